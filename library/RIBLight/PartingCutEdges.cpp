@@ -44,6 +44,15 @@ VyrListPtrVyrVertex GetEnds(const VyrEdge* edge) {
   return ends;
 }
 
+// Unit vector.
+VyrMathVector EvalWayFrom(VyrVertex* vertex, VyrEdge* edge) {
+  VyrCrvParam at;
+  VyrMathVector way;
+  TopologicalBasic::GetGeometryOn(vertex, edge, at);
+  if (!EvalOnEdge(at, edge, kEvalDirection, nullptr, &way, true)) throw QuillonInternalError(0x20002);
+  return vertex == edge->GetEndVertex() ? -way : way;
+}
+
 VyrListPtrVyrFace GetFaces(VyrEdge* edge, VyrBody* body) {
   VyrListPtrVyrFace faces;
   TopologicalBasic::GetBnddFaces(edge, body, faces);
@@ -54,13 +63,12 @@ VyrListPtrVyrFace GetFaces(VyrEdge* edge, VyrBody* body) {
 // -------------------------------------------------------------------------------------------------- At one cutting
 // edge
 
-// The faces of partings at a cutting edge against which the edges there are placed.
-VyrListPtrVyrFace VyrParting::FindReferenceFaces(VyrEdge* cuttingEdge, int mode, void* spec,
-                                                 VyrListPtrVyrEdge& keptEdges) const {
+// The faces of partings at a cutting edge against which the edges there are placed: those outside the initial shell if
+// there are any, else those inside. Those that lie on the shell tell nothing about edges along it, and come last.
+VyrListPtrVyrFace VyrParting::FindReferenceFaces(VyrEdge* cuttingEdge, void* spec, VyrListPtrVyrEdge& keptEdges) const {
   const bool heedsDeadLocks = spec && HasLimitingInfoForEdge_TypeDL() &&
                               VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Fillet_RibbonsReorderDeadlock);
-  VyrListPtrVyrFace references;
-  VyrFace* other = nullptr;
+  VyrListPtrVyrFace outside, inside, on;
   for (VyrFace* const face : GetFaces(cuttingEdge, initialBody_)) {
     const PartingFace* const record = partingFaces_.Find(face);
     if (!record) continue;
@@ -69,13 +77,9 @@ VyrListPtrVyrFace VyrParting::FindReferenceFaces(VyrEdge* cuttingEdge, int mode,
       if (info->GetSpecForDL() != spec) continue;
       keptEdges.Append(info->GetKeptEdges());
     }
-    if (record->type & kSide2) {
-      references.AppendIfAbsent(face);
-    } else if (mode == 1 && (!other || !(record->type & kOn))) {
-      other = face;  // one that lies on the initial shell tells nothing about edges along it
-    }
+    (record->type & kOn ? on : record->type & kSide2 ? outside : inside).AppendIfAbsent(face);
   }
-  if (!references.Size() && other) references.Append(other);
+  VyrListPtrVyrFace& references = outside.Size() ? outside : inside.Size() ? inside : on;
   if (references.Size() > 2) throw QuillonInternalError(0x20002);
   return references;
 }
@@ -87,7 +91,7 @@ void VyrParting::GetCutEdgesOfInitialFaceSingle(VyrFace* face, VyrEdge* cuttingE
   VyrListPtrVyrFace references;
   const bool forgives = VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Fillet_R17SP6);
   if (types) {
-    references = FindReferenceFaces(cuttingEdge, mode, spec, keptEdges);
+    references = FindReferenceFaces(cuttingEdge, spec, keptEdges);
     if (!references.Size() && mode == 1 && !forgives) throw QuillonInternalError(0x20002);
     if (!references.Size()) return;
   }
@@ -137,15 +141,11 @@ void VyrParting::GetCutEdgesOfInitialFaceSingle(VyrFace* face, VyrEdge* cuttingE
 int VyrParting::FindSideOfEdge(VyrEdge* edge, VyrFace* face, VyrEdge* cuttingEdge, VyrVertex* vertex,
                                const VyrListPtrVyrFace& references) const {
   if (RunsAlongParting(edge)) return kOn;
-  VyrCrvParam at;
-  VyrMathVector way;
-  TopologicalBasic::GetGeometryOn(vertex, edge, at);
-  if (!EvalOnEdge(at, edge, kEvalDirection, nullptr, &way, true)) throw QuillonInternalError(0x20002);
-  if (vertex == edge->GetEndVertex()) way = -way;
-
+  const VyrMathVector way = EvalWayFrom(vertex, edge);
   int side = 0;
   for (VyrFace* const reference : references) {
-    const int own = FindSideOfWay(way, edge, face, cuttingEdge, vertex, reference);
+    const int own = FindSideAtRidge(FindSideOfWay(way, edge, face, cuttingEdge, vertex, reference), way, edge, face,
+                                    cuttingEdge, vertex, reference);
     if (own && side && own != side) return kUnknown;
     if (own) side = own;
   }
@@ -153,6 +153,31 @@ int VyrParting::FindSideOfEdge(VyrEdge* edge, VyrFace* face, VyrEdge* cuttingEdg
   return references.Size() == 1 && VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Parting_CutEdgeSignature)
              ? FindSideAlongEdge(edge, vertex, references[1])
              : int(kUnknown);
+}
+
+// Where the cuts through two faces of a parting meet in the vertex, an edge is inside their ridge only when it is so
+// against both.
+int VyrParting::FindSideAtRidge(int side, const VyrMathVector& way, VyrEdge* edge, VyrFace* face, VyrEdge* cuttingEdge,
+                                VyrVertex* vertex, VyrFace* reference) const {
+  const double flat = std::sin(initialBody_->GetTolerance().GetSharpnessAngle());
+  const int parting = partingFaces_.Find(reference)->parting;
+  const VyrMathVector normal = EvalPartingNormal(reference, cuttingEdge, vertex),
+                      cut = EvalWayFrom(vertex, cuttingEdge);
+  VyrListPtrVyrCell around;
+  vertex->GetBoundedCells(initialBody_, around);
+  for (VyrCell* const cell : around) {
+    auto* const other = VyrAs<VyrEdge>(cell);
+    if (!other || other == edge || other == cuttingEdge || !(IsCuttingEdge(other) || RunsAlongParting(other))) continue;
+    VyrListPtrVyrEdge unused;
+    for (VyrFace* const beyond : FindReferenceFaces(other, nullptr, unused)) {
+      if (partingFaces_.Find(beyond)->parting != parting) continue;
+      const double bend = normal * EvalWayFrom(vertex, other) + EvalPartingNormal(beyond, other, vertex) * cut;
+      if (std::abs(bend) < flat) continue;
+      const int outside = bend > 0 ? -1 : 1;
+      if (FindSideOfWay(way, edge, face, other, vertex, beyond) == outside) return outside;
+    }
+  }
+  return side;
 }
 
 // 1 or -1; where the edge leaves along the parting, the bends decide. 0 when these are alike.
@@ -244,7 +269,10 @@ void VyrParting::GetAllCutEdgesOfInitialBody(VyrListPtrVyrEdge& edges, VyrRawCol
         GetCutEdgesOfInitialFaceSingle(face, cuttingEdge, vertex, own, types ? &ownTypes : nullptr, 1, spec);
         for (int i = 1; i <= own.Size(); ++i) {
           if (RunsAlongParting(own[i])) followed[own[i]].AppendIfAbsent(face);
-          if (edges.AppendIfAbsent(own[i]) && types) types->Append(ownTypes[i]);
+          const int position = edges.Locate(own[i]);
+          if (!position) edges.Append(own[i]);
+          if (types && !position) types->Append(ownTypes[i]);
+          if (types && position) (*types)[position] = MergeTypes((*types)[position], ownTypes[i], true);
         }
       }
     }

@@ -1,5 +1,6 @@
 #include "EvalAndDebug.h"
 
+#include <cmath>
 #include <optional>
 
 #include "TopologicalBasic.h"
@@ -28,19 +29,25 @@ VyrTopOpIntError BadTopology() {
   return VyrTopOpIntError(15, "TopOpIntBadTopology");
 }
 
-// Mean of places in a parameter plane.
+// Mean of parameters of one place of a surface, which may lie whole turns apart.
 class Mean {
 public:
+  explicit Mean(const VyrSurface* surface) : surface_(surface) {}
   void Add(const VyrSurParam& param) {
-    u_ += param.GetU();
-    v_ += param.GetV();
+    const double values[] = {param.GetU(), param.GetV()};
+    for (int i = 0; i < 2; ++i) {
+      if (!count_) first_[i] = values[i];
+      const double period = surface_->GetPeriod(i + 1), step = values[i] - first_[i];
+      sum_[i] += period > 0 ? std::remainder(step, period) : step;
+    }
     ++count_;
   }
   bool IsEmpty() const { return count_ == 0; }
-  VyrSurParam Get(const VyrSurface* surface) const { return {u_ / count_, v_ / count_, surface}; }
+  VyrSurParam Get() const { return {first_[0] + sum_[0] / count_, first_[1] + sum_[1] / count_, surface_}; }
 
 private:
-  double u_ = 0.0, v_ = 0.0;
+  const VyrSurface* surface_;
+  double first_[2] = {}, sum_[2] = {};  // of the steps from the first one
   int count_ = 0;
 };
 
@@ -103,7 +110,7 @@ bool GetMeanOverEdges(VyrSoftwareConfiguration* configuration, VyrFace* face, Vy
   const VyrSurface* surface = face->GetSurface();
   EdgesAtVertex at{found};
   if (!at.Sort(surface)) return false;
-  Mean mean;
+  Mean mean(surface);
   std::optional<VyrSurParam> known;
   bool isGood = true;
   for (VyrEdge* edge : at.edges) {
@@ -120,7 +127,7 @@ bool GetMeanOverEdges(VyrSoftwareConfiguration* configuration, VyrFace* face, Vy
     mean.Add(place);
   }
   if (mean.IsEmpty()) return false;
-  param = mean.Get(surface);
+  param = mean.Get();
   return isGood;
 }
 
@@ -128,7 +135,7 @@ bool GetMeanOverEdges(VyrSoftwareConfiguration* configuration, VyrFace* face, Vy
 unsigned char GetFromPoints(VyrVertex* vertex, const VyrSurface* surface, VyrSurParam& param) {
   const VyrPoint* points = vertex->GetPoint();
   if (!points) return Missing();
-  Mean mean;
+  Mean mean(surface);
   for (int i = 1; i <= points->GetNbPoints(); ++i) {
     VyrPoint* member = points->GetPoint(i);
     if (!member || !member->IsATypeOf(VyrPointOnEdgeCurve::kTypeId)) continue;
@@ -145,7 +152,7 @@ unsigned char GetFromPoints(VyrVertex* vertex, const VyrSurface* surface, VyrSur
     if (isSeam) break;
   }
   if (!mean.IsEmpty()) {
-    param = mean.Get(surface);
+    param = mean.Get();
     return false;
   }
 

@@ -39,9 +39,11 @@ protected:
     for (const Sheet& sheet : sheets) AddParting(MakeSheet(*factory_, sheet.corner, sheet.u, sheet.v), sheet);
     SetInitial(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
   }
-  void Make(VyrBody* initial, VyrBody* parting) {
+  void Make(VyrBody* initial, VyrBody* parting, short orientation = 1) {
     Clear();
-    AddParting(parting, {});
+    Sheet as;
+    as.orientation = orientation;
+    AddParting(parting, as);
     SetInitial(initial);
   }
   int Cut() {
@@ -336,18 +338,50 @@ TEST_F(Partings, PlaceTheEdgesOfTheInitialShell) {
   }
 }
 
-// The cylinder touches a wall and stands on the same plane as the box.
-TEST_F(Partings, PlaceEdgesThatLeaveAlongThem) {
-  Make(MakeBox(*factory_, {-5, -5, -5}, 10, 10, 10),
-       MakeCylinder(*factory_, VyrMathAxis({0, -2.5, -5}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 7.5, 15));
-  ASSERT_GT(Cut(), 0);
-  VyrListPtrVyrEdge edges;
-  VyrRawCollint types;
-  parting_->GetAllCutEdgesOfInitialBody(edges, &types, nullptr);
-  ASSERT_GE(edges.Size(), 12);
-  for (int i = 1; i <= edges.Size(); ++i) {
-    const VyrMathPoint middle = edges[i]->GetRepresentativePoint();
-    EXPECT_EQ((types[i] & kSide2) != 0, std::hypot(middle.GetX(), middle.GetY() + 2.5) > 7.5) << i;
+// Edges inside a solid lie on side 1 of it, and on side 2 of the same solid turned inside out.
+TEST_F(Partings, PlaceTheEdgesAgainstSolids) {
+  const VyrMathAxis lying({5, 2.5, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), slanted({2, -2, 3}, {-1, 2, -3}, {-8, -1, 2});
+  const struct {
+    const char* name;
+    std::function<VyrBody*()> make;
+    std::function<double(const VyrMathPoint&)> depth;
+    int edges;  // that leave it
+  } cases[] = {
+      {"ball whose cuts pass its seam", [&] { return MakeSphere(*factory_, slanted, 5); },
+       [](const VyrMathPoint& p) {
+         return 5 - p.DistanceTo({2, -2, 3});
+       },
+       6},
+      {"cylinder that touches a wall and stands on the plane of the floor",
+       [&] { return MakeCylinder(*factory_, lying, 7.5, 15); },
+       [](const VyrMathPoint& p) { return 7.5 - std::hypot(p.GetX() - 5, p.GetY() - 2.5); }, 12},
+      {"box with three walls on those of the other",
+       [&] {
+         return MakeBox(*factory_, {0, -2.5, 0}, 10, 10, 10);
+       },
+       [](const VyrMathPoint& p) { return 7.5 - p.GetY(); }, 4},
+  };
+  for (const auto& it : cases) {
+    for (const short orientation : {1, -1}) {
+      SCOPED_TRACE(it.name);
+      Make(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10), it.make(), orientation);
+      ASSERT_EQ(Cut(), 1);
+      VyrListPtrVyrEdge edges;
+      VyrRawCollint types;
+      parting_->GetAllCutEdgesOfInitialBody(edges, &types, nullptr);
+      int count = 0;
+      for (int i = 1; i <= edges.Size(); ++i) {
+        const VyrMathPoint middle = edges[i]->GetRepresentativePoint();
+        int type = 0;
+        EXPECT_GT(parting_->IsLyingOnParting(edges[i], nullptr, nullptr, type, nullptr, nullptr, nullptr), 0);
+        if (type == kOn) continue;
+        ++count;
+        const int expected = (it.depth(middle) > 0) == (orientation == 1) ? kSide1 : kSide2;
+        EXPECT_TRUE(type == expected || type == VyrParting::kUnknown) << i;
+        EXPECT_EQ(types[i] & ~kOn, expected) << i;
+      }
+      EXPECT_EQ(count, it.edges);
+    }
   }
 }
 
