@@ -22,7 +22,7 @@ void VyrHybProjectWireOnShell::ProjectEdgeByEdge() {
   });
   for (int i = 1; i <= GetTargetBody()->GetNbDomains(); ++i) {
     VyrDomain* const domain = GetTargetBody()->GetDomain(i);
-    if (domain->GetDimension() == 1) ReportCreationOnDomainBoundary(domain, GetTargetBody());
+    if (domain->GetDimension() == 1) ReportCreationOnDomainBoundary(domain, nullptr);
   }
 }
 

@@ -1,5 +1,9 @@
 #include "VyrWireSolutions.h"
 
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -13,7 +17,6 @@
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
-#include "VyrTopToolsCreateDomains.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
 #include "VyrVertexInVolume.h"
@@ -88,7 +91,8 @@ void VyrWireSolutions::Add(const Track& track, VyrListPtrVyrEdge& edges, VyrList
     if (!part.along) link.place = track.pcurve;
     edge->GetLyingLinks().Add(link);
     const double distance = FindDistance(track, part.start.at, part.end.at);
-    AddSolution(track.wire, track.edge, FindOnSource(track, part.start.at), edge, distance);
+    AddSolution(track.wire, track.edge, FindOnSource(track, part.start.at), FindOnSource(track, part.end.at), edge,
+                distance);
     edges.Append(edge);
     distances.Append(distance);
     for (VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) vertices.AppendIfAbsent(end);
@@ -113,7 +117,7 @@ VyrEdge* VyrWireSolutions::AddCopy(VyrEdge* edge, VyrWire* wire) {
     VyrVertex* const from = (end == 0) == (first == 0) ? edge->GetStartVertex() : edge->GetEndVertex();
     VyrCarryLinksToCopy(from, end == 0 ? copy->GetStartVertex() : copy->GetEndVertex(), false);
   }
-  AddSolution(wire, edge, ends[first].GetParam(), copy, 0);
+  AddSolution(wire, edge, ends[first].GetParam(), ends[1 - first].GetParam(), copy, 0);
   return copy;
 }
 
@@ -136,11 +140,46 @@ VyrEdge* VyrWireSolutions::MakeEdge(VyrEdgeCurve* curve, double from, double to,
   return edge;
 }
 
-void VyrWireSolutions::AddSolution(VyrWire* wire, VyrEdge* source, double onSource, VyrEdge* edge, double distance) {
+void VyrWireSolutions::AddSolution(VyrWire* wire, VyrEdge* source, double from, double to, VyrEdge* edge,
+                                   double distance) {
   short inWire = 1, onCurve = 1;
   const int step = wire->GetPosition(source, &inWire);
-  source->GetCurve(&onCurve);
-  solutions_.push_back({wire, step, onSource * inWire * onCurve, edge, distance});
+  const VyrEdgeCurve* const curve = source->GetCurve(&onCurve);
+  solutions_.push_back({wire, step, from * inWire * onCurve, curve->EvalPoint({from, curve}),
+                        curve->EvalPoint({to, curve}), edge, distance});
+}
+
+std::vector<std::vector<const VyrWireSolutions::Solution*>> VyrWireSolutions::Chain(
+    const std::vector<const Solution*>& solutions) {
+  std::unordered_map<const VyrVertex*, std::vector<const Solution*>> starting;
+  std::unordered_set<const VyrVertex*> ends;
+  for (const Solution* const solution : solutions) {
+    starting[solution->edge->GetStartVertex()].push_back(solution);
+    ends.insert(solution->edge->GetEndVertex());
+  }
+  std::unordered_set<const Solution*> used;
+  // None where the chain closes.
+  const auto findNext = [&](const Solution* from, const Solution* first) -> const Solution* {
+    const Solution* best = nullptr;
+    for (const Solution* const next : starting[from->edge->GetEndVertex()]) {
+      if (used.contains(next) && next != first) continue;
+      if (!best || from->end.DistanceTo(next->start) < from->end.DistanceTo(best->start)) best = next;
+    }
+    return best == first ? nullptr : best;
+  };
+  std::vector<std::vector<const Solution*>> chains;
+  // Open ones first, then what is left.
+  for (const bool isOpen : {true, false}) {
+    for (const Solution* const first : solutions) {
+      if (used.contains(first) || (isOpen && ends.contains(first->edge->GetStartVertex()))) continue;
+      std::vector<const Solution*>& chain = chains.emplace_back();
+      for (const Solution* next = first; next; next = findNext(next, first)) {
+        used.insert(next);
+        chain.push_back(next);
+      }
+    }
+  }
+  return chains;
 }
 
 void VyrWireSolutions::Settle(VyrVertex* vertex) {
@@ -162,29 +201,20 @@ void VyrWireSolutions::FillBody(VyrBody* into, const VyrListPtrVyrVertex& points
     if (std::find(wires.begin(), wires.end(), solution.wire) == wires.end()) wires.push_back(solution.wire);
   }
   for (const VyrWire* const wire : wires) {
-    VyrListPtrVyrCell edges;
-    VyrRawCollint senses;
+    std::vector<const Solution*> ofWire;
     for (const Solution& solution : solutions_) {
-      if (solution.wire != wire) continue;
-      edges.Append(solution.edge);
-      senses.Append(1);
+      if (solution.wire == wire) ofWire.push_back(&solution);
     }
-    VyrListPtrVyrDomain made;
-    const std::unique_ptr<VyrTopToolsCreateDomains> builder(
-        VyrCreateTopCreateDomains(into, edges, senses, made, nullptr));
-    builder->Run();
-    if (!onlyNearest) continue;
-    const auto getDistance = [&](const VyrDomain* domain) {
-      double nearest = VyrMathInfinite;
-      for (const Solution& solution : solutions_) {
-        if (solution.edge->IsIn(domain)) nearest = std::min(nearest, solution.distance);
-      }
-      return nearest;
+    const auto getDistance = [](const std::vector<const Solution*>& chain) {
+      return (*std::ranges::min_element(chain, {}, &Solution::distance))->distance;
     };
-    VyrDomain* const nearest = *std::min_element(
-        made.begin(), made.end(), [&](VyrDomain* a, VyrDomain* b) { return getDistance(a) < getDistance(b); });
-    for (VyrDomain* const domain : made) {
-      if (domain != nearest) into->RemoveDomain(domain, 1);
+    const std::vector<std::vector<const Solution*>> chains = Chain(ofWire);
+    const auto nearest = std::ranges::min_element(chains, {}, getDistance);
+    for (auto chain = chains.begin(); chain != chains.end(); ++chain) {
+      VyrWire* const made = into->CreateWire();
+      for (const Solution* const solution : *chain) made->AddCell(solution->edge);
+      into->AddDomain(made);
+      if (onlyNearest && chain != nearest) into->RemoveDomain(made, 1);
     }
   }
   for (VyrVertex* const point : points_) {

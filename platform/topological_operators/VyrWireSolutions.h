@@ -35,11 +35,14 @@ public:
 private:
   struct Solution {
     VyrWire* wire;
-    int step;   // of the source in the wire
-    double at;  // where on it the image begins, rising along the wire
+    int step;                 // of the source in the wire
+    double at;                // where on it the image begins, rising along the wire
+    VyrMathPoint start, end;  // there
     VyrEdge* edge;
     double distance;
   };
+  // Of one wire. Images may meet that come from other places of it, as those on both sides of a tube.
+  static std::vector<std::vector<const Solution*>> Chain(const std::vector<const Solution*>& solutions);
   struct Place {
     VyrMathPoint point;
     VyrContactSide side;
@@ -48,7 +51,7 @@ private:
   // The vertex takes the place of one that is there already.
   void Settle(VyrVertex* vertex);
   VyrEdge* MakeEdge(VyrEdgeCurve* curve, double from, double to, const Place& start, const Place& end);
-  void AddSolution(VyrWire* wire, VyrEdge* source, double onSource, VyrEdge* edge, double distance);
+  void AddSolution(VyrWire* wire, VyrEdge* source, double from, double to, VyrEdge* edge, double distance);
 
   VyrBody* maker_;
   VyrContactNodes nodes_;

@@ -240,6 +240,8 @@ TEST_F(Projections, AreTheSameForOlderModels) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
   VyrBody* const ring = Keep(MakePolyline(*factory_, {{2, 2, 5}, {8, 2, 5}, {8, 8, 5}, {2, 8, 5}}, true));
   VyrBody* const point = Keep(MakePointBody(*factory_, {2, 2, 20}));
+  VyrBody* const around = Keep(Circle({0, 0, 1}, 6)(*factory_));
+  VyrBody* const tube = Keep(kCylinder(*factory_));
   const double length = MeasureLength(Project(line, bend, kDown));
   for (const short level : {short{7000}, VyrKroVersionLevel_Projection_BooleanSoftware,
                             VyrKroVersionLevel_Project_Journal_LyingOn2, VyrNewestKroLevel}) {
@@ -257,6 +259,14 @@ TEST_F(Projections, AreTheSameForOlderModels) {
     EXPECT_TRUE(result->GetDomain(1)->IsClosed());
     EXPECT_LT(static_cast<VyrWire*>(result->GetDomain(1))->GetVertex(0)->GetMathPoint().DistanceTo({2, 2, 0}), 1e-6);
     EXPECT_EQ(Project(point, bend, kDown)->GetNbDomains(), 1);
+    // Images of other parts of a wire may meet, or lie on one another.
+    EXPECT_EQ(Project(line, bend)->GetNbDomains(), 3);
+    result = Project(around, tube);
+    ASSERT_EQ(result->GetNbDomains(), 2);
+    for (const int i : {1, 2}) {
+      EXPECT_TRUE(result->GetDomain(i)->IsClosed());
+      EXPECT_NEAR(MeasureLength(result->GetDomain(i)), 6 * kPi, 1e-3);
+    }
   }
 }
 
