@@ -365,39 +365,41 @@ TEST_F(ClassicJoin, SharedCellsAreWarnedOf) {
               {nullptr, 10 + kGap, 0, 0.01},
               {nullptr, 10 + kGap, 10, 0.01},
               {"TopOpInJoinSharedFaces_ERR_6614", 0, 0, 0.01}};
-  for (const auto& row : rows) {
-    SCOPED_TRACE(row.key ? row.key : "none");
-    VyrListPtrVyrBody bodies;
-    VyrBody* const first = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
-    VyrBody* whole = first;
-    if (row.x) whole = Join(kOldLevel, {first, Keep(MakeSheet(*factory_, {row.x, row.y, 0}, {10, 0, 0}, {0, 10, 0}))});
-    VyrListPtrVyrCell faces;
-    whole->GetAllCells(faces, 2);
-    if (faces.Size() == 1) faces.Append(faces[1]);
-    for (VyrCell* face : faces) {
-      VyrBody* const body = Keep(factory_->CreateBody());
-      VyrShell* const shell = body->CreateShell();
-      shell->AddCell(face);
-      body->AddDomain(shell);
-      bodies.Append(body);
+  for (const short level : {kOldLevel, VyrNewestKroLevel})
+    for (const auto& row : rows) {
+      SCOPED_TRACE(std::string(row.key ? row.key : "none") + " at level " + std::to_string(level));
+      VyrListPtrVyrBody bodies;
+      VyrBody* const first = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+      VyrBody* whole = first;
+      if (row.x)
+        whole = Join(kOldLevel, {first, Keep(MakeSheet(*factory_, {row.x, row.y, 0}, {10, 0, 0}, {0, 10, 0}))});
+      VyrListPtrVyrCell faces;
+      whole->GetAllCells(faces, 2);
+      if (faces.Size() == 1) faces.Append(faces[1]);
+      for (VyrCell* face : faces) {
+        VyrBody* const body = Keep(factory_->CreateBody());
+        VyrShell* const shell = body->CreateShell();
+        shell->AddCell(face);
+        body->AddDomain(shell);
+        bodies.Append(body);
+      }
+      const auto configuration = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration(level));
+      VyrTopData data(configuration.get());
+      const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data, &bodies));
+      join->SetWarningMode(VyrKroWarningOn);
+      join->SetTolerance(row.tolerance);
+      join->Run();
+      Keep(join->GetResult());
+      VyrListPtrVyrKroDiagnosis diagnoses;
+      const std::unique_ptr<VyrTopOpInError> warning(join->GetWarning());
+      if (warning) warning->GetDiagnosisList(diagnoses, 1);
+      ASSERT_EQ(diagnoses.Size(), row.key ? 1 : 0);
+      if (!row.key) continue;
+      EXPECT_STREQ(diagnoses[1]->GetMsgId(), row.key);
+      VyrListPtrVyrBody places, none;
+      diagnoses[1]->GetLocation(places, none);
+      EXPECT_EQ(Keep(places[1])->GetNbDomains(), 1);
     }
-    const auto configuration = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration(kOldLevel));
-    VyrTopData data(configuration.get());
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data, &bodies));
-    join->SetWarningMode(VyrKroWarningOn);
-    join->SetTolerance(row.tolerance);
-    join->Run();
-    Keep(join->GetResult());
-    VyrListPtrVyrKroDiagnosis diagnoses;
-    const std::unique_ptr<VyrTopOpInError> warning(join->GetWarning());
-    if (warning) warning->GetDiagnosisList(diagnoses, 1);
-    ASSERT_EQ(diagnoses.Size(), row.key ? 1 : 0);
-    if (!row.key) continue;
-    EXPECT_STREQ(diagnoses[1]->GetMsgId(), row.key);
-    VyrListPtrVyrBody places, none;
-    diagnoses[1]->GetLocation(places, none);
-    EXPECT_EQ(Keep(places[1])->GetNbDomains(), 1);
-  }
 }
 
 }  // namespace
