@@ -28,7 +28,9 @@ bool VyrTopFlexiblePlusLoc::CheckResult() {
   if (checkResultMode_ == 0) return HandOverJournal();
   VyrTopFlexibleBRepImp& flexible = *flexOperator_->GetImplementation();
   if (!flexible.GetAutoLightResult()) VyrThrowFlexibleInput();
+  // Faces that slide along with a set have a new border, too.
   VyrListPtrVyrFace newFaces;
+  flexible.GetNewFaces(addedFaces_, newFaces);
   for (const FaceSet& set : faceSets_) {
     VyrListPtrVyrFace faces;
     flexible.GetNewFaces(set.adjacentFaces, faces);

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <numbers>
+#include <sstream>
 
 #include "BodyMeasures.h"
 #include "CellsTest.h"
@@ -13,6 +14,7 @@
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroJournalList.h"
+#include "VyrKroOutput.h"
 #include "VyrKroStream.h"
 #include "VyrMath3x3Matrix.h"
 #include "VyrMathTransformation.h"
@@ -315,25 +317,72 @@ TEST_F(FlexibleBRepTest, RefusesInputsThatDoNotFit) {
   }
 }
 
+// A replayed operator has every input at its place again, and goes on as the recorded one did.
 TEST_F(FlexibleBRepTest, IsReplayedFromItsRecord) {
   VyrBody* const solid = Keep(MakeTestBox(*factory_));
-  const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
-  flexible->SetNewSurface(CellAt<VyrFace>(solid, {5, 10, 30}), MakePlane({0, 0, 32}, {1, 0, 0}, {0, 1, 0}), nullptr,
-                          &kOutwards);
-  flexible->SetTargetPoint(CellAt<VyrVertex>(solid, {0, 0, 30}), {0, 0, 32});
-  flexible->SetCheckResultMode(1);
-  VyrKroStream record;
-  VyrKroOperator::SetRecordStream(&record);
-  ASSERT_TRUE(Run(*flexible));
-  VyrKroOperator::SetRecordStream(nullptr);
-  VyrKroReplayContext context(factory_);
-  record.Rewind(&context);
-  const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
-  ASSERT_TRUE(loaded);
-  EXPECT_EQ(record.GetNbValuesLeft(), 0);
-  VyrBody* const again = Run(dynamic_cast<VyrTopFlexibleBRep&>(*loaded));
+  VyrFace* const lid = CellAt<VyrFace>(solid, {5, 10, 30});
+  const auto replay = [&](VyrTopFlexibleBRep& flexible) {
+    VyrKroStream record;
+    VyrKroOperator::SetRecordStream(&record);
+    try {
+      Run(flexible);
+    } catch (const VyrError&) {
+    }
+    VyrKroOperator::SetRecordStream(nullptr);
+    VyrKroReplayContext context(factory_);
+    record.Rewind(&context);
+    std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
+    EXPECT_EQ(record.GetNbValuesLeft(), 0);
+    return loaded;
+  };
+  const auto getInputs = [](VyrKroOperator& flexible) {
+    std::ostringstream text;
+    VyrKroOutput out(text);
+    flexible.Dump(out);
+    return text.str().substr(text.str().find("- Part"));
+  };
+
+  const std::unique_ptr<VyrTopFlexibleBRep> raised = MakeOperator(solid);
+  raised->SetNewSurface(lid, MakePlane({0, 0, 32}, {1, 0, 0}, {0, 1, 0}), nullptr, &kOutwards);
+  raised->SetTargetPoint(CellAt<VyrVertex>(solid, {0, 0, 30}), {0, 0, 32});
+  raised->SetCheckResultMode(1);
+  const auto again = replay(*raised);
   ASSERT_TRUE(again);
-  EXPECT_NEAR(MeasureVolume(again), 6400, 1e-3);
+  VyrBody* const result = Run(dynamic_cast<VyrTopFlexibleBRep&>(*again));
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(MeasureVolume(result), 6400, 1e-3);
+
+  // Of all kinds, whether or not they go together.
+  const std::unique_ptr<VyrTopFlexibleBRep> full = MakeOperator(solid);
+  VyrTopFlexibleBRepImp& inner = *full->GetImplementation();
+  const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(solid);
+  const VyrListPtrVyrVertex vertices = CellsOf<VyrVertex>(solid);
+  const VyrListPtrVyrFace faces = CellsOf<VyrFace>(solid);
+  const VyrSurLimits domain = lid->GetSurface()->GetLimits();
+  const VyrCrvLimits limits = edges[2]->GetLimits();
+  VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
+  edges[1]->GetEndPoints(start, end);
+  full->SetNewSurface(lid, lid->GetSurface(), &domain, &kOutwards);
+  full->ReplaceSurface(faces[1]->GetSurface(), faces[2]->GetSurface());
+  full->SetResCurve(edges[1], edges[1]->GetCurve(), start, end);
+  full->SetResCurve(edges[2], edges[2]->GetCurve(), &limits, -1);
+  full->SetCanonicalTangentEdge(edges[3]);
+  full->SetIsoParametricCurve(edges[4]);
+  full->SetEdgeMoveOnly(edges[5]);
+  full->SetLaydownEdge(edges[2], edges[2]->GetCurve(), limits);
+  full->SetTargetPoint(vertices[1], {1, 2, 3});
+  inner.SetTransfoPoint(vertices[2], {4, 5, 6});
+  const VyrMathTransformation up(VyrMath3x3Matrix(), {0, 0, 1});
+  inner.SetBorderPoint(vertices[3], {7, 8, 9}, 1, &up);
+  inner.SetWorkingBody(Keep(factory_->CreateBody()));
+  full->SetGapCreationTolerance(0.002);
+  full->LaydownAllSmoothBorderEdges(true);
+  full->SetSimplifFaceMode(true);
+  full->SetErrorDiagnosisLevel(1);
+  inner.SetReplaceFrontier();
+  const auto same = replay(*full);
+  ASSERT_TRUE(same);
+  EXPECT_EQ(getInputs(*same), getInputs(*full));
 }
 
 }  // namespace

@@ -147,6 +147,51 @@ TEST_F(FlexiblePlusTest, SplitsSetThatFallsApart) {
   EXPECT_TRUE(CellAt<VyrEdge>(result, {12, 4, 0}));
 }
 
+// In a free wire given ends and moved edges take their neighbours along.
+TEST_F(FlexiblePlusTest, MovesCellsOfWires) {
+  const VyrMathPoint corners[] = {{0, 0, 0}, {10, 0, 0}, {10, 8, 0}, {4, 12, 0}};
+  VyrBody* const wire = MakeFrozen(MakePolyline(*factory_, {corners[0], corners[1], corners[2], corners[3]}));
+  const auto corner = [&](int i) { return CellAt<VyrVertex>(wire, corners[i]); };
+  struct Case {
+    const char* name;
+    std::function<void(VyrTopFlexiblePlus&)> give;
+    double length;
+  };
+  const double end = std::hypot(6, 4);
+  const Case cases[] = {
+      {"end drawn out",
+       [&](auto& flexible) {
+         flexible.SetVertexPoint(corner(0), {-3, 0, 0}, 0);
+       },
+       13 + 8 + end},
+      {"corner",
+       [&](auto& flexible) {
+         flexible.SetVertexPoint(corner(1), {12, 0, 0}, 0);
+       },
+       12 + std::hypot(2, 8) + end},
+      {"edge with its ends",
+       [&](auto& flexible) {
+         VyrListPtrVyrEdge edges{CellAt<VyrEdge>(wire, {10, 4, 0})};
+         VyrListPtrVyrVertex ends{corner(1), corner(2)};
+         flexible.SetEdgesTransfo(edges, Shift({2, 0, 0}));
+         flexible.SetVerticesTransfo(ends, Shift({2, 0, 0}));
+       },
+       12 + 8 + std::hypot(8, 4)},
+  };
+  for (const Case& test : cases) {
+    SCOPED_TRACE(test.name);
+    const auto flexible = MakeOperator(wire);
+    test.give(*flexible);
+    ASSERT_EQ(flexible->Run(), 0);
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureLength(result), test.length, 1e-6);
+  }
+  const auto crossing = MakeOperator(wire);
+  crossing->SetVertexPoint(corner(0), {5, 20, 0}, 0);
+  EXPECT_THROW(crossing->Run(), VyrTopOpIntError);
+}
+
 // Walls between floor and lid follow when both are given with one border, whether or not the corners are given too, and
 // also beyond their former height. A surface whose sense would turn the lid over is refused.
 TEST_F(FlexiblePlusTest, ReachesGivenCurves) {

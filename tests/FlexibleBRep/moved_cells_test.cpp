@@ -134,14 +134,35 @@ TEST_F(MovedCellsTest, MovesHoleAndLidApart) {
   EXPECT_NEAR(MeasureVolume(result), (800 - 16 * std::numbers::pi) * 14, 1e-3);
 }
 
-// It would cut the rim: the plate stays as it was, and nothing else is in the model.
+// It would cut the rim: the plate stays as it was, and nothing else is in the model but the rejected body, if wanted.
 TEST_F(MovedCellsTest, RefusesHoleAcrossTheRim) {
   VyrBody* const plate = MakeFrozen(MakePlate(*factory_));
-  VyrListPtrVyrFace hole = GetHoleFaces(plate);
-  const auto engine = MakeEngine(plate);
-  engine->AddFaceSet(hole, Shift({-10, 0, 0}), 0);
-  EXPECT_THROW(engine->Run(state_), VyrError);
-  EXPECT_EQ(FindFaults(plate), "");
+  const auto move = [&](short invariantMode, short checkMode) {
+    VyrListPtrVyrFace hole = GetHoleFaces(plate);
+    auto engine = MakeEngine(plate);
+    engine->AddFaceSet(hole, Shift({-10, 0, 0}), 0);
+    engine->SetInvarFacesMode(invariantMode);
+    engine->SetCheckResultMode(checkMode);
+    engine->SetAATICR();
+    EXPECT_THROW(engine->Run(state_), VyrError);
+    EXPECT_EQ(FindFaults(plate), "");
+    return engine;
+  };
+  move(0, 2);
+  EXPECT_EQ(state_, VyrFlxLR_KO_Flex);
+  // The lid slides along in its plane; only its new border shows the fault.
+  move(2, 1);
+  EXPECT_EQ(state_, VyrFlxLR_KO_Check);
+  const auto engine = move(2, 2);
+  EXPECT_EQ(state_, VyrFlxLR_KO_Check);
+  VyrKroJournalList* journal = nullptr;
+  VyrBody* const rejected = Keep(engine->TakeRejectedResult(journal));
+  const auto held = VyrRef<VyrKroJournalList>::Adopt(journal);
+  EXPECT_NE(FindFaults(rejected), "");
+  VyrListPtrVyrGeometry lasts;
+  held->FindLasts(GetHoleFaces(plate)[1], lasts);
+  ASSERT_EQ(lasts.Size(), 1);
+  EXPECT_TRUE(static_cast<VyrFace*>(lasts[1])->IsIn(rejected));
 }
 
 // Nothing has to be healed when all faces move; the journal tells where each has gone.
