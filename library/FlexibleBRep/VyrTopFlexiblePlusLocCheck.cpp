@@ -68,14 +68,15 @@ bool VyrTopFlexiblePlusLoc::CheckBody(const VyrListPtrVyrFace& newFaces) {
   VyrTopFlexibleBRepImp& flexible = *flexOperator_->GetImplementation();
   VyrListPtrVyrFace flexibleFaces, oldFaces, facesNow;
   flexible.GetFlexibleFaces(flexibleFaces, oldFaces);
-  VyrListPtrVyrCell cells = newFaces;
-  cells.Append(flexibleFaces);
-  cells.RemoveNulls();
-  cells.RemoveDuplicates();
   for (const FaceSet& set : faceSets_) oldFaces.Append(set.adjacentFaces);
   oldFaces.Append(borderFaces_);
   oldFaces.RemoveDuplicates();
   borderFaces_.Size() ? flexible.GetNewFaces_wp(oldFaces, facesNow) : flexible.GetNewFaces(oldFaces, facesNow);
+  VyrListPtrVyrCell cells = newFaces;
+  cells.Append(flexibleFaces);
+  cells.Append(facesNow);
+  cells.RemoveNulls();
+  cells.RemoveDuplicates();
 
   VyrTopData data(configuration_);
   const std::unique_ptr<VyrCheckerBody> checker(VyrCreateBodyChecker(factory_, &data, resultBody_, &cells));

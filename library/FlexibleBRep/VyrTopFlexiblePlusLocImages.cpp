@@ -10,6 +10,7 @@
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrCanonicalSurface.h"
 #include "VyrCellsOf.h"
 #include "VyrCheckCurve.h"
 #include "VyrEdge.h"
@@ -34,6 +35,29 @@
 namespace {
 constexpr int kAnyMove = 10, kHalfTurn = 90;
 
+// A canonical surface may end before the place to which the edge goes.
+void ExtendAlongMotion(VyrSurface& surface, const VyrEdge& edge, const VyrMathTransformation& transfo,
+                       double resolution) {
+  if (!VyrAs<VyrCanonicalSurface>(surface.GetBasicSurface())) return;
+  VyrSurLimits wanted = surface.GetLimits();
+  const VyrSurParam middle = wanted.GetParam(0.5, 0.5);
+  const auto getNearest = [&](int direction, double found, double to) {
+    const double period = surface.GetPeriod(direction);
+    return period > 0 ? found - period * std::round((found - to) / period) : found;
+  };
+  VyrCrvParam ends[3];
+  edge.GetEndParams(ends[0], ends[1]);
+  ends[2].SetParam(0.5, ends[0], ends[1]);
+  for (const VyrCrvParam& at : ends) {
+    const VyrMathPoint place = transfo * edge.GetCurve()->EvalPoint(at);
+    VyrSurParam found;
+    if (!surface.GetParam(place, found) || surface.EvalPoint(found).DistanceTo(place) > resolution) return;
+    wanted.AddInside(
+        {getNearest(1, found.GetU(), middle.GetU()), getNearest(2, found.GetV(), middle.GetV()), &surface});
+  }
+  surface.Extend(wanted);
+}
+
 template <class T>
 T* ReadImage(const VyrTransfoManager& manager, const T* object) {
   T* const image = VyrAs<T>(manager.ReadImage(object));
@@ -48,10 +72,18 @@ bool VyrTopFlexiblePlusLoc::IsHalfTurn(const VyrMathTransformation& transfo) con
   return transfo.IsRotation(resolution_, angle, axis) && std::abs(angle - VyrPI) < factory_->GetResolution(1);
 }
 
-// Neighbours of moved edges that stay themselves.
+// Neighbours of moved edges and vertices that stay themselves.
 void VyrTopFlexiblePlusLoc::CollectBorderFaces() {
   if (!IsAtLevel(VyrKroVersionLevel_FlexPlus_R28SP1_BrdEdgCheck)) return;
-  for (VyrEdge* const edge : GetMovedEdges()) {
+  VyrListPtrVyrEdge edges = GetMovedEdges();
+  for (const VyrFlexibleVertexPoint& given : newPoints_) {
+    VyrListPtrVyrCell around;
+    TopologicalBasic::GetBnddCells(given.vertex, body_, around);
+    for (VyrCell* const cell : around) {
+      if (auto* const edge = VyrAs<VyrEdge>(cell)) edges.AppendIfAbsent(edge);
+    }
+  }
+  for (VyrEdge* const edge : edges) {
     VyrShell* const shell = VyrTopTools::GetShell(body_, edge);
     VyrFace* faces[2] = {nullptr, nullptr};
     if (!shell) continue;
@@ -171,6 +203,7 @@ void VyrTopFlexiblePlusLoc::ComputeEdgeImage(EdgeSet& set, VyrEdge* edge) {
       if (target != findTarget(faces[1])) VyrThrowFlexibleTopology();
       continue;
     }
+    ExtendAlongMotion(*target, *edge, set.transfo, resolution_);
     VyrMathTransformation2D map;
     unsigned char isGeneral = 0;
     if (BuildUVTransformationFromEdge(configuration_, factory_, body_, surface, target, faces[i], edge, set.transfo,

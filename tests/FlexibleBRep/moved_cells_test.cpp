@@ -194,6 +194,34 @@ TEST_F(MovedCellsTest, DrawsOutFreeBorder) {
   EXPECT_NEAR(MeasureArea(result), 96, 1e-4);
 }
 
+// The surface is no higher than the tube.
+TEST_F(MovedCellsTest, DrawsOutTube) {
+  VyrBody* const tube =
+      MakeFrozen(MakeSurfaceBody(*factory_, factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, 0, 10), 2));
+  VyrListPtrVyrEdge rim{CellAt<VyrEdge>(tube, {0, 2.5, 10}), CellAt<VyrEdge>(tube, {0, -2.5, 10})};
+  const auto engine = MakeEngine(tube);
+  engine->AddEdgeSet(rim, Shift({0, 0, 2}), 0);
+  VyrBody* const result = Run(*engine);
+  EXPECT_EQ(FindFaults(result), "");
+  EXPECT_NEAR(MeasureArea(result), 120 * std::numbers::pi, 1e-3);
+}
+
+// No face moves, but borders would cross one another.
+TEST_F(MovedCellsTest, RefusesBordersThatCross) {
+  VyrBody* const sheet = MakeFrozen(MakeHoledSheet(*factory_, 20, 10, 2));
+  VyrVertex* const corner = CellAt<VyrVertex>(sheet, {20, 10, 0});
+  const auto far = MakeEngine(sheet);
+  far->AddNewPoint(corner, {5, -3, 0}, 0);
+  EXPECT_THROW(far->Run(state_), VyrError);
+  const auto overHole = MakeEngine(sheet);
+  VyrEdge* const border = CellAt<VyrEdge>(sheet, {20, 5, 0});
+  overHole->AddEdge(border, Shift({-15, 0, 0}), 0);
+  overHole->AddVertexTransfo(border->GetStartVertex(), Shift({-15, 0, 0}), 0);
+  overHole->AddVertexTransfo(border->GetEndVertex(), Shift({-15, 0, 0}), 0);
+  EXPECT_THROW(overHole->Run(state_), VyrError);
+  EXPECT_EQ(state_, VyrFlxLR_KO_Check);
+}
+
 // The rims of two faces move as one chain: the vertex between them needs no point of its own.
 TEST_F(MovedCellsTest, DrawsOutChainOfBorders) {
   VyrBody* const strip = MakeFrozen(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 0, 5}}));
