@@ -19,7 +19,9 @@
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 
-VyrFace::VyrFace(VyrGeoFactory* factory, VyrBody* maker) : VyrCell(factory, maker) {}
+VyrFace::VyrFace(VyrGeoFactory* factory, VyrBody* maker) : VyrCell(factory, maker) {
+  VyrFaceBorder::Expect();
+}
 
 VyrFace::~VyrFace() {
   VyrFaceBorder::Forget(*this);

@@ -20,7 +20,9 @@
 // ---- Borders that stand ready
 
 namespace {
-constexpr int kReady = 256;
+constexpr int kReadyAtLeast = 256;
+constexpr int kFacesForEach = 64;  // beyond that: a cut across a large shell meets more faces, but few of all
+int faces = 0;
 
 struct Place {
   std::shared_ptr<VyrFaceBorder> border;
@@ -30,16 +32,22 @@ struct Place {
 
 // Never destroyed: faces may be released by global objects at the end of the process.
 std::vector<Place>& GetPlaces() {
-  static auto* const places = new std::vector<Place>(kReady);
+  static auto* const places = new std::vector<Place>(kReadyAtLeast);
   return *places;
 }
 
-// The next place whose border was not asked for a whole turn.
+// A new place where there are many faces, else the next one whose border was not asked for a whole turn.
 int FindPlace() {
   static int next = 0;
+  std::vector<Place>& places = GetPlaces();
+  const int count = static_cast<int>(places.size());
+  if (count < faces / kFacesForEach) {
+    places.emplace_back();
+    return count;
+  }
   do {
-    next = (next + 1) % kReady;
-  } while (std::exchange(GetPlaces()[next].isAsked, false));
+    next = (next + 1) % count;
+  } while (std::exchange(places[next].isAsked, false));
   return next;
 }
 }  // namespace
@@ -61,7 +69,12 @@ std::shared_ptr<const VyrFaceBorder> VyrFaceBorder::Get(const VyrFace* face) {
   return border;
 }
 
+void VyrFaceBorder::Expect() {
+  ++faces;
+}
+
 void VyrFaceBorder::Forget(const VyrFace& face) {
+  --faces;
   if (face.borderPlace_ >= 0) GetPlaces()[face.borderPlace_] = Place();
   face.borderPlace_ = -1;
 }

@@ -51,7 +51,8 @@ public:
   // Number that differs when anything has changed on which the border of the face depends. Single changes always show.
   // Throws as above.
   static std::uint64_t Sign(const VyrFace* face);
-  // For a face that goes.
+  // For a face that comes, and for one that goes.
+  static void Expect();
   static void Forget(const VyrFace& face);
   explicit VyrFaceBorder(const VyrFace* face);
   VyrFaceBorder(const VyrFaceBorder&) = delete;
