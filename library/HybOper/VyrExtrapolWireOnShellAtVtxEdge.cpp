@@ -1,6 +1,8 @@
 // How an element lays its edge.
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrContactNodes.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrExtrapolWireOnShellAtVtxOpr.h"
@@ -12,6 +14,7 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrMacroPoint.h"
 #include "VyrMathBox.h"
+#include "VyrMathConstants.h"
 #include "VyrPLine.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSimCurve.h"
@@ -27,6 +30,7 @@ void VyrExtrapolWireOnShellAtVtxOpr::Run() {
   if (!resultEdge_) {
     // The way leaves the face at once: the next element tries the face beside it.
     if (!start_.shellEdge) start_.shellVertex = RetrieveVertexUnderVertex(start_.vertex);
+    if (!start_.shellEdge && !start_.shellVertex) start_.shellEdge = FindGapBeside(start_.vertex);
     end_ = start_;
     return;
   }
@@ -34,6 +38,24 @@ void VyrExtrapolWireOnShellAtVtxOpr::Run() {
   end_.vertex = resultEdge_->GetEndVertex();
   JoinToStart(resultEdge_);
   ComputeEndConditions();
+}
+
+// The nearest edge of the face whose gap is as wide as the vertex is far.
+VyrEdge* VyrExtrapolWireOnShellAtVtxOpr::FindGapBeside(const VyrVertex* vertex) const {
+  const VyrMathPoint point = vertex->GetMathPoint();
+  VyrEdge* found = nullptr;
+  double least = VyrMathInfinite;
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(face_)) {
+    const VyrEdgeCurve* const curve = edge->GetCurve();
+    const VyrPCurve* const border = edge->GetPCurve(face_);
+    if (!border || curve->GetGap() <= factory_->GetResolution()) continue;
+    const double distance =
+        border->EvalPoint(curve->ConvertParam(VyrFindFootOn(*edge, point), border)).DistanceTo(point);
+    if (distance > curve->GetGap() || distance >= least) continue;
+    found = edge;
+    least = distance;
+  }
+  return found;
 }
 
 bool VyrExtrapolWireOnShellAtVtxOpr::StopsAtBorder() const {

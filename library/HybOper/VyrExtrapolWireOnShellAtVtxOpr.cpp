@@ -3,6 +3,7 @@
 
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrContactNodes.h"
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -184,9 +185,11 @@ bool VyrExtrapolWireOnShellAtVtxOpr::CandidateForExtrapolation(VyrFace* candidat
   VyrCrvParam at;
   VyrSurParam param;
   VyrMathVector tangent, from, to, du, dv;
-  if (!shell_->GetPosition(candidate) || !vertex->GetParamOnEdge(over, at) ||
-      !FindOnBorder(over, at, candidate, left.param, param) || !over->GetTangent(at, tangent) ||
-      !previous.face_->EvalNormal(left.param, from) || !candidate->EvalNormal(param, to)) {
+  // Beside a gap the wire ends on the face, not on the edge.
+  if (!vertex->GetParamOnEdge(over, at) && !previous.resultEdge_) at = VyrFindFootOn(*over, vertex->GetMathPoint());
+  if (!shell_->GetPosition(candidate) || at.IsUnset() || !FindOnBorder(over, at, candidate, left.param, param) ||
+      !over->GetTangent(at, tangent) || !previous.face_->EvalNormal(left.param, from) ||
+      !candidate->EvalNormal(param, to)) {
     return false;
   }
   if (!AreCoherent(shell_, previous.face_, candidate, over)) to = -to;

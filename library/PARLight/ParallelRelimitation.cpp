@@ -3,6 +3,7 @@
 
 #include "ExecuteParallel.h"
 #include "FaceSupports.h"
+#include "ParallelChecks.h"
 #include "ParallelJunction.h"
 #include "TrimParallel.h"
 #include "VyrBody.h"
@@ -128,6 +129,14 @@ int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
       run.relimited = nullptr;
     }
     isWhole &= isValid;
+  }
+  // The parallel of a closed wire ends on the border only.
+  if (isWhole && run.relimited && !noTrim_ && wire_->GetDomain(1)->IsClosed() &&
+      run.level >= VyrKroVersionLevel_ParallelMaintenance_R26) {
+    for (int i = 1; i <= run.relimited->GetNbDomains(); ++i) {
+      VyrDomain* const wire = run.relimited->GetDomain(i);
+      if (!wire->IsClosed()) isWhole &= VyrCheckExtremitiesOnDomain(wire, wire, support_);
+    }
   }
   if (run.relimited && !isWhole) Warn(*this, "TopOpInParallelIncompleteSolution_WNG_6328");
   TakeResult(run);

@@ -150,6 +150,49 @@ double GapBridges::GetWayTo(const VyrWire* from, const VyrWire* to, bool mayTouc
   return before * after > 0 && IsAcross(end, start) ? end.DistanceTo(start) : -1;
 }
 
+bool GapBridges::IsDip(const Step& comes, const Step& leaves) const {
+  if (comes.edge->GetCurve() != leaves.edge->GetCurve()) return false;
+  const auto getParams = [](const Step& step) {
+    VyrCrvParam start, end;
+    step.edge->GetEndParams(start, end);
+    return step.sense > 0 ? std::pair(start.GetParam(), end.GetParam()) : std::pair(end.GetParam(), start.GetParam());
+  };
+  const auto [in, beyond] = getParams(comes);
+  const auto [before, out] = getParams(leaves);
+  const auto isBetween = [](double at, double from, double to) { return (at - from) * (to - at) >= 0; };
+  return in != out && isBetween(out, in, beyond) && isBetween(in, before, out);
+}
+
+void GapBridges::MeetInGaps(VyrBody* body, std::vector<VyrRawCollint>& marked) const {
+  struct Run {
+    VyrWire* wire;
+    Step step;
+    VyrRawCollint* marked;
+  };
+  std::vector<Run> coming, leaving;
+  for (int i = 1; i <= body->GetNbDomains(); ++i) {
+    auto* const wire = VyrAs<VyrWire>(body->GetDomain(i));
+    if (!wire || wire->IsClosed() || wire->GetNbCells() < 2) continue;
+    const std::vector<Step> steps = GetSteps(wire, {});
+    if (RunsAlongGap(steps.back())) coming.push_back({wire, steps.back(), &marked[i - 1]});
+    if (RunsAlongGap(steps.front())) leaving.push_back({wire, steps.front(), &marked[i - 1]});
+  }
+  for (const Run& last : coming) {
+    const auto first = std::ranges::find_if(leaving, [&](const Run& run) { return IsDip(last.step, run.step); });
+    if (first == leaving.end()) continue;
+    VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
+    first->step.edge->GetEndPoints(start, end);
+    const short side = last.step.sense > 0 ? -1 : 1;
+    VyrVertex* const beyond = last.wire->GetVertex(last.wire->GetNbCells());
+    last.step.edge->AddBoundingCell(first->wire->GetVertex(1), side, first->step.sense > 0 ? end : start);
+    if (!beyond->IsUsed()) factory_->GiveUp(beyond);
+    first->wire->RemoveCell(1);
+    first->marked->RemoveValue(1);
+    for (int& position : *first->marked) --position;
+    leaving.erase(first);
+  }
+}
+
 void GapBridges::Join(VyrWire* wire, VyrRawCollint& marked, VyrWire* next, const VyrRawCollint& markedNext) {
   const int count = wire->GetNbCells();
   for (const Step& step : GetSteps(next, {})) wire->AddCell(step.edge, step.sense);

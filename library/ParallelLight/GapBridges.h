@@ -21,6 +21,9 @@ public:
   // How far the second wire starts from the end of the first one, if all between lies in gaps, or if they touch and may
   // do so; else negative.
   double GetWayTo(const VyrWire* from, const VyrWire* to, bool mayTouch) const;
+  // A parallel that only dips into a gap runs along the edge to its end, and comes back from the other end. Both runs
+  // give way to the stretch between: a wire ends where the next one, perhaps itself, leaves the gap.
+  void MeetInGaps(VyrBody* body, std::vector<VyrRawCollint>& marked) const;
   // The first wire takes the edges of the second one. Positions of marked edges, from 1, follow.
   static void Join(VyrWire* wire, VyrRawCollint& marked, VyrWire* next, const VyrRawCollint& markedNext);
   // Its edges go on from one another then, those of a ring also from the last to the first.
@@ -41,6 +44,8 @@ private:
   static std::vector<Step> GetSteps(const VyrWire* wire, const VyrRawCollint& marked);
   void SetSteps(VyrBody* body, VyrWire* wire, VyrRawCollint& marked, const std::vector<Step>& steps, bool isRing) const;
   bool RunsAlongGap(const Step& step) const;
+  // From where the step comes into the gap to where the other one leaves it.
+  bool IsDip(const Step& comes, const Step& leaves) const;
   bool IsAcross(const VyrMathPoint& from, const VyrMathPoint& to) const;
   // None where the ends meet; they have one vertex then.
   VyrEdge* Connect(VyrBody* body, const Step& before, const Step& after) const;

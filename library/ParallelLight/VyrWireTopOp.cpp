@@ -249,6 +249,7 @@ void VyrWireTopOp::CrossGaps() {
   const GapBridges gaps(factory_, macroTool.GetSupportBody(2), GetJournal());
   const bool isRing = macroTool.GetSupportDomain(1)->IsClosed();
   if (!gaps && !isRing) return;
+  if (gaps) gaps.MeetInGaps(body_, twistedEdges_);
   OpenWires open(*body_, gaps, isRing);
   for (int i = 1; i <= body_->GetNbDomains(); ++i) {
     auto* const wire = VyrAs<VyrWire>(body_->GetDomain(i));

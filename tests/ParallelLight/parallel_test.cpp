@@ -275,6 +275,7 @@ TEST_F(Parallel, OfACircleOverGaps) {
                 0.8925,
                 0.324828,
                 1},
+               {"that dips into a gap", {7.5, 7.63, 0}, 1.4, 3.5, 1, -1},
                {"that comes back to its start past a corner", {8.571052, 9.560394, 0}, 7.440853, 4.0384, 2.207319, 1}};
   VyrBody* const shell = Join(MakeGridOfSheets(*factory_, 4, 5, 0.02));
   for (const auto& one : cases) {
@@ -319,6 +320,12 @@ TEST_F(Parallel, AroundPolygonsOverGaps) {
     EXPECT_TRUE(result->GetDomain(1)->IsClosed());
     EXPECT_NEAR(MeasureLength(result), MeasureLength(polygon) + one.distance * Vyr2PI, 0.03);
   }
+  // Two sharp corners go on from beside a gap.
+  VyrBody* const tower = Keep(MakePolyline(*factory_, {{7, 7, 0}, {9, 7, 0}, {9, 10.01, 0}, {7, 10.01, 0}}, true));
+  VyrBody* const result = Offset(tower, shell, 1, -1);
+  ASSERT_TRUE(result);
+  EXPECT_TRUE(result->GetDomain(1)->IsClosed());
+  EXPECT_NEAR(MeasureLength(result), 10.02 + 8, 0.05);
 }
 
 // The short sides have no parallel on the sheet.
