@@ -259,6 +259,11 @@ VyrHybEdge* VyrHybEdge::CreateNewHybTopo(VyrHybEdge* e1, VyrHybEdge* e2, const C
     }
     return nullptr;
   }
+  // A scrap beside a gap may come close to the edge of a sheet across the corner. Joined there, the shell would have no
+  // two sides any more.
+  const bool fits = faces[0] == faces[1] || faces[0]->AreSidesCompatible(faces[1], e1, e2, senses[0] * senses[1]);
+  const bool mayStayApart = common.curve->GetGap() > owner.GetResolution();
+  if (!fits && mayStayApart && !faces[0]->HasMergeableEdges() && !faces[1]->HasMergeableEdges()) return nullptr;
   TestAngleCriteria(faces[0], faces[1], e1, e2, common.curve);
 
   for (VyrHybEdge* edge : edges) edge->DetachAttribute();

@@ -163,6 +163,25 @@ TEST_F(ClassicJoin, PanelsWithErrorsBelowTheToleranceClose) {
   }
 }
 
+// Turned a little, some sheets part at one end by more than the tolerance. What is left of their edges there comes
+// close to a sheet across the corner.
+TEST_F(ClassicJoin, SheetsThatPartAtACornerJoinElsewhere) {
+  const VyrMathVector rows[][3] = {
+      {{-0.0156, -0.0067, 0.0235}, {10, 0.0144, 0.0192}, {-0.0144, 10, -0.0124}},
+      {{-0.0303, 10.0002, 0.0375}, {10, -0.0233, -0.0116}, {0.0233, 10, -0.0266}},
+      {{10.0089, 0.0075, 0.0133}, {10, 0.0267, -0.0123}, {-0.0267, 10, 0.0107}},
+      {{9.9812, 9.9725, -0.0051}, {10, 0.0005, -0.0148}, {-0.0005, 10, -0.0141}},
+      {{20.0209, -0.0233, 0.0168}, {10, 0.0008, -0.0045}, {-0.0008, 10, -0.0132}},
+  };
+  VyrListPtrVyrBody sheets;
+  for (const auto& [corner, u, v] : rows) sheets.Append(Keep(MakeSheet(*factory_, VyrMathO + corner, u, v)));
+  const VyrBody* const joined = Join(kOldLevel, sheets, 0.04);
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(joined->GetNbDomains(), 1);
+  EXPECT_EQ(joined->GetNbCells(2), 5);
+  EXPECT_NEAR(MeasureArea(joined), 500, 1);
+}
+
 TEST_F(ClassicJoin, ThreeSheetsAtOneEdgeStayTwoShells) {
   VyrListPtrVyrBody sheets;
   for (const VyrMathVector& out : {VyrMathVector(-10, 0, 0), VyrMathVector(10, 0, 0), VyrMathVector(0, 0, 10)}) {
