@@ -47,6 +47,15 @@ bool IsLarge(const VyrListPtrVyrFace& moved, const VyrListPtrVyrEdge& border, co
   return loops > 40;
 }
 
+// A half-turn may turn a plane over.
+bool KeepsSide(const VyrSurface& surface, const VyrMathTransformation& transfo) {
+  const VyrSurParam from = surface.GetDefaultParam();
+  VyrSurParam to;
+  VyrMathVector before, after;
+  return surface.GetParam(transfo * surface.EvalPoint(from), to) && surface.EvalNormal(from, before) &&
+         surface.EvalNormal(to, after) && (transfo * before) * after > 0;
+}
+
 // Groups of neighbours that are canonical throughout, and stay on their surfaces.
 VyrListPtrVyrFace FindInvariantFaces(const VyrBody& body, const VyrListPtrVyrFace& adjacent,
                                      const VyrMathTransformation& transfo) {
@@ -61,7 +70,8 @@ VyrListPtrVyrFace FindInvariantFaces(const VyrBody& body, const VyrListPtrVyrFac
     first += size;
     if (!std::ranges::all_of(group, IsCanonical)) continue;
     for (VyrFace* const face : group) {
-      if (face->GetSurface()->IsInvariant(transfo)) invariant.Append(face);
+      const VyrSurface& surface = *face->GetSurface();
+      if (surface.IsInvariant(transfo) && KeepsSide(surface, transfo)) invariant.Append(face);
     }
   }
   return invariant;
@@ -73,7 +83,6 @@ void VyrTopFlexiblePlusLoc::ExtendFaceSetToInvariantFaces() {
     return;
   }
   FaceSet& set = faceSets_.front();
-  if (IsHalfTurn(set.transfo)) return;
   VyrListPtrVyrFace moved = set.faces;
   if (!std::ranges::all_of(moved, IsCanonical)) return;
   VyrListPtrVyrEdge internal, border, freeEdges;
@@ -88,6 +97,11 @@ void VyrTopFlexiblePlusLoc::ExtendFaceSetToInvariantFaces() {
   if (invarFacesMode_ == 2) {
     addedFaces_ = invariant;
     set.faces.Append(invariant);
+    return;
+  }
+  // Half-turns are tried without them first.
+  if (IsHalfTurn(set.transfo)) {
+    if (invarFacesMode_ == 1) invariantCandidates_ = invariant;
     return;
   }
 

@@ -16,10 +16,14 @@
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroStream.h"
+#include "VyrMathAxis.h"
+#include "VyrMathLine.h"
+#include "VyrPCircle.h"
 #include "VyrPlane.h"
 #include "VyrReplay.h"
 #include "VyrSurface.h"
 #include "VyrTopFlexiblePlus.h"
+#include "VyrTorus.h"
 
 namespace {
 
@@ -107,6 +111,36 @@ TEST_F(FlexiblePlusTest, MovesWallsBesideACutLid) {
     VyrBody* const result = Keep(flexible->GetResult());
     EXPECT_EQ(FindFaults(result), "");
     EXPECT_NEAR(MeasureVolume(result), volumes[&walls - moves], 1e-3);
+  }
+}
+
+// A round foot that runs out into a plate goes elsewhere with a turn of any angle.
+TEST_F(FlexiblePlusTest, TurnsAFootThatJoinsItsPlateSmoothly) {
+  VyrPlane* const plate = factory_->CreatePlane(VyrMathPoint(0, 0, 0), VyrMathPoint(1, 0, 0), VyrMathPoint(0, 1, 0));
+  const VyrSurParam centre(0, 0, plate);
+  const auto makeHalf = [&](double radius, double start, double end) {
+    return PatchBody::Side{factory_->CreatePCircle(plate, centre, radius, start, end)};
+  };
+  PatchBody parts(*factory_);
+  parts.AddFace(plate, {{makeHalf(20, 0, VyrPI), makeHalf(20, VyrPI, Vyr2PI)},
+                        {makeHalf(6, Vyr2PI, VyrPI), makeHalf(6, VyrPI, 0)}});
+  const VyrMathAxis axis(VyrMathPoint(0, 0, 1));
+  parts.AddPatches(factory_->CreateTorus(axis, 6, 1, 0, Vyr2PI, VyrPI, 1.5 * VyrPI), 2, 1, -1);
+  VyrBody* const shell = MakeFrozen(parts.MakeShell());
+  ASSERT_EQ(FindFaults(shell), "");
+  for (const double angle : {1.0, VyrPI}) {
+    VyrListPtrVyrFace foot{CellAt<VyrFace>(shell, {0, 3, 0.5}), CellAt<VyrFace>(shell, {0, -3, 0.5})};
+    const auto flexible = MakeOperator(shell);
+    const VyrMathTransformation turn(angle, VyrMathLine({4, 0, 0}, VyrMathDirection(0, 0, 1)));
+    flexible->SetFacesTransfo(foot, turn);
+    ASSERT_EQ(flexible->Run(), 0);
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureArea(result), MeasureArea(shell), 1e-3);
+    for (const VyrVertex* const vertex : CellsOf<VyrVertex>(foot[1])) {
+      const VyrMathPoint place = turn * vertex->GetMathPoint();
+      EXPECT_LT(CellAt<VyrVertex>(result, place)->GetMathPoint().DistanceTo(place), 1e-3);
+    }
   }
 }
 
