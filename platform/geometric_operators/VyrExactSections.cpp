@@ -46,7 +46,7 @@ Common Meet(const PlaneCurve& a, const PlaneCurve& b, double resolution, std::ve
   }
   // A circle's common points with a line or another circle lie on a chord square to this direction.
   VyrMathVector2D towards;
-  double until;
+  double until, touch;
   if (b.isCircle) {
     towards = b.centre - a.centre;
     const double apart = towards.Normalize();
@@ -54,26 +54,21 @@ Common Meet(const PlaneCurve& a, const PlaneCurve& b, double resolution, std::ve
     // Signed height of the gap between the circles, outside or inside one another.
     const double outside = apart - a.size - b.size, inside = std::abs(a.size - b.size) - apart;
     if (std::max(outside, inside) > resolution) return Common::Places;
-    if (outside > -resolution) {
-      places.push_back(a.centre + towards * (a.size + outside / 2));
-      return Common::Places;
-    }
-    if (inside > -resolution) {
-      places.push_back(a.centre + towards * (a.size > b.size ? a.size - inside / 2 : -a.size - inside / 2));
-      return Common::Places;
-    }
     until = (apart * apart + a.size * a.size - b.size * b.size) / (2 * apart);
+    touch = outside > inside ? a.size + outside / 2 : a.size > b.size ? a.size - inside / 2 : -a.size - inside / 2;
   } else {
     towards = b.centre;
-    until = b.size - a.centre * towards;
+    until = touch = b.size - a.centre * towards;
     if (std::abs(until) > a.size + resolution) return Common::Places;
-    if (std::abs(until) > a.size - resolution) {
-      places.push_back(a.centre + towards * until);
-      return Common::Places;
-    }
+  }
+  // Circles that dip in by less than the resolution still cross in two places well apart.
+  const double square = a.size * a.size - until * until;
+  if (square < resolution * resolution) {
+    places.push_back(a.centre + towards * touch);
+    return Common::Places;
   }
   const VyrMathVector2D foot = a.centre + towards * until;
-  const VyrMathVector2D half = perpendicular(towards) * std::sqrt(std::max(0.0, a.size * a.size - until * until));
+  const VyrMathVector2D half = perpendicular(towards) * std::sqrt(square);
   places.push_back(foot - half);
   places.push_back(foot + half);
   return Common::Places;

@@ -20,6 +20,7 @@
 #include "VyrSpaceRegions.h"
 #include "VyrTagTable.h"
 #include "VyrTopToolsCreateDomains.h"
+#include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
 #include "VyrVolume.h"
 
@@ -45,7 +46,13 @@ public:
     }
   }
 
-  const std::vector<const VyrCell*>& GetFaces() const { return faces_; }
+  // Whether a region lies on each side from which a face looks into a solid.
+  template <class IsUsed>
+  bool HaveRegions(IsUsed isUsed) const {
+    return std::ranges::all_of(sides_, [&](const Side& side) {
+      return std::abs(side.sense) == 1 ? isUsed(side.face, side.sense) : isUsed(side.face, 1) || isUsed(side.face, -1);
+    });
+  }
 
   // 1 when the region of a skin is matter, -1 when it is none; 0 when the skin knows nothing of some solid, or its
   // faces contradict each other.
@@ -84,6 +91,7 @@ public:
 
 private:
   struct Side {
+    const VyrCell* face;
     int solid;
     bool isOuter;  // of a solid without voids
     short sense;
@@ -96,8 +104,7 @@ private:
       if (shell->GetLocation() == kImmersed) continue;
       for (const VyrUse& use : shell->GetUses()) {
         int& last = last_[use.held->GetTag()];
-        if (!last) faces_.push_back(static_cast<const VyrCell*>(use.held));
-        sides_.push_back({solids_, volume.GetNbDomains() == 1, use.sense, last});
+        sides_.push_back({static_cast<const VyrCell*>(use.held), solids_, volume.GetNbDomains() == 1, use.sense, last});
         last = static_cast<int>(sides_.size());
       }
     }
@@ -106,7 +113,6 @@ private:
 
   int solids_ = 0;
   std::vector<Side> sides_;
-  std::vector<const VyrCell*> faces_;
   VyrTagMap<int> last_;
 };
 
@@ -183,8 +189,8 @@ bool Encloses(const VyrSpaceRegions::Skin& skin) {
 }  // namespace
 
 VyrBody* VyrMakeMatterRegions(const std::vector<VyrBody*>& bodies, const VyrListPtrVyrBody& originals) {
-  const auto remove = [](VyrBody* body) { body->GetFactory()->Remove(body); };
-  std::unique_ptr<VyrBody, decltype(remove)> result(originals[1]->GetFactory()->CreateBody(), remove);
+  VyrUnfinishedBody unfinished(originals[1]->GetFactory());
+  VyrBody* const result = unfinished.Get();
   VyrListPtrVyrFace faces;
   VyrTagSet known;
   for (const VyrBody* const body : bodies) {
@@ -194,8 +200,9 @@ VyrBody* VyrMakeMatterRegions(const std::vector<VyrBody*>& bodies, const VyrList
   }
   Matter matter(originals);
   const SidesOfMatter sides(bodies);
-  std::vector<Shell> shells;
-  VyrTagSet used;
+  std::vector<const VyrSpaceRegions::Skin*> ofMatter;
+  VyrTagSet usedSides[2];
+  const auto isUsed = [&](const VyrCell* face, short sense) { return usedSides[sense > 0].Contains(face->GetTag()); };
   const VyrSpaceRegions regions(matter.IsAny() ? faces : VyrListPtrVyrFace());
   for (const VyrSpaceRegions::Skin& skin : regions.GetSkins()) {
     const int looks = sides.LooksIntoMatter(skin);
@@ -206,17 +213,19 @@ VyrBody* VyrMakeMatterRegions(const std::vector<VyrBody*>& bodies, const VyrList
       // A sliver has no room for that point.
       if (!matter.Holds(inside) && !(sides.DoesAnyLookIntoMatter(skin) && Encloses(skin))) continue;
     }
-    Shell& shell = shells.emplace_back(Shell{result->CreateShell(1), sides.LooksInFromOutside(skin) || Encloses(skin)});
-    if (!shell.isOuter) regions.GetPointBeside(skin, shell.inside);
-    for (const VyrSpaceRegions::Side& side : skin) {
-      shell.shell->AddCell(side.face, side.sense);
-      used.Insert(side.face->GetTag());
-    }
+    ofMatter.push_back(&skin);
+    for (const VyrSpaceRegions::Side& side : skin) usedSides[side.sense > 0].Insert(side.face->GetTag());
   }
   // Where two solids stay within the resolution of each other, the regions on both sides of a face may be taken for
-  // one.
-  const auto isUsed = [&](const VyrCell* face) { return used.Contains(face->GetTag()); };
-  if (!std::ranges::all_of(sides.GetFaces(), isUsed)) throw VyrSubdPropagatePositionIntError(0x20008);
+  // one, or for none.
+  if (!sides.HaveRegions(isUsed)) throw VyrSubdPropagatePositionIntError(0x20008);
+  std::vector<Shell> shells;
+  for (const VyrSpaceRegions::Skin* const skin : ofMatter) {
+    Shell& shell =
+        shells.emplace_back(Shell{result->CreateShell(1), sides.LooksInFromOutside(*skin) || Encloses(*skin)});
+    if (!shell.isOuter) regions.GetPointBeside(*skin, shell.inside);
+    for (const VyrSpaceRegions::Side& side : *skin) shell.shell->AddCell(side.face, side.sense);
+  }
   if (!std::ranges::all_of(shells, &Shell::isOuter)) {
     for (Shell& shell : shells) shell.shell->GetBoundingBox(shell.box);
   }
@@ -241,12 +250,11 @@ VyrBody* VyrMakeMatterRegions(const std::vector<VyrBody*>& bodies, const VyrList
 
   VyrListPtrVyrCell others;
   for (VyrFace* const face : faces) {
-    if (!isUsed(face)) others.Append(face);
+    if (!isUsed(face, 1) && !isUsed(face, -1)) others.Append(face);
   }
   VyrListPtrVyrDomain made;
   if (others.Size()) {
-    const std::unique_ptr<VyrTopToolsCreateDomains> maker(
-        VyrCreateTopCreateDomains(result.get(), others, {}, made, nullptr));
+    const std::unique_ptr<VyrTopToolsCreateDomains> maker(VyrCreateTopCreateDomains(result, others, {}, made, nullptr));
     maker->Run();
   }
   for (const VyrBody* const body : bodies) {
@@ -254,5 +262,5 @@ VyrBody* VyrMakeMatterRegions(const std::vector<VyrBody*>& bodies, const VyrList
       if (domain->GetDimension() < 2) result->AddDomain(domain);
     }
   }
-  return result.release();
+  return unfinished.Keep();
 }

@@ -100,14 +100,31 @@ short VyrPackSide::Find(const std::function<bool(const VyrCell*)>& isInPack, sho
 
 // ---- Coincident regions
 
+namespace {
+// Faces that cross at the rim of a region are two there, however near they stay in between.
+bool CrossAtRim(VyrFace* face, const VyrListPtrVyrCell& rim, VyrFace* other) {
+  return std::ranges::any_of(rim, [&](VyrCell* cell) {
+    auto* const edge = static_cast<VyrEdge*>(cell);
+    VyrCrvParam middle;
+    middle.SetParam(0.5, edge->GetLimits());
+    const VyrMathPoint point = edge->GetCurve()->EvalPoint(middle);
+    VyrSurParam at, there;
+    VyrMathVector normal, across;
+    return face->GetSurface()->GetParam(point, at) && other->GetSurface()->GetParam(point, there) &&
+           face->EvalNormal(at, normal) && other->EvalNormal(there, across) && (normal ^ across).Norm() > kTangent;
+  });
+}
+}  // namespace
+
 // The rim of a common region lies on the other face or on its border.
 VyrFace* VyrPackSide::FindConfusedFace(VyrFace* face, short* sense) const {
-  VyrListPtrVyrCell edges, candidates;
+  VyrListPtrVyrCell edges, rim, candidates;
   face->GetAllCells(edges, 1);
   for (VyrCell* const edge : edges) {
     if (!edge->HasLyingLinks()) continue;
     for (int i = 1; const VyrLyingLink* const link = edge->GetLyingLinks().GetLink(i); ++i) {
       if (!IsReference(link->support)) continue;
+      rim.AppendIfAbsent(edge);
       if (link->support->GetDimension() == 2) candidates.AppendIfAbsent(link->support);
       if (link->support->GetDimension() == 1) link->support->GetBoundedCells(reference_, candidates);
     }
@@ -125,7 +142,7 @@ VyrFace* VyrPackSide::FindConfusedFace(VyrFace* face, short* sense) const {
     if (other->GetSurface()->EvalPoint(at).DistanceTo(point) > resolution) continue;
     VyrMathVector own, there;
     if (!face->EvalNormal(inner, own) || !other->EvalNormal(at, there) || (own ^ there).Norm() > kTangent) continue;
-    if (VyrLocateInFace(other, at).position != -1) continue;
+    if (VyrLocateInFace(other, at).position != -1 || CrossAtRim(face, rim, other)) continue;
     if (!reference_ && other->GetSurface() == face->GetSurface() && !IsNotedOn(face, other, point)) continue;
     if (sense) *sense = (own * there > 0 ? 1 : -1) * GetSenseInDomain(face) * GetSenseInDomain(other);
     return other;

@@ -258,6 +258,19 @@ TEST_F(Trims, KeepVolumesWhereARodTouchesASide) {
   }
 }
 
+// A side of the box dips into the rod by half a resolution, between two lines that end on the rest of the section.
+TEST_F(Trims, FollowBothSidesOfAShallowDip) {
+  VyrBody* const rod =
+      Keep(Cylinder(AxisAt({0, 0, 0}, VyrMathDirection(1, 1, 0), VyrMathDirection(-1, 1, 0)), 7.5, 6)(*factory_));
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {4, -5, -1}, 3.4995, 10, 4)));
+  const double whole = 337.5 * kPi, other = 139.98;
+  const double common = 3 * (5 * std::sqrt(31.25) + 56.25 * std::asin(5 / 7.5) - 40);
+  for (const auto& [side1, side2, volume] :
+       {std::tuple(1, 1, whole + other - common), {-1, -1, common}, {1, -1, whole - common}, {-1, 1, other - common}}) {
+    EXPECT_NEAR(std::abs(MeasureVolume(Trim(rod, box, side1, side2))), volume, 1e-3);
+  }
+}
+
 // The cut passes a pole by half a resolution, with a hole on its other side.
 TEST_F(Trims, CutASmallSphereBesideItsPole) {
   VyrMathVector x(-0.68789, -0.58165, -0.43415), z = x ^ VyrMathVector(0.27698, 0.34252, -0.89776);
