@@ -322,7 +322,7 @@ VyrSweepSpecCell* VyrSweepBasic::GetProfile(const VyrCell* cell) const {
 
 VyrSweepBRepCell* VyrSweepBasic::GetBrepCell(VyrSweepSpecCell* center, VyrSweepSpecCell* profile) const {
   if (!center || !profile) return VyrKronull(), nullptr;
-  const auto& grid = GetSection().grids[center->GetCell()->GetDimension()][profile->GetCell()->GetDimension()];
+  VyrSweepBRep* const grid = GetGrid(center->GetCell()->GetDimension(), profile->GetCell()->GetDimension());
   return grid ? grid->GetBCell(center, profile) : nullptr;
 }
 
@@ -331,8 +331,8 @@ VyrSweepBRepCell* VyrSweepBasic::GetBrepCell(const VyrCell* resultCell) const {
   const int dimension = resultCell->GetDimension();
   for (int c = std::min(dimension, 1); c >= 0; --c) {
     const int p = dimension - c;
-    if (p > 2 || !GetSection().grids[c][p]) continue;
-    if (VyrSweepBRepCell* const found = GetSection().grids[c][p]->SearchBrepCell(resultCell)) return found;
+    const VyrSweepBRep* const grid = p > 2 ? nullptr : GetGrid(c, p);
+    if (VyrSweepBRepCell* const found = grid ? grid->SearchBrepCell(resultCell) : nullptr) return found;
   }
   VyrKroOutput::GetOut() << "erreur GetBRepCell \n";
   ThrowIntBadGeometry();

@@ -137,7 +137,7 @@ protected:
   [[noreturn]] static void ThrowIntBadGeometry(std::source_location place = std::source_location::current());
   void SetAxis(const VyrMathAxis& axis) { axis_ = axis; }
   // The body of the present section, which gets the new cells.
-  VyrBody* GetWorkingBody() const { return GetSection().target; }
+  VyrBody* GetWorkingBody() const { return sections_.empty() ? result_ : GetSection().target; }
 
   std::unique_ptr<VyrSweepGeo2Def> definition_;
   VyrBody* center_;
@@ -153,6 +153,10 @@ private:
   };
 
   const Section& GetSection() const { return sections_[section_]; }
+  // Null when there is no run.
+  VyrSweepBRep* GetGrid(int center, int profile) const {
+    return sections_.empty() ? nullptr : GetSection().grids[center][profile].get();
+  }
   template <typename Action>
   void ForSections(const Action& act);
   void Sweep();

@@ -274,7 +274,7 @@ bool VyrTopRibTool::PutOnEdge(VyrSupContact& contact, VyrCell* link, VyrEdge* ed
   VyrVertex* const vertex = contact.GetEndVertex();
   VyrEdgeCurve* const curve = edge->GetCurve();
   if (VyrIsMissing({vertex, curve})) return false;
-  VyrMacroPoint* const places = ConvertToMacroPoint(vertex->GetPoint());
+  const VyrMacroPoint* const places = ConvertToMacroPoint(vertex->GetPoint());
   if (VyrIsMissing({places})) return false;
   if (places->GetPointOn(curve)) return true;
   const VyrEdge* const linkEdge = ConvertToEdge(link);
@@ -282,7 +282,7 @@ bool VyrTopRibTool::PutOnEdge(VyrSupContact& contact, VyrCell* link, VyrEdge* ed
   const VyrPoint* const known = places->GetPointOn(linkEdge->GetCurve());
   VyrCrvParam at;
   if (!known || !known->GetCrvParamOn(curve, at)) return false;
-  places->AddPoint(creationBody_->GetFactory()->CreatePointOnEdgeCurve(curve, curve, at));
+  vertex->JoinPoint(creationBody_->GetFactory()->CreatePointOnEdgeCurve(curve, curve, at));
   return true;
 }
 

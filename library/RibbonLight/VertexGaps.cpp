@@ -4,6 +4,7 @@
 
 #include "CellSupports.h"
 #include "TopoUtilitiesForLight.h"
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -151,5 +152,5 @@ void TransfertPoecAndPosBeforeMergingVertices(VyrVertex* kept, VyrVertex* merged
   VyrPoint* point = static_cast<VyrMacroPoint*>(from)->GetPointOn(geometry);
   if (!point) return;
   kept->JoinPoint(point);
-  static_cast<VyrMacroPoint*>(from)->RemovePoint(point);
+  merged->WithdrawPoint(point, VyrAs<VyrEdge>(cell));
 }

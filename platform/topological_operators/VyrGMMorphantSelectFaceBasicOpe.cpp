@@ -15,8 +15,6 @@
 
 namespace {
 
-constexpr double kTangent = 0.0087266463;  // half a degree, as for the sharpness of edges
-
 // Goes on from face to face across the edges that let it.
 template <typename Crosses>
 long SelectFaces(const VyrBody* body, const VyrListPtrVyrFace& faces, const Crosses& crosses,
@@ -64,7 +62,7 @@ long SelectFaces(const VyrBody* body, const VyrListPtrVyrFace& faces, VyrGMMorph
                  const VyrCellHashTable& barriers, VyrListPtrVyrFace& selected, VyrListPtrVyrFace* around,
                  VyrSoftwareConfiguration* configuration) {
   VyrTopData data(configuration);
-  const auto areTangent = MeetAt(kTangent, data);
+  const auto areTangent = MeetAt(body ? body->GetTolerance().GetSharpnessAngle() : 0, data);
   const auto crosses = [&](const VyrEdge& edge, VyrFace* face, VyrFace* other) {
     if (mode == VyrGMMorphantSelectGivenFaces || barriers.Contains(&edge) || barriers.Contains(other)) return false;
     return mode == VyrGMMorphantSelectConnectedFaces || areTangent(edge, face, other);

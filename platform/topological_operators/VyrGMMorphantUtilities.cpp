@@ -77,12 +77,13 @@ long VyrGMMorphantManifoldTracker(const VyrListPtrVyrBody& before, const VyrList
   };
   VyrListPtrVyrGeometry cells;
   for (const unsigned int tag : tags) {
-    VyrGeometry* cell = nullptr;
-    for (const VyrBody* const body : before) {
-      if (body && !cell) cell = body->GetFactory()->FindObjectFromTag(tag);
+    VyrGeometry* found = nullptr;
+    for (VyrBody* const body : before) {
+      VyrGeometry* const object = body ? body->GetFactory()->FindObjectFromTag(tag) : nullptr;
+      if (isInOne(object, {body})) found = object;
     }
-    if (!isInOne(cell, before)) return E_FAIL;
-    cells.Append(cell);
+    if (!found) return E_FAIL;
+    cells.Append(found);
   }
   for (VyrGeometry* const cell : cells) {
     VyrListPtrVyrGeometry lasts, images;
@@ -92,7 +93,7 @@ long VyrGMMorphantManifoldTracker(const VyrListPtrVyrBody& before, const VyrList
     }
     if (images.Size() == 0) {
       tracked.ReportDeletion({cell});
-    } else if (!images.Locate(cell)) {
+    } else if (images.Size() > 1 || images[1] != cell) {
       tracked.ReportModification({cell}, images);
     }
   }

@@ -11,6 +11,7 @@
 #include "VyrLoop.h"
 #include "VyrPCurve.h"
 #include "VyrPlane.h"
+#include "VyrSignature.h"
 #include "VyrSphere.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
@@ -92,16 +93,11 @@ std::uint64_t VyrFaceBorder::Sign(const VyrFace* face) {
   short orientation = 1;
   const VyrSurface* const surface = face->GetSurface(&orientation);
   if (!surface) throw VyrTopOpIntError(15, "TopOpIntFaceWithoutSurface");
-  std::uint64_t signature = 0;
-  const auto addNumber = [&](std::uint64_t number) {
-    constexpr std::uint64_t kOddFactor = 0x9e3779b97f4a7c15;
-    signature = (signature ^ number) * kOddFactor;  // each step can be undone, so no change gets lost
-    signature ^= signature >> 32;
-  };
+  VyrSignature signature;
   const auto add = [&](const VyrGeometry* object, double start, double end) {
-    addNumber(object ? object->GetTag() : 0);
-    addNumber(std::bit_cast<std::uint64_t>(start));
-    addNumber(std::bit_cast<std::uint64_t>(end));
+    signature.Add(object ? object->GetTag() : 0);
+    signature.Add(std::bit_cast<std::uint64_t>(start));
+    signature.Add(std::bit_cast<std::uint64_t>(end));
   };
   add(surface, orientation, 0);
   for (const VyrUse& domain : face->GetUses()) {
@@ -123,7 +119,7 @@ std::uint64_t VyrFaceBorder::Sign(const VyrFace* face) {
     add(surface, low[0], high[0]);
     add(surface, low[1], high[1]);
   }
-  return signature;
+  return signature.Get();
 }
 
 VyrFaceBorder::VyrFaceBorder(const VyrFace* face)

@@ -7,6 +7,7 @@
 #include "VyrNormalBox.h"
 #include "VyrPoint.h"
 #include "VyrShell.h"
+#include "VyrSignature.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
 
@@ -14,26 +15,22 @@ namespace {
 // From all on which the boxes depend: the borders, and the points of their vertices. Much less work than the boxes of
 // curved faces.
 std::uint64_t Sign(const std::vector<VyrFace*>& faces) {
-  std::uint64_t signature = 0;
-  const auto add = [&](std::uint64_t number) {
-    constexpr std::uint64_t kOddFactor = 0x9e3779b97f4a7c15;
-    signature = (signature ^ number) * kOddFactor;
-  };
+  VyrSignature signature;
   for (const VyrFace* const face : faces) {
-    add(face->GetTag());
+    signature.Add(face->GetTag());
     if (!face->GetSurface()) continue;
-    add(VyrFaceBorder::Sign(face));
+    signature.Add(VyrFaceBorder::Sign(face));
     for (const VyrUse& domain : face->GetUses()) {
       for (const VyrUse& edge : domain.held->GetUses()) {
         for (const VyrUse& end : edge.held->GetUses()) {
           const VyrPoint* const point = static_cast<const VyrVertex*>(end.held)->GetPoint();
-          add(point ? point->GetTag() : 0);
-          add(point ? point->GetNbPoints() : 0);
+          signature.Add(point ? point->GetTag() : 0);
+          signature.Add(point ? point->GetNbPoints() : 0);
         }
       }
     }
   }
-  return signature;
+  return signature.Get();
 }
 }  // namespace
 

@@ -14,7 +14,7 @@ public:
   bool GetBoundingBox(VyrMathBox& box) const override;
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
-  // With a macro point of its own over the same points, so that changes of the copy do not reach the original.
+  // Both have one macro point until either changes, so points come into it and leave it only by the operations below.
   void LieAs(const VyrCell& original) override;
   VyrPoint* GetPoint() const;
   void SetPoint(VyrPoint* point);

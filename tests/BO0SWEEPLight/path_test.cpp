@@ -101,6 +101,7 @@ TEST_F(Path, MayComeInSections) {
   VyrBody* const body = Run(stack);
   EXPECT_EQ(body->GetNbDomains(), 3);
   Check({"", nullptr, {24, 36, 16}, 4 * 12 + 14 * (5 + 2 + 1)}, body);
+  EXPECT_THROW(stack.GetBrepCell(VyrCellsOf<VyrFace>(body)[1]), VyrTopOpIntError);  // the run is over
   for (VyrFace* const face : VyrCellsOf<VyrFace>(body)) {
     VyrListPtrVyrKroJournal reports;
     EXPECT_EQ(journal.SearchReportsAbout(face, reports), 0);

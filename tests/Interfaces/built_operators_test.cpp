@@ -477,6 +477,14 @@ TEST_F(BuiltPlatformOperatorsTest, FacesAreSelectedAndFollowed) {
   tracked.FindLasts(face, images);
   EXPECT_EQ(images.Size(), 2);
   EXPECT_EQ(follow(lid->GetTag()), E_FAIL);
+
+  VyrKroJournalList growth(level_), grown(level_);
+  growth.ReportModification({face}, {face, lid});
+  EXPECT_EQ(builder_->VyrGMMorphantManifoldTracker({sheet}, {sheet, box}, growth, {face->GetTag()}, *level_, grown),
+            S_OK);
+  images.RemoveAll();
+  grown.FindLasts(face, images);
+  EXPECT_EQ(images.Size(), 2);
 }
 
 // The tool that an interface stands for is found behind the interfaces of both families.

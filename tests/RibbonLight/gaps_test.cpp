@@ -15,6 +15,7 @@
 #include "VyrMathPlane.h"
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrSmartBodyDuplicator.h"
 #include "VyrTopologicalOperator.h"
 
 using Gaps = CellsTest;
@@ -99,12 +100,17 @@ TEST_F(Gaps, AMergedVertexHandsItsPlaceOver) {
   auto* const merged = CellAt<VyrVertex>(wire, {4, 0, 0});
   auto* const kept = CellAt<VyrVertex>(point, {4, 0, 0});
   auto* const edge = CellAt<VyrEdge>(wire, {2, 0, 0});
+  VyrBody* const copy = Keep(factory_->CreateBody());
+  const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(copy->CreateSmartDuplicator(wire, &data_));
+  duplicator->SetFullDuplication(1);
+  duplicator->Run();
   VyrCrvParam at;
   EXPECT_FALSE(GetParamOfVxOnGivenEC(kept, edge->GetCurve(), at));
   TransfertPoecAndPosBeforeMergingVertices(kept, merged, edge);
   EXPECT_TRUE(GetParamOfVxOnGivenEC(kept, edge->GetCurve(), at));
   EXPECT_NEAR(edge->GetCurve()->EvalPoint(at).DistanceTo({4, 0, 0}), 0, 1e-9);
   EXPECT_FALSE(GetParamOfVxOnGivenEC(merged, edge->GetCurve(), at));
+  EXPECT_TRUE(GetParamOfVxOnGivenEC(CellAt<VyrVertex>(copy, {4, 0, 0}), edge->GetCurve(), at));
 }
 
 TEST_F(Gaps, AndPlacesOnCurves) {
