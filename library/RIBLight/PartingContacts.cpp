@@ -1,10 +1,13 @@
 // Which vertices and edges touch a parting, and on which side an edge goes on from there.
+#include <memory>
+
 #include "EvalAndDebug.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCrvParam.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -13,8 +16,10 @@
 #include "VyrKroActivateDebug.h"
 #include "VyrLimitingInfoForEdge.h"
 #include "VyrParting.h"
+#include "VyrPositionPtFaceOperator.h"
 #include "VyrShell.h"
 #include "VyrSurParam.h"
+#include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
@@ -57,9 +62,7 @@ int VyrParting::IsLyingOnParting(VyrVertex* vertex, VyrListPtrVyrFace& faces, Vy
     if (auto* const face = VyrAs<VyrFace>(support)) {
       take({face});
     } else if (auto* const edge = VyrAs<VyrEdge>(support)) {
-      VyrListPtrVyrFace around;
-      if (IsBorderOfPartingFace(edge)) TopologicalBasic::GetBnddFaces(edge, initialBody_, around);
-      if (take(around)) supportEdge = edge;
+      if (take(GetFacesAlong(edge))) supportEdge = edge;
     } else if (support->IsIn(initialBody_) && take(getFacesAround(static_cast<VyrVertex*>(support)))) {
       supportVertex = static_cast<VyrVertex*>(support);
     }
@@ -79,6 +82,15 @@ int VyrParting::IsLyingOnParting(VyrVertex* vertex, VyrListPtrVyrFace& faces, Vy
   return common;
 }
 
+VyrListPtrVyrFace VyrParting::GetFacesAlong(VyrEdge* edge) const {
+  VyrListPtrVyrFace faces;
+  if (IsBorderOfPartingFace(edge)) TopologicalBasic::GetBnddFaces(edge, initialBody_, faces);
+  for (const auto [cut, record] : cuttingEdges_) {
+    if (record.support.get() == edge) TopologicalBasic::GetBnddFaces(cut, initialBody_, faces);
+  }
+  return faces;
+}
+
 int VyrParting::GetSenseOfPartingFace(VyrFace* face) const {
   int parting = 0;
   short orientation = 2;
@@ -90,7 +102,13 @@ int VyrParting::GetSenseOfPartingFace(VyrFace* face) const {
 VyrMathVector VyrParting::EvalPartingNormal(VyrFace* face, VyrCell* through, VyrVertex* vertex) const {
   VyrSurParam at;
   VyrMathVector normal;
-  GetGeometryOn(configuration_.get(), face, through, vertex, at);
+  // The cell may be an edge of the initial shell, which is not drawn on the parting.
+  const auto* const edge = VyrAs<VyrEdge>(through);
+  if (edge && !edge->GetCurve()->GetPCurve(face->GetSurface())) {
+    face->GetSurface()->GetParam(vertex->GetMathPoint(), at);
+  } else {
+    GetGeometryOn(configuration_.get(), face, through, vertex, at);
+  }
   if (!EvalOnFace(at, face, kEvalDirection, nullptr, &normal, true, nullptr, nullptr)) {
     throw QuillonInternalError(0x20002);
   }
@@ -176,6 +194,21 @@ bool VyrParting::IsCarriedByParting(VyrEdge* edge) const {
   VyrTopologicalOperator::GetAllCellSupports(edge, supports);
   return std::any_of(supports.begin(), supports.end(), [&](VyrCell* support) {
     auto* const face = VyrAs<VyrFace>(support);
-    return face ? IsPartingFace(face) : support->GetDimension() == 1 && IsBorderOfPartingFace(support);
+    return face ? IsPartingFace(face) || IsOnConfusedPiece(edge, face)
+                : support->GetDimension() == 1 && IsBorderOfPartingFace(support);
   });
+}
+
+// Whether an edge on a face of the initial shell runs through a piece of a parting that lies there.
+bool VyrParting::IsOnConfusedPiece(const VyrEdge* edge, const VyrFace* initialFace) const {
+  for (const auto [piece, record] : partingFaces_) {
+    if (record.support != initialFace) continue;
+    VyrSurParam at;
+    piece->GetSurface()->GetParam(edge->GetRepresentativePoint(), at);
+    const std::unique_ptr<VyrPositionPtFaceOperator> position(
+        VyrCreatePositionPtFaceOperator(initialBody_->GetFactory(), configuration_.get(), at, piece));
+    position->Run();
+    if (position->GetPosition() != 1) return true;
+  }
+  return false;
 }

@@ -248,8 +248,9 @@ void VyrParting::DisconnectInitialEdges() {
       std::none_of(partings_.begin(), partings_.end(), cuts)) {
     throw QuillonInternalError(0x20002);
   }
+  VyrAssocTable<VyrFace*, VyrFace> copies;
   for (VyrFace* const face : VyrCellsOf<VyrFace>(initialShell_)) {
-    face->SmartDuplicate(initialBody_, initialShell_, journal_);
+    copies.Insert(face, face->SmartDuplicate(initialBody_, initialShell_, journal_));
   }
   if (edgeJournal_ && journal_) {
     journal_->Duplicate(edgeJournal_, 1);
@@ -259,6 +260,10 @@ void VyrParting::DisconnectInitialEdges() {
   VyrTopologicalOperator op(initialBody_->GetFactory(), &data, initialBody_);
   RunOnInput([&] { op.DisconnectShellEdges(initialShell_, 1); });
   UpdateCutPartingFaces();
+  // The pieces were laid on the faces before these were copied.
+  for (const auto [face, record] : partingFaces_) {
+    if (VyrFace* const* const copy = copies.Find(record.support)) record.support = *copy;
+  }
   UpdateCuttingEdges();
 }
 

@@ -340,14 +340,14 @@ TEST_F(Partings, PlaceTheEdgesOfTheInitialShell) {
 
 // Edges inside a solid lie on side 1 of it, and on side 2 of the same solid turned inside out.
 TEST_F(Partings, PlaceTheEdgesAgainstSolids) {
-  const VyrMathAxis lying({5, 2.5, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), slanted({2, -2, 3}, {-1, 2, -3}, {-8, -1, 2});
+  const VyrMathAxis lying({5, 2.5, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), turned({2, -2, 3}, {-1, 2, 0});
   const struct {
     const char* name;
     std::function<VyrBody*()> make;
     std::function<double(const VyrMathPoint&)> depth;
     int edges;  // that leave it
   } cases[] = {
-      {"ball whose cuts pass its seam", [&] { return MakeSphere(*factory_, slanted, 5); },
+      {"ball whose cuts pass its seam", [&] { return MakeSphere(*factory_, turned, 5); },
        [](const VyrMathPoint& p) {
          return 5 - p.DistanceTo({2, -2, 3});
        },
@@ -536,33 +536,66 @@ TEST_F(Partings, TakeEdgesBeyondThemOutOfARibbon) {
   }
 }
 
-// The rib runs round the box, through the parting and back.
+// The rib runs round the box, from the floor on.
 TEST_F(Partings, PlaceTheNupletsOfARib) {
-  for (const short orientation : {1, -1}) {
-    for (const double way : {1, -1}) {
-      rib_.reset(), macroTool_.reset();
-      Make({{{-5, -5, 4}, kAlongX, kAlongY, orientation}});
-      Cut();
-      auto* const plane = Keep(factory_->CreatePlane(VyrMathPlane({0, 5, 0}, {0, way, 0})));
-      macroTool_ = std::make_unique<SectionMacroTool>(level_, plane);
-      VyrListPtrVyrBody bodies{body_};
-      VyrListPtrVyrDomain domains{parting_->GetInitialShell()};
-      macroTool_->Set(body_, 1, &bodies, &domains, nullptr, nullptr, nullptr);
-      macroTool_->SetPartingElement(parting_.get(), 0, 0);
-      macroTool_->SetSuppPropagType(1, 1);
-      rib_ = std::make_unique<VyrTopRib>();
-      rib_->SetMacroTool(macroTool_.get());
-      StartAt({5, 5, 0});
-      EXPECT_TRUE(Grow(1));
-      EXPECT_NEAR(GetLength(), 40, 1e-6);
+  const auto height = [](const VyrMathPoint& p) { return p.GetZ(); };
+  const struct {
+    const char* name;
+    std::function<VyrBody*()> make;
+    std::function<double(const VyrMathPoint&)> depth;  // 0 on the parting
+    int nuplets;
+  } cases[] = {
+      {"between the edges",
+       [&] {
+         return MakeSheet(*factory_, {-5, -5, 4}, kAlongX, kAlongY);
+       },
+       [&](const VyrMathPoint& p) { return height(p) - 4; }, 6},
+      {"through two edges",
+       [&] {
+         return MakeSheet(*factory_, {-5, -5, -5}, kAlongY, kAlongX + kAlongZ);
+       },
+       [&](const VyrMathPoint& p) { return p.GetX() - height(p); }, 4},
+      {"on the floor",
+       [&] {
+         return MakeSheet(*factory_, {-5, -5, 0}, kAlongX, kAlongY);
+       },
+       height, 4},
+      {"a cylinder that ends on a wall and reaches beyond it",
+       [&] {
+         return MakeCylinder(*factory_, VyrMathAxis::FromNormal({10, 5, 7.5}, {1, 0, 0}), 5, 10);
+       },
+       [&](const VyrMathPoint& p) { return p.GetX() > 9 && height(p) > 2.5 ? 0 : -1; }, 5},
+  };
+  for (const auto& it : cases) {
+    for (const short orientation : {1, -1}) {
+      for (const double way : {1, -1}) {
+        SCOPED_TRACE(it.name);
+        rib_.reset(), macroTool_.reset();
+        Make(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10), it.make(), orientation);
+        Cut();
+        auto* const plane = Keep(factory_->CreatePlane(VyrMathPlane({0, 5, 0}, {0, way, 0})));
+        macroTool_ = std::make_unique<SectionMacroTool>(level_, plane);
+        VyrListPtrVyrBody bodies{body_};
+        VyrListPtrVyrDomain domains{parting_->GetInitialShell()};
+        macroTool_->Set(body_, 1, &bodies, &domains, nullptr, nullptr, nullptr);
+        macroTool_->SetPartingElement(parting_.get(), 0, 0);
+        macroTool_->SetSuppPropagType(1, 1);
+        rib_ = std::make_unique<VyrTopRib>();
+        rib_->SetMacroTool(macroTool_.get());
+        StartAt({5, 5, 0});
+        EXPECT_TRUE(Grow(1));
+        EXPECT_NEAR(GetLength(), 40, 1e-6);
 
-      VyrRawCollint types;
-      macroTool_->GetPartingTypesOfNuplets(1, rib_->GetSize(), 1, rib_.get(), types);
-      EXPECT_EQ(types.Size(), 6);
-      EXPECT_TRUE(parting_->DoesPartingCutOneRib());
-      for (int i = 1; i <= types.Size(); ++i) {
-        const bool isAbove = rib_->GetNuplet(i)->GetTrack(1)->GetRepresentativePoint().GetZ() > 4;
-        EXPECT_EQ(types[i], isAbove == (orientation == 1) ? kSide1 : kSide2);
+        VyrRawCollint types;
+        macroTool_->GetPartingTypesOfNuplets(1, rib_->GetSize(), 1, rib_.get(), types);
+        EXPECT_EQ(types.Size(), it.nuplets);
+        bool isCut = false;
+        for (int i = 1; i <= types.Size(); ++i) {
+          const double depth = it.depth(rib_->GetNuplet(i)->GetTrack(1)->GetRepresentativePoint()) * orientation;
+          EXPECT_EQ(types[i], std::abs(depth) < 1e-6 ? kOn : depth > 0 ? kSide1 : kSide2) << i;
+          isCut |= i > 1 && types[i] + types[i - 1] == kSide1 + kSide2;
+        }
+        EXPECT_EQ(parting_->DoesPartingCutOneRib(), isCut);
       }
     }
   }
