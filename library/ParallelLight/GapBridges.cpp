@@ -93,7 +93,7 @@ bool GapBridges::RunsAlongGap(const Step& step) const {
   return step.edge->GetCurve()->GetGap() > resolution_;
 }
 
-bool GapBridges::IsAcross(const VyrMathPoint& from, const VyrMathPoint& to) const {
+bool GapBridges::IsAcross(const VyrMathPoint& from, const VyrMathPoint& to, bool isFlat) const {
   constexpr int kProbes = 4;
   const double length = from.DistanceTo(to);
   const std::vector<int> near = tree_.Find(VyrMathBox(from, to), length);
@@ -101,12 +101,26 @@ bool GapBridges::IsAcross(const VyrMathPoint& from, const VyrMathPoint& to) cons
     const VyrMathPoint place = from + (to - from) * (double(i) / kProbes);
     const bool isInOne = std::ranges::any_of(near, [&](int gap) {
       const VyrEdgeCurve* const curve = gaps_[gap]->GetCurve();
-      return length <= kLongest * curve->GetGap() &&
+      return (isFlat || length <= kLongest * curve->GetGap()) &&
              curve->EvalPoint(VyrFindFootOn(*gaps_[gap], place)).DistanceTo(place) <= kReach * curve->GetGap();
     });
     if (!isInOne) return false;
   }
   return true;
+}
+
+// Where a wire that goes on straight from a step comes past a place beside it; the place itself when that is no longer
+// in the gap.
+VyrMathPoint GapBridges::GoOn(const Step& step, bool atStart, const VyrMathPoint& beside) const {
+  VyrCrvParam start, end;
+  step.edge->GetEndParams(start, end);
+  VyrMathVector tangent;
+  if (!step.edge->GetTangent(atStart == (step.sense > 0) ? start : end, tangent)) return beside;
+  const VyrMathPoint from = GetEnd(step, atStart).point;
+  const VyrMathVector way = beside - from;
+  const double share = way.SquareNorm() / (way * tangent);
+  const VyrMathPoint place = from + tangent * share;
+  return std::isfinite(share) && IsAcross(from, place) ? place : beside;
 }
 
 // What runs along a gap between two faces, or before the first or after the last one, gives way to the straight way.
@@ -120,11 +134,13 @@ void GapBridges::Cross(VyrBody* body, VyrWire* wire, VyrRawCollint& marked, bool
     while (next < steps.size() && RunsAlongGap(steps[next])) ++next;
     const bool hasBefore = !kept.empty(), hasAfter = next < steps.size();
     if (next > i && (hasBefore || hasAfter)) {
-      const End from = hasBefore ? GetEnd(kept.back(), false) : GetEnd(steps[i], true);
-      const End to = hasAfter ? GetEnd(steps[next], true)
-                     : isRing ? GetEnd(steps.front(), true)
-                              : GetEnd(steps[next - 1], false);
+      End from = hasBefore ? GetEnd(kept.back(), false) : GetEnd(steps[i], true);
+      End to = hasAfter ? GetEnd(steps[next], true)
+               : isRing ? GetEnd(steps.front(), true)
+                        : GetEnd(steps[next - 1], false);
       if (IsAcross(from.point, to.point)) {
+        if (!hasBefore) from.point = GoOn(steps[next], true, from.point);
+        if (!hasAfter && !isRing) to.point = GoOn(kept.back(), false, to.point);
         VyrEdge* const bridge =
             hasBefore && (hasAfter || isRing) ? nullptr : Bridge(body, from, to, hasAfter ? steps[next] : kept.back());
         if (bridge) kept.push_back({bridge, 1, false});
@@ -206,7 +222,7 @@ VyrEdge* GapBridges::Connect(VyrBody* body, const Step& before, const Step& afte
   const short side = after.sense > 0 ? 1 : -1;
   const bool isOneVertex = from.vertex == to.vertex;
   const bool isOnFaces = !RunsAlongGap(before) && !RunsAlongGap(after);
-  if (isOnFaces && from.point.DistanceTo(to.point) > resolution_ && IsAcross(from.point, to.point)) {
+  if (isOnFaces && from.point.DistanceTo(to.point) > resolution_ && IsAcross(from.point, to.point, isOneVertex)) {
     if (isOneVertex) {
       to.vertex = body->CreateVertex(factory_->CreateMacroPoint());
       VyrCarryLinksToCopy(from.vertex, to.vertex, false);

@@ -46,7 +46,9 @@ private:
   bool RunsAlongGap(const Step& step) const;
   // From where the step comes into the gap to where the other one leaves it.
   bool IsDip(const Step& comes, const Step& leaves) const;
-  bool IsAcross(const VyrMathPoint& from, const VyrMathPoint& to) const;
+  // All between lies in gaps. Only what dips into one at a flat angle may be long.
+  bool IsAcross(const VyrMathPoint& from, const VyrMathPoint& to, bool isFlat = false) const;
+  VyrMathPoint GoOn(const Step& step, bool atStart, const VyrMathPoint& beside) const;
   // None where the ends meet; they have one vertex then.
   VyrEdge* Connect(VyrBody* body, const Step& before, const Step& after) const;
   // On the face beside; null where its surface does not reach out.

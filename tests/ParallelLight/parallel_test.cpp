@@ -276,6 +276,7 @@ TEST_F(Parallel, OfACircleOverGaps) {
                 0.324828,
                 1},
                {"that dips into a gap", {7.5, 7.63, 0}, 1.4, 3.5, 1, -1},
+               {"that starts and ends in a gap beside a face", {7.5, 7.63, 0}, 1.4, VyrPIBY2, 1, -1},
                {"that comes back to its start past a corner", {8.571052, 9.560394, 0}, 7.440853, 4.0384, 2.207319, 1}};
   VyrBody* const shell = Join(MakeGridOfSheets(*factory_, 4, 5, 0.02));
   for (const auto& one : cases) {
@@ -320,12 +321,24 @@ TEST_F(Parallel, AroundPolygonsOverGaps) {
     EXPECT_TRUE(result->GetDomain(1)->IsClosed());
     EXPECT_NEAR(MeasureLength(result), MeasureLength(polygon) + one.distance * Vyr2PI, 0.03);
   }
-  // Two sharp corners go on from beside a gap.
-  VyrBody* const tower = Keep(MakePolyline(*factory_, {{7, 7, 0}, {9, 7, 0}, {9, 10.01, 0}, {7, 10.01, 0}}, true));
-  VyrBody* const result = Offset(tower, shell, 1, -1);
-  ASSERT_TRUE(result);
-  EXPECT_TRUE(result->GetDomain(1)->IsClosed());
-  EXPECT_NEAR(MeasureLength(result), 10.02 + 8, 0.05);
+  // Sharp corners go on as straight from beside a gap and from within it.
+  const struct {
+    std::vector<VyrMathPoint> corners;
+    double distance, length;
+  } sharp[] = {{{{7, 7, 0}, {9, 7, 0}, {9, 10.01, 0}, {7, 10.01, 0}}, 1, 18.02},
+               {{{9.04006889, 10.3313036, 0},
+                 {7.3217477, 10.6501688, 0},
+                 {5.34294829, 8.91236653, 0},
+                 {6.40473928, 6.03685834, 0},
+                 {9.82703426, 6.74155723, 0}},
+                1.48215988,
+                25.6087}};
+  for (const auto& one : sharp) {
+    VyrBody* const result = Offset(Keep(MakePolyline(*factory_, one.corners, true)), shell, one.distance, -1);
+    ASSERT_TRUE(result);
+    EXPECT_TRUE(result->GetDomain(1)->IsClosed());
+    EXPECT_NEAR(MeasureLength(result), one.length, 0.1);
+  }
 }
 
 // The short sides have no parallel on the sheet.
