@@ -153,6 +153,8 @@ private:
   std::optional<double> FindOnPiece(int node, const Piece& piece);
   // Other branches may end on a piece or pass through it.
   void SplitPiecesAtNodes();
+  // By the parts of each, which may be none.
+  void ReplacePieces(const std::vector<std::vector<Piece>>& parts);
   // Where an edge only grazes a face, the branches of both faces beside it may come as one piece, or one that is in
   // neither: what then ends freely goes.
   void DropDeadEnds();

@@ -134,28 +134,35 @@ void VyrContactFinder::SplitPiecesAtNodes() {
     }
   }
   if (cuts.empty()) return;
-  // Pieces that overlapped are the same now.
-  const std::vector<Piece> whole = std::exchange(pieces_, {});
-  piecesBetween_.clear();
-  std::vector<std::vector<int>> parts(whole.size());
-  for (int i = 0; i < static_cast<int>(whole.size()); ++i) {
+  std::vector<std::vector<Piece>> parts;
+  for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
     std::vector<std::pair<double, int>>& stops = cuts[i];
     std::sort(stops.begin(), stops.end());
-    const auto add = [&](const Piece& part) {
-      if (const int piece = AddPiece(part); piece >= 0) parts[i].push_back(piece);
-    };
-    Piece rest = whole[i];
+    Piece rest = pieces_[i];
+    std::vector<Piece>& ofPiece = parts.emplace_back();
     for (const auto& [at, node] : stops) {
-      Piece part = rest;
+      Piece& part = ofPiece.emplace_back(rest);
       part.to = rest.from = at;
       part.nodes[1] = rest.nodes[0] = node;
-      add(part);
     }
-    add(rest);
+    ofPiece.push_back(rest);
+  }
+  ReplacePieces(parts);
+}
+
+// Those that overlap are the same now.
+void VyrContactFinder::ReplacePieces(const std::vector<std::vector<Piece>>& parts) {
+  pieces_.clear();
+  piecesBetween_.clear();
+  std::vector<std::vector<int>> numbers(parts.size());
+  for (std::size_t i = 0; i < parts.size(); ++i) {
+    for (const Piece& part : parts[i]) {
+      if (const int piece = AddPiece(part); piece >= 0) numbers[i].push_back(piece);
+    }
   }
   for (auto& [faces, rim] : rimPieces_) {
     std::vector<int> now;
-    for (const int piece : rim) now.insert(now.end(), parts[piece].begin(), parts[piece].end());
+    for (const int piece : rim) now.insert(now.end(), numbers[piece].begin(), numbers[piece].end());
     rim = now;
   }
 }
@@ -185,9 +192,13 @@ void VyrContactFinder::DropShortPieces() {
     nodes_.Unite(start, end);
     piece.isDropped = true;
   }
+  std::vector<std::vector<Piece>> left;
   for (Piece& piece : pieces_) {
     for (int& node : piece.nodes) node = nodes_.GetMain(node);
+    left.emplace_back();
+    if (!piece.isDropped) left.back().push_back(piece);
   }
+  if (std::ranges::any_of(pieces_, &Piece::isDropped)) ReplacePieces(left);
 }
 
 void VyrContactFinder::DropDeadEnds() {

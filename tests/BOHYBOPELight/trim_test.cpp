@@ -11,6 +11,7 @@
 #include "VyrCylinder.h"
 #include "VyrEntryPoint.h"
 #include "VyrErrors.h"
+#include "VyrFaceTree.h"
 #include "VyrHybIntersect.h"
 #include "VyrHybSplit.h"
 #include "VyrHybTrim.h"
@@ -268,6 +269,19 @@ TEST_F(Trims, FollowBothSidesOfAShallowDip) {
   for (const auto& [side1, side2, volume] :
        {std::tuple(1, 1, whole + other - common), {-1, -1, common}, {1, -1, whole - common}, {-1, 1, other - common}}) {
     EXPECT_NEAR(std::abs(MeasureVolume(Trim(rod, box, side1, side2))), volume, 1e-3);
+  }
+}
+
+// Both sides of the edge leave the cylinder so near to it that nothing can be cut off.
+TEST_F(Trims, StayClosedWhereAnEdgeDipsIn) {
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 5, 6, 4)));
+  VyrBody* const rod = Keep(Cylinder(AxisAt({-4.999, 2.5, -3.75}, -kX, kZ), 6.25, 1.25)(*factory_));
+  for (const auto& [side1, side2] : {std::pair(1, 1), {1, -1}, {-1, 1}}) {
+    VyrListPtrVyrDomain shells;
+    Trim(box, rod, side1, side2)->GetAllDomains(shells, 2, 2);
+    for (const VyrDomain* const shell : shells) {
+      EXPECT_EQ(VyrFaceTree::GetFreeBorder(static_cast<const VyrShell&>(*shell)).Size(), 0);
+    }
   }
 }
 
