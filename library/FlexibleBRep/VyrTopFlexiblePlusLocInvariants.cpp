@@ -78,7 +78,31 @@ VyrListPtrVyrFace FindInvariantFaces(const VyrBody& body, const VyrListPtrVyrFac
 }
 }  // namespace
 
+// Where several sets move, a neighbour cannot go with all of them. A smooth border between canonical surfaces is then
+// told to stay one, after a first try without.
+void VyrTopFlexiblePlusLoc::KeepSmoothBordersOfSets() {
+  if (levelCRT_ > 0 || canonicalTangentEdges_.Size() || !newSurfaces_.empty() || !newPoints_.empty()) return;
+  for (FaceSet& set : faceSets_) {
+    VyrListPtrVyrEdge internal, border;
+    GetInternalAndBorderEdge(body_, set.faces, internal, border);
+    for (VyrEdge* const edge : border) {
+      VyrShell* const shell = VyrTopTools::GetShell(body_, edge);
+      VyrFace* faces[2] = {nullptr, nullptr};
+      if (!shell || VyrTopTools::GetBnddFacesOnShell(edge, shell, body_, faces, 2) != 2) continue;
+      VyrFace* const beside = FindFaceSet(faces[0]) ? faces[1] : faces[0];
+      if (FindFaceSet(beside) || !IsCanonical(faces[0]) || !IsCanonical(faces[1]) ||
+          !beside->GetSurface()->IsInvariant(set.transfo) ||
+          !IsSmoothEdge(configuration_, edge, faces[0], body_, shell)) {
+        continue;
+      }
+      if (invarFacesMode_ == 1) invariantCandidates_.AppendIfAbsent(beside);
+      if (invarFacesMode_ == 2) canonicalTangentEdges_.Append(edge);
+    }
+  }
+}
+
 void VyrTopFlexiblePlusLoc::ExtendFaceSetToInvariantFaces() {
+  if (faceSets_.size() > 1) return KeepSmoothBordersOfSets();
   if (levelCRT_ > 0 || faceSets_.size() != 1 || canonicalTangentEdges_.Size() || !newSurfaces_.empty() || fullMove_) {
     return;
   }

@@ -84,11 +84,12 @@ void VyrTopHealCanonicalX::TakeFaces() {
   for (int i : {0, 1}) {
     VyrTopHealFace* const face = edge_->GetFaceAt(i + 1);
     Require(face && face->IsCanonical());
-    const bool isRound = face->IsCylinder() || face->IsCone() || face->IsSphere();
-    Require(!isRound || face->IsOfKind2Or4());
+    // A part of a cylinder or cone has no seam that the line could need.
+    const bool isOpen = (face->IsCylinder() || face->IsCone()) && !face->IsNotOfKind1();
+    Require(!face->IsSphere() || face->IsOfKind2Or4());
     sides_[i].face = face;
     sides_[i].surface = face->GetSurface();
-    sides_[i].isMobile = !face->IsPlane() && !face->IsSurfaceFixed();
+    sides_[i].isMobile = !face->IsPlane() && !isOpen && !face->IsSurfaceFixed();
   }
 }
 

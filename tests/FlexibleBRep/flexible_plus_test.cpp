@@ -11,6 +11,7 @@
 #include "TestBodies.h"
 #include "VyrAs.h"
 #include "VyrCreateFlexibleOperators.h"
+#include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrKroDebug.h"
 #include "VyrKroJournalList.h"
@@ -18,7 +19,9 @@
 #include "VyrKroStream.h"
 #include "VyrMathAxis.h"
 #include "VyrMathLine.h"
+#include "VyrMathPlane.h"
 #include "VyrPCircle.h"
+#include "VyrPLine.h"
 #include "VyrPlane.h"
 #include "VyrReplay.h"
 #include "VyrSurface.h"
@@ -112,6 +115,35 @@ TEST_F(FlexiblePlusTest, MovesWallsBesideACutLid) {
     EXPECT_EQ(FindFaults(result), "");
     EXPECT_NEAR(MeasureVolume(result), volumes[&walls - moves], 1e-3);
   }
+}
+
+// Flat sides stay tangent to both ends, which move apart on half cylinders.
+TEST_F(FlexiblePlusTest, MovesRoundEndsApart) {
+  PatchBody parts(*factory_);
+  for (const int side : {1, -1}) {
+    VyrPlane* const wall =
+        factory_->CreatePlane(VyrMathPlane({-5.0 * side, -3.0 * side, 0}, {1.0 * side, 0, 0}, {0, 0, 1}));
+    parts.AddFace(wall, {parts.MakePolygon(wall, {{0, 0}, {10, 0}, {10, 8}, {0, 8}})});
+    const VyrMathAxis axis({5.0 * side, 0, 0}, {0, -1.0 * side, 0}, {1.0 * side, 0, 0}, {0, 0, 1});
+    parts.AddPatches(factory_->CreateCylinder(axis, 3, 0, VyrPI, 0, 8), 1, 1);
+    VyrPlane* const lid =
+        factory_->CreatePlane(VyrMathPlane({0, 0, side > 0 ? 8.0 : 0.0}, {1, 0, 0}, {0, 1.0 * side, 0}));
+    const auto at = [&](double x, double y) { return VyrSurParam(x, y, lid); };
+    parts.AddFace(lid, {{{factory_->CreatePLine(lid, at(-5, -3), at(5, -3))},
+                         {factory_->CreatePCircle(lid, at(5, 0), 3, -VyrPI / 2, VyrPI / 2)},
+                         {factory_->CreatePLine(lid, at(5, 3), at(-5, 3))},
+                         {factory_->CreatePCircle(lid, at(-5, 0), 3, VyrPI / 2, 1.5 * VyrPI)}}});
+  }
+  VyrBody* const slab = MakeFrozen(parts.MakeSolid());
+  ASSERT_EQ(FindFaults(slab), "");
+  VyrListPtrVyrFace right{CellAt<VyrFace>(slab, {6.5, 0, 4})}, left{CellAt<VyrFace>(slab, {-6.5, 0, 4})};
+  const auto flexible = MakeOperator(slab);
+  flexible->SetFacesTransfo(right, Shift({2, 0, 0}));
+  flexible->SetFacesTransfo(left, Shift({-1, 0, 0}));
+  ASSERT_EQ(flexible->Run(), 0);
+  VyrBody* const result = Keep(flexible->GetResult());
+  EXPECT_EQ(FindFaults(result), "");
+  EXPECT_NEAR(MeasureVolume(result), 8 * (13 * 6 + 9 * VyrPI), 1e-3);
 }
 
 // A round foot that runs out into a plate goes elsewhere with a turn of any angle.
