@@ -155,9 +155,11 @@ void VyrParting::UpdatePartingTypesOfNuplets(VyrTopRibNuplet* nuplet, int suppor
 }
 
 namespace {
-// Types of edges from several faces, which must agree.
+// Types of edges from several faces. Those against one parting must agree; of several partings some may know only that
+// an edge is before them, while it lies beyond another one.
 class EdgeTypes {
 public:
+  explicit EdgeTypes(bool ofSeveralPartings) : ofSeveralPartings_(ofSeveralPartings) {}
   void Add(VyrEdge* edge, int type) {
     int& known = types_[edge];
     if (!known) known = VyrParting::kUnknown;
@@ -167,13 +169,15 @@ public:
     const int* const type = types_.Find(edge);
     return type ? *type : int(VyrParting::kUnknown);
   }
-  static void Merge(int& known, int type) {
-    if (type == VyrParting::kUnknown) return;
-    if (known != VyrParting::kUnknown && known != type) throw QuillonInternalError(0x20002);
-    known = type;
+  void Merge(int& known, int type) const {
+    if (type == VyrParting::kUnknown || type == known) return;
+    const bool isNew = known == VyrParting::kUnknown;
+    if (!isNew && !ofSeveralPartings_) throw QuillonInternalError(0x20002);
+    if (isNew || type == VyrParting::kSide2) known = type;
   }
 
 private:
+  bool ofSeveralPartings_;
   VyrAssocTable<int, VyrEdge> types_;
 };
 }  // namespace
@@ -195,7 +199,7 @@ void VyrParting::GetPartingTypesOfNuplets(int start, int end, int support, VyrTo
 
 // The ends of the nuplets on typed edges tell the side, and cutting edges tell where it changes.
 void VyrParting::FindTypesFromFaces(int start, int end, int support, VyrTopRib& rib, VyrRawCollint& types) {
-  EdgeTypes edgeTypes;
+  EdgeTypes edgeTypes(GetNbPartings() > 1);
   VyrListPtrVyrFace done;
   const auto readFace = [&](VyrFace* face) {
     if (!face || !done.AppendIfAbsent(face)) return;
@@ -220,7 +224,7 @@ void VyrParting::FindTypesFromFaces(int start, int end, int support, VyrTopRib& 
     VyrTopRibNuplet* const nuplet = rib.GetNuplet(i);
     if (nuplet->GetSolType(0, nullptr) & VyrTopRibSupport::kOutside) continue;
     if (auto* const edge = VyrAs<VyrEdge>(nuplet->GetSupp(support)->GetSuppCell())) {
-      EdgeTypes::Merge(types[i], edgeTypes.Get(edge));
+      edgeTypes.Merge(types[i], edgeTypes.Get(edge));
       continue;
     }
     for (const int side : {1, -1}) {
@@ -229,11 +233,23 @@ void VyrParting::FindTypesFromFaces(int start, int end, int support, VyrTopRib& 
       auto* const link = VyrAs<VyrEdge>(contact.GetLinkCell());
       const int type = link ? edgeTypes.Get(link) : int(kUnknown);
       if (type == kSide1 || type == kSide2) {
-        EdgeTypes::Merge(types[i], type);
+        edgeTypes.Merge(types[i], type);
       } else if (link && IsCuttingEdge(link)) {
         (side == 1 ? crossesAtEnd : crossesAtStart)[i] = true;
       }
     }
+  }
+
+  // What lies beyond one of several partings takes its neighbours with it, as far as nothing is crossed.
+  const auto joins = [&](int i) {
+    return GetNbPartings() > 1 && !crossesAtEnd[i] && !crossesAtStart[i + 1] &&
+           (types[i] == kSide2 || types[i + 1] == kSide2);
+  };
+  for (int i = start; i < end; ++i) {
+    if (joins(i)) types[i] = types[i + 1] = kSide2;
+  }
+  for (int i = end - 1; i >= start; --i) {
+    if (joins(i)) types[i] = types[i + 1] = kSide2;
   }
 
   int known = start;

@@ -53,6 +53,18 @@ protected:
     parting_->DisconnectInitialEdges();
     return count;
   }
+  // Of the initial shell, from the face nearest to the place on.
+  void StartSection(const VyrMathPlane& plane, const VyrMathPoint& place) {
+    macroTool_ = std::make_unique<SectionMacroTool>(level_, Keep(factory_->CreatePlane(plane)));
+    VyrListPtrVyrBody bodies{body_};
+    VyrListPtrVyrDomain domains{parting_->GetInitialShell()};
+    macroTool_->Set(body_, 1, &bodies, &domains, nullptr, nullptr, nullptr);
+    macroTool_->SetPartingElement(parting_.get(), 0, 0);
+    macroTool_->SetSuppPropagType(1, 1);
+    rib_ = std::make_unique<VyrTopRib>();
+    rib_->SetMacroTool(macroTool_.get());
+    StartAt(place);
+  }
   double GetArea(int type, int parting = 1) const {
     VyrListPtrVyrFace faces;
     parting_->GetPartingFaces(type, parting, faces);
@@ -73,7 +85,7 @@ protected:
 
 private:
   void Clear() {
-    parting_.reset();
+    rib_.reset(), macroTool_.reset(), parting_.reset();
     body_ = Keep(factory_->CreateBody());
     journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
   }
@@ -570,19 +582,9 @@ TEST_F(Partings, PlaceTheNupletsOfARib) {
     for (const short orientation : {1, -1}) {
       for (const double way : {1, -1}) {
         SCOPED_TRACE(it.name);
-        rib_.reset(), macroTool_.reset();
         Make(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10), it.make(), orientation);
         Cut();
-        auto* const plane = Keep(factory_->CreatePlane(VyrMathPlane({0, 5, 0}, {0, way, 0})));
-        macroTool_ = std::make_unique<SectionMacroTool>(level_, plane);
-        VyrListPtrVyrBody bodies{body_};
-        VyrListPtrVyrDomain domains{parting_->GetInitialShell()};
-        macroTool_->Set(body_, 1, &bodies, &domains, nullptr, nullptr, nullptr);
-        macroTool_->SetPartingElement(parting_.get(), 0, 0);
-        macroTool_->SetSuppPropagType(1, 1);
-        rib_ = std::make_unique<VyrTopRib>();
-        rib_->SetMacroTool(macroTool_.get());
-        StartAt({5, 5, 0});
+        StartSection({{0, 5, 0}, {0, way, 0}}, {5, 5, 0});
         EXPECT_TRUE(Grow(1));
         EXPECT_NEAR(GetLength(), 40, 1e-6);
 
@@ -599,4 +601,16 @@ TEST_F(Partings, PlaceTheNupletsOfARib) {
       }
     }
   }
+}
+
+// The rib runs round a corner of the box and touches neither parting. It lies before the first one and beyond the
+// other.
+TEST_F(Partings, PlaceARibThatTheyDoNotTouch) {
+  Make({{{-5, -5, 4}, kAlongX, kAlongY}, {{5, -5, -5}, kAlongZ, kAlongY}});
+  ASSERT_EQ(Cut(), 2);
+  StartSection({{10, 10, 8}, {1, 1, 1}}, {10, 10, 10});
+  EXPECT_TRUE(Grow(1));
+  VyrRawCollint types;
+  macroTool_->GetPartingTypesOfNuplets(1, rib_->GetSize(), 1, rib_.get(), types);
+  EXPECT_EQ(types, (VyrRawCollint{kSide2, kSide2, kSide2}));
 }
