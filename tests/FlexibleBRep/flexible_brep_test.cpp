@@ -286,6 +286,22 @@ TEST_F(FlexibleBRepTest, NamesFacesWhoseResultsAreRejected) {
   VyrListPtrVyrCell cells;
   flexible->GetUncomputedCells(cells);
   EXPECT_TRUE(cells.Locate(lid));
+
+  // A caller who asks for it gets the rejected body instead of an error.
+  data_.SetJournal(journal_.get());
+  const std::unique_ptr<VyrTopFlexibleBRep> keeping = MakeOperator(solid);
+  keeping->SetNewSurface(lid, Keep(MakePlane({0, 0, -5}, {1, 0, 0}, {0, 1, 0})));
+  keeping->SetCheckResultMode(2);
+  keeping->SetAccessCheckedResult();
+  EXPECT_FALSE(Run(*keeping));
+  VyrKroJournalList* journal = nullptr;
+  VyrBody* const rejected = Keep(keeping->GetCheckedResult(journal));
+  const auto held = VyrRef<VyrKroJournalList>::Adopt(journal);
+  EXPECT_NEAR(MeasureVolume(rejected), -1000, 1e-3);
+  VyrListPtrVyrGeometry lasts;
+  held->FindLasts(lid, lasts);
+  ASSERT_EQ(lasts.Size(), 1);
+  EXPECT_TRUE(static_cast<VyrFace*>(lasts[1])->IsIn(rejected));
 }
 
 TEST_F(FlexibleBRepTest, RefusesInputsThatDoNotFit) {
