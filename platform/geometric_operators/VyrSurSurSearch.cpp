@@ -220,9 +220,11 @@ void VyrSurSurSearch::CollectPairs() {
       const bool canOnlyCross = turn < between / 2;
       // What nearly parallel pieces hide when they are as flat as this is no more than a touch.
       const bool isFinest = a.spread + b.spread < resolution_ / 20;
-      // Beside a limit there may still be two pieces of it.
+      // Beside a limit there may still be two pieces of it. Many branches run all along one: short pieces are taken as
+      // they are.
+      const bool isLong = !isFinest && std::min(GetDiagonal(a), GetDiagonal(b)) > size_ / 40;
       const auto mayComeBack = [&](const VyrMathVector& way, double bend) {
-        return !isFinest && (MayComeBack(a_, a, b, way, bend) || MayComeBack(b_, b, a, way, bend));
+        return isLong && (MayComeBack(a_, a, b, way, bend) || MayComeBack(b_, b, a, way, bend));
       };
       const auto addCrossing = [&](const VyrShallowPair* shallow) {
         crossing_.push_back({i, j, shallow ? std::optional(*shallow) : std::nullopt});
