@@ -142,25 +142,35 @@ int VyrContactNodes::FindAcrossGap(const VyrMathPoint& point, const std::array<V
   return -1;
 }
 
-int VyrContactNodes::Add(const VyrMathPoint& point, const VyrContactSide& first, const VyrContactSide& second) {
-  int nearest = -1;
+template <class Visit>
+void VyrContactNodes::VisitNear(const VyrMathPoint& point, Visit visit) const {
   for (int x = -1; x <= 1; ++x) {
     for (int y = -1; y <= 1; ++y) {
       for (int z = -1; z <= 1; ++z) {
         const auto cube = grid_.find(GetCube(point, x, y, z));
-        if (cube == grid_.end()) continue;
-        for (const int i : cube->second) {
-          const double distance = nodes_[i].point.DistanceTo(point);
-          const bool isNearer = nearest < 0 || distance < nodes_[nearest].point.DistanceTo(point);
-          if (!isNearer || !Covers(i, point)) continue;
-          if (distance < resolution_ || AreOneOnEdge(nodes_[i].sides[0], first, resolution_) ||
-              AreOneOnEdge(nodes_[i].sides[1], second, resolution_)) {
-            nearest = i;
-          }
-        }
+        if (cube != grid_.end()) std::ranges::for_each(cube->second, visit);
       }
     }
   }
+}
+
+bool VyrContactNodes::IsBesideUsedOne(int node) const {
+  bool found = false;
+  VisitNear(nodes_[node].point, [&](int i) { found |= nodes_[i].uses > 0 && Covers(i, nodes_[node].point); });
+  return found;
+}
+
+int VyrContactNodes::Add(const VyrMathPoint& point, const VyrContactSide& first, const VyrContactSide& second) {
+  int nearest = -1;
+  VisitNear(point, [&](int i) {
+    const double distance = nodes_[i].point.DistanceTo(point);
+    const bool isNearer = nearest < 0 || distance < nodes_[nearest].point.DistanceTo(point);
+    if (!isNearer || !Covers(i, point)) return;
+    if (distance < resolution_ || AreOneOnEdge(nodes_[i].sides[0], first, resolution_) ||
+        AreOneOnEdge(nodes_[i].sides[1], second, resolution_)) {
+      nearest = i;
+    }
+  });
   if (nearest < 0) nearest = FindAcrossGap(point, {first, second});
   if (nearest < 0) return AddApart(point, first, second);
   nearest = GetMain(nearest);

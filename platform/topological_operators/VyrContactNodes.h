@@ -54,6 +54,8 @@ public:
   int AddApart(const VyrMathPoint& point, const VyrContactSide& first, const VyrContactSide& second);
   // Whether a place is so near that it may become one with the node.
   bool Covers(int node, const VyrMathPoint& point) const;
+  // Whether new edges end so near to it that it tells nothing more.
+  bool IsBesideUsedOne(int node) const;
   // Adds what is known of a node's place on one operand.
   void Join(int node, int operand, const VyrContactSide& side);
   // The first one stands for both.
@@ -76,6 +78,8 @@ private:
   };
   // The node at which a joined edge crosses beside an edge that passes through its gap, -1 for none.
   int FindAcrossGap(const VyrMathPoint& point, const std::array<VyrContactSide, 2>& sides);
+  template <class Visit>
+  void VisitNear(const VyrMathPoint& point, Visit visit) const;
   Cube GetCube(const VyrMathPoint& point, int x = 0, int y = 0, int z = 0) const;
 
   double resolution_;

@@ -285,6 +285,14 @@ TEST_F(Trims, StayClosedWhereAnEdgeDipsIn) {
   }
 }
 
+// The pole lies above the bottom of the box by one resolution, a seam runs from there through the bottom.
+TEST_F(Trims, MakeNoShortEdgeBesideAPole) {
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {-2.5, 0, 0}, 2.5, 6.25, 3.75)));
+  VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, AxisAt({-1.25, 0, 0.001}, -kZ, -kX), 6.25)));
+  const double common = MeasureVolume(Trim(box, ball, -1, -1));
+  EXPECT_NEAR(MeasureVolume(Trim(box, ball, 1, -1)), 58.59375 - common, 1e-4);
+}
+
 // The cut passes a pole by half a resolution, with a hole on its other side.
 TEST_F(Trims, CutASmallSphereBesideItsPole) {
   VyrMathVector x(-0.68789, -0.58165, -0.43415), z = x ^ VyrMathVector(0.27698, 0.34252, -0.89776);
