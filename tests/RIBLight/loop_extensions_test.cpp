@@ -3,9 +3,11 @@
 #include "CellsTest.h"
 #include "Cutting.h"
 #include "NupletCuts.h"
+#include "PatchBody.h"
 #include "PlaneRib.h"
 #include "TestBodies.h"
 #include "VyrComplFace.h"
+#include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrLoop.h"
 #include "VyrLoopExtension.h"
@@ -70,6 +72,28 @@ TEST_F(LoopExtensions, CoverTheRestOfClosedSurfaces) {
         }
       }
     }
+  }
+}
+
+// Along a surface that closes on a frontier the extension goes round, and not much farther than the face.
+TEST_F(LoopExtensions, StayNearTheFaceOnALongSurface) {
+  const double radius = 50, height = 100, margin = 2 * height + factory_->GetModelSize() / 1000;
+  for (const double start : {1e5, 500.0}) {
+    PatchBody parts(*factory_);
+    VyrSurface* const tube = factory_->CreateCylinder(VyrMathAxis(), radius, 0, Vyr2PI, 0, 3e5);
+    const double turn = tube->GetPeriod(1), from = 0.1 * turn, to = 0.35 * turn, end = start + height;
+    parts.AddFace(
+        tube, {parts.MakePolygon(tube, {{from, start, tube}, {to, start, tube}, {to, end, tube}, {from, end, tube}})});
+    VyrBody* const body = Keep(parts.MakeShell());
+    VyrFace* const face = CellsOf<VyrFace>(body)[1];
+    VyrRibTopOp ribbon(level_, nullptr, body);
+    ribbon.AddDomainsToKeep();
+    ribbon.AddLyingOnCompl2Surface(tube);
+    VyrSurLimits none;
+    const int made = ribbon.CreateLoopExtension(face, face->GetDomain(1), false, none);
+    const double length = end + margin - std::max(0.0, start - margin);
+    EXPECT_NEAR(MeasureArea(ribbon.GetLoopExtension(made)->GetComplementaryFace(1)),
+                Vyr2PI * radius * (length - height / 4), 1);
   }
 }
 
