@@ -170,6 +170,7 @@ void VyrHybNewAssembleShell::MergeCells() {
   if (GetDoRegularization() == 1) Regularize();
   CheckUnmergedEdges();
   CollapseShortEdges();
+  for (const auto& edge : edges_) edge->ForgetMeasures();
   if (IsAtLevel(VyrKroVersionLevel_Assemble_OneShot)) AnalyzeOrientation();
   CreateHybShells();  // the faces of each group, turned to fit
   if (!LeavesProblemsToTheEnd()) return;

@@ -27,6 +27,13 @@ VyrHybNewEdge::VyrHybNewEdge(VyrHybNewAssembleShell* join, VyrEdge* edge) : VyrH
 
 VyrHybNewEdge::~VyrHybNewEdge() = default;
 
+VyrHybNewEdge::Measures::~Measures() = default;
+
+VyrHybNewEdge::Measures& VyrHybNewEdge::NeedMeasures() const {
+  if (!measures_) measures_ = std::make_unique<Measures>();
+  return *measures_;
+}
+
 void VyrHybNewEdge::InitFromInputEdge() {
   auto* edge = static_cast<VyrEdge*>(GetOriginCell());
   if (!edge || vertices_[0] || vertices_[1]) {
@@ -60,11 +67,7 @@ void VyrHybNewEdge::Remove(short full) {
     }
     while (!borders_.empty()) borders_.back()->Detach();
   }
-  tangents_ = {};
-  span_.reset();
-  box_.reset();
-  subBoxes_.clear();
-  inclusion_.reset();
+  ForgetMeasures();
 }
 
 void VyrHybNewEdge::ReleaseInputCell() {
@@ -142,8 +145,7 @@ int VyrHybNewEdge::GetNbCommonVertices(const VyrHybNewEdge* other) const {
 // ---- Curve
 
 void VyrHybNewEdge::SetEdgeCurve(VyrEdgeCurve* curve, short orientation) {
-  inclusion_.reset();
-  span_.reset();
+  if (measures_) measures_->inclusion.reset(), measures_->span.reset();
   curve_ = curve;
   orientation_ = orientation;
 }
@@ -173,12 +175,14 @@ VyrCurve* VyrHybNewEdge::GetCurveAndLimits(int i, short* sense, VyrCrvParam* sta
 }
 
 const VyrHybNewEdge::Span& VyrHybNewEdge::GetSpan() const {
-  if (!span_) {
-    Span& own = span_.emplace();
+  std::unique_ptr<Span>& span = NeedMeasures().span;
+  if (!span) {
+    span = std::make_unique<Span>();
+    Span& own = *span;
     own.curve = GetCurveAndLimits(0, &own.sense, &own.params[0], &own.params[1]);
     for (int end = 0; own.curve && end < 2; ++end) own.points[end] = own.curve->EvalPoint(own.params[end]);
   }
-  return *span_;
+  return *span;
 }
 
 short VyrHybNewEdge::GetOrientationInCurve(const VyrCurve* curve, const VyrEdgeCurve* merged) const {
@@ -216,7 +220,7 @@ VyrMathVector VyrHybNewEdge::GetTangentOn(const VyrCurve* curve, short sense, co
 }
 
 const VyrMathVector& VyrHybNewEdge::GetTangent(int end) const {
-  std::optional<VyrMathVector>& tangent = tangents_[end];
+  std::optional<VyrMathVector>& tangent = NeedMeasures().tangents[end];
   if (!tangent) {
     short sense = 1;
     VyrCrvParam ends[2];
@@ -258,7 +262,8 @@ int VyrHybNewEdge::GetDegeneracy() {
 }
 
 const VyrMathBox* VyrHybNewEdge::GetBoundingBox() {
-  if (!box_) {
+  std::optional<VyrMathBox>& known = NeedMeasures().box;
+  if (!known) {
     if (borders_.empty()) {
       VyrKronull();
       return nullptr;
@@ -277,9 +282,9 @@ const VyrMathBox* VyrHybNewEdge::GetBoundingBox() {
       }
       box.Inflate(apart);
     }
-    box_ = box;
+    known = box;
   }
-  return &*box_;
+  return &*known;
 }
 
 std::span<const VyrMathBox> VyrHybNewEdge::GetSubBoxes(int count) {
@@ -287,8 +292,9 @@ std::span<const VyrMathBox> VyrHybNewEdge::GetSubBoxes(int count) {
     const VyrMathBox* const box = GetBoundingBox();
     return {box, box ? 1U : 0U};
   }
-  if (static_cast<int>(subBoxes_.size()) == count) return subBoxes_;
-  subBoxes_.clear();
+  std::vector<VyrMathBox>& boxes = NeedMeasures().subBoxes;
+  if (static_cast<int>(boxes.size()) == count) return boxes;
+  boxes.clear();
   VyrCrvLimits limits;
   const VyrCurve* const curve = borders_.front()->GetCurveAndLimits(nullptr, nullptr, nullptr, &limits);
   VyrCrvParam from = limits.GetLow();
@@ -296,41 +302,43 @@ std::span<const VyrMathBox> VyrHybNewEdge::GetSubBoxes(int count) {
     VyrCrvParam to = limits.GetHigh();
     if (i < count) to.SetParam(static_cast<double>(i) / count, limits.GetLow(), limits.GetHigh());
     const VyrCrvLimits piece(from, to);
-    curve->GetBoundingBox(subBoxes_.emplace_back(), &piece);
+    curve->GetBoundingBox(boxes.emplace_back(), &piece);
     from = to;
   }
-  return subBoxes_;
+  return boxes;
 }
 
 VyrInclusionPtCrv* VyrHybNewEdge::GetInclusion(const VyrCurve* curve) {
   for (VyrHybNewFaceBounding* border : borders_) {
     if (border->GetCurveAndLimits() == curve) return border->GetInclusion(GetJoin());
   }
-  if (!inclusion_) {
-    inclusion_.reset(VyrCreateInclusion(GetJoin()->GetFactory(), GetJoin()->GetSoftwareConfiguration(), VyrMathPoint(),
-                                        static_cast<VyrCurve*>(curve_.get()), GetJoin()->GetTolerance(),
-                                        VyrSkillAdvanced));
+  std::unique_ptr<VyrInclusionPtCrv>& inclusion = NeedMeasures().inclusion;
+  if (!inclusion) {
+    inclusion.reset(VyrCreateInclusion(GetJoin()->GetFactory(), GetJoin()->GetSoftwareConfiguration(), VyrMathPoint(),
+                                       static_cast<VyrCurve*>(curve_.get()), GetJoin()->GetTolerance(),
+                                       VyrSkillAdvanced));
   }
-  return inclusion_.get();
+  return inclusion.get();
 }
 
 void VyrHybNewEdge::ForgetInclusions() {
-  inclusion_.reset();
+  if (measures_) measures_->inclusion.reset();
   for (VyrHybNewFaceBounding* border : borders_) border->ForgetInclusion();
 }
 
 const VyrCurveBend& VyrHybNewEdge::GetBend(VyrCurve* curve, const VyrCrvLimits& limits) {
-  if (bent_ != curve) {
+  Measures& own = NeedMeasures();
+  if (own.bent != curve) {
     if (curve->IsStraight()) {
-      bend_ = {0, 0};
+      own.bend = {0, 0};
     } else {
       VyrInclusionPtCrv* const inclusion = GetInclusion(curve);
       inclusion->SetLimits(limits);
-      bend_ = inclusion->MeasureBend();
+      own.bend = inclusion->MeasureBend();
     }
-    bent_ = curve;
+    own.bent = curve;
   }
-  return bend_;
+  return own.bend;
 }
 
 VyrPointOnEdgeCurve* VyrHybNewEdge::GetOrCreateEndPoint(int end) {
@@ -359,24 +367,21 @@ VyrHybNewFace* VyrHybNewEdge::GetHFace(int i) const {
 
 void VyrHybNewEdge::AddFaceBorder(VyrHybNewFaceBounding* border) {
   borders_.push_back(border);
-  span_.reset();
+  if (measures_) measures_->span.reset(), measures_->box.reset();
   for (VyrHybNewVertex* vertex : vertices_) {
     if (vertex) vertex->Forget();
   }
   degeneracy_.reset();
-  box_.reset();
   TrackOrientationProblem();
 }
 
 bool VyrHybNewEdge::RemoveFaceBorder(VyrHybNewFaceBounding* border) {
   borders_.EraseIf([border](const VyrHybNewFaceBounding* own) { return own == border; });
-  span_.reset();
+  if (measures_) measures_->span.reset(), measures_->box.reset(), measures_->tangents = {};
   for (VyrHybNewVertex* vertex : vertices_) {
     if (vertex) vertex->Forget();
   }
   degeneracy_.reset();
-  tangents_ = {};
-  box_.reset();
   TrackOrientationProblem();
   return borders_.empty();
 }

@@ -75,6 +75,7 @@ public:
                               VyrCrvLimits* limits = nullptr) const;
   // The edge on its own curve, with the parameters and places of its ends.
   struct Span {
+    VYR_IN_BLOCK_POOL()
     VyrCurve* curve = nullptr;
     short sense = 1;  // of the curve along the edge
     VyrCrvParam params[2];
@@ -98,6 +99,8 @@ public:
   VyrInclusionPtCrv* GetInclusion(const VyrCurve* curve);
   // They are large; nothing more is projected on an edge that has found its partner.
   void ForgetInclusions();
+  // All that was measured for merging; it is measured anew where somebody asks again.
+  void ForgetMeasures() { measures_.reset(); }
   const VyrCurveBend& GetBend(VyrCurve* curve, const VyrCrvLimits& limits);
   // 1 start, 2 end.
   VyrPointOnEdgeCurve* GetOrCreateEndPoint(int end);
@@ -204,6 +207,19 @@ private:
   bool CollapseIfShort();
   void RepairLoopAroundEnds(const VyrHybNewFaceBounding* border, const VyrHybNewVertex* opposite);
 
+  // Most of what an edge knows is only asked for while edges are compared, and goes before the result is built.
+  struct Measures {
+    VYR_IN_BLOCK_POOL()
+    ~Measures();
+    std::unique_ptr<Span> span;  // few free edges need it
+    std::array<std::optional<VyrMathVector>, 2> tangents;
+    std::optional<VyrMathBox> box;
+    std::vector<VyrMathBox> subBoxes;
+    std::unique_ptr<VyrInclusionPtCrv> inclusion;
+    VyrCurveBend bend;
+    const VyrCurve* bent = nullptr;  // the curve of which that was measured
+  };
+  Measures& NeedMeasures() const;
   void TrackOrientationProblem();
   void DumpDestruction() const;
   bool IsShorterThan(double tolerance) const;
@@ -221,13 +237,7 @@ private:
   Borders borders_;
   VyrFewList<VyrHybNewEdge*> images_;
   mutable std::optional<double> angle_;
-  mutable std::optional<Span> span_;
-  mutable std::array<std::optional<VyrMathVector>, 2> tangents_;
-  std::optional<VyrMathBox> box_;
-  std::vector<VyrMathBox> subBoxes_;
-  std::unique_ptr<VyrInclusionPtCrv> inclusion_;
-  VyrCurveBend bend_;
-  const VyrCurve* bent_ = nullptr;  // the curve of which that was measured
+  mutable std::unique_ptr<Measures> measures_;  // null until one is asked for
   std::optional<int> degeneracy_;
   bool shared_ = false, excluded_ = false, initial_ = false, initialBorder_ = false, twiceInLoop_ = false;
   bool convexity_ = false, nonManifold_ = false, hiddenSeam_ = false, inError_ = false, otherSide_ = false;

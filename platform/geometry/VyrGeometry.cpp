@@ -20,6 +20,7 @@ struct VyrGeometryAttributes {
   std::vector<VyrKroAttribute*> objects;
   std::vector<VyrGeometry*> keptParts;
 
+  bool IsEmpty() const { return byKey.empty() && objects.empty() && keptParts.empty(); }
   Value* Find(int key) {
     return std::find_if(byKey.begin(), byKey.end(), [key](const Value& value) { return value.key == key; });
   }
@@ -113,7 +114,9 @@ bool VyrGeometry::GetAttribute(int key, int bytes, void* value) const {
 }
 
 void VyrGeometry::RemoveAttribute(int key) {
-  if (attributes_) attributes_->byKey.EraseIf([key](const auto& value) { return value.key == key; });
+  if (!attributes_) return;
+  attributes_->byKey.EraseIf([key](const auto& value) { return value.key == key; });
+  if (attributes_->IsEmpty()) attributes_.reset();
 }
 
 void VyrGeometry::PutAttribute(VyrKroAttribute* attribute) {
