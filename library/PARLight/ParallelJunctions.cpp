@@ -264,7 +264,8 @@ void VyrTopParallelCx2::AssemblePieces(VyrParallelRun& run, VyrG1Parallel& paral
   for (int i = 1; i <= parallel.raw->GetNbDomains(); ++i) wires.push_back(parallel.raw->GetDomain(i));
   // What has lost a twisted end is joined to its piece only where they meet.
   const auto getPosition = [&](int index, const VyrBody* piece, int side) {
-    if (index || wires.size() != 1 || !piece) return std::max(index, 0);
+    if (index || wires.size() != 1) return std::max(index, 0);
+    if (!piece) return 1;
     const auto* const wire = VyrAs<VyrWire>(wires[0]);
     const VyrVertex* const own = wire ? wire->GetVertex(side ? 0 : wire->GetNbCells()) : nullptr;
     const VyrVertex* const other = GetJunctionVertex(piece, 1 - side);

@@ -106,9 +106,20 @@ double VyrTopHealEdge::GetExtrapolationLength(VyrTopOpVertex* vertex, double rea
     return 0;
   }
   const VyrTopHealEndRecord* const record = (isStart ? startSurParams_ : endSurParams_).get();
-  if (!record) return 25 * defaultTolerance_;
   VyrMathPoint present, target;
   GetEndPointAt(vertex, present);
+  if (!record) {
+    // As far as the ends that are given for its neighbours, at least.
+    double length = 25 * defaultTolerance_;
+    VyrListPtrVyrTopHealEdge edges;
+    end->GetEdges(edges);
+    for (const VyrTopHealEdge* const edge : edges) {
+      const VyrPointOnEdgeCurve* const place =
+          edge->IsStartVertex(vertex) ? edge->inputStartPoec_ : edge->inputEndPoec_;
+      if (place) length = std::max(length, 1.1 * present.DistanceTo(place->GetMathPoint()));
+    }
+    return length;
+  }
   GetEndSurParamsPoint(record, target);
   return 1.1 * present.DistanceTo(target);
 }

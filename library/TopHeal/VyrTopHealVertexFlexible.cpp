@@ -254,13 +254,12 @@ void VyrTopHealVertex::ComputeGuidesForFlexMixCase_4Edges() {
       VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(), mean, surface, 10 * resolution_));
   inclusionPtSur_->SetLimits(surface->GetLimits());
   inclusionPtSur_->Run();
-  if (inclusionPtSur_->GetNumberOfPoints() != 1) {
-    inclusionPtSur_.reset();
-    if (!MoveCornerOfCutPlane()) ThrowBadTopology();
-    return;
-  }
-  const VyrSurParam onFace = inclusionPtSur_->GetSurParam();
+  const bool isFound = inclusionPtSur_->GetNumberOfPoints() == 1;
+  const VyrSurParam onFace = isFound ? inclusionPtSur_->GetSurParam() : VyrSurParam();
+  const bool isUnmoved = isFound && surface->EvalPoint(onFace).DistanceTo(mean) <= resolution_;
   inclusionPtSur_.reset();
+  if (!isUnmoved && MoveCornerOfCutPlane()) return;
+  if (!isFound) ThrowBadTopology();
   for (VyrTopHealEdge* const edge : sides) {
     VyrTopOpFace* const beside = edge->GetOtherFace(flexible);
     GiveGuide(edge, beside, GetParamOn(edge, beside), flexible, onFace);

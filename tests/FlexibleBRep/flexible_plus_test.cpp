@@ -101,8 +101,9 @@ TEST_F(FlexiblePlusTest, MovesWallsBesideACutLid) {
     VyrMathVector shift;
   };
   const Wall left{{0, 10, 15}, {-1, 0, 0}}, right{{10, 10, 15}, {2, 0, 0}}, back{{5, 20, 15}, {0, 3, 0}};
-  const std::vector<Wall> moves[] = {{right}, {back}, {left, right}, {right, back}, {left, right, back}};
-  const double volumes[] = {12 * 20 * 30, 10 * 23 * 30, 13 * 20 * 30, 12 * 23 * 30, 13 * 23 * 30};
+  const Wall hardly{{0, 10, 15}, {-0.005, 0, 0}};
+  const std::vector<Wall> moves[] = {{right}, {back}, {left, right}, {right, back}, {left, right, back}, {hardly}};
+  const double volumes[] = {12 * 20 * 30, 10 * 23 * 30, 13 * 20 * 30, 12 * 23 * 30, 13 * 23 * 30, 10.005 * 20 * 30};
   for (const auto& walls : moves) {
     SCOPED_TRACE(&walls - moves);
     const auto flexible = MakeOperator(box);

@@ -199,11 +199,13 @@ TEST_F(MovedCellsTest, DrawsOutTube) {
   VyrBody* const tube =
       MakeFrozen(MakeSurfaceBody(*factory_, factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, 0, 10), 2));
   VyrListPtrVyrEdge rim{CellAt<VyrEdge>(tube, {0, 2.5, 10}), CellAt<VyrEdge>(tube, {0, -2.5, 10})};
-  const auto engine = MakeEngine(tube);
-  engine->AddEdgeSet(rim, Shift({0, 0, 2}), 0);
-  VyrBody* const result = Run(*engine);
-  EXPECT_EQ(FindFaults(result), "");
-  EXPECT_NEAR(MeasureArea(result), 120 * std::numbers::pi, 1e-3);
+  for (const double way : {2.0, 100.0}) {
+    const auto engine = MakeEngine(tube);
+    engine->AddEdgeSet(rim, Shift({0, 0, way}), 0);
+    VyrBody* const result = Run(*engine);
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureArea(result), 10 * (10 + way) * std::numbers::pi, 1e-3);
+  }
 }
 
 // No face moves, but borders would cross one another.
