@@ -4,6 +4,7 @@
 
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrContactNodes.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -155,6 +156,36 @@ void VyrStartPointParallelCx2::SetOrientation(short orientationInWire, double& r
   first = first_.GetParam();
 }
 
+// In a gap the wire may lie beside its face, and the parallel lead away from that: it starts on the next face then.
+void VyrStartPointParallelCx2::TakeFaceAhead(const VyrMathVector& along, VyrFace*& face, VyrSurParam& place) const {
+  constexpr short kInside = -1;
+  VyrTopData data(configuration_);
+  if (VyrTopologicalOperator(factory_, &data).CalculatePosition(face, place) == kInside) return;
+  const VyrMathPoint from = face->GetSurface()->EvalPoint(place);
+  const VyrMathVector way =
+      (EvalNormal(shell_, face, place, "VyrStartPointParallelCx2::Eval  rank") ^ along) * (distance_ < 0 ? -1 : 1);
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(face)) {
+    const VyrEdgeCurve* const curve = edge->GetCurve();
+    const VyrPCurve* const border = edge->GetPCurve(face);
+    if (!border || curve->GetGap() <= factory_->GetResolution()) continue;
+    VyrListPtrVyrCell faces;
+    edge->GetBoundedCells(shell_, faces);
+    faces.RemoveValue(face);
+    auto* const next = static_cast<VyrFace*>(faces[1]);
+    const VyrPCurve* const shore = next ? edge->GetPCurve(next) : nullptr;
+    if (!shore) continue;
+    const VyrCrvParam foot = VyrFindFootOn(*edge, from);
+    const VyrMathPoint own = border->EvalPoint(curve->ConvertParam(foot, border));
+    const VyrMathVector across = shore->EvalPoint(curve->ConvertParam(foot, shore)) - own;
+    const bool isBeside = (from - own) * across > 0 && from.DistanceTo(own) <= curve->GetGap();
+    if (!isBeside || way * across <= 0) continue;
+    face = next;
+    if (next->GetSurface()->GetParam(from, place)) return;
+    place = shore->EvalSurParam(curve->ConvertParam(foot, shore));
+    return;
+  }
+}
+
 void VyrStartPointParallelCx2::Eval(double t, VyrFace*& face, VyrSurParam& surParam, VyrMathVector& direction,
                                     double& distance) {
   face = supportFace_;
@@ -179,6 +210,7 @@ void VyrStartPointParallelCx2::Eval(double t, VyrFace*& face, VyrSurParam& surPa
     if (tool->IsInGap(edgeCurve_, at, gap.shores[0].place, gap.shores[1].place, beside[0], beside[1], gap.side)) {
       for (int i = 0; i < 2; ++i) gap.shores[i].face = static_cast<VyrFace*>(beside[i][1]);
     }
+    if (!gap.IsOpen()) TakeFaceAhead(along, face, surParam);
   } else {
     const VyrPCurve* const pcurve = edgeCurve_->GetPCurve(face->GetSurface());
     if (VyrIsMissing({pcurve})) return;

@@ -63,3 +63,17 @@ bool VyrCheckExtremitiesOnDomain(VyrDomain* domain1, VyrDomain* domain2, VyrBody
   }
   return true;
 }
+
+int VyrCountEndsInside(const VyrBody* wires, VyrBody* shell) {
+  VyrListPtrVyrCell border;
+  int count = 0;
+  for (int i = 1; i <= wires->GetNbDomains(); ++i) {
+    const VyrDomain* const wire = wires->GetDomain(i);
+    if (wire->IsClosed()) continue;
+    if (!border.Size()) VyrTopDomainBoundingCells(shell, border, 1, shell->GetDomain(1));
+    const VyrListPtrVyrVertex ends = GetEnds(wire);
+    count += static_cast<int>(
+        std::ranges::count_if(ends, [&](VyrVertex* end) { return !VyrIsOnBorder(end, shell, border); }));
+  }
+  return count;
+}

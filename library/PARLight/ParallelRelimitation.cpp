@@ -130,13 +130,10 @@ int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
     }
     isWhole &= isValid;
   }
-  // The parallel of a closed wire ends on the border only.
-  if (isWhole && run.relimited && !noTrim_ && wire_->GetDomain(1)->IsClosed() &&
-      run.level >= VyrKroVersionLevel_ParallelMaintenance_R26) {
-    for (int i = 1; i <= run.relimited->GetNbDomains(); ++i) {
-      VyrDomain* const wire = run.relimited->GetDomain(i);
-      if (!wire->IsClosed()) isWhole &= VyrCheckExtremitiesOnDomain(wire, wire, support_);
-    }
+  if (isWhole && run.relimited && !noTrim_ && run.level >= VyrKroVersionLevel_ParallelMaintenance_R26) {
+    // Only the ends of the wire have images inside the shell.
+    const int mostInside = wire_->GetDomain(1)->IsClosed() ? 0 : 2;
+    isWhole = VyrCountEndsInside(run.relimited, support_) <= mostInside;
   }
   if (run.relimited && !isWhole) Warn(*this, "TopOpInParallelIncompleteSolution_WNG_6328");
   TakeResult(run);

@@ -6,14 +6,18 @@
 #include "Cutting.h"
 #include "TestBodies.h"
 #include "VyrCompositeLaw.h"
+#include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrCreateTopParallel.h"
+#include "VyrCylinder.h"
+#include "VyrHybAssemble.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroJournalList.h"
 #include "VyrLawUtilities.h"
 #include "VyrLayDownOperator.h"
 #include "VyrSimplifyParallelTool.h"
 #include "VyrTopDistanceTool.h"
+#include "VyrTopGeodesicDistanceTool.h"
 #include "VyrTopParallelFreeze.h"
 
 namespace {
@@ -129,6 +133,45 @@ TEST_F(CleanedParallel, HasFewerEdges) {
       journal->FindFirsts(edge, origins, 1);
       EXPECT_TRUE(std::any_of(origins.begin(), origins.end(),
                               [&](VyrGeometry* origin) { return static_cast<VyrTopology*>(origin)->IsIn(wire); }));
+    }
+  }
+}
+
+// The straight wire between two faces was laid now on the one, now on the other.
+TEST_F(CleanedParallel, StartsInAGap) {
+  VyrListPtrVyrBody halves{
+      Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder(VyrMathAxis(), 10, 0, 1, 0, 20))),
+      Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder(VyrMathAxis(), 10, 1.002, 2, 0, 20)))};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &halves));
+  join->SetTolerance(0.05);
+  join->Run();
+  VyrBody* const shell = Keep(join->GetResult());
+  std::vector<VyrMathPoint> points;
+  for (int i = 0; i <= 8; ++i) {
+    const double angle = 1.001 + (i % 8 == 0 ? 0 : i % 2 ? 0.0012 : -0.0012);
+    points.emplace_back(10 * std::cos(angle), 10 * std::sin(angle), 2 + 2 * i);
+  }
+  VyrBody* const wire = Keep(MakePolyline(*factory_, points));
+  const double places[2] = {0, 1}, values[2] = {2, 2};
+  VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, values));
+  for (const short side : {1, -1}) {
+    SCOPED_TRACE(side);
+    const std::unique_ptr<VyrDistanceTool> distance(VyrCreateTopGeodesicDistanceTool(factory_, &data_, side, law));
+    VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distance.get());
+    tool->SetTolerance(0.05);
+    tool->SetNewSmoothing(1);
+    const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(factory_, &data_, wire, shell, tool));
+    int calls = 0;
+    Straightener straightener(factory_, &data_, calls);
+    static_cast<VyrTopParallelFreeze&>(*op).SetSimplifyTool(&straightener);
+    ASSERT_EQ(op->Run(), 0);
+    VyrBody* const result = Keep(op->GetResult());
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(result), 16, 0.1);
+    for (const VyrVertex* const vertex : CellsOf<VyrVertex>(result)) {
+      const VyrMathPoint at = vertex->GetMathPoint();
+      EXPECT_NEAR(std::atan2(at.GetY(), at.GetX()), side == 1 ? 0.801 : 1.201, 0.003);
     }
   }
 }
