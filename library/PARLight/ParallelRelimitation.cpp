@@ -131,9 +131,12 @@ int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
     isWhole &= isValid;
   }
   if (isWhole && run.relimited && !noTrim_ && run.level >= VyrKroVersionLevel_ParallelMaintenance_R26) {
-    // Only the ends of the wire have images inside the shell.
-    const int mostInside = wire_->GetDomain(1)->IsClosed() ? 0 : 2;
-    isWhole = VyrCountEndsInside(run.relimited, support_) <= mostInside;
+    // Only the ends of the wire have images inside the shell. Those at a distance in space have been checked.
+    int images[2] = {0, 0};
+    const bool isGeodesic = distanceTool_->GetType() % 2 == 0;
+    if (isGeodesic) FindImagesOfEnds(run, images);
+    const int nbImages = isGeodesic ? (images[0] != 0) + (images[1] != 0) : 2;
+    isWhole = VyrCountEndsInside(run.relimited, support_) <= (wire_->GetDomain(1)->IsClosed() ? 0 : nbImages);
   }
   if (run.relimited && !isWhole) Warn(*this, "TopOpInParallelIncompleteSolution_WNG_6328");
   TakeResult(run);
