@@ -710,6 +710,33 @@ void VyrContactFinder::CrossSurfaces(const Surfaces& surfaces, const VyrSurLimit
   }
 }
 
+// Where a branch runs across a joined edge at a slant, the borders of both faces meet it farther apart than their gap.
+int VyrContactFinder::FindSeamNode(const VyrCurve& branch, double end, const std::vector<int>& nodes) const {
+  constexpr double kFlattest = 0.02;  // sine between branch and edge
+  const VyrCrvParam at(end, &branch);
+  const VyrMathPoint point = branch.EvalPoint(at);
+  VyrMathVector way = branch.EvalFirstDerivative(at);
+  way.Normalize();
+  int nearest = -1;
+  for (const int node : nodes) {
+    const double distance = nodes_[node].point.DistanceTo(point);
+    if (nearest >= 0 && distance >= nodes_[nearest].point.DistanceTo(point)) continue;
+    for (const VyrContactSide& side : nodes_[node].sides) {
+      const double gap = side.edge ? side.edge->GetCurve()->GetGap() : 0;
+      if (gap <= resolution_ || distance > nodes_.GetReachAcross(gap) / kFlattest) continue;
+      const VyrCrvParam foot = VyrFindFootOn(*side.edge, point);
+      VyrMathVector along;
+      if (side.edge->GetCurve()->EvalPoint(foot).DistanceTo(point) > gap + resolution_ ||
+          !side.edge->GetTangent(foot, along)) {
+        continue;
+      }
+      along.Normalize();
+      if (distance * std::max((way ^ along).Norm(), kFlattest) <= nodes_.GetReachAcross(gap)) nearest = node;
+    }
+  }
+  return nearest;
+}
+
 // Between two neighbouring nodes the branch lies in one face of each operand, or in none.
 void VyrContactFinder::FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curve, const std::vector<int>& nodes) {
   VyrPCurve* const pcurves[2] = {curve->GetPCurve(surfaces.first), curve->GetPCurve(surfaces.second)};
@@ -757,10 +784,23 @@ void VyrContactFinder::FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curv
       ++i;
     }
   }
+  // The end of a branch that is no stop yet. Where it lies in the gap of a joined edge it belongs to the node there.
+  const auto endAt = [&](double end) {
+    const int node = FindSeamNode(*curve, end, nodes);
+    if (node < 0) return Stop{end, -1};
+    std::erase_if(stops, [&](const Stop& stop) {
+      return stop.node == node && curve->EvalPoint({stop.at, curve}).DistanceTo(nodes_[node].point) <= getReach(node);
+    });
+    return Stop{end, node, curve->EvalPoint({end, curve}).DistanceTo(nodes_[node].point)};
+  };
   if (stops.empty() || stops.front().at - low > resolution_ || !isAt(stops.front().at, low)) {
-    stops.insert(stops.begin(), {low, -1});
+    const Stop first = endAt(low);
+    stops.insert(stops.begin(), first);
   }
-  if (high - stops.back().at > resolution_ || !isAt(stops.back().at, high)) stops.push_back({high, -1});
+  if (high - stops.back().at > resolution_ || !isAt(stops.back().at, high)) {
+    const Stop last = endAt(high);
+    stops.push_back(last);
+  }
 
   // A branch enters a face through a node. One that ends outside without any only touches what edges enclose beyond a
   // corner in which they do not quite meet.

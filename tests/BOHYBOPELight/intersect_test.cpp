@@ -2,6 +2,7 @@
 #include "Cutting.h"
 #include "HybridFactories.h"
 #include "HybridTest.h"
+#include "SplitFactories.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrCreatePolyBody.h"
@@ -9,8 +10,11 @@
 #include "VyrErrors.h"
 #include "VyrExtHybIntersect.h"
 #include "VyrHybAssemble.h"
+#include "VyrHybExtrapolationMode.h"
 #include "VyrHybIntersect.h"
 #include "VyrHybIntersectShellShell.h"
+#include "VyrHybSelectionMode.h"
+#include "VyrHybSplit.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
@@ -443,18 +447,29 @@ TEST_F(Intersections, OfPolyhedralBodies) {
 }
 
 TEST_F(Intersections, GoOnOverTheGapsOfJoinedSheets) {
-  VyrListPtrVyrBody sheets = MakeWavySheets(*factory_, 2, 10, 0.05);
-  for (VyrBody* const sheet : sheets) Keep(sheet);
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
-  join->SetTolerance(0.1);
-  join->Run();
-  VyrBody* const panel = Keep(join->GetResult());
-  // At a right angle and at a slant.
-  for (const double slant : {0.0, 10.0}) {
-    const VyrBody* const section =
-        Intersect(panel, Keep(MakeSheet(*factory_, {-5, 1, -10}, {30, slant, 0}, {0, 0, 20})));
-    ASSERT_TRUE(section);
-    EXPECT_EQ(section->GetNbDomains(), 1) << slant;
+  for (const double gap : {0.05, -0.01}) {
+    VyrListPtrVyrBody sheets = MakeWavySheets(*factory_, 2, 10, gap);
+    for (VyrBody* const sheet : sheets) Keep(sheet);
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
+    join->SetTolerance(0.1);
+    join->Run();
+    VyrBody* const panel = Keep(join->GetResult());
+    // At a right angle, at a slant and nearly along the gap.
+    for (const auto& [x, y, way] :
+         {std::tuple(-5.0, 1.0, VyrMathVector(30, 0, 0)), {-5.0, 1.0, {30, 10, 0}}, {9.0, -5.0, {4, 30, 0}}}) {
+      SCOPED_TRACE(gap);
+      VyrBody* const cutter = Keep(MakeSheet(*factory_, {x, y, -10}, way, {0, 0, 20}));
+      const VyrBody* const section = Intersect(panel, cutter);
+      ASSERT_TRUE(section);
+      EXPECT_EQ(section->GetNbDomains(), 1) << way.GetY();
+      double area = 0;
+      for (const VyrHybSelectionMode side : {POSITIVE_POSITIVE_SIDE, NEGATIVE_POSITIVE_SIDE}) {
+        const std::unique_ptr<VyrHybSplit> split(
+            VyrCreateTopSplitShell(factory_, NewData(), panel, cutter, side, NO_EXTRAPOLATION));
+        area += MeasureArea(Run(*split, {panel, cutter}));
+      }
+      EXPECT_NEAR(area, MeasureArea(panel), 0.05) << way.GetY();
+    }
   }
 }
 

@@ -90,14 +90,16 @@ void AddFlanks(const VyrBorderUse& use, std::vector<Flank>& flanks) {
   if (way != 0) flanks.push_back(flank);
 }
 
-// Border curves meet within the resolution only.
+// Border curves meet within the resolution only, and farther off where they cross the gap of a joined edge at a slant.
 void AddJoint(const VyrBorderUse& use, const VyrBorderUse& next, double resolution, std::vector<Flank>& flanks) {
+  constexpr double kFlattest = 0.02;
+  const double gap = std::max(use.edge->GetCurve()->GetGap(), next.edge->GetCurve()->GetGap());
   VyrPCrvEvalLocal end, start;
   use.pcurve->EvalUVAt(use.end.GetParam(), 0, end);
   next.pcurve->EvalUVAt(next.start.GetParam(), 0, start);
   const VyrMathPoint2D from = end.uv + use.shift;
   const VyrMathVector2D step = start.uv + next.shift - from;
-  if (step.GetY() == 0 || std::abs(step.GetY()) > 2 * resolution) return;
+  if (step.GetY() == 0 || std::abs(step.GetY()) > 2 * resolution + gap / kFlattest) return;
   flanks.push_back({nullptr, from - VyrMathPoint2D(0, 0), 0, 1, step});
 }
 
