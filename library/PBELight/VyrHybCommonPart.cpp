@@ -179,8 +179,10 @@ private:
         projected[a] += static_cast<int>(pairs_.size() - before);
       }
     }
-    reference_ =
-        projected[0] == 0 && projected[1] == 1 && join_.IsAtLevel(VyrKroVersionLevel_Join_TestConfusionPourrie);
+    if (join_.IsAtLevel(VyrKroVersionLevel_Join_TestConfusionPourrie)) {
+      judges_[0] = projected[0] >= projected[1];
+      judges_[1] = projected[1] >= projected[0];
+    }
     return true;
   }
 
@@ -300,9 +302,12 @@ private:
     return true;
   }
 
+  // The edge of which more ends were projected judges, or either of two alike: whichever comes first.
+  bool DoEndsAnswer() const { return (judges_[0] && DoEndsAnswer(0)) || (judges_[1] && DoEndsAnswer(1)); }
+
   // The first place on one edge answers to the first or the last one on the other, and the last place to the other end.
-  bool DoEndsAnswer() const {
-    const int i = reference_, j = 1 - reference_;
+  bool DoEndsAnswer(int i) const {
+    const int j = 1 - i;
     const auto distance = [](const VyrMathPoint& a, const VyrMathPoint& b) { return (a - b).SquareNorm(); };
     const VyrMathPoint &f = first_->points[i], &l = last_->points[i];
     const VyrMathPoint &otherF = first_->points[j], &otherL = last_->points[j];
@@ -377,8 +382,8 @@ private:
   VyrFewList<Pair, 4> pairs_;
   int partner_[2][2] = {{-1, -1}, {-1, -1}};  // end of the other edge with the same vertex
   bool isPaired_[2][2] = {};
-  bool isInReach_[2][2] = {};  // of the other edge
-  int reference_ = 0;
+  bool isInReach_[2][2] = {};       // of the other edge
+  bool judges_[2] = {true, false};  // whether the ends answer to each other
   const Pair *first_ = nullptr, *last_ = nullptr;
 };
 

@@ -260,6 +260,37 @@ TEST_F(JoinMerges, KeptEndsOfSliversLeaveSoundCorners) {
   }
 }
 
+TEST_F(JoinMerges, SliversJoinAlikeInAnyOrder) {
+  const struct {
+    const char* name;
+    bool keepsSmallEdges;
+    VyrListPtrVyrBody sheets;
+  } rows[] = {
+      {"on a sheet",
+       true,
+       {MakeFlatFace({{0.0014, 0.0012}, {0.0041, 0.0026}, {0.0029, 10.0003}, {-0.0014, 10.0021}}, 0.0028),
+        MakeFlatFace({{0.0012, -0.0013}, {7.0287, 0.0029}, {7.0291, 9.9977}, {0.0015, 10.0007}}, -0.0013)}},
+      {"two that overlap",
+       false,
+       {MakeFlatFace({{-0.0010, 0.0024}, {0.0090, 0.0027}, {0.0046, 9.9970}, {0.0011, 9.9978}}, 0.0003),
+        MakeFlatFace({{0.0048, -0.0013}, {0.0079, 0.0025}, {0.0119, 9.9977}, {0.0038, 10.0003}}, 0.0014)}},
+      {"two beside a sheet",
+       false,
+       {MakeFlatFace({{-0.0001, 0.0014}, {0.0060, -0.0028}, {0.0047, 10.0023}, {-0.0007, 9.9977}}, -0.0021),
+        MakeFlatFace({{0.0034, 0.0015}, {0.0169, 0.0026}, {0.0165, 10.0029}, {0.0036, 10.0000}}, 0.0009),
+        MakeFlatFace({{0.0172, -0.0017}, {5.9076, -0.0021}, {5.9088, 9.9988}, {0.0156, 10.0000}}, -0.0022)}},
+  };
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    const auto join = [&](const VyrListPtrVyrBody& sheets) {
+      return Count(Join(sheets, 0.01, [&](VyrHybAssemble& own) { own.SetKeepSmallEdges(row.keepsSmallEdges); }));
+    };
+    VyrListPtrVyrBody reversed;
+    for (int i = row.sheets.Size(); i > 0; --i) reversed.Append(row.sheets[i]);
+    EXPECT_EQ(join(row.sheets), join(reversed));
+  }
+}
+
 // The sliver lies folded on its neighbour, so their short common edges change between convex and concave.
 TEST_F(JoinMerges, ShortEdgesAreNotCutIntoPiecesWithoutLength) {
   const auto makeFace = [&](const std::vector<VyrSurParam>& corners, double y) {
