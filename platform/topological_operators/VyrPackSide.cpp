@@ -8,6 +8,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
 #include "VyrFaceLocator.h"
 #include "VyrFaceTree.h"
 #include "VyrLyingLinks.h"
@@ -101,6 +102,18 @@ short VyrPackSide::Find(const std::function<bool(const VyrCell*)>& isInPack, sho
 // ---- Coincident regions
 
 namespace {
+// Near a border the exact place tells.
+bool IsExactlyInside(VyrFace* face, const VyrSurParam& at) {
+  return VyrFaceBorder::Get(face)->GetFlatBorder().IsInside({at.GetU(), at.GetV()});
+}
+
+// A strip may be so narrow that all of it is near its border.
+bool GetPlaceInside(VyrFace* face, VyrSurParam& at) {
+  if (face->GetInnerParam(at)) return true;
+  at = VyrFaceBorder::Get(face)->GetParamLimits().GetParam(0.5, 0.5);
+  return IsExactlyInside(face, at);
+}
+
 // Faces that cross at the rim of a region are two there, however near they stay in between.
 bool CrossAtRim(VyrFace* face, const VyrListPtrVyrCell& rim, VyrFace* other) {
   return std::ranges::any_of(rim, [&](VyrCell* cell) {
@@ -131,7 +144,7 @@ VyrFace* VyrPackSide::FindConfusedFace(VyrFace* face, short* sense) const {
   }
   candidates.RemoveDuplicates();
   VyrSurParam inner;
-  if (!candidates.Size() || !face->GetInnerParam(inner)) return nullptr;
+  if (!candidates.Size() || !GetPlaceInside(face, inner)) return nullptr;
   const VyrMathPoint point = face->GetSurface()->EvalPoint(inner);
   for (VyrCell* const cell : candidates) {
     auto* const other = static_cast<VyrFace*>(cell);
@@ -142,7 +155,8 @@ VyrFace* VyrPackSide::FindConfusedFace(VyrFace* face, short* sense) const {
     if (other->GetSurface()->EvalPoint(at).DistanceTo(point) > resolution) continue;
     VyrMathVector own, there;
     if (!face->EvalNormal(inner, own) || !other->EvalNormal(at, there) || (own ^ there).Norm() > kTangent) continue;
-    if (VyrLocateInFace(other, at).position != -1 || CrossAtRim(face, rim, other)) continue;
+    const int position = VyrLocateInFace(other, at).position;
+    if (position == 1 || (position == 0 && !IsExactlyInside(other, at)) || CrossAtRim(face, rim, other)) continue;
     if (!reference_ && other->GetSurface() == face->GetSurface() && !IsNotedOn(face, other, point)) continue;
     if (sense) *sense = (own * there > 0 ? 1 : -1) * GetSenseInDomain(face) * GetSenseInDomain(other);
     return other;
@@ -297,7 +311,7 @@ std::optional<short> VyrPackSide::CompareWithFaces(const Look& look, const std::
 std::optional<short> VyrPackSide::StepInside(const Look& look, const Carrier& carrier) const {
   const VyrSurface* const surface = look.face->GetSurface();
   const double resolution = surface->GetTolerance().GetResolution(), farthest = 0.1 * look.edge->GetLength();
-  for (double step = 10 * resolution; step <= farthest; step *= 2) {
+  for (double step = std::min(10 * resolution, farthest); step <= farthest; step *= 2) {
     const VyrMathPoint at = surface->EvalPoint(VyrStepOnSurface(surface, look.param, look.inwards * step));
     VyrSurParam foot;
     if (carrier.surface->GetParam(at, foot) == 0) return std::nullopt;

@@ -285,6 +285,14 @@ TEST_F(Trims, StayClosedWhereAnEdgeDipsIn) {
   }
 }
 
+// Both tops share a strip that is as wide as the resolution.
+TEST_F(Trims, KeepANarrowStripOfBothSurfaces) {
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 7.5, 2.5, 3.75)));
+  VyrBody* const other = Keep(MakeFreeShells(MakeBox(*factory_, {7.499, -1.5625, -1.25}, 6.25, 3.75, 5)));
+  EXPECT_NEAR(MeasureArea(Trim(box, other, 1, 1)),
+              112.5 + 146.875 - 2 * 2.1875 * 3.75 - 0.001 * (2 * 3.75 + 2 * 2.1875), 1e-6);
+}
+
 // The pole lies above the bottom of the box by one resolution, a seam runs from there through the bottom.
 TEST_F(Trims, MakeNoShortEdgeBesideAPole) {
   VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {-2.5, 0, 0}, 2.5, 6.25, 3.75)));
