@@ -70,7 +70,7 @@ bool VyrPackSide::IsReference(const VyrCell* cell) const {
 }
 
 short VyrPackSide::Find(const std::function<bool(const VyrCell*)>& isInPack, short* confusedSense) const {
-  std::vector<std::pair<const VyrEdge*, short>> answers;
+  std::vector<std::pair<VyrEdge*, short>> answers;
   std::vector<Look> all;
   bool isFirst = true;
   for (VyrCell* const barrier : barriers_) {
@@ -96,7 +96,19 @@ short VyrPackSide::Find(const std::function<bool(const VyrCell*)>& isInPack, sho
       return answer.first->GetLength() < kShort * answer.first->GetTolerance().GetResolution();
     });
   }
-  return !answers.empty() && isUnanimous() ? answers[0].second : FindSideOfClosedShell(all);
+  if (!answers.empty() && isUnanimous()) return answers[0].second;
+  if (const short side = FindSideOfClosedShell(all); side != 10) return side;
+  // In a sliver, edges that only lie beside other edges may tell the wrong side.
+  std::erase_if(answers, [&](const auto& answer) { return !LiesInFace(answer.first); });
+  return !answers.empty() && isUnanimous() ? answers[0].second : 10;
+}
+
+bool VyrPackSide::LiesInFace(VyrEdge* edge) const {
+  if (!edge->HasLyingLinks()) return false;
+  for (int i = 1; const VyrLyingLink* const link = edge->GetLyingLinks().GetLink(i); ++i) {
+    if (link->support->GetDimension() == 2 && IsReference(link->support)) return true;
+  }
+  return false;
 }
 
 // ---- Coincident regions

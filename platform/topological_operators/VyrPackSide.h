@@ -51,6 +51,8 @@ private:
   std::optional<Carrier> MakeCarrier(const Look& look, VyrFace* face, VyrEdge* border) const;
   std::optional<short> CompareWithFaces(const Look& look, const std::vector<Carrier>& carriers) const;
   std::optional<short> StepInside(const Look& look, const Carrier& carrier) const;
+  // In one of the reference, not only on an edge.
+  bool LiesInFace(VyrEdge* edge) const;
   // Of a pack beside closed shells, by a place that is clear of them; 10 when there are none.
   short FindSideOfClosedShell(const std::vector<Look>& looks) const;
   VyrShell* FindClosedShell(const Look& look) const;

@@ -272,15 +272,21 @@ TEST_F(Trims, FollowBothSidesOfAShallowDip) {
   }
 }
 
-// Both sides of the edge leave the cylinder so near to it that nothing can be cut off.
-TEST_F(Trims, StayClosedWhereAnEdgeDipsIn) {
-  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 5, 6, 4)));
-  VyrBody* const rod = Keep(Cylinder(AxisAt({-4.999, 2.5, -3.75}, -kX, kZ), 6.25, 1.25)(*factory_));
-  for (const auto& [side1, side2] : {std::pair(1, 1), {1, -1}, {-1, 1}}) {
-    VyrListPtrVyrDomain shells;
-    Trim(box, rod, side1, side2)->GetAllDomains(shells, 2, 2);
-    for (const VyrDomain* const shell : shells) {
-      EXPECT_EQ(VyrFaceTree::GetFreeBorder(static_cast<const VyrShell&>(*shell)).Size(), 0);
+// An edge of the box dips into the rod, so that both sides leave it too near to the edge to cut anything off. The rim
+// of the cone runs beside an edge of the ring and looks out of it for a little.
+TEST_F(Trims, StayClosedWhereEdgesGraze) {
+  const Maker cone = Shells([](VyrGeoFactory& f) { return MakeCone(f, kAxis, 1.25, 2.5); });
+  const Maker ring = Shells([](VyrGeoFactory& f) { return MakeTorus(f, AxisAt({4.9995, 0, 0}, -kY, -kX), 5, 1.25); });
+  const Maker box = Shells([](VyrGeoFactory& f) { return MakeBox(f, {0, 0, 0}, 5, 6, 4); });
+  const Maker rod = Cylinder(AxisAt({-4.999, 2.5, -3.75}, -kX, kZ), 6.25, 1.25);
+  for (const auto& [makeFirst, makeSecond] : {std::pair(box, rod), {cone, ring}}) {
+    VyrBody *const first = Keep(makeFirst(*factory_)), *const second = Keep(makeSecond(*factory_));
+    for (const auto& [side1, side2] : {std::pair(1, 1), {1, -1}, {-1, 1}}) {
+      VyrListPtrVyrDomain shells;
+      Trim(first, second, side1, side2)->GetAllDomains(shells, 2, 2);
+      for (const VyrDomain* const shell : shells) {
+        EXPECT_EQ(VyrFaceTree::GetFreeBorder(static_cast<const VyrShell&>(*shell)).Size(), 0);
+      }
     }
   }
 }
