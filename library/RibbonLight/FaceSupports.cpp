@@ -1,5 +1,6 @@
 #include "FaceSupports.h"
 
+#include <cmath>
 #include <cstdlib>
 
 #include "VyrBody.h"
@@ -49,7 +50,19 @@ struct Carrier {
     const VyrCrvLimits onPCurve = curve->ConvertLimits(range, pcurve);
     VyrSurLimits limits;
     within.GetParamLimits(limits);
-    return limits.IsContaining(pcurve->GetParamBox(&onPCurve), within.GetTolerance().GetResolution());
+    // A curve that runs on over a seam lies in the next turn of the surface. The seam itself has one for each side.
+    VyrSurface* const shared = within.GetSurface();
+    const bool hasOthers = curve->GetPCurve(shared, curve->GetPCurve(shared)) != nullptr;
+    double low[2], high[2], first[2], last[2];
+    limits.GetExtremities(low[0], low[1], high[0], high[1]);
+    pcurve->GetParamBox(&onPCurve).GetExtremities(first[0], first[1], last[0], last[1]);
+    for (const int k : {0, 1}) {
+      const double period = hasOthers ? 0 : shared->GetPeriod(k + 1);
+      const double shift = period > 0 ? period * std::round((first[k] + last[k] - low[k] - high[k]) / 2 / period) : 0;
+      first[k] -= shift, last[k] -= shift;
+    }
+    return limits.IsContaining(VyrSurLimits({first[0], first[1]}, {last[0], last[1]}),
+                               within.GetTolerance().GetResolution());
   }
 
 private:

@@ -75,6 +75,7 @@ TEST_F(GeodesicParallel, KeepsItsDistanceAlongTheShell) {
   VyrBody* const cone = Keep(MakeFreeShells(MakeCone(*factory_, VyrMathAxis(), 30, 40)));
   VyrBody* const circle = Keep(MakeArcs(*factory_, VyrMathAxis({0, 0, 20}, {1, 0, 0}, {0, 1, 0}), 15, 0, Vyr2PI));
   VyrBody* const equator = Keep(MakeArcs(*factory_, {}, 10, 0.3, 2.3));
+  VyrBody* const overSeam = Keep(MakeArcs(*factory_, {}, 10, 5, 7.5));
   // Unfolded, each is as far as the distance says.
   const struct {
     const char* what;
@@ -87,6 +88,8 @@ TEST_F(GeodesicParallel, KeepsItsDistanceAlongTheShell) {
       {"in a plane", line, sheet, 3, 1, 16, [](const VyrMathPoint& at) { return at.GetY() - 10; }},
       {"on its other side", line, sheet, 3, -1, 16, [](const VyrMathPoint& at) { return 10 - at.GetY(); }},
       {"on a sphere", equator, sphere, 4, -1, 20 * std::cos(0.4),
+       [](const VyrMathPoint& at) { return 10 * std::asin(at.GetZ() / 10); }},
+      {"over the seam of a sphere", overSeam, sphere, 4, -1, 25 * std::cos(0.4),
        [](const VyrMathPoint& at) { return 10 * std::asin(at.GetZ() / 10); }},
       {"round a smooth bend and up a wall", across, bend, 6 + 2.5 * VyrPI + 3, 1, 6,
        [](const VyrMathPoint& at) { return 6 + 2.5 * VyrPI + at.GetZ() - 5 + std::abs(at.GetX() - 15); }},
