@@ -71,9 +71,7 @@ bool PutInsideLimits(VyrTopRibGeoNuplet& solution, int orientation, VyrCrvParam&
   }
   return true;
 }
-}  // namespace
 
-namespace {
 // Whether a place on the curve is the end that the solution has on this side of a nuplet.
 bool IsAtEnd(VyrTopRibGeoNuplet& solution, int side, int support, const VyrCurve& curve, const VyrCrvParam& at,
              double tolerance) {

@@ -358,7 +358,6 @@ TEST_F(Splits, CutLaidWiresAtTheirVertices) {
   }
 }
 
-// The common edge runs on the sheet that was joined first, beside the other one.
 // The wire follows an edge of the box for one to three resolutions, or runs that close beside it.
 TEST_F(Splits, FollowAnEdgeForAShortWay) {
   for (const double length : {0.0015, 0.0028}) {
@@ -391,6 +390,7 @@ TEST_F(Splits, FollowAnEdgeThatTheWireKnows) {
   EXPECT_NEAR(MeasureArea(SplitShell(first, wire, -1)) + MeasureArea(SplitShell(first, wire, 1)), whole, 0.01 * whole);
 }
 
+// The common edge runs on the sheet that was joined first, beside the other one.
 TEST_F(Splits, CrossTheGapOfAJoinedCorner) {
   VyrBody* const floor = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
   VyrBody* const side = Keep(MakeSheet(*factory_, {10, 0, 0.05}, {0, 0, 10}, {0, 10, 0}));
