@@ -11,6 +11,7 @@
 #include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroActivateDebug.h"
@@ -129,6 +130,20 @@ struct Contact {
   }
 };
 
+// Whether the middle of an edge lies on a face.
+bool RunsThrough(const VyrEdge& edge, VyrFace& face, VyrSoftwareConfiguration* configuration) {
+  VyrGeoFactory* const factory = face.GetFactory();
+  const VyrMathPoint middle = edge.GetRepresentativePoint();
+  VyrSurParam at;
+  face.GetSurface()->GetParam(middle, at);
+  const double gap = factory->GetResolution() + edge.GetCurve()->GetGap();
+  if (face.GetSurface()->EvalPoint(at).DistanceTo(middle) > gap) return false;
+  const std::unique_ptr<VyrPositionPtFaceOperator> position(
+      VyrCreatePositionPtFaceOperator(factory, configuration, at, &face));
+  position->Run();
+  return position->GetPosition() != 1;
+}
+
 // Unit vector from the vertex into the edge, which leaves it in that sense.
 VyrMathVector EvalWay(VyrEdge* edge, VyrVertex* vertex, int sense) {
   VyrCrvParam at;
@@ -164,7 +179,9 @@ int VyrParting::IsLyingOnParting(VyrEdge* edge, VyrVertex* start, VyrVertex* end
     }
   }
   const int touched = (contacts[0].parting > 0 ? 1 : 0) + (contacts[1].parting > 0 ? 2 : 0);
-  if (touched == 3 && IsCarriedByParting(edge)) {
+  const auto isAlong = [&](VyrFace* face) { return RunsThrough(*edge, *face, configuration_.get()); };
+  if (touched == 3 &&
+      (IsCarriedByParting(edge) || std::any_of(contacts[0].faces.begin(), contacts[0].faces.end(), isAlong))) {
     type = kOn;
     return touched;
   }
@@ -202,13 +219,7 @@ bool VyrParting::IsCarriedByParting(VyrEdge* edge) const {
 // Whether an edge on a face of the initial shell runs through a piece of a parting that lies there.
 bool VyrParting::IsOnConfusedPiece(const VyrEdge* edge, const VyrFace* initialFace) const {
   for (const auto [piece, record] : partingFaces_) {
-    if (record.support != initialFace) continue;
-    VyrSurParam at;
-    piece->GetSurface()->GetParam(edge->GetRepresentativePoint(), at);
-    const std::unique_ptr<VyrPositionPtFaceOperator> position(
-        VyrCreatePositionPtFaceOperator(initialBody_->GetFactory(), configuration_.get(), at, piece));
-    position->Run();
-    if (position->GetPosition() != 1) return true;
+    if (record.support == initialFace && RunsThrough(*edge, *piece, configuration_.get())) return true;
   }
   return false;
 }

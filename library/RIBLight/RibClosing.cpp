@@ -42,6 +42,28 @@ bool GetMiddle(VyrTopRibNuplet& first, VyrTopRibNuplet& last, int& support, VyrC
   return true;
 }
 
+// Whether the rib from one nuplet to the other is too short to be closed over the gap between its ends.
+bool IsSmallerThanGap(const VyrTopRib& rib, int from, int to) {
+  VyrTopRibNuplet& first = *rib.GetNuplet(from);
+  VyrTopRibNuplet& last = *rib.GetNuplet(to);
+  const auto eval = [](VyrTopRibNuplet& nuplet, int side, int support, VyrMathPoint& point) {
+    VyrMathVector normal;
+    return nuplet.EvalOnNuplet(side, support, 1, point, normal, nullptr, nullptr);
+  };
+  for (int s = 1; s <= first.GetDimension(); ++s) {
+    VyrMathPoint start, end;
+    bool isKnown = eval(first, -1, s, start) && eval(last, 1, s, end);
+    const double gap = start.DistanceTo(end);
+    double length = 0;
+    for (int i = from; isKnown && i <= to && length <= gap; ++i) {
+      isKnown = eval(*rib.GetNuplet(i), -1, s, start) && eval(*rib.GetNuplet(i), 1, s, end);
+      if (isKnown) length += start.DistanceTo(end);
+    }
+    if (isKnown && length > 2 * gap) return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 bool VyrTopRib::CheckIfClosed(VyrTopRibPropagation propagation, bool connect, bool skipSolutionTests) {
@@ -125,7 +147,9 @@ bool VyrTopRib::CheckIfClosed(VyrTopRibPropagation propagation, bool connect, bo
         }
       }
     }
-    if (endIndex && !RibbonIsSmallerThanGap() && !(connexion.Get() && connexion.Get()->HasDefGeo())) {
+    // The rib may meet its start further on, in a nuplet that lies along a border, and is then longer.
+    const bool isTooShort = endIndex && RibbonIsSmallerThanGap() && IsSmallerThanGap(*this, startIndex, endIndex);
+    if (endIndex && !isTooShort && !(connexion.Get() && connexion.Get()->HasDefGeo())) {
       if (connect) {
         ribType_ = kClosed;
         ConnectThisRib(this, endIndex, 1, this, startIndex, -1, connexion.Get());
@@ -143,24 +167,7 @@ bool VyrTopRib::CheckIfEnded(int /*direction*/, VyrTopRibPropagation propagation
 }
 
 bool VyrTopRib::RibbonIsSmallerThanGap() {
-  VyrTopRibNuplet& first = *GetNuplet(startOfRib_);
-  VyrTopRibNuplet& last = *GetNuplet(endOfRib_);
-  const auto eval = [](VyrTopRibNuplet& nuplet, int side, int support, VyrMathPoint& point) {
-    VyrMathVector normal;
-    return nuplet.EvalOnNuplet(side, support, 1, point, normal, nullptr, nullptr);
-  };
-  for (int s = 1; s <= first.GetDimension(); ++s) {
-    VyrMathPoint start, end;
-    bool isKnown = eval(first, -1, s, start) && eval(last, 1, s, end);
-    const double gap = start.DistanceTo(end);
-    double length = 0;
-    for (int i = startOfRib_; isKnown && i <= endOfRib_ && length <= gap; ++i) {
-      isKnown = eval(*GetNuplet(i), -1, s, start) && eval(*GetNuplet(i), 1, s, end);
-      if (isKnown) length += start.DistanceTo(end);
-    }
-    if (isKnown && length > 2 * gap) return false;
-  }
-  return true;
+  return IsSmallerThanGap(*this, startOfRib_, endOfRib_);
 }
 
 bool VyrTopRib::CheckIfSigma(int direction, VyrTopRibPropagation propagation) {

@@ -55,6 +55,10 @@ protected:
   }
   // Of the initial shell, from the face nearest to the place on.
   void StartSection(const VyrMathPlane& plane, const VyrMathPoint& place) {
+    SetSection(plane);
+    StartAt(place);
+  }
+  void SetSection(const VyrMathPlane& plane) {
     macroTool_ = std::make_unique<SectionMacroTool>(level_, Keep(factory_->CreatePlane(plane)));
     VyrListPtrVyrBody bodies{body_};
     VyrListPtrVyrDomain domains{parting_->GetInitialShell()};
@@ -63,7 +67,6 @@ protected:
     macroTool_->SetSuppPropagType(1, 1);
     rib_ = std::make_unique<VyrTopRib>();
     rib_->SetMacroTool(macroTool_.get());
-    StartAt(place);
   }
   double GetArea(int type, int parting = 1) const {
     VyrListPtrVyrFace faces;
@@ -577,6 +580,11 @@ TEST_F(Partings, PlaceTheNupletsOfARib) {
          return MakeCylinder(*factory_, VyrMathAxis::FromNormal({10, 5, 7.5}, {1, 0, 0}), 5, 10);
        },
        [&](const VyrMathPoint& p) { return p.GetX() > 9 && height(p) > 2.5 ? 0 : -1; }, 5},
+      {"in the plane of the rib",
+       [&] {
+         return MakeSheet(*factory_, {-5, 5, -5}, kAlongX, kAlongZ);
+       },
+       [](const VyrMathPoint& p) { return p.GetY() - 5; }, 4},
   };
   for (const auto& it : cases) {
     for (const short orientation : {1, -1}) {
@@ -598,6 +606,27 @@ TEST_F(Partings, PlaceTheNupletsOfARib) {
           isCut |= i > 1 && types[i] + types[i - 1] == kSide1 + kSide2;
         }
         EXPECT_EQ(parting_->DoesPartingCutOneRib(), isCut);
+      }
+    }
+  }
+}
+
+// The rib runs along a seam of the torus, inside or outside, in quarters from one cut or seam to the next.
+TEST_F(Partings, LetARingCloseThatTheyCut) {
+  for (const double way : {1, -1}) {
+    for (const int solution : {1, 2}) {
+      Make(MakeTorus(*factory_, VyrMathAxis::FromNormal({0, 0, 0}, {0, 1, 0}), 6, 2),
+           MakeSheet(*factory_, {-10, -10, 0}, kAlongX, kAlongY));
+      Cut();
+      SetSection({{0, 0, 0}, {0, way, 0}});
+      ASSERT_EQ(StartWith(solution, {8, 0, 0}), 2);
+      EXPECT_TRUE(Grow(1));
+      EXPECT_NEAR(GetLength(), 2 * VyrPI * (solution == 1 ? 4 : 8), 1e-6);
+      VyrRawCollint types;
+      macroTool_->GetPartingTypesOfNuplets(1, rib_->GetSize(), 1, rib_.get(), types);
+      EXPECT_EQ(types.Size(), 4);
+      for (int i = 1; i <= types.Size(); ++i) {
+        EXPECT_EQ(types[i], rib_->GetNuplet(i)->GetTrack(1)->GetRepresentativePoint().GetZ() > 0 ? kSide1 : kSide2);
       }
     }
   }
