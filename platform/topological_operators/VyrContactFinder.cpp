@@ -711,17 +711,17 @@ void VyrContactFinder::CrossSurfaces(const Surfaces& surfaces, const VyrSurLimit
 }
 
 // Where a branch runs across a joined edge at a slant, the borders of both faces meet it farther apart than their gap.
-int VyrContactFinder::FindSeamNode(const VyrCurve& branch, double end, const std::vector<int>& nodes) const {
-  constexpr double kFlattest = 0.02;  // sine between branch and edge
+int VyrContactFinder::FindSeamNode(const Surfaces& surfaces, const VyrCurve& branch, double end,
+                                   const std::vector<int>& nodes) const {
+  constexpr double kFlattest = 0.02;  // sine between edge and crossed surface
   const VyrCrvParam at(end, &branch);
   const VyrMathPoint point = branch.EvalPoint(at);
-  VyrMathVector way = branch.EvalFirstDerivative(at);
-  way.Normalize();
   int nearest = -1;
   for (const int node : nodes) {
     const double distance = nodes_[node].point.DistanceTo(point);
     if (nearest >= 0 && distance >= nodes_[nearest].point.DistanceTo(point)) continue;
-    for (const VyrContactSide& side : nodes_[node].sides) {
+    for (const int k : {0, 1}) {
+      const VyrContactSide& side = nodes_[node].sides[k];
       const double gap = side.edge ? side.edge->GetCurve()->GetGap() : 0;
       if (gap <= resolution_ || distance > nodes_.GetReachAcross(gap) / kFlattest) continue;
       const VyrCrvParam foot = VyrFindFootOn(*side.edge, point);
@@ -731,7 +731,12 @@ int VyrContactFinder::FindSeamNode(const VyrCurve& branch, double end, const std
         continue;
       }
       along.Normalize();
-      if (distance * std::max((way ^ along).Norm(), kFlattest) <= nodes_.GetReachAcross(gap)) nearest = node;
+      const VyrSurface* const crossed = k == 0 ? surfaces.second : surfaces.first;
+      VyrSurParam there;
+      VyrMathVector normal;
+      crossed->GetParam(point, there);
+      if (!crossed->EvalNormal(there, normal)) continue;
+      if (distance * std::max(std::abs(along * normal), kFlattest) <= nodes_.GetReachAcross(gap)) nearest = node;
     }
   }
   return nearest;
@@ -786,7 +791,7 @@ void VyrContactFinder::FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curv
   }
   // The end of a branch that is no stop yet. Where it lies in the gap of a joined edge it belongs to the node there.
   const auto endAt = [&](double end) {
-    const int node = FindSeamNode(*curve, end, nodes);
+    const int node = FindSeamNode(surfaces, *curve, end, nodes);
     if (node < 0) return Stop{end, -1};
     std::erase_if(stops, [&](const Stop& stop) {
       return stop.node == node && curve->EvalPoint({stop.at, curve}).DistanceTo(nodes_[node].point) <= getReach(node);

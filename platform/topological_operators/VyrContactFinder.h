@@ -133,7 +133,7 @@ private:
   void CrossSurfaces(const Surfaces& surfaces, const VyrSurLimits& first, const VyrSurLimits& second);
   void FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curve, const std::vector<int>& nodes);
   // The one at which a branch crosses the joined edge in whose gap it ends; -1 for none.
-  int FindSeamNode(const VyrCurve& branch, double end, const std::vector<int>& nodes) const;
+  int FindSeamNode(const Surfaces& surfaces, const VyrCurve& branch, double end, const std::vector<int>& nodes) const;
   // The face in which a piece of a branch lies, or whose border it follows from outside.
   struct Beneath {
     VyrFace* face = nullptr;
