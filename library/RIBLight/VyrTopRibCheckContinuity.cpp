@@ -269,6 +269,11 @@ VyrCell* SupportJunction::FindMissingLink() {
   }
   if (cells.Size() == 1) return cells[1];
   if (present && cells.Locate(present)) return present;
+  // A cutting edge borders one face and runs through the other.
+  auto* const edge = VyrAs<VyrEdge>(present);
+  auto* const cutFace = VyrAs<VyrFace>(ends_[0].link ? cell2 : cell1);
+  short side = 0;
+  if (!cells.Size() && edge && cutFace && macroTool_->IsACuttingEdge(cutFace, edge, side)) return edge;
   const bool isClosedPair = cells.Size() > 1 && cell1->GetDimension() == 1 &&
                             IsAtLevel(VyrKroVersionLevel_Ribbon_CheckContinuity_ClosedCleanCurve);
   return isClosedPair ? GetNearestVertex(cells) : nullptr;

@@ -274,11 +274,23 @@ private:
          i += direction) {
       VyrTopRibNuplet &nuplet = *rib.GetNuplet(i), &next = *rib.GetNuplet(i + direction);
       if (!isInside(nuplet) || !isInside(next) || nuplet.ReadGeoNuplet() != next.ReadGeoNuplet() ||
-          IsEndOfExit(*rib.macroTool_, nuplet.GetEndVertex(direction, 1))) {
+          IsEndOfExit(*rib.macroTool_, nuplet.GetEndVertex(direction, 1)) || ReachesStart(nuplet)) {
         return;
       }
       rib.SetEndOfRib(i + direction, direction);
     }
+  }
+
+  // The nuplet ends where the rib began, which may close there.
+  bool ReachesStart(const VyrTopRibNuplet& nuplet) const {
+    for (int s = 1; s <= nuplet.GetDimension(); ++s) {
+      const VyrVertex *const own = nuplet.GetEndVertex(direction, s), *const start = rib.GetEndVertex(-direction, s);
+      if (!own || !start ||
+          own->GetMathPoint().DistanceTo(start->GetMathPoint()) >= rib.GetFactory()->GetResolution()) {
+        return false;
+      }
+    }
+    return true;
   }
 
   // What was inserted has left the list.

@@ -244,15 +244,22 @@ protected:
   void StartAt(const VyrMathPoint& place) { ASSERT_EQ(StartWith(1, place), 1) << "solutions on these cells"; }
   // One of several; the answer is their number.
   int StartWith(int solution, const VyrMathPoint& place) {
-    const int count = macroTool_->GetNbSupports();
-    VyrListPtrVyrCell cells[2];
+    VyrListPtrVyrCell cells;
+    for (int i = 1; i <= macroTool_->GetNbSupports(); ++i) {
+      VyrDomain* const domain = macroTool_->GetSupportDomain(i);
+      cells.Append(domain->GetDimension() == 1 ? static_cast<VyrCell*>(CellAt<VyrEdge>(domain, place))
+                                               : CellAt<VyrFace>(domain, place));
+    }
+    return StartWith(solution, cells);
+  }
+  // On one cell for each support.
+  int StartWith(int solution, const VyrListPtrVyrCell& cells) {
+    std::vector<VyrListPtrVyrCell> lists;
+    for (VyrCell* const cell : cells) lists.push_back({cell});
     VyrRawCollPV supports;
     VyrRawCollint senses;
-    for (int i = 1; i <= count; ++i) {
-      VyrDomain* const domain = macroTool_->GetSupportDomain(i);
-      cells[i - 1].Append(domain->GetDimension() == 1 ? static_cast<VyrCell*>(CellAt<VyrEdge>(domain, place))
-                                                      : CellAt<VyrFace>(domain, place));
-      supports.Append(&cells[i - 1]);
+    for (VyrListPtrVyrCell& list : lists) {
+      supports.Append(&list);
       senses.Append(1);
     }
     VyrArrayOfNupletsLists solutions;
