@@ -113,7 +113,10 @@ void VyrObjectRegistry::Remove(VyrGeometry* object, int mode, VyrListPtrVyrGeome
     object->keepsParts_ = mode == 0;
     return;
   }
+  const std::size_t nbWaiting = awaitRunEnd_.size();
   RemoveAll(object, mode, gone);
+  // Outside a run, no end comes for what was given up before and has now lost its last user.
+  if (VyrKroRunScope::GetCurrent() == 0) RemoveGivenUp(nbWaiting, false, gone);
 }
 
 void VyrObjectRegistry::GiveUp(VyrGeometry* object) {
@@ -172,15 +175,20 @@ void VyrObjectRegistry::AwaitRunEnd(VyrGeometry* object) {
   awaitRunEnd_.push_back(object);
 }
 
-void VyrObjectRegistry::RemoveGivenUp() {
-  for (std::size_t i = 0; i < awaitRunEnd_.size(); ++i) {
+void VyrObjectRegistry::RemoveGivenUp(std::size_t first, bool withReferenced, VyrListPtrVyrGeometry* gone) {
+  std::size_t end = first;
+  for (std::size_t i = first; i < awaitRunEnd_.size(); ++i) {
     VyrGeometry* const object = awaitRunEnd_[i];
+    if (object->references_ > 0 && !withReferenced) {
+      awaitRunEnd_[end++] = object;
+      continue;
+    }
     object->awaitsRunEnd_ = false;
     if (object->life_ == VyrGeometry::Life::kAlive && object->uses_ == 0) {
-      RemoveAll(object, object->keepsParts_ ? 0 : 1, nullptr);
+      RemoveAll(object, object->keepsParts_ ? 0 : 1, gone);
     }
   }
-  awaitRunEnd_.clear();
+  awaitRunEnd_.resize(end);
 }
 
 // ---- Memory
@@ -267,7 +275,7 @@ void VyrObjectRegistry::BeginOutermostRun() {
 
 void VyrObjectRegistry::EndOutermostRun() {
   for (VyrObjectRegistry* registry : GetRegistries()) {
-    registry->RemoveGivenUp();
+    registry->RemoveGivenUp(0, true, nullptr);
     registry->runStarts_.clear();
   }
 }

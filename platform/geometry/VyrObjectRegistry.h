@@ -57,7 +57,8 @@ private:
   static bool GoesWithItsLastUser(VyrGeometry* part, int mode);
   void Bury(VyrGeometry* object);
   void AwaitRunEnd(VyrGeometry* object);
-  void RemoveGivenUp();
+  // Of those that wait, from a place in their list on.
+  void RemoveGivenUp(std::size_t first, bool withReferenced, VyrListPtrVyrGeometry* gone);
 
   // With what these parts keep in their turn.
   static void KeepPartsOf(VyrGeometry* removed);

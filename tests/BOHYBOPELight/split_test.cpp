@@ -4,6 +4,7 @@
 #include "HybridTest.h"
 #include "SplitFactories.h"
 #include "TestBodies.h"
+#include "TrimFactories.h"
 #include "VyrCreatePolyBody.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCylinder.h"
@@ -11,6 +12,7 @@
 #include "VyrHybAssemble.h"
 #include "VyrHybIntersect.h"
 #include "VyrHybSplit.h"
+#include "VyrHybTrim.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrMathConstants.h"
 #include "VyrNurbsSurface.h"
@@ -216,6 +218,41 @@ TEST_F(Splits, TellWhyTheyCannotCut) {
     const VyrBody* const shown = RunToError(*MakeShellSplit(first, second, 1, it.mode), it.error);
     EXPECT_NEAR(shown ? MeasureLength(shown) : 0, it.shown, 1e-6);
   }
+}
+
+// A host may save its model before anything else runs.
+TEST_F(Splits, LeaveNothingWhenWhatTheyGaveIsRemoved) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
+  VyrBody *const wall = Keep(Wall(5)(*factory_)), *const crossing = Keep(Wall(5)(*factory_));
+  crossing->AddDomain(Keep(MakeSheet(*factory_, {-5, 5, -5}, {20, 0, 0}, {0, 0, 20}))->GetDomain(1));
+  const auto count = [&] {
+    int number = 0;
+    for (const VyrGeometry* it = nullptr; (it = factory_->Next(it));) ++number;
+    return number;
+  };
+  const int before = count();
+  const auto expectNothingOf = [&](VyrHybOperatorImp* made, const std::string& error) {
+    std::unique_ptr<VyrHybOperatorImp> op(made);
+    VyrListPtrVyrBody given;
+    std::string key;
+    try {
+      op->Run();
+      given.Append(op->GetResult());
+    } catch (const VyrError& thrown) {
+      key = thrown.GetMsgId();
+      VyrListPtr<VyrKroDiagnosis> diagnoses;
+      thrown.GetDiagnosisList(diagnoses, 1);
+      for (const VyrKroDiagnosis* const diagnosis : diagnoses) diagnosis->GetBodiesMade(given);
+    }
+    op.reset();
+    for (VyrBody* const body : given) factory_->Remove(body);
+    EXPECT_EQ(key, error);
+    EXPECT_EQ(count(), before) << error;
+  };
+  expectNothingOf(MakeShellSplit(sheet, wall, 1).release(), "");
+  expectNothingOf(MakeShellSplit(sheet, crossing, 1).release(), "TopOpInSplitShellByMultiWires_ERR_6250");
+  expectNothingOf(VyrCreateTopTrimShell(factory_, NewData(), sheet, wall, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION),
+                  "");
 }
 
 TEST_F(Splits, KeepChosenPieces) {
