@@ -323,7 +323,7 @@ std::optional<short> VyrPackSide::CompareWithFaces(const Look& look, const std::
 std::optional<short> VyrPackSide::StepInside(const Look& look, const Carrier& carrier) const {
   const VyrSurface* const surface = look.face->GetSurface();
   const double resolution = surface->GetTolerance().GetResolution(), farthest = 0.1 * look.edge->GetLength();
-  for (double step = std::min(10 * resolution, farthest); step <= farthest; step *= 2) {
+  for (double step = std::min(10 * resolution, farthest); step > 0 && step <= farthest; step *= 2) {
     const VyrMathPoint at = surface->EvalPoint(VyrStepOnSurface(surface, look.param, look.inwards * step));
     VyrSurParam foot;
     if (carrier.surface->GetParam(at, foot) == 0) return std::nullopt;
