@@ -5,6 +5,7 @@
 
 #include "BodyMeasures.h"
 #include "CellsTest.h"
+#include "ReloadedOperator.h"
 #include "TestBodies.h"
 #include "VyrAs.h"
 #include "VyrCheckerBody.h"
@@ -15,11 +16,9 @@
 #include "VyrGeoFactory.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
-#include "VyrKroStream.h"
 #include "VyrMath3x3Matrix.h"
 #include "VyrMathTransformation.h"
 #include "VyrPlane.h"
-#include "VyrReplay.h"
 #include "VyrTopFlexibleBRep.h"
 #include "VyrTopFlexibleBRepImp.h"
 #include "VyrTransfoManager.h"
@@ -337,20 +336,7 @@ TEST_F(FlexibleBRepTest, RefusesInputsThatDoNotFit) {
 TEST_F(FlexibleBRepTest, IsReplayedFromItsRecord) {
   VyrBody* const solid = Keep(MakeTestBox(*factory_));
   VyrFace* const lid = CellAt<VyrFace>(solid, {5, 10, 30});
-  const auto replay = [&](VyrTopFlexibleBRep& flexible) {
-    VyrKroStream record;
-    VyrKroOperator::SetRecordStream(&record);
-    try {
-      Run(flexible);
-    } catch (const VyrError&) {
-    }
-    VyrKroOperator::SetRecordStream(nullptr);
-    VyrKroReplayContext context(factory_);
-    record.Rewind(&context);
-    std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
-    EXPECT_EQ(record.GetNbValuesLeft(), 0);
-    return loaded;
-  };
+  const auto replay = [&](VyrTopFlexibleBRep& flexible) { return ReloadFromRecord(factory_, [&] { Run(flexible); }); };
   const auto getInputs = [](VyrKroOperator& flexible) {
     std::ostringstream text;
     VyrKroOutput out(text);

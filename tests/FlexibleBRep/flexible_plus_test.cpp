@@ -8,6 +8,7 @@
 #include "CellsTest.h"
 #include "Cutting.h"
 #include "PatchBody.h"
+#include "ReloadedOperator.h"
 #include "TestBodies.h"
 #include "VyrAs.h"
 #include "VyrCreateFlexibleOperators.h"
@@ -16,14 +17,12 @@
 #include "VyrKroDebug.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
-#include "VyrKroStream.h"
 #include "VyrMathAxis.h"
 #include "VyrMathLine.h"
 #include "VyrMathPlane.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
-#include "VyrReplay.h"
 #include "VyrSurface.h"
 #include "VyrTopFlexiblePlus.h"
 #include "VyrTorus.h"
@@ -379,19 +378,10 @@ TEST_F(FlexiblePlusTest, IsReplayedFromItsRecord) {
     return text.str().substr(text.str().find("- Part"));
   };
   const auto replay = [&](VyrTopFlexiblePlus& flexible) {
-    VyrKroStream record;
-    VyrKroOperator::SetRecordStream(&record);
-    try {
+    return ReloadFromRecord(factory_, [&] {
       flexible.Run();
       Keep(flexible.GetResult());
-    } catch (const VyrError&) {
-    }
-    VyrKroOperator::SetRecordStream(nullptr);
-    VyrKroReplayContext context(factory_);
-    record.Rewind(&context);
-    std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
-    EXPECT_EQ(record.GetNbValuesLeft(), 0);
-    return loaded;
+    });
   };
   const auto moved = MakeOperator(box);
   VyrListPtrVyrFace sides{CellAt<VyrFace>(box, {10, 10, 15}), CellAt<VyrFace>(box, {0, 10, 15})};

@@ -91,13 +91,7 @@ class RollingMacroTool : public LineMacroTool {
 public:
   VYR_META_CLASS(RollingMacroTool, LineMacroTool)
   using LineMacroTool::LineMacroTool;
-  VyrTopRibTool* GetTool(VyrTopRibSupport** = nullptr, int = 0) override {
-    if (ribTools_.empty()) {
-      ribTools_.push_back(std::make_unique<RollingTool>(this, GetCreationBody(), GetSupportBody(),
-                                                        VyrTopRibMacroTool::GetSupportDomain()));
-    }
-    return ribTools_.front().get();
-  }
+  VyrTopRibTool* GetTool(VyrTopRibSupport** = nullptr, int = 0) override { return GetOnlyTool<RollingTool>(); }
 };
 
 class Rolling : public CellsTest {

@@ -33,13 +33,7 @@ class PairMacroTool : public LineMacroTool {
 public:
   VYR_META_CLASS(PairMacroTool, LineMacroTool)
   using LineMacroTool::LineMacroTool;
-  VyrTopRibTool* GetTool(VyrTopRibSupport** = nullptr, int = 0) override {
-    if (ribTools_.empty()) {
-      ribTools_.push_back(std::make_unique<PairTool>(this, GetCreationBody(), GetSupportBody(),
-                                                     VyrTopRibMacroTool::GetSupportDomain()));
-    }
-    return ribTools_.front().get();
-  }
+  VyrTopRibTool* GetTool(VyrTopRibSupport** = nullptr, int = 0) override { return GetOnlyTool<PairTool>(); }
 };
 
 class TwoSupports : public CellsTest {

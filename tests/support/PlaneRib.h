@@ -76,10 +76,14 @@ public:
   int GetNbGuideSupp() override { return 0; }
   int GetPosRolling(int i) override { return i; }
   int GetPosGuide(int) override { return 0; }
-  VyrTopRibTool* GetTool(VyrTopRibSupport** = nullptr, int = 0) override {
+  VyrTopRibTool* GetTool(VyrTopRibSupport** = nullptr, int = 0) override { return GetOnlyTool<LineRibTool>(); }
+
+protected:
+  template <class Tool>
+  VyrTopRibTool* GetOnlyTool() {
     if (ribTools_.empty()) {
-      ribTools_.push_back(std::make_unique<LineRibTool>(this, GetCreationBody(), GetSupportBody(),
-                                                        VyrTopRibMacroTool::GetSupportDomain()));
+      ribTools_.push_back(
+          std::make_unique<Tool>(this, GetCreationBody(), GetSupportBody(), VyrTopRibMacroTool::GetSupportDomain()));
     }
     return ribTools_.front().get();
   }

@@ -148,11 +148,7 @@ public:
 };
 
 inline VyrTopRibTool* SectionMacroTool::GetTool(VyrTopRibSupport**, int) {
-  if (ribTools_.empty()) {
-    ribTools_.push_back(std::make_unique<SectionRibTool>(this, GetCreationBody(), GetSupportBody(),
-                                                         VyrTopRibMacroTool::GetSupportDomain()));
-  }
-  return ribTools_.front().get();
+  return GetOnlyTool<SectionRibTool>();
 }
 
 // The parallel of a guide on flat faces, to its left as seen against their normals: support 1 is an edge of the guide,
@@ -222,11 +218,7 @@ public:
 };
 
 inline VyrTopRibTool* GuideMacroTool::GetTool(VyrTopRibSupport**, int) {
-  if (ribTools_.empty()) {
-    ribTools_.push_back(std::make_unique<GuideRibTool>(this, GetCreationBody(), GetSupportBody(),
-                                                       VyrTopRibMacroTool::GetSupportDomain()));
-  }
-  return ribTools_.front().get();
+  return GetOnlyTool<GuideRibTool>();
 }
 
 class SectionRibTest : public CellsTest {
