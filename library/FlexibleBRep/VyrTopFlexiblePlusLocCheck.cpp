@@ -36,6 +36,11 @@ bool VyrTopFlexiblePlusLoc::CheckResult() {
     flexible.GetNewFaces(set.adjacentFaces, faces);
     newFaces.Append(faces);
   }
+  if (checkResultMode_ == 1 && borderFaces_.Size()) {
+    VyrListPtrVyrFace bordered = borderFaces_, faces;
+    flexible.GetNewFaces_wp(bordered, faces);
+    newFaces.Append(faces);
+  }
   newFaces.RemoveNulls();
   newFaces.RemoveDuplicates();
   const bool isSound = checkResultMode_ == 1 ? CheckNewFaces(newFaces) : CheckBody(newFaces);
@@ -82,6 +87,7 @@ bool VyrTopFlexiblePlusLoc::CheckBody(const VyrListPtrVyrFace& newFaces) {
   const std::unique_ptr<VyrCheckerBody> checker(VyrCreateBodyChecker(factory_, &data, resultBody_, &cells));
   try {
     VyrKroProgressBar::SetProgress(progressBar_, 0);
+    checker->RequireExtensible()->SetParentProgressBar(progressBar_, 0, 100);
     checker->SetPreviousValidBody(body_);
     for (int i = 1; i <= oldFaces.Size(); ++i) {
       VyrListPtrVyrCell before{oldFaces[i]}, now{facesNow[i]};

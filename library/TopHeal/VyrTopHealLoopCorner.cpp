@@ -1,6 +1,7 @@
 #include "VyrTopHealLoopCorner.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 
 #include "VyrDistanceMinCrvCrv.h"
@@ -680,14 +681,24 @@ void VyrTopHealLoopCorner::CheckEdgeCurveGap() {
 
 // ---- Flexible mode
 
-// A given curve may have grown until it closes. Its given end tells which of the two parameters in one place is meant.
+// A given curve may have grown until it closes. Its given end, or else the input edge, tells which of the two parameters
+// in one place is meant.
 void VyrTopHealLoopCorner::SnapParamToGivenEnd(Side& side) {
+  if (!side.edge->HasResCurve() || (!isComputed_ && !isTakenFromNeighbours_)) return;
   VyrPointOnEdgeCurve* given = nullptr;
-  if (side.edge->HasResCurve() && (isComputed_ || isTakenFromNeighbours_))
-    side.edge->GetInputPoecAtVertex(healVertex_, given);
+  side.edge->GetInputPoecAtVertex(healVertex_, given);
   VyrCrvParam param;
-  if (!given || !given->GetCrvParamOn(side.pcurve, param)) return;
-  if (side.pcurve->EvalPoint(param).DistanceTo(GetPoint(side)) <= resolution_) side.param = param;
+  if (given) {
+    if (!given->GetCrvParamOn(side.pcurve, param)) return;
+    if (side.pcurve->EvalPoint(param).DistanceTo(GetPoint(side)) <= resolution_) side.param = param;
+    return;
+  }
+  int end = 0;
+  if (!side.inputPCurve || !side.pcurve->IsClosed()) return;
+  if (!VyrTopHealDistanceToCurveLimits(side.param, side.pcurve, resolution_, end)) return;
+  VyrTopHealGetCurveExtremityParam(side.pcurve, end == 1 ? 2 : 1, param);
+  const double before = GetInputEnd(side).GetParam();
+  if (std::abs(param.GetParam() - before) < std::abs(side.param.GetParam() - before)) side.param = param;
 }
 
 // The ends of a closed p-curve are one place in space, on both sides of a seam: the corner takes the side of the other

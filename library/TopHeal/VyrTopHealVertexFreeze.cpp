@@ -113,7 +113,7 @@ bool VyrTopHealVertex::NeedsSmoothSector() {
 
 bool VyrTopHealVertex::ResolveFourBorderEdges(bool& done) {
   done = false;
-  if (isoParametricLevel_ == 2) return false;
+  if (isoParametricLevel_ == 2 || AllEdgesHaveInputPoec()) return false;
   if (IsAtLevel(VyrKroVersionLevel_FlexPlus_R26SP4_SmoothReplace) && IsLaydownCovered()) return false;
   if (IsAtLevel(VyrKroVersionLevel_TopHeal_R21SP1) && stateForCreation_ == VyrTopHealNtrl) {
     done = true;

@@ -199,6 +199,10 @@ void VyrTopHealVertex::ComputeGuidesForTwoBorderSpecs() {
   }
   if (borders.Size() != 2 || VyrIsMissing({plain})) ThrowBadTopology();
   if (FollowFixedBorders(borders)) return ComputeGuidesForFreeLinkedPlainEdge();
+  // Borders that go apart meet further out.
+  for (VyrTopHealEdge* const edge : borders) {
+    if (edge->HasResCurve()) edge->Extrapolate(this, 2);
+  }
 
   const auto getCurve = [](VyrTopHealEdge* edge) -> VyrCurve* {
     VyrPCurve* const healed = edge->HasExternalCurveSpec() ? edge->GetHealedPCurve(edge->GetFace1()) : nullptr;
