@@ -270,6 +270,15 @@ void VyrNurbsBasis::ExtendHigh(double high, bool isLevelled, VyrNurbsPoles& pole
     }
   }
   if (isLevelled) LevelWeights(ends);
+  // A way that slows down would turn back: a term of third order along it keeps at least half of the speed.
+  double slowing = 0;
+  for (const Taylor& at : ends) {
+    const double speed = at[1].x * at[1].x + at[1].y * at[1].y + at[1].z * at[1].z;
+    const double against = -(at[1].x * at[2].x + at[1].y * at[2].y + at[1].z * at[2].z);
+    if (at[1].w != 0 || at[2].w != 0) slowing = -HUGE_VAL;  // conics go on as they are
+    if (speed > 0) slowing = std::max(slowing, against / speed);
+  }
+  const double cubic = degree_ > 2 && slowing > 0 ? slowing * slowing / 6 : 0;
   // Another factor needs poles of its own.
   const int kept = isLevelled ? degree_ : std::max(degree_ - 2, 0);
 
@@ -279,8 +288,9 @@ void VyrNurbsBasis::ExtendHigh(double high, bool isLevelled, VyrNurbsPoles& pole
   const int firstNew = count + kept - degree_;
   VyrNurbsPoles extended(poles.begin(), poles.begin() + static_cast<std::ptrdiff_t>(firstNew) * splines);
   for (int i = firstNew; i < count + kept; ++i) {
-    double sum = 0.0, products = 0.0;  // elementary symmetric functions of the knots, counted from the old end
+    double sum = 0.0, products = 0.0, triples = 0.0;  // elementary symmetric functions of the knots, counted from the old end
     for (int j = i + 1; j <= i + degree_; ++j) {
+      triples += products * (knots[j] - end);
       products += sum * (knots[j] - end);
       sum += knots[j] - end;
     }
@@ -289,6 +299,7 @@ void VyrNurbsBasis::ExtendHigh(double high, bool isLevelled, VyrNurbsPoles& pole
       VyrNurbsPole pole = ends[k][0];
       pole += ends[k][1] * first;
       pole += ends[k][2] * second;
+      if (cubic > 0) pole += ends[k][1] * (cubic * triples * 6 / (degree_ * (degree_ - 1) * (degree_ - 2)));
       extended.push_back(pole);
     }
   }
