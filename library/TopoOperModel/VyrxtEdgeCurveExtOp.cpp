@@ -83,7 +83,12 @@ void VyrxtEdgeCurveExtOp::ExtendByHomotopy() {
   };
   constexpr int kCloses = 4, kEnds = 16;
   int diagnostic = reach(from_);
-  if (diagnostic == 0 || (length_ > GetContext()->GetResolution() && ExtendAlongCircle())) return;
+  if (diagnostic == 0) {
+    // From the end of a closed curve the way has gone on at its other end.
+    if (direction_ * (newEnd_.GetParam() - from_.GetParam()) < 0) CreateClosurePoint();
+    return;
+  }
+  if (length_ > GetContext()->GetResolution() && ExtendAlongCircle()) return;
   if (diagnostic & kCloses) {
     const VyrCrvLimits whole = curve_->GetLimits();
     diagnostic = reach(direction_ == 1 ? whole.GetHigh() : whole.GetLow());

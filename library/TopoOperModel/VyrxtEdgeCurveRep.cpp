@@ -9,6 +9,7 @@
 #include "VyrxtContext.h"
 #include "VyrxtEdgeRep.h"
 #include "VyrxtPoecRep.h"
+#include "VyrxtVertexRep.h"
 
 namespace {
 
@@ -48,6 +49,8 @@ void VyrxtEdgeCurveRep::CreateEdgeReps() {
   for (std::size_t i = 1; i < stops.size(); ++i) {
     VyrxtPoecRep *const low = stops[i - 1], *const high = stops[i];
     if (closureMode_ >= 1 && areOne(low, high)) continue;
+    // An edge between two vertices that stay is there already.
+    if (low->GetVertexRep()->GetVertex() && high->GetVertexRep()->GetVertex()) continue;
     const VyrVertex *const from = low->GetInputVertex(), *const to = high->GetInputVertex();
     VyrEdge* const origin = FindEdgeBetween(from, to, GetContext()->GetBody());
     if (!origin && !extrapolOnBothExtremities_) return;
