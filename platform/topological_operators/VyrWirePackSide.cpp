@@ -315,7 +315,8 @@ std::optional<short> FindSideAtVertex(VyrVertex* vertex, const Way& way, bool is
   VyrMathVector up;
   std::optional<Crossed> crossed;
   std::vector<Sector> sectors;
-  VyrFace* face = nullptr;
+  VyrFace *face = nullptr, *host = nullptr;
+  VyrCell* other = nullptr;
   bool onVertex = false, isAlone = IsBare(vertex, wire);
   VyrListPtrVyrCell ownEdges;
   vertex->GetBoundedCells(wire, ownEdges);
@@ -326,17 +327,31 @@ std::optional<short> FindSideAtVertex(VyrVertex* vertex, const Way& way, bool is
     const bool isHost = !link->active && HoldsWire(support, ownEdges);
     isAlone = isAlone && isHost;
     if (support->GetDimension() == 2) {
+      if (isHost) {
+        host = static_cast<VyrFace*>(support);
+        continue;
+      }
       face = static_cast<VyrFace*>(support);
       EvalShellNormal(face, point, up);
       continue;
     }
-    if (!crossed && !isHost) crossed = FindWireAt(support, point);
+    if (!crossed && !isHost && (crossed = FindWireAt(support, point))) other = support;
     VyrListPtrVyrCell faces;
     if (support->GetDimension() == 1) support->GetBoundedCells(nullptr, faces);
     if (faces.Size() && up.Norm() == 0) EvalShellNormal(static_cast<VyrFace*>(faces[1]), point, up);
     if (isHost) continue;
     if (sectors.empty()) sectors = FindSectorsAt(support, point);
     onVertex = onVertex || support->GetDimension() == 0;
+  }
+  if (host && up.Norm() == 0) EvalShellNormal(host, point, up);
+  // Two wires are compared on the shell that holds both.
+  for (int i = 1; const VyrLyingLink* const link = crossed && other && other->HasLyingLinks() ? links->GetLink(i) : nullptr; ++i) {
+    VyrCell* const support = link->support;
+    if (support == other || support->IsIn(wire) || link->active || !HoldsWire(support, ownEdges) || !other->GetLyingLinks().Find(support)) continue;
+    VyrListPtrVyrCell faces{support};
+    if (support->GetDimension() == 1) faces.RemoveAll(), support->GetBoundedCells(nullptr, faces);
+    if (faces.Size() && faces[1]->GetDimension() == 2) EvalShellNormal(static_cast<VyrFace*>(faces[1]), point, up);
+    break;
   }
   if (crossed) return CompareWithWire(way, *crossed, up);
   if (!sectors.empty()) return CompareWithSectors(way, sectors);
