@@ -14,6 +14,7 @@
 #include "VyrIntersectionCrvSur.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
+#include "VyrLaw.h"
 #include "VyrKroOutput.h"
 #include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
@@ -241,6 +242,10 @@ void VyrStartPointParallelCx2::Eval(double t, VyrFace*& face, VyrSurParam& surPa
   }
   direction = (normal ^ along) * (distance_ < 0 ? -1 : 1);
   distance = std::abs(distance_);
+  const VyrLaw* const law = connectTool_ ? connectTool_->GetRadiusLaw() : nullptr;
+  double least = 0, greatest = 0;
+  if (law) law->GetExtrema(least, greatest);
+  if (greatest - least > factory_->GetResolution()) distance = std::abs(connectTool_->GetDistanceAt(t));
   if (gap.IsOpen()) {
     VyrEdge* const border = FindCommonEdge(gap.shores[0].face, gap.shores[1].face);
     if (VyrIsMissing({border})) return;

@@ -125,6 +125,29 @@ int VyrTopGeodesicDistanceTool::IsParallelImage(VyrGeoFactory* factory, VyrTopDa
   return line.GetEnd() ? isAt(line.GetEnd()) : -1;
 }
 
+void VyrTopGeodesicDistanceTool::ComputeParallelImage(VyrGeoFactory* factory, VyrTopData* topData, VyrGeometry* shell,
+                                                      VyrGeometry* wire, VyrLaw** mappings, VyrGeometry*& image,
+                                                      VyrGeometry* vertex) {
+  image = nullptr;
+  auto *const shellBody = VyrAs<VyrBody>(shell), *const wireBody = VyrAs<VyrBody>(wire);
+  if (VyrIsMissing({factory, topData, GetCompositeLaw(), shellBody, GetFirstWire(wireBody)})) return;
+  const AsBody vertexBody(factory, vertex);
+  VyrVertex* const from = GetFirstVertex(vertexBody.Get());
+  if (VyrIsMissing({from})) return;
+  VyrTopData silent(topData->GetSoftwareConfiguration());
+  const PlaceOnWire place = LocateOnWire(factory, silent, vertexBody.Get(), wireBody);
+  if (!place.edge) return;
+  const double distance = EvalDistance(*GetCompositeLaw(), mappings, place, factory->GetResolution());
+  VyrSoftwareConfiguration* const configuration = topData->GetSoftwareConfiguration();
+  const PlaceOnShell start(factory, configuration, shellBody, from);
+  VyrMathVector normal;
+  if (VyrIsMissing({start.face}) || !start.face->EvalNormal(start.at, normal)) return;
+  const int side = start.orientation * GetSide() * (distance < 0 ? -1 : 1);
+  const TracedLine line(factory, configuration, shellBody, start.face, start.at, (normal ^ place.GetTangent()) * side,
+                        std::abs(distance));
+  if (line.GetEnd()) image = MakeBodyAt(factory, line.GetEnd()->GetMathPoint(), topData);
+}
+
 void VyrTopGeodesicDistanceTool::ComputeParallelImageFromTangent(VyrGeoFactory* factory, VyrTopData* topData,
                                                                  VyrGeometry* shell, VyrGeometry* wire,
                                                                  VyrLaw** mappings, VyrGeometry*& image,

@@ -284,6 +284,17 @@ VyrBody* VyrTopCircleBib::BuildArc() {
       ribbon.Append(&init);
       ribbon.Run(1);
       isDone = arc.Get()->GetNbDomains() && ReachesLimits(arc.Get());
+      // From a start on an edge the rib may take the other way round.
+      if (isDone && start_.point && end_.point && !arc.Get()->GetDomain(1)->IsClosed()) {
+        const auto* const wire = static_cast<VyrWire*>(arc.Get()->GetDomain(1));
+        const auto find = [&](const VyrBody* limit) {
+          for (int k = 0; k <= wire->GetNbCells(); ++k)
+            if (!factory->AreDistinct(wire->GetVertex(k)->GetMathPoint(), RequireVertex(limit)->GetMathPoint())) return k;
+          return -1;
+        };
+        const int from = find(start_.point), to = find(end_.point);
+        if (from >= 0 && to >= 0 && from > to) isDone = false;
+      }
     } catch (const VyrError& error) {
       if (!firstError) firstError = error.Clone();
     }
