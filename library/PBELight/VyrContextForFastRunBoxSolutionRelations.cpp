@@ -261,8 +261,8 @@ VyrPartitionForFastRun VyrContextForFastRunBoxSolutionExt::FindPartition(VyrTopo
   auto* const face = static_cast<VyrFace*>(topology);
   if (IsSc2Face(face)) return VyrPartitionMixed;
   // Its edges do not tell that it has got a hole.
-  const bool isCut =
-      invalidComponents_.IsEmpty() && inputToResultPAD_ && inputToResultPAD_->Is(face, VyrPAD::kDisappeared);
+  const bool isCut = inputToResultPAD_ && inputToResultPAD_->Is(face, VyrPAD::kDisappeared);
+  if (isCut && !invalidComponents_.IsEmpty()) return VyrPartitionMixed;
   return isCut || NonSmartUpdate(face, nullptr) ? VyrPartitionFromOldResult : kNone;
 }
 

@@ -23,6 +23,14 @@ VyrEdge* FindRest(const VyrEdge* input, const VyrKroHashTable* resultEdges) {
   return nullptr;
 }
 
+int CountRests(const VyrEdge* input, const VyrKroHashTable* resultEdges) {
+  int count = 0;
+  for (int i = 1; resultEdges && i <= resultEdges->Size(); ++i) {
+    count += EdgeSpan(input).IsHolding(EdgeSpan(static_cast<VyrEdge*>(resultEdges->Get(i))));
+  }
+  return count;
+}
+
 VyrPointOnEdgeCurve* FindPointOn(const VyrEdgeCurve* curve, const VyrVertex* vertex) {
   const VyrPoint* const points = vertex ? vertex->GetPoint() : nullptr;
   for (int i = 1; points && i <= points->GetNbPoints(); ++i) {
@@ -168,6 +176,7 @@ std::unique_ptr<VyrDrawerCollector> VyrEdgeManagerForFastRun::ComputeConnexions(
     VyrEdge* const rest = FindRest(edge, resultsOn.Find(edge->GetCurve()));
     if (oldToNewInput->Is(edge, VyrPAD::kDisappeared)) {
       const VyrKroHashTable* const newEdges = newOn.Find(edge->GetCurve());
+      if (CountRests(edge, resultsOn.Find(edge->GetCurve())) > 1) return nullptr;
       if (!rest || !newEdges || !Bridge(edge, rest, *newEdges)) return nullptr;
     } else if (rest && criticalVertices->Find(edge->GetStartVertex()) && criticalVertices->Find(edge->GetEndVertex())) {
       Split(edge, rest);  // its ends may belong to different components

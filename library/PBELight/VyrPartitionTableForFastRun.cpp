@@ -30,11 +30,10 @@ int VyrPartitionTableForFastRun::Combine(const VyrTopology* topology, const VyrT
   int found = 0;
   for (int i = 0; i < parts.Size(); ++i) found |= GetPartition(parts.GetTopology(i));
   const bool hasOld = found & VyrPartitionFromOldResult, hasNew = found & VyrPartitionFromNewInput;
-  if (found & VyrPartitionMixed) return VyrPartitionMixed;
+  if (own == VyrPartitionMixed || (found & VyrPartitionMixed)) return VyrPartitionMixed;
   if (comparison_->Is(topology, VyrPAD::kAppeared)) return hasOld ? VyrPartitionMixed : VyrPartitionFromNewInput;
   if (hasOld && hasNew) return VyrPartitionMixed;
   if (hasNew) return VyrPartitionFromNewInput;
-  if (own == VyrPartitionMixed) return VyrPartitionMixed;
   return hasOld ? VyrPartitionFromOldResult : VyrPartitionUnchanged;
 }
 

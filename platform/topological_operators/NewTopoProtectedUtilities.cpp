@@ -118,7 +118,7 @@ bool NewTopoProtectedUtilities::FacesHaveCommonBorderAndAreCoincident(VyrGeoFact
   second->GetAllCells(edges[1], 1);
   first->GetCommonCells(second, common, 1);
   if (common.Size() != edges[0].Size() || common.Size() != edges[1].Size()) return false;
-  // Between the common borders they can only part by their shape.
+  // Between the common borders they can part by their shape, or be the two sides of a closed surface.
   constexpr int kSteps = 8;
   VyrSurLimits limits;
   first->GetParamLimits(limits);
@@ -130,6 +130,7 @@ bool NewTopoProtectedUtilities::FacesHaveCommonBorderAndAreCoincident(VyrGeoFact
       VyrSurParam foot;
       if (second->GetSurface()->GetParam(point, foot) == 0) return false;
       if (second->GetSurface()->EvalPoint(foot).DistanceTo(point) > tolerance) return false;
+      if (VyrLocateInFace(second, foot).position == 1) return false;
     }
   }
   return true;
