@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <array>
 
+#include "VyrAs.h"
+#include "VyrCanonicalSurface.h"
 #include "VyrDistanceMinPtSur.h"
 #include "VyrEdgeCurve.h"
 #include "VyrGeoFactory.h"
@@ -24,6 +26,22 @@ namespace {
 // Farthest distance between two of three points.
 double GetSpread(const VyrMathPoint (&points)[3]) {
   return std::max({points[0].DistanceTo(points[1]), points[1].DistanceTo(points[2]), points[2].DistanceTo(points[0])});
+}
+
+// So far that a curve may run through the place. False for one that reaches there as it is, or cannot grow.
+bool GrowBeyond(VyrSurface& surface, const VyrSurParam& place) {
+  VyrSurLimits limits = surface.GetLimits();
+  if (VyrAs<VyrCanonicalSurface>(surface.GetBasicSurface()) || limits.IsContaining(place)) return false;
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  for (const int k : {0, 1}) {
+    const double at = k == 0 ? place.GetU() : place.GetV();
+    constexpr double kMargin = 0.5;
+    if (at < low[k]) low[k] = at - kMargin * (low[k] - at);
+    if (at > high[k]) high[k] = at + kMargin * (at - high[k]);
+  }
+  limits.SetExtremities(low[0], low[1], high[0], high[1], &surface);
+  return surface.Extend(limits);
 }
 
 void TraceDistances(VyrKroOutput& out, const char* place, unsigned int tag, const VyrMathPoint (&points)[3]) {
@@ -87,10 +105,18 @@ bool VyrTopHealVertex::RunHomotopy(VyrSurface* surface1, VyrSurface* surface2, V
 
   if (homotopy_ && edges_.Size() == 3 && IsLocallyFullSharp()) ThrowBadTopology();
   VyrInitialPoint3Sur initial(start1, start2, start3);
-  homotopy_.reset(CreateHomotopy3Sur(GetContainer()->GetFactory(), GetSoftwareConfiguration(), surface1, 0, 0, surface2,
-                                     0, 0, surface3, 0, 0, initial));
-  if (VyrIsMissing({homotopy_.get()})) return false;
-  homotopy_->Run();
+  const auto run = [&] {
+    homotopy_.reset(CreateHomotopy3Sur(GetContainer()->GetFactory(), GetSoftwareConfiguration(), surface1, 0, 0,
+                                       surface2, 0, 0, surface3, 0, 0, initial));
+    if (VyrIsMissing({homotopy_.get()})) return false;
+    homotopy_->Run();
+    return true;
+  };
+  if (!run()) return false;
+  // A place beyond the border of a surface is sought again once that has grown: its shape is known only then.
+  bool hasGrown = false;
+  for (int i = 0; i < 3 && isFlexible_; ++i) hasGrown |= GrowBeyond(*surfaces[i], homotopy_->GetSurParam(i + 1));
+  if (hasGrown && !run()) return false;
   const int found = homotopy_->GetDiagnostic();
   if (found != 0) {
     out << "\nVyrHomotopyDiag = " << found << " pour HVtx = " << tag;
@@ -192,6 +218,20 @@ bool VyrTopHealVertex::RunHomotopyForThreeFaces() {
   return true;
 }
 
+// The edge of two faces that stay goes on as a curve. Beyond the border of a spline surface that may lead past the
+// vertex.
+void VyrTopHealVertex::RedrawEdgesThatStray() {
+  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+    VyrMathPoint guide, nearest;
+    if (edge->HasSpecialFace() || edge->HasExternalCurveSpec() || edge->IsSmooth()) continue;
+    if (edge->GetFace1()->IsCanonical() && edge->GetFace2()->IsCanonical()) continue;
+    if (!GetGuidePoint(edge, guide)) continue;
+    edge->Extrapolate(this, 2);
+    edge->ComputeDistanceAtEnd(guide, nearest);
+    if (nearest.DistanceTo(guide) > resolution_ / 10) edge->SetRedrawn();
+  }
+}
+
 void VyrTopHealVertex::GiveGuidesInOrder(const std::vector<VyrSurParam>& onFaces) {
   if (!IsOrdered() || edges_.Size() != faces_.Size()) ThrowBadTopology();
   const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
@@ -242,7 +282,11 @@ bool VyrTopHealVertex::RunXTriSur() {
   const VyrListPtrVyrTopHealFace faces = GetHealFaces();
   VyrIntersectionTriSur& operation = *IntersectFaces(faces);
   const int count = operation.GetNumberOfPoints();
-  if (count == 0) return RunHomotopyForThreeFaces();
+  if (count == 0) {
+    const bool isFound = RunHomotopyForThreeFaces();
+    RedrawEdgesThatStray();
+    return isFound;
+  }
 
   const auto nbSpecial =
       std::count_if(faces.begin(), faces.end(), [](VyrTopHealFace* face) { return face->IsSpecialSurfaceType(); });
@@ -258,6 +302,7 @@ bool VyrTopHealVertex::RunXTriSur() {
     chosen = GetNearest(operation, mean);
   }
   GiveGuidesInOrder(chosen);
+  RedrawEdgesThatStray();
   return true;
 }
 

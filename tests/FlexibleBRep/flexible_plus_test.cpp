@@ -9,6 +9,7 @@
 #include "Cutting.h"
 #include "PatchBody.h"
 #include "ReloadedOperator.h"
+#include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrAs.h"
 #include "VyrCreateFlexibleOperators.h"
@@ -20,9 +21,11 @@
 #include "VyrMathAxis.h"
 #include "VyrMathLine.h"
 #include "VyrMathPlane.h"
+#include "VyrNurbsSurface.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
+#include "VyrPrismBasic.h"
 #include "VyrSurface.h"
 #include "VyrTopFlexiblePlus.h"
 #include "VyrTorus.h"
@@ -114,6 +117,26 @@ TEST_F(FlexiblePlusTest, MovesWallsBesideACutLid) {
     VyrBody* const result = Keep(flexible->GetResult());
     EXPECT_EQ(FindFaults(result), "");
     EXPECT_NEAR(MeasureVolume(result), volumes[&walls - moves], 1e-3);
+  }
+}
+
+// The spline faces above and below grow with the walls, from their border on.
+TEST_F(FlexiblePlusTest, MovesWallsBeyondSplineFaces) {
+  for (const VyrMathVector& out : {VyrMathVector(1, 0, 0), VyrMathVector(0, -1, 0)}) {
+    for (const double way : {0.02, 1.0, 5.0}) {
+      VyrPrismBasic push(factory_, &data_, Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_))), {0, 0, 1}, 0,
+                         20);
+      push.SetSurfacicResult(0);
+      push.Run();
+      VyrBody* const slab = Keep(push.GetResult());
+      const auto flexible = MakeOperator(slab);
+      VyrListPtrVyrFace faces{CellAt<VyrFace>(slab, VyrMathPoint(50, 50, 10) + out * 50)};
+      flexible->SetFacesTransfo(faces, Shift(out * way));
+      ASSERT_EQ(flexible->Run(), 0) << way;
+      VyrBody* const result = Keep(flexible->GetResult());
+      EXPECT_EQ(FindFaults(result), "");
+      EXPECT_NEAR(MeasureVolume(result), (100 + way) * 100 * 20, 0.1);
+    }
   }
 }
 
