@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 
 #include "VyrCone.h"
@@ -16,23 +17,41 @@
 // Two faces that share one round surface: the edge between them is a ruling or a meridian of it. On the seam each face
 // has a p-curve of its own, elsewhere both share one.
 
+namespace {
+const VyrSurface* GetInputSurface(VyrTopHealFace& face) {
+  return face.HasReplacedSurface() ? face.GetInitialSurface() : face.GetSurface();
+}
+
+double GetAngleToSeam(const VyrSurface& surface, const VyrTopHealEdge& edge) {
+  VyrMathPoint start;
+  edge.GetStartVertex()->GetAveragePoint(start);
+  VyrSurParam at;
+  surface.GetBasicSurface()->GetParam(start, at);
+  surface.Rebind(at);
+  const VyrSurLimits limits = surface.GetLimits();
+  return std::min(std::abs(at.GetU() - limits.GetLow().GetU()), std::abs(limits.GetHigh().GetU() - at.GetU()));
+}
+}  // namespace
+
 // The two edges of such a pair of faces lie on the seam and half-way round.
 void VyrTopHealCanonicalX::RunOnOneSurface() {
   VyrListPtrVyrTopHealCanonicalX pair;
   manager_->GetIntersectionsOnSurfacePair(sides_[0].surface, sides_[1].surface, pair);
   if (pair.Size() != 2 || sides_[0].isMobile != sides_[1].isMobile) ThrowBadTopology();
   VyrTopHealCanonicalX* const twin = pair[pair[1] == this ? 2 : 1];
+  const VyrSurface& surface = *sides_[0].surface;
   bool isOnSeam = false;
   if (twin->isComputed_) {
     isOnSeam = !twin->GetSeamFlagOfFace(sides_[0].face);
   } else {
-    isOnSeam = IsOnInputSeam();
     VyrTopHealEdge* const other = twin->edge_;
     const bool areSameFaces = other->IsFaceOf(sides_[0].face) && other->IsFaceOf(sides_[1].face);
-    if (!areSameFaces || twin->IsOnInputSeam() == isOnSeam) ThrowBadTopology();
+    // Halves with a surface each had no seam in common: the edge beside the new one takes it.
+    const bool hadSeam = GetInputSurface(*sides_[0].face) == GetInputSurface(*sides_[1].face);
+    isOnSeam = hadSeam ? IsOnInputSeam() : GetAngleToSeam(surface, *edge_) <= GetAngleToSeam(surface, *other);
+    if (!areSameFaces || (hadSeam && twin->IsOnInputSeam() == isOnSeam)) ThrowBadTopology();
   }
 
-  const VyrSurface& surface = *sides_[0].surface;
   const Ends reach = sides_[0].face->IsCone() ? GetReachFromApex(*sides_[0].face->GetCone())
                                               : GetReachAlong(sides_[0].face->GetCylinder()->GetAxis());
   Params line;
@@ -51,7 +70,7 @@ void VyrTopHealCanonicalX::RunOnOneSurface() {
 // Before the healing; else the edge lies half-way round.
 bool VyrTopHealCanonicalX::IsOnInputSeam() const {
   VyrTopHealFace* const face = edge_->GetFaceAt(1);
-  const VyrSurface* const surface = face->HasReplacedSurface() ? face->GetInitialSurface() : face->GetSurface();
+  const VyrSurface* const surface = GetInputSurface(*face);
   const VyrPCurve* const pcurve = edge_->GetPCurveOfFace(face);
   if (!surface || !pcurve || pcurve->GetIsoParameter() != VyrIsoU) ThrowBadTopology();
   const double resolution = edge_->GetResolution(), u = pcurve->EvalSurParam(pcurve->GetLimits().GetLow()).GetU();

@@ -5,6 +5,7 @@
 
 #include "BodyMeasures.h"
 #include "CellsTest.h"
+#include "PatchBody.h"
 #include "ReloadedOperator.h"
 #include "TestBodies.h"
 #include "VyrAs.h"
@@ -17,8 +18,11 @@
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrMath3x3Matrix.h"
+#include "VyrMathPlane.h"
 #include "VyrMathTransformation.h"
+#include "VyrPCircle.h"
 #include "VyrPlane.h"
+#include "VyrPrismBasic.h"
 #include "VyrTopFlexibleBRep.h"
 #include "VyrTopFlexibleBRepImp.h"
 #include "VyrTransfoManager.h"
@@ -184,6 +188,37 @@ TEST_F(FlexibleBRepTest, ChangesSideAndLidTogether) {
   VyrBody* const changed = Run(*flexible);
   ASSERT_TRUE(changed);
   EXPECT_NEAR(MeasureVolume(changed), 36 * 12 * std::numbers::pi, 1e-2);
+}
+
+// An extrusion gives each half of a round wall a cylinder of its own, whose ends tell no seam.
+TEST_F(FlexibleBRepTest, ChangesRadiiOfExtrusions) {
+  VyrBody* const plate = Keep(MakeHoledSheet(*factory_, 40, 20, 5));
+  PatchBody parts(*factory_);
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({20, 10, 0}, {1, 0, 0}, {0, 1, 0}));
+  const VyrSurParam middle(0, 0, plane);
+  parts.AddFace(plane, {{{factory_->CreatePCircle(plane, middle, 5, 0, VyrPI)},
+                         {factory_->CreatePCircle(plane, middle, 5, VyrPI, 2 * VyrPI)}}});
+  VyrBody* const disc = Keep(parts.MakeShell());
+  for (VyrBody* const profile : {plate, disc}) {
+    VyrPrismBasic push(factory_, &data_, profile, {0, 0, 1}, 0, 10);
+    push.SetSurfacicResult(0);
+    push.Run();
+    VyrBody* const solid = Keep(push.GetResult());
+    for (const double turn : {0.0, VyrPIBY2, 2.5}) {
+      const VyrMathVector u(std::cos(turn), std::sin(turn), 0), v(-std::sin(turn), std::cos(turn), 0);
+      const VyrMathAxis axis({20, 10, 0}, u, v, {0, 0, 1});
+      VyrSurface* const side = Keep(factory_->CreateCylinder(axis, 6, 0, 2 * VyrPI, -20, 20));
+      const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
+      for (VyrFace* const face : CellsOf<VyrFace>(solid)) {
+        if (VyrAs<VyrCylinder>(face->GetSurface())) flexible->SetNewSurface(face, side);
+      }
+      for (const double x : {15, 25}) flexible->SetCanonicalTangentEdge(CellAt<VyrEdge>(solid, {x, 10, 5}));
+      VyrBody* const changed = Run(*flexible);
+      ASSERT_TRUE(changed);
+      const double round = 360 * std::numbers::pi;
+      EXPECT_NEAR(MeasureVolume(changed), profile == plate ? 8000 - round : round, 1e-2) << turn;
+    }
+  }
 }
 
 // A round solid takes the surfaces of its moved copy, and nobody says which way they look. The copy gives the curves of
