@@ -298,12 +298,19 @@ int VyrTopHealEdge::RunSharpIntersection() {
   sharpIntersection_->SetStartingPoints(surParamSet1_.get(), surParamSet2_.get(),
                                         faceSides_ ? faceSides_->data() : nullptr, nullptr, true);
   sharpIntersection_->SetNonCutting(true);
-  try {
-    sharpIntersection_->Run();
-    return sharpIntersection_->GetNumberOfCurves();
-  } catch (const VyrError&) {
-    return 0;
-  }
+  const auto run = [this] {
+    try {
+      sharpIntersection_->Run();
+      return sharpIntersection_->GetNumberOfCurves();
+    } catch (const VyrError&) {
+      return 0;
+    }
+  };
+  const int count = run();
+  if (count == 1 || isFlexible_ || simplificationMode_ != 0) return count;
+  // Where the faces meet at a small angle, the curve moves much farther than the gap is wide.
+  HoldDomainAroundGuides(GetLength());
+  return run();
 }
 
 // Of several curves the one that leads from the start to the end.
@@ -486,14 +493,14 @@ void VyrTopHealEdge::HoldFlexibleDomain() {
   sharpIntersection_->HoldDomain(limits[0], limits[1]);
 }
 
-void VyrTopHealEdge::HoldDomainAroundGuides() {
+void VyrTopHealEdge::HoldDomainAroundGuides(double leastMargin) {
   if (VyrIsMissing({sharpIntersection_.get(), face1_, face2_, surface1_, surface2_})) return;
   const bool hasGuideMode = (simplificationMode_ != 0 && level_ >= VyrKroVersionLevel_XSimplif_R28SP1) ||
                             level_ >= VyrKroVersionLevel_TopHeal_R27SP3_HoldDom ||
                             (VyrKroDebugAvailable() && VyrGetEnv("VyrTopHeal_HoldDom") == std::string_view("Yes"));
   if (storedGap_[1] < -99 || storedGap_[2] < -99) ComputeGaps();
   const double gap = std::max(storedGap_[2], 5 * resolution_);
-  const double margin = hasGuideMode ? std::max(100 * resolution_, 2 * gap) : 2 * gap;
+  const double margin = std::max({leastMargin, hasGuideMode ? 100 * resolution_ : 0.0, 2 * gap});
   VyrSurLimits limits[2];
   for (int i = 0; i < 2; ++i) {
     VyrTopOpFace* const face = i == 0 ? face1_ : face2_;

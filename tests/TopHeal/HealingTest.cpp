@@ -8,10 +8,13 @@
 #include "JoinTest.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
+#include "TrimFactories.h"
 #include "VyrCheckerBody.h"
 #include "VyrCreateTopHealOperator.h"
 #include "VyrCylinder.h"
 #include "VyrGeoFactory.h"
+#include "VyrHybTrim.h"
+#include "VyrMathTransformation.h"
 #include "VyrPCircle.h"
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
@@ -136,6 +139,31 @@ TEST_F(HealingTest, ClosesCylinderUnderTiltedCap) {
   ASSERT_TRUE(healed);
   EXPECT_LT(GetLargestGap(healed), 1e-5);
   EXPECT_NEAR(std::abs(MeasureVolume(healed)), 25 * std::numbers::pi * 10.01 * std::hypot(1, 0.001), 1e-3);
+}
+
+// A rod with a waist, the inner side of a torus, and a flat that meets it at 11 degrees: where the flat lies 0.01 off,
+// its border goes ten times as far.
+TEST_F(HealingTest, ClosesAFlatAtASmallAngle) {
+  const double tilt = 2.4 / 35, flat = 4.9, shift = 0.01;
+  const VyrMathAxis axis({}, {std::cos(tilt), 0, -std::sin(tilt)}, {0, 1, 0}, {std::sin(tilt), 0, std::cos(tilt)});
+  VyrBody* const torus = Keep(MakeFreeShells(MakeTorus(*factory_, axis, 35, 30)));
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {-6, -6, -5}, 6 + flat, 12, 10)));
+  const std::unique_ptr<VyrHybTrim> trim(
+      VyrCreateTopTrimShell(factory_, &data_, box, torus, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  trim->Run();
+  VyrListPtrVyrBody parts;
+  for (VyrBody* const sheet : TakeApart(Keep(trim->GetResult()))) {
+    VyrMathBox extent;
+    sheet->GetBoundingBox(extent);
+    const bool isFlat = std::abs(extent.GetCenter().GetX() - flat) < 1e-3;
+    VyrTransfoManager mover(VyrMathTransformation({}, {isFlat ? shift : 0, 0, 0}), factory_);
+    mover.Add(sheet);
+    mover.Run();
+    parts.Append(Keep(static_cast<VyrBody*>(mover.ReadImage(sheet))));
+  }
+  VyrBody* const joined = Join(parts, 0.1);
+  ASSERT_NEAR(GetLargestGap(joined), shift, 1e-5);
+  EXPECT_LT(GetLargestGap(Heal(joined)), 1e-4);
 }
 
 TEST_F(HealingTest, HealsNamedCellsOnly) {
