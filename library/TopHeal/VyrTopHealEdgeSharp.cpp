@@ -249,7 +249,7 @@ bool VyrTopHealEdge::IsSharpHealingSkipped() {
 }
 
 void VyrTopHealEdge::HealSharp() {
-  if (VyrGetHealContainer(this)->IsSmoothOnly() || keepsForeignPCurves_) ThrowBadTopology();
+  if (VyrGetHealContainer(this)->IsSmoothOnly() || (keepsForeignPCurves_ && IsFreeBorder())) ThrowBadTopology();
   if (VyrIsMissing({face1_, face2_, surface1_, surface2_, startSurParams_.get(), endSurParams_.get()})) return;
   if (IsSharpHealingSkipped()) return;
   nbInterCurves_ = RunSharpIntersection();

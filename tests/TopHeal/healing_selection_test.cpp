@@ -75,6 +75,16 @@ TEST_F(HealingSelectionTest, DataFromOtherSystemsAreHealed) {
   EXPECT_EQ(CountGaps(Keep(healing->GetResult())), 0);
 }
 
+// The option is about borders only, and this body has none.
+TEST_F(HealingSelectionTest, ForeignPCurvesOfBordersHinderNothingElse) {
+  VyrBody* const body = MakeGapedBoxes(1);
+  const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data_, body, ShellOf(body)));
+  healing->SetGlobalHealing(1);
+  healing->KeepForeignPCurvesOfBorderEdges();
+  healing->Run();
+  EXPECT_EQ(CountGaps(Keep(healing->GetResult())), 0);
+}
+
 // Gaps below the trigger are left alone.
 TEST_F(HealingSelectionTest, TheTriggerDecidesWhatIsAGap) {
   for (const double trigger : {0.005, 0.05}) {
