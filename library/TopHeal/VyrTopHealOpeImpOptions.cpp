@@ -45,7 +45,7 @@ void VyrTopHealOpeImp::CheckOptions() const {
   Refuse(sketcherMode_ && (stepMode_ || !flexibleMode_));
   Refuse(flexibleMode_ ? keepFPC_ : hasPoints || hasResCurves);
   Refuse(globalHealing_ && (hasPoints || hasResCurves || flexibleMode_));
-  Refuse(!flexibleMode_ && simplifiesCells && xSimplifMode_ == 0);
+  Refuse(!flexibleMode_ && (simplifFaceMode_ || (simplifEdgeMode_ && xSimplifMode_ == 0)));
   Refuse(xSimplifMode_ != 0 &&
          (flexibleMode_ || globalHealing_ || sketcherMode_ || replaceFrontier_ || keepFPC_ || createsGaps));
   Refuse(allowGapReport_ && xSimplifMode_ == 0);

@@ -35,6 +35,7 @@ TEST_F(HealingOptions, ThatExcludeOneAnotherEndTheRun) {
   const std::pair<const char*, std::function<void(Healing&)>> cases[] = {
       {"edges only of no global healing", [](Healing& it) { it.SetHealEdgesOnly(); }},
       {"global and flexible", [](Healing& it) { it.SetGlobalHealing(1), it.SetFlexibleMode(); }},
+      {"faces to merge in a rigid run", [](Healing& it) { it.SetXSimplifMode(1), it.SetSimplifFaceMode(1); }},
       {"working body of a rigid run", [&](Healing& it) { it.SetWorkingBody(box_); }},
       {"vanishing face without its level",
        [&](Healing& it) { it.SetFlexibleMode(), it.Vanish(top_), it.Vanish(edge_); }},
