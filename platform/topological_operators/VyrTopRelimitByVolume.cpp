@@ -1,5 +1,7 @@
 #include "VyrTopRelimitByVolume.h"
 
+#include <algorithm>
+
 #include "VyrBody.h"
 #include "VyrCellGroups.h"
 #include "VyrDomainCuts.h"
@@ -14,10 +16,20 @@
 #include "VyrTopCutting.h"
 #include "VyrTopToolsCreateDomains.h"
 
+namespace {
+// How well a body tells inside from outside: 2 with volumes, 1 as closed shells, as sweeps make them.
+int RankAsVolume(const VyrBody& body) {
+  if (body.GetNbCells(3) != 0) return 2;
+  VyrListPtrVyrDomain shells;
+  body.GetAllDomains(shells, 2, 2);
+  return shells.Size() != 0 && std::ranges::all_of(shells, [](const VyrDomain* shell) { return shell->IsClosed(); });
+}
+}  // namespace
+
 VyrTopRelimitByVolume::VyrTopRelimitByVolume(VyrGeoFactory* factory, VyrTopData* data, VyrBody* relimited,
                                              VyrBody* volume)
     : VyrTopOperator(factory, data), relimited_(relimited), volume_(volume) {
-  if (volume_->GetNbCells(3) == 0) std::swap(relimited_, volume_);
+  if (RankAsVolume(*volume_) < RankAsVolume(*relimited_)) std::swap(relimited_, volume_);
 }
 
 int VyrTopRelimitByVolume::RunOperator() {

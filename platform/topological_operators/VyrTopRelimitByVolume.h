@@ -2,7 +2,7 @@
 #include "VyrTopOperator.h"
 
 // Keeps the part of a shell, also an unbounded one, that lies inside a volume. The body that holds volumes is the
-// volume, the second one when both do. Links between result and volume stay.
+// volume, without any the one of closed shells, and the second one when both do. Links between result and volume stay.
 class VyrTopRelimitByVolume : public VyrTopOperator {
 public:
   VYR_META_CLASS(VyrTopRelimitByVolume, VyrTopOperator)

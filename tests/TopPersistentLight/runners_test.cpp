@@ -270,7 +270,9 @@ TEST_F(RunnersTest, WiresAreLaidDownAndPartsOfShellsKept) {
   EXPECT_NEAR(MeasureArea(Plain(part)), 40, 1e-6);
 
   VyrPersistentBody* const box = Persist(MakeBox(*factory_, {2, 2, -5}, 3, 4, 10));
-  for (const auto& [first, second] : {std::pair(floor, box), std::pair(box, floor)}) {
+  VyrPersistentBody* const skin = Persist(MakeFreeShells(MakeBox(*factory_, {2, 2, -5}, 3, 4, 10)));  // as of a sweep
+  for (const auto& [first, second] :
+       {std::pair(floor, box), std::pair(box, floor), std::pair(floor, skin), std::pair(skin, floor)}) {
     VyrPersistentBody* const inside = VyrTopLightUtil::CallRelimitByVolume(first, second, 1, context_, &journals[3]);
     EXPECT_NEAR(MeasureArea(Plain(inside)), 12, 1e-6);
     EXPECT_EQ(FaceAt(inside, {3, 3, 0}), FaceAt(floor, {3, 3, 0}));
