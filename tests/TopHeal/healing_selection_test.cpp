@@ -5,6 +5,7 @@
 #include "JoinTest.h"
 #include "TestBodies.h"
 #include "VyrCreateTopHealOperator.h"
+#include "VyrErrors.h"
 #include "VyrTopHealOperator.h"
 
 namespace {
@@ -42,6 +43,18 @@ TEST_F(HealingSelectionTest, AllShellsOfABodyAreHealed) {
   healing->SetGlobalHealing(1);
   healing->Run();
   EXPECT_EQ(CountGaps(Keep(healing->GetResult())), 0);
+}
+
+// A second run is refused, and leaves the result of the first one, also of a body without gaps.
+TEST_F(HealingSelectionTest, AHealingRunsOnce) {
+  for (VyrBody* const body : {MakeGapedBoxes(1), Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10))}) {
+    const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data_, body, ShellOf(body)));
+    healing->SetGlobalHealing(1);
+    healing->Run();
+    EXPECT_THROW(healing->Run(), VyrTopOpIntError);
+    ASSERT_TRUE(healing->GetResult());
+    EXPECT_EQ(CountGaps(Keep(healing->GetResult())), 0);
+  }
 }
 
 TEST_F(HealingSelectionTest, OnlyGivenEdgesAreHealed) {
