@@ -215,15 +215,17 @@ void VyrTopHealOpeImp::ResidualGapEdgesAnalysis() {
   if (residualGapsDone_) ThrowBadTopology();
   RequireResult();
   VyrListPtrVyrEdge cells = scarEdgeList_;
-  if (genHealMode_) {
-    const std::unordered_set<const VyrEdge*> known(cells.begin(), cells.end());
-    for (VyrEdge* const cell : incurableEdges_) {
-      if (!known.contains(cell)) cells.Append(cell);
-    }
+  if (genHealMode_) cells.Append(incurableEdges_);
+  // An edge that follows a healed vertex may get a gap that it did not have.
+  for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
+    VyrTopHealEdge* const edge = container_->GetHealEdge(i);
+    if (edge->IsFree() && edge->IsHealed()) cells.Append(edge->GetEdge());
   }
+  cells.RemoveDuplicates();
   for (VyrEdge* const cell : cells) {
     VyrEdge* measured = cell;
     VyrBody* body = container_->GetResultBody();
+    double least = resolution_;
     if (container_->HasObject(cell)) {
       VyrTopHealEdge* const edge = VyrCastToHealEdge(container_->GetObjectOfCell(cell));
       if (edge->IsVanished()) continue;
@@ -233,6 +235,7 @@ void VyrTopHealOpeImp::ResidualGapEdgesAnalysis() {
       }
       measured = edge->GetResultEdge();
       if (!measured) continue;
+      if (edge->IsFree()) least = edgeGapTriggerValue_;
     } else if (!measured->IsIn(body)) {
       // Nothing has touched it: the copy has the gaps of the input.
       body = body_;
@@ -242,7 +245,7 @@ void VyrTopHealOpeImp::ResidualGapEdgesAnalysis() {
     if (VyrIsMissing({shell})) continue;
     double gap = -1.0, tangent = -1.0, normal = -1.0;
     VyrTopHealEvalEdgeConnection(factory_, configuration_, shell, body, measured, false, gap, &tangent, &normal);
-    if (gap <= resolution_) continue;
+    if (gap <= least) continue;
     residualGapEdges_.Append(measured);
     residualGapImages_.Append(cell);
     residualGaps_.Append(gap);

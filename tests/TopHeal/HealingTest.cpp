@@ -328,6 +328,24 @@ TEST_F(HealingTest, SmoothEdgesEndInPoles) {
   }
 }
 
+// Halves of a cone's side 0.0009 apart, which is no gap yet. In the healed body their edges end in each apex, 0.002
+// apart.
+TEST_F(HealingTest, TellsGapsThatItMakes) {
+  VyrListPtrVyrBody sheets = TakeApart(Keep(MakeCone(*factory_, VyrMathAxis(), 5, 10)));
+  VyrTransfoManager mover(VyrMathTransformation({}, {0, 0, 0.002}), factory_);
+  mover.Add(sheets[1]);
+  mover.Run();
+  sheets[1] = Keep(static_cast<VyrBody*>(mover.ReadImage(sheets[1])));
+  VyrBody* const joined = Join(sheets, 0.05);
+  const std::unique_ptr<VyrTopHealOperator> healing(
+      VyrCreateTopHealOperator(factory_, &data_, joined, ShellOf(joined)));
+  healing->SetSharpAndSmoothMode();
+  healing->SetGlobalHealing(1);
+  healing->Run();
+  EXPECT_NEAR(GetLargestGap(Keep(healing->GetResult())), 0.002, 1e-6);
+  EXPECT_EQ(healing->GetNbResidualGapEdges(), 2);
+}
+
 // A vertex is not taken for the pole that lies 0.04 beside it.
 TEST_F(HealingTest, ShortEdgesBesideAPoleStay) {
   VyrBody* const solid = Keep(MakeSphere(*factory_, VyrMathAxis(), 0.1));
