@@ -179,8 +179,9 @@ bool VyrTopHealVertex::RunXCrvSurTwoFaces(VyrTopHealEdge* edge, VyrTopHealEdge* 
   double allowed = isFlexible_ ? 5 * resolution_ : resolution_;
   if (trigger > resolution_ && trigger < 10 * resolution_) allowed = trigger;
   if (gapCreationTolerance_ > resolution_) allowed = gapCreationTolerance_;
-  bool keepsApart = false;
-  if (apart > allowed) {
+  // What stands apart in the input goes on doing so, here perhaps at a slant.
+  bool keepsApart = isFlexible_ && !isGiven && apart > allowed && apart < 2 * curve->GetGap();
+  if (apart > allowed && !keepsApart) {
     if (!isFlexible_) return false;
     if (!IsAtLevel(VyrKroVersionLevel_TopHeal_R29SP2_RunXCrvSur) || isNear[0] == isNear[1]) ThrowBadTopology();
     const int good = isNear[0] ? 0 : 1, other = 1 - good;
@@ -189,7 +190,7 @@ bool VyrTopHealVertex::RunXCrvSurTwoFaces(VyrTopHealEdge* edge, VyrTopHealEdge* 
     onSides[other] = pcurves[other]->EvalSurParam(hits[other].onCurve);
     const VyrMathPoint place = pcurves[good]->EvalPoint(hits[good].onCurve);
     if (place.DistanceTo(pcurves[other]->EvalPoint(hits[other].onCurve)) > allowed) ThrowBadTopology();
-  } else if (apart < gapCreationTolerance_ && apart > 10 * resolution_ && edge->HasLaydownCurve()) {
+  } else if (!keepsApart && apart < gapCreationTolerance_ && apart > 10 * resolution_ && edge->HasLaydownCurve()) {
     if (sides[0]->IsFlexible() == sides[1]->IsFlexible()) return false;
     keepsApart = true;
   }

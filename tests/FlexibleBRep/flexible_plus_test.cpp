@@ -13,8 +13,10 @@
 #include "TestBodies.h"
 #include "VyrAs.h"
 #include "VyrCreateFlexibleOperators.h"
+#include "VyrCreateTopAssemble.h"
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
+#include "VyrHybAssemble.h"
 #include "VyrKroDebug.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
@@ -137,6 +139,34 @@ TEST_F(FlexiblePlusTest, MovesWallsBeyondSplineFaces) {
       EXPECT_EQ(FindFaults(result), "");
       EXPECT_NEAR(MeasureVolume(result), (100 + way) * 100 * 20, 0.1);
     }
+  }
+}
+
+// A lid of two sheets that stand 0.02 apart, in its plane or as a step. Each of them meets the walls by itself.
+TEST_F(FlexiblePlusTest, MovesWallsBesideAGap) {
+  for (const VyrMathVector& gap : {VyrMathVector(0.02, 0, 0), VyrMathVector(0, 0, 0.02)}) {
+    const VyrMathVector x(100, 0, 0), y(0, 60, 0), z(0, 0, 10);
+    VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 10}, x / 2, y)),
+                             Keep(MakeSheet(*factory_, VyrMathPoint(50, 0, 10) + gap, x / 2, y)),
+                             Keep(MakeSheet(*factory_, {0, 0, 0}, y, x)),
+                             Keep(MakeSheet(*factory_, {0, 0, 0}, x, z)),
+                             Keep(MakeSheet(*factory_, {0, 60, 0}, z, x)),
+                             Keep(MakeSheet(*factory_, {0, 0, 0}, z, y)),
+                             Keep(MakeSheet(*factory_, {100, 0, 0}, y, z))};
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+    join->SetTolerance(0.1);
+    join->Run();
+    VyrBody* const box = Keep(join->GetResult());
+    const auto flexible = MakeOperator(box);
+    VyrListPtrVyrFace faces;
+    for (VyrFace* const face : CellsOf<VyrFace>(box)) {
+      VyrMathBox extent;
+      face->GetBoundingBox(extent);
+      if (extent.GetCenter().GetZ() < 9) faces.Append(face);
+    }
+    flexible->SetFacesTransfo(faces, Shift({0, 0, -5}));
+    ASSERT_EQ(flexible->Run(), 0);
+    EXPECT_NEAR(MeasureArea(Keep(flexible->GetResult())), 2 * (6000 + 1500 + 900), 3);
   }
 }
 
