@@ -208,9 +208,13 @@ VyrSurLimits VyrNurbsSurface::Grow(const VyrSurLimits& wanted) {
 void VyrNurbsSurface::GrowSide(int direction, bool isHigh, double wanted) {
   VyrNurbsBasis& basis = direction == 1 ? u_ : v_;
   const double low = basis.GetLow(), high = basis.GetHigh(), end = isHigh ? high : low;
-  if ((isHigh ? wanted <= high : wanted >= low) || isClosed_[direction - 1] || IsPointed(direction, isHigh)) return;
+  const double least = GetTolerance().GetParametricTolerance(), missing = isHigh ? wanted - high : low - wanted;
+  if (!(missing > least) || isClosed_[direction - 1] || IsPointed(direction, isHigh)) return;
+  // Derivatives on a short span are rounding in part: what grows on from there would be wrinkled.
+  constexpr double kLeastShare = 0.01;
+  const double length = std::max(missing, kLeastShare * (high - low));
+  wanted = isHigh ? high + length : low - length;
   VyrNurbsPoles poles = direction == 1 ? Transpose(poles_, u_.GetNbPoles()) : poles_;
-  const double least = GetTolerance().GetParametricTolerance();
   const double infinite = GetTolerance().GetInfinite();
   const auto isInModel = [&](const VyrNurbsPole& pole) { return GetPoint(pole).DistanceTo(VyrMathO) < infinite; };
   for (; std::abs(wanted - end) > least; wanted = 0.5 * (wanted + end)) {

@@ -210,6 +210,12 @@ TEST_F(Surfaces, ExtendInPlace) {
   wavy->EvalAt(100 + 1e-9, 40, 2, out);
   EXPECT_LT((in(1, 0) - out(1, 0)).Norm(), 1e-9);
   EXPECT_LT((in(2, 0) - out(2, 0)).Norm(), 1e-9);
+  // Also where it has grown by very little before.
+  wavy = Keep(MakeWavySurface(*factory_));
+  for (const double high : {100.001, 150.0}) wavy->Extend({{0, 0}, {100.001, high}});
+  VyrMathVector inside, outside;
+  ASSERT_TRUE(wavy->EvalNormal({99.9995, 149}, inside) && wavy->EvalNormal({100.0005, 149}, outside));
+  EXPECT_LT(inside.GetAngleTo(outside), 1e-4);
 }
 
 TEST_F(Surfaces, ExtendAsFarAsTheyCanWhenNoEndIsAsked) {
