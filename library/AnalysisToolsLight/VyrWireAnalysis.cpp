@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VyrAs.h"
 #include "VyrCX_NKro.h"
 #include "VyrCompositeLaw.h"
 #include "VyrEdge.h"
@@ -95,7 +96,8 @@ int VyrWireAnalysis::CheckJunction(const End& before, const End& after, int posi
   // A break that opens no gap beside the wire.
   double squareSine = 0;
   const double offset = GetOffset(law_, position, after.at);
-  const auto staysClosed = [&] { return offset * offset * squareSine < wire_->GetTolerance().GetSquareResolution(); };
+  const double slack = std::max(wire_->GetTolerance().GetResolution(), common ? GetGapUnder(common) : 0);
+  const auto staysClosed = [&] { return offset * offset * squareSine < slack * slack; };
 
   bool isTangent = false, isSmooth = false, isG1 = false;
   if (common && (!selectTool_ || acceptsSmoothVertices_)) {
@@ -153,6 +155,21 @@ bool VyrWireAnalysis::IsCurvatureAlike(const Place& before, const Place& after, 
   const double greatest = std::max(curvatures[0].Norm(), curvatures[1].Norm());
   if (least <= flat) return greatest <= flat;
   return (curvatures[0] - curvatures[1]).Norm() < std::max(flat, greatest * (1 - threshold) / threshold);
+}
+
+double VyrWireAnalysis::GetGapUnder(VyrVertex* vertex) const {
+  double gap = 0;
+  if (!support_) return gap;
+  VyrListPtrVyrCell cells;
+  vertex->GetLyingOnCells(support_, cells);
+  for (VyrCell* const cell : cells) {
+    VyrListPtrVyrCell edges{cell};
+    if (VyrAs<VyrVertex>(cell)) cell->GetBoundedCells(support_, edges);
+    for (VyrCell* const edge : edges) {
+      if (const auto* const seam = VyrAs<VyrEdge>(edge)) gap = std::max(gap, seam->GetCurve()->GetGap());
+    }
+  }
+  return gap;
 }
 
 double VyrWireAnalysis::GetOffset(const VyrLaw* law, int position, const VyrCrvParam& at) const {

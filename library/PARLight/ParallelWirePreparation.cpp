@@ -242,6 +242,7 @@ VyrBody* VyrTopParallelCx2::ComputeG1Wires(short level, VyrTopData* topData, int
     if (!law) throw VyrTopOpIntError(23, "TopOpIntRibbonInternalError");
     analysis.SetCircleTreatmentOn(law);
   }
+  analysis.SetSupport(support_);
   VyrSelectCurveParallelTool selector(factory, topData, workingWire_, support_, distanceTool_);
   if (level >= VyrKroVersionLevel_Parallel_CurveConsistency) analysis.SetSelectTool(&selector);
   VyrBody* const wires = analysis.SplitWireToG1Wires(factory, angle);

@@ -85,6 +85,7 @@ void VyrParallelInit::CheckBodies() {
   VyrSelectCurveParallelTool selector(wireBody_->GetFactory(), &data, wire_, supportBody2_, distanceTool_);
   VyrWireAnalysis analysis(static_cast<VyrWire*>(wire_), law.get(), 0, GetSoftwareConfiguration());
   if (hasAngle) analysis.AcceptSmoothVertices(true);
+  analysis.SetSupport(supportBody2_);
   analysis.SetSelectTool(&selector);
   if (analysis.IsG1(angle)) return;
   VyrTopOpInError error(100, "TopOpInDiscontinuousGeometry");

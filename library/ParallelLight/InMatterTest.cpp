@@ -168,6 +168,7 @@ private:
     const bool isMapped = !hasAngle && VyrIsAtLevel(GetConfiguration(), VyrKroVersionLevel_Parallel_MappingLaw);
     VyrLaw* const law = hasAngle ? constant.Get() : tool_.GetCompositeLaw();
     VyrWireAnalysis analysis(wire_, law, isMapped, GetConfiguration());
+    analysis.SetSupport(support_);
     if (hasAngle) analysis.AcceptSmoothVertices(true);
     VyrSelectCurveParallelTool selection(factory_, &topData_, body_, support_, &tool_);
     if (VyrIsAtLevel(GetConfiguration(), VyrKroVersionLevel_Parallel_CurveConsistency))
