@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "VyrAs.h"
 #include "VyrCX_NKro.h"
 #include "VyrCompositeLaw.h"
 #include "VyrEdge.h"
@@ -17,6 +16,7 @@
 #include "VyrPiecewiseConstantLaw.h"
 #include "VyrScratch.h"
 #include "VyrSelectCurveTool.h"
+#include "VyrShellGaps.h"
 #include "VyrVariableParallelLaw.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
@@ -96,7 +96,8 @@ int VyrWireAnalysis::CheckJunction(const End& before, const End& after, int posi
   // A break that opens no gap beside the wire.
   double squareSine = 0;
   const double offset = GetOffset(law_, position, after.at);
-  const double slack = std::max(wire_->GetTolerance().GetResolution(), common ? GetGapUnder(common) : 0);
+  const double gap = common && support_ ? VyrGetGapUnder(common, support_) : 0;
+  const double slack = std::max(wire_->GetTolerance().GetResolution(), gap);
   const auto staysClosed = [&] { return offset * offset * squareSine < slack * slack; };
 
   bool isTangent = false, isSmooth = false, isG1 = false;
@@ -155,21 +156,6 @@ bool VyrWireAnalysis::IsCurvatureAlike(const Place& before, const Place& after, 
   const double greatest = std::max(curvatures[0].Norm(), curvatures[1].Norm());
   if (least <= flat) return greatest <= flat;
   return (curvatures[0] - curvatures[1]).Norm() < std::max(flat, greatest * (1 - threshold) / threshold);
-}
-
-double VyrWireAnalysis::GetGapUnder(VyrVertex* vertex) const {
-  double gap = 0;
-  if (!support_) return gap;
-  VyrListPtrVyrCell cells;
-  vertex->GetLyingOnCells(support_, cells);
-  for (VyrCell* const cell : cells) {
-    VyrListPtrVyrCell edges{cell};
-    if (VyrAs<VyrVertex>(cell)) cell->GetBoundedCells(support_, edges);
-    for (VyrCell* const edge : edges) {
-      if (const auto* const seam = VyrAs<VyrEdge>(edge)) gap = std::max(gap, seam->GetCurve()->GetGap());
-    }
-  }
-  return gap;
 }
 
 double VyrWireAnalysis::GetOffset(const VyrLaw* law, int position, const VyrCrvParam& at) const {

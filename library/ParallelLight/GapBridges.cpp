@@ -16,16 +16,12 @@
 #include "VyrMacroPoint.h"
 #include "VyrPLine.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrShellGaps.h"
 #include "VyrSurface.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
 namespace {
-
-// In gaps: what is as near to either face as the gap is wide belongs to it.
-constexpr double kReach = 2;
-// In gaps: what crosses at so flat an angle that it is longer goes along the edge.
-constexpr double kLongest = 20;
 
 // The parameter of a closed surface that is next to another one.
 VyrSurParam Unwind(const VyrSurface& surface, const VyrSurParam& at, const VyrSurParam& near) {
@@ -46,7 +42,7 @@ GapBridges::GapBridges(VyrGeoFactory* factory, VyrBody* shell, VyrKroJournalList
   for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(shell)) {
     if (!edge->GetCurve() || edge->GetCurve()->GetGap() <= resolution_) continue;
     gaps_.push_back(edge);
-    longestWay_ = std::max(longestWay_, kLongest * edge->GetCurve()->GetGap());
+    longestWay_ = std::max(longestWay_, kVyrLongestWayAcross * edge->GetCurve()->GetGap());
     edge->GetBoundingBox(boxes.emplace_back());
   }
   tree_ = VyrBoxTree(boxes);
@@ -94,19 +90,9 @@ bool GapBridges::RunsAlongGap(const Step& step) const {
 }
 
 bool GapBridges::IsAcross(const VyrMathPoint& from, const VyrMathPoint& to, bool isFlat) const {
-  constexpr int kProbes = 4;
-  const double length = from.DistanceTo(to);
-  const std::vector<int> near = tree_.Find(VyrMathBox(from, to), length);
-  for (int i = 0; i <= kProbes; ++i) {
-    const VyrMathPoint place = from + (to - from) * (double(i) / kProbes);
-    const bool isInOne = std::ranges::any_of(near, [&](int gap) {
-      const VyrEdgeCurve* const curve = gaps_[gap]->GetCurve();
-      return (isFlat || length <= kLongest * curve->GetGap()) &&
-             curve->EvalPoint(VyrFindFootOn(*gaps_[gap], place)).DistanceTo(place) <= kReach * curve->GetGap();
-    });
-    if (!isInOne) return false;
-  }
-  return true;
+  VyrListPtrVyrEdge near;
+  for (const int gap : tree_.Find(VyrMathBox(from, to), from.DistanceTo(to))) near.Append(gaps_[gap]);
+  return VyrIsAcrossGaps(near, from, to, isFlat);
 }
 
 // Where a wire that goes on straight from a step comes past a place beside it; the place itself when that is no longer

@@ -6,6 +6,7 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCurveConfusion.h"
+#include "VyrCurveFoot.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -24,6 +25,7 @@
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrProjectionCrvSur.h"
+#include "VyrShellGaps.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
@@ -116,6 +118,8 @@ std::vector<VyrWireImages::String> VyrWireImages::Run(VyrDomain* wire) {
     JoinEnds();
     FollowEdges();
     FindLosses();
+  } else {
+    GoOnOverGaps();
   }
 
   std::vector<std::vector<int>> chains = ChainPieces();
@@ -555,6 +559,69 @@ bool VyrWireImages::RunsInGaps(int step, double from, double to, const VyrListPt
     });
     if (!isInOne) return false;
   }
+  return true;
+}
+
+void VyrWireImages::GoOnOverGaps() {
+  std::vector<int> starts(nodes_.Size()), ends(nodes_.Size());
+  for (const Piece& piece : pieces_) ++starts[piece.nodes[0]], ++ends[piece.nodes[1]];
+  std::vector<Piece> between;
+  for (Piece& piece : pieces_) {
+    if (starts[piece.nodes[1]]) continue;
+    VyrListPtrVyrEdge gaps = FindGapsAt(piece, 1);
+    Piece* const next = gaps.Size() ? FindNextOverGap(piece, ends, gaps) : nullptr;
+    if (!next) continue;
+    ++ends[next->nodes[0]];
+    const VyrContactSide from = nodes_[piece.nodes[1]].sides[1], to = nodes_[next->nodes[0]].sides[1];
+    const bool meet = GoOnTo(piece, 1, GetPoint(*next, 0), gaps) || GoOnTo(*next, 0, GetPoint(piece, 1), gaps);
+    if (!meet && from.edge && from.edge == to.edge && !from.onEdge.IsUnset() && !to.onEdge.IsUnset()) {
+      // Neither surface reaches so far.
+      VyrEdgeCurve* const curve = from.edge->GetCurve();
+      between.push_back({piece.step,
+                         std::min(piece.to, next->from),
+                         std::max(piece.to, next->from),
+                         piece.face,
+                         from.edge,
+                         curve->GetPCurve(piece.face->GetSurface()),
+                         curve,
+                         from.onEdge.GetParam(),
+                         to.onEdge.GetParam(),
+                         {piece.nodes[1], next->nodes[0]},
+                         std::max(piece.distance, next->distance)});
+      continue;
+    }
+    next->nodes[0] = piece.nodes[1];
+  }
+  pieces_.insert(pieces_.end(), between.begin(), between.end());
+  std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
+}
+
+// The next piece on the wire that starts in a gap there, where nothing ends.
+VyrWireImages::Piece* VyrWireImages::FindNextOverGap(const Piece& piece, const std::vector<int>& ends,
+                                                     VyrListPtrVyrEdge& gaps) {
+  Piece* found = nullptr;
+  VyrListPtrVyrEdge around;
+  for (Piece& next : pieces_) {
+    if (&next == &piece || ends[next.nodes[0]] || (!isClosed_ && !IsInOrder(piece, next))) continue;
+    if (found && GetWay(piece, next) >= GetWay(piece, *found)) continue;
+    VyrListPtrVyrEdge both = gaps;
+    both.Append(FindGapsAt(next, 0));
+    if (both.Size() == gaps.Size() || !VyrIsAcrossGaps(both, GetPoint(piece, 1), GetPoint(next, 0), true)) continue;
+    found = &next;
+    around = both;
+  }
+  gaps = around;
+  return found;
+}
+
+bool VyrWireImages::GoOnTo(Piece& piece, int end, const VyrMathPoint& place, const VyrListPtrVyrEdge& gaps) const {
+  const VyrCrvLimits limits = piece.curve->GetLimits();
+  const std::vector<double> knots =
+      VyrGetKnots(*piece.curve, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
+  const double at = VyrFindNearest(VyrGetEvaluator(*piece.curve), place, knots);
+  if (!VyrIsAcrossGaps(gaps, piece.curve->EvalPoint({at, piece.curve}), place)) return false;
+  if ((piece.end - piece.start) * (end == 0 ? piece.end - at : at - piece.start) <= 0) return false;
+  (end == 0 ? piece.start : piece.end) = at;
   return true;
 }
 

@@ -109,6 +109,11 @@ private:
   void ExtendToEnd(Piece& piece, int end);
   VyrListPtrVyrEdge FindGapsAt(const Piece& piece, int end) const;
   bool RunsInGaps(int step, double from, double to, const VyrListPtrVyrEdge& gaps) const;
+  // Images of a wire that crosses a gap end on both sides of it.
+  void GoOnOverGaps();
+  Piece* FindNextOverGap(const Piece& piece, const std::vector<int>& starts, VyrListPtrVyrEdge& gaps);
+  // On its own curve, to beside a place.
+  bool GoOnTo(Piece& piece, int end, const VyrMathPoint& place, const VyrListPtrVyrEdge& gaps) const;
   // What runs beside the faces comes down on their edges, if it does so from end to end.
   void FollowEdges();
   void FollowEdges(int step, double from, double to, std::vector<Piece>& found);
