@@ -113,14 +113,14 @@ std::vector<VyrWireImages::String> VyrWireImages::Run(VyrDomain* wire) {
     return piece.nodes[0] == piece.nodes[1] && nodes_.Covers(piece.nodes[0], GetPoint(piece, 0.5));
   });
   std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
+  DropWithinGaps();
   if (layDown_) {
     DropFarther();
     JoinEnds();
     FollowEdges();
-    FindLosses();
-  } else {
-    GoOnOverGaps();
   }
+  GoOnOverGaps();
+  if (layDown_) FindLosses();
 
   std::vector<std::vector<int>> chains = ChainPieces();
   std::erase_if(points_, [&](const Point& point) {
@@ -568,7 +568,7 @@ void VyrWireImages::GoOnOverGaps() {
   std::vector<Piece> between;
   for (Piece& piece : pieces_) {
     if (starts[piece.nodes[1]]) continue;
-    VyrListPtrVyrEdge gaps = FindGapsAt(piece, 1);
+    VyrListPtrVyrEdge gaps = FindGapsNear(piece, 1);
     Piece* const next = gaps.Size() ? FindNextOverGap(piece, ends, gaps) : nullptr;
     if (!next) continue;
     ++ends[next->nodes[0]];
@@ -596,6 +596,36 @@ void VyrWireImages::GoOnOverGaps() {
   std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
 }
 
+void VyrWireImages::DropWithinGaps() {
+  for (std::size_t i = pieces_.size(); i-- > 0;) {
+    const Piece& piece = pieces_[i];
+    if (piece.along) continue;
+    VyrListPtrVyrEdge gaps = FindGapsNear(piece, 0);
+    if (!gaps.Size()) continue;
+    gaps.Append(FindGapsNear(piece, 1));
+    if (!VyrIsAcrossGaps(gaps, GetPoint(piece, 0), GetPoint(piece, 1), true)) continue;
+    const auto [low, high] = std::minmax(piece.from, piece.to);
+    const bool isElsewhere = std::ranges::any_of(pieces_, [&, low = low, high = high](const Piece& other) {
+      return other.step == piece.step && other.face != piece.face && std::min(other.from, other.to) <= low &&
+             std::max(other.from, other.to) >= high;
+    });
+    if (isElsewhere) pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(i));
+  }
+}
+
+VyrListPtrVyrEdge VyrWireImages::FindGapsNear(const Piece& piece, int end) const {
+  VyrListPtrVyrEdge gaps;
+  const auto border = VyrFaceBorder::Get(piece.face);
+  if (border->GetGap() <= resolution_) return gaps;
+  const VyrMathPoint place = GetPoint(piece, end);
+  for (const int use : border->FindUsesNear({place, place}, 2 * border->GetGap())) {
+    VyrEdge* const edge = border->GetUses()[use].edge;
+    const bool hasGap = edge && edge->GetCurve()->GetGap() > resolution_;
+    if (hasGap && VyrIsAcrossGaps(VyrListPtrVyrEdge{edge}, place, place)) gaps.AppendIfAbsent(edge);
+  }
+  return gaps;
+}
+
 // The next piece on the wire that starts in a gap there, where nothing ends.
 VyrWireImages::Piece* VyrWireImages::FindNextOverGap(const Piece& piece, const std::vector<int>& ends,
                                                      VyrListPtrVyrEdge& gaps) {
@@ -604,9 +634,10 @@ VyrWireImages::Piece* VyrWireImages::FindNextOverGap(const Piece& piece, const s
   for (Piece& next : pieces_) {
     if (&next == &piece || ends[next.nodes[0]] || (!isClosed_ && !IsInOrder(piece, next))) continue;
     if (found && GetWay(piece, next) >= GetWay(piece, *found)) continue;
+    const VyrListPtrVyrEdge others = FindGapsNear(next, 0);
     VyrListPtrVyrEdge both = gaps;
-    both.Append(FindGapsAt(next, 0));
-    if (both.Size() == gaps.Size() || !VyrIsAcrossGaps(both, GetPoint(piece, 1), GetPoint(next, 0), true)) continue;
+    both.Append(others);
+    if (!others.Size() || !VyrIsAcrossGaps(both, GetPoint(piece, 1), GetPoint(next, 0), true)) continue;
     found = &next;
     around = both;
   }

@@ -109,11 +109,15 @@ private:
   void ExtendToEnd(Piece& piece, int end);
   VyrListPtrVyrEdge FindGapsAt(const Piece& piece, int end) const;
   bool RunsInGaps(int step, double from, double to, const VyrListPtrVyrEdge& gaps) const;
-  // Images of a wire that crosses a gap end on both sides of it.
+  // Images of a wire that crosses a gap end on both sides of it, or in it.
   void GoOnOverGaps();
-  Piece* FindNextOverGap(const Piece& piece, const std::vector<int>& starts, VyrListPtrVyrEdge& gaps);
+  // What lies in a gap and comes down on the other side of it, too.
+  void DropWithinGaps();
+  Piece* FindNextOverGap(const Piece& piece, const std::vector<int>& ends, VyrListPtrVyrEdge& gaps);
   // On its own curve, to beside a place.
   bool GoOnTo(Piece& piece, int end, const VyrMathPoint& place, const VyrListPtrVyrEdge& gaps) const;
+  // Also those beside the end.
+  VyrListPtrVyrEdge FindGapsNear(const Piece& piece, int end) const;
   // What runs beside the faces comes down on their edges, if it does so from end to end.
   void FollowEdges();
   void FollowEdges(int step, double from, double to, std::vector<Piece>& found);
