@@ -428,17 +428,7 @@ void VyrWireImages::JoinEnds() {
     VyrEdge* const fold = from.sides[1].edge;
     const bool isParted = fold && fold == to.sides[1].edge && from.sides[1].onEdge != to.sides[1].onEdge;
     if (isParted && isNear) {
-      joined.push_back({piece.step,
-                        piece.to,
-                        next.step == piece.step ? next.from : piece.to,
-                        piece.face,
-                        fold,
-                        fold->GetCurve()->GetPCurve(piece.face->GetSurface()),
-                        fold->GetCurve(),
-                        from.sides[1].onEdge.GetParam(),
-                        to.sides[1].onEdge.GetParam(),
-                        {piece.nodes[1], next.nodes[0]},
-                        std::max(piece.distance, next.distance)});
+      joined.push_back(LeadAlong(joined.back(), next));
     } else if ((isNear && isWithinReach(piece, next)) || isAtCorner(piece, next)) {
       const bool isToOnBorder = to.sides[1].GetCell()->GetDimension() < from.sides[1].GetCell()->GetDimension();
       (isToOnBorder ? joined.back().nodes[1] : next.nodes[0]) = isToOnBorder ? next.nodes[0] : piece.nodes[1];
@@ -450,6 +440,26 @@ void VyrWireImages::JoinEnds() {
   if (isClosed_ || pieces_.empty()) return;
   if (pieces_.front().step == 0) ExtendToEnd(pieces_.front(), 0);
   if (pieces_.back().step + 1 == static_cast<int>(steps_.size())) ExtendToEnd(pieces_.back(), 1);
+}
+
+VyrWireImages::Piece VyrWireImages::LeadAlong(Piece& piece, Piece& next) const {
+  const VyrContactSide &from = nodes_[piece.nodes[1]].sides[1], &to = nodes_[next.nodes[0]].sides[1];
+  // Faces may overlap, but what they carry follows one another.
+  const Step& step = steps_[piece.step];
+  const bool isOneStep = piece.step == next.step;
+  if (isOneStep && (next.from - piece.to) * (step.end - step.start) < 0) std::swap(piece.to, next.from);
+  VyrEdgeCurve* const curve = from.edge->GetCurve();
+  return {piece.step,
+          piece.to,
+          isOneStep ? next.from : piece.to,
+          piece.face,
+          from.edge,
+          curve->GetPCurve(piece.face->GetSurface()),
+          curve,
+          from.onEdge.GetParam(),
+          to.onEdge.GetParam(),
+          {piece.nodes[1], next.nodes[0]},
+          std::max(piece.distance, next.distance)};
 }
 
 // What crosses a gap at a flat angle seems to follow its edge there, though it only passes from one face to the next.
@@ -575,19 +585,7 @@ void VyrWireImages::GoOnOverGaps() {
     const VyrContactSide from = nodes_[piece.nodes[1]].sides[1], to = nodes_[next->nodes[0]].sides[1];
     const bool meet = GoOnTo(piece, 1, GetPoint(*next, 0), gaps) || GoOnTo(*next, 0, GetPoint(piece, 1), gaps);
     if (!meet && from.edge && from.edge == to.edge && !from.onEdge.IsUnset() && !to.onEdge.IsUnset()) {
-      // Neither surface reaches so far.
-      VyrEdgeCurve* const curve = from.edge->GetCurve();
-      between.push_back({piece.step,
-                         std::min(piece.to, next->from),
-                         std::max(piece.to, next->from),
-                         piece.face,
-                         from.edge,
-                         curve->GetPCurve(piece.face->GetSurface()),
-                         curve,
-                         from.onEdge.GetParam(),
-                         to.onEdge.GetParam(),
-                         {piece.nodes[1], next->nodes[0]},
-                         std::max(piece.distance, next->distance)});
+      between.push_back(LeadAlong(piece, *next));  // neither surface reaches so far
       continue;
     }
     next->nodes[0] = piece.nodes[1];

@@ -116,6 +116,8 @@ private:
   Piece* FindNextOverGap(const Piece& piece, const std::vector<int>& ends, VyrListPtrVyrEdge& gaps);
   // On its own curve, to beside a place.
   bool GoOnTo(Piece& piece, int end, const VyrMathPoint& place, const VyrListPtrVyrEdge& gaps) const;
+  // Along an edge on which the pieces end apart.
+  Piece LeadAlong(Piece& piece, Piece& next) const;
   // Also those beside the end.
   VyrListPtrVyrEdge FindGapsNear(const Piece& piece, int end) const;
   // What runs beside the faces comes down on their edges, if it does so from end to end.
