@@ -2,6 +2,8 @@
 
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
@@ -10,8 +12,10 @@
 #include "VyrMathConstants.h"
 #include "VyrOperatorIds.h"
 #include "VyrPoint.h"
+#include "VyrPointOnEdgeCurve.h"
 #include "VyrProjectionPtSur.h"
 #include "VyrQuillonLightFactory.h"
+#include "VyrShellGaps.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrTopBooleanOperator.h"
@@ -30,6 +34,7 @@ public:
     for (const int number : numbers) found.Append(faces_->GetFace(number));
     return found;
   }
+  const VyrListPtrVyrEdge& GetGaps() const { return faces_->GetGaps(); }
 
 private:
   std::shared_ptr<const VyrFaceTree> faces_;
@@ -120,6 +125,28 @@ void VyrHybProjectVxOnShell::Project(VyrVertex* vertex, const Faces& faces) {
   for (VyrFace* const face : faces.Find(vertex->GetMathPoint(), direction_.get(), GetReach())) {
     ProjectOnFace(vertex, face, found);
   }
+  for (VyrEdge* const edge : faces.GetGaps()) ProjectIntoGap(vertex, edge, found);
+}
+
+void VyrHybProjectVxOnShell::ProjectIntoGap(VyrVertex* vertex, VyrEdge* edge, std::vector<VyrMathPoint>& found) {
+  const std::optional<VyrPlaceInGap> place = VyrFindPlaceInGap(*edge, vertex->GetMathPoint(), direction_.get());
+  if (!place || !IsInReach(place->distance)) return;
+  VyrEdgeCurve* const curve = edge->GetCurve();
+  const VyrMathPoint there = curve->EvalPoint(place->onEdge);
+  const auto isThere = [&](const VyrMathPoint& other) {
+    return VyrIsAcrossGaps(VyrListPtrVyrEdge{edge}, there, other);
+  };
+  if (std::ranges::any_of(found, isThere)) return;
+  VyrPoint* const point = GetFactory()->CreatePointOnEdgeCurve(curve, curve, place->onEdge);
+  VyrVertex* const image = MakeIsolateVertex(GetStockBody(), point);
+  short status = 0;
+  GetTopoOperator()->SplitVertex(support_, edge, image, point, &status);
+  if (status == 1) {
+    GetFactory()->Remove(image);
+    return;
+  }
+  found.push_back(there);
+  StoreAndReport(image, vertex, edge, place->distance);
 }
 
 void VyrHybProjectVxOnShell::ProjectOnFace(VyrVertex* vertex, VyrFace* face, std::vector<VyrMathPoint>& found) {

@@ -6,8 +6,13 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrContactNodes.h"
+#include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrMathDirection.h"
+#include "VyrPCurve.h"
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
 #include "VyrVertex.h"
 
 bool VyrIsAcrossGaps(const VyrListPtrVyrEdge& gaps, const VyrMathPoint& from, const VyrMathPoint& to, bool isFlat) {
@@ -25,6 +30,56 @@ bool VyrIsAcrossGaps(const VyrListPtrVyrEdge& gaps, const VyrMathPoint& from, co
     if (!isInOne) return false;
   }
   return true;
+}
+
+namespace {
+
+// Of the faces on both sides of the edge there.
+std::vector<VyrMathVector> GetNormals(const VyrEdge& edge, const VyrCrvParam& at) {
+  std::vector<VyrMathVector> normals;
+  const VyrEdgeCurve* const curve = edge.GetCurve();
+  for (int i = 1; const VyrCurve* const side = curve->GetCurve(i); ++i) {
+    const auto* const pcurve = VyrAs<const VyrPCurve>(side);
+    if (!pcurve) continue;
+    VyrMathVector du, dv;
+    pcurve->GetSurface()->EvalFirstDerivatives(pcurve->EvalSurParam(curve->ConvertParam(at, pcurve)), du, dv);
+    VyrMathVector normal = du ^ dv;
+    if (normal.Normalize() > 0) normals.push_back(normal);
+  }
+  return normals;
+}
+
+}  // namespace
+
+std::optional<VyrPlaceInGap> VyrFindPlaceInGap(const VyrEdge& edge, const VyrMathPoint& point,
+                                               const VyrMathDirection* direction) {
+  const VyrEdgeCurve& curve = *edge.GetCurve();
+  const VyrCrvLimits limits = edge.GetLimits();
+  VyrCurveEvaluator evaluate = VyrGetEvaluator(curve);
+  if (direction) {  // seen along it
+    const VyrMathVector way = *direction;
+    evaluate = [whole = evaluate, way, point](double t, int order, VyrCrvEvalLocal& at) {
+      whole(t, order, at);
+      at.point = at.point - way * ((at.point - point) * way);
+      for (VyrMathVector* const derivative : {&at.d1, &at.d2, &at.d3}) *derivative -= way * (*derivative * way);
+    };
+  }
+  const std::vector<double> knots = VyrGetKnots(curve, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
+  const VyrCrvParam at(VyrFindNearest(evaluate, point, knots), &curve);
+  const VyrMathVector way = point - curve.EvalPoint(at);
+  double width = curve.GetGap(), height = 0;
+  if (direction) {
+    height = way * VyrMathVector(*direction);
+  } else {
+    const std::vector<VyrMathVector> normals = GetNormals(edge, at);
+    if (normals.size() < 2) return std::nullopt;
+    height = way * normals[0];
+    // Faces that turn away from each other leave more room above.
+    const double turn = (normals[0] ^ normals[1]).Norm();
+    if (turn < edge.GetTolerance().GetSharpnessAngle()) width += turn * std::abs(height);
+  }
+  if (way.SquareNorm() - height * height > width * width) return std::nullopt;
+  return VyrPlaceInGap{at, way.Norm()};
 }
 
 double VyrGetGapUnder(VyrVertex* vertex, VyrBody* shell) {

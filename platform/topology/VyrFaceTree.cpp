@@ -1,8 +1,11 @@
 #include "VyrFaceTree.h"
 
 #include "VyrCellWalk.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
+#include "VyrHashTable.h"
 #include "VyrMathLine.h"
 #include "VyrNormalBox.h"
 #include "VyrPoint.h"
@@ -84,6 +87,22 @@ const VyrShell* VyrFaceTree::GetOnlyShell(const VyrTopology& whole) {
 std::shared_ptr<const VyrFaceTree> VyrFaceTree::Find(const VyrTopology& whole) {
   const VyrShell* const shell = GetOnlyShell(whole);
   return shell && shell->isTreeFinal_ ? shell->faceTree_ : nullptr;
+}
+
+const VyrListPtrVyrEdge& VyrFaceTree::GetGaps() const {
+  if (gaps_) return *gaps_;
+  VyrCellHashTable known;
+  gaps_.emplace();
+  for (const VyrFace* const face : faces_) {
+    VyrListPtrVyrCell edges;
+    face->GetAllCells(edges, 1);
+    for (VyrCell* const cell : edges) {
+      auto* const edge = static_cast<VyrEdge*>(cell);
+      const VyrEdgeCurve* const curve = edge->GetCurve();
+      if (curve && curve->GetGap() > face->GetTolerance().GetResolution() && known.Insert(edge)) gaps_->Append(edge);
+    }
+  }
+  return *gaps_;
 }
 
 VyrListPtrVyrCell VyrFaceTree::GetFreeBorder(const VyrShell& shell) {

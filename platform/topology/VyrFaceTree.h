@@ -39,6 +39,9 @@ public:
   // reach, in rising order. The normals of many faces are looked at when the reach alone leaves out too little.
   std::vector<int> FindFacing(const VyrMathBox& box, double reach) const;
 
+  // Joined edges whose faces end apart by more than the resolution, looked for when first asked for.
+  const VyrListPtrVyrEdge& GetGaps() const;
+
   const VyrBoxTree& GetTree() const { return tree_; }
   int GetNbFaces() const { return static_cast<int>(faces_.size()); }
   VyrFace* GetFace(int i) const { return faces_[i]; }
@@ -51,6 +54,7 @@ private:
   std::vector<VyrFace*> faces_;
   std::uint64_t signature_ = 0;  // of faces that may change
   mutable std::optional<VyrListPtrVyrCell> freeBorder_;
+  mutable std::optional<VyrListPtrVyrEdge> gaps_;
   mutable std::optional<VyrFaceNeighbours> neighbours_;
   VyrBoxTree tree_;
   mutable std::vector<VyrMathBox> normals_;  // by place in the tree
