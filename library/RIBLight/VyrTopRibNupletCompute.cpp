@@ -271,7 +271,17 @@ std::unique_ptr<VyrTopRibNuplet> VyrTopRibNuplet::CreateNupletBefore(int directi
     before->AddEndVertex(direction, start, s);
   }
   if (!hasExtent) return nullptr;
-  if (before->CreateRawTracks(direction, false)) return before;
+  // A track that shrinks to a point there would change the solution that both share.
+  std::vector<VyrRef<VyrGeometry>> tracks;
+  for (int s = 0; s < GetDimension(); ++s) tracks.emplace_back(geoNuplet_->GetTrack(s));
+  const bool isMade = before->CreateRawTracks(direction, false);
+  bool isPoint = false;
+  for (int s = 0; s < GetDimension(); ++s) {
+    if (geoNuplet_->GetTrack(s) == tracks[s].get()) continue;
+    geoNuplet_->SetTrack(s, tracks[s].get());
+    isPoint = true;
+  }
+  if (isMade && !isPoint) return before;
   before->DestroyTracks(true);
   return nullptr;
 }
