@@ -140,7 +140,7 @@ int VyrWireAnalysis::CheckJunction(const End& before, const End& after, int posi
     }
   }
   if (threshold) return isG2;
-  return isG1 && (!circleLaw_ || IsSmoothWithCircles(before, after, position, squareSine));
+  return isG1 && (!circleLaw_ || IsSmoothWithCircles(before, after, position, squareSine, slack));
 }
 
 bool VyrWireAnalysis::IsCurvatureAlike(const Place& before, const Place& after, double threshold) const {
@@ -167,7 +167,8 @@ double VyrWireAnalysis::GetOffset(const VyrLaw* law, int position, const VyrCrvP
   return mapping ? law->Eval(mapping->Eval(at.GetParam())) : 0;
 }
 
-bool VyrWireAnalysis::IsSmoothWithCircles(const End& before, const End& after, int position, double squareSine) const {
+bool VyrWireAnalysis::IsSmoothWithCircles(const End& before, const End& after, int position, double squareSine,
+                                          double slack) const {
   const double resolution = wire_->GetTolerance().GetResolution();
   double least = 0, greatest = 0;
   circleLaw_->GetExtrema(least, greatest);
@@ -183,7 +184,7 @@ bool VyrWireAnalysis::IsSmoothWithCircles(const End& before, const End& after, i
     }
   }
   const double offset = GetOffset(circleLaw_, position, after.at);
-  return offset * offset * squareSine < resolution * resolution || !(IsCircle(*before.edge) || IsCircle(*after.edge));
+  return offset * offset * squareSine < slack * slack || !(IsCircle(*before.edge) || IsCircle(*after.edge));
 }
 
 // ---- The whole wire

@@ -123,7 +123,7 @@ bool VyrHybProjectVxOnShell::KeepLying(VyrDomain* vertices, VyrDomain* shell) {
 void VyrHybProjectVxOnShell::Project(VyrVertex* vertex, const Faces& faces) {
   std::vector<VyrMathPoint> found;
   for (VyrFace* const face : faces.Find(vertex->GetMathPoint(), direction_.get(), GetReach())) {
-    ProjectOnFace(vertex, face, faces.GetGaps(), found);
+    ProjectOnFace(vertex, face, found);
   }
   for (VyrEdge* const edge : faces.GetGaps()) ProjectIntoGap(vertex, edge, found);
 }
@@ -149,8 +149,7 @@ void VyrHybProjectVxOnShell::ProjectIntoGap(VyrVertex* vertex, VyrEdge* edge, st
   StoreAndReport(image, vertex, edge, place->distance);
 }
 
-void VyrHybProjectVxOnShell::ProjectOnFace(VyrVertex* vertex, VyrFace* face, const VyrListPtrVyrEdge& gaps,
-                                           std::vector<VyrMathPoint>& found) {
+void VyrHybProjectVxOnShell::ProjectOnFace(VyrVertex* vertex, VyrFace* face, std::vector<VyrMathPoint>& found) {
   DumpStep("    --- Projection VxOnShell : Vertex ", vertex->GetPersistentTag(), " on Face ", face->GetPersistentTag());
   const std::unique_ptr<VyrProjectionPtSur> feet(VyrCreateProjection(
       GetFactory(), GetSoftwareConfiguration(), vertex->GetPoint(), face->GetSurface(), direction_.get()));
@@ -164,9 +163,7 @@ void VyrHybProjectVxOnShell::ProjectOnFace(VyrVertex* vertex, VyrFace* face, con
   while (feet->NextPoint()) {
     if (!IsInReach(feet->GetDistance())) continue;
     const VyrMathPoint place = feet->GetMathPoint();
-    const auto isThere = [&](const VyrMathPoint& other) {
-      return !GetFactory()->AreDistinct(place, other) || VyrIsAcrossGaps(gaps, place, other);
-    };
+    const auto isThere = [&](const VyrMathPoint& other) { return !GetFactory()->AreDistinct(place, other); };
     if (std::any_of(found.begin(), found.end(), isThere)) continue;
     VyrPoint* const point = feet->CreatePoint();
     DumpStep("       --- Relimitation PtOnSur ", point->GetPersistentTag(), " on Face ", face->GetPersistentTag(),

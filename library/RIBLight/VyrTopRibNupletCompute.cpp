@@ -277,7 +277,7 @@ std::unique_ptr<VyrTopRibNuplet> VyrTopRibNuplet::CreateNupletBefore(int directi
   const bool isMade = before->CreateRawTracks(direction, false);
   bool isPoint = false;
   for (int s = 0; s < GetDimension(); ++s) {
-    if (geoNuplet_->GetTrack(s) == tracks[s].get()) continue;
+    if (geoNuplet_->GetTrackDimension(s) == tracks[s]->GetDimension()) continue;
     geoNuplet_->SetTrack(s, tracks[s].get());
     isPoint = true;
   }

@@ -613,12 +613,14 @@ void VyrWireImages::DropWithinGaps() {
 
 VyrListPtrVyrEdge VyrWireImages::FindGapsNear(const Piece& piece, int end) const {
   VyrListPtrVyrEdge gaps;
+  // At a slant the ends part by more than the resolution over smaller gaps, too.
+  const double least = 0.1 * resolution_;
   const auto border = VyrFaceBorder::Get(piece.face);
-  if (border->GetGap() <= resolution_) return gaps;
+  if (border->GetGap() <= least) return gaps;
   const VyrMathPoint place = GetPoint(piece, end);
   for (const int use : border->FindUsesNear({place, place}, 2 * border->GetGap())) {
     VyrEdge* const edge = border->GetUses()[use].edge;
-    const bool hasGap = edge && edge->GetCurve()->GetGap() > resolution_;
+    const bool hasGap = edge && edge->GetCurve()->GetGap() > least;
     if (hasGap && VyrIsAcrossGaps(VyrListPtrVyrEdge{edge}, place, place)) gaps.AppendIfAbsent(edge);
   }
   return gaps;
