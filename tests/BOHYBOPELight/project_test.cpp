@@ -79,6 +79,17 @@ TEST_F(Projections, StayWholeAcrossTheGapOfJoinedSheets) {
   ASSERT_TRUE(result);
   EXPECT_EQ(result->GetNbDomains(), 1);
   EXPECT_NEAR(MeasureLength(result), 13.95, 1e-6);
+  // At a slant the places on both sides are far from each other.
+  const VyrBody* const aslant = Project(Keep(MakePolyline(*factory_, {{9.8, 1, 5}, {10.3, 9, 5}})), joined, kDown);
+  ASSERT_TRUE(aslant);
+  EXPECT_EQ(aslant->GetNbDomains(), 1);
+  EXPECT_NEAR(MeasureLength(aslant), std::hypot(0.5, 8), 1e-6);
+  // A point over the gap comes down on the joined edge.
+  for (const std::optional<VyrMathDirection>& direction : {std::optional<VyrMathDirection>(), std::optional(kDown)}) {
+    const VyrBody* const point = Project(Keep(MakePointBody(*factory_, {10.025, 5, 5})), joined, direction);
+    ASSERT_TRUE(point);
+    EXPECT_EQ(point->GetNbDomains(), 1);
+  }
 }
 
 TEST_F(Projections, HaveTheLengthsOfClosedForms) {

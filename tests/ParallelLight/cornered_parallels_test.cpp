@@ -3,14 +3,18 @@
 #include "CellsTest.h"
 #include "CreateExtrapolParallelTool.h"
 #include "Cutting.h"
+#include "HybridFactories.h"
 #include "TestBodies.h"
 #include "VyrCircle.h"
+#include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrDistanceTool.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolParallelTool.h"
+#include "VyrHybAssemble.h"
+#include "VyrHybProject.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroJournalList.h"
 #include "VyrLine.h"
@@ -328,6 +332,40 @@ TEST_F(CorneredParallels, WithADistanceThatGrows) {
     ASSERT_TRUE(inside);
     EXPECT_EQ(inside->GetNbDomains(), 1);
     EXPECT_NEAR(MeasureLength(inside), 19.950616, 1e-4);
+  }
+}
+
+// Where joined sheets lie apart and lean, the guide jumps and turns a little: no corner.
+TEST_F(CorneredParallels, RoundAWindowOverAGap) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {50, 0, 0}, {0, 60, 0})),
+                           Keep(MakeSheet(*factory_, {50.01, 0, 0.01}, {50, 0.02, 0.01}, {-0.02, 60, 0}))};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->SetTolerance(0.05);
+  join->Run();
+  VyrBody* const shell = Keep(join->GetResult());
+  VyrBody* const window = Keep(MakePolyline(*factory_, {{30, 20, 9}, {70, 20, 9}, {70, 40, 9}, {30, 40, 9}}, true));
+  VyrMathDirection down(0, 0, -1);
+  const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, window, shell, &down));
+  projection->Run();
+  VyrBody* const guide = Keep(projection->GetResult());
+  const double places[2] = {0, 1}, distances[2] = {8, 8};
+  VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, distances));
+  for (const int kind : {VyrExtrapolTangency, VyrExtrapolCorner}) {
+    std::vector<double> lengths;
+    for (const short side : {1, -1}) {
+      const std::unique_ptr<VyrDistanceTool> distance(VyrCreateTopEuclidianDistanceTool(factory_, &data_, side, law));
+      const std::unique_ptr<VyrExtrapolParallelTool> tool(
+          CreateExtrapolParallelTool(factory_, &data_, distance.get(), shell, kind));
+      const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(tool.get(), guide));
+      EXPECT_EQ(op->Run(), 0);
+      const VyrBody* const result = Keep(op->GetResult(nullptr));
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), 1);
+      lengths.push_back(MeasureLength(result));
+    }
+    std::ranges::sort(lengths);
+    EXPECT_NEAR(lengths[0], 120 - 64, 0.1);
+    EXPECT_NEAR(lengths[1], 120 + (kind == VyrExtrapolCorner ? 16 * VyrPI : 64), 0.1);
   }
 }
 
