@@ -647,8 +647,7 @@ VyrWireImages::Piece* VyrWireImages::FindNextOverGap(const Piece& piece, const s
 
 bool VyrWireImages::GoOnTo(Piece& piece, int end, const VyrMathPoint& place, const VyrListPtrVyrEdge& gaps) const {
   const VyrCrvLimits limits = piece.curve->GetLimits();
-  const std::vector<double> knots =
-      VyrGetKnots(*piece.curve, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
+  const std::vector<double> knots = VyrGetKnots(*piece.curve, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
   const double at = VyrFindNearest(VyrGetEvaluator(*piece.curve), place, knots);
   if (!VyrIsAcrossGaps(gaps, piece.curve->EvalPoint({at, piece.curve}), place)) return false;
   if ((piece.end - piece.start) * (end == 0 ? piece.end - at : at - piece.start) <= 0) return false;
