@@ -11,19 +11,26 @@
 
 namespace {
 constexpr int kCell = 0x8010004, kPoint = 0x4000002, kCurve = 0x3000002, kSurface = 0x6000002, kDomain = 0x8100003;
+
+// Without a configuration some steps would work as for the oldest models, others as for the newest.
+VyrTopData WithConfiguration(VyrTopData data) {
+  if (!data.GetSoftwareConfiguration()) {
+    data.SetSoftwareConfiguration(VyrRef<VyrSoftwareConfiguration>::Adopt(VyrCreateSoftwareConfiguration()).get());
+  }
+  return data;
 }
+}  // namespace
 
 VyrTopOperator::VyrTopOperator(VyrGeoFactory* factory, const VyrTopData* data, int freezeMode,
                                VyrExtTopOperator* extension)
-    : VyrKroOperator(factory) {
-  if (data) data_ = *data;
+    : VyrKroOperator(factory), data_(WithConfiguration(data ? *data : VyrTopData())) {
   SetFreezeMode(freezeMode);
   SetTopExtension(extension);
 }
 
 VyrTopOperator::VyrTopOperator(VyrGeoFactory* factory, VyrKroJournalList* journal, int freezeMode,
                                VyrExtTopOperator* extension)
-    : VyrKroOperator(factory), data_(nullptr, journal) {
+    : VyrKroOperator(factory), data_(WithConfiguration({nullptr, journal})) {
   SetFreezeMode(freezeMode);
   SetTopExtension(extension);
 }

@@ -21,6 +21,7 @@
 #include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
 #include "VyrNurbsCurve.h"
+#include "VyrPlane.h"
 #include "VyrRemoveLocated.h"
 #include "VyrTopParallel.h"
 
@@ -308,6 +309,23 @@ TEST_F(CorneredParallels, OverSeveralFaces) {
       EXPECT_EQ(result->GetNbDomains(), 1);
       EXPECT_EQ(CellsOf<VyrEdge>(result).Size(), one.nbEdges);
     }
+  }
+}
+
+// Hosts may do without a configuration. Then, too, nothing stays behind an acute corner, and a wire that is nearly
+// straight where it crosses an edge of the shell has its parallel in one piece.
+TEST_F(CorneredParallels, WithoutAConfiguration) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({}, {1, 0, 0}, {0, 1, 0}));
+  plane->SetLimits({VyrSurParam(0, 0, plane), VyrSurParam(100, 100, plane)});
+  VyrBody* const squares = Keep(MakeSurfaceBody(*factory_, plane, 2, 2));
+  VyrBody* const acute = Keep(MakePolyline(*factory_, {{25, 83, 0}, {52, 43, 0}, {6, 61, 0}}));
+  VyrBody* const flat = Keep(MakePolyline(*factory_, {{30, 39.998, 0}, {50, 40, 0}, {70, 40.004, 0}}));
+  data_.SetSoftwareConfiguration(nullptr);
+  for (VyrBody* const wire : {acute, flat}) {
+    SCOPED_TRACE(wire == acute ? "acute" : "flat");
+    VyrBody* const result = Offset(wire, squares, wire == acute ? 11 : 6, wire == acute ? -1 : 1, VyrExtrapolTangency);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
   }
 }
 
