@@ -16,6 +16,7 @@
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrShell.h"
+#include "VyrSurface.h"
 #include "VyrTopData.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
@@ -221,6 +222,17 @@ double MeasureCrossedGap(const VyrEdge* edge, const VyrVertex* vertex, const Vyr
 }
 
 }  // namespace
+
+void VyrGeodesicContinuation::Shift(const VyrMathVector& way) {
+  VyrMathVector du, dv;
+  VyrSurface* const surface = face->GetSurface();
+  surface->EvalFirstDerivatives(parameter, du, dv);
+  const VyrMathVector across = du ^ dv;
+  const double area = across.SquareNorm();
+  if (area == 0) return;
+  parameter = VyrSurParam(parameter.GetU() + (way ^ dv) * across / area, parameter.GetV() + (du ^ way) * across / area,
+                          surface);
+}
 
 bool GetAdjFace(VyrBody* body, VyrFace* face, VyrEdge* edge, VyrFace*& otherFace) {
   otherFace = VyrIsMissing({edge}) ? nullptr : FindOtherFace(body, face, edge);

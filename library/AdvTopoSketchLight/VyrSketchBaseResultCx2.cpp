@@ -67,6 +67,13 @@ VyrSketchEndStatus VyrSketchBaseResultCx2::ReadEnd(const VyrFace* face, VyrSurPa
   const bool isThere = end != ends.end();
   if (!isThere && mode == 0) return VyrSketchEndElsewhere;
   if (!isThere) --end;
+  // Lines stop on a border that is closer than the resolution to their end.
+  const double missing = length_ - reached;
+  if (end->face && std::abs(missing) <= factory_->GetResolution()) {
+    VyrMathVector onward = end->direction;
+    onward.Normalize();
+    end->Shift(onward * missing);
+  }
   surParam = end->parameter;
   endDirection = end->direction;
   if (surface && mode == 1 && end->face) *surface = end->face->GetSurface();

@@ -6,6 +6,21 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrPCurve.h"
+#include "VyrShell.h"
+#include "VyrSurface.h"
+
+namespace {
+
+// As the face is oriented in the shell.
+VyrMathVector EvalNormal(const VyrShell* shell, const VyrGeodesicContinuation& at) {
+  VyrMathVector normal;
+  short side = 1;
+  at.face->EvalNormal(at.parameter, normal);
+  if (shell) shell->Owns(at.face, &side);
+  return side == -1 ? -normal : normal;
+}
+
+}  // namespace
 
 VyrSketchResultCx2::VyrSketchResultCx2(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrEdge* edge,
                                        VyrBody* body, VyrShell* shell, VyrFace* face, VyrCell* endCell, int endsInside,
@@ -24,6 +39,20 @@ VyrSketchResultCx2::VyrSketchResultCx2(VyrGeoFactory* factory, VyrSoftwareConfig
   }
   const VyrPCurve* const pcurve = edge->GetCurve()->GetPCurve(face ? face->GetSurface() : nullptr);
   if (pcurve) last.parameter = pcurve->EvalSurParam(edge->GetCurve()->ConvertParam(end, pcurve));
+  // An edge that ends close before a border counts as ending there. As far as it is short of the border it is beyond
+  // that of the next face.
+  if (face && pcurve) {
+    const VyrMathPoint place = face->GetSurface()->EvalPoint(last.parameter);
+    for (VyrGeodesicContinuation& next : ends_) {
+      if (next.consumedLength > 0) continue;
+      const VyrMathVector way = place - next.face->GetSurface()->EvalPoint(next.parameter);
+      VyrMathVector along = last.direction, onward = next.direction;
+      along.Normalize();
+      onward.Normalize();
+      const VyrMathVector across = EvalNormal(shell, last) ^ along, aside = EvalNormal(shell, next) ^ onward;
+      next.Shift(onward * (way * along) + aside * (way * across));
+    }
+  }
   ends_.push_back(last);
 }
 

@@ -6,6 +6,7 @@
 #include "TestBodies.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopParallel.h"
+#include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrGeodesicDistanceTool.h"
@@ -19,6 +20,7 @@
 #include "VyrMathConstants.h"
 #include "VyrMathQuickDiscretizeFunctionX.h"
 #include "VyrMathSetOfPointsND.h"
+#include "VyrPNurbsCurve.h"
 #include "VyrParallelConnectTool.h"
 #include "VyrReplay.h"
 #include "VyrTopGeodesicDistanceTool.h"
@@ -115,6 +117,45 @@ TEST_F(GeodesicParallel, KeepsItsDistanceAlongTheShell) {
       EXPECT_NEAR(MeasureLength(result), it.length, 1e-3);
       ForPointsOf(result, [&](const VyrMathPoint& at) { EXPECT_NEAR(it.measure(at), it.distance, 1e-3); });
     }
+  }
+}
+
+// The largest angle between edges that follow one another.
+double MeasureBend(const VyrBody* body) {
+  const auto* const wire = static_cast<VyrWire*>(body->GetDomain(1));
+  double bend = 0;
+  VyrMathVector before;
+  for (int i = 1; i <= wire->GetNbCells(); ++i) {
+    short sense = 1;
+    const auto* const edge = static_cast<VyrEdge*>(wire->GetCell(i, &sense));
+    VyrCrvParam ends[2];
+    edge->GetEndParams(ends[0], ends[1]);
+    VyrMathVector in, out;
+    edge->GetTangent(ends[sense == 1 ? 0 : 1], in);
+    edge->GetTangent(ends[sense == 1 ? 1 : 0], out);
+    if (i > 1) bend = std::max(bend, before.GetAngleTo(in * sense));
+    before = out * sense;
+  }
+  return bend;
+}
+
+// Edges of the shell leave no kinks, and the parallel of the parallel is the wire again.
+TEST_F(GeodesicParallel, IsAsSmoothAsTheShell) {
+  VyrSurface* const round = factory_->CreateCylinder(VyrMathAxis(), 60, 0.3, 2.3, 0, 100);
+  const VyrSurParam poles[] = {{50, 40, round}, {65, 52, round}, {85, 52, round}, {100, 40, round}};
+  VyrCurve* const curve =
+      factory_->CreatePNurbsCurve(round, 3, {0, 1}, {4, 4}, {poles[0], poles[1], poles[2], poles[3]});
+  VyrBody* const wire = Keep(MakeWireBody(*factory_, {curve}));
+  for (const int cuts : {2, 5}) {
+    SCOPED_TRACE(cuts);
+    VyrBody* const shell = Keep(MakeSurfaceBody(*factory_, round, cuts, cuts));
+    VyrBody* const away = Offset(wire, shell, 6, 1);
+    ASSERT_TRUE(away);
+    EXPECT_NEAR(MeasureLength(away), 62.2697, 2e-3);
+    EXPECT_LT(MeasureBend(away), 1e-3);
+    VyrBody* const back = Offset(away, shell, 6, -1);
+    ASSERT_TRUE(back);
+    EXPECT_NEAR(MeasureLength(back), MeasureLength(wire), 2e-3);
   }
 }
 
