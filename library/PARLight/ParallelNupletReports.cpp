@@ -27,7 +27,6 @@
 #include "VyrParallelMacroTool.h"
 #include "VyrParallelTool.h"
 #include "VyrPointOnEdgeCurve.h"
-#include "VyrScratch.h"
 #include "VyrSimCurve.h"
 #include "VyrSurface.h"
 #include "VyrTopDistanceTool.h"
@@ -280,9 +279,9 @@ private:
     VyrParallelGeoNuplet* const solution = nuplet.CreateGeoNuplet(nullptr);
     nuplet.presetSolution_ = solution;
     if (VyrIsMissing({line, solution})) return;
-    const VyrScratch<VyrSimCurve> track(&factory, factory.CreateSimCurve(line));
-    solution->SetTrack(kParallelTrack, track.Get());
-    const VyrCrvLimits ends = track.Get()->GetLimits();
+    VyrSimCurve* const track = factory.CreateSimCurve(line);
+    solution->SetOwnTrack(track);
+    const VyrCrvLimits ends = track->GetLimits();
     solution->SetEndParam(kParallelTrack, -1, ends.GetLow());
     solution->SetEndParam(kParallelTrack, 1, ends.GetHigh());
     VyrCrvParam onGuide = *params[kGuide - 1].GetCrvParam();

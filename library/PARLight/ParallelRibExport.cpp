@@ -102,6 +102,8 @@ bool VyrParallelRib::NextWire(int deleteMode) {
   if (!IsUsable(*GetNuplet(start))) return false;
   end = std::max(end, start);
   while (end < GetSize() && IsUsable(*GetNuplet(end + 1))) ++end;
+  // A transition leads to what follows; here nothing does.
+  while (deleteMode && end > start && GetNuplet(end)->IsTransition()) RemoveNuplet(end--, false);
 
   if (deleteMode) RemoveFoldedTransitions(start, end);
   if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Parallel_MissingSolTask)) {

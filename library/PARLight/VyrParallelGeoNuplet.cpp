@@ -103,6 +103,11 @@ void VyrParallelGeoNuplet::SetTrack(int track, VyrGeometry* geometry) {
   pointTracks_[track] = isPoint ? geometry : nullptr;
 }
 
+void VyrParallelGeoNuplet::SetOwnTrack(VyrCurve* curve) {
+  SetTrack(1, curve);
+  ownTrack_ = std::make_unique<VyrScratch<VyrGeometry>>(factory_, curve);
+}
+
 short VyrParallelGeoNuplet::GetTrackDimension(int track) {
   if (!curveTracks_[track] && !pointTracks_[track] && (track == 0 || result_)) GetTrack(track);
   return curveTracks_[track] ? 1 : 0;

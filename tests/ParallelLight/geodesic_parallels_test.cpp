@@ -78,6 +78,8 @@ TEST_F(GeodesicParallel, KeepsItsDistanceAlongTheShell) {
   VyrBody* const circle = Keep(MakeArcs(*factory_, VyrMathAxis({0, 0, 20}, {1, 0, 0}, {0, 1, 0}), 15, 0, Vyr2PI));
   VyrBody* const equator = Keep(MakeArcs(*factory_, {}, 10, 0.3, 2.3));
   VyrBody* const overSeam = Keep(MakeArcs(*factory_, {}, 10, 5, 7.5));
+  VyrBody* const fromEdge = Keep(MakeArcs(*factory_, VyrMathAxis({0, 0, 6}, {1, 0, 0}, {0, 1, 0}), 8, 0, 2));
+  VyrBody* const toEdge = Keep(MakeArcs(*factory_, VyrMathAxis({0, 0, 6}, {1, 0, 0}, {0, 1, 0}), 8, 1, VyrPI));
   // Unfolded, each is as far as the distance says.
   const struct {
     const char* what;
@@ -93,6 +95,10 @@ TEST_F(GeodesicParallel, KeepsItsDistanceAlongTheShell) {
        [](const VyrMathPoint& at) { return 10 * std::asin(at.GetZ() / 10); }},
       {"over the seam of a sphere", overSeam, sphere, 4, -1, 25 * std::cos(0.4),
        [](const VyrMathPoint& at) { return 10 * std::asin(at.GetZ() / 10); }},
+      {"from an edge of a sphere", fromEdge, sphere, 2, 1, 20 * std::cos(std::asin(0.6) - 0.2),
+       [](const VyrMathPoint& at) { return 10 * (std::asin(0.6) - std::asin(at.GetZ() / 10)); }},
+      {"to an edge of a sphere", toEdge, sphere, 2, 1, 10 * (VyrPI - 1) * std::cos(std::asin(0.6) - 0.2),
+       [](const VyrMathPoint& at) { return 10 * (std::asin(0.6) - std::asin(at.GetZ() / 10)); }},
       {"round a smooth bend and up a wall", across, bend, 6 + 2.5 * VyrPI + 3, 1, 6,
        [](const VyrMathPoint& at) { return 6 + 2.5 * VyrPI + at.GetZ() - 5 + std::abs(at.GetX() - 15); }},
       {"down a cone and over its rim", circle, cone, 30, 1, 50 * VyrPI,
