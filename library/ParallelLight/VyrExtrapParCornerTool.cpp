@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "GeodesicArc.h"
 #include "HybridFactories.h"
 #include "ParallelChecks.h"
 #include "ParallelImages.h"
 #include "ParallelJunction.h"
+#include "PlaceOnWire.h"
 #include "PrimitiveFactories.h"
 #include "SplitFactories.h"
 #include "VyrAs.h"
@@ -237,18 +239,20 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
 
   const double distance = (distances[0] + distances[1]) / 2;
   const Circle circle{centre.Get(), std::abs(distance), side * distance > 0};
-  VyrScratch<VyrBody> made[2] = {{factory, CutArc(circle, limits, journal)}, {factory, nullptr}};
-  if (!made[0].Get()) made[0].Replace(CutArcBesideGap(circle, limits, journal));
-  for (const int k : {0, 1}) {
-    if (k == 0 && made[0].Get()) break;
-    made[k].Replace(CutArcAtBorder(circle, limits[k].Get(), k, journal));
-    VyrDomain* const end = limits[k].Get()->GetDomain(1);
-    if (made[k].Get() ? Touches(made[k].Get(), limits[1 - k].Get()) : !VyrCheckExtremitiesOnDomain(end, end, support))
-      return kRefused;
+  VyrScratch<VyrBody> made[2] = {{factory, nullptr}, {factory, nullptr}};
+  const VyrMathVector directions[2] = {ends[0].tangent, ends[1].tangent};
+  const auto found =
+      VyrRef<VyrKroJournalList>::Adopt(journal ? new VyrKroJournalList(silent.GetSoftwareConfiguration()) : nullptr);
+  const bool isCircle =
+      CutArcs(circle, limits, made, found.get()) &&
+      HoldImages(made, circle, ends[0].wire, ends[0].vertex, mappings0, ends[0].tangent, ends[1].tangent);
+  if (isCircle) {
+    if (journal) journal->InsertJournal(found.get());
+  } else {
+    made[0].Replace(BendArc(circle, limits, directions));
+    made[1].Replace(nullptr);
+    if (!made[0].Get()) return kRefused;
   }
-  if (made[0].Get() && made[1].Get()) JoinAlongGap(made, circle.radius, support, &silent);
-  if (!HoldImages(made, circle, ends[0].wire, ends[0].vertex, mappings0, ends[0].tangent, ends[1].tangent))
-    return kRefused;
   // Only now: the pieces stay whole where no arc fits.
   if (isApart) {
     VyrTopData data(GetData().GetSoftwareConfiguration(), journal);
@@ -257,6 +261,46 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
   }
   for (const int k : {0, 1}) arcs[k] = made[k].Keep();
   return kArcDone;
+}
+
+bool VyrExtrapParCornerTool::CutArcs(const Circle& circle, const VyrScratch<VyrBody> (&limits)[2],
+                                     VyrScratch<VyrBody> (&arcs)[2], VyrKroJournalList* journal) {
+  arcs[0].Replace(CutArc(circle, limits, journal));
+  if (!arcs[0].Get()) arcs[0].Replace(CutArcBesideGap(circle, limits, journal));
+  for (const int k : {0, 1}) {
+    if (k == 0 && arcs[0].Get()) break;
+    arcs[k].Replace(CutArcAtBorder(circle, limits[k].Get(), k, journal));
+    VyrDomain* const end = limits[k].Get()->GetDomain(1);
+    if (arcs[k].Get() ? Touches(arcs[k].Get(), limits[1 - k].Get())
+                      : !VyrCheckExtremitiesOnDomain(end, end, GetSupport()))
+      return false;
+  }
+  VyrTopData silent(GetData().GetSoftwareConfiguration());
+  if (arcs[0].Get() && arcs[1].Get()) JoinAlongGap(arcs, circle.radius, GetSupport(), &silent);
+  return true;
+}
+
+VyrBody* VyrExtrapParCornerTool::BendArc(const Circle& circle, const VyrScratch<VyrBody> (&limits)[2],
+                                         const VyrMathVector (&guides)[2]) {
+  VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(GetDistanceTool());
+  if (!tool || tool->GetType() % 2 != 0) return nullptr;
+  VyrTopData silent(GetData().GetSoftwareConfiguration());
+  VyrVertex* const centre = GetJunctionVertex(circle.centre, 0);
+  const VyrMathVector normal = EvalShellNormal(GetFactory(), &silent, GetSupport(), centre);
+  const VyrMathVector from = (normal ^ guides[0]) * (circle.runsBack ? 1 : -1);
+  VyrScratch<VyrBody> arc(GetFactory(), nullptr);
+  try {
+    arc.Replace(MakeGeodesicArc(GetFactory(), silent.GetSoftwareConfiguration(), GetSupport(), centre, circle.radius,
+                                from, guides[0], guides[0].GetAngleTo(guides[1])));
+  } catch (const VyrError&) {
+    return nullptr;
+  }
+  const auto meets = [&](int side) {
+    const VyrVertex* const end = GetJunctionVertex(arc.Get(), 1 - side);
+    const VyrVertex* const limit = GetJunctionVertex(limits[side].Get(), 0);
+    return end && end->GetMathPoint().DistanceTo(limit->GetMathPoint()) < 2 * GetFactory()->GetResolution();
+  };
+  return meets(0) && meets(1) ? arc.Keep() : nullptr;
 }
 
 // Then the border does not lie between both limits.

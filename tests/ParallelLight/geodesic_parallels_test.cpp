@@ -7,12 +7,10 @@
 #include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrCylinder.h"
-#include "VyrErrors.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrGeodesicDistanceTool.h"
 #include "VyrHybAssemble.h"
 #include "VyrInterpolatedLaw.h"
-#include "VyrKroDiagnosis.h"
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
 #include "VyrLayDownOperator.h"
@@ -178,8 +176,8 @@ TEST_F(GeodesicParallel, WithThePlainTool) {
   ForPointsOf(result, [](const VyrMathPoint& at) { EXPECT_NEAR(at.GetZ(), 8, 1e-3); });
 }
 
-// A round corner is an arc of a circle in space. Where that would come too near along the shell, it is refused.
-TEST_F(GeodesicParallel, HasRoundCornersOnFlatPlacesOnly) {
+// Unfolded, a round corner is an arc of a circle. The second one reaches the smooth bend, and its lines the border.
+TEST_F(GeodesicParallel, HasRoundCorners) {
   VyrBody* const bend = Keep(MakeBend(*factory_));
   VyrBody* const angle = Keep(MakePolyline(*factory_, {{4, 1, 0}, {8, 4, 0}, {4, 7, 0}}));
   for (const double distance : {1, 3}) {
@@ -188,20 +186,17 @@ TEST_F(GeodesicParallel, HasRoundCornersOnFlatPlacesOnly) {
     const std::unique_ptr<VyrExtrapolParallelTool> corners(
         CreateExtrapolParallelTool(factory_, &data_, tool.get(), bend, VyrExtrapolCorner));
     const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(corners.get(), angle));
-    try {
-      EXPECT_EQ(op->Run(), 0);
-      EXPECT_LT(distance, 2);
-      VyrBody* const result = Keep(op->GetResult());
-      ASSERT_TRUE(result);
-      EXPECT_NEAR(MeasureLength(result), 10 + 2 * std::atan2(4, 3), 1e-4);
-    } catch (const VyrTopOpInError& error) {
-      EXPECT_GT(distance, 2) << error.GetMsgId();
-      VyrListPtr<VyrKroDiagnosis> diagnoses;
-      error.GetDiagnosisList(diagnoses, 1);
-      VyrListPtrVyrBody located, others;
-      if (diagnoses.Size()) diagnoses[1]->GetLocation(located, others);
-      for (VyrBody* const body : located) Keep(body);
-    }
+    EXPECT_EQ(op->Run(), 0);
+    VyrBody* const result = Keep(op->GetResult());
+    ASSERT_TRUE(result);
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    const double line = std::min(5.0, (4 - 0.8 * distance) / 0.6);
+    EXPECT_NEAR(MeasureLength(result), 2 * line + 2 * distance * std::atan2(4, 3), 1e-3);
+    ForPointsOf(result, [&](const VyrMathPoint& at) {
+      const double x = at.GetX() < 10 ? at.GetX() : 10 + 5 * std::atan2(at.GetX() - 10, 5 - at.GetZ());
+      EXPECT_GT(std::hypot(x - 8, at.GetY() - 4), distance - 1e-3);
+    });
   }
 }
 
