@@ -2,13 +2,21 @@
 
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrContactNodes.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrFaceLocator.h"
 #include "VyrFaceTree.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 
-VyrPerpendicularFeet::VyrPerpendicularFeet(const VyrBody* body) : faces_(VyrFaceTree::Get(VyrCellsOf<VyrFace>(body))) {}
+VyrPerpendicularFeet::VyrPerpendicularFeet(const VyrBody* body)
+    : faces_(VyrFaceTree::Get(VyrCellsOf<VyrFace>(body))), edges_(VyrCellsOf<VyrEdge>(body)) {
+  std::vector<VyrMathBox> boxes;
+  for (const VyrEdge* const edge : edges_) edge->GetBoundingBox(boxes.emplace_back());
+  edgeTree_ = VyrBoxTree(boxes);
+}
 
 namespace {
 
@@ -17,14 +25,16 @@ VyrPerpendicularFoot FindOn(VyrFace* face, const VyrMathPoint& point, double mos
   const VyrSurface* const surface = face->GetSurface();
   const double resolution = face->GetTolerance().GetResolution();
   VyrPerpendicularFoot foot{face, {}, {}, 0.0};
-  VyrMathVector normal;
-  if (!surface || surface->GetParam(point, foot.at) == 0 || !surface->EvalNormal(foot.at, normal)) return {};
+  if (!surface || surface->GetParam(point, foot.at) == 0) return {};
   foot.point = surface->EvalPoint(foot.at);
   if (!face->GetLooseBox().IsContaining(foot.point, resolution)) return {};
   const VyrMathVector way = point - foot.point;
   foot.distance = way.Norm();
-  // The nearest place of a bounded surface may lie on its end.
-  if ((way ^ normal).Norm() > resolution || foot.distance > most) return {};
+  // The nearest place of a bounded surface may lie on its end. A cone's tip has no normal, and is seen from itself
+  // only.
+  VyrMathVector normal;
+  const double aside = surface->EvalNormal(foot.at, normal) ? (way ^ normal).Norm() : foot.distance;
+  if (aside > resolution || foot.distance > most) return {};
   return VyrLocateInFace(face, foot.at).position > 0 ? VyrPerpendicularFoot() : foot;
 }
 
@@ -41,7 +51,19 @@ VyrPerpendicularFoot VyrPerpendicularFeet::Find(const VyrMathPoint& point) const
     nearest = foot;
     first = i;
   });
-  return nearest;
+  if (!nearest.face) return {};
+  const double resolution = nearest.face->GetTolerance().GetResolution();
+  return HasEdgeWithin(point, nearest.distance - resolution) ? VyrPerpendicularFoot() : nearest;
+}
+
+bool VyrPerpendicularFeet::HasEdgeWithin(const VyrMathPoint& point, double distance) const {
+  bool isFound = false;
+  const auto isNear = [&](const VyrMathBox& box) { return !isFound && box.DistanceTo(point) < distance; };
+  edgeTree_.Walk(isNear, [&](int i) {
+    const VyrEdge& edge = *edges_[i + 1];
+    isFound = edge.GetCurve()->EvalPoint(VyrFindFootOn(edge, point)).DistanceTo(point) < distance;
+  });
+  return isFound;
 }
 
 std::vector<VyrPerpendicularFoot> VyrPerpendicularFeet::FindAt(const VyrMathPoint& point) const {

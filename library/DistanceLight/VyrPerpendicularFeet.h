@@ -2,8 +2,11 @@
 #include <memory>
 #include <vector>
 
+#include "VyrBoxTree.h"
+#include "VyrForward.h"
 #include "VyrMathConstants.h"
 #include "VyrMathPoint.h"
+#include "VyrRawColl.h"
 #include "VyrSurParam.h"
 
 class VyrFaceTree;
@@ -19,10 +22,15 @@ struct VyrPerpendicularFoot {
 class VyrPerpendicularFeet {
 public:
   explicit VyrPerpendicularFeet(const VyrBody* body);
+  // None for a point beyond an edge, from which no near face is seen: a far one says nothing about it.
   VyrPerpendicularFoot Find(const VyrMathPoint& point) const;
   // On all faces that hold the point, which may lie on their borders.
   std::vector<VyrPerpendicularFoot> FindAt(const VyrMathPoint& point) const;
 
 private:
+  bool HasEdgeWithin(const VyrMathPoint& point, double distance) const;
+
   std::shared_ptr<const VyrFaceTree> faces_;
+  VyrListPtrVyrEdge edges_;
+  VyrBoxTree edgeTree_;
 };

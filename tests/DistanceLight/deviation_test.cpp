@@ -38,6 +38,7 @@ TEST_F(Deviation, IsReachedInFacesOnEdgesAndAtCorners) {
       {"the rim of a cylinder",
        Keep(MakeFreeShells(MakeCylinder(f, VyrMathAxis::FromNormal({0, 0, 5}, slanted), 4, 10))),
        5 + 10 * std::cos(0.3) + 4 * std::sin(0.3)},
+      {"the tip of a cone", Keep(MakeFreeShells(MakeCone(f, VyrMathAxis(), 10, 20))), 20},
   };
   for (const auto& row : rows) {
     SCOPED_TRACE(row.name);
@@ -57,6 +58,14 @@ TEST_F(Deviation, TakesTheNearestFaceForEachPlace) {
   const auto distance = Make(shell, Keep(MakeSheet(*factory_, {10, 10, 41}, {20, 0, 0}, {0, 20, 0})));
   ASSERT_EQ(distance->Run(), 0);
   EXPECT_NEAR(distance->GetDistance(), 1, 1e-6);
+}
+
+// Beyond the edge of a bent plate none of the near faces is seen, but far ones are.
+TEST_F(Deviation, LeavesOutPlacesBeyondEdges) {
+  VyrBody* const plate = Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 0, 10}}));
+  const auto distance = Make(plate, Keep(MakeStrip(*factory_, {{0, 0, 0.1}, {10, 0, 0.1}, {10, 0, 10.1}})));
+  ASSERT_EQ(distance->Run(), 0);
+  EXPECT_NEAR(distance->GetDistance(), 0.1, 1e-6);
 }
 
 // The top of the ball lies on one side or the other of the edge on which the search begins.
