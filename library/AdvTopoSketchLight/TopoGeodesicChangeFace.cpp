@@ -17,6 +17,7 @@
 #include "VyrPCurve.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
+#include "VyrTolerance.h"
 #include "VyrTopData.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
@@ -232,6 +233,21 @@ void VyrGeodesicContinuation::Shift(const VyrMathVector& way) {
   if (area == 0) return;
   parameter = VyrSurParam(parameter.GetU() + (way ^ dv) * across / area, parameter.GetV() + (du ^ way) * across / area,
                           surface);
+}
+
+VyrSurParam MoveIntoTurn(const VyrFace& face, const VyrSurParam& place) {
+  VyrSurLimits limits;
+  face.GetParamLimits(limits);
+  VyrSurface* const surface = face.GetSurface();
+  const double close = surface->GetTolerance().GetParametricTolerance();
+  double low[2], high[2], at[2] = {place.GetU(), place.GetV()};
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  for (const int k : {0, 1}) {
+    const double period = surface->GetPeriod(k + 1);
+    if (period == 0 || (at[k] > low[k] - close && at[k] < high[k] + close)) continue;
+    at[k] -= period * std::round((at[k] - (low[k] + high[k]) / 2) / period);
+  }
+  return VyrSurParam(at[0], at[1], surface);
 }
 
 bool GetAdjFace(VyrBody* body, VyrFace* face, VyrEdge* edge, VyrFace*& otherFace) {

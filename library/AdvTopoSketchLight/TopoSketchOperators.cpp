@@ -96,6 +96,7 @@ public:
 
   void Run() {
     VyrGeodesicContinuation start{input_.startFace, *input_.startParameter, *input_.direction, 0};
+    if (start.face) start.parameter = MoveIntoTurn(*start.face, start.parameter);
     std::vector<VyrGeodesicContinuation> ways{start};
     while (!ways.empty() && left_ > resolution_) ways = GoOn(ways);
     Finish(lastEdge_);

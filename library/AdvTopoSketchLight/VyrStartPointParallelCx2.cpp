@@ -3,6 +3,7 @@
 #include <cmath>
 #include <optional>
 
+#include "TopoGeodesicChangeFace.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrContactNodes.h"
@@ -41,20 +42,6 @@ VyrMathVector EvalNormal(const VyrShell* shell, const VyrFace* face, const VyrSu
   VyrMathVector normal;
   face->EvalNormal(at, normal);
   return side == -1 ? -normal : normal;
-}
-
-// A wire that runs on over a seam leaves the turn in which the face lies.
-VyrSurParam MoveIntoTurn(const VyrFace& face, const VyrSurParam& place) {
-  VyrSurLimits limits;
-  face.GetParamLimits(limits);
-  double low[2], high[2], at[2] = {place.GetU(), place.GetV()};
-  limits.GetExtremities(low[0], low[1], high[0], high[1]);
-  VyrSurface* const surface = face.GetSurface();
-  for (const int k : {0, 1}) {
-    const double period = surface->GetPeriod(k + 1);
-    if (period > 0) at[k] -= period * std::round((at[k] - (low[k] + high[k]) / 2) / period);
-  }
-  return VyrSurParam(at[0], at[1], surface);
 }
 
 // The direction leads from there into the surface's limits, or along them.

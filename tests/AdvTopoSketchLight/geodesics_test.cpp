@@ -31,9 +31,10 @@ protected:
     VyrMathPoint end;
   };
 
-  // From a place on the face there. Without a line the length is 0.
-  Line Trace(VyrBody* shell, const VyrMathPoint& from, VyrMathVector direction, double length) {
-    VyrFace* const face = FaceAt(shell, from);
+  // From a place on the given face, or on the one there. Without a line the length is 0.
+  Line Trace(VyrBody* shell, const VyrMathPoint& from, VyrMathVector direction, double length,
+             VyrFace* face = nullptr) {
+    if (!face) face = FaceAt(shell, from);
     VyrSurParam place;
     EXPECT_NE(face->GetSurface()->GetParam(from, place), 0);
     VyrSketchGeodesic* geodesic =
@@ -172,6 +173,19 @@ TEST_F(PointDirGeodesics, EndWhereTheClosedFormsSay) {
     const Line line = Trace(Keep(it.make(*factory_)), it.from, it.direction, it.length);
     EXPECT_NEAR(line.length, it.reached, 1e-4);
     EXPECT_LT(line.end.DistanceTo(it.end), 1e-4) << line.end.GetX() << " " << line.end.GetY() << " " << line.end.GetZ();
+  }
+}
+
+// The surface tells a place on its seam at one end of the turn, whichever half of the pipe is meant.
+TEST_F(PointDirGeodesics, LeaveASeamOnBothSides) {
+  VyrBody* const pipe = Keep(MakeShellOf(MakeCylinder(*factory_, VyrMathAxis(), 5, 20)));
+  for (VyrFace* const face : CellsOf<VyrFace>(pipe)) {
+    if (!face->GetSurface()->IsATypeOf(VyrCylinder::kTypeId)) continue;
+    for (const int way : {1, -1}) {
+      const Line line = Trace(pipe, {5, 0, 10}, VyrMathVector(0, way, 0), 3, face);
+      EXPECT_NEAR(line.length, 3, 1e-4);
+      EXPECT_LT(line.end.DistanceTo({5 * std::cos(0.6), way * 5 * std::sin(0.6), 10}), 1e-4);
+    }
   }
 }
 
