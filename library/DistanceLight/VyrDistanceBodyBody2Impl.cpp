@@ -40,7 +40,7 @@ bool FitTogether(const VyrGeoFactory* factory1, const VyrGeoFactory* factory2) {
 // One input, its copy in the common space, and what the last run has found on it.
 class VyrDistanceBodyBody2Impl::Side {
 public:
-  explicit Side(const Input& input) : input_(input) {}
+  explicit Side(const Input& input) : input_(input), body_(input.body) {}
   ~Side() {
     // Copies of single cells go with the factory.
     if (VyrBody* const copy = GetBodyCopy()) copy->GetFactory()->Remove(copy);
@@ -49,7 +49,8 @@ public:
   Side& operator=(const Side&) = delete;
 
   VyrGeoFactory* GetFactory() const { return input_.factory; }
-  VyrBody* GetBody() const { return input_.body; }
+  // Also when only some of its cells are measured.
+  VyrBody* GetBody() const { return body_; }
   VyrBody* GetBodyCopy() const { return input_.body ? static_cast<VyrBody*>(copies_[1]) : nullptr; }
   VyrListPtrVyrCell GetCellCopies() const {
     VyrListPtrVyrCell cells;
@@ -132,6 +133,7 @@ private:
   }
 
   Input input_;
+  VyrBody* body_;
   VyrListPtrVyrCell targetCells_;
   std::unique_ptr<VyrTransfoManager> copier_;
   VyrListPtrVyrGeometry copies_;
@@ -294,7 +296,12 @@ void VyrDistanceBodyBody2Impl::ReplaceBody(VyrBody* old, VyrGeoFactory* factory,
   auto replacement = std::make_unique<Side>(Input{factory, now, transformation});
   if (operator_) {
     if (!replacement->Copy(workingFactory_.get())) return;
-    operator_->ReplaceBody(side->GetBodyCopy(), replacement->GetBodyCopy());
+    // An operator keeps its target cells: the next run makes a new one.
+    if (VyrBody* const copy = side->GetBodyCopy()) {
+      operator_->ReplaceBody(copy, replacement->GetBodyCopy());
+    } else {
+      operator_ = nullptr;
+    }
   }
   side = std::move(replacement);
   distance_ = std::nullopt;

@@ -76,6 +76,18 @@ TEST_F(TwoModels, OneSideIsReplaced) {
   EXPECT_EQ(distance->GetDistance(), VyrdoubleMax);
 }
 
+// Target cells are those of the body that goes: of the new one all counts.
+TEST_F(TwoModels, ASideWithTargetCellsIsReplaced) {
+  const std::unique_ptr<VyrDistanceBodyBody2> distance(
+      VyrCreateDistanceBodyBody2Light(&data_, factory_, box_, {}, other_, ball_, Shift({5, 5, 50}), VyrSkillAdvanced));
+  distance->SetTargetCells({CellAt<VyrFace>(box_, {5, 10, 0})}, {});
+  EXPECT_EQ(distance->Run(), 0);
+  EXPECT_NEAR(distance->GetDistance(), 47, 1e-6);
+  distance->ReplaceBody(box_, factory_, Keep(MakeBox(*factory_, {0, 0, 10}, 10, 20, 30)), {});
+  EXPECT_EQ(distance->Run(), 0);
+  EXPECT_NEAR(distance->GetDistance(), 7, 1e-6);
+}
+
 TEST_F(TwoModels, CellsAndDomainsStandForThemselves) {
   VyrFace *const roof = CellAt<VyrFace>(box_, {5, 10, 30}), *const skin = CellsOf<VyrFace>(ball_)[1];
   const auto run = [&](VyrDistanceBodyBody2* made, VyrCell* support) {
