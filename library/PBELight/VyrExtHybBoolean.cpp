@@ -321,7 +321,7 @@ void VyrExtHybBoolean::SmartDuplicateOperande(VyrBody* operand) {
   SetCurrentOpDuplicator(std::move(duplicator));
   DumpCopy("Dump apres SmartDuplication du Body Operande", disconnectBody_, "_DisconnectBody", currentOperandeNumber_);
   DumpOperandReport();
-  GetTopoOperator()->SetWorkingBody(disconnectBody_);
+  WorkOnCopies();
 }
 
 void VyrExtHybBoolean::SmartDuplicateOperandes(VyrBody* first, VyrBody* second) {
@@ -341,7 +341,17 @@ void VyrExtHybBoolean::SmartDuplicateOperandes(VyrBody* first, VyrBody* second) 
   DumpCopy("Dump apres SmartDuplication des Bodies operandes", disconnectBody_, "_DisconnectBody");
 
   if (reportsCellByCell && GetReport()) ReportCopies(first, second);
+  WorkOnCopies();
+}
+
+void VyrExtHybBoolean::WorkOnCopies() {
   GetTopoOperator()->SetWorkingBody(disconnectBody_);
+  VyrListPtrVyrBody operands = GetOperands();
+  if (!operands.Size()) return;
+  operands.Append(duplicatedCuttingBody_);
+  operands.Append(disconnectBody_);
+  operands.RemoveNulls();
+  GetTopoOperator()->SetOperands(operands);
 }
 
 void VyrExtHybBoolean::LeaveOutFarFaces(const VyrListPtrVyrBody& operands) {

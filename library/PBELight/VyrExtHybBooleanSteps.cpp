@@ -325,6 +325,7 @@ void VyrExtHybBoolean::BuildTargetDomains(const VyrListPtrVyrCell& cells, const 
 void VyrExtHybBoolean::RemoveWorkingCopies() {
   RemoveBodies();
   GetTopoOperator()->SetWorkingBody(GetWorkingBodyOp());
+  GetTopoOperator()->SetOperands({});
   for (VyrBody* const body : {duplicatedCuttingBody_, disconnectBody_}) {
     if (!body) continue;
     BodyWillBeDeleted(body);

@@ -280,6 +280,7 @@ void VyrParting::UpdateCutPartingFaces(int parting) {
   const auto isAtLevel = [&](int level) { return VyrIsAtLevel(configuration_.get(), level); };
   VyrTopData data(configuration_.get(), journal_);
   VyrTopologicalOperator op(initialBody_->GetFactory(), &data, initialBody_);
+  op.SetOperands({initialBody_});
   VyrCell* const volume = initialShell_->GetBoundedCell(initialBody_);
   const bool watchesVolume = volume && isAtLevel(VyrKroVersionLevel_RelimParting_R25SP3);
   const bool mayStayUnplaced = !volume && isAtLevel(VyrKroVersionLevel_Fillet_UpdateCutPartingFace_SheetBody);

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "VyrBody.h"
-#include "VyrBoundedDomainIterator.h"
 #include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -29,17 +28,8 @@ constexpr double kTangent = 1e-4;
 // Edges, in resolutions.
 constexpr double kShort = 10;
 
-// Orientation of a cell in the first domain that uses it.
-short GetSenseInDomain(const VyrCell* cell) {
-  short sense = 1;
-  VyrBoundedDomainIterator domains(cell, nullptr);
-  if (!domains.Next(&sense) || std::abs(sense) != 1) return 1;
-  return sense;
-}
-
-bool IsWireEdge(const VyrCell* edge) {
-  VyrBoundedDomainIterator domains(edge, nullptr);
-  const VyrDomain* const domain = domains.Next();
+bool IsWireEdge(const VyrCutOperands& operands, const VyrCell* edge, short& sense) {
+  const VyrDomain* const domain = operands.GetDomain(edge, sense);
   return domain && domain->IsATypeOf(VyrWire::kTypeId);
 }
 
@@ -62,11 +52,19 @@ bool GetTangentBeside(const VyrEdge* edge, const VyrMathPoint& place, VyrMathVec
 
 }  // namespace
 
-VyrPackSide::VyrPackSide(VyrShell* shell, const VyrListPtrVyrCell& barriers, VyrTopology* reference)
-    : shell_(shell), barriers_(barriers), reference_(reference) {}
+VyrPackSide::VyrPackSide(VyrShell* shell, const VyrListPtrVyrCell& barriers, VyrTopology* reference,
+                         const VyrCutOperands& operands)
+    : shell_(shell),
+      barriers_(barriers),
+      reference_(reference),
+      operands_(reference ? VyrCutOperands(VyrListPtrVyrTopology{shell, reference}) : operands) {}
 
 bool VyrPackSide::IsReference(const VyrCell* cell) const {
   return reference_ ? cell->IsIn(reference_) : !cell->IsIn(shell_);
+}
+
+void VyrPackSide::GetReferenceFaces(const VyrCell* edge, VyrListPtrVyrCell& faces) const {
+  reference_ ? edge->GetBoundedCells(reference_, faces) : operands_.GetBoundedCells(edge, faces);
 }
 
 short VyrPackSide::Find(const std::function<bool(const VyrCell*)>& isInPack, short* confusedSense) const {
@@ -151,7 +149,7 @@ VyrFace* VyrPackSide::FindConfusedFace(VyrFace* face, short* sense) const {
       if (!IsReference(link->support)) continue;
       rim.AppendIfAbsent(edge);
       if (link->support->GetDimension() == 2) candidates.AppendIfAbsent(link->support);
-      if (link->support->GetDimension() == 1) link->support->GetBoundedCells(reference_, candidates);
+      if (link->support->GetDimension() == 1) GetReferenceFaces(link->support, candidates);
     }
   }
   candidates.RemoveDuplicates();
@@ -170,7 +168,7 @@ VyrFace* VyrPackSide::FindConfusedFace(VyrFace* face, short* sense) const {
     const int position = VyrLocateInFace(other, at).position;
     if (position == 1 || (position == 0 && !IsExactlyInside(other, at)) || CrossAtRim(face, rim, other)) continue;
     if (!reference_ && other->GetSurface() == face->GetSurface() && !IsNotedOn(face, other, point)) continue;
-    if (sense) *sense = (own * there > 0 ? 1 : -1) * GetSenseInDomain(face) * GetSenseInDomain(other);
+    if (sense) *sense = (own * there > 0 ? 1 : -1) * operands_.GetSense(face) * operands_.GetSense(other);
     return other;
   }
   return nullptr;
@@ -250,14 +248,13 @@ std::optional<short> VyrPackSide::FindSideAgainst(const Look& look, VyrCell* sup
   std::vector<Carrier> carriers;
   if (support->GetDimension() == 2) {
     if (const auto carrier = MakeCarrier(look, static_cast<VyrFace*>(support), nullptr)) carriers.push_back(*carrier);
-  } else if (support->GetDimension() == 1 && IsWireEdge(support)) {
-    auto* const edge = static_cast<VyrEdge*>(support);
+  } else if (short sense = 1; support->GetDimension() == 1 && IsWireEdge(operands_, support, sense)) {
     VyrMathVector along;
-    if (!GetTangentBeside(edge, look.at, along)) return std::nullopt;
-    return FindSideOfWire(look, along * GetSenseInDomain(edge));
+    if (!GetTangentBeside(static_cast<VyrEdge*>(support), look.at, along)) return std::nullopt;
+    return FindSideOfWire(look, along * sense);
   } else if (support->GetDimension() == 1) {
     VyrListPtrVyrCell faces;
-    support->GetBoundedCells(reference_, faces);
+    GetReferenceFaces(support, faces);
     for (VyrCell* const face : faces) {
       const auto carrier = MakeCarrier(look, static_cast<VyrFace*>(face), static_cast<VyrEdge*>(support));
       if (!carrier) continue;
@@ -273,7 +270,7 @@ std::optional<short> VyrPackSide::FindSideAgainst(const Look& look, VyrCell* sup
 
 // Left of the wire, as it runs and with the shell's oriented normal up.
 std::optional<short> VyrPackSide::FindSideOfWire(const Look& look, const VyrMathVector& along) const {
-  const VyrMathVector up = look.normal * GetSenseInDomain(look.face);
+  const VyrMathVector up = look.normal * operands_.GetSense(look.face);
   const double left = (up ^ along) * look.inwards;
   return std::abs(left) < kTangent ? std::nullopt : std::optional<short>(left > 0 ? -1 : 1);
 }
@@ -292,7 +289,7 @@ std::optional<VyrPackSide::Carrier> VyrPackSide::MakeCarrier(const Look& look, V
       carrier.inwards = (carrier.normal ^ along) * side;
     }
   }
-  const short inShell = GetSenseInDomain(face);
+  const short inShell = operands_.GetSense(face);
   short onSurface = 1;
   face->GetSurface(&onSurface);
   carrier.normal = carrier.normal * inShell;
@@ -343,13 +340,14 @@ VyrShell* VyrPackSide::FindClosedShell(const Look& look) const {
     if (!IsReference(link->support)) continue;
     faces.RemoveAll();
     if (link->support->GetDimension() == 2) faces.Append(link->support);
-    if (link->support->GetDimension() == 1) link->support->GetBoundedCells(reference_, faces);
+    if (link->support->GetDimension() == 1) GetReferenceFaces(link->support, faces);
     // The body that is cut, before it was copied.
     const auto isOwn = [&](const VyrCell* face) { return static_cast<const VyrFace*>(face)->GetSurface() == own; };
     if (std::ranges::any_of(faces, isOwn)) continue;
     for (const VyrCell* const face : faces) {
       for (const VyrUse& use : face->GetHolders()) {
         if (use.holder == shell_ || use.holder->GetTypeId() != VyrShell::kTypeId) continue;
+        if (!operands_.Hold(use.holder)) continue;
         auto* const shell = static_cast<VyrShell*>(use.holder);
         if (VyrFaceTree::GetFreeBorder(*shell).Size() == 0) return shell;
       }

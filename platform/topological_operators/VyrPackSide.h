@@ -3,6 +3,7 @@
 #include <optional>
 #include <vector>
 
+#include "VyrCutOperands.h"
 #include "VyrEdgeOnSurface.h"
 #include "VyrForward.h"
 #include "VyrMathPoint.h"
@@ -15,7 +16,8 @@
 // barrier edges lie on.
 class VyrPackSide {
 public:
-  VyrPackSide(VyrShell* shell, const VyrListPtrVyrCell& barriers, VyrTopology* reference);
+  VyrPackSide(VyrShell* shell, const VyrListPtrVyrCell& barriers, VyrTopology* reference,
+              const VyrCutOperands& operands);
 
   // Only faces beside the barriers are asked about.
   short Find(const std::function<bool(const VyrCell*)>& isInPack, short* confusedSense = nullptr) const;
@@ -41,6 +43,7 @@ private:
   };
 
   bool IsReference(const VyrCell* cell) const;
+  void GetReferenceFaces(const VyrCell* edge, VyrListPtrVyrCell& faces) const;
   // Faces that share their surface are told apart by what the contact has noted on them.
   bool IsNotedOn(VyrCell* face, VyrCell* other, const VyrMathPoint& point) const;
   // One look from each side on which the pack lies.
@@ -60,4 +63,5 @@ private:
   VyrShell* shell_;
   const VyrListPtrVyrCell& barriers_;
   VyrTopology* reference_;
+  VyrCutOperands operands_;
 };

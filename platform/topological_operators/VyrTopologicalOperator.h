@@ -1,5 +1,6 @@
 #pragma once
 #include "VyrBody.h"
+#include "VyrCutOperands.h"
 #include "VyrRef.h"
 #include "VyrTopOperator.h"
 
@@ -94,6 +95,8 @@ public:
   void DisconnectWire(VyrWire* wire);
   void DisconnectWireOnShell(VyrWire* wire) { DisconnectWire(wire); }
 
+  // What other bodies make of the cells of these tells nothing about sides. Without operands every body counts.
+  void SetOperands(const VyrListPtrVyrBody& operands);
   // Packs: what is reached from the seed without crossing a cutting cell, and on which side of the reference it lies.
   VyrFace** PropagatePositionVsDisconnector(VyrFace* seed, int& count, VyrShell* shell, VyrBody* working = nullptr,
                                             short* position = nullptr, VyrTopology* reference = nullptr,
@@ -141,6 +144,7 @@ private:
   void RemoveUnused(VyrCell* cell);
 
   VyrRef<VyrBody> body_;
+  VyrCutOperands operands_;
   std::unique_ptr<VyrWireSolutions> wireSolutions_;
   bool reportsEdges_ = false, reportsFaces_ = true;
 };

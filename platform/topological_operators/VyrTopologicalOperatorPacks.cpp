@@ -30,6 +30,10 @@ VyrDomainCuts::Pack& FindPackOf(VyrFace* seed, VyrShell* shell) {
 
 }  // namespace
 
+void VyrTopologicalOperator::SetOperands(const VyrListPtrVyrBody& operands) {
+  operands_ = VyrCutOperands(operands);
+}
+
 VyrFace** VyrTopologicalOperator::PropagatePositionVsDisconnector(VyrFace* seed, int& count, VyrShell* shell, VyrBody*,
                                                                   short* position, VyrTopology* reference,
                                                                   short* confusedSense, short* flattened, bool) {
@@ -42,7 +46,7 @@ VyrFace** VyrTopologicalOperator::PropagatePositionVsDisconnector(VyrFace* seed,
   if (position) {
     VyrDomainCuts& cuts = *VyrDomainCuts::Get(shell);
     const auto isInPack = [&](const VyrCell* face) { return cuts.FindPack(face) == &pack; };
-    pack.position = VyrPackSide(shell, cuts.GetBarriers(), reference).Find(isInPack, &pack.confusedSense);
+    pack.position = VyrPackSide(shell, cuts.GetBarriers(), reference, operands_).Find(isInPack, &pack.confusedSense);
     *position = pack.position;
     if (confusedSense && pack.position == 0) *confusedSense = pack.confusedSense;
   }
@@ -82,8 +86,8 @@ VyrFace* VyrTopologicalOperator::IsConfused(VyrFace* face) {
   for (const VyrUse& use : face->GetHolders()) {
     if (!use.holder->IsATypeOf(VyrShell::kTypeId)) continue;
     VyrDomainCuts* const cuts = VyrDomainCuts::Get(use.holder, true);
-    if (VyrFace* const other =
-            VyrPackSide(static_cast<VyrShell*>(use.holder), cuts->GetBarriers(), nullptr).FindConfusedFace(face)) {
+    auto* const shell = static_cast<VyrShell*>(use.holder);
+    if (VyrFace* const other = VyrPackSide(shell, cuts->GetBarriers(), nullptr, operands_).FindConfusedFace(face)) {
       return other;
     }
   }
@@ -111,5 +115,5 @@ void VyrTopologicalOperator::PropagatePositionVsDisconnector(VyrWire* wire, VyrE
   if (cameRound) first = 1, last = count;
   for (int i = first; i <= last; ++i) edges.Append(static_cast<VyrEdge*>(wire->GetCell(wrap(i))));
   if (cameRound && !stopAtClosure) throw VyrSubdPropagatePositionIntError(0x20006);
-  if (computePosition && !cameRound) position = VyrFindWirePackSide(wire, first, last);
+  if (computePosition && !cameRound) position = VyrFindWirePackSide(wire, first, last, operands_);
 }

@@ -3,8 +3,8 @@
 #include <optional>
 
 #include "VyrBody.h"
-#include "VyrBoundedDomainIterator.h"
 #include "VyrCrvParam.h"
+#include "VyrCutOperands.h"
 #include "VyrDomainCuts.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -73,12 +73,10 @@ VyrMathVector FindParting(const Way& way, const Way& other) {
 }
 
 // The oriented normal of a shell where the point lies on one of its faces.
-bool EvalShellNormal(VyrFace* face, const VyrMathPoint& point, VyrMathVector& normal) {
+bool EvalShellNormal(const VyrCutOperands& operands, VyrFace* face, const VyrMathPoint& point, VyrMathVector& normal) {
   VyrSurParam at;
-  short sense = 1;
   if (face->GetSurface()->GetParam(point, at) == 0 || !face->EvalNormal(at, normal)) return false;
-  VyrBoundedDomainIterator domains(face, nullptr);
-  if (domains.Next(&sense) && sense == -1) normal = -normal;
+  normal = normal * operands.GetSense(face);
   return true;
 }
 
@@ -87,18 +85,17 @@ struct Crossed {
   Way ways[2];
 };
 
-std::optional<Crossed> FindWireAt(VyrCell* support, const VyrMathPoint& point) {
+std::optional<Crossed> FindWireAt(const VyrCutOperands& operands, VyrCell* support, const VyrMathPoint& point) {
   Crossed crossed;
   VyrListPtrVyrCell edges{support};
   if (support->GetDimension() == 0) {
     edges.RemoveAll();
-    support->GetBoundedCells(nullptr, edges);
+    operands.GetBoundedCells(support, edges);
   }
   for (VyrCell* const cell : edges) {
     auto* const edge = static_cast<VyrEdge*>(cell);
     short sense = 1;
-    VyrBoundedDomainIterator domains(edge, nullptr);
-    const VyrDomain* const domain = domains.Next(&sense);
+    const VyrDomain* const domain = operands.GetDomain(edge, sense);
     if (!domain || !domain->IsATypeOf(VyrWire::kTypeId)) continue;
     if (support->GetDimension() == 1) {
       VyrCrvParam at;
@@ -154,14 +151,15 @@ std::optional<short> CompareWithWire(const Way& way, const Crossed& crossed, Vyr
 }
 
 // A way that leaves in the tangent plane: see where it goes.
-std::optional<short> FindSideBeyond(const Way& way, VyrFace* face) {
+std::optional<short> FindSideBeyond(const VyrCutOperands& operands, const Way& way, VyrFace* face) {
   const double resolution = way.curve->GetTolerance().GetResolution();
   const double reach = way.EvalPoint(1).DistanceTo(way.EvalPoint(0));
   for (double distance = 10 * resolution; distance <= reach; distance *= 2) {
     const VyrMathPoint point = way.EvalAtDistance(distance);
     VyrSurParam foot;
     VyrMathVector normal;
-    if (face->GetSurface()->GetParam(point, foot) == 0 || !EvalShellNormal(face, point, normal)) return std::nullopt;
+    if (face->GetSurface()->GetParam(point, foot) == 0 || !EvalShellNormal(operands, face, point, normal))
+      return std::nullopt;
     const double height = (point - face->GetSurface()->EvalPoint(foot)) * normal;
     if (std::abs(height) > 0.1 * resolution) return height > 0 ? -1 : 1;
   }
@@ -184,21 +182,21 @@ struct Sector {
 };
 
 // Null when the edge does not bound the face. A seam has the face all round it.
-std::optional<Sector> FindSectorAtEdge(VyrFace* face, const VyrEdge* edge, const VyrMathPoint& point,
-                                       const VyrMathVector& along) {
+std::optional<Sector> FindSectorAtEdge(const VyrCutOperands& operands, VyrFace* face, const VyrEdge* edge,
+                                       const VyrMathPoint& point, const VyrMathVector& along) {
   VyrSurParam at;
   Sector sector{face, {}, {}, {}};
   VyrMathVector own;
   const short side = edge->GetSideInFace(face);
   if (side == 0 || face->GetSurface()->GetParam(point, at) == 0 || !face->EvalNormal(at, own)) return std::nullopt;
-  if (!EvalShellNormal(face, point, sector.normal)) return std::nullopt;
+  if (!EvalShellNormal(operands, face, point, sector.normal)) return std::nullopt;
   sector.ray = along;
   sector.inwards = (own ^ along) * (side == -1 ? -1 : 1);
   if (std::abs(side) == 1) sector.opening = VyrPI;
   return sector;
 }
 
-std::optional<Sector> FindSectorAtVertex(VyrFace* face, const VyrVertex* vertex) {
+std::optional<Sector> FindSectorAtVertex(const VyrCutOperands& operands, VyrFace* face, const VyrVertex* vertex) {
   std::vector<Sector> found;
   VyrListPtrVyrCell edges;
   face->GetAllCells(edges, 1);
@@ -207,7 +205,7 @@ std::optional<Sector> FindSectorAtVertex(VyrFace* face, const VyrVertex* vertex)
     for (const short side : {1, -1}) {
       if ((side == 1 ? edge->GetStartVertex() : edge->GetEndVertex()) != vertex) continue;
       const VyrMathVector away = MakeWay(vertex, edge, side).direction;
-      std::optional<Sector> sector = FindSectorAtEdge(face, edge, vertex->GetMathPoint(), away * side);
+      std::optional<Sector> sector = FindSectorAtEdge(operands, face, edge, vertex->GetMathPoint(), away * side);
       if (!sector) return std::nullopt;
       sector->ray = away;
       found.push_back(*sector);
@@ -219,15 +217,15 @@ std::optional<Sector> FindSectorAtVertex(VyrFace* face, const VyrVertex* vertex)
 }
 
 // The faces that meet in an edge or a vertex of a shell.
-std::vector<Sector> FindSectorsAt(VyrCell* support, const VyrMathPoint& point) {
+std::vector<Sector> FindSectorsAt(const VyrCutOperands& operands, VyrCell* support, const VyrMathPoint& point) {
   std::vector<Sector> sectors;
   VyrListPtrVyrCell edges{support}, faces;
   if (support->GetDimension() == 0) {
     edges.RemoveAll();
-    support->GetBoundedCells(nullptr, edges);
+    operands.GetBoundedCells(support, edges);
   }
   for (VyrCell* const edge : edges) {
-    if (edge->GetDimension() == 1) edge->GetBoundedCells(nullptr, faces);
+    if (edge->GetDimension() == 1) operands.GetBoundedCells(edge, faces);
   }
   faces.RemoveDuplicates();
   VyrCrvParam at;
@@ -238,16 +236,17 @@ std::vector<Sector> FindSectorsAt(VyrCell* support, const VyrMathPoint& point) {
   }
   for (VyrCell* const cell : faces) {
     auto* const face = static_cast<VyrFace*>(cell);
-    const std::optional<Sector> sector = support->GetDimension() == 1
-                                             ? FindSectorAtEdge(face, static_cast<VyrEdge*>(support), point, along)
-                                             : FindSectorAtVertex(face, static_cast<VyrVertex*>(support));
+    const std::optional<Sector> sector =
+        support->GetDimension() == 1 ? FindSectorAtEdge(operands, face, static_cast<VyrEdge*>(support), point, along)
+                                     : FindSectorAtVertex(operands, face, static_cast<VyrVertex*>(support));
     if (sector) sectors.push_back(*sector);
   }
   return sectors;
 }
 
 // The nearest face decides; beside an edge, all that meet there do.
-std::optional<short> CompareWithSectors(const Way& way, const std::vector<Sector>& sectors) {
+std::optional<short> CompareWithSectors(const VyrCutOperands& operands, const Way& way,
+                                        const std::vector<Sector>& sectors) {
   const VyrMathVector& direction = way.direction;
   double nearest = VyrPI;
   VyrMathVector normal;
@@ -261,7 +260,7 @@ std::optional<short> CompareWithSectors(const Way& way, const std::vector<Sector
   for (const Sector& sector : sectors) {
     if (sector.Contains(direction)) {
       const double rise = std::abs(direction * sector.normal);
-      if (rise < kTangent) return FindSideBeyond(way, sector.face);
+      if (rise < kTangent) return FindSideBeyond(operands, way, sector.face);
       look(std::asin(std::min(1.0, rise)), sector.normal);
     } else {
       look(std::min(getAngle(sector.ray), getAngle(sector.GetLastRay())), sector.normal);
@@ -273,11 +272,11 @@ std::optional<short> CompareWithSectors(const Way& way, const std::vector<Sector
 
 // The wire that is cut may be a copy: the vertex still lies on the original, which has the same curves there. Another
 // wire may share some of them.
-bool IsOriginal(VyrCell* support, const VyrListPtrVyrCell& ownEdges) {
+bool IsOriginal(const VyrCutOperands& operands, VyrCell* support, const VyrListPtrVyrCell& ownEdges) {
   VyrListPtrVyrCell edges{support};
   if (support->GetDimension() == 0) {
     edges.RemoveAll();
-    support->GetBoundedCells(nullptr, edges);
+    operands.GetBoundedCells(support, edges);
   }
   std::vector<const VyrEdgeCurve*> curves;
   for (const VyrCell* const cell : edges) {
@@ -304,26 +303,27 @@ bool HoldsWire(const VyrCell* support, const VyrListPtrVyrCell& ownEdges) {
 }
 
 // The edges and wires that meet in a cutting vertex bound it; a bare one cuts alone.
-bool IsBare(const VyrVertex* vertex, const VyrWire* wire) {
+bool IsBare(const VyrCutOperands& operands, const VyrVertex* vertex, const VyrWire* wire) {
   VyrListPtrVyrCell edges;
-  vertex->GetBoundedCells(nullptr, edges);
+  operands.GetBoundedCells(vertex, edges);
   return std::all_of(edges.begin(), edges.end(), [&](const VyrCell* edge) { return edge->IsIn(wire); });
 }
 
-std::optional<short> FindSideAtVertex(VyrVertex* vertex, const Way& way, bool isStart, const VyrWire* wire) {
+std::optional<short> FindSideAtVertex(const VyrCutOperands& operands, VyrVertex* vertex, const Way& way, bool isStart,
+                                      const VyrWire* wire) {
   const VyrMathPoint point = vertex->GetMathPoint();
   VyrMathVector up;
   std::optional<Crossed> crossed;
   std::vector<Sector> sectors;
   VyrFace *face = nullptr, *host = nullptr;
   VyrCell* other = nullptr;
-  bool onVertex = false, isAlone = IsBare(vertex, wire);
+  bool onVertex = false, isAlone = IsBare(operands, vertex, wire);
   VyrListPtrVyrCell ownEdges;
   vertex->GetBoundedCells(wire, ownEdges);
   const VyrLyingLinks* const links = vertex->HasLyingLinks() ? &vertex->GetLyingLinks() : nullptr;
   for (int i = 1; const VyrLyingLink* const link = links ? links->GetLink(i) : nullptr; ++i) {
     VyrCell* const support = link->support;
-    if (support->IsIn(wire) || IsOriginal(support, ownEdges)) continue;
+    if (support->IsIn(wire) || IsOriginal(operands, support, ownEdges)) continue;
     const bool isHost = !link->active && HoldsWire(support, ownEdges);
     isAlone = isAlone && isHost;
     if (support->GetDimension() == 2) {
@@ -332,32 +332,36 @@ std::optional<short> FindSideAtVertex(VyrVertex* vertex, const Way& way, bool is
         continue;
       }
       face = static_cast<VyrFace*>(support);
-      EvalShellNormal(face, point, up);
+      EvalShellNormal(operands, face, point, up);
       continue;
     }
-    if (!crossed && !isHost && (crossed = FindWireAt(support, point))) other = support;
+    if (!crossed && !isHost && (crossed = FindWireAt(operands, support, point))) other = support;
     VyrListPtrVyrCell faces;
-    if (support->GetDimension() == 1) support->GetBoundedCells(nullptr, faces);
-    if (faces.Size() && up.Norm() == 0) EvalShellNormal(static_cast<VyrFace*>(faces[1]), point, up);
+    if (support->GetDimension() == 1) operands.GetBoundedCells(support, faces);
+    if (faces.Size() && up.Norm() == 0) EvalShellNormal(operands, static_cast<VyrFace*>(faces[1]), point, up);
     if (isHost) continue;
-    if (sectors.empty()) sectors = FindSectorsAt(support, point);
+    if (sectors.empty()) sectors = FindSectorsAt(operands, support, point);
     onVertex = onVertex || support->GetDimension() == 0;
   }
-  if (host && up.Norm() == 0) EvalShellNormal(host, point, up);
+  if (host && up.Norm() == 0) EvalShellNormal(operands, host, point, up);
   // Two wires are compared on the shell that holds both.
-  for (int i = 1; const VyrLyingLink* const link = crossed && other && other->HasLyingLinks() ? links->GetLink(i) : nullptr; ++i) {
+  for (int i = 1;
+       const VyrLyingLink* const link = crossed && other && other->HasLyingLinks() ? links->GetLink(i) : nullptr; ++i) {
     VyrCell* const support = link->support;
-    if (support == other || support->IsIn(wire) || link->active || !HoldsWire(support, ownEdges) || !other->GetLyingLinks().Find(support)) continue;
+    if (support == other || support->IsIn(wire) || link->active || !HoldsWire(support, ownEdges) ||
+        !other->GetLyingLinks().Find(support))
+      continue;
     VyrListPtrVyrCell faces{support};
-    if (support->GetDimension() == 1) faces.RemoveAll(), support->GetBoundedCells(nullptr, faces);
-    if (faces.Size() && faces[1]->GetDimension() == 2) EvalShellNormal(static_cast<VyrFace*>(faces[1]), point, up);
+    if (support->GetDimension() == 1) faces.RemoveAll(), operands.GetBoundedCells(support, faces);
+    if (faces.Size() && faces[1]->GetDimension() == 2)
+      EvalShellNormal(operands, static_cast<VyrFace*>(faces[1]), point, up);
     break;
   }
   if (crossed) return CompareWithWire(way, *crossed, up);
-  if (!sectors.empty()) return CompareWithSectors(way, sectors);
+  if (!sectors.empty()) return CompareWithSectors(operands, way, sectors);
   if (up.Norm() > 0 && !isAlone) {
     const double rise = up * way.direction;
-    if (std::abs(rise) < kTangent) return face ? FindSideBeyond(way, face) : std::nullopt;
+    if (std::abs(rise) < kTangent) return face ? FindSideBeyond(operands, way, face) : std::nullopt;
     return rise > 0 ? -1 : 1;
   }
   return onVertex || isAlone ? std::optional<short>(isStart ? -1 : 1) : std::nullopt;
@@ -376,7 +380,7 @@ bool IsConfused(VyrCell* edge) {
 
 }  // namespace
 
-short VyrFindWirePackSide(const VyrWire* wire, int first, int last) {
+short VyrFindWirePackSide(const VyrWire* wire, int first, int last, const VyrCutOperands& operands) {
   const VyrDomainCuts* const cuts = VyrDomainCuts::Get(wire);
   if (!cuts) return 10;
   const int count = wire->GetNbCells();
@@ -389,7 +393,7 @@ short VyrFindWirePackSide(const VyrWire* wire, int first, int last) {
     VyrVertex* const vertex = wire->GetVertex(isStart ? number - 1 : number);
     const Way way = MakeWay(vertex, edge, isStart ? sense : -sense);
     if (!way.curve || !cuts->IsBarrier(vertex)) continue;
-    const std::optional<short> side = FindSideAtVertex(vertex, way, isStart, wire);
+    const std::optional<short> side = FindSideAtVertex(operands, vertex, way, isStart, wire);
     if (!side) continue;
     if (answer && *answer != *side) return 10;
     answer = side;

@@ -816,6 +816,19 @@ TEST_F(Trims, ShareWholeFacesWithTheirInputs) {
   EXPECT_EQ(doubtful[1], sphere);
 }
 
+// The tool holds the floor of its bore, too, turned round.
+TEST_F(Trims, AreNotMisledByTheToolOfAFormerOne) {
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 20, 16, 10)));
+  VyrBody* const bored = Trim(block, Keep(Cylinder(AxisAt({7, 9, 8.5}, kX, kY), 4.25, 6)(*factory_)), 1, -1);
+  EXPECT_NEAR(MeasureVolume(bored), 3200 - 1.5 * kPi * 4.25 * 4.25, 1e-6);
+  EXPECT_NEAR(MeasureVolume(Trim(bored, Keep(Sphere({11, 9, 7.5}, 3.75)(*factory_)), 1, -1)), 2933.84, 0.01);
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{7, 9, 7}, {7, 9, 9.5}}));
+  for (const auto& [side, length] : {std::pair(POSITIVE_POSITIVE_SIDE, 1.5), {NEGATIVE_POSITIVE_SIDE, 1.0}}) {
+    const std::unique_ptr<VyrHybSplit> split(VyrCreateTopSplitWire(factory_, NewData(), line, bored, side));
+    EXPECT_NEAR(MeasureLength(Run(*split, {line, bored})), length, 1e-6);
+  }
+}
+
 TEST_F(Trims, ObeyTheirOptions) {
   constexpr char kTooLate[] = "TopOpIntHybOpInvalidRunManagement_ERR_7551";
   for (const bool simplifies : {false, true}) {
