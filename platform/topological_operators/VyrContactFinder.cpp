@@ -247,6 +247,7 @@ void VyrContactFinder::Find() {
     SplitClosedPieces();
     SplitPiecesAtNodes();
     DropShortPieces();
+    JoinEndsAtCorners();
     DropDeadEnds();
   }
   MakeStrings();
@@ -808,11 +809,19 @@ void VyrContactFinder::FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curv
   }
 
   // A branch enters a face through a node. One that ends outside without any only touches what edges enclose beyond a
-  // corner in which they do not quite meet.
-  const auto endsOutside = [&](const Stop& stop, const Beneath(&beneath)[2]) {
+  // corner in which they do not quite meet. Or it has come past a joined corner, and begins at the border.
+  const auto endsOutside = [&](Stop& stop, const Stop& next, const Beneath(&beneath)[2]) {
     return stop.node < 0 && std::ranges::any_of(std::array{0, 1}, [&](int k) {
+             const VyrFace* const face = beneath[k].face;
              const VyrCrvParam at = curve->ConvertParam({stop.at, curve}, pcurves[k]);
-             return VyrLocateInFace(beneath[k].face, pcurves[k]->EvalSurParam(at)).position == 1;
+             if (VyrLocateInFace(face, pcurves[k]->EvalSurParam(at)).position != 1) return false;
+             const double to = curve->ConvertParam({next.at, curve}, pcurves[k]).GetParam();
+             const auto parts = VyrFaceTrimmer(face).Trim(pcurves[k], at.GetParam(), to);
+             const auto inside = std::ranges::find(parts, -1, &VyrFaceTrimmer::Piece::position);
+             if (inside == parts.end()) return true;
+             const VyrCrvParam border(inside->start.at, pcurves[k]);
+             stop.at = curve->ConvertParam(border, curve).GetParam();
+             return !nodes_.FindJoinedCorner(inside->start.place.edge, pcurves[k]->EvalPoint(border));
            });
   };
   for (std::size_t i = 1; i < stops.size(); ++i) {
@@ -821,7 +830,9 @@ void VyrContactFinder::FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curv
     Piece piece{curve, start.at, end.at, {}, {}, {pcurves[0], pcurves[1]}};
     Beneath beneath[2];
     if (!FindBeneath(0, piece, beneath[0]) || !FindBeneath(1, piece, beneath[1])) continue;
-    if (endsOutside(start, beneath) || endsOutside(end, beneath)) continue;
+    if (endsOutside(start, end, beneath) || endsOutside(end, start, beneath)) continue;
+    piece.from = start.at;
+    piece.to = end.at;
     for (Stop* const stop : {&start, &end}) {
       const VyrMathPoint point = curve->EvalPoint({stop->at, curve});
       if (stop->node < 0) stop->node = AddNodeOnFaces(point, beneath[0].face, beneath[1].face);

@@ -157,6 +157,8 @@ private:
   void SplitPiecesAtNodes();
   // By the parts of each, which may be none.
   void ReplacePieces(const std::vector<std::vector<Piece>>& parts);
+  // Past a corner that is joined over gaps two pieces may end on different edges: they meet at the corner.
+  void JoinEndsAtCorners();
   // Where an edge only grazes a face, the branches of both faces beside it may come as one piece, or one that is in
   // neither: what then ends freely goes.
   void DropDeadEnds();

@@ -201,6 +201,31 @@ void VyrContactFinder::DropShortPieces() {
   if (std::ranges::any_of(pieces_, &Piece::isDropped)) ReplacePieces(left);
 }
 
+void VyrContactFinder::JoinEndsAtCorners() {
+  std::vector<int> degrees(nodes_.Size(), 0);
+  for (const Piece& piece : pieces_) {
+    for (const int node : piece.nodes) ++degrees[node];
+  }
+  std::map<std::pair<const VyrVertex*, const VyrFace*>, int> ends;  // only looked up
+  for (int i = 0; i < nodes_.Size(); ++i) {
+    if (degrees[i] != 1) continue;
+    for (const int k : {0, 1}) {
+      VyrVertex* const corner = nodes_.FindJoinedCorner(nodes_[i].sides[k].edge, nodes_[i].point);
+      if (!corner) continue;
+      const auto [other, isFirst] = ends.emplace(std::pair(corner, nodes_[i].sides[1 - k].face), i);
+      if (isFirst) continue;
+      nodes_[other->second].sides[k].vertex = corner;
+      nodes_.Unite(other->second, i);
+      ends.erase(other);
+      break;
+    }
+  }
+  for (Piece& piece : pieces_) {
+    for (int& node : piece.nodes) node = nodes_.GetMain(node);
+    if (piece.nodes[0] == piece.nodes[1]) piece.isDropped = true;
+  }
+}
+
 void VyrContactFinder::DropDeadEnds() {
   std::vector<std::vector<int>> around(nodes_.Size());
   std::vector<int> degrees(nodes_.Size(), 0), open;

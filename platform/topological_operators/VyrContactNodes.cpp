@@ -114,6 +114,17 @@ void VyrContactNodes::Unite(int node, int other) {
   std::ranges::copy(nodes_[other].passes, std::back_inserter(nodes_[node].passes));
 }
 
+VyrVertex* VyrContactNodes::FindJoinedCorner(const VyrEdge* edge, const VyrMathPoint& point) const {
+  const double gap = edge ? edge->GetCurve()->GetGap() : 0;
+  if (gap <= resolution_) return nullptr;
+  VyrVertex* ends[2];
+  edge->GetVertices(ends[0], ends[1]);
+  for (VyrVertex* const end : ends) {
+    if (end && end->GetPointOnEdge(edge)->GetMathPoint().DistanceTo(point) < GetReachAcross(gap)) return end;
+  }
+  return nullptr;
+}
+
 // Either face of a joined edge ends within its gap, and what is as near to that end counts as on the edge. What crosses
 // at a slant comes to it farther off. Where a corner ends in the gap, the crossings of both its faces become one.
 int VyrContactNodes::FindAcrossGap(const VyrMathPoint& point, const std::array<VyrContactSide, 2>& sides) {

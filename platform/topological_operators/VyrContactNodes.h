@@ -56,6 +56,9 @@ public:
   bool Covers(int node, const VyrMathPoint& point) const;
   // Whether new edges end so near to it that it tells nothing more.
   bool IsBesideUsedOne(int node) const;
+  // The end of a joined edge to which a place is so near that what crosses there may miss the edges around; null for
+  // none.
+  VyrVertex* FindJoinedCorner(const VyrEdge* edge, const VyrMathPoint& point) const;
   // Adds what is known of a node's place on one operand.
   void Join(int node, int operand, const VyrContactSide& side);
   // The first one stands for both.

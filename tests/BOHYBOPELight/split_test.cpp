@@ -466,6 +466,30 @@ TEST_F(Splits, CrossTheGapOfJoinedSheetsAtASeam) {
   }
 }
 
+// No edge is crossed where four sheets leave a gap between their corners, or one that does not bound the next sheet.
+TEST_F(Splits, PassTheCornerOfJoinedSheets) {
+  constexpr double kGap = 0.02, kWhole = 400;
+  VyrListPtrVyrBody sheets = MakeGridOfSheets(*factory_, 2, 10, kGap);
+  for (VyrBody* const sheet : sheets) Keep(sheet);
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
+  join->SetTolerance(0.1);
+  join->Run();
+  VyrBody* const panel = Keep(join->GetResult());
+  for (const double beside : {0.0, 0.004, 0.012}) {
+    for (const double angle : {0.3, 0.8, 1.2, 1.9, 2.4, 2.8}) {
+      SCOPED_TRACE(std::to_string(beside) + " beside the corner, at " + std::to_string(angle));
+      const VyrMathVector along(std::cos(angle), std::sin(angle), 0), aside(-std::sin(angle), std::cos(angle), 0);
+      const VyrMathPoint corner(10 + kGap / 2, 10 + kGap / 2, -5);
+      VyrBody* const wall = Keep(MakeSheet(*factory_, corner + aside * beside - along * 20, along * 40, kZ * 10));
+      for (const int side : {-1, 1}) {
+        const VyrBody* const result = SplitShell(panel, wall, side);
+        ASSERT_TRUE(result);
+        EXPECT_NEAR(MeasureArea(result), kWhole / 2, 20 * (beside + kGap));
+      }
+    }
+  }
+}
+
 // The place of the corner is known no better than the gap is wide.
 TEST_F(Splits, EndInTheGapOfJoinedSheetsAtACorner) {
   const VyrMathVector across(std::sqrt(0.5), std::sqrt(0.5), 0), along(-std::sqrt(0.5), std::sqrt(0.5), 0);
