@@ -323,7 +323,7 @@ int VyrExtHybProject::RunPolyOperator() {
         poly->SetLyingOnMode(1);
         poly->SetDistComputation(1);
         poly->EnablePlanarModeling();
-        if (maxDistance_) poly->SetMaxDistanceValue(*maxDistance_);
+        poly->SetMaxDistanceValue(GetReach());
         if (direction_) {
           poly->SetOriginalOriMode(1);
           poly->SetExtrapolationMode(extrapolationMode_ != 0);

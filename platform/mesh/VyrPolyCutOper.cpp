@@ -2,34 +2,51 @@
 
 #include "VyrBody.h"
 #include "VyrCellGroups.h"
+#include "VyrContactNodes.h"
 #include "VyrDomain.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrFaceLocator.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
+#include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrPlane.h"
 #include "VyrPolyCuttingBody.h"
+#include "VyrTolerance.h"
 #include "VyrTopBodyTools.h"
 #include "VyrTopToolsCreateDomains.h"
+#include "VyrVertex.h"
 #include "VyrWholeCut.h"
 
 namespace {
 constexpr short kNoSide = 10;
 
-// Whether a piece holds or touches one of the cells, or what one of them has become.
+// Whether a piece holds or touches one of the cells, or what one of them has become. Points from elsewhere are laid
+// down.
 class Selection {
 public:
-  Selection(const VyrListPtrVyrCell& cells, const VyrKroJournalList& journal) : journal_(journal) {
-    table_.Insert(cells);
+  Selection(const VyrListPtrVyrCell& cells, const VyrListPtrVyrBody& inputs, const VyrKroJournalList& journal,
+            double tolerance)
+      : journal_(journal), tolerance_(tolerance) {
+    for (VyrCell* const cell : cells) {
+      const auto holds = [&](const VyrBody* input) { return cell->IsIn(input); };
+      if (cell->GetDimension() == 0 && std::ranges::none_of(inputs, holds)) {
+        places_.push_back(static_cast<VyrVertex*>(cell)->GetMathPoint());
+      } else {
+        table_.Insert(cell);
+      }
+    }
   }
 
-  bool IsEmpty() const { return table_.Size() == 0; }
   bool Meets(const VyrWholeCut::Pack& pack) const {
-    return std::any_of(pack.cells.begin(), pack.cells.end(), [this](const VyrCell* cell) {
+    return std::any_of(pack.cells.begin(), pack.cells.end(), [this](VyrCell* cell) {
       VyrListPtrVyrCell all;
       cell->GetAllCells(all);
-      return std::any_of(all.begin(), all.end(), [this](VyrCell* one) { return IsSelected(one); });
+      return std::any_of(all.begin(), all.end(), [this](VyrCell* one) { return IsSelected(one); }) ||
+             std::ranges::any_of(places_, [&](const VyrMathPoint& place) { return LiesOn(place, cell); });
     });
   }
 
@@ -43,9 +60,21 @@ private:
       return table_.Contains(origin) && origin->GetDimension() == cell->GetDimension();
     });
   }
+  bool LiesOn(const VyrMathPoint& place, VyrCell* cell) const {
+    if (cell->GetDimension() == 1) {
+      const auto* const edge = static_cast<VyrEdge*>(cell);
+      return edge->GetCurve()->EvalPoint(VyrFindFootOn(*edge, place)).DistanceTo(place) <= tolerance_;
+    }
+    const auto* const face = static_cast<VyrFace*>(cell);
+    VyrSurParam at;
+    return face->GetSurface()->GetParam(place, at) && VyrLocateInFace(face, at).position != 1 &&
+           face->GetSurface()->EvalPoint(at).DistanceTo(place) <= tolerance_;
+  }
 
   const VyrKroJournalList& journal_;
+  double tolerance_;
   VyrCellHashTable table_;
+  std::vector<VyrMathPoint> places_;
 };
 
 // Pieces that the cut has not reached are on a side of an unbounded plane all the same.
@@ -56,10 +85,11 @@ void JudgeByPlane(VyrBody* splitting, std::vector<VyrWholeCut::Pack>& packs) {
   VyrMathVector normal;
   plane->EvalNormal(plane->GetDefaultParam(), normal);
   const VyrMathPoint origin = plane->EvalPoint(plane->GetDefaultParam());
+  const double resolution = plane->GetTolerance().GetResolution();
   for (VyrWholeCut::Pack& pack : packs) {
     if (pack.position != kNoSide) continue;
     const double height = (pack.cells[1]->GetRepresentativePoint() - origin) * normal * sense;
-    pack.position = height > 0 ? -1 : 1;
+    pack.position = std::abs(height) < resolution ? 0 : height > 0 ? -1 : 1;
   }
 }
 
@@ -89,13 +119,34 @@ bool VyrPolyCutOper::NeedsPolyhedralCopy(int input) const {
   return VyrPolyTopOper::NeedsPolyhedralCopy(input) || input == 1 || sides_[1] != 0;
 }
 
-VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data) {
-  VyrPolyCuttingBody cutting(GetFactory(), data, inputs[1], inputs[2], tolerance_, extrapolation_);
+void VyrPolyCutOper::RequireThatItCuts(VyrPolyCuttingBody& cutting, const VyrListPtrVyrBody& inputs) const {
+  if (!cutting.GetBody()) {
+    const bool isUnexpected = !extrapolation_ && (dimension_ == 2 || sides_[1] != 0);
+    throw VyrTopOpInError(isUnexpected ? "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550"
+                                       : "TopOpIntHybOpInvalidSplitTrimInput_ERR_7560");
+  }
+  const bool isByWire = dimension_ == 2 && inputs[2]->GetDimension() == 1;
+  if (!isByWire || extrapolation_ || cutting.Parts(inputs[1])) return;
+  constexpr char kKey[] = "TopOpInHybOpInvalidPosition_ERR_6605";
+  const auto diagnosis = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(kKey));
+  diagnosis->SetLocation({cutting.Release()});
+  VyrTopOpInError error(kKey);
+  error.AppendDiagnosis(diagnosis.get());
+  throw error;
+}
+
+VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data) try {
+  VyrPolyCuttingBody cutting(GetFactory(), data, inputs[1], inputs[2], tolerance_);
+  if (!halfSpace_) RequireThatItCuts(cutting, inputs);
+  for (const int i : {0, 1}) {
+    if (extrapolation_ && sides_[i] != 0 && inputs[i + 1]->GetDimension() >= 2) cutting.CarryOn(inputs[i + 1]);
+  }
   if (dimension_ == 1 && !stopAtClosure_ && cutting.IsSingleVertex() && inputs[1]->GetDomain(1)->IsClosed()) {
     throw VyrTopOpInError("TopOpInHybOpInvalidPropagate_ERR_6603");
   }
   VyrWholeCut cut(GetFactory(), data, cutting.GetBody());
-  const Selection keep(keep_, *data.GetJournal()), remove(remove_, *data.GetJournal());
+  const Selection keep(keep_, GetInputs(), *data.GetJournal(), tolerance_),
+      remove(remove_, GetInputs(), *data.GetJournal(), tolerance_);
   VyrListPtrVyrCell cells;
   VyrRawCollint senses;
   VyrListPtrVyrBody copies;
@@ -106,11 +157,17 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
     const bool isAlongWires = inputs[i + 1]->GetDimension() >= 2 && inputs[2 - i]->GetDimension() == 1;
     copies.Append(cut.Cut(inputs[i + 1], isAlongWires ? nullptr : inputs[2 - i], packs, stopAtClosure_));
     if (halfSpace_) JudgeByPlane(inputs[2 - i], packs);
+    // What nobody has named follows from what was named on the same body. What is common comes once at most.
+    const bool isKept = std::ranges::any_of(packs, [&](const VyrWholeCut::Pack& pack) { return keep.Meets(pack); });
+    const auto isChosen = [&](const VyrWholeCut::Pack& pack) {
+      return isKept ? keep.Meets(pack) : pack.position != 0 && !remove.Meets(pack);
+    };
     for (const VyrWholeCut::Pack& pack : packs) {
-      const bool stays = sides_[i] == 2             ? (keep.IsEmpty() ? !remove.Meets(pack) : keep.Meets(pack))
-                         : pack.position == 0       ? keepsCommon_ && i == 0
-                         : pack.position == kNoSide ? true
-                                                    : pack.position == -sides_[i];
+      const bool stays = pack.position == 0 && i == 1 ? false
+                         : sides_[i] == 2             ? isChosen(pack)
+                         : pack.position == 0         ? keepsCommon_ && !halfSpace_
+                         : pack.position == kNoSide   ? true
+                                                      : pack.position == -sides_[i];
       if (!stays) continue;
       cells.Append(pack.cells);
       senses.Append(pack.senses);
@@ -129,6 +186,10 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
   }
   for (VyrBody* copy : copies) GetFactory()->Remove(copy);
   return result;
+} catch (const VyrSubdPropagatePositionIntError& error) {
+  constexpr int kWiresDoNotMeet = 0x20008;
+  if (error.GetIdentifier() != kWiresDoNotMeet) throw;
+  throw VyrTopOpInError("TopOpInSplitShellByMultiWires_ERR_6250");
 }
 
 namespace {

@@ -1,6 +1,8 @@
 #pragma once
 #include "VyrPolyTopOper.h"
 
+class VyrPolyCuttingBody;
+
 // Splits and trims. Side 1 keeps the pieces to which the other body's normal points (left of a wire), -1 the opposite
 // ones, 2 chooses by cells. Pieces without a side stay; common ones come from the first body, or go.
 class VyrPolyCutOper : public VyrPolyTopOper {
@@ -22,8 +24,12 @@ public:
 protected:
   VyrBody* Work(const VyrListPtrVyrBody& inputs, VyrTopData& data) override;
   bool NeedsPolyhedralCopy(int input) const override;
+  int GetNbCutInputs() const override { return sides_[1] ? 2 : 1; }
 
 private:
+  // The bodies must meet, and a wire must part the shell.
+  void RequireThatItCuts(VyrPolyCuttingBody& cutting, const VyrListPtrVyrBody& inputs) const;
+
   int sides_[2], dimension_;
   bool halfSpace_ = false, stopAtClosure_ = true, keepsCommon_ = true;
   VyrListPtrVyrCell remove_, keep_;

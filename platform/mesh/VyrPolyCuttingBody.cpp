@@ -17,7 +17,7 @@
 #include "VyrWire.h"
 
 VyrPolyCuttingBody::VyrPolyCuttingBody(VyrGeoFactory* factory, VyrTopData& data, VyrBody* toCut, VyrBody* by,
-                                       double tolerance, bool extrapolates)
+                                       double tolerance)
     : factory_(factory), data_(data), tolerance_(tolerance) {
   const int dimension = toCut->GetDimension(), other = by->GetDimension();
   if (other == 0) {
@@ -29,11 +29,6 @@ VyrPolyCuttingBody::VyrPolyCuttingBody(VyrGeoFactory* factory, VyrTopData& data,
   }
   if (!body_) return;
   VyrTopCutting::DesactivateCutting(body_);
-  if (extrapolates) {
-    for (VyrBody* const shell : {toCut, by}) {
-      if (shell->GetDimension() >= 2) VyrStraightExtension(shell, data_.GetJournal()).Extend(body_);
-    }
-  }
   VyrTopologicalOperator op(factory_, &data_);
   op.RecalculateTouched(toCut);
   op.RecalculateTouched(by);
@@ -41,6 +36,14 @@ VyrPolyCuttingBody::VyrPolyCuttingBody(VyrGeoFactory* factory, VyrTopData& data,
 
 VyrPolyCuttingBody::~VyrPolyCuttingBody() {
   if (body_) factory_->Remove(body_);
+}
+
+bool VyrPolyCuttingBody::Parts(VyrBody* shell) {
+  return VyrTopBooleanOperator(factory_, &data_).BodyDisconnectable(shell, body_) != 0;
+}
+
+void VyrPolyCuttingBody::CarryOn(VyrBody* shell) {
+  if (body_ && !Parts(shell)) VyrStraightExtension(shell, data_.GetJournal()).Extend(body_);
 }
 
 VyrBody* VyrPolyCuttingBody::Release() {

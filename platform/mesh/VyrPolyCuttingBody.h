@@ -5,8 +5,7 @@
 // vertices laid down. Its links are quiet. The body goes with this object.
 class VyrPolyCuttingBody {
 public:
-  VyrPolyCuttingBody(VyrGeoFactory* factory, VyrTopData& data, VyrBody* toCut, VyrBody* by, double tolerance,
-                     bool extrapolates);
+  VyrPolyCuttingBody(VyrGeoFactory* factory, VyrTopData& data, VyrBody* toCut, VyrBody* by, double tolerance);
   VyrPolyCuttingBody(const VyrPolyCuttingBody&) = delete;
   VyrPolyCuttingBody& operator=(const VyrPolyCuttingBody&) = delete;
   ~VyrPolyCuttingBody();
@@ -14,6 +13,9 @@ public:
   // Null when the bodies do not meet.
   VyrBody* GetBody() const { return body_; }
   bool IsSingleVertex() const;
+  bool Parts(VyrBody* shell);
+  // Carries the wires on to the border of a shell, unless they part it already.
+  void CarryOn(VyrBody* shell);
   // The caller's from then on.
   VyrBody* Release();
 

@@ -12,7 +12,7 @@ namespace {
 // Result of a disconnection with the lists that its callers ask for.
 struct Disconnection {
   Disconnection(VyrGeoFactory* factory, VyrTopData& data, const VyrListPtrVyrBody& inputs, double tolerance) {
-    VyrPolyCuttingBody cutting(factory, data, inputs[1], inputs[2], tolerance, false);
+    VyrPolyCuttingBody cutting(factory, data, inputs[1], inputs[2], tolerance);
     const bool isAlongWires = inputs[1]->GetDimension() >= 2 && inputs[2]->GetDimension() == 1;
     if (isAlongWires && cutting.GetBody()) VyrLetWiresMeet(cutting.GetBody(), inputs[1], &data);
     VyrWholeCut cut(factory, data, cutting.GetBody());

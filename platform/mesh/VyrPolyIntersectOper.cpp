@@ -21,7 +21,7 @@ public:
 
 protected:
   VyrBody* Work(const VyrListPtrVyrBody& inputs, VyrTopData& data) override {
-    VyrPolyCuttingBody common(GetFactory(), data, inputs[1], inputs[2], tolerance_, false);
+    VyrPolyCuttingBody common(GetFactory(), data, inputs[1], inputs[2], tolerance_);
     VyrBody* const made = common.Release();
     return made ? made : GetFactory()->CreateBody();
   }

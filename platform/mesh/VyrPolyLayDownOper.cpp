@@ -74,7 +74,7 @@ VyrBody* VyrPolyLayDownOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& d
     analysis_ = kSameBody;
     return GetInputs()[1];
   }
-  VyrPolyCuttingBody cutting(GetFactory(), data, support, wire, tolerance_, false);
+  VyrPolyCuttingBody cutting(GetFactory(), data, support, wire, tolerance_);
   VyrBody* const laid = cutting.Release();
   if (!laid || laid->GetNbDomains() == 0) return laid;
   Diagnose(*wire, laid, support);

@@ -104,8 +104,11 @@ void VyrPolyTopOper::MergeFlatCells(VyrBody* result, VyrTopData& data) const {
 
 void VyrPolyTopOper::Report(VyrBody* result, VyrKroJournalList& journal) const {
   VyrTopJournalTools tools(&journal, result, GetSoftwareConfiguration());
-  for (VyrBody* const body : inputs_) tools.AddInputCopyBody(body);
+  const int cut = GetNbCutInputs();
+  for (int i = 1; i <= inputs_.Size(); ++i) {
+    cut == 0 || i <= cut ? tools.AddInputCopyBody(inputs_[i]) : tools.AddInputNoCopyBody(inputs_[i]);
+  }
   tools.ReplaceOperandes();
-  tools.CorrectOutputs(0, 1, 0, 0, 0, 1, 0, 0, 0);
+  tools.CorrectOutputs(0, 1, 0, 0, 0, 1, cut > 0, 0, 0);
   if (GetJournal()) GetJournal()->InsertJournal(&journal);
 }

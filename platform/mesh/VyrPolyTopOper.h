@@ -35,6 +35,8 @@ protected:
   virtual VyrBody* Work(const VyrListPtrVyrBody& inputs, VyrTopData& data) = 0;
   // Whether an exact input takes part as a polyhedral copy, since its cells come into the result.
   virtual bool NeedsPolyhedralCopy(int input) const;
+  // So many inputs are cut, the first ones: the journal also tells what they lose.
+  virtual int GetNbCutInputs() const { return 0; }
   const VyrListPtrVyrBody& GetInputs() const { return inputs_; }
 
   double tolerance_;

@@ -1,0 +1,165 @@
+#include <sstream>
+
+#include "BodyMeasures.h"
+#include "HybridFactories.h"
+#include "HybridTest.h"
+#include "SplitFactories.h"
+#include "TestBodies.h"
+#include "TrimFactories.h"
+#include "VyrCreatePolyBody.h"
+#include "VyrEntryPoint.h"
+#include "VyrErrors.h"
+#include "VyrHybProject.h"
+#include "VyrHybSplit.h"
+#include "VyrHybTrim.h"
+#include "VyrKroDiagnosis.h"
+#include "VyrMathConstants.h"
+#include "VyrPlane.h"
+#include "VyrTessSettings.h"
+
+namespace {
+
+const VyrMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
+
+class PolyhedralCuts : public HybridTest {
+protected:
+  using Maker = std::function<VyrBody*(VyrGeoFactory&)>;
+  using Cut = std::function<VyrHybOperatorImp*(VyrBody*, VyrBody*)>;
+
+  static Maker Box(const VyrMathPoint& corner, double size) {
+    return [=](VyrGeoFactory& f) { return MakeFreeShells(MakeBox(f, corner, size, size, size)); };
+  }
+  static Maker Sheet(const VyrMathPoint& corner, const VyrMathVector& u, const VyrMathVector& v) {
+    return [=](VyrGeoFactory& f) { return MakeSheet(f, corner, u, v); };
+  }
+  static Maker Line(const std::vector<VyrMathPoint>& points) {
+    return [=](VyrGeoFactory& f) { return MakePolyline(f, points); };
+  }
+  static Maker Point(const VyrMathPoint& point) {
+    return [=](VyrGeoFactory& f) { return MakePointBody(f, point); };
+  }
+  VyrBody* Make(const Maker& maker, bool isPolyhedral) {
+    VyrBody* const exact = Keep(maker(*factory_));
+    const VyrTessSettings settings(0.1, VyrMathInfinite, VyrPIBY4);
+    return isPolyhedral ? Keep(VyrCreatePolyBody(factory_, &data_, exact, settings)) : exact;
+  }
+  // The error, or how large the result is. The journal leads from no face of what was cut to anything else.
+  std::string Try(const Cut& make, const VyrListPtrVyrBody& bodies, int nbCut) {
+    const std::unique_ptr<VyrHybOperatorImp> op(make(bodies[1], bodies[2]));
+    try {
+      op->Run();
+    } catch (const VyrError& error) {
+      VyrListPtr<VyrKroDiagnosis> diagnoses;
+      error.GetDiagnosisList(diagnoses, 1);
+      VyrListPtrVyrBody located, others;
+      for (const VyrKroDiagnosis* const diagnosis : diagnoses) diagnosis->GetLocation(located, others);
+      for (VyrBody* const body : located) Keep(body);
+      return error.GetMsgId();
+    }
+    const VyrBody* const result = op->GetResult() ? Keep(op->GetResult()) : nullptr;
+    VyrListPtrVyrCell cells;
+    for (int i = 1; i <= nbCut; ++i) bodies[i]->GetAllCells(cells, bodies[i]->GetDimension());
+    for (VyrCell* const cell : cells) {
+      VyrListPtrVyrGeometry lasts;
+      journal_->FindLasts(cell, lasts);
+      for (VyrGeometry* const last : lasts) {
+        EXPECT_TRUE(result && static_cast<VyrCell*>(last)->IsIn(result)) << "lost without a word";
+      }
+    }
+    std::ostringstream size;
+    if (result && result->GetNbDomains())
+      size << (result->GetDimension() == 1 ? MeasureLength(result) : MeasureArea(result));
+    return size.str();
+  }
+};
+
+}  // namespace
+
+TEST_F(PolyhedralCuts, GiveTheSameAsExactOnes) {
+  const auto split = [&](VyrHybExtrapolationMode mode) -> Cut {
+    return [=, this](VyrBody* a, VyrBody* b) {
+      return VyrCreateTopSplitShell(factory_, NewData(), a, b, POSITIVE_POSITIVE_SIDE, mode);
+    };
+  };
+  const auto trim = [&](VyrHybExtrapolationMode mode) -> Cut {
+    return [=, this](VyrBody* a, VyrBody* b) {
+      return VyrCreateTopTrimShell(factory_, NewData(), a, b, NEGATIVE_NEGATIVE_SIDE, mode);
+    };
+  };
+  // By corners of the first body and of the second one.
+  const auto choose = [&](const std::vector<VyrMathPoint>& remove, const std::vector<VyrMathPoint>& keep) -> Cut {
+    return [=, this](VyrBody* a, VyrBody* b) {
+      const auto find = [&](const std::vector<VyrMathPoint>& places) {
+        VyrListPtrVyrCell cells;
+        for (const VyrMathPoint& place : places) {
+          for (VyrBody* const body : {a, b}) {
+            for (VyrVertex* const vertex : CellsOf<VyrVertex>(body)) {
+              if (vertex->GetMathPoint().DistanceTo(place) < 1e-6) cells.Append(vertex);
+            }
+          }
+        }
+        return cells;
+      };
+      VyrHybTrim* const op = VyrCreateTopTrimShellWithKeepRemove(factory_, NewData(), a, b, NO_EXTRAPOLATION);
+      op->SetSelectedCells(find(remove), find(keep));
+      return op;
+    };
+  };
+  const Cut atPoint = [&](VyrBody* a, VyrBody* b) {
+    VyrHybSplit* const op = VyrCreateTopSplitShellWithKeepRemove(factory_, NewData(), a, b, NO_EXTRAPOLATION);
+    op->SetSelectedCellsByLayDownMode(1);
+    op->SetSelectedCells({}, {CellsOf<VyrVertex>(Keep(MakePointBody(*factory_, {2, 5, 0})))[1]});
+    return op;
+  };
+  const Cut wires = [&](VyrBody* a, VyrBody* b) {
+    return VyrCreateTopSplitWire(factory_, NewData(), a, b, POSITIVE_POSITIVE_SIDE);
+  };
+  const Cut trimWires = [&](VyrBody* a, VyrBody* b) {
+    return VyrCreateTopTrimWire(factory_, NewData(), a, b, POSITIVE_POSITIVE_SIDE);
+  };
+  const Cut above = [&](VyrBody* a, VyrBody*) {
+    VyrBody* const plane = Keep(factory_->CreateBody());
+    VyrShell* const shell = plane->CreateShell();
+    shell->AddCell(plane->CreateFace(factory_->CreatePlane(VyrMathPlane({0, 0, 10}, kX, kY))));
+    plane->AddDomain(shell);
+    VyrHybSplit* const op =
+        VyrCreateTopSplitShell(factory_, NewData(), a, plane, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION);
+    op->SetKeepHalfSpaceMode(1);
+    return op;
+  };
+  const Cut layDown = [&](VyrBody* a, VyrBody* b) {
+    VyrHybProject* const op = VyrCreateTopPoseSur(factory_, NewData(), b, a);
+    op->SetTolerance(0.1);
+    return op;
+  };
+  const Maker box = Box({0, 0, 0}, 10), line = Line({{0, 0, 0}, {10, 0, 0}}),
+              sheet = Sheet({0, 0, 0}, kX * 10, kY * 10);
+  const struct {
+    const char* name;
+    Maker first, second;
+    Cut cut;
+    int nbCut = 2;
+  } cases[] = {
+      {"a sheet by a box that stands on it", sheet, Box({3, 3, 0}, 4), split(TANGENT_DIRECTION), 1},
+      {"a sheet by a short wall", sheet, Sheet({4, 2, -4}, kY * 5, kZ * 8), split(TANGENT_DIRECTION), 1},
+      {"boxes in one line", box, Box({5, 0, 0}, 10), trim(TANGENT_DIRECTION)},
+      {"boxes apart", box, Box({50, 0, 0}, 10), trim(NO_EXTRAPOLATION)},
+      {"a sheet and a wall apart", sheet, Sheet({40, 2, -4}, kY * 5, kZ * 8), split(TANGENT_DIRECTION), 1},
+      {"a sheet by a short line", sheet, Line({{4, 2, 0}, {4, 8, 0}}), split(NO_EXTRAPOLATION), 1},
+      {"lines apart", line, Line({{4, -5, 3}, {4, 5, 3}}), wires, 1},
+      {"lines apart, both cut", line, Line({{4, -5, 3}, {4, 5, 3}}), trimWires},
+      {"a corner of one box kept", box, Box({5, 5, 5}, 10), choose({}, {{0, 0, 0}})},
+      {"the ends of a line of boxes removed", box, Box({5, 0, 0}, 10), choose({{0, 0, 0}, {15, 0, 0}}, {})},
+      {"a box below a plane on its roof", box, sheet, above, 1},
+      {"a point laid down from afar", sheet, Point({2, 2, 5}), layDown, 0},
+      {"a piece kept at a point", sheet, Sheet({4, -5, -5}, kY * 20, kZ * 10), atPoint, 1},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    std::string answers[2];
+    for (const bool isPolyhedral : {false, true}) {
+      answers[isPolyhedral] = Try(it.cut, {Make(it.first, isPolyhedral), Make(it.second, isPolyhedral)}, it.nbCut);
+    }
+    EXPECT_EQ(answers[0], answers[1]);
+  }
+}
