@@ -119,14 +119,12 @@ bool VyrPolyCutOper::NeedsPolyhedralCopy(int input) const {
   return VyrPolyTopOper::NeedsPolyhedralCopy(input) || input == 1 || sides_[1] != 0;
 }
 
-void VyrPolyCutOper::RequireThatItCuts(VyrPolyCuttingBody& cutting, const VyrListPtrVyrBody& inputs) const {
-  if (!cutting.GetBody()) {
-    const bool isUnexpected = !extrapolation_ && (dimension_ == 2 || sides_[1] != 0);
-    throw VyrTopOpInError(isUnexpected ? "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550"
-                                       : "TopOpIntHybOpInvalidSplitTrimInput_ERR_7560");
-  }
-  const bool isByWire = dimension_ == 2 && inputs[2]->GetDimension() == 1;
-  if (!isByWire || extrapolation_ || cutting.Parts(inputs[1])) return;
+void VyrPolyCutOper::RequireThatItParts(VyrPolyCuttingBody& cutting, VyrBody* copy) const {
+  VyrListPtrVyrCell edges;
+  cutting.GetBody()->GetAllCells(edges, 1);
+  const auto parts = [&](const VyrCell* edge) { return edge->GetNbBoundedCells(copy) > 0; };
+  if (!edges.Size() || std::ranges::any_of(edges, parts)) return;
+  GetFactory()->Remove(copy);
   constexpr char kKey[] = "TopOpInHybOpInvalidPosition_ERR_6605";
   const auto diagnosis = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(kKey));
   diagnosis->SetLocation({cutting.Release()});
@@ -137,7 +135,11 @@ void VyrPolyCutOper::RequireThatItCuts(VyrPolyCuttingBody& cutting, const VyrLis
 
 VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data) try {
   VyrPolyCuttingBody cutting(GetFactory(), data, inputs[1], inputs[2], tolerance_);
-  if (!halfSpace_) RequireThatItCuts(cutting, inputs);
+  if (!cutting.GetBody() && !halfSpace_) {
+    const bool isUnexpected = !extrapolation_ && (dimension_ == 2 || sides_[1] != 0);
+    throw VyrTopOpInError(isUnexpected ? "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550"
+                                       : "TopOpIntHybOpInvalidSplitTrimInput_ERR_7560");
+  }
   for (const int i : {0, 1}) {
     if (extrapolation_ && sides_[i] != 0 && inputs[i + 1]->GetDimension() >= 2) cutting.CarryOn(inputs[i + 1]);
   }
@@ -156,7 +158,11 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
     std::vector<VyrWholeCut::Pack> packs;
     const bool isAlongWires = inputs[i + 1]->GetDimension() >= 2 && inputs[2 - i]->GetDimension() == 1;
     copies.Append(cut.Cut(inputs[i + 1], isAlongWires ? nullptr : inputs[2 - i], packs, stopAtClosure_));
-    if (halfSpace_) JudgeByPlane(inputs[2 - i], packs);
+    if (halfSpace_) {
+      JudgeByPlane(inputs[2 - i], packs);
+    } else if (dimension_ == 2 && sides_[1] == 0) {
+      RequireThatItParts(cutting, copies[1]);
+    }
     // What nobody has named follows from what was named on the same body. What is common comes once at most.
     const bool isKept = std::ranges::any_of(packs, [&](const VyrWholeCut::Pack& pack) { return keep.Meets(pack); });
     const auto isChosen = [&](const VyrWholeCut::Pack& pack) {

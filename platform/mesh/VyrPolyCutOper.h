@@ -27,8 +27,8 @@ protected:
   int GetNbCutInputs() const override { return sides_[1] ? 2 : 1; }
 
 private:
-  // The bodies must meet, and a wire must part the shell.
-  void RequireThatItCuts(VyrPolyCuttingBody& cutting, const VyrListPtrVyrBody& inputs) const;
+  // The copy of a split shell goes with the error.
+  void RequireThatItParts(VyrPolyCuttingBody& cutting, VyrBody* copy) const;
 
   int sides_[2], dimension_;
   bool halfSpace_ = false, stopAtClosure_ = true, keepsCommon_ = true;

@@ -38,12 +38,9 @@ VyrPolyCuttingBody::~VyrPolyCuttingBody() {
   if (body_) factory_->Remove(body_);
 }
 
-bool VyrPolyCuttingBody::Parts(VyrBody* shell) {
-  return VyrTopBooleanOperator(factory_, &data_).BodyDisconnectable(shell, body_) != 0;
-}
-
 void VyrPolyCuttingBody::CarryOn(VyrBody* shell) {
-  if (body_ && !Parts(shell)) VyrStraightExtension(shell, data_.GetJournal()).Extend(body_);
+  if (!body_ || VyrTopBooleanOperator(factory_, &data_).BodyDisconnectable(shell, body_)) return;
+  VyrStraightExtension(shell, data_.GetJournal()).Extend(body_);
 }
 
 VyrBody* VyrPolyCuttingBody::Release() {

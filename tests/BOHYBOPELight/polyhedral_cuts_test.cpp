@@ -141,7 +141,8 @@ TEST_F(PolyhedralCuts, GiveTheSameAsExactOnes) {
     int nbCut = 2;
   } cases[] = {
       {"a sheet by a box that stands on it", sheet, Box({3, 3, 0}, 4), split(TANGENT_DIRECTION), 1},
-      {"a sheet by a short wall", sheet, Sheet({4, 2, -4}, kY * 5, kZ * 8), split(TANGENT_DIRECTION), 1},
+      {"a sheet by a short wall", sheet, Sheet({4, 2, -4}, kY * 5, kZ * 8), split(NO_EXTRAPOLATION), 1},
+      {"the same carried on", sheet, Sheet({4, 2, -4}, kY * 5, kZ * 8), split(TANGENT_DIRECTION), 1},
       {"boxes in one line", box, Box({5, 0, 0}, 10), trim(TANGENT_DIRECTION)},
       {"boxes apart", box, Box({50, 0, 0}, 10), trim(NO_EXTRAPOLATION)},
       {"a sheet and a wall apart", sheet, Sheet({40, 2, -4}, kY * 5, kZ * 8), split(TANGENT_DIRECTION), 1},

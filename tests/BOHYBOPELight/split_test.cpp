@@ -211,6 +211,11 @@ TEST_F(Splits, TellWhyTheyCannotCut) {
                {"a shell that misses, to be extended", Level(3), TANGENT_DIRECTION, kNothing, 0},
                {"a wire that misses", wire({{4, 0, 3}, {4, 10, 3}}), NO_EXTRAPOLATION, kMisses, 0},
                {"a wire that ends inside", wire({{4, 0, 0}, {4, 7, 0}}), NO_EXTRAPOLATION, kTooShort, 7},
+               {"a shell that ends inside",
+                [](VyrGeoFactory& f) {
+                  return MakeSheet(f, {4, 2, -5}, {0, 5, 0}, {0, 0, 10});
+                },
+                NO_EXTRAPOLATION, kTooShort, 5},
                {"wires that cross each other", cross, NO_EXTRAPOLATION, kCrossing, 0}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
