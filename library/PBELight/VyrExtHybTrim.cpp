@@ -190,13 +190,17 @@ void VyrExtHybTrim::MakeResultOrientation() {
   }
 }
 
-VyrCellHashTable VyrExtHybTrim::CollectEdgesToSimplify() {
-  VyrListPtrVyrCell edges;
-  if (cuttingBody_) cuttingBody_->GetAllCells(edges, 1);
+VyrCellHashTable VyrExtHybTrim::CollectCellsToSimplify() {
+  VyrListPtrVyrCell cells;
+  if (GetTargetBody()->GetDimension() == 1) {
+    if (duplicatedCuttingBody_) duplicatedCuttingBody_->GetAllCells(cells, 0);
+  } else if (cuttingBody_) {
+    cuttingBody_->GetAllCells(cells, 1);
+  }
   const VyrTopJournalTools tools(GetReport(), GetTargetBody());
   VyrCellHashTable found;
-  for (VyrCell* const edge : edges) {
-    if (tools.IsInBody(edge, GetTargetBody())) found.Insert(edge);
+  for (VyrCell* const cell : cells) {
+    if (tools.IsInBody(cell, GetTargetBody())) found.Insert(cell);
   }
   return found;
 }

@@ -317,7 +317,7 @@ void VyrHybTrimShell::MakeSimplify() {
   if (!GetSimplifyMode()) return;
   const bool goesByJournal =
       VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_TrimShell_NewSimplificationAlgorithm);
-  const VyrCellHashTable edges = goesByJournal ? GetCellsToSimplifyFromJournal() : CollectEdgesToSimplify();
+  const VyrCellHashTable edges = goesByJournal ? GetCellsToSimplifyFromJournal() : CollectCellsToSimplify();
   if (edges.Size()) SimplifyTargetBody(edges);
 }
 

@@ -48,7 +48,7 @@ int VyrHybTrimWire::RunOperator() {
     MakeSelect();
     MakeResultOrientation();
     ReportCuttingVertices();
-    if (const VyrCellHashTable edges = GetSimplifyMode() ? CollectEdgesToSimplify() : VyrCellHashTable();
+    if (const VyrCellHashTable edges = GetSimplifyMode() ? CollectCellsToSimplify() : VyrCellHashTable();
         edges.Size()) {
       SimplifyTargetBody(edges);
     }

@@ -50,7 +50,7 @@ int VyrHybTrimWireOnSupport::RunOperator() {
     }
     MakeResultOrientation();
     MakeReport();
-    const VyrCellHashTable edges = GetSimplifyMode() ? CollectEdgesToSimplify() : VyrCellHashTable();
+    const VyrCellHashTable edges = GetSimplifyMode() ? CollectCellsToSimplify() : VyrCellHashTable();
     if (edges.Size()) SimplifyTargetBody(edges);
   }
   RemoveWorkingCopies();

@@ -840,6 +840,12 @@ TEST_F(Trims, ObeyTheirOptions) {
     EXPECT_EQ(result->GetNbCells(2), simplifies ? 6 : 14);
     EXPECT_EQ(GetErrorOf([&] { op->Run(); }), kTooLate);
     EXPECT_EQ(GetErrorOf([&] { op->SetSimplifyMode(1); }), kTooLate);
+
+    VyrBody* const line = Keep(MakePolyline(*factory_, {{0, 0, 0}, {6, 0, 0}}));
+    VyrBody* const next = Keep(MakePolyline(*factory_, {{4, 0, 0}, {10, 0, 0}}));
+    const Front wires(VyrCreateTopTrimWire(factory_, NewData(), line, next, POSITIVE_POSITIVE_SIDE));
+    wires->SetSimplifyMode(simplifies);
+    EXPECT_EQ(Run(*wires, {line, next})->GetNbCells(1), simplifies ? 2 : 3);
   }
 }
 
