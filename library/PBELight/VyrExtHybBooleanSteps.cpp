@@ -31,6 +31,7 @@
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopCutting.h"
+#include "VyrTopJournalScanner.h"
 #include "VyrTopJournalTools.h"
 #include "VyrTopToolsCreateDomains.h"
 #include "VyrVertex.h"
@@ -357,12 +358,16 @@ VyrBody* VyrExtHybBoolean::ComputeSplitByExtrapol(VyrBody* bodyToLay, VyrBody* w
   const VyrScratch<VyrBody> longer(GetFactory(), extrapolation->GetResult());
   if (!longer.Get()) throw VyrUnexpectedHybInput();
 
+  // The shell itself stays as it is.
+  const auto ofShell = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  VyrTopData ownData(GetSoftwareConfiguration(), ofShell.get());
   const std::unique_ptr<VyrHybSplit> split(
-      VyrCreateTopSplit(GetFactory(), &data, shell, static_cast<short>(orientation), wire, longer.Get()));
+      VyrCreateTopSplit(GetFactory(), &ownData, shell, static_cast<short>(orientation), wire, longer.Get()));
   split->SetFreezeMode(0);
   split->SetCheckReport(0);
   split->Run();
   const VyrScratch<VyrBody> half(GetFactory(), split->GetResult());
+  if (data.GetJournal()) SuppressDeleteInJournal(ofShell.get(), data.GetJournal());
   if (!half.Get()) throw VyrUnexpectedHybInput();
   return VyrLayDownForCut(GetFactory(), &data, bodyToLay, half.Get(), GetFactory()->GetResolution());
 } catch (const VyrError&) {

@@ -161,7 +161,11 @@ VyrVertex* VyrExtHybOperatorImp::TryToMergeVertices(VyrVertex* vertex, VyrCell* 
   const VyrMathPoint at = vertex->GetPoint()->GetMathPoint();
   for (VyrVertex* candidate : candidates) {
     if (!candidate || factory->AreDistinct(at, candidate->GetPoint()->GetMathPoint())) continue;
+    // The journal has not heard of the one that goes.
+    const VyrRef<VyrKroJournalList> journal(topoOperator_->GetJournal());
+    topoOperator_->SetJournal(nullptr);
     topoOperator_->MergeVertices(candidate, vertex, 1, nullptr, nullptr);
+    topoOperator_->SetJournal(journal.get());
     return candidate;
   }
   return nullptr;

@@ -96,7 +96,11 @@ void VyrHybProjectVxOnWire::Place(VyrVertex* vertex, VyrEdge* edge, VyrPoint* po
   int placed = 0;
   if (status == 1) {
     GetFactory()->Remove(image);
-  } else if (!CheckDuplicateVertices(image)) {
+  } else if (VyrVertex* const known = CheckDuplicateVertices(image)) {
+    for (VyrCell* const parent : {static_cast<VyrCell*>(vertex), static_cast<VyrCell*>(edge)}) {
+      ReportCreationOnElem(parent, known, nullptr);
+    }
+  } else {
     placed = 1;
     DumpStep("       --- Distance de Projection (V_", image->GetPersistentTag(), ") = ", distance);
     StoreAndReport(image, vertex, edge, distance);

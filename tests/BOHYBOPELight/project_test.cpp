@@ -348,6 +348,17 @@ TEST_F(Projections, OfPolyhedralBodies) {
   }
 }
 
+// Both edges find the foot.
+TEST_F(Projections, OnTheCornerOfAWireComeFromBothEdges) {
+  VyrBody* const wire = Keep(MakePolyline(*factory_, {{0, 0, 0}, {5, 0, 0}, {10, 0, 0}}));
+  VyrBody* const point = Keep(MakePointBody(*factory_, {5, 3, 0}));
+  const VyrBody* const result = Run(*Make(point, wire), {point, wire});
+  ASSERT_TRUE(result);
+  VyrListPtrVyrGeometry origins;
+  journal_->FindFirsts(CellsOf<VyrVertex>(result)[1], origins, 1);
+  EXPECT_EQ(origins.Size(), 3);
+}
+
 TEST_F(Projections, RefuseWhatDoesNotFit) {
   constexpr char kUnexpected[] = "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550";
   constexpr char kTooLate[] = "TopOpIntHybOpInvalidRunManagement_ERR_7551";

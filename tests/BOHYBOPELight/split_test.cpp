@@ -534,6 +534,9 @@ TEST_F(Splits, CutWiresOnASupportByExtrapolation) {
     const VyrBody* const result = Run(*op, {wire, cutting, sheet});
     ASSERT_TRUE(result);
     EXPECT_NEAR(MeasureLength(result), length, 1e-6);
+    VyrListPtrVyrKroJournal reports;
+    for (VyrEdge* const edge : CellsOf<VyrEdge>(sheet)) journal_->SearchReportsAbout(edge, reports);
+    for (const VyrKroJournal* const report : reports) EXPECT_NE(report->GetType(), VyrKroJournal::Deletion);
   }
   const Front op(VyrCreateTopSplitOnSupport(factory_, NewData(), wire, 1, cutting, sheet));
   RunToError(*op, "TopOpInHybOpBodyNotIntersecting_ERR_6601");

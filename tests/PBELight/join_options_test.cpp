@@ -129,6 +129,15 @@ TEST_F(JoinOptions, EdgesAreFollowedAfterTheRun) {
   ASSERT_EQ(others.Size(), 1);
   EXPECT_TRUE(images.Locate(others[1]));
   EXPECT_TRUE(others[1]->IsIn(joined));
+
+  // Between faces that have become one there is none left.
+  const auto flat = MakeJoin({wide, left}, 0.001, [](VyrHybAssemble& it) {
+    KeepInformationClasses(&it);
+    it.SetSimplifyMode(1);
+  });
+  EXPECT_EQ(RunJoin(*flat, {wide, left})->GetNbCells(2), 1);
+  GetImageEdgesFromInitialEdge(flat.get(), CellAt<VyrEdge>(left, {5, 0, 0}), left, nullptr, images);
+  EXPECT_EQ(images.Size(), 0);
 }
 
 // Wherever the host stops the join, nothing of it is left, and the inputs can be joined again.
