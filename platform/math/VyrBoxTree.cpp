@@ -72,13 +72,16 @@ std::vector<int> VyrBoxTree::Find(const VyrMathBox& box, double tolerance) const
 }
 
 std::vector<std::pair<int, int>> VyrBoxTree::FindPairs(const VyrBoxTree& other, double tolerance) const {
+  constexpr double kRounding = 1e-6;
+  const double squaredReach = tolerance * tolerance * (1 + kRounding);
   std::vector<std::pair<int, int>> found, open;
   if (!nodes_.empty() && !other.nodes_.empty()) open.push_back({0, 0});
   while (!open.empty()) {
     const auto [i, j] = open.back();
     open.pop_back();
     const Node &a = nodes_[i], &b = other.nodes_[j];
-    if (!a.box.IsIntersecting(b.box, tolerance)) continue;
+    // Far boxes can be near along each axis by itself.
+    if (!a.box.IsIntersecting(b.box, tolerance) || a.box.SquareDistanceTo(b.box) > squaredReach) continue;
     if (!a.second && !b.second) {
       found.push_back({a.item, b.item});
     } else if (a.second && (!b.second || a.box.GetSize().SquareNorm() >= b.box.GetSize().SquareNorm())) {

@@ -16,7 +16,8 @@ TEST(BoxTree, FindsWhatAScanFinds) {
   for (int i = 0; i < 300; ++i) {
     std::vector<int> near;
     for (int j = 0; j < 300; ++j) {
-      if (boxes[i].IsIntersecting(boxes[j], 0.5)) near.push_back(j), pairs.push_back({i, j});
+      if (boxes[i].IsIntersecting(boxes[j], 0.5)) near.push_back(j);
+      if (boxes[i].SquareDistanceTo(boxes[j]) <= 0.25) pairs.push_back({i, j});
     }
     EXPECT_EQ(tree.Find(boxes[i], 0.5), near);
   }
