@@ -1,7 +1,7 @@
 // Minimum distance of two shells that lie above each other, flat and wavy, of n by n faces each: ten times the faces
 // must not cost more than twelve times the time. Askew, few faces are near the other shell: the time must follow these.
 // One kind and one size alone: bench_distance flat 100. Then many small sheets over one frozen shell, whose size hardly
-// matters: bench_distance many.
+// matters: bench_distance many. And two frozen balls of flat triangles, asked again and again: bench_distance balls.
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -12,14 +12,17 @@
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
+#include "VyrCreatePolyBody.h"
 #include "VyrDistanceMinBodyBody.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroContainer.h"
+#include "VyrMathConstants.h"
 #include "VyrMathDirection.h"
 #include "VyrMathLine.h"
 #include "VyrMathTransformation.h"
 #include "VyrNurbsSurface.h"
 #include "VyrSoftwareConfiguration.h"
+#include "VyrTessSettings.h"
 #include "VyrTopData.h"
 #include "VyrTransfoManager.h"
 
@@ -81,11 +84,42 @@ void RunMany(int n) {
   VyrCloseKroContainer(factory);
 }
 
+VyrBody* MakeBall(VyrGeoFactory* factory, VyrTopData* data, const VyrMathPoint& centre, double sag) {
+  VyrBody* const round = MakeSphere(*factory, VyrMathAxis(centre), 1000);
+  VyrBody* const ball = VyrCreatePolyBody(factory, data, round, VyrTessSettings(sag, VyrMathInfinite, VyrPIBY4));
+  ball->Freeze();
+  return ball;
+}
+
+void RunBalls(double sag) {
+  constexpr int kRuns = 100;
+  VyrGeoFactory* const factory = VyrCreateKroContainer();
+  const auto configuration = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration);
+  VyrTopData data(configuration.get());
+  VyrBody* const ball = MakeBall(factory, &data, {0, 0, 0}, sag);
+  VyrBody* const other = MakeBall(factory, &data, {2000, 1700, 1300}, sag);
+  const auto measure = [&] {
+    const std::clock_t start = std::clock();
+    const std::unique_ptr<VyrDistanceMinBodyBody> distance(
+        VyrCreateDistanceMinTopo(factory, &data, ball, other, VyrSkillBasic));
+    return 1000.0 * static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+  };
+  const double first = measure();
+  double later = 0;
+  for (int i = 0; i < kRuns; ++i) later += measure() / kRuns;
+  std::printf("%6d triangles of a ball: %8.3f ms, later %8.3f ms\n", ball->GetNbCells(2), first, later);
+  VyrCloseKroContainer(factory);
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
   if (argc < 2 || std::strcmp(argv[1], "many") == 0) {
     for (const int n : {10, 32, 100}) RunMany(n);
+    if (argc > 1) return 0;
+  }
+  if (argc < 2 || std::strcmp(argv[1], "balls") == 0) {
+    for (const double sag : {15.0, 1.5, 0.15}) RunBalls(sag);
     if (argc > 1) return 0;
   }
   for (const char* const kind : {"flat", "wavy", "askew"}) {

@@ -162,9 +162,13 @@ int VyrDistanceMinBodyBodyDriver::Dispatch(Result& result) {
   constexpr Kinds kInTreeOrder[] = {{0, 0}, {1, 0}, {2, 0}, {1, 1}, {2, 1}, {2, 2}};
   constexpr Kinds kNaiveOrder[] = {{0, 0}, {1, 0}, {1, 1}, {2, 0}, {2, 1}, {2, 2}};
   const auto isTouching = [&] { return result && result->distance * result->distance < stopThreshold_; };
+  // Others can only be as near, and an earlier one goes before them.
+  constexpr double kRounding = 1e-12;
+  const auto isNearest = [&] { return result && result->distance * (1 - kRounding) <= data_->GetLeastDistance(); };
   for (const auto& [a, b] : isNaive_ ? kNaiveOrder : kInTreeOrder) {
+    if (isNearest()) break;
     if (const int status = MeasureCells(a, b, result); status < 0 || isTouching()) return std::min(status, S_OK);
-    if (a == b) continue;
+    if (a == b || isNearest()) continue;
     const int status = RunExchanged(result, [&] { return MeasureCells(a, b, result); });
     if (status < 0 || isTouching()) return std::min(status, S_OK);
   }

@@ -4,6 +4,8 @@
 #include "VyrDistanceDriverResult.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrFaceTree.h"
+#include "VyrGeoFactory.h"
 #include "VyrPositionPtVolOperator.h"
 #include "VyrShell.h"
 #include "VyrStatus.h"
@@ -53,6 +55,8 @@ int VyrDistanceMinVolumeBodyKernel::Run(const VyrDistanceDriverResult& best, Vyr
 }
 
 std::optional<bool> VyrDistanceMinVolumeBodyKernel::IsPointInVolume(VyrVolume* volume, const VyrMathPoint& point) {
+  const std::shared_ptr<const VyrFaceTree> faces = VyrFaceTree::Find(*volume);
+  if (faces && !faces->GetTree().GetBox().IsContaining(point, factory_->GetResolution())) return false;
   try {
     VyrTopData topData(configuration_.get());
     VyrPositionPtVolOperator position(factory_, &topData, point, volume);

@@ -1,5 +1,6 @@
 #include "VyrFaceTree.h"
 
+#include "VyrAs.h"
 #include "VyrCellWalk.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -8,6 +9,7 @@
 #include "VyrHashTable.h"
 #include "VyrMathLine.h"
 #include "VyrNormalBox.h"
+#include "VyrPlane.h"
 #include "VyrPoint.h"
 #include "VyrShell.h"
 #include "VyrSignature.h"
@@ -130,6 +132,46 @@ std::shared_ptr<const VyrFaceTree> VyrFaceTree::FindLargest(const VyrCell& face)
 const VyrFaceNeighbours& VyrFaceTree::GetNeighbours() const {
   if (!neighbours_) neighbours_.emplace(faces_);
   return *neighbours_;
+}
+
+// Triangles from one corner to all sides cover a polygon, whatever holes and bays it has. Where it has some, triangles
+// turn against the others, and reach beyond it.
+bool VyrFaceTree::AddFacets(const VyrFace& face, int number, std::vector<VyrFacetTree::Facet>& facets) {
+  const auto* const plane = VyrAs<VyrPlane>(face.GetSurface());
+  if (!plane) return false;
+  const VyrMathVector normal = plane->GetNormal();
+  const std::size_t first = facets.size();
+  const VyrVertex* apex = nullptr;
+  bool turnsLeft = false, turnsRight = false;
+  for (const VyrUse& loop : face.GetUses()) {
+    for (const VyrUse& use : loop.held->GetUses()) {
+      if (use.held->GetDimension() != 1) continue;
+      const auto* const edge = static_cast<const VyrEdge*>(use.held);
+      if (!edge->GetCurve() || !edge->GetCurve()->IsStraight()) return false;
+      VyrVertex *start, *end;
+      edge->GetVertices(start, end);
+      if (!start || !end) return false;
+      if (use.sense < 0) std::swap(start, end);
+      if (!apex) apex = start;
+      if (start == apex || end == apex) continue;
+      const VyrMathPoint corners[] = {apex->GetMathPoint(), start->GetMathPoint(), end->GetMathPoint()};
+      const double turn = ((corners[1] - corners[0]) ^ (corners[2] - corners[0])) * normal;
+      turnsLeft = turnsLeft || turn > 0, turnsRight = turnsRight || turn < 0;
+      facets.push_back({{corners[0], corners[1], corners[2]}, number});
+    }
+  }
+  for (std::size_t i = first; i < facets.size(); ++i) facets[i].isLoose = turnsLeft && turnsRight;
+  return facets.size() > first;
+}
+
+const VyrFacetTree* VyrFaceTree::GetFacets() const {
+  if (!facets_ && isFaceted_) {
+    std::vector<VyrFacetTree::Facet> facets;
+    facets.reserve(faces_.size());
+    for (int i = 0; isFaceted_ && i < GetNbFaces(); ++i) isFaceted_ = AddFacets(*faces_[i], i, facets);
+    if (isFaceted_) facets_.emplace(std::move(facets));
+  }
+  return facets_ ? &*facets_ : nullptr;
 }
 
 int VyrFaceTree::GetFirstOnSurface(int i) const {

@@ -6,6 +6,7 @@
 
 #include "VyrBoxTree.h"
 #include "VyrFaceNeighbours.h"
+#include "VyrFacetTree.h"
 #include "VyrForward.h"
 
 // Faces of a shell in a tree of their loose boxes, counted from 0 in the shell's order. Made when it is first asked
@@ -30,6 +31,8 @@ public:
   // Found when first asked for. For frozen shells only.
   const VyrFaceNeighbours& GetNeighbours() const;
   bool HasNeighbours() const { return neighbours_.has_value(); }
+  // Triangles that cover the faces and belong to them, by number. Null unless all faces are flat with straight edges.
+  const VyrFacetTree* GetFacets() const;
   // The first face on the same surface, by number.
   int GetFirstOnSurface(int i) const;
 
@@ -50,12 +53,16 @@ private:
   static bool IsValid(const VyrShell& shell);
   // The tree that was made for the shell still holds, though something has changed in the model since.
   static bool StillHolds(const VyrShell& shell, const std::vector<VyrFace*>& faces);
+  // False when the face is no polygon.
+  static bool AddFacets(const VyrFace& face, int number, std::vector<VyrFacetTree::Facet>& facets);
 
   std::vector<VyrFace*> faces_;
   std::uint64_t signature_ = 0;  // of faces that may change
   mutable std::optional<VyrListPtrVyrCell> freeBorder_;
   mutable std::optional<VyrListPtrVyrEdge> gaps_;
   mutable std::optional<VyrFaceNeighbours> neighbours_;
+  mutable std::optional<VyrFacetTree> facets_;
+  mutable bool isFaceted_ = true;  // until a look at the faces tells otherwise
   VyrBoxTree tree_;
   mutable std::vector<VyrMathBox> normals_;  // by place in the tree
   mutable std::vector<int> firstOnSurface_;

@@ -101,6 +101,29 @@ TEST_F(BodyDistance, OfOffsetFacesOfAFoldIsThatOfItsLegs) {
   }
 }
 
+TEST_F(BodyDistance, OfManyFlatFacesLooksIntoTheirBays) {
+  // Corners of a frame that lies open towards small triangles above. One of them is lower than the others.
+  constexpr int kFaces = 80, kLow = 47;
+  std::vector<VyrMathPoint> frames, above;
+  std::vector<std::vector<int>> frameCorners, aboveCorners;
+  for (int i = 0; i < kFaces; ++i) {
+    const double x = 8 * i, height = i == kLow ? 2 : 3;
+    const int first = static_cast<int>(frames.size()), last = static_cast<int>(above.size());
+    for (const auto& [dx, y] : {std::pair(0, 0), {8, 0}, {8, 2}, {2, 2}, {2, 8}, {0, 8}})
+      frames.emplace_back(x + dx, y);
+    for (const auto& [dx, y] : {std::pair(6, 5), {7, 5}, {7, 6}}) above.emplace_back(x + dx, y, height);
+    frameCorners.push_back({first, first + 1, first + 2, first + 3, first + 4, first + 5});
+    aboveCorners.push_back({last, last + 1, last + 2});
+  }
+  VyrBody* const low = Keep(factory_->CreatePolyBody(frames, frameCorners));
+  VyrBody* const high = Keep(factory_->CreatePolyBody(above, aboveCorners));
+  for (const bool isFrozen : {false, true}) {
+    if (isFrozen) low->Freeze(), high->Freeze();
+    EXPECT_NEAR(Run(low, high)->GetDistance(), std::sqrt(1 + 2 * 2), 1e-9);
+    EXPECT_NEAR(Run(high, low)->GetDistance(), std::sqrt(1 + 2 * 2), 1e-9);
+  }
+}
+
 TEST_F(BodyDistance, OfCellsDomainsAndListsOfBodies) {
   VyrGeoFactory& f = *factory_;
   VyrBody* const box = Keep(MakeBox(f, {0, 0, 0}, 10, 20, 30));

@@ -1,0 +1,239 @@
+#include "VyrFacetTree.h"
+
+#include <algorithm>
+#include <numeric>
+
+namespace {
+
+using Corners = std::array<VyrMathPoint, 3>;
+
+double FindRatio(double part, double whole) {
+  return whole > 0 ? std::clamp(part / whole, 0.0, 1.0) : 0.0;
+}
+
+// The way from the nearest point of something to that of another thing, the shortest one so far.
+struct Way {
+  void Offer(const VyrMathVector& way) {
+    const double square = way.SquareNorm();
+    if (square < squaredLength) squaredLength = square, vector = way;
+  }
+
+  VyrMathVector vector;
+  double squaredLength = VyrdoubleMax;
+};
+
+// A segment may be a point.
+VyrMathVector FindWay(const VyrMathPoint& a, const VyrMathVector& alongA, const VyrMathPoint& b,
+                      const VyrMathVector& alongB) {
+  const VyrMathVector between = b - a;
+  const double aa = alongA.SquareNorm(), bb = alongB.SquareNorm(), ab = alongA * alongB;
+  const double towardsA = alongA * between, towardsB = alongB * between;
+  double s = FindRatio(towardsA * bb - towardsB * ab, aa * bb - ab * ab);
+  const double t = FindRatio(s * ab - towardsB, bb);
+  s = FindRatio(t * ab + towardsA, aa);
+  return between + alongB * t - alongA * s;
+}
+
+// A triangle with what every way to it needs.
+struct Plate {
+  explicit Plate(const Corners& all)
+      : corners(all),
+        sides{all[1] - all[0], all[2] - all[1], all[0] - all[2]},
+        normal(sides[0] ^ sides[1]),
+        squaredNormal(normal.SquareNorm()) {}
+
+  bool IsBelow(const VyrMathPoint& point) const {
+    for (int i = 0; i < 3; ++i) {
+      if ((sides[i] ^ (point - corners[i])) * normal < 0) return false;
+    }
+    return squaredNormal > 0;
+  }
+
+  const Corners& corners;
+  VyrMathVector sides[3];
+  VyrMathVector normal;
+  double squaredNormal;
+};
+
+// To the corners of the other plate that lie above this one, and to the sides that pass through it. The sense is 1 from
+// this plate to the other, else -1.
+void OfferInside(const Plate& plate, const Plate& other, int sense, Way& way) {
+  double heights[3];
+  for (int i = 0; i < 3; ++i) heights[i] = (other.corners[i] - plate.corners[0]) * plate.normal;
+  for (int i = 0; i < 3; ++i) {
+    const double height = heights[i], next = heights[(i + 1) % 3];
+    if (height * height < way.squaredLength * plate.squaredNormal && plate.IsBelow(other.corners[i])) {
+      way.Offer(plate.normal * (sense * height / plate.squaredNormal));
+    }
+    const bool passes = height * next < 0;
+    if (passes && plate.IsBelow(other.corners[i] + other.sides[i] * (height / (height - next)))) way.Offer({});
+  }
+}
+
+Way FindWay(const Corners& a, const Corners& b) {
+  const Plate plateA(a), plateB(b);
+  Way way;
+  for (int i = 0; i < 3; ++i) {
+    for (int k = 0; k < 3; ++k) way.Offer(FindWay(a[i], plateA.sides[i], b[k], plateB.sides[k]));
+  }
+  OfferInside(plateA, plateB, 1, way);
+  OfferInside(plateB, plateA, -1, way);
+  return way;
+}
+
+Corners GetSurePart(const VyrFacetTree::Facet& facet) {
+  const Corners& corners = facet.corners;
+  return facet.isLoose ? Corners{corners[1], corners[1], corners[2]} : corners;
+}
+
+VyrMathVector FindAcross(const VyrMathVector& way) {
+  const bool isAlongX = std::abs(way.GetX()) > 0.9;
+  return way ^ VyrMathVector(!isAlongX, isAlongX, 0);
+}
+
+}  // namespace
+
+// Goes down both trees, nearer boxes first: once for the distance, once more for all that is as near.
+class VyrFacetTree::Search {
+public:
+  Search(const VyrFacetTree& first, const VyrFacetTree& second) : first_(first), second_(second) {}
+
+  Nearest Run(double tolerance) {
+    Descend(0, 0, GetLeast(0, 0));
+    isCollecting_ = true;
+    reach_ += tolerance;
+    Descend(0, 0, GetLeast(0, 0));
+    for (std::vector<int>* const owners : {&nearest_.here, &nearest_.there}) {
+      std::sort(owners->begin(), owners->end());
+      owners->erase(std::unique(owners->begin(), owners->end()), owners->end());
+    }
+    return std::move(nearest_);
+  }
+
+private:
+  static double GetReach(const Node& node, const VyrMathVector& way) {
+    return std::abs(node.halves[0] * way) + std::abs(node.halves[1] * way) + std::abs(node.halves[2] * way);
+  }
+
+  // What both hold is no nearer than that.
+  double GetLeast(int i, int j) const {
+    const Node &a = first_.nodes_[i], &b = second_.nodes_[j];
+    const VyrMathVector between = b.centre - a.centre;
+    const double distance = between.Norm();
+    double least = distance - a.radius - b.radius;
+    const auto lookAlong = [&](const VyrMathVector& way, double apart) {
+      least = std::max(least, apart - GetReach(a, way) - GetReach(b, way));
+    };
+    if (least <= reach_ && reach_ < VyrMathInfinite) lookAlong(way_, std::abs(between * way_));
+    if (least <= reach_ && distance > 0) lookAlong(between / distance, distance);
+    return least;
+  }
+
+  void Descend(int i, int j, double least) {
+    if (isCollecting_ ? least > reach_ : std::max(least, 0.0) >= reach_) return;
+    const Node &a = first_.nodes_[i], &b = second_.nodes_[j];
+    const bool isLeafA = a.to - a.from == 1, isLeafB = b.to - b.from == 1;
+    if (isLeafA && isLeafB) return Look(first_.order_[a.from], second_.order_[b.from]);
+    const bool opensFirst = !isLeafA && (isLeafB || a.radius >= b.radius);
+    const int child = opensFirst ? first_.Open(i) : second_.Open(j);
+    int pairs[2][2] = {{i, j}, {i, j}};
+    for (const int k : {0, 1}) pairs[k][!opensFirst] = child + k;
+    const double leasts[2] = {GetLeast(pairs[0][0], pairs[0][1]), GetLeast(pairs[1][0], pairs[1][1])};
+    const int nearer = leasts[1] < leasts[0];
+    Descend(pairs[nearer][0], pairs[nearer][1], leasts[nearer]);
+    Descend(pairs[!nearer][0], pairs[!nearer][1], leasts[!nearer]);
+  }
+
+  void Look(int i, int j) {
+    const Facet &a = first_.facets_[i], &b = second_.facets_[j];
+    const Way way = isCollecting_ ? FindWay(a.corners, b.corners) : FindWay(GetSurePart(a), GetSurePart(b));
+    const double distance = std::sqrt(way.squaredLength);
+    if (distance > reach_) return;
+    if (isCollecting_) {
+      nearest_.distance = std::min(nearest_.distance, distance);
+      nearest_.here.push_back(a.owner);
+      nearest_.there.push_back(b.owner);
+    } else {
+      reach_ = distance;
+      way_ = way.vector;
+      way_.Normalize();
+    }
+  }
+
+  const VyrFacetTree &first_, &second_;
+  double reach_ = VyrMathInfinite;
+  VyrMathVector way_;  // between the nearest facets so far: along it most boxes lie apart
+  bool isCollecting_ = false;
+  Nearest nearest_;
+};
+
+VyrFacetTree::VyrFacetTree(std::vector<Facet> facets) : facets_(std::move(facets)), order_(facets_.size()) {
+  std::iota(order_.begin(), order_.end(), 0);
+  if (!facets_.empty()) nodes_.push_back(Fit(0, static_cast<int>(facets_.size())));
+}
+
+VyrFacetTree::Nearest VyrFacetTree::FindNearest(const VyrFacetTree& other, double tolerance) const {
+  if (nodes_.empty() || other.nodes_.empty()) return {};
+  return Search(*this, other).Run(tolerance);
+}
+
+// The thin side lies along the mean normal, the long one towards the farthest corner.
+VyrFacetTree::Node VyrFacetTree::Fit(int from, int to) const {
+  VyrMathVector normal, sum;
+  const VyrMathPoint origin = facets_[order_[from]].corners[0];
+  const auto visitCorners = [&](auto visit) {
+    for (int i = from; i < to; ++i) {
+      for (const VyrMathPoint& corner : facets_[order_[i]].corners) visit(corner);
+    }
+  };
+  for (int i = from; i < to; ++i) {
+    const auto& [a, b, c] = facets_[order_[i]].corners;
+    normal += (b - a) ^ (c - a);
+    sum += (a - origin) + (b - origin) + (c - origin);
+  }
+  const VyrMathPoint middle = origin + sum / (3.0 * (to - from));
+  if (normal.Normalize() == 0) normal = {0, 0, 1};
+  VyrMathVector farthest;
+  visitCorners([&](const VyrMathPoint& corner) {
+    if ((corner - middle).SquareNorm() > farthest.SquareNorm()) farthest = corner - middle;
+  });
+  VyrMathVector along = farthest - normal * (farthest * normal);
+  if (along.Normalize() < 1e-9 * farthest.Norm()) along = FindAcross(normal), along.Normalize();
+  const std::array<VyrMathVector, 3> axes{normal, along, normal ^ along};
+  std::array<double, 3> low{}, high{};
+  visitCorners([&](const VyrMathPoint& corner) {
+    for (int k = 0; k < 3; ++k) {
+      const double place = (corner - middle) * axes[k];
+      low[k] = std::min(low[k], place), high[k] = std::max(high[k], place);
+    }
+  });
+  Node node{middle, {}, 0, from, to};
+  VyrMathVector diagonal;
+  for (int k = 0; k < 3; ++k) {
+    node.centre += axes[k] * (0.5 * (low[k] + high[k]));
+    node.halves[k] = axes[k] * (0.5 * (high[k] - low[k]));
+    diagonal += node.halves[k];
+  }
+  node.radius = diagonal.Norm();
+  return node;
+}
+
+int VyrFacetTree::Open(int at) const {
+  if (nodes_[at].first) return nodes_[at].first;
+  const auto [centre, halves, radius, from, to, first] = nodes_[at];
+  const VyrMathVector longest = *std::max_element(
+      halves.begin(), halves.end(), [](const auto& a, const auto& b) { return a.SquareNorm() < b.SquareNorm(); });
+  const auto getPlace = [&](int facet) {
+    const auto& [a, b, c] = facets_[facet].corners;
+    return ((a - centre) + (b - centre) + (c - centre)) * longest;
+  };
+  const int middle = from + (to - from) / 2;
+  std::nth_element(order_.begin() + from, order_.begin() + middle, order_.begin() + to, [&](int a, int b) {
+    const double placeA = getPlace(a), placeB = getPlace(b);
+    return placeA != placeB ? placeA < placeB : a < b;
+  });
+  nodes_[at].first = static_cast<int>(nodes_.size());
+  nodes_.push_back(Fit(from, middle));
+  nodes_.push_back(Fit(middle, to));
+  return nodes_[at].first;
+}
