@@ -1,5 +1,5 @@
-// Projects a line and a point on shells of n by n wavy faces. The line crosses about n faces, the point falls on one:
-// the time must follow that, not the number of faces.
+// Projects a line and a point on shells of n by n wavy faces, and a line on flat ones. The line crosses about n faces,
+// the point falls on one: the time must follow that, not the number of faces.
 #include <benchmark/benchmark.h>
 
 #include <memory>
@@ -29,15 +29,23 @@ VyrBody* Project(VyrGeoFactory* factory, VyrBody* body, VyrBody* shell, const Vy
 
 const VyrMathDirection kDown(0, 0, -1);
 
-void Measure(benchmark::State& state, VyrBody* (*makeBody)(VyrGeoFactory&), const VyrMathDirection* direction) {
+VyrBody* MakeWaves(VyrGeoFactory& factory, int n) {
+  return MakeSurfaceBody(factory, MakeWavySurface(factory), n, n);
+}
+VyrBody* MakeFlatFaces(VyrGeoFactory& factory, int n) {
+  return MakeGridShell(factory, n, 100.0 / n);
+}
+
+void Measure(benchmark::State& state, VyrBody* (*makeBody)(VyrGeoFactory&), const VyrMathDirection* direction,
+             VyrBody* (*makeShell)(VyrGeoFactory&, int) = &MakeWaves) {
   VyrGeoFactory* const factory = VyrCreateKroContainer();
   const int n = static_cast<int>(state.range(0));
-  VyrBody* const waves = MakeSurfaceBody(*factory, MakeWavySurface(*factory), n, n);
-  waves->Freeze();
+  VyrBody* const shell = makeShell(*factory, n);
+  shell->Freeze();
   VyrBody* const body = makeBody(*factory);
   int vertices = 0;
   const auto project = [&] {
-    VyrBody* const result = Project(factory, body, waves, direction);
+    VyrBody* const result = Project(factory, body, shell, direction);
     vertices = result->GetNbCells(0);
     factory->Remove(result);
   };
@@ -57,6 +65,9 @@ VyrBody* MakePoint(VyrGeoFactory& factory) {
 void LineOnWaves(benchmark::State& state) {
   Measure(state, &MakeLine, &kDown);
 }
+void LineOnFlatFaces(benchmark::State& state) {
+  Measure(state, &MakeLine, &kDown, &MakeFlatFaces);
+}
 void LineSquareOnWaves(benchmark::State& state) {
   Measure(state, &MakeLine, nullptr);
 }
@@ -68,6 +79,7 @@ void PointSquareOnWaves(benchmark::State& state) {
 }
 
 BENCHMARK(LineOnWaves)->Arg(10)->Arg(32)->Arg(100)->Unit(benchmark::kMillisecond);
+BENCHMARK(LineOnFlatFaces)->Arg(10)->Arg(32)->Arg(100)->Unit(benchmark::kMillisecond);
 BENCHMARK(LineSquareOnWaves)->Arg(10)->Arg(32)->Arg(100)->Unit(benchmark::kMillisecond);
 BENCHMARK(PointOnWaves)->Arg(10)->Arg(32)->Arg(100)->Unit(benchmark::kMillisecond);
 BENCHMARK(PointSquareOnWaves)->Arg(10)->Arg(32)->Arg(100)->Unit(benchmark::kMillisecond);

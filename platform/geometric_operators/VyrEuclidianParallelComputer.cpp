@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "VyrAs.h"
 #include "VyrConnectSolution.h"
 #include "VyrCurve.h"
 #include "VyrEnhancedDistanceTool.h"
@@ -13,8 +14,10 @@
 #include "VyrLaw.h"
 #include "VyrMathAxis.h"
 #include "VyrMathConstants.h"
+#include "VyrMathLine.h"
 #include "VyrMathSetOfPointsND.h"
 #include "VyrParallelConnectTool.h"
+#include "VyrPlane.h"
 #include "VyrResultCurves.h"
 #include "VyrSurSurEquations.h"
 #include "VyrSurface.h"
@@ -112,6 +115,7 @@ public:
         tool_(*owner.connectTool_),
         equations_(*guide_, *surface_, tool_),
         resolution_(owner.surface_->GetTolerance().GetResolution()),
+        plane_(VyrAs<VyrPlane>(owner.surface_)),
         tracer_(equations_, MakeAxes(), resolution_, GetLongestStep()) {}
 
   // From a place near a solution. Where the guide bends, the parallel may begin at another place of it than the one
@@ -299,13 +303,38 @@ private:
     for (const VyrTraceNode& start : FindStarts(t)) Trace(start);
   }
 
+  // The same on a plane: there the circle's own plane meets it in a line. False when both planes are nearly the same.
+  bool FindStartsOnPlane(double t, const VyrGeoJet& at, double distance, std::vector<VyrTraceNode>& starts) const {
+    VyrMathLine line;
+    if (!plane_ || plane_->GetMathPlane().Intersect(VyrMathPlane(at.point, at.d[0]), line) != 1) return false;
+    const VyrMathPoint foot = line.Project(at.point);
+    const double apart = foot.DistanceTo(at.point);
+    if (apart > distance + resolution_) return true;
+    const double half = std::sqrt(std::max(distance * distance - apart * apart, 0.0));
+    const VyrGeoRange& range = surface_->GetRange();
+    for (const double along : {half, -half}) {
+      VyrTraceNode start;
+      start.x[0] = t;
+      start.point = foot + line.GetDirection() * along;
+      plane_->GetMathPlane().Project(start.point, start.x[1], start.x[2]);
+      bool isInside = true;
+      for (const int k : {0, 1}) {
+        double& place = start.x[1 + k];
+        isInside = isInside && place >= range.low[k] - resolution_ && place <= range.high[k] + resolution_;
+        place = std::clamp(place, range.low[k], range.high[k]);
+      }
+      if (isInside) starts.push_back(start);
+    }
+    return true;
+  }
+
   // Where the circle square to the guide meets the surface.
   std::vector<VyrTraceNode> FindStarts(double t) {
     std::vector<VyrTraceNode> starts;
     VyrGeoJet at;
     guide_->Eval(&t, 1, at);
     const double distance = std::abs(tool_.GetDistanceAt(t));
-    if (distance < resolution_ || at.d[0].Norm() == 0) return starts;
+    if (distance < resolution_ || at.d[0].Norm() == 0 || FindStartsOnPlane(t, at, distance, starts)) return starts;
     VyrPieceTree circle(std::make_shared<CircleView>(VyrMathAxis::FromNormal(at.point, at.d[0]), distance));
     std::vector<VyrGeoPlace> places;
     std::vector<VyrGeoStretch> stretches;
@@ -356,6 +385,7 @@ private:
   const VyrParallelConnectTool& tool_;
   ParallelEquations equations_;
   double resolution_;
+  const VyrPlane* plane_;  // when the surface is one
   VyrTracer tracer_;
   std::vector<std::vector<VyrTraceNode>> branches_;
   std::vector<std::vector<VyrTraceNode>> points_;  // twice each, at both ends of the guide

@@ -12,6 +12,10 @@ public:
 
 protected:
   void Solve() override;
+
+private:
+  // Of straight lines that clearly cross, or clearly pass each other; false for all others.
+  bool SolveForLines();
 };
 
 VyrIntersectionCrvCrv* VyrCreateIntersection(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,

@@ -131,6 +131,10 @@ std::vector<int> VyrSpokes::Sort(bool byCurvature) const {
 
 VyrMathPoint VyrSpokes::EvalAtDistance(const Spoke& spoke, double distance) const {
   const VyrMathPoint origin = spoke.EvalPoint(0);
+  if (spoke.curve && spoke.curve->IsStraight()) {
+    const VyrMathVector way = spoke.EvalPoint(1) - origin;
+    return origin + way * std::min(distance / way.Norm(), 1.0);
+  }
   const auto reachesIt = [&](double ratio) { return (spoke.EvalPoint(ratio) - origin).Norm() >= distance; };
   double near = 0, far = 1;
   // Most edges run evenly enough for a guess from both sides.

@@ -4,17 +4,20 @@
 #include "VyrAutoIntersectionPCrv.h"
 #include "VyrCircle.h"
 #include "VyrCrvLengths.h"
+#include "VyrCurveImages.h"
 #include "VyrCylinder.h"
 #include "VyrDistanceCrvSur.h"
 #include "VyrDistanceMinCrvCrvCx2.h"
 #include "VyrEdgeCurve.h"
 #include "VyrGeoFactory.h"
+#include "VyrIntersectionCrvCrv.h"
 #include "VyrIntersectionCrvSur.h"
 #include "VyrIntersectionEdgeCrvEdgeCrv.h"
 #include "VyrIntersectionPCrvPCrv.h"
 #include "VyrLaw.h"
 #include "VyrLine.h"
 #include "VyrMassProperties1D.h"
+#include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
 #include "VyrNurbsCurve.h"
 #include "VyrPCircle.h"
@@ -37,12 +40,69 @@ protected:
   VyrCurve* MakeParabola() {
     return Keep(factory_->CreateNurbsCurve(2, {0, 4}, {3, 3}, {{0, 0, 0}, {1, 0, 0}, {2, 4, 0}}));
   }
+  VyrCurve* MakeStraight(const VyrMathPoint& start, const VyrMathPoint& end) {
+    return Keep(factory_->CreateLine(start, end));
+  }
+  VyrCurve* MakeStraightSpline(const VyrMathPoint& start, const VyrMathPoint& end) {
+    return Keep(factory_->CreateNurbsCurve(2, {0, 4}, {3, 3}, {start, VyrMathPoint::Middle(start, end), end}));
+  }
   VyrPCurve* MakePCurve(const std::vector<VyrSurParam>& poles) {
     return Keep(factory_->CreatePNurbsCurve(plane_, 3, {0, 30}, {4, 4}, poles));
   }
 
   VyrPlane* plane_ = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0})));
 };
+
+// A line, and a spline of the same shape, for which nothing but a search will do.
+TEST_F(CurveOperators, ALineHasOneImageOnAPlaneUpToItsSides) {
+  const VyrSurLimits square({0, 0, plane_}, {10, 10, plane_});
+  const VyrMathDirection aside(1, 0, -1);
+  struct Case {
+    VyrMathPoint start, end;
+    const VyrMathDirection* direction;
+    std::vector<VyrMathPoint> image;
+  };
+  const Case cases[] = {{{2, 2, 3}, {6, 4, 5}, nullptr, {{2, 2}, {6, 4}}},
+                        {{2, 2, 3}, {5, 4, 1}, &aside, {{5, 2}, {6, 4}}},
+                        {{-5, 5, 3}, {15, 5, 3}, nullptr, {{0, 5}, {10, 5}}},
+                        {{-2, 4, 1}, {6, 12, -1}, nullptr, {{0, 6}, {4, 10}}},
+                        {{3, 10 + kR / 2, 1}, {8, 10 + kR / 2, 1}, nullptr, {{3, 10}, {8, 10}}},
+                        {{-3, 10 + kR / 2, 1}, {13, 10 + kR / 2, 1}, nullptr, {{0, 10}, {10, 10}}},
+                        {{-3, 10 + 10 * kR, 1}, {13, 10 + 10 * kR, 1}, nullptr, {}},
+                        {{-3, 1, 0}, {1, -3, 0}, nullptr, {}}};
+  for (const auto& [start, end, direction, image] : cases) {
+    for (VyrCurve* const curve : {MakeStraight(start, end), MakeStraightSpline(start, end)}) {
+      const VyrCurveImages found =
+          VyrFindCurveImages(curve, curve->GetLimits(), plane_, square, direction, VyrMathInfinite, kR, false);
+      ASSERT_EQ(found.images.size(), image.empty() ? 0u : 1u);
+      if (image.empty()) continue;
+      const VyrTraceNode* const ends[] = {&found.images[0].nodes.front(), &found.images[0].nodes.back()};
+      for (const int i : {0, 1}) {
+        EXPECT_NEAR(ends[i]->x[1], image[i].GetX(), 1.5 * kR);
+        EXPECT_NEAR(ends[i]->x[2], image[i].GetY(), 1.5 * kR);
+      }
+    }
+  }
+}
+
+TEST_F(CurveOperators, LinesMeetWhereSplinesOfTheirShapeDo) {
+  for (const double height : {0.0, kR / 2, 10 * kR, 1.0}) {
+    for (const double beyond : {-5.0, -10 * kR, -kR / 2, 0.0, kR / 2, 1.0}) {
+      const VyrMathPoint starts[] = {{0, 0, 0}, {4, 3, height}}, ends[] = {{10, 0, 0}, {4.5, -beyond, height}};
+      std::vector<VyrMathPoint> places[2];
+      for (const int isSpline : {0, 1}) {
+        VyrCurve* curves[2];
+        for (const int i : {0, 1}) {
+          curves[i] = isSpline ? MakeStraightSpline(starts[i], ends[i]) : MakeStraight(starts[i], ends[i]);
+        }
+        VyrIntersectionCrvCrv common(factory_, nullptr, curves[0], curves[1]);
+        for (common.BeginningPoint(); common.NextPoint();) places[isSpline].push_back(common.GetMathPoint(2));
+      }
+      ASSERT_EQ(places[0].size(), places[1].size()) << height << " " << beyond;
+      for (std::size_t i = 0; i < places[0].size(); ++i) EXPECT_LT(places[0][i].DistanceTo(places[1][i]), kR);
+    }
+  }
+}
 
 TEST_F(CurveOperators, LengthsAreSignedAndInverted) {
   VyrCurve* parabola = MakeParabola();
