@@ -12,7 +12,10 @@ build: setup
 	@cmake -S . -B $(BUILD) -G Ninja >/dev/null
 	@cmake --build $(BUILD) -j $(JOBS)
 
-demo: build
+# Without tests and benchmarks.
+demo: setup
+	@cmake -S . -B $(BUILD) -G Ninja >/dev/null
+	@cmake --build $(BUILD) -j $(JOBS) --target demo
 	@$(BUILD)/examples/demo
 
 test: build
