@@ -1,5 +1,7 @@
+#include <algorithm>
 #include <cmath>
-#include <map>
+#include <cstdint>
+#include <unordered_map>
 
 #include "VyrBody.h"
 #include "VyrCartesianPoint.h"
@@ -33,6 +35,7 @@ public:
 
   VyrBody* Make(int dimension) {
     CheckPoints(dimension);
+    if (dimension > 0) NumberSides();
     if (dimension == 2) FindPlanes();
     body_ = factory_.CreateBody();
     try {
@@ -91,15 +94,30 @@ private:
                        [&](int corner) { return plane.DistanceTo(points_[corner]) <= tolerance; });
   }
 
+  // The same number for the same two points.
+  void NumberSides() {
+    std::unordered_map<std::uint64_t, int> numbers;
+    numbers.reserve(2 * pieces_.size());
+    for (const std::vector<int>& corners : pieces_) {
+      for (std::size_t i = 0; i < corners.size(); ++i) {
+        const auto [low, high] = std::minmax({corners[i], corners[(i + 1) % corners.size()]});
+        const std::uint64_t points = static_cast<std::uint64_t>(high) << 32 | static_cast<std::uint32_t>(low);
+        sides_.push_back(numbers.try_emplace(points, static_cast<int>(numbers.size())).first->second);
+      }
+    }
+    edges_.resize(numbers.size());
+  }
+
   // Neighbours in one plane share it.
   void FindPlanes() {
-    std::map<std::pair<int, int>, std::vector<int>> besides;
+    std::vector<std::vector<int>> besides(edges_.size());
+    auto side = sides_.begin();
     for (std::size_t piece = 0; piece < pieces_.size(); ++piece) {
       const std::vector<int>& corners = pieces_[piece];
       const VyrMathPlane plane = FindPlane(corners);
       int shared = -1;
       for (std::size_t i = 0; i < corners.size(); ++i) {
-        std::vector<int>& beside = besides[std::minmax(corners[i], corners[(i + 1) % corners.size()])];
+        std::vector<int>& beside = besides[*side++];
         for (int other : beside) {
           if (shared < 0 && IsInPlane(corners, planes_[other], factory_.GetTolerance().GetLengthTolerance())) {
             shared = other;
@@ -115,15 +133,14 @@ private:
 
   void MakeFaces() {
     std::vector<VyrSurface*> surfaces;
-    std::map<std::pair<int, int>, VyrListPtrVyrSurface> beside;
+    std::vector<VyrListPtrVyrSurface> beside(edges_.size());
+    auto side = sides_.begin();
     for (std::size_t piece = 0; piece < pieces_.size(); ++piece) {
       const int owner = owners_[piece];
       surfaces.push_back(owner == static_cast<int>(piece) ? factory_.CreatePlane(planes_[piece]) : surfaces[owner]);
-      const std::vector<int>& corners = pieces_[piece];
-      for (std::size_t i = 0; i < corners.size(); ++i) {
-        beside[std::minmax(corners[i], corners[(i + 1) % corners.size()])].AppendIfAbsent(surfaces.back());
-      }
+      for (std::size_t i = 0; i < pieces_[piece].size(); ++i) beside[*side++].AppendIfAbsent(surfaces.back());
     }
+    side = sides_.begin();
     VyrListPtrVyrCell faces;
     for (std::size_t piece = 0; piece < pieces_.size(); ++piece) {
       VyrFace* const face = body_->CreateFace(surfaces[piece], senses_[piece]);
@@ -132,7 +149,8 @@ private:
       const std::vector<int>& corners = pieces_[piece];
       for (std::size_t i = 0; i < corners.size(); ++i) {
         const int next = corners[(i + 1) % corners.size()];
-        VyrEdge* const edge = GetEdge(corners[i], next, beside[std::minmax(corners[i], next)]);
+        VyrEdge* const edge = GetEdge(*side, corners[i], next, beside[*side]);
+        ++side;
         loop->AddCell(edge, edge->GetStartVertex() == vertices_[corners[i]] ? 1 : -1);
       }
       faces.Append(face);
@@ -153,13 +171,15 @@ private:
   }
 
   void MakeWires() {
+    auto side = sides_.begin();
     for (const std::vector<int>& piece : pieces_) {
       VyrWire* const wire = body_->CreateWire();
       body_->AddDomain(wire);
       for (std::size_t i = 1; i < piece.size(); ++i) {
-        VyrEdge* const edge = GetEdge(piece[i - 1], piece[i], {});
+        VyrEdge* const edge = GetEdge(*side++, piece[i - 1], piece[i], {});
         wire->AddCell(edge, edge->GetStartVertex() == vertices_[piece[i - 1]] ? 1 : -1);
       }
+      ++side;  // from the end to the start
     }
   }
 
@@ -178,8 +198,8 @@ private:
     return vertices_[point];
   }
 
-  VyrEdge* GetEdge(int from, int to, const VyrListPtrVyrSurface& surfaces) {
-    VyrEdge*& edge = edges_[std::minmax(from, to)];
+  VyrEdge* GetEdge(int side, int from, int to, const VyrListPtrVyrSurface& surfaces) {
+    VyrEdge*& edge = edges_[side];
     if (edge) return edge;
     VyrLine* const line = factory_.CreateLine(points_[from], points_[to]);
     VyrListPtrVyrCurve curves{line};
@@ -205,7 +225,8 @@ private:
   std::vector<int> owners_;    // first piece of the plane
   std::vector<short> senses_;  // of the piece's normal on it
   std::vector<VyrVertex*> vertices_;
-  std::map<std::pair<int, int>, VyrEdge*> edges_;
+  std::vector<int> sides_;       // number of each side, piece after piece
+  std::vector<VyrEdge*> edges_;  // by number
 };
 }  // namespace
 
