@@ -57,6 +57,11 @@ VyrMathCurve* VyrPCircle::GetMathCurve(VyrCrvLimits* limits, int* sameOrientatio
                            at(1, 0) * second_.GetX() + at(0, 1) * second_.GetY(), radius_);
 }
 
+void VyrPCircle::AddPieceTo(VyrMathBox& box, double low, double high) const {
+  const std::unique_ptr<const VyrMathCurve> circle(GetMathCurve());
+  VyrAddArcTo(box, static_cast<const VyrMathCircle&>(*circle), low / radius_, high / radius_);
+}
+
 VyrPCurve* VyrPCircle::CreateMapped(VyrGeoFactory* factory, VyrSurface* target, const VyrMathTransformation2D& map,
                                     double& paramScale) const {
   if (!map.IsSimilitude() || !target->IsATypeOf(VyrPlane::kTypeId)) return nullptr;

@@ -22,6 +22,7 @@ public:
 protected:
   void GetMaxRange(double& low, double& high) const override;
   void Grow(double& low, double& high) override;
+  void AddPieceTo(VyrMathBox& box, double low, double high) const override;
   VyrSurLimits GetPieceBox(double low, double high) const override;
   VyrPCurve* CreateMapped(VyrGeoFactory* factory, VyrSurface* target, const VyrMathTransformation2D& map,
                           double& paramScale) const override;
