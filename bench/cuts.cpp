@@ -1,4 +1,5 @@
-// Splits and trims shells of n by n wavy faces by a flat or wavy wall across them: about n faces are cut.
+// Splits and trims shells of n by n wavy faces by a flat or wavy wall across them: about n faces are cut. And drills n
+// by n holes into a plate, one by one: the last one should not take much longer than the first.
 #include <benchmark/benchmark.h>
 
 #include <memory>
@@ -53,6 +54,28 @@ void TrimWaves(benchmark::State& state) {
   });
 }
 
+void DrillHoles(benchmark::State& state) {
+  const int n = static_cast<int>(state.range(0));
+  for (auto _ : state) {
+    VyrGeoFactory* const factory = VyrCreateKroContainer();
+    VyrBody* plate = MakeFreeShells(MakeBox(*factory, {0, 0, 0}, 10 * n, 10 * n, 5));
+    for (int i = 0; i < n * n; ++i) {
+      const VyrMathPoint below(10 * (i % n) + 5, 10 * (i / n) + 5, -5);
+      VyrBody* const drill = MakeFreeShells(MakeCylinder(*factory, VyrMathAxis(below), 3, 15));
+      const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList);
+      VyrTopData data(nullptr, journal.get());
+      const std::unique_ptr<VyrHybTrim> op(
+          VyrCreateTopTrimShell(factory, &data, plate, drill, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+      op->Run();
+      factory->Remove(plate);
+      plate = op->GetResult();
+    }
+    state.counters["faces"] = plate->GetNbCells(2);
+    VyrCloseKroContainer(factory);
+  }
+}
+
+BENCHMARK(DrillHoles)->Arg(1)->Arg(5)->Arg(10)->Unit(benchmark::kMillisecond)->Iterations(1);
 BENCHMARK(SplitWaves)->ArgsProduct({{10, 32, 100, 316}, {0, 1}})->Unit(benchmark::kMillisecond);
 BENCHMARK(TrimWaves)->ArgsProduct({{10, 32, 100, 316}, {0, 1}})->Unit(benchmark::kMillisecond);
 

@@ -79,8 +79,15 @@ VyrMathBox GetBoxOf(const VyrMathPoint2D& a, const VyrMathPoint2D& b, double roo
 
 }  // namespace
 
-VyrFlatBorder::VyrFlatBorder(const VyrSurface* surface, short side)
-    : surface_(surface), side_(side), period_{surface->GetPeriod(1), surface->GetPeriod(2)} {}
+VyrFlatBorder::VyrFlatBorder(const VyrSurface* surface, short side, const VyrFlatBorder* known)
+    : surface_(surface), side_(side), period_{surface->GetPeriod(1), surface->GetPeriod(2)}, known_(known) {
+  if (!known) return;
+  knownChords_.reserve(known->pieces_.size());
+  for (std::size_t i = 0; i < known->chords_.size(); ++i) {
+    const Chord& chord = known->chords_[i];
+    if (!chord.isBridge) knownChords_.try_emplace(known->pieces_[chord.piece].curve, static_cast<int>(i));
+  }
+}
 
 int VyrFlatBorder::AddChain(std::vector<Piece> pieces) {
   const int number = static_cast<int>(chains_.size());
@@ -92,13 +99,9 @@ int VyrFlatBorder::AddChain(std::vector<Piece> pieces) {
   for (Piece& piece : pieces) piece.chain = number;
   pieces_.insert(pieces_.end(), pieces.begin(), pieces.end());
   if (chords_.empty()) chords_.reserve(pieces.size());
+  measures_.resize(pieces_.size());
   for (int i = chain.first; i < chain.end; ++i) {
-    std::vector<double> stops{pieces_[i].from};
-    pieces_[i].curve->GetBreaks(std::min(pieces_[i].from, pieces_[i].to), std::max(pieces_[i].from, pieces_[i].to),
-                                stops);
-    if (pieces_[i].from > pieces_[i].to) std::reverse(stops.begin() + 1, stops.end());
-    stops.push_back(pieces_[i].to);
-    for (std::size_t k = 1; k < stops.size(); ++k) Flatten(i, stops[k - 1], stops[k], 0);
+    if (!TakeKnown(i)) FlattenWhole(i);
     if (i + 1 < chain.end) Bridge(i, i + 1);
   }
   if (chain.first < chain.end && !chain.turns[0] && !chain.turns[1]) Bridge(chain.end - 1, chain.first);
@@ -107,6 +110,45 @@ int VyrFlatBorder::AddChain(std::vector<Piece> pieces) {
   chain.endChord = static_cast<int>(chords_.size());
   chains_.push_back(chain);
   return number;
+}
+
+bool VyrFlatBorder::TakeKnown(int number) {
+  const Piece& piece = pieces_[number];
+  const auto found = knownChords_.find(piece.curve);
+  if (found == knownChords_.end()) return false;
+  // Pieces of one curve mostly follow each other.
+  const std::vector<Chord>& chords = known_->chords_;
+  const auto isSame = [&](const Piece& other) { return other.from == piece.from && other.to == piece.to; };
+  std::size_t i = found->second;
+  while (i < chords.size() && (chords[i].isBridge || !isSame(known_->pieces_[chords[i].piece]))) {
+    if (known_->pieces_[chords[i].piece].curve != piece.curve) return false;
+    ++i;
+  }
+  if (i == chords.size() || known_->pieces_[chords[i].piece].curve != piece.curve) return false;
+  const int same = chords[i].piece;
+  const VyrMathVector2D shift = piece.shift - known_->pieces_[same].shift;
+  for (; i < chords.size() && chords[i].piece == same && !chords[i].isBridge; ++i) {
+    Chord chord = chords[i];
+    chord.piece = number;
+    chord.start = chord.start + shift, chord.end = chord.end + shift;
+    chords_.push_back(chord);
+  }
+  Measures& measures = measures_[number] = known_->measures_[same];
+  measures.low = measures.low + shift, measures.high = measures.high + shift;
+  return true;
+}
+
+void VyrFlatBorder::FlattenWhole(int number) {
+  const Piece& piece = pieces_[number];
+  const int firstChord = static_cast<int>(chords_.size());
+  std::vector<double> stops{piece.from};
+  piece.curve->GetBreaks(std::min(piece.from, piece.to), std::max(piece.from, piece.to), stops);
+  if (piece.from > piece.to) std::reverse(stops.begin() + 1, stops.end());
+  stops.push_back(piece.to);
+  for (std::size_t k = 1; k < stops.size(); ++k) {
+    Flatten(number, stops[k - 1], EvalPlace(number, stops[k - 1]), stops[k], EvalPlace(number, stops[k]), 0);
+  }
+  measures_[number].sector = MeasureSector(number, firstChord);
 }
 
 void VyrFlatBorder::AddPointedSides(int number, const Chain& chain) {
@@ -131,7 +173,9 @@ void VyrFlatBorder::AddPointedSides(int number, const Chain& chain) {
       if ((way[k] - way[k - 1]).Norm() <= surface_->GetTolerance().GetSmallLength()) continue;
       const VyrMathVector2D step = way[k] - way[k - 1];
       pieces_.push_back({nullptr, step.GetX(), step.GetY(), way[k - 1], number});
-      Flatten(static_cast<int>(pieces_.size()) - 1, 0, 1, 0);
+      measures_.emplace_back();
+      const int side = static_cast<int>(pieces_.size()) - 1;
+      Flatten(side, 0, EvalPlace(side, 0), 1, EvalPlace(side, 1), 0);
     }
   }
 }
@@ -215,26 +259,29 @@ void VyrFlatBorder::Unroll(std::vector<Piece>& pieces, Chain& chain) const {
   }
 }
 
-void VyrFlatBorder::Flatten(int number, double from, double to, int depth) {
-  const Piece& piece = pieces_[number];
-  VyrMathVector2D tangents[3];
+VyrFlatBorder::Place VyrFlatBorder::EvalPlace(int piece, double t) const {
+  Place place;
+  place.at = EvalAt(pieces_[piece], t, &place.tangent);
+  return place;
+}
+
+void VyrFlatBorder::Flatten(int piece, double from, const Place& start, double to, const Place& end, int depth) {
   const double middle = 0.5 * (from + to);
-  const VyrMathPoint2D start = EvalAt(piece, from, &tangents[0]);
-  const VyrMathPoint2D centre = EvalAt(piece, middle, &tangents[1]);
-  const VyrMathPoint2D end = EvalAt(piece, to, &tangents[2]);
-  const VyrMathVector2D chord = (end - start) * (to > from ? 1.0 : -1.0);
+  const Place centre = EvalPlace(piece, middle);
+  const VyrMathVector2D chord = (end.at - start.at) * (to > from ? 1.0 : -1.0);
   const double length = chord.Norm();
-  const double sag = length > 0 ? std::abs(chord ^ (centre - start)) / length : (centre - start).Norm();
+  const double sag = length > 0 ? std::abs(chord ^ (centre.at - start.at)) / length : (centre.at - start.at).Norm();
   bool isFlat = sag <= kFlatness * length;
-  for (const VyrMathVector2D& tangent : tangents) {
+  for (const Place* const place : {&start, &centre, &end}) {
+    const VyrMathVector2D& tangent = place->tangent;
     isFlat = isFlat && std::abs(chord ^ tangent) <= kLargestTurn * length * tangent.Norm() && chord * tangent >= 0;
   }
   if (isFlat || depth >= kDeepest) {
-    chords_.push_back({number, false, from, to, start, end, 2 * sag + kNearEnd * length});
+    chords_.push_back({piece, false, from, to, start.at, end.at, 2 * sag + kNearEnd * length});
     return;
   }
-  Flatten(number, from, middle, depth + 1);
-  Flatten(number, middle, to, depth + 1);
+  Flatten(piece, from, start, middle, centre, depth + 1);
+  Flatten(piece, middle, centre, to, end, depth + 1);
 }
 
 void VyrFlatBorder::Bridge(int piece, int next) {
@@ -247,51 +294,78 @@ void VyrFlatBorder::Bridge(int piece, int next) {
   chords_.push_back({piece, true, pieces_[piece].to, pieces_[piece].to, start, end, length});
 }
 
-// Half the integral of u dv - v du, measured from the start of the chain; along a pointed side the way is straight.
-double VyrFlatBorder::MeasureArea(const Chain& chain) const {
+// The integral of u dv - v du, measured from the start of the piece.
+double VyrFlatBorder::MeasureSector(int piece, int firstChord) const {
   static const double kAt[5] = {-0.9061798459386640, -0.5384693101056831, 0, 0.5384693101056831, 0.9061798459386640};
   static const double kWeight[5] = {0.2369268850561891, 0.4786286704993665, 0.5688888888888889, 0.4786286704993665,
                                     0.2369268850561891};
-  const VyrMathPoint2D origin = EvalAt(pieces_[chain.first], pieces_[chain.first].from);
+  if (pieces_[piece].curve->IsStraight()) return 0;
+  const VyrMathPoint2D origin = chords_[firstChord].start;
   double twice = 0;
-  for (std::size_t k = chain.firstChord; k < chords_.size(); ++k) {
-    const Chord& chord = chords_[k];
-    const double half = 0.5 * (chord.to - chord.from), middle = 0.5 * (chord.from + chord.to);
+  for (std::size_t k = firstChord; k < chords_.size(); ++k) {
+    const double half = 0.5 * (chords_[k].to - chords_[k].from), middle = 0.5 * (chords_[k].from + chords_[k].to);
     for (int i = 0; i < 5; ++i) {
-      VyrMathVector2D derivative;
-      const VyrMathPoint2D at = EvalAt(pieces_[chord.piece], middle + half * kAt[i], &derivative);
-      twice += kWeight[i] * half * ((at - origin) ^ derivative);
+      const Place place = EvalPlace(piece, middle + half * kAt[i]);
+      twice += kWeight[i] * half * ((place.at - origin) ^ place.tangent);
     }
   }
+  return twice;
+}
+
+// From the start of the chain.
+double VyrFlatBorder::MeasureArea(const Chain& chain) const {
+  const VyrMathPoint2D origin = EvalAt(pieces_[chain.first], pieces_[chain.first].from);
+  double twice = 0;
   for (int i = chain.first; i < chain.end; ++i) {
     const Piece& next = pieces_[i + 1 < chain.end ? i + 1 : chain.first];
-    twice += (EvalAt(pieces_[i], pieces_[i].to) - origin) ^ (EvalAt(next, next.from) - origin);
+    const VyrMathPoint2D start = EvalAt(pieces_[i], pieces_[i].from), end = EvalAt(pieces_[i], pieces_[i].to);
+    twice += measures_[i].sector + ((start - origin) ^ (end - start));
+    twice += (end - origin) ^ (EvalAt(next, next.from) - origin);
   }
   return 0.5 * side_ * twice;
 }
 
 void VyrFlatBorder::GetExtremities(VyrMathPoint2D& low, VyrMathPoint2D& high) const {
-  VyrMathBox box;
-  const auto add = [&](const VyrMathPoint2D& at) { box.AddInside(VyrMathPoint(at.GetX(), at.GetY(), 0)); };
+  VyrMathBox whole;
+  std::vector<VyrMathBox> boxes(pieces_.size());
   for (const Chord& chord : chords_) {
+    const Piece& piece = pieces_[chord.piece];
+    if (measures_[chord.piece].hasExtent && !chord.isBridge) continue;
+    VyrMathBox& box = chord.isBridge ? whole : boxes[chord.piece];
+    const auto add = [&](const VyrMathPoint2D& at) { box.AddInside(VyrMathPoint(at.GetX(), at.GetY())); };
     add(chord.start);
     add(chord.end);
-    const double middle = 0.5 * (chord.from + chord.to);
-    for (const int k : {0, 1}) {
-      add(FindTurn(pieces_[chord.piece], chord.from, middle, k));
-      add(FindTurn(pieces_[chord.piece], middle, chord.to, k));
+    if (chord.isBridge || !piece.curve || piece.curve->IsStraight()) continue;
+    const double places[] = {chord.from, 0.5 * (chord.from + chord.to), chord.to};
+    VyrMathVector2D tangents[3];
+    for (const int i : {0, 1, 2}) EvalAt(piece, places[i], &tangents[i]);
+    for (const int i : {0, 1}) {
+      if (tangents[i].GetX() * tangents[i + 1].GetX() < 0) add(FindTurn(piece, places[i], places[i + 1], 0));
+      if (tangents[i].GetY() * tangents[i + 1].GetY() < 0) add(FindTurn(piece, places[i], places[i + 1], 1));
     }
   }
   VyrMathPoint first, second;
-  if (!box.GetExtremities(first, second)) return;
+  for (std::size_t i = 0; i < pieces_.size(); ++i) {
+    Measures& measures = measures_[i];
+    if (!measures.hasExtent && boxes[i].GetExtremities(first, second)) {
+      measures = {measures.sector, true, {first.GetX(), first.GetY()}, {second.GetX(), second.GetY()}};
+    }
+    if (!measures.hasExtent) continue;
+    whole.AddInside(VyrMathPoint(measures.low.GetX(), measures.low.GetY()));
+    whole.AddInside(VyrMathPoint(measures.high.GetX(), measures.high.GetY()));
+  }
+  if (!whole.GetExtremities(first, second)) return;
   low.SetCoord(first.GetX(), first.GetY());
   high.SetCoord(second.GetX(), second.GetY());
 }
 
 void VyrFlatBorder::Close() {
   pieces_.shrink_to_fit();
+  measures_.shrink_to_fit();
   chains_.shrink_to_fit();
   chords_.shrink_to_fit();
+  known_ = nullptr;
+  knownChords_ = {};
 }
 
 VyrMathBox VyrFlatBorder::GetBox() const {
@@ -305,7 +379,7 @@ const VyrBoxTree& VyrFlatBorder::GetTree() const {
   if (chordsInTree_ != chords_.size()) {
     std::vector<VyrMathBox> boxes;
     for (const Chord& chord : chords_) boxes.push_back(GetBoxOf(chord.start, chord.end, chord.room));
-    tree_ = VyrBoxTree(boxes);
+    tree_ = VyrBoxTree::InOrder(boxes);
     chordsInTree_ = chords_.size();
   }
   return tree_;

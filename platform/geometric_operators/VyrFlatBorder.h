@@ -1,4 +1,5 @@
 #pragma once
+#include <unordered_map>
 #include <vector>
 
 #include "VyrBoxTree.h"
@@ -27,7 +28,9 @@ public:
     double area = 0;                   // of what lies to its left when it makes no turn; negative for a hole
   };
 
-  explicit VyrFlatBorder(const VyrSurface* surface, short side = 1);
+  // Pieces that `known` has too are not measured anew: a cut leaves most borders of a face as they are. It is on the
+  // same surface and stays as it is meanwhile.
+  explicit VyrFlatBorder(const VyrSurface* surface, short side = 1, const VyrFlatBorder* known = nullptr);
 
   const VyrSurface* GetSurface() const { return surface_; }
   // The pieces follow each other in space; where they leave a gap, a straight line closes it. Answers the number of the
@@ -57,6 +60,12 @@ private:
     VyrMathPoint2D start, end;
     double room;
   };
+  // Of a piece as a whole.
+  struct Measures {
+    double sector = 0;  // twice the area between the piece and the way from its start to its end
+    bool hasExtent = false;
+    VyrMathPoint2D low, high;  // once they were asked for
+  };
   struct Hit {
     double way = 2;  // from 0 to 1 along the way; more when nothing is met
     int piece = -1;
@@ -70,7 +79,16 @@ private:
   bool PassesPoint(const VyrMathPoint2D& at, const VyrMathPoint2D& other, int direction) const;
   // The ways along poles and apexes from piece to piece.
   void AddPointedSides(int number, const Chain& chain);
-  void Flatten(int piece, double from, double to, int depth);
+  void FlattenWhole(int piece);
+  // False when the piece is not known.
+  bool TakeKnown(int piece);
+  struct Place {
+    VyrMathPoint2D at;
+    VyrMathVector2D tangent;
+  };
+  Place EvalPlace(int piece, double t) const;
+  void Flatten(int piece, double from, const Place& start, double to, const Place& end, int depth);
+  double MeasureSector(int piece, int firstChord) const;
   void Bridge(int piece, int next);
   double MeasureArea(const Chain& chain) const;
   // A few chords near the place, the nearest first.
@@ -94,7 +112,10 @@ private:
   const VyrSurface* surface_;
   short side_;
   double period_[2];
+  const VyrFlatBorder* known_;                             // until the border is closed
+  std::unordered_map<const VyrPCurve*, int> knownChords_;  // the first one of each curve there
   std::vector<Piece> pieces_;
+  mutable std::vector<Measures> measures_;  // by piece
   std::vector<Chain> chains_;
   std::vector<Chord> chords_;
   mutable VyrBoxTree tree_;  // over many chords, once it was asked for

@@ -34,8 +34,30 @@ void VyrBoxTree::Build(const std::vector<VyrMathBox>& boxes, Item* from, Item* t
   });
   Build(boxes, from, middle);
   const std::size_t second = nodes_.size();
-  nodes_[at].second = static_cast<int>(second);
   Build(boxes, middle, to);
+  CloseNode(at, second);
+}
+
+VyrBoxTree VyrBoxTree::InOrder(const std::vector<VyrMathBox>& boxes) {
+  VyrBoxTree tree;
+  tree.nodes_.reserve(2 * boxes.size());
+  if (!boxes.empty()) tree.BuildInOrder(boxes, 0, static_cast<int>(boxes.size()));
+  return tree;
+}
+
+void VyrBoxTree::BuildInOrder(const std::vector<VyrMathBox>& boxes, int from, int to) {
+  const std::size_t at = nodes_.size();
+  nodes_.push_back({boxes[from], 0, from});
+  if (to - from < 2) return;
+  const int middle = from + (to - from) / 2;
+  BuildInOrder(boxes, from, middle);
+  const std::size_t second = nodes_.size();
+  BuildInOrder(boxes, middle, to);
+  CloseNode(at, second);
+}
+
+void VyrBoxTree::CloseNode(std::size_t at, std::size_t second) {
+  nodes_[at].second = static_cast<int>(second);
   nodes_[at].box = nodes_[at + 1].box;
   nodes_[at].box.AddInside(nodes_[second].box);
 }

@@ -13,6 +13,8 @@ class VyrBoxTree {
 public:
   VyrBoxTree() = default;
   explicit VyrBoxTree(const std::vector<VyrMathBox>& boxes);
+  // For boxes that stand beside their neighbours, as along a curve: it is made faster.
+  static VyrBoxTree InOrder(const std::vector<VyrMathBox>& boxes);
 
   VyrMathBox GetBox() const { return nodes_.empty() ? VyrMathBox() : nodes_[0].box; }
 
@@ -42,6 +44,8 @@ private:
     int number;
   };
   void Build(const std::vector<VyrMathBox>& boxes, Item* from, Item* to);
+  void BuildInOrder(const std::vector<VyrMathBox>& boxes, int from, int to);
+  void CloseNode(std::size_t at, std::size_t second);
 
   std::vector<Node> nodes_;
 };

@@ -240,7 +240,8 @@ void VyrDisconnector::PartFaces() {
     short orientation = 1;
     VyrSurface* const surface = one.face->GetSurface(&orientation);
     VyrFaceArrangement arrangement(surface, orientation);
-    for (const auto border = VyrFaceBorder::Get(one.face); const VyrBorderUse& use : border->GetUses()) {
+    const std::shared_ptr<const VyrFaceBorder> border = VyrFaceBorder::Get(one.face);
+    for (const VyrBorderUse& use : border->GetUses()) {
       if (use.edge) arrangement.AddBorder({use.edge, use.pcurve}, use.side);
     }
     for (const Cut& cut : one.cuts) {
@@ -248,7 +249,7 @@ void VyrDisconnector::PartFaces() {
       VyrGeometry* const place = cut.place ? cut.place : edge->GetCurve()->GetPCurve(surface);
       arrangement.AddSegment({edge, static_cast<VyrPCurve*>(place)});
     }
-    one.regions = arrangement.Run();
+    one.regions = arrangement.Run(&border->GetFlatBorder());
     one.idle = arrangement.GetIdleSegments();
   }
   std::vector<std::pair<VyrFace*, VyrListPtrVyrFace>> replaced;

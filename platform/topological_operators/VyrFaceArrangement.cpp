@@ -29,13 +29,13 @@ void VyrFaceArrangement::AddSegment(const VyrEdgeOnSurface& edge) {
   member.isUsed[0] = member.isUsed[1] = member.isSegment = true;
 }
 
-std::vector<VyrFaceArrangement::Region> VyrFaceArrangement::Run() {
+std::vector<VyrFaceArrangement::Region> VyrFaceArrangement::Run(const VyrFlatBorder* known) {
   CheckCrossings();
   BuildStars();
   std::vector<std::vector<Half>> loops = WalkLoops();
   while (DropIdleSegments()) loops = WalkLoops();
 
-  VyrFlatBorder border(surface_, orientation_);
+  VyrFlatBorder border(surface_, orientation_, known);
   std::vector<Loop> made;
   for (const std::vector<Half>& halves : loops) {
     std::vector<VyrFlatBorder::Piece> pieces;
@@ -99,10 +99,13 @@ void VyrFaceArrangement::BuildStars() {
   }
   places_.resize(members_.size());
   for (int number = 0; number < static_cast<int>(stars_.size()); ++number) {
-    VyrSpokes spokes(surface_);
     const Star given = stars_[number];
-    for (const auto& [member, end] : given) spokes.Add(members_[member].edge[0], end);
-    const std::vector<int> order = given.size() > 2 ? spokes.Sort() : std::vector<int>{0, 1};
+    std::vector<int> order{0, 1};
+    if (given.size() > 2) {
+      VyrSpokes spokes(surface_);
+      for (const auto& [member, end] : given) spokes.Add(members_[member].edge[0], end);
+      order = spokes.Sort();
+    }
     for (int position = 0; position < static_cast<int>(given.size()); ++position) {
       const auto& [member, end] = stars_[number][position] = given[order[position]];
       places_[member][end] = {number, position};

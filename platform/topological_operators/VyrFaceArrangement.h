@@ -5,6 +5,8 @@
 
 #include "VyrEdgeOnSurface.h"
 
+class VyrFlatBorder;
+
 // Parts a region of a surface along segments that lie in it. Uses around the region have it on their left, as seen from
 // the tip of the surface's normal times `orientation`; segments have it on both sides. A segment that separates nothing
 // takes no part. Works on edges that share their vertices; it edits no cell.
@@ -25,8 +27,9 @@ public:
   void AddSegment(const VyrEdgeOnSurface& edge);
 
   // Throws the error of a shell cut by several wires when segments cross without a common vertex. The region that keeps
-  // the first border use comes first, the others in the order of their first uses.
-  std::vector<Region> Run();
+  // the first border use comes first, the others in the order of their first uses. Many borders are known, perhaps,
+  // from the face that is parted.
+  std::vector<Region> Run(const VyrFlatBorder* known = nullptr);
   const VyrListPtrVyrEdge& GetIdleSegments() const { return idle_; }
 
 private:

@@ -59,7 +59,8 @@ std::shared_ptr<const VyrFaceBorder> VyrFaceBorder::Get(const VyrFace* face) {
     own.isAsked = true;
     if (own.border->IsUpToDate(face)) return own.border;
   }
-  auto border = std::allocate_shared<VyrFaceBorder>(VyrBlockAllocator<VyrFaceBorder>(), face);
+  const std::shared_ptr<const VyrFaceBorder> known = FindKnown(face);
+  auto border = std::allocate_shared<VyrFaceBorder>(VyrBlockAllocator<VyrFaceBorder>(), face, known.get());
   if (face->borderPlace_ < 0) {
     const int place = FindPlace();
     if (const VyrFace* const former = GetPlaces()[place].face) Forget(*former);
@@ -68,6 +69,20 @@ std::shared_ptr<const VyrFaceBorder> VyrFaceBorder::Get(const VyrFace* face) {
   }
   GetPlaces()[face->borderPlace_].border = border;
   return border;
+}
+
+// The one with most loops that stands ready on the same surface: when the face was cut, it has nearly all of them.
+std::shared_ptr<const VyrFaceBorder> VyrFaceBorder::FindKnown(const VyrFace* face) {
+  constexpr std::size_t kFewLoops = 4;
+  if (static_cast<std::size_t>(face->GetNbDomains()) <= kFewLoops) return nullptr;
+  const Place* best = nullptr;
+  std::size_t most = kFewLoops;
+  for (const Place& place : GetPlaces()) {
+    if (!place.border || place.face == face || place.border->flat_.GetSurface() != face->GetSurface()) continue;
+    const std::size_t count = place.border->flat_.GetChains().size();
+    if (count > most && place.face->GetSurface() == face->GetSurface()) best = &place, most = count;
+  }
+  return best && best->border->IsUpToDate(best->face) ? best->border : nullptr;
 }
 
 void VyrFaceBorder::Expect() {
@@ -122,11 +137,11 @@ std::uint64_t VyrFaceBorder::Sign(const VyrFace* face) {
   return signature.Get();
 }
 
-VyrFaceBorder::VyrFaceBorder(const VyrFace* face)
+VyrFaceBorder::VyrFaceBorder(const VyrFace* face, const VyrFaceBorder* known)
     : signature_(Sign(face)),
       checkedAt_(VyrGeometry::GetLastChange()),
       isFinal_(face->IsFrozen()),
-      flat_(face->GetSurface(), face->GetGeometryOrientation()) {
+      flat_(face->GetSurface(), face->GetGeometryOrientation(), known ? &known->flat_ : nullptr) {
   for (int i = 1; i <= face->GetNbDomains(); ++i) {
     short location = 1;
     VyrLoop* const loop = face->GetDomain(i, &location);

@@ -54,7 +54,8 @@ public:
   // For a face that comes, and for one that goes.
   static void Expect();
   static void Forget(const VyrFace& face);
-  explicit VyrFaceBorder(const VyrFace* face);
+  // What the face has in common with a known border on its surface is taken from there.
+  explicit VyrFaceBorder(const VyrFace* face, const VyrFaceBorder* known = nullptr);
   VyrFaceBorder(const VyrFaceBorder&) = delete;
   VyrFaceBorder& operator=(const VyrFaceBorder&) = delete;
 
@@ -84,6 +85,7 @@ private:
     std::vector<VyrMathBox> uses;  // a few
     VyrBoxTree tree;               // over many
   };
+  static std::shared_ptr<const VyrFaceBorder> FindKnown(const VyrFace* face);
   VyrBorderUse GetUse(std::size_t number) const;
   void AddLoop(const VyrFace* face, VyrLoop* loop, short location);
   void FindLimits(const VyrSurface* surface);

@@ -56,6 +56,37 @@ TEST_F(FlatBorders, PlaceInASquareWithARoundHoleFromBothSides) {
   }
 }
 
+TEST_F(FlatBorders, KnownPiecesMeasureTheSame) {
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane()));
+  const std::vector<VyrFlatBorder::Piece> square = Polygon(plane, {{0, 0}, {10, 0}, {10, 10}, {0, 10}});
+  const auto makeHalves = [&](double u, double v) {
+    const VyrPCurve* const circle = Keep(factory_->CreatePCircle(plane, {u, v, plane}, 2, 0, Vyr2PI));
+    return std::vector<VyrFlatBorder::Piece>{{circle, 4 * VyrPI, 1}, {circle, 1, 0}};
+  };
+  const std::vector<VyrFlatBorder::Piece> hole = makeHalves(3, 3), added = makeHalves(8.5, 7);
+  VyrMathPoint2D low, high;
+  VyrFlatBorder before(plane);
+  before.AddChain(square);
+  before.AddChain(hole);
+  before.GetExtremities(low, high);
+  VyrFlatBorder fresh(plane), after(plane, 1, &before);
+  for (VyrFlatBorder* const border : {&fresh, &after}) {
+    border->AddChain({hole[1], hole[0]});
+    border->AddChain(added);
+    border->AddChain(square);
+    border->Close();
+    border->GetExtremities(low, high);
+    EXPECT_NEAR(low.GetX(), 0, 1e-9);
+    EXPECT_NEAR(high.GetX(), 10.5, 1e-6);
+    EXPECT_NEAR(border->GetChains()[0].area, -4 * VyrPI, 1e-9);
+    EXPECT_NEAR(border->GetChains()[1].area, -4 * VyrPI, 1e-9);
+    EXPECT_NEAR(border->GetChains()[2].area, 100, 1e-9);
+  }
+  for (double u = 0.3; u < 10; u += 0.7) {
+    for (double v = 0.3; v < 10; v += 0.7) EXPECT_EQ(after.IsInside({u, v}), fresh.IsInside({u, v})) << u << " " << v;
+  }
+}
+
 // Teeth of 1 by 2 with gaps of 1 on a base with a square hole under each tooth.
 TEST_F(FlatBorders, CombOfManyTeethAndHoles) {
   constexpr int kTeeth = 100;
