@@ -8,8 +8,9 @@
 // out here first.
 class VyrTopData {
 public:
+  // Without a configuration the newest level holds.
   VyrTopData(VyrSoftwareConfiguration* configuration = nullptr, VyrKroJournalList* journal = nullptr)
-      : configuration_(configuration), journal_(journal) {}
+      : configuration_(configuration ? configuration : GetNewestConfiguration()), journal_(journal) {}
   // A request to make journals stays with the original.
   VyrTopData(const VyrTopData& other) : configuration_(other.configuration_), journal_(other.journal_) {}
   VyrTopData& operator=(const VyrTopData& other) {
@@ -29,6 +30,9 @@ public:
   void RequestJournal(bool on) { journalRequested_ = on; }
 
 private:
+  // One for all, so nobody changes its level.
+  static VyrSoftwareConfiguration* GetNewestConfiguration();
+
   VyrRef<VyrSoftwareConfiguration> configuration_;
   VyrKroJournalList* journal_ = nullptr;
   bool journalRequested_ = false;

@@ -313,6 +313,7 @@ TEST_F(ExtractCellsTest, InputsThatMakeNoSenseAreRefused) {
 
   const std::string missing = VyrqmoCreateInvalidInternalDataError().GetMsgId();
   VyrTopData bare;
+  bare.SetSoftwareConfiguration(nullptr);
   EXPECT_EQ(GetErrorOf([&] { VyrCreateExtractCellsOpe(factory_, &bare, FAST_EXTRACT, nullptr); }), missing);
   EXPECT_EQ(GetErrorOf([&] { VyrCreateExtractCellsOpe(factory_, &data_, nullptr, VyrListPtrVyrCell{lid}); }), missing);
 }
