@@ -205,11 +205,8 @@ void VyrCheckerBody::CheckShell(VyrShell* shell) {
   shell->GetAllCells(edges, 1);
   const bool boundsVolume = shell->GetBoundedCell(body_) != nullptr;
   // Oriented normals look into the matter: from far away that lies behind an outer skin and before that of a cavity.
-  VyrMathBox box;
-  VyrMathPoint low, high;
-  if (boundsVolume && diagnoses_.empty() && shell->IsClosed() && shell->GetBoundingBox(box) &&
-      box.GetExtremities(low, high)) {
-    const int outside = VyrMatterLocator({shell}).TryToLookFrom(high + (high - low));
+  if (boundsVolume && diagnoses_.empty() && shell->IsClosed()) {
+    const int outside = VyrMatterLocator({shell}).TryToLookFromAfar();
     if (outside == (shell->GetLocation() == -1 ? 1 : -1)) {
       Report(shell->GetCell(1), shell->GetCell(1), "skin with its matter on the wrong side");
     }

@@ -84,11 +84,30 @@ int VyrMatterLocator::LookFrom(const VyrMathPoint& point) const {
 }
 
 int VyrMatterLocator::TryToLookFrom(const VyrMathPoint& point) const {
+  return LookAtFaces(point, false);
+}
+
+int VyrMatterLocator::LookFromAfar() const {
+  if (const int answer = TryToLookFromAfar()) return answer;
+  throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+}
+
+int VyrMatterLocator::TryToLookFromAfar() const {
+  VyrMathPoint low, high;
+  if (!box_.GetExtremities(low, high)) return 0;
+  // Off the diagonal of the box, from where the ways to the middle of a face pass through edges.
+  const VyrMathVector size = high - low;
+  const VyrMathPoint far = high + VyrMathVector(1.13 * size.GetX(), 0.71 * size.GetY(), 1.57 * size.GetZ());
+  const int answer = LookAtFaces(far, true);
+  return answer ? answer : LookAtFaces(far, false);
+}
+
+int VyrMatterLocator::LookAtFaces(const VyrMathPoint& point, bool throughAll) const {
   // The way to an inner point of a face meets that face at the latest.
   Sight best;
   VyrMathVector ways[2];
   const auto look = [&](const VyrMathVector& way) {
-    const Sight sight = LookAlong(point, way);
+    const Sight sight = LookAlong(point, way, throughAll);
     if (sight.answer && sight.steepness > best.steepness) best = sight;
     return best.steepness > 1;
   };
@@ -125,10 +144,13 @@ bool VyrMatterLocator::IsNearSkin(const VyrMathPoint& point, double reach, const
   return isNear;
 }
 
-VyrMatterLocator::Sight VyrMatterLocator::LookAlong(const VyrMathPoint& point, const VyrMathVector& way) const {
+VyrMatterLocator::Sight VyrMatterLocator::LookAlong(const VyrMathPoint& point, const VyrMathVector& way,
+                                                    bool throughAll) const {
   const VyrMathDirection direction(way);
   const VyrMathLine line(point, direction);
   double nearest = VyrMathInfinite;
+  int balance = 0;
+  bool isClearThroughout = true;
   Sight sight;
   const auto look = [&](int i) {
     VyrFace* const face = skins_[i].face;
@@ -141,13 +163,17 @@ VyrMatterLocator::Sight VyrMatterLocator::LookAlong(const VyrMathPoint& point, c
     while (hits.NextPoint()) {
       const double at = (hits.GetMathPoint(1) - point) * direction;
       // An edge is met on both its faces, at places that may lie apart a little.
-      if (at < 0 || at > nearest + resolution_) continue;
+      const bool isBehind = at > nearest + resolution_;
+      if (at < 0 || (isBehind && !throughAll)) continue;
       const int position = VyrLocateInFace(face, hits.GetSurParam()).position;
       if (position == 1) continue;
       VyrMathVector normal;
       const bool isClear =
           position == -1 && face->EvalNormal(hits.GetSurParam(), normal) && std::abs(normal * direction) > kFlat;
       const int side = isClear ? (normal * direction * skins_[i].sense > 0 ? 1 : -1) : 0;
+      balance += side;
+      isClearThroughout = isClearThroughout && isClear;
+      if (isBehind) continue;
       const double steepness =
           isClear ? GetSteepness(*face, hits.GetSurParam(), direction, std::abs(normal * direction)) : 0;
       if (at < nearest - resolution_) {
@@ -163,5 +189,6 @@ VyrMatterLocator::Sight VyrMatterLocator::LookAlong(const VyrMathPoint& point, c
   } catch (const VyrGeoObIntError&) {
     return {};  // the way runs along a curved face
   }
+  if (throughAll && (balance != 0 || !isClearThroughout)) return {};
   return sight;
 }

@@ -24,6 +24,9 @@ public:
   int LookFrom(const VyrMathPoint& point) const;
   // The same, 0 where no face can tell: the shells lie flat on themselves.
   int TryToLookFrom(const VyrMathPoint& point) const;
+  // What is seen from far away, where nothing is: 1 when the faces look inwards, -1 when they look outwards.
+  int LookFromAfar() const;
+  int TryToLookFromAfar() const;
   bool IsNearSkin(const VyrMathPoint& point, double reach, const VyrFace* except = nullptr) const;
 
 private:
@@ -32,7 +35,10 @@ private:
     int answer = 0;
     double steepness = 0;
   };
-  Sight LookAlong(const VyrMathPoint& point, const VyrMathVector& way) const;
+  // A way through everything counts only if it enters as often as it leaves: one that slipped through the gap of an
+  // edge met the first face from behind.
+  Sight LookAlong(const VyrMathPoint& point, const VyrMathVector& way, bool throughAll) const;
+  int LookAtFaces(const VyrMathPoint& point, bool throughAll) const;
   // Calls `visit` with the number of each face whose box passes the test.
   template <class IsNear, class Visit>
   void VisitFaces(IsNear isNear, Visit visit) const;

@@ -176,14 +176,8 @@ bool Encloses(const VyrSpaceRegions::Skin& skin) {
   if (const std::optional<double> volume = MeasureFlatSkin(skin)) return *volume > 0;
   std::vector<VyrMatterLocator::Skin> faces;
   faces.reserve(skin.size());
-  VyrMathBox box;
-  for (const VyrSpaceRegions::Side& side : skin) {
-    faces.push_back({side.face, side.sense});
-    box.AddInside(side.face->GetLooseBox());
-  }
-  VyrMathPoint low, high;
-  box.GetExtremities(low, high);
-  return VyrMatterLocator(std::move(faces)).LookFrom(high + (high - low)) == 1;
+  for (const VyrSpaceRegions::Side& side : skin) faces.push_back({side.face, side.sense});
+  return VyrMatterLocator(std::move(faces)).LookFromAfar() == 1;
 }
 
 }  // namespace

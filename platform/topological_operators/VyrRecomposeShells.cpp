@@ -37,10 +37,8 @@ void RemoveInternal(VyrBody* owner, std::vector<Skin>& skins) {
     for (const auto& [face, sense] : skins[outer]) faces.Append(face);
     if (!inside.empty()) owner->GetBorderOfCells(faces, border);
     if (inside.empty() || border.Size()) continue;
-    VyrMathPoint low, high;
-    boxes[outer].GetExtremities(low, high);
     const VyrMatterLocator locator(skins[outer]);
-    const int outside = locator.TryToLookFrom(high + (high - low));
+    const int outside = locator.TryToLookFromAfar();
     for (const int i : inside) isInternal[i] = outside != 0 && locator.Locate(skins[i]) == -outside;
   }
   std::size_t i = 0;

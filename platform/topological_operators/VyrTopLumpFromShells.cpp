@@ -66,19 +66,15 @@ int VyrTopLumpFromShells::RunOperator() {
 
 std::vector<VyrTopLumpFromShells::Skin> VyrTopLumpFromShells::GetSkins(const VyrShell* shell) {
   if (!shell->IsClosed()) return {};
-  VyrMathBox box;
-  VyrMathPoint low, high;
-  shell->GetBoundingBox(box);
-  box.GetExtremities(low, high);
-  // What lies outside the box lies outside the shell.
-  const VyrMathPoint far = high + (high - low);
   VyrListPtrVyrCell edges;
   shell->GetAllCells(edges, 1);
   const auto isBetweenTwo = [&](const VyrCell* edge) { return edge->GetNbBoundedCells(shell) <= 2; };
   if (std::all_of(edges.begin(), edges.end(), isBetweenTwo)) {
     const std::vector<VyrMatterLocator::Skin> faces = GetFaces(shell);
-    const int outside = VyrMatterLocator(faces).TryToLookFrom(far);
+    const int outside = VyrMatterLocator(faces).TryToLookFromAfar();
     if (outside == 0) return {};  // sheets that lie on one another enclose nothing
+    VyrMathBox box;
+    shell->GetBoundingBox(box);
     return {{faces, box, outside == 1}};
   }
 
@@ -93,8 +89,8 @@ std::vector<VyrTopLumpFromShells::Skin> VyrTopLumpFromShells::GetSkins(const Vyr
       VyrMathBox part;
       if (side.face->GetBoundingBox(part)) skin.box.AddInside(part);
     }
-    // The normals look into the region: the one around all has the far point inside.
-    if (VyrMatterLocator(skin.faces).TryToLookFrom(far) == 1) skins.push_back(skin);
+    // The normals look into the region: those of the one around all look outwards.
+    if (VyrMatterLocator(skin.faces).TryToLookFromAfar() == 1) skins.push_back(skin);
   }
   return skins;
 }

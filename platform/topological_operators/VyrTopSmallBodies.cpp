@@ -146,10 +146,7 @@ short VyrTopOriShellVsVolume(VyrGeoFactory*, VyrShell* shell, VyrSoftwareConfigu
     return 0;
   }
   if (!shell->IsClosed()) return 1;
-  VyrMathBox box;
-  VyrMathPoint low, high;
-  if (!shell->GetBoundingBox(box) || !box.GetExtremities(low, high)) return 0;
-  const int outside = VyrMatterLocator({shell}).LookFrom(high + (high - low));
+  const int outside = VyrMatterLocator({shell}).LookFromAfar();
   // Round a cavity the matter lies outside.
   return static_cast<short>(shell->GetLocation() == -1 ? -outside : outside);
 }

@@ -140,6 +140,27 @@ TEST_F(JoinOptions, EdgesAreFollowedAfterTheRun) {
   EXPECT_EQ(images.Size(), 0);
 }
 
+// From outside, a gap between two sides may open the way to the side behind them.
+TEST_F(JoinOptions, ASolidWithGapsHasItsMatterInside) {
+  for (const double height : {5.0, 10.0, 20.0}) {
+    for (const VyrMathVector& off : {VyrMathVector(0.01, 0, 0), {0, 0.01, 0}, {0, 0, 0.01}}) {
+      SCOPED_TRACE(height);
+      VyrListPtrVyrBody sheets;
+      for (VyrBody* const sheet : TakeApart(Keep(MakeBox(*factory_, {0, 0, 0}, 5, 5, height)))) {
+        VyrMathBox extent;
+        sheet->GetBoundingBox(extent);
+        if ((extent.GetCenter() - VyrMathPoint(2.5, 2.5, height / 2)) * off < 0.01) sheets.Append(sheet);
+      }
+      const VyrMathVector u = off.GetX() ? VyrMathVector(0, 5, 0) : VyrMathVector(5, 0, 0);
+      const VyrMathVector v = off.GetZ() ? VyrMathVector(0, 5, 0) : VyrMathVector(0, 0, height);
+      const VyrMathPoint corner = VyrMathO + off * ((off.GetZ() ? height : 5) / 0.01 + 1);
+      sheets.Append(Keep(MakeSheet(*factory_, corner, u, v)));
+      const VyrBody* const solid = Join(sheets, 0.05, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+      EXPECT_NEAR(MeasureVolume(solid), 25 * height, 1);
+    }
+  }
+}
+
 // Wherever the host stops the join, nothing of it is left, and the inputs can be joined again.
 TEST_F(JoinOptions, AStoppedJoinLeavesNothingBehind) {
   static int stepsLeft;
