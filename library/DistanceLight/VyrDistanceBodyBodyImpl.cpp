@@ -292,11 +292,9 @@ int VyrDistanceBodyBodyImpl::RunOperator() {
     VyrKronull();
     return 1;
   }
-  if (body1->GetFactory() != body2->GetFactory()) {
-    VyrKroOutput::GetOut() << "Error: Two given bodies belong to different containers\n";
-    VyrKronull();
-    return 1;
-  }
+  // Nothing is near an empty body, but no caller means one.
+  const auto isFit = [this](const VyrBody* body) { return body->GetFactory() == GetFactory() && body->GetNbDomains(); };
+  if (!isFit(body1) || !isFit(body2)) throw VyrTopOpIntError("TopOpIntInvalidInput");
   const int status = (isDeviation ? MeasureDeviation(body1, body2) : MeasureMinimum(body1, body2)) == S_OK ? 0 : 1;
   TraceResult(status);
   const bool isRounded =

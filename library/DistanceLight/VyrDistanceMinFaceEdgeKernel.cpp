@@ -33,8 +33,10 @@ int VyrDistanceMinFaceEdgeKernel::Run(VyrFace* face, VyrEdge* edge, std::unique_
   const bool needsInits = UseConvergeGen() || UseGeomOpeWithInits();
   if (const int status = FindInits(inputs, data, needsInits ? &inits : nullptr); status != S_OK) return status;
   Nearest nearest{std::sqrt(distanceBound_), {}};
-  const int status =
+  int status =
       UseConvergeGen() && inits.Size() > 0 ? RefineInits(inputs, inits, nearest) : Search(face, edge, inits, nearest);
+  // As for an edge on the surface beside the face, which is nearest at too many places.
+  if (status == E_FAIL && inits.Size() > 0) status = RefineInits(inputs, inits, nearest);
   return status == S_OK ? Report(face, edge, nearest, result) : status;
 }
 

@@ -36,7 +36,11 @@ int VyrDistanceMinFaceFaceKernel::Run(VyrFace* face1, VyrFace* face2,
       search.SetLimits(limits, 2);
       status = ScanSolutions(search, inputs, nearest);
     } catch (const VyrError&) {
-      status = E_FAIL;
+      // Surfaces that lie on one another outside the faces are nearest at too many places. The faces are not: starts
+      // from their tessellations lead to where they are near.
+      VyrDistanceInitList starts(factory_, face1, face2, VyrdoubleMax, configuration_.get(), true);
+      status = FindInits(inputs, data, &starts);
+      if (status == S_OK) status = starts.Size() > 0 ? RefineInits(inputs, starts, nearest) : E_FAIL;
     }
   }
   return status == S_OK ? Report(face1, face2, nearest, result) : status;

@@ -186,6 +186,13 @@ void VyrTopOperator::DeclareInputs() {
   if (GetRecord().inputsAreDeclared) return;
   GetRecord().inputsAreDeclared = true;
   RequireDefinitionOfInputAndOutputObjects();
+  // A removed object has no factory.
+  const auto isStrange = [this](const VyrOperatorRecord::Input& input) {
+    return input.object && input.object->GetFactory() != GetFactory();
+  };
+  if (!GetFactory() || std::ranges::none_of(GetRecord().inputs, isStrange)) return;
+  CleanDefinedInputAndOutputForMultiRun();
+  throw VyrTopOpIntError("TopOpIntInvalidInput");
 }
 
 void VyrTopOperator::CleanDefinedInputAndOutputForMultiRun() {

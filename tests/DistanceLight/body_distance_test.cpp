@@ -4,6 +4,7 @@
 #include "VyrDistanceBodyBodyImpl.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrKroContainer.h"
 #include "VyrKroOutput.h"
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
@@ -161,6 +162,32 @@ TEST_F(BodyDistance, OfCellsDomainsAndListsOfBodies) {
   // The greatest distance is not supported.
   EXPECT_THROW(VyrCreateDistanceBodyBodyLight(&f, &data_, box, far, Distance::Maximum, mode, VyrSkillBasic),
                VyrTopOpIntError);
+}
+
+// A distance to what is no longer there, or stands elsewhere, is no great distance.
+TEST_F(BodyDistance, RefusesUnfitBodies) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrGeoFactory* const other = VyrCreateKroContainer();
+  const std::function<VyrBody*()> makers[] = {
+      [&] {
+        return MakeBox(*other, {15, 0, 0}, 10, 10, 10);
+      },
+      [&] { return Keep(factory_->CreateBody()); },
+      [&] {
+        VyrBody* const removed = MakeBox(*factory_, {15, 0, 0}, 10, 10, 10);
+        factory_->Remove(removed);
+        return removed;
+      },
+  };
+  for (const auto& make : makers) {
+    for (const bool isFirst : {true, false}) {
+      VyrBody* const unfit = make();
+      const std::unique_ptr<Distance> distance(
+          VyrCreateDistanceBodyBodyOp(factory_, &data_, isFirst ? unfit : box, isFirst ? box : unfit));
+      EXPECT_THROW(distance->Run(), VyrTopOpIntError);
+    }
+  }
+  VyrCloseKroContainer(other);
 }
 
 TEST_F(BodyDistance, KeepsToItsOptions) {
