@@ -18,9 +18,11 @@ VyrKroOperator::~VyrKroOperator() = default;
 int VyrKroOperator::Run() {
   const VyrKroRunScope scope;
   DeclareInputs();
-  short major = -1, minor = -1;
-  const auto replay = VyrRef<VyrExtKroReplay>::Adopt(AskForReplay(major, minor));
-  if (replay && recordStream) WriteRecord(*replay, major, minor);
+  if (recordStream) {
+    short major = -1, minor = -1;
+    const auto replay = VyrRef<VyrExtKroReplay>::Adopt(AskForReplay(major, minor));
+    if (replay) WriteRecord(*replay, major, minor);
+  }
   return RunOperator();
 }
 

@@ -472,6 +472,20 @@ TEST_F(FlexiblePlusTest, IsReplayedFromItsRecord) {
   EXPECT_EQ(getInputs(*same), getInputs(*full));
 }
 
+// Only who records a run is told that a step within it cannot be recorded.
+TEST_F(FlexiblePlusTest, TellsNothingOfRecords) {
+  VyrBody* const box = MakeFrozen(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
+  const auto flexible = MakeOperator(box);
+  VyrListPtrVyrFace faces{CellAt<VyrFace>(box, {5, 10, 30})};
+  flexible->SetFacesTransfo(faces, Shift({0, 0, 1}));
+  std::ostringstream text;
+  std::ostream* const before = VyrKroOutput::GetOut().ChangeOstream(&text);
+  flexible->Run();
+  VyrKroOutput::GetOut().ChangeOstream(before);
+  Keep(flexible->GetResult());
+  EXPECT_EQ(text.str().find("KroReplay"), std::string::npos) << text.str();
+}
+
 // What does not fit is noted when it is given; the run then refuses to start.
 TEST_F(FlexiblePlusTest, RefusesInputsThatDoNotFit) {
   VyrBody* const box = MakeFrozen(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
