@@ -4,8 +4,16 @@
 #include "VyrMathLine.h"
 #include "VyrTolerance.h"
 
+namespace {
+// A quarter turn on from the frame that round shapes have: x and y for the normal z.
+VyrMathAxis MakeFrame(const VyrMathPoint& origin, const VyrMathVector& normal) {
+  const VyrMathAxis frame = VyrMathAxis::FromNormal(origin, normal);
+  return {origin, frame.GetSecondDirection(), -frame.GetFirstDirection(), frame.GetThirdDirection()};
+}
+}  // namespace
+
 VyrMathPlane::VyrMathPlane(const VyrMathPoint& origin, const VyrMathVector& normal)
-    : frame_(VyrMathAxis::FromNormal(origin, normal)) {
+    : frame_(MakeFrame(origin, normal)) {
   const double length = VyrMathVector(normal).Normalize();
   if (length == 0 || std::isinf(length)) throw VyrMathInputError("MathPlaneNullNormal", "VyrMathematics");
 }

@@ -7,7 +7,7 @@ class VyrMathLine;
 // first direction times the second one.
 class VyrMathPlane {
 public:
-  // The axes depend on the normal alone. A null normal throws a VyrMathInputError.
+  // The axes depend on the normal alone: x and y for the normal z. A null normal throws a VyrMathInputError.
   VyrMathPlane(const VyrMathPoint& origin = VyrMathO, const VyrMathVector& normal = VyrMathVector(0, 0, 1));
   // The first direction follows u. Null or parallel vectors throw a VyrMathInputError.
   VyrMathPlane(const VyrMathPoint& origin, const VyrMathVector& u, const VyrMathVector& v);

@@ -93,6 +93,18 @@ TEST(Planes, MeetLinesAndPlanes) {
   EXPECT_EQ(plane.Intersect(VyrMathPlane({9, 9, 3}, {0, 0, -1}), line), 0);
 }
 
+TEST(Planes, TakeTheirAxesFromTheNormal) {
+  const VyrMathPlane floor(VyrMathO);
+  EXPECT_EQ(floor.GetFirstDirection(), VyrMathVector(1, 0, 0));
+  EXPECT_EQ(floor.GetSecondDirection(), VyrMathVector(0, 1, 0));
+  for (const VyrMathVector& normal : {VyrMathVector(1, 0, 0), {0, -2, 0}, {1, 2, 3}, {1e-9, 0, 1}}) {
+    const VyrMathPlane plane(VyrMathO, normal);
+    EXPECT_NEAR(plane.GetFirstDirection() * normal, 0, 1e-12);
+    ExpectNear(VyrMathO + (plane.GetFirstDirection() ^ plane.GetSecondDirection()),
+               VyrMathO + VyrMathDirection(normal));
+  }
+}
+
 TEST(Planes, RefuseVectorsWithoutAPlane) {
   for (double z : {0.0, 1e-155, HUGE_VAL, std::nan("")}) {
     EXPECT_THROW(VyrMathPlane(VyrMathO, VyrMathVector(0, 0, z)), VyrMathInputError) << z;
