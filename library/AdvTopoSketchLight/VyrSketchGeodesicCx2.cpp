@@ -79,6 +79,7 @@ VyrSketchGeodesicCx2::~VyrSketchGeodesicCx2() {
 }
 
 int VyrSketchGeodesicCx2::RunOperator() {
+  if (results_ && !givenBody_ && resultBody_ && resultBody_->IsDeleted()) Cleaner();
   VyrTopData data = *GetTopData();
   if (VyrIsMissing({GetFactory(), data.GetSoftwareConfiguration()}) || results_) return 0;
   const LocalJournal journal(data);
@@ -106,7 +107,7 @@ void VyrSketchGeodesicCx2::Compute(VyrTopData& data) {
     resultBody_ = made.Keep();
     if (GetFreezeMode() == VyrBodyFreezeOn) resultBody_->Completed(1, "VyrSketchGeodesicCx2", &data);
   }
-  SetResult(resultBody_);
+  SetResult(resultBody_.get());
 }
 
 void VyrSketchGeodesicCx2::ReportEnds(VyrKroJournalList& journal, bool isNumbered) const {
@@ -133,6 +134,10 @@ unsigned char VyrSketchGeodesicCx2::GivesValidJournalAsResult(VyrKroJournalList*
 
 // ---- Results
 
+VyrBody* VyrSketchGeodesicCx2::GetResult() {
+  return resultBody_ && !resultBody_->IsDeleted() ? resultBody_.get() : nullptr;
+}
+
 int VyrSketchGeodesicCx2::GetNumberOfResults() const {
   return results_ ? results_->GetNumberOfResults() : 0;
 }
@@ -158,7 +163,7 @@ void VyrSketchGeodesicCx2::Cleaner() {
   results_.reset();
   current_ = nullptr;
   resultBody_ = givenBody_;
-  SetResult(resultBody_);
+  SetResult(resultBody_.get());
   CleanDefinedInputAndOutputForMultiRun();
 }
 

@@ -3,6 +3,7 @@
 #include "VyrBody.h"
 #include "VyrDistanceMinImplOld.h"
 #include "VyrEnvironment.h"
+#include "VyrErrors.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrTopTools.h"
 
@@ -42,6 +43,7 @@ bool UseNewDistImpl(const VyrTopData* topData, VyrDistanceMinMode mode, VyrBody*
 
 VyrDistanceMinImpl* CreateDistanceMinImpl(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1, VyrBody* body2,
                                           VyrDistanceMinMode mode) {
+  if (!factory) throw VyrTopOpInError("TopOpInNull");
   return UseNewDistImpl(topData, mode, body1, body2) ? CreateNewerDistanceMinImpl(factory, topData, body1, body2)
                                                      : new VyrDistanceMinImplOld(factory, topData, body1, body2);
 }

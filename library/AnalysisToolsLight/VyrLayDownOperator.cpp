@@ -78,8 +78,8 @@ void VyrLayDownOperator::SetJournalType(VyrKroJournal::Type type) {
 // ---------------------------------------------------------------------------------------------------- Run
 
 int VyrLayDownOperator::RunOperator() {
-  const bool hasInputs = GetExtensible()->GetInputsDefinitionType() != VyrTopInputUndefined;
-  return hasInputs ? VyrTopOperator::RunOperator() : 1;
+  if (!GetFactory() || !wire_ || !support_) return 1;
+  return VyrTopOperator::RunOperator();
 }
 
 int VyrLayDownOperator::RunExactOperator() {

@@ -58,7 +58,7 @@ VyrTopSplitShellByWires* VyrCreateSplitShellByWires(VyrExtrapolTool* tool, VyrLi
 
 VyrTopSplitShellByWires* VyrCreateSplitShellByWires(VyrGeoFactory* factory, VyrTopData* data, VyrListPtrVyrBody* wires,
                                                     VyrBody* shell) {
-  if (!wires || !shell) {
+  if (!factory || !wires || !shell) {
     VyrKronull();
     return nullptr;
   }

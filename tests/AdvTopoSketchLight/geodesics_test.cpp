@@ -12,6 +12,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroReplayContext.h"
+#include "VyrKroRunScope.h"
 #include "VyrKroStream.h"
 #include "VyrMathConstants.h"
 #include "VyrMathSetOfPointsND.h"
@@ -232,6 +233,21 @@ TEST_F(PointDirGeodesics, AreTracedAgainAfterAChangeAndReportTheirEnds) {
   Remove(geodesic);
   EXPECT_EQ(geodesic, nullptr);
   data_.SetJournal(nullptr);
+}
+
+TEST_F(PointDirGeodesics, AreTracedAgainWhenTheFirstLineWasRemoved) {
+  VyrBody* const shell = Keep(MakeGridShell(*factory_, 4));
+  VyrFace* const face = FaceAt(shell, {3, 5, 0});
+  VyrSurParam place;
+  face->GetSurface()->GetParam({3, 5, 0}, place);
+  VyrMathVector direction(1, 0, 0);
+  const std::unique_ptr<VyrTopOperator> geodesic(
+      VyrCreateGeodesicPointDir(factory_, &data_, shell, face, &place, &direction, 12, VyrSkillBasic));
+  factory_->Remove(geodesic->GetResult());
+  for (int i = 0; i < 3; ++i) VyrKroRunScope anyOtherRun;
+  EXPECT_FALSE(geodesic->GetResult());
+  geodesic->Run();
+  EXPECT_NEAR(MeasureLength(Keep(geodesic->GetResult())), 12, 1e-4);
 }
 
 TEST_F(PointDirGeodesics, RunAgainFromTheirRecord) {

@@ -487,6 +487,27 @@ TEST_F(BuiltPlatformOperatorsTest, FacesAreSelectedAndFollowed) {
   EXPECT_EQ(images.Size(), 2);
 }
 
+// A maker answers null, or the operator does without or refuses to run.
+TEST_F(BuiltOperatorsTest, MissingArgumentsAreTold) {
+  VyrBody* const floor = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 6, 0}));
+  VyrBody* const high = Keep(MakeSheet(*factory_, {0, 0, 3}, {10, 0, 0}, {0, 6, 0}));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{1, 1, 0}, {4, 5, 0}}));
+  const auto expectNothing = [](const auto& make) {
+    try {
+      if (const auto op = Adopt(make())) {
+        op->Run();
+        EXPECT_FALSE(op->GetResult());
+      }
+    } catch (const VyrError&) {
+    }
+  };
+  expectNothing([&] { return builder_->VyrPGMCreateLayDownOperator(factory_, &data_, nullptr, floor); });
+  expectNothing([&] { return builder_->VyrPGMCreateLayDownOperator(factory_, &data_, line, nullptr); });
+  expectNothing([&] { return builder_->VyrPGMCreateDistanceMinBodyBody(nullptr, &data_, floor, high); });
+  expectNothing([&] { return builder_->VyrPGMCreateTopologicalHealing(nullptr, &data_, floor, ShellOf(floor)); });
+  expectNothing([&] { return builder_->VyrPGMCreateTopologicalHealing(factory_, &data_, nullptr, ShellOf(floor)); });
+}
+
 // The tool that an interface stands for is found behind the interfaces of both families.
 TEST_F(BuiltOperatorsTest, ToolsTellWhatTheyWereMadeWith) {
   VyrGeoFactory* const f = factory_;

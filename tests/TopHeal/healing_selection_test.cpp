@@ -6,6 +6,7 @@
 #include "TestBodies.h"
 #include "VyrCreateTopHealOperator.h"
 #include "VyrErrors.h"
+#include "VyrKroContainer.h"
 #include "VyrTopHealOperator.h"
 
 namespace {
@@ -99,6 +100,16 @@ TEST_F(HealingSelectionTest, ForeignPCurvesOfBordersHinderNothingElse) {
 }
 
 // Gaps below the trigger are left alone.
+TEST_F(HealingSelectionTest, OnlyBodiesOfTheFactoryAreHealed) {
+  VyrGeoFactory* const other = VyrCreateKroContainer();
+  for (VyrBody* const unfit : {static_cast<VyrBody*>(nullptr), MakeBox(*other, {0, 0, 0}, 1, 1, 1)}) {
+    const std::unique_ptr<VyrTopHealOperator> heal(VyrCreateTopHealOperator(factory_, &data_, unfit));
+    heal->SetGlobalHealing(1);
+    EXPECT_THROW(heal->Run(), VyrTopOpIntError);
+  }
+  VyrCloseKroContainer(other);
+}
+
 TEST_F(HealingSelectionTest, TheTriggerDecidesWhatIsAGap) {
   for (const double trigger : {0.005, 0.05}) {
     VyrBody* const body = MakeGapedBoxes(1);
