@@ -353,7 +353,7 @@ int VyrDistanceBodyBodyImpl::MeasureMinimum(VyrBody* body1, VyrBody* body2) {
   int status;
   try {
     status = minimumDriver_->RunOnBodies(body1, body2, found);
-  } catch (const VyrError&) {
+  } catch (...) {
     VyrKroOutput::GetOut() << "DistOpe: Exception occurred in DistDriver->Run()\n";
     minimumDriver_ = nullptr;
     throw;

@@ -204,7 +204,7 @@ void VyrTopFlexibleBRepImp::RunHealing() {
     if (accessCheckedRes_) KeepRejectedResult();
     for (const VyrTopHealNewSurface& given : newSurfaces_) rejectedFaces_.Append(given.face);
     checkResultMode_ = kRejectedByOrientation;
-  } catch (const VyrError&) {
+  } catch (...) {
     healDone_ = false;
     // It still knows the cells that it could not compute.
     if (errorDiagnosisLevel_ == 0 && !createErrorBody_) healOperator_.reset();

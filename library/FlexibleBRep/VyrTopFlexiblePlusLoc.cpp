@@ -56,7 +56,7 @@ int VyrTopFlexiblePlusLoc::Run(short& state) {
       }
       FlexAndCheck();
     }
-  } catch (const VyrError&) {
+  } catch (...) {
     RemoveIntermediates();
     state = state_;
     throw;

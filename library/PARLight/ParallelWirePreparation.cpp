@@ -475,7 +475,7 @@ VyrBody* VyrTopParallelCx2::CleanInputWire(short level, VyrTopData*, VyrKroJourn
     VyrBody* const wires = ComputeG1Wires(level, &data, isG1);
     mappings = std::move(made);
     return wires;
-  } catch (const VyrError&) {
+  } catch (...) {
     for (VyrLaw* const mapping : made) factory->Remove(mapping);
     throw;
   }

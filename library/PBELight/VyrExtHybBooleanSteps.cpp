@@ -273,6 +273,10 @@ void VyrExtHybBoolean::RunLocated(const std::function<void()>& steps) {
     CleanUp();
     SetRunDone(1);
     ThrowWithErrorBodies(nullptr);
+  } catch (...) {
+    CleanUp();
+    SetRunDone(1);
+    throw;
   }
 }
 

@@ -46,7 +46,7 @@ int VyrHybAssembleShell::RunOperator() {
   if (IsRunDone()) throw VyrTopOpIntError("TopOpIntHybOpInvalidRunManagement_ERR_7551");
   try {
     RunSteps();
-  } catch (const VyrError&) {
+  } catch (...) {
     DeleteHybTopo();
     EmptyWorkingBody();
     throw;

@@ -100,7 +100,7 @@ void VyrHybAssembleShell::MakeDomains() {
   VyrBody* const built = GetFactory()->CreateBody();
   try {
     BuildDomains(built, faces);
-  } catch (const VyrError&) {
+  } catch (...) {
     GetFactory()->Remove(built);
     throw;
   }

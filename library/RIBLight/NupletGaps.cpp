@@ -322,7 +322,7 @@ VyrTrackPieces MergeWithBorder(VyrTopRibNuplet& nuplet, VyrDomain* domain, VyrEd
     op.UnsetCutting(nullptr, ends[1], track->GetEndVertex());
     op.SetCutting(domain, nullptr, border, 2, middle, ends[0], ends[1], points[0], points[1]);
     return {{made[1], 1}, {middle, 0}, {made[3], 1}};
-  } catch (const VyrError&) {
+  } catch (...) {
     for (VyrEdge* const edge : made) op.DestroyEdge(edge);
     throw;
   }

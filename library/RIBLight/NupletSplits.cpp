@@ -111,7 +111,7 @@ VyrTrackPieces SplitEdge(VyrTopRibNuplet& nuplet, VyrEdge* edge, VyrFace* face, 
       FlattenVertexInFace(nuplet, piece.edge->GetEndVertex(), face, nullptr, true);
     }
     CutEdgeWithFaceBorder(nuplet, face, edge, pieces);
-  } catch (const VyrError&) {
+  } catch (...) {
     DestroyPieces(op, pieces, edge);
     throw;
   }
@@ -180,7 +180,7 @@ VyrTrackPieces SplitEdgeWithFacesOnSurface(VyrTopRibNuplet& nuplet, VyrEdge* edg
         VyrTrackPieces parts;
         try {
           if (left[i].side == 1) parts = SplitEdge(nuplet, left[i].edge, next, loop);
-        } catch (const VyrError&) {
+        } catch (...) {
           pieces.insert(pieces.end(), left.begin() + i, left.end());
           throw;
         }
@@ -194,7 +194,7 @@ VyrTrackPieces SplitEdgeWithFacesOnSurface(VyrTopRibNuplet& nuplet, VyrEdge* edg
       }
       byAnotherFace = byAnotherFace || next != face;
     }
-  } catch (const VyrError&) {
+  } catch (...) {
     DestroyPieces(nuplet.GetMacroTool()->GetTopologicalOperator(), pieces, edge);
     throw;
   }

@@ -136,7 +136,7 @@ bool VyrIntersectRib::ReadTrack(const Stretch& stretch, const Step& step, Track&
 void VyrIntersectRib::Run(VyrListPtrVyrSupContact& contacts, VyrRawCollint& indices) {
   try {
     WithEdge(contacts, indices);
-  } catch (const VyrError&) {
+  } catch (...) {
     const auto isExit = [this](const VyrSupContact* pair) {
       for (int i = 1; macroTool_ && i <= macroTool_->GetNbExitContact(); ++i) {
         if (macroTool_->GetExitContact(i) == pair) return true;

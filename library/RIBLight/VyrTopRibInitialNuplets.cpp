@@ -163,7 +163,7 @@ void VyrTopRib::FindInitialNuplet(const VyrRawCollPV& supports, const VyrRawColl
         search(4);
       }
     }
-  } catch (const VyrError&) {
+  } catch (...) {
     result.CleanNuplets(0, true);
     result.Clean(false, 0);
     firsts.RemoveAll();
@@ -423,7 +423,7 @@ bool VyrTopRib::MakeAndAddNupletWithInits(int direction, const int* supportTypes
   nuplet->SetTool(tool);
   try {
     return MakeAndAddNuplets(direction, tool, pointers.data(), count, nullptr, nuplet.get(), false, nullptr, startOnly);
-  } catch (const VyrError&) {
+  } catch (...) {
     // The cells of its tracks may be the supports' own.
     for (int i = 1; i <= count; ++i) nuplet->SwapTrack(i, nullptr, nullptr, false);
     throw;

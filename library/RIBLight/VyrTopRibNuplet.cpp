@@ -182,7 +182,7 @@ void VyrTopRibNuplet::AddTrack(VyrCell* cell, int i, bool updateGeometry) {
     stored = holder;
     try {
       holder->SetVertex(static_cast<VyrVertex*>(cell), 1);
-    } catch (const VyrError&) {
+    } catch (...) {
       holder->GetFactory()->Remove(holder);
       AddTrack(nullptr, i, false);
       throw;

@@ -321,7 +321,7 @@ void VyrTopRibNuplet::MergeC1CutNuplets(int firstNewList, VyrArrayOfNupletsLists
   pieces.AppendNupletsLists(lists, firstNewList + 1, count, false);
   try {
     MergeC1CutNuplets2(pieces, direction);
-  } catch (const VyrError&) {
+  } catch (...) {
     DestroyGeoLinks(pieces);
     throw;
   }

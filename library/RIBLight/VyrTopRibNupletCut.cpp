@@ -189,7 +189,7 @@ void VyrTopRibNuplet::CutAndSynchronize(int direction, VyrListPtrVyrTopRibNuplet
     SynchronizeCutsOnAllTracks(cuts.cells, cuts.solTypes, cuts.faces, points.list);
     CutAgainWithSupports(*this, cuts, singleCellSupport);
     CreateResultingNuplets(direction, cuts.cells, cuts.solTypes, cuts.faces, points.list, nuplets);
-  } catch (const VyrError&) {
+  } catch (...) {
     for (int i = nuplets.Size(); i > present; --i) delete nuplets[i];
     nuplets.Size(present);
     DestroyTracks(true);

@@ -187,7 +187,7 @@ public:
         cutCells.Append(edge);
         solTypes.Append(edge == inner ? VyrTopRibSupport::kInside : VyrTopRibSupport::kOutside);
       }
-    } catch (const VyrError&) {
+    } catch (...) {
       for (VyrEdge* const edge : made) GetOperator().DestroyEdge(edge);
       throw;
     }

@@ -73,7 +73,7 @@ VyrBody* CreateBodyMonoShellMonoFace(VyrGeoFactory* factory, VyrSoftwareConfigur
     copies.Add(face, nullptr);
     copies.Run();
     shell->AddCell(static_cast<VyrFace*>(copies.ReadImage(face)), 1);
-  } catch (const VyrError&) {
+  } catch (...) {
     body->RemoveDomain(shell);
     VyrGeoFactory* owner = body->GetFactory();
     owner->Remove(shell, 1);

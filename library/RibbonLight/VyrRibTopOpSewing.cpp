@@ -100,7 +100,7 @@ void VyrRibTopOp::Sewing(VyrShell* skin, VyrShell* initial, int side, VyrLump** 
     const VyrListPtrVyrDomain before = GetDomains(*body_);
     try {
       sewing.Run(side, this);
-    } catch (const VyrError&) {
+    } catch (...) {
       RemoveComplementaryShell();
       throw;
     }

@@ -125,7 +125,7 @@ int VyrTopHealOpeImp::RunOperator() {
   if (timesRun_) p_Run_.Start();
   try {
     RunHealingTopo();
-  } catch (const VyrError&) {
+  } catch (...) {
     RemoveResult();
     // Nobody has taken them over. The points of the vertices hold those of the edges.
     for (int i = 1; i <= container_->GetNbHealVertices(); ++i) container_->GetHealVertex(i)->FreeUnusedGeom();

@@ -67,14 +67,18 @@ void VyrLyingLinks::Add(const VyrLyingLink& link) {
   const auto present = std::find_if(links_.begin(), links_.end(), [&](const auto& own) {
     return own->support == link.support && own->seenFrom == link.seenFrom;
   });
+  const bool isNew = present == links_.end();
+  VyrLyingLink* const kept = isNew ? links_.emplace_back(std::make_unique<VyrLyingLink>()).get() : present->get();
+  try {
+    link.support->GetLyingLinks().CountGuest(owner_, isNew, link.active - kept->active);
+  } catch (...) {
+    if (isNew) links_.pop_back();  // the carrier would count down what it has not counted
+    throw;
+  }
   CountParts(link, true);
-  VyrLyingLink* const kept =
-      present == links_.end() ? links_.emplace_back(std::make_unique<VyrLyingLink>()).get() : present->get();
-  const bool isNew = !kept->cell, wasActive = kept->active;
   if (!isNew) CountParts(*kept, false);
   *kept = link;
   kept->cell = owner_;
-  link.support->GetLyingLinks().CountGuest(owner_, isNew, link.active - wasActive);
 }
 
 void VyrLyingLinks::SetActive(VyrLyingLink* link, bool active) {

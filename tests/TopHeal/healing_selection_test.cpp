@@ -7,6 +7,7 @@
 #include "VyrCreateTopHealOperator.h"
 #include "VyrErrors.h"
 #include "VyrKroContainer.h"
+#include "VyrKroOutput.h"
 #include "VyrTopHealOperator.h"
 
 namespace {
@@ -108,6 +109,36 @@ TEST_F(HealingSelectionTest, OnlyBodiesOfTheFactoryAreHealed) {
     EXPECT_THROW(heal->Run(), VyrTopOpIntError);
   }
   VyrCloseKroContainer(other);
+}
+
+// An error that is not the library's own, here of the host's stream, leaves nothing behind either, whenever it comes.
+TEST_F(HealingSelectionTest, AForeignErrorLeavesNothingBehind) {
+  struct : std::streambuf {
+    int overflow(int c) override { return c == '\n' && linesLeft-- == 0 ? throw std::bad_alloc() : c; }
+    int linesLeft = 0;
+  } full;
+  std::ostream out(&full);
+  out.exceptions(std::ios::badbit);
+  VyrBody* const body = MakeGapedBoxes(1);
+  int stops = 0;
+  for (bool wasStopped = true; wasStopped; ++stops) {
+    SCOPED_TRACE(stops);
+    const FactoryGuard guard(factory_);
+    full.linesLeft = stops;
+    const std::unique_ptr<VyrTopHealOperator> heal(VyrCreateTopHealOperator(factory_, &data_, body));
+    heal->SetGlobalHealing(1);
+    std::ostream* const before = VyrKroOutput::GetOut().ChangeOstream(&out);
+    wasStopped = false;
+    try {
+      heal->Run();
+      factory_->Remove(heal->GetResult());
+    } catch (const std::bad_alloc&) {
+      wasStopped = true;
+    }
+    VyrKroOutput::GetOut().ChangeOstream(before);
+    out.clear();
+  }
+  EXPECT_GT(stops, 2);
 }
 
 TEST_F(HealingSelectionTest, TheTriggerDecidesWhatIsAGap) {
