@@ -119,6 +119,12 @@ bool VyrPolyCutOper::NeedsPolyhedralCopy(int input) const {
   return VyrPolyTopOper::NeedsPolyhedralCopy(input) || input == 1 || sides_[1] != 0;
 }
 
+// Chosen cells are to be found again, and links lead to the caller's cells.
+bool VyrPolyCutOper::MergesFlushFaces() const {
+  return sides_[0] != 2 && sides_[1] != 2 && !lyingOn_ && GetInputs()[1]->GetDimension() >= 2 &&
+         GetInputs()[2]->GetDimension() >= 2;
+}
+
 void VyrPolyCutOper::RequireThatItParts(VyrPolyCuttingBody& cutting, VyrBody* copy) const {
   VyrListPtrVyrCell edges;
   cutting.GetBody()->GetAllCells(edges, 1);

@@ -25,6 +25,7 @@ protected:
   VyrBody* Work(const VyrListPtrVyrBody& inputs, VyrTopData& data) override;
   bool NeedsPolyhedralCopy(int input) const override;
   int GetNbCutInputs() const override { return sides_[1] ? 2 : 1; }
+  bool MergesFlushFaces() const override;
 
 private:
   // The copy of a split shell goes with the error.

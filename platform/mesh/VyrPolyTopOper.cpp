@@ -3,6 +3,7 @@
 #include "VyrBody.h"
 #include "VyrCreatePolyBody.h"
 #include "VyrErrors.h"
+#include "VyrFlushFaces.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
 #include "VyrKroJournalList.h"
@@ -76,6 +77,15 @@ int VyrPolyTopOper::RunOperator() {
     const VyrTessSettings settings(GetFactory()->GetResolution(), VyrMathInfinite, VyrPI);
     inputs[i] = VyrCreatePolyBody(GetFactory(), &data, inputs_[i], settings);
     prepared.Add(inputs[i]);
+  }
+  if (MergesFlushFaces()) {
+    const VyrFlushFaces flush(inputs[1], inputs[2]);
+    for (const int i : {0, 1}) {
+      VyrBody* const merged = flush.MakeMergedCopy(i, data);
+      if (!merged) continue;
+      prepared.Add(merged);
+      inputs[i + 1] = merged;
+    }
   }
 
   VyrBody* const result = Work(inputs, data);

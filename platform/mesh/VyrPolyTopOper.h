@@ -37,6 +37,8 @@ protected:
   virtual bool NeedsPolyhedralCopy(int input) const;
   // So many inputs are cut, the first ones: the journal also tells what they lose.
   virtual int GetNbCutInputs() const { return 0; }
+  // Whether neighbours that lie in one plane with faces of the other input may take part as one face.
+  virtual bool MergesFlushFaces() const { return false; }
   const VyrListPtrVyrBody& GetInputs() const { return inputs_; }
 
   double tolerance_;

@@ -58,4 +58,13 @@ void VyrDomainCuts::FindPacks(const VyrListPtrVyrCell& faces) {
       if (!groups_->IsNamedAgain(i)) packs_[group].cells.Append(faces[i]);
     }
   }
+  for (VyrCell* const barrier : barriers_) {
+    VyrListPtrVyrCell beside;
+    barrier->GetBoundedCells(nullptr, beside);
+    for (const VyrCell* const face : beside) {
+      Pack* const pack = FindPack(face);
+      const int count = pack ? pack->barriers.Size() : 0;
+      if (pack && (count == 0 || pack->barriers[count] != barrier)) pack->barriers.Append(barrier);
+    }
+  }
 }

@@ -17,6 +17,7 @@ public:
 
   struct Pack {
     VyrListPtrVyrCell cells;
+    VyrListPtrVyrCell barriers;  // on the border of its faces
     short position = 10, confusedSense = 2, flattened = 0;
     bool hasPosition = false;
   };

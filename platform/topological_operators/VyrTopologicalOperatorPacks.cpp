@@ -46,7 +46,7 @@ VyrFace** VyrTopologicalOperator::PropagatePositionVsDisconnector(VyrFace* seed,
   if (position) {
     VyrDomainCuts& cuts = *VyrDomainCuts::Get(shell);
     const auto isInPack = [&](const VyrCell* face) { return cuts.FindPack(face) == &pack; };
-    pack.position = VyrPackSide(shell, cuts.GetBarriers(), reference, operands_).Find(isInPack, &pack.confusedSense);
+    pack.position = VyrPackSide(shell, pack.barriers, reference, operands_).Find(isInPack, &pack.confusedSense);
     *position = pack.position;
     if (confusedSense && pack.position == 0) *confusedSense = pack.confusedSense;
   }

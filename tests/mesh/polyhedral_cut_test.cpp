@@ -67,6 +67,43 @@ TEST_F(PolyhedralCut, TrimJoinsTheKeptSides) {
   EXPECT_NEAR(MeasureArea(result), 60 + 100, 1e-2);
 }
 
+TEST_F(PolyhedralCut, FlushFacesMeetAsPolygons) {
+  // A square plate whose caps are triangles round their middles.
+  const auto makePlate = [&](double x, double y) {
+    constexpr int kSteps = 20, kCorners = 4 * kSteps;
+    std::vector<VyrMathPoint> points;
+    for (const double z : {0, 2}) {
+      for (int i = 0; i < kCorners; ++i) {
+        const double along = 10.0 * (i % kSteps) / kSteps;
+        const double places[4][2] = {{along, 0}, {10, along}, {10 - along, 10}, {0, 10 - along}};
+        points.emplace_back(x + places[i / kSteps][0], y + places[i / kSteps][1], z);
+      }
+    }
+    for (const double z : {0, 2}) points.emplace_back(x + 5, y + 5, z);
+    std::vector<std::vector<int>> faces;
+    for (int i = 0; i < kCorners; ++i) {
+      const int next = (i + 1) % kCorners;
+      faces.push_back({i, next, kCorners + next, kCorners + i});
+      faces.push_back({2 * kCorners, next, i});
+      faces.push_back({2 * kCorners + 1, kCorners + i, kCorners + next});
+    }
+    return factory_.CreatePolyBody(points, faces);
+  };
+  VyrBody *const first = makePlate(0, 0), *const second = makePlate(4.3, 5.2);
+  const std::unique_ptr<VyrPolyCutOper> trim(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, first, second, 1, 1));
+  trim->Run();
+  EXPECT_NEAR(std::abs(MeasureVolume(trim->GetResult())), 2 * (200 - 5.7 * 4.8), 1e-6);
+  VyrListPtrVyrCell faces;
+  trim->GetResult()->GetAllCells(faces, 2);
+  const auto isOnTop = [](const VyrCell* face) {
+    VyrMathBox box;
+    VyrMathPoint low, high;
+    return face->GetBoundingBox(box) && box.GetExtremities(low, high) && low.GetZ() > 1.9;
+  };
+  EXPECT_EQ(std::ranges::count_if(faces, isOnTop), 3) << "the common piece, and what each plate has alone";
+  EXPECT_EQ(first->GetNbCells(2), 240);
+}
+
 TEST_F(PolyhedralCut, SplitWireKeepsOneEnd) {
   VyrBody* wire = MakePoly(MakePolyline(factory_, {{0, 5, 0}, {10, 5, 0}, {10, 15, 0}}));
   VyrBody* wall = MakePolySheet({4, 0, -5}, {0, 10, 0}, {0, 0, 15});
