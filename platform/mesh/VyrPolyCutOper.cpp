@@ -17,7 +17,9 @@
 #include "VyrPolyCuttingBody.h"
 #include "VyrTolerance.h"
 #include "VyrTopBodyTools.h"
+#include "VyrTopExtractFace.h"
 #include "VyrTopToolsCreateDomains.h"
+#include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
 #include "VyrWholeCut.h"
 
@@ -93,6 +95,21 @@ void JudgeByPlane(VyrBody* splitting, std::vector<VyrWholeCut::Pack>& packs) {
   }
 }
 
+[[noreturn]] void ThrowWithPlaces(const char* key, const VyrListPtrVyrBody& places) {
+  const auto diagnosis = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(key));
+  diagnosis->SetLocation(places);
+  VyrTopOpInError error(key);
+  error.AppendDiagnosis(diagnosis.get());
+  throw error;
+}
+
+VyrBody* CopyFaces(const VyrListPtrVyrCell& faces) {
+  VyrTopExtractFace copy(faces[1]->GetFactory(), nullptr, faces, 0);
+  copy.OneBody();
+  copy.Run();
+  return copy.GetResult();
+}
+
 // What hangs together with cells of the first body takes its sense from them.
 void FollowFirst(const VyrCellGroups& groups, int ofFirst, VyrRawCollint& senses) {
   constexpr int kFree = 2;
@@ -125,12 +142,11 @@ bool VyrPolyCutOper::MergesFlushFaces() const {
          GetInputs()[2]->GetDimension() >= 2;
 }
 
-void VyrPolyCutOper::RequireThatItParts(VyrPolyCuttingBody& cutting, VyrBody* copy) const {
+void VyrPolyCutOper::RequireThatItParts(VyrPolyCuttingBody& cutting, const VyrBody* copy) const {
   VyrListPtrVyrCell edges;
   cutting.GetBody()->GetAllCells(edges, 1);
   const auto parts = [&](const VyrCell* edge) { return edge->GetNbBoundedCells(copy) > 0; };
   if (!edges.Size() || std::ranges::any_of(edges, parts)) return;
-  GetFactory()->Remove(copy);
   constexpr char kKey[] = "TopOpInHybOpInvalidPosition_ERR_6605";
   const auto diagnosis = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(kKey));
   diagnosis->SetLocation({cutting.Release()});
@@ -157,17 +173,18 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
       remove(remove_, GetInputs(), *data.GetJournal(), tolerance_);
   VyrListPtrVyrCell cells;
   VyrRawCollint senses;
-  VyrListPtrVyrBody copies;
+  TemporaryBodies copies;
   int ofFirst = 0;
   for (const int i : {0, 1}) {
     if (sides_[i] == 0) continue;
     std::vector<VyrWholeCut::Pack> packs;
     const bool isAlongWires = inputs[i + 1]->GetDimension() >= 2 && inputs[2 - i]->GetDimension() == 1;
-    copies.Append(cut.Cut(inputs[i + 1], isAlongWires ? nullptr : inputs[2 - i], packs, stopAtClosure_));
+    VyrBody* const copy = cut.Cut(inputs[i + 1], isAlongWires ? nullptr : inputs[2 - i], packs, stopAtClosure_);
+    copies.Add(copy);
     if (halfSpace_) {
       JudgeByPlane(inputs[2 - i], packs);
     } else if (dimension_ == 2 && sides_[1] == 0) {
-      RequireThatItParts(cutting, copies[1]);
+      RequireThatItParts(cutting, copy);
     }
     // What nobody has named follows from what was named on the same body. What is common comes once at most.
     const bool isKept = std::ranges::any_of(packs, [&](const VyrWholeCut::Pack& pack) { return keep.Meets(pack); });
@@ -175,6 +192,9 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
       return isKept ? keep.Meets(pack) : pack.position != 0 && !remove.Meets(pack);
     };
     for (const VyrWholeCut::Pack& pack : packs) {
+      if (dimension_ == 2 && sides_[i] != 2 && pack.position == kNoSide && pack.isPart) {
+        ThrowWithPlaces("TopOpInHybOpInvalidPosition_ERR_6605", {CopyFaces(pack.cells)});
+      }
       const bool stays = pack.position == 0 && i == 1 ? false
                          : sides_[i] == 2             ? isChosen(pack)
                          : pack.position == 0         ? keepsCommon_ && !halfSpace_
@@ -186,18 +206,17 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
     }
     if (i == 0) ofFirst = cells.Size();
   }
-  VyrBody* const result = GetFactory()->CreateBody();
+  VyrUnfinishedBody result(GetFactory());
   if (cells.Size() > 0) {
     const VyrCellGroups groups(cells);
     FollowFirst(groups, ofFirst, senses);
     VyrListPtrVyrDomain made;
     const std::unique_ptr<VyrTopToolsCreateDomains> builder(
-        VyrCreateTopCreateDomains(result, cells, senses, made, &data));
+        VyrCreateTopCreateDomains(result.Get(), cells, senses, made, &data));
     builder->UseGroups(&groups);
     builder->Run();
   }
-  for (VyrBody* copy : copies) GetFactory()->Remove(copy);
-  return result;
+  return result.Keep();
 } catch (const VyrSubdPropagatePositionIntError& error) {
   constexpr int kWiresDoNotMeet = 0x20008;
   if (error.GetIdentifier() != kWiresDoNotMeet) throw;

@@ -4,7 +4,8 @@
 class VyrPolyCuttingBody;
 
 // Splits and trims. Side 1 keeps the pieces to which the other body's normal points (left of a wire), -1 the opposite
-// ones, 2 chooses by cells. Pieces without a side stay; common ones come from the first body, or go.
+// ones, 2 chooses by cells. Shells that are not parted may have no side and stay; a part without one is an error.
+// Common pieces come from the first body, or go.
 class VyrPolyCutOper : public VyrPolyTopOper {
 public:
   VYR_META_CLASS(VyrPolyCutOper, VyrPolyTopOper)
@@ -28,8 +29,7 @@ protected:
   bool MergesFlushFaces() const override;
 
 private:
-  // The copy of a split shell goes with the error.
-  void RequireThatItParts(VyrPolyCuttingBody& cutting, VyrBody* copy) const;
+  void RequireThatItParts(VyrPolyCuttingBody& cutting, const VyrBody* copy) const;
 
   int sides_[2], dimension_;
   bool halfSpace_ = false, stopAtClosure_ = true, keepsCommon_ = true;

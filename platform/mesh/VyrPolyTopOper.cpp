@@ -17,27 +17,16 @@ namespace {
 void RequireAlways(int value, int always) {
   if ((value != 0) != (always != 0)) VyrThrowNotImplemented();
 }
-
-// Bodies that only serve a run; they go on every way out.
-class TemporaryBodies {
-public:
-  TemporaryBodies() = default;
-  TemporaryBodies(const TemporaryBodies&) = delete;
-  TemporaryBodies& operator=(const TemporaryBodies&) = delete;
-  ~TemporaryBodies() {
-    for (VyrBody* body : bodies_) body->GetFactory()->Remove(body);
-  }
-  void Add(VyrBody* body) { bodies_.Append(body); }
-
-private:
-  VyrListPtrVyrBody bodies_;
-};
 }  // namespace
 
 VyrPolyTopOper::VyrPolyTopOper(VyrGeoFactory* factory, VyrTopData* data, const VyrListPtrVyrBody& inputs)
     : VyrTopOperator(factory, data), tolerance_(factory->GetResolution()), inputs_(inputs) {}
 
 VyrPolyTopOper::~VyrPolyTopOper() = default;
+
+VyrPolyTopOper::TemporaryBodies::~TemporaryBodies() {
+  for (VyrBody* const body : bodies_) body->GetFactory()->Remove(body);
+}
 
 void VyrPolyTopOper::SetTolerance(double tolerance) {
   if (!(tolerance > 0 && std::isfinite(tolerance))) throw VyrTopOpInError("TopOpInInvalidTolerance");

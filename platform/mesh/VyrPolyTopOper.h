@@ -29,6 +29,19 @@ public:
   void SetDistComputation(int on);
 
 protected:
+  // Bodies that only serve a run; they go on every way out.
+  class TemporaryBodies {
+  public:
+    TemporaryBodies() = default;
+    TemporaryBodies(const TemporaryBodies&) = delete;
+    TemporaryBodies& operator=(const TemporaryBodies&) = delete;
+    ~TemporaryBodies();
+    void Add(VyrBody* body) { bodies_.Append(body); }
+
+  private:
+    VyrListPtrVyrBody bodies_;
+  };
+
   VyrPolyTopOper(VyrGeoFactory* factory, VyrTopData* data, const VyrListPtrVyrBody& inputs);
 
   // The step that makes an operator: a new body from the prepared inputs, which it leaves as they are.

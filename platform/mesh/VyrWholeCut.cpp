@@ -66,6 +66,7 @@ void VyrWholeCut::CutDomain(VyrBody* copy, VyrDomain* domain, VyrTopology* refer
       pack.senses.Append(sense);
       done.Insert(cell);
     }
+    pack.isPart = pack.cells.Size() < domain->GetNbCells();
     packs.push_back(std::move(pack));
   }
   op.CleanDisconnectInfo(domain);

@@ -14,6 +14,7 @@ public:
     VyrRawCollint senses;  // in their domain
     // -1 where the reference's normal points, or left of it; 1 opposite; 0 on it; 10 not determined.
     short position;
+    bool isPart;  // of its domain; else the cut has not parted that
   };
 
   // Links of the cutting body stay quiet outside a cut. It may be null: then nothing is parted.

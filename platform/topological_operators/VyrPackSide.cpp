@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCurveFoot.h"
 #include "VyrEdge.h"
@@ -14,10 +15,12 @@
 #include "VyrMathConstants.h"
 #include "VyrMatterLocator.h"
 #include "VyrPCurve.h"
+#include "VyrPlane.h"
 #include "VyrPositionPtVolOperator.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
+#include "VyrVertex.h"
 #include "VyrVolume.h"
 #include "VyrWire.h"
 
@@ -117,11 +120,34 @@ bool IsExactlyInside(VyrFace* face, const VyrSurParam& at) {
   return VyrFaceBorder::Get(face)->GetFlatBorder().IsInside({at.GetU(), at.GetV()});
 }
 
-// A strip may be so narrow that all of it is near its border.
+// A strip may be so narrow that all of it is near its border. The middle of its corners is the clearest place there.
 bool GetPlaceInside(VyrFace* face, VyrSurParam& at) {
   if (face->GetInnerParam(at)) return true;
+  VyrListPtrVyrCell corners;
+  face->GetAllCells(corners, 0);
+  VyrMathVector sum;
+  for (const VyrCell* const corner : corners) sum += static_cast<const VyrVertex*>(corner)->GetMathPoint() - VyrMathO;
+  const bool hasMiddle = corners.Size() > 0 && face->GetSurface()->GetParam(VyrMathO + sum / corners.Size(), at) != 0;
+  if (hasMiddle && IsExactlyInside(face, at)) return true;
   at = VyrFaceBorder::Get(face)->GetParamLimits().GetParam(0.5, 0.5);
   return IsExactlyInside(face, at);
+}
+
+// Corners may be off by the resolution, so the normal of a narrow triangle tells less than their distances do.
+bool IsTriangleOn(const VyrFace* face, const VyrFace* other) {
+  const auto* const plane = VyrAs<VyrPlane>(other->GetSurface());
+  VyrListPtrVyrCell edges, corners;
+  face->GetAllCells(edges, 1);
+  face->GetAllCells(corners, 0);
+  const auto isStraight = [](const VyrCell* edge) {
+    return static_cast<const VyrEdge*>(edge)->GetCurve()->IsStraight();
+  };
+  const auto isOn = [&](const VyrCell* corner) {
+    const VyrMathPoint place = static_cast<const VyrVertex*>(corner)->GetMathPoint();
+    return plane->GetMathPlane().DistanceTo(place) <= face->GetTolerance().GetResolution();
+  };
+  return plane && corners.Size() == 3 && edges.Size() == 3 && std::ranges::all_of(edges, isStraight) &&
+         std::ranges::all_of(corners, isOn);
 }
 
 // Faces that cross at the rim of a region are two there, however near they stay in between.
@@ -164,9 +190,12 @@ VyrFace* VyrPackSide::FindConfusedFace(VyrFace* face, short* sense) const {
     const double resolution = face->GetTolerance().GetResolution();
     if (other->GetSurface()->EvalPoint(at).DistanceTo(point) > resolution) continue;
     VyrMathVector own, there;
-    if (!face->EvalNormal(inner, own) || !other->EvalNormal(at, there) || (own ^ there).Norm() > kTangent) continue;
+    if (!face->EvalNormal(inner, own) || !other->EvalNormal(at, there)) continue;
+    const bool isTangent = (own ^ there).Norm() <= kTangent;
+    if (!isTangent && !IsTriangleOn(face, other)) continue;
     const int position = VyrLocateInFace(other, at).position;
-    if (position == 1 || (position == 0 && !IsExactlyInside(other, at)) || CrossAtRim(face, rim, other)) continue;
+    if (position == 1 || (position == 0 && !IsExactlyInside(other, at))) continue;
+    if (isTangent && CrossAtRim(face, rim, other)) continue;
     if (!reference_ && other->GetSurface() == face->GetSurface() && !IsNotedOn(face, other, point)) continue;
     if (sense) *sense = (own * there > 0 ? 1 : -1) * operands_.GetSense(face) * operands_.GetSense(other);
     return other;

@@ -7,9 +7,11 @@
 #include "VyrCreatePolyBody.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
+#include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroContainer.h"
+#include "VyrKroDiagnosis.h"
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
 #include "VyrPolyCutOper.h"
@@ -32,9 +34,28 @@ protected:
   VyrBody* MakePolySheet(const VyrMathPoint& corner, const VyrMathVector& u, const VyrMathVector& v) {
     return MakePoly(MakeSheet(factory_, corner, u, v));
   }
+  // Null when the run succeeds.
+  static VyrBody* RunAndGetPlaceOfError(VyrPolyCutOper& op, const char* key) try {
+    op.Run();
+    return nullptr;
+  } catch (const VyrTopOpInError& error) {
+    EXPECT_STREQ(error.GetMsgId(), key);
+    VyrListPtr<VyrKroDiagnosis> diagnoses;
+    error.GetDiagnosisList(diagnoses, 1);
+    VyrListPtrVyrBody places, others;
+    for (const VyrKroDiagnosis* const diagnosis : diagnoses) diagnosis->GetLocation(places, others);
+    EXPECT_EQ(places.Size(), 1);
+    return places.Size() ? places[1] : nullptr;
+  }
   VyrGeoFactory& factory_ = *VyrCreateKroContainer();
   VyrTopData data_;
 };
+
+bool IsClosed(const VyrBody* body) {
+  VyrListPtrVyrCell edges;
+  body->GetAllCells(edges, 1);
+  return std::ranges::all_of(edges, [&](const VyrCell* edge) { return edge->GetNbBoundedCells(body) % 2 == 0; });
+}
 }  // namespace
 
 TEST_F(PolyhedralCut, SplitKeepsTheSideOfTheNormal) {
@@ -102,6 +123,54 @@ TEST_F(PolyhedralCut, FlushFacesMeetAsPolygons) {
   };
   EXPECT_EQ(std::ranges::count_if(faces, isOnTop), 3) << "the common piece, and what each plate has alone";
   EXPECT_EQ(first->GetNbCells(2), 240);
+}
+
+TEST_F(PolyhedralCut, NarrowCommonFacesHaveASide) {
+  const auto makePrism = [&](const std::vector<VyrMathPoint>& base) {
+    const int count = static_cast<int>(base.size());
+    std::vector<VyrMathPoint> points(base);
+    std::vector<std::vector<int>> faces(2);
+    for (int i = 0; i < count; ++i) {
+      const int next = (i + 1) % count;
+      points.push_back(base[i] + VyrMathVector(0, 0, 100));
+      faces[0].push_back(count - 1 - i);
+      faces[1].push_back(count + i);
+      faces.push_back({i, next, count + next, count + i});
+    }
+    return factory_.CreatePolyBody(points, faces);
+  };
+  // The tip of a prism of the same height leans a little into a box.
+  for (const double depth : {0.1, 0.01, 0.005, 0.003}) {
+    SCOPED_TRACE(depth);
+    const auto at = [](double x, double y) {
+      return VyrMathPoint(x * std::cos(0.3) - y * std::sin(0.3), x * std::sin(0.3) + y * std::cos(0.3), 0);
+    };
+    VyrBody* const box = makePrism({at(0, 0), at(100, 0), at(100, 100), at(0, 100)});
+    VyrBody* const tip = makePrism({at(-50, 10), at(depth, 50), at(-50, 30)});
+    const std::unique_ptr<VyrPolyCutOper> trim(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, box, tip, 1, 1));
+    trim->Run();
+    EXPECT_TRUE(IsClosed(trim->GetResult()));
+    EXPECT_NEAR(std::abs(MeasureVolume(trim->GetResult())), 1e6 + 1000 * (50 + depth), 1);
+  }
+}
+
+TEST_F(PolyhedralCut, NearlyCoincidentBodiesAreClosedOrRefused) {
+  const auto makeBall = [&](double x) {
+    const VyrMathAxis axis({x, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
+    const VyrTessSettings settings(3, VyrMathInfinite, VyrPIBY4);
+    return VyrCreatePolyBody(&factory_, &data_, MakeSphere(factory_, axis, 100), settings);
+  };
+  VyrBody* const ball = makeBall(0);
+  for (const double aside : {0.002, 0.01}) {
+    SCOPED_TRACE(aside);
+    VyrBody* const other = makeBall(aside);
+    const std::unique_ptr<VyrPolyCutOper> trim(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, ball, other, 1, 1));
+    if (VyrBody* const place = RunAndGetPlaceOfError(*trim, "TopOpInHybOpInvalidPosition_ERR_6605")) {
+      EXPECT_EQ(place->GetDimension(), 2);
+    } else {
+      EXPECT_TRUE(IsClosed(trim->GetResult()));
+    }
+  }
 }
 
 TEST_F(PolyhedralCut, SplitWireKeepsOneEnd) {
