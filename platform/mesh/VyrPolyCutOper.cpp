@@ -1,7 +1,10 @@
 #include "VyrPolyCutOper.h"
 
 #include "VyrBody.h"
+#include "VyrBoxTree.h"
+#include "VyrCellCrossings.h"
 #include "VyrCellGroups.h"
+#include "VyrCheckDiagnosis.h"
 #include "VyrContactNodes.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
@@ -110,6 +113,21 @@ VyrBody* CopyFaces(const VyrListPtrVyrCell& faces) {
   return copy.GetResult();
 }
 
+// Where edges of the body run along one another; null when none do.
+VyrBody* ShowSelfContacts(VyrBody* body) {
+  VyrUnfinishedBody places(body->GetFactory());
+  VyrListPtrVyrCell edges;
+  body->GetAllCells(edges, 1);
+  std::vector<VyrMathBox> boxes;
+  for (const VyrCell* const edge : edges) edge->GetBoundingBox(boxes.emplace_back());
+  const VyrBoxTree tree(boxes);
+  for (const auto& [i, k] : tree.FindPairs(tree)) {
+    if (i >= k || VyrFindContact(edges[i + 1], edges[k + 1]) != VyrCheckDiagnosis::kCommonStretch) continue;
+    VyrFindContact(edges[i + 1], edges[k + 1], places.Get());
+  }
+  return places.Get()->GetNbDomains() > 0 ? places.Keep() : nullptr;
+}
+
 // What hangs together with cells of the first body takes its sense from them.
 void FollowFirst(const VyrCellGroups& groups, int ofFirst, VyrRawCollint& senses) {
   constexpr int kFree = 2;
@@ -142,6 +160,24 @@ bool VyrPolyCutOper::MergesFlushFaces() const {
          GetInputs()[2]->GetDimension() >= 2;
 }
 
+int VyrPolyCutOper::RunOperator() {
+  try {
+    return VyrPolyTopOper::RunOperator();
+  } catch (const VyrTopOpInError&) {
+    throw;
+  } catch (const VyrError& error) {
+    VyrListPtrVyrBody contacts;
+    for (VyrBody* const input : GetInputs()) {
+      if (VyrBody* const places = dimension_ == 2 ? ShowSelfContacts(input) : nullptr) contacts.Append(places);
+    }
+    if (contacts.Size()) ThrowWithPlaces("TopOpInNonManifold", contacts);
+    constexpr int kWiresDoNotMeet = 0x20008;
+    const auto* const wires = dynamic_cast<const VyrSubdPropagatePositionIntError*>(&error);
+    if (!wires || wires->GetIdentifier() != kWiresDoNotMeet) throw;
+    throw VyrTopOpInError("TopOpInSplitShellByMultiWires_ERR_6250");
+  }
+}
+
 void VyrPolyCutOper::RequireThatItParts(VyrPolyCuttingBody& cutting, const VyrBody* copy) const {
   VyrListPtrVyrCell edges;
   cutting.GetBody()->GetAllCells(edges, 1);
@@ -155,7 +191,7 @@ void VyrPolyCutOper::RequireThatItParts(VyrPolyCuttingBody& cutting, const VyrBo
   throw error;
 }
 
-VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data) try {
+VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data) {
   VyrPolyCuttingBody cutting(GetFactory(), data, inputs[1], inputs[2], tolerance_);
   if (!cutting.GetBody() && !halfSpace_) {
     const bool isUnexpected = !extrapolation_ && (dimension_ == 2 || sides_[1] != 0);
@@ -217,10 +253,6 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
     builder->Run();
   }
   return result.Keep();
-} catch (const VyrSubdPropagatePositionIntError& error) {
-  constexpr int kWiresDoNotMeet = 0x20008;
-  if (error.GetIdentifier() != kWiresDoNotMeet) throw;
-  throw VyrTopOpInError("TopOpInSplitShellByMultiWires_ERR_6250");
 }
 
 namespace {

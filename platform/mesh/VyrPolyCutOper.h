@@ -21,6 +21,8 @@ public:
   void SetContactThreshold(double tolerance) { SetTolerance(tolerance); }
   // False makes a closed wire cut at a single vertex an error.
   void AuthorizeStopAtClosure(bool on) { stopAtClosure_ = on; }
+  // An error that comes from a body that touches itself shows where.
+  int RunOperator() override;
 
 protected:
   VyrBody* Work(const VyrListPtrVyrBody& inputs, VyrTopData& data) override;

@@ -173,6 +173,28 @@ TEST_F(PolyhedralCut, NearlyCoincidentBodiesAreClosedOrRefused) {
   }
 }
 
+TEST_F(PolyhedralCut, ABodyThatTouchesItselfShowsWhere) {
+  // Two boxes with an edge each in one place.
+  std::vector<VyrMathPoint> points;
+  std::vector<std::vector<int>> faces;
+  for (const int at : {0, 10}) {
+    const int n = static_cast<int>(points.size());
+    for (int i = 0; i < 8; ++i) points.emplace_back(at + (i & 1) * 10, at + (i & 2) * 5, (i & 4) * 2.5);
+    for (const auto& [a, b, c, d] : std::vector<std::array<int, 4>>{
+             {0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4}, {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}}) {
+      faces.push_back({n + a, n + b, n + c, n + d});
+    }
+  }
+  VyrBody* const boxes = factory_.CreatePolyBody(points, faces);
+  VyrBody* const cutter = MakePoly(MakeBox(factory_, {5, 5, 2}, 10, 10, 3));
+  const FactoryGuard guard(&factory_);
+  const std::unique_ptr<VyrPolyCutOper> trim(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, boxes, cutter, 1, 1));
+  VyrBody* const place = RunAndGetPlaceOfError(*trim, "TopOpInNonManifold");
+  ASSERT_TRUE(place);
+  EXPECT_NEAR(MeasureLength(place), 10, 1e-6);
+  factory_.Remove(place);
+}
+
 TEST_F(PolyhedralCut, SplitWireKeepsOneEnd) {
   VyrBody* wire = MakePoly(MakePolyline(factory_, {{0, 5, 0}, {10, 5, 0}, {10, 15, 0}}));
   VyrBody* wall = MakePolySheet({4, 0, -5}, {0, 10, 0}, {0, 0, 15});
