@@ -10,6 +10,7 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrGrownShapes.h"
 #include "VyrIsAtLevel.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
@@ -40,6 +41,7 @@ constexpr unsigned short kRejectedByOrientation = 4;
 int VyrTopFlexibleBRepImp::RunOperator() {
   if (timesRun_) p_Run_.Start();
   Refuse(hasInvalidInput_);
+  const VyrGrownShapes grownShapes(factory_);
   ComputeNewTopo();
   if (timesRun_) WriteTimes();
   if (dbgMode_) {

@@ -5,6 +5,7 @@
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrGrownShapes.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
@@ -21,6 +22,7 @@
 int VyrTopFlexiblePlusImp::RunOperator() {
   if (debugsLocally_ && !isSubRun_) return RunDebugCRT();
   if (hasInvalidInput_) VyrThrowFlexibleInput();
+  const VyrGrownShapes grownShapes(factory_);
   {
     const VyrFlexibleTimer timer(p_Run_, timesRun_);
     RunWithRetry();

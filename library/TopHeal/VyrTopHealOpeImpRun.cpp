@@ -5,6 +5,7 @@
 #include "VyrBody.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrGrownShapes.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
@@ -123,6 +124,8 @@ int VyrTopHealOpeImp::RunOperator() {
   if (!factory_ || !body_) ThrowInvalidInput();
   if (!container_->HasShell() && !nonManifoldModel_ && !wireMode_ && !allShells_) ThrowInvalidInput();
   if (timesRun_) p_Run_.Start();
+  VyrGrownShapes grownShapes(factory_);
+  grownShapes_ = &grownShapes;
   try {
     RunHealingTopo();
   } catch (...) {

@@ -64,6 +64,8 @@ void VyrTopHealOpeImp::ComputeNewTopo() {
   TouchModifiedVertices();
   TouchFacesWithGivenSurf();
   if (context_->GetCRT() == 2) TouchEdgesOfVanishedFaces();
+  FindGrownGeometry();
+  TouchCellsOnGrownGeometry();
   VyrBody* const result = SmartDuplicate();
   if (errorDiagnosisLevel_ == 2 || errorDiagnosisLevel_ == 3) ThrowForDelayedErrors();
   SwitchToHealedGeometry();
@@ -74,6 +76,7 @@ void VyrTopHealOpeImp::ComputeNewTopo() {
   }
   SaveSharpnessForFrozenEdges_Ph2();
   RefuseLargerGaps();
+  LieOnCopies(result);
   if (freezeBody_) {
     VyrTopData topData(configuration_, topData_.GetJournal());
     VyrKroOutput::GetOut() << "\nComputeNewTopo - Completed lance\n";

@@ -1,5 +1,6 @@
 #include "VyrCircle.h"
 
+#include "VyrGrownShapes.h"
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
 #include "VyrTolerance.h"
@@ -48,6 +49,7 @@ void VyrCircle::GetMaxRange(double& low, double& high) const {
 }
 
 void VyrCircle::Grow(double& low, double& high) {
+  VyrGrownShapes::Keep(*this, range_);
   range_.Grow(low_, high_, low, high);
 }
 

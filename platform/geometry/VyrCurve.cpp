@@ -5,6 +5,7 @@
 
 #include "VyrCurveFoot.h"
 #include "VyrErrors.h"
+#include "VyrGrownShapes.h"
 #include "VyrMathBox.h"
 #include "VyrMathCircle.h"
 #include "VyrMathLine.h"
@@ -95,6 +96,7 @@ void VyrCurve::SetLimits(const VyrCrvLimits& limits) {
   const double a = ReadParam(limits.GetLow()), b = ReadParam(limits.GetHigh());
   const VyrCrvLimits widest = GetMaxLimits();
   if (!widest.IsContaining({VyrCrvParam(a, this), VyrCrvParam(b, this)})) throw VyrKroInputError("CurveInLimits");
+  VyrGrownShapes::Keep(*this, low_, high_);
   SetRange(std::min(a, b), std::max(a, b));
   NoteChange();
 }
@@ -104,6 +106,7 @@ bool VyrCurve::Extend(const VyrCrvLimits& wanted) {
   const double a = ReadParam(wanted.GetLow()), b = ReadParam(wanted.GetHigh());
   const double low = std::min({a, b, low_}), high = std::max({a, b, high_});
   double reachedLow = low, reachedHigh = high;
+  VyrGrownShapes::Keep(*this, low_, high_);
   Grow(reachedLow, reachedHigh);
   NoteChange();
   SetRange(std::clamp(reachedLow, low, low_), std::clamp(reachedHigh, high_, high));

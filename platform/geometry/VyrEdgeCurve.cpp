@@ -8,6 +8,7 @@
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrGeoInput.h"
+#include "VyrGrownShapes.h"
 #include "VyrMathBox.h"
 #include "VyrMathCircle.h"
 #include "VyrMathLine.h"
@@ -461,6 +462,17 @@ void VyrEdgeCurve::Grow(double& low, double& high) {
 
 // Maps and gap follow a range that reaches beyond what was tied.
 void VyrEdgeCurve::SetRange(double low, double high) {
+  if (VyrGrownShapes::IsWanted(*this, &members_)) {
+    VyrGrownShapes::Note(*this, &members_,
+                         [this, members = members_, gap = gap_, before = history_ ? history_->made : std::nullopt] {
+                           // Curves that it has got since stay.
+                           for (Member& member : members_) {
+                             if (const Member* const former = Find(members, member.curve)) member.map = former->map;
+                           }
+                           gap_ = gap;
+                           if (history_) history_->made = before;
+                         });
+  }
   const VyrTolerance& tolerance = GetTolerance();
   const auto isInside = [&](double from, double to) {
     return low >= from - tolerance.GetParametricTolerance() && high <= to + tolerance.GetParametricTolerance();

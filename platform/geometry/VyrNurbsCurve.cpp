@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "VyrGrownShapes.h"
 #include "VyrMathBox.h"
 #include "VyrMathTransformation.h"
 #include "VyrTolerance.h"
@@ -31,6 +32,7 @@ void VyrNurbsCurve::GetMaxRange(double& low, double& high) const {
 }
 
 void VyrNurbsCurve::Grow(double& low, double& high) {
+  VyrGrownShapes::Keep(*this, basis_, poles_);
   if (low < basis_.GetLow() || high > basis_.GetHigh()) basis_.Extend(low, high, poles_);
   low = std::max(low, basis_.GetLow());
   high = std::min(high, basis_.GetHigh());

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VyrErrors.h"
+#include "VyrGrownShapes.h"
 #include "VyrMathBox.h"
 #include "VyrMathTransformation.h"
 #include "VyrMathTransformation2D.h"
@@ -194,6 +195,7 @@ bool VyrNurbsSurface::IsPointed(int direction, bool isHigh) const {
 }
 
 VyrSurLimits VyrNurbsSurface::Grow(const VyrSurLimits& wanted) {
+  VyrGrownShapes::Keep(*this, u_, v_, poles_, bounds_, isClosed_[0], isClosed_[1]);
   double lowU, lowV, highU, highV;
   wanted.GetExtremities(lowU, lowV, highU, highV);
   GrowSide(1, false, lowU);

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "VyrCircle.h"
+#include "VyrGrownShapes.h"
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
 #include "VyrMathTransformation2D.h"
@@ -35,6 +36,7 @@ void VyrPCircle::GetMaxRange(double& low, double& high) const {
 }
 
 void VyrPCircle::Grow(double& low, double& high) {
+  VyrGrownShapes::Keep(*this, range_);
   range_.Grow(low_, high_, low, high);
 }
 

@@ -1,5 +1,6 @@
 #include "VyrPNurbsCurve.h"
 
+#include "VyrGrownShapes.h"
 #include "VyrMathTransformation2D.h"
 
 VyrPNurbsCurve::VyrPNurbsCurve(VyrGeoFactory* factory, VyrSurface* surface, const VyrNurbsBasis& basis,
@@ -28,6 +29,7 @@ void VyrPNurbsCurve::GetMaxRange(double& low, double& high) const {
 }
 
 void VyrPNurbsCurve::Grow(double& low, double& high) {
+  VyrGrownShapes::Keep(*this, basis_, poles_);
   if (low < basis_.GetLow() || high > basis_.GetHigh()) basis_.Extend(low, high, poles_);
   low = std::max(low, basis_.GetLow());
   high = std::min(high, basis_.GetHigh());

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VyrErrors.h"
+#include "VyrGrownShapes.h"
 #include "VyrMathBox.h"
 #include "VyrMathTransformation.h"
 #include "VyrMathTransformation2D.h"
@@ -102,6 +103,7 @@ void VyrSurface::SetLimits(const VyrSurLimits& limits) {
   if (!maxLimits_.IsContaining(limits, GetTolerance().GetParametricTolerance())) {
     throw VyrKroInputError("SurfaceInLimitsOutside");
   }
+  VyrGrownShapes::Keep(*this, limits_, maxLimits_);
   VyrSurLimits common = maxLimits_;
   common.SetToIntersection(limits);
   limits_ = common;
@@ -114,6 +116,7 @@ bool VyrSurface::Extend(const VyrSurLimits& wanted) {
   if (std::isunordered(lowU, highU) || std::isunordered(lowV, highV))
     throw VyrKroInputError("SurfaceInLimitsNotUsable");
   if (wanted.IsEmpty()) return true;
+  VyrGrownShapes::Keep(*this, limits_, maxLimits_);
   NoteChange();
   if (!maxLimits_.IsContaining(wanted)) {
     // Parameters are near lengths: no side has to go farther than through all of the unbounded geometry.

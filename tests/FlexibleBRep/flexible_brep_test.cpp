@@ -63,7 +63,7 @@ struct NewLid {
   VyrMathPoint lid, origin;
   VyrMathVector u, v;
   double volume, area;
-  int nbKept;  // faces that stay the same cells
+  int nbKept;  // faces that stay the same cells: none beside a surface that must be larger, for that is a copy then
   short level = -1;
 };
 
@@ -123,7 +123,7 @@ INSTANTIATE_TEST_SUITE_P(
                            {0, 1, 0},
                            300 * std::numbers::pi,
                            std::numbers::pi*(50 + 120),
-                           1,
+                           0,
                            1},
                     NewLid{"CylinderTilted",
                            MakeTestCylinder,
@@ -133,7 +133,7 @@ INSTANTIATE_TEST_SUITE_P(
                            {0, 1, 0},
                            300 * std::numbers::pi,
                            std::numbers::pi*(25 + 120 + 25 * std::hypot(1, 0.5)),
-                           1,
+                           0,
                            1}),
     [](const auto& test) { return test.param.name; });
 

@@ -383,7 +383,7 @@ struct NewPlane {
   double height;
   short side;  // of the new plane's normal
   double volume;
-  int nbKept;  // faces that stay the same cells
+  int nbKept;  // faces that stay the same cells: none beside a surface that must be larger, for that is a copy then
 };
 
 class NewPlaneTest : public HealingTest, public testing::WithParamInterface<NewPlane> {};
@@ -416,8 +416,8 @@ INSTANTIATE_TEST_SUITE_P(
     Solids, NewPlaneTest,
     testing::Values(NewPlane{"Box", MakeTestBox, {5, 10, 30}, 32, 1, 6400, 1},
                     NewPlane{"BoxTurned", MakeTestBox, {5, 10, 30}, 20, -1, 4000, 1},
-                    NewPlane{"Cylinder", MakeTestCylinder, {0, 0, 10}, 12, 1, 300 * std::numbers::pi, 1},
-                    NewPlane{"CylinderTurned", MakeTestCylinder, {0, 0, 10}, 12, -1, 300 * std::numbers::pi, 1},
+                    NewPlane{"Cylinder", MakeTestCylinder, {0, 0, 10}, 12, 1, 300 * std::numbers::pi, 0},
+                    NewPlane{"CylinderTurned", MakeTestCylinder, {0, 0, 10}, 12, -1, 300 * std::numbers::pi, 0},
                     NewPlane{"Cone", MakeTestCone, {0, 0, 0}, -1, 1, 5.5 * 5.5 * 11 / 3 * std::numbers::pi, 0}),
     [](const auto& test) { return test.param.name; });
 

@@ -1,0 +1,165 @@
+#include <algorithm>
+
+#include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrCloneManager.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrGrownShapes.h"
+#include "VyrHashTable.h"
+#include "VyrLoop.h"
+#include "VyrPCurve.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrSurface.h"
+#include "VyrTopHealCasts.h"
+#include "VyrTopHealContainer.h"
+#include "VyrTopHealEdge.h"
+#include "VyrTopHealFace.h"
+#include "VyrTopHealOpeImp.h"
+#include "VyrTopHealVertex.h"
+#include "VyrVertex.h"
+
+// The run enlarges surfaces and curves in place, and the input gets its own back in the end. What the result needs
+// larger it takes along as copies.
+
+namespace {
+// Closed directions never grow; places there may lie a turn away.
+bool IsBeyond(const VyrSurface& surface, const VyrSurLimits& box, const VyrSurLimits& former, double tolerance) {
+  double low[2], high[2], formerLow[2], formerHigh[2];
+  box.GetExtremities(low[0], low[1], high[0], high[1]);
+  former.GetExtremities(formerLow[0], formerLow[1], formerHigh[0], formerHigh[1]);
+  const auto isBeyond = [&](int i) {
+    return surface.GetPeriod(i + 1) == 0 && (low[i] < formerLow[i] - tolerance || high[i] > formerHigh[i] + tolerance);
+  };
+  return isBeyond(0) || isBeyond(1);
+}
+
+// Where the result's edge will lie; false when it does not lie on one curve.
+bool GetResultPlace(VyrTopHealEdge& edge, VyrEdgeCurve*& curve, VyrCrvLimits& limits) {
+  VyrTopOpVertex* const vertices[2] = {edge.GetStartVertex(), edge.GetEndVertex()};
+  if (edge.IsVanished() || edge.IsUnsolved() || !vertices[0] || !vertices[1]) return false;
+  VyrCrvParam ends[2];
+  for (const int i : {0, 1}) {
+    const VyrPointOnEdgeCurve* point = i == 0 ? edge.GetStartHealedPoec() : edge.GetEndHealedPoec();
+    if (!point) point = edge.GetPoecAtVertex(vertices[i]);
+    if (!point) return false;
+    if (i == 0) curve = point->GetEdgeCurve();
+    if (!point->GetCrvParamOn(curve, ends[i])) return false;
+  }
+  limits = {std::min(ends[0], ends[1]), std::max(ends[0], ends[1])};
+  return true;
+}
+}  // namespace
+
+void VyrTopHealOpeImp::FindGrownGeometry() {
+  const double tolerance = resolution_;
+  for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
+    VyrTopHealEdge& edge = *container_->GetHealEdge(i);
+    VyrEdgeCurve* curve = nullptr;
+    VyrCrvLimits place;
+    if (!GetResultPlace(edge, curve, place)) continue;
+    // A new curve may have been made of old ones, which must reach as far as it does.
+    const VyrCrvLimits needed = grownShapes_->IsNew(curve) ? curve->GetLimits() : place;
+    const auto isTooShort = [&](const VyrCurve* member) {
+      const VyrCrvLimits* const former = grownShapes_->GetFormerLimits(member);
+      return former && !former->IsContaining(curve->ConvertLimits(needed, member), tolerance);
+    };
+    bool isGrown = isTooShort(curve);
+    for (int k = 1; k <= curve->GetNbCurves(); ++k) isGrown = isGrown || isTooShort(curve->GetCurve(k));
+    if (isGrown) grownCurves_.insert(curve);
+    for (VyrPCurve* on = curve->GetPCurve(nullptr); on; on = curve->GetPCurve(nullptr, on)) {
+      const VyrSurLimits* const former = grownShapes_->GetFormerLimits(on->GetSurface());
+      const VyrCrvLimits piece = curve->ConvertLimits(place, on);
+      if (former && IsBeyond(*on->GetSurface(), on->GetParamBox(&piece), *former, tolerance)) {
+        grownSurfaces_.insert(on->GetSurface());
+      }
+    }
+  }
+}
+
+void VyrTopHealOpeImp::TouchCellsOnGrownGeometry() {
+  const auto touchVertices = [this](const VyrCell* cell) {
+    for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(cell)) {
+      if (!vertex->IsTouched(body_)) vertex->Touch(body_);
+    }
+  };
+  if (!grownCurves_.empty()) {
+    for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
+      VyrTopHealEdge& edge = *container_->GetHealEdge(i);
+      VyrEdgeCurve* curve = nullptr;
+      VyrCrvLimits place;
+      if (GetResultPlace(edge, curve, place) && grownCurves_.contains(curve)) touchVertices(edge.GetEdge());
+    }
+  }
+  if (grownSurfaces_.empty()) return;
+  for (const VyrFace* const face : VyrCellsOf<VyrFace>(body_)) {
+    if (grownSurfaces_.contains(face->GetSurface())) touchVertices(face);
+  }
+  for (int i = 1; i <= container_->GetNbHealFaces(); ++i) {
+    const VyrTopHealFace* const face = container_->GetHealFace(i);
+    if (grownSurfaces_.contains(face->GetSurface())) touchVertices(face->GetFace());
+  }
+}
+
+void VyrTopHealOpeImp::LieOnCopies(VyrBody* result) {
+  if (grownSurfaces_.empty() && grownCurves_.empty()) return;
+  VyrCloneManager copies(factory_, 1, configuration_);
+  const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(result);
+  for (const VyrFace* const face : faces) {
+    if (!grownSurfaces_.contains(face->GetSurface())) continue;
+    copies.Add(face->GetSurface());
+    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(face)) grownCurves_.insert(edge->GetCurve());
+    for (int i = 1; i <= face->GetNbDomains(); ++i) {
+      for (const VyrUse& use : face->GetDomain(i)->GetUses()) {
+        if (use.held->GetDimension() == 0) copies.Add(use.link);
+      }
+    }
+  }
+  VyrListPtrVyrEdge edges;
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(result)) {
+    if (!edge->IsFrozen() && grownCurves_.contains(edge->GetCurve())) edges.Append(edge);
+  }
+  VyrCellHashTable vertices;
+  VyrListPtrVyrGeometry former;
+  for (const VyrEdge* const edge : edges) {
+    copies.Add(edge->GetCurve());
+    former.Append(edge->GetCurve());
+    edge->GetCurve()->GetChildren(former);
+    VyrPointOnEdgeCurve* ends[2];
+    edge->GetEndPoints(ends[0], ends[1]);
+    for (VyrPointOnEdgeCurve* const end : ends) copies.Add(end);
+    for (VyrVertex* const vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+      if (vertex && !vertex->IsFrozen() && vertices.Insert(vertex)) copies.Add(vertex->GetPoint());
+    }
+  }
+  copies.Run();
+
+  const auto getImage = [&copies]<class T>(T* object) {
+    VyrGeometry* const image = object ? copies.ReadImage(object) : nullptr;
+    return image ? static_cast<T*>(image) : object;
+  };
+  for (VyrCell* const cell : vertices) {
+    auto* const vertex = static_cast<VyrVertex*>(cell);
+    vertex->SetPoint(getImage(vertex->GetPoint()));
+  }
+  for (VyrEdge* const edge : edges) {
+    VyrPointOnEdgeCurve* ends[2];
+    edge->GetEndPoints(ends[0], ends[1]);
+    edge->SetCurve(getImage(edge->GetCurve()), edge->GetGeometryOrientation(), getImage(ends[0]), getImage(ends[1]));
+  }
+  for (VyrFace* const face : faces) {
+    if (face->IsFrozen()) continue;
+    face->SetSurface(getImage(face->GetSurface()), face->GetGeometryOrientation());
+    for (int i = 1; i <= face->GetNbDomains(); ++i) {
+      VyrLoop* const loop = face->GetDomain(i);
+      for (VyrUse& use : loop->GetUses()) {
+        if (!use.held->IsFrozen() && getImage(use.link) != use.link) loop->SetLink(&use, getImage(use.link));
+      }
+    }
+  }
+  for (VyrGeometry* const object : former) {
+    if (!object->IsDeleted() && !object->IsUsed() && grownShapes_->IsNew(object)) factory_->Remove(object, 0);
+  }
+}
