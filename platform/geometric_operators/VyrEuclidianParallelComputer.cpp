@@ -233,6 +233,11 @@ private:
     if (nodes.back().x[0] < nodes.front().x[0]) VyrReverse(nodes);
     // Close behind a turn the trace may slip onto the branch before it.
     if (near.x[0] < nodes.front().x[0] || near.x[0] > nodes.back().x[0]) return false;
+    // Where it leaves the surface at a flat angle, a known branch may end a little later when traced from another
+    // place.
+    const std::size_t half = nodes.size() / 2;
+    VyrTraceNode middle;
+    if (tracer_.FindBetween(nodes[half - 1], nodes[half], 0.5, middle) && IsKnown(middle)) return true;
     branches_.push_back(std::move(nodes));
     return true;
   }

@@ -155,6 +155,20 @@ TEST_F(Parallel, OfAWireOverManyFaces) {
   EXPECT_NEAR(MeasureLength(result), kFaces * std::sqrt(101), 1e-4);
 }
 
+// All along it lies within the resolution of the edge.
+TEST_F(Parallel, CrossesAnEdgeAtAFlatAngle) {
+  VyrBody* const shell = Join({MakeSheet(*factory_, {0, 0, 0}, {100, 0, 0}, {0, 50, 0}),
+                               MakeSheet(*factory_, {0, 50, 0}, {100, 0, 0}, {0, 50, 0})});
+  for (const int sense : {1, -1}) {
+    const double start = 40 - sense * 1e-5, end = start + sense * 6e-4;
+    VyrBody* const result = Offset(Keep(MakePolyline(*factory_, {{20, start, 0}, {80, end, 0}})), shell, 10, 1);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_LE(CellsOf<VyrEdge>(result).Size(), 3);
+    EXPECT_NEAR(MeasureLength(result), 60, 1e-3);
+  }
+}
+
 TEST_F(Parallel, OverAGap) {
   VyrBody* const shell = Join({MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}),
                                MakeSheet(*factory_, {10.05, 0, 0}, {9.95, 0, 0}, {0, 10, 0})});
