@@ -18,6 +18,16 @@
 
 // New edges and vertices from the pieces and places that were found.
 
+namespace {
+// Whether a place is on an edge that only leads to a corner of the face: it lies beside that, however near.
+bool LeadsAway(const VyrContactSide& side, const VyrCell& face) {
+  if (side.vertex || !side.edge || face.GetDimension() != 2 || side.edge->IsBounding(&face)) return false;
+  VyrListPtrVyrCell corners;
+  side.edge->GetCommonCells(&face, corners, 0);
+  return corners.Size() != 0;
+}
+}  // namespace
+
 bool VyrContactFinder::FindBetweenFlatFaces() {
   const Operand &a = operands_[0], &b = operands_[1];
   if (a.shells.empty() || b.shells.empty() || !a.senses.empty() || !b.senses.empty()) return false;
@@ -101,6 +111,7 @@ void VyrContactFinder::SplitClosedPieces() {
 std::optional<double> VyrContactFinder::FindOnPiece(int number, const Piece& piece) {
   if (piece.nodes[0] == number || piece.nodes[1] == number) return std::nullopt;
   VyrContactNode& node = nodes_[number];
+  if (LeadsAway(node.sides[0], *piece.supports[0]) || LeadsAway(node.sides[1], *piece.supports[1])) return std::nullopt;
   const double at =
       VyrFindNearest(VyrGetEvaluator(*piece.curve), node.point, VyrGetKnots(*piece.curve, piece.from, piece.to));
   const bool isOnEdge = node.sides[0].edge == piece.supports[0] || node.sides[1].edge == piece.supports[1];

@@ -291,6 +291,17 @@ TEST_F(Trims, StayClosedWhereEdgesGraze) {
   }
 }
 
+// The ball is cut out so deep that an edge of the hollow leads away just beneath the top of the box, where the cut
+// passes over it.
+TEST_F(Trims, CutAHollowBesideACornerOfItsRim) {
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {-6, -6, -12}, 12, 12, 12)));
+  const VyrMathAxis axis = AxisAt({0, 0, -4.9}, VyrMathDirection(8, 5, 0), VyrMathDirection(-5, 8, 0));
+  VyrBody* const hollow = Trim(box, Keep(MakeFreeShells(MakeSphere(*factory_, axis, 5))), 1, -1);
+  VyrBody* const other = Keep(MakeFreeShells(MakeBox(*factory_, {-7, 0.5295, -13}, 14, 8, 14)));
+  EXPECT_NEAR(MeasureVolume(Trim(hollow, other, -1, -1)), 567.410, 0.01);
+  EXPECT_NEAR(MeasureVolume(Trim(hollow, other, 1, -1)), 637.147, 0.01);
+}
+
 // Both tops share a strip that is as wide as the resolution.
 TEST_F(Trims, KeepANarrowStripOfBothSurfaces) {
   VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 7.5, 2.5, 3.75)));
