@@ -248,6 +248,7 @@ void VyrContactFinder::Find() {
     SplitPiecesAtNodes();
     DropShortPieces();
     JoinEndsAtCorners();
+    JoinEndsAlongGaps();
     DropDeadEnds();
   }
   MakeStrings();
@@ -476,7 +477,7 @@ VyrListPtrVyrFace VyrContactFinder::GetFacesBeside(int number, const VyrEdge* ed
 
 // Edge curves that hold the edge's curve and its images on the face's surface: more than one where it runs over a pole.
 std::vector<VyrContactFinder::Tied> VyrContactFinder::TieToSurface(VyrEdge* edge, VyrFace* face,
-                                                                   const VyrCrvLimits& limits) const {
+                                                                   const VyrCrvLimits& limits, double gap) const {
   VyrEdgeCurve* const curve = edge->GetCurve();
   VyrSurface* const surface = face->GetSurface();
   if (VyrPCurve* const pcurve = curve->GetPCurve(surface)) return {{curve, pcurve, limits}};
@@ -484,7 +485,7 @@ std::vector<VyrContactFinder::Tied> VyrContactFinder::TieToSurface(VyrEdge* edge
   face->GetParamLimits(around);
   const std::unique_ptr<VyrProjectionCrvSur> image(
       VyrCreateProjection(into_->GetFactory(), configuration_, curve, limits, surface, VyrWiden(*surface, around)));
-  image->SetLayDownMode(1);
+  image->SetLayDownMode(gap == 0);
   std::vector<Tied> all;
   image->BeginningCurve();
   while (image->NextCurve()) {
@@ -495,7 +496,7 @@ std::vector<VyrContactFinder::Tied> VyrContactFinder::TieToSurface(VyrEdge* edge
     image->GetCurveParams(1, from, to);
     const VyrCrvLimits whole = pcurve->GetLimits();
     tie->SetLimits(from, to, whole.GetLow(), whole.GetHigh());
-    tie->SetTolerance(2 * resolution_);
+    tie->SetTolerance(2 * resolution_ + gap);
     tie->Run();
     if (VyrEdgeCurve* const tied = tie->GetEdgeCurve()) all.push_back({tied, pcurve, {from, to}});
   }

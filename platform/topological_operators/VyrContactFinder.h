@@ -118,7 +118,8 @@ private:
     VyrPCurve* pcurve;
     VyrCrvLimits limits;  // on the edge's own curve
   };
-  std::vector<Tied> TieToSurface(VyrEdge* edge, VyrFace* face, const VyrCrvLimits& limits) const;
+  // The edge may stay apart from the surface by the gap.
+  std::vector<Tied> TieToSurface(VyrEdge* edge, VyrFace* face, const VyrCrvLimits& limits, double gap = 0) const;
   void FollowTied(int operand, VyrEdge* edge, VyrFace* face, const Tied& tied);
 
   void NoteCoincidence(VyrFace* first, VyrFace* second) const;
@@ -159,6 +160,10 @@ private:
   void ReplacePieces(const std::vector<std::vector<Piece>>& parts);
   // Past a corner that is joined over gaps two pieces may end on different edges: they meet at the corner.
   void JoinEndsAtCorners();
+  // What enters the gap of a joined edge and leaves it on the same side goes along the edge between.
+  void JoinEndsAlongGaps();
+  // None when the edge leaves the other operand by more than its gap between the nodes.
+  std::optional<Piece> MakePieceAlongGap(int operand, VyrEdge* edge, int from, int to) const;
   // Where an edge only grazes a face, the branches of both faces beside it may come as one piece, or one that is in
   // neither: what then ends freely goes.
   void DropDeadEnds();

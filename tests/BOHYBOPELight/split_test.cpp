@@ -495,6 +495,25 @@ TEST_F(Splits, PassTheCornerOfJoinedSheets) {
   }
 }
 
+// The drill leaves one sheet and does not reach the next one. A seam of the drill may lie there.
+TEST_F(Splits, ReachIntoTheGapOfJoinedSheets) {
+  VyrListPtrVyrBody sheets = MakeGridOfSheets(*factory_, 2, 10, 0.05);
+  for (VyrBody* const sheet : sheets) Keep(sheet);
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
+  join->SetTolerance(0.1);
+  join->Run();
+  VyrBody* const panel = Keep(join->GetResult());
+  for (const VyrMathDirection& x : {VyrMathDirection(1, 0, 0), VyrMathDirection(1, 1, 0)}) {
+    const VyrMathAxis axis({7.025, 5, -5}, x, kZ ^ x, kZ);
+    VyrBody* const drill = Keep(MakeFreeShells(MakeCylinder(*factory_, axis, 3, 10)));
+    for (const auto& [side, area] : {std::pair(-1, 9 * kPi), {1, 400 - 9 * kPi}}) {
+      const VyrBody* const result = SplitShell(panel, drill, side);
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(MeasureArea(result), area, 0.02);
+    }
+  }
+}
+
 // The place of the corner is known no better than the gap is wide.
 TEST_F(Splits, EndInTheGapOfJoinedSheetsAtACorner) {
   const VyrMathVector across(std::sqrt(0.5), std::sqrt(0.5), 0), along(-std::sqrt(0.5), std::sqrt(0.5), 0);
