@@ -4,6 +4,7 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrDomainCuts.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrExtHybBoolean.h"
@@ -27,6 +28,7 @@ struct VyrExtHybBoolean::Pack {
   VyrListPtrVyrCell cells;
   VyrRawCollint senses;
   short position = kUndetermined;
+  short commonSense = 2;  // 1 where it lies on the other body and looks the same way, -1 the opposite way
   bool isFlat = false;
   int number = 0;
 };
@@ -136,7 +138,7 @@ VyrExtHybBoolean::Fate VyrExtHybBoolean::DecideOnFaces(const Pack& pack, short s
   } else if (side == kUndetermined) {
     stays = options_.keepConfusion != 0;
   } else if (pack.position == kInConfusion) {
-    stays = KeepsConfusion(pack, options_.keepConfusion != 0 && keepConfusionSide != 0);
+    stays = KeepsConfusion(pack, KeepsCommon(pack.commonSense) && keepConfusionSide != 0);
   }
   return stays ? kStays : kGoes;
 }
@@ -267,6 +269,7 @@ int VyrExtHybBoolean::SelectShell(VyrShell* shell, short side, short keepConfusi
     Pack pack;
     int count = 0;
     VyrFace** const faces = GetTopoOperator()->GetPropagationResult(static_cast<VyrFace*>(seed), count, &pack.position);
+    if (pack.position == kInConfusion) pack.commonSense = VyrDomainCuts::Get(shell)->FindPack(seed)->confusedSense;
     pack.cells = VyrListPtrVyrCell(count);
     for (int i = 0; i < count; ++i) pack.cells.Append(faces[i]);
     std::free(faces);

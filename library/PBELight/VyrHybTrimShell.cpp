@@ -7,7 +7,9 @@
 #include "VyrBoxTree.h"
 #include "VyrCellCrossings.h"
 #include "VyrCellsOf.h"
+#include "VyrClosedTrim.h"
 #include "VyrDomainBorders.h"
+#include "VyrDomainCuts.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -244,6 +246,9 @@ void VyrHybTrimShell::MakeSeparateBySides_New() {
   for (const VyrListPtrVyrShell* const shells : {&first, &second}) {
     for (VyrShell* const shell : *shells) FinalizePositioningOfShell(shell, reference);
   }
+  closedTrim_ = std::make_unique<VyrClosedTrim>(body1ToCutCopy_, body2ToCut_, GetSideToKeep1(), GetSideToKeep2(),
+                                                GetKeepConfusion() != 0);
+  JudgeCommonRegions(first);
   const auto select = [&](const VyrListPtrVyrShell& shells, short side, short keepConfusionSide,
                           VyrListPtrVyrCell& cells, VyrRawCollint& orientations) {
     Deferred deferred;
@@ -258,6 +263,21 @@ void VyrHybTrimShell::MakeSeparateBySides_New() {
   SelectDeferred(deferred1, cells1_, orientations1_);
   SelectDeferred(deferred2, cells2_, orientations2_);
   RemoveInitialFlattenedFacesTable();
+  closedTrim_.reset();
+}
+
+void VyrHybTrimShell::JudgeCommonRegions(const VyrListPtrVyrShell& shells) {
+  for (const VyrShell* const shell : shells) {
+    const VyrDomainCuts* const cuts = VyrDomainCuts::Get(shell);
+    if (!cuts) continue;
+    for (const VyrDomainCuts::Pack& pack : cuts->GetPacks()) {
+      if (pack.position == kInConfusion) closedTrim_->AddCommon(pack.cells, pack.confusedSense);
+    }
+  }
+}
+
+bool VyrHybTrimShell::KeepsCommon(short sense) const {
+  return closedTrim_ ? closedTrim_->KeepsCommon(sense) : VyrExtHybTrim::KeepsCommon(sense);
 }
 
 void VyrHybTrimShell::SelectDeferred(const Deferred& deferred, VyrListPtrVyrCell& cells, VyrRawCollint& orientations) {

@@ -5,6 +5,7 @@
 #include "VyrCellCrossings.h"
 #include "VyrCellGroups.h"
 #include "VyrCheckDiagnosis.h"
+#include "VyrClosedTrim.h"
 #include "VyrContactNodes.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
@@ -211,6 +212,8 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
   VyrRawCollint senses;
   TemporaryBodies copies;
   int ofFirst = 0;
+  VyrClosedTrim closed(inputs[1], inputs[2], sides_[0], sides_[1], keepsCommon_ && !halfSpace_);
+  const bool isTrim = dimension_ == 2 && sides_[0] * sides_[1] != 0 && sides_[0] != 2 && sides_[1] != 2;
   for (const int i : {0, 1}) {
     if (sides_[i] == 0) continue;
     std::vector<VyrWholeCut::Pack> packs;
@@ -227,13 +230,17 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
     const auto isChosen = [&](const VyrWholeCut::Pack& pack) {
       return isKept ? keep.Meets(pack) : pack.position != 0 && !remove.Meets(pack);
     };
+    for (VyrWholeCut::Pack& pack : packs) {
+      if (!isTrim) break;
+      if (pack.position == 0 && i == 0) closed.AddCommon(pack.cells, pack.commonSense);
+    }
     for (const VyrWholeCut::Pack& pack : packs) {
       if (dimension_ == 2 && sides_[i] != 2 && pack.position == kNoSide && pack.isPart) {
         ThrowWithPlaces("TopOpInHybOpInvalidPosition_ERR_6605", {CopyFaces(pack.cells)});
       }
       const bool stays = pack.position == 0 && i == 1 ? false
                          : sides_[i] == 2             ? isChosen(pack)
-                         : pack.position == 0         ? keepsCommon_ && !halfSpace_
+                         : pack.position == 0         ? closed.KeepsCommon(pack.commonSense)
                          : pack.position == kNoSide   ? true
                                                       : pack.position == -sides_[i];
       if (!stays) continue;

@@ -50,7 +50,7 @@ void VyrWholeCut::CutDomain(VyrBody* copy, VyrDomain* domain, VyrTopology* refer
       int count = 0;
       VyrFace** const faces =
           op.PropagatePositionVsDisconnector(static_cast<VyrFace*>(seed), count, static_cast<VyrShell*>(domain), copy,
-                                             &pack.position, reference ? reference : cutting_);
+                                             &pack.position, reference ? reference : cutting_, &pack.commonSense);
       for (int k = 0; k < count; ++k) pack.cells.Append(faces[k]);
       std::free(faces);
     } else {

@@ -14,7 +14,8 @@ public:
     VyrRawCollint senses;  // in their domain
     // -1 where the reference's normal points, or left of it; 1 opposite; 0 on it; 10 not determined.
     short position;
-    bool isPart;  // of its domain; else the cut has not parted that
+    bool isPart;            // of its domain; else the cut has not parted that
+    short commonSense = 2;  // 1 where it lies on the reference and looks the same way, -1 the opposite way
   };
 
   // Links of the cutting body stay quiet outside a cut. It may be null: then nothing is parted.

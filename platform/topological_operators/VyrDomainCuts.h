@@ -31,6 +31,7 @@ public:
   Pack* FindPack(const VyrCell* cell);
   // Finds all packs of a shell at once; they stand in shell order.
   void FindPacks(const VyrListPtrVyrCell& faces);
+  const std::vector<Pack>& GetPacks() const { return packs_; }
 
 private:
   VyrListPtrVyrCell barriers_;

@@ -197,10 +197,18 @@ VyrFace* VyrPackSide::FindConfusedFace(VyrFace* face, short* sense) const {
     if (position == 1 || (position == 0 && !IsExactlyInside(other, at))) continue;
     if (isTangent && CrossAtRim(face, rim, other)) continue;
     if (!reference_ && other->GetSurface() == face->GetSurface() && !IsNotedOn(face, other, point)) continue;
-    if (sense) *sense = (own * there > 0 ? 1 : -1) * operands_.GetSense(face) * operands_.GetSense(other);
+    if (sense) *sense = (own * there > 0 ? 1 : -1) * GetSenseInShell(face) * operands_.GetSense(other);
     return other;
   }
   return nullptr;
+}
+
+// The operands may not hold a shell that is a copy.
+short VyrPackSide::GetSenseInShell(const VyrFace* face) const {
+  for (const VyrUse& use : face->GetHolders()) {
+    if (use.holder == shell_ && std::abs(use.sense) == 1) return use.sense;
+  }
+  return operands_.GetSense(face);
 }
 
 // The note stands on the first of the two operands; the face itself may be a copy of either.

@@ -44,6 +44,7 @@ private:
 
   bool IsReference(const VyrCell* cell) const;
   void GetReferenceFaces(const VyrCell* edge, VyrListPtrVyrCell& faces) const;
+  short GetSenseInShell(const VyrFace* face) const;
   // Faces that share their surface are told apart by what the contact has noted on them.
   bool IsNotedOn(VyrCell* face, VyrCell* other, const VyrMathPoint& point) const;
   // One look from each side on which the pack lies.

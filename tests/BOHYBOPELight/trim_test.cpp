@@ -171,6 +171,41 @@ TEST_F(Trims, WithCommonRegions) {
   }
 }
 
+// Walls in line stay once, walls that stand on each other go, whether the caller wants common regions or not.
+TEST_F(Trims, OfClosedBodiesAreClosed) {
+  const auto makeBox = [&](const VyrMathPoint& corner, double x, double y, double z) {
+    return Keep(MakeFreeShells(MakeBox(*factory_, corner, x, y, z)));
+  };
+  VyrBody* const angle = Trim(makeBox({0, 0, 0}, 20, 10, 10), makeBox({0, 0, 10}, 10, 10, 10), 1, 1, false);
+  VyrBody* const ribbed = Trim(makeBox({0, 0, 0}, 20, 20, 5), makeBox({2, 8, 5}, 16, 4, 3), 1, 1, false);
+  const struct {
+    const char* name;
+    VyrBody *first, *second;
+    double volume1, volume2, common;
+  } cases[] = {{"a box on the foot of an angle", angle, makeBox({10, 0, 5}, 10, 10, 10), 3000, 1000, 500},
+               {"a rib across another one", ribbed, makeBox({8, 2, 5}, 4, 16, 3), 2192, 192, 48}};
+  const auto facet = [&](VyrBody* body) {
+    return Keep(VyrCreatePolyBody(factory_, NewData(), body, VyrTessSettings(0.1, VyrMathInfinite, VyrPIBY4)));
+  };
+  for (const auto& it : cases) {
+    for (const bool isPolyhedral : {false, true}) {
+      VyrBody* const first = isPolyhedral ? facet(it.first) : it.first;
+      VyrBody* const second = isPolyhedral ? facet(it.second) : it.second;
+      for (const bool withConfusion : {true, false}) {
+        SCOPED_TRACE(it.name + std::string(isPolyhedral ? ", polyhedral" : "") +
+                     (withConfusion ? ", with" : ", without"));
+        const auto measure = [&](int side1, int side2) {
+          return std::abs(MeasureVolume(Trim(first, second, side1, side2, withConfusion)));
+        };
+        EXPECT_NEAR(measure(1, 1), it.volume1 + it.volume2 - it.common, 1e-6);
+        EXPECT_NEAR(measure(1, -1), it.volume1 - it.common, 1e-6);
+        EXPECT_NEAR(measure(-1, 1), it.volume2 - it.common, 1e-6);
+        EXPECT_NEAR(measure(-1, -1), it.common, 1e-6);
+      }
+    }
+  }
+}
+
 // A cone starts from a whole section of the torus, at which four faces meet in one edge, and its tip stands out.
 TEST_F(Trims, TurnFacesRightRoundASharedEdge) {
   VyrBody* const ring = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({0, 5, 0}, kX, kY), 7.5, 2.5)));
