@@ -253,6 +253,7 @@ void VyrHybTrimShell::MakeSeparateBySides_New() {
                           VyrListPtrVyrCell& cells, VyrRawCollint& orientations) {
     Deferred deferred;
     for (VyrShell* const shell : shells) {
+      if (GoesUncut(shell, side, keepConfusionSide ? 1 : 2)) continue;
       SelectShell(shell, side, keepConfusionSide, cells, orientations, deferred.seeds, deferred.packs, reports);
       while (deferred.shells.Size() < deferred.seeds.Size()) deferred.shells.Append(shell);
     }
@@ -278,6 +279,14 @@ void VyrHybTrimShell::JudgeCommonRegions(const VyrListPtrVyrShell& shells) {
 
 bool VyrHybTrimShell::KeepsCommon(short sense) const {
   return closedTrim_ ? closedTrim_->KeepsCommon(sense) : VyrExtHybTrim::KeepsCommon(sense);
+}
+
+bool VyrHybTrimShell::GoesUncut(const VyrShell* shell, short side, int operand) {
+  const VyrDomainCuts* const cuts = VyrDomainCuts::Get(shell);
+  if (!cuts || cuts->GetPacks().size() != 1 || cuts->GetPacks()[0].position != kUndetermined) return false;
+  if (VyrClosedTrim::IsReached(*shell)) return false;
+  const short found = closedTrim_->FindSide(cuts->GetPacks()[0].cells, operand);
+  return found != kUndetermined && found != side;
 }
 
 void VyrHybTrimShell::SelectDeferred(const Deferred& deferred, VyrListPtrVyrCell& cells, VyrRawCollint& orientations) {

@@ -233,6 +233,7 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
     for (VyrWholeCut::Pack& pack : packs) {
       if (!isTrim) break;
       if (pack.position == 0 && i == 0) closed.AddCommon(pack.cells, pack.commonSense);
+      if (pack.position == kNoSide && pack.isApart) pack.position = closed.FindSide(pack.cells, i + 1);
     }
     for (const VyrWholeCut::Pack& pack : packs) {
       if (dimension_ == 2 && sides_[i] != 2 && pack.position == kNoSide && pack.isPart) {

@@ -4,8 +4,8 @@
 class VyrPolyCuttingBody;
 
 // Splits and trims. Side 1 keeps the pieces to which the other body's normal points (left of a wire), -1 the opposite
-// ones, 2 chooses by cells. Shells that are not parted may have no side and stay; a part without one is an error.
-// Common pieces come from the first body, or go.
+// ones, 2 chooses by cells. Shells that are not parted may have no side and stay, unless both bodies are closed; a part
+// without one is an error. Common pieces come from the first body, or go.
 class VyrPolyCutOper : public VyrPolyTopOper {
 public:
   VYR_META_CLASS(VyrPolyCutOper, VyrPolyTopOper)

@@ -1,6 +1,7 @@
 #include "VyrWholeCut.h"
 
 #include "VyrBody.h"
+#include "VyrClosedTrim.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -67,6 +68,7 @@ void VyrWholeCut::CutDomain(VyrBody* copy, VyrDomain* domain, VyrTopology* refer
       done.Insert(cell);
     }
     pack.isPart = pack.cells.Size() < domain->GetNbCells();
+    pack.isApart = isShell && !pack.isPart && !VyrClosedTrim::IsReached(*static_cast<VyrShell*>(domain));
     packs.push_back(std::move(pack));
   }
   op.CleanDisconnectInfo(domain);

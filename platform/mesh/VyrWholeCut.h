@@ -15,6 +15,7 @@ public:
     // -1 where the reference's normal points, or left of it; 1 opposite; 0 on it; 10 not determined.
     short position;
     bool isPart;            // of its domain; else the cut has not parted that
+    bool isApart = false;   // a whole shell that the cut does not reach
     short commonSense = 2;  // 1 where it lies on the reference and looks the same way, -1 the opposite way
   };
 

@@ -3,10 +3,13 @@
 #include <algorithm>
 
 #include "VyrBody.h"
+#include "VyrDomainCuts.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrFaceTree.h"
+#include "VyrPackSide.h"
 #include "VyrShell.h"
+#include "VyrTouchMarks.h"
 
 namespace {
 VyrListPtrVyrShell GetShells(const VyrBody& body) {
@@ -50,4 +53,17 @@ void VyrClosedTrim::AddCommon(const VyrListPtrVyrCell& faces, short sense) {
 bool VyrClosedTrim::KeepsCommon(short sense) const {
   const bool isJudged = hasBounding_ && hasInner_ && !openEdges_.empty() && std::abs(sense) == 1;
   return isJudged ? BoundsResult(sense) : keepsCommon_;
+}
+
+bool VyrClosedTrim::IsReached(const VyrShell& shell) {
+  const VyrDomainCuts* const cuts = VyrDomainCuts::Get(&shell);
+  const VyrTouchMarks* const marks = VyrTouchMarks::Get(shell.GetFactory());
+  return (cuts && cuts->GetBarriers().Size() > 0) || (marks && marks->GetCarriersIn(&shell).Size() > 0);
+}
+
+short VyrClosedTrim::FindSide(const VyrListPtrVyrCell& shell, int operand) {
+  if (!AreClosed()) return 10;
+  const int other = 2 - operand;
+  if (!matter_[other]) matter_[other].emplace(GetShells(*bodies_[other]));
+  return VyrPackSide::FindAgainst(*matter_[other], shell);
 }

@@ -394,20 +394,26 @@ VyrShell* VyrPackSide::FindClosedShell(const Look& look) const {
 }
 
 short VyrPackSide::FindSideOfClosedShell(const std::vector<Look>& looks) const {
-  constexpr double kClear = 10;  // in resolutions
   VyrShell* shell = nullptr;
   for (const Look& look : looks) {
     shell = FindClosedShell(look);
     if (shell) break;
   }
   if (!shell) return 10;
-  const VyrMatterLocator locator({shell});
-  for (const Look& look : looks) {
+  VyrListPtrVyrCell faces;
+  for (const Look& look : looks) faces.Append(look.face);
+  return FindAgainst(VyrMatterLocator({shell}), faces);
+}
+
+short VyrPackSide::FindAgainst(const VyrMatterLocator& matter, const VyrListPtrVyrCell& faces) {
+  constexpr double kClear = 10;  // in resolutions
+  for (VyrCell* const cell : faces) {
+    auto* const face = static_cast<VyrFace*>(cell);
     VyrSurParam inner;
-    if (!look.face->GetInnerParam(inner)) continue;
-    const VyrMathPoint point = look.face->GetSurface()->EvalPoint(inner);
-    if (locator.IsNearSkin(point, kClear * look.face->GetTolerance().GetResolution())) continue;
-    if (const int side = locator.TryToLookFrom(point)) return static_cast<short>(side);
+    if (!face->GetInnerParam(inner)) continue;
+    const VyrMathPoint point = face->GetSurface()->EvalPoint(inner);
+    if (matter.IsNearSkin(point, kClear * face->GetTolerance().GetResolution())) continue;
+    if (const int side = matter.TryToLookFrom(point)) return static_cast<short>(side);
   }
   return 10;
 }

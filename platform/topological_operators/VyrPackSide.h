@@ -10,6 +10,8 @@
 #include "VyrMathVector.h"
 #include "VyrSurParam.h"
 
+class VyrMatterLocator;
+
 // On which side of what has cut a shell one of its packs lies: -1 where the oriented normal of the cutting shell points
 // and to the left of a wire, 1 on the other side, 0 where pack and reference coincide, 10 when there is no answer.
 // Where the barrier edges disagree, a closed shell still has one. Without a reference it is placed against all that the
@@ -24,6 +26,8 @@ public:
   // The face with which this one coincides, with the relative sense of the shells there; null when there is none. Asked
   // of a face with a barrier on its border.
   VyrFace* FindConfusedFace(VyrFace* face, short* sense = nullptr) const;
+  // Of faces that do not cross closed shells, by a place that is clear of these.
+  static short FindAgainst(const VyrMatterLocator& matter, const VyrListPtrVyrCell& faces);
 
 private:
   // The middle of a barrier edge, seen from the face of the pack that it bounds.

@@ -171,7 +171,8 @@ TEST_F(Trims, WithCommonRegions) {
   }
 }
 
-// Walls in line stay once, walls that stand on each other go, whether the caller wants common regions or not.
+// Walls in line stay once, walls that stand on each other go, and a shell without contact goes by its place. It is all
+// the same whether the caller wants common regions or not.
 TEST_F(Trims, OfClosedBodiesAreClosed) {
   const auto makeBox = [&](const VyrMathPoint& corner, double x, double y, double z) {
     return Keep(MakeFreeShells(MakeBox(*factory_, corner, x, y, z)));
@@ -183,7 +184,11 @@ TEST_F(Trims, OfClosedBodiesAreClosed) {
     VyrBody *first, *second;
     double volume1, volume2, common;
   } cases[] = {{"a box on the foot of an angle", angle, makeBox({10, 0, 5}, 10, 10, 10), 3000, 1000, 500},
-               {"a rib across another one", ribbed, makeBox({8, 2, 5}, 4, 16, 3), 2192, 192, 48}};
+               {"a rib across another one", ribbed, makeBox({8, 2, 5}, 4, 16, 3), 2192, 192, 48},
+               {"a further box apart", Unite(makeBox({0, 0, 0}, 10, 10, 10), Box({0, 0, 30}, 10)(*factory_)),
+                makeBox({5, 2, 2}, 10, 6, 6), 2000, 360, 180},
+               {"a further box inside", Unite(makeBox({0, 0, 0}, 10, 10, 10), Box({11, 4, 4}, 1)(*factory_)),
+                makeBox({5, 2, 2}, 10, 6, 6), 1001, 360, 181}};
   const auto facet = [&](VyrBody* body) {
     return Keep(VyrCreatePolyBody(factory_, NewData(), body, VyrTessSettings(0.1, VyrMathInfinite, VyrPIBY4)));
   };
