@@ -152,6 +152,19 @@ void VyrDistanceMinBodyBodyImpl::DumpOutput(VyrKroStream& recorded, VyrKroOutput
   Print("VyrDistanceMinBodyBody Reference: \n---------------------------------", ReadOutput(recorded), out);
 }
 
+int VyrDistanceMinBodyBodyImpl::CheckOutput(VyrKroOutput& out) {
+  out << "\nVyrDistanceMinBodyBody CheckOutput: \n-----------------------------------\n"
+         "No topological Result No CheckOutput define\n";
+  VyrBody *const body1 = GetEngine()->GetBody1(), *const body2 = GetEngine()->GetBody2();
+  if (!body1 || !body2) return 0;
+  VyrTopData data(*GetTopData());
+  const std::unique_ptr<VyrDistanceMinImpl> newer(CreateNewerDistanceMinImpl(GetFactory(), &data, body1, body2));
+  newer->Run();
+  out << "R19 Distance Ope returned distance = " << VyrToExactText(newer->GetDistance()) << "\n"
+      << "Diff (R16 - R19) = " << VyrToExactText(GetDistance() - newer->GetDistance()) << "\n";
+  return 0;
+}
+
 unsigned char VyrDistanceMinBodyBodyImpl::ValidateTopOutput(VyrTopCheckJournal*, VyrKroOutput& out) {
   out << "No Journal CheckOutput define\n";
   return 1;

@@ -411,6 +411,17 @@ TEST_F(MinimumDistance, IsReplayedFromItsRecord) {
   EXPECT_FALSE(replayed->ValidateOutput(output, out));
 }
 
+TEST_F(MinimumDistance, IsCheckedAgainstTheNewerEngine) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  const Distance op = Make(box, Keep(MakeBox(*factory_, {13, 0, 0}, 10, 10, 10)));
+  op->Run();
+  std::ostringstream text;
+  VyrKroOutput out(text);
+  EXPECT_EQ(op->CheckOutput(out), 0);
+  EXPECT_NE(text.str().find("R19 Distance Ope returned distance = 3\nDiff (R16 - R19) = 0\n"), std::string::npos)
+      << text.str();
+}
+
 TEST_F(MinimumDistance, OfPlanesWithoutEndIsRefusedWhereTheyCross) {
   const VyrMathVector x(2e6, 0, 0), y(0, 2e6, 0), z(0, 0, 2e6);
   VyrBody* const floor = Keep(MakeSheet(*factory_, {-1e6, -1e6, 0}, x, y));
