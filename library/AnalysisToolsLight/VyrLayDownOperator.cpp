@@ -43,11 +43,18 @@ VyrLayDownOperator::VyrLayDownOperator(VyrGeoFactory* factory, VyrBody* wire, Vy
     : VyrLayDownOperator(factory, std::make_unique<VyrTopData>(nullptr, journal).get(), wire, support, createNotUsed) {}
 
 VyrLayDownOperator::~VyrLayDownOperator() {
-  for (VyrBody* const body : {wireDomains_, supportDomains_}) {
-    if (body) GetFactory()->Remove(body);
+  Clear();
+}
+
+void VyrLayDownOperator::Clear() {
+  for (VyrBody** const body : {&wireDomains_, &supportDomains_}) {
+    if (VyrBody* const old = std::exchange(*body, nullptr)) GetFactory()->Remove(old);
   }
   VyrBody* const result = GetStoredResult();
-  if (result && !resultIsTaken_ && result != wire_) GetFactory()->Remove(result);
+  const bool isTaken = std::exchange(resultIsTaken_, false);
+  if (result && !isTaken && result != wire_) GetFactory()->Remove(result);
+  SetResult(nullptr);
+  hasDiagnostic_ = isCompletelyLaidDown_ = false;
 }
 
 const VyrString* VyrLayDownOperator::GetOperatorId() {
@@ -83,6 +90,7 @@ int VyrLayDownOperator::RunOperator() {
 }
 
 int VyrLayDownOperator::RunExactOperator() {
+  Clear();
   const auto collect = [this](VyrBody* from, int lowest, int highest) {
     VyrBody* const body = GetFactory()->CreateBody();
     for (int dimension = lowest; dimension <= highest; ++dimension) {

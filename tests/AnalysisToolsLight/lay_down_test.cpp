@@ -76,6 +76,19 @@ TEST_F(LayDowns, OfPolyhedralWires) {
   EXPECT_TRUE(Keep(op->GetResult()));
 }
 
+TEST_F(LayDowns, RunAgainInThePlaceOfTheLastRun) {
+  const std::unique_ptr<VyrLayDownOperator> op = Make(Keep(MakePolyline(*factory_, {{5, 5, 0.05}, {15, 5, 0.05}})),
+                                                      Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})));
+  EXPECT_EQ(op->Run(), 0);
+  EXPECT_EQ(op->GetDiagnostic(), NoLayDown);
+  op->SetTolerance(0.1);
+  for (const bool isTaken : {false, true, false}) {
+    EXPECT_EQ(op->Run(), 0);
+    EXPECT_EQ(op->GetDiagnostic(), BodyPartiallyLaid);
+    if (isTaken) Keep(op->GetResult());
+  }
+}
+
 TEST_F(LayDowns, RunTheSameFromTheirRecords) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
   VyrBody* const line = Keep(MakePolyline(*factory_, {{5, 5, 0.05}, {15, 5, 0.05}}));
