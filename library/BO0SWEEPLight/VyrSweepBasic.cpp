@@ -42,6 +42,10 @@ VyrSweepBasic::VyrSweepBasic(VyrGeoFactory* factory, VyrTopData* data, VyrBody* 
   }
 }
 
+VyrSweepBasic::VyrSweepBasic(VyrGeoFactory* factory, VyrBody* profile, VyrBody* center, VyrKroJournalList* journal,
+                             VyrSweepBasicInternalType type)
+    : VyrSweepBasic(factory, std::make_unique<VyrTopData>(nullptr, journal).get(), profile, center, type) {}
+
 VyrSweepBasic::~VyrSweepBasic() {
   if (result_ && !isTaken_) GetFactory()->Remove(result_);
 }

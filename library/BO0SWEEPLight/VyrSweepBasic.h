@@ -27,6 +27,8 @@ public:
   VYR_META_CLASS(VyrSweepBasic, VyrTopOperator)
   VyrSweepBasic(VyrGeoFactory* factory, VyrTopData* data, VyrBody* profile, VyrBody* center,
                 VyrSweepBasicInternalType type);
+  VyrSweepBasic(VyrGeoFactory* factory, VyrBody* profile, VyrBody* center, VyrKroJournalList* journal,
+                VyrSweepBasicInternalType type);
   // A result that nobody has taken goes too.
   ~VyrSweepBasic() override;
 

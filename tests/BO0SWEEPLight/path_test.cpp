@@ -1,5 +1,6 @@
 #include "SweepTest.h"
 #include "VyrErrors.h"
+#include "VyrKroJournalList.h"
 #include "VyrPGMExtruder.h"
 
 namespace {
@@ -9,6 +10,11 @@ class PathSweep : public VyrSweepBasic {
 public:
   PathSweep(VyrGeoFactory* factory, VyrTopData* data, VyrBody* profile, VyrBody* path)
       : VyrSweepBasic(factory, data, profile, path, VyrSweepInternalAlongBody),
+        extruder_(VyrPGMCreateExtruderByLine(factory, VyrMathO, nullptr)) {
+    definition_ = std::make_unique<VyrSweepGeo2Def>(extruder_.get());
+  }
+  PathSweep(VyrGeoFactory* factory, VyrBody* profile, VyrBody* path, VyrKroJournalList* journal)
+      : VyrSweepBasic(factory, profile, path, journal, VyrSweepInternalAlongBody),
         extruder_(VyrPGMCreateExtruderByLine(factory, VyrMathO, nullptr)) {
     definition_ = std::make_unique<VyrSweepGeo2Def>(extruder_.get());
   }
@@ -39,6 +45,12 @@ TEST_F(Path, HasCorners) {
     Check({"", nullptr, {12, 20, 10}, 2 * (12 + 15 + 9) + 4 * (5 + 5) * 2, 12 * 8}, Run(solid));
     Check({"", nullptr, {6, 7, 2}, 4 * (5 + 5)}, Run(wall));
   }
+  VyrKroJournalList journal(level_);
+  PathSweep reported(factory_, line, bend, &journal);
+  Check({"", nullptr, {6, 7, 2}, 4 * (5 + 5)}, Run(reported));
+  VyrListPtrVyrKroJournal reports;
+  journal.SearchReportsAbout(VyrCell::kTypeId, reports);
+  EXPECT_GT(reports.Size(), 0);
   for (VyrBody* const profile : {sheet, line}) {
     PathSweep back(factory_, &data_, profile, path({{0, 0, 0}, {0, 0, 5}, {1, 0, 2}}));
     back.SetSurfacicResult(0);
