@@ -190,7 +190,11 @@ void VyrSweepBasic::RequireNoFolds() const {
     for (int i = 1; i <= center_->GetNbDomains(); ++i) {
       const VyrDomain& path = *center_->GetDomain(i);
       if (FindStanding(joint)) {
-        RequireNoOverlap(GetImage(path.GetCell(1), before), GetImage(path.GetCell(path.GetNbCells()), after));
+        for (int k = 1; k <= path.GetNbCells(); ++k) {
+          for (int m = 1; m <= path.GetNbCells(); ++m) {
+            RequireNoOverlap(GetImage(path.GetCell(k), before), GetImage(path.GetCell(m), after));
+          }
+        }
         continue;
       }
       for (int k = 1; k <= path.GetNbCells(); ++k) {
