@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "VyrBody.h"
+#include "VyrDistanceR17Trace.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
@@ -29,7 +30,7 @@ VyrNewtonConvergeDistanceMax::VyrNewtonConvergeDistanceMax(VyrBody* body1, VyrBo
       bestDistance_(point1.DistanceTo(point2)) {}
 
 int VyrNewtonConvergeDistanceMax::RunOperator() {
-  VyrKroOutput& out = VyrKroOutput::GetOut();
+  VyrKroOutput& out = VyrDistanceR17Trace::GetOut();
   const std::string line = "-----------------------------------------\n";
   const std::string doubleLine = "======================================================\n";
   out << doubleLine << "---> InitNewton \n" << line << "Results after exacting (InitNewton):\n" << line;

@@ -56,7 +56,10 @@ TEST_F(Deviation, IsReachedInFacesOnEdgesAndAtCorners) {
 TEST_F(Deviation, TakesTheNearestFaceForEachPlace) {
   VyrBody* const shell = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 40, 40, 40)));
   const auto distance = Make(shell, Keep(MakeSheet(*factory_, {10, 10, 41}, {20, 0, 0}, {0, 20, 0})));
-  ASSERT_EQ(distance->Run(), 0);
+  testing::internal::CaptureStdout();
+  const int status = distance->Run();
+  EXPECT_EQ(testing::internal::GetCapturedStdout(), "");
+  ASSERT_EQ(status, 0);
   EXPECT_NEAR(distance->GetDistance(), 1, 1e-6);
 }
 
