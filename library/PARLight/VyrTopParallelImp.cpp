@@ -46,8 +46,9 @@ void VyrTopParallelImp::SetExtensionInputs(VyrExtTopParallel* extension) {
 }
 
 void VyrTopParallelImp::SetResultFromExtension(VyrExtTopParallel* extension) {
-  result_ = extension->GetResult();
-  resultTaken_ = false;
+  VyrBody* const result = extension->GetResult();
+  if (result != result_) resultTaken_ = false;  // a second run answers the same body
+  result_ = result;
 }
 
 // ---- Result

@@ -418,11 +418,16 @@ TEST_F(Parallel, OfPolyhedralWires) {
   VyrBody* const plane = Keep(MakeSurfaceBody(*factory_, factory_->CreatePlane(VyrMathPlane(VyrMathO))));
   VyrBody* const square = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}, true));
   square->MarkPolyhedral();
-  const std::unique_ptr<VyrTopParallel> op = Make(square, plane, 2, 1);
+  std::unique_ptr<VyrTopParallel> op = Make(square, plane, 2, 1);
   EXPECT_EQ(op->Run(), 0);
   VyrBody* const result = Keep(op->GetResult());
   EXPECT_TRUE(result->IsPolyhedral());
   EXPECT_NEAR(MeasureLength(result), 24, 1e-6);
+  // The result stays the caller's when the operator runs again.
+  const VyrRef<VyrBody> taken(result);
+  EXPECT_EQ(op->Run(), 0);
+  op.reset();
+  EXPECT_FALSE(taken->IsDeleted());
 
   // Along a direction the shell may be any polyhedral one; exact bodies are refused.
   VyrBody* const roof = Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 10}}));
