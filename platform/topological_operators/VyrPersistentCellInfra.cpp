@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <map>
 
+#include "VyrCellGroups.h"
 #include "VyrDomain.h"
+#include "VyrEdge.h"
+#include "VyrEdgeChain.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
@@ -13,6 +16,7 @@
 #include "VyrPersistentOperator.h"
 #include "VyrTopToolsCreateDomains.h"
 #include "VyrUnfinishedBody.h"
+#include "VyrVertex.h"
 #include "VyrqmoPersistentContext.h"
 
 namespace {
@@ -51,6 +55,28 @@ VyrAssocTable<Origins> ReadOrigins(const VyrKroJournalList& journal, const VyrAs
     of.parents.RemoveDuplicates();
   }
   return origins;
+}
+
+// The vertices that part connected edges which no single wire holds.
+VyrListPtrVyrCell FindBranchings(const VyrListPtrVyrCell& cells) {
+  VyrListPtrVyrCell branchings;
+  if (cells[1]->GetDimension() != 1) return branchings;
+  const VyrCellGroups groups(cells);
+  for (int group = 0; group < groups.Size(); ++group) {
+    VyrListPtrVyrEdge edges;
+    for (const int i : groups[group]) {
+      if (!groups.IsNamedAgain(i)) edges.Append(static_cast<VyrEdge*>(cells[i]));
+    }
+    VyrEdgeChain chain;
+    if (VyrEdgeChain::Build(edges, {}, chain)) continue;
+    std::map<VyrVertex*, int> uses;
+    for (const VyrEdge* const edge : edges) {
+      for (VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+        if (end && ++uses[end] == 3) branchings.Append(end);
+      }
+    }
+  }
+  return branchings;
 }
 
 // Cells of one identity before and after. Those that stand on both sides are unchanged, and no origin of the others as
@@ -184,7 +210,10 @@ VyrPersistentBody* VyrPersistentCellInfra::CreateExtractPersistentBody(VyrPersis
   if (source->IsPolyhedral()) body.Get()->MarkPolyhedral();
   VyrTopData data(GetSoftwareConfiguration());
   VyrListPtrVyrDomain domains;
-  VyrTopToolsCreateDomains(body.Get(), cells, orientations ? *orientations : VyrRawCollint(), domains, &data).Run();
+  VyrTopToolsCreateDomains builder(body.Get(), cells, orientations ? *orientations : VyrRawCollint(), domains, &data);
+  const VyrCellGroups groups(cells, FindBranchings(cells));
+  builder.UseGroups(&groups);
+  builder.Run();
   body.Get()->Completed(1);
   return Tie(body.Keep(), {input}, nullptr);
 }

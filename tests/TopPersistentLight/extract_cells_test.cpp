@@ -94,6 +94,7 @@ TEST_F(ExtractCellsTest, CellsOfEachDimensionMakeABody) {
       {"two apart", {lid, floor}, 2, 120, 400},
       {"edges out of order", {edge({5, 0, 0}), edge({5, 20, 0}), edge({10, 10, 0})}, 1, 40, 0},
       {"edges apart", {edge({5, 0, 0}), edge({5, 20, 30})}, 2, 20, 0},
+      {"edges that branch", {edge({5, 0, 0}), edge({0, 10, 0}), edge({0, 0, 15}), edge({0, 20, 15})}, 3, 90, 0},
       {"vertices", {vertex({0, 0, 0}), vertex({10, 20, 30})}, 2, 0, 0},
       {"volume", {VyrCellsOf<VyrVolume>(box)[1]}, 1, 240, 2200},
   };
@@ -280,10 +281,6 @@ TEST_F(ExtractCellsTest, InputsThatMakeNoSenseAreRefused) {
        VyrqmoCreateInternalOperatorError().GetMsgId()},
       {"a lump for orientation", {lid}, {box->GetDomain(1)}, "TopOpIntInvalidType"},
       {"a shell of another body", {lid}, {ShellOf(other)}, "TopOpInBoundaryImmersedCell"},
-      {"edges that branch",
-       {edge, CellAt<VyrEdge>(box, {0, 5, 0}), CellAt<VyrEdge>(box, {0, 0, 5})},
-       {},
-       "TopOpInEdgesDoNotChain"},
   };
   for (const auto& row : basic) {
     SCOPED_TRACE(row.name);
