@@ -105,7 +105,7 @@ private:
     const double u = du.Norm(), v = dv.Norm();
     const VyrTolerance& tolerance = face_->GetTolerance();
     if (std::min(u, v) <= tolerance.GetSmallLength()) return false;
-    paramTolerance_ = tolerance.GetLengthTolerance() / std::min(u, v);
+    paramTolerance_ = tolerance.GetResolution() / std::min(u, v);
     paramResolution_ = tolerance.GetResolution() / std::max(u, v);
     return true;
   }

@@ -134,6 +134,19 @@ TEST_F(Propagation, FollowsAGuideOverFaces) {
   EXPECT_NEAR(GetLength(2), 26, 1e-6);
 }
 
+TEST_F(Propagation, FollowsAGuideWithAJointBesideAnEdge) {
+  VyrBody* const guide = Keep(MakePolyline(*factory_, {{0, 1, 0}, {10, 1, 0}, {20, 1, 0}, {30, 1, 0}}));
+  for (const double edge : {9.9999, 9.9991}) {
+    SCOPED_TRACE(edge);
+    SetGuide(guide, Keep(MakeStrip(*factory_, {{0, 0, 0}, {edge, 0, 0}, {20.3, 0, 0}, {30, 0, 0}})), -3);
+    StartAt({15, 1, 0});
+    Grow(1);
+    Grow(-1);
+    EXPECT_NEAR(GetLength(2), 30, 0.01);
+    rib_.reset();
+  }
+}
+
 // Two faces, and a section with a corner where their common edge ends.
 TEST_F(Propagation, PassesThroughACornerOfTheBorder) {
   for (const double corner : {0., 8.}) {
