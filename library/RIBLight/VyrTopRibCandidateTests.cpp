@@ -8,6 +8,7 @@
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
+#include "VyrTolerance.h"
 #include "VyrTopRib.h"
 #include "VyrTopRibIsNextRolling.h"
 #include "VyrTopRibMacroTool.h"
@@ -107,7 +108,9 @@ bool VyrTopRib::FindOtherCandidates(int direction, VyrTopRibPropagation propagat
   const int next = index + direction;
   if (next < 1 || next > GetSize()) return false;
   VyrTopRibNuplet* const beyond = GetNuplet(next);
-  if (!beyond->IsDegenerate(largestGap, 0) || beyond->IsSolOk(*nuplet, true, VyrTopRibPropagationNormal)) return false;
+  // It may be just as long as the gap.
+  const double longest = largestGap + GetMacroTool()->GetCreationBody()->GetTolerance().GetResolution();
+  if (!beyond->IsDegenerate(longest, 0) || beyond->IsSolOk(*nuplet, true, VyrTopRibPropagationNormal)) return false;
   const VyrTopRibNupletCand* const candidates = GetSupportCandidates(direction, propagation, beyond, false);
   if (VyrIsMissing({candidates})) return false;
   for (int i = 1; i <= count; ++i) {

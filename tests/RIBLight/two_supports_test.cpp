@@ -1,6 +1,8 @@
 // A rib on two shells at once, whose faces end at different places.
 #include "SmallRib.h"
 #include "TestBodies.h"
+#include "VyrCreateTopAssemble.h"
+#include "VyrHybAssemble.h"
 
 namespace {
 
@@ -89,6 +91,22 @@ TEST_F(TwoSupports, ArePassedOneAfterTheOther) {
       }
     }
   }
+}
+
+// Each shell has a joint with a gap, and the one begins where the other one ends.
+TEST_F(TwoSupports, ArePassedWhereTheirGapsFollowOneAnother) {
+  const auto join = [&](double end, double start, double z) {
+    VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, z}, {end, 0, 0}, {0, 8, 0})),
+                             Keep(MakeSheet(*factory_, {start, 0, z}, {10 - start, 0, 0}, {0, 8, 0}))};
+    const std::unique_ptr<VyrHybAssemble> op(VyrCreateTopAssemble(factory_, &data_, &sheets));
+    op->SetTolerance(0.1);
+    op->Run();
+    return Keep(op->GetResult());
+  };
+  Start({join(5, 5.02, 0), join(4.98, 5, 5)}, {2, 4, 0}, {2, 4, 5});
+  rib_->SetDirection(1, false);
+  rib_->ContinueRibbon(1, VyrTopRibPropagationNormal);
+  EXPECT_NEAR(rib_->GetEndVertex(1, 1)->GetMathPoint().GetX(), 10, 0.01);
 }
 
 // The first track touches the rim of a hole. The second one has no reason to end there.
