@@ -163,12 +163,18 @@ bool IncludeParamAndTestUVSwitch(const VyrSurParam* param, int* uvSwitch, const 
   if (uvSwitch) *uvSwitch = 0;
   if (VyrIsMissing({param, inner, surface})) return false;
   if (!outer.IsContaining(*param) || inner->IsContaining(*param)) return false;
-  const double tolerance = surface->GetTolerance().GetResolution();
+  VyrMathVector du, dv;
+  surface->EvalFirstDerivatives(*param, du, dv);
+  // The resolution as a parameter distance; no length tells it at a pole.
+  const auto getTolerance = [resolution = surface->GetTolerance().GetResolution()](const VyrMathVector& derivative) {
+    const double length = derivative.Norm();
+    return length > resolution ? resolution / length : resolution;
+  };
   double minU, minV, maxU, maxV, lowU, lowV, highU, highV;
   surface->GetLimits().GetExtremities(minU, minV, maxU, maxV);
   working.GetExtremities(lowU, lowV, highU, highV);
-  const Seam seamU(surface->IsClosedU(), param->GetU(), minU, maxU, lowU, highU, tolerance);
-  const Seam seamV(surface->IsClosedV(), param->GetV(), minV, maxV, lowV, highV, tolerance);
+  const Seam seamU(surface->IsClosedU(), param->GetU(), minU, maxU, lowU, highU, getTolerance(du));
+  const Seam seamV(surface->IsClosedV(), param->GetV(), minV, maxV, lowV, highV, getTolerance(dv));
   if (uvSwitch && (seamU.isSwitch || seamV.isSwitch)) *uvSwitch = 1;
   const bool hasWidenedU = Widen(param->GetU(), seamU, lowU, highU);
   const bool hasWidenedV = Widen(param->GetV(), seamV, lowV, highV);

@@ -5,6 +5,7 @@
 
 #include "CellsTest.h"
 #include "TestBodies.h"
+#include "VyrCone.h"
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrKroJournalList.h"
@@ -75,22 +76,29 @@ TEST_F(EdgeFollowing, APlaceGoesToThePieceThatHoldsIt) {
 }
 
 TEST_F(EdgeFollowing, LimitsGrowUpToTheSeam) {
-  VyrCylinder* const tower =
-      Keep(factory_->CreateCylinder(VyrMathAxis::FromNormal({0, 0, 0}, {0, 0, 1}), 5, 0, 2 * VyrPI, 0, 10));
-  const VyrSurLimits inner({1, 2, tower}, {3, 8, tower});
+  const VyrMathAxis axis = VyrMathAxis::FromNormal({0, 0, 0}, {0, 0, 1});
+  VyrSurface* const tower = Keep(factory_->CreateCylinder(axis, 5, 0, 2 * VyrPI, 0, 10));
+  // Up there it is six times as wide as where its parameter is a length.
+  VyrSurface* const funnel = Keep(factory_->CreateCone(axis, 1, 1.5, 0, 2 * VyrPI, 0, 10));
   const struct {
     const char* name;
+    VyrSurface* surface;
     double u;
     bool isWidened, isSwitch;
     double low;
-  } cases[] = {
-      {"inside", 2, false, false, 1}, {"on the seam", 0, false, true, 1}, {"beside the seam", 0.5, true, false, 0.5}};
+  } cases[] = {{"inside", tower, 2, false, false, 1},
+               {"on the seam", tower, 0, false, true, 1},
+               {"beside the seam", tower, 0.5, true, false, 0.5},
+               {"close to the seam", funnel, 0.0009, true, false, 0.0009}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
-    const VyrSurParam at(one.u, 5, tower);
+    VyrSurface* const surface = one.surface;
+    const VyrSurLimits inner({1, 2, surface}, {3, 8, surface});
+    const VyrSurParam at(one.u, 5, surface);
     VyrSurLimits working = inner;
     int isSwitch = 0;
-    EXPECT_EQ(IncludeParamAndTestUVSwitch(&at, &isSwitch, &inner, tower->GetLimits(), tower, working), one.isWidened);
+    EXPECT_EQ(IncludeParamAndTestUVSwitch(&at, &isSwitch, &inner, surface->GetLimits(), surface, working),
+              one.isWidened);
     EXPECT_EQ(isSwitch != 0, one.isSwitch);
     double lowU, lowV, highU, highV;
     working.GetExtremities(lowU, lowV, highU, highV);
