@@ -57,6 +57,19 @@ VyrListPtrVyrVertex VyrIntersectRib::FindInvalidSolutions(const Step& step, cons
     const double speed = edge->GetCurve()->EvalFirstDerivative(at).Norm();
     return !VyrCrvLimits(start, end).IsContaining(at, speed > 0 ? resolution / speed : resolution);
   };
+  // Isolated, inside both edges, and with one tangent.
+  const auto onlyTouches = [&](VyrVertex* solution) {
+    const auto isItsEnd = [&](const VyrEdge* stretch) { return solution->IsBounding(stretch); };
+    if (std::any_of(confusion.begin(), confusion.end(), isItsEnd)) return false;
+    const VyrMathPoint place = solution->GetMathPoint();
+    for (VyrVertex* const end : {cuttingVertices_[0], cuttingVertices_[1], track.ends[0], track.ends[1]}) {
+      if (end && end->GetMathPoint().DistanceTo(place) <= resolution) return false;
+    }
+    const VyrMathVector ways[] = {cuttingEdge_->GetCurve()->EvalFirstDerivative(intersectionParams_[0]),
+                                  track.edge->GetCurve()->EvalFirstDerivative(intersectionParams_[1])};
+    const double angle = track.edge->GetFactory()->GetTolerance().GetAngularTolerance();
+    return (ways[0] ^ ways[1]).Norm() <= angle * ways[0].Norm() * ways[1].Norm();
+  };
   const bool isJoined = step.nuplet != cuttingNuplet_ && FindTouchedVertex(track) >= 0;
   VyrListPtrVyrVertex invalid;
   for (VyrVertex* const solution : found) {
@@ -68,7 +81,8 @@ VyrListPtrVyrVertex VyrIntersectRib::FindInvalidSolutions(const Step& step, cons
     if (VyrIsAtLevel(GetConfiguration(), VyrKroVersionLevel_RibRelim4Aretes)) {
       FindFarEndsOnBorder(solution, cuttingEdge_, track.face, confusion, invalid);
     }
-    if ((isJoined && sameRib_ && IsSharedVertex(solution, track)) || isBeyond(1, solution)) {
+    if ((isJoined && sameRib_ && IsSharedVertex(solution, track)) || isBeyond(1, solution) ||
+        (!searchForTangent_ && onlyTouches(solution))) {
       invalid.AppendIfAbsent(solution);
     }
   }

@@ -5,6 +5,7 @@
 #include "TestBodies.h"
 #include "VyrBlendData.h"
 #include "VyrChamferSurface.h"
+#include "VyrCylinder.h"
 #include "VyrIntersectRib.h"
 #include "VyrMathConstants.h"
 #include "VyrPCircle.h"
@@ -22,8 +23,10 @@ protected:
   }
   // Upright over the line through two points, from border to border.
   std::unique_ptr<VyrTopRib> MakeRib(const VyrMathPoint& a, const VyrMathPoint& b, const VyrMathPoint& start) {
-    static_cast<SectionMacroTool&>(*macroTool_)
-        .SetCutter(Keep(factory_->CreatePlane(a, b, a + VyrMathVector(0, 0, 1))));
+    return MakeRib(factory_->CreatePlane(a, b, a + VyrMathVector(0, 0, 1)), start);
+  }
+  std::unique_ptr<VyrTopRib> MakeRib(VyrSurface* cutter, const VyrMathPoint& start) {
+    static_cast<SectionMacroTool&>(*macroTool_).SetCutter(Keep(cutter));
     rib_ = std::make_unique<VyrTopRib>();
     rib_->SetMacroTool(macroTool_.get());
     macroTool_->GetTool()->Clear();  // of the contacts of the rib before
@@ -35,11 +38,13 @@ protected:
     VyrMathPoint place;
     int first, second;
   };
-  std::vector<Crossing> Cross(VyrTopRib& first, int direction1, VyrTopRib& second, int direction2, bool looksAhead) {
+  std::vector<Crossing> Cross(VyrTopRib& first, int direction1, VyrTopRib& second, int direction2, bool looksAhead,
+                              bool touchingToo = false) {
     VyrIntersectRib crossing(&first, direction1, first.GetStartOfRib(), first.GetEndOfRib(), 1, 0);
     crossing.SetVsRib(&second, direction2, second.GetStartOfRib(), second.GetEndOfRib(), 1, 0);
     crossing.SetMacroTool(macroTool_.get());
     if (looksAhead) crossing.FindTrueIntersectSolution();
+    if (touchingToo) crossing.SearchForTangentIntersections();
     VyrListPtrVyrSupContact pairs;
     VyrRawCollint indices1, indices2;
     crossing.Run(pairs, indices1, indices2);
@@ -104,6 +109,26 @@ TEST_F(CrossingRibs, MeetInOnePoint) {
         RemoveCrossings();
       }
     }
+  }
+}
+
+// The ribs are a line and a circle.
+TEST_F(CrossingRibs, MayOnlyTouch) {
+  const struct {
+    const char* name;
+    double centre;
+    std::size_t crossings, withTouching;
+  } cases[] = {{"crossing", 13, 2, 2}, {"touching", 14, 0, 1}, {"apart", 14.5, 0, 0}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    auto line = MakeRib({0, 12, 0}, {1, 12, 0}, {15, 15, 0});
+    auto circle =
+        MakeRib(factory_->CreateCylinder(VyrMathAxis({15, one.centre, -5}, {1, 0, 0}, {0, 1, 0}), 2, 0, Vyr2PI, 0, 10),
+                {15, 15, 0});
+    EXPECT_EQ(Cross(*line, 0, *circle, 0, false).size(), one.crossings);
+    EXPECT_EQ(Cross(*line, 0, *circle, 0, false, true).size(), one.withTouching);
+    line.reset(), circle.reset();
+    RemoveCrossings();
   }
 }
 
