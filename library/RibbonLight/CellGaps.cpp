@@ -279,6 +279,13 @@ unsigned char VyrTopRibDistanceMin(VyrGeoFactory* factory, VyrSoftwareConfigurat
   }
 }
 
+namespace {
+// An edge whose ends lie within the tolerance of one place lies there as a whole only when it is short.
+bool FitsIntoOnePlace(const VyrEdge* edge, double tolerance) {
+  return edge->GetLength() <= std::max(2 * tolerance, edge->GetFactory()->GetResolution());
+}
+}  // namespace
+
 unsigned char InclusionEdgeEdgeDiagnosis(VyrGeoFactory* factory, VyrEdge* edge1, VyrEdge* edge2, double tolerance,
                                          VyrSoftwareConfiguration* configuration) {
   if (!factory || !edge1 || !edge2) return 0;
@@ -302,7 +309,7 @@ unsigned char InclusionEdgeEdgeDiagnosis(VyrGeoFactory* factory, VyrEdge* edge1,
   try {
     const std::unique_ptr<VyrConfusionPtCrv> onePlace(
         VyrCreateConfusion(factory, configuration, feet[0], feet[1], curve2, factory->GetResolution()));
-    if (onePlace->IsConfused()) return 1;
+    if (onePlace->IsConfused() && FitsIntoOnePlace(edge1, tolerance)) return 1;
   } catch (const VyrError&) {
     // The curves themselves may still tell.
   }
@@ -330,6 +337,7 @@ unsigned char IsFaceCanBeDegenerated(VyrFace* face, double tolerance, VyrBody* b
     if (face->GetNbDomains() == 0) return 0;
     VyrListPtrVyrCell edges;
     face->GetDomain(1)->GetAllCells(edges, 1);
+    if (edges.Size() == 1) return FitsIntoOnePlace(static_cast<VyrEdge*>(edges[1]), tolerance);
     return std::any_of(edges.begin(), edges.end(), [&](VyrCell* whole) {
       return std::all_of(edges.begin(), edges.end(), [&](VyrCell* edge) {
         return edge == whole || InclusionEdgeEdgeDiagnosis(body->GetFactory(), static_cast<VyrEdge*>(edge),

@@ -13,6 +13,7 @@
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
 #include "VyrMathPlane.h"
+#include "VyrPCircle.h"
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSmartBodyDuplicator.h"
@@ -36,6 +37,19 @@ TEST_F(Gaps, BetweenEdges) {
   VyrBody* const square = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
   EXPECT_TRUE(IsFaceCanBeDegenerated(VyrCellsOf<VyrFace>(sliver)[1], 0.1, sliver, level_));
   EXPECT_FALSE(IsFaceCanBeDegenerated(VyrCellsOf<VyrFace>(square)[1], 0.1, square, level_));
+
+  // A closed edge begins and ends in one place, but lies there only when it is tiny.
+  for (const double radius : {5., 0.01}) {
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}));
+    PatchBody patch(*factory_);
+    patch.AddFace(plane, {{{factory_->CreatePCircle(plane, VyrSurParam(0, 0, plane), radius, 0, Vyr2PI)}}});
+    VyrBody* const disc = Keep(patch.MakeShell());
+    VyrBody* const tangent = Keep(MakePolyline(*factory_, {{radius, -10, 0}, {radius, 10, 0}}));
+    EXPECT_EQ(InclusionEdgeEdgeDiagnosis(factory_, VyrCellsOf<VyrEdge>(disc)[1], VyrCellsOf<VyrEdge>(tangent)[1], 0.1,
+                                         level_),
+              radius < 0.1);
+    EXPECT_EQ(IsFaceCanBeDegenerated(VyrCellsOf<VyrFace>(disc)[1], 0.1, disc, level_), radius < 0.1);
+  }
 }
 
 TEST_F(Gaps, BetweenPlacesOfVertices) {
