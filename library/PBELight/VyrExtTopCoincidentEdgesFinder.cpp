@@ -162,8 +162,7 @@ VyrKroOperator* VyrExtTopCoincidentEdgesFinder::Load(VyrKroStream& stream, short
                                                               &bodies, &eopBodies, tolerance)
               : VyrTopCoincidentEdgesFinder::Create(record.GetFactory(), record.GetTopData(), &bodies));
   finder->SetTolerance(tolerance);
-  auto& extension = static_cast<VyrExtTopCoincidentEdgesFinder&>(*finder->GetExtensible());
-  extension.replayData_ = std::make_unique<VyrTopOperatorReplayData>(record.GetVersion());
+  static_cast<VyrExtTopCoincidentEdgesFinder&>(*finder->GetExtensible()).CreateReplayData(record.GetVersion());
   return record.Finish(std::move(finder));
 }
 

@@ -12,6 +12,7 @@
 #include "VyrEntryPoint.h"
 #include "VyrEnvironment.h"
 #include "VyrErrors.h"
+#include "VyrExtTopCoincidentEdgesFinder.h"
 #include "VyrFace.h"
 #include "VyrFeatureLevel.h"
 #include "VyrGeoFactory.h"
@@ -35,6 +36,7 @@
 #include "VyrReplay.h"
 #include "VyrTBHUtilities.h"
 #include "VyrTopCheckJournal.h"
+#include "VyrTopCoincidentEdgesFinder.h"
 #include "VyrTopJournalTools.h"
 #include "VyrTopMultiResult.h"
 
@@ -289,17 +291,36 @@ void VyrTopMultiDisconnect::WriteInput(VyrKroStream& stream) {
   VyrRecordWriter(stream, kVersion).Write(options_, kOptions);
 }
 
-VyrTopMultiDisconnect* VyrTopMultiDisconnect::Load(VyrKroStream& stream, short, short) {
+namespace {
+// A search for the edges that the bodies have in common, in the place of the recorded operator.
+VyrKroOperator* LoadFinder(VyrRecordReader& record, VyrBody* support, VyrListPtrVyrBody bodies, double tolerance) {
+  VyrListPtrVyrBody extra;
+  if (const int count = bodies.Size(); count > 3) {
+    extra = {bodies[1], bodies[count / 2]};
+    bodies.RemovePosition(count / 2);
+    bodies.RemovePosition(1);
+  }
+  std::unique_ptr<VyrTopCoincidentEdgesFinder> finder(VyrTopCoincidentEdgesFinder::CreateWithReport(
+      record.GetFactory(), record.GetTopData(), support, &bodies, &extra, tolerance));
+  static_cast<VyrExtTopCoincidentEdgesFinder&>(*finder->GetExtensible()).CreateReplayData(1);
+  return record.Finish(std::move(finder));
+}
+}  // namespace
+
+VyrKroOperator* VyrTopMultiDisconnect::Load(VyrKroStream& stream, short, short) {
   VyrRecordReader record(stream, kVersion);
   Options options;
   record.Read(options, kOptions);
-  const char* tolerance = nullptr;
-  if (TopoDebugTools::StringContainsField(VyrGetEnv("HijackLoadBVF"), "Tol=", ',', &tolerance)) {
+  const char *const wanted = VyrGetEnv("HijackLoadBVF"), *tolerance = nullptr;
+  if (TopoDebugTools::StringContainsField(wanted, "Tol=", ',', &tolerance)) {
     options.tolerance = std::atof(tolerance);
   }
   auto* const body = record.TakeInput<VyrBody>();
   const VyrListPtrVyrBody shells = record.TakeInputs<VyrBody>(record.GetInputs().Size() - 1);
   if (!record.IsSound()) return record.GiveUp();
+  if (shells.Size() && TopoDebugTools::StringContainsField(wanted, "CEF")) {
+    return LoadFinder(record, body, shells, options.tolerance);
+  }
   return record.Finish(
       std::make_unique<VyrTopMultiDisconnect>(record.GetFactory(), record.GetTopData(), body, shells, options));
 }

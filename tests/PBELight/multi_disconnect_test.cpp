@@ -3,13 +3,16 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "Cutting.h"
+#include "PatchBody.h"
 #include "TestBodies.h"
 #include "VyrErrors.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
+#include "VyrPlane.h"
 #include "VyrReplay.h"
+#include "VyrTopCoincidentEdgesFinder.h"
 #include "VyrTopMultiDisconnect.h"
 
 namespace {
@@ -70,6 +73,37 @@ TEST_F(MultiDisconnections, ImprintOneBorderAfterAnother) {
     VyrKroOutput out(text);
     other->Dump(out);
     EXPECT_NE(text.str().find("Tolerance= 0.25"), std::string::npos);
+  }
+}
+
+TEST_F(MultiDisconnections, MayBeReplayedAsASearchForCommonEdges) {
+  VyrBody* const ground = MakeSquare(VyrMathO, 20);
+  VyrListPtrVyrBody shells;
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0})));
+  for (const double x : {2, 5, 8, 11}) {
+    PatchBody patch(*factory_);
+    patch.AddFace(plane, {patch.MakePolygon(plane, {{x, 2}, {x + 3, 2}, {x + 3, 5}, {x, 5}})});
+    shells.Append(Keep(patch.MakeShell()));
+  }
+  for (const int count : {4, 2}) {
+    SCOPED_TRACE(count);
+    while (shells.Size() > count) shells.RemovePosition(shells.Size());
+    const std::unique_ptr<VyrTopMultiDisconnect> op(
+        VyrTopMultiDisconnect::Create(factory_, &data_, ground, shells, 0.001, 0, 0, 0, 0));
+    VyrKroStream record;
+    VyrKroOperator::SetRecordStream(&record);
+    op->Run();
+    Keep(op->GetResult());
+    VyrKroReplayContext context(factory_);
+    record.Rewind(&context);
+    setenv("HijackLoadBVF", "CEF", 1);
+    const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
+    unsetenv("HijackLoadBVF");
+    auto* const finder = dynamic_cast<VyrTopCoincidentEdgesFinder*>(loaded.get());
+    ASSERT_TRUE(finder);
+    EXPECT_EQ(finder->Run(), 0);
+    EXPECT_EQ(finder->GetNumberOfResults(), 1);
+    for (finder->BeginningResult(); finder->NextResult();) Keep(finder->GetResult());
   }
 }
 
