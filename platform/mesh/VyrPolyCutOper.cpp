@@ -4,7 +4,6 @@
 #include "VyrBoxTree.h"
 #include "VyrCellCrossings.h"
 #include "VyrCellGroups.h"
-#include "VyrCheckDiagnosis.h"
 #include "VyrClosedTrim.h"
 #include "VyrContactNodes.h"
 #include "VyrDomain.h"
@@ -114,7 +113,7 @@ VyrBody* CopyFaces(const VyrListPtrVyrCell& faces) {
   return copy.GetResult();
 }
 
-// Where edges of the body run along one another; null when none do.
+// Where edges of the body meet that share no vertex there; null when none do.
 VyrBody* ShowSelfContacts(VyrBody* body) {
   VyrUnfinishedBody places(body->GetFactory());
   VyrListPtrVyrCell edges;
@@ -123,8 +122,7 @@ VyrBody* ShowSelfContacts(VyrBody* body) {
   for (const VyrCell* const edge : edges) edge->GetBoundingBox(boxes.emplace_back());
   const VyrBoxTree tree(boxes);
   for (const auto& [i, k] : tree.FindPairs(tree)) {
-    if (i >= k || VyrFindContact(edges[i + 1], edges[k + 1]) != VyrCheckDiagnosis::kCommonStretch) continue;
-    VyrFindContact(edges[i + 1], edges[k + 1], places.Get());
+    if (i < k) VyrFindContact(edges[i + 1], edges[k + 1], places.Get());
   }
   return places.Get()->GetNbDomains() > 0 ? places.Keep() : nullptr;
 }
