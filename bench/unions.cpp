@@ -1,5 +1,8 @@
-// Unions of two polyhedral spheres of some 1,000, 10,000 and 100,000 triangles each.
+// Unions of two polyhedral spheres of some 1,000, 10,000 and 100,000 triangles each, and of two flush round plates of
+// 120 to 1,920.
 #include <benchmark/benchmark.h>
+
+#include <cmath>
 
 #include "TestBodies.h"
 #include "VyrBody.h"
@@ -7,6 +10,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrKroContainer.h"
 #include "VyrMathConstants.h"
+#include "VyrPolyCutOper.h"
 #include "VyrTessSettings.h"
 #include "VyrTopCompatible.h"
 
@@ -34,6 +38,39 @@ void PolyhedralSpheres(benchmark::State& state) {
   VyrCloseKroContainer(factory);
 }
 
+void FlushPlates(benchmark::State& state) {
+  VyrGeoFactory* const factory = VyrCreateKroContainer();
+  const int count = static_cast<int>(state.range(0));
+  const auto make = [&](double x) {
+    std::vector<VyrMathPoint> points;
+    std::vector<std::vector<int>> faces;
+    for (const double z : {0, 20}) {
+      for (int i = 0; i < count; ++i) {
+        const double angle = Vyr2PI * i / count;
+        points.emplace_back(x + 50 * std::cos(angle), 50 * std::sin(angle), z);
+      }
+    }
+    for (const double z : {0, 20}) points.emplace_back(x, 0, z);
+    for (int i = 0; i < count; ++i) {
+      const int next = (i + 1) % count;
+      faces.push_back({i, next, count + next, count + i});
+      faces.push_back({2 * count, next, i});
+      faces.push_back({2 * count + 1, count + i, count + next});
+    }
+    return factory->CreatePolyBody(points, faces);
+  };
+  VyrBody *const first = make(0), *const second = make(20.3);
+  for (auto _ : state) {
+    VyrTopData data;
+    const std::unique_ptr<VyrPolyCutOper> op(VyrCreatePolyTrimShellsTopOper(factory, &data, first, second, 1, 1));
+    op->Run();
+    factory->Remove(op->GetResult());
+  }
+  state.counters["faces"] = first->GetNbCells(2);
+  VyrCloseKroContainer(factory);
+}
+
 BENCHMARK(PolyhedralSpheres)->Arg(1)->Arg(10)->Arg(100)->Unit(benchmark::kMillisecond);
+BENCHMARK(FlushPlates)->Arg(40)->Arg(160)->Arg(640)->Unit(benchmark::kMillisecond);
 
 }  // namespace
