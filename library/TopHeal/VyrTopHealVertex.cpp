@@ -59,7 +59,8 @@ VyrTopHealVertex::VyrTopHealVertex(VyrVertex* vertex, VyrTopHealContainer* conta
 }
 
 VyrTopHealVertex::~VyrTopHealVertex() {
-  if (cuttingPlane_) cuttingPlane_->GetFactory()->Remove(cuttingPlane_);
+  // The factory may have been closed before the operator goes.
+  if (cuttingPlane_ && cuttingPlane_->GetFactory()) cuttingPlane_->GetFactory()->Remove(cuttingPlane_.get());
 }
 
 // ---- Given points
@@ -328,10 +329,10 @@ VyrSurface* VyrTopHealVertex::MakeCuttingPlane(const VyrMathPoint& through, cons
                                                VyrSurParam& param) {
   VyrGeoFactory* const factory = GetContainer()->GetFactory();
   const VyrMathPlane plane(through, normal);
-  if (cuttingPlane_) factory->Remove(std::exchange(cuttingPlane_, nullptr));
+  factory->Remove(cuttingPlane_.get());
   cuttingPlane_ = factory->CreatePlane(plane);
   cuttingPlane_->GetParam(through, param);
-  return cuttingPlane_;
+  return cuttingPlane_.get();
 }
 
 void VyrTopHealVertex::GiveGuide(VyrTopHealEdge* edge, VyrTopOpFace* a, const VyrSurParam& onA, VyrTopOpFace* b,

@@ -4,8 +4,10 @@
 #include "CellsTest.h"
 #include "JoinTest.h"
 #include "TestBodies.h"
+#include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopHealOperator.h"
 #include "VyrErrors.h"
+#include "VyrHybAssemble.h"
 #include "VyrKroContainer.h"
 #include "VyrKroOutput.h"
 #include "VyrTopHealOperator.h"
@@ -109,6 +111,22 @@ TEST_F(HealingSelectionTest, OnlyBodiesOfTheFactoryAreHealed) {
     EXPECT_THROW(heal->Run(), VyrTopOpIntError);
   }
   VyrCloseKroContainer(other);
+}
+
+// Hosts keep the operator in their main function, where it goes last.
+TEST_F(HealingSelectionTest, MayGoAfterItsFactory) {
+  VyrGeoFactory* const other = VyrCreateKroContainer();
+  VyrListPtrVyrBody sheets{MakeSheet(*other, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}),
+                           MakeSheet(*other, {10, 0, 0.03}, {0, 0, 10}, {0, 10, 0})};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(other, &data_, &sheets));
+  join->SetTolerance(0.1);
+  join->Run();
+  std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(other, &data_, join->GetResult()));
+  healing->SetGlobalHealing(1);
+  healing->Run();
+  EXPECT_EQ(CountGaps(healing->GetResult()), 0);
+  VyrCloseKroContainer(other);
+  healing.reset();
 }
 
 // An error that is not the library's own, here of the host's stream, leaves nothing behind either, whenever it comes.
