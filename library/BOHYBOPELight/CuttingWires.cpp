@@ -24,7 +24,6 @@
 
 namespace {
 
-constexpr char kUnexpectedInput[] = "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550";
 constexpr char kNothingToCutWith[] = "TopOpIntHybOpInvalidSplitTrimInput_ERR_7560";
 
 void Save(const char* name, VyrBody* first, VyrBody* second) {
@@ -79,7 +78,7 @@ void CarryOn(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell, VyrScr
     extrapolation->Run();
     longer = extrapolation->GetResult();
   }
-  if (!longer) throw VyrUnexpectedHybInput();
+  if (!longer) throw VyrUnexpectedHybInput("the cutting wire cannot be extrapolated");
   wire.Replace(longer);
 }
 
@@ -106,7 +105,9 @@ VyrBody* VyrHybSplitShellInitial(VyrGeoFactory* factory, VyrTopData* topData, Vy
   if (VyrIsMissing({factory, topData, shell, splittingBody})) return nullptr;
   Save("VyrCreateTopSplitShellInitial", shell, splittingBody);
   const int dimension = VyrGetFirstDimension(splittingBody);
-  if (VyrGetFirstDimension(shell) != 2 || (dimension != 1 && dimension != 2)) throw VyrTopOpInError(kUnexpectedInput);
+  if (VyrGetFirstDimension(shell) != 2 || (dimension != 1 && dimension != 2)) {
+    throw VyrUnexpectedHybInput<VyrTopOpInError>("a shell is split by a wire or a shell; give the shell of a volume");
+  }
   VyrScratch<VyrBody> wire(
       factory, dimension == 2 ? Intersect(factory, topData, shell, splittingBody, std::abs(side) == 2 ? 2 : 1, warnings)
                               : VyrLayDownForCut(factory, topData, splittingBody, shell, tolerance));
@@ -141,14 +142,16 @@ VyrBody* VyrExtHybBoolean::VyrHybTrimShellInitial(VyrGeoFactory* factory, VyrTop
                                                   int booleanOperationWillFollow) try {
   if (VyrIsMissing({factory, topData, body1, body2})) return nullptr;
   ActivateBodies(topData, body1, body2);
-  if (VyrGetHybridDimension(body1) != 2 || VyrGetHybridDimension(body2) != 2) throw VyrUnexpectedHybInput();
+  if (VyrGetHybridDimension(body1) != 2 || VyrGetHybridDimension(body2) != 2) {
+    throw VyrUnexpectedHybInput("both bodies must be shells; give the shell of a volume");
+  }
   VyrTopData silent(topData->GetSoftwareConfiguration());
   VyrScratch<VyrBody> wire(
       factory, cuttingBody ? TakeWires(factory, cuttingBody)
                            : Intersect(factory, &silent, body1, body2, booleanOperationWillFollow, warnings));
   if (!wire.Get()) {
     if (mode == TANGENT_DIRECTION) throw VyrTopOpIntError(kNothingToCutWith);
-    throw VyrUnexpectedHybInput();
+    throw VyrUnexpectedHybInput("the bodies do not cut each other");
   }
   if (VyrKroJournalList* const journal = topData->GetJournal()) {
     NewTopoProtectedUtilities::CreateOrdersFromCuttingBody(topData->GetSoftwareConfiguration(), body1, body2,

@@ -16,6 +16,6 @@ int VyrGetFirstDimension(const VyrBody* body) {
 void VyrCheckHybridInputs(const char* maker, const VyrListPtrVyrBody& bodies) {
   VyrListPtrVyrBody distinct(bodies);
   distinct.RemoveNulls();
-  if (distinct.RemoveDuplicates()) throw VyrUnexpectedHybInput();
+  if (distinct.RemoveDuplicates()) throw VyrUnexpectedHybInput("the same body is given twice");
   if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug(maker)) saver->Save(bodies);
 }

@@ -12,6 +12,7 @@
 #include "VyrHybAssemble.h"
 #include "VyrHybAssembleShell.h"
 #include "VyrHybAssembleWire.h"
+#include "VyrHybErrors.h"
 #include "VyrHybNewAssembleShell.h"
 #include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
@@ -24,10 +25,6 @@ namespace {
 
 constexpr int kNoDomain = -1, kMixed = -2;
 
-VyrTopOpIntError UnexpectedInput() {
-  return VyrTopOpIntError("TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
-}
-
 short LevelOf(VyrTopData* topData) {
   return GetKroLevel(topData->GetSoftwareConfiguration(), "");
 }
@@ -35,7 +32,7 @@ short LevelOf(VyrTopData* topData) {
 // Cells of two factories can share nothing. Null bodies are told in another way.
 void RefuseForeign(const VyrGeoFactory* factory, const VyrListPtrVyrBody& bodies) {
   for (const VyrBody* body : bodies) {
-    if (body && body->GetFactory() != factory) throw UnexpectedInput();
+    if (body && body->GetFactory() != factory) throw VyrUnexpectedHybInput("a body belongs to another factory");
   }
 }
 
@@ -81,7 +78,7 @@ VyrHybAssemble* MakeFront(VyrGeoFactory* factory, VyrTopData* topData, VyrListPt
 }  // namespace
 
 VyrHybAssemble* VyrCreateTopAssemble(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies) {
-  if (!factory || !topData || !bodies) throw UnexpectedInput();
+  if (!factory || !topData || !bodies) throw VyrUnexpectedHybInput("factory, data or bodies are missing");
   if (HasNull(*bodies)) {
     VyrKronull();
     return nullptr;
@@ -102,7 +99,7 @@ VyrHybAssemble* VyrCreateTopAssemble(VyrGeoFactory* factory, VyrTopData* topData
       extension = std::make_unique<VyrHybAssembleWire>(factory, topData, bodies);
       break;
     default:
-      throw UnexpectedInput();
+      throw VyrUnexpectedHybInput("only wires and shells are joined");
   }
   return MakeFront(factory, topData, bodies, std::move(extension));
 }
@@ -112,7 +109,9 @@ VyrHybAssemble* VyrCreateNewTopAssemble(VyrGeoFactory* factory, VyrTopData* topD
   const short level = LevelOf(topData);
   // Older models were told of a bad input by a null operator.
   const auto refuse = [level]() -> VyrHybAssemble* {
-    if (level >= VyrKroVersionLevel_Join_CheckInputExplicitError) throw UnexpectedInput();
+    if (level >= VyrKroVersionLevel_Join_CheckInputExplicitError) {
+      throw VyrUnexpectedHybInput("the bodies are missing or not all wires or all shells");
+    }
     VyrKronull();
     return nullptr;
   };
@@ -146,7 +145,7 @@ VyrHybAssemble* VyrCreateNewTopAssembleForCVM(VyrGeoFactory* factory, VyrTopData
 
 VyrHybAssemble* VyrCreateTopAssembleForRegularize(VyrGeoFactory* factory, VyrTopData* topData,
                                                   VyrListPtrVyrBody* bodies) {
-  if (!factory || !topData || !bodies) throw UnexpectedInput();
+  if (!factory || !topData || !bodies) throw VyrUnexpectedHybInput("factory, data or bodies are missing");
   if (HasNull(*bodies)) {
     VyrKronull();
     return nullptr;
@@ -167,7 +166,7 @@ VyrHybAssemble* VyrCreateTopAssembleForRegularize(VyrGeoFactory* factory, VyrTop
       extension = std::make_unique<VyrHybAssembleWire>(factory, topData, bodies);
       break;
     default:
-      throw UnexpectedInput();
+      throw VyrUnexpectedHybInput("only wires and shells are joined");
   }
   return MakeFront(factory, topData, bodies, std::move(extension));
 }

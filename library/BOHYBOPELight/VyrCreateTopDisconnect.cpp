@@ -25,7 +25,7 @@ VyrHybDisconnect* VyrCreateTopDisconnect(VyrGeoFactory* factory, VyrTopData* top
       extension = std::make_unique<VyrHybDisconnectShell>(factory, topData, body, disconnectingBody, cuttingBody);
       break;
     default:
-      throw VyrUnexpectedHybInput();
+      throw VyrUnexpectedHybInput("only wires, shells and volumes are disconnected");
   }
   return new VyrHybDisconnect(factory, topData, extension.release());
 }
@@ -35,12 +35,12 @@ namespace {
 VyrHybDisconnect* MakeDisconnection(const char* maker, VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body,
                                     VyrBody* disconnectingBody, bool isWire) {
   if (VyrIsMissing({factory, topData})) return nullptr;
-  if (!body || !disconnectingBody) throw VyrUnexpectedHybInput();
+  if (!body || !disconnectingBody) throw VyrUnexpectedHybInput("a body is missing");
   if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug(maker)) saver->Save({body, disconnectingBody});
   const int dimension = VyrGetFirstDimension(body), disconnecting = VyrGetFirstDimension(disconnectingBody);
   const bool fits =
       isWire ? dimension == 1 && disconnecting == 0 : dimension >= 2 && (disconnecting == 0 || disconnecting == 1);
-  if (!fits) throw VyrUnexpectedHybInput();
+  if (!fits) throw VyrUnexpectedHybInput("bodies of these dimensions are not disconnected by one another");
   std::unique_ptr<VyrHybDisconnect> front(VyrCreateTopDisconnect(factory, topData, body, disconnectingBody, nullptr));
   front->SetCheckReport(0);
   if (!VyrIsAtLevel(topData->GetSoftwareConfiguration(), VyrKroVersionLevel_Trim_RelocateOperatorActions)) {

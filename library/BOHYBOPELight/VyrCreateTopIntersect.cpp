@@ -11,7 +11,7 @@ VyrHybIntersect* VyrCreateTopIntersect(VyrGeoFactory* factory, VyrTopData* topDa
   VyrCheckHybridInputs("VyrCreateTopIntersect", {body1, body2});
   const int dimension1 = VyrGetHybridDimension(body1), dimension2 = VyrGetHybridDimension(body2);
   std::unique_ptr<VyrExtHybIntersect> extension;
-  if (dimension1 == 0 || dimension2 == 0) throw VyrUnexpectedHybInput();
+  if (dimension1 == 0 || dimension2 == 0) throw VyrUnexpectedHybInput("a body has neither wires nor shells");
   if (dimension1 > 1 && dimension2 > 1) {
     extension = std::make_unique<VyrHybIntersectShellShell>(factory, topData, body1, body2);
   } else if (dimension2 > 1) {

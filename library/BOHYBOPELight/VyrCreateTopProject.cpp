@@ -21,7 +21,7 @@ VyrHybProject* MakeProjection(const char* maker, VyrGeoFactory* factory, VyrTopD
   } else if (dimension == 1 && on > 1) {
     extension = std::make_unique<VyrHybProjectWireOnShell>(factory, topData, body, support, direction);
   } else {
-    throw VyrUnexpectedHybInput();
+    throw VyrUnexpectedHybInput("only points go onto wires, and points or wires onto shells");
   }
   return new VyrHybProject(factory, topData, extension.release());
 }

@@ -19,7 +19,7 @@ VyrHybSplit* VyrCreateTopSplit(VyrGeoFactory* factory, VyrTopData* topData, VyrB
       extension = std::make_unique<VyrHybSplitShell>(factory, topData, bodyToSplit, splittingBody, cuttingBody);
       break;
     default:
-      throw VyrUnexpectedHybInput();
+      throw VyrUnexpectedHybInput("only wires and shells are split; give the shell of a volume");
   }
   return new VyrHybSplit(factory, topData, extension.release());
 }
@@ -41,7 +41,7 @@ VyrHybSplit* VyrCreateTopSplit(VyrGeoFactory* factory, VyrTopData* topData, VyrB
       extension->SetSewingSelection(!keepsConfusion);
       break;
     default:
-      throw VyrUnexpectedHybInput();
+      throw VyrUnexpectedHybInput("only wires and shells are split; give the shell of a volume");
   }
   return new VyrHybSplit(factory, topData, extension.release());
 }
@@ -50,7 +50,9 @@ VyrHybSplit* VyrCreateTopSplitOnSupport(VyrGeoFactory* factory, VyrTopData* topD
                                         VyrBody* cuttingWire, VyrBody* support) {
   if (!factory || !topData || !wire || !cuttingWire || !support) return nullptr;
   VyrCheckHybridInputs("VyrCreateTopSplitOnSupport", {wire, cuttingWire, support});
-  if (VyrGetHybridDimension(wire) != 1 || VyrGetHybridDimension(cuttingWire) != 1) throw VyrUnexpectedHybInput();
+  if (VyrGetHybridDimension(wire) != 1 || VyrGetHybridDimension(cuttingWire) != 1) {
+    throw VyrUnexpectedHybInput("both bodies must be wires");
+  }
   auto extension = std::make_unique<VyrHybSplitWireOnSupport>(factory, topData, wire, side, cuttingWire, support);
   return new VyrHybSplit(factory, topData, extension.release());
 }

@@ -28,15 +28,17 @@ short GetSide(VyrHybSelectionMode selection) {
     case NEGATIVE_NEGATIVE_SIDE_NO_CONFUSION:
       return 2;
   }
-  throw VyrUnexpectedHybInput();
+  throw VyrUnexpectedHybInput("no such selection");
 }
 
 // Both bodies must begin with a domain of a fitting dimension.
 void CheckInputs(const char* maker, VyrBody* body, int dimension, VyrBody* splittingBody, int lowest) {
-  if (!body || !splittingBody) throw VyrUnexpectedHybInput();
+  if (!body || !splittingBody) throw VyrUnexpectedHybInput("a body is missing");
   if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug(maker)) saver->Save({body, splittingBody});
   const int splitting = VyrGetFirstDimension(splittingBody);
-  if (VyrGetFirstDimension(body) != dimension || splitting < lowest || splitting > 2) throw VyrUnexpectedHybInput();
+  if (VyrGetFirstDimension(body) != dimension || splitting < lowest || splitting > 2) {
+    throw VyrUnexpectedHybInput("bodies of these dimensions are not split by one another");
+  }
 }
 
 VyrHybSplit* FinishShellSplit(VyrHybSplit* front, VyrHybExtrapolationMode extrapolation, double tolerance) {
@@ -111,7 +113,7 @@ VyrHybSplit* VyrCreateTopSplitWire(VyrGeoFactory* factory, VyrTopData* topData, 
   if (VyrIsMissing({factory, topData})) return nullptr;
   CheckInputs("VyrCreateTopSplitWire", wire, 1, splittingBody, 0);
   const short side = GetSide(selection);
-  if (std::abs(side) != 1) throw VyrUnexpectedHybInput();
+  if (std::abs(side) != 1) throw VyrUnexpectedHybInput("wires know no selection without confusion");
   return FinishWireSplit(VyrCreateTopSplit(factory, topData, wire, side, splittingBody, nullptr));
 }
 

@@ -12,7 +12,7 @@ namespace {
 // Both bodies must have it.
 int GetCommonDimension(const VyrBody* body1, const VyrBody* body2) {
   const int dimension = VyrGetHybridDimension(body1);
-  if (dimension != VyrGetHybridDimension(body2)) throw VyrUnexpectedHybInput();
+  if (dimension != VyrGetHybridDimension(body2)) throw VyrUnexpectedHybInput("the bodies have different dimensions");
   return dimension;
 }
 
@@ -32,7 +32,7 @@ VyrHybTrim* VyrCreateTopTrim(VyrGeoFactory* factory, VyrTopData* topData, VyrBod
     case 2:
       return VyrNewHybTrim(factory, topData, new VyrHybTrimShell(factory, topData, body1, body2, cuttingBody));
   }
-  throw VyrUnexpectedHybInput();
+  throw VyrUnexpectedHybInput("only wires and shells are trimmed; give the shell of a volume");
 }
 
 VyrHybTrim* VyrCreateTopTrim(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1, short side1, VyrBody* body2,
@@ -44,7 +44,7 @@ VyrHybTrim* VyrCreateTopTrim(VyrGeoFactory* factory, VyrTopData* topData, VyrBod
     return VyrNewHybTrim(factory, topData,
                          new VyrHybTrimWire(factory, topData, body1, side1, body2, side2, cuttingBody));
   }
-  if (dimension != 2) throw VyrUnexpectedHybInput();
+  if (dimension != 2) throw VyrUnexpectedHybInput("only wires and shells are trimmed; give the shell of a volume");
   // Each side by itself: halving a single one would leave no side.
   const auto dropsConfusion = [](short side) { return std::abs(side) == 2; };
   const auto getSide = [&](short side) { return static_cast<short>(dropsConfusion(side) ? side / 2 : side); };
@@ -58,7 +58,7 @@ VyrHybTrim* VyrCreateTopTrimOnSupport(VyrGeoFactory* factory, VyrTopData* topDat
                                       VyrBody* wire2, short side2, VyrBody* support) {
   if (!factory || !topData || !wire1 || !wire2 || !support) return nullptr;
   VyrCheckHybridInputs("VyrCreateTopTrimOnSupport", {wire1, wire2, support});
-  if (GetCommonDimension(wire1, wire2) != 1) throw VyrUnexpectedHybInput();
+  if (GetCommonDimension(wire1, wire2) != 1) throw VyrUnexpectedHybInput("both bodies must be wires");
   return VyrNewHybTrim(factory, topData,
                        new VyrHybTrimWireOnSupport(factory, topData, wire1, side1, wire2, side2, support));
 }

@@ -16,15 +16,21 @@ void Save(const char* maker, const VyrListPtrVyrBody& bodies) {
 }
 
 void RequireShells(const VyrBody* shell1, const VyrBody* shell2) {
-  if (VyrGetHybridDimension(shell1) != 2 || VyrGetHybridDimension(shell2) != 2) throw VyrUnexpectedHybInput();
+  if (VyrGetHybridDimension(shell1) != 2 || VyrGetHybridDimension(shell2) != 2) {
+    throw VyrUnexpectedHybInput("both bodies must be shells; give the shell of a volume");
+  }
 }
 
 void RequireWires(const VyrBody* wire1, const VyrBody* wire2) {
-  if (VyrGetFirstDimension(wire1) != 1 || VyrGetFirstDimension(wire2) != 1) throw VyrUnexpectedHybInput();
+  if (VyrGetFirstDimension(wire1) != 1 || VyrGetFirstDimension(wire2) != 1) {
+    throw VyrUnexpectedHybInput("both bodies must be wires");
+  }
 }
 
 void RequireSelection(VyrHybSelectionMode selection, VyrHybSelectionMode last) {
-  if (selection < POSITIVE_POSITIVE_SIDE || selection > last) throw VyrUnexpectedHybInput();
+  if (selection < POSITIVE_POSITIVE_SIDE || selection > last) {
+    throw VyrUnexpectedHybInput("no such selection for these bodies");
+  }
 }
 
 VyrExtHybTrim& GetExtension(VyrHybTrim& front) {

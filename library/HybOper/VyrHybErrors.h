@@ -20,7 +20,11 @@ public:
   void GetErrorTable(int& count, const VyrErrDsc*& table) const override;
 };
 
-// An input that does not fit the hybrid operator or what it needs.
-inline VyrTopOpIntError VyrUnexpectedHybInput(std::source_location place = std::source_location::current()) {
-  return VyrTopOpIntError("TopOpIntHybOpUnexpectedOperatorInput_ERR_7550", "VyrQuillon", place);
+// An input that does not fit the hybrid operator or what it needs. The reason is the parameter of the message: what()
+// shows it.
+template <class Error = VyrTopOpIntError>
+Error VyrUnexpectedHybInput(const char* reason, std::source_location place = std::source_location::current()) {
+  Error error("TopOpIntHybOpUnexpectedOperatorInput_ERR_7550", "VyrQuillon", place);
+  error.SetNLSParameters(1, reason);
+  return error;
 }

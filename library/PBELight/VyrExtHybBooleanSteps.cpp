@@ -69,11 +69,13 @@ VyrListPtrVyrWire VyrExtHybBoolean::GetWires(const VyrBody* body) {
 
 VyrShell* VyrExtHybBoolean::FindSupportShell(VyrBody* support, VyrBody* firstWire, VyrBody* secondWire) {
   constexpr int kWholly = 2;
-  if (VyrIsMissing({support, firstWire, secondWire})) throw VyrUnexpectedHybInput();
+  if (VyrIsMissing({support, firstWire, secondWire})) throw VyrUnexpectedHybInput("a body is missing");
   for (VyrBody* const wire : {firstWire, secondWire}) {
     if (VyrTopCutting::IsCuttingOrLyingOn(wire, support) != kWholly) throw VyrTopOpIntError("TopOpInNotLyingOn");
   }
-  if (support->GetNbDomains() != 1 || support->GetDomain(1)->GetDimension() != 2) throw VyrUnexpectedHybInput();
+  if (support->GetNbDomains() != 1 || support->GetDomain(1)->GetDimension() != 2) {
+    throw VyrUnexpectedHybInput("the support must be one shell");
+  }
   return static_cast<VyrShell*>(support->GetDomain(1));
 }
 
@@ -360,7 +362,7 @@ VyrBody* VyrExtHybBoolean::ComputeSplitByExtrapol(VyrBody* bodyToLay, VyrBody* w
   extrapolation->SetJournalFromEdges();
   extrapolation->Run();
   const VyrScratch<VyrBody> longer(GetFactory(), extrapolation->GetResult());
-  if (!longer.Get()) throw VyrUnexpectedHybInput();
+  if (!longer.Get()) throw VyrUnexpectedHybInput("the cutting wire cannot be extrapolated");
 
   // The shell itself stays as it is.
   const auto ofShell = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
@@ -372,7 +374,7 @@ VyrBody* VyrExtHybBoolean::ComputeSplitByExtrapol(VyrBody* bodyToLay, VyrBody* w
   split->Run();
   const VyrScratch<VyrBody> half(GetFactory(), split->GetResult());
   if (data.GetJournal()) SuppressDeleteInJournal(ofShell.get(), data.GetJournal());
-  if (!half.Get()) throw VyrUnexpectedHybInput();
+  if (!half.Get()) throw VyrUnexpectedHybInput("the extrapolated wire does not split the shell");
   return VyrLayDownForCut(GetFactory(), &data, bodyToLay, half.Get(), GetFactory()->GetResolution());
 } catch (const VyrError&) {
   throw VyrTopOpInError("TopOpInHybOpInvalidPropagate_ERR_6603");

@@ -72,9 +72,9 @@ unsigned char VyrExtHybDisconnect::Is_PolyInputs_Allowed() {
 // ---------------------------------------------------------------------------------------------------- Run
 
 void VyrExtHybDisconnect::GenerateCuttingBody() {
-  if (!bodyToDisconnect_ || !disconnectingBody_) throw VyrUnexpectedHybInput();
+  if (!bodyToDisconnect_ || !disconnectingBody_) throw VyrUnexpectedHybInput("a body is missing");
   if (!CanBeCut(VyrGetFirstDimension(bodyToDisconnect_), VyrGetFirstDimension(disconnectingBody_))) {
-    throw VyrUnexpectedHybInput();
+    throw VyrUnexpectedHybInput("bodies of these dimensions are not disconnected by one another");
   }
 
   cuttingJournal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
@@ -99,7 +99,7 @@ void VyrExtHybDisconnect::GenerateCuttingBody() {
 int VyrExtHybDisconnect::RunOperator() {
   RefuseAfterRun();
   if (!cuttingBody_) GenerateCuttingBody();
-  if (!bodyToCut_ || !cuttingBody_) throw VyrUnexpectedHybInput();
+  if (!bodyToCut_ || !cuttingBody_) throw VyrUnexpectedHybInput("there is nothing to cut with");
   RunLocated([&] {
     if (IsDumpInputActive()) {
       DumpInputBodies({{"_BodyToDisconnect", bodyToDisconnect_},
@@ -134,7 +134,7 @@ int VyrExtHybDisconnect::RunOperator() {
 
 template <class Domain>
 void VyrExtHybDisconnect::Separate(Domain* domain, Domain* copy) {
-  if (!copy) throw VyrUnexpectedHybInput();
+  if (!copy) throw VyrUnexpectedHybInput("a domain has no copy to cut");
   if (options_.queryMode != kNothing) {
     VyrListPtrVyrCell cells;
     VyrRawCollint senses;

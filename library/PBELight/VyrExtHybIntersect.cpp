@@ -138,7 +138,9 @@ void VyrExtHybIntersect::DumpInputBodies() {
 }
 
 VyrDomain* VyrExtHybIntersect::RequireDimension(VyrDomain* domain, int dimension) const {
-  if (domain && domain->GetDimension() != dimension) throw VyrUnexpectedHybInput();
+  if (domain && domain->GetDimension() != dimension) {
+    throw VyrUnexpectedHybInput("the chosen domain has another dimension");
+  }
   return domain;
 }
 

@@ -68,7 +68,7 @@ void VyrExtHybProject::SetDomainSupport(VyrDomain* domain) {
 void VyrExtHybProject::SetCoveredFaces(const VyrListPtrVyrFace& faces) {
   RefuseAfterRun();
   if (coveredFaces_.Size()) throw VyrTopOpIntError("TopOpIntHybOpInvalidRunManagement_ERR_7551");
-  if (!faces.Size()) throw VyrUnexpectedHybInput();
+  if (!faces.Size()) throw VyrUnexpectedHybInput("no faces are given");
   for (VyrFace* const face : faces) {
     if (!face || !face->IsIn(support_)) {
       VyrComputeAndThrowErrorForCoveredFaces(GetFactory(), GetSoftwareConfiguration(), face);
@@ -146,7 +146,7 @@ void VyrExtHybProject::ProjectDomains(int dimension, int supportDimension,
   const auto getDomains = [](VyrBody* body, VyrDomain* only, int wanted) {
     VyrListPtrVyrDomain domains;
     if (!only) body->GetAllDomains(domains, wanted, wanted);
-    if (only && only->GetDimension() != wanted) throw VyrUnexpectedHybInput();
+    if (only && only->GetDimension() != wanted) throw VyrUnexpectedHybInput("the chosen domain has another dimension");
     if (only) domains.Append(only);
     return domains;
   };

@@ -11,6 +11,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrHybAssemble.h"
 #include "VyrHybAssembleShell.h"
+#include "VyrHybErrors.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrJoinDiagnosis.h"
@@ -96,7 +97,7 @@ void VyrHybAssembleShell::RunFirstPass() {
     for (VyrKroDiagnosis* diagnosis : diagnoses) AppendWarning(diagnosis);
   }
   if (GetSuppressMode()) AddToSuppressBody(join->GetSuppressBody());
-  if (!firstPassResult_) throw VyrTopOpIntError("TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
+  if (!firstPassResult_) throw VyrUnexpectedHybInput("the shells cannot be joined one after the other");
   if (auto* classic = dynamic_cast<VyrHybAssembleShell*>(extension)) progress_ = classic->progress_;
 }
 
@@ -125,7 +126,7 @@ void VyrHybAssembleShell::MakeHybTopo() {
       sharesCells |= face->AddBody(body) == 1;
     });
   }
-  if (!faces_.Size()) throw VyrTopOpIntError("TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
+  if (!faces_.Size()) throw VyrUnexpectedHybInput("there are no faces to join");
   ListFirstPassEdges();
   if (sharesCells && GetWarningMode() == VyrKroWarningOn && IsWithWarningOnMergeVertices() &&
       (GetFirstPassIsRunningStatus() == 1 || !firstPassDone_)) {

@@ -47,7 +47,7 @@ int VyrHybBoundaryShell::RunOperator() {
   VyrListPtrVyrCell border;
   VyrTopDomainBoundingCells(GetBodyToProceed(), border, 1, GetDomainToProceed());
   if (border.Size() == 0) throw VyrTopOpInError(33, "TopOpInBoundaryClosedBody");
-  if (GetDomainToProceed()->GetDimension() != 2) throw VyrUnexpectedHybInput();
+  if (GetDomainToProceed()->GetDimension() != 2) throw VyrUnexpectedHybInput("the domain must be a shell");
   shell_ = static_cast<VyrShell*>(GetDomainToProceed());
 
   VyrListPtrVyrEdge free;
@@ -56,7 +56,7 @@ int VyrHybBoundaryShell::RunOperator() {
   } else if (IsBoundingShell(GetCellToPropagate())) {
     free = {static_cast<VyrEdge*>(GetCellToPropagate())};
   }
-  if (free.Size() == 0) throw VyrUnexpectedHybInput();
+  if (free.Size() == 0) throw VyrUnexpectedHybInput("no edge of the border is given to start from");
   while (free.Size()) {
     VyrWire* const wire = GetTargetBody()->CreateWire();
     GetTargetBody()->AddDomain(wire);
@@ -74,7 +74,9 @@ VyrListPtrVyrEdge VyrHybBoundaryShell::GetFreeEdges() {
     for (int j = 1; j <= face->GetNbDomains(); ++j) {
       constexpr short kOuter = 1, kInner = -1;
       const VyrDomain* const loop = face->GetDomain(j);
-      if (loop->GetLocation() != (j == 1 ? kOuter : kInner)) throw VyrUnexpectedHybInput();
+      if (loop->GetLocation() != (j == 1 ? kOuter : kInner)) {
+        throw VyrUnexpectedHybInput("the loops of a face do not begin with the outer one");
+      }
       for (int k = 1; k <= loop->GetNbCells(); ++k) {
         auto* const edge = static_cast<VyrEdge*>(loop->GetCell(k));
         if (edge->GetStartVertex() && edge->GetEndVertex() && IsFree(edge, shell_)) free.Append(edge);

@@ -23,11 +23,13 @@ const VyrString* VyrHybBoundaryWire::GetOperatorId() {
 int VyrHybBoundaryWire::RunOperator() {
   RefuseAfterRun();
   VyrDomain* const wire = GetDomainToProceed();
-  if (!wire || wire->GetDimension() != 1) throw VyrUnexpectedHybInput();
+  if (!wire || wire->GetDimension() != 1) throw VyrUnexpectedHybInput("the domain must be a wire");
   VyrVertex *start = nullptr, *end = nullptr;
   wire->GetExtremities(start, end);
   VyrCell* const selecting = GetCellToPropagate();
-  if (!start || !end || (selecting && selecting->GetDimension() != 0)) throw VyrUnexpectedHybInput();
+  if (!start || !end || (selecting && selecting->GetDimension() != 0)) {
+    throw VyrUnexpectedHybInput("the wire is closed, or the chosen cell is no vertex");
+  }
   bool keepsStart = true, keepsEnd = true;
   if (selecting) {
     const VyrMathPoint at = static_cast<VyrVertex*>(selecting)->GetMathPoint();

@@ -4,6 +4,7 @@
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrHybErrors.h"
 #include "VyrHybMergeFilters.h"
 #include "VyrHybNewAssembleShell.h"
 #include "VyrHybNewFace.h"
@@ -37,7 +38,7 @@ void VyrHybNewAssembleShell::CreateHybCells() {
     body->GetAllDomains(shells, 2, 2);
     for (VyrDomain* shell : shells) CreateHybFaces(body, shell, sharesCells);
   }
-  if (faces_.empty()) throw VyrTopOpIntError("TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
+  if (faces_.empty()) throw VyrUnexpectedHybInput("there are no faces to join");
   if (sharesCells && IsWarningWanted()) WarnOfSharedCells();
   MarkInitialEdges();
 }

@@ -75,8 +75,10 @@ int VyrHybProjectVxOnShell::RunOperator() {
 }
 
 void VyrHybProjectVxOnShell::LayDown() {
-  if (domainToProject_ && domainToProject_->GetDimension() != 0) throw VyrUnexpectedHybInput();
-  if (domainSupport_ && domainSupport_->GetDimension() != 2) throw VyrUnexpectedHybInput();
+  if (domainToProject_ && domainToProject_->GetDimension() != 0) {
+    throw VyrUnexpectedHybInput("the domain to project must be a point");
+  }
+  if (domainSupport_ && domainSupport_->GetDimension() != 2) throw VyrUnexpectedHybInput("the support must be a shell");
   VyrTopData data(GetSoftwareConfiguration(), GetReport());
   const std::unique_ptr<VyrTopLayDownVxOnShell> op(
       VyrCreateTopLayDownVxOnShell(GetFactory(), &data, bodyToProject_, support_));

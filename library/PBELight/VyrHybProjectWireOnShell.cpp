@@ -54,8 +54,12 @@ int VyrHybProjectWireOnShell::SetSimplifyTool(VyrSimplifyParallelTool* tool) {
 
 int VyrHybProjectWireOnShell::RunOperator() {
   return RunSteps([this] {
-    if (domainToProject_ && domainToProject_->GetDimension() != 1) throw VyrUnexpectedHybInput();
-    if (domainSupport_ && domainSupport_->GetDimension() != 2) throw VyrUnexpectedHybInput();
+    if (domainToProject_ && domainToProject_->GetDimension() != 1) {
+      throw VyrUnexpectedHybInput("the domain to project must be a wire");
+    }
+    if (domainSupport_ && domainSupport_->GetDimension() != 2) {
+      throw VyrUnexpectedHybInput("the support must be a shell");
+    }
     if (newSmoothing_) {
       ProjectSmoothly();
     } else {
@@ -115,7 +119,7 @@ void VyrHybProjectWireOnShell::LayDown() {
 // ---------------------------------------------------------------------------------------------------- Smoothing
 
 void VyrHybProjectWireOnShell::ProjectSmoothly() {
-  if (!simplifyTool_) throw VyrUnexpectedHybInput();
+  if (!simplifyTool_) throw VyrUnexpectedHybInput("the tool that simplifies is missing");
   VyrWireSmoothing smoothing(GetFactory(), GetSoftwareConfiguration(), *simplifyTool_, newSmoothing_, GetTolerance());
   VyrListPtrVyrDomain wires;
   if (domainToProject_) {

@@ -9,6 +9,7 @@
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
+#include "VyrHybErrors.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
@@ -92,7 +93,9 @@ void VyrHybSplitShell::DrawCuttingWire() {
   VyrBody* const wire =
       VyrHybSplitShellInitial(GetFactory(), &data, shell, splittingBody_, sideToKeep_, GetExtrapolHybMode(),
                               GetTolSplit(), doubts.found, keepsHalfSpace, eachByItself);
-  if (!wire && !keepsHalfSpace) throw VyrTopOpInError("TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
+  if (!wire && !keepsHalfSpace) {
+    throw VyrUnexpectedHybInput<VyrTopOpInError>("the splitting body does not cut the shell");
+  }
   bodyToSplit_ = shell;
   cuttingBody_ = wire;
   SetCuttingBodyToSimplify(wire);

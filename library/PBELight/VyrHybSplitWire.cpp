@@ -6,6 +6,7 @@
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
+#include "VyrHybErrors.h"
 #include "VyrHybIntersect.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
@@ -20,11 +21,7 @@
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
-namespace {
-
-constexpr char kUnexpectedInput[] = "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550";
-
-}  // namespace
+namespace {}  // namespace
 
 VyrHybSplitWire::VyrHybSplitWire(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* bodyToSplit,
                                  VyrBody* splittingBody, VyrBody* cuttingBody)
@@ -45,7 +42,9 @@ const VyrString* VyrHybSplitWire::GetOperatorId() {
 // ---------------------------------------------------------------------------------------------------- Run
 
 void VyrHybSplitWire::GenerateCuttingBody() {
-  if (VyrGetFirstDimension(bodyToSplit_) != 1) throw VyrTopOpInError(kUnexpectedInput);
+  if (VyrGetFirstDimension(bodyToSplit_) != 1) {
+    throw VyrUnexpectedHybInput<VyrTopOpInError>("the body to split must be a wire");
+  }
   VyrTopData data(GetSoftwareConfiguration(), GetInternalReport());
   VyrBody* wire = bodyToSplit_;
   // Cells that both bodies use would lie on themselves.
@@ -64,7 +63,7 @@ void VyrHybSplitWire::GenerateCuttingBody() {
     intersect->Run();
     cuttingBody_ = intersect->GetResult();
   } else {
-    throw VyrTopOpInError(kUnexpectedInput);
+    throw VyrUnexpectedHybInput<VyrTopOpInError>("a wire is split by points, wires or shells");
   }
   unsigned char keepsHalfSpace = 0;
   GetKeepHalfSpaceMode(keepsHalfSpace);
@@ -78,7 +77,7 @@ void VyrHybSplitWire::GenerateCuttingBody() {
 
 int VyrHybSplitWire::RunOperator() {
   RefuseSecondRun();
-  if (!bodyToSplit_ || !splittingBody_) throw VyrTopOpInError(kUnexpectedInput);
+  if (!bodyToSplit_ || !splittingBody_) throw VyrUnexpectedHybInput<VyrTopOpInError>("a body is missing");
   VyrBody* const input = bodyToSplit_;
   if (!cuttingBody_) GenerateCuttingBody();
   RunLocated([&] {
@@ -108,7 +107,7 @@ int VyrHybSplitWire::RunOperator() {
 
 void VyrHybSplitWire::Disconnect(VyrWire* wire) {
   VyrWire* const copy = GetCopy(wire);
-  if (VyrIsMissing({copy})) throw VyrTopOpInError(kUnexpectedInput);
+  if (VyrIsMissing({copy})) throw VyrUnexpectedHybInput<VyrTopOpInError>("a domain has no copy to cut");
   const bool isCutOnce = duplicatedCuttingBody_ && duplicatedCuttingBody_->GetNbDomains() == 1 &&
                          duplicatedCuttingBody_->GetDomain(1)->GetDimension() == 0;
   if (wire->IsClosed() && copy->IsTouched() && isCutOnce && GetErrorForClosedWireWithSingleVertexMode() &&

@@ -83,7 +83,7 @@ void VyrHybTrimShell::RetrieveShellsConsideringDuplication(short operand, VyrLis
 
 int VyrHybTrimShell::RunOperator() {
   RefuseAfterRun();
-  if (!body1ToCut_ || !body1ToCutCopy_ || !body2ToCut_) throw VyrUnexpectedHybInput();
+  if (!body1ToCut_ || !body1ToCutCopy_ || !body2ToCut_) throw VyrUnexpectedHybInput("a body is missing");
   const VyrListPtrVyrBody inputs{body1ToCut_, body2ToCut_};
   faceOrder_ = std::make_unique<VyrFaceOrder>(GetSoftwareConfiguration());
   for (VyrBody* const body : inputs) faceOrder_->AddInputBody(body);
@@ -179,7 +179,7 @@ void VyrHybTrimShell::DrawCuttingWire() {
 
 void VyrHybTrimShell::Cut() {
   SmartDuplicateCutting(cuttingBody_);
-  if (VyrIsMissing({duplicatedCuttingBody_})) throw VyrUnexpectedHybInput();
+  if (VyrIsMissing({duplicatedCuttingBody_})) throw VyrUnexpectedHybInput("there is nothing to cut with");
   for (VyrBody* const body : {body1ToCutCopy_, body2ToCut_}) ActivateCuttings(body);
   LeaveOutFarFaces({body1ToCutCopy_, body2ToCut_});
   SmartDuplicateOperandes(GetNearPart(body1ToCutCopy_), GetNearPart(body2ToCut_));

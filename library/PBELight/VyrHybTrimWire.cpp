@@ -38,10 +38,10 @@ const VyrString* VyrHybTrimWire::GetOperatorId() {
 
 int VyrHybTrimWire::RunOperator() {
   RefuseAfterRun();
-  if (!body1ToCutCopy_ || !body2ToCut_) throw VyrUnexpectedHybInput();
+  if (!body1ToCutCopy_ || !body2ToCut_) throw VyrUnexpectedHybInput("a body is missing");
   const VyrListPtrVyrBody inputs{body1ToCut_, body2ToCut_};
   if (!cuttingBody_) GenerateCuttingBody();
-  if (!cuttingBody_) throw VyrUnexpectedHybInput();
+  if (!cuttingBody_) throw VyrUnexpectedHybInput("the wires do not cut each other");
   RunLocated([&] {
     DumpInputs();
     Cut();
@@ -67,7 +67,7 @@ int VyrHybTrimWire::RunOperator() {
 
 void VyrHybTrimWire::GenerateCuttingBody() {
   if (VyrGetFirstDimension(body1ToCutCopy_) != 1 || VyrGetFirstDimension(body2ToCut_) != 1) {
-    throw VyrUnexpectedHybInput();
+    throw VyrUnexpectedHybInput("both bodies must be wires");
   }
   VyrTopData data(GetSoftwareConfiguration(), GetInternalReport());
   ActivateBodies(&data, body1ToCutCopy_, body2ToCut_);

@@ -146,7 +146,7 @@ int VyrTopMultiDisconnect::RunOperator() {
   Dump(GetTrace());
   VyrListPtrVyrBody shells(disconnectingBodies_);
   shells.RemoveNulls();
-  if (!bodyToDisconnect_ || !shells.Size()) throw VyrUnexpectedHybInput();
+  if (!bodyToDisconnect_ || !shells.Size()) throw VyrUnexpectedHybInput("a body is missing");
   journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
   bodies_.clear();
 
@@ -202,7 +202,7 @@ VyrListPtrVyrBody VyrTopMultiDisconnect::Homogenize(VyrBody* body, const VyrList
 }
 
 VyrBody* VyrTopMultiDisconnect::TakeStep(VyrBody* made, VyrKroJournalList* journal) {
-  if (!made) throw VyrUnexpectedHybInput();
+  if (!made) throw VyrUnexpectedHybInput("a step has no result");
   journal_->InsertJournal(journal);
   bodies_.emplace_back(GetFactory(), made);
   return made;

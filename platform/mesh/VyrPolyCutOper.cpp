@@ -193,9 +193,12 @@ void VyrPolyCutOper::RequireThatItParts(VyrPolyCuttingBody& cutting, const VyrBo
 VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data) {
   VyrPolyCuttingBody cutting(GetFactory(), data, inputs[1], inputs[2], tolerance_);
   if (!cutting.GetBody() && !halfSpace_) {
-    const bool isUnexpected = !extrapolation_ && (dimension_ == 2 || sides_[1] != 0);
-    throw VyrTopOpInError(isUnexpected ? "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550"
-                                       : "TopOpIntHybOpInvalidSplitTrimInput_ERR_7560");
+    if (extrapolation_ || (dimension_ != 2 && sides_[1] == 0)) {
+      throw VyrTopOpInError("TopOpIntHybOpInvalidSplitTrimInput_ERR_7560");
+    }
+    VyrTopOpInError error("TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
+    error.SetNLSParameters(1, "the bodies do not cut each other");
+    throw error;
   }
   for (const int i : {0, 1}) {
     if (extrapolation_ && sides_[i] != 0 && inputs[i + 1]->GetDimension() >= 2) cutting.CarryOn(inputs[i + 1]);

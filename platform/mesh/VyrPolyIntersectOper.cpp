@@ -41,7 +41,11 @@ protected:
     if (from_ && domain_->GetDimension() == 1) {
       border = {FindNearest(border)};
     } else if (from_ && mode_ != kAll) {
-      if (!border.Locate(from_)) throw VyrTopOpIntError("TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
+      if (!border.Locate(from_)) {
+        VyrTopOpIntError error("TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
+        error.SetNLSParameters(1, "no edge of the border is given to start from");
+        throw error;
+      }
       border = Propagate(border);
     }
     VyrBody* const result = GetFactory()->CreateBody();

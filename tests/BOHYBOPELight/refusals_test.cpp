@@ -1,0 +1,58 @@
+#include "HybridFactories.h"
+#include "HybridTest.h"
+#include "SplitFactories.h"
+#include "TestBodies.h"
+#include "TrimFactories.h"
+#include "VyrCreateTopAssemble.h"
+#include "VyrError.h"
+#include "VyrHybAssemble.h"
+#include "VyrHybBoundary.h"
+#include "VyrHybIntersect.h"
+#include "VyrHybSplit.h"
+#include "VyrHybTrim.h"
+#include "VyrSolidSphere.h"
+
+namespace {
+
+class Refusals : public HybridTest {};
+
+// One key stands for many reasons.
+TEST_F(Refusals, TellTheirReason) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const far = Keep(MakeSheet(*factory_, {50, 0, -5}, {0, 10, 0}, {0, 0, 10}));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{0, 0, 0}, {9, 0, 0}}));
+  VyrSolidSphere ball(factory_, NewData(), {0, 0, 0}, 5);
+  VyrBody* const solid = Keep(ball.GetResult());
+  const auto run = [](VyrTopOperator* made) { std::unique_ptr<VyrTopOperator>(made)->Run(); };
+  const struct {
+    const char* reason;
+    std::function<void()> act;
+  } rows[] = {
+      {"the splitting body does not cut the shell",
+       [&] { run(VyrCreateTopSplitShell(factory_, NewData(), sheet, far, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION)); }},
+      {"the bodies do not cut each other",
+       [&] { run(VyrCreateTopTrimShell(factory_, NewData(), sheet, far, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION)); }},
+      {"both bodies must be shells; give the shell of a volume",
+       [&] {
+         run(VyrCreateTopTrimShell(factory_, NewData(), solid, sheet, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+       }},
+      {"the same body is given twice", [&] { run(VyrCreateTopIntersect(factory_, NewData(), sheet, sheet)); }},
+      {"the bodies have different dimensions",
+       [&] { run(VyrCreateTopTrim(factory_, NewData(), sheet, 1, line, 1, nullptr)); }},
+      {"no edge of the border is given to start from",
+       [&] { run(VyrCreateTopBoundary(factory_, NewData(), sheet, nullptr, nullptr, POINT_CONTINUITY)); }},
+      {"factory, data or bodies are missing", [&] { run(VyrCreateTopAssemble(factory_, NewData(), nullptr)); }},
+  };
+  for (const auto& [reason, act] : rows) {
+    SCOPED_TRACE(reason);
+    try {
+      act();
+      ADD_FAILURE() << "is not refused";
+    } catch (const VyrError& error) {
+      EXPECT_STREQ(error.GetMsgId(), "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
+      EXPECT_NE(std::string(error.what()).find(reason), std::string::npos) << error.what();
+    }
+  }
+}
+
+}  // namespace
