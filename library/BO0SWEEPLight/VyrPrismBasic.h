@@ -3,7 +3,7 @@
 #include "VyrSweepBasic.h"
 
 // Sweeps a body along a straight line, from one signed distance to another, both measured from where the body stands.
-// What would leave the model space is cut off there.
+// What would leave the model space is cut off there. Call SetSurfacicResult(0) before the run, or nothing is swept.
 class VyrPrismBasic : public VyrSweepBasic {
 public:
   VYR_META_CLASS(VyrPrismBasic, VyrSweepBasic)

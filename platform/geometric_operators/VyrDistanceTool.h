@@ -31,7 +31,7 @@ public:
   VyrCompositeLaw* GetCompositeLaw() const { return GetLaw(); }
   // As it was given. A tool made from this one must take it: the composite form goes with this tool.
   VyrLaw* GetGivenLaw() const { return law_; }
-  // Side of the wire on which the parallel lies: 1 or -1.
+  // Side of the wire on which the parallel lies, seen from the tip of the shell's normal: 1 left, -1 right.
   short GetSide() const { return side_; }
   void SetSide(short side) { side_ = side; }
   VyrGeoFactory* GetFactory() const { return factory_; }

@@ -1,7 +1,7 @@
 #pragma once
 #include "VyrForward.h"
 
-// New empty factory; null for category 0. Programs and tests start with it.
+// New empty factory; lengths are millimetres. The category changes no tolerance; 0 gives null.
 VyrGeoFactory* VyrCreateKroContainer(int scaleCategory = 3, double resolution = 0.001);
 // Closes a factory with everything in it. Objects that are still referenced become removed ones.
 void VyrCloseKroContainer(VyrGeoFactory* factory);

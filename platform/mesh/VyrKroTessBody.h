@@ -9,7 +9,8 @@
 #include "VyrTessSettings.h"
 
 // One tessellation of a whole body, asked for single cells: each is meshed on first demand and kept. Neighbouring faces
-// fit without cracks. Tangents and normals turn by at most 45 degrees from point to point.
+// fit without cracks. Tangents and normals turn by at most 45 degrees from point to point. Triangles turn with the
+// surface of their face; times the face's side there and its side in the shell of a solid they look into the matter.
 class VyrKroTessBody : public VyrKroUseCounted {
 public:
   VYR_META_CLASS(VyrKroTessBody, VyrKroUseCounted)

@@ -22,7 +22,7 @@ public:
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
   VyrLoop* GetDomain(int i, short* location = nullptr) const;
-  // The face's side on the surface; times its orientation in the shell it gives the outer normal.
+  // The face's side on the surface; times its side in the shell of a solid it gives the normal into the matter.
   VyrSurface* GetSurface(short* orientation = nullptr) const;
   // The same surface with the other sign turns the face over; loops stay as they are.
   bool SetSurface(VyrSurface* surface, short orientation);

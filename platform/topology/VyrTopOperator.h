@@ -9,7 +9,7 @@ enum VyrTopCheckJournalType : int { VyrTopCheckJournalInputObject = 32, VyrTopCh
 
 // Base of the topological operators. Either a subclass does the work, or the extension that the operator owns. The
 // result is frozen when it is handed over, unless the mode says otherwise; it is then the caller's and outlives the
-// operator.
+// operator. It may be null where nothing came out, as for a projection that misses.
 class VyrTopOperator : public VyrKroOperator {
 public:
   VYR_META_CLASS(VyrTopOperator, VyrKroOperator)
