@@ -141,7 +141,7 @@ VyrFace* ContinueFace(VyrBody* body, VyrBody& target, VyrSoftwareConfiguration* 
   VyrFace* beyond = target.CreateFace(surface, orientation);
   if (location == 1) {
     const LargestLimits<VyrSurface> open(*surface);
-    VyrFaceBorder rectangle;
+    VyrFaceRectangle rectangle;
     CreateBorder(&target, configuration, beyond, rectangle);
   }
   VyrLoop* reversed = target.CreateLoop(-location);

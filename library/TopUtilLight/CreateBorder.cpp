@@ -59,7 +59,7 @@ VyrPointOnEdgeCurve* MakeEndPoint(VyrGeoFactory& factory, VyrEdgeCurve* edgeCurv
   return factory.CreatePointOnEdgeCurve(edgeCurve, on, at ? *at : isLow ? limits.GetLow() : limits.GetHigh());
 }
 
-using Sides = VyrFaceBorder;
+using Sides = VyrFaceRectangle;
 
 // P-curve of one side and its sense in the loop.
 struct SideCurve {
@@ -70,7 +70,7 @@ struct SideCurve {
 
 class FaceBorderMaker {
 public:
-  FaceBorderMaker(VyrBody& body, VyrSoftwareConfiguration* configuration, VyrFace& face, VyrFaceBorder& border)
+  FaceBorderMaker(VyrBody& body, VyrSoftwareConfiguration* configuration, VyrFace& face, VyrFaceRectangle& border)
       : body_(body), configuration_(configuration), face_(face), border_(border) {
     surface_ = face.GetSurface(&orientation_);
     const int given = 4 - static_cast<int>(std::count(border.sides, border.sides + 4, nullptr));
@@ -187,7 +187,7 @@ private:
   VyrBody& body_;
   VyrSoftwareConfiguration* configuration_;
   VyrFace& face_;
-  VyrFaceBorder& border_;
+  VyrFaceRectangle& border_;
   VyrSurface* surface_;
   short orientation_ = 1;
   std::array<VyrSurParam, 4> corners_;
@@ -221,7 +221,7 @@ void CreateBorder(VyrBody* body, VyrSoftwareConfiguration*, VyrEdge* edge, VyrEd
   TopologicalBasic::CreateBorder(body, edge, start, end, &border.startVertex, &border.endVertex);
 }
 
-void CreateBorder(VyrBody* body, VyrSoftwareConfiguration* configuration, VyrFace* face, VyrFaceBorder& border) {
+void CreateBorder(VyrBody* body, VyrSoftwareConfiguration* configuration, VyrFace* face, VyrFaceRectangle& border) {
   if (!AreGiven(body, face)) return;
   if (border.partialEdges && border.shareSeams) throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
   if (!face->GetSurface()) {
@@ -245,7 +245,7 @@ void CreateBorder(VyrBody* body, VyrSoftwareConfiguration* configuration, VyrCel
     if (endVertex) *endVertex = border.endVertex;
   } else if (dimension == 2) {
     VyrEdge** const outputs[4] = {bottomEdge, rightEdge, topEdge, leftEdge};
-    VyrFaceBorder border{static_cast<const VyrSurParam*>(low), static_cast<const VyrSurParam*>(high)};
+    VyrFaceRectangle border{static_cast<const VyrSurParam*>(low), static_cast<const VyrSurParam*>(high)};
     for (int i = 0; i < 4; ++i) border.sides[i] = outputs[i] ? *outputs[i] : nullptr;
     border.shareSeams = shareSeams;
     border.partialEdges = partialEdges;

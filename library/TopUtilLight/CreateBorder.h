@@ -16,7 +16,7 @@ struct VyrEdgeBorder {
 
 // The rectangle of a new face and the edges to reuse for its sides, which run round in this order: v low, u high, v
 // high, u low. All sides are set afterwards.
-struct VyrFaceBorder {
+struct VyrFaceRectangle {
   enum Side { kBottom, kRight, kTop, kLeft };
   const VyrSurParam* low = nullptr;  // without them the surface's limits
   const VyrSurParam* high = nullptr;
@@ -28,7 +28,7 @@ struct VyrFaceBorder {
 // Gives a new edge its two vertices.
 void CreateBorder(VyrBody* body, VyrSoftwareConfiguration* configuration, VyrEdge* edge, VyrEdgeBorder& border);
 // Gives a new face one loop of four edges with merged corners.
-void CreateBorder(VyrBody* body, VyrSoftwareConfiguration* configuration, VyrFace* face, VyrFaceBorder& border);
+void CreateBorder(VyrBody* body, VyrSoftwareConfiguration* configuration, VyrFace* face, VyrFaceRectangle& border);
 // Either of them, by the cell's dimension.
 void CreateBorder(VyrBody* body, VyrSoftwareConfiguration* configuration, VyrCell* cell, void* low, void* high,
                   VyrFace* face, VyrVertex** startVertex, VyrVertex** endVertex, VyrPCurve* pcurve, VyrEdge** leftEdge,

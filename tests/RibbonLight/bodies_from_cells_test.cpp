@@ -83,7 +83,7 @@ TEST_F(BodiesFromCells, BordersRunRoundTheParameterRectangle) {
   for (short side : {1, -1}) {
     SCOPED_TRACE(side);
     VyrFace* const face = body->CreateFace(cylinder, side);
-    VyrFaceBorder border;
+    VyrFaceRectangle border;
     CreateBorder(body, level_, face, border);
     shell->AddCell(face);
     EXPECT_EQ(VyrCellsOf<VyrVertex>(face).Size(), 4);

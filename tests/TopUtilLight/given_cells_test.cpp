@@ -9,6 +9,7 @@
 #include "TestBodies.h"
 #include "VyrCouplingParallel.h"
 #include "VyrCylinder.h"
+#include "VyrFaceBorder.h"
 #include "VyrGeoFactory.h"
 #include "VyrLaw.h"
 #include "VyrLawUtilities.h"
@@ -27,7 +28,7 @@ namespace {
 
 class GivenCells : public CellsTest {
 protected:
-  VyrFace* AddFace(VyrShell* shell, VyrSurface* surface, VyrFaceBorder& border, short side = 1) {
+  VyrFace* AddFace(VyrShell* shell, VyrSurface* surface, VyrFaceRectangle& border, short side = 1) {
     VyrFace* const face = body_->CreateFace(surface, side);
     CreateBorder(body_, level_, face, border);
     shell->AddCell(face, side);
@@ -45,12 +46,13 @@ protected:
 TEST_F(GivenCells, ServeAsTheBorderOfAnotherFace) {
   VyrShell* const shell = MakeShell();
   VyrCylinder* const lower = factory_->CreateCylinder(VyrMathAxis(), 5, 0, VyrPI / 2, 0, 8);
-  VyrFaceBorder first;
-  AddFace(shell, lower, first);
+  VyrFaceRectangle first;
+  const VyrFace* const face = AddFace(shell, lower, first);
+  EXPECT_EQ(VyrFaceBorder::Get(face)->GetUses().size(), 4u);
 
-  VyrFaceBorder above;
+  VyrFaceRectangle above;
   above.partialEdges = true;
-  above.sides[VyrFaceBorder::kBottom] = first.sides[VyrFaceBorder::kTop];
+  above.sides[VyrFaceRectangle::kBottom] = first.sides[VyrFaceRectangle::kTop];
   AddFace(shell, factory_->CreateCylinder(VyrMathAxis(), 5, 0, VyrPI / 2, 8, 20), above);
   EXPECT_EQ(body_->GetNbCells(1), 7);
   EXPECT_EQ(body_->GetNbCells(0), 6);
@@ -59,7 +61,7 @@ TEST_F(GivenCells, ServeAsTheBorderOfAnotherFace) {
 
   // Face upon face, over the same four edges.
   VyrShell* const back = MakeShell();
-  VyrFaceBorder all = first;
+  VyrFaceRectangle all = first;
   AddFace(back, lower, all);
   EXPECT_EQ(back->GetCell(1)->GetNbDomains(), 1);
   EXPECT_EQ(body_->GetNbCells(1), 7);
@@ -81,11 +83,11 @@ TEST_F(GivenCells, CloseASurfaceAtItsSeam) {
   for (const bool runsDown : {false, true}) {
     VyrShell* const shell = MakeShell();
     VyrEdge* const seam = runsDown ? makeEdge(0, 1, 0, 0) : makeEdge(0, 0, 0, 1);
-    VyrFaceBorder border;
+    VyrFaceRectangle border;
     border.shareSeams = true;
-    border.sides[VyrFaceBorder::kBottom] = makeEdge(0, 0, 1, 0);
-    border.sides[VyrFaceBorder::kTop] = makeEdge(0, 1, 1, 1);
-    border.sides[VyrFaceBorder::kLeft] = border.sides[VyrFaceBorder::kRight] = seam;
+    border.sides[VyrFaceRectangle::kBottom] = makeEdge(0, 0, 1, 0);
+    border.sides[VyrFaceRectangle::kTop] = makeEdge(0, 1, 1, 1);
+    border.sides[VyrFaceRectangle::kLeft] = border.sides[VyrFaceRectangle::kRight] = seam;
     AddFace(shell, cylinder, border);
     EXPECT_EQ(VyrCellsOf<VyrEdge>(shell).Size(), 3);
     EXPECT_EQ(VyrCellsOf<VyrVertex>(shell).Size(), 2);
@@ -121,13 +123,13 @@ TEST_F(GivenCells, JoinTwoHalvesOfAClosedSurface) {
   for (const short side : {1, -1}) {
     SCOPED_TRACE(side);
     VyrShell* const shell = MakeShell();
-    VyrFaceBorder first{&corners[0], &corners[1]}, second{&corners[2], &corners[3]};
+    VyrFaceRectangle first{&corners[0], &corners[1]}, second{&corners[2], &corners[3]};
     VyrFace* const one = AddFace(shell, cylinder, first, side);
     second.partialEdges = true;
-    second.sides[VyrFaceBorder::kLeft] = first.sides[VyrFaceBorder::kRight];
-    second.sides[VyrFaceBorder::kRight] = first.sides[VyrFaceBorder::kLeft];
+    second.sides[VyrFaceRectangle::kLeft] = first.sides[VyrFaceRectangle::kRight];
+    second.sides[VyrFaceRectangle::kRight] = first.sides[VyrFaceRectangle::kLeft];
     VyrFace* const other = AddFace(shell, cylinder, second, side);
-    for (VyrEdge* const seam : {first.sides[VyrFaceBorder::kLeft], first.sides[VyrFaceBorder::kRight]}) {
+    for (VyrEdge* const seam : {first.sides[VyrFaceRectangle::kLeft], first.sides[VyrFaceRectangle::kRight]}) {
       short senses[2] = {0, 0};
       EXPECT_GT(one->GetDomain(1)->GetPosition(seam, &senses[0]), 0);
       EXPECT_GT(other->GetDomain(1)->GetPosition(seam, &senses[1]), 0);

@@ -191,7 +191,7 @@ void VyrLoopExtension::CreateSingleCompl(VyrFace* face, VyrLoop* loop, VyrFace* 
   if (hasBorder) {
     const VyrSurLimits limits = GetRectangle();
     const VyrSurParam low = limits.GetLow(), high = limits.GetHigh();
-    VyrFaceBorder border;
+    VyrFaceRectangle border;
     border.low = &low, border.high = &high;
     CreateBorder(body_, configuration_, beyond, border);
     complFace->SetCreatedLoop(beyond->GetDomain(1));
@@ -230,8 +230,8 @@ void VyrLoopExtension::CreatePrevLoops(VyrComplFace* complFace, VyrFace* face, V
 
 namespace {
 // Of a side, numbered as low u, low v, high u, high v.
-constexpr int kBorderSides[] = {VyrFaceBorder::kLeft, VyrFaceBorder::kBottom, VyrFaceBorder::kRight,
-                                VyrFaceBorder::kTop};
+constexpr int kBorderSides[] = {VyrFaceRectangle::kLeft, VyrFaceRectangle::kBottom, VyrFaceRectangle::kRight,
+                                VyrFaceRectangle::kTop};
 
 // The parameter that stays constant along an edge of the face, and its value.
 VyrIsoParameter FindIso(const VyrEdge& edge, const VyrFace& face, double& value) {
@@ -306,7 +306,7 @@ VyrFace* VyrLoopExtension::CreateSquareFace(VyrBody* body, VyrSoftwareConfigurat
   }
   VyrFace* const face = body->CreateFace(surface, surfaceOrientation_);
   const VyrSurParam low = limits.GetLow(), high = limits.GetHigh();
-  VyrFaceBorder border;
+  VyrFaceRectangle border;
   border.low = &low, border.high = &high;
   border.partialEdges = true;
   border.sides[kBorderSides[(side + 2) % 4]] = edge;
