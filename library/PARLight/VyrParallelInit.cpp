@@ -122,7 +122,7 @@ void VyrParallelInit::MakeMacroTool() {
   auto macroTool = std::make_unique<VyrParallelMacroTool>(GetSoftwareConfiguration(), body->GetFactory(), distanceTool_,
                                                           laws_, body, bodies, domains, orientations, nullptr, flag_);
   if (twistCheck_ != 1) macroTool->SetTwistCheck(twistCheck_);
-  if (GetRibTopOp()) macroTool->SetRibTopOp(GetRibTopOp());
+  if (GetRegisters()) macroTool->SetRibTopOp(GetRegisters());
   macroTool_ = std::move(macroTool);
 }
 

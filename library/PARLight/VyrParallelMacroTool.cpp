@@ -97,6 +97,10 @@ VyrMathSetOfPointsND* VyrParallelMacroTool::TakeStartingPoints() {
   return std::exchange(givenStartingPoints_, nullptr);
 }
 
+bool VyrParallelMacroTool::KeepsDistanceInSpace() const {
+  return distanceTool_ && distanceTool_->GetType() % 2 == 1;  // the others are geodesic
+}
+
 bool VyrParallelMacroTool::GetStartingPoint(VyrFace* face, double (&uv)[2]) const {
   return FindPoint(startingPoints_.get(), startingFaces_, face, uv);
 }

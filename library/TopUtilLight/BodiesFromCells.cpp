@@ -13,7 +13,6 @@
 #include "VyrMacroPoint.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
-#include "VyrRibTopOp.h"
 #include "VyrShell.h"
 #include "VyrSoftwareConfiguration.h"
 #include "VyrTopTools.h"
@@ -28,17 +27,6 @@ constexpr int kStandsFree = 3;
 VyrBody* FindOrMakeBody(VyrTopology* model, VyrGeoFactory* factory, VyrBody* body) {
   if (body || !factory) return body;
   return VyrTopTools::CreateBodyWithTheSameTypeOf(model, factory, 1);
-}
-
-VyrWire* AddWire(VyrBody& body, VyrEdge* edge) {
-  if (!edge) {
-    VyrKronull();
-    return nullptr;
-  }
-  VyrWire* wire = body.CreateWire();
-  wire->AddCell(edge, 1);
-  body.AddDomain(wire, kStandsFree);
-  return wire;
 }
 
 VyrTopOpIntError BadTopology() {
@@ -120,6 +108,17 @@ VyrBody* CreateBodyMonoWireMonoEdge(VyrEdge* edge, VyrGeoFactory* factory, VyrBo
   return VyrTopTools::CreateBodyMonoWireMonoEdge(edge, factory, body, duplicate);
 }
 
+VyrWire* AddWire(VyrBody& body, VyrEdge* edge) {
+  if (!edge) {
+    VyrKronull();
+    return nullptr;
+  }
+  VyrWire* wire = body.CreateWire();
+  wire->AddCell(edge, 1);
+  body.AddDomain(wire, kStandsFree);
+  return wire;
+}
+
 VyrBody* CreateBodyFromEdges(VyrGeoFactory* factory, VyrListPtrVyrEdge& edges) {
   VyrBody* body = factory ? VyrTopTools::CreateBodyWithTheSameTypeOf(edges[1], factory, 1) : nullptr;
   if (!body) {
@@ -128,17 +127,6 @@ VyrBody* CreateBodyFromEdges(VyrGeoFactory* factory, VyrListPtrVyrEdge& edges) {
   }
   for (VyrEdge* edge : edges) AddWire(*body, edge);
   return body;
-}
-
-void AddEdgesInsideBody(VyrBody* body, VyrListPtrVyrEdge& edges, VyrRibTopOp* ribbonOperator) {
-  if (!body) {
-    VyrKronull();
-    return;
-  }
-  for (VyrEdge* edge : edges) {
-    VyrWire* wire = AddWire(*body, edge);
-    if (wire && ribbonOperator) ribbonOperator->AddDomainsToKeep(wire);
-  }
 }
 
 VyrEdge* CreateEdge(VyrBody* body, VyrEdgeCurve* edgeCurve, short orientation, VyrPointOnEdgeCurve* startPoint,

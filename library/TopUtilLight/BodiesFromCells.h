@@ -1,8 +1,6 @@
 #pragma once
 #include "VyrForward.h"
 
-class VyrRibTopOp;
-
 // Wraps given cells into a body, to hand a single face, shell, vertex or edge to another operator. A given body is
 // completed; without one a new body is made in the factory, which is then the caller's to remove. Null when the main
 // cell is missing.
@@ -19,8 +17,8 @@ VyrBody* CreateBodyMonoVertex(VyrVertex* vertex, VyrGeoFactory* factory, VyrBody
 VyrBody* CreateBodyMonoWireMonoEdge(VyrEdge* edge, VyrGeoFactory* factory, VyrBody* body, unsigned char duplicate);
 // One wire for each edge.
 VyrBody* CreateBodyFromEdges(VyrGeoFactory* factory, VyrListPtrVyrEdge& edges);
-// The same in a given body; the ribbon operator, which may be null, keeps the new wires.
-void AddEdgesInsideBody(VyrBody* body, VyrListPtrVyrEdge& edges, VyrRibTopOp* ribbonOperator);
+// A new wire of the edge, in the body.
+VyrWire* AddWire(VyrBody& body, VyrEdge* edge);
 
 // An edge between two vertices; with a face it also gets its p-curve there. Throws when the edge curve has none.
 VyrEdge* CreateEdge(VyrBody* body, VyrEdgeCurve* edgeCurve, short orientation, VyrPointOnEdgeCurve* startPoint,

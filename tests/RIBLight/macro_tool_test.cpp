@@ -204,6 +204,8 @@ TEST_F(MacroTool, AsksItsRibbonOperator) {
 
   VyrRibTopOp ribbon(level_, nullptr, nullptr);
   macroTool_->SetRibTopOp(&ribbon);
+  VyrRibTopOp* const read = macroTool_->ReadRibTopOp();
+  EXPECT_EQ(read, &ribbon);
   EXPECT_FALSE(macroTool_->ComplementairesFix_2()) << "asked once for all";
   for (int i = 0; i < 4; ++i) macroTool_->NotifyCompleteStarted();
   EXPECT_THROW(macroTool_->ThrowIfMaxCompletionDepthReached(), QuillonInternalError);

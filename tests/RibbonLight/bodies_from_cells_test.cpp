@@ -3,6 +3,7 @@
 #include "CellsTest.h"
 #include "ComplementaryCell.h"
 #include "CreateBorder.h"
+#include "EdgesInRibbon.h"
 #include "PatchBody.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"

@@ -19,7 +19,7 @@
 #include "VyrLoopExtension.h"
 #include "VyrPLine.h"
 #include "VyrRevolutionSurface.h"
-#include "VyrRibTopOp.h"
+#include "VyrRibRegisters.h"
 #include "VyrSphere.h"
 #include "VyrTopTools.h"
 #include "VyrTopologicalOperator.h"
@@ -122,7 +122,7 @@ void VyrLoopExtension::ClampBox() {
   for (double* const high : {&highU, &highV}) {
     if (std::abs(*high) > end) *high = size;
   }
-  if (closedU_ && ribTopOp_ && ribTopOp_->GetLimitsMode() == 1 &&
+  if (closedU_ && registers_ && registers_->GetLimitsMode() == 1 &&
       surface_->GetBasicSurface()->IsATypeOf(VyrCylinder::kTypeId)) {
     VyrSurLimits face;
     initialFace_->GetParamLimits(face);

@@ -11,7 +11,7 @@
 #include "VyrFace.h"
 #include "VyrIsMissing.h"
 #include "VyrLoop.h"
-#include "VyrRibTopOp.h"
+#include "VyrRibRegisters.h"
 #include "VyrSurface.h"
 #include "VyrTopRibNuplet.h"
 #include "VyrTopRibSupport.h"
@@ -189,11 +189,11 @@ bool VyrLoopExtension::UseCommonEdgeForVertex(VyrVertex* vertex, VyrEdge* edge) 
 }
 
 void VyrLoopExtension::SetClosureOnFrontierIsDetected(VyrEdge* edge) {
-  if (!VyrIsMissing({ribTopOp_})) ribTopOp_->SetClosureOnFrontierIsDetected(edge);
+  if (!VyrIsMissing({registers_})) registers_->SetClosureOnFrontierIsDetected(edge);
 }
 
 bool VyrLoopExtension::ClosureOnFrontierHasBeenDetected() {
-  return !VyrIsMissing({ribTopOp_}) && ribTopOp_->ClosureOnFrontierHasBeenDetected();
+  return !VyrIsMissing({registers_}) && registers_->ClosureOnFrontierHasBeenDetected();
 }
 
 bool VyrLoopExtension::AddInsideZoneEdgesToLoopOfFace(VyrFace*, VyrListPtrVyrFace&, VyrListPtrVyrEdge&, int first,
@@ -204,8 +204,8 @@ bool VyrLoopExtension::AddInsideZoneEdgesToLoopOfFace(VyrFace*, VyrListPtrVyrFac
 bool VyrLoopExtension::ComplementairesFix_2() {
   if (complementairesFix2_ < 0) {
     if (VyrIsMissing({initialFace_})) return false;
-    complementairesFix2_ = ribTopOp_ && ribTopOp_->GetComplementairesFix_2() &&
-                           ribTopOp_->IsLyingOnCompl2Surface(initialFace_->GetSurface());
+    complementairesFix2_ = registers_ && registers_->GetComplementairesFix_2() &&
+                           registers_->IsLyingOnCompl2Surface(initialFace_->GetSurface());
   }
   return complementairesFix2_ == 1;
 }

@@ -4,7 +4,7 @@
 #include "VyrBody.h"
 #include "VyrErrors.h"
 #include "VyrIsMissing.h"
-#include "VyrRibTopOp.h"
+#include "VyrRibRegisters.h"
 #include "VyrTopRib.h"
 #include "VyrTopRibMacroTool.h"
 
@@ -80,10 +80,14 @@ std::unique_ptr<VyrFilletPaquage[]> VyrRibInit::SortListOfNuplets(VyrListPtrVyrT
 
 // -------------------------------------------------------------------------------------------------------- Context
 
+VyrRibTopOp* VyrRibInit::GetRibTopOp() const {
+  return registers_ ? registers_->GetAsRibTopOp() : nullptr;
+}
+
 VyrSoftwareConfiguration* VyrRibInit::GetSoftwareConfiguration() const {
   if (configuration_) return configuration_;
-  if (!ribTopOp_) throw VyrTopOpIntError(23, "TopOpIntRibbonInternalError");
-  return ribTopOp_->GetSoftwareConfiguration();
+  if (!registers_) throw VyrTopOpIntError(23, "TopOpIntRibbonInternalError");
+  return registers_->GetSoftwareConfiguration();
 }
 
 VyrGeoFactory* VyrRibInit::GetFactory() const {

@@ -7,7 +7,7 @@
 #include "VyrIsMissing.h"
 #include "VyrKroFormol.h"
 #include "VyrKroOutput.h"
-#include "VyrRibTopOp.h"
+#include "VyrRibRegisters.h"
 #include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrSoftwareConfiguration.h"
@@ -64,13 +64,13 @@ void VyrTopRibMacroTool::Check() {
 
 void VyrTopRibMacroTool::Set(VyrBody* creationBody, int nbSupports, VyrListPtrVyrBody* supportBodies,
                              VyrListPtrVyrDomain* supportDomains, VyrRawCollint* orientations, VyrRawCollint* flags,
-                             VyrRibTopOp* ribTopOp) {
+                             VyrRibRegisters* registers) {
   if (isSet_) VyrKronull();
   if (VyrIsMissing({supportBodies, supportDomains})) return;
   isSet_ = false;
   creationBody_ = creationBody;
   nbSupports_ = nbSupports;
-  ribTopOp_ = ribTopOp;
+  registers_ = registers;
   supportBodies_ = *supportBodies;
   supportOrientations_ = orientations ? *orientations : VyrRawCollint();
   supportDomains_.RemoveAll();
@@ -87,7 +87,7 @@ void VyrTopRibMacroTool::Set(VyrBody* creationBody, int nbSupports, VyrListPtrVy
   } else {
     VyrKroOutput::GetOut() << "WARNING : VyrTopRibMacroTool sans domaine\n";
   }
-  if (ribTopOp) ribTopOp->UpdateSupports(supportBodies, creationBody, supportDomains, &supportDomains_);
+  if (registers) registers->UpdateSupports(supportBodies, creationBody, supportDomains, &supportDomains_);
   supportRelimModes_.RemoveAll();
   for (int i = 1; i <= nbSupports; ++i) supportRelimModes_.Append(1);
   isSet_ = true;
@@ -147,21 +147,25 @@ void VyrTopRibMacroTool::UpdateWithNewBody(VyrBody* oldBody, VyrBody* newBody) {
 
 // ---------------------------------------------------------------------------------------------- Ribbon operator
 
-void VyrTopRibMacroTool::SetRibTopOp(const VyrRibTopOp* ribTopOp) {
-  ribTopOp_ = const_cast<VyrRibTopOp*>(ribTopOp);
+void VyrTopRibMacroTool::SetRibTopOp(const VyrRibRegisters* registers) {
+  registers_ = const_cast<VyrRibRegisters*>(registers);
+}
+
+VyrRibTopOp* VyrTopRibMacroTool::ReadRibTopOp() const {
+  return registers_ ? registers_->GetAsRibTopOp() : nullptr;
 }
 
 void VyrTopRibMacroTool::SetRibTopOpFromOtherMacroTool(const VyrTopRibMacroTool* other) {
-  if (!other || !other->ribTopOp_) throw QuillonInternalError(0x20002);
-  ribTopOp_ = other->ribTopOp_;
+  if (!other || !other->registers_) throw QuillonInternalError(0x20002);
+  registers_ = other->registers_;
 }
 
 bool VyrTopRibMacroTool::RibTopOpIsBlend() const {
-  return ribTopOp_ && ribTopOp_->GetAsBlendTopOp();
+  return registers_ && registers_->GetAsBlendTopOp();
 }
 
 bool VyrTopRibMacroTool::RibTopOpIsDraft() const {
-  return ribTopOp_ && ribTopOp_->GetAsDraft();
+  return registers_ && registers_->GetAsDraft();
 }
 
 VyrBody* VyrTopRibMacroTool::GetCreationBody() const {

@@ -10,7 +10,7 @@
 #include "VyrKroFormol.h"
 #include "VyrLoop.h"
 #include "VyrLoopExtension.h"
-#include "VyrRibTopOp.h"
+#include "VyrRibRegisters.h"
 #include "VyrShell.h"
 #include "VyrSupContact.h"
 #include "VyrTopRibMacroTool.h"
@@ -138,7 +138,7 @@ void VyrTopRibMacroTool::SwitchToLoopExtension(VyrTopRibSupport* support, VyrLis
 // ------------------------------------------------------------------------------------------ Kept by the macro tool
 
 bool VyrTopRibMacroTool::ComplementairesFix_2() {
-  if (complementairesFix_ == -1) complementairesFix_ = ribTopOp_ && ribTopOp_->GetComplementairesFix_2();
+  if (complementairesFix_ == -1) complementairesFix_ = registers_ && registers_->GetComplementairesFix_2();
   return complementairesFix_ == 1;
 }
 
@@ -154,27 +154,27 @@ void VyrTopRibMacroTool::GetNonExtrVertices(VyrListPtrVyrVertex* out) const {
 }
 
 void VyrTopRibMacroTool::LockSupportsInFormol(VyrGeometry* geometry) {
-  if (ribTopOp_) return ribTopOp_->LockSupportsInFormol(geometry);
+  if (registers_) return registers_->LockSupportsInFormol(geometry);
   if (VyrIsMissing({geometry})) return;
   if (!supportLock_) supportLock_ = std::make_unique<VyrKroFormol>(1);
   supportLock_->Lock(geometry);
 }
 
 void VyrTopRibMacroTool::DeleteFormol() {
-  if (ribTopOp_) ribTopOp_->DeleteFormol();
+  if (registers_) registers_->DeleteFormol();
   supportLock_.reset();
 }
 
 // ---------------------------------------------------------------------------------- Passed on to the ribbon operator
 
-VyrRibTopOp& VyrTopRibMacroTool::Operator() const {
-  if (!ribTopOp_) throw QuillonInternalError(0x20002);
-  return *ribTopOp_;
+VyrRibRegisters& VyrTopRibMacroTool::Operator() const {
+  if (!registers_) throw QuillonInternalError(0x20002);
+  return *registers_;
 }
 
 int VyrTopRibMacroTool::LocateLoopExtension(VyrFace* face, VyrLoopExtension*& found, bool mustExist) const {
   found = nullptr;
-  return ribTopOp_ || mustExist ? Operator().LocateLoopExtension(face, found) : 0;
+  return registers_ || mustExist ? Operator().LocateLoopExtension(face, found) : 0;
 }
 
 int VyrTopRibMacroTool::CreateLoopExtension(VyrFace* face, VyrLoop* loop, VyrSurLimits& limits) {
@@ -187,13 +187,13 @@ int VyrTopRibMacroTool::AddExtrSurfAndLimits(VyrSurface* surface, VyrSurLimits& 
 }
 
 VyrDomain* VyrTopRibMacroTool::GetDomToDelete(int i) const {
-  if (!ribTopOp_) throw VyrTopOpIntError(23, "TopOpIntRibbonInternalError");
-  return ribTopOp_->GetDomToDelete(i);
+  if (!registers_) throw VyrTopOpIntError(23, "TopOpIntRibbonInternalError");
+  return registers_->GetDomToDelete(i);
 }
 
 int VyrTopRibMacroTool::GetNumberOfDomsToDelete() const {
-  if (!ribTopOp_) throw VyrTopOpIntError(23, "TopOpIntRibbonInternalError");
-  return ribTopOp_->GetNumberOfDomsToDelete();
+  if (!registers_) throw VyrTopOpIntError(23, "TopOpIntRibbonInternalError");
+  return registers_->GetNumberOfDomsToDelete();
 }
 
 void VyrTopRibMacroTool::SetRelaunchValue(int value) {
@@ -244,25 +244,25 @@ PASS_ON(void, ThrowIfMaxCompletionDepthReached, () const)
 #undef PASS_ON
 
 bool VyrTopRibMacroTool::GetHoleCreationAllowed() const {
-  return ribTopOp_ && ribTopOp_->GetHoleCreationAllowed();
+  return registers_ && registers_->GetHoleCreationAllowed();
 }
 
 bool VyrTopRibMacroTool::GetUnconditionalSplitEdge() const {
-  return ribTopOp_ && ribTopOp_->GetUnconditionalSplitEdge();
+  return registers_ && registers_->GetUnconditionalSplitEdge();
 }
 
 bool VyrTopRibMacroTool::GetRecursiveCompletionAllowed() const {
-  return ribTopOp_ && ribTopOp_->GetRecursiveCompletionAllowed();
+  return registers_ && registers_->GetRecursiveCompletionAllowed();
 }
 
 int VyrTopRibMacroTool::GetNbSupplementaryFacesAllowed() const {
-  return ribTopOp_ ? ribTopOp_->GetNbSupplementaryFacesAllowed() : 0;
+  return registers_ ? registers_->GetNbSupplementaryFacesAllowed() : 0;
 }
 
 VyrTopOpPrevisualization VyrTopRibMacroTool::GetPrevisu() const {
-  return ribTopOp_ ? ribTopOp_->GetPrevisu() : VyrTopOpPrevisualizationFinal;
+  return registers_ ? registers_->GetPrevisu() : VyrTopOpPrevisualizationFinal;
 }
 
 int VyrTopRibMacroTool::GetCompletionDepth() const {
-  return ribTopOp_ ? ribTopOp_->GetCompletionDepth() : 0;
+  return registers_ ? registers_->GetCompletionDepth() : 0;
 }

@@ -27,7 +27,7 @@
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrRibInit.h"
-#include "VyrRibTopOp.h"
+#include "VyrRibRegisters.h"
 #include "VyrTopRib.h"
 #include "VyrTopRibMacroTool.h"
 #include "VyrTopRibNuplet.h"
@@ -67,7 +67,7 @@ VyrFace* FindFaceApart(const VyrTopRibNuplet& nuplet, const VyrListPtrVyrFace& a
 }
 
 // The last initialisation whose first nuplet rests on the face.
-VyrRibInit* FindInitOn(const VyrRibTopOp& ribbons, const VyrFace* face) {
+VyrRibInit* FindInitOn(const VyrRibRegisters& ribbons, const VyrFace* face) {
   for (int i = ribbons.GetNbRibInits(); i > 0; --i) {
     VyrRibInit* const init = ribbons.GetRibInit(i);
     const VyrTopRib* const rib = init ? init->GetNewInitialRibbon(1) : nullptr;
@@ -173,7 +173,7 @@ void VyrIntersectRib::ThrowIfSingular(const VyrEdge* track, const std::array<Vyr
       }
     }
   }
-  VyrRibTopOp* const ribbons = stretches_[0].rib->GetMacroTool()->ReadRibTopOp();
+  VyrRibRegisters* const ribbons = stretches_[0].rib->GetMacroTool()->GetRegisters();
   if (!ways[0].face || !ways[1].face || VyrIsMissing({ribbons})) return;
 
   // The ribbon that leaves the base farther has to come first.

@@ -16,10 +16,9 @@
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
-#include "VyrParallelMacroTool.h"
 #include "VyrTopData.h"
-#include "VyrTopDistanceTool.h"
 #include "VyrTopRibCheckContinuity.h"
+#include "VyrTopRibMacroTool.h"
 #include "VyrTopRibTool.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
@@ -344,11 +343,7 @@ bool VyrTopRib::CheckIfNupletsNeedPropagationForConnection(VyrTopRibNuplet* nupl
                                                            VyrTopRibNuplet* nuplet2, int side2,
                                                            VyrTopRibPropagation propagation) {
   if (!VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_ParallelRibbonMaintenance_R21SP1)) return false;
-  VyrParallelMacroTool* const parallel = macroTool_ ? macroTool_->GetAsParallelMacroTool() : nullptr;
-  if (!parallel || !nuplet1 || !nuplet2) return false;
-  VyrTopDistanceTool* distance = nullptr;
-  parallel->GetDistanceTool(distance);
-  if (!distance || distance->GetType() % 2 != 1) return false;  // geodesic
+  if (!macroTool_ || !macroTool_->KeepsDistanceInSpace() || !nuplet1 || !nuplet2) return false;
   try {
     if (nuplet1->GetDimension() != nuplet2->GetDimension()) throw QuillonInternalError(0x20002);
     VyrTopRibNupletCand* const candidates1 = GetSupportCandidates(side1, propagation, nuplet1, false);

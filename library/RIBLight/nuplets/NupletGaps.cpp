@@ -284,7 +284,7 @@ bool FlattenVertexInFace(VyrTopRibNuplet& nuplet, VyrVertex* vertex, VyrFace* fa
   VyrTopData data(configuration);
   VyrTopBooleanOperator(nuplet.GetFactory(), &data, nuplet.GetCreationBody()).FlattenVertexInFace(vertex, face);
   VyrTopRibMacroTool* const macroTool = nuplet.GetMacroTool();
-  if (macroTool->ReadRibTopOp() && VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_R17SP5)) {
+  if (macroTool->GetRegisters() && VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_R17SP5)) {
     macroTool->SetUseFullDuplication(true);
   }
   return true;

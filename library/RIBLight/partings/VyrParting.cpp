@@ -163,9 +163,9 @@ void VyrParting::RemoveDomainsAfter(int count, IsKept isKept) {
   }
 }
 
-void VyrParting::SetRibTopOp(VyrRibTopOp* ribTopOp) {
-  if (!ribTopOp) ThrowInternalError();
-  ribTopOp_ = ribTopOp;
+void VyrParting::SetRibTopOp(VyrRibRegisters* registers) {
+  if (!registers) ThrowInternalError();
+  registers_ = registers;
 }
 
 void VyrParting::SetPrivateJournal(VyrKroJournalList* journal, bool own) {
@@ -329,7 +329,7 @@ void VyrParting::CleanUp() {
   initialBody_ = nullptr;
   initialShell_ = nullptr;
   edgeJournal_ = nullptr;
-  ribTopOp_ = nullptr;
+  registers_ = nullptr;
   linker_ = nullptr;
   if (ownJournal_) journal_ = nullptr;
   ownJournal_ = {};

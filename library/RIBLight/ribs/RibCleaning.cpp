@@ -188,7 +188,7 @@ void VyrTopRib::Isolate(bool wiresOnly) {
   }
   for (int s = 1; s <= nbSupports; ++s) UnsetCutting(s, true, false, toRecompute.Locate(s) != 0, false, false);
 
-  const int nbDomains = macroTool_->ReadRibTopOp() ? macroTool_->GetNumberOfDomsToDelete() : 0;
+  const int nbDomains = macroTool_->GetRegisters() ? macroTool_->GetNumberOfDomsToDelete() : 0;
   for (int i = startOfRib_; i <= endOfRib_ && GetSize(); ++i) {
     VyrTopRibNuplet* const nuplet = GetNuplet(i);
     nuplet->DeleteNupletCand(2);

@@ -11,7 +11,7 @@
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrReverseTopology.h"
-#include "VyrRibTopOp.h"
+#include "VyrRibRegisters.h"
 #include "VyrShell.h"
 #include "VyrTopCutting.h"
 #include "VyrTopData.h"
@@ -66,7 +66,7 @@ void UpdateTypeAfterSplit(VyrTopRibNuplet& nuplet, int support, short side) {
 VyrListPtrVyrCell GetProtectedCells(const VyrTopRibMacroTool& macroTool, int support) {
   VyrListPtrVyrCell cells;
   VyrRawCollint values;
-  if (VyrRibTopOp* const op = macroTool.ReadRibTopOp()) op->GetCuttingInfosOnSupport(support, cells, values);
+  if (VyrRibRegisters* const op = macroTool.GetRegisters()) op->GetCuttingInfosOnSupport(support, cells, values);
   for (int i = cells.Size(); i > 0; --i) {
     if (!cells[i] || cells[i]->GetDimension() != 1) continue;
     for (VyrVertex* const end : GetEnds(cells[i])) cells.Append(end);

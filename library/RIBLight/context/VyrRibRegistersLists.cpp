@@ -11,8 +11,7 @@
 #include "VyrLoopExtension.h"
 #include "VyrParting.h"
 #include "VyrRibInit.h"
-#include "VyrRibTopOp.h"
-#include "VyrSewingOpt.h"
+#include "VyrRibRegisters.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrTopRib.h"
@@ -20,7 +19,7 @@
 
 // ------------------------------------------------------------------------------------------------ Loop extensions
 
-int VyrRibTopOp::CreateLoopExtension(VyrFace* face, VyrLoop* loop, bool noMulti, VyrSurLimits& limits) {
+int VyrRibRegisters::CreateLoopExtension(VyrFace* face, VyrLoop* loop, bool noMulti, VyrSurLimits& limits) {
   auto extension = std::make_unique<VyrLoopExtension>();
   extension->SetMasterOperator(this);
   extension->SetRibTopOp(this);
@@ -39,18 +38,18 @@ int VyrRibTopOp::CreateLoopExtension(VyrFace* face, VyrLoop* loop, bool noMulti,
   return GetNumberOfLoopExtensions();
 }
 
-void VyrRibTopOp::AddToComplementaryShell(const VyrLoopExtension& extension) {
+void VyrRibRegisters::AddToComplementaryShell(const VyrLoopExtension& extension) {
   for (int i = 1; i <= extension.GetNbComplFaces(); ++i) {
     complementaryShell_->AddCell(extension.GetComplFace(i)->GetComplementaryFace(), 1);
   }
 }
 
-VyrLoopExtension* VyrRibTopOp::GetLoopExtension(int i) const {
+VyrLoopExtension* VyrRibRegisters::GetLoopExtension(int i) const {
   if (i < 1 || i > GetNumberOfLoopExtensions()) throw QuillonInternalError(0x20002);
   return loopExtensions_[i - 1].get();
 }
 
-int VyrRibTopOp::LocateLoopExtension(VyrFace* face, VyrLoopExtension*& found) const {
+int VyrRibRegisters::LocateLoopExtension(VyrFace* face, VyrLoopExtension*& found) const {
   for (int i = 1; i <= GetNumberOfLoopExtensions(); ++i) {
     found = loopExtensions_[i - 1].get();
     for (int k = 1; found && k <= found->GetNbComplFaces(); ++k) {
@@ -61,7 +60,7 @@ int VyrRibTopOp::LocateLoopExtension(VyrFace* face, VyrLoopExtension*& found) co
   return 0;
 }
 
-int VyrRibTopOp::LocateLoopExtension(VyrFace* face, VyrLoop* loop) const {
+int VyrRibRegisters::LocateLoopExtension(VyrFace* face, VyrLoop* loop) const {
   for (int i = 1; i <= GetNumberOfLoopExtensions(); ++i) {
     VyrLoopExtension* const extension = loopExtensions_[i - 1].get();
     if (!extension) throw VyrTopOpIntError(23, "TopOpIntRibbonInternalError");
@@ -70,14 +69,14 @@ int VyrRibTopOp::LocateLoopExtension(VyrFace* face, VyrLoop* loop) const {
   return 0;
 }
 
-int VyrRibTopOp::LocateLoopExtension(const VyrLoopExtension* extension) const {
+int VyrRibRegisters::LocateLoopExtension(const VyrLoopExtension* extension) const {
   for (int i = 1; i <= GetNumberOfLoopExtensions(); ++i) {
     if (loopExtensions_[i - 1].get() == extension) return i;
   }
   return 0;
 }
 
-int VyrRibTopOp::RemoveLoopExtension(VyrLoopExtension*& extension) {
+int VyrRibRegisters::RemoveLoopExtension(VyrLoopExtension*& extension) {
   if (VyrIsMissing({extension})) return 0;
   const int position = LocateLoopExtension(extension);
   if (!position) throw QuillonInternalError(0x20002);
@@ -88,7 +87,7 @@ int VyrRibTopOp::RemoveLoopExtension(VyrLoopExtension*& extension) {
 
 // Faces that were not exported leave the complementary shell with their extension, and the last one takes the shell
 // along.
-int VyrRibTopOp::GiveBackUse(std::unique_ptr<VyrLoopExtension>& extension) {
+int VyrRibRegisters::GiveBackUse(std::unique_ptr<VyrLoopExtension>& extension) {
   if (const int left = extension->ReleaseOnLoop()) return left;
   for (int i = 1; complementaryShell_ && i <= extension->GetNbComplFaces(); ++i) {
     VyrFace* const face = extension->GetComplFace(i)->GetComplementaryFace();
@@ -105,7 +104,7 @@ int VyrRibTopOp::GiveBackUse(std::unique_ptr<VyrLoopExtension>& extension) {
   return 0;
 }
 
-void VyrRibTopOp::CleanLoopExtensions() {
+void VyrRibRegisters::CleanLoopExtensions() {
   for (auto& extension : loopExtensions_) {
     if (extension) GiveBackUse(extension);
   }
@@ -113,7 +112,7 @@ void VyrRibTopOp::CleanLoopExtensions() {
 
 // -------------------------------------------------------------------------------------------- Complementary shell
 
-void VyrRibTopOp::CreateComplementaryShell() {
+void VyrRibRegisters::CreateComplementaryShell() {
   if (parting_ && VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Relim_R23SP3)) return;
   if (complementaryShell_ || !body_) throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
   complementaryShell_ = body_->CreateShell(3);
@@ -121,7 +120,7 @@ void VyrRibTopOp::CreateComplementaryShell() {
   complementaryShellMode_ = 1;
 }
 
-void VyrRibTopOp::UpdateComplementaryShell() {
+void VyrRibRegisters::UpdateComplementaryShell() {
   if (complementaryShellMode_) throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
   if (complementaryShell_ || loopExtensions_.empty() || !body_) return;
   complementaryShell_ = body_->CreateShell(3);
@@ -134,7 +133,7 @@ void VyrRibTopOp::UpdateComplementaryShell() {
   VyrTopologicalOperator(body_->GetFactory(), &data, body_).RecalculateTouched(complementaryShell_);
 }
 
-void VyrRibTopOp::EmptyComplementaryShell() {
+void VyrRibRegisters::EmptyComplementaryShell() {
   if (!complementaryShellMode_ || !complementaryShell_ || !body_) return;
   complementaryShell_->RemoveAllCells();
   body_->RemoveDomain(complementaryShell_);
@@ -142,24 +141,24 @@ void VyrRibTopOp::EmptyComplementaryShell() {
 
 // ------------------------------------------------------------------------------------------ Extrapolated surfaces
 
-int VyrRibTopOp::AddExtrSurfAndLimits(VyrSurface* surface, VyrSurLimits& oldLimits) {
+int VyrRibRegisters::AddExtrSurfAndLimits(VyrSurface* surface, VyrSurLimits& oldLimits) {
   if (VyrIsMissing({surface})) return 0;
   if (GetOldMaxLim(surface) || oldLimits.IsContaining(surface->GetLimits())) return 0;
   extrapolatedSurfaces_.push_back({surface, oldLimits});
   return 1;
 }
 
-VyrSurface* VyrRibTopOp::GetExtrSurf(int i) const {
+VyrSurface* VyrRibRegisters::GetExtrSurf(int i) const {
   if (i < 1 || i > GetExtrSurfSize()) throw QuillonInternalError(0x20002);
   return extrapolatedSurfaces_[i - 1].surface;
 }
 
-VyrSurLimits* VyrRibTopOp::GetOldMaxLim(int i) {
+VyrSurLimits* VyrRibRegisters::GetOldMaxLim(int i) {
   if (i < 1 || i > GetExtrSurfSize()) throw QuillonInternalError(0x20002);
   return &extrapolatedSurfaces_[i - 1].oldLimits;
 }
 
-VyrSurLimits* VyrRibTopOp::GetOldMaxLim(VyrSurface* surface) {
+VyrSurLimits* VyrRibRegisters::GetOldMaxLim(VyrSurface* surface) {
   if (!surface) throw VyrTopOpIntError(23, "TopOpIntRibbonInternalError");
   for (ExtrapolatedSurface& entry : extrapolatedSurfaces_) {
     if (entry.surface == surface) return &entry.oldLimits;
@@ -167,7 +166,7 @@ VyrSurLimits* VyrRibTopOp::GetOldMaxLim(VyrSurface* surface) {
   return nullptr;
 }
 
-int VyrRibTopOp::IsCandToDesextrapol(VyrSurface* surface) const {
+int VyrRibRegisters::IsCandToDesextrapol(VyrSurface* surface) const {
   if (!surface) throw VyrTopOpIntError(23, "TopOpIntRibbonInternalError");
   for (const ExtrapolatedSurface& entry : extrapolatedSurfaces_) {
     if (entry.surface == surface) return entry.candidate;
@@ -175,7 +174,7 @@ int VyrRibTopOp::IsCandToDesextrapol(VyrSurface* surface) const {
   return 0;
 }
 
-void VyrRibTopOp::GetCandSurfsAndLimits(VyrRawCollPV& surfaces, VyrRawCollPV& limits) {
+void VyrRibRegisters::GetCandSurfsAndLimits(VyrRawCollPV& surfaces, VyrRawCollPV& limits) {
   surfaces.RemoveAll();
   limits.RemoveAll();
   for (ExtrapolatedSurface& entry : extrapolatedSurfaces_) {
@@ -185,7 +184,7 @@ void VyrRibTopOp::GetCandSurfsAndLimits(VyrRawCollPV& surfaces, VyrRawCollPV& li
   }
 }
 
-void VyrRibTopOp::AddLyingOnCompl2Surface(VyrSurface* surface) {
+void VyrRibRegisters::AddLyingOnCompl2Surface(VyrSurface* surface) {
   if (!VyrIsMissing({surface})) surfacesLyingOnCompl2_.AppendIfAbsent(surface);
 }
 
@@ -202,48 +201,48 @@ void AddEachOnce(std::unique_ptr<VyrListPtr<T>>& list, const VyrListPtr<T>* adde
 }
 }  // namespace
 
-void VyrRibTopOp::AddNonExtrVertices(VyrListPtrVyrVertex* vertices) {
+void VyrRibRegisters::AddNonExtrVertices(VyrListPtrVyrVertex* vertices) {
   AddEachOnce(nonExtrVertices_, vertices);
 }
 
-void VyrRibTopOp::AddFacesToAvoidForExtrRib(VyrListPtrVyrFace* faces) {
+void VyrRibRegisters::AddFacesToAvoidForExtrRib(VyrListPtrVyrFace* faces) {
   AddEachOnce(facesToAvoidForExtrRib_, faces);
 }
 
-void VyrRibTopOp::RemoveFaceToAvoidForExtrRib(VyrFace* face) {
+void VyrRibRegisters::RemoveFaceToAvoidForExtrRib(VyrFace* face) {
   if (!VyrIsMissing({face}) && facesToAvoidForExtrRib_) facesToAvoidForExtrRib_->Remove(face);
 }
 
-void VyrRibTopOp::SetCommonEdgeForExtrRib(VyrEdge* edge, VyrTopRib* rib) {
+void VyrRibRegisters::SetCommonEdgeForExtrRib(VyrEdge* edge, VyrTopRib* rib) {
   if (!edge != !rib) throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
   commonEdgeForExtrRib_ = edge;
   ribOfCommonEdge_ = rib;
 }
 
-VyrEdge* VyrRibTopOp::GetCommonEdgeForExtrRib(const VyrTopRib* rib) const {
+VyrEdge* VyrRibRegisters::GetCommonEdgeForExtrRib(const VyrTopRib* rib) const {
   return rib == ribOfCommonEdge_ ? commonEdgeForExtrRib_ : nullptr;
 }
 
-void VyrRibTopOp::LockSupportsInFormol(VyrGeometry* geometry) {
+void VyrRibRegisters::LockSupportsInFormol(VyrGeometry* geometry) {
   if (VyrIsMissing({geometry})) return;
   if (!supportLock_) supportLock_ = std::make_unique<VyrKroFormol>(1);
   supportLock_->Lock(geometry);
 }
 
-void VyrRibTopOp::DeleteFormol() {
+void VyrRibRegisters::DeleteFormol() {
   supportLock_.reset();
 }
 
 // ----------------------------------------------------------------------------------------------------- Skin faces
 
-void VyrRibTopOp::AddSkinFace(VyrFace* face, short orientation, short side) {
+void VyrRibRegisters::AddSkinFace(VyrFace* face, short orientation, short side) {
   if (!face) return;
   if (side != 1 && side != -1) throw QuillonInternalError(0x20002);
   SkinSide& skin = skinSides_[side == 1 ? 0 : 1];
   if (skin.faces.AppendIfAbsent(face)) skin.orientations.Append(orientation);
 }
 
-void VyrRibTopOp::GetStoredSkinFaces(VyrListPtrVyrFace& faces, VyrRawCollint& orientations, short side) const {
+void VyrRibRegisters::GetStoredSkinFaces(VyrListPtrVyrFace& faces, VyrRawCollint& orientations, short side) const {
   if (side != 1 && side != -1) throw QuillonInternalError(0x20002);
   const SkinSide& skin = skinSides_[side == 1 ? 0 : 1];
   faces = skin.faces;
@@ -252,35 +251,35 @@ void VyrRibTopOp::GetStoredSkinFaces(VyrListPtrVyrFace& faces, VyrRawCollint& or
 
 // -------------------------------------------------------------------------------------------------------- Domains
 
-void VyrRibTopOp::AddDomainsToKeep() {
+void VyrRibRegisters::AddDomainsToKeep() {
   if (VyrIsMissing({body_})) return;
   for (int i = body_->GetNbDomains(); i >= 1; --i) AddDomainsToKeep(body_->GetDomain(i));
 }
 
-void VyrRibTopOp::AddShellToDelete(VyrDomain* domain) {
+void VyrRibRegisters::AddShellToDelete(VyrDomain* domain) {
   if (!domain || std::count(shellsToDelete_.begin(), shellsToDelete_.end(), VyrRef<VyrDomain>(domain))) return;
   shellsToDelete_.emplace_back(domain);
 }
 
-void VyrRibTopOp::ForgetShellToDelete(VyrRef<VyrDomain>& shell) {
+void VyrRibRegisters::ForgetShellToDelete(VyrRef<VyrDomain>& shell) {
   if (shell && parting_ && parting_->GetInitialShell() == shell.get()) parting_->UnsetInitialShellIsInternal();
   shell = nullptr;
 }
 
-void VyrRibTopOp::RemoveShellToDelete(VyrDomain* domain) {
+void VyrRibRegisters::RemoveShellToDelete(VyrDomain* domain) {
   for (VyrRef<VyrDomain>& shell : shellsToDelete_) {
     if (domain && shell.get() == domain) shell = nullptr;
   }
   if (domain && parting_ && parting_->GetInitialShell() == domain) parting_->UnsetInitialShellIsInternal();
 }
 
-VyrDomain* VyrRibTopOp::GetDomToDelete(int i) const {
+VyrDomain* VyrRibRegisters::GetDomToDelete(int i) const {
   if (i >= 1 && i <= GetNumberOfDomsToDelete()) return shellsToDelete_[i - 1].get();
   VyrKronull();
   return nullptr;
 }
 
-void VyrRibTopOp::UpdateDomainsToDelete() {
+void VyrRibRegisters::UpdateDomainsToDelete() {
   for (VyrRef<VyrDomain>& shell : shellsToDelete_) {
     if (shell && domainsToKeep_.Locate(shell.get())) ForgetShellToDelete(shell);
   }
@@ -289,13 +288,14 @@ void VyrRibTopOp::UpdateDomainsToDelete() {
 
 // -------------------------------------------------------------------------------------------------------- Parting
 
-void VyrRibTopOp::SetPartingElement(VyrParting* parting) {
+void VyrRibRegisters::SetPartingElement(VyrParting* parting) {
   if (parting != ownParting_.get()) ownParting_.reset();
   parting_ = parting;
 }
 
-void VyrRibTopOp::SetPartingElement(VyrBody* partingBody, VyrDomain* partingDomain, short orientation, int crossMode,
-                                    VyrFilletCrossPartingLinker* linker, int creationFlag, int journalInfo) {
+void VyrRibRegisters::SetPartingElement(VyrBody* partingBody, VyrDomain* partingDomain, short orientation,
+                                        int crossMode, VyrFilletCrossPartingLinker* linker, int creationFlag,
+                                        int journalInfo) {
   if (VyrIsMissing({partingBody, body_, partingDomain})) return;
   if (partingBody == body_) throw QuillonInternalError(14);
   VyrListPtrVyrFace faces;
@@ -313,7 +313,7 @@ void VyrRibTopOp::SetPartingElement(VyrBody* partingBody, VyrDomain* partingDoma
   parting_ = ownParting_.get();
 }
 
-void VyrRibTopOp::UpdateInitsWithParting(VyrKroJournalList* journal, bool withJournal) {
+void VyrRibRegisters::UpdateInitsWithParting(VyrKroJournalList* journal, bool withJournal) {
   if (!parting_) return;
   const bool isShared =
       multiOperationContext_ && VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Fillet_MultiParting);
