@@ -20,6 +20,8 @@ class Refusals : public HybridTest {};
 TEST_F(Refusals, TellTheirReason) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
   VyrBody* const far = Keep(MakeSheet(*factory_, {50, 0, -5}, {0, 10, 0}, {0, 0, 10}));
+  VyrBody* const polySheet = Keep(factory_->CreatePolyBody({{0, 0, 0}, {10, 0, 0}, {0, 10, 0}}, {{0, 1, 2}}));
+  VyrBody* const polyFar = Keep(factory_->CreatePolyBody({{50, 0, -5}, {50, 10, 0}, {50, 0, 10}}, {{0, 1, 2}}));
   VyrBody* const line = Keep(MakePolyline(*factory_, {{0, 0, 0}, {9, 0, 0}}));
   VyrSolidSphere ball(factory_, NewData(), {0, 0, 0}, 5);
   VyrBody* const solid = Keep(ball.GetResult());
@@ -32,6 +34,10 @@ TEST_F(Refusals, TellTheirReason) {
        [&] { run(VyrCreateTopSplitShell(factory_, NewData(), sheet, far, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION)); }},
       {"the bodies do not cut each other",
        [&] { run(VyrCreateTopTrimShell(factory_, NewData(), sheet, far, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION)); }},
+      {"the bodies do not cut each other",
+       [&] {
+         run(VyrCreateTopSplitShell(factory_, NewData(), polySheet, polyFar, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+       }},
       {"both bodies must be shells; give the shell of a volume",
        [&] {
          run(VyrCreateTopTrimShell(factory_, NewData(), solid, sheet, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
