@@ -19,7 +19,7 @@ int main() {
 
   const std::unique_ptr<VyrDistanceMinBodyBody> distance(
       VyrCreateDistanceMinTopo(factory, &data, prism.GetResult(), ball.GetResult(), VyrSkillAdvanced));
-  distance->SetPointComputationMode(1);  // both points are null without it
+  distance->SetPointComputationMode(1);  // without it both points may be null
   distance->Run();
   VyrPoint *onBox = nullptr, *onBall = nullptr;
   distance->GetPoints(onBox, onBall);
