@@ -14,6 +14,7 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrNurbsCurve.h"
 #include "VyrPNurbsCurve.h"
+#include "VyrShellGaps.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
@@ -270,4 +271,29 @@ void ParallelPieces::DropConfusedEdges() {
     others.Append(wire);
   }
   DropSurplus(pairs);
+}
+
+void ParallelPieces::DropKnotsInGaps(VyrBody* support) {
+  const int count = body_.Get()->GetNbDomains();
+  VyrListPtrVyrWire knots;
+  for (int i = 1; i <= count; ++i) {
+    const VyrVertex *start = nullptr, *end = nullptr;
+    double length = 0, gap = 0;
+    VyrListPtrVyrWire way;
+    for (int k = i; k <= count; ++k) {
+      auto* const wire = static_cast<VyrWire*>(body_.Get()->GetDomain(k));
+      if (end && wire->GetVertex(0) != end) break;
+      if (!start) start = wire->GetVertex(0);
+      end = wire->GetVertex(wire->GetNbCells());
+      way.Append(wire);
+      for (int v = 0; v <= wire->GetNbCells(); ++v) gap = std::max(gap, VyrGetGapUnder(wire->GetVertex(v), support));
+      for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) length += edge->GetLength();
+      if (length > kVyrLongestWayAcross * gap) break;
+      if (end != start) continue;
+      if (way.Size() < count) knots.Append(way);
+      i = k;
+      break;
+    }
+  }
+  Drop(knots);
 }

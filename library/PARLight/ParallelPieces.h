@@ -19,6 +19,8 @@ public:
   // The same for edges that lie within the resolution of each other without an overlap, where wires cross at a small
   // angle.
   void DropConfusedEdges();
+  // Behind the gap of a joined edge a parallel may go on a little aside and cross itself before it has come over.
+  void DropKnotsInGaps(VyrBody* support);
 
   VyrBody* GetBody() const { return body_.Get(); }
   const VyrListPtrVyrVertex& GetExtremities() const { return extremities_; }

@@ -140,6 +140,7 @@ int VyrParallelRelimitOpe::Relimit() {
   parts.DropOverlaps(isThick);
   parts.DropReturns();
   parts.DropConfusedEdges();
+  parts.DropKnotsInGaps(support_);
 
   VyrUnfinishedBody solved(GetFactory());
   Save("AvantParallelSort", {parts.GetBody(), support_});

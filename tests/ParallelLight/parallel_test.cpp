@@ -17,6 +17,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
+#include "VyrLayDownOperator.h"
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
@@ -272,6 +273,23 @@ TEST_F(Parallel, OverFourSheetsWithGaps) {
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetNbDomains(), 1);
     EXPECT_NEAR(MeasureLength(result), one.length, 2 * one.gap + 0.001) << "a square crossing has no length";
+  }
+}
+
+// The second sheet begins before the first one ends: there the parallel runs over itself.
+TEST_F(Parallel, OverSheetsThatOverlap) {
+  const VyrMathVector x(200, 0, 0), y(0, 200, 0);
+  VyrBody* const shell = Join({MakeSheet(*factory_, {-0.00065, 0.00113, -0.00037}, x, y),
+                               MakeSheet(*factory_, {0.00048, 199.99877, -0.00014}, x, y)});
+  for (const short side : {1, -1}) {
+    VyrBody* const guide = Keep(MakePolyline(*factory_, {{95.5587, 187.3234, 0}, {193.1518, 237.8029, 0}}));
+    const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory_, &data_, guide, shell));
+    layDown->SetTolerance(0.006);
+    layDown->Run();
+    VyrBody* const result = Offset(Keep(layDown->GetResult()), shell, 4.5569, side);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(result), 109.874, 0.02);
   }
 }
 
