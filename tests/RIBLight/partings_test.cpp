@@ -632,20 +632,25 @@ TEST_F(Partings, LetARingCloseThatTheyCut) {
   }
 }
 
-// It comes back to the parting through the walls and the floor of the box.
+// It comes back to the parting through the walls and the roof or the floor of the box, on the side where ribs stay.
 TEST_F(Partings, LetARingCloseThatBeginsOnThem) {
   for (const int mask : {0, kSide1, kSide1 | kSide2}) {
     for (const int direction : {1, -1}) {
-      Make({{{-5, -5, 4}, kAlongX, kAlongY}});
-      Cut();
-      SetSection({{0, 5, 0}, {0, 1, 0}});
-      macroTool_->SetPartingElement(parting_.get(), mask, 1);
-      VyrListPtrVyrFace inside;
-      parting_->GetPartingFaces(kSide1, 1, inside);
-      ASSERT_EQ(StartWith(1, VyrListPtrVyrCell{inside[1]}), 1);
-      EXPECT_TRUE(Grow(direction));
-      EXPECT_NEAR(GetLength(), 28, 1e-6);
-      EXPECT_TRUE(rib_->CheckIfClosed(VyrTopRibPropagationNormal, false, false));
+      for (const short orientation : {1, -1}) {
+        Make({{{-5, -5, 4}, kAlongX, kAlongY, orientation}});
+        Cut();
+        SetSection({{0, 5, 0}, {0, 1, 0}});
+        macroTool_->SetPartingElement(parting_.get(), mask, 1);
+        VyrListPtrVyrFace inside;
+        parting_->GetPartingFaces(kSide1, 1, inside);
+        ASSERT_EQ(StartWith(1, VyrListPtrVyrCell{inside[1]}), 1);
+        EXPECT_TRUE(Grow(direction));
+        EXPECT_NEAR(GetLength(), orientation == 1 ? 32 : 28, 1e-6);
+        EXPECT_TRUE(rib_->CheckIfClosed(VyrTopRibPropagationNormal, false, false));
+        VyrRawCollint types;
+        macroTool_->GetPartingTypesOfNuplets(1, rib_->GetSize(), 1, rib_.get(), types);
+        for (const int type : types) EXPECT_NE(type, kSide2);
+      }
     }
   }
 }

@@ -7,6 +7,7 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrIsAtLevel.h"
+#include "VyrParting.h"
 #include "VyrTopData.h"
 #include "VyrTopRib.h"
 #include "VyrTopRibMacroTool.h"
@@ -27,6 +28,11 @@ struct Junction {
   VyrCell *base, *link;
   VyrVertex* vertex;
 
+  bool MeetsParting(VyrCell* candidate) const {
+    const VyrParting* const parting = macroTool.GetPartingElement();
+    return parting &&
+           (parting->IsPartingFace(VyrAs<VyrFace>(base)) || parting->IsPartingFace(VyrAs<VyrFace>(candidate)));
+  }
   bool OnlySmooth() const { return macroTool.GetSuppPropagType(support) == kOnlySmooth; }
 };
 
@@ -99,6 +105,10 @@ bool VyrTopRibIsNextRolling(VyrTopRib* rib, int direction, VyrTopRibNuplet* nupl
                        : candidate == at.base;
   } else if (from == 2) {
     isRolling = VyrTopRibIsNextRollingSmooth(rib, at.base, candidate, at.link, at.vertex, orientation);
+    // The parting has an orientation of its own.
+    if (isRolling && nuplet && at.MeetsParting(candidate)) {
+      orientation = macroTool->CalculateGoodOrientation(support, nuplet, at.base, candidate, at.link, false);
+    }
   } else {
     throw QuillonInternalError(0x20014);
   }
