@@ -8,7 +8,6 @@
 #include "QuillonJoin.h"
 
 int main() {
-  VyrKroOutput::GetOut().ChangeOstream(nullptr);  // healing tells its steps on standard output
   VyrGeoFactory* const factory = VyrCreateKroContainer();
   VyrTopData data;
   VyrPlane* const floor = factory->CreatePlane(VyrMathPlane(VyrMathO));

@@ -1,8 +1,8 @@
 #include "VyrDistanceBodyBodyConverge.h"
 
-#include "VyrDistanceR17Trace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
+#include "VyrKroOutput.h"
 #include "VyrMathDiagnostic.h"
 #include "VyrStatus.h"
 #include "VyrTopoEval.h"
@@ -15,7 +15,7 @@ constexpr int kMostSteps = 20;
 constexpr double kConverged = 1e-10;
 
 void Print(const char* text) {
-  VyrDistanceR17Trace::GetOut() << text << "\n";
+  VyrKroOutput::GetOut() << text << "\n";
 }
 
 }  // namespace
@@ -52,8 +52,8 @@ int VyrDistanceBodyBodyConverge::RunOperator() {
     VyrWarnIfAsked(*this, "TopOpInDistanceCalcWarningFailed_ERR_5024");
     return S_OK;
   }
-  VyrDistanceR17Trace::GetOut() << "InitNewton Exacting OK!!   _Distance:" << distance_
-                                << "\n======================================================\n";
+  VyrKroOutput::GetOut() << "InitNewton Exacting OK!!   _Distance:" << distance_
+                         << "\n======================================================\n";
   const VyrTolerance& tolerance = GetFactory()->GetTolerance();
   if (tolerance.GetLengthTolerance() > distance_) {
     Print("---> Distance is NULL, no need to Run converge ");

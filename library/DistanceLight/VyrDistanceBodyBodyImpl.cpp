@@ -12,7 +12,6 @@
 #include "VyrDistanceMinBodyBodyR16Driver.h"
 #include "VyrDistanceMinBodyBodyR17Driver.h"
 #include "VyrDistancePolyPointMeshDistance.h"
-#include "VyrDistanceR17Trace.h"
 #include "VyrDomain.h"
 #include "VyrEnvironment.h"
 #include "VyrErrors.h"
@@ -130,8 +129,8 @@ void VyrDistanceBodyBodyImpl::GetSupportCells(VyrCell*& first, VyrCell*& second)
 }
 
 void VyrDistanceBodyBodyImpl::SetReferencePoint(const VyrMathPoint& point) {
-  VyrDistanceR17Trace::GetOut() << "VyrDistanceBodyBodyImpl::SetReferencePoint() - (" << VyrToExactText(point.GetX())
-                                << " " << VyrToExactText(point.GetY()) << " " << VyrToExactText(point.GetZ()) << ")\n";
+  VyrKroOutput::GetOut() << "VyrDistanceBodyBodyImpl::SetReferencePoint() - (" << VyrToExactText(point.GetX()) << " "
+                         << VyrToExactText(point.GetY()) << " " << VyrToExactText(point.GetZ()) << ")\n";
   options_.referencePoint = point;
   if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_DistanceBodyBody_RefPointCorrection)) {
     options_.useReferencePoint = true;

@@ -7,11 +7,11 @@
 #include "VyrBody.h"
 #include "VyrCldPolygon.h"
 #include "VyrDistanceBodyPolygonMesh.h"
-#include "VyrDistanceR17Trace.h"
 #include "VyrDomain.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
+#include "VyrKroOutput.h"
 #include "VyrKronull.h"
 #include "VyrMathBox.h"
 #include "VyrTessSettings.h"
@@ -85,7 +85,7 @@ void VyrDistanceBodyPolygonMesh::Tessellate() {
   polygon_ = VyrGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateCldPolygon();
   const VyrTessSettings settings(sag_, step_, angle_);
   const int diagnostic = TesselateInCl(body_, settings, polygon_, 1, 1, 0, configuration_.get(), "QuillonLight");
-  if (!polygon_->IsManifold()) VyrDistanceR17Trace::GetOut() << "MESH is NON MANIFOLD\n";
+  if (!polygon_->IsManifold()) VyrKroOutput::GetOut() << "MESH is NON MANIFOLD\n";
   if (diagnostic != 0) VyrKronull();
 }
 

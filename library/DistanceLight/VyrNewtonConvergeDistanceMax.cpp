@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "VyrBody.h"
-#include "VyrDistanceR17Trace.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
@@ -30,7 +29,7 @@ VyrNewtonConvergeDistanceMax::VyrNewtonConvergeDistanceMax(VyrBody* body1, VyrBo
       bestDistance_(point1.DistanceTo(point2)) {}
 
 int VyrNewtonConvergeDistanceMax::RunOperator() {
-  VyrKroOutput& out = VyrDistanceR17Trace::GetOut();
+  VyrKroOutput& out = VyrKroOutput::GetOut();
   const std::string line = "-----------------------------------------\n";
   const std::string doubleLine = "======================================================\n";
   out << doubleLine << "---> InitNewton \n" << line << "Results after exacting (InitNewton):\n" << line;

@@ -2,7 +2,27 @@
 
 #include <fstream>
 
+#include "VyrDevelopmentStage.h"
 #include "VyrMathDirection.h"
+
+namespace {
+
+// An output of the process, silent until somebody gives it a stream. Developers see it on the standard one.
+class ProcessOutput {
+public:
+  explicit ProcessOutput(std::ostream& standard) : standard_(standard), unasked_(nullptr), output_(unasked_) {}
+  VyrKroOutput& Get() {
+    unasked_.rdbuf(VyrKroDebugAvailable() ? standard_.rdbuf() : nullptr);
+    return output_;
+  }
+
+private:
+  std::ostream& standard_;
+  std::ostream unasked_;
+  VyrKroOutput output_;
+};
+
+}  // namespace
 
 VyrKroOutput::VyrKroOutput(const char* path, int, int) : stream_(nullptr) {
   auto file = std::make_unique<std::ofstream>();
@@ -16,13 +36,13 @@ VyrKroOutput::~VyrKroOutput() = default;
 
 // Never deleted: traces are written while the process ends, too.
 VyrKroOutput& VyrKroOutput::GetOut() {
-  static VyrKroOutput* const output = new VyrKroOutput(std::cout);
-  return *output;
+  static auto* const output = new ProcessOutput(std::cout);
+  return output->Get();
 }
 
 VyrKroOutput& VyrKroOutput::GetErr() {
-  static VyrKroOutput* const output = new VyrKroOutput(std::cerr);
-  return *output;
+  static auto* const output = new ProcessOutput(std::cerr);
+  return output->Get();
 }
 
 VyrKroOutput& VyrKroOutput::GetStatus() {

@@ -19,7 +19,7 @@ public:
   VyrKroOutput& operator=(const VyrKroOutput&) = delete;
   ~VyrKroOutput();
 
-  // The streams of the process: traces, errors, verdicts of replays.
+  // The outputs of the process: traces and errors, both silent until somebody gives them a stream; replay verdicts.
   static VyrKroOutput& GetOut();
   static VyrKroOutput& GetErr();
   static VyrKroOutput& GetStatus();

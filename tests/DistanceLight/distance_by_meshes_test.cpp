@@ -7,7 +7,6 @@
 #include "VyrDistanceMinBodyBodyR17Driver.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
-#include "VyrKroOutput.h"
 #include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
 #include "VyrPlane.h"
@@ -18,11 +17,7 @@ namespace {
 // The older minimum distance, whose starts are near points of two meshes.
 class DistanceByMeshes : public CellsTest {
 protected:
-  DistanceByMeshes() {
-    level_->SetLevel(7500);
-    VyrKroOutput::GetOut().ChangeOstream(nullptr);
-  }
-  ~DistanceByMeshes() override { VyrKroOutput::GetOut().ChangeOstream(&std::cout); }
+  DistanceByMeshes() { level_->SetLevel(7500); }
 
   // Negative when there is no answer.
   double Measure(VyrBody* first, VyrBody* second, VyrMathPoint (&points)[2], const VyrMathPoint& reference = {}) {

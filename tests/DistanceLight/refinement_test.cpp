@@ -3,7 +3,6 @@
 #include "VyrDistanceBodyBodyConvergeGen.h"
 #include "VyrDistanceInitList.h"
 #include "VyrGeoFactory.h"
-#include "VyrKroOutput.h"
 #include "VyrMathConstants.h"
 #include "VyrSurface.h"
 #include "VyrTopoEvalKro.h"
@@ -12,15 +11,9 @@ namespace {
 
 class DistanceRefinement : public CellsTest {
 protected:
-  DistanceRefinement() : before_(VyrKroOutput::GetOut().ChangeOstream(nullptr)) {}
-  ~DistanceRefinement() override { VyrKroOutput::GetOut().ChangeOstream(before_); }
-
   static VyrMathAxis At(const VyrMathPoint& origin, const VyrMathVector& along = {0, 0, 1}) {
     return VyrMathAxis::FromNormal(origin, along);
   }
-
-private:
-  std::ostream* before_;
 };
 
 }  // namespace

@@ -32,6 +32,29 @@ TEST(Output, ComesBackAfterASilentRunThatFails) {
   EXPECT_EQ(text.str(), "kept");
 }
 
+// Whoever develops sees the traces of the process on its standard streams without asking.
+TEST(Output, OfTheProcessIsSilentUntilSomebodyAsks) {
+  testing::internal::CaptureStdout();
+  testing::internal::CaptureStderr();
+  const auto write = [](const char* text) {
+    VyrKroOutput::GetOut() << text;
+    VyrKroOutput::GetErr() << text;
+  };
+  write("not asked ");
+  std::ostringstream text;
+  {
+    const VyrKroOutputRedirection traces(VyrKroOutput::GetOut(), &text), errors(VyrKroOutput::GetErr(), &text);
+    write("asked ");
+  }
+  setenv("VyrDevelopmentStage", "TRUE", 1);
+  write("developer");
+  unsetenv("VyrDevelopmentStage");
+  write("not asked");
+  EXPECT_EQ(text.str(), "asked asked ");
+  EXPECT_EQ(testing::internal::GetCapturedStdout(), "developer");
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), "developer");
+}
+
 TEST(Output, AppendsToFilesAndSurvivesMissingOnes) {
   const std::string path = VyrMakePath(VyrGetTempDirectory(), "quillon_output_test.txt");
   std::remove(path.c_str());

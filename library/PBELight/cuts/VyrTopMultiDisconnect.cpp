@@ -52,15 +52,15 @@ constexpr VyrOption<Options> kOptions[] = {{"Tolerance", VyrLength<Options>{&Opt
                                            {"SimplifyBodyToDisconnect", &Options::simplifyBodyToDisconnect},
                                            {"DoDisconnectCleaning", &Options::doDiscoCleaning, 2}};
 
-// Its own way to the standard output: the operators that work for this one are silent.
+// Takes the stream of the process's traces for itself: the operators that work for this one are silent.
 VyrKroOutput& GetTrace() {
-  static VyrKroOutput trace(std::cout);
+  static VyrKroOutput trace(static_cast<const char*>(nullptr));
   return trace;
 }
 
 class Silence {
 public:
-  Silence() : stream_(VyrKroOutput::GetOut().ChangeOstream(nullptr)) {}
+  Silence() : stream_(VyrKroOutput::GetOut().ChangeOstream(nullptr)) { GetTrace().ChangeOstream(stream_); }
   ~Silence() { VyrKroOutput::GetOut().ChangeOstream(stream_); }
   Silence(const Silence&) = delete;
   Silence& operator=(const Silence&) = delete;
@@ -77,7 +77,7 @@ short GetEnvOption(const char* name, short stored) {
   if (!TopoDebugTools::StringContainsField(given.c_str(), field.c_str(), ',', &value)) return stored;
   const int number = std::atoi(value);
   if (number != 0 && number != 1) {
-    GetTrace() << "Invalid environement value given for " << name << "(" << number << ")\n";
+    VyrKroOutput::GetOut() << "Invalid environement value given for " << name << "(" << number << ")\n";
     VyrKronull();
   }
   return static_cast<short>(number);
