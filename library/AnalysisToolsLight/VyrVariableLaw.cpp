@@ -8,6 +8,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKronull.h"
+#include "VyrObjectRegistry.h"
 #include "VyrScratch.h"
 
 VyrVariableLaw::VyrVariableLaw(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, int edgeCount,
@@ -19,6 +20,7 @@ VyrVariableLaw::VyrVariableLaw(VyrGeoFactory* factory, VyrSoftwareConfiguration*
       orientations_(orientations, orientations + edgeCount),
       isClosed_(closed != 0),
       configuration_(configuration) {
+  if (factory) factory->GetRegistry().AddWorker(this);
   for (int i = 0; i < pointCount; ++i)
     points_.push_back({pointEdges[i], pointParameters[i], pointValues[i], pointTypes[i], pointDerivatives[i]});
 }
@@ -26,8 +28,10 @@ VyrVariableLaw::VyrVariableLaw(VyrGeoFactory* factory, VyrSoftwareConfiguration*
 VyrVariableLaw::~VyrVariableLaw() {
   if (!factory_) return;
   factory_->Remove(radiusLaw_);
-  if (keepsMappingLaws_) return;
-  for (VyrLaw* const law : mappingLaws_) factory_->Remove(law);
+  for (VyrLaw* const law : mappingLaws_) {
+    if (!keepsMappingLaws_) factory_->Remove(law);
+  }
+  VyrObjectRegistry::RemoveWorker(this);
 }
 
 VyrLaw* VyrVariableLaw::GetOneMappingLaw(int i) {

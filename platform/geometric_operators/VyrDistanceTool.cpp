@@ -3,6 +3,7 @@
 #include "VyrCompositeLaw.h"
 #include "VyrGeoFactory.h"
 #include "VyrLawUtilities.h"
+#include "VyrRef.h"
 
 VyrDistanceTool::VyrDistanceTool(VyrGeoFactory* factory, VyrLaw* law) : factory_(factory), law_(law) {}
 
@@ -12,9 +13,11 @@ VyrCompositeLaw* VyrDistanceTool::GetLaw() const {
   if (!wrapped_ && factory_) {
     VyrRawCollPV pieces;
     pieces.Append(law_);
-    VyrGeoFactory* factory = factory_;
-    wrapped_.reset(VyrLawUtilities(factory).CreateCompositeLaw(pieces),
-                   [factory](VyrCompositeLaw* law) { factory->Remove(law); });
+    // Tools may go after their factory.
+    const VyrRef<VyrCompositeLaw> made(VyrLawUtilities(factory_).CreateCompositeLaw(pieces));
+    wrapped_.reset(made.get(), [made](VyrCompositeLaw* law) {
+      if (VyrGeoFactory* const factory = law->GetFactory()) factory->Remove(law);
+    });
   }
   return wrapped_.get();
 }

@@ -2,13 +2,14 @@
 
 #include "VyrGeoFactory.h"
 #include "VyrGeometry.h"
+#include "VyrObjectRegistry.h"
 
 VyrGeoFactory* VyrCreateKroContainer(int scaleCategory, double resolution) {
   return scaleCategory == 0 ? nullptr : new VyrGeoFactory(scaleCategory, resolution);
 }
 
 void VyrCloseKroContainer(VyrGeoFactory* factory) {
-  delete factory;
+  if (factory) factory->GetRegistry().CloseAfterWorkers();
 }
 
 void VyrKroValidObject(VyrGeometry* object, int& status, int, int) {

@@ -3,20 +3,30 @@
 #include "VyrEntryPoint.h"
 #include "VyrErrors.h"
 #include "VyrExtKroReplay.h"
+#include "VyrGeoFactory.h"
 #include "VyrKroOutput.h"
 #include "VyrKroRunScope.h"
 #include "VyrKroStream.h"
+#include "VyrObjectRegistry.h"
 #include "VyrReplay.h"
 
 namespace {
 VyrKroStream* recordStream = nullptr;
 }
 
-VyrKroOperator::VyrKroOperator(VyrGeoFactory* factory) : factory_(factory) {}
-VyrKroOperator::~VyrKroOperator() = default;
+VyrKroOperator::VyrKroOperator(VyrGeoFactory* factory) : factory_(factory) {
+  if (factory) factory->GetRegistry().AddWorker(this);
+}
+
+VyrKroOperator::~VyrKroOperator() {
+  extension_.reset();
+  record_.reset();
+  VyrObjectRegistry::RemoveWorker(this);
+}
 
 int VyrKroOperator::Run() {
   const VyrKroRunScope scope;
+  if (const VyrGeoFactory* const factory = GetFactory()) factory->GetRegistry().AddWorker(this);
   DeclareInputs();
   if (recordStream) {
     short major = -1, minor = -1;

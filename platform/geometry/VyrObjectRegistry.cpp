@@ -1,6 +1,7 @@
 #include "VyrObjectRegistry.h"
 
 #include "VyrErrors.h"
+#include "VyrGeoFactory.h"
 #include "VyrGeometry.h"
 #include "VyrIsATypeOf.h"
 #include "VyrKroRunScope.h"
@@ -33,6 +34,23 @@ VyrObjectRegistry::VyrObjectRegistry(VyrGeoFactory* factory) : factory_(factory)
 
 VyrObjectRegistry::~VyrObjectRegistry() {
   std::erase(GetRegistries(), this);
+}
+
+// ---- Workers
+
+void VyrObjectRegistry::RemoveWorker(const void* worker) noexcept {
+  const std::vector<VyrObjectRegistry*>& registries = GetRegistries();
+  for (std::size_t i = registries.size(); i-- > 0;) {
+    VyrObjectRegistry& registry = *registries[i];
+    if (registry.workers_.erase(worker) == 0 || !registry.workers_.empty() || !registry.isClosedByHost_) continue;
+    delete registry.factory_;
+    i = std::min(i, registries.size());
+  }
+}
+
+void VyrObjectRegistry::CloseAfterWorkers() {
+  isClosedByHost_ = true;
+  if (workers_.empty()) delete factory_;
 }
 
 // ---- Objects by tag

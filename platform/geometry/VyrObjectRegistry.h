@@ -2,6 +2,7 @@
 #include <array>
 #include <deque>
 #include <memory>
+#include <unordered_set>
 #include <vector>
 
 #include "VyrBlockPool.h"
@@ -15,6 +16,12 @@ public:
   explicit VyrObjectRegistry(VyrGeoFactory* factory);
   // Removes everything. The registry deletes itself when the last of its objects is freed.
   void Close();
+
+  // Who cleans up in the factory while it is deleted, as operators do, enters here. A factory that its host has closed
+  // goes with the last of them.
+  void AddWorker(const void* worker) { workers_.insert(worker); }
+  static void RemoveWorker(const void* worker) noexcept;
+  void CloseAfterWorkers();
 
   VyrGeoFactory* GetFactory() const { return factory_; }
   // Null for 0 and unknown tags.
@@ -76,4 +83,6 @@ private:
   Graveyard newer_, older_;
   std::vector<VyrGeometry*> awaitRunEnd_;
   long inMemory_ = 0;
+  std::unordered_set<const void*> workers_;
+  bool isClosedByHost_ = false;
 };

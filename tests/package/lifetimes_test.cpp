@@ -1,0 +1,178 @@
+#include <optional>
+
+#include "CellsTest.h"
+#include "QuillonAnalysis.h"
+#include "QuillonConstruction.h"
+#include "QuillonCuts.h"
+#include "QuillonExtrapolation.h"
+#include "QuillonFlexible.h"
+#include "QuillonGeodesic.h"
+#include "QuillonHealing.h"
+#include "QuillonJoin.h"
+#include "QuillonParallel.h"
+#include "QuillonProjection.h"
+#include "QuillonSweep.h"
+#include "TestBodies.h"
+#include "VyrInterpolatedLaw.h"
+#include "VyrKroContainer.h"
+#include "VyrPrismBasic.h"
+#include "VyrRevolBasic.h"
+
+namespace {
+
+struct Made {
+  Made(VyrTopOperator* made, VyrDistanceTool* helper = nullptr) : tool(helper), op(made) {}
+  std::unique_ptr<VyrDistanceTool> tool;
+  std::unique_ptr<VyrTopOperator> op;
+};
+
+struct Family {
+  const char* name;
+  std::function<Made(VyrGeoFactory&, VyrTopData&)> make;
+};
+
+VyrBody* Sheet(VyrGeoFactory& f) {
+  return MakeSheet(f, {0, 0, 0}, {10, 0, 0}, {0, 10, 0});
+}
+VyrBody* Wall(VyrGeoFactory& f) {
+  return MakeSheet(f, {5, -5, -5}, {0, 20, 0}, {0, 0, 30});
+}
+VyrBody* Box(VyrGeoFactory& f) {
+  VyrBody* const box = MakeBox(f, {0, 0, 0}, 10, 20, 30);
+  box->Freeze();
+  return box;
+}
+
+const std::vector<Family>& GetFamilies() {
+  static const std::vector<Family> families = {
+      {"join",
+       [](auto& f, auto& data) {
+         VyrListPtrVyrBody sheets = MakeGridOfSheets(f, 2, 10);
+         return VyrCreateTopAssemble(&f, &data, &sheets);
+       }},
+      {"trim",
+       [](auto& f, auto& data) {
+         return VyrCreateTopTrimShell(&f, &data, Sheet(f), Wall(f), POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION);
+       }},
+      {"trim of wires",
+       [](auto& f, auto& data) {
+         return VyrCreateTopTrimWire(&f, &data, MakePolyline(f, {{0, 0, 0}, {10, 0, 0}}),
+                                     MakePolyline(f, {{4, -5, 0}, {4, 5, 0}}), POSITIVE_POSITIVE_SIDE);
+       }},
+      {"split",
+       [](auto& f, auto& data) {
+         return VyrCreateTopSplitShell(&f, &data, Sheet(f), Wall(f), POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION);
+       }},
+      {"disconnect",
+       [](auto& f, auto& data) {
+         return VyrCreateTopDisconnectShell(&f, &data, Sheet(f), MakePolyline(f, {{4, 0, 0}, {4, 10, 0}}));
+       }},
+      {"intersect", [](auto& f, auto& data) { return VyrCreateTopIntersect(&f, &data, Sheet(f), Wall(f)); }},
+      {"border",
+       [](auto& f, auto& data) {
+         return VyrCreateTopBoundary(&f, &data, Sheet(f), nullptr, nullptr, static_cast<VyrHybPropagateMode>(0));
+       }},
+      {"project",
+       [](auto& f, auto& data) {
+         VyrMathDirection down(0, 0, -1);
+         return VyrCreateTopProject(&f, &data, MakePolyline(f, {{2, 2, 20}, {8, 5, 20}}), Sheet(f), &down);
+       }},
+      {"lay down",
+       [](auto& f, auto& data) {
+         return VyrCreateTopLayDown(&f, &data, MakePolyline(f, {{2, 2, 0}, {8, 5, 0}}), Sheet(f));
+       }},
+      {"carry on",
+       [](auto& f, auto& data) {
+         VyrBody* const sheet = Sheet(f);
+         VyrMathDirection down(0, 0, -1);
+         const std::unique_ptr<VyrHybProject> wire(
+             VyrCreateTopProject(&f, &data, MakePolyline(f, {{2, 2, 20}, {8, 5, 20}}), sheet, &down));
+         wire->Run();
+         return VyrCreateExtrapolOpWireOnShell(&f, &data, wire->GetResult(), sheet);
+       }},
+      {"parallel",
+       [](auto& f, auto& data) {
+         const double at[] = {0, 1}, distances[] = {2, 2};
+         VyrDistanceTool* const tool =
+             VyrCreateTopEuclidianDistanceTool(&f, &data, 1, f.CreateInterpolatedLaw(2, at, distances));
+         return Made(VyrCreateTopParallel(&f, &data, MakePolyline(f, {{5, 1, 0}, {5, 7, 0}}), Sheet(f), tool), tool);
+       }},
+      {"geodesic along a direction",
+       [](auto& f, auto& data) {
+         VyrBody* const sheet = Sheet(f);
+         VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
+         VyrSurParam start;
+         face->GetInnerParam(start);
+         VyrMathVector along(1, 0.1, 0);
+         return VyrCreateGeodesicPointDir(&f, &data, sheet, face, &start, &along, 2, VyrSkillAdvanced);
+       }},
+      {"geodesic between points",
+       [](auto& f, auto& data) {
+         return VyrCreateTopGeodesicPtPt(&f, &data, MakePointBody(f, {2, 2, 0}), MakePointBody(f, {8, 7, 0}), Sheet(f));
+       }},
+      {"heal",
+       [](auto& f, auto& data) {
+         VyrListPtrVyrBody sheets{Sheet(f), MakeSheet(f, {10, 0, 0.03}, {0, 0, 10}, {0, 10, 0})};
+         const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(&f, &data, &sheets));
+         join->SetTolerance(0.1);
+         join->Run();
+         VyrTopHealOperator* const op = VyrCreateTopHealOperator(&f, &data, join->GetResult());
+         op->SetGlobalHealing(1);
+         return op;
+       }},
+      {"move faces",
+       [](auto& f, auto& data) {
+         VyrBody* const box = Box(f);
+         VyrTopFlexiblePlus* const op = VyrCreateFlexiblePlusOperator(&f, &data, box);
+         VyrListPtrVyrFace lid{CellAt<VyrFace>(box, {5, 10, 30})};
+         op->SetFacesTransfo(lid, VyrMathTransformation({}, {0, 0, 2}));
+         return op;
+       }},
+      {"replace surfaces",
+       [](auto& f, auto& data) {
+         VyrBody* const box = Box(f);
+         VyrTopFlexibleBRep* const op = VyrCreateFlexibleBRepOperator(&f, &data, box);
+         op->SetNewSurface(CellAt<VyrFace>(box, {5, 10, 30}),
+                           f.CreatePlane(VyrMathPlane({0, 0, 32}, {1, 0, 0}, {0, 1, 0})));
+         return op;
+       }},
+      {"prism",
+       [](auto& f, auto& data) {
+         return new VyrPrismBasic(&f, &data, Sheet(f), {0, 0, 1}, 0, 5);
+       }},
+      {"revolution",
+       [](auto& f, auto& data) {
+         return new VyrRevolBasic(&f, &data, MakeSheet(f, {2, 0, 0}, {5, 0, 0}, {0, 0, 4}), VyrMathAxis(), 0, 4, 0);
+       }},
+      {"remove faces",
+       [](auto& f, auto& data) {
+         VyrBody* const bend = MakeBend(f);
+         VyrListPtrVyrCell faces{CellsOf<VyrFace>(bend)[1]};
+         return VyrCreateRemoveFacesInShell(&f, &data, bend, &faces);
+       }},
+      {"sphere", [](auto& f, auto& data) { return new VyrSolidSphere(&f, &data, {}, 5); }},
+      {"distance",
+       [](auto& f, auto& data) {
+         return VyrCreateDistanceBodyBodyOp(&f, &data, Box(f), MakePointBody(f, {20, 5, 3}));
+       }},
+  };
+  return families;
+}
+
+}  // namespace
+
+// Hosts keep operators in their main function, where they go last: each then cleans up in its factory.
+TEST(Lifetimes, OperatorsMayGoAfterTheirFactory) {
+  for (const Family& family : GetFamilies()) {
+    SCOPED_TRACE(family.name);
+    VyrGeoFactory* const factory = VyrCreateKroContainer();
+    const VyrRef<VyrBody> body(factory->CreateBody());
+    VyrTopData data;
+    std::optional<Made> made(family.make(*factory, data));
+    made->op->Run();
+    VyrCloseKroContainer(factory);
+    EXPECT_FALSE(body->IsDeleted());
+    made.reset();
+    EXPECT_TRUE(body->IsDeleted());
+  }
+}
