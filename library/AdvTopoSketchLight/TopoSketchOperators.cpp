@@ -21,6 +21,7 @@
 #include "VyrMassProperties1D.h"
 #include "VyrMathSetOfPointsND.h"
 #include "VyrPCurve.h"
+#include "VyrScratch.h"
 #include "VyrShell.h"
 #include "VyrSketchOperatorsCx2.h"
 #include "VyrSketchResultIteratorCx2.h"
@@ -218,7 +219,10 @@ private:
     if (geodesic->GetResultCodes()[1] == 1) {
       diagnoses.push_back(VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis("TopOpInPointDirection_WNG_7114")));
     }
-    return CutByFace(curves[1], face);
+    VyrScratch<VyrPCurve> curve(factory_, curves[1]);
+    const Stretch stretch = CutByFace(curve.Get(), face);
+    if (stretch.edges.Size() > 0) curve.Keep();
+    return stretch;
   }
 
   // The pieces of the curve up to where it leaves the face for the first time.

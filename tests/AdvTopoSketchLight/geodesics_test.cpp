@@ -167,6 +167,8 @@ TEST_F(PointDirGeodesics, EndWhereTheClosedFormsSay) {
       {"to a hole", holed, {3, 15, 0}, {1, 0, 0}, 30, 12, {15, 15, 0}},
       {"from the border onto the next face", box, {10, 5, 10}, {0, 0, -1}, 6, 6, {10, 5, 4}},
       {"from the border over an edge", box, {10, 5, 10}, {1, 0, 0}, 6, 6, {10, 5, 4}},
+      // Too little of the line lies on the first face for an edge.
+      {"from just beside an edge", box, {9.99995, 5, 10}, {1, 0, 0}, 6, 6, {10, 5, 4}},
       {"out of the shell", grid, {0, 5, 0}, {-1, 0, 0}, 6, 0, {0, 5, 0}},
   };
   for (const Case& it : cases) {
