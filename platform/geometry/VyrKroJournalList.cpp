@@ -35,9 +35,18 @@ void VyrKroJournalList::LeaveHeir() {
 // ---- Entries
 
 void VyrKroJournalList::Append(VyrRef<VyrKroJournal> entry) {
-  entry->places_.push_back({this, static_cast<int>(entries_.size())});
   VyrKroJournal* const appended = entry.get();
-  entries_.push_back(std::move(entry));
+  const int position = static_cast<int>(entries_.size());
+  entries_.push_back(nullptr);  // an empty place does no harm should memory end here
+  appended->places_.push_back({this, position});
+  entries_.back() = std::move(entry);
+  struct Indexes {
+    VyrKroJournalList& around;
+    bool areComplete = false;
+    ~Indexes() {
+      if (!areComplete) around.DropIndexes();
+    }
+  } indexes{*this};
   ForAllAround([&](VyrKroJournalList& journal) {
     journal.isCompact_ = false;
     if (!journal.index_) return;
@@ -47,6 +56,7 @@ void VyrKroJournalList::Append(VyrRef<VyrKroJournal> entry) {
       journal.index_.reset();
     }
   });
+  indexes.areComplete = true;
 }
 
 void VyrKroJournalList::TakeOut(VyrKroJournal& entry) {

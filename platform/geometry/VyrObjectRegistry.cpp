@@ -144,22 +144,31 @@ void VyrObjectRegistry::GiveUp(VyrGeometry* object) {
 }
 
 // Takes an object out of the model, and with it what has lost its last user: each part as soon as its owner is gone, so
-// that large models are read once.
-void VyrObjectRegistry::RemoveAll(VyrGeometry* first, int mode, VyrListPtrVyrGeometry* gone) {
-  struct Leaving {
-    VyrGeometry* object;
-    int mode;
-  };
+// that large models are read once. Destructors remove, so this never throws: what no memory is left for goes later.
+void VyrObjectRegistry::RemoveAll(VyrGeometry* first, int mode, VyrListPtrVyrGeometry* gone) noexcept {
+  std::vector<Leaving> leaving;
+  try {
+    leaving.push_back({first, mode});
+    RemoveAll(leaving, gone);
+  } catch (const std::bad_alloc&) {
+    if (leaving.empty()) Postpone({first, mode});
+    for (const Leaving& left : leaving) Postpone(left);
+  }
+}
+
+void VyrObjectRegistry::RemoveAll(std::vector<Leaving>& leaving, VyrListPtrVyrGeometry* gone) {
   VyrListPtrVyrGeometry parts;
-  std::vector<Leaving> leaving{{first, mode}};
   while (!leaving.empty()) {
     const Leaving now = leaving.back();
-    leaving.pop_back();
     now.object->LeaveModel();
-    now.object->registry_->Bury(now.object);
-    if (gone) gone->Append(now.object);
     parts.RemoveAll();
     now.object->GetChildren(parts);
+    if (const std::size_t needed = leaving.size() + parts.Size(); leaving.capacity() < needed) {
+      leaving.reserve(2 * needed);
+    }
+    if (gone) gone->Append(now.object);
+    now.object->registry_->Bury(now.object);  // from here on nothing needs memory
+    leaving.pop_back();
     for (const VyrGeometry* const part : parts) __builtin_prefetch(&part->uses_);  // the parts lie far apart
     const std::size_t next = leaving.size();
     for (VyrGeometry* part : parts) {
@@ -172,6 +181,12 @@ void VyrObjectRegistry::RemoveAll(VyrGeometry* first, int mode, VyrListPtrVyrGeo
   }
 }
 
+void VyrObjectRegistry::Postpone(const Leaving& left) {
+  left.object->givenUp_ = true;
+  left.object->keepsParts_ = left.mode == 0;
+  left.object->registry_->hasPostponed_ = true;
+}
+
 // The edges of a running join hold merged curves by a reference alone, while curves made from these are tried and
 // removed: so referenced geometry outlives its users until the run ends.
 bool VyrObjectRegistry::GoesWithItsLastUser(VyrGeometry* part, int mode) {
@@ -182,18 +197,30 @@ bool VyrObjectRegistry::GoesWithItsLastUser(VyrGeometry* part, int mode) {
 }
 
 void VyrObjectRegistry::Bury(VyrGeometry* object) {
+  newer_.push_back(object);
   ClearSlot(object->tag_);
   object->life_ = VyrGeometry::Life::kRemoved;
-  newer_.push_back(object);
 }
 
-void VyrObjectRegistry::AwaitRunEnd(VyrGeometry* object) {
+void VyrObjectRegistry::AwaitRunEnd(VyrGeometry* object) noexcept {
   if (object->awaitsRunEnd_) return;
-  object->awaitsRunEnd_ = true;
-  awaitRunEnd_.push_back(object);
+  try {
+    awaitRunEnd_.push_back(object);
+    object->awaitsRunEnd_ = true;
+  } catch (const std::bad_alloc&) {
+    hasPostponed_ = true;
+  }
+}
+
+void VyrObjectRegistry::FindPostponed() {
+  if (!std::exchange(hasPostponed_, false)) return;
+  for (VyrGeometry* object = FindAfter(0); object; object = FindAfter(object->tag_)) {
+    if (object->givenUp_ && object->uses_ == 0) AwaitRunEnd(object);
+  }
 }
 
 void VyrObjectRegistry::RemoveGivenUp(std::size_t first, bool withReferenced, VyrListPtrVyrGeometry* gone) {
+  FindPostponed();
   std::size_t end = first;
   for (std::size_t i = first; i < awaitRunEnd_.size(); ++i) {
     VyrGeometry* const object = awaitRunEnd_[i];

@@ -60,10 +60,18 @@ private:
   void NoteRun();
   void ClearSlot(unsigned int tag);
 
-  static void RemoveAll(VyrGeometry* first, int mode, VyrListPtrVyrGeometry* gone);
+  struct Leaving {
+    VyrGeometry* object;
+    int mode;
+  };
+  static void RemoveAll(VyrGeometry* first, int mode, VyrListPtrVyrGeometry* gone) noexcept;
+  static void RemoveAll(std::vector<Leaving>& leaving, VyrListPtrVyrGeometry* gone);
+  // Until memory suffices again.
+  static void Postpone(const Leaving& left);
+  void FindPostponed();
   static bool GoesWithItsLastUser(VyrGeometry* part, int mode);
   void Bury(VyrGeometry* object);
-  void AwaitRunEnd(VyrGeometry* object);
+  void AwaitRunEnd(VyrGeometry* object) noexcept;
   // Of those that wait, from a place in their list on.
   void RemoveGivenUp(std::size_t first, bool withReferenced, VyrListPtrVyrGeometry* gone);
 
@@ -75,6 +83,8 @@ private:
   void DeleteWhenEmpty();
 
   VyrGeoFactory* factory_;
+  std::unordered_set<const void*> workers_;
+  bool isClosedByHost_ = false;
   std::vector<std::unique_ptr<Page>> pages_;
   unsigned int lastTag_ = 0;
   std::vector<RunStart> runStarts_;
@@ -82,7 +92,6 @@ private:
   using Graveyard = std::deque<VyrGeometry*, VyrBlockAllocator<VyrGeometry*>>;
   Graveyard newer_, older_;
   std::vector<VyrGeometry*> awaitRunEnd_;
+  bool hasPostponed_ = false;
   long inMemory_ = 0;
-  std::unordered_set<const void*> workers_;
-  bool isClosedByHost_ = false;
 };

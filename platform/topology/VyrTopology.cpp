@@ -163,9 +163,11 @@ void VyrTopology::SetOrder(const std::vector<VyrUse*>& order) {
   NoteChange();
 }
 
+// Where memory runs short on the way it is called again later.
 void VyrTopology::LeaveModel() {
   if (VyrTouchMarks* marks = VyrTouchMarks::Get(GetFactory())) marks->Forget(this);
   for (VyrUse& use : uses_) {
+    if (use.slotInHeld == kUnlisted) continue;
     use.held->holders_.Remove(&use);
     use.slotInHeld = kUnlisted;
   }

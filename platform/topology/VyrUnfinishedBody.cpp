@@ -9,7 +9,11 @@ VyrUnfinishedBody::VyrUnfinishedBody(VyrGeoFactory* factory) : body_(factory->Cr
 // The loose ends go first: the search for them begins at the body.
 VyrUnfinishedBody::~VyrUnfinishedBody() {
   if (!body_ || body_->IsDeleted()) return;
-  VyrTopOperator::CleanNewerUnused(body_);
+  try {
+    VyrTopOperator::CleanNewerUnused(body_);
+  } catch (const std::bad_alloc&) {
+    // No memory to look for them: they stay.
+  }
   body_->GetFactory()->Remove(body_);
 }
 

@@ -121,7 +121,11 @@ void VyrExtHybIntersect::RunOnActivatedBodies(const std::function<void()>& steps
   struct WayBack {
     VyrExtHybIntersect* intersection;
     ~WayBack() {
-      if (intersection) intersection->GoBackToInputs();
+      try {
+        if (intersection) intersection->GoBackToInputs();
+      } catch (const std::bad_alloc&) {
+        // The marks stay on the inputs; the error that ends the run says why.
+      }
     }
   } wayBack{this};
   ActivateBodies();
