@@ -16,14 +16,10 @@ namespace {
 // Places between two breaks at which images are sought.
 constexpr int kSamples = 16;
 // Over a patch that turns less, each place of the curve has one image.
-constexpr double kFlat = 0.5;
+constexpr double kSingleImage = 0.5;
 // A patch that turns less, and is seen from its edge somewhere, has no images of any length.
 constexpr double kEdgeOn = 0.01;
 constexpr std::size_t kMostPairs = 5000;
-
-double GetDiagonal(const VyrPiece& piece) {
-  return piece.box.GetSize().Norm();
-}
 
 // A part of a straight line.
 class SegmentView : public VyrGeoView {
@@ -131,7 +127,7 @@ VyrCurveProjector::~VyrCurveProjector() = default;
 void VyrCurveProjector::SetCentre(const Centre& centre) {
   if (centre.axis.Norm() > 0) {
     const VyrPiece& whole = curveTree_[VyrPieceTree::kWhole];
-    const double middle = (whole.middle.point - centre.origin) * centre.axis, reach = GetDiagonal(whole) + resolution_;
+    const double middle = (whole.middle.point - centre.origin) * centre.axis, reach = whole.GetDiagonal() + resolution_;
     VyrPieceTree axis(std::make_shared<SegmentView>(centre.origin, centre.axis, middle - reach, middle + reach));
     VyrGeoPlace place;
     if (VyrFindNearest(axis, curveTree_, VyrMathInfinite, place) &&
@@ -148,7 +144,8 @@ void VyrCurveProjector::Run() {
   traces_.clear();
   equations_->SetBound(bound_);
   if (!MayHaveImage(curveTree_[VyrPieceTree::kWhole], tree_[VyrPieceTree::kWhole], 0)) return;
-  const double size = std::min(GetDiagonal(curveTree_[VyrPieceTree::kWhole]), GetDiagonal(tree_[VyrPieceTree::kWhole]));
+  const double size =
+      std::min(curveTree_[VyrPieceTree::kWhole].GetDiagonal(), tree_[VyrPieceTree::kWhole].GetDiagonal());
 
   std::vector<VyrTraceAxis> axes = VyrGetAxes({curve_.get(), surface_.get()});
   axes[0].period = 0;  // a closed curve has two ends here
@@ -183,9 +180,9 @@ void VyrCurveProjector::FindMissed() {
   for (std::size_t k = 0; k < open.size() && k < kMostPairs; ++k) {
     const auto [i, j] = open[k];
     const VyrPiece &part = curveTree_[i], &patch = tree_[j];
-    if (GetDiagonal(part) < shortest || GetDiagonal(patch) < shortest || !MayHaveImage(part, patch, 3 * resolution_))
+    if (part.GetDiagonal() < shortest || patch.GetDiagonal() < shortest || !MayHaveImage(part, patch, 3 * resolution_))
       continue;
-    const bool isFlat = part.smooth && patch.smooth && patch.turn < kFlat;
+    const bool isFlat = part.smooth && patch.smooth && patch.turn < kSingleImage;
     if (isFlat) {
       double from = 0, to = 0;
       if (!IsTraced(part.range.Middle(0), patch, from, to)) StartIn(part, patch);
@@ -253,7 +250,7 @@ bool VyrCurveProjector::IsTraced(double t, const VyrPiece& patch, double& from, 
     const VyrTraceNode& last = *(next - 1);
     VyrTraceNode place = last;
     if (next->x[0] > last.x[0]) VyrInterpolate(last, *next, (t - last.x[0]) / (next->x[0] - last.x[0]), place);
-    if (!patch.box.IsContaining(place.point, GetDiagonal(patch) / 4 + resolution_)) continue;
+    if (!patch.box.IsContaining(place.point, patch.GetDiagonal() / 4 + resolution_)) continue;
     from = nodes.front().x[0];
     to = nodes.back().x[0];
     return true;

@@ -2,8 +2,8 @@
 
 namespace {
 
-constexpr int kMost = VyrEquations::kMost;
-constexpr int kMostTurns = 30;
+constexpr int kMostUnknowns = VyrEquations::kMost;
+constexpr int kMostNewtonTurns = 30;
 
 double Norm(const double* values, int count) {
   double sum = 0;
@@ -13,7 +13,8 @@ double Norm(const double* values, int count) {
 
 // Singular value decomposition by rotations of the columns: columns of `work` become orthogonal, `turned` holds the
 // right singular vectors in its columns.
-void OrthogonalizeColumns(int rows, int columns, double work[kMost][kMost], double turned[kMost][kMost]) {
+void OrthogonalizeColumns(int rows, int columns, double work[kMostUnknowns][kMostUnknowns],
+                          double turned[kMostUnknowns][kMostUnknowns]) {
   for (int i = 0; i < columns; ++i) {
     for (int j = 0; j < columns; ++j) turned[i][j] = i == j;
   }
@@ -51,7 +52,8 @@ void OrthogonalizeColumns(int rows, int columns, double work[kMost][kMost], doub
 
 // Takes the part along unit vectors out of a vector, twice for the sake of rounding, and makes it a unit vector too.
 // Answers its length before.
-double MakeOrthogonal(int size, int count, const double units[kMost][kMost], double* vector, double* parts) {
+double MakeOrthogonal(int size, int count, const double units[kMostUnknowns][kMostUnknowns], double* vector,
+                      double* parts) {
   for (int turn = 0; turn < 2; ++turn) {
     for (int k = 0; k < count; ++k) {
       double along = 0;
@@ -71,10 +73,10 @@ bool SolveRegular(int rows, int columns, const double* matrix, const double* rig
                   double* freeDirection) {
   constexpr double kRegular = 1e-4;
   if (rows > columns || (freeDirection && rows + 1 != columns)) return false;
-  double units[kMost][kMost], weights[kMost], longest = 0;
+  double units[kMostUnknowns][kMostUnknowns], weights[kMostUnknowns], longest = 0;
   for (int i = 0; i < rows; ++i) longest = std::max(longest, Norm(matrix + i * columns, columns));
   for (int i = 0; i < rows; ++i) {
-    double parts[kMost] = {};
+    double parts[kMostUnknowns] = {};
     std::copy(matrix + i * columns, matrix + (i + 1) * columns, units[i]);
     const double length = MakeOrthogonal(columns, i, units, units[i], parts);
     if (!(length > kRegular * longest)) return false;
@@ -105,11 +107,11 @@ bool SolveRegular(int rows, int columns, const double* matrix, const double* rig
 void BoundedStep(const VyrEquations& equations, const double* x, const double* values, const double* derivatives,
                  const double* low, const double* high, double* step, int& rank) {
   const int n = equations.unknowns, m = equations.equations;
-  bool held[kMost] = {};
-  double right[kMost];
+  bool held[kMostUnknowns] = {};
+  double right[kMostUnknowns];
   for (int i = 0; i < m; ++i) right[i] = -values[i];
   while (true) {
-    double matrix[kMost * kMost];
+    double matrix[kMostUnknowns * kMostUnknowns];
     for (int i = 0; i < m; ++i) {
       for (int j = 0; j < n; ++j) matrix[i * n + j] = held[j] ? 0.0 : derivatives[i * n + j];
     }
@@ -129,13 +131,13 @@ void BoundedStep(const VyrEquations& equations, const double* x, const double* v
 int VyrSolveLeast(int rows, int columns, const double* matrix, const double* right, double* step, double threshold,
                   double* freeDirection) {
   if (SolveRegular(rows, columns, matrix, right, step, freeDirection)) return rows;
-  double work[kMost][kMost], turned[kMost][kMost];
+  double work[kMostUnknowns][kMostUnknowns], turned[kMostUnknowns][kMostUnknowns];
   for (int i = 0; i < rows; ++i) {
     for (int j = 0; j < columns; ++j) work[i][j] = matrix[i * columns + j];
   }
   OrthogonalizeColumns(rows, columns, work, turned);
 
-  double singular[kMost], greatest = 0;
+  double singular[kMostUnknowns], greatest = 0;
   int freest = 0;
   for (int j = 0; j < columns; ++j) {
     double square = 0;
@@ -163,13 +165,13 @@ int VyrSolveLeast(int rows, int columns, const double* matrix, const double* rig
 VyrRefinement VyrRefine(const VyrEquations& equations, double* x, const double* low, const double* high) {
   const int n = equations.unknowns, m = equations.equations;
   VyrRefinement result;
-  double values[kMost], derivatives[kMost * kMost];
+  double values[kMostUnknowns], derivatives[kMostUnknowns * kMostUnknowns];
   if (!equations.Eval(x, values, derivatives)) return result;
   result.residual = Norm(values, m);
 
-  while (result.turns < kMostTurns) {
+  while (result.turns < kMostNewtonTurns) {
     ++result.turns;
-    double step[kMost];
+    double step[kMostUnknowns];
     BoundedStep(equations, x, values, derivatives, low, high, step, result.rank);
     const double length = Norm(step, n), reach = 1 + Norm(x, n);
     if (!std::isfinite(length)) return result;
@@ -181,7 +183,7 @@ VyrRefinement VyrRefine(const VyrEquations& equations, double* x, const double* 
     bool better = false;
     const double before = result.residual;
     for (double part = 1; part > 1e-6; part /= 2) {
-      double next[kMost], nextValues[kMost], nextDerivatives[kMost * kMost];
+      double next[kMostUnknowns], nextValues[kMostUnknowns], nextDerivatives[kMostUnknowns * kMostUnknowns];
       for (int j = 0; j < n; ++j) {
         next[j] = x[j] + part * step[j];
         if (low) next[j] = std::max(next[j], low[j]);

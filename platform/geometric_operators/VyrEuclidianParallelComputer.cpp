@@ -26,9 +26,9 @@
 namespace {
 
 // A whole circle, by its angle.
-class CircleView : public VyrGeoView {
+class WholeCircleView : public VyrGeoView {
 public:
-  CircleView(const VyrMathAxis& frame, double radius) : VyrGeoView(1), frame_(frame), radius_(radius) {
+  WholeCircleView(const VyrMathAxis& frame, double radius) : VyrGeoView(1), frame_(frame), radius_(radius) {
     range_.high[0] = period_[0] = Vyr2PI;
   }
   void Eval(const double* at, int, VyrGeoJet& jet) const override {
@@ -340,7 +340,7 @@ private:
     guide_->Eval(&t, 1, at);
     const double distance = std::abs(tool_.GetDistanceAt(t));
     if (distance < resolution_ || at.d[0].Norm() == 0 || FindStartsOnPlane(t, at, distance, starts)) return starts;
-    VyrPieceTree circle(std::make_shared<CircleView>(VyrMathAxis::FromNormal(at.point, at.d[0]), distance));
+    VyrPieceTree circle(std::make_shared<WholeCircleView>(VyrMathAxis::FromNormal(at.point, at.d[0]), distance));
     std::vector<VyrGeoPlace> places;
     std::vector<VyrGeoStretch> stretches;
     VyrFindCommon(circle, tree_, resolution_, resolution_, places, stretches);

@@ -14,7 +14,7 @@ namespace {
 // A chord stands for its part of the curve when the curve leaves it by less than this share of its length, and turns
 // less than this sine away from it.
 constexpr double kFlatness = 0.02;
-constexpr double kLargestTurn = 0.2;
+constexpr double kLargestSine = 0.2;
 constexpr int kDeepest = 24;
 // A way that meets a border at a smaller sine, or nearer to the end of a piece than this share of its chord, may have
 // passed it by.
@@ -274,7 +274,7 @@ void VyrFlatBorder::Flatten(int piece, double from, const Place& start, double t
   bool isFlat = sag <= kFlatness * length;
   for (const Place* const place : {&start, &centre, &end}) {
     const VyrMathVector2D& tangent = place->tangent;
-    isFlat = isFlat && std::abs(chord ^ tangent) <= kLargestTurn * length * tangent.Norm() && chord * tangent >= 0;
+    isFlat = isFlat && std::abs(chord ^ tangent) <= kLargestSine * length * tangent.Norm() && chord * tangent >= 0;
   }
   if (isFlat || depth >= kDeepest) {
     chords_.push_back({piece, false, from, to, start.at, end.at, 2 * sag + kNearEnd * length});

@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr int kMost = 4;
+constexpr int kMostOfPair = 4;
 
 // Half the square of the distance as a function of all parameters.
 class PairWalk {
@@ -20,9 +20,9 @@ public:
     constexpr int kMostTurns = 200;
     double damping = 0;
     for (int turn = 0; turn < kMostTurns; ++turn) {
-      double step[kMost];
+      double step[kMostOfPair];
       GetStep(damping, step);
-      double next[kMost], length = 0, size = 1;
+      double next[kMostOfPair], length = 0, size = 1;
       for (int i = 0; i < n_; ++i) {
         next[i] = Fit(i, x_[i] + step[i]);
         length = std::max(length, std::abs(next[i] - x_[i]));
@@ -60,7 +60,7 @@ public:
 private:
   struct Local {
     VyrMathPoint onA, onB;
-    VyrMathVector between, d[kMost], dd[kMost][kMost];
+    VyrMathVector between, d[kMostOfPair], dd[kMostOfPair][kMostOfPair];
   };
 
   void Look(const double* x, Local& local) const {
@@ -88,8 +88,8 @@ private:
   }
 
   void GetStep(double damping, double* step) const {
-    double matrix[kMost * kMost], right[kMost];
-    bool held[kMost];
+    double matrix[kMostOfPair * kMostOfPair], right[kMostOfPair];
+    bool held[kMostOfPair];
     for (int i = 0; i < n_; ++i) {
       right[i] = -(here_.between * here_.d[i]);
       // A parameter at its limit that would leave it is held.
@@ -121,7 +121,7 @@ private:
 
   const VyrGeoView &a_, &b_;
   const int na_, n_;
-  double x_[kMost];
+  double x_[kMostOfPair];
   Local here_;
 };
 

@@ -20,6 +20,8 @@ struct VyrPiece {
 
   int firstHalf = 0, secondHalf = 0;  // 0 until it is split
   VyrMathBox slopes[2];               // empty until they are asked for
+
+  double GetDiagonal() const { return box.GetSize().Norm(); }
 };
 
 class VyrPieceTree;

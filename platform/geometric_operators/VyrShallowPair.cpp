@@ -8,7 +8,7 @@
 
 namespace {
 
-struct Sample {
+struct GapSample {
   double x[4];           // on the piece, then its foot on the other surface
   double gap;            // along the normal of the piece
   VyrMathVector across;  // cross product of the normals: the way of a branch, as long as the slope of the gap
@@ -24,7 +24,7 @@ bool IsEven(const VyrPiece& piece, double resolution) {
 }
 
 // From the foot that is there already.
-bool TakeSample(const VyrGeoView& own, const VyrGeoView& other, Sample& sample) {
+bool TakeSample(const VyrGeoView& own, const VyrGeoView& other, GapSample& sample) {
   VyrGeoJet a, b;
   VyrEvalTurned(own, sample.x, 1, a);
   constexpr int kMostTurns = 10;
@@ -56,16 +56,16 @@ VyrShallowPair VyrMeasureShallowPair(const VyrGeoView& a, const VyrPiece& onA, c
   const VyrPiece &piece = isFirst ? onA : onB, &facing = isFirst ? onB : onA;
 
   // The middle comes first, so that the other feet are near.
-  std::array<Sample, 9> samples;
+  std::array<GapSample, 9> samples;
   for (int k = 0; k < 9; ++k) {
     const int place = (k + 4) % 9;
-    Sample& sample = samples[k];
+    GapSample& sample = samples[k];
     sample.x[0] = std::lerp(piece.range.low[0], piece.range.high[0], 0.5 * (place % 3));
     sample.x[1] = std::lerp(piece.range.low[1], piece.range.high[1], 0.5 * (place / 3));
     for (const int i : {0, 1}) sample.x[2 + i] = k == 0 ? facing.range.Middle(i) : samples[0].x[2 + i];
     if (!TakeSample(own, other, sample)) return result;
   }
-  const auto byGap = [](const Sample& one, const Sample& two) { return one.gap < two.gap; };
+  const auto byGap = [](const GapSample& one, const GapSample& two) { return one.gap < two.gap; };
   const auto [least, most] = std::minmax_element(samples.begin(), samples.end(), byGap);
   const double range = most->gap - least->gap;
   // Between the places it may run a little farther.
@@ -83,7 +83,7 @@ VyrShallowPair VyrMeasureShallowPair(const VyrGeoView& a, const VyrPiece& onA, c
     return result;
   }
   // All over the piece the gap grows in ways that differ by less than 30 degrees.
-  for (const Sample& sample : samples) {
+  for (const GapSample& sample : samples) {
     if ((sample.across - across).SquareNorm() > across.SquareNorm() / 4) return result;
     result.bend = std::max(result.bend, sample.across.GetAngleTo(across));
   }

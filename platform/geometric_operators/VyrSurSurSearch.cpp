@@ -17,11 +17,7 @@ const double kFlat = VyrPI / 6;
 // Surfaces that meet at a smaller angle are measured against each other.
 constexpr double kShallow = 0.1;
 // Shares of the resolution: a gap that is none, one that is as good as none, and one at which a valley is left.
-constexpr double kRounding = 1e-8, kTogether = 0.02, kLeaving = 0.99;
-
-double GetDiagonal(const VyrPiece& piece) {
-  return piece.box.GetSize().Norm();
-}
+constexpr double kNoGap = 1e-8, kTogether = 0.02, kLeaving = 0.99;
 
 double GetLength(const VyrSurSurBranch& branch) {
   double length = 0;
@@ -61,7 +57,7 @@ VyrSurSurSearch::VyrSurSurSearch(VyrPieceTree& a, VyrPieceTree& b, double resolu
     : a_(a),
       b_(b),
       resolution_(resolution),
-      size_(std::min(GetDiagonal(a[VyrPieceTree::kWhole]), GetDiagonal(b[VyrPieceTree::kWhole]))),
+      size_(std::min(a[VyrPieceTree::kWhole].GetDiagonal(), b[VyrPieceTree::kWhole].GetDiagonal())),
       meeting_(a.GetView(), b.GetView()),
       contact_(a.GetView(), b.GetView(), resolution) {}
 
@@ -206,7 +202,7 @@ void VyrSurSurSearch::CollectPairs() {
     if (commonArea_) return VyrPairFate::Drop;
     if (!a.smooth || !b.smooth) return VyrPairFate::Split;
     for (const VyrPiece* piece : {&a, &b}) {
-      const double radius = GetDiagonal(*piece) / 2;
+      const double radius = piece->GetDiagonal() / 2;
       if (piece->turn < VyrPI) continue;
       // The tip of a cone never gets flat: what is smaller than this belongs to the branches around it.
       if (radius < resolution_ / 20) return VyrPairFate::Drop;
@@ -222,13 +218,13 @@ void VyrSurSurSearch::CollectPairs() {
       const bool isFinest = a.spread + b.spread < resolution_ / 20;
       // Beside a limit there may still be two pieces of it. Many branches run all along one: short pieces are taken as
       // they are.
-      const bool isLong = !isFinest && std::min(GetDiagonal(a), GetDiagonal(b)) > size_ / 40;
+      const bool isLong = !isFinest && std::min(a.GetDiagonal(), b.GetDiagonal()) > size_ / 40;
       const auto mayComeBack = [&](const VyrMathVector& way, double bend) {
         return isLong && (MayComeBack(a_, a, b, way, bend) || MayComeBack(b_, b, a, way, bend));
       };
       const auto addCrossing = [&](const VyrShallowPair* shallow) {
         crossing_.push_back({i, j, shallow ? std::optional(*shallow) : std::nullopt});
-        const double size = std::min(GetDiagonal(a), GetDiagonal(b));
+        const double size = std::min(a.GetDiagonal(), b.GetDiagonal());
         sum += size;
         squares += size * size;
       };
@@ -250,8 +246,8 @@ void VyrSurSurSearch::CollectPairs() {
         if (commonArea_ || shallow.IsSettled()) return VyrPairFate::Drop;
       }
       if (!canOnlyCross && a.spread + b.spread < 5 * resolution_) {
-        const VyrPiece& smaller = GetDiagonal(a) < GetDiagonal(b) ? a : b;
-        const double radius = GetDiagonal(smaller) / 2;
+        const VyrPiece& smaller = a.GetDiagonal() < b.GetDiagonal() ? a : b;
+        const double radius = smaller.GetDiagonal() / 2;
         if (IsInTouch(smaller.middle.point, radius)) return VyrPairFate::Drop;
         // Beside a known touch nothing new is sought before the pieces are clear of it, and in the finest ones nothing
         // that the larger ones did not show.
@@ -494,7 +490,7 @@ std::vector<double> VyrSurSurSearch::SampleGaps(const VyrSurSurBranch& valley, c
 }
 
 bool VyrSurSurSearch::Penetrates(const VyrTraceNode& node, const VyrTouchGrowth& growth) const {
-  return GetGap(node, growth) < -kRounding * resolution_;
+  return GetGap(node, growth) < -kNoGap * resolution_;
 }
 
 void VyrSurSurSearch::EndWherePenetrating(std::vector<VyrTraceNode>& nodes, const VyrTouchGrowth& growth) const {

@@ -8,11 +8,10 @@
 
 namespace {
 
-constexpr int kMost = VyrEquations::kMost;
 constexpr int kMostNodes = 100000;
 const double kLargestTurn = VyrPI / 18;
 // Below this ratio of the singular values the equations do not tell a single direction.
-constexpr double kSingular = 1e-7;
+constexpr double kAmbiguous = 1e-7;
 // An unknown that changes by less than this share of the others only grazes a break on which it lies.
 constexpr double kGrazing = 1e-3;
 
@@ -73,7 +72,7 @@ void VyrJoinCrowded(std::vector<VyrTraceNode>& nodes, double resolution) {
   std::vector<VyrTraceNode> apart;
   for (VyrTraceNode& node : nodes) {
     if (!apart.empty() && node.point.DistanceTo(apart.back().point) < resolution / 1000) {
-      if (!IsCorner(apart.back(), node, kMost)) {
+      if (!IsCorner(apart.back(), node, VyrEquations::kMost)) {
         if (&node == &nodes.back() && apart.size() > 1) apart.back() = node;
         continue;
       }
@@ -129,7 +128,7 @@ void VyrInterpolate(const VyrTraceNode& a, const VyrTraceNode& b, double ratio, 
   const double length = VyrGetSpanLength(a, b), t = ratio, s = 1 - t;
   const double fromA = s * s * (1 + 2 * t), fromB = t * t * (3 - 2 * t), outA = t * s * s * length,
                inB = -t * t * s * length;
-  for (int i = 0; i < kMost; ++i) {
+  for (int i = 0; i < VyrEquations::kMost; ++i) {
     between.x[i] = a.x[i] * fromA + b.x[i] * fromB + a.dx[i] * outA + b.dx[i] * inB;
   }
   between.point = a.point * fromA + b.point * fromB + (a.tangent * outA + b.tangent * inB);
@@ -153,7 +152,7 @@ public:
   }
 
   bool EvalMotion(const double* x, double* values, double* derivatives, VyrTracedEquations::Motion& motion) const {
-    double inside[kMost], beyond[kMost];
+    double inside[VyrEquations::kMost], beyond[VyrEquations::kMost];
     for (int i = 0; i < unknowns; ++i) {
       // The limits themselves belong to two cells: the value is taken a trifle inside this one.
       const double low = cell_.low[i] + 0.1 * GetEpsilon(cell_.low[i]);
@@ -225,19 +224,20 @@ int VyrTracer::FindBreak(const VyrTraceNode& node, const Cell& cell, int sense) 
 }
 
 bool VyrTracer::SetTangent(VyrTraceNode& node, const VyrMathVector* along) const {
-  const double none[kMost] = {};
+  const double none[VyrEquations::kMost] = {};
   const Cell cell = GetCell(node, none);
   return SetTangent(node, cell, along);
 }
 
 bool VyrTracer::SetTangent(VyrTraceNode& node, const Cell& cell, const VyrMathVector* along) const {
   const int n = equations_.unknowns;
-  double values[kMost], derivatives[kMost * kMost], step[kMost], free[kMost];
+  double values[VyrEquations::kMost], derivatives[VyrEquations::kMost * VyrEquations::kMost], step[VyrEquations::kMost],
+      free[VyrEquations::kMost];
   VyrTracedEquations::Motion motion;
   if (along) equations_.SetDirection(*along);
   if (!Step(equations_, cell).EvalMotion(node.x, values, derivatives, motion)) return false;
-  const double none[kMost] = {};
-  if (VyrSolveLeast(n - 1, n, derivatives, none, step, kSingular, free) < n - 1) return false;
+  const double none[VyrEquations::kMost] = {};
+  if (VyrSolveLeast(n - 1, n, derivatives, none, step, kAmbiguous, free) < n - 1) return false;
   VyrMathVector velocity;
   for (int i = 0; i < n; ++i) velocity += motion.d[i] * free[i];
   double speed = velocity.Norm();
@@ -329,7 +329,7 @@ bool VyrTracer::Advance(const Cell& cell, const VyrTraceNode& from, double lengt
 bool VyrTracer::FindBetween(const VyrTraceNode& a, const VyrTraceNode& b, double ratio, VyrTraceNode& between) const {
   const VyrMathVector chord = b.point - a.point;
   VyrInterpolate(a, b, ratio, between);
-  double towards[kMost];
+  double towards[VyrEquations::kMost];
   for (int i = 0; i < equations_.unknowns; ++i) towards[i] = between.x[i] - a.x[i];
   const Cell cell = GetCell(a, towards);
   Step step(equations_, cell);
@@ -354,7 +354,7 @@ bool VyrTracer::Passes(const VyrTraceNode& a, const VyrTraceNode& b, const VyrTr
   // A step turns by little, so the cubic is nearer to the curve than this.
   if (end.point.DistanceTo(stop.point) > resolution_ + 0.05 * length) return false;
 
-  double towards[kMost];
+  double towards[VyrEquations::kMost];
   for (int i = 0; i < equations_.unknowns; ++i) towards[i] = b.x[i] - a.x[i];
   const Cell cell = GetCell(a, towards);
   equations_.SetDirection(chord / length);
@@ -363,7 +363,7 @@ bool VyrTracer::Passes(const VyrTraceNode& a, const VyrTraceNode& b, const VyrTr
   VyrTraceNode exact = end;
   const VyrRefinement refined = VyrRefine(step, exact.x);
   VyrTracedEquations::Motion motion;
-  double values[kMost], derivatives[kMost * kMost];
+  double values[VyrEquations::kMost], derivatives[VyrEquations::kMost * VyrEquations::kMost];
   if (refined.converged && step.EvalMotion(exact.x, values, derivatives, motion) &&
       motion.point.DistanceTo(end.point) < 0.05 * length + resolution_) {
     end = exact;
@@ -452,8 +452,8 @@ VyrTraceEnd VyrTracer::Trace(const VyrTraceNode& start, std::vector<VyrTraceNode
       return VyrTraceEnd::Stop;
     }
     int reached = -1;
-    double towards[kMost];
-    std::copy(from.dx, from.dx + kMost, towards);
+    double towards[VyrEquations::kMost];
+    std::copy(from.dx, from.dx + VyrEquations::kMost, towards);
     while (true) {
       const bool found = Advance(cell, from, length, to, reached);
       if (found && reached >= 0 && towards[reached] != 0 && to.point.DistanceTo(from.point) < resolution_ / 1000) {

@@ -15,7 +15,7 @@
 namespace {
 
 constexpr int kOrders = VyrSurDerivatives::kMaxOrder + 1;
-constexpr int kWidth = VyrNurbsBasis::kMaxDegree + 1;
+constexpr int kMostPoles = VyrNurbsBasis::kMaxDegree + 1;
 
 VyrMathPoint GetPoint(const VyrNurbsPole& pole) {
   return {pole.x / pole.w, pole.y / pole.w, pole.z / pole.w};
@@ -135,7 +135,7 @@ void VyrNurbsSurface::EvalAt(double u, double v, int order, VyrSurDerivatives& r
   if (isClosed_[0]) u = GoRound(1, u);
   if (isClosed_[1]) v = GoRound(2, v);
   const int spanU = u_.FindSpan(u), spanV = v_.FindSpan(v);
-  double valuesU[kOrders * kWidth], valuesV[kOrders * kWidth];
+  double valuesU[kOrders * kMostPoles], valuesV[kOrders * kMostPoles];
   u_.Eval(spanU, u, order, valuesU);
   v_.Eval(spanV, v, order, valuesV);
   const PoleBlock block{&poles_[u_.GetFirstPole(spanU) + v_.GetFirstPole(spanV) * u_.GetNbPoles()], u_.GetNbPoles(),

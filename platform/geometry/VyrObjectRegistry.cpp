@@ -8,7 +8,7 @@
 #include "VyrSpareMemory.h"
 
 namespace {
-constexpr int kTopology = 0x8000002;
+constexpr int kKindOfTopology = 0x8000002;
 
 // Fetches each object while earlier ones are looked at: they were not read for long.
 template <class Objects, class Visit>
@@ -191,7 +191,7 @@ void VyrObjectRegistry::Postpone(const Leaving& left) {
 // removed: so referenced geometry outlives its users until the run ends.
 bool VyrObjectRegistry::GoesWithItsLastUser(VyrGeometry* part, int mode) {
   if (mode == 0 && !part->givenUp_) return false;
-  if (part->references_ == 0 || VyrIsATypeOf(part->GetTypeId(), kTopology)) return true;
+  if (part->references_ == 0 || VyrIsATypeOf(part->GetTypeId(), kKindOfTopology)) return true;
   part->registry_->GiveUp(part);
   return false;
 }

@@ -7,12 +7,13 @@
 #include "VyrFace.h"
 #include "VyrLevelRun.h"
 #include "VyrSurface.h"
+#include "VyrTangentSine.h"
 #include "VyrTolerance.h"
 
 namespace {
-constexpr int kSamples = kVyrLevelSteps;
-// Sines: faces touch below the first one; above the second one the curvatures tell whether an edge crosses clearly.
-constexpr double kTangent = 1e-4, kFlat = 0.005;
+constexpr int kSteps = kVyrLevelSteps;
+// Above this sine the curvatures tell whether an edge crosses clearly.
+constexpr double kFlat = 0.005;
 // Shares of the resolution: an edge touches as far as rounding goes, is about to leave the surface, and is clear of it.
 constexpr double kTouching = 1e-6, kLeaving = 0.8, kClear = 1.5;
 }  // namespace
@@ -63,18 +64,18 @@ bool VyrEdgePassage::OnlyPasses(double from, double to, const VyrListPtrVyrFace&
   std::vector<double> aside(beside.Size(), -1.0);
   std::vector<double> heights;
   bool leaves = false;
-  for (int i = 0; i <= kSamples; ++i) {
-    const Sample sample = Measure(std::lerp(from, to, double(i) / kSamples));
+  for (int i = 0; i <= kSteps; ++i) {
+    const Sample sample = Measure(std::lerp(from, to, double(i) / kSteps));
     const double height = std::abs(sample.height);
     heights.push_back(sample.height);
-    if (i % kSamples == 0 && height > kLeaving * resolution_) leaves = true;
+    if (i % kSteps == 0 && height > kLeaving * resolution_) leaves = true;
     for (int k = 0; k < beside.Size(); ++k) {
       VyrSurParam at;
       VyrMathVector own;
       beside[k + 1]->GetSurface()->GetParam(sample.point, at);
       if (!beside[k + 1]->EvalNormal(at, own)) continue;
       const double sine = (own ^ sample.normal).Norm();
-      if (sine > kTangent) aside[k] = std::max(aside[k], height / sine);
+      if (sine > kVyrTangentSine) aside[k] = std::max(aside[k], height / sine);
     }
   }
   const double nearest = *std::min_element(aside.begin(), aside.end());
@@ -103,8 +104,8 @@ std::vector<double> VyrEdgePassage::FindPlaces(double from, double to) const {
   };
   reach(last);
   if (from <= ends_[0]) add(last);
-  for (int i = 1; i <= kSamples; ++i) {
-    const Sample next = Measure(std::lerp(from, to, double(i) / kSamples));
+  for (int i = 1; i <= kSteps; ++i) {
+    const Sample next = Measure(std::lerp(from, to, double(i) / kSteps));
     if (last.slope != 0 && last.slope * next.slope <= 0) {
       reach(FindZero(last, next, &Sample::slope));
       if (turn.height * last.slope <= 0) add(turn);

@@ -16,7 +16,7 @@
 namespace {
 // Below the first sine a way runs too flat over a face to tell its side. Below the second one it may enter and leave
 // within the resolution, so that another way is asked.
-constexpr double kFlat = 1e-3, kSteep = 0.1;
+constexpr double kGrazing = 1e-3, kSteep = 0.1;
 // In resolutions: how deep a way must get behind a round face.
 constexpr double kDepth = 4;
 
@@ -169,7 +169,7 @@ VyrMatterLocator::Sight VyrMatterLocator::LookAlong(const VyrMathPoint& point, c
       if (position == 1) continue;
       VyrMathVector normal;
       const bool isClear =
-          position == -1 && face->EvalNormal(hits.GetSurParam(), normal) && std::abs(normal * direction) > kFlat;
+          position == -1 && face->EvalNormal(hits.GetSurParam(), normal) && std::abs(normal * direction) > kGrazing;
       const int side = isClear ? (normal * direction * skins_[i].sense > 0 ? 1 : -1) : 0;
       balance += side;
       isClearThroughout = isClearThroughout && isClear;

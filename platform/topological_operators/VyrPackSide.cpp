@@ -19,6 +19,7 @@
 #include "VyrPositionPtVolOperator.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
+#include "VyrTangentSine.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
 #include "VyrVolume.h"
@@ -26,8 +27,6 @@
 
 namespace {
 
-// Below this sine a direction lies in a tangent plane.
-constexpr double kTangent = 1e-4;
 // Edges, in resolutions.
 constexpr double kShort = 10;
 
@@ -160,7 +159,8 @@ bool CrossAtRim(VyrFace* face, const VyrListPtrVyrCell& rim, VyrFace* other) {
     VyrSurParam at, there;
     VyrMathVector normal, across;
     return face->GetSurface()->GetParam(point, at) && other->GetSurface()->GetParam(point, there) &&
-           face->EvalNormal(at, normal) && other->EvalNormal(there, across) && (normal ^ across).Norm() > kTangent;
+           face->EvalNormal(at, normal) && other->EvalNormal(there, across) &&
+           (normal ^ across).Norm() > kVyrTangentSine;
   });
 }
 }  // namespace
@@ -191,7 +191,7 @@ VyrFace* VyrPackSide::FindConfusedFace(VyrFace* face, short* sense) const {
     if (other->GetSurface()->EvalPoint(at).DistanceTo(point) > resolution) continue;
     VyrMathVector own, there;
     if (!face->EvalNormal(inner, own) || !other->EvalNormal(at, there)) continue;
-    const bool isTangent = (own ^ there).Norm() <= kTangent;
+    const bool isTangent = (own ^ there).Norm() <= kVyrTangentSine;
     if (!isTangent && !IsTriangleOn(face, other)) continue;
     const int position = VyrLocateInFace(other, at).position;
     if (position == 1 || (position == 0 && !IsExactlyInside(other, at))) continue;
@@ -309,7 +309,7 @@ std::optional<short> VyrPackSide::FindSideAgainst(const Look& look, VyrCell* sup
 std::optional<short> VyrPackSide::FindSideOfWire(const Look& look, const VyrMathVector& along) const {
   const VyrMathVector up = look.normal * operands_.GetSense(look.face);
   const double left = (up ^ along) * look.inwards;
-  return std::abs(left) < kTangent ? std::nullopt : std::optional<short>(left > 0 ? -1 : 1);
+  return std::abs(left) < kVyrTangentSine ? std::nullopt : std::optional<short>(left > 0 ? -1 : 1);
 }
 
 std::optional<VyrPackSide::Carrier> VyrPackSide::MakeCarrier(const Look& look, VyrFace* face, VyrEdge* border) const {
@@ -338,7 +338,7 @@ std::optional<short> VyrPackSide::CompareWithFaces(const Look& look, const std::
   if (carriers.empty()) return std::nullopt;
   if (carriers.size() == 1) {
     const double rise = carriers[0].normal * look.inwards;
-    if (std::abs(rise) < kTangent) return StepInside(look, carriers[0]);
+    if (std::abs(rise) < kVyrTangentSine) return StepInside(look, carriers[0]);
     return rise > 0 ? -1 : 1;
   }
   // Round the edge from the first face to the side of its normal: what comes before the second face is that side.
@@ -348,8 +348,8 @@ std::optional<short> VyrPackSide::CompareWithFaces(const Look& look, const std::
     return angle < 0 ? angle + Vyr2PI : angle;
   };
   const double opening = turn(carriers[1].inwards), at = turn(look.inwards);
-  if (std::min(at, Vyr2PI - at) < kTangent) return StepInside(look, first);
-  if (std::abs(at - opening) < kTangent) return StepInside(look, carriers[1]);
+  if (std::min(at, Vyr2PI - at) < kVyrTangentSine) return StepInside(look, first);
+  if (std::abs(at - opening) < kVyrTangentSine) return StepInside(look, carriers[1]);
   return at < opening ? -1 : 1;
 }
 

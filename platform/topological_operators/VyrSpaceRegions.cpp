@@ -24,7 +24,7 @@ namespace {
 
 // Faces that leave an edge within this angle are told apart by how they go on: where they touch, the edge may lie a
 // little off the place.
-constexpr double kTangent = 0.05;
+constexpr double kSameAngle = 0.05;
 
 double GetAngle(const VyrMathVector& way, const VyrMathVector& zero, const VyrMathVector& quarter) {
   const double angle = std::atan2(way * quarter, way * zero);
@@ -281,11 +281,11 @@ bool VyrSpaceRegions::CurvesBefore(const Blade& a, const Blade& b, double reach)
 void VyrSpaceRegions::SortBlades(std::vector<Blade>& blades, double reach) {
   // Just before a full turn is as good as just behind its start.
   for (Blade& blade : blades) {
-    if (blade.angle > Vyr2PI - kTangent) blade.angle -= Vyr2PI;
+    if (blade.angle > Vyr2PI - kSameAngle) blade.angle -= Vyr2PI;
   }
   std::stable_sort(blades.begin(), blades.end(), [](const Blade& a, const Blade& b) { return a.angle < b.angle; });
   for (std::size_t i = 1; i < blades.size(); ++i) {
-    for (std::size_t k = i; k > 0 && blades[k].angle - blades[k - 1].angle < kTangent; --k) {
+    for (std::size_t k = i; k > 0 && blades[k].angle - blades[k - 1].angle < kSameAngle; --k) {
       if (!CurvesBefore(blades[k], blades[k - 1], reach)) break;
       std::swap(blades[k], blades[k - 1]);
     }
@@ -325,7 +325,7 @@ void VyrSpaceRegions::KeepSidesApart(std::vector<Blade>& blades, const VyrEdge& 
   for (std::size_t i = 0; i < blades.size(); ++i) {
     const Blade &blade = blades[i], &next = blades[(i + 1) % blades.size()];
     const double turn = next.angle - blade.angle;
-    const double gap = (turn < -kTangent ? turn + Vyr2PI : turn) *
+    const double gap = (turn < -kSameAngle ? turn + Vyr2PI : turn) *
                        std::min(GetDepth(*faces_[blade.face + 1], edge), GetDepth(*faces_[next.face + 1], edge));
     if (gap < VyrContactNodes::kReach * edge.GetTolerance().GetResolution()) gaps.emplace_back(gap, i);
   }

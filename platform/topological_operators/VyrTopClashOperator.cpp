@@ -1,6 +1,7 @@
 #include "VyrTopClashOperator.h"
 
 #include "VyrBody.h"
+#include "VyrBodyOwner.h"
 #include "VyrContactFinder.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
@@ -21,11 +22,6 @@
 #include "VyrVolume.h"
 
 namespace {
-
-struct Remover {
-  void operator()(VyrBody* body) const { body->GetFactory()->Remove(body); }
-};
-using Owner = std::unique_ptr<VyrBody, Remover>;
 
 VyrListPtrVyrShell GetSkins(const VyrBody* body) {
   VyrListPtrVyrShell skins;
@@ -62,7 +58,7 @@ bool VyrTopClashOperator::TouchEachOther() {
       bodies_[0]->GetAllDomains(domains[0], first, first);
       bodies_[1]->GetAllDomains(domains[1], second, second);
       if (!domains[0].Size() || !domains[1].Size()) continue;
-      const Owner contact(GetFactory()->CreateBody());
+      const VyrBodyOwner contact(GetFactory()->CreateBody());
       VyrContactFinder finder(contact.get(), GetSoftwareConfiguration());
       for (const int k : {0, 1}) finder.SetOperand(k, domains[k]);
       if (!finder.FillBody()) continue;
@@ -124,13 +120,13 @@ bool VyrTopClashOperator::ReachesInto(VyrBody* body, VyrBody* matter) const {
   body->GetAllDomains(domains[0], 2, 2);
   matter->GetAllDomains(domains[1], 2, 2);
   if (!domains[0].Size()) return false;
-  const Owner contact(GetFactory()->CreateBody());
+  const VyrBodyOwner contact(GetFactory()->CreateBody());
   VyrContactFinder finder(contact.get(), GetSoftwareConfiguration());
   for (const int k : {0, 1}) finder.SetOperand(k, domains[k]);
   finder.FillBody();
   VyrTopCutting::DesactivateCutting(contact.get());
   VyrTopData silent(GetSoftwareConfiguration());
-  const Owner parted(VyrMakePartedCopy(body, contact.get(), &silent));
+  const VyrBodyOwner parted(VyrMakePartedCopy(body, contact.get(), &silent));
   VyrForgetParting(parted.get());
   VyrListPtrVyrCell faces;
   parted->GetAllCells(faces, 2);
@@ -154,7 +150,7 @@ bool VyrTopClashOperator::WiresReachInto(VyrBody* body, const VyrListPtrVyrShell
   body->GetAllDomains(wires, 1, 1);
   if (!wires.Size()) return false;
   for (VyrShell* const skin : skins) shells.Append(skin);
-  const Owner contact(GetFactory()->CreateBody());
+  const VyrBodyOwner contact(GetFactory()->CreateBody());
   VyrContactFinder finder(contact.get(), GetSoftwareConfiguration());
   finder.SetOperand(0, wires);
   finder.SetOperand(1, shells);

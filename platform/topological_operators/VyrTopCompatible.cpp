@@ -4,6 +4,7 @@
 
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrBodyOwner.h"
 #include "VyrExtTopMultiResult.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -19,11 +20,6 @@
 #include "VyrTopCutting.h"
 
 namespace {
-
-struct Remover {
-  void operator()(VyrBody* body) const { body->GetFactory()->Remove(body); }
-};
-using BodyOwner = std::unique_ptr<VyrBody, Remover>;
 
 // Borders with the same edges, in any order.
 std::vector<unsigned> GetBorderTags(const VyrCell* face) {
@@ -93,7 +89,7 @@ int VyrTopCompatible::RunOperator() {
   };
   try {
     if (inputs_.Size() == 1) {
-      const BodyOwner nothing(GetFactory()->CreateBody());
+      const VyrBodyOwner nothing(GetFactory()->CreateBody());
       AddParted(inputs_[1], nothing.get());
     }
     for (int i = 2; i <= inputs_.Size(); ++i) Imprint(inputs_[i]);
@@ -126,25 +122,25 @@ void VyrTopCompatible::AddParted(VyrBody* input, VyrBody* cutting) {
 void VyrTopCompatible::Imprint(VyrBody* next) {
   const bool isSecond = results_.empty();
   // What there is so far shares cells, so it is cut as one body.
-  const BodyOwner joined(GetFactory()->CreateBody()), nothing(GetFactory()->CreateBody());
+  const VyrBodyOwner joined(GetFactory()->CreateBody()), nothing(GetFactory()->CreateBody());
   for (const VyrBody* const body : results_) {
     for (int i = 1; VyrDomain* const domain = body->GetDomain(i); ++i) joined->AddDomain(domain);
   }
   VyrBody* const present = isSecond ? inputs_[1] : joined.get();
   // Cells that both hold are no contact; those of a copy are.
-  const BodyOwner copy(VyrTopologicalOperator(GetFactory(), &data_).ActivateBodies(next, present) ? next : nullptr);
+  const VyrBodyOwner copy(VyrTopologicalOperator(GetFactory(), &data_).ActivateBodies(next, present) ? next : nullptr);
   VyrTopBooleanOperator intersect(GetFactory());
-  const BodyOwner found(intersect.IntersectShells(present, next, nullptr, nullptr, 0, nullptr));
+  const VyrBodyOwner found(intersect.IntersectShells(present, next, nullptr, nullptr, 0, nullptr));
   VyrBody* const cutting = found ? found.get() : nothing.get();
   if (found) VyrTopCutting::DesactivateCutting(cutting);
   if (isSecond) {
     AddParted(present, cutting);
   } else if (found) {
-    const BodyOwner parted(VyrMakePartedCopy(present, cutting, &data_));
+    const VyrBodyOwner parted(VyrMakePartedCopy(present, cutting, &data_));
     VyrForgetParting(parted.get());
     int position = 0;
     for (VyrBody*& body : results_) {
-      const BodyOwner old(body);
+      const VyrBodyOwner old(body);
       body = GetFactory()->CreateBody();
       for (int i = 1; i <= old->GetNbDomains(); ++i) body->AddDomain(parted->GetDomain(++position));
     }

@@ -14,13 +14,12 @@
 #include "VyrMathPoint.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
+#include "VyrTangentSine.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
 namespace {
-
-constexpr double kTangent = 1e-4;
 
 // An edge from a place on it to one of its ends.
 struct Way {
@@ -124,7 +123,7 @@ std::optional<short> CompareWithWire(const Way& way, const Crossed& crossed, Vyr
   constexpr double kAside = 0.01;
   VyrMathVector leaves = way.direction;
   for (const Way& along : crossed.ways) {
-    if ((along.direction ^ leaves).Norm() > kTangent || along.direction * leaves < 0) continue;
+    if ((along.direction ^ leaves).Norm() > kVyrTangentSine || along.direction * leaves < 0) continue;
     const VyrMathVector aside = FindParting(way, along);
     if (aside.Norm() == 0) return std::nullopt;
     leaves = leaves + aside * kAside;
@@ -133,11 +132,11 @@ std::optional<short> CompareWithWire(const Way& way, const Crossed& crossed, Vyr
   }
   if (up.Norm() == 0) {
     up = crossed.ways[0].direction ^ leaves;
-    if (up.Norm() < kTangent) up = crossed.ways[1].direction ^ leaves;
-    if (up.Normalize() < kTangent) return std::nullopt;
-    const double first = std::abs(up.GetX()) > kTangent   ? up.GetX()
-                         : std::abs(up.GetY()) > kTangent ? up.GetY()
-                                                          : up.GetZ();
+    if (up.Norm() < kVyrTangentSine) up = crossed.ways[1].direction ^ leaves;
+    if (up.Normalize() < kVyrTangentSine) return std::nullopt;
+    const double first = std::abs(up.GetX()) > kVyrTangentSine   ? up.GetX()
+                         : std::abs(up.GetY()) > kVyrTangentSine ? up.GetY()
+                                                                 : up.GetZ();
     if (first < 0) up = -up;
   }
   const VyrMathVector on = crossed.ways[0].direction, left = up ^ on;
@@ -146,7 +145,7 @@ std::optional<short> CompareWithWire(const Way& way, const Crossed& crossed, Vyr
     return angle < 0 ? angle + Vyr2PI : angle;
   };
   const double at = turn(leaves), back = turn(crossed.ways[1].direction);
-  if (std::min({at, Vyr2PI - at, std::abs(at - back)}) < kTangent) return std::nullopt;
+  if (std::min({at, Vyr2PI - at, std::abs(at - back)}) < kVyrTangentSine) return std::nullopt;
   return at < back ? -1 : 1;
 }
 
@@ -251,8 +250,8 @@ std::optional<short> CompareWithSectors(const VyrCutOperands& operands, const Wa
   double nearest = VyrPI;
   VyrMathVector normal;
   const auto look = [&](double angle, const VyrMathVector& there) {
-    if (angle > nearest + kTangent) return;
-    if (angle < nearest - kTangent) normal = {};
+    if (angle > nearest + kVyrTangentSine) return;
+    if (angle < nearest - kVyrTangentSine) normal = {};
     nearest = std::min(angle, nearest);
     normal = normal + there;
   };
@@ -260,14 +259,15 @@ std::optional<short> CompareWithSectors(const VyrCutOperands& operands, const Wa
   for (const Sector& sector : sectors) {
     if (sector.Contains(direction)) {
       const double rise = std::abs(direction * sector.normal);
-      if (rise < kTangent) return FindSideBeyond(operands, way, sector.face);
+      if (rise < kVyrTangentSine) return FindSideBeyond(operands, way, sector.face);
       look(std::asin(std::min(1.0, rise)), sector.normal);
     } else {
       look(std::min(getAngle(sector.ray), getAngle(sector.GetLastRay())), sector.normal);
     }
   }
   const double rise = direction * normal;
-  return nearest < kTangent || std::abs(rise) < kTangent ? std::nullopt : std::optional<short>(rise > 0 ? -1 : 1);
+  return nearest < kVyrTangentSine || std::abs(rise) < kVyrTangentSine ? std::nullopt
+                                                                       : std::optional<short>(rise > 0 ? -1 : 1);
 }
 
 // The wire that is cut may be a copy: the vertex still lies on the original, which has the same curves there. Another
@@ -361,7 +361,7 @@ std::optional<short> FindSideAtVertex(const VyrCutOperands& operands, VyrVertex*
   if (!sectors.empty()) return CompareWithSectors(operands, way, sectors);
   if (up.Norm() > 0 && !isAlone) {
     const double rise = up * way.direction;
-    if (std::abs(rise) < kTangent) return face ? FindSideBeyond(operands, way, face) : std::nullopt;
+    if (std::abs(rise) < kVyrTangentSine) return face ? FindSideBeyond(operands, way, face) : std::nullopt;
     return rise > 0 ? -1 : 1;
   }
   return onVertex || isAlone ? std::optional<short>(isStart ? -1 : 1) : std::nullopt;

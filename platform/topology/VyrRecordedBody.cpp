@@ -33,7 +33,7 @@ VyrTopCheckJournal* VyrReadResultBody(VyrKroStream& stream, VyrTopOperator* op) 
 
 namespace {
 
-VyrMathPoint GetPlace(const VyrCell& cell) {
+VyrMathPoint GetPlaceInside(const VyrCell& cell) {
   VyrMathBox box;
   const bool isVolume = cell.GetDimension() == 3 && cell.GetBoundingBox(box);
   return isVolume ? box.GetCenter() : cell.GetRepresentativePoint();
@@ -46,7 +46,7 @@ bool AreMatched(const VyrBody& a, const VyrBody& b, int dimension, double tolera
   b.GetAllCells(others, dimension);
   if (cells.Size() != others.Size()) return false;
   VyrSpatialHashTable<VyrCell> table(tolerance);
-  for (VyrCell* other : others) table.Insert(other, GetPlace(*other));
+  for (VyrCell* other : others) table.Insert(other, GetPlaceInside(*other));
   const auto countBorder = [&](const VyrCell* cell) {
     VyrListPtrVyrCell border;
     if (dimension > 0) cell->GetAllCells(border, dimension - 1);
@@ -54,7 +54,7 @@ bool AreMatched(const VyrBody& a, const VyrBody& b, int dimension, double tolera
   };
   for (VyrCell* cell : cells) {
     VyrListPtrVyrCell near;
-    table.RetrieveNeighbours(GetPlace(*cell), near);
+    table.RetrieveNeighbours(GetPlaceInside(*cell), near);
     const auto twin = std::find_if(near.begin(), near.end(),
                                    [&](const VyrCell* other) { return countBorder(other) == countBorder(cell); });
     if (twin == near.end()) return false;
