@@ -1,5 +1,6 @@
 #include "VyrDistanceBodyBody.h"
 
+#include "DistanceCells.h"
 #include "VyrBody.h"
 #include "VyrDistanceBodyBodyImpl.h"
 #include "VyrDomain.h"
@@ -12,16 +13,15 @@ VyrDistanceBodyBody::VyrDistanceBodyBody(VyrGeoFactory* factory, VyrTopData* top
 
 namespace {
 
-using Distance = VyrDistanceBodyBody;
-
 struct Inputs {
   VyrBody* bodies[2] = {};
   VyrListPtrVyrCell cells[2];
 };
 
 // An error is told under the number of its maker and goes on.
-Distance* Make(int maker, VyrGeoFactory* factory, VyrTopData* topData, const Inputs& inputs,
-               Distance::VyrDistanceType type, Distance::VyrDistanceMode mode, VyrSkillValue skill) {
+VyrDistanceBodyBody* Make(int maker, VyrGeoFactory* factory, VyrTopData* topData, const Inputs& inputs,
+                          VyrDistanceBodyBody::VyrDistanceType type, VyrDistanceBodyBody::VyrDistanceMode mode,
+                          VyrSkillValue skill) {
   if (!factory || !topData) return nullptr;
   try {
     auto made =
@@ -36,12 +36,6 @@ Distance* Make(int maker, VyrGeoFactory* factory, VyrTopData* topData, const Inp
   }
 }
 
-VyrListPtrVyrCell GetCells(const VyrDomain* domain) {
-  VyrListPtrVyrCell cells;
-  for (int i = 1; i <= domain->GetNbCells(); ++i) cells.Append(domain->GetCell(i));
-  return cells;
-}
-
 VyrListPtrVyrCell GetCells(const VyrListPtrVyrBody& bodies) {
   VyrCellHashTable found;
   for (const VyrBody* const body : bodies) {
@@ -54,48 +48,53 @@ VyrListPtrVyrCell GetCells(const VyrListPtrVyrBody& bodies) {
 
 }  // namespace
 
-Distance* VyrCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1, VyrBody* body2) {
+VyrDistanceBodyBody* VyrCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1,
+                                                    VyrBody* body2) {
   if (!factory || !topData || !body1 || !body2 || body1 == body2) return nullptr;
-  return new VyrDistanceBodyBodyImpl(factory, topData, body1, body2, Distance::Deviation, Distance::Perpendicular);
+  return new VyrDistanceBodyBodyImpl(factory, topData, body1, body2, VyrDistanceBodyBody::Deviation,
+                                     VyrDistanceBodyBody::Perpendicular);
 }
 
-Distance* VyrCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1, VyrBody* body2,
-                                         Distance::VyrDistanceType type, Distance::VyrDistanceMode mode,
-                                         VyrSkillValue skill) {
+VyrDistanceBodyBody* VyrCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1,
+                                                    VyrBody* body2, VyrDistanceBodyBody::VyrDistanceType type,
+                                                    VyrDistanceBodyBody::VyrDistanceMode mode, VyrSkillValue skill) {
   // Without a run the bodies may follow later.
   if (body1 == body2 && (body1 || skill == VyrSkillBasic)) return nullptr;
   if (skill == VyrSkillBasic && (!body1 || !body2)) return nullptr;
   return Make(1, factory, topData, {{body1, body2}, {}}, type, mode, skill);
 }
 
-Distance* VyrCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData, VyrCell* cell1, VyrCell* cell2,
-                                         Distance::VyrDistanceType type, Distance::VyrDistanceMode mode,
-                                         VyrSkillValue skill) {
+VyrDistanceBodyBody* VyrCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData, VyrCell* cell1,
+                                                    VyrCell* cell2, VyrDistanceBodyBody::VyrDistanceType type,
+                                                    VyrDistanceBodyBody::VyrDistanceMode mode, VyrSkillValue skill) {
   if (!cell1 || !cell2 || cell1 == cell2) return nullptr;
   return Make(2, factory, topData, {{}, {{cell1}, {cell2}}}, type, mode, skill);
 }
 
-Distance* VyrCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData, VyrDomain* domain1,
-                                         VyrDomain* domain2, Distance::VyrDistanceType type,
-                                         Distance::VyrDistanceMode mode, VyrSkillValue skill) {
+VyrDistanceBodyBody* VyrCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData, VyrDomain* domain1,
+                                                    VyrDomain* domain2, VyrDistanceBodyBody::VyrDistanceType type,
+                                                    VyrDistanceBodyBody::VyrDistanceMode mode, VyrSkillValue skill) {
   if (!domain1 || !domain2 || domain1 == domain2) return nullptr;
   return Make(3, factory, topData, {{}, {GetCells(domain1), GetCells(domain2)}}, type, mode, skill);
 }
 
-Distance* VyrCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1, VyrBody* body2) {
+VyrDistanceBodyBody* VyrCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1,
+                                                 VyrBody* body2) {
   if (!body1 || !body2 || body1 == body2) return nullptr;
-  return Make(4, factory, topData, {{body1, body2}, {}}, Distance::Minimum, Distance::General, VyrSkillAdvanced);
-}
-
-Distance* VyrCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData, const VyrListPtrVyrCell& cells1,
-                                      const VyrListPtrVyrCell& cells2) {
-  if (cells1.Size() == 0 || cells2.Size() == 0) return nullptr;
-  return Make(5, factory, topData, {{}, {cells1, cells2}}, Distance::Minimum, Distance::General, VyrSkillAdvanced);
-}
-
-Distance* VyrCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData, const VyrListPtrVyrBody& bodies1,
-                                      const VyrListPtrVyrBody& bodies2) {
-  if (bodies1.Size() == 0 || bodies2.Size() == 0) return nullptr;
-  return Make(6, factory, topData, {{}, {GetCells(bodies1), GetCells(bodies2)}}, Distance::Minimum, Distance::General,
+  return Make(4, factory, topData, {{body1, body2}, {}}, VyrDistanceBodyBody::Minimum, VyrDistanceBodyBody::General,
               VyrSkillAdvanced);
+}
+
+VyrDistanceBodyBody* VyrCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData,
+                                                 const VyrListPtrVyrCell& cells1, const VyrListPtrVyrCell& cells2) {
+  if (cells1.Size() == 0 || cells2.Size() == 0) return nullptr;
+  return Make(5, factory, topData, {{}, {cells1, cells2}}, VyrDistanceBodyBody::Minimum, VyrDistanceBodyBody::General,
+              VyrSkillAdvanced);
+}
+
+VyrDistanceBodyBody* VyrCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData,
+                                                 const VyrListPtrVyrBody& bodies1, const VyrListPtrVyrBody& bodies2) {
+  if (bodies1.Size() == 0 || bodies2.Size() == 0) return nullptr;
+  return Make(6, factory, topData, {{}, {GetCells(bodies1), GetCells(bodies2)}}, VyrDistanceBodyBody::Minimum,
+              VyrDistanceBodyBody::General, VyrSkillAdvanced);
 }

@@ -24,7 +24,7 @@
 
 namespace {
 
-void Report(const std::string& problem) {
+void ReportProblem(const std::string& problem) {
   VyrKroOutput::GetOut() << "Error in VyrDistanceBodyBody2Impl::" << problem << "\n";
   VyrKronull();
 }
@@ -61,7 +61,7 @@ public:
   }
 
   void AddTargetCells(const VyrListPtrVyrCell& cells) {
-    if (targetCells_.Size() > 0) Report("DataForOneBody::SetTargetCells(): Non-Empty _TargetCells");
+    if (targetCells_.Size() > 0) ReportProblem("DataForOneBody::SetTargetCells(): Non-Empty _TargetCells");
     VyrCellHashTable distinct;
     targetCells_.Append(cells);
     for (VyrCell* const cell : targetCells_) {
@@ -82,7 +82,7 @@ public:
       for (VyrGeometry* const original : originals) copier_->Add(original);
       copier_->Run();
     } catch (const VyrError&) {
-      Report("DataForOneBody::GetTransformedGeometry(): Failed to transform bodies");
+      ReportProblem("DataForOneBody::GetTransformedGeometry(): Failed to transform bodies");
       return false;
     }
     for (VyrGeometry* const original : originals) copies_.Append(copier_->ReadImage(original));
@@ -158,7 +158,7 @@ VyrDistanceBodyBody2Impl::~VyrDistanceBodyBody2Impl() = default;
 // ---- Options
 
 void VyrDistanceBodyBody2Impl::WarnAfterRun(const char* setter) const {
-  if (hasRun_) Report(std::string(setter) + "(): Operator is already run before");
+  if (hasRun_) ReportProblem(std::string(setter) + "(): Operator is already run before");
 }
 
 void VyrDistanceBodyBody2Impl::SetReferencePoint(const VyrMathPoint& point) {
@@ -197,12 +197,12 @@ void VyrDistanceBodyBody2Impl::SetTargetCells(const VyrListPtrVyrCell& first, co
 VyrGeoFactory* VyrDistanceBodyBody2Impl::GetWorkingFactory() {
   if (workingFactory_) return workingFactory_.get();
   if (!FitTogether(sides_[0]->GetFactory(), sides_[1]->GetFactory())) {
-    Report("GetWorkingFactory(): Incompatible factories");
+    ReportProblem("GetWorkingFactory(): Incompatible factories");
     return nullptr;
   }
   const VyrTolerance& tolerance = sides_[0]->GetFactory()->GetTolerance();
   workingFactory_.reset(VyrCreateKroContainer(tolerance.GetScaleCategory(), tolerance.GetResolution()));
-  if (!workingFactory_) Report("GetWorkingFactory(): Could not create new working factory");
+  if (!workingFactory_) ReportProblem("GetWorkingFactory(): Could not create new working factory");
   return workingFactory_.get();
 }
 
@@ -222,14 +222,14 @@ int VyrDistanceBodyBody2Impl::Run() {
   distance_ = std::nullopt;
   VyrDistanceBodyBody* const distance = GetOperator();
   if (!distance) {
-    Report("CommonData::RunSingleFactoryDistanceOperator(): Failed to create SingleFactoryDistanceOperator");
+    ReportProblem("CommonData::RunSingleFactoryDistanceOperator(): Failed to create SingleFactoryDistanceOperator");
     return 1;
   }
   hasRun_ = true;
   distance->SetReferencePoint(referencePoint_);
   distance->SetDistanceUpperBound(upperBound_);
   if (distance->Run() != 0) {
-    Report("CommonData::RunSingleFactoryDistanceOperator(): SingleFactoryDistanceOperator failed");
+    ReportProblem("CommonData::RunSingleFactoryDistanceOperator(): SingleFactoryDistanceOperator failed");
     return 1;
   }
   VyrPoint* points[2] = {};
@@ -242,7 +242,7 @@ int VyrDistanceBodyBody2Impl::Run() {
     workingFactory_->Remove(points[side]);
   }
   if (!isComplete) {
-    Report("SetResultIntoBodyData(): Failed to get VyrPoints and support cells");
+    ReportProblem("SetResultIntoBodyData(): Failed to get VyrPoints and support cells");
     return 1;
   }
   distance_ = distance->GetDistance();
@@ -258,7 +258,7 @@ int VyrDistanceBodyBody2Impl::Run() {
 // ---- Results
 
 bool VyrDistanceBodyBody2Impl::HasResult(const char* getter) const {
-  if (!distance_) Report(std::string(getter) + "(): Either _BodyData[0] or _BodyData[1] is not calculated");
+  if (!distance_) ReportProblem(std::string(getter) + "(): Either _BodyData[0] or _BodyData[1] is not calculated");
   return distance_.has_value();
 }
 
@@ -290,9 +290,9 @@ void VyrDistanceBodyBody2Impl::ReplaceBody(VyrBody* old, VyrGeoFactory* factory,
   const int place = old == sides_[0]->GetBody() ? 0 : 1;
   std::unique_ptr<Side>& side = sides_[place];
   const Side& other = *sides_[1 - place];
-  if (old != side->GetBody()) return Report("ReplaceBody(): iBodyToReplace does not match any earlier body");
-  if (now == other.GetBody()) return Report("ReplaceBody(): The two bodies would be same after replace");
-  if (!FitTogether(factory, other.GetFactory())) return Report("GetWorkingFactory(): Incompatible factories");
+  if (old != side->GetBody()) return ReportProblem("ReplaceBody(): iBodyToReplace does not match any earlier body");
+  if (now == other.GetBody()) return ReportProblem("ReplaceBody(): The two bodies would be same after replace");
+  if (!FitTogether(factory, other.GetFactory())) return ReportProblem("GetWorkingFactory(): Incompatible factories");
   auto replacement = std::make_unique<Side>(Input{factory, now, transformation});
   if (operator_) {
     if (!replacement->Copy(workingFactory_.get())) return;

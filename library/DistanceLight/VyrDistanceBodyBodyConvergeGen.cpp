@@ -25,7 +25,7 @@ namespace {
 constexpr int kMostPerturbations = 1;
 constexpr double kParallelAngle = 1e-6;
 
-void Print(const char* text) {
+void PrintStep(const char* text) {
   VyrKroOutput::GetOut() << text << "\n";
 }
 
@@ -78,7 +78,7 @@ int VyrDistanceBodyBodyConvergeGen::InitNewton() {
 
 int VyrDistanceBodyBodyConvergeGen::StopIt(double distance, double before, double tolerance) {
   if (std::abs(distance - before) <= tolerance || std::abs(distance) <= tolerance) {
-    Print("---> StopIt CONVERGE OK VyrFabs(iNewDistance - iOlddistance) <= iTolConv");
+    PrintStep("---> StopIt CONVERGE OK VyrFabs(iNewDistance - iOlddistance) <= iTolConv");
     return 1;
   }
   if (distance <= before) return 2;
@@ -150,7 +150,7 @@ int VyrDistanceBodyBodyConvergeGen::TryStep(VyrTopoParam* const from[2], Step& s
 
 int VyrDistanceBodyBodyConvergeGen::StepFromSingularPlace(VyrTopoParam* const from[2], const Side sides[2],
                                                           Step& step) {
-  Print("---> VyrMathSingularSystem !!! ");
+  PrintStep("---> VyrMathSingularSystem !!! ");
   // The place on the smaller cell stays, the other one is sought anew.
   const int larger = sides[0].dimension > sides[1].dimension ? 0 : 1, smaller = 1 - larger;
   const int least = sides[smaller].dimension, greatest = sides[larger].dimension;
@@ -164,7 +164,7 @@ int VyrDistanceBodyBodyConvergeGen::StepFromSingularPlace(VyrTopoParam* const fr
     isParallel = sides[0].GetNormal().IsParallel(sides[1].GetNormal(), kParallelAngle);
   }
   if (isParallel) {
-    Print("---> Parallelism !!! ");
+    PrintStep("---> Parallelism !!! ");
     const VyrTopoParam* const found = evaluators_[larger]->CreateParamFromPoint(sides[smaller].point, 1);
     if (!found || !evaluators_[larger]->CopyParam(step.to[larger], found)) return VyrMathSingularSystem;
     VyrMathPoint points[2];
@@ -198,7 +198,7 @@ int VyrDistanceBodyBodyConvergeGen::StepFromSingularPlace(VyrTopoParam* const fr
 int VyrDistanceBodyBodyConvergeGen::PerturbAndTry(VyrTopoParam* const from[2], Step& step) {
   if (perturbations_ == kMostPerturbations) return VyrMathFailure;
   ++perturbations_;
-  Print("---> VyrMathSingularSystem, PerturbParam !!! ");
+  PrintStep("---> VyrMathSingularSystem, PerturbParam !!! ");
   VyrTopoParam* moved[2];
   for (int side : {0, 1}) {
     moved[side] = evaluators_[side]->CloneParam(from[side]);
@@ -240,7 +240,7 @@ int VyrDistanceBodyBodyConvergeGen::Move(VyrTopoParam* const from[2], const Side
       if (outOfDomain) reach = std::min(reach, reaches[side]);
     }
     if (count == 2 && count1 == 1 && reaches[0] < least && reaches[1] < least) {
-      Print("--->Init points exactly on vertices... PerturbParam !!! ");
+      PrintStep("--->Init points exactly on vertices... PerturbParam !!! ");
       return PerturbAndTry(from, step);
     }
     if (!step.landed && refused) {
@@ -262,7 +262,7 @@ int VyrDistanceBodyBodyConvergeGen::Move(VyrTopoParam* const from[2], const Side
       status = VyrMathFailure;
       break;
     }
-    Print("Looping again");
+    PrintStep("Looping again");
   }
   step.distance = EvalDistance(step.to[0], step.to[1], points[0], points[1], cells[0], cells[1]);
   return status;

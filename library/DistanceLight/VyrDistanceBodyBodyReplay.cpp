@@ -2,6 +2,7 @@
 #include <cmath>
 #include <cstdio>
 
+#include "DistanceTraces.h"
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrDistanceBodyBodyImpl.h"
@@ -66,10 +67,6 @@ constexpr const char* kCellKeys[] = {"TargetCells1", "TargetCells2"};
 const char* GetText(bool value) {
   return value ? "TRUE" : "FALSE";
 }
-const char* GetStatusText(int status) {
-  return status == S_OK ? "S_OK" : status == E_FAIL ? "E_FAIL" : "*ERROR*";
-}
-
 VyrListPtrVyrCell WithoutNulls(const VyrListPtrVyrCell& cells) {
   VyrListPtrVyrCell present;
   for (VyrCell* const cell : cells) {
@@ -383,6 +380,7 @@ bool VyrDistanceBodyBodyImpl::ValidateOutput(VyrKroStream& recorded, VyrKroOutpu
 
 namespace {
 
-const VyrEntryPoint loader("VyrQuillonLight", "VyrLoadDistanceBodyBody", &VyrLoadAs<VyrDistanceBodyBodyImpl::Load>);
+const VyrEntryPoint loadDistanceBodyBody("VyrQuillonLight", "VyrLoadDistanceBodyBody",
+                                         &VyrLoadAs<VyrDistanceBodyBodyImpl::Load>);
 
 }  // namespace

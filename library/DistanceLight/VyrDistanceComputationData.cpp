@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 
+#include "DistanceCells.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrDistanceEdgeTess.h"
@@ -25,12 +26,6 @@
 #include "VyrVertex.h"
 
 namespace {
-
-VyrMathBox GetBox(const VyrCell* cell) {
-  VyrMathBox box;
-  cell->GetBoundingBox(box);
-  return box;
-}
 
 VyrMathBox Unite(VyrMathBox a, const VyrMathBox& b) {
   a.AddInside(b);

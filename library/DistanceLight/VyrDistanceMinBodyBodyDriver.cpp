@@ -43,7 +43,7 @@ private:
   VyrDistanceComputationData& data_;
 };
 
-void Trace(const std::string& label, const VyrDistanceDriverResult& result, double distance) {
+void TraceResult(const std::string& label, const VyrDistanceDriverResult& result, double distance) {
   if (!VyrDistanceComputationData::IsOutputEnabled(1)) return;
   VyrKroOutput::GetOut() << label << " (" << result.cells[0]->GetTag() << "-" << result.cells[1]->GetTag()
                          << ") Kernel returned Dist = " << distance << "\n";
@@ -286,7 +286,8 @@ int VyrDistanceMinBodyBodyDriver::MeasureFewVertices(Result& result) {
 int VyrDistanceMinBodyBodyDriver::Keep(Result found, Result& result) {
   result = std::move(found);
   const VyrCell *const cell1 = result->cells[0], *const cell2 = result->cells[1];
-  Trace(std::string(kKinds[cell1->GetDimension()]) + "-" + kKinds[cell2->GetDimension()], *result, result->distance);
+  TraceResult(std::string(kKinds[cell1->GetDimension()]) + "-" + kKinds[cell2->GetDimension()], *result,
+              result->distance);
   return S_OK;
 }
 
@@ -300,6 +301,6 @@ int VyrDistanceMinBodyBodyDriver::LookIntoVolume(Result& result) {
   if (!signedMode_) result = found->MakeDriverResult(GetFactory());
   result->enclosedBody = other.body;
   result->enclosingVolume = found->cells[0];
-  Trace("Volume-Body", *result, signedMode_ ? -result->distance : result->distance);
+  TraceResult("Volume-Body", *result, signedMode_ ? -result->distance : result->distance);
   return S_OK;
 }

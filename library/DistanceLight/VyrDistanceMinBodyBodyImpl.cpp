@@ -23,7 +23,7 @@ struct Options {
   bool computesPoints = false;
   int maxNumberOfTests = 1;
 };
-constexpr short kVersion = 1;
+constexpr short kMinDistanceVersion = 1;
 constexpr VyrOption<Options> kOptions[] = {{"DistanceMax", VyrLength{&Options::distanceMax}},
                                            {"PointComputationMode", &Options::computesPoints},
                                            {"MaxNumberOfTests", &Options::maxNumberOfTests}};
@@ -47,7 +47,7 @@ VyrExtKroReplay* VyrDistanceMinBodyBodyImpl::IsRecordable(short& major, short& m
 
 void VyrDistanceMinBodyBodyImpl::WriteInput(VyrKroStream& stream) {
   VyrDistanceMinBodyBody::WriteInput(stream);
-  const VyrRecordWriter record(stream, kVersion);
+  const VyrRecordWriter record(stream, kMinDistanceVersion);
   stream.WriteDouble(GetEngine()->GetDistanceMax(), "DistanceMax");
   stream.WriteBoolean(GetEngine()->GetPointComputationMode() != 0, "PointComputationMode");
   stream.WriteLong(GetEngine()->GetMaxNumberOfTests(), "MaxNumberOfTests");
@@ -216,7 +216,7 @@ bool VyrDistanceMinBodyBodyImpl::ValidateOutput(VyrKroStream& recorded, VyrKroOu
 namespace {
 
 VyrKroOperator* LoadDistance(VyrKroStream& stream, short, short) {
-  VyrRecordReader record(stream, kVersion);
+  VyrRecordReader record(stream, kMinDistanceVersion);
   Options options;
   record.Read(options, kOptions);
   VyrBody *const body1 = record.TakeConsulted<VyrBody>(), *const body2 = record.TakeConsulted<VyrBody>();

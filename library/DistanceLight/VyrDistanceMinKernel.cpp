@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "DistanceTraces.h"
 #include "SolutionPointOnEdge.h"
 #include "SolutionPointOnFace.h"
 #include "SolutionPointOnVertex.h"
@@ -55,11 +56,6 @@ VyrPoint* FindPoint(const VyrVertex* vertex, const VyrMathPoint& place) {
     }
   }
   return found;
-}
-
-template <class... Parts>
-void Trace(const Parts&... parts) {
-  if (VyrDistanceComputationData::IsOutputEnabled(3)) (VyrKroOutput::GetOut() << ... << parts) << "\n";
 }
 
 VyrDistancePlace GetPlaceOn(VyrCell* cell, const VyrTopoParamData& data) {
@@ -226,13 +222,13 @@ int VyrDistanceMinKernel::ScanSolutions(VyrGeoSolutions& search, const Input (&i
   const bool bothAreAlike = inputs[0].cell->GetDimension() == inputs[1].cell->GetDimension();
   search.SetMaxDistance(nearest.distance);
   search.Run();
-  if (search.GetNumberOfPoints() == 0) Trace(name, " returned nothing!");
+  if (search.GetNumberOfPoints() == 0) TraceKernel(name, " returned nothing!");
   int status = S_FALSE;
   for (search.BeginningPoint(); search.NextPoint();) {
     const double distance = search.GetDistance();
     if (distance < 0 || distance >= nearest.distance) {
-      Trace(name, " returned ", distance, " : rejected (prev dist=", nearest.distance,
-            ", diff=", distance - nearest.distance, ")");
+      TraceKernel(name, " returned ", distance, " : rejected (prev dist=", nearest.distance,
+                  ", diff=", distance - nearest.distance, ")");
       continue;
     }
     Nearest found{distance, {nearest.places[0], nearest.places[1]}};
@@ -243,8 +239,8 @@ int VyrDistanceMinKernel::ScanSolutions(VyrGeoSolutions& search, const Input (&i
       if (inputs[i].cell->GetDimension() == 1) found.places[i] = search.GetCurveParam(which);
       isOnCells = isOnCells && IsOnCell(inputs[i].cell, found.places[i]);
     }
-    Trace(name, " returned ", distance,
-          isOnCells ? " : accepted, diff=" : " : rejected (outside bounds), diff=", distance - nearest.distance);
+    TraceKernel(name, " returned ", distance,
+                isOnCells ? " : accepted, diff=" : " : rejected (outside bounds), diff=", distance - nearest.distance);
     if (!isOnCells) continue;
     nearest = found;
     status = S_OK;

@@ -1,6 +1,7 @@
 // Checks, dumps, record and replay of the distance of a point.
 #include <cmath>
 
+#include "DistanceTraces.h"
 #include "VyrBody.h"
 #include "VyrDistancePointBodyImpl.h"
 #include "VyrEdge.h"
@@ -28,15 +29,11 @@ struct VyrDistancePointBodyImpl::Output {
 
 namespace {
 
-constexpr short kVersion = 4;
+constexpr short kPointBodyVersion = 4;
 // Records count the sign modes from there.
 constexpr unsigned short kFirstSignMode = 1;
 constexpr const char* kSignModeNames[] = {"VyrDistanceSignModeDefault", "VyrDistanceSignModeZero",
                                           "VyrDistanceSignModeSigned", "VyrDistanceSignModeUnsigned"};
-
-const char* GetStatusText(int status) {
-  return status == S_OK ? "S_OK" : status == E_FAIL ? "E_FAIL" : "*ERROR*";
-}
 
 void PrintObject(VyrKroOutput& out, const VyrGeometry& object) {
   out << object.GetTypeName() << "#" << object.GetPersistentTag() << "\n";
@@ -48,13 +45,13 @@ void PrintObject(VyrKroOutput& out, const VyrGeometry& object) {
 
 VyrExtKroReplay* VyrDistancePointBodyImpl::IsRecordable(short& major, short& minor) {
   major = 1;
-  minor = kVersion;
+  minor = kPointBodyVersion;
   return new VyrQuillonLightFactory;
 }
 
 void VyrDistancePointBodyImpl::WriteInput(VyrKroStream& stream) {
   VyrDistancePointBody::WriteInput(stream);
-  const VyrRecordWriter record(stream, kVersion);
+  const VyrRecordWriter record(stream, kPointBodyVersion);
   stream.WritePoint(givenPoint_, "_GivenMathPoint");
   stream.WriteUnsignedShort(static_cast<unsigned short>(signMode_ + kFirstSignMode), "_SignMode");
   stream.WriteBoolean(multipleUse_, "_ActivateMultipleUse");
@@ -105,7 +102,7 @@ bool VyrDistancePointBodyImpl::ReadOptions(VyrKroStream& stream, short version) 
 }
 
 VyrDistancePointBodyImpl* VyrDistancePointBodyImpl::Load(VyrKroStream& stream, short, short) {
-  VyrRecordReader record(stream, kVersion);
+  VyrRecordReader record(stream, kPointBodyVersion);
   VyrBody* body = nullptr;
   VyrListPtrVyrCell cells;
   for (VyrGeometry* const object : record.GetConsulted()) {
@@ -294,6 +291,7 @@ bool VyrDistancePointBodyImpl::ValidateOutput(VyrKroStream& recorded, VyrKroOutp
 
 namespace {
 
-const VyrEntryPoint loader("VyrQuillonLight", "VyrLoadDistancePointBody", &VyrLoadAs<VyrDistancePointBodyImpl::Load>);
+const VyrEntryPoint loadDistancePointBody("VyrQuillonLight", "VyrLoadDistancePointBody",
+                                          &VyrLoadAs<VyrDistancePointBodyImpl::Load>);
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "DistanceTraces.h"
 #include "VyrBody.h"
 #include "VyrDistanceComputationData.h"
 #include "VyrDistanceElementsInVoxelTree.h"
@@ -20,11 +21,6 @@ namespace {
 
 // From that many vertices on the test of the distance vector costs more than it saves.
 constexpr int kManyVertices = 100;
-
-template <class... Texts>
-void Trace(const Texts&... texts) {
-  if (VyrDistanceComputationData::IsOutputEnabled(3)) (VyrKroOutput::GetOut() << ... << texts) << "\n";
-}
 
 bool IsBetween(VyrSoftwareConfiguration* configuration, int low, int high) {
   return VyrIsAtLevel(configuration, low) && !VyrIsAtLevel(configuration, high + 1);
@@ -78,11 +74,11 @@ bool VyrDistanceTessTessInitCalculator::IsPairRejected() {
   const double angle = GetAngleTolerance();
   if (dense_->GetDimension() + sparse_->GetDimension() > 2 && squaredDistance > sags * sags &&
       dense_->GetDirSetSeparation(*sparse_, angle) > angle) {
-    Trace("Cell-Pair rejected based on DirSet Check");
+    TraceKernel("Cell-Pair rejected based on DirSet Check");
     return true;
   }
   if (DistVectorAngleLimit() > angle) {
-    Trace("Cell-Pair rejected based on DistVectorAngle Check");
+    TraceKernel("Cell-Pair rejected based on DistVectorAngle Check");
     return true;
   }
   return false;
@@ -177,7 +173,7 @@ bool VyrDistanceTessTessInitCalculator::ComputeDistanceElement(int vertex, doubl
   element.isComputed = true;
   VyrDistanceCellTess::PointOnCellTess& place = element.places[0];
   if (dense_->GetVertexPointOnCell(vertex, place) != S_OK) {
-    Trace("Some serious problem in VyrDistanceTessTessInitCalculator::ComputeDistanceElement");
+    TraceKernel("Some serious problem in VyrDistanceTessTessInitCalculator::ComputeDistanceElement");
     return false;
   }
   const double room = InitReportTol();
@@ -186,24 +182,24 @@ bool VyrDistanceTessTessInitCalculator::ComputeDistanceElement(int vertex, doubl
     return squaredBound <= least * least;
   };
   if (fruitless_ && isTooFar(fruitless_->radius - place.point.DistanceTo(fruitless_->center))) {
-    Trace("Element rejected based on Sphere Bulk Elimination Check");
+    TraceKernel("Element rejected based on Sphere Bulk Elimination Check");
     return false;
   }
   const double toBox = sparse_->GetBox().DistanceTo(place.point);
   if (isTooFar(toBox)) {
-    Trace("Element rejected based on TessBox Dist Check");
+    TraceKernel("Element rejected based on TessBox Dist Check");
     return false;
   }
   if (toBox > room) {
     if (!place.IsProjectable(sparse_->GetBox(), room, dense_->GetBody())) {
-      Trace("Element rejected based on Projectability Check");
+      TraceKernel("Element rejected based on Projectability Check");
       return false;
     }
     VyrMathDirection direction;
     const double angle = GetAngleTolerance();
     if (place.EvalDirection(direction) &&
         sparse_->GetDirSetSeparationFromDirection(direction, dense_->GetDimension() == 1, angle) >= angle) {
-      Trace("Element rejected based on DirSet Check");
+      TraceKernel("Element rejected based on DirSet Check");
       return false;
     }
   }
@@ -274,7 +270,7 @@ bool VyrDistanceTessTessInitCalculator::IsPossibleSolutionSkip(Element& a, Eleme
 
 int VyrDistanceTessTessInitCalculator::ReportInit(const Element& element, bool denseIsFirst,
                                                   VyrDistanceInitList* inits) {
-  Trace("Init Distance: ", element.distance);
+  TraceKernel("Init Distance: ", element.distance);
   if (!inits) return S_OK;
   using Place = VyrDistanceCellTess::PointOnCellTess;
   const Place &first = element.places[denseIsFirst ? 0 : 1], &second = element.places[denseIsFirst ? 1 : 0];
@@ -289,14 +285,14 @@ int VyrDistanceTessTessInitCalculator::ReportInit(const Element& element, bool d
 void VyrDistanceTessTessInitCalculator::TraceResult(int status) const {
   if (!VyrDistanceComputationData::IsOutputEnabled(3)) return;
   const std::string name = "VyrDistanceTessTessInitCalculator";
-  Trace(name, status == S_OK ? ": Init(s) found" : ": No Init found");
-  Trace(name, "::InitReportTol() = ", InitReportTol());
+  TraceKernel(name, status == S_OK ? ": Init(s) found" : ": No Init found");
+  TraceKernel(name, "::InitReportTol() = ", InitReportTol());
   const auto traceCell = [&](const char* which, const VyrDistanceCellTess& tessellation) {
-    Trace(name, "::", which, " Cell Tag: ", tessellation.GetCell()->GetTag(), ", MaxLen:", tessellation.GetStep(),
-          ", Sag:", tessellation.GetSag());
+    TraceKernel(name, "::", which, " Cell Tag: ", tessellation.GetCell()->GetTag(), ", MaxLen:", tessellation.GetStep(),
+                ", Sag:", tessellation.GetSag());
   };
   traceCell("Dense", *dense_);
   traceCell("Sparse", *sparse_);
-  Trace(name, ": NbCallsToDistanceFrom = ", nbCallsToDistanceFrom_,
-        ", NbFruitlessCallsToDistanceFrom = ", nbFruitlessCallsToDistanceFrom_);
+  TraceKernel(name, ": NbCallsToDistanceFrom = ", nbCallsToDistanceFrom_,
+              ", NbFruitlessCallsToDistanceFrom = ", nbFruitlessCallsToDistanceFrom_);
 }

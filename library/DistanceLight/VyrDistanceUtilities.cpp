@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <memory>
 
+#include "DistanceCells.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCartesianPoint.h"
@@ -70,12 +71,6 @@ bool GetHeights(const VyrMathBox& box, const VyrMathPlane& plane, double& lowest
     lowest = std::min(lowest, height), highest = std::max(highest, height);
   }
   return true;
-}
-
-VyrMathBox GetBox(const VyrCell* cell) {
-  VyrMathBox box;
-  cell->GetBoundingBox(box);
-  return box;
 }
 
 // Between the planes through both points at right angles to the way between them.

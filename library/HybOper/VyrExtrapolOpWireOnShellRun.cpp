@@ -1,3 +1,4 @@
+#include "SaveForDebug.h"
 #include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
 #include "VyrEdge.h"
@@ -21,10 +22,6 @@
 #include "VyrWire.h"
 
 namespace {
-void SaveForDebug(const char* name, const VyrListPtrVyrGeometry& objects) {
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug(name)) saver->Save(objects);
-}
-
 // The new end of a wire comes from the old one and from what stopped it.
 void ReportEnd(VyrKroJournalList& journal, VyrVertex* end, VyrCell* old, const VyrBody* shellBody) {
   VyrListPtrVyrCell supports, origins{old};

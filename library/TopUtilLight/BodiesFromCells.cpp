@@ -1,5 +1,6 @@
 #include "BodiesFromCells.h"
 
+#include "TopoErrors.h"
 #include "VyrBody.h"
 #include "VyrCloneManager.h"
 #include "VyrEdge.h"
@@ -27,10 +28,6 @@ constexpr int kStandsFree = 3;
 VyrBody* FindOrMakeBody(VyrTopology* model, VyrGeoFactory* factory, VyrBody* body) {
   if (body || !factory) return body;
   return VyrTopTools::CreateBodyWithTheSameTypeOf(model, factory, 1);
-}
-
-VyrTopOpIntError BadTopology() {
-  return VyrTopOpIntError(15, "TopOpIntBadTopology");
 }
 
 }  // namespace

@@ -17,12 +17,12 @@
 namespace {
 
 // One end of the edge with the cells on which it hangs.
-struct End {
+struct HangingEnd {
   VyrVertex* vertex;
   VyrVertex* other;
   VyrListPtrVyrCell supports;
 
-  End(VyrVertex* at, VyrVertex* opposite, const VyrFace* face, bool countsItself) : vertex(at), other(opposite) {
+  HangingEnd(VyrVertex* at, VyrVertex* opposite, const VyrFace* face, bool countsItself) : vertex(at), other(opposite) {
     VyrTopologicalOperator::GetAllCellSupports(at, supports, 0);
     if (countsItself && at->IsBounding(face)) supports.AppendIfAbsent(at);
   }
@@ -49,7 +49,7 @@ public:
         onlyBorder_(
             VyrTopCheckRibVersion(VyrKroVersionLevel_Relim_BadAndBestCandidate, configuration, "CheckCutAgain")) {}
 
-  bool StartsAt(const End& end, bool isSecond) const {
+  bool StartsAt(const HangingEnd& end, bool isSecond) const {
     VyrMathVector tangent;
     if (!end.supports.Size() ||
         !EvalOnCell(configuration_, end.vertex, edge_, edge_, kEvalDirection, nullptr, &tangent, 0)) {
@@ -108,7 +108,7 @@ unsigned char CheckCutAgain(VyrSoftwareConfiguration* configuration, VyrEdge* ed
   if (start == stop) return 0;
   const bool usesSupports =
       VyrTopCheckRibVersion(VyrKroVersionLevel_Rib_CutTracksAgainWithSupports, configuration, "CheckCutAgain");
-  const End first(start, stop, face, usesSupports), second(stop, start, face, usesSupports);
+  const HangingEnd first(start, stop, face, usesSupports), second(stop, start, face, usesSupports);
   if (first.supports.Locate(nullptr) || second.supports.Locate(nullptr)) {
     VyrKronull();
     return 0;

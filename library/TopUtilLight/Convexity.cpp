@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "EvalAndDebug.h"
+#include "TopoErrors.h"
 #include "TopoUtilitiesForLight.h"
 #include "TopologicalBasic.h"
 #include "VyrAssocTable.h"
@@ -23,11 +24,6 @@
 #include "VyrVertex.h"
 
 namespace {
-
-short Missing() {
-  VyrKronull();
-  return 0;
-}
 
 short SignBeyond(double value, double limit) {
   return value > limit ? 1 : value < -limit ? -1 : 0;

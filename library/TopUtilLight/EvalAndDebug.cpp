@@ -3,6 +3,7 @@
 #include <cmath>
 #include <optional>
 
+#include "TopoErrors.h"
 #include "TopologicalBasic.h"
 #include "VyrCurveTools.h"
 #include "VyrEdge.h"
@@ -19,15 +20,6 @@
 #include "VyrVertex.h"
 
 namespace {
-
-bool Missing() {
-  VyrKronull();
-  return false;
-}
-
-VyrTopOpIntError BadTopology() {
-  return VyrTopOpIntError(15, "TopOpIntBadTopology");
-}
 
 // Mean of parameters of one place of a surface, which may lie whole turns apart.
 class Mean {

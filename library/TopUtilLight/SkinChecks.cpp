@@ -4,6 +4,7 @@
 
 #include "FaceChecks.h"
 #include "RibVersionSwitches.h"
+#include "TopoErrors.h"
 #include "Unmerging.h"
 #include "VertexGaps.h"
 #include "VyrBody.h"
@@ -29,11 +30,6 @@
 #include "VyrVertex.h"
 
 namespace {
-
-bool Missing() {
-  VyrKronull();
-  return false;
-}
 
 // Whether a faulty edge lies between two faces of the shell.
 bool HasFaultInside(const VyrListPtrVyrEdge& edges, VyrShell* shell, VyrBody* body) {

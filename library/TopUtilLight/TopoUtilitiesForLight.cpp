@@ -1,6 +1,7 @@
 #include "TopoUtilitiesForLight.h"
 
 #include "EvalAndDebug.h"
+#include "TopoErrors.h"
 #include "TopologicalBasic.h"
 #include "VyrBody.h"
 #include "VyrBorderIterator.h"
@@ -21,10 +22,6 @@
 #include "VyrVertexIterator.h"
 
 namespace {
-
-VyrTopOpIntError BadTopology() {
-  return VyrTopOpIntError(15, "TopOpIntBadTopology");
-}
 
 bool HasVertex(const VyrEdge* edge, const VyrVertex* vertex) {
   return edge->GetStartVertex() == vertex || edge->GetEndVertex() == vertex;

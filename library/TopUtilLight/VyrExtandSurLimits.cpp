@@ -16,10 +16,10 @@
 namespace {
 constexpr int kBothMasks = 0x20002;
 // Low u, high u, low v, high v; a side is the bit of its position.
-using Sides = std::array<double, 4>;
+using SideBounds = std::array<double, 4>;
 
-Sides GetBounds(const VyrSurLimits& limits) {
-  Sides bounds;
+SideBounds GetBounds(const VyrSurLimits& limits) {
+  SideBounds bounds;
   limits.GetExtremities(bounds[0], bounds[2], bounds[1], bounds[3]);
   return bounds;
 }
@@ -53,8 +53,8 @@ void Extrapolate(VyrSoftwareConfiguration* configuration, VyrSurface* surface, c
 }
 
 // At older levels the sides of the mask grow first, and the opposite ones then by a part of the new size.
-Sides GetRatiosOfSecondPass(const Sides& ratios, int firstSides) {
-  Sides adjusted = ratios;
+SideBounds GetRatiosOfSecondPass(const SideBounds& ratios, int firstSides) {
+  SideBounds adjusted = ratios;
   for (int k = 0; k < 4; ++k) {
     if (!(firstSides & 1 << k)) continue;
     adjusted[k ^ 1] = ratios[k ^ 1] / (ratios[k] + 1);
@@ -71,14 +71,14 @@ void VyrExtandSurLimits(VyrSoftwareConfiguration* configuration, const VyrSurLim
   if (sideMask && firstSides) throw QuillonInternalError(kBothMasks);
   const VyrSurLimits before = current, greatest = maximum;  // the result may stand in the place of either
   const double* const given[] = {uMinRatio, uMaxRatio, vMinRatio, vMaxRatio};
-  Sides ratios, widened;
+  SideBounds ratios, widened;
   for (int k = 0; k < 4; ++k) {
     ratios[k] = given[k] ? *given[k] : ratio;
     const int mask = sideMask | firstSides;
     widened[k] = mask == 0 || (mask & 1 << k) ? ratios[k] : 0;
   }
   const VyrSurLimits wanted(before.GetParam(-widened[0], -widened[2]), before.GetParam(1 + widened[1], 1 + widened[3]));
-  const Sides now = GetBounds(before), then = GetBounds(wanted), most = GetBounds(greatest);
+  const SideBounds now = GetBounds(before), then = GetBounds(wanted), most = GetBounds(greatest);
   const int level = GetKroLevel(configuration, " ");
 
   result = wanted;
@@ -98,7 +98,7 @@ void VyrExtandSurLimits(VyrSoftwareConfiguration* configuration, const VyrSurLim
   }
 
   if (firstSides && level < VyrKroVersionLevel_Rib_SupportExtrapol_Stability) {
-    Sides adjusted = GetRatiosOfSecondPass(ratios, firstSides);
+    SideBounds adjusted = GetRatiosOfSecondPass(ratios, firstSides);
     VyrExtandSurLimits(configuration, result, surface && extrapolate ? surface->GetMaxLimits() : greatest, ratio,
                        result, surface, 0, extrapolate, &adjusted[0], &adjusted[1], &adjusted[2], &adjusted[3]);
   }

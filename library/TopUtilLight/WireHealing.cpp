@@ -2,8 +2,10 @@
 
 #include <optional>
 
+#include "AsWire.h"
 #include "EvalAndDebug.h"
 #include "FaceSupports.h"
+#include "TopoErrors.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
@@ -24,15 +26,6 @@
 #include "WireUtilities.h"
 
 namespace {
-
-QuillonInternalError BadInput() {
-  return QuillonInternalError(0x20002);
-}
-
-VyrWire* AsWire(VyrDomain* domain) {
-  if (!domain || !domain->IsATypeOf(VyrWire::kTypeId)) throw BadInput();
-  return static_cast<VyrWire*>(domain);
-}
 
 VyrEdge* EdgeAt(const VyrWire* wire, int i, short* orientation = nullptr) {
   return static_cast<VyrEdge*>(wire->GetCell(i, orientation));

@@ -3,7 +3,9 @@
 #include <memory>
 #include <unordered_map>
 
+#include "AsWire.h"
 #include "EvalAndDebug.h"
+#include "TopoErrors.h"
 #include "TopoUtilitiesForLight.h"
 #include "VyrBody.h"
 #include "VyrCrvParam.h"
@@ -26,15 +28,6 @@ constexpr int kWireDebug = 12;
 
 void StopForDebug(const char* name) {
   if (GetTopRibDebug(kWireDebug)) VyrKroActivateDebug::CheckPoint(name);
-}
-
-QuillonInternalError BadInput() {
-  return QuillonInternalError(0x20002);
-}
-
-VyrWire* AsWire(VyrDomain* domain) {
-  if (!domain || !domain->IsATypeOf(VyrWire::kTypeId)) throw BadInput();
-  return static_cast<VyrWire*>(domain);
 }
 
 struct EdgesAt {

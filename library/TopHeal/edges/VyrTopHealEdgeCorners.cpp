@@ -2,6 +2,7 @@
 // around its vertices give it afterwards.
 #include <cmath>
 
+#include "EdgeHealingTools.h"
 #include "VyrAs.h"
 #include "VyrEdgeCurve.h"
 #include "VyrGeoFactory.h"
@@ -24,9 +25,6 @@ int GetVertexTag(const VyrTopOpVertex& vertex) {
   return static_cast<int>(vertex.GetVertex()->GetTag());
 }
 
-double GetCoordinate(const VyrSurParam& at, VyrIsoParameter direction) {
-  return direction == VyrIsoU ? at.GetU() : at.GetV();
-}
 }  // namespace
 
 // ---- Loop corners

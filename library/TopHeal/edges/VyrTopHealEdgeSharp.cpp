@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "EdgeHealingTools.h"
 #include "VyrAs.h"
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrEdgeCurve.h"
@@ -29,7 +30,6 @@
 #include "VyrTopHealVertex.h"
 
 namespace {
-constexpr int kMostAttempts = 4;
 
 // Place of an init among the exits of a curve, or -1.
 int FindExit(const VyrRawCollint& exits, int init) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "EdgeHealingTools.h"
 #include "RibVersionSwitches.h"
 #include "VyrAs.h"
 #include "VyrDistanceMinPtCrv.h"
@@ -246,10 +247,6 @@ void VyrTopHealEdge::GetParamAtSide(int side, VyrTopOpVertex* vertex, VyrSurPara
 // ---- Both sides on one surface
 
 namespace {
-double GetCoordinate(const VyrSurParam& at, VyrIsoParameter direction) {
-  return direction == VyrIsoU ? at.GetU() : at.GetV();
-}
-
 // The two p-curves of a curve on one surface; the second one is null when there is one only.
 struct PCurvePair {
   VyrPCurve *first = nullptr, *second = nullptr;

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "EdgeHealingTools.h"
 #include "VyrBody.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -20,7 +21,6 @@
 #include "VyrTopHealVertex.h"
 
 namespace {
-constexpr int kMostAttempts = 4;
 // The code of an edge that is healed as a sharp one, whatever its faces.
 constexpr int kSharpOnly = 9;
 

@@ -19,19 +19,12 @@
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealEdgeSimplifierMF.h"
 #include "VyrTopHealEndRecord.h"
+#include "VyrTopHealErrors.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealVertex.h"
 #include "VyrVertex.h"
 
 namespace {
-[[noreturn]] void ThrowInvalidInput() {
-  throw VyrTopOpIntError("TopOpIntInvalidInput");
-}
-
-[[noreturn]] void ThrowBadTopology() {
-  throw VyrTopOpIntError("TopOpIntBadTopology");
-}
-
 // Answers the loops that held the edge.
 VyrListPtrVyrLoop RemoveFromLoops(VyrFace* face, VyrEdge* edge) {
   VyrListPtrVyrLoop loops;

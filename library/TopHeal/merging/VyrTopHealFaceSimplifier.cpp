@@ -23,19 +23,12 @@
 #include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealEdgeSimplifierMF.h"
+#include "VyrTopHealErrors.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealVertex.h"
 #include "VyrVertex.h"
 
 namespace {
-[[noreturn]] void ThrowInvalidInput() {
-  throw VyrTopOpIntError("TopOpIntInvalidInput");
-}
-
-[[noreturn]] void ThrowBadTopology() {
-  throw VyrTopOpIntError("TopOpIntBadTopology");
-}
-
 short GetOrientationIn(const VyrShell& shell, const VyrFace* face) {
   short orientation = 0;
   if (!face || shell.GetPosition(face, &orientation) == 0) ThrowInvalidInput();

@@ -9,6 +9,7 @@
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealEdgeSimplifierMF.h"
+#include "VyrTopHealErrors.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealOpeImp.h"
 #include "VyrTopHealVertex.h"
@@ -16,14 +17,6 @@
 // Which edges and faces a run merges.
 
 namespace {
-[[noreturn]] void ThrowInvalidInput() {
-  throw VyrTopOpIntError("TopOpIntInvalidInput");
-}
-
-[[noreturn]] void ThrowBadTopology() {
-  throw VyrTopOpIntError("TopOpIntBadTopology");
-}
-
 VyrListPtrVyrTopHealEdge GetTwoEdges(VyrTopHealVertex* vertex) {
   VyrListPtrVyrTopHealEdge edges;
   vertex->GetEdges(edges);

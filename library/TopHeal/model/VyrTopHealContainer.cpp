@@ -11,6 +11,7 @@
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTopHealContext.h"
 #include "VyrTopHealEdgeSimplifierMF.h"
+#include "VyrTopHealErrors.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealLoopCorner.h"
 #include "VyrTopHealSmoothSector.h"
@@ -22,10 +23,6 @@
 #include "VyrWire.h"
 
 namespace {
-[[noreturn]] void ThrowInvalidInput() {
-  throw VyrTopOpIntError("TopOpIntInvalidInput");
-}
-
 // The domain's copy, or the domain itself where it is shared.
 template <class Domain>
 Domain* GetImageOf(VyrSmartBodyDuplicator& duplicator, Domain* domain) {

@@ -9,6 +9,7 @@
 #include "VyrKroOutput.h"
 #include "VyrTolerance.h"
 #include "VyrTopData.h"
+#include "VyrTopHealErrors.h"
 #include "VyrTopOpEdge.h"
 #include "VyrTopOpFace.h"
 #include "VyrTopOpLoopCorner.h"
@@ -17,10 +18,6 @@
 
 namespace {
 constexpr int kPointerSize = sizeof(void*);
-
-[[noreturn]] void ThrowBadTopology() {
-  throw VyrTopOpIntError("TopOpIntBadTopology");
-}
 
 // Type of the objects and records that a cell may carry.
 VyrTopOpType GetTypeFor(const VyrCell& cell) {

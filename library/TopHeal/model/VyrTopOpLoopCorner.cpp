@@ -8,7 +8,7 @@
 
 namespace {
 template <class T>
-void DumpPart(VyrTopOpDump& out, const char* name, T* part) {
+void DumpNeededPart(VyrTopOpDump& out, const char* name, T* part) {
   if (part) {
     part->DumpShort();
   } else {
@@ -48,8 +48,8 @@ void VyrTopOpLoopCorner::Dump() {
   if (!out) return;
   out << "\n\n---------------------- Dump VyrTopOpLoopCorner ----------------"
       << "\n  tag objet   : " << GetTag();
-  DumpPart(out, "_Vtx ", vertex_);
-  DumpPart(out, "_Edg1", edge1_);
-  DumpPart(out, "_Edg2", edge2_);
-  DumpPart(out, "_Fac ", face_);
+  DumpNeededPart(out, "_Vtx ", vertex_);
+  DumpNeededPart(out, "_Edg1", edge1_);
+  DumpNeededPart(out, "_Edg2", edge2_);
+  DumpNeededPart(out, "_Fac ", face_);
 }

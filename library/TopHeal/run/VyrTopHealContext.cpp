@@ -4,14 +4,11 @@
 #include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrTopHealContainer.h"
+#include "VyrTopHealErrors.h"
 #include "VyrTopHealSwitch.h"
 #include "VyrTopOpDump.h"
 
 namespace {
-[[noreturn]] void ThrowInvalidInput() {
-  throw VyrTopOpIntError("TopOpIntInvalidInput");
-}
-
 short TakeOneOnly(short level) {
   if (level != 1) ThrowInvalidInput();
   return level;

@@ -16,19 +16,12 @@
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
+#include "VyrTopHealErrors.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealSwitch.h"
 #include "VyrTopTools.h"
 
 namespace {
-[[noreturn]] void ThrowInvalidInput() {
-  throw VyrTopOpIntError("TopOpIntInvalidInput");
-}
-
-[[noreturn]] void ThrowBadTopology() {
-  throw VyrTopOpIntError("TopOpIntBadTopology");
-}
-
 template <class Record, class Cell>
 bool HasRecordOf(const std::vector<Record>& records, Cell* Record::*cell, const Cell* wanted) {
   return std::ranges::any_of(records, [&](const Record& record) { return record.*cell == wanted; });

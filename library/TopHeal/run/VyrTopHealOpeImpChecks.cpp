@@ -15,6 +15,7 @@
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
+#include "VyrTopHealErrors.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealOpeImp.h"
 #include "VyrTopHealUtilities.h"
@@ -25,14 +26,6 @@
 // Whether the result is worse than the input: gaps that have grown or are left, faces that meet in another way.
 
 namespace {
-[[noreturn]] void ThrowInvalidInput() {
-  throw VyrTopOpIntError("TopOpIntInvalidInput");
-}
-
-[[noreturn]] void ThrowBadTopology() {
-  throw VyrTopOpIntError("TopOpIntBadTopology");
-}
-
 VyrShell* GetInputShellOf(const VyrTopHealContainer& container, VyrCell* cell) {
   return container.HasShell() ? container.GetShell() : VyrTopTools::GetShell(container.GetBody(), cell);
 }

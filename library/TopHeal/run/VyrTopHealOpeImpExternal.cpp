@@ -10,6 +10,7 @@
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
+#include "VyrTopHealErrors.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealOpeImp.h"
 #include "VyrTopHealVertex.h"
@@ -18,10 +19,6 @@
 
 namespace {
 constexpr short kIsoParametricLevelOfFaces = 2;
-
-[[noreturn]] void ThrowInvalidInput() {
-  throw VyrTopOpIntError("TopOpIntInvalidInput");
-}
 
 // Cells that take no part in the run have no object. What was given for them is told and has no effect.
 template <class Heal>

@@ -9,6 +9,7 @@
 #include "VyrShell.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealContext.h"
+#include "VyrTopHealErrors.h"
 #include "VyrTopHealOpeImp.h"
 #include "VyrTopHealUtilities.h"
 #include "VyrTopMHealEdge.h"
@@ -23,14 +24,6 @@ namespace {
 constexpr int kMaxWires = 10;
 // Per cent of a curve's length by which it may be longer than its edge.
 constexpr double kLaydownExtension = 10.0;
-
-[[noreturn]] void ThrowInvalidInput() {
-  throw VyrTopOpIntError("TopOpIntInvalidInput");
-}
-
-[[noreturn]] void ThrowBadTopology() {
-  throw VyrTopOpIntError("TopOpIntBadTopology");
-}
 
 VyrListPtrVyrWire GetWires(const VyrBody* body) {
   VyrListPtrVyrDomain domains;

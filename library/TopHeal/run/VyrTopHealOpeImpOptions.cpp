@@ -11,6 +11,7 @@
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
+#include "VyrTopHealErrors.h"
 #include "VyrTopHealOpeImp.h"
 #include "VyrTopHealSwitch.h"
 #include "VyrTopHealUtilities.h"
@@ -18,10 +19,6 @@
 // What a run does with its options before it starts, and what it prints for debugging.
 
 namespace {
-void Refuse(bool isWrong) {
-  if (isWrong) throw VyrTopOpIntError("TopOpIntInvalidInput");
-}
-
 // An empty file of the user's own: a link that somebody has put there is not followed.
 bool CreatePrivateFile(const VyrString& path) {
   const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW | O_CLOEXEC, S_IRUSR | S_IWUSR);

@@ -13,6 +13,7 @@
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
+#include "VyrTopHealErrors.h"
 #include "VyrTopHealOpeImp.h"
 #include "VyrTopHealSwitch.h"
 #include "VyrTopHealUtilities.h"
@@ -23,10 +24,6 @@
 // The gaps that a run has left, and whether its result is sound.
 
 namespace {
-[[noreturn]] void ThrowBadTopology() {
-  throw VyrTopOpIntError("TopOpIntBadTopology");
-}
-
 VyrListPtrVyrShell GetResultShells(const VyrTopHealContainer& container, bool allShells) {
   VyrListPtrVyrShell shells;
   if (allShells) {

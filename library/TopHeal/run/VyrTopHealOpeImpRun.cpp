@@ -15,6 +15,7 @@
 #include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealEdgeSimplifier.h"
+#include "VyrTopHealErrors.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealLoopCorner.h"
 #include "VyrTopHealOpeImp.h"
@@ -24,14 +25,6 @@
 // The order of a run. Each phase asks one kind of heal object, one after the other, for its own step.
 
 namespace {
-[[noreturn]] void ThrowInvalidInput() {
-  throw VyrTopOpIntError("TopOpIntInvalidInput");
-}
-
-[[noreturn]] void ThrowBadTopology() {
-  throw VyrTopOpIntError("TopOpIntBadTopology");
-}
-
 // While it lives, changes of state wait: the lists can be walked. They are forgotten when the walk fails.
 template <void (VyrTopHealContainer::*activate)(bool)>
 class Queued {

@@ -15,6 +15,7 @@
 #include "VyrShell.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealContext.h"
+#include "VyrTopHealErrors.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealOpeImp.h"
 #include "VyrTopHealUtilities.h"
@@ -24,14 +25,6 @@
 // Which input cells are healed, kept or given to their neighbours.
 
 namespace {
-[[noreturn]] void ThrowInvalidInput() {
-  throw VyrTopOpIntError("TopOpIntInvalidInput");
-}
-
-[[noreturn]] void ThrowBadTopology() {
-  throw VyrTopOpIntError("TopOpIntBadTopology");
-}
-
 VyrListPtrVyrShell GetShells(const VyrBody* body) {
   VyrListPtrVyrDomain domains;
   body->GetAllDomains(domains, 2, 2);

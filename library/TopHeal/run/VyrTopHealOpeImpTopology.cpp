@@ -16,6 +16,7 @@
 #include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealEdgeSimplifier.h"
+#include "VyrTopHealErrors.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealFaceSimplifier.h"
 #include "VyrTopHealOpeImp.h"
@@ -28,14 +29,6 @@
 // The result: a copy of the input body whose cells take the healed geometry.
 
 namespace {
-[[noreturn]] void ThrowInvalidInput() {
-  throw VyrTopOpIntError("TopOpIntInvalidInput");
-}
-
-[[noreturn]] void ThrowBadTopology() {
-  throw VyrTopOpIntError("TopOpIntBadTopology");
-}
-
 // A step may make more objects; they are not walked.
 template <class Step>
 void ForVertices(VyrTopHealContainer& container, Step step) {

@@ -34,6 +34,7 @@
 #include "VyrTopData.h"
 #include "VyrTopHealCasts.h"
 #include "VyrTopHealEdge.h"
+#include "VyrTopHealErrors.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealVertex.h"
 #include "VyrTopTools.h"
@@ -42,14 +43,6 @@
 namespace {
 // What a measure gives that could not be made: above every trigger.
 constexpr double kFailedGap = 1000.0;
-
-[[noreturn]] void ThrowInvalidInput() {
-  throw VyrTopOpIntError("TopOpIntInvalidInput");
-}
-
-[[noreturn]] void ThrowBadTopology() {
-  throw VyrTopOpIntError("TopOpIntBadTopology");
-}
 
 // ---- Gaps
 
@@ -128,17 +121,17 @@ double GetNormalPart(const VertexPlaces& places) {
 
 // ---- Extrapolation
 
-enum BorderSide { kLowU = 1, kHighU = 2, kLowV = 3, kHighV = 4 };
-constexpr BorderSide kBorderSides[] = {kLowU, kHighU, kLowV, kHighV};
+enum BorderSide { kBesideLowU = 1, kBesideHighU = 2, kBesideLowV = 3, kBesideHighV = 4 };
+constexpr BorderSide kBorderSides[] = {kBesideLowU, kBesideHighU, kBesideLowV, kBesideHighV};
 
 bool IsAcrossU(BorderSide side) {
-  return side == kLowU || side == kHighU;
+  return side == kBesideLowU || side == kBesideHighU;
 }
 
 bool IsOnBorder(const VyrSurface& surface, const VyrSurParam& param, BorderSide side, double tolerance) {
   if (IsAcrossU(side) ? surface.IsClosedU() : surface.IsClosedV()) return false;
   const VyrSurLimits limits = surface.GetMaxLimits();
-  const VyrSurParam corner = side == kLowU || side == kLowV ? limits.GetLow() : limits.GetHigh();
+  const VyrSurParam corner = side == kBesideLowU || side == kBesideLowV ? limits.GetLow() : limits.GetHigh();
   return std::abs(IsAcrossU(side) ? param.GetU() - corner.GetU() : param.GetV() - corner.GetV()) < tolerance;
 }
 
@@ -154,7 +147,7 @@ void GetSpeeds(const VyrSurface& surface, const VyrSurParam& param, double& alon
 bool Extrapolate(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrSurface* surface,
                  const VyrSurParam& from, BorderSide side, double length) {
   const VyrSurLimits before = surface->GetMaxLimits();
-  const double way = side == kLowU || side == kLowV ? -length : length;
+  const double way = side == kBesideLowU || side == kBesideLowV ? -length : length;
   const VyrMathVector2D amount(IsAcrossU(side) ? way : 0.0, IsAcrossU(side) ? 0.0 : way);
   try {
     const std::unique_ptr<VyrExtrapolSurface> extrapolation(

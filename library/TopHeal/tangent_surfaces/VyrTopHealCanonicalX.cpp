@@ -26,13 +26,13 @@
 
 namespace {
 // In the order in which a pair is named.
-enum class Kind { kPlane, kCylinder, kCone, kSphere, kTorus };
+enum class SurfaceKind { kPlane, kCylinder, kCone, kSphere, kTorus };
 
-Kind GetKind(VyrTopHealFace& face) {
-  if (face.IsPlane()) return Kind::kPlane;
-  if (face.IsCylinder()) return Kind::kCylinder;
-  if (face.IsCone()) return Kind::kCone;
-  return face.IsSphere() ? Kind::kSphere : Kind::kTorus;
+SurfaceKind GetSurfaceKind(VyrTopHealFace& face) {
+  if (face.IsPlane()) return SurfaceKind::kPlane;
+  if (face.IsCylinder()) return SurfaceKind::kCylinder;
+  if (face.IsCone()) return SurfaceKind::kCone;
+  return face.IsSphere() ? SurfaceKind::kSphere : SurfaceKind::kTorus;
 }
 
 const VyrCanonicalSurface& GetCanonical(const VyrSurface* surface) {
@@ -112,19 +112,20 @@ void VyrTopHealCanonicalX::TakeFromReference() {
 
 void VyrTopHealCanonicalX::RunCase() {
   Side *first = &sides_[0], *second = &sides_[1];
-  if (GetKind(*first->face) > GetKind(*second->face)) std::swap(first, second);
-  const Kind kind = GetKind(*first->face), other = GetKind(*second->face);
+  if (GetSurfaceKind(*first->face) > GetSurfaceKind(*second->face)) std::swap(first, second);
+  const SurfaceKind kind = GetSurfaceKind(*first->face), other = GetSurfaceKind(*second->face);
   const bool isOneSurface = first->surface == second->surface;
-  const auto isPair = [&](Kind a, Kind b) { return kind == a && other == b; };
-  if (isPair(Kind::kPlane, Kind::kCylinder)) return RunPlaneCylinder(*first, *second);
-  if (isPair(Kind::kPlane, Kind::kCone)) return RunPlaneCone(*first, *second);
-  if (isPair(Kind::kPlane, Kind::kTorus)) return RunPlaneTorus(*first, *second);
-  if (isPair(Kind::kCylinder, Kind::kCylinder)) return isOneSurface ? RunOnOneSurface() : RunCylinderCylinder();
-  if (isPair(Kind::kCone, Kind::kCone)) return isOneSurface ? RunOnOneSurface() : RunConeCone();
-  if (isPair(Kind::kTorus, Kind::kTorus)) return RunTorusTorus();
-  if (isPair(Kind::kCylinder, Kind::kSphere)) return RunCylinderSphere(*first, *second);
-  if (isPair(Kind::kCylinder, Kind::kTorus)) return RunCylinderTorus(*first, *second);
-  if (isPair(Kind::kCone, Kind::kTorus)) return RunRoundTorus(*first, *second);
+  const auto isPair = [&](SurfaceKind a, SurfaceKind b) { return kind == a && other == b; };
+  if (isPair(SurfaceKind::kPlane, SurfaceKind::kCylinder)) return RunPlaneCylinder(*first, *second);
+  if (isPair(SurfaceKind::kPlane, SurfaceKind::kCone)) return RunPlaneCone(*first, *second);
+  if (isPair(SurfaceKind::kPlane, SurfaceKind::kTorus)) return RunPlaneTorus(*first, *second);
+  if (isPair(SurfaceKind::kCylinder, SurfaceKind::kCylinder))
+    return isOneSurface ? RunOnOneSurface() : RunCylinderCylinder();
+  if (isPair(SurfaceKind::kCone, SurfaceKind::kCone)) return isOneSurface ? RunOnOneSurface() : RunConeCone();
+  if (isPair(SurfaceKind::kTorus, SurfaceKind::kTorus)) return RunTorusTorus();
+  if (isPair(SurfaceKind::kCylinder, SurfaceKind::kSphere)) return RunCylinderSphere(*first, *second);
+  if (isPair(SurfaceKind::kCylinder, SurfaceKind::kTorus)) return RunCylinderTorus(*first, *second);
+  if (isPair(SurfaceKind::kCone, SurfaceKind::kTorus)) return RunRoundTorus(*first, *second);
   ThrowInvalidInput();
 }
 

@@ -22,9 +22,9 @@
 // was settled first. The edge keeps its own orientation.
 
 namespace {
-struct Domain {
+struct SurfaceBounds {
   double lowU, lowV, highU, highV;
-  explicit Domain(const VyrSurface* surface) { surface->GetLimits().GetExtremities(lowU, lowV, highU, highV); }
+  explicit SurfaceBounds(const VyrSurface* surface) { surface->GetLimits().GetExtremities(lowU, lowV, highU, highV); }
 };
 
 const VyrMathAxis& GetAxis(const VyrSurface* surface) {
@@ -41,7 +41,7 @@ VyrMathVector EvalDerivative(const VyrSurface* surface, const VyrSurParam& at, V
 // The whole circle of constant U or V through a place.
 VyrTopHealCanonicalX::Params VyrTopHealCanonicalX::GetTurn(const Side& side, const VyrSurParam& at,
                                                            VyrIsoParameter kind) {
-  const Domain domain(side.surface);
+  const SurfaceBounds domain(side.surface);
   Params params = {at, at};
   if (kind == VyrIsoU) {
     params[0].SetV(domain.lowV), params[1].SetV(domain.highV);
@@ -53,7 +53,7 @@ VyrTopHealCanonicalX::Params VyrTopHealCanonicalX::GetTurn(const Side& side, con
 
 // Where a circle lies on a seam of the surface it takes the side of the face.
 void VyrTopHealCanonicalX::MoveToSideOfFace(Side& side, VyrIsoParameter kind, VyrSurParam& at) const {
-  const Domain domain(side.surface);
+  const SurfaceBounds domain(side.surface);
   const double value = kind == VyrIsoU ? at.GetU() : at.GetV(), low = kind == VyrIsoU ? domain.lowU : domain.lowV,
                high = kind == VyrIsoU ? domain.highU : domain.highV;
   side.isOnSeam =
@@ -239,7 +239,7 @@ VyrTopHealCanonicalX::Params VyrTopHealCanonicalX::GetArcOnCylinder(const Side& 
 }
 
 void VyrTopHealCanonicalX::TurnSphere(const Side& cylinderSide, Side& side, const Params& arc) {
-  const Domain domain(cylinderSide.surface);
+  const SurfaceBounds domain(cylinderSide.surface);
   const VyrSphere& former = *side.face->GetSphere();
   const bool isLowEnd = std::abs(arc[0].GetU() - domain.lowU) <= resolution_;
   const bool isHighEnd = std::abs(arc[1].GetU() - domain.highU) <= resolution_;

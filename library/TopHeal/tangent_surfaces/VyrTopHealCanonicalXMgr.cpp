@@ -9,14 +9,11 @@
 #include "VyrSurface.h"
 #include "VyrTopHealCanonicalX.h"
 #include "VyrTopHealEdge.h"
+#include "VyrTopHealErrors.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealVertex.h"
 
 namespace {
-void Require(bool isAllowed) {
-  if (!isAllowed) throw VyrTopOpIntError("TopOpIntInvalidInput");
-}
-
 int Count(const VyrListPtrVyrSurface& list, const VyrSurface* surface) {
   return static_cast<int>(std::count(list.begin(), list.end(), surface));
 }

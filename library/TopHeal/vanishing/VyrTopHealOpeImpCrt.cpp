@@ -8,6 +8,7 @@
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
+#include "VyrTopHealErrors.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealOpeImp.h"
 #include "VyrTopHealVertex.h"
@@ -15,18 +16,6 @@
 // Changes the model before anything is healed: faces vanish, and the edges around them go or change sides.
 
 namespace {
-[[noreturn]] void ThrowInvalidInput() {
-  throw VyrTopOpIntError("TopOpIntInvalidInput");
-}
-
-[[noreturn]] void ThrowBadTopology() {
-  throw VyrTopOpIntError("TopOpIntBadTopology");
-}
-
-void Require(bool isSound) {
-  if (!isSound) ThrowInvalidInput();
-}
-
 // One face of the edge fulfils the condition, and the other one has a new surface.
 template <class Test>
 bool IsBesideNewSurface(VyrTopHealEdge* edge, Test test) {

@@ -16,7 +16,7 @@
 #include "VyrTopHealVertex.h"
 
 namespace {
-enum class Kind { Smooth, Mixed, Sharp };
+enum class GuideKind { Smooth, Mixed, Sharp };
 }
 
 void VyrTopHealVertex::ComputeGuidesByCase() {
@@ -25,20 +25,20 @@ void VyrTopHealVertex::ComputeGuidesByCase() {
   const auto getKind = [this] {
     if (IsLocallyFullSmooth()) {
       if (IsLocallyFullSharp()) ThrowBadTopology();
-      return Kind::Smooth;
+      return GuideKind::Smooth;
     }
     const bool isMixed = std::any_of(edges_.begin(), edges_.end(), [this](VyrTopOpEdge* edge) {
       return !edge->IsFreeBorder() && IsEdgeLocallySmooth(edge);
     });
-    return isMixed ? Kind::Mixed : Kind::Sharp;
+    return isMixed ? GuideKind::Mixed : GuideKind::Sharp;
   };
   const bool isTracing = isDebug_ && IsScar();
   const auto trace = [&](const char* name) {
     if (isTracing) VyrKroOutput::GetOut() << "\nHVtx::ComputeGuides - " << name;
   };
   if (isTracing) {
-    const Kind kind = getKind();
-    trace(kind == Kind::Smooth ? "CasSmooth" : kind == Kind::Mixed ? "CasMixte" : "CasSharp");
+    const GuideKind kind = getKind();
+    trace(kind == GuideKind::Smooth ? "CasSmooth" : kind == GuideKind::Mixed ? "CasMixte" : "CasSharp");
   }
 
   if (isFlexible_) {
@@ -80,11 +80,11 @@ void VyrTopHealVertex::ComputeGuidesByCase() {
   if (!IsOrdered()) ThrowBadTopology();
   if (FreezeForBigGapAndSmallEdge()) return;
 
-  const Kind kind = getKind();
-  if (kind == Kind::Smooth) return ComputeTargetForSmoothCase();
-  if (kind == Kind::Mixed && TouchesGivenGeometry()) return ComputeGuidesForFlexMixCase();
+  const GuideKind kind = getKind();
+  if (kind == GuideKind::Smooth) return ComputeTargetForSmoothCase();
+  if (kind == GuideKind::Mixed && TouchesGivenGeometry()) return ComputeGuidesForFlexMixCase();
   ComputeGap(true, false);
-  kind == Kind::Mixed ? ComputeGuidesForMixCase() : ComputeGuidesForSharpCase();
+  kind == GuideKind::Mixed ? ComputeGuidesForMixCase() : ComputeGuidesForSharpCase();
 }
 
 void VyrTopHealVertex::ComputeGuidesForFreeVertex() {
