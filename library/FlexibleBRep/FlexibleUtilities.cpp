@@ -13,6 +13,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrPoint.h"
+#include "VyrTopHealErrors.h"
 #include "VyrTopJournalTools.h"
 #include "VyrVertex.h"
 
@@ -72,10 +73,6 @@ void VyrTopFlexConvertToBadTopology(std::unique_ptr<VyrError>& error) {
 // ---- Journals
 
 namespace {
-[[noreturn]] void ThrowInvalidInput() {
-  throw VyrTopOpIntError("TopOpIntInvalidInput");
-}
-
 // Takes out the items of new cells for which `isOut` says so of one of their last objects, from the last on.
 template <class IsOut>
 void Purge(VyrKroJournalList* journal, IsOut isOut) {

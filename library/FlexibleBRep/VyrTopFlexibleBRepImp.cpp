@@ -12,15 +12,12 @@
 #include "VyrKroOutput.h"
 #include "VyrOperatorIds.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrTopHealErrors.h"
 #include "VyrTopHealOpeImp.h"
 #include "VyrTopHealSwitch.h"
 #include "VyrTopTools.h"
 
 namespace {
-[[noreturn]] void ThrowInvalidInput() {
-  throw VyrTopOpIntError("TopOpIntInvalidInput");
-}
-
 template <class Record, class Cell>
 bool HasRecordOf(const std::vector<Record>& records, Cell* Record::*cell, const Cell* wanted) {
   return std::ranges::any_of(records, [&](const Record& record) { return record.*cell == wanted; });

@@ -1,3 +1,4 @@
+#include "FlexibleUtilities.h"
 #include "VyrBody.h"
 #include "VyrCellValues.h"
 #include "VyrCreateFlexibleOperators.h"
@@ -20,7 +21,7 @@
 // Record, replay and dump.
 
 namespace {
-constexpr short kVersion = 26;
+constexpr short kFlexibleVersion = 26;
 
 struct Options {
   int nbOldSurfs = 0, nbNewSurfs = 0, nbTargetVertices = 0, nbTargetPoints = 0, nbFaces = 0, nbFaceSurfs = 0;
@@ -229,7 +230,7 @@ void Apply(const Options& options, VyrTopFlexibleBRepImp& flexible) {
 }
 
 VyrKroOperator* LoadFlexibleBRep(VyrKroStream& stream, short, short) {
-  VyrRecordReader record(stream, kVersion);
+  VyrRecordReader record(stream, kFlexibleVersion);
   Options options;
   Inputs inputs;
   inputs.body = record.TakeInput<VyrBody>();
@@ -252,7 +253,7 @@ VyrKroOperator* LoadFlexibleBRep(VyrKroStream& stream, short, short) {
   return record.Finish(std::move(flexible));
 }
 
-const VyrEntryPoint load("VyrQuillonLight", "VyrLoadFlexibleBRep", &LoadFlexibleBRep);
+const VyrEntryPoint loadFlexibleBRep("VyrQuillonLight", "VyrLoadFlexibleBRep", &LoadFlexibleBRep);
 }  // namespace
 
 VyrExtKroReplay* VyrTopFlexibleBRepImp::IsRecordable(short& major, short& minor) {
@@ -327,7 +328,7 @@ void VyrTopFlexibleBRepImp::WriteInput(VyrKroStream& stream) {
   options.levelCRT = crt_;
   options.confusionCase = confusionCase_;
 
-  VyrRecordWriter record(stream, kVersion);
+  VyrRecordWriter record(stream, kFlexibleVersion);
   record.Write(options, kSurfaces);
   for (const VyrTopHealTargetPoint& given : targetPoints_) stream.WritePoint(given.point);
   record.Write(options, kFacesAndEdges);
@@ -362,10 +363,6 @@ void VyrTopFlexibleBRepImp::WriteInput(VyrKroStream& stream) {
 // ---- Dump
 
 namespace {
-int GetTagOf(const VyrGeometry* object) {
-  return object ? static_cast<int>(object->GetTag()) : 0;
-}
-
 void WarnOfFreezeOff(VyrKroOutput& out, const char* word) {
   out << "\n\n\n FreezeOff was once activated, but " << word << " for the replay \n"
       << " You better record the operator's caller for exact scenario reproduction\n"

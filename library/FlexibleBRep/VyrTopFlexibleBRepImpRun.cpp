@@ -18,6 +18,7 @@
 #include "VyrSimplifyManager.h"
 #include "VyrSurface.h"
 #include "VyrTopFlexibleBRepImp.h"
+#include "VyrTopHealErrors.h"
 #include "VyrTopHealOpeImp.h"
 #include "VyrTopHealRunTimes.h"
 #include "VyrTopJournalTools.h"
@@ -27,14 +28,6 @@
 // The run: inputs that fit together, a body to heal, the healing, and the result that comes of it.
 
 namespace {
-[[noreturn]] void ThrowBadTopology() {
-  throw VyrTopOpIntError("TopOpIntBadTopology");
-}
-
-void Refuse(bool isWrong) {
-  if (isWrong) throw VyrTopOpIntError("TopOpIntInvalidInput");
-}
-
 constexpr unsigned short kRejectedByOrientation = 4;
 }  // namespace
 

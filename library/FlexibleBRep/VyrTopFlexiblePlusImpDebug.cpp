@@ -20,6 +20,7 @@
 #include "VyrTopFlexiblePlus.h"
 #include "VyrTopFlexiblePlusImp.h"
 #include "VyrTopFlexiblePlusLoc.h"
+#include "VyrTopHealErrors.h"
 #include "VyrTopToolsCreateDomains.h"
 #include "VyrTransfoManager.h"
 #include "VyrVertex.h"
@@ -28,10 +29,6 @@
 // bodies of the trial runs stay to be looked at.
 
 namespace {
-void Require(bool holds) {
-  if (!holds) VyrThrowFlexibleInput();
-}
-
 VyrListPtrVyrEdge GetSingleLoop(VyrFace* face) {
   VyrListPtrVyrEdge edges;
   int nbLoops = 0;

@@ -1,3 +1,4 @@
+#include "FlexibleUtilities.h"
 #include "GeometricUtilities.h"
 #include "VyrBody.h"
 #include "VyrCurve.h"
@@ -18,10 +19,6 @@
 // All inputs in readable form.
 
 namespace {
-int GetTagOf(const VyrGeometry* object) {
-  return object ? static_cast<int>(object->GetTag()) : 0;
-}
-
 // A part with a heading; none for an empty list.
 template <class List, class Write>
 void WritePart(VyrKroOutput& out, const char* heading, const List& list, Write write, const char* end = "\n\n") {

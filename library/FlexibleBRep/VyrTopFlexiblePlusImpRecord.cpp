@@ -19,9 +19,9 @@
 // Record and replay.
 
 namespace {
-constexpr short kVersion = 18;
+constexpr short kPlusVersion = 18;
 
-struct Options {
+struct PlusOptions {
   int nbFaces = 0, nbFaceTransfos = 0, nbFaceNumbers = 0, nbEdges = 0, nbEdgeTransfos = 0, nbEdgeNumbers = 0;
   int nbSurfaceFaces = 0, nbSurfaces = 0, nbDomains = 0, nbOrientations = 0, nbTangentEdges = 0;
   int nbVertices = 0, nbVertexTransfos = 0, nbPoints = 0;
@@ -34,41 +34,41 @@ struct Options {
 };
 
 // The values of single cells stand between the tables.
-constexpr VyrOption<Options> kMovedFaces[] = {{"InputFacesSize", &Options::nbFaces},
-                                              {"InputTransFacSize", &Options::nbFaceTransfos},
-                                              {"InputNumTrFacSize", &Options::nbFaceNumbers}};
-constexpr VyrOption<Options> kMovedEdges[] = {{"FreezeBody", &Options::freezeBody},
-                                              {"InputEdgesSize", &Options::nbEdges, 2},
-                                              {"InputTransEdgSize", &Options::nbEdgeTransfos, 2},
-                                              {"InputNumTrEdgSize", &Options::nbEdgeNumbers, 17}};
-constexpr VyrOption<Options> kSurfaces[] = {{"CheckResultMode", &Options::checkResultMode, 3},
-                                            {"OldFacesSize", &Options::nbSurfaceFaces, 4},
-                                            {"FacSurfsSize", &Options::nbSurfaces, 4},
-                                            {"SurDomSize", &Options::nbDomains, 4},
-                                            {"SurOriSize", &Options::nbOrientations, 4}};
-constexpr VyrOption<Options> kTangentEdges[] = {{"CanoTgtEdgsSize", &Options::nbTangentEdges, 5}};
-constexpr VyrOption<Options> kVertices[] = {{"InputVtxsSize", &Options::nbVertices, 8},
-                                            {"InputTransVtxSize", &Options::nbVertexTransfos, 8}};
-constexpr VyrOption<Options> kPoints[] = {{"MPointVtxsSize", &Options::nbPoints, 9}};
-constexpr VyrOption<Options> kCurves[] = {{"CreateErrorBody", &Options::createErrorBody, 10},
-                                          {"AATICR", &Options::keepsRejectedResult, 18},
-                                          {"MeanDim", &Options::meanDim, 18},
-                                          {"", VyrLength<Options>{&Options::gapCreationTolerance}, 11},
-                                          {"LevelCRT", &Options::levelCRT, 12},
-                                          {"EdgWithECrvsSize", &Options::nbCurveEdges, 12},
-                                          {"InputECrvsSize", &Options::nbCurves, 12},
-                                          {"StPoecsSize", &Options::nbStarts, 12},
-                                          {"EnPoecsSize", &Options::nbEnds, 12}};
-constexpr VyrOption<Options> kLaydowns[] = {{"LayTrBrdrEdgsSize", &Options::nbBorderEdges, 12},
-                                            {"LaydownEdgsSize", &Options::nbLaydownEdges, 12},
-                                            {"LaydownCrvsSize", &Options::nbLaydownCurves, 12},
-                                            {"LaydownLimsSize", &Options::nbLaydownLimits, 12}};
-constexpr VyrOption<Options> kTopologyChanges[] = {
-    {"VanishFacsSize", &Options::nbVanishingFaces, 13}, {"VanishEdgsSize", &Options::nbVanishingEdges, 13},
-    {"AdjChgEdgsSize", &Options::nbAdjFaceChanges, 13}, {"ToInflEdgsSize", &Options::nbEdgeFolds, 14},
-    {"ToInflVtxsSize", &Options::nbVertexFolds, 14},    {"InflatOrisSize", &Options::nbFoldOrientations, 15}};
+constexpr VyrOption<PlusOptions> kMovedFaces[] = {{"InputFacesSize", &PlusOptions::nbFaces},
+                                                  {"InputTransFacSize", &PlusOptions::nbFaceTransfos},
+                                                  {"InputNumTrFacSize", &PlusOptions::nbFaceNumbers}};
+constexpr VyrOption<PlusOptions> kMovedEdges[] = {{"FreezeBody", &PlusOptions::freezeBody},
+                                                  {"InputEdgesSize", &PlusOptions::nbEdges, 2},
+                                                  {"InputTransEdgSize", &PlusOptions::nbEdgeTransfos, 2},
+                                                  {"InputNumTrEdgSize", &PlusOptions::nbEdgeNumbers, 17}};
+constexpr VyrOption<PlusOptions> kNewSurfaces[] = {{"CheckResultMode", &PlusOptions::checkResultMode, 3},
+                                                   {"OldFacesSize", &PlusOptions::nbSurfaceFaces, 4},
+                                                   {"FacSurfsSize", &PlusOptions::nbSurfaces, 4},
+                                                   {"SurDomSize", &PlusOptions::nbDomains, 4},
+                                                   {"SurOriSize", &PlusOptions::nbOrientations, 4}};
+constexpr VyrOption<PlusOptions> kTangentEdges[] = {{"CanoTgtEdgsSize", &PlusOptions::nbTangentEdges, 5}};
+constexpr VyrOption<PlusOptions> kVertices[] = {{"InputVtxsSize", &PlusOptions::nbVertices, 8},
+                                                {"InputTransVtxSize", &PlusOptions::nbVertexTransfos, 8}};
+constexpr VyrOption<PlusOptions> kPoints[] = {{"MPointVtxsSize", &PlusOptions::nbPoints, 9}};
+constexpr VyrOption<PlusOptions> kCurves[] = {{"CreateErrorBody", &PlusOptions::createErrorBody, 10},
+                                              {"AATICR", &PlusOptions::keepsRejectedResult, 18},
+                                              {"MeanDim", &PlusOptions::meanDim, 18},
+                                              {"", VyrLength<PlusOptions>{&PlusOptions::gapCreationTolerance}, 11},
+                                              {"LevelCRT", &PlusOptions::levelCRT, 12},
+                                              {"EdgWithECrvsSize", &PlusOptions::nbCurveEdges, 12},
+                                              {"InputECrvsSize", &PlusOptions::nbCurves, 12},
+                                              {"StPoecsSize", &PlusOptions::nbStarts, 12},
+                                              {"EnPoecsSize", &PlusOptions::nbEnds, 12}};
+constexpr VyrOption<PlusOptions> kLaydowns[] = {{"LayTrBrdrEdgsSize", &PlusOptions::nbBorderEdges, 12},
+                                                {"LaydownEdgsSize", &PlusOptions::nbLaydownEdges, 12},
+                                                {"LaydownCrvsSize", &PlusOptions::nbLaydownCurves, 12},
+                                                {"LaydownLimsSize", &PlusOptions::nbLaydownLimits, 12}};
+constexpr VyrOption<PlusOptions> kTopologyChanges[] = {
+    {"VanishFacsSize", &PlusOptions::nbVanishingFaces, 13}, {"VanishEdgsSize", &PlusOptions::nbVanishingEdges, 13},
+    {"AdjChgEdgsSize", &PlusOptions::nbAdjFaceChanges, 13}, {"ToInflEdgsSize", &PlusOptions::nbEdgeFolds, 14},
+    {"ToInflVtxsSize", &PlusOptions::nbVertexFolds, 14},    {"InflatOrisSize", &PlusOptions::nbFoldOrientations, 15}};
 
-struct Inputs {
+struct PlusInputs {
   std::vector<VyrFlexibleSet<VyrFace>> faceSets;
   std::vector<VyrFlexibleSet<VyrEdge>> edgeSets;
   std::vector<VyrTopHealNewSurface> newSurfaces;
@@ -107,14 +107,14 @@ void ReadModes(VyrRecordReader& record, std::vector<VyrFlexibleSet<Cell>>& sets)
   }
 }
 
-void ReadMovedCells(VyrRecordReader& record, Options& options, Inputs& inputs) {
+void ReadMovedCells(VyrRecordReader& record, PlusOptions& options, PlusInputs& inputs) {
   VyrCellValues values(record);
   record.Read(options, kMovedFaces);
   record.Expect(options.nbFaceNumbers == options.nbFaces);
   ReadSets(record, options.nbFaces, options.nbFaceTransfos, options.nbFaceNumbers, inputs.faceSets);
   record.Read(options, kMovedEdges);
   ReadSets(record, options.nbEdges, options.nbEdgeTransfos, options.nbEdgeNumbers, inputs.edgeSets);
-  record.Read(options, kSurfaces);
+  record.Read(options, kNewSurfaces);
   record.Expect(options.nbSurfaceFaces == options.nbSurfaces && options.nbSurfaces == options.nbDomains &&
                 options.nbSurfaces == options.nbOrientations);
   const auto faces = record.TakeAllConsulted<VyrFace>(options.nbSurfaceFaces);
@@ -145,7 +145,7 @@ void ReadMovedCells(VyrRecordReader& record, Options& options, Inputs& inputs) {
   for (VyrFlexibleVertexPoint& given : inputs.newPoints) given.mode = values.ReadLong();
 }
 
-void ReadCurves(VyrRecordReader& record, Options& options, Inputs& inputs) {
+void ReadCurves(VyrRecordReader& record, PlusOptions& options, PlusInputs& inputs) {
   VyrCellValues values(record);
   record.Read(options, kCurves);
   record.Expect(options.nbCurveEdges == options.nbCurves && options.nbCurves == options.nbStarts &&
@@ -174,7 +174,7 @@ void ReadCurves(VyrRecordReader& record, Options& options, Inputs& inputs) {
   }
 }
 
-void Apply(Inputs& inputs, VyrTopFlexiblePlusImp& flexible, bool edgesComeInSets) {
+void Apply(PlusInputs& inputs, VyrTopFlexiblePlusImp& flexible, bool edgesComeInSets) {
   for (auto& set : inputs.faceSets) flexible.SetFacesTransfo(set.cells, set.transfo, &set.modes);
   for (auto& set : inputs.edgeSets) {
     if (edgesComeInSets) {
@@ -194,7 +194,7 @@ void Apply(Inputs& inputs, VyrTopFlexiblePlusImp& flexible, bool edgesComeInSets
   for (const auto& given : inputs.laydowns) flexible.SetLaydownEdge(given.edge, given.curve, given.limits);
 }
 
-void Apply(const Options& options, VyrTopFlexiblePlusImp& flexible) {
+void Apply(const PlusOptions& options, VyrTopFlexiblePlusImp& flexible) {
   if (options.levelCRT != -1) flexible.SetCRTLevel(options.levelCRT);
   if (!options.freezeBody) flexible.SetFreezeOff();
   flexible.SetCheckResultMode(options.checkResultMode);
@@ -205,7 +205,7 @@ void Apply(const Options& options, VyrTopFlexiblePlusImp& flexible) {
 }
 
 // Vanishing and opening cells, the last of the recorded objects, list by list.
-void GiveTopologyChanges(VyrRecordReader& record, const Options& options, const std::vector<short>& orientations,
+void GiveTopologyChanges(VyrRecordReader& record, const PlusOptions& options, const std::vector<short>& orientations,
                          VyrTopFlexiblePlusImp& flexible) {
   const auto takeEdges = [&](int count) { return record.TakeAllConsulted<VyrEdge>(count); };
   const auto takeFaces = [&](int count) { return record.TakeAllConsulted<VyrFace>(count); };
@@ -240,10 +240,10 @@ void GiveTopologyChanges(VyrRecordReader& record, const Options& options, const 
 }
 
 VyrKroOperator* LoadFlexiblePlus(VyrKroStream& stream, short, short) {
-  VyrRecordReader record(stream, kVersion);
+  VyrRecordReader record(stream, kPlusVersion);
   VyrCellValues values(record);
-  Options options;
-  Inputs inputs;
+  PlusOptions options;
+  PlusInputs inputs;
   VyrBody* const body = record.TakeInput<VyrBody>();
   ReadMovedCells(record, options, inputs);
   ReadCurves(record, options, inputs);
@@ -275,7 +275,7 @@ VyrKroOperator* LoadFlexiblePlus(VyrKroStream& stream, short, short) {
   return record.Finish(std::move(flexible));
 }
 
-const VyrEntryPoint load("VyrQuillonLight", "VyrLoadFlexiblePlus", &LoadFlexiblePlus);
+const VyrEntryPoint loadFlexiblePlus("VyrQuillonLight", "VyrLoadFlexiblePlus", &LoadFlexiblePlus);
 
 template <class Set>
 int CountCells(const std::vector<Set>& sets) {
@@ -349,7 +349,7 @@ void VyrTopFlexiblePlusImp::WriteInput(VyrKroStream& stream) {
   const auto count = [](const auto& records) { return static_cast<int>(records.size()); };
   // Edges that were given one by one are replayed so.
   const bool writesEdgeSets = edgesComeInSets_ && edgeLayout_ != kSingleEdges;
-  Options options;
+  PlusOptions options;
   options.nbFaces = options.nbFaceNumbers = CountCells(faceSets_);
   options.nbFaceTransfos = count(faceSets_);
   options.freezeBody = freezeBody_;
@@ -376,14 +376,14 @@ void VyrTopFlexiblePlusImp::WriteInput(VyrKroStream& stream) {
   options.nbVertexFolds = count(vertexFolds_);
   options.nbFoldOrientations = foldOrientations_.Size();
 
-  VyrRecordWriter record(stream, kVersion);
+  VyrRecordWriter record(stream, kPlusVersion);
   record.Write(options, kMovedFaces);
   for (const auto& set : faceSets_) stream.WriteTransformation(set.transfo);
   WriteNumbers(stream, faceSets_);
   record.Write(options, kMovedEdges);
   for (const auto& set : edgeSets_) stream.WriteTransformation(set.transfo);
   if (writesEdgeSets) WriteNumbers(stream, edgeSets_);
-  record.Write(options, kSurfaces);
+  record.Write(options, kNewSurfaces);
   for (const VyrTopHealNewSurface& given : newSurfaces_) stream.WriteSurLimits(*given.limits);
   for (const VyrTopHealNewSurface& given : newSurfaces_) stream.WriteShort(static_cast<short>(given.orientation));
   record.Write(options, kTangentEdges);

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "CommonEdges.h"
+#include "FlexibleUtilities.h"
 #include "TopoUtilitiesForLight.h"
 #include "VyrBody.h"
 #include "VyrCX_NKro.h"
@@ -19,6 +20,7 @@
 #include "VyrOperatorIds.h"
 #include "VyrShell.h"
 #include "VyrTolerance.h"
+#include "VyrTopHealErrors.h"
 #include "VyrTopHealOpeImp.h"
 #include "VyrTopHealSwitch.h"
 #include "VyrTopJournalTools.h"
@@ -26,18 +28,6 @@
 #include "VyrVertex.h"
 
 namespace {
-[[noreturn]] void ThrowBadTopology() {
-  throw VyrTopOpIntError("TopOpIntBadTopology");
-}
-
-void Refuse(bool isWrong) {
-  if (isWrong) throw VyrTopOpIntError("TopOpIntInvalidInput");
-}
-
-int GetTagOf(const VyrGeometry* object, int none) {
-  return object ? static_cast<int>(object->GetTag()) : none;
-}
-
 VyrCrvParam GetParamAt(const VyrEdge& edge, const VyrVertex* vertex) {
   VyrCrvParam start, end;
   edge.GetEndParams(start, end);

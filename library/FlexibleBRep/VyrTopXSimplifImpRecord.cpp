@@ -13,20 +13,19 @@
 // Record, replay and dump.
 
 namespace {
-constexpr short kVersion = 3;
+constexpr short kXSimplifVersion = 3;
 
-using Options = VyrTopXSimplifOptions;
-constexpr VyrOption<Options> kOptions[] = {{"InputVertexSize", &Options::nbVertices},
-                                           {"XSimplifGloMode", &Options::globalMode, 2},
-                                           {"XSimplifLocMode", &Options::localMode, 3},
-                                           {"GapReporting", &Options::allowsGapReport, 2}};
+constexpr VyrOption<VyrTopXSimplifOptions> kOptions[] = {{"InputVertexSize", &VyrTopXSimplifOptions::nbVertices},
+                                                         {"XSimplifGloMode", &VyrTopXSimplifOptions::globalMode, 2},
+                                                         {"XSimplifLocMode", &VyrTopXSimplifOptions::localMode, 3},
+                                                         {"GapReporting", &VyrTopXSimplifOptions::allowsGapReport, 2}};
 
 VyrKroOperator* LoadTopXSimplif(VyrKroStream& stream, short, short) {
-  VyrRecordReader record(stream, kVersion);
+  VyrRecordReader record(stream, kXSimplifVersion);
   bool hasShell = false;
   record.Expect(stream.ReadBoolean(hasShell, "ShellSpecified"));
   VyrShell* const shell = record.IsSound() && hasShell ? record.ReadTag<VyrShell>("ShellTag") : nullptr;
-  Options options;
+  VyrTopXSimplifOptions options;
   record.Read(options, kOptions);
   VyrBody* const body = record.IsSound() ? record.TakeInput<VyrBody>() : nullptr;
   const VyrListPtrVyrVertex vertices = record.TakeAllConsulted<VyrVertex>(options.nbVertices);
@@ -40,7 +39,7 @@ VyrKroOperator* LoadTopXSimplif(VyrKroStream& stream, short, short) {
   return record.Finish(std::move(simplifier));
 }
 
-const VyrEntryPoint load("VyrQuillonLight", "VyrLoadTopXSimplif", &LoadTopXSimplif);
+const VyrEntryPoint loadTopXSimplif("VyrQuillonLight", "VyrLoadTopXSimplif", &LoadTopXSimplif);
 }  // namespace
 
 void VyrTopXSimplifImp::RequireDefinitionOfInputAndOutputObjects() {
@@ -51,7 +50,7 @@ void VyrTopXSimplifImp::RequireDefinitionOfInputAndOutputObjects() {
 
 void VyrTopXSimplifImp::WriteInput(VyrKroStream& stream) {
   VyrExtTopOperator::WriteInput(stream);
-  VyrRecordWriter record(stream, kVersion);
+  VyrRecordWriter record(stream, kXSimplifVersion);
   stream.WriteBoolean(shell_ != nullptr, "ShellSpecified");
   if (shell_) stream.WriteUnsignedLong(shell_->GetTag(), "ShellTag");
   options_.nbVertices = inputVertices_.Size();

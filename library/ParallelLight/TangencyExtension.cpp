@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "HybridFactories.h"
+#include "SaveForDebug.h"
 #include "SplitFactories.h"
 #include "TangencyJunction.h"
 #include "VyrAs.h"
@@ -29,10 +30,6 @@
 #include "VyrWire.h"
 
 namespace {
-
-void SaveForDebug(const char* name, const VyrListPtrVyrGeometry& objects) {
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug(name)) saver->Save(objects);
-}
 
 double GetNearest(const VyrBody* points, const VyrMathPoint& place) {
   double least = VyrMathInfinite;

@@ -1,6 +1,7 @@
 #include "VyrExtrapParTangencyTool.h"
 
 #include "PlaceOnWire.h"
+#include "SaveForDebug.h"
 #include "TangencyJunction.h"
 #include "VyrAs.h"
 #include "VyrCX_NKro.h"
@@ -19,10 +20,6 @@
 #include "VyrWire.h"
 
 namespace {
-
-void SaveForDebug(const char* name, const VyrListPtrVyrGeometry& objects) {
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug(name)) saver->Save(objects);
-}
 
 // Two edges of the wire turn back on each other.
 bool HasCusp(const VyrWire& wire, double angle) {

@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "SaveForDebug.h"
 #include "VyrBody.h"
 #include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
@@ -37,10 +38,6 @@ namespace {
 VyrxtVertexRep* RequireRep(VyrxtContext& context, VyrVertex* vertex) {
   auto* const known = static_cast<VyrxtVertexRep*>(context.GetRep(vertex));
   return known ? known : new VyrxtVertexRep(&context, vertex);
-}
-
-void SaveForDebug(const char* name, const VyrListPtrVyrGeometry& objects) {
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug(name)) saver->Save(objects);
 }
 
 }  // namespace
