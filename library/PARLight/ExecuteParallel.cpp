@@ -45,14 +45,14 @@ std::unique_ptr<VyrParallelInitBase> MakeInit(VyrKroJournalList* journal, VyrBod
 }
 
 // Wires with the codes of their ends.
-struct CodedWires {
+struct CodedBody {
   VyrBody* body;
   std::vector<int> startCodes, endCodes;
 };
 
 // The healed wires of one raw wire join the result. The raw codes stay with the ends that they belong to.
 void HealWire(VyrGeoFactory* factory, VyrTopData& topData, VyrWire* raw, int startCode, int endCode,
-              CodedWires& result) {
+              CodedBody& result) {
   const VyrScratch<VyrBody> into(factory, factory->CreateBody()), carrier(factory, factory->CreateBody());
   carrier.Get()->AddDomain(raw, 3);
   VyrBody* healed = nullptr;
@@ -115,7 +115,7 @@ void HealParallelWire(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* name
   VyrTopData data(configuration, journal ? healing.get() : nullptr);
   try {
     VyrUnfinishedBody into(factory);
-    CodedWires result{into.Get(), {}, {}};
+    CodedBody result{into.Get(), {}, {}};
     for (int i = 1; i <= wires->GetNbDomains(); ++i) {
       auto* const raw = VyrAs<VyrWire>(wires->GetDomain(i));
       const auto at = static_cast<std::size_t>(i) - 1;

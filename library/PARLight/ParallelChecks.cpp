@@ -24,7 +24,7 @@ unsigned char CheckEnvOrVersion(const char* name, int, VyrSoftwareConfiguration*
 
 namespace {
 // Of a single vertex, or both ends of a wire; a closed one has none.
-VyrListPtrVyrVertex GetEnds(const VyrDomain* domain) {
+VyrListPtrVyrVertex GetEndsOfDomain(const VyrDomain* domain) {
   VyrListPtrVyrVertex ends;
   if (!domain) return ends;
   if (domain->GetDimension() == 0) {
@@ -55,7 +55,7 @@ bool VyrCheckExtremitiesOnDomain(VyrDomain* domain1, VyrDomain* domain2, VyrBody
   VyrListPtrVyrCell border;
   VyrTopDomainBoundingCells(body, border, 1, body->GetDomain(1));
   for (const VyrDomain* const domain : {domain1, domain2}) {
-    const VyrListPtrVyrVertex ends = GetEnds(domain);
+    const VyrListPtrVyrVertex ends = GetEndsOfDomain(domain);
     if (!domain || ends.Size() < (domain->GetDimension() == 0 ? 1 : 2)) return false;
     for (VyrVertex* const end : ends) {
       if (!end || !VyrIsOnBorder(end, body, border)) return false;
@@ -71,7 +71,7 @@ int VyrCountEndsInside(const VyrBody* wires, VyrBody* shell) {
     const VyrDomain* const wire = wires->GetDomain(i);
     if (wire->IsClosed()) continue;
     if (!border.Size()) VyrTopDomainBoundingCells(shell, border, 1, shell->GetDomain(1));
-    const VyrListPtrVyrVertex ends = GetEnds(wire);
+    const VyrListPtrVyrVertex ends = GetEndsOfDomain(wire);
     count += static_cast<int>(
         std::ranges::count_if(ends, [&](VyrVertex* end) { return !VyrIsOnBorder(end, shell, border); }));
   }

@@ -5,6 +5,7 @@
 #include "EvalAndDebug.h"
 #include "FaceSupports.h"
 #include "ParallelNuplets.h"
+#include "ParallelSupports.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -36,9 +37,6 @@
 // Where a parallel nuplet begins and ends on its supports, and the way along an edge of the shell that has a gap.
 
 namespace {
-
-constexpr int kWire = 1, kShell = 2;
-constexpr int kParallelConnectTool = 12;
 
 VyrTopDistanceTool* GetDistanceTool(const VyrTopRibMacroTool& macroTool) {
   VyrTopDistanceTool* tool = nullptr;

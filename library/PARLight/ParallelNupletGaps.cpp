@@ -2,6 +2,7 @@
 #include <cmath>
 #include <vector>
 
+#include "ParallelSupports.h"
 #include "TrackParams.h"
 #include "VyrCompositeLaw.h"
 #include "VyrDistanceMinPtCrv.h"
@@ -26,7 +27,6 @@
 
 namespace {
 
-constexpr int kWire = 1, kShell = 2;
 constexpr int kPointAndDirection = 3;
 
 VyrTopDistanceTool* GetDistanceTool(const VyrTopRibNuplet& nuplet) {

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "ParallelSupports.h"
 #include "TopologicalBasic.h"
 #include "VyrArrayOfNupletsLists.h"
 #include "VyrAs.h"
@@ -38,10 +39,7 @@
 
 namespace {
 
-constexpr int kWire = 1, kShell = 2;
 constexpr int kNotG1 = 0x20002;
-constexpr int kParallelConnectTool = 12;
-constexpr short kLastTypeOnShell = 4;  // up to here the distance tool takes the side from the face beneath the guide
 
 VyrParallelConnectTool* AsParallelTool(VyrIPGMConnectTool* tool) {
   return tool && tool->GetType() == kParallelConnectTool ? static_cast<VyrParallelConnectTool*>(tool) : nullptr;

@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "CreateBorder.h"
+#include "ParallelSupports.h"
 #include "TrackParams.h"
 #include "VyrBody.h"
 #include "VyrDomain.h"
@@ -22,7 +23,6 @@
 // Tracks of a parallel nuplet: a part of its guide and the parallel on its face.
 
 namespace {
-constexpr int kWire = 1, kShell = 2;
 constexpr int kFillsGap = 1;
 
 VyrParallelGeoNuplet* AsParallel(VyrTopRibGeoNuplet* solution) {

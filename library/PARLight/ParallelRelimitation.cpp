@@ -35,7 +35,7 @@ bool IsForcedOrAtLevel(const VyrParallelRun& run, short level) {
   return run.level >= level || VyrGetEnv("TarsenGI01");
 }
 
-VyrListPtrVyrGeometry ListForDebug(const VyrParallelRun& run, VyrBody* support, VyrBody* wire) {
+VyrListPtrVyrGeometry ListSupportFirst(const VyrParallelRun& run, VyrBody* support, VyrBody* wire) {
   VyrListPtrVyrGeometry objects{support, wire};
   for (const VyrG1Parallel& parallel : run.parallels) objects.Append(parallel.raw);
   return objects;
@@ -149,7 +149,7 @@ int VyrTopParallelCx2::CutParallels(VyrParallelRun& run) {
     HealParallelWire(run.factory, &run.data, parallel.guide, parallel.raw, parallel.startCodes, parallel.endCodes);
   run.data.SetJournal(nullptr);
   if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParallelRelimitOpe_Cx2"))
-    saver->Save(ListForDebug(run, support_, wire_));
+    saver->Save(ListSupportFirst(run, support_, wire_));
 
   const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
   run.relimited = RunRelimitation(run, {nullptr, nullptr}, journal.get());
@@ -278,7 +278,7 @@ void VyrTopParallelCx2::RelimitWithArcs(VyrParallelRun& run, const int (&found)[
   const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
   run.relimited = RunRelimitation(run, arcs, journal.get());
   if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParallelRelimitOpeRattrapage"))
-    saver->Save(ListForDebug(run, support_, wire_));
+    saver->Save(ListSupportFirst(run, support_, wire_));
   if (!run.relimited && run.level >= VyrKroVersionLevel_Fillet_R19SP1) {
     VyrListPtrVyrBody raws;
     for (const VyrG1Parallel& parallel : run.parallels) raws.Append(parallel.raw);

@@ -229,23 +229,23 @@ void VyrTopParallelCx2::ManageNoSolution(VyrGeoFactory* factory, VyrTopData* top
 namespace {
 
 // An end of an open wire of the result.
-struct WireEnd {
+struct ReportedEnd {
   VyrVertex* vertex;
   VyrEdge* edge;
   VyrCell* border;  // of the support, on which it lies; null inside
   int info;         // 1 start, 2 end
 };
 
-std::vector<WireEnd> FindWireEnds(const VyrBody* result, VyrBody* support, const VyrBody* boundary) {
-  std::vector<WireEnd> ends;
+std::vector<ReportedEnd> FindWireEnds(const VyrBody* result, VyrBody* support, const VyrBody* boundary) {
+  std::vector<ReportedEnd> ends;
   for (int i = 1; i <= result->GetNbDomains(); ++i) {
     const VyrDomain* const wire = result->GetDomain(i);
     VyrVertex* vertices[2] = {nullptr, nullptr};
     wire->GetExtremities(vertices[0], vertices[1]);
     if (!vertices[0] || vertices[0] == vertices[1]) continue;
     for (const int side : {0, 1}) {
-      WireEnd end{vertices[side], static_cast<VyrEdge*>(wire->GetCell(side ? wire->GetNbCells() : 1)), nullptr,
-                  side + 1};
+      ReportedEnd end{vertices[side], static_cast<VyrEdge*>(wire->GetCell(side ? wire->GetNbCells() : 1)), nullptr,
+                      side + 1};
       VyrListPtrVyrCell carriers;
       end.vertex->GetLyingOnCells(support, carriers);
       for (VyrCell* const carrier : carriers) {
@@ -306,8 +306,9 @@ void SilenceDeletions(VyrKroJournalList* journal) {
 
 // Of all vertices only the ends of wires are left in the journal. An end inside the shell comes from edges and faces,
 // one on its border from the offset wire's end too, or from the border where the wires say which end is which.
-void SettleEnds(VyrKroJournalList* journal, const std::vector<WireEnd>& ends, const VyrBody* wire, bool hasShellEnds) {
-  const auto nbInside = std::count_if(ends.begin(), ends.end(), [](const WireEnd& end) { return !end.border; });
+void SettleEnds(VyrKroJournalList* journal, const std::vector<ReportedEnd>& ends, const VyrBody* wire,
+                bool hasShellEnds) {
+  const auto nbInside = std::count_if(ends.begin(), ends.end(), [](const ReportedEnd& end) { return !end.border; });
   const bool isClosed = wire->GetDomain(1)->IsClosed();
   const bool countsBorder = hasShellEnds && ends.size() >= 4 && nbInside <= (isClosed ? 0 : 2);
   const auto borderEnds = countsBorder && !isClosed
@@ -318,7 +319,7 @@ void SettleEnds(VyrKroJournalList* journal, const std::vector<WireEnd>& ends, co
 
   VyrListPtrVyrGeometry gone;
   const auto findEnd = [&](const VyrGeometry* vertex) {
-    return std::find_if(ends.begin(), ends.end(), [&](const WireEnd& end) { return end.vertex == vertex; });
+    return std::find_if(ends.begin(), ends.end(), [&](const ReportedEnd& end) { return end.vertex == vertex; });
   };
   for (VyrKroJournal* const entry : GetItems(journal)) {
     VyrKroJournalItem& item = *entry->GetItem();

@@ -54,8 +54,8 @@ void ReportPieces(VyrBody** pieces, VyrBody* support, VyrKroJournalList* journal
 }
 
 // Where a guide ends at the corner, and how it goes there.
-struct GuideEnd {
-  GuideEnd(VyrBody* guide, int side) : wire(VyrAs<VyrWire>(guide ? guide->GetDomain(1) : nullptr)) {
+struct CornerEnd {
+  CornerEnd(VyrBody* guide, int side) : wire(VyrAs<VyrWire>(guide ? guide->GetDomain(1) : nullptr)) {
     if (!wire) return;
     const int position = side ? 0 : wire->GetNbCells();
     vertex = wire->GetVertex(position);
@@ -194,7 +194,7 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
   const short side = tool->GetSide();
   if (Convexity(&silent, tool, support, guides[0], guides[1], pieces[0], pieces[1], side, mode) != ConvexJunction)
     return kNoArc;
-  const GuideEnd ends[2] = {{guides[0], 0}, {guides[1], 1}};
+  const CornerEnd ends[2] = {{guides[0], 0}, {guides[1], 1}};
   VyrVertex* const pieceEnds[2] = {GetJunctionVertex(pieces[0], 0), GetJunctionVertex(pieces[1], 1)};
   if (VyrIsMissing({pieceEnds[0], pieceEnds[1], ends[0].isFound ? ends : nullptr, ends[1].isFound ? ends : nullptr}))
     return kSomethingMissing;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "ParallelSupports.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrDistanceMinPtCrv.h"
@@ -28,8 +29,6 @@
 #include "VyrWireAnalysis.h"
 
 namespace {
-constexpr int kWire = 1, kShell = 2;
-constexpr short kLastTypeOnShell = 4;  // from the next type on the distance tool knows the faces beneath the wire
 
 bool IsEuclidean(const VyrTopDistanceTool& tool) {
   return tool.GetType() % 2 != 0;

@@ -8,6 +8,7 @@
 #include "FaceBorders.h"
 #include "FaceSupports.h"
 #include "NupletSorting.h"
+#include "ParallelSupports.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
@@ -24,7 +25,6 @@
 
 namespace {
 constexpr int kOnWire = 0, kOnShell = 1;  // lists of support cells
-constexpr int kWire = 1;                  // support of a nuplet
 constexpr int kOverEveryEdge = 1;
 constexpr int kFound = VyrTopRibSupport::kInside | VyrTopRibSupport::kConfused;
 

@@ -1,5 +1,6 @@
 #include "VyrParallelNuplet.h"
 
+#include "ParallelSupports.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
@@ -14,7 +15,6 @@
 
 namespace {
 constexpr int kSupports = 2;
-constexpr int kShell = 2;
 constexpr int kSides[] = {-1, 1};
 }  // namespace
 

@@ -1,5 +1,6 @@
 #include "VyrParallelTool.h"
 
+#include "ParallelSupports.h"
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrCompositeLaw.h"
@@ -15,7 +16,6 @@
 #include "VyrTopDistanceTool.h"
 
 namespace {
-constexpr int kParallelConnectTool = 12;
 constexpr int kDefaultTwistCheck = 1;
 
 // The exact law stands for its approximation, unless that has no range to speak of.

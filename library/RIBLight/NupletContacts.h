@@ -22,3 +22,8 @@ inline std::vector<VyrSupContact> GetToolContacts(VyrTopRibNuplet& nuplet, VyrTo
   tool.GetContacts(contact, direction, &nuplet, contacts.data());
   return contacts;
 }
+
+// The nuplet lies in the support, or as good as in it.
+inline bool IsNupletIn(const VyrTopRibNuplet& nuplet, int support) {
+  return nuplet.GetSolTypeOnSupport(support) & (VyrTopRibSupport::kInside | VyrTopRibSupport::kConfused);
+}

@@ -37,13 +37,13 @@ const VyrBlendSurface* AsBlend(const VyrSurface* surface) {
 }
 
 // What the two sides of a ribbon roll on: a surface, or an edge curve where there is none.
-struct Supports {
+struct RollingSupports {
   VyrSurface* surfaces[2] = {nullptr, nullptr};
   int codes[2] = {0, 0};
   const VyrEdgeCurve* rolling[2] = {nullptr, nullptr};
 
-  static Supports Read(const VyrBlendSurface& blend, bool withRolling) {
-    Supports read;
+  static RollingSupports Read(const VyrBlendSurface& blend, bool withRolling) {
+    RollingSupports read;
     for (int side = 0; side < 2; ++side) {
       read.surfaces[side] = blend.GetSupportSurface(side, read.codes[side]);
       if (!read.surfaces[side] && withRolling) {
@@ -59,7 +59,7 @@ struct Ribbon {
   VyrSurface* surface;
   bool isPlain;
   bool isPromoted = false;
-  Supports supports;
+  RollingSupports supports;
 };
 
 class CommonSurfaceSearch {
@@ -96,7 +96,7 @@ private:
     ribbon.isPlain = !blend;
     const bool isFillet = AsFillet(ribbon.surface) != nullptr;
     if (!blend || (!isFillet && !knowsChamfers_)) return;
-    ribbon.supports = Supports::Read(*blend, isFillet || holdsChamferCurves_);
+    ribbon.supports = RollingSupports::Read(*blend, isFillet || holdsChamferCurves_);
     hasSupports_ = true;
   }
 
@@ -108,7 +108,7 @@ private:
       for (VyrSurface* support : ribbon.supports.surfaces) {
         const VyrBlendSurface* const fillet = AsFillet(support);
         if (!fillet) continue;
-        const Supports below = Supports::Read(*fillet, false);
+        const RollingSupports below = RollingSupports::Read(*fillet, false);
         for (const VyrSurface* surface : below.surfaces) {
           const bool isShared = other.isPlain
                                     ? surface == other.surface
@@ -120,7 +120,7 @@ private:
     return nullptr;
   }
 
-  bool IsSupport(const VyrSurface* surface, const Supports& supports) const {
+  bool IsSupport(const VyrSurface* surface, const RollingSupports& supports) const {
     for (int side = 0; side < 2; ++side) {
       if (supports.surfaces[side] == surface) return true;
       if (knowsRollingEdges_ && !supports.surfaces[side] && LiesOn(supports.rolling[side], surface)) return true;
@@ -129,7 +129,7 @@ private:
   }
 
   // Looks around a plain face for a smooth neighbour on which the other ribbon rolls.
-  void Promote(Ribbon& plain, VyrFace& face, const Supports& supports) const {
+  void Promote(Ribbon& plain, VyrFace& face, const RollingSupports& supports) const {
     VyrListPtrVyrEdge edges;
     VyrTopTools::GetAllEdges(&face, edges);
     for (VyrEdge* edge : edges) {
@@ -196,20 +196,20 @@ private:
   }
 
   // What a surface is compared by: its supports, or itself when it is plain.
-  Supports GetCompared(const Ribbon& ribbon, const VyrSurface* surface) const {
+  RollingSupports GetCompared(const Ribbon& ribbon, const VyrSurface* surface) const {
     const VyrBlendSurface* const blend = AsBlend(surface);
     if (blend) {
       const bool isFillet = AsFillet(surface) != nullptr;
-      const Supports read = Supports::Read(*blend, isFillet || holdsChamferCurves_);
+      const RollingSupports read = RollingSupports::Read(*blend, isFillet || holdsChamferCurves_);
       if (isFillet || holdsChamferCurves_ || (read.surfaces[0] && read.surfaces[1])) return read;
     }
-    const Supports& promoted = ribbon.supports;
+    const RollingSupports& promoted = ribbon.supports;
     if (ribbon.isPromoted && promoted.codes[0] && promoted.codes[1]) return promoted;
     auto* const own = const_cast<VyrSurface*>(surface);
     return {{own, own}, {0, 0}, {}};
   }
 
-  bool Matches(VyrSurface* support, int code, const Supports& other) const {
+  bool Matches(VyrSurface* support, int code, const RollingSupports& other) const {
     if (!support) return false;
     if (support == other.surfaces[0] && (code == other.codes[0] || !code || !other.codes[0])) return true;
     if (support == other.surfaces[1] && code == other.codes[1]) return true;
@@ -223,7 +223,7 @@ private:
   VyrSurface* FindAmongSupports(bool isExtended) const {
     const VyrSurface* surfaces[2] = {ribbons_[0].surface, ribbons_[1].surface};
     const int descended = ribbons_[0].isPlain ? 1 : 0;
-    const Supports below = GetCompared(ribbons_[descended], surfaces[descended]);
+    const RollingSupports below = GetCompared(ribbons_[descended], surfaces[descended]);
     const int last = isExtended ? 2 : 0;
     for (int pass = 0; pass <= last; ++pass) {
       if (pass > 0) {
@@ -231,7 +231,8 @@ private:
         if (VyrIsMissing({surfaces[descended]})) return nullptr;
         if (!AsBlend(surfaces[descended])) continue;
       }
-      const Supports first = GetCompared(ribbons_[0], surfaces[0]), second = GetCompared(ribbons_[1], surfaces[1]);
+      const RollingSupports first = GetCompared(ribbons_[0], surfaces[0]),
+                            second = GetCompared(ribbons_[1], surfaces[1]);
       VyrSurface* found = nullptr;
       for (int side = 0; side < (first.surfaces[0] == first.surfaces[1] ? 1 : 2); ++side) {
         if (!Matches(first.surfaces[side], first.codes[side], second)) continue;

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "FaceBorders.h"
+#include "RibCodes.h"
 #include "RibTopology.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -137,7 +138,6 @@ void StabilizeFacePropagation(VyrSoftwareConfiguration* configuration, VyrBody* 
 
 namespace {
 
-constexpr int kNoSide = 2;
 using Edges = VyrHashTable<VyrEdge>;
 
 std::vector<VyrFace*> GetFacesAround(VyrEdge* edge, VyrShell* shell, VyrBody* body, int most) {

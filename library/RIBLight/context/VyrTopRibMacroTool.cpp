@@ -1,5 +1,6 @@
 #include "VyrTopRibMacroTool.h"
 
+#include "RequirePosition.h"
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrErrors.h"
@@ -18,10 +19,6 @@
 #include "VyrTopologicalOperator.h"
 
 namespace {
-void RequirePosition(int i, int count) {
-  if (i < 1 || i > count) throw QuillonInternalError(0x20010);
-}
-
 // Supports see the domain in the creation body; a face that could not stay itself was touched by the caller.
 void RequireUntouchedFaces(const VyrSmartBodyDuplicator& duplicator, const VyrDomain& domain) {
   for (int i = 1; i <= domain.GetNbCells(); ++i) {

@@ -1,4 +1,5 @@
 // Where the ribs of one operation may go: support domains, parting, faces beside an edge, senses.
+#include "RequirePosition.h"
 #include "RibTopology.h"
 #include "TopoUtilitiesForLight.h"
 #include "TopologicalBasic.h"
@@ -24,10 +25,6 @@
 #include "VyrVertex.h"
 
 namespace {
-void RequirePosition(int i, int count) {
-  if (i < 1 || i > count) throw QuillonInternalError(0x20010);
-}
-
 int GetSenseInShell(const VyrShell* shell, const VyrFace* face) {
   short sense = 2;
   if (!shell || !shell->GetPosition(face, &sense)) throw QuillonInternalError(0x20002);

@@ -55,7 +55,7 @@ bool ShareEdge(VyrVertex* a, VyrVertex* b, VyrBody* body) {
   return std::any_of(edges.begin(), edges.end(), [&](VyrCell* edge) { return others.Locate(edge) != 0; });
 }
 
-bool LiesOn(const VyrVertex* vertex, const VyrVertex* carrier) {
+bool VertexLiesOn(const VyrVertex* vertex, const VyrVertex* carrier) {
   VyrListPtrVyrCell carriers;
   VyrTopologicalOperator::GetAllCellSupports(vertex, carriers);
   return carriers.Locate(carrier) != 0;
@@ -324,13 +324,13 @@ void VyrIntersectRib::MergeAndContact(const Solutions& solutions, VyrListPtrVyrS
     bool isCuttingEnd = false, isTrackEnd = false;
     for (const int side : {-1, 1}) {
       VyrVertex* const end = nuplet.GetEndVertex(side, support);
-      if (!end || end == vertex || !LiesOn(vertex, end)) continue;
+      if (!end || end == vertex || !VertexLiesOn(vertex, end)) continue;
       merger.Merge(end, vertex, false, 0);
       vertex = end;
       isTrackEnd = true;
     }
     for (VyrVertex*& end : cuttingVertices_) {
-      if (!end || end == vertex || !LiesOn(vertex, end)) continue;
+      if (!end || end == vertex || !VertexLiesOn(vertex, end)) continue;
       const bool staysInFace =
           VyrIsAtLevel(GetConfiguration(), VyrKroVersionLevel_Relim_Compl_DiffDomains_DuplicConfSupp) &&
           vertex->IsBounding(face) && !end->IsBounding(face);

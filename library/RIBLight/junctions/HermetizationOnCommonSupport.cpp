@@ -3,6 +3,7 @@
 
 #include "EvalAndDebug.h"
 #include "JunctionEnds.h"
+#include "RibCodes.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
 #include "VyrEdge.h"
@@ -27,9 +28,6 @@
 // Two tracks on one cell of a support that should meet there.
 
 namespace {
-
-// Less than this part of a gap is no gain.
-constexpr double kWorthwhile = 0.99;
 
 // A track as it runs on the common cell.
 struct Track {

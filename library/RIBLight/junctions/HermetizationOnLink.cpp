@@ -1,5 +1,6 @@
 #include "EvalAndDebug.h"
 #include "JunctionEnds.h"
+#include "RibCodes.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
 #include "VyrEdge.h"
@@ -19,9 +20,6 @@
 // Two tracks that should meet where the rib passes from one cell of a support to the next.
 
 namespace {
-
-// Less than this part of a gap is no gain.
-constexpr double kWorthwhile = 0.99;
 
 VyrMathPoint GetPlaceOfVertex(const Junction& junction, const JunctionEnd& end) {
   VyrMathPoint point;

@@ -1,6 +1,7 @@
 #include "JunctionEnds.h"
 
 #include "CellGaps.h"
+#include "RibCodes.h"
 #include "RibVersionSwitches.h"
 #include "VyrAs.h"
 #include "VyrEdge.h"
@@ -17,8 +18,6 @@
 #include "VyrVertex.h"
 
 namespace {
-
-constexpr int kGuideSupport = 2;
 
 // Where the solution ends on the support when it ends at a border of its reference support.
 std::optional<VyrMathPoint> GetEndOfSolution(const JunctionEnd& end) {

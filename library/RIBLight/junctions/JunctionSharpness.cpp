@@ -1,5 +1,6 @@
 #include "JunctionSharpness.h"
 
+#include "RibCodes.h"
 #include "RibVersionSwitches.h"
 #include "TopoUtilitiesForLight.h"
 #include "TopologicalBasic.h"
@@ -24,7 +25,6 @@ unsigned char VyrTopRibDistanceMin(VyrGeoFactory* factory, const VyrMathPoint& p
 }
 
 namespace {
-constexpr short kSharp = 1, kSmooth = 2;
 
 // Every face is left smoothly on the way between the two edges.
 bool IsSmooth(VyrSoftwareConfiguration* configuration, VyrEdge* edge, VyrShell* shell, VyrBody* body) {

@@ -53,7 +53,7 @@ bool IsOn(const VyrCell* cell, const VyrCell* upper) {
   return cell == upper || (cell && cell->GetPlaceIn(upper) != 0);
 }
 
-bool LiesOn(const VyrCell* cell, VyrCell* support) {
+bool LiesOnSupport(const VyrCell* cell, VyrCell* support) {
   VyrListPtrVyrCell supports;
   VyrTopologicalOperator::GetAllCellSupports(cell, supports);
   return supports.Locate(support) != 0;
@@ -239,7 +239,7 @@ VyrCell* SupportJunction::FindLinkedCell() {
   for (int i = 0; i < 2; ++i) {
     VyrCell *const link = ends_[i].link, *const other = ends_[1 - i].link;
     if (link->GetDimension() != 1 || other->GetDimension() != 1) return nullptr;
-    if (!link->IsBounding(ends_[i].cell) && LiesOn(link, other)) return other;
+    if (!link->IsBounding(ends_[i].cell) && LiesOnSupport(link, other)) return other;
   }
   return nullptr;
 }
@@ -248,7 +248,7 @@ VyrCell* SupportJunction::FindMissingLink() {
   VyrCell* const present = ends_[0].link ? ends_[0].link : ends_[1].link;
   VyrCell *const cell1 = ends_[0].cell, *const cell2 = ends_[1].cell;
   for (int i = 0; i < 2; ++i) {
-    if (ends_[i].link && ends_[i].support.GetOldSuppCell() && LiesOn(ends_[i].link, ends_[1 - i].cell)) {
+    if (ends_[i].link && ends_[i].support.GetOldSuppCell() && LiesOnSupport(ends_[i].link, ends_[1 - i].cell)) {
       return ends_[i].link;
     }
   }

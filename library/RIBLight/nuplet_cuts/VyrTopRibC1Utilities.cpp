@@ -46,7 +46,7 @@ void SetLink(VyrTopRibGeoNuplet& solution, int end, VyrTopRibGeoNuplet* link, in
 }
 
 // Where a piece of the solution meets a cut: an extremity along the rib, and the nuplet that lies there.
-struct Meeting {
+struct NupletAtMeeting {
   VyrTopRibNuplet* nuplet;
   int side;
   bool atListEnd;
@@ -64,8 +64,8 @@ private:
   VyrTopRibNuplet& GetFirst(int i) const { return *pieces_.GetList(i)[1]; }
   int GetPieceOf(const VyrTopRibGeoNuplet* solution) const;
   // The end of the solution at which piece i meets the cut.
-  Meeting FindMeeting(int i, int end) const;
-  void MergeAt(const Meeting& kept, const Meeting& merged, VyrMemVertMerger& merger) const;
+  NupletAtMeeting FindMeeting(int i, int end) const;
+  void MergeAt(const NupletAtMeeting& kept, const NupletAtMeeting& merged, VyrMemVertMerger& merger) const;
   // Only the first piece may have neighbours on both sides.
   void RefuseTwoLinks(int i) const;
 
@@ -122,7 +122,7 @@ void PieceMerger::RefuseTwoLinks(int i) const {
   if (i > 1) throw QuillonInternalError(0x20002);
 }
 
-Meeting PieceMerger::FindMeeting(int i, int end) const {
+NupletAtMeeting PieceMerger::FindMeeting(int i, int end) const {
   const short sense = solutions_[i - 1]->GetCommonTrackOrientation();
   if (sense != 1 && sense != -1) throw QuillonInternalError(0x20002);
   const int side = end ? sense : -sense;
@@ -131,7 +131,7 @@ Meeting PieceMerger::FindMeeting(int i, int end) const {
   return {list[atListEnd ? list.Size() : 1], side, atListEnd};
 }
 
-void PieceMerger::MergeAt(const Meeting& kept, const Meeting& merged, VyrMemVertMerger& merger) const {
+void PieceMerger::MergeAt(const NupletAtMeeting& kept, const NupletAtMeeting& merged, VyrMemVertMerger& merger) const {
   VyrTopRibGeoNuplet& solution = *merged.nuplet->GetGeoNuplet();
   for (int s = 1; s <= kept.nuplet->GetDimension(); ++s) {
     VyrVertex* const vertex = kept.nuplet->GetEndVertex(kept.side, s);
@@ -161,8 +161,8 @@ void PieceMerger::MergeVertices() {
       int type = 0;
       const VyrTopRibGeoNuplet* const linked = GetLink(solution, end, type);
       if (!linked) continue;
-      const Meeting own = FindMeeting(i, end);
-      const Meeting other = FindMeeting(GetPieceOf(linked), type == kSameSense ? 1 - end : end);
+      const NupletAtMeeting own = FindMeeting(i, end);
+      const NupletAtMeeting other = FindMeeting(GetPieceOf(linked), type == kSameSense ? 1 - end : end);
       if (own.side == other.side) {
         VyrKroOutput::GetOut() << "vqzvqz : pb de nuplets tete-beche\n";
         SetLink(solution, end, nullptr, 0);

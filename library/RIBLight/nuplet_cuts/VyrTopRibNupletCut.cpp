@@ -4,6 +4,7 @@
 #include "EvalAndDebug.h"
 #include "NupletCuts.h"
 #include "NupletSplits.h"
+#include "RibCodes.h"
 #include "RibDebugDisplay.h"
 #include "RibVersionSwitches.h"
 #include "TopologicalBasic.h"
@@ -29,7 +30,6 @@
 
 namespace {
 
-constexpr int kSynchroniseDebug = 10;
 using SolType = VyrTopRibSupport::SolType;
 
 // The pieces of the tracks, with one entry for each support.

@@ -1,6 +1,7 @@
 #include <memory>
 #include <optional>
 
+#include "RibCodes.h"
 #include "RibDebugDisplay.h"
 #include "RibVersionSwitches.h"
 #include "TopologicalBasic.h"
@@ -28,8 +29,6 @@
 // becomes a nuplet.
 
 namespace {
-
-constexpr int kSynchroniseDebug = 10;
 
 // Pieces of the track of one support.
 struct TrackCuts {

@@ -1,3 +1,4 @@
+#include "RibCodes.h"
 #include "RibDebugDisplay.h"
 #include "VyrAs.h"
 #include "VyrEdge.h"
@@ -11,7 +12,6 @@
 // What one nuplet takes over from another, and what a journal changes in it.
 
 namespace {
-constexpr int kBadSupport = 0x2001A;
 constexpr int kSeveralImages = 0x20002;
 constexpr int kNotSewn = 0x20009;
 

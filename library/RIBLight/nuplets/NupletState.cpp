@@ -1,5 +1,7 @@
 #include <utility>
 
+#include "NupletContacts.h"
+#include "RibCodes.h"
 #include "RibDebugDisplay.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -19,12 +21,6 @@
 // State of a nuplet on its supports, and the exchange of its cells.
 
 namespace {
-constexpr int kBadSupport = 0x2001A;
-constexpr int kBadDirection = 0x20013;
-
-bool IsIn(const VyrTopRibNuplet& nuplet, int support) {
-  return nuplet.GetSolTypeOnSupport(support) & (VyrTopRibSupport::kInside | VyrTopRibSupport::kConfused);
-}
 
 VyrPoint* GetPointOn(const VyrVertex& vertex, const VyrEdgeCurve* curve) {
   const auto* const macroPoint = VyrAs<VyrMacroPoint>(vertex.GetPoint());
@@ -130,7 +126,7 @@ int VyrTopRibNuplet::GetNbOutRollingSupports() const {
   VyrTopRibTool* const tool = GetTool();
   int count = 0;
   for (int k = 1; k <= tool->GetNbRollingSupp(); ++k) {
-    if (!IsIn(*this, tool->GetPosRolling(k))) ++count;
+    if (!IsNupletIn(*this, tool->GetPosRolling(k))) ++count;
   }
   return count;
 }
@@ -143,7 +139,7 @@ bool VyrTopRibNuplet::IsNupletInOnAllOtherRollingSupports(int i) const {
   VyrTopRibTool* const tool = GetTool();
   for (int k = 1; k <= tool->GetNbRollingSupp(); ++k) {
     const int support = tool->GetPosRolling(k);
-    if (support != i && !IsIn(*this, support)) return false;
+    if (support != i && !IsNupletIn(*this, support)) return false;
   }
   return true;
 }

@@ -42,9 +42,9 @@ constexpr double kDefaultRatio = 0.2;
 constexpr double kThinFace = 6;  // times the resolution
 constexpr int kUSides = Support::kLowU | Support::kHighU;
 constexpr int kVSides = Support::kLowV | Support::kHighV;
-constexpr int kSides[] = {Support::kLowU, Support::kHighU, Support::kLowV, Support::kHighV};
+constexpr int kSidesOfSupport[] = {Support::kLowU, Support::kHighU, Support::kLowV, Support::kHighV};
 
-// Corners of a rectangle by side, in the order of kSides.
+// Corners of a rectangle by side, in the order of kSidesOfSupport.
 std::array<double, 4> GetBounds(const VyrSurLimits& limits) {
   std::array<double, 4> bounds;
   limits.GetExtremities(bounds[0], bounds[2], bounds[1], bounds[3]);
@@ -92,7 +92,7 @@ SideDistances SortSides(const VyrSurParam& at, VyrSurface* surface, const VyrSur
   const VyrMathPoint point = surface->EvalPoint(at);
   SideDistances sides;
   for (int k = 0; k < 4; ++k) {
-    sides[k] = {point.SquareDistanceTo(surface->EvalPoint(ProjectOnSide(at, limits, k))), kSides[k]};
+    sides[k] = {point.SquareDistanceTo(surface->EvalPoint(ProjectOnSide(at, limits, k))), kSidesOfSupport[k]};
   }
   std::stable_sort(sides.begin(), sides.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
   return sides;
@@ -415,10 +415,10 @@ void VyrTopRibSupport::ExtrapolOnBorder(double ratio, VyrCell* cell1, VyrCell* c
       const double beyond = k % 2 == 0 ? now[k] - then[k] : then[k] - now[k];
       const double extent = now[k | 1] - now[k & ~1];
       if (beyond > 0 && VyrTopCheckRibVersion(VyrKroVersionLevel_Rib_SupportExtrapol_Stability, configuration, "")) {
-        sides |= kSides[k];
+        sides |= kSidesOfSupport[k];
       }
       if (extent > tolerance.GetLengthTolerance()) sideRatios[k] = std::max(0.0, beyond / extent);
-      if (followsCurve && (sides & kSides[k])) sideRatios[k] = std::max(sideRatios[k], reach);
+      if (followsCurve && (sides & kSidesOfSupport[k])) sideRatios[k] = std::max(sideRatios[k], reach);
       sideRatios[k] = std::min(sideRatios[k], kMaxSideRatio);
     }
   }
@@ -460,7 +460,7 @@ int VyrTopRibSupport::GetEdgeLocationVsSurfaceBoxLimits(VyrGeoFactory* factory, 
   const bool isConstantV = std::abs(line->GetEnd().GetV() - line->GetStart().GetV()) <= parametric;
   const int common =
       startPosition & endPosition & GetPosition(factory, configuration, middle, limits, surface, tolerance);
-  for (const int side : kSides) {
+  for (const int side : kSidesOfSupport) {
     if ((common & side) && (side & kUSides ? isConstantU : isConstantV)) return side;
   }
   return 0;

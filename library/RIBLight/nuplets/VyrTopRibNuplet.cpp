@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "RibCodes.h"
 #include "RibDebugDisplay.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
@@ -21,8 +22,6 @@
 #include "VyrVertex.h"
 
 namespace {
-constexpr int kBadSupport = 0x2001A;
-constexpr int kBadDirection = 0x20013;
 constexpr int kBadCompletion = 0x20009;
 constexpr int kUnusedTrack = 0x20010;
 

@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <memory>
 
+#include "PartingErrors.h"
 #include "RibTopology.h"
 #include "TopologicalBasic.h"
 #include "VertexGaps.h"
@@ -26,10 +27,6 @@
 #include "VyrVolume.h"
 
 namespace {
-VyrTopOpInError CannotBeUsed() {
-  return VyrTopOpInError("TopOpInPartingCannotBeUsed_ERR_6105");
-}
-
 // Runs a step that the shape of the partings may make fail.
 template <class Step>
 void RunOnInput(Step step) {
@@ -37,7 +34,7 @@ void RunOnInput(Step step) {
     step();
   } catch (const VyrError& error) {
     if (!VyrTopRibObject::FilteredFlush(error)) throw;
-    throw CannotBeUsed();
+    throw PartingCannotBeUsed();
   }
 }
 
@@ -210,7 +207,7 @@ void VyrParting::DisconnectParting() {
     ForCuttingPartings([&](int i) { DisconnectParting(i); });
   } catch (const VyrError& error) {
     if (!FilteredFlush(error)) throw;
-    throw CannotBeUsed();
+    throw PartingCannotBeUsed();
   }
 }
 
@@ -297,7 +294,7 @@ void VyrParting::UpdateCutPartingFaces(int parting) {
       piece.reset(op.PropagatePositionVsDisconnector(face, count, element.shell, nullptr, &position,
                                                      watchesVolume ? volume : nullptr, &sense));
     } catch (const VyrError&) {
-      if (!isAtLevel(VyrKroVersionLevel_Fillet_R19SP4)) throw CannotBeUsed();
+      if (!isAtLevel(VyrKroVersionLevel_Fillet_R19SP4)) throw PartingCannotBeUsed();
       position = 10;
     }
     if (!count) {

@@ -1,6 +1,7 @@
 // On which side of the partings nuplets and the edges of wires lie. Along a rib or wire the side stays until an element
 // touches a parting: that one tells its own side, and those before it lie on the side from which the parting was
 // reached.
+#include "PartingErrors.h"
 #include "RibDebugDisplay.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -28,10 +29,6 @@ int GetOpposite(int type) {
 
 int Turned(int type) {
   return type == VyrParting::kSide1 || type == VyrParting::kSide2 ? GetOpposite(type) : type;
-}
-
-VyrTopOpInError CannotBeUsed() {
-  return VyrTopOpInError("TopOpInPartingCannotBeUsed_ERR_6105");
 }
 
 bool SharesEdge(const VyrLimitingInfoForEdge& info, const VyrTopPropagationEdge& edge) {
@@ -132,7 +129,7 @@ void VyrParting::UpdatePartingTypesOfNuplets(VyrTopRibNuplet* nuplet, int suppor
     } else if (!IsSmartCrossParting(0)) {
       if (!error) {
         if (debug) VyrKroActivateDebug::CheckPoint("Error Nuplet Vs Parting ");
-        throw CannotBeUsed();
+        throw PartingCannotBeUsed();
       }
       *error = true;
     }
@@ -299,7 +296,7 @@ void VyrParting::UpdateSA(VyrTopPropagationEdge* edge, VyrListPtrVyrEdge* remove
   if (VyrIsMissing({edge})) return;
   VyrListPtrVyrEdge edges = edge->GetEdges();
   VyrRawCollint orientations = edge->GetOrientations(), types;
-  if (!edges.Size()) throw CannotBeUsed();
+  if (!edges.Size()) throw PartingCannotBeUsed();
   for (int i = 1; i <= edges.Size(); ++i) types.Append(kUnknown);
   GetPartingTypesForWire(&edges, &orientations, types, edge, nullptr, spec);
   const bool keeps = spec && VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Fillet_RibbonsReorderDeadlock);

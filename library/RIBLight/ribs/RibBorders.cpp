@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "NupletContacts.h"
+#include "RibCodes.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
 #include "VyrEdge.h"
@@ -19,8 +20,6 @@
 // Which borders and edges of its supports a rib reaches or crosses.
 
 namespace {
-
-constexpr int kSharp = 1, kSmooth = 2;
 
 bool IsInside(const VyrTopRibNuplet& nuplet, int support) {
   return nuplet.GetSolTypeOnSupport(support) & VyrTopRibSupport::kInside;

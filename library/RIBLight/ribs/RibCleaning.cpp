@@ -1,5 +1,6 @@
 #include <array>
 
+#include "NupletContacts.h"
 #include "NupletTracks.h"
 #include "RibDebugDisplay.h"
 #include "VyrAs.h"
@@ -91,10 +92,6 @@ int FindNuplet(const VyrTopRib& rib, int step, int from, Test test) {
     if (test(*rib.GetNuplet(i))) return i;
   }
   return 0;
-}
-
-bool IsIn(const VyrTopRibNuplet& nuplet, int support) {
-  return nuplet.GetSolTypeOnSupport(support) & (VyrTopRibSupport::kInside | VyrTopRibSupport::kConfused);
 }
 
 }  // namespace
@@ -211,11 +208,13 @@ void VyrTopRib::Isolate(bool wiresOnly) {
 }
 
 int VyrTopRib::FindFirstNupletInOnSupport(int step, int from, int support) {
-  return FindNuplet(*this, step, from, [support](const VyrTopRibNuplet& nuplet) { return IsIn(nuplet, support); });
+  return FindNuplet(*this, step, from,
+                    [support](const VyrTopRibNuplet& nuplet) { return IsNupletIn(nuplet, support); });
 }
 
 int VyrTopRib::FindFirstNupletOutOnSupport(int step, int from, int support) {
-  return FindNuplet(*this, step, from, [support](const VyrTopRibNuplet& nuplet) { return !IsIn(nuplet, support); });
+  return FindNuplet(*this, step, from,
+                    [support](const VyrTopRibNuplet& nuplet) { return !IsNupletIn(nuplet, support); });
 }
 
 int VyrTopRib::FindFirstNupletOutOnOneOtherRollingSupport(int step, int from, int support) {

@@ -5,6 +5,7 @@
 #include "NupletComparisons.h"
 #include "NupletContacts.h"
 #include "NupletContinuity.h"
+#include "RibCodes.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrBoxedBlendUtilities.h"
@@ -28,8 +29,6 @@
 // How new nuplets are weighed against what a rib holds, and how they get into it.
 
 namespace {
-
-constexpr int kInsideRib = 2;  // direction of an insertion between two nuplets
 
 bool AreSameSolution(VyrTopRibNuplet& nuplet1, VyrTopRibNuplet& nuplet2, bool compareSupports) {
   return nuplet1.IsSolOk(nuplet2, compareSupports, VyrTopRibPropagationNormal) ||

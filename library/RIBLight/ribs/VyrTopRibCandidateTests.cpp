@@ -1,4 +1,5 @@
 #include "CellGaps.h"
+#include "RibCodes.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
 #include "VyrEdge.h"
@@ -19,9 +20,6 @@
 // Which cells may follow a support, and what is asked of candidates and of runs of nuplets.
 
 namespace {
-
-constexpr int kAnySide = 2;
-constexpr int kOnCutLink = 8;  // bit of a contact type
 
 // A track that lies on an edge in confusion does not go on to a cell on which it lies already, nor to a face beside
 // such an edge.

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "NupletLinks.h"
+#include "RibCodes.h"
 #include "RibDebugDisplay.h"
 #include "TopoUtilitiesForLight.h"
 #include "TopologicalBasic.h"
@@ -27,13 +28,10 @@
 
 namespace {
 
-constexpr int kAnySide = 2;
-constexpr int kGuideSupport = 2;  // bit of the support type
-constexpr int kRollingCell = 1;   // bit of the macro tool's cell and support types
+constexpr int kRollingCell = 1;  // bit of the macro tool's cell and support types
 constexpr int kUnrankedFace = 99;
 
-// Bits of a contact type, beside VyrSupContact::kOnLink.
-constexpr int kOnCutLink = 8;
+// Bits of a contact type, beside VyrSupContact::kOnLink and kOnCutLink.
 constexpr int kOutOfBorder = 32;
 
 int GetDimension(const VyrCell* cell) {

@@ -1,6 +1,7 @@
 #include "VyrTopRibIsNextRolling.h"
 
 #include "JunctionSharpness.h"
+#include "RibCodes.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
 #include "VyrEdge.h"
@@ -17,11 +18,10 @@
 
 namespace {
 
-constexpr int kSmooth = 2;
 constexpr int kOnlySmooth = 2;  // propagation type of a support
 
 // The cell, its link and the place at which the rib leaves a support.
-struct Junction {
+struct RollingJunction {
   VyrTopRib& rib;
   VyrTopRibMacroTool& macroTool;
   int support;
@@ -37,7 +37,7 @@ struct Junction {
 };
 
 // From a face onto an edge at its border.
-bool RollsOntoEdge(const Junction& at, VyrEdge* candidate) {
+bool RollsOntoEdge(const RollingJunction& at, VyrEdge* candidate) {
   if (candidate == at.link) return true;
   VyrSoftwareConfiguration* const configuration = at.macroTool.GetSoftwareConfiguration();
   VyrVertex* const linkVertex = VyrAs<VyrVertex>(at.link);
@@ -48,7 +48,7 @@ bool RollsOntoEdge(const Junction& at, VyrEdge* candidate) {
 }
 
 // From an edge onto one of the faces beside it, or onto one that goes on from there.
-bool RollsOntoFace(const Junction& at, const VyrTopRibSupport& support, VyrCell* candidate, int& orientation) {
+bool RollsOntoFace(const RollingJunction& at, const VyrTopRibSupport& support, VyrCell* candidate, int& orientation) {
   VyrListPtrVyrFace linked;
   if (VyrEdge* const edge = VyrAs<VyrEdge>(at.link)) {
     TopologicalBasic::GetBnddFaces(edge, at.macroTool.GetSupportBody(at.support), linked);
@@ -90,7 +90,8 @@ bool VyrTopRibIsNextRolling(VyrTopRib* rib, int direction, VyrTopRibNuplet* nupl
   orientation = 0;
   VyrTopRibMacroTool* const macroTool = rib ? rib->GetMacroTool() : nullptr;
   if (!macroTool || !contact || !contact->GetLinkCell() || !contact->GetBaseCell() || !candidate) return false;
-  const Junction at{*rib, *macroTool, support, contact->GetBaseCell(), contact->GetLinkCell(), contact->GetEndVertex()};
+  const RollingJunction at{
+      *rib, *macroTool, support, contact->GetBaseCell(), contact->GetLinkCell(), contact->GetEndVertex()};
   const int from = at.base->GetDimension(), to = candidate->GetDimension();
   if (from == 2 && to == 1) return RollsOntoEdge(at, static_cast<VyrEdge*>(candidate));
   if (from == 1 && to == 2) return nuplet && RollsOntoFace(at, *nuplet->GetSupp(support), candidate, orientation);

@@ -2,6 +2,7 @@
 #include <memory>
 
 #include "NupletTracks.h"
+#include "RibCodes.h"
 #include "RibWireUtilities.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -24,8 +25,7 @@
 
 namespace {
 
-constexpr short kNoSide = 10;
-constexpr int kInsideRib = 2;  // direction of an insertion
+constexpr short kNotSided = 10;
 
 // The wire that a split works with; it leaves the body at the end.
 class SplitWire {
@@ -49,7 +49,7 @@ private:
   VyrBody* body_;
 };
 
-std::array<VyrVertex*, 2> GetEnds(const VyrCell* edge) {
+std::array<VyrVertex*, 2> GetEndsOfTrack(const VyrCell* edge) {
   std::array<VyrVertex*, 2> ends{};
   static_cast<const VyrEdge*>(edge)->GetVertices(ends[0], ends[1]);
   return ends;
@@ -69,7 +69,7 @@ VyrListPtrVyrCell GetProtectedCells(const VyrTopRibMacroTool& macroTool, int sup
   if (VyrRibRegisters* const op = macroTool.GetRegisters()) op->GetCuttingInfosOnSupport(support, cells, values);
   for (int i = cells.Size(); i > 0; --i) {
     if (!cells[i] || cells[i]->GetDimension() != 1) continue;
-    for (VyrVertex* const end : GetEnds(cells[i])) cells.Append(end);
+    for (VyrVertex* const end : GetEndsOfTrack(cells[i])) cells.Append(end);
   }
   return cells;
 }
@@ -89,7 +89,7 @@ void UnsetCuttingOnWire(VyrTopologicalOperator& op, VyrDomain* wire, const VyrTo
     }
   }
   if (support.GetSuppCell()->GetDimension() != 1 || !support.GetNumberOfBumpers()) return;
-  for (VyrVertex* const end : GetEnds(track)) {
+  for (VyrVertex* const end : GetEndsOfTrack(track)) {
     if (end) op.UnsetCutting(wire, end);
   }
 }
@@ -139,7 +139,7 @@ bool VyrTopRib::SplitTrackOnNuplet(int direction, int index, bool keepOtherPart,
     const bool isShared = hasNext && nupletList_[next] && nupletList_[next]->GetTrack(i) == nuplet->GetTrack(i);
     SplitWire working(body);
     VyrCell *inner = nullptr, *outer = nullptr;
-    short innerSide = kNoSide, outerSide = kNoSide;
+    short innerSide = kNotSided, outerSide = kNotSided;
     VyrVertex* const vertex =
         nuplet->SplitTrackOnSupport(direction, i, inner, outer, working.wire, nullptr, &innerSide, &outerSide);
     if (!vertex) continue;
@@ -190,7 +190,7 @@ void VyrTopRib::UnsetCutting(int support, bool handleVertices, bool cleanDisconn
     VyrTopRibNuplet* const nuplet = GetNuplet(i);
     VyrEdge* const track = VyrAs<VyrEdge>(nuplet->GetTrack(support));
     if (!track || kept.Locate(track)) continue;
-    const std::array<VyrVertex*, 2> ends = GetEnds(track);
+    const std::array<VyrVertex*, 2> ends = GetEndsOfTrack(track);
     if (deactivateOnly) {
       VyrTopCutting::DesactivateCutting(track);
       for (VyrVertex* const end : ends) {

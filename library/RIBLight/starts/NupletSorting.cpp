@@ -23,7 +23,7 @@ namespace {
 using Packages = std::unique_ptr<VyrFilletPaquage[]>;
 
 template <class... Text>
-void Trace(const Text&... text) {
+void TraceSorting(const Text&... text) {
   if (VyrFILTraceOn) (VyrKroOutput::GetOut() << ... << text);
 }
 
@@ -87,9 +87,9 @@ private:
     if (IsIn(nuplet, nonOutIsIn_)) {
       TakeFirstIn(i);
     } else if (IsOut(nuplet)) {
-      Trace(" out ");
+      TraceSorting(" out ");
     } else {
-      Trace(" unknown ");
+      TraceSorting(" unknown ");
       support_ = nuplet.GetSupportInOrConfused(nullptr);
       if (support_) packages_[last_].firstUnknownWithSupport = i;
     }
@@ -99,7 +99,7 @@ private:
     VyrTopRibNuplet& nuplet = *GetNuplet(list_, i);
     packages_[last_].end = i;
     if (IsOut(nuplet)) {
-      Trace(" out ");
+      TraceSorting(" out ");
       if (inFound_) return Cut(i, true);
       // Nuplets outside between two packages belong to both.
       if (last_ > 0 && !unknownSeen_) packages_[last_ - 1].end = i;
@@ -107,11 +107,11 @@ private:
     }
     if (IsIn(nuplet, nonOutIsIn_)) {
       if (!inFound_) return TakeFirstIn(i);
-      Trace(" in ");
+      TraceSorting(" in ");
       packages_[last_].lastIn = i;
       ++inCount_;
     } else {
-      Trace(" unknown ");
+      TraceSorting(" unknown ");
       TakeUnknown(nuplet, i);
     }
     if (inFound_ && IsOutOnSomeSupport(nuplet) &&
@@ -122,7 +122,7 @@ private:
   }
 
   void TakeFirstIn(int i) {
-    Trace(" in ");
+    TraceSorting(" in ");
     packages_[last_].firstIn = packages_[last_].lastIn = i;
     inFound_ = true;
     ++inCount_;
@@ -170,12 +170,12 @@ Packages SortInAndOutNuplets(const VyrListPtrVyrTopRibNuplet& list, int start, i
 Packages SortInAndOutNuplets(const VyrRawCollPV& list, int start, int end, int& lastPackage, int& inCount,
                              int& lastInPackage, VyrSoftwareConfiguration* configuration, bool nonOutIsIn,
                              VyrTopRib* rib) {
-  Trace("VyrRibInit::SortListOfNuplets liste des nuplets\n");
-  Trace("VyrRibInit::SortListOfNuplets start ", start, "\n");
-  Trace("VyrRibInit::SortListOfNuplets end ", end, "\n");
+  TraceSorting("VyrRibInit::SortListOfNuplets liste des nuplets\n");
+  TraceSorting("VyrRibInit::SortListOfNuplets start ", start, "\n");
+  TraceSorting("VyrRibInit::SortListOfNuplets end ", end, "\n");
   PackageBuilder builder(list, start, end, lastPackage, inCount, lastInPackage, configuration, nonOutIsIn, rib);
   Packages packages = builder.Run();
-  if (packages) Trace("NumberOfPaquages : ", lastPackage, ", NumberOfInPaquages : ", inCount, "\n\n");
+  if (packages) TraceSorting("NumberOfPaquages : ", lastPackage, ", NumberOfInPaquages : ", inCount, "\n\n");
   return packages;
 }
 
@@ -215,7 +215,7 @@ void CutInitIfNecessary(VyrFilletPaquage* packages, const VyrRawCollPV& list, in
     supportInOrConfused = 0;
   }
   packages[++lastPackage] = StartPackage(index);
-  Trace(" out ");
+  TraceSorting(" out ");
 }
 
 // ---- Lists

@@ -4,6 +4,7 @@
 
 #include "FaceBorders.h"
 #include "NupletSorting.h"
+#include "RibCodes.h"
 #include "RibDebugDisplay.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -26,10 +27,9 @@
 namespace {
 
 constexpr int kMostSupports = 4;
-constexpr int kNoSide = 2;
 
 template <class... Items>
-void Trace(const Items&... items) {
+void TraceInits(const Items&... items) {
   if (VyrTopRibObject::GetTraceOption(9)) (VyrKroOutput::GetOut() << ... << items) << '\n';
 }
 
@@ -79,9 +79,9 @@ void CopyExtension(const VyrTopRibSupport& from, VyrTopRibSupport& to) {
   if (const auto* const curve = std::get_if<VyrCrvLimits>(&from.GetExtension())) to.SetExtension(*curve);
 }
 
-using Supports = std::vector<std::unique_ptr<VyrTopRibSupport>>;
+using InitialSupports = std::vector<std::unique_ptr<VyrTopRibSupport>>;
 
-std::vector<VyrTopRibSupport*> GetPointers(const Supports& supports) {
+std::vector<VyrTopRibSupport*> GetPointers(const InitialSupports& supports) {
   std::vector<VyrTopRibSupport*> pointers;
   for (const auto& support : supports) pointers.push_back(support.get());
   return pointers;
@@ -133,17 +133,17 @@ void VyrTopRib::FindInitialNuplet(const VyrRawCollPV& supports, const VyrRawColl
   for (int k = 1; k <= count; ++k) {
     senses.Append(areGiven && orientations[k] ? orientations[k] : 1);
     if (senses[k] == 1 || senses[k] == -1) reversible.Append(k);
-    Trace("VyrTopRib:FindInitialNuplet : Ori[ ", k, "] = ", senses[k]);
+    TraceInits("VyrTopRib:FindInitialNuplet : Ori[ ", k, "] = ", senses[k]);
   }
   const int nbCombinations = !areGiven ? 4 : tryReversed ? 2 : 1;
-  Trace("VyrTopRib:FindInitialNuplet : Nb combi a tester = ", nbCombinations);
+  TraceInits("VyrTopRib:FindInitialNuplet : Nb combi a tester = ", nbCombinations);
   if (VyrIsMissing({macroTool_})) return;
 
   const InitSearchMark mark(*macroTool_);
   try {
     for (const int strategy : {1, 2}) {
       const auto search = [&](int number) {
-        Trace("VyrTopRib:FindInitialNuplet : Combi numero ", number);
+        TraceInits("VyrTopRib:FindInitialNuplet : Combi numero ", number);
         FindInitialNupletHi(kind, supports, senses, contactParameters, extensionMode, result, firsts, lasts, strategy,
                             linkedSupports);
       };
@@ -205,7 +205,7 @@ void VyrTopRib::FindInitialNupletHi(RibArgType kind, const VyrRawCollPV& support
     VyrKroOutput::GetOut() << "VyrTopRib:FindInitialNupletHi : Warning : une liste de supports est vide\n";
     return;
   }
-  Trace("VyrTopRib:FindInitialNupletHi : Strategie = ", strategy, " NbSupports = ", Join(sizes));
+  TraceInits("VyrTopRib:FindInitialNupletHi : Strategie = ", strategy, " NbSupports = ", Join(sizes));
 
   int position = count - 1;
   if (strategy == 2) {
@@ -239,14 +239,14 @@ void VyrTopRib::FindInitialNupletHi(RibArgType kind, const VyrRawCollPV& support
       combination.Append(candidates[k][counters[k]]);
       combinedSenses.Append(senses[k][counters[k]]);
     }
-    Trace("VyrTopRib:FindInitialNupletHi :   combi  ", Join(std::vector(counters.begin(), counters.begin() + count)),
-          " : orient ", Join(combinedSenses));
+    TraceInits("VyrTopRib:FindInitialNupletHi :   combi  ",
+               Join(std::vector(counters.begin(), counters.begin() + count)), " : orient ", Join(combinedSenses));
     VyrArrayOfNupletsLists solutions;
     VyrRawCollint solutionFirsts, solutionLasts;
     FindInitialNupletLow(kind, combination, combinedSenses, contactParameters, extensionMode, solutions, solutionFirsts,
                          solutionLasts);
     const int nbSolutions = solutions.GetNbLists();
-    Trace("VyrTopRib:FindInitialNupletHi :   nb sol= ", nbSolutions);
+    TraceInits("VyrTopRib:FindInitialNupletHi :   nb sol= ", nbSolutions);
     if (!nbSolutions) continue;
     result.AppendSize(nbSolutions);
     result.AppendNupletsLists(solutions, 1, nbSolutions, true);
@@ -273,7 +273,7 @@ void VyrTopRib::FindInitialNupletLow(RibArgType kind, const VyrRawCollPV& candid
   const int count = candidates.Size();
   if (!result.IsEmpty() || orientations.Size() != count) throw QuillonInternalError(0x20002);
   if (kind != kCells && kind != kSupports) throw QuillonInternalError(0x20006);
-  Supports supports;
+  InitialSupports supports;
   bool isPossible = true;
   for (int k = 1; k <= count; ++k) {
     supports.push_back(std::make_unique<VyrTopRibSupport>(nullptr, orientations[k], macroTool_->GetSupportType(k),
@@ -306,8 +306,8 @@ void VyrTopRib::FindInitialNupletLow(RibArgType kind, const VyrRawCollPV& candid
       }
       if (nbCovered > 1) isPossible = ChoseBestCoveredBumperForSupport(k, &support, candidates, kind);
     }
-    Trace("VyrTopRib:FindInitialNupletLow :     support[", k, "] = ", cell->GetTag(), " Dimension ",
-          cell->GetDimension());
+    TraceInits("VyrTopRib:FindInitialNupletLow :     support[", k, "] = ", cell->GetTag(), " Dimension ",
+               cell->GetDimension());
   }
   if (!isPossible) return;
 
@@ -400,7 +400,7 @@ bool VyrTopRib::MakeAndAddNupletWithInits(int direction, const int* supportTypes
                                           bool startOnly) {
   if (VyrIsMissing({macroTool_})) return false;
   const int count = macroTool_->GetNbSupports();
-  Supports supports;
+  InitialSupports supports;
   auto contacts = std::make_unique<VyrSupContact[]>(count);
   for (int i = 0; i < count; ++i) {
     supports.push_back(
