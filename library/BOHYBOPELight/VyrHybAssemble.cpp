@@ -7,8 +7,6 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrSoftwareConfiguration.h"
 
-using Ext = VyrExtHybAssemble;
-
 VyrHybAssemble::VyrHybAssemble(VyrGeoFactory* factory, VyrTopData* topData, VyrExtTopOperator* extension,
                                VyrListPtrVyrBody*)
     : VyrHybOperatorImp(factory, topData, extension) {
@@ -18,112 +16,113 @@ VyrHybAssemble::VyrHybAssemble(VyrGeoFactory* factory, VyrTopData* topData, VyrE
 }
 
 void VyrHybAssemble::SetReturnSeparateBodies(unsigned char on) {
-  Forward(&Ext::SetReturnSeparateBodies, on);
+  Forward(&VyrExtHybAssemble::SetReturnSeparateBodies, on);
 }
 void VyrHybAssemble::SetMergeEdgesFromSameShell(short on) {
-  Forward(&Ext::SetMergeEdgesFromSameShell, on);
+  Forward(&VyrExtHybAssemble::SetMergeEdgesFromSameShell, on);
 }
 void VyrHybAssemble::SetUseEdgeCurveForMerge(short on) {
-  Forward(&Ext::SetUseEdgeCurveForMerge, on);
+  Forward(&VyrExtHybAssemble::SetUseEdgeCurveForMerge, on);
 }
 void VyrHybAssemble::SetConvexitySplitter(unsigned char on) {
-  Forward(&Ext::SetMakeConvexity, on);
+  Forward(&VyrExtHybAssemble::SetMakeConvexity, on);
 }
 void VyrHybAssemble::SetJournalsRequired(unsigned char on) {
-  Forward(&Ext::SetCorrectTargetJournals, on);
+  Forward(&VyrExtHybAssemble::SetCorrectTargetJournals, on);
 }
 void VyrHybAssemble::SetAllMergedEdgesRequired(unsigned char on) {
-  Forward(&Ext::SetAllMergedEdgesRequired, on);
+  Forward(&VyrExtHybAssemble::SetAllMergedEdgesRequired, on);
 }
 void VyrHybAssemble::SetSimplifyModeForNoChange(int mode) {
-  Forward(&Ext::SetSimplifyModeForNoChange, mode);
+  Forward(&VyrExtHybAssemble::SetSimplifyModeForNoChange, mode);
 }
 int VyrHybAssemble::GetSimplifyModeForNoChange() {
-  return Forward(&Ext::GetSimplifyModeForNoChange);
+  return Forward(&VyrExtHybAssemble::GetSimplifyModeForNoChange);
 }
 
 void VyrHybAssemble::SetAngleMode(int on) {
-  Forward(&Ext::SetAngleMode, on);
+  Forward(&VyrExtHybAssemble::SetAngleMode, on);
 }
 int VyrHybAssemble::GetAngleMode() {
-  return Forward(&Ext::GetAngleMode);
+  return Forward(&VyrExtHybAssemble::GetAngleMode);
 }
 void VyrHybAssemble::SetAngleValue(double degrees) {
-  Forward(&Ext::SetAngleValue, degrees);
+  Forward(&VyrExtHybAssemble::SetAngleValue, degrees);
 }
 double VyrHybAssemble::GetAngleValue() {
-  return Forward(&Ext::GetAngleValue);
+  return Forward(&VyrExtHybAssemble::GetAngleValue);
 }
 void VyrHybAssemble::SetAllAngleErrorInOneShot(int on) {
-  Forward(&Ext::SetAllAngleErrorInOneShot, on);
+  Forward(&VyrExtHybAssemble::SetAllAngleErrorInOneShot, on);
 }
 int VyrHybAssemble::GetAllAngleErrorInOneShotMode() {
-  return Forward(&Ext::GetAllAngleErrorInOneShotMode);
+  return Forward(&VyrExtHybAssemble::GetAllAngleErrorInOneShotMode);
 }
 void VyrHybAssemble::SetBorderMode(int on) {
-  Forward(&Ext::SetBorderMode, on);
+  Forward(&VyrExtHybAssemble::SetBorderMode, on);
 }
 int VyrHybAssemble::GetBorderMode() {
-  return Forward(&Ext::GetBorderMode);
+  return Forward(&VyrExtHybAssemble::GetBorderMode);
 }
 void VyrHybAssemble::SetFirstPassMode(int on) {
-  Forward(&Ext::SetFirstPassMode, on);
+  Forward(&VyrExtHybAssemble::SetFirstPassMode, on);
 }
 int VyrHybAssemble::GetFirstPassMode() {
-  return Forward(&Ext::GetFirstPassMode);
+  return Forward(&VyrExtHybAssemble::GetFirstPassMode);
 }
 void VyrHybAssemble::SetQuickMode(int on) {
   VyrKroOutput::GetOut() << " !! VyrHybAssemble::SetQuickMode method is no more supported !!\n";
-  Forward(&Ext::SetQuickMode, on);
+  Forward(&VyrExtHybAssemble::SetQuickMode, on);
 }
 void VyrHybAssemble::SetKeepSmallEdges(int on) {
-  Forward(&Ext::SetKeepSmallEdges, on);
+  Forward(&VyrExtHybAssemble::SetKeepSmallEdges, on);
 }
 int VyrHybAssemble::GetKeepSmallEdgesMode() {
-  return Forward(&Ext::GetKeepSmallEdgesMode);
+  return Forward(&VyrExtHybAssemble::GetKeepSmallEdgesMode);
 }
 void VyrHybAssemble::SetSimplifyMode(int on) {
-  Forward(&Ext::SetSimplifyMode, on);
+  Forward(&VyrExtHybAssemble::SetSimplifyMode, on);
 }
 int VyrHybAssemble::GetSimplifyMode() {
-  return Forward(&Ext::GetSimplifyMode);
+  return Forward(&VyrExtHybAssemble::GetSimplifyMode);
 }
 void VyrHybAssemble::SetSuppressMode(int on) {
-  Forward(&Ext::SetSuppressMode, on);
+  Forward(&VyrExtHybAssemble::SetSuppressMode, on);
 }
 int VyrHybAssemble::GetSuppressMode() {
-  return Forward(&Ext::GetSuppressMode);
+  return Forward(&VyrExtHybAssemble::GetSuppressMode);
 }
 VyrBody* VyrHybAssemble::GetSuppressBody() {
-  return Forward(&Ext::GetSuppressBody);
+  return Forward(&VyrExtHybAssemble::GetSuppressBody);
 }
 void VyrHybAssemble::SetCellsToMerge(VyrListPtrVyrCell cells) {
-  Forward(&Ext::SetCellsToMerge, cells);
+  Forward(&VyrExtHybAssemble::SetCellsToMerge, cells);
 }
 void VyrHybAssemble::SetMatchingCells(const VyrListPtrVyrCell& cells) {
   SetMatchingCells(&cells);
 }
 void VyrHybAssemble::SetMatchingCells(const VyrListPtrVyrCell* cells) {
-  Forward(static_cast<void (Ext::*)(const VyrListPtrVyrCell*)>(&Ext::SetMatchingCells), cells);
+  Forward(static_cast<void (VyrExtHybAssemble::*)(const VyrListPtrVyrCell*)>(&VyrExtHybAssemble::SetMatchingCells),
+          cells);
 }
 void VyrHybAssemble::SetVolumeCreationMode(unsigned char on) {
-  Forward(&Ext::SetVolumeCreationMode, on);
+  Forward(&VyrExtHybAssemble::SetVolumeCreationMode, on);
 }
 VyrBody* VyrHybAssemble::GetAllMergedEdges() {
-  return Forward(&Ext::GetAllMergedEdges);
+  return Forward(&VyrExtHybAssemble::GetAllMergedEdges);
 }
 
 namespace {
 
-Ext* ExtensionOf(VyrHybAssemble* front) {
-  auto* extension = front ? static_cast<Ext*>(front->GetExtensible()) : nullptr;
+VyrExtHybAssemble* ExtensionOf(VyrHybAssemble* front) {
+  auto* extension = front ? static_cast<VyrExtHybAssemble*>(front->GetExtensible()) : nullptr;
   if (!extension) VyrKronull();
   return extension;
 }
 
 // Null, and a report, unless the front runs the new shell join.
 VyrHybNewAssembleShell* NewJoinOf(VyrHybAssemble* front) {
-  Ext* extension = ExtensionOf(front);
+  VyrExtHybAssemble* extension = ExtensionOf(front);
   if (!extension) return nullptr;
   if (extension->GetType() == NewShellStitching) return static_cast<VyrHybNewAssembleShell*>(extension);
   VyrKronull();
@@ -133,7 +132,7 @@ VyrHybNewAssembleShell* NewJoinOf(VyrHybAssemble* front) {
 }  // namespace
 
 void KeepInformationClasses(VyrHybAssemble* front) {
-  if (Ext* extension = ExtensionOf(front)) extension->SetKeepElemTillDelete(1);
+  if (VyrExtHybAssemble* extension = ExtensionOf(front)) extension->SetKeepElemTillDelete(1);
 }
 
 void SetMergeInternalEdges(VyrHybAssemble* front, short on) {

@@ -2,65 +2,63 @@
 
 #include "VyrExtHybBoolean.h"
 
-using Ext = VyrExtHybBoolean;
-
 VyrHybBoolean::VyrHybBoolean(VyrGeoFactory* factory, VyrTopData* topData, VyrExtHybBoolean* extension)
     : VyrHybOperatorImp(factory, topData, extension) {}
 
 void VyrHybBoolean::SetErrorBody(VyrBody* body) {
-  Forward(&Ext::SetErrorBody, body);
+  Forward(&VyrExtHybBoolean::SetErrorBody, body);
 }
 void VyrHybBoolean::SetRemoveBody(VyrBody* body) {
-  Forward(&Ext::SetRemoveBody, body);
+  Forward(&VyrExtHybBoolean::SetRemoveBody, body);
 }
 void VyrHybBoolean::SetExtrapolMode(int on) {
-  Forward(&Ext::SetExtrapolMode, on);
+  Forward(&VyrExtHybBoolean::SetExtrapolMode, on);
 }
 int VyrHybBoolean::GetExtrapolMode() {
-  return Forward(&Ext::GetExtrapolMode);
+  return Forward(&VyrExtHybBoolean::GetExtrapolMode);
 }
 void VyrHybBoolean::SetWirePositionningMode(int on) {
-  Forward(&Ext::SetWirePositionningMode, on);
+  Forward(&VyrExtHybBoolean::SetWirePositionningMode, on);
 }
 int VyrHybBoolean::GetWirePositionningMode() {
-  return Forward(&Ext::GetWirePositionningMode);
+  return Forward(&VyrExtHybBoolean::GetWirePositionningMode);
 }
 void VyrHybBoolean::SetWarningOnTangentDesign(int on) {
-  Forward(&Ext::SetWarningOnTangentDesign, on);
+  Forward(&VyrExtHybBoolean::SetWarningOnTangentDesign, on);
 }
 int VyrHybBoolean::GetTangentDesignMode() {
-  return Forward(&Ext::GetTangentDesignMode);
+  return Forward(&VyrExtHybBoolean::GetTangentDesignMode);
 }
 void VyrHybBoolean::SetSelectedCells(const VyrListPtrVyrCell& cellsToRemove, const VyrListPtrVyrCell& cellsToKeep) {
-  Forward(&Ext::SetSelectedCells, cellsToRemove, cellsToKeep);
+  Forward(&VyrExtHybBoolean::SetSelectedCells, cellsToRemove, cellsToKeep);
 }
 void VyrHybBoolean::SetSelectedCellsByLayDownMode(int on) {
-  Forward(&Ext::SetSelectedCellsByLayDownMode, on);
+  Forward(&VyrExtHybBoolean::SetSelectedCellsByLayDownMode, on);
 }
 int VyrHybBoolean::GetSelectedCellsByLayDownMode() {
-  return Forward(&Ext::GetSelectedCellsByLayDownMode);
+  return Forward(&VyrExtHybBoolean::GetSelectedCellsByLayDownMode);
 }
 int VyrHybBoolean::GetNbAmbiguousCells() {
-  return Forward(&Ext::GetNbAmbiguousCells);
+  return Forward(&VyrExtHybBoolean::GetNbAmbiguousCells);
 }
 int VyrHybBoolean::GetAmbiguousCells(VyrListPtrVyrCell& cells) {
-  return Forward(&Ext::GetAmbiguousCells, cells);
+  return Forward(&VyrExtHybBoolean::GetAmbiguousCells, cells);
 }
 int VyrHybBoolean::GetNbConfusionCells() {
-  return Forward(&Ext::GetNbConfusionCells);
+  return Forward(&VyrExtHybBoolean::GetNbConfusionCells);
 }
 int VyrHybBoolean::GetConfusionCells(VyrListPtrVyrCell& cells) {
-  return Forward(&Ext::GetConfusionCells, cells);
+  return Forward(&VyrExtHybBoolean::GetConfusionCells, cells);
 }
 int VyrHybBoolean::IsResultTangentDesign() {
-  return Forward(&Ext::IsResultTangentDesign);
+  return Forward(&VyrExtHybBoolean::IsResultTangentDesign);
 }
 int VyrHybBoolean::GetTangentDesignCells(VyrListPtrVyrCell& cells) {
-  return Forward(&Ext::GetTangentDesignCells, cells);
+  return Forward(&VyrExtHybBoolean::GetTangentDesignCells, cells);
 }
 
 void DesactiveFatEdgeTreatment(VyrHybBoolean* front) {
-  auto* const extension = front ? static_cast<Ext*>(front->GetExtensible()) : nullptr;
+  auto* const extension = front ? static_cast<VyrExtHybBoolean*>(front->GetExtensible()) : nullptr;
   if (!extension) return VyrKronull();
   extension->SetIsECSimplificationAuthorized(0);
 }

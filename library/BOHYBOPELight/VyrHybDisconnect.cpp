@@ -2,41 +2,39 @@
 
 #include "VyrExtHybDisconnect.h"
 
-using Ext = VyrExtHybDisconnect;
-
 VyrHybDisconnect::VyrHybDisconnect(VyrGeoFactory* factory, VyrTopData* topData, VyrExtHybDisconnect* extension)
     : VyrHybBoolean(factory, topData, extension) {}
 
 void VyrHybDisconnect::SetImprintFollowUpMode(unsigned char on) {
-  Forward(&Ext::SetImprintFollowUpMode, on);
+  Forward(&VyrExtHybDisconnect::SetImprintFollowUpMode, on);
 }
 unsigned char VyrHybDisconnect::GetImprintFollowUpMode() {
-  return Forward(&Ext::GetImprintFollowUpMode);
+  return Forward(&VyrExtHybDisconnect::GetImprintFollowUpMode);
 }
 void VyrHybDisconnect::SetQueryMode(int mode) {
-  Forward(&Ext::SetQueryMode, mode);
+  Forward(&VyrExtHybDisconnect::SetQueryMode, mode);
 }
 int VyrHybDisconnect::GetQueryMode() {
-  return Forward(&Ext::GetQueryMode);
+  return Forward(&VyrExtHybDisconnect::GetQueryMode);
 }
 void VyrHybDisconnect::ReportInternalEdges() {
-  Forward(&Ext::ReportInternalEdges);
+  Forward(&VyrExtHybDisconnect::ReportInternalEdges);
 }
 void VyrHybDisconnect::SetTrackDisconnectingCells(unsigned char on) {
-  Forward(&Ext::SetTrackDisconnectingCells, on);
+  Forward(&VyrExtHybDisconnect::SetTrackDisconnectingCells, on);
 }
 void VyrHybDisconnect::SetResultCleaning(unsigned char on, double tolerance) {
-  Forward(&Ext::SetResultCleaning, on, tolerance);
+  Forward(&VyrExtHybDisconnect::SetResultCleaning, on, tolerance);
 }
 VyrCell* VyrHybDisconnect::GetCorrespondingCell(VyrCell* cell) {
-  return Forward(&Ext::GetCorrespondingCell, cell);
+  return Forward(&VyrExtHybDisconnect::GetCorrespondingCell, cell);
 }
 int VyrHybDisconnect::GetCorrespondingPackNumber(VyrCell* cell) {
-  return Forward(&Ext::GetCorrespondingPackNumber, cell);
+  return Forward(&VyrExtHybDisconnect::GetCorrespondingPackNumber, cell);
 }
 int VyrHybDisconnect::GetCorrespondingSide(VyrCell* cell) {
-  return Forward(&Ext::GetCorrespondingSide, cell);
+  return Forward(&VyrExtHybDisconnect::GetCorrespondingSide, cell);
 }
 void VyrHybDisconnect::GetDisconnectingCells(VyrCell* cell, VyrListPtrVyrCell& cells) {
-  Forward(&Ext::GetDisconnectingCells, cell, cells);
+  Forward(&VyrExtHybDisconnect::GetDisconnectingCells, cell, cells);
 }

@@ -2,50 +2,48 @@
 
 #include "VyrExtHybIntersect.h"
 
-using Ext = VyrExtHybIntersect;
-
 VyrHybIntersect::VyrHybIntersect(VyrGeoFactory* factory, VyrTopData* topData, VyrExtHybIntersect* extension)
     : VyrHybOperatorImp(factory, topData, extension) {}
 
 void VyrHybIntersect::SetFirstDomainToIntersect(VyrDomain* domain) {
-  Forward(&Ext::SetFirstDomainToIntersect, domain);
+  Forward(&VyrExtHybIntersect::SetFirstDomainToIntersect, domain);
 }
 void VyrHybIntersect::SetSecondDomainToIntersect(VyrDomain* domain) {
-  Forward(&Ext::SetSecondDomainToIntersect, domain);
+  Forward(&VyrExtHybIntersect::SetSecondDomainToIntersect, domain);
 }
 void VyrHybIntersect::SetBoundaryResultMode(int on) {
-  Forward(&Ext::SetBoundaryResultMode, on);
+  Forward(&VyrExtHybIntersect::SetBoundaryResultMode, on);
 }
 int VyrHybIntersect::GetBoundaryResultMode() {
-  return Forward(&Ext::GetBoundaryResultMode);
+  return Forward(&VyrExtHybIntersect::GetBoundaryResultMode);
 }
 void VyrHybIntersect::SetOnShellMode(VyrShell* shell, int on) {
-  Forward(&Ext::SetOnShellMode, shell, on);
+  Forward(&VyrExtHybIntersect::SetOnShellMode, shell, on);
 }
 int VyrHybIntersect::GetOnShellMode() {
-  return Forward(&Ext::GetOnShellMode);
+  return Forward(&VyrExtHybIntersect::GetOnShellMode);
 }
 void VyrHybIntersect::SetSingleSupportMode(int mode, VyrBody* reference) {
-  Forward(&Ext::SetSingleSupportMode, mode, reference);
+  Forward(&VyrExtHybIntersect::SetSingleSupportMode, mode, reference);
 }
 int VyrHybIntersect::GetSingleSupportMode(VyrBody*& reference) {
-  return Forward(&Ext::GetSingleSupportMode, reference);
+  return Forward(&VyrExtHybIntersect::GetSingleSupportMode, reference);
 }
 void VyrHybIntersect::SetBooleanOperationWillFollow(int mode) {
-  Forward(&Ext::SetBooleanOperationWillFollow, mode);
+  Forward(&VyrExtHybIntersect::SetBooleanOperationWillFollow, mode);
 }
 int VyrHybIntersect::IsBooleanOperationWillFollow() {
-  return Forward(&Ext::IsBooleanOperationWillFollow);
+  return Forward(&VyrExtHybIntersect::IsBooleanOperationWillFollow);
 }
 void VyrHybIntersect::SetWarningOnTangentDesign(int on) {
-  Forward(&Ext::SetWarningOnTangentDesign, on);
+  Forward(&VyrExtHybIntersect::SetWarningOnTangentDesign, on);
 }
 int VyrHybIntersect::GetTangentDesignMode() {
-  return Forward(&Ext::GetTangentDesignMode);
+  return Forward(&VyrExtHybIntersect::GetTangentDesignMode);
 }
 int VyrHybIntersect::IsResultTangentDesign() {
-  return Forward(&Ext::IsResultTangentDesign);
+  return Forward(&VyrExtHybIntersect::IsResultTangentDesign);
 }
 int VyrHybIntersect::GetTangentDesignCells(VyrListPtrVyrCell& cells) {
-  return Forward(&Ext::GetTangentDesignCells, cells);
+  return Forward(&VyrExtHybIntersect::GetTangentDesignCells, cells);
 }

@@ -2,68 +2,66 @@
 
 #include "VyrExtHybProject.h"
 
-using Ext = VyrExtHybProject;
-
 VyrHybProject::VyrHybProject(VyrGeoFactory* factory, VyrTopData* topData, VyrExtHybProject* extension)
     : VyrHybOperatorImp(factory, topData, extension) {}
 
 void VyrHybProject::SetContext(VyrHybProjectionContext context) {
-  Forward(&Ext::SetContext, context);
+  Forward(&VyrExtHybProject::SetContext, context);
 }
 VyrHybProjectionContext VyrHybProject::GetContext() {
-  return Forward(&Ext::GetContext);
+  return Forward(&VyrExtHybProject::GetContext);
 }
 void VyrHybProject::SetDomainToProject(VyrDomain* domain) {
-  Forward(&Ext::SetDomainToProject, domain);
+  Forward(&VyrExtHybProject::SetDomainToProject, domain);
 }
 void VyrHybProject::SetDomainSupport(VyrDomain* domain) {
-  Forward(&Ext::SetDomainSupport, domain);
+  Forward(&VyrExtHybProject::SetDomainSupport, domain);
 }
 void VyrHybProject::SetMaxDistanceValue(double distance) {
-  Forward(&Ext::SetMaxDistanceValue, distance);
+  Forward(&VyrExtHybProject::SetMaxDistanceValue, distance);
 }
 double VyrHybProject::GetMaxDistanceValue() {
-  return Forward(&Ext::GetMaxDistanceValue);
+  return Forward(&VyrExtHybProject::GetMaxDistanceValue);
 }
 int VyrHybProject::IsMaxDistanceActive() {
-  return Forward(&Ext::IsMaxDistanceActive);
+  return Forward(&VyrExtHybProject::IsMaxDistanceActive);
 }
 void VyrHybProject::SetSimplificationMode(unsigned char on) {
-  Forward(&Ext::SetSimplificationMode, on);
+  Forward(&VyrExtHybProject::SetSimplificationMode, on);
 }
 unsigned char VyrHybProject::GetSimplificationMode() {
-  return Forward(&Ext::GetSimplificationMode);
+  return Forward(&VyrExtHybProject::GetSimplificationMode);
 }
 void VyrHybProject::SetSuppressFlattenDomainMode(int on) {
-  Forward(&Ext::SetSuppressFlattenDomainMode, on);
+  Forward(&VyrExtHybProject::SetSuppressFlattenDomainMode, on);
 }
 int VyrHybProject::GetSuppressFlattenDomainMode() {
-  return Forward(&Ext::GetSuppressFlattenDomainMode);
+  return Forward(&VyrExtHybProject::GetSuppressFlattenDomainMode);
 }
 void VyrHybProject::SetCoveredFaces(const VyrListPtrVyrFace& faces) {
-  Forward(&Ext::SetCoveredFaces, faces);
+  Forward(&VyrExtHybProject::SetCoveredFaces, faces);
 }
 int VyrHybProject::IsCoveredFacesActive() {
-  return Forward(&Ext::IsCoveredFacesActive);
+  return Forward(&VyrExtHybProject::IsCoveredFacesActive);
 }
 void VyrHybProject::SetExtrapolationMode(short mode) {
-  Forward(&Ext::SetExtrapolationMode, mode);
+  Forward(&VyrExtHybProject::SetExtrapolationMode, mode);
 }
 void VyrHybProject::GetExtrapolationMode(short& mode) {
-  Forward(&Ext::GetExtrapolationMode, mode);
+  Forward(&VyrExtHybProject::GetExtrapolationMode, mode);
 }
 void VyrHybProject::SetNewSmoothing(int mode) {
-  Forward(&Ext::SetNewSmoothing, mode);
+  Forward(&VyrExtHybProject::SetNewSmoothing, mode);
 }
 void VyrHybProject::GetNewSmoothing(int& mode) {
-  Forward(&Ext::GetNewSmoothing, mode);
+  Forward(&VyrExtHybProject::GetNewSmoothing, mode);
 }
 void VyrHybProject::SetOutputWireCleaning3DMode(int mode) {
-  Forward(&Ext::SetOutputWireCleaning3DMode, mode);
+  Forward(&VyrExtHybProject::SetOutputWireCleaning3DMode, mode);
 }
 void VyrHybProject::GetOutputWireCleaning3DMode(int& mode) {
-  Forward(&Ext::GetOutputWireCleaning3DMode, mode);
+  Forward(&VyrExtHybProject::GetOutputWireCleaning3DMode, mode);
 }
 unsigned char VyrHybProject::IsCompletelyLaidDown() {
-  return Forward(&Ext::IsCompletelyLaidDown);
+  return Forward(&VyrExtHybProject::IsCompletelyLaidDown);
 }

@@ -2,35 +2,33 @@
 
 #include "VyrExtHybSplit.h"
 
-using Ext = VyrExtHybSplit;
-
 VyrHybSplit::VyrHybSplit(VyrGeoFactory* factory, VyrTopData* topData, VyrExtHybSplit* extension)
     : VyrHybBoolean(factory, topData, extension) {}
 
 void VyrHybSplit::SetThrowErrorForClosedWireWithSingleVertex(int on) {
-  Forward(&Ext::SetThrowErrorForClosedWireWithSingleVertex, on);
+  Forward(&VyrExtHybSplit::SetThrowErrorForClosedWireWithSingleVertex, on);
 }
 int VyrHybSplit::GetErrorForClosedWireWithSingleVertexMode() {
-  return Forward(&Ext::GetErrorForClosedWireWithSingleVertexMode);
+  return Forward(&VyrExtHybSplit::GetErrorForClosedWireWithSingleVertexMode);
 }
 void VyrHybSplit::SetSimplifyMode(int on) {
-  Forward(&Ext::SetSimplifyMode, on);
+  Forward(&VyrExtHybSplit::SetSimplifyMode, on);
 }
 int VyrHybSplit::GetSimplifyMode() {
-  return Forward(&Ext::GetSimplifyMode);
+  return Forward(&VyrExtHybSplit::GetSimplifyMode);
 }
 void VyrHybSplit::SetKeepHalfSpaceMode(unsigned char on) {
-  Forward(&Ext::SetKeepHalfSpaceMode, on);
+  Forward(&VyrExtHybSplit::SetKeepHalfSpaceMode, on);
 }
 void VyrHybSplit::GetKeepHalfSpaceMode(unsigned char& on) {
-  Forward(&Ext::GetKeepHalfSpaceMode, on);
+  Forward(&VyrExtHybSplit::GetKeepHalfSpaceMode, on);
 }
 void VyrHybSplit::SetSingleExtrapolMode(unsigned char on) {
-  Forward(&Ext::SetSingleExtrapolMode, on);
+  Forward(&VyrExtHybSplit::SetSingleExtrapolMode, on);
 }
 void VyrHybSplit::GetSingleExtrapolMode(unsigned char& on) {
-  Forward(&Ext::GetSingleExtrapolMode, on);
+  Forward(&VyrExtHybSplit::GetSingleExtrapolMode, on);
 }
 void VyrHybSplit::SetLyingOnLinksKept(int on) {
-  Forward(&Ext::SetLyingOnLinksKept, on);
+  Forward(&VyrExtHybSplit::SetLyingOnLinksKept, on);
 }

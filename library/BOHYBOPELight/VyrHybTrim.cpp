@@ -2,20 +2,18 @@
 
 #include "VyrExtHybTrim.h"
 
-using Ext = VyrExtHybTrim;
-
 VyrHybTrim::VyrHybTrim(VyrGeoFactory* factory, VyrTopData* topData, VyrExtHybTrim* extension)
     : VyrHybBoolean(factory, topData, extension) {}
 
 void VyrHybTrim::SetSimplifyMode(int on) {
-  Forward(&Ext::SetSimplifyMode, on);
+  Forward(&VyrExtHybTrim::SetSimplifyMode, on);
 }
 int VyrHybTrim::GetSimplifyMode() {
-  return Forward(&Ext::GetSimplifyMode);
+  return Forward(&VyrExtHybTrim::GetSimplifyMode);
 }
 VyrHybTrimContextForFastRun* VyrHybTrim::GetHybTrimContextForFastRun(unsigned char create) {
-  VyrHybTrimContextForFastRun* const context =
-      Forward(create ? &Ext::GetOrCreateHybTrimContextForFastRun : &Ext::GetNoCreateHybTrimContextForFastRun);
+  VyrHybTrimContextForFastRun* const context = Forward(create ? &VyrExtHybTrim::GetOrCreateHybTrimContextForFastRun
+                                                              : &VyrExtHybTrim::GetNoCreateHybTrimContextForFastRun);
   if (context) context->AddRef();
   return context;
 }

@@ -15,19 +15,19 @@
 
 namespace {
 
-constexpr short kVersion = 2;
+constexpr short kExtractVersion = 2;
 
 }  // namespace
 
 VyrExtKroReplay* VyrExtractCellsImpl::IsRecordable(short& major, short& minor) {
   major = 1;
-  minor = kVersion;
+  minor = kExtractVersion;
   return new VyrQuillonLightFactory;
 }
 
 void VyrExtractCellsImpl::WriteInput(VyrKroStream& stream) {
   VyrPersistentExtTopOperator::WriteInput(stream);
-  const VyrRecordWriter record(stream, kVersion);
+  const VyrRecordWriter record(stream, kExtractVersion);
   const VyrCellHashTable none;
   VyrqmoBodyUtil::StreamCellHashTable(stream, mode_ == BASIC_EXTRACT ? GetInputCells() : none);
   stream.WriteShort(mode_, "EfficiencyMode");
@@ -49,7 +49,7 @@ std::unique_ptr<VyrqmoStreamableAlgoElt> VyrExtractCellsImpl::CreateEmptyInputDa
 }
 
 VyrExtractCellsOpe* VyrExtractCellsImpl::Load(VyrKroStream& stream, short, short) {
-  VyrRecordReader record(stream, kVersion);
+  VyrRecordReader record(stream, kExtractVersion);
   if (!record.GetFactory() || !record.GetInputs().Size()) return record.GiveUp();
   if (!record.IsSound()) throw VyrqmoCreateInvalidInternalDataError();
   VyrListPtrVyrCell cells;
@@ -90,7 +90,7 @@ void VyrExtractCellsImpl::WriteOutput(VyrKroStream& stream) {
   VyrPersistentExtTopOperator::WriteOutput(stream);
   VyrListPtrVyrCell inverted;
   GetInvertedCells(inverted);
-  const VyrRecordWriter record(stream, kVersion);
+  const VyrRecordWriter record(stream, kExtractVersion);
   VyrqmoBodyUtil::StreamCellList(stream, inverted);
 }
 
@@ -100,7 +100,7 @@ const VyrListPtrVyrCell& VyrExtractCellsImpl::ReadReferenceOutput(VyrKroStream& 
   long position = 0;
   short version = 0;
   recorded.OpenReadStreamHeader(position, version);
-  if (!recorded.ReadShort(version, "iVersion") || version > kVersion) throw VyrqmoCreateInternalOperatorError();
+  if (!recorded.ReadShort(version, "iVersion") || version > kExtractVersion) throw VyrqmoCreateInternalOperatorError();
   VyrqmoBodyUtil::UnStreamCellList(recorded, GetFactory(), referenceInverted_.emplace());
   recorded.CloseReadStreamHeader(position, version);
   return *referenceInverted_;
@@ -134,6 +134,7 @@ void VyrExtractCellsImpl::DumpOutputExt(VyrKroStream& recorded, VyrKroOutput& ou
 
 namespace {
 
-const VyrEntryPoint loader("VyrQuillonLight", "VyrLoadVyrExtractCells", &VyrLoadAs<VyrExtractCellsImpl::Load>);
+const VyrEntryPoint loadVyrExtractCells("VyrQuillonLight", "VyrLoadVyrExtractCells",
+                                        &VyrLoadAs<VyrExtractCellsImpl::Load>);
 
 }  // namespace

@@ -28,12 +28,12 @@ struct VyrSelectEdgeImpl::Record {
 
 namespace {
 
-constexpr short kVersion = 2;
+constexpr short kSelectVersion = 2;
 
 // ---- The own part of a record. Version 1 kept lists, which look the same.
 
 VyrSelectEdgeOpe* LoadSelectEdge(VyrKroStream& stream, short, short) {
-  VyrRecordReader reader(stream, kVersion);
+  VyrRecordReader reader(stream, kSelectVersion);
   auto* const body = reader.TakeConsulted<VyrBody>();
   reader.Expect(reader.GetInputs().Size() == 0);
   if (!reader.IsSound()) return reader.GiveUp();
@@ -45,7 +45,7 @@ VyrSelectEdgeOpe* LoadSelectEdge(VyrKroStream& stream, short, short) {
   return reader.Finish(std::move(op));
 }
 
-const VyrEntryPoint loader("VyrQuillonLight", "VyrLoadVyrSelectEdge", &VyrLoadAs<LoadSelectEdge>);
+const VyrEntryPoint loadVyrSelectEdge("VyrQuillonLight", "VyrLoadVyrSelectEdge", &VyrLoadAs<LoadSelectEdge>);
 
 }  // namespace
 
@@ -58,7 +58,7 @@ VyrExtKroReplay* VyrSelectEdgeImpl::IsRecordable(short& major, short& minor) {
 void VyrSelectEdgeImpl::WriteInput(VyrKroStream& stream) {
   VyrAdvancedExtTopOperator::WriteInput(stream);
   const Record record{static_cast<short>(mode_), tangencyAngle_.has_value(), tangencyAngle_.value_or(0), isTest_};
-  VyrRecordWriter writer(stream, kVersion);
+  VyrRecordWriter writer(stream, kSelectVersion);
   writer.Write(record, Record::kMode);
   for (const VyrCellHashTable* const cells :
        std::initializer_list<const VyrCellHashTable*>{&inputs_, &guides_, &stops_, &faces_}) {
@@ -69,14 +69,14 @@ void VyrSelectEdgeImpl::WriteInput(VyrKroStream& stream) {
 
 bool VyrSelectEdgeImpl::ReadInput(VyrKroStream& stream, int version, short) {
   VyrGeoFactory* const container = GetMonoInputBody() ? GetMonoInputBody()->GetFactory() : nullptr;
-  if (!container || version < 0 || version > kVersion) {
+  if (!container || version < 0 || version > kSelectVersion) {
     VyrKronull();
     return false;
   }
   SetReadKroReplayMode();
   if (version == 0) return true;
   Record record;
-  const bool hasMode = VyrReadOptions(stream, record, Record::kMode, kVersion);
+  const bool hasMode = VyrReadOptions(stream, record, Record::kMode, kSelectVersion);
   guides_.RemoveAll();
   stops_.RemoveAll();
   for (VyrCellHashTableKro* const cells :
@@ -85,7 +85,7 @@ bool VyrSelectEdgeImpl::ReadInput(VyrKroStream& stream, int version, short) {
   }
   VyrqmoUtilDebug::PutColor(inputs_, 15, 15, 15);
   if (!hasMode || record.mode < CSE_CHAIN_EDGE || record.mode > CSE_FILLET_LIKE_EDGE) return false;
-  if (!VyrReadOptions(stream, record, Record::kOthers, kVersion)) return false;
+  if (!VyrReadOptions(stream, record, Record::kOthers, kSelectVersion)) return false;
   mode_ = static_cast<VyrSelectEdgePropagateMode>(record.mode);
   if (record.isAngleGiven) tangencyAngle_ = record.angle;
   isTest_ = record.isTest;
@@ -96,7 +96,7 @@ bool VyrSelectEdgeImpl::ReadInput(VyrKroStream& stream, int version, short) {
 
 void VyrSelectEdgeImpl::WriteOutput(VyrKroStream& stream) {
   const VyrCellHashTable& selected = RequireSelectedEdges();
-  const VyrRecordWriter writer(stream, kVersion);
+  const VyrRecordWriter writer(stream, kSelectVersion);
   VyrqmoBodyUtil::StreamCellHashTable(stream, selected);
 }
 
@@ -105,7 +105,7 @@ const VyrEdgeHashTable& VyrSelectEdgeImpl::GetReference(VyrKroStream& recorded) 
   long position = 0;
   short header = 0, version = -1;
   recorded.OpenReadStreamHeader(position, header);
-  if (!recorded.ReadShort(version, "iVersion") || version < 0 || version > kVersion) {
+  if (!recorded.ReadShort(version, "iVersion") || version < 0 || version > kSelectVersion) {
     throw VyrqmoCreateInvalidInternalDataError();
   }
   reference_.emplace();

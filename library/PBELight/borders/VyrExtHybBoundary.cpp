@@ -13,6 +13,7 @@
 #include "VyrKroOutput.h"
 #include "VyrKroStream.h"
 #include "VyrKronull.h"
+#include "VyrLibraryName.h"
 #include "VyrPolyTopOper.h"
 #include "VyrQuillonLightFactory.h"
 #include "VyrRecordReader.h"
@@ -22,7 +23,7 @@
 
 namespace {
 
-constexpr short kVersion = 1;
+constexpr short kBoundaryVersion = 1;
 enum Flags : short { kHasDomain = 1, kHasCell = 2 };
 
 }  // namespace
@@ -78,7 +79,7 @@ VyrExtKroReplay* VyrExtHybBoundary::IsRecordable(short& major, short& minor) {
 void VyrExtHybBoundary::WriteInput(VyrKroStream& stream) {
   Redefinition();
   VyrExtTopOperator::WriteInput(stream);
-  const VyrRecordWriter record(stream, kVersion);
+  const VyrRecordWriter record(stream, kBoundaryVersion);
   stream.OpenFactoryForWrite(GetFactory());
   stream.WriteShort(static_cast<short>(propagateMode_), "PropagateMode");
   stream.WriteShort(static_cast<short>((domainToProceed_ ? kHasDomain : 0) | (cellToPropagate_ ? kHasCell : 0)),
@@ -87,7 +88,7 @@ void VyrExtHybBoundary::WriteInput(VyrKroStream& stream) {
 }
 
 VyrHybBoundary* VyrExtHybBoundary::Load(VyrKroStream& stream, short, short) {
-  VyrRecordReader record(stream, kVersion);
+  VyrRecordReader record(stream, kBoundaryVersion);
   if (!record.IsSound()) return record.GiveUp();
   short mode = -1, flags = 0;
   stream.OpenFactoryForRead(record.GetFactory());
@@ -132,7 +133,7 @@ void VyrExtHybBoundary::Dump(VyrKroOutput& out) {
 }
 
 namespace {
-constexpr char kLibrary[] = "VyrQuillonLight";
-const VyrEntryPoint loadShell(kLibrary, "VyrLoadTopBoundaryShell", &VyrLoadAs<VyrExtHybBoundary::Load>);
-const VyrEntryPoint loadWire(kLibrary, "VyrLoadTopBoundaryWire", &VyrLoadAs<VyrExtHybBoundary::Load>);
+const VyrEntryPoint loadTopBoundaryShell(kVyrLibraryName, "VyrLoadTopBoundaryShell",
+                                         &VyrLoadAs<VyrExtHybBoundary::Load>);
+const VyrEntryPoint loadTopBoundaryWire(kVyrLibraryName, "VyrLoadTopBoundaryWire", &VyrLoadAs<VyrExtHybBoundary::Load>);
 }  // namespace

@@ -13,6 +13,7 @@
 #include "VyrKroOutput.h"
 #include "VyrKroStream.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrLibraryName.h"
 #include "VyrOperatorIds.h"
 #include "VyrQuillonLightFactory.h"
 #include "VyrRecordReader.h"
@@ -99,7 +100,7 @@ VyrBody* VyrExtTopBoundaryHomogenize::Simplify(VyrBody* body, VyrKroJournalList*
 
 namespace {
 
-constexpr short kVersion = 2;
+constexpr short kHomogenizeVersion = 2;
 
 void DumpBodies(VyrKroOutput& out, const VyrListPtrVyrBody& bodies, const char* what) {
   if (bodies.Size() == 0) return void(out << " No body " << what << "\n");
@@ -123,7 +124,7 @@ void VyrExtTopBoundaryHomogenize::RequireDefinitionOfInputAndOutputObjects() {
 
 void VyrExtTopBoundaryHomogenize::WriteInputExt(VyrKroStream& stream) {
   VyrExtTopMultiResult::WriteInputExt(stream);
-  const VyrRecordWriter record(stream, kVersion);
+  const VyrRecordWriter record(stream, kHomogenizeVersion);
   stream.WriteDouble(tolerance_, "Tolerance");
 }
 
@@ -151,7 +152,7 @@ VyrTopCoincidentEdgesFinder* MakeFinder(VyrRecordReader& record, VyrBody* suppor
 
 // For trials other operators may take the recorded bodies.
 VyrKroOperator* VyrExtTopBoundaryHomogenize::Load(VyrKroStream& stream, short, short) {
-  VyrRecordReader record(stream, kVersion);
+  VyrRecordReader record(stream, kHomogenizeVersion);
   double tolerance = -1;
   record.Expect(stream.ReadDouble(tolerance, "Tolerance") && tolerance >= 0);
   record.Expect(VyrTopOperatorReplayData::ReplaceTolerance(kTrial, tolerance));
@@ -244,8 +245,8 @@ VyrTopMultiResult* MakeHomogenize(VyrGeoFactory* factory, VyrTopData* topData, V
   return VyrTopBoundaryHomogenize::Create(factory, topData, extraBody, bodies, tolerance);
 }
 
-constexpr char kLibrary[] = "VyrQuillonLight";
-const VyrEntryPoint load(kLibrary, "VyrLoadBoundaryHomogenize", &VyrExtTopBoundaryHomogenize::Load);
-const VyrEntryPoint make(kLibrary, "VyrPGMCreateTopBoundaryHomogenize", &MakeHomogenize);
+const VyrEntryPoint loadBoundaryHomogenize(kVyrLibraryName, "VyrLoadBoundaryHomogenize",
+                                           &VyrExtTopBoundaryHomogenize::Load);
+const VyrEntryPoint createTopBoundaryHomogenize(kVyrLibraryName, "VyrPGMCreateTopBoundaryHomogenize", &MakeHomogenize);
 
 }  // namespace

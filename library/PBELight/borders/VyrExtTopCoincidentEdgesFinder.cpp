@@ -112,7 +112,7 @@ void VyrExtTopCoincidentEdgesFinder::GetCoincidentEdges(VyrListPtrVyrCEFCoincide
 
 namespace {
 
-constexpr short kVersion = 3;
+constexpr short kCoincidenceVersion = 3;
 constexpr int kFurtherInput = 34;
 
 void DumpBodies(VyrKroOutput& out, const VyrListPtrVyrBody& bodies) {
@@ -136,13 +136,13 @@ void VyrExtTopCoincidentEdgesFinder::RequireDefinitionOfInputAndOutputObjects() 
 
 void VyrExtTopCoincidentEdgesFinder::WriteInputExt(VyrKroStream& stream) {
   VyrExtTopMultiResult::WriteInputExt(stream);
-  const VyrRecordWriter record(stream, kVersion);
+  const VyrRecordWriter record(stream, kCoincidenceVersion);
   stream.WriteDouble(tolerance_, "Tolerance");
   stream.WriteLong(use_, "TypeOfUse");
 }
 
 VyrKroOperator* VyrExtTopCoincidentEdgesFinder::Load(VyrKroStream& stream, short, short) {
-  VyrRecordReader record(stream, kVersion);
+  VyrRecordReader record(stream, kCoincidenceVersion);
   double tolerance = -1;
   int use = VyrCoincidentEdgesOnSupport;
   record.Expect(stream.ReadDouble(tolerance, "Tolerance") && tolerance >= 0);
@@ -220,5 +220,6 @@ void VyrExtTopCoincidentEdgesFinder::DumpOutputExt(VyrKroOutput& out) {
 }
 
 namespace {
-const VyrEntryPoint load("VyrQuillonLight", "VyrLoadCoincidentEdgesFinder", &VyrExtTopCoincidentEdgesFinder::Load);
+const VyrEntryPoint loadCoincidentEdgesFinder("VyrQuillonLight", "VyrLoadCoincidentEdgesFinder",
+                                              &VyrExtTopCoincidentEdgesFinder::Load);
 }

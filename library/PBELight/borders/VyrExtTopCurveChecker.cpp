@@ -10,6 +10,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
 #include "VyrIsMissing.h"
+#include "VyrLibraryName.h"
 #include "VyrOperatorIds.h"
 #include "VyrQuillonLightFactory.h"
 #include "VyrRecordReader.h"
@@ -19,7 +20,7 @@
 #include "VyrWire.h"
 
 namespace {
-constexpr short kVersion = 1;
+constexpr short kCheckerVersion = 1;
 constexpr int kCurveTurnsBack = 17;
 }  // namespace
 
@@ -77,13 +78,13 @@ void VyrExtTopCurveChecker::RequireDefinitionOfInputAndOutputObjects() {
 
 void VyrExtTopCurveChecker::WriteInputExt(VyrKroStream& stream) {
   VyrExtTopOperator::WriteInputExt(stream);
-  VyrRecordWriter(stream, kVersion);
+  VyrRecordWriter(stream, kCheckerVersion);
 }
 
 namespace {
 
 VyrKroOperator* LoadChecker(VyrKroStream& stream, short, short) {
-  VyrRecordReader record(stream, kVersion);
+  VyrRecordReader record(stream, kCheckerVersion);
   const auto topologies = record.TakeAllConsulted<VyrTopology>(record.GetConsulted().Size());
   if (!record.IsSound()) return record.GiveUp();
   return record.Finish(std::unique_ptr<VyrTopCurveChecker>(
@@ -94,8 +95,7 @@ VyrTopOperator* MakeChecker(VyrGeoFactory* factory, VyrTopData* topData, const V
   return VyrTopCurveChecker::Create(factory, topData, topologies);
 }
 
-constexpr char kLibrary[] = "VyrQuillonLight";
-const VyrEntryPoint load(kLibrary, "VyrLoadTopCurveChecker", &LoadChecker);
-const VyrEntryPoint make(kLibrary, "VyrPGMCreateTopCurveChecker", &MakeChecker);
+const VyrEntryPoint loadTopCurveChecker(kVyrLibraryName, "VyrLoadTopCurveChecker", &LoadChecker);
+const VyrEntryPoint createTopCurveChecker(kVyrLibraryName, "VyrPGMCreateTopCurveChecker", &MakeChecker);
 
 }  // namespace

@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr short kVersion = 1;
-constexpr VyrOption<VyrWireToBoundaryOptions> kOptions[] = {
+constexpr short kToBoundaryVersion = 1;
+constexpr VyrOption<VyrWireToBoundaryOptions> kToBoundaryOptions[] = {
     {"ExtrapolationMode", &VyrWireToBoundaryOptions::mode},
     {"ToleranceForLayDown", VyrLength<VyrWireToBoundaryOptions>{&VyrWireToBoundaryOptions::toleranceForLayDown}},
 };
@@ -23,7 +23,7 @@ std::optional<bool> ReadDone(VyrKroStream& recorded) {
   short header = 0, version = -1;
   bool isDone = false;
   recorded.OpenReadStreamHeader(position, header);
-  const bool isRead = recorded.ReadShort(version, "iVersion") && version == kVersion &&
+  const bool isRead = recorded.ReadShort(version, "iVersion") && version == kToBoundaryVersion &&
                       recorded.ReadBoolean(isDone, "ExtrapolationDone");
   recorded.CloseReadStreamHeader(position, header);
   return isRead ? std::optional(isDone) : std::nullopt;
@@ -48,13 +48,13 @@ VyrExtKroReplay* VyrExtrapolWireToShellBoundaryExt::IsRecordableExt(short& major
 
 void VyrExtrapolWireToShellBoundaryExt::WriteInputExt(VyrKroStream& stream) {
   VyrExtTopOperator::WriteInput(stream);
-  VyrRecordWriter(stream, kVersion).Write(options_, kOptions);
+  VyrRecordWriter(stream, kToBoundaryVersion).Write(options_, kToBoundaryOptions);
 }
 
 VyrExtrapolWireToShellBoundary* VyrExtrapolWireToShellBoundaryExt::Load(VyrKroStream& stream, short, short) {
-  VyrRecordReader record(stream, kVersion);
+  VyrRecordReader record(stream, kToBoundaryVersion);
   VyrWireToBoundaryOptions options;
-  record.Read(options, kOptions);
+  record.Read(options, kToBoundaryOptions);
   auto* const wire = record.TakeInput<VyrBody>();
   auto* const shell = record.TakeConsulted<VyrBody>();
   if (!record.IsSound()) return record.GiveUp();
@@ -66,7 +66,7 @@ VyrExtrapolWireToShellBoundary* VyrExtrapolWireToShellBoundaryExt::Load(VyrKroSt
 
 void VyrExtrapolWireToShellBoundaryExt::WriteOutputExt(VyrKroStream& stream) {
   VyrExtTopOperator::WriteOutputExt(stream);
-  const VyrRecordWriter record(stream, kVersion);
+  const VyrRecordWriter record(stream, kToBoundaryVersion);
   stream.WriteBoolean(extrapolationDone_, "ExtrapolationDone");
 }
 
@@ -117,6 +117,6 @@ void VyrExtrapolWireToShellBoundaryExt::DumpExt(VyrKroOutput& out) {
 }
 
 namespace {
-const VyrEntryPoint load("VyrQuillonLight", "VyrLoadExtrapolWireToShellBoundary",
-                         &VyrLoadAs<VyrExtrapolWireToShellBoundaryExt::Load>);
+const VyrEntryPoint loadExtrapolWireToShellBoundary("VyrQuillonLight", "VyrLoadExtrapolWireToShellBoundary",
+                                                    &VyrLoadAs<VyrExtrapolWireToShellBoundaryExt::Load>);
 }

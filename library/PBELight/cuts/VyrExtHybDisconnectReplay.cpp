@@ -10,13 +10,14 @@
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroStream.h"
+#include "VyrLibraryName.h"
 #include "VyrRecordReader.h"
 #include "VyrRecordWriter.h"
 #include "VyrReplay.h"
 #include "VyrTopCheckJournal.h"
 
 namespace {
-constexpr short kVersion = 5;
+constexpr short kDisconnectVersion = 5;
 }  // namespace
 
 struct VyrExtHybDisconnect::Record : Options {
@@ -72,14 +73,14 @@ void VyrExtHybDisconnect::WriteInput(VyrKroStream& stream) {
   values.withCuttingBody = inputCuttingBody_ != nullptr;
   Redefinition();
   VyrExtTopOperator::WriteInput(stream);
-  VyrRecordWriter record(stream, kVersion);
+  VyrRecordWriter record(stream, kDisconnectVersion);
   stream.OpenFactoryForWrite(GetFactory());
   record.Write(values, kRecord);
   stream.CloseFactoryForWrite(GetFactory());
 }
 
 VyrHybDisconnect* VyrExtHybDisconnect::Load(VyrKroStream& stream, short, short) {
-  VyrRecordReader record(stream, kVersion);
+  VyrRecordReader record(stream, kDisconnectVersion);
   if (!record.IsSound()) return record.GiveUp();
   Record values;
   stream.OpenFactoryForRead(record.GetFactory());
@@ -140,11 +141,10 @@ void VyrExtHybDisconnect::DumpOutput(VyrKroOutput& out) {
 }
 
 namespace {
-constexpr char kLibrary[] = "VyrQuillonLight";
-constexpr auto* kLoad = &VyrLoadAs<VyrExtHybDisconnect::Load>;
-const VyrEntryPoint loadShell(kLibrary, "VyrLoadTopDisconnectShell", kLoad);
-const VyrEntryPoint loadWire(kLibrary, "VyrLoadTopDisconnectWire", kLoad);
+constexpr auto* kLoadDisconnect = &VyrLoadAs<VyrExtHybDisconnect::Load>;
+const VyrEntryPoint loadTopDisconnectShell(kVyrLibraryName, "VyrLoadTopDisconnectShell", kLoadDisconnect);
+const VyrEntryPoint loadTopDisconnectWire(kVyrLibraryName, "VyrLoadTopDisconnectWire", kLoadDisconnect);
 // In some records the ids are shorter.
-const VyrEntryPoint loadShellByShortId(kLibrary, "VyrLoadDisconnectShell", kLoad);
-const VyrEntryPoint loadWireByShortId(kLibrary, "VyrLoadDisconnectWire", kLoad);
+const VyrEntryPoint loadDisconnectShell(kVyrLibraryName, "VyrLoadDisconnectShell", kLoadDisconnect);
+const VyrEntryPoint loadDisconnectWire(kVyrLibraryName, "VyrLoadDisconnectWire", kLoadDisconnect);
 }  // namespace

@@ -1,4 +1,5 @@
 // Inputs, record, replay and dump of the splits.
+#include "CutRecords.h"
 #include "HybridFactories.h"
 #include "VyrBody.h"
 #include "VyrCX_NKro.h"
@@ -8,6 +9,7 @@
 #include "VyrHybSplit.h"
 #include "VyrKroOutput.h"
 #include "VyrKroStream.h"
+#include "VyrLibraryName.h"
 #include "VyrRecordReader.h"
 #include "VyrRecordWriter.h"
 #include "VyrReplay.h"
@@ -15,8 +17,7 @@
 
 namespace {
 
-constexpr short kVersion = 5;
-enum Kind : short { kBySide, kOnSupport, kByCells };
+constexpr short kSplitVersion = 5;
 
 struct SplitRecord {
   short kind = kBySide, side = 0;
@@ -84,7 +85,7 @@ void VyrExtHybSplit::WriteInput(VyrKroStream& stream) {
 
   Redefinition();
   VyrExtTopOperator::WriteInput(stream);
-  VyrRecordWriter record(stream, kVersion);
+  VyrRecordWriter record(stream, kSplitVersion);
   stream.OpenFactoryForWrite(GetFactory());
   record.Write(values, kBeforeCells);
   VyrListPtrVyrCell removed, kept;
@@ -96,7 +97,7 @@ void VyrExtHybSplit::WriteInput(VyrKroStream& stream) {
 }
 
 VyrHybSplit* VyrExtHybSplit::Load(VyrKroStream& stream, short, short) {
-  VyrRecordReader record(stream, kVersion);
+  VyrRecordReader record(stream, kSplitVersion);
   if (!record.IsSound()) return record.GiveUp();
   VyrGeoFactory* const factory = record.GetFactory();
   SplitRecord values;
@@ -158,25 +159,8 @@ VyrHybSplit* VyrExtHybSplit::Load(VyrKroStream& stream, short, short) {
 
 namespace {
 
-unsigned int GetTagOf(const VyrGeometry* object) {
-  return object ? object->GetPersistentTag() : 0;
-}
-
-const char* GetText(bool on) {
-  return on ? "TRUE" : "FALSE";
-}
-
 const char* GetText(VyrHybExtrapolationMode mode) {
   return mode == TANGENT_DIRECTION ? "TANGENT_DIRECTION" : "NO_EXTRAPOLATION";
-}
-
-void DumpChoice(VyrKroOutput& out, const VyrListPtrVyrCell& cells, const char* list) {
-  static constexpr const char* kGetters[] = {"GetVertexFromTag(", "GetEdgeFromTag(", "GetFaceFromTag("};
-  for (const VyrCell* const cell : cells) {
-    if (cell->GetDimension() > 2) continue;
-    out << "  SelectingCell = (VyrCell *)S->" << kGetters[cell->GetDimension()] << GetTagOf(cell) << ");\n  " << list
-        << ".Append(SelectingCell);\n";
-  }
 }
 
 }  // namespace
@@ -188,19 +172,18 @@ void VyrExtHybSplit::Dump(VyrKroOutput& out) {
   if (GetVyrHybSplitType() == kByCells) {
     out << "KeepRemove";
   } else {
-    out << " with SideToKeep = " << sideToKeep_ << ", KeepConfusion = " << GetText(GetKeepConfusion() != 0);
+    out << " with SideToKeep = " << sideToKeep_ << ", KeepConfusion = " << ToText(GetKeepConfusion() != 0);
   }
   out << "\n\n";
   if (GetSelectedCellsByLayDownMode()) out << " Selected Cells by LayDown Available \n";
-  out << "   ThrowErrorForClosedWireWithSingleVertexMode=" << GetText(errorForClosedWireWithSingleVertexMode_ != 0)
+  out << "   ThrowErrorForClosedWireWithSingleVertexMode=" << ToText(errorForClosedWireWithSingleVertexMode_ != 0)
       << "\n Tolerance of the geometrically coincident elements = " << std::max(tolSplit_, GetTolerance())
       << "\n   ExtrapolMode=" << GetText(GetModeInForce())
-      << "\n   SingleExtrapolMode=" << GetText(singleExtrapolMode_ != 0)
-      << "\n    KeepHalfSpaceMode=" << GetText(keepHalfSpaceMode_ != 0)
-      << "\n Number of Cells To Keep = " << kept.Size() << "\n Number of Cells To Remove = " << removed.Size()
-      << "\n\n";
-  if (cuttingBody_) out << " Cutting Body = " << GetTagOf(cuttingBody_) << "\n";
-  if (bodySupport_) out << " Support Body = " << GetTagOf(bodySupport_) << "\n";
+      << "\n   SingleExtrapolMode=" << ToText(singleExtrapolMode_ != 0)
+      << "\n    KeepHalfSpaceMode=" << ToText(keepHalfSpaceMode_ != 0) << "\n Number of Cells To Keep = " << kept.Size()
+      << "\n Number of Cells To Remove = " << removed.Size() << "\n\n";
+  if (cuttingBody_) out << " Cutting Body = " << GetPersistentTagOf(cuttingBody_) << "\n";
+  if (bodySupport_) out << " Support Body = " << GetPersistentTagOf(bodySupport_) << "\n";
   out << "\n";
   DumpScenario(out, removed, kept);
 }
@@ -217,15 +200,17 @@ void VyrExtHybSplit::DumpScenario(VyrKroOutput& out, const VyrListPtrVyrCell& re
   const double tolerance = std::max(tolSplit_, GetTolerance());
   const bool hasResult = GetTargetBody() && GetTargetBody()->GetNbDomains() > 0;
   out << kLine << "if ( S = Manager->CreateRqlScenario( \"XXX\", \"XXX" << VyrCX_NKro::kFileExtension << "\" ) )\n"
-      << kLine << "{\n  START_Yrk;\n\n  VyrBody *BodyToCut = S->GetBodyFromTag(" << GetTagOf(bodyToSplit_)
-      << ");\n  VyrBody *SplittingBody = S->GetBodyFromTag(" << GetTagOf(splittingBody_) << ");\n";
-  if (kind == kOnSupport) out << "  VyrBody *Support = S->GetBodyFromTag(" << GetTagOf(bodySupport_) << ");\n";
-  out << "\n  VyrBody *Result = S->GetBodyFromTag(" << GetTagOf(hasResult ? GetTargetBody() : nullptr) << ");\n";
+      << kLine << "{\n  START_Yrk;\n\n  VyrBody *BodyToCut = S->GetBodyFromTag(" << GetPersistentTagOf(bodyToSplit_)
+      << ");\n  VyrBody *SplittingBody = S->GetBodyFromTag(" << GetPersistentTagOf(splittingBody_) << ");\n";
+  if (kind == kOnSupport)
+    out << "  VyrBody *Support = S->GetBodyFromTag(" << GetPersistentTagOf(bodySupport_) << ");\n";
+  out << "\n  VyrBody *Result = S->GetBodyFromTag(" << GetPersistentTagOf(hasResult ? GetTargetBody() : nullptr)
+      << ");\n";
   if (kind == kByCells) {
     out << "  VyrLISTP(VyrCell) ListCellsToKeep;\n  VyrLISTP(VyrCell) ListCellsToRemove;\n";
     if (kept.Size() || removed.Size()) out << "  VyrCell *SelectingCell = 0;\n";
-    DumpChoice(out, kept, "ListCellsToKeep");
-    DumpChoice(out, removed, "ListCellsToRemove");
+    DumpChoice(out, kept, "= (VyrCell *)S->", ");", "ListCellsToKeep");
+    DumpChoice(out, removed, "= (VyrCell *)S->", ");", "ListCellsToRemove");
   }
   out << "\n  // ------------\n  // Result attendu\n  YrkRqlResultBody aResult;\n  aResult.SetExpectedResult(Result);\n"
          "  S->SetExpectedResult(&aResult);\n\n  // ------------\n  // Split\n  Operator = ";
@@ -265,9 +250,8 @@ void VyrExtHybSplit::DumpScenario(VyrKroOutput& out, const VyrListPtrVyrCell& re
 }
 
 namespace {
-constexpr char kLibrary[] = "VyrQuillonLight";
-constexpr auto* kLoad = &VyrLoadAs<VyrExtHybSplit::Load>;
-const VyrEntryPoint loadShell(kLibrary, "VyrLoadSplitShell", kLoad);
-const VyrEntryPoint loadWire(kLibrary, "VyrLoadSplitWire", kLoad);
-const VyrEntryPoint loadWireOnSupport(kLibrary, "VyrLoadSplitWireOnSupport", kLoad);
+constexpr auto* kLoadSplit = &VyrLoadAs<VyrExtHybSplit::Load>;
+const VyrEntryPoint loadSplitShell(kVyrLibraryName, "VyrLoadSplitShell", kLoadSplit);
+const VyrEntryPoint loadSplitWire(kVyrLibraryName, "VyrLoadSplitWire", kLoadSplit);
+const VyrEntryPoint loadSplitWireOnSupport(kVyrLibraryName, "VyrLoadSplitWireOnSupport", kLoadSplit);
 }  // namespace

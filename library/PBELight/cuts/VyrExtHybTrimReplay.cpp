@@ -1,4 +1,5 @@
 // Inputs, record, replay and dump of the trims.
+#include "CutRecords.h"
 #include "HybridFactories.h"
 #include "VyrBody.h"
 #include "VyrCX_NKro.h"
@@ -10,6 +11,7 @@
 #include "VyrHybTrimWireOnSupport.h"
 #include "VyrKroOutput.h"
 #include "VyrKroStream.h"
+#include "VyrLibraryName.h"
 #include "VyrRecordReader.h"
 #include "VyrRecordWriter.h"
 #include "VyrReplay.h"
@@ -19,7 +21,6 @@ namespace {
 
 constexpr short kShellVersion = 7, kWireVersion = 6;
 constexpr short kBlockVersion = 1;
-enum Kind : short { kBySides, kOnSupport, kByCells };
 
 // Records of shells before the newest one.
 struct OlderShellRecord {
@@ -31,27 +32,28 @@ struct OlderShellRecord {
   bool keepConfusion = true, sewing = false, withCuttingBody = false;
 };
 using Shells = OlderShellRecord;
-constexpr VyrOption<Shells> kBeforeCells[] = {
+constexpr VyrOption<Shells> kShellsBeforeCells[] = {
     {"FreezeMode", &Shells::freezeMode},     {"Tolerance", VyrLength<Shells>{&Shells::tolerance}},
     {"CheckReport", &Shells::checkReport},   {"AllCellsReport", &Shells::allCellsReport},
     {"ExtrapolMode", &Shells::extrapolMode}, {"WarningOnTangentDesign", &Shells::tangentDesign}};
-constexpr VyrOption<Shells> kAfterCells[] = {{"SelectedCellsByLayDownMode", &Shells::byLayDown},
-                                             {"WirePositionningMode", &Shells::wirePositionning},
-                                             {"ECSimplificationAuthorized", &Shells::simplifiesCurves},
-                                             {"KeepConfusion", &Shells::keepConfusion},
-                                             {"SewingSelection", &Shells::sewing},
-                                             {"KeepRemoveActive", &Shells::keepRemove},
-                                             {"WithUserCuttingBody", &Shells::withCuttingBody},
-                                             {"SimplifyMode", &Shells::simplifyMode},
-                                             {"ErrorForClosedWireWithSingleVertexMode", &Shells::errorForClosedWire},
-                                             {"TolTrim", VyrLength<Shells>{&Shells::tolTrim}},
-                                             {"SideToKeep1", &Shells::side1},
-                                             {"SideToKeep2", &Shells::side2},
-                                             {"ExtrapolHybMode", &Shells::extrapolation}};
+constexpr VyrOption<Shells> kShellsAfterCells[] = {
+    {"SelectedCellsByLayDownMode", &Shells::byLayDown},
+    {"WirePositionningMode", &Shells::wirePositionning},
+    {"ECSimplificationAuthorized", &Shells::simplifiesCurves},
+    {"KeepConfusion", &Shells::keepConfusion},
+    {"SewingSelection", &Shells::sewing},
+    {"KeepRemoveActive", &Shells::keepRemove},
+    {"WithUserCuttingBody", &Shells::withCuttingBody},
+    {"SimplifyMode", &Shells::simplifyMode},
+    {"ErrorForClosedWireWithSingleVertexMode", &Shells::errorForClosedWire},
+    {"TolTrim", VyrLength<Shells>{&Shells::tolTrim}},
+    {"SideToKeep1", &Shells::side1},
+    {"SideToKeep2", &Shells::side2},
+    {"ExtrapolHybMode", &Shells::extrapolation}};
 
 // The first records, of all trims.
 struct OldRecord {
-  short kind = kBySides, side1 = 0, side2 = 0;
+  short kind = kBySide, side1 = 0, side2 = 0;
   bool keepConfusion = true, withSupport = false, withCuttingBody = false, cuttingBodyIsInput = false;
   double tolerance = 0;
   bool extrapolMode = false, simplifyMode = false, errorForClosedWire = true;
@@ -165,12 +167,12 @@ VyrHybTrim* VyrExtHybTrim::Load(VyrKroStream& stream, short, short) {
 VyrHybTrim* VyrExtHybTrim::LoadOlderShells(VyrRecordReader& record) {
   Shells values;
   record.GetStream().OpenFactoryForRead(record.GetFactory());
-  record.Read(values, kBeforeCells);
+  record.Read(values, kShellsBeforeCells);
   const int nbKept = record.ReadCount("NbKeepCells"), nbRemoved = record.ReadCount("NbRemoveCells");
   VyrListPtrVyrCell kept, removed;
   for (int i = 0; record.IsSound() && i < nbKept; ++i) kept.Append(record.ReadTag<VyrCell>());
   for (int i = 0; record.IsSound() && i < nbRemoved; ++i) removed.Append(record.ReadTag<VyrCell>());
-  record.Read(values, kAfterCells);
+  record.Read(values, kShellsAfterCells);
   record.GetStream().CloseFactoryForRead(record.GetFactory());
   auto* const body1 = record.TakeInput<VyrBody>();
   auto* const body2 = record.TakeInput<VyrBody>();
@@ -221,13 +223,13 @@ VyrHybTrim* VyrExtHybTrim::LoadOlder(VyrRecordReader& record) {
                         : values.cuttingBodyIsInput ? record.TakeInput<VyrBody>()
                                                     : record.TakeConsulted<VyrBody>();
   // Before version 5 the cutting body was made ahead of the operator.
-  record.Expect(values.kind != kBySides || cutting || record.GetVersion() >= 5);
+  record.Expect(values.kind != kBySide || cutting || record.GetVersion() >= 5);
   if (!record.IsSound()) return record.GiveUp();
 
   std::unique_ptr<VyrHybTrim> front;
   const auto getSide = [&](short side) { return static_cast<short>(values.keepConfusion ? side : 2 * side); };
   switch (values.kind) {
-    case kBySides:
+    case kBySide:
       front.reset(VyrCreateTopTrim(record.GetFactory(), record.GetTopData(), body1, getSide(values.side1), body2,
                                    getSide(values.side2), cutting));
       break;
@@ -241,7 +243,7 @@ VyrHybTrim* VyrExtHybTrim::LoadOlder(VyrRecordReader& record) {
   }
   if (!front) return record.GiveUp();
   VyrExtHybTrim& extension = GetExtension(*front);
-  if (values.kind == kBySides && !cutting) {
+  if (values.kind == kBySide && !cutting) {
     extension.SetExtrapolHybMode(values.extrapolMode ? NO_EXTRAPOLATION : TANGENT_DIRECTION);
     extension.SetTolTrim(values.tolerance);
   }
@@ -260,24 +262,6 @@ VyrHybTrim* VyrExtHybTrim::LoadOlder(VyrRecordReader& record) {
 // ---------------------------------------------------------------------------------------------------- Dump
 
 namespace {
-
-unsigned int GetTagOf(const VyrGeometry* object) {
-  return object ? object->GetPersistentTag() : 0;
-}
-
-const char* GetText(bool on) {
-  return on ? "TRUE" : "FALSE";
-}
-
-void DumpChoice(VyrKroOutput& out, const VyrListPtrVyrCell& cells, const char* cast, const char* end,
-                const char* list) {
-  static constexpr const char* kGetters[] = {"GetVertexFromTag(", "GetEdgeFromTag(", "GetFaceFromTag("};
-  for (const VyrCell* const cell : cells) {
-    if (cell->GetDimension() > 2) continue;
-    out << "  SelectingCell " << cast << kGetters[cell->GetDimension()] << GetTagOf(cell) << end << "\n  " << list
-        << ".Append(SelectingCell);\n";
-  }
-}
 
 const char* GetSideText(short side) {
   switch (side) {
@@ -302,16 +286,16 @@ void VyrExtHybTrim::Dump(VyrKroOutput& out) {
   if (GetVyrHybTrimType() == kByCells) {
     out << "KeepRemove";
   } else {
-    out << " KeepConfusion = " << GetText(GetKeepConfusion() == 1);
+    out << " KeepConfusion = " << ToText(GetKeepConfusion() == 1);
   }
   out << "\n\n";
   if (GetSelectedCellsByLayDownMode()) out << " Selected Cells by LayDown Available \n";
   out << " Tolerance of the geometrically coincident elements = " << std::max(GetTolTrim(), GetTolerance())
       << "\n   ExtrapolMode=" << (GetExtrapolHybMode() == TANGENT_DIRECTION ? "TANGENT_DIRECTION" : "NO_EXTRAPOLATION")
-      << "\n   SimplifyMode=" << GetText(GetSimplifyMode() != 0) << "\n Number of Cells To Keep = " << kept.Size()
+      << "\n   SimplifyMode=" << ToText(GetSimplifyMode() != 0) << "\n Number of Cells To Keep = " << kept.Size()
       << "\n Number of Cells To Remove = " << removed.Size() << "\n\n";
-  if (bodySupport_) out << " Support Body = " << GetTagOf(bodySupport_) << "\n\n";
-  if (userCuttingBody_) out << " Cutting Body = " << GetTagOf(userCuttingBody_) << "\n\n";
+  if (bodySupport_) out << " Support Body = " << GetPersistentTagOf(bodySupport_) << "\n\n";
+  if (userCuttingBody_) out << " Cutting Body = " << GetPersistentTagOf(userCuttingBody_) << "\n\n";
   DumpScenario(out, removed, kept);
 }
 
@@ -321,13 +305,15 @@ void VyrExtHybTrim::DumpScenario(VyrKroOutput& out, const VyrListPtrVyrCell& rem
   const short kind = GetVyrHybTrimType();
   const bool hasResult = GetTargetBody() && GetTargetBody()->GetNbDomains() > 0;
   out << kLine << "if ( S = Manager->CreateRqlScenario( \"XXX\", \"XXX" << VyrCX_NKro::kFileExtension << "\" ) )\n"
-      << kLine << "{\n  START_Yrk;\n\n  VyrBody * BodyToTrim     = S->GetBodyFromTag(" << GetTagOf(body1ToCut_)
-      << ");\n  VyrBody * TrimmingBody = S->GetBodyFromTag(" << GetTagOf(body2ToCut_) << ");\n";
+      << kLine << "{\n  START_Yrk;\n\n  VyrBody * BodyToTrim     = S->GetBodyFromTag("
+      << GetPersistentTagOf(body1ToCut_) << ");\n  VyrBody * TrimmingBody = S->GetBodyFromTag("
+      << GetPersistentTagOf(body2ToCut_) << ");\n";
   if (kind == kOnSupport) {
     out << " short Side1 = " << GetSideToKeep1() << ";\n short Side2  = " << GetSideToKeep2()
-        << ";\n\n\n  VyrBody *Support = S->GetBodyFromTag(" << GetTagOf(bodySupport_) << ");\n";
+        << ";\n\n\n  VyrBody *Support = S->GetBodyFromTag(" << GetPersistentTagOf(bodySupport_) << ");\n";
   }
-  out << "\n  VyrBody *Result = S->GetBodyFromTag(" << GetTagOf(hasResult ? GetTargetBody() : nullptr) << ");\n";
+  out << "\n  VyrBody *Result = S->GetBodyFromTag(" << GetPersistentTagOf(hasResult ? GetTargetBody() : nullptr)
+      << ");\n";
   if (kind == kByCells) {
     out << "  VyrLISTP(VyrCell) ListCellsToKeep;\n  VyrLISTP(VyrCell) ListCellsToRemove;\n";
     if (kept.Size() || removed.Size()) out << "  VyrCell *SelectingCell = 0;\n";
@@ -360,10 +346,10 @@ void VyrExtHybTrim::DumpScenario(VyrKroOutput& out, const VyrListPtrVyrCell& rem
 }
 
 namespace {
-constexpr char kLibrary[] = "VyrQuillonLight";
 template <class Trim>
-constexpr auto* kLoad = &VyrLoadAs<VyrExtHybTrim::Load<Trim>>;
-const VyrEntryPoint loadShell(kLibrary, "VyrLoadTrimShell", kLoad<VyrHybTrimShell>);
-const VyrEntryPoint loadWire(kLibrary, "VyrLoadTrimWire", kLoad<VyrHybTrimWire>);
-const VyrEntryPoint loadWireOnSupport(kLibrary, "VyrLoadTrimWireOnSupport", kLoad<VyrHybTrimWireOnSupport>);
+constexpr auto* kLoadTrim = &VyrLoadAs<VyrExtHybTrim::Load<Trim>>;
+const VyrEntryPoint loadTrimShell(kVyrLibraryName, "VyrLoadTrimShell", kLoadTrim<VyrHybTrimShell>);
+const VyrEntryPoint loadTrimWire(kVyrLibraryName, "VyrLoadTrimWire", kLoadTrim<VyrHybTrimWire>);
+const VyrEntryPoint loadTrimWireOnSupport(kVyrLibraryName, "VyrLoadTrimWireOnSupport",
+                                          kLoadTrim<VyrHybTrimWireOnSupport>);
 }  // namespace

@@ -42,15 +42,16 @@
 
 namespace {
 
-constexpr short kVersion = 2;
+constexpr short kMultiDisconnectVersion = 2;
 constexpr char kTitle[] = "** MultiDisco ** ";
 
 using Options = VyrTopMultiDisconnect::Options;
-constexpr VyrOption<Options> kOptions[] = {{"Tolerance", VyrLength<Options>{&Options::tolerance}},
-                                           {"DoBoundaryHomogenize", &Options::doBoundaryHomogenize},
-                                           {"DoJoinAsPreTreatment", &Options::doJoinAsPreTreatment},
-                                           {"SimplifyBodyToDisconnect", &Options::simplifyBodyToDisconnect},
-                                           {"DoDisconnectCleaning", &Options::doDiscoCleaning, 2}};
+constexpr VyrOption<Options> kMultiDisconnectOptions[] = {
+    {"Tolerance", VyrLength<Options>{&Options::tolerance}},
+    {"DoBoundaryHomogenize", &Options::doBoundaryHomogenize},
+    {"DoJoinAsPreTreatment", &Options::doJoinAsPreTreatment},
+    {"SimplifyBodyToDisconnect", &Options::simplifyBodyToDisconnect},
+    {"DoDisconnectCleaning", &Options::doDiscoCleaning, 2}};
 
 // Takes the stream of the process's traces for itself: the operators that work for this one are silent.
 VyrKroOutput& GetTrace() {
@@ -288,7 +289,7 @@ VyrExtKroReplay* VyrTopMultiDisconnect::IsRecordable(short& major, short& minor)
 
 void VyrTopMultiDisconnect::WriteInput(VyrKroStream& stream) {
   VyrTopOperator::WriteInput(stream);
-  VyrRecordWriter(stream, kVersion).Write(options_, kOptions);
+  VyrRecordWriter(stream, kMultiDisconnectVersion).Write(options_, kMultiDisconnectOptions);
 }
 
 namespace {
@@ -308,9 +309,9 @@ VyrKroOperator* LoadFinder(VyrRecordReader& record, VyrBody* support, VyrListPtr
 }  // namespace
 
 VyrKroOperator* VyrTopMultiDisconnect::Load(VyrKroStream& stream, short, short) {
-  VyrRecordReader record(stream, kVersion);
+  VyrRecordReader record(stream, kMultiDisconnectVersion);
   Options options;
-  record.Read(options, kOptions);
+  record.Read(options, kMultiDisconnectOptions);
   const char *const wanted = VyrGetEnv("HijackLoadBVF"), *tolerance = nullptr;
   if (TopoDebugTools::StringContainsField(wanted, "Tol=", ',', &tolerance)) {
     options.tolerance = std::atof(tolerance);
@@ -352,5 +353,6 @@ void VyrTopMultiDisconnect::Dump(VyrKroOutput& out) {
 }
 
 namespace {
-const VyrEntryPoint load("VyrQuillonLight", "VyrLoadMultiDisconnect", &VyrLoadAs<VyrTopMultiDisconnect::Load>);
+const VyrEntryPoint loadMultiDisconnect("VyrQuillonLight", "VyrLoadMultiDisconnect",
+                                        &VyrLoadAs<VyrTopMultiDisconnect::Load>);
 }  // namespace

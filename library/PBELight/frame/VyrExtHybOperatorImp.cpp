@@ -32,7 +32,7 @@ bool IsAtLeast(VyrSoftwareConfiguration* configuration, short level) {
   return GetKroLevel(configuration, "") >= level;
 }
 
-void RemoveFromItsFactory(VyrBody*& body) {
+void RemoveAndForget(VyrBody*& body) {
   if (body && body->GetFactory()) body->GetFactory()->Remove(body, 1);
   body = nullptr;
 }
@@ -69,8 +69,8 @@ VyrExtHybOperatorImp::VyrExtHybOperatorImp(VyrGeoFactory* factory, VyrTopData* t
 VyrExtHybOperatorImp::~VyrExtHybOperatorImp() {
   // The builder holds the working body: it goes first.
   topoOperator_.reset();
-  RemoveFromItsFactory(workingBody_);
-  RemoveFromItsFactory(targetBody_);
+  RemoveAndForget(workingBody_);
+  RemoveAndForget(targetBody_);
 }
 
 // ---------------------------------------------------------------------------------------------------- Options
@@ -180,12 +180,12 @@ void VyrExtHybOperatorImp::SetUserReport(VyrKroJournalList* journal) {
 }
 
 void VyrExtHybOperatorImp::SetTargetBody(VyrBody* body, int remove) {
-  if (remove && body != targetBody_) RemoveFromItsFactory(targetBody_);
+  if (remove && body != targetBody_) RemoveAndForget(targetBody_);
   targetBody_ = body;
 }
 
 void VyrExtHybOperatorImp::RemoveTargetBody() {
-  RemoveFromItsFactory(targetBody_);
+  RemoveAndForget(targetBody_);
 }
 
 void VyrExtHybOperatorImp::SetWorkingBodyOp(VyrBody* body, int remove) {
@@ -194,7 +194,7 @@ void VyrExtHybOperatorImp::SetWorkingBodyOp(VyrBody* body, int remove) {
 }
 
 void VyrExtHybOperatorImp::RemoveWorkingBodyOp() {
-  RemoveFromItsFactory(workingBody_);
+  RemoveAndForget(workingBody_);
 }
 
 // ---------------------------------------------------------------------------------------------------- Debug switches

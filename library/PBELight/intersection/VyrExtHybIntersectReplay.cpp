@@ -8,6 +8,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroStream.h"
+#include "VyrLibraryName.h"
 #include "VyrQuillonLightFactory.h"
 #include "VyrRecordReader.h"
 #include "VyrRecordWriter.h"
@@ -17,8 +18,8 @@
 
 namespace {
 
-constexpr short kVersion = 3;
-constexpr VyrOption<VyrIntersectOptions> kOptions[] = {
+constexpr short kIntersectVersion = 3;
+constexpr VyrOption<VyrIntersectOptions> kIntersectOptions[] = {
     {"OnShellMode", &VyrIntersectOptions::onShellMode},
     {"BoundaryMode", &VyrIntersectOptions::boundaryMode},
     {"TangentDesignMode", &VyrIntersectOptions::tangentDesignMode},
@@ -62,18 +63,18 @@ VyrExtKroReplay* VyrExtHybIntersect::IsRecordable(short& major, short& minor) {
 void VyrExtHybIntersect::WriteInput(VyrKroStream& stream) {
   Redefinition();
   VyrExtTopOperator::WriteInput(stream);
-  VyrRecordWriter record(stream, kVersion);
+  VyrRecordWriter record(stream, kIntersectVersion);
   stream.OpenFactoryForWrite(GetFactory());
   stream.WriteObject(domain1ToIntersect_, "Domain1ToIntersect");
   stream.WriteObject(domain2ToIntersect_, "Domain2ToIntersect");
   stream.WriteObject(shellSupport_, "ShellSupport");
   stream.WriteObject(singleSupportReferenceBody_, "SingleSupportReferenceBody");
-  record.Write(options_, kOptions);
+  record.Write(options_, kIntersectOptions);
   stream.CloseFactoryForWrite(GetFactory());
 }
 
 VyrHybIntersect* VyrExtHybIntersect::Load(VyrKroStream& stream, short, short) {
-  VyrRecordReader record(stream, kVersion);
+  VyrRecordReader record(stream, kIntersectVersion);
   if (!record.IsSound()) return record.GiveUp();
   VyrIntersectOptions options;
   VyrDomain *domain1 = nullptr, *domain2 = nullptr;
@@ -85,13 +86,13 @@ VyrHybIntersect* VyrExtHybIntersect::Load(VyrKroStream& stream, short, short) {
     domain2 = record.ReadObject<VyrDomain>("Domain2ToIntersect");
     support = record.ReadObject<VyrShell>("ShellSupport");
     reference = record.ReadObject<VyrBody>("SingleSupportReferenceBody");
-    record.Read(options, kOptions);
+    record.Read(options, kIntersectOptions);
     stream.CloseFactoryForRead(record.GetFactory());
   } else {
     domain1 = ReadObjectIfAny<VyrDomain>(record, "IsDomain1ToIntersect", "Domain1ToIntersect");
     domain2 = ReadObjectIfAny<VyrDomain>(record, "IsDomain2ToIntersect", "Domain2ToIntersect");
     support = ReadObjectIfAny<VyrShell>(record, "IsShellSupport", "ShellSupport");
-    record.Read(options, kOptions);
+    record.Read(options, kIntersectOptions);
     if (options.singleSupportMode == 1) reference = record.ReadObject<VyrBody>("SingleSupportReferenceBody");
   }
   auto* const body1 = record.TakeConsulted<VyrBody>();
@@ -135,9 +136,8 @@ void VyrExtHybIntersect::Dump(VyrKroOutput& out) {
 }
 
 namespace {
-constexpr char kLibrary[] = "VyrQuillonLight";
-constexpr auto* kLoad = &VyrLoadAs<VyrExtHybIntersect::Load>;
-const VyrEntryPoint loadShellShell(kLibrary, "VyrLoadIntersectShellShell", kLoad);
-const VyrEntryPoint loadWireShell(kLibrary, "VyrLoadIntersectWireShell", kLoad);
-const VyrEntryPoint loadWireWire(kLibrary, "VyrLoadIntersectWireWire", kLoad);
+constexpr auto* kLoadIntersect = &VyrLoadAs<VyrExtHybIntersect::Load>;
+const VyrEntryPoint loadIntersectShellShell(kVyrLibraryName, "VyrLoadIntersectShellShell", kLoadIntersect);
+const VyrEntryPoint loadIntersectWireShell(kVyrLibraryName, "VyrLoadIntersectWireShell", kLoadIntersect);
+const VyrEntryPoint loadIntersectWireWire(kVyrLibraryName, "VyrLoadIntersectWireWire", kLoadIntersect);
 }  // namespace

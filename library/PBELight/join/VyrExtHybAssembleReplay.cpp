@@ -17,6 +17,7 @@
 #include "VyrKroOutput.h"
 #include "VyrKroStream.h"
 #include "VyrKronull.h"
+#include "VyrLibraryName.h"
 #include "VyrQuillonLightFactory.h"
 #include "VyrRecordReader.h"
 #include "VyrRecordWriter.h"
@@ -390,8 +391,8 @@ void VyrExtHybAssemble::DumpScenario(VyrKroOutput& out) {
 // ---------------------------------------------------------------------------------------------------- Loaders
 
 namespace {
-constexpr char kLibrary[] = "VyrQuillonLight";
-const VyrEntryPoint loadWire(kLibrary, "VyrLoadTopAssembleWire", &VyrLoadAs<VyrLoadTopAssembleWire>);
-const VyrEntryPoint loadShell(kLibrary, "VyrLoadTopAssembleShell", &VyrLoadAs<VyrLoadTopAssembleShell>);
-const VyrEntryPoint loadNewJoin(kLibrary, "VyrLoadTopNewJoinShell", &VyrLoadAs<VyrLoadTopNewJoinShell>);
+const VyrEntryPoint loadTopAssembleWire(kVyrLibraryName, "VyrLoadTopAssembleWire", &VyrLoadAs<VyrLoadTopAssembleWire>);
+const VyrEntryPoint loadTopAssembleShell(kVyrLibraryName, "VyrLoadTopAssembleShell",
+                                         &VyrLoadAs<VyrLoadTopAssembleShell>);
+const VyrEntryPoint loadTopNewJoinShell(kVyrLibraryName, "VyrLoadTopNewJoinShell", &VyrLoadAs<VyrLoadTopNewJoinShell>);
 }  // namespace

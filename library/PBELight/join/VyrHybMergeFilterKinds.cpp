@@ -13,7 +13,7 @@
 
 namespace {
 
-enum Kind { kJoin = 0, kBorder = 1, kCoincidence = 2, kNone = 3 };
+enum FilterKind { kJoin = 0, kBorder = 1, kCoincidence = 2, kNone = 3 };
 
 bool AreApart(VyrHybNewEdge* first, VyrHybNewEdge* second, double tolerance) {
   const VyrMathBox *const a = first->GetBoundingBox(), *const b = second->GetBoundingBox();

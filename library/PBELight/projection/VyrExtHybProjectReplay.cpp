@@ -9,6 +9,7 @@
 #include "VyrHybProject.h"
 #include "VyrIsAtLevel.h"
 #include "VyrKroOutput.h"
+#include "VyrLibraryName.h"
 #include "VyrOperatorIds.h"
 #include "VyrPolyProjectOper.h"
 #include "VyrRecordReader.h"
@@ -21,18 +22,18 @@
 
 namespace {
 
-constexpr short kVersion = 7;
+constexpr short kProjectVersion = 7;
 enum Flag : short {
   kHasBody = 1,
   kHasSupport = 2,
-  kHasDomain = 4,
+  kHasDomainToProject = 4,
   kHasDomainSupport = 8,
   kHasFaces = 16,
   kHasDirection = 32
 };
 
 // What a record holds beside the declared objects, in the order of its parts.
-struct Record {
+struct ProjectRecord {
   double tolerance = 0;
   short flags = 0;
   short context = PROJECTION;
@@ -49,24 +50,27 @@ struct Record {
   short extrapolation = 0;
   bool simplifies = false;
 };
-constexpr VyrOption<Record> kHead[] = {{"Tolerance", VyrLength{&Record::tolerance}}, {"Flags", &Record::flags}};
-constexpr VyrOption<Record> kOptions[] = {{"ProjectionContext", &Record::context},
-                                          {"SuppressFlattenDomainMode", &Record::suppressFlattenDomain},
-                                          {"MaxDistMode", &Record::hasMaxDistance, 2}};
-constexpr VyrOption<Record> kMaxDistance[] = {{"MaxDist", VyrLength{&Record::maxDistance}, 2}};
-constexpr VyrOption<Record> kKind[] = {{"ProjectWireOnShell", &Record::isWireOnShell, 5}};
-constexpr VyrOption<Record> kWires[] = {{"SmartContext", &Record::smartContext, 3},
-                                        {"NewSmoothing", &Record::newSmoothing, 3}};
-constexpr VyrOption<Record> kSmoothing[] = {{"OutputWireCleaning3DMode", &Record::outputWireCleaning3D, 3},
-                                            {"CleanTolerance", VyrLength{&Record::cleanTolerance}, 3}};
-constexpr VyrOption<Record> kFaces[] = {{"NbCoveredFaces", &Record::nbFaces, 4}};
-constexpr VyrOption<Record> kTail[] = {{"RemoveArtefacts", &Record::removeArtefacts, 6},
-                                       {"ExtrapolationMode", &Record::extrapolation, 7},
-                                       {"SimplificationMode", &Record::simplifies, 7}};
+constexpr VyrOption<ProjectRecord> kHead[] = {{"Tolerance", VyrLength{&ProjectRecord::tolerance}},
+                                              {"Flags", &ProjectRecord::flags}};
+constexpr VyrOption<ProjectRecord> kProjectOptions[] = {
+    {"ProjectionContext", &ProjectRecord::context},
+    {"SuppressFlattenDomainMode", &ProjectRecord::suppressFlattenDomain},
+    {"MaxDistMode", &ProjectRecord::hasMaxDistance, 2}};
+constexpr VyrOption<ProjectRecord> kMaxDistance[] = {{"MaxDist", VyrLength{&ProjectRecord::maxDistance}, 2}};
+constexpr VyrOption<ProjectRecord> kKind[] = {{"ProjectWireOnShell", &ProjectRecord::isWireOnShell, 5}};
+constexpr VyrOption<ProjectRecord> kWires[] = {{"SmartContext", &ProjectRecord::smartContext, 3},
+                                               {"NewSmoothing", &ProjectRecord::newSmoothing, 3}};
+constexpr VyrOption<ProjectRecord> kSmoothing[] = {
+    {"OutputWireCleaning3DMode", &ProjectRecord::outputWireCleaning3D, 3},
+    {"CleanTolerance", VyrLength{&ProjectRecord::cleanTolerance}, 3}};
+constexpr VyrOption<ProjectRecord> kFaces[] = {{"NbCoveredFaces", &ProjectRecord::nbFaces, 4}};
+constexpr VyrOption<ProjectRecord> kTail[] = {{"RemoveArtefacts", &ProjectRecord::removeArtefacts, 6},
+                                              {"ExtrapolationMode", &ProjectRecord::extrapolation, 7},
+                                              {"SimplificationMode", &ProjectRecord::simplifies, 7}};
 
 // The parts of the table that a record has, by what the earlier ones say.
 template <class Part>
-void ForOptionsOfWires(const Record& record, Part part) {
+void ForOptionsOfWires(const ProjectRecord& record, Part part) {
   part(kKind);
   if (!record.isWireOnShell) return;
   part(kWires);
@@ -80,7 +84,7 @@ VyrMathDirection GetDirection(const VyrMathVector& vector) {
 using Maker = VyrHybProject*(VyrGeoFactory*, VyrTopData*, VyrBody*, VyrBody*, VyrMathDirection*);
 
 // Smoothed wires need a tool that only another library has.
-Maker* FindMaker(const Record& record) {
+Maker* FindMaker(const ProjectRecord& record) {
   return record.newSmoothing ? VyrGetFunctionAddress<Maker>(nullptr, "CreateTopProjectSimplif") : &VyrCreateTopProject;
 }
 
@@ -105,14 +109,14 @@ void VyrExtHybProject::SetInputsToReportChecker() {
 void VyrExtHybProject::WriteInput(VyrKroStream& stream) {
   Redefinition();
   VyrExtTopOperator::WriteInput(stream);
-  VyrRecordWriter writer(stream, kVersion);
+  VyrRecordWriter writer(stream, kProjectVersion);
   stream.OpenFactoryForWrite(GetFactory());
 
-  Record record;
+  ProjectRecord record;
   record.tolerance = record.cleanTolerance = GetTolerance();
-  record.flags = (bodyToProject_ ? kHasBody : 0) | (support_ ? kHasSupport : 0) | (domainToProject_ ? kHasDomain : 0) |
-                 (domainSupport_ ? kHasDomainSupport : 0) | (coveredFaces_.Size() ? kHasFaces : 0) |
-                 (direction_ ? kHasDirection : 0);
+  record.flags = (bodyToProject_ ? kHasBody : 0) | (support_ ? kHasSupport : 0) |
+                 (domainToProject_ ? kHasDomainToProject : 0) | (domainSupport_ ? kHasDomainSupport : 0) |
+                 (coveredFaces_.Size() ? kHasFaces : 0) | (direction_ ? kHasDirection : 0);
   record.context = context_ == PROJECTION || context_ == POSAGE ? static_cast<short>(context_) : 0;
   record.suppressFlattenDomain = suppressFlattenDomainMode_;
   record.hasMaxDistance = maxDistance_.has_value();
@@ -128,7 +132,7 @@ void VyrExtHybProject::WriteInput(VyrKroStream& stream) {
 
   writer.Write(record, kHead);
   if (direction_) stream.WriteVector(*direction_, "Direction");
-  writer.Write(record, kOptions);
+  writer.Write(record, kProjectOptions);
   if (maxDistance_) writer.Write(record, kMaxDistance);
   ForOptionsOfWires(record, [&](const auto& part) { writer.Write(record, part); });
   if (coveredFaces_.Size()) {
@@ -142,14 +146,14 @@ void VyrExtHybProject::WriteInput(VyrKroStream& stream) {
 }
 
 VyrHybProject* VyrExtHybProject::Load(VyrKroStream& stream, short, short) {
-  VyrRecordReader reader(stream, kVersion);
-  Record record;
+  VyrRecordReader reader(stream, kProjectVersion);
+  ProjectRecord record;
   if (reader.GetVersion() >= 4) stream.OpenFactoryForRead(reader.GetFactory());
   reader.Read(record, kHead);
   VyrMathVector vector;
   const bool hasDirection = record.flags & kHasDirection;
   if (hasDirection) reader.Expect(stream.ReadVector(vector, "Direction"));
-  reader.Read(record, kOptions);
+  reader.Read(record, kProjectOptions);
   if (record.hasMaxDistance) reader.Read(record, kMaxDistance);
   ForOptionsOfWires(record, [&](const auto& part) { reader.Read(record, part); });
   VyrListPtrVyrFace faces;
@@ -167,7 +171,7 @@ VyrHybProject* VyrExtHybProject::Load(VyrKroStream& stream, short, short) {
 
   auto* const body = reader.TakeConsulted<VyrBody>();
   auto* const support = reader.TakeConsulted<VyrBody>();
-  VyrDomain* const domain = record.flags & kHasDomain ? reader.TakeConsulted<VyrDomain>() : nullptr;
+  VyrDomain* const domain = record.flags & kHasDomainToProject ? reader.TakeConsulted<VyrDomain>() : nullptr;
   VyrDomain* const domainSupport = record.flags & kHasDomainSupport ? reader.TakeConsulted<VyrDomain>() : nullptr;
   Maker* const make = FindMaker(record);
   if (!reader.IsSound() || !make) return reader.GiveUp();
@@ -336,9 +340,8 @@ int VyrExtHybProject::RunPolyOperator() {
 }
 
 namespace {
-constexpr char kLibrary[] = "VyrQuillonLight";
-constexpr auto* kLoad = &VyrLoadAs<VyrExtHybProject::Load>;
-const VyrEntryPoint loadVxOnShell(kLibrary, "VyrLoadProjectVxOnShell", kLoad);
-const VyrEntryPoint loadVxOnWire(kLibrary, "VyrLoadProjectVxOnWire", kLoad);
-const VyrEntryPoint loadWireOnShell(kLibrary, "VyrLoadProjectWireOnShell", kLoad);
+constexpr auto* kLoadProject = &VyrLoadAs<VyrExtHybProject::Load>;
+const VyrEntryPoint loadProjectVxOnShell(kVyrLibraryName, "VyrLoadProjectVxOnShell", kLoadProject);
+const VyrEntryPoint loadProjectVxOnWire(kVyrLibraryName, "VyrLoadProjectVxOnWire", kLoadProject);
+const VyrEntryPoint loadProjectWireOnShell(kVyrLibraryName, "VyrLoadProjectWireOnShell", kLoadProject);
 }  // namespace
