@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "EdgeCrossing.h"
+#include "SketchErrors.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
@@ -30,10 +31,6 @@ using Continuations = std::vector<VyrGeodesicContinuation>;
 constexpr const char* kNoCell = "TopSkechOerators:TopoGeodesicChangeFace CellSupport";
 constexpr double kTenthOfDegree = VyrPI / 1800;
 
-[[noreturn]] void Throw(const char* key, std::source_location place = std::source_location::current()) {
-  throw VyrWembraInputError(0x20003, key, nullptr, place);
-}
-
 VyrFace* FindOtherFace(const VyrTopology* within, const VyrFace* face, const VyrEdge* edge) {
   VyrListPtrVyrCell cells;
   edge->GetBoundedCells(within, cells);
@@ -54,15 +51,15 @@ struct Border {
     short sense = 1;
     const VyrPCurve* const pcurve = edge->GetPCurve(face, 2, &sense);
     VyrCrvParam at;
-    if (!curve || !pcurve || !vertex->GetParamOnEdge(edge, at)) Throw(kNoCell);
+    if (!curve || !pcurve || !vertex->GetParamOnEdge(edge, at)) ThrowSketchError(kNoCell);
     const VyrCrvParam there = curve->ConvertParam(at, pcurve);
     place = pcurve->EvalSurParam(there);
     along = pcurve->EvalFirstDerivative(there) * sense;
     if (along.Normalize() == 0 || !face->EvalNormal(place, normal)) {
-      Throw("TopoSketchOperators::TopoGeodesicEvalTangent eval");
+      ThrowSketchError("TopoSketchOperators::TopoGeodesicEvalTangent eval");
     }
     const short side = edge->GetSideInFace(face);
-    if (side != 1 && side != -1) Throw("TopoSketchOperators::TopoGeodesicEvalTangent cote");
+    if (side != 1 && side != -1) ThrowSketchError("TopoSketchOperators::TopoGeodesicEvalTangent cote");
     into = (normal ^ along) * side;
   }
 };
@@ -78,7 +75,7 @@ VyrMathVector GetArrivingDirection(const VyrEdge* piece) {
   VyrCrvParam start, end;
   piece->GetEndParams(start, end);
   VyrMathVector direction;
-  if (!piece->GetTangent(end, direction)) Throw("TopSkechOerators:TopoGeodesicChangeFace calcul");
+  if (!piece->GetTangent(end, direction)) ThrowSketchError("TopSkechOerators:TopoGeodesicChangeFace calcul");
   return direction;
 }
 
@@ -90,7 +87,7 @@ struct Step {
 
 std::vector<Step> WalkAround(VyrVertex* vertex, VyrShell* shell, VyrFace* first, int sense, VyrTopData& data) {
   const std::unique_ptr<VyrVertexIterator> walk(vertex->CreateRadialIterator(shell, &data));
-  if (!walk) Throw(kNoCell);
+  if (!walk) ThrowSketchError(kNoCell);
   std::vector<VyrCell*> cells;
   while (VyrCell* const cell = walk->Next()) cells.push_back(cell);
   const int count = static_cast<int>(cells.size());
@@ -271,7 +268,7 @@ Continuations TopoGeodesicChangeFace(VyrGeoFactory* factory, VyrSoftwareConfigur
     return VertexCrossing(factory, configuration, shell, currentFace, corner, direction).Find(stopAtGap, plainMode);
   }
   auto* const edge = VyrAs<VyrEdge>(boundaryCell);
-  if (!edge) Throw(kNoCell);
+  if (!edge) ThrowSketchError(kNoCell);
   VyrFace* const next = FindOtherFace(shell ? static_cast<VyrTopology*>(shell) : body, currentFace, edge);
   if (!next) return {};
   if (crossedGap && VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_R19SP1)) {

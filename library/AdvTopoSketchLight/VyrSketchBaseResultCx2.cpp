@@ -1,5 +1,6 @@
 #include "VyrSketchBaseResultCx2.h"
 
+#include "SketchErrors.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -9,10 +10,6 @@
 namespace {
 
 constexpr double kLengthTolerance = 0.002;  // of the expected length
-
-[[noreturn]] void Throw(const char* key, std::source_location place = std::source_location::current()) {
-  throw VyrWembraInputError(0x20003, key, nullptr, place);
-}
 
 }  // namespace
 
@@ -28,11 +25,11 @@ VyrSketchEndStatus VyrSketchBaseResultCx2::GetParameter(VyrFace* face, VyrSurPar
                                                         std::unique_ptr<VyrError>* error) {
   VyrSketchEndStatus status = VyrSketchEndNoLine;
   try {
-    if (!factory_) Throw("VyrSketchBaseResultCx2::InitParameter _Factory");
-    if (!face) Throw("VyrSketchBaseResultCx2::GetParameter iFace");
+    if (!factory_) ThrowSketchError("VyrSketchBaseResultCx2::InitParameter _Factory");
+    if (!face) ThrowSketchError("VyrSketchBaseResultCx2::GetParameter iFace");
     if (!tree_) return status;
     status = VyrSketchEndSeveralLines;
-    if (tree_->GetBranches().size() != 1) Throw("VyrSketchBaseResultCx2::GetParameter _Tree");
+    if (tree_->GetBranches().size() != 1) ThrowSketchError("VyrSketchBaseResultCx2::GetParameter _Tree");
     status = VyrSketchEndElsewhere;
     status = ReadEnd(face, surParam, endDirection, pathStatus, mode, length, surface);
   } catch (const VyrError& thrown) {
@@ -53,14 +50,14 @@ VyrSketchEndStatus VyrSketchBaseResultCx2::ReadEnd(const VyrFace* face, VyrSurPa
   if (VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_ParallelGeodesic_PtDirEnhancement)) {
     reached += tree_->GetLength();
   }
-  if (count == 0) Throw("VyrSketchBaseResultCx2::GetParameter nbrep");
+  if (count == 0) ThrowSketchError("VyrSketchBaseResultCx2::GetParameter nbrep");
   if (mode == 0) {
     // Only bridged gaps blur the length. A line that stops at a free border is simply short of it.
     const VyrTolerance& exactness = factory_->GetTolerance();
     double tolerance = kLengthTolerance * length_;
     if (tree_->IsComplete()) tolerance = std::min(tolerance, exactness.GetResolution());
     if (endsInside == 0 && count == 1) tolerance = exactness.GetLengthTolerance();
-    if (std::abs(reached - length_) > tolerance) Throw("VyrSketchBaseResultCx2::GetParameter length");
+    if (std::abs(reached - length_) > tolerance) ThrowSketchError("VyrSketchBaseResultCx2::GetParameter length");
   }
   if (length) *length = reached;
   auto end = std::find_if(ends.begin(), ends.end(), [face](const auto& one) { return one.face == face; });

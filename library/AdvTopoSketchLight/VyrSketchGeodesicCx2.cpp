@@ -1,5 +1,6 @@
 #include "VyrSketchGeodesicCx2.h"
 
+#include "SketchErrors.h"
 #include "SketchTrace.h"
 #include "TopoSketchOperators.h"
 #include "VyrAs.h"
@@ -19,10 +20,6 @@
 namespace {
 
 constexpr int kWarnsOfQuality = 701;
-
-void Check(const std::unique_ptr<VyrWembraInputError>& error) {
-  if (error) error->Raise();
-}
 
 // The operator reports there; the items go to the caller's journal when it has run, also without success.
 class LocalJournal {
@@ -69,8 +66,8 @@ void VyrSketchGeodesicCx2::Start(VyrGeometry* support, VyrGeometry* startPoint, 
   if (tangent) input_.direction = *tangent;
   input_.length = length;
   if (!support) VyrKroOutput::GetOut() << "No support defined\n";
-  Check(input_.InitSupportGeometry(support));
-  Check(input_.InitPointGeometry(startPoint, input_.supportBody));
+  RaiseSketchError(input_.InitSupportGeometry(support));
+  RaiseSketchError(input_.InitPointGeometry(startPoint, input_.supportBody));
 }
 
 VyrSketchGeodesicCx2::~VyrSketchGeodesicCx2() {
@@ -92,7 +89,7 @@ int VyrSketchGeodesicCx2::RunOperator() {
 
 void VyrSketchGeodesicCx2::Compute(VyrTopData& data) {
   VyrSoftwareConfiguration* const configuration = data.GetSoftwareConfiguration();
-  Check(input_.ValidGeometry(GetFactory()));
+  RaiseSketchError(input_.ValidGeometry(GetFactory()));
   VyrUnfinishedBody made(GetFactory());  // also takes away what a failed run leaves for a given body
   auto results = std::make_unique<VyrSketchOperatorsCx2>(GetFactory(), &data, givenBody_ ? givenBody_ : made.Get());
   std::vector<VyrRef<VyrKroDiagnosis>> diagnoses;
@@ -169,17 +166,17 @@ void VyrSketchGeodesicCx2::Cleaner() {
 
 void VyrSketchGeodesicCx2::ChangeSupport(VyrGeometry* support) {
   Cleaner();
-  Check(input_.InitSupportGeometry(support));
+  RaiseSketchError(input_.InitSupportGeometry(support));
 }
 
 void VyrSketchGeodesicCx2::ChangePoint(VyrGeometry* carrier, VyrSurParam* parameter) {
   Cleaner();
-  Check(input_.InitPointGeometry(carrier, parameter));
+  RaiseSketchError(input_.InitPointGeometry(carrier, parameter));
 }
 
 void VyrSketchGeodesicCx2::ChangePoint(VyrGeometry* point) {
   Cleaner();
-  Check(input_.InitPointGeometry(point, input_.supportBody));
+  RaiseSketchError(input_.InitPointGeometry(point, input_.supportBody));
 }
 
 void VyrSketchGeodesicCx2::ChangeTangent(VyrMathVector* tangent) {

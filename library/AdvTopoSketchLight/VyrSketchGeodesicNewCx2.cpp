@@ -1,19 +1,12 @@
 #include "VyrSketchGeodesicNewCx2.h"
 
+#include "SketchErrors.h"
 #include "VyrAs.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
 #include "VyrMathSetOfPointsND.h"
 #include "VyrSketchResultIteratorCx2.h"
 #include "VyrVertexInFace.h"
-
-namespace {
-
-void Check(const std::unique_ptr<VyrWembraInputError>& error) {
-  if (error) error->Raise();
-}
-
-}  // namespace
 
 VyrSketchGeodesicNewCx2::VyrSketchGeodesicNewCx2(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                                  VyrBody* body, VyrGeometry* support, VyrGeometry* startPoint,
@@ -30,7 +23,7 @@ VyrSketchGeodesicNewCx2::~VyrSketchGeodesicNewCx2() = default;
 
 void VyrSketchGeodesicNewCx2::ChangePoint(VyrGeometry* carrier, VyrSurParam* parameter) {
   tree_.reset();
-  Check(input_.InitPointGeometry(carrier, parameter));
+  RaiseSketchError(input_.InitPointGeometry(carrier, parameter));
 }
 
 void VyrSketchGeodesicNewCx2::ChangeTangent(VyrMathVector* direction) {
@@ -58,7 +51,7 @@ void VyrSketchGeodesicNewCx2::AddFaces(const VyrListPtrVyrFace& faces) {
 
 void VyrSketchGeodesicNewCx2::Run() {
   if (VyrIsMissing({factory_}) || tree_) return;
-  Check(input_.ValidGeometry(factory_));
+  RaiseSketchError(input_.ValidGeometry(factory_));
   if (points_.points) {
     TopoGeodesicPtDirSafe(factory_, configuration_, input_, points_, enhancement_);
     return;

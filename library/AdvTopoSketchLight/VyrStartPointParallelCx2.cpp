@@ -3,6 +3,7 @@
 #include <cmath>
 #include <optional>
 
+#include "SketchErrors.h"
 #include "TopoGeodesicChangeFace.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
@@ -15,8 +16,8 @@
 #include "VyrIntersectionCrvSur.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
-#include "VyrLaw.h"
 #include "VyrKroOutput.h"
+#include "VyrLaw.h"
 #include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
 #include "VyrPCurve.h"
@@ -31,14 +32,10 @@
 
 namespace {
 
-[[noreturn]] void Throw(const char* key, std::source_location place = std::source_location::current()) {
-  throw VyrWembraInputError(0x20003, key, nullptr, place);
-}
-
 // As the face is oriented in the shell.
 VyrMathVector EvalNormal(const VyrShell* shell, const VyrFace* face, const VyrSurParam& at, const char* key) {
   short side = 1;
-  if (!face || !shell->Owns(face, &side)) Throw(key);
+  if (!face || !shell->Owns(face, &side)) ThrowSketchError(key);
   VyrMathVector normal;
   face->EvalNormal(at, normal);
   return side == -1 ? -normal : normal;
@@ -196,7 +193,7 @@ void VyrStartPointParallelCx2::Eval(double t, VyrFace*& face, VyrSurParam& surPa
   if (VyrIsMissing({edgeCurve_, shell_})) return;
   const VyrCrvParam at(t, edgeCurve_);
   VyrMathVector along = edgeCurve_->EvalFirstDerivative(at) * (orientationInWire_ * orientationOnCurve_);
-  if (along.Normalize() == 0) Throw("VyrStartPointParallelCx2::Eval  calcul");
+  if (along.Normalize() == 0) ThrowSketchError("VyrStartPointParallelCx2::Eval  calcul");
 
   Gap gap;
   if (!face) {

@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int kMaxShots = 50;
+constexpr int kMostAimedShots = 50;
 
 // Null when they do not meet.
 VyrBody* Intersect(const VyrGeodesicPtPtRun& run, VyrBody* first, VyrBody* second) {
@@ -92,7 +92,7 @@ bool VyrTopGeodesicPtPtCx8::TurnToAim(const VyrGeodesicPtPtRun& run, const VyrMa
   if (distance <= goal) return true;
   if (!shoot(isRecent ? 0.0001 : 0.001, current) || current.distance == previous.distance) return false;
   take(current);
-  for (int count = 2; count < kMaxShots && current.distance > goal && nearShots < 10; ++count) {
+  for (int count = 2; count < kMostAimedShots && current.distance > goal && nearShots < 10; ++count) {
     const double angle =
         current.angle - (current.angle - previous.angle) * current.distance / (current.distance - previous.distance);
     if (std::abs(angle - current.angle) <= (std::abs(angle) + 1) * run.factory->GetTolerance().GetAngularEpsilon()) {
