@@ -30,7 +30,8 @@ public:
   using Base::Base;
   void GetDistanceTool(VyrIKroDistanceTool*& tool) override {
     tool = nullptr;
-    this->Forward([&](VyrExtrapolParallelTool& implementation) { implementation.GetDistanceTool(tool); });
+    VyrExtrapolParallelTool* const implementation = this->GetImplementation();
+    if (implementation) implementation->GetDistanceTool(tool);
   }
   void GetFactory(VyrGeoFactory*& factory) override VYR_FORWARD_TO(VyrExtrapolParallelTool, GetFactory(factory));
   void GetSupport(VyrBody*& support) override VYR_FORWARD_TO(VyrExtrapolParallelTool, GetSupport(support));

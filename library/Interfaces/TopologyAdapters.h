@@ -108,7 +108,8 @@ public:
       VYR_FORWARD_TO(VyrExtrapolTool, ExtrapolateWires(wires, journal, mode));
   VyrBody* GetShell(VyrBody*& shell) override VYR_FORWARD_TO(VyrExtrapolTool, GetShell(shell));
   VyrIPGMExtrapolTool* Clone() override {
-    VyrExtrapolTool* const tool = this->Forward([](VyrExtrapolTool& implementation) { return implementation.Clone(); });
+    VyrExtrapolTool* const implementation = this->GetImplementation();
+    VyrExtrapolTool* const tool = implementation ? implementation->Clone() : nullptr;
     if (!tool) return nullptr;
     return static_cast<VyrIPGMExtrapolTool*>(
         VyrKroItfProtectedServices::QueryInterface(tool, IID_VyrIPGMExtrapolTool, VyrKroItfDeletesObject));

@@ -1055,9 +1055,9 @@ public:
   }
 };
 
-void* MakeBuilder() {
+void* MakeQloBuilder() {
   return static_cast<VyrIPGMQloLightItfBldr*>(new VyrIPGMQloLightItfBldrImpl);
 }
-const VyrFillDictionary entry("VyrKroObjectBuilder", IID_VyrIPGMQloLightItfBldr, &MakeBuilder);
+const VyrFillDictionary qloEntry("VyrKroObjectBuilder", IID_VyrIPGMQloLightItfBldr, &MakeQloBuilder);
 
 }  // namespace

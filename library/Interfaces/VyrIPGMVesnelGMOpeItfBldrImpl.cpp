@@ -156,10 +156,10 @@ public:
   }
 };
 
-void* MakeBuilder() {
+void* MakeVesnelBuilder() {
   return static_cast<VyrIPGMVesnelGMOpeItfBldr*>(new VyrIPGMVesnelGMOpeItfBldrImpl);
 }
-const VyrFillDictionary entry("VyrKroObjectBuilder", IID_VyrIPGMVesnelGMOpeItfBldr, &MakeBuilder);
+const VyrFillDictionary vesnelEntry("VyrKroObjectBuilder", IID_VyrIPGMVesnelGMOpeItfBldr, &MakeVesnelBuilder);
 
 }  // namespace
 

@@ -7,7 +7,7 @@
 template <class Adapter, class Operator>
 Adapter* Wrap(Operator* made) {
   std::unique_ptr<Operator> held(made);
-  Adapter* const adapter = made ? new Adapter(*made, VyrKroItfDeletesObject) : nullptr;
+  Adapter* const adapter = made ? Adapter::Make(*made, VyrKroItfDeletesObject) : nullptr;
   held.release();
   return adapter;
 }

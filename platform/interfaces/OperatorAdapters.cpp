@@ -1,12 +1,7 @@
 #include "OperatorAdapters.h"
 
-// The roots have no parent.
-const VyrKroItfMetaClass VyrIKroVirtualImpl::metaClass_(IID_VyrIKroVirtual, nullptr, &VyrKroVirtual::StaticMetaClass,
-                                                        &VyrIKroVirtualImpl::MakeRootItf,
-                                                        &VyrIKroVirtualImpl::MakeLinkedItf);
-const VyrKroItfMetaClass VyrIPGMVirtualImpl::metaClass_(IID_VyrIPGMVirtual, nullptr, &VyrKroVirtual::StaticMetaClass,
-                                                        &VyrIPGMVirtualImpl::MakeRootItf,
-                                                        &VyrIPGMVirtualImpl::MakeLinkedItf);
+VYR_ITF_META_CLASS_BELOW(VyrIKroVirtual, nullptr, VyrKroVirtual)
+VYR_ITF_META_CLASS_BELOW(VyrIPGMVirtual, nullptr, VyrKroVirtual)
 
 VYR_ITF_META_CLASS(VyrIKroTopOperator, VyrIKroVirtual, VyrTopOperator)
 VYR_ITF_META_CLASS(VyrIKroDistanceTool, VyrIKroVirtual, VyrDistanceTool)

@@ -60,7 +60,8 @@ public:
   using Base::Base;
   void SetFreezeMode(VyrBodyFreezeMode mode) override VYR_FORWARD_TO(Operator, SetFreezeMode(short{mode == 1}));
   VyrBodyFreezeMode GetFreezeMode() const override {
-    const int mode = this->Forward([](Operator& implementation) { return int{implementation.GetFreezeMode()}; });
+    Operator* const implementation = this->GetImplementation();
+    const int mode = implementation ? implementation->GetFreezeMode() : 0;
     return mode == 0 || mode == 1 ? static_cast<VyrBodyFreezeMode>(mode) : VyrBodyFreezeOther;
   }
 };
@@ -124,10 +125,10 @@ public:
       VYR_FORWARD_TO(VyrKroOperator, SetResultStatus(first, second));
   short GetNumberOfReplay() override VYR_FORWARD_TO(VyrKroOperator, GetNumberOfReplay());
   VyrExtGeoOperator* GetExtensible(bool required) const override {
-    return this->Forward([&](VyrKroOperator& implementation) {
-      VyrExtGeoOperator* const extension = implementation.GetExtensible();
-      return extension || !required ? extension : implementation.RequireExtensible();
-    });
+    VyrKroOperator* const implementation = this->GetImplementation();
+    if (!implementation) return nullptr;
+    VyrExtGeoOperator* const extension = implementation->GetExtensible();
+    return extension || !required ? extension : implementation->RequireExtensible();
   }
   long DumpObjects(unsigned int what, VyrechAttribute* attribute, VyrechSet* set) override
       VYR_FORWARD_TO(VyrKroOperator, DumpObjects(what, attribute, set));
@@ -142,7 +143,8 @@ public:
   bool HasConsistentResult(int& count, VyrError**& errors) const override
       VYR_FORWARD_TO(VyrTopOperator, HasConsistentResult(count, errors));
   void GetTopData(VyrTopData& data) const override {
-    this->Forward([&](const VyrTopOperator& implementation) { implementation.GetTopData(data); });
+    const VyrTopOperator* const implementation = this->GetImplementation();
+    if (implementation) implementation->GetTopData(data);
   }
   void SetSoftwareConfiguration(VyrSoftwareConfiguration* configuration) override
       VYR_FORWARD_TO(VyrTopOperator, SetSoftwareConfiguration(configuration));

@@ -16,6 +16,6 @@ VYR_ITF_META_CLASS(VyrIPGMTopExtractFace, VyrIPGMTopOperator, VyrTopExtractFace)
 VyrIPGMTopExtractFace* VyrPGMCreateTopExtractFace(VyrGeoFactory* factory, VyrTopData* data, VyrListPtrVyrCell* faces,
                                                   VyrBodyFreezeMode freezeMode) {
   if (VyrIsMissing({factory, data, faces})) return nullptr;
-  return new VyrIPGMTopExtractFaceImpl(*new VyrTopExtractFace(factory, data, *faces, freezeMode),
-                                       VyrKroItfDeletesObject);
+  return VyrIPGMTopExtractFaceImpl::Make(*new VyrTopExtractFace(factory, data, *faces, freezeMode),
+                                         VyrKroItfDeletesObject);
 }

@@ -53,19 +53,7 @@ protected:
 
   // Null after a report.
   Implementation* GetImplementation(std::source_location place = std::source_location::current()) const {
-    if (!data_.implementation) VyrKronull(place);
-    return static_cast<Implementation*>(data_.implementation);
-  }
-  // Without an implementation the answer is neutral.
-  template <class Call>
-  auto Forward(Call call, std::source_location place = std::source_location::current()) const {
-    Implementation* const implementation = GetImplementation(place);
-    using Answer = std::invoke_result_t<Call, Implementation&>;
-    if constexpr (std::is_void_v<Answer>) {
-      if (implementation) call(*implementation);
-    } else {
-      return implementation ? call(*implementation) : Answer();
-    }
+    return static_cast<Implementation*>(data_.RequireImplementation(place));
   }
 
 private:
@@ -73,33 +61,48 @@ private:
   unsigned int count_ = 1;
 };
 
-// Bodies of forwarders: the same call on the implementation, the second one on its base.
-#define VYR_FORWARD(...)                                                                    \
-  {                                                                                         \
-    return this->Forward([&](auto& implementation) { return implementation.__VA_ARGS__; }); \
+// Bodies of forwarders: the same call on the implementation, the second one on its base. Without an implementation the
+// answer is neutral. Each adapter has all forwarders of its interface, thousands in all, so they are plain functions.
+#define VYR_FORWARD(...)                                                   \
+  {                                                                        \
+    auto* const object = this->GetImplementation();                        \
+    return object ? object->__VA_ARGS__ : decltype(object->__VA_ARGS__)(); \
   }
 
-#define VYR_FORWARD_TO(Base, ...)                                                           \
-  {                                                                                         \
-    return this->Forward([&](Base& implementation) { return implementation.__VA_ARGS__; }); \
+#define VYR_FORWARD_TO(Base, ...)                                          \
+  {                                                                        \
+    Base* const object = this->GetImplementation();                        \
+    return object ? object->__VA_ARGS__ : decltype(object->__VA_ARGS__)(); \
   }
 
-#define VYR_ITF_ADAPTER(Itf, Implementation)                                                               \
-  class Itf##Impl final : public Itf##Forwards<Itf, Implementation> {                                      \
-  public:                                                                                                  \
-    using Itf##Forwards<Itf, Implementation>::Itf##Forwards;                                               \
-    static const VyrKroItfMetaClass& Itf##_MetaClass() { return metaClass_; }                              \
-    const VyrKroItfMetaClass& GetItfMetaClass() const override { return metaClass_; }                      \
-                                                                                                           \
-  private:                                                                                                 \
-    static VyrKroVirtualItf* MakeRootItf(VyrKroVirtual& implementation, VyrKroItfDestrBehavior behavior) { \
-      return new Itf##Impl(static_cast<Implementation&>(implementation), behavior);                        \
-    }                                                                                                      \
-    static VyrKroVirtualItf* MakeLinkedItf(VyrKroVirtualItf& other) { return new Itf##Impl(other); }       \
-    static const VyrKroItfMetaClass metaClass_;                                                            \
+// Who includes an adapter only learns its type; the source with the record makes its functions.
+#define VYR_ITF_ADAPTER(Itf, Implementation)                                          \
+  class Itf##Impl final : public Itf##Forwards<Itf, Implementation> {                 \
+  public:                                                                             \
+    using Itf##Forwards<Itf, Implementation>::Itf##Forwards;                          \
+    static Itf##Impl* Make(Implementation& object, VyrKroItfDestrBehavior behavior);  \
+    static const VyrKroItfMetaClass& Itf##_MetaClass() { return metaClass_; }         \
+    const VyrKroItfMetaClass& GetItfMetaClass() const override { return metaClass_; } \
+                                                                                      \
+  private:                                                                            \
+    static VyrKroVirtualItf* MakeRootItf(VyrKroVirtual&, VyrKroItfDestrBehavior);     \
+    static VyrKroVirtualItf* MakeLinkedItf(VyrKroVirtualItf& other);                  \
+    static const VyrKroItfMetaClass metaClass_;                                       \
   }
 
-#define VYR_ITF_META_CLASS(Itf, Parent, Implementation)                                                     \
-  const VyrKroItfMetaClass Itf##Impl::metaClass_(IID_##Itf, &Parent##Impl::Parent##_MetaClass(),            \
-                                                 &Implementation::StaticMetaClass, &Itf##Impl::MakeRootItf, \
-                                                 &Itf##Impl::MakeLinkedItf);
+#define VYR_ITF_META_CLASS(Itf, Parent, Implementation) \
+  VYR_ITF_META_CLASS_BELOW(Itf, (&Parent##Impl::Parent##_MetaClass()), Implementation)
+
+// The parent's record; null for a root.
+#define VYR_ITF_META_CLASS_BELOW(Itf, parent, Implementation)                                         \
+  Itf##Impl* Itf##Impl::Make(Implementation& object, VyrKroItfDestrBehavior behavior) {               \
+    return new Itf##Impl(object, behavior);                                                           \
+  }                                                                                                   \
+  VyrKroVirtualItf* Itf##Impl::MakeRootItf(VyrKroVirtual& object, VyrKroItfDestrBehavior behavior) {  \
+    return Make(static_cast<Implementation&>(object), behavior);                                      \
+  }                                                                                                   \
+  VyrKroVirtualItf* Itf##Impl::MakeLinkedItf(VyrKroVirtualItf& other) {                               \
+    return new Itf##Impl(other);                                                                      \
+  }                                                                                                   \
+  const VyrKroItfMetaClass Itf##Impl::metaClass_(IID_##Itf, parent, &Implementation::StaticMetaClass, \
+                                                 &Itf##Impl::MakeRootItf, &Itf##Impl::MakeLinkedItf);

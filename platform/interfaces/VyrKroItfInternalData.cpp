@@ -29,6 +29,11 @@ struct VyrKroItfLink : VyrKroObjectLink {
   std::vector<End> ends;
 };
 
+VyrKroVirtual* VyrKroItfInternalData::RequireImplementation(std::source_location place) const {
+  if (!implementation) VyrKronull(place);
+  return implementation;
+}
+
 void VyrKroItfInternalData::Initialize(VyrKroVirtualItf& itf, VyrKroVirtual& object, VyrKroItfDestrBehavior behavior) {
   VyrKroItfLink* const link = VyrKroItfLink::Of(object);
   Join(itf, link ? link : new VyrKroItfLink(object, behavior));

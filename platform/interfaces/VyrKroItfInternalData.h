@@ -1,4 +1,6 @@
 #pragma once
+#include <source_location>
+
 #include "VyrKroVirtualItf.h"
 
 struct VyrKroItfLink;
@@ -9,6 +11,8 @@ public:
   // Null when the link was never made, or when somebody else has deleted the object.
   VyrKroVirtual* implementation = nullptr;
 
+  // The implementation; null after a report.
+  VyrKroVirtual* RequireImplementation(std::source_location place) const;
   // Joins an interface to the object.
   void Initialize(VyrKroVirtualItf& itf, VyrKroVirtual& object, VyrKroItfDestrBehavior behavior);
   // Joins a further interface to the object for which the other one stands.
