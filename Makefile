@@ -30,7 +30,8 @@ asan: setup
 bench: build
 	@tools/bench $(BUILD) $(BENCH)
 
-format: setup
+format:
+	@tools/setup format
 	@git ls-files '*.h' '*.cpp' | xargs clang-format -i
 
 clean:
