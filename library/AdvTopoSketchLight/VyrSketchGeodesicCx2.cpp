@@ -132,6 +132,7 @@ unsigned char VyrSketchGeodesicCx2::GivesValidJournalAsResult(VyrKroJournalList*
 // ---- Results
 
 VyrBody* VyrSketchGeodesicCx2::GetResult() {
+  NoteTaken(resultBody_.get());
   return resultBody_ && !resultBody_->IsDeleted() ? resultBody_.get() : nullptr;
 }
 
@@ -148,6 +149,7 @@ unsigned char VyrSketchGeodesicCx2::NextResult() {
 void VyrSketchGeodesicCx2::GetWire(VyrWire*& wire) const {
   wire = nullptr;
   if (current_) current_->GetWire(wire);
+  if (wire) NoteTaken(resultBody_.get());
 }
 
 void VyrSketchGeodesicCx2::RemoveWire() {

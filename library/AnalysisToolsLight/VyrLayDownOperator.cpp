@@ -168,6 +168,7 @@ VyrBody* VyrLayDownOperator::GetResult() {
       VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_LayDownOperator_EnableFreezeMode);
   if (result && result != wire_ && (!followsMode || GetFreezeMode() == VyrBodyFreezeOn)) result->Freeze(this);
   resultIsTaken_ = true;
+  NoteTaken(result);
   return result;
 }
 

@@ -9,7 +9,7 @@ int VyrHybOperatorImp::Run() {
   if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_TopOperator_UseLocalJournalInMasterJournal)) {
     Forward(&VyrExtHybOperatorImp::SetExternalReportIfUnset);
   }
-  return VyrKroOperator::Run();
+  return VyrTopOperator::Run();
 }
 
 int VyrHybOperatorImp::RunOperator() {

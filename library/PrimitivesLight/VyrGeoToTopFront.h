@@ -13,7 +13,7 @@ public:
   explicit VyrGeoToTopFront(VyrGeoFactory* factory, Arguments&&... arguments)
       : VyrGeoToTopFront(std::make_unique<Extension>(factory, std::forward<Arguments>(arguments)...)) {}
 
-  int Run() override { return VyrKroOperator::Run(); }
+  int Run() override { return VyrTopOperator::Run(); }
   int RunOperator() override { return Forward().RunOperator(); }
   const VyrString* GetOperatorId() override { return GetDefaultOperatorId(); }
   static const VyrString* GetDefaultOperatorId() { return &Id; }

@@ -20,9 +20,11 @@ VyrSolidSphere::VyrSolidSphere(VyrGeoFactory* factory, const VyrMathPoint& centr
                                VyrKroJournalList* journal)
     : VyrSolidPrimitive(factory, journal) {
   SetResult(Build(VyrSolidSphereImpl(factory, centre, radius, journal)));
+  NoteMade(GetStoredResult());
 }
 
 VyrSolidSphere::VyrSolidSphere(VyrGeoFactory* factory, VyrTopData* data, const VyrMathPoint& centre, double radius)
     : VyrSolidPrimitive(factory, data) {
   SetResult(Build(VyrSolidSphereImpl(factory, data, centre, radius)));
+  NoteMade(GetStoredResult());
 }

@@ -28,6 +28,7 @@ protected:
   void TakeResult(VyrBody* body, VyrKroJournalList*& journal) override;
 
 private:
+  friend class VyrTopMultiResult;
   struct Result {
     VyrBody* body;
     VyrRef<VyrKroJournalList> journal;

@@ -32,6 +32,12 @@ VyrBody* VyrTopMultiResult::GetResult(VyrKroJournalList* journal) {
   return table ? table->GetResult_Compatibility(journal) : VyrTopOperator::GetResult(journal);
 }
 
+void VyrTopMultiResult::AppendStoredResults(VyrListPtrVyrBody& results) const {
+  const VyrExtTopMultiResult* const table = GetTable();
+  if (!table) return VyrTopOperator::AppendStoredResults(results);
+  for (const VyrExtTopMultiResult::Result& result : table->results_) results.Append(result.body);
+}
+
 // ---- Extension
 
 void VyrExtTopMultiResult::SetResults(const VyrListPtrVyrBody& bodies, const VyrListPtrVyrKroJournal& journals) {
@@ -68,6 +74,7 @@ void VyrExtTopMultiResult::GetAllResults(VyrBody**& bodies, VyrKroJournalList**&
   journals = count ? static_cast<VyrKroJournalList**>(std::malloc(count * sizeof *journals)) : nullptr;
   for (int i = 0; i < count; ++i) {
     bodies[i] = results_[i].body;
+    if (GetTopOperator()) GetTopOperator()->NoteTaken(bodies[i]);
     journals[i] = results_[i].journal.get();
   }
 }

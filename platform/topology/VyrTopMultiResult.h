@@ -19,6 +19,9 @@ public:
   VyrBody* GetResult() override;
   VyrBody* GetResult(VyrKroJournalList* journal) override;
 
+protected:
+  void AppendStoredResults(VyrListPtrVyrBody& results) const override;
+
 private:
   friend class VyrExtTopMultiResult;
   VyrExtTopMultiResult* GetTable() const;

@@ -4,6 +4,7 @@
 #include "VyrErrors.h"
 #include "VyrExtKroReplay.h"
 #include "VyrGeoFactory.h"
+#include "VyrKroRunScope.h"
 #include "VyrKronull.h"
 #include "VyrObjectRegistry.h"
 #include "VyrRecordedBody.h"
@@ -18,6 +19,11 @@ VyrTopData WithConfiguration(VyrTopData data) {
     data.SetSoftwareConfiguration(VyrRef<VyrSoftwareConfiguration>::Adopt(VyrCreateSoftwareConfiguration()).get());
   }
   return data;
+}
+
+// Somebody may have removed the object meanwhile, and its memory may be gone.
+void RemoveByTag(VyrGeoFactory* factory, unsigned int tag) {
+  if (factory) factory->Remove(factory->FindObjectFromTag(tag));
 }
 }  // namespace
 
@@ -38,6 +44,7 @@ VyrTopOperator::VyrTopOperator(VyrGeoFactory* factory, VyrKroJournalList* journa
 // The extension may still ask its front.
 VyrTopOperator::~VyrTopOperator() {
   SetExtension(nullptr);
+  for (const unsigned int tag : untaken_) RemoveByTag(GetFactory(), tag);
 }
 
 VyrExtTopOperator* VyrTopOperator::GetExtensible() const {
@@ -68,6 +75,13 @@ void VyrTopOperator::SetSoftwareConfiguration(VyrSoftwareConfiguration* configur
 
 // ---- Run and result
 
+int VyrTopOperator::Run() {
+  const VyrKroRunScope scope;
+  const int answer = VyrKroOperator::Run();
+  NoteResults();
+  return answer;
+}
+
 int VyrTopOperator::RunOperator() {
   const VyrTopInputDefinitionType kind = RequireExtensible()->GetInputsDefinitionType();
   return kind == VyrTopInputPolyhedral || kind == VyrTopInputMixed ? RunPolyOperator() : RunExactOperator();
@@ -85,7 +99,32 @@ VyrBody* VyrTopOperator::GetStoredResult() const {
   return extension ? extension->GetStoredResult() : result_;
 }
 
+// Bodies older than the run are inputs or were taken, unless they are noted as untaken already.
+void VyrTopOperator::NoteResults() {
+  VyrListPtrVyrBody results;
+  AppendStoredResults(results);
+  const std::vector<unsigned int> former = std::exchange(untaken_, {});
+  for (const VyrBody* const result : results) {
+    if (!result || result->GetFactory() != GetFactory() || !GetFactory()) continue;
+    const unsigned int tag = result->GetTag();
+    const bool isNew = tag >= GetFactory()->GetRegistry().GetFirstTagOfRun();
+    if (isNew || std::ranges::count(former, tag)) untaken_.push_back(tag);
+  }
+  for (const unsigned int tag : former) {
+    if (!std::ranges::count(untaken_, tag)) RemoveByTag(GetFactory(), tag);
+  }
+}
+
+void VyrTopOperator::NoteMade(const VyrBody* result) {
+  if (result) untaken_.push_back(result->GetTag());
+}
+
+void VyrTopOperator::NoteTaken(const VyrBody* result) const {
+  if (result && !untaken_.empty()) std::erase(untaken_, result->GetTag());
+}
+
 VyrBody* VyrTopOperator::HandOver(VyrBody* body) {
+  NoteTaken(body);
   if (!body || body->IsDeleted()) return nullptr;
   if (GetFreezeMode() == VyrBodyFreezeOn) body->Freeze(this);
   return body;
@@ -252,7 +291,10 @@ int VyrTopOperator::TransferResultDataFromDelegateAfterRun(VyrTopOperator* deleg
     VyrKronull();
     return 1;
   }
-  RequireExtensible()->TakeResult(delegate->GetResult(), journal);
+  const std::size_t nbUntaken = delegate->untaken_.size();
+  VyrBody* const result = delegate->GetResult();
+  if (delegate->untaken_.size() < nbUntaken) NoteMade(result);
+  RequireExtensible()->TakeResult(result, journal);
   VyrOperatorRecord& own = GetRecord();
   VyrOperatorRecord& its = delegate->GetRecord();
   own.warnings.insert(own.warnings.end(), its.warnings.begin(), its.warnings.end());

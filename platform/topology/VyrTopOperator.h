@@ -9,7 +9,8 @@ enum VyrTopCheckJournalType : int { VyrTopCheckJournalInputObject = 32, VyrTopCh
 
 // Base of the topological operators. Either a subclass does the work, or the extension that the operator owns. The
 // result is frozen when it is handed over, unless the mode says otherwise; it is then the caller's and outlives the
-// operator. It may be null where nothing came out, as for a projection that misses.
+// operator. One that nobody takes leaves the factory with the operator, or with its next run. It may be null where
+// nothing came out, as for a projection that misses.
 class VyrTopOperator : public VyrKroOperator {
 public:
   VYR_META_CLASS(VyrTopOperator, VyrKroOperator)
@@ -39,6 +40,7 @@ public:
   VyrBodyFreezeMode GetFreezeMode() const { return static_cast<VyrBodyFreezeMode>(GetRecord().freezeMode.value_or(1)); }
 
   // ---- Run and result
+  int Run() override;
   // Takes the exact or the polyhedral way, by the kind of the declared inputs.
   int RunOperator() override;
   virtual int RunExactOperator();
@@ -48,6 +50,10 @@ public:
   virtual VyrBody* GetResult(VyrKroJournalList* journal);
   // The body to hand out: null, an input or a working body. It is neither removed nor doubled.
   void SetResult(VyrBody* body);
+  // For operators: a result that was made before the run, and one that goes to the caller in another way than through
+  // the base forms of GetResult.
+  void NoteMade(const VyrBody* result);
+  void NoteTaken(const VyrBody* result) const;
   VyrBody* GetLiveResult() { return GetResult(); }
   VyrBody* GetLiveResult(VyrKroJournalList* journal) { return GetResult(journal); }
   virtual unsigned char GivesBodyAsResult() const { return 1; }
@@ -141,6 +147,7 @@ protected:
   void DumpGenericOutput(VyrKroStream& recorded, VyrKroOutput& out) override;
   // As it stands, neither frozen nor handed over.
   VyrBody* GetStoredResult() const;
+  virtual void AppendStoredResults(VyrListPtrVyrBody& results) const { results.Append(GetStoredResult()); }
 
 private:
   friend class VyrExtTopOperator;
@@ -154,6 +161,7 @@ private:
   };
 
   void SetTopExtension(VyrExtTopOperator* extension);
+  void NoteResults();
   // Freezes the body by the freeze mode.
   VyrBody* HandOver(VyrBody* body);
   // The first taker gets the journal itself, later ones copies, each taker once.
@@ -162,6 +170,7 @@ private:
   VyrTopData data_;
   VyrBody* result_ = nullptr;
   VyrBody* recordedResult_ = nullptr;
+  mutable std::vector<unsigned int> untaken_;  // tags of the result bodies that the last run has made
   std::vector<GivenJournal> givenJournals_;
   VyrRef<VyrKroJournalList> completeJournal_;
   unsigned char cellTracker_ = 0;

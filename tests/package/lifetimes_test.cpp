@@ -15,6 +15,7 @@
 #include "TestBodies.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroContainer.h"
+#include "VyrKroRunScope.h"
 #include "VyrPrismBasic.h"
 #include "VyrRevolBasic.h"
 
@@ -138,11 +139,16 @@ const std::vector<Family>& GetFamilies() {
        }},
       {"prism",
        [](auto& f, auto& data) {
-         return new VyrPrismBasic(&f, &data, Sheet(f), {0, 0, 1}, 0, 5);
+         auto* const op = new VyrPrismBasic(&f, &data, Sheet(f), {0, 0, 1}, 0, 5);
+         op->SetSurfacicResult(0);
+         return op;
        }},
       {"revolution",
        [](auto& f, auto& data) {
-         return new VyrRevolBasic(&f, &data, MakeSheet(f, {2, 0, 0}, {5, 0, 0}, {0, 0, 4}), VyrMathAxis(), 0, 4, 0);
+         auto* const op =
+             new VyrRevolBasic(&f, &data, MakeSheet(f, {2, 0, 0}, {5, 0, 0}, {0, 0, 4}), VyrMathAxis(), 0, 4, 0);
+         op->SetSurfacicResult(0);
+         return op;
        }},
       {"remove faces",
        [](auto& f, auto& data) {
@@ -157,6 +163,13 @@ const std::vector<Family>& GetFamilies() {
        }},
   };
   return families;
+}
+
+int CountObjectsAfter(const VyrGeoFactory& factory, unsigned int tag) {
+  { const VyrKroRunScope run; }  // what was given up goes when a run ends
+  int count = 0;
+  for (const VyrGeometry* it = factory.Next(nullptr); it; it = factory.Next(it)) count += it->GetTag() > tag;
+  return count;
 }
 
 }  // namespace
@@ -174,5 +187,24 @@ TEST(Lifetimes, OperatorsMayGoAfterTheirFactory) {
     EXPECT_FALSE(body->IsDeleted());
     made.reset();
     EXPECT_TRUE(body->IsDeleted());
+  }
+}
+
+TEST(Lifetimes, AResultThatNobodyTakesGoesWithItsOperator) {
+  for (const Family& family : GetFamilies()) {
+    SCOPED_TRACE(family.name);
+    VyrGeoFactory* const factory = VyrCreateKroContainer();
+    VyrTopData data;
+    for (const bool isTaken : {false, true}) {
+      std::optional<Made> made(family.make(*factory, data));
+      const unsigned int last = factory->CreateBody()->GetTag();
+      made->op->Run();
+      VyrBody* const result = isTaken ? made->op->GetResult() : nullptr;
+      EXPECT_EQ(isTaken ? made->op->GetResult() : nullptr, result);
+      made.reset();
+      EXPECT_TRUE(isTaken || CountObjectsAfter(*factory, last) == 0);
+      EXPECT_FALSE(result && result->IsDeleted());
+    }
+    VyrCloseKroContainer(factory);
   }
 }

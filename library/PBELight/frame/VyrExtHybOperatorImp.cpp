@@ -426,6 +426,7 @@ void VyrExtHybOperatorImp::DeclareTargetBodyAsResult() {
   }
   VyrKroJournalList* const journal = internalReport_.get();
   if (journal) journal->AddRef();  // the result tables take this reference over
+  if (GetTopOperator()) GetTopOperator()->NoteMade(targetBody_);
   SetMonoResult(targetBody_, journal);
   targetBody_ = nullptr;
   internalReport_ = nullptr;
