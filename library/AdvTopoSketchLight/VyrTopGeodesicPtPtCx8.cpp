@@ -72,10 +72,7 @@ int VyrTopGeodesicPtPtCx8::GetParam(VyrMathVector& direction, double& length, in
 // ---------------------------------------------------------------------------------------------------- Run
 
 void VyrTopGeodesicPtPtCx8::Forget() {
-  VyrBody* const result = GetStoredResult();
-  if (result && !resultTaken_) GetFactory()->Remove(result);
   SetResult(nullptr);
-  resultTaken_ = false;
   journal_ = nullptr;
   journalInserted_ = false;
 }
@@ -219,7 +216,6 @@ void VyrTopGeodesicPtPtCx8::BuildJourn(VyrKroJournalList& journal, VyrBody* resu
 }
 
 VyrBody* VyrTopGeodesicPtPtCx8::GetResult(VyrKroJournalList* journal) {
-  resultTaken_ = true;
   VyrBody* const result = VyrTopOperator::GetResult();
   for (VyrKroJournalList* const into : {journal, GetJournal()}) {
     if (!into || !journal_ || journalInserted_) continue;

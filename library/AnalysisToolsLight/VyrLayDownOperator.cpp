@@ -50,9 +50,6 @@ void VyrLayDownOperator::Clear() {
   for (VyrBody** const body : {&wireDomains_, &supportDomains_}) {
     if (VyrBody* const old = std::exchange(*body, nullptr)) GetFactory()->Remove(old);
   }
-  VyrBody* const result = GetStoredResult();
-  const bool isTaken = std::exchange(resultIsTaken_, false);
-  if (result && !isTaken && result != wire_) GetFactory()->Remove(result);
   SetResult(nullptr);
   hasDiagnostic_ = isCompletelyLaidDown_ = false;
 }
@@ -167,7 +164,6 @@ VyrBody* VyrLayDownOperator::GetResult() {
   const bool followsMode =
       VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_LayDownOperator_EnableFreezeMode);
   if (result && result != wire_ && (!followsMode || GetFreezeMode() == VyrBodyFreezeOn)) result->Freeze(this);
-  resultIsTaken_ = true;
   NoteTaken(result);
   return result;
 }

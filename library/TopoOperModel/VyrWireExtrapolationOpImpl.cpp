@@ -85,7 +85,6 @@ void VyrWireExtrapolationOpImpl::SetMark(const Mark& mark) {
 // ---- The run
 
 int VyrWireExtrapolationOpImpl::RunOperator() {
-  Forget();
   const std::vector<Mark> marks = std::exchange(marks_, {});
   SaveForDebug("Extrapol wire C2", {wireBody_});
   VyrxtContext context(wireBody_);
@@ -105,17 +104,8 @@ int VyrWireExtrapolationOpImpl::RunOperator() {
   if (supportBody_) result = RelimitBodyOnSupport(result, GetUnderlyingFaces(prolonged));
   if (GetJournal() && result) GetJournal()->ReportCopy(VyrKroJournal::CopyOfCutBody, wireBody_, result);
   SaveForDebug("Extrapol wire C2 apres", {wireBody_, result});
-  SetResult(untaken_ = result);
+  SetResult(result);
   return 1;
-}
-
-VyrBody* VyrWireExtrapolationOpImpl::GetResult() {
-  untaken_ = nullptr;
-  return VyrTopOperator::GetResult();
-}
-
-void VyrWireExtrapolationOpImpl::Forget() {
-  if (untaken_) GetFactory()->Remove(std::exchange(untaken_, nullptr));
 }
 
 void VyrWireExtrapolationOpImpl::AddEdge(VyrxtContext& context, VyrEdge* edge, const std::vector<Mark>& marks) {

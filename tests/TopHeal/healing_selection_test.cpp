@@ -102,7 +102,6 @@ TEST_F(HealingSelectionTest, ForeignPCurvesOfBordersHinderNothingElse) {
   EXPECT_EQ(CountGaps(Keep(healing->GetResult())), 0);
 }
 
-// Gaps below the trigger are left alone.
 TEST_F(HealingSelectionTest, OnlyBodiesOfTheFactoryAreHealed) {
   VyrGeoFactory* const other = VyrCreateKroContainer();
   for (VyrBody* const unfit : {static_cast<VyrBody*>(nullptr), MakeBox(*other, {0, 0, 0}, 1, 1, 1)}) {
@@ -159,6 +158,7 @@ TEST_F(HealingSelectionTest, AForeignErrorLeavesNothingBehind) {
   EXPECT_GT(stops, 2);
 }
 
+// Gaps below the trigger are left alone.
 TEST_F(HealingSelectionTest, TheTriggerDecidesWhatIsAGap) {
   for (const double trigger : {0.005, 0.05}) {
     VyrBody* const body = MakeGapedBoxes(1);
