@@ -158,6 +158,7 @@ private:
   void SplitPiecesAtNodes();
   // By the parts of each, which may be none.
   void ReplacePieces(const std::vector<std::vector<Piece>>& parts);
+  std::vector<int> CountPiecesAtNodes() const;
   // Past a corner that is joined over gaps two pieces may end on different edges: they meet at the corner.
   void JoinEndsAtCorners();
   // What enters the gap of a joined edge and leaves it on the same side goes along the edge between.

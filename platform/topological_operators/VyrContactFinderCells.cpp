@@ -178,6 +178,15 @@ void VyrContactFinder::ReplacePieces(const std::vector<std::vector<Piece>>& part
   }
 }
 
+std::vector<int> VyrContactFinder::CountPiecesAtNodes() const {
+  std::vector<int> counts(nodes_.Size(), 0);
+  for (const Piece& piece : pieces_) {
+    if (piece.isDropped) continue;
+    for (const int node : piece.nodes) ++counts[node];
+  }
+  return counts;
+}
+
 void VyrContactFinder::DropShortPieces() {
   const auto areTwoCorners = [&](int node, int other, int k) {
     const VyrVertex *const corner = nodes_[node].sides[k].vertex, *const next = nodes_[other].sides[k].vertex;
@@ -187,10 +196,7 @@ void VyrContactFinder::DropShortPieces() {
     const VyrVertex* const corner = nodes_[node].sides[k].vertex;
     return corner && corner == nodes_[other].sides[k].vertex;
   };
-  std::vector<int> degrees(nodes_.Size(), 0);
-  for (const Piece& piece : pieces_) {
-    for (const int node : piece.nodes) ++degrees[node];
-  }
+  const std::vector<int> degrees = CountPiecesAtNodes();
   for (Piece& piece : pieces_) {
     const int start = nodes_.GetMain(piece.nodes[0]), end = nodes_.GetMain(piece.nodes[1]);
     if (start == end || areTwoCorners(start, end, 0) || areTwoCorners(start, end, 1)) continue;
@@ -213,10 +219,7 @@ void VyrContactFinder::DropShortPieces() {
 }
 
 void VyrContactFinder::JoinEndsAtCorners() {
-  std::vector<int> degrees(nodes_.Size(), 0);
-  for (const Piece& piece : pieces_) {
-    for (const int node : piece.nodes) ++degrees[node];
-  }
+  const std::vector<int> degrees = CountPiecesAtNodes();
   std::map<std::pair<const VyrVertex*, const VyrFace*>, int> ends;  // only looked up
   for (int i = 0; i < nodes_.Size(); ++i) {
     if (degrees[i] != 1) continue;
@@ -238,11 +241,7 @@ void VyrContactFinder::JoinEndsAtCorners() {
 }
 
 void VyrContactFinder::JoinEndsAlongGaps() {
-  std::vector<int> degrees(nodes_.Size(), 0);
-  for (const Piece& piece : pieces_) {
-    if (piece.isDropped) continue;
-    for (const int node : piece.nodes) ++degrees[node];
-  }
+  const std::vector<int> degrees = CountPiecesAtNodes();
   for (const int k : {0, 1}) {
     std::map<std::pair<unsigned, VyrEdge*>, std::vector<std::pair<double, int>>> gaps;
     for (int i = 0; i < nodes_.Size(); ++i) {
@@ -299,13 +298,10 @@ std::optional<VyrContactFinder::Piece> VyrContactFinder::MakePieceAlongGap(int n
 
 void VyrContactFinder::DropDeadEnds() {
   std::vector<std::vector<int>> around(nodes_.Size());
-  std::vector<int> degrees(nodes_.Size(), 0), open;
+  std::vector<int> degrees = CountPiecesAtNodes(), open;
   for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
     if (pieces_[i].isDropped) continue;
-    for (const int node : pieces_[i].nodes) {
-      ++degrees[node];
-      around[node].push_back(i);
-    }
+    for (const int node : pieces_[i].nodes) around[node].push_back(i);
     open.push_back(i);
   }
   while (!open.empty()) {

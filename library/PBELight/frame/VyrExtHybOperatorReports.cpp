@@ -16,6 +16,7 @@
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopJournalTools.h"
+#include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
@@ -162,10 +163,7 @@ VyrVertex* VyrExtHybOperatorImp::TryToMergeVertices(VyrVertex* vertex, VyrCell* 
   for (VyrVertex* candidate : candidates) {
     if (!candidate || factory->AreDistinct(at, candidate->GetPoint()->GetMathPoint())) continue;
     // The journal has not heard of the one that goes.
-    const VyrRef<VyrKroJournalList> journal(topoOperator_->GetJournal());
-    topoOperator_->SetJournal(nullptr);
-    topoOperator_->MergeVertices(candidate, vertex, 1, nullptr, nullptr);
-    topoOperator_->SetJournal(journal.get());
+    VyrTopologicalOperator(factory, nullptr).MergeVertices(candidate, vertex, 1, nullptr, nullptr);
     return candidate;
   }
   return nullptr;
