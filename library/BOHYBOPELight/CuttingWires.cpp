@@ -21,6 +21,7 @@
 #include "VyrOperatorRecord.h"
 #include "VyrScratch.h"
 #include "VyrTopBooleanOperator.h"
+#include "VyrTopCutting.h"
 
 namespace {
 
@@ -42,12 +43,18 @@ VyrBody* Intersect(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* first, 
   return intersect->GetResult();
 }
 
-// Points part no shell.
-void RemovePoints(VyrBody* wire) {
-  for (int i = wire->GetNbDomains(); i > 0; --i) {
-    if (wire->GetDomain(i)->GetDimension() == 0) wire->RemoveDomain(wire->GetDomain(i), 1);
-  }
-  if (!wire->GetNbDomains()) throw VyrTopOpInError(kNothingToCutWith);
+// Bodies that only touch in points do not cut each other.
+void DropPoints(VyrScratch<VyrBody>& wire) {
+  if (wire.Get() && !VyrTopCutting::DropPoints(wire.Get())) wire.Replace(nullptr);
+}
+
+std::unique_ptr<VyrTopOpInError> MakeErrorOfPosition(VyrBody* shown) {
+  constexpr char kKey[] = "TopOpInHybOpInvalidPosition_ERR_6605";
+  const auto diagnosis = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(kKey));
+  diagnosis->SetLocation({shown});
+  auto error = std::make_unique<VyrTopOpInError>(kKey);
+  error->AppendDiagnosis(diagnosis.get());
+  return error;
 }
 
 void RequireThatItParts(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell, VyrScratch<VyrBody>& wire) {
@@ -71,6 +78,10 @@ void CarryOn(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell, VyrScr
   VyrBody* longer = nullptr;
   if (eachByItself) {
     longer = VyrHybExtrapolSplitTrim(factory, topData, wire.Get(), shell);
+    if (longer && !longer->GetNbDomains()) {
+      factory->Remove(longer);
+      throw *MakeErrorOfPosition(wire.Keep());
+    }
   } else {
     const std::unique_ptr<VyrExtrapolOpWireOnShell> extrapolation(
         VyrCreateExtrapolOpWireOnShell(factory, topData, wire.Get(), shell));
@@ -111,12 +122,12 @@ VyrBody* VyrHybSplitShellInitial(VyrGeoFactory* factory, VyrTopData* topData, Vy
   VyrScratch<VyrBody> wire(
       factory, dimension == 2 ? Intersect(factory, topData, shell, splittingBody, std::abs(side) == 2 ? 2 : 1, warnings)
                               : VyrLayDownForCut(factory, topData, splittingBody, shell, tolerance));
+  DropPoints(wire);
   if (mode == TANGENT_DIRECTION) {
     if (!wire.Get()) {
       if (keepHalfSpace) return nullptr;
       throw VyrTopOpInError(kNothingToCutWith);
     }
-    RemovePoints(wire.Get());
     const bool isEachByItself = singleExtrapolation == 1;
     CarryOn(factory, topData, shell, wire, isEachByItself, dimension == 2 && !isEachByItself ? splittingBody : nullptr);
   } else if (dimension == 1 || side == 0) {
@@ -149,6 +160,7 @@ VyrBody* VyrExtHybBoolean::VyrHybTrimShellInitial(VyrGeoFactory* factory, VyrTop
   VyrScratch<VyrBody> wire(
       factory, cuttingBody ? TakeWires(factory, cuttingBody)
                            : Intersect(factory, &silent, body1, body2, booleanOperationWillFollow, warnings));
+  DropPoints(wire);
   if (!wire.Get()) {
     if (mode == TANGENT_DIRECTION) throw VyrTopOpIntError(kNothingToCutWith);
     throw VyrUnexpectedHybInput("the bodies do not cut each other");
@@ -158,7 +170,6 @@ VyrBody* VyrExtHybBoolean::VyrHybTrimShellInitial(VyrGeoFactory* factory, VyrTop
                                                            wire.Get(), journal, 1);
   }
   if (mode == TANGENT_DIRECTION) {
-    RemovePoints(wire.Get());
     CarryOn(factory, topData, body1, wire, false, cuttingBody ? nullptr : body2);
     CarryOn(factory, topData, body2, wire, false, cuttingBody ? nullptr : body1);
   }
@@ -208,11 +219,5 @@ VyrBody* VyrHybExtrapolSplitTrim(VyrGeoFactory* factory, VyrTopData* topData, Vy
 std::unique_ptr<VyrError> CheckCicatriceCompletude(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell,
                                                    VyrBody*& wire) {
   if (!wire || VyrTopBooleanOperator(factory, topData).BodyDisconnectable(shell, wire)) return nullptr;
-  constexpr char kKey[] = "TopOpInHybOpInvalidPosition_ERR_6605";
-  const auto diagnosis = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(kKey));
-  diagnosis->SetLocation({wire});
-  wire = nullptr;
-  auto error = std::make_unique<VyrTopOpInError>(kKey);
-  error->AppendDiagnosis(diagnosis.get());
-  return error;
+  return MakeErrorOfPosition(std::exchange(wire, nullptr));
 }

@@ -20,7 +20,6 @@
 #include "VyrPolyCuttingBody.h"
 #include "VyrTolerance.h"
 #include "VyrTopBodyTools.h"
-#include "VyrTopExtractFace.h"
 #include "VyrTopToolsCreateDomains.h"
 #include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
@@ -106,13 +105,6 @@ void JudgeByPlane(VyrBody* splitting, std::vector<VyrWholeCut::Pack>& packs) {
   throw error;
 }
 
-VyrBody* CopyFaces(const VyrListPtrVyrCell& faces) {
-  VyrTopExtractFace copy(faces[1]->GetFactory(), nullptr, faces, 0);
-  copy.OneBody();
-  copy.Run();
-  return copy.GetResult();
-}
-
 // Where edges of the body meet that share no vertex there; null when none do.
 VyrBody* ShowSelfContacts(VyrBody* body) {
   VyrUnfinishedBody places(body->GetFactory());
@@ -127,13 +119,14 @@ VyrBody* ShowSelfContacts(VyrBody* body) {
   return places.Get()->GetNbDomains() > 0 ? places.Keep() : nullptr;
 }
 
-// What hangs together with cells of the first body takes its sense from them.
-void FollowFirst(const VyrCellGroups& groups, int ofFirst, VyrRawCollint& senses) {
+// What hangs together with cells of the first body takes its sense from them. The rest of the second one may turn
+// round.
+void FollowFirst(const VyrCellGroups& groups, int ofFirst, bool isTurned, VyrRawCollint& senses) {
   constexpr int kFree = 2;
   for (int group = 0; group < groups.Size(); ++group) {
-    if (groups[group].front() > ofFirst) continue;
+    const bool follows = groups[group].front() <= ofFirst;
     for (const int i : groups[group]) {
-      if (i > ofFirst) senses[i] = kFree;
+      if (i > ofFirst) senses[i] = follows ? kFree : isTurned ? -senses[i] : senses[i];
     }
   }
 }
@@ -177,19 +170,6 @@ int VyrPolyCutOper::RunOperator() {
   }
 }
 
-void VyrPolyCutOper::RequireThatItParts(VyrPolyCuttingBody& cutting, const VyrBody* copy) const {
-  VyrListPtrVyrCell edges;
-  cutting.GetBody()->GetAllCells(edges, 1);
-  const auto parts = [&](const VyrCell* edge) { return edge->GetNbBoundedCells(copy) > 0; };
-  if (!edges.Size() || std::ranges::any_of(edges, parts)) return;
-  constexpr char kKey[] = "TopOpInHybOpInvalidPosition_ERR_6605";
-  const auto diagnosis = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(kKey));
-  diagnosis->SetLocation({cutting.Release()});
-  VyrTopOpInError error(kKey);
-  error.AppendDiagnosis(diagnosis.get());
-  throw error;
-}
-
 VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data) {
   VyrPolyCuttingBody cutting(GetFactory(), data, inputs[1], inputs[2], tolerance_);
   if (!cutting.GetBody() && !halfSpace_) {
@@ -213,36 +193,35 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
   VyrRawCollint senses;
   TemporaryBodies copies;
   int ofFirst = 0;
-  VyrClosedTrim closed(inputs[1], inputs[2], sides_[0], sides_[1], keepsCommon_ && !halfSpace_);
+  VyrClosedTrim closed(inputs[1], inputs[2], -sides_[0], -sides_[1], keepsCommon_);
   const bool isTrim = dimension_ == 2 && sides_[0] * sides_[1] != 0 && sides_[0] != 2 && sides_[1] != 2;
+  const auto keepsCommon = [&](short sense) {
+    return isTrim ? closed.KeepsCommon(sense) : keepsCommon_ && !halfSpace_;
+  };
   for (const int i : {0, 1}) {
     if (sides_[i] == 0) continue;
     std::vector<VyrWholeCut::Pack> packs;
     const bool isAlongWires = inputs[i + 1]->GetDimension() >= 2 && inputs[2 - i]->GetDimension() == 1;
     VyrBody* const copy = cut.Cut(inputs[i + 1], isAlongWires ? nullptr : inputs[2 - i], packs, stopAtClosure_);
     copies.Add(copy);
-    if (halfSpace_) {
-      JudgeByPlane(inputs[2 - i], packs);
-    } else if (dimension_ == 2 && sides_[1] == 0) {
-      RequireThatItParts(cutting, copy);
-    }
+    if (halfSpace_) JudgeByPlane(inputs[2 - i], packs);
     // What nobody has named follows from what was named on the same body. What is common comes once at most.
     const bool isKept = std::ranges::any_of(packs, [&](const VyrWholeCut::Pack& pack) { return keep.Meets(pack); });
     const auto isChosen = [&](const VyrWholeCut::Pack& pack) {
       return isKept ? keep.Meets(pack) : pack.position != 0 && !remove.Meets(pack);
     };
     for (VyrWholeCut::Pack& pack : packs) {
-      if (!isTrim) break;
-      if (pack.position == 0 && i == 0) closed.AddCommon(pack.cells, pack.commonSense);
-      if (pack.position == kNoSide && pack.isApart) pack.position = closed.FindSide(pack.cells, i + 1);
+      if (isTrim && pack.position == kNoSide) pack.position = closed.FindSide(pack.cells, pack.idle, i + 1);
+      // Chosen cells need no side, but a split must part the shell.
+      const bool needsNoSide = sides_[i] == 2 && (pack.isPart || sides_[1] != 0);
+      if (pack.position == kNoSide && pack.isReached && !needsNoSide) {
+        ThrowWithPlaces("TopOpInHybOpInvalidPosition_ERR_6605", {cutting.Release()});
+      }
     }
     for (const VyrWholeCut::Pack& pack : packs) {
-      if (dimension_ == 2 && sides_[i] != 2 && pack.position == kNoSide && pack.isPart) {
-        ThrowWithPlaces("TopOpInHybOpInvalidPosition_ERR_6605", {CopyFaces(pack.cells)});
-      }
       const bool stays = pack.position == 0 && i == 1 ? false
                          : sides_[i] == 2             ? isChosen(pack)
-                         : pack.position == 0         ? closed.KeepsCommon(pack.commonSense)
+                         : pack.position == 0         ? keepsCommon(pack.commonSense)
                          : pack.position == kNoSide   ? true
                                                       : pack.position == -sides_[i];
       if (!stays) continue;
@@ -254,7 +233,7 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
   VyrUnfinishedBody result(GetFactory());
   if (cells.Size() > 0) {
     const VyrCellGroups groups(cells);
-    FollowFirst(groups, ofFirst, senses);
+    FollowFirst(groups, ofFirst, isTrim && ofFirst > 0 && sides_[0] != sides_[1], senses);
     VyrListPtrVyrDomain made;
     const std::unique_ptr<VyrTopToolsCreateDomains> builder(
         VyrCreateTopCreateDomains(result.Get(), cells, senses, made, &data));

@@ -4,8 +4,8 @@
 class VyrPolyCuttingBody;
 
 // Splits and trims. Side 1 keeps the pieces to which the other body's normal points (left of a wire), -1 the opposite
-// ones, 2 chooses by cells. Shells that are not parted may have no side and stay, unless both bodies are closed; a part
-// without one is an error. Common pieces come from the first body, or go.
+// ones, 2 chooses by cells. Shells that the cut does not reach may have no side and stay, unless both bodies are
+// closed; a shell that it reaches without parting it is an error. Common pieces come from the first body, or go.
 class VyrPolyCutOper : public VyrPolyTopOper {
 public:
   VYR_META_CLASS(VyrPolyCutOper, VyrPolyTopOper)
@@ -31,8 +31,6 @@ protected:
   bool MergesFlushFaces() const override;
 
 private:
-  void RequireThatItParts(VyrPolyCuttingBody& cutting, const VyrBody* copy) const;
-
   int sides_[2], dimension_;
   bool halfSpace_ = false, stopAtClosure_ = true, keepsCommon_ = true;
   VyrListPtrVyrCell remove_, keep_;

@@ -29,6 +29,8 @@ VyrPolyCuttingBody::VyrPolyCuttingBody(VyrGeoFactory* factory, VyrTopData& data,
   }
   if (!body_) return;
   VyrTopCutting::DesactivateCutting(body_);
+  if (dimension >= 2 && other >= 1 && !VyrTopCutting::DropPoints(body_))
+    factory_->Remove(std::exchange(body_, nullptr));
   VyrTopologicalOperator op(factory_, &data_);
   op.RecalculateTouched(toCut);
   op.RecalculateTouched(by);

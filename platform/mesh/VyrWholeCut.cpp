@@ -1,7 +1,7 @@
 #include "VyrWholeCut.h"
 
 #include "VyrBody.h"
-#include "VyrClosedTrim.h"
+#include "VyrDomainCuts.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -12,7 +12,7 @@
 #include "VyrTopologicalOperator.h"
 #include "VyrWire.h"
 
-VyrBody* VyrWholeCut::Cut(VyrBody* operand, VyrTopology* reference, std::vector<Pack>& packs, bool stopAtClosure) {
+VyrBody* VyrWholeCut::Cut(VyrBody* operand, VyrBody* reference, std::vector<Pack>& packs, bool stopAtClosure) {
   if (cutting_) VyrTopCutting::ActivateCutting(cutting_, operand, 0);
   VyrTopologicalOperator(factory_, &data_).RecalculateTouched(operand);
   VyrBody* const copy = factory_->CreateBody();
@@ -22,7 +22,11 @@ VyrBody* VyrWholeCut::Cut(VyrBody* operand, VyrTopology* reference, std::vector<
     duplicator->Run();
     VyrListPtrVyrDomain domains;
     copy->GetAllDomains(domains, 1, 2);
-    for (VyrDomain* domain : domains) CutDomain(copy, domain, reference, packs, stopAtClosure);
+    VyrTopologicalOperator op(factory_, &data_, copy);
+    VyrListPtrVyrBody operands{operand, copy, reference, cutting_};
+    operands.RemoveNulls();
+    op.SetOperands(operands);
+    for (VyrDomain* domain : domains) CutDomain(op, domain, reference, packs, stopAtClosure);
   } catch (...) {
     if (cutting_) VyrTopCutting::ActivateCutting(cutting_, operand, 1);
     factory_->Remove(copy);
@@ -32,15 +36,15 @@ VyrBody* VyrWholeCut::Cut(VyrBody* operand, VyrTopology* reference, std::vector<
   return copy;
 }
 
-void VyrWholeCut::CutDomain(VyrBody* copy, VyrDomain* domain, VyrTopology* reference, std::vector<Pack>& packs,
+void VyrWholeCut::CutDomain(VyrTopologicalOperator& op, VyrDomain* domain, VyrBody* reference, std::vector<Pack>& packs,
                             bool stopAtClosure) {
-  VyrTopologicalOperator op(factory_, &data_, copy);
   const bool isShell = domain->GetDimension() == 2;
   if (isShell) {
     op.DisconnectShell(static_cast<VyrShell*>(domain));
   } else {
     op.DisconnectWire(static_cast<VyrWire*>(domain));
   }
+  const bool isReached = isShell && VyrDomainCuts::IsReached(*static_cast<VyrShell*>(domain));
   VyrKroHashTable done;
   for (int i = 1; i <= domain->GetNbCells(); ++i) {
     VyrCell* const seed = domain->GetCell(i);
@@ -49,9 +53,9 @@ void VyrWholeCut::CutDomain(VyrBody* copy, VyrDomain* domain, VyrTopology* refer
     pack.position = 10;
     if (isShell) {
       int count = 0;
-      VyrFace** const faces =
-          op.PropagatePositionVsDisconnector(static_cast<VyrFace*>(seed), count, static_cast<VyrShell*>(domain), copy,
-                                             &pack.position, reference ? reference : cutting_, &pack.commonSense);
+      VyrFace** const faces = op.PropagatePositionVsDisconnector(
+          static_cast<VyrFace*>(seed), count, static_cast<VyrShell*>(domain), nullptr, &pack.position,
+          reference ? reference : cutting_, &pack.commonSense);
       for (int k = 0; k < count; ++k) pack.cells.Append(faces[k]);
       std::free(faces);
     } else {
@@ -68,7 +72,8 @@ void VyrWholeCut::CutDomain(VyrBody* copy, VyrDomain* domain, VyrTopology* refer
       done.Insert(cell);
     }
     pack.isPart = pack.cells.Size() < domain->GetNbCells();
-    pack.isApart = isShell && !pack.isPart && !VyrClosedTrim::IsReached(*static_cast<VyrShell*>(domain));
+    pack.isReached = isReached;
+    if (isReached && pack.position == 10) pack.idle = VyrDomainCuts::GetIdleEdges(*static_cast<VyrShell*>(domain));
     packs.push_back(std::move(pack));
   }
   op.CleanDisconnectInfo(domain);

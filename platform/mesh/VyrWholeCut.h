@@ -4,6 +4,8 @@
 #include "VyrForward.h"
 #include "VyrTopData.h"
 
+class VyrTopologicalOperator;
+
 // Cuts copies of whole bodies along a cutting body whose cells already lie on them. The pieces of each domain come as
 // packs, with their position against a reference. The cutting cells themselves become the border of the pieces, in all
 // copies.
@@ -14,9 +16,10 @@ public:
     VyrRawCollint senses;  // in their domain
     // -1 where the reference's normal points, or left of it; 1 opposite; 0 on it; 10 not determined.
     short position;
-    bool isPart;            // of its domain; else the cut has not parted that
-    bool isApart = false;   // a whole shell that the cut does not reach
-    short commonSense = 2;  // 1 where it lies on the reference and looks the same way, -1 the opposite way
+    bool isPart;             // of its domain; else the cut has not parted that
+    bool isReached = false;  // its shell, by an edge of the cut
+    VyrListPtrVyrCell idle;  // edges of the cut on its shell that part nothing
+    short commonSense = 2;   // 1 where it lies on the reference and looks the same way, -1 the opposite way
   };
 
   // Links of the cutting body stay quiet outside a cut. It may be null: then nothing is parted.
@@ -25,10 +28,10 @@ public:
 
   // The copy of the operand with all its pieces; the caller's. Without a reference the wires of the cutting body are
   // it. False for `stopAtClosure` lets a wire's pack run through the point where it closes.
-  VyrBody* Cut(VyrBody* operand, VyrTopology* reference, std::vector<Pack>& packs, bool stopAtClosure = true);
+  VyrBody* Cut(VyrBody* operand, VyrBody* reference, std::vector<Pack>& packs, bool stopAtClosure = true);
 
 private:
-  void CutDomain(VyrBody* copy, VyrDomain* domain, VyrTopology* reference, std::vector<Pack>& packs,
+  void CutDomain(VyrTopologicalOperator& op, VyrDomain* domain, VyrBody* reference, std::vector<Pack>& packs,
                  bool stopAtClosure);
 
   VyrGeoFactory* factory_;

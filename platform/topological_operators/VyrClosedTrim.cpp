@@ -5,13 +5,20 @@
 #include "VyrBody.h"
 #include "VyrDomainCuts.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrEdgeOnSurface.h"
 #include "VyrFace.h"
+#include "VyrFaceLocator.h"
 #include "VyrFaceTree.h"
+#include "VyrPCurve.h"
 #include "VyrPackSide.h"
 #include "VyrShell.h"
-#include "VyrTouchMarks.h"
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
 
 namespace {
+constexpr short kNoSide = 10;
+
 VyrListPtrVyrShell GetShells(const VyrBody& body) {
   VyrListPtrVyrShell shells;
   for (int i = 1; i <= body.GetNbDomains(); ++i) {
@@ -26,44 +33,96 @@ bool IsClosed(const VyrBody& body) {
   return shells.Size() > 0 && shells.Size() == body.GetNbDomains() &&
          std::ranges::all_of(shells, [](VyrShell* shell) { return !VyrFaceTree::GetFreeBorder(*shell).Size(); });
 }
+
+// Whether a face has matter on one side of an edge that lies on it, and none on the other side.
+bool IsCrossed(VyrFace* face, VyrEdge* edge, const VyrMatterLocator& matter) {
+  VyrPCurve* const pcurve = edge->GetCurve()->GetPCurve(face->GetSurface());
+  if (!pcurve) return false;
+  const VyrEdgeOnSurface there(edge, pcurve);
+  const VyrMathPoint2D uv = there.EvalUV(0.5);
+  const VyrSurParam at(uv.GetX(), uv.GetY(), face->GetSurface());
+  VyrMathVector normal;
+  VyrCrvEvalLocal local;
+  if (VyrLocateInFace(face, at).position != -1 || !face->EvalNormal(at, normal)) return false;
+  pcurve->EvalAt(there.GetParam(0.5), 1, local);
+  VyrMathVector across = normal ^ local.d1;
+  if (across.Normalize() == 0) return false;
+  const double clear = VyrPackSide::kClear * face->GetTolerance().GetResolution(), farthest = edge->GetLength() / 2;
+  for (double step = 2 * clear; step < farthest; step *= 2) {
+    int sides[2] = {0, 0};
+    for (const int k : {0, 1}) {
+      const VyrMathVector way = across * (k == 0 ? step : -step);
+      const VyrMathPoint beside = face->GetSurface()->EvalPoint(VyrStepOnSurface(face->GetSurface(), at, way));
+      if (!matter.IsNearSkin(beside, clear)) sides[k] = matter.TryToLookFrom(beside);
+    }
+    if (sides[0] && sides[1]) return sides[0] != sides[1];
+  }
+  return false;
+}
 }  // namespace
 
 VyrClosedTrim::VyrClosedTrim(const VyrBody* first, const VyrBody* second, int side1, int side2, bool keepsCommon)
-    : bodies_{first, second}, sides_(side1 == side2 ? 1 : -1), keepsCommon_(keepsCommon) {}
+    : bodies_{first, second}, sides_{static_cast<short>(side1), static_cast<short>(side2)}, keepsCommon_(keepsCommon) {}
 
 bool VyrClosedTrim::AreClosed() {
   if (!areClosed_) areClosed_ = IsClosed(*bodies_[0]) && IsClosed(*bodies_[1]);
   return *areClosed_;
 }
 
-void VyrClosedTrim::AddCommon(const VyrListPtrVyrCell& faces, short sense) {
-  if (std::abs(sense) != 1) return;
-  (BoundsResult(sense) ? hasBounding_ : hasInner_) = true;
-  if (BoundsResult(sense) == keepsCommon_ || !AreClosed()) return;
-  for (const VyrCell* const face : faces) {
-    VyrListPtrVyrCell edges;
-    face->GetAllCells(edges, 1);
-    for (const VyrCell* const edge : edges) {
-      const bool isSeam = static_cast<const VyrEdge*>(edge)->GetSideInFace(static_cast<const VyrFace*>(face)) == 2;
-      if (!isSeam && !openEdges_.insert(edge).second) openEdges_.erase(edge);
-    }
-  }
+bool VyrClosedTrim::KeepsCommon(short sense) {
+  return std::abs(sense) == 1 && AreClosed() ? (sense == 1) == (sides_[0] == sides_[1]) : keepsCommon_;
 }
 
-bool VyrClosedTrim::KeepsCommon(short sense) const {
-  const bool isJudged = hasBounding_ && hasInner_ && !openEdges_.empty() && std::abs(sense) == 1;
-  return isJudged ? BoundsResult(sense) : keepsCommon_;
-}
-
-bool VyrClosedTrim::IsReached(const VyrShell& shell) {
-  const VyrDomainCuts* const cuts = VyrDomainCuts::Get(&shell);
-  const VyrTouchMarks* const marks = VyrTouchMarks::Get(shell.GetFactory());
-  return (cuts && cuts->GetBarriers().Size() > 0) || (marks && marks->GetCarriersIn(&shell).Size() > 0);
-}
-
-short VyrClosedTrim::FindSide(const VyrListPtrVyrCell& shell, int operand) {
-  if (!AreClosed()) return 10;
+short VyrClosedTrim::FindSide(const VyrListPtrVyrCell& faces, const VyrListPtrVyrCell& idleEdges, int operand) {
+  if (!AreClosed()) return kNoSide;
   const int other = 2 - operand;
   if (!matter_[other]) matter_[other].emplace(GetShells(*bodies_[other]));
-  return VyrPackSide::FindAgainst(*matter_[other], shell);
+  const VyrMatterLocator& matter = *matter_[other];
+  for (VyrCell* const edge : idleEdges) {
+    const auto isCrossed = [&](VyrCell* face) {
+      return IsCrossed(static_cast<VyrFace*>(face), static_cast<VyrEdge*>(edge), matter);
+    };
+    if (std::ranges::any_of(faces, isCrossed)) return kNoSide;
+  }
+  return VyrPackSide::FindAgainst(matter, faces);
+}
+
+void VyrClosedTrim::PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrVyrShell& second) {
+  struct Cuts {
+    VyrDomainCuts* ofShell;
+    const VyrShell* shell;
+    int operand;
+  };
+  std::vector<Cuts> all;
+  for (const int operand : {1, 2}) {
+    for (const VyrShell* const shell : operand == 1 ? first : second) {
+      if (VyrDomainCuts* const cuts = VyrDomainCuts::Get(shell)) all.push_back({cuts, shell, operand});
+    }
+  }
+  const auto stays = [&](const VyrCell* face) {
+    return std::ranges::any_of(all, [&](const Cuts& cuts) {
+      const VyrDomainCuts::Pack* const pack = cuts.ofShell->FindPack(face);
+      if (!pack) return false;
+      return pack->position == 0 ? cuts.operand == 1 && KeepsCommon(pack->confusedSense)
+                                 : pack->position == sides_[cuts.operand - 1];
+    });
+  };
+  std::vector<std::pair<VyrDomainCuts::Pack*, int>> narrow;
+  for (const Cuts& cuts : all) {
+    for (VyrDomainCuts::Pack& pack : cuts.ofShell->GetPacks()) {
+      if (pack.position != kNoSide) continue;
+      pack.position = FindSide(pack.cells, VyrDomainCuts::GetIdleEdges(*cuts.shell), cuts.operand);
+      if (pack.position == kNoSide && pack.barriers.Size() && AreClosed()) narrow.emplace_back(&pack, cuts.operand);
+    }
+  }
+  for (const auto& [pack, operand] : narrow) {
+    int balance = 0;
+    for (const VyrCell* const barrier : pack->barriers) {
+      VyrListPtrVyrCell faces;
+      if (barrier->GetDimension() == 1) barrier->GetBoundedCells(nullptr, faces);
+      if (faces.Size()) balance += std::ranges::count_if(faces, stays) % 2 ? 1 : -1;
+    }
+    const short side = sides_[operand - 1];
+    pack->position = balance > 0 ? side : static_cast<short>(-side);
+  }
 }

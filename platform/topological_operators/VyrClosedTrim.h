@@ -1,36 +1,32 @@
 #pragma once
 #include <optional>
-#include <unordered_set>
 
 #include "VyrForward.h"
 #include "VyrMatterLocator.h"
 
-// What a trim of two closed bodies knows beyond the cut: which regions that lie on both bound its result, and where a
-// shell lies that the cut does not reach. Of other bodies it knows nothing.
+// What a trim of two closed bodies knows beyond the cut, so that its result is closed, too: which regions that lie on
+// both bodies bound it, and where pieces lie that the cut tells nothing of. Of other bodies it knows nothing.
 class VyrClosedTrim {
 public:
-  // The sides as they are asked of each body. The caller wants all common regions, or none.
+  // The positions at which pieces of each body stay. The caller wants all common regions, or none.
   VyrClosedTrim(const VyrBody* first, const VyrBody* second, int side1, int side2, bool keepsCommon);
 
-  // All common regions of the first body. The sense is 1 where both bodies look the same way.
-  void AddCommon(const VyrListPtrVyrCell& faces, short sense);
-  // What the caller wants holds where all look the same way, or opposite ways, and where it gives a closed result.
-  bool KeepsCommon(short sense) const;
-  // Whether anything of the cut lies on a disconnected shell, be it an edge that parts nothing.
-  static bool IsReached(const VyrShell& shell);
-  // Of a shell that the cut does not reach and that belongs to the first body or the second one: the side of the other
-  // body on which it lies, 10 where that can't be told.
-  short FindSide(const VyrListPtrVyrCell& shell, int operand);
+  // Of a region that lies on both bodies. The sense is 1 where these look the same way, -1 the opposite way. Where the
+  // bodies are not closed, or nobody knows the sense, it is as the caller wants.
+  bool KeepsCommon(short sense);
+  // Of connected faces of the first body or the second one: the side of the other one on which they lie. Edges of the
+  // cut that part nothing there may only touch them. 10 where it can't be told.
+  short FindSide(const VyrListPtrVyrCell& faces, const VyrListPtrVyrCell& idleEdges, int operand);
+  // The packs of disconnected shells that have no side get one. Those too narrow for a place of their own stay where
+  // that closes the result.
+  void PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrVyrShell& second);
 
 private:
   bool AreClosed();
-  bool BoundsResult(short sense) const { return sense == sides_; }
 
   const VyrBody* bodies_[2];
-  int sides_;  // 1 where both are the same, -1 where they differ
+  short sides_[2];
   bool keepsCommon_;
-  bool hasBounding_ = false, hasInner_ = false;
-  std::unordered_set<const VyrCell*> openEdges_;  // where the wish would leave the result open
   std::optional<bool> areClosed_;
   std::optional<VyrMatterLocator> matter_[2];
 };

@@ -1,6 +1,10 @@
 #include "VyrDomainCuts.h"
 
-#include "VyrCell.h"
+#include <algorithm>
+
+#include "VyrLyingLinks.h"
+#include "VyrShell.h"
+#include "VyrTouchMarks.h"
 
 namespace {
 
@@ -31,6 +35,28 @@ VyrDomainCuts* VyrDomainCuts::Get(const VyrTopology* domain, bool create) {
 
 void VyrDomainCuts::Forget(VyrTopology* domain) {
   if (VyrDomainCuts* const cuts = Get(domain)) domain->RemoveAttribute(cuts);
+}
+
+VyrListPtrVyrCell VyrDomainCuts::GetIdleEdges(const VyrShell& shell) {
+  VyrListPtrVyrCell idle;
+  const VyrTouchMarks* const marks = VyrTouchMarks::Get(shell.GetFactory());
+  if (!marks) return idle;
+  for (VyrCell* const carrier : marks->GetCarriersIn(&shell)) {
+    VyrListPtrVyrCell guests;
+    carrier->GetLyingLinks().GetGuests(guests);
+    for (VyrCell* const guest : guests) {
+      if (guest->GetDimension() != 1) continue;
+      const VyrLyingLink* const link = guest->GetLyingLinks().Find(carrier);
+      if (link && link->active) idle.AppendIfAbsent(guest);
+    }
+  }
+  return idle;
+}
+
+bool VyrDomainCuts::IsReached(const VyrShell& shell) {
+  const VyrDomainCuts* const cuts = Get(&shell);
+  const auto isEdge = [](const VyrCell* cell) { return cell->GetDimension() == 1; };
+  return (cuts && std::ranges::any_of(cuts->barriers_, isEdge)) || GetIdleEdges(shell).Size() > 0;
 }
 
 void VyrDomainCuts::AddBarrier(VyrCell* cell) {

@@ -13,13 +13,16 @@ public:
   // Null when the domain was not cut, unless `create`.
   static VyrDomainCuts* Get(const VyrTopology* domain, bool create = false);
   static void Forget(VyrTopology* domain);
+  // The edges of the cut that lie on a disconnected shell and part nothing there.
+  static VyrListPtrVyrCell GetIdleEdges(const VyrShell& shell);
+  // Whether an edge of the cut lies on a disconnected shell. Places where the cut only touches it do not count.
+  static bool IsReached(const VyrShell& shell);
   const VyrKroAttrId& GetAttrId() const override;
 
   struct Pack {
     VyrListPtrVyrCell cells;
     VyrListPtrVyrCell barriers;  // on the border of its faces
     short position = 10, confusedSense = 2, flattened = 0;
-    bool hasPosition = false;
   };
 
   void AddBarrier(VyrCell* cell);
@@ -32,6 +35,7 @@ public:
   // Finds all packs of a shell at once; they stand in shell order.
   void FindPacks(const VyrListPtrVyrCell& faces);
   const std::vector<Pack>& GetPacks() const { return packs_; }
+  std::vector<Pack>& GetPacks() { return packs_; }
 
 private:
   VyrListPtrVyrCell barriers_;

@@ -307,7 +307,7 @@ std::optional<short> VyrPackSide::FindSideAgainst(const Look& look, VyrCell* sup
 
 // Left of the wire, as it runs and with the shell's oriented normal up.
 std::optional<short> VyrPackSide::FindSideOfWire(const Look& look, const VyrMathVector& along) const {
-  const VyrMathVector up = look.normal * operands_.GetSense(look.face);
+  const VyrMathVector up = look.normal * GetSenseInShell(look.face);
   const double left = (up ^ along) * look.inwards;
   return std::abs(left) < kVyrTangentSine ? std::nullopt : std::optional<short>(left > 0 ? -1 : 1);
 }
@@ -406,7 +406,6 @@ short VyrPackSide::FindSideOfClosedShell(const std::vector<Look>& looks) const {
 }
 
 short VyrPackSide::FindAgainst(const VyrMatterLocator& matter, const VyrListPtrVyrCell& faces) {
-  constexpr double kClear = 10;  // in resolutions
   for (VyrCell* const cell : faces) {
     auto* const face = static_cast<VyrFace*>(cell);
     VyrSurParam inner;

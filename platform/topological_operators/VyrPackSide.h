@@ -26,6 +26,8 @@ public:
   // The face with which this one coincides, with the relative sense of the shells there; null when there is none. Asked
   // of a face with a barrier on its border.
   VyrFace* FindConfusedFace(VyrFace* face, short* sense = nullptr) const;
+  // In resolutions: a place farther from a face is surely beside it.
+  static constexpr double kClear = 10;
   // Of faces that do not cross closed shells, by a place that is clear of these.
   static short FindAgainst(const VyrMatterLocator& matter, const VyrListPtrVyrCell& faces);
 

@@ -89,6 +89,14 @@ void VyrTopCutting::DestroyCutting(VyrTopology* cutting, const VyrListPtrVyrBody
   }
 }
 
+bool VyrTopCutting::DropPoints(VyrBody* cutting) {
+  for (int i = cutting->GetNbDomains(); i > 0; --i) {
+    VyrDomain* const domain = cutting->GetDomain(i);
+    if (domain->GetDimension() == 0) cutting->RemoveDomain(domain, 1);
+  }
+  return cutting->GetNbDomains() > 0;
+}
+
 int VyrTopCutting::IsCuttingOrLyingOn(VyrCell* cell, VyrCell* on) {
   if (!cell || !on) return 0;
   VyrListPtrVyrCell supports;

@@ -13,6 +13,9 @@ public:
   static void DestroyCutting(VyrTopology* cutting, VyrBody* cut);
   static void DestroyCutting(VyrTopology* cutting, const VyrListPtrVyrBody& cut);
 
+  // Points part no shell: they leave the cutting body. False when nothing is left of it.
+  static bool DropPoints(VyrBody* cutting);
+
   static int IsCuttingOrLyingOn(VyrCell* cell, VyrCell* on);
   static int IsCuttingOrLyingOn(VyrDomain* domain, VyrDomain* on);
   static int IsCuttingOrLyingOn(VyrBody* body, VyrBody* on);

@@ -216,6 +216,10 @@ TEST_F(Splits, TellWhyTheyCannotCut) {
                   return MakeSheet(f, {4, 2, -5}, {0, 5, 0}, {0, 0, 10});
                 },
                 NO_EXTRAPOLATION, kTooShort, 5},
+               {"a ball that touches in a point", Shells([](VyrGeoFactory& f) {
+                  return MakeSphere(f, AxisAt({5, 5, 2}, kX, kY), 2);
+                }),
+                NO_EXTRAPOLATION, kMisses, 0},
                {"wires that cross each other", cross, NO_EXTRAPOLATION, kCrossing, 0}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
@@ -223,6 +227,16 @@ TEST_F(Splits, TellWhyTheyCannotCut) {
     const VyrBody* const shown = RunToError(*MakeShellSplit(first, second, 1, it.mode), it.error);
     EXPECT_NEAR(shown ? MeasureLength(shown) : 0, it.shown, 1e-6);
   }
+}
+
+// Each wall goes on by itself, which leads it across the other one.
+TEST_F(Splits, RefuseWallsThatStopEachOther) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {20, 0, 0}, {0, 10, 0}));
+  VyrBody* const walls = Keep(MakeSheet(*factory_, {5, 2, -5}, {0, 6, 0}, {0, 0, 10}));
+  walls->AddDomain(Keep(MakeSheet(*factory_, {10, 5, -5}, {5, 0, 0}, {0, 0, 10}))->GetDomain(1));
+  const Front op(VyrCreateTopNewSplitShell(factory_, NewData(), sheet, walls, POSITIVE_POSITIVE_SIDE, TANGENT_DIRECTION,
+                                           0.001, 1));
+  EXPECT_NEAR(MeasureLength(RunToError(*op, "TopOpInHybOpInvalidPosition_ERR_6605")), 11, 1e-6);
 }
 
 // A host may save its model before anything else runs.
@@ -257,6 +271,8 @@ TEST_F(Splits, LeaveNothingWhenWhatTheyGaveIsRemoved) {
   expectNothingOf(MakeShellSplit(sheet, wall, 1).release(), "");
   expectNothingOf(MakeShellSplit(sheet, crossing, 1).release(), "TopOpInSplitShellByMultiWires_ERR_6250");
   expectNothingOf(VyrCreateTopTrimShell(factory_, NewData(), sheet, wall, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION),
+                  "TopOpInHybOpInvalidPosition_ERR_6605");
+  expectNothingOf(VyrCreateTopTrimShell(factory_, NewData(), sheet, wall, POSITIVE_POSITIVE_SIDE, TANGENT_DIRECTION),
                   "");
 }
 

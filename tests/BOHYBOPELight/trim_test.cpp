@@ -157,7 +157,8 @@ TEST_F(Trims, WithCommonRegions) {
                {"a notch in a corner", Box({0, 0, 0}, 5), 1, -1, false, 600, 875},
                {"shifted along four faces", Box({5, 0, 0}, 10), 1, 1, true, 800, 1500},
                {"common part of both", Box({5, 0, 0}, 10), -1, -1, true, 400, 500},
-               {"shifted, open where they are one", Box({5, 0, 0}, 10), 1, 1, false, 600, 0}};
+               {"shifted, common regions unwanted", Box({5, 0, 0}, 10), 1, 1, false, 800, 1500},
+               {"a box of itself", Box({0, 0, 0}, 10), -1, -1, false, 600, 1000}};
   for (const auto& it : cases) {
     for (const bool isSwapped : {false, true}) {
       SCOPED_TRACE(std::string(it.name) + (isSwapped ? ", exchanged" : ""));
@@ -166,7 +167,7 @@ TEST_F(Trims, WithCommonRegions) {
                                               : Trim(first, second, it.side1, it.side2, it.withConfusion);
       ASSERT_TRUE(result);
       EXPECT_NEAR(MeasureArea(result), it.area, 1e-6);
-      EXPECT_NEAR(it.volume ? std::abs(MeasureVolume(result)) : 0, it.volume, 1e-6);
+      EXPECT_NEAR(std::abs(MeasureVolume(result)), it.volume, 1e-6);
     }
   }
 }
@@ -206,6 +207,7 @@ TEST_F(Trims, OfClosedBodiesAreClosed) {
         EXPECT_NEAR(measure(1, -1), it.volume1 - it.common, 1e-6);
         EXPECT_NEAR(measure(-1, 1), it.volume2 - it.common, 1e-6);
         EXPECT_NEAR(measure(-1, -1), it.common, 1e-6);
+        EXPECT_NEAR(MeasureVolume(Trim(second, first, 1, -1, withConfusion)), it.volume2 - it.common, 1e-6);
       }
     }
   }
@@ -220,13 +222,13 @@ TEST_F(Trims, TurnFacesRightRoundASharedEdge) {
 }
 
 // An edge of the box dips into the rim of the cone and runs beside its side: nothing can be cut.
-TEST_F(Trims, LeaveSmallBodiesWholeThatOnlyGraze) {
+TEST_F(Trims, RefuseSmallBodiesThatOnlyGraze) {
   VyrMathVector up(0.67343, -0.31384, -0.66933), side = up ^ VyrMathVector(0.73535, 0.19148, 0.65008);
   up.Normalize(), side.Normalize();
   VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 0.14211, 0.08921, 0.13993)));
   VyrBody* const cone = Keep(
       MakeFreeShells(MakeCone(*factory_, AxisAt({-0.03694, -0.03102, 0.08356}, side ^ up, side), 0.05326, 0.09755)));
-  EXPECT_NEAR(MeasureArea(Trim(box, cone, 1, 1)), MeasureArea(box) + MeasureArea(cone), 1e-7);
+  EXPECT_EQ(GetErrorOf([&] { Trim(box, cone, 1, 1); }), "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
 }
 
 // Edges of a box that dip into a cone, or pass it by, by less than the resolution, which is a hundredth of the bodies.
@@ -570,17 +572,33 @@ TEST_F(Trims, GoOnOverGaps) {
   }
 }
 
-// The wall is cut, the sheet is not: it has no side, and a warning shows it.
-TEST_F(Trims, KeepWhatHasNoSide) {
-  VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
-  VyrBody* const wall = Keep(MakeSheet(*factory_, {5, 3, -1}, {0, 4, 0}, {0, 0, 4}));
-  const Front op(VyrCreateTopTrimShell(factory_, NewData(), sheet, wall, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
-  op->SetWarningMode(701);
-  EXPECT_NEAR(MeasureArea(Run(*op, {sheet, wall})), 112, 1e-6);
-  EXPECT_EQ(op->GetNbAmbiguousCells(), 1);
-  const std::unique_ptr<VyrError> warning(op->GetWarning());
-  ASSERT_TRUE(warning);
-  EXPECT_NEAR(MeasureArea(GetShownBody(*warning)), 100, 1e-6);
+// Either side of a shell that the cut does not part would be the whole of it.
+TEST_F(Trims, RefuseToCutWhatTheyDoNotPart) {
+  constexpr char kNotParted[] = "TopOpInHybOpInvalidPosition_ERR_6605";
+  constexpr char kMisses[] = "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550";
+  const Maker sheet = [](VyrGeoFactory& f) { return MakeSheet(f, VyrMathO, {10, 0, 0}, {0, 10, 0}); };
+  const auto wall = [](double start, double length) {
+    return [=](VyrGeoFactory& f) { return MakeSheet(f, {5, start, -1}, {0, length, 0}, {0, 0, 4}); };
+  };
+  const struct {
+    const char* name;
+    Maker first, second;
+    const char* error;
+    double shown;  // length of the section
+  } cases[] = {{"a wall that ends inside", sheet, wall(3, 4), kNotParted, 4},
+               {"a wall that is too long", sheet, wall(-1, 12), kNotParted, 10},
+               {"balls that touch in a point", Sphere({0, 0, 0}, 5), Sphere({0, 0, 10}, 5), kMisses, 0}};
+  for (const auto& it : cases) {
+    for (const bool isSwapped : {false, true}) {
+      SCOPED_TRACE(it.name + std::string(isSwapped ? ", exchanged" : ""));
+      VyrBody *first = Keep(it.first(*factory_)), *second = Keep(it.second(*factory_));
+      if (isSwapped) std::swap(first, second);
+      const Front op(
+          VyrCreateTopTrimShell(factory_, NewData(), first, second, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+      const VyrBody* const shown = RunToError(*op, it.error);
+      EXPECT_NEAR(shown ? MeasureLength(shown) : 0, it.shown, 1e-6);
+    }
+  }
 }
 
 // Each piece by a vertex that it holds.
@@ -853,7 +871,8 @@ TEST_F(Trims, GoByTheSidesOfAWire) {
 
 // A sphere without borders beside the cut stays the very face, also in the answers after the run.
 TEST_F(Trims, ShareWholeFacesWithTheirInputs) {
-  VyrBody *const first = Keep(Box({0, 0, 0}, 10)(*factory_)), *const second = Keep(Box({5, 5, 5}, 10)(*factory_));
+  VyrBody* const first = Keep(Box({0, 0, 0}, 10)(*factory_));
+  VyrBody* const second = Keep(MakeSheet(*factory_, {5, 0, 0}, {0, 10, 0}, {0, 0, 10}));
   VyrShell* const shell = first->CreateShell();
   VyrFace* const sphere = first->CreateFace(CellsOf<VyrFace>(Keep(Sphere({-20, 0, 0}, 3)(*factory_)))[1]->GetSurface());
   shell->AddCell(sphere);
@@ -874,9 +893,16 @@ TEST_F(Trims, AreNotMisledByTheToolOfAFormerOne) {
   EXPECT_NEAR(MeasureVolume(bored), 3200 - 1.5 * kPi * 4.25 * 4.25, 1e-6);
   EXPECT_NEAR(MeasureVolume(Trim(bored, Keep(Sphere({11, 9, 7.5}, 3.75)(*factory_)), 1, -1)), 2933.84, 0.01);
   VyrBody* const line = Keep(MakePolyline(*factory_, {{7, 9, 7}, {7, 9, 9.5}}));
-  for (const auto& [side, length] : {std::pair(POSITIVE_POSITIVE_SIDE, 1.5), {NEGATIVE_POSITIVE_SIDE, 1.0}}) {
-    const std::unique_ptr<VyrHybSplit> split(VyrCreateTopSplitWire(factory_, NewData(), line, bored, side));
-    EXPECT_NEAR(MeasureLength(Run(*split, {line, bored})), length, 1e-6);
+  const auto facet = [&](VyrBody* body) {
+    return Keep(VyrCreatePolyBody(factory_, NewData(), body, VyrTessSettings(0.1, VyrMathInfinite, VyrPIBY4)));
+  };
+  VyrBody* const slot = facet(Keep(MakeFreeShells(MakeBox(*factory_, {3, 5, 8.5}, 8, 8, 6))));
+  VyrBody* const slotted = Trim(facet(block), slot, 1, -1);
+  for (const auto& [wire, shell] : {std::pair(line, bored), {facet(line), slotted}}) {
+    for (const auto& [side, length] : {std::pair(POSITIVE_POSITIVE_SIDE, 1.5), {NEGATIVE_POSITIVE_SIDE, 1.0}}) {
+      const std::unique_ptr<VyrHybSplit> split(VyrCreateTopSplitWire(factory_, NewData(), wire, shell, side));
+      EXPECT_NEAR(MeasureLength(Run(*split, {wire, shell})), length, 1e-6);
+    }
   }
 }
 

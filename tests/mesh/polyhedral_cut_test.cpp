@@ -166,7 +166,7 @@ TEST_F(PolyhedralCut, NearlyCoincidentBodiesAreClosedOrRefused) {
     VyrBody* const other = makeBall(aside);
     const std::unique_ptr<VyrPolyCutOper> trim(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, ball, other, 1, 1));
     if (VyrBody* const place = RunAndGetPlaceOfError(*trim, "TopOpInHybOpInvalidPosition_ERR_6605")) {
-      EXPECT_EQ(place->GetDimension(), 2);
+      EXPECT_EQ(place->GetDimension(), 1);
     } else {
       EXPECT_TRUE(IsClosed(trim->GetResult()));
     }

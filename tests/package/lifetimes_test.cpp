@@ -53,7 +53,7 @@ const std::vector<Family>& GetFamilies() {
        }},
       {"trim",
        [](auto& f, auto& data) {
-         return VyrCreateTopTrimShell(&f, &data, Sheet(f), Wall(f), POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION);
+         return VyrCreateTopTrimShell(&f, &data, Sheet(f), Wall(f), POSITIVE_POSITIVE_SIDE, TANGENT_DIRECTION);
        }},
       {"trim of wires",
        [](auto& f, auto& data) {

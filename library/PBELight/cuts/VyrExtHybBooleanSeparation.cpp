@@ -256,6 +256,17 @@ void VyrExtHybBoolean::FinalizePositioningOfShell(VyrShell* shell, VyrBody* refe
   }
 }
 
+void VyrExtHybBoolean::RequireSides(const VyrShell* shell) {
+  const VyrDomainCuts* const cuts = VyrDomainCuts::Get(shell);
+  // A piece without width may have none: it goes.
+  const auto lacksSide = [](const VyrDomainCuts::Pack& pack) {
+    return pack.position == kUndetermined && !pack.flattened;
+  };
+  if (!cuts || std::ranges::none_of(cuts->GetPacks(), lacksSide) || !VyrDomainCuts::IsReached(*shell)) return;
+  if (!errorBodies_.Size()) SetErrorBody(duplicatedCuttingBody_);
+  throw VyrTopOpInError("TopOpInHybOpInvalidPosition_ERR_6605");
+}
+
 int VyrExtHybBoolean::SelectShell(VyrShell* shell, short side, short keepConfusionSide, VyrListPtrVyrCell& cells,
                                   VyrRawCollint& orientations, VyrListPtrVyrCell& deferredSeeds,
                                   VyrRawCollint& deferredPacks, unsigned char report) {

@@ -116,7 +116,6 @@ void VyrHybSplitShell::Cut() try {
     for (VyrShell* const shell : GetShells(GetNearPart(bodyToSplit_))) MakeDisconnection(bodyToSplit_, shell);
     MakeSelect();
   });
-  RequireThatItParts();
   JoinFarFaces(bodyToSplit_, resultCells_, resultOrientations_);
   if (duplicatedCuttingBody_) VyrTopCutting::DesactivateCutting(duplicatedCuttingBody_);
   for (VyrBody* const body : {bodyToSplit_, splittingBody_}) GetTopoOperator()->RecalculateTouched(body);
@@ -126,33 +125,17 @@ void VyrHybSplitShell::Cut() try {
   throw VyrTopOpInError("TopOpInSplitShellByMultiWires_ERR_6250");
 }
 
-// Where the cutting wires end inside the shell, either side would be the whole of it.
-void VyrHybSplitShell::RequireThatItParts() {
-  unsigned char keepsHalfSpace = 0;
-  GetKeepHalfSpaceMode(keepsHalfSpace);
-  if (!duplicatedCuttingBody_ || keepsHalfSpace || IsKeepRemoveActive()) return;
-  VyrCellHashTable withoutSide;
-  for (const StoredCell& stored : separateCells_) {
-    if (stored.side != kUndetermined) return;
-    withoutSide.Insert(stored.cell.get());
-  }
-  VyrListPtrVyrCell beside;
-  const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(duplicatedCuttingBody_);
-  for (const VyrEdge* const edge : edges) edge->GetBoundedCells(disconnectBody_, beside);
-  const auto hasNoSide = [&](const VyrCell* face) { return withoutSide.Contains(face); };
-  if (!edges.Size() || (beside.Size() && std::ranges::none_of(beside, hasNoSide))) return;
-  SetErrorBody(cuttingBody_);
-  throw VyrTopOpInError("TopOpInHybOpInvalidPosition_ERR_6605");
-}
-
 void VyrHybSplitShell::MakeSelect() {
   VyrBody* const reference = splittingBody_->GetDimension() == 1 ? duplicatedCuttingBody_ : nullptr;
+  unsigned char keepsHalfSpace = 0;
+  GetKeepHalfSpaceMode(keepsHalfSpace);
   for (VyrShell* const shell : GetShells(GetNearPart(bodyToSplit_))) {
     auto* const copy = static_cast<VyrShell*>(operandesDuplicator_->GetImage(static_cast<VyrDomain*>(shell)));
     if (IsKeepRemoveActive()) {
       SeparateDomainsWithKeepRemove(copy, 1, resultCells_, resultOrientations_);
     } else {
       SeparateDomains(copy, sideToKeep_, 1, reference, resultCells_, resultOrientations_);
+      if (!keepsHalfSpace) RequireSides(copy);
     }
     GetTopoOperator()->CleanDisconnectInfo(copy, 0, 0);
     GetTopoOperator()->RecalculateTouched(shell);

@@ -199,7 +199,10 @@ void VyrHybTrimShell::MakeSelect() {
   for (const short operand : {1, 2}) {
     VyrListPtrVyrShell copies;
     RetrieveShellsConsideringDuplication(operand, copies);
-    for (VyrShell* const copy : copies) GetTopoOperator()->CleanDisconnectInfo(copy, 0, 0);
+    for (VyrShell* const copy : copies) {
+      if (!IsKeepRemoveActive()) RequireSides(copy);
+      GetTopoOperator()->CleanDisconnectInfo(copy, 0, 0);
+    }
   }
   VyrTopCutting::DesactivateCutting(duplicatedCuttingBody_);
   for (VyrBody* const body : {body1ToCutCopy_, body2ToCut_}) GetTopoOperator()->RecalculateTouched(body);
@@ -248,12 +251,11 @@ void VyrHybTrimShell::MakeSeparateBySides_New() {
   }
   closedTrim_ = std::make_unique<VyrClosedTrim>(body1ToCutCopy_, body2ToCut_, GetSideToKeep1(), GetSideToKeep2(),
                                                 GetKeepConfusion() != 0);
-  JudgeCommonRegions(first);
+  closedTrim_->PlaceRest(first, second);
   const auto select = [&](const VyrListPtrVyrShell& shells, short side, short keepConfusionSide,
                           VyrListPtrVyrCell& cells, VyrRawCollint& orientations) {
     Deferred deferred;
     for (VyrShell* const shell : shells) {
-      if (GoesUncut(shell, side, keepConfusionSide ? 1 : 2)) continue;
       SelectShell(shell, side, keepConfusionSide, cells, orientations, deferred.seeds, deferred.packs, reports);
       while (deferred.shells.Size() < deferred.seeds.Size()) deferred.shells.Append(shell);
     }
@@ -267,26 +269,8 @@ void VyrHybTrimShell::MakeSeparateBySides_New() {
   closedTrim_.reset();
 }
 
-void VyrHybTrimShell::JudgeCommonRegions(const VyrListPtrVyrShell& shells) {
-  for (const VyrShell* const shell : shells) {
-    const VyrDomainCuts* const cuts = VyrDomainCuts::Get(shell);
-    if (!cuts) continue;
-    for (const VyrDomainCuts::Pack& pack : cuts->GetPacks()) {
-      if (pack.position == kInConfusion) closedTrim_->AddCommon(pack.cells, pack.confusedSense);
-    }
-  }
-}
-
 bool VyrHybTrimShell::KeepsCommon(short sense) const {
   return closedTrim_ ? closedTrim_->KeepsCommon(sense) : VyrExtHybTrim::KeepsCommon(sense);
-}
-
-bool VyrHybTrimShell::GoesUncut(const VyrShell* shell, short side, int operand) {
-  const VyrDomainCuts* const cuts = VyrDomainCuts::Get(shell);
-  if (!cuts || cuts->GetPacks().size() != 1 || cuts->GetPacks()[0].position != kUndetermined) return false;
-  if (VyrClosedTrim::IsReached(*shell)) return false;
-  const short found = closedTrim_->FindSide(cuts->GetPacks()[0].cells, operand);
-  return found != kUndetermined && found != side;
 }
 
 void VyrHybTrimShell::SelectDeferred(const Deferred& deferred, VyrListPtrVyrCell& cells, VyrRawCollint& orientations) {
