@@ -233,7 +233,7 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
   VyrUnfinishedBody result(GetFactory());
   if (cells.Size() > 0) {
     const VyrCellGroups groups(cells);
-    FollowFirst(groups, ofFirst, isTrim && ofFirst > 0 && sides_[0] != sides_[1], senses);
+    FollowFirst(groups, ofFirst, isTrim && ofFirst > 0 && closed.TurnsSecond(), senses);
     VyrListPtrVyrDomain made;
     const std::unique_ptr<VyrTopToolsCreateDomains> builder(
         VyrCreateTopCreateDomains(result.Get(), cells, senses, made, &data));

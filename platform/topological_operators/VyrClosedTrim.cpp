@@ -112,7 +112,8 @@ void VyrClosedTrim::PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrV
     for (VyrDomainCuts::Pack& pack : cuts.ofShell->GetPacks()) {
       if (pack.position != kNoSide) continue;
       pack.position = FindSide(pack.cells, VyrDomainCuts::GetIdleEdges(*cuts.shell), cuts.operand);
-      if (pack.position == kNoSide && pack.barriers.Size() && AreClosed()) narrow.emplace_back(&pack, cuts.operand);
+      if (pack.position != kNoSide || !AreClosed()) continue;
+      if (cuts.ofShell->IsPartedOff(pack)) narrow.emplace_back(&pack, cuts.operand);
     }
   }
   for (const auto& [pack, operand] : narrow) {

@@ -20,6 +20,8 @@ public:
   // The packs of disconnected shells that have no side get one. Those too narrow for a place of their own stay where
   // that closes the result.
   void PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrVyrShell& second);
+  // Whether what stays of the second body turns round, also where it does not hang together with the first one.
+  bool TurnsSecond() { return sides_[0] != sides_[1] && AreClosed(); }
 
 private:
   bool AreClosed();

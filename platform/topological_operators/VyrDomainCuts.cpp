@@ -70,6 +70,19 @@ void VyrDomainCuts::RemoveBarrier(VyrCell* cell) {
   groups_.reset();
 }
 
+bool VyrDomainCuts::IsPartedOff(const Pack& pack) {
+  const auto isInPack = [&](const VyrCell* face) { return FindPack(face) == &pack; };
+  bool hasBorder = false;
+  for (const VyrCell* const barrier : pack.barriers) {
+    if (barrier->GetDimension() != 1) continue;
+    VyrListPtrVyrCell beside;
+    barrier->GetBoundedCells(nullptr, beside);
+    if (std::ranges::count_if(beside, isInPack) > 1) return false;
+    hasBorder = true;
+  }
+  return hasBorder;
+}
+
 VyrDomainCuts::Pack* VyrDomainCuts::FindPack(const VyrCell* cell) {
   const int group = groups_ ? groups_->FindGroup(cell) : -1;
   return group < 0 ? nullptr : &packs_[group];

@@ -22,7 +22,7 @@ public:
   struct Pack {
     VyrListPtrVyrCell cells;
     VyrListPtrVyrCell barriers;  // on the border of its faces
-    short position = 10, confusedSense = 2, flattened = 0;
+    short position = 10, confusedSense = 2;
   };
 
   void AddBarrier(VyrCell* cell);
@@ -34,6 +34,8 @@ public:
   Pack* FindPack(const VyrCell* cell);
   // Finds all packs of a shell at once; they stand in shell order.
   void FindPacks(const VyrListPtrVyrCell& faces);
+  // Whether the cut runs all along the pack. Where it ends inside, both its sides are the pack.
+  bool IsPartedOff(const Pack& pack);
   const std::vector<Pack>& GetPacks() const { return packs_; }
   std::vector<Pack>& GetPacks() { return packs_; }
 

@@ -55,7 +55,7 @@ VyrFace** VyrTopologicalOperator::PropagatePositionVsDisconnector(VyrFace* seed,
       VyrSurParam inner;
       return static_cast<const VyrFace*>(cell)->GetInnerParam(inner);
     };
-    *flattened = pack.flattened = std::ranges::none_of(pack.cells, hasArea);
+    *flattened = std::ranges::none_of(pack.cells, hasArea);
   }
   count = pack.cells.Size();
   return VyrMakeHeapArray<VyrFace*>(pack.cells);

@@ -601,6 +601,25 @@ TEST_F(Trims, RefuseToCutWhatTheyDoNotPart) {
   }
 }
 
+// Two walls that look the same way leave a strip of the sheet between them without a side, and a third one stands
+// apart.
+TEST_F(Trims, KeepWhatHasNoSide) {
+  const auto wall = [&](double x) { return Keep(MakeSheet(*factory_, {x, 0, -1}, {0, 10, 0}, {0, 0, 4})); };
+  VyrBody *const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0})), *const walls = wall(5);
+  for (const double x : {7, 20}) walls->AddDomain(wall(x)->GetDomain(1));
+  const Front op(VyrCreateTopTrimShell(factory_, NewData(), sheet, walls, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  op->SetWarningMode(701);
+  VyrBody* const result = Run(*op, {sheet, walls});
+  EXPECT_NEAR(MeasureArea(result), 50 + 20 + 2 * 30 + 40, 1e-6);
+  const std::unique_ptr<VyrError> warning(op->GetWarning());
+  ASSERT_TRUE(warning);
+  EXPECT_NEAR(MeasureArea(GetShownBody(*warning)), 20 + 40, 1e-6);
+  short sense = 0, before = 0;
+  result->GetDomain(result->GetNbDomains())->GetCell(1, &sense);
+  walls->GetDomain(3)->GetCell(1, &before);
+  EXPECT_EQ(sense, before);
+}
+
 // Each piece by a vertex that it holds.
 TEST_F(Trims, KeepChosenPieces) {
   const VyrMathPoint outer1{0, 0, 0}, inner1{10, 10, 10}, outer2{15, 15, 15}, inner2{5, 5, 5};

@@ -257,10 +257,10 @@ void VyrExtHybBoolean::FinalizePositioningOfShell(VyrShell* shell, VyrBody* refe
 }
 
 void VyrExtHybBoolean::RequireSides(const VyrShell* shell) {
-  const VyrDomainCuts* const cuts = VyrDomainCuts::Get(shell);
-  // A piece without width may have none: it goes.
-  const auto lacksSide = [](const VyrDomainCuts::Pack& pack) {
-    return pack.position == kUndetermined && !pack.flattened;
+  VyrDomainCuts* const cuts = VyrDomainCuts::Get(shell);
+  // Between two cuts that disagree a piece has no side, either: it stays, and a warning shows it.
+  const auto lacksSide = [&](const VyrDomainCuts::Pack& pack) {
+    return pack.position == kUndetermined && !cuts->IsPartedOff(pack);
   };
   if (!cuts || std::ranges::none_of(cuts->GetPacks(), lacksSide) || !VyrDomainCuts::IsReached(*shell)) return;
   if (!errorBodies_.Size()) SetErrorBody(duplicatedCuttingBody_);

@@ -171,11 +171,8 @@ void VyrExtHybTrim::MakeResultOrientation() {
   cells.Append(cells2_);
   const VyrCellGroups groups(cells);
   const std::vector<bool> followers = FindFollowers(cells, groups);
-  // Between opposite sides the second shell turns round, also where it does not hang together with the first one.
-  const bool isTurned = cells1_.Size() > 0 && cells1_[1]->GetDimension() == 2 && GetSideToKeep1() == -GetSideToKeep2();
   for (int i = 1; i <= cells2_.Size(); ++i) {
-    const int own = std::abs(orientations2_[i]) == 1 && isTurned ? -orientations2_[i] : orientations2_[i];
-    orientations.Append(followers[cells1_.Size() + i] ? kFreeOrientation : own);
+    orientations.Append(followers[cells1_.Size() + i] ? kFreeOrientation : orientations2_[i]);
   }
   if (IsDumpActive()) {
     for (int i = 1; i <= cells.Size(); ++i) {

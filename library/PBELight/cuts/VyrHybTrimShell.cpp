@@ -208,6 +208,10 @@ void VyrHybTrimShell::MakeSelect() {
   for (VyrBody* const body : {body1ToCutCopy_, body2ToCut_}) GetTopoOperator()->RecalculateTouched(body);
   JoinFarFaces(body1ToCutCopy_, cells1_, orientations1_);
   JoinFarFaces(body2ToCut_, cells2_, orientations2_);
+  if (closedTrim_ && cells1_.Size() && closedTrim_->TurnsSecond()) {
+    for (int& orientation : orientations2_) orientation = orientation == kFreeOrientation ? orientation : -orientation;
+  }
+  closedTrim_.reset();
   if (!IsKeepRemoveActive()) return;
   SelectWithKeepRemoveCriteria(1, cells1_, orientations1_);
   SelectWithKeepRemoveCriteria(2, cells2_, orientations2_);
@@ -266,7 +270,6 @@ void VyrHybTrimShell::MakeSeparateBySides_New() {
   SelectDeferred(deferred1, cells1_, orientations1_);
   SelectDeferred(deferred2, cells2_, orientations2_);
   RemoveInitialFlattenedFacesTable();
-  closedTrim_.reset();
 }
 
 bool VyrHybTrimShell::KeepsCommon(short sense) const {
