@@ -132,9 +132,21 @@ private:
   // Each pair of surfaces once.
   void CrossSurfaces();
   void CrossSurfaces(const Surfaces& surfaces, const VyrSurLimits& first, const VyrSurLimits& second);
-  void FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curve, const std::vector<int>& nodes);
-  // The one at which a branch crosses the joined edge in whose gap it ends; -1 for none.
-  int FindSeamNode(const Surfaces& surfaces, const VyrCurve& branch, double end, const std::vector<int>& nodes) const;
+  // Where a branch is cut: at a node, or where it ends without one (-1).
+  struct Stop {
+    double at;
+    int node;
+    double distance = 0;  // of the node from the branch
+  };
+  struct Branch {
+    VyrMathPoint GetPoint(double at) const;
+
+    Surfaces surfaces;
+    VyrEdgeCurve* curve;
+    VyrPCurve* pcurves[2];
+    const std::vector<int>& nodes;  // of both surfaces
+    std::vector<Stop> stops;        // in order
+  };
   // The face in which a piece of a branch lies, or whose border it follows from outside.
   struct Beneath {
     VyrFace* face = nullptr;
@@ -142,6 +154,25 @@ private:
   };
   // False when there is none, and for what runs along an edge that lies on the other surface: that is found with it.
   bool FindBeneath(int operand, const Piece& piece, Beneath& beneath) const;
+
+  // ---- Steps along a branch, in their order
+  void FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curve, const std::vector<int>& nodes);
+  void FindStops(Branch& branch) const;
+  // Of two nodes in one place one may lie beside the branch.
+  void DropStopsBeside(Branch& branch) const;
+  // The ends that are no stops yet. One in the gap of a joined edge belongs to the node there.
+  void AddEnds(Branch& branch) const;
+  void AddPieceOf(const Branch& branch, Stop& start, Stop& end);
+
+  bool AreOnePlace(const Branch& branch, double a, double b) const;
+  // A node on a joined edge may lie on one of its faces only, as far from the other one as the edge's curves are apart.
+  double GetReach(int node) const;
+  // The one at which a branch crosses the joined edge in whose gap it ends; -1 for none. At a slant the borders of both
+  // faces meet the branch farther apart than their gap.
+  int FindSeamNode(const Branch& branch, double end) const;
+  // A branch enters a face through a node. One that ends outside without any only touches what edges enclose beyond a
+  // corner in which they do not quite meet. Or it has come past a joined corner: the stop moves to the border.
+  bool EndsOutside(const Branch& branch, Stop& stop, const Stop& next, const Beneath (&beneath)[2]) const;
 
   VyrContactSide MakeSide(VyrEdge* edge, const VyrMathPoint& point, const VyrCrvParam& at) const;
   VyrContactSide MakeSide(VyrFace* face, const VyrFacePlace& place, const VyrSurParam& at) const;

@@ -1,0 +1,258 @@
+#include <algorithm>
+#include <array>
+
+#include "VyrBody.h"
+#include "VyrContactFinder.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrFaceBorder.h"
+#include "VyrFaceTrimmer.h"
+#include "VyrGeoFactory.h"
+#include "VyrInclusionPtCrv.h"
+#include "VyrIntersectionSurSurWithInits.h"
+#include "VyrPCurve.h"
+#include "VyrSurface.h"
+#include "VyrWiden.h"
+
+// Surfaces against surfaces: their branches, cut at the nodes that the edges have given, lie in one face of each
+// operand or in none.
+
+void VyrContactFinder::CrossSurfaces() {
+  struct Group {
+    Surfaces surfaces;
+    VyrSurLimits limits[2];
+  };
+  std::vector<Group> groups;
+  std::map<Surfaces, std::size_t> places;
+  for (const auto& [i, j] : facePairs_) {
+    VyrFace* const faces[2] = {operands_[0].faces[i + 1], operands_[1].faces[j + 1]};
+    const Surfaces surfaces(faces[0]->GetSurface(), faces[1]->GetSurface());
+    if (!surfaces.first || !surfaces.second || surfaces.first == surfaces.second) continue;
+    const auto [place, isNew] = places.emplace(surfaces, groups.size());
+    if (isNew) groups.push_back({surfaces, {}});
+    for (const int k : {0, 1}) {
+      VyrSurLimits limits;
+      faces[k]->GetParamLimits(limits);
+      groups[place->second].limits[k].AddInside(limits);
+    }
+  }
+  for (const Group& group : groups) CrossSurfaces(group.surfaces, group.limits[0], group.limits[1]);
+}
+
+void VyrContactFinder::CrossSurfaces(const Surfaces& surfaces, const VyrSurLimits& first, const VyrSurLimits& second) {
+  const std::unique_ptr<VyrIntersectionSurSurWithInits> crossing(
+      VyrCreateIntersection(into_->GetFactory(), configuration_, surfaces.first, surfaces.second));
+  crossing->HoldDomain(VyrWiden(*surfaces.first, first), VyrWiden(*surfaces.second, second));
+  crossing->Run();
+  if (crossing->GetDiagnostic() == 1) return;  // one surface: the edges tell the common region
+  std::vector<int>& nodes = nodesOfSurfaces_[surfaces];
+  for (int& node : nodes) node = nodes_.GetMain(node);
+  std::sort(nodes.begin(), nodes.end());
+  nodes.erase(std::unique(nodes.begin(), nodes.end()), nodes.end());
+  crossing->BeginningCurve();
+  while (crossing->NextCurve()) {
+    // A closed curve begins where it is cut anyhow.
+    if (crossing->IsClosedCurve()) {
+      for (const int node : nodes) {
+        if (crossing->BeginClosedCurveAt(nodes_[node].point)) break;
+      }
+    }
+    if (VyrEdgeCurve* const curve = crossing->GetEdgeCurve()) FollowBranch(surfaces, curve, nodes);
+  }
+  crossing->BeginningPoint();
+  while (crossing->NextPoint()) {
+    const VyrMathPoint point = crossing->GetMathPoint(1);
+    VyrFace* faces[2] = {nullptr, nullptr};
+    for (const int k : {0, 1}) {
+      VyrMathBox box(point, point);
+      for (const int i : operands_[k].faceTree.Find(box, resolution_)) {
+        VyrFace* const face = operands_[k].faces[i + 1];
+        const VyrSurface* const surface = k == 0 ? surfaces.first : surfaces.second;
+        if (!faces[k] && face->GetSurface() == surface &&
+            VyrLocateInFace(face, crossing->GetSurParam(k + 1)).position != 1) {
+          faces[k] = face;
+        }
+      }
+    }
+    if (faces[0] && faces[1]) AddNodeOnFaces(point, faces[0], faces[1]);
+  }
+}
+
+int VyrContactFinder::FindSeamNode(const Branch& branch, double end) const {
+  constexpr double kFlattest = 0.02;  // sine between edge and crossed surface
+  const VyrMathPoint point = branch.GetPoint(end);
+  int nearest = -1;
+  for (const int node : branch.nodes) {
+    const double distance = nodes_[node].point.DistanceTo(point);
+    if (nearest >= 0 && distance >= nodes_[nearest].point.DistanceTo(point)) continue;
+    for (const int k : {0, 1}) {
+      const VyrContactSide& side = nodes_[node].sides[k];
+      const double gap = side.edge ? side.edge->GetCurve()->GetGap() : 0;
+      if (gap <= resolution_ || distance > nodes_.GetReachAcross(gap) / kFlattest) continue;
+      const VyrCrvParam foot = VyrFindFootOn(*side.edge, point);
+      VyrMathVector along;
+      if (side.edge->GetCurve()->EvalPoint(foot).DistanceTo(point) > gap + resolution_ ||
+          !side.edge->GetTangent(foot, along)) {
+        continue;
+      }
+      along.Normalize();
+      const VyrSurface* const crossed = k == 0 ? branch.surfaces.second : branch.surfaces.first;
+      VyrSurParam there;
+      VyrMathVector normal;
+      crossed->GetParam(point, there);
+      if (!crossed->EvalNormal(there, normal)) continue;
+      if (distance * std::max(std::abs(along * normal), kFlattest) <= nodes_.GetReachAcross(gap)) nearest = node;
+    }
+  }
+  return nearest;
+}
+
+double VyrContactFinder::GetReach(int node) const {
+  double gap = 0;
+  for (const VyrContactSide& side : nodes_[node].sides) {
+    if (side.edge) gap = std::max(gap, side.edge->GetCurve()->GetGap());
+  }
+  return std::max(gap > resolution_ ? nodes_.GetReachAcross(gap) : 2 * resolution_ + gap, nodes_[node].reach);
+}
+
+VyrMathPoint VyrContactFinder::Branch::GetPoint(double at) const {
+  return curve->EvalPoint({at, curve});
+}
+
+bool VyrContactFinder::AreOnePlace(const Branch& branch, double a, double b) const {
+  return branch.GetPoint(a).DistanceTo(branch.GetPoint(b)) < 2 * resolution_;
+}
+
+void VyrContactFinder::FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curve, const std::vector<int>& nodes) {
+  Branch branch{surfaces, curve, {curve->GetPCurve(surfaces.first), curve->GetPCurve(surfaces.second)}, nodes, {}};
+  FindStops(branch);
+  DropStopsBeside(branch);
+  AddEnds(branch);
+  for (std::size_t i = 1; i < branch.stops.size(); ++i) AddPieceOf(branch, branch.stops[i - 1], branch.stops[i]);
+}
+
+void VyrContactFinder::FindStops(Branch& branch) const {
+  double widest = 0;
+  for (const int node : branch.nodes) widest = std::max(widest, GetReach(node));
+  const double low = branch.curve->GetLimits().GetLow().GetParam();
+  const std::unique_ptr<VyrInclusionPtCrv> inclusion(
+      VyrCreateInclusion(into_->GetFactory(), configuration_, branch.GetPoint(low), branch.curve, widest));
+  for (const int node : branch.nodes) {
+    inclusion->SetPoint(nodes_[node].point);
+    inclusion->Run();
+    inclusion->BeginningPoint();
+    while (inclusion->NextPoint()) {
+      const double at = inclusion->GetCurveParam().GetParam();
+      const double distance = branch.GetPoint(at).DistanceTo(nodes_[node].point);
+      if (distance <= GetReach(node)) branch.stops.push_back({at, node, distance});
+    }
+  }
+  std::ranges::stable_sort(branch.stops, {}, &Stop::at);
+}
+
+void VyrContactFinder::DropStopsBeside(Branch& branch) const {
+  std::vector<Stop>& stops = branch.stops;
+  for (std::size_t i = 1; i < stops.size();) {
+    const Stop &a = stops[i - 1], &b = stops[i];
+    const double farther = std::max(a.distance, b.distance);
+    if (a.node != b.node && AreOnePlace(branch, a.at, b.at) && farther > resolution_ &&
+        std::min(a.distance, b.distance) < farther / 2) {
+      stops.erase(stops.begin() + static_cast<std::ptrdiff_t>(a.distance > b.distance ? i - 1 : i));
+    } else {
+      ++i;
+    }
+  }
+}
+
+void VyrContactFinder::AddEnds(Branch& branch) const {
+  std::vector<Stop>& stops = branch.stops;
+  const auto makeEnd = [&](double end) {
+    const int node = FindSeamNode(branch, end);
+    if (node < 0) return Stop{end, -1};
+    const auto getDistance = [&](double at) { return branch.GetPoint(at).DistanceTo(nodes_[node].point); };
+    std::erase_if(stops, [&](const Stop& stop) { return stop.node == node && getDistance(stop.at) <= GetReach(node); });
+    return Stop{end, node, getDistance(end)};
+  };
+  const VyrCrvLimits limits = branch.curve->GetLimits();
+  const double low = limits.GetLow().GetParam(), high = limits.GetHigh().GetParam();
+  if (stops.empty() || stops.front().at - low > resolution_ || !AreOnePlace(branch, stops.front().at, low)) {
+    const Stop first = makeEnd(low);
+    stops.insert(stops.begin(), first);
+  }
+  if (high - stops.back().at > resolution_ || !AreOnePlace(branch, stops.back().at, high)) {
+    const Stop last = makeEnd(high);
+    stops.push_back(last);
+  }
+}
+
+bool VyrContactFinder::EndsOutside(const Branch& branch, Stop& stop, const Stop& next,
+                                   const Beneath (&beneath)[2]) const {
+  if (stop.node >= 0) return false;
+  return std::ranges::any_of(std::array{0, 1}, [&](int k) {
+    const VyrFace* const face = beneath[k].face;
+    VyrPCurve* const pcurve = branch.pcurves[k];
+    const VyrCrvParam at = branch.curve->ConvertParam({stop.at, branch.curve}, pcurve);
+    if (VyrLocateInFace(face, pcurve->EvalSurParam(at)).position != 1) return false;
+    const double to = branch.curve->ConvertParam({next.at, branch.curve}, pcurve).GetParam();
+    const auto parts = VyrFaceTrimmer(face).Trim(pcurve, at.GetParam(), to);
+    const auto inside = std::ranges::find(parts, -1, &VyrFaceTrimmer::Piece::position);
+    if (inside == parts.end()) return true;
+    const VyrCrvParam border(inside->start.at, pcurve);
+    stop.at = branch.curve->ConvertParam(border, branch.curve).GetParam();
+    return !nodes_.FindJoinedCorner(inside->start.place.edge, pcurve->EvalPoint(border));
+  });
+}
+
+void VyrContactFinder::AddPieceOf(const Branch& branch, Stop& start, Stop& end) {
+  if (end.at - start.at < resolution_ && start.node == end.node) return;
+  Piece piece{branch.curve, start.at, end.at, {}, {}, {branch.pcurves[0], branch.pcurves[1]}};
+  Beneath beneath[2];
+  if (!FindBeneath(0, piece, beneath[0]) || !FindBeneath(1, piece, beneath[1])) return;
+  if (EndsOutside(branch, start, end, beneath) || EndsOutside(branch, end, start, beneath)) return;
+  piece.from = start.at;
+  piece.to = end.at;
+  for (Stop* const stop : {&start, &end}) {
+    const VyrMathPoint point = branch.GetPoint(stop->at);
+    if (stop->node < 0) stop->node = AddNodeOnFaces(point, beneath[0].face, beneath[1].face);
+    if (stop->distance < resolution_ / 10) continue;
+    // Beside its node the branch may be on an edge that the node is too far from.
+    for (const int k : {0, 1}) nodes_[stop->node].sides[k].Join(MakeSide(beneath[k].face, point));
+  }
+  piece.nodes[0] = start.node;
+  piece.nodes[1] = end.node;
+  for (const int k : {0, 1}) piece.supports[k] = beneath[k].face;
+  // Beside a face there is nothing, unless its edge is as near as makes one place.
+  const auto isHeld = [&](int k) { return beneath[k].isInside || FindEdgeAlong(k, piece, 1); };
+  piece.branches = beneath[0].isInside && beneath[1].isInside ? 1 : 0;
+  if (isHeld(0) && isHeld(1)) AddPiece(piece);
+}
+
+bool VyrContactFinder::FindBeneath(int number, const Piece& piece, Beneath& beneath) const {
+  VyrPCurve* const pcurve = piece.pcurves[number];
+  const VyrSurface* const other = piece.pcurves[1 - number]->GetSurface();
+  bool isOnLyingEdge = false;
+  for (const double ratio : {0.5, 0.31, 0.77}) {
+    const VyrCrvParam at = piece.curve->ConvertParam({std::lerp(piece.from, piece.to, ratio), piece.curve}, pcurve);
+    const VyrMathPoint point = pcurve->EvalPoint(at);
+    const VyrSurParam uv = pcurve->EvalSurParam(at);
+    bool isOnBorder = false;
+    for (const int i : operands_[number].faceTree.Find(VyrMathBox(point, point), resolution_)) {
+      VyrFace* const face = operands_[number].faces[i + 1];
+      if (face->GetSurface() != pcurve->GetSurface()) continue;
+      const VyrFacePlace place = VyrLocateInFace(face, uv);
+      if (place.position == -1) beneath = {face, true};
+      if (place.position == -1) return true;
+      if (place.position == 1) continue;
+      isOnBorder = true;
+      if (place.edge && (place.edge->GetCurve()->GetPCurve(other) || lying_.contains({place.edge, other}))) {
+        isOnLyingEdge = true;
+      }
+      // So near to a border the exact place tells.
+      if (!beneath.isInside)
+        beneath = {face, VyrFaceBorder::Get(face)->GetFlatBorder().IsInside({uv.GetU(), uv.GetV()})};
+    }
+    if (!isOnBorder) return false;
+  }
+  return !isOnLyingEdge;
+}
