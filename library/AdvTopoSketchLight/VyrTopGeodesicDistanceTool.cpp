@@ -97,55 +97,52 @@ void VyrTopGeodesicDistanceTool::DuplicateTool(VyrTopDistanceTool*& copy) {
   copy->SetNumberOfAutoParallels(GetNumberOfAutoParallels());
 }
 
-int VyrTopGeodesicDistanceTool::IsParallelImage(VyrGeoFactory* factory, VyrTopData* topData, VyrGeometry* shell,
-                                                VyrGeometry* wire, VyrLaw** mappings, VyrGeometry* candidate,
-                                                VyrGeometry* vertex) {
+bool VyrTopGeodesicDistanceTool::FindImage(VyrGeoFactory* factory, VyrTopData* topData, VyrGeometry* shell,
+                                           VyrGeometry* wire, VyrLaw** mappings, VyrGeometry* vertex,
+                                           std::optional<VyrMathPoint>& image) {
   auto *const shellBody = VyrAs<VyrBody>(shell), *const wireBody = VyrAs<VyrBody>(wire);
-  if (VyrIsMissing({factory, topData, GetCompositeLaw(), shellBody, GetFirstWire(wireBody)})) return 0;
-  const AsBody vertexBody(factory, vertex), candidateBody(factory, candidate);
-  VyrVertex *const from = GetFirstVertex(vertexBody.Get()), *const to = GetFirstVertex(candidateBody.Get());
-  if (VyrIsMissing({from, to})) return 0;
-  VyrTopData silent(topData->GetSoftwareConfiguration());
+  if (VyrIsMissing({factory, topData, GetCompositeLaw(), shellBody, GetFirstWire(wireBody)})) return false;
+  const AsBody vertexBody(factory, vertex);
+  VyrVertex* const from = GetFirstVertex(vertexBody.Get());
+  if (VyrIsMissing({from})) return false;
+  VyrSoftwareConfiguration* const configuration = topData->GetSoftwareConfiguration();
+  VyrTopData silent(configuration);
   const PlaceOnWire place = LocateOnWire(factory, silent, vertexBody.Get(), wireBody);
-  if (!place.edge) return 0;
+  if (!place.edge) return false;
 
   const double resolution = factory->GetResolution();
   const double distance = EvalDistance(*GetCompositeLaw(), mappings, place, resolution);
-  const auto isAt = [&](const VyrVertex* end) {
-    return end->GetMathPoint().DistanceTo(to->GetMathPoint()) < resolution;
-  };
-  if (std::abs(distance) < resolution) return isAt(from);
-  VyrSoftwareConfiguration* const configuration = topData->GetSoftwareConfiguration();
+  if (std::abs(distance) < resolution) {
+    image = from->GetMathPoint();
+    return true;
+  }
   const PlaceOnShell start(factory, configuration, shellBody, from);
   VyrMathVector normal;
-  if (VyrIsMissing({start.face}) || !start.face->EvalNormal(start.at, normal)) return 0;
+  if (VyrIsMissing({start.face}) || !start.face->EvalNormal(start.at, normal)) return false;
   const int side = start.orientation * GetSide() * (distance < 0 ? -1 : 1);
   const TracedLine line(factory, configuration, shellBody, start.face, start.at, (normal ^ place.GetTangent()) * side,
                         std::abs(distance));
-  return line.GetEnd() ? isAt(line.GetEnd()) : -1;
+  if (line.GetEnd()) image = line.GetEnd()->GetMathPoint();
+  return true;
+}
+
+int VyrTopGeodesicDistanceTool::IsParallelImage(VyrGeoFactory* factory, VyrTopData* topData, VyrGeometry* shell,
+                                                VyrGeometry* wire, VyrLaw** mappings, VyrGeometry* candidate,
+                                                VyrGeometry* vertex) {
+  if (VyrIsMissing({factory})) return 0;
+  const AsBody candidateBody(factory, candidate);
+  const VyrVertex* const to = GetFirstVertex(candidateBody.Get());
+  std::optional<VyrMathPoint> image;
+  if (VyrIsMissing({to}) || !FindImage(factory, topData, shell, wire, mappings, vertex, image)) return 0;
+  return image ? image->DistanceTo(to->GetMathPoint()) < factory->GetResolution() : -1;
 }
 
 void VyrTopGeodesicDistanceTool::ComputeParallelImage(VyrGeoFactory* factory, VyrTopData* topData, VyrGeometry* shell,
                                                       VyrGeometry* wire, VyrLaw** mappings, VyrGeometry*& image,
                                                       VyrGeometry* vertex) {
   image = nullptr;
-  auto *const shellBody = VyrAs<VyrBody>(shell), *const wireBody = VyrAs<VyrBody>(wire);
-  if (VyrIsMissing({factory, topData, GetCompositeLaw(), shellBody, GetFirstWire(wireBody)})) return;
-  const AsBody vertexBody(factory, vertex);
-  VyrVertex* const from = GetFirstVertex(vertexBody.Get());
-  if (VyrIsMissing({from})) return;
-  VyrTopData silent(topData->GetSoftwareConfiguration());
-  const PlaceOnWire place = LocateOnWire(factory, silent, vertexBody.Get(), wireBody);
-  if (!place.edge) return;
-  const double distance = EvalDistance(*GetCompositeLaw(), mappings, place, factory->GetResolution());
-  VyrSoftwareConfiguration* const configuration = topData->GetSoftwareConfiguration();
-  const PlaceOnShell start(factory, configuration, shellBody, from);
-  VyrMathVector normal;
-  if (VyrIsMissing({start.face}) || !start.face->EvalNormal(start.at, normal)) return;
-  const int side = start.orientation * GetSide() * (distance < 0 ? -1 : 1);
-  const TracedLine line(factory, configuration, shellBody, start.face, start.at, (normal ^ place.GetTangent()) * side,
-                        std::abs(distance));
-  if (line.GetEnd()) image = MakeBodyAt(factory, line.GetEnd()->GetMathPoint(), topData);
+  std::optional<VyrMathPoint> at;
+  if (FindImage(factory, topData, shell, wire, mappings, vertex, at) && at) image = MakeBodyAt(factory, *at, topData);
 }
 
 void VyrTopGeodesicDistanceTool::ComputeParallelImageFromTangent(VyrGeoFactory* factory, VyrTopData* topData,

@@ -127,6 +127,20 @@ bool RunsBetween(const VyrBody* arc, const VyrBody* start, const VyrBody* end) {
   return !wire->IsClosed() && isAt(0, start) && isAt(wire->GetNbCells(), end);
 }
 
+// From a start on an edge the rib may take the other way round.
+bool RunsBackwards(const VyrBody* arc, const VyrBody* start, const VyrBody* end) {
+  const auto* const wire = static_cast<VyrWire*>(arc->GetDomain(1));
+  const auto find = [&](const VyrBody* limit) {
+    for (int i = 0; i <= wire->GetNbCells(); ++i) {
+      if (!arc->GetFactory()->AreDistinct(wire->GetVertex(i)->GetMathPoint(), RequireVertex(limit)->GetMathPoint()))
+        return i;
+    }
+    return -1;
+  };
+  const int from = find(start), to = find(end);
+  return !wire->IsClosed() && to >= 0 && from > to;
+}
+
 // The part from one point to the other, the way the circle runs. Null when it leaves the shell in between.
 VyrBody* CutCircle(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* circle, VyrBody* start, VyrBody* end) {
   const VyrScratch<VyrBody> cutting(factory, factory->CreateBody());
@@ -284,17 +298,7 @@ VyrBody* VyrTopCircleBib::BuildArc() {
       ribbon.Append(&init);
       ribbon.Run(1);
       isDone = arc.Get()->GetNbDomains() && ReachesLimits(arc.Get());
-      // From a start on an edge the rib may take the other way round.
-      if (isDone && start_.point && end_.point && !arc.Get()->GetDomain(1)->IsClosed()) {
-        const auto* const wire = static_cast<VyrWire*>(arc.Get()->GetDomain(1));
-        const auto find = [&](const VyrBody* limit) {
-          for (int k = 0; k <= wire->GetNbCells(); ++k)
-            if (!factory->AreDistinct(wire->GetVertex(k)->GetMathPoint(), RequireVertex(limit)->GetMathPoint())) return k;
-          return -1;
-        };
-        const int from = find(start_.point), to = find(end_.point);
-        if (from >= 0 && to >= 0 && from > to) isDone = false;
-      }
+      if (isDone && start_.point && end_.point) isDone = !RunsBackwards(arc.Get(), start_.point, end_.point);
     } catch (const VyrError& error) {
       if (!firstError) firstError = error.Clone();
     }

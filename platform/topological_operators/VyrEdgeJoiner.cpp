@@ -110,6 +110,7 @@ public:
       : factory_(factory), first_(first), second_(second) {}
 
   VyrCurve* Run() const {
+    if (Are(VyrPCurve::kTypeId) && static_cast<VyrPCurve*>(second_.curve)->GetSurface() != GetSurface()) return nullptr;
     if (Are(VyrPLine::kTypeId)) return JoinPLines();
     if (Are(VyrPCircle::kTypeId)) return JoinPCircles();
     if (Are(VyrLine::kTypeId)) {
@@ -122,7 +123,6 @@ private:
   bool Are(int typeId) const { return first_.curve->IsATypeOf(typeId) && second_.curve->IsATypeOf(typeId); }
 
   VyrCurve* JoinPLines() const {
-    if (static_cast<VyrPCurve*>(second_.curve)->GetSurface() != GetSurface()) return nullptr;
     const VyrMathPoint2D start = first_.EvalUV(first_.from), middle = first_.EvalUV(first_.to);
     const VyrMathPoint2D end = second_.EvalUV(second_.to);
     const VyrMathVector2D way = end - start;
@@ -132,7 +132,6 @@ private:
   }
 
   VyrCurve* JoinPCircles() const {
-    if (static_cast<VyrPCurve*>(second_.curve)->GetSurface() != GetSurface()) return nullptr;
     const auto *a = static_cast<const VyrPCircle*>(first_.curve), *b = static_cast<const VyrPCircle*>(second_.curve);
     const double tolerance = factory_->GetTolerance().GetLengthTolerance();
     if (a->GetCentre().DistanceTo(b->GetCentre()) > tolerance ||

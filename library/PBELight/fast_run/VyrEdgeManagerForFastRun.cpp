@@ -12,24 +12,22 @@
 
 namespace {
 
-// The old result has it in place of the input edge.
-VyrEdge* FindRest(const VyrEdge* input, const VyrKroHashTable* resultEdges) {
-  const EdgeSpan whole(input);
-  for (int i = 1; resultEdges && i <= resultEdges->Size(); ++i) {
-    auto* const edge = static_cast<VyrEdge*>(resultEdges->Get(i));
-    const EdgeSpan rest(edge);
-    if (whole.IsHolding(rest) || whole.IsSharingEndWith(rest)) return edge;
+// What the old result has in place of an input edge: one piece, or several of which none stands for the whole.
+struct Rests {
+  Rests(const VyrEdge* input, const VyrKroHashTable* resultEdges) {
+    const EdgeSpan whole(input);
+    for (int i = 1; resultEdges && i <= resultEdges->Size(); ++i) {
+      auto* const edge = static_cast<VyrEdge*>(resultEdges->Get(i));
+      const EdgeSpan rest(edge);
+      const bool isPiece = whole.IsHolding(rest);
+      if (!first && (isPiece || whole.IsSharingEndWith(rest))) first = edge;
+      nbPieces += isPiece;
+    }
   }
-  return nullptr;
-}
 
-int CountRests(const VyrEdge* input, const VyrKroHashTable* resultEdges) {
-  int count = 0;
-  for (int i = 1; resultEdges && i <= resultEdges->Size(); ++i) {
-    count += EdgeSpan(input).IsHolding(EdgeSpan(static_cast<VyrEdge*>(resultEdges->Get(i))));
-  }
-  return count;
-}
+  VyrEdge* first = nullptr;
+  int nbPieces = 0;
+};
 
 VyrPointOnEdgeCurve* FindPointOn(const VyrEdgeCurve* curve, const VyrVertex* vertex) {
   const VyrPoint* const points = vertex ? vertex->GetPoint() : nullptr;
@@ -173,11 +171,11 @@ std::unique_ptr<VyrDrawerCollector> VyrEdgeManagerForFastRun::ComputeConnexions(
   for (VyrCell* edge : created) resultEdges_.Insert(edge);
   for (VyrCell* cell : inputToResult->GetElements(VyrPAD::kDisappeared, VyrPAD::kEdges)) {
     auto* const edge = static_cast<VyrEdge*>(cell);
-    VyrEdge* const rest = FindRest(edge, resultsOn.Find(edge->GetCurve()));
+    const Rests rests(edge, resultsOn.Find(edge->GetCurve()));
+    VyrEdge* const rest = rests.first;
     if (oldToNewInput->Is(edge, VyrPAD::kDisappeared)) {
       const VyrKroHashTable* const newEdges = newOn.Find(edge->GetCurve());
-      if (CountRests(edge, resultsOn.Find(edge->GetCurve())) > 1) return nullptr;
-      if (!rest || !newEdges || !Bridge(edge, rest, *newEdges)) return nullptr;
+      if (!rest || rests.nbPieces > 1 || !newEdges || !Bridge(edge, rest, *newEdges)) return nullptr;
     } else if (rest && criticalVertices->Find(edge->GetStartVertex()) && criticalVertices->Find(edge->GetEndVertex())) {
       Split(edge, rest);  // its ends may belong to different components
     } else {
