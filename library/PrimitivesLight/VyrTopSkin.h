@@ -17,7 +17,7 @@ public:
   virtual VyrShell* GetShell() const = 0;
   virtual void GetLimits(VyrSurLimits& limits) = 0;
   virtual void SetLimits(const VyrSurLimits& limits) = 0;
-  // 1: the run fails when a border crosses itself.
+  // 0: a border that crosses itself is let through, not refused.
   virtual void GetCheck(int& on) = 0;
   virtual void SetCheck(int on) = 0;
 

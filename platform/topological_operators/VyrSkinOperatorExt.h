@@ -43,7 +43,7 @@ public:
   // Takes a closed surface all round, whatever the limits.
   void ForceSkinClosureInU() { closes_[0] = true; }
   void ForceSkinClosureInV() { closes_[1] = true; }
-  // 1: the run fails when a border crosses itself.
+  // 0: a border that crosses itself is let through, not refused.
   void GetCheck(int& on) { on = checks_; }
   void SetCheck(int on) { checks_ = on; }
   // 0: the run ignores the limits of the p-curves.
@@ -72,6 +72,6 @@ private:
   std::optional<VyrSurLimits> limits_;
   std::vector<VyrSkinMaker::Border> borders_;  // the outer one first; holes alone cut a whole surface
   bool closes_[2] = {false, false};
-  int checks_ = 0, usesLimits_ = 1;
+  int checks_ = 1, usesLimits_ = 1;
   std::unique_ptr<VyrSkinMaker> maker_;
 };

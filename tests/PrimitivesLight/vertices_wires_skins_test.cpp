@@ -257,7 +257,7 @@ TEST_F(Primitives, WhatMakesNoSenseIsRefused) {
     return [=, this] { VyrCreateSkin(factory_, &data_, surface, &limits); };
   };
   std::vector<unsigned int> inputs;
-  const auto polygon = [&](VyrSurface* surface, const std::vector<std::pair<double, double>>& corners, int check) {
+  const auto polygon = [&](VyrSurface* surface, const std::vector<std::pair<double, double>>& corners) {
     return [=, this, &inputs] {
       std::vector<VyrPCurve*> lines;
       for (std::size_t i = 1; i < corners.size(); ++i) {
@@ -268,7 +268,6 @@ TEST_F(Primitives, WhatMakesNoSenseIsRefused) {
       const int count = static_cast<int>(lines.size());
       const std::unique_ptr<VyrTopSkin> op(
           VyrCreateTopSkin(factory_, &data_, surface, count, lines.data(), nullptr, nullptr));
-      op->SetCheck(check);
       op->Run();
     };
   };
@@ -283,11 +282,11 @@ TEST_F(Primitives, WhatMakesNoSenseIsRefused) {
   };
   const std::pair<std::function<void()>, const char*> cases[] = {
       {holeInHole, "TopOpInBorderCrossesItself"},
-      {polygon(plane, {{0, 0}, {10, 0}, {10, 10}}, 0), "TopOpInOpenBorder"},
-      {polygon(plane, {}, 0), "TopOpInNull"},
-      {polygon(ball, {{0, 0}, {0, 5}}, 0), "TopOpInOpenBorder"},
-      {polygon(tube, {{0, 5}, {10 * VyrPI, 5}}, 0), "TopOpInOpenBorder"},
-      {polygon(plane, {{0, 0}, {10, 10}, {10, 0}, {0, 15}, {0, 0}}, 1), "TopOpInBorderCrossesItself"},
+      {polygon(plane, {{0, 0}, {10, 0}, {10, 10}}), "TopOpInOpenBorder"},
+      {polygon(plane, {}), "TopOpInNull"},
+      {polygon(ball, {{0, 0}, {0, 5}}), "TopOpInOpenBorder"},
+      {polygon(tube, {{0, 5}, {10 * VyrPI, 5}}), "TopOpInOpenBorder"},
+      {polygon(plane, {{0, 0}, {10, 10}, {10, 0}, {0, 15}, {0, 0}}), "TopOpInBorderCrossesItself"},
       {[&] { VyrCreateVertex(factory_, &data_, nullptr); }, "TopOpInNull"},
       {[&] { VyrCreateVertex(nullptr, &data_, nullptr); }, "TopOpInNull"},
       {[&] { VyrCreateEdgeOperator(factory_, &data_, nullptr, {}); }, "TopOpInNull"},
