@@ -330,6 +330,14 @@ TEST_F(JoinMerges, AScrapInACornerStaysWithItsNeighbours) {
   EXPECT_EQ(Count(joined), (Counts{1, 3, 10, 8}));
 }
 
+// Their borders run side by side there for less than the tolerance, which makes no common edge.
+TEST_F(JoinMerges, SheetsThatOverlapInACornerShareAVertex) {
+  VyrBody* const pair = Join({MakeFlatSheet(0, 0), MakeFlatSheet(9.97, 9.98)}, 0.1);
+  EXPECT_EQ(Count(pair), (Counts{2, 2, 8, 7}));
+  const VyrBody* const all = Join({pair, MakeFlatSheet(10, 0.01), MakeFlatSheet(0, 10)}, 0.1);
+  EXPECT_EQ(Count(all), (Counts{1, 4, 12, 9}));
+}
+
 // Its border is as tiny as that of a scrap, and turns the same way.
 TEST_F(JoinMerges, ABallWithAPinholeIsNoTinyFace) {
   VyrSphere* const sphere = factory_->CreateSphere(VyrMathAxis(), 10);

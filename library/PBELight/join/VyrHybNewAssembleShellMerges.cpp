@@ -504,7 +504,7 @@ void VyrHybNewAssembleShell::KeepScrapsAttached(Edges& small) const {
   };
   const auto stays = [&small](const VyrHybNewFaceBounding* border) { return !small.Contains(border->GetEdge()); };
   for (const auto& face : faces_) {
-    if (small.Size() == 0 || face->IsRemoved() || !face->IsDetached()) continue;
+    if (small.Size() == 0 || face->IsRemoved() || !face->IsDetached() || !face->IsTiny()) continue;
     const auto& borders = face->GetBorders();
     if (std::ranges::any_of(borders, [&](const auto* border) { return isShared(border) && stays(border); })) continue;
     if (std::ranges::none_of(borders, stays)) continue;
