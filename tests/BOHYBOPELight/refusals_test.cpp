@@ -20,6 +20,8 @@ class Refusals : public HybridTest {};
 TEST_F(Refusals, TellTheirReason) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
   VyrBody* const far = Keep(MakeSheet(*factory_, {50, 0, -5}, {0, 10, 0}, {0, 0, 10}));
+  const VyrListPtrVyrBody grid = MakeGridOfSheets(*factory_, 2);
+  for (VyrBody* const square : grid) Keep(square);
   VyrBody* const polySheet = Keep(factory_->CreatePolyBody({{0, 0, 0}, {10, 0, 0}, {0, 10, 0}}, {{0, 1, 2}}));
   VyrBody* const polyFar = Keep(factory_->CreatePolyBody({{50, 0, -5}, {50, 10, 0}, {50, 0, 10}}, {{0, 1, 2}}));
   VyrBody* const line = Keep(MakePolyline(*factory_, {{0, 0, 0}, {9, 0, 0}}));
@@ -47,6 +49,13 @@ TEST_F(Refusals, TellTheirReason) {
        [&] { run(VyrCreateTopTrim(factory_, NewData(), sheet, 1, line, 1, nullptr)); }},
       {"no edge of the border is given to start from",
        [&] { run(VyrCreateTopBoundary(factory_, NewData(), sheet, nullptr, nullptr, POINT_CONTINUITY)); }},
+      {"all faces are smaller than the tolerance of the join",
+       [&] {
+         VyrListPtrVyrBody sheets = grid;
+         VyrHybAssemble* const join = VyrCreateTopAssemble(factory_, NewData(), &sheets);
+         join->SetTolerance(100);
+         run(join);
+       }},
       {"factory, data or bodies are missing", [&] { run(VyrCreateTopAssemble(factory_, NewData(), nullptr)); }},
   };
   for (const auto& [reason, act] : rows) {

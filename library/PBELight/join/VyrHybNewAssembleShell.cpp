@@ -11,6 +11,7 @@
 #include "VyrFace.h"
 #include "VyrFeatureLevel.h"
 #include "VyrGeoFactory.h"
+#include "VyrHybErrors.h"
 #include "VyrHybMergeFilterKinds.h"
 #include "VyrHybNewFace.h"
 #include "VyrHybNewFaceBounding.h"
@@ -143,6 +144,10 @@ void VyrHybNewAssembleShell::RunSteps() {
       VyrGetFeatureLevel("Assemble_RemoveTinyFacesWithWrongOuterLocation",
                          VyrKroVersionLevel_Assemble_RemoveTinyFacesWithWrongOuterLocation);
   if (IsAtLevel(tinyFacesLevel)) RemoveTinyFaces();
+  // Whoever regularizes asks for what is thin to go.
+  if (GetDoRegularization() != 1 && !GetNbRemainingFaces()) {
+    throw VyrUnexpectedHybInput("all faces are smaller than the tolerance of the join");
+  }
   MakeTopology();
   MakeDomains();
   if (!cleansBorders && GetVolumeCreationMode() == 1) CreateVolumesFromClosedShells();
