@@ -178,6 +178,12 @@ TEST_F(Disconnections, PartWiresAtPoints) {
       continue;
     }
     ExpectPacks(GetPacks<VyrEdge>(*op, result), it.packs);
+    for (VyrVertex* const point : CellsOf<VyrVertex>(vertices)) {
+      VyrListPtrVyrGeometry images;
+      journal_->FindLasts(point, images);
+      ASSERT_EQ(images.Size(), 1);
+      EXPECT_EQ(images[1], CellAt<VyrVertex>(result, point->GetMathPoint()));
+    }
   }
 }
 

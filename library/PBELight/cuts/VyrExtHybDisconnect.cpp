@@ -169,7 +169,8 @@ void VyrExtHybDisconnect::Select() {
 
 // ---------------------------------------------------------------------------------------------------- Journal
 
-// What the cut has made is told when it is on the border of the result. Inside, it separates nothing there.
+// Edges that the cut has made are told on the border of the result: inside, they separate nothing there. The vertices
+// that part a wire are what its caller has asked for.
 void VyrExtHybDisconnect::CompleteJournal() {
   VyrKroJournalList* const journal = GetInternalReport();
   if (!journal) return;
@@ -179,7 +180,6 @@ void VyrExtHybDisconnect::CompleteJournal() {
   }
   journal->Tass();
 
-  const int separating = GetTargetBody()->GetDimension() == 1 ? 0 : 1;
   VyrCellHashTable gone, internal;
   for (VyrKroJournal* entry = nullptr; (entry = journal->Next(entry));) {
     VyrListPtrVyrGeometry made;
@@ -189,7 +189,8 @@ void VyrExtHybDisconnect::CompleteJournal() {
       if (!cell) continue;
       if (!cell->IsIn(GetTargetBody())) {
         gone.Insert(cell);
-      } else if (cell->GetDimension() == separating && !IsCellToReport(cell, GetTargetBody())) {
+      } else if (cell->GetDimension() == 1 && GetTargetBody()->GetDimension() != 1 &&
+                 !IsCellToReport(cell, GetTargetBody())) {
         internal.Insert(cell);
       }
     }

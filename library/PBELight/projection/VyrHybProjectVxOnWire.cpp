@@ -97,9 +97,9 @@ void VyrHybProjectVxOnWire::Place(VyrVertex* vertex, VyrEdge* edge, VyrPoint* po
   if (status == 1) {
     GetFactory()->Remove(image);
   } else if (VyrVertex* const known = CheckDuplicateVertices(image)) {
-    for (VyrCell* const parent : {static_cast<VyrCell*>(vertex), static_cast<VyrCell*>(edge)}) {
-      ReportCreationOnElem(parent, known, nullptr);
-    }
+    // At a corner both edges lead there. Told twice, the vertex would count as one parent of several.
+    if (referenceCells_[resultCells_.Locate(known)] != vertex) ReportCreationOnElem(vertex, known, nullptr);
+    ReportCreationOnElem(edge, known, nullptr);
   } else {
     placed = 1;
     DumpStep("       --- Distance de Projection (V_", image->GetPersistentTag(), ") = ", distance);
