@@ -12,6 +12,8 @@ constexpr int kMostNodes = 100000;
 const double kLargestTurn = VyrPI / 18;
 // Below this ratio of the singular values the equations do not tell a single direction.
 constexpr double kAmbiguous = 1e-7;
+// Nor does an unknown that moves the equations by less than this share of what others do: it is rounding.
+constexpr double kStill = 1e-8;
 // An unknown that changes by less than this share of the others only grazes a break on which it lies.
 constexpr double kGrazing = 1e-3;
 
@@ -236,8 +238,20 @@ bool VyrTracer::SetTangent(VyrTraceNode& node, const Cell& cell, const VyrMathVe
   VyrTracedEquations::Motion motion;
   if (along) equations_.SetDirection(*along);
   if (!Step(equations_, cell).EvalMotion(node.x, values, derivatives, motion)) return false;
+  // Beside a pole one unknown moves the place by very little, and still tells the direction.
+  double speeds[VyrEquations::kMost] = {};
+  for (int i = 0; i < n; ++i) {
+    for (int k = 0; k < n - 1; ++k) speeds[i] = std::hypot(speeds[i], derivatives[k * n + i]);
+  }
+  const double slowest = kStill * GetFastest(speeds, n);
+  if (!(slowest > 0)) return false;
+  for (int i = 0; i < n; ++i) {
+    speeds[i] = std::max(speeds[i], slowest);
+    for (int k = 0; k < n - 1; ++k) derivatives[k * n + i] /= speeds[i];
+  }
   const double none[VyrEquations::kMost] = {};
   if (VyrSolveLeast(n - 1, n, derivatives, none, step, kAmbiguous, free) < n - 1) return false;
+  for (int i = 0; i < n; ++i) free[i] /= speeds[i];
   VyrMathVector velocity;
   for (int i = 0; i < n; ++i) velocity += motion.d[i] * free[i];
   double speed = velocity.Norm();

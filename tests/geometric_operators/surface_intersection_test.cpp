@@ -193,6 +193,9 @@ TEST_F(SurfaceIntersection, CanonicalPairsGiveExactLinesAndCircles) {
 TEST_F(SurfaceIntersection, EveryBranchOfOtherPairsIsFoundOnce) {
   const double villarceau = std::asin(0.2);
   VyrSurface* const wavy = Keep(MakeWavySurface(*factory_));
+  constexpr double kHuge = 25000;
+  VyrSurface* const hugeCone = Keep(factory_->CreateCone(VyrMathAxis::FromNormal({0, 0, kHuge}, kZ), kHuge, VyrPIBY4, 0,
+                                                         Vyr2PI, -kHuge * std::sqrt(2.0), 0));
   struct {
     const char* what;
     VyrSurface *a, *b;
@@ -211,6 +214,7 @@ TEST_F(SurfaceIntersection, EveryBranchOfOtherPairsIsFoundOnce) {
       {"cylinder through the apex of a cone", Cylinder({3, 0, 0}, kZ, 3), Cone({}, kZ), 1},
       {"cone from the pole of a sphere", Cone({}, kZ), Sphere({5, 0, 0}, 5, kX), 1},
       {"plane just under the tip of a cone", Plane({0, 0, 0.0012}, {0.3, 0, 1}), Cone({}, kZ), 1},
+      {"plane closely beside the tip of a huge cone", Plane({0.01, 0, 0}, kX), hugeCone, 1},
       {"plane just over the tip of a cone", Plane({0, 0, -0.0012}, {0.3, 0, 1}), Cone({}, kZ), 0},
       {"plane touching a torus twice", Plane({}, {-std::sin(villarceau), 0, std::cos(villarceau)}),
        Torus({}, kZ, 10, 2), 4},
