@@ -207,6 +207,7 @@ private:
   // ---- Journal
   void MakeReport();
   void ReportInnerEdge(const VyrHybNewEdge& edge, VyrKroJournalList& report);
+  void ReportSeams(const VyrHybNewEdge& edge, VyrKroJournalList& report);
   void ReportBorder(const VyrHybNewEdge& edge, VyrKroJournalList& report);
   void ReportLostFaces(VyrKroJournalList& report);
   bool CheckInputFace(const VyrFace* face, const VyrBody* body) const;

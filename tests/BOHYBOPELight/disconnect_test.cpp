@@ -40,7 +40,7 @@ protected:
       packs[pack - 1].first = op.GetCorrespondingSide(cell);
       packs[pack - 1].second += Measure(cell);
     }
-    std::sort(packs.begin(), packs.end(), [](const auto& a, const auto& b) { return a.second < b.second; });
+    std::ranges::sort(packs, {}, [](const auto& pack) { return std::pair(std::round(pack.second * 1e6), pack.first); });
     return packs;
   }
   static void ExpectPacks(const Packs& packs, const Packs& expected) {

@@ -3,9 +3,11 @@
 #include "BodyMeasures.h"
 #include "VyrBody.h"
 #include "VyrCell.h"
+#include "VyrCellsOf.h"
 #include "VyrCheckDiagnosis.h"
 #include "VyrCheckerBody.h"
 #include "VyrCreateTopAssemble.h"
+#include "VyrEdge.h"
 #include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTopData.h"
@@ -60,12 +62,23 @@ void JoinTest::CheckJournal(const VyrListPtrVyrBody& bodies, const VyrBody* resu
         if (dimension == 1 && cell->GetNbBoundedCells(body) > 1) continue;  // only told where it becomes a border
         SCOPED_TRACE(cell->GetTypeName() + std::string("#") + std::to_string(cell->GetTag()));
         VyrListPtrVyrKroJournal items;
-        EXPECT_LE(journal_->SearchReportsAbout(cell, items), 1);
+        journal_->SearchReportsAbout(cell, items);
+        const auto isFate = [](const VyrKroJournal* item) { return item->GetType() != VyrKroJournal::Creation; };
+        EXPECT_LE(std::ranges::count_if(items, isFate), 1);
         VyrListPtrVyrGeometry images;
         journal_->FindLasts(cell, images);
         for (VyrGeometry* image : images) EXPECT_TRUE(static_cast<VyrCell*>(image)->IsIn(result)) << "lost on its way";
       }
     }
+  }
+  const auto isInput = [&](const VyrGeometry* cell) {
+    return std::ranges::any_of(bodies,
+                               [cell](const VyrBody* body) { return static_cast<const VyrCell*>(cell)->IsIn(body); });
+  };
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(result)) {
+    VyrListPtrVyrGeometry origins;
+    journal_->FindFirsts(edge, origins);
+    EXPECT_TRUE(origins.Size() && std::ranges::all_of(origins, isInput)) << "edge " << edge->GetTag() << " has no name";
   }
 }
 

@@ -46,11 +46,20 @@ void VyrHybNewAssembleShell::MakeReport() {
       } else {
         ReportInnerEdge(*edge, *report);
       }
+      if (!GetIsCVMFullReportingRequired()) ReportSeams(*edge, *report);
     }
     ReportLostFaces(*report);
     dump("sortie MakeReport ...");
   }
   Advance(2);
+}
+
+// A seam of the result can be named by the edges that it was made of. They themselves are told as lost.
+void VyrHybNewAssembleShell::ReportSeams(const VyrHybNewEdge& edge, VyrKroJournalList& report) {
+  for (const VyrHybNewEdge* image : edge.GetImages()) {
+    VyrCell* const seam = image->GetFaceBorders().size() > 1 ? image->GetCell() : nullptr;
+    if (seam && seam != edge.GetOriginCell()) report.ReportCreation({edge.GetOriginCell()}, seam);
+  }
 }
 
 // It is only told where it has become a border.
