@@ -164,7 +164,7 @@ TEST_F(Disconnections, PartWiresAtPoints) {
   const Maker circle = [](VyrGeoFactory& f) { return MakeArcs(f, kAxis, 3, 0, 2 * kPi, 2); };
   const Case cases[] = {
       {"a line", line, Point({3, 0, 0}), {{1, 3}, {-1, 7}}},
-      {"a corner at its vertex", corner, Point({10, 0, 0}), {{1, 10}, {-1, 10}}},
+      {"a corner at its vertex", corner, Point({10, 0, 0}), {{-1, 10}, {1, 10}}},
       {"twice", corner, Together({Point({4, 0, 0}), Point({10, 5, 0})}), {{1, 4}, {-1, 5}, {10, 11}}},
       {"a closed one", circle, Together({Point({0, 3, 0}), Point({-3, 0, 0})}), {{10, 1.5 * kPi}, {10, 4.5 * kPi}}},
   };
