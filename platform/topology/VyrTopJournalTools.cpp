@@ -213,6 +213,15 @@ bool VyrTopJournalTools::ReportRest(const GetImage& getImage, bool reportsKept, 
   };
   for (const VyrBody* const body : copied_) VyrVisitReportedCells(body, report);
   if (lost.Size()) journal_->Report(VyrKroJournal::Deletion, lost, {});
+  // Seams between faces have no fate to tell, but their copies are named by them.
+  for (const VyrBody* const body : getImage ? copied_ : VyrListPtrVyrBody()) {
+    VyrListPtrVyrCell edges;
+    if (body->GetDimension() > 1) body->GetAllCells(edges, 1);
+    for (VyrCell* const edge : edges) {
+      VyrCell* const image = mentions[edge].isFateTold ? nullptr : getImage(edge);
+      if (image && image != edge) journal_->ReportCreation({edge}, image);
+    }
+  }
   return areNamed;
 }
 

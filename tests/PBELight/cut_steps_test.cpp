@@ -209,9 +209,7 @@ TEST_F(CutSteps, ASideOfAWireStaysAndTheJournalTellsTheRest) {
     expectFate(CellAt<VyrFace>(sheet, {15, 5, 0}), side == 1);
     expectFate(CellAt<VyrEdge>(sheet, {0, 5, 0}), side == -1);
     expectFate(CellAt<VyrEdge>(sheet, {20, 5, 0}), side == 1);
-    // Nobody asks for inner edges.
-    VyrCell* const inner = CellAt<VyrEdge>(sheet, {5, 10, 0});
-    EXPECT_EQ(findLasts(inner)[1], inner);
+    expectFate(CellAt<VyrEdge>(sheet, {5, 10, 0}), true);
   }
 }
 

@@ -1,7 +1,5 @@
 #include "VyrExtHybBoolean.h"
 
-#include <unordered_set>
-
 #include "NewTopoProtectedUtilities.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -393,7 +391,8 @@ void VyrExtHybBoolean::JoinFarFaces(VyrBody* operand, VyrListPtrVyrCell& cells, 
   farFaces_.erase(far);
 }
 
-// The journal tells the fate of cells that a complete one must name.
+// The journal tells the fate of cells that a complete one must name. What lies inside names its copies: a piece of it
+// may bound the result.
 void VyrExtHybBoolean::ReportCopies(const VyrBody* first, const VyrBody* second) {
   const bool withInnerEdges =
       GetReportInternalEdges() &&
@@ -411,22 +410,8 @@ void VyrExtHybBoolean::ReportCopies(const VyrBody* first, const VyrBody* second)
     if (isToldOf(first) || isToldOf(second) || (withInnerEdges && dimension == 1)) {
       GetReport()->Report(VyrKroJournal::Modification, {cell}, {operandesDuplicator_->GetImage(cell)});
     } else if (isInside(first) || isInside(second)) {
-      innerCells_.Append(cell);
+      GetReport()->ReportCreation({cell}, operandesDuplicator_->GetImage(cell));
     }
-  }
-}
-
-// Where a piece has gone, what was inside an operand may bound the result.
-void VyrExtHybBoolean::ReportNewBorder() {
-  if (!innerCells_.Size()) return;
-  VyrListPtrVyrCell border;
-  VyrGetNewReportedCells(GetTargetBody(), border);
-  VyrListPtrVyrGeometry origins;
-  for (VyrCell* const cell : border) GetReport()->FindFirsts(cell, origins);
-  const std::unordered_set<const VyrGeometry*> copies(origins.begin(), origins.end());
-  for (VyrCell* const cell : innerCells_) {
-    VyrCell* const image = operandesDuplicator_->GetImage(cell);
-    if (copies.contains(image)) GetReport()->Report(VyrKroJournal::Modification, {cell}, {image});
   }
 }
 

@@ -323,7 +323,6 @@ void VyrExtHybBoolean::BuildTargetDomains(const VyrListPtrVyrCell& cells, const 
     builder.Run();
   }
   GetTopoOperator()->RecalculateTouched(GetTargetBody());
-  ReportNewBorder();
   if (!IsDumpLongActive()) return;
   VyrKroOutput::GetOut() << " --- Dump TargetBody apres select ---  \n";
   NewTopoProtectedUtilities::HomeMadeDump(GetTargetBody());
