@@ -741,6 +741,19 @@ TEST_F(Splits, ShareNoCellWithTheirInput) {
   }
 }
 
+// Also those between faces that no cut has touched, and the pieces of others.
+TEST_F(Splits, NameTheSeamsThatTheyKeep) {
+  VyrBody *const shell = Keep(MakeGridShell(*factory_, 3)), *const wall = Keep(MakeSheet(*factory_, {4, -5, -5},
+                                                                                         {0, 40, 0}, {0, 0, 10}));
+  int seams = 0;
+  for (VyrEdge* const edge : CellsOf<VyrEdge>(SplitShell(shell, wall, -1))) {
+    VyrListPtrVyrGeometry origins;
+    journal_->FindFirsts(edge, origins);
+    seams += origins.Size() == 1 && static_cast<VyrCell*>(origins[1])->GetNbBoundedCells(shell) == 2;
+  }
+  EXPECT_EQ(seams, 12);
+}
+
 // The cutter leaves the small ring at so flat an angle that the cut begins with a sharp bend.
 TEST_F(Splits, GiveHalvesThatJoinAgain) {
   constexpr double kMajor = 0.031, kMinor = 0.014;

@@ -209,7 +209,10 @@ TEST_F(CutSteps, ASideOfAWireStaysAndTheJournalTellsTheRest) {
     expectFate(CellAt<VyrFace>(sheet, {15, 5, 0}), side == 1);
     expectFate(CellAt<VyrEdge>(sheet, {0, 5, 0}), side == -1);
     expectFate(CellAt<VyrEdge>(sheet, {20, 5, 0}), side == 1);
-    expectFate(CellAt<VyrEdge>(sheet, {5, 10, 0}), true);
+    const VyrListPtrVyrGeometry pieces = findLasts(CellAt<VyrEdge>(sheet, {5, 10, 0}));
+    EXPECT_EQ(std::ranges::count_if(
+                  pieces, [&](const VyrGeometry* piece) { return static_cast<const VyrCell*>(piece)->IsIn(result); }),
+              1);
   }
 }
 
