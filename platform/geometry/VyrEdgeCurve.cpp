@@ -193,6 +193,45 @@ int VyrEdgeCurve::GetMappingKind(const VyrCurve* a, const VyrCurve* b) const {
 
 // ---- Making
 
+std::optional<VyrEdgeCurve::Tie> VyrEdgeCurve::TieEnds(const VyrGeoFactory* factory, const VyrListPtrVyrCurve& curves) {
+  struct Ends {
+    VyrMathPoint low, high;
+  };
+  VyrFewList<Ends, 3> ends;
+  Tie tie;
+  double squareGap = 0;
+  for (VyrCurve* const curve : curves) {
+    if (!VyrIsIn(factory, curve) || curve->IsATypeOf(kTypeId) || Find(tie.members, curve)) return std::nullopt;
+    const VyrCrvLimits limits = curve->GetLimits();
+    const double low = limits.GetLow().GetParam(), high = limits.GetHigh().GetParam();
+    if (limits.GetState() != 0 || !(low < high)) return std::nullopt;
+    if (tie.members.empty()) tie.low = low, tie.high = high;
+    if (curves.Size() > 1) {
+      if (!curve->IsStraight()) return std::nullopt;
+      VyrCrvEvalLocal start, end;
+      curve->EvalAt(low, 0, start);
+      curve->EvalAt(high, 0, end);
+      for (const Ends& other : ends) {
+        const double apart = std::max(start.point.SquareDistanceTo(other.low), end.point.SquareDistanceTo(other.high));
+        if (&other == ends.begin() && !(std::sqrt(apart) <= factory->GetResolution())) return std::nullopt;
+        squareGap = std::max(squareGap, apart);
+      }
+      ends.push_back({start.point, end.point});
+    }
+    tie.members.push_back({curve, VyrParamMap(tie.low, tie.high, low, high)});
+  }
+  if (tie.members.empty()) return std::nullopt;
+  tie.gap = std::sqrt(squareGap);
+  return tie;
+}
+
+VyrEdgeCurve::VyrEdgeCurve(VyrGeoFactory* factory, Tie tie)
+    : VyrCurve(factory), members_(std::move(tie.members)), gap_(tie.gap) {
+  low_ = tie.low;
+  high_ = tie.high;
+  for (const Member& member : members_) AddUse(member.curve);
+}
+
 // The stretch of the part answers to the range of the reference curve.
 void VyrEdgeCurve::AppendPart(Members& members, double low, double high, const Part& part,
                               const VyrMathSetOfPointsND* pairs) {

@@ -59,7 +59,25 @@ public:
   void GetChildren(VyrListPtrVyrGeometry& children, int mask = 16) const override;
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
+private:
+  // One curve, with the map from the reference curve's parameters to its own.
+  struct Member {
+    VyrCurve* curve;
+    VyrParamMap map;
+  };
+  using Members = VyrFewList<Member, 2>;
+
 protected:
+  // What an edge curve over plain curves consists of, when each takes part from end to end.
+  struct Tie {
+    Members members;
+    double low = 0, high = 0, gap = 0;
+  };
+  // Without a search, which a single curve needs as little as straight ones that begin and end together. None for
+  // others.
+  static std::optional<Tie> TieEnds(const VyrGeoFactory* factory, const VyrListPtrVyrCurve& curves);
+  VyrEdgeCurve(VyrGeoFactory* factory, Tie tie);
+
   // A curve or edge curve that this one was made from. `end` answers to the end of the first part's stretch, so it lies
   // below `start` when the two run opposite ways.
   struct Part {
@@ -92,17 +110,11 @@ protected:
   void AddPieceTo(VyrMathBox& box, double low, double high) const override;
 
 private:
-  // One curve, with the map from the reference curve's parameters to its own.
-  struct Member {
-    VyrCurve* curve;
-    VyrParamMap map;
-  };
   // A curve that was replaced. Parameters on it keep their places.
   struct Former {
     VyrRef<VyrCurve> curve;
     VyrParamMap map;
   };
-  using Members = VyrFewList<Member, 2>;
   // Range and gap when its curves were last tied: a range that has been wider comes back to this gap.
   struct Made {
     double low, high, gap;

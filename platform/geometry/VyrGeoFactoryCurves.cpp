@@ -106,7 +106,7 @@ VyrPointOnEdgeCurve* VyrGeoFactory::CreatePointOnEdgeCurve(VyrEdgeCurve* edgeCur
 VyrPointOnEdgeCurve* VyrGeoFactory::CreatePointOnEdgeCurve(VyrEdgeCurve* edgeCurve, int count, VyrCurve* const* curves,
                                                            const VyrCrvParam* params) {
   if (!VyrIsIn(this, edgeCurve) || count < 1 || !curves || !params) return nullptr;
-  std::vector<VyrCrvParam> own;
+  VyrFewList<VyrCrvParam, 2> own;
   bool isPlace = false;
   for (int i = 0; i < count; ++i) {
     if (!VyrIsIn(this, curves[i]) || !VyrIsFinite(params[i].GetParam())) return nullptr;
@@ -114,7 +114,7 @@ VyrPointOnEdgeCurve* VyrGeoFactory::CreatePointOnEdgeCurve(VyrEdgeCurve* edgeCur
     if (own.back().IsUnset()) return nullptr;
     isPlace = isPlace || !edgeCurve->ConvertParam(own.back(), edgeCurve).IsUnset();
   }
-  return isPlace ? new VyrPointOnEdgeCurve(this, edgeCurve, count, curves, own.data()) : nullptr;
+  return isPlace ? new VyrPointOnEdgeCurve(this, edgeCurve, count, curves, own.begin()) : nullptr;
 }
 
 VyrMacroPoint* VyrGeoFactory::CreateMacroPoint(const VyrListPtrVyrPoint& points) {
@@ -176,6 +176,9 @@ VyrPLine* VyrGeoFactory::CreateIsoparametric(VyrSurface* surface, int kind, cons
 VyrEdgeCurve* VyrGeoFactory::CreateEdgeCurve(const VyrListPtrVyrCurve& curves, const VyrCrvLimits* limits,
                                              const short* orientations, double gap) {
   if (!VyrIsDistance(gap)) return nullptr;
+  if (VyrEdgeCurve* const made = limits || orientations ? nullptr : VyrSimCurve::CreateFromEnds(this, curves)) {
+    return made;
+  }
   std::vector<short> senses(curves.Size(), 1);
   if (orientations) senses.assign(orientations, orientations + curves.Size());
   return TieCurves(this, curves, limits, senses);

@@ -292,6 +292,7 @@ void VyrObjectRegistry::DeleteWhenEmpty() {
 
 void VyrObjectRegistry::Close() {
   std::vector<VyrGeometry*> objects;
+  objects.reserve(inMemory_);
   for (VyrGeometry* object = FindAfter(0); object; object = FindAfter(object->tag_)) objects.push_back(object);
   for (VyrGeometry* object : objects) object->LeaveModel();
   for (VyrGeometry* object : objects) {

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <memory>
 
+#include "VyrAs.h"
 #include "VyrMathLine.h"
 #include "VyrMathTransformation2D.h"
 #include "VyrPlane.h"
@@ -68,7 +69,7 @@ VyrSurLimits VyrPLine::GetPieceBox(double low, double high) const {
 }
 
 bool VyrPLine::IsStraight() const {
-  return dynamic_cast<const VyrPlane*>(GetSurface()->GetBasicSurface()) != nullptr;
+  return VyrAs<VyrPlane>(GetSurface()->GetBasicSurface()) != nullptr;
 }
 
 // The surface knows the shape of its iso-parametric lines; place and speed come from the curve, so that parameters

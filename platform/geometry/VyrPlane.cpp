@@ -12,7 +12,7 @@ VyrPlane::VyrPlane(VyrGeoFactory* factory, const VyrMathPlane& plane) : VyrSurfa
 }
 
 void VyrPlane::EvalAt(double u, double v, int order, VyrSurDerivatives& result) const {
-  result = VyrSurDerivatives();
+  if (order > 0) result = VyrSurDerivatives();
   result(0, 0) = plane_.Eval(u, v) - VyrMathO;
   if (order < 1) return;
   result(1, 0) = plane_.GetFirstDirection();

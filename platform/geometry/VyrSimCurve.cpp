@@ -20,6 +20,11 @@ VyrSimCurve::VyrSimCurve(VyrGeoFactory* factory, const VyrListPtrVyrCurve& curve
   Assemble(std::move(parts));
 }
 
+VyrSimCurve* VyrSimCurve::CreateFromEnds(VyrGeoFactory* factory, const VyrListPtrVyrCurve& curves) {
+  std::optional<Tie> tie = TieEnds(factory, curves);
+  return tie ? new VyrSimCurve(factory, std::move(*tie)) : nullptr;
+}
+
 void VyrSimCurve::AddCurve(VyrCurve* curve, double gap, short orientation) {
   if (!curve) throw VyrKroInputError("EdgeCurveInCurve");
   if (!VyrIsDistance(gap)) throw VyrKroInputError("EdgeCurveInGap");

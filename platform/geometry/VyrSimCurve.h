@@ -9,6 +9,8 @@ public:
   // Range of each curve, and 1 or -1 for its sense against the first one.
   VyrSimCurve(VyrGeoFactory* factory, const VyrListPtrVyrCurve& curves, const std::vector<VyrCrvLimits>& limits,
               const std::vector<short>& orientations);
+  // The same over the whole curves where their ends tell which places belong together; null for others.
+  static VyrSimCurve* CreateFromEnds(VyrGeoFactory* factory, const VyrListPtrVyrCurve& curves);
   static constexpr int kTypeId = 0x3430004;
   int GetTypeId() const override { return kTypeId; }
 
@@ -16,6 +18,6 @@ public:
   void AddCurve(VyrCurve* curve, double gap = 0.0, short orientation = 1);
 
 private:
-  explicit VyrSimCurve(VyrGeoFactory* factory) : VyrEdgeCurve(factory) {}
+  using VyrEdgeCurve::VyrEdgeCurve;
   VyrEdgeCurve* CreateEmpty(VyrGeoFactory* factory) const override;
 };

@@ -1,7 +1,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
-#include <unordered_map>
+#include <numeric>
+#include <span>
 
 #include "VyrBody.h"
 #include "VyrCartesianPoint.h"
@@ -11,6 +12,7 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrKeyIndex.h"
 #include "VyrLine.h"
 #include "VyrLoop.h"
 #include "VyrMathPlane.h"
@@ -27,6 +29,11 @@
 namespace {
 using Pieces = std::vector<std::vector<int>>;
 
+struct SideRule {
+  unsigned Hash(std::uint64_t points) const { return VyrMixedHash(points); }
+  bool AreSame(std::uint64_t a, std::uint64_t b) const { return a == b; }
+};
+
 // Makes the cells of a polyhedral body, each vertex and edge once for the points that it names.
 class PolyBodyMaker {
 public:
@@ -36,7 +43,10 @@ public:
   VyrBody* Make(int dimension) {
     CheckPoints(dimension);
     if (dimension > 0) NumberSides();
-    if (dimension == 2) FindPlanes();
+    if (dimension == 2) {
+      FindPiecesAtSides();
+      FindPlanes();
+    }
     body_ = factory_.CreateBody();
     try {
       body_->MarkPolyhedral();
@@ -96,66 +106,119 @@ private:
 
   // The same number for the same two points.
   void NumberSides() {
-    std::unordered_map<std::uint64_t, int> numbers;
-    numbers.reserve(2 * pieces_.size());
+    std::size_t count = 0;
+    for (const std::vector<int>& corners : pieces_) count += corners.size();
+    sides_.reserve(count);
+    VyrKeyIndex<std::uint64_t, int, SideRule> numbers(static_cast<int>(count / 2 + 1));
     for (const std::vector<int>& corners : pieces_) {
       for (std::size_t i = 0; i < corners.size(); ++i) {
         const auto [low, high] = std::minmax({corners[i], corners[(i + 1) % corners.size()]});
-        const std::uint64_t points = static_cast<std::uint64_t>(high) << 32 | static_cast<std::uint32_t>(low);
-        sides_.push_back(numbers.try_emplace(points, static_cast<int>(numbers.size())).first->second);
+        const auto [side, isNew] =
+            numbers.Add(static_cast<std::uint64_t>(high) << 32 | static_cast<std::uint32_t>(low));
+        if (isNew) side->value = numbers.Size() - 1;
+        sides_.push_back(side->value);
       }
     }
-    edges_.resize(numbers.size());
+    edges_.resize(numbers.Size());
+  }
+
+  void FindPiecesAtSides() {
+    ends_.resize(edges_.size() + 2);
+    for (const int side : sides_) ++ends_[side + 2];
+    std::partial_sum(ends_.begin(), ends_.end(), ends_.begin());
+    atSides_.resize(sides_.size());
+    auto side = sides_.begin();
+    for (std::size_t piece = 0; piece < pieces_.size(); ++piece) {
+      for (std::size_t i = 0; i < pieces_[piece].size(); ++i) {
+        atSides_[ends_[*side++ + 1]++] = static_cast<int>(piece);
+      }
+    }
+  }
+
+  // In their order; none for wires.
+  std::span<const int> GetPiecesAt(int side) const {
+    if (atSides_.empty()) return {};
+    return {atSides_.data() + ends_[side], atSides_.data() + ends_[side + 1]};
   }
 
   // Neighbours in one plane share it.
   void FindPlanes() {
-    std::vector<std::vector<int>> besides(edges_.size());
+    planes_.reserve(pieces_.size());
     auto side = sides_.begin();
-    for (std::size_t piece = 0; piece < pieces_.size(); ++piece) {
+    for (int piece = 0; piece < static_cast<int>(pieces_.size()); ++piece) {
       const std::vector<int>& corners = pieces_[piece];
       const VyrMathPlane plane = FindPlane(corners);
       int shared = -1;
       for (std::size_t i = 0; i < corners.size(); ++i) {
-        std::vector<int>& beside = besides[*side++];
-        for (int other : beside) {
-          if (shared < 0 && IsInPlane(corners, planes_[other], factory_.GetTolerance().GetLengthTolerance())) {
-            shared = other;
-          }
+        for (const int other : GetPiecesAt(*side++)) {
+          if (shared >= 0 || other >= piece) break;
+          if (IsInPlane(corners, planes_[other], factory_.GetTolerance().GetLengthTolerance())) shared = other;
         }
-        beside.push_back(static_cast<int>(piece));
       }
       planes_.push_back(shared < 0 ? plane : planes_[shared]);
-      owners_.push_back(shared < 0 ? static_cast<int>(piece) : owners_[shared]);
+      owners_.push_back(shared < 0 ? piece : owners_[shared]);
       senses_.push_back(plane.GetNormal() * planes_.back().GetNormal() < 0 ? -1 : 1);
     }
   }
 
   void MakeFaces() {
-    std::vector<VyrSurface*> surfaces;
-    std::vector<VyrListPtrVyrSurface> beside(edges_.size());
-    auto side = sides_.begin();
-    for (std::size_t piece = 0; piece < pieces_.size(); ++piece) {
+    surfaces_.reserve(pieces_.size());
+    for (int piece = 0; piece < static_cast<int>(pieces_.size()); ++piece) {
       const int owner = owners_[piece];
-      surfaces.push_back(owner == static_cast<int>(piece) ? factory_.CreatePlane(planes_[piece]) : surfaces[owner]);
-      for (std::size_t i = 0; i < pieces_[piece].size(); ++i) beside[*side++].AppendIfAbsent(surfaces.back());
+      surfaces_.push_back(owner == piece ? factory_.CreatePlane(planes_[piece]) : surfaces_[owner]);
     }
-    side = sides_.begin();
-    VyrListPtrVyrCell faces;
+    auto side = sides_.begin();
+    VyrListPtrVyrCell faces(static_cast<int>(pieces_.size()));
     for (std::size_t piece = 0; piece < pieces_.size(); ++piece) {
-      VyrFace* const face = body_->CreateFace(surfaces[piece], senses_[piece]);
+      VyrFace* const face = body_->CreateFace(surfaces_[piece], senses_[piece]);
       VyrLoop* const loop = body_->CreateLoop();
       face->AddDomain(loop);
       const std::vector<int>& corners = pieces_[piece];
       for (std::size_t i = 0; i < corners.size(); ++i) {
-        const int next = corners[(i + 1) % corners.size()];
-        VyrEdge* const edge = GetEdge(*side, corners[i], next, beside[*side]);
-        ++side;
+        VyrEdge* const edge = GetEdge(*side++, corners[i], corners[(i + 1) % corners.size()]);
         loop->AddCell(edge, edge->GetStartVertex() == vertices_[corners[i]] ? 1 : -1);
       }
       faces.Append(face);
     }
-    MakeShells(faces);
+    if (LookOneWay()) {
+      MakeCoherentShells(faces);
+    } else {
+      MakeShells(faces);
+    }
+  }
+
+  // Two pieces at most meet at each side, and run through it opposite ways.
+  bool LookOneWay() const {
+    std::vector<signed char> senses(edges_.size());
+    auto side = sides_.begin();
+    for (const std::vector<int>& corners : pieces_) {
+      for (std::size_t i = 0; i < corners.size(); ++i, ++side) {
+        const signed char sense = corners[i] < corners[(i + 1) % corners.size()] ? 1 : -1;
+        if (GetPiecesAt(*side).size() > 2 || senses[*side] == sense) return false;
+        senses[*side] = sense;
+      }
+    }
+    return true;
+  }
+
+  // One for each connected set, in the order of the first pieces.
+  void MakeCoherentShells(const VyrListPtrVyrCell& faces) {
+    std::vector<int> parents(pieces_.size());
+    std::iota(parents.begin(), parents.end(), 0);
+    const auto findFirst = [&](int piece) {
+      while (parents[piece] != piece) piece = parents[piece] = parents[parents[piece]];
+      return piece;
+    };
+    for (int side = 0; side < static_cast<int>(edges_.size()); ++side) {
+      const int one = findFirst(GetPiecesAt(side).front()), other = findFirst(GetPiecesAt(side).back());
+      parents[std::max(one, other)] = std::min(one, other);
+    }
+    std::vector<VyrShell*> shells(pieces_.size());
+    for (int piece = 0; piece < static_cast<int>(pieces_.size()); ++piece) {
+      VyrShell*& shell = shells[findFirst(piece)];
+      if (!shell) body_->AddDomain(shell = body_->CreateShell());
+      shell->AddCell(faces[piece + 1], 1);
+    }
   }
 
   void MakeShells(const VyrListPtrVyrCell& faces) {
@@ -176,7 +239,7 @@ private:
       VyrWire* const wire = body_->CreateWire();
       body_->AddDomain(wire);
       for (std::size_t i = 1; i < piece.size(); ++i) {
-        VyrEdge* const edge = GetEdge(*side++, piece[i - 1], piece[i], {});
+        VyrEdge* const edge = GetEdge(*side++, piece[i - 1], piece[i]);
         wire->AddCell(edge, edge->GetStartVertex() == vertices_[piece[i - 1]] ? 1 : -1);
       }
       ++side;  // from the end to the start
@@ -198,18 +261,23 @@ private:
     return vertices_[point];
   }
 
-  VyrEdge* GetEdge(int side, int from, int to, const VyrListPtrVyrSurface& surfaces) {
+  VyrEdge* GetEdge(int side, int from, int to) {
     VyrEdge*& edge = edges_[side];
     if (edge) return edge;
     VyrLine* const line = factory_.CreateLine(points_[from], points_[to]);
-    VyrListPtrVyrCurve curves{line};
-    for (VyrSurface* surface : surfaces) {
+    curves_.RemoveAll();
+    curves_.Append(line);
+    VyrFewList<VyrSurface*, 2> known;
+    for (const int piece : GetPiecesAt(side)) {
+      VyrSurface* const surface = surfaces_[piece];
+      if (std::find(known.begin(), known.end(), surface) != known.end()) continue;
+      known.push_back(surface);
       VyrSurParam start, end;
       surface->GetParam(points_[from], start);
       surface->GetParam(points_[to], end);
-      curves.Append(factory_.CreatePLine(surface, start, end));
+      curves_.Append(factory_.CreatePLine(surface, start, end));
     }
-    VyrEdgeCurve* const curve = factory_.CreateEdgeCurve(curves);
+    VyrEdgeCurve* const curve = factory_.CreateEdgeCurve(curves_);
     edge = body_->CreateEdge(curve);
     const VyrCrvLimits limits = line->GetLimits();
     edge->SetVertex(GetVertex(from), 1, factory_.CreatePointOnEdgeCurve(curve, line, limits.GetLow()));
@@ -227,6 +295,10 @@ private:
   std::vector<VyrVertex*> vertices_;
   std::vector<int> sides_;       // number of each side, piece after piece
   std::vector<VyrEdge*> edges_;  // by number
+  // Pieces at the sides, side after side, and where those of each end; the first entry is 0.
+  std::vector<int> atSides_, ends_;
+  std::vector<VyrSurface*> surfaces_;  // of the pieces
+  VyrListPtrVyrCurve curves_;          // of the edge that is being made
 };
 }  // namespace
 

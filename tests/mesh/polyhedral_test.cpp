@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <map>
+
 #include "FactoryGuard.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
@@ -50,6 +52,34 @@ TEST_F(Polyhedral, CopyOfASolidHasItsDomainsAndReportsEachCell) {
   const std::vector<int> sphere = Count(MakePoly(MakeSphere(factory_, VyrMathAxis(), 50)));
   EXPECT_EQ(sphere[0] - sphere[1] + sphere[2], 2);
   EXPECT_EQ(sphere[3], 1);
+}
+
+// Two tetrahedra, piece by piece in turn: each shell is closed, and its faces look one way, whatever way the pieces do.
+TEST_F(Polyhedral, EachConnectedSetOfPiecesIsOneCoherentShell) {
+  std::vector<VyrMathPoint> points;
+  for (const double x : {0, 50}) {
+    for (const VyrMathPoint& corner : {VyrMathPoint(x, 0, 0), {x + 10, 0, 0}, {x, 10, 0}, {x, 0, 10}}) {
+      points.push_back(corner);
+    }
+  }
+  for (const bool isTurned : {false, true}) {
+    std::vector<std::vector<int>> pieces{{0, 2, 1}, {4, 6, 5}, {0, 1, 3}, {4, 5, 7},
+                                         {1, 2, 3}, {5, 6, 7}, {0, 3, 2}, {4, 7, 6}};
+    if (isTurned) std::swap(pieces[2][0], pieces[2][1]);
+    const VyrBody* const body = factory_.CreatePolyBody(points, pieces);
+    ASSERT_EQ(body->GetNbDomains(), 2);
+    EXPECT_EQ(Count(body), (std::vector<int>{8, 12, 8, 0}));
+    for (int i : {1, 2}) {
+      std::map<const VyrTopology*, int> sums;  // of the senses in which an edge is run through
+      for (const VyrUse& face : body->GetDomain(i)->GetUses()) {
+        for (const VyrUse& loop : face.held->GetUses()) {
+          for (const VyrUse& edge : loop.held->GetUses()) sums[edge.held] += face.sense * edge.sense;
+        }
+      }
+      EXPECT_EQ(sums.size(), 6u);
+      for (const auto& [edge, sum] : sums) EXPECT_EQ(sum, 0);
+    }
+  }
 }
 
 // Squares that touch, partly also along halves of sides and with a gap below the tolerance.
