@@ -118,7 +118,7 @@ private:
     const VyrCell* cell;
     int first = -1, last = -1, count = 0;
   };
-  void ReadBorder(int cell, VyrObjectTable<int>& numbers);
+  void ReadBorder(int cell, VyrTagMap<int>& numbers);
   std::vector<Use> SortAround(const Border& edge) const;
 
   const VyrCellGroups& groups_;
@@ -151,9 +151,14 @@ VyrCellGroups::Fitting::Fitting(const VyrCellGroups& groups, int group, const st
     std::sort(members_.begin(), members_.end());
     members_.erase(std::unique(members_.begin(), members_.end()), members_.end());
   }
-  VyrObjectTable<int> numbers;  // of borders, from 1
+  VyrTagMap<int> numbers;  // of borders, from 1: what hangs together is of one factory
   constexpr int kJoinsNothing = -1;
-  for (const VyrCell* const barrier : groups.barriers_) numbers[barrier] = kJoinsNothing;
+  for (const VyrCell* const barrier : groups.barriers_) {
+    if (barrier->GetFactory() == groups.cells_[free.front()]->GetFactory()) numbers[barrier->GetTag()] = kJoinsNothing;
+  }
+  constexpr std::size_t kMostlySides = 3;
+  uses_.reserve(kMostlySides * members_.size());
+  borders_.reserve(kMostlySides * members_.size() / 2 + 1);
   for (const int i : members_) {
     given_[groups.rank_[i]] = senses[i] != 0;
     std::pair<int, int>& uses = usesOf_[groups.rank_[i]];
@@ -163,9 +168,9 @@ VyrCellGroups::Fitting::Fitting(const VyrCellGroups& groups, int group, const st
   }
 }
 
-void VyrCellGroups::Fitting::ReadBorder(int cell, VyrObjectTable<int>& numbers) {
+void VyrCellGroups::Fitting::ReadBorder(int cell, VyrTagMap<int>& numbers) {
   WalkBorder(groups_.cells_[cell], [&](const VyrCell* border, short side) {
-    int& number = numbers[border];
+    int& number = numbers[border->GetTag()];
     if (number < 0) return;
     if (number == 0) {
       borders_.push_back({border});
