@@ -94,26 +94,11 @@ std::vector<int> VyrBoxTree::Find(const VyrMathBox& box, double tolerance) const
 }
 
 std::vector<std::pair<int, int>> VyrBoxTree::FindPairs(const VyrBoxTree& other, double tolerance) const {
-  constexpr double kRounding = 1e-6;
-  const double squaredReach = tolerance * tolerance * (1 + kRounding);
-  std::vector<std::pair<int, int>> found, open;
-  if (!nodes_.empty() && !other.nodes_.empty()) open.push_back({0, 0});
-  while (!open.empty()) {
-    const auto [i, j] = open.back();
-    open.pop_back();
-    const Node &a = nodes_[i], &b = other.nodes_[j];
-    // Far boxes can be near along each axis by itself.
-    if (!a.box.IsIntersecting(b.box, tolerance) || a.box.SquareDistanceTo(b.box) > squaredReach) continue;
-    if (!a.second && !b.second) {
-      found.push_back({a.item, b.item});
-    } else if (a.second && (!b.second || a.box.GetSize().SquareNorm() >= b.box.GetSize().SquareNorm())) {
-      open.push_back({i + 1, j});
-      open.push_back({a.second, j});
-    } else {
-      open.push_back({i, j + 1});
-      open.push_back({i, b.second});
-    }
-  }
+  std::vector<std::pair<int, int>> found;
+  VisitPairs(other, tolerance, [&](int here, int there) {
+    found.push_back({here, there});
+    return true;
+  });
   std::sort(found.begin(), found.end());
   return found;
 }

@@ -22,6 +22,9 @@ public:
   std::vector<int> Find(const VyrMathBox& box, double tolerance = 0) const;
   // The same for all boxes of another tree: pairs (box here, box there) in rising order.
   std::vector<std::pair<int, int>> FindPairs(const VyrBoxTree& other, double tolerance = 0) const;
+  // Calls `visit` with them in no special order, until it answers false.
+  template <class Visit>
+  void VisitPairs(const VyrBoxTree& other, double tolerance, Visit visit) const;
   // Calls `visit` with pairs (box here, box there) and their squared distance, the nearest ones first, until it answers
   // false.
   template <class Visit>
@@ -68,6 +71,30 @@ void VyrBoxTree::Walk(Test test, Found found) const {
     } else {
       open.push_back(node.second);
       open.push_back(at + 1);
+    }
+  }
+}
+
+template <class Visit>
+void VyrBoxTree::VisitPairs(const VyrBoxTree& other, double tolerance, Visit visit) const {
+  constexpr double kRounding = 1e-6;
+  const double squaredReach = tolerance * tolerance * (1 + kRounding);
+  std::vector<std::pair<int, int>> open;
+  if (!nodes_.empty() && !other.nodes_.empty()) open.push_back({0, 0});
+  while (!open.empty()) {
+    const auto [i, j] = open.back();
+    open.pop_back();
+    const Node &a = nodes_[i], &b = other.nodes_[j];
+    // Far boxes can be near along each axis by itself.
+    if (!a.box.IsIntersecting(b.box, tolerance) || a.box.SquareDistanceTo(b.box) > squaredReach) continue;
+    if (!a.second && !b.second) {
+      if (!visit(a.item, b.item)) return;
+    } else if (a.second && (!b.second || a.box.GetSize().SquareNorm() >= b.box.GetSize().SquareNorm())) {
+      open.push_back({i + 1, j});
+      open.push_back({a.second, j});
+    } else {
+      open.push_back({i, j + 1});
+      open.push_back({i, b.second});
     }
   }
 }

@@ -8,11 +8,14 @@
 #include "VyrCellWalk.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
+#include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
 #include "VyrLoop.h"
 #include "VyrPlane.h"
+#include "VyrShell.h"
 #include "VyrSimplifyOperator.h"
 #include "VyrSmartBodyDuplicator.h"
+#include "VyrTagTable.h"
 #include "VyrTolerance.h"
 #include "VyrUnfinishedBody.h"
 
@@ -23,6 +26,13 @@ struct Region {
   VyrMathBox box;
   VyrListPtrVyrCell edges;
 };
+
+// Most neighbours are tilted against each other, which their normals tell at once.
+bool AreOne(const VyrPlane& a, const VyrPlane& b) {
+  if (&a == &b) return true;
+  const double tilted = 2 * a.GetTolerance().GetAngularEpsilon();
+  return (a.GetNormal() ^ b.GetNormal()).SquareNorm() <= tilted * tilted && a.IsSameSurface(&b);
+}
 
 std::vector<Region> FindRegions(const VyrBody& body) {
   struct Flat {
@@ -35,7 +45,7 @@ std::vector<Region> FindRegions(const VyrBody& body) {
     while (flats[face].parent != face) face = flats[face].parent = flats[flats[face].parent].parent;
     return face;
   };
-  std::unordered_map<const VyrTopology*, int> firstFaces;  // of the edges
+  VyrTagMap<int> firstFaces;  // of the edges, from 1
   struct Between {
     VyrCell* edge;
     int faces[2];
@@ -49,10 +59,13 @@ std::vector<Region> FindRegions(const VyrBody& body) {
     flats.push_back({face, plane, number});
     for (int i = 1; const VyrLoop* const loop = face->GetDomain(i); ++i) {
       for (const VyrUse& use : loop->GetUses()) {
-        const auto [first, isNew] = firstFaces.emplace(use.held, number);
-        if (isNew || !plane->IsSameSurface(flats[first->second].plane)) continue;
-        between.push_back({static_cast<VyrCell*>(use.held), {first->second, number}});
-        flats[findRoot(number)].parent = findRoot(first->second);
+        int& first = firstFaces[use.held->GetTag()];
+        if (first == 0) {
+          first = number + 1;
+        } else if (AreOne(*plane, *flats[first - 1].plane)) {
+          between.push_back({static_cast<VyrCell*>(use.held), {first - 1, number}});
+          flats[findRoot(number)].parent = findRoot(first - 1);
+        }
       }
     }
   });
@@ -80,6 +93,37 @@ bool AreFlush(const Region& a, const Region& b, double resolution) {
          second.DistanceTo(first.Project(a.box.GetCenter())) <= resolution;
 }
 
+// So are some faces of two flush regions; a little more may pass, since their middles lie elsewhere.
+bool MayBeFlush(const VyrFace& a, const VyrFace& b, double resolution) {
+  constexpr double kRoom = 4;
+  const auto *const first = VyrAs<VyrPlane>(a.GetSurface()), *const second = VyrAs<VyrPlane>(b.GetSurface());
+  if (!first || !second) return false;
+  const VyrMathBox box = a.GetLooseBox();
+  return (first->GetNormal() ^ second->GetNormal()).Norm() * box.GetSize().Norm() <= kRoom * resolution &&
+         second->GetMathPlane().DistanceTo(first->GetMathPlane().Project(box.GetCenter())) <= kRoom * resolution;
+}
+
+// Asks only faces that come near each other.
+bool HaveFlushFaces(const VyrBody& first, const VyrBody& second) {
+  const double resolution = first.GetTolerance().GetResolution();
+  VyrListPtrVyrDomain shells, others;
+  first.GetAllDomains(shells, 2, 2);
+  second.GetAllDomains(others, 2, 2);
+  bool isFound = false;
+  for (const VyrDomain* const shell : shells) {
+    for (const VyrDomain* const other : others) {
+      const auto own = VyrFaceTree::Get(static_cast<const VyrShell&>(*shell)),
+                 their = VyrFaceTree::Get(static_cast<const VyrShell&>(*other));
+      own->GetTree().VisitPairs(their->GetTree(), resolution, [&](int i, int k) {
+        isFound = MayBeFlush(*own->GetFace(i), *their->GetFace(k), resolution);
+        return !isFound;
+      });
+      if (isFound) return true;
+    }
+  }
+  return false;
+}
+
 VyrBoxTree MakeTree(const std::vector<Region>& regions) {
   std::vector<VyrMathBox> boxes;
   for (const Region& region : regions) boxes.push_back(region.box);
@@ -88,6 +132,7 @@ VyrBoxTree MakeTree(const std::vector<Region>& regions) {
 }  // namespace
 
 VyrFlushFaces::VyrFlushFaces(VyrBody* first, VyrBody* second) : bodies_{first, second} {
+  if (!HaveFlushFaces(*first, *second)) return;
   const std::vector<Region> regions[2] = {FindRegions(*first), FindRegions(*second)};
   const double resolution = first->GetTolerance().GetResolution();
   for (const auto& [i, k] : MakeTree(regions[0]).FindPairs(MakeTree(regions[1]), resolution)) {

@@ -46,6 +46,7 @@ public:
   }
 
   bool Meets(const VyrWholeCut::Pack& pack) const {
+    if (table_.Size() == 0 && places_.empty()) return false;
     return std::any_of(pack.cells.begin(), pack.cells.end(), [this](VyrCell* cell) {
       VyrListPtrVyrCell all;
       cell->GetAllCells(all);

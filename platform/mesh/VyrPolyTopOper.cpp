@@ -85,7 +85,7 @@ int VyrPolyTopOper::RunOperator() {
     VyrTopCutting::DesactivateCutting(result);
     if (!lyingOn_) VyrTopCutting::DestroyCutting(result, inputs);
   }
-  Report(result, *journal);
+  if (GetJournal()) Report(result, *journal);
   SetResult(result);
   return 0;
 }
@@ -107,7 +107,6 @@ void VyrPolyTopOper::Report(VyrBody* result, VyrKroJournalList& journal) const {
   for (int i = 1; i <= inputs_.Size(); ++i) {
     cut == 0 || i <= cut ? tools.AddInputCopyBody(inputs_[i]) : tools.AddInputNoCopyBody(inputs_[i]);
   }
-  tools.ReplaceOperandes();
   tools.CorrectOutputs(0, 1, 0, 0, 0, 1, cut > 0, 0, 0);
-  if (GetJournal()) GetJournal()->InsertJournal(&journal);
+  GetJournal()->InsertJournal(&journal);
 }

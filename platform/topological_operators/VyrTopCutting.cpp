@@ -2,6 +2,7 @@
 
 #include "VyrBody.h"
 #include "VyrCell.h"
+#include "VyrCellWalk.h"
 #include "VyrCurve.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
@@ -74,10 +75,8 @@ void VyrTopCutting::DestroyCutting(VyrTopology* cutting, const VyrListPtrVyrBody
   if (!cutting) return;
   VyrHashTable<VyrBody> bodies;
   bodies.Insert(cut);
-  VyrListPtrVyrCell cells;
-  cutting->GetAllCells(cells);
-  for (VyrCell* const cell : cells) {
-    if (!cell->HasLyingLinks()) continue;
+  VyrWalkCells(*cutting, -1, [&](VyrCell* cell) {
+    if (!cell->HasLyingLinks()) return;
     VyrLyingLinks& links = cell->GetLyingLinks();
     for (int i = links.GetNbLinks(); i > 0; --i) {
       const VyrLyingLink* const link = links.GetLink(i);
@@ -86,7 +85,7 @@ void VyrTopCutting::DestroyCutting(VyrTopology* cutting, const VyrListPtrVyrBody
       const auto isCut = [&](const VyrBody* body) { return bodies.Contains(body); };
       if (std::any_of(holders.begin(), holders.end(), isCut)) links.Remove(link->support, link->seenFrom);
     }
-  }
+  });
 }
 
 bool VyrTopCutting::DropPoints(VyrBody* cutting) {

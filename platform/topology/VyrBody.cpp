@@ -161,6 +161,7 @@ void VyrBody::MarkPolyhedral() {
   polyhedral_ = true;
   VyrTagSet seen;
   WalkDown(*this, [&](VyrTopology& part) {
+    if (part.polyhedral_ && part.frozen_) return false;  // marked with all that it holds
     part.polyhedral_ = true;
     return seen.Insert(part.GetTag());
   });
