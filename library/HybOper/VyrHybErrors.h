@@ -1,5 +1,6 @@
 #pragma once
 #include "VyrErrors.h"
+#include "VyrUnexpectedHybInput.h"
 
 // Errors of the hybrid operators, each class with a table that describes its numbers. An error made from a number alone
 // takes its key from there.
@@ -19,12 +20,3 @@ public:
   using VyrErrorClass::VyrErrorClass;
   void GetErrorTable(int& count, const VyrErrDsc*& table) const override;
 };
-
-// An input that does not fit the hybrid operator or what it needs. The reason is the parameter of the message: what()
-// shows it.
-template <class Error = VyrTopOpIntError>
-Error VyrUnexpectedHybInput(const char* reason, std::source_location place = std::source_location::current()) {
-  Error error("TopOpIntHybOpUnexpectedOperatorInput_ERR_7550", "VyrQuillon", place);
-  error.SetNLSParameters(1, reason);
-  return error;
-}

@@ -21,6 +21,7 @@
 #include "VyrTolerance.h"
 #include "VyrTopBodyTools.h"
 #include "VyrTopToolsCreateDomains.h"
+#include "VyrUnexpectedHybInput.h"
 #include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
 #include "VyrWholeCut.h"
@@ -177,9 +178,7 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
     if (extrapolation_ || (dimension_ != 2 && sides_[1] == 0)) {
       throw VyrTopOpInError("TopOpIntHybOpInvalidSplitTrimInput_ERR_7560");
     }
-    VyrTopOpInError error("TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
-    error.SetNLSParameters(1, "the bodies do not cut each other");
-    throw error;
+    throw VyrUnexpectedHybInput<VyrTopOpInError>("the bodies do not cut each other");
   }
   for (const int i : {0, 1}) {
     if (extrapolation_ && sides_[i] != 0 && inputs[i + 1]->GetDimension() >= 2) cutting.CarryOn(inputs[i + 1]);

@@ -11,6 +11,7 @@
 #include "VyrPolyTopOper.h"
 #include "VyrReportedCells.h"
 #include "VyrTopToolsCreateDomains.h"
+#include "VyrUnexpectedHybInput.h"
 #include "VyrVertex.h"
 
 namespace {
@@ -41,11 +42,7 @@ protected:
     if (from_ && domain_->GetDimension() == 1) {
       border = {FindNearest(border)};
     } else if (from_ && mode_ != kAll) {
-      if (!border.Locate(from_)) {
-        VyrTopOpIntError error("TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
-        error.SetNLSParameters(1, "no edge of the border is given to start from");
-        throw error;
-      }
+      if (!border.Locate(from_)) throw VyrUnexpectedHybInput("no edge of the border is given to start from");
       border = Propagate(border);
     }
     VyrBody* const result = GetFactory()->CreateBody();

@@ -6,7 +6,6 @@
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
-#include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybAssembleShell.h"
 #include "VyrHybFace.h"
@@ -18,6 +17,7 @@
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSurface.h"
+#include "VyrUnexpectedHybInput.h"
 #include "VyrVertex.h"
 
 unsigned int VyrHybEdge::currentEdgeMark = 0;
@@ -179,13 +179,13 @@ VyrHybVertex* VyrHybEdge::OtherVertex(const VyrHybVertex* vertex) const {
   if (vertex && vertex == vertices_[0]) return vertices_[1];
   if (vertex && vertex == vertices_[1]) return vertices_[0];
   VyrKroOutput::GetErr() << "VyrHybEdge::OtherVertex : pas de match\n";
-  throw VyrTopOpIntError("TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
+  throw VyrUnexpectedHybInput("the vertex is no end of the edge");
 }
 
 VyrHybVertex* VyrHybEdge::HasCommonVertex(const VyrHybEdge* other) const {
   if (!other) {
     VyrKroOutput::GetErr() << "VyrHybEdge::HasCommonVertex : Edge invalide \n";
-    throw VyrTopOpIntError("TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
+    throw VyrUnexpectedHybInput("an edge is missing");
   }
   for (VyrHybVertex* theirs : other->vertices_) {
     if (theirs && (theirs == vertices_[0] || theirs == vertices_[1])) return theirs;
@@ -241,7 +241,7 @@ VyrPoint* VyrHybEdge::GetPointOnEdgeCurve(const VyrHybVertex* vertex, VyrMathPoi
     return points_[i];
   }
   VyrKroOutput::GetErr() << "VyrHybEdge::GetPointOnEdgeCurve : pas de match\n";
-  throw VyrTopOpIntError("TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
+  throw VyrUnexpectedHybInput("the vertex is no end of the edge");
 }
 
 VyrPoint* VyrHybEdge::GetEndPoint(int end) const {

@@ -6,7 +6,6 @@
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
-#include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybAssembleShell.h"
 #include "VyrHybEdge.h"
@@ -19,13 +18,14 @@
 #include "VyrMacroPoint.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrUnexpectedHybInput.h"
 #include "VyrVertex.h"
 
 VyrHybVertex::VyrHybVertex(VyrHybAssembleShell* owner, VyrVertex* vertex, VyrPoint* point) : VyrHybCell(owner, vertex) {
   if (vertex) {
     AttachTo(vertex);
     initialPoint_ = VyrAs<VyrMacroPoint>(vertex->GetPoint());
-    if (!initialPoint_) throw VyrTopOpIntError("TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
+    if (!initialPoint_) throw VyrUnexpectedHybInput("the point of a vertex is no macro point");
     AttachTo(initialPoint_);
     macroPoint_ = initialPoint_;
   } else {

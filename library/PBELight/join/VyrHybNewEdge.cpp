@@ -21,6 +21,7 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrUnexpectedHybInput.h"
 #include "VyrVertex.h"
 
 VyrHybNewEdge::VyrHybNewEdge(VyrHybNewAssembleShell* join, VyrEdge* edge) : VyrHybNewCell(join, edge) {}
@@ -133,7 +134,7 @@ VyrHybNewVertex* VyrHybNewEdge::GetOtherVertex(const VyrHybNewVertex* vertex) co
 VyrHybNewVertex* VyrHybNewEdge::OtherVertex(const VyrHybNewVertex* vertex) const {
   if (vertex && (vertices_[0] == vertex || vertices_[1] == vertex)) return GetOtherVertex(vertex);
   VyrKroOutput::GetErr() << "VyrHybEdge::OtherVertex : pas de match\n";
-  throw VyrTopOpIntError("TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
+  throw VyrUnexpectedHybInput("the vertex is no end of the edge");
 }
 
 int VyrHybNewEdge::GetNbCommonVertices(const VyrHybNewEdge* other) const {
