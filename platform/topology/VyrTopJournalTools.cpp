@@ -213,13 +213,17 @@ bool VyrTopJournalTools::ReportRest(const GetImage& getImage, bool reportsKept, 
   };
   for (const VyrBody* const body : copied_) VyrVisitReportedCells(body, report);
   if (lost.Size()) journal_->Report(VyrKroJournal::Deletion, lost, {});
+  if (!getImage) return areNamed;
   // Seams between faces have no fate to tell, but their copies are named by them.
-  for (const VyrBody* const body : getImage ? copied_ : VyrListPtrVyrBody()) {
+  for (const VyrBody* const body : copied_) {
     VyrListPtrVyrCell edges;
     if (body->GetDimension() > 1) body->GetAllCells(edges, 1);
     for (VyrCell* const edge : edges) {
-      VyrCell* const image = mentions[edge].isFateTold ? nullptr : getImage(edge);
-      if (image && image != edge) journal_->ReportCreation({edge}, image);
+      const Mention& mention = mentions[edge];
+      VyrCell* const image = mention.isFateTold ? nullptr : getImage(edge);
+      if (!image || image == edge) continue;
+      journal_->ReportCreation({edge}, image);
+      areNamed |= mention.isNamed;
     }
   }
   return areNamed;

@@ -30,8 +30,8 @@ public:
   // cells taken over from them kept. The other flags must be 0.
   void CorrectOutputs(int f1, int f2, int f3, int f4, int f5, int f6, int f7, int f8, int f9);
   // Tells the fate of cells of the copied inputs about which the journal says nothing yet. Where the result has copies
-  // of them, the caller gives these, and null for a lost cell. Answers whether other items name such a cell, too: a
-  // compact journal is then no longer compact.
+  // of them, the caller gives these, and null for a lost cell; seams then name their copies as well. Answers whether
+  // other items name such a cell, too: a compact journal is then no longer compact.
   using GetImage = std::function<VyrCell*(VyrCell*)>;
   bool ReportRest(const GetImage& getImage = nullptr, bool reportsKept = true, bool reportsLost = true);
   // Leaves in each journal what concerns its own body, in terms of input cells.
