@@ -75,33 +75,39 @@ VyrHybAssemble* MakeFront(VyrGeoFactory* factory, VyrTopData* topData, VyrListPt
   return new VyrHybAssemble(factory, topData, extension.release(), bodies);
 }
 
-}  // namespace
-
-VyrHybAssemble* VyrCreateTopAssemble(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies) {
+// The join of the largest dimension. Shells of models below the level get the join of their time.
+VyrHybAssemble* MakeJoin(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies, int newJoinFrom,
+                         bool regularizes) {
   if (!factory || !topData || !bodies) throw VyrUnexpectedHybInput("factory, data or bodies are missing");
   if (HasNull(*bodies)) {
     VyrKronull();
     return nullptr;
   }
   RefuseForeign(factory, *bodies);
-  SaveInputs(*bodies);
-  std::unique_ptr<VyrExtHybAssemble> extension;
-  switch (LargestDimension(*bodies)) {
-    case 2:
-      if (LevelOf(topData) >= VyrKroVersionLevel_TopAssemble_GoodbyeOldJoin || IsNewJoinForced()) {
-        extension = std::make_unique<VyrHybNewAssembleShell>(factory, topData, bodies, 0);
-        extension->SetUseEdgeCurveForMerge(1);
-      } else {
-        extension = std::make_unique<VyrHybAssembleShell>(factory, topData, bodies);
-      }
-      break;
-    case 1:
-      extension = std::make_unique<VyrHybAssembleWire>(factory, topData, bodies);
-      break;
-    default:
-      throw VyrUnexpectedHybInput("only wires and shells are joined");
+  if (!regularizes) SaveInputs(*bodies);
+  const int dimension = LargestDimension(*bodies);
+  if (dimension == 1) {
+    return MakeFront(factory, topData, bodies, std::make_unique<VyrHybAssembleWire>(factory, topData, bodies));
   }
+  if (dimension != 2) throw VyrUnexpectedHybInput("only wires and shells are joined");
+  if (LevelOf(topData) < newJoinFrom && (regularizes || !IsNewJoinForced())) {
+    return MakeFront(factory, topData, bodies, std::make_unique<VyrHybAssembleShell>(factory, topData, bodies));
+  }
+  auto extension = std::make_unique<VyrHybNewAssembleShell>(factory, topData, bodies, 0);
+  extension->SetUseEdgeCurveForMerge(1);
+  if (regularizes) extension->SetDoRegularization(1);
   return MakeFront(factory, topData, bodies, std::move(extension));
+}
+
+}  // namespace
+
+VyrHybAssemble* VyrCreateTopAssemble(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies) {
+  return MakeJoin(factory, topData, bodies, VyrKroVersionLevel_TopAssemble_GoodbyeOldJoin, false);
+}
+
+VyrHybAssemble* VyrCreateTopAssembleForRegularize(VyrGeoFactory* factory, VyrTopData* topData,
+                                                  VyrListPtrVyrBody* bodies) {
+  return MakeJoin(factory, topData, bodies, VyrKroVersionLevel_Regularize_SeparateConstruction, true);
 }
 
 VyrHybAssemble* VyrCreateNewTopAssemble(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies) {
@@ -140,33 +146,5 @@ VyrHybAssemble* VyrCreateNewTopAssembleForCVM(VyrGeoFactory* factory, VyrTopData
   }
   auto extension = std::make_unique<VyrHybNewAssembleShell>(factory, topData, bodies, 1);
   extension->SetAllCellsReport(1);
-  return MakeFront(factory, topData, bodies, std::move(extension));
-}
-
-VyrHybAssemble* VyrCreateTopAssembleForRegularize(VyrGeoFactory* factory, VyrTopData* topData,
-                                                  VyrListPtrVyrBody* bodies) {
-  if (!factory || !topData || !bodies) throw VyrUnexpectedHybInput("factory, data or bodies are missing");
-  if (HasNull(*bodies)) {
-    VyrKronull();
-    return nullptr;
-  }
-  RefuseForeign(factory, *bodies);
-  std::unique_ptr<VyrExtHybAssemble> extension;
-  switch (LargestDimension(*bodies)) {
-    case 2:
-      if (LevelOf(topData) >= VyrKroVersionLevel_Regularize_SeparateConstruction) {
-        extension = std::make_unique<VyrHybNewAssembleShell>(factory, topData, bodies, 0);
-        extension->SetUseEdgeCurveForMerge(1);
-        extension->SetDoRegularization(1);
-      } else {
-        extension = std::make_unique<VyrHybAssembleShell>(factory, topData, bodies);
-      }
-      break;
-    case 1:
-      extension = std::make_unique<VyrHybAssembleWire>(factory, topData, bodies);
-      break;
-    default:
-      throw VyrUnexpectedHybInput("only wires and shells are joined");
-  }
   return MakeFront(factory, topData, bodies, std::move(extension));
 }
