@@ -112,12 +112,12 @@ public:
 
 private:
   friend class VyrHybVertex;  // writes numbers
+  class Meeting;
 
   void Init(VyrEdgeCurve* curve, VyrHybVertex* vertex1, VyrHybVertex* vertex2, short orientation, VyrPoint* point1,
             VyrPoint* point2);
   bool AreEndsApart(double distance) const { return !IsClosed() && vertices_[0]->IsApartFrom(*vertices_[1], distance); }
   double GetRoughLength() const;
-  static VyrHybEdge* CreateNewHybTopo(VyrHybEdge* e1, VyrHybEdge* e2, const Common& common);
   static void TestAngleCriteria(VyrHybFace* f1, VyrHybFace* f2, VyrHybEdge* e1, VyrHybEdge* e2, VyrEdgeCurve* curve);
   static void RejectAutoIntersectFace(VyrHybFace* face);
   // Of the edge along a curve that contains its own.

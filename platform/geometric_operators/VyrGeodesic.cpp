@@ -23,7 +23,9 @@ using State = std::array<double, 4>;
 
 class Line {
 public:
-  explicit Line(const VyrGeoView& surface) : surface_(surface) {}
+  // Each step has to end within `exactness` of the geodesic, and the cubic over it to stay within the tolerance.
+  Line(const VyrGeoView& surface, double exactness, double tolerance)
+      : surface_(surface), exactness_(exactness), tolerance_(tolerance) {}
 
   // Straight on in the surface: the change of direction is square to it. False in a pole that it does not leave or
   // reach along a meridian.
@@ -70,6 +72,49 @@ public:
     return std::max(std::hypot(error[0], error[1]), std::abs(h) * std::hypot(error[2], error[3]));
   }
 
+  // A step from a state and its node to the next ones, with the error that it estimates. False when it is too long.
+  bool TryStep(const State& from, const VyrTraceNode& start, double h, State& to, VyrTraceNode& end,
+               double& error) const {
+    error = Step(from, h, to);
+    if (!(error >= 0 && error < exactness_)) return false;
+    // Over the surroundings of a pole it may look exact, as the errors before and behind it cancel out: two uneven
+    // steps have to lead to the same place.
+    constexpr double kProbe = 0.3;
+    State between, again;
+    if (Step(from, kProbe * h, between) < 0 || Step(between, (1 - kProbe) * h, again) < 0) return false;
+    end = GetNode(to);
+    if (!(end.point.DistanceTo(GetNode(again).point) < exactness_)) return false;
+    VyrTraceNode guess;
+    VyrInterpolate(start, end, kProbe, guess);
+    VyrGeoJet jet;
+    VyrEvalTurned(surface_, guess.x, 0, jet);
+    return jet.point.DistanceTo(GetNode(between).point) < tolerance_ / 3;
+  }
+
+  bool IsOutside(const State& at) const {
+    const VyrGeoRange& range = surface_.GetRange();
+    const auto isOutside = [&](int i) {
+      return !surface_.IsWholeTurn(i) && (at[i] < range.low[i] || at[i] > range.high[i]);
+    };
+    return isOutside(0) || isOutside(1);
+  }
+
+  // Shortens a step that leads out of the limits to one that ends on them, and answers its length.
+  double StepOntoBorder(const State& from, double h, State& to) const {
+    double inside = 0, outside = h;
+    for (int halving = 0; halving < 60; ++halving) {
+      const double middle = (inside + outside) / 2;
+      Step(from, middle, to);
+      (IsOutside(to) ? outside : inside) = middle;
+    }
+    Step(from, inside, to);
+    const VyrGeoRange& range = surface_.GetRange();
+    for (int i = 0; i < 2; ++i) {
+      if (!surface_.IsWholeTurn(i)) to[i] = std::clamp(to[i], range.low[i], range.high[i]);
+    }
+    return inside;
+  }
+
   // Brings the speed in space back to 1.
   void KeepSpeed(State& state) const {
     const double speed = GetNode(state).tangent.Norm();
@@ -91,6 +136,7 @@ public:
 
 private:
   const VyrGeoView& surface_;
+  double exactness_, tolerance_;
 };
 
 // From a pole the line leaves along the meridian that runs its way. False elsewhere.
@@ -145,27 +191,18 @@ int VyrGeodesic::Run() {
   nodes_.clear();
   codes_ = {0};
   const std::shared_ptr<const VyrGeoView> view = VyrMakeView(surface_, &limits_);
-  const Line line(*view);
+  const double resolution = surface_->GetTolerance().GetResolution(), exactness = resolution / 1000;
+  const Line line(*view, exactness, tolerance_);
   State state{start_.GetU(), start_.GetV(), 0, 0};
   VyrGeoJet atStart;
   VyrEvalTurned(*view, state.data(), 1, atStart);
   VyrPieceTree tree(view);
-  if (!LeavePole(tree, direction_, surface_->GetTolerance().GetResolution(), state) &&
+  if (!LeavePole(tree, direction_, resolution, state) &&
       (!VyrSolveInTangentPlane(atStart, direction_, state[2], state[3]) || std::hypot(state[2], state[3]) == 0)) {
     throw VyrGeometricObjectsInternalError("GeoObIntNoNormal_ERR_102");
   }
   line.KeepSpeed(state);
 
-  const VyrGeoRange& range = view->GetRange();
-  // How far a place lies beyond the limits.
-  const auto getExcess = [&](const State& at) {
-    double excess = -VyrMathInfinite;
-    for (int i = 0; i < 2; ++i) {
-      if (!view->IsWholeTurn(i)) excess = std::max({excess, range.low[i] - at[i], at[i] - range.high[i]});
-    }
-    return excess;
-  };
-  const double resolution = surface_->GetTolerance().GetResolution(), exactness = resolution / 1000;
   nodes_.push_back(line.GetNode(state));
   double left = length_, step = std::min(length_, std::max(length_ / 16, resolution));
   while (left > exactness / 1000) {
@@ -182,24 +219,10 @@ int VyrGeodesic::Run() {
       }
       step = toPole / 2;
     }
-    State next, between, again;
-    const double error = line.Step(state, step, next);
-    VyrTraceNode node, guess;
-    // A step over the surroundings of a pole may look exact, as the errors before and behind it cancel out: two uneven
-    // ones have to lead to the same place.
-    constexpr double kProbe = 0.3;
-    bool isGood = error >= 0 && error < exactness && line.Step(state, kProbe * step, between) >= 0 &&
-                  line.Step(between, (1 - kProbe) * step, again) >= 0 &&
-                  line.GetNode(next).point.DistanceTo(line.GetNode(again).point) < exactness;
-    if (isGood) {
-      // The cubic of the result has to follow as well.
-      node = line.GetNode(next);
-      VyrInterpolate(nodes_.back(), node, kProbe, guess);
-      VyrGeoJet jet;
-      VyrEvalTurned(*view, guess.x, 0, jet);
-      isGood = jet.point.DistanceTo(line.GetNode(between).point) < tolerance_ / 3;
-    }
-    if (!isGood) {
+    State next;
+    VyrTraceNode node;
+    double error = 0;
+    if (!line.TryStep(state, nodes_.back(), step, next, node, error)) {
       step /= 2;
       if (step < exactness) {
         codes_ = {1};
@@ -207,19 +230,8 @@ int VyrGeodesic::Run() {
       }
       continue;
     }
-    if (getExcess(next) > 0) {
-      // The step that ends on the border.
-      double inside = 0, outside = step;
-      for (int halving = 0; halving < 60; ++halving) {
-        const double middle = (inside + outside) / 2;
-        line.Step(state, middle, next);
-        (getExcess(next) > 0 ? outside : inside) = middle;
-      }
-      line.Step(state, inside, next);
-      for (int i = 0; i < 2; ++i) {
-        if (!view->IsWholeTurn(i)) next[i] = std::clamp(next[i], range.low[i], range.high[i]);
-      }
-      if (inside > exactness) nodes_.push_back(line.GetNode(next));
+    if (line.IsOutside(next)) {
+      if (line.StepOntoBorder(state, step, next) > exactness) nodes_.push_back(line.GetNode(next));
       break;
     }
     state = next;

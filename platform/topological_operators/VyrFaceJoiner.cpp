@@ -1,5 +1,7 @@
 #include "VyrFaceJoiner.h"
 
+#include <optional>
+
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -126,6 +128,87 @@ bool MakeRoom(VyrSurface* surface, const double low[2], const double high[2]) {
   return surface->GetLimits().IsContaining(wanted) || surface->Extend(wanted);
 }
 
+// Edges of other bodies give way to own ones where they go over to another surface.
+class OwnEdges {
+public:
+  explicit OwnEdges(VyrBody* body) : body_(body) {}
+
+  VyrEdge* GetOn(const VyrSurface* surface, VyrEdge* edge) {
+    if (!edge->IsFrozen() || edge->GetCurve()->GetPCurve(surface)) return edge;
+    VyrEdge*& copy = copyOf_[edge];
+    if (!copy) {
+      copy = VyrMakeEdgeOnSameCurve(body_, edge, edge->GetStartVertex(), nullptr, edge->GetEndVertex(), nullptr);
+      replaced_.Append(edge);
+      copies_.Append(copy);
+    }
+    return copy;
+  }
+  void GiveUp() const {
+    for (VyrEdge* const copy : copies_) body_->GetFactory()->GiveUp(copy);
+  }
+  template <class Use>
+  void ForEachCopy(Use use) const {
+    for (int i = 1; i <= copies_.Size(); ++i) use(replaced_[i], copies_[i]);
+  }
+
+private:
+  VyrBody* body_;
+  VyrListPtrVyrEdge replaced_, copies_;
+  std::unordered_map<const VyrEdge*, VyrEdge*> copyOf_;
+};
+
+// What the faces cover together on the surface of the first one. None where they overlap, and where a border has no
+// exact image there though the surfaces agree.
+std::optional<VyrFaceArrangement::Region> FindCommonRegion(const VyrListPtrVyrFace& faces,
+                                                           const VyrHashTable<VyrEdge>& inside, OwnEdges& ownEdges) {
+  VyrFace* const first = faces[1];
+  short orientation = 1;
+  VyrSurface* const surface = first->GetSurface(&orientation);
+  VyrFaceArrangement arrangement(surface, orientation);
+  for (VyrFace* const face : faces) {
+    for (int i = 1; i <= face->GetNbDomains(); ++i) {
+      const VyrLoop* const loop = face->GetDomain(i);
+      for (int k = 1; k <= loop->GetNbCells(); ++k) {
+        short side = 1;
+        auto* const edge = static_cast<VyrEdge*>(loop->GetCell(k, &side));
+        if (inside.Contains(edge)) continue;
+        VyrPCurve* pcurve = edge->GetPCurve(face, side);
+        VyrEdge* own = edge;
+        if (pcurve && pcurve->GetSurface() != surface) {
+          own = ownEdges.GetOn(surface, edge);
+          pcurve = BringOnto(surface, pcurve, own);
+        }
+        if (!pcurve) return std::nullopt;
+        arrangement.AddBorder({own, pcurve}, side * (face == first ? 1 : CompareNormals(first, face, edge)));
+      }
+    }
+  }
+  try {
+    std::vector<VyrFaceArrangement::Region> regions = arrangement.Run();
+    if (regions.size() == 1) return std::move(regions.front());
+  } catch (const VyrSubdPropagatePositionIntError&) {
+    // Borders run together without being one edge.
+  }
+  return std::nullopt;
+}
+
+// In the shells of the faces.
+void ReplaceFaces(const VyrListPtrVyrFace& faces, VyrFace* joined, const VyrTopology* within) {
+  VyrListPtrVyrDomain shells;
+  for (const VyrFace* const face : faces) {
+    for (const VyrUse& use : face->GetHolders()) {
+      if (use.holder->GetRole() == VyrTopology::kDomain) shells.AppendIfAbsent(static_cast<VyrDomain*>(use.holder));
+    }
+  }
+  for (VyrDomain* const shell : shells) {
+    if (shell->IsFrozen() || !shell->IsIn(within)) continue;
+    short sense = 1;
+    const int position = shell->GetPosition(faces[1], &sense);
+    if (position > 0) shell->AddCell(joined, sense, position);
+    for (VyrFace* const face : faces) shell->RemoveCell(face);
+  }
+}
+
 }  // namespace
 
 VyrFaceJoiner::VyrFaceJoiner(VyrBody* body, VyrDomain* only, VyrKroJournalList* journal, VyrKroJournalList* edgeJournal)
@@ -171,7 +254,7 @@ void VyrFaceJoiner::Remove(const VyrListPtrVyrEdge& edges) {
     }
   }
   for (std::size_t i = 0; i < groups_.size(); ++i) {
-    if (groups_[i].faces.Size() > 1) JoinFaces(groups_[i], edges);
+    if (groups_[i].faces.Size() > 1) JoinFaces(groups_[i].faces, edges);
   }
 }
 
@@ -227,95 +310,36 @@ void VyrFaceJoiner::TryToJoin(int a, int b) {
   parents_[b] = a;
 }
 
-void VyrFaceJoiner::JoinFaces(Group& group, const VyrListPtrVyrEdge& removable) {
-  for (VyrFace*& face : group.faces) face = substitution_.GetPresent(face);
-  VyrFace* const first = group.faces[1];
-  short orientation = 1;
-  VyrSurface* const surface = first->GetSurface(&orientation);
-  const VyrKroHashTable inGroup = [&] {
-    VyrKroHashTable table;
-    table.Insert(group.faces);
-    return table;
-  }();
-  VyrListPtrVyrGeometry gone;
-  std::unordered_map<const VyrEdge*, const VyrFace*> between;
+void VyrFaceJoiner::JoinFaces(VyrListPtrVyrFace& faces, const VyrListPtrVyrEdge& removable) {
+  VyrKroHashTable together;
+  for (VyrFace*& face : faces) together.Insert(face = substitution_.GetPresent(face));
+  VyrHashTable<VyrEdge> inside;
   for (VyrEdge* const edge : removable) {
     VyrFace *a, *b;
-    if (!GetFaces(edge, within_, a, b) || !inGroup.Contains(a) || !inGroup.Contains(b)) continue;
-    between[edge] = a;
-    gone.Append(edge);
+    if (GetFaces(edge, within_, a, b) && together.Contains(a) && together.Contains(b)) inside.Insert(edge);
   }
+  OwnEdges ownEdges(body_);
+  const std::optional<VyrFaceArrangement::Region> region = FindCommonRegion(faces, inside, ownEdges);
+  if (!region) return ownEdges.GiveUp();  // the faces stay
 
-  // Edges of other bodies are replaced by own ones where they go over to the surface.
-  VyrListPtrVyrEdge replaced, copies;
-  std::unordered_map<const VyrEdge*, VyrEdge*> copyOf;
-  const auto getOwn = [&](VyrEdge* edge) {
-    if (!edge->IsFrozen() || edge->GetCurve()->GetPCurve(surface)) return edge;
-    VyrEdge*& copy = copyOf[edge];
-    if (!copy) {
-      copy = VyrMakeEdgeOnSameCurve(body_, edge, edge->GetStartVertex(), nullptr, edge->GetEndVertex(), nullptr);
-      replaced.Append(edge);
-      copies.Append(copy);
-    }
-    return copy;
-  };
-  const auto giveCopiesUp = [&] {
-    for (VyrEdge* const copy : copies) body_->GetFactory()->GiveUp(copy);
-  };
-
-  VyrFaceArrangement arrangement(surface, orientation);
-  for (VyrFace* const face : group.faces) {
-    for (int i = 1; i <= face->GetNbDomains(); ++i) {
-      const VyrLoop* const loop = face->GetDomain(i);
-      for (int k = 1; k <= loop->GetNbCells(); ++k) {
-        short side = 1;
-        auto* const edge = static_cast<VyrEdge*>(loop->GetCell(k, &side));
-        if (between.contains(edge)) continue;
-        VyrPCurve* pcurve = edge->GetPCurve(face, side);
-        VyrEdge* own = edge;
-        if (pcurve && pcurve->GetSurface() != surface) {
-          own = getOwn(edge);
-          pcurve = BringOnto(surface, pcurve, own);
-        }
-        if (!pcurve) return giveCopiesUp();  // the surfaces agree, but no exact image is known: the faces stay
-        arrangement.AddBorder({own, pcurve}, side * (face == first ? 1 : CompareNormals(first, face, edge)));
-      }
-    }
-  }
-  std::vector<VyrFaceArrangement::Region> regions;
-  try {
-    regions = arrangement.Run();
-  } catch (const VyrSubdPropagatePositionIntError&) {
-    // Borders run together without being one edge.
-  }
-  if (regions.size() != 1) return giveCopiesUp();  // the faces overlap somewhere: they stay
-
-  VyrFace* const joined = VyrMakeFace(body_, surface, orientation, regions.front());
-  VyrListPtrVyrDomain shells;
-  for (VyrFace* const face : group.faces) {
-    for (const VyrUse& use : face->GetHolders()) {
-      if (use.holder->GetRole() == VyrTopology::kDomain) shells.AppendIfAbsent(static_cast<VyrDomain*>(use.holder));
-    }
-  }
-  for (VyrDomain* const shell : shells) {
-    if (shell->IsFrozen() || !shell->IsIn(within_)) continue;
-    short sense = 1;
-    const int position = shell->GetPosition(first, &sense);
-    if (position > 0) shell->AddCell(joined, sense, position);
-    for (VyrFace* const face : group.faces) shell->RemoveCell(face);
-  }
+  short orientation = 1;
+  VyrSurface* const surface = faces[1]->GetSurface(&orientation);
+  VyrFace* const joined = VyrMakeFace(body_, surface, orientation, *region);
+  ReplaceFaces(faces, joined, within_);
+  VyrListPtrVyrGeometry gone;
+  for (VyrEdge* const edge : inside) gone.Append(edge);
   if (journal_) {
-    journal_->Report(VyrKroJournal::Absorption, group.faces, {joined});
+    journal_->Report(VyrKroJournal::Absorption, faces, {joined});
     journal_->ReportDeletion(gone);
   }
   if (edgeJournal_) edgeJournal_->ReportDeletion(gone);
-  for (VyrFace* const face : group.faces) {
+  for (VyrFace* const face : faces) {
     VyrCarryLinksToSurvivor(face, joined);
     if (!face->IsProtected()) body_->GetFactory()->GiveUp(face);
   }
   // The neighbours take the copies too.
-  for (int i = 1; i <= copies.Size(); ++i) {
-    substitution_.ReplaceEdge(replaced[i], {{copies[i]}, {1}});
-    if (edgeJournal_) edgeJournal_->ReportModification({replaced[i]}, {copies[i]});
-  }
+  ownEdges.ForEachCopy([this](VyrEdge* replaced, VyrEdge* copy) {
+    substitution_.ReplaceEdge(replaced, {{copy}, {1}});
+    if (edgeJournal_) edgeJournal_->ReportModification({replaced}, {copy});
+  });
 }

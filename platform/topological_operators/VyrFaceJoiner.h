@@ -31,7 +31,7 @@ private:
   int FindRoot(int group);
   void ForbidAcross(const VyrListPtrVyrEdge& removable);
   void TryToJoin(int a, int b);
-  void JoinFaces(Group& group, const VyrListPtrVyrEdge& removable);
+  void JoinFaces(VyrListPtrVyrFace& faces, const VyrListPtrVyrEdge& removable);
 
   VyrBody* body_;
   const VyrTopology* within_;

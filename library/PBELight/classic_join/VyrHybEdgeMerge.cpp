@@ -175,13 +175,161 @@ short VyrHybEdge::GetSenseIn(const VyrEdgeCurve* curve) const {
   return (curve == curve_.get() ? 1 : curve->GetOrientation(curve_.get())) * orientation_;
 }
 
+// Two edges on their way to become one over their common part: their vertices come together, and a new edge takes the
+// place of both there. What they have two of is indexed by the edge first, then by the end of the common curve.
+class VyrHybEdge::Meeting {
+public:
+  Meeting(VyrHybEdge* e1, VyrHybEdge* e2, const Common& common)
+      : owner_(*e1->GetOwner()),
+        common_(common),
+        edges_{e1, e2},
+        faces_{e1->NextFace(nullptr), e2->NextFace(nullptr)},
+        senses_{e1->GetSenseIn(common.curve), e2->GetSenseIn(common.curve)} {
+    for (int i = 0; i < 2; ++i) {
+      for (int k = 0; k < 2; ++k) ends_[i][k] = edges_[i]->vertices_[senses_[i] == 1 ? k : 1 - k];
+    }
+  }
+
+  // Null when the edges do not fit together; one of them when the other one has vanished on the way.
+  VyrHybEdge* Run() {
+    if (VyrIsMissing({faces_[0], faces_[1]}) || !MayBegin()) return nullptr;
+    TestAngleCriteria(faces_[0], faces_[1], edges_[0], edges_[1], common_.curve);
+    for (VyrHybEdge* edge : edges_) edge->DetachAttribute();
+    for (int k = 0; k < 2; ++k) {
+      if (ends_[0][k]->MergeVertices(ends_[1][k], 0)) ends_[1][k] = ends_[0][k];
+      if (edges_[0]->IsDiscarded() || edges_[1]->IsDiscarded()) return nullptr;
+    }
+    for (int i = 0; i < 2; ++i) {
+      for (int k = 0; k < 2; ++k) {
+        if (!PlaceEnd(i, k)) return GetSurvivor();
+      }
+    }
+    return KeepsTwoSides() ? MakeEdge() : nullptr;
+  }
+
+private:
+  bool AreSidesCompatible() const {
+    return faces_[0] == faces_[1] ||
+           faces_[0]->AreSidesCompatible(faces_[1], edges_[0], edges_[1], senses_[0] * senses_[1]);
+  }
+
+  bool MayBegin() const {
+    if (ends_[0][0] == ends_[1][1] || ends_[0][1] == ends_[1][0]) {
+      if (owner_.IsDumpActive()) TellOfBoth("on a trouve des HEdges mal orientee E1=", " et E2=") << "\n";
+      return false;
+    }
+    // A scrap beside a gap may come close to the edge of a sheet across the corner. Joined there, the shell would have
+    // no two sides any more.
+    const bool mayStayApart = common_.curve->GetGap() > owner_.GetResolution();
+    return AreSidesCompatible() || !mayStayApart || faces_[0]->HasMergeableEdges() || faces_[1]->HasMergeableEdges();
+  }
+
+  // Where the common part ends at a vertex of an edge, that vertex serves; elsewhere the edge gets a new point. False
+  // when an edge has vanished between vertices that came together.
+  bool PlaceEnd(int i, int k) {
+    VyrHybEdge& edge = *edges_[i];
+    VyrEdgeCurve* const own = edge.GetEdgeCurve();
+    const bool along = senses_[i] == edge.orientation_;
+    const int end = (senses_[i] == 1) == (k == 0) ? 1 : 2;
+    const VyrCrvParam at = (k == 0) == along ? common_.limits[i].GetLow() : common_.limits[i].GetHigh();
+    VyrCrvParam vertexAt;
+    if (!edge.GetEndParam(end, vertexAt) ||
+        !VyrGeoTools::VyrGetConfusion(owner_.GetFactory(), owner_.GetSoftwareConfiguration(), at, vertexAt, own,
+                                      owner_.GetTolerance(), 1)) {
+      owner_.KeepMade(points_[i][k] = owner_.GetFactory()->CreatePointOnEdgeCurve(own, own, at));
+      return true;
+    }
+    points_[i][k] = edge.GetResultPoint(end);
+    VyrHybVertex* const vertex = ends_[i][k];
+    if (!vertices_[k] || vertices_[k] == vertex) {
+      vertices_[k] = vertex;
+      return true;
+    }
+    if (owner_.IsDumpActive()) {
+      VyrKroOutput& err = TellOfBoth("boutonniere ouverte lors du merge entre edge1=", " , edge2=");
+      err << " sur v1=";
+      vertices_[k]->DumpNumber(err);
+      err << " , v2=";
+      vertex->DumpNumber(err);
+      err << "\n";
+    }
+    const bool removedEdges = vertices_[k]->MergeVertices(vertex, 1) == 2;
+    if (removedEdges && (edges_[0]->IsDiscarded() || edges_[1]->IsDiscarded())) return false;
+    ends_[i][k] = vertices_[k];
+    return true;
+  }
+
+  VyrHybEdge* GetSurvivor() const {
+    if (!edges_[0]->IsDiscarded()) return edges_[0];
+    return edges_[1]->IsDiscarded() ? nullptr : edges_[1];
+  }
+
+  // The vertices that came together may have turned a face over.
+  bool KeepsTwoSides() const {
+    if (AreSidesCompatible()) return true;
+    if (owner_.IsDumpActive()) {
+      VyrKroOutput& out = VyrKroOutput::GetOut();
+      edges_[0]->DumpName(out);
+      out << " + ";
+      edges_[1]->DumpName(out);
+      out << " -> Erreur d'orientation dans le shell....Abandon \n";
+    }
+    for (VyrHybFace* face : {faces_[1], faces_[0]}) {
+      if (!face->HasMergeableEdges()) continue;
+      RejectAutoIntersectFace(face);
+      return false;
+    }
+    return true;
+  }
+
+  VyrHybEdge* MakeEdge() const {
+    VyrPointOnEdgeCurve* merged[2];
+    for (int k = 0; k < 2; ++k) {
+      if (!vertices_[k]) {
+        VyrKroOutput& err = VyrKroOutput::GetErr();
+        err << "Erreur pas de Vertex !!!! lors du merge de HEdge = ";
+        edges_[1]->DumpNumber(err);
+        err << " et de HEdge = ";
+        edges_[0]->DumpNumber(err);
+        err << "\n";
+        return nullptr;
+      }
+      vertices_[k]->DetachAttribute();
+      merged[k] = MergePointsOnEdgeCurve(owner_.GetFactory(), common_.curve, points_[0][k], points_[1][k]);
+      owner_.KeepMade(merged[k]);
+      for (VyrPoint* point : {merged[k], points_[0][k], points_[1][k]}) vertices_[k]->AddPoint(point);
+    }
+    auto* const edge = new VyrHybEdge(&owner_, common_.curve, vertices_[0], vertices_[1], 1, merged[0], merged[1]);
+    edge->SetDegenerateStatus();
+    return edge;
+  }
+
+  VyrKroOutput& TellOfBoth(const char* what, const char* between) const {
+    VyrKroOutput& err = VyrKroOutput::GetErr();
+    err << "VyrHybEdge::CreateNewHybTopo : " << what;
+    edges_[0]->DumpNumber(err);
+    err << between;
+    edges_[1]->DumpNumber(err);
+    return err;
+  }
+
+  VyrHybAssembleShell& owner_;
+  const Common& common_;
+  VyrHybEdge* edges_[2];
+  VyrHybFace* faces_[2];
+  short senses_[2];
+  VyrHybVertex* ends_[2][2];  // the vertices of each edge
+  VyrPointOnEdgeCurve* points_[2][2] = {};
+  VyrHybVertex* vertices_[2] = {nullptr, nullptr};  // those of the new edge
+};
+
 VyrHybEdge* VyrHybEdge::MergeEdges(VyrHybEdge* e0, VyrHybEdge* e1, const Common& common, bool acceptDegenerate) {
   if (VyrIsMissing({e0, e1, common.curve})) return nullptr;
   VyrHybAssembleShell& owner = *e0->GetOwner();
   VyrHybEdge* const edges[2] = {e0, e1};
   VyrHybFace* const faces[2] = {e0->NextFace(nullptr), e1->NextFace(nullptr)};
   const short senses[2] = {e0->GetSenseIn(common.curve), e1->GetSenseIn(common.curve)};
-  VyrHybEdge* const merged = CreateNewHybTopo(e0, e1, common);
+  VyrHybEdge* const merged = Meeting(e0, e1, common).Run();
   if (!merged) return nullptr;
   if (merged == e0 || merged == e1) return merged;
   if (merged->status_ == kDegeneratedEdge && !acceptDegenerate) {
@@ -229,121 +377,6 @@ VyrHybEdge* VyrHybEdge::MergeEdges(VyrHybEdge* e0, VyrHybEdge* e1, const Common&
     out << "\n\n";
   }
   return merged;
-}
-
-VyrHybEdge* VyrHybEdge::CreateNewHybTopo(VyrHybEdge* e1, VyrHybEdge* e2, const Common& common) {
-  VyrHybAssembleShell& owner = *e1->GetOwner();
-  VyrGeoFactory* const factory = owner.GetFactory();
-  VyrHybEdge* const edges[2] = {e1, e2};
-  VyrHybFace* const faces[2] = {e1->NextFace(nullptr), e2->NextFace(nullptr)};
-  if (VyrIsMissing({faces[0], faces[1]})) return nullptr;
-  const auto tell = [&](const char* what) -> VyrKroOutput& {
-    VyrKroOutput& err = VyrKroOutput::GetErr();
-    err << "VyrHybEdge::CreateNewHybTopo : " << what;
-    e1->DumpNumber(err);
-    return err;
-  };
-  // The vertices of both edges along the merged curve.
-  short senses[2];
-  VyrHybVertex* ends[2][2];
-  for (int i = 0; i < 2; ++i) {
-    senses[i] = edges[i]->GetSenseIn(common.curve);
-    for (int k = 0; k < 2; ++k) ends[i][k] = edges[i]->vertices_[senses[i] == 1 ? k : 1 - k];
-  }
-  if (ends[0][0] == ends[1][1] || ends[0][1] == ends[1][0]) {
-    if (owner.IsDumpActive()) {
-      VyrKroOutput& err = tell("on a trouve des HEdges mal orientee E1=");
-      err << " et E2=";
-      e2->DumpNumber(err);
-      err << "\n";
-    }
-    return nullptr;
-  }
-  // A scrap beside a gap may come close to the edge of a sheet across the corner. Joined there, the shell would have no
-  // two sides any more.
-  const bool fits = faces[0] == faces[1] || faces[0]->AreSidesCompatible(faces[1], e1, e2, senses[0] * senses[1]);
-  const bool mayStayApart = common.curve->GetGap() > owner.GetResolution();
-  if (!fits && mayStayApart && !faces[0]->HasMergeableEdges() && !faces[1]->HasMergeableEdges()) return nullptr;
-  TestAngleCriteria(faces[0], faces[1], e1, e2, common.curve);
-
-  for (VyrHybEdge* edge : edges) edge->DetachAttribute();
-  for (int k = 0; k < 2; ++k) {
-    if (ends[0][k]->MergeVertices(ends[1][k], 0)) ends[1][k] = ends[0][k];
-    if (e1->IsDiscarded() || e2->IsDiscarded()) return nullptr;
-  }
-  // Where the common part ends at a vertex of an edge, that vertex serves; elsewhere the edge gets a new point.
-  VyrHybVertex* vertices[2] = {nullptr, nullptr};
-  VyrPointOnEdgeCurve* points[2][2];
-  for (int i = 0; i < 2; ++i) {
-    VyrEdgeCurve* const own = edges[i]->GetEdgeCurve();
-    const bool along = senses[i] == edges[i]->orientation_;
-    for (int k = 0; k < 2; ++k) {
-      const int end = (senses[i] == 1) == (k == 0) ? 1 : 2;
-      const VyrCrvParam at = (k == 0) == along ? common.limits[i].GetLow() : common.limits[i].GetHigh();
-      VyrCrvParam vertexAt;
-      if (!edges[i]->GetEndParam(end, vertexAt) ||
-          !VyrGeoTools::VyrGetConfusion(factory, owner.GetSoftwareConfiguration(), at, vertexAt, own,
-                                        owner.GetTolerance(), 1)) {
-        owner.KeepMade(points[i][k] = factory->CreatePointOnEdgeCurve(own, own, at));
-        continue;
-      }
-      points[i][k] = edges[i]->GetResultPoint(end);
-      VyrHybVertex* const vertex = ends[i][k];
-      if (!vertices[k] || vertices[k] == vertex) {
-        vertices[k] = vertex;
-        continue;
-      }
-      if (owner.IsDumpActive()) {
-        VyrKroOutput& err = tell("boutonniere ouverte lors du merge entre edge1=");
-        err << " , edge2=";
-        e2->DumpNumber(err);
-        err << " sur v1=";
-        vertices[k]->DumpNumber(err);
-        err << " , v2=";
-        vertex->DumpNumber(err);
-        err << "\n";
-      }
-      const bool removedEdges = vertices[k]->MergeVertices(vertex, 1) == 2;
-      if (removedEdges && e1->IsDiscarded()) return e2->IsDiscarded() ? nullptr : e2;
-      if (removedEdges && e2->IsDiscarded()) return e1;
-      ends[i][k] = vertices[k];
-    }
-  }
-
-  if (faces[0] != faces[1] && !faces[0]->AreSidesCompatible(faces[1], e1, e2, senses[0] * senses[1])) {
-    if (owner.IsDumpActive()) {
-      VyrKroOutput& out = VyrKroOutput::GetOut();
-      e1->DumpName(out);
-      out << " + ";
-      e2->DumpName(out);
-      out << " -> Erreur d'orientation dans le shell....Abandon \n";
-    }
-    for (VyrHybFace* face : {faces[1], faces[0]}) {
-      if (!face->HasMergeableEdges()) continue;
-      RejectAutoIntersectFace(face);
-      return nullptr;
-    }
-  }
-
-  VyrPointOnEdgeCurve* merged[2];
-  for (int k = 0; k < 2; ++k) {
-    if (!vertices[k]) {
-      VyrKroOutput& err = VyrKroOutput::GetErr();
-      err << "Erreur pas de Vertex !!!! lors du merge de HEdge = ";
-      e2->DumpNumber(err);
-      err << " et de HEdge = ";
-      e1->DumpNumber(err);
-      err << "\n";
-      return nullptr;
-    }
-    vertices[k]->DetachAttribute();
-    merged[k] = MergePointsOnEdgeCurve(factory, common.curve, points[0][k], points[1][k]);
-    owner.KeepMade(merged[k]);
-    for (VyrPoint* point : {merged[k], points[0][k], points[1][k]}) vertices[k]->AddPoint(point);
-  }
-  auto* const edge = new VyrHybEdge(&owner, common.curve, vertices[0], vertices[1], 1, merged[0], merged[1]);
-  edge->SetDegenerateStatus();
-  return edge;
 }
 
 // ---------------------------------------------------------------------------------------------------- Refusals

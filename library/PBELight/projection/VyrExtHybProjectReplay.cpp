@@ -200,9 +200,17 @@ VyrHybProject* VyrExtHybProject::Load(VyrKroStream& stream, short, short) {
 
 // ---------------------------------------------------------------------------------------------------- Dump
 
+namespace {
+
+auto GetTag(const VyrGeometry* object) {
+  return object ? object->GetPersistentTag() : 0;
+}
+
+}  // namespace
+
+// A scenario that makes and runs the same projection.
 void VyrExtHybProject::Dump(VyrKroOutput& out) {
   VyrExtTopOperator::Dump(out);
-  const auto getTag = [](const VyrGeometry* object) { return object ? object->GetPersistentTag() : 0; };
   const char* maker = "";
   out << " ProjectContext = ";
   if (context_ == PROJECTION) {
@@ -223,9 +231,9 @@ if ( S = Manager->CreateRqlScenario( "XXX", "XXX.NKro" ) )
   START_Yrk;
 
 )"
-      << "  VyrBody *Wire = S->GetBodyFromTag(" << getTag(bodyToProject_) << ");\n"
-      << "  VyrBody *Shell = S->GetBodyFromTag(" << getTag(support_) << ");\n\n"
-      << "  VyrBody *Result = S->GetBodyFromTag(" << getTag(GetTargetBody()) << ");\n"
+      << "  VyrBody *Wire = S->GetBodyFromTag(" << GetTag(bodyToProject_) << ");\n"
+      << "  VyrBody *Shell = S->GetBodyFromTag(" << GetTag(support_) << ");\n\n"
+      << "  VyrBody *Result = S->GetBodyFromTag(" << GetTag(GetTargetBody()) << ");\n"
       << R"(
   // ------------
   // Result attendu
@@ -243,12 +251,26 @@ if ( S = Manager->CreateRqlScenario( "XXX", "XXX.NKro" ) )
   }
   out << "  Operator = " << maker << "(Manager, Wire, Shell, " << (direction_ ? " &iDir);" : " NULL);") << "\n\n"
       << "  if (Operator != NULL)\n  {\n";
+  DumpOptions(out);
+  out << R"(  }
+
+  // -----------------------
+
+  S->SetYrkRqlOperator(Operator);
+  Manager->Run(S);
+  delete Operator;
+  END_Yrk;
+}
+)";
+}
+
+void VyrExtHybProject::DumpOptions(VyrKroOutput& out) {
   if (domainToProject_) {
-    out << "  \tVyrDomain* DomainToProject = (VyrDomain*) S->GetFromTag(" << getTag(domainToProject_) << ");\n"
+    out << "  \tVyrDomain* DomainToProject = (VyrDomain*) S->GetFromTag(" << GetTag(domainToProject_) << ");\n"
         << "  \tOperator->SetFirstDomain(DomainToProject);\n\n";
   }
   if (domainSupport_) {
-    out << "  \tVyrDomain* DomainSupport = (VyrDomain*) S->GetFromTag(" << getTag(domainSupport_) << ");\n"
+    out << "  \tVyrDomain* DomainSupport = (VyrDomain*) S->GetFromTag(" << GetTag(domainSupport_) << ");\n"
         << "  \tOperator->SetSecondDomain(DomainSupport);\n\n";
   }
   if (maxDistance_) {
@@ -257,7 +279,7 @@ if ( S = Manager->CreateRqlScenario( "XXX", "XXX.NKro" ) )
   if (coveredFaces_.Size()) {
     out << "  \tVyrLISTP(VyrFace) FacesList; \n  \tVyrFace * CurFace = (VyrFace*) 0;\n";
     for (const VyrFace* const face : coveredFaces_) {
-      out << "  \tCurFace = (VyrFace*) S->GetFromTag(" << getTag(face) << ");\n  \tFacesList.Append(CurFace);\n";
+      out << "  \tCurFace = (VyrFace*) S->GetFromTag(" << GetTag(face) << ");\n  \tFacesList.Append(CurFace);\n";
     }
     out << "  \tOperator->SetCoveredFacMode(1);\n  \tOperator->SetCoveredFaces(FacesList);\n\n";
   }
@@ -275,16 +297,6 @@ if ( S = Manager->CreateRqlScenario( "XXX", "XXX.NKro" ) )
   const short level = GetKroLevel(GetSoftwareConfiguration(), " ");
   if (GetSoftwareConfiguration() && level < GetHqtKroLevel()) writeSetter("SetLevelToReplay", level);
   if (context_ == PROJECTION && smartContext_) writeSetter("SetNear", smartContext_);
-  out << R"(  }
-
-  // -----------------------
-
-  S->SetYrkRqlOperator(Operator);
-  Manager->Run(S);
-  delete Operator;
-  END_Yrk;
-}
-)";
 }
 
 // ---------------------------------------------------------------------------------------------------- Polyhedral
