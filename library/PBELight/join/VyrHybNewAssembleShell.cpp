@@ -1,3 +1,18 @@
+// How a join runs. Sheets that a user sees as one shell meet only nearly: their edges run side by side, with gaps up to
+// the tolerance. No input changes. Each face, edge and vertex gets a working copy, and all happens on the copies:
+//   MakeHybTopo         makes them. An edge has one *border* for each use by a face: a free edge has one, a seam two.
+//   MergeVertices       Vertices within the tolerance become one, and edges that leave them side by side are merged.
+//   MergeEdges          merges the other edges, the safest pairs first. The borders of both move to one new edge over
+//                       their *common part*; the rests stay edges. Where the borders of an input edge end up are its
+//                       *images*.
+//   CollapseShortEdges  shrinks to points what keeps nothing apart, such as the edges of *scraps*, faces that are too
+//                       small to be meant.
+//   AnalyzeOrientation  turns the faces to fit each other, and takes merges apart that make it impossible.
+//   MakeTopology        builds the result. A face that nothing has touched is the input's own, any other is a new one.
+//   MakeReport          tells the journal of it, from the images. Then needless borders go (Simplify).
+// A *fast run* takes over the result of an earlier join on nearly the same inputs instead. VyrHybAssembleWire joins
+// wires, VyrHybAssembleShell the shells of older models.
+
 #include "VyrHybNewAssembleShell.h"
 
 #include <algorithm>
