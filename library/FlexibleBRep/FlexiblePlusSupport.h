@@ -10,8 +10,12 @@
 [[noreturn]] inline void VyrThrowFlexibleInput(std::source_location place = std::source_location::current()) {
   throw VyrTopOpIntError("TopOpIntInvalidInput", "VyrQuillon", place);
 }
-[[noreturn]] inline void VyrThrowFlexibleTopology(std::source_location place = std::source_location::current()) {
-  throw VyrTopOpIntError("TopOpIntBadTopology", "VyrQuillon", place);
+// what() shows the reason.
+[[noreturn]] inline void VyrThrowFlexibleTopology(const char* reason = nullptr,
+                                                  std::source_location place = std::source_location::current()) {
+  VyrTopOpIntError error("TopOpIntBadTopology", "VyrQuillon", place);
+  if (reason) error.SetNLSParameters(1, reason);
+  throw error;
 }
 
 // Adds up the time of a step when the run is timed.

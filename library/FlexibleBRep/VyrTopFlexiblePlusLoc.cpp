@@ -88,7 +88,7 @@ void VyrTopFlexiblePlusLoc::FlexAndCheck() {
     }
     state_ = VyrFlxLR_KO_Check;
     if (interrupted_) throw VyrKroInputError("MathInteruptedOperator_ERR_110", "VyrMathematics");
-    VyrThrowFlexibleTopology();
+    VyrThrowFlexibleTopology("a changed face crosses cells that it did not meet before: the topology would change");
   }
   RunFlexiblePlus(2);
   state_ = VyrFlxLR_OK;

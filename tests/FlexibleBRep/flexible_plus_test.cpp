@@ -72,6 +72,22 @@ TEST_F(FlexiblePlusTest, MovesFaceOfBox) {
   EXPECT_EQ(lasts[1], CellAt<VyrFace>(result, {5, 10, 35}));
 }
 
+// All faces are turned over then; the body goes on looking the way it did, with a volume or without.
+TEST_F(FlexiblePlusTest, MovesALidPastTheFloor) {
+  const double before = MeasureVolume(Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)));
+  for (const bool isSolid : {true, false}) {
+    VyrBody* const solid = MakeBox(*factory_, {0, 0, 0}, 10, 10, 10);
+    VyrBody* const box = MakeFrozen(isSolid ? solid : MakeFreeShells(solid));
+    const auto flexible = MakeOperator(box);
+    VyrListPtrVyrFace faces{CellAt<VyrFace>(box, {5, 5, 10})};
+    flexible->SetFacesTransfo(faces, Shift({0, 0, -30}));
+    ASSERT_EQ(flexible->Run(), 0);
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), 2 * before, 1e-3) << isSolid;
+  }
+}
+
 // The edge between the two is moved along itself, and has to reach its old ends all the same.
 TEST_F(FlexiblePlusTest, MovesNeighboursTogether) {
   VyrBody* const box = MakeFrozen(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));

@@ -113,7 +113,11 @@ private:
 int VyrTopHealOpeImp::RunOperator() {
   // A second run would take what the first one has noted for its own, and lose the result. Options that did not go
   // together ended the first one before, and may be set right.
-  if (runStage_ > 1) throw VyrTopOpIntError("TopOpIntHybOpInvalidRunManagement_ERR_7551");
+  if (runStage_ > 1) {
+    VyrTopOpIntError error("TopOpIntHybOpInvalidRunManagement_ERR_7551");
+    error.SetNLSParameters(1, "a healing runs once, also when it fails: make a new one");
+    throw error;
+  }
   if (!factory_ || !body_) ThrowInvalidInput();
   if (!container_->HasShell() && !nonManifoldModel_ && !wireMode_ && !allShells_) ThrowInvalidInput();
   if (timesRun_) p_Run_.Start();

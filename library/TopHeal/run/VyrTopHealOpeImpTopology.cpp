@@ -24,7 +24,6 @@
 #include "VyrTopJournalTools.h"
 #include "VyrTopSmallBodies.h"
 #include "VyrUnfinishedBody.h"
-#include "VyrVolume.h"
 
 // The result: a copy of the input body whose cells take the healed geometry.
 
@@ -301,7 +300,10 @@ void VyrTopHealOpeImp::CheckOtherLoops(VyrFace* face, bool inverted) {
 void VyrTopHealOpeImp::CheckShellOrientation() {
   if (invarMode_ == 2) ThrowBadTopology();
   VyrShell* const shell = container_->GetResultHolder();
-  if (VyrTopOriShellVsVolume(factory_, shell, configuration_) == 1) return;
+  // A closed shell without a volume may look either way. It goes on as it was.
+  const bool hasVolume = shell->GetBoundedCell(container_->GetResultBody()) != nullptr;
+  const short wanted = hasVolume ? 1 : VyrTopOriShellVsVolume(factory_, container_->GetShell(), configuration_);
+  if (VyrTopOriShellVsVolume(factory_, shell, configuration_) == wanted) return;
   if (isoParametricLevel_ == -1) {
     if (replaceFrontier_ || isoParametricEdges_.Size() || gapCreationTolerance_ >= 0 || sketcherMode_) {
       ThrowBadTopology();
@@ -310,14 +312,15 @@ void VyrTopHealOpeImp::CheckShellOrientation() {
     return;
   }
   if (isoParametricLevel_ != 1) ThrowBadTopology();
-  const VyrListPtr<VyrVolume> volumes = VyrCellsOf<VyrVolume>(container_->GetResultBody());
-  if (volumes.Size() == 0 && softwareLevel_ >= VyrKroVersionLevel_FlexPlus_R26SP3_FreeBorderReverse) return;
-  if (volumes.Size() != 1) ThrowBadTopology();
-  ReverseShell(volumes[1], shell);
+  if (!hasVolume && softwareLevel_ < VyrKroVersionLevel_FlexPlus_R26SP3_FreeBorderReverse) ThrowBadTopology();
+  ReverseShell(shell);
 }
 
-void VyrTopHealOpeImp::ReverseShell(VyrVolume* volume, VyrShell* shell) {
-  VyrShell* const reversed = container_->GetResultBody()->CreateShell();
+void VyrTopHealOpeImp::ReverseShell(VyrShell* shell) {
+  VyrBody* const body = container_->GetResultBody();
+  VyrCell* const volume = shell->GetBoundedCell(body);
+  VyrTopology* const holder = volume ? static_cast<VyrTopology*>(volume) : body;
+  VyrShell* const reversed = body->CreateShell();
   for (int i = 1; i <= shell->GetNbCells(); ++i) {
     short orientation = 1;
     VyrCell* const face = shell->GetCell(i, &orientation);
@@ -325,8 +328,8 @@ void VyrTopHealOpeImp::ReverseShell(VyrVolume* volume, VyrShell* shell) {
   }
   reversed->Completed();
   const short location = shell->GetLocation();
-  volume->RemoveDomain(shell);
-  volume->AddDomain(reversed, location);
+  holder->RemoveDomain(shell);
+  holder->AddDomain(reversed, location);
   container_->ReplaceResultShell(reversed);
   factory_->Remove(shell);
 }
