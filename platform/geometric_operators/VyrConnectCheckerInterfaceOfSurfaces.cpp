@@ -1,11 +1,17 @@
 #include "VyrConnectCheckerInterfaceOfSurfaces.h"
 
+#include <algorithm>
+#include <unordered_map>
+
+#include "VyrAs.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFindGreatest.h"
 #include "VyrMakeOperator.h"
 #include "VyrPCurve.h"
+#include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSurface.h"
+#include "VyrTolerance.h"
 
 struct VyrConnectCheckerInterfaceOfSurfaces::Data {
   struct Side {
@@ -15,7 +21,6 @@ struct VyrConnectCheckerInterfaceOfSurfaces::Data {
   };
   const VyrEdgeCurve* edgeCurve;
   double low, high;
-  std::vector<double> places;
   Side sides[2];
   bool smooth, done = false;
   double snapping[2] = {0, 0};
@@ -34,17 +39,35 @@ struct VyrConnectCheckerInterfaceOfSurfaces::Data {
     place.inwards.Normalize();
     return place;
   }
-  // Gap seen from one face: along its normal, and along its surface, positive where the other face lies over it.
-  void Split(int from, double t, double& along, double& normal) const {
-    const Place here = Eval(sides[from], t), there = Eval(sides[1 - from], t);
-    const VyrMathVector gap = there.point - here.point;
-    VyrMathVector up = here.normal;
-    if (smooth) {
-      up += there.normal * (here.normal * there.normal < 0 ? -1 : 1);
-      up.Normalize();
+  // Gap seen from each face: along its normal, and along its surface, positive where the other face lies over it.
+  struct Gap {
+    double along[2], normal[2];
+    VyrMathVector flat[2];  // the part along the surface
+  };
+  Gap Measure(double t) const {
+    const Place places[2] = {Eval(sides[0], t), Eval(sides[1], t)};
+    Gap found;
+    for (const int i : {0, 1}) {
+      const Place &here = places[i], &there = places[1 - i];
+      const VyrMathVector gap = there.point - here.point;
+      VyrMathVector up = here.normal;
+      if (smooth) {
+        up += there.normal * (here.normal * there.normal < 0 ? -1 : 1);
+        up.Normalize();
+      }
+      const double normal = std::abs(gap * up);
+      found.normal[i] = normal;
+      found.flat[i] = gap - up * (gap * up);
+      found.along[i] = std::copysign(std::sqrt(std::max(gap.SquareNorm() - normal * normal, 0.0)), gap * here.inwards);
     }
-    normal = std::abs(gap * up);
-    along = std::copysign(std::sqrt(std::max(gap.SquareNorm() - normal * normal, 0.0)), gap * here.inwards);
+    return found;
+  }
+  // Straight borders of planes, run through at an even pace.
+  bool IsStraight() const {
+    return std::ranges::all_of(sides, [this](const Side& side) {
+      return side.curve->IsStraight() && VyrAs<VyrPlane>(side.curve->GetSurface()->GetBasicSurface()) &&
+             edgeCurve->GetMappingKind(edgeCurve, side.curve) <= VyrParamMap::kLinear;
+    });
   }
 };
 
@@ -70,12 +93,34 @@ int VyrConnectCheckerInterfaceOfSurfaces::Run() {
   std::vector<double> places{low};
   data_->edgeCurve->GetBreaks(low, high, places);
   places.push_back(high);
-  for (int i = 0; i < 2; ++i) {
-    double along = 0, normal = 0;
+  // The searches look at many of the same places.
+  std::unordered_map<double, Data::Gap> known;
+  const auto getGap = [&](double t) -> const Data::Gap& {
+    const auto found = known.find(t);
+    return found != known.end() ? found->second : known.emplace(t, data_->Measure(t)).first->second;
+  };
+  // Between straight borders the gap is greatest at an end and least at an end or where they are nearest, unless they
+  // cross.
+  const double negligible = data_->edgeCurve->GetTolerance().GetResolution() / 100;
+  const auto isOneSided = [&](int i) {
+    const double first = getGap(low).along[i], last = getGap(high).along[i];
+    return std::signbit(first) == std::signbit(last) || std::max(std::abs(first), std::abs(last)) < negligible;
+  };
+  const bool isSimple = data_->IsStraight() && isOneSided(0) && isOneSided(1);
+  const auto findNearest = [&](int i) {
+    const VyrMathVector from = getGap(low).flat[i], change = getGap(high).flat[i] - from;
+    const double square = change.SquareNorm();
+    return std::lerp(low, high, square > 0 ? std::clamp(-(from * change) / square, 0.0, 1.0) : 0.0);
+  };
+  const auto findGreatest = [&](int i, const auto& read) {
+    const auto value = [&](double t) { return read(getGap(t)); };
+    return isSimple ? std::max({value(low), value(high), value(findNearest(i))}) : VyrFindGreatest(value, places);
+  };
+  for (const int i : {0, 1}) {
     Data::Side& side = data_->sides[i];
-    side.greatest = VyrFindGreatest([&](double t) { return data_->Split(i, t, along, normal), along; }, places);
-    side.least = -VyrFindGreatest([&](double t) { return data_->Split(i, t, along, normal), -along; }, places);
-    side.normal = VyrFindGreatest([&](double t) { return data_->Split(i, t, along, normal), normal; }, places);
+    side.greatest = findGreatest(i, [i](const Data::Gap& gap) { return gap.along[i]; });
+    side.least = -findGreatest(i, [i](const Data::Gap& gap) { return -gap.along[i]; });
+    side.normal = findGreatest(i, [i](const Data::Gap& gap) { return gap.normal[i]; });
   }
   for (int end = 0; end < 2; ++end) {
     const double t = end ? data_->high : data_->low;

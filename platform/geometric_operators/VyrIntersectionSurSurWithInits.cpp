@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
+#include "VyrAs.h"
 #include "VyrCurveFoot.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -10,6 +12,7 @@
 #include "VyrMathDirection.h"
 #include "VyrMoveToPole.h"
 #include "VyrPCurve.h"
+#include "VyrPlane.h"
 #include "VyrResultCurves.h"
 #include "VyrSetOfSurParams.h"
 #include "VyrSurSurEquations.h"
@@ -142,10 +145,41 @@ void VyrIntersectionSurSurWithInits::ConvergeInits() {
   }
 }
 
+// Two planes meet in one line: between two inits inside the domain there is nothing to trace.
+bool VyrIntersectionSurSurWithInits::JoinInitsOnPlanes(const VyrTracer& tracer) {
+  const auto isOnPlane = [](const Input& input) {
+    return VyrAs<VyrPlane>(input.surface->GetBasicSurface()) != nullptr;
+  };
+  if (!betweenInits_ || inits_.size() != 2 || !isOnPlane(inputs_[0]) || !isOnPlane(inputs_[1])) return false;
+  for (const VyrTraceNode& init : inits_) {
+    if (init.tangent.Norm() == 0) return false;
+    for (const int i : {0, 1}) {
+      const VyrGeoRange& range = GetTree(i).GetView().GetRange();
+      for (const int k : {0, 1}) {
+        const double x = init.x[2 * i + k];
+        if (x < range.low[k] || x > range.high[k]) return false;
+      }
+    }
+  }
+  VyrMathVector way = inits_[1].point - inits_[0].point;
+  if (way.Norm() < GetResolution()) return false;
+  VyrSurSurBranch branch;
+  branch.nodes = {inits_[0], inits_[0], inits_[1]};
+  if (way * inits_[0].tangent < 0) std::swap(branch.nodes.front(), branch.nodes.back()), way = -way;
+  VyrTraceNode& middle = branch.nodes[1];
+  for (int i = 0; i < 4; ++i) middle.x[i] = std::midpoint(inits_[0].x[i], inits_[1].x[i]);
+  for (VyrTraceNode& node : branch.nodes) {
+    if (!tracer.SetTangent(node, &way)) return false;
+  }
+  AddBranches({branch});
+  return true;
+}
+
 void VyrIntersectionSurSurWithInits::FollowInits() {
   ConvergeInits();
   const VyrMeetingEquations equations(GetTree(0).GetView(), GetTree(1).GetView());
   const VyrTracer tracer = MakeTracer(equations);
+  if (JoinInitsOnPlanes(tracer)) return;
   std::vector<bool> isDone(inits_.size(), false);
   std::vector<VyrSurSurBranch> found;
   for (std::size_t i = 0; i < inits_.size(); ++i) {
@@ -272,15 +306,15 @@ void VyrIntersectionSurSurWithInits::FollowGuides() {
 // surfaces that lie on each other touch nowhere or everywhere. The curve is moved so that it meets the inits at both
 // ends.
 bool VyrIntersectionSurSurWithInits::FollowGuide(const Guide& guide, std::vector<VyrTraceNode>& nodes) {
-  constexpr int kSteps = 32;
   const VyrGeoView &a = GetTree(0).GetView(), &b = GetTree(1).GetView();
   // Where both surfaces are one the equations say nothing: the guide itself is the curve.
   const bool isOneSurface = inputs_[0].surface == inputs_[1].surface;
-  nodes.resize(kSteps + 1);
+  const int steps = isOneSurface && guide.curves[0]->IsStraight() && guide.curves[1]->IsStraight() ? 2 : 32;
+  nodes.resize(steps + 1);
   const double ends[2] = {guide.limits[1].GetLow().GetParam(), guide.limits[1].GetHigh().GetParam()};
-  for (int k = 0; k <= kSteps; ++k) {
+  for (int k = 0; k <= steps; ++k) {
     VyrTraceNode& node = nodes[k];
-    const double ratio = double(k) / kSteps;
+    const double ratio = double(k) / steps;
     VyrCrvParam at;
     at.SetParam(ratio, guide.limits[0]);
     guide.curves[0]->EvalSurParam(at).GetParams(node.x[0], node.x[1]);
@@ -304,15 +338,15 @@ bool VyrIntersectionSurSurWithInits::FollowGuide(const Guide& guide, std::vector
     on2_->GetPoint(inits[end]).GetParams(x[2], x[3]);
     VyrTraceNode& node = end == 0 ? nodes.front() : nodes.back();
     if (poles[end]) {
-      EndInPole(x, end == 0 ? nodes[1] : nodes[kSteps - 1], node);
+      EndInPole(x, end == 0 ? nodes[1] : nodes[steps - 1], node);
       std::copy(node.x, node.x + 4, x);
     }
     for (int i = 0; i < 4; ++i) moves[end][i] = x[i] - node.x[i];
   }
-  for (int k = 0; k <= kSteps; ++k) {
-    for (int i = 0; i < 4; ++i) nodes[k].x[i] += std::lerp(moves[0][i], moves[1][i], double(k) / kSteps);
+  for (int k = 0; k <= steps; ++k) {
+    for (int i = 0; i < 4; ++i) nodes[k].x[i] += std::lerp(moves[0][i], moves[1][i], double(k) / steps);
     nodes[k].point = inputs_[0].surface->EvalPoint({nodes[k].x[0], nodes[k].x[1], inputs_[0].surface});
-    if (!isOneSurface && k > 0 && k < kSteps) LayAboveEachOther(a, b, nodes[k]);
+    if (!isOneSurface && k > 0 && k < steps) LayAboveEachOther(a, b, nodes[k]);
   }
   VyrSetSmoothDerivatives(nodes, 4);
   return true;
