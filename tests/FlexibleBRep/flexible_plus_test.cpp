@@ -88,16 +88,19 @@ TEST_F(FlexiblePlusTest, MovesALidPastTheFloor) {
   }
 }
 
-// The edge between the two is moved along itself, and has to reach its old ends all the same.
+// The edge between the two is moved along itself, also by more than its length, and has to reach its old ends all the
+// same.
 TEST_F(FlexiblePlusTest, MovesNeighboursTogether) {
-  VyrBody* const box = MakeFrozen(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
-  VyrListPtrVyrFace faces{CellAt<VyrFace>(box, {5, 10, 30}), CellAt<VyrFace>(box, {10, 10, 15})};
-  const auto flexible = MakeOperator(box);
-  flexible->SetFacesTransfo(faces, Shift({2, 5, 1}));
-  ASSERT_EQ(flexible->Run(), 0);
-  VyrBody* const result = Keep(flexible->GetResult());
-  EXPECT_EQ(FindFaults(result), "");
-  EXPECT_NEAR(MeasureVolume(result), 12 * 20 * 31, 1e-3);
+  for (const double along : {5, 50, -50}) {
+    VyrBody* const box = MakeFrozen(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
+    VyrListPtrVyrFace faces{CellAt<VyrFace>(box, {5, 10, 30}), CellAt<VyrFace>(box, {10, 10, 15})};
+    const auto flexible = MakeOperator(box);
+    flexible->SetFacesTransfo(faces, Shift({2, along, 1}));
+    ASSERT_EQ(flexible->Run(), 0);
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), 12 * 20 * 31, 1e-3) << along;
+  }
 }
 
 // A cut from corner to corner of the lid follows the walls that move away from its line.

@@ -232,10 +232,18 @@ bool VyrTopHealVertex::CrossFaceWithPCurve(VyrTopHealEdge* edge, VyrTopHealEdge*
                                       place.DistanceTo(pcurve->EvalPoint(limits.GetHigh())));
       const double length = 50 * resolution_ + 1.2 * std::max(mean.DistanceTo(place), missing);
       ExtrapolateEdgeToVertex(edge, &length);
-      inclusionPtCrv_.reset(VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(), place,
-                                               static_cast<VyrCurve*>(curve), static_cast<VyrCurve*>(pcurve),
-                                               resolution_));
-      inclusionPtCrv_->Run();
+      const auto isOnCurve = [&] {
+        inclusionPtCrv_.reset(VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(), place,
+                                                 static_cast<VyrCurve*>(curve), static_cast<VyrCurve*>(pcurve),
+                                                 resolution_));
+        inclusionPtCrv_->Run();
+        return inclusionPtCrv_->GetNumberOfPoints() != 0;
+      };
+      // A curve that was moved along itself by more than its length has the vertex beyond its other end.
+      if (!isOnCurve() && edge->HasResCurve()) {
+        edge->Extrapolate(edge->GetOtherVertex(this), 3, &length);
+        isOnCurve();
+      }
       if (inclusionPtCrv_->GetNumberOfPoints() != 1) ThrowBadTopology();
       hit.onCurve = inclusionPtCrv_->GetCurveParam();
       return extrapolReconverge_->GetReconvergedSurParam(hit.onFace);
