@@ -59,7 +59,7 @@ void VyrTopFlexiblePlusLoc::Flex() {
 }
 
 void VyrTopFlexiblePlusLoc::FlexWire() {
-  if (newPoints_.empty()) VyrThrowFlexibleInput();
+  if (newPoints_.empty()) VyrThrowInvalidInput();
   CreateFlexibleOperator();
   VyrTopFlexibleBRepImp& flexible = *flexOperator_->GetImplementation();
   GiveMovedEdges(flexible);
@@ -96,7 +96,7 @@ void VyrTopFlexiblePlusLoc::GiveMovedEdges(VyrTopFlexibleBRepImp& flexible) {
       VyrListPtrVyrFace faces;
       if (edgesComeInSets_) TopologicalBasic::GetBnddFaces(edge, body_, faces);
       for (const VyrFace* const face : faces) {
-        if (FindFaceSet(face)) VyrThrowFlexibleTopology();
+        if (FindFaceSet(face)) VyrThrowBadTopology();
       }
       flexible.SetResCurve(edge, set.images[i], set.starts[i], set.ends[i]);
       flexible.SetComputeMode(edge, kFollowsFaces);
@@ -139,7 +139,7 @@ void VyrTopFlexiblePlusLoc::GivePoints(VyrTopFlexibleBRepImp& flexible) {
     if (levelCRT_ == -1) {
       flexible.SetBorderPoint(given.vertex, given.point, given.mode == 0, transfo);
     } else {
-      if (transfo) VyrThrowFlexibleInput();
+      if (transfo) VyrThrowInvalidInput();
       flexible.SetTargetPoint(given.vertex, given.point);
     }
   }

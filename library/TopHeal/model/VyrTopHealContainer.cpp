@@ -73,7 +73,7 @@ Object* VyrTopHealContainer::NewObject(VyrCell* cell, std::unique_ptr<Object> ob
 template <class Object, class Cell>
 Object* VyrTopHealContainer::NewEdge(Cell* cell, VyrTopHealState state) {
   if (VyrIsMissing({cell})) return nullptr;
-  if (state > VyrTopHealNtrl || HasObject(cell)) ThrowBadTopology();
+  if (state > VyrTopHealNtrl || HasObject(cell)) VyrThrowBadTopology();
   Object* const edge = NewObject(cell, std::make_unique<Object>(cell, this, state));
   edge->RequestSides();
   return edge;
@@ -82,7 +82,7 @@ Object* VyrTopHealContainer::NewEdge(Cell* cell, VyrTopHealState state) {
 template <class Object, class Cell>
 Object* VyrTopHealContainer::NewVertex(Cell* cell, VyrTopHealState state) {
   if (VyrIsMissing({cell})) return nullptr;
-  if (state > VyrTopHealBorder || HasObject(cell)) ThrowBadTopology();
+  if (state > VyrTopHealBorder || HasObject(cell)) VyrThrowBadTopology();
   Object* const vertex = NewObject(cell, std::make_unique<Object>(cell, this, state));
   vertexLists_.byState[state].Append(vertex);
   return vertex;
@@ -170,8 +170,8 @@ VyrTopHealFace* VyrTopHealContainer::GetOrCreateHealFace(VyrFace* face) {
 VyrTopHealLoopCorner* VyrTopHealContainer::GetOrCreateLoopCorner(VyrTopHealVertex* vertex, VyrTopHealEdge* first,
                                                                  VyrTopHealEdge* second, VyrTopHealFace* face) {
   if (VyrIsMissing({vertex, first, second, face})) return nullptr;
-  if (vertex->IsState8() || first->IsVanished() || second->IsVanished()) ThrowInvalidInput();
-  if (vertex->IsUnsolved() || first->IsUnsolved() || second->IsUnsolved()) ThrowInvalidInput();
+  if (vertex->IsState8() || first->IsVanished() || second->IsVanished()) VyrThrowInvalidInput();
+  if (vertex->IsUnsolved() || first->IsUnsolved() || second->IsUnsolved()) VyrThrowInvalidInput();
   VyrListPtrVyrTopOpLoopCorner corners;
   vertex->GetLoopCorners(corners);
   for (VyrTopOpLoopCorner* const corner : corners) {
@@ -188,11 +188,11 @@ VyrTopHealSmoothSector* VyrTopHealContainer::CreateSmoothSector(VyrTopHealVertex
                                                                 const VyrListPtrVyrTopOpEdge& edges,
                                                                 const VyrListPtrVyrTopOpFace& faces) {
   if (VyrIsMissing({vertex})) return nullptr;
-  if (edges.Size() < 2 || faces.Size() < 1) ThrowBadTopology();
+  if (edges.Size() < 2 || faces.Size() < 1) VyrThrowBadTopology();
   VyrListPtrVyrTopOpSmoothSector sectors;
   vertex->GetSmoothSectors(sectors);
   for (const VyrTopOpSmoothSector* const sector : sectors) {
-    if (sector->Matches(edges, faces)) ThrowBadTopology();
+    if (sector->Matches(edges, faces)) VyrThrowBadTopology();
   }
   auto made = std::make_unique<VyrTopHealSmoothSector>(this, vertex, edges, faces);
   auto* const sector = made.get();
@@ -239,7 +239,7 @@ VyrTopHealEdgeSimplifier* VyrTopHealContainer::GetOrCreateEdgeSimplifierAtVertex
   if (VyrIsMissing({first, second, vertex})) return nullptr;
   VyrListPtrVyrTopHealEdge edges;
   vertex->GetEdges(edges);
-  if (edges.Size() != 2) ThrowBadTopology();
+  if (edges.Size() != 2) VyrThrowBadTopology();
   for (VyrTopHealEdge* const edge : edges) {
     for (const auto& simplifier : edgeSimplifiers_) {
       wasThere = simplifier->IsCandidate(first, second, edge);
@@ -255,7 +255,7 @@ VyrTopHealFaceSimplifier* VyrTopHealContainer::GetOrCreateFaceSimplifier(VyrTopH
                                                                          bool& wasThere) {
   wasThere = false;
   if (VyrIsMissing({first, second})) return nullptr;
-  if (first->GetSurface() != second->GetSurface()) ThrowInvalidInput();
+  if (first->GetSurface() != second->GetSurface()) VyrThrowInvalidInput();
   for (const auto& simplifier : faceSimplifiers_) {
     wasThere = simplifier->GetSurface() == first->GetSurface();
     if (wasThere) return simplifier.get();
@@ -271,7 +271,7 @@ void VyrTopHealContainer::RemoveUnsimplifiableEdgeSimplifiers() {
 void VyrTopHealContainer::RemoveFaceSimplifiers(const VyrListPtrVyrTopHealFaceSimplifier& simplifiers) {
   for (const VyrTopHealFaceSimplifier* const gone : simplifiers) {
     if (!std::erase_if(faceSimplifiers_, [&](const auto& simplifier) { return simplifier.get() == gone; })) {
-      ThrowBadTopology();
+      VyrThrowBadTopology();
     }
   }
 }
@@ -280,7 +280,7 @@ VyrTopHealFaceSimplifier* VyrTopHealContainer::GetFaceSimplifierOfFace(VyrTopHea
   VyrTopHealFaceSimplifier* found = nullptr;
   for (const auto& simplifier : faceSimplifiers_) {
     if (!simplifier->ContainsFace(face)) continue;
-    if (found) ThrowBadTopology();
+    if (found) VyrThrowBadTopology();
     found = simplifier.get();
   }
   return found;
@@ -327,7 +327,7 @@ void VyrTopHealContainer::AddUnsolvedCell(VyrCell* cell) {
 
 void VyrTopHealContainer::AddUnsolvedLoopCorner(VyrTopHealLoopCorner* corner) {
   if (VyrIsMissing({corner})) return;
-  if (!unsolvedLoopCorners_.AppendIfAbsent(corner)) ThrowInvalidInput();
+  if (!unsolvedLoopCorners_.AppendIfAbsent(corner)) VyrThrowInvalidInput();
   VyrTopOpEdge *first = nullptr, *second = nullptr;
   corner->GetEdges(first, second);
   for (VyrCell* const cell : VyrListPtrVyrCell{corner->GetVertex()->GetVertex(), first->GetEdge(), second->GetEdge()}) {
@@ -343,19 +343,19 @@ bool VyrTopHealContainer::IsUnsolvedCell(VyrCell* cell) const {
 
 void VyrTopHealContainer::SetShell(VyrShell* shell) {
   if (VyrIsMissing({shell})) return;
-  if (!wholeBody_ || shell_) ThrowInvalidInput();
+  if (!wholeBody_ || shell_) VyrThrowInvalidInput();
   shell_ = shell;
   wholeBody_ = false;
 }
 
 void VyrTopHealContainer::SetShells(const VyrListPtrVyrShell& shells) {
-  if (shells.Size() == 0 || shells_.Size() != 0 || !wholeBody_) ThrowInvalidInput();
+  if (shells.Size() == 0 || shells_.Size() != 0 || !wholeBody_) VyrThrowInvalidInput();
   shells_ = shells;
 }
 
 void VyrTopHealContainer::SetWire(VyrWire* wire) {
   if (VyrIsMissing({wire})) return;
-  if (shell_ || (wire_ && wire_ != wire)) ThrowInvalidInput();
+  if (shell_ || (wire_ && wire_ != wire)) VyrThrowInvalidInput();
   wire_ = wire;
 }
 
@@ -372,7 +372,7 @@ void VyrTopHealContainer::ConnectEdgesToVertices() {
   for (int i = 1; i <= GetNbScarEdges(); ++i) {
     VyrTopHealEdge* const edge = GetScarEdge(i);
     for (VyrTopOpVertex* const vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
-      if (!vertex || !vertex->HasEdge(edge)) ThrowBadTopology();
+      if (!vertex || !vertex->HasEdge(edge)) VyrThrowBadTopology();
     }
   }
   SetEdgeListsActive(true);
@@ -407,7 +407,7 @@ void VyrTopHealContainer::ClearLists() {
 
 void VyrTopHealContainer::SetResultBody(VyrBody* body, VyrSmartBodyDuplicator* duplicator) {
   if (VyrIsMissing({body, duplicator})) return;
-  if (resultBody_ || resultShell_ || resultWire_ || resultShells_.Size() != 0) ThrowBadTopology();
+  if (resultBody_ || resultShell_ || resultWire_ || resultShells_.Size() != 0) VyrThrowBadTopology();
   resultBody_ = body;
   if (shell_) {
     resultShell_ = GetImageOf(*duplicator, shell_);

@@ -44,10 +44,6 @@ struct VyrTopHealContainer::Change {
   unsigned int passes = 0;
 };
 
-void VyrTopHealContainer::ThrowBadTopology() {
-  throw VyrTopOpIntError("TopOpIntBadTopology");
-}
-
 template <class Object>
 void VyrTopHealContainer::ChangeState(StateLists<Object>& lists, Object* object, const Change& change) {
   if (VyrIsMissing({object})) return;
@@ -57,7 +53,7 @@ void VyrTopHealContainer::ChangeState(StateLists<Object>& lists, Object* object,
   }
   const VyrTopHealState state = GetState(*object);
   if (change.passes & Bit(state)) return;
-  if (!(change.from & Bit(state))) ThrowBadTopology();
+  if (!(change.from & Bit(state))) VyrThrowBadTopology();
   lists.byState[state].Remove(object);
   lists.byState[change.to].Append(object);
   SetState(*object, change.to);
@@ -204,7 +200,7 @@ void VyrTopHealContainer::CloseFrozenAtStart(StateLists<Object>& lists) {
 }
 
 void VyrTopHealContainer::StartFreezeLists() {
-  if (HasFrozenDuringRun()) ThrowBadTopology();
+  if (HasFrozenDuringRun()) VyrThrowBadTopology();
   if (!edgeLists_.isActive) {
     SetEdgeListsActive(true);
     SetEdgeListsActive(false);

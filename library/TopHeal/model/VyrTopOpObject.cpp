@@ -1,7 +1,7 @@
 #include "VyrTopOpObject.h"
 
-#include "VyrErrors.h"
 #include "VyrIsMissing.h"
+#include "VyrTopHealErrors.h"
 #include "VyrTopOpContainer.h"
 
 namespace {
@@ -26,14 +26,14 @@ void VyrTopOpObject::IncrementCounter() {
   ++counter_;
 }
 
-void VyrTopOpObject::ThrowInvalidInput() {
+void VyrTopOpObject::ThrowInvalidInput(std::source_location place) {
   NoteError();
-  throw VyrTopOpIntError("TopOpIntInvalidInput");
+  VyrThrowInvalidInput(place);
 }
 
-void VyrTopOpObject::ThrowBadTopology() {
+void VyrTopOpObject::ThrowBadTopology(const char* reason, std::source_location place) {
   NoteError();
-  throw VyrTopOpIntError("TopOpIntBadTopology");
+  VyrThrowBadTopology(reason, place);
 }
 
 void VyrTopOpObject::NoteError() {

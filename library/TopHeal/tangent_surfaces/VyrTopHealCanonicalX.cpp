@@ -20,6 +20,7 @@
 #include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealEdge.h"
+#include "VyrTopHealErrors.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealVertex.h"
 #include "VyrTorus.h"
@@ -48,16 +49,8 @@ VyrTopHealCanonicalX::VyrTopHealCanonicalX(VyrTopHealCanonicalXMgr* manager, Vyr
 
 VyrTopHealCanonicalX::~VyrTopHealCanonicalX() = default;
 
-void VyrTopHealCanonicalX::ThrowInvalidInput() const {
-  throw VyrTopOpIntError("TopOpIntInvalidInput");
-}
-
-void VyrTopHealCanonicalX::ThrowBadTopology() const {
-  throw VyrTopOpIntError("TopOpIntBadTopology");
-}
-
 void VyrTopHealCanonicalX::Require(bool isAllowed) const {
-  if (!isAllowed) ThrowInvalidInput();
+  if (!isAllowed) VyrThrowInvalidInput();
 }
 
 // ---- Run
@@ -182,14 +175,14 @@ VyrTopHealCanonicalX::Ends VyrTopHealCanonicalX::GetReachAlong(const VyrMathAxis
   edge_->GetBody()->GetBoundingBox(box);
   box.LocalScale(kReach);
   VyrMathPoint corners[8];
-  if (!box.GetExtremities(corners)) ThrowBadTopology();
+  if (!box.GetExtremities(corners)) VyrThrowBadTopology();
   double low = 0, high = 0;
   for (const VyrMathPoint& corner : corners) {
     const double height = axis.ToFrame(corner).GetZ();
     low = &corner == corners ? height : std::min(low, height);
     high = &corner == corners ? height : std::max(high, height);
   }
-  if (high - low > factory_->GetInfinite()) ThrowBadTopology();
+  if (high - low > factory_->GetInfinite()) VyrThrowBadTopology();
   return {axis.FromFrame(0, 0, low), axis.FromFrame(0, 0, high)};
 }
 
@@ -215,7 +208,7 @@ void VyrTopHealCanonicalX::TakeLine(const Ends& ends) {
 void VyrTopHealCanonicalX::ComputeOrientation(const Ends& ends) {
   Require(orientation_ == 0);
   const double angle = edge_->GetMiddleTangent().GetAngleTo(ends[1] - ends[0]);
-  if (angle >= VyrPI / 4 && angle <= 3 * VyrPI / 4) ThrowBadTopology();
+  if (angle >= VyrPI / 4 && angle <= 3 * VyrPI / 4) VyrThrowBadTopology();
   orientation_ = angle < VyrPI / 4 ? 1 : -1;
 }
 
@@ -237,7 +230,7 @@ VyrTopHealCanonicalX::Params VyrTopHealCanonicalX::LocateLine(Side& side, const 
   const int lead = found[0] == 3 ? 1 : 0;
   const bool isRuling = found[1 - lead] == 3 || side.isOnSeam ||
                         std::abs(params[0].GetU() - params[1].GetU()) <= side.surface->GetPeriod(1) / 2;
-  if (!isRuling) ThrowBadTopology();
+  if (!isRuling) VyrThrowBadTopology();
   params[1 - lead].SetU(params[lead].GetU());
   return params;
 }
@@ -249,7 +242,7 @@ void VyrTopHealCanonicalX::AlignOnSeam(Side& side, const Ends& ends, Params& par
     if (!side.isMobile) return;
     TurnSurface(side, VyrMathPoint::Middle(ends[0], ends[1]));
     params = LocateLine(side, ends);
-    if (!side.isOnSeam) ThrowBadTopology();
+    if (!side.isOnSeam) VyrThrowBadTopology();
   }
   const VyrSurLimits limits = side.surface->GetLimits();
   const bool isLow = IsAtLowSide(side, VyrIsoU, params[0].GetV() > params[1].GetV() ? params[0] : params[1],
@@ -271,7 +264,7 @@ bool VyrTopHealCanonicalX::IsAtLowSide(const Side& side, VyrIsoParameter kind, c
     side.face->GetFace()->GetSurface(&orientation);
   }
   VyrMathVector normal, du, dv;
-  if (std::abs(sideInFace) != 1 || orientation == 0 || !side.surface->EvalNormal(at, normal)) ThrowBadTopology();
+  if (std::abs(sideInFace) != 1 || orientation == 0 || !side.surface->EvalNormal(at, normal)) VyrThrowBadTopology();
   side.surface->EvalFirstDerivatives(at, du, dv);
   return (normal ^ tangent) * (kind == VyrIsoU ? du : dv) * (sideInFace * orientation) > 0;
 }
@@ -281,7 +274,7 @@ VyrPCurve* VyrTopHealCanonicalX::CreatePLine(const Side& side, const Params& par
   for (const VyrSurParam& param : params) wanted.AddInside(param);
   side.surface->Extend(wanted);
   VyrPCurve* const line = factory_->CreatePLine(side.surface, params[0], params[1]);
-  if (!line) ThrowBadTopology();
+  if (!line) VyrThrowBadTopology();
   return line;
 }
 
@@ -295,7 +288,7 @@ void VyrTopHealCanonicalX::TieCurves(short sense) {
     senses.Append(sense);
   }
   resultCurve_ = factory_->CreateSimCurve(curves, senses, 0.0);
-  if (!resultCurve_ || resultCurve_->GetGap() > resolution_) ThrowBadTopology();
+  if (!resultCurve_ || resultCurve_->GetGap() > resolution_) VyrThrowBadTopology();
   for (Side& side : sides_) {
     const VyrIsoParameter kind = side.pcurve->GetIsoParameter();
     const VyrSurParam start = side.pcurve->EvalSurParam(side.pcurve->GetLimits().GetLow());
@@ -338,7 +331,7 @@ void VyrTopHealCanonicalX::ReplaceSurface(Side& side, VyrSurface* surface, const
   for (int i : {0, 1}) {
     VyrSurParam at;
     surfaces[i]->GetParam(point, at);
-    if (!surfaces[i]->EvalNormal(at, normals[i])) ThrowBadTopology();
+    if (!surfaces[i]->EvalNormal(at, normals[i])) VyrThrowBadTopology();
   }
   const short turn = normals[0] * normals[1] > 0 ? 1 : -1;
   VyrSurface* const former = side.surface;

@@ -681,8 +681,8 @@ void VyrTopHealLoopCorner::CheckEdgeCurveGap() {
 
 // ---- Flexible mode
 
-// A given curve may have grown until it closes. Its given end, or else the input edge, tells which of the two parameters
-// in one place is meant.
+// A given curve may have grown until it closes. Its given end, or else the input edge, tells which of the two
+// parameters in one place is meant.
 void VyrTopHealLoopCorner::SnapParamToGivenEnd(Side& side) {
   if (!side.edge->HasResCurve() || (!isComputed_ && !isTakenFromNeighbours_)) return;
   VyrPointOnEdgeCurve* given = nullptr;

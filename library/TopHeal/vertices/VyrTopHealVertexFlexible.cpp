@@ -20,6 +20,9 @@
 #include "VyrTopOpContainer.h"
 
 namespace {
+constexpr const char* kFreeRim =
+    "a free border of a new surface needs given curves, for itself and for the edges that end there";
+
 // Between lines, whichever way they run.
 double GetLineAngle(const VyrMathVector& a, const VyrMathVector& b) {
   const double angle = a.GetAngleTo(b);
@@ -54,7 +57,7 @@ void VyrTopHealVertex::ComputeGuidesForFreeLinkedFlexCase() {
   }
   int nbPlain = 0, nbBorders = 0;
   for (VyrTopHealEdge* const edge : GetHealEdges()) {
-    if (edge->HasExternalCurveSpec() && !edge->HasResCurve()) ThrowBadTopology();
+    if (edge->HasExternalCurveSpec() && !edge->HasResCurve()) ThrowBadTopology(kFreeRim);
     const bool isPlain = !edge->HasResCurve() && !edge->IsSmooth();
     nbPlain += isPlain;
     nbBorders += !isPlain && edge->IsFreeBorder();
