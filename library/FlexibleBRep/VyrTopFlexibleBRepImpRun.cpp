@@ -186,7 +186,9 @@ void VyrTopFlexibleBRepImp::RunHealing() {
     VyrTopHealOpeImp& healing = *healOperator_->GetImplementation();
     VyrListPtrVyrVertex newVertices, vertices;
     VyrListPtrVyrFace newFaces, faces;
-    if (healing.CheckFlexibleResults(newVertices, vertices, newFaces, faces) != 0) VyrThrowBadTopology();
+    if (healing.CheckFlexibleResults(newVertices, vertices, newFaces, faces) != 0) {
+      VyrThrowBadTopology("a gap of the body would grow: allow it with a gap creation tolerance");
+    }
     unsigned char hasChangedJunctions = 0;
     healing.CheckFlexibleResults(hasChangedJunctions);
     if (errorDiagnosisLevel_ == 3 && healing.HasUncomputedCells()) VyrThrowBadTopology();

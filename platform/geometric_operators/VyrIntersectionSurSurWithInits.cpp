@@ -76,6 +76,32 @@ VyrMathVector GetNormal(const VyrGeoView& view, const double* at) {
   return jet.d[0] ^ jet.d[1];
 }
 
+// Two planes meet in one line: between two inits inside the domain there is nothing to trace. Empty elsewhere.
+std::vector<VyrTraceNode> JoinOnPlanes(const std::vector<VyrTraceNode>& inits, const VyrSurface* const (&surfaces)[2],
+                                       const VyrGeoView* const (&views)[2], const VyrTracer& tracer,
+                                       double resolution) {
+  if (inits.size() != 2) return {};
+  for (const int i : {0, 1}) {
+    if (!VyrAs<VyrPlane>(surfaces[i]->GetBasicSurface())) return {};
+    const VyrGeoRange& range = views[i]->GetRange();
+    for (const VyrTraceNode& init : inits) {
+      if (init.tangent.Norm() == 0) return {};
+      for (const int k : {0, 1}) {
+        if (init.x[2 * i + k] < range.low[k] || init.x[2 * i + k] > range.high[k]) return {};
+      }
+    }
+  }
+  VyrMathVector way = inits[1].point - inits[0].point;
+  if (way.Norm() < resolution) return {};
+  std::vector<VyrTraceNode> nodes{inits[0], inits[0], inits[1]};
+  for (int i = 0; i < 4; ++i) nodes[1].x[i] = std::midpoint(inits[0].x[i], inits[1].x[i]);
+  if (way * inits[0].tangent < 0) std::swap(nodes.front(), nodes.back()), way = -way;
+  for (VyrTraceNode& node : nodes) {
+    if (!tracer.SetTangent(node, &way)) return {};
+  }
+  return nodes;
+}
+
 }  // namespace
 
 VyrIntersectionSurSurWithInits::VyrIntersectionSurSurWithInits(VyrGeoFactory* factory,
@@ -145,41 +171,16 @@ void VyrIntersectionSurSurWithInits::ConvergeInits() {
   }
 }
 
-// Two planes meet in one line: between two inits inside the domain there is nothing to trace.
-bool VyrIntersectionSurSurWithInits::JoinInitsOnPlanes(const VyrTracer& tracer) {
-  const auto isOnPlane = [](const Input& input) {
-    return VyrAs<VyrPlane>(input.surface->GetBasicSurface()) != nullptr;
-  };
-  if (!betweenInits_ || inits_.size() != 2 || !isOnPlane(inputs_[0]) || !isOnPlane(inputs_[1])) return false;
-  for (const VyrTraceNode& init : inits_) {
-    if (init.tangent.Norm() == 0) return false;
-    for (const int i : {0, 1}) {
-      const VyrGeoRange& range = GetTree(i).GetView().GetRange();
-      for (const int k : {0, 1}) {
-        const double x = init.x[2 * i + k];
-        if (x < range.low[k] || x > range.high[k]) return false;
-      }
-    }
-  }
-  VyrMathVector way = inits_[1].point - inits_[0].point;
-  if (way.Norm() < GetResolution()) return false;
-  VyrSurSurBranch branch;
-  branch.nodes = {inits_[0], inits_[0], inits_[1]};
-  if (way * inits_[0].tangent < 0) std::swap(branch.nodes.front(), branch.nodes.back()), way = -way;
-  VyrTraceNode& middle = branch.nodes[1];
-  for (int i = 0; i < 4; ++i) middle.x[i] = std::midpoint(inits_[0].x[i], inits_[1].x[i]);
-  for (VyrTraceNode& node : branch.nodes) {
-    if (!tracer.SetTangent(node, &way)) return false;
-  }
-  AddBranches({branch});
-  return true;
-}
-
 void VyrIntersectionSurSurWithInits::FollowInits() {
   ConvergeInits();
   const VyrMeetingEquations equations(GetTree(0).GetView(), GetTree(1).GetView());
   const VyrTracer tracer = MakeTracer(equations);
-  if (JoinInitsOnPlanes(tracer)) return;
+  if (betweenInits_) {
+    VyrSurSurBranch line;
+    line.nodes = JoinOnPlanes(inits_, {inputs_[0].surface, inputs_[1].surface},
+                              {&GetTree(0).GetView(), &GetTree(1).GetView()}, tracer, GetResolution());
+    if (!line.nodes.empty()) return AddBranches({line});
+  }
   std::vector<bool> isDone(inits_.size(), false);
   std::vector<VyrSurSurBranch> found;
   for (std::size_t i = 0; i < inits_.size(); ++i) {

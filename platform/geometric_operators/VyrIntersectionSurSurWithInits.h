@@ -54,7 +54,6 @@ private:
 
   void Solve() override;
   void FollowInits();
-  bool JoinInitsOnPlanes(const VyrTracer& tracer);
   void ConvergeInits();
   std::vector<VyrSurSurBranch> CutAtInits(const VyrTracer& tracer, VyrSurSurBranch branch) const;
   std::vector<Exit> FindExits(const std::vector<VyrTraceNode>& nodes) const;

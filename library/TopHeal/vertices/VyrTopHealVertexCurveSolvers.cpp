@@ -183,7 +183,9 @@ bool VyrTopHealVertex::RunXCrvSurTwoFaces(VyrTopHealEdge* edge, VyrTopHealEdge* 
   bool keepsApart = isFlexible_ && !isGiven && apart > allowed && apart < 2 * curve->GetGap();
   if (apart > allowed && !keepsApart) {
     if (!isFlexible_) return false;
-    if (!IsAtLevel(VyrKroVersionLevel_TopHeal_R29SP2_RunXCrvSur) || isNear[0] == isNear[1]) ThrowBadTopology();
+    if (!IsAtLevel(VyrKroVersionLevel_TopHeal_R29SP2_RunXCrvSur) || isNear[0] == isNear[1]) {
+      ThrowBadTopology("the borders of an edge end too far apart: allow it with a gap creation tolerance");
+    }
     const int good = isNear[0] ? 0 : 1, other = 1 - good;
     hits[other].onFace = hits[good].onFace;
     hits[other].onCurve = curve->ConvertParam(hits[good].onCurve, pcurves[other]);
