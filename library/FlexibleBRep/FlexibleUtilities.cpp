@@ -91,7 +91,7 @@ void Purge(VyrKroJournalList* journal, IsOut isOut) {
     bool isMarked = false;
     for (int i = lasts.Size(); i >= 1; --i) {
       VyrCell* const cell = VyrAs<VyrCell>(lasts[i]);
-      if (!cell) VyrThrowInvalidInput();
+      if (!cell) ThrowInvalidInput();
       isMarked = isOut(*item, cell) || isMarked;
     }
     if (isMarked) marked.push_back(item);
@@ -114,21 +114,21 @@ void DelAndCreatePurgedJournal(VyrKroJournalList* journal, VyrBody* result, VyrW
   Purge(journal, [result](const VyrKroJournalItem&, VyrCell* cell) {
     if (cell->GetDimension() == 1) return false;
     const int nbEdges = cell->GetDimension() == 0 ? CountBoundedCells(cell, result) : 0;
-    if (nbEdges != 1 && nbEdges != 2) VyrThrowInvalidInput();
+    if (nbEdges != 1 && nbEdges != 2) ThrowInvalidInput();
     return nbEdges == 2;
   });
 }
 
 void DelAndCreatePurgedJournal(VyrKroJournalList* journal, VyrSoftwareConfiguration* configuration, VyrBody* result,
                                bool purgeVertices, bool purgeEdges, VyrKroJournalList* followJournal) {
-  if (!purgeVertices && !purgeEdges) VyrThrowInvalidInput();
+  if (!purgeVertices && !purgeEdges) ThrowInvalidInput();
   if (VyrIsMissing({journal, result})) return;
   const bool takesNonManifold = VyrIsAtLevel(configuration, VyrKroVersionLevel_FlexBRep_R27SP3_JournalNMF);
   Purge(journal, [&](const VyrKroJournalItem& item, VyrCell* cell) {
     if (cell->GetDimension() == 0) return purgeVertices;
     if (cell->GetDimension() != 1 || (!purgeEdges && !followJournal)) return false;
     const int nbFaces = CountBoundedCells(cell, result);
-    if (!takesNonManifold && nbFaces != 1 && nbFaces != 2) VyrThrowInvalidInput();
+    if (!takesNonManifold && nbFaces != 1 && nbFaces != 2) ThrowInvalidInput();
     if (nbFaces < 2) return false;
     if (followJournal) {
       VyrListPtrVyrGeometry firsts, lasts;

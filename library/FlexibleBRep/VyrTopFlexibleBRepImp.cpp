@@ -25,7 +25,7 @@ bool HasRecordOf(const std::vector<Record>& records, Cell* Record::*cell, const 
 
 template <class T>
 void AppendOnce(VyrListPtr<T>& list, T* object) {
-  if (!object || list.Locate(object)) VyrThrowInvalidInput();
+  if (!object || list.Locate(object)) ThrowInvalidInput();
   list.Append(object);
 }
 }  // namespace
@@ -67,8 +67,8 @@ const VyrString* VyrTopFlexibleBRepImp::GetOperatorId() {
 
 void VyrTopFlexibleBRepImp::SetNewSurface(VyrFace* face, VyrSurface* surface, const VyrSurLimits* limits,
                                           const short* orientation) {
-  if (!face || !surface || HasRecordOf(newSurfaces_, &VyrTopHealNewSurface::face, face)) VyrThrowInvalidInput();
-  if (orientation && *orientation != 1 && *orientation != -1) VyrThrowInvalidInput();
+  if (!face || !surface || HasRecordOf(newSurfaces_, &VyrTopHealNewSurface::face, face)) ThrowInvalidInput();
+  if (orientation && *orientation != 1 && *orientation != -1) ThrowInvalidInput();
   VyrTopHealNewSurface& record = newSurfaces_.emplace_back();
   record.face = face;
   record.surface = surface;
@@ -90,17 +90,17 @@ void VyrTopFlexibleBRepImp::ReplaceSurface(VyrSurface* oldSurface, VyrSurface* n
 
 void VyrTopFlexibleBRepImp::SetResCurve(VyrEdge* edge, VyrEdgeCurve* curve, const VyrCrvLimits* limits,
                                         short orientation) {
-  if (!edge || !curve || !limits || (orientation != 1 && orientation != -1)) VyrThrowInvalidInput();
-  if (HasRecordOf(resCurves_, &VyrTopHealResCurve::edge, edge)) VyrThrowInvalidInput();
+  if (!edge || !curve || !limits || (orientation != 1 && orientation != -1)) ThrowInvalidInput();
+  if (HasRecordOf(resCurves_, &VyrTopHealResCurve::edge, edge)) ThrowInvalidInput();
   resCurves_.push_back({edge, curve, nullptr, nullptr, *limits, orientation});
   resCurveWithLimits_ = true;
 }
 
 void VyrTopFlexibleBRepImp::SetResCurve(VyrEdge* edge, VyrEdgeCurve* curve, VyrPointOnEdgeCurve* start,
                                         VyrPointOnEdgeCurve* end) {
-  if (!edge || !curve || HasRecordOf(resCurves_, &VyrTopHealResCurve::edge, edge)) VyrThrowInvalidInput();
+  if (!edge || !curve || HasRecordOf(resCurves_, &VyrTopHealResCurve::edge, edge)) ThrowInvalidInput();
   for (const VyrPointOnEdgeCurve* const point : {start, end}) {
-    if (point && point->GetEdgeCurve() != curve) VyrThrowInvalidInput();
+    if (point && point->GetEdgeCurve() != curve) ThrowInvalidInput();
   }
   resCurves_.push_back({edge, curve, start, end, std::nullopt, 0});
   resCurveWithPoecs_ = resCurveWithPoecs_ || start || end;
@@ -123,7 +123,7 @@ void VyrTopFlexibleBRepImp::SetEdgeMoveOnly(VyrEdge* edge) {
 }
 
 void VyrTopFlexibleBRepImp::SetLaydownEdge(VyrEdge* edge, VyrCurve* curve, const VyrCrvLimits& limits) {
-  if (!edge || !curve || HasRecordOf(laydowns_, &VyrTopHealLaydown::edge, edge)) VyrThrowInvalidInput();
+  if (!edge || !curve || HasRecordOf(laydowns_, &VyrTopHealLaydown::edge, edge)) ThrowInvalidInput();
   laydowns_.push_back({edge, curve, limits});
 }
 
@@ -134,13 +134,13 @@ void VyrTopFlexibleBRepImp::LaydownAllSmoothBorderEdges(bool confusionCase) {
 
 void VyrTopFlexibleBRepImp::SetComputeMode(VyrEdge* edge, short mode) {
   if (!edge || HasRecordOf(computeModes_, &VyrTopHealComputeMode::edge, edge) || (mode != 0 && mode != 2)) {
-    VyrThrowInvalidInput();
+    ThrowInvalidInput();
   }
   computeModes_.push_back({edge, mode});
 }
 
 void VyrTopFlexibleBRepImp::SetTransfo(VyrFace* face, const VyrMathTransformation& transfo, unsigned short level) {
-  if (!face || HasRecordOf(faceTransfos_, &VyrTopHealFaceTransfo::face, face) || level > 1) VyrThrowInvalidInput();
+  if (!face || HasRecordOf(faceTransfos_, &VyrTopHealFaceTransfo::face, face) || level > 1) ThrowInvalidInput();
   faceTransfos_.push_back({face, transfo, static_cast<short>(level)});
 }
 
@@ -261,7 +261,7 @@ void VyrTopFlexibleBRepImp::SetIsoParametricLevel(short level) {
 }
 
 void VyrTopFlexibleBRepImp::SetCRT(int level) {
-  if (level != 100) VyrThrowInvalidInput();
+  if (level != 100) ThrowInvalidInput();
   crt_ = level;
 }
 
@@ -313,7 +313,7 @@ void VyrTopFlexibleBRepImp::GetUncomputedCells(VyrListPtrVyrCell& cells) {
 }
 
 bool VyrTopFlexibleBRepImp::GetAutoLightResult() {
-  if (checkResultMode_ == 0) VyrThrowInvalidInput();
+  if (checkResultMode_ == 0) ThrowInvalidInput();
   VyrTopHealOpeImp* const healing = GetHealing();
   return healing && healing->GetAutoLightResult();
 }

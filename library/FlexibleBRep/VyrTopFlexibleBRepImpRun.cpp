@@ -67,7 +67,7 @@ void VyrTopFlexibleBRepImp::ComputeNewTopo() {
   run(20, p_Check_, &VyrTopFlexibleBRepImp::CheckResult);
   if (checkOK_) run(60, p_CptNTopo_, &VyrTopFlexibleBRepImp::CompleteNewTopo);
   runPhase_ = 80;
-  if (!checkOK_ && !accessCheckedRes_) VyrThrowBadTopology();
+  if (!checkOK_ && !accessCheckedRes_) ThrowBadTopology();
 }
 
 // ---- Inputs
@@ -114,7 +114,7 @@ void VyrTopFlexibleBRepImp::PreHeal() {
   Refuse(!replacesSurfaces && newSurfaces_.empty() && !targetPoints_.empty());
   for (VyrTopHealTargetPoint& target : targetPoints_) {
     double x = 0, y = 0, z = 0;
-    if (!VyrTopFlexGetVertexMeanPoint(configuration_, target.vertex, x, y, z)) VyrThrowBadTopology();
+    if (!VyrTopFlexGetVertexMeanPoint(configuration_, target.vertex, x, y, z)) ThrowBadTopology();
     target.initialPoint = VyrMathPoint(x, y, z);
   }
   const bool healsUnfrozen = isoParametricLevel_ == 1 && !replacesSurfaces;
@@ -140,7 +140,7 @@ void VyrTopFlexibleBRepImp::ReplaceSurfacesByTransformation() {
   for (int i = 1; i <= oldSurfs_.Size(); ++i) manager.Add(oldSurfs_[i], newSurfs_[i]);
   manager.Run();
   bodyToHeal_ = VyrAs<VyrBody>(manager.ReadImage(inputBody_));
-  if (!bodyToHeal_ || bodyToHeal_ == inputBody_) VyrThrowBadTopology();
+  if (!bodyToHeal_ || bodyToHeal_ == inputBody_) ThrowBadTopology();
   if (VyrKroJournalList* const journal = GetTopData()->GetJournal()) {
     manager.WriteReport(journal, VyrKroJournal::Modification);
   }
@@ -182,16 +182,16 @@ void VyrTopFlexibleBRepImp::RunHealing() {
     HandInputsOn(*healOperator_);
     healDone_ = healOperator_->Run() == 0;
     result_ = healOperator_->GetResult();
-    if (!result_) VyrThrowBadTopology();
+    if (!result_) ThrowBadTopology();
     VyrTopHealOpeImp& healing = *healOperator_->GetImplementation();
     VyrListPtrVyrVertex newVertices, vertices;
     VyrListPtrVyrFace newFaces, faces;
     if (healing.CheckFlexibleResults(newVertices, vertices, newFaces, faces) != 0) {
-      VyrThrowBadTopology("a gap of the body would grow: allow it with a gap creation tolerance");
+      ThrowBadTopology("a gap of the body would grow: allow it with a gap creation tolerance");
     }
     unsigned char hasChangedJunctions = 0;
     healing.CheckFlexibleResults(hasChangedJunctions);
-    if (errorDiagnosisLevel_ == 3 && healing.HasUncomputedCells()) VyrThrowBadTopology();
+    if (errorDiagnosisLevel_ == 3 && healing.HasUncomputedCells()) ThrowBadTopology();
     CleanJournal();
     const bool checksOrientation = isoParametricLevel_ == -1 && !replaceFrontier_ && !isoParametricEdges_.Size() &&
                                    gapCreationTolerance_ < 0 && !sketcherMode_ && !hasChangedJunctions &&

@@ -128,7 +128,7 @@ void VyrTopFlexiblePlusImp::SetVertexPoint(VyrVertex* vertex, const VyrMathPoint
 
 void VyrTopFlexiblePlusImp::SetFaceSurface(VyrFace* face, VyrSurface* surface, const VyrSurLimits* domain,
                                            short orientation) {
-  if (orientation != 1 && orientation != -1) VyrThrowInvalidInput();
+  if (orientation != 1 && orientation != -1) ThrowInvalidInput();
   if (!face || !surface || !domain || IsGivenFace(face)) {
     hasInvalidInput_ = true;
     return;

@@ -76,7 +76,7 @@ void VyrTopFlexiblePlusImp::RecordEdgeSet(VyrListPtrVyrEdge& edges, const VyrMat
 
 void VyrTopFlexiblePlusImp::PrepareEdgeSets() {
   if (edgeSets_.empty()) {
-    if (edgeLayout_ != kNoEdges && edgeLayout_ != kNothingGiven) VyrThrowInvalidInput();
+    if (edgeLayout_ != kNoEdges && edgeLayout_ != kNothingGiven) ThrowInvalidInput();
     edgeLayout_ = kNoEdges;
   } else if (levelCRT_ >= 1 || edgeLayout_ == kMixed) {
     ExpandEdgeSets();
@@ -85,7 +85,7 @@ void VyrTopFlexiblePlusImp::PrepareEdgeSets() {
   } else if (edgeLayout_ == kSingleEdges) {
     GatherSingleEdges();
   } else if (edgeLayout_ != kOneTransfoPerEdge && edgeLayout_ != kSetsKept) {
-    VyrThrowInvalidInput();
+    ThrowInvalidInput();
   }
 }
 
@@ -99,7 +99,7 @@ void VyrTopFlexiblePlusImp::GatherSingleEdges() {
   std::vector<VyrFlexibleSet<VyrEdge>> groups;
   for (const VyrFlexibleSet<VyrEdge>& single : edgeSets_) {
     VyrMathTransformation inverse;
-    if (single.transfo.ComputeInverse(inverse) != 0) VyrThrowInvalidInput();
+    if (single.transfo.ComputeInverse(inverse) != 0) ThrowInvalidInput();
     const auto group = std::ranges::find_if(groups, [&](const VyrFlexibleSet<VyrEdge>& other) {
       const VyrMathTransformation difference = other.transfo * inverse;
       return (difference.GetMatrix() - VyrMath3x3Matrix()).InfiniteNorm() < tolerance &&
@@ -124,14 +124,14 @@ void VyrTopFlexiblePlusImp::AppendParts(const VyrFlexibleSet<VyrEdge>& set,
   VyrListPtrVyrCell ordered;
   VyrRawCollint sizes;
   body_->GroupConnectedCells(set.cells, ordered, sizes);
-  if (ordered.Size() != set.cells.Size()) VyrThrowBadTopology();
+  if (ordered.Size() != set.cells.Size()) ThrowBadTopology();
   int next = 1;
   for (const int size : sizes) {
     VyrFlexibleSet<VyrEdge>& part = parts.emplace_back();
     part.transfo = set.transfo;
     for (const int end = next + size; next < end; ++next) {
       const int place = set.cells.Locate(static_cast<VyrEdge*>(ordered[next]));
-      if (!place) VyrThrowBadTopology();
+      if (!place) ThrowBadTopology();
       part.cells.Append(set.cells[place]);
       part.modes.Append(set.modes[place]);
     }
@@ -151,7 +151,7 @@ void VyrTopFlexiblePlusImp::SplitEdgeSets() {
 }
 
 void VyrTopFlexiblePlusImp::ExpandEdgeSets() {
-  if ((levelCRT_ == -1 && edgeLayout_ != kEdgeSets) || !edgesComeInSets_) VyrThrowInvalidInput();
+  if ((levelCRT_ == -1 && edgeLayout_ != kEdgeSets) || !edgesComeInSets_) ThrowInvalidInput();
   std::vector<VyrFlexibleSet<VyrEdge>> singles;
   for (const VyrFlexibleSet<VyrEdge>& set : edgeSets_) {
     for (int i = 1; i <= set.cells.Size(); ++i) {

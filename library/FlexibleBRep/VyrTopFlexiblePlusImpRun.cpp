@@ -21,7 +21,7 @@
 
 int VyrTopFlexiblePlusImp::RunOperator() {
   if (debugsLocally_ && !isSubRun_) return RunDebugCRT();
-  if (hasInvalidInput_) VyrThrowInvalidInput();
+  if (hasInvalidInput_) ThrowInvalidInput();
   const VyrGrownShapes grownShapes(factory_);
   {
     const VyrFlexibleTimer timer(p_Run_, timesRun_);
@@ -42,7 +42,7 @@ void VyrTopFlexiblePlusImp::RunWithRetry() {
            "=== ===\n";
     throw VyrTopOpIntError("TopOpIntNotImplemented");
   }
-  if (engine_) VyrThrowBadTopology();
+  if (engine_) ThrowBadTopology();
   if (takesEdgeSets_ && !regroupsEdgeSets_) PrepareEdgeSets();
   pass_ = 1;
   if (levelCRT_ == -1) invarMode_ = 1;
@@ -104,7 +104,7 @@ void VyrTopFlexiblePlusImp::GiveMovedCells() {
 void VyrTopFlexiblePlusImp::GiveNewGeometry() {
   const bool takesAnySurface = levelCRT_ >= 1 || level_ >= VyrKroVersionLevel_FlexPlus_R31SP2_MixedInputs;
   for (const VyrTopHealNewSurface& given : newSurfaces_) {
-    if (!takesAnySurface && !VyrAs<VyrTorus>(given.surface)) VyrThrowInvalidInput();
+    if (!takesAnySurface && !VyrAs<VyrTorus>(given.surface)) ThrowInvalidInput();
     engine_->AddNewSurface(given.face, given.surface, &*given.limits, static_cast<short>(given.orientation));
   }
   for (VyrEdge* const edge : canonicalTangentEdges_) engine_->AddCanoTgtEdge(edge);

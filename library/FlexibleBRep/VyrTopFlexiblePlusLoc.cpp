@@ -36,7 +36,7 @@ VyrTopFlexiblePlusLoc::~VyrTopFlexiblePlusLoc() {
 }
 
 int VyrTopFlexiblePlusLoc::Run(short& state) {
-  if (VyrIsMissing({factory_, body_})) VyrThrowInvalidInput();
+  if (VyrIsMissing({factory_, body_})) ThrowInvalidInput();
   state_ = state;
   if (VyrCX_NKro* const saver = dbgMode_ ? VyrCX_NKro::GetDebug("FlexiblePlus") : nullptr) saver->Save({body_});
   try {
@@ -74,7 +74,7 @@ void VyrTopFlexiblePlusLoc::FlexAndCheck() {
   if (!flexOK_) {
     state_ = invariantCandidates_.Size() ? VyrFlxLR_KO_Inv : VyrFlxLR_KO_Flex;
     if (flexError_) flexError_->Raise();
-    VyrThrowBadTopology();
+    ThrowBadTopology();
   }
   bool isAccepted = false;
   {
@@ -88,7 +88,7 @@ void VyrTopFlexiblePlusLoc::FlexAndCheck() {
     }
     state_ = VyrFlxLR_KO_Check;
     if (interrupted_) throw VyrKroInputError("MathInteruptedOperator_ERR_110", "VyrMathematics");
-    VyrThrowBadTopology("a changed face crosses cells that it did not meet before: the topology would change");
+    ThrowBadTopology("a changed face crosses cells that it did not meet before: the topology would change");
   }
   RunFlexiblePlus(2);
   state_ = VyrFlxLR_OK;

@@ -27,7 +27,7 @@ bool VyrTopFlexiblePlusLoc::HandOverJournal() {
 bool VyrTopFlexiblePlusLoc::CheckResult() {
   if (checkResultMode_ == 0) return HandOverJournal();
   VyrTopFlexibleBRepImp& flexible = *flexOperator_->GetImplementation();
-  if (!flexible.GetAutoLightResult()) VyrThrowInvalidInput();
+  if (!flexible.GetAutoLightResult()) ThrowInvalidInput();
   // Faces that slide along with a set have a new border, too.
   VyrListPtrVyrFace newFaces;
   flexible.GetNewFaces(addedFaces_, newFaces);
@@ -61,7 +61,7 @@ bool VyrTopFlexiblePlusLoc::CheckNewFaces(const VyrListPtrVyrFace& newFaces) {
     try {
       checker->Run();
     } catch (const VyrError&) {
-      VyrThrowInvalidInput();
+      ThrowInvalidInput();
     }
     if (checker->GetLogicalResult()) return false;
   }
@@ -109,7 +109,7 @@ bool VyrTopFlexiblePlusLoc::CheckBody(const VyrListPtrVyrFace& newFaces) {
 
 bool VyrTopFlexiblePlusLoc::CheckWireResult() {
   if (checkResultMode_ == 0) return HandOverJournal();
-  if (checkResultMode_ != 2) VyrThrowInvalidInput();
+  if (checkResultMode_ != 2) ThrowInvalidInput();
   const VyrFlexibleTimer timer(p_Check_Auto_, dbgMode_);
   VyrTopFlexibleBRepImp& flexible = *flexOperator_->GetImplementation();
   VyrWire* const healed = flexible.GetHealedWire();

@@ -28,7 +28,7 @@ VyrListPtrVyrFace GetFacesOf(VyrEdge* edge, VyrBody* body) {
 
 VyrListPtrVyrFace GetOneOrTwoFaces(VyrEdge* edge, VyrBody* body) {
   VyrListPtrVyrFace faces = GetFacesOf(edge, body);
-  if (faces.Size() < 1 || faces.Size() > 2) VyrThrowInvalidInput();
+  if (faces.Size() < 1 || faces.Size() > 2) ThrowInvalidInput();
   return faces;
 }
 
@@ -78,7 +78,7 @@ void VyrTopFlexiblePlusLoc::PrepareTrEdges() {
     } else if (IsEdgeMovable(edge, faces, set.transfo)) {
       freeMovingEdges_.Append(edge);
     } else if (faces.Size() == 1 && !IsAtLevel(VyrKroVersionLevel_FlexPlus_R25SP1)) {
-      VyrThrowInvalidInput();
+      ThrowInvalidInput();
     }
   }
 }
@@ -97,7 +97,7 @@ void VyrTopFlexiblePlusLoc::PrepareTrEdgeSets() {
         freeMovingEdges_.Append(edge);
         someMove = true;
       } else if (faces.Size() == 2) {
-        VyrThrowInvalidInput();
+        ThrowInvalidInput();
       }
     }
     if (!someMove) set.isActive = false;
@@ -130,7 +130,7 @@ void VyrTopFlexiblePlusLoc::CollectInnerVerticesOfEdgeSets() {
     vertices.RemoveDuplicates();
     for (VyrVertex* const vertex : vertices) {
       const auto count = std::ranges::count(ends, vertex);
-      if (count > 2) VyrThrowBadTopology();
+      if (count > 2) ThrowBadTopology();
       if (count == 2) set.innerVertices.Append(vertex);
     }
     all.Append(set.innerVertices);

@@ -59,7 +59,7 @@ void VyrTopFlexiblePlusLoc::Flex() {
 }
 
 void VyrTopFlexiblePlusLoc::FlexWire() {
-  if (newPoints_.empty()) VyrThrowInvalidInput();
+  if (newPoints_.empty()) ThrowInvalidInput();
   CreateFlexibleOperator();
   VyrTopFlexibleBRepImp& flexible = *flexOperator_->GetImplementation();
   GiveMovedEdges(flexible);
@@ -96,7 +96,7 @@ void VyrTopFlexiblePlusLoc::GiveMovedEdges(VyrTopFlexibleBRepImp& flexible) {
       VyrListPtrVyrFace faces;
       if (edgesComeInSets_) TopologicalBasic::GetBnddFaces(edge, body_, faces);
       for (const VyrFace* const face : faces) {
-        if (FindFaceSet(face)) VyrThrowBadTopology();
+        if (FindFaceSet(face)) ThrowBadTopology();
       }
       flexible.SetResCurve(edge, set.images[i], set.starts[i], set.ends[i]);
       flexible.SetComputeMode(edge, kFollowsFaces);
@@ -139,7 +139,7 @@ void VyrTopFlexiblePlusLoc::GivePoints(VyrTopFlexibleBRepImp& flexible) {
     if (levelCRT_ == -1) {
       flexible.SetBorderPoint(given.vertex, given.point, given.mode == 0, transfo);
     } else {
-      if (transfo) VyrThrowInvalidInput();
+      if (transfo) ThrowInvalidInput();
       flexible.SetTargetPoint(given.vertex, given.point);
     }
   }

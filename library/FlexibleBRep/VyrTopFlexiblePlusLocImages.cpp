@@ -61,7 +61,7 @@ void ExtendAlongMotion(VyrSurface& surface, const VyrEdge& edge, const VyrMathTr
 template <class T>
 T* ReadImage(const VyrTransfoManager& manager, const T* object) {
   T* const image = VyrAs<T>(manager.ReadImage(object));
-  if (!image) VyrThrowBadTopology();
+  if (!image) ThrowBadTopology();
   return image;
 }
 }  // namespace
@@ -101,8 +101,8 @@ void VyrTopFlexiblePlusLoc::ComputeImages() {
     if (!set.isActive) continue;
     for (VyrEdge* const edge : set.edges) ComputeEdgeImage(set, edge);
   }
-  if (borderBlocImages_.Locate(nullptr)) VyrThrowBadTopology();
-  if (!vertexTransfos_.empty() && canonicalTangentEdges_.Size()) VyrThrowBadTopology();
+  if (borderBlocImages_.Locate(nullptr)) ThrowBadTopology();
+  if (!vertexTransfos_.empty() && canonicalTangentEdges_.Size()) ThrowBadTopology();
   ComputeBorderVertexImages();
 }
 
@@ -112,14 +112,14 @@ void VyrTopFlexiblePlusLoc::ComputeFaceImages() {
   borderBlocImages_.Size(borderBlocEdges_.Size());
   for (FaceSet& set : faceSets_) {
     const VyrShell* const shell = VyrTopTools::GetShell(body_, set.faces[1]);
-    if (!shell) VyrThrowInvalidInput();
+    if (!shell) ThrowInvalidInput();
     VyrBody* const holder = factory_->CreateBody();
     intermediates_.Append(holder);
     VyrShell* const moved = holder->CreateShell();
     holder->AddDomain(moved);
     for (VyrFace* const face : set.faces) {
       short orientation = 1;
-      if (!shell->GetPosition(face, &orientation)) VyrThrowInvalidInput();
+      if (!shell->GetPosition(face, &orientation)) ThrowInvalidInput();
       moved->AddCell(face, orientation);
     }
     VyrTransfoManager manager(set.transfo, factory_, IsHalfTurn(set.transfo) ? kHalfTurn : kAnyMove, configuration_);
@@ -127,7 +127,7 @@ void VyrTopFlexiblePlusLoc::ComputeFaceImages() {
     for (const VyrFace* const face : addedFaces_) {
       VyrSurface* const surface = face->GetSurface();
       VyrMathTransformation2D map;
-      if (!surface->IsSameSurface(surface, &set.transfo, &map)) VyrThrowBadTopology();
+      if (!surface->IsSameSurface(surface, &set.transfo, &map)) ThrowBadTopology();
       manager.Add(surface, surface);
       manager.SetTransfoUV(surface, map);
     }
@@ -143,7 +143,7 @@ void VyrTopFlexiblePlusLoc::ComputeSetCells(FaceSet& set, const VyrTransfoManage
   GetInternalAndBorderEdge(body_, set.faces, set.edges, border);
   for (int i = 1; i <= borderBlocEdges_.Size(); ++i) {
     if (!border.Locate(borderBlocEdges_[i])) continue;
-    if (borderBlocImages_[i]) VyrThrowBadTopology();
+    if (borderBlocImages_[i]) ThrowBadTopology();
     borderBlocImages_[i] = ReadImage(manager, borderBlocEdges_[i]);
   }
   GetAdjFaces(body_, set.faces, border, set.adjacentFaces, freeEdges);
@@ -180,10 +180,10 @@ void VyrTopFlexiblePlusLoc::ComputeBorderVertexImages() {
 
 // The edge moves, and the surfaces beside it are what its faces will have.
 void VyrTopFlexiblePlusLoc::ComputeEdgeImage(EdgeSet& set, VyrEdge* edge) {
-  if (!set.transfo.IsSimilitude()) VyrThrowInvalidInput();
+  if (!set.transfo.IsSimilitude()) ThrowInvalidInput();
   VyrListPtrVyrFace faces;
   TopologicalBasic::GetBnddFaces(edge, body_, faces);
-  if (faces.Size() < 1 || faces.Size() > 2) VyrThrowInvalidInput();
+  if (faces.Size() < 1 || faces.Size() > 2) ThrowInvalidInput();
   const auto findTarget = [&](const VyrFace* face) {
     if (const FaceSet* const moved = FindFaceSet(face)) return moved->surfaces[moved->faces.Locate(face)];
     for (const VyrTopHealNewSurface& given : newSurfaces_) {
@@ -200,7 +200,7 @@ void VyrTopFlexiblePlusLoc::ComputeEdgeImage(EdgeSet& set, VyrEdge* edge) {
     VyrSurface *const surface = faces[i]->GetSurface(), *const target = findTarget(faces[i]);
     if (i == 2 && surface == faces[1]->GetSurface()) {
       // One p-curve, or the two sides of a seam.
-      if (target != findTarget(faces[1])) VyrThrowBadTopology();
+      if (target != findTarget(faces[1])) ThrowBadTopology();
       continue;
     }
     ExtendAlongMotion(*target, *edge, set.transfo, resolution_);
@@ -208,7 +208,7 @@ void VyrTopFlexiblePlusLoc::ComputeEdgeImage(EdgeSet& set, VyrEdge* edge) {
     unsigned char isGeneral = 0;
     if (BuildUVTransformationFromEdge(configuration_, factory_, body_, surface, target, faces[i], edge, set.transfo,
                                       map, nullptr, &isGeneral, tolerance) != 0) {
-      VyrThrowBadTopology();
+      ThrowBadTopology();
     }
     manager.Add(surface, target);
     manager.SetTransfoUV(surface, map);
@@ -235,17 +235,17 @@ void VyrTopFlexiblePlusLoc::ComputeEdgeImage(EdgeSet& set, VyrEdge* edge) {
   const std::unique_ptr<VyrCheckCurve> checker(VyrCreateCheckCurve(factory_, configuration_, image));
   checker->SetLimits(image->GetLimits());
   checker->Run();
-  if (checker->GetNumberOfErrors() || checker->GetNumberOfWarnings()) VyrThrowBadTopology();
+  if (checker->GetNumberOfErrors() || checker->GetNumberOfWarnings()) ThrowBadTopology();
 }
 
 void VyrTopFlexiblePlusLoc::ComputeImagesWire() {
-  if (!vertexTransfos_.empty() || !IsAtLevel(VyrKroVersionLevel_FlexPlus_Wire_R25SP3)) VyrThrowInvalidInput();
+  if (!vertexTransfos_.empty() || !IsAtLevel(VyrKroVersionLevel_FlexPlus_Wire_R25SP3)) ThrowInvalidInput();
   for (EdgeSet& set : edgeSets_) {
     if (!set.isActive) continue;
     VyrTransfoManager manager(set.transfo, factory_, kAnyMove, configuration_);
     for (const VyrEdge* const edge : set.edges) {
       const bool hasEnd = HasNewPoint(edge->GetStartVertex()) || HasNewPoint(edge->GetEndVertex());
-      if (!set.transfo.IsIdentity() && !hasEnd) VyrThrowInvalidInput();
+      if (!set.transfo.IsIdentity() && !hasEnd) ThrowInvalidInput();
       manager.Add(edge->GetCurve());
     }
     manager.Run();
@@ -259,7 +259,7 @@ void VyrTopFlexiblePlusLoc::ComputeImagesWire() {
 // ---- The whole body
 
 void VyrTopFlexiblePlusLoc::ComputeFullMove() {
-  if (!body_->IsFrozen()) VyrThrowInvalidInput();
+  if (!body_->IsFrozen()) ThrowInvalidInput();
   VyrTransfoManager manager(faceSets_.front().transfo, factory_, kAnyMove, configuration_);
   manager.Add(body_);
   manager.Run();

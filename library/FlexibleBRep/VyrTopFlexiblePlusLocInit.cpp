@@ -18,11 +18,11 @@
 
 void VyrTopFlexiblePlusLoc::Init() {
   CheckMovedCells();
-  if (levelCRT_ <= 0 && generalSurfaces_) VyrThrowInvalidInput();
+  if (levelCRT_ <= 0 && generalSurfaces_) ThrowInvalidInput();
   CheckGapCreationTolerance();
   DetectWires();
   if (wireMode_) {
-    if (levelCRT_ >= 0) VyrThrowInvalidInput();
+    if (levelCRT_ >= 0) ThrowInvalidInput();
     if (IsAtLevel(VyrKroVersionLevel_FlexPlus_R29SP3_Wire)) PruneWireEdges();
     return;
   }
@@ -48,8 +48,8 @@ void VyrTopFlexiblePlusLoc::Init() {
 
 void VyrTopFlexiblePlusLoc::CheckMovedCells() const {
   const bool nothingMoves = faceSets_.empty() && edgeSets_.empty() && vertexTransfos_.empty();
-  if (nothingMoves && newPoints_.empty() && levelCRT_ < 0) VyrThrowInvalidInput();
-  if (!newPoints_.empty() && canonicalTangentEdges_.Size()) VyrThrowInvalidInput();
+  if (nothingMoves && newPoints_.empty() && levelCRT_ < 0) ThrowInvalidInput();
+  if (!newPoints_.empty() && canonicalTangentEdges_.Size()) ThrowInvalidInput();
 }
 
 void VyrTopFlexiblePlusLoc::CheckGapCreationTolerance() const {
@@ -57,10 +57,10 @@ void VyrTopFlexiblePlusLoc::CheckGapCreationTolerance() const {
   VyrKroOutput& out = VyrKroOutput::GetOut();
   if (given > 100 * resolution_) {
     out << "\n WARNING: FORBIDDEN VALUE: _GapCreationTol=" << given << " > 100xRes\n";
-    VyrThrowInvalidInput();
+    ThrowInvalidInput();
   }
   if (given <= resolution_) return;
-  if (meanDim_) VyrThrowInvalidInput();
+  if (meanDim_) ThrowInvalidInput();
   out << (given > 10 * resolution_ ? "\n WARNING: _GapCreationTol > 10xRes\n" : "\n WARNING: _GapCreationTol > Res\n");
 }
 
@@ -75,7 +75,7 @@ void VyrTopFlexiblePlusLoc::DetectWires() {
   for (const VyrFlexibleVertexTransfo& moved : vertexTransfos_) place(moved.vertex);
   for (const VyrFlexibleVertexPoint& moved : newPoints_) place(moved.vertex);
   if (!someFree) return;
-  if (someInShell || !faceSets_.empty()) VyrThrowInvalidInput();
+  if (someInShell || !faceSets_.empty()) ThrowInvalidInput();
   wireMode_ = true;
 }
 
@@ -99,9 +99,9 @@ void VyrTopFlexiblePlusLoc::DetectFullMove() {
 
 void VyrTopFlexiblePlusLoc::CheckCanonicalTangentEdges() const {
   if (!canonicalTangentEdges_.Size()) return;
-  if (faceSets_.empty()) VyrThrowInvalidInput();
+  if (faceSets_.empty()) ThrowInvalidInput();
   VyrShell* const shell = VyrTopTools::GetShell(body_, faceSets_.front().faces[1]);
-  if (!shell) VyrThrowInvalidInput();
+  if (!shell) ThrowInvalidInput();
   for (VyrEdge* const edge : canonicalTangentEdges_) {
     VyrFace* faces[2] = {nullptr, nullptr};
     VyrTopTools::GetBnddFacesOnShell(edge, shell, body_, faces, 2);
@@ -109,7 +109,7 @@ void VyrTopFlexiblePlusLoc::CheckCanonicalTangentEdges() const {
                                    faces[1] ? FindFaceSet(faces[1]) : nullptr};
     const bool movesAsOne = sets[0] && sets[0] == sets[1];
     const bool staysAside = faceSets_.size() == 1 && !sets[0] && !sets[1];
-    if (HasNewSurface(faces[0]) || HasNewSurface(faces[1]) || movesAsOne || staysAside) VyrThrowInvalidInput();
+    if (HasNewSurface(faces[0]) || HasNewSurface(faces[1]) || movesAsOne || staysAside) ThrowInvalidInput();
   }
 }
 
@@ -121,7 +121,7 @@ bool VyrTopFlexiblePlusLoc::ReplacesCurves() const {
 
 void VyrTopFlexiblePlusLoc::CheckCRTInputs() const {
   const auto require = [](bool holds) {
-    if (!holds) VyrThrowInvalidInput();
+    if (!holds) ThrowInvalidInput();
   };
   const auto hasEdge = [](const auto& list, const VyrEdge* edge) {
     return std::ranges::any_of(list, [&](const auto& given) { return given.edge == edge; });

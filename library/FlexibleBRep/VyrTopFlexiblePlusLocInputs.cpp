@@ -23,7 +23,7 @@ namespace {
 template <class Cell>
 void TidyCells(VyrListPtr<Cell>& cells, unsigned int mode) {
   cells.RemoveDuplicates();
-  if (!cells.Size() || cells.Locate(nullptr) || mode > 1) VyrThrowInvalidInput();
+  if (!cells.Size() || cells.Locate(nullptr) || mode > 1) ThrowInvalidInput();
 }
 }  // namespace
 
@@ -54,13 +54,13 @@ void VyrTopFlexiblePlusLoc::RefuseGivenEdge(const VyrEdge* edge) const {
   const auto isIt = [&](const auto& given) { return given.edge == edge; };
   if (GetMovedEdges().Locate(edge) || canonicalTangentEdges_.Locate(edge) || borderBlocEdges_.Locate(edge) ||
       std::ranges::any_of(edgeCurves_, isIt) || std::ranges::any_of(laydowns_, isIt)) {
-    VyrThrowInvalidInput();
+    ThrowInvalidInput();
   }
 }
 
 void VyrTopFlexiblePlusLoc::RefuseGivenVertex(const VyrVertex* vertex) const {
   const auto isIt = [&](const VyrFlexibleVertexTransfo& given) { return given.vertex == vertex; };
-  if (HasNewPoint(vertex) || std::ranges::any_of(vertexTransfos_, isIt)) VyrThrowInvalidInput();
+  if (HasNewPoint(vertex) || std::ranges::any_of(vertexTransfos_, isIt)) ThrowInvalidInput();
 }
 
 // ---- Moved cells
@@ -69,7 +69,7 @@ void VyrTopFlexiblePlusLoc::AddFaceSet(VyrListPtrVyrFace& faces, const VyrMathTr
                                        unsigned int mode) {
   TidyCells(faces, mode);
   for (const VyrFace* const face : faces) {
-    if (FindFaceSet(face) || HasNewSurface(face)) VyrThrowInvalidInput();
+    if (FindFaceSet(face) || HasNewSurface(face)) ThrowInvalidInput();
   }
   FaceSet& set = faceSets_.emplace_back();
   set.faces = faces;
@@ -79,10 +79,10 @@ void VyrTopFlexiblePlusLoc::AddFaceSet(VyrListPtrVyrFace& faces, const VyrMathTr
 void VyrTopFlexiblePlusLoc::AddEdgeSet(VyrListPtrVyrEdge& edges, const VyrMathTransformation& transfo,
                                        unsigned int mode) {
   TidyCells(edges, mode);
-  if (!edgesComeInSets_ && !edgeSets_.empty()) VyrThrowInvalidInput();
+  if (!edgesComeInSets_ && !edgeSets_.empty()) ThrowInvalidInput();
   const VyrListPtrVyrEdge moved = GetMovedEdges();
   for (const VyrEdge* const edge : edges) {
-    if (moved.Locate(edge)) VyrThrowInvalidInput();
+    if (moved.Locate(edge)) ThrowInvalidInput();
   }
   edgesComeInSets_ = true;
   EdgeSet& set = edgeSets_.emplace_back();
@@ -91,7 +91,7 @@ void VyrTopFlexiblePlusLoc::AddEdgeSet(VyrListPtrVyrEdge& edges, const VyrMathTr
 }
 
 void VyrTopFlexiblePlusLoc::AddEdge(VyrEdge* edge, const VyrMathTransformation& transfo, unsigned int mode) {
-  if (VyrIsMissing({edge}) || mode > 1 || edgesComeInSets_) VyrThrowInvalidInput();
+  if (VyrIsMissing({edge}) || mode > 1 || edgesComeInSets_) ThrowInvalidInput();
   RefuseGivenEdge(edge);
   EdgeSet& set = edgeSets_.emplace_back();
   set.edges = {edge};
@@ -99,7 +99,7 @@ void VyrTopFlexiblePlusLoc::AddEdge(VyrEdge* edge, const VyrMathTransformation& 
 }
 
 void VyrTopFlexiblePlusLoc::AddNewPoint(VyrVertex* vertex, const VyrMathPoint& point, unsigned int mode) {
-  if (VyrIsMissing({vertex}) || mode > 1) VyrThrowInvalidInput();
+  if (VyrIsMissing({vertex}) || mode > 1) ThrowInvalidInput();
   RefuseGivenVertex(vertex);
   VyrFlexibleVertexPoint& given = newPoints_.emplace_back();
   given.vertex = vertex;
@@ -109,7 +109,7 @@ void VyrTopFlexiblePlusLoc::AddNewPoint(VyrVertex* vertex, const VyrMathPoint& p
 
 void VyrTopFlexiblePlusLoc::AddVertexTransfo(VyrVertex* vertex, const VyrMathTransformation& transfo,
                                              unsigned int mode) {
-  if (VyrIsMissing({vertex}) || mode > 1) VyrThrowInvalidInput();
+  if (VyrIsMissing({vertex}) || mode > 1) ThrowInvalidInput();
   if (VyrTopHealIsSwitched("FlexPlus_NoTrReplace")) {
     RefuseGivenVertex(vertex);
     vertexTransfos_.push_back({vertex, transfo, static_cast<int>(mode)});
@@ -123,27 +123,27 @@ void VyrTopFlexiblePlusLoc::AddVertexTransfo(VyrVertex* vertex, const VyrMathTra
 
 void VyrTopFlexiblePlusLoc::AddNewSurface(VyrFace* face, VyrSurface* surface, const VyrSurLimits* domain,
                                           short orientation) {
-  if (!face || !surface || !domain || (orientation != 1 && orientation != -1)) VyrThrowInvalidInput();
-  if (FindFaceSet(face) || HasNewSurface(face)) VyrThrowInvalidInput();
+  if (!face || !surface || !domain || (orientation != 1 && orientation != -1)) ThrowInvalidInput();
+  if (FindFaceSet(face) || HasNewSurface(face)) ThrowInvalidInput();
   newSurfaces_.push_back({face, surface, *domain, orientation});
   if (VyrAs<VyrTorus>(surface)) return;
   if (!IsAtLevel(VyrKroVersionLevel_FlexPlus_R31SP2_MixedInputs) || !VyrAs<VyrCone>(surface)) generalSurfaces_ = true;
 }
 
 void VyrTopFlexiblePlusLoc::AddCanoTgtEdge(VyrEdge* edge) {
-  if (VyrIsMissing({edge})) VyrThrowInvalidInput();
+  if (VyrIsMissing({edge})) ThrowInvalidInput();
   RefuseGivenEdge(edge);
   canonicalTangentEdges_.Append(edge);
 }
 
 void VyrTopFlexiblePlusLoc::AddBorderBlocEdge(VyrEdge* edge) {
-  if (VyrIsMissing({edge})) VyrThrowInvalidInput();
+  if (VyrIsMissing({edge})) ThrowInvalidInput();
   RefuseGivenEdge(edge);
   borderBlocEdges_.Append(edge);
 }
 
 void VyrTopFlexiblePlusLoc::AddLaydownEdge(VyrEdge* edge, VyrCurve* curve, const VyrCrvLimits& limits) {
-  if (VyrIsMissing({edge, curve})) VyrThrowInvalidInput();
+  if (VyrIsMissing({edge, curve})) ThrowInvalidInput();
   try {
     RefuseGivenEdge(edge);
   } catch (const VyrTopOpIntError&) {
@@ -156,9 +156,9 @@ void VyrTopFlexiblePlusLoc::AddLaydownEdge(VyrEdge* edge, VyrCurve* curve, const
 
 void VyrTopFlexiblePlusLoc::AddEdgeCurve(VyrEdge* edge, VyrEdgeCurve* curve, VyrPointOnEdgeCurve* start,
                                          VyrPointOnEdgeCurve* end) {
-  if (VyrIsMissing({edge, curve})) VyrThrowInvalidInput();
+  if (VyrIsMissing({edge, curve})) ThrowInvalidInput();
   for (const VyrPointOnEdgeCurve* const point : {start, end}) {
-    if (point && point->GetEdgeCurve() != curve) VyrThrowInvalidInput();
+    if (point && point->GetEdgeCurve() != curve) ThrowInvalidInput();
   }
   RefuseGivenEdge(edge);
   VyrTopHealResCurve& given = edgeCurves_.emplace_back();
@@ -198,35 +198,35 @@ void VyrTopFlexiblePlusLoc::VanishFace(VyrFace* face) {
 // ---- Options
 
 void VyrTopFlexiblePlusLoc::SetLevelCRT(int level) {
-  if (level != 100) VyrThrowInvalidInput();
+  if (level != 100) ThrowInvalidInput();
   levelCRT_ = level;
   checkResultMode_ = 0;
 }
 
 void VyrTopFlexiblePlusLoc::SetCheckResultMode(short mode) {
-  if (mode < 0 || mode > 2 || (mode != 0 && levelCRT_ != -1)) VyrThrowInvalidInput();
+  if (mode < 0 || mode > 2 || (mode != 0 && levelCRT_ != -1)) ThrowInvalidInput();
   checkResultMode_ = mode;
 }
 
 void VyrTopFlexiblePlusLoc::SetInvarFacesMode(short mode) {
-  if (mode < 0 || mode > 2) VyrThrowInvalidInput();
+  if (mode < 0 || mode > 2) ThrowInvalidInput();
   invarFacesMode_ = mode;
 }
 
 // ---- Results
 
 void VyrTopFlexiblePlusLoc::TakeResultBody(VyrBody*& body) {
-  if (!resultBody_) VyrThrowInvalidInput();
+  if (!resultBody_) ThrowInvalidInput();
   body = std::exchange(resultBody_, nullptr);
 }
 
 VyrBody* VyrTopFlexiblePlusLoc::TakeInterruptedResult(VyrKroJournalList*& journal) {
-  if (!interrupted_ || !resultBody_) VyrThrowInvalidInput();
+  if (!interrupted_ || !resultBody_) ThrowInvalidInput();
   return TakeBodyWithJournal(journal);
 }
 
 VyrBody* VyrTopFlexiblePlusLoc::TakeRejectedResult(VyrKroJournalList*& journal) {
-  if (!std::exchange(keepsRejectedResult_, false) || checkResultMode_ != 2) VyrThrowInvalidInput();
+  if (!std::exchange(keepsRejectedResult_, false) || checkResultMode_ != 2) ThrowInvalidInput();
   VyrTopFlexibleBRepImp* const flexible = flexOperator_ ? flexOperator_->GetImplementation() : nullptr;
   if (VyrIsMissing({flexible})) return nullptr;
   if (!resultBody_ || !checkFailed_ || !flexible->GetAutoLightResult()) return nullptr;

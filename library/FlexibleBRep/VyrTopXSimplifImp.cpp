@@ -32,12 +32,12 @@ VyrCrvParam GetParamAt(const VyrEdge& edge, const VyrVertex* vertex) {
   VyrCrvParam start, end;
   edge.GetEndParams(start, end);
   if (vertex == edge.GetStartVertex()) return start;
-  if (vertex != edge.GetEndVertex()) VyrThrowBadTopology();
+  if (vertex != edge.GetEndVertex()) ThrowBadTopology();
   return end;
 }
 
 VyrEdge* ToEdge(VyrCell* cell) {
-  if (cell->GetDimension() != 1) VyrThrowBadTopology();
+  if (cell->GetDimension() != 1) ThrowBadTopology();
   return static_cast<VyrEdge*>(cell);
 }
 
@@ -153,7 +153,7 @@ void VyrTopXSimplifImp::CompleteNewTopo() {
     VyrListPtrVyrVertex newVertices, vertices;
     VyrListPtrVyrFace newFaces, faces;
     if (healOperator_->GetImplementation()->CheckFlexibleResults(newVertices, vertices, newFaces, faces) != 0) {
-      VyrThrowBadTopology();
+      ThrowBadTopology();
     }
   });
   run(p_Cpl_, [this] {
@@ -266,7 +266,7 @@ void VyrTopXSimplifImp::Heal(const VyrListPtrVyrVertex& vertices) {
   for (VyrVertex* const vertex : vertices) healOperator_->AddScarVertex(vertex);
   const bool isHealed = healOperator_->Run() == 0;
   result_ = healOperator_->GetResult();
-  if (!isHealed || !result_) VyrThrowBadTopology();
+  if (!isHealed || !result_) ThrowBadTopology();
   if (VyrKroJournalList* const journal = data->GetJournal()) VyrTopJournalTools(journal, result_).TrimJournal(1, 1);
   if (dbgMode_) {
     const int nbSimplified = healing.GetNbSimplifiedVertices();

@@ -70,7 +70,7 @@ void VyrTopHealEdgeSimplifier::AddEdgesOfVertex(VyrTopHealVertex* vertex) {
   if (VyrIsMissing({vertex})) return;
   VyrListPtrVyrTopHealEdge edges;
   vertex->GetEdges(edges);
-  if (edges.Size() != 2) VyrThrowBadTopology();
+  if (edges.Size() != 2) ThrowBadTopology();
   for (VyrTopHealEdge* const edge : edges) AddEdge(edge);
 }
 
@@ -80,13 +80,13 @@ void VyrTopHealEdgeSimplifier::SetXSimplifMode(int mode) {
 }
 
 void VyrTopHealEdgeSimplifier::CheckSimplifiable() {
-  if (edges_.Size() < 2 || isSimplifiable_) VyrThrowInvalidInput();
+  if (edges_.Size() < 2 || isSimplifiable_) ThrowInvalidInput();
   if (!FindEnds()) return;
   ChooseKeptEnd();
   OrderChain();
   if (!TakesOtherEdges()) {
     for (VyrTopHealVertex* const vertex : innerVertices_) {
-      if (vertex->GetNbEdges() != 2) VyrThrowBadTopology();
+      if (vertex->GetNbEdges() != 2) ThrowBadTopology();
     }
   }
   if (RunsSmoothlyIntoNeighbours()) return;
@@ -111,7 +111,7 @@ bool VyrTopHealEdgeSimplifier::FindEnds() {
     VyrTopHealVertex* free = nullptr;
     int nbFree = 0;
     for (VyrTopOpVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
-      if (nbEdges[end] > 2) VyrThrowBadTopology();
+      if (nbEdges[end] > 2) ThrowBadTopology();
       if (nbEdges[end] == 2) {
         innerVertices_.AppendIfAbsent(VyrCastToHealObject(end));
       } else {
@@ -120,7 +120,7 @@ bool VyrTopHealEdgeSimplifier::FindEnds() {
       }
     }
     if (nbFree == 0) continue;
-    if (nbFree == 2 || endEdge2_) VyrThrowBadTopology();
+    if (nbFree == 2 || endEdge2_) ThrowBadTopology();
     (endEdge1_ ? endEdge2_ : endEdge1_) = edge;
     (endVertex1_ ? endVertex2_ : endVertex1_) = free;
   }
@@ -134,7 +134,7 @@ void VyrTopHealEdgeSimplifier::OrderChain() {
     const auto next =
         std::find_if(left.begin(), left.end(), [&](const VyrTopHealEdge* edge) { return edge->IsBoundedBy(vertex); });
     // The rest is a ring of its own.
-    if (next == left.end()) VyrThrowBadTopology();
+    if (next == left.end()) ThrowBadTopology();
     VyrTopHealEdge* const edge = *next;
     left.Remove(edge);
     chain.Append(edge);
@@ -195,7 +195,7 @@ void VyrTopHealEdgeSimplifier::MakeUnsolved() {
 }
 
 bool VyrTopHealEdgeSimplifier::ComputeMergedCurve() {
-  if (!isSimplifiable_ || curveIsComputed_) VyrThrowBadTopology();
+  if (!isSimplifiable_ || curveIsComputed_) ThrowBadTopology();
   curveIsComputed_ = true;
   // Smooth healing follows the guide points of two edges at most.
   if (mode_ == 2 && edges_.Size() == 2) {
@@ -220,17 +220,17 @@ bool VyrTopHealEdgeSimplifier::ComputeMergedCurve() {
 // ---- The result
 
 void VyrTopHealEdgeSimplifier::Simplify() {
-  if (edges_.Size() < 2) VyrThrowInvalidInput();
+  if (edges_.Size() < 2) ThrowInvalidInput();
   for (VyrTopHealEdge* const edge : edges_) container_->SetEdgeState6(edge);
   endEdge1_->SetCellType(VyrTopHealMerged);
 }
 
 void VyrTopHealEdgeSimplifier::Finish() {
-  if (!isSimplifiable_) VyrThrowInvalidInput();
+  if (!isSimplifiable_) ThrowInvalidInput();
   VyrListPtrVyrTopHealEdge absorbed = edges_;
   absorbed.Remove(endEdge1_);
   VyrTopHealVertex* const inner = VyrCastToHealObject(endEdge1_->GetOtherVertex(endVertex1_));
-  if (!inner || absorbed.Size() != innerVertices_.Size()) VyrThrowBadTopology();
+  if (!inner || absorbed.Size() != innerVertices_.Size()) ThrowBadTopology();
   UpdateResultBody(absorbed, *inner);
   UpdateModel(absorbed, *inner);
   context_->SetEdgeSimplifDone();
@@ -239,7 +239,7 @@ void VyrTopHealEdgeSimplifier::Finish() {
 void VyrTopHealEdgeSimplifier::UpdateResultBody(const VyrListPtrVyrTopHealEdge& absorbed, VyrTopHealVertex& inner) {
   VyrEdge* const kept = endEdge1_->GetResultEdge();
   VyrVertex* const end = endVertex2_->GetNewVertex();
-  if (!kept || !end) VyrThrowBadTopology();
+  if (!kept || !end) ThrowBadTopology();
   VyrGeoFactory* const factory = kept->GetFactory();
   const short side = endEdge1_->IsStartVertex(&inner) ? 1 : -1;
   if (VyrKroJournalList* const journal = container_->GetTopData()->GetJournal()) {
@@ -252,7 +252,7 @@ void VyrTopHealEdgeSimplifier::UpdateResultBody(const VyrListPtrVyrTopHealEdge& 
   VyrListPtrVyrLoop loops;
   for (VyrTopHealEdge* const edge : absorbed) {
     VyrEdge* const gone = edge->GetResultEdge();
-    if (!gone) VyrThrowBadTopology();
+    if (!gone) ThrowBadTopology();
     for (int i = 1; i <= 2; ++i) {
       const VyrTopHealFace* const face = edge->GetFaceAt(i);
       if (face && face->GetNewFace()) loops.Append(RemoveFromLoops(face->GetNewFace(), gone));
@@ -297,7 +297,7 @@ bool VyrTopHealEdgeSimplifierMF::IsTurnedAgainstFirst(VyrTopHealEdge* edge) {
   const VyrSurface* const wanted[2] = {endEdge1_->GetFaceAt(1)->GetSurface(), endEdge1_->GetFaceAt(2)->GetSurface()};
   const VyrSurface* const present[2] = {edge->GetFaceAt(1)->GetSurface(), edge->GetFaceAt(2)->GetSurface()};
   if (wanted[0] == present[1] || wanted[1] == present[0]) return true;
-  if (wanted[0] != present[0] && wanted[1] != present[1]) VyrThrowBadTopology();
+  if (wanted[0] != present[0] && wanted[1] != present[1]) ThrowBadTopology();
   return false;
 }
 
@@ -307,6 +307,6 @@ void VyrTopHealEdgeSimplifierMF::ChooseKeptEnd() {
     std::swap(endEdge1_, endEdge2_);
     std::swap(endVertex1_, endVertex2_);
   } else if (edges_.Size() == 2 || level_ < VyrKroVersionLevel_FlexPlus_R26SP4_SmoothReplace) {
-    VyrThrowBadTopology();
+    ThrowBadTopology();
   }
 }

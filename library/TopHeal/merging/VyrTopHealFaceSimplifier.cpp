@@ -31,7 +31,7 @@
 namespace {
 short GetOrientationIn(const VyrShell& shell, const VyrFace* face) {
   short orientation = 0;
-  if (!face || shell.GetPosition(face, &orientation) == 0) VyrThrowInvalidInput();
+  if (!face || shell.GetPosition(face, &orientation) == 0) ThrowInvalidInput();
   return orientation;
 }
 }  // namespace
@@ -50,7 +50,7 @@ VyrTopHealFaceSimplifier::~VyrTopHealFaceSimplifier() = default;
 
 void VyrTopHealFaceSimplifier::AddFace(VyrTopHealFace* face) {
   if (VyrIsMissing({face})) return;
-  if (face->GetSurface() != surface_) VyrThrowInvalidInput();
+  if (face->GetSurface() != surface_) ThrowInvalidInput();
   faces_.AppendIfAbsent(face);
 }
 
@@ -62,13 +62,13 @@ bool VyrTopHealFaceSimplifier::ContainsFace(const VyrTopHealFace* face) const {
 
 void VyrTopHealFaceSimplifier::CheckFaces(bool& toRemove) {
   toRemove = false;
-  if (isChecked_ || faces_.Size() < 2) VyrThrowInvalidInput();
+  if (isChecked_ || faces_.Size() < 2) ThrowInvalidInput();
   isChecked_ = true;
   VyrListPtrVyrCell cells, ordered;
   for (const VyrTopHealFace* const face : faces_) cells.Append(face->GetFace());
   VyrRawCollint sizes;
   const int nbGroups = container_->GetBody()->GroupConnectedCells(cells, ordered, sizes);
-  if (nbGroups > 1 && nbGroups != faces_.Size()) VyrThrowBadTopology();
+  if (nbGroups > 1 && nbGroups != faces_.Size()) ThrowBadTopology();
   toRemove = nbGroups > 1;
 }
 
@@ -84,7 +84,7 @@ void VyrTopHealFaceSimplifier::PrepareMerge() {
   const auto getObjects = [this](const VyrListPtrVyrEdge& edges, VyrListPtrVyrTopHealEdge& objects) {
     for (const VyrEdge* const edge : edges) {
       VyrTopHealEdge* const object = VyrCastToHealEdge(container_->GetObjectOfCell(edge));
-      if (!object) VyrThrowBadTopology();
+      if (!object) ThrowBadTopology();
       objects.Append(object);
     }
   };
@@ -127,7 +127,7 @@ void VyrTopHealFaceSimplifier::JoinBorderEdges(const VyrListPtrVyrEdge& internal
     bool wasThere = false;
     VyrTopHealEdgeSimplifierMF* const simplifier =
         container_->GetOrCreateEdgeSimplifierMF(first->GetFaceAt(1), first->GetFaceAt(2), first, wasThere);
-    if (!simplifier) VyrThrowBadTopology();
+    if (!simplifier) ThrowBadTopology();
     VyrListPtrVyrTopHealEdge chain;
     chain.Append(first);
     for (int i = 1; i <= chain.Size(); ++i) {
@@ -181,7 +181,7 @@ bool VyrTopHealFaceSimplifier::HasUnsolvedCell() {
 void VyrTopHealFaceSimplifier::RemoveInternalEdges() {
   for (VyrTopHealEdge* const edge : internalEdges_) {
     VyrEdge* const gone = edge->GetResultEdge();
-    if (!gone) VyrThrowBadTopology();
+    if (!gone) ThrowBadTopology();
     for (int i = 1; i <= 2; ++i) {
       VyrTopHealFace* const face = edge->GetFaceAt(i);
       face->RemoveEdge(edge);
@@ -200,12 +200,12 @@ void VyrTopHealFaceSimplifier::RemoveInternalEdges() {
 
 bool VyrTopHealFaceSimplifier::SetSurfaceOnResultFace(VyrTopHealFace* face) {
   if (VyrIsMissing({face, container_->GetShell()})) return false;
-  if (!face->IsFlexible() || face->GetSurface() == face->GetInitialSurface()) VyrThrowInvalidInput();
+  if (!face->IsFlexible() || face->GetSurface() == face->GetInitialSurface()) ThrowInvalidInput();
   const auto model = std::find_if(faces_.begin(), faces_.end(),
                                   [&](VyrTopHealFace* other) { return other != face && !other->IsFlexible(); });
   if (model == faces_.end()) return false;
   short sense = 1;
-  if ((*model)->GetFace()->GetSurface(&sense) != surface_) VyrThrowInvalidInput();
+  if ((*model)->GetFace()->GetSurface(&sense) != surface_) ThrowInvalidInput();
   const VyrShell& shell = *container_->GetShell();
   sense *= GetOrientationIn(shell, (*model)->GetFace()) * GetOrientationIn(shell, face->GetFace());
   return face->GetNewFace()->SetSurface(surface_, sense);
@@ -213,7 +213,7 @@ bool VyrTopHealFaceSimplifier::SetSurfaceOnResultFace(VyrTopHealFace* face) {
 
 void VyrTopHealFaceSimplifier::BuildMergedFace() {
   VyrShell* const shell = container_->GetResultHolder();
-  if (VyrIsMissing({shell, referenceFace_}) || !referenceFace_->GetNewFace()) VyrThrowBadTopology();
+  if (VyrIsMissing({shell, referenceFace_}) || !referenceFace_->GetNewFace()) ThrowBadTopology();
   VyrFace* const merged = referenceFace_->GetNewFace();
   TakeBorders(*merged, *shell);
   VyrListPtrVyrGeometry former;
@@ -232,7 +232,7 @@ void VyrTopHealFaceSimplifier::BuildMergedFace() {
 
 void VyrTopHealFaceSimplifier::TakeBorders(VyrFace& merged, VyrShell& shell) {
   short side = 1;
-  if (merged.GetSurface(&side) != surface_) VyrThrowBadTopology();
+  if (merged.GetSurface(&side) != surface_) ThrowBadTopology();
   const short orientation = GetOrientationIn(shell, &merged);
   VyrFaceArrangement arrangement(surface_, side);
   for (const VyrTopHealFace* const object : faces_) {
@@ -244,13 +244,13 @@ void VyrTopHealFaceSimplifier::TakeBorders(VyrFace& merged, VyrShell& shell) {
         short sense = 1;
         auto* const edge = static_cast<VyrEdge*>(loop->GetCell(k, &sense));
         VyrPCurve* const pcurve = edge->GetPCurve(face, sense);
-        if (!pcurve) VyrThrowBadTopology();
+        if (!pcurve) ThrowBadTopology();
         arrangement.AddBorder({edge, pcurve}, sense * turn);
       }
     }
   }
   const std::vector<VyrFaceArrangement::Region> regions = arrangement.Run();
-  if (regions.size() != 1) VyrThrowBadTopology();
+  if (regions.size() != 1) ThrowBadTopology();
   VyrFace* const made = VyrMakeFace(container_->GetResultBody(), surface_, side, regions.front());
   while (merged.GetNbDomains() > 0) merged.RemoveDomain(merged.GetDomain(1), 1);
   while (made->GetNbDomains() > 0) {

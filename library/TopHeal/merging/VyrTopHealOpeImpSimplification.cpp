@@ -20,7 +20,7 @@ namespace {
 VyrListPtrVyrTopHealEdge GetTwoEdges(VyrTopHealVertex* vertex) {
   VyrListPtrVyrTopHealEdge edges;
   vertex->GetEdges(edges);
-  if (edges.Size() != 2) VyrThrowBadTopology();
+  if (edges.Size() != 2) ThrowBadTopology();
   return edges;
 }
 
@@ -46,7 +46,7 @@ std::vector<VyrTopHealVertex*> OrderByChains(const std::vector<VyrTopHealVertex*
 // ---- Edges
 
 void VyrTopHealOpeImp::CheckSimplifiableEdges_sim() {
-  if (xSimplifMode_ == 0) VyrThrowBadTopology();
+  if (xSimplifMode_ == 0) ThrowBadTopology();
   // Only a frozen body is copied in part.
   if (!body_->IsFrozen()) body_->Freeze();
   AssociateFacEdgesForFlex();
@@ -54,7 +54,7 @@ void VyrTopHealOpeImp::CheckSimplifiableEdges_sim() {
   std::unordered_set<const VyrTopHealVertex*> known;
   for (const VyrVertex* const cell : scarVertices_) {
     VyrTopHealVertex* const vertex = VyrCastToHealVertex(container_->GetObjectOfCell(cell));
-    if (!vertex || !vertex->IsScar() || known.contains(vertex)) VyrThrowInvalidInput();
+    if (!vertex || !vertex->IsScar() || known.contains(vertex)) ThrowInvalidInput();
     vertex->Order();
     if (!vertex->IsSimplifiable()) continue;
     known.insert(vertex);
@@ -73,14 +73,14 @@ void VyrTopHealOpeImp::CheckSimplifiableEdges_sim() {
     }
   }
   for (int i = 1; i <= container_->GetNbEdgeSimplifiers(); ++i) {
-    if (container_->GetEdgeSimplifier(i)->AsMultiFace()) VyrThrowBadTopology();
+    if (container_->GetEdgeSimplifier(i)->AsMultiFace()) ThrowBadTopology();
     container_->GetEdgeSimplifier(i)->CheckSimplifiable();
   }
   container_->RemoveUnsimplifiableEdgeSimplifiers();
 }
 
 void VyrTopHealOpeImp::CheckSimplifiableEdges_flx() {
-  if (!flexibleMode_) VyrThrowBadTopology();
+  if (!flexibleMode_) ThrowBadTopology();
   if (!body_->IsFrozen() && isoParametricLevel_ != 1) return;
   AssociateFacEdgesForFlex();
   for (int i = 1; i <= container_->GetNbHealFaces(); ++i) {
@@ -97,7 +97,7 @@ void VyrTopHealOpeImp::CheckSimplifiableEdges_flx() {
 // ---- Faces
 
 void VyrTopHealOpeImp::CheckSimplifiableFaces() {
-  if (!flexibleMode_ || simplifFaceMode_ == simplifInputFaceMode_) VyrThrowInvalidInput();
+  if (!flexibleMode_ || simplifFaceMode_ == simplifInputFaceMode_) ThrowInvalidInput();
   if (!body_->IsFrozen() && isoParametricLevel_ != 1) return;
   AssociateFacEdgesForFlex();
   std::unordered_map<const VyrSurface*, VyrTopHealFace*> firstOnSurface;
@@ -124,7 +124,7 @@ void VyrTopHealOpeImp::CheckSimplifiableFaces() {
   container_->RemoveFaceSimplifiers(apart);
   forFaceSimplifiers([](VyrTopHealFaceSimplifier* simplifier) { simplifier->PrepareMerge(); });
   for (int i = 1; i <= container_->GetNbEdgeSimplifiers(); ++i) {
-    if (!container_->GetEdgeSimplifier(i)->AsMultiFace()) VyrThrowBadTopology();
+    if (!container_->GetEdgeSimplifier(i)->AsMultiFace()) ThrowBadTopology();
     container_->GetEdgeSimplifier(i)->CheckSimplifiable();
   }
   forFaceSimplifiers([](VyrTopHealFaceSimplifier* simplifier) { simplifier->ChooseReferenceFace(); });

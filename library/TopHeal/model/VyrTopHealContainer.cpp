@@ -73,7 +73,7 @@ Object* VyrTopHealContainer::NewObject(VyrCell* cell, std::unique_ptr<Object> ob
 template <class Object, class Cell>
 Object* VyrTopHealContainer::NewEdge(Cell* cell, VyrTopHealState state) {
   if (VyrIsMissing({cell})) return nullptr;
-  if (state > VyrTopHealNtrl || HasObject(cell)) VyrThrowBadTopology();
+  if (state > VyrTopHealNtrl || HasObject(cell)) ThrowBadTopology();
   Object* const edge = NewObject(cell, std::make_unique<Object>(cell, this, state));
   edge->RequestSides();
   return edge;
@@ -82,7 +82,7 @@ Object* VyrTopHealContainer::NewEdge(Cell* cell, VyrTopHealState state) {
 template <class Object, class Cell>
 Object* VyrTopHealContainer::NewVertex(Cell* cell, VyrTopHealState state) {
   if (VyrIsMissing({cell})) return nullptr;
-  if (state > VyrTopHealBorder || HasObject(cell)) VyrThrowBadTopology();
+  if (state > VyrTopHealBorder || HasObject(cell)) ThrowBadTopology();
   Object* const vertex = NewObject(cell, std::make_unique<Object>(cell, this, state));
   vertexLists_.byState[state].Append(vertex);
   return vertex;
@@ -170,8 +170,8 @@ VyrTopHealFace* VyrTopHealContainer::GetOrCreateHealFace(VyrFace* face) {
 VyrTopHealLoopCorner* VyrTopHealContainer::GetOrCreateLoopCorner(VyrTopHealVertex* vertex, VyrTopHealEdge* first,
                                                                  VyrTopHealEdge* second, VyrTopHealFace* face) {
   if (VyrIsMissing({vertex, first, second, face})) return nullptr;
-  if (vertex->IsState8() || first->IsVanished() || second->IsVanished()) VyrThrowInvalidInput();
-  if (vertex->IsUnsolved() || first->IsUnsolved() || second->IsUnsolved()) VyrThrowInvalidInput();
+  if (vertex->IsState8() || first->IsVanished() || second->IsVanished()) ThrowInvalidInput();
+  if (vertex->IsUnsolved() || first->IsUnsolved() || second->IsUnsolved()) ThrowInvalidInput();
   VyrListPtrVyrTopOpLoopCorner corners;
   vertex->GetLoopCorners(corners);
   for (VyrTopOpLoopCorner* const corner : corners) {
@@ -188,11 +188,11 @@ VyrTopHealSmoothSector* VyrTopHealContainer::CreateSmoothSector(VyrTopHealVertex
                                                                 const VyrListPtrVyrTopOpEdge& edges,
                                                                 const VyrListPtrVyrTopOpFace& faces) {
   if (VyrIsMissing({vertex})) return nullptr;
-  if (edges.Size() < 2 || faces.Size() < 1) VyrThrowBadTopology();
+  if (edges.Size() < 2 || faces.Size() < 1) ThrowBadTopology();
   VyrListPtrVyrTopOpSmoothSector sectors;
   vertex->GetSmoothSectors(sectors);
   for (const VyrTopOpSmoothSector* const sector : sectors) {
-    if (sector->Matches(edges, faces)) VyrThrowBadTopology();
+    if (sector->Matches(edges, faces)) ThrowBadTopology();
   }
   auto made = std::make_unique<VyrTopHealSmoothSector>(this, vertex, edges, faces);
   auto* const sector = made.get();
@@ -239,7 +239,7 @@ VyrTopHealEdgeSimplifier* VyrTopHealContainer::GetOrCreateEdgeSimplifierAtVertex
   if (VyrIsMissing({first, second, vertex})) return nullptr;
   VyrListPtrVyrTopHealEdge edges;
   vertex->GetEdges(edges);
-  if (edges.Size() != 2) VyrThrowBadTopology();
+  if (edges.Size() != 2) ThrowBadTopology();
   for (VyrTopHealEdge* const edge : edges) {
     for (const auto& simplifier : edgeSimplifiers_) {
       wasThere = simplifier->IsCandidate(first, second, edge);
@@ -255,7 +255,7 @@ VyrTopHealFaceSimplifier* VyrTopHealContainer::GetOrCreateFaceSimplifier(VyrTopH
                                                                          bool& wasThere) {
   wasThere = false;
   if (VyrIsMissing({first, second})) return nullptr;
-  if (first->GetSurface() != second->GetSurface()) VyrThrowInvalidInput();
+  if (first->GetSurface() != second->GetSurface()) ThrowInvalidInput();
   for (const auto& simplifier : faceSimplifiers_) {
     wasThere = simplifier->GetSurface() == first->GetSurface();
     if (wasThere) return simplifier.get();
@@ -271,7 +271,7 @@ void VyrTopHealContainer::RemoveUnsimplifiableEdgeSimplifiers() {
 void VyrTopHealContainer::RemoveFaceSimplifiers(const VyrListPtrVyrTopHealFaceSimplifier& simplifiers) {
   for (const VyrTopHealFaceSimplifier* const gone : simplifiers) {
     if (!std::erase_if(faceSimplifiers_, [&](const auto& simplifier) { return simplifier.get() == gone; })) {
-      VyrThrowBadTopology();
+      ThrowBadTopology();
     }
   }
 }
@@ -280,7 +280,7 @@ VyrTopHealFaceSimplifier* VyrTopHealContainer::GetFaceSimplifierOfFace(VyrTopHea
   VyrTopHealFaceSimplifier* found = nullptr;
   for (const auto& simplifier : faceSimplifiers_) {
     if (!simplifier->ContainsFace(face)) continue;
-    if (found) VyrThrowBadTopology();
+    if (found) ThrowBadTopology();
     found = simplifier.get();
   }
   return found;
@@ -327,7 +327,7 @@ void VyrTopHealContainer::AddUnsolvedCell(VyrCell* cell) {
 
 void VyrTopHealContainer::AddUnsolvedLoopCorner(VyrTopHealLoopCorner* corner) {
   if (VyrIsMissing({corner})) return;
-  if (!unsolvedLoopCorners_.AppendIfAbsent(corner)) VyrThrowInvalidInput();
+  if (!unsolvedLoopCorners_.AppendIfAbsent(corner)) ThrowInvalidInput();
   VyrTopOpEdge *first = nullptr, *second = nullptr;
   corner->GetEdges(first, second);
   for (VyrCell* const cell : VyrListPtrVyrCell{corner->GetVertex()->GetVertex(), first->GetEdge(), second->GetEdge()}) {
@@ -343,19 +343,19 @@ bool VyrTopHealContainer::IsUnsolvedCell(VyrCell* cell) const {
 
 void VyrTopHealContainer::SetShell(VyrShell* shell) {
   if (VyrIsMissing({shell})) return;
-  if (!wholeBody_ || shell_) VyrThrowInvalidInput();
+  if (!wholeBody_ || shell_) ThrowInvalidInput();
   shell_ = shell;
   wholeBody_ = false;
 }
 
 void VyrTopHealContainer::SetShells(const VyrListPtrVyrShell& shells) {
-  if (shells.Size() == 0 || shells_.Size() != 0 || !wholeBody_) VyrThrowInvalidInput();
+  if (shells.Size() == 0 || shells_.Size() != 0 || !wholeBody_) ThrowInvalidInput();
   shells_ = shells;
 }
 
 void VyrTopHealContainer::SetWire(VyrWire* wire) {
   if (VyrIsMissing({wire})) return;
-  if (shell_ || (wire_ && wire_ != wire)) VyrThrowInvalidInput();
+  if (shell_ || (wire_ && wire_ != wire)) ThrowInvalidInput();
   wire_ = wire;
 }
 
@@ -372,7 +372,7 @@ void VyrTopHealContainer::ConnectEdgesToVertices() {
   for (int i = 1; i <= GetNbScarEdges(); ++i) {
     VyrTopHealEdge* const edge = GetScarEdge(i);
     for (VyrTopOpVertex* const vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
-      if (!vertex || !vertex->HasEdge(edge)) VyrThrowBadTopology();
+      if (!vertex || !vertex->HasEdge(edge)) ThrowBadTopology();
     }
   }
   SetEdgeListsActive(true);
@@ -407,7 +407,7 @@ void VyrTopHealContainer::ClearLists() {
 
 void VyrTopHealContainer::SetResultBody(VyrBody* body, VyrSmartBodyDuplicator* duplicator) {
   if (VyrIsMissing({body, duplicator})) return;
-  if (resultBody_ || resultShell_ || resultWire_ || resultShells_.Size() != 0) VyrThrowBadTopology();
+  if (resultBody_ || resultShell_ || resultWire_ || resultShells_.Size() != 0) ThrowBadTopology();
   resultBody_ = body;
   if (shell_) {
     resultShell_ = GetImageOf(*duplicator, shell_);

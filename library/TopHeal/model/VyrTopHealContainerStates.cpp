@@ -53,7 +53,7 @@ void VyrTopHealContainer::ChangeState(StateLists<Object>& lists, Object* object,
   }
   const VyrTopHealState state = GetState(*object);
   if (change.passes & Bit(state)) return;
-  if (!(change.from & Bit(state))) VyrThrowBadTopology();
+  if (!(change.from & Bit(state))) ThrowBadTopology();
   lists.byState[state].Remove(object);
   lists.byState[change.to].Append(object);
   SetState(*object, change.to);
@@ -200,7 +200,7 @@ void VyrTopHealContainer::CloseFrozenAtStart(StateLists<Object>& lists) {
 }
 
 void VyrTopHealContainer::StartFreezeLists() {
-  if (HasFrozenDuringRun()) VyrThrowBadTopology();
+  if (HasFrozenDuringRun()) ThrowBadTopology();
   if (!edgeLists_.isActive) {
     SetEdgeListsActive(true);
     SetEdgeListsActive(false);

@@ -29,7 +29,7 @@ VyrTopOpType GetTypeFor(const VyrCell& cell) {
     case 2:
       return VyrTopOpFaceType;
     default:
-      VyrThrowBadTopology();
+      ThrowBadTopology();
   }
 }
 
@@ -129,7 +129,7 @@ int VyrTopOpContainer::GetKeyFor(const VyrCell& cell) const {
 void VyrTopOpContainer::SetObjectOfCell(VyrCell* cell, VyrTopOpObject* object) {
   if (VyrIsMissing({cell, object})) return;
   const int key = GetKeyFor(*cell);
-  if (ReadPointer<VyrTopOpObject>(*cell, key) || !object->IsOfType(GetTypeFor(*cell))) VyrThrowBadTopology();
+  if (ReadPointer<VyrTopOpObject>(*cell, key) || !object->IsOfType(GetTypeFor(*cell))) ThrowBadTopology();
   cell->PutAttribute(key, kPointerSize, &object);
   objectsAreLinked_ = true;
   ++nbObjectAttributes_;
@@ -145,7 +145,7 @@ bool VyrTopOpContainer::HasObject(const VyrCell* cell) const {
 
 void VyrTopOpContainer::SetInfoOfCell(VyrCell* cell, VyrInfoTopObject* info) {
   if (VyrIsMissing({cell, info})) return;
-  if (GetInfoOfCell(cell) || !info->IsOfType(GetTypeFor(*cell))) VyrThrowBadTopology();
+  if (GetInfoOfCell(cell) || !info->IsOfType(GetTypeFor(*cell))) ThrowBadTopology();
   cell->PutAttribute(infoKey_, kPointerSize, &info);
   infosAreLinked_ = true;
   ++nbInfoAttributes_;
@@ -154,6 +154,6 @@ void VyrTopOpContainer::SetInfoOfCell(VyrCell* cell, VyrInfoTopObject* info) {
 VyrInfoTopObject* VyrTopOpContainer::GetInfoOfCell(const VyrCell* cell) const {
   if (VyrIsMissing({cell})) return nullptr;
   auto* const info = ReadPointer<VyrInfoTopObject>(*cell, infoKey_);
-  if (info && !info->IsOfType(GetTypeFor(*cell))) VyrThrowBadTopology();
+  if (info && !info->IsOfType(GetTypeFor(*cell))) ThrowBadTopology();
   return info;
 }

@@ -28,12 +28,12 @@ void VyrTopOpObject::IncrementCounter() {
 
 void VyrTopOpObject::ThrowInvalidInput(std::source_location place) {
   NoteError();
-  VyrThrowInvalidInput(place);
+  ::ThrowInvalidInput(place);
 }
 
 void VyrTopOpObject::ThrowBadTopology(const char* reason, std::source_location place) {
   NoteError();
-  VyrThrowBadTopology(reason, place);
+  ::ThrowBadTopology(reason, place);
 }
 
 void VyrTopOpObject::NoteError() {

@@ -10,7 +10,7 @@
 
 namespace {
 short TakeOneOnly(short level) {
-  if (level != 1) VyrThrowInvalidInput();
+  if (level != 1) ThrowInvalidInput();
   return level;
 }
 }  // namespace
@@ -41,17 +41,17 @@ short VyrTopHealContext::GetSoftwareLevel() const {
 }
 
 void VyrTopHealContext::SetXSimplifMode(int mode) {
-  if (mode < 1 || mode > 3) VyrThrowInvalidInput();
+  if (mode < 1 || mode > 3) ThrowInvalidInput();
   xSimplifMode_ = mode;
 }
 
 void VyrTopHealContext::SetLargerGapsMode(int mode) {
-  if (mode >= 3) VyrThrowInvalidInput();
+  if (mode >= 3) ThrowInvalidInput();
   largerGapsMode_ = mode;
 }
 
 void VyrTopHealContext::SetCRT(int level) {
-  if (level != 100 && level != 200 && level != 300) VyrThrowInvalidInput();
+  if (level != 100 && level != 200 && level != 300) ThrowInvalidInput();
   crt_ = static_cast<short>(level / 100);
 }
 
@@ -64,7 +64,7 @@ void VyrTopHealContext::SetFrsLevel(short level) {
 }
 
 bool VyrTopHealContext::GetAutoLightResult() const {
-  if (!autoLightMode_) VyrThrowInvalidInput();
+  if (!autoLightMode_) ThrowInvalidInput();
   return autoLightResult_;
 }
 
@@ -72,24 +72,24 @@ bool VyrTopHealContext::GetAutoLightResult() const {
 
 void VyrTopHealContext::SetReplacedSurfaces(const VyrListPtrVyrSurface& newSurfaces,
                                             const VyrListPtrVyrSurface& oldSurfaces) {
-  if (oldSurfaces_.Size() || newSurfaces_.Size() || newSurfaces.Size() != oldSurfaces.Size()) VyrThrowInvalidInput();
+  if (oldSurfaces_.Size() || newSurfaces_.Size() || newSurfaces.Size() != oldSurfaces.Size()) ThrowInvalidInput();
   oldSurfaces_ = newSurfaces;
   newSurfaces_ = oldSurfaces;
 }
 
 void VyrTopHealContext::SetFlexibleSurfaces(const VyrListPtrVyrSurface& oldSurfaces) {
-  if (oldSurfaces_.Size()) VyrThrowInvalidInput();
+  if (oldSurfaces_.Size()) ThrowInvalidInput();
   oldSurfaces_ = oldSurfaces;
 }
 
 void VyrTopHealContext::SetFlexibleFaces(const VyrListPtrVyrFace& faces) {
-  if (flexibleFaces_.Size() || !faces.Size()) VyrThrowInvalidInput();
+  if (flexibleFaces_.Size() || !faces.Size()) ThrowInvalidInput();
   flexibleFaces_ = faces;
 }
 
 void VyrTopHealContext::ReplaceSurface(VyrSurface* oldSurface, VyrSurface* newSurface) {
   if (VyrIsMissing({oldSurface, newSurface})) return;
-  if (!oldSurfaces_.Locate(oldSurface)) VyrThrowInvalidInput();
+  if (!oldSurfaces_.Locate(oldSurface)) ThrowInvalidInput();
   for (int i = 1; i <= oldSurfaces_.Size(); ++i) {
     if (oldSurfaces_[i] == oldSurface) oldSurfaces_[i] = newSurface;
   }
@@ -105,7 +105,7 @@ int VyrTopHealContext::GetFlexibleInputKind() {
 int VyrTopHealContext::GetFlexibleFaceIndex(VyrFace* face) const {
   if (VyrIsMissing({face})) return 0;
   const int position = flexibleFaces_.Locate(face);
-  if (!position) VyrThrowInvalidInput();
+  if (!position) ThrowInvalidInput();
   return position;
 }
 

@@ -35,7 +35,7 @@ bool HasPointOf(const std::vector<Record>& records, const VyrVertex* vertex) {
 
 template <class T>
 void AppendOnce(VyrListPtr<T>& list, T* object) {
-  if (list.Locate(object)) VyrThrowInvalidInput();
+  if (list.Locate(object)) ThrowInvalidInput();
   list.Append(object);
 }
 
@@ -142,7 +142,7 @@ void VyrTopHealOpeImp::SetFreezeOff() {
 // Just below the resolution a value still means it.
 double VyrTopHealOpeImp::CheckTriggerValue(double gap) const {
   const bool isTolerant = VyrIsAtLevel(configuration_, VyrKroVersionLevel_TopHeal_R25SP1);
-  if (gap < (isTolerant ? 0.99 : 1.01) * resolution_) VyrThrowInvalidInput();
+  if (gap < (isTolerant ? 0.99 : 1.01) * resolution_) ThrowInvalidInput();
   return gap < 1.01 * resolution_ ? resolution_ : gap;
 }
 
@@ -155,13 +155,13 @@ void VyrTopHealOpeImp::SetVertexGapTriggerValue(double gap) {
 }
 
 void VyrTopHealOpeImp::SetSurfaceExtrapolationLevel(short level) {
-  if (surfaceExtrapolationLevel_ != 0) VyrThrowInvalidInput();
+  if (surfaceExtrapolationLevel_ != 0) ThrowInvalidInput();
   context_->SetSurfaceExtrapolationLevel(level);
   surfaceExtrapolationLevel_ = level;
 }
 
 void VyrTopHealOpeImp::SetFrsLevel(short level) {
-  if (frsLevel_ != 0) VyrThrowInvalidInput();
+  if (frsLevel_ != 0) ThrowInvalidInput();
   context_->SetFrsLevel(level);
   frsLevel_ = level;
 }
@@ -249,7 +249,7 @@ void VyrTopHealOpeImp::SetIsoParametricLevel(short level) {
 }
 
 void VyrTopHealOpeImp::SetCRT(int level) {
-  if (level != 100) VyrThrowInvalidInput();
+  if (level != 100) ThrowInvalidInput();
   crt_ = level;
 }
 
@@ -288,7 +288,7 @@ void VyrTopHealOpeImp::LaydownAllSmoothBorderEdges(unsigned char on) {
 // ---- New geometry
 
 void VyrTopHealOpeImp::RequireFlexibleMode() const {
-  if (!flexibleMode_) VyrThrowInvalidInput();
+  if (!flexibleMode_) ThrowInvalidInput();
 }
 
 void VyrTopHealOpeImp::SetFlexibleSurfaces(const VyrListPtrVyrSurface& newSurfaces,
@@ -296,12 +296,12 @@ void VyrTopHealOpeImp::SetFlexibleSurfaces(const VyrListPtrVyrSurface& newSurfac
   RequireFlexibleMode();
   if (!newSurfaces.Size() || newSurfaces.Size() != oldSurfaces.Size() || flexSurfs_.Size() || oldSurfs_.Size() ||
       !newSurfaces_.empty()) {
-    VyrThrowInvalidInput();
+    ThrowInvalidInput();
   }
   // One new surface may stand for several old ones: only repeated pairs are left out.
   for (int i = 1; i <= newSurfaces.Size(); ++i) {
     const int known = oldSurfs_.Locate(oldSurfaces[i]);
-    if (known && flexSurfs_[known] != newSurfaces[i]) VyrThrowInvalidInput();
+    if (known && flexSurfs_[known] != newSurfaces[i]) ThrowInvalidInput();
     if (known) continue;
     flexSurfs_.Append(newSurfaces[i]);
     oldSurfs_.Append(oldSurfaces[i]);
@@ -311,7 +311,7 @@ void VyrTopHealOpeImp::SetFlexibleSurfaces(const VyrListPtrVyrSurface& newSurfac
 
 void VyrTopHealOpeImp::SetFlexibleSurfaces(const VyrListPtrVyrSurface& surfaces) {
   RequireFlexibleMode();
-  if (!surfaces.Size() || flexSurfs_.Size() || !newSurfaces_.empty()) VyrThrowInvalidInput();
+  if (!surfaces.Size() || flexSurfs_.Size() || !newSurfaces_.empty()) ThrowInvalidInput();
   for (VyrSurface* const surface : surfaces) flexSurfs_.AppendIfAbsent(surface);
   context_->SetFlexibleSurfaces(flexSurfs_);
 }
@@ -322,11 +322,11 @@ void VyrTopHealOpeImp::SetNewSurfsOfFaces(const VyrListPtrVyrFace& faces, const 
   const int count = faces.Size();
   if (!newSurfaces_.empty() || flexSurfs_.Size() || count == 0 || surfaces.Size() != count || limits.Size() != count ||
       orientations.Size() != count) {
-    VyrThrowInvalidInput();
+    ThrowInvalidInput();
   }
   std::vector<VyrTopHealNewSurface> records;
   for (int i = 1; i <= count; ++i) {
-    if (HasRecordOf(records, &VyrTopHealNewSurface::face, faces[i])) VyrThrowInvalidInput();
+    if (HasRecordOf(records, &VyrTopHealNewSurface::face, faces[i])) ThrowInvalidInput();
     VyrTopHealNewSurface& record = records.emplace_back();
     record.face = faces[i];
     record.surface = surfaces[i];
@@ -340,7 +340,7 @@ void VyrTopHealOpeImp::SetNewSurfsOfFaces(const VyrListPtrVyrFace& faces, const 
 
 void VyrTopHealOpeImp::SetResCurve(VyrEdge* edge, VyrEdgeCurve* curve, const VyrCrvLimits* limits, short level) {
   RequireFlexibleMode();
-  if (HasRecordOf(resCurves_, &VyrTopHealResCurve::edge, edge) || (level != 1 && level != -1)) VyrThrowInvalidInput();
+  if (HasRecordOf(resCurves_, &VyrTopHealResCurve::edge, edge) || (level != 1 && level != -1)) ThrowInvalidInput();
   VyrTopHealResCurve& record = resCurves_.emplace_back();
   record.edge = edge;
   record.curve = curve;
@@ -351,9 +351,9 @@ void VyrTopHealOpeImp::SetResCurve(VyrEdge* edge, VyrEdgeCurve* curve, const Vyr
 void VyrTopHealOpeImp::SetResCurve(VyrEdge* edge, VyrEdgeCurve* curve, VyrPointOnEdgeCurve* start,
                                    VyrPointOnEdgeCurve* end) {
   RequireFlexibleMode();
-  if (HasRecordOf(resCurves_, &VyrTopHealResCurve::edge, edge)) VyrThrowInvalidInput();
+  if (HasRecordOf(resCurves_, &VyrTopHealResCurve::edge, edge)) ThrowInvalidInput();
   for (const VyrPointOnEdgeCurve* const point : {start, end}) {
-    if (point && point->GetEdgeCurve() != curve) VyrThrowInvalidInput();
+    if (point && point->GetEdgeCurve() != curve) ThrowInvalidInput();
   }
   VyrTopHealResCurve& record = resCurves_.emplace_back();
   record.edge = edge;
@@ -363,13 +363,13 @@ void VyrTopHealOpeImp::SetResCurve(VyrEdge* edge, VyrEdgeCurve* curve, VyrPointO
 }
 
 void VyrTopHealOpeImp::SetLaydownEdge(VyrEdge* edge, VyrCurve* curve, const VyrCrvLimits& limits) {
-  if (!edge || !curve || HasRecordOf(laydowns_, &VyrTopHealLaydown::edge, edge)) VyrThrowInvalidInput();
+  if (!edge || !curve || HasRecordOf(laydowns_, &VyrTopHealLaydown::edge, edge)) ThrowInvalidInput();
   laydowns_.push_back({edge, curve, limits});
 }
 
 void VyrTopHealOpeImp::SetComputeMode(VyrEdge* edge, short mode) {
   if (!edge || HasRecordOf(computeModes_, &VyrTopHealComputeMode::edge, edge) || (mode != 0 && mode != 2)) {
-    VyrThrowInvalidInput();
+    ThrowInvalidInput();
   }
   computeModes_.push_back({edge, mode});
 }
@@ -391,7 +391,7 @@ void VyrTopHealOpeImp::SetIsoParametricCurve(VyrEdge* edge) {
 
 void VyrTopHealOpeImp::SetTransfo(VyrFace* face, const VyrMathTransformation& transfo, short level) {
   if (!face || HasRecordOf(faceTransfos_, &VyrTopHealFaceTransfo::face, face) || (level != 0 && level != 1)) {
-    VyrThrowInvalidInput();
+    ThrowInvalidInput();
   }
   faceTransfos_.push_back({face, transfo, level});
 }
@@ -400,7 +400,7 @@ void VyrTopHealOpeImp::RequireNewPointVertex(const VyrVertex* vertex) const {
   RequireFlexibleMode();
   if (HasPointOf(targetPoints_, vertex) || HasPointOf(approxPoints_, vertex) || HasPointOf(transfoPoints_, vertex) ||
       HasPointOf(borderPoints_, vertex)) {
-    VyrThrowInvalidInput();
+    ThrowInvalidInput();
   }
 }
 
@@ -440,33 +440,33 @@ void VyrTopHealOpeImp::Vanish(VyrFace* face) {
 }
 
 void VyrTopHealOpeImp::ChangeAdjFace(VyrEdge* edge, VyrFace* oldFace, VyrFace* newFace) {
-  if (HasRecordOf(adjFaceChanges_, &VyrTopHealAdjFaceChange::edge, edge)) VyrThrowInvalidInput();
+  if (HasRecordOf(adjFaceChanges_, &VyrTopHealAdjFaceChange::edge, edge)) ThrowInvalidInput();
   adjFaceChanges_.push_back({edge, oldFace, newFace});
 }
 
 void VyrTopHealOpeImp::InflateEdgFold(VyrEdge* edge, VyrFace* face, VyrEdge* edge1, VyrFace* face1, VyrEdge* edge2,
                                       VyrFace* face2) {
   if (VyrIsMissing({edge, face, edge1, face1, edge2, face2})) return;
-  if (HasRecordOf(edgeFolds_, &VyrTopHealEdgeFold::edge, edge)) VyrThrowInvalidInput();
+  if (HasRecordOf(edgeFolds_, &VyrTopHealEdgeFold::edge, edge)) ThrowInvalidInput();
   edgeFolds_.push_back({edge, face, edge1, face1, edge2, face2});
 }
 
 void VyrTopHealOpeImp::InflateVtxFold(VyrVertex* vertex, VyrEdge* edge1, VyrFace* face1, VyrEdge* edge2,
                                       VyrFace* face2) {
   if (VyrIsMissing({vertex, edge1, face1})) return;
-  if (HasRecordOf(vertexFolds_, &VyrTopHealVertexFold::vertex, vertex)) VyrThrowInvalidInput();
+  if (HasRecordOf(vertexFolds_, &VyrTopHealVertexFold::vertex, vertex)) ThrowInvalidInput();
   vertexFolds_.push_back({vertex, edge1, face1, edge2, face2});
 }
 
 // ---- Results
 
 void VyrTopHealOpeImp::RequireResult() const {
-  if (!container_->GetResultBodyIfAny()) VyrThrowBadTopology();
+  if (!container_->GetResultBodyIfAny()) ThrowBadTopology();
   if (!allShells_) container_->GetResultHolder();
 }
 
 VyrBody* VyrTopHealOpeImp::GetResultBody() {
-  if (!container_->GetResultBodyIfAny()) VyrThrowBadTopology();
+  if (!container_->GetResultBodyIfAny()) ThrowBadTopology();
   return GetResult();
 }
 
@@ -544,7 +544,7 @@ void VyrTopHealOpeImp::GetNewFaces_wp(VyrListPtrVyrFace& faces, VyrListPtrVyrFac
   }
   faces = known;
   GetNewFaces(faces, newFaces);
-  if (newFaces.Locate(nullptr)) VyrThrowBadTopology();
+  if (newFaces.Locate(nullptr)) ThrowBadTopology();
 }
 
 void VyrTopHealOpeImp::GetFlexibleFaces(VyrListPtrVyrFace& newFaces, VyrListPtrVyrFace& inputFaces) {

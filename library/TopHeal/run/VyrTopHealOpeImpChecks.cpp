@@ -82,7 +82,7 @@ private:
 }  // namespace
 
 void VyrTopHealOpeImp::ThrowForDelayedErrors() {
-  if (container_->GetNbUnsolvedCells() != 0) VyrThrowBadTopology();
+  if (container_->GetNbUnsolvedCells() != 0) ThrowBadTopology();
 }
 
 // ---- Gaps that have grown
@@ -125,7 +125,7 @@ void VyrTopHealOpeImp::CheckIfLargerGapsInResult_avt() {
 int VyrTopHealOpeImp::CheckIfLargerGapsInResult(unsigned char& flag) {
   flag = 0;
   if (nonManifoldModel_ || !globalHealing_) return -1;
-  if (!container_->GetResultBodyIfAny()) VyrThrowBadTopology();
+  if (!container_->GetResultBodyIfAny()) ThrowBadTopology();
   const double r = resolution_;
   VyrBody* const body = container_->GetResultBody();
   VyrKroOutput& out = VyrKroOutput::GetOut();
@@ -133,10 +133,10 @@ int VyrTopHealOpeImp::CheckIfLargerGapsInResult(unsigned char& flag) {
   GapReport ofVertices(r);
   for (int i = 1; i <= container_->GetNbHealVertices(); ++i) {
     VyrTopHealVertex* const vertex = container_->GetHealVertex(i);
-    if (dbgMode_ && !vertex->IsScar() && !vertex->IsFree() && vertex->HasNewMacroPoint()) VyrThrowBadTopology();
+    if (dbgMode_ && !vertex->IsScar() && !vertex->IsFree() && vertex->HasNewMacroPoint()) ThrowBadTopology();
     if (!vertex->HasOrigGap()) continue;
     VyrVertex* const result = vertex->GetNewVertex();
-    if (!result) VyrThrowBadTopology();
+    if (!result) ThrowBadTopology();
     const double before = vertex->GetOrigGap();
     double after = 0.0;
     ComputeGapOnVertex(configuration_, result, body, after, GetResultShellOf(*container_, result), nullptr);
@@ -159,10 +159,10 @@ int VyrTopHealOpeImp::CheckIfLargerGapsInResult(unsigned char& flag) {
   for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
     VyrTopHealEdge* const edge = container_->GetHealEdge(i);
     if (!edge->HasOrigGapECQ()) continue;
-    if (dbgMode_ && !edge->HasOrigGapCC()) VyrThrowBadTopology();
+    if (dbgMode_ && !edge->HasOrigGapCC()) ThrowBadTopology();
     if (edge->IsFreeBorder()) continue;
     VyrEdge* const result = edge->GetResultEdge();
-    if (!result) VyrThrowBadTopology();
+    if (!result) ThrowBadTopology();
     const double before = edge->GetOrigGapECQ();
     double after = 0.0;
     VyrTopHealComputeEdgeGap(factory_, configuration_, GetResultShellOf(*container_, result), body, result, after);
@@ -192,7 +192,7 @@ int VyrTopHealOpeImp::CheckIfLargerGapsInResult(unsigned char& flag) {
 }
 
 void VyrTopHealOpeImp::CheckHealedCurvesRes() {
-  if (largerGapsLevel_ == 0) VyrThrowInvalidInput();
+  if (largerGapsLevel_ == 0) ThrowInvalidInput();
   for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
     const VyrTopHealEdge* const edge = container_->GetHealEdge(i);
     if (edge->GetNbKO() == 0) continue;
@@ -205,7 +205,7 @@ void VyrTopHealOpeImp::CheckHealedCurvesRes() {
 // ---- Gaps that are left
 
 void VyrTopHealOpeImp::ResidualGapEdgesAnalysis() {
-  if (residualGapsDone_) VyrThrowBadTopology();
+  if (residualGapsDone_) ThrowBadTopology();
   RequireResult();
   VyrListPtrVyrEdge cells = scarEdgeList_;
   if (genHealMode_) cells.Append(incurableEdges_);
@@ -278,7 +278,7 @@ int VyrTopHealOpeImp::GetNbResidualNormalGapEdges() {
 // ---- Edges with new curves
 
 void VyrTopHealOpeImp::ImpactedGapEdgesAnalysis() {
-  if (impactedGapsDone_ || impactedEdges_.Size() != 0) VyrThrowBadTopology();
+  if (impactedGapsDone_ || impactedEdges_.Size() != 0) ThrowBadTopology();
   RequireResult();
   for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
     VyrTopHealEdge* const edge = container_->GetHealEdge(i);
@@ -321,12 +321,12 @@ struct FlexibleGaps {
 
 int VyrTopHealOpeImp::CheckFlexibleResults(VyrListPtrVyrVertex& newVertices, VyrListPtrVyrVertex& inputVertices,
                                            VyrListPtrVyrFace& newFaces, VyrListPtrVyrFace& inputFaces) {
-  if (!flexibleMode_ && xSimplifMode_ == 0) VyrThrowInvalidInput();
+  if (!flexibleMode_ && xSimplifMode_ == 0) ThrowInvalidInput();
   newVertices.RemoveAll();
   inputVertices.RemoveAll();
   newFaces.RemoveAll();
   inputFaces.RemoveAll();
-  if (!container_->GetResultBodyIfAny()) VyrThrowBadTopology();
+  if (!container_->GetResultBodyIfAny()) ThrowBadTopology();
   const double r = resolution_;
 
   const auto isAccepted = [&](VyrTopHealVertex* vertex, const FlexibleGaps& gaps) {
@@ -359,7 +359,7 @@ int VyrTopHealOpeImp::CheckFlexibleResults(VyrListPtrVyrVertex& newVertices, Vyr
   int nbFailed = 0;
   const auto check = [&](VyrTopHealVertex* vertex) {
     // A vertex without a result is no success.
-    if (!vertex || !vertex->GetNewVertex()) VyrThrowBadTopology();
+    if (!vertex || !vertex->GetNewVertex()) ThrowBadTopology();
     if (!hasFailed(vertex)) return;
     ++nbFailed;
     newVertices.Append(vertex->GetNewVertex());
@@ -383,7 +383,7 @@ int VyrTopHealOpeImp::CheckFlexibleResults(VyrListPtrVyrVertex& newVertices, Vyr
 }
 
 void VyrTopHealOpeImp::CheckPreproForFlexible() {
-  if (!flexibleMode_ || wireMode_ || container_->GetResultBodyIfAny()) VyrThrowInvalidInput();
+  if (!flexibleMode_ || wireMode_ || container_->GetResultBodyIfAny()) ThrowInvalidInput();
   if (shell_ && !VyrTopTools::IsShellAVolume(body_, shell_) &&
       softwareLevel_ >= VyrKroVersionLevel_FlexPlus_R31SP2_SocketCfg && CheckPreproForLightCfg()) {
     return;
@@ -411,7 +411,7 @@ void VyrTopHealOpeImp::CheckPreproForFlexible() {
 
 // A single face changes and all others lie around it.
 bool VyrTopHealOpeImp::CheckPreproForLightCfg() {
-  if (!flexibleMode_) VyrThrowInvalidInput();
+  if (!flexibleMode_) ThrowInvalidInput();
   VyrTopHealFace* changed = nullptr;
   for (int i = 1; i <= container_->GetNbHealFaces(); ++i) {
     VyrTopHealFace* const face = container_->GetHealFace(i);
@@ -437,9 +437,9 @@ bool VyrTopHealOpeImp::CheckPreproForLightCfg() {
 }
 
 void VyrTopHealOpeImp::CheckFlexibleResults(unsigned char& changed) {
-  if (!flexibleMode_) VyrThrowInvalidInput();
+  if (!flexibleMode_) ThrowInvalidInput();
   changed = 0;
-  if (!container_->GetResultBodyIfAny()) VyrThrowBadTopology();
+  if (!container_->GetResultBodyIfAny()) ThrowBadTopology();
   constexpr double kHalfDegree = 0.0087266463;
   for (VyrTopHealEdge* const edge : junctionCheckEdges_) {
     if (edge->IsVanished()) continue;
@@ -447,7 +447,7 @@ void VyrTopHealOpeImp::CheckFlexibleResults(unsigned char& changed) {
     const VyrTopHealFace *const first = edge->GetFaceAt(1), *const second = edge->GetFaceAt(2);
     const VyrTopSharpness* const before = edge->GetSharpness();
     VyrEdge* const result = edge->GetResultEdge();
-    if (VyrIsMissing({first, second, before, result})) VyrThrowBadTopology();
+    if (VyrIsMissing({first, second, before, result})) ThrowBadTopology();
     VyrShell* const shell =
         edge->IsNonManifold() ? nullptr : VyrTopTools::GetShell(container_->GetResultBody(), first->GetNewFace());
     const VyrTopSharpness after =

@@ -33,13 +33,13 @@ Heal* FindObject(const VyrTopHealContainer& container, const VyrCell* cell, Heal
 template <class Heal>
 Heal* NeedObject(const VyrTopHealContainer& container, const VyrCell* cell, Heal* (*cast)(VyrTopOpObject*)) {
   VyrTopOpObject* const object = container.GetObjectOfCell(cell);
-  if (!object) VyrThrowInvalidInput();
+  if (!object) ThrowInvalidInput();
   return cast(object);
 }
 
 VyrTopHealEdge* NeedEdgeOfSpecialFace(const VyrTopHealContainer& container, const VyrEdge* cell) {
   VyrTopHealEdge* const edge = NeedObject(container, cell, VyrCastToHealEdge);
-  if (!edge->HasSpecialFace()) VyrThrowInvalidInput();
+  if (!edge->HasSpecialFace()) ThrowInvalidInput();
   return edge;
 }
 }  // namespace
@@ -108,7 +108,7 @@ void VyrTopHealOpeImp::GivePoints() {
 void VyrTopHealOpeImp::GiveFaceTransfos() {
   for (const VyrTopHealFaceTransfo& given : faceTransfos_) {
     const auto isOfFace = [&](const VyrTopHealNewSurface& surface) { return surface.face == given.face; };
-    if (std::none_of(newSurfaces_.begin(), newSurfaces_.end(), isOfFace)) VyrThrowInvalidInput();
+    if (std::none_of(newSurfaces_.begin(), newSurfaces_.end(), isOfFace)) ThrowInvalidInput();
     NeedObject(*container_, given.face, VyrCastToHealFace)->SetTransfo(&given.transfo, given.level);
   }
 }
@@ -123,7 +123,7 @@ void VyrTopHealOpeImp::GiveNewTopology() {
   for (const VyrTopHealAdjFaceChange& given : adjFaceChanges_) {
     VyrTopHealEdge* const edge = NeedObject(*container_, given.edge, VyrCastToHealEdge);
     VyrTopHealFace* const oldFace = NeedObject(*container_, given.oldFace, VyrCastToHealFace);
-    if (!edge->IsFaceOf(oldFace)) VyrThrowInvalidInput();
+    if (!edge->IsFaceOf(oldFace)) ThrowInvalidInput();
     container_->AddAdjFaceChangeEdge(edge);
     edge->SetReplacingFace(oldFace, NeedObject(*container_, given.newFace, VyrCastToHealFace));
   }
@@ -170,20 +170,20 @@ void VyrTopHealOpeImp::GiveResCurves() {
 void VyrTopHealOpeImp::GiveLaydowns() {
   for (const VyrTopHealLaydown& given : laydowns_) {
     VyrTopHealEdge* const edge = NeedObject(*container_, given.edge, VyrCastToHealEdge);
-    if (vanishingFaces_.Size() == 0 && !edge->HasSpecialFace()) VyrThrowInvalidInput();
+    if (vanishingFaces_.Size() == 0 && !edge->HasSpecialFace()) ThrowInvalidInput();
     edge->SetLaydownCurve(given.curve, given.limits);
     container_->AddLaydownEdge(edge);
   }
 }
 
 void VyrTopHealOpeImp::GiveTangentEdges() {
-  if (canonicalTangentEdges_.Size() != 0 && fixedCanonicalTangentEdges_.Size() != 0) VyrThrowInvalidInput();
+  if (canonicalTangentEdges_.Size() != 0 && fixedCanonicalTangentEdges_.Size() != 0) ThrowInvalidInput();
   VyrListPtrVyrEdge cells = canonicalTangentEdges_;
   cells.Append(fixedCanonicalTangentEdges_);
   for (VyrEdge* const cell : cells) {
     VyrTopHealEdge* const edge = FindObject(*container_, cell, VyrCastToHealEdge);
     if (!edge) continue;
-    if (!edge->HasSpecialFace()) VyrThrowInvalidInput();
+    if (!edge->HasSpecialFace()) ThrowInvalidInput();
     edge->SetCanonicalTangent();
     container_->AddFixedTangentEdge(edge);
   }
@@ -192,7 +192,7 @@ void VyrTopHealOpeImp::GiveTangentEdges() {
 void VyrTopHealOpeImp::GiveComputeModes() {
   for (const VyrTopHealComputeMode& given : computeModes_) {
     const auto isOfEdge = [&](const VyrTopHealResCurve& curve) { return curve.edge == given.edge; };
-    if (std::none_of(resCurves_.begin(), resCurves_.end(), isOfEdge)) VyrThrowInvalidInput();
+    if (std::none_of(resCurves_.begin(), resCurves_.end(), isOfEdge)) ThrowInvalidInput();
     VyrTopHealEdge* const edge = NeedObject(*container_, given.edge, VyrCastToHealEdge);
     if (!edge->HasSpecialFace()) continue;
     if (given.mode == 0) {
@@ -201,7 +201,7 @@ void VyrTopHealOpeImp::GiveComputeModes() {
     } else if (given.mode == 2) {
       edge->SetComputeModeFixed();
     } else {
-      VyrThrowInvalidInput();
+      ThrowInvalidInput();
     }
   }
 }
@@ -212,7 +212,7 @@ void VyrTopHealOpeImp::InhibitLitigiousT3D() {
   for (const VyrTopHealComputeMode& given : computeModes_) {
     if (given.mode != 0) continue;
     VyrTopHealEdge* const edge = NeedObject(*container_, given.edge, VyrCastToHealEdge);
-    if (!edge->HasResCurve()) VyrThrowInvalidInput();
+    if (!edge->HasResCurve()) ThrowInvalidInput();
     if (!edge->IsSmooth() || edge->GetNbFaces() != 2) continue;
     VyrTopHealFace* moved = edge->GetFaceAt(1);
     VyrTopHealFace* kept = edge->GetFaceAt(2);

@@ -37,7 +37,7 @@ VyrListPtrVyrWire GetWires(const VyrBody* body) {
 
 bool TouchesSeveralShells(VyrVertex* vertex, VyrBody* body, VyrTopData* data) {
   const std::unique_ptr<VyrVertexIterator> around(CreateRadialIterator(vertex, body, data));
-  if (!around) VyrThrowBadTopology();
+  if (!around) ThrowBadTopology();
   const VyrDomain* met = nullptr;
   VyrDomain* domain = nullptr;
   while (around->Next(&domain)) {
@@ -134,7 +134,7 @@ void VyrTopHealOpeImp::CheckSimplifiableCells() {
 // ---- Wire mode
 
 void VyrTopHealOpeImp::ModelInitialization_wir() {
-  if (!wireMode_ || !flexibleMode_) VyrThrowInvalidInput();
+  if (!wireMode_ || !flexibleMode_) ThrowInvalidInput();
   AddScarIfNecessary();
   GenScarLists();
   for (VyrVertex* const vertex : scarVertexList_) container_->GetOrCreateWHealVertex(vertex, VyrTopHealScar);
@@ -147,13 +147,13 @@ void VyrTopHealOpeImp::InitializationForWire() {
   if (!wireMode_) return;
   const bool hasSurfaces = !newSurfaces_.empty() || flexSurfs_.Size() != 0 || oldSurfs_.Size() != 0;
   if (!flexibleMode_ || nonManifoldModel_ || replaceFrontier_ || shell_ || allShells_ || hasSurfaces) {
-    VyrThrowInvalidInput();
+    ThrowInvalidInput();
   }
   const VyrListPtrVyrWire wires = GetWires(body_);
-  if (wires.Size() < 1 || wires.Size() > kMaxWires) VyrThrowInvalidInput();
+  if (wires.Size() < 1 || wires.Size() > kMaxWires) ThrowInvalidInput();
   for (const VyrTopHealBorderPoint& point : borderPoints_) {
     const auto holds = [&](const VyrWire* wire) { return wire->Owns(point.vertex) != 0; };
-    if (std::none_of(wires.begin(), wires.end(), holds)) VyrThrowInvalidInput();
+    if (std::none_of(wires.begin(), wires.end(), holds)) ThrowInvalidInput();
   }
 }
 
@@ -244,7 +244,7 @@ void VyrTopHealOpeImp::GenFrozHVertices() {
 
 void VyrTopHealOpeImp::GenTfoHVertices() {
   if (transfoPoints_.empty()) return;
-  if (!flexibleMode_ || nonManifoldModel_) VyrThrowInvalidInput();
+  if (!flexibleMode_ || nonManifoldModel_) ThrowInvalidInput();
   if (wireMode_) {
     GenTfoHVertices_wire();
   } else {
@@ -268,7 +268,7 @@ void VyrTopHealOpeImp::RemoveSharpObjectsFromLists() {
     VyrTopHealEdge* const edge = container_->GetScarEdge(i);
     VyrVertex* const ends[2] = {edge->GetEdge()->GetStartVertex(), edge->GetEdge()->GetEndVertex()};
     for (VyrVertex* const end : ends) {
-      if (!container_->HasObject(end)) VyrThrowBadTopology();
+      if (!container_->HasObject(end)) ThrowBadTopology();
       Connect(edge, VyrCastToHealVertex(container_->GetObjectOfCell(end)), end == ends[0]);
     }
     edge->Prepare();
@@ -371,7 +371,7 @@ void VyrTopHealOpeImp::GenSmoothSectors_nmf() {
 // ---- Modes of flexible runs
 
 void VyrTopHealOpeImp::InitForSmoothLaydown() {
-  if (!facesHaveEdges_) VyrThrowBadTopology();
+  if (!facesHaveEdges_) ThrowBadTopology();
   if (laydownSmoothBorders_) context_->SetLaydownSmoothBorderEdges(true);
   const bool takesLocallySmooth =
       context_->GetLaydownSmoothBorderEdges() || (crt_ < 0 && context_->GetProtoSmoothLaydown() >= 3);
@@ -390,7 +390,7 @@ void VyrTopHealOpeImp::InitForSmoothLaydown() {
 }
 
 void VyrTopHealOpeImp::InitForInvarMode() {
-  if (!facesHaveEdges_ || !flexibleMode_) VyrThrowInvalidInput();
+  if (!facesHaveEdges_ || !flexibleMode_) ThrowInvalidInput();
   container_->SetVertexListsActive(false);
   for (int i = 1; i <= container_->GetNbScarVertices(); ++i) container_->GetScarVertex(i)->CheckForInvarMode();
   for (int i = 1; i <= container_->GetNbFreeVertices(); ++i) container_->GetFreeVertex(i)->CheckForInvarMode();
@@ -410,5 +410,5 @@ void VyrTopHealOpeImp::InitForInvarMode() {
 
 void VyrTopHealOpeImp::CheckInputCompatibility() {
   const bool hasSurfacePairs = oldSurfs_.Size() != 0;
-  if (hasSurfacePairs && (!newSurfaces_.empty() || context_->GetCRT() >= 1)) VyrThrowInvalidInput();
+  if (hasSurfacePairs && (!newSurfaces_.empty() || context_->GetCRT() >= 1)) ThrowInvalidInput();
 }

@@ -52,7 +52,7 @@ VyrShell* GetShellOf(const VyrTopHealContainer& container, VyrCell* cell) {
 
 void VyrTopHealOpeImp::EvalResults() {
   if (perfoMode_) return;
-  if (evaluationDone_) VyrThrowBadTopology();
+  if (evaluationDone_) ThrowBadTopology();
   if (globalHealing_) {
     EvalGlobalResults();
   } else {
@@ -61,7 +61,7 @@ void VyrTopHealOpeImp::EvalResults() {
 }
 
 void VyrTopHealOpeImp::EvalGlobalResults() {
-  if (evaluationDone_) VyrThrowBadTopology();
+  if (evaluationDone_) ThrowBadTopology();
   if (!shell_ && !allShells_) throw VyrTopOpIntError("TopOpIntInvalidInput");
   const VyrListPtrVyrShell shells = GetResultShells(*container_, allShells_);
   EvalEdgResults(GetCells<VyrEdge>(shells));
@@ -88,7 +88,7 @@ void VyrTopHealOpeImp::EvalLocalResults() {
 }
 
 void VyrTopHealOpeImp::EvalEdgResults(const VyrListPtrVyrEdge& edges) {
-  if (evaluationDone_) VyrThrowBadTopology();
+  if (evaluationDone_) ThrowBadTopology();
   nbEdgeGaps_ = 0;
   edgeMaxGap_ = edgeSumGaps_ = 0.0;
   for (VyrEdge* const edge : edges) {
@@ -103,7 +103,7 @@ void VyrTopHealOpeImp::EvalEdgResults(const VyrListPtrVyrEdge& edges) {
 }
 
 void VyrTopHealOpeImp::EvalVtxResults(const VyrListPtrVyrVertex& vertices) {
-  if (evaluationDone_) VyrThrowBadTopology();
+  if (evaluationDone_) ThrowBadTopology();
   nbVertexGaps_ = 0;
   vertexMaxGap_ = vertexSumGaps_ = 0.0;
   for (VyrVertex* const vertex : vertices) {
@@ -151,7 +151,7 @@ double VyrTopHealOpeImp::GetVertexSumGaps() {
 
 bool VyrTopHealOpeImp::CheckResult() {
   if (perfoMode_) return true;
-  if (checkDone_) VyrThrowBadTopology();
+  if (checkDone_) ThrowBadTopology();
   const bool isSound = globalHealing_ ? CheckGlobalResult() : CheckLocalResult();
   VyrKroOutput::GetOut() << (isSound ? "\n\n CheckResult : OK\n" : "\n\n CheckResult : KO\n");
   return isSound;
@@ -160,8 +160,8 @@ bool VyrTopHealOpeImp::CheckResult() {
 // Looks at the edges between smooth vertices. The heal objects of the run are still asked for its results, so the
 // result gets a model of its own.
 bool VyrTopHealOpeImp::CheckGlobalResult() {
-  if (checkDone_) VyrThrowBadTopology();
-  if (!context_->GetSmoothOnly() && !sasMode_) VyrThrowBadTopology();
+  if (checkDone_) ThrowBadTopology();
+  if (!context_->GetSmoothOnly() && !sasMode_) ThrowBadTopology();
   const VyrListPtrVyrShell shells = GetResultShells(*container_, allShells_);
   if (!shells.Size()) return false;
   VyrListPtrVyrEdge smoothEdges;
@@ -216,7 +216,7 @@ bool VyrTopHealOpeImp::CheckLocalResult() {
 
 bool VyrTopHealOpeImp::CheckSmoEdgResult(const VyrListPtrVyrEdge& edges, int* nbSound) {
   if (nbSound) *nbSound = 0;
-  if (checkDone_) VyrThrowBadTopology();
+  if (checkDone_) ThrowBadTopology();
   VyrKroOutput& out = VyrKroOutput::GetOut();
   bool isSound = true;
   for (VyrEdge* const edge : edges) {
@@ -236,7 +236,7 @@ bool VyrTopHealOpeImp::CheckSmoEdgResult(const VyrListPtrVyrEdge& edges, int* nb
 
 bool VyrTopHealOpeImp::CheckShaEdgResult(const VyrListPtrVyrEdge& edges, int* nbSound) {
   if (nbSound) *nbSound = 0;
-  if (checkDone_) VyrThrowBadTopology();
+  if (checkDone_) ThrowBadTopology();
   VyrKroOutput& out = VyrKroOutput::GetOut();
   bool isSound = true;
   for (VyrEdge* const edge : edges) {
@@ -255,7 +255,7 @@ bool VyrTopHealOpeImp::CheckShaEdgResult(const VyrListPtrVyrEdge& edges, int* nb
 }
 
 bool VyrTopHealOpeImp::CheckVtxResult(const VyrListPtrVyrVertex& vertices) {
-  if (checkDone_) VyrThrowBadTopology();
+  if (checkDone_) ThrowBadTopology();
   VyrKroOutput& out = VyrKroOutput::GetOut();
   // Smaller gaps are told only.
   const double largestSoundGap = 10 * resolution_;
@@ -296,7 +296,7 @@ void VyrTopHealOpeImp::EvalTopHealResult() {
 
 void VyrTopHealOpeImp::GetOldAndNewGaps() {
   if (!stepMode_) return;
-  if (oldAndNewGapsDone_) VyrThrowBadTopology();
+  if (oldAndNewGapsDone_) ThrowBadTopology();
   VyrBody* const body = container_->GetResultBody();
   double oldSum = 0.0, newSum = 0.0, oldWeighted = 0.0, newWeighted = 0.0;
   for (const VyrEdge* const cell : scarEdgeList_) {

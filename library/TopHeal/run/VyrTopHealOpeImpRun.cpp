@@ -118,8 +118,8 @@ int VyrTopHealOpeImp::RunOperator() {
     error.SetNLSParameters(1, "a healing runs once, also when it fails: make a new one");
     throw error;
   }
-  if (!factory_ || !body_) VyrThrowInvalidInput();
-  if (!container_->HasShell() && !nonManifoldModel_ && !wireMode_ && !allShells_) VyrThrowInvalidInput();
+  if (!factory_ || !body_) ThrowInvalidInput();
+  if (!container_->HasShell() && !nonManifoldModel_ && !wireMode_ && !allShells_) ThrowInvalidInput();
   if (timesRun_) p_Run_.Start();
   VyrGrownShapes grownShapes(factory_);
   grownShapes_ = &grownShapes;
@@ -211,7 +211,7 @@ int VyrTopHealOpeImp::ReplaceFrontier() {
 }
 
 void VyrTopHealOpeImp::ThrowForUnsolvedCells() {
-  if (errorDiagnosisLevel_ == 2 && container_->GetNbUnsolvedCells() != 0) VyrThrowBadTopology();
+  if (errorDiagnosisLevel_ == 2 && container_->GetNbUnsolvedCells() != 0) ThrowBadTopology();
 }
 
 void VyrTopHealOpeImp::ThrowForDelayedErrorsAtLevel2() {
@@ -251,7 +251,7 @@ bool VyrTopHealOpeImp::RunTangentSweeps(std::vector<VyrTopHealEdge*> edges) {
       const int nbFlagged = edges[i]->CountFlaggedFaces();
       bool isSurfaceReplaced = false;
       const int wanted = edges[i]->ComputeTangentCurve(level, isFirstCall, isSurfaceReplaced);
-      if (wanted < 0) VyrThrowBadTopology();
+      if (wanted < 0) ThrowBadTopology();
       if (wanted > 0) {
         nextLevel = std::min(nextLevel, wanted);
         ++i;
@@ -269,7 +269,7 @@ bool VyrTopHealOpeImp::RunTangentSweeps(std::vector<VyrTopHealEdge*> edges) {
     if (!hasProgress && nextLevel <= level) break;
     level = nextLevel;
   }
-  if (!edges.empty()) VyrThrowBadTopology();
+  if (!edges.empty()) ThrowBadTopology();
   return isAnySurfaceReplaced;
 }
 
@@ -303,7 +303,7 @@ void VyrTopHealOpeImp::PreproTangentCurves_Transfo() {
 void VyrTopHealOpeImp::PreproTangentCurves_Fixed() {
   if (container_->GetNbFixedTangentEdges() != fixedCanonicalTangentEdges_.Size()) return;
   ForEach(*container_, &Container::GetNbFixedTangentEdges, &Container::GetFixedTangentEdge, [](VyrTopHealEdge* edge) {
-    if (edge->GetNbFaces() != 2) VyrThrowInvalidInput();
+    if (edge->GetNbFaces() != 2) ThrowInvalidInput();
     for (int side = 1; side <= 2; ++side) {
       if (edge->GetFaceAt(side)->IsFlexible()) edge->GetFaceAt(side)->SetSurfaceFixed();
     }
@@ -322,7 +322,7 @@ void VyrTopHealOpeImp::UpdateInputDomains() {
 void VyrTopHealOpeImp::UpdateInputCurves() {
   ForScarEdges(*container_, [](VyrTopHealEdge* edge) {
     if (!edge->HasResCurve()) return;
-    if (edge->IsNonManifold()) VyrThrowInvalidInput();
+    if (edge->IsNonManifold()) ThrowInvalidInput();
     edge->UpdateInputCurve();
   });
 }
@@ -400,7 +400,7 @@ void VyrTopHealOpeImp::PropagateFreezing() {
 }
 
 void VyrTopHealOpeImp::PropagFrozenComputation() {
-  if (!container_->HasFrozenDuringRun()) VyrThrowBadTopology();
+  if (!container_->HasFrozenDuringRun()) ThrowBadTopology();
   const QueuedVertices queued(*container_);
   ForScarVertices(*container_, [](VyrTopHealVertex* vertex) { vertex->PropagFrozenComputation(); });
 }
@@ -427,7 +427,7 @@ void VyrTopHealOpeImp::ComputeHealedCurves() {
     const QueuedEdges queued(*container_);
     ForFreeEdges(*container_, compute);
   }
-  if (flexibleMode_ && container_->GetNbFrozenEdges() != 0) VyrThrowBadTopology();
+  if (flexibleMode_ && container_->GetNbFrozenEdges() != 0) ThrowBadTopology();
   ThrowForDelayedErrorsAtLevel2();
   if (simplifEdgeMode_) ComputeSimplifiedHealedCurves();
   if (largerGapsLevel_ != 0) CheckHealedCurvesRes();
@@ -493,7 +493,7 @@ void VyrTopHealOpeImp::ComputeRlncCrvs() {
     const QueuedEdges queued(*container_);
     ForExcludedEdges(*container_, [](VyrTopHealEdge* edge) { edge->RunComputeRlncCrv(); });
   }
-  if (flexibleMode_ && container_->GetNbFrozenEdges() != 0) VyrThrowBadTopology();
+  if (flexibleMode_ && container_->GetNbFrozenEdges() != 0) ThrowBadTopology();
 }
 
 void VyrTopHealOpeImp::GenerateRlncCorners() {
@@ -534,16 +534,16 @@ void VyrTopHealOpeImp::ComputeHealedPoecs_std() {
 }
 
 void VyrTopHealOpeImp::ComputeHealedPoecs_wir() {
-  if (!wireMode_) VyrThrowInvalidInput();
+  if (!wireMode_) ThrowInvalidInput();
   ForHealedEdges(*container_, [](VyrTopHealEdge* edge) { edge->ComputeHealedPoecs_wir(); });
 }
 
 // ---- Edges that only take other ends
 
 void VyrTopHealOpeImp::CheckReplaceFrontierInputs() {
-  if (!replaceFrontier_ || container_->GetNbScarEdges() != 0) VyrThrowInvalidInput();
+  if (!replaceFrontier_ || container_->GetNbScarEdges() != 0) ThrowInvalidInput();
   for (int i = 1; i <= container_->GetNbHealFaces(); ++i) {
-    if (container_->GetHealFace(i)->HasReplacedSurface()) VyrThrowInvalidInput();
+    if (container_->GetHealFace(i)->HasReplacedSurface()) ThrowInvalidInput();
   }
   ForFreeEdges(*container_, [](VyrTopHealEdge* edge) {
     if (edge->HasResCurve()) edge->CheckReplaceFrontierInput();
@@ -551,7 +551,7 @@ void VyrTopHealOpeImp::CheckReplaceFrontierInputs() {
 }
 
 void VyrTopHealOpeImp::ReportPoecs() {
-  if (!replaceFrontier_) VyrThrowInvalidInput();
+  if (!replaceFrontier_) ThrowInvalidInput();
   ForFreeEdges(*container_, [](VyrTopHealEdge* edge) {
     if (edge->HasResCurve()) edge->ReportPoec();
   });

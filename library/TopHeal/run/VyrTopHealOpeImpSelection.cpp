@@ -46,7 +46,7 @@ VyrListPtrVyrFace GetFaces(const VyrShell* shell) {
   VyrListPtrVyrFace faces;
   for (int i = 1; i <= shell->GetNbCells(); ++i) {
     auto* const face = VyrAs<VyrFace>(shell->GetCell(i));
-    if (!face) VyrThrowBadTopology();
+    if (!face) ThrowBadTopology();
     faces.Append(face);
   }
   faces.RemoveDuplicates();
@@ -188,7 +188,7 @@ void VyrTopHealOpeImp::GenGlobalLists_c() {
 }
 
 void VyrTopHealOpeImp::GenGlobalLists_all() {
-  if (!allShells_ || shell_) VyrThrowInvalidInput();
+  if (!allShells_ || shell_) ThrowInvalidInput();
   shells_ = GetShells(body_);
   if (shells_.Size() == 1) {
     shell_ = shells_[1];
@@ -259,7 +259,7 @@ void VyrTopHealOpeImp::SelectEdge(VyrTopHealEdge* edge, int& nbIncurable) {
   unsigned char leftOut = 0, byTangentGaps = 0;
   if (nonManifoldModel_ && flexibleMode_ && edge->GetStoredNmfFlag()) {
     const bool isPlanar = VyrAs<VyrPlane>(edge->GetSurface1()) && VyrAs<VyrPlane>(edge->GetSurface2());
-    if (!edge->IsNonManifold() && !isPlanar) VyrThrowBadTopology();
+    if (!edge->IsNonManifold() && !isPlanar) ThrowBadTopology();
     leftOut = edgeGapTriggerValue_ > edge->GetStoredGap4();
   } else {
     TriggerFilterForHEdg(edge, leftOut, byTangentGaps);
@@ -315,7 +315,7 @@ void VyrTopHealOpeImp::TriggerFilterForHEdg(VyrTopHealEdge* edge, unsigned char&
 }
 
 void VyrTopHealOpeImp::FreezeForFlattenedFaces() {
-  if (!globalHealing_) VyrThrowBadTopology();
+  if (!globalHealing_) ThrowBadTopology();
   ListEdgesInFaces();
   for (int i = 1; i <= container_->GetNbHealFaces(); ++i) container_->GetHealFace(i)->OrderEdges();
   for (int i = 1; i <= container_->GetNbHealFaces(); ++i) {
@@ -408,7 +408,7 @@ void VyrTopHealOpeImp::AddEndsOfScarEdges() {
 // ---- Flexible mode
 
 void VyrTopHealOpeImp::GenInternalLists_flex() {
-  if (!flexibleMode_ || scarEdges_.Size() != 0 || frozenEdges_.Size() != 0) VyrThrowInvalidInput();
+  if (!flexibleMode_ || scarEdges_.Size() != 0 || frozenEdges_.Size() != 0) ThrowInvalidInput();
   scarVertexList_.Append(scarVertices_);
   scarEdgeList_.RemoveDuplicates();
   scarVertexList_.RemoveDuplicates();
@@ -419,8 +419,8 @@ void VyrTopHealOpeImp::AddScarIfNecessary() {
   if (newSurfaces_.empty() && borderPoints_.empty()) return;
   const bool hasPoints =
       !targetPoints_.empty() || !approxPoints_.empty() || !transfoPoints_.empty() || !borderPoints_.empty();
-  if (globalHealing_ || scarEdges_.Size() != 0 || frozenEdges_.Size() != 0) VyrThrowInvalidInput();
-  if (scarVertices_.Size() != 0 && !hasPoints) VyrThrowInvalidInput();
+  if (globalHealing_ || scarEdges_.Size() != 0 || frozenEdges_.Size() != 0) ThrowInvalidInput();
+  if (scarVertices_.Size() != 0 && !hasPoints) ThrowInvalidInput();
 
   for (const VyrTopHealVertexPoint& point : transfoPoints_) scarVertexList_.AppendIfAbsent(point.vertex);
   const auto isChanged = [&](const VyrFace* face) {

@@ -87,7 +87,7 @@ void VyrTopHealOpeImp::RefuseLargerGaps() {
   unsigned char isRefused = 0;
   const int count = CheckIfLargerGapsInResult(isRefused);
   if (dbgModeLight_ && count != 0) VyrKroOutput::GetOut() << "\nHT_NbLGG = " << count;
-  if (isRefused) VyrThrowBadTopology();
+  if (isRefused) ThrowBadTopology();
 }
 
 // ---- Copy
@@ -235,7 +235,7 @@ bool VyrTopHealOpeImp::TurnOverIfWrong(VyrFace* face) {
 }
 
 void VyrTopHealOpeImp::HandleSocketCases() {
-  if (!flexibleMode_) VyrThrowInvalidInput();
+  if (!flexibleMode_) ThrowInvalidInput();
   TurnOverFacesOfInvertedEdges();
   if (!orientationChanged_) {
     ForFaces(*container_, [this](VyrTopHealFace* face) {
@@ -273,7 +273,7 @@ void VyrTopHealOpeImp::TurnOverFacesOfInvertedEdges() {
       if (handled.Locate(face)) continue;
       handled.Append(face);
       const bool hasHoles = face->GetNbDomains() > 1;
-      if (healed->HasReplacedSurface() || (hasHoles && !acceptsHoles)) VyrThrowBadTopology();
+      if (healed->HasReplacedSurface() || (hasHoles && !acceptsHoles)) ThrowBadTopology();
       if (hasHoles) {
         CheckOtherLoops(face, GetLoopOrientation(face, 1) != 1);
       } else if (TurnOverIfWrong(face)) {
@@ -291,14 +291,14 @@ int VyrTopHealOpeImp::GetLevel_HandleSockets() {
 
 void VyrTopHealOpeImp::CheckOtherLoops(VyrFace* face, bool inverted) {
   const int count = face->GetNbDomains();
-  if (inverted || count <= 1) VyrThrowInvalidInput();
+  if (inverted || count <= 1) ThrowInvalidInput();
   for (int i = 2; i <= count; ++i) {
-    if (GetLoopOrientation(face, i) != -1) VyrThrowBadTopology();
+    if (GetLoopOrientation(face, i) != -1) ThrowBadTopology();
   }
 }
 
 void VyrTopHealOpeImp::CheckShellOrientation() {
-  if (invarMode_ == 2) VyrThrowBadTopology();
+  if (invarMode_ == 2) ThrowBadTopology();
   VyrShell* const shell = container_->GetResultHolder();
   // A closed shell without a volume may look either way. It goes on as it was.
   const bool hasVolume = shell->GetBoundedCell(container_->GetResultBody()) != nullptr;
@@ -306,13 +306,13 @@ void VyrTopHealOpeImp::CheckShellOrientation() {
   if (VyrTopOriShellVsVolume(factory_, shell, configuration_) == wanted) return;
   if (isoParametricLevel_ == -1) {
     if (replaceFrontier_ || isoParametricEdges_.Size() || gapCreationTolerance_ >= 0 || sketcherMode_) {
-      VyrThrowBadTopology();
+      ThrowBadTopology();
     }
     shellOrientationToCheck_ = true;
     return;
   }
-  if (isoParametricLevel_ != 1) VyrThrowBadTopology();
-  if (!hasVolume && softwareLevel_ < VyrKroVersionLevel_FlexPlus_R26SP3_FreeBorderReverse) VyrThrowBadTopology();
+  if (isoParametricLevel_ != 1) ThrowBadTopology();
+  if (!hasVolume && softwareLevel_ < VyrKroVersionLevel_FlexPlus_R26SP3_FreeBorderReverse) ThrowBadTopology();
   ReverseShell(shell);
 }
 
@@ -335,11 +335,11 @@ void VyrTopHealOpeImp::ReverseShell(VyrShell* shell) {
 }
 
 unsigned char VyrTopHealOpeImp::SurfOrientationDefault() {
-  if (!flexibleMode_) VyrThrowInvalidInput();
+  if (!flexibleMode_) ThrowInvalidInput();
   bool isAnyTurned = false;
   ForFaces(*container_, [&](VyrTopHealFace* face) {
     if (!face->HasReplacedSurface()) return;
-    if (!face->GetNewFace() || face->GetNewFace()->GetNbDomains() == 0) VyrThrowBadTopology();
+    if (!face->GetNewFace() || face->GetNewFace()->GetNbDomains() == 0) ThrowBadTopology();
     isAnyTurned = TurnOverIfWrong(face->GetNewFace()) || isAnyTurned;
   });
   return shellOrientationToCheck_ || isAnyTurned;
@@ -349,7 +349,7 @@ unsigned char VyrTopHealOpeImp::SurfOrientationDefault() {
 
 // Mode 1 looks only at faces with a loop that can turn over.
 void VyrTopHealOpeImp::CheckLoopOri(short mode) {
-  if (flexibleMode_ || (mode != 1 && mode != 2)) VyrThrowInvalidInput();
+  if (flexibleMode_ || (mode != 1 && mode != 2)) ThrowInvalidInput();
   ForFaces(*container_, [&](VyrTopHealFace* face) {
     face->ReadLoopOriFlag();
     if (mode == 1 && !face->GetLoopOriFlag()) return;
@@ -366,7 +366,7 @@ bool VyrTopHealOpeImp::HasHealedEdge(const VyrFace* face) const {
 }
 
 void VyrTopHealOpeImp::CheckDegeneratedEdges() {
-  if (flexibleMode_) VyrThrowInvalidInput();
+  if (flexibleMode_) ThrowInvalidInput();
   ForEdges(*container_, [this](VyrTopHealEdge* edge) {
     // Unknown ends were not healed; one vertex at both ends makes a closed edge.
     if (!edge->HasStartVertex() || !edge->HasEndVertex() || edge->GetStartVertex() == edge->GetEndVertex()) return;
@@ -374,7 +374,7 @@ void VyrTopHealOpeImp::CheckDegeneratedEdges() {
     VyrTopHealVertex* const end = VyrCastToHealVertex(edge->GetEndVertex());
     if (!edge->IsHealed() && !start->HasHealedEdge() && !end->HasHealedEdge()) return;
     const VyrMathPoint from = start->GetResultVertex()->GetMathPoint(), to = end->GetResultVertex()->GetMathPoint();
-    if (from.DistanceTo(to) < resolution_) VyrThrowBadTopology();
+    if (from.DistanceTo(to) < resolution_) ThrowBadTopology();
   });
 }
 

@@ -50,7 +50,7 @@ constexpr double kFailedGap = 1000.0;
 bool GetSides(VyrEdge* edge, VyrShell* shell, VyrBody* body, ConnectionGaps::Side (&sides)[2]) {
   VyrFace* faces[2] = {};
   const int count = VyrTopTools::GetBnddFacesOnShell(edge, shell, body, faces, 2);
-  if (count == 0) VyrThrowBadTopology();
+  if (count == 0) ThrowBadTopology();
   return count > 1 && ConnectionGaps::GetSides(*edge, faces, sides);
 }
 
@@ -446,11 +446,11 @@ void VyrTopHealGetScaledBox(VyrGeometry* object, VyrGeoFactory* factory, VyrMath
   VyrMathBox box;
   object->GetBoundingBox(box);
   box.LocalScale(4.0);
-  if (!box.GetExtremities(low, high) || low.DistanceTo(high) > factory->GetModelSize()) VyrThrowBadTopology();
+  if (!box.GetExtremities(low, high) || low.DistanceTo(high) > factory->GetModelSize()) ThrowBadTopology();
 }
 
 void VyrTopHealGetCurveExtremityParam(VyrCurve* curve, int extremity, VyrCrvParam& param) {
-  if (extremity != 1 && extremity != 2) VyrThrowInvalidInput();
+  if (extremity != 1 && extremity != 2) ThrowInvalidInput();
   if (VyrIsMissing({curve})) return;
   const VyrCrvLimits limits = curve->GetMaxLimits();
   param = extremity == 1 ? limits.GetLow() : limits.GetHigh();
@@ -496,7 +496,7 @@ bool VyrTopHealDistanceToCurveLimits(const VyrCrvParam& param, VyrCurve* curve, 
   VyrCrvParam low, high;
   curve->GetMaxLimits().GetExtremities(low, high);
   const VyrMathPoint start = curve->EvalPoint(low), end = curve->EvalPoint(high);
-  if (start.DistanceTo(end) > tolerance) VyrThrowInvalidInput();
+  if (start.DistanceTo(end) > tolerance) ThrowInvalidInput();
   if (curve->EvalPoint(param).DistanceTo(start + (end - start) * 0.5) > tolerance) return false;
   const double toLow = std::abs(param.GetParam() - low.GetParam());
   const double toHigh = std::abs(param.GetParam() - high.GetParam());
@@ -510,9 +510,9 @@ bool VyrTopHealIsSameSurfaceOrientation(VyrSurface* first, VyrSurface* second) {
   constexpr double kPlace = 0.43, kOppositeAngle = VyrPI - 0.05;
   const VyrSurParam onFirst = first->GetMaxLimits().GetParam(kPlace, kPlace);
   VyrSurParam onSecond;
-  if (second->GetParam(first->EvalPoint(onFirst), onSecond) == 0) VyrThrowBadTopology();
+  if (second->GetParam(first->EvalPoint(onFirst), onSecond) == 0) ThrowBadTopology();
   VyrMathVector normals[2];
-  if (!first->EvalNormal(onFirst, normals[0]) || !second->EvalNormal(onSecond, normals[1])) VyrThrowBadTopology();
+  if (!first->EvalNormal(onFirst, normals[0]) || !second->EvalNormal(onSecond, normals[1])) ThrowBadTopology();
   return normals[0] * normals[1] >= std::cos(kOppositeAngle);
 }
 
@@ -521,23 +521,23 @@ bool VyrTopHealIsSameSurfaceOrientation(VyrSurface* first, VyrSurface* second) {
 void VyrTopHealInsertEdgeInLoop(VyrSoftwareConfiguration* configuration, const VyrKroVirtual* caller, VyrLoop* loop,
                                 VyrEdge* edge, int position) {
   if (VyrIsMissing({configuration, caller, loop, edge})) return;
-  if (loop->GetPosition(edge) != 0 || position > loop->GetNbCells()) VyrThrowInvalidInput();
+  if (loop->GetPosition(edge) != 0 || position > loop->GetNbCells()) ThrowInvalidInput();
   InsertEdgeInLoop(loop, edge, position, configuration);
 }
 
 void VyrTopHealInsertEdgesInLoop(VyrSoftwareConfiguration* configuration, VyrFace* face, VyrLoop* loop, VyrEdge* first,
                                  VyrEdge* second, const VyrListPtrVyrEdge& edges, const VyrListPtrVyrPCurve* pcurves) {
   if (VyrIsMissing({configuration, face, loop, first, second})) return;
-  if (pcurves && pcurves->Size() != edges.Size()) VyrThrowInvalidInput();
+  if (pcurves && pcurves->Size() != edges.Size()) ThrowInvalidInput();
   const int size = loop->GetNbCells(), at1 = loop->GetPosition(first), at2 = loop->GetPosition(second);
-  if (at1 == 0 || at2 == 0) VyrThrowBadTopology();
+  if (at1 == 0 || at2 == 0) ThrowBadTopology();
   const auto follows = [size](int after, int before) { return after == before % size + 1; };
   if (follows(at2, at1)) {
     for (int i = edges.Size(); i >= 1; --i) VyrTopHealInsertEdgeInLoop(configuration, face, loop, edges[i], at2);
   } else if (follows(at1, at2)) {
     for (VyrEdge* const edge : edges) VyrTopHealInsertEdgeInLoop(configuration, face, loop, edge, at1);
   } else {
-    VyrThrowBadTopology();
+    ThrowBadTopology();
   }
   for (int i = 1; pcurves && i <= edges.Size(); ++i) edges[i]->SetPCurve(face, (*pcurves)[i], 2);
 }
@@ -553,7 +553,7 @@ void VyrTopHealOrderEdgeChain(VyrListPtrVyrTopHealEdge& edges, VyrSurface* surfa
   chain.Append(current);
   const auto isLeft = [&](VyrTopOpEdge* edge) { return edge && left.Locate(VyrCastToHealEdge(edge)) != 0; };
   const auto getNext = [&](VyrTopOpVertex& vertex) -> VyrTopHealEdge* {
-    if (!vertex.IsOrdered()) VyrThrowBadTopology();
+    if (!vertex.IsOrdered()) ThrowBadTopology();
     for (VyrTopOpFace* const face : {current->GetFace1(), current->GetFace2()}) {
       if (!face || face->GetSurface() != surface) continue;
       VyrTopOpEdge* const next = vertex.GetAdjacentEdgeOnFace(current, face);
@@ -569,7 +569,7 @@ void VyrTopHealOrderEdgeChain(VyrListPtrVyrTopHealEdge& edges, VyrSurface* surfa
   if (!getNext(*vertex)) vertex = current->GetStartVertex();
   while (left.Size() != 0) {
     VyrTopHealEdge* const next = getNext(*vertex);
-    if (!next) VyrThrowBadTopology();
+    if (!next) ThrowBadTopology();
     left.Remove(next);
     chain.Append(next);
     vertex = next->GetOtherVertex(vertex);

@@ -50,7 +50,7 @@ VyrTopHealCanonicalX::VyrTopHealCanonicalX(VyrTopHealCanonicalXMgr* manager, Vyr
 VyrTopHealCanonicalX::~VyrTopHealCanonicalX() = default;
 
 void VyrTopHealCanonicalX::Require(bool isAllowed) const {
-  if (!isAllowed) VyrThrowInvalidInput();
+  if (!isAllowed) ThrowInvalidInput();
 }
 
 // ---- Run
@@ -175,14 +175,14 @@ VyrTopHealCanonicalX::Ends VyrTopHealCanonicalX::GetReachAlong(const VyrMathAxis
   edge_->GetBody()->GetBoundingBox(box);
   box.LocalScale(kReach);
   VyrMathPoint corners[8];
-  if (!box.GetExtremities(corners)) VyrThrowBadTopology();
+  if (!box.GetExtremities(corners)) ThrowBadTopology();
   double low = 0, high = 0;
   for (const VyrMathPoint& corner : corners) {
     const double height = axis.ToFrame(corner).GetZ();
     low = &corner == corners ? height : std::min(low, height);
     high = &corner == corners ? height : std::max(high, height);
   }
-  if (high - low > factory_->GetInfinite()) VyrThrowBadTopology();
+  if (high - low > factory_->GetInfinite()) ThrowBadTopology();
   return {axis.FromFrame(0, 0, low), axis.FromFrame(0, 0, high)};
 }
 
@@ -208,7 +208,7 @@ void VyrTopHealCanonicalX::TakeLine(const Ends& ends) {
 void VyrTopHealCanonicalX::ComputeOrientation(const Ends& ends) {
   Require(orientation_ == 0);
   const double angle = edge_->GetMiddleTangent().GetAngleTo(ends[1] - ends[0]);
-  if (angle >= VyrPI / 4 && angle <= 3 * VyrPI / 4) VyrThrowBadTopology();
+  if (angle >= VyrPI / 4 && angle <= 3 * VyrPI / 4) ThrowBadTopology();
   orientation_ = angle < VyrPI / 4 ? 1 : -1;
 }
 
@@ -230,7 +230,7 @@ VyrTopHealCanonicalX::Params VyrTopHealCanonicalX::LocateLine(Side& side, const 
   const int lead = found[0] == 3 ? 1 : 0;
   const bool isRuling = found[1 - lead] == 3 || side.isOnSeam ||
                         std::abs(params[0].GetU() - params[1].GetU()) <= side.surface->GetPeriod(1) / 2;
-  if (!isRuling) VyrThrowBadTopology();
+  if (!isRuling) ThrowBadTopology();
   params[1 - lead].SetU(params[lead].GetU());
   return params;
 }
@@ -242,7 +242,7 @@ void VyrTopHealCanonicalX::AlignOnSeam(Side& side, const Ends& ends, Params& par
     if (!side.isMobile) return;
     TurnSurface(side, VyrMathPoint::Middle(ends[0], ends[1]));
     params = LocateLine(side, ends);
-    if (!side.isOnSeam) VyrThrowBadTopology();
+    if (!side.isOnSeam) ThrowBadTopology();
   }
   const VyrSurLimits limits = side.surface->GetLimits();
   const bool isLow = IsAtLowSide(side, VyrIsoU, params[0].GetV() > params[1].GetV() ? params[0] : params[1],
@@ -264,7 +264,7 @@ bool VyrTopHealCanonicalX::IsAtLowSide(const Side& side, VyrIsoParameter kind, c
     side.face->GetFace()->GetSurface(&orientation);
   }
   VyrMathVector normal, du, dv;
-  if (std::abs(sideInFace) != 1 || orientation == 0 || !side.surface->EvalNormal(at, normal)) VyrThrowBadTopology();
+  if (std::abs(sideInFace) != 1 || orientation == 0 || !side.surface->EvalNormal(at, normal)) ThrowBadTopology();
   side.surface->EvalFirstDerivatives(at, du, dv);
   return (normal ^ tangent) * (kind == VyrIsoU ? du : dv) * (sideInFace * orientation) > 0;
 }
@@ -274,7 +274,7 @@ VyrPCurve* VyrTopHealCanonicalX::CreatePLine(const Side& side, const Params& par
   for (const VyrSurParam& param : params) wanted.AddInside(param);
   side.surface->Extend(wanted);
   VyrPCurve* const line = factory_->CreatePLine(side.surface, params[0], params[1]);
-  if (!line) VyrThrowBadTopology();
+  if (!line) ThrowBadTopology();
   return line;
 }
 
@@ -288,7 +288,7 @@ void VyrTopHealCanonicalX::TieCurves(short sense) {
     senses.Append(sense);
   }
   resultCurve_ = factory_->CreateSimCurve(curves, senses, 0.0);
-  if (!resultCurve_ || resultCurve_->GetGap() > resolution_) VyrThrowBadTopology();
+  if (!resultCurve_ || resultCurve_->GetGap() > resolution_) ThrowBadTopology();
   for (Side& side : sides_) {
     const VyrIsoParameter kind = side.pcurve->GetIsoParameter();
     const VyrSurParam start = side.pcurve->EvalSurParam(side.pcurve->GetLimits().GetLow());
@@ -331,7 +331,7 @@ void VyrTopHealCanonicalX::ReplaceSurface(Side& side, VyrSurface* surface, const
   for (int i : {0, 1}) {
     VyrSurParam at;
     surfaces[i]->GetParam(point, at);
-    if (!surfaces[i]->EvalNormal(at, normals[i])) VyrThrowBadTopology();
+    if (!surfaces[i]->EvalNormal(at, normals[i])) ThrowBadTopology();
   }
   const short turn = normals[0] * normals[1] > 0 ? 1 : -1;
   VyrSurface* const former = side.surface;

@@ -94,7 +94,7 @@ void VyrTopHealCanonicalX::RunPlaneTorus(Side& planeSide, Side& torusSide) {
   const double turned = (turn[1].GetU() - turn[0].GetU()) / torus.GetMajorRadius();
   planeSide.pcurve = factory_->CreatePCircle(plane, VyrSurParam(centreU, centreV, plane), torus.GetMajorRadius(), from,
                                              from + sense * turned);
-  if (!planeSide.pcurve) VyrThrowBadTopology();
+  if (!planeSide.pcurve) ThrowBadTopology();
   TieCurves(1);
 }
 
@@ -170,10 +170,10 @@ void VyrTopHealCanonicalX::TakeElbowArc(Side& cylinderSide, Side& torusSide, Par
   for (int i : {0, 1}) {
     auto* const besideCylinder = VyrCastToHealObject(vertices[i]->GetAdjacentEdgeOnFace(edge_, cylinderSide.face));
     auto* const besideTorus = VyrCastToHealObject(vertices[i]->GetAdjacentEdgeOnFace(edge_, torusSide.face));
-    if (!besideCylinder || !besideTorus) VyrThrowBadTopology();
+    if (!besideCylinder || !besideTorus) ThrowBadTopology();
     const double* const u = besideCylinder->GetCanonicalIsoU(cylinderSide.face);
     const double* const v = besideTorus->GetCanonicalIsoV(torusSide.face);
-    if (!u || !v) VyrThrowBadTopology();
+    if (!u || !v) ThrowBadTopology();
     onCylinder[i].SetU(*u);
     onTorus[i].SetV(*v);
   }
@@ -190,7 +190,7 @@ void VyrTopHealCanonicalX::RunCylinderSphere(Side& cylinderSide, Side& sphereSid
   const VyrCylinder& cylinder = *cylinderSide.face->GetCylinder();
   const VyrSphere& sphere = *sphereSide.face->GetSphere();
   const VyrMathAxis& axis = cylinder.GetAxis();
-  if (cylinderSide.isMobile) VyrThrowBadTopology();
+  if (cylinderSide.isMobile) ThrowBadTopology();
   Require(std::abs(cylinder.GetRadius() - sphere.GetRadius()) <= resolution_);
   Require(VyrMathLine(axis.GetOrigin(), axis.GetThirdDirection()).DistanceTo(sphere.GetCentre()) <= resolution_);
   VyrSurParam level;
@@ -199,11 +199,11 @@ void VyrTopHealCanonicalX::RunCylinderSphere(Side& cylinderSide, Side& sphereSid
 
   const Params arc = GetArcOnCylinder(cylinderSide, level);
   const Ends ends = {cylinderSide.surface->EvalPoint(arc[0]), cylinderSide.surface->EvalPoint(arc[1])};
-  if (ends[0].DistanceTo(ends[1]) < resolution_) VyrThrowBadTopology();
+  if (ends[0].DistanceTo(ends[1]) < resolution_) ThrowBadTopology();
   if (sphereSide.isMobile) {
     TurnSphere(cylinderSide, sphereSide, arc);
   } else if (!sphereSide.face->HasCanonicalSurface()) {
-    VyrThrowBadTopology();
+    ThrowBadTopology();
   }
 
   cylinderSide.pcurve = CreatePLine(cylinderSide, arc);
@@ -212,7 +212,7 @@ void VyrTopHealCanonicalX::RunCylinderSphere(Side& cylinderSide, Side& sphereSid
   for (int i : {0, 1}) {
     manager_->ComputeParamOnRecordedSurface(sphereSide.face, edge_, ends[i], onSphere[i], isOnSeam, isPole[i]);
   }
-  if (isPole[0] && isPole[1]) VyrThrowBadTopology();
+  if (isPole[0] && isPole[1]) ThrowBadTopology();
   if (!isPole[0] && !isPole[1]) return TakeArcBesidePoles(cylinderSide, sphereSide, arc, onSphere);
   const int pole = isPole[0] ? 0 : 1;
   onSphere[pole].SetU(onSphere[1 - pole].GetU());
@@ -234,7 +234,7 @@ VyrTopHealCanonicalX::Params VyrTopHealCanonicalX::GetArcOnCylinder(const Side& 
     arc[0].SetU(std::min(ends[0].GetU(), ends[1].GetU()));
     arc[1].SetU(std::max(ends[0].GetU(), ends[1].GetU()));
   } else {
-    VyrThrowBadTopology();
+    ThrowBadTopology();
   }
   return arc;
 }
@@ -247,7 +247,7 @@ void VyrTopHealCanonicalX::TurnSphere(const Side& cylinderSide, Side& side, cons
   const double extent = (arc[1].GetU() - arc[0].GetU()) / (domain.highU - domain.lowU);
   constexpr double kHalf = 0.5;
   if (isLowEnd == isHighEnd || extent * former.GetRadius() > kHalf * former.GetRadius() + resolution_) {
-    VyrThrowBadTopology();
+    ThrowBadTopology();
   }
   const VyrSurParam& onSeam = arc[isLowEnd ? 0 : 1];
   const VyrMathVector pole = cylinderSide.surface->EvalPoint(onSeam) - former.GetCentre();
@@ -268,7 +268,7 @@ void VyrTopHealCanonicalX::TurnSphere(const Side& cylinderSide, Side& side, cons
 
   VyrTopOpVertex *poleVertex = edge_->GetStartVertex(), *seamVertex = edge_->GetEndVertex();
   if (!manager_->IsSeamVertex(poleVertex, cylinderSide.face)) std::swap(poleVertex, seamVertex);
-  if (!manager_->IsSeamVertex(poleVertex, cylinderSide.face)) VyrThrowBadTopology();
+  if (!manager_->IsSeamVertex(poleVertex, cylinderSide.face)) ThrowBadTopology();
   manager_->AddPoleVertex(poleVertex, side.face);
   manager_->AddSeamVertex(seamVertex, side.face);
   VyrCastToHealObject(poleVertex)->SetComputedTargetPoint(cylinderSide.surface->EvalPoint(onSeam));

@@ -38,7 +38,7 @@ double GetAngleToSeam(const VyrSurface& surface, const VyrTopHealEdge& edge) {
 void VyrTopHealCanonicalX::RunOnOneSurface() {
   VyrListPtrVyrTopHealCanonicalX pair;
   manager_->GetIntersectionsOnSurfacePair(sides_[0].surface, sides_[1].surface, pair);
-  if (pair.Size() != 2 || sides_[0].isMobile != sides_[1].isMobile) VyrThrowBadTopology();
+  if (pair.Size() != 2 || sides_[0].isMobile != sides_[1].isMobile) ThrowBadTopology();
   VyrTopHealCanonicalX* const twin = pair[pair[1] == this ? 2 : 1];
   const VyrSurface& surface = *sides_[0].surface;
   bool isOnSeam = false;
@@ -50,7 +50,7 @@ void VyrTopHealCanonicalX::RunOnOneSurface() {
     // Halves with a surface each had no seam in common: the edge beside the new one takes it.
     const bool hadSeam = GetInputSurface(*sides_[0].face) == GetInputSurface(*sides_[1].face);
     isOnSeam = hadSeam ? IsOnInputSeam() : GetAngleToSeam(surface, *edge_) <= GetAngleToSeam(surface, *other);
-    if (!areSameFaces || (hadSeam && twin->IsOnInputSeam() == isOnSeam)) VyrThrowBadTopology();
+    if (!areSameFaces || (hadSeam && twin->IsOnInputSeam() == isOnSeam)) ThrowBadTopology();
   }
 
   const Ends reach = sides_[0].face->IsCone() ? GetReachFromApex(*sides_[0].face->GetCone())
@@ -73,13 +73,13 @@ bool VyrTopHealCanonicalX::IsOnInputSeam() const {
   VyrTopHealFace* const face = edge_->GetFaceAt(1);
   const VyrSurface* const surface = GetInputSurface(*face);
   const VyrPCurve* const pcurve = edge_->GetPCurveOfFace(face);
-  if (!surface || !pcurve || pcurve->GetIsoParameter() != VyrIsoU) VyrThrowBadTopology();
+  if (!surface || !pcurve || pcurve->GetIsoParameter() != VyrIsoU) ThrowBadTopology();
   const double resolution = edge_->GetResolution(), u = pcurve->EvalSurParam(pcurve->GetLimits().GetLow()).GetU();
   const auto isAt = [&](double ratio) {
     return std::abs(u - surface->GetLimits().GetParam(ratio, 0).GetU()) <= resolution;
   };
   if (isAt(0) || isAt(1)) return true;
-  if (!isAt(0.5)) VyrThrowBadTopology();
+  if (!isAt(0.5)) ThrowBadTopology();
   return false;
 }
 
@@ -92,7 +92,7 @@ void VyrTopHealCanonicalX::TakeSharedLine(Params line, VyrIsoParameter kind, boo
   const VyrSurLimits limits = sides_[0].surface->GetLimits();
   const VyrSurParam middle(line[0].GetU(), (line[0].GetV() + line[1].GetV()) / 2, sides_[0].surface);
   const bool isLow = IsAtLowSide(sides_[0], kind, middle, tangent);
-  if (isLow == IsAtLowSide(sides_[1], kind, middle, tangent)) VyrThrowBadTopology();
+  if (isLow == IsAtLowSide(sides_[1], kind, middle, tangent)) ThrowBadTopology();
   for (int i : {0, 1}) {
     const double u = (isLow == (i == 0) ? limits.GetLow() : limits.GetHigh()).GetU();
     for (VyrSurParam& param : line) param.SetU(u);
@@ -104,7 +104,7 @@ void VyrTopHealCanonicalX::TakeSharedLine(Params line, VyrIsoParameter kind, boo
 
 // A fillet round a boss whose wall is in two faces: the wall's edge goes on over the torus.
 void VyrTopHealCanonicalX::RunTorusTorus() {
-  if (sides_[0].surface != sides_[1].surface) VyrThrowBadTopology();
+  if (sides_[0].surface != sides_[1].surface) ThrowBadTopology();
   Params line;
   VyrTopOpVertex* const vertices[2] = {edge_->GetStartVertex(), edge_->GetEndVertex()};
   VyrTopHealEdge* ruling = nullptr;
@@ -113,21 +113,21 @@ void VyrTopHealCanonicalX::RunTorusTorus() {
     VyrTopOpFace* beyond[2];
     for (int j : {0, 1}) {
       beside[j] = VyrCastToHealObject(vertices[i]->GetAdjacentEdgeOnFace(edge_, sides_[j].face));
-      if (!beside[j] || !beside[j]->GetCanonicalIsoV(sides_[j].face)) VyrThrowBadTopology();
+      if (!beside[j] || !beside[j]->GetCanonicalIsoV(sides_[j].face)) ThrowBadTopology();
       beyond[j] = beside[j]->GetOtherFace(sides_[j].face);
-      if (!beyond[j]) VyrThrowBadTopology();
+      if (!beyond[j]) ThrowBadTopology();
     }
     line[i].SetV(*beside[0]->GetCanonicalIsoV(sides_[0].face));
     if (beyond[0] == beyond[1]) {
-      if (!beyond[0]->IsPlane()) VyrThrowBadTopology();
+      if (!beyond[0]->IsPlane()) ThrowBadTopology();
       continue;
     }
     const bool isWall =
         (beyond[0]->IsCylinder() || beyond[0]->IsCone()) && beyond[0]->GetSurface() == beyond[1]->GetSurface();
-    if (!isWall || ruling) VyrThrowBadTopology();
+    if (!isWall || ruling) ThrowBadTopology();
     ruling = VyrCastToHealObject(vertices[i]->GetAdjacentEdgeOnFace(beside[0], beyond[0]));
   }
-  if (!ruling) VyrThrowBadTopology();
+  if (!ruling) ThrowBadTopology();
 
   const VyrEdgeCurve* const curve = ruling->GetHealedCurve() ? ruling->GetHealedCurve() : ruling->GetEdgeCurve();
   const VyrSurface& torus = *sides_[0].surface;

@@ -85,7 +85,7 @@ void VyrTopHealOpeImp::UpdateInputPoecs_CRT() {
     add(edge->GetEndVertex(), end);
   }
   for (const Mean& mean : means) {
-    if (mean.vertex->HasInputTargetPoint()) VyrThrowBadTopology();
+    if (mean.vertex->HasInputTargetPoint()) ThrowBadTopology();
     VyrMathPoint former;
     mean.vertex->GetAveragePoint(former);
     mean.vertex->SetInputTargetPoint(VyrMathO + mean.sum / mean.count);
@@ -124,7 +124,7 @@ void VyrTopHealOpeImp::FlagAdjVtx() {
         if (known == corners.end()) {
           corners.push_back({vertex, {next, nullptr}, {face, nullptr}});
         } else {
-          if (known->edges[1]) VyrThrowBadTopology();
+          if (known->edges[1]) ThrowBadTopology();
           known->edges[1] = next;
           known->faces[1] = face;
         }
@@ -294,12 +294,12 @@ void VyrTopHealOpeImp::UpdateJournal_CRT() {
 void VyrTopHealOpeImp::CheckModel_CRT() {
   VyrListPtrVyrVertex newVertices, inputVertices;
   VyrListPtrVyrFace newFaces, inputFaces;
-  if (CheckFlexibleResults(newVertices, inputVertices, newFaces, inputFaces) != 0) VyrThrowBadTopology();
+  if (CheckFlexibleResults(newVertices, inputVertices, newFaces, inputFaces) != 0) ThrowBadTopology();
   for (int i = 1; i <= container_->GetNbHealFaces(); ++i) {
     const VyrTopHealFace* const face = container_->GetHealFace(i);
     if (face->IsVanished() || !face->HasNewFace()) continue;
     for (int loop = 1; loop <= face->GetNewFace()->GetNbDomains(); ++loop) {
-      if (GetLoopOrientation(face->GetNewFace(), loop) != (loop == 1 ? 1 : -1)) VyrThrowBadTopology();
+      if (GetLoopOrientation(face->GetNewFace(), loop) != (loop == 1 ? 1 : -1)) ThrowBadTopology();
     }
   }
 }
