@@ -1,5 +1,8 @@
 #include "VyrFaceTrimmer.h"
 
+#include <optional>
+
+#include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
@@ -11,6 +14,42 @@
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
+
+namespace {
+
+// The use that follows in the same loop.
+int GetNext(const VyrFaceBorder& border, int use) {
+  const VyrFaceBorder::Uses uses = border.GetUses();
+  const VyrLoop* const loop = uses[use].loop;
+  if (use + 1 < static_cast<int>(uses.size()) && uses[use + 1].loop == loop) return use + 1;
+  while (use > 0 && uses[use - 1].loop == loop) --use;
+  return use;
+}
+
+// Beside the vertex of joined edges the curves of a face may end apart: the border runs straight from one to the next.
+std::optional<double> FindWayThrough(const VyrPCurve& pcurve, const VyrCrvLimits& limits, const VyrMathBox& box,
+                                     const VyrBorderUse& use, const VyrBorderUse& next) {
+  if (!next.edge) return std::nullopt;
+  const VyrMathPoint from = use.pcurve->EvalPoint(use.end), to = next.pcurve->EvalPoint(next.start);
+  const VyrMathVector way = to - from;
+  const double resolution = use.edge->GetTolerance().GetResolution();
+  if (way.Norm() <= resolution || !box.IsIntersecting(VyrMathBox(from, to), resolution)) return std::nullopt;
+  const double low = limits.GetLow().GetParam(), high = limits.GetHigh().GetParam();
+  const VyrCurveEvaluator evaluate = VyrGetEvaluator(pcurve);
+  const double nearest = VyrFindNearest(evaluate, from + way * 0.5, VyrGetKnots(pcurve, low, high));
+  VyrCrvEvalLocal local;
+  evaluate(nearest, 1, local);
+  // Where both lines come closest.
+  const VyrMathVector normal = way ^ local.d1, apart = local.point - from;
+  const double square = normal.SquareNorm();
+  if (square == 0) return std::nullopt;
+  const double share = ((apart ^ local.d1) * normal) / square, at = nearest + ((apart ^ way) * normal) / square;
+  if (share < 0 || share > 1 || at <= low || at >= high) return std::nullopt;
+  const double distance = pcurve.EvalPoint({at, &pcurve}).DistanceTo(from + way * share);
+  return distance < 0.1 * way.Norm() ? std::optional(at) : std::nullopt;
+}
+
+}  // namespace
 
 std::vector<VyrFaceTrimmer::Piece> VyrFaceTrimmer::Trim(VyrPCurve* pcurve, double from, double to,
                                                         std::vector<Stop>* touches) const {
@@ -84,6 +123,11 @@ void VyrFaceTrimmer::FindCrossings(VyrPCurve* pcurve, double low, double high, s
   for (const int near : border->FindUsesNear(box, 2 * resolution + border->GetGap())) {
     const VyrBorderUse use = border->GetUses()[near];
     if (!use.edge || (only_ && use.loop != only_)) continue;
+    if (border->GetGap() > resolution) {
+      const std::optional<double> at =
+          FindWayThrough(*pcurve, limits, box, use, border->GetUses()[GetNext(*border, near)]);
+      if (at) stops.push_back(*at);
+    }
     const VyrCrvLimits others(use.start, use.end);
     VyrMathBox other;
     use.pcurve->GetBoundingBox(other, &others);
