@@ -6,7 +6,6 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCurveConfusion.h"
-#include "VyrCurveFoot.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -25,7 +24,6 @@
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrProjectionCrvSur.h"
-#include "VyrShellGaps.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
@@ -123,6 +121,7 @@ std::vector<VyrWireImages::String> VyrWireImages::Run(VyrDomain* wire) {
   if (layDown_) FindLosses();
 
   std::vector<std::vector<int>> chains = ChainPieces();
+  DropWithinGaps(chains);
   std::erase_if(points_, [&](const Point& point) {
     return std::any_of(pieces_.begin(), pieces_.end(), [&](const Piece& piece) {
       return piece.nodes[0] == point.node || piece.nodes[1] == point.node;
@@ -442,231 +441,18 @@ void VyrWireImages::JoinEnds() {
   if (pieces_.back().step + 1 == static_cast<int>(steps_.size())) ExtendToEnd(pieces_.back(), 1);
 }
 
-VyrWireImages::Piece VyrWireImages::LeadAlong(Piece& piece, Piece& next) const {
-  const VyrContactSide &from = nodes_[piece.nodes[1]].sides[1], &to = nodes_[next.nodes[0]].sides[1];
-  // Faces may overlap, but what they carry follows one another.
-  const Step& step = steps_[piece.step];
-  const bool isOneStep = piece.step == next.step;
-  if (isOneStep && (next.from - piece.to) * (step.end - step.start) < 0) std::swap(piece.to, next.from);
-  VyrEdgeCurve* const curve = from.edge->GetCurve();
-  return {piece.step,
-          piece.to,
-          isOneStep ? next.from : piece.to,
-          piece.face,
-          from.edge,
-          curve->GetPCurve(piece.face->GetSurface()),
-          curve,
-          from.onEdge.GetParam(),
-          to.onEdge.GetParam(),
-          {piece.nodes[1], next.nodes[0]},
-          std::max(piece.distance, next.distance)};
-}
-
-// What crosses a gap at a flat angle seems to follow its edge there, though it only passes from one face to the next.
-void VyrWireImages::LeaveGapsToFaces() {
-  const auto passes = [this](const Piece& piece, const Piece& face, int end) {
-    if (face.along || face.step != piece.step || face.nodes[end] != piece.nodes[1 - end]) return false;
-    Piece longer = face;
-    return Extend(longer, end, end == 0 ? piece.from : piece.to, &piece);
-  };
-  for (std::size_t i = pieces_.size(); i-- > 0;) {
-    const Piece& piece = pieces_[i];
-    if (!piece.along || piece.along->GetCurve()->GetGap() <= resolution_) continue;
-    const double ends = std::max(GetSourcePoint(piece.step, piece.from).DistanceTo(GetPoint(piece, 0)),
-                                 GetSourcePoint(piece.step, piece.to).DistanceTo(GetPoint(piece, 1)));
-    if (ends <= 2 * resolution_) continue;
-    const bool isPassed =
-        (i + 1 < pieces_.size() && passes(piece, pieces_[i + 1], 0)) || (i > 0 && passes(piece, pieces_[i - 1], 1));
-    if (isPassed) pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(i));
-  }
-}
-
-// A wire that crosses a gap has none itself: the next piece begins where this one ends.
-void VyrWireImages::MeetInGap(const Piece& piece, Piece& next) const {
-  VyrCrvParam start;
-  if (piece.step != next.step || piece.along || next.along || piece.to == next.from || !FindGapsAt(piece, 1).Size() ||
-      !next.curve->GetParam(GetSourcePoint(piece.step, piece.to), start)) {
-    return;
-  }
-  next.from = piece.to;
-  next.start = start.GetParam();
-}
-
-bool VyrWireImages::ExtendOverGap(Piece& piece, Piece& next) const {
-  const Step &before = steps_[piece.step], &after = steps_[next.step];
-  if (piece.step != next.step) {
-    return next.step == (piece.step + 1) % static_cast<int>(steps_.size()) && Extend(piece, 1, before.end, &next) &&
-           Extend(next, 0, after.start, &piece);
-  }
-  if (Extend(piece, 1, next.from, &next) || Extend(next, 0, piece.to, &piece)) return true;
-  if (piece.along && next.along) {
-    VyrListPtrVyrEdge gaps = FindGapsAt(piece, 1);
-    gaps.Append(FindGapsAt(next, 0));
-    return RunsInGaps(piece.step, piece.to, next.from, gaps);
-  }
-  // Past a corner of the sheets neither surface may reach all the way: they meet as far out as the first one goes.
-  VyrCrvParam at;
-  double low = 0, high = 1;
-  for (int i = 0; i < 20; ++i) {
-    const double middle = 0.5 * (low + high);
-    const VyrMathPoint point = GetSourcePoint(piece.step, std::lerp(piece.to, next.from, middle));
-    (piece.curve->GetParam(point, at) ? low : high) = middle;
-  }
-  const double farthest = std::lerp(piece.to, next.from, low);
-  return low > 0 && Extend(piece, 1, farthest, &next) && Extend(next, 0, farthest, &piece);
-}
-
-bool VyrWireImages::Extend(Piece& piece, int end, double to, const Piece* neighbour) const {
-  double& reached = end == 0 ? piece.from : piece.to;
-  VyrCrvParam at;
-  if (reached == to) return true;
-  if (piece.along) return false;
-  VyrListPtrVyrEdge gaps = FindGapsAt(piece, end);
-  if (neighbour) gaps.Append(FindGapsAt(*neighbour, 1 - end));
-  if (!RunsInGaps(piece.step, reached, to, gaps) || !piece.curve->GetParam(GetSourcePoint(piece.step, to), at)) {
-    return false;
-  }
-  reached = to;
-  (end == 0 ? piece.start : piece.end) = at.GetParam();
-  return true;
-}
-
-// The wire ends where it did, not at the joined edge.
-void VyrWireImages::ExtendToEnd(Piece& piece, int end) {
-  const double wanted = end == 0 ? steps_[piece.step].start : steps_[piece.step].end;
-  VyrSurParam at;
-  if (wanted == (end == 0 ? piece.from : piece.to) || !Extend(piece, end, wanted, nullptr) ||
-      !piece.face->GetSurface()->GetParam(GetPoint(piece, end), at)) {
-    return;
-  }
-  piece.nodes[end] = AddNode(piece.step, wanted, piece.face, {}, at);
-}
-
-VyrListPtrVyrEdge VyrWireImages::FindGapsAt(const Piece& piece, int end) const {
-  const VyrContactSide& there = nodes_[piece.nodes[end]].sides[1];
-  VyrListPtrVyrCell around;
-  if (there.edge) around.Append(there.edge);
-  if (there.vertex) there.vertex->GetBoundedCells(piece.face, around);
-  VyrListPtrVyrEdge gaps;
-  for (VyrCell* const cell : around) {
-    auto* const edge = VyrAs<VyrEdge>(cell);
-    if (edge && edge->IsBounding(piece.face) && edge->GetCurve() && edge->GetCurve()->GetGap() > resolution_) {
-      gaps.AppendIfAbsent(edge);
-    }
-  }
-  return gaps;
-}
-
-bool VyrWireImages::RunsInGaps(int step, double from, double to, const VyrListPtrVyrEdge& gaps) const {
-  constexpr int kProbes = 4;
-  constexpr double kReach = 2;  // what is as near to either face as the gap is wide counts as on the edge, too
-  for (int i = 0; i <= kProbes; ++i) {
-    const VyrMathPoint onSource = GetSourcePoint(step, std::lerp(from, to, double(i) / kProbes));
-    const bool isInOne = std::ranges::any_of(gaps, [&](const VyrEdge* edge) {
-      const VyrEdgeCurve* const curve = edge->GetCurve();
-      return curve->EvalPoint(VyrFindFootOn(*edge, onSource)).DistanceTo(onSource) <=
-             kReach * curve->GetGap() + *layDown_;
-    });
-    if (!isInOne) return false;
-  }
-  return true;
-}
-
-void VyrWireImages::GoOnOverGaps() {
-  std::vector<int> starts(nodes_.Size()), ends(nodes_.Size());
-  for (const Piece& piece : pieces_) ++starts[piece.nodes[0]], ++ends[piece.nodes[1]];
-  std::vector<Piece> between;
-  for (Piece& piece : pieces_) {
-    if (starts[piece.nodes[1]]) continue;
-    VyrListPtrVyrEdge gaps = FindGapsNear(piece, 1);
-    Piece* const next = gaps.Size() ? FindNextOverGap(piece, ends, gaps) : nullptr;
-    if (!next) continue;
-    ++ends[next->nodes[0]];
-    const VyrContactSide from = nodes_[piece.nodes[1]].sides[1], to = nodes_[next->nodes[0]].sides[1];
-    const bool meet = GoOnTo(piece, 1, GetPoint(*next, 0), gaps) || GoOnTo(*next, 0, GetPoint(piece, 1), gaps);
-    if (!meet && from.edge && from.edge == to.edge && !from.onEdge.IsUnset() && !to.onEdge.IsUnset()) {
-      between.push_back(LeadAlong(piece, *next));  // neither surface reaches so far
-      continue;
-    }
-    next->nodes[0] = piece.nodes[1];
-  }
-  pieces_.insert(pieces_.end(), between.begin(), between.end());
-  std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
-}
-
-void VyrWireImages::DropWithinGaps() {
-  for (std::size_t i = pieces_.size(); i-- > 0;) {
-    const Piece& piece = pieces_[i];
-    if (piece.along) continue;
-    VyrListPtrVyrEdge gaps = FindGapsNear(piece, 0);
-    if (!gaps.Size()) continue;
-    gaps.Append(FindGapsNear(piece, 1));
-    if (!VyrIsAcrossGaps(gaps, GetPoint(piece, 0), GetPoint(piece, 1), true)) continue;
-    const auto [low, high] = std::minmax(piece.from, piece.to);
-    const bool isElsewhere = std::ranges::any_of(pieces_, [&, low = low, high = high](const Piece& other) {
-      return other.step == piece.step && other.face != piece.face && std::min(other.from, other.to) <= low &&
-             std::max(other.from, other.to) >= high;
-    });
-    if (isElsewhere) pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(i));
-  }
-}
-
-VyrListPtrVyrEdge VyrWireImages::FindGapsNear(const Piece& piece, int end) const {
-  VyrListPtrVyrEdge gaps;
-  // At a slant the ends part by more than the resolution over smaller gaps, too.
-  const double least = 0.1 * resolution_;
-  const auto border = VyrFaceBorder::Get(piece.face);
-  if (border->GetGap() <= least) return gaps;
-  const VyrMathPoint place = GetPoint(piece, end);
-  for (const int use : border->FindUsesNear({place, place}, 2 * border->GetGap())) {
-    VyrEdge* const edge = border->GetUses()[use].edge;
-    const bool hasGap = edge && edge->GetCurve()->GetGap() > least;
-    if (hasGap && VyrIsAcrossGaps(VyrListPtrVyrEdge{edge}, place, place)) gaps.AppendIfAbsent(edge);
-  }
-  return gaps;
-}
-
-// The next piece on the wire that starts in a gap there, where nothing ends.
-VyrWireImages::Piece* VyrWireImages::FindNextOverGap(const Piece& piece, const std::vector<int>& ends,
-                                                     VyrListPtrVyrEdge& gaps) {
-  Piece* found = nullptr;
-  VyrListPtrVyrEdge around;
-  for (Piece& next : pieces_) {
-    if (&next == &piece || ends[next.nodes[0]] || (!isClosed_ && !IsInOrder(piece, next))) continue;
-    if (found && GetWay(piece, next) >= GetWay(piece, *found)) continue;
-    const VyrListPtrVyrEdge others = FindGapsNear(next, 0);
-    VyrListPtrVyrEdge both = gaps;
-    both.Append(others);
-    if (!others.Size() || !VyrIsAcrossGaps(both, GetPoint(piece, 1), GetPoint(next, 0), true)) continue;
-    found = &next;
-    around = both;
-  }
-  gaps = around;
-  return found;
-}
-
-bool VyrWireImages::GoOnTo(Piece& piece, int end, const VyrMathPoint& place, const VyrListPtrVyrEdge& gaps) const {
-  const VyrCrvLimits limits = piece.curve->GetLimits();
-  const std::vector<double> knots = VyrGetKnots(*piece.curve, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
-  const double at = VyrFindNearest(VyrGetEvaluator(*piece.curve), place, knots);
-  if (!VyrIsAcrossGaps(gaps, piece.curve->EvalPoint({at, piece.curve}), place)) return false;
-  if ((piece.end - piece.start) * (end == 0 ? piece.end - at : at - piece.start) <= 0) return false;
-  (end == 0 ? piece.start : piece.end) = at;
-  return true;
-}
-
 void VyrWireImages::FollowEdges() {
   std::vector<Piece> found;
   auto piece = pieces_.begin();  // in the order of the steps
+  int node = -1;
   for (int i = 0; i < static_cast<int>(steps_.size()); ++i) {
     double reached = steps_[i].start;
-    int node = -1;
     for (; piece != pieces_.end() && piece->step == i; ++piece) {
       if (piece->nodes[0] != node) FollowEdges(i, reached, piece->from, found);
       reached = piece->to;
       node = piece->nodes[1];
     }
-    FollowEdges(i, reached, steps_[i].end, found);
+    if (piece == pieces_.end() || piece->nodes[0] != node) FollowEdges(i, reached, steps_[i].end, found);
   }
   if (found.empty()) return;
   pieces_.insert(pieces_.end(), found.begin(), found.end());

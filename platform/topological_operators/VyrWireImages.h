@@ -111,8 +111,12 @@ private:
   bool RunsInGaps(int step, double from, double to, const VyrListPtrVyrEdge& gaps) const;
   // Images of a wire that crosses a gap end on both sides of it, or in it.
   void GoOnOverGaps();
+  bool IsWithinGaps(const Piece& piece) const;
+  // Both sides of a gap have an image of all that the piece stands for, or of a part of it.
+  bool IsBesideInGap(const Piece& piece, const Piece& other, bool isWhole) const;
   // What lies in a gap and comes down on the other side of it, too.
   void DropWithinGaps();
+  void DropWithinGaps(std::vector<std::vector<int>>& chains) const;
   Piece* FindNextOverGap(const Piece& piece, const std::vector<int>& ends, VyrListPtrVyrEdge& gaps);
   // On its own curve, to beside a place.
   bool GoOnTo(Piece& piece, int end, const VyrMathPoint& place, const VyrListPtrVyrEdge& gaps) const;
