@@ -37,15 +37,14 @@ VyrSurParam Unwind(const VyrSurface& surface, const VyrSurParam& at, const VyrSu
 }  // namespace
 
 GapBridges::GapBridges(VyrGeoFactory* factory, VyrBody* shell, VyrKroJournalList* journal)
-    : factory_(factory), journal_(journal), resolution_(factory->GetResolution()), longestWay_(resolution_) {
-  std::vector<VyrMathBox> boxes;
-  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(shell)) {
-    if (!edge->GetCurve() || edge->GetCurve()->GetGap() <= resolution_) continue;
-    gaps_.push_back(edge);
+    : factory_(factory),
+      journal_(journal),
+      resolution_(factory->GetResolution()),
+      longestWay_(resolution_),
+      faces_(VyrFaceTree::Get(VyrCellsOf<VyrFace>(shell))) {
+  for (const VyrEdge* const edge : faces_->GetGaps()) {
     longestWay_ = std::max(longestWay_, kVyrLongestWayAcross * edge->GetCurve()->GetGap());
-    edge->GetBoundingBox(boxes.emplace_back());
   }
-  tree_ = VyrBoxTree(boxes);
 }
 
 GapBridges::End GapBridges::GetEnd(const Step& step, bool atStart) {
@@ -90,9 +89,7 @@ bool GapBridges::RunsAlongGap(const Step& step) const {
 }
 
 bool GapBridges::IsAcross(const VyrMathPoint& from, const VyrMathPoint& to, bool isFlat) const {
-  VyrListPtrVyrEdge near;
-  for (const int gap : tree_.Find(VyrMathBox(from, to), from.DistanceTo(to))) near.Append(gaps_[gap]);
-  return VyrIsAcrossGaps(near, from, to, isFlat);
+  return VyrIsAcrossGaps(faces_->FindGapsNear(VyrMathBox(from, to), from.DistanceTo(to)), from, to, isFlat);
 }
 
 // Where a wire that goes on straight from a step comes past a place beside it; the place itself when that is no longer

@@ -1,7 +1,7 @@
 #pragma once
 #include <vector>
 
-#include "VyrBoxTree.h"
+#include "VyrFaceTree.h"
 #include "VyrForward.h"
 #include "VyrMathPoint.h"
 
@@ -12,7 +12,7 @@ class GapBridges {
 public:
   GapBridges(VyrGeoFactory* factory, VyrBody* shell, VyrKroJournalList* journal);
   // False when the shell has no gap.
-  explicit operator bool() const { return !gaps_.empty(); }
+  explicit operator bool() const { return faces_->GetGaps().Size() > 0; }
 
   // The place of the wire's edge there.
   static VyrMathPoint GetEndPoint(const VyrWire* wire, bool atStart);
@@ -57,6 +57,5 @@ private:
   VyrGeoFactory* factory_;
   VyrKroJournalList* journal_;
   double resolution_, longestWay_;
-  std::vector<VyrEdge*> gaps_;
-  VyrBoxTree tree_;
+  std::shared_ptr<const VyrFaceTree> faces_;
 };

@@ -1,5 +1,7 @@
 #include "VyrFaceTree.h"
 
+#include <algorithm>
+
 #include "VyrAs.h"
 #include "VyrCellWalk.h"
 #include "VyrEdge.h"
@@ -91,20 +93,67 @@ std::shared_ptr<const VyrFaceTree> VyrFaceTree::Find(const VyrTopology& whole) {
   return shell && shell->isTreeFinal_ ? shell->faceTree_ : nullptr;
 }
 
-const VyrListPtrVyrEdge& VyrFaceTree::GetGaps() const {
+const VyrFaceTree::Gaps& VyrFaceTree::FindAllGaps() const {
   if (gaps_) return *gaps_;
+  Gaps gaps;
   VyrCellHashTable known;
-  gaps_.emplace();
-  for (const VyrFace* const face : faces_) {
+  std::vector<VyrMathBox> boxes;
+  for (int i = 0; i < GetNbFaces(); ++i) {
     VyrListPtrVyrCell edges;
-    face->GetAllCells(edges, 1);
+    faces_[i]->GetAllCells(edges, 1);
     for (VyrCell* const cell : edges) {
       auto* const edge = static_cast<VyrEdge*>(cell);
       const VyrEdgeCurve* const curve = edge->GetCurve();
-      if (curve && curve->GetGap() > face->GetTolerance().GetResolution() && known.Insert(edge)) gaps_->Append(edge);
+      if (!curve || curve->GetGap() <= edge->GetTolerance().GetResolution()) continue;
+      if (known.Insert(edge)) {
+        gaps.edges.Append(edge);
+        edge->GetBoundingBox(boxes.emplace_back());
+        gaps.widest = std::max(gaps.widest, curve->GetGap());
+      }
+      gaps.ofFaces.resize(faces_.size());
+      gaps.ofFaces[i].push_back(known.Locate(edge));
     }
   }
-  return *gaps_;
+  gaps.tree = VyrBoxTree(boxes);
+  return gaps_.emplace(std::move(gaps));
+}
+
+VyrListPtrVyrEdge VyrFaceTree::FindGapsNear(const VyrMathBox& box, double reach) const {
+  const Gaps& gaps = FindAllGaps();
+  VyrListPtrVyrEdge found;
+  for (const int i : gaps.tree.Find(box, reach)) found.Append(gaps.edges[i + 1]);
+  return found;
+}
+
+VyrListPtrVyrEdge VyrFaceTree::FindGapsUnder(const VyrMathPoint& point, const VyrMathDirection* direction,
+                                             double reach) const {
+  const Gaps& gaps = FindAllGaps();
+  VyrListPtrVyrEdge found;
+  if (!gaps.edges.Size()) return found;
+  std::vector<int> numbers;
+  if (direction) {
+    const VyrMathLine way(point, *direction);
+    const auto mayMeet = [&](VyrMathBox box) {
+      box.Inflate(gaps.widest);
+      return box.DistanceTo(point) <= reach && box.IsIntersecting(way);
+    };
+    gaps.tree.Walk(mayMeet, [&](int i) { numbers.push_back(i + 1); });
+  } else {
+    // Above an edge that is nearly smooth there is room between the normals of its faces.
+    VyrMathPoint low, high;
+    tree_.GetBox().GetExtremities(low, high);
+    const double height =
+        std::min(reach, std::max(point.DistanceTo(low), point.DistanceTo(high)) + low.DistanceTo(high));
+    VyrMathBox around(point, point);
+    around.Inflate(gaps.widest + height * gaps.edges[1]->GetTolerance().GetSharpnessAngle());
+    for (const int face : FindFacing(around, reach)) {
+      numbers.insert(numbers.end(), gaps.ofFaces[face].begin(), gaps.ofFaces[face].end());
+    }
+  }
+  std::ranges::sort(numbers);
+  numbers.erase(std::ranges::unique(numbers).begin(), numbers.end());
+  for (const int i : numbers) found.Append(gaps.edges[i]);
+  return found;
 }
 
 VyrListPtrVyrCell VyrFaceTree::GetFreeBorder(const VyrShell& shell) {

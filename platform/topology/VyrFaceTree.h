@@ -43,13 +43,25 @@ public:
   std::vector<int> FindFacing(const VyrMathBox& box, double reach) const;
 
   // Joined edges whose faces end apart by more than the resolution, looked for when first asked for.
-  const VyrListPtrVyrEdge& GetGaps() const;
+  const VyrListPtrVyrEdge& GetGaps() const { return FindAllGaps().edges; }
+  // Those of them that come near a box, in the order of all.
+  VyrListPtrVyrEdge FindGapsNear(const VyrMathBox& box, double reach) const;
+  // Those into which a point may come down within the reach: along a direction, or square to the faces when that is
+  // null.
+  VyrListPtrVyrEdge FindGapsUnder(const VyrMathPoint& point, const VyrMathDirection* direction, double reach) const;
 
   const VyrBoxTree& GetTree() const { return tree_; }
   int GetNbFaces() const { return static_cast<int>(faces_.size()); }
   VyrFace* GetFace(int i) const { return faces_[i]; }
 
 private:
+  struct Gaps {
+    VyrListPtrVyrEdge edges;
+    VyrBoxTree tree;
+    std::vector<std::vector<int>> ofFaces;  // none without gaps
+    double widest = 0;
+  };
+  const Gaps& FindAllGaps() const;
   static bool IsValid(const VyrShell& shell);
   // The tree that was made for the shell still holds, though something has changed in the model since.
   static bool StillHolds(const VyrShell& shell, const std::vector<VyrFace*>& faces);
@@ -59,7 +71,7 @@ private:
   std::vector<VyrFace*> faces_;
   std::uint64_t signature_ = 0;  // of faces that may change
   mutable std::optional<VyrListPtrVyrCell> freeBorder_;
-  mutable std::optional<VyrListPtrVyrEdge> gaps_;
+  mutable std::optional<Gaps> gaps_;
   mutable std::optional<VyrFaceNeighbours> neighbours_;
   mutable std::optional<VyrFacetTree> facets_;
   mutable bool isFaceted_ = true;  // until a look at the faces tells otherwise

@@ -34,7 +34,9 @@ public:
     for (const int number : numbers) found.Append(faces_->GetFace(number));
     return found;
   }
-  const VyrListPtrVyrEdge& GetGaps() const { return faces_->GetGaps(); }
+  VyrListPtrVyrEdge FindGaps(const VyrMathPoint& point, const VyrMathDirection* direction, double reach) const {
+    return faces_->FindGapsUnder(point, direction, reach);
+  }
 
 private:
   std::shared_ptr<const VyrFaceTree> faces_;
@@ -127,7 +129,9 @@ void VyrHybProjectVxOnShell::Project(VyrVertex* vertex, const Faces& faces) {
   for (VyrFace* const face : faces.Find(vertex->GetMathPoint(), direction_.get(), GetReach())) {
     ProjectOnFace(vertex, face, found);
   }
-  for (VyrEdge* const edge : faces.GetGaps()) ProjectIntoGap(vertex, edge, found);
+  for (VyrEdge* const edge : faces.FindGaps(vertex->GetMathPoint(), direction_.get(), GetReach())) {
+    ProjectIntoGap(vertex, edge, found);
+  }
 }
 
 void VyrHybProjectVxOnShell::ProjectIntoGap(VyrVertex* vertex, VyrEdge* edge, std::vector<VyrMathPoint>& found) {
