@@ -92,6 +92,41 @@ TEST_F(Projections, StayWholeAcrossTheGapOfJoinedSheets) {
   }
 }
 
+// Beside a corner the border of a sheet is open by the gap, and a wire beside a seam may lie on both sheets or on none.
+TEST_F(Projections, StayWholeAlongSeamsAndPastTheCornerOfRoundSheets) {
+  const auto makeSheet = [&](double u, double v, double length, double angle, const VyrMathVector& off) {
+    const VyrMathAxis axis(VyrMathPoint(0, 0, -30) + off, kZ, kX, kY);
+    return Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder(axis, 30, u, u + angle, v, v + length)));
+  };
+  VyrBody* const whole = makeSheet(-0.4, -10, 20, 0.8, {});
+  for (const double gap : {-0.02, 0.02}) {  // overlapping and apart
+    VyrListPtrVyrBody sheets;
+    for (const int i : {0, 1, 2, 3}) {
+      const double x = i % 2 ? gap / 2 : -gap / 2, y = i / 2 ? gap / 2 : -gap / 2;
+      sheets.Append(makeSheet(i % 2 ? 0 : -0.4, i / 2 ? 0 : -10, 10, 0.4, {x, y, i == 3 ? 0.005 : 0}));
+    }
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
+    join->SetTolerance(0.1);
+    join->Run();
+    VyrBody* const joined = Keep(join->GetResult());
+    for (const double angle : {0.0, 0.0005, 0.003, 0.05, 0.7, 1.52, 1.568, VyrPI / 2}) {
+      for (const double beside : {0.0, 0.004, -0.007}) {
+        SCOPED_TRACE(std::to_string(gap) + " apart, " + std::to_string(beside) + " beside, at " +
+                     std::to_string(angle));
+        const VyrMathVector half(8 * std::cos(angle), 8 * std::sin(angle), 0);
+        const VyrMathPoint middle(beside, beside, 3);
+        VyrBody* const line = Keep(MakePolyline(*factory_, {middle - half, middle + half}));
+        for (const std::optional<VyrMathDirection>& way : {std::optional<VyrMathDirection>(), std::optional(kDown)}) {
+          const VyrBody* const result = Project(line, joined, way);
+          ASSERT_TRUE(result);
+          EXPECT_EQ(result->GetNbDomains(), 1);
+          EXPECT_NEAR(MeasureLength(result), MeasureLength(Project(line, whole, way)), 0.1);
+        }
+      }
+    }
+  }
+}
+
 TEST_F(Projections, HaveTheLengthsOfClosedForms) {
   const Case cases[] = {
       {"line above a sheet", Line({1, 1, 5}, {9, 1, 8}), kSheet, kDown, {8}, 8},
