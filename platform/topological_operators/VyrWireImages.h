@@ -120,6 +120,9 @@ private:
   Piece* FindNextOverGap(const Piece& piece, const std::vector<int>& ends, VyrListPtrVyrEdge& gaps);
   // On its own curve, to beside a place.
   bool GoOnTo(Piece& piece, int end, const VyrMathPoint& place, const VyrListPtrVyrEdge& gaps) const;
+  // Where the gap in which a piece ends goes on into the one from which the next piece starts; null when it does not.
+  VyrVertex* FindCornerBetween(const Piece& piece, const Piece& next) const;
+  void LeadRound(VyrVertex& corner, const Piece& piece, const Piece& next, std::vector<Piece>& between);
   // Along an edge on which the pieces end apart.
   Piece LeadAlong(Piece& piece, Piece& next) const;
   // Also those beside the end.

@@ -146,6 +146,49 @@ bool VyrWireImages::RunsInGaps(int step, double from, double to, const VyrListPt
   return true;
 }
 
+VyrVertex* VyrWireImages::FindCornerBetween(const Piece& piece, const Piece& next) const {
+  VyrEdge *const from = nodes_[piece.nodes[1]].sides[1].edge, *const to = nodes_[next.nodes[0]].sides[1].edge;
+  if (!from || !to || from == to || !from->IsBounding(piece.face) || !to->IsBounding(next.face)) return nullptr;
+  const double gap = std::min(from->GetCurve()->GetGap(), to->GetCurve()->GetGap());
+  const VyrMathPoint start = GetPoint(piece, 1), end = GetPoint(next, 0);
+  VyrVertex* corners[2];
+  from->GetVertices(corners[0], corners[1]);
+  for (VyrVertex* const corner : corners) {
+    if (!corner || gap <= resolution_ || !corner->IsBounding(to)) continue;
+    // The gaps go on from one another there.
+    const VyrMathPoint place = corner->GetMathPoint();
+    if (start.DistanceTo(place) + place.DistanceTo(end) < 1.01 * start.DistanceTo(end) + gap) return corner;
+  }
+  return nullptr;
+}
+
+void VyrWireImages::LeadRound(VyrVertex& corner, const Piece& piece, const Piece& next, std::vector<Piece>& between) {
+  const bool isOneStep = piece.step == next.step;
+  const double middle = 0.5 * (piece.to + next.from);
+  // From the end of the piece to the corner, from there to the start of the next one.
+  int node = -1;
+  for (const int end : {1, 0}) {
+    Piece way = end == 1 ? piece : next;
+    const VyrContactSide there = nodes_[way.nodes[end]].sides[1];
+    const Step& step = steps_[way.step];
+    VyrFacePlace place{0, &corner, there.edge, 0, {}};
+    corner.GetParamOnEdge(there.edge, place.onEdge);
+    way.along = there.edge;
+    way.curve = there.edge->GetCurve();
+    way.pcurve = way.curve->GetPCurve(way.face->GetSurface());
+    const double atCorner = isOneStep ? middle : end == 1 ? step.end : step.start;
+    if (node < 0) {
+      node = AddNode(way.step, atCorner, way.face, place,
+                     way.pcurve->EvalSurParam(way.curve->ConvertParam(place.onEdge, way.pcurve)));
+    }
+    way.nodes[1 - end] = way.nodes[end], way.nodes[end] = node;
+    way.start = there.onEdge.GetParam(), way.end = place.onEdge.GetParam();
+    way.from = end == 1 ? piece.to : next.from, way.to = atCorner;
+    if (end == 0) std::swap(way.start, way.end), std::swap(way.from, way.to);
+    between.push_back(way);
+  }
+}
+
 void VyrWireImages::GoOnOverGaps() {
   std::vector<int> starts(nodes_.Size()), ends(nodes_.Size());
   for (const Piece& piece : pieces_) ++starts[piece.nodes[0]], ++ends[piece.nodes[1]];
@@ -161,6 +204,10 @@ void VyrWireImages::GoOnOverGaps() {
     const bool meet = GoOnTo(piece, 1, GetPoint(*next, 0), gaps) || GoOnTo(*next, 0, GetPoint(piece, 1), gaps);
     if (!meet && from.edge && from.edge == to.edge && !from.onEdge.IsUnset() && !to.onEdge.IsUnset()) {
       between.push_back(LeadAlong(piece, *next));  // neither surface reaches so far
+      continue;
+    }
+    if (VyrVertex* const corner = meet ? nullptr : FindCornerBetween(piece, *next)) {
+      LeadRound(*corner, piece, *next, between);
       continue;
     }
     next->nodes[0] = piece.nodes[1];
@@ -180,7 +227,9 @@ VyrWireImages::Piece* VyrWireImages::FindNextOverGap(const Piece& piece, const s
     const VyrListPtrVyrEdge others = FindGapsNear(next, 0);
     VyrListPtrVyrEdge both = gaps;
     both.Append(others);
-    if (!others.Size() || !VyrIsAcrossGaps(both, GetPoint(piece, 1), GetPoint(next, 0), true)) continue;
+    if (!others.Size()) continue;
+    if (!VyrIsAcrossGaps(both, GetPoint(piece, 1), GetPoint(next, 0), true) && !FindCornerBetween(piece, next))
+      continue;
     found = &next;
     around = both;
   }
@@ -194,6 +243,8 @@ bool VyrWireImages::GoOnTo(Piece& piece, int end, const VyrMathPoint& place, con
   const double at = VyrFindNearest(VyrGetEvaluator(*piece.curve), place, knots);
   if (!VyrIsAcrossGaps(gaps, piece.curve->EvalPoint({at, piece.curve}), place)) return false;
   if ((piece.end - piece.start) * (end == 0 ? piece.end - at : at - piece.start) <= 0) return false;
+  // Something must be left of it.
+  if (piece.curve->EvalPoint({at, piece.curve}).DistanceTo(GetPoint(piece, 1 - end)) <= resolution_) return false;
   (end == 0 ? piece.start : piece.end) = at;
   return true;
 }
