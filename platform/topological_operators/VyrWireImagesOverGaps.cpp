@@ -76,7 +76,13 @@ bool VyrWireImages::ExtendOverGap(Piece& piece, Piece& next) const {
   if (piece.along && next.along) {
     VyrListPtrVyrEdge gaps = FindGapsAt(piece, 1);
     gaps.Append(FindGapsAt(next, 0));
-    return RunsInGaps(piece.step, piece.to, next.from, gaps);
+    if (!RunsInGaps(piece.step, piece.to, next.from, gaps)) return false;
+    // On one edge the first one ends where the next one starts, also where both have come down on a stretch.
+    if (piece.curve == next.curve && (next.start - piece.start) * (piece.end - piece.start) > 0) {
+      piece.end = next.start;
+      piece.to = next.from;
+    }
+    return true;
   }
   // Past a corner of the sheets neither surface may reach all the way: they meet as far out as the first one goes.
   VyrCrvParam at;
