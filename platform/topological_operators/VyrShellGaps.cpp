@@ -20,16 +20,14 @@ bool VyrIsAcrossGaps(const VyrListPtrVyrEdge& gaps, const VyrMathPoint& from, co
   // In gaps: what is as near to either face as the gap is wide belongs to it.
   constexpr double kReach = 2;
   const double length = from.DistanceTo(to);
-  const auto isIn = [&](const VyrEdge* edge, const VyrMathPoint& place) {
-    const VyrEdgeCurve* const curve = edge->GetCurve();
-    return (isFlat || length <= kVyrLongestWayAcross * curve->GetGap()) &&
-           curve->EvalPoint(VyrFindFootOn(*edge, place)).DistanceTo(place) <= kReach * curve->GetGap();
-  };
-  // What runs flat follows a bent edge, too.
-  if (isFlat && std::ranges::any_of(gaps, [&](const VyrEdge* e) { return isIn(e, from) && isIn(e, to); })) return true;
   for (int i = 0; i <= kProbes; ++i) {
     const VyrMathPoint place = from + (to - from) * (double(i) / kProbes);
-    if (std::ranges::none_of(gaps, [&](const VyrEdge* edge) { return isIn(edge, place); })) return false;
+    const bool isInOne = std::ranges::any_of(gaps, [&](const VyrEdge* edge) {
+      const VyrEdgeCurve* const curve = edge->GetCurve();
+      return (isFlat || length <= kVyrLongestWayAcross * curve->GetGap()) &&
+             curve->EvalPoint(VyrFindFootOn(*edge, place)).DistanceTo(place) <= kReach * curve->GetGap();
+    });
+    if (!isInOne) return false;
   }
   return true;
 }

@@ -112,6 +112,8 @@ private:
   // Images of a wire that crosses a gap end on both sides of it, or in it.
   void GoOnOverGaps();
   bool IsWithinGaps(const Piece& piece) const;
+  // All of the wire between two pieces comes down in gaps.
+  bool IsWayInGaps(const Piece& piece, const Piece& next, const VyrListPtrVyrEdge& gaps) const;
   // Both sides of a gap have an image of all that the piece stands for, or of a part of it.
   bool IsBesideInGap(const Piece& piece, const Piece& other, bool isWhole) const;
   // What lies in a gap and comes down on the other side of it, too.

@@ -222,6 +222,23 @@ void VyrWireImages::GoOnOverGaps() {
   std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
 }
 
+bool VyrWireImages::IsWayInGaps(const Piece& piece, const Piece& next, const VyrListPtrVyrEdge& gaps) const {
+  constexpr int kProbes = 4;
+  const VyrMathDirection* const direction = direction_ ? &*direction_ : nullptr;
+  double from = piece.to;
+  for (int step = piece.step;; step = (step + 1) % static_cast<int>(steps_.size())) {
+    const double to = step == next.step ? next.from : steps_[step].end;
+    for (int i = 0; i <= kProbes; ++i) {
+      const VyrMathPoint point = GetSourcePoint(step, std::lerp(from, to, double(i) / kProbes));
+      const bool isInOne = std::ranges::any_of(
+          gaps, [&](const VyrEdge* edge) { return VyrFindPlaceInGap(*edge, point, direction).has_value(); });
+      if (!isInOne) return false;
+    }
+    if (step == next.step) return true;
+    from = steps_[(step + 1) % steps_.size()].start;
+  }
+}
+
 // The next piece on the wire that starts in a gap there, where nothing ends.
 VyrWireImages::Piece* VyrWireImages::FindNextOverGap(const Piece& piece, const std::vector<int>& ends,
                                                      VyrListPtrVyrEdge& gaps) {
@@ -234,7 +251,7 @@ VyrWireImages::Piece* VyrWireImages::FindNextOverGap(const Piece& piece, const s
     VyrListPtrVyrEdge both = gaps;
     both.Append(others);
     if (!others.Size()) continue;
-    if (!VyrIsAcrossGaps(both, GetPoint(piece, 1), GetPoint(next, 0), true) && !FindCornerBetween(piece, next))
+    if (!VyrIsAcrossGaps(both, GetPoint(piece, 1), GetPoint(next, 0), true) && !IsWayInGaps(piece, next, both))
       continue;
     found = &next;
     around = both;
@@ -259,7 +276,12 @@ bool VyrWireImages::IsWithinGaps(const Piece& piece) const {
   VyrListPtrVyrEdge gaps = FindGapsNear(piece, 0);
   if (!gaps.Size()) return false;
   gaps.Append(FindGapsNear(piece, 1));
-  return VyrIsAcrossGaps(gaps, GetPoint(piece, 0), GetPoint(piece, 1), true);
+  constexpr int kProbes = 4;
+  for (int i = 0; i <= kProbes; ++i) {
+    const VyrMathPoint place = GetPoint(piece, double(i) / kProbes);
+    if (!VyrIsAcrossGaps(gaps, place, place)) return false;
+  }
+  return true;
 }
 
 bool VyrWireImages::IsBesideInGap(const Piece& piece, const Piece& other, bool isWhole) const {

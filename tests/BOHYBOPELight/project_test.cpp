@@ -129,6 +129,26 @@ TEST_F(Projections, StayWholeAlongSeamsAndPastTheCornerOfRoundSheets) {
   }
 }
 
+TEST_F(Projections, DoNotCrossTheHoleOfATubeThatIsJoinedWithAGap) {
+  constexpr double kGap = 0.01;
+  const VyrMathAxis axis(VyrMathPoint(10 + kGap, 10, 0), kX, kY, kZ);
+  VyrListPtrVyrBody parts{Keep(MakeHoledSheet(*factory_, 20, 20, 5)),
+                          Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder(axis, 5, 0, 2 * VyrPI, 0, 8), 2))};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &parts));
+  join->SetTolerance(0.1);
+  join->Run();
+  VyrBody* const joined = Keep(join->GetResult());
+  for (const double beside : {0.0, 3.0}) {  // through the vertices of the rim and between them
+    VyrBody* const line = Keep(MakePolyline(*factory_, {{1, 10 + beside, -1}, {19, 10 + beside, -1}}));
+    for (const std::optional<VyrMathDirection>& way : {std::optional<VyrMathDirection>(), std::optional(kDown)}) {
+      const VyrBody* const result = Project(line, joined, way);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), 2);
+      EXPECT_NEAR(MeasureLength(result), 18 - 2 * std::sqrt(25 - beside * beside), 2 * kGap);
+    }
+  }
+}
+
 TEST_F(Projections, HaveTheLengthsOfClosedForms) {
   const Case cases[] = {
       {"line above a sheet", Line({1, 1, 5}, {9, 1, 8}), kSheet, kDown, {8}, 8},
