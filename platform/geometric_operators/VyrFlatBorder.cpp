@@ -285,13 +285,20 @@ void VyrFlatBorder::Flatten(int piece, double from, const Place& start, double t
 }
 
 void VyrFlatBorder::Bridge(int piece, int next) {
-  const VyrMathPoint2D start = EvalAt(pieces_[piece], pieces_[piece].to),
-                       end = EvalAt(pieces_[next], pieces_[next].from);
+  VyrMathVector2D arriving, leaving;
+  const VyrMathPoint2D start = EvalAt(pieces_[piece], pieces_[piece].to, &arriving),
+                       end = EvalAt(pieces_[next], pieces_[next].from, &leaving);
   const double length = (end - start).Norm();
   if (length <= surface_->GetTolerance().GetSmallLength() || PassesPoint(start, end, 0) || PassesPoint(start, end, 1))
     return;
-  // The pieces may have passed one another, so a way that comes as near as the gap is wide meets them in any order.
-  chords_.push_back({piece, true, pieces_[piece].to, pieces_[piece].to, start, end, length});
+  // The pieces may have passed one another, so a way that comes as near as the gap is wide meets them in any order. At
+  // a slant they have done so farther off.
+  constexpr double kFarthest = 10;  // in gaps
+  const VyrMathVector2D gap = end - start;
+  const double sine = std::abs(arriving ^ leaving);
+  const double way = std::max(std::abs(gap ^ leaving) * arriving.Norm(), std::abs(gap ^ arriving) * leaving.Norm());
+  const double room = way < kFarthest * length * sine ? length + way / sine : length;
+  chords_.push_back({piece, true, pieces_[piece].to, pieces_[piece].to, start, end, room});
 }
 
 // The integral of u dv - v du, measured from the start of the piece.
@@ -524,10 +531,29 @@ std::vector<int> VyrFlatBorder::FindNearChords(const VyrMathPoint2D& at) const {
   return near;
 }
 
+double VyrFlatBorder::MeasureTurn(const Chord& chord, const VyrMathPoint2D& at) const {
+  const VyrMathVector2D start = chord.start - at, end = chord.end - at, way = chord.end - chord.start;
+  const double length = way.Norm(), smallest = kNearEnd * length;
+  const bool isFar = std::abs(way ^ start) > chord.room * length || start * way > chord.room * length ||
+                     end * way < -chord.room * length;
+  if (chord.isBridge || isFar || chord.room <= 2 * smallest) return std::atan2(start ^ end, start * end);
+  const double middle = 0.5 * (chord.from + chord.to), less = 0.3 * chord.room;
+  const VyrMathPoint2D centre = EvalAt(pieces_[chord.piece], middle);
+  return MeasureTurn({chord.piece, false, chord.from, middle, chord.start, centre, less}, at) +
+         MeasureTurn({chord.piece, false, middle, chord.to, centre, chord.end, less}, at);
+}
+
+bool VyrFlatBorder::IsRunRound(const VyrMathPoint2D& at) const {
+  double turn = 0;
+  for (const Chord& chord : chords_) turn += MeasureTurn(chord, at);
+  const bool hasOuter = std::ranges::any_of(chains_, [](const Chain& chain) { return chain.area > 0; });
+  return std::lround(side_ * turn / Vyr2PI) > (hasOuter ? 0 : -1);
+}
+
 bool VyrFlatBorder::IsInside(const VyrMathPoint2D& at) const {
   if (chords_.empty()) return true;
-  // Targets spread over the border, but near ones on a long border, whose ways meet little of it. A doubtful answer is
-  // only taken when there is no clear one.
+  // Targets spread over the border, but near ones on a long border, whose ways meet little of it. Where no answer is
+  // clear, pieces may have passed one another: then it counts how often the border runs round the place.
   constexpr int kLong = 256;
   const int all = static_cast<int>(chords_.size());
   const std::vector<int> near = all > kLong ? FindNearChords(at) : std::vector<int>();
@@ -548,7 +574,7 @@ bool VyrFlatBorder::IsInside(const VyrMathPoint2D& at) const {
     if (hit.IsClear()) return hit.fromInside;
     if (doubtful.piece < 0) doubtful = hit;
   }
-  return doubtful.fromInside;
+  return period_[0] > 0 || period_[1] > 0 ? doubtful.fromInside : IsRunRound(at);
 }
 
 // ---- Regions

@@ -101,6 +101,10 @@ private:
   // The first border that is met from a chain on the side of its region; with `leaving` as above. Nothing for an outer
   // chain.
   Hit LookOut(int chain, bool leaving) const;
+  // The angle by which a chord, bent as its piece is, runs round a place.
+  double MeasureTurn(const Chord& chord, const VyrMathPoint2D& at) const;
+  // Whether the chains run round the place as round the region. Only without closed directions.
+  bool IsRunRound(const VyrMathPoint2D& at) const;
   // Farthest place of a chain in a direction.
   VyrMathPoint2D FindFarthest(int chain, const VyrMathVector2D& ahead) const;
   VyrMathBox GetBox() const;

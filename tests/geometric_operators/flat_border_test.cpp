@@ -133,6 +133,20 @@ TEST_F(FlatBorders, PiecesThatPassOneAnotherEncloseNothingOutside) {
   EXPECT_TRUE(border.IsInside({0.02, 0.01}));
 }
 
+// They cross three gaps away from where they end.
+TEST_F(FlatBorders, PiecesThatPassOneAnotherAtASlantEncloseNothingOutside) {
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane()));
+  VyrFlatBorder border(plane);
+  border.AddChain({Line(plane, 8, 0.02, 10, 0.02), Line(plane, 10, 0, 8, 2.0 / 3)});
+  for (double way = -0.2; way < 0.3; way += 0.01) {
+    for (const double aside : {-0.005, 0.005}) {
+      const VyrMathPoint2D at(10 + way, -way / 3 + aside);
+      const bool isInside = at.GetY() > 0.02 && aside < 0;
+      EXPECT_EQ(border.IsInside(at), isInside) << at.GetX() << " " << at.GetY();
+    }
+  }
+}
+
 TEST_F(FlatBorders, BandRoundACylinderHasTwoChainsThatTurn) {
   VyrCylinder* const cylinder = Keep(factory_->CreateCylinder(VyrMathAxis(), 2, 0, Vyr2PI, -10, 10));
   const double turn = 2 * Vyr2PI;

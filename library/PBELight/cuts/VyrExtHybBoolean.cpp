@@ -1,3 +1,15 @@
+// How a cut runs. The cutting wire is what both bodies have in common, or is given (`CuttingWires.cpp` draws it). Its
+// edges lie on the faces that they cut: the links that say so are active only during the run. Then, on working copies:
+//   disconnect  the copy of each shell or wire falls apart along the cutting wire
+//   separate    into packs, the connected cells between cuts. Each has a position against the other body: -1 where its
+//               normals point to, 1 behind it, 0 on it (in confusion), 10 where nothing tells
+//   select      packs of the wanted side stay, or those whose cells the caller has chosen
+//   build       the cells that stay become the domains of the target body, a trim's with the sense of the first body
+// In the end the journal is made to lead from the cells of the inputs to those of the result, and the copies go.
+// `RunOperator` of each kind (`VyrHybSplitShell.cpp` is the plainest) lists these steps in its own order. Here stand
+// the options that all kinds share: one more is a member of `Options`, a line of `kOptions`, which records it, and a
+// setter.
+
 #include "VyrExtHybBoolean.h"
 
 #include "NewTopoProtectedUtilities.h"
