@@ -1,4 +1,4 @@
-#include "HybridFactories.h"
+#include "VyrCreateTopBoundary.h"
 #include "HybridFactoryFrame.h"
 #include "VyrBody.h"
 #include "VyrDomain.h"

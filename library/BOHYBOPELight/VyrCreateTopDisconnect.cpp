@@ -1,4 +1,4 @@
-#include "HybridFactories.h"
+#include "VyrCreateTopDisconnect.h"
 #include "HybridFactoryFrame.h"
 #include "SplitFactories.h"
 #include "VyrBody.h"

@@ -1,4 +1,4 @@
-#include "HybridFactories.h"
+#include "VyrCreateTopIntersect.h"
 #include "HybridFactoryFrame.h"
 #include "VyrHybErrors.h"
 #include "VyrHybIntersect.h"

@@ -1,4 +1,4 @@
-#include "HybridFactories.h"
+#include "VyrCreateTopProject.h"
 #include "HybridFactoryFrame.h"
 #include "VyrHybErrors.h"
 #include "VyrHybProject.h"

@@ -1,4 +1,4 @@
-#include "HybridFactories.h"
+#include "VyrCreateTopSplit.h"
 #include "HybridFactoryFrame.h"
 #include "VyrHybErrors.h"
 #include "VyrHybSplit.h"

@@ -1,4 +1,4 @@
-#include "HybridFactories.h"
+#include "VyrCreateTopTrim.h"
 #include "HybridFactoryFrame.h"
 #include "VyrHybErrors.h"
 #include "VyrHybTrim.h"

@@ -1,7 +1,7 @@
 #include "VyrTopEuclideanProjection.h"
 
-#include "HybridFactories.h"
 #include "VyrAs.h"
+#include "VyrCreateTopProject.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"

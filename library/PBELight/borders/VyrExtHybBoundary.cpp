@@ -1,10 +1,10 @@
 #include "VyrExtHybBoundary.h"
 
-#include "HybridFactories.h"
 #include "NewTopoProtectedUtilities.h"
 #include "VyrBody.h"
 #include "VyrCX_NKro.h"
 #include "VyrCell.h"
+#include "VyrCreateTopBoundary.h"
 #include "VyrDomain.h"
 #include "VyrEntryPoint.h"
 #include "VyrGeoFactory.h"

@@ -1,6 +1,6 @@
 // Inputs, record, replay and dump of the intersections.
-#include "HybridFactories.h"
 #include "VyrBody.h"
+#include "VyrCreateTopIntersect.h"
 #include "VyrEntryPoint.h"
 #include "VyrExtHybIntersect.h"
 #include "VyrGeoFactory.h"

@@ -1,11 +1,11 @@
 #include "VyrExtHybProject.h"
 
-#include "HybridFactories.h"
 #include "NewTopoProtectedUtilities.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCartesianPoint.h"
 #include "VyrCellsOf.h"
+#include "VyrCreateTopProject.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"

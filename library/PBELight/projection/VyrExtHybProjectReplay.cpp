@@ -1,6 +1,6 @@
 // Inputs, record, replay, dump and polyhedral run of the projections.
-#include "HybridFactories.h"
 #include "VyrBody.h"
+#include "VyrCreateTopProject.h"
 #include "VyrDomain.h"
 #include "VyrEntryPoint.h"
 #include "VyrExtHybProject.h"

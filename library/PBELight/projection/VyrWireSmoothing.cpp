@@ -1,9 +1,9 @@
 #include "VyrWireSmoothing.h"
 
-#include "HybridFactories.h"
 #include "VyrAssocTable.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrCreateTopProject.h"
 #include "VyrEdge.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybProject.h"

@@ -1,7 +1,6 @@
 #include "QlmLightProtectedUtilities.h"
 
 #include "CellHashTableAssocList.h"
-#include "HybridFactories.h"
 #include "NewTopoProtectedUtilities.h"
 #include "PBELightLocalUtilities.h"
 #include "PrimitiveFactories.h"
@@ -10,6 +9,7 @@
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrCreateTopAssemble.h"
+#include "VyrCreateTopBoundary.h"
 #include "VyrCrvLimits.h"
 #include "VyrEdge.h"
 #include "VyrExtHybDisconnect.h"
