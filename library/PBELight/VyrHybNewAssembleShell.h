@@ -54,8 +54,8 @@ public:
   void SetHCellRemovedStatus(int on) { cellWasRemoved_ = on != 0; }
   int GetHCellRemovedStatus() const { return cellWasRemoved_; }
   void LogFaceDestruction(VyrHybNewFace* face);
-  void AddEdgeWithOrientationProblem(VyrHybNewEdge* edge) { edgesWithOrientationProblem_.Insert(edge); }
-  void SetEdgesMerged() { edgesMerged_ = true; }
+  void AddEdgeWithOrientationProblem(VyrHybNewEdge* edge) { misfits_.edges.Insert(edge); }
+  void SetHasMerged() { hasMerged_ = true; }
   // A merged curve that no cell of the result uses goes at the end.
   void KeepMergedCurve(VyrEdgeCurve* curve) { mergedCurves_.emplace_back(curve); }
   // Null unless a developer wants to watch.
@@ -86,9 +86,8 @@ public:
   bool GrowShell(VyrHybNewFace* face);
 
   // ---- Coincident edges of the inputs, without a join
-  void IdentifyCoincidentEdges();
-  // Told of the search for them; the caller's.
-  void SetCoincidenceProgressBar(VyrKroProgressBar* progress) { coincidenceProgress_ = progress; }
+  // The progress is told of the search; it is the caller's.
+  void IdentifyCoincidentEdges(VyrKroProgressBar* progress = nullptr);
   const VyrHybPotentialMerge::List& GetCoincidentEdges() const { return coincidentEdges_; }
   // Appends a record for each pair of input bodies that share an edge, but for those registered in the filter. Whoever
   // takes the records deletes them.
@@ -124,6 +123,22 @@ private:
 
   private:
     std::vector<VyrFewList<int>> partners_;  // by the tag of the elder edge
+  };
+
+  // Shells whose faces cannot be turned to fit each other, and the edges at which that was seen.
+  struct Misfits {
+    Edges edges;
+    Faces faces;
+  };
+  // Bodies for a finding: edges, with the faces beside them.
+  struct Shown {
+    bool IsEmpty() const { return !faces.Size() && !edges.Size(); }
+    VyrListPtrVyrBody faces, edges;
+  };
+  // Edges of the result that the join has made of several.
+  struct MergedEdges {
+    VyrHashTable<VyrEdge> withNewCurve, withKeptCurve;
+    VyrRef<VyrBody> fastResult;  // its merged edges are listed when somebody asks
   };
 
   void SetUnsetOptions();
@@ -255,18 +270,16 @@ private:
   int stamp_ = 0;
   bool cellWasRemoved_ = false;
   bool copiesAreComplete_ = false;  // from here on a face that goes is a loss
-  bool verticesMerged_ = false, edgesMerged_ = false, ambiguousVertexMet_ = false;
-  Edges edgesWithOrientationProblem_;
-  Faces badlyOrientedFaces_, facesToSearch_, facesAtJunctions_;
-  VyrListPtrVyrBody warningFaceBodies_, warningEdgeBodies_, errorFaceBodies_, errorEdgeBodies_;
+  bool hasMerged_ = false, ambiguousVertexMet_ = false;
+  Misfits misfits_;
+  Faces facesToSearch_, facesAtJunctions_;
+  Shown warned_, refused_;
   VyrListPtrVyrBody bodiesOfSuppressedFaces_;
-  VyrHashTable<VyrEdge> mergedEdges_, keptCurveEdges_;
-  VyrRef<VyrBody> fastResult_;  // its merged edges are listed when somebody asks
+  MergedEdges merged_;
   VyrListPtrVyrCell rebuiltFaces_;
   Couples attempts_, disassembled_;
   std::vector<VyrRef<VyrEdgeCurve>> mergedCurves_;
   VyrHybPotentialMerge::List coincidentEdges_;
-  VyrKroProgressBar* coincidenceProgress_ = nullptr;
   std::map<VyrEdge*, VyrListPtrVyrEdge> convexityPieces_;
   VyrShell* workingShell_ = nullptr;
   std::unique_ptr<VyrHybAssembleShellDebug> debug_;

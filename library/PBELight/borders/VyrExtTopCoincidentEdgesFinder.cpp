@@ -70,8 +70,7 @@ void VyrExtTopCoincidentEdgesFinder::FindThroughJoin(const VyrHybMergeFilters& f
   join.SetMergeEdgesFromSameShell(0);
   join.SetTolerance(tolerance_);
   join.SetCoincidenceDetectionMergeFilter(new VyrHybCoincidenceMergeFilter(filter));
-  join.SetCoincidenceProgressBar(VyrKroProgressBar::OpenChild(GetProgressBar(), 30, 90));
-  join.IdentifyCoincidentEdges();
+  join.IdentifyCoincidentEdges(VyrKroProgressBar::OpenChild(GetProgressBar(), 30, 90));
 
   VyrListPtrVyrCEFCoincidentEdges found;
   for (const auto& merge : join.GetCoincidentEdges()) {

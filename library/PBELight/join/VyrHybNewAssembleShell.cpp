@@ -140,7 +140,7 @@ void VyrHybNewAssembleShell::RunSteps() {
   if (fastRun && fastRun->GetExtensible()->GetStatus() != VyrFastRunImpossible && PrepareOrExecuteFastRun()) {
     if (GetVolumeCreationMode() == 1) CreateVolumesFromClosedShells();
     AddLowerDomains(*targetBodies_[1]);
-    fastResult_ = targetBodies_[1];
+    merged_.fastResult = targetBodies_[1];
     return;
   }
   MakeHybTopo();
@@ -220,8 +220,7 @@ void VyrHybNewAssembleShell::CleanUp() {
   for (VyrBody* body : bodiesOfSuppressedFaces_) GetFactory()->Remove(body);
   bodiesOfSuppressedFaces_.RemoveAll();
   for (auto& filter : filters_) filter.reset();
-  edgesWithOrientationProblem_.RemoveAll();
-  badlyOrientedFaces_.RemoveAll();
+  misfits_ = Misfits();
   facesToSearch_.RemoveAll();
   facesAtJunctions_.RemoveAll();
   convexityPieces_.clear();

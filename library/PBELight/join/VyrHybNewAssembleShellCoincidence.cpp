@@ -12,12 +12,12 @@
 
 // What the search for coincident edges asks of the join, in place of a run.
 
-void VyrHybNewAssembleShell::IdentifyCoincidentEdges() {
+void VyrHybNewAssembleShell::IdentifyCoincidentEdges(VyrKroProgressBar* progress) {
   CreateHybCells();
   CreateHybShells();
   coincidentEdges_.clear();
   if (VyrHybMergeFilters* filter = GetCoincidenceDetectionMergeFilter()) {
-    IdentifyPotentialMerges(*filter, coincidentEdges_, 0, coincidenceProgress_);
+    IdentifyPotentialMerges(*filter, coincidentEdges_, 0, progress);
   } else {
     VyrKronull();
   }

@@ -99,6 +99,6 @@ void VyrHybNewAssembleShell::ListMergedEdgesOf(const VyrBody* body) {
     }
   }
   for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(body)) {
-    if (edge->GetNbBoundedCells(body) > 1 && !innerCurves.Contains(edge->GetCurve())) mergedEdges_.Insert(edge);
+    if (edge->GetNbBoundedCells(body) > 1 && !innerCurves.Contains(edge->GetCurve())) merged_.withNewCurve.Insert(edge);
   }
 }

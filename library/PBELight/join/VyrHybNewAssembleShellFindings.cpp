@@ -66,23 +66,21 @@ void VyrHybNewAssembleShell::StoreSuppressedFaces(VyrFace* face) {
 }
 
 void VyrHybNewAssembleShell::AppendEdgeForWarningBody(VyrHybNewEdge* edge) {
-  edge->CreateDiagnosisBodies(warningFaceBodies_, warningEdgeBodies_);
+  edge->CreateDiagnosisBodies(warned_.faces, warned_.edges);
 }
 
 void VyrHybNewAssembleShell::AppendEdgeForErrorBody(VyrHybNewEdge* edge) {
-  edge->CreateDiagnosisBodies(errorFaceBodies_, errorEdgeBodies_);
+  edge->CreateDiagnosisBodies(refused_.faces, refused_.edges);
 }
 
 void VyrHybNewAssembleShell::ForgetFindings() {
-  for (VyrListPtrVyrBody* bodies : {&warningFaceBodies_, &warningEdgeBodies_, &errorFaceBodies_, &errorEdgeBodies_}) {
-    bodies->RemoveAll();
-  }
+  warned_ = {};
+  refused_ = {};
 }
 
 void VyrHybNewAssembleShell::WarnOfDisassembledEdges() {
-  AppendWarning(VyrMakeDiagnosis("TopOpIntJoinWngOnRBE_ERR_6620", warningFaceBodies_, warningEdgeBodies_).get());
-  warningFaceBodies_.RemoveAll();
-  warningEdgeBodies_.RemoveAll();
+  AppendWarning(VyrMakeDiagnosis("TopOpIntJoinWngOnRBE_ERR_6620", warned_.faces, warned_.edges).get());
+  warned_ = {};
 }
 
 VyrRef<VyrKroDiagnosis> VyrHybNewAssembleShell::MakeDiagnosisWithInputs(const char* key, const VyrListPtrVyrCell& faces,
@@ -112,9 +110,9 @@ void VyrHybNewAssembleShell::TellDiscardedFaces(const VyrListPtrVyrCell& faces, 
 }
 
 void VyrHybNewAssembleShell::CheckUnmergedEdges() {
-  if (warningFaceBodies_.Size() || warningEdgeBodies_.Size()) WarnOfDisassembledEdges();
-  if (errorFaceBodies_.Size() || errorEdgeBodies_.Size()) {
-    const auto diagnosis = VyrMakeDiagnosis("TopOpIntJoinStopOnRBE_ERR_6619", errorFaceBodies_, errorEdgeBodies_);
+  if (!warned_.IsEmpty()) WarnOfDisassembledEdges();
+  if (!refused_.IsEmpty()) {
+    const auto diagnosis = VyrMakeDiagnosis("TopOpIntJoinStopOnRBE_ERR_6619", refused_.faces, refused_.edges);
     ForgetFindings();
     VyrThrowDiagnosis("TopOpIntJoinError_ERR_6618", diagnosis);
   }

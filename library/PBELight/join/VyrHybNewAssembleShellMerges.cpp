@@ -198,7 +198,7 @@ std::vector<VyrHybNewVertex*> VyrHybNewAssembleShell::MergeMatchingVertices() {
       }
       if (vertex->GetTag() < survivor->GetTag()) std::swap(survivor, vertex);
       survivor->Absorb(vertex);
-      verticesMerged_ = true;
+      hasMerged_ = true;
     }
     // Edges between such vertices may lie as far apart.
     if (survivor && !survivor->IsRemoved()) survivor->UpdateVertexGap();
@@ -218,7 +218,7 @@ void VyrHybNewAssembleShell::MergeNearVertices(VyrHybMergeFilters& filter,
       bool deletedEdges = false;
       const bool wasTouched = touched.Contains(survivor) || touched.Contains(other);
       survivor->Absorb(other, &deletedEdges);
-      verticesMerged_ = true;
+      hasMerged_ = true;
       if (deletedEdges || wasTouched) touched.Insert(survivor);
       if (!survivor->IsRemoved()) grid.Insert(current);
     };

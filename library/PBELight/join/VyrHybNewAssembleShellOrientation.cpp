@@ -23,16 +23,15 @@ bool VyrHybNewAssembleShell::LeavesProblemsToTheEnd() const {
 }
 
 void VyrHybNewAssembleShell::CheckOrientability(bool findProblems) {
-  badlyOrientedFaces_.RemoveAll();
-  if (findProblems) edgesWithOrientationProblem_.RemoveAll();
+  misfits_.faces.RemoveAll();
+  if (findProblems) misfits_.edges.RemoveAll();
   Faces done;
   for (const auto& face : faces_) {
     if (face->IsRemoved() || done.Contains(face.get())) continue;
     Faces reached;
-    const bool fits =
-        VyrHybOrientation::Check(face.get(), reached, findProblems ? &edgesWithOrientationProblem_ : nullptr);
+    const bool fits = VyrHybOrientation::Check(face.get(), reached, findProblems ? &misfits_.edges : nullptr);
     done.Insert(reached);
-    if (!fits) badlyOrientedFaces_.Insert(reached);
+    if (!fits) misfits_.faces.Insert(reached);
   }
   if (!LeavesProblemsToTheEnd()) return;
   for (const auto& edge : edges_) {
@@ -46,50 +45,50 @@ void VyrHybNewAssembleShell::AnalyzeOrientation() {
     AnalyzeOrientationAtOnce();
     return;
   }
-  if (!verticesMerged_ && !edgesMerged_) return;
+  if (!hasMerged_) return;
   for (int rounds = GetNbRemainingFaces(); rounds > 0; --rounds) {
     CheckOrientability(true);
     // Without an edge to blame further rounds would change nothing.
-    if (badlyOrientedFaces_.Size() && !edgesWithOrientationProblem_.Size()) ThrowForMobiusReason();
+    if (misfits_.faces.Size() && !misfits_.edges.Size()) ThrowForMobiusReason();
     SolveEdgesWithProblems();
-    if (!badlyOrientedFaces_.Size()) break;
+    if (!misfits_.faces.Size()) break;
     if (rounds == 1 || !GetNbRemainingFaces()) ThrowForMobiusReason();
   }
-  if (warningFaceBodies_.Size() || warningEdgeBodies_.Size()) WarnOfDisassembledEdges();
+  if (!warned_.IsEmpty()) WarnOfDisassembledEdges();
 }
 
 // Older models were refused sooner.
 void VyrHybNewAssembleShell::AnalyzeOrientationAtOnce() {
   if (!IsAtLevel(VyrKroVersionLevel_Join_ReduceFailures) && !GetFailsafeMode()) {
-    for (const VyrHybNewEdge* edge : edgesWithOrientationProblem_) {
+    for (const VyrHybNewEdge* edge : misfits_.edges) {
       if (edge->IsRemoved() || edge->GetFaceBorders().size() != 2 || edge->GetHFace(1)->IsRemoved()) continue;
       Faces reached;
       if (!VyrHybOrientation::Check(edge->GetHFace(1), reached, nullptr)) ThrowForMobiusReason();
     }
     return;
   }
-  if (!edgesWithOrientationProblem_.Size()) return;
+  if (!misfits_.edges.Size()) return;
   CheckOrientability(false);
   SolveSharpEdges();
   SolveEdgesWithProblems();
-  if (badlyOrientedFaces_.Size()) ThrowForMobiusReason();
+  if (misfits_.faces.Size()) ThrowForMobiusReason();
 }
 
 void VyrHybNewAssembleShell::SolveEdgesWithProblems() {
-  while (badlyOrientedFaces_.Size() && edgesWithOrientationProblem_.Size()) {
+  while (misfits_.faces.Size() && misfits_.edges.Size()) {
     std::vector<VyrHybNewEdge*> edges;
-    for (VyrHybNewEdge* edge : edgesWithOrientationProblem_) {
+    for (VyrHybNewEdge* edge : misfits_.edges) {
       if (!edge->IsRemoved() && edge->GetFaceBorders().size() == 2) edges.push_back(edge);
     }
-    edgesWithOrientationProblem_.RemoveAll();
+    misfits_.edges.RemoveAll();
     SolveOrientationProblems(edges, kUnorientableSkin);
   }
 }
 
 void VyrHybNewAssembleShell::SolveSharpEdges() {
-  while (badlyOrientedFaces_.Size()) {
+  while (misfits_.faces.Size()) {
     Edges sharp;
-    for (const VyrHybNewFace* face : badlyOrientedFaces_) {
+    for (const VyrHybNewFace* face : misfits_.faces) {
       for (const VyrHybNewFaceBounding* border : face->GetBorders()) {
         VyrHybNewEdge* const edge = border->GetEdge();
         if (edge->IsShared() && edge->GetFaceBorders().size() == 2 && edge->GetAngle() > kRazorBladeAngle) {
@@ -110,7 +109,7 @@ void VyrHybNewAssembleShell::SolveOrientationProblems(std::vector<VyrHybNewEdge*
     }
     if (VyrHybNewEdge::DegenerateEdgeGroups(small)) {
       CheckOrientability(false);
-      if (!badlyOrientedFaces_.Size()) return;
+      if (!misfits_.faces.Size()) return;
     }
   }
   // The widest gaps are the least sure to be meant as one edge. Edges with one gap are settled together.
@@ -144,7 +143,7 @@ void VyrHybNewAssembleShell::SolveOrientationProblems(std::vector<VyrHybNewEdge*
     }
     discarded.RemoveAll();
     CheckOrientability(false);
-    if (!badlyOrientedFaces_.Size()) break;
+    if (!misfits_.faces.Size()) break;
   }
   if (lostFaces.Size()) {
     TellDiscardedFaces(lostFaces, lostEdges,
@@ -170,9 +169,9 @@ void VyrHybNewAssembleShell::ChooseFacesToDiscard(const VyrHybNewEdge& edge, Fac
 }
 
 void VyrHybNewAssembleShell::ThrowForMobiusReason() {
-  VyrListPtrVyrBody faceBodies(warningFaceBodies_), edgeBodies(warningEdgeBodies_);
-  faceBodies.Append(errorFaceBodies_);
-  edgeBodies.Append(errorEdgeBodies_);
+  VyrListPtrVyrBody faceBodies(warned_.faces), edgeBodies(warned_.edges);
+  faceBodies.Append(refused_.faces);
+  edgeBodies.Append(refused_.edges);
   ForgetFindings();
   VyrThrowDiagnosis("TopOpIntJoinError_ERR_6618",
                     faceBodies.Size() ? VyrMakeDiagnosis("TopOpIntJoinUnoriSkin_ERR_6622", faceBodies, edgeBodies)

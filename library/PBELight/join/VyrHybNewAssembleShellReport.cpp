@@ -62,7 +62,7 @@ void VyrHybNewAssembleShell::ReportSeams(const VyrHybNewEdge& edge, VyrKroJourna
   }
 }
 
-// It is only told where it has become a border.
+// Its fate is only told where it has become a border.
 void VyrHybNewAssembleShell::ReportInnerEdge(const VyrHybNewEdge& edge, VyrKroJournalList& report) {
   VyrCell* const origin = edge.GetOriginCell();
   for (const VyrHybNewEdge* image : edge.GetImages()) {
@@ -124,8 +124,8 @@ void VyrHybNewAssembleShell::ReportLostFaces(VyrKroJournalList& report) {
 // ---- Merged edges
 
 void VyrHybNewAssembleShell::ListMergedEdges() {
-  mergedEdges_.RemoveAll();
-  keptCurveEdges_.RemoveAll();
+  merged_.withNewCurve.RemoveAll();
+  merged_.withKeptCurve.RemoveAll();
   for (const auto& edge : edges_) {
     if (edge->IsRemoved() || !edge->IsShared() || edge->GetFaceBorders().size() < 2 || !edge->GetCell()) continue;
     auto* const cell = static_cast<VyrEdge*>(edge->GetCell());
@@ -134,18 +134,18 @@ void VyrHybNewAssembleShell::ListMergedEdges() {
           VyrEdgeCurve* input = nullptr;
           return border->GetOriginInputEdge(&input) && input != edge->GetEdgeCurve();
         });
-    (hasNewCurve ? mergedEdges_ : keptCurveEdges_).Insert(cell);
+    (hasNewCurve ? merged_.withNewCurve : merged_.withKeptCurve).Insert(cell);
   }
 }
 
 VyrBody* VyrHybNewAssembleShell::GetAllMergedEdges() {
   if (IsDumpActive()) VyrKroOutput::GetOut() << "VyrHybNewAssembleShell::GetAllMergedEdges";
   VyrExtHybAssemble::GetAllMergedEdges();
-  if (fastResult_) ListMergedEdgesOf(std::exchange(fastResult_, nullptr).get());
-  if (!mergedEdges_.Size() && !keptCurveEdges_.Size()) return nullptr;
+  if (merged_.fastResult) ListMergedEdgesOf(std::exchange(merged_.fastResult, nullptr).get());
+  if (!merged_.withNewCurve.Size() && !merged_.withKeptCurve.Size()) return nullptr;
   VyrListPtrVyrCell edges;
-  for (VyrEdge* edge : mergedEdges_) edges.Append(edge);
-  for (VyrEdge* edge : keptCurveEdges_) edges.Append(edge);
+  for (VyrEdge* edge : merged_.withNewCurve) edges.Append(edge);
+  for (VyrEdge* edge : merged_.withKeptCurve) edges.Append(edge);
   return MakeBodyOfSeparateCells(edges);
 }
 
@@ -241,8 +241,8 @@ void VyrHybNewAssembleShell::SimplifyBody(VyrBody* body) {
   }
   simplify.SetEdgeReporting(edgeJournal.get());
   simplify.Run();
-  FollowSimplification(*edgeJournal, mergedEdges_);
-  FollowSimplification(*edgeJournal, keptCurveEdges_);
+  FollowSimplification(*edgeJournal, merged_.withNewCurve);
+  FollowSimplification(*edgeJournal, merged_.withKeptCurve);
 }
 
 // Faces that the join has made anew, and those at edges that the inputs shared.
@@ -302,7 +302,7 @@ void VyrHybNewAssembleShell::FollowSimplification(const VyrKroJournalList& journ
 
 VyrListPtrVyrEdge VyrHybNewAssembleShell::GetMergedEdges() const {
   VyrListPtrVyrEdge edges;
-  for (VyrEdge* edge : mergedEdges_) edges.Append(edge);
+  for (VyrEdge* edge : merged_.withNewCurve) edges.Append(edge);
   return edges;
 }
 
@@ -310,7 +310,7 @@ void VyrHybNewAssembleShell::SplitByConvexity() {
   if (IsDumpActive()) VyrKroOutput::GetOut() << "\nVyrHybNewAssembleShell::MakeConvexity\n";
   VyrTopData data(GetSoftwareConfiguration(), GetReport());
   for (VyrBody* body : targetBodies_) {
-    if (!body || !mergedEdges_.Size()) continue;
+    if (!body || !merged_.withNewCurve.Size()) continue;
     const std::unique_ptr<VyrEdgeConvexitySplitter> splitter(
         VyrCreateEdgeConvexitySplitter(GetFactory(), &data, body, kHalfDegree));
     splitter->SetFreezeMode(VyrBodyFreezeOff);
@@ -323,8 +323,8 @@ void VyrHybNewAssembleShell::SplitByConvexity() {
       VyrListPtrVyrEdge pieces;
       splitter->GetPieces(edge, pieces);
       if (VyrHybNewEdge* copy = GetHEdge(edge)) copy->SetConvexityEdge();
-      mergedEdges_.Remove(edge);
-      mergedEdges_.Insert(pieces);
+      merged_.withNewCurve.Remove(edge);
+      merged_.withNewCurve.Insert(pieces);
       convexityPieces_[edge] = pieces;
     }
   }

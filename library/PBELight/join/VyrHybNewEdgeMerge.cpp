@@ -193,7 +193,7 @@ VyrHybNewEdge* VyrHybNewEdge::MergeWith(VyrHybNewEdge* other, VyrHybCommonPart& 
     if (merged->IsRemoved() || (!remainders[k][0] && !remainders[k][1])) continue;
     hasFolded |= merged->SolveAutoMerging(exact, &faces[k]);
   }
-  join->SetEdgesMerged();
+  join->SetHasMerged();
   merged->SetShared(true);
   if (!settlesLater && !merged->KeepOrientation(*this, *other, faces, wereFree, hasFolded)) return nullptr;
   if (join->IsDumpActive()) {
