@@ -69,7 +69,15 @@ double GetLeastReach(const VyrDistanceBodyData& own, const VyrDistanceBodyData& 
                              std::max(high.GetZ(), groupLow.GetZ()) - std::min(low.GetZ(), groupHigh.GetZ()));
     return size.SquareNorm() < least;
   };
-  own.faceTree->GetTree().Walk(mayBeLess, [&](int i) { measure(own.faceTree->GetFace(i)); });
+  // Exact boxes of faces that may change are made anew each time: the boxes of groups tell which ones are worth it.
+  const auto narrow = [&](const VyrMathBox& group) {
+    if (!mayBeLess(group)) return false;
+    least = std::min(least, Unite(group, other.box).GetSize().SquareNorm());
+    return true;
+  };
+  const VyrBoxTree& tree = own.faceTree->GetTree();
+  tree.Walk(narrow, [](int) {});
+  tree.Walk(mayBeLess, [&](int i) { measure(own.faceTree->GetFace(i)); });
   return least;
 }
 
