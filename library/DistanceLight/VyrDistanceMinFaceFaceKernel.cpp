@@ -27,6 +27,7 @@ int VyrDistanceMinFaceFaceKernel::Run(VyrFace* face1, VyrFace* face2,
   if (inits.Size() > 0) {
     status = RefineInits(inputs, inits, nearest);
   } else {
+    bool isEndless = false, isRefused = false;
     try {
       VyrDistanceSurSur search(factory_, configuration_.get(), face1->GetSurface(), face2->GetSurface());
       VyrSurLimits limits;
@@ -35,12 +36,17 @@ int VyrDistanceMinFaceFaceKernel::Run(VyrFace* face1, VyrFace* face2,
       face2->GetParamLimits(limits);
       search.SetLimits(limits, 2);
       status = ScanSolutions(search, inputs, nearest);
+      isEndless = status != S_OK && search.AreSideBySide();
     } catch (const VyrError&) {
-      // Surfaces that lie on one another outside the faces are nearest at too many places. The faces are not: starts
-      // from their tessellations lead to where they are near.
+      isRefused = true;
+    }
+    if (isEndless || isRefused) {
+      // Surfaces that run side by side outside the faces are nearest at too many places. The faces are not: starts from
+      // their tessellations lead to where they are near.
       VyrDistanceInitList starts(factory_, face1, face2, VyrdoubleMax, configuration_.get(), true);
       status = FindInits(inputs, data, &starts);
-      if (status == S_OK) status = starts.Size() > 0 ? RefineInits(inputs, starts, nearest) : E_FAIL;
+      if (status == S_OK)
+        status = starts.Size() > 0 ? RefineInits(inputs, starts, nearest) : isRefused ? E_FAIL : S_FALSE;
     }
   }
   return status == S_OK ? Report(face1, face2, nearest, result) : status;

@@ -19,16 +19,18 @@ VyrDistanceSurSur::~VyrDistanceSurSur() = default;
 void VyrDistanceSurSur::Solve() {
   crossing_.reset();
   touches_.clear();
-  if (SolveParallel()) return;
+  areSideBySide_ = SolveParallel();
+  if (areSideBySide_) return;
   VyrPieceTree &a = GetTree(0), &b = GetTree(1);
   VyrGeoPlace nearest;
   if (!VyrFindNearest(a, b, maxDistance_, nearest)) return;
   const bool meets = nearest.distance <= GetResolution();
-  if (meets) {
-    // Where they touch along a curve they are side by side, and as near as anywhere.
-    if (AddCrossings()) return;
-  } else if (!VyrPlaceFinder(a.GetView(), b.GetView()).IsRegular(nearest)) {
-    // Side by side, as parallel planes are: one of the endless places answers.
+  // Where they touch along a curve they are side by side, and as near as anywhere.
+  areSideBySide_ = meets && AddCrossings();
+  if (areSideBySide_) return;
+  if (places_.empty() && !VyrPlaceFinder(a.GetView(), b.GetView()).IsRegular(nearest)) {
+    // Side by side, as parallel planes are, or patches that go on into one another: one of the endless places answers.
+    areSideBySide_ = true;
     AddPlaces({nearest}, 0, 1);
     return;
   }

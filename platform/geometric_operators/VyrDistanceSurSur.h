@@ -14,12 +14,16 @@ public:
   ~VyrDistanceSurSur() override;
   // The present stretch on either surface: where they cross, or touch along a line.
   VyrPCurve* GetPCurve(int which = 1) override;
+  // The surfaces are at one distance along a line or all over a part: one place, or that line, answers for all, and no
+  // other minima were looked for.
+  bool AreSideBySide() const { return areSideBySide_; }
 
 private:
   void Solve() override;
   bool SolveParallel();
   bool AddCrossings();
 
+  bool areSideBySide_ = false;
   std::vector<VyrGeoPlace> touches_;                          // single places where they meet
   std::unique_ptr<VyrIntersectionSurSurWithInits> crossing_;  // the surfaces meet: their common curves
 };
