@@ -1,6 +1,7 @@
 #include "VyrGeoViews.h"
 #include "VyrPlaceFinder.h"
 #include "VyrSearchSides.h"
+#include "VyrShapeFeet.h"
 #include "VyrTolerance.h"
 #include "VyrTouchGrowth.h"
 
@@ -43,6 +44,7 @@ public:
       }
     }
     JoinParts(stretches);
+    if (wholeA_.GetView().GetDimension() == 0 && wholeB_.GetView().GetDimension() == 2) JoinRoundPlaces();
     places = std::move(places_);
   }
 
@@ -75,6 +77,7 @@ private:
       if (place.distance <= bound_) Take({place, true, {}}, a, b);
       return;
     }
+    if (a.GetDimension() == 0 && TakeFeetOfShape(a, b)) return;
     VyrVisitPairs(*a.tree, *b.tree, bound_, [&](int i, int j) {
       if (!MayBeStationary(*a.tree, i, *b.tree, j)) return VyrPairFate::Drop;
       if (a.GetDimension() == 2 && b.GetDimension() == 2) {
@@ -104,6 +107,58 @@ private:
       finder.Find((*a.tree)[i], (*b.tree)[j], wishes);
       return VyrPairFate::Drop;
     });
+  }
+
+  // What the shape itself tells. False when it has no closed form.
+  bool TakeFeetOfShape(const VyrSearchSide& a, const VyrSearchSide& b) {
+    constexpr double kRound = 1e-3;  // what bends so little less than the way there does not
+    const VyrGeoView& view = b.tree->GetView();
+    const VyrMathPoint from = a.tree->GetView().EvalPoint(nullptr);
+    std::vector<VyrFootInRange> feet;
+    if (!VyrFindFeetInRange(view, from, feet)) return false;
+    const VyrPlaceFinder finder(a.tree->GetView(), view);
+    for (const VyrFootInRange& foot : feet) {
+      VyrPlaceFinder::Found found;
+      VyrGeoPlace& place = found.place;
+      std::copy(foot.at, foot.at + 2, place.b);
+      place.onA = from;
+      place.onB = view.EvalPoint(place.b);
+      place.distance = place.onB.DistanceTo(from);
+      if (place.distance > bound_) continue;
+      if (kind_ != VyrFeetKind::All && !finder.IsMinimum(place, foot.isRound ? kRound : 1e-9)) continue;
+      // All of a circle is a stretch.
+      found.isolated = view.GetDimension() == 2 || !foot.isRound;
+      found.range.low[0] = view.GetRange().low[0], found.range.high[0] = view.GetRange().high[0];
+      Take(found, a, b);
+    }
+    return true;
+  }
+
+  // From the centre of a round surface one place answers for all of it, the nearest one.
+  void JoinRoundPlaces() {
+    const auto isSame = [&](const VyrGeoPlace& one, const VyrGeoPlace& other) {
+      if (!IsAtSameDistance(one, other)) return false;
+      const VyrGeoView& surface = wholeB_.GetView();
+      for (const double ratio : {0.25, 0.5, 0.75}) {
+        double between[2];
+        for (int k = 0; k < 2; ++k) {
+          const double period = surface.GetPeriod(k), way = other.b[k] - one.b[k];
+          between[k] = one.b[k] + ratio * (surface.IsWholeTurn(k) ? std::remainder(way, period) : way);
+        }
+        if (std::abs(surface.EvalPoint(between).DistanceTo(one.onA) - one.distance) > 0.1 * resolution_) return false;
+      }
+      return true;
+    };
+    std::vector<VyrGeoPlace> kept;
+    for (const VyrGeoPlace& place : places_) {
+      const auto known = std::find_if(kept.begin(), kept.end(), [&](const auto& one) { return isSame(one, place); });
+      if (known == kept.end()) {
+        kept.push_back(place);
+      } else if (place.distance < known->distance) {
+        *known = place;
+      }
+    }
+    places_ = std::move(kept);
   }
 
   bool IsInTouch(const VyrSearchSide& a, const VyrPairRange& range) const {

@@ -5,6 +5,7 @@
 #include "VyrMathConstants.h"
 #include "VyrPlaceFinder.h"
 #include "VyrSearchSides.h"
+#include "VyrShapeFeet.h"
 #include "VyrTolerance.h"
 
 namespace {
@@ -96,6 +97,22 @@ private:
     LowerBound();
   }
 
+  // What the shape itself tells about a point. False when it has no closed form.
+  bool KeepFeetOfShape(const VyrSearchSide& sideA, const VyrSearchSide& sideB) {
+    const VyrGeoView& view = sideB.tree->GetView();
+    VyrGeoPlace place;
+    place.onA = sideA.tree->GetView().EvalPoint(nullptr);
+    std::vector<VyrFootInRange> feet;
+    if (!VyrFindFeetInRange(view, place.onA, feet)) return false;
+    for (const VyrFootInRange& foot : feet) {
+      std::copy(foot.at, foot.at + 2, place.b);
+      place.onB = view.EvalPoint(place.b);
+      place.distance = place.onA.DistanceTo(place.onB);
+      Keep(place, sideA, sideB);
+    }
+    return true;
+  }
+
   void Look(const Pair& pair) {
     CountLook();
     const VyrSearchSide &sideA = a_[pair.sideA], &sideB = b_[pair.sideB];
@@ -110,6 +127,7 @@ private:
       Keep(place, sideA, sideB);
       return;
     }
+    if (treeA.GetView().GetDimension() == 0 && KeepFeetOfShape(sideA, sideB)) return;
     if (VyrIsReadyForFinder(a) && VyrIsReadyForFinder(b)) {
       VyrPlaceFinder finder(treeA.GetView(), treeB.GetView());
       VyrPlaceFinder::Wishes wishes;

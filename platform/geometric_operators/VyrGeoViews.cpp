@@ -17,6 +17,7 @@
 #include "VyrPieceTree.h"
 #include "VyrPlane.h"
 #include "VyrRevolutionSurface.h"
+#include "VyrShapeFeet.h"
 #include "VyrSphere.h"
 #include "VyrSplineBounds.h"
 #include "VyrTolerance.h"
@@ -170,10 +171,61 @@ protected:
   const VyrSurface& surface_;
 };
 
-class PlaneView : public SurfaceView {
+class PlaneView : public SurfaceView, public VyrShapeFeet {
 public:
   using SurfaceView::SurfaceView;
   VyrGeoBounds GetBounds(const VyrGeoRange&) const override { return {{1, 1}, {}, {}}; }
+  std::vector<VyrShapeFoot> FindFeet(const VyrMathPoint& point) const override {
+    VyrShapeFoot foot;
+    static_cast<const VyrPlane&>(surface_).GetMathPlane().Project(point, foot.at[0], foot.at[1]);
+    return {foot};
+  }
+};
+
+// How far a point may stand off an axis or a centre that holds it: no two distances then differ by more than counts.
+double GetCentredLength(const VyrGeometry& shape) {
+  return 0.05 * shape.GetTolerance().GetLengthTolerance();
+}
+
+// Round about an axis; the meridians are lines or circles, run through at unit speed.
+class CanonicalView : public SurfaceView, public VyrShapeFeet {
+public:
+  using SurfaceView::SurfaceView;
+  // The point is square to the two meridians in its plane through the axis.
+  std::vector<VyrShapeFoot> FindFeet(const VyrMathPoint& point) const override {
+    const auto& surface = static_cast<const VyrCanonicalSurface&>(surface_);
+    const VyrMathAxis& axis = surface.GetAxis();
+    const VyrMathVector local = axis.ToFrame(point);
+    const double radius = std::hypot(local.GetX(), local.GetY()), centred = GetCentredLength(surface);
+    const double angle = std::atan2(surface.IsLeftHanded() ? -local.GetY() : local.GetY(), local.GetX());
+    VyrSurDerivatives d;
+    surface.EvalAt(0, 0, 2, d);
+    const VyrMathVector start = axis.ToFrame(d.GetPoint());
+    const double scale = start.GetX() / d(1, 0).Norm(), bend = d(0, 2).Norm();
+    std::vector<VyrShapeFoot> feet;
+    for (const bool isOpposite : {false, true}) {
+      VyrShapeFoot foot;
+      foot.at[0] = (isOpposite ? angle + VyrPI : angle) * scale;
+      foot.turn[0] = Vyr2PI * scale;
+      foot.isRound[0] = radius <= centred;
+      const VyrMathVector way = axis.GetFirstDirection() * ((isOpposite ? -radius : radius) - start.GetX()) +
+                                axis.GetThirdDirection() * (local.GetZ() - start.GetZ());
+      const double along = way * d(0, 1);
+      if (bend == 0) {
+        foot.at[1] = along;
+        feet.push_back(foot);
+        continue;
+      }
+      const double fromCentre = (1 - way * d(0, 2)) / bend;
+      foot.turn[1] = Vyr2PI / bend;
+      foot.isRound[1] = std::hypot(along, fromCentre) <= centred;
+      for (const double half : {0.0, VyrPI}) {
+        foot.at[1] = (std::atan2(along, fromCentre) + half) / bend;
+        feet.push_back(foot);
+      }
+    }
+    return feet;
+  }
 };
 
 // A meridian (radius and height over v) turned about an axis; one unit of u turns by 1 / scale.
@@ -186,18 +238,18 @@ VyrGeoBounds BoundTurned(double scale, double radius, const double (&meridian)[3
   return most;
 }
 
-class CylinderView : public SurfaceView {
+class CylinderView : public CanonicalView {
 public:
-  using SurfaceView::SurfaceView;
+  using CanonicalView::CanonicalView;
   VyrGeoBounds GetBounds(const VyrGeoRange&) const override {
     const double radius = static_cast<const VyrCylinder&>(surface_).GetRadius();
     return BoundTurned(radius, radius, {1, 0, 0}, {0, 0});
   }
 };
 
-class ConeView : public SurfaceView {
+class ConeView : public CanonicalView {
 public:
-  using SurfaceView::SurfaceView;
+  using CanonicalView::CanonicalView;
   VyrGeoBounds GetBounds(const VyrGeoRange& range) const override {
     const VyrCone& cone = static_cast<const VyrCone&>(surface_);
     const double radius = std::max(std::abs(cone.GetRadiusAt(range.low[1])), std::abs(cone.GetRadiusAt(range.high[1])));
@@ -211,9 +263,9 @@ double GreatestCosine(double low, double high) {
   return std::cos(std::min({std::abs(low), std::abs(high), VyrPI}));
 }
 
-class SphereView : public SurfaceView {
+class SphereView : public CanonicalView {
 public:
-  using SurfaceView::SurfaceView;
+  using CanonicalView::CanonicalView;
   VyrGeoBounds GetBounds(const VyrGeoRange& range) const override {
     const double r = static_cast<const VyrSphere&>(surface_).GetRadius();
     const double cosine = std::max(GreatestCosine(range.low[1] / r, range.high[1] / r), 0.0);
@@ -221,9 +273,9 @@ public:
   }
 };
 
-class TorusView : public SurfaceView {
+class TorusView : public CanonicalView {
 public:
-  using SurfaceView::SurfaceView;
+  using CanonicalView::CanonicalView;
   VyrGeoBounds GetBounds(const VyrGeoRange&) const override {
     const VyrTorus& torus = static_cast<const VyrTorus&>(surface_);
     const double major = torus.GetMajorRadius(), r = torus.GetMinorRadius();
@@ -389,12 +441,25 @@ public:
   }
 };
 
-class CircleView : public CurveView {
+class CircleView : public CurveView, public VyrShapeFeet {
 public:
   using CurveView::CurveView;
   VyrGeoBounds GetBounds(const VyrGeoRange&) const override {
     const double r = static_cast<const VyrCircle&>(curve_).GetMathCircle().GetRadius();
     return {{1, 0}, {1 / r, 0, 0}, {1 / (r * r), 0, 0, 0}};
+  }
+  std::vector<VyrShapeFoot> FindFeet(const VyrMathPoint& point) const override {
+    const VyrMathCircle circle = static_cast<const VyrCircle&>(curve_).GetMathCircle();
+    const double radius = circle.GetRadius();
+    double x = 0, y = 0;
+    circle.GetPlane().Project(point, x, y);
+    VyrShapeFoot foot, other;
+    foot.at[0] = std::atan2(y, x) * radius;
+    foot.turn[0] = Vyr2PI * radius;
+    foot.isRound[0] = std::hypot(x, y) <= GetCentredLength(curve_);
+    other = foot;
+    other.at[0] += VyrPI * radius;
+    return {foot, other};
   }
 };
 

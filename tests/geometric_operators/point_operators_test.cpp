@@ -131,6 +131,7 @@ TEST_F(PointOperators, ProjectionAnswersFeetOnly) {
     EXPECT_EQ(found->GetNumberOfPoints(), c.places);
     EXPECT_EQ(found->GetNumberOfCurves(), c.stretches);
   }
+  VyrSphere* const cap = Keep(factory_->CreateSphere(VyrMathAxis(), 10, 1, 2, 0.5, 1));
   const struct {
     const char* name;
     VyrSurface* surface;
@@ -142,6 +143,12 @@ TEST_F(PointOperators, ProjectionAnswersFeetOnly) {
                   {"sphere", sphere_, {0, 0, 12}, nullptr, {2, 22}},
                   {"beside a sphere's axis", sphere_, {3, 0, 4}, nullptr, {5, 15}},
                   {"torus", torus_, {0, 32, 0}, nullptr, {7, 17, 47, 57}},
+                  {"centre of a sphere", sphere_, {0, 0, 0}, nullptr, {10}},
+                  {"hardly beside it", sphere_, {0, 1e-6, 0}, nullptr, {10 - 1e-6}},
+                  {"centre of a part that the exact feet miss", cap, {0, 0, 0}, nullptr, {10}},
+                  {"hardly beside an axis", cylinder_, {1e-6, 0, 7}, nullptr, {10 - 1e-6}},
+                  {"centre of a torus", torus_, {0, 0, 0}, nullptr, {15, 25}},
+                  {"centre of a torus's section", torus_, {0, 20, 0}, nullptr, {5, 35, 45}},
                   {"through a sphere", sphere_, {0, 0, 3}, &along, {std::sqrt(91), std::sqrt(91)}},
                   {"past a plane", plane_, {0, 0, 3}, &along, {}}};
   for (const auto& s : surfaces) {
