@@ -1,5 +1,6 @@
 #include "GeodesicArc.h"
 
+#include "GeodesicFan.h"
 #include "PrimitiveFactories.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -17,7 +18,6 @@
 #include "VyrMathQuickDiscretizeFunctionX.h"
 #include "VyrRef.h"
 #include "VyrScratch.h"
-#include "VyrSearchPointOnFaces.h"
 #include "VyrShell.h"
 #include "VyrSketchBaseCx2.h"
 #include "VyrSketchBaseResultCx2.h"
@@ -28,16 +28,17 @@
 
 namespace {
 
-// Lines from the centre towards the places of a circle around it, which all go on as far as that.
+// Lines from the centre of a fan, which all go on as far as a circle.
 class Spokes : public VyrStartPointCx2 {
 public:
-  Spokes(VyrPlaceOnFace centre, const VyrCircle& circle) : centre_(centre), circle_(circle) {}
+  Spokes(const GeodesicFan& fan, double from, double radius) : fan_(fan), from_(from), radius_(radius) {}
 
   void Eval(double t, VyrFace*& face, VyrSurParam& surParam, VyrMathVector& direction, double& distance) override {
-    face = centre_.face;
-    surParam = centre_.at;
-    direction = circle_.EvalPoint({t, &circle_}) - circle_.GetMathCircle().GetCenter();
-    distance = circle_.GetMathCircle().GetRadius();
+    const GeodesicFan::Ray ray = fan_.GetRay(from_ + t / radius_);
+    face = ray.face;
+    surParam = ray.at;
+    direction = ray.direction;
+    distance = face ? radius_ : -1;
   }
   // Nobody asks: the arc is drawn through its places.
   void ComputeEndTangency(VyrFace*, VyrSurParam&, VyrMathVector&, double tangency[2]) override {
@@ -45,8 +46,8 @@ public:
   }
 
 private:
-  VyrPlaceOnFace centre_;
-  const VyrCircle& circle_;
+  const GeodesicFan& fan_;
+  double from_, radius_;
 };
 
 // The ends of the lines on one face.
@@ -89,16 +90,36 @@ std::vector<Piece> Chain(std::vector<Piece> pieces, const VyrCrvLimits& range, d
 
 }  // namespace
 
+std::optional<VyrMathPoint> FindGeodesicEnd(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                                            VyrBody* shell, const GeodesicFan& fan, double radius, double angle) {
+  GeodesicFan::Ray ray = fan.GetRay(angle);
+  if (!ray.face) return std::nullopt;
+  VyrEndPointGeodesicCx2 ends(factory, configuration, shell, VyrAs<VyrShell>(shell->GetDomain(1)));
+  ends.SetEnhancement(true);
+  ends.SetStart(ray.face, ray.at, ray.direction, radius);
+  const std::unique_ptr<VyrSketchBaseResultCx2> line = ends.Compute(radius);
+  VyrSurParam end;
+  VyrMathVector direction;
+  double length = 0;
+  VyrSurface* surface = nullptr;
+  std::unique_ptr<VyrError> error;
+  if (line) line->GetParameter(ray.face, end, direction, nullptr, 1, &length, &surface, &error);
+  if (!surface || length < radius - factory->GetResolution()) return std::nullopt;
+  return surface->EvalPoint(end);
+}
+
 VyrBody* MakeGeodesicArc(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* shell,
-                         VyrVertex* centre, double radius, const VyrMathVector& from, const VyrMathVector& aside,
-                         double turn) {
+                         const GeodesicFan& fan, double radius, double from, double turn) {
+  const GeodesicFan::Ray first = fan.GetRay(from);
+  if (!first.face) return nullptr;
   VyrTopData silent(configuration);
   const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(shell);
-  const std::vector<VyrPlaceOnFace> places = VyrSearchPlacesOnFaces(factory, &silent, faces, centre);
-  if (places.empty()) return nullptr;
-  const VyrMathPoint middle = centre->GetMathPoint();
-  const VyrScratch<VyrCircle> circle(factory, factory->CreateCircle({middle, from, aside}, radius, 0, turn));
-  Spokes spokes(places.front(), *circle.Get());
+  const VyrMathPoint middle = first.face->GetSurface()->EvalPoint(first.at);
+  VyrMathVector normal;
+  first.face->EvalNormal(first.at, normal);
+  const VyrScratch<VyrCircle> circle(
+      factory, factory->CreateCircle({middle, first.direction, normal ^ first.direction}, radius, 0, turn));
+  Spokes spokes(fan, from, radius);
   VyrEndPointGeodesicCx2 ends(factory, configuration, shell, VyrAs<VyrShell>(shell->GetDomain(1)));
   ends.SetEnhancement(true);
   VyrSketchBaseCx2 lines(factory, configuration, &spokes, &ends);

@@ -1,10 +1,16 @@
 #pragma once
-#include "VyrForward.h"
-#include "VyrMathVector.h"
+#include <optional>
 
-// The places of a shell as far from a centre on it as the radius, measured along geodesics. The first one leaves in the
-// direction `from`; the next ones turn towards `aside`, both unit vectors in the shell there, by the angle. The wire is
-// the caller's, and lies on the shell; null where the shell does not hold all of it.
+#include "VyrForward.h"
+#include "VyrMathPoint.h"
+
+class GeodesicFan;
+
+// The places of a shell as far from the centre of a fan as the radius, measured along geodesics: from those that leave
+// at the angle `from` on, as far as they turn. The wire is the caller's, and lies on the shell; null where the shell
+// does not hold all of it.
 VyrBody* MakeGeodesicArc(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* shell,
-                         VyrVertex* centre, double radius, const VyrMathVector& from, const VyrMathVector& aside,
-                         double turn);
+                         const GeodesicFan& fan, double radius, double from, double turn);
+// One of these places; none where the shell ends before.
+std::optional<VyrMathPoint> FindGeodesicEnd(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                                            VyrBody* shell, const GeodesicFan& fan, double radius, double angle);

@@ -26,6 +26,7 @@
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
+#include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrParallelJoin.h"
 #include "VyrParallelUtili.h"
@@ -240,16 +241,14 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
   const double distance = (distances[0] + distances[1]) / 2;
   const Circle circle{centre.Get(), std::abs(distance), side * distance > 0};
   VyrScratch<VyrBody> made[2] = {{factory, nullptr}, {factory, nullptr}};
-  const VyrMathVector directions[2] = {ends[0].tangent, ends[1].tangent};
+  const std::optional<Turn> turn = MeasureTurn(circle, ends[0].tangent, ends[1].tangent);
   const auto found =
       VyrRef<VyrKroJournalList>::Adopt(journal ? new VyrKroJournalList(silent.GetSoftwareConfiguration()) : nullptr);
-  const bool isCircle =
-      CutArcs(circle, limits, made, found.get()) &&
-      HoldImages(made, circle, ends[0].wire, ends[0].vertex, mappings0, ends[0].tangent, ends[1].tangent);
+  const bool isCircle = CutArcs(circle, limits, made, found.get()) && (!turn || HoldImages(made, circle, *turn));
   if (isCircle) {
     if (journal) journal->InsertJournal(found.get());
   } else {
-    made[0].Replace(BendArc(circle, limits, directions));
+    made[0].Replace(turn ? BendArc(circle, limits, *turn) : nullptr);
     made[1].Replace(nullptr);
     if (!made[0].Get()) return kRefused;
   }
@@ -280,18 +279,23 @@ bool VyrExtrapParCornerTool::CutArcs(const Circle& circle, const VyrScratch<VyrB
   return true;
 }
 
-VyrBody* VyrExtrapParCornerTool::BendArc(const Circle& circle, const VyrScratch<VyrBody> (&limits)[2],
-                                         const VyrMathVector (&guides)[2]) {
+std::optional<VyrExtrapParCornerTool::Turn> VyrExtrapParCornerTool::MeasureTurn(const Circle& circle,
+                                                                                const VyrMathVector& from,
+                                                                                const VyrMathVector& to) {
   VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(GetDistanceTool());
-  if (!tool || tool->GetType() % 2 != 0) return nullptr;
-  VyrTopData silent(GetData().GetSoftwareConfiguration());
-  VyrVertex* const centre = GetJunctionVertex(circle.centre, 0);
-  const VyrMathVector normal = EvalShellNormal(GetFactory(), &silent, GetSupport(), centre);
-  const VyrMathVector from = (normal ^ guides[0]) * (circle.runsBack ? 1 : -1);
+  if (!tool || tool->GetType() % 2 != 0) return std::nullopt;
+  GeodesicFan fan(GetFactory(), GetSupport(), GetJunctionVertex(circle.centre, 0), -from, circle.runsBack ? -1 : 1);
+  const double found = fan.FindAngle(to);
+  return Turn{std::move(fan), found < 0 ? from.GetAngleTo(to) : found - VyrPI};
+}
+
+VyrBody* VyrExtrapParCornerTool::BendArc(const Circle& circle, const VyrScratch<VyrBody> (&limits)[2],
+                                         const Turn& turn) {
   VyrScratch<VyrBody> arc(GetFactory(), nullptr);
+  if (turn.angle <= 0) return nullptr;
   try {
-    arc.Replace(MakeGeodesicArc(GetFactory(), silent.GetSoftwareConfiguration(), GetSupport(), centre, circle.radius,
-                                from, guides[0], guides[0].GetAngleTo(guides[1])));
+    arc.Replace(MakeGeodesicArc(GetFactory(), GetData().GetSoftwareConfiguration(), GetSupport(), turn.fan,
+                                circle.radius, VyrPI / 2, turn.angle));
   } catch (const VyrError&) {
     return nullptr;
   }
@@ -312,23 +316,16 @@ bool VyrExtrapParCornerTool::Touches(VyrBody* arc, VyrBody* limit) {
 }
 
 // Along a bent shell other curves than circles keep their distance from a point.
-bool VyrExtrapParCornerTool::HoldImages(const VyrScratch<VyrBody> (&arcs)[2], const Circle& circle, VyrWire* guide,
-                                        VyrVertex* guideEnd, VyrLaw** mappings, const VyrMathVector& from,
-                                        const VyrMathVector& to) {
-  VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(GetDistanceTool());
-  if (!tool || tool->GetType() % 2 != 0) return true;
+bool VyrExtrapParCornerTool::HoldImages(const VyrScratch<VyrBody> (&arcs)[2], const Circle& circle, const Turn& turn) {
   VyrTopData silent(GetData().GetSoftwareConfiguration());
-  const VyrMathVector normal =
-      EvalShellNormal(GetFactory(), &silent, GetSupport(), GetJunctionVertex(circle.centre, 0));
-  const double turn = from.GetAngleTo(to) * (circle.runsBack ? -1 : 1);
   for (const double ratio : {0.25, 0.5, 0.75}) {
-    VyrMathVector tangent = from * std::cos(ratio * turn) + (normal ^ from) * std::sin(ratio * turn);
-    VyrGeometry* found = nullptr;
-    tool->ComputeParallelImageFromTangent(GetFactory(), &silent, GetSupport(), guide, mappings, found, circle.centre,
-                                          guideEnd, tangent);
-    const VyrScratch<VyrBody> image(GetFactory(), VyrAs<VyrBody>(found));
+    const std::optional<VyrMathPoint> place =
+        FindGeodesicEnd(GetFactory(), silent.GetSoftwareConfiguration(), GetSupport(), turn.fan, circle.radius,
+                        VyrPI / 2 + ratio * turn.angle);
+    if (!place) continue;
+    const VyrScratch<VyrBody> image(GetFactory(), MakeBodyAt(GetFactory(), *place, &silent));
     const auto isOn = [&](const VyrScratch<VyrBody>& arc) { return arc.Get() && Touches(arc.Get(), image.Get()); };
-    if (image.Get() && !isOn(arcs[0]) && !isOn(arcs[1])) return false;
+    if (!isOn(arcs[0]) && !isOn(arcs[1])) return false;
   }
   return true;
 }

@@ -200,6 +200,35 @@ TEST_F(GeodesicParallel, HasRoundCorners) {
   }
 }
 
+// A guide that turns where it crosses a fold. Unfolded, the corner is that of a plane.
+TEST_F(GeodesicParallel, HasRoundCornersOnFolds) {
+  for (const double fold : {0.3, -1.2}) {
+    const VyrMathVector beyond(std::cos(fold), 0, std::sin(fold));
+    VyrBody* const panel = Keep(MakeStrip(*factory_, {{-20, 0, 0}, {0, 0, 0}, VyrMathO + 20 * beyond}));
+    for (const double way : {0.0, 1.0}) {
+      for (const double turn : {0.05, -0.4}) {
+        for (const short side : {1, -1}) {
+          SCOPED_TRACE(testing::Message() << "fold " << fold << " way " << way << " turn " << turn << " side " << side);
+          const VyrMathPoint corner(0, 4, 0);
+          const VyrMathVector in(std::cos(way), std::sin(way), 0),
+              out = std::cos(way + turn) * beyond + VyrMathVector(0, std::sin(way + turn), 0);
+          VyrBody* const guide = Keep(MakePolyline(*factory_, {corner - 3 * in, corner, corner + 3 * out}));
+          const std::unique_ptr<VyrDistanceTool> tool = MakeTool(1, side);
+          const std::unique_ptr<VyrExtrapolParallelTool> corners(
+              CreateExtrapolParallelTool(factory_, &data_, tool.get(), panel, VyrExtrapolCorner));
+          const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(corners.get(), guide));
+          EXPECT_EQ(op->Run(), 0);
+          VyrBody* const result = Keep(op->GetResult());
+          ASSERT_TRUE(result);
+          EXPECT_EQ(result->GetNbDomains(), 1);
+          const double inside = -side * turn;  // the strip looks down
+          EXPECT_NEAR(MeasureLength(result), 6 - (inside > 0 ? 2 * std::tan(inside / 2) : inside), 1e-3);
+        }
+      }
+    }
+  }
+}
+
 // The curve of an edge may run against the wire, and the wire along an edge of the shell.
 TEST_F(GeodesicParallel, StartsSquareToEveryWire) {
   VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 20, 20, 20)));

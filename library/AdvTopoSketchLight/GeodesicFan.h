@@ -1,0 +1,43 @@
+#pragma once
+#include <vector>
+
+#include "VyrForward.h"
+#include "VyrMathVector.h"
+#include "VyrSurParam.h"
+
+// The directions around a place of a shell, laid out flat face by face: over a fold they count as if it were unfolded.
+// The first one points out of the place, the others follow as they turn left or right about the shell's normal, once
+// around or as far as the shell reaches.
+class GeodesicFan {
+public:
+  // Sense 1 turns left, -1 right.
+  GeodesicFan(VyrGeoFactory* factory, VyrBody* shell, const VyrVertex* centre, const VyrMathVector& first, int sense);
+
+  // The angle from the first direction; negative when the shell does not reach that far.
+  double FindAngle(const VyrMathVector& direction) const;
+  // Where a line in that direction starts; no face when the shell does not reach that far.
+  struct Ray {
+    VyrFace* face = nullptr;
+    VyrSurParam at;
+    VyrMathVector direction;
+  };
+  Ray GetRay(double angle) const;
+
+private:
+  // Part of a face between two of its border edges at the centre, or all around it.
+  struct Sector {
+    VyrFace* face;
+    VyrSurParam at;
+    VyrMathVector first, aside;  // unit vectors in the face
+    double angle;
+    const void* borders[2];  // both null when it goes all around
+    double start = 0;        // in the fan
+
+    // Of the nearest direction in the sector; the miss is the angle between both.
+    double FindAngle(const VyrMathVector& direction, double& miss) const;
+  };
+  static std::vector<Sector> FindSectors(VyrGeoFactory* factory, VyrBody* shell, const VyrVertex* centre, int sense);
+
+  std::vector<Sector> sectors_;
+  double whole_ = 0;  // once around
+};
