@@ -193,9 +193,8 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
   const bool isFilled = fillings[0] || fillings[1];
   const VyrVertex* const lastVertex = GetJunctionVertex(fillings[0] ? fillings[0] : pieces.bodies[0], 0);
   const VyrVertex* const nextVertex = GetJunctionVertex(fillings[1] ? fillings[1] : pieces.bodies[1], 1);
-  // The border may end an arc before it arrives.
-  if (isFilled && run.extrapolationStatus != 1 &&
-      lastVertex->GetMathPoint().DistanceTo(nextVertex->GetMathPoint()) > run.resolution)
+  // The border may end an arc or a line before it arrives.
+  if (isFilled && lastVertex->GetMathPoint().DistanceTo(nextVertex->GetMathPoint()) > run.resolution)
     endCode = startCode = VyrExtremityOnBorder;
   else if (!keepsCodes && (!isFilled || (!closes && run.level >= VyrKroVersionLevel_Parallel_CutBySphere)))
     endCode = startCode = VyrExtremityCut;

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "HybridFactories.h"
+#include "ParallelChecks.h"
 #include "SaveForDebug.h"
 #include "SplitFactories.h"
 #include "TangencyJunction.h"
@@ -9,6 +10,7 @@
 #include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
 #include "VyrDistanceMinBodyBody.h"
+#include "VyrDomainBorders.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrExtrapDirOnShell.h"
@@ -107,6 +109,7 @@ void VyrExtrapParTangencyTool::ExtendPieces(Junction& junction) {
   const bool closesGaps = junction.IsAtLevel(VyrKroVersionLevel_Parallel_SolveGapInExtrapolation);
   while (true) {
     for (const int side : {0, 1}) {
+      junction.DropExtension(side);
       if (!junction.extends[side]) continue;
       const bool isWire = junction.pieces[side]->GetDimension() == 1;
       VyrMathVector tangent = ComputeExtrapolTangency(junction, side);
@@ -140,7 +143,22 @@ void VyrExtrapParTangencyTool::ExtendPieces(Junction& junction) {
   const bool mayClose =
       junction.areConsecutive || !junction.IsAtLevel(VyrKroVersionLevel_Parallel_SolveGapInExtrapolation2);
   if (!junction.crossing && mayClose && CheckGapBetweenWireToExtrap(junction, kLastChance)) connexionInfo_ = 1;
-  if (!junction.crossing) ThrowCannotExtrapolate(junction.factory, junction.pieces);
+  if (!junction.crossing && !ReachesBorder(junction)) ThrowCannotExtrapolate(junction.factory, junction.pieces);
+  for (const int side : {0, 1}) {
+    if (junction.crossing) junction.DropExtension(side);
+    junction.results[side] = std::exchange(junction.extensions[side], nullptr);
+  }
+}
+
+// Then the pieces would meet beyond it, and both stay as long as they are.
+bool VyrExtrapParTangencyTool::ReachesBorder(const Junction& junction) const {
+  VyrListPtrVyrCell border;
+  VyrTopDomainBoundingCells(GetSupport(), border, 1, GetSupport()->GetDomain(1));
+  const auto reaches = [&](int side) {
+    return junction.extends[side] &&
+           VyrIsOnBorder(GetJunctionVertex(junction.GetRetained(side), side), GetSupport(), border);
+  };
+  return reaches(0) && reaches(1);
 }
 
 void VyrExtrapParTangencyTool::ExtrapolWireOnShell(Junction& junction, int side) {
@@ -228,8 +246,7 @@ void VyrExtrapParTangencyTool::IntersectExtrapolWithParallel(Junction& junction)
     if (common[side]) ways[side] = GetNearest(common[side], junction.GetEnd(side)->GetMathPoint());
   }
   const int kept = !common[0] || (common[1] && ways[0] - ways[1] > tolerance);
-  junction.DropExtension(1 - kept);
-  if (!common[kept]) junction.DropExtension(kept);
+  if (common[kept]) junction.DropExtension(1 - kept);
   junction.crossing = common[kept];
   junction.factory->Remove(common[1 - kept]);
 }

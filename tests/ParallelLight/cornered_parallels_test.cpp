@@ -249,7 +249,7 @@ TEST_F(CorneredParallels, InsideAnOvalBeyondItsMiddle) {
   for (const double distance : {5, 7}) EXPECT_FALSE(Offset(oval, sheet, distance, 1, VyrExtrapolTangency));
 }
 
-// Where the sheet ends before the corner is round, or before the parallel gets there, it ends, too.
+// Where the sheet ends before the corner is closed, or before the parallel gets there, it ends, too.
 TEST_F(CorneredParallels, AtTheBorder) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
   VyrBody* const roof = Keep(MakePolyline(*factory_, {{3, 10, 0}, {10, 17, 0}, {17, 10, 0}}));
@@ -264,7 +264,9 @@ TEST_F(CorneredParallels, AtTheBorder) {
   } cases[] = {{roof, 3.2, VyrExtrapolCorner, 2, 2 * side + arc},
                {diamond, 3.2, VyrExtrapolCorner, 4, 4 * (side + arc)},
                {roof, 4.5, VyrExtrapolCorner, 2, beyond},
-               {roof, 4.5, VyrExtrapolTangency, 2, beyond}};
+               {roof, 4.5, VyrExtrapolTangency, 2, beyond},
+               {roof, 3.2, VyrExtrapolTangency, 2, 2 * (10 * std::sqrt(2) - 3.2)},
+               {diamond, 3.2, VyrExtrapolTangency, 4, 4 * (13 * std::sqrt(2) - 6.4)}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.distance);
     VyrBody* const result = Offset(one.wire, sheet, one.distance, one.wire == roof ? 1 : -1, one.kind);
