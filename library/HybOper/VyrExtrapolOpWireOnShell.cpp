@@ -1,6 +1,7 @@
 // What is prolonged, and how.
 #include "VyrExtrapolOpWireOnShell.h"
 
+#include "LaidWires.h"
 #include "VyrAs.h"
 #include "VyrCrvParam.h"
 #include "VyrEdge.h"
@@ -12,6 +13,7 @@
 #include "VyrIsMissing.h"
 #include "VyrIsOnFreeBorder.h"
 #include "VyrKroDiagnosis.h"
+#include "VyrKroJournalList.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrOperatorIds.h"
 #include "VyrShell.h"
@@ -70,15 +72,26 @@ void VyrExtrapolOpWireOnShell::SetUseExistingGeometry(short on) {
 
 // ---- Marks
 
+void VyrExtrapolOpWireOnShell::RequireLaidWires() {
+  if (layDownJournal_) return;
+  layDownJournal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  VyrTopData data(GetSoftwareConfiguration(), layDownJournal_.get());
+  VyrBody* const laid = LayWiresDown(GetFactory(), &data, wireBody_.get(), shellBody_, GetFactory()->GetResolution());
+  if (laid) laidWires_ = std::make_unique<VyrScratch<VyrBody>>(GetFactory(), laid);
+}
+
 template <class Visit>
 void VyrExtrapolOpWireOnShell::ForAllWiresOnShells(Visit visit) const {
-  VyrListPtrVyrDomain wires, shells;
-  wireBody_->GetAllDomains(wires, 1, 1);
+  VyrListPtrVyrDomain given, wires, shells;
+  wireBody_->GetAllDomains(given, 1, 1);
+  GetLaidWires()->GetAllDomains(wires, 1, 1);
   shellBody_->GetAllDomains(shells, 2, 2);
-  for (VyrDomain* const wire : wires) {
+  for (int i = 1; i <= wires.Size(); ++i) {
+    VyrDomain* const wire = wires[i];
     Ends ends;
-    wire->GetExtremities(ends.vertices[0], ends.vertices[1], &ends.tangents[0], &ends.tangents[1]);
-    if (!ends.vertices[0] || !ends.vertices[1]) continue;
+    given[i]->GetExtremities(ends.vertices[0], ends.vertices[1]);
+    wire->GetExtremities(ends.laid[0], ends.laid[1], &ends.tangents[0], &ends.tangents[1]);
+    if (!ends.laid[0] || !ends.laid[1]) continue;
     for (VyrDomain* const domain : shells) {
       auto* const shell = static_cast<VyrShell*>(domain);
       if (!topologicalOperator_->IsCutting(shellBody_, shell, static_cast<VyrWire*>(wire))) continue;
@@ -95,10 +108,12 @@ void VyrExtrapolOpWireOnShell::Append(VyrVertex* vertex, double length) {
   const bool mayFollowBorder =
       context_->GetOptions().allowExtrapolTangentBorder && VyrIsAtLevel(GetSoftwareConfiguration(), level);
   context_->GetOptions().defaultBehaviour = 0;
+  RequireLaidWires();
   ForAllWiresOnShells([&](VyrWire* wire, VyrShell* shell, const Ends& ends) {
     for (const int end : {0, 1}) {
       if (ends.vertices[end] != vertex) continue;
-      AddMark(wire, shell, vertex, length, mayFollowBorder && IsTangentToBoundaryAtVertex(vertex, ends.tangents[end]));
+      AddMark(wire, shell, vertex, length,
+              mayFollowBorder && IsTangentToBoundaryAtVertex(ends.laid[end], ends.tangents[end]));
     }
   });
 }
@@ -122,11 +137,11 @@ void VyrExtrapolOpWireOnShell::SetDefaultBehaviour() {
   marks_.clear();
   ForAllWiresOnShells([&](VyrWire* wire, VyrShell* shell, const Ends& ends) {
     bool isOnBorder[2], isTangent[2] = {false, false};
-    for (const int end : {0, 1}) isOnBorder[end] = VyrIsOnFreeBorder(ends.vertices[end], shell);
+    for (const int end : {0, 1}) isOnBorder[end] = VyrIsOnFreeBorder(ends.laid[end], shell);
     if (isOnBorder[0] && isOnBorder[1] &&
         VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_ExtrapolWire_R18SP5)) {
       for (const int end : {0, 1}) {
-        isTangent[end] = IsTangentToBoundaryAtVertex(ends.vertices[end], ends.tangents[end]);
+        isTangent[end] = IsTangentToBoundaryAtVertex(ends.laid[end], ends.tangents[end]);
       }
     }
     for (const int end : {0, 1}) {

@@ -90,6 +90,8 @@ int VyrExtrapolOpWireOnShell::RunOperator() {
     if (wireBody_->GetDomain(i)->GetDimension() != 1) throw MakeInvalidWireError();
   }
   SaveForDebug("Extrapol wire pose sur", {shellBody_, wireBody_.get()});
+  RequireLaidWires();
+  if (GetJournal()) GetJournal()->InsertJournal(layDownJournal_.get());
   SetDefaultBehaviour();
   VyrUnfinishedBody result(GetFactory());
   topologicalOperator_->SetWorkingBody(result.Get());
@@ -97,12 +99,14 @@ int VyrExtrapolOpWireOnShell::RunOperator() {
   EdgesOnFaces edges(*topologicalOperator_, shellBody_);
   for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(result.Get())) edges.Add(edge);
   for (int i = 1; i <= wireBody_->GetNbDomains(); ++i) {
-    VyrVertex* ends[2] = {nullptr, nullptr};
-    wireBody_->GetDomain(i)->GetExtremities(ends[0], ends[1]);
-    const auto* const copy = static_cast<VyrWire*>(copies->GetImage(wireBody_->GetDomain(i)));
-    for (VyrVertex* const end : ends) {
-      const VyrWireOnShellExtrSpecAttr* const mark = end ? FindMark(end) : nullptr;
-      if (mark) ExtendEnd(copy, static_cast<VyrVertex*>(copies->GetImage(end)), *mark, result.Get(), edges);
+    VyrDomain* const wire = GetLaidWires()->GetDomain(i);
+    Ends ends;
+    wireBody_->GetDomain(i)->GetExtremities(ends.vertices[0], ends.vertices[1]);
+    wire->GetExtremities(ends.laid[0], ends.laid[1]);
+    const auto* const copy = static_cast<VyrWire*>(copies->GetImage(wire));
+    for (const int k : {0, 1}) {
+      const VyrWireOnShellExtrSpecAttr* const mark = ends.laid[k] ? FindMark(ends.vertices[k]) : nullptr;
+      if (mark) ExtendEnd(copy, static_cast<VyrVertex*>(copies->GetImage(ends.laid[k])), *mark, result.Get(), edges);
     }
   }
   SaveForDebug("Extrapol wire pose sur apres", {shellBody_, wireBody_.get(), result.Get()});
@@ -123,12 +127,13 @@ VyrBody* VyrExtrapolOpWireOnShell::GetResult() {
 
 // New vertices and edges also where the wires may not be changed.
 std::unique_ptr<VyrSmartBodyDuplicator> VyrExtrapolOpWireOnShell::DuplicateWires(VyrBody* result) const {
-  for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(wireBody_.get())) vertex->Touch(wireBody_.get());
+  VyrBody* const wires = GetLaidWires();
+  for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(wires)) vertex->Touch(wires);
   VyrTopData data(GetSoftwareConfiguration(), GetJournal());
-  std::unique_ptr<VyrSmartBodyDuplicator> duplicator(result->CreateSmartDuplicator(wireBody_.get(), &data));
+  std::unique_ptr<VyrSmartBodyDuplicator> duplicator(result->CreateSmartDuplicator(wires, &data));
   duplicator->TransferTouch(1);
   duplicator->Run();
-  if (result->GetNbDomains() != wireBody_->GetNbDomains()) throw VyrHybInternalError(0x20008);
+  if (result->GetNbDomains() != wires->GetNbDomains()) throw VyrHybInternalError(0x20008);
   return duplicator;
 }
 

@@ -282,6 +282,25 @@ TEST_F(ExtrapolationOnShell, ProlongsWhatIsAskedFor) {
 }
 
 // Each edge and each free end of the result comes from the wire or from the shell.
+TEST_F(ExtrapolationOnShell, LaysWiresDownFirst) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrBody* const onFloor = Keep(MakePolyline(*factory_, {{2, 4, 0}, {4, 4, 0}}));
+  for (const bool isMarked : {false, true}) {
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    VyrTopData data(level_, journal.get());
+    VyrExtrapolOpWireOnShell op(factory_, &data, onFloor, bend);
+    if (isMarked) Mark(op, onFloor, kMarkEnd, 3);
+    VyrBody* const result = Run(op, onFloor, bend);
+    EXPECT_NEAR(MeasureLength(result), isMarked ? 8 : 30 + 2.5 * VyrPI, 1e-3);
+    VyrListPtrVyrGeometry origins;
+    journal->FindFirsts(result->GetDomain(1)->GetCell(1), origins, 1);
+    EXPECT_TRUE(origins.Locate(onFloor->GetDomain(1)->GetCell(1)));
+  }
+  VyrBody* const above = Keep(MakePolyline(*factory_, {{2, 4, 0}, {4, 4, 0.1}}));
+  VyrExtrapolOpWireOnShell op(factory_, nullptr, above, bend);
+  EXPECT_THROW(op.Run(), VyrTopOpInError);
+}
+
 TEST_F(ExtrapolationOnShell, IsTracedAndReplayed) {
   VyrBody* const bend = Keep(MakeBend(*factory_));
   VyrBody* const inside = Lay(bend, {{2, 2, 0}, {6, 2.4, 0}});

@@ -1,5 +1,6 @@
 #include "VyrExtrapolWireToShellBoundaryExt.h"
 
+#include "LaidWires.h"
 #include "VyrAs.h"
 #include "VyrCheckerBody.h"
 #include "VyrErrors.h"
@@ -43,7 +44,12 @@ int VyrExtrapolWireToShellBoundaryExt::RunOperator() {
     throw VyrTopOpIntError("TopOpInSmartProjectWithExtrapolationInfiniteSurface_ERR_6631");
   }
   VyrTopData* const data = CreateLocalTopData();
-  VyrBody* const extended = Extend(GetFactory(), data, wireBody_.get(), shellBody_.get(), options_.mode, {true, true});
+  const bool goesOn = options_.mode != DYN_NO_EXTRAPOLATION;
+  const VyrScratch<VyrBody> laid(GetFactory(), goesOn ? LayWiresDown(GetFactory(), data, wireBody_.get(),
+                                                                     shellBody_.get(), options_.toleranceForLayDown)
+                                                      : nullptr);
+  VyrBody* const wire = laid.Get() ? laid.Get() : wireBody_.get();
+  VyrBody* const extended = Extend(GetFactory(), data, wire, shellBody_.get(), options_.mode, {true, true});
   if (!extended) return 0;
   SetResult(extended);
   extrapolationDone_ = true;
