@@ -104,7 +104,7 @@ void VyrExtrapParTangencyTool::Junction::DropGap() {
 
 // ---- Extending
 
-void VyrExtrapParTangencyTool::ExtendPieces(Junction& junction) {
+bool VyrExtrapParTangencyTool::ExtendPieces(Junction& junction) {
   const bool turnsTwists = junction.IsAtLevel(VyrKroVersionLevel_Parallel_ExtrapolForTwist);
   const bool closesGaps = junction.IsAtLevel(VyrKroVersionLevel_Parallel_SolveGapInExtrapolation);
   while (true) {
@@ -129,7 +129,7 @@ void VyrExtrapParTangencyTool::ExtendPieces(Junction& junction) {
         CheckGapBetweenWireToExtrap(junction, kBeforeExtensions))
       ConnectPieces(junction);
     if (!junction.crossing) IntersectExtrapolWithParallel(junction);
-    if (junction.crossing) return;
+    if (junction.crossing) return true;
     if (junction.extensionLength > 0) {
       junction.extensionLength = -1;
     } else if (junction.triesOtherSide) {
@@ -143,11 +143,12 @@ void VyrExtrapParTangencyTool::ExtendPieces(Junction& junction) {
   const bool mayClose =
       junction.areConsecutive || !junction.IsAtLevel(VyrKroVersionLevel_Parallel_SolveGapInExtrapolation2);
   if (!junction.crossing && mayClose && CheckGapBetweenWireToExtrap(junction, kLastChance)) connexionInfo_ = 1;
-  if (!junction.crossing && !ReachesBorder(junction)) ThrowCannotExtrapolate(junction.factory, junction.pieces);
+  if (!junction.crossing && !ReachesBorder(junction)) return false;
   for (const int side : {0, 1}) {
     if (junction.crossing) junction.DropExtension(side);
     junction.results[side] = std::exchange(junction.extensions[side], nullptr);
   }
+  return true;
 }
 
 // Then the pieces would meet beyond it, and both stay as long as they are.
@@ -310,14 +311,29 @@ void VyrExtrapParTangencyTool::ConnectPieces(Junction& junction) {
 
 // ---- Cutting back
 
+VyrMathPoint VyrExtrapParTangencyTool::Junction::FindShortestWay() const {
+  VyrMathPoint best;
+  double least = VyrMathInfinite;
+  for (const VyrVertex* const vertex : VyrCellsOf<VyrVertex>(crossing)) {
+    const VyrMathPoint place = vertex->GetMathPoint();
+    const double way = place.DistanceTo(GetEnd(0)->GetMathPoint()) + place.DistanceTo(GetEnd(1)->GetMathPoint());
+    if (way >= least - resolution) continue;
+    best = place;
+    least = way;
+  }
+  return best;
+}
+
 void VyrExtrapParTangencyTool::RelimitateExtrapolation(Junction& junction) {
   VyrGeoFactory* const factory = junction.factory;
   VyrKroJournalList* const journal = junction.reporting.GetJournal();
   VyrBody* first = nullptr;
   SearchFirstSolution(factory, &junction.silent, junction.crossing, junction.GetRetained(0), junction.GetRetained(1),
                       junction.GetFirstEnd(0), junction.GetFirstEnd(1), first);
+  // Nearly straight extensions lie on each other for a while: each meets the other's start first, and both may part
+  // anywhere between.
+  if (!first) first = MakeBodyAt(factory, junction.FindShortestWay(), &junction.silent);
   const VyrScratch<VyrBody> place(factory, first);
-  if (!first) throw VyrTopOpInError(46, "TopOpInParallelExtrapolation");
   factory->Remove(junction.crossing, 1, journal);
   junction.crossing = nullptr;
 

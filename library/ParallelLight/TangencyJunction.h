@@ -17,6 +17,8 @@ struct VyrExtrapParTangencyTool::Junction {
   // What is cut where the sides meet, and the end (1 start, 2 end) from which they first meet.
   VyrBody* GetRetained(int side) const { return extensions[side] ? extensions[side] : pieces[side]; }
   int GetFirstEnd(int side) const;
+  // Of the crossings the one that lies on the shortest way from end to end.
+  VyrMathPoint FindShortestWay() const;
   // Null when they have nothing in common; an error counts as that.
   VyrBody* Intersect(VyrBody* a, VyrBody* b, bool isReported = true);
   // The journal tells that it is gone.

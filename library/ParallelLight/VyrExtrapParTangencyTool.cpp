@@ -79,7 +79,7 @@ int VyrExtrapParTangencyTool::ComputeExtrapolationPar(VyrBody** guides, VyrLaw**
 
   ChooseSides(junction);
   junction.extensionLength = FindExtensionLength(junction);
-  if (junction.extends[0] || junction.extends[1]) ExtendPieces(junction);
+  const bool isStuck = (junction.extends[0] || junction.extends[1]) && !ExtendPieces(junction);
   const bool wasExtended[2] = {junction.extends[0], junction.extends[1]};
   const bool hasMet = junction.crossing != nullptr;
   if (hasMet) RelimitateExtrapolation(junction);
@@ -91,6 +91,7 @@ int VyrExtrapParTangencyTool::ComputeExtrapolationPar(VyrBody** guides, VyrLaw**
     isShortened_ = true;
     return ComputeExtrapolationPar(guides, mappings0, mappings1, pieces, results, journal, twists);
   }
+  if (isStuck) ThrowCannotExtrapolate(junction.factory, pieces);
   // Pieces that cross are cut later; the others may meet all the same.
   if (junction.IsAtLevel(VyrKroVersionLevel_Parallel_SolveGapInExtrapolation3) && !hasMet && !wasExtended[0] &&
       !wasExtended[1] && !junction.IsOnePiece()) {

@@ -331,6 +331,18 @@ TEST_F(CorneredParallels, WithoutAConfiguration) {
   }
 }
 
+// The extensions of both pieces lie within the resolution of each other.
+TEST_F(CorneredParallels, OfANearlyStraightGuideSquareToAnEdge) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({}, {1, 0, 0}, {0, 1, 0}));
+  plane->SetLimits({VyrSurParam(0, 0, plane), VyrSurParam(100, 100, plane)});
+  VyrBody* const squares = Keep(MakeSurfaceBody(*factory_, plane, 2, 2));
+  VyrBody* const guide = Keep(MakePolyline(*factory_, {{30, 39.99646, 0}, {50, 40, 0}, {70, 39.99966, 0}}));
+  VyrBody* const result = Offset(guide, squares, 5.52095, 1, VyrExtrapolTangency);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+  EXPECT_NEAR(MeasureLength(result), 40, 0.003);
+}
+
 // Each piece goes on as straight as it came: y = -2 - x / 10 and x = 13 + y / 10.
 TEST_F(CorneredParallels, WithADistanceThatGrows) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {-50, -50, 0}, {100, 0, 0}, {0, 100, 0}));
