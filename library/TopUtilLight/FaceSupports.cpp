@@ -53,16 +53,28 @@ struct Carrier {
     // A curve that runs on over a seam lies in the next turn of the surface. The seam itself has one for each side.
     VyrSurface* const shared = within.GetSurface();
     const bool hasOthers = curve->GetPCurve(shared, curve->GetPCurve(shared)) != nullptr;
-    double low[2], high[2], first[2], last[2];
+    double low[2], high[2], first[2], last[2], shift[2];
     limits.GetExtremities(low[0], low[1], high[0], high[1]);
     pcurve->GetParamBox(&onPCurve).GetExtremities(first[0], first[1], last[0], last[1]);
     for (const int k : {0, 1}) {
       const double period = hasOthers ? 0 : shared->GetPeriod(k + 1);
-      const double shift = period > 0 ? period * std::round((first[k] + last[k] - low[k] - high[k]) / 2 / period) : 0;
-      first[k] -= shift, last[k] -= shift;
+      shift[k] = period > 0 ? period * std::round((first[k] + last[k] - low[k] - high[k]) / 2 / period) : 0;
+      first[k] -= shift[k], last[k] -= shift[k];
     }
-    return limits.IsContaining(VyrSurLimits({first[0], first[1]}, {last[0], last[1]}),
-                               within.GetTolerance().GetResolution());
+    const double close = within.GetTolerance().GetResolution();
+    if (limits.IsContaining(VyrSurLimits({first[0], first[1]}, {last[0], last[1]}), close)) return true;
+    for (const int k : {0, 1}) {
+      if (last[k] < low[k] - close || first[k] > high[k] + close) return false;
+    }
+    // The box of a spline is that of its poles: the spline itself may be inside.
+    constexpr int kPlaces = 16;
+    for (int i = 0; i <= kPlaces; ++i) {
+      VyrCrvParam at;
+      at.SetParam(double(i) / kPlaces, onPCurve);
+      const VyrSurParam place = pcurve->EvalSurParam(at);
+      if (!limits.IsContaining(VyrSurParam(place.GetU() - shift[0], place.GetV() - shift[1]), close)) return false;
+    }
+    return true;
   }
 
 private:

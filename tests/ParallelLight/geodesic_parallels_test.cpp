@@ -20,6 +20,7 @@
 #include "VyrMathSetOfPointsND.h"
 #include "VyrPNurbsCurve.h"
 #include "VyrParallelConnectTool.h"
+#include "VyrPlane.h"
 #include "VyrReplay.h"
 #include "VyrTopGeodesicDistanceTool.h"
 #include "VyrTopParallel.h"
@@ -161,6 +162,19 @@ TEST_F(GeodesicParallel, IsAsSmoothAsTheShell) {
     ASSERT_TRUE(back);
     EXPECT_NEAR(MeasureLength(back), MeasureLength(wire), 2e-3);
   }
+}
+
+// The face on which a guide lies is found by the guide, not by the poles of its curve.
+TEST_F(GeodesicParallel, OfASplineWithPolesBesideItsFace) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  plane->SetLimits({VyrSurParam(0, 0, plane), VyrSurParam(100, 100, plane)});
+  const VyrSurParam poles[] = {{40, 10, plane}, {52, 20, plane}, {52, 35, plane}, {40, 45, plane}};
+  VyrBody* const guide = Keep(MakeWireBody(
+      *factory_, {factory_->CreatePNurbsCurve(plane, 3, {0, 1}, {4, 4}, {poles[0], poles[1], poles[2], poles[3]})}));
+  VyrBody* const whole = Offset(guide, Keep(MakeSurfaceBody(*factory_, plane)), 5, 1);
+  VyrBody* const cut = Offset(guide, Keep(MakeSurfaceBody(*factory_, plane, 2, 2)), 5, 1);
+  ASSERT_TRUE(whole && cut);
+  EXPECT_NEAR(MeasureLength(cut), MeasureLength(whole), 1e-3);
 }
 
 TEST_F(GeodesicParallel, WithThePlainTool) {
