@@ -1,5 +1,6 @@
 #include "VyrTopGeodesicDistanceTool.h"
 
+#include "GeodesicFan.h"
 #include "ParallelImages.h"
 #include "ParallelJunction.h"
 #include "VyrBody.h"
@@ -13,6 +14,7 @@
 #include "VyrGeodesicDistanceToolOld.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
+#include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrSearchPointOnFaces.h"
 #include "VyrSketchGeodesic.h"
@@ -169,6 +171,17 @@ void VyrTopGeodesicDistanceTool::ComputeParallelImageFromTangent(VyrGeoFactory* 
   if (!line.GetEnd() || line.GetLength() < std::abs(distance) - resolution) return;
   VyrTopData silent(configuration);
   image = MakeBodyAt(factory, line.GetEnd()->GetMathPoint(), &silent);
+}
+
+std::optional<double> VyrTopGeodesicDistanceTool::FindTurn(VyrBody* shell, const VyrVertex* corner,
+                                                           const VyrMathVector& arriving,
+                                                           const VyrMathVector& leaving) const {
+  double least = 0, greatest = 0;
+  GetCompositeLaw()->GetExtrema(least, greatest);
+  const bool isLeft = GetSide() * (least + greatest) > 0;
+  const double found = GeodesicFan(GetFactory(), shell, corner, -arriving, isLeft ? -1 : 1).FindAngle(leaving);
+  if (found < 0) return std::nullopt;
+  return found - VyrPI;
 }
 
 void VyrTopGeodesicDistanceTool::SearchInitSupportFromAdjacentFace(VyrEdge* edge, VyrBody* shell,

@@ -13,6 +13,7 @@
 #include "VyrIsMissing.h"
 #include "VyrScratch.h"
 #include "VyrSelectCurveParallelTool.h"
+#include "VyrTopDistanceTool.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
@@ -98,6 +99,10 @@ ConvexValue Convexity(VyrTopData* topData, VyrDistanceTool* tool, VyrBody* suppo
   if (!isAtLevel(VyrKroVersionLevel_Parallel_CurveConsistency)) tool = nullptr;
   const VyrMathVector arriving = EvalCornerTangent(silent, tool, support, guide0, 0);
   const VyrMathVector leaving = EvalCornerTangent(silent, tool, support, guide1, 1);
+  if (const VyrTopDistanceTool* const onShell = VyrTopDistanceTool::CastToTopDistanceTool(tool)) {
+    const auto turn = onShell->FindTurn(support, GetJunctionVertex(guide1, 1), arriving, leaving);
+    if (turn) return *turn > 0 ? ConvexJunction : ConcaveJunction;
+  }
   // How far each piece reaches over the square end of the other guide.
   const double over0 = (GetJunctionVertex(guide0, 0)->GetMathPoint() - image1) * arriving;
   const double over1 = (image0 - GetJunctionVertex(guide1, 1)->GetMathPoint()) * leaving;
