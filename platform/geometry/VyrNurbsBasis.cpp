@@ -1,5 +1,6 @@
 #include "VyrNurbsBasis.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 
@@ -252,6 +253,17 @@ void LevelWeights(std::vector<Taylor>& ends) {
   }
 }
 
+// How fast the speed falls at most, as a share of it; 0 where it does not.
+double FindSlowing(const std::vector<Taylor>& ends) {
+  double slowing = 0;
+  for (const Taylor& at : ends) {
+    const double speed = at[1].x * at[1].x + at[1].y * at[1].y + at[1].z * at[1].z;
+    const double against = -(at[1].x * at[2].x + at[1].y * at[2].y + at[1].z * at[2].z);
+    if (speed > 0) slowing = std::max(slowing, against / speed);
+  }
+  return slowing;
+}
+
 }  // namespace
 
 // The new span carries the Taylor polynomial of order two at the old end, which becomes a knot that keeps continuous
@@ -270,17 +282,18 @@ void VyrNurbsBasis::ExtendHigh(double high, bool isLevelled, VyrNurbsPoles& pole
     }
   }
   if (isLevelled) LevelWeights(ends);
-  // A way that slows down would turn back: a term of third order along it keeps at least half of the speed.
-  double slowing = 0;
-  for (const Taylor& at : ends) {
-    const double speed = at[1].x * at[1].x + at[1].y * at[1].y + at[1].z * at[1].z;
-    const double against = -(at[1].x * at[2].x + at[1].y * at[2].y + at[1].z * at[2].z);
-    if (at[1].w != 0 || at[2].w != 0) slowing = -HUGE_VAL;  // conics go on as they are
-    if (speed > 0) slowing = std::max(slowing, against / speed);
+  // A way that slows down would turn back. A term of third order along it keeps at least half of the speed; quadratics,
+  // which have none, go on at an even speed, with the same curvature. Conics go on as they are.
+  const bool isRational =
+      isLevelled || std::ranges::any_of(ends, [](const Taylor& at) { return at[1].w != 0 || at[2].w != 0; });
+  const double slowing = isRational ? 0 : FindSlowing(ends);
+  const double cubic = degree_ > 2 ? slowing * slowing / 6 : 0;
+  const bool isEven = degree_ == 2 && slowing > 0;
+  for (Taylor& at : ends) {
+    if (isEven) at[2] += at[1] * slowing;
   }
-  const double cubic = degree_ > 2 && slowing > 0 ? slowing * slowing / 6 : 0;
-  // Another factor needs poles of its own.
-  const int kept = isLevelled ? degree_ : std::max(degree_ - 2, 0);
+  // Another factor or speed needs poles of its own.
+  const int kept = isLevelled ? degree_ : isEven ? 1 : std::max(degree_ - 2, 0);
 
   std::vector<double> knots(knots_.begin(), knots_.end() - degree_ - 1);
   knots.insert(knots.end(), kept, end);
@@ -288,7 +301,8 @@ void VyrNurbsBasis::ExtendHigh(double high, bool isLevelled, VyrNurbsPoles& pole
   const int firstNew = count + kept - degree_;
   VyrNurbsPoles extended(poles.begin(), poles.begin() + static_cast<std::ptrdiff_t>(firstNew) * splines);
   for (int i = firstNew; i < count + kept; ++i) {
-    double sum = 0.0, products = 0.0, triples = 0.0;  // elementary symmetric functions of the knots, counted from the old end
+    double sum = 0.0, products = 0.0,
+           triples = 0.0;  // elementary symmetric functions of the knots, counted from the old end
     for (int j = i + 1; j <= i + degree_; ++j) {
       triples += products * (knots[j] - end);
       products += sum * (knots[j] - end);

@@ -120,6 +120,27 @@ TEST_F(Curves, GrowInPlaceAndKeepOldPlaces) {
   }
 }
 
+// Also where their poles come to a halt at the end.
+TEST_F(Curves, SplinesGoOnForwardWhenTheyGrow) {
+  for (const std::vector<VyrMathPoint>& poles :
+       {std::vector<VyrMathPoint>{{0, 0, 0}, {8, 0, 0}, {10, 1, 0}}, {{0, 0, 0}, {6, 0, 0}, {9, 0, 0}, {10, 1, 0}}}) {
+    for (const bool isTurned : {false, true}) {
+      const int degree = static_cast<int>(poles.size()) - 1;
+      SCOPED_TRACE(testing::Message() << "degree " << degree << (isTurned ? ", low end" : ", high end"));
+      std::vector<VyrMathPoint> own = poles;
+      if (isTurned) std::reverse(own.begin(), own.end());
+      VyrNurbsCurve* const curve = factory_->CreateNurbsCurve(degree, {0, 10}, {degree + 1, degree + 1}, own);
+      ASSERT_TRUE(curve->Extend({VyrCrvParam(isTurned ? -30 : 0, curve), VyrCrvParam(isTurned ? 10 : 40, curve)}));
+      double before = 9.9;
+      for (double t = 10; t <= 40; t += 2.5) {
+        const double x = curve->EvalPoint({isTurned ? 10 - t : t, curve}).GetX();
+        EXPECT_GT(x, before);
+        before = x;
+      }
+    }
+  }
+}
+
 TEST_F(Curves, KeepTheirCurvatureWhenTheyGrowByRoundingAlone) {
   VyrNurbsCurve* wave = MakeWave();
   const VyrCrvLimits limits = wave->GetLimits();
