@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "NormalInShell.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
@@ -31,11 +32,7 @@ struct Way {
 
 // Unit normal about which the fan turns.
 VyrMathVector EvalAxis(const VyrBody* shell, const VyrFace* face, const VyrSurParam& at, int sense) {
-  short side = 1;
-  VyrMathVector normal;
-  shell->Owns(face, &side);
-  face->EvalNormal(at, normal);
-  return normal * (side == -1 ? -sense : sense);
+  return EvalNormalInShell(shell, face, at) * sense;
 }
 
 // One at an end of the edge, two inside it, none when the edge lies elsewhere.

@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "EdgeCrossing.h"
+#include "NormalInShell.h"
 #include "PrimitiveFactories.h"
 #include "TopoGeodesicChangeFace.h"
 #include "VyrAs.h"
@@ -176,11 +177,11 @@ private:
     VyrMathVector direction = way.direction;
     FindAdjacentFaceFromParam(factory_, configuration_, input_.supportBody, face, &place, beside, places.list,
                               resolution_, nullptr, input_.supportShell, &direction, nullptr);
-    const VyrMathVector normal = EvalNormal(face, place);
+    const VyrMathVector normal = EvalNormalInShell(input_.supportShell, face, place);
     for (int i = beside.Size(); i >= 1; --i) {
       if (!beside[i]->IsIn(input_.supportShell)) continue;
       try {
-        const VyrMathVector next = EvalNormal(beside[i], *places.list[i]);
+        const VyrMathVector next = EvalNormalInShell(input_.supportShell, beside[i], *places.list[i]);
         const Stretch stretch = TraceOn(beside[i], *places.list[i], Fold(direction, normal, next), length);
         if (stretch.edges.Size() == 0) continue;
         face = beside[i];
@@ -190,15 +191,6 @@ private:
       }
     }
     return {};
-  }
-
-  // As the face is oriented in the shell.
-  VyrMathVector EvalNormal(const VyrFace* face, const VyrSurParam& at) const {
-    VyrMathVector normal;
-    short side = 1;
-    face->EvalNormal(at, normal);
-    input_.supportShell->Owns(face, &side);
-    return side == -1 ? -normal : normal;
   }
 
   Stretch TraceOn(VyrFace* face, const VyrSurParam& from, const VyrMathVector& direction, double length) {
@@ -347,15 +339,13 @@ private:
 
   void Record(VyrEdge* edge, VyrFace* face, const VyrCrvParam& at) {
     const VyrMathPoint point = edge->GetCurve()->EvalPoint(at);
-    VyrMathVector along, normal(1, 0, 0);
+    VyrMathVector along;
     edge->GetTangent(at, along);
     VyrSurface* const surface = face ? face->GetSurface() : input_.startSurface;
     const VyrPCurve* const pcurve = edge->GetCurve()->GetPCurve(surface);
     const VyrSurParam place = pcurve->EvalSurParam(edge->GetCurve()->ConvertParam(at, pcurve));
-    if (face) face->EvalNormal(place, normal);
-    short side = 1;
-    if (input_.supportShell && face) input_.supportShell->Owns(face, &side);
-    const VyrMathVector across = along ^ (side == -1 ? -normal : normal);
+    const VyrMathVector across =
+        along ^ (face ? EvalNormalInShell(input_.supportShell, face, place) : VyrMathVector(1, 0, 0));
     const double coordinates[3] = {point.GetX(), point.GetY(), point.GetZ()};
     points_.points->AddPoint(coordinates);
     const double record[6] = {place.GetU(),  place.GetV(),  across.GetX(),

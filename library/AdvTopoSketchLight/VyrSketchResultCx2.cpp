@@ -1,5 +1,6 @@
 #include "VyrSketchResultCx2.h"
 
+#include "NormalInShell.h"
 #include "SketchTrace.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -8,19 +9,6 @@
 #include "VyrPCurve.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
-
-namespace {
-
-// As the face is oriented in the shell.
-VyrMathVector EvalNormal(const VyrShell* shell, const VyrGeodesicContinuation& at) {
-  VyrMathVector normal;
-  short side = 1;
-  at.face->EvalNormal(at.parameter, normal);
-  if (shell) shell->Owns(at.face, &side);
-  return side == -1 ? -normal : normal;
-}
-
-}  // namespace
 
 VyrSketchResultCx2::VyrSketchResultCx2(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrEdge* edge,
                                        VyrBody* body, VyrShell* shell, VyrFace* face, VyrCell* endCell, int endsInside,
@@ -49,7 +37,8 @@ VyrSketchResultCx2::VyrSketchResultCx2(VyrGeoFactory* factory, VyrSoftwareConfig
       VyrMathVector along = last.direction, onward = next.direction;
       along.Normalize();
       onward.Normalize();
-      const VyrMathVector across = EvalNormal(shell, last) ^ along, aside = EvalNormal(shell, next) ^ onward;
+      const VyrMathVector across = EvalNormalInShell(shell, last.face, last.parameter) ^ along,
+                          aside = EvalNormalInShell(shell, next.face, next.parameter) ^ onward;
       next.Shift(onward * (way * along) + aside * (way * across));
     }
   }

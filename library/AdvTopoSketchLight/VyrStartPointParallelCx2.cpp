@@ -3,6 +3,7 @@
 #include <cmath>
 #include <optional>
 
+#include "NormalInShell.h"
 #include "SketchErrors.h"
 #include "TopoGeodesicChangeFace.h"
 #include "VyrBody.h"
@@ -32,13 +33,9 @@
 
 namespace {
 
-// As the face is oriented in the shell.
 VyrMathVector EvalNormal(const VyrShell* shell, const VyrFace* face, const VyrSurParam& at, const char* key) {
-  short side = 1;
-  if (!face || !shell->Owns(face, &side)) ThrowSketchError(key);
-  VyrMathVector normal;
-  face->EvalNormal(at, normal);
-  return side == -1 ? -normal : normal;
+  if (!face || !shell->Owns(face)) ThrowSketchError(key);
+  return EvalNormalInShell(shell, face, at);
 }
 
 // The direction leads from there into the surface's limits, or along them.

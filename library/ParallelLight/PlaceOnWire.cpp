@@ -1,5 +1,6 @@
 #include "PlaceOnWire.h"
 
+#include "NormalInShell.h"
 #include "ParallelJunction.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -43,14 +44,6 @@ PlaceOnWire FindPlaceOnWire(VyrVertex* vertex, VyrBody* body) {
 }
 
 namespace {
-
-VyrMathVector EvalNormalInShell(const VyrBody* shell, VyrFace* face, const VyrSurParam& at) {
-  VyrMathVector normal;
-  if (!face->EvalNormal(at, normal)) return {};
-  short orientation = 1;
-  shell->GetDomain(1)->GetPosition(face, &orientation);
-  return orientation < 0 ? -normal : normal;
-}
 
 // Of a face beside the nearest edge, where it comes nearest.
 VyrMathVector EvalNormalBesideGap(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell, VyrVertex* vertex) {
