@@ -131,12 +131,16 @@ TEST_F(Curves, SplinesGoOnForwardWhenTheyGrow) {
       if (isTurned) std::reverse(own.begin(), own.end());
       VyrNurbsCurve* const curve = factory_->CreateNurbsCurve(degree, {0, 10}, {degree + 1, degree + 1}, own);
       ASSERT_TRUE(curve->Extend({VyrCrvParam(isTurned ? -30 : 0, curve), VyrCrvParam(isTurned ? 10 : 40, curve)}));
-      double before = 9.9;
-      for (double t = 10; t <= 40; t += 2.5) {
-        const double x = curve->EvalPoint({isTurned ? 10 - t : t, curve}).GetX();
-        EXPECT_GT(x, before);
-        before = x;
+      const VyrCrvParam end(isTurned ? 0 : 10, curve);
+      const VyrMathVector onward = curve->EvalFirstDerivative(end) * (isTurned ? -1 : 1);
+      double before = 0;
+      for (double beyond = 2.5; beyond <= 30; beyond += 2.5) {
+        const VyrCrvParam at(isTurned ? -beyond : 10 + beyond, curve);
+        const double way = (curve->EvalPoint(at) - curve->EvalPoint(end)) * onward;
+        EXPECT_GT(way, before);
+        before = way;
       }
+      factory_->Remove(curve);
     }
   }
 }
