@@ -22,8 +22,9 @@ constexpr double kSmallestSine = 1e-4;
 constexpr double kNearEnd = 1e-8;
 // Share of a turn round a pole within which two pieces leave it the same way.
 constexpr double kSameWay = 0.01;
-// As many chords are looked at one by one as fast as in a tree.
+// As many chords are looked at one by one as fast as in a tree, and as many neighbours share one of its boxes.
 constexpr std::size_t kFewChords = 32;
+constexpr std::size_t kInOneBox = 8;
 
 VyrMathPoint2D EvalAt(const VyrFlatBorder::Piece& piece, double t, VyrMathVector2D* derivative = nullptr) {
   if (!piece.curve) {
@@ -77,12 +78,43 @@ VyrMathBox GetBoxOf(const VyrMathPoint2D& a, const VyrMathPoint2D& b, double roo
   return box;
 }
 
+// What a cut adds mostly fits into it, and a border may keep it: moving all chords takes longer.
+std::size_t GetSpareRoom(std::size_t chords) {
+  return chords / 8 + kFewChords;
+}
+
+// For holes that can lie in one chain only its number, as the boxes of the chains tell, else -1. They tell nothing for
+// regions side by side, or without an end.
+std::vector<int> FindChainsAround(const std::vector<VyrFlatBorder::Chain>& chains, const std::vector<VyrMathBox>& boxes,
+                                  double resolution) {
+  const int count = static_cast<int>(chains.size());
+  std::vector<int> around(count, -1);
+  const auto largest = std::ranges::max_element(chains, {}, &VyrFlatBorder::Chain::area);
+  VyrMathPoint low, high;
+  if (largest == chains.end() || !boxes[largest - chains.begin()].GetExtremities(low, high)) return around;
+  const int outermost = static_cast<int>(largest - chains.begin());
+  const VyrMathBox within({low.GetX() + resolution, low.GetY() + resolution, -VyrMathInfinite},
+                          {high.GetX() - resolution, high.GetY() - resolution, VyrMathInfinite});
+  std::vector<VyrMathBox> islands(count);
+  for (int i = 0; i < count; ++i) {
+    if (i == outermost) continue;
+    if (!within.IsContaining(boxes[i])) return around;
+    if (chains[i].area >= 0) islands[i] = boxes[i];
+  }
+  const VyrBoxTree tree(islands);
+  for (int i = 0; i < count; ++i) {
+    if (chains[i].area < 0 && tree.Find(boxes[i], resolution).empty()) around[i] = outermost;
+  }
+  return around;
+}
+
 }  // namespace
 
 VyrFlatBorder::VyrFlatBorder(const VyrSurface* surface, short side, const VyrFlatBorder* known)
     : surface_(surface), side_(side), period_{surface->GetPeriod(1), surface->GetPeriod(2)}, known_(known) {
   if (!known) return;
   knownChords_.reserve(known->pieces_.size());
+  chords_.reserve(known->chords_.size() + GetSpareRoom(known->chords_.size()));
   for (std::size_t i = 0; i < known->chords_.size(); ++i) {
     const Chord& chord = known->chords_[i];
     if (!chord.isBridge) knownChords_.try_emplace(known->pieces_[chord.piece].curve, static_cast<int>(i));
@@ -370,7 +402,7 @@ void VyrFlatBorder::Close() {
   pieces_.shrink_to_fit();
   measures_.shrink_to_fit();
   chains_.shrink_to_fit();
-  chords_.shrink_to_fit();
+  if (chords_.capacity() - chords_.size() > GetSpareRoom(chords_.size())) chords_.shrink_to_fit();
   known_ = nullptr;
   knownChords_ = {};
 }
@@ -384,8 +416,11 @@ VyrMathBox VyrFlatBorder::GetBox() const {
 
 const VyrBoxTree& VyrFlatBorder::GetTree() const {
   if (chordsInTree_ != chords_.size()) {
-    std::vector<VyrMathBox> boxes;
-    for (const Chord& chord : chords_) boxes.push_back(GetBoxOf(chord.start, chord.end, chord.room));
+    std::vector<VyrMathBox> boxes((chords_.size() + kInOneBox - 1) / kInOneBox);
+    for (std::size_t i = 0; i < chords_.size(); ++i) {
+      const Chord& chord = chords_[i];
+      boxes[i / kInOneBox].AddInside(GetBoxOf(chord.start, chord.end, chord.room));
+    }
     tree_ = VyrBoxTree::InOrder(boxes);
     chordsInTree_ = chords_.size();
   }
@@ -398,18 +433,20 @@ template <class Visit>
 void VyrFlatBorder::VisitChords(const VyrMathPoint2D& from, const VyrMathPoint2D& to, Visit visit) const {
   const VyrMathPoint start(from.GetX(), from.GetY(), 0), end(to.GetX(), to.GetY(), 0);
   const auto isNear = [&](const VyrMathBox& box) { return box.IsIntersecting(start, end); };
-  if (chords_.size() > kFewChords) {
-    return GetTree().Walk(isNear, [&](int chord) { visit(chords_[chord]); });
-  }
   const auto areApart = [](double a, double b, double room, double c, double d) {
     return std::max(a, b) + room < std::min(c, d) || std::min(a, b) - room > std::max(c, d);
   };
-  for (const Chord& chord : chords_) {
-    if (areApart(chord.start.GetX(), chord.end.GetX(), chord.room, from.GetX(), to.GetX()) ||
-        areApart(chord.start.GetY(), chord.end.GetY(), chord.room, from.GetY(), to.GetY()))
-      continue;
-    if (isNear(GetBoxOf(chord.start, chord.end, chord.room))) visit(chord);
-  }
+  const auto look = [&](std::size_t first, std::size_t last) {
+    for (std::size_t i = first; i < std::min(last, chords_.size()); ++i) {
+      const Chord& chord = chords_[i];
+      if (areApart(chord.start.GetX(), chord.end.GetX(), chord.room, from.GetX(), to.GetX()) ||
+          areApart(chord.start.GetY(), chord.end.GetY(), chord.room, from.GetY(), to.GetY()))
+        continue;
+      if (isNear(GetBoxOf(chord.start, chord.end, chord.room))) visit(chord);
+    }
+  };
+  if (chords_.size() <= kFewChords) return look(0, chords_.size());
+  GetTree().Walk(isNear, [&](int box) { look(box * kInOneBox, (box + 1) * kInOneBox); });
 }
 
 VyrFlatBorder::Hit VyrFlatBorder::FindFirst(const VyrMathPoint2D& from, const VyrMathPoint2D& to, bool leaving,
@@ -521,14 +558,22 @@ std::vector<int> VyrFlatBorder::FindNearChords(const VyrMathPoint2D& at) const {
   };
   const VyrMathPoint image(getImage(0, middle.GetX()), getImage(1, middle.GetY()), 0);
   const double size = GetTree().GetBox().GetSize().Norm();
-  std::vector<int> near;
+  std::vector<std::pair<double, int>> near;  // by the squared distances of their middles
   double reach = std::max(size / 1024, surface_->GetTolerance().GetResolution());
-  for (; near.size() < kEnough && reach < VyrMathInfinite; reach *= 2) near = GetTree().Find({image, image}, reach);
-  std::ranges::stable_sort(near, {}, [&](int chord) {
-    const VyrMathPoint2D centre = chords_[chord].start + (chords_[chord].end - chords_[chord].start) * 0.5;
-    return image.SquareDistanceTo({centre.GetX(), centre.GetY(), 0});
-  });
-  return near;
+  for (; near.size() < kEnough && reach < VyrMathInfinite; reach *= 2) {
+    near.clear();
+    for (const int box : GetTree().Find({image, image}, reach)) {
+      const int first = box * static_cast<int>(kInOneBox), end = first + static_cast<int>(kInOneBox);
+      for (int i = first; i < std::min(end, static_cast<int>(chords_.size())); ++i) {
+        const VyrMathPoint2D centre = chords_[i].start + (chords_[i].end - chords_[i].start) * 0.5;
+        near.emplace_back(image.SquareDistanceTo({centre.GetX(), centre.GetY(), 0}), i);
+      }
+    }
+  }
+  std::sort(near.begin(), near.end());
+  std::vector<int> chords;
+  for (const auto& [squareDistance, chord] : near) chords.push_back(chord);
+  return chords;
 }
 
 double VyrFlatBorder::MeasureTurn(const Chord& chord, const VyrMathPoint2D& at) const {
@@ -651,11 +696,20 @@ std::vector<std::vector<int>> VyrFlatBorder::GroupRegions() const {
     while (leader[i] != i) i = leader[i] = leader[leader[i]];
     return i;
   };
+  std::vector<int> around(count, -1);
+  if (count > 2 && period_[0] <= 0 && period_[1] <= 0) {
+    std::vector<VyrMathBox> boxes(count);
+    for (const Chord& chord : chords_) {
+      boxes[pieces_[chord.piece].chain].AddInside(GetBoxOf(chord.start, chord.end, chord.room));
+    }
+    around = FindChainsAround(chains_, boxes, surface_->GetTolerance().GetResolution());
+  }
   std::vector<bool> isHole(count, false);
   for (int i = 0; i < count; ++i) {
     isHole[i] = !chains_[i].turns[0] && !chains_[i].turns[1] && chains_[i].area < 0;
-    const Hit hit = LookOut(i, true);
-    if (hit.piece >= 0) leader[lead(i)] = lead(pieces_[hit.piece].chain);
+    const Hit hit = around[i] < 0 ? LookOut(i, true) : Hit();
+    const int next = hit.piece >= 0 ? pieces_[hit.piece].chain : around[i];
+    if (next >= 0) leader[lead(i)] = lead(next);
   }
   std::vector<std::vector<int>> regions;
   std::vector<int> region(count, -1);

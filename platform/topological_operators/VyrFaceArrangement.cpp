@@ -66,12 +66,15 @@ void VyrFaceArrangement::CheckCrossings() const {
     pcurve->GetParamBox(&limits).GetExtremities(low[0], low[1], high[0], high[1]);
     boxes.push_back({{low[0], low[1], 0}, {high[0], high[1], 0}});
   }
-  for (const auto& [i, j] : VyrBoxTree(boxes).FindPairs(VyrBoxTree(boxes))) {
-    const VyrEdgeOnSurface &a = members_[i].edge[0], &b = members_[j].edge[0];
-    if (i >= j || !(members_[i].isSegment || members_[j].isSegment)) continue;
+  std::vector<VyrMathBox> segments(boxes.size());
+  for (std::size_t i = 0; i < boxes.size(); ++i) {
+    if (members_[i].isSegment) segments[i] = boxes[i];
+  }
+  const VyrBoxTree tree(segments);
+  const auto check = [&](const VyrEdgeOnSurface& a, const VyrEdgeOnSurface& b) {
     VyrListPtrVyrCell common;
     a.edge->GetCommonCells(b.edge, common, 0);
-    if (common.Size()) continue;
+    if (common.Size()) return;
     const std::unique_ptr<VyrIntersectionPCrvPCrv> crossing(
         VyrCreateIntersection(surface_->GetFactory(), nullptr, a.pcurve, {{a.start, a.pcurve}, {a.end, a.pcurve}},
                               b.pcurve, {{b.start, b.pcurve}, {b.end, b.pcurve}}));
@@ -81,6 +84,11 @@ void VyrFaceArrangement::CheckCrossings() const {
       const VyrMathPoint point = a.pcurve->EvalPoint(crossing->GetCurveParam(1));
       const double distance = b.pcurve->EvalPoint(crossing->GetCurveParam(2)).DistanceTo(point);
       if (distance < surface_->GetTolerance().GetLengthTolerance()) throw VyrSubdPropagatePositionIntError(0x20008);
+    }
+  };
+  for (int i = 0; i < static_cast<int>(members_.size()); ++i) {
+    for (const int j : tree.Find(boxes[i])) {
+      if (i < j || !members_[i].isSegment) check(members_[std::min(i, j)].edge[0], members_[std::max(i, j)].edge[0]);
     }
   }
 }
