@@ -46,7 +46,7 @@ std::vector<VyrTopHealVertex*> OrderByChains(const std::vector<VyrTopHealVertex*
 // ---- Edges
 
 void VyrTopHealOpeImp::CheckSimplifiableEdges_sim() {
-  if (xSimplifMode_ == 0) ThrowBadTopology();
+  if (modes_.simplificationMode == 0) ThrowBadTopology();
   // Only a frozen body is copied in part.
   if (!body_->IsFrozen()) body_->Freeze();
   AssociateFacEdgesForFlex();
@@ -69,7 +69,7 @@ void VyrTopHealOpeImp::CheckSimplifiableEdges_sim() {
     if (wasThere) {
       simplifier->AddEdgesOfVertex(vertex);
     } else {
-      simplifier->SetXSimplifMode(xSimplifMode_);
+      simplifier->SetXSimplifMode(modes_.simplificationMode);
     }
   }
   for (int i = 1; i <= container_->GetNbEdgeSimplifiers(); ++i) {
@@ -80,8 +80,8 @@ void VyrTopHealOpeImp::CheckSimplifiableEdges_sim() {
 }
 
 void VyrTopHealOpeImp::CheckSimplifiableEdges_flx() {
-  if (!flexibleMode_) ThrowBadTopology();
-  if (!body_->IsFrozen() && isoParametricLevel_ != 1) return;
+  if (!options_.flexibleMode) ThrowBadTopology();
+  if (!body_->IsFrozen() && modes_.isoParametricLevel != 1) return;
   AssociateFacEdgesForFlex();
   for (int i = 1; i <= container_->GetNbHealFaces(); ++i) {
     VyrTopHealFace* const face = container_->GetHealFace(i);
@@ -97,13 +97,13 @@ void VyrTopHealOpeImp::CheckSimplifiableEdges_flx() {
 // ---- Faces
 
 void VyrTopHealOpeImp::CheckSimplifiableFaces() {
-  if (!flexibleMode_ || simplifFaceMode_ == simplifInputFaceMode_) ThrowInvalidInput();
-  if (!body_->IsFrozen() && isoParametricLevel_ != 1) return;
+  if (!options_.flexibleMode || modes_.simplifiesFaces == modes_.simplifiesInputFaces) ThrowInvalidInput();
+  if (!body_->IsFrozen() && modes_.isoParametricLevel != 1) return;
   AssociateFacEdgesForFlex();
   std::unordered_map<const VyrSurface*, VyrTopHealFace*> firstOnSurface;
   for (int i = 1; i <= container_->GetNbHealFaces(); ++i) {
     VyrTopHealFace* const face = container_->GetHealFace(i);
-    if (simplifInputFaceMode_ && !face->IsFlexible()) continue;
+    if (modes_.simplifiesInputFaces && !face->IsFlexible()) continue;
     if (softwareLevel_ >= VyrKroVersionLevel_TopHeal_R26SP2 && face->IsNotOfKind1()) continue;
     const auto [first, isNew] = firstOnSurface.emplace(face->GetSurface(), face);
     if (isNew) continue;

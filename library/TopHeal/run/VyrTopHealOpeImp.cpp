@@ -48,15 +48,16 @@ VyrTopHealOpeImp::VyrTopHealOpeImp(VyrGeoFactory* factory, VyrTopData* topData, 
       factory_(factory),
       body_(body),
       shell_(shell),
-      allShells_(allShells),
       configuration_(topData_.GetSoftwareConfiguration()),
       softwareLevel_(GetKroLevel(configuration_, "")) {
+  options_.allShells = allShells;
   SetOperatorId(VyrOperatorId_TopHeal.c_str());
   VyrIsMissing({topData, body, factory});
   if (body && !VyrTopTools::IsAKroExactTopology(body)) throw VyrTopOpIntError("TopOpIntNotImplemented");
   SetFactory(factory);
   SetTopData(&topData_);
-  if (factory) resolution_ = edgeGapTriggerValue_ = vertexGapTriggerValue_ = factory->GetTolerance().GetResolution();
+  if (factory)
+    resolution_ = options_.edgeTriggerGap = options_.vertexTriggerGap = factory->GetTolerance().GetResolution();
   context_ = std::make_unique<VyrTopHealContext>();
   container_ = std::make_unique<VyrTopHealContainer>(factory, &topData_, body, shell, allShells, context_.get());
   context_->SetContainer(container_.get());
@@ -64,12 +65,12 @@ VyrTopHealOpeImp::VyrTopHealOpeImp(VyrGeoFactory* factory, VyrTopData* topData, 
     SetSharpAndSmoothMode();
     SetExternalDataMode();
   }
-  timesRun_ = VyrTopHealIsSwitched("VyrTopHeal_DbgPerfs");
-  dbgMode_ = VyrTopHealIsSwitched("VyrTopHeal_DbgMode");
-  dbgModeLight_ = dbgMode_ || VyrTopHealIsSwitched("VyrTopHeal_DbgModeLight");
-  showsVanishingFaces_ = VyrTopHealIsSwitched("VyrTopHeal_DbgVisuCRT");
-  if (timesRun_) p_Total_.Start();
-  if (dbgModeLight_ && body) {
+  debug_.timesRun = VyrTopHealIsSwitched("VyrTopHeal_DbgPerfs");
+  debug_.isOn = VyrTopHealIsSwitched("VyrTopHeal_DbgMode");
+  debug_.isLight = debug_.isOn || VyrTopHealIsSwitched("VyrTopHeal_DbgModeLight");
+  debug_.showsVanishingFaces = VyrTopHealIsSwitched("VyrTopHeal_DbgVisuCRT");
+  if (debug_.timesRun) times_.total.Start();
+  if (debug_.isLight && body) {
     VyrKroOutput::GetOut() << "\n"
                            << kSeparator << kSeparator << "TOPHEAL : iPart = " << body->GetTag()
                            << " iShell = " << (shell ? static_cast<int>(shell->GetTag()) : -1) << "\n"
@@ -81,9 +82,9 @@ VyrTopHealOpeImp::VyrTopHealOpeImp(VyrGeoFactory* factory, VyrTopData* topData, 
 VyrTopHealOpeImp::~VyrTopHealOpeImp() {
   canonicalXMgr_.reset();
   container_.reset();
-  if (!timesRun_) return;
+  if (!debug_.timesRun) return;
   VyrKroOutput::GetOut() << " Perfs p_Total : ";
-  p_Total_.WriteResults();
+  times_.total.WriteResults();
 }
 
 const VyrString* VyrTopHealOpeImp::GetOperatorId() {
@@ -103,9 +104,9 @@ bool VyrTopHealOpeImp::IsCellOfShell(VyrCell* cell) {
 }
 
 void VyrTopHealOpeImp::AddScarEdge(VyrEdge* edge) {
-  if (VyrIsMissing({edge}) || globalHealing_) {
+  if (VyrIsMissing({edge}) || options_.globalHealing) {
     hasInconsistentInput_ = true;
-  } else if (!nonManifoldModel_ && !given_.Contains(edge) && IsCellOfShell(edge)) {
+  } else if (!options_.sketcherMode && !given_.Contains(edge) && IsCellOfShell(edge)) {
     scarEdges_.Append(edge);
     given_.Insert(edge);
   }
@@ -114,28 +115,28 @@ void VyrTopHealOpeImp::AddScarEdge(VyrEdge* edge) {
 void VyrTopHealOpeImp::AddFrozenEdge(VyrEdge* edge) {
   if (VyrIsMissing({edge})) {
     hasInconsistentInput_ = true;
-  } else if (!nonManifoldModel_ && !given_.Contains(edge) && IsCellOfShell(edge)) {
+  } else if (!options_.sketcherMode && !given_.Contains(edge) && IsCellOfShell(edge)) {
     frozenEdges_.Append(edge);
     given_.Insert(edge);
   }
 }
 
 void VyrTopHealOpeImp::AddScarVertex(VyrVertex* vertex) {
-  if (VyrIsMissing({vertex}) || globalHealing_) {
+  if (VyrIsMissing({vertex}) || options_.globalHealing) {
     hasInconsistentInput_ = true;
-  } else if (!given_.Contains(vertex) && (nonManifoldModel_ || IsCellOfShell(vertex))) {
+  } else if (!given_.Contains(vertex) && (options_.sketcherMode || IsCellOfShell(vertex))) {
     scarVertices_.Append(vertex);
     given_.Insert(vertex);
   }
 }
 
 void VyrTopHealOpeImp::SetGlobalHealing(unsigned char fullJournal) {
-  globalHealing_ = true;
-  fullJournal_ = fullJournal != 0;
+  options_.globalHealing = true;
+  options_.fullJournal = fullJournal != 0;
 }
 
 void VyrTopHealOpeImp::SetFreezeOff() {
-  freezeBody_ = false;
+  options_.freezeBody = false;
   SetFreezeMode(0);
 }
 
@@ -147,65 +148,66 @@ double VyrTopHealOpeImp::CheckTriggerValue(double gap) const {
 }
 
 void VyrTopHealOpeImp::SetEdgeGapTriggerValue(double gap) {
-  edgeGapTriggerValue_ = CheckTriggerValue(gap);
+  options_.edgeTriggerGap = CheckTriggerValue(gap);
 }
 
 void VyrTopHealOpeImp::SetVertexGapTriggerValue(double gap) {
-  if (VyrIsAtLevel(configuration_, VyrKroVersionLevel_TopHeal_R25SP1)) vertexGapTriggerValue_ = CheckTriggerValue(gap);
+  if (VyrIsAtLevel(configuration_, VyrKroVersionLevel_TopHeal_R25SP1))
+    options_.vertexTriggerGap = CheckTriggerValue(gap);
 }
 
 void VyrTopHealOpeImp::SetSurfaceExtrapolationLevel(short level) {
-  if (surfaceExtrapolationLevel_ != 0) ThrowInvalidInput();
+  if (options_.surfaceExtrapolationLevel != 0) ThrowInvalidInput();
   context_->SetSurfaceExtrapolationLevel(level);
-  surfaceExtrapolationLevel_ = level;
+  options_.surfaceExtrapolationLevel = level;
 }
 
 void VyrTopHealOpeImp::SetFrsLevel(short level) {
-  if (frsLevel_ != 0) ThrowInvalidInput();
+  if (options_.frsLevel != 0) ThrowInvalidInput();
   context_->SetFrsLevel(level);
-  frsLevel_ = level;
+  options_.frsLevel = level;
 }
 
 void VyrTopHealOpeImp::KeepForeignPCurvesOfBorderEdges() {
-  keepFPC_ = true;
+  options_.keepFPC = true;
   context_->SetKeepFPCforBorder(true);
 }
 
 void VyrTopHealOpeImp::SetNoHealForFreeBorders() {
-  healFreeBorders_ = false;
+  options_.healFreeBorders = false;
 }
 
 void VyrTopHealOpeImp::SetHealEdgesOnly() {
-  healEdgesOnly_ = true;
+  options_.healEdgesOnly = true;
 }
 
 void VyrTopHealOpeImp::SetSharpAndSmoothMode() {
-  sasMode_ = true;
+  options_.sasMode = true;
   context_->SetSASMode(true);
 }
 
 void VyrTopHealOpeImp::SetExternalDataMode() {
-  stepMode_ = true;
+  options_.stepMode = true;
   context_->SetSTEPMode(true);
 }
 
 void VyrTopHealOpeImp::SetGenHealMode() {
-  genHealMode_ = true;
+  options_.genHealMode = true;
 }
 
 void VyrTopHealOpeImp::SetFlexibleMode() {
-  flexibleMode_ = true;
+  options_.flexibleMode = true;
   context_->SetFlexibleMode(true);
 }
 
 void VyrTopHealOpeImp::Set3DSketcherMode() {
-  sketcherMode_ = nonManifoldModel_ = updatesJournal_ = true;
+  options_.sketcherMode = true;
   context_->Set3DSketcherMode(true);
   SetFlexibleMode();
 }
 
 void VyrTopHealOpeImp::SetWireMode() {
-  wireMode_ = true;
+  modes_.wireMode = true;
 }
 
 // The run builds into an open body, from one that nobody changes.
@@ -217,111 +219,111 @@ void VyrTopHealOpeImp::SetWorkingBody(VyrBody* body) {
 // ---- Simplification
 
 void VyrTopHealOpeImp::SetSimplifEdgeMode(unsigned char on) {
-  simplifEdgeMode_ = on != 0;
+  modes_.simplifiesEdges = on != 0;
 }
 
 void VyrTopHealOpeImp::SetSimplifFaceMode(unsigned char on) {
-  simplifFaceMode_ = on != 0;
+  modes_.simplifiesFaces = on != 0;
 }
 
 void VyrTopHealOpeImp::SetSimplifInputFaceMode() {
-  simplifInputFaceMode_ = true;
+  modes_.simplifiesInputFaces = true;
 }
 
 void VyrTopHealOpeImp::SetXSimplifMode(short mode) {
   context_->SetXSimplifMode(mode);
-  xSimplifMode_ = mode;
+  modes_.simplificationMode = mode;
 }
 
 void VyrTopHealOpeImp::SetAllowGapReport() {
-  allowGapReport_ = true;
+  modes_.reportsGaps = true;
 }
 
 // ---- Modes of the run
 
 void VyrTopHealOpeImp::SetInvarMode(short mode) {
-  invarMode_ = mode;
+  modes_.invarMode = mode;
 }
 
 void VyrTopHealOpeImp::SetIsoParametricLevel(short level) {
   if (level != 1) hasInconsistentInput_ = true;
-  isoParametricLevel_ = level;
+  modes_.isoParametricLevel = level;
 }
 
 void VyrTopHealOpeImp::SetCRT(int level) {
   if (level != 100) ThrowInvalidInput();
-  crt_ = level;
+  modes_.crt = level;
 }
 
 void VyrTopHealOpeImp::SetReplaceFrontier() {
-  replaceFrontier_ = true;
+  modes_.replacesFrontier = true;
 }
 
 void VyrTopHealOpeImp::SetGapCreationTolerance(double tolerance) {
-  gapCreationTolerance_ = tolerance;
+  modes_.gapCreationTolerance = tolerance;
 }
 
 void VyrTopHealOpeImp::SetErrorDiagnosisLevel(short level) {
-  errorDiagnosisLevel_ = level;
+  modes_.errorDiagnosisLevel = level;
 }
 
 void VyrTopHealOpeImp::SetErrorBodyRequired() {
-  errorBodyRequired_ = true;
+  modes_.wantsErrorBody = true;
 }
 
 void VyrTopHealOpeImp::SetAutoLightMode() {
-  autoLightMode_ = true;
+  modes_.isAutoLight = true;
   context_->SetAutoLightMode();
 }
 
 void VyrTopHealOpeImp::SetAccesCheckRes() {
-  accesCheckRes_ = true;
+  modes_.checksResult = true;
   context_->SetAccesCheckRes();
 }
 
 void VyrTopHealOpeImp::LaydownAllSmoothBorderEdges(unsigned char on) {
-  laydownSmoothBordersCalled_ = true;
-  laydownSmoothBorders_ = on != 0;
+  modes_.laydownIsSet = true;
+  modes_.laysSmoothBordersDown = on != 0;
   if (on) context_->SetLaydownSmoothBorderEdges(true);
 }
 
 // ---- New geometry
 
 void VyrTopHealOpeImp::RequireFlexibleMode() const {
-  if (!flexibleMode_) ThrowInvalidInput();
+  if (!options_.flexibleMode) ThrowInvalidInput();
 }
 
 void VyrTopHealOpeImp::SetFlexibleSurfaces(const VyrListPtrVyrSurface& newSurfaces,
                                            const VyrListPtrVyrSurface& oldSurfaces) {
   RequireFlexibleMode();
-  if (!newSurfaces.Size() || newSurfaces.Size() != oldSurfaces.Size() || flexSurfs_.Size() || oldSurfs_.Size() ||
-      !newSurfaces_.empty()) {
+  if (!newSurfaces.Size() || newSurfaces.Size() != oldSurfaces.Size() || inputs_.flexibleSurfaces.Size() ||
+      inputs_.oldSurfaces.Size() || !inputs_.newSurfaces.empty()) {
     ThrowInvalidInput();
   }
   // One new surface may stand for several old ones: only repeated pairs are left out.
   for (int i = 1; i <= newSurfaces.Size(); ++i) {
-    const int known = oldSurfs_.Locate(oldSurfaces[i]);
-    if (known && flexSurfs_[known] != newSurfaces[i]) ThrowInvalidInput();
+    const int known = inputs_.oldSurfaces.Locate(oldSurfaces[i]);
+    if (known && inputs_.flexibleSurfaces[known] != newSurfaces[i]) ThrowInvalidInput();
     if (known) continue;
-    flexSurfs_.Append(newSurfaces[i]);
-    oldSurfs_.Append(oldSurfaces[i]);
+    inputs_.flexibleSurfaces.Append(newSurfaces[i]);
+    inputs_.oldSurfaces.Append(oldSurfaces[i]);
   }
-  context_->SetReplacedSurfaces(flexSurfs_, oldSurfs_);
+  context_->SetReplacedSurfaces(inputs_.flexibleSurfaces, inputs_.oldSurfaces);
 }
 
 void VyrTopHealOpeImp::SetFlexibleSurfaces(const VyrListPtrVyrSurface& surfaces) {
   RequireFlexibleMode();
-  if (!surfaces.Size() || flexSurfs_.Size() || !newSurfaces_.empty()) ThrowInvalidInput();
-  for (VyrSurface* const surface : surfaces) flexSurfs_.AppendIfAbsent(surface);
-  context_->SetFlexibleSurfaces(flexSurfs_);
+  if (!surfaces.Size() || inputs_.flexibleSurfaces.Size() || !inputs_.newSurfaces.empty()) ThrowInvalidInput();
+  for (VyrSurface* const surface : surfaces) inputs_.flexibleSurfaces.AppendIfAbsent(surface);
+  context_->SetFlexibleSurfaces(inputs_.flexibleSurfaces);
 }
 
 void VyrTopHealOpeImp::SetNewSurfsOfFaces(const VyrListPtrVyrFace& faces, const VyrListPtrVyrSurface& surfaces,
                                           const VyrListPtrVyrSurLimits& limits, const VyrRawCollint& orientations) {
   RequireFlexibleMode();
   const int count = faces.Size();
-  if (!newSurfaces_.empty() || flexSurfs_.Size() || count == 0 || surfaces.Size() != count || limits.Size() != count ||
-      orientations.Size() != count) {
+  if (!inputs_.newSurfaces.empty() || inputs_.flexibleSurfaces.Size() || count == 0 || surfaces.Size() != count ||
+      limits.Size() != count || orientations.Size() != count) {
     ThrowInvalidInput();
   }
   std::vector<VyrTopHealNewSurface> records;
@@ -335,13 +337,14 @@ void VyrTopHealOpeImp::SetNewSurfsOfFaces(const VyrListPtrVyrFace& faces, const 
   }
   context_->SetFlexibleSurfaces(surfaces);
   context_->SetFlexibleFaces(faces);
-  newSurfaces_ = std::move(records);
+  inputs_.newSurfaces = std::move(records);
 }
 
 void VyrTopHealOpeImp::SetResCurve(VyrEdge* edge, VyrEdgeCurve* curve, const VyrCrvLimits* limits, short level) {
   RequireFlexibleMode();
-  if (HasRecordOf(resCurves_, &VyrTopHealResCurve::edge, edge) || (level != 1 && level != -1)) ThrowInvalidInput();
-  VyrTopHealResCurve& record = resCurves_.emplace_back();
+  if (HasRecordOf(inputs_.resCurves, &VyrTopHealResCurve::edge, edge) || (level != 1 && level != -1))
+    ThrowInvalidInput();
+  VyrTopHealResCurve& record = inputs_.resCurves.emplace_back();
   record.edge = edge;
   record.curve = curve;
   if (limits) record.limits = *limits;
@@ -351,11 +354,11 @@ void VyrTopHealOpeImp::SetResCurve(VyrEdge* edge, VyrEdgeCurve* curve, const Vyr
 void VyrTopHealOpeImp::SetResCurve(VyrEdge* edge, VyrEdgeCurve* curve, VyrPointOnEdgeCurve* start,
                                    VyrPointOnEdgeCurve* end) {
   RequireFlexibleMode();
-  if (HasRecordOf(resCurves_, &VyrTopHealResCurve::edge, edge)) ThrowInvalidInput();
+  if (HasRecordOf(inputs_.resCurves, &VyrTopHealResCurve::edge, edge)) ThrowInvalidInput();
   for (const VyrPointOnEdgeCurve* const point : {start, end}) {
     if (point && point->GetEdgeCurve() != curve) ThrowInvalidInput();
   }
-  VyrTopHealResCurve& record = resCurves_.emplace_back();
+  VyrTopHealResCurve& record = inputs_.resCurves.emplace_back();
   record.edge = edge;
   record.curve = curve;
   record.start = start;
@@ -363,66 +366,66 @@ void VyrTopHealOpeImp::SetResCurve(VyrEdge* edge, VyrEdgeCurve* curve, VyrPointO
 }
 
 void VyrTopHealOpeImp::SetLaydownEdge(VyrEdge* edge, VyrCurve* curve, const VyrCrvLimits& limits) {
-  if (!edge || !curve || HasRecordOf(laydowns_, &VyrTopHealLaydown::edge, edge)) ThrowInvalidInput();
-  laydowns_.push_back({edge, curve, limits});
+  if (!edge || !curve || HasRecordOf(inputs_.laydowns, &VyrTopHealLaydown::edge, edge)) ThrowInvalidInput();
+  inputs_.laydowns.push_back({edge, curve, limits});
 }
 
 void VyrTopHealOpeImp::SetComputeMode(VyrEdge* edge, short mode) {
-  if (!edge || HasRecordOf(computeModes_, &VyrTopHealComputeMode::edge, edge) || (mode != 0 && mode != 2)) {
+  if (!edge || HasRecordOf(inputs_.computeModes, &VyrTopHealComputeMode::edge, edge) || (mode != 0 && mode != 2)) {
     ThrowInvalidInput();
   }
-  computeModes_.push_back({edge, mode});
+  inputs_.computeModes.push_back({edge, mode});
 }
 
 void VyrTopHealOpeImp::SetCanonicalTangentEdge(VyrEdge* edge) {
   RequireFlexibleMode();
-  AppendOnce(canonicalTangentEdges_, edge);
+  AppendOnce(inputs_.tangentEdges, edge);
 }
 
 void VyrTopHealOpeImp::SetCanonicalTangentEdgeFixed(VyrEdge* edge) {
   RequireFlexibleMode();
-  AppendOnce(fixedCanonicalTangentEdges_, edge);
+  AppendOnce(inputs_.fixedTangentEdges, edge);
 }
 
 void VyrTopHealOpeImp::SetIsoParametricCurve(VyrEdge* edge) {
   RequireFlexibleMode();
-  AppendOnce(isoParametricEdges_, edge);
+  AppendOnce(inputs_.isoParametricEdges, edge);
 }
 
 void VyrTopHealOpeImp::SetTransfo(VyrFace* face, const VyrMathTransformation& transfo, short level) {
-  if (!face || HasRecordOf(faceTransfos_, &VyrTopHealFaceTransfo::face, face) || (level != 0 && level != 1)) {
+  if (!face || HasRecordOf(inputs_.faceTransfos, &VyrTopHealFaceTransfo::face, face) || (level != 0 && level != 1)) {
     ThrowInvalidInput();
   }
-  faceTransfos_.push_back({face, transfo, level});
+  inputs_.faceTransfos.push_back({face, transfo, level});
 }
 
 void VyrTopHealOpeImp::RequireNewPointVertex(const VyrVertex* vertex) const {
   RequireFlexibleMode();
-  if (HasPointOf(targetPoints_, vertex) || HasPointOf(approxPoints_, vertex) || HasPointOf(transfoPoints_, vertex) ||
-      HasPointOf(borderPoints_, vertex)) {
+  if (HasPointOf(inputs_.targetPoints, vertex) || HasPointOf(inputs_.approxPoints, vertex) ||
+      HasPointOf(inputs_.transfoPoints, vertex) || HasPointOf(inputs_.borderPoints, vertex)) {
     ThrowInvalidInput();
   }
 }
 
 void VyrTopHealOpeImp::SetTargetPoint(VyrVertex* vertex, const VyrMathPoint& target, const VyrMathPoint& initial) {
   RequireNewPointVertex(vertex);
-  targetPoints_.push_back({{vertex, target}, initial});
+  inputs_.targetPoints.push_back({{vertex, target}, initial});
 }
 
 void VyrTopHealOpeImp::SetApproxPoint(VyrVertex* vertex, const VyrMathPoint& point) {
   RequireNewPointVertex(vertex);
-  approxPoints_.push_back({vertex, point});
+  inputs_.approxPoints.push_back({vertex, point});
 }
 
 void VyrTopHealOpeImp::SetTransfoPoint(VyrVertex* vertex, const VyrMathPoint& point) {
   RequireNewPointVertex(vertex);
-  transfoPoints_.push_back({vertex, point});
+  inputs_.transfoPoints.push_back({vertex, point});
 }
 
 void VyrTopHealOpeImp::SetBorderPoint(VyrVertex* vertex, const VyrMathPoint& point, int level,
                                       const VyrMathTransformation* transfo) {
   RequireNewPointVertex(vertex);
-  VyrTopHealBorderPoint& record = borderPoints_.emplace_back();
+  VyrTopHealBorderPoint& record = inputs_.borderPoints.emplace_back();
   record.vertex = vertex;
   record.point = point;
   record.level = level;
@@ -432,37 +435,37 @@ void VyrTopHealOpeImp::SetBorderPoint(VyrVertex* vertex, const VyrMathPoint& poi
 // ---- New topology
 
 void VyrTopHealOpeImp::Vanish(VyrEdge* edge) {
-  AppendOnce(vanishingEdges_, edge);
+  AppendOnce(inputs_.vanishingEdges, edge);
 }
 
 void VyrTopHealOpeImp::Vanish(VyrFace* face) {
-  AppendOnce(vanishingFaces_, face);
+  AppendOnce(inputs_.vanishingFaces, face);
 }
 
 void VyrTopHealOpeImp::ChangeAdjFace(VyrEdge* edge, VyrFace* oldFace, VyrFace* newFace) {
-  if (HasRecordOf(adjFaceChanges_, &VyrTopHealAdjFaceChange::edge, edge)) ThrowInvalidInput();
-  adjFaceChanges_.push_back({edge, oldFace, newFace});
+  if (HasRecordOf(inputs_.adjFaceChanges, &VyrTopHealAdjFaceChange::edge, edge)) ThrowInvalidInput();
+  inputs_.adjFaceChanges.push_back({edge, oldFace, newFace});
 }
 
 void VyrTopHealOpeImp::InflateEdgFold(VyrEdge* edge, VyrFace* face, VyrEdge* edge1, VyrFace* face1, VyrEdge* edge2,
                                       VyrFace* face2) {
   if (VyrIsMissing({edge, face, edge1, face1, edge2, face2})) return;
-  if (HasRecordOf(edgeFolds_, &VyrTopHealEdgeFold::edge, edge)) ThrowInvalidInput();
-  edgeFolds_.push_back({edge, face, edge1, face1, edge2, face2});
+  if (HasRecordOf(inputs_.edgeFolds, &VyrTopHealEdgeFold::edge, edge)) ThrowInvalidInput();
+  inputs_.edgeFolds.push_back({edge, face, edge1, face1, edge2, face2});
 }
 
 void VyrTopHealOpeImp::InflateVtxFold(VyrVertex* vertex, VyrEdge* edge1, VyrFace* face1, VyrEdge* edge2,
                                       VyrFace* face2) {
   if (VyrIsMissing({vertex, edge1, face1})) return;
-  if (HasRecordOf(vertexFolds_, &VyrTopHealVertexFold::vertex, vertex)) ThrowInvalidInput();
-  vertexFolds_.push_back({vertex, edge1, face1, edge2, face2});
+  if (HasRecordOf(inputs_.vertexFolds, &VyrTopHealVertexFold::vertex, vertex)) ThrowInvalidInput();
+  inputs_.vertexFolds.push_back({vertex, edge1, face1, edge2, face2});
 }
 
 // ---- Results
 
 void VyrTopHealOpeImp::RequireResult() const {
   if (!container_->GetResultBodyIfAny()) ThrowBadTopology();
-  if (!allShells_) container_->GetResultHolder();
+  if (!options_.allShells) container_->GetResultHolder();
 }
 
 VyrBody* VyrTopHealOpeImp::GetResultBody() {
@@ -476,7 +479,7 @@ VyrWire* VyrTopHealOpeImp::GetHealedWire() {
 
 void VyrTopHealOpeImp::GetModifiedEdges(unsigned char& flag, VyrListPtrVyrEdge& edges, VyrListPtrVyrEdge* images) {
   RequireResult();
-  flag = !simplifEdgeMode_ || !context_->IsEdgeSimplifDone();
+  flag = !modes_.simplifiesEdges || !context_->IsEdgeSimplifDone();
   edges.RemoveAll();
   if (images) images->RemoveAll();
   for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
@@ -489,7 +492,7 @@ void VyrTopHealOpeImp::GetModifiedEdges(unsigned char& flag, VyrListPtrVyrEdge& 
 
 void VyrTopHealOpeImp::GetModifiedFaces(unsigned char& flag, VyrListPtrVyrFace& faces, VyrListPtrVyrFace* images) {
   RequireResult();
-  flag = !simplifFaceMode_ || !context_->IsFaceSimplifDone();
+  flag = !modes_.simplifiesFaces || !context_->IsFaceSimplifDone();
   faces.RemoveAll();
   if (images) images->RemoveAll();
   for (int i = 1; i <= container_->GetNbHealFaces(); ++i) {
@@ -507,21 +510,15 @@ void VyrTopHealOpeImp::GetModifiedEdge(VyrEdge* edge, VyrEdge*& result) {
 }
 
 int VyrTopHealOpeImp::GetNbIntersectionsKO() {
-  if (nbIntersectionsKO_ < 0) {
-    nbIntersectionsKO_ = 0;
-    for (int i = 1; i <= container_->GetNbHealEdges(); ++i) nbIntersectionsKO_ += container_->GetHealEdge(i)->GetNbKO();
-  }
-  return nbIntersectionsKO_;
+  int count = 0;
+  for (int i = 1; i <= container_->GetNbHealEdges(); ++i) count += container_->GetHealEdge(i)->GetNbKO();
+  return count;
 }
 
 int VyrTopHealOpeImp::GetNbInvalidations() {
-  if (nbInvalidations_ < 0) {
-    nbInvalidations_ = 0;
-    for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
-      nbInvalidations_ += container_->GetHealEdge(i)->GetNbInvalidations();
-    }
-  }
-  return nbInvalidations_;
+  int count = 0;
+  for (int i = 1; i <= container_->GetNbHealEdges(); ++i) count += container_->GetHealEdge(i)->GetNbInvalidations();
+  return count;
 }
 
 int VyrTopHealOpeImp::GetNbSimplifiedVertices() {
@@ -549,7 +546,7 @@ void VyrTopHealOpeImp::GetNewFaces_wp(VyrListPtrVyrFace& faces, VyrListPtrVyrFac
 
 void VyrTopHealOpeImp::GetFlexibleFaces(VyrListPtrVyrFace& newFaces, VyrListPtrVyrFace& inputFaces) {
   inputFaces.RemoveAll();
-  for (const VyrTopHealNewSurface& given : newSurfaces_) inputFaces.Append(given.face);
+  for (const VyrTopHealNewSurface& given : inputs_.newSurfaces) inputFaces.Append(given.face);
   GetNewFaces(inputFaces, newFaces);
 }
 
@@ -563,7 +560,7 @@ bool VyrTopHealOpeImp::HasUncomputedCells() {
 
 bool VyrTopHealOpeImp::GetWireMode() {
   RequireFlexibleMode();
-  return wireMode_;
+  return modes_.wireMode;
 }
 
 bool VyrTopHealOpeImp::GetAutoLightResult() {

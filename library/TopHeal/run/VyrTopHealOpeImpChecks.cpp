@@ -88,15 +88,15 @@ void VyrTopHealOpeImp::ThrowForDelayedErrors() {
 // ---- Gaps that have grown
 
 void VyrTopHealOpeImp::CheckIfLargerGapsInResult_avt() {
-  if (!globalHealing_ || nonManifoldModel_) return;
-  const bool splitsGaps = dbgMode_ || softwareLevel_ >= VyrKroVersionLevel_TopHeal_R27SP2_GapR;
+  if (!options_.globalHealing || options_.sketcherMode) return;
+  const bool splitsGaps = debug_.isOn || softwareLevel_ >= VyrKroVersionLevel_TopHeal_R27SP2_GapR;
   const auto measureVertex = [&](VyrTopHealVertex* vertex) {
     VyrVertex* const cell = vertex->GetVertex();
     VyrShell* const shell = GetInputShellOf(*container_, cell);
     double gap = 0.0;
     ComputeGapOnVertex(configuration_, cell, body_, gap, shell, nullptr);
     vertex->SetOrigGap(gap);
-    if (!splitsGaps || gap <= vertexGapTriggerValue_) return;
+    if (!splitsGaps || gap <= options_.vertexTriggerGap) return;
     double part = 0.0;
     ComputeReductibleGap(factory_, configuration_, body_, shell, cell, part);
     if (part > gap) VyrKroOutput::GetOut() << "\nPb coh gap irr : " << part << " > " << gap;
@@ -114,7 +114,7 @@ void VyrTopHealOpeImp::CheckIfLargerGapsInResult_avt() {
     VyrTopHealEvalEdgeConnection(factory_, configuration_, shell, body_, cell, false, whole, &tangent);
     edge->SetOrigGapECQ(gap);
     edge->SetOrigGapCC(tangent);
-    if (dbgMode_ && std::abs(whole - gap) > resolution_) {
+    if (debug_.isOn && std::abs(whole - gap) > resolution_) {
       VyrKroOutput::GetOut() << "\nHEdg_" << cell->GetTag() << "Gap/ECQ = " << gap << " et Gap/CC = " << whole;
     }
   };
@@ -124,7 +124,7 @@ void VyrTopHealOpeImp::CheckIfLargerGapsInResult_avt() {
 
 int VyrTopHealOpeImp::CheckIfLargerGapsInResult(unsigned char& flag) {
   flag = 0;
-  if (nonManifoldModel_ || !globalHealing_) return -1;
+  if (options_.sketcherMode || !options_.globalHealing) return -1;
   if (!container_->GetResultBodyIfAny()) ThrowBadTopology();
   const double r = resolution_;
   VyrBody* const body = container_->GetResultBody();
@@ -133,20 +133,20 @@ int VyrTopHealOpeImp::CheckIfLargerGapsInResult(unsigned char& flag) {
   GapReport ofVertices(r);
   for (int i = 1; i <= container_->GetNbHealVertices(); ++i) {
     VyrTopHealVertex* const vertex = container_->GetHealVertex(i);
-    if (dbgMode_ && !vertex->IsScar() && !vertex->IsFree() && vertex->HasNewMacroPoint()) ThrowBadTopology();
+    if (debug_.isOn && !vertex->IsScar() && !vertex->IsFree() && vertex->HasNewMacroPoint()) ThrowBadTopology();
     if (!vertex->HasOrigGap()) continue;
     VyrVertex* const result = vertex->GetNewVertex();
     if (!result) ThrowBadTopology();
     const double before = vertex->GetOrigGap();
     double after = 0.0;
     ComputeGapOnVertex(configuration_, result, body, after, GetResultShellOf(*container_, result), nullptr);
-    if (std::max(before, after) < vertexGapTriggerValue_) continue;
+    if (std::max(before, after) < options_.vertexTriggerGap) continue;
     ofVertices.Count(before, after);
-    if (after < vertexGapTriggerValue_) continue;
+    if (after < options_.vertexTriggerGap) continue;
     if (after < before + r && (after < 100 * r || before > 100 * r)) continue;
     ofVertices.CountGrown();
     ofVertices.CountStop(before, after);
-    if (dbgMode_) {
+    if (debug_.isOn) {
       out << "\n Agrandissement Gap confirme : " << after << " > OrigGap = " << before;
       if (vertex->IsFrozen()) out << "  ce sommet est frozen";
       if (vertex->HasFrozenEdge()) out << "  ce sommet est borde par une arete frozen";
@@ -159,20 +159,20 @@ int VyrTopHealOpeImp::CheckIfLargerGapsInResult(unsigned char& flag) {
   for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
     VyrTopHealEdge* const edge = container_->GetHealEdge(i);
     if (!edge->HasOrigGapECQ()) continue;
-    if (dbgMode_ && !edge->HasOrigGapCC()) ThrowBadTopology();
+    if (debug_.isOn && !edge->HasOrigGapCC()) ThrowBadTopology();
     if (edge->IsFreeBorder()) continue;
     VyrEdge* const result = edge->GetResultEdge();
     if (!result) ThrowBadTopology();
     const double before = edge->GetOrigGapECQ();
     double after = 0.0;
     VyrTopHealComputeEdgeGap(factory_, configuration_, GetResultShellOf(*container_, result), body, result, after);
-    if (std::max(before, after) < edgeGapTriggerValue_) continue;
+    if (std::max(before, after) < options_.edgeTriggerGap) continue;
     ofEdges.Count(before, after);
-    if (after < edgeGapTriggerValue_) continue;
+    if (after < options_.edgeTriggerGap) continue;
     if (after < before + r && (after < 100 * r || before > 100 * r)) continue;
     ofEdges.CountGrown();
     ofEdges.CountStop(before, after);
-    if (dbgMode_) {
+    if (debug_.isOn) {
       out << "\n Agrandissement Gap confirme : " << after << " > OrigGap = " << before;
       if (edge->IsFrozen()) out << "  cette arete est frozen";
       if (edge->GetNbKO() != 0) out << "  cette arete a une X KO";
@@ -180,9 +180,9 @@ int VyrTopHealOpeImp::CheckIfLargerGapsInResult(unsigned char& flag) {
     }
   }
 
-  if (dbgModeLight_) {
-    if (gapCreationTolerance_ > r) out << "\n _GapCreationTol = " << gapCreationTolerance_;
-    out << "\n _VtxTriggerGap  = " << vertexGapTriggerValue_ << "\n _EdgTriggerGap  = " << edgeGapTriggerValue_;
+  if (debug_.isLight) {
+    if (modes_.gapCreationTolerance > r) out << "\n _GapCreationTol = " << modes_.gapCreationTolerance;
+    out << "\n _VtxTriggerGap  = " << options_.vertexTriggerGap << "\n _EdgTriggerGap  = " << options_.edgeTriggerGap;
     ofVertices.Write("V", "sommets");
     ofEdges.Write("E", "aretes");
     out << (ofVertices.IsPositive() && ofEdges.IsPositive() ? "\n Evolution globale positive"
@@ -204,17 +204,32 @@ void VyrTopHealOpeImp::CheckHealedCurvesRes() {
 
 // ---- Gaps that are left
 
-void VyrTopHealOpeImp::ResidualGapEdgesAnalysis() {
-  if (residualGapsDone_) ThrowBadTopology();
+void VyrTopHealOpeImp::ListGaps(const std::vector<EdgeGap>& found, VyrListPtrVyrEdge& edges, VyrListPtrVyrEdge* images,
+                                VyrRawColldouble* gaps, VyrRawColldouble* others) {
+  edges.RemoveAll();
+  if (images) images->RemoveAll();
+  if (gaps) gaps->RemoveAll();
+  if (others) others->RemoveAll();
+  for (const EdgeGap& one : found) {
+    edges.Append(one.edge);
+    if (images) images->Append(one.input);
+    if (gaps) gaps->Append(one.gap);
+    if (others) others->Append(one.other);
+  }
+}
+
+const std::vector<VyrTopHealOpeImp::EdgeGap>& VyrTopHealOpeImp::GetResidualGaps() {
+  if (residualGaps_) return *residualGaps_;
   RequireResult();
-  VyrListPtrVyrEdge cells = scarEdgeList_;
-  if (genHealMode_) cells.Append(incurableEdges_);
+  VyrListPtrVyrEdge cells = chosen_.scarEdges;
+  if (options_.genHealMode) cells.Append(chosen_.incurableEdges);
   // An edge that follows a healed vertex may get a gap that it did not have.
   for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
     VyrTopHealEdge* const edge = container_->GetHealEdge(i);
     if (edge->IsFree() && edge->IsHealed()) cells.Append(edge->GetEdge());
   }
   cells.RemoveDuplicates();
+  std::vector<EdgeGap> found;
   for (VyrEdge* const cell : cells) {
     VyrEdge* measured = cell;
     VyrBody* body = container_->GetResultBody();
@@ -228,7 +243,7 @@ void VyrTopHealOpeImp::ResidualGapEdgesAnalysis() {
       }
       measured = edge->GetResultEdge();
       if (!measured) continue;
-      if (edge->IsFree()) least = edgeGapTriggerValue_;
+      if (edge->IsFree()) least = options_.edgeTriggerGap;
     } else if (!measured->IsIn(body)) {
       // Nothing has touched it: the copy has the gaps of the input.
       body = body_;
@@ -239,68 +254,48 @@ void VyrTopHealOpeImp::ResidualGapEdgesAnalysis() {
     double gap = -1.0, tangent = -1.0, normal = -1.0;
     VyrTopHealEvalEdgeConnection(factory_, configuration_, shell, body, measured, false, gap, &tangent, &normal);
     if (gap <= least) continue;
-    residualGapEdges_.Append(measured);
-    residualGapImages_.Append(cell);
-    residualGaps_.Append(gap);
-    residualNormalGaps_.Append(normal);
-    if (normal > resolution_) residualNormalGapEdges_.Append(measured);
+    found.push_back({measured, cell, gap, normal});
   }
-  residualGapsDone_ = true;
+  return residualGaps_.emplace(std::move(found));
 }
 
 void VyrTopHealOpeImp::GetResidualGapEdges(VyrListPtrVyrEdge& edges, VyrListPtrVyrEdge* images, VyrRawColldouble* gaps,
                                            VyrRawColldouble* normalGaps) {
-  if (!residualGapsDone_) ResidualGapEdgesAnalysis();
-  edges = residualGapEdges_;
-  if (images) *images = residualGapImages_;
-  if (gaps) *gaps = residualGaps_;
-  if (normalGaps) *normalGaps = residualNormalGaps_;
+  ListGaps(GetResidualGaps(), edges, images, gaps, normalGaps);
 }
 
 void VyrTopHealOpeImp::GetResidualNormalGapEdges(VyrListPtrVyrEdge& edges, VyrListPtrVyrEdge* images) {
-  if (!residualGapsDone_) ResidualGapEdgesAnalysis();
-  edges = residualNormalGapEdges_;
-  if (!images) return;
-  images->RemoveAll();
-  for (VyrEdge* const edge : edges) images->Append(residualGapImages_[residualGapEdges_.Locate(edge)]);
+  std::vector<EdgeGap> normal;
+  std::ranges::copy_if(GetResidualGaps(), std::back_inserter(normal),
+                       [this](const EdgeGap& found) { return found.other > resolution_; });
+  ListGaps(normal, edges, images, nullptr, nullptr);
 }
 
 int VyrTopHealOpeImp::GetNbResidualGapEdges() {
-  if (!residualGapsDone_) ResidualGapEdgesAnalysis();
-  return residualGapEdges_.Size();
+  return static_cast<int>(GetResidualGaps().size());
 }
 
 int VyrTopHealOpeImp::GetNbResidualNormalGapEdges() {
-  if (!residualGapsDone_) ResidualGapEdgesAnalysis();
-  return residualNormalGapEdges_.Size();
+  VyrListPtrVyrEdge edges;
+  GetResidualNormalGapEdges(edges);
+  return edges.Size();
 }
 
 // ---- Edges with new curves
 
-void VyrTopHealOpeImp::ImpactedGapEdgesAnalysis() {
-  if (impactedGapsDone_ || impactedEdges_.Size() != 0) ThrowBadTopology();
+void VyrTopHealOpeImp::GetRecomputedEdges(unsigned char& flag, VyrListPtrVyrEdge& edges, VyrListPtrVyrEdge* images,
+                                          VyrRawColldouble* oldGaps, VyrRawColldouble* newGaps) {
   RequireResult();
+  flag = !modes_.simplifiesEdges || !context_->IsEdgeSimplifDone();
+  std::vector<EdgeGap> found;
   for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
     VyrTopHealEdge* const edge = container_->GetHealEdge(i);
     if (!edge->IsHealed() || edge->IsVanished()) continue;
     // Nobody has asked for it when the caller named the edges.
     if (!edge->IsGapLoaded()) edge->ComputeGaps();
-    impactedEdges_.Append(edge->GetResultEdge());
-    impactedImages_.Append(edge->GetEdge());
-    impactedNewGaps_.Append(edge->GetImpactedGap());
-    impactedOldGaps_.Append(edge->GetStoredGap());
+    found.push_back({edge->GetResultEdge(), edge->GetEdge(), edge->GetImpactedGap(), edge->GetStoredGap()});
   }
-  impactedGapsDone_ = true;
-}
-
-void VyrTopHealOpeImp::GetRecomputedEdges(unsigned char& flag, VyrListPtrVyrEdge& edges, VyrListPtrVyrEdge* images,
-                                          VyrRawColldouble* oldGaps, VyrRawColldouble* newGaps) {
-  if (!impactedGapsDone_) ImpactedGapEdgesAnalysis();
-  flag = !simplifEdgeMode_ || !context_->IsEdgeSimplifDone();
-  edges = impactedEdges_;
-  if (images) *images = impactedImages_;
-  if (oldGaps) *oldGaps = impactedOldGaps_;
-  if (newGaps) *newGaps = impactedNewGaps_;
+  ListGaps(found, edges, images, newGaps, oldGaps);
 }
 
 // ---- Flexible results
@@ -321,7 +316,7 @@ struct FlexibleGaps {
 
 int VyrTopHealOpeImp::CheckFlexibleResults(VyrListPtrVyrVertex& newVertices, VyrListPtrVyrVertex& inputVertices,
                                            VyrListPtrVyrFace& newFaces, VyrListPtrVyrFace& inputFaces) {
-  if (!flexibleMode_ && xSimplifMode_ == 0) ThrowInvalidInput();
+  if (!options_.flexibleMode && modes_.simplificationMode == 0) ThrowInvalidInput();
   newVertices.RemoveAll();
   inputVertices.RemoveAll();
   newFaces.RemoveAll();
@@ -335,22 +330,22 @@ int VyrTopHealOpeImp::CheckFlexibleResults(VyrListPtrVyrVertex& newVertices, Vyr
     const double own = vertex->GetGap();
     if (own > gaps.before && !gaps.IsWorseThan(own)) return true;
     const bool isSmall = gaps.after < 10 * r;
-    if (isoParametricLevel_ == 2) {
+    if (modes_.isoParametricLevel == 2) {
       if (own > 10.1 * r && 1.5 * own > gaps.after) return true;
       if (own > 1.1 * r && isSmall) return true;
     }
-    const bool takesLaydown = isoParametricLevel_ != 2 || own <= 1.1 * r;
+    const bool takesLaydown = modes_.isoParametricLevel != 2 || own <= 1.1 * r;
     if (takesLaydown && isSmall && vertex->HasLaydownEdge()) return true;
     return softwareLevel_ >= VyrKroVersionLevel_FlexPlus_R29SP2_ChkRes && isSmall && vertex->HasEdgeWithFlexData() &&
            vertex->CheckFlexibleResult(gaps.after, own);
   };
   const auto hasFailed = [&](VyrTopHealVertex* vertex) {
-    FlexibleGaps gaps{0.0, 0.0, r, gapCreationTolerance_};
+    FlexibleGaps gaps{0.0, 0.0, r, modes_.gapCreationTolerance};
     VyrVertex *const input = vertex->GetVertex(), *const result = vertex->GetNewVertex();
     ComputeGapOnVertex(configuration_, result, container_->GetResultBody(), gaps.after,
                        GetResultShellOf(*container_, result), nullptr);
     if (!gaps.IsCandidate()) return false;
-    const bool isReported = xSimplifMode_ != 0 && allowGapReport_ && vertex->HasRecordedMaxGap();
+    const bool isReported = modes_.simplificationMode != 0 && modes_.reportsGaps && vertex->HasRecordedMaxGap();
     if (isReported && vertex->GetRecordedMaxGap() + r > gaps.after) return false;
     ComputeGapOnVertex(configuration_, input, body_, gaps.before, GetInputShellOf(*container_, input), nullptr);
     return gaps.IsWorseThan(gaps.before) && !isAccepted(vertex, gaps);
@@ -370,20 +365,20 @@ int VyrTopHealOpeImp::CheckFlexibleResults(VyrListPtrVyrVertex& newVertices, Vyr
       newFaces.Append(face->GetNewFace());
       inputFaces.Append(face->GetFace());
     }
-    if (errorDiagnosisLevel_ >= 2 || (errorDiagnosisLevel_ == 1 && nbFailed == 1)) {
+    if (modes_.errorDiagnosisLevel >= 2 || (modes_.errorDiagnosisLevel == 1 && nbFailed == 1)) {
       container_->AddUnsolvedCell(vertex->GetVertex());
     }
   };
   for (int i = 1; i <= container_->GetNbScarVertices(); ++i) check(container_->GetScarVertex(i));
   for (int i = 1; i <= container_->GetNbState5Vertices(); ++i) check(container_->GetState5Vertex(i));
-  if (xSimplifMode_ != 0) {
+  if (modes_.simplificationMode != 0) {
     for (int i = 1; i <= container_->GetNbFreeVertices(); ++i) check(container_->GetFreeVertex(i));
   }
   return nbFailed;
 }
 
 void VyrTopHealOpeImp::CheckPreproForFlexible() {
-  if (!flexibleMode_ || wireMode_ || container_->GetResultBodyIfAny()) ThrowInvalidInput();
+  if (!options_.flexibleMode || modes_.wireMode || container_->GetResultBodyIfAny()) ThrowInvalidInput();
   if (shell_ && !VyrTopTools::IsShellAVolume(body_, shell_) &&
       softwareLevel_ >= VyrKroVersionLevel_FlexPlus_R31SP2_SocketCfg && CheckPreproForLightCfg()) {
     return;
@@ -411,7 +406,7 @@ void VyrTopHealOpeImp::CheckPreproForFlexible() {
 
 // A single face changes and all others lie around it.
 bool VyrTopHealOpeImp::CheckPreproForLightCfg() {
-  if (!flexibleMode_) ThrowInvalidInput();
+  if (!options_.flexibleMode) ThrowInvalidInput();
   VyrTopHealFace* changed = nullptr;
   for (int i = 1; i <= container_->GetNbHealFaces(); ++i) {
     VyrTopHealFace* const face = container_->GetHealFace(i);
@@ -437,7 +432,7 @@ bool VyrTopHealOpeImp::CheckPreproForLightCfg() {
 }
 
 void VyrTopHealOpeImp::CheckFlexibleResults(unsigned char& changed) {
-  if (!flexibleMode_) ThrowInvalidInput();
+  if (!options_.flexibleMode) ThrowInvalidInput();
   changed = 0;
   if (!container_->GetResultBodyIfAny()) ThrowBadTopology();
   constexpr double kHalfDegree = 0.0087266463;

@@ -61,7 +61,7 @@ void VyrTopHealOpeImp::ListEdgesInFaces() {
 }
 
 void VyrTopHealOpeImp::AddExternalInfos() {
-  if (!flexibleMode_) throw VyrTopOpIntError("TopOpIntBadTopology");
+  if (!options_.flexibleMode) throw VyrTopOpIntError("TopOpIntBadTopology");
   GiveIsoparametricEdges();
   for (int i = 1; i <= container_->GetNbHealVertices(); ++i) container_->GetHealVertex(i)->AddExternalInfos();
   GivePoints();
@@ -78,7 +78,7 @@ void VyrTopHealOpeImp::AddExternalInfos() {
 }
 
 void VyrTopHealOpeImp::GiveIsoparametricEdges() {
-  for (VyrEdge* const cell : isoParametricEdges_) {
+  for (VyrEdge* const cell : inputs_.isoParametricEdges) {
     VyrTopHealEdge* const edge = NeedEdgeOfSpecialFace(*container_, cell);
     edge->SetIsoparametric();
     container_->AddIsoparametricEdge(edge);
@@ -87,40 +87,40 @@ void VyrTopHealOpeImp::GiveIsoparametricEdges() {
 }
 
 void VyrTopHealOpeImp::GivePoints() {
-  for (const VyrTopHealTargetPoint& given : targetPoints_) {
+  for (const VyrTopHealTargetPoint& given : inputs_.targetPoints) {
     VyrTopHealVertex* const vertex = FindObject(*container_, given.vertex, VyrCastToHealVertex);
     if (!vertex) continue;
     vertex->SetInputTargetPoint(given.point);
     vertex->SetInputTargetPoint2(given.initialPoint);
   }
-  for (const VyrTopHealVertexPoint& given : approxPoints_) {
+  for (const VyrTopHealVertexPoint& given : inputs_.approxPoints) {
     NeedObject(*container_, given.vertex, VyrCastToHealVertex)->SetApproxPoint(given.point);
   }
-  for (const VyrTopHealVertexPoint& given : transfoPoints_) {
+  for (const VyrTopHealVertexPoint& given : inputs_.transfoPoints) {
     NeedObject(*container_, given.vertex, VyrCastToHealVertex)->SetTransfoPoint(given.point);
   }
-  for (const VyrTopHealBorderPoint& given : borderPoints_) {
+  for (const VyrTopHealBorderPoint& given : inputs_.borderPoints) {
     NeedObject(*container_, given.vertex, VyrCastToHealVertex)
         ->SetBorderPoint(given.point, given.level, given.transfo ? &*given.transfo : nullptr);
   }
 }
 
 void VyrTopHealOpeImp::GiveFaceTransfos() {
-  for (const VyrTopHealFaceTransfo& given : faceTransfos_) {
+  for (const VyrTopHealFaceTransfo& given : inputs_.faceTransfos) {
     const auto isOfFace = [&](const VyrTopHealNewSurface& surface) { return surface.face == given.face; };
-    if (std::none_of(newSurfaces_.begin(), newSurfaces_.end(), isOfFace)) ThrowInvalidInput();
+    if (std::none_of(inputs_.newSurfaces.begin(), inputs_.newSurfaces.end(), isOfFace)) ThrowInvalidInput();
     NeedObject(*container_, given.face, VyrCastToHealFace)->SetTransfo(&given.transfo, given.level);
   }
 }
 
 void VyrTopHealOpeImp::GiveNewTopology() {
-  for (VyrFace* const face : vanishingFaces_) {
+  for (VyrFace* const face : inputs_.vanishingFaces) {
     container_->AddFaceToVanish(NeedObject(*container_, face, VyrCastToHealFace));
   }
-  for (VyrEdge* const edge : vanishingEdges_) {
+  for (VyrEdge* const edge : inputs_.vanishingEdges) {
     container_->AddEdgeToVanish(NeedObject(*container_, edge, VyrCastToHealEdge));
   }
-  for (const VyrTopHealAdjFaceChange& given : adjFaceChanges_) {
+  for (const VyrTopHealAdjFaceChange& given : inputs_.adjFaceChanges) {
     VyrTopHealEdge* const edge = NeedObject(*container_, given.edge, VyrCastToHealEdge);
     VyrTopHealFace* const oldFace = NeedObject(*container_, given.oldFace, VyrCastToHealFace);
     if (!edge->IsFaceOf(oldFace)) ThrowInvalidInput();
@@ -130,9 +130,9 @@ void VyrTopHealOpeImp::GiveNewTopology() {
 }
 
 void VyrTopHealOpeImp::GiveNewSurfaces() {
-  if (newSurfaces_.empty()) return;
+  if (inputs_.newSurfaces.empty()) return;
   std::unordered_map<const VyrTopOpFace*, VyrSurface*> surfaces;
-  for (const VyrTopHealNewSurface& given : newSurfaces_) {
+  for (const VyrTopHealNewSurface& given : inputs_.newSurfaces) {
     VyrTopHealFace* const face = FindObject(*container_, given.face, VyrCastToHealFace);
     if (!face) continue;
     face->SetNewSurface(given.surface, given.limits ? &*given.limits : nullptr, static_cast<short>(given.orientation));
@@ -153,7 +153,7 @@ void VyrTopHealOpeImp::GiveNewSurfaces() {
 }
 
 void VyrTopHealOpeImp::GiveResCurves() {
-  for (const VyrTopHealResCurve& given : resCurves_) {
+  for (const VyrTopHealResCurve& given : inputs_.resCurves) {
     VyrTopHealEdge* const edge = FindObject(*container_, given.edge, VyrCastToHealEdge);
     if (!edge) continue;
     const VyrCrvLimits* const limits = given.limits ? &*given.limits : nullptr;
@@ -168,18 +168,18 @@ void VyrTopHealOpeImp::GiveResCurves() {
 }
 
 void VyrTopHealOpeImp::GiveLaydowns() {
-  for (const VyrTopHealLaydown& given : laydowns_) {
+  for (const VyrTopHealLaydown& given : inputs_.laydowns) {
     VyrTopHealEdge* const edge = NeedObject(*container_, given.edge, VyrCastToHealEdge);
-    if (vanishingFaces_.Size() == 0 && !edge->HasSpecialFace()) ThrowInvalidInput();
+    if (inputs_.vanishingFaces.Size() == 0 && !edge->HasSpecialFace()) ThrowInvalidInput();
     edge->SetLaydownCurve(given.curve, given.limits);
     container_->AddLaydownEdge(edge);
   }
 }
 
 void VyrTopHealOpeImp::GiveTangentEdges() {
-  if (canonicalTangentEdges_.Size() != 0 && fixedCanonicalTangentEdges_.Size() != 0) ThrowInvalidInput();
-  VyrListPtrVyrEdge cells = canonicalTangentEdges_;
-  cells.Append(fixedCanonicalTangentEdges_);
+  if (inputs_.tangentEdges.Size() != 0 && inputs_.fixedTangentEdges.Size() != 0) ThrowInvalidInput();
+  VyrListPtrVyrEdge cells = inputs_.tangentEdges;
+  cells.Append(inputs_.fixedTangentEdges);
   for (VyrEdge* const cell : cells) {
     VyrTopHealEdge* const edge = FindObject(*container_, cell, VyrCastToHealEdge);
     if (!edge) continue;
@@ -190,9 +190,9 @@ void VyrTopHealOpeImp::GiveTangentEdges() {
 }
 
 void VyrTopHealOpeImp::GiveComputeModes() {
-  for (const VyrTopHealComputeMode& given : computeModes_) {
+  for (const VyrTopHealComputeMode& given : inputs_.computeModes) {
     const auto isOfEdge = [&](const VyrTopHealResCurve& curve) { return curve.edge == given.edge; };
-    if (std::none_of(resCurves_.begin(), resCurves_.end(), isOfEdge)) ThrowInvalidInput();
+    if (std::none_of(inputs_.resCurves.begin(), inputs_.resCurves.end(), isOfEdge)) ThrowInvalidInput();
     VyrTopHealEdge* const edge = NeedObject(*container_, given.edge, VyrCastToHealEdge);
     if (!edge->HasSpecialFace()) continue;
     if (given.mode == 0) {
@@ -209,7 +209,7 @@ void VyrTopHealOpeImp::GiveComputeModes() {
 // A face that moves across a cylinder which it touches leaves it: the edge between them cannot move along.
 void VyrTopHealOpeImp::InhibitLitigiousT3D() {
   if (!facesHaveEdges_) throw VyrTopOpIntError("TopOpIntBadTopology");
-  for (const VyrTopHealComputeMode& given : computeModes_) {
+  for (const VyrTopHealComputeMode& given : inputs_.computeModes) {
     if (given.mode != 0) continue;
     VyrTopHealEdge* const edge = NeedObject(*container_, given.edge, VyrCastToHealEdge);
     if (!edge->HasResCurve()) ThrowInvalidInput();
@@ -232,7 +232,7 @@ void VyrTopHealOpeImp::InhibitLitigiousT3D() {
 }
 
 void VyrTopHealOpeImp::CheckAndReplaceEqvSurfaces() {
-  if (!flexibleMode_) throw VyrTopOpIntError("TopOpIntBadTopology");
+  if (!options_.flexibleMode) throw VyrTopOpIntError("TopOpIntBadTopology");
   AssociateFacEdgesForFlex();
   for (int i = 1; i <= container_->GetNbHealFaces(); ++i) {
     VyrTopHealFace* const face = container_->GetHealFace(i);

@@ -61,19 +61,19 @@ void VyrTopHealOpeImp::FindGrownGeometry() {
     VyrCrvLimits place;
     if (!GetResultPlace(edge, curve, place)) continue;
     // A new curve may have been made of old ones, which must reach as far as it does.
-    const VyrCrvLimits needed = grownShapes_->IsNew(curve) ? curve->GetLimits() : place;
+    const VyrCrvLimits needed = grown_.shapes->IsNew(curve) ? curve->GetLimits() : place;
     const auto isTooShort = [&](const VyrCurve* member) {
-      const VyrCrvLimits* const former = grownShapes_->GetFormerLimits(member);
+      const VyrCrvLimits* const former = grown_.shapes->GetFormerLimits(member);
       return former && !former->IsContaining(curve->ConvertLimits(needed, member), tolerance);
     };
     bool isGrown = isTooShort(curve);
     for (int k = 1; k <= curve->GetNbCurves(); ++k) isGrown = isGrown || isTooShort(curve->GetCurve(k));
-    if (isGrown) grownCurves_.insert(curve);
+    if (isGrown) grown_.curves.insert(curve);
     for (VyrPCurve* on = curve->GetPCurve(nullptr); on; on = curve->GetPCurve(nullptr, on)) {
-      const VyrSurLimits* const former = grownShapes_->GetFormerLimits(on->GetSurface());
+      const VyrSurLimits* const former = grown_.shapes->GetFormerLimits(on->GetSurface());
       const VyrCrvLimits piece = curve->ConvertLimits(place, on);
       if (former && IsBeyond(*on->GetSurface(), on->GetParamBox(&piece), *former, tolerance)) {
-        grownSurfaces_.insert(on->GetSurface());
+        grown_.surfaces.insert(on->GetSurface());
       }
     }
   }
@@ -85,32 +85,32 @@ void VyrTopHealOpeImp::TouchCellsOnGrownGeometry() {
       if (!vertex->IsTouched(body_)) vertex->Touch(body_);
     }
   };
-  if (!grownCurves_.empty()) {
+  if (!grown_.curves.empty()) {
     for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
       VyrTopHealEdge& edge = *container_->GetHealEdge(i);
       VyrEdgeCurve* curve = nullptr;
       VyrCrvLimits place;
-      if (GetResultPlace(edge, curve, place) && grownCurves_.contains(curve)) touchVertices(edge.GetEdge());
+      if (GetResultPlace(edge, curve, place) && grown_.curves.contains(curve)) touchVertices(edge.GetEdge());
     }
   }
-  if (grownSurfaces_.empty()) return;
+  if (grown_.surfaces.empty()) return;
   for (const VyrFace* const face : VyrCellsOf<VyrFace>(body_)) {
-    if (grownSurfaces_.contains(face->GetSurface())) touchVertices(face);
+    if (grown_.surfaces.contains(face->GetSurface())) touchVertices(face);
   }
   for (int i = 1; i <= container_->GetNbHealFaces(); ++i) {
     const VyrTopHealFace* const face = container_->GetHealFace(i);
-    if (grownSurfaces_.contains(face->GetSurface())) touchVertices(face->GetFace());
+    if (grown_.surfaces.contains(face->GetSurface())) touchVertices(face->GetFace());
   }
 }
 
 void VyrTopHealOpeImp::LieOnCopies(VyrBody* result) {
-  if (grownSurfaces_.empty() && grownCurves_.empty()) return;
+  if (grown_.surfaces.empty() && grown_.curves.empty()) return;
   VyrCloneManager copies(factory_, 1, configuration_);
   const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(result);
   for (const VyrFace* const face : faces) {
-    if (!grownSurfaces_.contains(face->GetSurface())) continue;
+    if (!grown_.surfaces.contains(face->GetSurface())) continue;
     copies.Add(face->GetSurface());
-    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(face)) grownCurves_.insert(edge->GetCurve());
+    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(face)) grown_.curves.insert(edge->GetCurve());
     for (int i = 1; i <= face->GetNbDomains(); ++i) {
       for (const VyrUse& use : face->GetDomain(i)->GetUses()) {
         if (use.held->GetDimension() == 0) copies.Add(use.link);
@@ -119,7 +119,7 @@ void VyrTopHealOpeImp::LieOnCopies(VyrBody* result) {
   }
   VyrListPtrVyrEdge edges;
   for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(result)) {
-    if (!edge->IsFrozen() && grownCurves_.contains(edge->GetCurve())) edges.Append(edge);
+    if (!edge->IsFrozen() && grown_.curves.contains(edge->GetCurve())) edges.Append(edge);
   }
   VyrCellHashTable vertices;
   VyrListPtrVyrGeometry former;
@@ -160,6 +160,6 @@ void VyrTopHealOpeImp::LieOnCopies(VyrBody* result) {
     }
   }
   for (VyrGeometry* const object : former) {
-    if (!object->IsDeleted() && !object->IsUsed() && grownShapes_->IsNew(object)) factory_->Remove(object, 0);
+    if (!object->IsDeleted() && !object->IsUsed() && grown_.shapes->IsNew(object)) factory_->Remove(object, 0);
   }
 }

@@ -59,7 +59,7 @@ void Connect(VyrTopHealEdge* edge, VyrTopHealVertex* vertex, bool isStart) {
 }  // namespace
 
 void VyrTopHealOpeImp::ModelInitialization() {
-  if (wireMode_) {
+  if (modes_.wireMode) {
     ModelInitialization_wir();
   } else {
     ModelInitialization_std();
@@ -71,9 +71,9 @@ void VyrTopHealOpeImp::ModelInitialization_std() {
   const bool isSmoothOnly = context_->GetSmoothOnly();
   const int crt = context_->GetCRT();
 
-  if (flexibleMode_) AddScarIfNecessary();
+  if (options_.flexibleMode) AddScarIfNecessary();
   GenScarLists();
-  if (flexibleMode_) GenTfoHVertices();
+  if (options_.flexibleMode) GenTfoHVertices();
   GenScarHEdges();
   GenFrozHEdges();
   GenScarHVertices();
@@ -83,18 +83,18 @@ void VyrTopHealOpeImp::ModelInitialization_std() {
   Propagate();
   if (isSmoothOnly) FreezeSharpObjects();
 
-  if (flexibleMode_) {
+  if (options_.flexibleMode) {
     AddExternalInfos();
-    if (!nonManifoldModel_) {
+    if (!options_.sketcherMode) {
       AssociateFacEdgesForFlex();
-      if (!computeModes_.empty()) InhibitLitigiousT3D();
+      if (!inputs_.computeModes.empty()) InhibitLitigiousT3D();
     }
   }
-  if (laydownSmoothBordersCalled_) InitForSmoothLaydown();
-  if (invarMode_ > 0) InitForInvarMode();
-  if (flexibleMode_) {
+  if (modes_.laydownIsSet) InitForSmoothLaydown();
+  if (modes_.invarMode > 0) InitForInvarMode();
+  if (options_.flexibleMode) {
     UpdateInputPoecs();
-    if (canonicalTangentEdges_.Size() != 0 && fixedCanonicalTangentEdges_.Size() == 0) CheckAndReplaceEqvSurfaces();
+    if (inputs_.tangentEdges.Size() != 0 && inputs_.fixedTangentEdges.Size() == 0) CheckAndReplaceEqvSurfaces();
   }
   if (crt != 0) {
     UpdateInputsForCRT();
@@ -106,7 +106,7 @@ void VyrTopHealOpeImp::ModelInitialization_std() {
   }
 
   CheckSimplifiableCells();
-  if (flexibleMode_ || nonManifoldModel_) {
+  if (options_.flexibleMode || options_.sketcherMode) {
     GenSmoothSectors_nmf();
   } else {
     GenSmoothSectors();
@@ -114,44 +114,46 @@ void VyrTopHealOpeImp::ModelInitialization_std() {
   if (crt < 2) container_->ConnectEdgesToVertices();
   CheckInputCompatibility();
   container_->StartFreezeLists();
-  if (largerGapsLevel_ != 0 || dbgMode_ || dbgModeLight_) CheckIfLargerGapsInResult_avt();
+  if (largerGapsLevel_ != 0 || debug_.isOn || debug_.isLight) CheckIfLargerGapsInResult_avt();
 }
 
 // Faces are merged with the edges along them, so merging faces asks for merging edges from here on.
 void VyrTopHealOpeImp::CheckSimplifiableCells() {
-  const bool mergesFaces = simplifFaceMode_ || simplifInputFaceMode_;
-  if (flexibleMode_ && mergesFaces) CheckSimplifiableFaces();
-  if (simplifEdgeMode_) {
-    if (xSimplifMode_ != 0) {
+  const bool mergesFaces = modes_.simplifiesFaces || modes_.simplifiesInputFaces;
+  if (options_.flexibleMode && mergesFaces) CheckSimplifiableFaces();
+  if (modes_.simplifiesEdges) {
+    if (modes_.simplificationMode != 0) {
       CheckSimplifiableEdges_sim();
-    } else if (flexibleMode_) {
+    } else if (options_.flexibleMode) {
       CheckSimplifiableEdges_flx();
     }
   }
-  if (mergesFaces) simplifEdgeMode_ = true;
+  if (mergesFaces) modes_.simplifiesEdges = true;
 }
 
 // ---- Wire mode
 
 void VyrTopHealOpeImp::ModelInitialization_wir() {
-  if (!wireMode_ || !flexibleMode_) ThrowInvalidInput();
+  if (!modes_.wireMode || !options_.flexibleMode) ThrowInvalidInput();
   AddScarIfNecessary();
   GenScarLists();
-  for (VyrVertex* const vertex : scarVertexList_) container_->GetOrCreateWHealVertex(vertex, VyrTopHealScar);
+  for (VyrVertex* const vertex : chosen_.scarVertices) container_->GetOrCreateWHealVertex(vertex, VyrTopHealScar);
   Propagate();
   AddExternalInfos();
   container_->ConnectEdgesToVertices();
 }
 
 void VyrTopHealOpeImp::InitializationForWire() {
-  if (!wireMode_) return;
-  const bool hasSurfaces = !newSurfaces_.empty() || flexSurfs_.Size() != 0 || oldSurfs_.Size() != 0;
-  if (!flexibleMode_ || nonManifoldModel_ || replaceFrontier_ || shell_ || allShells_ || hasSurfaces) {
+  if (!modes_.wireMode) return;
+  const bool hasSurfaces =
+      !inputs_.newSurfaces.empty() || inputs_.flexibleSurfaces.Size() != 0 || inputs_.oldSurfaces.Size() != 0;
+  if (!options_.flexibleMode || options_.sketcherMode || modes_.replacesFrontier || shell_ || options_.allShells ||
+      hasSurfaces) {
     ThrowInvalidInput();
   }
   const VyrListPtrVyrWire wires = GetWires(body_);
   if (wires.Size() < 1 || wires.Size() > kMaxWires) ThrowInvalidInput();
-  for (const VyrTopHealBorderPoint& point : borderPoints_) {
+  for (const VyrTopHealBorderPoint& point : inputs_.borderPoints) {
     const auto holds = [&](const VyrWire* wire) { return wire->Owns(point.vertex) != 0; };
     if (std::none_of(wires.begin(), wires.end(), holds)) ThrowInvalidInput();
   }
@@ -160,7 +162,7 @@ void VyrTopHealOpeImp::InitializationForWire() {
 // ---- Heal objects for the selected cells
 
 void VyrTopHealOpeImp::GenScarHEdges() {
-  if (nonManifoldModel_) {
+  if (options_.sketcherMode) {
     GenScarHEdges_nmf();
   } else {
     GenScarHEdges_c();
@@ -168,11 +170,11 @@ void VyrTopHealOpeImp::GenScarHEdges() {
 }
 
 void VyrTopHealOpeImp::GenScarHEdges_c() {
-  for (VyrEdge* const edge : scarEdgeList_) container_->CreateHealEdge(edge, VyrTopHealScar);
+  for (VyrEdge* const edge : chosen_.scarEdges) container_->CreateHealEdge(edge, VyrTopHealScar);
 }
 
 void VyrTopHealOpeImp::GenScarHEdges_nmf() {
-  for (VyrEdge* const edge : scarEdgeList_) {
+  for (VyrEdge* const edge : chosen_.scarEdges) {
     if (edge->GetNbBoundedCells(body_) < 3) {
       container_->CreateHealEdge(edge, VyrTopHealScar);
     } else {
@@ -182,7 +184,7 @@ void VyrTopHealOpeImp::GenScarHEdges_nmf() {
 }
 
 void VyrTopHealOpeImp::GenFrozHEdges() {
-  if (nonManifoldModel_) {
+  if (options_.sketcherMode) {
     GenFrozHEdges_nmf();
   } else {
     GenFrozHEdges_c();
@@ -190,14 +192,14 @@ void VyrTopHealOpeImp::GenFrozHEdges() {
 }
 
 void VyrTopHealOpeImp::GenFrozHEdges_c() {
-  for (VyrEdge* const edge : frozenEdgeList_) container_->CreateHealEdge(edge, VyrTopHealFrozen);
+  for (VyrEdge* const edge : chosen_.frozenEdges) container_->CreateHealEdge(edge, VyrTopHealFrozen);
 }
 
 // The non-manifold model keeps no edge as it is.
 void VyrTopHealOpeImp::GenFrozHEdges_nmf() {}
 
 void VyrTopHealOpeImp::GenScarHVertices() {
-  if (nonManifoldModel_) {
+  if (options_.sketcherMode) {
     GenScarHVertices_nmf();
   } else {
     GenScarHVertices_c();
@@ -205,9 +207,9 @@ void VyrTopHealOpeImp::GenScarHVertices() {
 }
 
 void VyrTopHealOpeImp::GenScarHVertices_c() {
-  for (VyrVertex* const vertex : scarVertexList_) {
+  for (VyrVertex* const vertex : chosen_.scarVertices) {
     // Those with a transformed point have their object already.
-    if (transfoPoints_.empty()) {
+    if (inputs_.transfoPoints.empty()) {
       container_->CreateHealVertex(vertex, VyrTopHealScar);
     } else {
       container_->GetOrCreateHealVertex(vertex, VyrTopHealScar);
@@ -216,7 +218,7 @@ void VyrTopHealOpeImp::GenScarHVertices_c() {
 }
 
 void VyrTopHealOpeImp::GenScarHVertices_nmf() {
-  for (VyrVertex* const vertex : scarVertexList_) {
+  for (VyrVertex* const vertex : chosen_.scarVertices) {
     if (TouchesSeveralShells(vertex, body_, &topData_)) {
       container_->CreateMHealVertex(vertex, VyrTopHealScar);
     } else {
@@ -226,7 +228,7 @@ void VyrTopHealOpeImp::GenScarHVertices_nmf() {
 }
 
 void VyrTopHealOpeImp::GenBordHVertices() {
-  for (VyrVertex* const vertex : borderVertexList_) container_->CreateHealVertex(vertex, VyrTopHealBorder);
+  for (VyrVertex* const vertex : chosen_.borderVertices) container_->CreateHealVertex(vertex, VyrTopHealBorder);
 }
 
 void VyrTopHealOpeImp::GenFrozHVertices() {
@@ -243,9 +245,9 @@ void VyrTopHealOpeImp::GenFrozHVertices() {
 }
 
 void VyrTopHealOpeImp::GenTfoHVertices() {
-  if (transfoPoints_.empty()) return;
-  if (!flexibleMode_ || nonManifoldModel_) ThrowInvalidInput();
-  if (wireMode_) {
+  if (inputs_.transfoPoints.empty()) return;
+  if (!options_.flexibleMode || options_.sketcherMode) ThrowInvalidInput();
+  if (modes_.wireMode) {
     GenTfoHVertices_wire();
   } else {
     GenTfoHVertices_std();
@@ -253,11 +255,13 @@ void VyrTopHealOpeImp::GenTfoHVertices() {
 }
 
 void VyrTopHealOpeImp::GenTfoHVertices_std() {
-  for (const VyrTopHealVertexPoint& point : transfoPoints_) container_->CreateHealVertex(point.vertex, VyrTopHealScar);
+  for (const VyrTopHealVertexPoint& point : inputs_.transfoPoints)
+    container_->CreateHealVertex(point.vertex, VyrTopHealScar);
 }
 
 void VyrTopHealOpeImp::GenTfoHVertices_wire() {
-  for (const VyrTopHealVertexPoint& point : transfoPoints_) container_->CreateWHealVertex(point.vertex, VyrTopHealScar);
+  for (const VyrTopHealVertexPoint& point : inputs_.transfoPoints)
+    container_->CreateWHealVertex(point.vertex, VyrTopHealScar);
 }
 
 // ---- Sharp cells in a run for smooth ones
@@ -325,7 +329,7 @@ void VyrTopHealOpeImp::Propagate() {
   container_->SetVertexListsActive(false);
   for (int i = 1; i <= container_->GetNbBorderVertices(); ++i) {
     VyrTopHealVertex* const vertex = container_->GetBorderVertex(i);
-    if (sasMode_) {
+    if (options_.sasMode) {
       vertex->CreateObjectForPropagation();
     } else {
       vertex->CreateFrozenObjectForPropagation();
@@ -336,7 +340,7 @@ void VyrTopHealOpeImp::Propagate() {
   container_->SetVertexListsActive(false);
   for (int i = 1; i <= container_->GetNbBorderVertices(); ++i) {
     VyrTopHealVertex* const vertex = container_->GetBorderVertex(i);
-    if (sasMode_) {
+    if (options_.sasMode) {
       container_->MakeVertexFree(vertex);
     } else {
       container_->MakeVertexScar(vertex);
@@ -372,9 +376,9 @@ void VyrTopHealOpeImp::GenSmoothSectors_nmf() {
 
 void VyrTopHealOpeImp::InitForSmoothLaydown() {
   if (!facesHaveEdges_) ThrowBadTopology();
-  if (laydownSmoothBorders_) context_->SetLaydownSmoothBorderEdges(true);
+  if (modes_.laysSmoothBordersDown) context_->SetLaydownSmoothBorderEdges(true);
   const bool takesLocallySmooth =
-      context_->GetLaydownSmoothBorderEdges() || (crt_ < 0 && context_->GetProtoSmoothLaydown() >= 3);
+      context_->GetLaydownSmoothBorderEdges() || (modes_.crt < 0 && context_->GetProtoSmoothLaydown() >= 3);
   for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
     VyrTopHealEdge* const edge = container_->GetHealEdge(i);
     if (!edge->HasSpecialFace()) continue;
@@ -390,7 +394,7 @@ void VyrTopHealOpeImp::InitForSmoothLaydown() {
 }
 
 void VyrTopHealOpeImp::InitForInvarMode() {
-  if (!facesHaveEdges_ || !flexibleMode_) ThrowInvalidInput();
+  if (!facesHaveEdges_ || !options_.flexibleMode) ThrowInvalidInput();
   container_->SetVertexListsActive(false);
   for (int i = 1; i <= container_->GetNbScarVertices(); ++i) container_->GetScarVertex(i)->CheckForInvarMode();
   for (int i = 1; i <= container_->GetNbFreeVertices(); ++i) container_->GetFreeVertex(i)->CheckForInvarMode();
@@ -409,6 +413,6 @@ void VyrTopHealOpeImp::InitForInvarMode() {
 }
 
 void VyrTopHealOpeImp::CheckInputCompatibility() {
-  const bool hasSurfacePairs = oldSurfs_.Size() != 0;
-  if (hasSurfacePairs && (!newSurfaces_.empty() || context_->GetCRT() >= 1)) ThrowInvalidInput();
+  const bool hasSurfacePairs = inputs_.oldSurfaces.Size() != 0;
+  if (hasSurfacePairs && (!inputs_.newSurfaces.empty() || context_->GetCRT() >= 1)) ThrowInvalidInput();
 }

@@ -29,79 +29,83 @@ bool CreatePrivateFile(const VyrString& path) {
 }  // namespace
 
 void VyrTopHealOpeImp::CheckOptions() const {
-  const bool hasPoints =
-      !targetPoints_.empty() || !approxPoints_.empty() || !transfoPoints_.empty() || !borderPoints_.empty();
-  const bool hasResCurves = !resCurves_.empty();
-  const bool simplifiesCells = simplifEdgeMode_ || simplifFaceMode_;
-  const bool createsGaps = gapCreationTolerance_ > 0;
-  const bool hasCrt = crt_ != -1;
-  const bool hasIsoParametricEdges = isoParametricEdges_.Size() != 0;
-  const bool hasFolds = !edgeFolds_.empty() || !vertexFolds_.empty();
+  const bool hasPoints = !inputs_.targetPoints.empty() || !inputs_.approxPoints.empty() ||
+                         !inputs_.transfoPoints.empty() || !inputs_.borderPoints.empty();
+  const bool hasResCurves = !inputs_.resCurves.empty();
+  const bool simplifiesCells = modes_.simplifiesEdges || modes_.simplifiesFaces;
+  const bool createsGaps = modes_.gapCreationTolerance > 0;
+  const bool hasCrt = modes_.crt != -1;
+  const bool hasIsoParametricEdges = inputs_.isoParametricEdges.Size() != 0;
+  const bool hasFolds = !inputs_.edgeFolds.empty() || !inputs_.vertexFolds.empty();
 
-  Refuse(healEdgesOnly_ && !globalHealing_);
-  Refuse(sketcherMode_ && (stepMode_ || !flexibleMode_));
-  Refuse(flexibleMode_ ? keepFPC_ : hasPoints || hasResCurves);
-  Refuse(globalHealing_ && (hasPoints || hasResCurves || flexibleMode_));
-  Refuse(!flexibleMode_ && (simplifFaceMode_ || (simplifEdgeMode_ && xSimplifMode_ == 0)));
-  Refuse(xSimplifMode_ != 0 &&
-         (flexibleMode_ || globalHealing_ || sketcherMode_ || replaceFrontier_ || keepFPC_ || createsGaps));
-  Refuse(allowGapReport_ && xSimplifMode_ == 0);
-  Refuse(nonManifoldModel_ && simplifiesCells);
-  Refuse(accesCheckRes_ && !autoLightMode_);
-  Refuse(fixedCanonicalTangentEdges_.Size() && canonicalTangentEdges_.Size());
+  Refuse(options_.healEdgesOnly && !options_.globalHealing);
+  Refuse(options_.sketcherMode && (options_.stepMode || !options_.flexibleMode));
+  Refuse(options_.flexibleMode ? options_.keepFPC : hasPoints || hasResCurves);
+  Refuse(options_.globalHealing && (hasPoints || hasResCurves || options_.flexibleMode));
+  Refuse(!options_.flexibleMode &&
+         (modes_.simplifiesFaces || (modes_.simplifiesEdges && modes_.simplificationMode == 0)));
+  Refuse(modes_.simplificationMode != 0 && (options_.flexibleMode || options_.globalHealing || options_.sketcherMode ||
+                                            modes_.replacesFrontier || options_.keepFPC || createsGaps));
+  Refuse(modes_.reportsGaps && modes_.simplificationMode == 0);
+  Refuse(options_.sketcherMode && simplifiesCells);
+  Refuse(modes_.checksResult && !modes_.isAutoLight);
+  Refuse(inputs_.fixedTangentEdges.Size() && inputs_.tangentEdges.Size());
   Refuse(createsGaps &&
-         (!flexibleMode_ || (!hasIsoParametricEdges && !laydownSmoothBordersCalled_ && faceTransfos_.empty())));
-  Refuse(isoParametricLevel_ == 1 && hasIsoParametricEdges);
-  Refuse(workingBody_ && !flexibleMode_);
-  Refuse(replaceFrontier_ && (!flexibleMode_ || simplifiesCells || createsGaps || keepFPC_));
-  Refuse(!laydowns_.empty() && (!flexibleMode_ || hasIsoParametricEdges || (isoParametricLevel_ == 1 && !hasCrt)));
-  Refuse(errorDiagnosisLevel_ != 0 && (replaceFrontier_ || !flexibleMode_));
-  Refuse(laydownSmoothBordersCalled_ && (!flexibleMode_ || hasIsoParametricEdges || isoParametricLevel_ == 1 ||
-                                         replaceFrontier_ || workingBody_ || canonicalTangentEdges_.Size()));
-  Refuse(invarMode_ < 0 || invarMode_ > 2);
-  Refuse(wireMode_ && !flexibleMode_);
-  Refuse(allShells_ && (flexibleMode_ || !globalHealing_ || shell_));
-  Refuse(errorBodyRequired_ &&
-         (!flexibleMode_ || errorDiagnosisLevel_ != 0 || (isoParametricLevel_ != 1 && !wireMode_)));
-  Refuse(vanishingFaces_.Size() && !vanishingEdges_.Size() && adjFaceChanges_.empty());
-  Refuse(!hasCrt && (vanishingFaces_.Size() || vanishingEdges_.Size() || !adjFaceChanges_.empty() || hasFolds));
-  Refuse(vanishingFaces_.Size() && hasFolds);
-  Refuse(hasCrt && (simplifiesCells || laydownSmoothBordersCalled_));
-  Refuse(hasInconsistentInput_ && flexibleMode_);
-  Refuse(scarEdges_.Size() && globalHealing_);
+         (!options_.flexibleMode || (!hasIsoParametricEdges && !modes_.laydownIsSet && inputs_.faceTransfos.empty())));
+  Refuse(modes_.isoParametricLevel == 1 && hasIsoParametricEdges);
+  Refuse(workingBody_ && !options_.flexibleMode);
+  Refuse(modes_.replacesFrontier && (!options_.flexibleMode || simplifiesCells || createsGaps || options_.keepFPC));
+  Refuse(!inputs_.laydowns.empty() &&
+         (!options_.flexibleMode || hasIsoParametricEdges || (modes_.isoParametricLevel == 1 && !hasCrt)));
+  Refuse(modes_.errorDiagnosisLevel != 0 && (modes_.replacesFrontier || !options_.flexibleMode));
+  Refuse(modes_.laydownIsSet && (!options_.flexibleMode || hasIsoParametricEdges || modes_.isoParametricLevel == 1 ||
+                                 modes_.replacesFrontier || workingBody_ || inputs_.tangentEdges.Size()));
+  Refuse(modes_.invarMode < 0 || modes_.invarMode > 2);
+  Refuse(modes_.wireMode && !options_.flexibleMode);
+  Refuse(options_.allShells && (options_.flexibleMode || !options_.globalHealing || shell_));
+  Refuse(modes_.wantsErrorBody && (!options_.flexibleMode || modes_.errorDiagnosisLevel != 0 ||
+                                   (modes_.isoParametricLevel != 1 && !modes_.wireMode)));
+  Refuse(inputs_.vanishingFaces.Size() && !inputs_.vanishingEdges.Size() && inputs_.adjFaceChanges.empty());
+  Refuse(!hasCrt && (inputs_.vanishingFaces.Size() || inputs_.vanishingEdges.Size() ||
+                     !inputs_.adjFaceChanges.empty() || hasFolds));
+  Refuse(inputs_.vanishingFaces.Size() && hasFolds);
+  Refuse(hasCrt && (simplifiesCells || modes_.laydownIsSet));
+  Refuse(hasInconsistentInput_ && options_.flexibleMode);
+  Refuse(scarEdges_.Size() && options_.globalHealing);
 }
 
 void VyrTopHealOpeImp::OptionInitialization() {
   CheckOptions();
   context_->SetSoftwareLevel(softwareLevel_);
-  if (errorBodyRequired_) errorDiagnosisLevel_ = 1;
-  context_->SetErrorDiagnosisLevel(errorDiagnosisLevel_);
-  if (crt_ != -1) {
-    crt_ = vanishingFaces_.Size() ? 200 : !edgeFolds_.empty() ? 300 : 100;
+  if (modes_.wantsErrorBody) modes_.errorDiagnosisLevel = 1;
+  context_->SetErrorDiagnosisLevel(modes_.errorDiagnosisLevel);
+  if (modes_.crt != -1) {
+    modes_.crt = inputs_.vanishingFaces.Size() ? 200 : !inputs_.edgeFolds.empty() ? 300 : 100;
     // How the result takes faces between folded edges is not known.
-    if (crt_ == 300) throw VyrTopOpIntError("TopOpIntNotImplemented");
-    context_->SetCRT(crt_);
+    if (modes_.crt == 300) throw VyrTopOpIntError("TopOpIntNotImplemented");
+    context_->SetCRT(modes_.crt);
   }
-  if (freezesInput_) body_->Freeze();
-  context_->SetSmoothOnly(!sasMode_ && softwareLevel_ < VyrKroVersionLevel_TopHeal_SharpEdges);
+  if (debug_.freezesInput) body_->Freeze();
+  context_->SetSmoothOnly(!options_.sasMode && softwareLevel_ < VyrKroVersionLevel_TopHeal_SharpEdges);
   if (scarEdges_.Size()) context_->SetHealSpecifiedEdgesOnly(true);
-  context_->SetHealFreeBorders(healFreeBorders_);
+  context_->SetHealFreeBorders(options_.healFreeBorders);
   if (softwareLevel_ >= VyrKroVersionLevel_TopHeal_RecupGapStocke) context_->SetRecupGapStocke(true);
-  if (isoParametricEdges_.Size()) isoParametricLevel_ = 2;
-  context_->SetIsoParametricLevel(isoParametricLevel_);
-  if (gapCreationTolerance_ > 0) context_->SetGapCreationTolerance(gapCreationTolerance_);
-  if (edgeGapTriggerValue_ > 0) context_->SetEdgeGapTriggerValue(edgeGapTriggerValue_);
-  if (vertexGapTriggerValue_ > 0) context_->SetVertexGapTriggerValue(vertexGapTriggerValue_);
+  if (inputs_.isoParametricEdges.Size()) modes_.isoParametricLevel = 2;
+  context_->SetIsoParametricLevel(modes_.isoParametricLevel);
+  if (modes_.gapCreationTolerance > 0) context_->SetGapCreationTolerance(modes_.gapCreationTolerance);
+  if (options_.edgeTriggerGap > 0) context_->SetEdgeGapTriggerValue(options_.edgeTriggerGap);
+  if (options_.vertexTriggerGap > 0) context_->SetVertexGapTriggerValue(options_.vertexTriggerGap);
 }
 
 void VyrTopHealOpeImp::DebugInit() {
-  if (VyrTopHealIsSwitched("VyrTopHeal_PerfoMode", "No")) perfoMode_ = false;
-  if (VyrTopHealIsSwitched("VyrTopHeal_PerfoPrioritaire")) perfoMode_ = true;
-  context_->SetDbgMode(dbgMode_);
-  if (VyrTopHealIsSwitched("VyrTopHeal_ForSTEP") || VyrTopHealIsSwitched("VyrTopHeal_ForSTEP", "YES")) stepMode_ = true;
-  context_->SetSTEPMode(stepMode_);
-  freezesInput_ = VyrTopHealIsSwitched("VyrTopHeal_ForFreeze");
-  if (globalHealing_) {
+  if (VyrTopHealIsSwitched("VyrTopHeal_PerfoMode", "No")) debug_.isFast = false;
+  if (VyrTopHealIsSwitched("VyrTopHeal_PerfoPrioritaire")) debug_.isFast = true;
+  context_->SetDbgMode(debug_.isOn);
+  if (VyrTopHealIsSwitched("VyrTopHeal_ForSTEP") || VyrTopHealIsSwitched("VyrTopHeal_ForSTEP", "YES"))
+    options_.stepMode = true;
+  context_->SetSTEPMode(options_.stepMode);
+  debug_.freezesInput = VyrTopHealIsSwitched("VyrTopHeal_ForFreeze");
+  if (options_.globalHealing) {
     if (VyrTopHealIsSwitched("VyrTopHeal_LargerGaps") ||
         softwareLevel_ >= VyrKroVersionLevel_TopHeal_R27SP1_LargerGaps_1) {
       largerGapsLevel_ = 1;
@@ -123,7 +127,7 @@ void VyrTopHealOpeImp::DebugInit() {
 void VyrTopHealOpeImp::OpenDebugFile() {
   const VyrString path = VyrMakePath(VyrGetTempDirectory(), "_HealingDbg.txt");
   if (!CreatePrivateFile(path)) return;
-  debugPath_ = path;
+  debug_.path = path;
   container_->SetDumpStream(path.c_str());
   constexpr char line[] = "====================================================================================\n";
   VyrKroOutput(path.c_str()) << line << line
@@ -135,24 +139,25 @@ void VyrTopHealOpeImp::OpenDebugFile() {
 // ---- After the run
 
 void VyrTopHealOpeImp::DumpStats() {
-  if (allShells_) return;
+  if (options_.allShells) return;
   VyrKroOutput& out = VyrKroOutput::GetOut();
-  if (perfoMode_) {
-    if (dbgModeLight_) DumpReducedStats(out);
+  if (debug_.isFast) {
+    if (debug_.isLight) DumpReducedStats(out);
     return;
   }
-  if (!evaluationDone_) EvalResults();
+  EvalResults();
   const auto write = [this](VyrKroOutput& to) {
     to << "\n---------------------- Stats for Healing ----------------------"
-       << "\n NbXKo     = " << GetNbIntersectionsKO() << "\n NbEdgGaps = " << nbEdgeGaps_
-       << "\n EdgMaxGap = " << edgeMaxGap_ << "\n EdgSumGap = " << edgeSumGaps_ << "\n NbVtxGaps = " << nbVertexGaps_
-       << "\n VtxMaxGap = " << vertexMaxGap_ << "\n VtxSumGap = " << vertexSumGaps_ << "\n"
+       << "\n NbXKo     = " << GetNbIntersectionsKO() << "\n NbEdgGaps = " << edgeGaps_.count
+       << "\n EdgMaxGap = " << edgeGaps_.greatest << "\n EdgSumGap = " << edgeGaps_.sum
+       << "\n NbVtxGaps = " << vertexGaps_.count << "\n VtxMaxGap = " << vertexGaps_.greatest
+       << "\n VtxSumGap = " << vertexGaps_.sum << "\n"
        << std::string(63, '-') << "\n"
        << std::string(63, '-') << "\n";
   };
   write(out);
-  if (!debugPath_.empty()) {
-    VyrKroOutput file(debugPath_.c_str());
+  if (!debug_.path.empty()) {
+    VyrKroOutput file(debug_.path.c_str());
     write(file);
   }
   EdgeGapAnalyse(factory_, configuration_, container_->GetResultHolder(), container_->GetResultBody(), false);

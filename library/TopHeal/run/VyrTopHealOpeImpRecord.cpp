@@ -21,52 +21,50 @@
 namespace {
 constexpr short kVersion = 13;
 
-struct Options {
+// How many objects of each kind the record names.
+struct Counts {
   int nbScarEdges = 0, nbFrozenEdges = 0, nbScarVertices = 0, nbFlexSurfs = 0;
   int nbPointVertices = 0, nbTargetPoints = 0, nbInitialPoints = 0;
   int nbOldSurfs = 0, nbOldFaces = 0, nbFaceSurfs = 0;
-  bool globalHealing = false, fullJournal = true, freezeBody = true, keepFPC = false;
-  bool healFreeBorders = true, healEdgesOnly = false, stepMode = false, sasMode = false;
-  bool flexibleMode = false, sketcherMode = false, shellIsGiven = true, genHealMode = false, allShells = false;
-  double vertexTriggerGap = -1, edgeTriggerGap = -1;
-  short surfaceExtrapolationLevel = 0, frsLevel = 0;
+  bool shellIsGiven = true;
 };
 
-// Pairs of target and initial points stand between the two tables.
-constexpr VyrOption<Options> kOptions[] = {{"ScarEdgesSize", &Options::nbScarEdges},
-                                           {"FrozEdgesSize", &Options::nbFrozenEdges},
-                                           {"ScarVerticesSize", &Options::nbScarVertices},
-                                           {"GlobalHealing", &Options::globalHealing},
-                                           {"FullJournal", &Options::fullJournal, 11},
-                                           {"FreezeBody", &Options::freezeBody, 2},
-                                           {"KeepFPC", &Options::keepFPC, 3},
-                                           {"HealFreeBorders", &Options::healFreeBorders, 4},
-                                           {"HealEdgesOnly", &Options::healEdgesOnly, 4},
-                                           {"STEPMode", &Options::stepMode, 4},
-                                           {"SASMode", &Options::sasMode, 4},
-                                           {"FlexibleMode", &Options::flexibleMode, 5},
-                                           {"3DSketcherMode", &Options::sketcherMode, 4},
-                                           {"ShellIsGiven", &Options::shellIsGiven, 6},
-                                           {"FlexSurfsSize", &Options::nbFlexSurfs, 6},
-                                           {"VtxWithTPsSize", &Options::nbPointVertices, 6},
-                                           {"InputTPsSize", &Options::nbTargetPoints, 6},
-                                           {"OrigMPsSize", &Options::nbInitialPoints, 6}};
-constexpr VyrOption<Options> kFurtherOptions[] = {{"OldSurfsSize", &Options::nbOldSurfs, 7},
-                                                  {"OldFacesSize", &Options::nbOldFaces, 7},
-                                                  {"FacSurfsSize", &Options::nbFaceSurfs, 7},
-                                                  {"GenHealMode", &Options::genHealMode, 8},
-                                                  {"VtxTriggerGap", VyrLength<Options>{&Options::vertexTriggerGap}, 9},
-                                                  {"EdgTriggerGap", VyrLength<Options>{&Options::edgeTriggerGap}, 9},
-                                                  {"AllShells", &Options::allShells, 10},
-                                                  {"SurfExtrLevel", &Options::surfaceExtrapolationLevel, 12},
-                                                  {"FrsLevel", &Options::frsLevel, 13}};
+// In the order of the record. Pairs of target and initial points stand before the last two.
+constexpr VyrOption<Counts> kGivenCells[] = {{"ScarEdgesSize", &Counts::nbScarEdges},
+                                             {"FrozEdgesSize", &Counts::nbFrozenEdges},
+                                             {"ScarVerticesSize", &Counts::nbScarVertices}};
+constexpr VyrOption<VyrTopHealOptions> kOptions[] = {{"GlobalHealing", &VyrTopHealOptions::globalHealing},
+                                                     {"FullJournal", &VyrTopHealOptions::fullJournal, 11},
+                                                     {"FreezeBody", &VyrTopHealOptions::freezeBody, 2},
+                                                     {"KeepFPC", &VyrTopHealOptions::keepFPC, 3},
+                                                     {"HealFreeBorders", &VyrTopHealOptions::healFreeBorders, 4},
+                                                     {"HealEdgesOnly", &VyrTopHealOptions::healEdgesOnly, 4},
+                                                     {"STEPMode", &VyrTopHealOptions::stepMode, 4},
+                                                     {"SASMode", &VyrTopHealOptions::sasMode, 4},
+                                                     {"FlexibleMode", &VyrTopHealOptions::flexibleMode, 5},
+                                                     {"3DSketcherMode", &VyrTopHealOptions::sketcherMode, 4}};
+constexpr VyrOption<Counts> kGivenPoints[] = {{"ShellIsGiven", &Counts::shellIsGiven, 6},
+                                              {"FlexSurfsSize", &Counts::nbFlexSurfs, 6},
+                                              {"VtxWithTPsSize", &Counts::nbPointVertices, 6},
+                                              {"InputTPsSize", &Counts::nbTargetPoints, 6},
+                                              {"OrigMPsSize", &Counts::nbInitialPoints, 6}};
+constexpr VyrOption<Counts> kGivenSurfaces[] = {{"OldSurfsSize", &Counts::nbOldSurfs, 7},
+                                                {"OldFacesSize", &Counts::nbOldFaces, 7},
+                                                {"FacSurfsSize", &Counts::nbFaceSurfs, 7}};
+constexpr VyrOption<VyrTopHealOptions> kFurtherOptions[] = {
+    {"GenHealMode", &VyrTopHealOptions::genHealMode, 8},
+    {"VtxTriggerGap", VyrLength<VyrTopHealOptions>{&VyrTopHealOptions::vertexTriggerGap}, 9},
+    {"EdgTriggerGap", VyrLength<VyrTopHealOptions>{&VyrTopHealOptions::edgeTriggerGap}, 9},
+    {"AllShells", &VyrTopHealOptions::allShells, 10},
+    {"SurfExtrLevel", &VyrTopHealOptions::surfaceExtrapolationLevel, 12},
+    {"FrsLevel", &VyrTopHealOptions::frsLevel, 13}};
 
 void Refuse(const char* what) {
   VyrKroOutput::GetOut() << "\nKroReplay not allowed for VyrTopHealOperator with these " << what
                          << "\n\nPlease use KroReplay of one of the higher level caller\n";
 }
 
-void Apply(const Options& options, double resolution, VyrTopHealOpeImp& healing) {
+void Apply(const VyrTopHealOptions& options, double resolution, VyrTopHealOpeImp& healing) {
   if (options.globalHealing) healing.SetGlobalHealing(options.fullJournal);
   if (!options.freezeBody) healing.SetFreezeOff();
   if (options.keepFPC) healing.KeepForeignPCurvesOfBorderEdges();
@@ -86,28 +84,33 @@ void Apply(const Options& options, double resolution, VyrTopHealOpeImp& healing)
 
 VyrKroOperator* LoadHealing(VyrKroStream& stream, short, short) {
   VyrRecordReader record(stream, kVersion);
-  Options options;
+  Counts counts;
+  VyrTopHealOptions options;
+  options.fullJournal = true;  // unless the record tells it
+  record.Read(counts, kGivenCells);
   record.Read(options, kOptions);
-  const int nbPoints = options.nbPointVertices;
-  record.Expect(nbPoints == options.nbTargetPoints && nbPoints == options.nbInitialPoints && nbPoints >= 0 &&
+  record.Read(counts, kGivenPoints);
+  const int nbPoints = counts.nbPointVertices;
+  record.Expect(nbPoints == counts.nbTargetPoints && nbPoints == counts.nbInitialPoints && nbPoints >= 0 &&
                 nbPoints <= record.GetConsulted().Size());
   std::vector<VyrMathPoint> targets(record.IsSound() ? nbPoints : 0), initials(targets.size());
   for (std::size_t i = 0; i < targets.size(); ++i) {
     record.Expect(stream.ReadPoint(targets[i]) && stream.ReadPoint(initials[i]));
   }
+  record.Read(counts, kGivenSurfaces);
   record.Read(options, kFurtherOptions);
 
   auto* const body = record.TakeInput<VyrBody>();
-  VyrShell* const shell = options.shellIsGiven ? record.TakeConsulted<VyrShell>() : nullptr;
+  VyrShell* const shell = counts.shellIsGiven ? record.TakeConsulted<VyrShell>() : nullptr;
   record.Expect(shell || options.allShells || options.sketcherMode);
-  const auto scarEdges = record.TakeAllConsulted<VyrEdge>(options.nbScarEdges);
-  const auto frozenEdges = record.TakeAllConsulted<VyrEdge>(options.nbFrozenEdges);
-  const auto scarVertices = record.TakeAllConsulted<VyrVertex>(options.nbScarVertices);
-  const auto flexSurfs = record.TakeAllConsulted<VyrSurface>(options.nbFlexSurfs);
+  const auto scarEdges = record.TakeAllConsulted<VyrEdge>(counts.nbScarEdges);
+  const auto frozenEdges = record.TakeAllConsulted<VyrEdge>(counts.nbFrozenEdges);
+  const auto scarVertices = record.TakeAllConsulted<VyrVertex>(counts.nbScarVertices);
+  const auto flexSurfs = record.TakeAllConsulted<VyrSurface>(counts.nbFlexSurfs);
   const auto pointVertices = record.TakeAllConsulted<VyrVertex>(nbPoints);
-  const auto oldSurfs = record.TakeAllConsulted<VyrSurface>(options.nbOldSurfs);
-  const auto oldFaces = record.TakeAllConsulted<VyrFace>(options.nbOldFaces);
-  const auto faceSurfs = record.TakeAllConsulted<VyrSurface>(options.nbFaceSurfs);
+  const auto oldSurfs = record.TakeAllConsulted<VyrSurface>(counts.nbOldSurfs);
+  const auto oldFaces = record.TakeAllConsulted<VyrFace>(counts.nbOldFaces);
+  const auto faceSurfs = record.TakeAllConsulted<VyrSurface>(counts.nbFaceSurfs);
   const int nbObjects = (shell != nullptr) + scarEdges.Size() + frozenEdges.Size() + scarVertices.Size() +
                         flexSurfs.Size() + pointVertices.Size() + oldSurfs.Size() + oldFaces.Size() + faceSurfs.Size();
   if (!record.Expect(nbObjects == record.GetConsulted().Size())) return record.GiveUp();
@@ -145,11 +148,12 @@ const VyrEntryPoint load("VyrQuillonLight", "VyrLoadTopHeal", &LoadHealing);
 // The callers of a flexible run record themselves.
 VyrExtKroReplay* VyrTopHealOpeImp::IsRecordable(short& major, short& minor) {
   major = minor = 1;
-  const bool hasOptions = flexibleMode_ || sketcherMode_ || simplifEdgeMode_ || simplifFaceMode_ || replaceFrontier_ ||
-                          simplifInputFaceMode_ || laydownSmoothBordersCalled_ || xSimplifMode_ != 0 || allowGapReport_;
-  const bool hasInputs = !resCurves_.empty() || canonicalTangentEdges_.Size() || isoParametricEdges_.Size() ||
-                         fixedCanonicalTangentEdges_.Size() || gapCreationTolerance_ > 0 || errorDiagnosisLevel_ != 0 ||
-                         crt_ != -1;
+  const bool hasOptions = options_.flexibleMode || options_.sketcherMode || modes_.simplifiesEdges ||
+                          modes_.simplifiesFaces || modes_.replacesFrontier || modes_.simplifiesInputFaces ||
+                          modes_.laydownIsSet || modes_.simplificationMode != 0 || modes_.reportsGaps;
+  const bool hasInputs = !inputs_.resCurves.empty() || inputs_.tangentEdges.Size() ||
+                         inputs_.isoParametricEdges.Size() || inputs_.fixedTangentEdges.Size() ||
+                         modes_.gapCreationTolerance > 0 || modes_.errorDiagnosisLevel != 0 || modes_.crt != -1;
   if (!hasOptions && !hasInputs) return new VyrQuillonLightFactory;
   Refuse(hasOptions ? "options" : "inputs");
   return nullptr;
@@ -164,49 +168,40 @@ void VyrTopHealOpeImp::RequireDefinitionOfInputAndOutputObjects() {
   declare(scarEdges_);
   declare(frozenEdges_);
   declare(scarVertices_);
-  declare(flexSurfs_);
-  for (const VyrTopHealTargetPoint& point : targetPoints_) AddInputObject(point.vertex, VyrTopCheckJournalInputObject);
-  declare(oldSurfs_);
-  for (const VyrTopHealNewSurface& given : newSurfaces_) AddInputObject(given.face, VyrTopCheckJournalInputObject);
-  for (const VyrTopHealNewSurface& given : newSurfaces_) AddInputObject(given.surface, VyrTopCheckJournalInputObject);
+  declare(inputs_.flexibleSurfaces);
+  for (const VyrTopHealTargetPoint& point : inputs_.targetPoints)
+    AddInputObject(point.vertex, VyrTopCheckJournalInputObject);
+  declare(inputs_.oldSurfaces);
+  for (const VyrTopHealNewSurface& given : inputs_.newSurfaces)
+    AddInputObject(given.face, VyrTopCheckJournalInputObject);
+  for (const VyrTopHealNewSurface& given : inputs_.newSurfaces)
+    AddInputObject(given.surface, VyrTopCheckJournalInputObject);
   VyrExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
 }
 
 void VyrTopHealOpeImp::WriteInput(VyrKroStream& stream) {
   VyrExtTopOperator::WriteInput(stream);
-  Options options;
-  options.nbScarEdges = scarEdges_.Size();
-  options.nbFrozenEdges = frozenEdges_.Size();
-  options.nbScarVertices = scarVertices_.Size();
-  options.nbFlexSurfs = flexSurfs_.Size();
-  options.nbPointVertices = options.nbTargetPoints = options.nbInitialPoints = static_cast<int>(targetPoints_.size());
-  options.nbOldSurfs = oldSurfs_.Size();
-  options.nbOldFaces = options.nbFaceSurfs = static_cast<int>(newSurfaces_.size());
-  options.globalHealing = globalHealing_;
-  options.fullJournal = fullJournal_;
-  options.freezeBody = freezeBody_;
-  options.keepFPC = keepFPC_;
-  options.healFreeBorders = healFreeBorders_;
-  options.healEdgesOnly = healEdgesOnly_;
-  options.stepMode = stepMode_;
-  options.sasMode = sasMode_;
-  options.flexibleMode = flexibleMode_;
-  options.sketcherMode = sketcherMode_;
-  options.shellIsGiven = shell_ != nullptr;
-  options.genHealMode = genHealMode_;
-  options.allShells = allShells_;
-  options.vertexTriggerGap = vertexGapTriggerValue_;
-  options.edgeTriggerGap = edgeGapTriggerValue_;
-  options.surfaceExtrapolationLevel = surfaceExtrapolationLevel_;
-  options.frsLevel = frsLevel_;
+  Counts counts;
+  counts.nbScarEdges = scarEdges_.Size();
+  counts.nbFrozenEdges = frozenEdges_.Size();
+  counts.nbScarVertices = scarVertices_.Size();
+  counts.nbFlexSurfs = inputs_.flexibleSurfaces.Size();
+  counts.nbPointVertices = counts.nbTargetPoints = counts.nbInitialPoints =
+      static_cast<int>(inputs_.targetPoints.size());
+  counts.nbOldSurfs = inputs_.oldSurfaces.Size();
+  counts.nbOldFaces = counts.nbFaceSurfs = static_cast<int>(inputs_.newSurfaces.size());
+  counts.shellIsGiven = shell_ != nullptr;
 
   VyrRecordWriter record(stream, kVersion);
-  record.Write(options, kOptions);
-  for (const VyrTopHealTargetPoint& point : targetPoints_) {
+  record.Write(counts, kGivenCells);
+  record.Write(options_, kOptions);
+  record.Write(counts, kGivenPoints);
+  for (const VyrTopHealTargetPoint& point : inputs_.targetPoints) {
     stream.WritePoint(point.point);
     stream.WritePoint(point.initialPoint);
   }
-  record.Write(options, kFurtherOptions);
+  record.Write(counts, kGivenSurfaces);
+  record.Write(options_, kFurtherOptions);
 }
 
 void VyrTopHealOpeImp::Dump(VyrKroOutput& out) {
@@ -226,24 +221,27 @@ void VyrTopHealOpeImp::Dump(VyrKroOutput& out) {
   writeCells("- Scar Edges (", scarEdges_);
   writeCells("- Frozen Edges (", frozenEdges_);
   writeCells("- Scar Vertices (", scarVertices_);
-  writeFlag("- GlobalHealing   : ", globalHealing_);
-  if (globalHealing_) {
-    writeFlag("- FullJournal     : ", fullJournal_);
-    writeFlag("- AllShells       : ", allShells_);
+  writeFlag("- GlobalHealing   : ", options_.globalHealing);
+  if (options_.globalHealing) {
+    writeFlag("- FullJournal     : ", options_.fullJournal);
+    writeFlag("- AllShells       : ", options_.allShells);
   }
-  writeFlag("- FreezeBody      : ", freezeBody_);
-  writeFlag("- KeepFPC         : ", keepFPC_);
-  writeFlag("- HealFreeBorders : ", healFreeBorders_);
-  writeFlag("- HealEdgesOnly   : ", healEdgesOnly_);
-  writeFlag("- STEPMode        : ", stepMode_);
-  writeFlag("- SASMode         : ", sasMode_);
-  writeFlag("- 3DSketcherMode  : ", sketcherMode_);
-  writeFlag("- FlexibleMode    : ", flexibleMode_);
-  writeTags("- Flexible Surfs : ", flexSurfs_);
-  writeTags("- Old Surfs : ", oldSurfs_);
+  writeFlag("- FreezeBody      : ", options_.freezeBody);
+  writeFlag("- KeepFPC         : ", options_.keepFPC);
+  writeFlag("- HealFreeBorders : ", options_.healFreeBorders);
+  writeFlag("- HealEdgesOnly   : ", options_.healEdgesOnly);
+  writeFlag("- STEPMode        : ", options_.stepMode);
+  writeFlag("- SASMode         : ", options_.sasMode);
+  writeFlag("- 3DSketcherMode  : ", options_.sketcherMode);
+  writeFlag("- FlexibleMode    : ", options_.flexibleMode);
+  writeTags("- Flexible Surfs : ", inputs_.flexibleSurfaces);
+  writeTags("- Old Surfs : ", inputs_.oldSurfaces);
   out << "- Vtx avec TPs : ";
-  for (const VyrTopHealTargetPoint& point : targetPoints_) out << point.vertex->GetTag() << " ";
-  out << "\n- _EdgTriggerGap = " << edgeGapTriggerValue_ << "\n- _VtxTriggerGap = " << vertexGapTriggerValue_ << "\n";
-  if (gapCreationTolerance_ > 1.01 * resolution_) out << "- _GapCreationTol = " << gapCreationTolerance_ << "\n";
-  if (surfaceExtrapolationLevel_ > 0) out << "- SurfExtrLevel   = " << surfaceExtrapolationLevel_ << "\n";
+  for (const VyrTopHealTargetPoint& point : inputs_.targetPoints) out << point.vertex->GetTag() << " ";
+  out << "\n- _EdgTriggerGap = " << options_.edgeTriggerGap << "\n- _VtxTriggerGap = " << options_.vertexTriggerGap
+      << "\n";
+  if (modes_.gapCreationTolerance > 1.01 * resolution_)
+    out << "- _GapCreationTol = " << modes_.gapCreationTolerance << "\n";
+  if (options_.surfaceExtrapolationLevel > 0)
+    out << "- SurfExtrLevel   = " << options_.surfaceExtrapolationLevel << "\n";
 }

@@ -51,108 +51,94 @@ VyrShell* GetShellOf(const VyrTopHealContainer& container, VyrCell* cell) {
 // ---- Measures
 
 void VyrTopHealOpeImp::EvalResults() {
-  if (perfoMode_) return;
-  if (evaluationDone_) ThrowBadTopology();
-  if (globalHealing_) {
-    EvalGlobalResults();
-  } else {
-    EvalLocalResults();
-  }
-}
-
-void VyrTopHealOpeImp::EvalGlobalResults() {
-  if (evaluationDone_) ThrowBadTopology();
-  if (!shell_ && !allShells_) throw VyrTopOpIntError("TopOpIntInvalidInput");
-  const VyrListPtrVyrShell shells = GetResultShells(*container_, allShells_);
-  EvalEdgResults(GetCells<VyrEdge>(shells));
-  EvalVtxResults(GetCells<VyrVertex>(shells));
-  evaluationDone_ = true;
-}
-
-void VyrTopHealOpeImp::EvalLocalResults() {
+  if (debug_.isFast || edgeGaps_.count >= 0) return;
   VyrListPtrVyrEdge edges;
-  for (const VyrEdge* const edge : scarEdgeList_) {
-    VyrTopHealEdge* const healed = VyrCastToHealEdge(container_->GetObjectOfCell(edge));
-    if (!healed || healed->IsVanished()) continue;
-    if (VyrEdge* const result = healed->GetResultEdge()) edges.Append(result);
-  }
   VyrListPtrVyrVertex vertices;
-  for (int i = 1; i <= nbGivenScarVertices_; ++i) {
-    const VyrTopHealVertex* const healed = VyrCastToHealVertex(container_->GetObjectOfCell(scarVertexList_[i]));
-    if (!healed || healed->IsState8()) continue;
-    if (VyrVertex* const result = healed->GetNewVertex()) vertices.Append(result);
+  if (options_.globalHealing) {
+    if (!shell_ && !options_.allShells) ThrowInvalidInput();
+    const VyrListPtrVyrShell shells = GetResultShells(*container_, options_.allShells);
+    edges = GetCells<VyrEdge>(shells);
+    vertices = GetCells<VyrVertex>(shells);
+  } else {
+    for (const VyrEdge* const edge : chosen_.scarEdges) {
+      VyrTopHealEdge* const healed = VyrCastToHealEdge(container_->GetObjectOfCell(edge));
+      if (!healed || healed->IsVanished()) continue;
+      if (VyrEdge* const result = healed->GetResultEdge()) edges.Append(result);
+    }
+    for (int i = 1; i <= chosen_.nbGivenScarVertices; ++i) {
+      const VyrTopHealVertex* const healed = VyrCastToHealVertex(container_->GetObjectOfCell(chosen_.scarVertices[i]));
+      if (!healed || healed->IsState8()) continue;
+      if (VyrVertex* const result = healed->GetNewVertex()) vertices.Append(result);
+    }
   }
-  EvalEdgResults(edges);
-  EvalVtxResults(vertices);
-  evaluationDone_ = true;
+  const GapSums ofEdges = SumGaps(edges, [this](VyrEdge* edge) { return MeasureGap(edge); });
+  vertexGaps_ = SumGaps(vertices, [this](VyrVertex* vertex) { return MeasureGap(vertex); });
+  edgeGaps_ = ofEdges;
 }
 
-void VyrTopHealOpeImp::EvalEdgResults(const VyrListPtrVyrEdge& edges) {
-  if (evaluationDone_) ThrowBadTopology();
-  nbEdgeGaps_ = 0;
-  edgeMaxGap_ = edgeSumGaps_ = 0.0;
-  for (VyrEdge* const edge : edges) {
-    double gap = 0.0;
-    VyrTopHealComputeEdgeGap(factory_, configuration_, GetShellOf(*container_, edge), container_->GetResultBody(), edge,
-                             gap);
-    edgeMaxGap_ = std::max(edgeMaxGap_, gap);
-    if (gap <= resolution_) continue;
-    ++nbEdgeGaps_;
-    edgeSumGaps_ += gap;
-  }
+double VyrTopHealOpeImp::MeasureGap(VyrEdge* edge) {
+  double gap = 0.0;
+  VyrTopHealComputeEdgeGap(factory_, configuration_, GetShellOf(*container_, edge), container_->GetResultBody(), edge,
+                           gap);
+  return gap;
 }
 
-void VyrTopHealOpeImp::EvalVtxResults(const VyrListPtrVyrVertex& vertices) {
-  if (evaluationDone_) ThrowBadTopology();
-  nbVertexGaps_ = 0;
-  vertexMaxGap_ = vertexSumGaps_ = 0.0;
-  for (VyrVertex* const vertex : vertices) {
-    double gap = 0.0;
-    ComputeGapOnVertex(configuration_, vertex, container_->GetResultBody(), gap, GetShellOf(*container_, vertex),
-                       nullptr);
-    vertexMaxGap_ = std::max(vertexMaxGap_, gap);
+double VyrTopHealOpeImp::MeasureGap(VyrVertex* vertex) {
+  double gap = 0.0;
+  ComputeGapOnVertex(configuration_, vertex, container_->GetResultBody(), gap, GetShellOf(*container_, vertex),
+                     nullptr);
+  return gap;
+}
+
+template <class Cell, class Measure>
+VyrTopHealOpeImp::GapSums VyrTopHealOpeImp::SumGaps(const VyrListPtr<Cell>& cells, Measure measure) const {
+  GapSums sums{0, 0.0, 0.0};
+  for (Cell* const cell : cells) {
+    const double gap = measure(cell);
+    sums.greatest = std::max(sums.greatest, gap);
     if (gap <= resolution_) continue;
-    ++nbVertexGaps_;
-    vertexSumGaps_ += gap;
+    ++sums.count;
+    sums.sum += gap;
   }
+  return sums;
 }
 
 int VyrTopHealOpeImp::GetNbEdgeGaps() {
-  if (!evaluationDone_) EvalResults();
-  return nbEdgeGaps_;
+  EvalResults();
+  return edgeGaps_.count;
 }
 
 int VyrTopHealOpeImp::GetNbVertexGaps() {
-  if (!evaluationDone_) EvalResults();
-  return nbVertexGaps_;
+  EvalResults();
+  return vertexGaps_.count;
 }
 
 double VyrTopHealOpeImp::GetEdgeMaxGap() {
-  if (!evaluationDone_) EvalResults();
-  return edgeMaxGap_;
+  EvalResults();
+  return edgeGaps_.greatest;
 }
 
 double VyrTopHealOpeImp::GetEdgeSumGaps() {
-  if (!evaluationDone_) EvalResults();
-  return edgeSumGaps_;
+  EvalResults();
+  return edgeGaps_.sum;
 }
 
 double VyrTopHealOpeImp::GetVertexMaxGap() {
-  if (!evaluationDone_) EvalResults();
-  return vertexMaxGap_;
+  EvalResults();
+  return vertexGaps_.greatest;
 }
 
 double VyrTopHealOpeImp::GetVertexSumGaps() {
-  if (!evaluationDone_) EvalResults();
-  return vertexSumGaps_;
+  EvalResults();
+  return vertexGaps_.sum;
 }
 
 // ---- Verdict
 
 bool VyrTopHealOpeImp::CheckResult() {
-  if (perfoMode_) return true;
+  if (debug_.isFast) return true;
   if (checkDone_) ThrowBadTopology();
-  const bool isSound = globalHealing_ ? CheckGlobalResult() : CheckLocalResult();
+  const bool isSound = options_.globalHealing ? CheckGlobalResult() : CheckLocalResult();
   VyrKroOutput::GetOut() << (isSound ? "\n\n CheckResult : OK\n" : "\n\n CheckResult : KO\n");
   return isSound;
 }
@@ -160,15 +146,14 @@ bool VyrTopHealOpeImp::CheckResult() {
 // Looks at the edges between smooth vertices. The heal objects of the run are still asked for its results, so the
 // result gets a model of its own.
 bool VyrTopHealOpeImp::CheckGlobalResult() {
-  if (checkDone_) ThrowBadTopology();
-  if (!context_->GetSmoothOnly() && !sasMode_) ThrowBadTopology();
-  const VyrListPtrVyrShell shells = GetResultShells(*container_, allShells_);
+  if (!context_->GetSmoothOnly() && !options_.sasMode) ThrowBadTopology();
+  const VyrListPtrVyrShell shells = GetResultShells(*container_, options_.allShells);
   if (!shells.Size()) return false;
   VyrListPtrVyrEdge smoothEdges;
   for (VyrShell* const shell : shells) {
     VyrTopHealContext context;
     context.SetSoftwareLevel(softwareLevel_);
-    context.SetHealFreeBorders(healFreeBorders_);
+    context.SetHealFreeBorders(options_.healFreeBorders);
     VyrTopHealContainer container(factory_, &topData_, container_->GetResultBody(), shell, false, &context);
     context.SetContainer(&container);
     const auto isSmoothAt = [&](VyrVertex* cell) {
@@ -188,7 +173,7 @@ bool VyrTopHealOpeImp::CheckGlobalResult() {
 
 bool VyrTopHealOpeImp::CheckLocalResult() {
   VyrListPtrVyrEdge smoothEdges, sharpEdges;
-  for (const VyrEdge* const cell : scarEdgeList_) {
+  for (const VyrEdge* const cell : chosen_.scarEdges) {
     VyrTopHealEdge* const edge = VyrCastToHealEdge(container_->GetObjectOfCell(cell));
     if (!edge) return false;
     if (edge->IsVanished()) continue;
@@ -202,8 +187,8 @@ bool VyrTopHealOpeImp::CheckLocalResult() {
     (edge->IsSmooth() ? smoothEdges : sharpEdges).Append(result);
   }
   VyrListPtrVyrVertex vertices;
-  for (int i = 1; i <= nbGivenScarVertices_; ++i) {
-    const VyrTopHealVertex* const vertex = VyrCastToHealVertex(container_->GetObjectOfCell(scarVertexList_[i]));
+  for (int i = 1; i <= chosen_.nbGivenScarVertices; ++i) {
+    const VyrTopHealVertex* const vertex = VyrCastToHealVertex(container_->GetObjectOfCell(chosen_.scarVertices[i]));
     if (!vertex) return false;
     if (!vertex->IsState8()) vertices.Append(vertex->GetNewVertex());
   }
@@ -214,9 +199,7 @@ bool VyrTopHealOpeImp::CheckLocalResult() {
   return isSmoothSound && isSharpSound && isVertexSound;
 }
 
-bool VyrTopHealOpeImp::CheckSmoEdgResult(const VyrListPtrVyrEdge& edges, int* nbSound) {
-  if (nbSound) *nbSound = 0;
-  if (checkDone_) ThrowBadTopology();
+bool VyrTopHealOpeImp::CheckSmoEdgResult(const VyrListPtrVyrEdge& edges) {
   VyrKroOutput& out = VyrKroOutput::GetOut();
   bool isSound = true;
   for (VyrEdge* const edge : edges) {
@@ -228,43 +211,31 @@ bool VyrTopHealOpeImp::CheckSmoEdgResult(const VyrListPtrVyrEdge& edges, int* nb
     if (isTorn) out << "\nCheckSmoEdgResult : Pb gap tangentiel en sortie";
     if (isSnapped) out << "\nCheckSmoEdgResult : Pb snapping en sortie";
     isSound = isSound && !isTorn && !isSnapped;
-    if (nbSound && tangent < resolution_ && std::max(start, end) < resolution_) ++*nbSound;
   }
   out << "\n\n\n";
   return isSound;
 }
 
-bool VyrTopHealOpeImp::CheckShaEdgResult(const VyrListPtrVyrEdge& edges, int* nbSound) {
-  if (nbSound) *nbSound = 0;
-  if (checkDone_) ThrowBadTopology();
+bool VyrTopHealOpeImp::CheckShaEdgResult(const VyrListPtrVyrEdge& edges) {
   VyrKroOutput& out = VyrKroOutput::GetOut();
   bool isSound = true;
   for (VyrEdge* const edge : edges) {
-    double gap = -1.0;
-    VyrTopHealComputeEdgeGap(factory_, configuration_, GetShellOf(*container_, edge), container_->GetResultBody(), edge,
-                             gap);
-    if (gap > resolution_) {
-      out << "\nCheckShaEdgResult : Pb gap global en sortie";
-      isSound = false;
-    } else if (nbSound) {
-      ++*nbSound;
-    }
+    if (MeasureGap(edge) <= resolution_) continue;
+    out << "\nCheckShaEdgResult : Pb gap global en sortie";
+    isSound = false;
   }
   out << "\n\n\n";
   return isSound;
 }
 
 bool VyrTopHealOpeImp::CheckVtxResult(const VyrListPtrVyrVertex& vertices) {
-  if (checkDone_) ThrowBadTopology();
   VyrKroOutput& out = VyrKroOutput::GetOut();
   // Smaller gaps are told only.
   const double largestSoundGap = 10 * resolution_;
   bool isSound = true;
   for (VyrVertex* const vertex : vertices) {
     if (VyrIsMissing({vertex})) return false;
-    double gap = 0.0;
-    ComputeGapOnVertex(configuration_, vertex, container_->GetResultBody(), gap, GetShellOf(*container_, vertex),
-                       nullptr);
+    const double gap = MeasureGap(vertex);
     if (gap > largestSoundGap) isSound = false;
     if (gap <= resolution_) continue;
     out << "\nCheckVtxResult : Gap " << gap << " en sortie pour le vertex : " << vertex->GetTag();
@@ -278,28 +249,27 @@ bool VyrTopHealOpeImp::CheckVtxResult(const VyrListPtrVyrVertex& vertices) {
 // The result of the run stands, whatever comes out.
 void VyrTopHealOpeImp::EvalTopHealResult() {
   if (!VyrTopHealIsSwitched("VyrTopHeal_CovEvalR")) return;
-  const bool mode = perfoMode_;
-  perfoMode_ = false;
+  const bool mode = debug_.isFast;
+  debug_.isFast = false;
   try {
     unsigned char flag = 0;
     VyrListPtrVyrEdge edges;
     GetRecomputedEdges(flag, edges);
     GetResidualGapEdges(edges);
-    if (!evaluationDone_) EvalResults();
+    EvalResults();
     GetOldAndNewGaps();
     CheckResult();
   } catch (const VyrError& error) {
     VyrKroOutput::GetOut() << "\nEvalTopHealResult : " << error.what() << "\n";
   }
-  perfoMode_ = mode;
+  debug_.isFast = mode;
 }
 
 void VyrTopHealOpeImp::GetOldAndNewGaps() {
-  if (!stepMode_) return;
-  if (oldAndNewGapsDone_) ThrowBadTopology();
+  if (!options_.stepMode) return;
   VyrBody* const body = container_->GetResultBody();
   double oldSum = 0.0, newSum = 0.0, oldWeighted = 0.0, newWeighted = 0.0;
-  for (const VyrEdge* const cell : scarEdgeList_) {
+  for (const VyrEdge* const cell : chosen_.scarEdges) {
     VyrTopHealEdge* const edge = VyrCastToHealEdge(container_->GetObjectOfCell(cell));
     VyrEdge* const result = edge && !edge->IsVanished() ? edge->GetResultEdge() : nullptr;
     if (!result || VyrIsMissing({edge->GetStartVertex(), edge->GetEndVertex()})) continue;
@@ -311,12 +281,12 @@ void VyrTopHealOpeImp::GetOldAndNewGaps() {
     // Below the trigger the tangency gap was never measured.
     if (!edge->IsStoredGapAboveTrigger()) continue;
     const double before = countsTangent ? edge->GetStoredGap4() : edge->GetStoredGap();
-    if (before <= edgeGapTriggerValue_) continue;
+    if (before <= options_.edgeTriggerGap) continue;
 
     double gap = -1.0, tangent = -1.0;
     VyrTopHealEvalEdgeConnection(factory_, configuration_, GetShellOf(*container_, result), body, result, false, gap,
                                  &tangent);
-    const double after = gap <= edgeGapTriggerValue_ ? 0.0 : countsTangent ? tangent : gap;
+    const double after = gap <= options_.edgeTriggerGap ? 0.0 : countsTangent ? tangent : gap;
     const double chord = VyrTopHealGetChordLength(result);
     oldSum += before;
     newSum += after;
@@ -324,15 +294,14 @@ void VyrTopHealOpeImp::GetOldAndNewGaps() {
     newWeighted += chord * after;
   }
   double oldVertexSum = 0.0, newVertexSum = 0.0;
-  for (const VyrVertex* const cell : scarVertexList_) {
+  for (const VyrVertex* const cell : chosen_.scarVertices) {
     VyrTopHealVertex* const vertex = VyrCastToHealVertex(container_->GetObjectOfCell(cell));
     if (!vertex || vertex->IsState8() || !vertex->HasGap()) continue;
     const double before = vertex->GetGap();
-    double after = 0.0;
     VyrVertex* const result = vertex->GetNewVertex();
-    if (result) ComputeGapOnVertex(configuration_, result, body, after, GetShellOf(*container_, result), nullptr);
-    if (before > vertexGapTriggerValue_) oldVertexSum += before;
-    if (after > vertexGapTriggerValue_) newVertexSum += after;
+    const double after = result ? MeasureGap(result) : 0.0;
+    if (before > options_.vertexTriggerGap) oldVertexSum += before;
+    if (after > options_.vertexTriggerGap) newVertexSum += after;
   }
   const auto write = [](const char* name, double before, double after) {
     VyrKroOutput::GetOut() << "\n\nVyrTopHealOpeImp " << name << before << " en entree et " << after << " en sortie\n";
@@ -340,5 +309,4 @@ void VyrTopHealOpeImp::GetOldAndNewGaps() {
   write("GlobalGap     = ", oldSum, newSum);
   write("GlobalScarGap = ", oldWeighted, newWeighted);
   write("Gap de vertex     = ", oldVertexSum, newVertexSum);
-  oldAndNewGapsDone_ = true;
 }

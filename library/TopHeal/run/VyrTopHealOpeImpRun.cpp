@@ -119,10 +119,10 @@ int VyrTopHealOpeImp::RunOperator() {
     throw error;
   }
   if (!factory_ || !body_) ThrowInvalidInput();
-  if (!container_->HasShell() && !nonManifoldModel_ && !wireMode_ && !allShells_) ThrowInvalidInput();
-  if (timesRun_) p_Run_.Start();
+  if (!container_->HasShell() && !options_.sketcherMode && !modes_.wireMode && !options_.allShells) ThrowInvalidInput();
+  if (debug_.timesRun) times_.run.Start();
   VyrGrownShapes grownShapes(factory_);
-  grownShapes_ = &grownShapes;
+  grown_.shapes = &grownShapes;
   try {
     RunHealingTopo();
   } catch (...) {
@@ -137,8 +137,8 @@ int VyrTopHealOpeImp::RunOperator() {
   container_->Dump();
   context_->Dump();
   DumpStats();
-  if (timesRun_) WriteTimes();
-  if (dbgModeLight_) {
+  if (debug_.timesRun) WriteTimes();
+  if (debug_.isLight) {
     constexpr char line[] = "======================================================================\n";
     VyrKroOutput::GetOut() << "\n\n\nTOPHEAL Fin du Run\n" << line << line;
   }
@@ -156,17 +156,17 @@ void VyrTopHealOpeImp::RemoveResult() {
 }
 
 void VyrTopHealOpeImp::WriteTimes() {
-  VyrWriteRunTimes(p_Run_,
-                   {{" Perfs p_OptInit : ", p_OptInit_},
-                    {" Perfs p_MdlInit : ", p_MdlInit_},
-                    {" Perfs p_CptTgts : ", p_CptTgts_},
-                    {" Perfs p_CptLays : ", p_CptLays_},
-                    {" Perfs p_CptGuid : ", p_CptGuid_},
-                    {" Perfs p_CptHCrv : ", p_CptHCrv_},
-                    {" Perfs p_CptHCor : ", p_CptHCor_},
-                    {" Perfs p_CptHPoec: ", p_CptHPoec_},
-                    {" Perfs p_CptNTopo: ", p_CptNTopo_},
-                    {" Perfs p_CptEvalR: ", p_CptEvalR_}},
+  VyrWriteRunTimes(times_.run,
+                   {{" Perfs p_OptInit : ", times_.options},
+                    {" Perfs p_MdlInit : ", times_.model},
+                    {" Perfs p_CptTgts : ", times_.tangents},
+                    {" Perfs p_CptLays : ", times_.laydowns},
+                    {" Perfs p_CptGuid : ", times_.guides},
+                    {" Perfs p_CptHCrv : ", times_.curves},
+                    {" Perfs p_CptHCor : ", times_.corners},
+                    {" Perfs p_CptHPoec: ", times_.endPoints},
+                    {" Perfs p_CptNTopo: ", times_.topology},
+                    {" Perfs p_CptEvalR: ", times_.evaluation}},
                    VyrTopHealSum::kCpu);
   VyrKroOutput::GetOut() << "\n\n";
 }
@@ -174,28 +174,28 @@ void VyrTopHealOpeImp::WriteTimes() {
 int VyrTopHealOpeImp::RunHealingTopo() {
   runStage_ = 1;
   DebugInit();
-  if (replaceFrontier_) return ReplaceFrontier();
-  if (showsVanishingFaces_) return DbgVisuCRT();
+  if (modes_.replacesFrontier) return ReplaceFrontier();
+  if (debug_.showsVanishingFaces) return DbgVisuCRT();
   const auto run = [this](int stage, VyrTopHealPerf& timer, auto... phases) {
-    const Timed timed(timer, timesRun_);
+    const Timed timed(timer, debug_.timesRun);
     runStage_ = stage;
     (((this->*phases)()), ...);
   };
   using Self = VyrTopHealOpeImp;
-  run(1, p_OptInit_, &Self::InitializationForWire, &Self::OptionInitialization);
-  run(10, p_MdlInit_, &Self::ModelInitialization);
-  run(20, p_CptTgts_, &Self::ComputeTangentCurves);
-  run(25, p_CptTgts_, &Self::UpdateInputDomains);
-  run(30, p_CptTgts_, &Self::UpdateInputCurves);
-  run(40, p_CptTgts_, &Self::ComputeIsoparamCurves);
-  run(45, p_CptLays_, &Self::ComputeLaydownCurves);
-  run(50, p_CptGuid_, &Self::ComputeGuides);
-  run(60, p_CptHCrv_, &Self::ComputeHealedCurves);
-  run(70, p_CptHCor_, &Self::ComputeLoopCorners);
-  run(75, p_CptHCor_, &Self::PpgRlncEdgs, &Self::ComputeRlncCrvsAndCorners);
-  run(80, p_CptHPoec_, &Self::ComputeHealedPoecs);
-  run(90, p_CptNTopo_, &Self::ComputeNewTopo, &Self::FreeUnusedGeom);
-  run(100, p_CptEvalR_, &Self::EvalTopHealResult);
+  run(1, times_.options, &Self::InitializationForWire, &Self::OptionInitialization);
+  run(10, times_.model, &Self::ModelInitialization);
+  run(20, times_.tangents, &Self::ComputeTangentCurves);
+  run(25, times_.tangents, &Self::UpdateInputDomains);
+  run(30, times_.tangents, &Self::UpdateInputCurves);
+  run(40, times_.tangents, &Self::ComputeIsoparamCurves);
+  run(45, times_.laydowns, &Self::ComputeLaydownCurves);
+  run(50, times_.guides, &Self::ComputeGuides);
+  run(60, times_.curves, &Self::ComputeHealedCurves);
+  run(70, times_.corners, &Self::ComputeLoopCorners);
+  run(75, times_.corners, &Self::PpgRlncEdgs, &Self::ComputeRlncCrvsAndCorners);
+  run(80, times_.endPoints, &Self::ComputeHealedPoecs);
+  run(90, times_.topology, &Self::ComputeNewTopo, &Self::FreeUnusedGeom);
+  run(100, times_.evaluation, &Self::EvalTopHealResult);
   runStage_ = 110;
   DbgWrt();
   return 0;
@@ -211,18 +211,18 @@ int VyrTopHealOpeImp::ReplaceFrontier() {
 }
 
 void VyrTopHealOpeImp::ThrowForUnsolvedCells() {
-  if (errorDiagnosisLevel_ == 2 && container_->GetNbUnsolvedCells() != 0) ThrowBadTopology();
+  if (modes_.errorDiagnosisLevel == 2 && container_->GetNbUnsolvedCells() != 0) ThrowBadTopology();
 }
 
 void VyrTopHealOpeImp::ThrowForDelayedErrorsAtLevel2() {
-  if (errorDiagnosisLevel_ == 2) ThrowForDelayedErrors();
+  if (modes_.errorDiagnosisLevel == 2) ThrowForDelayedErrors();
 }
 
 // ---- Tangent curves
 
 void VyrTopHealOpeImp::ComputeTangentCurves() {
-  if (!computeModes_.empty()) PreproTangentCurves_Transfo();
-  if (fixedCanonicalTangentEdges_.Size()) PreproTangentCurves_Fixed();
+  if (!inputs_.computeModes.empty()) PreproTangentCurves_Transfo();
+  if (inputs_.fixedTangentEdges.Size()) PreproTangentCurves_Fixed();
   const int count = container_->GetNbFixedTangentEdges();
   if (count == 0) return;
   canonicalXMgr_ = std::make_unique<VyrTopHealCanonicalXMgr>();
@@ -274,7 +274,7 @@ bool VyrTopHealOpeImp::RunTangentSweeps(std::vector<VyrTopHealEdge*> edges) {
 }
 
 void VyrTopHealOpeImp::PreproTangentCurves_Transfo() {
-  if (fixedCanonicalTangentEdges_.Size() || canonicalTangentEdges_.Size() || container_->GetNbIsoparametricEdges()) {
+  if (inputs_.fixedTangentEdges.Size() || inputs_.tangentEdges.Size() || container_->GetNbIsoparametricEdges()) {
     return;
   }
   VyrListPtrVyrTopHealEdge kept;
@@ -301,15 +301,15 @@ void VyrTopHealOpeImp::PreproTangentCurves_Transfo() {
 }
 
 void VyrTopHealOpeImp::PreproTangentCurves_Fixed() {
-  if (container_->GetNbFixedTangentEdges() != fixedCanonicalTangentEdges_.Size()) return;
+  if (container_->GetNbFixedTangentEdges() != inputs_.fixedTangentEdges.Size()) return;
   ForEach(*container_, &Container::GetNbFixedTangentEdges, &Container::GetFixedTangentEdge, [](VyrTopHealEdge* edge) {
     if (edge->GetNbFaces() != 2) ThrowInvalidInput();
     for (int side = 1; side <= 2; ++side) {
       if (edge->GetFaceAt(side)->IsFlexible()) edge->GetFaceAt(side)->SetSurfaceFixed();
     }
   });
-  canonicalTangentEdges_.Append(fixedCanonicalTangentEdges_);
-  fixedCanonicalTangentEdges_.RemoveAll();
+  inputs_.tangentEdges.Append(inputs_.fixedTangentEdges);
+  inputs_.fixedTangentEdges.RemoveAll();
 }
 
 // ---- Given geometry
@@ -339,7 +339,7 @@ void VyrTopHealOpeImp::ComputeLaydownCurves() {
   const auto forLaydowns = [this](auto step) {
     ForEach(*container_, &Container::GetNbLaydownEdges, &Container::GetLaydownEdge, step);
   };
-  if ((crt_ == -1 && context_->GetProtoSmoothLaydown() >= 1) || laydownSmoothBorders_) {
+  if ((modes_.crt == -1 && context_->GetProtoSmoothLaydown() >= 1) || modes_.laysSmoothBordersDown) {
     forLaydowns([](VyrTopHealEdge* edge) { edge->RunComputeLaydownLine(); });
   }
   forLaydowns([](VyrTopHealEdge* edge) {
@@ -351,7 +351,7 @@ void VyrTopHealOpeImp::ComputeLaydownCurves() {
 // ---- Guide points
 
 void VyrTopHealOpeImp::ComputeGuides() {
-  if (flexibleMode_ || nonManifoldModel_) {
+  if (options_.flexibleMode || options_.sketcherMode) {
     ComputeGuides_nmf();
   } else {
     ComputeGuides_std();
@@ -427,9 +427,9 @@ void VyrTopHealOpeImp::ComputeHealedCurves() {
     const QueuedEdges queued(*container_);
     ForFreeEdges(*container_, compute);
   }
-  if (flexibleMode_ && container_->GetNbFrozenEdges() != 0) ThrowBadTopology();
+  if (options_.flexibleMode && container_->GetNbFrozenEdges() != 0) ThrowBadTopology();
   ThrowForDelayedErrorsAtLevel2();
-  if (simplifEdgeMode_) ComputeSimplifiedHealedCurves();
+  if (modes_.simplifiesEdges) ComputeSimplifiedHealedCurves();
   if (largerGapsLevel_ != 0) CheckHealedCurvesRes();
 }
 
@@ -442,7 +442,7 @@ void VyrTopHealOpeImp::ComputeSimplifiedHealedCurves() {
 // ---- Loop corners
 
 void VyrTopHealOpeImp::ComputeLoopCorners() {
-  if (wireMode_) return;
+  if (modes_.wireMode) return;
   GenLoopCorners();
   RunLoopCorners();
 }
@@ -465,7 +465,7 @@ void VyrTopHealOpeImp::RunLoopCorners() {
 // ---- Relimitation
 
 void VyrTopHealOpeImp::PpgRlncEdgs() {
-  if (flexibleMode_ || !globalHealing_ || largerGapsLevel_ == 0) return;
+  if (options_.flexibleMode || !options_.globalHealing || largerGapsLevel_ == 0) return;
   VyrListPtrVyrTopHealVertex visited;
   // The list grows while its vertices are checked.
   for (int i = 1; i <= container_->GetNbExcludedEdges(); ++i) {
@@ -493,7 +493,7 @@ void VyrTopHealOpeImp::ComputeRlncCrvs() {
     const QueuedEdges queued(*container_);
     ForExcludedEdges(*container_, [](VyrTopHealEdge* edge) { edge->RunComputeRlncCrv(); });
   }
-  if (flexibleMode_ && container_->GetNbFrozenEdges() != 0) ThrowBadTopology();
+  if (options_.flexibleMode && container_->GetNbFrozenEdges() != 0) ThrowBadTopology();
 }
 
 void VyrTopHealOpeImp::GenerateRlncCorners() {
@@ -521,7 +521,7 @@ void VyrTopHealOpeImp::ComputeRlncCorners() {
 // ---- End points
 
 void VyrTopHealOpeImp::ComputeHealedPoecs() {
-  if (wireMode_) {
+  if (modes_.wireMode) {
     ComputeHealedPoecs_wir();
   } else {
     ComputeHealedPoecs_std();
@@ -529,19 +529,19 @@ void VyrTopHealOpeImp::ComputeHealedPoecs() {
 }
 
 void VyrTopHealOpeImp::ComputeHealedPoecs_std() {
-  const QueuedEdges queued(*container_, errorDiagnosisLevel_ == 3);
+  const QueuedEdges queued(*container_, modes_.errorDiagnosisLevel == 3);
   ForLoopCorners(*container_, [](VyrTopHealLoopCorner* corner) { corner->ComputeHealedPoecs(); });
 }
 
 void VyrTopHealOpeImp::ComputeHealedPoecs_wir() {
-  if (!wireMode_) ThrowInvalidInput();
+  if (!modes_.wireMode) ThrowInvalidInput();
   ForHealedEdges(*container_, [](VyrTopHealEdge* edge) { edge->ComputeHealedPoecs_wir(); });
 }
 
 // ---- Edges that only take other ends
 
 void VyrTopHealOpeImp::CheckReplaceFrontierInputs() {
-  if (!replaceFrontier_ || container_->GetNbScarEdges() != 0) ThrowInvalidInput();
+  if (!modes_.replacesFrontier || container_->GetNbScarEdges() != 0) ThrowInvalidInput();
   for (int i = 1; i <= container_->GetNbHealFaces(); ++i) {
     if (container_->GetHealFace(i)->HasReplacedSurface()) ThrowInvalidInput();
   }
@@ -551,7 +551,7 @@ void VyrTopHealOpeImp::CheckReplaceFrontierInputs() {
 }
 
 void VyrTopHealOpeImp::ReportPoecs() {
-  if (!replaceFrontier_) ThrowInvalidInput();
+  if (!modes_.replacesFrontier) ThrowInvalidInput();
   ForFreeEdges(*container_, [](VyrTopHealEdge* edge) {
     if (edge->HasResCurve()) edge->ReportPoec();
   });

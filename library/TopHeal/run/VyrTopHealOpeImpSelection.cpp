@@ -154,9 +154,9 @@ void AddToModel(VyrTopHealContainer& container, VyrShell* shell, const NonManifo
 }  // namespace
 
 void VyrTopHealOpeImp::GenScarLists() {
-  if (globalHealing_) {
+  if (options_.globalHealing) {
     GenGlobalLists();
-  } else if (flexibleMode_) {
+  } else if (options_.flexibleMode) {
     GenInternalLists_flex();
   } else {
     GenInternalLists_heal();
@@ -167,9 +167,9 @@ void VyrTopHealOpeImp::GenScarLists() {
 
 // The model that the choice was made from goes. What was measured stays in the records of the cells.
 void VyrTopHealOpeImp::GenGlobalLists() {
-  if (nonManifoldModel_) {
+  if (options_.sketcherMode) {
     GenGlobalLists_nmf();
-  } else if (allShells_) {
+  } else if (options_.allShells) {
     GenGlobalLists_all();
   } else {
     GenGlobalLists_c();
@@ -188,44 +188,44 @@ void VyrTopHealOpeImp::GenGlobalLists_c() {
 }
 
 void VyrTopHealOpeImp::GenGlobalLists_all() {
-  if (!allShells_ || shell_) ThrowInvalidInput();
-  shells_ = GetShells(body_);
-  if (shells_.Size() == 1) {
-    shell_ = shells_[1];
-    allShells_ = false;
+  if (!options_.allShells || shell_) ThrowInvalidInput();
+  chosen_.shells = GetShells(body_);
+  if (chosen_.shells.Size() == 1) {
+    shell_ = chosen_.shells[1];
+    options_.allShells = false;
     if (softwareLevel_ >= VyrTopHealWholeBodyLevel) container_->SetShell(shell_);
     return GenGlobalLists_c();
   }
-  container_->SetShells(shells_);
-  for (VyrShell* const shell : shells_) AddToModel(*container_, shell, nullptr);
+  container_->SetShells(chosen_.shells);
+  for (VyrShell* const shell : chosen_.shells) AddToModel(*container_, shell, nullptr);
   SelectCells();
 }
 
 void VyrTopHealOpeImp::GenGlobalLists_nmf() {
-  shells_ = GetShells(body_);
-  const NonManifoldCells nonManifold(shells_, body_);
-  for (VyrShell* const shell : shells_) AddToModel(*container_, shell, &nonManifold);
+  chosen_.shells = GetShells(body_);
+  const NonManifoldCells nonManifold(chosen_.shells, body_);
+  for (VyrShell* const shell : chosen_.shells) AddToModel(*container_, shell, &nonManifold);
   SelectCells();
 }
 
 void VyrTopHealOpeImp::SelectCells() {
   SelectVertices();
   SelectEdges();
-  scarVertexList_.RemoveDuplicates();
-  borderVertexList_.RemoveDuplicates();
-  if (stepMode_) FreezeForFlattenedFaces();
+  chosen_.scarVertices.RemoveDuplicates();
+  chosen_.borderVertices.RemoveDuplicates();
+  if (options_.stepMode) FreezeForFlattenedFaces();
 }
 
 void VyrTopHealOpeImp::SelectVertices() {
   // A vertex between several shells has no gap of its own; it comes in as the end of an edge.
   const bool mayTouchShells =
-      allShells_ && !nonManifoldModel_ && softwareLevel_ >= VyrKroVersionLevel_TopHeal_R27SP2_NMF;
+      options_.allShells && !options_.sketcherMode && softwareLevel_ >= VyrKroVersionLevel_TopHeal_R27SP2_NMF;
   for (int i = 1; i <= container_->GetNbHealVertices(); ++i) {
     VyrTopHealVertex* const vertex = container_->GetHealVertex(i);
     if (mayTouchShells) vertex->SetShellConflict(true);
     vertex->ComputeGap(true, false);
-    if (!mayTouchShells && !healEdgesOnly_ && vertex->IsGapAboveTrigger()) {
-      scarVertexList_.Append(vertex->GetVertex());
+    if (!mayTouchShells && !options_.healEdgesOnly && vertex->IsGapAboveTrigger()) {
+      chosen_.scarVertices.Append(vertex->GetVertex());
     }
   }
 }
@@ -237,12 +237,12 @@ void VyrTopHealOpeImp::SelectEdges() {
     VyrTopHealEdge* const edge = container_->GetHealEdge(i);
     if (kept.contains(edge->GetEdge())) {
       edge->ComputeGaps();
-      frozenEdgeList_.Append(edge->GetEdge());
+      chosen_.frozenEdges.Append(edge->GetEdge());
     } else {
       SelectEdge(edge, nbIncurable);
     }
   }
-  if (!nonManifoldModel_ || dbgMode_) {
+  if (!options_.sketcherMode || debug_.isOn) {
     VyrKroOutput::GetOut() << "\nNb de trous incurables sur edges detectes : " << nbIncurable;
   }
 }
@@ -251,40 +251,41 @@ void VyrTopHealOpeImp::SelectEdge(VyrTopHealEdge* edge, int& nbIncurable) {
   edge->ComputeGaps();
   VyrEdge* const cell = edge->GetEdge();
   if (edge->IsFreeBorder() && !edge->GetHealFreeBorders()) {
-    frozenEdgeList_.Append(cell);
+    chosen_.frozenEdges.Append(cell);
     return;
   }
   if (!edge->IsStoredGapAboveTrigger()) return;
 
   unsigned char leftOut = 0, byTangentGaps = 0;
-  if (nonManifoldModel_ && flexibleMode_ && edge->GetStoredNmfFlag()) {
+  if (options_.sketcherMode && options_.flexibleMode && edge->GetStoredNmfFlag()) {
     const bool isPlanar = VyrAs<VyrPlane>(edge->GetSurface1()) && VyrAs<VyrPlane>(edge->GetSurface2());
     if (!edge->IsNonManifold() && !isPlanar) ThrowBadTopology();
-    leftOut = edgeGapTriggerValue_ > edge->GetStoredGap4();
+    leftOut = options_.edgeTriggerGap > edge->GetStoredGap4();
   } else {
     TriggerFilterForHEdg(edge, leftOut, byTangentGaps);
   }
   if (!leftOut) {
     container_->MakeEdgeScar(edge);
-    scarEdgeList_.Append(cell);
-    VyrListPtrVyrVertex& ends = healEdgesOnly_ ? borderVertexList_ : scarVertexList_;
+    chosen_.scarEdges.Append(cell);
+    VyrListPtrVyrVertex& ends = options_.healEdgesOnly ? chosen_.borderVertices : chosen_.scarVertices;
     ends.Append(cell->GetStartVertex());
     ends.Append(cell->GetEndVertex());
     return;
   }
-  if (flexibleMode_) return;
+  if (options_.flexibleMode) return;
 
-  const bool isJudgedByEnds = sasMode_ && !byTangentGaps;
+  const bool isJudgedByEnds = options_.sasMode && !byTangentGaps;
   if (isJudgedByEnds && edge->IsLocallySmoothAt(edge->GetStartVertex()) &&
       edge->IsLocallySmoothAt(edge->GetEndVertex())) {
     return;
   }
   ++nbIncurable;
-  if (dbgMode_) {
+  if (debug_.isOn) {
     VyrKroOutput::GetOut() << "\nTrou incurable " << (isJudgedByEnds ? "[cas locsmooth] " : "")
                            << "detecte pour l'edge : " << cell->GetTag();
   }
-  if (sasMode_ && byTangentGaps && genHealMode_ && !nonManifoldModel_) incurableEdges_.Append(cell);
+  if (options_.sasMode && byTangentGaps && options_.genHealMode && !options_.sketcherMode)
+    chosen_.incurableEdges.Append(cell);
 }
 
 void VyrTopHealOpeImp::TriggerFilterForHEdg(VyrTopHealEdge* edge, unsigned char& leftOut,
@@ -293,7 +294,7 @@ void VyrTopHealOpeImp::TriggerFilterForHEdg(VyrTopHealEdge* edge, unsigned char&
   VyrTopHealEvalEdgeConnection(factory_, configuration_, shell_ ? shell_ : edge->GetShell(), body_, edge->GetEdge(),
                                true, gaps.gap, &gaps.tangent, &gaps.normal, &gaps.start, &gaps.end, &gaps.isSmooth);
   byTangentGaps = gaps.isSmooth;
-  const double trigger = edgeGapTriggerValue_;
+  const double trigger = options_.edgeTriggerGap;
   const auto isLeftOut = [&](double share) {
     const bool isOpenedAlong = gaps.GetTangent() > share * trigger && trigger > gaps.normal;
     return gaps.AreTangentGapsBelow(trigger) && !isOpenedAlong;
@@ -309,21 +310,21 @@ void VyrTopHealOpeImp::TriggerFilterForHEdg(VyrTopHealEdge* edge, unsigned char&
   };
   leftOut = trigger > gaps.gap;
   if (leftOut) return;
-  if (gaps.isSmooth || (stepMode_ && isFlatAt(edge->GetStartVertex()) && isFlatAt(edge->GetEndVertex()))) {
+  if (gaps.isSmooth || (options_.stepMode && isFlatAt(edge->GetStartVertex()) && isFlatAt(edge->GetEndVertex()))) {
     leftOut = isLeftOut(0.5);
   }
 }
 
 void VyrTopHealOpeImp::FreezeForFlattenedFaces() {
-  if (!globalHealing_) ThrowBadTopology();
+  if (!options_.globalHealing) ThrowBadTopology();
   ListEdgesInFaces();
   for (int i = 1; i <= container_->GetNbHealFaces(); ++i) container_->GetHealFace(i)->OrderEdges();
   for (int i = 1; i <= container_->GetNbHealFaces(); ++i) {
     VyrListPtrVyrTopHealEdge flattened;
     container_->GetHealFace(i)->FreezeForFlattenedFaces(flattened);
     for (const VyrTopHealEdge* const edge : flattened) {
-      scarEdgeList_.Remove(edge->GetEdge());
-      frozenEdgeList_.AppendIfAbsent(edge->GetEdge());
+      chosen_.scarEdges.Remove(edge->GetEdge());
+      chosen_.frozenEdges.AppendIfAbsent(edge->GetEdge());
     }
   }
 }
@@ -332,19 +333,19 @@ void VyrTopHealOpeImp::FreezeForFlattenedFaces() {
 
 void VyrTopHealOpeImp::GenInternalLists_heal() {
   SelectGivenEdges();
-  frozenEdgeList_.Append(frozenEdges_);
+  chosen_.frozenEdges.Append(frozenEdges_);
   SelectGivenVertices();
-  nbGivenScarVertices_ = scarVertexList_.Size();
-  scarEdgeList_.RemoveDuplicates();
-  frozenEdgeList_.RemoveDuplicates();
-  scarVertexList_.RemoveDuplicates();
-  if (dbgMode_) {
+  chosen_.nbGivenScarVertices = chosen_.scarVertices.Size();
+  chosen_.scarEdges.RemoveDuplicates();
+  chosen_.frozenEdges.RemoveDuplicates();
+  chosen_.scarVertices.RemoveDuplicates();
+  if (debug_.isOn) {
     VyrKroOutput::GetOut() << "\n---------------- Stats for Healing local ----------------------"
                            << "\nNb aretes scar   en input  = " << scarEdges_.Size()
-                           << "\nNb aretes scar utiles      = " << scarEdgeList_.Size()
+                           << "\nNb aretes scar utiles      = " << chosen_.scarEdges.Size()
                            << "\nNb aretes frozen en input  = " << frozenEdges_.Size()
                            << "\nNb sommets scar  en input  = " << scarVertices_.Size()
-                           << "\nNb sommets scar utiles     = " << scarVertexList_.Size()
+                           << "\nNb sommets scar utiles     = " << chosen_.scarVertices.Size()
                            << "\n---------------------------------------------------------------";
   }
   AddEndsOfScarEdges();
@@ -361,46 +362,47 @@ void VyrTopHealOpeImp::SelectGivenEdges() {
     if (!context_->GetSmoothOnly()) {
       VyrTopHealComputeEdgeGap(factory_, configuration_, shell_, body_, edge, gaps.tangent);
     }
-    if (dbgMode_ && (gaps.start < 0 || gaps.end < 0)) {
+    if (debug_.isOn && (gaps.start < 0 || gaps.end < 0)) {
       out << "\n PbPb : Sn1Gap = " << gaps.start << " et Sn2Gap = " << gaps.end;
     }
     measured.push_back(gaps);
-    if (gaps.GetTangent() < edgeGapTriggerValue_) {
+    if (gaps.GetTangent() < options_.edgeTriggerGap) {
       out << "\nRien a faire pour l'edge : " << edge->GetTag();
       ++nbDropped;
     } else {
-      scarEdgeList_.Append(edge);
+      chosen_.scarEdges.Append(edge);
     }
   }
   out << "\nNb de trous incurables sur edges detectes : " << nbDropped;
-  if (dbgMode_) GapStatistics(measured, resolution_).Write();
+  if (debug_.isOn) GapStatistics(measured, resolution_).Write();
 }
 
 void VyrTopHealOpeImp::SelectGivenVertices() {
-  const bool needsGap = !flexibleMode_ && xSimplifMode_ == 0;
+  const bool needsGap = !options_.flexibleMode && modes_.simplificationMode == 0;
   int nbClosed = 0;
   for (VyrVertex* const vertex : scarVertices_) {
     if (needsGap) {
       double gap = 0.0;
       ComputeGapOnVertex(configuration_, vertex, body_, gap, shell_, nullptr);
-      if (gap <= vertexGapTriggerValue_) {
+      if (gap <= options_.vertexTriggerGap) {
         ++nbClosed;
         continue;
       }
-      if (VyrTopHealIsGapAcrossSmoothEdge(vertex, gap, resolution_, frozenEdgeList_, configuration_, shell_, body_)) {
+      if (VyrTopHealIsGapAcrossSmoothEdge(vertex, gap, resolution_, chosen_.frozenEdges, configuration_, shell_,
+                                          body_)) {
         continue;
       }
     }
-    scarVertexList_.Append(vertex);
+    chosen_.scarVertices.Append(vertex);
   }
-  if (dbgMode_) VyrKroOutput::GetOut() << "\nNb de sommets sans trou detectes : " << nbClosed;
+  if (debug_.isOn) VyrKroOutput::GetOut() << "\nNb de sommets sans trou detectes : " << nbClosed;
 }
 
 void VyrTopHealOpeImp::AddEndsOfScarEdges() {
-  VyrListPtrVyrVertex& ends = context_->GetHealSpecifiedEdgesOnly() ? borderVertexList_ : scarVertexList_;
-  for (const VyrEdge* const edge : scarEdgeList_) {
+  VyrListPtrVyrVertex& ends = context_->GetHealSpecifiedEdgesOnly() ? chosen_.borderVertices : chosen_.scarVertices;
+  for (const VyrEdge* const edge : chosen_.scarEdges) {
     for (VyrVertex* const vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
-      if (!scarVertexList_.Locate(vertex) && !borderVertexList_.Locate(vertex)) ends.Append(vertex);
+      if (!chosen_.scarVertices.Locate(vertex) && !chosen_.borderVertices.Locate(vertex)) ends.Append(vertex);
     }
   }
 }
@@ -408,34 +410,35 @@ void VyrTopHealOpeImp::AddEndsOfScarEdges() {
 // ---- Flexible mode
 
 void VyrTopHealOpeImp::GenInternalLists_flex() {
-  if (!flexibleMode_ || scarEdges_.Size() != 0 || frozenEdges_.Size() != 0) ThrowInvalidInput();
-  scarVertexList_.Append(scarVertices_);
-  scarEdgeList_.RemoveDuplicates();
-  scarVertexList_.RemoveDuplicates();
+  if (!options_.flexibleMode || scarEdges_.Size() != 0 || frozenEdges_.Size() != 0) ThrowInvalidInput();
+  chosen_.scarVertices.Append(scarVertices_);
+  chosen_.scarEdges.RemoveDuplicates();
+  chosen_.scarVertices.RemoveDuplicates();
   AddEndsOfScarEdges();
 }
 
 void VyrTopHealOpeImp::AddScarIfNecessary() {
-  if (newSurfaces_.empty() && borderPoints_.empty()) return;
-  const bool hasPoints =
-      !targetPoints_.empty() || !approxPoints_.empty() || !transfoPoints_.empty() || !borderPoints_.empty();
-  if (globalHealing_ || scarEdges_.Size() != 0 || frozenEdges_.Size() != 0) ThrowInvalidInput();
+  if (inputs_.newSurfaces.empty() && inputs_.borderPoints.empty()) return;
+  const bool hasPoints = !inputs_.targetPoints.empty() || !inputs_.approxPoints.empty() ||
+                         !inputs_.transfoPoints.empty() || !inputs_.borderPoints.empty();
+  if (options_.globalHealing || scarEdges_.Size() != 0 || frozenEdges_.Size() != 0) ThrowInvalidInput();
   if (scarVertices_.Size() != 0 && !hasPoints) ThrowInvalidInput();
 
-  for (const VyrTopHealVertexPoint& point : transfoPoints_) scarVertexList_.AppendIfAbsent(point.vertex);
+  for (const VyrTopHealVertexPoint& point : inputs_.transfoPoints) chosen_.scarVertices.AppendIfAbsent(point.vertex);
   const auto isChanged = [&](const VyrFace* face) {
-    return std::any_of(newSurfaces_.begin(), newSurfaces_.end(), [&](const auto& given) { return given.face == face; });
+    return std::any_of(inputs_.newSurfaces.begin(), inputs_.newSurfaces.end(),
+                       [&](const auto& given) { return given.face == face; });
   };
   VyrListPtrVyrFace mergedFaces;
-  for (const VyrTopHealNewSurface& given : newSurfaces_) {
+  for (const VyrTopHealNewSurface& given : inputs_.newSurfaces) {
     for (VyrEdge* const edge : GetBorder(given.face)) {
-      scarEdgeList_.AppendIfAbsent(edge);
-      VyrFace* const beside = simplifFaceMode_ ? GetAdjFace(edge, given.face, body_, shell_) : nullptr;
+      chosen_.scarEdges.AppendIfAbsent(edge);
+      VyrFace* const beside = modes_.simplifiesFaces ? GetAdjFace(edge, given.face, body_, shell_) : nullptr;
       if (beside && beside->GetSurface() == given.surface && !isChanged(beside)) mergedFaces.AppendIfAbsent(beside);
     }
   }
   for (VyrFace* const face : mergedFaces) {
-    for (VyrEdge* const edge : GetBorder(face)) scarEdgeList_.AppendIfAbsent(edge);
+    for (VyrEdge* const edge : GetBorder(face)) chosen_.scarEdges.AppendIfAbsent(edge);
   }
-  for (const VyrTopHealBorderPoint& point : borderPoints_) scarVertexList_.AppendIfAbsent(point.vertex);
+  for (const VyrTopHealBorderPoint& point : inputs_.borderPoints) chosen_.scarVertices.AppendIfAbsent(point.vertex);
 }

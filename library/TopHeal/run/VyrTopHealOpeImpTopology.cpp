@@ -51,7 +51,7 @@ void TurnOver(VyrFace* face) {
 
 void VyrTopHealOpeImp::ComputeNewTopo() {
   SaveSharpnessForFrozenEdges_Ph1();
-  if (flexibleMode_ && !wireMode_) CheckPreproForFlexible();
+  if (options_.flexibleMode && !modes_.wireMode) CheckPreproForFlexible();
   GenerateHealedMacroPoints();
   TouchModifiedVertices();
   TouchFacesWithGivenSurf();
@@ -59,34 +59,35 @@ void VyrTopHealOpeImp::ComputeNewTopo() {
   FindGrownGeometry();
   TouchCellsOnGrownGeometry();
   VyrBody* const result = SmartDuplicate();
-  if (errorDiagnosisLevel_ == 2 || errorDiagnosisLevel_ == 3) ThrowForDelayedErrors();
+  if (modes_.errorDiagnosisLevel == 2 || modes_.errorDiagnosisLevel == 3) ThrowForDelayedErrors();
   SwitchToHealedGeometry();
-  if (flexibleMode_ && !replaceFrontier_ && !wireMode_ && context_->GetCRT() == 0) HandleSocketCases();
-  if (globalHealing_) {
+  if (options_.flexibleMode && !modes_.replacesFrontier && !modes_.wireMode && context_->GetCRT() == 0)
+    HandleSocketCases();
+  if (options_.globalHealing) {
     if (softwareLevel_ >= VyrKroVersionLevel_TopHeal_R27SP3_LoopOri) CheckLoopOri(1);
     if (softwareLevel_ >= VyrKroVersionLevel_TopHeal_R28SP1_Evol1) CheckDegeneratedEdges();
   }
   SaveSharpnessForFrozenEdges_Ph2();
   RefuseLargerGaps();
   LieOnCopies(result);
-  if (freezeBody_) {
+  if (options_.freezeBody) {
     VyrTopData topData(configuration_, topData_.GetJournal());
     VyrKroOutput::GetOut() << "\nComputeNewTopo - Completed lance\n";
     result->Completed(1, "VyrTopHealOpeImp::ComputeNewTopo", &topData);
   }
   SetResult(result);
-  if (updatesJournal_) {
+  if (options_.sketcherMode) {
     UpdateJournal();
-  } else if (globalHealing_ && !fullJournal_) {
+  } else if (options_.globalHealing && !options_.fullJournal) {
     TrimJournal();
   }
 }
 
 void VyrTopHealOpeImp::RefuseLargerGaps() {
-  if (!dbgModeLight_ && (largerGapsLevel_ == 0 || softwareLevel_ < VyrNewestKroLevel)) return;
+  if (!debug_.isLight && (largerGapsLevel_ == 0 || softwareLevel_ < VyrNewestKroLevel)) return;
   unsigned char isRefused = 0;
   const int count = CheckIfLargerGapsInResult(isRefused);
-  if (dbgModeLight_ && count != 0) VyrKroOutput::GetOut() << "\nHT_NbLGG = " << count;
+  if (debug_.isLight && count != 0) VyrKroOutput::GetOut() << "\nHT_NbLGG = " << count;
   if (isRefused) ThrowBadTopology();
 }
 
@@ -112,7 +113,7 @@ VyrBody* VyrTopHealOpeImp::SmartDuplicate() {
   if (softwareLevel_ >= VyrKroVersionLevel_TopHeal_R22SP3) duplicator->SetOptimizedInCaseOfNoTouch(1);
   duplicator->TransferTouch(1);
   duplicator->SetFullDuplication(1);
-  if (flexibleMode_ && !replaceFrontier_) duplicator->SetNoDuplicationOfLyingCells(1);
+  if (options_.flexibleMode && !modes_.replacesFrontier) duplicator->SetNoDuplicationOfLyingCells(1);
   duplicator->Run();
   if (made) made->Keep();
   UpdateModel(result, duplicator.get());
@@ -149,24 +150,21 @@ void VyrTopHealOpeImp::SwitchToHealedGeometry_std() {
   SwitchToHealedPOECs();
   SwitchToHealedEdgeCurves();
   // P-curves are looked for on the surfaces that the faces will have.
-  const bool hasNewSurfaces = !newSurfaces_.empty();
-  if (flexibleMode_ && hasNewSurfaces) SwitchToGivenSurfaces();
-  if (!wireMode_) SwitchToHealedPCurves();
-  if (flexibleMode_ && !hasNewSurfaces) SwitchToGivenSurfaces();
+  const bool hasNewSurfaces = !inputs_.newSurfaces.empty();
+  if (options_.flexibleMode && hasNewSurfaces) SwitchToGivenSurfaces();
+  if (!modes_.wireMode) SwitchToHealedPCurves();
+  if (options_.flexibleMode && !hasNewSurfaces) SwitchToGivenSurfaces();
 }
 
 void VyrTopHealOpeImp::SwitchToHealedMacroPoints() {
-  macroPointsSwitched_ = true;
   ForVertices(*container_, [](VyrTopHealVertex* vertex) { vertex->SwitchToHealedMacroPoint(); });
 }
 
 void VyrTopHealOpeImp::SwitchToHealedPOECs() {
-  poecsSwitched_ = true;
   ForVertices(*container_, [](VyrTopHealVertex* vertex) { vertex->SwitchToHealedPoecs(); });
 }
 
 void VyrTopHealOpeImp::SwitchToHealedEdgeCurves() {
-  edgeCurvesSwitched_ = true;
   ForEdges(*container_, [](VyrTopHealEdge* edge) { edge->SwitchToHealedEdgeCurve(); });
 }
 
@@ -175,7 +173,6 @@ void VyrTopHealOpeImp::SwitchToGivenSurfaces() {
 }
 
 void VyrTopHealOpeImp::SwitchToHealedPCurves() {
-  pcurvesSwitched_ = true;
   ForEdges(*container_, [](VyrTopHealEdge* edge) { edge->SwitchToHealedPCurves(); });
 }
 
@@ -235,7 +232,7 @@ bool VyrTopHealOpeImp::TurnOverIfWrong(VyrFace* face) {
 }
 
 void VyrTopHealOpeImp::HandleSocketCases() {
-  if (!flexibleMode_) ThrowInvalidInput();
+  if (!options_.flexibleMode) ThrowInvalidInput();
   TurnOverFacesOfInvertedEdges();
   if (!orientationChanged_) {
     ForFaces(*container_, [this](VyrTopHealFace* face) {
@@ -245,7 +242,7 @@ void VyrTopHealOpeImp::HandleSocketCases() {
   }
   ChooseSidesOfNewSurfaces();
   if (!orientationChanged_) {
-    orientationChanged_ = container_->GetNbHealFaces() == 6 && newSurfaces_.size() == 5 &&
+    orientationChanged_ = container_->GetNbHealFaces() == 6 && inputs_.newSurfaces.size() == 5 &&
                           container_->GetResultHolder()->GetNbCells() == 6;
   }
   if (orientationChanged_) CheckShellOrientation();
@@ -284,8 +281,8 @@ void VyrTopHealOpeImp::TurnOverFacesOfInvertedEdges() {
 }
 
 int VyrTopHealOpeImp::GetLevel_HandleSockets() {
-  if (softwareLevel_ < VyrKroVersionLevel_FlexiblePlus_R30SP1_Socket || faceTransfos_.size() != 1) return 0;
-  VyrTopHealFace* const face = VyrCastToHealFace(container_->GetObjectOfCell(faceTransfos_.front().face));
+  if (softwareLevel_ < VyrKroVersionLevel_FlexiblePlus_R30SP1_Socket || inputs_.faceTransfos.size() != 1) return 0;
+  VyrTopHealFace* const face = VyrCastToHealFace(container_->GetObjectOfCell(inputs_.faceTransfos.front().face));
   return face && face->IsPlane();
 }
 
@@ -298,20 +295,21 @@ void VyrTopHealOpeImp::CheckOtherLoops(VyrFace* face, bool inverted) {
 }
 
 void VyrTopHealOpeImp::CheckShellOrientation() {
-  if (invarMode_ == 2) ThrowBadTopology();
+  if (modes_.invarMode == 2) ThrowBadTopology();
   VyrShell* const shell = container_->GetResultHolder();
   // A closed shell without a volume may look either way. It goes on as it was.
   const bool hasVolume = shell->GetBoundedCell(container_->GetResultBody()) != nullptr;
   const short wanted = hasVolume ? 1 : VyrTopOriShellVsVolume(factory_, container_->GetShell(), configuration_);
   if (VyrTopOriShellVsVolume(factory_, shell, configuration_) == wanted) return;
-  if (isoParametricLevel_ == -1) {
-    if (replaceFrontier_ || isoParametricEdges_.Size() || gapCreationTolerance_ >= 0 || sketcherMode_) {
+  if (modes_.isoParametricLevel == -1) {
+    if (modes_.replacesFrontier || inputs_.isoParametricEdges.Size() || modes_.gapCreationTolerance >= 0 ||
+        options_.sketcherMode) {
       ThrowBadTopology();
     }
     shellOrientationToCheck_ = true;
     return;
   }
-  if (isoParametricLevel_ != 1) ThrowBadTopology();
+  if (modes_.isoParametricLevel != 1) ThrowBadTopology();
   if (!hasVolume && softwareLevel_ < VyrKroVersionLevel_FlexPlus_R26SP3_FreeBorderReverse) ThrowBadTopology();
   ReverseShell(shell);
 }
@@ -335,7 +333,7 @@ void VyrTopHealOpeImp::ReverseShell(VyrShell* shell) {
 }
 
 unsigned char VyrTopHealOpeImp::SurfOrientationDefault() {
-  if (!flexibleMode_) ThrowInvalidInput();
+  if (!options_.flexibleMode) ThrowInvalidInput();
   bool isAnyTurned = false;
   ForFaces(*container_, [&](VyrTopHealFace* face) {
     if (!face->HasReplacedSurface()) return;
@@ -349,7 +347,7 @@ unsigned char VyrTopHealOpeImp::SurfOrientationDefault() {
 
 // Mode 1 looks only at faces with a loop that can turn over.
 void VyrTopHealOpeImp::CheckLoopOri(short mode) {
-  if (flexibleMode_ || (mode != 1 && mode != 2)) ThrowInvalidInput();
+  if (options_.flexibleMode || (mode != 1 && mode != 2)) ThrowInvalidInput();
   ForFaces(*container_, [&](VyrTopHealFace* face) {
     face->ReadLoopOriFlag();
     if (mode == 1 && !face->GetLoopOriFlag()) return;
@@ -366,7 +364,7 @@ bool VyrTopHealOpeImp::HasHealedEdge(const VyrFace* face) const {
 }
 
 void VyrTopHealOpeImp::CheckDegeneratedEdges() {
-  if (flexibleMode_) ThrowInvalidInput();
+  if (options_.flexibleMode) ThrowInvalidInput();
   ForEdges(*container_, [this](VyrTopHealEdge* edge) {
     // Unknown ends were not healed; one vertex at both ends makes a closed edge.
     if (!edge->HasStartVertex() || !edge->HasEndVertex() || edge->GetStartVertex() == edge->GetEndVertex()) return;

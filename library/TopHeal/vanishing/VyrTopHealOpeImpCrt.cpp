@@ -94,11 +94,12 @@ void VyrTopHealOpeImp::UpdateInputPoecs_CRT() {
 }
 
 void VyrTopHealOpeImp::ChangeHealModel() {
-  Require(context_->GetCRT() == 2 && flexibleMode_ && vanishingFaces_.Size() != 0 && edgeFolds_.empty());
+  Require(context_->GetCRT() == 2 && options_.flexibleMode && inputs_.vanishingFaces.Size() != 0 &&
+          inputs_.edgeFolds.empty());
   FlagAdjVtx();
   OrderPlis();
   FlagCrtFac();
-  if (!adjFaceChanges_.empty()) {
+  if (!inputs_.adjFaceChanges.empty()) {
     ChangeHealModel_Chgf();
   } else {
     ChangeHealModel_Vans();
@@ -141,7 +142,7 @@ void VyrTopHealOpeImp::FlagAdjVtx() {
 }
 
 void VyrTopHealOpeImp::OrderPlis() {
-  Require(context_->GetCRT() != 0 && flexibleMode_);
+  Require(context_->GetCRT() != 0 && options_.flexibleMode);
   for (int i = 1; i <= container_->GetNbFacesToVanish(); ++i) {
     container_->GetFaceToVanish(i)->OrderEdges();
     container_->GetFaceToVanish(i)->OrderPlis();
@@ -149,7 +150,7 @@ void VyrTopHealOpeImp::OrderPlis() {
 }
 
 void VyrTopHealOpeImp::FlagCrtFac() {
-  Require(context_->GetCRT() != 0 && flexibleMode_);
+  Require(context_->GetCRT() != 0 && options_.flexibleMode);
   for (int i = 1; i <= container_->GetNbHealFaces(); ++i) {
     VyrTopHealFace* const face = container_->GetHealFace(i);
     if (!face->HasReplacedSurface() || face->IsVanished() || face->IsTransfoOfKind(0) || !face->IsCylinder()) continue;
@@ -159,10 +160,10 @@ void VyrTopHealOpeImp::FlagCrtFac() {
 }
 
 void VyrTopHealOpeImp::CheckInputsForRemodelling() {
-  Require(crt_ >= 0 && !simplifFaceMode_ && !simplifEdgeMode_ && !simplifInputFaceMode_);
-  Require(vanishingFaces_.Size() != 0 && container_->GetNbFacesToVanish() == vanishingFaces_.Size());
-  Require(container_->GetNbEdgesToVanish() == vanishingEdges_.Size());
-  Require(container_->GetNbAdjFaceChangeEdges() == static_cast<int>(adjFaceChanges_.size()));
+  Require(modes_.crt >= 0 && !modes_.simplifiesFaces && !modes_.simplifiesEdges && !modes_.simplifiesInputFaces);
+  Require(inputs_.vanishingFaces.Size() != 0 && container_->GetNbFacesToVanish() == inputs_.vanishingFaces.Size());
+  Require(container_->GetNbEdgesToVanish() == inputs_.vanishingEdges.Size());
+  Require(container_->GetNbAdjFaceChangeEdges() == static_cast<int>(inputs_.adjFaceChanges.size()));
   for (int i = 1; i <= container_->GetNbEdgesToVanish(); ++i) {
     Require(IsBesideNewSurface(container_->GetEdgeToVanish(i), IsVanished));
   }
@@ -170,7 +171,7 @@ void VyrTopHealOpeImp::CheckInputsForRemodelling() {
 
 void VyrTopHealOpeImp::ChangeHealModel_Chgf() {
   CheckInputsForRemodelling();
-  Require(!adjFaceChanges_.empty());
+  Require(!inputs_.adjFaceChanges.empty());
   for (int i = 1; i <= container_->GetNbAdjFaceChangeEdges(); ++i) {
     VyrTopHealEdge* const edge = container_->GetAdjFaceChangeEdge(i);
     Require(IsBesideNewSurface(edge,
@@ -181,7 +182,7 @@ void VyrTopHealOpeImp::ChangeHealModel_Chgf() {
   }
   for (int i = 1; i <= container_->GetNbFacesToVanish(); ++i) container_->GetFaceToVanish(i)->ChangeHealModel_Chgf();
   for (int i = 1; i <= container_->GetNbEdgesToVanish(); ++i) container_->SetEdgeState8(container_->GetEdgeToVanish(i));
-  Require(container_->GetNbAdjFaceChangeEdges() == static_cast<int>(adjFaceChanges_.size()));
+  Require(container_->GetNbAdjFaceChangeEdges() == static_cast<int>(inputs_.adjFaceChanges.size()));
   for (int i = 1; i <= container_->GetNbAdjFaceChangeEdges(); ++i) {
     VyrTopHealEdge* const edge = container_->GetAdjFaceChangeEdge(i);
     VyrCastToHealObject(edge->GetChangedFace())->AddCrtEdge(edge);
@@ -190,7 +191,7 @@ void VyrTopHealOpeImp::ChangeHealModel_Chgf() {
 
 void VyrTopHealOpeImp::ChangeHealModel_Vans() {
   CheckInputsForRemodelling();
-  Require(vanishingEdges_.Size() != 0 && adjFaceChanges_.empty());
+  Require(inputs_.vanishingEdges.Size() != 0 && inputs_.adjFaceChanges.empty());
   for (int i = 1; i <= container_->GetNbFacesToVanish(); ++i) {
     VyrTopHealFace* const face = container_->GetFaceToVanish(i);
     Require(face->IsVanishModelValid());

@@ -1,0 +1,43 @@
+#pragma once
+
+// The options of a healing that stand in its record. A new one is a member here, a row at the end of
+// the table in VyrTopHealOpeImpRecord.cpp, which writes and reads it, and its setter.
+struct VyrTopHealOptions {
+  bool globalHealing = false;  // every gap that is found, not only the given cells
+  bool fullJournal = false;    // of a global healing
+  bool freezeBody = true;      // the input
+  bool keepFPC = false;        // foreign p-curves of border edges
+  bool healFreeBorders = true;
+  bool healEdgesOnly = false;
+  bool stepMode = false;      // the body comes from another system
+  bool sasMode = false;       // sharp edges too, not only smooth ones
+  bool flexibleMode = false;  // cells get new geometry, and their neighbours follow
+  bool sketcherMode = false;  // flexible, with non-manifold edges and vertices
+  bool genHealMode = false;   // residual gaps are told of incurable edges too
+  bool allShells = false;
+  double vertexTriggerGap = 0.0;  // smaller gaps are left alone
+  double edgeTriggerGap = 0.0;
+  short surfaceExtrapolationLevel = 0;
+  short frsLevel = 0;
+};
+
+// The modes that only the flexible operators and the simplification set. They record themselves.
+struct VyrTopHealModes {
+  bool wireMode = false;
+  bool simplifiesEdges = false;
+  bool simplifiesFaces = false;
+  bool simplifiesInputFaces = false;
+  short isoParametricLevel = -1;  // 1 all edges, 2 given ones, -1 none
+  short errorDiagnosisLevel = 0;  // 0 the first failure ends the run, 1 its cell is noted, 2 all are, 3 the run goes on
+  bool wantsErrorBody = false;
+  bool isAutoLight = false;
+  bool checksResult = false;           // in automatic light mode
+  double gapCreationTolerance = -1.0;  // a gap may grow so far; -1 as healing does
+  bool replacesFrontier = false;       // nothing is computed, given curves are taken over
+  short invarMode = 0;                 // 0 to 2
+  int crt = -1;                        // -1 no new topology; 100, 200 vanishing faces, 300 folds
+  short simplificationMode = 0;        // 1 to 3
+  bool reportsGaps = false;            // of a simplification
+  bool laydownIsSet = false;
+  bool laysSmoothBordersDown = false;
+};
