@@ -84,8 +84,8 @@ protected:
       VyrTopHealEndRecord* record = nullptr;
       edge->GetEndSurParams(vertex, record);
       if (!record) continue;
-      points.push_back(record->surface1->EvalPoint(record->param1));
-      EXPECT_NEAR(points.back().DistanceTo(record->surface2->EvalPoint(record->param2)), 0, 1e-9);
+      points.push_back(record->surfaces[0]->EvalPoint(record->params[0]));
+      EXPECT_NEAR(points.back().DistanceTo(record->surfaces[1]->EvalPoint(record->params[1])), 0, 1e-9);
     }
     return points;
   }
@@ -235,8 +235,8 @@ TEST_F(VertexGuides, AGivenPointOnASeamIsSeenFromTheRightSide) {
       VyrSurParam first, second;
       edge->GetParamOnFaceAt(vertex, edge->GetFace1(), first);
       edge->GetParamOnFaceAt(vertex, edge->GetFace2(), second);
-      EXPECT_NEAR(record->param1.DistanceTo(first), 0, 1e-6);
-      EXPECT_NEAR(record->param2.DistanceTo(second), 0, 1e-6);
+      EXPECT_NEAR(record->params[0].DistanceTo(first), 0, 1e-6);
+      EXPECT_NEAR(record->params[1].DistanceTo(second), 0, 1e-6);
     }
   }
 }

@@ -52,32 +52,14 @@ VyrTopHealEdge::VyrTopHealEdge(VyrEdge* edge, VyrTopHealContainer* container, Vy
     : VyrTopOpEdge(edge, container), cellType_(state) {
   SetVariant(VyrTopOpStandard);
   if (VyrIsMissing({container})) return;
-  resolution_ = container->GetResolution();
-  defaultTolerance_ = container->GetDefaultTolerance();
-  const VyrGeoFactory* const factory = container->GetFactory();
-  tolerance_ = (factory ? factory->GetTolerance() : VyrGetDefaultTolerance()).GetLengthTolerance();
-  VyrTopHealContext* const context = container->GetContext();
-  if (VyrIsMissing({context})) return;
-  healsFreeBorders_ = context->GetHealFreeBorders();
-  keepsForeignPCurves_ = context->GetKeepFPCforBorder();
-  reusesStoredGap_ = context->GetRecupGapStocke();
-  gapTrigger_ = context->GetEdgeGapTriggerValue();
-  isFlexible_ = context->GetFlexibleMode();
-  isSketcher3D_ = context->Get3DSketcherMode();
-  simplificationMode_ = context->GetXSimplifMode();
-  level_ = context->GetSoftwareLevel();
-  errorMode_ = context->GetErrorDiagnosisLevel();
-  surfaceExtrapolLevel_ = context->GetSurfaceExtrapolationLevel();
-  crtLevel_ = context->GetCRT();
-  if (crtLevel_ != 0) planePairRule_ = 0;
-  if (isFlexible_) gapCreationTolerance_ = context->GetGapCreationTolerance();
-  isDebug_ = context->GetDbgMode();
+  run_ = VyrTopHealRun(*container);
+  if (run_.crtLevel != 0) planePairRule_ = 0;
 }
 
 VyrTopHealEdge::~VyrTopHealEdge() = default;
 
 void VyrTopHealEdge::RunGuarded(void (VyrTopHealEdge::*step)()) {
-  if (errorMode_ == 0) {
+  if (run_.errorMode == 0) {
     (this->*step)();
     return;
   }
@@ -87,14 +69,14 @@ void VyrTopHealEdge::RunGuarded(void (VyrTopHealEdge::*step)()) {
     VyrTopHealContainer* const container = VyrGetHealContainer(this);
     container->AddUnsolvedCell(GetEdge());
     container->SetEdgeState10(this);
-    if (errorMode_ != 2 && errorMode_ != 3) throw;
+    if (run_.errorMode != 2 && run_.errorMode != 3) throw;
   }
 }
 
 // The intersection knows much that nobody asks for any more; many edges would keep much memory.
 void VyrTopHealEdge::RunComputeHealedCurve() {
   RunGuarded(&VyrTopHealEdge::ComputeHealedCurve);
-  if (isHealed_) sharpIntersection_.reset();
+  if (healed_.isDone) sharpIntersection_.reset();
 }
 
 // ---- Shell and faces
@@ -127,7 +109,7 @@ int VyrTopHealEdge::GetNbFaces() {
 }
 
 VyrTopOpFace* VyrTopHealEdge::GetFace(int i) {
-  VyrTopOpFace* const face = i == 1 ? face1_ : i == 2 ? face2_ : nullptr;
+  VyrTopOpFace* const face = i == 1 || i == 2 ? sides_[i - 1].face : nullptr;
   if (!face) VyrKronull();
   return face;
 }
@@ -137,39 +119,39 @@ VyrTopHealFace* VyrTopHealEdge::GetFaceAt(int i) {
 }
 
 void VyrTopHealEdge::GetStdHealFaces(VyrTopHealFace*& first, VyrTopHealFace*& second) {
-  first = VyrCastToHealFace(face1_);
-  second = VyrCastToHealFace(face2_);
+  first = VyrCastToHealFace(sides_[0].face);
+  second = VyrCastToHealFace(sides_[1].face);
 }
 
 void VyrTopHealEdge::OnFreeBorder() {
-  if (!healsFreeBorders_) return;
+  if (!run_.healsFreeBorders) return;
   Prepare();
-  if (face2_ && face2_ != face1_) ThrowBadTopology();
-  face2_ = face1_;
-  surface2_ = surface1_;
-  sideInFace2_ = sideInFace1_;
-  if (!pcurve1_) {
+  if (sides_[1].face && sides_[1].face != sides_[0].face) ThrowBadTopology();
+  sides_[1].face = sides_[0].face;
+  sides_[1].surface = sides_[0].surface;
+  sides_[1].sideInFace = sides_[0].sideInFace;
+  if (!sides_[0].pcurve) {
     ResetPCurveIterator();
     NextPCurve();
   }
-  pcurve2_ = pcurve1_;
+  sides_[1].pcurve = sides_[0].pcurve;
 }
 
 void VyrTopHealEdge::SetSurfaceOfFace(VyrTopOpFace* face, VyrSurface* surface) {
-  bool isFirst = face && face == face1_;
-  bool isSecond = face && face == face2_;
+  bool isFirst = face && face == sides_[0].face;
+  bool isSecond = face && face == sides_[1].face;
   if (!isFirst && !isSecond) {
-    if (!face || replacingFace1_ == replacingFace2_) ThrowBadTopology();
-    isFirst = face == replacingFace1_;
-    isSecond = face == replacingFace2_;
+    if (!face || changes_[0].replacing == changes_[1].replacing) ThrowBadTopology();
+    isFirst = face == changes_[0].replacing;
+    isSecond = face == changes_[1].replacing;
     if (!isFirst && !isSecond) ThrowBadTopology();
   }
-  if (isFirst) surface1_ = surface;
-  if (isSecond) surface2_ = surface;
+  if (isFirst) sides_[0].surface = surface;
+  if (isSecond) sides_[1].surface = surface;
 }
 
 bool VyrTopHealEdge::IsFaceChanged(const VyrTopOpFace* face) const {
-  return face && ((face == face1_ && replacedFace1_) || (face == face2_ && replacedFace2_));
+  return face && ((face == sides_[0].face && changes_[0].replaced) || (face == sides_[1].face && changes_[1].replaced));
 }
 
 int VyrTopHealEdge::CountFlaggedFaces() {
@@ -188,7 +170,7 @@ bool VyrTopHealEdge::HasSpecialFace() {
 
 bool VyrTopHealEdge::IsResCurveOnNonFlaggedFaces() {
   bool isTransformed = false;
-  if (!resCurve_) return false;
+  if (!given_.curve) return false;
   for (int i = 1; i <= GetNbFaces(); ++i) {
     VyrTopHealFace* const face = GetFaceAt(i);
     if (face->IsFlexible()) return false;
@@ -210,57 +192,59 @@ int VyrTopHealEdge::GetAllCommonFaces(VyrTopHealEdge* edge, VyrListPtrVyrTopHeal
 VyrTopOpFace* VyrTopHealEdge::FindSharedFace(VyrTopHealEdge* edge) {
   if (!edge || edge->IsNonManifold()) ThrowBadTopology();
   if (!(IsInitialized() && edge->IsInitialized()) && !(HasFaces() && edge->HasFaces())) ThrowBadTopology();
-  const auto isOnSurface = [this](const VyrSurface* surface) { return surface == surface1_ || surface == surface2_; };
-  const bool first = isOnSurface(edge->surface1_);
-  const bool second = !edge->IsFreeBorder() && isOnSurface(edge->surface2_);
+  const auto isOnSurface = [this](const VyrSurface* surface) {
+    return surface == sides_[0].surface || surface == sides_[1].surface;
+  };
+  const bool first = isOnSurface(edge->sides_[0].surface);
+  const bool second = !edge->IsFreeBorder() && isOnSurface(edge->sides_[1].surface);
   if (first && second) ThrowBadTopology();
-  return first ? edge->face1_ : second ? edge->face2_ : nullptr;
+  return first ? edge->sides_[0].face : second ? edge->sides_[1].face : nullptr;
 }
 
 // ---- Prescriptions
 
 bool VyrTopHealEdge::HasExternalCurveSpec() const {
-  return resCurve_ || isCanonicalTangent_ || isIsoparametric_ || laydownCurve_;
+  return given_.curve || given_.isTangent || given_.isIsoparametric || given_.laydownCurve;
 }
 
 bool VyrTopHealEdge::GetMergedEdge(VyrTopHealEdge** edge) const {
-  if (edge) *edge = mergeEdge_;
-  return mergeEdge_ != nullptr;
+  if (edge) *edge = given_.mergeEdge;
+  return given_.mergeEdge != nullptr;
 }
 
 bool VyrTopHealEdge::GetReplacingEdge(VyrTopHealEdge** edge) const {
-  if (!mergeEdge_ || IsVanished()) return false;
-  if (edge) *edge = mergeEdge_;
+  if (!given_.mergeEdge || IsVanished()) return false;
+  if (edge) *edge = given_.mergeEdge;
   return true;
 }
 
 int VyrTopHealEdge::GetEndCount(VyrTopOpVertex* vertex) {
   if (!vertex || !IsBoundedBy(vertex)) ThrowInvalidInput();
-  return IsStartVertex(vertex) ? startCount_ : endCount_;
+  return given_.endCounts[!IsStartVertex(vertex)];
 }
 
 bool VyrTopHealEdge::IsEndSet(VyrTopOpVertex* vertex) {
   if (!vertex || !IsBoundedBy(vertex)) ThrowInvalidInput();
-  return IsStartVertex(vertex) ? startIsSet_ : endIsSet_;
+  return given_.hasNewVertex[!IsStartVertex(vertex)];
 }
 
 bool VyrTopHealEdge::HasInputPoecAtVertex(VyrTopOpVertex* vertex) {
   if (VyrIsMissing({vertex})) return false;
-  return (IsAtEnd(vertex) ? inputEndPoec_ : inputStartPoec_) != nullptr;
+  return given_.poecs[IsAtEnd(vertex)] != nullptr;
 }
 
 void VyrTopHealEdge::GetInputPoecAtVertex(VyrTopOpVertex* vertex, VyrPointOnEdgeCurve*& point) {
   if (!vertex || !IsBoundedBy(vertex)) ThrowInvalidInput();
-  point = IsStartVertex(vertex) ? inputStartPoec_ : inputEndPoec_;
+  point = given_.poecs[!IsStartVertex(vertex)];
 }
 
 // ---- Guides
 
 void VyrTopHealEdge::SetEndSurParamsOnSurfaces(VyrTopOpVertex* vertex, VyrSurface* a, VyrSurface* b,
                                                const VyrSurParam& onA, const VyrSurParam& onB, bool* accepted) {
-  if (a == surface1_ && b == surface2_) {
+  if (a == sides_[0].surface && b == sides_[1].surface) {
     SetEndSurParams(vertex, std::make_unique<VyrTopHealEndRecord>(VyrTopHealEndRecord{a, b, onA, onB}), accepted);
-  } else if (a == surface2_ && b == surface1_) {
+  } else if (a == sides_[1].surface && b == sides_[0].surface) {
     SetEndSurParams(vertex, std::make_unique<VyrTopHealEndRecord>(VyrTopHealEndRecord{b, a, onB, onA}), accepted);
   } else {
     ThrowBadTopology();
@@ -268,7 +252,7 @@ void VyrTopHealEdge::SetEndSurParamsOnSurfaces(VyrTopOpVertex* vertex, VyrSurfac
 }
 
 void VyrTopHealEdge::GetEndSurParams(VyrTopOpVertex* vertex, VyrTopHealEndRecord*& record) {
-  record = (IsAtEnd(vertex) ? endSurParams_ : startSurParams_).get();
+  record = guides_[IsAtEnd(vertex)].get();
 }
 
 bool VyrTopHealEdge::HasEndInfoAtVertex(VyrTopOpVertex* vertex) {
@@ -279,7 +263,7 @@ bool VyrTopHealEdge::HasEndInfoAtVertex(VyrTopOpVertex* vertex) {
 
 std::unique_ptr<VyrTopHealEndRecord> VyrTopHealEdge::ClearEndSurParams(VyrTopOpVertex* vertex) {
   if (!vertex || IsNonManifold()) VyrKronull();
-  return std::move(IsAtEnd(vertex) ? endSurParams_ : startSurParams_);
+  return std::move(guides_[IsAtEnd(vertex)]);
 }
 
 void VyrTopHealEdge::FreeEndData(VyrTopOpVertex* vertex) {
@@ -287,21 +271,22 @@ void VyrTopHealEdge::FreeEndData(VyrTopOpVertex* vertex) {
 }
 
 void VyrTopHealEdge::GetEndSurParamsPoint(const VyrTopHealEndRecord* record, VyrMathPoint& point) {
-  if (!record || (record != startSurParams_.get() && record != endSurParams_.get()) || !surface1_) return VyrKronull();
-  point = surface1_->EvalPoint(record->param1);
+  if (!record || (record != guides_[0].get() && record != guides_[1].get()) || !sides_[0].surface) return VyrKronull();
+  point = sides_[0].surface->EvalPoint(record->params[0]);
   if (IsFreeBorder()) return;
-  if (surface2_) {
-    point = point + (surface2_->EvalPoint(record->param2) - point) * 0.5;
-  } else if (level_ < VyrKroVersionLevel_TopHeal_R26SP4_1) {
+  if (sides_[1].surface) {
+    point = point + (sides_[1].surface->EvalPoint(record->params[1]) - point) * 0.5;
+  } else if (run_.level < VyrKroVersionLevel_TopHeal_R26SP4_1) {
     VyrKronull();
   }
 }
 
 bool VyrTopHealEdge::GetGuideGap(const VyrTopHealEndRecord* record, double& distance) {
   distance = 0;
-  if (!surface1_ || !surface2_ || !record) return false;
+  if (!sides_[0].surface || !sides_[1].surface || !record) return false;
   try {
-    distance = surface1_->EvalPoint(record->param1).DistanceTo(surface2_->EvalPoint(record->param2));
+    distance =
+        sides_[0].surface->EvalPoint(record->params[0]).DistanceTo(sides_[1].surface->EvalPoint(record->params[1]));
     return true;
   } catch (const VyrError&) {
     return false;
@@ -309,27 +294,25 @@ bool VyrTopHealEdge::GetGuideGap(const VyrTopHealEndRecord* record, double& dist
 }
 
 bool VyrTopHealEdge::GetStartGuideGap(double& distance) {
-  return GetGuideGap(startSurParams_.get(), distance);
+  return GetGuideGap(guides_[0].get(), distance);
 }
 
 bool VyrTopHealEdge::GetEndGuideGap(double& distance) {
-  return GetGuideGap(endSurParams_.get(), distance);
+  return GetGuideGap(guides_[1].get(), distance);
 }
 
 double VyrTopHealEdge::GetTargetPointsDistance() {
-  if (!targetPointsDistanceIsSet_) ThrowBadTopology();
-  if (targetPointsDistance_ >= 0) return targetPointsDistance_;
-  VyrKronull();
-  return 0.0;
+  if (!targetPointsDistance_) ThrowBadTopology();
+  return *targetPointsDistance_;
 }
 
 bool VyrTopHealEdge::IsTargetPointsDistanceSet() {
-  return targetPointsDistanceIsSet_;
+  return targetPointsDistance_.has_value();
 }
 
 void VyrTopHealEdge::UpdateEndVertices() {
   if (!IsInitialized()) ThrowBadTopology();
-  for (VyrTopOpVertex* const vertex : {startVertex_, endVertex_}) {
+  for (VyrTopOpVertex* const vertex : GetVertices()) {
     if (VyrTopHealVertex* const end = VyrCastToHealVertex(vertex)) end->GenLoopCorners(this);
   }
 }
@@ -337,23 +320,23 @@ void VyrTopHealEdge::UpdateEndVertices() {
 // ---- Smoothness
 
 double VyrTopHealEdge::ComputeAngleAt(VyrTopOpVertex* vertex) {
-  if (VyrIsMissing({vertex, face1_, face2_, surface1_, surface2_})) return 0.0;
+  if (VyrIsMissing({vertex, sides_[0].face, sides_[1].face, sides_[0].surface, sides_[1].surface})) return 0.0;
   if (IsNonManifold()) {
     VyrKronull();
     return 0.0;
   }
-  if (!face1_->HasReplacedSurface() && !face2_->HasReplacedSurface()) ThrowBadTopology();
+  if (!sides_[0].face->HasReplacedSurface() && !sides_[1].face->HasReplacedSurface()) ThrowBadTopology();
   const bool isEnd = IsAtEnd(vertex);
-  double& angle = isEnd ? endAngle_ : startAngle_;
+  double& angle = ends_[isEnd].angle;
   if (angle > -10.0) return angle;
-  const VyrTopHealEndRecord* const record = (isEnd ? endSurParams_ : startSurParams_).get();
+  const VyrTopHealEndRecord* const record = guides_[isEnd].get();
   if (!record) {
     VyrKronull();
     return 0.0;
   }
   VyrMathVector normal1(1, 0, 0), normal2(1, 0, 0);
-  surface1_->EvalNormal(record->param1, normal1);
-  surface2_->EvalNormal(record->param2, normal2);
+  sides_[0].surface->EvalNormal(record->params[0], normal1);
+  sides_[1].surface->EvalNormal(record->params[1], normal2);
   angle = std::abs(normal1.GetAngleTo(normal2));
   return angle;
 }
@@ -362,9 +345,10 @@ bool VyrTopHealEdge::IsSmooth() {
   if (planePairRule_ == -1) {
     planePairRule_ = 0;
     if (isSmooth_ >= 0) isGeometricallySmooth_ = isSmooth_;
-    if (face1_ && face2_ && face1_->IsPlane() && face2_->IsPlane()) {
+    if (sides_[0].face && sides_[1].face && sides_[0].face->IsPlane() && sides_[1].face->IsPlane()) {
       planePairRule_ = 1;
-      const VyrMathVector normal1(face1_->GetPlane()->GetNormal()), normal2(face2_->GetPlane()->GetNormal());
+      const VyrMathVector normal1(sides_[0].face->GetPlane()->GetNormal()),
+          normal2(sides_[1].face->GetPlane()->GetNormal());
       const double angle = normal1.GetAngleTo(normal2);
       isSmooth_ = angle < GetTolerance() || std::numbers::pi - angle < GetTolerance();
     }
@@ -387,19 +371,20 @@ bool VyrTopHealEdge::IsGeometricallySmooth() {
 }
 
 void VyrTopHealEdge::MeasureSharpness(VyrShell* shell) {
-  if (VyrIsMissing({GetEdge(), face1_, face2_})) return;
+  if (VyrIsMissing({GetEdge(), sides_[0].face, sides_[1].face})) return;
   if (sharpness_) ThrowInvalidInput();
   constexpr double kHalfDegree = std::numbers::pi / 360;
-  sharpness_ = GetEdge()->GetSharpness(GetTopData(), face1_->GetFace(), face2_->GetFace(), shell, kHalfDegree);
+  sharpness_ =
+      GetEdge()->GetSharpness(GetTopData(), sides_[0].face->GetFace(), sides_[1].face->GetFace(), shell, kHalfDegree);
 }
 
 void VyrTopHealEdge::ComputeSharpness() {
-  MeasureSharpness(isFlexible_ && !IsNonManifold() ? GetShell() : nullptr);
+  MeasureSharpness(run_.isFlexible && !IsNonManifold() ? GetShell() : nullptr);
 }
 
 void VyrTopHealEdge::ComputeSharpnessIfSmooth() {
   if (!GetEdge()->IsSmooth()) return;
-  if (isFlexible_ || !IsFrozen()) ThrowInvalidInput();
+  if (run_.isFlexible || !IsFrozen()) ThrowInvalidInput();
   MeasureSharpness(nullptr);
   if (sharpness_ && sharpness_->sharpness == 0) sharpness_.reset();
 }
@@ -416,7 +401,7 @@ void VyrTopHealEdge::TransferSharpness() {
 
 bool VyrTopHealEdge::HasHealedPoecAtVertex(VyrTopOpVertex* vertex) {
   if (VyrIsMissing({vertex})) return false;
-  return (IsAtEnd(vertex) ? healedEndPoec_ : healedStartPoec_) != nullptr;
+  return healed_.poecs[IsAtEnd(vertex)] != nullptr;
 }
 
 VyrPointOnEdgeCurve* VyrTopHealEdge::GetHealedPoecAtVertex(VyrTopOpVertex* vertex, short* side) {
@@ -425,7 +410,7 @@ VyrPointOnEdgeCurve* VyrTopHealEdge::GetHealedPoecAtVertex(VyrTopOpVertex* verte
     return nullptr;
   }
   if (side) *side = IsStartVertex(vertex) ? 1 : -1;
-  return IsStartVertex(vertex) ? healedStartPoec_ : healedEndPoec_;
+  return healed_.poecs[!IsStartVertex(vertex)];
 }
 
 bool VyrTopHealEdge::GetEndPoecState(VyrTopOpVertex* vertex, VyrPointOnEdgeCurve*& point, short* side) {
@@ -436,9 +421,9 @@ bool VyrTopHealEdge::GetEndPoecState(VyrTopOpVertex* vertex, VyrPointOnEdgeCurve
     return false;
   }
   const bool isStart = IsStartVertex(vertex);
-  point = isStart ? healedStartPoec_ : healedEndPoec_;
-  const VyrPointOnEdgeCurve* const own = isStart ? startPoec_ : endPoec_;
-  const bool isOther = isStart ? startPoecDropped_ : endPoecDropped_;
+  point = healed_.poecs[!isStart];
+  const VyrPointOnEdgeCurve* const own = ends_[!isStart].poec;
+  const bool isOther = ends_[!isStart].poecDropped;
   if (!point || !(isOther || (own && own != point))) return false;
   if (side) *side = isStart ? 1 : -1;
   return true;
@@ -446,29 +431,30 @@ bool VyrTopHealEdge::GetEndPoecState(VyrTopOpVertex* vertex, VyrPointOnEdgeCurve
 
 bool VyrTopHealEdge::IsEndParamSet(VyrTopOpVertex* vertex) {
   if (VyrIsMissing({vertex})) return false;
-  return !(IsAtEnd(vertex) ? healedEndParam_ : healedStartParam_).IsUnset();
+  return !healed_.params[IsAtEnd(vertex)].IsUnset();
 }
 
 void VyrTopHealEdge::GetEndParam(VyrTopOpVertex* vertex, VyrCrvParam& param) {
-  const VyrCrvParam& kept = IsAtEnd(vertex) ? healedEndParam_ : healedStartParam_;
+  const VyrCrvParam& kept = healed_.params[IsAtEnd(vertex)];
   if (kept.IsUnset()) ThrowBadTopology();
   param = kept;
 }
 
 VyrPCurve* VyrTopHealEdge::GetHealedPCurve(VyrTopOpFace* face) {
   if (VyrIsMissing({face})) return nullptr;
-  return GetSideOf(face) == 1 ? healedPCurve1_ : healedPCurve2_;
+  return healed_.pcurves[GetSideOf(face) - 1];
 }
 
 const VyrCrvLimits* VyrTopHealEdge::GetHealedPCurveLimits(VyrTopOpFace* face) {
   if (VyrIsMissing({face})) return nullptr;
-  return (GetSideOf(face) == 1 ? healedPCurveLimits1_ : healedPCurveLimits2_).get();
+  const std::optional<VyrCrvLimits>& limits = healed_.limits[GetSideOf(face) - 1];
+  return limits ? &*limits : nullptr;
 }
 
 void VyrTopHealEdge::SetEndStatus(VyrTopOpVertex* vertex, VyrPointOnEdgeCurve* point) {
   if (!vertex || !IsBoundedBy(vertex)) return;
   const bool isStart = IsStartVertex(vertex);
-  if (point != (isStart ? healedStartPoec_ : healedEndPoec_)) ThrowBadTopology();
+  if (point != healed_.poecs[!isStart]) ThrowBadTopology();
   if (isStart) startIsConfirmed_ = true;
 }
 
@@ -478,12 +464,12 @@ void VyrTopHealEdge::SetCanonicalX(std::unique_ptr<VyrTopHealCanonicalX> interse
 }
 
 const double* VyrTopHealEdge::GetCanonicalIsoU(VyrTopOpFace* face) {
-  if (!isCanonicalTangent_) ThrowInvalidInput();
+  if (!given_.isTangent) ThrowInvalidInput();
   return VyrIsMissing({face, canonicalX_.get()}) ? nullptr : canonicalX_->GetIsoUOfFace(face);
 }
 
 const double* VyrTopHealEdge::GetCanonicalIsoV(VyrTopOpFace* face) {
-  if (!isCanonicalTangent_) ThrowInvalidInput();
+  if (!given_.isTangent) ThrowInvalidInput();
   return VyrIsMissing({face, canonicalX_.get()}) ? nullptr : canonicalX_->GetIsoVOfFace(face);
 }
 
@@ -494,44 +480,44 @@ void VyrTopHealEdge::AddChain(const VyrListPtrVyrTopHealEdge& edges) {
 
 void VyrTopHealEdge::CopyHealedCurveFrom(VyrTopHealEdge* edge, bool sameDirection) {
   if (VyrIsMissing({edge})) return;
-  nbInterCurves_ = edge->nbInterCurves_;
-  healedCurve_ = edge->healedCurve_;
-  healedPCurve1_ = edge->healedPCurve1_;
-  healedPCurve2_ = edge->healedPCurve2_;
-  isHealed_ = edge->isHealed_;
-  isHealedSharp_ = edge->isHealedSharp_;
-  curveIsShared_ = true;
-  healedOrientation_ = sameDirection ? edge->healedOrientation_ : -edge->healedOrientation_;
-  healedStartParam_ = edge->healedStartParam_;
-  healedEndParam_ = edge->healedEndParam_;
-  if (!sameDirection && level_ >= VyrKroVersionLevel_XSimplif_R26SP4_HealedCrvPar) {
-    std::swap(healedStartParam_, healedEndParam_);
+  trials_.nbCurves = edge->trials_.nbCurves;
+  healed_.curve = edge->healed_.curve;
+  healed_.pcurves[0] = edge->healed_.pcurves[0];
+  healed_.pcurves[1] = edge->healed_.pcurves[1];
+  healed_.isDone = edge->healed_.isDone;
+  healed_.isSharp = edge->healed_.isSharp;
+  healed_.isShared = true;
+  healed_.orientation = sameDirection ? edge->healed_.orientation : -edge->healed_.orientation;
+  healed_.params[0] = edge->healed_.params[0];
+  healed_.params[1] = edge->healed_.params[1];
+  if (!sameDirection && run_.level >= VyrKroVersionLevel_XSimplif_R26SP4_HealedCrvPar) {
+    std::swap(healed_.params[0], healed_.params[1]);
   }
-  relativeOrientation_ = edgeCurveOrientation_ * healedOrientation_;
+  healed_.relativeOrientation = edgeCurveOrientation_ * healed_.orientation;
 }
 
 void VyrTopHealEdge::ShareHealedPoec(VyrTopHealEdge* edge, VyrTopOpVertex* itsVertex, VyrTopOpVertex* vertex) {
-  if (VyrIsMissing({edge, itsVertex, vertex, healedCurve_})) return;
+  if (VyrIsMissing({edge, itsVertex, vertex, healed_.curve})) return;
   if (!IsBoundedBy(vertex)) ThrowInvalidInput();
-  VyrPointOnEdgeCurve*& own = IsStartVertex(vertex) ? healedStartPoec_ : healedEndPoec_;
-  VyrPointOnEdgeCurve* const point = edge->IsStartVertex(itsVertex) ? edge->healedStartPoec_ : edge->healedEndPoec_;
-  if (own || !point || point->GetEdgeCurve() != healedCurve_) ThrowInvalidInput();
+  VyrPointOnEdgeCurve*& own = healed_.poecs[!IsStartVertex(vertex)];
+  VyrPointOnEdgeCurve* const point = edge->healed_.poecs[!edge->IsStartVertex(itsVertex)];
+  if (own || !point || point->GetEdgeCurve() != healed_.curve) ThrowInvalidInput();
   own = point;
 }
 
 void VyrTopHealEdge::ResetHealedGeometry() {
   sharpIntersection_.reset();
-  surParamSet1_.reset();
-  surParamSet2_.reset();
-  isHealed_ = isHealedSharp_ = false;
-  ReleaseLater(std::exchange(healedCurve_, nullptr));
-  healedPCurve1_ = healedPCurve2_ = nullptr;
-  healedPCurveLimits1_.reset();
-  healedPCurveLimits2_.reset();
-  healedStartPoec_ = healedEndPoec_ = nullptr;
-  relativeOrientation_ = 0;
-  healedOrientation_ = 1;
-  nbKO_ = 0;
+  inits_[0].reset();
+  inits_[1].reset();
+  healed_.isDone = healed_.isSharp = false;
+  ReleaseLater(std::exchange(healed_.curve, nullptr));
+  healed_.pcurves[0] = healed_.pcurves[1] = nullptr;
+  healed_.limits[0].reset();
+  healed_.limits[1].reset();
+  healed_.poecs[0] = healed_.poecs[1] = nullptr;
+  healed_.relativeOrientation = 0;
+  healed_.orientation = 1;
+  trials_.nbFailed = 0;
 }
 
 void VyrTopHealEdge::ReleaseLater(VyrEdgeCurve* curve) {
@@ -541,7 +527,7 @@ void VyrTopHealEdge::ReleaseLater(VyrEdgeCurve* curve) {
 
 // A curve that the caller gave, or that is the input edge's, was not made here.
 void VyrTopHealEdge::RemoveOwnCurve(VyrEdgeCurve* curve) {
-  const bool isGiven = curve == resCurve_ || curve == edgeCurve_;
+  const bool isGiven = curve == given_.curve || curve == edgeCurve_;
   // Surfaces that are new have no other users yet.
   if (curve && !isGiven && !curve->IsUsed() && !curve->IsDeleted()) {
     VyrRemoveScratch(GetContainer()->GetFactory(), curve);
@@ -549,24 +535,24 @@ void VyrTopHealEdge::RemoveOwnCurve(VyrEdgeCurve* curve) {
 }
 
 void VyrTopHealEdge::FreeHealedPoints() {
-  for (VyrPointOnEdgeCurve* const point : {healedStartPoec_, healedEndPoec_}) {
-    const bool isGiven = point == inputStartPoec_ || point == inputEndPoec_;
+  for (VyrPointOnEdgeCurve* const point : {healed_.poecs[0], healed_.poecs[1]}) {
+    const bool isGiven = point == given_.poecs[0] || point == given_.poecs[1];
     if (!isGiven) RemoveIfUnused(GetContainer()->GetFactory(), point);
   }
-  healedStartPoec_ = healedEndPoec_ = nullptr;
+  healed_.poecs[0] = healed_.poecs[1] = nullptr;
 }
 
 void VyrTopHealEdge::FreeUnusedGeom() {
   VyrGeoFactory* const factory = GetContainer()->GetFactory();
-  if (!healedCurve_) {
+  if (!healed_.curve) {
     // A failed step has made them, and nothing has tied them yet.
-    for (VyrPCurve* const pcurve : {healedPCurve1_, healedPCurve2_}) {
-      const bool isGiven = pcurve == pcurve1_ || pcurve == pcurve2_ || pcurve == laydownCurve_;
+    for (VyrPCurve* const pcurve : {healed_.pcurves[0], healed_.pcurves[1]}) {
+      const bool isGiven = pcurve == sides_[0].pcurve || pcurve == sides_[1].pcurve || pcurve == given_.laydownCurve;
       if (!isGiven) RemoveIfUnused(factory, pcurve);
     }
-    healedPCurve1_ = healedPCurve2_ = nullptr;
+    healed_.pcurves[0] = healed_.pcurves[1] = nullptr;
   }
-  if (healedCurve_ != resCurve_ && !curveIsShared_) RemoveOwnCurve(std::exchange(healedCurve_, nullptr));
+  if (healed_.curve != given_.curve && !healed_.isShared) RemoveOwnCurve(std::exchange(healed_.curve, nullptr));
   for (VyrRef<VyrEdgeCurve>& kept : curvesToRelease_) {
     RemoveOwnCurve(kept.get());
     kept = {};
@@ -576,8 +562,6 @@ void VyrTopHealEdge::FreeUnusedGeom() {
     for (VyrGeometry* const point : pointsToRelease_) RemoveIfUnused(factory, point);
   }
   pointsToRelease_.RemoveAll();
-  savedHealedCurve_ = nullptr;
-  savedStartPoec_ = savedEndPoec_ = nullptr;
 }
 
 // ---- Result
@@ -609,10 +593,11 @@ void VyrTopHealEdge::Dump() {
   VyrTopOpDump out(dumpLevel_, GetDumpStream());
   if (!out) return;
   out << "\n" << std::string(47, ' ') << "--- HealEdge ---";
-  if (gapIsLoaded_) out << "\n  Gap calcule : " << storedGap_[0];
-  out << "\n  CellType    : " << VyrTopHealGetStateText(cellType_) << "\n  _Healed     : " << VyrGetFlagText(isHealed_)
-      << "\n  _NbKO       : " << nbKO_ << "\n  _Healed     : " << VyrGetFlagText(isHealed_)
-      << "\n  _HOri       : " << healedOrientation_ << "\n  _HOriRel    : " << relativeOrientation_;
+  if (gaps_.areKnown) out << "\n  Gap calcule : " << gaps_.before[0];
+  out << "\n  CellType    : " << VyrTopHealGetStateText(cellType_)
+      << "\n  _Healed     : " << VyrGetFlagText(healed_.isDone) << "\n  _NbKO       : " << trials_.nbFailed
+      << "\n  _Healed     : " << VyrGetFlagText(healed_.isDone) << "\n  _HOri       : " << healed_.orientation
+      << "\n  _HOriRel    : " << healed_.relativeOrientation;
   if (out.IsFile()) {
     out << "\n  _HEdge      = ";
     if (!resultEdge_) {

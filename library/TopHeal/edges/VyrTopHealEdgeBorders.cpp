@@ -55,8 +55,8 @@ VyrMathAxis2D GetFrame(const VyrSurParam& from, const VyrSurParam& to) {
 }  // namespace
 
 void VyrTopHealEdge::SetHealedOrientation(short orientation) {
-  healedOrientation_ = orientation;
-  relativeOrientation_ = orientation * edgeCurveOrientation_;
+  healed_.orientation = orientation;
+  healed_.relativeOrientation = orientation * edgeCurveOrientation_;
 }
 
 // ---- The curve of the intersection
@@ -65,11 +65,11 @@ VyrEdgeCurve* VyrTopHealEdge::GetUpdatedHealedCurve() {
   VyrEdgeCurve* const found = sharpIntersection_ ? sharpIntersection_->GetEdgeCurve() : nullptr;
   if (VyrIsMissing({found, GetEdge()})) return nullptr;
   if (!IsFreeBorder()) return found;
-  if (keepsForeignPCurves_) return AddForeignPCurves(found);
+  if (run_.keepsForeignPCurves) return AddForeignPCurves(found);
   // Both sides are one surface: one of the two curves is enough.
   for (int i = 1; i <= found->GetNbCurves(); ++i) {
     const auto* const pcurve = VyrAs<VyrPCurve>(found->GetCurve(i));
-    if (found->GetNbCurves() != 2 || (pcurve && pcurve->GetSurface() != surface1_)) ThrowBadTopology();
+    if (found->GetNbCurves() != 2 || (pcurve && pcurve->GetSurface() != sides_[0].surface)) ThrowBadTopology();
   }
   VyrEdgeCurve* const single = GetContainer()->GetFactory()->CreateSimCurve(found->GetReferenceCurve());
   if (VyrIsMissing({single})) return nullptr;
@@ -91,12 +91,12 @@ VyrEdgeCurve* VyrTopHealEdge::AddForeignPCurves(VyrEdgeCurve* found) {
   const VyrCrvParam end = found->ConvertParam(sharpIntersection_->GetExitPoint(1), reference);
 
   double gap = 0;
-  for (VyrTopOpVertex* const vertex : {startVertex_, endVertex_}) {
+  for (VyrTopOpVertex* const vertex : GetVertices()) {
     VyrTopHealVertex* const at = VyrCastToHealVertex(vertex);
     if (at && at->HasGap()) gap = std::max(gap, at->GetGap());
   }
-  const double tolerances[2] = {gap / 2 + resolution_, gap + edgeCurve_->GetGap() + resolution_};
-  if (isDebug_) {
+  const double tolerances[2] = {gap / 2 + run_.resolution, gap + edgeCurve_->GetGap() + run_.resolution};
+  if (run_.isDebug) {
     Trace("\nGetUpdatedHealedCurve - ");
     VyrKroOutput::GetOut() << "\n EdGap         = " << edgeCurve_->GetGap() << "\n TolTry1       = " << tolerances[0]
                            << "\n TolTry2       = " << tolerances[1];
@@ -104,16 +104,16 @@ VyrEdgeCurve* VyrTopHealEdge::AddForeignPCurves(VyrEdgeCurve* found) {
   for (int trial = 0; trial < 2; ++trial) {
     VyrEdgeCurve* const merged = TryConfusion(reference, {start, end}, foreign, foreignLimits, tolerances[trial]);
     if (!merged) continue;
-    healedStartParam_ = merged->ConvertParam(start, merged);
-    healedEndParam_ = merged->ConvertParam(end, merged);
+    healed_.params[0] = merged->ConvertParam(start, merged);
+    healed_.params[1] = merged->ConvertParam(end, merged);
     VyrKroOutput::GetOut() << "\nGetUpdatedHealedCurve : courbe avec PC(s) additionnelle(s) trouvee pour l'edge "
                            << static_cast<int>(GetEdge()->GetTag())
                            << "\nGetUpdatedHealedCurve   nb iterations = " << trial + 1;
     return merged;
   }
-  ++nbKO_;
+  ++trials_.nbFailed;
   Trace("\nGetUpdatedHealedCurve : pas de courbe updatee trouvee pour l'edge ");
-  if (!isFlexible_) VyrGetHealContainer(this)->FreezeEdge(this);
+  if (!run_.isFlexible) VyrGetHealContainer(this)->FreezeEdge(this);
   return nullptr;
 }
 
@@ -138,16 +138,16 @@ VyrCurve* VyrTopHealEdge::MergeForeignPCurves(VyrCrvLimits& limits, int& count) 
 VyrEdgeCurve* VyrTopHealEdge::TryConfusion(VyrCurve* curve, const VyrCrvLimits& limits, VyrCurve* foreign,
                                            const VyrCrvLimits& foreignLimits, double tolerance) {
   try {
-    confusion_ = std::make_unique<VyrTryConfusionCrvCrv>(GetContainer()->GetFactory(), GetSoftwareConfiguration(),
-                                                         curve, limits, foreign, foreignLimits, tolerance);
-    confusion_->Run();
-    if (confusion_->GetNumberOfConfusions() > 1) {
+    VyrTryConfusionCrvCrv confusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(), curve, limits, foreign,
+                                    foreignLimits, tolerance);
+    confusion.Run();
+    if (confusion.GetNumberOfConfusions() > 1) {
       VyrKroOutput::GetOut() << "\nGetUpdatedHealedCurve : plus d'une confusion pour "
                              << static_cast<int>(GetEdge()->GetTag());
     }
-    if (confusion_->GetNumberOfConfusions() != 1) return nullptr;
-    confusion_->BeginningConfusion();
-    return confusion_->NextConfusion() ? confusion_->GetEdgeCurve() : nullptr;
+    if (confusion.GetNumberOfConfusions() != 1) return nullptr;
+    confusion.BeginningConfusion();
+    return confusion.NextConfusion() ? confusion.GetEdgeCurve() : nullptr;
   } catch (const VyrError&) {
     return nullptr;
   }
@@ -156,9 +156,9 @@ VyrEdgeCurve* VyrTopHealEdge::TryConfusion(VyrCurve* curve, const VyrCrvLimits& 
 // ---- Lines in planes
 
 VyrPLine* VyrTopHealEdge::MakeGuideLine(int side) {
-  VyrSurface* const surface = side == 1 ? surface1_ : surface2_;
-  const VyrSurParam& start = side == 1 ? startSurParams_->param1 : startSurParams_->param2;
-  const VyrSurParam& end = side == 1 ? endSurParams_->param1 : endSurParams_->param2;
+  VyrSurface* const surface = sides_[side - 1].surface;
+  const VyrSurParam& start = guides_[0]->params[side - 1];
+  const VyrSurParam& end = guides_[1]->params[side - 1];
   VyrPLine* const line = GetContainer()->GetFactory()->CreatePLine(surface, start, end);
   if (!line) VyrKronull();
   return line;
@@ -168,29 +168,29 @@ VyrPLine* VyrTopHealEdge::MakeGuideLine(int side) {
 bool VyrTopHealEdge::TakeHealedPCurve(VyrPCurve* pcurve, short orientation) {
   VyrEdgeCurve* const curve = pcurve ? GetContainer()->GetFactory()->CreateSimCurve(pcurve) : nullptr;
   if (VyrIsMissing({curve})) return false;
-  healedCurve_ = curve;
-  healedPCurve1_ = healedPCurve2_ = pcurve;
+  healed_.curve = curve;
+  healed_.pcurves[0] = healed_.pcurves[1] = pcurve;
   SetHealedOrientation(orientation);
-  return isHealed_ = true;
+  return healed_.isDone = true;
 }
 
 bool VyrTopHealEdge::HealByPLines(bool startSmooth, bool endSmooth) {
-  if (!isFlexible_ || isHealed_ || !startSurParams_ || !endSurParams_) {
+  if (!run_.isFlexible || healed_.isDone || !guides_[0] || !guides_[1]) {
     VyrKronull();
     return false;
   }
-  if (startSurParams_->param1.DistanceTo(endSurParams_->param1) < resolution_ ||
-      startSurParams_->param2.DistanceTo(endSurParams_->param2) < resolution_) {
+  if (guides_[0]->params[0].DistanceTo(guides_[1]->params[0]) < run_.resolution ||
+      guides_[0]->params[1].DistanceTo(guides_[1]->params[1]) < run_.resolution) {
     ThrowBadTopology();
   }
   if (IsFreeBorder()) return HealFreeBorderByPLine();
-  if (VyrIsMissing({face1_, face2_, surface1_, surface2_})) return false;
-  if (!face1_->IsPlane() || !face2_->IsPlane()) {
+  if (VyrIsMissing({sides_[0].face, sides_[1].face, sides_[0].surface, sides_[1].surface})) return false;
+  if (!sides_[0].face->IsPlane() || !sides_[1].face->IsPlane()) {
     if (startSmooth == endSmooth) return false;
     HealSharp();
     return true;
   }
-  if (surface1_ == surface2_) return TakeHealedPCurve(MakeGuideLine(1), 1);
+  if (sides_[0].surface == sides_[1].surface) return TakeHealedPCurve(MakeGuideLine(1), 1);
   VyrPLine *const first = MakeGuideLine(1), *const second = MakeGuideLine(2);
   if (!first || !second) return false;
   VyrListPtrVyrCurve lines;
@@ -201,48 +201,49 @@ bool VyrTopHealEdge::HealByPLines(bool startSmooth, bool endSmooth) {
   orientations.Append(1);
   VyrEdgeCurve* const curve = GetContainer()->GetFactory()->CreateSimCurve(lines, orientations);
   if (VyrIsMissing({curve})) return false;
-  healedCurve_ = curve;
-  healedPCurve1_ = first;
-  healedPCurve2_ = second;
+  healed_.curve = curve;
+  healed_.pcurves[0] = first;
+  healed_.pcurves[1] = second;
   SetHealedOrientation(1);
-  return isHealed_ = true;
+  return healed_.isDone = true;
 }
 
 bool VyrTopHealEdge::HealFreeBorderByPLine() {
-  if (!isFlexible_ || isHealed_ || !IsFreeBorder()) {
+  if (!run_.isFlexible || healed_.isDone || !IsFreeBorder()) {
     VyrKronull();
     return false;
   }
   ResetPCurveIterator();
   VyrPCurve* const own = NextPCurve();
-  if (VyrIsMissing({face1_, own, startSurParams_.get(), endSurParams_.get()})) return false;
-  if (!face1_->IsPlane() || !VyrAs<VyrPLine>(own)) ThrowBadTopology();
+  if (VyrIsMissing({sides_[0].face, own, guides_[0].get(), guides_[1].get()})) return false;
+  if (!sides_[0].face->IsPlane() || !VyrAs<VyrPLine>(own)) ThrowBadTopology();
   return TakeHealedPCurve(MakeGuideLine(1), 1);
 }
 
 // ---- Free borders in flexible mode
 
 bool VyrTopHealEdge::HasTransfoPointAtEnd() {
-  const VyrTopHealVertex *const start = VyrCastToHealVertex(startVertex_), *const end = VyrCastToHealVertex(endVertex_);
+  const VyrTopHealVertex *const start = VyrCastToHealVertex(ends_[0].vertex), *const end =
+                                                                                  VyrCastToHealVertex(ends_[1].vertex);
   return (start && start->HasTransfoPoint()) || (end && end->HasTransfoPoint());
 }
 
 bool VyrTopHealEdge::HealForFreeBorderCases() {
-  if (!isFlexible_ || !IsFreeBorder()) ThrowInvalidInput();
-  if (VyrIsMissing({face1_})) return false;
+  if (!run_.isFlexible || !IsFreeBorder()) ThrowInvalidInput();
+  if (VyrIsMissing({sides_[0].face})) return false;
   ResetPCurveIterator();
   VyrPCurve* const own = NextPCurve();
   if (HasTransfoPointAtEnd()) {
     if (!own) ThrowInvalidInput();
   } else {
-    if (startSurParams_ && endSurParams_ && (!face1_->IsFlexible() || healedCurve_)) {
+    if (guides_[0] && guides_[1] && (!sides_[0].face->IsFlexible() || healed_.curve)) {
       MoveFreeBorderPCurve();
-      return isHealed_;
+      return healed_.isDone;
     }
-    if (!isForced_) return isHealed_;
-    if (level_ >= VyrKroVersionLevel_TopHeal_R25SP1 && (!startSurParams_ || (!endSurParams_ && resCurve_))) {
+    if (!given_.isForced) return healed_.isDone;
+    if (run_.level >= VyrKroVersionLevel_TopHeal_R25SP1 && (!guides_[0] || (!guides_[1] && given_.curve))) {
       VyrKroOutput::GetOut() << "\nVyrTopHealEdge::HealForFreeBorderCases sans StGP ou sans EnGP\n";
-      return isHealed_ = healedCurve_ != nullptr;
+      return healed_.isDone = healed_.curve != nullptr;
     }
     if (VyrIsMissing({own})) return false;
   }
@@ -251,51 +252,51 @@ bool VyrTopHealEdge::HealForFreeBorderCases() {
   } else {
     DeformFreeBorderCurve();
   }
-  return isHealed_;
+  return healed_.isDone;
 }
 
 bool VyrTopHealEdge::IsFreeBorderMoveCase() {
-  return isFlexible_ && IsFreeBorder() && !HasExternalCurveSpec() && !HasTransfoPointAtEnd() && startSurParams_ &&
-         endSurParams_ && face1_ && (!face1_->IsFlexible() || healedCurve_);
+  return run_.isFlexible && IsFreeBorder() && !HasExternalCurveSpec() && !HasTransfoPointAtEnd() && guides_[0] &&
+         guides_[1] && sides_[0].face && (!sides_[0].face->IsFlexible() || healed_.curve);
 }
 
 // The end goes with the border when the next border edge moves as well.
 bool VyrTopHealEdge::IsEndCarried(VyrTopOpVertex* vertex) {
-  const bool isStart = IsStartVertex(vertex);
-  if (isStart ? healedStartPoec_ || inputStartPoec_ : healedEndPoec_ || inputEndPoec_) return false;
-  VyrTopHealVertex* const end = VyrCastToHealVertex(vertex);
-  if (!end || !end->IsBorderPointAway() || !end->IsOrdered() || end->GetNbEdges() != 2) return false;
-  VyrTopHealEdge* const next = VyrCastToHealEdge(end->GetAdjacentEdgeOnFace(this, face1_));
+  const int end = IsStartVertex(vertex) ? 0 : 1;
+  if (healed_.poecs[end] || given_.poecs[end]) return false;
+  VyrTopHealVertex* const at = VyrCastToHealVertex(vertex);
+  if (!at || !at->IsBorderPointAway() || !at->IsOrdered() || at->GetNbEdges() != 2) return false;
+  VyrTopHealEdge* const next = VyrCastToHealEdge(at->GetAdjacentEdgeOnFace(this, sides_[0].face));
   return next && !next->HasInputPoecAtVertex(vertex) && next->IsFreeBorderMoveCase();
 }
 
 void VyrTopHealEdge::MoveFreeBorderPCurve() {
-  if (!IsFreeBorder() || !startSurParams_ || !endSurParams_) ThrowInvalidInput();
+  if (!IsFreeBorder() || !guides_[0] || !guides_[1]) ThrowInvalidInput();
   VyrGeoFactory* const factory = GetContainer()->GetFactory();
   short sense = 1;
   VyrCrvParam ends[2];
   VyrPCurve* const own = GetPCurveAtSide(1, &sense, &ends[0], &ends[1]);
-  if (VyrIsMissing({own, surface1_})) return;
+  if (VyrIsMissing({own, sides_[0].surface})) return;
   const VyrMathTransformation2D map(GetFrame(own->EvalSurParam(ends[0]), own->EvalSurParam(ends[1])),
-                                    GetFrame(startSurParams_->param1, endSurParams_->param1));
-  if (level_ < VyrKroVersionLevel_FlexPlus_R26SP3_FreeBorder) {
-    const VyrEdgeCurve* const curve = face1_->IsFlexible() ? healedCurve_ : edgeCurve_;
-    VyrPCurve* const source = curve ? curve->GetPCurve(surface1_) : nullptr;
+                                    GetFrame(guides_[0]->params[0], guides_[1]->params[0]));
+  if (run_.level < VyrKroVersionLevel_FlexPlus_R26SP3_FreeBorder) {
+    const VyrEdgeCurve* const curve = sides_[0].face->IsFlexible() ? healed_.curve : edgeCurve_;
+    VyrPCurve* const source = curve ? curve->GetPCurve(sides_[0].surface) : nullptr;
     if (VyrIsMissing({source})) return;
-    cloneAndMove_ = std::make_unique<VyrCloneAndMovePCurve>(factory, GetSoftwareConfiguration(), source,
-                                                            source->GetLimits(), surface1_, resolution_ / 10);
-    cloneAndMove_->SetTransformation(map);
-    cloneAndMove_->Run();
-    TakeHealedPCurve(cloneAndMove_->GetPCurve(), sense);
+    VyrCloneAndMovePCurve cloneAndMove(factory, GetSoftwareConfiguration(), source, source->GetLimits(),
+                                       sides_[0].surface, run_.resolution / 10);
+    cloneAndMove.SetTransformation(map);
+    cloneAndMove.Run();
+    TakeHealedPCurve(cloneAndMove.GetPCurve(), sense);
     return;
   }
 
   VyrTransfoManager manager(VyrMathTransformation(), factory, 10, GetSoftwareConfiguration());
   manager.SetNoCheckInAdd();
-  manager.Add(own->GetSurface(), surface1_);
+  manager.Add(own->GetSurface(), sides_[0].surface);
   manager.SetTransfoUV(own->GetSurface(), map);
   manager.Add(own);
-  VyrTopOpVertex* const vertices[2] = {startVertex_, endVertex_};
+  VyrTopOpVertex* const vertices[2] = {ends_[0].vertex, ends_[1].vertex};
   VyrPointOnCurve* carried[2] = {};
   for (int i = 0; i < 2; ++i) {
     if (!IsEndCarried(vertices[i])) continue;
@@ -310,27 +311,26 @@ void VyrTopHealEdge::MoveFreeBorderPCurve() {
     if (!carried[i]) continue;
     auto* const image = VyrAs<VyrPointOnCurve>(manager.ReadImage(carried[i]));
     if (!image) ThrowBadTopology();
-    (i == 0 ? healedStartPoec_ : healedEndPoec_) =
-        factory->CreatePointOnEdgeCurve(healedCurve_, moved, image->GetParam());
+    healed_.poecs[i] = factory->CreatePointOnEdgeCurve(healed_.curve, moved, image->GetParam());
     factory->Remove(image, 0);
     factory->Remove(carried[i], 0);
   }
 }
 
 void VyrTopHealEdge::HealFreeBorderPLine() {
-  if (VyrIsMissing({startSurParams_.get(), endSurParams_.get()})) return;
-  if (isForced_ == HasTransfoPointAtEnd()) ThrowInvalidInput();
-  if (isComputeModeFixed_) {
+  if (VyrIsMissing({guides_[0].get(), guides_[1].get()})) return;
+  if (given_.isForced == HasTransfoPointAtEnd()) ThrowInvalidInput();
+  if (given_.isFixed) {
     MoveFreeBorderPCurve();
     return;
   }
-  if (isForced_) ThrowInvalidInput();
+  if (given_.isForced) ThrowInvalidInput();
   TakeHealedPCurve(MakeGuideLine(1), 1);
 }
 
 void VyrTopHealEdge::DeformFreeBorderCurve() {
-  if (isForced_ == HasTransfoPointAtEnd()) ThrowInvalidInput();
-  if (isForced_) {
+  if (given_.isForced == HasTransfoPointAtEnd()) ThrowInvalidInput();
+  if (given_.isForced) {
     DeformForcedFreeBorderCurve();
   } else {
     DeformFreeBorderPCurve();
@@ -338,25 +338,25 @@ void VyrTopHealEdge::DeformFreeBorderCurve() {
 }
 
 void VyrTopHealEdge::DeformForcedFreeBorderCurve() {
-  if (!isForced_ || !isComputeModeFixed_ || !startSurParams_ || !endSurParams_) ThrowInvalidInput();
-  if (VyrIsMissing({healedCurve_, inputStartPoec_, inputEndPoec_})) return;
-  for (VyrTopOpVertex* const vertex : {startVertex_, endVertex_}) {
+  if (!given_.isForced || !given_.isFixed || !guides_[0] || !guides_[1]) ThrowInvalidInput();
+  if (VyrIsMissing({healed_.curve, given_.poecs[0], given_.poecs[1]})) return;
+  for (VyrTopOpVertex* const vertex : GetVertices()) {
     if (GetEndCount(vertex) != 1 && GetEndCount(vertex) != 2) ThrowBadTopology();
   }
-  if (!healedPCurve1_) healedPCurve1_ = healedCurve_->GetPCurve(surface1_);
+  if (!healed_.pcurves[0]) healed_.pcurves[0] = healed_.curve->GetPCurve(sides_[0].surface);
   VyrCrvParam start, end;
-  if (!healedPCurve1_ || !inputStartPoec_->GetCrvParamOn(healedPCurve1_, start) ||
-      !inputEndPoec_->GetCrvParamOn(healedPCurve1_, end)) {
+  if (!healed_.pcurves[0] || !given_.poecs[0]->GetCrvParamOn(healed_.pcurves[0], start) ||
+      !given_.poecs[1]->GetCrvParamOn(healed_.pcurves[0], end)) {
     return VyrKronull();
   }
-  VyrEdgeCurve* const former = healedCurve_;
-  DeformTo(healedPCurve1_, start, end);
+  VyrEdgeCurve* const former = healed_.curve;
+  DeformTo(healed_.pcurves[0], start, end);
   VyrRemoveScratch(GetContainer()->GetFactory(), former);
 }
 
 void VyrTopHealEdge::DeformFreeBorderPCurve() {
-  if (!startSurParams_ || !endSurParams_ || !HasTransfoPointAtEnd()) ThrowInvalidInput();
-  if (healedCurve_ || HasExternalCurveSpec() || HasSpecialFace()) ThrowInvalidInput();
+  if (!guides_[0] || !guides_[1] || !HasTransfoPointAtEnd()) ThrowInvalidInput();
+  if (healed_.curve || HasExternalCurveSpec() || HasSpecialFace()) ThrowInvalidInput();
   VyrCrvParam start, end;
   VyrPCurve* const own = GetPCurveAtSide(1, nullptr, &start, &end);
   if (own) DeformTo(own, start, end);
@@ -364,7 +364,6 @@ void VyrTopHealEdge::DeformFreeBorderPCurve() {
 
 // The p-curve keeps its shape and runs from guide point to guide point.
 void VyrTopHealEdge::DeformTo(VyrPCurve* pcurve, const VyrCrvParam& start, const VyrCrvParam& end) {
-  if (similarCurve_) ThrowInvalidInput();
   const short orientation = start < end ? 1 : -1;
   VyrCrvLimits limits(start, end);
   VyrListPtr<VyrPCurve> curves, results;
@@ -373,10 +372,10 @@ void VyrTopHealEdge::DeformTo(VyrPCurve* pcurve, const VyrCrvParam& start, const
   curves.Append(pcurve);
   ranges.Append(&limits);
   orientations.Append(orientation);
-  similarCurve_ = std::make_unique<VyrIPGMFrFSimilarCurve>(curves, ranges, orientations, 1);
-  similarCurve_->SetTargetEnds(startSurParams_->param1, endSurParams_->param1);
-  similarCurve_->Run();
-  similarCurve_->GetResult(results, resultRanges);
+  VyrIPGMFrFSimilarCurve similar(curves, ranges, orientations, 1);
+  similar.SetTargetEnds(guides_[0]->params[0], guides_[1]->params[0]);
+  similar.Run();
+  similar.GetResult(results, resultRanges);
   for (VyrCrvLimits* const range : resultRanges) delete range;
   if (results.Size() != 1 || !results[1]) ThrowBadTopology();
   TakeHealedPCurve(results[1], orientation);
@@ -393,32 +392,33 @@ void VyrTopHealEdge::ComputeCanonicalCircleCurve(VyrSurface* surfaceA, VyrSurfac
   VyrPCurve* onB = nullptr;
   VyrCrvParam ends[2];
   {
-    const Kept flexible(isFlexible_);
-    const Kept first(surface1_), second(surface2_);
-    isFlexible_ = false;
-    surface1_ = swap ? auxiliary : surfaceB;
-    surface2_ = swap ? surfaceB : auxiliary;
-    SetEndSurParamsOnSurfaces(startVertex_, auxiliary, surfaceB, FindOn(auxiliary, surfaceA->EvalPoint(startOnA)),
+    const Kept flexible(run_.isFlexible);
+    const Kept first(sides_[0].surface), second(sides_[1].surface);
+    run_.isFlexible = false;
+    sides_[0].surface = swap ? auxiliary : surfaceB;
+    sides_[1].surface = swap ? surfaceB : auxiliary;
+    SetEndSurParamsOnSurfaces(ends_[0].vertex, auxiliary, surfaceB, FindOn(auxiliary, surfaceA->EvalPoint(startOnA)),
                               startOnB);
-    SetEndSurParamsOnSurfaces(endVertex_, auxiliary, surfaceB, FindOn(auxiliary, surfaceA->EvalPoint(endOnA)), endOnB);
+    SetEndSurParamsOnSurfaces(ends_[1].vertex, auxiliary, surfaceB, FindOn(auxiliary, surfaceA->EvalPoint(endOnA)),
+                              endOnB);
     SetFaceSidesAlong(*pcurveOnA, surfaceA->EvalPoint(startOnA));
     HealSharp();
-    startSurParams_.reset();
-    endSurParams_.reset();
+    guides_[0].reset();
+    guides_[1].reset();
     faceSides_.reset();
-    if (!isHealed_ || !healedCurve_) ThrowBadTopology();
-    onB = swap ? healedPCurve2_ : healedPCurve1_;
-    ends[0] = healedCurve_->ConvertParam(healedStartParam_, onB);
-    ends[1] = healedCurve_->ConvertParam(healedEndParam_, onB);
+    if (!healed_.isDone || !healed_.curve) ThrowBadTopology();
+    onB = healed_.pcurves[swap];
+    ends[0] = healed_.curve->ConvertParam(healed_.params[0], onB);
+    ends[1] = healed_.curve->ConvertParam(healed_.params[1], onB);
   }
-  VyrEdgeCurve* const crossing = healedCurve_;
-  healedCurve_ = TieCurves(pcurveOnA, onB, ends);
+  VyrEdgeCurve* const crossing = healed_.curve;
+  healed_.curve = TieCurves(pcurveOnA, onB, ends);
   VyrRemoveScratch(GetContainer()->GetFactory(), crossing);
-  healedPCurve1_ = swap ? pcurveOnA : onB;
-  healedPCurve2_ = swap ? onB : pcurveOnA;
-  healedOrientation_ = 0;
-  relativeOrientation_ = 0;
-  if (healedCurve_) return;
+  healed_.pcurves[0] = swap ? pcurveOnA : onB;
+  healed_.pcurves[1] = swap ? onB : pcurveOnA;
+  healed_.orientation = 0;
+  healed_.relativeOrientation = 0;
+  if (healed_.curve) return;
   ResetHealedGeometry();
   ThrowBadTopology();
 }
@@ -429,17 +429,17 @@ void VyrTopHealEdge::SetFaceSidesAlong(const VyrPCurve& pcurve, const VyrMathPoi
   const bool isAlong = pcurve.EvalPoint(low).DistanceTo(start) < pcurve.EvalPoint(high).DistanceTo(start);
   const VyrMathVector inwards = isAlong ? pcurve.EvalFirstDerivative(low) : -pcurve.EvalFirstDerivative(high);
   VyrMathVector normals[2];
-  surface1_->EvalNormal(startSurParams_->param1, normals[0]);
-  surface2_->EvalNormal(startSurParams_->param2, normals[1]);
+  sides_[0].surface->EvalNormal(guides_[0]->params[0], normals[0]);
+  sides_[1].surface->EvalNormal(guides_[0]->params[1], normals[1]);
   SetFaceSides(normals[0], normals[1], inwards);
 }
 
 VyrSurParam VyrTopHealEdge::FindOn(VyrSurface* surface, const VyrMathPoint& point) {
-  inclusion_ = std::make_unique<VyrInclusionPtSur>(GetContainer()->GetFactory(), GetSoftwareConfiguration(), point,
-                                                   surface, resolution_);
-  inclusion_->SetLimits(surface->GetLimits());
-  if (inclusion_->GetNumberOfPoints() != 1 || inclusion_->GetDistance() > resolution_) ThrowBadTopology();
-  return inclusion_->GetSurParam();
+  VyrInclusionPtSur inclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(), point, surface,
+                              run_.resolution);
+  inclusion.SetLimits(surface->GetLimits());
+  if (inclusion.GetNumberOfPoints() != 1 || inclusion.GetDistance() > run_.resolution) ThrowBadTopology();
+  return inclusion.GetSurParam();
 }
 
 // Null when the two do not run together.
@@ -447,12 +447,11 @@ VyrEdgeCurve* VyrTopHealEdge::TieCurves(VyrPCurve* first, VyrPCurve* second, con
   const VyrCrvLimits limits = first->GetLimits();
   const VyrMathPoint low = first->EvalPoint(limits.GetLow());
   const bool isOpposite = low.DistanceTo(second->EvalPoint(ends[1])) < low.DistanceTo(second->EvalPoint(ends[0]));
-  edgeCurveComputation_ = std::make_unique<VyrEdgeCurveComputation>(GetContainer()->GetFactory(),
-                                                                    GetSoftwareConfiguration(), first, second);
+  VyrEdgeCurveComputation computation(GetContainer()->GetFactory(), GetSoftwareConfiguration(), first, second);
   try {
-    edgeCurveComputation_->SetLimits(limits.GetLow(), limits.GetHigh(), ends[isOpposite], ends[!isOpposite]);
-    edgeCurveComputation_->Run();
-    return edgeCurveComputation_->GetEdgeCurve();
+    computation.SetLimits(limits.GetLow(), limits.GetHigh(), ends[isOpposite], ends[!isOpposite]);
+    computation.Run();
+    return computation.GetEdgeCurve();
   } catch (const VyrError&) {
     return nullptr;
   }

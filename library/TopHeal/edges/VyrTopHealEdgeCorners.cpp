@@ -31,11 +31,10 @@ int GetVertexTag(const VyrTopOpVertex& vertex) {
 
 VyrTopHealEdge::PresentCurves VyrTopHealEdge::GetPresentCurves() {
   PresentCurves present;
-  present.curve = healedCurve_ ? healedCurve_ : edgeCurve_;
-  present.pcurves[0] = healedPCurve1_ ? healedPCurve1_ : pcurve1_;
-  present.pcurves[1] = healedPCurve2_ ? healedPCurve2_ : pcurve2_;
+  present.curve = healed_.curve ? healed_.curve : edgeCurve_;
   for (int i = 0; i < 2; ++i) {
-    if (!present.pcurves[i] && !isHealed_ && (i == 0 ? face1_ : face2_)) present.pcurves[i] = GetPCurveAtSide(i + 1);
+    present.pcurves[i] = healed_.pcurves[i] ? healed_.pcurves[i] : sides_[i].pcurve;
+    if (!present.pcurves[i] && !healed_.isDone && sides_[i].face) present.pcurves[i] = GetPCurveAtSide(i + 1);
   }
   return present;
 }
@@ -47,8 +46,8 @@ VyrTopHealLoopCorner* VyrTopHealEdge::FindCorner(VyrTopOpVertex* vertex, VyrTopO
 
 void VyrTopHealEdge::CheckInterLoopCorners() {
   if (isExcluded_) return;
-  CheckInterLoopCornerAtVertex(startVertex_);
-  CheckInterLoopCornerAtVertex(endVertex_);
+  CheckInterLoopCornerAtVertex(ends_[0].vertex);
+  CheckInterLoopCornerAtVertex(ends_[1].vertex);
 }
 
 // The faces' corners must not lie farther apart than the vertex's gap: else the edge and its neighbours get new curves.
@@ -56,11 +55,11 @@ void VyrTopHealEdge::CheckInterLoopCornerAtVertex(VyrTopOpVertex* vertex) {
   VyrTopHealVertex* const end = VyrCastToHealVertex(vertex);
   if (!end || !end->NeedsRelimitation() || isExcluded_) return;
   if (!IsInitialized() || !IsBoundedBy(vertex)) ThrowBadTopology();
-  if (isFlexible_) ThrowInvalidInput();
+  if (run_.isFlexible) ThrowInvalidInput();
   if (IsVanished() || IsUnsolved() || IsFreeBorder()) return;
   const PresentCurves present = GetPresentCurves();
   if (VyrIsMissing({present.curve, present.pcurves[0], present.pcurves[1]})) return;
-  VyrTopHealLoopCorner* const corners[2] = {FindCorner(vertex, face1_), FindCorner(vertex, face2_)};
+  VyrTopHealLoopCorner* const corners[2] = {FindCorner(vertex, sides_[0].face), FindCorner(vertex, sides_[1].face)};
   if (!corners[0] || !corners[1]) return;
 
   VyrMathPoint points[2], images[2];
@@ -72,15 +71,15 @@ void VyrTopHealEdge::CheckInterLoopCornerAtVertex(VyrTopOpVertex* vertex) {
     images[i] = other->EvalPoint(present.curve->ConvertParam(at, other));
   }
   double distance = points[0].DistanceTo(points[1]);
-  if (distance < resolution_) return;
+  if (distance < run_.resolution) return;
   const double ofImages = images[0].DistanceTo(images[1]);
-  if (ofImages > distance + resolution_) {
+  if (ofImages > distance + run_.resolution) {
     VyrKroOutput::GetOut() << "\nCheckInterLoopCorners: HVtx_" << GetVertexTag(*vertex) << " distRep = " << ofImages
                            << " et dist = " << distance;
   }
   distance = std::max(distance, ofImages);
   if (!end->HasGap()) end->ComputeGap(true, false);
-  if (distance <= 10 * resolution_ + end->GetGap()) return;
+  if (distance <= 10 * run_.resolution + end->GetGap()) return;
   VyrKroOutput::GetOut() << "\nCheckInterLoopCorners: HVtx_" << GetVertexTag(*vertex) << "Rlnc pour dist = " << distance
                          << " et preciseOrigGap = " << end->GetGap();
   for (VyrTopHealEdge* const edge : {this, corners[0]->GetOtherEdge(this), corners[1]->GetOtherEdge(this)}) {
@@ -89,9 +88,9 @@ void VyrTopHealEdge::CheckInterLoopCornerAtVertex(VyrTopOpVertex* vertex) {
 }
 
 void VyrTopHealEdge::ComputeHealedPoecs_wir() {
-  if (!IsInitialized() || !isHealed_) ThrowBadTopology();
-  ComputeHealedPoec(startVertex_);
-  ComputeHealedPoec(endVertex_);
+  if (!IsInitialized() || !healed_.isDone) ThrowBadTopology();
+  ComputeHealedPoec(ends_[0].vertex);
+  ComputeHealedPoec(ends_[1].vertex);
 }
 
 void VyrTopHealEdge::MakeUnsolved() {
@@ -108,9 +107,9 @@ void VyrTopHealEdge::ComputeHealedPoec(VyrTopOpVertex* vertex) {
     return;
   }
   const bool isStart = IsStartVertex(vertex);
-  VyrPointOnEdgeCurve*& healed = isStart ? healedStartPoec_ : healedEndPoec_;
+  VyrPointOnEdgeCurve*& healed = healed_.poecs[!isStart];
   if (healed) return;
-  VyrTopHealLoopCorner* const corners[2] = {FindCorner(vertex, face1_), FindCorner(vertex, face2_)};
+  VyrTopHealLoopCorner* const corners[2] = {FindCorner(vertex, sides_[0].face), FindCorner(vertex, sides_[1].face)};
   if (!corners[0] && !corners[1]) ThrowBadTopology();
   for (const VyrTopHealLoopCorner* const corner : corners) {
     if (corner && corner->IsComputedByRelimitation()) return;
@@ -128,7 +127,7 @@ void VyrTopHealEdge::ComputeHealedPoec(VyrTopOpVertex* vertex) {
   // Of two corners the one that leaves the edge shorter counts.
   const PresentCurves present = GetPresentCurves();
   if (VyrIsMissing({present.curve})) return;
-  const short orientation = healedCurve_ ? healedOrientation_ : edgeCurveOrientation_;
+  const short orientation = healed_.curve ? healed_.orientation : edgeCurveOrientation_;
   const bool wantsGreater = isStart == (orientation != -1);
   VyrPCurve* on = nullptr;
   VyrCrvParam chosen, onCurve;
@@ -147,15 +146,15 @@ void VyrTopHealEdge::ComputeHealedPoec(VyrTopOpVertex* vertex) {
 
 void VyrTopHealEdge::ComputeHealedPoecOnFreeBorder(VyrTopOpVertex* vertex) {
   if (!IsInitialized() || !vertex || !IsBoundedBy(vertex)) ThrowBadTopology();
-  VyrTopHealLoopCorner* const corner = FindCorner(vertex, face1_);
+  VyrTopHealLoopCorner* const corner = FindCorner(vertex, sides_[0].face);
   if (VyrIsMissing({corner})) return;
   if (corner->HasFailed()) {
     MakeUnsolved();
     return;
   }
-  VyrPointOnEdgeCurve*& healed = IsStartVertex(vertex) ? healedStartPoec_ : healedEndPoec_;
+  VyrPointOnEdgeCurve*& healed = healed_.poecs[!IsStartVertex(vertex)];
   const VyrTopHealVertex* const end = VyrCastToHealVertex(vertex);
-  if (healed && level_ >= VyrKroVersionLevel_TopHeal_R29SP1_Extrapol && end && end->HasBorderPoint()) return;
+  if (healed && run_.level >= VyrKroVersionLevel_TopHeal_R29SP1_Extrapol && end && end->HasBorderPoint()) return;
   const PresentCurves present = GetPresentCurves();
   if (VyrIsMissing({present.curve, present.pcurves[0]})) return;
   VyrCrvParam at;
@@ -167,18 +166,18 @@ void VyrTopHealEdge::TraceCornerOfUnhealedEdge(VyrTopOpVertex* vertex, VyrTopHea
                                                VyrTopHealLoopCorner* second) {
   VyrTopHealVertex* const end = VyrCastToHealVertex(vertex);
   if (!end || end->TouchesGivenGeometry()) ThrowInvalidInput();
-  if (isHealed_) ThrowBadTopology();
+  if (healed_.isDone) ThrowBadTopology();
   // Where a corner is missing, the neighbour on that face keeps its curve too.
-  for (VyrTopOpFace* const face : {first ? nullptr : face1_, second ? nullptr : face2_}) {
+  for (VyrTopOpFace* const face : {first ? nullptr : sides_[0].face, second ? nullptr : sides_[1].face}) {
     if (!face) continue;
     const VyrTopHealEdge* const neighbour = VyrCastToHealEdge(end->GetAdjacentEdgeOnFace(this, face));
     if (!neighbour || neighbour->IsHealed()) ThrowBadTopology();
   }
-  if (!isDebug_ || end->WasCreatedInState4()) return;
+  if (!run_.isDebug || end->WasCreatedInState4()) return;
   VyrKroOutput& out = VyrKroOutput::GetOut();
   if (!end->HasGap()) {
     out << "\n  Pb corner sur edge non soignee pour un vertex a priori sans trou!";
-  } else if (end->GetGap() > resolution_) {
+  } else if (end->GetGap() > run_.resolution) {
     out << "\n  Pb corner sur edge non soignee pour un vertex a trou! gap = " << end->GetGap();
   } else {
     return;
@@ -196,22 +195,23 @@ void VyrTopHealEdge::SetEndSurParamsFromFace(VyrTopOpVertex* vertex, VyrTopHealE
   if (VyrIsMissing({beside})) return;
   const VyrTopOpFace* const face = GetCommonFace(other);
   if (face != other->GetFace1() && face != other->GetFace2()) ThrowInvalidInput();
-  const VyrSurParam& at = face == other->GetFace1() ? beside->param1 : beside->param2;
-  SetEndSurParams(vertex, std::make_unique<VyrTopHealEndRecord>(VyrTopHealEndRecord{surface1_, surface1_, at, at}));
+  const VyrSurParam& at = beside->params[face != other->GetFace1()];
+  SetEndSurParams(
+      vertex, std::make_unique<VyrTopHealEndRecord>(VyrTopHealEndRecord{sides_[0].surface, sides_[0].surface, at, at}));
 }
 
 void VyrTopHealEdge::SetEndSurParamsFromTopology(VyrTopOpVertex* vertex) {
   const bool isBorder = IsFreeBorder();
-  if ((isBorder && !healsFreeBorders_) || !face1_ || !face2_) ThrowBadTopology();
-  if (face1_ == face2_ && (!isBorder || surface1_ != surface2_)) ThrowBadTopology();
+  if ((isBorder && !run_.healsFreeBorders) || !sides_[0].face || !sides_[1].face) ThrowBadTopology();
+  if (sides_[0].face == sides_[1].face && (!isBorder || sides_[0].surface != sides_[1].surface)) ThrowBadTopology();
   auto record = std::make_unique<VyrTopHealEndRecord>();
-  record->surface1 = surface1_;
-  record->surface2 = surface2_;
-  GetParamAtSide(1, vertex, record->param1);
+  record->surfaces[0] = sides_[0].surface;
+  record->surfaces[1] = sides_[1].surface;
+  GetParamAtSide(1, vertex, record->params[0]);
   if (isBorder) {
-    record->param2 = record->param1;
+    record->params[1] = record->params[0];
   } else {
-    GetParamAtSide(2, vertex, record->param2);
+    GetParamAtSide(2, vertex, record->params[1]);
   }
   SetEndSurParams(vertex, std::move(record));
 }
@@ -219,11 +219,11 @@ void VyrTopHealEdge::SetEndSurParamsFromTopology(VyrTopOpVertex* vertex) {
 // On a seam either side names the same place: the neighbour in the face's loop tells which one is meant.
 void VyrTopHealEdge::AlignEndSurParamOnSeam(VyrTopOpVertex* vertex, VyrTopHealEndRecord* record, VyrTopOpFace* face) {
   if (!vertex || !record || !face || IsStartVertex(vertex) == IsEndVertex(vertex)) ThrowInvalidInput();
-  if (healedCurve_) return;
-  if (record != (IsStartVertex(vertex) ? startSurParams_ : endSurParams_).get()) ThrowInvalidInput();
-  if (face != face1_ && face != face2_) ThrowInvalidInput();
-  VyrSurParam& param = face == face1_ ? record->param1 : record->param2;
-  const VyrSurface* const surface = face == face1_ ? surface1_ : surface2_;
+  if (healed_.curve) return;
+  if (record != guides_[!IsStartVertex(vertex)].get()) ThrowInvalidInput();
+  if (face != sides_[0].face && face != sides_[1].face) ThrowInvalidInput();
+  VyrSurParam& param = record->params[face != sides_[0].face];
+  const VyrSurface* const surface = sides_[face != sides_[0].face].surface;
 
   VyrTopHealEdge* const next = VyrCastToHealEdge(vertex->GetAdjacentEdgeOnFace(this, face));
   if (!next) return;
@@ -236,7 +236,7 @@ void VyrTopHealEdge::AlignEndSurParamOnSeam(VyrTopOpVertex* vertex, VyrTopHealEn
       (direction == VyrIsoU && face->IsOfKind2Or4()) || (direction == VyrIsoV && face->IsOfKind3Or4());
   if (!isClosed) return;
 
-  const double tolerance = std::max(gapCreationTolerance_, 10 * resolution_);
+  const double tolerance = std::max(run_.gapCreationTolerance, 10 * run_.resolution);
   const VyrSurLimits limits = surface->GetLimits();
   const double low = GetCoordinate(limits.GetLow(), direction), high = GetCoordinate(limits.GetHigh(), direction);
   const double present = GetCoordinate(param, direction), wanted = GetCoordinate(line->GetStart(), direction);
@@ -253,9 +253,9 @@ void VyrTopHealEdge::AlignEndSurParamOnSeam(VyrTopOpVertex* vertex, VyrTopHealEn
 // ---- Short edges
 
 void VyrTopHealEdge::SpreadCloseTargetPoints() {
-  if (targetPointsDistanceIsSet_ || level_ < VyrKroVersionLevel_TopHeal_AvoidInvalidElt) return;
-  if (isHealed_ || !IsInitialized()) ThrowBadTopology();
-  VyrTopHealVertex* const ends[2] = {VyrCastToHealVertex(startVertex_), VyrCastToHealVertex(endVertex_)};
+  if (targetPointsDistance_ || run_.level < VyrKroVersionLevel_TopHeal_AvoidInvalidElt) return;
+  if (healed_.isDone || !IsInitialized()) ThrowBadTopology();
+  VyrTopHealVertex* const ends[2] = {VyrCastToHealVertex(ends_[0].vertex), VyrCastToHealVertex(ends_[1].vertex)};
   if (VyrIsMissing({ends[0], ends[1]})) return;
   VyrMathPoint targets[2];
   for (int i = 0; i < 2; ++i) {
@@ -266,9 +266,8 @@ void VyrTopHealEdge::SpreadCloseTargetPoints() {
     }
   }
   targetPointsDistance_ = targets[0].DistanceTo(targets[1]);
-  targetPointsDistanceIsSet_ = true;
-  const double least = level_ >= VyrKroVersionLevel_TopHeal_R27SP2_SmallEdges ? 2 : 1.1;
-  if (targetPointsDistance_ >= least * resolution_) return;
+  const double least = run_.level >= VyrKroVersionLevel_TopHeal_R27SP2_SmallEdges ? 2 : 1.1;
+  if (*targetPointsDistance_ >= least * run_.resolution) return;
 
   VyrMathVector way = targets[1] - targets[0];
   // Points that are one leave no direction but that of the edge.
@@ -276,7 +275,7 @@ void VyrTopHealEdge::SpreadCloseTargetPoints() {
   bool isMoved = false;
   for (int i = 0; i < 2; ++i) {
     if (!CanMoveTarget(*ends[i])) continue;
-    ends[i]->SetTargetPointFromEdge(targets[i] + way * ((i == 0 ? -2 : 2) * resolution_));
+    ends[i]->SetTargetPointFromEdge(targets[i] + way * ((i == 0 ? -2 : 2) * run_.resolution));
     isMoved = true;
   }
   if (!isMoved) FreezeEnds(ends);
@@ -286,7 +285,7 @@ bool VyrTopHealEdge::CanMoveTarget(VyrTopHealVertex& vertex) {
   if (!vertex.IsScar() || !vertex.HasTargetPoint() || !vertex.IsLocallyFullSmooth()) return false;
   for (VyrTopHealEdge* edge = vertex.GetNextHealEdge(this); edge && edge != this; edge = vertex.GetNextHealEdge(edge)) {
     edge->SpreadCloseTargetPoints();
-    if (edge->GetTargetPointsDistance() < 10 * resolution_) return false;
+    if (edge->GetTargetPointsDistance() < 10 * run_.resolution) return false;
   }
   return true;
 }
@@ -294,7 +293,7 @@ bool VyrTopHealEdge::CanMoveTarget(VyrTopHealVertex& vertex) {
 void VyrTopHealEdge::FreezeEnds(VyrTopHealVertex* const (&ends)[2]) {
   VyrTopHealContainer* const container = VyrGetHealContainer(this);
   for (VyrTopHealVertex* const end : ends) {
-    if (level_ >= VyrKroVersionLevel_TopHeal_R27SP3_SmallFreeze) {
+    if (run_.level >= VyrKroVersionLevel_TopHeal_R27SP3_SmallFreeze) {
       end->Freeze();
       continue;
     }
@@ -307,7 +306,7 @@ void VyrTopHealEdge::FreezeEnds(VyrTopHealVertex* const (&ends)[2]) {
 
 void VyrTopHealEdge::EnsureEndNewVertices() {
   if (!IsInitialized()) ThrowBadTopology();
-  for (VyrTopOpVertex* const vertex : {startVertex_, endVertex_}) {
+  for (VyrTopOpVertex* const vertex : GetVertices()) {
     if (VyrTopHealVertex* const end = VyrCastToHealVertex(vertex)) end->EnsureRadialOrder();
   }
 }

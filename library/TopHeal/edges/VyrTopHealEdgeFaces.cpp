@@ -26,67 +26,68 @@ VyrLoop* FindLoopWith(const VyrFace* face, const VyrEdge* edge) {
 void VyrTopHealEdge::SetReplacingFace(VyrTopOpFace* face, VyrTopOpFace* replacing) {
   if (VyrIsMissing({face, replacing})) return;
   Require(IsFaceOf(face) && !HasReplacingFace());
-  (face == face1_ ? replacingFace1_ : replacingFace2_) = replacing;
+  changes_[face != sides_[0].face].replacing = replacing;
 }
 
 bool VyrTopHealEdge::HasReplacingFace() const {
-  return replacingFace1_ || replacingFace2_;
+  return changes_[0].replacing || changes_[1].replacing;
 }
 
 VyrTopOpFace* VyrTopHealEdge::GetReplacingFace() {
-  Require(!replacingFace1_ != !replacingFace2_);
-  return replacingFace1_ ? replacingFace1_ : replacingFace2_;
+  Require(!changes_[0].replacing != !changes_[1].replacing);
+  return changes_[!changes_[0].replacing].replacing;
 }
 
 VyrTopOpFace* VyrTopHealEdge::GetReplacedFace() {
-  Require(!replacedFace1_ != !replacedFace2_);
-  return replacedFace1_ ? replacedFace1_ : replacedFace2_;
+  Require(!changes_[0].replaced != !changes_[1].replaced);
+  return changes_[!changes_[0].replaced].replaced;
 }
 
 VyrTopOpFace* VyrTopHealEdge::GetChangedFace(int* loopIndex) {
-  Require(!replacedFace1_ != !replacedFace2_);
-  if (loopIndex) *loopIndex = replacedFace1_ ? face1Index_ : face2Index_;
-  return replacedFace1_ ? face1_ : face2_;
+  Require(!changes_[0].replaced != !changes_[1].replaced);
+  const int side = changes_[0].replaced ? 0 : 1;
+  if (loopIndex) *loopIndex = changes_[side].loop;
+  return sides_[side].face;
 }
 
 void VyrTopHealEdge::ApplyReplacingFace() {
   VyrTopOpFace* const replacing = GetReplacingFace();
   Require(!IsFaceOf(replacing));
-  ReplaceFace(replacingFace1_ ? face1_ : face2_, replacing);
+  ReplaceFace(sides_[!changes_[0].replacing].face, replacing);
 }
 
 bool VyrTopHealEdge::HasHealingResult() const {
-  return healedPCurve1_ || healedPCurve2_ || healedPCurveLimits1_ || healedPCurveLimits2_ || isHealed_;
+  return healed_.pcurves[0] || healed_.pcurves[1] || healed_.limits[0] || healed_.limits[1] || healed_.isDone;
 }
 
 void VyrTopHealEdge::ReplaceFace(VyrTopOpFace* former, VyrTopOpFace* face) {
   if (VyrIsMissing({former, face})) return;
-  Require(!HasHealingResult() && IsFaceOf(former) && !replacedFace1_ && !replacedFace2_);
-  const bool isFirst = former == face1_;
-  (isFirst ? replacedFace1_ : replacedFace2_) = former;
-  (isFirst ? face1_ : face2_) = face;
-  (isFirst ? sideInFace1_ : sideInFace2_) = 2;
-  (isFirst ? surface1_ : surface2_) = face->GetSurface();
-  (isFirst ? pcurve1_ : pcurve2_) = nullptr;
+  Require(!HasHealingResult() && IsFaceOf(former) && !changes_[0].replaced && !changes_[1].replaced);
+  const bool isFirst = former == sides_[0].face;
+  changes_[!isFirst].replaced = former;
+  sides_[!isFirst].face = face;
+  sides_[!isFirst].sideInFace = 2;
+  sides_[!isFirst].surface = face->GetSurface();
+  sides_[!isFirst].pcurve = nullptr;
   // The points where the p-curves end are read again.
-  nbStartPoints_ = nbEndPoints_ = 0;
+  ends_[0].nbPoints = ends_[1].nbPoints = 0;
   for (int i : {0, 1}) {
-    startPoints_[i].reset();
-    endPoints_[i].reset();
+    ends_[0].points[i].reset();
+    ends_[1].points[i].reset();
   }
-  if (!resCurveIsCrt_ || !resCurve_) return;
-  resCurveLimits_.reset();
-  SetResCurve(std::exchange(resCurve_, nullptr), nullptr, 0);
+  if (!given_.isBesideChange || !given_.curve) return;
+  given_.limits.reset();
+  SetResCurve(std::exchange(given_.curve, nullptr), nullptr, 0);
 }
 
 void VyrTopHealEdge::SwapFaces() {
   Require(GetNbFaces() == 2 && !HasHealingResult());
-  std::swap(face1_, face2_);
-  std::swap(sideInFace1_, sideInFace2_);
-  std::swap(surface1_, surface2_);
-  std::swap(pcurve1_, pcurve2_);
-  if (nbStartPoints_ == 2) std::swap(startPoints_[0], startPoints_[1]);
-  if (nbEndPoints_ == 2) std::swap(endPoints_[0], endPoints_[1]);
+  std::swap(sides_[0].face, sides_[1].face);
+  std::swap(sides_[0].sideInFace, sides_[1].sideInFace);
+  std::swap(sides_[0].surface, sides_[1].surface);
+  std::swap(sides_[0].pcurve, sides_[1].pcurve);
+  if (ends_[0].nbPoints == 2) std::swap(ends_[0].points[0], ends_[0].points[1]);
+  if (ends_[1].nbPoints == 2) std::swap(ends_[1].points[0], ends_[1].points[1]);
   ResetPCurveIterator();
 }
 
@@ -94,16 +95,17 @@ void VyrTopHealEdge::SwapFaces() {
 
 // The kept edge takes the place of the one across the vanishing face.
 void VyrTopHealEdge::TransferToMergeEdge() {
-  Require(mergeEdge_ && !IsVanished());
+  Require(given_.mergeEdge && !IsVanished());
   VyrTopHealFace* const own[2] = {GetFaceAt(1), GetFaceAt(2)};
-  VyrTopHealFace* const beyond[2] = {mergeEdge_->GetFaceAt(1), mergeEdge_->GetFaceAt(2)};
+  VyrTopHealFace* const beyond[2] = {given_.mergeEdge->GetFaceAt(1), given_.mergeEdge->GetFaceAt(2)};
   if (VyrIsMissing({own[0], own[1], beyond[0], beyond[1]})) return;
   Require(own[0]->IsVanished() != own[1]->IsVanished() && beyond[0]->IsVanished() != beyond[1]->IsVanished());
   const int vanished = own[0]->IsVanished() ? 0 : 1;
   VyrTopHealFace* const next = beyond[beyond[0]->IsVanished() ? 1 : 0];
-  const int indexBeyond = next->GetLoopIndexOfEdge(mergeEdge_), indexHere = own[1 - vanished]->GetLoopIndexOfEdge(this);
-  face1Index_ = vanished == 0 ? indexBeyond : indexHere;
-  face2Index_ = vanished == 0 ? indexHere : indexBeyond;
+  const int indexBeyond = next->GetLoopIndexOfEdge(given_.mergeEdge),
+            indexHere = own[1 - vanished]->GetLoopIndexOfEdge(this);
+  changes_[0].loop = vanished == 0 ? indexBeyond : indexHere;
+  changes_[1].loop = vanished == 0 ? indexHere : indexBeyond;
   ReplaceFace(own[vanished], next);
 }
 
@@ -117,8 +119,8 @@ void VyrTopHealEdge::LeaveFormerLoops() {
     VyrGetHealContainer(this)->AddDomain(loop);
   };
   if (IsVanished()) {
-    leave(face1_);
-    leave(face2_);
+    leave(sides_[0].face);
+    leave(sides_[1].face);
   } else {
     leave(GetReplacedFace());
   }
@@ -142,7 +144,7 @@ void VyrTopHealEdge::JoinNewLoop() {
       vertex = next->GetOtherVertex(vertex);
     }
   };
-  VyrEdge *const before = findBound(startVertex_, true), *const after = findBound(endVertex_, false);
+  VyrEdge *const before = findBound(ends_[0].vertex, true), *const after = findBound(ends_[1].vertex, false);
   VyrTopHealInsertEdgesInLoop(GetSoftwareConfiguration(), face, loop, before, after, run);
   VyrGetHealContainer(this)->AddDomain(loop);
 }

@@ -30,14 +30,14 @@ constexpr double kNotMeasured = -99.0;
 // ---- Records of the cells
 
 VyrInfoTopEdge* VyrTopHealEdge::ReadStoredGaps() {
-  if (gapIsLoaded_ || std::any_of(storedGap_.begin(), storedGap_.end(), [](double gap) { return gap > 0; })) {
+  if (gaps_.areKnown || std::any_of(gaps_.before.begin(), gaps_.before.end(), [](double gap) { return gap > 0; })) {
     ThrowBadTopology();
   }
   auto* const record = static_cast<VyrInfoTopEdge*>(GetContainer()->GetInfoOfCell(GetEdge()));
   if (!record) return nullptr;
-  gapIsLoaded_ = true;
-  storedGap_ = {record->GetEdgeGap(), record->GetTangentGapMax(), record->GetTangentGapMin(),
-                record->GetNormalGapMax()};
+  gaps_.areKnown = true;
+  gaps_.before = {record->GetEdgeGap(), record->GetTangentGapMax(), record->GetTangentGapMin(),
+                  record->GetNormalGapMax()};
   return record;
 }
 
@@ -51,31 +51,31 @@ VyrShell* VyrTopHealEdge::ReadShellFromInfo() {
 
 void VyrTopHealEdge::WriteInfo() {
   const auto isKnown = [](double gap) { return gap >= kNotMeasured; };
-  if (!gapIsLoaded_ || !isKnown(storedGap_[0])) ThrowBadTopology();
-  if (IsStoredGapAboveTrigger() && !std::all_of(storedGap_.begin(), storedGap_.end(), isKnown)) ThrowBadTopology();
-  if (nbStartPoints_ > 2 || nbEndPoints_ > 2) ThrowBadTopology();
+  if (!gaps_.areKnown || !isKnown(gaps_.before[0])) ThrowBadTopology();
+  if (IsStoredGapAboveTrigger() && !std::all_of(gaps_.before.begin(), gaps_.before.end(), isKnown)) ThrowBadTopology();
+  if (ends_[0].nbPoints > 2 || ends_[1].nbPoints > 2) ThrowBadTopology();
   VyrInfoTopEdge* const record = VyrGetHealContainer(this)->CreateInfoTopEdge(GetEdge());
   if (VyrIsMissing({record})) return;
 
-  if (level_ >= VyrKroVersionLevel_TopHeal_R21SP1 && storedGap_[0] < resolution_) {
-    std::fill(storedGap_.begin() + 1, storedGap_.end(), 0.0);
+  if (run_.level >= VyrKroVersionLevel_TopHeal_R21SP1 && gaps_.before[0] < run_.resolution) {
+    std::fill(gaps_.before.begin() + 1, gaps_.before.end(), 0.0);
   }
-  record->SetEdgeGap(storedGap_[0]);
-  record->SetTangentGapMax(storedGap_[1]);
-  record->SetTangentGapMin(storedGap_[2]);
-  record->SetNormalGapMax(storedGap_[3]);
-  if (nbStartPoints_ > 0) {
-    record->SetStartCount(nbStartPoints_);
-    record->SetStartPoint1(std::move(startPoints_[0]));
-    record->SetStartPoint2(std::move(startPoints_[1]));
+  record->SetEdgeGap(gaps_.before[0]);
+  record->SetTangentGapMax(gaps_.before[1]);
+  record->SetTangentGapMin(gaps_.before[2]);
+  record->SetNormalGapMax(gaps_.before[3]);
+  if (ends_[0].nbPoints > 0) {
+    record->SetStartCount(ends_[0].nbPoints);
+    record->SetStartPoint1(std::move(ends_[0].points[0]));
+    record->SetStartPoint2(std::move(ends_[0].points[1]));
   }
-  if (nbEndPoints_ > 0) {
-    record->SetEndCount(nbEndPoints_);
-    record->SetEndPoint1(std::move(endPoints_[0]));
-    record->SetEndPoint2(std::move(endPoints_[1]));
+  if (ends_[1].nbPoints > 0) {
+    record->SetEndCount(ends_[1].nbPoints);
+    record->SetEndPoint1(std::move(ends_[1].points[0]));
+    record->SetEndPoint2(std::move(ends_[1].points[1]));
   }
   // The points are the record's now.
-  nbStartPoints_ = nbEndPoints_ = -1;
+  ends_[0].nbPoints = ends_[1].nbPoints = -1;
   if (shell_) record->SetUpperLinkCell(shell_);
 }
 
@@ -86,33 +86,33 @@ void VyrTopHealEdge::ComputeGaps() {
   VyrEdge* const edge = GetEdge();
   if (VyrIsMissing({edge})) return;
   if (IsFreeBorder()) {
-    storedGap_[0] = 0.0;
-    gapIsLoaded_ = true;
+    gaps_.before[0] = 0.0;
+    gaps_.areKnown = true;
     return;
   }
-  const bool isRepeated = gapIsLoaded_;
-  if (isRepeated && storedGap_[1] >= kNotMeasured) ThrowBadTopology();
+  const bool isRepeated = gaps_.areKnown;
+  if (isRepeated && gaps_.before[1] >= kNotMeasured) ThrowBadTopology();
   if (!isRepeated) {
     ReadStoredGaps();
-    if (!gapIsLoaded_ && isFlexible_) ComputePlanarGaps();
-    if (gapIsLoaded_) return;
+    if (!gaps_.areKnown && run_.isFlexible) ComputePlanarGaps();
+    if (gaps_.areKnown) return;
   }
   if (!HasFaces()) Prepare();
-  if (VyrIsMissing({face1_, face2_})) return;
+  if (VyrIsMissing({sides_[0].face, sides_[1].face})) return;
   ConnectionGaps::Side sides[2];
-  if (!ConnectionGaps::GetSides(*edge, {face1_->GetFace(), face2_->GetFace()}, sides)) return;
+  if (!ConnectionGaps::GetSides(*edge, {sides_[0].face->GetFace(), sides_[1].face->GetFace()}, sides)) return;
   if (!isRepeated) {
-    storedGap_[0] = reusesStoredGap_ ? edge->GetCurve()->GetGap() : gapTrigger_;
-    if (!reusesStoredGap_ || storedGap_[0] > gapTrigger_) {
+    gaps_.before[0] = run_.reusesStoredGaps ? edge->GetCurve()->GetGap() : run_.edgeGapTrigger;
+    if (!run_.reusesStoredGaps || gaps_.before[0] > run_.edgeGapTrigger) {
       VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
       edge->GetEndPoints(start, end);
       VyrEdgeCurveQuality quality(GetContainer()->GetFactory(),
                                   GetControlledConfiguration_R19SP4Deployment(GetSoftwareConfiguration()),
                                   edge->GetCurve(), start, end, sides[0].pcurve, sides[1].pcurve);
-      storedGap_[0] = quality.ComputeMaxGap();
+      gaps_.before[0] = quality.ComputeMaxGap();
     }
-    gapIsLoaded_ = true;
-    if (storedGap_[0] <= gapTrigger_) return;
+    gaps_.areKnown = true;
+    if (gaps_.before[0] <= run_.edgeGapTrigger) return;
   }
   ComputeTangencyGaps(ConnectionGaps(GetContainer()->GetFactory(), GetSoftwareConfiguration(), *edge, sides,
                                      IsGeometricallySmooth(), true));
@@ -122,18 +122,18 @@ void VyrTopHealEdge::ComputeTangencyGaps(const ConnectionGaps& gaps) {
   const bool isSmooth = gaps.normals.size() == 1;
   const double tangent = gaps.GetTangent();
   const double greatest = *std::max_element(gaps.greatest.begin(), gaps.greatest.end());
-  const bool dropsNegative = isSmooth || level_ >= VyrKroVersionLevel_TopHeal_R28SP2_ExtrGap;
-  storedGap_[1] = dropsNegative ? std::max(greatest, 0.0) : greatest;
-  storedGap_[2] = storedGap_[3] = tangent;
+  const bool dropsNegative = isSmooth || run_.level >= VyrKroVersionLevel_TopHeal_R28SP2_ExtrGap;
+  gaps_.before[1] = dropsNegative ? std::max(greatest, 0.0) : greatest;
+  gaps_.before[2] = gaps_.before[3] = tangent;
 
   VyrKroOutput& out = VyrKroOutput::GetOut();
-  if ((isSmooth ? isDebug_ : GetDumpLevel() >= 10) && tangent + gaps.GetNormal() > gapTrigger_ &&
-      std::max(tangent, gaps.GetNormal()) > gapTrigger_) {
+  if ((isSmooth ? run_.isDebug : GetDumpLevel() >= 10) && tangent + gaps.GetNormal() > run_.edgeGapTrigger &&
+      std::max(tangent, gaps.GetNormal()) > run_.edgeGapTrigger) {
     out << "\nEdge : " << GetEdge()->GetTag();
     gaps.Write(out);
-    if (tangent > gapTrigger_) out << "\n         ====> Gap tgtiel > _EdgTriggerGap en entree!!";
+    if (tangent > run_.edgeGapTrigger) out << "\n         ====> Gap tgtiel > _EdgTriggerGap en entree!!";
   }
-  if (isDebug_ && std::max(gaps.start, gaps.end) > gapTrigger_) {
+  if (run_.isDebug && std::max(gaps.start, gaps.end) > run_.edgeGapTrigger) {
     out << "\nEdge : " << GetEdge()->GetTag() << " StSnap = " << gaps.start << " EnSnap = " << gaps.end
         << "\n         ====> Snapping > Resolution en entree!!";
   }
@@ -141,27 +141,27 @@ void VyrTopHealEdge::ComputeTangencyGaps(const ConnectionGaps& gaps) {
 
 // Between planes the gap is greatest at an end.
 void VyrTopHealEdge::ComputePlanarGaps() {
-  if (gapIsLoaded_) ThrowBadTopology();
+  if (gaps_.areKnown) ThrowBadTopology();
   if (!HasFaces()) Prepare();
-  if (VyrIsMissing({face1_, face2_, surface1_, surface2_})) return;
-  if (!face1_->IsPlane() || !face2_->IsPlane()) return;
+  if (VyrIsMissing({sides_[0].face, sides_[1].face, sides_[0].surface, sides_[1].surface})) return;
+  if (!sides_[0].face->IsPlane() || !sides_[1].face->IsPlane()) return;
   VyrMathVector gap;
-  for (VyrTopOpVertex* const vertex : {startVertex_, endVertex_}) {
+  for (VyrTopOpVertex* const vertex : GetVertices()) {
     int count = 0;
     VyrMathPoint first, second;
     GetEndPointsAt(vertex, count, first, second);
     if (count != 2) ThrowBadTopology();
     if ((second - first).Norm() >= gap.Norm()) gap = second - first;
   }
-  storedGap_[0] = gap.Norm();
-  gapIsLoaded_ = storedNmfFlag_ = true;
-  if (gapTrigger_ > storedGap_[0]) return;
+  gaps_.before[0] = gap.Norm();
+  gaps_.areKnown = gaps_.areOfPlanes = true;
+  if (run_.edgeGapTrigger > gaps_.before[0]) return;
 
-  storedGap_[1] = 0.0;
-  storedGap_[2] = storedGap_[3] = storedGap_[0];
+  gaps_.before[1] = 0.0;
+  gaps_.before[2] = gaps_.before[3] = gaps_.before[0];
   VyrMathVector normals[2];
   const VyrSurParam origin;
-  if (!surface1_->EvalNormal(origin, normals[0]) || !surface2_->EvalNormal(origin, normals[1])) return;
+  if (!sides_[0].surface->EvalNormal(origin, normals[0]) || !sides_[1].surface->EvalNormal(origin, normals[1])) return;
   const double angle = std::acos(std::clamp(normals[0] * normals[1], -1.0, 1.0));
   const bool isOpposite = GetTolerance() > VyrPI - angle;
   if (GetTolerance() <= angle && !isOpposite) return;
@@ -169,72 +169,55 @@ void VyrTopHealEdge::ComputePlanarGaps() {
   normal.Normalize();
   // What lies along the planes.
   const double across = gap * normal;
-  storedGap_[2] = storedGap_[3] = std::sqrt(std::max(0.0, gap.SquareNorm() - across * across));
+  gaps_.before[2] = gaps_.before[3] = std::sqrt(std::max(0.0, gap.SquareNorm() - across * across));
 }
 
 double VyrTopHealEdge::GetStoredGap() {
-  if (!gapIsLoaded_) ReadStoredGaps();
-  if (!gapIsLoaded_) ThrowBadTopology();
-  return storedGap_[0];
+  if (!gaps_.areKnown) ReadStoredGaps();
+  if (!gaps_.areKnown) ThrowBadTopology();
+  return gaps_.before[0];
 }
 
 double VyrTopHealEdge::GetStoredGap4() {
-  if (storedGap_[3] < kNotMeasured && !gapIsLoaded_) ReadStoredGaps();
-  if (storedGap_[3] < kNotMeasured) ThrowBadTopology();
-  return storedGap_[3];
+  if (gaps_.before[3] < kNotMeasured && !gaps_.areKnown) ReadStoredGaps();
+  if (gaps_.before[3] < kNotMeasured) ThrowBadTopology();
+  return gaps_.before[3];
 }
 
 bool VyrTopHealEdge::IsStoredGapAboveTrigger() {
-  return GetStoredGap() > gapTrigger_;
+  return GetStoredGap() > run_.edgeGapTrigger;
 }
 
 bool VyrTopHealEdge::GetStoredNmfFlag() {
-  if (!gapIsLoaded_) ThrowBadTopology();
-  return storedNmfFlag_;
+  if (!gaps_.areKnown) ThrowBadTopology();
+  return gaps_.areOfPlanes;
 }
 
 void VyrTopHealEdge::SetOrigGapECQ(double gap) {
   if (HasOrigGapECQ()) ThrowInvalidInput();
-  origGapECQ_ = gap;
+  gaps_.ofEdgeCurve = gap;
 }
 
 void VyrTopHealEdge::SetOrigGapCC(double gap) {
   if (HasOrigGapCC()) ThrowInvalidInput();
-  origGapCC_ = gap;
+  gaps_.ofCurves = gap;
 }
 
 double VyrTopHealEdge::GetOrigGapECQ() {
   if (!HasOrigGapECQ()) ThrowInvalidInput();
-  return origGapECQ_;
+  return gaps_.ofEdgeCurve;
 }
 
 double VyrTopHealEdge::GetOrigGapCC() {
   if (!HasOrigGapCC()) ThrowInvalidInput();
-  return origGapCC_;
+  return gaps_.ofCurves;
 }
 
 // ---- After healing
 
 double VyrTopHealEdge::GetImpactedGap() {
-  if (!impactedGapIsDone_ && !impactedGapIsSkipped_) ComputeImpactedGap();
-  return impactedGap_;
-}
-
-void VyrTopHealEdge::ComputeImpactedGap() {
-  if (VyrIsMissing({GetEdge()})) return;
-  if (!IsFreeBorder() && nbKO_ == 0 && !IsFree() && !IsScar()) {
-    impactedGap_ = -1.0;
-    impactedGapIsSkipped_ = true;
-    return;
-  }
-  if (IsFreeBorder()) {
-    impactedGap_ = 0.0;
-  } else if (!isHealed_) {
-    impactedGap_ = storedGap_[0];
-  } else if (VyrIsMissing({healedCurve_})) {
-    return;
-  } else {
-    impactedGap_ = healedCurve_->GetGap();
-  }
-  impactedGapIsDone_ = true;
+  if (IsFreeBorder()) return 0.0;
+  if (trials_.nbFailed == 0 && !IsFree() && !IsScar()) return -1.0;
+  if (!healed_.isDone) return gaps_.before[0];
+  return VyrIsMissing({healed_.curve}) ? -1.0 : healed_.curve->GetGap();
 }

@@ -33,30 +33,31 @@ void VyrTopHealEdge::RunComputeRlncCrv() {
 }
 
 void VyrTopHealEdge::ComputeIsoparamCurve() {
-  if (!isIsoparametric_ || !IsInitialized() || IsNonManifold() || !HasSpecialFace()) ThrowInvalidInput();
+  if (!given_.isIsoparametric || !IsInitialized() || IsNonManifold() || !HasSpecialFace()) ThrowInvalidInput();
   ComputeIsoparamCurveGeometry();
 }
 
 void VyrTopHealEdge::ComputeIsoparamCurveGeometry() {
-  if (!isExcluded_ && (healedCurve_ || healedPCurve1_ || healedPCurve2_)) ThrowInvalidInput();
-  if (cornerFlag_ && (!isExcluded_ || !healedPCurve1_ || !healedPCurve2_)) ThrowInvalidInput();
-  const bool hasTwoFaces = face2_ && !IsFreeBorder();
-  if (!face1_->IsFlexible() && !(hasTwoFaces && face2_->IsFlexible())) ThrowInvalidInput();
+  if (!isExcluded_ && (healed_.curve || healed_.pcurves[0] || healed_.pcurves[1])) ThrowInvalidInput();
+  if (cornerFlag_ && (!isExcluded_ || !healed_.pcurves[0] || !healed_.pcurves[1])) ThrowInvalidInput();
+  const bool hasTwoFaces = sides_[1].face && !IsFreeBorder();
+  if (!sides_[0].face->IsFlexible() && !(hasTwoFaces && sides_[1].face->IsFlexible())) ThrowInvalidInput();
   ReadInputPCurves();
-  if (VyrIsMissing({pcurve1_, edgeCurve_})) return;
-  if (cornerFlag_ && (surface1_ == surface2_ || pcurve1_ == pcurve2_)) ThrowInvalidInput();
-  SetHealedOrientation(edgeCurve_->GetOrientation(pcurve1_) * edgeCurveOrientation_);
+  if (VyrIsMissing({sides_[0].pcurve, edgeCurve_})) return;
+  if (cornerFlag_ && (sides_[0].surface == sides_[1].surface || sides_[0].pcurve == sides_[1].pcurve))
+    ThrowInvalidInput();
+  SetHealedOrientation(edgeCurve_->GetOrientation(sides_[0].pcurve) * edgeCurveOrientation_);
 
   MovedPCurve sides[2] = {MovePCurve(1), {}};
-  const bool isOnePCurve =
-      !hasTwoFaces || (surface1_ == surface2_ && (pcurve1_ == pcurve2_ || !face1_->IsNotOfKind1()));
+  const bool isOnePCurve = !hasTwoFaces || (sides_[0].surface == sides_[1].surface &&
+                                            (sides_[0].pcurve == sides_[1].pcurve || !sides_[0].face->IsNotOfKind1()));
   if (isOnePCurve) {
     TakeSinglePCurve(sides[0].moved);
     sides[1] = sides[0];
   } else {
-    healedPCurve1_ = sides[0].moved;
+    healed_.pcurves[0] = sides[0].moved;
     sides[1] = MovePCurve(2);
-    healedPCurve2_ = sides[1].moved;
+    healed_.pcurves[1] = sides[1].moved;
     CheckMovedEnds(sides);
     TieMovedPCurves(sides);
   }
@@ -65,8 +66,8 @@ void VyrTopHealEdge::ComputeIsoparamCurveGeometry() {
 
 // A flexible face has taken the p-curve along with its surface.
 VyrTopHealEdge::MovedPCurve VyrTopHealEdge::MovePCurve(int side) {
-  VyrTopOpFace* const face = side == 1 ? face1_ : face2_;
-  VyrPCurve* const given = side == 1 ? healedPCurve1_ : healedPCurve2_;
+  VyrTopOpFace* const face = sides_[side - 1].face;
+  VyrPCurve* const given = healed_.pcurves[side - 1];
   MovedPCurve result;
   result.input = GetPCurveAtSide(side, nullptr, &result.start, &result.end);
   if (VyrIsMissing({result.input})) ThrowBadTopology();
@@ -80,12 +81,11 @@ VyrTopHealEdge::MovedPCurve VyrTopHealEdge::MovePCurve(int side) {
   if (cornerFlag_) {
     result.moved = given;
   } else {
-    cloneAndMove_.reset(VyrCreateCloneAndMovePCurve(GetContainer()->GetFactory(), GetSoftwareConfiguration(),
-                                                    result.input, VyrCrvLimits(result.start, result.end),
-                                                    side == 1 ? surface1_ : surface2_, resolution_ / 10));
-    cloneAndMove_->Run();
-    result.moved = cloneAndMove_->GetPCurve();
-    cloneAndMove_.reset();
+    const std::unique_ptr<VyrCloneAndMovePCurve> cloneAndMove(VyrCreateCloneAndMovePCurve(
+        GetContainer()->GetFactory(), GetSoftwareConfiguration(), result.input, VyrCrvLimits(result.start, result.end),
+        sides_[side - 1].surface, run_.resolution / 10));
+    cloneAndMove->Run();
+    result.moved = cloneAndMove->GetPCurve();
     if (VyrIsMissing({result.moved})) ThrowBadTopology();
   }
   result.start = VyrCrvParam(result.start.GetParam(), result.moved);
@@ -95,37 +95,36 @@ VyrTopHealEdge::MovedPCurve VyrTopHealEdge::MovePCurve(int side) {
 
 // A gap may stay as it was, but not come into being.
 void VyrTopHealEdge::CheckMovedEnds(const MovedPCurve (&sides)[2]) {
-  const double allowed = gapCreationTolerance_ < 0 ? 100 * resolution_ : gapCreationTolerance_;
+  const double allowed = run_.gapCreationTolerance < 0 ? 100 * run_.resolution : run_.gapCreationTolerance;
   for (const auto end : {&MovedPCurve::start, &MovedPCurve::end}) {
     const auto getPoint = [&](const MovedPCurve& side, const VyrPCurve* pcurve) {
       return pcurve->EvalPoint(VyrCrvParam((side.*end).GetParam(), pcurve));
     };
     const double gap = getPoint(sides[0], sides[0].moved).DistanceTo(getPoint(sides[1], sides[1].moved));
-    if (gap <= 10 * resolution_ || gap <= allowed) continue;
+    if (gap <= 10 * run_.resolution || gap <= allowed) continue;
     const double before = getPoint(sides[0], sides[0].input).DistanceTo(getPoint(sides[1], sides[1].input));
     if (before < gap) ThrowBadTopology();
   }
 }
 
 void VyrTopHealEdge::TieMovedPCurves(const MovedPCurve (&sides)[2]) {
-  if (edgeCurveComputation_) ThrowBadTopology();
-  edgeCurveComputation_.reset(VyrCreateEdgeCurveComputation(GetContainer()->GetFactory(), GetSoftwareConfiguration(),
-                                                            sides[0].moved, sides[1].moved));
-  edgeCurveComputation_->SetLimits(sides[0].start, sides[0].end, sides[1].start, sides[1].end);
-  edgeCurveComputation_->Run();
-  healedCurve_ = edgeCurveComputation_->GetEdgeCurve();
-  if (!healedCurve_ && gapCreationTolerance_ > resolution_) {
-    edgeCurveComputation_->SetTolerance(10 * resolution_ + gapCreationTolerance_);
-    edgeCurveComputation_->Run();
-    healedCurve_ = edgeCurveComputation_->GetEdgeCurve();
+  const std::unique_ptr<VyrEdgeCurveComputation> computation(VyrCreateEdgeCurveComputation(
+      GetContainer()->GetFactory(), GetSoftwareConfiguration(), sides[0].moved, sides[1].moved));
+  computation->SetLimits(sides[0].start, sides[0].end, sides[1].start, sides[1].end);
+  computation->Run();
+  healed_.curve = computation->GetEdgeCurve();
+  if (!healed_.curve && run_.gapCreationTolerance > run_.resolution) {
+    computation->SetTolerance(10 * run_.resolution + run_.gapCreationTolerance);
+    computation->Run();
+    healed_.curve = computation->GetEdgeCurve();
   }
   // Another curve would not lead to the ends that the vertices are about to get.
-  if (!healedCurve_) ThrowBadTopology();
+  if (!healed_.curve) ThrowBadTopology();
 }
 
 void VyrTopHealEdge::GiveIsoparamEndsToVertices(const MovedPCurve (&sides)[2]) {
-  VyrTopHealVertex* const start = VyrCastToHealObject(startVertex_);
-  VyrTopHealVertex* const end = VyrCastToHealObject(endVertex_);
+  VyrTopHealVertex* const start = VyrCastToHealObject(ends_[0].vertex);
+  VyrTopHealVertex* const end = VyrCastToHealObject(ends_[1].vertex);
   if (VyrIsMissing({start, end})) return;
   if (isExcluded_) {
     start->ClearSurParams();
@@ -134,7 +133,7 @@ void VyrTopHealEdge::GiveIsoparamEndsToVertices(const MovedPCurve (&sides)[2]) {
   }
   const int count = sides[0].moved == sides[1].moved ? 1 : 2;
   for (int i = 0; i < count; ++i) {
-    VyrTopOpFace* const face = i == 0 ? face1_ : face2_;
+    VyrTopOpFace* const face = sides_[i].face;
     start->AddSurParamOnFace(face, sides[i].moved->EvalSurParam(sides[i].start));
     end->AddSurParamOnFace(face, sides[i].moved->EvalSurParam(sides[i].end));
   }
@@ -143,64 +142,60 @@ void VyrTopHealEdge::GiveIsoparamEndsToVertices(const MovedPCurve (&sides)[2]) {
 // ---- Curves made anew
 
 void VyrTopHealEdge::ComputeRlncCrv() {
-  VyrTopHealVertex* const start = VyrCastToHealObject(startVertex_);
-  VyrTopHealVertex* const end = VyrCastToHealObject(endVertex_);
+  VyrTopHealVertex* const start = VyrCastToHealObject(ends_[0].vertex);
+  VyrTopHealVertex* const end = VyrCastToHealObject(ends_[1].vertex);
   if (VyrIsMissing({start, end})) return;
   const bool isDropped = start->NeedsRelimitation() || end->NeedsRelimitation();
-  if (isFlexible_ == isDropped) ThrowInvalidInput();
+  if (run_.isFlexible == isDropped) ThrowInvalidInput();
   if (isDropped) return DropHealedCurve();
-  if (sharpIntersection_ || surParamSet1_ || surParamSet2_ || resCurve_ || isCanonicalTangent_) ThrowBadTopology();
-  if (!healedCurve_) return ComputeRlncCrvFromEnds();
-  if (!isIsoparametric_) ThrowBadTopology();
+  if (sharpIntersection_ || inits_[0] || inits_[1] || given_.curve || given_.isTangent) ThrowBadTopology();
+  if (!healed_.curve) return ComputeRlncCrvFromEnds();
+  if (!given_.isIsoparametric) ThrowBadTopology();
   RecomputeIsoparamCurve();
 }
 
 // The edge is healed again later.
 void VyrTopHealEdge::DropHealedCurve() {
-  if (!healedCurve_ || curveIsShared_) ThrowBadTopology();
+  if (!healed_.curve || healed_.isShared) ThrowBadTopology();
   RemoveHealedCurve();
-  ++nbKO_;
-  isHealed_ = isHealedSharp_ = false;
-  healedPCurve1_ = healedPCurve2_ = nullptr;
-  healedStartPoec_ = healedEndPoec_ = nullptr;
-  relativeOrientation_ = 0;
-  healedOrientation_ = 1;
+  ++trials_.nbFailed;
+  healed_.isDone = healed_.isSharp = false;
+  healed_.pcurves[0] = healed_.pcurves[1] = nullptr;
+  healed_.poecs[0] = healed_.poecs[1] = nullptr;
+  healed_.relativeOrientation = 0;
+  healed_.orientation = 1;
 }
 
 // The input's curve and a given one were not made here.
 void VyrTopHealEdge::RemoveHealedCurve(int mode) {
-  VyrEdgeCurve* const curve = std::exchange(healedCurve_, nullptr);
-  if (curve != edgeCurve_ && curve != resCurve_) GetContainer()->GetFactory()->Remove(curve, mode);
+  VyrEdgeCurve* const curve = std::exchange(healed_.curve, nullptr);
+  if (curve != edgeCurve_ && curve != given_.curve) GetContainer()->GetFactory()->Remove(curve, mode);
 }
 
 void VyrTopHealEdge::RecomputeIsoparamCurve() {
-  if (!isIsoparametric_) ThrowInvalidInput();
-  if (confusion_ || inclusion_ || canonicalX_ || !healedCurve_ || curveIsShared_) ThrowBadTopology();
-  transfoManager_.reset();
-  edgeCurveComputation_.reset();
+  if (!given_.isIsoparametric) ThrowInvalidInput();
+  if (canonicalX_ || !healed_.curve || healed_.isShared) ThrowBadTopology();
   RemoveHealedCurve(cornerFlag_ ? 0 : 1);
-  if (!cornerFlag_) healedPCurve1_ = healedPCurve2_ = nullptr;
+  if (!cornerFlag_) healed_.pcurves[0] = healed_.pcurves[1] = nullptr;
   ComputeIsoparamCurveGeometry();
 }
 
 void VyrTopHealEdge::ComputeRlncCrvFromEnds() {
-  if (healedPCurve1_ || healedPCurve2_) return VyrKronull();
-  if (IsLocallySmoothAt(startVertex_) || IsLocallySmoothAt(endVertex_)) ThrowBadTopology();
-  for (VyrTopOpVertex* const vertex : {startVertex_, endVertex_}) {
+  if (healed_.pcurves[0] || healed_.pcurves[1]) return VyrKronull();
+  if (IsLocallySmoothAt(ends_[0].vertex) || IsLocallySmoothAt(ends_[1].vertex)) ThrowBadTopology();
+  for (VyrTopOpVertex* const vertex : GetVertices()) {
     if (HasEndInfoAtVertex(vertex)) continue;
     if (!VyrCastToHealObject(vertex)->IsState5()) ThrowBadTopology();
     ComputeVertexSurParams_Flex(vertex);
   }
-  if (confusion_ || inclusion_ || canonicalX_) ThrowBadTopology();
-  transfoManager_.reset();
-  edgeCurveComputation_.reset();
+  if (canonicalX_) ThrowBadTopology();
   RunComputeHealedCurve();
 }
 
 // From the vertex as it is.
 void VyrTopHealEdge::ComputeVertexSurParams_Flex(VyrTopOpVertex* vertex) {
   VyrSurParam on1, on2;
-  GetParamOnFaceAt(vertex, face1_, on1);
-  GetParamOnFaceAt(vertex, face2_, on2);
-  SetEndSurParamsOnSurfaces(vertex, surface1_, surface2_, on1, on2);
+  GetParamOnFaceAt(vertex, sides_[0].face, on1);
+  GetParamOnFaceAt(vertex, sides_[1].face, on2);
+  SetEndSurParamsOnSurfaces(vertex, sides_[0].surface, sides_[1].surface, on1, on2);
 }

@@ -54,23 +54,25 @@ void VyrTopHealEdge::RunComputeLaydownCurve() {
 }
 
 bool VyrTopHealEdge::CanBeLaidDown() {
-  if (VyrIsMissing({laydownCurve_, laydownLimits_ ? &*laydownLimits_ : nullptr, GetEdge(), edgeCurve_})) return false;
-  const bool isHealed = healedCurve_ || healedPCurve1_ || healedPCurve2_;
+  if (VyrIsMissing(
+          {given_.laydownCurve, given_.laydownLimits ? &*given_.laydownLimits : nullptr, GetEdge(), edgeCurve_}))
+    return false;
+  const bool isHealed = healed_.curve || healed_.pcurves[0] || healed_.pcurves[1];
   if (!IsInitialized() || IsNonManifold() || !HasSpecialFace() || isHealed) ThrowInvalidInput();
   return true;
 }
 
 void VyrTopHealEdge::ComputeLaydownCurve() {
   if (!CanBeLaidDown()) return;
-  const bool takesOneSurface = level_ >= VyrKroVersionLevel_FlexPlus_R26SP4_SmoothReplace;
-  if (!takesOneSurface && (IsFreeBorder() || surface1_ == surface2_)) ThrowInvalidInput();
-  const bool isOnSeam = surface1_ == surface2_ && !IsFreeBorder() &&
-                        (face1_->IsNotOfKind1() || face2_->IsNotOfKind1()) &&
-                        level_ >= VyrKroVersionLevel_FlexiblePlus_R30SP2_Laydown;
-  if (surface1_ == surface2_ && !isOnSeam) return ComputeLaydownSimCurve();
-  const bool isPlaneWithCylinder =
-      (face1_->IsPlane() && face2_->IsCylinder()) || (face1_->IsCylinder() && face2_->IsPlane());
-  if (crtLevel_ != 0 && level_ >= VyrKroVersionLevel_FlexPlus_R31SP2_ConfLaydownCRT && isPlaneWithCylinder) {
+  const bool takesOneSurface = run_.level >= VyrKroVersionLevel_FlexPlus_R26SP4_SmoothReplace;
+  if (!takesOneSurface && (IsFreeBorder() || sides_[0].surface == sides_[1].surface)) ThrowInvalidInput();
+  const bool isOnSeam = sides_[0].surface == sides_[1].surface && !IsFreeBorder() &&
+                        (sides_[0].face->IsNotOfKind1() || sides_[1].face->IsNotOfKind1()) &&
+                        run_.level >= VyrKroVersionLevel_FlexiblePlus_R30SP2_Laydown;
+  if (sides_[0].surface == sides_[1].surface && !isOnSeam) return ComputeLaydownSimCurve();
+  const bool isPlaneWithCylinder = (sides_[0].face->IsPlane() && sides_[1].face->IsCylinder()) ||
+                                   (sides_[0].face->IsCylinder() && sides_[1].face->IsPlane());
+  if (run_.crtLevel != 0 && run_.level >= VyrKroVersionLevel_FlexPlus_R31SP2_ConfLaydownCRT && isPlaneWithCylinder) {
     return ComputeLaydownConfusion();
   }
 
@@ -79,25 +81,25 @@ void VyrTopHealEdge::ComputeLaydownCurve() {
     if (!LayOnClosedSurface(laid)) return;
   } else {
     for (int i : {0, 1}) {
-      VyrSurface* const surface = i == 0 ? surface1_ : surface2_;
+      VyrSurface* const surface = sides_[i].surface;
       laid[i] = GetGivenLaidCurve(surface);
       if (!laid[i].pcurve) laid[i] = LaydownOnSurface(surface, 1).front();
     }
   }
-  TieLaidCurves(laid, std::max(gapCreationTolerance_, 10 * resolution_));
-  if (isOnSeam || !healedCurve_) return;
-  healedPCurve1_ = healedCurve_->GetPCurve(surface1_);
-  healedPCurve2_ = healedCurve_->GetPCurve(surface2_);
+  TieLaidCurves(laid, std::max(run_.gapCreationTolerance, 10 * run_.resolution));
+  if (isOnSeam || !healed_.curve) return;
+  healed_.pcurves[0] = healed_.curve->GetPCurve(sides_[0].surface);
+  healed_.pcurves[1] = healed_.curve->GetPCurve(sides_[1].surface);
 }
 
 // What the lay-down curve already holds on the surface.
 VyrTopHealEdge::LaidCurve VyrTopHealEdge::GetGivenLaidCurve(VyrSurface* surface) const {
-  if (auto* const pcurve = VyrAs<VyrPCurve>(laydownCurve_)) {
-    return pcurve->GetSurface() == surface ? LaidCurve{pcurve, *laydownLimits_} : LaidCurve{};
+  if (auto* const pcurve = VyrAs<VyrPCurve>(given_.laydownCurve)) {
+    return pcurve->GetSurface() == surface ? LaidCurve{pcurve, *given_.laydownLimits} : LaidCurve{};
   }
-  if (auto* const curve = VyrAs<VyrEdgeCurve>(laydownCurve_)) {
+  if (auto* const curve = VyrAs<VyrEdgeCurve>(given_.laydownCurve)) {
     if (VyrPCurve* const pcurve = curve->GetPCurve(surface)) {
-      return {pcurve, curve->ConvertLimits(*laydownLimits_, pcurve)};
+      return {pcurve, curve->ConvertLimits(*given_.laydownLimits, pcurve)};
     }
   }
   return {};
@@ -106,8 +108,8 @@ VyrTopHealEdge::LaidCurve VyrTopHealEdge::GetGivenLaidCurve(VyrSurface* surface)
 // False when the edge has one p-curve for both sides, and is done. What the lay-down curve holds on the surface does
 // not tell whether it lies on the seam, nor on which side.
 bool VyrTopHealEdge::LayOnClosedSurface(LaidCurve (&laid)[2]) {
-  const std::vector<LaidCurve> found = LaydownOnSurface(surface1_, 2);
-  isSeamLaydown_ = true;
+  const std::vector<LaidCurve> found = LaydownOnSurface(sides_[0].surface, 2);
+  healed_.isOnSeam = true;
   if (found.size() == 1) {
     TakeSinglePCurve(found.front().pcurve);
     return false;
@@ -118,43 +120,46 @@ bool VyrTopHealEdge::LayOnClosedSurface(LaidCurve (&laid)[2]) {
 }
 
 void VyrTopHealEdge::TakeSinglePCurve(VyrPCurve* pcurve) {
-  healedPCurve1_ = healedPCurve2_ = pcurve;
-  healedCurve_ =
+  healed_.pcurves[0] = healed_.pcurves[1] = pcurve;
+  healed_.curve =
       VyrGeoFactoryProtected::GetFactoryProtectedInterface(GetContainer()->GetFactory())->CreateSimCurve(pcurve);
-  if (!healedCurve_) ThrowBadTopology();
+  if (!healed_.curve) ThrowBadTopology();
 }
 
 void VyrTopHealEdge::TieLaidCurves(const LaidCurve (&laid)[2], double tolerance) {
-  healedPCurve1_ = laid[0].pcurve;
-  healedPCurve2_ = laid[1].pcurve;
-  confusion_.reset(VyrCreateTryConfusionCrvCrv(GetContainer()->GetFactory(), GetSoftwareConfiguration(), laid[0].pcurve,
-                                               laid[0].limits, laid[1].pcurve, laid[1].limits, tolerance));
-  if (VyrIsMissing({confusion_.get()})) return;
-  confusion_->Run();
-  if (confusion_->GetNumberOfConfusions() > 1) ThrowBadTopology();
-  confusion_->BeginningConfusion();
-  if (confusion_->NextConfusion()) healedCurve_ = confusion_->GetEdgeCurve();
-  if (!healedCurve_) VyrKronull();
+  healed_.pcurves[0] = laid[0].pcurve;
+  healed_.pcurves[1] = laid[1].pcurve;
+  const std::unique_ptr<VyrTryConfusionCrvCrv> confusion(
+      VyrCreateTryConfusionCrvCrv(GetContainer()->GetFactory(), GetSoftwareConfiguration(), laid[0].pcurve,
+                                  laid[0].limits, laid[1].pcurve, laid[1].limits, tolerance));
+  if (VyrIsMissing({confusion.get()})) return;
+  confusion->Run();
+  if (confusion->GetNumberOfConfusions() > 1) ThrowBadTopology();
+  confusion->BeginningConfusion();
+  if (confusion->NextConfusion()) healed_.curve = confusion->GetEdgeCurve();
+  if (!healed_.curve) VyrKronull();
 }
 
 // For a free border, or two faces on one surface.
 void VyrTopHealEdge::ComputeLaydownSimCurve() {
-  const LaidCurve given = GetGivenLaidCurve(surface1_);
-  TakeSinglePCurve(given.pcurve ? given.pcurve : LaydownOnSurface(surface1_, 1).front().pcurve);
+  const LaidCurve given = GetGivenLaidCurve(sides_[0].surface);
+  TakeSinglePCurve(given.pcurve ? given.pcurve : LaydownOnSurface(sides_[0].surface, 1).front().pcurve);
 }
 
 std::vector<VyrTopHealEdge::LaidCurve> VyrTopHealEdge::LaydownOnSurface(VyrSurface* surface, std::size_t most) {
   std::vector<LaidCurve> laid;
   if (VyrIsMissing({surface})) ThrowBadTopology();
   try {
-    projection_.reset(VyrCreateProjection(GetContainer()->GetFactory(), GetSoftwareConfiguration(), laydownCurve_,
-                                          *laydownLimits_, surface, surface->GetLimits()));
-    projection_->SetTolerance(most > 1 ? 10 * resolution_ : std::max(gapCreationTolerance_, 10 * resolution_));
+    const std::unique_ptr<VyrProjectionCrvSur> projection(
+        VyrCreateProjection(GetContainer()->GetFactory(), GetSoftwareConfiguration(), given_.laydownCurve,
+                            *given_.laydownLimits, surface, surface->GetLimits()));
+    projection->SetTolerance(most > 1 ? 10 * run_.resolution
+                                      : std::max(run_.gapCreationTolerance, 10 * run_.resolution));
     // Else a closed surface has an image on its far side too.
-    projection_->SetLayDownMode(1);
-    projection_->Run();
-    for (projection_->BeginningCurve(); projection_->NextCurve();) {
-      VyrPCurve* const pcurve = projection_->GetPCurve();
+    projection->SetLayDownMode(1);
+    projection->Run();
+    for (projection->BeginningCurve(); projection->NextCurve();) {
+      VyrPCurve* const pcurve = projection->GetPCurve();
       if (!pcurve || laid.size() == most) ThrowBadTopology();
       laid.push_back({pcurve, pcurve->GetLimits()});
     }
@@ -188,12 +193,13 @@ int VyrTopHealEdge::GetSeamSideOfFace(VyrTopHealFace* face, const VyrSurface& su
 void VyrTopHealEdge::OrderSeamLaydownCurves(LaidCurve (&laid)[2]) {
   // In an apex or a pole the seam has no sides.
   const VyrSurParam place = GetMiddleOf(*laid[0].pcurve, laid[0].limits);
-  const int codes[2] = {GetSeamSide(place, surface1_, resolution_),
-                        GetSeamSide(GetMiddleOf(*laid[1].pcurve, laid[1].limits), surface1_, resolution_)};
-  if (!IsSeamSide(codes[0]) || !IsSeamSide(codes[1]) || codes[0] == codes[1] || face1_ == face2_) ThrowInvalidInput();
+  const int codes[2] = {GetSeamSide(place, sides_[0].surface, run_.resolution),
+                        GetSeamSide(GetMiddleOf(*laid[1].pcurve, laid[1].limits), sides_[0].surface, run_.resolution)};
+  if (!IsSeamSide(codes[0]) || !IsSeamSide(codes[1]) || codes[0] == codes[1] || sides_[0].face == sides_[1].face)
+    ThrowInvalidInput();
 
-  const int sides[2] = {GetSeamSideOfFace(GetFaceAt(1), *surface1_, place),
-                        GetSeamSideOfFace(GetFaceAt(2), *surface1_, place)};
+  const int sides[2] = {GetSeamSideOfFace(GetFaceAt(1), *sides_[0].surface, place),
+                        GetSeamSideOfFace(GetFaceAt(2), *sides_[0].surface, place)};
   if (sides[0] == sides[1]) ThrowBadTopology();
   if (sides[0] != codes[0]) std::swap(laid[0], laid[1]);
 }
@@ -201,22 +207,22 @@ void VyrTopHealEdge::OrderSeamLaydownCurves(LaidCurve (&laid)[2]) {
 // ---- Between a plane and a cylinder, beside vanished faces
 
 void VyrTopHealEdge::ComputeLaydownConfusion() {
-  if (crtLevel_ == 0) ThrowInvalidInput();
-  const int plane = face1_->IsPlane() ? 0 : 1;
-  VyrSurface* const surfaces[2] = {surface1_, surface2_};
-  LaidCurve laid[2] = {GetGivenLaidCurve(surface1_), GetGivenLaidCurve(surface2_)};
+  if (run_.crtLevel == 0) ThrowInvalidInput();
+  const int plane = sides_[0].face->IsPlane() ? 0 : 1;
+  VyrSurface* const surfaces[2] = {sides_[0].surface, sides_[1].surface};
+  LaidCurve laid[2] = {GetGivenLaidCurve(sides_[0].surface), GetGivenLaidCurve(sides_[1].surface)};
   if (!laid[plane].pcurve) laid[plane] = LaydownOnSurface(surfaces[plane], 1).front();
   if (!laid[1 - plane].pcurve) {
     const std::vector<LaidCurve> found = LaydownOnSurface(surfaces[1 - plane], 2);
     laid[1 - plane] = found.size() == 1 ? found.front() : ChooseCylinderLaydown(found[0], found[1], plane + 1);
   }
-  TieLaidCurves(laid, 10 * resolution_);
+  TieLaidCurves(laid, 10 * run_.resolution);
 }
 
 VyrTopHealEdge::LaidCurve VyrTopHealEdge::ChooseCylinderLaydown(const LaidCurve& first, const LaidCurve& second,
                                                                 int planeSide) {
-  VyrSurface* const planeSurface = planeSide == 1 ? surface1_ : surface2_;
-  VyrSurface* const surface = planeSide == 1 ? surface2_ : surface1_;
+  VyrSurface* const planeSurface = sides_[planeSide != 1].surface;
+  VyrSurface* const surface = sides_[planeSide == 1].surface;
   const auto* const cylinder = VyrAs<VyrCylinder>(surface->GetBasicSurface());
   if (VyrIsMissing({cylinder})) ThrowBadTopology();
   VyrGeoFactory* const factory = GetContainer()->GetFactory();
@@ -226,23 +232,23 @@ VyrTopHealEdge::LaidCurve VyrTopHealEdge::ChooseCylinderLaydown(const LaidCurve&
   };
 
   const double radius = cylinder->GetRadius();
-  if (radius < 0.5 * resolution_) ThrowInvalidInput();
-  const bool isSmall = radius < 10 * resolution_ && level_ >= VyrKroVersionLevel_FlexPlus_R31SP2_CylMinRad;
+  if (radius < 0.5 * run_.resolution) ThrowInvalidInput();
+  const bool isSmall = radius < 10 * run_.resolution && run_.level >= VyrKroVersionLevel_FlexPlus_R31SP2_CylMinRad;
   const VyrSurParam middles[2] = {GetMiddleOf(*first.pcurve, first.limits), GetMiddleOf(*second.pcurve, second.limits)};
   if (isSmall) {
     double distances[2];
     for (int i : {0, 1}) {
-      inclusion_.reset(VyrCreateInclusion(factory, GetSoftwareConfiguration(), surface->EvalPoint(middles[i]),
-                                          planeSurface, radius / 10));
-      inclusion_->Run();
-      distances[i] = inclusion_->GetNumberOfPoints() == 1 ? inclusion_->GetDistance() : VyrMathInfinite;
+      const std::unique_ptr<VyrInclusionPtSur> inclusion(VyrCreateInclusion(
+          factory, GetSoftwareConfiguration(), surface->EvalPoint(middles[i]), planeSurface, radius / 10));
+      inclusion->Run();
+      distances[i] = inclusion->GetNumberOfPoints() == 1 ? inclusion->GetDistance() : VyrMathInfinite;
     }
     const auto [smaller, larger] = std::minmax(distances[0], distances[1]);
     if (larger - smaller > radius / 10 && smaller < radius / 10) return keep(distances[0] < distances[1]);
   }
 
   int codes[2];
-  for (const double tolerance : {resolution_, radius / 10}) {
+  for (const double tolerance : {run_.resolution, radius / 10}) {
     for (int i : {0, 1}) codes[i] = GetSeamSide(middles[i], surface, tolerance);
     if (!isSmall) break;
     if (IsSeamSide(codes[0]) && IsSeamSide(codes[1]) && codes[0] != codes[1]) break;
@@ -258,10 +264,10 @@ VyrTopHealEdge::LaidCurve VyrTopHealEdge::ChooseCylinderLaydown(const LaidCurve&
 void VyrTopHealEdge::ComputeLaydownLine() {
   if (!CanBeLaidDown()) return;
   if (IsFreeBorder()) ThrowInvalidInput();
-  if (laydownCurve_ != edgeCurve_) return;
-  const bool isFirst = face1_->IsFlexible();
-  if (isFirst && face2_->IsFlexible()) return;
-  if (!isFirst && !face2_->IsFlexible()) return VyrKronull();
+  if (given_.laydownCurve != edgeCurve_) return;
+  const bool isFirst = sides_[0].face->IsFlexible();
+  if (isFirst && sides_[1].face->IsFlexible()) return;
+  if (!isFirst && !sides_[1].face->IsFlexible()) return VyrKronull();
   VyrTopHealFace* const face = GetFaceAt(isFirst ? 1 : 2);
   const VyrSurLimits* const domain = face->GetDomain();
   if (!domain) return;
@@ -275,11 +281,10 @@ void VyrTopHealEdge::ComputeLaydownLine() {
   const VyrSurface* const before = face->GetInitialSurface();
   if (VyrIsMissing({before})) return;
   before->EvalNormal(at, normal);
-  extrapolation_.reset(VyrCreateExtrapolAndReconvergeSharpCrvSur(
-      GetContainer()->GetFactory(), GetSoftwareConfiguration(), isFirst ? surface1_ : surface2_,
-      domain->GetParam(0.5, 0.5), VyrMathLine(middle, normal), 50 * resolution_));
-  if (VyrIsMissing({extrapolation_.get()})) return;
-  extrapolation_->AvoidExtrapolatationOnSingularity();
-  extrapolation_->Run();
-  extrapolation_.reset();
+  const std::unique_ptr<VyrExtrapolAndReconvergeSharpCrvSur> extrapolation(VyrCreateExtrapolAndReconvergeSharpCrvSur(
+      GetContainer()->GetFactory(), GetSoftwareConfiguration(), sides_[!isFirst].surface, domain->GetParam(0.5, 0.5),
+      VyrMathLine(middle, normal), 50 * run_.resolution));
+  if (VyrIsMissing({extrapolation.get()})) return;
+  extrapolation->AvoidExtrapolatationOnSingularity();
+  extrapolation->Run();
 }

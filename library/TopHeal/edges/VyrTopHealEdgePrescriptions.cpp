@@ -20,71 +20,71 @@ void VyrTopHealEdge::Require(bool isAllowed) {
 }
 
 void VyrTopHealEdge::SetInputStartPoec(VyrPointOnEdgeCurve* point) {
-  if (!VyrIsMissing({point})) inputStartPoec_ = point;
+  if (!VyrIsMissing({point})) given_.poecs[0] = point;
 }
 
 void VyrTopHealEdge::SetInputEndPoec(VyrPointOnEdgeCurve* point) {
-  if (!VyrIsMissing({point})) inputEndPoec_ = point;
+  if (!VyrIsMissing({point})) given_.poecs[1] = point;
 }
 
 void VyrTopHealEdge::SetCanonicalTangent() {
-  Require(isFlexible_ && !isIsoparametric_ && !resCurve_ && !isToVanish_);
-  isCanonicalTangent_ = true;
+  Require(run_.isFlexible && !given_.isIsoparametric && !given_.curve && !given_.vanishes);
+  given_.isTangent = true;
 }
 
 void VyrTopHealEdge::SetIsoparametric() {
-  Require(isFlexible_ && !isCanonicalTangent_ && !resCurve_ && !isToVanish_);
-  isIsoparametric_ = true;
+  Require(run_.isFlexible && !given_.isTangent && !given_.curve && !given_.vanishes);
+  given_.isIsoparametric = true;
 }
 
 void VyrTopHealEdge::SetComputeModeFree() {
-  Require(isFlexible_ && !isComputeModeFree_ && !isComputeModeFixed_ && resCurve_ && !isToVanish_);
-  isComputeModeFree_ = true;
+  Require(run_.isFlexible && !given_.isFree && !given_.isFixed && given_.curve && !given_.vanishes);
+  given_.isFree = true;
 }
 
 void VyrTopHealEdge::SetComputeModeFixed() {
-  Require(isFlexible_ && !isComputeModeFree_ && !isComputeModeFixed_ && resCurve_ && !isToVanish_);
-  isComputeModeFixed_ = true;
+  Require(run_.isFlexible && !given_.isFree && !given_.isFixed && given_.curve && !given_.vanishes);
+  given_.isFixed = true;
 }
 
 void VyrTopHealEdge::SetToVanish() {
-  Require(isFlexible_ && !isComputeModeFree_ && !isComputeModeFixed_ && !resCurve_ && !isToVanish_);
-  isToVanish_ = true;
+  Require(run_.isFlexible && !given_.isFree && !given_.isFixed && !given_.curve && !given_.vanishes);
+  given_.vanishes = true;
 }
 
 void VyrTopHealEdge::SetLaydownCurve(VyrCurve* curve, const VyrCrvLimits& limits) {
   if (VyrIsMissing({curve})) return;
-  Require(!laydownCurve_ && !isToVanish_ && HasSpecialFace());
-  laydownCurve_ = curve;
-  laydownLimits_ = limits;
+  Require(!given_.laydownCurve && !given_.vanishes && HasSpecialFace());
+  given_.laydownCurve = curve;
+  given_.laydownLimits = limits;
 }
 
 void VyrTopHealEdge::SetMergeEdge(VyrTopHealEdge* edge) {
   if (VyrIsMissing({edge})) return;
-  Require(!mergeEdge_ && IsVanished() != edge->IsVanished());
-  mergeEdge_ = edge;
+  Require(!given_.mergeEdge && IsVanished() != edge->IsVanished());
+  given_.mergeEdge = edge;
 }
 
 void VyrTopHealEdge::SetInflateInfo(VyrTopHealFace* face) {
   if (VyrIsMissing({face})) return;
-  Require(isFlexible_ && !inflateInfo_);
-  inflateInfo_ = face;
+  Require(run_.isFlexible && !given_.inflatedFace);
+  given_.inflatedFace = face;
 }
 
 void VyrTopHealEdge::SetStatusCode(int code) {
-  Require(isFlexible_ && (statusCode_ == -1 || statusCode_ == code));
-  statusCode_ = code;
+  Require(run_.isFlexible && (given_.statusCode == -1 || given_.statusCode == code));
+  given_.statusCode = code;
 }
 
 void VyrTopHealEdge::SetEndCount(VyrTopOpVertex* vertex, int count) {
   Require(vertex && IsBoundedBy(vertex));
-  (IsStartVertex(vertex) ? startCount_ : endCount_) = count;
+  given_.endCounts[!IsStartVertex(vertex)] = count;
 }
 
 void VyrTopHealEdge::SetEndForced(VyrTopOpVertex* vertex) {
-  Require(isFlexible_);
+  Require(run_.isFlexible);
   SetEndCount(vertex, 1);
-  isForced_ = true;
+  given_.isForced = true;
 }
 
 void VyrTopHealEdge::SetEndObject(VyrTopOpVertex* vertex, VyrTopOpVertex* newVertex) {
@@ -92,10 +92,10 @@ void VyrTopHealEdge::SetEndObject(VyrTopOpVertex* vertex, VyrTopOpVertex* newVer
   Require(IsBoundedBy(vertex));
   if (IsStartVertex(vertex)) {
     SetStartVertex(newVertex, false);
-    startIsSet_ = true;
+    given_.hasNewVertex[0] = true;
   } else {
     SetEndVertex(newVertex, false);
-    endIsSet_ = true;
+    given_.hasNewVertex[1] = true;
   }
 }
 
@@ -103,8 +103,8 @@ void VyrTopHealEdge::SetEndObject(VyrTopOpVertex* vertex, VyrTopOpVertex* newVer
 
 VyrPointOnEdgeCurve* VyrTopHealEdge::UpdateInputPoec(VyrTopOpVertex* vertex) {
   const bool isEnd = IsAtEnd(vertex);
-  VyrPointOnEdgeCurve* const given = isEnd ? inputEndPoec_ : inputStartPoec_;
-  VyrPointOnEdgeCurve*& healed = isEnd ? healedEndPoec_ : healedStartPoec_;
+  VyrPointOnEdgeCurve* const given = given_.poecs[isEnd];
+  VyrPointOnEdgeCurve*& healed = healed_.poecs[isEnd];
   if (!given || healed) ThrowBadTopology();
   return healed = given;
 }
@@ -112,17 +112,17 @@ VyrPointOnEdgeCurve* VyrTopHealEdge::UpdateInputPoec(VyrTopOpVertex* vertex) {
 void VyrTopHealEdge::UpdateEndPoec(VyrTopOpVertex* vertex) {
   Require(vertex && IsBoundedBy(vertex));
   const bool isStart = IsStartVertex(vertex);
-  VyrPointOnEdgeCurve*& given = isStart ? inputStartPoec_ : inputEndPoec_;
-  VyrPointOnEdgeCurve*& healed = isStart ? healedStartPoec_ : healedEndPoec_;
+  VyrPointOnEdgeCurve*& given = given_.poecs[!isStart];
+  VyrPointOnEdgeCurve*& healed = healed_.poecs[!isStart];
   Require(given && (!healed || healed == given));
   GetContainer()->GetFactory()->Remove(given);
   given = healed = nullptr;
 }
 
 void VyrTopHealEdge::UpdateInputPoecs_CRT(VyrPointOnEdgeCurve*& start, VyrPointOnEdgeCurve*& end) {
-  Require(crtLevel_ != 0);
+  Require(run_.crtLevel != 0);
   start = end = nullptr;
-  if (!resCurve_) return;
+  if (!given_.curve) return;
   for (int i = 1; i <= GetNbFaces(); ++i) {
     if (GetFaceAt(i)->IsTransfoOfKind(0)) return;
   }
@@ -133,87 +133,87 @@ void VyrTopHealEdge::UpdateInputPoecs_CRT(VyrPointOnEdgeCurve*& start, VyrPointO
     const VyrTopHealVertex* const healVertex = VyrCastToHealObject(vertex);
     if (healVertex && !healVertex->HasInputTargetPoint()) result = given;
   };
-  take(inputStartPoec_, healedStartPoec_, startVertex_, start);
-  take(inputEndPoec_, healedEndPoec_, endVertex_, end);
+  take(given_.poecs[0], healed_.poecs[0], ends_[0].vertex, start);
+  take(given_.poecs[1], healed_.poecs[1], ends_[1].vertex, end);
 }
 
 void VyrTopHealEdge::ReportPoec() {
-  Require(!IsNonManifold() && resCurve_ && edgeCurve_ && healedCurve_ && !healedStartPoec_ && !healedEndPoec_);
-  const bool keepsFirst = healedPCurve1_ && healedPCurve1_ == pcurve1_;
-  const bool keepsSecond = healedPCurve2_ && healedPCurve2_ == pcurve2_;
+  Require(!IsNonManifold() && given_.curve && edgeCurve_ && healed_.curve && !healed_.poecs[0] && !healed_.poecs[1]);
+  const bool keepsFirst = healed_.pcurves[0] && healed_.pcurves[0] == sides_[0].pcurve;
+  const bool keepsSecond = healed_.pcurves[1] && healed_.pcurves[1] == sides_[1].pcurve;
   if (!keepsFirst && !keepsSecond) return VyrKronull();
-  const int side = keepsFirst && (!keepsSecond || healedCurve_->GetReferenceCurve() == pcurve1_) ? 1 : 2;
+  const int side = keepsFirst && (!keepsSecond || healed_.curve->GetReferenceCurve() == sides_[0].pcurve) ? 1 : 2;
   VyrCrvParam start, end;
   VyrPCurve* const pcurve = GetPCurveAtSide(side, nullptr, &start, &end);
   if (VyrIsMissing({pcurve})) return;
   VyrGeoFactory* const factory = GetContainer()->GetFactory();
-  healedStartPoec_ = factory->CreatePointOnEdgeCurve(healedCurve_, pcurve, start);
-  healedEndPoec_ = factory->CreatePointOnEdgeCurve(healedCurve_, pcurve, end);
+  healed_.poecs[0] = factory->CreatePointOnEdgeCurve(healed_.curve, pcurve, start);
+  healed_.poecs[1] = factory->CreatePointOnEdgeCurve(healed_.curve, pcurve, end);
 }
 
 // ---- From one prescription to another
 
 void VyrTopHealEdge::ForgetIsoparametricEnds() {
-  for (VyrTopOpVertex* const vertex : {startVertex_, endVertex_}) {
+  for (VyrTopOpVertex* const vertex : GetVertices()) {
     if (VyrTopHealVertex* const end = VyrCastToHealObject(vertex)) end->ResetIsoparamCache();
   }
 }
 
 void VyrTopHealEdge::SwitchResCurveToIsopar() {
-  Require(!isIsoparametric_);
+  Require(!given_.isIsoparametric);
   DropResCurve();
-  isIsoparametric_ = true;
+  given_.isIsoparametric = true;
   ForgetIsoparametricEnds();
 }
 
 void VyrTopHealEdge::DropResCurve() {
-  Require(isHealed_ && resCurve_);
-  resCurve_ = nullptr;
-  isHealed_ = false;
+  Require(healed_.isDone && given_.curve);
+  given_.curve = nullptr;
+  healed_.isDone = false;
 }
 
 void VyrTopHealEdge::SwitchIsoparToResCurve() {
-  Require(healedCurve_ && isIsoparametric_ && !resCurve_);
-  resCurve_ = healedCurve_;
-  isHealed_ = true;
-  isIsoparametric_ = false;
+  Require(healed_.curve && given_.isIsoparametric && !given_.curve);
+  given_.curve = healed_.curve;
+  healed_.isDone = true;
+  given_.isIsoparametric = false;
   ForgetIsoparametricEnds();
 }
 
 void VyrTopHealEdge::SwitchLaydownToResCurve() {
-  Require(healedCurve_ && laydownCurve_ && !resCurve_);
-  resCurve_ = healedCurve_;
-  isHealed_ = true;
+  Require(healed_.curve && given_.laydownCurve && !given_.curve);
+  given_.curve = healed_.curve;
+  healed_.isDone = true;
 }
 
 void VyrTopHealEdge::PreproTangentCurveRes() {
-  Require(resCurve_ && isComputeModeFree_ && !isCanonicalTangent_);
+  Require(given_.curve && given_.isFree && !given_.isTangent);
   InhibitLitigiousT3D();
-  healedPCurve1_ = healedPCurve2_ = nullptr;
-  healedPCurveLimits1_.reset();
-  healedPCurveLimits2_.reset();
-  resCurveOrientation_ = healedOrientation_ = 0;
-  isComputeModeFree_ = false;
-  isCanonicalTangent_ = true;
+  healed_.pcurves[0] = healed_.pcurves[1] = nullptr;
+  healed_.limits[0].reset();
+  healed_.limits[1].reset();
+  given_.orientation = healed_.orientation = 0;
+  given_.isFree = false;
+  given_.isTangent = true;
 }
 
 void VyrTopHealEdge::InhibitLitigiousT3D() {
-  if (VyrIsMissing({resCurve_})) return;
-  ReleaseLater(resCurve_);
-  resCurve_ = healedCurve_ = nullptr;
+  if (VyrIsMissing({given_.curve})) return;
+  ReleaseLater(given_.curve);
+  given_.curve = healed_.curve = nullptr;
 }
 
 // ---- Edges whose faces stay where they are
 
 void VyrTopHealEdge::InitForInvarMode() {
-  Require(isFlexible_ && (IsScar() || IsFree()));
+  Require(run_.isFlexible && (IsScar() || IsFree()));
   bool isTransformed = false;
   for (int i = 1; i <= GetNbFaces(); ++i) {
     if (GetFaceAt(i)->IsFlexible()) return;
     isTransformed = isTransformed || GetFaceAt(i)->IsTransformed();
   }
-  VyrTopHealVertex* const start = VyrCastToHealObject(startVertex_);
-  VyrTopHealVertex* const end = VyrCastToHealObject(endVertex_);
+  VyrTopHealVertex* const start = VyrCastToHealObject(ends_[0].vertex);
+  VyrTopHealVertex* const end = VyrCastToHealObject(ends_[1].vertex);
   if (VyrIsMissing({start, end})) return;
   const auto isMoved = [](VyrTopHealVertex* vertex) {
     return vertex->HasTransfoPoint() || vertex->HasInputTargetPoint() || vertex->IsBorderPointAway();
@@ -226,14 +226,14 @@ void VyrTopHealEdge::InitForInvarMode() {
     container->SetEdgeState5(this);
     return ReleaseSpecsToFree();
   }
-  if (!resCurve_) {
+  if (!given_.curve) {
     if (!IsFree()) container->MakeEdgeFree(this);
     return;
   }
   const auto isKnown = [](VyrTopHealVertex* vertex, const VyrPointOnEdgeCurve* healed) {
     return healed || (vertex->IsOrdered() && vertex->AllEdgesHaveInputPoec());
   };
-  const bool startIsKnown = isKnown(start, healedStartPoec_), endIsKnown = isKnown(end, healedEndPoec_);
+  const bool startIsKnown = isKnown(start, healed_.poecs[0]), endIsKnown = isKnown(end, healed_.poecs[1]);
   if (startIsKnown && endIsKnown) return;
   if (startIsKnown != endIsKnown) {
     PutEndOnResCurve(!startIsImposed);
@@ -246,41 +246,40 @@ void VyrTopHealEdge::InitForInvarMode() {
 void VyrTopHealEdge::PutEndOnResCurve(bool isStart) {
   VyrCrvParam ends[2];
   GetEdge()->GetEndParams(ends[0], ends[1]);
-  invariantInclusion_.reset(VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(),
-                                               edgeCurve_->EvalPoint(ends[isStart ? 0 : 1]), resCurve_, resolution_,
-                                               resCurve_->GetLimits()));
-  invariantInclusion_->Run();
-  if (invariantInclusion_->GetNumberOfPoints() != 1) return ReleaseSpecsToFree();
+  const std::unique_ptr<VyrInclusionPtCrv> inclusion(VyrCreateInclusion(
+      GetContainer()->GetFactory(), GetSoftwareConfiguration(), edgeCurve_->EvalPoint(ends[isStart ? 0 : 1]),
+      given_.curve, run_.resolution, given_.curve->GetLimits()));
+  inclusion->Run();
+  if (inclusion->GetNumberOfPoints() != 1) return ReleaseSpecsToFree();
   VyrPointOnEdgeCurve* const point =
-      GetContainer()->GetFactory()->CreatePointOnEdgeCurve(resCurve_, resCurve_, invariantInclusion_->GetCurveParam());
+      GetContainer()->GetFactory()->CreatePointOnEdgeCurve(given_.curve, given_.curve, inclusion->GetCurveParam());
   if (!point) ThrowBadTopology();
-  (isStart ? healedStartPoec_ : healedEndPoec_) = point;
+  healed_.poecs[!isStart] = point;
   pointsToRelease_.Append(point);
 }
 
 void VyrTopHealEdge::ReleaseSpecsToFree() {
-  Require(!savedHealedCurve_ && !savedStartPoec_ && !savedEndPoec_ && (!healedCurve_ || healedCurve_ == resCurve_));
-  invariantIsSaved_ = true;
-  savedHealedCurve_ = std::exchange(healedCurve_, nullptr);
-  savedStartPoec_ = std::exchange(healedStartPoec_, nullptr);
-  savedEndPoec_ = std::exchange(healedEndPoec_, nullptr);
-  healedPCurve1_ = healedPCurve2_ = nullptr;
-  resCurve_ = nullptr;
-  inputStartPoec_ = inputEndPoec_ = nullptr;
+  Require(!healed_.curve || healed_.curve == given_.curve);
+  healed_.curve = nullptr;
+  healed_.poecs[0] = healed_.poecs[1] = nullptr;
+  healed_.pcurves[0] = healed_.pcurves[1] = nullptr;
+  given_.curve = nullptr;
+  given_.poecs[0] = given_.poecs[1] = nullptr;
   if (!IsFree()) VyrGetHealContainer(this)->MakeEdgeFree(this);
-  for (VyrTopOpVertex* const vertex : {startVertex_, endVertex_}) {
+  for (VyrTopOpVertex* const vertex : GetVertices()) {
     if (VyrTopHealVertex* const end = VyrCastToHealObject(vertex)) end->ResetInputPoecCache();
   }
 }
 
 void VyrTopHealEdge::CheckReplaceFrontierInput() {
-  Require(!IsNonManifold() && resCurve_ && healedCurve_ == resCurve_ && healedPCurve1_ && healedPCurve2_ && edgeCurve_);
+  Require(!IsNonManifold() && given_.curve && healed_.curve == given_.curve && healed_.pcurves[0] &&
+          healed_.pcurves[1] && edgeCurve_);
   ReadInputPCurves();
-  Require(healedPCurve1_ == pcurve1_ || healedPCurve2_ == pcurve2_);
+  Require(healed_.pcurves[0] == sides_[0].pcurve || healed_.pcurves[1] == sides_[1].pcurve);
 }
 
 void VyrTopHealEdge::ReadInputPCurves() {
-  if (pcurve1_ && (pcurve2_ || !face2_)) return;
+  if (sides_[0].pcurve && (sides_[1].pcurve || !sides_[1].face)) return;
   ResetPCurveIterator();
   while (NextPCurve()) {
   }

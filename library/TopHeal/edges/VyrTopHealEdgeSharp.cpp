@@ -64,7 +64,7 @@ void Widen(VyrSurLimits& limits, VyrSurface& surface, bool canGrow, const VyrSur
 }  // namespace
 
 void VyrTopHealEdge::Trace(const char* text) const {
-  if (isDebug_) VyrKroOutput::GetOut() << text << static_cast<int>(GetEdge()->GetTag());
+  if (run_.isDebug) VyrKroOutput::GetOut() << text << static_cast<int>(GetEdge()->GetTag());
 }
 
 // ---- Guide points
@@ -72,40 +72,42 @@ void VyrTopHealEdge::Trace(const char* text) const {
 void VyrTopHealEdge::SetEndSurParams(VyrTopOpVertex* vertex, std::unique_ptr<VyrTopHealEndRecord> record,
                                      bool* accepted) {
   if (!vertex || !record || IsStartVertex(vertex) == IsEndVertex(vertex)) ThrowBadTopology();
-  if (!HasFaces() || record->surface1 != surface1_) ThrowBadTopology();
-  if (!IsFreeBorder() && record->surface2 != surface2_) ThrowBadTopology();
+  if (!HasFaces() || record->surfaces[0] != sides_[0].surface) ThrowBadTopology();
+  if (!IsFreeBorder() && record->surfaces[1] != sides_[1].surface) ThrowBadTopology();
   if (accepted) *accepted = true;
-  if (isFlexible_) {
-    const VyrMathPoint first = record->surface1->EvalPoint(record->param1);
-    if (first.DistanceTo(record->surface2->EvalPoint(record->param2)) > 9.9 * resolution_) {
+  if (run_.isFlexible) {
+    const VyrMathPoint first = record->surfaces[0]->EvalPoint(record->params[0]);
+    if (first.DistanceTo(record->surfaces[1]->EvalPoint(record->params[1])) > 9.9 * run_.resolution) {
       if (!accepted) ThrowBadTopology();
       *accepted = false;
       return;
     }
   }
-  std::unique_ptr<VyrTopHealEndRecord>& place = IsStartVertex(vertex) ? startSurParams_ : endSurParams_;
+  std::unique_ptr<VyrTopHealEndRecord>& place = guides_[!IsStartVertex(vertex)];
   if (place) ThrowBadTopology();
   place = std::move(record);
 
   VyrTopHealVertex* const end = VyrCastToHealVertex(vertex);
-  if (!replacingFace1_ && !replacingFace2_ && end && end->IsScar() && !IsSmooth()) {
-    if (face1_->IsNotOfKind1()) AlignEndSurParamOnSeam(vertex, place.get(), face1_);
-    if (face2_ && face2_->IsNotOfKind1()) AlignEndSurParamOnSeam(vertex, place.get(), face2_);
+  if (!changes_[0].replacing && !changes_[1].replacing && end && end->IsScar() && !IsSmooth()) {
+    if (sides_[0].face->IsNotOfKind1()) AlignEndSurParamOnSeam(vertex, place.get(), sides_[0].face);
+    if (sides_[1].face && sides_[1].face->IsNotOfKind1()) AlignEndSurParamOnSeam(vertex, place.get(), sides_[1].face);
   }
-  if (isFlexible_) return;
-  if (startSurParams_ && endSurParams_) FreezeIfTooShort();
-  if (isDebug_ && end) ReportGuide(*end, *place);
+  if (run_.isFlexible) return;
+  if (guides_[0] && guides_[1]) FreezeIfTooShort();
+  if (run_.isDebug && end) ReportGuide(*end, *place);
 }
 
 // Sharp healing would find no curve between guide points that lie together.
 void VyrTopHealEdge::FreezeIfTooShort() {
-  if (IsLocallySmoothAt(startVertex_) || IsLocallySmoothAt(endVertex_) || VyrIsMissing({surface1_, surface2_})) return;
-  if (surface1_->GetDistance(startSurParams_->param1, endSurParams_->param1) >= 2 * resolution_ &&
-      surface2_->GetDistance(startSurParams_->param2, endSurParams_->param2) >= 2 * resolution_) {
+  if (IsLocallySmoothAt(ends_[0].vertex) || IsLocallySmoothAt(ends_[1].vertex) ||
+      VyrIsMissing({sides_[0].surface, sides_[1].surface}))
+    return;
+  if (sides_[0].surface->GetDistance(guides_[0]->params[0], guides_[1]->params[0]) >= 2 * run_.resolution &&
+      sides_[1].surface->GetDistance(guides_[0]->params[1], guides_[1]->params[1]) >= 2 * run_.resolution) {
     return;
   }
-  for (VyrTopOpVertex* const vertex : {startVertex_, endVertex_}) {
-    if (isDebug_) {
+  for (VyrTopOpVertex* const vertex : GetVertices()) {
+    if (run_.isDebug) {
       VyrKroOutput::GetOut() << "\nFreeze de " << static_cast<int>(vertex->GetVertex()->GetTag())
                              << " car dist pts obj trop faible pour HealSharp";
     }
@@ -118,7 +120,8 @@ void VyrTopHealEdge::ReportGuide(VyrTopHealVertex& vertex, const VyrTopHealEndRe
   if (IsFreeBorder() || !vertex.IsOrdered() || !vertex.IsLocallyFullSmooth()) return;
   VyrKroOutput& out = VyrKroOutput::GetOut();
   VyrMathVector normals[2];
-  if (!surface1_->EvalNormal(record.param1, normals[0]) || !surface2_->EvalNormal(record.param2, normals[1])) {
+  if (!sides_[0].surface->EvalNormal(record.params[0], normals[0]) ||
+      !sides_[1].surface->EvalNormal(record.params[1], normals[1])) {
     out << "--- Eval normales KO!!!\n";
     return;
   }
@@ -136,14 +139,14 @@ void VyrTopHealEdge::ReportGuide(VyrTopHealVertex& vertex, const VyrTopHealEndRe
   vertex.GetTargetPoint(target);
   VyrCastToHealSmoothSector(sectors[1])->GetNormal(normal);
   normal.Normalize();
-  const VyrMathVector ways[2] = {surface1_->EvalPoint(record.param1) - target,
-                                 surface2_->EvalPoint(record.param2) - target};
+  const VyrMathVector ways[2] = {sides_[0].surface->EvalPoint(record.params[0]) - target,
+                                 sides_[1].surface->EvalPoint(record.params[1]) - target};
   double along[2], across[2];
   for (int i = 0; i < 2; ++i) {
     along[i] = std::abs(ways[i] * normal);
     across[i] = (ways[i] ^ normal).Norm();
   }
-  if (GetDumpLevel() < 2 && std::max({along[0], along[1], across[0], across[1]}) <= resolution_) return;
+  if (GetDumpLevel() < 2 && std::max({along[0], along[1], across[0], across[1]}) <= run_.resolution) return;
   out << "\ndist MT1 = " << ways[0].Norm() << "\ndist MT2 = " << ways[1].Norm() << "\n DNor1 = " << along[0]
       << " ; DTgt1 = " << across[0] << "\n DNor2 = " << along[1] << " ; DTgt2 = " << across[1];
 }
@@ -152,40 +155,37 @@ void VyrTopHealEdge::ReportGuide(VyrTopHealVertex& vertex, const VyrTopHealEndRe
 
 void VyrTopHealEdge::SetResCurve(VyrEdgeCurve* curve, const VyrCrvLimits* limits, short orientation) {
   if (!HasSpecialFace()) {
-    for (VyrTopOpVertex* const vertex : {startVertex_, endVertex_}) {
+    for (VyrTopOpVertex* const vertex : GetVertices()) {
       const VyrTopHealVertex* const end = VyrCastToHealVertex(vertex);
       if (!end || !end->IsScar()) ThrowInvalidInput();
     }
   }
   TakeResCurve(curve, limits, orientation);
-  if (surface1_ == surface2_) {
+  if (sides_[0].surface == sides_[1].surface) {
     ChooseSameSurfacePCurves();
   } else {
     ChoosePCurvesOfResCurve();
   }
-  if (!limits || VyrIsMissing({healedPCurve1_, healedPCurve2_})) return;
-  healedPCurveLimits1_ = std::make_shared<VyrCrvLimits>(curve->ConvertLimits(*limits, healedPCurve1_));
-  healedPCurveLimits2_ = healedPCurve2_ == healedPCurve1_
-                             ? healedPCurveLimits1_
-                             : std::make_shared<VyrCrvLimits>(curve->ConvertLimits(*limits, healedPCurve2_));
+  if (!limits || VyrIsMissing({healed_.pcurves[0], healed_.pcurves[1]})) return;
+  for (const int i : {0, 1}) healed_.limits[i] = curve->ConvertLimits(*limits, healed_.pcurves[i]);
 }
 
 void VyrTopHealEdge::SetResCurveCrt(VyrEdgeCurve* curve, const VyrCrvLimits* limits, short orientation) {
-  if (crtLevel_ == 0 || surface1_ == surface2_) ThrowInvalidInput();
-  if (!curve || (!curve->GetPCurve(surface1_) && !curve->GetPCurve(surface2_))) ThrowInvalidInput();
+  if (run_.crtLevel == 0 || sides_[0].surface == sides_[1].surface) ThrowInvalidInput();
+  if (!curve || (!curve->GetPCurve(sides_[0].surface) && !curve->GetPCurve(sides_[1].surface))) ThrowInvalidInput();
   TakeResCurve(curve, limits, orientation);
-  resCurveIsCrt_ = true;
+  given_.isBesideChange = true;
 }
 
 void VyrTopHealEdge::TakeResCurve(VyrEdgeCurve* curve, const VyrCrvLimits* limits, short orientation) {
-  if (resCurve_ || !curve || isCanonicalTangent_ || isIsoparametric_) ThrowInvalidInput();
-  if (orientation < -1 || orientation > 1 || healedPCurveLimits1_ || healedPCurveLimits2_) ThrowInvalidInput();
-  if (limits && (limits->GetState() != 0 || !curve->GetLimits().IsContaining(*limits, resolution_))) {
+  if (given_.curve || !curve || given_.isTangent || given_.isIsoparametric) ThrowInvalidInput();
+  if (orientation < -1 || orientation > 1 || healed_.limits[0] || healed_.limits[1]) ThrowInvalidInput();
+  if (limits && (limits->GetState() != 0 || !curve->GetLimits().IsContaining(*limits, run_.resolution))) {
     ThrowInvalidInput();
   }
-  resCurve_ = healedCurve_ = curve;
-  if (limits) resCurveLimits_ = *limits;
-  resCurveOrientation_ = orientation;
+  given_.curve = healed_.curve = curve;
+  if (limits) given_.limits = *limits;
+  given_.orientation = orientation;
 }
 
 // A curve may have two p-curves on a surface: the one that the edge has already is meant.
@@ -193,41 +193,41 @@ void VyrTopHealEdge::ChoosePCurvesOfResCurve() {
   VyrPCurve* chosen[2];
   bool isAmbiguous = false;
   for (int i = 0; i < 2; ++i) {
-    const VyrSurface* const surface = i == 0 ? surface1_ : surface2_;
+    const VyrSurface* const surface = sides_[i].surface;
     if (VyrIsMissing({surface})) return;
-    chosen[i] = resCurve_->GetPCurve(surface);
-    VyrPCurve* const other = chosen[i] ? resCurve_->GetPCurve(surface, chosen[i]) : nullptr;
+    chosen[i] = given_.curve->GetPCurve(surface);
+    VyrPCurve* const other = chosen[i] ? given_.curve->GetPCurve(surface, chosen[i]) : nullptr;
     if (!other) continue;
     const VyrPCurve* const present = GetPCurveAtSide(i + 1);
     if (present == other) chosen[i] = other;
     if (present != other && present != chosen[i]) isAmbiguous = true;
   }
-  if (isAmbiguous && level_ < VyrKroVersionLevel_FlexiblePlus_R30SP1_InputMC) VyrKronull();
+  if (isAmbiguous && run_.level < VyrKroVersionLevel_FlexiblePlus_R30SP1_InputMC) VyrKronull();
   VyrCrvLimits limits;
-  const auto* const under = isAmbiguous ? VyrAs<VyrEdgeCurve>(resCurve_->GetUnderlyingCurve(limits)) : nullptr;
-  if (under && level_ >= VyrKroVersionLevel_FlexiblePlus_R30SP1_InputMC) {
+  const auto* const under = isAmbiguous ? VyrAs<VyrEdgeCurve>(given_.curve->GetUnderlyingCurve(limits)) : nullptr;
+  if (under && run_.level >= VyrKroVersionLevel_FlexiblePlus_R30SP1_InputMC) {
     for (int i = 0; i < 2; ++i) {
-      const VyrSurface* const surface = i == 0 ? surface1_ : surface2_;
+      const VyrSurface* const surface = sides_[i].surface;
       chosen[i] = under->GetPCurve(surface);
       if (chosen[i] && under->GetPCurve(surface, chosen[i])) ThrowBadTopology();
     }
   }
-  healedPCurve1_ = chosen[0];
-  healedPCurve2_ = chosen[1];
-  VyrIsMissing({healedPCurve1_, healedPCurve2_});
+  healed_.pcurves[0] = chosen[0];
+  healed_.pcurves[1] = chosen[1];
+  VyrIsMissing({healed_.pcurves[0], healed_.pcurves[1]});
 }
 
 // ---- Between the guide points
 
 bool VyrTopHealEdge::KeepsFlexibleGeometry() {
-  if (!isFlexible_) ThrowInvalidInput();
+  if (!run_.isFlexible) ThrowInvalidInput();
   if (isExcluded_ || isRedrawn_ || HasSpecialFace()) return false;
-  if (level_ >= VyrKroVersionLevel_FlexPlus_R26SP4_SmoothReplace && IsSimplified()) return false;
-  VyrTopHealVertex* const ends[2] = {VyrCastToHealVertex(startVertex_), VyrCastToHealVertex(endVertex_)};
+  if (run_.level >= VyrKroVersionLevel_FlexPlus_R26SP4_SmoothReplace && IsSimplified()) return false;
+  VyrTopHealVertex* const ends[2] = {VyrCastToHealVertex(ends_[0].vertex), VyrCastToHealVertex(ends_[1].vertex)};
   if (VyrIsMissing({ends[0], ends[1]})) return false;
   const bool hasTransfoPoint = ends[0]->HasTransfoPoint() || ends[1]->HasTransfoPoint();
   if (!ends[0]->IsBorderPointAway() && !ends[1]->IsBorderPointAway() && !hasTransfoPoint) return true;
-  if (!IsFreeBorder()) return IsSmooth() && level_ >= VyrKroVersionLevel_FlexPlus_R26SP3_Filter;
+  if (!IsFreeBorder()) return IsSmooth() && run_.level >= VyrKroVersionLevel_FlexPlus_R26SP3_Filter;
   if (hasTransfoPoint || VyrIsMissing({edgeCurve_})) return false;
   for (VyrTopHealVertex* const end : ends) {
     if (!end->IsBorderPointAway()) continue;
@@ -242,42 +242,46 @@ bool VyrTopHealEdge::KeepsFlexibleGeometry() {
 }
 
 bool VyrTopHealEdge::IsSharpHealingSkipped() {
-  if (isFlexible_) return KeepsFlexibleGeometry();
-  if (VyrIsMissing({face1_, face2_, surface1_, surface2_, startSurParams_.get(), endSurParams_.get()})) return false;
+  if (run_.isFlexible) return KeepsFlexibleGeometry();
+  if (VyrIsMissing(
+          {sides_[0].face, sides_[1].face, sides_[0].surface, sides_[1].surface, guides_[0].get(), guides_[1].get()}))
+    return false;
   if (IsFreeBorder()) ThrowBadTopology();
   return false;
 }
 
 void VyrTopHealEdge::HealSharp() {
-  if (VyrGetHealContainer(this)->IsSmoothOnly() || (keepsForeignPCurves_ && IsFreeBorder())) ThrowBadTopology();
-  if (VyrIsMissing({face1_, face2_, surface1_, surface2_, startSurParams_.get(), endSurParams_.get()})) return;
+  if (VyrGetHealContainer(this)->IsSmoothOnly() || (run_.keepsForeignPCurves && IsFreeBorder())) ThrowBadTopology();
+  if (VyrIsMissing(
+          {sides_[0].face, sides_[1].face, sides_[0].surface, sides_[1].surface, guides_[0].get(), guides_[1].get()}))
+    return;
   if (IsSharpHealingSkipped()) return;
-  nbInterCurves_ = RunSharpIntersection();
+  trials_.nbCurves = RunSharpIntersection();
 
-  const bool takesAnyNumber = simplificationMode_ != 0 && level_ >= VyrKroVersionLevel_XSimplif_R28SP1;
-  if (nbInterCurves_ != 1 && !(isFlexible_ && nbInterCurves_ > 1) && !takesAnyNumber) {
-    ++nbKO_;
+  const bool takesAnyNumber = run_.simplificationMode != 0 && run_.level >= VyrKroVersionLevel_XSimplif_R28SP1;
+  if (trials_.nbCurves != 1 && !(run_.isFlexible && trials_.nbCurves > 1) && !takesAnyNumber) {
+    ++trials_.nbFailed;
     Trace("\nHealSharp : pas de courbe trouvee pour l'edge ");
-    if (isFlexible_ || simplificationMode_ != 0) ThrowBadTopology();
+    if (run_.isFlexible || run_.simplificationMode != 0) ThrowBadTopology();
     VyrGetHealContainer(this)->FreezeEdge(this);
     return;
   }
-  isHealed_ = isHealedSharp_ = true;
+  healed_.isDone = healed_.isSharp = true;
   sharpIntersection_->BeginningCurve();
-  if (nbInterCurves_ == 1) {
+  if (trials_.nbCurves == 1) {
     if (!sharpIntersection_->NextCurve()) ThrowBadTopology();
-    healedCurve_ = GetUpdatedHealedCurve();
+    healed_.curve = GetUpdatedHealedCurve();
   } else {
     ChooseJoiningCurve();
   }
-  if (nbKO_ != 0) return;
+  if (trials_.nbFailed != 0) return;
   bool noStart = false, noEnd = false, isHealedAgain = false;
-  if (healedCurve_) {
-    healedPCurve1_ = healedCurve_->GetPCurve(surface1_);
-    healedPCurve2_ = healedCurve_->GetPCurve(surface2_);
+  if (healed_.curve) {
+    healed_.pcurves[0] = healed_.curve->GetPCurve(sides_[0].surface);
+    healed_.pcurves[1] = healed_.curve->GetPCurve(sides_[1].surface);
   }
-  const bool hasCurves = !VyrIsMissing({healedCurve_, healedPCurve1_, healedPCurve2_});
-  if (hasCurves && nbInterCurves_ == 1) CompleteExitParams(noStart, noEnd, isHealedAgain);
+  const bool hasCurves = !VyrIsMissing({healed_.curve, healed_.pcurves[0], healed_.pcurves[1]});
+  if (hasCurves && trials_.nbCurves == 1) CompleteExitParams(noStart, noEnd, isHealedAgain);
   if (isHealedAgain) return;
   const bool hasEnds = hasCurves && !noStart && !noEnd && ConvertHealedParams();
   if (!hasEnds || !TakeOrientationFromEnds()) InvalidateSharpCurve(hasEnds);
@@ -285,18 +289,18 @@ void VyrTopHealEdge::HealSharp() {
 
 // The number of curves; one that fails has found none.
 int VyrTopHealEdge::RunSharpIntersection() {
-  if (sharpIntersection_ || surParamSet1_ || surParamSet2_) ThrowBadTopology();
+  if (sharpIntersection_ || inits_[0] || inits_[1]) ThrowBadTopology();
   sharpIntersection_ = std::make_unique<VyrIntersectionSurSurWithInits>(
-      GetContainer()->GetFactory(), GetSoftwareConfiguration(), surface1_, surface2_);
+      GetContainer()->GetFactory(), GetSoftwareConfiguration(), sides_[0].surface, sides_[1].surface);
   SetSharpIntersectionDomains();
-  surParamSet1_ = std::make_unique<VyrSetOfSurParams>(surface1_, 2);
-  surParamSet2_ = std::make_unique<VyrSetOfSurParams>(surface2_, 2);
-  surParamSet1_->SetPoint(0, startSurParams_->param1);
-  surParamSet1_->SetPoint(1, endSurParams_->param1);
-  surParamSet2_->SetPoint(0, startSurParams_->param2);
-  surParamSet2_->SetPoint(1, endSurParams_->param2);
-  sharpIntersection_->SetStartingPoints(surParamSet1_.get(), surParamSet2_.get(),
-                                        faceSides_ ? faceSides_->data() : nullptr, nullptr, true);
+  inits_[0] = std::make_unique<VyrSetOfSurParams>(sides_[0].surface, 2);
+  inits_[1] = std::make_unique<VyrSetOfSurParams>(sides_[1].surface, 2);
+  inits_[0]->SetPoint(0, guides_[0]->params[0]);
+  inits_[0]->SetPoint(1, guides_[1]->params[0]);
+  inits_[1]->SetPoint(0, guides_[0]->params[1]);
+  inits_[1]->SetPoint(1, guides_[1]->params[1]);
+  sharpIntersection_->SetStartingPoints(inits_[0].get(), inits_[1].get(), faceSides_ ? faceSides_->data() : nullptr,
+                                        nullptr, true);
   sharpIntersection_->SetNonCutting(true);
   const auto run = [this] {
     try {
@@ -307,7 +311,7 @@ int VyrTopHealEdge::RunSharpIntersection() {
     }
   };
   const int count = run();
-  if (count == 1 || isFlexible_ || simplificationMode_ != 0) return count;
+  if (count == 1 || run_.isFlexible || run_.simplificationMode != 0) return count;
   // Where the faces meet at a small angle, the curve moves much farther than the gap is wide.
   HoldDomainAroundGuides(GetLength());
   return run();
@@ -323,18 +327,19 @@ void VyrTopHealEdge::ChooseJoiningCurve() {
       ReleaseLater(curve);
       continue;
     }
-    if (healedCurve_) ThrowBadTopology();
-    healedCurve_ = curve;
-    healedStartParam_ = sharpIntersection_->GetExitPoint(0);
-    healedEndParam_ = sharpIntersection_->GetExitPoint(1);
+    if (healed_.curve) ThrowBadTopology();
+    healed_.curve = curve;
+    healed_.params[0] = sharpIntersection_->GetExitPoint(0);
+    healed_.params[1] = sharpIntersection_->GetExitPoint(1);
   }
-  if (healedCurve_) return;
-  ++nbKO_;
+  if (healed_.curve) return;
+  ++trials_.nbFailed;
   Trace("\nHealSharp : trop de courbes trouvees pour l'edge ");
-  if (nbInterCurves_ == 2 && (extrapolState_ == 0 || extrapolState_ == 2 || extrapolState_ == 3)) {
+  if (trials_.nbCurves == 2 &&
+      (trials_.grownSurfaces == 0 || trials_.grownSurfaces == 2 || trials_.grownSurfaces == 3)) {
     ExtrapolateSurfacesForSharp();
-  } else if (extrapolState_ == 6) {
-    extrapolState_ = 7;
+  } else if (trials_.grownSurfaces == 6) {
+    trials_.grownSurfaces = 7;
   }
   ThrowBadTopology();
 }
@@ -344,25 +349,25 @@ void VyrTopHealEdge::CompleteExitParams(bool& noStart, bool& noEnd, bool& isHeal
   if (!exits || exits->Size() < 2) ThrowBadTopology();
   noStart = FindExit(*exits, 0) < 0;
   noEnd = FindExit(*exits, 1) < 0;
-  if (!noStart) healedStartParam_ = sharpIntersection_->GetExitPoint(0);
-  if (!noEnd) healedEndParam_ = sharpIntersection_->GetExitPoint(1);
+  if (!noStart) healed_.params[0] = sharpIntersection_->GetExitPoint(0);
+  if (!noEnd) healed_.params[1] = sharpIntersection_->GetExitPoint(1);
   if (!noStart && !noEnd) {
-    if (!IsWholeLoop(*exits) || faceSides_ || level_ < VyrKroVersionLevel_FlexPlus_R27SP1_MultiSols) return;
+    if (!IsWholeLoop(*exits) || faceSides_ || run_.level < VyrKroVersionLevel_FlexPlus_R27SP1_MultiSols) return;
     // Two arcs join the ends: the sides of the faces tell which one is meant.
     ComputeFaceSides();
-    if (++nbHealAttempts_ > kMostAttempts) ThrowInvalidInput();
-    VyrRemoveScratch(GetContainer()->GetFactory(), std::exchange(healedCurve_, nullptr));
+    if (++trials_.count > kMostAttempts) ThrowInvalidInput();
+    VyrRemoveScratch(GetContainer()->GetFactory(), std::exchange(healed_.curve, nullptr));
     ResetHealedGeometry();
     HealSharp();
     isHealedAgain = true;
     return;
   }
-  if (!isFlexible_) return;
-  const VyrCrvParam& known = noStart ? healedEndParam_ : healedStartParam_;
-  VyrPCurve* reference = known.IsOnCurve(healedPCurve1_) ? healedPCurve1_ : healedPCurve2_;
+  if (!run_.isFlexible) return;
+  const VyrCrvParam& known = healed_.params[noStart];
+  VyrPCurve* reference = healed_.pcurves[!known.IsOnCurve(healed_.pcurves[0])];
   if (noStart && noEnd) reference = nullptr;
-  if (noStart) noStart = !FindExitNear(startVertex_, *startSurParams_, reference, healedStartParam_);
-  if (noEnd) noEnd = !FindExitNear(endVertex_, *endSurParams_, reference, healedEndParam_);
+  if (noStart) noStart = !FindExitNear(ends_[0].vertex, *guides_[0], reference, healed_.params[0]);
+  if (noEnd) noEnd = !FindExitNear(ends_[1].vertex, *guides_[1], reference, healed_.params[1]);
 }
 
 // Beside an isoparametric edge the intersection may pass the guide point at a small distance.
@@ -373,74 +378,75 @@ bool VyrTopHealEdge::FindExitNear(VyrTopOpVertex* vertex, const VyrTopHealEndRec
   if (IsFreeBorder()) ThrowInvalidInput();
   VyrMathPoint middle;
   GetEndSurParamsPoint(&record, middle);
-  const VyrCrvLimits limits = healedCurve_->ConvertLimits(healedCurve_->GetLimits(), reference);
+  const VyrCrvLimits limits = healed_.curve->ConvertLimits(healed_.curve->GetLimits(), reference);
   if (limits.GetState() != 0) ThrowBadTopology();
   VyrDistanceMinPtCrv distance(GetContainer()->GetFactory(), GetSoftwareConfiguration(), middle, reference);
   distance.SetLimits(limits);
   distance.Run();
-  if (!distance.HasSolution() || distance.GetDistance() > 10 * resolution_) return false;
+  if (!distance.HasSolution() || distance.GetDistance() > 10 * run_.resolution) return false;
   param = distance.GetCurveParam();
   return true;
 }
 
 // The ends come as parameters on one of the healed curve's p-curves.
 bool VyrTopHealEdge::ConvertHealedParams() {
-  healedStartParam_ = healedCurve_->ConvertParam(healedStartParam_, healedCurve_);
-  healedEndParam_ = healedCurve_->ConvertParam(healedEndParam_, healedCurve_);
-  if (!healedStartParam_.IsUnset() && !healedEndParam_.IsUnset()) return true;
-  if (isDebug_) VyrKroOutput::GetOut() << " \n VyrTopHealEdge : Parametres encore pourris!";
+  healed_.params[0] = healed_.curve->ConvertParam(healed_.params[0], healed_.curve);
+  healed_.params[1] = healed_.curve->ConvertParam(healed_.params[1], healed_.curve);
+  if (!healed_.params[0].IsUnset() && !healed_.params[1].IsUnset()) return true;
+  if (run_.isDebug) VyrKroOutput::GetOut() << " \n VyrTopHealEdge : Parametres encore pourris!";
   return false;
 }
 
 // False for a curve that does not lead from guide point to guide point.
 bool VyrTopHealEdge::TakeOrientationFromEnds() {
-  const VyrMathPoint guides[2] = {surface1_->EvalPoint(startSurParams_->param1),
-                                  surface1_->EvalPoint(endSurParams_->param1)};
-  const VyrMathPoint ends[2] = {healedCurve_->EvalPoint(healedStartParam_), healedCurve_->EvalPoint(healedEndParam_)};
+  const VyrMathPoint guides[2] = {sides_[0].surface->EvalPoint(guides_[0]->params[0]),
+                                  sides_[0].surface->EvalPoint(guides_[1]->params[0])};
+  const VyrMathPoint ends[2] = {healed_.curve->EvalPoint(healed_.params[0]),
+                                healed_.curve->EvalPoint(healed_.params[1])};
   const double atStart = ends[0].DistanceTo(guides[0]), atEnd = ends[1].DistanceTo(guides[1]);
   const double length = ends[0].DistanceTo(ends[1]);
-  const double far = 100 * resolution_;
+  const double far = 100 * run_.resolution;
   const bool isReversed = atStart > far && atEnd > far && std::abs(atStart - atEnd) < far;
-  bool isDegenerate = length < 5 * resolution_;
-  if (isDegenerate && isFlexible_ && length > 2 * resolution_) {
-    isDegenerate =
-        !VyrCastToHealVertex(startVertex_)->HasIsoparamEdge() && !VyrCastToHealVertex(endVertex_)->HasIsoparamEdge();
+  bool isDegenerate = length < 5 * run_.resolution;
+  if (isDegenerate && run_.isFlexible && length > 2 * run_.resolution) {
+    isDegenerate = !VyrCastToHealVertex(ends_[0].vertex)->HasIsoparamEdge() &&
+                   !VyrCastToHealVertex(ends_[1].vertex)->HasIsoparamEdge();
   }
   if (isReversed || isDegenerate) {
     Trace("\n\nVyrTopHealEdge::HealSharp Zarbi pour Edge_");
-    if (isDebug_ && isReversed) {
+    if (run_.isDebug && isReversed) {
       VyrKroOutput::GetOut() << "  dMP1MQ1 = " << atStart << " dMP2MQ2 = " << atEnd
                              << " dMP2MP1 = " << guides[0].DistanceTo(guides[1]) << "\n\n";
     }
-    if (isDebug_ && isDegenerate) VyrKroOutput::GetOut() << "  dMP2MP1 = " << length << "\n\n";
+    if (run_.isDebug && isDegenerate) VyrKroOutput::GetOut() << "  dMP2MP1 = " << length << "\n\n";
     return false;
   }
-  healedOrientation_ = healedStartParam_ < healedEndParam_ ? 1 : -1;
-  relativeOrientation_ = edgeCurveOrientation_ * healedOrientation_;
+  healed_.orientation = healed_.params[0] < healed_.params[1] ? 1 : -1;
+  healed_.relativeOrientation = edgeCurveOrientation_ * healed_.orientation;
   Trace("\nHealSharp : courbe std trouvee pour l'edge ");
-  if (isDebug_) VyrKroOutput::GetOut() << "                ";
+  if (run_.isDebug) VyrKroOutput::GetOut() << "                ";
   return true;
 }
 
 void VyrTopHealEdge::InvalidateSharpCurve(bool hasEnds) {
-  isHealed_ = isHealedSharp_ = false;
-  VyrRemoveScratch(GetContainer()->GetFactory(), healedCurve_);
-  healedCurve_ = nullptr;
-  healedPCurve1_ = healedPCurve2_ = nullptr;
-  ++nbKO_;
-  ++nbInvalidations_;
+  healed_.isDone = healed_.isSharp = false;
+  VyrRemoveScratch(GetContainer()->GetFactory(), healed_.curve);
+  healed_.curve = nullptr;
+  healed_.pcurves[0] = healed_.pcurves[1] = nullptr;
+  ++trials_.nbFailed;
+  ++trials_.nbGivenUp;
   Trace(hasEnds ? "\nHealSharp : HealSharp Zarbi conduit a invalider l'edge "
                 : "\nHealSharp : pas de recv des inits/exits pour l'edge ");
-  if (!isFlexible_ && simplificationMode_ == 0) VyrGetHealContainer(this)->FreezeEdge(this);
+  if (!run_.isFlexible && run_.simplificationMode == 0) VyrGetHealContainer(this)->FreezeEdge(this);
 }
 
 // ---- Where the surfaces are intersected
 
 void VyrTopHealEdge::SetSharpIntersectionDomains() {
-  if (extrapolState_ >= 2 && extrapolState_ <= 6) {
-    if (!isFlexible_) ThrowInvalidInput();
-    sharpIntersection_->HoldDomain(surface1_->GetLimits(), surface2_->GetLimits());
-  } else if (isFlexible_) {
+  if (trials_.grownSurfaces >= 2 && trials_.grownSurfaces <= 6) {
+    if (!run_.isFlexible) ThrowInvalidInput();
+    sharpIntersection_->HoldDomain(sides_[0].surface->GetLimits(), sides_[1].surface->GetLimits());
+  } else if (run_.isFlexible) {
     HoldFlexibleDomain();
   } else {
     HoldDomainAroundGuides();
@@ -455,11 +461,11 @@ bool VyrTopHealEdge::IsAcrossFace(int side) {
 }
 
 void VyrTopHealEdge::HoldFlexibleDomain() {
-  const VyrSurParam starts[2] = {startSurParams_->param1, startSurParams_->param2};
-  const VyrSurParam ends[2] = {endSurParams_->param1, endSurParams_->param2};
-  VyrSurface* const surfaces[2] = {surface1_, surface2_};
-  VyrSurLimits limits[2] = {surface1_->GetLimits(), surface2_->GetLimits()};
-  if (face1_->IsPlane() && face2_->IsPlane()) {
+  const VyrSurParam starts[2] = {guides_[0]->params[0], guides_[0]->params[1]};
+  const VyrSurParam ends[2] = {guides_[1]->params[0], guides_[1]->params[1]};
+  VyrSurface* const surfaces[2] = {sides_[0].surface, sides_[1].surface};
+  VyrSurLimits limits[2] = {sides_[0].surface->GetLimits(), sides_[1].surface->GetLimits()};
+  if (sides_[0].face->IsPlane() && sides_[1].face->IsPlane()) {
     if (!IsNonManifold()) ThrowBadTopology();
     const double margin = 2 * starts[0].DistanceTo(ends[0]);
     for (int i = 0; i < 2; ++i) {
@@ -472,8 +478,8 @@ void VyrTopHealEdge::HoldFlexibleDomain() {
     return;
   }
   int heldSide = 0;
-  if (!IsNonManifold() && extrapolState_ == 0) heldSide = IsAcrossFace(2) ? 2 : IsAcrossFace(1) ? 1 : 0;
-  if (heldSide != 0) extrapolState_ = 1;
+  if (!IsNonManifold() && trials_.grownSurfaces == 0) heldSide = IsAcrossFace(2) ? 2 : IsAcrossFace(1) ? 1 : 0;
+  if (heldSide != 0) trials_.grownSurfaces = 1;
   for (int i = 0; i < 2; ++i) {
     VyrTopHealFace* const face = GetFaceAt(i + 1);
     if (VyrIsMissing({face})) return;
@@ -494,19 +500,20 @@ void VyrTopHealEdge::HoldFlexibleDomain() {
 }
 
 void VyrTopHealEdge::HoldDomainAroundGuides(double leastMargin) {
-  if (VyrIsMissing({sharpIntersection_.get(), face1_, face2_, surface1_, surface2_})) return;
-  const bool hasGuideMode = (simplificationMode_ != 0 && level_ >= VyrKroVersionLevel_XSimplif_R28SP1) ||
-                            level_ >= VyrKroVersionLevel_TopHeal_R27SP3_HoldDom ||
+  if (VyrIsMissing({sharpIntersection_.get(), sides_[0].face, sides_[1].face, sides_[0].surface, sides_[1].surface}))
+    return;
+  const bool hasGuideMode = (run_.simplificationMode != 0 && run_.level >= VyrKroVersionLevel_XSimplif_R28SP1) ||
+                            run_.level >= VyrKroVersionLevel_TopHeal_R27SP3_HoldDom ||
                             (VyrKroDebugAvailable() && VyrGetEnv("VyrTopHeal_HoldDom") == std::string_view("Yes"));
-  if (storedGap_[1] < -99 || storedGap_[2] < -99) ComputeGaps();
-  const double gap = std::max(storedGap_[2], 5 * resolution_);
-  const double margin = std::max({leastMargin, hasGuideMode ? 100 * resolution_ : 0.0, 2 * gap});
+  if (gaps_.before[1] < -99 || gaps_.before[2] < -99) ComputeGaps();
+  const double gap = std::max(gaps_.before[2], 5 * run_.resolution);
+  const double margin = std::max({leastMargin, hasGuideMode ? 100 * run_.resolution : 0.0, 2 * gap});
   VyrSurLimits limits[2];
   for (int i = 0; i < 2; ++i) {
-    VyrTopOpFace* const face = i == 0 ? face1_ : face2_;
-    VyrSurface* const surface = i == 0 ? surface1_ : surface2_;
-    const VyrSurParam& start = i == 0 ? startSurParams_->param1 : startSurParams_->param2;
-    const VyrSurParam& end = i == 0 ? endSurParams_->param1 : endSurParams_->param2;
+    VyrTopOpFace* const face = sides_[i].face;
+    VyrSurface* const surface = sides_[i].surface;
+    const VyrSurParam& start = guides_[0]->params[i];
+    const VyrSurParam& end = guides_[1]->params[i];
     if (hasGuideMode && !face->IsCanonical()) {
       VyrSurLimits grown = surface->GetLimits();
       bool isChanged = false, isExtrapolated = false;
@@ -521,7 +528,7 @@ void VyrTopHealEdge::HoldDomainAroundGuides(double leastMargin) {
     }
     limits[i].AddInside(start);
     limits[i].AddInside(end);
-    Widen(limits[i], *surface, face->IsCanonical(), start, end, margin, tolerance_);
+    Widen(limits[i], *surface, face->IsCanonical(), start, end, margin, run_.lengthTolerance);
   }
   sharpIntersection_->HoldDomain(limits[0], limits[1]);
 }
@@ -530,15 +537,16 @@ void VyrTopHealEdge::HoldDomainAroundGuides(double leastMargin) {
 void VyrTopHealEdge::ExtrapolateSurfacesForSharp() {
   const int count = static_cast<int>(curvesToRelease_.size());
   if (count > 4) {
-    extrapolState_ = 7;
+    trials_.grownSurfaces = 7;
     return;
   }
-  const bool fits = (count == 2 && extrapolState_ == 0) || (count == 4 && (extrapolState_ == 2 || extrapolState_ == 3));
-  if (nbInterCurves_ != 2 || !fits) ThrowInvalidInput();
+  const bool fits = (count == 2 && trials_.grownSurfaces == 0) ||
+                    (count == 4 && (trials_.grownSurfaces == 2 || trials_.grownSurfaces == 3));
+  if (trials_.nbCurves != 2 || !fits) ThrowInvalidInput();
   bool isAny = false;
   for (int i = 0; i < 2; ++i) {
-    VyrTopOpFace* const face = i == 0 ? face1_ : face2_;
-    VyrSurface* const surface = i == 0 ? surface1_ : surface2_;
+    VyrTopOpFace* const face = sides_[i].face;
+    VyrSurface* const surface = sides_[i].surface;
     if (face->IsNotOfKind1()) continue;
     VyrSurLimits limits = surface->GetLimits();
     VyrRawColl<VyrSurParam> atBorder;
@@ -547,7 +555,7 @@ void VyrTopHealEdge::ExtrapolateSurfacesForSharp() {
       if (VyrIsMissing({pcurve})) continue;
       for (const VyrCrvParam& end : {pcurve->GetLimits().GetLow(), pcurve->GetLimits().GetHigh()}) {
         const VyrSurParam at = pcurve->EvalSurParam(end);
-        if (!limits.IsContaining(at, -resolution_)) atBorder.Append(at);
+        if (!limits.IsContaining(at, -run_.resolution)) atBorder.Append(at);
       }
     }
     bool isChanged = false, isExtrapolated = false;
@@ -561,54 +569,53 @@ void VyrTopHealEdge::ExtrapolateSurfacesForSharp() {
     if (!isExtrapolated) continue;
     isAny = true;
     // 2 the first alone, 3 the second alone, 4 and 5 both in the order in which they grew.
-    if (extrapolState_ == 0) {
-      extrapolState_ = i == 0 ? 2 : 3;
-    } else if (extrapolState_ == (i == 0 ? 3 : 2)) {
-      extrapolState_ = i == 0 ? 5 : 4;
+    if (trials_.grownSurfaces == 0) {
+      trials_.grownSurfaces = i == 0 ? 2 : 3;
+    } else if (trials_.grownSurfaces == (i == 0 ? 3 : 2)) {
+      trials_.grownSurfaces = i == 0 ? 5 : 4;
     }
   }
-  if (!isAny) extrapolState_ = 6;
+  if (!isAny) trials_.grownSurfaces = 6;
 }
 
 // ---- Without guide points
 
 void VyrTopHealEdge::HealRaw() {
-  if (!isFlexible_ || isHealed_ || !IsInitialized() || healedCurve_ || HasExternalCurveSpec() || IsFreeBorder() ||
-      IsSmooth() || startSurParams_ || endSurParams_) {
+  if (!run_.isFlexible || healed_.isDone || !IsInitialized() || healed_.curve || HasExternalCurveSpec() ||
+      IsFreeBorder() || IsSmooth() || guides_[0] || guides_[1]) {
     ThrowInvalidInput();
   }
   try {
     ComputeRawCurve();
   } catch (const VyrError&) {
-    const int failures = nbKO_;
+    const int failures = trials_.nbFailed;
     ResetHealedGeometry();
-    nbKO_ = failures + 1;
+    trials_.nbFailed = failures + 1;
     Trace("\nHealRaw : probleme dans le calcul de courbe pour l'edge ");
   }
 }
 
 void VyrTopHealEdge::ComputeRawCurve() {
-  if (!isFlexible_ || (startSurParams_ && endSurParams_)) ThrowInvalidInput();
-  if (rawIntersection_) ThrowBadTopology();
-  if (VyrIsMissing({surface1_, surface2_})) return;
-  rawIntersection_ = std::make_unique<VyrIntersectionSurSurGen>(GetContainer()->GetFactory(),
-                                                                GetSoftwareConfiguration(), surface1_, surface2_);
-  rawIntersection_->HoldDomain(surface1_->GetLimits(), surface2_->GetLimits());
+  if (!run_.isFlexible || (guides_[0] && guides_[1])) ThrowInvalidInput();
+  if (VyrIsMissing({sides_[0].surface, sides_[1].surface})) return;
+  VyrIntersectionSurSurGen intersection(GetContainer()->GetFactory(), GetSoftwareConfiguration(), sides_[0].surface,
+                                        sides_[1].surface);
+  intersection.HoldDomain(sides_[0].surface->GetLimits(), sides_[1].surface->GetLimits());
   try {
-    rawIntersection_->Run();
-    nbInterCurves_ = rawIntersection_->GetNumberOfCurves();
+    intersection.Run();
+    trials_.nbCurves = intersection.GetNumberOfCurves();
   } catch (const VyrError&) {
-    nbInterCurves_ = 0;
+    trials_.nbCurves = 0;
   }
-  if (nbInterCurves_ != 1) {
-    ++nbKO_;
+  if (trials_.nbCurves != 1) {
+    ++trials_.nbFailed;
     return;
   }
-  rawIntersection_->BeginningCurve();
-  if (!rawIntersection_->NextCurve()) ThrowBadTopology();
-  healedCurve_ = rawIntersection_->GetEdgeCurve();
-  if (VyrIsMissing({healedCurve_})) ThrowBadTopology();
-  isHealed_ = isHealedSharp_ = true;
-  healedPCurve1_ = healedCurve_->GetPCurve(surface1_);
-  healedPCurve2_ = healedCurve_->GetPCurve(surface2_);
+  intersection.BeginningCurve();
+  if (!intersection.NextCurve()) ThrowBadTopology();
+  healed_.curve = intersection.GetEdgeCurve();
+  if (VyrIsMissing({healed_.curve})) ThrowBadTopology();
+  healed_.isDone = healed_.isSharp = true;
+  healed_.pcurves[0] = healed_.curve->GetPCurve(sides_[0].surface);
+  healed_.pcurves[1] = healed_.curve->GetPCurve(sides_[1].surface);
 }

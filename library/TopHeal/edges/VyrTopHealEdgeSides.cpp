@@ -49,30 +49,29 @@ void GrowSurfaces(const VyrEdgeCurve& curve, const VyrCrvParam& from, double len
 int VyrTopHealEdge::Extrapolate(VyrTopOpVertex* vertex, int stamp, const double* length) {
   if (!IsInitialized() || !vertex || !IsBoundedBy(vertex)) ThrowBadTopology();
   const bool isStart = IsStartVertex(vertex);
-  bool& isExtrapolated = isStart ? startIsExtrapolated_ : endIsExtrapolated_;
-  int& knownStamp = isStart ? startExtrapolStamp_ : endExtrapolStamp_;
-  if (isExtrapolated && (!isFlexible_ || stamp == knownStamp)) return 0;
-  if (isHealed_ && (!resCurve_ || (isStart ? healedStartPoec_ : healedEndPoec_))) return 0;
+  int& known = extrapolatedFor_[!isStart];
+  if (known != 0 && (!run_.isFlexible || stamp == known)) return 0;
+  if (healed_.isDone && (!given_.curve || healed_.poecs[!isStart])) return 0;
 
-  VyrEdgeCurve* const curve = resCurve_ ? resCurve_ : edgeCurve_;
+  VyrEdgeCurve* const curve = given_.curve ? given_.curve : edgeCurve_;
   int orientation = edgeCurveOrientation_;
-  if (resCurve_ && resCurveOrientation_ != 0) {
-    orientation = resCurveOrientation_;
-  } else if (resCurve_ && relativeOrientation_ != 0) {
-    orientation *= relativeOrientation_;
+  if (given_.curve && given_.orientation != 0) {
+    orientation = given_.orientation;
+  } else if (given_.curve && healed_.relativeOrientation != 0) {
+    orientation *= healed_.relativeOrientation;
   }
   const bool isLow = isStart == (orientation == 1);
   const VyrCrvLimits former = curve->GetLimits();
   const VyrCrvParam limit = isLow ? former.GetLow() : former.GetHigh();
   VyrCrvParam from = limit;
-  if (!resCurve_) {
+  if (!given_.curve) {
     VyrCrvParam start, end;
     GetEdge()->GetEndParams(start, end);
     from = isStart ? start : end;
   }
 
   const double reach = curve->EvalPoint(from).DistanceTo(curve->EvalPoint(limit));
-  const double wanted = length && *length > 50 * resolution_ ? *length : GetExtrapolationLength(vertex, reach);
+  const double wanted = length && *length > 50 * run_.resolution ? *length : GetExtrapolationLength(vertex, reach);
   if (wanted <= 0) return 0;
   try {
     GrowSurfaces(*curve, from, wanted, isLow ? -1 : 1);
@@ -81,42 +80,40 @@ int VyrTopHealEdge::Extrapolate(VyrTopOpVertex* vertex, int stamp, const double*
   } catch (const VyrError&) {
     // The answer tells that the curve stayed as it was.
   }
-  isExtrapolated = true;
-  knownStamp = stamp;
-  return !former.IsContaining(curve->GetLimits(), resolution_);
+  known = stamp;
+  return !former.IsContaining(curve->GetLimits(), run_.resolution);
 }
 
 double VyrTopHealEdge::GetExtrapolationLength(VyrTopOpVertex* vertex, double reach) {
-  const double least = 50 * resolution_;
+  const double least = 50 * run_.resolution;
   VyrTopHealVertex* const end = VyrCastToHealVertex(vertex);
   if (!end) return 0;
   const bool isStart = IsStartVertex(vertex);
-  const VyrPointOnEdgeCurve* const given = isStart ? inputStartPoec_ : inputEndPoec_;
-  if (end->IsState5() && given && !(isStart ? healedStartPoec_ : healedEndPoec_)) {
+  const VyrPointOnEdgeCurve* const given = given_.poecs[!isStart];
+  if (end->IsState5() && given && !healed_.poecs[!isStart]) {
     const VyrPointOnEdgeCurve* const own = GetPoecAtVertex(vertex);
     if (VyrIsMissing({own})) return least;
     const double distance = given->GetMathPoint().DistanceTo(own->GetMathPoint());
     return distance > least ? least + distance : least;
   }
-  const bool hasBorderPoint = level_ >= VyrKroVersionLevel_TopHeal_R29SP1_Extrapol && end->HasBorderPoint();
+  const bool hasBorderPoint = run_.level >= VyrKroVersionLevel_TopHeal_R29SP1_Extrapol && end->HasBorderPoint();
   if ((!end->TouchesGivenGeometry() || end->HasInputTargetPoint()) && !hasBorderPoint) {
     if (!end->HasGap()) end->ComputeGap(true, false);
     const double gap = end->IsGapAboveTrigger() ? end->GetGap() : 0;
-    if (gap >= reach + resolution_) return std::max(gap, least);
-    if (isDebug_) VyrKroOutput::GetOut() << "\nVyrTopHealEdge::Extrapolate - HVtxGap < Dist";
+    if (gap >= reach + run_.resolution) return std::max(gap, least);
+    if (run_.isDebug) VyrKroOutput::GetOut() << "\nVyrTopHealEdge::Extrapolate - HVtxGap < Dist";
     return 0;
   }
-  const VyrTopHealEndRecord* const record = (isStart ? startSurParams_ : endSurParams_).get();
+  const VyrTopHealEndRecord* const record = guides_[!isStart].get();
   VyrMathPoint present, target;
   GetEndPointAt(vertex, present);
   if (!record) {
     // As far as the ends that are given for its neighbours, at least.
-    double length = 25 * defaultTolerance_;
+    double length = 25 * run_.unit;
     VyrListPtrVyrTopHealEdge edges;
     end->GetEdges(edges);
     for (const VyrTopHealEdge* const edge : edges) {
-      const VyrPointOnEdgeCurve* const place =
-          edge->IsStartVertex(vertex) ? edge->inputStartPoec_ : edge->inputEndPoec_;
+      const VyrPointOnEdgeCurve* const place = edge->given_.poecs[!edge->IsStartVertex(vertex)];
       if (place) length = std::max(length, 1.1 * present.DistanceTo(place->GetMathPoint()));
     }
     return length;
@@ -151,8 +148,8 @@ void VyrTopHealEdge::ComputeDistanceAtEnd(const VyrMathPoint& point, VyrMathPoin
 void VyrTopHealEdge::ComputePointInNormalPlane(const VyrMathPoint& point, VyrTopOpVertex* vertex,
                                                VyrMathPoint& result) {
   if (!vertex || !IsBoundedBy(vertex)) ThrowBadTopology();
-  if (isFlexible_) {
-    if (!face1_ || face1_ != face2_ || !face1_->IsPlane()) ThrowInvalidInput();
+  if (run_.isFlexible) {
+    if (!sides_[0].face || sides_[0].face != sides_[1].face || !sides_[0].face->IsPlane()) ThrowInvalidInput();
     const auto* const line = VyrAs<VyrPLine>(GetPCurveAtSide(1));
     if (!line || line->GetIsoParameter() == VyrIsoNone) ThrowInvalidInput();
   }
@@ -168,33 +165,34 @@ void VyrTopHealEdge::ComputePointInNormalPlane(const VyrMathPoint& point, VyrTop
 // ---- Measures for its curve
 
 double VyrTopHealEdge::GetGuidePCurveTolerance() {
-  const double usual = 0.1 * defaultTolerance_, fine = 0.01 * defaultTolerance_;
+  const double usual = 0.1 * run_.unit, fine = 0.01 * run_.unit;
   double startGap = 0, endGap = 0, tolerance = usual;
   if (GetStartGuideGap(startGap) && startGap > tolerance) tolerance = fine + startGap;
   if (GetEndGuideGap(endGap) && endGap > tolerance) tolerance = fine + endGap;
-  if (VyrIsMissing({startVertex_, endVertex_, GetEdge()})) return 0;
+  if (VyrIsMissing({ends_[0].vertex, ends_[1].vertex, GetEdge()})) return 0;
   VyrMathPoint start, end;
-  startVertex_->GetAveragePoint(start);
-  endVertex_->GetAveragePoint(end);
+  ends_[0].vertex->GetAveragePoint(start);
+  ends_[1].vertex->GetAveragePoint(end);
   if (start.DistanceTo(end) > tolerance) return tolerance;
   const double length = GetLength(), gap = std::max(startGap, endGap);
-  if (length <= fine) return resolution_ + std::max(gap, resolution_);
-  return length > tolerance ? tolerance : std::max(resolution_ + gap, fine);
+  if (length <= fine) return run_.resolution + std::max(gap, run_.resolution);
+  return length > tolerance ? tolerance : std::max(run_.resolution + gap, fine);
 }
 
 void VyrTopHealEdge::UpdateEdgOri_CRT() {
-  if (crtLevel_ == 0) ThrowInvalidInput();
-  if (!resCurve_ || !inputStartPoec_ || !inputEndPoec_) return;
+  if (run_.crtLevel == 0) ThrowInvalidInput();
+  if (!given_.curve || !given_.poecs[0] || !given_.poecs[1]) return;
   for (int i = 1; i <= GetNbFaces(); ++i) {
     if (GetFaceAt(i)->IsTransfoOfKind(0)) return;
   }
   VyrCrvParam start, end, newStart, newEnd;
   GetEdge()->GetEndParams(start, end);
-  if (!inputStartPoec_->GetCrvParamOn(resCurve_, newStart) || !inputEndPoec_->GetCrvParamOn(resCurve_, newEnd)) {
+  if (!given_.poecs[0]->GetCrvParamOn(given_.curve, newStart) ||
+      !given_.poecs[1]->GetCrvParamOn(given_.curve, newEnd)) {
     return VyrKronull();
   }
-  relativeOrientation_ = (start < end) == (newStart < newEnd) ? 1 : -1;
-  healedOrientation_ = static_cast<short>(relativeOrientation_ * edgeCurveOrientation_);
+  healed_.relativeOrientation = (start < end) == (newStart < newEnd) ? 1 : -1;
+  healed_.orientation = static_cast<short>(healed_.relativeOrientation * edgeCurveOrientation_);
   crtOrientationIsSet_ = true;
 }
 
@@ -223,16 +221,16 @@ bool IsTurnedOver(VyrTopHealFace& face, const VyrSurface& surface, const VyrSurP
 }  // namespace
 
 void VyrTopHealEdge::ComputeFaceSides() {
-  if (faceSides_ || !startSurParams_ || !endSurParams_ || IsFreeBorder() || IsSmooth()) ThrowInvalidInput();
+  if (faceSides_ || !guides_[0] || !guides_[1] || IsFreeBorder() || IsSmooth()) ThrowInvalidInput();
   VyrTopHealFace* const faces[2] = {GetFaceAt(1), GetFaceAt(2)};
   VyrMathVector normals[2];
   for (int i = 0; i < 2; ++i) {
-    const VyrSurface* const present = i == 0 ? surface1_ : surface2_;
+    const VyrSurface* const present = sides_[i].surface;
     const VyrSurface* const surface = faces[i]->HasReplacedSurface() ? faces[i]->GetInitialSurface() : present;
     VyrSurParam start;
-    GetParamAtSide(i + 1, startVertex_, start);
+    GetParamAtSide(i + 1, ends_[0].vertex, start);
     if (!VyrIsMissing({surface})) surface->EvalNormal(start, normals[i]);
-    const VyrSurParam& guide = i == 0 ? startSurParams_->param1 : startSurParams_->param2;
+    const VyrSurParam& guide = guides_[0]->params[i];
     if (surface != present && IsTurnedOver(*faces[i], *present, guide, normals[i])) normals[i] = -normals[i];
   }
   SetFaceSides(normals[0], normals[1], -GetStartTangent());
@@ -260,42 +258,43 @@ struct PCurvePair {
 }  // namespace
 
 void VyrTopHealEdge::ChooseSameSurfacePCurves() {
-  if (VyrIsMissing({healedCurve_, surface1_}) || healedPCurve1_ || healedPCurve2_ || surface1_ != surface2_) {
+  if (VyrIsMissing({healed_.curve, sides_[0].surface}) || healed_.pcurves[0] || healed_.pcurves[1] ||
+      sides_[0].surface != sides_[1].surface) {
     return VyrKronull();
   }
-  PCurvePair pair(*healedCurve_, surface1_);
+  PCurvePair pair(*healed_.curve, sides_[0].surface);
   if (VyrIsMissing({pair.first})) return;
-  if (pair.hasMore && (!IsFreeBorder() || level_ < VyrKroVersionLevel_FlexPlus_R25SP1)) {
+  if (pair.hasMore && (!IsFreeBorder() || run_.level < VyrKroVersionLevel_FlexPlus_R25SP1)) {
     VyrCrvLimits limits;
-    const auto* const under = VyrAs<VyrEdgeCurve>(healedCurve_->GetUnderlyingCurve(limits));
-    if (level_ < VyrKroVersionLevel_FlexiblePlus_R30SP1_InputMC || !under) ThrowBadTopology();
-    pair = PCurvePair(*under, surface1_);
+    const auto* const under = VyrAs<VyrEdgeCurve>(healed_.curve->GetUnderlyingCurve(limits));
+    if (run_.level < VyrKroVersionLevel_FlexiblePlus_R30SP1_InputMC || !under) ThrowBadTopology();
+    pair = PCurvePair(*under, sides_[0].surface);
     if (!pair.first || pair.hasMore) ThrowBadTopology();
   }
-  healedPCurve1_ = healedPCurve2_ = pair.first;
+  healed_.pcurves[0] = healed_.pcurves[1] = pair.first;
   if (!pair.second) return;
-  isSeamLaydown_ = true;
+  healed_.isOnSeam = true;
   if (IsFreeBorder()) {
-    if (isFlexible_ && (pcurve1_ == pair.first || pcurve1_ == pair.second)) {
-      healedPCurve1_ = healedPCurve2_ = pcurve1_;
+    if (run_.isFlexible && (sides_[0].pcurve == pair.first || sides_[0].pcurve == pair.second)) {
+      healed_.pcurves[0] = healed_.pcurves[1] = sides_[0].pcurve;
     }
     return;
   }
-  if (surface1_->IsClosedU() || surface1_->IsClosedV()) ChooseSeamPCurves(pair.first, pair.second);
+  if (sides_[0].surface->IsClosedU() || sides_[0].surface->IsClosedV()) ChooseSeamPCurves(pair.first, pair.second);
 }
 
 // On a seam each p-curve goes to the side on which the input edge had it: the two lie a period apart.
 void VyrTopHealEdge::ChooseSeamPCurves(VyrPCurve* first, VyrPCurve* second) {
-  VyrIsoParameter direction = surface1_->IsClosedU() ? VyrIsoU : VyrIsoV;
-  if (surface1_->IsClosedU() && surface1_->IsClosedV()) {
+  VyrIsoParameter direction = sides_[0].surface->IsClosedU() ? VyrIsoU : VyrIsoV;
+  if (sides_[0].surface->IsClosedU() && sides_[0].surface->IsClosedV()) {
     direction = first->GetIsoParameter();
     if ((direction != VyrIsoU && direction != VyrIsoV) || second->GetIsoParameter() != direction) ThrowBadTopology();
   }
-  const double half = surface1_->GetPeriod(direction) / 2;
-  const VyrCrvLimits limits = healedCurve_->GetLimits();
+  const double half = sides_[0].surface->GetPeriod(direction) / 2;
+  const VyrCrvLimits limits = healed_.curve->GetLimits();
   const auto getStep = [&](const VyrCrvParam& at) {
-    return GetCoordinate(second->EvalSurParam(healedCurve_->ConvertParam(at, second)), direction) -
-           GetCoordinate(first->EvalSurParam(healedCurve_->ConvertParam(at, first)), direction);
+    return GetCoordinate(second->EvalSurParam(healed_.curve->ConvertParam(at, second)), direction) -
+           GetCoordinate(first->EvalSurParam(healed_.curve->ConvertParam(at, first)), direction);
   };
   const auto getInputStep = [&](VyrTopOpVertex* vertex) {
     VyrSurParam sides[2];
@@ -303,12 +302,12 @@ void VyrTopHealEdge::ChooseSeamPCurves(VyrPCurve* first, VyrPCurve* second) {
     GetParamAtSide(2, vertex, sides[1]);
     return GetCoordinate(sides[1], direction) - GetCoordinate(sides[0], direction);
   };
-  const double step = getStep(limits.GetLow()), inputStep = getInputStep(startVertex_);
+  const double step = getStep(limits.GetLow()), inputStep = getInputStep(ends_[0].vertex);
   const bool isApart = std::abs(step) > half;
-  for (const double other : {getStep(limits.GetHigh()), inputStep, getInputStep(endVertex_)}) {
+  for (const double other : {getStep(limits.GetHigh()), inputStep, getInputStep(ends_[1].vertex)}) {
     if ((std::abs(other) > half) != isApart) ThrowBadTopology();
   }
   const bool isExchanged = isApart && step * inputStep < 0;
-  healedPCurve1_ = isExchanged ? second : first;
-  healedPCurve2_ = isExchanged ? first : second;
+  healed_.pcurves[0] = isExchanged ? second : first;
+  healed_.pcurves[1] = isExchanged ? first : second;
 }

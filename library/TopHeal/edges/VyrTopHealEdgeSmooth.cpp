@@ -68,37 +68,37 @@ VyrSurLimits GetFaceLimits(const VyrTopOpFace& face) {
 // ---- Choice of the healing
 
 void VyrTopHealEdge::ComputeHealedCurve() {
-  if (++nbHealAttempts_ > kMostAttempts) ThrowInvalidInput();
-  if (healedCurve_ && HasExternalCurveSpec() && !isForced_) {
-    isHealed_ = true;
+  if (++trials_.count > kMostAttempts) ThrowInvalidInput();
+  if (healed_.curve && HasExternalCurveSpec() && !given_.isForced) {
+    healed_.isDone = true;
     return;
   }
-  if (isHealed_ || !IsInitialized() || (IsFreeBorder() && !healsFreeBorders_)) ThrowBadTopology();
-  if (VyrIsMissing({startVertex_, endVertex_})) return;
-  if (isFlexible_ && (KeepsFlexibleGeometry() || (IsFreeBorder() && HealForFreeBorderCases()))) return;
+  if (healed_.isDone || !IsInitialized() || (IsFreeBorder() && !run_.healsFreeBorders)) ThrowBadTopology();
+  if (VyrIsMissing({ends_[0].vertex, ends_[1].vertex})) return;
+  if (run_.isFlexible && (KeepsFlexibleGeometry() || (IsFreeBorder() && HealForFreeBorderCases()))) return;
   if (isRedrawn_) CompleteRedrawnEnds();
-  if ((!startSurParams_ || !endSurParams_) && !CanHealWithoutGuide()) return;
+  if ((!guides_[0] || !guides_[1]) && !CanHealWithoutGuide()) return;
 
-  const bool startSmooth = IsLocallySmoothAt(startVertex_), endSmooth = IsLocallySmoothAt(endVertex_);
+  const bool startSmooth = IsLocallySmoothAt(ends_[0].vertex), endSmooth = IsLocallySmoothAt(ends_[1].vertex);
   try {
-    if (isFlexible_ && HealByPLines(startSmooth, endSmooth)) return;
+    if (run_.isFlexible && HealByPLines(startSmooth, endSmooth)) return;
     if ((!startSmooth && !endSmooth) || HasStatusCode(kSharpOnly)) {
       HealSharp();
     } else {
       HealSmooth(startSmooth, endSmooth);
     }
   } catch (const VyrError&) {
-    if (level_ < VyrKroVersionLevel_Fillet_R19SP4) throw;
+    if (run_.level < VyrKroVersionLevel_Fillet_R19SP4) throw;
     GiveUpHealedCurve();
   }
-  if (nbKO_ == 0) return;
-  if (simplificationMode_ != 0) ThrowBadTopology();
-  if (isFlexible_) RetryWithGrownSurfaces();
+  if (trials_.nbFailed == 0) return;
+  if (run_.simplificationMode != 0) ThrowBadTopology();
+  if (run_.isFlexible) RetryWithGrownSurfaces();
 }
 
 // The other end of a redrawn edge may go along the edge's line with its vertex, or stay.
 void VyrTopHealEdge::CompleteRedrawnEnds() {
-  VyrTopOpVertex* const other = !startSurParams_ ? startVertex_ : !endSurParams_ ? endVertex_ : nullptr;
+  VyrTopOpVertex* const other = !guides_[0] ? ends_[0].vertex : !guides_[1] ? ends_[1].vertex : nullptr;
   if (!other) return;
   VyrListPtrVyrTopHealEdge edges;
   if (other->IsComplete()) VyrCastToHealVertex(other)->GetEdges(edges);
@@ -106,8 +106,9 @@ void VyrTopHealEdge::CompleteRedrawnEnds() {
     VyrTopHealEndRecord* guide = nullptr;
     edge->GetEndSurParams(other, guide);
     if (!guide) continue;
-    const VyrMathPoint place = guide->surface1->EvalPoint(guide->param1);
-    return SetEndSurParamsOnSurfaces(other, surface1_, surface2_, FindOn(surface1_, place), FindOn(surface2_, place));
+    const VyrMathPoint place = guide->surfaces[0]->EvalPoint(guide->params[0]);
+    return SetEndSurParamsOnSurfaces(other, sides_[0].surface, sides_[1].surface, FindOn(sides_[0].surface, place),
+                                     FindOn(sides_[1].surface, place));
   }
   SetEndSurParamsFromTopology(other);
 }
@@ -116,13 +117,13 @@ void VyrTopHealEdge::CompleteRedrawnEnds() {
 // of edges has absorbed.
 bool VyrTopHealEdge::CanHealWithoutGuide() {
   VyrTopHealContainer* const container = VyrGetHealContainer(this);
-  VyrTopHealVertex* const start = startSurParams_ ? nullptr : VyrCastToHealObject(startVertex_);
-  VyrTopHealVertex* const end = endSurParams_ ? nullptr : VyrCastToHealObject(endVertex_);
+  VyrTopHealVertex* const start = guides_[0] ? nullptr : VyrCastToHealObject(ends_[0].vertex);
+  VyrTopHealVertex* const end = guides_[1] ? nullptr : VyrCastToHealObject(ends_[1].vertex);
   if (container->IsSmoothOnly()) {
     if ((start && !start->IsFrozen()) || (end && !end->IsFrozen())) ThrowBadTopology();
     return false;
   }
-  if (errorMode_ == 3 && ((start && start->IsUnsolved()) || (end && end->IsUnsolved()))) {
+  if (run_.errorMode == 3 && ((start && start->IsUnsolved()) || (end && end->IsUnsolved()))) {
     container->AddUnsolvedCell(GetEdge());
     container->SetEdgeState10(this);
     return false;
@@ -132,30 +133,30 @@ bool VyrTopHealEdge::CanHealWithoutGuide() {
 }
 
 void VyrTopHealEdge::GiveUpHealedCurve() {
-  ++nbKO_;
-  if (!isFlexible_ && level_ >= VyrKroVersionLevel_TopHeal_R27SP3_SmallFreeze) FreeUnusedGeom();
-  if (!curveIsShared_) RemoveOwnCurve(healedCurve_);
-  isHealed_ = isHealedSharp_ = false;
-  ReleaseLater(std::exchange(healedCurve_, nullptr));
-  healedPCurve1_ = healedPCurve2_ = nullptr;
-  healedStartPoec_ = healedEndPoec_ = nullptr;
-  relativeOrientation_ = 0;
-  healedOrientation_ = 1;
+  ++trials_.nbFailed;
+  if (!run_.isFlexible && run_.level >= VyrKroVersionLevel_TopHeal_R27SP3_SmallFreeze) FreeUnusedGeom();
+  if (!healed_.isShared) RemoveOwnCurve(healed_.curve);
+  healed_.isDone = healed_.isSharp = false;
+  ReleaseLater(std::exchange(healed_.curve, nullptr));
+  healed_.pcurves[0] = healed_.pcurves[1] = nullptr;
+  healed_.poecs[0] = healed_.poecs[1] = nullptr;
+  healed_.relativeOrientation = 0;
+  healed_.orientation = 1;
   Trace("\nHealSmooth : probleme dans le calcul de courbe (apres X OK) pour l'edge ");
-  if (!isFlexible_ && simplificationMode_ == 0) VyrGetHealContainer(this)->FreezeEdge(this);
+  if (!run_.isFlexible && run_.simplificationMode == 0) VyrGetHealContainer(this)->FreezeEdge(this);
 }
 
 // The failed run may have left surfaces that reach farther.
 void VyrTopHealEdge::RetryWithGrownSurfaces() {
-  if (extrapolState_ < 1 || extrapolState_ > 6) {
+  if (trials_.grownSurfaces < 1 || trials_.grownSurfaces > 6) {
     VyrKroOutput::GetOut() << "\nIntersection_KO_pour_la_reconstruction_de_l_edge : " << GetEdge()->GetTag() << "\n";
     ThrowBadTopology();
   }
-  const bool isFirst = extrapolState_ == 1;
-  if (isFirst) extrapolState_ = 7;
+  const bool isFirst = trials_.grownSurfaces == 1;
+  if (isFirst) trials_.grownSurfaces = 7;
   ResetHealedGeometry();
   RunComputeHealedCurve();
-  if (nbKO_ != 0) ThrowBadTopology();
+  if (trials_.nbFailed != 0) ThrowBadTopology();
   if (isFirst) VyrGetHealContainer(this)->GetContext()->SetAutoLightResult(false);
 }
 
@@ -164,13 +165,14 @@ void VyrTopHealEdge::RetryWithGrownSurfaces() {
 void VyrTopHealEdge::HealSmooth(bool startSmooth, bool endSmooth) {
   if (chain_.Size() != 0) return HealSmoothChain(startSmooth, endSmooth);
   if (!startSmooth && !endSmooth) ThrowBadTopology();
-  if (VyrIsMissing({GetEdge(), face1_, face2_, surface1_, surface2_, startSurParams_.get(), endSurParams_.get()})) {
+  if (VyrIsMissing({GetEdge(), sides_[0].face, sides_[1].face, sides_[0].surface, sides_[1].surface, guides_[0].get(),
+                    guides_[1].get()})) {
     return;
   }
   if (IsHealSmoothInvalidated()) return;
-  if (isFlexible_) {
+  if (run_.isFlexible) {
     if (HealByPLines(startSmooth, endSmooth)) return;
-    ++nbKO_;
+    ++trials_.nbFailed;
     ThrowBadTopology();
   }
   if (!IsFreeBorder()) {
@@ -181,7 +183,7 @@ void VyrTopHealEdge::HealSmooth(bool startSmooth, bool endSmooth) {
 
   CreateTangentIntersection();
   HoldSmoothDomainAroundGuides();
-  CreateInits({startSurParams_.get(), endSurParams_.get()});
+  CreateInits({guides_[0].get(), guides_[1].get()});
   AddGuides(*this, GetGuidePCurveTolerance(), 0, 1);
   if (!RunTangentIntersection()) {
     VyrGetHealContainer(this)->FreezeEdge(this);
@@ -191,9 +193,9 @@ void VyrTopHealEdge::HealSmooth(bool startSmooth, bool endSmooth) {
 }
 
 void VyrTopHealEdge::CreateTangentIntersection() {
-  if (sharpIntersection_ || surParamSet1_ || surParamSet2_) ThrowBadTopology();
-  sharpIntersection_.reset(
-      VyrCreateIntersection(GetContainer()->GetFactory(), GetSoftwareConfiguration(), surface1_, surface2_));
+  if (sharpIntersection_ || inits_[0] || inits_[1]) ThrowBadTopology();
+  sharpIntersection_.reset(VyrCreateIntersection(GetContainer()->GetFactory(), GetSoftwareConfiguration(),
+                                                 sides_[0].surface, sides_[1].surface));
   if (!sharpIntersection_) ThrowBadTopology();
   sharpIntersection_->SetCheckSurfsOverlap(false);
   sharpIntersection_->SetOnlyTangentComputation(true);
@@ -201,13 +203,13 @@ void VyrTopHealEdge::CreateTangentIntersection() {
 
 void VyrTopHealEdge::CreateInits(const std::vector<const VyrTopHealEndRecord*>& records) {
   const int count = static_cast<int>(records.size());
-  surParamSet1_ = std::make_unique<VyrSetOfSurParams>(surface1_, count);
-  surParamSet2_ = std::make_unique<VyrSetOfSurParams>(surface2_, count);
+  inits_[0] = std::make_unique<VyrSetOfSurParams>(sides_[0].surface, count);
+  inits_[1] = std::make_unique<VyrSetOfSurParams>(sides_[1].surface, count);
   for (int i = 0; i < count; ++i) {
-    surParamSet1_->SetPoint(i, records[i]->param1);
-    surParamSet2_->SetPoint(i, records[i]->param2);
+    inits_[0]->SetPoint(i, records[i]->params[0]);
+    inits_[1]->SetPoint(i, records[i]->params[1]);
   }
-  sharpIntersection_->SetStartingPoints(surParamSet1_.get(), surParamSet2_.get());
+  sharpIntersection_->SetStartingPoints(inits_[0].get(), inits_[1].get());
 }
 
 // The intersection follows the input p-curves of the edge, which runs from one init to the other.
@@ -226,84 +228,88 @@ void VyrTopHealEdge::AddGuides(VyrTopHealEdge& edge, double tolerance, int initA
 bool VyrTopHealEdge::RunTangentIntersection() {
   try {
     sharpIntersection_->Run();
-    nbInterCurves_ = sharpIntersection_->GetNumberOfCurves();
+    trials_.nbCurves = sharpIntersection_->GetNumberOfCurves();
   } catch (const VyrError&) {
-    nbInterCurves_ = 0;
+    trials_.nbCurves = 0;
   }
-  if (nbInterCurves_ == 1) return true;
-  ++nbKO_;
+  if (trials_.nbCurves == 1) return true;
+  ++trials_.nbFailed;
   Trace("\nHealSmooth : pas de courbe trouvee pour l'edge ");
   return false;
 }
 
 void VyrTopHealEdge::TakeTangentCurve(int initAtStart, int initAtEnd) {
-  isHealed_ = true;
+  healed_.isDone = true;
   sharpIntersection_->BeginningCurve();
   if (!sharpIntersection_->NextCurve()) ThrowBadTopology();
-  healedCurve_ = GetUpdatedHealedCurve();
-  if (nbKO_ != 0 || VyrIsMissing({healedCurve_})) return;
+  healed_.curve = GetUpdatedHealedCurve();
+  if (trials_.nbFailed != 0 || VyrIsMissing({healed_.curve})) return;
 
-  const bool choosesSides = chain_.Size() != 0 || isFlexible_ || level_ >= VyrKroVersionLevel_Fillet_R17SP5;
-  if (surface1_ == surface2_ && choosesSides) {
+  const bool choosesSides = chain_.Size() != 0 || run_.isFlexible || run_.level >= VyrKroVersionLevel_Fillet_R17SP5;
+  if (sides_[0].surface == sides_[1].surface && choosesSides) {
     ChooseSameSurfacePCurves();
   } else {
-    healedPCurve1_ = healedCurve_->GetPCurve(surface1_);
-    healedPCurve2_ = healedCurve_->GetPCurve(surface2_);
+    healed_.pcurves[0] = healed_.curve->GetPCurve(sides_[0].surface);
+    healed_.pcurves[1] = healed_.curve->GetPCurve(sides_[1].surface);
   }
-  if (!healedPCurve1_ || !healedPCurve2_) VyrKronull();
+  if (!healed_.pcurves[0] || !healed_.pcurves[1]) VyrKronull();
 
   const VyrRawCollint* const exits = sharpIntersection_->GetExitNumero();
-  if (!exits || exits->Size() != surParamSet1_->GetNumberOfPoints()) ThrowBadTopology();
+  if (!exits || exits->Size() != inits_[0]->GetNumberOfPoints()) ThrowBadTopology();
   const int first = (*exits)[1];
   if (first != initAtStart && first != initAtEnd) ThrowBadTopology();
   SetHealedOrientation(first == initAtStart ? 1 : -1);
-  healedStartParam_ = sharpIntersection_->GetExitPoint(initAtStart);
-  healedEndParam_ = sharpIntersection_->GetExitPoint(initAtEnd);
+  healed_.params[0] = sharpIntersection_->GetExitPoint(initAtStart);
+  healed_.params[1] = sharpIntersection_->GetExitPoint(initAtEnd);
 
-  const double length = healedCurve_->EvalPoint(healedStartParam_).DistanceTo(healedCurve_->EvalPoint(healedEndParam_));
-  if (length < 5 * resolution_) Trace("\n dist petite pour HEC de E_");
+  const double length =
+      healed_.curve->EvalPoint(healed_.params[0]).DistanceTo(healed_.curve->EvalPoint(healed_.params[1]));
+  if (length < 5 * run_.resolution) Trace("\n dist petite pour HEC de E_");
   Trace("\nHealSmooth : courbe std trouvee pour l'edge ");
 }
 
 void VyrTopHealEdge::HoldSmoothDomainAroundGuides() {
-  if (VyrIsMissing({sharpIntersection_.get(), face1_, face2_, startSurParams_.get(), endSurParams_.get()})) return;
+  if (VyrIsMissing({sharpIntersection_.get(), sides_[0].face, sides_[1].face, guides_[0].get(), guides_[1].get()}))
+    return;
   constexpr double kNotMeasured = -99;
-  if (storedGap_[1] < kNotMeasured || storedGap_[2] < kNotMeasured) {
-    if (gapIsLoaded_ && gapTrigger_ >= 1.01 * resolution_) {
-      if (storedGap_[0] >= std::min(gapTrigger_, 10 * resolution_)) ThrowBadTopology();
-      storedGap_[2] = storedGap_[0];
+  if (gaps_.before[1] < kNotMeasured || gaps_.before[2] < kNotMeasured) {
+    if (gaps_.areKnown && run_.edgeGapTrigger >= 1.01 * run_.resolution) {
+      if (gaps_.before[0] >= std::min(run_.edgeGapTrigger, 10 * run_.resolution)) ThrowBadTopology();
+      gaps_.before[2] = gaps_.before[0];
     } else {
       ComputeGaps();
     }
   }
-  const double margin = 2 * std::max(storedGap_[2], 5 * resolution_);
-  const VyrTopHealEndRecord &start = *startSurParams_, &end = *endSurParams_;
+  const double margin = 2 * std::max(gaps_.before[2], 5 * run_.resolution);
+  const VyrTopHealEndRecord &start = *guides_[0], &end = *guides_[1];
   const auto getDomain = [&](VyrTopOpFace& face, VyrSurface* surface, const VyrSurParam& from, const VyrSurParam& to) {
     VyrSurLimits limits = GetFaceLimits(face);
     limits.AddInside(from);
     limits.AddInside(to);
-    GrowingDomain growing(*surface, limits, tolerance_);
+    GrowingDomain growing(*surface, limits, run_.lengthTolerance);
     growing.GrowLow(from, margin);
     growing.GrowHigh(to, margin);
     VyrSurLimits domain = growing.GetLimits();
-    if (surfaceExtrapolLevel_ > 0) {
+    if (run_.surfaceExtrapolationLevel > 0) {
       bool domainChanged = false, surfaceGrew = false;
       VyrTopHealExtrapolateSurfaceLimits(GetContainer()->GetFactory(), GetSoftwareConfiguration(), surface, domain,
                                          from, to, domainChanged, surfaceGrew);
     }
     return domain;
   };
-  const VyrSurLimits domain1 = getDomain(*face1_, surface1_, start.param1, end.param1);
-  const VyrSurLimits domain2 = getDomain(*face2_, surface2_, start.param2, end.param2);
+  const VyrSurLimits domain1 = getDomain(*sides_[0].face, sides_[0].surface, start.params[0], end.params[0]);
+  const VyrSurLimits domain2 = getDomain(*sides_[1].face, sides_[1].surface, start.params[1], end.params[1]);
   sharpIntersection_->HoldDomain(domain1, domain2);
 }
 
 bool VyrTopHealEdge::IsHealSmoothInvalidated() {
   if (VyrIsMissing({GetEdge()})) return false;
-  if (isFlexible_) return KeepsFlexibleGeometry();
-  if (simplificationMode_ != 0 && level_ >= VyrKroVersionLevel_XSimplif_R28SP1) return false;
-  if (VyrIsMissing({face1_, face2_, surface1_, surface2_, startSurParams_.get(), endSurParams_.get()})) return false;
-  VyrTopHealVertex* const vertices[2] = {VyrCastToHealObject(startVertex_), VyrCastToHealObject(endVertex_)};
+  if (run_.isFlexible) return KeepsFlexibleGeometry();
+  if (run_.simplificationMode != 0 && run_.level >= VyrKroVersionLevel_XSimplif_R28SP1) return false;
+  if (VyrIsMissing(
+          {sides_[0].face, sides_[1].face, sides_[0].surface, sides_[1].surface, guides_[0].get(), guides_[1].get()}))
+    return false;
+  VyrTopHealVertex* const vertices[2] = {VyrCastToHealObject(ends_[0].vertex), VyrCastToHealObject(ends_[1].vertex)};
   const VyrTopHealContext* const context = VyrGetHealContainer(this)->GetContext();
   if (VyrIsMissing({vertices[0], vertices[1], context})) return false;
   if (vertices[0]->IsTargetPointFromEdge() || vertices[1]->IsTargetPointFromEdge()) return false;
@@ -315,7 +321,7 @@ bool VyrTopHealEdge::IsHealSmoothInvalidated() {
       VyrMathPoint end, guide;
       GetEndPointAt(vertex, end);
       GetEndSurParamsPoint(record, guide);
-      if (end.DistanceTo(guide) > gapTrigger_) return false;
+      if (end.DistanceTo(guide) > run_.edgeGapTrigger) return false;
     }
   }
   if (IsScar()) return false;
@@ -331,9 +337,9 @@ bool VyrTopHealEdge::IsHealSmoothInvalidated() {
 // ---- A chain of merged edges
 
 void VyrTopHealEdge::HealSmoothChain(bool startSmooth, bool endSmooth) {
-  if (VyrIsMissing({GetEdge(), face1_, face2_, surface1_, surface2_})) return;
+  if (VyrIsMissing({GetEdge(), sides_[0].face, sides_[1].face, sides_[0].surface, sides_[1].surface})) return;
   if (!startSmooth && !endSmooth) ThrowBadTopology();
-  if (chain_.Size() < 2 || simplificationMode_ == 0) ThrowInvalidInput();
+  if (chain_.Size() < 2 || run_.simplificationMode == 0) ThrowInvalidInput();
   CreateTangentIntersection();
   HoldSmoothDomainForChain();
 
@@ -360,7 +366,7 @@ void VyrTopHealEdge::HealSmoothChain(bool startSmooth, bool endSmooth) {
     if (vertices[i - 1]->IsState6() == vertices[i]->IsState6()) ThrowBadTopology();
     const bool isForward = chain_[i]->IsStartVertex(vertices[i - 1]);
     if (chain_[i] == this) runsAlongChain = isForward;
-    AddGuides(*chain_[i], 10 * resolution_, isForward ? i - 1 : i, isForward ? i : i - 1);
+    AddGuides(*chain_[i], 10 * run_.resolution, isForward ? i - 1 : i, isForward ? i : i - 1);
   }
   if (RunTangentIntersection()) TakeTangentCurve(runsAlongChain ? 0 : last, runsAlongChain ? last : 0);
 }
@@ -385,19 +391,19 @@ void VyrTopHealEdge::HoldSmoothDomainForChain() {
   if (chain_.Size() < 2 || !chain_.Locate(this)) ThrowInvalidInput();
   std::vector<const VyrTopHealEndRecord*> records;
   for (VyrTopHealEdge* const edge : chain_) {
-    if (edge->face1_ != face1_ || edge->face2_ != face2_) ThrowInvalidInput();
-    for (const auto* record : {edge->startSurParams_.get(), edge->endSurParams_.get()}) {
+    if (edge->sides_[0].face != sides_[0].face || edge->sides_[1].face != sides_[1].face) ThrowInvalidInput();
+    for (const auto* record : {edge->guides_[0].get(), edge->guides_[1].get()}) {
       if (record) records.push_back(record);
     }
   }
-  const double margin = 10 * resolution_;
-  GrowingDomain domain1(*surface1_, GetFaceLimits(*face1_), tolerance_);
-  GrowingDomain domain2(*surface2_, GetFaceLimits(*face2_), tolerance_);
+  const double margin = 10 * run_.resolution;
+  GrowingDomain domain1(*sides_[0].surface, GetFaceLimits(*sides_[0].face), run_.lengthTolerance);
+  GrowingDomain domain2(*sides_[1].surface, GetFaceLimits(*sides_[1].face), run_.lengthTolerance);
   for (const VyrTopHealEndRecord* const record : records) {
-    domain1.GrowLow(record->param1, margin);
-    domain1.GrowHigh(record->param1, margin);
-    domain2.GrowLow(record->param2, margin);
-    domain2.GrowHigh(record->param2, margin);
+    domain1.GrowLow(record->params[0], margin);
+    domain1.GrowHigh(record->params[0], margin);
+    domain2.GrowLow(record->params[1], margin);
+    domain2.GrowHigh(record->params[1], margin);
   }
   sharpIntersection_->HoldDomain(domain1.GetLimits(), domain2.GetLimits());
 }

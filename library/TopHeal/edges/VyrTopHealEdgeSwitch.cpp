@@ -29,52 +29,52 @@ VyrMathVector GetDirection(const VyrPoint& from, const VyrPoint& to) {
 
 // The edge keeps its input curve unless another one was found or given.
 bool VyrTopHealEdge::TakesHealedCurve() {
-  if (IsVanished() || IsUnsolved() || !healedCurve_ || !edgeCurve_) return false;
-  return resCurve_ || healedCurve_ != edgeCurve_;
+  if (IsVanished() || IsUnsolved() || !healed_.curve || !edgeCurve_) return false;
+  return given_.curve || healed_.curve != edgeCurve_;
 }
 
 void VyrTopHealEdge::SwitchToHealedEdgeCurve() {
   if (!TakesHealedCurve()) return;
-  if (isIsoparametric_) {
-    healedOrientation_ = static_cast<short>(relativeOrientation_ * edgeCurveOrientation_);
+  if (given_.isIsoparametric) {
+    healed_.orientation = static_cast<short>(healed_.relativeOrientation * edgeCurveOrientation_);
   } else {
     SettleHealedOrientation();
   }
   if (VyrIsMissing({resultEdge_})) return;
-  resultEdge_->SetCurve(healedCurve_, healedOrientation_);
-  curveIsShared_ = true;
+  resultEdge_->SetCurve(healed_.curve, healed_.orientation);
+  healed_.isShared = true;
 }
 
 // The edge runs from its healed start to its healed end, whatever was found before.
 void VyrTopHealEdge::SettleHealedOrientation() {
-  if (VyrIsMissing({healedStartPoec_, healedEndPoec_})) return;
+  if (VyrIsMissing({healed_.poecs[0], healed_.poecs[1]})) return;
   VyrCrvParam start, end;
-  healedStartPoec_->GetCrvParamOn(healedCurve_, start);
-  healedEndPoec_->GetCrvParamOn(healedCurve_, end);
+  healed_.poecs[0]->GetCrvParamOn(healed_.curve, start);
+  healed_.poecs[1]->GetCrvParamOn(healed_.curve, end);
   const short found = start < end ? 1 : -1;
-  if ((!resCurve_ && !isCanonicalTangent_ && !laydownCurve_) || crtOrientationIsSet_) {
-    if (relativeOrientation_ != 1 && relativeOrientation_ != -1) {
+  if ((!given_.curve && !given_.isTangent && !given_.laydownCurve) || crtOrientationIsSet_) {
+    if (healed_.relativeOrientation != 1 && healed_.relativeOrientation != -1) {
       VyrKroOutput::GetOut() << "\n\n _HOriRel non defini!!\n\n";
       ThrowBadTopology();
     }
     // A closed curve may begin and end in one place.
-    if (found == healedOrientation_ || !(start < end || end < start)) return;
-    if (isDebug_) VyrKroOutput::GetOut() << "\n\n _HOriRel retoque pour Edge << " << GetEdge()->GetTag() << "\n\n";
-  } else if (resCurve_) {
-    if (resCurveOrientation_ != 0 && resCurveOrientation_ != found) ThrowBadTopology();
-  } else if (isCanonicalTangent_ && relativeOrientation_ != 0 && healedOrientation_ != found) {
+    if (found == healed_.orientation || !(start < end || end < start)) return;
+    if (run_.isDebug) VyrKroOutput::GetOut() << "\n\n _HOriRel retoque pour Edge << " << GetEdge()->GetTag() << "\n\n";
+  } else if (given_.curve) {
+    if (given_.orientation != 0 && given_.orientation != found) ThrowBadTopology();
+  } else if (given_.isTangent && healed_.relativeOrientation != 0 && healed_.orientation != found) {
     ThrowBadTopology();
   }
-  healedOrientation_ = found;
+  healed_.orientation = found;
 }
 
 void VyrTopHealEdge::SwitchToHealedPCurves() {
   if (!TakesHealedCurve() || VyrIsMissing({resultEdge_})) return;
   VyrTopHealFace *first = nullptr, *second = nullptr;
-  const bool isMirrored = IsFreeBorder() && healsFreeBorders_;
-  if (isMirrored && face2_ != face1_) ThrowBadTopology();
-  if (face1_) first = VyrCastToHealFace(face1_);
-  if (face2_ && !isMirrored) second = VyrCastToHealFace(face2_);
+  const bool isMirrored = IsFreeBorder() && run_.healsFreeBorders;
+  if (isMirrored && sides_[1].face != sides_[0].face) ThrowBadTopology();
+  if (sides_[0].face) first = VyrCastToHealFace(sides_[0].face);
+  if (sides_[1].face && !isMirrored) second = VyrCastToHealFace(sides_[1].face);
   if (first) SwitchToHealedPCurve(first, 1);
   if (second) SwitchToHealedPCurve(second, 2);
   if (sharpness_ && GetEdge()->IsSmooth() && !IsFreeBorder() && first && second) {
@@ -86,39 +86,41 @@ void VyrTopHealEdge::SwitchToHealedPCurve(VyrTopHealFace* healed, int side) {
   VyrFace* const face = healed->GetNewFace();
   if (!face) return;
   VyrSurface* const surface = face->GetSurface();
-  const short sideInFace = side == 1 ? sideInFace1_ : sideInFace2_;
-  VyrPCurve* pcurve = healedCurve_->GetPCurve(surface);
-  if (pcurve && healedCurve_->GetPCurve(surface, pcurve)) {
+  const short sideInFace = sides_[side - 1].sideInFace;
+  VyrPCurve* pcurve = healed_.curve->GetPCurve(surface);
+  if (pcurve && healed_.curve->GetPCurve(surface, pcurve)) {
     // Two p-curves on one surface: the edge lies on a seam.
     if (!HasSoundSeamPCurves()) ThrowBadTopology();
-    const bool isOldStandard = level_ < VyrKroVersionLevel_Fillet_R17SP5 && !isFlexible_;
-    if (!isOldStandard) pcurve = side == 1 ? healedPCurve1_ : healedPCurve2_;
+    const bool isOldStandard = run_.level < VyrKroVersionLevel_Fillet_R17SP5 && !run_.isFlexible;
+    if (!isOldStandard) pcurve = healed_.pcurves[side - 1];
   }
   resultEdge_->SetPCurve(face, pcurve, sideInFace);
 }
 
 bool VyrTopHealEdge::HasSoundSeamPCurves() {
-  const bool isOnePCurve = healedPCurve1_ == healedPCurve2_;
-  if (level_ < VyrKroVersionLevel_Fillet_R17SP5 && !isFlexible_) return surface1_ == surface2_ && isOnePCurve;
-  if (surface1_ != surface2_) return resCurve_ != nullptr;
-  if (!isSeamLaydown_ && !isCanonicalTangent_ && !isIsoparametric_) return false;
+  const bool isOnePCurve = healed_.pcurves[0] == healed_.pcurves[1];
+  if (run_.level < VyrKroVersionLevel_Fillet_R17SP5 && !run_.isFlexible)
+    return sides_[0].surface == sides_[1].surface && isOnePCurve;
+  if (sides_[0].surface != sides_[1].surface) return given_.curve != nullptr;
+  if (!healed_.isOnSeam && !given_.isTangent && !given_.isIsoparametric) return false;
   if (!isOnePCurve || IsFreeBorder()) return true;
-  if (level_ < VyrKroVersionLevel_TopHeal_R24SP3) {
-    return level_ >= VyrKroVersionLevel_Fillet_R19SP4 && resCurve_ && !HasSpecialFace();
+  if (run_.level < VyrKroVersionLevel_TopHeal_R24SP3) {
+    return run_.level >= VyrKroVersionLevel_Fillet_R19SP4 && given_.curve && !HasSpecialFace();
   }
-  return resCurve_ || HasSpecialFace() || (surface1_ && !surface1_->IsClosedU() && !surface1_->IsClosedV());
+  return given_.curve || HasSpecialFace() ||
+         (sides_[0].surface && !sides_[0].surface->IsClosedU() && !sides_[0].surface->IsClosedV());
 }
 
 // ---- Edges beside healed ones that come to run against themselves
 
 bool VyrTopHealEdge::InvertOriIfNecessary() {
   if (!IsFree()) ThrowInvalidInput();
-  const bool keepsInputCurve = resultEdge_ && !isHealed_;
+  const bool keepsInputCurve = resultEdge_ && !healed_.isDone;
   if (!(keepsInputCurve ? RunsAgainstInputCurve() : RunsAgainstHealedCurve())) return false;
   if (VyrIsMissing({resultEdge_})) return false;
-  if (isDebug_)
+  if (run_.isDebug)
     VyrKroOutput::GetOut() << "\nVyrTopHealEdge::InvertOriIfNecessary : inversion orientation de la courbe\n";
-  if (!isHealed_) resultEdge_->SetCurve(edgeCurve_, static_cast<short>(-edgeCurveOrientation_));
+  if (!healed_.isDone) resultEdge_->SetCurve(edgeCurve_, static_cast<short>(-edgeCurveOrientation_));
   for (int i = 1; i <= GetNbFaces(); ++i) {
     VyrTopHealFace* const healed = GetFaceAt(i);
     VyrFace* const face = healed ? healed->GetNewFace() : nullptr;
@@ -129,55 +131,56 @@ bool VyrTopHealEdge::InvertOriIfNecessary() {
 }
 
 bool VyrTopHealEdge::RunsAgainstHealedCurve() {
-  if (!isExcluded_ || !healedCurve_ || VyrIsMissing({startVertex_, endVertex_})) return false;
-  VyrTopHealVertex* const start = VyrCastToHealVertex(startVertex_);
-  VyrTopHealVertex* const end = VyrCastToHealVertex(endVertex_);
+  if (!isExcluded_ || !healed_.curve || VyrIsMissing({ends_[0].vertex, ends_[1].vertex})) return false;
+  VyrTopHealVertex* const start = VyrCastToHealVertex(ends_[0].vertex);
+  VyrTopHealVertex* const end = VyrCastToHealVertex(ends_[1].vertex);
   const bool isFromStart = start->IsFree() && end->IsScar();
   const bool isFromEnd = end->IsFree() && start->IsScar();
-  VyrPointOnEdgeCurve* const point = isFromStart ? healedStartPoec_ : isFromEnd ? healedEndPoec_ : nullptr;
+  VyrPointOnEdgeCurve* const point = isFromStart ? healed_.poecs[0] : isFromEnd ? healed_.poecs[1] : nullptr;
   if (point) return RunsAgainstHealedTangent(*point, isFromStart);
 
-  if (!face1_ || !face2_ || !face1_->IsPlane() || !face2_->IsPlane()) return false;
-  if (!VyrAs<VyrPLine>(pcurve1_) || !VyrAs<VyrPLine>(pcurve2_)) return false;
-  const VyrPointOnEdgeCurve* const inputStart = GetPoecAtVertex(startVertex_);
-  const VyrPointOnEdgeCurve* const inputEnd = GetPoecAtVertex(endVertex_);
-  if (VyrIsMissing({inputStart, inputEnd, healedStartPoec_, healedEndPoec_})) return false;
-  return AreOpposite(GetDirection(*inputStart, *inputEnd), GetDirection(*healedStartPoec_, *healedEndPoec_),
-                     resolution_);
+  if (!sides_[0].face || !sides_[1].face || !sides_[0].face->IsPlane() || !sides_[1].face->IsPlane()) return false;
+  if (!VyrAs<VyrPLine>(sides_[0].pcurve) || !VyrAs<VyrPLine>(sides_[1].pcurve)) return false;
+  const VyrPointOnEdgeCurve* const inputStart = GetPoecAtVertex(ends_[0].vertex);
+  const VyrPointOnEdgeCurve* const inputEnd = GetPoecAtVertex(ends_[1].vertex);
+  if (VyrIsMissing({inputStart, inputEnd, healed_.poecs[0], healed_.poecs[1]})) return false;
+  return AreOpposite(GetDirection(*inputStart, *inputEnd), GetDirection(*healed_.poecs[0], *healed_.poecs[1]),
+                     run_.resolution);
 }
 
 bool VyrTopHealEdge::RunsAgainstHealedTangent(const VyrPointOnEdgeCurve& point, bool isStart) {
   VyrCrvParam at;
-  if (!point.GetCrvParamOn(healedCurve_, at)) ThrowBadTopology();
-  if (healedOrientation_ != 1 && healedOrientation_ != -1) ThrowBadTopology();
+  if (!point.GetCrvParamOn(healed_.curve, at)) ThrowBadTopology();
+  if (healed_.orientation != 1 && healed_.orientation != -1) ThrowBadTopology();
   // Tangents at an end lead out of the edge; this one is to run with the input curve.
   VyrMathVector input = isStart ? GetStartTangent() : GetEndTangent();
   if (edgeCurveOrientation_ == (isStart ? 1 : -1)) input = input * -1;
-  VyrMathVector healed = healedCurve_->EvalFirstDerivative(at);
+  VyrMathVector healed = healed_.curve->EvalFirstDerivative(at);
   healed.Normalize();
-  return AreOpposite(healed, input, resolution_);
+  return AreOpposite(healed, input, run_.resolution);
 }
 
 bool VyrTopHealEdge::RunsAgainstInputCurve() {
-  if (!pcurve1_) {
+  if (!sides_[0].pcurve) {
     ResetPCurveIterator();
     NextPCurve();
     NextPCurve();
   }
-  if (VyrIsMissing({startVertex_, endVertex_})) return false;
-  const VyrPointOnEdgeCurve* const start = healedStartPoec_ ? healedStartPoec_ : GetPoecAtVertex(startVertex_);
-  const VyrPointOnEdgeCurve* const end = healedEndPoec_ ? healedEndPoec_ : GetPoecAtVertex(endVertex_);
-  if (VyrIsMissing({start, end, edgeCurve_, pcurve1_})) return false;
+  if (VyrIsMissing({ends_[0].vertex, ends_[1].vertex})) return false;
+  const VyrPointOnEdgeCurve* const start = healed_.poecs[0] ? healed_.poecs[0] : GetPoecAtVertex(ends_[0].vertex);
+  const VyrPointOnEdgeCurve* const end = healed_.poecs[1] ? healed_.poecs[1] : GetPoecAtVertex(ends_[1].vertex);
+  if (VyrIsMissing({start, end, edgeCurve_, sides_[0].pcurve})) return false;
   VyrCrvParam from, to;
   if (!start->GetCrvParamOn(edgeCurve_, from) || !end->GetCrvParamOn(edgeCurve_, to)) ThrowBadTopology();
   const auto isShrunkOn = [&](const VyrPCurve* pcurve) {
     const VyrSurParam a = pcurve->EvalSurParam(edgeCurve_->ConvertParam(from, pcurve));
     const VyrSurParam b = pcurve->EvalSurParam(edgeCurve_->ConvertParam(to, pcurve));
-    return pcurve->GetSurface()->GetDistance(a, b) < resolution_;
+    return pcurve->GetSurface()->GetDistance(a, b) < run_.resolution;
   };
-  if (pcurve2_ && !IsFreeBorder() && isShrunkOn(pcurve1_) && isShrunkOn(pcurve2_)) ThrowBadTopology();
+  if (sides_[1].pcurve && !IsFreeBorder() && isShrunkOn(sides_[0].pcurve) && isShrunkOn(sides_[1].pcurve))
+    ThrowBadTopology();
   if (!(from < to ? edgeCurveOrientation_ == -1 : to < from && edgeCurveOrientation_ == 1)) return false;
-  for (VyrTopOpVertex* const vertex : {startVertex_, endVertex_}) {
+  for (VyrTopOpVertex* const vertex : GetVertices()) {
     if (VyrCastToHealVertex(vertex)->HasEdgeOfMode9()) ThrowBadTopology();
   }
   return true;

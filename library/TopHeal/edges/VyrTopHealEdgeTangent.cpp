@@ -50,24 +50,24 @@ bool HaveParallelAxes(VyrSurface* first, VyrSurface* second, double tolerance) {
 
 void VyrTopHealEdge::GetCanonicalFaceSurfaces() {
   if (GetNbFaces() != 2) return;
-  if (GetFaceAt(1)->HasCanonicalSurface()) surface1_ = face1_->GetSurface();
-  if (GetFaceAt(2)->HasCanonicalSurface()) surface2_ = face2_->GetSurface();
+  if (GetFaceAt(1)->HasCanonicalSurface()) sides_[0].surface = sides_[0].face->GetSurface();
+  if (GetFaceAt(2)->HasCanonicalSurface()) sides_[1].surface = sides_[1].face->GetSurface();
 }
 
 void VyrTopHealEdge::CheckAndReplaceEqvSurface() {
   if (GetNbFaces() != 2) return;
-  if (GetFaceAt(1)->GetEqvSurfaceSource()) surface1_ = face1_->GetSurface();
-  if (GetFaceAt(2)->GetEqvSurfaceSource()) surface2_ = face2_->GetSurface();
+  if (GetFaceAt(1)->GetEqvSurfaceSource()) sides_[0].surface = sides_[0].face->GetSurface();
+  if (GetFaceAt(2)->GetEqvSurfaceSource()) sides_[1].surface = sides_[1].face->GetSurface();
 }
 
 // ---- Given curves
 
 // The plane touches the cylinder as far as the body reaches.
 bool VyrTopHealEdge::PreproTangentCurve_Transfo() {
-  Require(isComputeModeFree_);
+  Require(given_.isFree);
   if (GetNbFaces() != 2) return false;
-  VyrTopOpFace* const planeFace = face1_->IsPlane() ? face1_ : face2_;
-  VyrTopOpFace* const cylinderFace = face1_->IsCylinder() ? face1_ : face2_;
+  VyrTopOpFace* const planeFace = sides_[!sides_[0].face->IsPlane()].face;
+  VyrTopOpFace* const cylinderFace = sides_[!sides_[0].face->IsCylinder()].face;
   if (!planeFace->IsPlane() || !cylinderFace->IsCylinder()) return false;
   const VyrMathPlane& plane = planeFace->GetPlane()->GetMathPlane();
   const VyrCylinder& cylinder = *cylinderFace->GetCylinder();
@@ -76,58 +76,58 @@ bool VyrTopHealEdge::PreproTangentCurve_Transfo() {
   VyrTopHealGetScaledBox(GetBody(), GetContainer()->GetFactory(), corners[0], corners[1]);
   const auto isTouching = [&](const VyrMathPoint& corner) {
     const double distance = plane.DistanceTo(axis.Project(corner)), radius = cylinder.GetRadius();
-    return std::abs(radius * radius - distance * distance) <= resolution_ * resolution_;
+    return std::abs(radius * radius - distance * distance) <= run_.resolution * run_.resolution;
   };
   return isTouching(corners[0]) && isTouching(corners[1]);
 }
 
 // The given curve follows the face to the canonical surface that has taken the place of its own.
 void VyrTopHealEdge::UpdateInputCurve() {
-  Require(!IsNonManifold() && resCurve_);
-  const bool isFirst = face1_ && GetFaceAt(1)->HasCanonicalSurface();
+  Require(!IsNonManifold() && given_.curve);
+  const bool isFirst = sides_[0].face && GetFaceAt(1)->HasCanonicalSurface();
   const bool isSecond = !IsFreeBorder() && GetFaceAt(2)->HasCanonicalSurface();
   if (!isFirst && !isSecond) return;
   if (isFirst && isSecond) ThrowBadTopology();
   VyrTopHealFace* const face = GetFaceAt(isFirst ? 1 : 2);
   VyrSurface* const former = face->GetPreCanonicalSurface();
   VyrSurface* const surface = face->GetSurface();
-  VyrPCurve* const formerPCurve = resCurve_->GetPCurve(former);
-  VyrPCurve* const otherPCurve = resCurve_->GetPCurve(isFirst ? surface2_ : surface1_);
+  VyrPCurve* const formerPCurve = given_.curve->GetPCurve(former);
+  VyrPCurve* const otherPCurve = given_.curve->GetPCurve(sides_[isFirst].surface);
   if (VyrIsMissing({former, surface, formerPCurve, otherPCurve})) return;
 
   VyrGeoFactory* const factory = GetContainer()->GetFactory();
   int shape = 0;
-  ClassifyEdgeCurveShape(resCurve_, &shape);
+  ClassifyEdgeCurveShape(given_.curve, &shape);
   VyrMathTransformation2D map;
   if (BuildUVTransformationFromPCurve(GetSoftwareConfiguration(), factory, former, surface, formerPCurve,
                                       VyrMathTransformation(), map, shape) != 0) {
     ThrowBadTopology();
   }
-  transfoManager_ =
-      std::make_unique<VyrTransfoManager>(VyrMathTransformation(), factory, 10, GetSoftwareConfiguration());
-  transfoManager_->Add(former, surface);
-  transfoManager_->SetTransfoUV(former, map);
-  transfoManager_->Add(formerPCurve);
-  transfoManager_->Run();
-  auto* const pcurve = VyrAs<VyrPCurve>(transfoManager_->ReadImage(formerPCurve));
+  VyrTransfoManager manager(VyrMathTransformation(), factory, 10, GetSoftwareConfiguration());
+  manager.Add(former, surface);
+  manager.SetTransfoUV(former, map);
+  manager.Add(formerPCurve);
+  manager.Run();
+  auto* const pcurve = VyrAs<VyrPCurve>(manager.ReadImage(formerPCurve));
   if (!pcurve) ThrowBadTopology();
 
-  confusion_.reset(VyrCreateTryConfusionCrvCrv(factory, GetSoftwareConfiguration(), pcurve, pcurve->GetLimits(),
-                                               otherPCurve, otherPCurve->GetLimits(), resolution_));
-  confusion_->Run();
-  if (confusion_->GetNumberOfConfusions() != 1) ThrowBadTopology();
-  confusion_->BeginningConfusion();
-  confusion_->NextConfusion();
-  VyrEdgeCurve* const curve = confusion_->GetEdgeCurve();
+  const std::unique_ptr<VyrTryConfusionCrvCrv> confusion(
+      VyrCreateTryConfusionCrvCrv(factory, GetSoftwareConfiguration(), pcurve, pcurve->GetLimits(), otherPCurve,
+                                  otherPCurve->GetLimits(), run_.resolution));
+  confusion->Run();
+  if (confusion->GetNumberOfConfusions() != 1) ThrowBadTopology();
+  confusion->BeginningConfusion();
+  confusion->NextConfusion();
+  VyrEdgeCurve* const curve = confusion->GetEdgeCurve();
   if (!curve) ThrowBadTopology();
-  resCurve_ = healedCurve_ = curve;
-  healedPCurve1_ = curve->GetPCurve(surface1_);
-  healedPCurve2_ = curve->GetPCurve(surface2_);
-  inputStartPoec_ = inputEndPoec_ = nullptr;
-  healedPCurveLimits1_.reset();
-  healedPCurveLimits2_.reset();
-  resCurveLimits_.reset();
-  resCurveOrientation_ = 0;
+  given_.curve = healed_.curve = curve;
+  healed_.pcurves[0] = curve->GetPCurve(sides_[0].surface);
+  healed_.pcurves[1] = curve->GetPCurve(sides_[1].surface);
+  given_.poecs[0] = given_.poecs[1] = nullptr;
+  healed_.limits[0].reset();
+  healed_.limits[1].reset();
+  given_.limits.reset();
+  given_.orientation = 0;
 }
 
 // ---- Curves of tangency
@@ -135,7 +135,7 @@ void VyrTopHealEdge::UpdateInputCurve() {
 // Edges whose surfaces are settled come first: what is found for them settles the surfaces of others.
 int VyrTopHealEdge::GetTangentRank() {
   int a = 1, b = 2;
-  if (GetKind(*face1_) > GetKind(*face2_)) std::swap(a, b);
+  if (GetKind(*sides_[0].face) > GetKind(*sides_[1].face)) std::swap(a, b);
   VyrTopHealFace &first = *GetFaceAt(a), &second = *GetFaceAt(b);
   const Kind kind1 = GetKind(first), kind2 = GetKind(second);
   const auto isPair = [&](Kind k1, Kind k2) { return kind1 == k1 && kind2 == k2; };
@@ -151,7 +151,7 @@ int VyrTopHealEdge::GetTangentRank() {
   if (isPair(Kind::kPlane, Kind::kCone) && !isFixed2) return 15;
   if (isPair(Kind::kCylinder, Kind::kSphere)) return first.HasCanonicalSurface() ? 20 : isFixed1 ? 30 : 40;
   if (isPair(Kind::kCylinder, Kind::kTorus) && isFixed1) {
-    return HaveParallelAxes(surface1_, surface2_, resolution_) ? 100 : 150;
+    return HaveParallelAxes(sides_[0].surface, sides_[1].surface, run_.resolution) ? 100 : 150;
   }
   if (isPair(Kind::kPlane, Kind::kTorus)) return isFixed2 ? 110 : 2000;
   if (isPair(Kind::kCone, Kind::kTorus) && isFixed1) return 105;
@@ -161,8 +161,8 @@ int VyrTopHealEdge::GetTangentRank() {
 
 int VyrTopHealEdge::ComputeTangentCurve(int maxCode, bool compute, bool& surfaceReplaced) {
   surfaceReplaced = false;
-  Require(isCanonicalTangent_ && IsInitialized() && !IsNonManifold() && HasSpecialFace() && GetNbFaces() == 2 &&
-          face1_->IsCanonical() && face2_->IsCanonical());
+  Require(given_.isTangent && IsInitialized() && !IsNonManifold() && HasSpecialFace() && GetNbFaces() == 2 &&
+          sides_[0].face->IsCanonical() && sides_[1].face->IsCanonical());
   const int rank = GetTangentRank();
   if (!compute || rank > maxCode) return rank;
   if (!canonicalX_) ThrowBadTopology();
@@ -170,15 +170,15 @@ int VyrTopHealEdge::ComputeTangentCurve(int maxCode, bool compute, bool& surface
   if (reference && !reference->IsComputed()) return rank + 1;
   if (canonicalX_->Run() != 0) ThrowBadTopology();
 
-  if (!healedCurve_ && !healedPCurve1_ && !healedPCurve2_) {
+  if (!healed_.curve && !healed_.pcurves[0] && !healed_.pcurves[1]) {
     TakeTangencyCurve();
   } else {
-    const bool isRoundPair =
-        (face1_->IsCylinder() && face2_->IsSphere()) || (face1_->IsSphere() && face2_->IsCylinder());
-    if (!isRoundPair || !healedCurve_ || !healedPCurve1_ || !healedPCurve2_) ThrowBadTopology();
+    const bool isRoundPair = (sides_[0].face->IsCylinder() && sides_[1].face->IsSphere()) ||
+                             (sides_[0].face->IsSphere() && sides_[1].face->IsCylinder());
+    if (!isRoundPair || !healed_.curve || !healed_.pcurves[0] || !healed_.pcurves[1]) ThrowBadTopology();
   }
   surfaceReplaced = canonicalX_->IsSurfaceReplaced();
-  nbInterCurves_ = 1;
+  trials_.nbCurves = 1;
   return 0;
 }
 
@@ -189,9 +189,9 @@ void VyrTopHealEdge::TakeTangencyCurve() {
   VyrCrvParam at;
   at.SetParam(0.4, curve->GetLimits());
   const auto getPoint = [&](const VyrPCurve* pcurve) { return pcurve->EvalPoint(curve->ConvertParam(at, pcurve)); };
-  if (getPoint(pcurves[0]).DistanceTo(getPoint(pcurves[1])) > resolution_) ThrowBadTopology();
-  healedCurve_ = curve;
-  healedPCurve1_ = pcurves[0];
-  healedPCurve2_ = pcurves[1];
+  if (getPoint(pcurves[0]).DistanceTo(getPoint(pcurves[1])) > run_.resolution) ThrowBadTopology();
+  healed_.curve = curve;
+  healed_.pcurves[0] = pcurves[0];
+  healed_.pcurves[1] = pcurves[1];
   if (canonicalX_->HasOrientation()) SetHealedOrientation(canonicalX_->GetOrientation());
 }

@@ -6,6 +6,7 @@
 #include "VyrInfoTopObject.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
+#include "VyrMassProperties1D.h"
 #include "VyrPCurve.h"
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -58,13 +59,13 @@ void VyrTopOpEdge::Prepare() {
 }
 
 VyrTopOpFace* VyrTopOpEdge::GetFace1() {
-  if (!face1_) VyrKronull();
-  return face1_;
+  if (!sides_[0].face) VyrKronull();
+  return sides_[0].face;
 }
 
 VyrTopOpFace* VyrTopOpEdge::GetFace2() {
-  if (!face2_) VyrKronull();
-  return face2_;
+  if (!sides_[1].face) VyrKronull();
+  return sides_[1].face;
 }
 
 int VyrTopOpEdge::GetNbFaces() {
@@ -78,60 +79,60 @@ VyrTopOpFace* VyrTopOpEdge::GetFace(int) {
 }
 
 VyrSurface* VyrTopOpEdge::GetSurface1() {
-  if (!surface1_) VyrKronull();
-  return surface1_;
+  if (!sides_[0].surface) VyrKronull();
+  return sides_[0].surface;
 }
 
 VyrSurface* VyrTopOpEdge::GetSurface2() {
-  if (!surface2_) VyrKronull();
-  return surface2_;
+  if (!sides_[1].surface) VyrKronull();
+  return sides_[1].surface;
 }
 
 void VyrTopOpEdge::SetStartVertex(VyrTopOpVertex* vertex, bool takePoint) {
-  startVertex_ = vertex;
+  ends_[0].vertex = vertex;
   UpdateInitialized();
-  if (!takePoint) startPoecDropped_ = startPoecDropped_ || startPoec_;
-  startPoec_ = takePoint && !VyrIsMissing({vertex}) ? vertex->GetVertex()->GetPointOnEdge(edge_.get(), 1) : nullptr;
-  if (takePoint && !startPoec_) VyrKronull();
+  if (!takePoint) ends_[0].poecDropped = ends_[0].poecDropped || ends_[0].poec;
+  ends_[0].poec = takePoint && !VyrIsMissing({vertex}) ? vertex->GetVertex()->GetPointOnEdge(edge_.get(), 1) : nullptr;
+  if (takePoint && !ends_[0].poec) VyrKronull();
 }
 
 void VyrTopOpEdge::SetEndVertex(VyrTopOpVertex* vertex, bool takePoint) {
-  endVertex_ = vertex;
+  ends_[1].vertex = vertex;
   UpdateInitialized();
-  if (!takePoint) endPoecDropped_ = endPoecDropped_ || endPoec_;
-  endPoec_ = takePoint && !VyrIsMissing({vertex}) ? vertex->GetVertex()->GetPointOnEdge(edge_.get(), -1) : nullptr;
-  if (takePoint && !endPoec_) VyrKronull();
+  if (!takePoint) ends_[1].poecDropped = ends_[1].poecDropped || ends_[1].poec;
+  ends_[1].poec = takePoint && !VyrIsMissing({vertex}) ? vertex->GetVertex()->GetPointOnEdge(edge_.get(), -1) : nullptr;
+  if (takePoint && !ends_[1].poec) VyrKronull();
 }
 
 void VyrTopOpEdge::SetFaces(VyrTopOpFace* first, VyrTopOpFace* second) {
   if (HasFaces()) return;
-  face1_ = first;
-  face2_ = second;
-  surface1_ = first ? first->GetSurface() : nullptr;
-  surface2_ = second ? second->GetSurface() : nullptr;
+  sides_[0].face = first;
+  sides_[1].face = second;
+  sides_[0].surface = first ? first->GetSurface() : nullptr;
+  sides_[1].surface = second ? second->GetSurface() : nullptr;
   UpdateInitialized();
   if (!computesSides_) return;
-  if (first) sideInFace1_ = edge_->GetSideInFace(first->GetFace());
-  if (second) sideInFace2_ = edge_->GetSideInFace(second->GetFace());
+  if (first) sides_[0].sideInFace = edge_->GetSideInFace(first->GetFace());
+  if (second) sides_[1].sideInFace = edge_->GetSideInFace(second->GetFace());
 }
 
 short VyrTopOpEdge::GetSideInFace(VyrTopOpFace* face) {
-  const short side = GetSideOf(face) == 1 ? sideInFace1_ : sideInFace2_;
+  const short side = sides_[GetSideOf(face) != 1].sideInFace;
   if (side == -10) ThrowBadTopology();
   return side;
 }
 
 bool VyrTopOpEdge::HasFaces() {
-  return face1_ && (face2_ || IsFreeBorder());
+  return sides_[0].face && (sides_[1].face || IsFreeBorder());
 }
 
 void VyrTopOpEdge::UpdateInitialized() {
-  isInitialized_ = startVertex_ && endVertex_ && HasFaces();
+  isInitialized_ = ends_[0].vertex && ends_[1].vertex && HasFaces();
 }
 
 int VyrTopOpEdge::GetSideOf(const VyrTopOpFace* face) {
-  if (!face || (face != face1_ && face != face2_)) ThrowBadTopology();
-  return face == face1_ ? 1 : 2;
+  if (!face || (face != sides_[0].face && face != sides_[1].face)) ThrowBadTopology();
+  return face == sides_[0].face ? 1 : 2;
 }
 
 bool VyrTopOpEdge::IsAtEnd(const VyrTopOpVertex* vertex) {
@@ -143,11 +144,11 @@ VyrTopOpFace* VyrTopOpEdge::GetOtherFace(VyrTopOpFace* face) {
   if (!HasFaces()) ThrowBadTopology();
   const int side = GetSideOf(face);
   if (IsFreeBorder()) return nullptr;
-  return side == 1 ? face2_ : face1_;
+  return sides_[2 - side].face;
 }
 
 bool VyrTopOpEdge::IsFaceOf(VyrTopOpFace* face) {
-  return face && (face == face1_ || face == face2_);
+  return face && (face == sides_[0].face || face == sides_[1].face);
 }
 
 void VyrTopOpEdge::RequireFacesOf(VyrTopOpEdge* edge) {
@@ -157,54 +158,54 @@ void VyrTopOpEdge::RequireFacesOf(VyrTopOpEdge* edge) {
 
 int VyrTopOpEdge::GetNbCommonFaces(VyrTopOpEdge* edge) {
   RequireFacesOf(edge);
-  return IsFaceOf(edge->face1_) + (!edge->IsFreeBorder() && IsFaceOf(edge->face2_));
+  return IsFaceOf(edge->sides_[0].face) + (!edge->IsFreeBorder() && IsFaceOf(edge->sides_[1].face));
 }
 
 VyrTopOpFace* VyrTopOpEdge::GetCommonFace(VyrTopOpEdge* edge) {
   if (edge && edge->IsNonManifold()) return edge->GetCommonFace(this);
   if (GetNbCommonFaces(edge) != 1) ThrowBadTopology();
-  return IsFaceOf(edge->face1_) ? edge->face1_ : edge->face2_;
+  return edge->sides_[!IsFaceOf(edge->sides_[0].face)].face;
 }
 
 int VyrTopOpEdge::GetCommonFaces(VyrTopOpEdge* edge, VyrListPtrVyrTopOpFace& faces) {
   faces.RemoveAll();
   if (GetNbCommonFaces(edge) != 2) return 0;
-  faces.Append(edge->face1_);
-  faces.Append(edge->face2_);
+  faces.Append(edge->sides_[0].face);
+  faces.Append(edge->sides_[1].face);
   return 1;
 }
 
 VyrTopOpVertex* VyrTopOpEdge::GetStartVertex() const {
-  if (!startVertex_) VyrKronull();
-  return startVertex_;
+  if (!ends_[0].vertex) VyrKronull();
+  return ends_[0].vertex;
 }
 
 VyrTopOpVertex* VyrTopOpEdge::GetEndVertex() const {
-  if (!endVertex_) VyrKronull();
-  return endVertex_;
+  if (!ends_[1].vertex) VyrKronull();
+  return ends_[1].vertex;
 }
 
 VyrTopOpVertex* VyrTopOpEdge::GetOtherVertex(VyrTopOpVertex* vertex) {
   if (!vertex || !IsBoundedBy(vertex)) ThrowBadTopology();
-  return IsStartVertex(vertex) ? endVertex_ : startVertex_;
+  return ends_[IsStartVertex(vertex)].vertex;
 }
 
 int VyrTopOpEdge::GetNbCommonVertices(VyrTopOpEdge* edge) {
   if (!edge || !isInitialized_ || !edge->isInitialized_) ThrowBadTopology();
-  return IsBoundedBy(edge->startVertex_) + IsBoundedBy(edge->endVertex_);
+  return IsBoundedBy(edge->ends_[0].vertex) + IsBoundedBy(edge->ends_[1].vertex);
 }
 
 VyrTopOpVertex* VyrTopOpEdge::GetSharedVertexWith(VyrTopOpEdge* edge) {
   const int count = GetNbCommonVertices(edge);
   if (count == 2) ThrowBadTopology();
   if (count == 0) return nullptr;
-  return IsBoundedBy(edge->startVertex_) ? edge->startVertex_ : edge->endVertex_;
+  return edge->ends_[!IsBoundedBy(edge->ends_[0].vertex)].vertex;
 }
 
 void VyrTopOpEdge::GetLoopCorners(VyrListPtrVyrTopOpLoopCorner& corners) {
   corners.RemoveAll();
-  if (VyrIsMissing({startVertex_, endVertex_})) return;
-  for (VyrTopOpVertex* const vertex : {startVertex_, endVertex_}) {
+  if (VyrIsMissing({ends_[0].vertex, ends_[1].vertex})) return;
+  for (VyrTopOpVertex* const vertex : GetVertices()) {
     VyrListPtrVyrTopOpLoopCorner atVertex;
     vertex->GetLoopCornersOfEdge(this, atVertex);
     corners.Append(atVertex);
@@ -216,8 +217,8 @@ void VyrTopOpEdge::GetLoopCorners(VyrListPtrVyrTopOpLoopCorner& corners) {
 VyrPCurve* VyrTopOpEdge::NextPCurve() {
   ++pcurvePosition_;
   if (pcurvePosition_ != 1 && pcurvePosition_ != 2) return nullptr;
-  VyrPCurve*& pcurve = pcurvePosition_ == 1 ? pcurve1_ : pcurve2_;
-  if (!pcurve && (pcurvePosition_ == 1 ? face1_ : face2_)) pcurve = GetPCurveAtSide(pcurvePosition_);
+  VyrPCurve*& pcurve = sides_[pcurvePosition_ != 1].pcurve;
+  if (!pcurve && sides_[pcurvePosition_ != 1].face) pcurve = GetPCurveAtSide(pcurvePosition_);
   return pcurve;
 }
 
@@ -240,11 +241,11 @@ VyrPCurve* VyrTopOpEdge::GetPCurveAndLimits(int side, short* sense, VyrCrvLimits
 
 VyrPCurve* VyrTopOpEdge::GetPCurveAtSide(int side, short* sense, VyrCrvParam* start, VyrCrvParam* end) {
   if (side != 1 && side != 2) ThrowBadTopology();
-  VyrTopOpFace* const face = side == 1 ? face1_ : face2_;
+  VyrTopOpFace* const face = sides_[side - 1].face;
   if (VyrIsMissing({face})) return nullptr;
   short sideInFace = edge_->GetSideInFace(face->GetFace());
   // Each side of a seam has a p-curve of its own.
-  if (sideInFace == 2 && face1_ == face2_) sideInFace = side == 1 ? 1 : -1;
+  if (sideInFace == 2 && sides_[0].face == sides_[1].face) sideInFace = side == 1 ? 1 : -1;
   VyrPCurve* const pcurve = edge_->GetPCurve(face->GetFace(), sideInFace, sense, start, end);
   if (!pcurve) VyrKronull();
   return pcurve;
@@ -282,14 +283,14 @@ void VyrTopOpEdge::GetEndPointsAt(VyrTopOpVertex* vertex, int& count, VyrMathPoi
   if (!IsBoundedBy(vertex)) ThrowBadTopology();
   if (!HasFaces()) Prepare();
   if (!isInitialized_) ThrowBadTopology();
-  if (nbStartPoints_ < 0 && nbEndPoints_ < 0) ReadEndPointsFromInfo();
+  if (ends_[0].nbPoints < 0 && ends_[1].nbPoints < 0) ReadEndPointsFromInfo();
   const bool isStart = IsStartVertex(vertex);
-  int& known = isStart ? nbStartPoints_ : nbEndPoints_;
-  auto& points = isStart ? startPoints_ : endPoints_;
+  int& known = ends_[!isStart].nbPoints;
+  auto& points = ends_[!isStart].points;
   if (known > 2) ThrowBadTopology();
   if (known <= 0) {
     known = 0;
-    for (int side = 1; side <= (face2_ ? 2 : 1); ++side) {
+    for (int side = 1; side <= (sides_[1].face ? 2 : 1); ++side) {
       VyrCrvParam at;
       const VyrPCurve* const pcurve = GetPCurveAndParamAt(side, vertex, at);
       if (pcurve) points[known++] = std::make_unique<VyrMathPoint>(pcurve->EvalPoint(at));
@@ -305,22 +306,22 @@ void VyrTopOpEdge::GetEndPointAt(VyrTopOpVertex* vertex, VyrMathPoint& point) {
   int count = 0;
   VyrMathPoint first, second;
   GetEndPointsAt(vertex, count, first, second);
-  if (count < 1 || (count == 1 && (face2_ || !IsFreeBorder()))) ThrowBadTopology();
+  if (count < 1 || (count == 1 && (sides_[1].face || !IsFreeBorder()))) ThrowBadTopology();
   point = count == 2 ? first + (second - first) * 0.5 : first;
 }
 
 void VyrTopOpEdge::ReadEndPointsFromInfo() {
-  if (nbStartPoints_ >= 0 || nbEndPoints_ >= 0 || startPoints_[0] || endPoints_[0]) ThrowBadTopology();
+  if (ends_[0].nbPoints >= 0 || ends_[1].nbPoints >= 0 || ends_[0].points[0] || ends_[1].points[0]) ThrowBadTopology();
   VyrInfoTopObject* const info = GetContainer()->GetInfoOfCell(edge_.get());
   if (!info) return;
   auto* const record = static_cast<VyrInfoTopEdge*>(info);
-  startPoints_[0] = record->TakePrimaryObject1();
-  startPoints_[1] = record->TakePrimaryObject2();
-  endPoints_[0] = record->TakeSecondaryObject1();
-  endPoints_[1] = record->TakeSecondaryObject2();
+  ends_[0].points[0] = record->TakePrimaryObject1();
+  ends_[0].points[1] = record->TakePrimaryObject2();
+  ends_[1].points[0] = record->TakeSecondaryObject1();
+  ends_[1].points[1] = record->TakeSecondaryObject2();
   // A count whose points another edge object has taken before is worth nothing.
-  nbStartPoints_ = startPoints_[0] ? record->GetStartCount() : -1;
-  nbEndPoints_ = endPoints_[0] ? record->GetEndCount() : -1;
+  ends_[0].nbPoints = ends_[0].points[0] ? record->GetStartCount() : -1;
+  ends_[1].nbPoints = ends_[1].points[0] ? record->GetEndCount() : -1;
 }
 
 // ---- Smoothness
@@ -348,15 +349,15 @@ bool VyrTopOpEdge::IsLocallySmoothAt(VyrTopOpVertex* vertex) {
     return false;
   }
   const bool isEnd = IsAtEnd(vertex);
-  int& isSmooth = isEnd ? endIsLocallySmooth_ : startIsLocallySmooth_;
+  int& isSmooth = ends_[isEnd].isLocallySmooth;
   if (isSmooth < 0) {
     if (IsFreeBorder()) {
-      startIsLocallySmooth_ = endIsLocallySmooth_ = 1;
-      if (softwareLevel_ >= VyrKroVersionLevel_TopHeal_R27SP3_LocSmoo) startAngle_ = endAngle_ = 0.0;
+      ends_[0].isLocallySmooth = ends_[1].isLocallySmooth = 1;
+      if (softwareLevel_ >= VyrKroVersionLevel_TopHeal_R27SP3_LocSmoo) ends_[0].angle = ends_[1].angle = 0.0;
     } else {
-      if (VyrIsMissing({face1_, face2_})) ThrowBadTopology();
+      if (VyrIsMissing({sides_[0].face, sides_[1].face})) ThrowBadTopology();
       const double angle = MeasureAngleAt(vertex);
-      (isEnd ? endAngle_ : startAngle_) = angle;
+      ends_[isEnd].angle = angle;
       isSmooth = std::abs(GetTolerance()) > std::abs(angle);
     }
   }
@@ -364,14 +365,16 @@ bool VyrTopOpEdge::IsLocallySmoothAt(VyrTopOpVertex* vertex) {
 }
 
 double VyrTopOpEdge::MeasureAngleAt(VyrTopOpVertex* vertex) {
-  if (face1_->HasReplacedSurface() || face2_->HasReplacedSurface()) {
-    if (face1_->IsPlane() && face2_->IsPlane()) return GetAngleBetween(*face1_->GetPlane(), *face2_->GetPlane());
+  if (sides_[0].face->HasReplacedSurface() || sides_[1].face->HasReplacedSurface()) {
+    if (sides_[0].face->IsPlane() && sides_[1].face->IsPlane())
+      return GetAngleBetween(*sides_[0].face->GetPlane(), *sides_[1].face->GetPlane());
     const bool isHealVertex = vertex->IsOfSubType(VyrTopOpStandard) || vertex->IsOfSubType(VyrTopOpNonManifold);
     if (isHealVertex && static_cast<VyrTopHealVertex*>(vertex)->UsesAngleByEdge()) return ComputeAngleAt(vertex);
   }
   VyrCrvParam start, end;
   edge_->GetEndParams(start, end);
-  return edge_->EvalSharpness(GetTopData(), IsStartVertex(vertex) ? start : end, face1_->GetFace(), face2_->GetFace());
+  return edge_->EvalSharpness(GetTopData(), IsStartVertex(vertex) ? start : end, sides_[0].face->GetFace(),
+                              sides_[1].face->GetFace());
 }
 
 double VyrTopOpEdge::GetAngleAt(VyrTopOpVertex* vertex) {
@@ -381,8 +384,8 @@ double VyrTopOpEdge::GetAngleAt(VyrTopOpVertex* vertex) {
     return 0.0;
   }
   const bool isEnd = IsAtEnd(vertex);
-  if ((isEnd ? endIsLocallySmooth_ : startIsLocallySmooth_) < 0) IsLocallySmoothAt(vertex);
-  const double angle = isEnd ? endAngle_ : startAngle_;
+  if (ends_[isEnd].isLocallySmooth < 0) IsLocallySmoothAt(vertex);
+  const double angle = ends_[isEnd].angle;
   if (angle < -9) ThrowBadTopology();
   return angle;
 }
@@ -396,10 +399,8 @@ bool VyrTopOpEdge::IsSmooth() {
   if (isSmooth_ < 0) {
     if (IsFreeBorder()) {
       isSmooth_ = 1;
-    } else if (isForcedSharp_) {
-      isSmooth_ = 0;
     } else {
-      VyrFace* face = face1_ ? face1_->GetFace() : nullptr;
+      VyrFace* face = sides_[0].face ? sides_[0].face->GetFace() : nullptr;
       if (!face && GetShell()) VyrTopTools::GetBnddFacesOnShell(edge_.get(), GetShell(), GetBody(), &face, 1);
       if (VyrIsMissing({face})) return false;
       isSmooth_ = IsSmoothEdge(GetSoftwareConfiguration(), edge_.get(), face, GetBody(), nullptr) != 0;
@@ -420,17 +421,17 @@ VyrPointOnEdgeCurve* VyrTopOpEdge::GetPoecAtVertex(VyrTopOpVertex* vertex) {
   if (!vertex || !IsBoundedBy(vertex)) ThrowBadTopology();
   VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
   edge_->GetEndPoints(start, end);
-  if (startPoec_) start = startPoec_;
-  if (endPoec_) end = endPoec_;
+  if (ends_[0].poec) start = ends_[0].poec;
+  if (ends_[1].poec) end = ends_[1].poec;
   return IsStartVertex(vertex) ? start : end;
 }
 
 const VyrMathVector& VyrTopOpEdge::GetStartTangent() {
-  return NeedTangent(startTangent_, 0.0, -1);
+  return NeedTangent(ends_[0].tangent, 0.0, -1);
 }
 
 const VyrMathVector& VyrTopOpEdge::GetEndTangent() {
-  return NeedTangent(endTangent_, 1.0, 1);
+  return NeedTangent(ends_[1].tangent, 1.0, 1);
 }
 
 const VyrMathVector& VyrTopOpEdge::GetMiddleTangent() {
@@ -458,8 +459,8 @@ const VyrMathVector& VyrTopOpEdge::GetTangentAtVertex(VyrTopOpVertex* vertex) {
 double VyrTopOpEdge::GetVertexDistance() {
   if (vertexDistance_ < -1) {
     VyrMathPoint start, end;
-    GetEndPointAt(startVertex_, start);
-    GetEndPointAt(endVertex_, end);
+    GetEndPointAt(ends_[0].vertex, start);
+    GetEndPointAt(ends_[1].vertex, end);
     vertexDistance_ = start.DistanceTo(end);
   }
   return vertexDistance_;
@@ -467,9 +468,10 @@ double VyrTopOpEdge::GetVertexDistance() {
 
 double VyrTopOpEdge::GetLength() {
   if (VyrIsMissing({edgeCurve_, edge_.get()})) return 0.0;
-  massProperties_.reset(VyrDynCreateMassProperties1D(edgeCurve_, GetSoftwareConfiguration()));
+  const std::unique_ptr<VyrMassProperties1D> massProperties(
+      VyrDynCreateMassProperties1D(edgeCurve_, GetSoftwareConfiguration()));
   const VyrCrvLimits limits = edge_->GetLimits();
-  return std::abs(massProperties_->GetLengthFromParams(limits.GetLow(), limits.GetHigh()));
+  return std::abs(massProperties->GetLengthFromParams(limits.GetLow(), limits.GetHigh()));
 }
 
 void VyrTopOpEdge::GetMidPoint(VyrMathPoint& point, VyrCrvLimits& limits) {
@@ -489,17 +491,17 @@ void VyrTopOpEdge::Dump() {
   if (!out) return;
   out << "\n\n---------------------- Dump VyrTopOpEdge ----------------------"
       << "\n  tag objet   : " << GetTag() << "\n  tag VyrEdge : " << edge_->GetTag();
-  DumpPart(out, "_StVertex", startVertex_);
-  DumpPart(out, "_EnVertex", endVertex_);
-  DumpPart(out, "_Face1", face1_);
-  DumpPart(out, "_Face2", face2_);
+  DumpPart(out, "_StVertex", ends_[0].vertex);
+  DumpPart(out, "_EnVertex", ends_[1].vertex);
+  DumpPart(out, "_Face1", sides_[0].face);
+  DumpPart(out, "_Face2", sides_[1].face);
   if (out.IsFile()) {
-    out << "\n  _Surf1      : " << GetTagOf(surface1_) << "\n  _Surf2      : " << GetTagOf(surface2_)
-        << "\n  _PCrv1      : " << GetTagOf(pcurve1_) << "\n  _PCrv2      : " << GetTagOf(pcurve2_);
+    out << "\n  _Surf1      : " << GetTagOf(sides_[0].surface) << "\n  _Surf2      : " << GetTagOf(sides_[1].surface)
+        << "\n  _PCrv1      : " << GetTagOf(sides_[0].pcurve) << "\n  _PCrv2      : " << GetTagOf(sides_[1].pcurve);
   }
   out << "\n  _IsFreeBorder            : " << isFreeBorder_
-      << "\n  _StVertexIsLocallySmooth : " << startIsLocallySmooth_
-      << "\n  _EnVertexIsLocallySmooth : " << endIsLocallySmooth_;
+      << "\n  _StVertexIsLocallySmooth : " << ends_[0].isLocallySmooth
+      << "\n  _EnVertexIsLocallySmooth : " << ends_[1].isLocallySmooth;
 }
 
 void VyrTopOpEdge::DumpShort() {

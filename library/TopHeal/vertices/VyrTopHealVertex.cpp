@@ -342,7 +342,8 @@ void VyrTopHealVertex::GiveGuide(VyrTopHealEdge* edge, VyrTopOpFace* a, const Vy
   const bool isStraight = face1 == a && face2 == b;
   if (!isStraight && (face1 != b || face2 != a)) ThrowBadTopology();
   if (!isStraight) return GiveGuide(edge, b, onB, a, onA, accepted);
-  auto record = std::make_unique<VyrTopHealEndRecord>(a->GetSurface(), b->GetSurface(), onA, onB);
+  auto record =
+      std::make_unique<VyrTopHealEndRecord>(VyrTopHealEndRecord{{a->GetSurface(), b->GetSurface()}, {onA, onB}});
   edge->SetEndSurParams(this, std::move(record), accepted);
 }
 

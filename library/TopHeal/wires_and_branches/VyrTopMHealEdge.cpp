@@ -87,7 +87,7 @@ bool VyrTopMHealEdge::HasFaces() {
 }
 
 void VyrTopMHealEdge::UpdateInitialized() {
-  isInitialized_ = startVertex_ && endVertex_ && HasFaces();
+  isInitialized_ = ends_[0].vertex && ends_[1].vertex && HasFaces();
 }
 
 VyrTopOpFace* VyrTopMHealEdge::GetFace(int i) {
@@ -175,31 +175,31 @@ void VyrTopMHealEdge::GetParamOnFaceAt(VyrTopOpVertex* vertex, VyrTopOpFace* fac
 
 void VyrTopMHealEdge::ComputeGaps() {
   ReadStoredGaps();
-  if (gapIsLoaded_) return;
-  if (!isSketcher3D_) return VyrKronull();
+  if (gaps_.areKnown) return;
+  if (!run_.isSketcher3D) return VyrKronull();
   ComputePlanarGaps();
-  if (!gapIsLoaded_) VyrKronull();
+  if (!gaps_.areKnown) VyrKronull();
 }
 
 void VyrTopMHealEdge::ComputePlanarGaps() {
-  if (gapIsLoaded_) ThrowBadTopology();
+  if (gaps_.areKnown) ThrowBadTopology();
   if (!std::ranges::all_of(faces_, [](VyrTopOpFace* face) { return face->IsPlane(); })) return;
   double gap = 0;
-  for (VyrTopOpVertex* const end : {startVertex_, endVertex_}) {
+  for (VyrTopOpVertex* const end : GetVertices()) {
     VyrTopMHealVertex* const vertex = VyrCastToMHealObject(end);
     if (!vertex) return;
     vertex->ComputeGap(true, false);
     gap = std::max(gap, vertex->GetGap());
   }
-  storedGap_ = {gap, 0, gap, gap};
-  gapIsLoaded_ = storedNmfFlag_ = true;
+  gaps_.before = {gap, 0, gap, gap};
+  gaps_.areKnown = gaps_.areOfPlanes = true;
 }
 
 // ---- The two faces that make the curve
 
 void VyrTopMHealEdge::SetGuidePoint(VyrTopOpVertex* vertex, std::unique_ptr<VyrTopMHealGuidePoint> guidePoint) {
   if (!vertex || !guidePoint || !HasFaces()) ThrowBadTopology();
-  std::unique_ptr<VyrTopMHealGuidePoint>& kept = IsAtEnd(vertex) ? endGuidePoint_ : startGuidePoint_;
+  std::unique_ptr<VyrTopMHealGuidePoint>& kept = guidePoints_[IsAtEnd(vertex)];
   if (kept) ThrowBadTopology();
   kept = std::move(guidePoint);
 }
@@ -210,13 +210,13 @@ double VyrTopMHealEdge::GetFaceAngleAtEnd(VyrTopOpVertex* vertex, VyrTopOpFace* 
   if (!IsFaceOf(first) || !IsFaceOf(second) || first == second) ThrowBadTopology();
   const auto [row, column] = std::minmax({faces_.Locate(first), faces_.Locate(second)});
   const bool isEnd = IsAtEnd(vertex);
-  std::unique_ptr<VyrMultiTabDouble>& angles = isEnd ? endAngles_ : startAngles_;
+  std::unique_ptr<VyrMultiTabDouble>& angles = angles_[isEnd];
   if (!angles) {
     angles = std::make_unique<VyrMultiTabDouble>(faces_.Size(), faces_.Size());
     angles->SetAll(kNoAngle);
   }
   if (angles->GetValue(row, column) < kNoAngle - 1) return angles->GetValue(row, column);
-  VyrTopMHealGuidePoint* const guide = (isEnd ? endGuidePoint_ : startGuidePoint_).get();
+  VyrTopMHealGuidePoint* const guide = guidePoints_[isEnd].get();
   if (VyrIsMissing({guide})) return 1.0;
   VyrMathVector normals[2] = {{1, 0, 0}, {1, 0, 0}};
   for (int i : {0, 1}) {
@@ -231,9 +231,9 @@ double VyrTopMHealEdge::GetFaceAngleAtEnd(VyrTopOpVertex* vertex, VyrTopOpFace* 
 }
 
 void VyrTopMHealEdge::GetMainFaces(VyrTopOpFace*& first, VyrTopOpFace*& second) {
-  if (!mainFace1_) ChooseMainFaces();
-  first = mainFace1_;
-  second = mainFace2_;
+  if (!mainFaces_[0]) ChooseMainFaces();
+  first = mainFaces_[0];
+  second = mainFaces_[1];
 }
 
 void VyrTopMHealEdge::ChooseMainFaces() {
@@ -246,54 +246,54 @@ void VyrTopMHealEdge::ChooseMainFaces() {
   if (planes.Size() < 2) ThrowBadTopology();
   if (planes.Size() > 2) {
     for (int i = 1; i <= faces_.Size(); ++i) {
-      for (int j = i + 1; j <= faces_.Size(); ++j) GetFaceAngleAtEnd(startVertex_, faces_[i], faces_[j]);
+      for (int j = i + 1; j <= faces_.Size(); ++j) GetFaceAngleAtEnd(ends_[0].vertex, faces_[i], faces_[j]);
     }
     int row = 0, column = 0;
-    startAngles_->LocateClosest(VyrPIBY2, row, column);
+    angles_[0]->LocateClosest(VyrPIBY2, row, column);
     onPlanes = {faces_[row], faces_[column]};
   }
   const auto areParallelAt = [&](VyrTopOpVertex* end) {
     const double angle = GetFaceAngleAtEnd(end, onPlanes[1], onPlanes[2]);
     return std::min(angle, VyrPI - angle) < GetTolerance();
   };
-  if (areParallelAt(startVertex_) || areParallelAt(endVertex_)) return;
-  mainFace1_ = onPlanes[1];
-  mainFace2_ = onPlanes[2];
+  if (areParallelAt(ends_[0].vertex) || areParallelAt(ends_[1].vertex)) return;
+  mainFaces_[0] = onPlanes[1];
+  mainFaces_[1] = onPlanes[2];
 }
 
 // ---- Healed curve
 
 void VyrTopMHealEdge::ComputeHealedCurve() {
-  if (isHealed_ || !IsInitialized() || !startGuidePoint_ || !endGuidePoint_) ThrowBadTopology();
-  if (resCurve_) return VyrKronull();
-  if (!isFlexible_) ThrowBadTopology();
+  if (healed_.isDone || !IsInitialized() || !guidePoints_[0] || !guidePoints_[1]) ThrowBadTopology();
+  if (given_.curve) return VyrKronull();
+  if (!run_.isFlexible) ThrowBadTopology();
   ComputeFlexibleHealedCurve();
 }
 
 bool VyrTopMHealEdge::ComputeFlexibleHealedCurve() {
   VyrTopOpFace *first = nullptr, *second = nullptr;
   GetMainFaces(first, second);
-  if (!first || !second) return healedCurve_ != nullptr;
-  if (startSurParams_ || endSurParams_) return VyrRefuse(false);
+  if (!first || !second) return healed_.curve != nullptr;
+  if (guides_[0] || guides_[1]) return VyrRefuse(false);
   // For the time of the healing the edge has two sides like any other.
-  face1_ = first;
-  face2_ = second;
-  surface1_ = first->GetSurface();
-  surface2_ = second->GetSurface();
+  sides_[0].face = first;
+  sides_[1].face = second;
+  sides_[0].surface = first->GetSurface();
+  sides_[1].surface = second->GetSurface();
   for (const bool isEnd : {false, true}) {
     auto record = std::make_unique<VyrTopHealEndRecord>();
-    VyrTopMHealGuidePoint& guide = *(isEnd ? endGuidePoint_ : startGuidePoint_);
-    guide.GetFacePoint(first, record->surface1, record->param1);
-    guide.GetFacePoint(second, record->surface2, record->param2);
-    (isEnd ? endSurParams_ : startSurParams_) = std::move(record);
+    VyrTopMHealGuidePoint& guide = *guidePoints_[isEnd];
+    guide.GetFacePoint(first, record->surfaces[0], record->params[0]);
+    guide.GetFacePoint(second, record->surfaces[1], record->params[1]);
+    guides_[isEnd] = std::move(record);
   }
   allowsUpdatedCurve_ = true;
   VyrTopHealEdge::HealSharp();
   allowsUpdatedCurve_ = false;
   ComputeOtherFacesPCurves(first, second);
-  face1_ = face2_ = nullptr;
-  surface1_ = surface2_ = nullptr;
-  return healedCurve_ != nullptr;
+  sides_[0].face = sides_[1].face = nullptr;
+  sides_[0].surface = sides_[1].surface = nullptr;
+  return healed_.curve != nullptr;
 }
 
 VyrEdgeCurve* VyrTopMHealEdge::GetUpdatedHealedCurve() {
@@ -301,7 +301,7 @@ VyrEdgeCurve* VyrTopMHealEdge::GetUpdatedHealedCurve() {
 }
 
 void VyrTopMHealEdge::ComputeOtherFacesPCurves(VyrTopOpFace* first, VyrTopOpFace* second) {
-  if (VyrIsMissing({first, second, healedCurve_})) return;
+  if (VyrIsMissing({first, second, healed_.curve})) return;
   if (healedPCurves_.Size() != 0) return VyrKronull();
   for (int i = 1; i <= faces_.Size(); ++i) healedPCurves_.Append(nullptr);
   healedPCurveLimits_.resize(static_cast<std::size_t>(faces_.Size()));
@@ -309,7 +309,7 @@ void VyrTopMHealEdge::ComputeOtherFacesPCurves(VyrTopOpFace* first, VyrTopOpFace
   for (int i = 1; i <= faces_.Size(); ++i) {
     VyrSurface* const surface = faces_[i]->GetSurface();
     if (surface == first->GetSurface() || surface == second->GetSurface()) {
-      healedPCurves_[i] = healedCurve_->GetPCurve(surface);
+      healedPCurves_[i] = healed_.curve->GetPCurve(surface);
       if (!healedPCurves_[i]) VyrKronull();
       continue;
     }
@@ -328,15 +328,16 @@ bool VyrTopMHealEdge::RunLayDownOnFace(VyrTopOpFace* face) {
 }
 
 bool VyrTopMHealEdge::LayDownOnFace(VyrTopOpFace* face) {
-  if (!healedCurveLimits_) healedCurveLimits_ = healedCurve_->GetLimits();
+  if (!healedCurveLimits_) healedCurveLimits_ = healed_.curve->GetLimits();
   VyrSurface* const surface = face->GetSurface();
-  layDown_.reset(VyrCreateLayDownCrvSur(GetContainer()->GetFactory(), GetSoftwareConfiguration(), healedCurve_,
-                                        *healedCurveLimits_, surface, surface->GetLimits()));
-  layDown_->Run();
-  if (layDown_->GetNumberOfCurves() > 1) ThrowBadTopology();
-  layDown_->BeginningCurve();
-  if (!layDown_->NextCurve()) return false;
-  VyrPCurve* const pcurve = layDown_->GetPCurve();
+  const std::unique_ptr<VyrLayDownCrvSur> layDown(
+      VyrCreateLayDownCrvSur(GetContainer()->GetFactory(), GetSoftwareConfiguration(), healed_.curve,
+                             *healedCurveLimits_, surface, surface->GetLimits()));
+  layDown->Run();
+  if (layDown->GetNumberOfCurves() > 1) ThrowBadTopology();
+  layDown->BeginningCurve();
+  if (!layDown->NextCurve()) return false;
+  VyrPCurve* const pcurve = layDown->GetPCurve();
   if (!pcurve) ThrowBadTopology();
   const int position = faces_.Locate(face);
   healedPCurves_[position] = pcurve;
@@ -345,21 +346,21 @@ bool VyrTopMHealEdge::LayDownOnFace(VyrTopOpFace* face) {
 }
 
 bool VyrTopMHealEdge::MergeLaidDownCurves() {
-  if (VyrIsMissing({healedCurve_, mainFace1_, mainFace2_}) || !healedCurveLimits_) return false;
-  VyrCurve* current = healedCurve_;
+  if (VyrIsMissing({healed_.curve, mainFaces_[0], mainFaces_[1]}) || !healedCurveLimits_) return false;
+  VyrCurve* current = healed_.curve;
   for (int i = 1; i <= faces_.Size(); ++i) {
     const std::optional<VyrCrvLimits>& limits = healedPCurveLimits_[static_cast<std::size_t>(i - 1)];
     if (!limits) continue;
     current = GetContainer()->GetFactory()->CreateMergedCurve(current, *healedCurveLimits_, healedPCurves_[i], *limits);
     if (VyrIsMissing({current})) return false;
   }
-  healedCurve_ = VyrAs<VyrEdgeCurve>(current);
-  if (!healedCurve_) ThrowBadTopology();
+  healed_.curve = VyrAs<VyrEdgeCurve>(current);
+  if (!healed_.curve) ThrowBadTopology();
   return true;
 }
 
 VyrPCurve* VyrTopMHealEdge::GetHealedPCurve(VyrTopOpFace* face) {
-  if (!isHealed_) return nullptr;
+  if (!healed_.isDone) return nullptr;
   const int position = faces_.Locate(face);
   Require(position != 0);
   if (position > healedPCurves_.Size()) ThrowBadTopology();
@@ -375,26 +376,26 @@ const VyrCrvLimits* VyrTopMHealEdge::GetHealedPCurveLimits(VyrTopOpFace* face) {
 
 void VyrTopMHealEdge::ComputeHealedPoec(VyrTopOpVertex* vertex) {
   if (!IsInitialized() || !vertex || !IsBoundedBy(vertex)) ThrowBadTopology();
-  VyrPointOnEdgeCurve*& healed = IsAtEnd(vertex) ? healedEndPoec_ : healedStartPoec_;
+  VyrPointOnEdgeCurve*& healed = healed_.poecs[IsAtEnd(vertex)];
   if (healed) return;
   VyrTopOpFace* mains[2] = {};
   GetMainFaces(mains[0], mains[1]);
-  if (!isHealed_ || !mains[0] || !mains[1] || !healedCurve_ || healedPCurves_.Size() != faces_.Size()) {
+  if (!healed_.isDone || !mains[0] || !mains[1] || !healed_.curve || healedPCurves_.Size() != faces_.Size()) {
     ThrowBadTopology();
   }
   VyrTopHealLoopCorner* corners[2];
   for (int i : {0, 1}) corners[i] = FindCorner(vertex, mains[i]);
   if (!corners[0] || !corners[1]) return TraceCornerOfUnhealedEdge(vertex, corners[0], corners[1]);
-  if (!isSketcher3D_) ThrowBadTopology();
+  if (!run_.isSketcher3D) ThrowBadTopology();
   VyrCrvParam at;
   corners[0]->GetCornerPoint(GetHealedPCurve(mains[0]), at);
-  healed = GetContainer()->GetFactory()->CreatePointOnEdgeCurve(healedCurve_, GetHealedPCurve(mains[0]), at);
+  healed = GetContainer()->GetFactory()->CreatePointOnEdgeCurve(healed_.curve, GetHealedPCurve(mains[0]), at);
 }
 
 void VyrTopMHealEdge::SwitchToHealedPCurves() {
-  if (!isHealed_ || VyrIsMissing({resultEdge_, healedCurve_})) return;
+  if (!healed_.isDone || VyrIsMissing({resultEdge_, healed_.curve})) return;
   for (int i = 1; i <= faces_.Size(); ++i) {
     VyrFace* const face = GetFaceAt(i)->GetNewFace();
-    resultEdge_->SetPCurve(face, healedCurve_->GetPCurve(face->GetSurface()), GetSideInFace(faces_[i]));
+    resultEdge_->SetPCurve(face, healed_.curve->GetPCurve(face->GetSurface()), GetSideInFace(faces_[i]));
   }
 }

@@ -24,7 +24,7 @@ VyrTopWHealEdge::VyrTopWHealEdge(VyrEdge* edge, VyrTopHealContainer* container, 
 VyrTopWHealEdge::~VyrTopWHealEdge() = default;
 
 void VyrTopWHealEdge::UpdateInitialized() {
-  isInitialized_ = startVertex_ && endVertex_;
+  isInitialized_ = ends_[0].vertex && ends_[1].vertex;
 }
 
 void VyrTopWHealEdge::Dump() {
@@ -41,13 +41,14 @@ VyrShell* VyrTopWHealEdge::ReadShellFromInfo() {
 // ---- What is given
 
 void VyrTopWHealEdge::SetResCurve(VyrEdgeCurve* curve, const VyrCrvLimits* limits, short orientation) {
-  Require(!resCurve_ && curve && !isCanonicalTangent_ && !isIsoparametric_ && !limits && std::abs(orientation) <= 1);
-  resCurve_ = healedCurve_ = curve;
+  Require(!given_.curve && curve && !given_.isTangent && !given_.isIsoparametric && !limits &&
+          std::abs(orientation) <= 1);
+  given_.curve = healed_.curve = curve;
 }
 
 void VyrTopWHealEdge::SetGuidePoint(VyrTopOpVertex* vertex, VyrTopWHealGuidePoint* guidePoint) {
   if (!vertex || !guidePoint) ThrowBadTopology();
-  VyrTopWHealGuidePoint*& kept = IsAtEnd(vertex) ? endGuidePoint_ : startGuidePoint_;
+  VyrTopWHealGuidePoint*& kept = guidePoints_[IsAtEnd(vertex)];
   if (kept) ThrowBadTopology();
   kept = guidePoint;
 }
@@ -63,48 +64,48 @@ void VyrTopWHealEdge::EvalInputEnd(VyrTopOpVertex* vertex, VyrMathPoint& point) 
 // ---- Healed curve
 
 void VyrTopWHealEdge::SpreadCloseTargetPoints() {
-  if (level_ < VyrKroVersionLevel_FlexPlus_R27SP3_Wire || collapseIsChecked_) return;
+  if (run_.level < VyrKroVersionLevel_FlexPlus_R27SP3_Wire || collapseIsChecked_) return;
   collapseIsChecked_ = true;
-  if (!startGuidePoint_ || !endGuidePoint_) return;
+  if (!guidePoints_[0] || !guidePoints_[1]) return;
   VyrMathPoint start, end;
-  startGuidePoint_->GetPoint(start);
-  endGuidePoint_->GetPoint(end);
+  guidePoints_[0]->GetPoint(start);
+  guidePoints_[1]->GetPoint(end);
   // A given curve may lead round to where it began.
-  if (start.DistanceTo(end) > resolution_ || (healedCurve_ && !healedCurve_->IsStraight())) return;
+  if (start.DistanceTo(end) > run_.resolution || (healed_.curve && !healed_.curve->IsStraight())) return;
   MakeUnsolved();
   throw VyrTopOpInError("TopOpInFlexible_ERR_8721");
 }
 
 void VyrTopWHealEdge::ComputeHealedCurve() {
-  if (!IsInitialized() || !healsFreeBorders_ || !startGuidePoint_ || !endGuidePoint_) ThrowBadTopology();
+  if (!IsInitialized() || !run_.healsFreeBorders || !guidePoints_[0] || !guidePoints_[1]) ThrowBadTopology();
   SpreadCloseTargetPoints();
-  if (healedCurve_) {
-    isHealed_ = true;
+  if (healed_.curve) {
+    healed_.isDone = true;
     return;
   }
-  if (IsFree() && level_ >= VyrKroVersionLevel_FlexPlus_R27SP3_AdjSpline &&
-      !IsEndHealed(*VyrCastToHealObject(startVertex_)) && !IsEndHealed(*VyrCastToHealObject(endVertex_))) {
-    healedCurve_ = GetEdgeCurve();
+  if (IsFree() && run_.level >= VyrKroVersionLevel_FlexPlus_R27SP3_AdjSpline &&
+      !IsEndHealed(*VyrCastToHealObject(ends_[0].vertex)) && !IsEndHealed(*VyrCastToHealObject(ends_[1].vertex))) {
+    healed_.curve = GetEdgeCurve();
     return;
   }
-  if (!isFlexible_) ThrowBadTopology();
+  if (!run_.isFlexible) ThrowBadTopology();
   VyrMathPoint start, end;
-  startGuidePoint_->GetPoint(start);
-  endGuidePoint_->GetPoint(end);
+  guidePoints_[0]->GetPoint(start);
+  guidePoints_[1]->GetPoint(end);
   VyrGeoFactory* const factory = GetContainer()->GetFactory();
   VyrLine* const line = factory->CreateLine(start, end);
   VyrEdgeCurve* const curve = line ? factory->CreateSimCurve(line) : nullptr;
   if (VyrIsMissing({curve})) return;
-  healedCurve_ = curve;
-  isHealed_ = true;
-  relativeOrientation_ = 1;
+  healed_.curve = curve;
+  healed_.isDone = true;
+  healed_.relativeOrientation = 1;
 }
 
 bool VyrTopWHealEdge::IsEndHealed(VyrTopHealVertex& vertex) {
   VyrMathPoint former, target;
   EvalInputEnd(&vertex, former);
-  (IsAtEnd(&vertex) ? endGuidePoint_ : startGuidePoint_)->GetPoint(target);
-  if (former.DistanceTo(target) > resolution_) return true;
+  guidePoints_[IsAtEnd(&vertex)]->GetPoint(target);
+  if (former.DistanceTo(target) > run_.resolution) return true;
   if (vertex.HasBorderPoint()) return vertex.IsBorderPointAway();
   bool isHealed = false;
   vertex.ResetIterator();
@@ -113,20 +114,20 @@ bool VyrTopWHealEdge::IsEndHealed(VyrTopHealVertex& vertex) {
 }
 
 void VyrTopWHealEdge::ComputeHealedPoec(VyrTopOpVertex* vertex) {
-  Require(isHealed_);
-  if (VyrIsMissing({vertex, healedCurve_})) return;
+  Require(healed_.isDone);
+  if (VyrIsMissing({vertex, healed_.curve})) return;
   Require(IsBoundedBy(vertex));
   const bool isEnd = IsAtEnd(vertex);
-  VyrPointOnEdgeCurve*& healed = isEnd ? healedEndPoec_ : healedStartPoec_;
-  const VyrTopWHealGuidePoint* const guide = isEnd ? endGuidePoint_ : startGuidePoint_;
+  VyrPointOnEdgeCurve*& healed = healed_.poecs[isEnd];
+  const VyrTopWHealGuidePoint* const guide = guidePoints_[isEnd];
   Require(!healed);
   if (VyrIsMissing({guide})) return;
   VyrMathPoint point;
   guide->GetPoint(point);
   VyrGeoFactory* const factory = GetContainer()->GetFactory();
-  invariantInclusion_.reset(VyrCreateInclusion(factory, GetSoftwareConfiguration(), point, healedCurve_, resolution_,
-                                               healedCurve_->GetLimits()));
-  invariantInclusion_->Run();
-  if (invariantInclusion_->GetNumberOfPoints() != 1) ThrowBadTopology();
-  healed = factory->CreatePointOnEdgeCurve(healedCurve_, healedCurve_, invariantInclusion_->GetCurveParam());
+  const std::unique_ptr<VyrInclusionPtCrv> inclusion(VyrCreateInclusion(
+      factory, GetSoftwareConfiguration(), point, healed_.curve, run_.resolution, healed_.curve->GetLimits()));
+  inclusion->Run();
+  if (inclusion->GetNumberOfPoints() != 1) ThrowBadTopology();
+  healed = factory->CreatePointOnEdgeCurve(healed_.curve, healed_.curve, inclusion->GetCurveParam());
 }
