@@ -1,3 +1,16 @@
+// How a healing runs. An edge has a curve on each of its two faces. Where faces were made apart, or get new surfaces,
+// the two curves lie a gap apart: the surfaces are intersected again, and a copy of the body takes the new curves.
+//
+// Every cell that takes part has a double, its heal object. A scar is an edge or vertex to heal, a free one follows its
+// neighbours, a frozen one stays. RunHealingTopo() is the list of the phases; each asks the objects of one kind, one
+// after the other, for their step:
+//   given curves   what the caller prescribes: tangent, isoparametric and laid-down curves
+//   guides         where the ends of an edge are to lie on its surfaces, found by the vertices
+//   healed curves  from guide to guide: an intersection, or along the former curve where the faces are tangent
+//   loop corners   where the curves of two neighbours in a face meet; they give the edges their end points, the poecs
+//   new topology   the copy of the body, with the healed curves and points
+//
+// Options: VyrTopHealOptions.h. What is given for single cells: VyrTopHealInputs.h.
 #include <algorithm>
 #include <exception>
 #include <limits>
@@ -21,8 +34,6 @@
 #include "VyrTopHealOpeImp.h"
 #include "VyrTopHealRunTimes.h"
 #include "VyrTopHealVertex.h"
-
-// The order of a run. Each phase asks one kind of heal object, one after the other, for its own step.
 
 namespace {
 // While it lives, changes of state wait: the lists can be walked. They are forgotten when the walk fails.
