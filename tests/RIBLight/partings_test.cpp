@@ -39,11 +39,12 @@ protected:
     for (const Sheet& sheet : sheets) AddParting(MakeSheet(*factory_, sheet.corner, sheet.u, sheet.v), sheet);
     SetInitial(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
   }
-  void Make(VyrBody* initial, VyrBody* parting, short orientation = 1) {
+  void Make(VyrBody* initial, VyrBody* parting, short orientation = 1, const std::vector<Sheet>& further = {}) {
     Clear();
     Sheet as;
     as.orientation = orientation;
     AddParting(parting, as);
+    for (const Sheet& sheet : further) AddParting(MakeSheet(*factory_, sheet.corner, sheet.u, sheet.v), sheet);
     SetInitial(initial);
   }
   int Cut() {
@@ -665,4 +666,25 @@ TEST_F(Partings, PlaceARibThatTheyDoNotTouch) {
   VyrRawCollint types;
   macroTool_->GetPartingTypesOfNuplets(1, rib_->GetSize(), 1, rib_.get(), types);
   EXPECT_EQ(types, (VyrRawCollint{kSide2, kSide2, kSide2}));
+}
+
+// A ball that cuts nothing but the inside of a wall, and perhaps a sheet above it. The rib runs round a corner of the
+// roof.
+TEST_F(Partings, PlaceARibAgainstOneThatCutsNoEdge) {
+  for (const bool withSheet : {false, true}) {
+    for (const short orientation : {1, -1}) {
+      SCOPED_TRACE(withSheet);
+      Make(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10),
+           MakeSphere(*factory_, VyrMathAxis::FromNormal({5, 10, 3}, {0, 0, 1}), 2), orientation,
+           withSheet ? std::vector<Sheet>{{{-5, -5, 7}, kAlongX, kAlongY}} : std::vector<Sheet>{});
+      ASSERT_EQ(Cut(), withSheet ? 2 : 1);
+      StartSection({{10, 10, 8}, {1, 1, 1}}, {10, 10, 10});
+      EXPECT_TRUE(Grow(1));
+      VyrRawCollint types;
+      macroTool_->GetPartingTypesOfNuplets(1, rib_->GetSize(), 1, rib_.get(), types);
+      const int side = orientation == 1 ? kSide2 : kSide1;  // the faces of the ball look inwards
+      EXPECT_EQ(types.Size(), 3);
+      for (const int type : types) EXPECT_EQ(type, side);
+    }
+  }
 }

@@ -9,10 +9,12 @@
 #include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroActivateDebug.h"
 #include "VyrLimitingInfoForEdge.h"
+#include "VyrMatterLocator.h"
 #include "VyrParting.h"
 #include "VyrShell.h"
 #include "VyrSupContact.h"
@@ -191,6 +193,7 @@ void VyrParting::GetPartingTypesOfNuplets(int start, int end, int support, VyrTo
     if (error) throw QuillonInternalError(0x20002);
     FindTypesFromFaces(start, end, support, *rib, types);
   }
+  if (GetNbPartings() > 1 || types.Locate(kUnknown, start)) FindTypesByPlace(start, end, support, *rib, types);
   for (int i = start; i < end; ++i) cutsOneRib_ |= (types[i] | types[i + 1]) == (kSide1 | kSide2);
 }
 
@@ -237,24 +240,9 @@ void VyrParting::FindTypesFromFaces(int start, int end, int support, VyrTopRib& 
     }
   }
 
-  // What lies beyond one of several partings takes its neighbours with it, as far as nothing is crossed.
-  const auto joins = [&](int i) {
-    return GetNbPartings() > 1 && !crossesAtEnd[i] && !crossesAtStart[i + 1] &&
-           (types[i] == kSide2 || types[i + 1] == kSide2);
-  };
-  for (int i = start; i < end; ++i) {
-    if (joins(i)) types[i] = types[i + 1] = kSide2;
-  }
-  for (int i = end - 1; i >= start; --i) {
-    if (joins(i)) types[i] = types[i + 1] = kSide2;
-  }
-
   int known = start;
   while (known <= end && types[known] == kUnknown) ++known;
-  if (known > end) {
-    for (int i = start; i <= end; ++i) types[i] = kSide1;
-    return;
-  }
+  if (known > end) return;
   const auto spread = [&](int last, int step, const std::vector<bool>& crosses) {
     int running = types[known];
     for (int i = known; i != last + step; i += step) {
@@ -265,6 +253,33 @@ void VyrParting::FindTypesFromFaces(int start, int end, int support, VyrTopRib& 
   };
   spread(end, 1, crossesAtEnd);
   spread(start, -1, crossesAtStart);
+}
+
+// A parting that cuts no edge near the rib, or another one than those that typed it, is seen from the tracks. Cross
+// partings do not count: a rib may pass one and stay on its side.
+void VyrParting::FindTypesByPlace(int start, int end, int support, VyrTopRib& rib, VyrRawCollint& types) const {
+  const double resolution = initialBody_->GetFactory()->GetResolution();
+  std::vector<std::vector<VyrMatterLocator::Skin>> skins(partings_.size());
+  for (const auto [face, record] : partingFaces_) {
+    const Element& parting = partings_[record.parting - 1];
+    if (parting.cutState == 1 && !parting.crossMode) {
+      skins[record.parting - 1].push_back({face, static_cast<short>(GetSenseOfPartingFace(face))});
+    }
+  }
+  for (std::vector<VyrMatterLocator::Skin>& skin : skins) {
+    if (skin.empty()) continue;
+    const VyrMatterLocator parting(std::move(skin));
+    for (int i = start; i <= end; ++i) {
+      const VyrCell* const track = types[i] & (kSide1 | kUnknown) ? rib.GetNuplet(i)->GetTrack(support) : nullptr;
+      if (!track) continue;
+      const VyrMathPoint place = track->GetRepresentativePoint();
+      const bool isOnIt = parting.IsNearSkin(place, resolution);
+      if (!isOnIt && parting.TryToLookFrom(place) == 1) types[i] = kSide2;
+    }
+  }
+  for (int i = start; i <= end; ++i) {
+    if (types[i] == kUnknown) types[i] = kSide1;
+  }
 }
 
 // -------------------------------------------------------------------------------------------------------------- Wires
