@@ -80,6 +80,18 @@ VyrEdgeCurve* MakeCommonCurve(VyrEdge* a, VyrEdge* b, bool reversed) {
   return tie->GetEdgeCurve();
 }
 
+// What lies on a vertex lies on no edge that ends there.
+void DropLinksBesideEnds(VyrVertex* vertex) {
+  if (!vertex->HasLyingLinks()) return;
+  VyrListPtrVyrCell supports;
+  VyrTopologicalOperator::GetAllCellSupports(vertex, supports);
+  for (VyrCell* const edge : supports) {
+    const auto isItsEnd = [&](const VyrCell* other) { return other->GetDimension() == 0 && other->IsBounding(edge); };
+    if (edge->GetDimension() != 1 || std::ranges::none_of(supports, isItsEnd)) continue;
+    while (vertex->GetLyingLinks().Find(edge)) vertex->GetLyingLinks().Remove(edge);
+  }
+}
+
 }  // namespace
 
 // ---- Merging
@@ -92,6 +104,7 @@ VyrVertex* VyrTopologicalOperator::MergeVertices(VyrVertex* kept, VyrVertex* mer
     for (int i = 1; i <= points->GetNbPoints(); ++i) kept->JoinPoint(points->GetPoint(i));
   }
   VyrSubstitution(nullptr, GetJournal()).ReplaceVertex(merged, kept);
+  DropLinksBesideEnds(kept);
   merged->GetFactory()->Remove(merged);
   return kept;
 }
