@@ -39,6 +39,19 @@ std::uint64_t Sign(const std::vector<VyrFace*>& faces) {
   }
   return signature.Get();
 }
+
+// Over a gap the faces end beside their vertex. Polyhedral bodies have none.
+bool HasGap(const VyrVertex& vertex) {
+  constexpr double kRounding = 1e-3;  // of the resolution
+  if (vertex.IsPolyhedral()) return false;
+  const VyrPoint* const point = vertex.GetPoint();
+  const VyrMathPoint at = vertex.GetMathPoint();
+  for (int i = 1; i <= point->GetNbPoints(); ++i) {
+    const double apart = point->GetPoint(i)->GetMathPoint().DistanceTo(at);
+    if (apart > kRounding * vertex.GetTolerance().GetResolution()) return true;
+  }
+  return false;
+}
 }  // namespace
 
 VyrFaceTree::VyrFaceTree(std::vector<VyrFace*> faces) : faces_(std::move(faces)) {
@@ -201,6 +214,7 @@ bool VyrFaceTree::AddFacets(const VyrFace& face, int number, std::vector<VyrFace
       edge->GetVertices(start, end);
       if (!start || !end) return false;
       if (use.sense < 0) std::swap(start, end);
+      if (HasGap(*start)) return false;
       if (!apex) apex = start;
       if (start == apex || end == apex) continue;
       const VyrMathPoint corners[] = {apex->GetMathPoint(), start->GetMathPoint(), end->GetMathPoint()};

@@ -1,5 +1,6 @@
 
 #include "CellsTest.h"
+#include "QuillonJoin.h"
 #include "TestBodies.h"
 #include "VyrDistanceBodyBodyImpl.h"
 #include "VyrErrors.h"
@@ -123,6 +124,27 @@ TEST_F(BodyDistance, OfManyFlatFacesLooksIntoTheirBays) {
     EXPECT_NEAR(Run(low, high)->GetDistance(), std::sqrt(1 + 2 * 2), 1e-9);
     EXPECT_NEAR(Run(high, low)->GetDistance(), std::sqrt(1 + 2 * 2), 1e-9);
   }
+}
+
+// The steps between neighbours are gaps of the join: a vertex lies beside most of its faces.
+TEST_F(BodyDistance, OfPanelsJoinedOverStepsIsThatOfTheHighestOne) {
+  constexpr int kSide = 9;
+  constexpr double kStep = 0.012;
+  const auto join = [&](const VyrMathPoint& corner, double slope, double step) {
+    VyrListPtrVyrBody panels;
+    for (int i = 0; i < kSide; ++i) {
+      for (int j = 0; j < kSide; ++j) {
+        const VyrMathVector way(10 * i, 10 * j, 10 * i * slope + step * ((3 * i + j) % 6));
+        panels.Append(Keep(MakeSheet(*factory_, corner + way, {10, 0, 10 * slope}, {0, 10, 0})));
+      }
+    }
+    const std::unique_ptr<VyrHybAssemble> op(VyrCreateTopAssemble(factory_, &data_, &panels));
+    op->SetTolerance(0.1);
+    op->Run();
+    return Keep(op->GetResult());
+  };
+  const auto distance = Run(join({0, 0, 0}, 0, kStep), join({23, 0, 30}, 0.1, 0));
+  EXPECT_NEAR(distance->GetDistance(), 30 - 5 * kStep, 1e-6);
 }
 
 TEST_F(BodyDistance, OfCellsDomainsAndListsOfBodies) {
