@@ -3,14 +3,13 @@
 #include <optional>
 
 #include "EvalAndDebug.h"
-#include "FaceSupports.h"
+#include "GapCoupling.h"
 #include "ParallelNuplets.h"
 #include "ParallelSupports.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrConnect.h"
-#include "VyrCouplingParallel.h"
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -181,22 +180,6 @@ struct Crossing {
   std::optional<VyrMathPoint> arrival;  // from a face
 };
 
-// Points that a coupling needs while it is computed.
-class HelpPoints {
-public:
-  explicit HelpPoints(VyrGeoFactory* factory) : factory_(factory) {}
-  ~HelpPoints() {
-    for (VyrPointOnEdgeCurve* const point : points_) factory_->Remove(point, 0);
-  }
-  HelpPoints(const HelpPoints&) = delete;
-  HelpPoints& operator=(const HelpPoints&) = delete;
-  VyrListPtrVyrPointOnEdgeCurve& Get() { return points_; }
-
-private:
-  VyrGeoFactory* factory_;
-  VyrListPtrVyrPointOnEdgeCurve points_;
-};
-
 }  // namespace
 
 bool VyrParallelNuplet::CoupleAcrossGap(int direction) {
@@ -271,20 +254,8 @@ bool VyrParallelNuplet::CoupleAcrossGap(int direction) {
   const int sense = isInitialisation ? inWire * onCurve : GetOrientation() * direction;
   connectTool->SetSide(tool.GetSide() * inWire * onCurve * inShell * support->GetGeometryOrientation());
 
-  HelpPoints helpPoints(factory);
-  VyrPointOnEdgeCurve *const wantedFrom = crossing.onRolling ? crossing.onRolling : first, *const wantedTo =
-                                                                                               crossing.onRolling
-                                                                                                   ? crossing.onRolling
-                                                                                                   : second;
-  VyrCouplingParallel coupling(factory, GetSoftwareConfiguration(), guideCurve, crossing.onGuide, nullptr, nullptr,
-                               curve, wantedFrom, onFrom, wantedTo, onTo, static_cast<short>(sense), isInitialisation);
-  coupling.SetInputLimitsInfo(guideStart, guideEnd, 0);
-  SetLimitsInCouplingParallel(factory, guideCurve, guideCurve, curve, &coupling, &helpPoints.Get());
-  coupling.SetPosageMode(false);
-  coupling.SetParallelInfo(distanceTool, crossing.from->GetSurface(), crossing.to->GetSurface(), 0, guideCurve,
-                           static_cast<short>(inWire * onCurve), crossing.guide->GetLimits(), support->GetSurface(),
-                           support->GetGeometryOrientation(), support->GetSurface()->GetLimits(),
-                           static_cast<VyrParallelConnectTool*>(connectTool), nullptr);
+  VyrPointOnEdgeCurve* const wantedFrom = crossing.onRolling ? crossing.onRolling : first;
+  VyrPointOnEdgeCurve* const wantedTo = crossing.onRolling ? crossing.onRolling : second;
   if (crossing.onRolling) {
     // From where it arrived, the parallel runs on as its guide does.
     const VyrMathVector along = guideCurve->EvalFirstDerivative(crossing.onGuide->GetParam()) * sense;
@@ -292,10 +263,15 @@ bool VyrParallelNuplet::CoupleAcrossGap(int direction) {
     if ((first->GetParam() < second->GetParam()) != isRising) second = first;
     first = crossing.onRolling;
   }
-  double towards = 0;
-  if (!coupling.DecideGoodPOEC(first, second, towards, isInitialisation)) return false;
-  coupling.Run();
-  if (!coupling.GetCoupling()) return false;
+  const GapCoupling way{
+      *crossing.rolling,
+      {{{crossing.guide, crossing.onGuide, onFrom, wantedFrom}, {crossing.guide, crossing.onGuide, onTo, wantedTo}}},
+      *support,
+      static_cast<VyrParallelConnectTool&>(*connectTool),
+      isInitialisation,
+      {first, second}};
+  const std::unique_ptr<VyrCouplingParallel> coupling = way.Run();
+  if (!coupling) return false;
 
   // In a corner, where several gaps meet, the guide may have its own end within them.
   const auto findOnGuide = [&](const VyrPointOnEdgeCurve* onRolling, const VyrCrvParam& at) {
@@ -316,16 +292,16 @@ bool VyrParallelNuplet::CoupleAcrossGap(int direction) {
   auto& solution = static_cast<VyrParallelGeoNuplet&>(*owned);
   solution.SetTrack(1, curve);
   solution.SetCoupled(true);
-  solution.SetEndOfGap(coupling.IsEndOfGap());
+  solution.SetEndOfGap(coupling->IsEndOfGap());
   solution.SetBridgeValue(curve->GetGap());
   solution.SetBridgeReference(onFrom);
-  solution.SetEndParam(
-      0, -sense,
-      isInitialisation ? findOnGuide(coupling.GetStartPOEC(), coupling.GetStartParam()) : crossing.onGuide->GetParam());
-  solution.SetEndParam(0, sense, findOnGuide(coupling.GetEndPOEC(), coupling.GetEndParam()));
-  const VyrPointOnEdgeCurve* const start = isInitialisation ? coupling.GetStartPOEC() : crossing.onRolling;
+  solution.SetEndParam(0, -sense,
+                       isInitialisation ? findOnGuide(coupling->GetStartPOEC(), coupling->GetStartParam())
+                                        : crossing.onGuide->GetParam());
+  solution.SetEndParam(0, sense, findOnGuide(coupling->GetEndPOEC(), coupling->GetEndParam()));
+  const VyrPointOnEdgeCurve* const start = isInitialisation ? coupling->GetStartPOEC() : crossing.onRolling;
   VyrCrvParam from, to;
-  if (!start->GetCrvParamOn(curve, from) || !coupling.GetEndPOEC()->GetCrvParamOn(curve, to)) return false;
+  if (!start->GetCrvParamOn(curve, from) || !coupling->GetEndPOEC()->GetCrvParamOn(curve, to)) return false;
   solution.SetEndParam(1, -sense, from);
   solution.SetEndParam(1, sense, to);
   SetGeoNuplet(&solution);

@@ -2,14 +2,13 @@
 #include <memory>
 #include <optional>
 
-#include "FaceSupports.h"
+#include "GapCoupling.h"
 #include "NupletContinuity.h"
 #include "ParallelNuplets.h"
 #include "TopologicalBasic.h"
 #include "TrackParams.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
-#include "VyrCouplingParallel.h"
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
@@ -132,19 +131,6 @@ bool LieApartAlongGap(VyrTopRibNuplet& nuplet, int side, VyrTopRibNuplet& next, 
       std::max(kAcrossGap * edge->GetCurve()->GetGap(), kShortest * nuplet.GetFactory()->GetResolution());
   return from->GetMathPoint().DistanceTo(to->GetMathPoint()) > least;
 }
-
-// Points that are made for the coupling.
-struct ScratchPoints {
-  explicit ScratchPoints(VyrGeoFactory& itsFactory) : factory(itsFactory) {}
-  ~ScratchPoints() {
-    for (VyrPointOnEdgeCurve* const point : points) factory.Remove(point);
-  }
-  ScratchPoints(const ScratchPoints&) = delete;
-  ScratchPoints& operator=(const ScratchPoints&) = delete;
-
-  VyrGeoFactory& factory;
-  VyrListPtrVyrPointOnEdgeCurve points;
-};
 
 // The foot of a vertex on a curve, within its limits.
 VyrCrvParam GetFoot(const VyrMathPoint& point, VyrCurve* curve) {
@@ -296,37 +282,23 @@ bool VyrParallelRib::CoupleAcrossGap(VyrTopRibNuplet& nuplet1, int side1, VyrTop
     VyrVertex* const vertex = onGuide[i].GetEndVertex();
     guideEnds[i] = vertex ? TopologicalBasic::GetGeometryOn(vertex, guides[i]) : nullptr;
   }
-  const VyrFace* const guideFace = FindFaceUnder(*guides[0], *GetMacroTool(), *distanceTool);
+  VyrFace* const guideFace = FindFaceUnder(*guides[0], *GetMacroTool(), *distanceTool);
   if (!guideFace) return false;
 
-  ScratchPoints limits(factory);
-  VyrCouplingParallel coupling(&factory, configuration, guides[0]->GetCurve(), guideEnds[0], guides[1]->GetCurve(),
-                               guideEnds[1], rolling, gap.ends[0], gap.pcurves[0], gap.ends[1], gap.pcurves[1], 1,
-                               false);
   if (guides[0]->GetCurve() != guides[1]->GetCurve()) {
-    for (const VyrEdge* const guide : guides) {
-      VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
-      guide->GetEndPoints(start, end);
-      coupling.SetInputLimitsInfo(start, end, guide->GetGeometryOrientation());
-    }
     connectTool->SetAttributes({GetMacroTool()->GetSupportBody(kRolling), GetMacroTool()->GetSupportDomain(kRolling),
                                 GetMacroTool()->GetSupportDomain(kGuide), guides[1]});
   }
-  SetLimitsInCouplingParallel(&factory, guides[0]->GetCurve(), guides[1]->GetCurve(), rolling, &coupling,
-                              &limits.points);
-  coupling.SetPosageMode(false);
-  short supportSense = 1;
-  VyrSurface* const support = guideFace->GetSurface(&supportSense);
-  VyrSurLimits supportLimits;
-  guideFace->GetParamLimits(supportLimits);
-  coupling.SetParallelInfo(distanceTool, gap.faces[0]->GetSurface(), gap.faces[1]->GetSurface(), distance,
-                           guides[0]->GetCurve(), guides[0]->GetGeometryOrientation(), guides[0]->GetLimits(), support,
-                           supportSense, supportLimits, connectTool, nullptr);
-  coupling.Run();
-  if (!coupling.GetCoupling()) return false;
+  const GapCoupling way{*gap.edge,
+                        {{{guides[0], guideEnds[0], gap.pcurves[0], gap.ends[0]},
+                          {guides[1], guideEnds[1], gap.pcurves[1], gap.ends[1]}}},
+                        *guideFace,
+                        *connectTool};
+  const std::unique_ptr<VyrCouplingParallel> coupling = way.Run();
+  if (!coupling) return false;
 
   VyrPointOnEdgeCurve* ends[2] = {};
-  VyrEdgeCurve* const crossing = coupling.GetEdgeCurve(ends[0], ends[1]);
+  VyrEdgeCurve* const crossing = coupling->GetEdgeCurve(ends[0], ends[1]);
   VyrCrvParam start, end;
   if (!crossing || !ends[0]->GetCrvParamOn(crossing, start) || !ends[1]->GetCrvParamOn(crossing, end)) return false;
   AsParallel(nuplet1).SetParamsOnEdgeCurve(start, end);
