@@ -116,6 +116,8 @@ std::vector<VyrWireImages::String> VyrWireImages::Run(VyrDomain* wire) {
     DropFarther();
     JoinEnds();
     FollowEdges();
+  } else {
+    FollowGaps();
   }
   GoOnOverGaps();
   if (layDown_) FindLosses();

@@ -109,6 +109,9 @@ private:
   void ExtendToEnd(Piece& piece, int end);
   VyrListPtrVyrEdge FindGapsAt(const Piece& piece, int end) const;
   bool RunsInGaps(int step, double from, double to, const VyrListPtrVyrEdge& gaps) const;
+  // Where a projected wire starts or ends along a gap, or lies in gaps as a whole, it comes down on the joined edges.
+  void FollowGaps();
+  void FollowGaps(int step, double from, double to, std::vector<Piece>& found);
   // Images of a wire that crosses a gap end on both sides of it, or in it.
   void GoOnOverGaps();
   bool IsWithinGaps(const Piece& piece) const;

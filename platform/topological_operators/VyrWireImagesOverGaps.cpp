@@ -195,6 +195,81 @@ void VyrWireImages::LeadRound(VyrVertex& corner, const Piece& piece, const Piece
   }
 }
 
+void VyrWireImages::FollowGaps() {
+  if (!tree_->GetGaps().Size()) return;
+  std::vector<Piece> found;
+  const int count = static_cast<int>(steps_.size());
+  const auto latest = std::ranges::max_element(pieces_, [this](const Piece& a, const Piece& b) {
+    return a.step != b.step ? a.step < b.step : (steps_[a.step].start < steps_[a.step].end) == (a.to < b.to);
+  });
+  const int first = pieces_.empty() ? count : pieces_.front().step;
+  for (int i = 0; i < first; ++i) FollowGaps(i, steps_[i].start, steps_[i].end, found);
+  if (!pieces_.empty()) {
+    FollowGaps(first, steps_[first].start, pieces_.front().from, found);
+    FollowGaps(latest->step, latest->to, steps_[latest->step].end, found);
+    for (int i = latest->step + 1; i < count; ++i) FollowGaps(i, steps_[i].start, steps_[i].end, found);
+  }
+  if (found.empty()) return;
+  pieces_.insert(pieces_.end(), found.begin(), found.end());
+  std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
+}
+
+void VyrWireImages::FollowGaps(int step, double from, double to, std::vector<Piece>& found) {
+  const VyrMathDirection* const direction = direction_ ? &*direction_ : nullptr;
+  struct Under {
+    VyrEdge* edge = nullptr;
+    VyrPlaceInGap place{{}, VyrMathInfinite};
+  };
+  const auto find = [&](double at) {
+    const VyrMathPoint point = GetSourcePoint(step, at);
+    Under under;
+    for (VyrEdge* const edge : tree_->FindGapsUnder(point, direction, maxDistance_)) {
+      const std::optional<VyrPlaceInGap> place = VyrFindPlaceInGap(*edge, point, direction);
+      if (place && place->distance <= maxDistance_ && place->distance < under.place.distance) under = {edge, *place};
+    }
+    return under;
+  };
+  // From a place over an edge towards another one, as far as that edge goes.
+  const auto findLast = [&](const VyrEdge* edge, double in, double out) {
+    constexpr int kHalvings = 30;
+    for (int i = 0; i < kHalvings; ++i) {
+      const double middle = 0.5 * (in + out);
+      (find(middle).edge == edge ? in : out) = middle;
+    }
+    return in;
+  };
+  constexpr int kProbes = 16;
+  const auto getProbe = [&](int i) { return std::lerp(from, to, double(i) / kProbes); };
+  const std::vector<int> faces = FindFacesNear(steps_[step].edge);
+  for (int i = 0, last = 0; i <= kProbes; i = last + 1) {
+    VyrEdge* const edge = find(getProbe(i)).edge;
+    for (last = i; edge && last < kProbes && find(getProbe(last + 1)).edge == edge;) ++last;
+    const auto face = std::ranges::find_if(faces, [&](int f) { return edge && edge->IsBounding(faces_[f + 1]); });
+    if (face == faces.end()) continue;
+    const double low = i > 0 ? findLast(edge, getProbe(i), getProbe(i - 1)) : from;
+    const double high = last < kProbes ? findLast(edge, getProbe(last), getProbe(last + 1)) : to;
+    const Under start = find(low), end = find(high);
+    VyrEdgeCurve* const curve = edge->GetCurve();
+    // What is shorter only crosses the gap, or ends in it.
+    const double length = curve->EvalPoint(start.place.onEdge).DistanceTo(curve->EvalPoint(end.place.onEdge));
+    if (length <= std::max(2 * curve->GetGap(), VyrContactNodes::kReach * resolution_)) continue;
+    VyrFace* const beside = faces_[*face + 1];
+    Piece piece{step,
+                low,
+                high,
+                beside,
+                edge,
+                curve->GetPCurve(beside->GetSurface()),
+                curve,
+                start.place.onEdge.GetParam(),
+                end.place.onEdge.GetParam(),
+                {},
+                std::max(start.place.distance, end.place.distance)};
+    EndOnEdge(piece);
+    found.push_back(piece);
+  }
+}
+
 void VyrWireImages::GoOnOverGaps() {
   std::vector<int> starts(nodes_.Size()), ends(nodes_.Size());
   for (const Piece& piece : pieces_) ++starts[piece.nodes[0]], ++ends[piece.nodes[1]];

@@ -115,7 +115,6 @@ TEST_F(Projections, StayWholeAlongSeamsAndPastTheCornerOfRoundSheets) {
         SCOPED_TRACE(std::to_string(gap) + " apart, " + std::to_string(beside) + " beside, at " +
                      std::to_string(angle));
         const VyrMathVector half(8 * std::cos(angle), 8 * std::sin(angle), 0);
-        if (std::min(half.GetX(), half.GetY()) < gap) continue;  // it passes between the sheets
         const VyrMathPoint middle(beside, beside, 3);
         VyrBody* const line = Keep(MakePolyline(*factory_, {middle - half, middle + half}));
         for (const std::optional<VyrMathDirection>& way : {std::optional<VyrMathDirection>(), std::optional(kDown)}) {
