@@ -8,16 +8,20 @@
 #include "VyrErrors.h"
 #include "VyrMathConstants.h"
 #include "VyrMathQuickDiscretizeFunctionX.h"
+#include "VyrMathSetOfPointsND.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 
 VyrGeodesicParallelComputer::VyrGeodesicParallelComputer(VyrSoftwareConfiguration*, VyrGeoFactory* factory,
                                                          VyrCurve* guide, VyrCrvLimits& guideLimits, int, unsigned char,
                                                          VyrSurface* surface, VyrSurLimits& surfaceLimits, int,
-                                                         unsigned char, VyrMathSetOfPointsND*,
+                                                         unsigned char, VyrMathSetOfPointsND* initialPoints,
                                                          VyrMathQuickDiscretizeFunctionX* function, unsigned char)
     : VyrParallelComputer(factory, guide, guideLimits, surface, surfaceLimits), function_(function) {
   if (!function) throw VyrKroInputError("GeoOpInputMissing_ERR_110");
+  for (int i = 0; initialPoints && i < initialPoints->GetNumberOfPoints(); ++i) {
+    starts_.push_back(initialPoints->GetPoint(i)[0]);
+  }
 }
 
 VyrGeodesicParallelComputer::~VyrGeodesicParallelComputer() = default;
@@ -70,6 +74,16 @@ void VyrGeodesicParallelComputer::Refine(std::vector<VyrTraceNode>& nodes) const
   VyrSetSmoothDerivatives(nodes, 3);
 }
 
+std::vector<VyrTraceNode> VyrGeodesicParallelComputer::FindShort(double near, double before, double behind) const {
+  VyrTraceNode inside;
+  for (double step = (behind - before) / 2; function_->ContinueDichotomy(near, near + step); step /= 2) {
+    for (const double t : {near - step, near + step}) {
+      if (t > before && t < behind && FindNode(t, inside)) return {FindEnd(inside, before), FindEnd(inside, behind)};
+    }
+  }
+  return {};
+}
+
 void VyrGeodesicParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& solutions) {
   function_->SetTolerance(GetTolerance());
   constexpr int kSteps = 32;
@@ -77,6 +91,7 @@ void VyrGeodesicParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& soluti
   const double resolution = surface_->GetTolerance().GetResolution();
   VyrListPtr<VyrConnectSolution> found;
   std::vector<VyrTraceNode> nodes;
+  std::vector<bool> hasAnswer;
   const auto finish = [&] {
     double length = 0;
     for (std::size_t i = 1; i < nodes.size(); ++i) length += nodes[i].point.DistanceTo(nodes[i - 1].point);
@@ -92,7 +107,8 @@ void VyrGeodesicParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& soluti
   for (int i = 0; i <= kSteps; ++i) {
     const double t = std::lerp(low, high, double(i) / kSteps), before = std::lerp(low, high, double(i - 1) / kSteps);
     VyrTraceNode node;
-    if (FindNode(t, node)) {
+    hasAnswer.push_back(FindNode(t, node));
+    if (hasAnswer.back()) {
       if (nodes.empty() && i > 0) {
         const VyrTraceNode end = FindEnd(node, before);
         if (end.x[0] < t) nodes.push_back(end);
@@ -105,6 +121,12 @@ void VyrGeodesicParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& soluti
     }
   }
   if (!nodes.empty()) finish();
+  for (const double start : starts_) {
+    const int i = std::clamp(static_cast<int>((start - low) / (high - low) * kSteps), 0, kSteps - 1);
+    if (hasAnswer[i] || hasAnswer[i + 1]) continue;
+    nodes = FindShort(start, std::lerp(low, high, double(i) / kSteps), std::lerp(low, high, double(i + 1) / kSteps));
+    if (!nodes.empty()) finish();
+  }
   NumberEnds(found, resolution);
   solutions.Append(found);
 }

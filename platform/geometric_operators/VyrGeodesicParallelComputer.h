@@ -4,7 +4,8 @@
 #include "VyrParallelComputer.h"
 
 // Samples a function from the guide's parameter to the surface's parameters, which it owns, until the p-curve is within
-// the tolerance. The ends of a solution, where the function has no value, are found by halving.
+// the tolerance. The ends of a solution, where the function has no value, are found by halving. A short solution, over
+// a corner of the surface, is sure to be found only where an initial point tells its place on the guide.
 class VyrGeodesicParallelComputer : public VyrParallelComputer {
 public:
   VYR_META_CLASS(VyrGeodesicParallelComputer, VyrParallelComputer)
@@ -22,6 +23,9 @@ private:
   bool FindNode(double t, VyrTraceNode& node) const;
   VyrTraceNode FindEnd(VyrTraceNode inside, double outside) const;
   void Refine(std::vector<VyrTraceNode>& nodes) const;
+  // A solution that begins or ends near a place of the guide, between two places without an answer; empty without one.
+  std::vector<VyrTraceNode> FindShort(double near, double before, double behind) const;
 
   std::unique_ptr<VyrMathQuickDiscretizeFunctionX> function_;
+  std::vector<double> starts_;  // places of the guide near which a solution is expected
 };

@@ -7,6 +7,7 @@
 #include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrCylinder.h"
+#include "VyrErrors.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrGeodesicDistanceTool.h"
 #include "VyrHybAssemble.h"
@@ -175,6 +176,33 @@ TEST_F(GeodesicParallel, OfASplineWithPolesBesideItsFace) {
   VyrBody* const cut = Offset(guide, Keep(MakeSurfaceBody(*factory_, plane, 2, 2)), 5, 1);
   ASSERT_TRUE(whole && cut);
   EXPECT_NEAR(MeasureLength(cut), MeasureLength(whole), 1e-3);
+}
+
+// It passes the corner of a face at 0.2, between two of the places at which it is sampled.
+TEST_F(GeodesicParallel, ClosesOverACornerOfAFace) {
+  VyrSurface* const bent = factory_->CreateCylinder(VyrMathAxis(), 60, 0.3, 2.3, 0, 100);
+  constexpr double kRound = 0.5522847498;  // of a quarter circle
+  const auto at = [&](double x, double y) {
+    return VyrSurParam(113.723 + 7.561 * x - 12.424 * y, 34.847 + 13.806 * x + 6.8045 * y, bent);
+  };
+  const double x[] = {1, 0, -1, 0, 1}, y[] = {0, 1, 0, -1, 0};
+  VyrListPtrVyrCurve quarters;
+  for (int i = 0; i < 4; ++i) {
+    quarters.Append(factory_->CreatePNurbsCurve(
+        bent, 3, {0, 1}, {4, 4},
+        {at(x[i], y[i]), at(x[i] - kRound * y[i], y[i] + kRound * x[i]),
+         at(x[i + 1] + kRound * y[i + 1], y[i + 1] - kRound * x[i + 1]), at(x[i + 1], y[i + 1])}));
+  }
+  VyrBody* const result =
+      Offset(Keep(MakeWireBody(*factory_, quarters)), Keep(MakeSurfaceBody(*factory_, bent, 3, 4)), 7.71157, -1);
+  ASSERT_TRUE(result);
+  EXPECT_TRUE(result->GetDomain(1)->IsClosed());
+}
+
+// No place of a model lies that far away.
+TEST_F(GeodesicParallel, RefusesADistanceThatCannotBeMeasured) {
+  VyrBody* const guide = Keep(MakePolyline(*factory_, {{4, 1, 0}, {4, 7, 0}}));
+  EXPECT_THROW(Offset(guide, Keep(MakeBend(*factory_)), 1e160, 1), VyrTopOpInError);
 }
 
 TEST_F(GeodesicParallel, WithThePlainTool) {
