@@ -1,5 +1,8 @@
 #include "VyrTopParallelCx2.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "LayDownForParallel.h"
 #include "VyrBody.h"
 #include "VyrCX_NKro.h"
@@ -193,6 +196,9 @@ int VyrTopParallelCx2::ComputeParallel(short level, VyrTopData* topData, VyrComp
   run.journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
   run.law = law;
   law->GetExtrema(run.leastDistance, run.greatestDistance);
+  // No place of a model is as far away, and squares of such distances cannot be told apart.
+  if (!(std::max(std::abs(run.leastDistance), std::abs(run.greatestDistance)) < run.factory->GetInfinite()))
+    throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
   // A negative distance lies on the other side.
   run.side = static_cast<short>(run.greatestDistance < 0 ? -distanceTool_->GetSide() : distanceTool_->GetSide());
   run.extrapolationStatus = extrapolationTool_->GetExtrapInfo();
