@@ -151,23 +151,6 @@ void AddToTurns(const VyrGeoView& surface, double resolution, const Image& image
   images.insert(images.end(), copies.begin(), copies.end());
 }
 
-// The part of a straight way that lies in a range, as ratios of the way; the end is less than the start where there is
-// none.
-std::pair<double, double> FindPartInside(const double (&start)[2], const double (&end)[2], const VyrGeoRange& range,
-                                         double room) {
-  double from = 0, to = 1;
-  for (int k = 0; k < 2; ++k) {
-    const double low = range.low[k] - room - start[k], high = range.high[k] + room - start[k], way = end[k] - start[k];
-    if (way == 0) {
-      if (low > 0 || high < 0) to = -1;
-      continue;
-    }
-    from = std::max(from, std::min(low / way, high / way));
-    to = std::min(to, std::max(low / way, high / way));
-  }
-  return {from, to};
-}
-
 // The image of a straight line on a plane is one. Empty where it would be hardly longer than a point, for a direction
 // that hardly leaves the plane, and where the bound may end it: there a search has to tell.
 std::optional<VyrCurveImages> FindLineOnPlane(const VyrCurve& line, const VyrCrvLimits& lineLimits,
@@ -195,9 +178,9 @@ std::optional<VyrCurveImages> FindLineOnPlane(const VyrCurve& line, const VyrCrv
   VyrGeoRange range;
   limits.GetExtremities(range.low[0], range.low[1], range.high[0], range.high[1]);
   // Beyond a side by no more than the resolution it still counts, but it ends at a side that it crosses.
-  auto [from, to] = FindPartInside(places[0], places[1], range, resolution);
+  auto [from, to] = VyrFindPartInside(places[0], places[1], range, resolution);
   if (from > 0 || to < 1) {
-    const auto [innerFrom, innerTo] = FindPartInside(places[0], places[1], range, resolution / 1000);
+    const auto [innerFrom, innerTo] = VyrFindPartInside(places[0], places[1], range, resolution / 1000);
     if (innerFrom < innerTo) from = innerFrom, to = innerTo;
   }
   VyrCurveImages found;
@@ -219,6 +202,21 @@ std::optional<VyrCurveImages> FindLineOnPlane(const VyrCurve& line, const VyrCrv
 }
 
 }  // namespace
+
+std::pair<double, double> VyrFindPartInside(const double (&start)[2], const double (&end)[2], const VyrGeoRange& range,
+                                            double room) {
+  double from = 0, to = 1;
+  for (int k = 0; k < 2; ++k) {
+    const double low = range.low[k] - room - start[k], high = range.high[k] + room - start[k], way = end[k] - start[k];
+    if (way == 0) {
+      if (low > 0 || high < 0) to = -1;
+      continue;
+    }
+    from = std::max(from, std::min(low / way, high / way));
+    to = std::min(to, std::max(low / way, high / way));
+  }
+  return {from, to};
+}
 
 VyrCurveImages VyrFindCurveImages(VyrCurve* curve, const VyrCrvLimits& curveLimits, VyrSurface* surface,
                                   const VyrSurLimits& surfaceLimits, const VyrMathDirection* direction, double bound,

@@ -9,6 +9,11 @@ struct VyrCurveImages {
   std::vector<VyrCurveProjector::Point> points;
 };
 
+// The part of a straight way that lies in a range, with some room around it, as ratios of the way; the end is less than
+// the start where there is none.
+std::pair<double, double> VyrFindPartInside(const double (&start)[2], const double (&end)[2], const VyrGeoRange& range,
+                                            double room);
+
 // Without a direction square to the surface. No image is farther from the curve than the bound. In a
 // lay-down a curve that only passes the surface has a point there.
 VyrCurveImages VyrFindCurveImages(VyrCurve* curve, const VyrCrvLimits& curveLimits, VyrSurface* surface,

@@ -7,6 +7,7 @@
 #include "VyrAs.h"
 #include "VyrConnectSolution.h"
 #include "VyrCurve.h"
+#include "VyrCurveImages.h"
 #include "VyrEnhancedDistanceTool.h"
 #include "VyrErrors.h"
 #include "VyrGeoSearch.h"
@@ -115,8 +116,58 @@ public:
         tool_(*owner.connectTool_),
         equations_(*guide_, *surface_, tool_),
         resolution_(owner.surface_->GetTolerance().GetResolution()),
+        isStraight_(owner.guide_->IsStraight()),
         plane_(VyrAs<VyrPlane>(owner.surface_)),
         tracer_(equations_, MakeAxes(), resolution_, GetLongestStep()) {}
+
+  // Those of a straight guide along a plane are two lines. False where a search has to tell: for other guides, and
+  // where a line runs beside a side of the plane.
+  bool FindLines() {
+    if (!isStraight_ || !plane_ || !tool_.GetRadiusLaw()) return false;
+    double least = 0, greatest = 0;
+    tool_.GetRadiusLaw()->GetExtrema(least, greatest);
+    const double params[2] = {guide_->GetRange().low[0], guide_->GetRange().high[0]};
+    const VyrMathPoint from = guide_->EvalPoint(&params[0]);
+    VyrMathVector along = guide_->EvalPoint(&params[1]) - from;
+    const double length = along.Normalize(), distance = std::abs(tool_.GetDistanceAt(params[0]));
+    const VyrMathVector normal = plane_->GetNormal();
+    const double height = std::abs((from - plane_->GetOrigin()) * normal);
+    const double exactness = resolution_ / 1000, room = 10 * resolution_;
+    if (greatest - least > exactness || length < room || std::abs(along * normal) * length > exactness ||
+        distance < room || height > distance - room) {
+      return false;
+    }
+    const VyrMathVector aside = (normal ^ along) * std::sqrt(distance * distance - height * height);
+    const VyrMathPoint foot = plane_->GetMathPlane().Project(from);
+    std::vector<std::vector<VyrTraceNode>> lines;
+    for (const VyrMathVector& way : {aside, -aside}) {
+      double ends[2][2];
+      plane_->GetMathPlane().Project(foot + way, ends[0][0], ends[0][1]);
+      plane_->GetMathPlane().Project(foot + way + along * length, ends[1][0], ends[1][1]);
+      const auto [first, last] = VyrFindPartInside(ends[0], ends[1], surface_->GetRange(), 0);
+      const auto [widestFirst, widestLast] = VyrFindPartInside(ends[0], ends[1], surface_->GetRange(), room);
+      const auto [leastFirst, leastLast] = VyrFindPartInside(ends[0], ends[1], surface_->GetRange(), -room);
+      if (widestFirst >= widestLast) continue;
+      // Where it crosses a side it does so at an angle.
+      const double most = 10 * room / length;
+      if (leastFirst - widestFirst > most || widestLast - leastLast > most || (last - first) * length < room)
+        return false;
+      std::vector<VyrTraceNode>& nodes = lines.emplace_back();
+      for (const double ratio : {first, last}) {
+        VyrTraceNode& node = nodes.emplace_back();
+        node.x[0] = std::lerp(params[0], params[1], ratio);
+        node.dx[0] = (params[1] - params[0]) / length;
+        for (int k = 0; k < 2; ++k) {
+          node.x[1 + k] = std::lerp(ends[0][k], ends[1][k], ratio);
+          node.dx[1 + k] = (ends[1][k] - ends[0][k]) / length;
+        }
+        node.point = foot + way + along * (length * ratio);
+        node.tangent = along;
+      }
+    }
+    branches_ = std::move(lines);
+    return true;
+  }
 
   // From a place near a solution. Where the guide bends, the parallel may begin at another place of it than the one
   // given.
@@ -390,6 +441,7 @@ private:
   const VyrParallelConnectTool& tool_;
   ParallelEquations equations_;
   double resolution_;
+  bool isStraight_;        // the guide
   const VyrPlane* plane_;  // when the surface is one
   VyrTracer tracer_;
   std::vector<std::vector<VyrTraceNode>> branches_;
@@ -418,15 +470,18 @@ int VyrEuclidianParallelComputer::IsOnSide(const VyrTraceNode& node) const {
 
 void VyrEuclidianParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& solutions) {
   Search search(*this);
-  if (initialPoints_.empty()) search.StartEverywhere();
-  for (const VyrTraceNode& start : initialPoints_) search.StartAt(start);
-  search.GoOnBehindTurns();
-  search.JoinBranches();
+  const bool areLines = search.FindLines();
+  if (!areLines) {
+    if (initialPoints_.empty()) search.StartEverywhere();
+    for (const VyrTraceNode& start : initialPoints_) search.StartAt(start);
+    search.GoOnBehindTurns();
+    search.JoinBranches();
+  }
   VyrListPtr<VyrConnectSolution> found;
   for (std::vector<VyrTraceNode>& nodes : search.GetBranches()) {
     const VyrTraceNode middle = nodes[nodes.size() / 2];
     if (IsOnSide(middle) != 1) continue;
-    search.AddNodes(nodes, surface_, GetTolerance() / 2);
+    if (!areLines) search.AddNodes(nodes, surface_, GetTolerance() / 2);
     if (smooth_) SmoothCorners(nodes, GetTolerance());
     VyrCrvEvalLocal at;
     guide_->EvalAt(middle.x[0], 1, at);
