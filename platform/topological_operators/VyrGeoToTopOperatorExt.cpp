@@ -64,6 +64,11 @@ void VyrGeoToTopOperatorExt::FillResultBody() {
   SetResult(result);
 }
 
+const VyrDomain* VyrGeoToTopOperatorExt::GetBuilt() const {
+  if (GetTopOperator()) GetTopOperator()->NoteTaken(GetStoredResult());
+  return built_;
+}
+
 // ---- Journal
 
 void VyrGeoToTopOperatorExt::Report(VyrKroJournal::Type type, const VyrGeometry* before, const VyrGeometry* after,

@@ -51,7 +51,8 @@ protected:
   // The operator's own part of the record.
   virtual void WriteBlock(VyrKroStream& stream) const = 0;
   const VyrGeoToTopOptions& GetOptions() const { return options_; }
-  const VyrDomain* GetBuilt() const { return built_; }
+  // For the caller, whose result it then is.
+  const VyrDomain* GetBuilt() const;
 
 private:
   void ReportCells();

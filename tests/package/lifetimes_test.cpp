@@ -208,3 +208,23 @@ TEST(Lifetimes, AResultThatNobodyTakesGoesWithItsOperator) {
     VyrCloseKroContainer(factory);
   }
 }
+
+// Whoever asks for the wire or shell itself has taken the result with it.
+TEST(Lifetimes, ADomainThatWasTakenOutlivesItsOperator) {
+  VyrGeoFactory* const factory = VyrCreateKroContainer();
+  VyrTopData data;
+  VyrCurve* line = factory->CreateLine(VyrMathO, VyrMathPoint(10, 0, 0));
+  std::unique_ptr<VyrTopWire> wires(VyrCreateTopWire(factory, &data, 1, &line, nullptr, nullptr));
+  wires->Run();
+  const VyrRef<VyrWire> wire(wires->GetWire());
+  wires.reset();
+  EXPECT_FALSE(wire->IsDeleted());
+  VyrPlane* const plane = factory->CreatePlane(VyrMathPlane(VyrMathO));
+  const VyrSurLimits limits({0, 0, plane}, {10, 10, plane});
+  std::unique_ptr<VyrTopSkin> skins(VyrCreateTopSkin(factory, &data, plane, &limits));
+  skins->Run();
+  const VyrRef<VyrShell> shell(skins->GetShell());
+  skins.reset();
+  EXPECT_FALSE(shell->IsDeleted());
+  VyrCloseKroContainer(factory);
+}
