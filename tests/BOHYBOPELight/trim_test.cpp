@@ -861,10 +861,11 @@ TEST_F(Trims, AreTheSameForOlderModels) {
     SCOPED_TRACE(level);
     level_->SetLevel(level);
     VyrBody *const box = Keep(Box({0, 0, 0}, 10)(*factory_)), *const other = Keep(Box({5, 5, 5}, 10)(*factory_));
+    other->AddDomain(Keep(Box({1, 1, 1}, 2)(*factory_))->GetDomain(1));  // becomes a cavity
     const Front shells(
         VyrCreateTopTrimShell(factory_, NewData(), box, other, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
     shells->Run();
-    EXPECT_NEAR(MeasureVolume(Keep(shells->GetResult())), 875, 1e-6);
+    EXPECT_NEAR(MeasureVolume(Keep(shells->GetResult())), 875 - 8, 1e-6);
     VyrBody* const line = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}}));
     VyrBody* const cross = Keep(MakePolyline(*factory_, {{4, -2, 0}, {4, 5, 0}}));
     const Front wires(VyrCreateTopTrimWire(factory_, NewData(), line, cross, POSITIVE_POSITIVE_SIDE));

@@ -237,6 +237,12 @@ void VyrHybTrimShell::MakeSeparateBySides() {
   for (VyrShell* const shell : second) {
     SeparateDomains(shell, GetSideToKeep2(), 0, reference, cells2_, orientations2_);
   }
+  MakeClosedTrim();  // it only tells what turns round
+}
+
+void VyrHybTrimShell::MakeClosedTrim() {
+  closedTrim_ = std::make_unique<VyrClosedTrim>(body1ToCutCopy_, body2ToCut_, GetSideToKeep1(), GetSideToKeep2(),
+                                                GetKeepConfusion() != 0);
 }
 
 void VyrHybTrimShell::MakeSeparateBySides_New() {
@@ -253,8 +259,7 @@ void VyrHybTrimShell::MakeSeparateBySides_New() {
   for (const VyrListPtrVyrShell* const shells : {&first, &second}) {
     for (VyrShell* const shell : *shells) FinalizePositioningOfShell(shell, reference);
   }
-  closedTrim_ = std::make_unique<VyrClosedTrim>(body1ToCutCopy_, body2ToCut_, GetSideToKeep1(), GetSideToKeep2(),
-                                                GetKeepConfusion() != 0);
+  MakeClosedTrim();
   closedTrim_->PlaceRest(first, second);
   const auto select = [&](const VyrListPtrVyrShell& shells, short side, short keepConfusionSide,
                           VyrListPtrVyrCell& cells, VyrRawCollint& orientations) {
