@@ -1,5 +1,6 @@
 
 #include "CellsTest.h"
+#include "PatchBody.h"
 #include "QuillonJoin.h"
 #include "TestBodies.h"
 #include "VyrDistanceBodyBodyImpl.h"
@@ -9,7 +10,9 @@
 #include "VyrKroOutput.h"
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
+#include "VyrMathPlane.h"
 #include "VyrNurbsSurface.h"
+#include "VyrPlane.h"
 #include "VyrPoint.h"
 #include "VyrReplay.h"
 #include "VyrSphere.h"
@@ -145,6 +148,42 @@ TEST_F(BodyDistance, OfPanelsJoinedOverStepsIsThatOfTheHighestOne) {
   };
   const auto distance = Run(join({0, 0, 0}, 0, kStep), join({23, 0, 30}, 0.1, 0));
   EXPECT_NEAR(distance->GetDistance(), 30 - 5 * kStep, 1e-6);
+}
+
+// The surface touches the plane along x = 0, where neither face lies, and dips again over their common place.
+TEST_F(BodyDistance, OfFacesWhoseSurfacesTouchBesideThem) {
+  // z = x^2 (0.0005 (x - 20)^2 + 0.0025 + 0.001 (y - 5)^2), by the poles of its factors over x from -5 to 25, y from
+  // -20 to 20.
+  constexpr double kLowest[] = {7.875, -20.4375, 37.875, -19.6875, 9.375}, kSquareX[] = {25, -50, 25, 250, 625};
+  constexpr double kSquareY[] = {625, -375, 225};
+  std::vector<VyrMathPoint> poles;
+  for (int j = 0; j < 3; ++j) {
+    for (int i = 0; i < 5; ++i) {
+      poles.emplace_back(-5 + 7.5 * i, -20 + 20 * j, kLowest[i] + 0.001 * kSquareX[i] * kSquareY[j]);
+    }
+  }
+  VyrNurbsSurface* const dip = factory_->CreateNurbsSurface(4, VyrRawColldouble{-5.0, 25.0}, VyrRawCollint{5, 5}, 2,
+                                                            VyrRawColldouble{-20.0, 20.0}, VyrRawCollint{3, 3}, poles);
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane());
+  double lowU, lowV, highU, highV;
+  dip->GetLimits().GetExtremities(lowU, lowV, highU, highV);
+  const auto makeShell = [&](VyrSurface* surface, const std::vector<std::pair<double, double>>& corners) {
+    std::vector<VyrSurParam> places;
+    for (const auto& [x, y] : corners) {
+      if (surface == plane)
+        places.emplace_back(x, y, plane);
+      else
+        places.emplace_back(std::lerp(lowU, highU, (x + 5) / 30), std::lerp(lowV, highV, (y + 20) / 40), dip);
+    }
+    PatchBody body(*factory_);
+    body.AddFace(surface, {body.MakePolygon(surface, places)});
+    return Keep(body.MakeShell());
+  };
+  VyrBody* const above = makeShell(dip, {{10, 0}, {25, 0}, {25, 20}, {-5, 20}, {-5, 10}, {10, 10}});
+  VyrBody* const below = makeShell(plane, {{-5, -20}, {25, -20}, {25, 10}, {10, 10}, {10, 0}, {-5, 0}});
+
+  const double x = 15 + std::sqrt(360) / 4;
+  EXPECT_NEAR(Run(above, below)->GetDistance(), x * x * (0.0005 * (x - 20) * (x - 20) + 0.0025), 1e-5);
 }
 
 TEST_F(BodyDistance, OfCellsDomainsAndListsOfBodies) {
