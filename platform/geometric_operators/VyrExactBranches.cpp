@@ -188,9 +188,13 @@ void SetParams(const VyrShapeInView& in, const Carrier& carrier, double t, doubl
   const VyrMathPoint point = carrier.Eval(t);
   GetParam(in.shape, point, uv);
   double at = t;
+  VyrMathVector toPole;
   for (const VyrMathPoint& pole : GetPoles(in.shape)) {
     if (pole.DistanceTo(point) > resolution) continue;
-    // U is that of the direction in which the curve leaves, its derivative the one just beside.
+    // A curve that passes beside the pole is moved into it, as round it U would turn. U is that of the direction in
+    // which the curve leaves, its derivative the one just beside.
+    toPole = pole - point;
+    GetParam(in.shape, pole, uv);
     const VyrMathVector way = carrier.GetTangent(t) * (inner > t ? 1 : -1);
     uv[0] = in.shape.radius *
             std::atan2(way * in.shape.frame.GetSecondDirection(), way * in.shape.frame.GetFirstDirection());
@@ -199,7 +203,7 @@ void SetParams(const VyrShapeInView& in, const Carrier& carrier, double t, doubl
   Unwrap(in.shape, near, uv);
   double beside[2] = {uv[0], uv[1]};
   if (at != t) {
-    GetParam(in.shape, carrier.Eval(at), beside);
+    GetParam(in.shape, carrier.Eval(at) + toPole, beside);
     Unwrap(in.shape, near, beside);
   }
   VyrGeoJet jet;

@@ -586,6 +586,30 @@ TEST_F(Sewings, CutASolidAlongARibAroundIt) {
   }
 }
 
+// It keeps what lies above the plane, whose distance from an edge of the box or from the pole is near the resolution.
+TEST_F(Sewings, CutBesideAnEdgeOrAPole) {
+  for (const double beside : {0.0003, 0.0007, 0.00095, -0.0007, 0.0012}) {
+    for (const bool isBall : {false, true}) {
+      SCOPED_TRACE(beside);
+      VyrBody* const solid =
+          Keep(isBall ? MakeSphere(*factory_, VyrMathAxis(), 5) : MakeBox(*factory_, VyrMathO, 10, 10, 10));
+      const double volume = MeasureVolume(solid);
+      VyrBody* const body = CopyToWorkOn(solid);
+      const VyrMathPoint at(beside * std::sqrt(2), 0, isBall ? -5 : 0);
+      VyrSurface* const cutter = factory_->CreatePlane(at, at + VyrMathVector(1, 0.3, 1), at + VyrMathVector(0, 1, 0));
+      SetShell(body, cutter);
+      macroTool_->SetSuppPropagType(1, 1);
+      StartAt(isBall ? VyrMathPoint(2.5, 3.5, -2.5) : VyrMathPoint(5, 0, 5));
+      Grow(1);
+      ASSERT_EQ(rib_->GetType(), VyrTopRib::kClosed);
+      SectionRibbon(level_, journal_.get(), body, *rib_, cutter).Run(1);
+      Check(solid, volume, body);
+      const double height = 5 - 5 / std::sqrt(2);
+      EXPECT_NEAR(MeasureVolume(body), isBall ? VyrPI * height * height * (5 - height / 3) : 500, 0.2);
+    }
+  }
+}
+
 TEST_F(Sewings, FailWhereTheBandDoesNotFit) {
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
   struct {
