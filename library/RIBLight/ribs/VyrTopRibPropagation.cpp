@@ -1,3 +1,14 @@
+// A rib follows a solution over a shell: a section, the track of a rolling ball, a parallel. It is a chain of nuplets,
+// and it grows here from its initial ones, step by step and in both directions, until it meets itself or an exit, or
+// nothing leads on. In each step
+// - the contacts of the last nuplet tell what it has reached, and so which cells come next (VyrTopRibCandidates.cpp);
+// - their combinations are tried in turn: each is solved, and the solution is cut into nuplets by the borders of its
+//   cells (nuplet_cuts/VyrTopRibNupletCompute.cpp);
+// - the first that goes on from the rib is inserted and joined to it (RibInsertion.cpp, junctions/RibConnection.cpp).
+// Words: a support is one of the shells that the solution touches, or the cell of it on which a nuplet lies; a track is
+// the edge or vertex that the nuplet leaves there; a contact is an end of a track with the cells that meet there.
+// Directions are 1, towards the end of the rib, and -1, towards its start.
+
 #include <algorithm>
 #include <memory>
 
