@@ -75,6 +75,28 @@ private:
   std::vector<std::unique_ptr<VyrTopRibNuplet>> others_;
 };
 
+// Those that the nuplet has or computes. It begins and ends in the vertices of the contacts from which they come.
+Solutions FindSolutions(VyrTopRibNuplet& nuplet, int direction) {
+  int usedInit = -1, usedExit = -1;
+  VyrListPtrVyrTopRibNuplet given;
+  if (VyrTopRibGeoNuplet* const known = nuplet.ReadGeoNuplet()) {
+    const int exits = nuplet.GetTool()->GetNbExitContact();
+    if (exits >= 0) usedInit = known->GetIndexOfUsedInit();
+    if (exits == 1) usedExit = known->GetIndexOfUsedExit();
+  } else {
+    nuplet.ComputeSolutions(direction, given, usedInit, usedExit);
+  }
+  Solutions solutions(nuplet, given);
+  const auto takeVertices = [&](int contact, int side) {
+    Contacts contacts(nuplet.GetDimension());
+    const bool found = nuplet.GetTool()->GetContacts(contact, direction, &nuplet, contacts.data());
+    nuplet.SetInitOrExitVertices(side, found ? contacts.data() : nullptr);
+  };
+  if (usedInit == 0) takeVertices(0, -direction);
+  if (usedExit > 0) takeVertices(usedExit, direction);
+  return solutions;
+}
+
 bool HaveSameSolTypes(const VyrTopRibNuplet& nuplet1, const VyrTopRibNuplet& nuplet2) {
   for (int s = 1; s <= nuplet1.GetDimension(); ++s) {
     if (nuplet1.GetSolTypeOnSupport(s) != nuplet2.GetSolTypeOnSupport(s)) return false;
@@ -139,6 +161,16 @@ void AppendRest(Rest& rest, VyrArrayOfNupletsLists& lists, int firstList, int di
   }
 }
 
+// Solutions that go on in one another become one list each.
+void JoinChains(VyrTopRibNuplet& nuplet, VyrArrayOfNupletsLists& lists, int nbOldLists, std::vector<Rest>& rests,
+                int direction) {
+  nuplet.MergeC1CutNuplets(nbOldLists, lists, direction);
+  for (int i = nbOldLists + 1; i <= lists.GetNbLists(); ++i) {
+    if (IsRing(lists.GetList(i), direction)) JoinAcrossSeam(lists.GetList(i), direction);
+  }
+  for (Rest& rest : rests) AppendRest(rest, lists, nbOldLists + 1, direction);
+}
+
 void CheckNuplets(VyrArrayOfNupletsLists& lists) {
   for (int i = 1; i <= lists.GetNbLists(); ++i) {
     for (VyrTopRibNuplet* const nuplet : lists.GetList(i)) {
@@ -156,24 +188,7 @@ void VyrTopRibNuplet::ComputeNuplets(int direction, VyrArrayOfNupletsLists& list
   LockSupportsInFormol();
   if (!ComputeInitAndExitData(direction)) return;
 
-  int usedInit = -1, usedExit = -1;
-  VyrListPtrVyrTopRibNuplet given;
-  if (geoNuplet_) {
-    const int exits = GetTool()->GetNbExitContact();
-    if (exits >= 0) usedInit = geoNuplet_->GetIndexOfUsedInit();
-    if (exits == 1) usedExit = geoNuplet_->GetIndexOfUsedExit();
-  } else {
-    ComputeSolutions(direction, given, usedInit, usedExit);
-  }
-  Solutions solutions(*this, given);
-  const auto takeVertices = [&](int contact, int side) {
-    Contacts contacts(GetDimension());
-    const bool found = GetTool()->GetContacts(contact, direction, this, contacts.data());
-    SetInitOrExitVertices(side, found ? contacts.data() : nullptr);
-  };
-  if (usedInit == 0) takeVertices(0, -direction);
-  if (usedExit > 0) takeVertices(usedExit, direction);
-
+  Solutions solutions = FindSolutions(*this, direction);
   const int firstNewList = lists.GetNbLists();
   int room = 0;
   for (const VyrTopRibNuplet* const nuplet : solutions.GetAll())
@@ -238,13 +253,7 @@ void VyrTopRibNuplet::ComputeNuplets(int direction, VyrArrayOfNupletsLists& list
   }
 
   if (!lists.GetNbLists()) lists.Clean(false, 0);  // with unused room it would refuse the next solutions
-  if (lists.GetNbLists() > 1) {
-    MergeC1CutNuplets(firstNewList, lists, direction);
-    for (int i = firstNewList + 1; i <= lists.GetNbLists(); ++i) {
-      if (IsRing(lists.GetList(i), direction)) JoinAcrossSeam(lists.GetList(i), direction);
-    }
-    for (Rest& rest : rests) AppendRest(rest, lists, firstNewList + 1, direction);
-  }
+  if (lists.GetNbLists() > 1) JoinChains(*this, lists, firstNewList, rests, direction);
   if (direction == -1) {
     for (const auto& support : supports_) {
       if (support && support->HasSuppCell() && support->GetDimension() == 1) support->SwitchOrientation();

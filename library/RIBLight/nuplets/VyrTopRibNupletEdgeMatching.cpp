@@ -63,6 +63,77 @@ double MeasureDistance(const Section& section, const VyrMathPlane& plane, const 
   return distance + (along < 0 ? first.DistanceTo(place) : along > 1 ? second.DistanceTo(place) : 0);
 }
 
+// False where a rolling support has no track.
+bool ReadSection(VyrTopRibNuplet& nuplet, double ratio, Section& section) {
+  VyrTopRibTool& tool = *nuplet.GetTool();
+  for (int k = 0; k < section.count; ++k) {
+    const int support = tool.GetPosRolling(k + 1);
+    const VyrCell* const track = nuplet.GetTrack(support);
+    if (!track) return false;
+    VyrCrvParam& at = section.atTrack[k];
+    if (track->GetDimension() == 1) {
+      VyrCrvParam start, end;
+      nuplet.GetEndParam(-1, support, start), nuplet.GetEndParam(1, support, end);
+      at.SetParam(ratio, start, end);
+      section.isOnCurve[k] = true;
+    }
+    VyrMathVector normal;
+    section.isEvaluated[k] =
+        nuplet.EvalOnNuplet(support, at, &section.points[k], &normal, nullptr, nullptr, &section.params[k]);
+    section.normals[k] = normal;
+  }
+  for (int k = 0; k < section.count; ++k) {
+    if (section.isEvaluated[k]) continue;
+    section.normals[k] = section.points[k] - VyrMathPoint::Middle(section.points[0], section.points[section.count - 1]);
+  }
+  return true;
+}
+
+// Where the contacts tell no plane, that of the circle which the solution draws there.
+std::optional<VyrMathPlane> FindPlaneOfCircle(VyrTopRibNuplet& nuplet, Section& section) {
+  const int k = section.isOnCurve[0] ? 0 : 1;
+  if (!section.isOnCurve[k]) return std::nullopt;
+  const bool usesOwn =
+      section.count == 1 || VyrIsAtLevel(nuplet.GetSoftwareConfiguration(), VyrKroVersionLevel_Fillet_R18SP5);
+  VyrTopRibTool& tool = *nuplet.GetTool();
+  try {
+    VyrCurve* curve = nullptr;
+    VyrCrvLimits limits;
+    short orientation = 1;
+    const bool found = nuplet.GetIsoparametricCurve(k + 1, section.atTrack[usesOwn ? k : 1], tool.GetPosRolling(1),
+                                                    tool.GetPosRolling(section.count), curve, limits, orientation);
+    const VyrScratch section2D(nuplet.GetFactory(), curve);
+    const auto* const circle = VyrAs<VyrCircle>(curve);
+    if (found && circle) return circle->GetMathCircle().GetPlane();
+  } catch (const VyrError&) {
+  }
+  return std::nullopt;
+}
+
+// Where the edge passes through the cross-section; none when it does not.
+std::optional<VyrMathPoint> FindPassage(VyrTopRibNuplet& nuplet, VyrEdge& edge, const VyrMathPlane& plane,
+                                        const Section& section) {
+  VyrGeoFactory* const factory = nuplet.GetFactory();
+  VyrSoftwareConfiguration* const configuration = nuplet.GetSoftwareConfiguration();
+  const VyrCrvLimits limits = edge.GetLimits();
+  const VyrScratch surface(factory, factory->CreatePlane(plane));
+  VyrIntersectionCrvSur crossing(factory, configuration, edge.GetCurve(), surface.Get());
+  crossing.SetLimits(limits);
+  crossing.Run();
+  if (crossing.GetNumberOfPoints() > 0) {
+    crossing.BeginningPoint();
+    return crossing.GetMathPoint(1);
+  }
+  if (crossing.GetNumberOfCurves() == 0) return std::nullopt;
+  // The edge lies in the cross-section: it passes where it comes nearest.
+  const VyrMathPoint target = VyrMathPoint::Middle(section.points[0], section.points[section.count - 1]);
+  VyrCrvParam nearest;
+  if (!VyrTopRibDistanceMin(factory, configuration, target, edge.GetCurve(), nearest, &limits, nullptr)) {
+    return std::nullopt;
+  }
+  return edge.GetCurve()->EvalPoint(nearest);
+}
+
 }  // namespace
 
 bool VyrTopRibNuplet::EdgeMatching(VyrEdge* edge, double& distance, double& unused, bool allowShifted) {
@@ -99,52 +170,15 @@ bool VyrTopRibNuplet::EdgeMatching(VyrEdge* edge, double& distance, double&, dou
   offset = 0;
   VyrGeoFactory* const factory = edge ? GetFactory() : nullptr;
   if (!edge || VyrIsMissing({factory})) return false;
-  VyrTopRibTool& tool = *GetTool();
   Section section;
-  section.count = tool.GetNbRollingSupp();
+  section.count = GetTool()->GetNbRollingSupp();
   if (section.count > kMaxRolling) throw QuillonInternalError(0x2001A);
   if (section.count < 1) return false;
 
-  for (int k = 0; k < section.count; ++k) {
-    const int support = tool.GetPosRolling(k + 1);
-    const VyrCell* const track = GetTrack(support);
-    if (!track) return false;
-    VyrCrvParam& at = section.atTrack[k];
-    if (track->GetDimension() == 1) {
-      VyrCrvParam start, end;
-      GetEndParam(-1, support, start), GetEndParam(1, support, end);
-      at.SetParam(ratio, start, end);
-      section.isOnCurve[k] = true;
-    }
-    VyrMathVector normal;
-    section.isEvaluated[k] =
-        EvalOnNuplet(support, at, &section.points[k], &normal, nullptr, nullptr, &section.params[k]);
-    section.normals[k] = normal;
-  }
-  for (int k = 0; k < section.count; ++k) {
-    if (section.isEvaluated[k]) continue;
-    section.normals[k] = section.points[k] - VyrMathPoint::Middle(section.points[0], section.points[section.count - 1]);
-  }
-
+  if (!ReadSection(*this, ratio, section)) return false;
   std::optional<VyrMathPlane> plane = section.GetMeanPlane(factory->GetTolerance().GetAngularTolerance());
-  if (!plane) {
-    const int k = section.isOnCurve[0] ? 0 : 1;
-    if (!section.isOnCurve[k]) return false;
-    const bool usesOwn =
-        section.count == 1 || VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Fillet_R18SP5);
-    try {
-      VyrCurve* curve = nullptr;
-      VyrCrvLimits limits;
-      short orientation = 1;
-      const bool found = GetIsoparametricCurve(k + 1, section.atTrack[usesOwn ? k : 1], tool.GetPosRolling(1),
-                                               tool.GetPosRolling(section.count), curve, limits, orientation);
-      const VyrScratch section2D(factory, curve);
-      const auto* const circle = VyrAs<VyrCircle>(curve);
-      if (found && circle) plane = circle->GetMathCircle().GetPlane();
-    } catch (const VyrError&) {
-    }
-    if (!plane) return false;
-  }
+  if (!plane) plane = FindPlaneOfCircle(*this, section);
+  if (!plane) return false;
 
   const VyrEdgeCurve* const curve = edge->GetCurve();
   if (VyrIsMissing({curve})) return false;
@@ -156,23 +190,7 @@ bool VyrTopRibNuplet::EdgeMatching(VyrEdge* edge, double& distance, double&, dou
   if (box.IsEmpty()) edge->GetBoundingBox(box);
   std::optional<VyrMathPoint> place;
   if (box.IsIntersecting(*plane)) {
-    const VyrScratch surface(factory, factory->CreatePlane(*plane));
-    VyrIntersectionCrvSur crossing(factory, GetSoftwareConfiguration(), edge->GetCurve(), surface.Get());
-    crossing.SetLimits(edge->GetLimits());
-    crossing.Run();
-    if (crossing.GetNumberOfPoints() > 0) {
-      crossing.BeginningPoint();
-      place = crossing.GetMathPoint(1);
-    } else if (crossing.GetNumberOfCurves() > 0) {
-      // The edge lies in the cross-section: it passes where it comes nearest.
-      const VyrCrvLimits limits = edge->GetLimits();
-      const VyrMathPoint target = VyrMathPoint::Middle(section.points[0], section.points[section.count - 1]);
-      VyrCrvParam nearest;
-      if (VyrTopRibDistanceMin(factory, GetSoftwareConfiguration(), target, edge->GetCurve(), nearest, &limits,
-                               nullptr)) {
-        place = curve->EvalPoint(nearest);
-      }
-    }
+    place = FindPassage(*this, *edge, *plane, section);
     if (VyrKroActivateDebug* const debug = GetTopRibDebug(kMatchingDebug)) {
       ShowTrack(factory, debug, nullptr, nullptr);
       VyrKroActivateDebug::CheckPoint("Plan Moyen et Edge");

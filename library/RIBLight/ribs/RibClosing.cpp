@@ -64,6 +64,73 @@ bool IsSmallerThanGap(const VyrTopRib& rib, int from, int to) {
   return true;
 }
 
+// Supports that the rib leaves at its ends, which need not agree there.
+struct LeftSupports {
+  explicit LeftSupports(VyrTopRib& rib) {
+    for (int s = 1; s <= rib.GetMacroTool()->GetNbSupports(); ++s) {
+      if (rib.TrackIsBeingOutPropagated(-1, rib.GetStartOfRib(), s)) atStart.Append(s);
+      if (rib.TrackIsBeingOutPropagated(1, rib.GetEndOfRib(), s)) atEnd.Append(s);
+    }
+    all = atStart;
+    all.Append(atEnd);
+    all.RemoveDuplicates();
+  }
+  VyrRawCollint atStart, atEnd, all;
+};
+
+// A piece of one solution that does not run round.
+bool IsOnePiece(VyrTopRibNuplet& first, VyrTopRibNuplet& last) {
+  VyrTopRibGeoNuplet* const solution = first.ReadGeoNuplet();
+  return &first == &last || (solution && solution == last.ReadGeoNuplet() && !solution->IsClosed());
+}
+
+// Seen in one direction the other end is no continuation. It may still be one when the rib cannot go on anywhere else.
+bool IsOtherEndRefused(VyrTopRib& rib, VyrTopRibPropagation propagation, int direction, const LeftSupports& left) {
+  VyrTopRibNuplet &first = *rib.GetEndNuplet(-1), &last = *rib.GetEndNuplet(1);
+  VyrTopRibNuplet &own = direction == 1 ? first : last, &other = direction == 1 ? last : first;
+  VyrRawCollint excepted(left.all);
+  if (own.IsSolOk(other, false, VyrTopRibPropagationNormal, &excepted)) return false;
+  const auto goesOn = [&](int way) {
+    return rib.HasCandidate(way, VyrTopRibPropagationNormal, way == 1 ? &last : &first);
+  };
+  if (propagation == VyrTopRibPropagationCoarse ? !goesOn(direction) : propagation != VyrTopRibPropagationNormal) {
+    return false;
+  }
+  const VyrSoftwareConfiguration* const configuration = rib.GetSoftwareConfiguration();
+  const bool isSameSolution = first.ReadGeoNuplet() == last.ReadGeoNuplet();
+  return !VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_ClosedRibbon_Fixes) ||
+         (!isSameSolution && !VyrIsAtLevel(configuration, VyrNewestKroLevel)) || goesOn(-1) || goesOn(1);
+}
+
+// The nuplets in which a rib meets itself, and what joins them. No end: it does not.
+struct Closure {
+  int start = 0, end = 0;
+  VyrNewConnexion connexion;
+};
+
+// Where one end alone leaves a support, both may meet one nuplet further. The ends of the rib move there.
+void MeetFurtherOn(VyrTopRib& rib, VyrTopRibPropagation propagation, const LeftSupports& left, Closure& closure) {
+  if (left.all.Size() != 1 || left.atStart.Size() == left.atEnd.Size()) return;
+  const int step = left.atEnd.Size() ? -1 : 1;
+  const int start = closure.start + step, end = rib.GetEndOfRib() + step;
+  if (std::min(start, end) < 1 || std::max(start, end) > rib.GetSize()) return;
+  VyrTopRibNuplet* const beyond = rib.GetNuplet(step == -1 ? start : end);
+  VyrTopRibNuplet* const before = rib.GetNuplet(step == -1 ? closure.start : rib.GetEndOfRib());
+  if (!beyond->ReadGeoNuplet() || before->GetGeoNuplet() != beyond->ReadGeoNuplet() ||
+      !beyond->IsNupletInOnAllOtherRollingSupports(left.all[1])) {
+    return;
+  }
+  VyrNewConnexion shifted;
+  const int found = rib.AdvCheckContinuity(end, 1, kAround, rib.GetNuplet(start), shifted.Renew(), nullptr, propagation,
+                                           false, false);
+  if (!found) return;
+  shifted.MoveTo(closure.connexion.Renew());
+  rib.SetStartOfRib(start);
+  rib.SetEndOfRib(end, 1);
+  closure.start = start;
+  closure.end = found;
+}
+
 }  // namespace
 
 bool VyrTopRib::CheckIfClosed(VyrTopRibPropagation propagation, bool connect, bool skipSolutionTests) {
@@ -74,85 +141,39 @@ bool VyrTopRib::CheckIfClosed(VyrTopRibPropagation propagation, bool connect, bo
   }
   if (ribType_ != kOpen) return ribType_ == kClosed;
 
-  VyrTopRibNuplet* const first = GetNuplet(startOfRib_);
   VyrTopRibNuplet* const last = GetNuplet(endOfRib_);
-  VyrTopRibGeoNuplet* const solution = first->ReadGeoNuplet();
-  const bool isSameSolution = solution == last->ReadGeoNuplet();
-  if (first == last || (solution && isSameSolution && !solution->IsClosed())) {
+  if (IsOnePiece(*GetNuplet(startOfRib_), *last)) {
     ribType_ = kNotClosed;
     return false;
   }
-
-  // Supports that the rib still leaves at its end, and at its start.
-  VyrRawCollint leftAtEnd, left;
-  for (int s = 1; s <= macroTool_->GetNbSupports(); ++s) {
-    if (TrackIsBeingOutPropagated(-1, startOfRib_, s)) left.Append(s);
-    if (TrackIsBeingOutPropagated(1, endOfRib_, s)) leftAtEnd.Append(s);
+  const LeftSupports left(*this);
+  if (!skipSolutionTests &&
+      (IsOtherEndRefused(*this, propagation, -1, left) || IsOtherEndRefused(*this, propagation, 1, left))) {
+    ribType_ = kNotClosed;
+    return false;
   }
-  const int nbLeftAtStart = left.Size();
-  left.Append(leftAtEnd);
-  left.RemoveDuplicates();
-
-  // The other end is no continuation. It may still be one when the rib cannot go on anywhere else.
-  const VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
-  const auto goesOn = [&](int direction) {
-    return HasCandidate(direction, VyrTopRibPropagationNormal, direction == 1 ? last : first);
-  };
-  const auto refuse = [&](int direction) {
-    if (propagation == VyrTopRibPropagationCoarse ? !goesOn(direction) : propagation != VyrTopRibPropagationNormal) {
-      return;
-    }
-    if (!VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_ClosedRibbon_Fixes) ||
-        (!isSameSolution && !VyrIsAtLevel(configuration, VyrNewestKroLevel)) || goesOn(-1) || goesOn(1)) {
-      ribType_ = kNotClosed;
-    }
-  };
-  if (!skipSolutionTests && !last->IsSolOk(*first, false, VyrTopRibPropagationNormal, &left)) refuse(-1);
-  if (!skipSolutionTests && ribType_ == kOpen && !first->IsSolOk(*last, false, VyrTopRibPropagationNormal, &left)) {
-    refuse(1);
-  }
-  if (ribType_ != kOpen) return false;
 
   int confused, lowest;
   GetConfusedPart(-1, startOfRib_, confused, lowest);
   const int highest = startOfRib_;
   for (int i = lowest; i <= highest; ++i) {
     VyrTopRibNuplet* const start = GetNuplet(i);
-    int startIndex = i, endIndex = 0;
-    VyrNewConnexion connexion;
-    if (!VyrIsAtLevel(configuration, VyrKroVersionLevel_Rib_InhibitPrematureClosingConnection) ||
+    Closure closure;
+    closure.start = i;
+    if (!VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Rib_InhibitPrematureClosingConnection) ||
         !CheckIfNupletsNeedPropagationForConnection(last, 1, start, -1, propagation)) {
-      endIndex =
-          AdvCheckContinuity(endOfRib_, 1, kAround, start, connexion.Renew(), nullptr, propagation, false, false);
+      closure.end = AdvCheckContinuity(endOfRib_, 1, kAround, start, closure.connexion.Renew(), nullptr, propagation,
+                                       false, false);
     }
-    // Where one end alone leaves a support, both may meet one nuplet further.
-    if (endIndex && left.Size() == 1 && leftAtEnd.Size() != nbLeftAtStart) {
-      const int step = leftAtEnd.Size() ? -1 : 1;
-      const int shiftedStart = i + step, shiftedEnd = endOfRib_ + step;
-      if (std::min(shiftedStart, shiftedEnd) >= 1 && std::max(shiftedStart, shiftedEnd) <= GetSize()) {
-        VyrTopRibNuplet* const beyond = GetNuplet(step == -1 ? shiftedStart : shiftedEnd);
-        VyrTopRibNuplet* const before = GetNuplet(step == -1 ? i : endOfRib_);
-        if (beyond->ReadGeoNuplet() && before->GetGeoNuplet() == beyond->ReadGeoNuplet() &&
-            beyond->IsNupletInOnAllOtherRollingSupports(left[1])) {
-          VyrNewConnexion shifted;
-          const int found = AdvCheckContinuity(shiftedEnd, 1, kAround, GetNuplet(shiftedStart), shifted.Renew(),
-                                               nullptr, propagation, false, false);
-          if (found) {
-            shifted.MoveTo(connexion.Renew());
-            SetStartOfRib(shiftedStart);
-            SetEndOfRib(shiftedEnd, 1);
-            startIndex = shiftedStart;
-            endIndex = found;
-          }
-        }
-      }
-    }
+    if (closure.end) MeetFurtherOn(*this, propagation, left, closure);
     // The rib may meet its start further on, in a nuplet that lies along a border, and is then longer.
-    const bool isTooShort = endIndex && RibbonIsSmallerThanGap() && IsSmallerThanGap(*this, startIndex, endIndex);
-    if (endIndex && !isTooShort && !(connexion.Get() && connexion.Get()->HasDefGeo())) {
+    VyrTopRibNupletConnexion* const connexion = closure.connexion.Get();
+    const bool isTooShort =
+        closure.end && RibbonIsSmallerThanGap() && IsSmallerThanGap(*this, closure.start, closure.end);
+    if (closure.end && !isTooShort && !(connexion && connexion->HasDefGeo())) {
       if (connect) {
         ribType_ = kClosed;
-        ConnectThisRib(this, endIndex, 1, this, startIndex, -1, connexion.Get());
+        ConnectThisRib(this, closure.end, 1, this, closure.start, -1, connexion);
       }
       return true;
     }

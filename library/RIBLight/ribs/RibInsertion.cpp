@@ -164,6 +164,39 @@ bool VyrTopRib::CheckIfNupletConfusedWithRibbon(VyrTopRibPropagation propagation
   }
 }
 
+namespace {
+
+// The other nuplet's end lies inside this one.
+bool IncludesEnd(VyrSoftwareConfiguration* configuration, VyrTopRibNuplet& own, VyrTopRibNuplet& other, int side) {
+  const bool sameSupports = VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_MultiSolutionsWithConfusedTraces)
+                                ? NupletSupportsAreAlmostIdentical(&own, &other, false, 0)
+                                : NupletSupportsAreIdentical(&own, &other, false, 0);
+  if (!sameSupports) return false;
+  if (VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_CorrectionsForClosedRibbon)) {
+    return own.Contains(side, &other);
+  }
+  return own.IncludeEndNuplet(side, &other, 0, nullptr, nullptr, nullptr, nullptr, true, -1);
+}
+
+// On every support both run along a cell, which is one cell or lies with the other, or neither does.
+bool AreConfusedAlike(VyrTopRib& rib, VyrTopRibNuplet& own, VyrTopRibNuplet& other) {
+  constexpr int kInsideConfused = VyrTopRibSupport::kInside | VyrTopRibSupport::kConfused;
+  if (own.GetDimension() != other.GetDimension()) throw QuillonInternalError(0x20002);
+  const bool canCompare = VyrIsAtLevel(rib.GetSoftwareConfiguration(), VyrKroVersionLevel_ReflectLine_Robustness) &&
+                          GetSolutionType(own) == kInsideConfused && GetSolutionType(other) == kInsideConfused &&
+                          other.GetDimension() == 1;
+  for (int s = 1; s <= other.GetDimension(); ++s) {
+    VyrCell *cell = nullptr, *ownCell = nullptr;
+    const bool isConfused = other.IsConfused(s, &cell);
+    if (own.IsConfused(s, &ownCell) != isConfused) return false;
+    if (!isConfused || cell == ownCell) continue;
+    if (!canCompare || !rib.ContainsConfusedNuplet(&own, &other)) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
 bool VyrTopRib::Contains(VyrTopRibNuplet* nuplet, VyrListPtrVyrTopRibNuplet* nuplets, int withConfusion, int from,
                          int to, VyrTopRibNuplet** found, bool continuityOnly) {
   if (VyrIsMissing({nuplet})) return false;
@@ -176,17 +209,7 @@ bool VyrTopRib::Contains(VyrTopRibNuplet* nuplet, VyrListPtrVyrTopRibNuplet* nup
   const auto meets = [&](int side, VyrTopRibNuplet* own, int ownSide) {
     return AreContinuous(*this, nuplet, side, own, ownSide);
   };
-  // The nuplet's end lies inside this one.
-  const auto includes = [&](VyrTopRibNuplet* own, int side) {
-    const bool sameSupports = VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_MultiSolutionsWithConfusedTraces)
-                                  ? NupletSupportsAreAlmostIdentical(own, nuplet, false, 0)
-                                  : NupletSupportsAreIdentical(own, nuplet, false, 0);
-    if (!sameSupports) return false;
-    if (VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_CorrectionsForClosedRibbon)) {
-      return own->Contains(side, nuplet);
-    }
-    return own->IncludeEndNuplet(side, nuplet, 0, nullptr, nullptr, nullptr, nullptr, true, -1);
-  };
+  const auto includes = [&](VyrTopRibNuplet* own, int side) { return IncludesEnd(configuration, *own, *nuplet, side); };
 
   VyrTopRibNuplet* holder = nullptr;
   VyrTopRibNuplet* previous = nullptr;
@@ -236,20 +259,7 @@ bool VyrTopRib::Contains(VyrTopRibNuplet* nuplet, VyrListPtrVyrTopRibNuplet* nup
   }
   if (!holder) return false;
 
-  if (withConfusion >= 1 && !isCrossing) {
-    if (holder->GetDimension() != nuplet->GetDimension()) throw QuillonInternalError(0x20002);
-    for (int s = 1; s <= nuplet->GetDimension(); ++s) {
-      VyrCell *cell = nullptr, *ownCell = nullptr;
-      const bool isConfused = nuplet->IsConfused(s, &cell);
-      if (holder->IsConfused(s, &ownCell) != isConfused) return false;
-      if (!isConfused || cell == ownCell) continue;
-      constexpr int kInsideConfused = VyrTopRibSupport::kInside | VyrTopRibSupport::kConfused;
-      const bool canCompare = VyrIsAtLevel(configuration, VyrKroVersionLevel_ReflectLine_Robustness) &&
-                              GetSolutionType(*holder) == kInsideConfused &&
-                              GetSolutionType(*nuplet) == kInsideConfused && nuplet->GetDimension() == 1;
-      if (!canCompare || !ContainsConfusedNuplet(holder, nuplet)) return false;
-    }
-  }
+  if (withConfusion >= 1 && !isCrossing && !AreConfusedAlike(*this, *holder, *nuplet)) return false;
   if (found) *found = holder;
   return true;
 }
