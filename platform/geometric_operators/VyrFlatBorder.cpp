@@ -427,6 +427,16 @@ const VyrBoxTree& VyrFlatBorder::GetTree() const {
   return tree_;
 }
 
+const std::vector<VyrMathBox>& VyrFlatBorder::GetChainBoxes() const {
+  if (chainBoxes_.size() != chains_.size()) {
+    chainBoxes_.assign(chains_.size(), {});
+    for (const Chord& chord : chords_) {
+      chainBoxes_[pieces_[chord.piece].chain].AddInside(GetBoxOf(chord.start, chord.end, chord.room));
+    }
+  }
+  return chainBoxes_;
+}
+
 // ---- Straight ways
 
 template <class Visit>
@@ -590,7 +600,12 @@ double VyrFlatBorder::MeasureTurn(const Chord& chord, const VyrMathPoint2D& at) 
 
 bool VyrFlatBorder::IsRunRound(const VyrMathPoint2D& at) const {
   double turn = 0;
-  for (const Chord& chord : chords_) turn += MeasureTurn(chord, at);
+  // Most chains are holes elsewhere.
+  const std::vector<VyrMathBox>& boxes = GetChainBoxes();
+  for (std::size_t i = 0; i < chains_.size(); ++i) {
+    if (!boxes[i].IsContaining(VyrMathPoint(at.GetX(), at.GetY(), 0))) continue;
+    for (int k = chains_[i].firstChord; k < chains_[i].endChord; ++k) turn += MeasureTurn(chords_[k], at);
+  }
   const bool hasOuter = std::ranges::any_of(chains_, [](const Chain& chain) { return chain.area > 0; });
   return std::lround(side_ * turn / Vyr2PI) > (hasOuter ? 0 : -1);
 }
@@ -698,11 +713,7 @@ std::vector<std::vector<int>> VyrFlatBorder::GroupRegions() const {
   };
   std::vector<int> around(count, -1);
   if (count > 2 && period_[0] <= 0 && period_[1] <= 0) {
-    std::vector<VyrMathBox> boxes(count);
-    for (const Chord& chord : chords_) {
-      boxes[pieces_[chord.piece].chain].AddInside(GetBoxOf(chord.start, chord.end, chord.room));
-    }
-    around = FindChainsAround(chains_, boxes, surface_->GetTolerance().GetResolution());
+    around = FindChainsAround(chains_, GetChainBoxes(), surface_->GetTolerance().GetResolution());
   }
   std::vector<bool> isHole(count, false);
   for (int i = 0; i < count; ++i) {

@@ -112,6 +112,7 @@ private:
   template <class Visit>
   void VisitChords(const VyrMathPoint2D& from, const VyrMathPoint2D& to, Visit visit) const;
   const VyrBoxTree& GetTree() const;
+  const std::vector<VyrMathBox>& GetChainBoxes() const;
 
   const VyrSurface* surface_;
   short side_;
@@ -124,4 +125,5 @@ private:
   std::vector<Chord> chords_;
   mutable VyrBoxTree tree_;  // over many chords, once it was asked for
   mutable std::size_t chordsInTree_ = 0;
+  mutable std::vector<VyrMathBox> chainBoxes_;  // once they were asked for
 };
