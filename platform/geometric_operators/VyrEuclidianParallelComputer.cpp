@@ -282,6 +282,9 @@ private:
     };
     if (std::none_of(nodes.begin(), nodes.end(), isElsewhere)) return false;
     if (nodes.back().x[0] < nodes.front().x[0]) VyrReverse(nodes);
+    // On a surface square to the guide, places all round one place of it are as far away: no parallel.
+    constexpr double kStill = 1e-8;  // of the guide
+    if (nodes.back().x[0] - nodes.front().x[0] < kStill * guide_->GetRange().Size(0)) return false;
     // Close behind a turn the trace may slip onto the branch before it.
     if (near.x[0] < nodes.front().x[0] || near.x[0] > nodes.back().x[0]) return false;
     // Where it leaves the surface at a flat angle, a known branch may end a little later when traced from another
