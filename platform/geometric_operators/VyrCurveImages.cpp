@@ -152,10 +152,11 @@ void AddToTurns(const VyrGeoView& surface, double resolution, const Image& image
 }
 
 // The image of a straight line on a plane is one. Empty where it would be hardly longer than a point, for a direction
-// that hardly leaves the plane, and where the bound may end it: there a search has to tell.
+// that hardly leaves the plane, and where the bound may end it, or in a lay-down a side: there a search has to tell.
 std::optional<VyrCurveImages> FindLineOnPlane(const VyrCurve& line, const VyrCrvLimits& lineLimits,
                                               const VyrPlane& plane, const VyrSurLimits& limits,
-                                              const VyrMathDirection* direction, double bound, double resolution) {
+                                              const VyrMathDirection* direction, double bound, double resolution,
+                                              bool isLayDown) {
   constexpr double kFlat = 1e-3, kShort = 10;  // in resolutions
   const VyrMathPlane& flat = plane.GetMathPlane();
   const VyrMathVector normal = flat.GetNormal(), way = direction ? *direction : normal;
@@ -173,13 +174,14 @@ std::optional<VyrCurveImages> FindLineOnPlane(const VyrCurve& line, const VyrCrv
   }
   const VyrMathVector along = ends[1] - ends[0];
   const double length = along.Norm();
-  if (!(length > kShort * resolution) || std::max(distances[0], distances[1]) >= bound) return std::nullopt;
+  if (!(length > kShort * resolution) || std::max(distances[0], distances[1]) >= 0.99 * bound) return std::nullopt;
 
   VyrGeoRange range;
   limits.GetExtremities(range.low[0], range.low[1], range.high[0], range.high[1]);
   // Beyond a side by no more than the resolution it still counts, but it ends at a side that it crosses.
   auto [from, to] = VyrFindPartInside(places[0], places[1], range, resolution);
   if (from > 0 || to < 1) {
+    if (isLayDown) return std::nullopt;
     const auto [innerFrom, innerTo] = VyrFindPartInside(places[0], places[1], range, resolution / 1000);
     if (innerFrom < innerTo) from = innerFrom, to = innerTo;
   }
@@ -221,8 +223,8 @@ std::pair<double, double> VyrFindPartInside(const double (&start)[2], const doub
 VyrCurveImages VyrFindCurveImages(VyrCurve* curve, const VyrCrvLimits& curveLimits, VyrSurface* surface,
                                   const VyrSurLimits& surfaceLimits, const VyrMathDirection* direction, double bound,
                                   double resolution, bool isLayDown) {
-  if (const auto* const plane = VyrAs<VyrPlane>(surface); plane && curve->IsStraight() && !isLayDown) {
-    auto found = FindLineOnPlane(*curve, curveLimits, *plane, surfaceLimits, direction, bound, resolution);
+  if (const auto* const plane = VyrAs<VyrPlane>(surface); plane && curve->IsStraight()) {
+    auto found = FindLineOnPlane(*curve, curveLimits, *plane, surfaceLimits, direction, bound, resolution, isLayDown);
     if (found) return std::move(*found);
   }
   const std::shared_ptr<const VyrGeoView> onCurve = VyrMakeView(curve, &curveLimits);
