@@ -116,15 +116,19 @@ TEST_F(CrossingRibs, MeetInOnePoint) {
 TEST_F(CrossingRibs, MayOnlyTouch) {
   const struct {
     const char* name;
-    double centre;
+    double centre, radius, begin;
     std::size_t crossings, withTouching;
-  } cases[] = {{"crossing", 13, 2, 2}, {"touching", 14, 0, 1}, {"apart", 14.5, 0, 0}};
+  } cases[] = {{"crossing", 13, 2, 0, 2, 2},
+               {"crossing a small one", 12.005, 0.01, 0, 2, 2},
+               {"touching", 14, 2, 0, 0, 1},
+               {"touching, parameters from elsewhere", 14, 2, 0.3, 0, 1},
+               {"apart", 14.5, 2, 0, 0, 0}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
     auto line = MakeRib({0, 12, 0}, {1, 12, 0}, {15, 15, 0});
-    auto circle =
-        MakeRib(factory_->CreateCylinder(VyrMathAxis({15, one.centre, -5}, {1, 0, 0}, {0, 1, 0}), 2, 0, Vyr2PI, 0, 10),
-                {15, 15, 0});
+    const VyrMathVector x(std::cos(one.begin), std::sin(one.begin), 0), y(-x.GetY(), x.GetX(), 0);
+    auto circle = MakeRib(
+        factory_->CreateCylinder(VyrMathAxis({15, one.centre, -5}, x, y), one.radius, 0, Vyr2PI, 0, 10), {15, 15, 0});
     EXPECT_EQ(Cross(*line, 0, *circle, 0, false).size(), one.crossings);
     EXPECT_EQ(Cross(*line, 0, *circle, 0, false, true).size(), one.withTouching);
     line.reset(), circle.reset();

@@ -1,5 +1,6 @@
 // Which common points of a track and the cutting edge are real crossings.
 #include <algorithm>
+#include <cmath>
 
 #include "CellGaps.h"
 #include "VyrAs.h"
@@ -40,6 +41,43 @@ void FindFarEndsOnBorder(VyrVertex* solution, VyrEdge* cutting, VyrFace* face, c
   }
 }
 
+// The way from a curve to an edge that touches it, where they are first clearly apart; null when they never are.
+VyrMathVector FindWayApart(VyrSoftwareConfiguration* configuration, const VyrEdge& edge, const VyrCrvParam& touch,
+                           const VyrCrvParam& end, VyrEdgeCurve* curve) {
+  VyrGeoFactory* const factory = edge.GetFactory();
+  // Small steps at first: a long one could pass over all of a small curve.
+  const double length =
+      edge.GetCurve()->EvalFirstDerivative(touch).Norm() * std::abs(end.GetParam() - touch.GetParam());
+  for (double ratio = 2 * factory->GetResolution() / std::max(length, factory->GetResolution()); ratio < 1;
+       ratio *= 1.5) {
+    VyrCrvParam at, foot;
+    at.SetParam(ratio, touch, end);
+    const VyrMathPoint place = edge.GetCurve()->EvalPoint(at);
+    if (!VyrTopRibDistanceMin(factory, configuration, place, curve, foot, nullptr, nullptr)) continue;
+    // Beyond the end of the curve only what lies beside its tangent tells a side.
+    const VyrMathVector way = place - curve->EvalPoint(foot);
+    VyrMathVector along = curve->EvalFirstDerivative(foot);
+    along.Normalize();
+    const VyrMathVector aside = way - along * (way * along);
+    if (aside.Norm() > factory->GetResolution()) return aside;
+  }
+  return {};
+}
+
+// Edges with a common tangent may still change sides, and the tangents at a touching place are only nearly the same: it
+// is found less exactly than a crossing. They tell only where an edge ends too near to see its side.
+bool ChangesSide(VyrSoftwareConfiguration* configuration, const VyrEdge& edge, const VyrCrvParam& touch,
+                 VyrEdgeCurve* curve, const VyrCrvParam& touchOnCurve) {
+  VyrCrvParam start, end;
+  edge.GetEndParams(start, end);
+  const VyrMathVector before = FindWayApart(configuration, edge, touch, start, curve),
+                      after = FindWayApart(configuration, edge, touch, end, curve);
+  if (before.Norm() > 0 && after.Norm() > 0) return before * after < 0;
+  const VyrMathVector way = edge.GetCurve()->EvalFirstDerivative(touch),
+                      other = curve->EvalFirstDerivative(touchOnCurve);
+  return (way ^ other).Norm() > edge.GetFactory()->GetTolerance().GetAngularTolerance() * way.Norm() * other.Norm();
+}
+
 }  // namespace
 
 VyrListPtrVyrVertex VyrIntersectRib::FindInvalidSolutions(const Step& step, const Track& track,
@@ -57,7 +95,7 @@ VyrListPtrVyrVertex VyrIntersectRib::FindInvalidSolutions(const Step& step, cons
     const double speed = edge->GetCurve()->EvalFirstDerivative(at).Norm();
     return !VyrCrvLimits(start, end).IsContaining(at, speed > 0 ? resolution / speed : resolution);
   };
-  // Isolated, inside both edges, and with one tangent.
+  // Isolated, inside both edges, and without a change of sides.
   const auto onlyTouches = [&](VyrVertex* solution) {
     const auto isItsEnd = [&](const VyrEdge* stretch) { return solution->IsBounding(stretch); };
     if (std::any_of(confusion.begin(), confusion.end(), isItsEnd)) return false;
@@ -65,10 +103,8 @@ VyrListPtrVyrVertex VyrIntersectRib::FindInvalidSolutions(const Step& step, cons
     for (VyrVertex* const end : {cuttingVertices_[0], cuttingVertices_[1], track.ends[0], track.ends[1]}) {
       if (end && end->GetMathPoint().DistanceTo(place) <= resolution) return false;
     }
-    const VyrMathVector ways[] = {cuttingEdge_->GetCurve()->EvalFirstDerivative(intersectionParams_[0]),
-                                  track.edge->GetCurve()->EvalFirstDerivative(intersectionParams_[1])};
-    const double angle = track.edge->GetFactory()->GetTolerance().GetAngularTolerance();
-    return (ways[0] ^ ways[1]).Norm() <= angle * ways[0].Norm() * ways[1].Norm();
+    return !ChangesSide(GetConfiguration(), *track.edge, intersectionParams_[1], cuttingEdge_->GetCurve(),
+                        intersectionParams_[0]);
   };
   const bool isJoined = step.nuplet != cuttingNuplet_ && FindTouchedVertex(track) >= 0;
   VyrListPtrVyrVertex invalid;
