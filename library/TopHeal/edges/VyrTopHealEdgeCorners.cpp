@@ -25,6 +25,11 @@ int GetVertexTag(const VyrTopOpVertex& vertex) {
   return static_cast<int>(vertex.GetVertex()->GetTag());
 }
 
+// An edge shorter than the way of its ends may turn aside or back: its neighbours would then overlap.
+bool IsTurned(const VyrMathVector& before, const VyrMathVector& after) {
+  constexpr double kLeastCosine = 0.5;
+  return before * after < kLeastCosine * before.Norm() * after.Norm();
+}
 }  // namespace
 
 // ---- Loop corners
@@ -257,15 +262,14 @@ void VyrTopHealEdge::SpreadCloseTargetPoints() {
   if (healed_.isDone || !IsInitialized()) ThrowBadTopology();
   VyrTopHealVertex* const ends[2] = {VyrCastToHealVertex(ends_[0].vertex), VyrCastToHealVertex(ends_[1].vertex)};
   if (VyrIsMissing({ends[0], ends[1]})) return;
-  VyrMathPoint targets[2];
+  VyrMathPoint places[2], targets[2];
   for (int i = 0; i < 2; ++i) {
-    if (ends[i]->HasTargetPoint()) {
-      ends[i]->GetTargetPoint(targets[i]);
-    } else {
-      GetEndPointAt(ends[i], targets[i]);
-    }
+    GetEndPointAt(ends[i], places[i]);
+    targets[i] = places[i];
+    if (ends[i]->HasTargetPoint()) ends[i]->GetTargetPoint(targets[i]);
   }
   targetPointsDistance_ = targets[0].DistanceTo(targets[1]);
+  if (IsTurned(places[1] - places[0], targets[1] - targets[0])) return FreezeEnds(ends);
   const double least = run_.level >= VyrKroVersionLevel_TopHeal_R27SP2_SmallEdges ? 2 : 1.1;
   if (*targetPointsDistance_ >= least * run_.resolution) return;
 
