@@ -2,6 +2,7 @@
 
 #include "HybridFactories.h"
 #include "PrimitiveFactories.h"
+#include "SaveForDebug.h"
 #include "VyrBody.h"
 #include "VyrCrvParam.h"
 #include "VyrEdge.h"
@@ -101,7 +102,7 @@ VyrBody* ComputeInit(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& first,
   try {
     const VyrScratch<VyrBody> section(run.factory, IntersectShellByPlane(run, first.point, second.point, first.laid));
     if (!section.Get()) return nullptr;
-    SaveGeodesic("GeodesicPtPt_InitComputation", {run.shell, section.Get()});
+    SaveForDebug("GeodesicPtPt_InitComputation", {run.shell, section.Get()});
     const VyrLaidBody start(run, first.laid, section.Get()), end(run, second.laid, section.Get());
     VyrDomain* const wire = FindWireOf(section.Get(), FindEdgesAt(start.GetPoint(), section.Get()));
     if (!wire || wire != FindWireOf(section.Get(), FindEdgesAt(end.GetPoint(), section.Get()))) return nullptr;

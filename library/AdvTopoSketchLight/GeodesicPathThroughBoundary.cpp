@@ -2,6 +2,7 @@
 // second point.
 #include "GeodesicInitialPath.h"
 #include "HybridFactories.h"
+#include "SaveForDebug.h"
 #include "VyrBody.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrErrors.h"
@@ -56,7 +57,7 @@ public:
       VyrBody* const arc = ExtractArc(run_, Get(chosen.wire), chosen.best[0], chosen.best[1], chosen.length);
       if (arc) found.path = Join(arc);
       found.boundaryWire = chosen.wire->Keep();
-      SaveGeodesic("GeodesicPtPt_BoundWire", {run_.shell, found.boundaryWire});
+      SaveForDebug("GeodesicPtPt_BoundWire", {run_.shell, found.boundaryWire});
     }
     if (pieces_[1]) found.secondPiece = pieces_[1]->Keep();
   }

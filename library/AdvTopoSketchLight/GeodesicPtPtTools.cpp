@@ -4,7 +4,6 @@
 #include "SplitFactories.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
-#include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
 #include "VyrCrvParam.h"
 #include "VyrDistanceMinBodyBody.h"
@@ -191,8 +190,4 @@ void TraceGeodesic(const char* text) {
 
 void TraceGeodesic(const char* text, double value) {
   if (VyrGetLoadTimeSwitches().debugGeodesicPtPtOp) VyrKroOutput::GetOut() << text << value << "\n";
-}
-
-void SaveGeodesic(const char* name, const VyrListPtrVyrGeometry& objects) {
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug(name)) saver->Save(objects);
 }

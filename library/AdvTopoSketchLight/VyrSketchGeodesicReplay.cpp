@@ -5,6 +5,7 @@
 #include "VyrFace.h"
 #include "VyrKroOutput.h"
 #include "VyrKroStream.h"
+#include "VyrLibraryName.h"
 #include "VyrPointOnSurface.h"
 #include "VyrQuillonLightFactory.h"
 #include "VyrRecordReader.h"
@@ -64,7 +65,7 @@ VyrSketchGeodesic* Load(VyrKroStream& stream, short, short) {
   return record.Finish(std::move(geodesic));
 }
 
-const VyrEntryPoint load("VyrQuillonLight", "VyrLoadSketchGeodesic", &VyrLoadAs<Load>);
+const VyrEntryPoint load(kVyrLibraryName, "VyrLoadSketchGeodesic", &VyrLoadAs<Load>);
 
 }  // namespace
 

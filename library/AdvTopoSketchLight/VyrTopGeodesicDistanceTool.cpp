@@ -14,6 +14,7 @@
 #include "VyrGeodesicDistanceToolOld.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
+#include "VyrLibraryName.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrSearchPointOnFaces.h"
@@ -225,5 +226,5 @@ VyrDistanceTool* VyrCreateTopGeodesicDistanceTool(VyrGeoFactory* factory, VyrTop
 }
 
 namespace {
-const VyrEntryPoint make("VyrQuillonLight", "CreateTopGeodesicDistanceTool", &VyrCreateTopGeodesicDistanceTool);
+const VyrEntryPoint make(kVyrLibraryName, "CreateTopGeodesicDistanceTool", &VyrCreateTopGeodesicDistanceTool);
 }

@@ -1,6 +1,7 @@
 // Shoots at the place where the first path leaves the border, and from there on towards the target.
 #include "GeodesicInitialPath.h"
 #include "HybridFactories.h"
+#include "SaveForDebug.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrDistanceMinBodyBody.h"
@@ -37,7 +38,7 @@ std::optional<double> VyrTopGeodesicPtPtCx8::NewComputeGeodesic(const VyrGeodesi
     TraceGeodesic("GeodesicPtPt->New Geodesic PtPt:line pt dir failed");
     return {};
   }
-  SaveGeodesic("GeodesicPtPt_PtDirWithNewAlgo", {run.shell, aim.point, line.Get()});
+  SaveForDebug("GeodesicPtPt_PtDirWithNewAlgo", {run.shell, aim.point, line.Get()});
   if (aim.firstTarget) {
     const VyrScratch<VyrBody> hit(run.factory, Intersect(run, aim.firstTarget, line.Get()));
     if (hit.Get() && hit.Get()->GetNbDomains() == 1 && hit.Get()->GetDimension() == 0) return 0.0;
@@ -129,7 +130,7 @@ void VyrTopGeodesicPtPtCx8::NewAlgoGeodesicPtPt(const VyrGeodesicPtPtRun& run, c
     if (!wire.Get()) {
       if (VyrBody* const back = ComputeInit(run, target, origin)) path.Replace(back);
     }
-    SaveGeodesic("CompleteIntersectionByBoundary_NewAlgo",
+    SaveForDebug("CompleteIntersectionByBoundary_NewAlgo",
                  {path.Get(), targetPoint.Get(), secondPiece.Get(), run.shell});
     StartAlong(run, path.Get(), origin, target);
     const std::vector<VyrPlaceOnFace> places =

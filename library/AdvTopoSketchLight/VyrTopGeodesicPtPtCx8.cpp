@@ -2,6 +2,7 @@
 
 #include "GeodesicInitialPath.h"
 #include "PrimitiveFactories.h"
+#include "SaveForDebug.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
@@ -80,7 +81,7 @@ void VyrTopGeodesicPtPtCx8::Forget() {
 int VyrTopGeodesicPtPtCx8::RunOperator() {
   if (VyrIsMissing({startPoint_, endPoint_, GetFactory()})) return 99;
   Forget();
-  SaveGeodesic("GeodesicPtPt_Inputs", {shell_, startPoint_, endPoint_});
+  SaveForDebug("GeodesicPtPt_Inputs", {shell_, startPoint_, endPoint_});
   VyrTopData silent(GetSoftwareConfiguration());
   if (VyrIsMissing({silent.GetSoftwareConfiguration()})) return 99;
   VyrGeodesicPtPtRun run{GetFactory(), &silent, shell_, GetFactory()->GetResolution()};

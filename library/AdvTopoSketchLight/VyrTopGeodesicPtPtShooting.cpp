@@ -1,6 +1,7 @@
 // Shoots at the target itself.
 #include "GeodesicInitialPath.h"
 #include "HybridFactories.h"
+#include "SaveForDebug.h"
 #include "VyrBody.h"
 #include "VyrCartesianPoint.h"
 #include "VyrCellsOf.h"
@@ -65,7 +66,7 @@ void TakeOtherFoot(const VyrGeodesicPtPtRun& run, VyrBody* target, VyrGeodesicSh
   if (!op) return;
   op->Run();
   const VyrScratch<VyrBody> feet(run.factory, op->GetResult());
-  SaveGeodesic("GeodesicPtPt_ProjEndPointOnPtDir", {target, shot.line->Get(), feet.Get()});
+  SaveForDebug("GeodesicPtPt_ProjEndPointOnPtDir", {target, shot.line->Get(), feet.Get()});
   const double known = shot.distance;
   double least = run.factory->GetInfinite();
   const VyrVertex* foot = nullptr;

@@ -9,6 +9,7 @@
 #include "VyrKroOutput.h"
 #include "VyrKroStream.h"
 #include "VyrKronull.h"
+#include "VyrLibraryName.h"
 #include "VyrLocationWireOnShell.h"
 #include "VyrRecordReader.h"
 #include "VyrReplay.h"
@@ -103,8 +104,7 @@ VyrKroOperator* LoadSplit(VyrKroStream& stream, short, short) {
   return record.Finish(std::move(op));
 }
 
-constexpr char kLibrary[] = "VyrQuillonLight";
-const VyrEntryPoint loaders[] = {{kLibrary, "VyrLoadVyrLocationWireOnShell", &LoadLocation},
-                                 {kLibrary, "VyrLoadVyrTopTopOperator", &LoadSplit}};
+const VyrEntryPoint loaders[] = {{kVyrLibraryName, "VyrLoadVyrLocationWireOnShell", &LoadLocation},
+                                 {kVyrLibraryName, "VyrLoadVyrTopTopOperator", &LoadSplit}};
 
 }  // namespace

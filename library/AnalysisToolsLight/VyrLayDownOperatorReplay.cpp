@@ -5,6 +5,7 @@
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
 #include "VyrLayDownOperator.h"
+#include "VyrLibraryName.h"
 #include "VyrQuillonLightFactory.h"
 #include "VyrRecordReader.h"
 #include "VyrRecordWriter.h"
@@ -190,5 +191,5 @@ void VyrLayDownOperator::Dump(VyrKroOutput& out) {
 }
 
 namespace {
-const VyrEntryPoint loader("VyrQuillonLight", "VyrLoadTopLayDownOperator", &VyrLoadAs<VyrLayDownOperator::Load>);
+const VyrEntryPoint loader(kVyrLibraryName, "VyrLoadTopLayDownOperator", &VyrLoadAs<VyrLayDownOperator::Load>);
 }

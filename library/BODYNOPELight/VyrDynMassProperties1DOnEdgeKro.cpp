@@ -7,6 +7,7 @@
 #include "VyrEntryPoint.h"
 #include "VyrErrors.h"
 #include "VyrKronull.h"
+#include "VyrLibraryName.h"
 #include "VyrLoadTimeSwitches.h"
 #include "VyrMassProperties1D.h"
 #include "VyrTopData.h"
@@ -66,7 +67,7 @@ void VyrDynMassProperties1DOnEdgeFixed(VyrDynMassProperties1DOnEdge* properties)
 }
 
 namespace {
-constexpr char kLibrary[] = "VyrQuillonLight";
-const VyrEntryPoint creators[] = {{kLibrary, "CreateMassProperties1DOnEdge", &CreateMassProperties1DOnEdge},
-                                  {kLibrary, "CreateMassProperties1DOnEdgeDorvu", &CreateMassProperties1DOnEdgeDorvu}};
+const VyrEntryPoint creators[] = {
+    {kVyrLibraryName, "CreateMassProperties1DOnEdge", &CreateMassProperties1DOnEdge},
+    {kVyrLibraryName, "CreateMassProperties1DOnEdgeDorvu", &CreateMassProperties1DOnEdgeDorvu}};
 }  // namespace

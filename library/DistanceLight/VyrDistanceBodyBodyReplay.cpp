@@ -15,6 +15,7 @@
 #include "VyrIsAtLevel.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroOutput.h"
+#include "VyrLibraryName.h"
 #include "VyrPoint.h"
 #include "VyrQuillonLightFactory.h"
 #include "VyrRecordReader.h"
@@ -380,7 +381,7 @@ bool VyrDistanceBodyBodyImpl::ValidateOutput(VyrKroStream& recorded, VyrKroOutpu
 
 namespace {
 
-const VyrEntryPoint loadDistanceBodyBody("VyrQuillonLight", "VyrLoadDistanceBodyBody",
+const VyrEntryPoint loadDistanceBodyBody(kVyrLibraryName, "VyrLoadDistanceBodyBody",
                                          &VyrLoadAs<VyrDistanceBodyBodyImpl::Load>);
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "VyrKroOutput.h"
 #include "VyrKroStream.h"
 #include "VyrKroYrkScaleManager.h"
+#include "VyrLibraryName.h"
 #include "VyrQuillonLightFactory.h"
 #include "VyrRecordReader.h"
 #include "VyrRecordWriter.h"
@@ -229,6 +230,6 @@ VyrKroOperator* LoadDistance(VyrKroStream& stream, short, short) {
   return record.Finish(std::move(op));
 }
 
-const VyrEntryPoint loadDistance("VyrQuillonLight", "VyrLoadDistanceMinBodyBody", &LoadDistance);
+const VyrEntryPoint loadDistance(kVyrLibraryName, "VyrLoadDistanceMinBodyBody", &LoadDistance);
 
 }  // namespace

@@ -12,6 +12,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroOutput.h"
+#include "VyrLibraryName.h"
 #include "VyrPoint.h"
 #include "VyrQuillonLightFactory.h"
 #include "VyrRecordReader.h"
@@ -291,7 +292,7 @@ bool VyrDistancePointBodyImpl::ValidateOutput(VyrKroStream& recorded, VyrKroOutp
 
 namespace {
 
-const VyrEntryPoint loadDistancePointBody("VyrQuillonLight", "VyrLoadDistancePointBody",
+const VyrEntryPoint loadDistancePointBody(kVyrLibraryName, "VyrLoadDistancePointBody",
                                           &VyrLoadAs<VyrDistancePointBodyImpl::Load>);
 
 }  // namespace

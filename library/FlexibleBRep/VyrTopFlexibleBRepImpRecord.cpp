@@ -7,6 +7,7 @@
 #include "VyrEntryPoint.h"
 #include "VyrFace.h"
 #include "VyrKroOutput.h"
+#include "VyrLibraryName.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrQuillonLightFactory.h"
 #include "VyrRecordReader.h"
@@ -253,7 +254,7 @@ VyrKroOperator* LoadFlexibleBRep(VyrKroStream& stream, short, short) {
   return record.Finish(std::move(flexible));
 }
 
-const VyrEntryPoint loadFlexibleBRep("VyrQuillonLight", "VyrLoadFlexibleBRep", &LoadFlexibleBRep);
+const VyrEntryPoint loadFlexibleBRep(kVyrLibraryName, "VyrLoadFlexibleBRep", &LoadFlexibleBRep);
 }  // namespace
 
 VyrExtKroReplay* VyrTopFlexibleBRepImp::IsRecordable(short& major, short& minor) {

@@ -5,6 +5,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrEntryPoint.h"
 #include "VyrFace.h"
+#include "VyrLibraryName.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrQuillonLightFactory.h"
 #include "VyrRecordReader.h"
@@ -275,7 +276,7 @@ VyrKroOperator* LoadFlexiblePlus(VyrKroStream& stream, short, short) {
   return record.Finish(std::move(flexible));
 }
 
-const VyrEntryPoint loadFlexiblePlus("VyrQuillonLight", "VyrLoadFlexiblePlus", &LoadFlexiblePlus);
+const VyrEntryPoint loadFlexiblePlus(kVyrLibraryName, "VyrLoadFlexiblePlus", &LoadFlexiblePlus);
 
 template <class Set>
 int CountCells(const std::vector<Set>& sets) {

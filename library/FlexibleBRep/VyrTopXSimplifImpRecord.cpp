@@ -2,6 +2,7 @@
 #include "VyrCreateFlexibleOperators.h"
 #include "VyrEntryPoint.h"
 #include "VyrKroOutput.h"
+#include "VyrLibraryName.h"
 #include "VyrRecordReader.h"
 #include "VyrRecordWriter.h"
 #include "VyrReplay.h"
@@ -39,7 +40,7 @@ VyrKroOperator* LoadTopXSimplif(VyrKroStream& stream, short, short) {
   return record.Finish(std::move(simplifier));
 }
 
-const VyrEntryPoint loadTopXSimplif("VyrQuillonLight", "VyrLoadTopXSimplif", &LoadTopXSimplif);
+const VyrEntryPoint loadTopXSimplif(kVyrLibraryName, "VyrLoadTopXSimplif", &LoadTopXSimplif);
 }  // namespace
 
 void VyrTopXSimplifImp::RequireDefinitionOfInputAndOutputObjects() {

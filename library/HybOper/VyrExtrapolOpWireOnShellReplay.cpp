@@ -5,6 +5,7 @@
 #include "VyrExtrapolationAttributes.h"
 #include "VyrKroOutput.h"
 #include "VyrKroStream.h"
+#include "VyrLibraryName.h"
 #include "VyrQuillonLightFactory.h"
 #include "VyrRecordReader.h"
 #include "VyrRecordWriter.h"
@@ -112,5 +113,5 @@ void VyrExtrapolOpWireOnShell::Dump(VyrKroOutput& out) {
 }
 
 namespace {
-const VyrEntryPoint load("VyrQuillonLight", "VyrLoadExtrapolOpWireOnShell", &VyrLoadAs<VyrExtrapolOpWireOnShell::Load>);
+const VyrEntryPoint load(kVyrLibraryName, "VyrLoadExtrapolOpWireOnShell", &VyrLoadAs<VyrExtrapolOpWireOnShell::Load>);
 }

@@ -5,8 +5,8 @@
 
 #include "ParallelCrossings.h"
 #include "ParallelPieces.h"
+#include "SaveForDebug.h"
 #include "VyrBody.h"
-#include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
@@ -83,10 +83,6 @@ int VyrParallelRelimitOpe::FindPiece(int body, int domain) const {
 
 namespace {
 
-void Save(const char* name, const VyrListPtrVyrGeometry& objects) {
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug(name)) saver->Save(objects);
-}
-
 // The lay-down says that its cells come from the wire's and from the faces. Without the faces they are the wire's own
 // cells, changed.
 void ForgetSupport(VyrKroJournalList* journal) {
@@ -125,8 +121,8 @@ int VyrParallelRelimitOpe::Relimit() {
   for (const VyrRelimitBody& body : bodies_) given.Append(body.body);
   for (const VyrRelimitPiece& piece : pieces_) alone.Append(piece.body);
   given.Append(support_);
-  Save("ParallelRelimit_WireReseau", given);
-  Save("ParallelRelimit_ListOfWiresToIntersect", alone);
+  SaveForDebug("ParallelRelimit_WireReseau", given);
+  SaveForDebug("ParallelRelimit_ListOfWiresToIntersect", alone);
   ParallelCrossings crossings(GetFactory(), data);
   crossings.Copy(pieces_);
   crossings.CutAtContacts();
@@ -135,7 +131,7 @@ int VyrParallelRelimitOpe::Relimit() {
 
   ParallelPieces parts(GetFactory(), data, crossings);
   parts.CutWires();
-  Save("ParallelRelimit_AllDisconnectBody", {parts.GetBody(), support_});
+  SaveForDebug("ParallelRelimit_AllDisconnectBody", {parts.GetBody(), support_});
   parts.FindExtremities(pieces_);
   parts.DropOverlaps(isThick);
   parts.DropReturns();
@@ -143,10 +139,10 @@ int VyrParallelRelimitOpe::Relimit() {
   parts.DropKnotsInGaps(support_);
 
   VyrUnfinishedBody solved(GetFactory());
-  Save("AvantParallelSort", {parts.GetBody(), support_});
+  SaveForDebug("AvantParallelSort", {parts.GetBody(), support_});
   VyrParallelSolver(GetFactory(), &data, parts.GetBody(), support_, orientation_, &parts.GetExtremities(), solved.Get(),
                     nullptr, isThick);
-  Save("ApresParallelSort", {solved.Get(), support_});
+  SaveForDebug("ApresParallelSort", {solved.Get(), support_});
   if (solved.Get()->GetNbDomains()) result_ = LayDown(solved.Get());
   if (result_ == solved.Get()) solved.Keep();
   CompleteJournal();

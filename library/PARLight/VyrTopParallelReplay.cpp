@@ -8,6 +8,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrKroReplayContext.h"
 #include "VyrLaw.h"
+#include "VyrLibraryName.h"
 #include "VyrQuillonLightFactory.h"
 #include "VyrRecordReader.h"
 #include "VyrRecordWriter.h"
@@ -160,5 +161,5 @@ VyrTopParallelCx2* VyrTopParallelCx2::Load(VyrKroStream& stream, short, short) {
 }
 
 namespace {
-const VyrEntryPoint loader("VyrQuillonLight", "VyrLoadTopParallel", &VyrLoadAs<VyrTopParallelCx2::Load>);
+const VyrEntryPoint loader(kVyrLibraryName, "VyrLoadTopParallel", &VyrLoadAs<VyrTopParallelCx2::Load>);
 }

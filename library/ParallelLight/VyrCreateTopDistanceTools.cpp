@@ -2,6 +2,7 @@
 
 #include "VyrEntryPoint.h"
 #include "VyrIsMissing.h"
+#include "VyrLibraryName.h"
 #include "VyrTopDirectionalDistanceTool.h"
 #include "VyrTopEuclidianDistanceTool.h"
 
@@ -20,6 +21,6 @@ VyrDistanceTool* VyrCreateTopDirectionalDistanceTool(VyrGeoFactory* factory, Vyr
 VyrDistanceTool* MakeTopGeodesicDistanceTool(VyrGeoFactory* factory, VyrTopData* topData, short orientation,
                                              VyrLaw* law) {
   using Maker = VyrDistanceTool*(VyrGeoFactory*, VyrTopData*, short, VyrLaw*);
-  Maker* const make = VyrGetFunctionAddress<Maker>("VyrQuillonLight", "CreateTopGeodesicDistanceTool");
+  Maker* const make = VyrGetFunctionAddress<Maker>(kVyrLibraryName, "CreateTopGeodesicDistanceTool");
   return make ? make(factory, topData, orientation, law) : nullptr;
 }

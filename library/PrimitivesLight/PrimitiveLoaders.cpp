@@ -6,6 +6,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrKroStream.h"
 #include "VyrKronull.h"
+#include "VyrLibraryName.h"
 #include "VyrPCurve.h"
 #include "VyrPoint.h"
 #include "VyrRecordReader.h"
@@ -200,10 +201,11 @@ VyrKroOperator* LoadRemoveFaces(VyrKroStream& stream, short, short) {
   return record.Finish(std::move(op));
 }
 
-constexpr char kLibrary[] = "VyrQuillonLight";
-const VyrEntryPoint loaders[] = {
-    {kLibrary, "VyrLoadVyrTopVertex", &LoadVertex}, {kLibrary, "VyrLoadVyrTopWire", &LoadWire},
-    {kLibrary, "VyrLoadVyrTopSkin", &LoadSkin},     {kLibrary, "VyrLoadFaceOperator", &LoadFace},
-    {kLibrary, "VyrLoadSolidSphere", &LoadSphere},  {kLibrary, "VyrLoadVyrRemoveFacesInShell", &LoadRemoveFaces}};
+const VyrEntryPoint loaders[] = {{kVyrLibraryName, "VyrLoadVyrTopVertex", &LoadVertex},
+                                 {kVyrLibraryName, "VyrLoadVyrTopWire", &LoadWire},
+                                 {kVyrLibraryName, "VyrLoadVyrTopSkin", &LoadSkin},
+                                 {kVyrLibraryName, "VyrLoadFaceOperator", &LoadFace},
+                                 {kVyrLibraryName, "VyrLoadSolidSphere", &LoadSphere},
+                                 {kVyrLibraryName, "VyrLoadVyrRemoveFacesInShell", &LoadRemoveFaces}};
 
 }  // namespace

@@ -3,13 +3,13 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "VyrLibraryName.h"
 #include "VyrOperatorIds.h"
 
 void VyrQuillonLightFactory::GetLibraryName(char*& name) {
   name = nullptr;
-  const char text[] = "VyrQuillonLight";
-  char* copy = static_cast<char*>(std::malloc(sizeof text));
-  if (copy) std::memcpy(copy, text, sizeof text);
+  char* copy = static_cast<char*>(std::malloc(sizeof kVyrLibraryName));
+  if (copy) std::memcpy(copy, kVyrLibraryName, sizeof kVyrLibraryName);
   name = copy;
 }
 

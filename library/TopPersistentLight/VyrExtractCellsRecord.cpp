@@ -6,6 +6,7 @@
 #include "VyrExtractCellsImpl.h"
 #include "VyrExtractCellsInputData.h"
 #include "VyrKroOutput.h"
+#include "VyrLibraryName.h"
 #include "VyrQuillonLightFactory.h"
 #include "VyrRecordReader.h"
 #include "VyrRecordWriter.h"
@@ -134,7 +135,7 @@ void VyrExtractCellsImpl::DumpOutputExt(VyrKroStream& recorded, VyrKroOutput& ou
 
 namespace {
 
-const VyrEntryPoint loadVyrExtractCells("VyrQuillonLight", "VyrLoadVyrExtractCells",
+const VyrEntryPoint loadVyrExtractCells(kVyrLibraryName, "VyrLoadVyrExtractCells",
                                         &VyrLoadAs<VyrExtractCellsImpl::Load>);
 
 }  // namespace

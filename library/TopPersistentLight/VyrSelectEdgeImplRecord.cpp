@@ -6,6 +6,7 @@
 #include "VyrKroDebug.h"
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
+#include "VyrLibraryName.h"
 #include "VyrQuillonLightFactory.h"
 #include "VyrRecordReader.h"
 #include "VyrRecordWriter.h"
@@ -45,7 +46,7 @@ VyrSelectEdgeOpe* LoadSelectEdge(VyrKroStream& stream, short, short) {
   return reader.Finish(std::move(op));
 }
 
-const VyrEntryPoint loadVyrSelectEdge("VyrQuillonLight", "VyrLoadVyrSelectEdge", &VyrLoadAs<LoadSelectEdge>);
+const VyrEntryPoint loadVyrSelectEdge(kVyrLibraryName, "VyrLoadVyrSelectEdge", &VyrLoadAs<LoadSelectEdge>);
 
 }  // namespace
 

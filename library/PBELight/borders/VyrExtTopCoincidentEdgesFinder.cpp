@@ -11,6 +11,7 @@
 #include "VyrKroOutput.h"
 #include "VyrKroProgressBar.h"
 #include "VyrKroStream.h"
+#include "VyrLibraryName.h"
 #include "VyrOperatorIds.h"
 #include "VyrQuillonLightFactory.h"
 #include "VyrRecordReader.h"
@@ -219,6 +220,6 @@ void VyrExtTopCoincidentEdgesFinder::DumpOutputExt(VyrKroOutput& out) {
 }
 
 namespace {
-const VyrEntryPoint loadCoincidentEdgesFinder("VyrQuillonLight", "VyrLoadCoincidentEdgesFinder",
+const VyrEntryPoint loadCoincidentEdgesFinder(kVyrLibraryName, "VyrLoadCoincidentEdgesFinder",
                                               &VyrExtTopCoincidentEdgesFinder::Load);
 }

@@ -4,6 +4,7 @@
 #include "VyrExtrapolWireToShellBoundaryExt.h"
 #include "VyrKroOutput.h"
 #include "VyrKroStream.h"
+#include "VyrLibraryName.h"
 #include "VyrQuillonLightFactory.h"
 #include "VyrRecordReader.h"
 #include "VyrRecordWriter.h"
@@ -117,6 +118,6 @@ void VyrExtrapolWireToShellBoundaryExt::DumpExt(VyrKroOutput& out) {
 }
 
 namespace {
-const VyrEntryPoint loadExtrapolWireToShellBoundary("VyrQuillonLight", "VyrLoadExtrapolWireToShellBoundary",
+const VyrEntryPoint loadExtrapolWireToShellBoundary(kVyrLibraryName, "VyrLoadExtrapolWireToShellBoundary",
                                                     &VyrLoadAs<VyrExtrapolWireToShellBoundaryExt::Load>);
 }

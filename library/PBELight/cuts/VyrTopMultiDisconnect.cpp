@@ -26,6 +26,7 @@
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
+#include "VyrLibraryName.h"
 #include "VyrLoadTimeSwitches.h"
 #include "VyrOperatorIds.h"
 #include "VyrPGMTopMakers.h"
@@ -353,6 +354,6 @@ void VyrTopMultiDisconnect::Dump(VyrKroOutput& out) {
 }
 
 namespace {
-const VyrEntryPoint loadMultiDisconnect("VyrQuillonLight", "VyrLoadMultiDisconnect",
+const VyrEntryPoint loadMultiDisconnect(kVyrLibraryName, "VyrLoadMultiDisconnect",
                                         &VyrLoadAs<VyrTopMultiDisconnect::Load>);
 }  // namespace

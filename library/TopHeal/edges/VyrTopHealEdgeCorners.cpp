@@ -30,6 +30,7 @@ bool IsTurned(const VyrMathVector& before, const VyrMathVector& after) {
   constexpr double kLeastCosine = 0.5;
   return before * after < kLeastCosine * before.Norm() * after.Norm();
 }
+
 }  // namespace
 
 // ---- Loop corners

@@ -5,6 +5,7 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroOutput.h"
+#include "VyrLibraryName.h"
 #include "VyrQuillonLightFactory.h"
 #include "VyrRecordReader.h"
 #include "VyrRecordWriter.h"
@@ -142,7 +143,7 @@ VyrKroOperator* LoadHealing(VyrKroStream& stream, short, short) {
   return record.Finish(std::move(op));
 }
 
-const VyrEntryPoint load("VyrQuillonLight", "VyrLoadTopHeal", &LoadHealing);
+const VyrEntryPoint load(kVyrLibraryName, "VyrLoadTopHeal", &LoadHealing);
 }  // namespace
 
 // The callers of a flexible run record themselves.
