@@ -158,6 +158,25 @@ double GetDistance(const std::vector<VyrTraceNode>& nodes, const VyrMathPoint& p
   }
   return least;
 }
+
+// The curves in which a surface meets a sphere.
+std::vector<VyrSurSurBranch> FindCommonCurves(VyrSurface* surface, const VyrSurLimits& limits, VyrSphere* sphere) {
+  const double resolution = surface->GetTolerance().GetResolution();
+  const std::shared_ptr<const VyrGeoView> onSurface = VyrMakeView(surface, &limits), onSphere = VyrMakeView(sphere);
+  VyrExactMeeting meeting = VyrFindExactMeeting(surface, *onSurface, sphere, *onSphere, resolution);
+  if (meeting.answer != VyrExactSections::Unknown) return std::move(meeting.branches);
+  VyrPieceTree a(onSurface), b(onSphere);
+  VyrSurSurSearch search(a, b, resolution);
+  search.Run();
+  std::vector<VyrSurSurBranch> branches = search.GetBranches();
+  for (VyrSurSurBranch& branch : branches) {
+    VyrAddNodes(branch.nodes, {surface, sphere}, 0, resolution / 20,
+                [&](const VyrTraceNode& from, const VyrTraceNode& to, double ratio, VyrTraceNode& between) {
+                  return search.FindBetween(branch, from, to, ratio, between);
+                });
+  }
+  return branches;
+}
 }  // namespace
 
 // The points at one distance from a point are where a sphere about it meets the surface.
@@ -171,17 +190,9 @@ void VyrConnect::MakeArcs() {
   if (surface_->GetParam(centre, foot) != 0) surface_->EvalNormal(foot, normal);
   // The poles lie above and below the surface.
   VyrSphere* const sphere = GetFactory()->CreateSphere(VyrMathAxis::FromNormal(centre, normal), tool->GetRadius());
-  const double resolution = surface_->GetTolerance().GetResolution();
-  VyrPieceTree a(VyrMakeView(surface_, &surfaceLimits_)), b(VyrMakeView(sphere));
-  VyrSurSurSearch search(a, b, resolution);
-  search.Run();
   std::vector<std::vector<VyrTraceNode>> arcs;
-  for (const VyrSurSurBranch& branch : search.GetBranches()) {
-    std::vector<VyrTraceNode> nodes = branch.nodes;
-    VyrAddNodes(nodes, {surface_, sphere}, 0, resolution / 20,
-                [&](const VyrTraceNode& from, const VyrTraceNode& to, double ratio, VyrTraceNode& between) {
-                  return search.FindBetween(branch, from, to, ratio, between);
-                });
+  for (VyrSurSurBranch& branch : FindCommonCurves(surface_, surfaceLimits_, sphere)) {
+    std::vector<VyrTraceNode> nodes = std::move(branch.nodes);
     // Counter-clockwise about the surface's normal for side 1.
     const VyrTraceNode& middle = nodes[nodes.size() / 2];
     VyrMathVector up;

@@ -8,6 +8,7 @@
 #include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
 #include "VyrPlane.h"
+#include "VyrResultCurves.h"
 #include "VyrSphere.h"
 #include "VyrSurSurEquations.h"
 #include "VyrTorus.h"
@@ -15,6 +16,12 @@
 namespace {
 
 using Shape = VyrCanonicalShape;
+
+// A canonical surface as the sections need it: its shape, and the view whose range limits them.
+struct ShapeInView {
+  Shape shape;
+  const VyrGeoView* view;
+};
 
 struct Plane {
   VyrMathPoint origin;
@@ -112,7 +119,7 @@ std::vector<VyrMathPoint> GetPoles(const Shape& shape) {
 }
 
 // Planes that hold the sides of the range.
-std::vector<Plane> GetSidePlanes(const VyrShapeInView& in, int direction) {
+std::vector<Plane> GetSidePlanes(const ShapeInView& in, int direction) {
   const Shape& shape = in.shape;
   const VyrMathAxis& frame = shape.frame;
   std::vector<Plane> planes;
@@ -138,7 +145,7 @@ std::vector<Plane> GetSidePlanes(const VyrShapeInView& in, int direction) {
   return planes;
 }
 
-void CollectEvents(const Carrier& carrier, const VyrShapeInView& in, double resolution, std::vector<Event>& events) {
+void CollectEvents(const Carrier& carrier, const ShapeInView& in, double resolution, std::vector<Event>& events) {
   for (int direction = 0; direction < 2; ++direction) {
     for (const Plane& plane : GetSidePlanes(in, direction)) {
       std::vector<double> params;
@@ -165,7 +172,7 @@ void Unwrap(const Shape& shape, const double* near, double* uv) {
 }
 
 // Moves a parameter into the range: by whole turns, and onto a side that is nearer than the resolution.
-bool FitInRange(const VyrShapeInView& in, double resolution, double* uv) {
+bool FitInRange(const ShapeInView& in, double resolution, double* uv) {
   const VyrGeoRange& range = in.view->GetRange();
   const double middle[2] = {range.Middle(0), range.Middle(1)};
   Unwrap(in.shape, middle, uv);
@@ -176,14 +183,14 @@ bool FitInRange(const VyrShapeInView& in, double resolution, double* uv) {
   return true;
 }
 
-bool IsInside(const VyrShapeInView& in, const VyrMathPoint& point, double resolution) {
+bool IsInside(const ShapeInView& in, const VyrMathPoint& point, double resolution) {
   double uv[2];
   GetParam(in.shape, point, uv);
   return FitInRange(in, resolution, uv);
 }
 
 // Parameters on one surface at t, near to those of an inner place of the same piece, and their derivatives.
-void SetParams(const VyrShapeInView& in, const Carrier& carrier, double t, double inner, const double* near,
+void SetParams(const ShapeInView& in, const Carrier& carrier, double t, double inner, const double* near,
                double resolution, double* uv, double* duv) {
   const VyrMathPoint point = carrier.Eval(t);
   GetParam(in.shape, point, uv);
@@ -211,7 +218,7 @@ void SetParams(const VyrShapeInView& in, const Carrier& carrier, double t, doubl
   VyrSolveInTangentPlane(jet, carrier.GetTangent(at), duv[0], duv[1]);
 }
 
-VyrTraceNode MakeNode(const Carrier& carrier, double t, double inner, const VyrShapeInView& a, const VyrShapeInView& b,
+VyrTraceNode MakeNode(const Carrier& carrier, double t, double inner, const ShapeInView& a, const ShapeInView& b,
                       const VyrTraceNode& near, double resolution) {
   VyrTraceNode node;
   node.point = carrier.Eval(t);
@@ -222,8 +229,8 @@ VyrTraceNode MakeNode(const Carrier& carrier, double t, double inner, const VyrS
 }
 
 // The nodes from one parameter to another, outwards from the middle, where every surface knows its parameters.
-VyrSurSurBranch MakeBranch(const Carrier& carrier, double from, double to, const VyrShapeInView& a,
-                           const VyrShapeInView& b, double resolution) {
+VyrSurSurBranch MakeBranch(const Carrier& carrier, double from, double to, const ShapeInView& a, const ShapeInView& b,
+                           double resolution) {
   constexpr int kStepsOfTurn = 36;
   const int steps =
       carrier.IsCircle()
@@ -259,40 +266,9 @@ void ClampToRange(const VyrGeoView& view, int offset, double resolution, VyrSurS
   }
 }
 
-}  // namespace
-
-VyrCanonicalShape VyrGetCanonicalShape(const VyrSurface* surface) {
-  Shape shape;
-  const VyrSurface* basic = surface->GetBasicSurface();
-  if (const auto* plane = dynamic_cast<const VyrPlane*>(basic)) {
-    const VyrMathPlane at = plane->GetMathPlane();
-    shape.kind = Shape::Plane;
-    shape.frame = VyrMathAxis(at.GetOrigin(), at.GetFirstDirection(), at.GetSecondDirection(), at.GetNormal());
-    return shape;
-  }
-  const auto* canonical = dynamic_cast<const VyrCanonicalSurface*>(basic);
-  if (!canonical) return shape;
-  shape.frame = canonical->GetAxis();
-  if (const auto* cylinder = dynamic_cast<const VyrCylinder*>(basic)) {
-    shape.kind = Shape::Cylinder;
-    shape.radius = cylinder->GetRadius();
-  } else if (const auto* cone = dynamic_cast<const VyrCone*>(basic)) {
-    shape.kind = Shape::Cone;
-    shape.radius = cone->GetRadius();
-    shape.slope = std::tan(cone->GetHalfAngle());
-  } else if (const auto* sphere = dynamic_cast<const VyrSphere*>(basic)) {
-    shape.kind = Shape::Sphere;
-    shape.radius = sphere->GetRadius();
-  } else if (const auto* torus = dynamic_cast<const VyrTorus*>(basic)) {
-    shape.kind = Shape::Torus;
-    shape.radius = torus->GetMajorRadius();
-    shape.minor = torus->GetMinorRadius();
-  }
-  return shape;
-}
-
-void VyrCutExactCurve(const VyrExactCurve& curve, const VyrShapeInView& a, const VyrShapeInView& b, double resolution,
-                      std::vector<VyrSurSurBranch>& branches) {
+// The parts of a whole line or circle inside both ranges, as branches with exact nodes.
+void CutExactCurve(const VyrExactCurve& curve, const ShapeInView& a, const ShapeInView& b, double resolution,
+                   std::vector<VyrSurSurBranch>& branches) {
   const Carrier carrier(curve);
   std::vector<Event> events;
   CollectEvents(carrier, a, resolution, events);
@@ -367,16 +343,18 @@ void VyrCutExactCurve(const VyrExactCurve& curve, const VyrShapeInView& a, const
   }
 }
 
-bool VyrLocateContact(const VyrMathPoint& point, const VyrShapeInView& a, const VyrShapeInView& b, double resolution,
-                      VyrTraceNode& place) {
+// The place of an isolated contact, when it lies inside both ranges.
+bool LocateContact(const VyrMathPoint& point, const ShapeInView& a, const ShapeInView& b, double resolution,
+                   VyrTraceNode& place) {
   place.point = point;
   GetParam(a.shape, point, place.x);
   GetParam(b.shape, point, place.x + 2);
   return FitInRange(a, resolution, place.x) && FitInRange(b, resolution, place.x + 2);
 }
 
-void VyrFindBetweenExact(const VyrExactCurve& curve, const VyrShapeInView& a, const VyrShapeInView& b,
-                         const VyrTraceNode& from, const VyrTraceNode& to, double ratio, VyrTraceNode& between) {
+// The node of an exact curve between two nodes of a branch cut from it.
+void FindBetween(const VyrExactCurve& curve, const ShapeInView& a, const ShapeInView& b, const VyrTraceNode& from,
+                 const VyrTraceNode& to, double ratio, VyrTraceNode& between) {
   const Carrier carrier(curve);
   const double start = carrier.GetParam(from.point);
   double end = carrier.GetParam(to.point);
@@ -385,4 +363,62 @@ void VyrFindBetweenExact(const VyrExactCurve& curve, const VyrShapeInView& a, co
   for (int i = 0; i < 4; ++i) between.x[i] = std::lerp(from.x[i], to.x[i], ratio);
   const double t = start + ratio * (end - start);
   between = MakeNode(carrier, t, t, a, b, between, 0);
+}
+
+}  // namespace
+
+VyrCanonicalShape VyrGetCanonicalShape(const VyrSurface* surface) {
+  Shape shape;
+  const VyrSurface* basic = surface->GetBasicSurface();
+  if (const auto* plane = dynamic_cast<const VyrPlane*>(basic)) {
+    const VyrMathPlane at = plane->GetMathPlane();
+    shape.kind = Shape::Plane;
+    shape.frame = VyrMathAxis(at.GetOrigin(), at.GetFirstDirection(), at.GetSecondDirection(), at.GetNormal());
+    return shape;
+  }
+  const auto* canonical = dynamic_cast<const VyrCanonicalSurface*>(basic);
+  if (!canonical) return shape;
+  shape.frame = canonical->GetAxis();
+  if (const auto* cylinder = dynamic_cast<const VyrCylinder*>(basic)) {
+    shape.kind = Shape::Cylinder;
+    shape.radius = cylinder->GetRadius();
+  } else if (const auto* cone = dynamic_cast<const VyrCone*>(basic)) {
+    shape.kind = Shape::Cone;
+    shape.radius = cone->GetRadius();
+    shape.slope = std::tan(cone->GetHalfAngle());
+  } else if (const auto* sphere = dynamic_cast<const VyrSphere*>(basic)) {
+    shape.kind = Shape::Sphere;
+    shape.radius = sphere->GetRadius();
+  } else if (const auto* torus = dynamic_cast<const VyrTorus*>(basic)) {
+    shape.kind = Shape::Torus;
+    shape.radius = torus->GetMajorRadius();
+    shape.minor = torus->GetMinorRadius();
+  }
+  return shape;
+}
+
+VyrExactMeeting VyrFindExactMeeting(const VyrSurface* a, const VyrGeoView& inA, const VyrSurface* b,
+                                    const VyrGeoView& inB, double resolution) {
+  const ShapeInView first{VyrGetCanonicalShape(a), &inA}, second{VyrGetCanonicalShape(b), &inB};
+  const VyrExactSections sections = VyrFindExactSections(first.shape, second.shape, resolution);
+  VyrExactMeeting meeting;
+  meeting.answer = sections.answer;
+  if (sections.answer != VyrExactSections::Known) return meeting;
+  for (const VyrExactCurve& curve : sections.curves) {
+    std::vector<VyrSurSurBranch> branches;
+    CutExactCurve(curve, first, second, resolution, branches);
+    for (VyrSurSurBranch& branch : branches) {
+      VyrAddNodes(branch.nodes, {a, b}, 0, resolution / 20,
+                  [&](const VyrTraceNode& from, const VyrTraceNode& to, double ratio, VyrTraceNode& between) {
+                    FindBetween(curve, first, second, from, to, ratio, between);
+                    return true;
+                  });
+      meeting.branches.push_back(std::move(branch));
+    }
+  }
+  for (const VyrMathPoint& point : sections.points) {
+    VyrTraceNode place;
+    if (LocateContact(point, first, second, resolution, place)) meeting.contacts.push_back(place);
+  }
+  return meeting;
 }

@@ -165,32 +165,12 @@ void VyrIntersectionSurSur::Solve() {
 
 // Pairs of canonical surfaces that have only lines and circles in common.
 bool VyrIntersectionSurSur::SolveExactly() {
-  const VyrShapeInView a{VyrGetCanonicalShape(inputs_[0].surface), &GetTree(0).GetView()};
-  const VyrShapeInView b{VyrGetCanonicalShape(inputs_[1].surface), &GetTree(1).GetView()};
-  const double resolution = GetResolution();
-  const VyrExactSections sections = VyrFindExactSections(a.shape, b.shape, resolution);
-  if (sections.answer == VyrExactSections::Unknown) return false;
-  if (sections.answer == VyrExactSections::Same) {
-    sameArea_ = true;
-    return true;
-  }
-  for (const VyrExactCurve& curve : sections.curves) {
-    std::vector<VyrSurSurBranch> branches;
-    VyrCutExactCurve(curve, a, b, resolution, branches);
-    for (VyrSurSurBranch& branch : branches) {
-      VyrAddNodes(branch.nodes, {inputs_[0].surface, inputs_[1].surface}, 0, resolution / 20,
-                  [&](const VyrTraceNode& from, const VyrTraceNode& to, double ratio, VyrTraceNode& between) {
-                    VyrFindBetweenExact(curve, a, b, from, to, ratio, between);
-                    return true;
-                  });
-    }
-    AddBranches(std::move(branches));
-  }
-  for (const VyrMathPoint& point : sections.points) {
-    VyrTraceNode place;
-    if (VyrLocateContact(point, a, b, resolution, place)) AddContact(place);
-  }
-  return true;
+  VyrExactMeeting meeting = VyrFindExactMeeting(inputs_[0].surface, GetTree(0).GetView(), inputs_[1].surface,
+                                                GetTree(1).GetView(), GetResolution());
+  sameArea_ = meeting.answer == VyrExactSections::Same;
+  AddBranches(std::move(meeting.branches));
+  for (const VyrTraceNode& contact : meeting.contacts) AddContact(contact);
+  return meeting.answer != VyrExactSections::Unknown;
 }
 
 // An extrusion and a plane along it.
