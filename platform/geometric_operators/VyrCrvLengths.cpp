@@ -1,6 +1,7 @@
 #include "VyrCrvLengths.h"
 
 #include "VyrCurve.h"
+#include "VyrCurveLength.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrInterpolatedLaw.h"
@@ -52,6 +53,10 @@ void VyrCrvLengths::SetCurveInterval(const VyrCrvParam& a, const VyrCrvParam& b)
 VyrLaw* VyrCrvLengths::GetLawMapping(double u0, double u1) {
   if (!GetFactory()) return VyrKronull(), nullptr;
   const double low = curve_->ReadParam(a_), high = curve_->ReadParam(b_);
+  if (low < high && VyrGetEvenSpeed(*curve_) > 0) {
+    const double parameters[2] = {low, high}, values[2] = {u0, u1};
+    return GetFactory()->CreateInterpolatedLaw(2, parameters, values);
+  }
   const VyrLengthTable lengths(*curve_, low, high);
   const double total = lengths.GetLength(low, high);
   if (!(total > 0)) throw VyrGeoObIntError("GeoObNullLength_ERR_108");

@@ -1,6 +1,7 @@
 #include "VyrLengthTable.h"
 
 #include "VyrCurve.h"
+#include "VyrCurveLength.h"
 #include "VyrErrors.h"
 #include "VyrMathConstants.h"
 
@@ -18,7 +19,12 @@ bool IsStable(double whole, double halves) {
 
 }  // namespace
 
-VyrLengthTable::VyrLengthTable(const VyrCurve& curve, double low, double high) : curve_(curve) {
+VyrLengthTable::VyrLengthTable(const VyrCurve& curve, double low, double high)
+    : curve_(curve), evenSpeed_(VyrGetEvenSpeed(curve)) {
+  if (evenSpeed_ > 0) {
+    ends_ = {low, high};
+    return;
+  }
   std::vector<double> breaks;
   curve_.GetBreaks(low, high, breaks);
   breaks.push_back(high);
@@ -72,12 +78,14 @@ double VyrLengthTable::GetSum(double t) const {
 }
 
 double VyrLengthTable::GetLength(double from, double to) const {
+  if (evenSpeed_ > 0) return (to - from) * evenSpeed_;
   const auto isSplit = std::upper_bound(ends_.begin(), ends_.end(), std::min(from, to));
   const bool inOnePiece = isSplit != ends_.begin() && isSplit != ends_.end() && std::max(from, to) <= *isSplit;
   return inOnePiece ? Integrate(from, to) : GetSum(to) - GetSum(from);
 }
 
 double VyrLengthTable::GetParam(double from, double length) const {
+  if (evenSpeed_ > 0) return from + length / evenSpeed_;
   const double wanted = GetSum(from) + length;
   const std::size_t next = std::upper_bound(sums_.begin(), sums_.end(), wanted) - sums_.begin();
   // The piece that holds it, or the way on beyond an end.

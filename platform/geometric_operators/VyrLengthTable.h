@@ -26,5 +26,6 @@ private:
   double GetSum(double t) const;
 
   const VyrCurve& curve_;
+  double evenSpeed_;  // 0 where it varies; else no piece is measured
   std::vector<double> ends_, sums_;
 };

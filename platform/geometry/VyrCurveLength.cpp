@@ -1,6 +1,9 @@
 #include "VyrCurveLength.h"
 
+#include "VyrAs.h"
+#include "VyrCircle.h"
 #include "VyrCurve.h"
+#include "VyrPCircle.h"
 #include "VyrTolerance.h"
 
 namespace {
@@ -30,6 +33,7 @@ double Refine(const VyrCurve& curve, double low, double high, double whole, doub
 }  // namespace
 
 double VyrGetCurveLength(const VyrCurve& curve, double from, double to) {
+  if (const double speed = VyrGetEvenSpeed(curve); speed > 0) return std::abs(to - from) * speed;
   std::vector<double> places{std::min(from, to)};
   curve.GetBreaks(std::min(from, to), std::max(from, to), places);
   places.push_back(std::max(from, to));
@@ -39,4 +43,12 @@ double VyrGetCurveLength(const VyrCurve& curve, double from, double to) {
     length += Refine(curve, places[i - 1], places[i], whole, curve.GetTolerance().GetSmallLength(), 20);
   }
   return length;
+}
+
+double VyrGetEvenSpeed(const VyrCurve& curve) {
+  const VyrCurve* const owner = curve.GetParamOwner();
+  if (!curve.IsStraight() && !VyrAs<VyrCircle>(owner) && !VyrAs<VyrPCircle>(owner)) return 0;
+  VyrCrvEvalLocal at;
+  curve.EvalAt(curve.GetLimits().GetLow().GetParam(), 1, at);
+  return at.d1.Norm();
 }

@@ -152,8 +152,13 @@ void VyrInterpolatedLaw::SolveDerivatives() {
   constexpr double kWeights[4] = {0.17392742256872692, 0.32607257743127307, 0.32607257743127307, 0.17392742256872692};
   constexpr double kCalm = 1e-9;
   const int count = static_cast<int>(knots_.size()), free = isPeriodic_ ? count - 1 : count;
-  const Knot &start = knots_.front(), &end = knots_.back();
+  Knot &start = knots_.front(), &end = knots_.back();
   const double range = end.parameter - start.parameter, rise = end.value - start.value;
+  const auto isFree = [](const Knot& knot) { return !knot.isImposed[0] && !knot.isImposed[1]; };
+  if (count == 2 && !isPeriodic_ && isFree(start) && isFree(end)) {
+    for (Knot* const knot : {&start, &end}) knot->derivatives[0] = rise / range, knot->derivatives[1] = 0;
+    return;
+  }
   const auto getHeight = [&](const Knot& knot) {
     return knot.value - std::lerp(start.value, end.value, (knot.parameter - start.parameter) / range);
   };
