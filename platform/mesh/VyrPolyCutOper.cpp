@@ -120,18 +120,6 @@ VyrBody* ShowSelfContacts(VyrBody* body) {
   }
   return places.Get()->GetNbDomains() > 0 ? places.Keep() : nullptr;
 }
-
-// What hangs together with cells of the first body takes its sense from them. The rest of the second one may turn
-// round.
-void FollowFirst(const VyrCellGroups& groups, int ofFirst, bool isTurned, VyrRawCollint& senses) {
-  constexpr int kFree = 2;
-  for (int group = 0; group < groups.Size(); ++group) {
-    const bool follows = groups[group].front() <= ofFirst;
-    for (const int i : groups[group]) {
-      if (i > ofFirst) senses[i] = follows ? kFree : isTurned ? -senses[i] : senses[i];
-    }
-  }
-}
 }  // namespace
 
 VyrPolyCutOper::VyrPolyCutOper(VyrGeoFactory* factory, VyrTopData* data, VyrBody* first, VyrBody* second, int side1,
@@ -193,8 +181,9 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
   VyrRawCollint senses;
   TemporaryBodies copies;
   int ofFirst = 0;
-  VyrClosedTrim closed(inputs[1], inputs[2], -sides_[0], -sides_[1], keepsCommon_);
-  const bool isTrim = dimension_ == 2 && sides_[0] * sides_[1] != 0 && sides_[0] != 2 && sides_[1] != 2;
+  const bool isByCells = sides_[0] == 2 || sides_[1] == 2;
+  VyrClosedTrim closed(inputs[1], inputs[2], isByCells ? 0 : -sides_[0], isByCells ? 0 : -sides_[1], keepsCommon_);
+  const bool isTrim = dimension_ == 2 && sides_[0] * sides_[1] != 0 && !isByCells;
   const auto keepsCommon = [&](short sense) {
     return isTrim ? closed.KeepsCommon(sense) : keepsCommon_ && !halfSpace_;
   };
@@ -233,7 +222,7 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
   VyrUnfinishedBody result(GetFactory());
   if (cells.Size() > 0) {
     const VyrCellGroups groups(cells);
-    FollowFirst(groups, ofFirst, isTrim && ofFirst > 0 && closed.TurnsSecond(), senses);
+    closed.Orient(cells, ofFirst, groups, senses);
     VyrListPtrVyrDomain made;
     const std::unique_ptr<VyrTopToolsCreateDomains> builder(
         VyrCreateTopCreateDomains(result.Get(), cells, senses, made, &data));

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "VyrBody.h"
+#include "VyrCellGroups.h"
 #include "VyrDomainCuts.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -125,5 +126,34 @@ void VyrClosedTrim::PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrV
     }
     const short side = sides_[operand - 1];
     pack->position = balance > 0 ? side : static_cast<short>(-side);
+  }
+}
+
+bool VyrClosedTrim::TurnsRound(const VyrListPtrVyrCell& ofSecond, const VyrListPtrVyrCell& ofFirst) {
+  const bool isOneSide = sides_[0] != 0 && sides_[0] == sides_[1];
+  if (isOneSide || !ofFirst.Size() || !AreClosed()) return false;
+  const short side1 = sides_[0] ? sides_[0] : FindSide(ofFirst, {}, 1);
+  const short side2 = sides_[1] ? sides_[1] : FindSide(ofSecond, {}, 2);
+  return side1 != side2 && side1 != kNoSide && side2 != kNoSide;
+}
+
+void VyrClosedTrim::Orient(const VyrListPtrVyrCell& cells, int ofFirst, const VyrCellGroups& groups,
+                           VyrRawCollint& senses) {
+  constexpr int kFree = 2;
+  VyrListPtrVyrCell first;
+  for (int i = 1; i <= ofFirst; ++i) first.Append(cells[i]);
+  for (int group = 0; group < groups.Size(); ++group) {
+    const std::vector<int>& places = groups[group];
+    const bool followsFirst = places.front() <= ofFirst;
+    VyrListPtrVyrCell piece;
+    for (const int i : places) {
+      if (!followsFirst) piece.Append(cells[i]);
+    }
+    const bool turns = !followsFirst && TurnsRound(piece, first);
+    for (const int i : places) {
+      if (i <= ofFirst) continue;
+      if (followsFirst) senses[i] = kFree;
+      if (turns && senses[i] != kFree) senses[i] = -senses[i];
+    }
   }
 }

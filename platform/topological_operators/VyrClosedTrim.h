@@ -4,11 +4,14 @@
 #include "VyrForward.h"
 #include "VyrMatterLocator.h"
 
+class VyrCellGroups;
+
 // What a trim of two closed bodies knows beyond the cut, so that its result is closed, too: which regions that lie on
 // both bodies bound it, and where pieces lie that the cut tells nothing of. Of other bodies it knows nothing.
 class VyrClosedTrim {
 public:
-  // The positions at which pieces of each body stay. The caller wants all common regions, or none.
+  // The positions at which pieces of each body stay, 0 where the caller chooses faces. He wants all common regions, or
+  // none.
   VyrClosedTrim(const VyrBody* first, const VyrBody* second, int side1, int side2, bool keepsCommon);
 
   // Of a region that lies on both bodies. The sense is 1 where these look the same way, -1 the opposite way. Where the
@@ -20,11 +23,14 @@ public:
   // The packs of disconnected shells that have no side get one. Those too narrow for a place of their own stay where
   // that closes the result.
   void PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrVyrShell& second);
-  // Whether what stays of the second body turns round, also where it does not hang together with the first one.
-  bool TurnsSecond() { return sides_[0] != sides_[1] && AreClosed(); }
+  // Gives the cells that stay their senses for the result, where those of the first body, `ofFirst` many, come first.
+  // What hangs together with them takes its sense from them. Other pieces of the second body keep theirs, and turn
+  // round where they lie on the other side, as a cavity does.
+  void Orient(const VyrListPtrVyrCell& cells, int ofFirst, const VyrCellGroups& groups, VyrRawCollint& senses);
 
 private:
   bool AreClosed();
+  bool TurnsRound(const VyrListPtrVyrCell& ofSecond, const VyrListPtrVyrCell& ofFirst);
 
   const VyrBody* bodies_[2];
   short sides_[2];

@@ -653,6 +653,25 @@ TEST_F(Trims, KeepChosenPieces) {
   }
 }
 
+// The caller keeps what makes a box with a notch, and a box inside, which becomes a cavity.
+TEST_F(Trims, TurnAChosenCavityRound) {
+  for (const bool isPolyhedral : {false, true}) {
+    SCOPED_TRACE(isPolyhedral);
+    const auto make = [&](const VyrMathPoint& at, double size) {
+      VyrBody* const body = Keep(Box(at, size)(*factory_));
+      return isPolyhedral ? Keep(VyrCreatePolyBody(factory_, &data_, body, {0.01, VyrMathInfinite, VyrPIBY4})) : body;
+    };
+    VyrBody *const box = make({0, 0, 0}, 10), *const tools = make({-2, -2, -2}, 4);
+    tools->AddDomain(make({5, 5, 5}, 2)->GetDomain(1));
+    const Front op(VyrCreateTopTrimShellWithKeepRemove(factory_, NewData(), box, tools, NO_EXTRAPOLATION));
+    op->SetSelectedCells({}, {CellAt<VyrVertex>(box, {10, 10, 10}), CellAt<VyrVertex>(tools, {2, 2, 2}),
+                              CellAt<VyrVertex>(tools, {5, 5, 5})});
+    const VyrBody* const result = Run(*op, {box, tools});
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(MeasureVolume(result), 1000 - 8 - 8, 1e-6);
+  }
+}
+
 // The first body is cut as a copy, since its roof belongs to both; the caller knows the cells of the original.
 TEST_F(Trims, FollowChosenCellsOfBodiesThatShareSome) {
   VyrBody* const box = Keep(Box({0, 0, 0}, 10)(*factory_));

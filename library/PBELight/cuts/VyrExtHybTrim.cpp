@@ -3,6 +3,7 @@
 #include "NewTopoProtectedUtilities.h"
 #include "VyrBody.h"
 #include "VyrCellGroups.h"
+#include "VyrClosedTrim.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
@@ -155,25 +156,14 @@ void VyrExtHybTrim::CleanUp() {
   VyrExtHybBoolean::CleanUp();
 }
 
-// Tells by places which cells hang together with one of the first operand, which gives them its sense.
-std::vector<bool> VyrExtHybTrim::FindFollowers(const VyrListPtrVyrCell& cells, const VyrCellGroups& groups) const {
-  std::vector<bool> followers(cells.Size() + 1);
-  for (int group = 0; group < groups.Size(); ++group) {
-    const bool hasFirst = groups[group].front() <= cells1_.Size();
-    for (const int i : groups[group]) followers[i] = hasFirst;
-  }
-  return followers;
-}
-
 void VyrExtHybTrim::MakeResultOrientation() {
   VyrListPtrVyrCell cells(cells1_);
   VyrRawCollint orientations(orientations1_);
   cells.Append(cells2_);
+  orientations.Append(orientations2_);
   const VyrCellGroups groups(cells);
-  const std::vector<bool> followers = FindFollowers(cells, groups);
-  for (int i = 1; i <= cells2_.Size(); ++i) {
-    orientations.Append(followers[cells1_.Size() + i] ? kFreeOrientation : orientations2_[i]);
-  }
+  VyrClosedTrim(body1ToCutCopy_, body2ToCut_, options_.side1, options_.side2, GetKeepConfusion() != 0)
+      .Orient(cells, cells1_.Size(), groups, orientations);
   if (IsDumpActive()) {
     for (int i = 1; i <= cells.Size(); ++i) {
       VyrKroOutput::GetOut() << " --- Select : Cells issues du " << (i <= cells1_.Size() ? "1er" : "2eme")

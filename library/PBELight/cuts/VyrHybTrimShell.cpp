@@ -208,9 +208,6 @@ void VyrHybTrimShell::MakeSelect() {
   for (VyrBody* const body : {body1ToCutCopy_, body2ToCut_}) GetTopoOperator()->RecalculateTouched(body);
   JoinFarFaces(body1ToCutCopy_, cells1_, orientations1_);
   JoinFarFaces(body2ToCut_, cells2_, orientations2_);
-  if (closedTrim_ && cells1_.Size() && closedTrim_->TurnsSecond()) {
-    for (int& orientation : orientations2_) orientation = orientation == kFreeOrientation ? orientation : -orientation;
-  }
   closedTrim_.reset();
   if (!IsKeepRemoveActive()) return;
   SelectWithKeepRemoveCriteria(1, cells1_, orientations1_);
@@ -237,12 +234,6 @@ void VyrHybTrimShell::MakeSeparateBySides() {
   for (VyrShell* const shell : second) {
     SeparateDomains(shell, GetSideToKeep2(), 0, reference, cells2_, orientations2_);
   }
-  MakeClosedTrim();  // it only tells what turns round
-}
-
-void VyrHybTrimShell::MakeClosedTrim() {
-  closedTrim_ = std::make_unique<VyrClosedTrim>(body1ToCutCopy_, body2ToCut_, GetSideToKeep1(), GetSideToKeep2(),
-                                                GetKeepConfusion() != 0);
 }
 
 void VyrHybTrimShell::MakeSeparateBySides_New() {
@@ -259,7 +250,8 @@ void VyrHybTrimShell::MakeSeparateBySides_New() {
   for (const VyrListPtrVyrShell* const shells : {&first, &second}) {
     for (VyrShell* const shell : *shells) FinalizePositioningOfShell(shell, reference);
   }
-  MakeClosedTrim();
+  closedTrim_ = std::make_unique<VyrClosedTrim>(body1ToCutCopy_, body2ToCut_, GetSideToKeep1(), GetSideToKeep2(),
+                                                GetKeepConfusion() != 0);
   closedTrim_->PlaceRest(first, second);
   const auto select = [&](const VyrListPtrVyrShell& shells, short side, short keepConfusionSide,
                           VyrListPtrVyrCell& cells, VyrRawCollint& orientations) {
