@@ -223,6 +223,7 @@ private:
   void MakeReport();
   void ReportInnerEdge(const VyrHybNewEdge& edge, VyrKroJournalList& report);
   void ReportSeams(const VyrHybNewEdge& edge, VyrKroJournalList& report);
+  void ReportVertices(VyrKroJournalList& report);
   void ReportBorder(const VyrHybNewEdge& edge, VyrKroJournalList& report);
   void ReportLostFaces(VyrKroJournalList& report);
   bool CheckInputFace(const VyrFace* face, const VyrBody* body) const;

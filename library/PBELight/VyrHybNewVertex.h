@@ -46,6 +46,8 @@ public:
   bool CanMergeWith(const VyrHybNewVertex* other, double tolerance) const;
   // Takes over the other's edges. Edges that shrink to a point go, which is told.
   void Absorb(VyrHybNewVertex* other, bool* deletedEdges = nullptr);
+  // The one that it has become part of; itself as long as none has absorbed it.
+  const VyrHybNewVertex& GetSurvivor() const;
   // All into the one with the smallest tag; null when they spread too far to be one.
   static VyrHybNewVertex* MergeVertices(const VyrHashTable<VyrHybNewVertex>& vertices, double tolerance);
   // They lie so near that they may become one.
@@ -74,6 +76,7 @@ private:
   TangentPairs ComputeTangentPairStatus();
 
   Edges edges_;
+  VyrHybNewVertex* absorbedBy_ = nullptr;
   std::optional<TangentPairs> tangentPairs_;
   mutable std::optional<VyrMathPoint> barycenter_;
   mutable double radius_ = 0;

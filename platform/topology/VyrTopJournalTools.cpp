@@ -214,15 +214,15 @@ bool VyrTopJournalTools::ReportRest(const GetImage& getImage, bool reportsKept, 
   for (const VyrBody* const body : copied_) VyrVisitReportedCells(body, report);
   if (lost.Size()) journal_->Report(VyrKroJournal::Deletion, lost, {});
   if (!getImage) return areNamed;
-  // Seams between faces have no fate to tell, but their copies are named by them.
+  // Seams between faces, and vertices, have no fate to tell, but their copies are named by them.
   for (const VyrBody* const body : copied_) {
-    VyrListPtrVyrCell edges;
-    if (body->GetDimension() > 1) body->GetAllCells(edges, 1);
-    for (VyrCell* const edge : edges) {
-      const Mention& mention = mentions[edge];
-      VyrCell* const image = mention.isFateTold ? nullptr : getImage(edge);
-      if (!image || image == edge) continue;
-      journal_->ReportCreation({edge}, image);
+    VyrListPtrVyrCell inner;
+    for (int dimension = body->GetDimension() - 1; dimension >= 0; --dimension) body->GetAllCells(inner, dimension);
+    for (VyrCell* const cell : inner) {
+      const Mention& mention = mentions[cell];
+      VyrCell* const image = mention.isFateTold ? nullptr : getImage(cell);
+      if (!image || image == cell) continue;
+      journal_->ReportCreation({cell}, image);
       areNamed |= mention.isNamed;
     }
   }

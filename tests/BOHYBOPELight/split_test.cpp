@@ -754,6 +754,32 @@ TEST_F(Splits, NameTheSeamsThatTheyKeep) {
   EXPECT_EQ(seams, 12);
 }
 
+// Through one journal from the sheets of a panel to what stays of it: every seam has a name, and every corner that the
+// cut has not made.
+TEST_F(Splits, LeadBackToTheSheetsOfAPanel) {
+  VyrTopData* const data = NewData();
+  VyrListPtrVyrBody inputs = MakeGridOfSheets(*factory_, 3, 10, 0.02);
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, data, &inputs));
+  join->SetTolerance(0.1);
+  join->Run();
+  VyrBody* const panel = Keep(join->GetResult());
+  inputs.Append(MakeSheet(*factory_, {4, -5, -5}, {0, 40, 0}, {0, 0, 10}));
+  const Front op(VyrCreateTopSplitShell(factory_, data, panel, inputs[10], POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  op->Run();
+  VyrListPtrVyrCell cells;
+  Keep(op->GetResult())->GetAllCells(cells);
+  for (VyrCell* const cell : cells) {
+    if (cell->GetDimension() == 0 && std::abs(cell->GetRepresentativePoint().GetX() - 4) < 0.01) continue;
+    VyrListPtrVyrGeometry origins;
+    data->GetJournal()->FindFirsts(cell, origins);
+    const auto isOfInput = [&](VyrGeometry* origin) {
+      return std::ranges::any_of(inputs, [&](VyrBody* body) { return static_cast<VyrCell*>(origin)->IsIn(body); });
+    };
+    EXPECT_TRUE(origins.Size() && std::ranges::all_of(origins, isOfInput)) << cell->GetTypeName();
+  }
+  for (VyrBody* const body : inputs) Keep(body);
+}
+
 // The cutter leaves the small ring at so flat an angle that the cut begins with a sharp bend.
 TEST_F(Splits, GiveHalvesThatJoinAgain) {
   constexpr double kMajor = 0.031, kMinor = 0.014;

@@ -9,6 +9,7 @@
 #include "VyrHybNewAssembleShell.h"
 #include "VyrHybNewFace.h"
 #include "VyrHybNewFaceBounding.h"
+#include "VyrHybNewVertex.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
@@ -48,6 +49,7 @@ void VyrHybNewAssembleShell::MakeReport() {
       }
       if (!GetIsCVMFullReportingRequired()) ReportSeams(*edge, *report);
     }
+    if (!GetIsCVMFullReportingRequired()) ReportVertices(*report);
     ReportLostFaces(*report);
     dump("sortie MakeReport ...");
   }
@@ -59,6 +61,27 @@ void VyrHybNewAssembleShell::ReportSeams(const VyrHybNewEdge& edge, VyrKroJourna
   for (const VyrHybNewEdge* image : edge.GetImages()) {
     VyrCell* const seam = image->GetFaceBorders().size() > 1 ? image->GetCell() : nullptr;
     if (seam && seam != edge.GetOriginCell()) report.ReportCreation({edge.GetOriginCell()}, seam);
+  }
+}
+
+// A vertex that the join has made can be named by those of which it was made, or else by the edges that now end there.
+void VyrHybNewAssembleShell::ReportVertices(VyrKroJournalList& report) {
+  VyrCellHashTable named;
+  for (const auto& vertex : vertices_) {
+    VyrCell *const origin = vertex->GetOriginCell(), *const image = vertex->GetSurvivor().GetCell();
+    if (!origin || !image) continue;
+    named.Insert(image);
+    if (image != origin) report.ReportCreation({origin}, image);
+  }
+  for (const auto& edge : edges_) {
+    if (!edge->IsInitialEdge()) break;
+    for (const VyrHybNewEdge* const image : edge->GetImages()) {
+      for (const VyrHybNewVertex* const end : {image->GetStartVertex(), image->GetEndVertex()}) {
+        if (end && end->GetCell() && !named.Contains(end->GetCell())) {
+          report.ReportCreation({edge->GetOriginCell()}, end->GetCell());
+        }
+      }
+    }
   }
 }
 

@@ -197,9 +197,16 @@ void VyrHybNewVertex::Absorb(VyrHybNewVertex* other, bool* deletedEdges) {
   other->ReleaseInputCell();
   while (!other->edges_.empty()) other->edges_.front()->VertexChanged(other, this);
   other->Remove(1);
+  other->absorbedBy_ = this;
   if (!shrunk.Size()) return;
   if (deletedEdges) *deletedEdges = true;
   for (VyrHybNewEdge* edge : shrunk) edge->Remove(1);
+}
+
+const VyrHybNewVertex& VyrHybNewVertex::GetSurvivor() const {
+  const VyrHybNewVertex* survivor = this;
+  while (survivor->absorbedBy_) survivor = survivor->absorbedBy_;
+  return *survivor;
 }
 
 bool VyrHybNewVertex::AreOne(const VyrHashTable<VyrHybNewVertex>& vertices, double tolerance) {
