@@ -96,15 +96,7 @@ std::vector<VyrWireImages::String> VyrWireImages::Run(VyrDomain* wire) {
     if (sense < 0) std::swap(start, end);
     steps_.push_back({edge, start.GetParam(), end.GetParam()});
   }
-  for (int step = 0; step < static_cast<int>(steps_.size()); ++step) {
-    for (const int face : FindFacesNear(steps_[step].edge)) {
-      try {
-        FindImages(step, faces_[face + 1]);
-      } catch (const VyrError&) {
-        if (!trapsErrors_) throw;
-      }
-    }
-  }
+  for (int step = 0; step < static_cast<int>(steps_.size()); ++step) FindImages(step);
   // Places may have turned out to be one since.
   std::erase_if(pieces_, [this](Piece& piece) {
     for (int& node : piece.nodes) node = nodes_.GetMain(node);
@@ -210,22 +202,40 @@ std::vector<int> VyrWireImages::FindFacesNear(const VyrEdge* edge) const {
   return found;
 }
 
-void VyrWireImages::FindImages(int step, VyrFace* face) {
-  if (!face->GetSurface() || !steps_[step].edge->GetCurve()) return;
+void VyrWireImages::FindImages(int step) {
+  if (!steps_[step].edge->GetCurve()) return;
+  std::vector<Target> targets;
+  for (const int number : FindFacesNear(steps_[step].edge)) {
+    VyrFace* const face = faces_[number + 1];
+    if (!face->GetSurface()) continue;
+    const auto known = std::ranges::find(targets, face->GetSurface(), &Target::surface);
+    Target& target = known == targets.end() ? targets.emplace_back(Target{face->GetSurface(), {}}) : *known;
+    target.faces.push_back(face);
+  }
+  for (const Target& target : targets) {
+    try {
+      FindImages(step, target);
+    } catch (const VyrError&) {
+      if (!trapsErrors_) throw;
+    }
+  }
+}
+
+void VyrWireImages::FindImages(int step, const Target& target) {
   std::vector<Track> tracks;
-  AddOwnTracks(steps_[step], face, tracks);
-  if (tracks.empty() || !layDown_) AddProjections(step, face, tracks);
+  AddOwnTracks(steps_[step], target.surface, tracks);
+  if (tracks.empty() || !layDown_) AddProjections(step, target, tracks);
   for (Track& track : tracks) {
-    CutTrack(step, face, track);
+    for (VyrFace* const face : target.faces) CutTrack(step, face, track);
     if (track.projection) projections_.push_back(track);
   }
 }
 
-void VyrWireImages::AddOwnTracks(const Step& step, VyrFace* face, std::vector<Track>& tracks) const {
+void VyrWireImages::AddOwnTracks(const Step& step, VyrSurface* surface, std::vector<Track>& tracks) const {
   VyrEdgeCurve* const curve = step.edge->GetCurve();
   const double low = std::min(step.start, step.end), high = std::max(step.start, step.end);
   VyrPCurve* pcurve = nullptr;
-  while ((pcurve = curve->GetPCurve(face->GetSurface(), pcurve))) {
+  while ((pcurve = curve->GetPCurve(surface, pcurve))) {
     Track& track = tracks.emplace_back(Track{pcurve, curve, {}});
     for (int i = 0; i <= kTies; ++i) {
       const double at = std::lerp(low, high, double(i) / kTies);
@@ -234,13 +244,20 @@ void VyrWireImages::AddOwnTracks(const Step& step, VyrFace* face, std::vector<Tr
   }
 }
 
-void VyrWireImages::AddProjections(int number, VyrFace* face, std::vector<Track>& tracks) {
+void VyrWireImages::AddProjections(int number, const Target& target, std::vector<Track>& tracks) {
   const Step& step = steps_[number];
   VyrSurLimits around;
-  face->GetParamLimits(around);
-  const std::shared_ptr<VyrProjectionCrvSur> projection(VyrCreateProjection(
-      into_->GetFactory(), configuration_, step.edge->GetCurve(), step.edge->GetLimits(), face->GetSurface(),
-      VyrWiden(*face->GetSurface(), around), direction_ ? &*direction_ : nullptr));
+  for (const VyrFace* const face : target.faces) {
+    VyrSurLimits limits;
+    face->GetParamLimits(limits);
+    if (face == target.faces.front())
+      around = limits;
+    else
+      around.SetToUnion(limits);
+  }
+  const std::shared_ptr<VyrProjectionCrvSur> projection(
+      VyrCreateProjection(into_->GetFactory(), configuration_, step.edge->GetCurve(), step.edge->GetLimits(),
+                          target.surface, VyrWiden(*target.surface, around), direction_ ? &*direction_ : nullptr));
   if (layDown_) {
     projection->SetLayDownMode(1);
     projection->SetTolerance(*layDown_);
@@ -262,7 +279,10 @@ void VyrWireImages::AddProjections(int number, VyrFace* face, std::vector<Track>
   }
   if (layDown_ || !projection->GetPointFlag()) return;
   projection->BeginningPoint();
-  while (projection->NextPoint()) AddPoint(number, face, projection->GetSurParam(), projection->GetDistance());
+  while (projection->NextPoint()) {
+    for (VyrFace* const face : target.faces)
+      AddPoint(number, face, projection->GetSurParam(), projection->GetDistance());
+  }
 }
 
 void VyrWireImages::AddPoint(int step, VyrFace* face, const VyrSurParam& at, double distance) {

@@ -65,6 +65,11 @@ private:
     VyrEdge* edge;
     double start, end;
   };
+  // A surface with its faces near an edge.
+  struct Target {
+    VyrSurface* surface;
+    std::vector<VyrFace*> faces;
+  };
   // Image of a whole edge on a surface.
   struct Track {
     VyrPCurve* pcurve;
@@ -85,9 +90,10 @@ private:
   };
 
   std::vector<int> FindFacesNear(const VyrEdge* edge) const;
-  void FindImages(int step, VyrFace* face);
-  void AddOwnTracks(const Step& step, VyrFace* face, std::vector<Track>& tracks) const;
-  void AddProjections(int step, VyrFace* face, std::vector<Track>& tracks);
+  void FindImages(int step);
+  void FindImages(int step, const Target& target);
+  void AddOwnTracks(const Step& step, VyrSurface* surface, std::vector<Track>& tracks) const;
+  void AddProjections(int step, const Target& target, std::vector<Track>& tracks);
   void AddPoint(int step, VyrFace* face, const VyrSurParam& at, double distance);
   // By the border of the face.
   void CutTrack(int step, VyrFace* face, Track& track);
