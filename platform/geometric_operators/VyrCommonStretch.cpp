@@ -31,6 +31,7 @@ bool RunsAlongEnd(const VyrGeoView& curve, const VyrGeoView& surface, const VyrG
 VyrCommonStretch::VyrCommonStretch(const VyrGeoView& curve, const VyrGeoView& other, const VyrGeoPlace& seed,
                                    double tolerance, double resolution, std::optional<double> shortest)
     : curve_(curve), other_(other), tolerance_(tolerance), resolution_(resolution), endsTogether_(!shortest) {
+  if (shortest && TakeCrossing(seed)) return;
   std::vector<VyrGeoPlace> before;
   low_ = Walk(seed, -1, before);
   pairs_.reserve(before.size() + kLeastSteps + 2);
@@ -52,6 +53,52 @@ VyrCommonStretch::VyrCommonStretch(const VyrGeoView& curve, const VyrGeoView& ot
                                  [](double t, const VyrGeoPlace& pair) { return t < pair.a[0]; }),
                 closest_);
   Judge(*shortest);
+}
+
+// What crosses like straight lines parts where these do, and no way along it has to be followed.
+bool VyrCommonStretch::TakeCrossing(const VyrGeoPlace& seed) {
+  constexpr double kNothing = 1e-3, kStraight = 0.05;  // of the tolerance
+  if (seed.distance > kNothing * tolerance_) return false;
+  VyrGeoJet jet, other;
+  curve_.Eval(seed.a, 1, jet);
+  other_.Eval(seed.b, 1, other);
+  VyrMathVector apart = jet.d[0];
+  if (other_.GetDimension() == 2) {
+    const VyrMathVector normal = other.d[0] ^ other.d[1];
+    if (normal.SquareNorm() == 0) return false;
+    apart = normal * (apart * normal / normal.SquareNorm());
+  } else if (other.d[0].SquareNorm() > 0) {
+    apart = apart - other.d[0] * (apart * other.d[0] / other.d[0].SquareNorm());
+  }
+  constexpr double kLeastSine = 0.1;
+  if (other_.GetDimension() == 0 || apart.Norm() <= kLeastSine * jet.d[0].Norm()) return false;
+
+  const double reach = tolerance_ / apart.Norm();
+  VyrGeoPlace ends[2] = {seed, seed};
+  for (const int end : {0, 1}) {
+    VyrGeoPlace& place = ends[end];
+    place.a[0] += end == 0 ? -reach : reach;
+    if (place.a[0] <= curve_.GetRange().low[0] || place.a[0] >= curve_.GetRange().high[0]) return false;
+    Foresee(place.a[0], seed, place.b);
+    for (int k = 0; k < other_.GetDimension(); ++k) {
+      if (place.b[k] <= other_.GetRange().low[k] || place.b[k] >= other_.GetRange().high[k]) return false;
+    }
+    place.onA = curve_.EvalPoint(place.a);
+    place.onB = other_.EvalPoint(place.b);
+    place.distance = place.onA.DistanceTo(place.onB);
+    if (std::abs(place.distance - tolerance_) > kStraight * tolerance_) return false;
+  }
+  double corner = 0;
+  if (VyrFindCorner(curve_, 0, ends[0].a[0], ends[1].a[0], corner)) return false;
+  for (int k = 0; k < other_.GetDimension(); ++k) {
+    const auto [low, high] = std::minmax(ends[0].b[k], ends[1].b[k]);
+    if (VyrFindCorner(other_, k, low - 2 * tolerance_, high + 2 * tolerance_, corner)) return false;
+  }
+  pairs_ = {ends[0], seed, ends[1]};
+  closest_ = seed;
+  low_ = {ends[0], false};
+  high_ = {ends[1], false};
+  return isPoint_ = true;
 }
 
 void VyrCommonStretch::Judge(double shortest) {

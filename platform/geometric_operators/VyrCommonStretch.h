@@ -31,6 +31,7 @@ private:
     bool cut = false;
   };
 
+  bool TakeCrossing(const VyrGeoPlace& seed);
   void Foresee(double t, const VyrGeoPlace& from, double* b) const;
   VyrGeoPlace Follow(double t, const VyrGeoPlace& from, bool& beyond) const;
   double GetStep(const VyrGeoPlace& from) const;
