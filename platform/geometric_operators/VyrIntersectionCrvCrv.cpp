@@ -15,6 +15,11 @@ VyrIntersectionCrvCrv::VyrIntersectionCrvCrv(VyrGeoFactory* factory, VyrSoftware
 
 void VyrIntersectionCrvCrv::SetReconvergence(int) {}
 
+void VyrIntersectionCrvCrv::SetOther(VyrCurve* curve, const VyrCrvLimits& limits) {
+  ReplaceInput(1, curve);
+  SetLimits(limits, 2);
+}
+
 bool VyrIntersectionCrvCrv::SolveForLines() {
   constexpr double kSquaredSine = 1e-4, kRoom = 100;
   double params[2][2];

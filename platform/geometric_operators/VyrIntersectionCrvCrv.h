@@ -9,6 +9,8 @@ public:
   VyrIntersectionCrvCrv(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrCurve* c1, VyrCurve* c2);
   // 1 accepts curves that only come close, which they may do within the tolerance in any case.
   void SetReconvergence(int mode);
+  // Another second curve: what was found out about the first one is kept.
+  void SetOther(VyrCurve* curve, const VyrCrvLimits& limits);
 
 protected:
   void Solve() override;

@@ -119,6 +119,8 @@ void VyrFaceTrimmer::FindCrossings(VyrPCurve* pcurve, double low, double high, s
   pcurve->GetBoundingBox(box, &limits);
   const double resolution = face_->GetTolerance().GetResolution();
   const auto border = VyrFaceBorder::Get(face_);
+  // One for all edges: it keeps what it knows of the p-curve.
+  std::unique_ptr<VyrIntersectionPCrvPCrv> crossing;
   // The p-curves stay within the gap of what the boxes of their edges hold.
   for (const int near : border->FindUsesNear(box, 2 * resolution + border->GetGap())) {
     const VyrBorderUse use = border->GetUses()[near];
@@ -132,8 +134,11 @@ void VyrFaceTrimmer::FindCrossings(VyrPCurve* pcurve, double low, double high, s
     VyrMathBox other;
     use.pcurve->GetBoundingBox(other, &others);
     if (!box.IsIntersecting(other, resolution)) continue;
-    const std::unique_ptr<VyrIntersectionPCrvPCrv> crossing(
-        VyrCreateIntersection(face_->GetFactory(), nullptr, pcurve, limits, use.pcurve, others));
+    if (crossing) {
+      crossing->SetOther(use.pcurve, others);
+    } else {
+      crossing.reset(VyrCreateIntersection(face_->GetFactory(), nullptr, pcurve, limits, use.pcurve, others));
+    }
     crossing->Run();
     crossing->BeginningPoint();
     while (crossing->NextPoint()) stops.push_back(crossing->GetCurveParam(1).GetParam());

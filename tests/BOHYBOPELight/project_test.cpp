@@ -3,6 +3,7 @@
 #include "BodyMeasures.h"
 #include "HybridFactories.h"
 #include "HybridTest.h"
+#include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrAs.h"
 #include "VyrCreateTopAssemble.h"
@@ -236,6 +237,25 @@ TEST_F(Projections, OfALineOverAThousandFacesArriveWhole) {
             1000);
   faces.RemoveDuplicates();
   EXPECT_EQ(faces.Size(), 1000);
+}
+
+// Also across seams, and where a face holds only a part of an image.
+TEST_F(Projections, AreTheSameOnASurfaceThatIsCutIntoFaces) {
+  for (const SurfaceSample& sample : MakeSurfaceSamples(*factory_)) {
+    SCOPED_TRACE(sample.name);
+    VyrBody* const whole = Keep(MakeSurfaceBody(*factory_, sample.surface));
+    VyrBody* const faces = Keep(MakeSurfaceBody(*factory_, sample.surface, 3, 4));
+    for (const double height : {-12, 7, 31}) {
+      VyrBody* const wire = Keep(MakeArcs(*factory_, AxisAt({24, -13, height}, kX, kY), 21, 0, 5));
+      for (const std::optional<VyrMathDirection>& way : {std::optional<VyrMathDirection>(), std::optional(kDown)}) {
+        const VyrBody *const expected = Project(wire, whole, way), *const result = Project(wire, faces, way);
+        ASSERT_EQ(result != nullptr, expected != nullptr);
+        if (!result) continue;
+        EXPECT_EQ(result->GetNbDomains(), expected->GetNbDomains());
+        EXPECT_NEAR(MeasureLength(result), MeasureLength(expected), 0.01);
+      }
+    }
+  }
 }
 
 TEST_F(Projections, AreSmoothWhereTheShellIs) {
