@@ -231,7 +231,9 @@ VyrCurveImages VyrFindCurveImages(VyrCurve* curve, const VyrCrvLimits& curveLimi
   const std::shared_ptr<const VyrGeoView> onSurface = MakeViewUpToPoles(surface, surfaceLimits);
   const VyrSurLimits wide = Widen(*onSurface, surface, resolution);
   VyrCurveProjector projector(onCurve, VyrMakeView(surface, &wide), resolution, direction, bound, isLayDown);
-  if (const auto* const sphere = VyrAs<VyrSphere>(surface)) projector.SetCentre({sphere->GetCentre(), {}});
+  if (const auto* const sphere = VyrAs<VyrSphere>(surface); sphere && !direction) {
+    projector.SetCentre({sphere->GetCentre(), {}});
+  }
   if (const auto* const cylinder = VyrAs<VyrCylinder>(surface); cylinder && !direction) {
     projector.SetCentre({cylinder->GetAxis().GetOrigin(), cylinder->GetAxis().GetThirdDirection()});
   }

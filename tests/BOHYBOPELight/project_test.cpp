@@ -165,6 +165,7 @@ TEST_F(Projections, HaveTheLengthsOfClosedForms) {
       {"circle above a sphere", Circle({0, 0, 8}, 6), kSphere, {}, {6 * kPi, 6 * kPi}, 5},
       {"line through the centre of a sphere", Line({-8, -3, -5}, {8, 3, 5}), kSphere, {}, {0, 0}},
       {"line past the centre of a sphere", Line({-8, -2.98, -5}, {8, 3.02, 5}), kSphere, {}, {15.6887, 15.6887}},
+      {"line onto a sphere past its centre", Line({-8, 3, 9}, {8, 3, 9}), kSphere, kDown, {4 * kPi, 4 * kPi}, 9},
       {"circle onto a sphere from above", Circle({0, 0, 8}, 3), kSphere, kDown, {6 * kPi, 6 * kPi}, 4},
       {"point above a sheet", Point({1, 1, 5}), kSheet, {}, {0}, 5},
       {"point above a border", Point({0, 1, 5}), kSheet, kDown, {0}, 5},
