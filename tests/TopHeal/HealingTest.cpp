@@ -7,14 +7,19 @@
 #include "Cutting.h"
 #include "JoinTest.h"
 #include "PatchBody.h"
+#include "SplitFactories.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
 #include "VyrCheckerBody.h"
 #include "VyrCreateTopHealOperator.h"
+#include "VyrCreateTopProject.h"
 #include "VyrCylinder.h"
 #include "VyrGeoFactory.h"
+#include "VyrHybProject.h"
+#include "VyrHybSplit.h"
 #include "VyrHybTrim.h"
 #include "VyrMathTransformation.h"
+#include "VyrNurbsSurface.h"
 #include "VyrPCircle.h"
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
@@ -373,6 +378,41 @@ TEST_F(HealingTest, AnOpenCornerWithoutGapLetsItsEdgesHeal) {
            0.1);
   ASSERT_GT(GetLargestGap(joined), 0.005);
   EXPECT_LT(GetLargestGap(Heal(joined)), 1e-6);
+}
+
+// Two bent panels a gap apart, cut across their seam: the border keeps an edge along it, shorter than the gap is wide.
+// It must not turn round when its ends move, for the borders beside it would cross.
+TEST_F(HealingTest, ABorderEdgeShorterThanTheGapKeepsItsWay) {
+  struct {
+    VyrMathVector move, bend;  // of the second panel
+  } const panels[] = {{{0.003, -0.0025, 0.0085}, {0.001, -0.0065, -0.004}},
+                      {{0.0035, -0.008, 0.008}, {0.0045, 0.0035, 0}}};
+  for (const auto& [move, bend] : panels) {
+    const auto makePanel = [this](double y, const VyrMathVector& ends, const VyrMathVector& middle) {
+      std::vector<VyrMathPoint> poles;
+      for (const double side : {y, y + 25, y + 50}) {
+        for (const VyrMathPoint& pole : {VyrMathPoint(0, side, 0) + ends, VyrMathPoint(50, side, 10) + middle,
+                                         VyrMathPoint(100, side, 0) + ends}) {
+          poles.push_back(pole);
+        }
+      }
+      return Keep(
+          MakeSurfaceBody(*factory_, factory_->CreateNurbsSurface(2, {0, 100}, {3, 3}, 2, {0, 50}, {3, 3}, poles)));
+    };
+    VyrBody* const joined = Join({makePanel(-50, {}, {}), makePanel(0, move, move + bend)}, 0.04);
+    VyrBody* const line = Keep(MakePolyline(*factory_, {{60, -100, 50}, {60, 100, 50}}));
+    VyrMathDirection down(0, 0, -1);
+    const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, line, joined, &down));
+    projection->Run();
+    const std::unique_ptr<VyrHybSplit> split(VyrCreateTopSplitShell(
+        factory_, &data_, joined, Keep(projection->GetResult()), POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    split->Run();
+    VyrBody* const cut = Keep(split->GetResult());
+    double shortest = 1;
+    for (const VyrEdge* const edge : CellsOf<VyrEdge>(cut)) shortest = std::min(shortest, edge->GetLength());
+    EXPECT_LT(shortest, 0.002);
+    EXPECT_LT(GetLargestGap(Heal(cut)), 0.95 * GetLargestGap(cut));
+  }
 }
 
 // The faces around one with a new surface follow it, whichever way the surface looks.

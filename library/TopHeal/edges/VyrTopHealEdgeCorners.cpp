@@ -269,21 +269,26 @@ void VyrTopHealEdge::SpreadCloseTargetPoints() {
     targets[i] = places[i];
     if (ends[i]->HasTargetPoint()) ends[i]->GetTargetPoint(targets[i]);
   }
-  targetPointsDistance_ = targets[0].DistanceTo(targets[1]);
-  if (IsTurned(places[1] - places[0], targets[1] - targets[0])) return FreezeEnds(ends);
+  const VyrMathVector before = places[1] - places[0], after = targets[1] - targets[0];
+  targetPointsDistance_ = after.Norm();
   const double least = run_.level >= VyrKroVersionLevel_TopHeal_R27SP2_SmallEdges ? 2 : 1.1;
-  if (*targetPointsDistance_ >= least * run_.resolution) return;
+  const bool isTurned = IsTurned(before, after);
+  if (!isTurned && *targetPointsDistance_ >= least * run_.resolution) return;
 
-  VyrMathVector way = targets[1] - targets[0];
-  // Points that are one leave no direction but that of the edge.
-  if (way.Normalize() == 0) way = GetMiddleTangent();
-  bool isMoved = false;
-  for (int i = 0; i < 2; ++i) {
-    if (!CanMoveTarget(*ends[i])) continue;
-    ends[i]->SetTargetPointFromEdge(targets[i] + way * ((i == 0 ? -2 : 2) * run_.resolution));
-    isMoved = true;
+  // The ends that can move share what the way from one to the other lacks.
+  VyrMathVector missing = before - after;
+  if (!isTurned) {
+    missing = after;
+    // Points that are one leave no direction but that of the edge.
+    if (missing.Normalize() == 0) missing = GetMiddleTangent();
+    missing *= 4 * run_.resolution;
   }
-  if (!isMoved) FreezeEnds(ends);
+  const bool canMove[2] = {CanMoveTarget(*ends[0]), CanMoveTarget(*ends[1])};
+  if (!canMove[0] && !canMove[1]) return FreezeEnds(ends);
+  const double share = canMove[0] && canMove[1] ? 0.5 : 1.0;
+  for (int i = 0; i < 2; ++i) {
+    if (canMove[i]) ends[i]->SetTargetPointFromEdge(targets[i] + missing * (i == 0 ? -share : share));
+  }
 }
 
 bool VyrTopHealEdge::CanMoveTarget(VyrTopHealVertex& vertex) {
