@@ -35,7 +35,7 @@ struct VyrTopHealModes {
   double gapCreationTolerance = -1.0;  // a gap may grow so far; -1 as healing does
   bool replacesFrontier = false;       // nothing is computed, given curves are taken over
   short invarMode = 0;                 // 0 to 2
-  int crt = -1;                        // -1 no new topology; 100, 200 vanishing faces, 300 folds
+  short crt = 0;                       // 0 no new topology, 1, 2 vanishing faces, 3 folds
   short simplificationMode = 0;        // 1 to 3
   bool reportsGaps = false;            // of a simplification
   bool laydownIsSet = false;

@@ -53,13 +53,13 @@ VyrTopHealEdge::VyrTopHealEdge(VyrEdge* edge, VyrTopHealContainer* container, Vy
   SetVariant(VyrTopOpStandard);
   if (VyrIsMissing({container})) return;
   run_ = VyrTopHealRun(*container);
-  if (run_.crtLevel != 0) planePairRule_ = 0;
+  if (run_.crt != 0) planePairRule_ = 0;
 }
 
 VyrTopHealEdge::~VyrTopHealEdge() = default;
 
 void VyrTopHealEdge::RunGuarded(void (VyrTopHealEdge::*step)()) {
-  if (run_.errorMode == 0) {
+  if (run_.errorDiagnosisLevel == 0) {
     (this->*step)();
     return;
   }
@@ -69,7 +69,7 @@ void VyrTopHealEdge::RunGuarded(void (VyrTopHealEdge::*step)()) {
     VyrTopHealContainer* const container = VyrGetHealContainer(this);
     container->AddUnsolvedCell(GetEdge());
     container->SetEdgeState10(this);
-    if (run_.errorMode != 2 && run_.errorMode != 3) throw;
+    if (run_.errorDiagnosisLevel != 2 && run_.errorDiagnosisLevel != 3) throw;
   }
 }
 
@@ -124,7 +124,7 @@ void VyrTopHealEdge::GetStdHealFaces(VyrTopHealFace*& first, VyrTopHealFace*& se
 }
 
 void VyrTopHealEdge::OnFreeBorder() {
-  if (!run_.healsFreeBorders) return;
+  if (!run_.healFreeBorders) return;
   Prepare();
   if (sides_[1].face && sides_[1].face != sides_[0].face) ThrowBadTopology();
   sides_[1].face = sides_[0].face;
@@ -379,12 +379,12 @@ void VyrTopHealEdge::MeasureSharpness(VyrShell* shell) {
 }
 
 void VyrTopHealEdge::ComputeSharpness() {
-  MeasureSharpness(run_.isFlexible && !IsNonManifold() ? GetShell() : nullptr);
+  MeasureSharpness(run_.flexibleMode && !IsNonManifold() ? GetShell() : nullptr);
 }
 
 void VyrTopHealEdge::ComputeSharpnessIfSmooth() {
   if (!GetEdge()->IsSmooth()) return;
-  if (run_.isFlexible || !IsFrozen()) ThrowInvalidInput();
+  if (run_.flexibleMode || !IsFrozen()) ThrowInvalidInput();
   MeasureSharpness(nullptr);
   if (sharpness_ && sharpness_->sharpness == 0) sharpness_.reset();
 }

@@ -65,7 +65,7 @@ VyrEdgeCurve* VyrTopHealEdge::GetUpdatedHealedCurve() {
   VyrEdgeCurve* const found = sharpIntersection_ ? sharpIntersection_->GetEdgeCurve() : nullptr;
   if (VyrIsMissing({found, GetEdge()})) return nullptr;
   if (!IsFreeBorder()) return found;
-  if (run_.keepsForeignPCurves) return AddForeignPCurves(found);
+  if (run_.keepFPC) return AddForeignPCurves(found);
   // Both sides are one surface: one of the two curves is enough.
   for (int i = 1; i <= found->GetNbCurves(); ++i) {
     const auto* const pcurve = VyrAs<VyrPCurve>(found->GetCurve(i));
@@ -113,7 +113,7 @@ VyrEdgeCurve* VyrTopHealEdge::AddForeignPCurves(VyrEdgeCurve* found) {
   }
   ++trials_.nbFailed;
   Trace("\nGetUpdatedHealedCurve : pas de courbe updatee trouvee pour l'edge ");
-  if (!run_.isFlexible) VyrGetHealContainer(this)->FreezeEdge(this);
+  if (!run_.flexibleMode) VyrGetHealContainer(this)->FreezeEdge(this);
   return nullptr;
 }
 
@@ -175,7 +175,7 @@ bool VyrTopHealEdge::TakeHealedPCurve(VyrPCurve* pcurve, short orientation) {
 }
 
 bool VyrTopHealEdge::HealByPLines(bool startSmooth, bool endSmooth) {
-  if (!run_.isFlexible || healed_.isDone || !guides_[0] || !guides_[1]) {
+  if (!run_.flexibleMode || healed_.isDone || !guides_[0] || !guides_[1]) {
     VyrKronull();
     return false;
   }
@@ -209,7 +209,7 @@ bool VyrTopHealEdge::HealByPLines(bool startSmooth, bool endSmooth) {
 }
 
 bool VyrTopHealEdge::HealFreeBorderByPLine() {
-  if (!run_.isFlexible || healed_.isDone || !IsFreeBorder()) {
+  if (!run_.flexibleMode || healed_.isDone || !IsFreeBorder()) {
     VyrKronull();
     return false;
   }
@@ -229,7 +229,7 @@ bool VyrTopHealEdge::HasTransfoPointAtEnd() {
 }
 
 bool VyrTopHealEdge::HealForFreeBorderCases() {
-  if (!run_.isFlexible || !IsFreeBorder()) ThrowInvalidInput();
+  if (!run_.flexibleMode || !IsFreeBorder()) ThrowInvalidInput();
   if (VyrIsMissing({sides_[0].face})) return false;
   ResetPCurveIterator();
   VyrPCurve* const own = NextPCurve();
@@ -256,7 +256,7 @@ bool VyrTopHealEdge::HealForFreeBorderCases() {
 }
 
 bool VyrTopHealEdge::IsFreeBorderMoveCase() {
-  return run_.isFlexible && IsFreeBorder() && !HasExternalCurveSpec() && !HasTransfoPointAtEnd() && guides_[0] &&
+  return run_.flexibleMode && IsFreeBorder() && !HasExternalCurveSpec() && !HasTransfoPointAtEnd() && guides_[0] &&
          guides_[1] && sides_[0].face && (!sides_[0].face->IsFlexible() || healed_.curve);
 }
 
@@ -392,9 +392,9 @@ void VyrTopHealEdge::ComputeCanonicalCircleCurve(VyrSurface* surfaceA, VyrSurfac
   VyrPCurve* onB = nullptr;
   VyrCrvParam ends[2];
   {
-    const Kept flexible(run_.isFlexible);
+    const Kept flexible(run_.flexibleMode);
     const Kept first(sides_[0].surface), second(sides_[1].surface);
-    run_.isFlexible = false;
+    run_.flexibleMode = false;
     sides_[0].surface = swap ? auxiliary : surfaceB;
     sides_[1].surface = swap ? surfaceB : auxiliary;
     SetEndSurParamsOnSurfaces(ends_[0].vertex, auxiliary, surfaceB, FindOn(auxiliary, surfaceA->EvalPoint(startOnA)),

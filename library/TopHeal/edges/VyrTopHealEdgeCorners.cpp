@@ -61,7 +61,7 @@ void VyrTopHealEdge::CheckInterLoopCornerAtVertex(VyrTopOpVertex* vertex) {
   VyrTopHealVertex* const end = VyrCastToHealVertex(vertex);
   if (!end || !end->NeedsRelimitation() || isExcluded_) return;
   if (!IsInitialized() || !IsBoundedBy(vertex)) ThrowBadTopology();
-  if (run_.isFlexible) ThrowInvalidInput();
+  if (run_.flexibleMode) ThrowInvalidInput();
   if (IsVanished() || IsUnsolved() || IsFreeBorder()) return;
   const PresentCurves present = GetPresentCurves();
   if (VyrIsMissing({present.curve, present.pcurves[0], present.pcurves[1]})) return;
@@ -208,7 +208,7 @@ void VyrTopHealEdge::SetEndSurParamsFromFace(VyrTopOpVertex* vertex, VyrTopHealE
 
 void VyrTopHealEdge::SetEndSurParamsFromTopology(VyrTopOpVertex* vertex) {
   const bool isBorder = IsFreeBorder();
-  if ((isBorder && !run_.healsFreeBorders) || !sides_[0].face || !sides_[1].face) ThrowBadTopology();
+  if ((isBorder && !run_.healFreeBorders) || !sides_[0].face || !sides_[1].face) ThrowBadTopology();
   if (sides_[0].face == sides_[1].face && (!isBorder || sides_[0].surface != sides_[1].surface)) ThrowBadTopology();
   auto record = std::make_unique<VyrTopHealEndRecord>();
   record->surfaces[0] = sides_[0].surface;

@@ -94,7 +94,7 @@ void VyrTopHealEdge::ComputeGaps() {
   if (isRepeated && gaps_.before[1] >= kNotMeasured) ThrowBadTopology();
   if (!isRepeated) {
     ReadStoredGaps();
-    if (!gaps_.areKnown && run_.isFlexible) ComputePlanarGaps();
+    if (!gaps_.areKnown && run_.flexibleMode) ComputePlanarGaps();
     if (gaps_.areKnown) return;
   }
   if (!HasFaces()) Prepare();
@@ -102,8 +102,8 @@ void VyrTopHealEdge::ComputeGaps() {
   ConnectionGaps::Side sides[2];
   if (!ConnectionGaps::GetSides(*edge, {sides_[0].face->GetFace(), sides_[1].face->GetFace()}, sides)) return;
   if (!isRepeated) {
-    gaps_.before[0] = run_.reusesStoredGaps ? edge->GetCurve()->GetGap() : run_.edgeGapTrigger;
-    if (!run_.reusesStoredGaps || gaps_.before[0] > run_.edgeGapTrigger) {
+    gaps_.before[0] = run_.reusesStoredGaps ? edge->GetCurve()->GetGap() : run_.edgeTriggerGap;
+    if (!run_.reusesStoredGaps || gaps_.before[0] > run_.edgeTriggerGap) {
       VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
       edge->GetEndPoints(start, end);
       VyrEdgeCurveQuality quality(GetContainer()->GetFactory(),
@@ -112,7 +112,7 @@ void VyrTopHealEdge::ComputeGaps() {
       gaps_.before[0] = quality.ComputeMaxGap();
     }
     gaps_.areKnown = true;
-    if (gaps_.before[0] <= run_.edgeGapTrigger) return;
+    if (gaps_.before[0] <= run_.edgeTriggerGap) return;
   }
   ComputeTangencyGaps(ConnectionGaps(GetContainer()->GetFactory(), GetSoftwareConfiguration(), *edge, sides,
                                      IsGeometricallySmooth(), true));
@@ -127,13 +127,13 @@ void VyrTopHealEdge::ComputeTangencyGaps(const ConnectionGaps& gaps) {
   gaps_.before[2] = gaps_.before[3] = tangent;
 
   VyrKroOutput& out = VyrKroOutput::GetOut();
-  if ((isSmooth ? run_.isDebug : GetDumpLevel() >= 10) && tangent + gaps.GetNormal() > run_.edgeGapTrigger &&
-      std::max(tangent, gaps.GetNormal()) > run_.edgeGapTrigger) {
+  if ((isSmooth ? run_.isDebug : GetDumpLevel() >= 10) && tangent + gaps.GetNormal() > run_.edgeTriggerGap &&
+      std::max(tangent, gaps.GetNormal()) > run_.edgeTriggerGap) {
     out << "\nEdge : " << GetEdge()->GetTag();
     gaps.Write(out);
-    if (tangent > run_.edgeGapTrigger) out << "\n         ====> Gap tgtiel > _EdgTriggerGap en entree!!";
+    if (tangent > run_.edgeTriggerGap) out << "\n         ====> Gap tgtiel > _EdgTriggerGap en entree!!";
   }
-  if (run_.isDebug && std::max(gaps.start, gaps.end) > run_.edgeGapTrigger) {
+  if (run_.isDebug && std::max(gaps.start, gaps.end) > run_.edgeTriggerGap) {
     out << "\nEdge : " << GetEdge()->GetTag() << " StSnap = " << gaps.start << " EnSnap = " << gaps.end
         << "\n         ====> Snapping > Resolution en entree!!";
   }
@@ -155,7 +155,7 @@ void VyrTopHealEdge::ComputePlanarGaps() {
   }
   gaps_.before[0] = gap.Norm();
   gaps_.areKnown = gaps_.areOfPlanes = true;
-  if (run_.edgeGapTrigger > gaps_.before[0]) return;
+  if (run_.edgeTriggerGap > gaps_.before[0]) return;
 
   gaps_.before[1] = 0.0;
   gaps_.before[2] = gaps_.before[3] = gaps_.before[0];
@@ -185,7 +185,7 @@ double VyrTopHealEdge::GetStoredGap4() {
 }
 
 bool VyrTopHealEdge::IsStoredGapAboveTrigger() {
-  return GetStoredGap() > run_.edgeGapTrigger;
+  return GetStoredGap() > run_.edgeTriggerGap;
 }
 
 bool VyrTopHealEdge::GetStoredNmfFlag() {

@@ -146,7 +146,7 @@ void VyrTopHealEdge::ComputeRlncCrv() {
   VyrTopHealVertex* const end = VyrCastToHealObject(ends_[1].vertex);
   if (VyrIsMissing({start, end})) return;
   const bool isDropped = start->NeedsRelimitation() || end->NeedsRelimitation();
-  if (run_.isFlexible == isDropped) ThrowInvalidInput();
+  if (run_.flexibleMode == isDropped) ThrowInvalidInput();
   if (isDropped) return DropHealedCurve();
   if (sharpIntersection_ || inits_[0] || inits_[1] || given_.curve || given_.isTangent) ThrowBadTopology();
   if (!healed_.curve) return ComputeRlncCrvFromEnds();

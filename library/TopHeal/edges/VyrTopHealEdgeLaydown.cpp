@@ -72,7 +72,7 @@ void VyrTopHealEdge::ComputeLaydownCurve() {
   if (sides_[0].surface == sides_[1].surface && !isOnSeam) return ComputeLaydownSimCurve();
   const bool isPlaneWithCylinder = (sides_[0].face->IsPlane() && sides_[1].face->IsCylinder()) ||
                                    (sides_[0].face->IsCylinder() && sides_[1].face->IsPlane());
-  if (run_.crtLevel != 0 && run_.level >= VyrKroVersionLevel_FlexPlus_R31SP2_ConfLaydownCRT && isPlaneWithCylinder) {
+  if (run_.crt != 0 && run_.level >= VyrKroVersionLevel_FlexPlus_R31SP2_ConfLaydownCRT && isPlaneWithCylinder) {
     return ComputeLaydownConfusion();
   }
 
@@ -207,7 +207,7 @@ void VyrTopHealEdge::OrderSeamLaydownCurves(LaidCurve (&laid)[2]) {
 // ---- Between a plane and a cylinder, beside vanished faces
 
 void VyrTopHealEdge::ComputeLaydownConfusion() {
-  if (run_.crtLevel == 0) ThrowInvalidInput();
+  if (run_.crt == 0) ThrowInvalidInput();
   const int plane = sides_[0].face->IsPlane() ? 0 : 1;
   VyrSurface* const surfaces[2] = {sides_[0].surface, sides_[1].surface};
   LaidCurve laid[2] = {GetGivenLaidCurve(sides_[0].surface), GetGivenLaidCurve(sides_[1].surface)};

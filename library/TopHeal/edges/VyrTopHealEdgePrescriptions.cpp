@@ -28,27 +28,27 @@ void VyrTopHealEdge::SetInputEndPoec(VyrPointOnEdgeCurve* point) {
 }
 
 void VyrTopHealEdge::SetCanonicalTangent() {
-  Require(run_.isFlexible && !given_.isIsoparametric && !given_.curve && !given_.vanishes);
+  Require(run_.flexibleMode && !given_.isIsoparametric && !given_.curve && !given_.vanishes);
   given_.isTangent = true;
 }
 
 void VyrTopHealEdge::SetIsoparametric() {
-  Require(run_.isFlexible && !given_.isTangent && !given_.curve && !given_.vanishes);
+  Require(run_.flexibleMode && !given_.isTangent && !given_.curve && !given_.vanishes);
   given_.isIsoparametric = true;
 }
 
 void VyrTopHealEdge::SetComputeModeFree() {
-  Require(run_.isFlexible && !given_.isFree && !given_.isFixed && given_.curve && !given_.vanishes);
+  Require(run_.flexibleMode && !given_.isFree && !given_.isFixed && given_.curve && !given_.vanishes);
   given_.isFree = true;
 }
 
 void VyrTopHealEdge::SetComputeModeFixed() {
-  Require(run_.isFlexible && !given_.isFree && !given_.isFixed && given_.curve && !given_.vanishes);
+  Require(run_.flexibleMode && !given_.isFree && !given_.isFixed && given_.curve && !given_.vanishes);
   given_.isFixed = true;
 }
 
 void VyrTopHealEdge::SetToVanish() {
-  Require(run_.isFlexible && !given_.isFree && !given_.isFixed && !given_.curve && !given_.vanishes);
+  Require(run_.flexibleMode && !given_.isFree && !given_.isFixed && !given_.curve && !given_.vanishes);
   given_.vanishes = true;
 }
 
@@ -67,12 +67,12 @@ void VyrTopHealEdge::SetMergeEdge(VyrTopHealEdge* edge) {
 
 void VyrTopHealEdge::SetInflateInfo(VyrTopHealFace* face) {
   if (VyrIsMissing({face})) return;
-  Require(run_.isFlexible && !given_.inflatedFace);
+  Require(run_.flexibleMode && !given_.inflatedFace);
   given_.inflatedFace = face;
 }
 
 void VyrTopHealEdge::SetStatusCode(int code) {
-  Require(run_.isFlexible && (given_.statusCode == -1 || given_.statusCode == code));
+  Require(run_.flexibleMode && (given_.statusCode == -1 || given_.statusCode == code));
   given_.statusCode = code;
 }
 
@@ -82,7 +82,7 @@ void VyrTopHealEdge::SetEndCount(VyrTopOpVertex* vertex, int count) {
 }
 
 void VyrTopHealEdge::SetEndForced(VyrTopOpVertex* vertex) {
-  Require(run_.isFlexible);
+  Require(run_.flexibleMode);
   SetEndCount(vertex, 1);
   given_.isForced = true;
 }
@@ -120,7 +120,7 @@ void VyrTopHealEdge::UpdateEndPoec(VyrTopOpVertex* vertex) {
 }
 
 void VyrTopHealEdge::UpdateInputPoecs_CRT(VyrPointOnEdgeCurve*& start, VyrPointOnEdgeCurve*& end) {
-  Require(run_.crtLevel != 0);
+  Require(run_.crt != 0);
   start = end = nullptr;
   if (!given_.curve) return;
   for (int i = 1; i <= GetNbFaces(); ++i) {
@@ -206,7 +206,7 @@ void VyrTopHealEdge::InhibitLitigiousT3D() {
 // ---- Edges whose faces stay where they are
 
 void VyrTopHealEdge::InitForInvarMode() {
-  Require(run_.isFlexible && (IsScar() || IsFree()));
+  Require(run_.flexibleMode && (IsScar() || IsFree()));
   bool isTransformed = false;
   for (int i = 1; i <= GetNbFaces(); ++i) {
     if (GetFaceAt(i)->IsFlexible()) return;

@@ -75,7 +75,7 @@ void VyrTopHealEdge::SetEndSurParams(VyrTopOpVertex* vertex, std::unique_ptr<Vyr
   if (!HasFaces() || record->surfaces[0] != sides_[0].surface) ThrowBadTopology();
   if (!IsFreeBorder() && record->surfaces[1] != sides_[1].surface) ThrowBadTopology();
   if (accepted) *accepted = true;
-  if (run_.isFlexible) {
+  if (run_.flexibleMode) {
     const VyrMathPoint first = record->surfaces[0]->EvalPoint(record->params[0]);
     if (first.DistanceTo(record->surfaces[1]->EvalPoint(record->params[1])) > 9.9 * run_.resolution) {
       if (!accepted) ThrowBadTopology();
@@ -92,7 +92,7 @@ void VyrTopHealEdge::SetEndSurParams(VyrTopOpVertex* vertex, std::unique_ptr<Vyr
     if (sides_[0].face->IsNotOfKind1()) AlignEndSurParamOnSeam(vertex, place.get(), sides_[0].face);
     if (sides_[1].face && sides_[1].face->IsNotOfKind1()) AlignEndSurParamOnSeam(vertex, place.get(), sides_[1].face);
   }
-  if (run_.isFlexible) return;
+  if (run_.flexibleMode) return;
   if (guides_[0] && guides_[1]) FreezeIfTooShort();
   if (run_.isDebug && end) ReportGuide(*end, *place);
 }
@@ -171,7 +171,7 @@ void VyrTopHealEdge::SetResCurve(VyrEdgeCurve* curve, const VyrCrvLimits* limits
 }
 
 void VyrTopHealEdge::SetResCurveCrt(VyrEdgeCurve* curve, const VyrCrvLimits* limits, short orientation) {
-  if (run_.crtLevel == 0 || sides_[0].surface == sides_[1].surface) ThrowInvalidInput();
+  if (run_.crt == 0 || sides_[0].surface == sides_[1].surface) ThrowInvalidInput();
   if (!curve || (!curve->GetPCurve(sides_[0].surface) && !curve->GetPCurve(sides_[1].surface))) ThrowInvalidInput();
   TakeResCurve(curve, limits, orientation);
   given_.isBesideChange = true;
@@ -220,7 +220,7 @@ void VyrTopHealEdge::ChoosePCurvesOfResCurve() {
 // ---- Between the guide points
 
 bool VyrTopHealEdge::KeepsFlexibleGeometry() {
-  if (!run_.isFlexible) ThrowInvalidInput();
+  if (!run_.flexibleMode) ThrowInvalidInput();
   if (isExcluded_ || isRedrawn_ || HasSpecialFace()) return false;
   if (run_.level >= VyrKroVersionLevel_FlexPlus_R26SP4_SmoothReplace && IsSimplified()) return false;
   VyrTopHealVertex* const ends[2] = {VyrCastToHealVertex(ends_[0].vertex), VyrCastToHealVertex(ends_[1].vertex)};
@@ -242,7 +242,7 @@ bool VyrTopHealEdge::KeepsFlexibleGeometry() {
 }
 
 bool VyrTopHealEdge::IsSharpHealingSkipped() {
-  if (run_.isFlexible) return KeepsFlexibleGeometry();
+  if (run_.flexibleMode) return KeepsFlexibleGeometry();
   if (VyrIsMissing(
           {sides_[0].face, sides_[1].face, sides_[0].surface, sides_[1].surface, guides_[0].get(), guides_[1].get()}))
     return false;
@@ -251,7 +251,7 @@ bool VyrTopHealEdge::IsSharpHealingSkipped() {
 }
 
 void VyrTopHealEdge::HealSharp() {
-  if (VyrGetHealContainer(this)->IsSmoothOnly() || (run_.keepsForeignPCurves && IsFreeBorder())) ThrowBadTopology();
+  if (VyrGetHealContainer(this)->IsSmoothOnly() || (run_.keepFPC && IsFreeBorder())) ThrowBadTopology();
   if (VyrIsMissing(
           {sides_[0].face, sides_[1].face, sides_[0].surface, sides_[1].surface, guides_[0].get(), guides_[1].get()}))
     return;
@@ -259,10 +259,10 @@ void VyrTopHealEdge::HealSharp() {
   trials_.nbCurves = RunSharpIntersection();
 
   const bool takesAnyNumber = run_.simplificationMode != 0 && run_.level >= VyrKroVersionLevel_XSimplif_R28SP1;
-  if (trials_.nbCurves != 1 && !(run_.isFlexible && trials_.nbCurves > 1) && !takesAnyNumber) {
+  if (trials_.nbCurves != 1 && !(run_.flexibleMode && trials_.nbCurves > 1) && !takesAnyNumber) {
     ++trials_.nbFailed;
     Trace("\nHealSharp : pas de courbe trouvee pour l'edge ");
-    if (run_.isFlexible || run_.simplificationMode != 0) ThrowBadTopology();
+    if (run_.flexibleMode || run_.simplificationMode != 0) ThrowBadTopology();
     VyrGetHealContainer(this)->FreezeEdge(this);
     return;
   }
@@ -311,7 +311,7 @@ int VyrTopHealEdge::RunSharpIntersection() {
     }
   };
   const int count = run();
-  if (count == 1 || run_.isFlexible || run_.simplificationMode != 0) return count;
+  if (count == 1 || run_.flexibleMode || run_.simplificationMode != 0) return count;
   // Where the faces meet at a small angle, the curve moves much farther than the gap is wide.
   HoldDomainAroundGuides(GetLength());
   return run();
@@ -362,7 +362,7 @@ void VyrTopHealEdge::CompleteExitParams(bool& noStart, bool& noEnd, bool& isHeal
     isHealedAgain = true;
     return;
   }
-  if (!run_.isFlexible) return;
+  if (!run_.flexibleMode) return;
   const VyrCrvParam& known = healed_.params[noStart];
   VyrPCurve* reference = healed_.pcurves[!known.IsOnCurve(healed_.pcurves[0])];
   if (noStart && noEnd) reference = nullptr;
@@ -408,7 +408,7 @@ bool VyrTopHealEdge::TakeOrientationFromEnds() {
   const double far = 100 * run_.resolution;
   const bool isReversed = atStart > far && atEnd > far && std::abs(atStart - atEnd) < far;
   bool isDegenerate = length < 5 * run_.resolution;
-  if (isDegenerate && run_.isFlexible && length > 2 * run_.resolution) {
+  if (isDegenerate && run_.flexibleMode && length > 2 * run_.resolution) {
     isDegenerate = !VyrCastToHealVertex(ends_[0].vertex)->HasIsoparamEdge() &&
                    !VyrCastToHealVertex(ends_[1].vertex)->HasIsoparamEdge();
   }
@@ -437,16 +437,16 @@ void VyrTopHealEdge::InvalidateSharpCurve(bool hasEnds) {
   ++trials_.nbGivenUp;
   Trace(hasEnds ? "\nHealSharp : HealSharp Zarbi conduit a invalider l'edge "
                 : "\nHealSharp : pas de recv des inits/exits pour l'edge ");
-  if (!run_.isFlexible && run_.simplificationMode == 0) VyrGetHealContainer(this)->FreezeEdge(this);
+  if (!run_.flexibleMode && run_.simplificationMode == 0) VyrGetHealContainer(this)->FreezeEdge(this);
 }
 
 // ---- Where the surfaces are intersected
 
 void VyrTopHealEdge::SetSharpIntersectionDomains() {
   if (trials_.grownSurfaces >= 2 && trials_.grownSurfaces <= 6) {
-    if (!run_.isFlexible) ThrowInvalidInput();
+    if (!run_.flexibleMode) ThrowInvalidInput();
     sharpIntersection_->HoldDomain(sides_[0].surface->GetLimits(), sides_[1].surface->GetLimits());
-  } else if (run_.isFlexible) {
+  } else if (run_.flexibleMode) {
     HoldFlexibleDomain();
   } else {
     HoldDomainAroundGuides();
@@ -581,7 +581,7 @@ void VyrTopHealEdge::ExtrapolateSurfacesForSharp() {
 // ---- Without guide points
 
 void VyrTopHealEdge::HealRaw() {
-  if (!run_.isFlexible || healed_.isDone || !IsInitialized() || healed_.curve || HasExternalCurveSpec() ||
+  if (!run_.flexibleMode || healed_.isDone || !IsInitialized() || healed_.curve || HasExternalCurveSpec() ||
       IsFreeBorder() || IsSmooth() || guides_[0] || guides_[1]) {
     ThrowInvalidInput();
   }
@@ -596,7 +596,7 @@ void VyrTopHealEdge::HealRaw() {
 }
 
 void VyrTopHealEdge::ComputeRawCurve() {
-  if (!run_.isFlexible || (guides_[0] && guides_[1])) ThrowInvalidInput();
+  if (!run_.flexibleMode || (guides_[0] && guides_[1])) ThrowInvalidInput();
   if (VyrIsMissing({sides_[0].surface, sides_[1].surface})) return;
   VyrIntersectionSurSurGen intersection(GetContainer()->GetFactory(), GetSoftwareConfiguration(), sides_[0].surface,
                                         sides_[1].surface);

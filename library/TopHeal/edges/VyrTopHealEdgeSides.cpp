@@ -50,7 +50,7 @@ int VyrTopHealEdge::Extrapolate(VyrTopOpVertex* vertex, int stamp, const double*
   if (!IsInitialized() || !vertex || !IsBoundedBy(vertex)) ThrowBadTopology();
   const bool isStart = IsStartVertex(vertex);
   int& known = extrapolatedFor_[!isStart];
-  if (known != 0 && (!run_.isFlexible || stamp == known)) return 0;
+  if (known != 0 && (!run_.flexibleMode || stamp == known)) return 0;
   if (healed_.isDone && (!given_.curve || healed_.poecs[!isStart])) return 0;
 
   VyrEdgeCurve* const curve = given_.curve ? given_.curve : edgeCurve_;
@@ -148,7 +148,7 @@ void VyrTopHealEdge::ComputeDistanceAtEnd(const VyrMathPoint& point, VyrMathPoin
 void VyrTopHealEdge::ComputePointInNormalPlane(const VyrMathPoint& point, VyrTopOpVertex* vertex,
                                                VyrMathPoint& result) {
   if (!vertex || !IsBoundedBy(vertex)) ThrowBadTopology();
-  if (run_.isFlexible) {
+  if (run_.flexibleMode) {
     if (!sides_[0].face || sides_[0].face != sides_[1].face || !sides_[0].face->IsPlane()) ThrowInvalidInput();
     const auto* const line = VyrAs<VyrPLine>(GetPCurveAtSide(1));
     if (!line || line->GetIsoParameter() == VyrIsoNone) ThrowInvalidInput();
@@ -180,7 +180,7 @@ double VyrTopHealEdge::GetGuidePCurveTolerance() {
 }
 
 void VyrTopHealEdge::UpdateEdgOri_CRT() {
-  if (run_.crtLevel == 0) ThrowInvalidInput();
+  if (run_.crt == 0) ThrowInvalidInput();
   if (!given_.curve || !given_.poecs[0] || !given_.poecs[1]) return;
   for (int i = 1; i <= GetNbFaces(); ++i) {
     if (GetFaceAt(i)->IsTransfoOfKind(0)) return;
@@ -275,7 +275,7 @@ void VyrTopHealEdge::ChooseSameSurfacePCurves() {
   if (!pair.second) return;
   healed_.isOnSeam = true;
   if (IsFreeBorder()) {
-    if (run_.isFlexible && (sides_[0].pcurve == pair.first || sides_[0].pcurve == pair.second)) {
+    if (run_.flexibleMode && (sides_[0].pcurve == pair.first || sides_[0].pcurve == pair.second)) {
       healed_.pcurves[0] = healed_.pcurves[1] = sides_[0].pcurve;
     }
     return;

@@ -73,15 +73,15 @@ void VyrTopHealEdge::ComputeHealedCurve() {
     healed_.isDone = true;
     return;
   }
-  if (healed_.isDone || !IsInitialized() || (IsFreeBorder() && !run_.healsFreeBorders)) ThrowBadTopology();
+  if (healed_.isDone || !IsInitialized() || (IsFreeBorder() && !run_.healFreeBorders)) ThrowBadTopology();
   if (VyrIsMissing({ends_[0].vertex, ends_[1].vertex})) return;
-  if (run_.isFlexible && (KeepsFlexibleGeometry() || (IsFreeBorder() && HealForFreeBorderCases()))) return;
+  if (run_.flexibleMode && (KeepsFlexibleGeometry() || (IsFreeBorder() && HealForFreeBorderCases()))) return;
   if (isRedrawn_) CompleteRedrawnEnds();
   if ((!guides_[0] || !guides_[1]) && !CanHealWithoutGuide()) return;
 
   const bool startSmooth = IsLocallySmoothAt(ends_[0].vertex), endSmooth = IsLocallySmoothAt(ends_[1].vertex);
   try {
-    if (run_.isFlexible && HealByPLines(startSmooth, endSmooth)) return;
+    if (run_.flexibleMode && HealByPLines(startSmooth, endSmooth)) return;
     if ((!startSmooth && !endSmooth) || HasStatusCode(kSharpOnly)) {
       HealSharp();
     } else {
@@ -93,7 +93,7 @@ void VyrTopHealEdge::ComputeHealedCurve() {
   }
   if (trials_.nbFailed == 0) return;
   if (run_.simplificationMode != 0) ThrowBadTopology();
-  if (run_.isFlexible) RetryWithGrownSurfaces();
+  if (run_.flexibleMode) RetryWithGrownSurfaces();
 }
 
 // The other end of a redrawn edge may go along the edge's line with its vertex, or stay.
@@ -123,7 +123,7 @@ bool VyrTopHealEdge::CanHealWithoutGuide() {
     if ((start && !start->IsFrozen()) || (end && !end->IsFrozen())) ThrowBadTopology();
     return false;
   }
-  if (run_.errorMode == 3 && ((start && start->IsUnsolved()) || (end && end->IsUnsolved()))) {
+  if (run_.errorDiagnosisLevel == 3 && ((start && start->IsUnsolved()) || (end && end->IsUnsolved()))) {
     container->AddUnsolvedCell(GetEdge());
     container->SetEdgeState10(this);
     return false;
@@ -134,7 +134,7 @@ bool VyrTopHealEdge::CanHealWithoutGuide() {
 
 void VyrTopHealEdge::GiveUpHealedCurve() {
   ++trials_.nbFailed;
-  if (!run_.isFlexible && run_.level >= VyrKroVersionLevel_TopHeal_R27SP3_SmallFreeze) FreeUnusedGeom();
+  if (!run_.flexibleMode && run_.level >= VyrKroVersionLevel_TopHeal_R27SP3_SmallFreeze) FreeUnusedGeom();
   if (!healed_.isShared) RemoveOwnCurve(healed_.curve);
   healed_.isDone = healed_.isSharp = false;
   ReleaseLater(std::exchange(healed_.curve, nullptr));
@@ -143,7 +143,7 @@ void VyrTopHealEdge::GiveUpHealedCurve() {
   healed_.relativeOrientation = 0;
   healed_.orientation = 1;
   Trace("\nHealSmooth : probleme dans le calcul de courbe (apres X OK) pour l'edge ");
-  if (!run_.isFlexible && run_.simplificationMode == 0) VyrGetHealContainer(this)->FreezeEdge(this);
+  if (!run_.flexibleMode && run_.simplificationMode == 0) VyrGetHealContainer(this)->FreezeEdge(this);
 }
 
 // The failed run may have left surfaces that reach farther.
@@ -170,7 +170,7 @@ void VyrTopHealEdge::HealSmooth(bool startSmooth, bool endSmooth) {
     return;
   }
   if (IsHealSmoothInvalidated()) return;
-  if (run_.isFlexible) {
+  if (run_.flexibleMode) {
     if (HealByPLines(startSmooth, endSmooth)) return;
     ++trials_.nbFailed;
     ThrowBadTopology();
@@ -245,7 +245,7 @@ void VyrTopHealEdge::TakeTangentCurve(int initAtStart, int initAtEnd) {
   healed_.curve = GetUpdatedHealedCurve();
   if (trials_.nbFailed != 0 || VyrIsMissing({healed_.curve})) return;
 
-  const bool choosesSides = chain_.Size() != 0 || run_.isFlexible || run_.level >= VyrKroVersionLevel_Fillet_R17SP5;
+  const bool choosesSides = chain_.Size() != 0 || run_.flexibleMode || run_.level >= VyrKroVersionLevel_Fillet_R17SP5;
   if (sides_[0].surface == sides_[1].surface && choosesSides) {
     ChooseSameSurfacePCurves();
   } else {
@@ -273,8 +273,8 @@ void VyrTopHealEdge::HoldSmoothDomainAroundGuides() {
     return;
   constexpr double kNotMeasured = -99;
   if (gaps_.before[1] < kNotMeasured || gaps_.before[2] < kNotMeasured) {
-    if (gaps_.areKnown && run_.edgeGapTrigger >= 1.01 * run_.resolution) {
-      if (gaps_.before[0] >= std::min(run_.edgeGapTrigger, 10 * run_.resolution)) ThrowBadTopology();
+    if (gaps_.areKnown && run_.edgeTriggerGap >= 1.01 * run_.resolution) {
+      if (gaps_.before[0] >= std::min(run_.edgeTriggerGap, 10 * run_.resolution)) ThrowBadTopology();
       gaps_.before[2] = gaps_.before[0];
     } else {
       ComputeGaps();
@@ -304,7 +304,7 @@ void VyrTopHealEdge::HoldSmoothDomainAroundGuides() {
 
 bool VyrTopHealEdge::IsHealSmoothInvalidated() {
   if (VyrIsMissing({GetEdge()})) return false;
-  if (run_.isFlexible) return KeepsFlexibleGeometry();
+  if (run_.flexibleMode) return KeepsFlexibleGeometry();
   if (run_.simplificationMode != 0 && run_.level >= VyrKroVersionLevel_XSimplif_R28SP1) return false;
   if (VyrIsMissing(
           {sides_[0].face, sides_[1].face, sides_[0].surface, sides_[1].surface, guides_[0].get(), guides_[1].get()}))
@@ -321,7 +321,7 @@ bool VyrTopHealEdge::IsHealSmoothInvalidated() {
       VyrMathPoint end, guide;
       GetEndPointAt(vertex, end);
       GetEndSurParamsPoint(record, guide);
-      if (end.DistanceTo(guide) > run_.edgeGapTrigger) return false;
+      if (end.DistanceTo(guide) > run_.edgeTriggerGap) return false;
     }
   }
   if (IsScar()) return false;

@@ -71,7 +71,7 @@ void VyrTopHealEdge::SettleHealedOrientation() {
 void VyrTopHealEdge::SwitchToHealedPCurves() {
   if (!TakesHealedCurve() || VyrIsMissing({resultEdge_})) return;
   VyrTopHealFace *first = nullptr, *second = nullptr;
-  const bool isMirrored = IsFreeBorder() && run_.healsFreeBorders;
+  const bool isMirrored = IsFreeBorder() && run_.healFreeBorders;
   if (isMirrored && sides_[1].face != sides_[0].face) ThrowBadTopology();
   if (sides_[0].face) first = VyrCastToHealFace(sides_[0].face);
   if (sides_[1].face && !isMirrored) second = VyrCastToHealFace(sides_[1].face);
@@ -91,7 +91,7 @@ void VyrTopHealEdge::SwitchToHealedPCurve(VyrTopHealFace* healed, int side) {
   if (pcurve && healed_.curve->GetPCurve(surface, pcurve)) {
     // Two p-curves on one surface: the edge lies on a seam.
     if (!HasSoundSeamPCurves()) ThrowBadTopology();
-    const bool isOldStandard = run_.level < VyrKroVersionLevel_Fillet_R17SP5 && !run_.isFlexible;
+    const bool isOldStandard = run_.level < VyrKroVersionLevel_Fillet_R17SP5 && !run_.flexibleMode;
     if (!isOldStandard) pcurve = healed_.pcurves[side - 1];
   }
   resultEdge_->SetPCurve(face, pcurve, sideInFace);
@@ -99,7 +99,7 @@ void VyrTopHealEdge::SwitchToHealedPCurve(VyrTopHealFace* healed, int side) {
 
 bool VyrTopHealEdge::HasSoundSeamPCurves() {
   const bool isOnePCurve = healed_.pcurves[0] == healed_.pcurves[1];
-  if (run_.level < VyrKroVersionLevel_Fillet_R17SP5 && !run_.isFlexible)
+  if (run_.level < VyrKroVersionLevel_Fillet_R17SP5 && !run_.flexibleMode)
     return sides_[0].surface == sides_[1].surface && isOnePCurve;
   if (sides_[0].surface != sides_[1].surface) return given_.curve != nullptr;
   if (!healed_.isOnSeam && !given_.isTangent && !given_.isIsoparametric) return false;

@@ -21,7 +21,7 @@ VyrTopHealFace::VyrTopHealFace(VyrFace* face, VyrTopHealContainer* container) : 
     isFlexible_ = context->IsFlexibleFace(face);
   }
   if (inputKind == 2) {
-    isoParametricLevel_ = context->GetIsoParametricLevel();
+    isoParametricLevel_ = context->GetModes().isoParametricLevel;
     if (isoParametricLevel_ == 2) isoParametricLevel_ = 0;
   }
   crtLevel_ = context->GetCRT();

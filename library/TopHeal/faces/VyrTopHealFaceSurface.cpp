@@ -122,7 +122,7 @@ void VyrTopHealFace::SetTransfo(const VyrMathTransformation* transformation, sho
   transformation_ = transformation;
   transformationKind_ = kind;
   if (crtLevel_ != 0) {
-    isoParametricLevel_ = VyrGetHealContainer(this)->GetContext()->GetIsoParametricLevel();
+    isoParametricLevel_ = VyrGetHealContainer(this)->GetContext()->GetModes().isoParametricLevel;
   } else if (isMovedOnly) {
     isFlexible_ = false;
     isTransformed_ = true;

@@ -45,7 +45,7 @@ VyrTopHealEdgeSimplifier::VyrTopHealEdgeSimplifier(VyrTopHealContainer* containe
       chainFace1_(first),
       chainFace2_(second),
       context_(container->GetContext()),
-      errorMode_(context_->GetErrorDiagnosisLevel()) {
+      errorMode_(context_->GetModes().errorDiagnosisLevel) {
   AddEdge(edge);
 }
 

@@ -40,7 +40,7 @@ VyrTopHealFaceSimplifier::VyrTopHealFaceSimplifier(VyrTopHealContainer* containe
                                                    VyrTopHealFace* second)
     : container_(container),
       context_(container->GetContext()),
-      errorMode_(context_->GetErrorDiagnosisLevel()),
+      errorMode_(context_->GetModes().errorDiagnosisLevel),
       surface_(first->GetSurface()) {
   AddFace(first);
   AddFace(second);

@@ -8,13 +8,6 @@
 #include "VyrTopHealSwitch.h"
 #include "VyrTopOpDump.h"
 
-namespace {
-short TakeOneOnly(short level) {
-  if (level != 1) ThrowInvalidInput();
-  return level;
-}
-}  // namespace
-
 VyrTopHealContext::VyrTopHealContext()
     : protoSmoothLaydown_(VyrKroDebugAvailable() ? VyrMathDebug::_integerGetEnv("Flex_ProtoSmoothLaydown") : 0) {}
 
@@ -24,8 +17,9 @@ void VyrTopHealContext::SetContainer(VyrTopHealContainer* container) {
   if (VyrIsMissing({container})) return;
   container_ = container;
   dumpLevel_ = container->GetDumpLevel();
-  if (edgeGapTriggerValue_ < 0) edgeGapTriggerValue_ = container->GetResolution();
-  if (vertexGapTriggerValue_ < 0) vertexGapTriggerValue_ = container->GetResolution();
+  for (double* const gap : {&options_.edgeTriggerGap, &options_.vertexTriggerGap}) {
+    if (*gap <= 0) *gap = container->GetResolution();
+  }
 }
 
 void VyrTopHealContext::SetSoftwareLevel(short level) {
@@ -42,7 +36,7 @@ short VyrTopHealContext::GetSoftwareLevel() const {
 
 void VyrTopHealContext::SetXSimplifMode(int mode) {
   if (mode < 1 || mode > 3) ThrowInvalidInput();
-  xSimplifMode_ = mode;
+  modes_.simplificationMode = static_cast<short>(mode);
 }
 
 void VyrTopHealContext::SetLargerGapsMode(int mode) {
@@ -52,19 +46,11 @@ void VyrTopHealContext::SetLargerGapsMode(int mode) {
 
 void VyrTopHealContext::SetCRT(int level) {
   if (level != 100 && level != 200 && level != 300) ThrowInvalidInput();
-  crt_ = static_cast<short>(level / 100);
-}
-
-void VyrTopHealContext::SetSurfaceExtrapolationLevel(short level) {
-  surfaceExtrapolationLevel_ = TakeOneOnly(level);
-}
-
-void VyrTopHealContext::SetFrsLevel(short level) {
-  frsLevel_ = TakeOneOnly(level);
+  modes_.crt = static_cast<short>(level / 100);
 }
 
 bool VyrTopHealContext::GetAutoLightResult() const {
-  if (!autoLightMode_) ThrowInvalidInput();
+  if (!modes_.isAutoLight) ThrowInvalidInput();
   return autoLightResult_;
 }
 
@@ -97,7 +83,7 @@ void VyrTopHealContext::ReplaceSurface(VyrSurface* oldSurface, VyrSurface* newSu
 
 int VyrTopHealContext::GetFlexibleInputKind() {
   if (flexibleInputKind_ < 0) {
-    flexibleInputKind_ = crt_ != 0 ? 3 : newSurfaces_.Size() ? 1 : flexibleFaces_.Size() ? 2 : 0;
+    flexibleInputKind_ = modes_.crt != 0 ? 3 : newSurfaces_.Size() ? 1 : flexibleFaces_.Size() ? 2 : 0;
   }
   return flexibleInputKind_;
 }
@@ -132,17 +118,17 @@ void VyrTopHealContext::Dump() {
   const Flag flags[] = {{"_SmoothOnly", smoothOnly_},
                         {"_FreezeDoneForInputRemoval", freezeDoneForInputRemoval_},
                         {"_HealSpecifiedEdgesOnly", healSpecifiedEdgesOnly_},
-                        {"_HealFreeBorders", healFreeBorders_},
-                        {"_KeepFPCforBorder", keepFPCforBorder_},
+                        {"_HealFreeBorders", options_.healFreeBorders},
+                        {"_KeepFPCforBorder", options_.keepFPC},
                         {"_RecupGapStocke", recupGapStocke_},
-                        {"_SurfaceAnalyse", surfaceAnalyse_},
-                        {"_OffsetAnalyse", offsetAnalyse_},
-                        {"_IsoparAnalyse", isoparAnalyse_},
-                        {"_EdgeGapAnalyse", edgeGapAnalyse_},
+                        {"_SurfaceAnalyse", analyses_},
+                        {"_OffsetAnalyse", analyses_},
+                        {"_IsoparAnalyse", analyses_},
+                        {"_EdgeGapAnalyse", analyses_},
                         {"_DbgMode", dbgMode_},
-                        {"_STEPMode", stepMode_},
-                        {"_SASMode", sasMode_},
-                        {"_FlexibleMode", flexibleMode_},
-                        {"_3DSketcherMode", sketcherMode_}};
+                        {"_STEPMode", options_.stepMode},
+                        {"_SASMode", options_.sasMode},
+                        {"_FlexibleMode", options_.flexibleMode},
+                        {"_3DSketcherMode", options_.sketcherMode}};
   for (const Flag& flag : flags) out << "\n  " << flag.name << "        : " << VyrGetFlagText(flag.value);
 }

@@ -45,11 +45,14 @@ constexpr char kSeparator[] = "=================================================
 VyrTopHealOpeImp::VyrTopHealOpeImp(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body, VyrShell* shell,
                                    bool allShells, bool externalData)
     : topData_(topData ? *topData : VyrTopData()),
+      context_(std::make_unique<VyrTopHealContext>()),
       factory_(factory),
       body_(body),
       shell_(shell),
       configuration_(topData_.GetSoftwareConfiguration()),
-      softwareLevel_(GetKroLevel(configuration_, "")) {
+      softwareLevel_(GetKroLevel(configuration_, "")),
+      options_(context_->GetOptions()),
+      modes_(context_->GetModes()) {
   options_.allShells = allShells;
   SetOperatorId(VyrOperatorId_TopHeal.c_str());
   VyrIsMissing({topData, body, factory});
@@ -58,7 +61,6 @@ VyrTopHealOpeImp::VyrTopHealOpeImp(VyrGeoFactory* factory, VyrTopData* topData, 
   SetTopData(&topData_);
   if (factory)
     resolution_ = options_.edgeTriggerGap = options_.vertexTriggerGap = factory->GetTolerance().GetResolution();
-  context_ = std::make_unique<VyrTopHealContext>();
   container_ = std::make_unique<VyrTopHealContainer>(factory, &topData_, body, shell, allShells, context_.get());
   context_->SetContainer(container_.get());
   if (externalData) {
@@ -157,20 +159,17 @@ void VyrTopHealOpeImp::SetVertexGapTriggerValue(double gap) {
 }
 
 void VyrTopHealOpeImp::SetSurfaceExtrapolationLevel(short level) {
-  if (options_.surfaceExtrapolationLevel != 0) ThrowInvalidInput();
-  context_->SetSurfaceExtrapolationLevel(level);
+  if (options_.surfaceExtrapolationLevel != 0 || level != 1) ThrowInvalidInput();
   options_.surfaceExtrapolationLevel = level;
 }
 
 void VyrTopHealOpeImp::SetFrsLevel(short level) {
-  if (options_.frsLevel != 0) ThrowInvalidInput();
-  context_->SetFrsLevel(level);
+  if (options_.frsLevel != 0 || level != 1) ThrowInvalidInput();
   options_.frsLevel = level;
 }
 
 void VyrTopHealOpeImp::KeepForeignPCurvesOfBorderEdges() {
   options_.keepFPC = true;
-  context_->SetKeepFPCforBorder(true);
 }
 
 void VyrTopHealOpeImp::SetNoHealForFreeBorders() {
@@ -183,12 +182,10 @@ void VyrTopHealOpeImp::SetHealEdgesOnly() {
 
 void VyrTopHealOpeImp::SetSharpAndSmoothMode() {
   options_.sasMode = true;
-  context_->SetSASMode(true);
 }
 
 void VyrTopHealOpeImp::SetExternalDataMode() {
   options_.stepMode = true;
-  context_->SetSTEPMode(true);
 }
 
 void VyrTopHealOpeImp::SetGenHealMode() {
@@ -197,12 +194,10 @@ void VyrTopHealOpeImp::SetGenHealMode() {
 
 void VyrTopHealOpeImp::SetFlexibleMode() {
   options_.flexibleMode = true;
-  context_->SetFlexibleMode(true);
 }
 
 void VyrTopHealOpeImp::Set3DSketcherMode() {
   options_.sketcherMode = true;
-  context_->Set3DSketcherMode(true);
   SetFlexibleMode();
 }
 
@@ -232,7 +227,6 @@ void VyrTopHealOpeImp::SetSimplifInputFaceMode() {
 
 void VyrTopHealOpeImp::SetXSimplifMode(short mode) {
   context_->SetXSimplifMode(mode);
-  modes_.simplificationMode = mode;
 }
 
 void VyrTopHealOpeImp::SetAllowGapReport() {
@@ -252,7 +246,7 @@ void VyrTopHealOpeImp::SetIsoParametricLevel(short level) {
 
 void VyrTopHealOpeImp::SetCRT(int level) {
   if (level != 100) ThrowInvalidInput();
-  modes_.crt = level;
+  context_->SetCRT(level);
 }
 
 void VyrTopHealOpeImp::SetReplaceFrontier() {
@@ -260,7 +254,7 @@ void VyrTopHealOpeImp::SetReplaceFrontier() {
 }
 
 void VyrTopHealOpeImp::SetGapCreationTolerance(double tolerance) {
-  modes_.gapCreationTolerance = tolerance;
+  modes_.gapCreationTolerance = tolerance > 0 ? tolerance : -1.0;
 }
 
 void VyrTopHealOpeImp::SetErrorDiagnosisLevel(short level) {
@@ -273,18 +267,15 @@ void VyrTopHealOpeImp::SetErrorBodyRequired() {
 
 void VyrTopHealOpeImp::SetAutoLightMode() {
   modes_.isAutoLight = true;
-  context_->SetAutoLightMode();
 }
 
 void VyrTopHealOpeImp::SetAccesCheckRes() {
   modes_.checksResult = true;
-  context_->SetAccesCheckRes();
 }
 
 void VyrTopHealOpeImp::LaydownAllSmoothBorderEdges(unsigned char on) {
   modes_.laydownIsSet = true;
   modes_.laysSmoothBordersDown = on != 0;
-  if (on) context_->SetLaydownSmoothBorderEdges(true);
 }
 
 // ---- New geometry

@@ -66,7 +66,7 @@ void VyrTopHealOpeImp::AddExternalInfos() {
   for (int i = 1; i <= container_->GetNbHealVertices(); ++i) container_->GetHealVertex(i)->AddExternalInfos();
   GivePoints();
   // Around vanishing faces the moves must be known before the surfaces.
-  const bool isCrt = context_->GetCRT() != 0;
+  const bool isCrt = modes_.crt != 0;
   if (isCrt) GiveFaceTransfos();
   GiveNewTopology();
   GiveNewSurfaces();

@@ -69,7 +69,7 @@ void VyrTopHealOpeImp::ModelInitialization() {
 void VyrTopHealOpeImp::ModelInitialization_std() {
   if (VyrIsMissing({container_.get(), context_.get()})) return;
   const bool isSmoothOnly = context_->GetSmoothOnly();
-  const int crt = context_->GetCRT();
+  const int crt = modes_.crt;
 
   if (options_.flexibleMode) AddScarIfNecessary();
   GenScarLists();
@@ -376,9 +376,8 @@ void VyrTopHealOpeImp::GenSmoothSectors_nmf() {
 
 void VyrTopHealOpeImp::InitForSmoothLaydown() {
   if (!facesHaveEdges_) ThrowBadTopology();
-  if (modes_.laysSmoothBordersDown) context_->SetLaydownSmoothBorderEdges(true);
   const bool takesLocallySmooth =
-      context_->GetLaydownSmoothBorderEdges() || (modes_.crt < 0 && context_->GetProtoSmoothLaydown() >= 3);
+      modes_.laysSmoothBordersDown || (modes_.crt == 0 && context_->GetProtoSmoothLaydown() >= 3);
   for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
     VyrTopHealEdge* const edge = container_->GetHealEdge(i);
     if (!edge->HasSpecialFace()) continue;
@@ -414,5 +413,5 @@ void VyrTopHealOpeImp::InitForInvarMode() {
 
 void VyrTopHealOpeImp::CheckInputCompatibility() {
   const bool hasSurfacePairs = inputs_.oldSurfaces.Size() != 0;
-  if (hasSurfacePairs && (!inputs_.newSurfaces.empty() || context_->GetCRT() >= 1)) ThrowInvalidInput();
+  if (hasSurfacePairs && (!inputs_.newSurfaces.empty() || modes_.crt >= 1)) ThrowInvalidInput();
 }

@@ -34,7 +34,7 @@ void VyrTopHealOpeImp::CheckOptions() const {
   const bool hasResCurves = !inputs_.resCurves.empty();
   const bool simplifiesCells = modes_.simplifiesEdges || modes_.simplifiesFaces;
   const bool createsGaps = modes_.gapCreationTolerance > 0;
-  const bool hasCrt = modes_.crt != -1;
+  const bool hasCrt = modes_.crt != 0;
   const bool hasIsoParametricEdges = inputs_.isoParametricEdges.Size() != 0;
   const bool hasFolds = !inputs_.edgeFolds.empty() || !inputs_.vertexFolds.empty();
 
@@ -78,23 +78,16 @@ void VyrTopHealOpeImp::OptionInitialization() {
   CheckOptions();
   context_->SetSoftwareLevel(softwareLevel_);
   if (modes_.wantsErrorBody) modes_.errorDiagnosisLevel = 1;
-  context_->SetErrorDiagnosisLevel(modes_.errorDiagnosisLevel);
-  if (modes_.crt != -1) {
-    modes_.crt = inputs_.vanishingFaces.Size() ? 200 : !inputs_.edgeFolds.empty() ? 300 : 100;
+  if (modes_.crt != 0) {
     // How the result takes faces between folded edges is not known.
-    if (modes_.crt == 300) throw VyrTopOpIntError("TopOpIntNotImplemented");
-    context_->SetCRT(modes_.crt);
+    if (!inputs_.vanishingFaces.Size() && !inputs_.edgeFolds.empty()) throw VyrTopOpIntError("TopOpIntNotImplemented");
+    context_->SetCRT(inputs_.vanishingFaces.Size() ? 200 : 100);
   }
   if (debug_.freezesInput) body_->Freeze();
   context_->SetSmoothOnly(!options_.sasMode && softwareLevel_ < VyrKroVersionLevel_TopHeal_SharpEdges);
   if (scarEdges_.Size()) context_->SetHealSpecifiedEdgesOnly(true);
-  context_->SetHealFreeBorders(options_.healFreeBorders);
   if (softwareLevel_ >= VyrKroVersionLevel_TopHeal_RecupGapStocke) context_->SetRecupGapStocke(true);
   if (inputs_.isoParametricEdges.Size()) modes_.isoParametricLevel = 2;
-  context_->SetIsoParametricLevel(modes_.isoParametricLevel);
-  if (modes_.gapCreationTolerance > 0) context_->SetGapCreationTolerance(modes_.gapCreationTolerance);
-  if (options_.edgeTriggerGap > 0) context_->SetEdgeGapTriggerValue(options_.edgeTriggerGap);
-  if (options_.vertexTriggerGap > 0) context_->SetVertexGapTriggerValue(options_.vertexTriggerGap);
 }
 
 void VyrTopHealOpeImp::DebugInit() {
@@ -103,7 +96,6 @@ void VyrTopHealOpeImp::DebugInit() {
   context_->SetDbgMode(debug_.isOn);
   if (VyrTopHealIsSwitched("VyrTopHeal_ForSTEP") || VyrTopHealIsSwitched("VyrTopHeal_ForSTEP", "YES"))
     options_.stepMode = true;
-  context_->SetSTEPMode(options_.stepMode);
   debug_.freezesInput = VyrTopHealIsSwitched("VyrTopHeal_ForFreeze");
   if (options_.globalHealing) {
     if (VyrTopHealIsSwitched("VyrTopHeal_LargerGaps") ||
@@ -111,14 +103,10 @@ void VyrTopHealOpeImp::DebugInit() {
       largerGapsLevel_ = 1;
     }
     if (largerGapsLevel_ != 0) context_->SetLargerGapsMode(largerGapsLevel_);
-    context_->SetGlobalHealing(true);
   }
   if (VyrTopHealIsSwitched("VyrTopHeal_CovLgg")) largerGapsLevel_ = 1;
   if (VyrTopHealIsSwitched("VyrTopHeal_CovEvalR")) {
-    context_->SetSurfaceAnalyse(true);
-    context_->SetOffsetAnalyse(true);
-    context_->SetIsoparAnalyse(true);
-    context_->SetEdgeGapAnalyse(true);
+    context_->SetAnalyses(true);
     if (shell_) EdgeGapAnalyse(factory_, configuration_, shell_, body_, false);
   }
   if (container_->GetDumpLevel() >= 10) OpenDebugFile();

@@ -154,7 +154,7 @@ VyrExtKroReplay* VyrTopHealOpeImp::IsRecordable(short& major, short& minor) {
                           modes_.laydownIsSet || modes_.simplificationMode != 0 || modes_.reportsGaps;
   const bool hasInputs = !inputs_.resCurves.empty() || inputs_.tangentEdges.Size() ||
                          inputs_.isoParametricEdges.Size() || inputs_.fixedTangentEdges.Size() ||
-                         modes_.gapCreationTolerance > 0 || modes_.errorDiagnosisLevel != 0 || modes_.crt != -1;
+                         modes_.gapCreationTolerance > 0 || modes_.errorDiagnosisLevel != 0 || modes_.crt != 0;
   if (!hasOptions && !hasInputs) return new VyrQuillonLightFactory;
   Refuse(hasOptions ? "options" : "inputs");
   return nullptr;

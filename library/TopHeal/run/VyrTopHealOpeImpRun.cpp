@@ -350,7 +350,7 @@ void VyrTopHealOpeImp::ComputeLaydownCurves() {
   const auto forLaydowns = [this](auto step) {
     ForEach(*container_, &Container::GetNbLaydownEdges, &Container::GetLaydownEdge, step);
   };
-  if ((modes_.crt == -1 && context_->GetProtoSmoothLaydown() >= 1) || modes_.laysSmoothBordersDown) {
+  if ((modes_.crt == 0 && context_->GetProtoSmoothLaydown() >= 1) || modes_.laysSmoothBordersDown) {
     forLaydowns([](VyrTopHealEdge* edge) { edge->RunComputeLaydownLine(); });
   }
   forLaydowns([](VyrTopHealEdge* edge) {

@@ -55,14 +55,13 @@ void VyrTopHealOpeImp::ComputeNewTopo() {
   GenerateHealedMacroPoints();
   TouchModifiedVertices();
   TouchFacesWithGivenSurf();
-  if (context_->GetCRT() == 2) TouchEdgesOfVanishedFaces();
+  if (modes_.crt == 2) TouchEdgesOfVanishedFaces();
   FindGrownGeometry();
   TouchCellsOnGrownGeometry();
   VyrBody* const result = SmartDuplicate();
   if (modes_.errorDiagnosisLevel == 2 || modes_.errorDiagnosisLevel == 3) ThrowForDelayedErrors();
   SwitchToHealedGeometry();
-  if (options_.flexibleMode && !modes_.replacesFrontier && !modes_.wireMode && context_->GetCRT() == 0)
-    HandleSocketCases();
+  if (options_.flexibleMode && !modes_.replacesFrontier && !modes_.wireMode && modes_.crt == 0) HandleSocketCases();
   if (options_.globalHealing) {
     if (softwareLevel_ >= VyrKroVersionLevel_TopHeal_R27SP3_LoopOri) CheckLoopOri(1);
     if (softwareLevel_ >= VyrKroVersionLevel_TopHeal_R28SP1_Evol1) CheckDegeneratedEdges();
@@ -130,7 +129,7 @@ void VyrTopHealOpeImp::UpdateModel(VyrBody* body, VyrSmartBodyDuplicator* duplic
 // ---- Healed geometry
 
 void VyrTopHealOpeImp::SwitchToHealedGeometry() {
-  if (context_->GetCRT() == 2) {
+  if (modes_.crt == 2) {
     SwitchToHealedGeometry_crt();
   } else if (container_->GetNbEdgeSimplifiers() == 0 && container_->GetNbFaceSimplifiers() == 0) {
     SwitchToHealedGeometry_std();

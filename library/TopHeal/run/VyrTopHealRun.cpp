@@ -11,20 +11,9 @@ VyrTopHealRun::VyrTopHealRun(const VyrTopHealContainer& container)
   lengthTolerance = (factory ? factory->GetTolerance() : VyrGetDefaultTolerance()).GetLengthTolerance();
   const VyrTopHealContext* const context = container.GetContext();
   if (VyrIsMissing({context})) return;
+  static_cast<VyrTopHealOptions&>(*this) = context->GetOptions();
+  static_cast<VyrTopHealModes&>(*this) = context->GetModes();
   level = context->GetSoftwareLevel();
-  edgeGapTrigger = context->GetEdgeGapTriggerValue();
-  vertexGapTrigger = context->GetVertexGapTriggerValue();
   reusesStoredGaps = context->GetRecupGapStocke();
-  healsFreeBorders = context->GetHealFreeBorders();
-  keepsForeignPCurves = context->GetKeepFPCforBorder();
-  isFlexible = context->GetFlexibleMode();
-  isSketcher3D = context->Get3DSketcherMode();
-  simplificationMode = context->GetXSimplifMode();
-  errorMode = context->GetErrorDiagnosisLevel();
-  crtLevel = context->GetCRT();
-  surfaceExtrapolationLevel = context->GetSurfaceExtrapolationLevel();
   isDebug = context->GetDbgMode();
-  if (!isFlexible) return;
-  gapCreationTolerance = context->GetGapCreationTolerance();
-  isoParametricLevel = context->GetIsoParametricLevel();
 }

@@ -50,7 +50,7 @@ short FindCrtCode(const Corner& corner) {
 }  // namespace
 
 void VyrTopHealOpeImp::UpdateInputsForCRT() {
-  Require(context_->GetCRT() != 0);
+  Require(modes_.crt != 0);
   UpdateEdgOris_CRT();
   UpdateInputPoecs_CRT();
 }
@@ -94,8 +94,7 @@ void VyrTopHealOpeImp::UpdateInputPoecs_CRT() {
 }
 
 void VyrTopHealOpeImp::ChangeHealModel() {
-  Require(context_->GetCRT() == 2 && options_.flexibleMode && inputs_.vanishingFaces.Size() != 0 &&
-          inputs_.edgeFolds.empty());
+  Require(modes_.crt == 2 && options_.flexibleMode && inputs_.vanishingFaces.Size() != 0 && inputs_.edgeFolds.empty());
   FlagAdjVtx();
   OrderPlis();
   FlagCrtFac();
@@ -142,7 +141,7 @@ void VyrTopHealOpeImp::FlagAdjVtx() {
 }
 
 void VyrTopHealOpeImp::OrderPlis() {
-  Require(context_->GetCRT() != 0 && options_.flexibleMode);
+  Require(modes_.crt != 0 && options_.flexibleMode);
   for (int i = 1; i <= container_->GetNbFacesToVanish(); ++i) {
     container_->GetFaceToVanish(i)->OrderEdges();
     container_->GetFaceToVanish(i)->OrderPlis();
@@ -150,7 +149,7 @@ void VyrTopHealOpeImp::OrderPlis() {
 }
 
 void VyrTopHealOpeImp::FlagCrtFac() {
-  Require(context_->GetCRT() != 0 && options_.flexibleMode);
+  Require(modes_.crt != 0 && options_.flexibleMode);
   for (int i = 1; i <= container_->GetNbHealFaces(); ++i) {
     VyrTopHealFace* const face = container_->GetHealFace(i);
     if (!face->HasReplacedSurface() || face->IsVanished() || face->IsTransfoOfKind(0) || !face->IsCylinder()) continue;
@@ -160,7 +159,7 @@ void VyrTopHealOpeImp::FlagCrtFac() {
 }
 
 void VyrTopHealOpeImp::CheckInputsForRemodelling() {
-  Require(modes_.crt >= 0 && !modes_.simplifiesFaces && !modes_.simplifiesEdges && !modes_.simplifiesInputFaces);
+  Require(modes_.crt != 0 && !modes_.simplifiesFaces && !modes_.simplifiesEdges && !modes_.simplifiesInputFaces);
   Require(inputs_.vanishingFaces.Size() != 0 && container_->GetNbFacesToVanish() == inputs_.vanishingFaces.Size());
   Require(container_->GetNbEdgesToVanish() == inputs_.vanishingEdges.Size());
   Require(container_->GetNbAdjFaceChangeEdges() == static_cast<int>(inputs_.adjFaceChanges.size()));
@@ -201,7 +200,7 @@ void VyrTopHealOpeImp::ChangeHealModel_Vans() {
 }
 
 void VyrTopHealOpeImp::CompleteForCRT() {
-  Require(context_->GetCRT() != 0);
+  Require(modes_.crt != 0);
   VyrListPtrVyrTopHealFace around;
   const auto gather = [&](VyrTopHealEdge* edge) {
     Require(edge->GetNbFaces() == 2);

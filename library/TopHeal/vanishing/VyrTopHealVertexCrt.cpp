@@ -171,14 +171,14 @@ void VyrTopHealVertex::RebuildForCrt5(VyrTopHealFace* f1, VyrTopHealEdge* e1, Vy
 
 void VyrTopHealVertex::InsertEdges(VyrTopHealEdge* a, VyrTopHealEdge* b, const VyrListPtrVyrTopHealEdge& edges) {
   if (!HasEdge(a) || !HasEdge(b) || edges.Size() == 0) return VyrKronull();
-  Require(IsOrdered() && context_ && context_->GetCRT() != 0);
+  Require(IsOrdered() && run_.crt != 0);
   Require(InsertBetween<VyrTopOpEdge>(edges_, a, b, edges));
   ForgetAnswers();
 }
 
 void VyrTopHealVertex::InsertFaces(VyrTopHealFace* a, VyrTopHealFace* b, const VyrListPtrVyrTopHealFace& faces) {
   if (!IsFaceOf(a) || !IsFaceOf(b) || faces.Size() == 0) return VyrKronull();
-  Require(IsOrdered() && context_ && context_->GetCRT() != 0);
+  Require(IsOrdered() && run_.crt != 0);
   Require(InsertBetween<VyrTopOpFace>(faces_, a, b, faces));
   ForgetAnswers();
 }

@@ -45,21 +45,14 @@ unsigned int GetTagOf(const VyrCell* cell) {
 
 VyrTopHealLoopCorner::VyrTopHealLoopCorner(VyrTopHealContainer* container, VyrTopHealVertex* vertex,
                                            VyrTopHealEdge* first, VyrTopHealEdge* second, VyrTopHealFace* face)
-    : VyrTopOpLoopCorner(container, vertex, first, second, face),
-      healVertex_(vertex),
-      healFace_(face),
-      resolution_(GetResolution()) {
+    : VyrTopOpLoopCorner(container, vertex, first, second, face), healVertex_(vertex), healFace_(face) {
   SetVariant(VyrTopOpStandard);
   sides_[0].edge = first;
   sides_[1].edge = second;
   context_ = container ? container->GetContext() : nullptr;
   if (VyrIsMissing({context_})) return;
+  run_ = VyrTopHealRun(*container);
   relimitationWasDone_ = context_->IsRlncComputed();
-  errorMode_ = context_->GetErrorDiagnosisLevel();
-  isFlexible_ = context_->GetFlexibleMode();
-  simplificationMode_ = context_->GetXSimplifMode();
-  level_ = context_->GetSoftwareLevel();
-  isDebug_ = context_->GetDbgMode();
   if (!vertex || !face) return;
   for (Side& side : sides_) {
     if (side.edge && !side.edge->IsFaceChanged(face)) side.inputPCurve = side.edge->GetPCurveOfFace(face);
@@ -86,13 +79,13 @@ void VyrTopHealLoopCorner::ReadCurves() {
 
 template <class Step, class Record>
 void VyrTopHealLoopCorner::Guard(Step step, Record record) {
-  if (errorMode_ == 0) return step();
+  if (run_.errorDiagnosisLevel == 0) return step();
   try {
     step();
   } catch (const VyrError&) {
     record(VyrGetHealContainer(this));
     hasFailed_ = true;
-    if (errorMode_ != 2 && errorMode_ != 3) throw;
+    if (run_.errorDiagnosisLevel != 2 && run_.errorDiagnosisLevel != 3) throw;
   }
 }
 
@@ -156,7 +149,7 @@ double VyrTopHealLoopCorner::GetCornerGap(bool withEdgeCurves, double* pcurveGap
   constexpr double kUnknownGap = 1000.0;
   if (pcurveGap) *pcurveGap = kUnknownGap;
   if (!isComputed_) {
-    if (level_ < VyrKroVersionLevel_TopHeal_R21SP1) return kUnknownGap;
+    if (run_.level < VyrKroVersionLevel_TopHeal_R21SP1) return kUnknownGap;
     ThrowInvalidInput();
   }
   if (!withEdgeCurves) return GetPCurveGap();
@@ -221,9 +214,9 @@ void VyrTopHealLoopCorner::RunCorner() {
     RunStd();
   }
   if (pendingCase_ != 0) return;
-  if (isDebug_ && !isComputed_) VyrKroOutput::GetOut() << "\n LoopC Pb de _Computed";
+  if (run_.isDebug && !isComputed_) VyrKroOutput::GetOut() << "\n LoopC Pb de _Computed";
 
-  if (isFlexible_) {
+  if (run_.flexibleMode) {
     FinishFlexible();
   } else if (!context_->IsRlncComputed() && healVertex_->NeedsRelimitation()) {
     CheckEdgeCurveGap();
@@ -232,7 +225,7 @@ void VyrTopHealLoopCorner::RunCorner() {
 
 // Beside vanished faces one method must do.
 bool VyrTopHealLoopCorner::RunCrtCorner() {
-  if (context_->GetCRT() != 2) return false;
+  if (run_.crt != 2) return false;
   const bool isProjected = healVertex_->IsCrtCode2() || healVertex_->IsCrtCode5();
   const bool isIntersected = healVertex_->IsCrtCode1Or20() || sides_[0].edge->IsFaceChanged(healFace_) ||
                              sides_[1].edge->IsFaceChanged(healFace_);
@@ -245,7 +238,7 @@ bool VyrTopHealLoopCorner::RunCrtCorner() {
 }
 
 void VyrTopHealLoopCorner::ChooseLightRun() {
-  const bool isActive = level_ >= VyrKroVersionLevel_TopHeal_R17SP3 || context_->GetSASMode();
+  const bool isActive = run_.level >= VyrKroVersionLevel_TopHeal_R17SP3 || run_.sasMode;
   if (!isActive || healVertex_->WasCreatedInState4() || healVertex_->NeedsRelimitation()) return;
   VyrTopHealEdge &first = *sides_[0].edge, &second = *sides_[1].edge;
   isLightIsopar_ = first.IsIsoparametric() && second.IsIsoparametric();
@@ -271,7 +264,7 @@ bool VyrTopHealLoopCorner::MeetInPole() {
     side.edge->GetEndParam(healVertex_, onEdgeCurve);
     double at[2];
     side.pcurve->EvalSurParam(side.edgeCurve->ConvertParam(onEdgeCurve, side.pcurve)).GetParams(at[0], at[1]);
-    return VyrMoveToPole(*side.pcurve->GetSurface(), resolution_ / 100, at) >= 0;
+    return VyrMoveToPole(*side.pcurve->GetSurface(), run_.resolution / 100, at) >= 0;
   });
 }
 
@@ -281,7 +274,7 @@ void VyrTopHealLoopCorner::FinishFlexible() {
   if (healFace_->IsNotOfKind1()) {
     SnapParamsToSameSide();
     CheckZones();
-  } else if (level_ >= VyrKroVersionLevel_TopHeal_R29SP2_CloSur &&
+  } else if (run_.level >= VyrKroVersionLevel_TopHeal_R29SP2_CloSur &&
              (sides_[0].edge->IsFreeBorder() || sides_[1].edge->IsFreeBorder())) {
     for (Side& side : sides_) SnapParamToCurveEnd(side);
   }
@@ -289,7 +282,7 @@ void VyrTopHealLoopCorner::FinishFlexible() {
   const double gap = GetCornerGap(true, &pcurveGap);
   // The way to a given place is no gap of the input.
   const double gapBefore = healVertex_->HasInputTargetPoint() ? 0 : GetVertexGap();
-  if (gap > std::max({100 * resolution_, context_->GetGapCreationTolerance(), gapBefore})) {
+  if (gap > std::max({100 * run_.resolution, run_.gapCreationTolerance, gapBefore})) {
     FixFlexibleCorner(gap, pcurveGap);
   }
 }
@@ -310,20 +303,20 @@ void VyrTopHealLoopCorner::RunLight() {
   }
   const double gap = GetPCurveGap();
 
-  double largest = 100 * resolution_;
+  double largest = 100 * run_.resolution;
   if (isLightIsopar_) {
-    largest = 1.5 * resolution_;
+    largest = 1.5 * run_.resolution;
   } else if (healVertex_->HasGap()) {
-    largest = std::max(resolution_, healVertex_->GetGap());
+    largest = std::max(run_.resolution, healVertex_->GetGap());
   }
   if (gap > largest && isLightIsopar_ && healFace_->IsFlexible() && healFace_->IsOrdered()) {
     VyrListPtrVyrTopOpEdge edges;
     healFace_->GetEdges(edges);
-    if (edges.Size() == 2) largest = 10 * resolution_ + 1.1 * GetVertexGap();
+    if (edges.Size() == 2) largest = 10 * run_.resolution + 1.1 * GetVertexGap();
   }
 
   if (gap > largest) {
-    if (isDebug_) {
+    if (run_.isDebug) {
       VyrKroOutput::GetOut() << "\nLoopC : Gros pb pour vtx " << GetTagOf(healVertex_->GetVertex())
                              << " : dist importante - Dist = " << gap;
     }
@@ -332,7 +325,7 @@ void VyrTopHealLoopCorner::RunLight() {
     if (!context_->IsRlncComputed() && healVertex_->NeedsRelimitation()) CheckEdgeCurveGap();
     return;
   }
-  if (isDebug_ && gap > resolution_) VyrKroOutput::GetOut() << "\nLoopC : Dist avec Light = " << gap;
+  if (run_.isDebug && gap > run_.resolution) VyrKroOutput::GetOut() << "\nLoopC : Dist avec Light = " << gap;
   isComputed_ = isDone_ = true;
 }
 
@@ -342,7 +335,7 @@ void VyrTopHealLoopCorner::ExtrapolateEdges() {
                          (second.IsIsoparametric() && !first.IsHealed());
   if (isSettled) return;
   for (const Side& side : sides_) {
-    if (context_->GetCRT() == 0) {
+    if (run_.crt == 0) {
       side.edge->Extrapolate(healVertex_, 2);
     } else if (!side.edge->HasExternalCurveSpec()) {
       // Curves that replace others come in their full length; what lies between them has to reach them. A short edge
@@ -354,7 +347,7 @@ void VyrTopHealLoopCorner::ExtrapolateEdges() {
 }
 
 void VyrTopHealLoopCorner::RunStd() {
-  if (!context_->GetSTEPMode()) ExtrapolateEdges();
+  if (!run_.stepMode) ExtrapolateEdges();
   if (!IsTangent()) {
     RunSharpCase();
     if (pendingCase_ == kSharpCase) return context_->SetLoopCornerFlag(true);
@@ -377,7 +370,7 @@ void VyrTopHealLoopCorner::RunSharpCase() {
   if (pendingCase_ == kSharpCase || isComputed_) return;
   isComputed_ = RunSpecialX();
   if (isComputed_) return;
-  if (isDebug_) VyrKroOutput::GetOut() << "\nAppel de RunDistPCrvPCrv en rattrap des XPCrvPCrv\n";
+  if (run_.isDebug) VyrKroOutput::GetOut() << "\nAppel de RunDistPCrvPCrv en rattrap des XPCrvPCrv\n";
   isComputed_ = RunDistPCrvPCrv();
 }
 
@@ -389,7 +382,7 @@ void VyrTopHealLoopCorner::RunFallbacks() {
   } else if (!isComputed_) {
     isComputed_ = RunXPCrvPCrv();
     if (!isComputed_) {
-      if (isDebug_) VyrKroOutput::GetOut() << "\nAppel de RunDistPCrvPCrv en rattrap des XPCrvPCrv\n";
+      if (run_.isDebug) VyrKroOutput::GetOut() << "\nAppel de RunDistPCrvPCrv en rattrap des XPCrvPCrv\n";
       isComputed_ = RunDistPCrvPCrv();
     }
   }
@@ -426,12 +419,12 @@ bool VyrTopHealLoopCorner::RunXPCrvPCrv() {
       pendingCase_ = kSharpCase;
       return false;
     }
-    if (nbIntersections_ > 1 && level_ < VyrKroVersionLevel_Fillet_R19SP3) return false;
+    if (nbIntersections_ > 1 && run_.level < VyrKroVersionLevel_Fillet_R19SP3) return false;
     if (nbIntersections_ > kMostIntersections) ThrowBadTopology();
     TakeNearestIntersection(nbIntersections_ > 1 ? &reference : nullptr);
     SetTracePoints();
 
-    const bool isChecked = level_ >= VyrKroVersionLevel_TopHeal_R17SP3 || context_->GetSASMode();
+    const bool isChecked = run_.level >= VyrKroVersionLevel_TopHeal_R17SP3 || run_.sasMode;
     if (!isChecked || !checksWithTarget_ || IsIntersectionNearVertex()) return true;
     intersection_.reset();
     checksWithTarget_ = false;
@@ -456,7 +449,7 @@ bool VyrTopHealLoopCorner::FindReferencePoint(VyrMathPoint& point) {
     return true;
   }
   const bool canWait =
-      IsAtGivenGeometry() || (simplificationMode_ != 0 && level_ >= VyrKroVersionLevel_XSimplif_R28SP1);
+      IsAtGivenGeometry() || (run_.simplificationMode != 0 && run_.level >= VyrKroVersionLevel_XSimplif_R28SP1);
   if (!canWait) ThrowBadTopology();
   return false;
 }
@@ -476,9 +469,10 @@ void VyrTopHealLoopCorner::TakeNearestIntersection(const VyrMathPoint* reference
 bool VyrTopHealLoopCorner::IsIntersectionNearVertex() {
   const VyrMathPoint points[2] = {GetPoint(sides_[0]), GetPoint(sides_[1])};
   const double between = points[0].DistanceTo(points[1]);
-  const double largest = healVertex_->HasGap() ? std::max(resolution_, healVertex_->GetGap()) : 100 * resolution_;
+  const double largest =
+      healVertex_->HasGap() ? std::max(run_.resolution, healVertex_->GetGap()) : 100 * run_.resolution;
   if (between > largest) {
-    if (isDebug_) {
+    if (run_.isDebug) {
       VyrKroOutput::GetOut() << "\nLoopC : pb pour vtx " << GetTagOf(healVertex_->GetVertex())
                              << " : dMP1MP2 important =  " << between;
     }
@@ -493,7 +487,7 @@ bool VyrTopHealLoopCorner::IsIntersectionNearVertex() {
   }
   const double first = points[0].DistanceTo(reference), second = points[1].DistanceTo(reference);
   if (first <= largest && second <= largest) return true;
-  if (isDebug_) {
+  if (run_.isDebug) {
     VyrKroOutput::GetOut() << "\nLoopC : pb pour vtx " << GetTagOf(healVertex_->GetVertex())
                            << " : dMPMPi important =  " << first << " - " << second;
   }
@@ -501,7 +495,7 @@ bool VyrTopHealLoopCorner::IsIntersectionNearVertex() {
 }
 
 bool VyrTopHealLoopCorner::FindPointToProject(VyrMathPoint& point) {
-  if (level_ >= VyrKroVersionLevel_TopHeal_AvoidInvalidElt) {
+  if (run_.level >= VyrKroVersionLevel_TopHeal_AvoidInvalidElt) {
     if (healVertex_->HasTargetPoint()) {
       healVertex_->GetTargetPoint(point);
       return true;
@@ -530,17 +524,17 @@ bool VyrTopHealLoopCorner::RunDistPtPCrv() {
       const std::unique_ptr<VyrDistanceMinPtCrv> distance(VyrCreateDistanceMin(
           GetContainer()->GetFactory(), GetSoftwareConfiguration(), point, side.pcurve, VyrSkillAdvanced));
       if (VyrIsMissing({distance.get()})) return false;
-      if (level_ >= VyrKroVersionLevel_Fillet_R19SP4) distance->SetLimits(GetSearchLimits(side));
+      if (run_.level >= VyrKroVersionLevel_Fillet_R19SP4) distance->SetLimits(GetSearchLimits(side));
       distance->Run();
       side.distance = distance->GetDistance();
       side.param = distance->GetCurveParam();
     }
     SetTracePoints();
 
-    double largest = 100 * resolution_;
-    if (level_ >= VyrKroVersionLevel_Fillet_R18SP3 && healVertex_->HasGap()) {
+    double largest = 100 * run_.resolution;
+    if (run_.level >= VyrKroVersionLevel_Fillet_R18SP3 && healVertex_->HasGap()) {
       const double gap = healVertex_->GetGap();
-      if (gap > largest || (context_->GetSTEPMode() && gap > 10 * resolution_)) largest += gap;
+      if (gap > largest || (run_.stepMode && gap > 10 * run_.resolution)) largest += gap;
     }
     return sides_[0].distance <= largest && sides_[1].distance <= largest;
   });
@@ -552,7 +546,7 @@ bool VyrTopHealLoopCorner::RunSpecialX() {
       for (const Side& side : sides_) {
         if (!side.param.IsOnCurve(side.pcurve)) return false;
       }
-    } else if (!RunDistPtPCrv() && isDebug_) {
+    } else if (!RunDistPtPCrv() && run_.isDebug) {
       VyrKroOutput::GetOut() << "\nRunDistPtPCrv KO en prepro de RunSpecialX\n";
     }
     const auto getLimits = [](const Side& side) { return side.limits ? *side.limits : side.pcurve->GetLimits(); };
@@ -561,8 +555,8 @@ bool VyrTopHealLoopCorner::RunSpecialX() {
                                      getLimits(sides_[0]), getLimits(sides_[1]), sides_[0].param, sides_[1].param);
     if (failure) return false;
     const double gap = GetPCurveGap();
-    if (gap > 100 * resolution_ && (!healVertex_->HasGap() || gap > healVertex_->GetGap())) {
-      if (isDebug_) {
+    if (gap > 100 * run_.resolution && (!healVertex_->HasGap() || gap > healVertex_->GetGap())) {
+      if (run_.isDebug) {
         VyrKroOutput::GetOut() << "\nSpecXisKO trouve des pts distants de +100*Tol"
                                << (healVertex_->HasGap() ? " et + gap initial \n" : "\n");
       }
@@ -606,8 +600,8 @@ bool VyrTopHealLoopCorner::IsPendingResultGood() {
     if (!side.param.IsOnCurve(side.pcurve)) return false;
   }
   const double gap = GetPCurveGap();
-  return gap <= 100 * resolution_ || gap < 1.1 * GetVertexGap() + resolution_ ||
-         gap < context_->GetGapCreationTolerance() + resolution_;
+  return gap <= 100 * run_.resolution || gap < 1.1 * GetVertexGap() + run_.resolution ||
+         gap < run_.gapCreationTolerance + run_.resolution;
 }
 
 void VyrTopHealLoopCorner::RunTangentCase() {
@@ -648,7 +642,7 @@ void VyrTopHealLoopCorner::RunRlnc() {
   }
   const VyrTopHealEdge &first = *sides_[0].edge, &second = *sides_[1].edge;
   const bool keepsInputEnds = (first.IsExcluded() && !second.IsHealed()) || (second.IsExcluded() && !first.IsHealed());
-  if (!isFlexible_ && keepsInputEnds) {
+  if (!run_.flexibleMode && keepsInputEnds) {
     RunRelimitationCorner();
   } else {
     RunCorner();
@@ -668,8 +662,8 @@ void VyrTopHealLoopCorner::CheckEdgeCurveGap() {
   if (!healVertex_->NeedsRelimitation() || !healVertex_->IsOrdered() || relimitationWasDone_) ThrowInvalidInput();
   const double vertexGap = GetVertexGap();
   const double gap = GetCornerGap(true);
-  if (gap <= vertexGap + resolution_) return;
-  if (isDebug_) {
+  if (gap <= vertexGap + run_.resolution) return;
+  if (run_.isDebug) {
     VyrKroOutput::GetOut() << "\n LoopC_Vtx_" << GetTagOf(healVertex_->GetVertex()) << "_Fac_"
                            << GetTagOf(healFace_->GetFace()) << " distWithEC=" << gap << "  prOrigGap= " << vertexGap;
   }
@@ -690,12 +684,12 @@ void VyrTopHealLoopCorner::SnapParamToGivenEnd(Side& side) {
   VyrCrvParam param;
   if (given) {
     if (!given->GetCrvParamOn(side.pcurve, param)) return;
-    if (side.pcurve->EvalPoint(param).DistanceTo(GetPoint(side)) <= resolution_) side.param = param;
+    if (side.pcurve->EvalPoint(param).DistanceTo(GetPoint(side)) <= run_.resolution) side.param = param;
     return;
   }
   int end = 0;
   if (!side.inputPCurve || !side.pcurve->IsClosed()) return;
-  if (!VyrTopHealDistanceToCurveLimits(side.param, side.pcurve, resolution_, end)) return;
+  if (!VyrTopHealDistanceToCurveLimits(side.param, side.pcurve, run_.resolution, end)) return;
   VyrTopHealGetCurveExtremityParam(side.pcurve, end == 1 ? 2 : 1, param);
   const double before = GetInputEnd(side).GetParam();
   if (std::abs(param.GetParam() - before) < std::abs(side.param.GetParam() - before)) side.param = param;
@@ -707,7 +701,7 @@ void VyrTopHealLoopCorner::SnapParamsToSameSide() {
   for (int i : {0, 1}) {
     Side& side = sides_[i];
     int end = 0;
-    if (!side.pcurve->IsClosed() || !VyrTopHealDistanceToCurveLimits(side.param, side.pcurve, resolution_, end)) {
+    if (!side.pcurve->IsClosed() || !VyrTopHealDistanceToCurveLimits(side.param, side.pcurve, run_.resolution, end)) {
       continue;
     }
     VyrCrvParam other;
@@ -733,18 +727,18 @@ void VyrTopHealLoopCorner::CheckZones() {
 void VyrTopHealLoopCorner::SnapParamToCurveEnd(Side& side) {
   if (!isComputed_) ThrowInvalidInput();
   int corner = 0, input = 0;
-  if (!side.pcurve->IsClosed() || !VyrTopHealDistanceToCurveLimits(side.param, side.pcurve, resolution_, corner))
+  if (!side.pcurve->IsClosed() || !VyrTopHealDistanceToCurveLimits(side.param, side.pcurve, run_.resolution, corner))
     return;
   VyrCrvParam inputEnd;
   VyrPCurve* const inputPCurve = side.edge->GetPCurveAndParamAt(1, healVertex_, inputEnd);
   if (inputPCurve != side.pcurve) return;
-  if (!VyrTopHealDistanceToCurveLimits(inputEnd, inputPCurve, resolution_, input) || corner == input) return;
+  if (!VyrTopHealDistanceToCurveLimits(inputEnd, inputPCurve, run_.resolution, input) || corner == input) return;
   VyrTopHealGetCurveExtremityParam(side.pcurve, input, side.param);
 }
 
 // The edge that can still change is made anew.
 void VyrTopHealLoopCorner::FixFlexibleCorner(double gap, double pcurveGap) {
-  if (!isFlexible_ || relimitationWasDone_) ThrowInvalidInput();
+  if (!run_.flexibleMode || relimitationWasDone_) ThrowInvalidInput();
   struct Kind {
     bool isHealed, isTangent, isIsoparametric, isFixed;
   };
@@ -761,7 +755,7 @@ void VyrTopHealLoopCorner::FixFlexibleCorner(double gap, double pcurveGap) {
   for (int i : {0, 1}) {
     if (!kinds[i].isHealed || !kinds[1 - i].isIsoparametric) continue;
     exclude(1 - i);
-    if (gap > resolution_ + pcurveGap && pcurveGap < resolution_) FlagIsoparametricEdge(gap);
+    if (gap > run_.resolution + pcurveGap && pcurveGap < run_.resolution) FlagIsoparametricEdge(gap);
     return;
   }
   ThrowBadTopology();
@@ -777,8 +771,8 @@ void VyrTopHealLoopCorner::FlagIsoparametricEdge(double gap) {
     distances[i] = GetPoint(side).DistanceTo(other->EvalPoint(side.edgeCurve->ConvertParam(side.param, other)));
   }
   const double largest = std::max(distances[0], distances[1]);
-  const double allowed = context_->GetGapCreationTolerance();
-  if (largest >= resolution_ && !(gap > 10 * largest && allowed > 0 && allowed > largest)) return;
+  const double allowed = run_.gapCreationTolerance;
+  if (largest >= run_.resolution && !(gap > 10 * largest && allowed > 0 && allowed > largest)) return;
   for (Side& side : sides_) {
     if (side.edge->IsIsoparametric()) side.edge->SetCornerFlag();
   }
@@ -797,7 +791,7 @@ void VyrTopHealLoopCorner::UpdateHealedPoecs() {
 
 // For whoever looks into the model after a debug run; the first method's points stay.
 void VyrTopHealLoopCorner::SetTracePoints() {
-  if (!isDebug_ || sides_[0].tracePoint || sides_[1].tracePoint) return;
+  if (!run_.isDebug || sides_[0].tracePoint || sides_[1].tracePoint) return;
   for (Side& side : sides_) {
     side.tracePoint = GetContainer()->GetFactory()->CreatePointOnCurve(side.pcurve, side.param);
   }

@@ -45,17 +45,9 @@ VyrTopHealVertex::VyrTopHealVertex(VyrVertex* vertex, VyrTopHealContainer* conta
       wasCreatedAsBorder_(state == VyrTopHealBorder),
       context_(container ? container->GetContext() : nullptr) {
   SetVariant(VyrTopOpStandard);
-  resolution_ = GetResolution();
   if (VyrIsMissing({context_})) return;
-  isDebug_ = context_->GetDbgMode();
-  isFlexible_ = context_->GetFlexibleMode();
-  errorMode_ = context_->GetErrorDiagnosisLevel();
-  softwareLevel_ = context_->GetSoftwareLevel();
-  gapTrigger_ = context_->GetVertexGapTriggerValue();
-  if (isFlexible_) {
-    isoParametricLevel_ = context_->GetIsoParametricLevel();
-    gapCreationTolerance_ = context_->GetGapCreationTolerance();
-  }
+  run_ = VyrTopHealRun(*container);
+  if (run_.flexibleMode) isoParametricLevel_ = run_.isoParametricLevel;
 }
 
 VyrTopHealVertex::~VyrTopHealVertex() {
@@ -111,7 +103,7 @@ void VyrTopHealVertex::SetTargetPoint(const VyrMathPoint& point) {
 }
 
 void VyrTopHealVertex::SetComputedTargetPoint(const VyrMathPoint& point) {
-  if (!isFlexible_) ThrowBadTopology();
+  if (!run_.flexibleMode) ThrowBadTopology();
   SetTargetPoint(point);
 }
 
@@ -128,7 +120,7 @@ double VyrTopHealVertex::GetGap() {
 }
 
 bool VyrTopHealVertex::IsGapAboveTrigger() {
-  return GetGap() > gapTrigger_;
+  return GetGap() > run_.vertexTriggerGap;
 }
 
 void VyrTopHealVertex::SetOrigGap(double gap) {
@@ -217,31 +209,34 @@ bool VyrTopHealVertex::HasFailedIntersectionEdge() {
 }
 
 bool VyrTopHealVertex::HasEdgeOfMode9() {
-  return isFlexible_ && HasAny(GetHealEdges(), [](const VyrTopHealEdge* edge) { return edge->HasStatusCode(9); });
+  return run_.flexibleMode && HasAny(GetHealEdges(), [](const VyrTopHealEdge* edge) { return edge->HasStatusCode(9); });
 }
 
 bool VyrTopHealVertex::HasEdgeWithFlexData() {
-  return isFlexible_ && HasAny(GetHealEdges(), [](const VyrTopHealEdge* edge) { return edge->HasResCurve(); });
+  return run_.flexibleMode && HasAny(GetHealEdges(), [](const VyrTopHealEdge* edge) { return edge->HasResCurve(); });
 }
 
 bool VyrTopHealVertex::HasIsoparamEdge() {
-  return isFlexible_ && HasAny(GetHealEdges(), [](const VyrTopHealEdge* edge) { return edge->IsIsoparametric(); });
+  return run_.flexibleMode &&
+         HasAny(GetHealEdges(), [](const VyrTopHealEdge* edge) { return edge->IsIsoparametric(); });
 }
 
 bool VyrTopHealVertex::HasLaydownEdge() {
-  return isFlexible_ && HasAny(GetHealEdges(), [](const VyrTopHealEdge* edge) { return edge->HasLaydownCurve(); });
+  return run_.flexibleMode &&
+         HasAny(GetHealEdges(), [](const VyrTopHealEdge* edge) { return edge->HasLaydownCurve(); });
 }
 
 bool VyrTopHealVertex::HasEdgeWithExternalSpec() {
-  return isFlexible_ && HasAny(GetHealEdges(), [](const VyrTopHealEdge* edge) { return edge->HasExternalCurveSpec(); });
+  return run_.flexibleMode &&
+         HasAny(GetHealEdges(), [](const VyrTopHealEdge* edge) { return edge->HasExternalCurveSpec(); });
 }
 
 bool VyrTopHealVertex::HasRemovedEdge() {
-  return isFlexible_ && HasAny(GetHealEdges(), [](const VyrTopHealEdge* edge) { return edge->IsVanished(); });
+  return run_.flexibleMode && HasAny(GetHealEdges(), [](const VyrTopHealEdge* edge) { return edge->IsVanished(); });
 }
 
 bool VyrTopHealVertex::AllEdgesRemoved() {
-  if (!isFlexible_) return false;
+  if (!run_.flexibleMode) return false;
   if (!IsOrdered()) ThrowBadTopology();
   if (allAreRemoved_ < 0) {
     allAreRemoved_ = !HasAny(GetHealEdges(), [](const VyrTopHealEdge* edge) { return !edge->IsVanished(); });
@@ -250,7 +245,7 @@ bool VyrTopHealVertex::AllEdgesRemoved() {
 }
 
 bool VyrTopHealVertex::AllEdgesHaveInputPoec() {
-  if (!isFlexible_) return false;
+  if (!run_.flexibleMode) return false;
   if (!IsComplete()) ThrowBadTopology();
   if (allHaveInputPoec_ < 0) {
     allHaveInputPoec_ =
@@ -278,7 +273,7 @@ bool VyrTopHealVertex::HasNewMacroPoint() const {
 
 VyrKroOutput& VyrTopHealVertex::GetTrace() const {
   static VyrKroOutput silent(static_cast<const char*>(nullptr));
-  return isDebug_ ? VyrKroOutput::GetOut() : silent;
+  return run_.isDebug ? VyrKroOutput::GetOut() : silent;
 }
 
 void VyrTopHealVertex::FreezeFor(const char* reason) {

@@ -64,10 +64,10 @@ bool VyrTopHealVertex::ProlongToFace(VyrCurve* curve, VyrTopHealFace* face, cons
   const VyrCrvLimits limits = curve->GetLimits();
   const VyrMathPoint from = curve->EvalPoint(limits.GetLow());
   const VyrMathVector chord = curve->EvalPoint(limits.GetHigh()) - from;
-  if (chord.Norm() < resolution_) ThrowBadTopology();
-  extrapolReconverge_.reset(
-      VyrCreateExtrapolAndReconvergeSharpCrvSur(GetContainer()->GetFactory(), GetSoftwareConfiguration(),
-                                                face->GetSurface(), start, VyrMathLine(from, chord), 50 * resolution_));
+  if (chord.Norm() < run_.resolution) ThrowBadTopology();
+  extrapolReconverge_.reset(VyrCreateExtrapolAndReconvergeSharpCrvSur(
+      GetContainer()->GetFactory(), GetSoftwareConfiguration(), face->GetSurface(), start, VyrMathLine(from, chord),
+      50 * run_.resolution));
   if (IsAtLevel(VyrKroVersionLevel_TopHeal_R23SP3)) extrapolReconverge_->AvoidExtrapolatationOnSingularity();
   extrapolReconverge_->Run();
   surfaceHasGrown = extrapolReconverge_->SurfaceHasBeenExtrapolated();
@@ -107,7 +107,7 @@ bool VyrTopHealVertex::CrossFaceOrExtend(VyrTopHealEdge* edge, VyrTopHealEdge* s
   if (hits.empty()) {
     bool hasGrown = ExtrapolateEdgeToVertex(edge) == 1;
     const bool isProlonged = (!face->IsFlexible() || face->GetIsoParametricLevel() == 2) &&
-                             (IsStraight(curve) || IsNearlyStraight(*curve, GetTolerance(), resolution_));
+                             (IsStraight(curve) || IsNearlyStraight(*curve, GetTolerance(), run_.resolution));
     if (isProlonged) {
       const VyrSurParam start = face->IsFlexible() ? ProjectMeanOn(face) : GetParamOn(sharp, face);
       if (face->IsFlexible()) distanceMinPtSur_.reset();
@@ -115,7 +115,7 @@ bool VyrTopHealVertex::CrossFaceOrExtend(VyrTopHealEdge* edge, VyrTopHealEdge* s
       bool surfaceHasGrown = false;
       if (ProlongToFace(curve, face, start, place, surfaceHasGrown)) {
         inclusionPtCrv_.reset(VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(), place,
-                                                 static_cast<VyrCurve*>(curve), resolution_));
+                                                 static_cast<VyrCurve*>(curve), run_.resolution));
         inclusionPtCrv_->Run();
         if (inclusionPtCrv_->GetNumberOfPoints() == 1) {
           hit.onCurve = inclusionPtCrv_->GetCurveParam();
@@ -130,7 +130,7 @@ bool VyrTopHealVertex::CrossFaceOrExtend(VyrTopHealEdge* edge, VyrTopHealEdge* s
       const VyrSurLimits before = domain;
       VyrExtandSurLimits(GetSoftwareConfiguration(), before, face->GetFaceSupport()->GetMaxLimits(), 1.0, domain,
                          face->GetFaceSupport(), 0, 1);
-      if (before.IsContaining(domain, resolution_)) return false;
+      if (before.IsContaining(domain, run_.resolution)) return false;
     }
     hits = CrossFace(curve, face, domain);
   }
@@ -175,14 +175,14 @@ bool VyrTopHealVertex::RunXCrvSurTwoFaces(VyrTopHealEdge* edge, VyrTopHealEdge* 
   // The two sides may tell two places, as far as the gaps of the run allow.
   const VyrSurface& surface = *face->GetSurface();
   const double apart = surface.GetDistance(hits[0].onFace, hits[1].onFace);
-  const double trigger = context_ ? context_->GetEdgeGapTriggerValue() : 0;
-  double allowed = isFlexible_ ? 5 * resolution_ : resolution_;
-  if (trigger > resolution_ && trigger < 10 * resolution_) allowed = trigger;
-  if (gapCreationTolerance_ > resolution_) allowed = gapCreationTolerance_;
+  const double trigger = run_.edgeTriggerGap;
+  double allowed = run_.flexibleMode ? 5 * run_.resolution : run_.resolution;
+  if (trigger > run_.resolution && trigger < 10 * run_.resolution) allowed = trigger;
+  if (run_.gapCreationTolerance > run_.resolution) allowed = run_.gapCreationTolerance;
   // What stands apart in the input goes on doing so, here perhaps at a slant.
-  bool keepsApart = isFlexible_ && !isGiven && apart > allowed && apart < 2 * curve->GetGap();
+  bool keepsApart = run_.flexibleMode && !isGiven && apart > allowed && apart < 2 * curve->GetGap();
   if (apart > allowed && !keepsApart) {
-    if (!isFlexible_) return false;
+    if (!run_.flexibleMode) return false;
     if (!IsAtLevel(VyrKroVersionLevel_TopHeal_R29SP2_RunXCrvSur) || isNear[0] == isNear[1]) {
       ThrowBadTopology("the borders of an edge end too far apart: allow it with a gap creation tolerance");
     }
@@ -192,7 +192,8 @@ bool VyrTopHealVertex::RunXCrvSurTwoFaces(VyrTopHealEdge* edge, VyrTopHealEdge* 
     onSides[other] = pcurves[other]->EvalSurParam(hits[other].onCurve);
     const VyrMathPoint place = pcurves[good]->EvalPoint(hits[good].onCurve);
     if (place.DistanceTo(pcurves[other]->EvalPoint(hits[other].onCurve)) > allowed) ThrowBadTopology();
-  } else if (!keepsApart && apart < gapCreationTolerance_ && apart > 10 * resolution_ && edge->HasLaydownCurve()) {
+  } else if (!keepsApart && apart < run_.gapCreationTolerance && apart > 10 * run_.resolution &&
+             edge->HasLaydownCurve()) {
     if (sides[0]->IsFlexible() == sides[1]->IsFlexible()) return false;
     keepsApart = true;
   }
@@ -204,8 +205,8 @@ bool VyrTopHealVertex::RunXCrvSurTwoFaces(VyrTopHealEdge* edge, VyrTopHealEdge* 
       const VyrMathPoint onCurve = curve->EvalPoint(curve->ConvertParam(hits[i].onCurve, curve->GetReferenceCurve()));
       distance = std::max(distance, onCurve.DistanceTo(pcurves[i]->EvalPoint(hits[i].onCurve)));
     }
-    const double length = distance + 1000 * resolution_;
-    if (distance > apart + resolution_) ExtrapolateEdgeToVertex(edge, &length);
+    const double length = distance + 1000 * run_.resolution;
+    if (distance > apart + run_.resolution) ExtrapolateEdgeToVertex(edge, &length);
   }
   bool accepted = true;
   for (int i = 0; i < 2 && accepted; ++i) {
@@ -232,12 +233,12 @@ bool VyrTopHealVertex::CrossFaceWithPCurve(VyrTopHealEdge* edge, VyrTopHealEdge*
       const VyrCrvLimits limits = pcurve->GetLimits();
       const double missing = std::min(place.DistanceTo(pcurve->EvalPoint(limits.GetLow())),
                                       place.DistanceTo(pcurve->EvalPoint(limits.GetHigh())));
-      const double length = 50 * resolution_ + 1.2 * std::max(mean.DistanceTo(place), missing);
+      const double length = 50 * run_.resolution + 1.2 * std::max(mean.DistanceTo(place), missing);
       ExtrapolateEdgeToVertex(edge, &length);
       const auto isOnCurve = [&] {
         inclusionPtCrv_.reset(VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(), place,
                                                  static_cast<VyrCurve*>(curve), static_cast<VyrCurve*>(pcurve),
-                                                 resolution_));
+                                                 run_.resolution));
         inclusionPtCrv_->Run();
         return inclusionPtCrv_->GetNumberOfPoints() != 0;
       };
@@ -271,6 +272,6 @@ bool VyrTopHealVertex::CrossFaceWithPCurve(VyrTopHealEdge* edge, VyrTopHealEdge*
   for (const CurveHit& other : hits) {
     if (measure(other) < measure(hit)) hit = other;
   }
-  isNear = measure(hit) <= resolution_;
+  isNear = measure(hit) <= run_.resolution;
   return true;
 }

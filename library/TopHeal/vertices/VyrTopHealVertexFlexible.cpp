@@ -253,13 +253,13 @@ void VyrTopHealVertex::ComputeGuidesForFlexMixCase_4Edges() {
   VyrMathPoint mean;
   GetAveragePoint(mean);
   VyrSurface* const surface = flexible->GetSurface();
-  inclusionPtSur_.reset(
-      VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(), mean, surface, 10 * resolution_));
+  inclusionPtSur_.reset(VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(), mean, surface,
+                                           10 * run_.resolution));
   inclusionPtSur_->SetLimits(surface->GetLimits());
   inclusionPtSur_->Run();
   const bool isFound = inclusionPtSur_->GetNumberOfPoints() == 1;
   const VyrSurParam onFace = isFound ? inclusionPtSur_->GetSurParam() : VyrSurParam();
-  const bool isUnmoved = isFound && surface->EvalPoint(onFace).DistanceTo(mean) <= resolution_;
+  const bool isUnmoved = isFound && surface->EvalPoint(onFace).DistanceTo(mean) <= run_.resolution;
   inclusionPtSur_.reset();
   if (!isUnmoved && MoveCornerOfCutPlane()) return;
   if (!isFound) ThrowBadTopology();
@@ -314,7 +314,7 @@ bool VyrTopHealVertex::ContinueSmoothEdge(VyrTopHealEdge* smooth, VyrTopHealFace
   const VyrMathPoint place = flexible->GetSurface()->EvalPoint(onFlexible);
   VyrMathPoint mean;
   GetAveragePoint(mean);
-  const double length = mean.DistanceTo(place) + 100 * resolution_;
+  const double length = mean.DistanceTo(place) + 100 * run_.resolution;
   smooth->Extrapolate(this, 1, &length);
   VyrSurParam onSmooth;
   if (!RunInclusionOnFace(place, besideSmooth, onSmooth)) ThrowBadTopology();

@@ -12,7 +12,7 @@
 #include "VyrTopHealVertex.h"
 
 void VyrTopHealVertex::Freeze() {
-  if (isFlexible_) ThrowBadTopology();
+  if (run_.flexibleMode) ThrowBadTopology();
   VyrTopHealContainer* const container = VyrGetHealContainer(this);
   container->FreezeVertexAndList(this);
   for (VyrTopHealEdge* const edge : GetHealEdges()) {
@@ -39,7 +39,7 @@ void VyrTopHealVertex::FreezeVtxAndAdjKnownEdges_v1() {
   VyrKroOutput::GetOut() << "\n FreezeVtxAndAdjKnownEdges_v1  _Gap = " << gap_;
   if (!targetPoint_) return Freeze();
   for (VyrTopHealEdge* const edge : GetHealEdges()) {
-    if (edge->IsFrozen() || GetEndOf(edge).DistanceTo(*targetPoint_) >= 1.5 * resolution_) {
+    if (edge->IsFrozen() || GetEndOf(edge).DistanceTo(*targetPoint_) >= 1.5 * run_.resolution) {
       VyrGetHealContainer(this)->FreezeEdgeAndList(edge);
     }
   }
@@ -76,7 +76,7 @@ void VyrTopHealVertex::GetEdgeCounts(int& smooth, int& sharp, int& free) {
   const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
   const auto isGone = [](const VyrTopHealEdge* edge) { return edge->IsVanished() || edge->IsUnsolved(); };
   const auto isMissing = [this](const VyrTopHealEdge* edge) {
-    return edge->IsVanished() || (isFlexible_ && edge->IsUnsolved());
+    return edge->IsVanished() || (run_.flexibleMode && edge->IsUnsolved());
   };
   if (std::none_of(edges.begin(), edges.end(), isMissing)) {
     return VyrTopOpVertex::GetEdgeCounts(smooth, sharp, free);
@@ -92,7 +92,7 @@ bool VyrTopHealVertex::IsSimplifiable() {
   if (VyrIsMissing({context_})) return false;
   int smooth = 0, sharp = 0, free = 0;
   GetEdgeCounts(smooth, sharp, free);
-  const int mode = context_->GetXSimplifMode();
+  const int mode = run_.simplificationMode;
   const bool isCandidate =
       (mode == 1 && sharp == 2 && smooth == 0 && free == 0) || (mode == 2 && sharp == 0 && smooth == 2);
   return isCandidate && !HasPole();
@@ -100,7 +100,7 @@ bool VyrTopHealVertex::IsSimplifiable() {
 
 bool VyrTopHealVertex::NeedsSmoothSector() {
   if (inputTargetPoint_ || IsWire()) return false;
-  if (!isFlexible_) return true;
+  if (!run_.flexibleMode) return true;
   for (const VyrTopHealEdge* const edge : GetHealEdges()) {
     const bool isLaidDown = edge->HasLaydownCurve() && IsAtLevel(VyrKroVersionLevel_FlexPlus_R26SP4_SmoothReplace);
     if (edge->HasResCurve() || edge->IsCanonicalTangent() || edge->IsIsoparametric() || isLaidDown) return false;
@@ -124,7 +124,7 @@ bool VyrTopHealVertex::ResolveFourBorderEdges(bool& done) {
 }
 
 bool VyrTopHealVertex::IsLaydownCovered() {
-  if (!isFlexible_) return false;
+  if (!run_.flexibleMode) return false;
   if (!IsComplete()) ThrowBadTopology();
   if (isLaydownCovered_ < 0) {
     VyrListPtrVyrTopOpFace needed, covered;
@@ -152,7 +152,7 @@ bool AskAgainForNewCells(int& kept, int nbCells, Compute compute) {
 
 bool VyrTopHealVertex::TouchesGivenGeometry() {
   const int nbCells = faces_.Size() + edges_.Size();
-  if (!isFlexible_ || nbCells == 0) return false;
+  if (!run_.flexibleMode || nbCells == 0) return false;
   return AskAgainForNewCells(touchesGivenGeometry_, nbCells, [this] {
     const VyrListPtrVyrTopHealFace faces = GetHealFaces();
     const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
@@ -166,7 +166,7 @@ bool VyrTopHealVertex::TouchesGivenGeometry() {
 
 bool VyrTopHealVertex::TouchesTransformedFace() {
   const int nbCells = faces_.Size() + edges_.Size();
-  if (!isFlexible_ || nbCells == 0) return false;
+  if (!run_.flexibleMode || nbCells == 0) return false;
   return AskAgainForNewCells(touchesTransformedFace_, nbCells, [this] {
     const VyrListPtrVyrTopHealFace faces = GetHealFaces();
     return std::any_of(faces.begin(), faces.end(), [](VyrTopHealFace* face) { return face->IsTransformed(); });

@@ -95,7 +95,7 @@ bool VyrTopHealVertex::IsBorderPointAway() {
   if (borderPointIsAway_ < 0) {
     VyrMathPoint mean;
     if (borderPoint_) GetAveragePoint(mean);
-    borderPointIsAway_ = borderPoint_ && mean.DistanceTo(*borderPoint_) > resolution_;
+    borderPointIsAway_ = borderPoint_ && mean.DistanceTo(*borderPoint_) > run_.resolution;
   }
   return borderPointIsAway_ == 1;
 }
@@ -125,7 +125,8 @@ void VyrTopHealVertex::DetectButtonholes() {
       other->GetMidPoint(otherMiddle, otherLimits);
       const double width = measure(otherMiddle, edge, limits), otherWidth = measure(middle, other, otherLimits);
       const double least = 100 * (width + otherWidth);
-      if (std::max(width, otherWidth) < 100 * resolution_ && std::min(edge->GetLength(), other->GetLength()) > least) {
+      if (std::max(width, otherWidth) < 100 * run_.resolution &&
+          std::min(edge->GetLength(), other->GetLength()) > least) {
         ++nbButtonholes_;
       }
     }
@@ -144,13 +145,13 @@ void VyrTopHealVertex::CheckTwoEdgePoecs() {
   const VyrPointOnEdgeCurve* const second = edges[2]->GetHealedPoecAtVertex(this);
   if (VyrIsMissing({first, second})) return;
   const double distance = first->GetMathPoint().DistanceTo(second->GetMathPoint());
-  if (distance <= resolution_) return;
+  if (distance <= run_.resolution) return;
   if (!HasGap()) ComputeGap(true, false);
   if (distance > gap_) ThrowBadTopology();
 }
 
 void VyrTopHealVertex::CheckGuides(bool withGap) {
-  if (isFlexible_) ThrowInvalidInput();
+  if (run_.flexibleMode) ThrowInvalidInput();
   struct Guide {
     VyrMathPoint point;
     unsigned int tag;
@@ -169,13 +170,13 @@ void VyrTopHealVertex::CheckGuides(bool withGap) {
   HasGap() ? out << gap_ : out << "Pas de gap calcule";
 
   const double gap = HasGap() ? gap_ : 0;
-  const double limit = withGap ? 1.2 * gap + 10 * resolution_ : 10 * resolution_;
+  const double limit = withGap ? 1.2 * gap + 10 * run_.resolution : 10 * run_.resolution;
   for (size_t a = 0; a < guides.size(); ++a) {
     for (size_t b = a + 1; b < guides.size(); ++b) {
       const double distance = guides[a].point.DistanceTo(guides[b].point);
-      if (distance < gapTrigger_ || distance < gap + resolution_) continue;
+      if (distance < run_.vertexTriggerGap || distance < gap + run_.resolution) continue;
       out << "\n dist(GP_" << guides[a].tag << ",GP_" << guides[b].tag << ")= " << distance;
-      const bool isFar = withGap && distance > 100 * resolution_ && 100 * resolution_ > gap;
+      const bool isFar = withGap && distance > 100 * run_.resolution && 100 * run_.resolution > gap;
       if (!isFar && distance <= limit) continue;
       out << "\n CheckGuidesRes: Freeze pour V_" << guides[a].tag;
       return Freeze();
@@ -185,7 +186,7 @@ void VyrTopHealVertex::CheckGuides(bool withGap) {
 
 void VyrTopHealVertex::CheckHealedCurves() {
   if (healedCurvesAreChecked_) return;
-  if (isFlexible_) ThrowInvalidInput();
+  if (run_.flexibleMode) ThrowInvalidInput();
   healedCurvesAreChecked_ = true;
   if (!IsScar()) return;
   VyrKroOutput& out = GetTrace();
@@ -206,12 +207,12 @@ void VyrTopHealVertex::CheckHealedCurves() {
     if (!GetGuidePoint(edge, guide)) continue;
     const double distance = mean.DistanceTo(guide);
     out << " dist2(OrigPt,MGPt) = " << end.DistanceTo(guide) << " dist2(BaryMP,MGPt) = " << distance;
-    if (distance >= gap + resolution_ && distance >= gapTrigger_) healedCurvesStatus_ = kRelimitation;
+    if (distance >= gap + run_.resolution && distance >= run_.vertexTriggerGap) healedCurvesStatus_ = kRelimitation;
   }
 }
 
 void VyrTopHealVertex::CheckRlncEdges() {
-  if (isFlexible_) ThrowInvalidInput();
+  if (run_.flexibleMode) ThrowInvalidInput();
   if (!IsScar()) return;
   const double gap = GetOrigGap();
   for (VyrTopHealEdge* const edge : GetHealEdges()) {
@@ -219,8 +220,8 @@ void VyrTopHealVertex::CheckRlncEdges() {
     if (!edge->IsHealed() || edge->IsExcluded() || !GetGuidePoint(edge, guide)) continue;
     const double distance = GetEndOf(edge).DistanceTo(guide);
     GetTrace() << " dist(OrigPt,MGPt) = " << distance;
-    const bool isWithinTrigger = gapTrigger_ > 9.99 * resolution_ && distance < 10 * resolution_;
-    if (distance < resolution_ + gap || isWithinTrigger) continue;
+    const bool isWithinTrigger = run_.vertexTriggerGap > 9.99 * run_.resolution && distance < 10 * run_.resolution;
+    if (distance < run_.resolution + gap || isWithinTrigger) continue;
     healedCurvesStatus_ = kRelimitation;
     VyrGetHealContainer(this)->AddEdgeIndexToFirstList(edge);
   }
@@ -229,7 +230,7 @@ void VyrTopHealVertex::CheckRlncEdges() {
 // ---- Flexible mode
 
 void VyrTopHealVertex::CheckForInvarMode() {
-  if (!isFlexible_) ThrowInvalidInput();
+  if (!run_.flexibleMode) ThrowInvalidInput();
   touchesGivenGeometry_ = -100;
   const auto isPlaced = [](VyrTopHealVertex* vertex) {
     return vertex->HasTransfoPoint() || vertex->HasInputTargetPoint() || vertex->IsBorderPointAway();
@@ -247,14 +248,14 @@ void VyrTopHealVertex::CheckForInvarMode() {
 }
 
 bool VyrTopHealVertex::CheckFlexibleResult(double tolerance, double vertexGap) {
-  if (!isFlexible_ || tolerance < 0 || vertexGap > tolerance || !HasEdgeWithFlexData()) ThrowInvalidInput();
+  if (!run_.flexibleMode || tolerance < 0 || vertexGap > tolerance || !HasEdgeWithFlexData()) ThrowInvalidInput();
   for (VyrTopHealEdge* const edge : GetHealEdges()) {
     if (!edge->HasResCurve()) continue;
     const VyrEdgeCurve* const healed = edge->GetHealedCurve();
     const VyrEdgeCurve* const input = edge->GetEdgeCurve();
     if (VyrIsMissing({healed, input})) continue;
     // The given curve had the gap before.
-    if (std::min(healed->GetGap(), input->GetGap()) >= tolerance - resolution_) return true;
+    if (std::min(healed->GetGap(), input->GetGap()) >= tolerance - run_.resolution) return true;
   }
   return false;
 }

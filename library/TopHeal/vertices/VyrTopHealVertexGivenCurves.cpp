@@ -88,8 +88,8 @@ void VyrTopHealVertex::ComputeGuidesForExternalCurves() {
   if (plain == 0 && std::max({kinds.given, kinds.tangent, kinds.isoparametric}) > 1) return;
   if (kinds.plainSpecial == 0) return;
 
-  const bool isCrt = context_ && context_->GetCRT() != 0;
-  const bool laysSmoothBorders = context_ && context_->GetLaydownSmoothBorderEdges();
+  const bool isCrt = run_.crt != 0;
+  const bool laysSmoothBorders = run_.laysSmoothBordersDown;
   const bool laysBorders = !isCrt && IsAtLevel(VyrKroVersionLevel_FaceReplaceSurface_R31GA_BrdLaydown);
   if (all == 3) {
     if (kinds.laidDown && kinds.smoothBorders == 1 && (laysBorders || laysSmoothBorders)) {
@@ -301,7 +301,7 @@ void VyrTopHealVertex::ComputeGuidesForTangentPair() {
         if (distance < least) least = distance, best[0] = a, best[1] = b;
       }
     }
-    if (least >= resolution_) ThrowBadTopology();
+    if (least >= run_.resolution) ThrowBadTopology();
   }
   GiveGuide(plain, faces[1], found[0][best[0]], faces[0], found[1][best[1]]);
 }
@@ -329,7 +329,7 @@ void VyrTopHealVertex::ComputeGuidesForFourEdgesOneSpec() {
     VyrSurParam onFlexible, onRigid;
     CrossCurves(given->GetHealedPCurve(flexible), smooth->GetPCurveOfFace(rigid), flexible, rigid, onFlexible, onRigid);
     const VyrMathPoint place = flexible->GetSurface()->EvalPoint(onFlexible);
-    if (place.DistanceTo(rigid->GetSurface()->EvalPoint(onRigid)) > resolution_) ThrowBadTopology();
+    if (place.DistanceTo(rigid->GetSurface()->EvalPoint(onRigid)) > run_.resolution) ThrowBadTopology();
     GiveGuide(edge, flexible, onFlexible, rigid, onRigid);
   }
 }
@@ -383,7 +383,7 @@ void VyrTopHealVertex::ComputeGuidesForCase7() {
 }
 
 void VyrTopHealVertex::ComputeGuidesForOneFlexibleFace() {
-  if (context_ && context_->GetCRT() != 0) return ComputeGuidesForCrtCase();
+  if (run_.crt != 0) return ComputeGuidesForCrtCase();
   const int most = IsAtLevel(VyrKroVersionLevel_FlexPlus_R25SP3) ? 3 : 2;
   VyrTopHealEdge* plain = nullptr;
   VyrListPtrVyrTopHealEdge given;
@@ -410,7 +410,7 @@ void VyrTopHealVertex::ComputeGuidesForOneFlexibleFace() {
 // ---- Around vanishing faces
 
 void VyrTopHealVertex::ComputeGuidesForCrtCase() {
-  if (!context_ || context_->GetCRT() == 0 || edges_.Size() != 4) ThrowInvalidInput();
+  if (run_.crt == 0 || edges_.Size() != 4) ThrowInvalidInput();
   const auto isFreeToMove = [](VyrTopHealFace* face) { return face->IsFlexible() && !face->IsTransfoOfKind(0); };
   VyrTopHealEdge *rigid = nullptr, *moving = nullptr;
   bool touchesRigid = false, hasHalfMoving = false;
@@ -438,13 +438,13 @@ void VyrTopHealVertex::ComputeGuidesForCrtCase() {
 
 void VyrTopHealVertex::ComputeGuidesForIsoparamEdges() {
   const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
-  if (isFlexible_ && allAreIsoparametric_ < 0) {
+  if (run_.flexibleMode && allAreIsoparametric_ < 0) {
     if (!IsComplete()) ThrowBadTopology();
     allAreIsoparametric_ =
         std::all_of(edges.begin(), edges.end(), [](VyrTopHealEdge* edge) { return edge->IsIsoparametric(); });
     if (allAreIsoparametric_ == 1) wasCreatedAsBorder_ = true;
   }
-  if (isFlexible_ && allAreIsoparametric_ == 1) return;
+  if (run_.flexibleMode && allAreIsoparametric_ == 1) return;
   int smooth = 0, sharp = 0, free = 0;
   GetEdgeCounts(smooth, sharp, free);
   const bool needsGuide = std::any_of(edges.begin(), edges.end(), [](VyrTopHealEdge* edge) {
@@ -468,7 +468,7 @@ void VyrTopHealVertex::ComputeGuidesFromStoredSurParams() {
     const VyrSurParam *first = nullptr, *second = nullptr;
     GetSurParamOnFace(faces[i], 1, first);
     GetSurParamOnFace(faces[i], 2, second);
-    if (faces[i]->GetSurface()->GetDistance(*first, *second) > 10 * resolution_) ThrowBadTopology();
+    if (faces[i]->GetSurface()->GetDistance(*first, *second) > 10 * run_.resolution) ThrowBadTopology();
   }
   if (!needsTarget) ThrowBadTopology();
   if (inputTargetPoint_ || !targetPoint_) ThrowInvalidInput();
@@ -520,7 +520,7 @@ void VyrTopHealVertex::ComputeGuidesForLaydownBorder() {
     VyrSurface* const surface = face->GetSurface();
     inclusionPtSur_.reset(VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(),
                                              GetEndOf(laidDown), surface,
-                                             std::max(10 * resolution_, gapCreationTolerance_)));
+                                             std::max(10 * run_.resolution, run_.gapCreationTolerance)));
     inclusionPtSur_->SetLimits(surface->GetLimits());
     inclusionPtSur_->Run();
     if (inclusionPtSur_->GetNumberOfPoints() != 1) ThrowBadTopology();

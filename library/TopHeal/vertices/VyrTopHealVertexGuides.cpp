@@ -32,7 +32,7 @@ void VyrTopHealVertex::ComputeGuidesByCase() {
     });
     return isMixed ? GuideKind::Mixed : GuideKind::Sharp;
   };
-  const bool isTracing = isDebug_ && IsScar();
+  const bool isTracing = run_.isDebug && IsScar();
   const auto trace = [&](const char* name) {
     if (isTracing) VyrKroOutput::GetOut() << "\nHVtx::ComputeGuides - " << name;
   };
@@ -41,7 +41,7 @@ void VyrTopHealVertex::ComputeGuidesByCase() {
     trace(kind == GuideKind::Smooth ? "CasSmooth" : kind == GuideKind::Mixed ? "CasMixte" : "CasSharp");
   }
 
-  if (isFlexible_) {
+  if (run_.flexibleMode) {
     if (inputTargetPoint_) {
       trace("Cas _InputTPGiven");
       return ComputeGuidesForInputTargetPoint();
@@ -90,9 +90,8 @@ void VyrTopHealVertex::ComputeGuidesByCase() {
 void VyrTopHealVertex::ComputeGuidesForFreeVertex() {
   if (!IsFree() || TouchesGivenGeometry()) ThrowBadTopology();
   // An edge to be healed ends at a free vertex only where the zone of healing was cut down.
-  const bool refusesScars =
-      context_ && !context_->GetFreezeDoneForInputRemoval() &&
-      (!IsAtLevel(VyrKroVersionLevel_TopHeal_R27SP4_CptGuideFree) || context_->GetGlobalHealing());
+  const bool refusesScars = context_ && !context_->GetFreezeDoneForInputRemoval() &&
+                            (!IsAtLevel(VyrKroVersionLevel_TopHeal_R27SP4_CptGuideFree) || run_.globalHealing);
   for (VyrTopHealEdge* const edge : GetHealEdges()) {
     if (edge->IsScar() && refusesScars) ThrowBadTopology();
     if (!edge->IsFrozen()) edge->SetEndSurParamsFromTopology(this);
@@ -124,7 +123,7 @@ void VyrTopHealVertex::ComputeGuidesForGivenPoint() {
   if (!surParams_.empty()) ThrowBadTopology();
 
   double factor = 1;
-  if (gapCreationTolerance_ > resolution_) {
+  if (run_.gapCreationTolerance > run_.resolution) {
     factor = 10;
   } else if (nbGuideRetries_ == 1) {
     factor = 0.1;
@@ -136,7 +135,7 @@ void VyrTopHealVertex::ComputeGuidesForGivenPoint() {
   for (VyrTopHealFace* const face : GetHealFaces()) {
     if (staysInPlace && !face->IsFlexible()) {
       params.push_back(GetMiddleOn(face));
-    } else if (!PlaceOn(face, *given, factor * resolution_, params.emplace_back())) {
+    } else if (!PlaceOn(face, *given, factor * run_.resolution, params.emplace_back())) {
       ++nbGuideRetries_;
       return ComputeGuidesForGivenPoint();
     }
@@ -160,19 +159,19 @@ bool VyrTopHealVertex::PlaceOn(VyrTopHealFace* face, const VyrMathPoint& point, 
     if (!IsAtLevel(VyrKroVersionLevel_FlexBRep_R25SP1) || face->IsCanonical()) ThrowBadTopology();
     const VyrSurLimits before = limits;
     VyrExtandSurLimits(GetSoftwareConfiguration(), before, before, 1.0, limits, surface, 0, 1);
-    if (before.IsContaining(limits, resolution_)) ThrowBadTopology();
+    if (before.IsContaining(limits, run_.resolution)) ThrowBadTopology();
     count = search();
   }
   if (count == 1) {
     inclusionPtSur_->BeginningPoint();
     if (!inclusionPtSur_->NextPoint()) ThrowBadTopology();
     param = inclusionPtSur_->GetSurParam();
-    if (isDebug_) inclusionPtSur_->Dump(VyrKroOutput::GetOut());
+    if (run_.isDebug) inclusionPtSur_->Dump(VyrKroOutput::GetOut());
     return true;
   }
   const bool isOpen = !surface->IsClosedU() && !surface->IsClosedV();
   if (count > 1 && isOpen && IsAtLevel(VyrKroVersionLevel_FlexPlus_R28SP2_MultiSolCRT) && nbGuideRetries_ == 0 &&
-      context_->GetCRT() != 0) {
+      run_.crt != 0) {
     return false;
   }
   if (count != 2 || surface->IsClosedU() == surface->IsClosedV()) ThrowBadTopology();

@@ -13,7 +13,7 @@
 #include "VyrTopHealVertex.h"
 
 void VyrTopHealVertex::ComputeGuidesForSharpWithMP(VyrTopHealEdge* edge, const VyrMathPoint& mean) {
-  if (!HasEdge(edge) || edge->IsFreeBorder() || edge->IsSmooth() || isFlexible_) ThrowInvalidInput();
+  if (!HasEdge(edge) || edge->IsFreeBorder() || edge->IsSmooth() || run_.flexibleMode) ThrowInvalidInput();
   VyrTopOpFace *const a = edge->GetFace1(), *const b = edge->GetFace2();
   VyrSurParam onA = GetParamOn(edge, a), onB = GetParamOn(edge, b), onPlane, foundA, foundB, unused;
   VyrSurface* const plane = MakeCuttingPlane(mean, edge->GetTangentAtVertex(this), onPlane);
@@ -29,7 +29,7 @@ void VyrTopHealVertex::ComputeGuidesForSharpWithMP(VyrTopHealEdge* edge, const V
 
 void VyrTopHealVertex::ComputeGuidesForSharpAndSmoothWithMP() {
   const bool isAllowed = !TouchesGivenGeometry() && !HasFrozenEdge() && !HasRemovedEdge() &&
-                         smoothSectors_.Size() != 0 && context_ && context_->GetFrsLevel() != 0;
+                         smoothSectors_.Size() != 0 && run_.frsLevel != 0;
   if (!isAllowed) ThrowInvalidInput();
   VyrListPtrVyrTopHealEdge sharps;
   VyrMathVector sum;
@@ -47,8 +47,7 @@ void VyrTopHealVertex::ComputeGuidesForSharpAndSmoothWithMP() {
 }
 
 void VyrTopHealVertex::ComputeGuidesForSharpAndFreeWithMP() {
-  const bool isAllowed =
-      !TouchesGivenGeometry() && !HasFrozenEdge() && !HasRemovedEdge() && context_ && context_->GetFrsLevel() != 0;
+  const bool isAllowed = !TouchesGivenGeometry() && !HasFrozenEdge() && !HasRemovedEdge() && run_.frsLevel != 0;
   if (!isAllowed) ThrowInvalidInput();
   VyrListPtrVyrTopHealEdge sharps, borders;
   VyrMathVector sum;
@@ -84,7 +83,7 @@ void VyrTopHealVertex::PlaceSmoothEdges() {
     }
   } catch (const VyrError&) {
     // At a pole or an apex there is no normal to follow, and no surface grows over its seam.
-    if (isFlexible_) throw;
+    if (run_.flexibleMode) throw;
     FreezeFor(" car RunIsKO dans ComputeSmoothGuidePoints");
   }
 }
@@ -92,7 +91,7 @@ void VyrTopHealVertex::PlaceSmoothEdges() {
 // ---- Around vanishing faces
 
 void VyrTopHealVertex::ComputeGuidesForEdgeFromPoint(VyrTopHealEdge* edge, const VyrMathPoint& point) {
-  if (!HasEdge(edge) || edge->IsFreeBorder() || !context_ || context_->GetCRT() == 0) ThrowInvalidInput();
+  if (!HasEdge(edge) || edge->IsFreeBorder() || run_.crt == 0) ThrowInvalidInput();
   VyrTopOpFace *const a = edge->GetFace1(), *const b = edge->GetFace2();
   VyrSurParam onA, onB;
   if (!RunInclusionOnFace(point, VyrCastToStdHealObject(a), onA) ||
@@ -106,7 +105,7 @@ void VyrTopHealVertex::ReplaceEdgesAndFacesForCrt(const VyrListPtrVyrTopHealEdge
                                                   const VyrListPtrVyrTopHealFace& faces, short code) {
   const int count = edges.Size();
   const bool hasRoom = (edges_.Size() == 3 || edges_.Size() == 4) && faces_.Size() == edges_.Size();
-  if (!context_ || context_->GetCRT() == 0 || count == 0 || count > 6 || faces.Size() != count || !hasRoom) {
+  if (run_.crt == 0 || count == 0 || count > 6 || faces.Size() != count || !hasRoom) {
     ThrowInvalidInput();
   }
   const VyrListPtrVyrTopHealEdge formerEdges = GetHealEdges();

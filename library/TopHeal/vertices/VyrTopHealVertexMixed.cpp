@@ -21,7 +21,7 @@ void VyrTopHealVertex::ComputeGuidesForMixCase() {
   if (TouchesGivenGeometry()) ThrowBadTopology();
   int smooth = 0, sharp = 0, free = 0;
   GetEdgeCounts(smooth, sharp, free);
-  if (free == 2 && context_ && context_->GetFrsLevel() != 0 && nbButtonholes_ == -1) DetectButtonholes();
+  if (free == 2 && run_.frsLevel != 0 && nbButtonholes_ == -1) DetectButtonholes();
   if (nbButtonholes_ > 0) return ComputeGuidesForButtonholes();
   const unsigned int tag = GetVertex()->GetTag();
   GetTrace() << "\nHvtx_MixCase_" << tag << " : NbSmooth" << smooth << "_NbSharp" << sharp << "_NbFree" << free;
@@ -42,7 +42,7 @@ void VyrTopHealVertex::ComputeGuidesForButtonholes() {
 
 void VyrTopHealVertex::ComputeGuidesForMixCase_1sharp() {
   if (TouchesGivenGeometry()) ThrowBadTopology();
-  if (isDebug_) {
+  if (run_.isDebug) {
     VyrKroOutput& out = VyrKroOutput::GetOut();
     out << "\nFreeze de " << GetVertex()->GetTag() << " car cas rare : ComputeGuidesForMixCase_1sharp"
         << " --- vivicite de la seule edge vive : ";
@@ -72,7 +72,7 @@ void VyrTopHealVertex::ComputeGuidesForMixCase_1sharp2frees() {
   }
   if (borders.Size() > 2) ThrowBadTopology();
   if (VyrIsMissing({borders[1], borders[2], smooth, sharp})) return;
-  if (ComputeGapOfEdges({sharp, smooth}) >= resolution_) return Freeze();
+  if (ComputeGapOfEdges({sharp, smooth}) >= run_.resolution) return Freeze();
   smooth->SetEndSurParamsFromTopology(this);
   sharp->SetEndSurParamsFromTopology(this);
   for (VyrTopHealEdge* const border : borders) {
@@ -152,7 +152,7 @@ bool VyrTopHealVertex::ReconvergeOnSmoothEdge(VyrTopHealEdge* smooth, VyrTopHeal
   if (VyrIsMissing({context_, face1, face2}) || a->IsFrozen() || b->IsFrozen()) return false;
   if (IsAtLevel(VyrKroVersionLevel_TopHeal_R27SP4_CptGapLocal) && !smooth->IsGapLoaded()) smooth->ComputeGaps();
   const double gap = smooth->GetStoredGap();
-  if (gap >= resolution_ && (gap >= context_->GetEdgeGapTriggerValue() || gap >= 10 * resolution_)) return false;
+  if (gap >= run_.resolution && (gap >= run_.edgeTriggerGap || gap >= 10 * run_.resolution)) return false;
 
   VyrTopHealVertex* const other = VyrCastToHealObject(smooth->GetOtherVertex(this));
   if (other && other->IsScar()) {
@@ -180,8 +180,8 @@ bool VyrTopHealVertex::ReconvergeOnSmoothEdge(VyrTopHealEdge* smooth, VyrTopHeal
 }
 
 void VyrTopHealVertex::ComputeGuidesForMixCase_2sharps2frees() {
-  const bool isAllowed = !TouchesGivenGeometry() && !HasFrozenEdge() && !HasRemovedEdge() && faces_.Size() == 3 &&
-                         context_ && context_->GetFrsLevel() != 0;
+  const bool isAllowed =
+      !TouchesGivenGeometry() && !HasFrozenEdge() && !HasRemovedEdge() && faces_.Size() == 3 && run_.frsLevel != 0;
   if (!isAllowed) ThrowInvalidInput();
   VyrListPtrVyrTopHealEdge borders, sharps;
   for (VyrTopHealEdge* const edge : GetHealEdges()) {

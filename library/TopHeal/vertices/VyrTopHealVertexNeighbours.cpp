@@ -93,7 +93,7 @@ void VyrTopHealVertex::EnsureRadialOrder() {
 }
 
 void VyrTopHealVertex::SortRadiallyForCrt() {
-  if (!context_ || context_->GetCRT() == 0) ThrowInvalidInput();
+  if (run_.crt == 0) ThrowInvalidInput();
   if (IsOrdered()) return;
   stateForCreation_ = VyrTopHealNtrl;
   Order();
@@ -142,7 +142,7 @@ void VyrTopHealVertex::GenerateSmoothSectors() {
 
 void VyrTopHealVertex::GenLoopCorners(VyrTopHealEdge* edge) {
   if (VyrIsMissing({edge}) || IsState6() || IsUnsolved() || AllEdgesHaveInputPoec()) return;
-  if (isFlexible_ && IsAtLevel(VyrKroVersionLevel_FlexPlus_R26SP3_FreeBorder)) {
+  if (run_.flexibleMode && IsAtLevel(VyrKroVersionLevel_FlexPlus_R26SP3_FreeBorder)) {
     if (allHaveHealedPoec_ < 0) {
       if (!IsComplete()) ThrowBadTopology();
       const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
@@ -262,7 +262,7 @@ void VyrTopHealVertex::SendSurParamsToEdges() {
 }
 
 void VyrTopHealVertex::AddExternalInfos() {
-  if (!isFlexible_ || isoParametricLevel_ == 1) return;
+  if (!run_.flexibleMode || isoParametricLevel_ == 1) return;
   isoParametricLevel_ = 0;
   if (!IsComplete()) return;
   TouchesGivenGeometry();

@@ -21,7 +21,7 @@
 #include "VyrTopOpDump.h"
 
 void VyrTopHealVertex::RunGuarded(void (VyrTopHealVertex::*step)()) {
-  if (errorMode_ == 0) return (this->*step)();
+  if (run_.errorDiagnosisLevel == 0) return (this->*step)();
   try {
     (this->*step)();
   } catch (const VyrError&) {
@@ -29,7 +29,7 @@ void VyrTopHealVertex::RunGuarded(void (VyrTopHealVertex::*step)()) {
     container->AddUnsolvedCell(GetVertex());
     // From the other states there is no way to this one.
     if (IsScar() || IsFree() || IsState6()) container->SetVertexState10(this);
-    if (errorMode_ != 2 && errorMode_ != 3) throw;
+    if (run_.errorDiagnosisLevel != 2 && run_.errorDiagnosisLevel != 3) throw;
   }
 }
 
@@ -100,7 +100,7 @@ void VyrTopHealVertex::ComputeIsoparamTarget() {
   if (points.empty()) return;
   VyrMathVector sum;
   for (const VyrMathPoint& point : points) {
-    if (point.DistanceTo(points[0]) > 10 * resolution_) return;
+    if (point.DistanceTo(points[0]) > 10 * run_.resolution) return;
     sum += point - VyrMathO;
   }
   SetComputedTargetPoint(VyrMathO + sum / static_cast<double>(points.size()));
@@ -108,8 +108,8 @@ void VyrTopHealVertex::ComputeIsoparamTarget() {
 }
 
 int VyrTopHealVertex::ExtrapolateEdgeToVertex(VyrTopHealEdge* edge, const double* length) {
-  const double wanted = length ? *length : resolution_;
-  if (VyrIsMissing({edge}) || wanted < 0.9 * resolution_ || edge->IsCanonicalTangent()) return 0;
+  const double wanted = length ? *length : run_.resolution;
+  if (VyrIsMissing({edge}) || wanted < 0.9 * run_.resolution || edge->IsCanonicalTangent()) return 0;
   const bool isIsoparametric = edge->IsIsoparametric(), isLaidDown = edge->HasLaydownCurve();
   if (isIsoparametric) edge->SwitchIsoparToResCurve();
   if (!isIsoparametric && isLaidDown) edge->SwitchLaydownToResCurve();
@@ -123,7 +123,7 @@ int VyrTopHealVertex::ExtrapolateEdgeToVertex(VyrTopHealEdge* edge, const double
 
 void VyrTopHealVertex::GenerateHealedMacroPoint() {
   if (IsState6() || IsState8() || IsUnsolved()) return;
-  if (errorMode_ == 3) {
+  if (run_.errorDiagnosisLevel == 3) {
     if (allAreUnsolved_ < 0) {
       const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
       allAreUnsolved_ =
@@ -163,7 +163,7 @@ void VyrTopHealVertex::BuildHealedMacroPoint() {
   }
   if (!isChanged) return;
   if (points.Size() == 0) ThrowBadTopology();
-  if (!isFlexible_) {
+  if (!run_.flexibleMode) {
     FindLyingOnPoints();
     for (VyrPoint* const point : lyingOnPoints_) {
       if (!GetVertex()->HasPoint(point)) ThrowBadTopology();

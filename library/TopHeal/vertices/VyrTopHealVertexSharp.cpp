@@ -20,7 +20,7 @@
 #include "VyrTopOpContainer.h"
 
 void VyrTopHealVertex::ComputeGuidesForSharpCase() {
-  if (isDebug_) {
+  if (run_.isDebug) {
     VyrKroOutput& out = VyrKroOutput::GetOut();
     out << "\nHVtx_" << GetVertex()->GetTag();
     for (VyrTopOpEdge* const edge : edges_) {
@@ -36,13 +36,13 @@ void VyrTopHealVertex::ComputeGuidesForSharpCase() {
 
 std::vector<VyrSurParam> VyrTopHealVertex::GetStartsInOrder(const char* place) {
   const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
-  const double most = gapIsComputed_ ? resolution_ + gap_ : 10 * resolution_;
+  const double most = gapIsComputed_ ? run_.resolution + gap_ : 10 * run_.resolution;
   std::vector<VyrSurParam> starts;
   for (int i = 1; i <= faces_.Size(); ++i) {
     VyrTopOpFace* const face = faces_[i];
     VyrTopHealEdge *const before = edges[i], *const after = edges[i % edges.Size() + 1];
     starts.push_back(GetMiddleOn(face, before, after));
-    if (!isDebug_) continue;
+    if (!run_.isDebug) continue;
     const double apart = face->GetSurface()->GetDistance(GetParamOn(before, face), GetParamOn(after, face));
     if (apart > most) GetTrace() << "\nVyrTopHealVertex::" << place << " zarbi : dist a/b = " << apart;
   }
@@ -140,7 +140,8 @@ void VyrTopHealVertex::ComputeGuidesForSharpCaseFlex_3() {
 // ---- Four edges and more: no point is common to all surfaces
 
 void VyrTopHealVertex::ComputeGuidesForSharpCase_4() {
-  const bool canRecover = !isFlexible_ && edges_.Size() == 4 && IsAtLevel(VyrKroVersionLevel_TopHeal_R26SP3_CptGuide);
+  const bool canRecover =
+      !run_.flexibleMode && edges_.Size() == 4 && IsAtLevel(VyrKroVersionLevel_TopHeal_R26SP3_CptGuide);
   if (!canRecover) return ComputeGuidesForSharpCase_4Standard();
   bool success = false;
   ComputeGuidesForSharpCase_4Standard(&success);
@@ -157,7 +158,7 @@ void VyrTopHealVertex::ComputeGuidesForSharpCase_4Standard(bool* success) {
   const int nbEdges = edges_.Size();
   GetTrace() << "\nHvtx_SharpCase : NbEdges" << nbEdges;
   if (nbEdges < 4) ThrowBadTopology();
-  const bool replacesFaces = context_ && context_->GetFrsLevel() != 0;
+  const bool replacesFaces = run_.frsLevel != 0;
   if (IsFreeLinked()) return ComputeGuidesForSharpCaseFreeLinked_4(success);
   const bool isGiven = TouchesGivenGeometry();
   if (isGiven && nbEdges == 4) {
@@ -206,13 +207,13 @@ void VyrTopHealVertex::ComputeGuidesForSharpCase_4Standard(bool* success) {
   for (int i = 0; i < nbEdges; ++i) {
     const std::array<VyrSurParam, 3>&before = triples[goRound(i - 1)], &here = triples[i];
     const auto combine = [&](VyrTopOpFace* face, const VyrSurParam& a, const VyrSurParam& b) {
-      if (isGiven && face->GetSurface()->GetDistance(a, b) > resolution_) ThrowBadTopology();
+      if (isGiven && face->GetSurface()->GetDistance(a, b) > run_.resolution) ThrowBadTopology();
       return GetMiddle(*face->GetSurface(), a, b);
     };
     VyrTopOpFace *const left = getFace(i - 1), *const right = getFace(i);
     GiveGuide(edges[i + 1], left, combine(left, before[1], here[0]), right, combine(right, before[2], here[1]));
   }
-  if (replacesFaces && !isFlexible_) CheckGuides(true);
+  if (replacesFaces && !run_.flexibleMode) CheckGuides(true);
   if (success) *success = true;
 }
 
@@ -244,7 +245,7 @@ void VyrTopHealVertex::ComputeGuidesForSharpCase_4Partial() {
     // Two are compared with each other, three with their mean.
     const VyrSurParam& reference = found[i].size() == 2 ? found[i][0] : mean;
     for (const VyrSurParam& param : found[i]) {
-      const double most = std::max(10 * resolution_, gapCreationTolerance_);
+      const double most = std::max(10 * run_.resolution, run_.gapCreationTolerance);
       if (surface.GetDistance(reference, param) > most) ThrowBadTopology();
     }
     means.push_back(mean);
@@ -282,7 +283,7 @@ void VyrTopHealVertex::ComputeGuidesForSharpCaseFlex_4(bool& done) {
   VyrSurface* const surface = faces[second]->GetSurface();
   inclusionPtSur_.reset(VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(),
                                            faces[first]->GetSurface()->EvalPoint(params[first - 1]), surface,
-                                           resolution_));
+                                           run_.resolution));
   inclusionPtSur_->SetLimits(GetDomainOf(faces[second]));
   inclusionPtSur_->Run();
   if (inclusionPtSur_->GetNumberOfPoints() != 1) ThrowBadTopology();
@@ -315,7 +316,7 @@ void VyrTopHealVertex::ComputeGuidesForSharpCase_4ThreePlanes() {
   VyrSurface* const surface = round->GetSurface();
   VyrSurParam& onRound = params[faces_.Locate(round) - 1];
   inclusionPtSur_.reset(VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(), VyrMathO + sum / 3,
-                                           surface, resolution_));
+                                           surface, run_.resolution));
   inclusionPtSur_->SetLimits(GetDomainOf(round));
   inclusionPtSur_->Run();
   const int count = inclusionPtSur_->GetNumberOfPoints();
@@ -357,7 +358,7 @@ void VyrTopHealVertex::ComputeGuidesForSharpCaseFreeLinked_4(bool* success) {
     GetTrace() << "\nHVtx_CasToSee_" << GetVertex()->GetTag() << "vertex a " << edges_.Size() << " aretes";
     int smooth = 0, sharp = 0, free = 0;
     GetEdgeCounts(smooth, sharp, free);
-    if (smooth != 0 || sharp == 0 || free == 0 || !context_ || context_->GetFrsLevel() == 0) {
+    if (smooth != 0 || sharp == 0 || free == 0 || run_.frsLevel == 0) {
       return FreezeFor(" car cas non traite dans ComputeGuidesForSharpCaseFreeLinked_4");
     }
     ComputeGuidesForSharpAndFreeWithMP();

@@ -81,11 +81,11 @@ bool VyrTopHealVertex::RunHomotopy(VyrSurface* surface1, VyrSurface* surface2, V
 
   // The vertex may lie just beside a new surface.
   bool isRebound = false;
-  for (int i = 0; i < 3 && isFlexible_ && !inputTargetPoint_ && !distanceMinPtSur_ && context_; ++i) {
+  for (int i = 0; i < 3 && run_.flexibleMode && !inputTargetPoint_ && !distanceMinPtSur_ && context_; ++i) {
     if (!context_->GetNewSurface(surfaces[i])) continue;
     const VyrSurLimits limits = surfaces[i]->GetLimits();
     if (!limits.IsContaining(*starts[i])) {
-      if (!limits.IsContaining(*starts[i], resolution_)) ThrowInvalidInput();
+      if (!limits.IsContaining(*starts[i], run_.resolution)) ThrowInvalidInput();
       double lowU, lowV, highU, highV;
       limits.GetExtremities(lowU, lowV, highU, highV);
       starts[i]->SetParams(std::clamp(starts[i]->GetU(), lowU, highU), std::clamp(starts[i]->GetV(), lowV, highV));
@@ -94,7 +94,7 @@ bool VyrTopHealVertex::RunHomotopy(VyrSurface* surface1, VyrSurface* surface2, V
   }
   VyrMathPoint before[3], after[3];
   for (int i = 0; i < 3; ++i) before[i] = surfaces[i]->EvalPoint(*starts[i]);
-  if (isDebug_) {
+  if (run_.isDebug) {
     VyrMathVector normals[3];
     for (int i = 0; i < 3; ++i) surfaces[i]->EvalNormal(*starts[i], normals[i]);
     const auto measure = [&](int a, int b) { return normals[a].GetAngleTo(normals[b]) * 180 / 3.1416; };
@@ -115,7 +115,7 @@ bool VyrTopHealVertex::RunHomotopy(VyrSurface* surface1, VyrSurface* surface2, V
   if (!run()) return false;
   // A place beyond the border of a surface is sought again once that has grown: its shape is known only then.
   bool hasGrown = false;
-  for (int i = 0; i < 3 && isFlexible_; ++i) hasGrown |= GrowBeyond(*surfaces[i], homotopy_->GetSurParam(i + 1));
+  for (int i = 0; i < 3 && run_.flexibleMode; ++i) hasGrown |= GrowBeyond(*surfaces[i], homotopy_->GetSurParam(i + 1));
   if (hasGrown && !run()) return false;
   const int found = homotopy_->GetDiagnostic();
   if (found != 0) {
@@ -130,7 +130,7 @@ bool VyrTopHealVertex::RunHomotopy(VyrSurface* surface1, VyrSurface* surface2, V
     *results[i] = homotopy_->GetSurParam(i + 1);
     after[i] = homotopy_->GetMathPoint(i + 1);
   }
-  if (isDebug_) TraceDistances(out, "sortie", tag, after);
+  if (run_.isDebug) TraceDistances(out, "sortie", tag, after);
   if (found != 0 || isRebound) return found == 0;
 
   // The solution may lie no farther off than the gap explains.
@@ -139,31 +139,32 @@ bool VyrTopHealVertex::RunHomotopy(VyrSurface* surface1, VyrSurface* surface2, V
   double move = -1;
   for (int i = 0; i < 3 && gapIsComputed_; ++i) {
     const double distance = before[i].DistanceTo(after[i]);
-    if (distance <= resolution_ + gap_) continue;
+    if (distance <= run_.resolution + gap_) continue;
     out << "\nVyrTopHealVertex::RunHomotopy zarbi : dist MPi" << i + 1 << "/MPo" << i + 1 << " = " << distance;
     move = std::max(move, distance);
   }
-  const double margin = (nbButtonholes_ > 0 ? 100 : 50) * resolution_;
-  if (!isFlexible_ && move > margin + gap_) {
-    const bool isTooFar = gap_ < 10 * resolution_ || (move > 5 * gap_ && (spread >= resolution_ || move > 20 * gap_)) ||
+  const double margin = (nbButtonholes_ > 0 ? 100 : 50) * run_.resolution;
+  if (!run_.flexibleMode && move > margin + gap_) {
+    const bool isTooFar = gap_ < 10 * run_.resolution ||
+                          (move > 5 * gap_ && (spread >= run_.resolution || move > 20 * gap_)) ||
                           !IsAtLevel(VyrKroVersionLevel_TopHeal_R21SP1);
     if (isTooFar) {
       out << "\nVyrTopHealVertex::RunHomotopy - invalidation car maxdist = " << move << " >> _Gap = " << gap_;
       return false;
     }
   }
-  if (gapIsComputed_ && spread > resolution_ + gap_) {
+  if (gapIsComputed_ && spread > run_.resolution + gap_) {
     out << "\nVyrTopHealVertex::RunHomotopy - invalidation car maxd = " << spread << " > _Gap = " << gap_;
     return false;
   }
-  if (isFlexible_ || move <= gap_) return true;
+  if (run_.flexibleMode || move <= gap_) return true;
   for (VyrTopOpEdge* const edge : edges_) {
     if (edge->GetVertexDistance() >= move) continue;
     out << "\nVyrTopHealVertex::RunHomotopy - invalidation car length = " << edge->GetVertexDistance()
         << " < maxdist = " << move << " pour l'edge : " << edge->GetEdge()->GetTag();
     return false;
   }
-  if (move > 10 * resolution_ + gap_ && IsAtLevel(VyrKroVersionLevel_TopHeal_R27SP2_LGG)) {
+  if (move > 10 * run_.resolution + gap_ && IsAtLevel(VyrKroVersionLevel_TopHeal_R27SP2_LGG)) {
     healedCurvesStatus_ = kGuidesToCheck;
   }
   return true;
@@ -174,7 +175,7 @@ bool VyrTopHealVertex::RunHomotopyWithProjection(int level, VyrSurface* surface1
                                                  VyrSurParam& start3, VyrSurParam& found1, VyrSurParam& found2,
                                                  VyrSurParam& found3, int* diagnostic) {
   const auto isIsoparametric = [](int value) { return value == 1 || value == 2; };
-  if (IsAtLevel(level) && context_ && !isIsoparametric(context_->GetIsoParametricLevel())) {
+  if (IsAtLevel(level) && !isIsoparametric(run_.isoParametricLevel)) {
     VyrSurface* const surfaces[3] = {surface1, surface2, surface3};
     VyrSurParam* const starts[3] = {&start1, &start2, &start3};
     const VyrListPtrVyrTopHealFace faces = GetHealFaces();
@@ -228,7 +229,7 @@ void VyrTopHealVertex::RedrawEdgesThatStray() {
     if (!GetGuidePoint(edge, guide)) continue;
     edge->Extrapolate(this, 2);
     edge->ComputeDistanceAtEnd(guide, nearest);
-    if (nearest.DistanceTo(guide) > resolution_ / 10) edge->SetRedrawn();
+    if (nearest.DistanceTo(guide) > run_.resolution / 10) edge->SetRedrawn();
   }
 }
 
@@ -337,7 +338,7 @@ bool VyrTopHealVertex::ChooseByNormals(VyrIntersectionTriSur& operation, std::ve
     double lowU, lowV, highU, highV;
     surface->GetLimits().GetExtremities(lowU, lowV, highU, highV);
     const double u = candidate.GetU(), present = chosen[i].GetU();
-    const auto isAt = [&](double value, double end) { return std::abs(value - end) < resolution_; };
+    const auto isAt = [&](double value, double end) { return std::abs(value - end) < run_.resolution; };
     const bool isLow = isAt(u, lowU) && isAt(present, highU);
     if (!isLow && !(isAt(u, highU) && isAt(present, lowU))) return 0;
     VyrListPtrVyrTopOpEdge edges;
@@ -351,7 +352,7 @@ bool VyrTopHealVertex::ChooseByNormals(VyrIntersectionTriSur& operation, std::ve
     const VyrMathVector& tangent = std::abs(first * alongU) >= std::abs(second * alongU) ? first : second;
     surface->EvalFirstDerivatives(candidate, alongU, alongV);
     const double along = alongU * tangent;
-    if (std::abs(along) < resolution_) return 0;
+    if (std::abs(along) < run_.resolution) return 0;
     return (along < 0) == isLow ? 1 : -1;
   };
 
@@ -365,7 +366,7 @@ bool VyrTopHealVertex::ChooseByNormals(VyrIntersectionTriSur& operation, std::ve
       score += references[i].GetAngleTo(getNormal(faces[i + 1]->GetSurface(), params[i], sides[i]));
     }
     isUndecided = false;
-    if (std::abs(score - best) >= resolution_) {
+    if (std::abs(score - best) >= run_.resolution) {
       const bool isKept = hadTie && IsAtLevel(VyrKroVersionLevel_FlexPlus_R29SP3_TolForClosure);
       if (score < best && !isKept) best = score, chosen = params;
       continue;
@@ -408,12 +409,12 @@ std::unique_ptr<VyrInclusionPtSur> FindOn(VyrTopOpContainer* container, const Vy
 
 bool VyrTopHealVertex::RunInclusionOnFace(const VyrMathPoint& point, VyrTopHealFace* face, VyrSurParam& param) {
   if (!IsFaceOf(face)) ThrowInvalidInput();
-  const bool isCrt = context_ && context_->GetCRT() != 0;
+  const bool isCrt = run_.crt != 0;
   if (!isCrt && face->IsNotOfKind1()) ThrowBadTopology();
   if (isCrt && !face->IsFlexible()) ThrowInvalidInput();
   VyrSurface* const surface = face->GetSurface();
-  inclusionPtSur_ =
-      FindOn(GetContainer(), point, surface, surface->GetLimits(), std::max(resolution_, gapCreationTolerance_));
+  inclusionPtSur_ = FindOn(GetContainer(), point, surface, surface->GetLimits(),
+                           std::max(run_.resolution, run_.gapCreationTolerance));
   if (inclusionPtSur_->GetNumberOfPoints() != 1) return false;
   param = inclusionPtSur_->GetSurParam();
   inclusionPtSur_.reset();
@@ -430,8 +431,8 @@ bool VyrTopHealVertex::RunInclusionsFromMeanPoint(VyrTopHealEdge* laydown, VyrTo
   VyrSurParam params[3];
   for (int i = 0; i < 3; ++i) {
     VyrSurface* const surface = faces[i]->GetSurface();
-    inclusionPtSur_ =
-        FindOn(GetContainer(), point, surface, surface->GetLimits(), std::max(10 * resolution_, gapCreationTolerance_));
+    inclusionPtSur_ = FindOn(GetContainer(), point, surface, surface->GetLimits(),
+                             std::max(10 * run_.resolution, run_.gapCreationTolerance));
     if (inclusionPtSur_->GetNumberOfPoints() != 1) return false;
     params[i] = inclusionPtSur_->GetSurParam();
     if (i == 0) point = surface->EvalPoint(params[0]);

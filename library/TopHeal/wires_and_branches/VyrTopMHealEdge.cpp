@@ -176,7 +176,7 @@ void VyrTopMHealEdge::GetParamOnFaceAt(VyrTopOpVertex* vertex, VyrTopOpFace* fac
 void VyrTopMHealEdge::ComputeGaps() {
   ReadStoredGaps();
   if (gaps_.areKnown) return;
-  if (!run_.isSketcher3D) return VyrKronull();
+  if (!run_.sketcherMode) return VyrKronull();
   ComputePlanarGaps();
   if (!gaps_.areKnown) VyrKronull();
 }
@@ -266,7 +266,7 @@ void VyrTopMHealEdge::ChooseMainFaces() {
 void VyrTopMHealEdge::ComputeHealedCurve() {
   if (healed_.isDone || !IsInitialized() || !guidePoints_[0] || !guidePoints_[1]) ThrowBadTopology();
   if (given_.curve) return VyrKronull();
-  if (!run_.isFlexible) ThrowBadTopology();
+  if (!run_.flexibleMode) ThrowBadTopology();
   ComputeFlexibleHealedCurve();
 }
 
@@ -386,7 +386,7 @@ void VyrTopMHealEdge::ComputeHealedPoec(VyrTopOpVertex* vertex) {
   VyrTopHealLoopCorner* corners[2];
   for (int i : {0, 1}) corners[i] = FindCorner(vertex, mains[i]);
   if (!corners[0] || !corners[1]) return TraceCornerOfUnhealedEdge(vertex, corners[0], corners[1]);
-  if (!run_.isSketcher3D) ThrowBadTopology();
+  if (!run_.sketcherMode) ThrowBadTopology();
   VyrCrvParam at;
   corners[0]->GetCornerPoint(GetHealedPCurve(mains[0]), at);
   healed = GetContainer()->GetFactory()->CreatePointOnEdgeCurve(healed_.curve, GetHealedPCurve(mains[0]), at);

@@ -115,7 +115,7 @@ void VyrTopMHealVertex::ComputeGuidesByCase() {
   if (IsFrozen()) return;
   if (IsFree()) return ComputeGuidesForFreeVertex();
   if (!inputTargetPoint_) ThrowBadTopology();
-  if (isDebug_) GetTrace() << "\nMHVtx::ComputeGuides - Cas _InputTPGiven";
+  if (run_.isDebug) GetTrace() << "\nMHVtx::ComputeGuides - Cas _InputTPGiven";
   ComputeGuidesForInputTargetPoint();
 }
 

@@ -77,7 +77,7 @@ void VyrTopWHealEdge::SpreadCloseTargetPoints() {
 }
 
 void VyrTopWHealEdge::ComputeHealedCurve() {
-  if (!IsInitialized() || !run_.healsFreeBorders || !guidePoints_[0] || !guidePoints_[1]) ThrowBadTopology();
+  if (!IsInitialized() || !run_.healFreeBorders || !guidePoints_[0] || !guidePoints_[1]) ThrowBadTopology();
   SpreadCloseTargetPoints();
   if (healed_.curve) {
     healed_.isDone = true;
@@ -88,7 +88,7 @@ void VyrTopWHealEdge::ComputeHealedCurve() {
     healed_.curve = GetEdgeCurve();
     return;
   }
-  if (!run_.isFlexible) ThrowBadTopology();
+  if (!run_.flexibleMode) ThrowBadTopology();
   VyrMathPoint start, end;
   guidePoints_[0]->GetPoint(start);
   guidePoints_[1]->GetPoint(end);
