@@ -376,7 +376,7 @@ VyrBody* VyrExtHybBoolean::GetNearPart(VyrBody* operand) const {
   return far == farFaces_.end() ? operand : far->second->GetNearBody();
 }
 
-void VyrExtHybBoolean::JoinFarFaces(VyrBody* operand, VyrListPtrVyrCell& cells, VyrRawCollint& orientations) {
+void VyrExtHybBoolean::JoinFarFaces(VyrBody* operand, Choice& choice) {
   const auto far = farFaces_.find(operand);
   if (far == farFaces_.end()) return;
   VyrObjectTable<int> packs;
@@ -386,18 +386,18 @@ void VyrExtHybBoolean::JoinFarFaces(VyrBody* operand, VyrListPtrVyrCell& cells, 
     sides[stored.pack] = stored.side;
   }
   VyrRawCollint packsOfCells;
-  for (const VyrCell* const cell : cells) packsOfCells.Append(packs.Get(cell));
+  for (const VyrCell* const cell : choice.cells) packsOfCells.Append(packs.Get(cell));
   const auto findOrigin = [&](const VyrCell* cell) {
     VyrListPtrVyrGeometry origins;
     if (GetReport()) GetReport()->FindFirsts(const_cast<VyrCell*>(cell), origins);
     return VyrAs<VyrCell>(origins[1]);
   };
-  const std::vector<VyrFarFaces::Piece> pieces = far->second->Join(cells, orientations, packsOfCells, findOrigin);
-  cells.RemoveAll();
-  orientations.RemoveAll();
+  const std::vector<VyrFarFaces::Piece> pieces =
+      far->second->Join(choice.cells, choice.senses, packsOfCells, findOrigin);
+  choice = {};
   for (const VyrFarFaces::Piece& piece : pieces) {
-    cells.Append(piece.cells);
-    orientations.Append(piece.senses);
+    choice.cells.Append(piece.cells);
+    choice.senses.Append(piece.senses);
     for (VyrCell* const face : piece.far) StoreCell(face, sides[piece.number], piece.number);
   }
   farFaces_.erase(far);

@@ -67,6 +67,18 @@ VyrListPtrVyrWire VyrExtHybBoolean::GetWires(const VyrBody* body) {
   return GetFreeDomains<VyrWire>(body, 1);
 }
 
+VyrExtHybBoolean::Choice VyrExtHybBoolean::TakeAllEdges(const VyrBody* body) {
+  Choice all;
+  for (const VyrWire* const wire : GetWires(body)) {
+    for (int i = 1; i <= wire->GetNbCells(); ++i) {
+      short sense = 1;
+      all.cells.Append(wire->GetCell(i, &sense));
+      all.senses.Append(sense);
+    }
+  }
+  return all;
+}
+
 VyrShell* VyrExtHybBoolean::FindSupportShell(VyrBody* support, VyrBody* firstWire, VyrBody* secondWire) {
   constexpr int kWholly = 2;
   if (VyrIsMissing({support, firstWire, secondWire})) throw VyrUnexpectedHybInput("a body is missing");
@@ -247,7 +259,8 @@ void VyrExtHybBoolean::CheckTangentDesignWire() {
 }
 
 void VyrExtHybBoolean::CollectTangentDesignFaces(VyrBody* cuttingBody, VyrBody* first, VyrBody* second) {
-  if (VyrIsMissing({cuttingBody})) return;
+  const bool isWanted = options_.tangentDesignMode || GetWarningMode() == VyrKroWarningOn;
+  if (!isWanted || !cuttingBody) return;
   for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(cuttingBody)) {
     VyrSurface* surfaces[2] = {nullptr, nullptr};
     if (!VyrFindTangentSurfaces(GetFactory(), GetSoftwareConfiguration(), edge, surfaces)) continue;
@@ -282,6 +295,33 @@ void VyrExtHybBoolean::RunLocated(const std::function<void()>& steps) {
   }
 }
 
+int VyrExtHybBoolean::RunCut(const CutRun& run) {
+  const auto runAll = [&] {
+    DumpInputs();
+    run.steps();
+    RemoveWorkingCopies();
+    if (run.warnsOfSides) {
+      ComputeWarningAmbiguousCells();
+      ComputeWarningConfusionCells();
+    }
+    ComputeWarningTangentDesignCells();
+    RemoveErrorBodies();
+    CorrectInternalJournal(run.inputs, run.finish);
+  };
+  if (run.locatesErrors) {
+    RunLocated(runAll);
+  } else {
+    try {
+      runAll();
+    } catch (...) {
+      CleanUp();
+      throw;
+    }
+  }
+  FinishCut();
+  return 0;
+}
+
 void VyrExtHybBoolean::CleanUp() {
   if (disconnectBody_) NewTopoProtectedUtilities::CleanTemporaryBoolean(disconnectBody_);
 }
@@ -313,12 +353,11 @@ void VyrExtHybBoolean::UseJournal(VyrKroJournalList* journal) {
   SetInternalReport(journal);
 }
 
-void VyrExtHybBoolean::BuildTargetDomains(const VyrListPtrVyrCell& cells, const VyrRawCollint& orientations,
-                                          const VyrCellGroups* groups) {
-  if (cells.Size()) {
+void VyrExtHybBoolean::BuildTargetDomains(const Choice& choice, const VyrCellGroups* groups) {
+  if (choice.cells.Size()) {
     VyrTopData data(GetSoftwareConfiguration());
     VyrListPtrVyrDomain made;
-    VyrTopToolsCreateDomains builder(GetTargetBody(), cells, orientations, made, &data);
+    VyrTopToolsCreateDomains builder(GetTargetBody(), choice.cells, choice.senses, made, &data);
     builder.UseGroups(groups);
     builder.Run();
   }

@@ -121,21 +121,15 @@ void VyrExtHybSplit::CleanUp() {
   VyrExtHybBoolean::CleanUp();
 }
 
-void VyrExtHybSplit::MakeResultOrientation() {
-  VyrListPtrVyrCell cells(resultCells_);
-  VyrRawCollint orientations(resultOrientations_);
-  if (keepHalfSpaceMode_) {
-    cells.RemoveAll();
-    orientations.RemoveAll();
-    LeftRightCells(cells, orientations);
-  }
+void VyrExtHybSplit::BuildResult(const Choice& choice) {
+  const Choice kept = keepHalfSpaceMode_ ? TakeHalfSpace(choice) : choice;
   if (IsDumpActive()) {
-    for (int i = 1; i <= cells.Size(); ++i) {
-      VyrKroOutput::GetOut() << " --- Select : Cells issues du 1er operande = " << cells[i]->GetPersistentTag()
-                             << " orientation = " << orientations[i] << "\n";
+    for (int i = 1; i <= kept.cells.Size(); ++i) {
+      VyrKroOutput::GetOut() << " --- Select : Cells issues du 1er operande = " << kept.cells[i]->GetPersistentTag()
+                             << " orientation = " << kept.senses[i] << "\n";
     }
   }
-  BuildTargetDomains(cells, orientations);
+  BuildTargetDomains(kept);
 }
 
 // ---------------------------------------------------------------------------------------------------- Half space
@@ -163,26 +157,28 @@ VyrListPtrVyrCell FindIsolatedBorders(const VyrBody* working, const VyrBody* cut
 }  // namespace
 
 // Side -1 is where the normal points to. What lies in the plane is on neither side.
-void VyrExtHybSplit::LeftRightCells(VyrListPtrVyrCell& cells, VyrRawCollint& orientations) {
+VyrExtHybSplit::Choice VyrExtHybSplit::TakeHalfSpace(const Choice& choice) {
+  Choice kept;
   short sense = 1, senseInShell = 1;
   const VyrPlane* const plane = VyrTopBodyTools::GetInfinitePlanarBodySurface(splittingBody_, &sense);
-  if (!plane) return;
+  if (!plane) return kept;
   splittingBody_->GetDomain(1)->GetCell(1, &senseInShell);
   const VyrMathVector normal = plane->GetNormal() * (sense * senseInShell);
   VyrListPtrVyrCell others;
-  for (int i = 1; i <= resultCells_.Size(); ++i) {
-    const double height = (resultCells_[i]->GetRepresentativePoint() - plane->GetOrigin()) * normal;
+  for (int i = 1; i <= choice.cells.Size(); ++i) {
+    const double height = (choice.cells[i]->GetRepresentativePoint() - plane->GetOrigin()) * normal;
     const int side = std::abs(height) < GetFactory()->GetResolution() ? 0 : height > 0 ? -1 : 1;
     if (side == sideToKeep_) {
-      cells.Append(resultCells_[i]);
-      orientations.Append(resultOrientations_[i]);
+      kept.cells.Append(choice.cells[i]);
+      kept.senses.Append(choice.senses[i]);
     } else {
-      others.Append(resultCells_[i]);
+      others.Append(choice.cells[i]);
     }
   }
-  if (!others.Size() || !GetReport()) return;
+  if (!others.Size() || !GetReport()) return kept;
   others.Append(FindIsolatedBorders(disconnectBody_, duplicatedCuttingBody_, others));
   GetReport()->ReportDeletion(others);
+  return kept;
 }
 
 // ---------------------------------------------------------------------------------------------------- Polyhedral

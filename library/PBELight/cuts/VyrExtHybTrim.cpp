@@ -156,23 +156,23 @@ void VyrExtHybTrim::CleanUp() {
   VyrExtHybBoolean::CleanUp();
 }
 
-void VyrExtHybTrim::MakeResultOrientation() {
-  VyrListPtrVyrCell cells(cells1_);
-  VyrRawCollint orientations(orientations1_);
-  cells.Append(cells2_);
-  orientations.Append(orientations2_);
-  const VyrCellGroups groups(cells);
+void VyrExtHybTrim::BuildResult(const Choices& choices) {
+  Choice all = choices[0];
+  all.cells.Append(choices[1].cells);
+  all.senses.Append(choices[1].senses);
+  const int nbFirst = choices[0].cells.Size();
+  const VyrCellGroups groups(all.cells);
   VyrClosedTrim(body1ToCutCopy_, body2ToCut_, options_.side1, options_.side2, GetKeepConfusion() != 0)
-      .Orient(cells, cells1_.Size(), groups, orientations);
+      .Orient(all.cells, nbFirst, groups, all.senses);
   if (IsDumpActive()) {
-    for (int i = 1; i <= cells.Size(); ++i) {
-      VyrKroOutput::GetOut() << " --- Select : Cells issues du " << (i <= cells1_.Size() ? "1er" : "2eme")
-                             << " operande = " << cells[i]->GetPersistentTag() << " orientation = " << orientations[i]
+    for (int i = 1; i <= all.cells.Size(); ++i) {
+      VyrKroOutput::GetOut() << " --- Select : Cells issues du " << (i <= nbFirst ? "1er" : "2eme")
+                             << " operande = " << all.cells[i]->GetPersistentTag() << " orientation = " << all.senses[i]
                              << "\n";
     }
   }
   try {
-    BuildTargetDomains(cells, orientations, &groups);
+    BuildTargetDomains(all, &groups);
   } catch (const VyrError&) {
     GetTopoOperator()->RecalculateTouched(GetTargetBody());
     if (body1ToCutCopy_->GetNbDomains() == 1) throw;
@@ -193,4 +193,9 @@ VyrCellHashTable VyrExtHybTrim::CollectCellsToSimplify() {
     if (tools.IsInBody(cell, GetTargetBody())) found.Insert(cell);
   }
   return found;
+}
+
+void VyrExtHybTrim::SimplifyAlongCut() {
+  const VyrCellHashTable cells = GetSimplifyMode() ? CollectCellsToSimplify() : VyrCellHashTable();
+  if (cells.Size()) SimplifyTargetBody(cells);
 }

@@ -53,29 +53,16 @@ int VyrHybSplitShell::RunOperator() {
     throw VyrTopOpInError("TopOpInHybOpSplitHalfSpace_ERR_7565");
   }
   if (!cuttingBody_) DrawCuttingWire();
-  RunLocated([&] {
-    DumpInputs();
-    if (cuttingBody_ && (GetTangentDesignMode() || GetWarningMode() == VyrKroWarningOn)) {
-      CollectTangentDesignFaces(cuttingBody_, bodyToSplit_, splittingBody_);
-    }
-    Cut();
-    MakeResultOrientation();
+  const auto steps = [this] {
+    CollectTangentDesignFaces(cuttingBody_, bodyToSplit_, splittingBody_);
+    BuildResult(Cut());
     MakeReport();
     SimplifyResult();
     if (journalOfCutting_) GetInternalReport()->InsertJournal(journalOfCutting_.get());
     if (SharesUntouchedCells()) CopySharedCells();
     RemoveCuttingWire();
-    RemoveWorkingCopies();
-    if (!keepsHalfSpace) {
-      ComputeWarningAmbiguousCells();
-      ComputeWarningConfusionCells();
-    }
-    ComputeWarningTangentDesignCells();
-    RemoveErrorBodies();
-    CorrectInternalJournal({input});
-  });
-  FinishCut();
-  return 0;
+  };
+  return RunCut({.inputs = {input}, .steps = steps, .warnsOfSides = !keepsHalfSpace});
 }
 
 // Errors are those of the step that finds the wire; the run can then be tried again with other options.
@@ -102,7 +89,7 @@ void VyrHybSplitShell::DrawCuttingWire() {
   journalOfCutting_ = journal;
 }
 
-void VyrHybSplitShell::Cut() try {
+VyrHybSplitShell::Choice VyrHybSplitShell::Cut() try {
   if (cuttingBody_) SmartDuplicateCutting(cuttingBody_);
   ActivateCuttings(bodyToSplit_);
   // The pieces are placed by what they have in common with the splitting shells.
@@ -111,36 +98,40 @@ void VyrHybSplitShell::Cut() try {
   if (cutsBoth) VyrTopCutting::ActivateCutting(duplicatedCuttingBody_, splittingBody_, 0);
   LeaveOutFarFaces({bodyToSplit_});
   SmartDuplicateOperandes(GetNearPart(bodyToSplit_), nullptr);
+  Choice choice;
   DisconnectWithOwnJournal(bodyToSplit_, [&] {
     GetTopoOperator()->ForceActivate(splittingBody_);
     for (VyrShell* const shell : GetShells(GetNearPart(bodyToSplit_))) MakeDisconnection(bodyToSplit_, shell);
-    MakeSelect();
+    choice = Select();
   });
-  JoinFarFaces(bodyToSplit_, resultCells_, resultOrientations_);
+  JoinFarFaces(bodyToSplit_, choice);
   if (duplicatedCuttingBody_) VyrTopCutting::DesactivateCutting(duplicatedCuttingBody_);
   for (VyrBody* const body : {bodyToSplit_, splittingBody_}) GetTopoOperator()->RecalculateTouched(body);
+  return choice;
 } catch (const VyrSubdPropagatePositionIntError& error) {
   constexpr int kWiresDoNotMeet = 0x20008;
   if (error.GetIdentifier() != kWiresDoNotMeet) throw;
   throw VyrTopOpInError("TopOpInSplitShellByMultiWires_ERR_6250");
 }
 
-void VyrHybSplitShell::MakeSelect() {
+VyrHybSplitShell::Choice VyrHybSplitShell::Select() {
+  Choice choice;
   VyrBody* const reference = splittingBody_->GetDimension() == 1 ? duplicatedCuttingBody_ : nullptr;
   unsigned char keepsHalfSpace = 0;
   GetKeepHalfSpaceMode(keepsHalfSpace);
   for (VyrShell* const shell : GetShells(GetNearPart(bodyToSplit_))) {
     auto* const copy = static_cast<VyrShell*>(operandesDuplicator_->GetImage(static_cast<VyrDomain*>(shell)));
     if (IsKeepRemoveActive()) {
-      SeparateDomainsWithKeepRemove(copy, 1, resultCells_, resultOrientations_);
+      SeparateDomainsWithKeepRemove(copy, 1, choice.cells, choice.senses);
     } else {
-      SeparateDomains(copy, sideToKeep_, 1, reference, resultCells_, resultOrientations_);
+      SeparateDomains(copy, sideToKeep_, 1, reference, choice.cells, choice.senses);
       if (!keepsHalfSpace) RequireSides(copy);
     }
     GetTopoOperator()->CleanDisconnectInfo(copy, 0, 0);
     GetTopoOperator()->RecalculateTouched(shell);
   }
-  if (IsKeepRemoveActive()) SelectWithKeepRemoveCriteria(1, resultCells_, resultOrientations_);
+  if (IsKeepRemoveActive()) SelectWithKeepRemoveCriteria(1, choice.cells, choice.senses);
+  return choice;
 }
 
 void VyrHybSplitShell::MakeReport() {

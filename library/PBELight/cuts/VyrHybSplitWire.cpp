@@ -21,8 +21,6 @@
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
-namespace {}  // namespace
-
 VyrHybSplitWire::VyrHybSplitWire(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* bodyToSplit,
                                  VyrBody* splittingBody, VyrBody* cuttingBody)
     : VyrHybSplitWire(factory, topData, bodyToSplit, 0, splittingBody, cuttingBody) {
@@ -80,29 +78,26 @@ int VyrHybSplitWire::RunOperator() {
   if (!bodyToSplit_ || !splittingBody_) throw VyrUnexpectedHybInput<VyrTopOpInError>("a body is missing");
   VyrBody* const input = bodyToSplit_;
   if (!cuttingBody_) GenerateCuttingBody();
-  RunLocated([&] {
-    DumpInputs();
-    if (cuttingBody_) SmartDuplicateCutting(cuttingBody_);
-    ActivateCuttings(bodyToSplit_);
-    SmartDuplicateOperandes(bodyToSplit_, nullptr);
-    DisconnectWithOwnJournal(bodyToSplit_, [&] {
-      for (VyrWire* const wire : GetWires(bodyToSplit_)) Disconnect(wire);
-      MakeSelect();
-    });
-    if (duplicatedCuttingBody_) VyrTopCutting::DestroyCutting(duplicatedCuttingBody_, bodyToSplit_);
-    MakeResultOrientation();
+  const auto steps = [this] {
+    BuildResult(Cut());
     ReportCuttingVertices();
     CheckTangentDesignWire();
     if (cuttingBody_) cuttingBody_->ResetTouched();
-    ComputeWarningAmbiguousCells();
-    ComputeWarningConfusionCells();
-    ComputeWarningTangentDesignCells();
-    RemoveWorkingCopies();
-    RemoveErrorBodies();
-    CorrectInternalJournal({input});
+  };
+  return RunCut({.inputs = {input}, .steps = steps});
+}
+
+VyrHybSplitWire::Choice VyrHybSplitWire::Cut() {
+  if (cuttingBody_) SmartDuplicateCutting(cuttingBody_);
+  ActivateCuttings(bodyToSplit_);
+  SmartDuplicateOperandes(bodyToSplit_, nullptr);
+  Choice choice;
+  DisconnectWithOwnJournal(bodyToSplit_, [&] {
+    for (VyrWire* const wire : GetWires(bodyToSplit_)) Disconnect(wire);
+    choice = Select();
   });
-  FinishCut();
-  return 0;
+  if (duplicatedCuttingBody_) VyrTopCutting::DestroyCutting(duplicatedCuttingBody_, bodyToSplit_);
+  return choice;
 }
 
 void VyrHybSplitWire::Disconnect(VyrWire* wire) {
@@ -122,40 +117,26 @@ VyrWire* VyrHybSplitWire::GetCopy(VyrWire* wire) const {
   return static_cast<VyrWire*>(operandesDuplicator_->GetImage(static_cast<VyrDomain*>(wire)));
 }
 
-void VyrHybSplitWire::MakeSelect() {
+VyrHybSplitWire::Choice VyrHybSplitWire::Select() {
+  Choice choice;
   for (VyrWire* const wire : GetWires(bodyToSplit_)) {
     VyrWire* const copy = GetCopy(wire);
     if (IsKeepRemoveActive()) {
-      SeparateDomainsWithKeepRemove(copy, 1, resultCells_, resultOrientations_, 1);
+      SeparateDomainsWithKeepRemove(copy, 1, choice.cells, choice.senses, 1);
     } else {
-      SelectBySide(wire, copy);
+      SelectBySide(wire, copy, choice);
     }
     GetTopoOperator()->CleanDisconnectInfo(copy);
     GetTopoOperator()->RecalculateTouched(wire);
   }
-  if (IsKeepRemoveActive()) SelectWithKeepRemoveCriteria(1, resultCells_, resultOrientations_);
+  if (IsKeepRemoveActive()) SelectWithKeepRemoveCriteria(1, choice.cells, choice.senses);
+  return choice;
 }
 
-void VyrHybSplitWire::SelectBySide(const VyrWire* wire, VyrWire* copy) {
-  VyrBody* const reference =
-      duplicatedCuttingBody_ && duplicatedCuttingBody_->GetDimension() == 1 ? duplicatedCuttingBody_ : nullptr;
-  const bool mayCloseOnItself = wire->IsClosed() && !GetErrorForClosedWireWithSingleVertexMode();
-  if (mayCloseOnItself || !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Split_ClosingPointManagement)) {
-    SeparateDomains(copy, sideToKeep_, 1, reference, resultCells_, resultOrientations_);
-    return;
-  }
-  VyrListPtrVyrCell cells;
-  VyrRawCollint senses;
-  SeparateDomainsWithSigns(copy, sideToKeep_, 1, reference, cells, senses);
-  if (cells.Size() && GoesOnFromResult(cells, senses)) {
-    for (int& sense : senses) sense = kFreeOrientation;
-  }
-  resultCells_.Append(cells);
-  resultOrientations_.Append(senses);
-}
+namespace {
 
-// The pieces of two wires may form one, which then has one sense.
-bool VyrHybSplitWire::GoesOnFromResult(const VyrListPtrVyrCell& cells, const VyrRawCollint& senses) const {
+// Whether wires end at a common vertex: the pieces of two wires may form one, which then has one sense.
+bool GoOn(const VyrListPtrVyrCell& cells, const VyrRawCollint& senses, const VyrListPtrVyrCell& before) {
   const auto getEnd = [](VyrCell* edge, bool atStart) {
     VyrVertex *start = nullptr, *end = nullptr;
     static_cast<VyrEdge*>(edge)->GetVertices(start, end);
@@ -163,11 +144,30 @@ bool VyrHybSplitWire::GoesOnFromResult(const VyrListPtrVyrCell& cells, const Vyr
   };
   const int last = cells.Size();
   const VyrVertex* const ends[] = {getEnd(cells[1], senses[1] == 1), getEnd(cells[last], senses[last] != 1)};
-  return std::any_of(resultCells_.begin(), resultCells_.end(), [&](VyrCell* known) {
-    return std::any_of(std::begin(ends), std::end(ends), [&](const VyrVertex* end) {
-      return end && (getEnd(known, true) == end || getEnd(known, false) == end);
-    });
+  return std::ranges::any_of(before, [&](VyrCell* known) {
+    return std::ranges::any_of(
+        ends, [&](const VyrVertex* end) { return end && (getEnd(known, true) == end || getEnd(known, false) == end); });
   });
+}
+
+}  // namespace
+
+void VyrHybSplitWire::SelectBySide(const VyrWire* wire, VyrWire* copy, Choice& choice) {
+  VyrBody* const reference =
+      duplicatedCuttingBody_ && duplicatedCuttingBody_->GetDimension() == 1 ? duplicatedCuttingBody_ : nullptr;
+  const bool mayCloseOnItself = wire->IsClosed() && !GetErrorForClosedWireWithSingleVertexMode();
+  if (mayCloseOnItself || !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Split_ClosingPointManagement)) {
+    SeparateDomains(copy, sideToKeep_, 1, reference, choice.cells, choice.senses);
+    return;
+  }
+  VyrListPtrVyrCell cells;
+  VyrRawCollint senses;
+  SeparateDomainsWithSigns(copy, sideToKeep_, 1, reference, cells, senses);
+  if (cells.Size() && GoOn(cells, senses, choice.cells)) {
+    for (int& sense : senses) sense = kFreeOrientation;
+  }
+  choice.cells.Append(cells);
+  choice.senses.Append(senses);
 }
 
 // ---------------------------------------------------------------------------------------------------- Polyhedral

@@ -33,27 +33,20 @@ void VyrHybSplitWireOnSupport::SetInputsToReportChecker() {
 
 int VyrHybSplitWireOnSupport::RunOperator() {
   RefuseAfterRun();
-  struct Ends {
-    ~Ends() { split.CleanUp(); }
-    VyrHybSplitWireOnSupport& split;
-  };
-  {
-    const Ends ends{*this};
-    DumpInputs();
+  const auto steps = [this] {
     supportShell_ = FindSupportShell(bodySupport_, bodyToSplit_, splittingBody_);
     GetTopoOperator()->ForceActivate(bodySupport_);
     FindCrossings();
-    if (cuttingBody_) Cut();
-    if (isExtrapolated_) CutByExtrapolation();
-    MakeResultOrientation();
+    Choice choice;
+    if (cuttingBody_) choice = Cut();
+    if (isExtrapolated_) choice = CutByExtrapolation();
+    BuildResult(choice);
     GetInternalReport()->InsertJournal(operande1Report_.get());
     GetTopoOperator()->SetJournal(GetInternalReport());
     ReportCuttingVertices();
-  }
-  RemoveWorkingCopies();
-  CorrectInternalJournal({bodyToSplit_});
-  FinishCut();
-  return 0;
+    CleanUp();
+  };
+  return RunCut({.inputs = {bodyToSplit_}, .steps = steps, .warnsOfSides = false, .locatesErrors = false});
 }
 
 void VyrHybSplitWireOnSupport::FindCrossings() {
@@ -71,7 +64,8 @@ void VyrHybSplitWireOnSupport::FindCrossings() {
   isExtrapolated_ = true;
 }
 
-void VyrHybSplitWireOnSupport::Cut() try {
+VyrHybSplitWireOnSupport::Choice VyrHybSplitWireOnSupport::Cut() try {
+  Choice choice;
   SmartDuplicateCutting(cuttingBody_);
   ActivateCuttings(bodyToSplit_);
   SmartDuplicateOperande(bodyToSplit_);
@@ -80,30 +74,23 @@ void VyrHybSplitWireOnSupport::Cut() try {
     if (bodyToSplit_->GetDomain(i)->GetDimension() != 1) continue;
     auto* const wire = static_cast<VyrWire*>(bodyToSplit_->GetDomain(i));
     VyrWire* const copy = MakeDisconnectionWithSigns(bodyToSplit_, wire, 1);
-    SeparateDomainsWithSigns(copy, sideToKeep_, 1, reference, resultCells_, resultOrientations_);
+    SeparateDomainsWithSigns(copy, sideToKeep_, 1, reference, choice.cells, choice.senses);
     GetTopoOperator()->CleanDisconnectInfo(copy);
     GetTopoOperator()->RecalculateTouched(wire);
   }
   VyrTopCutting::DestroyCutting(duplicatedCuttingBody_, bodyToSplit_);
+  return choice;
 } catch (const VyrError&) {
   if (!GetExtrapolMode()) throw VyrTopOpInError("TopOpInHybOpInvalidPropagate_ERR_6603");
   isExtrapolated_ = true;
+  return {};
 }
 
 // The wire is cut where the other one would go on to the border of the support.
-void VyrHybSplitWireOnSupport::CutByExtrapolation() {
-  resultCells_.RemoveAll();
-  resultOrientations_.RemoveAll();
+VyrHybSplitWireOnSupport::Choice VyrHybSplitWireOnSupport::CutByExtrapolation() {
   if (duplicatedCuttingBody_) VyrTopCutting::DestroyCutting(duplicatedCuttingBody_, bodyToSplit_);
   CleanUp_1();
   operande1Report_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
   extrapolResultBody_ = ComputeSplitByExtrapol(bodyToSplit_, splittingBody_, bodySupport_, sideToKeep_);
-  if (!extrapolResultBody_) return;
-  for (const VyrWire* const wire : GetWires(extrapolResultBody_)) {
-    for (int i = 1; i <= wire->GetNbCells(); ++i) {
-      short sense = 1;
-      resultCells_.Append(wire->GetCell(i, &sense));
-      resultOrientations_.Append(sense);
-    }
-  }
+  return extrapolResultBody_ ? TakeAllEdges(extrapolResultBody_) : Choice();
 }

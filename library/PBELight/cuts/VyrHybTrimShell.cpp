@@ -88,35 +88,25 @@ int VyrHybTrimShell::RunOperator() {
   faceOrder_ = std::make_unique<VyrFaceOrder>(GetSoftwareConfiguration());
   for (VyrBody* const body : inputs) faceOrder_->AddInputBody(body);
   faceOrder_->Run_IndexingOfInputs();
-  const short side1 = GetSideToKeep1(), side2 = GetSideToKeep2();
+  askedSides_ = {GetSideToKeep1(), GetSideToKeep2()};
   if (RunFast()) return 0;
   if (!cuttingBody_) DrawCuttingWire();
-  RunLocated([&] {
-    DumpInputs();
-    if (GetTangentDesignMode() || GetWarningMode() == VyrKroWarningOn) {
-      CollectTangentDesignFaces(cuttingBody_, body1ToCutCopy_, body2ToCut_);
-    }
+  const auto steps = [this] {
+    CollectTangentDesignFaces(cuttingBody_, body1ToCutCopy_, body2ToCut_);
     Cut();
-    MakeSelect();
-    CheckUncutCrossings();
-    MakeResultOrientation();
+    const Choices choices = Select();
+    CheckUncutCrossings(choices);
+    BuildResult(choices);
     if (!ownsCuttingBody_) MakeReport();
     if (VyrFatEdgeFixed(GetSoftwareConfiguration())) MakeSimplifEcrvs();
     MakeSimplify();
     RemoveCuttingWire();
-    RemoveWorkingCopies();
-    ComputeWarningAmbiguousCells();
-    ComputeWarningConfusionCells();
-    ComputeWarningTangentDesignCells();
-    RemoveErrorBodies();
-    CorrectInternalJournal(inputs, [&] {
-      SortFaces();
-      ShareInputFaces(inputs);
-    });
-  });
-  TransferFastRunAttribute(side1, side2);
-  FinishCut();
-  return 0;
+  };
+  const auto finish = [&] {
+    SortFaces();
+    ShareInputFaces(inputs);
+  };
+  return RunCut({.inputs = inputs, .steps = steps, .finish = finish});
 }
 
 void VyrHybTrimShell::SortFaces() {
@@ -131,12 +121,11 @@ bool VyrHybTrimShell::RunFast() {
   auto& context = static_cast<VyrHybTrimShellContextForFastRunExt&>(*front->GetExtensible());
   if (body1ToCutCopy_ != body1ToCut_) context.SetFastRunStatusImpossible("The shells share cells.");
   if (context.GetStatus() == VyrFastRunImpossible) return false;
-  VyrListPtrVyrCell faces;
-  VyrRawCollint senses;
-  const auto journal = VyrRef<VyrKroJournalList>::Adopt(context.RunFastUpdate(faces, senses));
+  Choice choice;
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(context.RunFastUpdate(choice.cells, choice.senses));
   if (!journal) return false;
   try {
-    BuildTargetDomains(faces, senses);
+    BuildTargetDomains(choice);
   } catch (const VyrError&) {
     VyrBody* const body = GetTargetBody();
     while (body->GetNbDomains() > 0) body->RemoveDomain(body->GetDomain(1), 1);
@@ -146,20 +135,19 @@ bool VyrHybTrimShell::RunFast() {
   if (GetReport()) GetReport()->InsertJournal(journal.get());
   RemoveWorkingCopies();
   CorrectInternalJournal({body1ToCut_, body2ToCut_}, [&] { SortFaces(); });
-  TransferFastRunAttribute(GetSideToKeep1(), GetSideToKeep2());
   FinishCut();
   return true;
 }
 
-// The run may have simplified the sides that were asked for.
-void VyrHybTrimShell::TransferFastRunAttribute(short side1, short side2) {
-  VyrContextForFastRun* const front = GetContextForFastRun();
-  if (!front) return;
-  SetSideToKeep1(side1);
-  SetSideToKeep2(side2);
-  auto& context = static_cast<VyrHybTrimShellContextForFastRunExt&>(*front->GetExtensible());
-  context.TransferFastRunAttributeToResult();
-  context.EventuallySaveForYrk();
+void VyrHybTrimShell::FinishCut() {
+  if (VyrContextForFastRun* const front = GetContextForFastRun()) {
+    SetSideToKeep1(askedSides_[0]);
+    SetSideToKeep2(askedSides_[1]);
+    auto& context = static_cast<VyrHybTrimShellContextForFastRunExt&>(*front->GetExtensible());
+    context.TransferFastRunAttributeToResult();
+    context.EventuallySaveForYrk();
+  }
+  VyrExtHybTrim::FinishCut();
 }
 
 // Errors are those of the step that finds the wire; the run can then be tried again with other options.
@@ -188,92 +176,97 @@ void VyrHybTrimShell::Cut() {
   }
 }
 
-void VyrHybTrimShell::MakeSelect() {
+VyrHybTrimShell::Choices VyrHybTrimShell::Select() {
+  const bool placesFirst =
+      VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_TrimShell_SeparatePositionAndSelection);
+  Choices choices;
   if (IsKeepRemoveActive()) {
-    MakeSeparateByKeepRemove();
-  } else if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_TrimShell_SeparatePositionAndSelection)) {
-    MakeSeparateBySides_New();
+    SeparateByCells(choices);
   } else {
-    MakeSeparateBySides();
+    choices = placesFirst ? PlaceAndSelect() : SeparateBySides();
   }
   for (const short operand : {1, 2}) {
-    VyrListPtrVyrShell copies;
-    RetrieveShellsConsideringDuplication(operand, copies);
-    for (VyrShell* const copy : copies) {
+    for (VyrShell* const copy : GetCopies(operand)) {
       if (!IsKeepRemoveActive()) RequireSides(copy);
       GetTopoOperator()->CleanDisconnectInfo(copy, 0, 0);
     }
   }
   VyrTopCutting::DesactivateCutting(duplicatedCuttingBody_);
   for (VyrBody* const body : {body1ToCutCopy_, body2ToCut_}) GetTopoOperator()->RecalculateTouched(body);
-  JoinFarFaces(body1ToCutCopy_, cells1_, orientations1_);
-  JoinFarFaces(body2ToCut_, cells2_, orientations2_);
+  JoinFarFaces(body1ToCutCopy_, choices[0]);
+  JoinFarFaces(body2ToCut_, choices[1]);
   closedTrim_.reset();
-  if (!IsKeepRemoveActive()) return;
-  SelectWithKeepRemoveCriteria(1, cells1_, orientations1_);
-  SelectWithKeepRemoveCriteria(2, cells2_, orientations2_);
+  for (const int operand : {1, 2}) {
+    Choice& choice = choices[operand - 1];
+    if (IsKeepRemoveActive()) SelectWithKeepRemoveCriteria(operand, choice.cells, choice.senses);
+  }
+  return choices;
 }
 
-void VyrHybTrimShell::MakeSeparateByKeepRemove() {
-  VyrListPtrVyrShell first, second;
-  RetrieveShellsConsideringDuplication(1, first);
-  RetrieveShellsConsideringDuplication(2, second);
-  for (VyrShell* const shell : first) SeparateDomainsWithKeepRemove(shell, 1, cells1_, orientations1_);
-  for (VyrShell* const shell : second) SeparateDomainsWithKeepRemove(shell, 2, cells2_, orientations2_);
+VyrListPtrVyrShell VyrHybTrimShell::GetCopies(short operand) {
+  VyrListPtrVyrShell copies;
+  RetrieveShellsConsideringDuplication(operand, copies);
+  return copies;
+}
+
+void VyrHybTrimShell::SeparateByCells(Choices& choices) {
+  for (const short operand : {1, 2}) {
+    Choice& choice = choices[operand - 1];
+    for (VyrShell* const shell : GetCopies(operand)) {
+      SeparateDomainsWithKeepRemove(shell, operand, choice.cells, choice.senses);
+    }
+  }
 }
 
 // What both have in common comes from the first one.
-void VyrHybTrimShell::MakeSeparateBySides() {
+VyrHybTrimShell::Choices VyrHybTrimShell::SeparateBySides() {
   VyrBody* const reference = GetWirePositionningMode() ? duplicatedCuttingBody_ : nullptr;
-  VyrListPtrVyrShell first, second;
-  RetrieveShellsConsideringDuplication(1, first);
-  RetrieveShellsConsideringDuplication(2, second);
-  for (VyrShell* const shell : first) {
-    SeparateDomains(shell, GetSideToKeep1(), 1, reference, cells1_, orientations1_);
+  Choices choices;
+  for (const short operand : {1, 2}) {
+    Choice& choice = choices[operand - 1];
+    const short side = operand == 1 ? GetSideToKeep1() : GetSideToKeep2();
+    for (VyrShell* const shell : GetCopies(operand)) {
+      SeparateDomains(shell, side, operand == 1, reference, choice.cells, choice.senses);
+    }
   }
-  for (VyrShell* const shell : second) {
-    SeparateDomains(shell, GetSideToKeep2(), 0, reference, cells2_, orientations2_);
-  }
+  return choices;
 }
 
-void VyrHybTrimShell::MakeSeparateBySides_New() {
+VyrHybTrimShell::Choices VyrHybTrimShell::PlaceAndSelect() {
   VyrBody* const reference = GetWirePositionningMode() ? duplicatedCuttingBody_ : nullptr;
   const bool reports = !ownsCuttingBody_;
-  VyrListPtrVyrShell first, second;
-  RetrieveShellsConsideringDuplication(1, first);
-  RetrieveShellsConsideringDuplication(2, second);
+  const std::array<VyrListPtrVyrShell, 2> shells{GetCopies(1), GetCopies(2)};
   int faces = 0;
-  for (const VyrListPtrVyrShell* const shells : {&first, &second}) {
-    for (const VyrShell* const shell : *shells) faces += shell->GetNbCells();
+  for (const VyrListPtrVyrShell& ofOperand : shells) {
+    for (const VyrShell* const shell : ofOperand) faces += shell->GetNbCells();
   }
   CreateInitialFlattenedFacesTable(faces);
-  for (const VyrListPtrVyrShell* const shells : {&first, &second}) {
-    for (VyrShell* const shell : *shells) FinalizePositioningOfShell(shell, reference);
+  for (const VyrListPtrVyrShell& ofOperand : shells) {
+    for (VyrShell* const shell : ofOperand) FinalizePositioningOfShell(shell, reference);
   }
-  closedTrim_ = std::make_unique<VyrClosedTrim>(body1ToCutCopy_, body2ToCut_, GetSideToKeep1(), GetSideToKeep2(),
-                                                GetKeepConfusion() != 0);
-  closedTrim_->PlaceRest(first, second);
-  const auto select = [&](const VyrListPtrVyrShell& shells, short side, short keepConfusionSide,
-                          VyrListPtrVyrCell& cells, VyrRawCollint& orientations) {
-    Deferred deferred;
-    for (VyrShell* const shell : shells) {
-      SelectShell(shell, side, keepConfusionSide, cells, orientations, deferred.seeds, deferred.packs, reports);
-      while (deferred.shells.Size() < deferred.seeds.Size()) deferred.shells.Append(shell);
+  const std::array<short, 2> sides{GetSideToKeep1(), GetSideToKeep2()};
+  closedTrim_ =
+      std::make_unique<VyrClosedTrim>(body1ToCutCopy_, body2ToCut_, sides[0], sides[1], GetKeepConfusion() != 0);
+  closedTrim_->PlaceRest(shells[0], shells[1]);
+  Choices choices;
+  std::array<Deferred, 2> deferred;
+  for (const int i : {0, 1}) {
+    for (VyrShell* const shell : shells[i]) {
+      SelectShell(shell, sides[i], i == 0, choices[i].cells, choices[i].senses, deferred[i].seeds, deferred[i].packs,
+                  reports);
+      while (deferred[i].shells.Size() < deferred[i].seeds.Size()) deferred[i].shells.Append(shell);
     }
-    return deferred;
-  };
-  const Deferred deferred1 = select(first, GetSideToKeep1(), 1, cells1_, orientations1_);
-  const Deferred deferred2 = select(second, GetSideToKeep2(), 0, cells2_, orientations2_);
-  SelectDeferred(deferred1, cells1_, orientations1_);
-  SelectDeferred(deferred2, cells2_, orientations2_);
+  }
+  for (const int i : {0, 1}) SelectDeferred(deferred[i], choices[i]);
   RemoveInitialFlattenedFacesTable();
+  return choices;
 }
 
 bool VyrHybTrimShell::KeepsCommon(short sense) const {
   return closedTrim_ ? closedTrim_->KeepsCommon(sense) : VyrExtHybTrim::KeepsCommon(sense);
 }
 
-void VyrHybTrimShell::SelectDeferred(const Deferred& deferred, VyrListPtrVyrCell& cells, VyrRawCollint& orientations) {
+void VyrHybTrimShell::SelectDeferred(const Deferred& deferred, Choice& choice) {
   for (int i = 1; i <= deferred.seeds.Size(); ++i) {
     int count = 0;
     short position = 0;
@@ -282,21 +275,20 @@ void VyrHybTrimShell::SelectDeferred(const Deferred& deferred, VyrListPtrVyrCell
     for (int k = 0; k < count; ++k) {
       short sense = 1;
       deferred.shells[i]->GetPosition(pack[k], &sense);
-      cells.Append(pack[k]);
-      orientations.Append(sense);
+      choice.cells.Append(pack[k]);
+      choice.senses.Append(sense);
       StoreCell(pack[k], position, deferred.packs[i]);
     }
     std::free(pack);
   }
 }
 
-void VyrHybTrimShell::CheckUncutCrossings() {
-  const VyrListPtrVyrCell* const sides[2] = {&cells1_, &cells2_};
+void VyrHybTrimShell::CheckUncutCrossings(const Choices& choices) {
   std::optional<VyrBoxTree> trees[2];  // once they are needed
   const auto findNear = [&](int side, const VyrMathBox& place) {
     if (!trees[side]) {
       std::vector<VyrMathBox> boxes;
-      for (const VyrCell* const cell : *sides[side]) cell->GetBoundingBox(boxes.emplace_back());
+      for (const VyrCell* const cell : choices[side].cells) cell->GetBoundingBox(boxes.emplace_back());
       trees[side].emplace(boxes);
     }
     return trees[side]->Find(place);
@@ -308,7 +300,7 @@ void VyrHybTrimShell::CheckUncutCrossings() {
     const std::vector<int> others = findNear(1, place);
     for (const int face : findNear(0, place)) {
       for (const int other : others) {
-        if (VyrFindContact(cells1_[face + 1], cells2_[other + 1]) == VyrCheckDiagnosis::kCrossing) {
+        if (VyrFindContact(choices[0].cells[face + 1], choices[1].cells[other + 1]) == VyrCheckDiagnosis::kCrossing) {
           throw VyrTopOpInError("TopOpInHybOpInvalidPosition_ERR_6605");
         }
       }

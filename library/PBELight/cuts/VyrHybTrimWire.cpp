@@ -42,27 +42,15 @@ int VyrHybTrimWire::RunOperator() {
   const VyrListPtrVyrBody inputs{body1ToCut_, body2ToCut_};
   if (!cuttingBody_) GenerateCuttingBody();
   if (!cuttingBody_) throw VyrUnexpectedHybInput("the wires do not cut each other");
-  RunLocated([&] {
-    DumpInputs();
+  const auto steps = [this] {
     Cut();
-    MakeSelect();
-    MakeResultOrientation();
+    BuildResult(Select());
     ReportCuttingVertices();
-    if (const VyrCellHashTable edges = GetSimplifyMode() ? CollectCellsToSimplify() : VyrCellHashTable();
-        edges.Size()) {
-      SimplifyTargetBody(edges);
-    }
+    SimplifyAlongCut();
     CheckTangentDesignWire();
     cuttingBody_->ResetTouched();
-    ComputeWarningAmbiguousCells();
-    ComputeWarningConfusionCells();
-    ComputeWarningTangentDesignCells();
-    RemoveWorkingCopies();
-    RemoveErrorBodies();
-    CorrectInternalJournal(inputs);
-  });
-  FinishCut();
-  return 0;
+  };
+  return RunCut({.inputs = inputs, .steps = steps});
 }
 
 void VyrHybTrimWire::GenerateCuttingBody() {
@@ -93,30 +81,33 @@ void VyrHybTrimWire::Cut() {
   }
 }
 
-void VyrHybTrimWire::MakeSelect() {
-  MakeSelect(body1ToCutCopy_, 1, cells1_, orientations1_);
-  MakeSelect(body2ToCut_, 2, cells2_, orientations2_);
+VyrHybTrimWire::Choices VyrHybTrimWire::Select() {
+  Choices choices{Separate(body1ToCutCopy_, 1), Separate(body2ToCut_, 2)};
   VyrTopCutting::DesactivateCutting(duplicatedCuttingBody_);
-  if (!IsKeepRemoveActive()) return;
-  SelectWithKeepRemoveCriteria(1, cells1_, orientations1_);
-  SelectWithKeepRemoveCriteria(2, cells2_, orientations2_);
+  for (const int operand : {1, 2}) {
+    Choice& choice = choices[operand - 1];
+    if (IsKeepRemoveActive()) SelectWithKeepRemoveCriteria(operand, choice.cells, choice.senses);
+  }
+  return choices;
 }
 
 // What both have in common comes from the first one.
-void VyrHybTrimWire::MakeSelect(VyrBody* body, int operand, VyrListPtrVyrCell& cells, VyrRawCollint& orientations) {
+VyrHybTrimWire::Choice VyrHybTrimWire::Separate(VyrBody* body, int operand) {
+  Choice choice;
   const short side = operand == 1 ? GetSideToKeep1() : GetSideToKeep2();
   for (VyrWire* const wire : GetWires(body)) {
     auto* const copy = static_cast<VyrWire*>(operandesDuplicator_->GetImage(static_cast<VyrDomain*>(wire)));
     if (IsKeepRemoveActive()) {
-      SeparateDomainsWithKeepRemove(copy, operand, cells, orientations, 1);
+      SeparateDomainsWithKeepRemove(copy, operand, choice.cells, choice.senses, 1);
     } else if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Split_ClosingPointManagement)) {
-      SeparateDomainsWithSigns(copy, side, operand == 1, nullptr, cells, orientations);
+      SeparateDomainsWithSigns(copy, side, operand == 1, nullptr, choice.cells, choice.senses);
     } else {
-      SeparateDomains(copy, side, operand == 1, nullptr, cells, orientations);
+      SeparateDomains(copy, side, operand == 1, nullptr, choice.cells, choice.senses);
     }
     GetTopoOperator()->CleanDisconnectInfo(copy);
     GetTopoOperator()->RecalculateTouched(wire);
   }
+  return choice;
 }
 
 // ---------------------------------------------------------------------------------------------------- Polyhedral

@@ -34,30 +34,22 @@ const VyrString* VyrHybTrimWireOnSupport::GetOperatorId() {
 
 int VyrHybTrimWireOnSupport::RunOperator() {
   RefuseAfterRun();
-  struct Ends {
-    ~Ends() { trim.CleanUp(); }
-    VyrHybTrimWireOnSupport& trim;
-  };
-  {
-    const Ends ends{*this};
-    DumpInputs();
+  const auto steps = [this] {
     supportShell_ = FindSupportShell(bodySupport_, body1ToCutCopy_, body2ToCut_);
     GetTopoOperator()->ForceActivate(bodySupport_);
     FindCrossings();
-    if (cuttingBody_) Cut();
+    Choices choices;
+    if (cuttingBody_) choices = Cut();
     for (const int operand : {1, 2}) {
-      if (isExtrapolated_[operand - 1]) CutByExtrapolation(operand);
+      if (isExtrapolated_[operand - 1]) choices[operand - 1] = CutByExtrapolation(operand);
     }
-    MakeResultOrientation();
+    BuildResult(choices);
     MakeReport();
-    const VyrCellHashTable edges = GetSimplifyMode() ? CollectCellsToSimplify() : VyrCellHashTable();
-    if (edges.Size()) SimplifyTargetBody(edges);
-  }
-  RemoveWorkingCopies();
-  Assemble();
-  CorrectInternalJournal({body1ToCut_, body2ToCut_});
-  FinishCut();
-  return 0;
+    SimplifyAlongCut();
+    CleanUp();
+    Assemble();
+  };
+  return RunCut({.inputs = {body1ToCut_, body2ToCut_}, .steps = steps, .warnsOfSides = false, .locatesErrors = false});
 }
 
 void VyrHybTrimWireOnSupport::FindCrossings() {
@@ -74,7 +66,7 @@ void VyrHybTrimWireOnSupport::FindCrossings() {
 }
 
 // Each step for both wires before the next one: the first would end the marks by which the other is cut.
-void VyrHybTrimWireOnSupport::Cut() {
+VyrHybTrimWireOnSupport::Choices VyrHybTrimWireOnSupport::Cut() {
   SmartDuplicateCutting(cuttingBody_);
   for (VyrBody* const body : {body1ToCutCopy_, body2ToCut_}) ActivateCuttings(body);
   ForEachOperand([&](VyrBody* body) {
@@ -84,8 +76,10 @@ void VyrHybTrimWireOnSupport::Cut() {
   ForEachOperand([&](VyrBody* body) {
     for (VyrWire* const wire : GetWires(body)) MakeDisconnectionWithSigns(body, wire, 1);
   });
-  ForEachOperand([&](VyrBody* body) { Select(body); });
+  Choices choices;
+  ForEachOperand([&](VyrBody* body) { Select(body, choices[GetCurrentOperandeNumber() - 1]); });
   VyrTopCutting::DestroyCutting(duplicatedCuttingBody_, {body1ToCutCopy_, body2ToCut_});
+  return choices;
 }
 
 // A wire that the step fails to cut is left to the extrapolation, when that is allowed.
@@ -109,37 +103,26 @@ void VyrHybTrimWireOnSupport::StartReport() {
 }
 
 // What both have in common comes from the first one.
-void VyrHybTrimWireOnSupport::Select(VyrBody* body) {
+void VyrHybTrimWireOnSupport::Select(VyrBody* body, Choice& choice) {
   const bool isFirst = GetCurrentOperandeNumber() == 1;
   for (VyrWire* const wire : GetWires(body)) {
     auto* const copy = static_cast<VyrWire*>(GetCurrentOpDuplicator()->GetImage(static_cast<VyrDomain*>(wire)));
-    SeparateDomainsWithSigns(copy, isFirst ? GetSideToKeep1() : GetSideToKeep2(), isFirst, nullptr,
-                             isFirst ? cells1_ : cells2_, isFirst ? orientations1_ : orientations2_);
+    SeparateDomainsWithSigns(copy, isFirst ? GetSideToKeep1() : GetSideToKeep2(), isFirst, nullptr, choice.cells,
+                             choice.senses);
     GetTopoOperator()->CleanDisconnectInfo(copy);
     GetTopoOperator()->RecalculateTouched(wire);
   }
 }
 
 // The wire is cut where the other one would go on to the border of the support.
-void VyrHybTrimWireOnSupport::CutByExtrapolation(int operand) {
+VyrHybTrimWireOnSupport::Choice VyrHybTrimWireOnSupport::CutByExtrapolation(int operand) {
   const bool isFirst = operand == 1;
-  VyrListPtrVyrCell& cells = isFirst ? cells1_ : cells2_;
-  VyrRawCollint& orientations = isFirst ? orientations1_ : orientations2_;
   VyrBody*& kept = isFirst ? splitResult1_ : splitResult2_;
-  cells.RemoveAll();
-  orientations.RemoveAll();
   SetCurrentOperandeNumber(operand);
   StartReport();
   kept = isFirst ? ComputeSplitByExtrapol(body1ToCutCopy_, body2ToCut_, bodySupport_, GetSideToKeep1())
                  : ComputeSplitByExtrapol(body2ToCut_, body1ToCutCopy_, bodySupport_, GetSideToKeep2());
-  if (!kept) return;
-  for (const VyrWire* const wire : GetWires(kept)) {
-    for (int i = 1; i <= wire->GetNbCells(); ++i) {
-      short sense = 1;
-      cells.Append(wire->GetCell(i, &sense));
-      orientations.Append(sense);
-    }
-  }
+  return kept ? TakeAllEdges(kept) : Choice();
 }
 
 void VyrHybTrimWireOnSupport::MakeReport() {
