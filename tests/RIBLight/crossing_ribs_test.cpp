@@ -8,6 +8,7 @@
 #include "VyrCylinder.h"
 #include "VyrIntersectRib.h"
 #include "VyrMathConstants.h"
+#include "VyrNurbsCurve.h"
 #include "VyrPCircle.h"
 #include "VyrPlane.h"
 #include "VyrTopologicalOperator.h"
@@ -99,11 +100,7 @@ TEST_F(CrossingRibs, MeetInOnePoint) {
         auto first = MakeRib({0, 12, 0}, {1, 12, 0}, {15, 15, 0}), second = MakeRib(one.a, one.b, one.start);
         // Nothing turns back here, so looking at the next nuplet changes nothing.
         const std::vector<Crossing> found = Cross(*first, direction1, *second, direction2, direction1 == 1);
-        ASSERT_FALSE(found.empty());
-        // Without a direction each pair of nuplets that meet there tells it.
-        if (direction1 || direction2) {
-          EXPECT_EQ(found.size(), 1u);
-        }
+        EXPECT_EQ(found.size(), 1u);
         for (const Crossing& crossing : found) EXPECT_LT(crossing.place.DistanceTo(one.place), 1e-6);
         first.reset(), second.reset();
         RemoveCrossings();
@@ -122,6 +119,8 @@ TEST_F(CrossingRibs, MayOnlyTouch) {
                {"crossing a small one", 12.005, 0.01, 0, 2, 2},
                {"touching", 14, 2, 0, 0, 1},
                {"touching, parameters from elsewhere", 14, 2, 0.3, 0, 1},
+               {"touching where it begins", 14, 2, -VyrPIBY2, 0, 1},
+               {"touching opposite its beginning", 14, 2, VyrPIBY2, 0, 1},
                {"apart", 14.5, 2, 0, 0, 0}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
@@ -134,6 +133,17 @@ TEST_F(CrossingRibs, MayOnlyTouch) {
     line.reset(), circle.reset();
     RemoveCrossings();
   }
+}
+
+// The second rib is a cubic that changes sides where it touches the line.
+TEST_F(CrossingRibs, CrossWithOneTangent) {
+  VyrNurbsCurve* const cubic =
+      factory_->CreateNurbsCurve(3, {0, 1}, {4, 4}, {{11, 11, -5}, {13.5, 13, -5}, {16, 11, -5}, {18.5, 13, -5}});
+  auto line = MakeRib({0, 12, 0}, {1, 12, 0}, {15, 15, 0});
+  auto curved = MakeRib(factory_->CreateExtrusionSurface(cubic, {0, 0, 1}, 0, 10), {15, 15, 0});
+  EXPECT_EQ(Cross(*line, 0, *curved, 0, false).size(), 1u);
+  line.reset(), curved.reset();
+  RemoveCrossings();
 }
 
 TEST_F(CrossingRibs, OfOneRibMakeItCrossItself) {

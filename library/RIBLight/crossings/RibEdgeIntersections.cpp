@@ -149,7 +149,7 @@ void VyrIntersectRib::IntersectOnFace(const Step& step, const Track& track, Solu
       confusion.RemovePosition(i);
     }
     std::erase_if(solutions, [&](const Solution& solution) { return solution.vertex == vertex; });
-    op.DestroyVertex(vertex);
+    Drop(vertex);
   }
 }
 
@@ -184,7 +184,15 @@ void VyrIntersectRib::IntersectOnLink(const Step& step, const Track& track, Solu
     }
     return gap <= body->GetFactory()->GetResolution() || !ShareEdge(cutting, end, body);
   };
-  const std::size_t first = solutions.size();
+  bool hasMet = false;
+  const auto addIfNew = [&](VyrVertex* vertex) {
+    hasMet = true;
+    if (IsNewMeeting(vertex, false, step, track)) {
+      solutions.push_back({vertex, step});
+    } else {
+      Drop(vertex);
+    }
+  };
   for (const int a : {0, 1}) {
     for (const int b : {0, 1}) {
       VyrVertex *const cutting = sides[0].ends[a], *const end = sides[1].ends[b];
@@ -198,10 +206,10 @@ void VyrIntersectRib::IntersectOnLink(const Step& step, const Track& track, Solu
       vertex->JoinPoint(GetPointOn(cuttingEdge_, cutting, onCutting));
       op.SetCutting(cuttingBase_, cutting, vertex);
       op.SetCutting(track.face, end, vertex);
-      solutions.push_back({vertex, step});
+      addIfNew(vertex);
     }
   }
-  if (solutions.size() > first) return;
+  if (hasMet) return;
 
   // One runs along the common border, and the other ends there between its ends.
   for (const int s : {0, 1}) {
@@ -226,7 +234,7 @@ void VyrIntersectRib::IntersectOnLink(const Step& step, const Track& track, Solu
       vertex->JoinPoint(GetPointOn(other.edge, other.ends[j], onOther));
       op.SetCutting(along.face, along.edge, 2, vertex, point);
       op.SetCutting(other.face, other.ends[j], vertex);
-      solutions.push_back({vertex, step});
+      addIfNew(vertex);
     }
   }
 }

@@ -1,6 +1,5 @@
 // Which common points of a track and the cutting edge are real crossings.
 #include <algorithm>
-#include <cmath>
 
 #include "CellGaps.h"
 #include "VyrAs.h"
@@ -13,6 +12,7 @@
 #include "VyrIsAtLevel.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrMathVector.h"
+#include "VyrTopRib.h"
 #include "VyrTopRibNuplet.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
@@ -41,43 +41,6 @@ void FindFarEndsOnBorder(VyrVertex* solution, VyrEdge* cutting, VyrFace* face, c
   }
 }
 
-// The way from a curve to an edge that touches it, where they are first clearly apart; null when they never are.
-VyrMathVector FindWayApart(VyrSoftwareConfiguration* configuration, const VyrEdge& edge, const VyrCrvParam& touch,
-                           const VyrCrvParam& end, VyrEdgeCurve* curve) {
-  VyrGeoFactory* const factory = edge.GetFactory();
-  // Small steps at first: a long one could pass over all of a small curve.
-  const double length =
-      edge.GetCurve()->EvalFirstDerivative(touch).Norm() * std::abs(end.GetParam() - touch.GetParam());
-  for (double ratio = 2 * factory->GetResolution() / std::max(length, factory->GetResolution()); ratio < 1;
-       ratio *= 1.5) {
-    VyrCrvParam at, foot;
-    at.SetParam(ratio, touch, end);
-    const VyrMathPoint place = edge.GetCurve()->EvalPoint(at);
-    if (!VyrTopRibDistanceMin(factory, configuration, place, curve, foot, nullptr, nullptr)) continue;
-    // Beyond the end of the curve only what lies beside its tangent tells a side.
-    const VyrMathVector way = place - curve->EvalPoint(foot);
-    VyrMathVector along = curve->EvalFirstDerivative(foot);
-    along.Normalize();
-    const VyrMathVector aside = way - along * (way * along);
-    if (aside.Norm() > factory->GetResolution()) return aside;
-  }
-  return {};
-}
-
-// Edges with a common tangent may still change sides, and the tangents at a touching place are only nearly the same: it
-// is found less exactly than a crossing. They tell only where an edge ends too near to see its side.
-bool ChangesSide(VyrSoftwareConfiguration* configuration, const VyrEdge& edge, const VyrCrvParam& touch,
-                 VyrEdgeCurve* curve, const VyrCrvParam& touchOnCurve) {
-  VyrCrvParam start, end;
-  edge.GetEndParams(start, end);
-  const VyrMathVector before = FindWayApart(configuration, edge, touch, start, curve),
-                      after = FindWayApart(configuration, edge, touch, end, curve);
-  if (before.Norm() > 0 && after.Norm() > 0) return before * after < 0;
-  const VyrMathVector way = edge.GetCurve()->EvalFirstDerivative(touch),
-                      other = curve->EvalFirstDerivative(touchOnCurve);
-  return (way ^ other).Norm() > edge.GetFactory()->GetTolerance().GetAngularTolerance() * way.Norm() * other.Norm();
-}
-
 }  // namespace
 
 VyrListPtrVyrVertex VyrIntersectRib::FindInvalidSolutions(const Step& step, const Track& track,
@@ -95,17 +58,6 @@ VyrListPtrVyrVertex VyrIntersectRib::FindInvalidSolutions(const Step& step, cons
     const double speed = edge->GetCurve()->EvalFirstDerivative(at).Norm();
     return !VyrCrvLimits(start, end).IsContaining(at, speed > 0 ? resolution / speed : resolution);
   };
-  // Isolated, inside both edges, and without a change of sides.
-  const auto onlyTouches = [&](VyrVertex* solution) {
-    const auto isItsEnd = [&](const VyrEdge* stretch) { return solution->IsBounding(stretch); };
-    if (std::any_of(confusion.begin(), confusion.end(), isItsEnd)) return false;
-    const VyrMathPoint place = solution->GetMathPoint();
-    for (VyrVertex* const end : {cuttingVertices_[0], cuttingVertices_[1], track.ends[0], track.ends[1]}) {
-      if (end && end->GetMathPoint().DistanceTo(place) <= resolution) return false;
-    }
-    return !ChangesSide(GetConfiguration(), *track.edge, intersectionParams_[1], cuttingEdge_->GetCurve(),
-                        intersectionParams_[0]);
-  };
   const bool isJoined = step.nuplet != cuttingNuplet_ && FindTouchedVertex(track) >= 0;
   VyrListPtrVyrVertex invalid;
   for (VyrVertex* const solution : found) {
@@ -117,12 +69,49 @@ VyrListPtrVyrVertex VyrIntersectRib::FindInvalidSolutions(const Step& step, cons
     if (VyrIsAtLevel(GetConfiguration(), VyrKroVersionLevel_RibRelim4Aretes)) {
       FindFarEndsOnBorder(solution, cuttingEdge_, track.face, confusion, invalid);
     }
+    const bool isEndOfStretch = std::any_of(confusion.begin(), confusion.end(), [&](const VyrEdge* stretch) {
+      return solution->IsBounding(stretch) && RunTogether(*stretch, *cuttingEdge_, *track.edge);
+    });
     if ((isJoined && sameRib_ && IsSharedVertex(solution, track)) || isBeyond(1, solution) ||
-        (!searchForTangent_ && onlyTouches(solution))) {
+        !IsNewMeeting(solution, isEndOfStretch, step, track)) {
       invalid.AppendIfAbsent(solution);
     }
   }
   return invalid;
+}
+
+bool VyrIntersectRib::IsNewMeeting(VyrVertex* solution, bool isEndOfStretch, const Step& step, const Track& track) {
+  const VyrMathPoint place = solution->GetMathPoint();
+  const auto areNeighbours = [](const VyrTopRib* rib, int a, int b) {
+    return a == b ||
+           (rib && (rib->GetAdjacentNupletIndex(1, a, true) == b || rib->GetAdjacentNupletIndex(-1, a, true) == b));
+  };
+  const auto isFoundAgain = [&](const KnownMeeting& known) {
+    return known.vertex == solution && known.cuttingIndex == cuttingIndex_;
+  };
+  if (std::any_of(meetings_.begin(), meetings_.end(), isFoundAgain)) return true;
+  const bool isKnown = std::any_of(meetings_.begin(), meetings_.end(), [&](const KnownMeeting& known) {
+    return known.how.place.DistanceTo(place) <= known.how.reach &&
+           areNeighbours(stretches_[1].rib, known.cuttingIndex, cuttingIndex_) &&
+           areNeighbours(stretches_[0].rib, known.index, step.index);
+  });
+  if (isKnown && !isEndOfStretch) return false;
+  const Stretch &rib = stretches_[0], &cutting = stretches_[1];
+  const RibMeeting how =
+      FindRibMeeting(place, {track.edge, intersectionParams_[1], track.face, rib.rib, step.index, rib.support},
+                     {cuttingEdge_, intersectionParams_[0], cuttingBase_, cuttingIndex_ ? cutting.rib : nullptr,
+                      cuttingIndex_, cutting.support});
+  const bool isWanted =
+      isEndOfStretch || how.kind == RibMeeting::kCrossing || (searchForTangent_ && how.kind == RibMeeting::kTouching);
+  meetings_.push_back({how, isWanted ? solution : nullptr, cuttingIndex_, step.index});
+  return isWanted;
+}
+
+void VyrIntersectRib::Drop(VyrVertex* solution) const {
+  VyrListPtrVyrCell bounded;
+  solution->GetBoundedCells(nullptr, bounded);
+  const auto isIts = [&](const KnownMeeting& known) { return known.vertex == solution; };
+  if (!bounded.Size() && std::none_of(meetings_.begin(), meetings_.end(), isIts)) GetOperator().DestroyVertex(solution);
 }
 
 // The stretch that both have in common begins at the vertex that joins them.

@@ -199,6 +199,7 @@ void VyrIntersectRib::Run(VyrListPtrVyrSupContact& contacts, VyrRawCollint& indi
     sub.stretches_[0] = {other.rib, other.direction, start, end, other.support, other.nupletOrder};
     sub.stretches_[1] = cutting;
     sub.SetVsEdgeOfNuplet(step.nuplet, cutting.support, cutting.direction);
+    sub.cuttingIndex_ = step.index;
     sub.SetSameRib(isOneStretch);
     sub.confusionEdges_.RemoveAll();
     const int before = contacts.Size();
@@ -227,6 +228,7 @@ void VyrIntersectRib::Run(VyrListPtrVyrSupContact& contacts, VyrRawCollint& indi
       waiting = {k, count};
       continue;
     }
+    meetings_ = sub.meetings_;
     if (count && accept(step, count)) return;
   }
   if (waiting.count) accept(steps[waiting.position], waiting.count);
