@@ -22,8 +22,9 @@
 namespace {
 
 // A track that lies on an edge in confusion does not go on to a cell on which it lies already, nor to a face beside
-// such an edge.
-bool LeavesTrack(VyrEdge* track, VyrCell* candidate, VyrBody* supportBody, bool facesBesideToo, VyrEdge* edgeAsLink) {
+// such an edge, unless it leaves its own face there: close to a corner a short track lies on the edge that it crosses.
+bool LeavesTrack(VyrEdge* track, VyrCell* candidate, VyrCell* link, VyrBody* supportBody, bool facesBesideToo,
+                 VyrEdge* edgeAsLink) {
   VyrListPtrVyrCell carriers;
   VyrTopologicalOperator::GetAllCellSupports(track, carriers);
   if (candidate->GetDimension() == 1) return !carriers.Locate(candidate);
@@ -31,7 +32,8 @@ bool LeavesTrack(VyrEdge* track, VyrCell* candidate, VyrBody* supportBody, bool 
   VyrListPtrVyrFace beside;
   for (VyrCell* const carrier : carriers) {
     VyrEdge* const edge = VyrAs<VyrEdge>(carrier);
-    if (edge && (!edgeAsLink || edge == edgeAsLink)) TopologicalBasic::GetBnddFaces(edge, supportBody, beside);
+    if (edge && edge != link && (!edgeAsLink || edge == edgeAsLink))
+      TopologicalBasic::GetBnddFaces(edge, supportBody, beside);
   }
   return !beside.Locate(VyrAs<VyrFace>(candidate));
 }
@@ -50,7 +52,8 @@ bool VyrTopRib::IsValidAsNext(int supportIndex, VyrTopRibSupport* support, VyrSu
     VyrEdge* const track = VyrAs<VyrEdge>(contact->GetTrackCell());
     if (base->GetDimension() != 2 || !(support->GetSolType() & VyrTopRibSupport::kConfused) || !track) return true;
     const bool facesBesideToo = !confusedToo && macroTool_->GetSideToKeep(supportIndex) != kAnySide;
-    return LeavesTrack(track, candidate, macroTool_->GetSupportBody(supportIndex), facesBesideToo, edgeAsLink);
+    return LeavesTrack(track, candidate, contact->GetLinkCell(), macroTool_->GetSupportBody(supportIndex),
+                       facesBesideToo, edgeAsLink);
   };
   const bool isValid = judge();
   if (GetTopRibDebug(17)) {
