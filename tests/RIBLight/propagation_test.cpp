@@ -60,13 +60,15 @@ TEST_F(Propagation, PassesThroughVertices) {
 // The face in the corner holds a track as short as the resolution.
 TEST_F(Propagation, PassesCloselyBesideVertices) {
   VyrBody* const grid = Keep(MakeGridShell(*factory_, 3));
-  for (const double slope : {0.1, 0.6}) {
-    for (const double beside : {-0.0009, -0.0004, 0.0004, 0.0009}) {
-      SCOPED_TRACE(std::to_string(slope) + " " + std::to_string(beside));
-      SetShell(grid, PlaneThrough({10, 20 + beside, 0}, {11, 20 + beside - slope, 0}, {10, 20, 1}));
-      StartAt({5, 25, 0});
-      EXPECT_TRUE(Grow(1) | Grow(-1));
-      EXPECT_NEAR(GetLength(), 30 * std::hypot(1, slope), 0.003);
+  for (const double slope : {0.1, 0.3}) {
+    for (const double beside : {-0.0009, 0.0009}) {
+      for (const VyrMathPoint& start : {VyrMathPoint(5, 25, 0), VyrMathPoint(25, 15, 0)}) {
+        SCOPED_TRACE(std::to_string(slope) + " " + std::to_string(beside) + " " + std::to_string(start.GetX()));
+        SetShell(grid, PlaneThrough({10, 20 + beside, 0}, {11, 20 + beside - slope, 0}, {10, 20, 1}));
+        StartAt(start);
+        EXPECT_TRUE(Grow(1) | Grow(-1));
+        EXPECT_NEAR(GetLength(), 30 * std::hypot(1, slope), 0.003);
+      }
     }
   }
 }

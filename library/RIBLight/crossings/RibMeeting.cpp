@@ -122,9 +122,9 @@ double GetTurn(const VyrMathVector& normal, const VyrMathVector& from, const Vyr
 }
 
 // Two ribs, each with its arms to both sides of one place.
-class Meeting {
+class RibsAtPlace {
 public:
-  Meeting(const VyrMathPoint& place, const PlaceOnRib& first, const PlaceOnRib& second)
+  RibsAtPlace(const VyrMathPoint& place, const PlaceOnRib& first, const PlaceOnRib& second)
       : arms_{Arm(first, -1, place), Arm(first, 1, place), Arm(second, -1, place), Arm(second, 1, place)},
         place_(place),
         resolution_(first.track->GetFactory()->GetResolution()) {}
@@ -186,7 +186,7 @@ bool RunTogether(const VyrEdge& stretch, const VyrEdge& first, const VyrEdge& se
 
 RibMeeting FindRibMeeting(const VyrMathPoint& place, const PlaceOnRib& first, const PlaceOnRib& second) {
   constexpr double kStep = 1.5, kStraight = 0.01;
-  Meeting ribs(place, first, second);
+  RibsAtPlace ribs(place, first, second);
   RibMeeting meeting{place, RibMeeting::kCrossing, ribs.GetLeastDistance()};
   ribs.Reach(meeting.reach);
   if (ribs.HasEndThere()) return meeting;
