@@ -1,11 +1,16 @@
 #pragma once
-#include <deque>
 #include <memory>
+#include <optional>
 #include <vector>
 
+#include "CompletionDepth.h"
+#include "ExtrapolationBounds.h"
+#include "GrownSurfaces.h"
+#include "LoopExtensionList.h"
+#include "SupportLock.h"
 #include "VyrRef.h"
 #include "VyrRibForward.h"
-#include "VyrSurLimits.h"
+#include "VyrRibOptions.h"
 #include "VyrTopRibObject.h"
 
 class VyrBlendTopOp;
@@ -13,9 +18,9 @@ class VyrDraft;
 class VyrRelimTopOp;
 class VyrRibAdvTopOp;
 
-// What the ribs of one operation share: options, initialisations and ribs, loop extensions, grown surfaces, what not to
-// extrapolate, the parting and the domains of the result. The operator derives from it. Body, journal, initialisations
-// and ribs are the caller's. Positions count from 1.
+// What the ribs of one operation share: options, initialisations and ribs, the parting and the domains of the result;
+// registers that stand on their own, as that of loop extensions, have classes of their own and are reached through
+// here. The operator derives from it. Body, journal, initialisations and ribs are the caller's. Positions count from 1.
 class VyrRibRegisters : public VyrTopRibObject {
 public:
   VYR_META_CLASS(VyrRibRegisters, VyrTopRibObject)
@@ -64,104 +69,93 @@ public:
                       VyrListPtrVyrDomain* domainsToDelete);
 
   // ---- Options
-  void SetNoTrim(bool on) { trimMode_ = on ? 2 : 1; }
-  void SetErrorDiagType(int type) { errorDiagType_ = type; }
-  int GetLimitsMode() const { return limitsMode_; }
-  void SetLimitsMode(int mode) { limitsMode_ = mode; }
-  int GetNbSupplementaryFacesAllowed() const { return nbSupplementaryFacesAllowed_; }
-  void SetNbSupplementaryFacesAllowed(int count) { nbSupplementaryFacesAllowed_ = count; }
-  bool GetHoleCreationAllowed() const { return holeCreationAllowed_; }
-  void SetHoleCreationAllowed(bool on) { holeCreationAllowed_ = on; }
-  VyrFace* GetHoleCreationFace() const { return holeCreationFace_; }
-  void SetHoleCreationFace(VyrFace* face) { holeCreationFace_ = face; }
-  VyrTopOpPrevisualization GetPrevisu() const { return previsu_; }
-  void SetPrevisu(VyrTopOpPrevisualization previsu) { previsu_ = previsu; }
-  bool GetComplementairesFix_2() const { return complementairesFix2_; }
-  void SetComplementairesFix_2(bool on) { complementairesFix2_ = on; }
-  bool GetReplaceECrvOnFrontier() const { return replaceECrvOnFrontier_; }
-  void SetReplaceECrvOnFrontier(bool on) { replaceECrvOnFrontier_ = on; }
-  void SetRelaunchMode(bool on) { relaunchMode_ = on; }
+  void SetNoTrim(bool on) { options_.trimMode = on ? 2 : 1; }
+  void SetErrorDiagType(int type) { options_.errorDiagType = type; }
+  int GetLimitsMode() const { return options_.limitsMode; }
+  void SetLimitsMode(int mode) { options_.limitsMode = mode; }
+  int GetNbSupplementaryFacesAllowed() const { return options_.nbSupplementaryFacesAllowed; }
+  void SetNbSupplementaryFacesAllowed(int count) { options_.nbSupplementaryFacesAllowed = count; }
+  bool GetHoleCreationAllowed() const { return options_.isHoleCreationAllowed; }
+  void SetHoleCreationAllowed(bool on) { options_.isHoleCreationAllowed = on; }
+  VyrFace* GetHoleCreationFace() const { return options_.holeCreationFace; }
+  void SetHoleCreationFace(VyrFace* face) { options_.holeCreationFace = face; }
+  VyrTopOpPrevisualization GetPrevisu() const { return options_.previsu; }
+  void SetPrevisu(VyrTopOpPrevisualization previsu) { options_.previsu = previsu; }
+  bool GetComplementairesFix_2() const { return options_.fixesComplements; }
+  void SetComplementairesFix_2(bool on) { options_.fixesComplements = on; }
+  bool GetReplaceECrvOnFrontier() const { return options_.replacesCurvesOnFrontier; }
+  void SetReplaceECrvOnFrontier(bool on) { options_.replacesCurvesOnFrontier = on; }
+  void SetRelaunchMode(bool on) { options_.isRelaunched = on; }
   bool SkinHasBeenClosed() const { return skinHasBeenClosed_; }
   void SetSkinHasBeenClosed() { skinHasBeenClosed_ = true; }
-  bool ClosureOnFrontierHasBeenDetected() const { return closureOnFrontierDetected_; }
-  void SetClosureOnFrontierIsDetected(VyrEdge* edge) { closureOnFrontierDetected_ = true, frontierEdge_ = edge; }
-  bool GetUnconditionalSplitEdge() const { return unconditionalSplitEdge_; }
-  void SetUnconditionalSplitEdge() { unconditionalSplitEdge_ = true; }
-  void UnsetUnconditionalSplitEdge() { unconditionalSplitEdge_ = false; }
-  VyrBody* GetBodyWithImprints() const { return bodyWithImprints_; }
-  void SetBodyWithImprints(VyrBody* body) { bodyWithImprints_ = body; }
+  bool ClosureOnFrontierHasBeenDetected() const { return frontierEdge_.has_value(); }
+  void SetClosureOnFrontierIsDetected(VyrEdge* edge) { frontierEdge_ = edge; }
+  bool GetUnconditionalSplitEdge() const { return options_.splitsEdgesAlways; }
+  void SetUnconditionalSplitEdge() { options_.splitsEdgesAlways = true; }
+  void UnsetUnconditionalSplitEdge() { options_.splitsEdgesAlways = false; }
+  VyrBody* GetBodyWithImprints() const { return options_.bodyWithImprints; }
+  void SetBodyWithImprints(VyrBody* body) { options_.bodyWithImprints = body; }
   bool IsUpdateTouchOnShellsNeeded() const { return needForUpdateTouchOnShells_; }
   void SetNeedForUpdateTouchOnShells(bool needed) { needForUpdateTouchOnShells_ = needed; }
   bool UseFullDuplication() const { return useFullDuplication_; }
   void SetUseFullDuplication(bool on) { useFullDuplication_ = on; }
   // The destructor then leaves the body alone.
-  void SetCleanLoopExtensionsOnly(bool on) { cleanLoopExtensionsOnly_ = on; }
+  void SetCleanLoopExtensionsOnly(bool on) { options_.cleansLoopExtensionsOnly = on; }
 
-  // ---- Ribs that complete ribs; four levels deep is too much
-  void NotifyCompleteStarted() { ++completionDepth_; }
-  void NotifyCompleteFinished();
-  void ThrowIfMaxCompletionDepthReached() const;
-  int GetCompletionDepth() const { return completionDepth_; }
-  // -1, 0 or 1; -1 is final.
-  void SetRecursiveCompletionAllowed(int mode);
-  bool GetRecursiveCompletionAllowed() const { return recursiveCompletionAllowed_ == 1; }
+  // ---- Ribs that complete ribs
+  void NotifyCompleteStarted() { completion_.Enter(); }
+  void NotifyCompleteFinished() { completion_.Leave(); }
+  void ThrowIfMaxCompletionDepthReached() const { completion_.ThrowIfTooDeep(); }
+  int GetCompletionDepth() const { return completion_.Get(); }
+  void SetRecursiveCompletionAllowed(int mode) { completion_.SetRecursive(mode); }
+  bool GetRecursiveCompletionAllowed() const { return completion_.IsRecursive(); }
 
-  // ---- Loop extensions; an extension that nobody uses any more leaves a null entry
-  // Answers the position of the new one.
-  int CreateLoopExtension(VyrFace* face, VyrLoop* loop, bool noMulti, VyrSurLimits& limits);
-  int GetNumberOfLoopExtensions() const { return static_cast<int>(loopExtensions_.size()); }
-  VyrLoopExtension* GetLoopExtension(int i) const;
-  // By complementary face, by initial face and loop, or by itself; 0 when absent.
-  int LocateLoopExtension(VyrFace* face, VyrLoopExtension*& found) const;
-  int LocateLoopExtension(VyrFace* face, VyrLoop* loop) const;
-  int LocateLoopExtension(const VyrLoopExtension* extension) const;
-  // Gives one use back and answers how many are left; after the last one the extension goes and the pointer is null.
-  int RemoveLoopExtension(VyrLoopExtension*& extension);
-  void CleanLoopExtensions();
+  // ---- Loop extensions
+  int CreateLoopExtension(VyrFace* face, VyrLoop* loop, bool noMulti, VyrSurLimits& limits) {
+    return loopExtensions_.Create(face, loop, noMulti, limits, parting_);
+  }
+  int GetNumberOfLoopExtensions() const { return loopExtensions_.GetSize(); }
+  VyrLoopExtension* GetLoopExtension(int i) const { return loopExtensions_.Get(i); }
+  int LocateLoopExtension(VyrFace* face, VyrLoopExtension*& found) const { return loopExtensions_.Locate(face, found); }
+  int LocateLoopExtension(VyrFace* face, VyrLoop* loop) const { return loopExtensions_.Locate(face, loop); }
+  int LocateLoopExtension(const VyrLoopExtension* extension) const { return loopExtensions_.Locate(extension); }
+  int RemoveLoopExtension(VyrLoopExtension*& extension) { return loopExtensions_.Release(extension); }
+  void CleanLoopExtensions() { loopExtensions_.ReleaseAll(); }
+  void CreateComplementaryShell() { loopExtensions_.CreateShell(parting_); }
+  void UpdateComplementaryShell() { loopExtensions_.UpdateShell(); }
+  void EmptyComplementaryShell() { loopExtensions_.EmptyShell(); }
+  int GetComplementaryShellMode() const { return loopExtensions_.GetShellMode(); }
 
-  // ---- Shell of the complementary faces
-  void CreateComplementaryShell();
-  void UpdateComplementaryShell();
-  void EmptyComplementaryShell();
-  // 1 when CreateComplementaryShell made the shell.
-  int GetComplementaryShellMode() const { return complementaryShellMode_; }
-
-  // ---- Surfaces that were extrapolated, with their limits before that
-  // 1 when the surface is new and has really grown.
-  int AddExtrSurfAndLimits(VyrSurface* surface, VyrSurLimits& oldLimits);
-  int GetExtrSurfSize() const { return static_cast<int>(extrapolatedSurfaces_.size()); }
-  VyrSurface* GetExtrSurf(int i) const;
-  VyrSurLimits* GetOldMaxLim(int i);
-  // Null for a surface that is not registered.
-  VyrSurLimits* GetOldMaxLim(VyrSurface* surface);
-  int IsCandToDesextrapol(VyrSurface* surface) const;
-  // Limits are VyrSurLimits, which stay the operator's.
-  void GetCandSurfsAndLimits(VyrRawCollPV& surfaces, VyrRawCollPV& limits);
+  // ---- Surfaces that were extrapolated
+  int AddExtrSurfAndLimits(VyrSurface* surface, VyrSurLimits& old) { return grownSurfaces_.Add(surface, old); }
+  int GetExtrSurfSize() const { return grownSurfaces_.GetSize(); }
+  VyrSurface* GetExtrSurf(int i) const { return grownSurfaces_.Get(i); }
+  VyrSurLimits* GetOldMaxLim(int i) { return grownSurfaces_.GetOldLimits(i); }
+  VyrSurLimits* GetOldMaxLim(VyrSurface* surface) { return grownSurfaces_.GetOldLimits(surface); }
+  int IsCandToDesextrapol(VyrSurface* surface) const { return grownSurfaces_.Has(surface); }
+  void GetCandSurfsAndLimits(VyrRawCollPV& surfaces, VyrRawCollPV& limits) { grownSurfaces_.GetAll(surfaces, limits); }
   void AddLyingOnCompl2Surface(VyrSurface* surface);
   bool IsLyingOnCompl2Surface(VyrSurface* surface) const { return surfacesLyingOnCompl2_.Locate(surface) != 0; }
 
   // ---- Where ribs may be extrapolated
-  void AddStopExtrapolVertex(VyrVertex* vertex) { stopExtrapolVertices_.AppendIfAbsent(vertex); }
-  bool IsStopExtrapolVertex(VyrVertex* vertex) const { return vertex && stopExtrapolVertices_.Locate(vertex); }
-  void AddNonExtrVertices(VyrListPtrVyrVertex* vertices);
-  // Null until some are added.
-  VyrListPtrVyrVertex* GetNonExtrVertices() const { return nonExtrVertices_.get(); }
-  void ResetNonExtrVertices() { nonExtrVertices_.reset(); }
-  void AddFacesToAvoidForExtrRib(VyrListPtrVyrFace* faces);
-  // Null until some are added.
-  VyrListPtrVyrFace* GetFacesToAvoidForExtrRib() const { return facesToAvoidForExtrRib_.get(); }
-  void RemoveFaceToAvoidForExtrRib(VyrFace* face);
-  // Both or none.
-  void SetCommonEdgeForExtrRib(VyrEdge* edge, VyrTopRib* rib);
-  VyrEdge* GetCommonEdgeForExtrRib(const VyrTopRib* rib) const;
+  void AddStopExtrapolVertex(VyrVertex* vertex) { extrapolation_.StopAt(vertex); }
+  bool IsStopExtrapolVertex(VyrVertex* vertex) const { return extrapolation_.IsStop(vertex); }
+  void AddNonExtrVertices(VyrListPtrVyrVertex* vertices) { extrapolation_.AddVertices(vertices); }
+  VyrListPtrVyrVertex* GetNonExtrVertices() const { return extrapolation_.GetVertices(); }
+  void ResetNonExtrVertices() { extrapolation_.ForgetVertices(); }
+  void AddFacesToAvoidForExtrRib(VyrListPtrVyrFace* faces) { extrapolation_.AddFaces(faces); }
+  VyrListPtrVyrFace* GetFacesToAvoidForExtrRib() const { return extrapolation_.GetFaces(); }
+  void RemoveFaceToAvoidForExtrRib(VyrFace* face) { extrapolation_.RemoveFace(face); }
+  void SetCommonEdgeForExtrRib(VyrEdge* edge, VyrTopRib* rib) { extrapolation_.SetCommonEdge(edge, rib); }
+  VyrEdge* GetCommonEdgeForExtrRib(const VyrTopRib* rib) const { return extrapolation_.GetCommonEdge(rib); }
 
   // ---- Faces of the skin by side, 1 or -1, with their orientations in their shell
   void AddSkinFace(VyrFace* face, short orientation, short side);
   void GetStoredSkinFaces(VyrListPtrVyrFace& faces, VyrRawCollint& orientations, short side) const;
 
   // Keeps the geometry of a support readable until DeleteFormol.
-  void LockSupportsInFormol(VyrGeometry* geometry);
-  void DeleteFormol();
+  void LockSupportsInFormol(VyrGeometry* geometry) { supportLock_.Lock(geometry); }
+  void DeleteFormol() { supportLock_.Release(); }
 
   // ---- Domains of the result
   void AddCreatedWire(VyrDomain* wire) { createdWires_.Append(wire); }
@@ -193,66 +187,37 @@ protected:
   void ForgetShellToDelete(VyrRef<VyrDomain>& shell);
 
   VyrBody* body_ = nullptr;  // in which the ribbon is built
-  VyrParting* parting_ = nullptr;
-  int nbRelimitationLoops_ = 0;
-  VyrListPtrVyrDomain createdWires_;
-  int nbLeadingInitsToSkip_ = 0;  // by UpdateSupports; the closure on a frontier then has no initial cells
-  int errorDiagType_ = 0;
-  VyrEdge* frontierEdge_ = nullptr;  // at which the ribbon closes
-  bool relaunchMode_ = false;
   VyrKroJournalList* journal_ = nullptr;
-  int trimMode_ = 2;  // 1 trim, 2 no trim
-  std::unique_ptr<VyrParting> ownParting_;
-  VyrListPtrVyrEdge edgesToCleanAfterDisconnect_;
-  bool multiOperationContext_ = false;
   VyrRef<VyrSoftwareConfiguration> configuration_;
-  VyrListPtrVyrSurface surfacesLyingOnCompl2_;
-  VyrShell* complementaryShell_ = nullptr;
-  std::vector<VyrRef<VyrDomain>> shellsToDelete_;
-  VyrListPtrVyrDomain domainsToKeep_;
+  VyrRibOptions options_;
+  VyrParting* parting_ = nullptr;
+  std::unique_ptr<VyrParting> ownParting_;
   VyrListPtrVyrRibInit ribInits_;
   VyrListPtrVyrTopRib ribs_;
-  bool cleanLoopExtensionsOnly_ = false;
-  VyrTopOpPrevisualization previsu_ = VyrTopOpPrevisualizationFinal;
+  int nbLeadingInitsToSkip_ = 0;  // by UpdateSupports; the closure on a frontier then has no initial cells
+  int nbRelimitationLoops_ = 0;
+  LoopExtensionList loopExtensions_;
+  std::optional<VyrEdge*> frontierEdge_;  // at which the ribbon closes
+  VyrListPtrVyrSurface surfacesLyingOnCompl2_;
+  VyrListPtrVyrEdge edgesToCleanAfterDisconnect_;
+  VyrListPtrVyrDomain createdWires_;
+  VyrListPtrVyrDomain domainsToKeep_;
+  std::vector<VyrRef<VyrDomain>> shellsToDelete_;
 
 private:
-  int GiveBackUse(std::unique_ptr<VyrLoopExtension>& extension);
-  void AddToComplementaryShell(const VyrLoopExtension& extension);
-
-  struct ExtrapolatedSurface {
-    VyrSurface* surface;
-    VyrSurLimits oldLimits;
-    int candidate = 1;  // to be cut back
-  };
   struct SkinSide {
     VyrListPtrVyrFace faces;
     VyrRawCollint orientations;
   };
 
-  std::vector<std::unique_ptr<VyrLoopExtension>> loopExtensions_;
-  std::deque<ExtrapolatedSurface> extrapolatedSurfaces_;
-  bool complementairesFix2_ = false;
-  bool closureOnFrontierDetected_ = false;
-  bool replaceECrvOnFrontier_ = false;
-  VyrEdge* commonEdgeForExtrRib_ = nullptr;
-  VyrTopRib* ribOfCommonEdge_ = nullptr;
-  int complementaryShellMode_ = 0;
-  int limitsMode_ = 0;
-  int completionDepth_ = 0;
-  int recursiveCompletionAllowed_ = 0;
-  bool holeCreationAllowed_ = false;
-  std::unique_ptr<VyrListPtrVyrVertex> nonExtrVertices_;
-  VyrListPtrVyrVertex stopExtrapolVertices_;
-  std::unique_ptr<VyrListPtrVyrFace> facesToAvoidForExtrRib_;
-  VyrBody* bodyWithImprints_ = nullptr;
-  int nbSupplementaryFacesAllowed_ = 0;
-  bool unconditionalSplitEdge_ = false;
+  GrownSurfaces grownSurfaces_;
+  ExtrapolationBounds extrapolation_;
+  CompletionDepth completion_;
+  SupportLock supportLock_;
   SkinSide skinSides_[2];  // 1, then -1
   bool needForUpdateTouchOnShells_ = false;
   bool useFullDuplication_ = false;
-  std::unique_ptr<VyrKroFormol> supportLock_;
+  bool skinHasBeenClosed_ = false;
   std::unique_ptr<VyrTopologicalOperator> op_;
   VyrBody* bodyOfOp_ = nullptr;
-  VyrFace* holeCreationFace_ = nullptr;
-  bool skinHasBeenClosed_ = false;
 };

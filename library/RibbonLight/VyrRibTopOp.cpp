@@ -24,7 +24,7 @@ VyrRibTopOp::VyrRibTopOp(VyrTopData* topData, VyrBody* body)
 
 VyrRibTopOp::~VyrRibTopOp() {
   try {
-    cleanLoopExtensionsOnly_ ? CleanLoopExtensions() : VyrRibTopOp::CleanUp(false);
+    options_.cleansLoopExtensionsOnly ? CleanLoopExtensions() : VyrRibTopOp::CleanUp(false);
   } catch (const VyrError&) {
     // The body keeps what could not be taken out.
   }

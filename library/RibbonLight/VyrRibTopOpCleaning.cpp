@@ -90,12 +90,12 @@ void VyrRibTopOp::CleanUp(bool final) {
   if (body_ && !cleaned_) {
     VyrListPtrVyrCell volumes;
     RemoveShellsToDelete(volumes);
-    if (trimMode_ == 2 || shellsToTouch_.Size() || final) {
+    if (options_.trimMode == 2 || shellsToTouch_.Size() || final) {
       for (int i = body_->GetNbDomains(); i >= 1; --i) {
         VyrDomain* const domain = body_->GetDomain(i);
         const auto held = std::find_if(volumes.begin(), volumes.end(),
                                        [&](VyrCell* volume) { return domain->GetPosition(volume) != 0; });
-        const bool isPreviewed = previsu_ != VyrTopOpPrevisualizationFinal && domain->GetDimension() == 3;
+        const bool isPreviewed = options_.previsu != VyrTopOpPrevisualizationFinal && domain->GetDimension() == 3;
         if (held == volumes.end() && !isPreviewed) continue;
         if (held != volumes.end()) volumes.Remove(*held);
         body_->RemoveDomain(domain, 1);
@@ -107,15 +107,8 @@ void VyrRibTopOp::CleanUp(bool final) {
       RemoveDomainsNotKept();
     }
   }
-  RemoveComplementaryShell();
+  loopExtensions_.RemoveShell();
   cleaned_ = true;
-}
-
-void VyrRibTopOp::RemoveComplementaryShell() {
-  VyrShell* const shell = body_ ? std::exchange(complementaryShell_, nullptr) : nullptr;
-  if (!shell) return;
-  body_->RemoveDomain(shell);
-  body_->GetFactory()->Remove(shell);
 }
 
 // Collects the volumes that lose a shell.
@@ -126,7 +119,7 @@ void VyrRibTopOp::RemoveShellsToDelete(VyrListPtrVyrCell& volumes) {
     if (domain && !domain->IsDeleted()) {
       DropErrors([&] {
         const bool isTouchedAgain =
-            trimMode_ == 2 || (domain->GetDimension() == 2 && shellsToTouch_.Locate(domain.get()));
+            options_.trimMode == 2 || (domain->GetDimension() == 2 && shellsToTouch_.Locate(domain.get()));
         if (domain->GetDimension() != 2) {
           if (domain->GetDimension() == 1 && isTouchedAgain) op.RecalculateTouched(domain.get());
           return body_->RemoveDomain(domain.get(), 1);
@@ -149,7 +142,7 @@ void VyrRibTopOp::RemoveDomainsNotKept() {
   for (int i = body_->GetNbDomains(); i >= 1; --i) {
     VyrDomain* const domain = body_->GetDomain(i);
     if (domainsToKeep_.Locate(domain)) continue;
-    if (domain == complementaryShell_) complementaryShell_ = nullptr;
+    if (domain == loopExtensions_.GetShell()) loopExtensions_.ForgetShell();
     DropErrors([&] { body_->RemoveDomain(domain, 1); });
   }
   domainsToKeep_.RemoveAll();

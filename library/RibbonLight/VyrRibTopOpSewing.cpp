@@ -84,7 +84,7 @@ void VyrRibTopOp::Sewing(VyrShell* skin, VyrShell* initial, int side, VyrLump** 
     for (VyrSewingCompl* const complement : {complement1, complement2}) {
       if (complement) sewing.SetComplement(complement, 1);
     }
-    if (complementaryShell_) sewing.SetComplement(complementaryShell_);
+    if (loopExtensions_.GetShell()) sewing.SetComplement(loopExtensions_.GetShell());
     if (keepCovered) sewing.KeepCoveredFaces();
     if (align) sewing.SetAlignMode();
     if (noSimplif) sewing.SetNoSimplif();
@@ -101,7 +101,7 @@ void VyrRibTopOp::Sewing(VyrShell* skin, VyrShell* initial, int side, VyrLump** 
     try {
       sewing.Run(side, this);
     } catch (...) {
-      RemoveComplementaryShell();
+      loopExtensions_.RemoveShell();
       throw;
     }
     initial = static_cast<VyrShell*>(sewing.GetSupportDomain());
@@ -112,7 +112,7 @@ void VyrRibTopOp::Sewing(VyrShell* skin, VyrShell* initial, int side, VyrLump** 
     }
   }
   if (wasVolume && !VyrTopTools::IsShellAVolume(body_, initial)) {
-    RemoveComplementaryShell();
+    loopExtensions_.RemoveShell();
     throw VyrTopOpInError("TopOpInDraftRelimitation_ERR_6156");
   }
   VyrCell* const volume = initial->GetBoundedCell(body_);
@@ -167,7 +167,7 @@ void VyrRibTopOp::BuildDomains(VyrDomain* shell, bool dropTwisted, VyrListPtrVyr
   try {
     builder->Run();
   } catch (const VyrError&) {
-    if (previsu_ == VyrTopOpPrevisualizationFinal) throw;
+    if (options_.previsu == VyrTopOpPrevisualizationFinal) throw;
   }
   shell->RemoveAllCells();
   for (VyrDomain* const domain : made) {
@@ -231,7 +231,7 @@ bool VyrRibTopOp::WarningMaxGapOnShell(VyrShell* shell, GapCheckMode mode) {
 }
 
 bool VyrRibTopOp::WarningMaxGapOnShell(VyrShell* shell, GapCheckMode mode, const VyrListPtrVyrEdge& edges) {
-  if (VyrIsMissing({shell}) || GetWarningMode() != kGapWarnings || previsu_ != VyrTopOpPrevisualizationFinal) {
+  if (VyrIsMissing({shell}) || GetWarningMode() != kGapWarnings || options_.previsu != VyrTopOpPrevisualizationFinal) {
     return false;
   }
   const bool isConfigured = VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_AllKro_DeploySoftwareConfigurationV2);

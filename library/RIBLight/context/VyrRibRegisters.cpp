@@ -16,9 +16,9 @@
 #include "VyrTopologicalOperator.h"
 
 VyrRibRegisters::VyrRibRegisters(VyrSoftwareConfiguration* configuration, VyrKroJournalList* journal, VyrBody* body)
-    : body_(body), journal_(journal), configuration_(configuration) {
+    : body_(body), journal_(journal), configuration_(configuration), loopExtensions_(*this, body, configuration) {
   const bool knowsClosedSurfaces = VyrIsAtLevel(configuration, VyrKroVersionLevel_Rib_Relim_ClosedSurfaceLoopExtension);
-  complementairesFix2_ = replaceECrvOnFrontier_ = knowsClosedSurfaces;
+  options_.fixesComplements = options_.replacesCurvesOnFrontier = knowsClosedSurfaces;
 }
 
 VyrRibRegisters::~VyrRibRegisters() = default;
@@ -43,20 +43,6 @@ VyrTopologicalOperator* VyrRibRegisters::GetVyrTopologicalOperator() {
     bodyOfOp_ = body_;
   }
   return op_.get();
-}
-
-void VyrRibRegisters::NotifyCompleteFinished() {
-  if (completionDepth_ <= 0) throw QuillonInternalError(0x20002);
-  --completionDepth_;
-}
-
-void VyrRibRegisters::ThrowIfMaxCompletionDepthReached() const {
-  if (completionDepth_ >= 4) throw QuillonInternalError(0x20002);
-}
-
-void VyrRibRegisters::SetRecursiveCompletionAllowed(int mode) {
-  if (mode < -1 || mode > 1) throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
-  if (recursiveCompletionAllowed_ != -1) recursiveCompletionAllowed_ = mode;
 }
 
 // --------------------------------------------------------------------------------------- Initialisations and ribs

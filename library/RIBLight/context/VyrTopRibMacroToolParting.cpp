@@ -35,7 +35,6 @@ int GetSenseInShell(const VyrShell* shell, const VyrFace* face) {
 void VyrTopRibMacroTool::SetPartingElement(VyrParting* parting, int mask, int value) {
   parting_ = parting;
   partingTypeMask_ = mask;
-  partingValue_ = value;
   if (mask && !value) throw QuillonInternalError(0x20002);
 }
 
@@ -64,13 +63,13 @@ bool VyrTopRibMacroTool::IsInGoodDomain(int support, VyrCell* cell, VyrCell* oth
     if (answer) return *answer;
   }
 
-  RequirePosition(support, supportDomains_.Size());
-  VyrDomain* const domain = supportDomains_[support];
+  RequirePosition(support, supports_.GetDomains().Size());
+  VyrDomain* const domain = supports_.GetDomains()[support];
   if (domain && domain->Owns(cell)) {
     inDomain = true;
     return true;
   }
-  VyrDomain* const additional = additionalDomains_[support];
+  VyrDomain* const additional = supports_.GetAdditionalDomain(support);
   if (!additional) return !domain;
   if (!additional->Owns(cell)) return false;
   inDomain = additional->Owns(other) != 0;
@@ -113,9 +112,9 @@ std::optional<bool> VyrTopRibMacroTool::IsOnGoodSideOfParting(VyrFace& face, Vyr
 }
 
 short VyrTopRibMacroTool::GetSideInOwningDomain(int support, VyrCell* cell) {
-  RequirePosition(support, supportDomains_.Size());
+  RequirePosition(support, supports_.GetDomains().Size());
   short side = 2;
-  if (const VyrDomain* const domain = supportDomains_[support]) domain->Owns(cell, &side);
+  if (const VyrDomain* const domain = supports_.GetDomains()[support]) domain->Owns(cell, &side);
   auto* const face = VyrAs<VyrFace>(cell);
   if (side != 2 || !parting_ || !face) return side;
   int parting = 0;
@@ -166,7 +165,7 @@ int VyrTopRibMacroTool::CalculateGoodOrientation(int support, VyrTopRibNuplet* n
   }
 
   if (!link) throw QuillonInternalError(0x20002);
-  RequirePosition(support, std::min(supportBodies_.Size(), supportDomains_.Size()));
+  RequirePosition(support, std::min(supports_.GetBodies().Size(), supports_.GetDomains().Size()));
   if (link->GetDimension() == 0) return GetOrientationAroundVertex(support, cell1, cell2);
   auto* const edge = VyrAs<VyrEdge>(link);
   short side1 = 2, side2 = 2;
@@ -209,7 +208,7 @@ int VyrTopRibMacroTool::GetOrientationAcrossParting(int support, VyrTopRibNuplet
 }
 
 int VyrTopRibMacroTool::GetOrientationAroundVertex(int support, VyrCell* cell1, VyrCell* cell2) {
-  VyrDomain* const domain = supportDomains_[support];
+  VyrDomain* const domain = supports_.GetDomains()[support];
   int sense = 1;
   // A complementary face counts as the face that it continues, seen from the other side.
   const auto isInDomain = [&](VyrCell*& cell) {
@@ -224,8 +223,8 @@ int VyrTopRibMacroTool::GetOrientationAroundVertex(int support, VyrCell* cell1, 
   const bool isIn1 = isInDomain(cell1), isIn2 = isInDomain(cell2);
   if (!isIn1 || !isIn2) throw QuillonInternalError(0x20002);
   short orientation1 = 2, orientation2 = 2;
-  GetGoodOrientation(cell1, supportBodies_[support], domain, 1, orientation1);
-  return sense * GetGoodOrientation(cell2, supportBodies_[support], domain, orientation1, orientation2);
+  GetGoodOrientation(cell1, supports_.GetBodies()[support], domain, 1, orientation1);
+  return sense * GetGoodOrientation(cell2, supports_.GetBodies()[support], domain, orientation1, orientation2);
 }
 
 VyrTopRibSupport* VyrTopRibMacroTool::GetPrioritySupportFromNextNuplet(int direction, VyrTopRib* rib,
@@ -283,7 +282,7 @@ void VyrTopRibMacroTool::GetPartingTypesOfNuplets(int first, int last, int suppo
 void VyrTopRibMacroTool::UpdatePartingTypesOfNuplets(VyrTopRib* rib, unsigned char* error, VyrTopPropagationEdge* edge,
                                                      bool vertexMode, void* spec) {
   if (!parting_) return;
-  for (int i = 1; i <= nbSupports_; ++i) {
+  for (int i = 1; i <= supports_.GetCount(); ++i) {
     parting_->UpdatePartingTypesOfNuplets(rib, i, error, edge, vertexMode, spec);
   }
 }

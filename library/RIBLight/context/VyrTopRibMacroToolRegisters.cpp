@@ -20,55 +20,23 @@
 
 // ------------------------------------------------------------------------------------------------- Exit nuplets
 
-int VyrTopRibMacroTool::SetExitNuplet(VyrTopRibNuplet* nuplet, int ribNumber, VyrTopRib* rib) {
-  exitRibNumbers_.Append(ribNumber);
-  exitRibs_.Append(rib);
-  exitNuplets_.Append(nuplet);
-  return exitNuplets_.Size();
-}
-
 VyrTopRibNuplet* VyrTopRibMacroTool::GetExitNuplet(int i, VyrTopRib** rib) const {
-  if (rib) *rib = exitRibs_[i];
-  if (!exitNuplets_[i]) VyrKronull();
-  return exitNuplets_[i];
-}
-
-int VyrTopRibMacroTool::GetNumRibOfExit(int i) const {
-  return exitRibNumbers_[i];
-}
-
-int VyrTopRibMacroTool::GetNumRibOfExit(VyrTopRib* rib) const {
-  return exitRibNumbers_[exitRibs_.Locate(rib)];
+  const RibExits::Exit exit = exits_.Get(i);
+  if (rib) *rib = exit.rib;
+  if (!exit.nuplet) VyrKronull();
+  return exit.nuplet;
 }
 
 void VyrTopRibMacroTool::ClearExitNuplet() {
-  exitRibNumbers_.RemoveAll();
-  exitRibs_.RemoveAll();
-  exitNuplets_.RemoveAll();
-}
-
-void VyrTopRibMacroTool::RemoveExit(int i) {
-  exitRibNumbers_.RemovePosition(i);
-  exitRibs_.RemovePosition(i);
-  exitNuplets_.RemovePosition(i);
+  exits_.RemoveAll();
 }
 
 void VyrTopRibMacroTool::ClearExitNupletsFromRibbon(int ribNumber) {
-  if (ribNumber <= 0) return;
-  while (const int i = exitRibNumbers_.Locate(ribNumber)) RemoveExit(i);
+  if (ribNumber > 0) exits_.RemoveOfRib(ribNumber);
 }
 
 void VyrTopRibMacroTool::RemoveExitNuplet(VyrTopRibNuplet* nuplet) {
-  if (VyrIsMissing({nuplet})) return;
-  while (const int i = exitNuplets_.Locate(nuplet)) RemoveExit(i);
-}
-
-void VyrTopRibMacroTool::SwapExitNuplet(int i, VyrTopRibNuplet* nuplet) {
-  if (i >= 1 && i <= exitNuplets_.Size()) exitNuplets_[i] = nuplet;
-}
-
-void VyrTopRibMacroTool::SwapExitNuplet(VyrTopRibNuplet* nuplet, int ribNumber) {
-  SwapExitNuplet(exitRibNumbers_.Locate(ribNumber), nuplet);
+  if (!VyrIsMissing({nuplet})) exits_.Remove(nuplet);
 }
 
 // ------------------------------------------------------------------------------------------------ Exit contacts
@@ -174,16 +142,18 @@ void VyrTopRibMacroTool::RemoveSpecialNuplet(int first, int last) {
 // ----------------------------------------------------------------------------- Switch ribbons, junction link cells
 
 void VyrTopRibMacroTool::SetSwitchRibbon(VyrTopRib* rib, int side) {
-  if (rib && switchRibbons_.AppendIfAbsent(rib)) switchRibbonSides_.Append(side);
+  if (rib && !IsASwitchRibbon(rib)) switchRibbons_.push_back({rib, side});
 }
 
 VyrTopRib* VyrTopRibMacroTool::GetSwitchRibbon(int i, int* side) const {
-  if (side && switchRibbons_[i]) *side = switchRibbonSides_[i];
-  return switchRibbons_[i];
+  if (i < 1 || i > GetNbSwitchRibbons()) return nullptr;
+  if (side) *side = switchRibbons_[i - 1].side;
+  return switchRibbons_[i - 1].rib;
 }
 
 bool VyrTopRibMacroTool::IsASwitchRibbon(VyrTopRib* rib) const {
-  return rib && switchRibbons_.Locate(rib);
+  return rib && std::any_of(switchRibbons_.begin(), switchRibbons_.end(),
+                            [&](const SwitchRibbon& known) { return known.rib == rib; });
 }
 
 void VyrTopRibMacroTool::SetJunctionLinkCell(VyrCell* cell) {
@@ -197,100 +167,27 @@ bool VyrTopRibMacroTool::IsJunctionLinkCell(VyrCell* cell) const {
 
 // ------------------------------------------------------------------------------------------------ Cutting edges
 
-namespace {
-// The entry for face k of a collection of owned lists, made when there is none yet.
-template <class List>
-List& GetListOfFace(VyrRawCollPV& lists, int k) {
-  while (lists.Size() < k) lists.Append(new List);
-  return *static_cast<List*>(lists[k]);
-}
-
-template <class List>
-void DeleteLists(VyrRawCollPV* lists) {
-  if (!lists) return;
-  for (void* list : *lists) delete static_cast<List*>(list);
-  delete lists;
-}
-
-template <class List>
-void EmptyLists(VyrRawCollPV* lists) {
-  if (!lists) return;
-  for (void* list : *lists) {
-    if (list) static_cast<List*>(list)->RemoveAll();
-  }
-}
-}  // namespace
-
-void VyrTopRibMacroTool::AddSplittingEdge(VyrFace* face, VyrEdge* edge, short side, bool flag) {
-  if (!splittingFaces_) {
-    splittingFaces_ = std::make_unique<VyrListPtrVyrFace>();
-    splittingEdges_ = std::make_unique<VyrRawCollPV>();
-    splittingSides_ = std::make_unique<VyrRawCollPV>();
-    splittingFlags_ = std::make_unique<VyrRawCollPV>();
-  }
-  splittingFaces_->AppendIfAbsent(face);
-  const int k = splittingFaces_->Locate(face);
-  if (!GetListOfFace<VyrListPtrVyrEdge>(*splittingEdges_, k).AppendIfAbsent(edge)) return;
-  GetListOfFace<VyrRawCollint>(*splittingSides_, k).Append(side);
-  GetListOfFace<VyrRawCollint>(*splittingFlags_, k).Append(flag);
-}
-
 void VyrTopRibMacroTool::SetSplittingEdge(bool copy, VyrListPtrVyrFace*& faces, VyrRawCollPV*& edgeLists,
                                           VyrRawCollPV*& sideLists, VyrRawCollPV*& flagLists) {
-  if (!copy) {
-    ClearSplittingEdge(splittingFaces_.release(), splittingEdges_.release(), splittingSides_.release(),
-                       splittingFlags_.release());
-    splittingFaces_.reset(std::exchange(faces, nullptr));
-    splittingEdges_.reset(std::exchange(edgeLists, nullptr));
-    splittingSides_.reset(std::exchange(sideLists, nullptr));
-    splittingFlags_.reset(std::exchange(flagLists, nullptr));
-    return;
-  }
-  CleanSplittingEdge();
-  if (!faces || !splittingFaces_ || !splittingEdges_ || !splittingSides_ || !splittingFlags_) return;
-  if (VyrIsMissing({edgeLists, sideLists, flagLists})) return;
-  for (int i = 1; i <= faces->Size(); ++i) {
-    splittingFaces_->Append((*faces)[i]);
-    GetListOfFace<VyrListPtrVyrEdge>(*splittingEdges_, i).Append(GetListOfFace<VyrListPtrVyrEdge>(*edgeLists, i));
-    GetListOfFace<VyrRawCollint>(*splittingSides_, i).Append(GetListOfFace<VyrRawCollint>(*sideLists, i));
-    GetListOfFace<VyrRawCollint>(*splittingFlags_, i).Append(GetListOfFace<VyrRawCollint>(*flagLists, i));
-  }
+  const FaceCuttings::Containers given{faces, edgeLists, sideLists, flagLists};
+  if (copy) return cuttings_.Copy(given);
+  cuttings_.TakeOver(given);
+  faces = nullptr;
+  edgeLists = sideLists = flagLists = nullptr;
 }
 
 void VyrTopRibMacroTool::ReleaseSplittingEdge(VyrListPtrVyrFace*& faces, VyrRawCollPV*& edgeLists,
                                               VyrRawCollPV*& sideLists, VyrRawCollPV*& flagLists) {
-  faces = splittingFaces_.release();
-  edgeLists = splittingEdges_.release();
-  sideLists = splittingSides_.release();
-  flagLists = splittingFlags_.release();
+  const FaceCuttings::Containers released = cuttings_.Release();
+  faces = released.faces;
+  edgeLists = released.edges;
+  sideLists = released.sides;
+  flagLists = released.flags;
 }
 
 void VyrTopRibMacroTool::ClearSplittingEdge(VyrListPtrVyrFace* faces, VyrRawCollPV* edgeLists, VyrRawCollPV* sideLists,
                                             VyrRawCollPV* flagLists) {
-  delete faces;
-  DeleteLists<VyrListPtrVyrEdge>(edgeLists);
-  DeleteLists<VyrRawCollint>(sideLists);
-  DeleteLists<VyrRawCollint>(flagLists);
-}
-
-void VyrTopRibMacroTool::CleanSplittingEdge() {
-  if (splittingFaces_) splittingFaces_->RemoveAll();
-  EmptyLists<VyrListPtrVyrEdge>(splittingEdges_.get());
-  EmptyLists<VyrRawCollint>(splittingSides_.get());
-  EmptyLists<VyrRawCollint>(splittingFlags_.get());
-}
-
-bool VyrTopRibMacroTool::GetExplicitCuttingEdges(VyrFace* face, VyrListPtrVyrEdge*& edges, VyrRawCollint** sides,
-                                                 VyrRawCollint** flags) const {
-  edges = nullptr;
-  if (sides) *sides = nullptr;
-  if (flags) *flags = nullptr;
-  const int k = splittingFaces_ ? splittingFaces_->Locate(face) : 0;
-  if (!k) return false;
-  if (splittingEdges_) edges = static_cast<VyrListPtrVyrEdge*>((*splittingEdges_)[k]);
-  if (sides && splittingSides_) *sides = static_cast<VyrRawCollint*>((*splittingSides_)[k]);
-  if (flags && splittingFlags_) *flags = static_cast<VyrRawCollint*>((*splittingFlags_)[k]);
-  return true;
+  FaceCuttings::Delete({faces, edgeLists, sideLists, flagLists});
 }
 
 VyrListPtrVyrEdge VyrTopRibMacroTool::GetPartingEdges(VyrFace* face) const {
@@ -301,7 +198,7 @@ VyrListPtrVyrEdge VyrTopRibMacroTool::GetPartingEdges(VyrFace* face) const {
 
 int VyrTopRibMacroTool::GetNbCuttingEdges(VyrFace* face) const {
   VyrListPtrVyrEdge* edges = nullptr;
-  if (GetExplicitCuttingEdges(face, edges, nullptr, nullptr) && VyrIsMissing({edges})) return 0;
+  if (cuttings_.Find(face, edges, nullptr, nullptr) && VyrIsMissing({edges})) return 0;
   return (edges ? edges->Size() : 0) + GetPartingEdges(face).Size();
 }
 
@@ -310,7 +207,7 @@ VyrEdge* VyrTopRibMacroTool::GetCuttingEdge(VyrFace* face, int i, short* side, u
   if (flag) *flag = 0;
   VyrListPtrVyrEdge* edges = nullptr;
   VyrRawCollint *sides = nullptr, *flags = nullptr;
-  if (GetExplicitCuttingEdges(face, edges, &sides, &flags) && VyrIsMissing({edges, sides, flags})) return nullptr;
+  if (cuttings_.Find(face, edges, &sides, &flags) && VyrIsMissing({edges, sides, flags})) return nullptr;
   const int count = edges ? edges->Size() : 0;
   if (i < 1) return nullptr;
   if (i > count) return GetPartingEdges(face)[i - count];
@@ -322,7 +219,7 @@ VyrEdge* VyrTopRibMacroTool::GetCuttingEdge(VyrFace* face, int i, short* side, u
 bool VyrTopRibMacroTool::IsACuttingEdge(VyrFace* face, VyrEdge* edge, short& side) const {
   VyrListPtrVyrEdge* edges = nullptr;
   VyrRawCollint* sides = nullptr;
-  if (GetExplicitCuttingEdges(face, edges, &sides, nullptr)) {
+  if (cuttings_.Find(face, edges, &sides, nullptr)) {
     if (VyrIsMissing({edges, sides})) return false;
     const int i = edges->Locate(edge);
     if (i) side = static_cast<short>((*sides)[i]);
@@ -331,15 +228,6 @@ bool VyrTopRibMacroTool::IsACuttingEdge(VyrFace* face, VyrEdge* edge, short& sid
   if (!GetPartingEdges(face).Locate(edge)) return false;
   side = 2;
   return true;
-}
-
-void VyrTopRibMacroTool::GetAdjacentCellsThroughSplittingEdges(VyrFace* face, VyrEdge* edge, VyrListPtrVyrFace& faces) {
-  faces.RemoveAll();
-  if (!edge || !splittingFaces_ || !splittingEdges_) return;
-  for (int k = 1; k <= splittingFaces_->Size(); ++k) {
-    const auto* const edges = static_cast<VyrListPtrVyrEdge*>((*splittingEdges_)[k]);
-    if ((*splittingFaces_)[k] != face && edges && edges->Locate(edge)) faces.Append((*splittingFaces_)[k]);
-  }
 }
 
 bool VyrTopRibMacroTool::IsTouchingParting(VyrVertex* vertex, VyrFace* face) {

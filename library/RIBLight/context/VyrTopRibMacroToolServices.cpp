@@ -105,12 +105,12 @@ void VyrTopRibMacroTool::SwitchToLoopExtension(VyrTopRibSupport* support, VyrLis
                                                int supportIndex, VyrCell* cell, VyrEdgeCurve* edgeCurve,
                                                VyrCrvLimits* limits) {
   if (VyrIsMissing({support})) return;
-  if (supportIndex < 1 || supportIndex > std::min(supportBodies_.Size(), supportDomains_.Size())) {
+  if (supportIndex < 1 || supportIndex > std::min(supports_.GetBodies().Size(), supports_.GetDomains().Size())) {
     throw QuillonInternalError(0x20010);
   }
   auto* const face = VyrAs<VyrFace>(support->GetSuppCell());
   if (!face || !cell) throw QuillonInternalError(0x20002);
-  VyrBody* const body = supportBodies_[supportIndex];
+  VyrBody* const body = supports_.GetBodies()[supportIndex];
   const bool growsOnlyBeforeCreation =
       VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Draft_RCFforPartingEqNtrlCases);
   VyrEdge* edge = nullptr;
@@ -119,8 +119,8 @@ void VyrTopRibMacroTool::SwitchToLoopExtension(VyrTopRibSupport* support, VyrLis
   VyrSurLimits surfaceLimits;
   const auto extrapolate = [&] {
     support->ExtrapolOnBorder(1.0, cell, edge, configuration_.get(), faceExtrapolRatio_, edgeCurve, limits,
-                              VyrAs<VyrShell>(supportDomains_[supportIndex]), GetShellToCross(supportIndex), nullptr,
-                              &surfaceLimits);
+                              VyrAs<VyrShell>(supports_.GetDomains()[supportIndex]), GetShellToCross(supportIndex),
+                              nullptr, &surfaceLimits);
   };
   if (!growsOnlyBeforeCreation) extrapolate();
   if (!loop) throw QuillonInternalError(0x20002);
@@ -138,8 +138,8 @@ void VyrTopRibMacroTool::SwitchToLoopExtension(VyrTopRibSupport* support, VyrLis
 // ------------------------------------------------------------------------------------------ Kept by the macro tool
 
 bool VyrTopRibMacroTool::ComplementairesFix_2() {
-  if (complementairesFix_ == -1) complementairesFix_ = registers_ && registers_->GetComplementairesFix_2();
-  return complementairesFix_ == 1;
+  if (!fixesComplements_) fixesComplements_ = registers_ && registers_->GetComplementairesFix_2();
+  return *fixesComplements_;
 }
 
 void VyrTopRibMacroTool::AddNonSharedNonExtrVertices(VyrListPtrVyrVertex* vertices) {
@@ -155,14 +155,12 @@ void VyrTopRibMacroTool::GetNonExtrVertices(VyrListPtrVyrVertex* out) const {
 
 void VyrTopRibMacroTool::LockSupportsInFormol(VyrGeometry* geometry) {
   if (registers_) return registers_->LockSupportsInFormol(geometry);
-  if (VyrIsMissing({geometry})) return;
-  if (!supportLock_) supportLock_ = std::make_unique<VyrKroFormol>(1);
-  supportLock_->Lock(geometry);
+  supportLock_.Lock(geometry);
 }
 
 void VyrTopRibMacroTool::DeleteFormol() {
   if (registers_) registers_->DeleteFormol();
-  supportLock_.reset();
+  supportLock_.Release();
 }
 
 // ---------------------------------------------------------------------------------- Passed on to the ribbon operator
