@@ -1,10 +1,40 @@
 #include "VyrIntersectionCrvCrv.h"
 
 #include <cmath>
+#include <optional>
 
 #include "VyrCurve.h"
+#include "VyrCurveLength.h"
 #include "VyrMakeOperator.h"
 #include "VyrMathConstants.h"
+
+namespace {
+
+// A line or an arc from end to end.
+struct Arc {
+  double params[2];
+  VyrMathPoint ends[2];
+  VyrMathVector ways[2];  // unit tangents at both ends, into the arc
+  double length, turn;    // the turn is an angle, 0 for a line
+};
+
+std::optional<Arc> GetArc(const VyrCurve& curve, const VyrCrvLimits& limits) {
+  const double speed = VyrGetEvenSpeed(curve);
+  if (!(speed > 0)) return std::nullopt;
+  Arc arc;
+  arc.params[0] = limits.GetLow().GetParam(), arc.params[1] = limits.GetHigh().GetParam();
+  arc.length = speed * (arc.params[1] - arc.params[0]);
+  for (const int k : {0, 1}) {
+    VyrCrvEvalLocal at;
+    curve.EvalAt(arc.params[k], 2, at);
+    arc.ends[k] = at.point;
+    arc.ways[k] = at.d1 * ((k ? -1 : 1) / speed);
+    arc.turn = at.d2.Norm() * arc.length / (speed * speed);
+  }
+  return arc;
+}
+
+}  // namespace
 
 VyrIntersectionCrvCrv::VyrIntersectionCrvCrv(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                              VyrCurve* c1, VyrCurve* c2)
@@ -20,6 +50,11 @@ void VyrIntersectionCrvCrv::SetOther(VyrCurve* curve, const VyrCrvLimits& limits
   SetLimits(limits, 2);
 }
 
+VyrCrvLimits VyrIntersectionCrvCrv::GetLimits(int input) const {
+  const VyrCrvLimits& given = inputs_[input].curveLimits;
+  return given.GetState() == 0 ? given : inputs_[input].curve->GetLimits();
+}
+
 bool VyrIntersectionCrvCrv::SolveForLines() {
   constexpr double kSquaredSine = 1e-4, kRoom = 100;
   double params[2][2];
@@ -28,7 +63,7 @@ bool VyrIntersectionCrvCrv::SolveForLines() {
   for (const int i : {0, 1}) {
     const VyrCurve& line = *inputs_[i].curve;
     if (!line.IsStraight()) return false;
-    const VyrCrvLimits limits = inputs_[i].curveLimits.GetState() == 0 ? inputs_[i].curveLimits : line.GetLimits();
+    const VyrCrvLimits limits = GetLimits(i);
     params[i][0] = limits.GetLow().GetParam(), params[i][1] = limits.GetHigh().GetParam();
     starts[i] = line.EvalPoint({params[i][0], line.GetParamOwner()});
     ways[i] = line.EvalPoint({params[i][1], line.GetParamOwner()}) - starts[i];
@@ -54,8 +89,28 @@ bool VyrIntersectionCrvCrv::SolveForLines() {
   return true;
 }
 
+// They lie on two sides of a plane through the end when neither turns by more than half of the angle between them.
+bool VyrIntersectionCrvCrv::SolveAtCommonEnd() {
+  constexpr double kSame = 0.01, kLeastAngle = 0.01, kLeastLength = 100;
+  const std::optional<Arc> first = GetArc(*inputs_[0].curve, GetLimits(0)),
+                           second = first ? GetArc(*inputs_[1].curve, GetLimits(1)) : std::nullopt;
+  if (!second || !(std::min(first->length, second->length) > kLeastLength * (tolerance_ + GetResolution())))
+    return false;
+  for (const int i : {0, 1}) {
+    for (const int k : {0, 1}) {
+      const double distance = first->ends[i].DistanceTo(second->ends[k]);
+      if (distance > kSame * tolerance_) continue;
+      const double half = std::asin(std::min((first->ways[i] - second->ways[k]).Norm() / 2, 1.0));
+      if (std::max(first->turn, second->turn) > half - kLeastAngle) return false;
+      AddPlaces({{{first->params[i]}, {second->params[k]}, first->ends[i], second->ends[k], distance}}, 0, 1);
+      return true;
+    }
+  }
+  return false;
+}
+
 void VyrIntersectionCrvCrv::Solve() {
-  if (SolveForLines()) return;
+  if (SolveForLines() || SolveAtCommonEnd()) return;
   std::vector<VyrGeoPlace> places;
   std::vector<VyrGeoStretch> stretches;
   VyrFindCommon(GetTree(0), GetTree(1), tolerance_, GetResolution(), places, stretches);

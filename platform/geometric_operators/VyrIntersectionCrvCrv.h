@@ -16,8 +16,11 @@ protected:
   void Solve() override;
 
 private:
+  VyrCrvLimits GetLimits(int input) const;
   // Of straight lines that clearly cross, or clearly pass each other; false for all others.
   bool SolveForLines();
+  // Of lines and arcs that lead away from a common end; false for all others.
+  bool SolveAtCommonEnd();
 };
 
 VyrIntersectionCrvCrv* VyrCreateIntersection(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,

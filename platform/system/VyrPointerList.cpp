@@ -26,6 +26,8 @@ int VyrPointerList::Locate(const void* value, int from) const {
 }
 
 void VyrPointerList::Append(void* value) {
+  constexpr std::size_t kLeast = 3;  // as many as the least block of memory holds
+  if (items_.capacity() == 0) items_.reserve(kLeast);
   items_.push_back(value);
 }
 
