@@ -431,7 +431,8 @@ protected:
   const VyrCurve& curve_;
 };
 
-class LineView : public CurveView {
+// In space or on a plane.
+class LineView : public CurveView, public VyrShapeFeet {
 public:
   using CurveView::CurveView;
   VyrGeoBounds GetBounds(const VyrGeoRange& range) const override {
@@ -439,28 +440,44 @@ public:
     most.d[0] = GetTangent(range.low[0]).Norm();
     return most;
   }
+  std::vector<VyrShapeFoot> FindFeet(const VyrMathPoint& point) const override {
+    VyrCrvEvalLocal start;
+    curve_.EvalAt(range_.low[0], 1, start);
+    VyrShapeFoot foot;
+    foot.at[0] = range_.low[0] + (point - start.point) * start.d1 / start.d1.SquareNorm();
+    return {foot};
+  }
 };
 
+// In space or on a plane. Parameters are lengths.
 class CircleView : public CurveView, public VyrShapeFeet {
 public:
-  using CurveView::CurveView;
+  CircleView(const VyrCurve& curve, double low, double high) : CurveView(curve, low, high) {
+    VyrCrvEvalLocal start;
+    curve.EvalAt(low, 2, start);
+    radius_ = 1 / start.d2.Norm();
+    first_ = -start.d2 * radius_;
+    second_ = start.d1;
+    centre_ = start.point - first_ * radius_;
+  }
   VyrGeoBounds GetBounds(const VyrGeoRange&) const override {
-    const double r = static_cast<const VyrCircle&>(curve_).GetMathCircle().GetRadius();
-    return {{1, 0}, {1 / r, 0, 0}, {1 / (r * r), 0, 0, 0}};
+    return {{1, 0}, {1 / radius_, 0, 0}, {1 / (radius_ * radius_), 0, 0, 0}};
   }
   std::vector<VyrShapeFoot> FindFeet(const VyrMathPoint& point) const override {
-    const VyrMathCircle circle = static_cast<const VyrCircle&>(curve_).GetMathCircle();
-    const double radius = circle.GetRadius();
-    double x = 0, y = 0;
-    circle.GetPlane().Project(point, x, y);
+    const double x = (point - centre_) * first_, y = (point - centre_) * second_;
     VyrShapeFoot foot, other;
-    foot.at[0] = std::atan2(y, x) * radius;
-    foot.turn[0] = Vyr2PI * radius;
+    foot.at[0] = range_.low[0] + std::atan2(y, x) * radius_;
+    foot.turn[0] = Vyr2PI * radius_;
     foot.isRound[0] = std::hypot(x, y) <= GetCentredLength(curve_);
     other = foot;
-    other.at[0] += VyrPI * radius;
+    other.at[0] += VyrPI * radius_;
     return {foot, other};
   }
+
+private:
+  double radius_;
+  VyrMathPoint centre_;
+  VyrMathVector first_, second_;  // unit directions of the start and of a quarter turn behind it
 };
 
 class NurbsCurveView : public CurveView {
@@ -515,26 +532,20 @@ public:
 private:
   // Bounds of u and v over the parameter.
   void BoundFlat(const VyrGeoRange& range, VyrGeoBounds (&flat)[2]) const {
-    if (pcurve_.IsATypeOf(kPNurbs)) {
+    if (pcurve_.IsATypeOf(VyrPNurbsCurve::kTypeId)) {
       const VyrPNurbsCurve& spline = static_cast<const VyrPNurbsCurve&>(pcurve_);
       const VyrSplineBounds& bounds =
           bounds_.Get([&spline] { return std::make_unique<VyrSplineBounds>(spline.GetBasis(), spline.GetPoles()); });
       for (int k = 0; k < 2; ++k) flat[k] = bounds.GetBounds(range, k);
       return;
     }
-    if (pcurve_.IsATypeOf(kPCircle)) {
-      const double r = static_cast<const VyrPCircle&>(pcurve_).GetRadius();
-      flat[0] = flat[1] = {{1, 0}, {1 / r, 0, 0}, {1 / (r * r), 0, 0, 0}};
-      return;
-    }
-    if (!pcurve_.IsATypeOf(kPLine)) throw VyrGeoObIntError("GeoObPCurveKind_ERR_102");
+    if (!pcurve_.IsATypeOf(VyrPLine::kTypeId)) throw VyrGeoObIntError("GeoObPCurveKind_ERR_102");
     VyrPCrvEvalLocal local;
     pcurve_.EvalUVAt(range.Middle(0), 1, local);
     flat[0].d[0] = std::abs(local.d1.GetX());
     flat[1].d[0] = std::abs(local.d1.GetY());
   }
 
-  static constexpr int kPLine = 0x3740004, kPCircle = 0x3710004, kPNurbs = 0x3770004;
   const VyrPCurve& pcurve_;
   std::shared_ptr<const VyrGeoView> surface_;
   LazySplineBounds bounds_;
@@ -579,10 +590,11 @@ std::shared_ptr<const VyrGeoView> VyrMakeView(VyrCurve* curve, const VyrCrvLimit
 std::shared_ptr<const VyrGeoView> VyrMakeView(VyrCurve* curve, const VyrGeoRange& range) {
   const double low = range.low[0], high = range.high[0];
   const VyrCurve& shape = *curve->GetParamOwner();
-  if (shape.IsATypeOf(0x3500003)) return std::make_shared<LineView>(shape, low, high);
-  if (shape.IsATypeOf(0x3310004)) return std::make_shared<CircleView>(shape, low, high);
-  if (shape.IsATypeOf(0x3600003)) return std::make_shared<NurbsCurveView>(shape, low, high);
-  if (shape.IsATypeOf(0x3700003)) {
+  if (shape.IsStraight()) return std::make_shared<LineView>(shape, low, high);
+  if (shape.IsATypeOf(VyrCircle::kTypeId) || shape.IsATypeOf(VyrPCircle::kTypeId))
+    return std::make_shared<CircleView>(shape, low, high);
+  if (shape.IsATypeOf(VyrNurbsCurve::kTypeId)) return std::make_shared<NurbsCurveView>(shape, low, high);
+  if (shape.IsATypeOf(VyrPCurve::kTypeId)) {
     return std::make_shared<PCurveView>(static_cast<const VyrPCurve&>(shape), low, high);
   }
   throw VyrGeoObIntError("GeoObCurveKind_ERR_104");
