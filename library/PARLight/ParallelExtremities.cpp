@@ -181,10 +181,16 @@ void VyrTopParallelCx2::CheckEuclParallelExtremities(VyrGeoFactory* factory, Vyr
 int VyrTopParallelCx2::ComputeInMatterAtVertex(VyrCell* vertex, double* offset, double* distance) {
   VyrGeoFactory* const factory = GetFactory();
   if (!factory || !extrapolationTool_ || VyrIsMissing({vertex, workingWire_})) return 99;
-  const VyrScratch<VyrBody> body(factory, MakeVertexBody(factory, static_cast<VyrVertex*>(vertex)));
-  double unused[2] = {0, 0};
-  return extrapolationTool_->ComputeInMatter(workingWire_, mappings_.empty() ? nullptr : mappings_.data(), body.Get(),
-                                             offset ? *offset : unused[0], distance ? *distance : unused[1]);
+  const auto [found, isNew] = inMatter_.try_emplace(vertex->GetTag());
+  PlaceInMatter& place = found->second;
+  if (isNew) {
+    const VyrScratch<VyrBody> body(factory, MakeVertexBody(factory, static_cast<VyrVertex*>(vertex)));
+    place.answer = extrapolationTool_->ComputeInMatter(workingWire_, mappings_.empty() ? nullptr : mappings_.data(),
+                                                       body.Get(), place.offset, place.distance);
+  }
+  if (offset) *offset = place.offset;
+  if (distance) *distance = place.distance;
+  return place.answer;
 }
 
 void VyrTopParallelCx2::BuildCornerOffset(VyrBody** arcs, VyrBody** vertexBodies, const int* skip, VyrLaw** mappings) {

@@ -76,6 +76,7 @@ void VyrTopParallelCx2::DropWorkingWire() {
     if (law) GetFactory()->Remove(law);
   }
   mappings_.clear();
+  inMatter_.clear();
   if (workingWire_ && workingWire_ != wire_) GetFactory()->Remove(workingWire_);
   workingWire_ = nullptr;
 }
