@@ -98,10 +98,11 @@ private:
     std::vector<bool> seen(index_.GetNbObjects() + 1);
     std::vector<int> rank(index_.GetNbObjects() + 1);  // 0 for none
     int ranks = 0;
+    VyrListPtrVyrGeometry named;
     for (int position = 0; position < index_.Size(); ++position) {
       if (!index_.IsHeard(position)) continue;
       const VyrKroJournalItem& item = index_.GetItem(position);
-      VyrListPtrVyrGeometry named;
+      named.RemoveAll();
       item.GetFirstObjs(named);
       if (item.GetType() != VyrKroJournal::Creation) {
         for (const VyrGeometry* object : named) {
@@ -164,6 +165,7 @@ private:
   Making FindMaking(VyrGeometry* object) {
     Making making;
     Objects shapes{object};
+    VyrListPtrVyrGeometry firsts;
     VyrTagSet seen, parents;  // of numbers in the index
     seen.Insert(index_.GetNumber(object));
     for (std::size_t i = 0; i < shapes.size(); ++i) {
@@ -172,7 +174,7 @@ private:
         const bool isCreation = item.GetType() == VyrKroJournal::Creation;
         int& withInfo = isCreation ? making.creationWithInfo : making.changeWithInfo;
         if (item.GetAssociatedInfo()) withInfo = GetEarlier(withInfo, position);
-        VyrListPtrVyrGeometry firsts;
+        firsts.RemoveAll();
         item.GetFirstObjs(firsts);
         firsts.RemoveNulls();
         if (!isCreation) {
