@@ -16,6 +16,7 @@
 #include "VyrHashTable.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
+#include "VyrPackShells.h"
 #include "VyrPlane.h"
 #include "VyrPolyCuttingBody.h"
 #include "VyrTolerance.h"
@@ -120,6 +121,30 @@ VyrBody* ShowSelfContacts(VyrBody* body) {
   }
   return places.Get()->GetNbDomains() > 0 ? places.Keep() : nullptr;
 }
+
+bool IsSingleShell(const VyrBody& body) {
+  return body.GetNbDomains() == 1 && body.GetDomain(1)->GetDimension() == 2;
+}
+
+// New domains of packs, of which so many, the first ones, come from the first body.
+void BuildDomains(VyrBody* into, const std::vector<VyrWholeCut::Pack>& packs, int ofFirst, VyrClosedTrim& closed,
+                  VyrTopData& data) {
+  VyrListPtrVyrCell cells;
+  VyrRawCollint senses;
+  int cellsOfFirst = 0;
+  for (const VyrWholeCut::Pack& pack : packs) {
+    if (&pack - packs.data() < ofFirst) cellsOfFirst += pack.cells.Size();
+    cells.Append(pack.cells);
+    senses.Append(pack.senses);
+  }
+  if (cells.Size() == 0) return;
+  const VyrCellGroups groups(cells);
+  closed.Orient(cells, cellsOfFirst, groups, senses);
+  VyrListPtrVyrDomain made;
+  const std::unique_ptr<VyrTopToolsCreateDomains> builder(VyrCreateTopCreateDomains(into, cells, senses, made, &data));
+  builder->UseGroups(&groups);
+  builder->Run();
+}
 }  // namespace
 
 VyrPolyCutOper::VyrPolyCutOper(VyrGeoFactory* factory, VyrTopData* data, VyrBody* first, VyrBody* second, int side1,
@@ -177,8 +202,7 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
   VyrWholeCut cut(GetFactory(), data, cutting.GetBody());
   const Selection keep(keep_, GetInputs(), *data.GetJournal(), tolerance_),
       remove(remove_, GetInputs(), *data.GetJournal(), tolerance_);
-  VyrListPtrVyrCell cells;
-  VyrRawCollint senses;
+  std::vector<VyrWholeCut::Pack> staying;
   TemporaryBodies copies;
   int ofFirst = 0;
   const bool isByCells = sides_[0] == 2 || sides_[1] == 2;
@@ -207,27 +231,22 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
         ThrowWithPlaces("TopOpInHybOpInvalidPosition_ERR_6605", {cutting.Release()});
       }
     }
-    for (const VyrWholeCut::Pack& pack : packs) {
+    for (VyrWholeCut::Pack& pack : packs) {
       const bool stays = pack.position == 0 && i == 1 ? false
                          : sides_[i] == 2             ? isChosen(pack)
                          : pack.position == 0         ? keepsCommon(pack.commonSense)
                          : pack.position == kNoSide   ? true
                                                       : pack.position == -sides_[i];
-      if (!stays) continue;
-      cells.Append(pack.cells);
-      senses.Append(pack.senses);
+      if (stays) staying.push_back(std::move(pack));
     }
-    if (i == 0) ofFirst = cells.Size();
+    if (i == 0) ofFirst = static_cast<int>(staying.size());
   }
   VyrUnfinishedBody result(GetFactory());
-  if (cells.Size() > 0) {
-    const VyrCellGroups groups(cells);
-    closed.Orient(cells, ofFirst, groups, senses);
-    VyrListPtrVyrDomain made;
-    const std::unique_ptr<VyrTopToolsCreateDomains> builder(
-        VyrCreateTopCreateDomains(result.Get(), cells, senses, made, &data));
-    builder->UseGroups(&groups);
-    builder->Run();
+  VyrPackShells shells(staying, ofFirst);
+  if (IsSingleShell(*inputs[1]) && IsSingleShell(*inputs[2]) && shells.Orient()) {
+    shells.Build(*result.Get());
+  } else {
+    BuildDomains(result.Get(), staying, ofFirst, closed, data);
   }
   return result.Keep();
 }

@@ -5,12 +5,50 @@
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
-#include "VyrHashTable.h"
 #include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"
+#include "VyrTagTable.h"
 #include "VyrTopCutting.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrWire.h"
+
+namespace {
+// A cell that the domain uses twice has the sense of its first use.
+short GetSense(const VyrDomain& domain, const VyrCell& cell) {
+  const VyrUse* only = nullptr;
+  for (const VyrUse& use : cell.GetHolders()) {
+    if (use.holder != &domain) continue;
+    if (only) {
+      only = nullptr;
+      break;
+    }
+    only = &use;
+  }
+  short sense = 1;
+  if (!only) domain.GetPosition(&cell, &sense);
+  return only ? (only->sense == -1 ? -1 : 1) : sense;
+}
+
+std::vector<VyrWholeCut::Pack::Rim> FindRims(const VyrShell& shell, const VyrCell* seed) {
+  std::vector<VyrWholeCut::Pack::Rim> rims;
+  VyrDomainCuts* const cuts = VyrDomainCuts::Get(&shell);
+  const VyrDomainCuts::Pack* const pack = cuts ? cuts->FindPack(seed) : nullptr;
+  if (!pack) return rims;
+  for (const VyrCell* const barrier : pack->barriers) {
+    if (barrier->GetDimension() != 1) continue;
+    for (const VyrUse& use : barrier->GetHolders()) {
+      for (const VyrUse& upper : use.holder->GetHolders()) {
+        if (upper.holder->GetRole() != VyrTopology::kCell) continue;
+        const auto* const face = static_cast<const VyrCell*>(upper.holder);
+        if (cuts->FindPack(face) != pack) continue;
+        const bool isInside = static_cast<const VyrDomain*>(use.holder)->GetLocation() == 2 || std::abs(use.sense) != 1;
+        rims.push_back({barrier, isInside ? short{2} : static_cast<short>(use.sense * GetSense(shell, *face))});
+      }
+    }
+  }
+  return rims;
+}
+}  // namespace
 
 VyrBody* VyrWholeCut::Cut(VyrBody* operand, VyrBody* reference, std::vector<Pack>& packs, bool stopAtClosure) {
   if (cutting_) VyrTopCutting::ActivateCutting(cutting_, operand, 0);
@@ -45,10 +83,10 @@ void VyrWholeCut::CutDomain(VyrTopologicalOperator& op, VyrDomain* domain, VyrBo
     op.DisconnectWire(static_cast<VyrWire*>(domain));
   }
   const bool isReached = isShell && VyrDomainCuts::IsReached(*static_cast<VyrShell*>(domain));
-  VyrKroHashTable done;
+  VyrTagSet done;
   for (int i = 1; i <= domain->GetNbCells(); ++i) {
     VyrCell* const seed = domain->GetCell(i);
-    if (done.Contains(seed)) continue;
+    if (done.Contains(seed->GetTag())) continue;
     Pack pack;
     pack.position = 10;
     if (isShell) {
@@ -56,8 +94,10 @@ void VyrWholeCut::CutDomain(VyrTopologicalOperator& op, VyrDomain* domain, VyrBo
       VyrFace** const faces = op.PropagatePositionVsDisconnector(
           static_cast<VyrFace*>(seed), count, static_cast<VyrShell*>(domain), nullptr, &pack.position,
           reference ? reference : cutting_, &pack.commonSense);
+      pack.cells = VyrListPtrVyrCell(count);
       for (int k = 0; k < count; ++k) pack.cells.Append(faces[k]);
       std::free(faces);
+      pack.rims = FindRims(static_cast<VyrShell&>(*domain), seed);
     } else {
       short flag = 0;
       VyrListPtrVyrEdge edges;
@@ -65,11 +105,10 @@ void VyrWholeCut::CutDomain(VyrTopologicalOperator& op, VyrDomain* domain, VyrBo
                                          true, edges, pack.position, flag);
       pack.cells.Append(edges);
     }
-    for (VyrCell* cell : pack.cells) {
-      short sense = 1;
-      domain->GetPosition(cell, &sense);
-      pack.senses.Append(sense);
-      done.Insert(cell);
+    pack.senses = VyrRawCollint(pack.cells.Size());
+    for (const VyrCell* const cell : pack.cells) {
+      pack.senses.Append(GetSense(*domain, *cell));
+      done.Insert(cell->GetTag());
     }
     pack.isPart = pack.cells.Size() < domain->GetNbCells();
     pack.isReached = isReached;

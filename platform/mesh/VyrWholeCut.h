@@ -12,6 +12,11 @@ class VyrTopologicalOperator;
 class VyrWholeCut {
 public:
   struct Pack {
+    // One use of an edge of the cut by a face of the pack, as that looks in its shell: 1, -1, or 2 inside the face.
+    struct Rim {
+      const VyrCell* edge;
+      short side;
+    };
     VyrListPtrVyrCell cells;
     VyrRawCollint senses;  // in their domain
     // -1 where the reference's normal points, or left of it; 1 opposite; 0 on it; 10 not determined.
@@ -20,6 +25,7 @@ public:
     bool isReached = false;  // its shell, by an edge of the cut
     VyrListPtrVyrCell idle;  // edges of the cut on its shell that part nothing
     short commonSense = 2;   // 1 where it lies on the reference and looks the same way, -1 the opposite way
+    std::vector<Rim> rims;   // of faces
   };
 
   // Links of the cutting body stay quiet outside a cut. It may be null: then nothing is parted.

@@ -2,7 +2,6 @@
 
 #include "VyrBody.h"
 #include "VyrCell.h"
-#include "VyrCellWalk.h"
 #include "VyrCurve.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
@@ -72,11 +71,11 @@ void VyrTopCutting::DestroyCutting(VyrTopology* cutting, VyrBody* cut) {
 }
 
 void VyrTopCutting::DestroyCutting(VyrTopology* cutting, const VyrListPtrVyrBody& cut) {
-  if (!cutting) return;
+  const VyrTouchMarks* const marks = cutting ? VyrTouchMarks::Get(cutting->GetFactory()) : nullptr;
+  if (!marks) return;
   VyrHashTable<VyrBody> bodies;
   bodies.Insert(cut);
-  VyrWalkCells(*cutting, -1, [&](VyrCell* cell) {
-    if (!cell->HasLyingLinks()) return;
+  for (VyrCell* const cell : marks->GetGuestsIn(cutting)) {
     VyrLyingLinks& links = cell->GetLyingLinks();
     for (int i = links.GetNbLinks(); i > 0; --i) {
       const VyrLyingLink* const link = links.GetLink(i);
@@ -85,7 +84,7 @@ void VyrTopCutting::DestroyCutting(VyrTopology* cutting, const VyrListPtrVyrBody
       const auto isCut = [&](const VyrBody* body) { return bodies.Contains(body); };
       if (std::any_of(holders.begin(), holders.end(), isCut)) links.Remove(link->support, link->seenFrom);
     }
-  });
+  }
 }
 
 bool VyrTopCutting::DropPoints(VyrBody* cutting) {

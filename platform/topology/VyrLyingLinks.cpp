@@ -59,6 +59,10 @@ void VyrLyingLinks::CountGuest(VyrCell* guest, int links, int active) {
   }
 }
 
+void VyrLyingLinks::NoteGuest(bool isGuest) {
+  if (VyrTouchMarks* const marks = VyrTouchMarks::Get(owner_->GetFactory(), isGuest)) marks->SetGuest(owner_, isGuest);
+}
+
 void VyrLyingLinks::Add(const VyrLyingLink& link) {
   if (!link.support || link.support == owner_ || owner_->IsDeleted() ||
       link.support->GetFactory() != owner_->GetFactory()) {
@@ -75,6 +79,7 @@ void VyrLyingLinks::Add(const VyrLyingLink& link) {
     if (isNew) links_.pop_back();  // the carrier would count down what it has not counted
     throw;
   }
+  if (links_.size() == 1 && isNew) NoteGuest(true);
   CountParts(link, true);
   if (!isNew) CountParts(*kept, false);
   *kept = link;
@@ -90,6 +95,7 @@ void VyrLyingLinks::SetActive(VyrLyingLink* link, bool active) {
 void VyrLyingLinks::Withdraw(Links::const_iterator link) {
   const VyrLyingLink gone = **link;
   links_.erase(link);
+  if (links_.empty()) NoteGuest(false);
   gone.support->GetLyingLinks().CountGuest(owner_, -1, gone.active ? -1 : 0);
   CountParts(gone, false);
 }

@@ -54,6 +54,8 @@ private:
   Links::const_iterator FindPlace(const VyrCell* support, const VyrFace* seenFrom) const;
   void Withdraw(Links::const_iterator link);
   static void CountParts(const VyrLyingLink& link, bool on);
+  // Whether the owner lies on anything.
+  void NoteGuest(bool isGuest);
   // On the carrier.
   void CountGuest(VyrCell* guest, int links, int active);
 

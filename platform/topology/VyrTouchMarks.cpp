@@ -89,21 +89,21 @@ void VyrTouchMarks::EndMarksIn(const VyrTopology* holder, const VyrBody* body) {
   }
 }
 
-VyrListPtrVyrCell VyrTouchMarks::GetCarriersIn(const VyrTopology* holder) const {
+VyrListPtrVyrCell VyrTouchMarks::FindIn(const VyrCellHashTable& cells, const VyrTopology* holder) {
   VyrListPtrVyrCell found;
-  const std::vector<VyrTopology*> held = CollectHeld(holder, carriers_.Size());
+  const std::vector<VyrTopology*> held = CollectHeld(holder, cells.Size());
   if (held.empty()) {
-    for (VyrCell* const cell : carriers_) {
+    for (VyrCell* const cell : cells) {
       if (cell->IsIn(holder)) found.Append(cell);
     }
     return found;
   }
   std::vector<int> positions;
   for (const VyrTopology* const object : held) {
-    if (const int position = carriers_.Locate(object)) positions.push_back(position);
+    if (const int position = cells.Locate(object)) positions.push_back(position);
   }
   std::ranges::sort(positions);
-  for (const int position : positions) found.Append(carriers_.Get(position));
+  for (const int position : positions) found.Append(cells.Get(position));
   return found;
 }
 
@@ -113,17 +113,18 @@ void VyrTouchMarks::DropEnded() {
   }
 }
 
+void VyrTouchMarks::SetGuest(VyrCell* cell, bool isGuest) {
+  isGuest ? guests_.Insert(cell) : guests_.Remove(cell);
+}
+
 void VyrTouchMarks::SetCarrier(VyrCell* cell, bool carries) {
-  if (carries) {
-    carriers_.Insert(cell);
-  } else {
-    carriers_.Remove(cell);
-  }
+  carries ? carriers_.Insert(cell) : carriers_.Remove(cell);
 }
 
 void VyrTouchMarks::Forget(const VyrTopology* object) {
   if (marked_.Size() > 0) marked_.Remove(object);
   if (carriers_.Size() > 0) carriers_.Remove(object);
+  if (guests_.Size() > 0) guests_.Remove(object);
 }
 
 // ---- Questions of the objects

@@ -3,9 +3,10 @@
 
 #include "VyrAssocTable.h"
 #include "VyrForward.h"
+#include "VyrHashTable.h"
 #include "VyrKroVirtual.h"
 
-// What is touched in one factory: marked objects, and cells that active links reach. A clean model costs nothing here.
+// What is touched in one factory: marked objects, and cells that links join. A clean model costs nothing here.
 class VyrTouchMarks : public VyrKroVirtual {
 public:
   // Null when nothing was ever touched, unless `create`.
@@ -21,11 +22,14 @@ public:
   // With a body only those that count in it.
   void EndMarksIn(const VyrTopology* holder, const VyrBody* body = nullptr);
 
+  // Cells that lie on others, by active or quiet links: those that the object holds, or that it is.
+  void SetGuest(VyrCell* cell, bool isGuest);
+  VyrListPtrVyrCell GetGuestsIn(const VyrTopology* holder) const { return FindIn(guests_, holder); }
+
   // Cells on which an active link lies.
   void SetCarrier(VyrCell* cell, bool carries);
   const VyrCellHashTable& GetCarriers() const { return carriers_; }
-  // Those that the object holds, or that it is.
-  VyrListPtrVyrCell GetCarriersIn(const VyrTopology* holder) const;
+  VyrListPtrVyrCell GetCarriersIn(const VyrTopology* holder) const { return FindIn(carriers_, holder); }
 
   // The object has left the model.
   void Forget(const VyrTopology* object);
@@ -38,8 +42,9 @@ private:
   };
   static bool Counts(const std::vector<Touch>& touches, const VyrBody* body);
   void DropEnded();
+  static VyrListPtrVyrCell FindIn(const VyrCellHashTable& cells, const VyrTopology* holder);
 
   VyrAssocTable<std::vector<Touch>, VyrTopology> marked_;
-  VyrCellHashTable carriers_;
+  VyrCellHashTable carriers_, guests_;
   int lastRun_ = 0;
 };

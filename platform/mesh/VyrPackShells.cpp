@@ -1,0 +1,68 @@
+#include "VyrPackShells.h"
+
+#include <numeric>
+
+#include "VyrBody.h"
+#include "VyrCell.h"
+#include "VyrErrors.h"
+#include "VyrShell.h"
+#include "VyrTagTable.h"
+
+VyrPackShells::VyrPackShells(const std::vector<VyrWholeCut::Pack>& packs, int ofFirst)
+    : packs_(packs), ofFirst_(ofFirst), parents_(packs.size()), turns_(packs.size()) {
+  std::iota(parents_.begin(), parents_.end(), 0);
+  VyrObjectTable<int> places;  // of the joints, from 1
+  for (int pack = 0; pack < static_cast<int>(packs.size()); ++pack) {
+    for (const VyrWholeCut::Pack::Rim& rim : packs[pack].rims) {
+      int& place = places[rim.edge];
+      if (place == 0) {
+        joints_.emplace_back();
+        place = static_cast<int>(joints_.size());
+      }
+      std::vector<Joint>& joint = joints_[place - 1];
+      joint.push_back({pack, rim.side});
+      const int one = FindFirst(joint.front().pack), other = FindFirst(pack);
+      parents_[std::max(one, other)] = std::min(one, other);
+    }
+  }
+}
+
+int VyrPackShells::FindFirst(int pack) {
+  while (parents_[pack] != pack) pack = parents_[pack] = parents_[parents_[pack]];
+  return pack;
+}
+
+bool VyrPackShells::Orient() {
+  const auto isGiven = [&](int pack) { return pack < ofFirst_; };
+  std::fill_n(turns_.begin(), ofFirst_, short{1});
+  // Two faces run through their edge opposite ways.
+  for (bool isAnyNew = true; isAnyNew;) {
+    isAnyNew = false;
+    for (const std::vector<Joint>& joint : joints_) {
+      if (joint.size() != 2 || joint[0].pack == joint[1].pack) continue;
+      const Joint &from = joint[turns_[joint[0].pack] ? 0 : 1], &to = joint[turns_[joint[0].pack] ? 1 : 0];
+      if (!turns_[from.pack] || std::abs(from.side * to.side) != 1) continue;
+      const auto turn = static_cast<short>(-turns_[from.pack] * from.side * to.side);
+      if (!turns_[to.pack]) {
+        turns_[to.pack] = turn;
+        isAnyNew = true;
+      } else if (turns_[to.pack] != turn && !(isGiven(from.pack) && isGiven(to.pack))) {
+        throw VyrTopOpInError("TopOpInShellCannotBeOriented");
+      }
+    }
+  }
+  return std::ranges::find(turns_, 0) == turns_.end();
+}
+
+void VyrPackShells::Build(VyrBody& into) const {
+  std::vector<VyrShell*> shells(packs_.size());
+  for (int pack = 0; pack < static_cast<int>(packs_.size()); ++pack) {
+    int first = pack;
+    while (parents_[first] != first) first = parents_[first];
+    VyrShell*& shell = shells[first];
+    if (!shell) into.AddDomain(shell = into.CreateShell());
+    for (int i = 1; i <= packs_[pack].cells.Size(); ++i) {
+      shell->AddCell(packs_[pack].cells[i], static_cast<short>(packs_[pack].senses[i] * turns_[pack]));
+    }
+  }
+}

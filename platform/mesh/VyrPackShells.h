@@ -1,0 +1,32 @@
+#pragma once
+#include <vector>
+
+#include "VyrWholeCut.h"
+
+// Joins what a cut has left of two shells to new ones. Their pieces meet at the edges of the cut alone, so that nothing
+// inside of them is read. For shells that stand alone in their bodies: others may have more in common.
+class VyrPackShells {
+public:
+  // Of the packs so many, the first ones, come from the first shell. They stay with the caller.
+  VyrPackShells(const std::vector<VyrWholeCut::Pack>& packs, int ofFirst);
+
+  // All take their senses from the first shell. False when the edges with two faces do not tell them, as for what does
+  // not hang together with that shell. Throws an input error where they contradict each other.
+  bool Orient();
+  // One shell for each connected set, in the order of the first packs.
+  void Build(VyrBody& into) const;
+
+private:
+  // The faces of packs at one edge of the cut.
+  struct Joint {
+    int pack;
+    short side;
+  };
+  int FindFirst(int pack);
+
+  const std::vector<VyrWholeCut::Pack>& packs_;
+  int ofFirst_;
+  std::vector<std::vector<Joint>> joints_;
+  std::vector<int> parents_;  // lead to the first pack of the set
+  std::vector<short> turns_;  // -1 turns a pack round; 0 while nothing is known
+};
