@@ -6,7 +6,6 @@
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
-#include "VyrFaceBorder.h"
 #include "VyrGeoFactory.h"
 #include "VyrLoop.h"
 #include "VyrLyingLinks.h"
@@ -240,16 +239,13 @@ void VyrDisconnector::PartFaces() {
     short orientation = 1;
     VyrSurface* const surface = one.face->GetSurface(&orientation);
     VyrFaceArrangement arrangement(surface, orientation);
-    const std::shared_ptr<const VyrFaceBorder> border = VyrFaceBorder::Get(one.face);
-    for (const VyrBorderUse& use : border->GetUses()) {
-      if (use.edge) arrangement.AddBorder({use.edge, use.pcurve}, use.side);
-    }
+    arrangement.AddBorder(*one.face);
     for (const Cut& cut : one.cuts) {
       auto* const edge = static_cast<VyrEdge*>(cut.guest);
       VyrGeometry* const place = cut.place ? cut.place : edge->GetCurve()->GetPCurve(surface);
       arrangement.AddSegment({edge, static_cast<VyrPCurve*>(place)});
     }
-    one.regions = arrangement.Run(&border->GetFlatBorder());
+    one.regions = arrangement.Run();
     one.idle = arrangement.GetIdleSegments();
   }
   std::vector<std::pair<VyrFace*, VyrListPtrVyrFace>> replaced;

@@ -1,17 +1,50 @@
 #include "VyrFaceArrangement.h"
 
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
 #include "VyrFlatBorder.h"
 #include "VyrIntersectionPCrvPCrv.h"
 #include "VyrLoop.h"
 #include "VyrPCurve.h"
+#include "VyrPlane.h"
 #include "VyrSpokes.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
+
+namespace {
+bool HaveCommonEnd(const VyrEdge& a, const VyrEdge& b) {
+  VyrVertex *from[2], *to[2];
+  a.GetVertices(from[0], from[1]);
+  b.GetVertices(to[0], to[1]);
+  return std::ranges::any_of(from, [&](const VyrVertex* end) { return end && (end == to[0] || end == to[1]); });
+}
+
+VyrMathBox GetBox(const VyrEdgeOnSurface& edge) {
+  const VyrCrvLimits limits({edge.start, edge.pcurve}, {edge.end, edge.pcurve});
+  double low[2], high[2];
+  edge.pcurve->GetParamBox(&limits).GetExtremities(low[0], low[1], high[0], high[1]);
+  return {{low[0], low[1], 0}, {high[0], high[1], 0}};
+}
+}  // namespace
+
+void VyrFaceArrangement::AddBorder(const VyrFace& face) {
+  parted_ = &face;
+  for (const VyrUse& domain : face.GetUses()) {
+    const bool isInside = static_cast<const VyrDomain*>(domain.held)->GetLocation() == 2;
+    for (const VyrUse& use : domain.held->GetUses()) {
+      if (use.held->GetDimension() == 0) continue;
+      auto* const edge = static_cast<VyrEdge*>(use.held);
+      VyrPCurve* const pcurve = edge->GetPCurve(&face, use.sense);
+      if (!pcurve) VyrFaceBorder::Get(&face);  // throws, and tells what is missing
+      AddBorder({edge, pcurve}, isInside ? 2 : use.sense == -1 ? -1 : 1);
+    }
+  }
+}
 
 void VyrFaceArrangement::AddBorder(const VyrEdgeOnSurface& edge, short side) {
   const int number = side > 0 ? 0 : 1;
@@ -29,68 +62,120 @@ void VyrFaceArrangement::AddSegment(const VyrEdgeOnSurface& edge) {
   member.isUsed[0] = member.isUsed[1] = member.isSegment = true;
 }
 
-std::vector<VyrFaceArrangement::Region> VyrFaceArrangement::Run(const VyrFlatBorder* known) {
+std::vector<VyrFaceArrangement::Region> VyrFaceArrangement::Run() {
   CheckCrossings();
   BuildStars();
   std::vector<std::vector<Half>> loops = WalkLoops();
   while (DropIdleSegments()) loops = WalkLoops();
 
-  VyrFlatBorder border(surface_, orientation_, known);
-  std::vector<Loop> made;
+  std::vector<Region> regions;
+  const auto makeLoop = [&](const std::vector<Half>& halves) {
+    Loop loop;
+    loop.reserve(halves.size());
+    for (const auto& [number, side] : halves) {
+      loop.push_back({members_[number].edge[side], static_cast<short>(side == 0 ? 1 : -1)});
+    }
+    return loop;
+  };
+  if (HasOneLoopForEachRegion()) {
+    for (const std::vector<Half>& halves : loops) regions.push_back({makeLoop(halves)});
+    return regions;
+  }
+  const std::shared_ptr<const VyrFaceBorder> known = parted_ ? VyrFaceBorder::Get(parted_) : nullptr;
+  VyrFlatBorder border(surface_, orientation_, known ? &known->GetFlatBorder() : nullptr);
   for (const std::vector<Half>& halves : loops) {
     std::vector<VyrFlatBorder::Piece> pieces;
-    Loop loop;
     for (const auto& [number, side] : halves) {
       const VyrEdgeOnSurface& edge = members_[number].edge[side];
       pieces.push_back({edge.pcurve, edge.GetParam(side), edge.GetParam(1 - side)});
-      loop.push_back({edge, static_cast<short>(side == 0 ? 1 : -1)});
     }
     border.AddChain(pieces);
-    made.push_back(loop);
   }
-  std::vector<Region> regions;
   for (const std::vector<int>& chains : border.GroupRegions()) {
     Region& region = regions.emplace_back();
-    for (const int chain : chains) region.push_back(made[chain]);
+    for (const int chain : chains) region.push_back(makeLoop(loops[chain]));
   }
   return regions;
 }
 
+bool VyrFaceArrangement::HasOneLoopForEachRegion() const {
+  if (!parted_ || !VyrAs<VyrPlane>(surface_)) return false;
+  std::vector<int> reached{0};  // stars
+  std::vector<bool> isReached(stars_.size());
+  for (std::size_t next = 0; next < reached.size() && !stars_.empty(); ++next) {
+    for (const auto& [member, end] : stars_[reached[next]]) {
+      const int other = places_[member][1 - end].star;
+      if ((!members_[member].isUsed[0] && !members_[member].isUsed[1]) || isReached[other]) continue;
+      isReached[other] = true;
+      reached.push_back(other);
+    }
+  }
+  return std::ranges::all_of(members_, [&](const Member& member) {
+    return (!member.isUsed[0] && !member.isUsed[1]) || isReached[places_[&member - members_.data()][0].star];
+  });
+}
+
 // Neighbours that share a vertex are taken to meet there only, and edges may pass each other closely.
 void VyrFaceArrangement::CheckCrossings() const {
-  std::vector<VyrMathBox> boxes;
-  for (const Member& member : members_) {
-    const VyrPCurve* const pcurve = member.edge[0].pcurve;
-    const VyrCrvLimits limits({member.edge[0].start, pcurve}, {member.edge[0].end, pcurve});
-    double low[2], high[2];
-    pcurve->GetParamBox(&limits).GetExtremities(low[0], low[1], high[0], high[1]);
-    boxes.push_back({{low[0], low[1], 0}, {high[0], high[1], 0}});
+  constexpr std::size_t kFew = 16;
+  if (members_.size() <= kFew) {
+    for (const Member& one : members_) {
+      for (const Member* other = members_.data(); other != &one; ++other) {
+        const VyrEdgeOnSurface &a = other->edge[0], &b = one.edge[0];
+        if ((!one.isSegment && !other->isSegment) || HaveCommonEnd(*a.edge, *b.edge)) continue;
+        if (GetBox(a).IsIntersecting(GetBox(b))) CheckCrossing(a, b);
+      }
+    }
+    return;
   }
-  std::vector<VyrMathBox> segments(boxes.size());
+  std::vector<VyrMathBox> boxes, segments(members_.size());
+  for (const Member& member : members_) boxes.push_back(GetBox(member.edge[0]));
   for (std::size_t i = 0; i < boxes.size(); ++i) {
     if (members_[i].isSegment) segments[i] = boxes[i];
   }
   const VyrBoxTree tree(segments);
-  const auto check = [&](const VyrEdgeOnSurface& a, const VyrEdgeOnSurface& b) {
-    VyrListPtrVyrCell common;
-    a.edge->GetCommonCells(b.edge, common, 0);
-    if (common.Size()) return;
-    const std::unique_ptr<VyrIntersectionPCrvPCrv> crossing(
-        VyrCreateIntersection(surface_->GetFactory(), nullptr, a.pcurve, {{a.start, a.pcurve}, {a.end, a.pcurve}},
-                              b.pcurve, {{b.start, b.pcurve}, {b.end, b.pcurve}}));
-    crossing->Run();
-    crossing->BeginningPoint();
-    while (crossing->NextPoint()) {
-      const VyrMathPoint point = a.pcurve->EvalPoint(crossing->GetCurveParam(1));
-      const double distance = b.pcurve->EvalPoint(crossing->GetCurveParam(2)).DistanceTo(point);
-      if (distance < surface_->GetTolerance().GetLengthTolerance()) throw VyrSubdPropagatePositionIntError(0x20008);
-    }
-  };
   for (int i = 0; i < static_cast<int>(members_.size()); ++i) {
     for (const int j : tree.Find(boxes[i])) {
-      if (i < j || !members_[i].isSegment) check(members_[std::min(i, j)].edge[0], members_[std::max(i, j)].edge[0]);
+      if (i >= j && members_[i].isSegment) continue;
+      const VyrEdgeOnSurface &a = members_[std::min(i, j)].edge[0], &b = members_[std::max(i, j)].edge[0];
+      if (!HaveCommonEnd(*a.edge, *b.edge)) CheckCrossing(a, b);
     }
   }
+}
+
+void VyrFaceArrangement::CheckCrossing(const VyrEdgeOnSurface& a, const VyrEdgeOnSurface& b) const {
+  const std::unique_ptr<VyrIntersectionPCrvPCrv> crossing(
+      VyrCreateIntersection(surface_->GetFactory(), nullptr, a.pcurve, {{a.start, a.pcurve}, {a.end, a.pcurve}},
+                            b.pcurve, {{b.start, b.pcurve}, {b.end, b.pcurve}}));
+  crossing->Run();
+  crossing->BeginningPoint();
+  while (crossing->NextPoint()) {
+    const VyrMathPoint point = a.pcurve->EvalPoint(crossing->GetCurveParam(1));
+    const double distance = b.pcurve->EvalPoint(crossing->GetCurveParam(2)).DistanceTo(point);
+    if (distance < surface_->GetTolerance().GetLengthTolerance()) throw VyrSubdPropagatePositionIntError(0x20008);
+  }
+}
+
+// Of two border uses and a segment between them the region tells the order.
+std::vector<int> VyrFaceArrangement::SortAround(const Star& star) const {
+  if (star.size() <= 2) return {0, 1};
+  int arriving = -1, leaving = -1, segment = -1;
+  for (int i = 0; i < 3 && star.size() == 3; ++i) {
+    const auto& [number, end] = star[i];
+    const Member& member = members_[number];
+    if (member.isSegment) {
+      segment = i;
+    } else if (member.isUsed[0] != member.isUsed[1]) {
+      (member.isUsed[end] ? leaving : arriving) = i;
+    }
+  }
+  if (arriving >= 0 && leaving >= 0 && segment >= 0) {
+    if (orientation_ > 0) return {leaving, segment, arriving};
+    return {arriving, segment, leaving};
+  }
+  VyrSpokes spokes(surface_);
+  for (const auto& [member, end] : star) spokes.Add(members_[member].edge[0], end);
+  return spokes.Sort();
 }
 
 void VyrFaceArrangement::BuildStars() {
@@ -108,12 +193,7 @@ void VyrFaceArrangement::BuildStars() {
   places_.resize(members_.size());
   for (int number = 0; number < static_cast<int>(stars_.size()); ++number) {
     const Star given = stars_[number];
-    std::vector<int> order{0, 1};
-    if (given.size() > 2) {
-      VyrSpokes spokes(surface_);
-      for (const auto& [member, end] : given) spokes.Add(members_[member].edge[0], end);
-      order = spokes.Sort();
-    }
+    const std::vector<int> order = SortAround(given);
     for (int position = 0; position < static_cast<int>(given.size()); ++position) {
       const auto& [member, end] = stars_[number][position] = given[order[position]];
       places_[member][end] = {number, position};

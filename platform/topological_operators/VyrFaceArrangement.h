@@ -5,8 +5,6 @@
 
 #include "VyrEdgeOnSurface.h"
 
-class VyrFlatBorder;
-
 // Parts a region of a surface along segments that lie in it. Uses around the region have it on their left, as seen from
 // the tip of the surface's normal times `orientation`; segments have it on both sides. A segment that separates nothing
 // takes no part. Works on edges that share their vertices; it edits no cell.
@@ -24,12 +22,13 @@ public:
   VyrFaceArrangement(VyrSurface* surface, short orientation) : surface_(surface), orientation_(orientation) {}
 
   void AddBorder(const VyrEdgeOnSurface& edge, short side);
+  // All of a face, which stays as it is meanwhile.
+  void AddBorder(const VyrFace& face);
   void AddSegment(const VyrEdgeOnSurface& edge);
 
   // Throws the error of a shell cut by several wires when segments cross without a common vertex. The region that keeps
-  // the first border use comes first, the others in the order of their first uses. Many borders are known, perhaps,
-  // from the face that is parted.
-  std::vector<Region> Run(const VyrFlatBorder* known = nullptr);
+  // the first border use comes first, the others in the order of their first uses.
+  std::vector<Region> Run();
   const VyrListPtrVyrEdge& GetIdleSegments() const { return idle_; }
 
 private:
@@ -51,11 +50,15 @@ private:
   };
 
   void CheckCrossings() const;
+  void CheckCrossing(const VyrEdgeOnSurface& a, const VyrEdgeOnSurface& b) const;
   void BuildStars();
+  std::vector<int> SortAround(const Star& star) const;
   std::vector<std::vector<Half>> WalkLoops();
   // The half that goes on where this one ends: the first one clockwise from the way back.
   Half GetNext(const Half& half) const;
   bool DropIdleSegments();
+  // What takes part hangs together, and the surface is a plane: then one loop runs round each region of a face.
+  bool HasOneLoopForEachRegion() const;
 
   VyrSurface* surface_;
   short orientation_;
@@ -64,6 +67,7 @@ private:
   std::vector<Star> stars_;
   std::vector<std::array<Place, 2>> places_;  // of each member's start and end
   VyrListPtrVyrEdge idle_;
+  const VyrFace* parted_ = nullptr;  // whose border this is
 };
 
 // A new face on a surface with the loops of one region.

@@ -104,6 +104,7 @@ VyrCell* FindPieceAlong(const VyrListPtrVyrCell& pieces, const VyrEdge& guest) {
 VyrCell* FindCarrier(const VyrListPtrVyrCell& pieces, const VyrLyingLink& guest) {
   const VyrMathPoint place = GetPlace(*guest.cell);
   for (VyrCell* const piece : pieces) {
+    if (guest.cell->IsBounding(piece)) return nullptr;  // it is there, and does not lie on what it bounds
     VyrCell* found = nullptr;
     if (piece->GetDimension() == 0) found = piece;
     if (piece->GetDimension() == 1) found = FindCarrier(static_cast<VyrEdge&>(*piece), guest, place);
