@@ -26,6 +26,7 @@
 #include "VyrPlane.h"
 #include "VyrScratch.h"
 #include "VyrShell.h"
+#include "VyrShellGaps.h"
 #include "VyrTolerance.h"
 #include "VyrTopData.h"
 #include "VyrTopDistanceTool.h"
@@ -161,10 +162,9 @@ void VyrStartPointParallelCx2::TakeFaceAhead(const VyrMathVector& along, VyrFace
   const VyrMathPoint from = face->GetSurface()->EvalPoint(place);
   const VyrMathVector way =
       (EvalNormal(shell_, face, place, "VyrStartPointParallelCx2::Eval  rank") ^ along) * (distance_ < 0 ? -1 : 1);
-  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(face)) {
+  for (VyrEdge* const edge : VyrFindGapsBeside(face, from)) {
     const VyrEdgeCurve* const curve = edge->GetCurve();
     const VyrPCurve* const border = edge->GetPCurve(face);
-    if (!border || curve->GetGap() <= factory_->GetResolution()) continue;
     VyrListPtrVyrCell faces;
     edge->GetBoundedCells(shell_, faces);
     faces.RemoveValue(face);
@@ -174,8 +174,7 @@ void VyrStartPointParallelCx2::TakeFaceAhead(const VyrMathVector& along, VyrFace
     const VyrCrvParam foot = VyrFindFootOn(*edge, from);
     const VyrMathPoint own = border->EvalPoint(curve->ConvertParam(foot, border));
     const VyrMathVector across = shore->EvalPoint(curve->ConvertParam(foot, shore)) - own;
-    const bool isBeside = (from - own) * across > 0 && from.DistanceTo(own) <= curve->GetGap();
-    if (!isBeside || way * across <= 0) continue;
+    if ((from - own) * across <= 0 || way * across <= 0) continue;
     face = next;
     if (next->GetSurface()->GetParam(from, place)) return;
     place = shore->EvalSurParam(curve->ConvertParam(foot, shore));

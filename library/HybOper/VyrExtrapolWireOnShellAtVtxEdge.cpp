@@ -1,7 +1,8 @@
 // How an element lays its edge.
+#include <algorithm>
+
 #include "VyrAs.h"
 #include "VyrBody.h"
-#include "VyrCellsOf.h"
 #include "VyrContactNodes.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -14,9 +15,9 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrMacroPoint.h"
 #include "VyrMathBox.h"
-#include "VyrMathConstants.h"
 #include "VyrPLine.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrShellGaps.h"
 #include "VyrSimCurve.h"
 #include "VyrSurface.h"
 #include "VyrTopologicalOperator.h"
@@ -40,22 +41,15 @@ void VyrExtrapolWireOnShellAtVtxOpr::Run() {
   ComputeEndConditions();
 }
 
-// The nearest edge of the face whose gap is as wide as the vertex is far.
+// The nearest one on the face.
 VyrEdge* VyrExtrapolWireOnShellAtVtxOpr::FindGapBeside(const VyrVertex* vertex) const {
   const VyrMathPoint point = vertex->GetMathPoint();
-  VyrEdge* found = nullptr;
-  double least = VyrMathInfinite;
-  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(face_)) {
-    const VyrEdgeCurve* const curve = edge->GetCurve();
+  const VyrListPtrVyrEdge gaps = VyrFindGapsBeside(face_, point);
+  const auto measure = [&](const VyrEdge* edge) {
     const VyrPCurve* const border = edge->GetPCurve(face_);
-    if (!border || curve->GetGap() <= factory_->GetResolution()) continue;
-    const double distance =
-        border->EvalPoint(curve->ConvertParam(VyrFindFootOn(*edge, point), border)).DistanceTo(point);
-    if (distance > curve->GetGap() || distance >= least) continue;
-    found = edge;
-    least = distance;
-  }
-  return found;
+    return border->EvalPoint(edge->GetCurve()->ConvertParam(VyrFindFootOn(*edge, point), border)).DistanceTo(point);
+  };
+  return gaps.Size() ? *std::ranges::min_element(gaps, {}, measure) : nullptr;
 }
 
 bool VyrExtrapolWireOnShellAtVtxOpr::StopsAtBorder() const {

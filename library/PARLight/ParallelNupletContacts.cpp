@@ -24,9 +24,9 @@
 #include "VyrParallelMacroTool.h"
 #include "VyrParallelNuplet.h"
 #include "VyrParallelTool.h"
-#include "VyrParallelUtili.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrShell.h"
+#include "VyrShellGaps.h"
 #include "VyrSurface.h"
 #include "VyrTopDistanceTool.h"
 #include "VyrTopRibNupletCand.h"
@@ -175,118 +175,138 @@ struct Crossing {
   VyrEdge* guide = nullptr;
   VyrPointOnEdgeCurve* onGuide = nullptr;
   VyrEdge* rolling = nullptr;
-  VyrPointOnEdgeCurve* onRolling = nullptr;
+  VyrPointOnEdgeCurve* onRolling = nullptr;  // none when it begins in the gap
   VyrFace *from = nullptr, *to = nullptr;
   std::optional<VyrMathPoint> arrival;  // from a face
 };
+
+Crossing StartInGap(const VyrTopRibNuplet& nuplet) {
+  Crossing crossing;
+  crossing.guide = VyrAs<VyrEdge>(GetSupportCell(nuplet, kWire));
+  crossing.rolling = VyrAs<VyrEdge>(GetSupportCell(nuplet, kShell));
+  short inWire = 1;
+  nuplet.GetMacroTool()->GetSupportDomain(kWire)->GetPosition(crossing.guide, &inWire);
+  VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
+  if (crossing.guide) crossing.guide->GetEndPoints(start, end);
+  crossing.onGuide = inWire == -1 ? end : start;
+  return crossing;
+}
+
+std::optional<Crossing> ArriveInGap(VyrParallelNuplet& nuplet, int direction) {
+  std::array<VyrSupContact, 2> contacts;
+  if (!static_cast<VyrParallelTool&>(*nuplet.GetTool()).GetContacts(0, direction, &nuplet, contacts.data())) return {};
+  const VyrSupContact &onWire = contacts[kWire - 1], &onShell = contacts[kShell - 1];
+  Crossing crossing;
+  crossing.from = VyrAs<VyrFace>(onShell.GetBaseCell());
+  auto* const link = VyrAs<VyrEdge>(onShell.GetLinkCell());
+  crossing.rolling = link && crossing.from ? link : VyrAs<VyrEdge>(GetSupportCell(nuplet, kShell));
+  crossing.guide = VyrAs<VyrEdge>(onWire.GetBaseCell());
+  VyrVertex* onWireVertex = onWire.GetEndVertex();
+  auto* const ownGuide = VyrAs<VyrEdge>(GetSupportCell(nuplet, kWire));
+  auto* const between = VyrAs<VyrVertex>(onWire.GetLinkCell());
+  if (ownGuide != crossing.guide && between && VyrAs<VyrEdge>(onShell.GetBaseCell())) {
+    // It stays in the gap while its guide passes on to the next edge.
+    crossing.guide = ownGuide;
+    onWireVertex = between;
+  }
+  if (VyrIsMissing({crossing.guide, crossing.rolling, onWireVertex, onShell.GetEndVertex()})) return {};
+  crossing.onGuide = TopologicalBasic::GetGeometryOn(onWireVertex, crossing.guide);
+  crossing.onRolling = TopologicalBasic::GetGeometryOn(onShell.GetEndVertex(), crossing.rolling);
+  auto* const linkVertex = VyrAs<VyrVertex>(onShell.GetLinkCell());
+  if (!crossing.onRolling && linkVertex) {
+    crossing.onRolling = TopologicalBasic::GetGeometryOn(linkVertex, crossing.rolling);
+  }
+  if (!crossing.onRolling) return {};
+  if (crossing.from) crossing.arrival = onShell.GetEndVertex()->GetMathPoint();
+  return crossing;
+}
+
+// The way of the parallel along the edge, the guide taken in this sense. The tool learns the side.
+std::unique_ptr<VyrCouplingParallel> Couple(const Crossing& crossing, VyrParallelTool& tool, int sense) {
+  VyrTopRibMacroTool& macroTool = *tool.GetMacroTool();
+  VyrPointOnEdgeCurve *first = nullptr, *second = nullptr;
+  crossing.rolling->GetEndPoints(first, second);
+  VyrPCurve *const onFrom = crossing.rolling->GetPCurve(crossing.from), *const onTo =
+                                                                            crossing.rolling->GetPCurve(crossing.to);
+  VyrFace* const support = FindFaceUnder(*crossing.guide, macroTool, *GetDistanceTool(macroTool));
+  if (VyrIsMissing({first, second, onFrom, onTo}) || !support) return nullptr;
+
+  // Beside a corner of the shell it may have reached the border before that edge, and end there.
+  if (crossing.arrival) {
+    VyrDistanceMinPtCrv measure(nullptr, nullptr, *crossing.arrival, onFrom);
+    if (measure.GetDistance() > 2 * support->GetTolerance().GetResolution()) return nullptr;
+  }
+
+  // The side as the support's own normal and the guide's own sense tell it.
+  short inWire = 1, onCurve = 1, inShell = 1;
+  const int rank = macroTool.GetSupportDomain(kWire)->GetPosition(crossing.guide, &inWire);
+  const VyrEdgeCurve* const guideCurve = crossing.guide->GetCurve(&onCurve);
+  macroTool.GetSupportDomain(kShell)->GetPosition(support, &inShell);
+  VyrIPGMConnectTool* const connectTool = tool.GetConnectTool(rank);
+  if (!connectTool || connectTool->GetType() != kParallelConnectTool) return nullptr;
+  connectTool->SetSide(tool.GetSide() * inWire * onCurve * inShell * support->GetGeometryOrientation());
+
+  VyrPointOnEdgeCurve *wantedFrom = first, *wantedTo = second;
+  if (crossing.onRolling) {
+    wantedFrom = wantedTo = crossing.onRolling;
+    // From where it arrived, the parallel runs on as its guide does.
+    const VyrMathVector along = guideCurve->EvalFirstDerivative(crossing.onGuide->GetParam()) * sense;
+    const VyrMathVector rising = crossing.rolling->GetCurve()->EvalFirstDerivative(crossing.onRolling->GetParam());
+    if ((first->GetParam() < second->GetParam()) != (along * rising > 0)) second = first;
+    first = crossing.onRolling;
+  }
+  return GapCoupling{
+      *crossing.rolling,
+      {{{crossing.guide, crossing.onGuide, onFrom, wantedFrom}, {crossing.guide, crossing.onGuide, onTo, wantedTo}}},
+      *support,
+      static_cast<VyrParallelConnectTool&>(*connectTool),
+      !crossing.onRolling,
+      {first, second}}
+      .Run();
+}
+
+// In a corner, where several gaps meet, the guide may have its own end within them.
+VyrCrvParam FindOnGuide(const Crossing& crossing, const VyrPointOnEdgeCurve& onRolling, const VyrCrvParam& at,
+                        VyrBody* shell) {
+  VyrPointOnEdgeCurve *low = nullptr, *high = nullptr;
+  crossing.rolling->GetEndPoints(low, high);
+  const double resolution = crossing.rolling->GetTolerance().GetResolution();
+  const auto isHere = [&](const VyrPointOnEdgeCurve* end) {
+    return end->GetMathPoint().DistanceTo(onRolling.GetMathPoint()) < resolution;
+  };
+  if (!isHere(low) && !isHere(high)) return at;
+  const VyrMathPoint place = crossing.guide->GetCurve()->EvalPoint(at);
+  VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
+  crossing.guide->GetEndPoints(start, end);
+  const auto isNear = [&](VyrVertex* vertex, const VyrPointOnEdgeCurve* point) {
+    return VyrIsAcrossGaps(VyrFindGapsUnder(vertex, shell), place, point->GetMathPoint());
+  };
+  const bool isAtStart = isNear(crossing.guide->GetStartVertex(), start);
+  if (isAtStart == isNear(crossing.guide->GetEndVertex(), end)) return at;
+  return (isAtStart ? start : end)->GetParam();
+}
 
 }  // namespace
 
 bool VyrParallelNuplet::CoupleAcrossGap(int direction) {
   auto& tool = static_cast<VyrParallelTool&>(*GetTool());
   VyrTopRibMacroTool& macroTool = *tool.GetMacroTool();
-  VyrGeoFactory* const factory = GetFactory();
-  VyrTopDistanceTool* const distanceTool = GetDistanceTool(macroTool);
-  if (VyrIsMissing({distanceTool})) return false;
+  if (VyrIsMissing({GetDistanceTool(macroTool)})) return false;
   const bool isInitialisation = macroTool.GetAsParallelMacroTool()->IsEdgeInitialisation();
+  std::optional<Crossing> crossing = isInitialisation ? StartInGap(*this) : ArriveInGap(*this, direction);
+  if (!crossing || VyrIsMissing({crossing->guide, crossing->onGuide, crossing->rolling})) return false;
+  VyrEdgeCurve* const curve = crossing->rolling->GetCurve();
+  if (!curve || curve->GetGap() <= GetFactory()->GetResolution()) return true;
+  if (!GetOtherBoundingFace(crossing->rolling, &crossing->from, crossing->to)) return false;
 
-  Crossing crossing;
-  crossing.rolling = VyrAs<VyrEdge>(GetSupp(kShell)->GetSuppCell());
-  if (isInitialisation) {
-    crossing.guide = VyrAs<VyrEdge>(GetSupp(kWire)->GetSuppCell());
-    short inWire = 1;
-    macroTool.GetSupportDomain(kWire)->GetPosition(crossing.guide, &inWire);
-    VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
-    if (crossing.guide) crossing.guide->GetEndPoints(start, end);
-    crossing.onGuide = inWire == -1 ? end : start;
-  } else {
-    std::array<VyrSupContact, 2> contacts;
-    if (!tool.GetContacts(0, direction, this, contacts.data())) return false;
-    const VyrSupContact &onWire = contacts[kWire - 1], &onShell = contacts[kShell - 1];
-    crossing.from = VyrAs<VyrFace>(onShell.GetBaseCell());
-    auto* const link = VyrAs<VyrEdge>(onShell.GetLinkCell());
-    if (link && crossing.from) crossing.rolling = link;
-    crossing.guide = VyrAs<VyrEdge>(onWire.GetBaseCell());
-    VyrVertex* onWireVertex = onWire.GetEndVertex();
-    auto* const ownGuide = VyrAs<VyrEdge>(GetSupp(kWire)->GetSuppCell());
-    auto* const between = VyrAs<VyrVertex>(onWire.GetLinkCell());
-    if (ownGuide != crossing.guide && between && VyrAs<VyrEdge>(onShell.GetBaseCell())) {
-      // It stays in the gap while its guide passes on to the next edge.
-      crossing.guide = ownGuide;
-      onWireVertex = between;
-    }
-    if (VyrIsMissing({crossing.guide, crossing.rolling, onWireVertex, onShell.GetEndVertex()})) return false;
-    crossing.onGuide = TopologicalBasic::GetGeometryOn(onWireVertex, crossing.guide);
-    crossing.onRolling = TopologicalBasic::GetGeometryOn(onShell.GetEndVertex(), crossing.rolling);
-    auto* const linkVertex = VyrAs<VyrVertex>(onShell.GetLinkCell());
-    if (!crossing.onRolling && linkVertex) {
-      crossing.onRolling = TopologicalBasic::GetGeometryOn(linkVertex, crossing.rolling);
-    }
-    if (!crossing.onRolling) return false;
-    if (crossing.from) crossing.arrival = onShell.GetEndVertex()->GetMathPoint();
-  }
-  if (VyrIsMissing({crossing.guide, crossing.onGuide, crossing.rolling})) return false;
-  VyrEdgeCurve *const curve = crossing.rolling->GetCurve(), *const guideCurve = crossing.guide->GetCurve();
-  if (!curve || curve->GetGap() <= factory->GetResolution()) return true;
-  if (!GetOtherBoundingFace(crossing.rolling, &crossing.from, crossing.to)) return false;
-
-  VyrPointOnEdgeCurve *first = nullptr, *second = nullptr, *guideStart = nullptr, *guideEnd = nullptr;
-  crossing.rolling->GetEndPoints(first, second);
-  crossing.guide->GetEndPoints(guideStart, guideEnd);
-  VyrPCurve *const onFrom = crossing.rolling->GetPCurve(crossing.from), *const onTo =
-                                                                            crossing.rolling->GetPCurve(crossing.to);
-  VyrFace* const support = FindFaceUnder(*crossing.guide, macroTool, *distanceTool);
-  if (VyrIsMissing({first, second, onFrom, onTo}) || !support) return false;
-
-  // Beside a corner of the shell it may have reached the border before that edge, and end there.
-  if (crossing.arrival) {
-    VyrDistanceMinPtCrv measure(nullptr, nullptr, *crossing.arrival, onFrom);
-    if (measure.GetDistance() > 2 * factory->GetResolution()) return false;
-  }
-
-  // The side as the support's own normal and the guide's own sense tell it.
-  short inWire = 1, onCurve = 1, inShell = 1;
-  const int rank = macroTool.GetSupportDomain(kWire)->GetPosition(crossing.guide, &inWire);
-  crossing.guide->GetCurve(&onCurve);
-  macroTool.GetSupportDomain(kShell)->GetPosition(support, &inShell);
-  VyrIPGMConnectTool* const connectTool = tool.GetConnectTool(rank);
-  if (!connectTool || connectTool->GetType() != kParallelConnectTool) return false;
+  short inWire = 1, onCurve = 1;
+  macroTool.GetSupportDomain(kWire)->GetPosition(crossing->guide, &inWire);
+  crossing->guide->GetCurve(&onCurve);
   const int sense = isInitialisation ? inWire * onCurve : GetOrientation() * direction;
-  connectTool->SetSide(tool.GetSide() * inWire * onCurve * inShell * support->GetGeometryOrientation());
-
-  VyrPointOnEdgeCurve* const wantedFrom = crossing.onRolling ? crossing.onRolling : first;
-  VyrPointOnEdgeCurve* const wantedTo = crossing.onRolling ? crossing.onRolling : second;
-  if (crossing.onRolling) {
-    // From where it arrived, the parallel runs on as its guide does.
-    const VyrMathVector along = guideCurve->EvalFirstDerivative(crossing.onGuide->GetParam()) * sense;
-    const bool isRising = along * curve->EvalFirstDerivative(crossing.onRolling->GetParam()) > 0;
-    if ((first->GetParam() < second->GetParam()) != isRising) second = first;
-    first = crossing.onRolling;
-  }
-  const GapCoupling way{
-      *crossing.rolling,
-      {{{crossing.guide, crossing.onGuide, onFrom, wantedFrom}, {crossing.guide, crossing.onGuide, onTo, wantedTo}}},
-      *support,
-      static_cast<VyrParallelConnectTool&>(*connectTool),
-      isInitialisation,
-      {first, second}};
-  const std::unique_ptr<VyrCouplingParallel> coupling = way.Run();
+  const std::unique_ptr<VyrCouplingParallel> coupling = Couple(*crossing, tool, sense);
   if (!coupling) return false;
 
-  // In a corner, where several gaps meet, the guide may have its own end within them.
-  const auto findOnGuide = [&](const VyrPointOnEdgeCurve* onRolling, const VyrCrvParam& at) {
-    const VyrMathPoint place = guideCurve->EvalPoint(at);
-    const auto isNear = [&](const VyrPointOnEdgeCurve* end) {
-      return end->GetMathPoint().DistanceTo(place) < kAcrossGap * curve->GetGap();
-    };
-    VyrPointOnEdgeCurve *low = nullptr, *high = nullptr;
-    crossing.rolling->GetEndPoints(low, high);
-    const bool isInCorner = std::ranges::any_of(std::initializer_list<VyrPointOnEdgeCurve*>{low, high}, [&](auto* end) {
-      return end->GetMathPoint().DistanceTo(onRolling->GetMathPoint()) < factory->GetResolution();
-    });
-    if (!isInCorner || isNear(guideStart) == isNear(guideEnd)) return at;
-    return (isNear(guideStart) ? guideStart : guideEnd)->GetParam();
-  };
+  VyrBody* const shell = macroTool.GetSupportBody(kShell);
   const VyrRef<VyrTopRibGeoNuplet> owned(CreateGeoNuplet(nullptr));
   if (VyrIsMissing({owned.get()})) return false;
   auto& solution = static_cast<VyrParallelGeoNuplet&>(*owned);
@@ -294,12 +314,13 @@ bool VyrParallelNuplet::CoupleAcrossGap(int direction) {
   solution.SetCoupled(true);
   solution.SetEndOfGap(coupling->IsEndOfGap());
   solution.SetBridgeValue(curve->GetGap());
-  solution.SetBridgeReference(onFrom);
+  solution.SetBridgeReference(crossing->rolling->GetPCurve(crossing->from));
   solution.SetEndParam(0, -sense,
-                       isInitialisation ? findOnGuide(coupling->GetStartPOEC(), coupling->GetStartParam())
-                                        : crossing.onGuide->GetParam());
-  solution.SetEndParam(0, sense, findOnGuide(coupling->GetEndPOEC(), coupling->GetEndParam()));
-  const VyrPointOnEdgeCurve* const start = isInitialisation ? coupling->GetStartPOEC() : crossing.onRolling;
+                       isInitialisation
+                           ? FindOnGuide(*crossing, *coupling->GetStartPOEC(), coupling->GetStartParam(), shell)
+                           : crossing->onGuide->GetParam());
+  solution.SetEndParam(0, sense, FindOnGuide(*crossing, *coupling->GetEndPOEC(), coupling->GetEndParam(), shell));
+  const VyrPointOnEdgeCurve* const start = isInitialisation ? coupling->GetStartPOEC() : crossing->onRolling;
   VyrCrvParam from, to;
   if (!start->GetCrvParamOn(curve, from) || !coupling->GetEndPOEC()->GetCrvParamOn(curve, to)) return false;
   solution.SetEndParam(1, -sense, from);
@@ -307,7 +328,7 @@ bool VyrParallelNuplet::CoupleAcrossGap(int direction) {
   SetGeoNuplet(&solution);
   SetTransition(false);
   if (tool.GetPrevNuplet()) {
-    tool.SetCoupledFace(crossing.from);
+    tool.SetCoupledFace(crossing->from);
     tool.SetPrevNuplet(nullptr);
   }
   return true;

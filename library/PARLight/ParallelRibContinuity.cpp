@@ -23,10 +23,10 @@
 #include "VyrParallelMacroTool.h"
 #include "VyrParallelRib.h"
 #include "VyrParallelTool.h"
-#include "VyrParallelUtili.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrScratch.h"
 #include "VyrShell.h"
+#include "VyrShellGaps.h"
 #include "VyrSimCurve.h"
 #include "VyrTopData.h"
 #include "VyrTopDistanceTool.h"
@@ -128,7 +128,7 @@ bool LieApartAlongGap(VyrTopRibNuplet& nuplet, int side, VyrTopRibNuplet& next, 
   if (!edge || edge != GetContact(next, nextSide, kRolling).GetLinkCell() || !from || !to) return false;
   constexpr double kShortest = 5;  // in resolutions
   const double least =
-      std::max(kAcrossGap * edge->GetCurve()->GetGap(), kShortest * nuplet.GetFactory()->GetResolution());
+      std::max(kVyrLongestWayAcross * edge->GetCurve()->GetGap(), kShortest * nuplet.GetFactory()->GetResolution());
   return from->GetMathPoint().DistanceTo(to->GetMathPoint()) > least;
 }
 

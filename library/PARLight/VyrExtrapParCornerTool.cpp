@@ -32,6 +32,7 @@
 #include "VyrParallelUtili.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrScratch.h"
+#include "VyrShellGaps.h"
 #include "VyrSubstitution.h"
 #include "VyrTopCircle.h"
 #include "VyrTopDistanceTool.h"
@@ -138,15 +139,11 @@ VyrBody* LeadAlongGap(const VyrScratch<VyrBody>& arc, int side, VyrEdge& edge, c
 }
 
 // Two arcs end where their circle dips into a gap: the second one then leads from the end of the first.
-void JoinAlongGap(VyrScratch<VyrBody> (&arcs)[2], double radius, VyrBody* support, VyrTopData* topData) {
+void JoinAlongGap(VyrScratch<VyrBody> (&arcs)[2], const VyrMathPoint& centre, VyrBody* support, VyrTopData* topData) {
   VyrVertex *const end = GetJunctionVertex(arcs[0].Get(), 0), *const start = GetJunctionVertex(arcs[1].Get(), 1);
-  const double half = end->GetMathPoint().DistanceTo(start->GetMathPoint()) / 2;
-  if (half >= radius) return;
-  const double dip = radius - std::sqrt(radius * radius - half * half);
-  const VyrListPtrVyrEdge others = FindGapsUnder(start, support);
-  for (VyrEdge* const edge : FindGapsUnder(end, support)) {
-    if (dip > edge->GetCurve()->GetGap() || !others.Locate(edge) || !end->GetPointOnEdge(edge) ||
-        !start->GetPointOnEdge(edge)) {
+  for (VyrEdge* const edge : VyrFindGapsUnder(end, support)) {
+    if (!end->GetPointOnEdge(edge) || !start->GetPointOnEdge(edge) ||
+        !VyrIsArcInGaps(VyrListPtrVyrEdge{edge}, centre, end->GetMathPoint(), start->GetMathPoint())) {
       continue;
     }
     return arcs[1].Replace(LeadAlongGap(arcs[1], 0, *edge, {}, end, topData));
@@ -275,7 +272,9 @@ bool VyrExtrapParCornerTool::CutArcs(const Circle& circle, const VyrScratch<VyrB
       return false;
   }
   VyrTopData silent(GetData().GetSoftwareConfiguration());
-  if (arcs[0].Get() && arcs[1].Get()) JoinAlongGap(arcs, circle.radius, GetSupport(), &silent);
+  if (arcs[0].Get() && arcs[1].Get()) {
+    JoinAlongGap(arcs, GetJunctionVertex(circle.centre, 0)->GetMathPoint(), GetSupport(), &silent);
+  }
   return true;
 }
 
@@ -363,7 +362,7 @@ VyrBody* VyrExtrapParCornerTool::CutArcBesideGap(const Circle& circle, const Vyr
   const VyrMathPoint centre = GetJunctionVertex(circle.centre, 0)->GetMathPoint();
   for (const int k : {0, 1}) {
     VyrVertex* const end = GetJunctionVertex(limits[k].Get(), 0);
-    for (VyrEdge* const edge : FindGapsUnder(end, GetSupport())) {
+    for (VyrEdge* const edge : VyrFindGapsUnder(end, GetSupport())) {
       for (const PlaceOnGap& place : FindPlacesOnGap(*edge, *end, GetSupport(), centre, circle.radius)) {
         VyrPointOnEdgeCurve* const point = factory->CreatePointOnEdgeCurve(edge->GetCurve(), place.curve, place.at);
         VyrScratch<VyrBody> moved[2] = {{factory, MakeVertexBody(factory, GetJunctionVertex(limits[0].Get(), 0))},

@@ -21,7 +21,7 @@
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrParallelMacroTool.h"
-#include "VyrParallelUtili.h"
+#include "VyrShellGaps.h"
 #include "VyrSurface.h"
 #include "VyrTopCutting.h"
 #include "VyrTopData.h"
@@ -117,13 +117,13 @@ bool HasComeRoundOverGap(const VyrTopRibNuplet& first, const VyrTopRibNuplet& la
   VyrVertex *const start = first.GetEndVertex(-1, kRolling), *const end = last.GetEndVertex(1, kRolling);
   if (&first == &last || !start || !end) return false;
   const VyrMathPoint from = end->GetMathPoint(), to = start->GetMathPoint();
-  const VyrListPtrVyrEdge gaps = FindGapsUnder(start, support), others = FindGapsUnder(end, support);
-  if (ArePartedByGap(gaps, others, from.DistanceTo(to))) return true;
+  const VyrListPtrVyrEdge others = VyrFindGapsUnder(end, support);
+  VyrListPtrVyrEdge gaps;
+  for (VyrEdge* const edge : VyrFindGapsUnder(start, support)) {
+    if (others.Locate(edge)) gaps.Append(edge);
+  }
   const VyrMathVector onwards = GetTrackTangent(last, GetTrackEnd(last, 1)) * last.GetOrientation();
-  if (onwards * (to - from) <= 0) return false;
-  const double rise = centre.DistanceTo(to) - centre.DistanceTo(from + 0.5 * (to - from));
-  return std::ranges::any_of(
-      gaps, [&](const VyrEdge* edge) { return rise < edge->GetCurve()->GetGap() && others.Locate(edge); });
+  return VyrIsArcInGaps(gaps, centre, from, to) && (onwards * (to - from) > 0 || VyrIsAcrossGaps(gaps, from, to));
 }
 
 }  // namespace

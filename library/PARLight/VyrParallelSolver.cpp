@@ -10,6 +10,7 @@
 #include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybIntersect.h"
@@ -17,8 +18,8 @@
 #include "VyrKroJournalList.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrParalGraph.h"
-#include "VyrParallelUtili.h"
 #include "VyrScratch.h"
+#include "VyrShellGaps.h"
 #include "VyrTopData.h"
 #include "VyrTopToolsCreateDomains.h"
 #include "VyrTopologicalOperator.h"
@@ -234,26 +235,26 @@ void ParallelSorter::JoinCloseEnds(VyrBody* support) {
   constexpr double kReach = 2.5;
   const double reach = kReach * factory_->GetResolution();
   std::vector<VyrListPtrVyrEdge> gaps;
-  std::unordered_map<const VyrEdge*, std::vector<int>> endsAtGap;
   std::vector<VyrMathBox> places;
   for (VyrVertex* const end : ends) {
-    gaps.push_back(FindGapsUnder(end, support));
-    for (const VyrEdge* const gap : gaps.back()) endsAtGap[gap].push_back(static_cast<int>(places.size()));
+    gaps.push_back(VyrFindGapsUnder(end, support));
     places.emplace_back(end->GetMathPoint(), end->GetMathPoint());
   }
   const VyrBoxTree tree(places);
   for (int i = 0; i < ends.Size(); ++i) {
-    std::vector<int> others = tree.Find(places[i], 2 * reach);  // an end may move when another one joins it
+    double farthest = 2 * reach;  // an end may move when another one joins it
     for (const VyrEdge* const gap : gaps[i]) {
-      others.insert(others.end(), endsAtGap[gap].begin(), endsAtGap[gap].end());
+      farthest = std::max(farthest, kVyrLongestWayAcross * gap->GetCurve()->GetGap());
     }
+    std::vector<int> others = tree.Find(places[i], farthest);
     std::ranges::sort(others);
-    others.erase(std::ranges::unique(others).begin(), others.end());
     for (const int j : others) {
       VyrVertex *const end = ends[i + 1], *const other = ends[j + 1];
       if (j <= i || end->IsDeleted() || other->IsDeleted()) continue;
-      const double distance = end->GetMathPoint().DistanceTo(other->GetMathPoint());
-      if (distance < reach || ArePartedByGap(gaps[i], gaps[j], distance)) Join(end, other);
+      const VyrMathPoint from = end->GetMathPoint(), to = other->GetMathPoint();
+      VyrListPtrVyrEdge between = gaps[i];
+      between.Append(gaps[j]);
+      if (from.DistanceTo(to) < reach || VyrIsAcrossGaps(between, from, to)) Join(end, other);
     }
   }
 }

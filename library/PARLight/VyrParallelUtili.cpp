@@ -37,20 +37,3 @@ void ReportBouchageCornerExtrap(VyrTopData* topData, VyrBody* corner, VyrBody** 
   if (!wire) return;
   for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) edge->SetClosingMark(topData);
 }
-
-VyrListPtrVyrEdge FindGapsUnder(VyrVertex* vertex, VyrBody* support) {
-  VyrListPtrVyrCell cells;
-  vertex->GetLyingOnCells(support, cells);
-  VyrListPtrVyrEdge edges;
-  for (VyrCell* const cell : cells) {
-    auto* const edge = VyrAs<VyrEdge>(cell);
-    if (edge && edge->GetCurve()->GetGap() > 0) edges.Append(edge);
-  }
-  return edges;
-}
-
-bool ArePartedByGap(const VyrListPtrVyrEdge& gaps, const VyrListPtrVyrEdge& others, double distance) {
-  return std::ranges::any_of(gaps, [&](const VyrEdge* edge) {
-    return edge->GetCurve()->GetGap() * kAcrossGap > distance && others.Locate(edge);
-  });
-}

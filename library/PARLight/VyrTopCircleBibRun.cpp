@@ -16,6 +16,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrFaceTree.h"
 #include "VyrHybDisconnect.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
@@ -27,6 +28,7 @@
 #include "VyrSearchPointOnFaces.h"
 #include "VyrSetOfSurParams.h"
 #include "VyrShell.h"
+#include "VyrShellGaps.h"
 #include "VyrSubdBooleanCleaner.h"
 #include "VyrTopCircleBib.h"
 #include "VyrTopologicalOperator.h"
@@ -63,22 +65,6 @@ bool LiesOn(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* body, VyrBody*
   VyrBody* const laid = LayDown(factory, topData, body, support);
   if (laid && laid != body) factory->Remove(laid);
   return laid;
-}
-
-// Between the faces on both sides of an edge that does not quite join them.
-bool LiesInGap(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* point, VyrBody* support) {
-  const std::unique_ptr<VyrDistanceMinBodyBody> measure(
-      VyrCreateDistanceMinTopo(factory, &topData, point, support, VyrSkillAdvanced));
-  if (!measure) return false;
-  measure->Run();
-  VyrCell *own = nullptr, *nearest = nullptr;
-  measure->GetSupportCells(own, nearest);
-  VyrListPtrVyrCell edges{nearest};
-  if (VyrAs<VyrVertex>(nearest)) nearest->GetBoundedCells(support, edges);
-  return std::ranges::any_of(edges, [&](VyrCell* cell) {
-    const auto* const edge = VyrAs<VyrEdge>(cell);
-    return edge && measure->GetDistance() < edge->GetCurve()->GetGap();
-  });
 }
 
 // Every face of the shell that carries a vertex, with the place there.
@@ -231,13 +217,14 @@ int VyrTopCircleBib::CheckInputs() {
   VyrTopData silent(GetSoftwareConfiguration());
   if (laidCentre_ && laidCentre_ != centre_) factory->Remove(laidCentre_);
   laidCentre_ = LayDown(factory, silent, centre_, support_);
-  if (!laidCentre_ && !(start_.point && LiesInGap(factory, silent, centre_, support_))) return kCentreElsewhere;
+  const VyrMathPoint centre = RequireVertex(centre_)->GetMathPoint();
+  const auto isInGap = [&] { return VyrIsAcrossGaps(*VyrFaceTree::Get(VyrCellsOf<VyrFace>(support_)), centre, centre); };
+  if (!laidCentre_ && !(start_.point && isInGap())) return kCentreElsewhere;
   if (!start_.point && !end_.point) return kNone;
   if (!start_.point) ThrowNull();
   if (!LiesOn(factory, silent, start_.point, support_)) return kStartElsewhere;
   if (end_.point && !LiesOn(factory, silent, end_.point, support_)) return kEndElsewhere;
 
-  const VyrMathPoint centre = RequireVertex(centre_)->GetMathPoint();
   const auto isAtRadius = [&](const VyrBody* limit) {
     return std::abs(radius_ - centre.DistanceTo(RequireVertex(limit)->GetMathPoint())) <= factory->GetResolution();
   };

@@ -89,7 +89,7 @@ bool GapBridges::RunsAlongGap(const Step& step) const {
 }
 
 bool GapBridges::IsAcross(const VyrMathPoint& from, const VyrMathPoint& to, bool isFlat) const {
-  return VyrIsAcrossGaps(faces_->FindGapsNear(VyrMathBox(from, to), from.DistanceTo(to)), from, to, isFlat);
+  return VyrIsAcrossGaps(*faces_, from, to, isFlat);
 }
 
 // Where a wire that goes on straight from a step comes past a place beside it; the place itself when that is no longer

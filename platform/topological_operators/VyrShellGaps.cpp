@@ -9,27 +9,65 @@
 #include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrFaceBorder.h"
+#include "VyrFaceTree.h"
 #include "VyrMathDirection.h"
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
 
-bool VyrIsAcrossGaps(const VyrListPtrVyrEdge& gaps, const VyrMathPoint& from, const VyrMathPoint& to, bool isFlat) {
+bool VyrRunsInGaps(const VyrListPtrVyrEdge& gaps, const std::function<VyrMathPoint(double)>& way, double tolerance) {
   constexpr int kProbes = 4;
   // In gaps: what is as near to either face as the gap is wide belongs to it.
   constexpr double kReach = 2;
-  const double length = from.DistanceTo(to);
   for (int i = 0; i <= kProbes; ++i) {
-    const VyrMathPoint place = from + (to - from) * (double(i) / kProbes);
+    const VyrMathPoint place = way(double(i) / kProbes);
     const bool isInOne = std::ranges::any_of(gaps, [&](const VyrEdge* edge) {
       const VyrEdgeCurve* const curve = edge->GetCurve();
-      return (isFlat || length <= kVyrLongestWayAcross * curve->GetGap()) &&
-             curve->EvalPoint(VyrFindFootOn(*edge, place)).DistanceTo(place) <= kReach * curve->GetGap();
+      return curve->EvalPoint(VyrFindFootOn(*edge, place)).DistanceTo(place) <= kReach * curve->GetGap() + tolerance;
     });
     if (!isInOne) return false;
   }
   return true;
+}
+
+bool VyrIsAcrossGaps(const VyrListPtrVyrEdge& gaps, const VyrMathPoint& from, const VyrMathPoint& to, bool isFlat) {
+  const double length = from.DistanceTo(to);
+  VyrListPtrVyrEdge wide;
+  for (VyrEdge* const edge : gaps) {
+    if (isFlat || length <= kVyrLongestWayAcross * edge->GetCurve()->GetGap()) wide.Append(edge);
+  }
+  return VyrRunsInGaps(wide, [&](double ratio) { return from + (to - from) * ratio; });
+}
+
+bool VyrIsAcrossGaps(const VyrFaceTree& shell, const VyrMathPoint& from, const VyrMathPoint& to, bool isFlat) {
+  return VyrIsAcrossGaps(shell.FindGapsNear({from, to}), from, to, isFlat);
+}
+
+bool VyrIsArcInGaps(const VyrListPtrVyrEdge& gaps, const VyrMathPoint& centre, const VyrMathPoint& from,
+                    const VyrMathPoint& to) {
+  const double radius = centre.DistanceTo(from);
+  return from.DistanceTo(to) <= radius && VyrRunsInGaps(gaps, [&](double ratio) {
+           VyrMathVector way = from + (to - from) * ratio - centre;
+           way.Normalize();
+           return centre + way * radius;
+         });
+}
+
+VyrListPtrVyrEdge VyrFindGapsBeside(const VyrFace* face, const VyrMathPoint& place) {
+  VyrListPtrVyrEdge gaps;
+  // At a slant the ends part by more than the resolution over smaller gaps, too.
+  const double least = 0.1 * face->GetTolerance().GetResolution();
+  const auto border = VyrFaceBorder::Get(face);
+  if (border->GetGap() <= least) return gaps;
+  for (const int use : border->FindUsesNear({place, place}, 2 * border->GetGap())) {
+    VyrEdge* const edge = border->GetUses()[use].edge;
+    const bool hasGap = edge && edge->GetCurve()->GetGap() > least;
+    if (hasGap && VyrIsAcrossGaps(VyrListPtrVyrEdge{edge}, place, place)) gaps.AppendIfAbsent(edge);
+  }
+  return gaps;
 }
 
 namespace {
@@ -82,17 +120,23 @@ std::optional<VyrPlaceInGap> VyrFindPlaceInGap(const VyrEdge& edge, const VyrMat
   return VyrPlaceInGap{at, way.Norm()};
 }
 
-double VyrGetGapUnder(VyrVertex* vertex, VyrBody* shell) {
+VyrListPtrVyrEdge VyrFindGapsUnder(VyrVertex* vertex, VyrBody* shell) {
   VyrListPtrVyrCell cells;
   vertex->GetLyingOnCells(shell, cells);
-  double gap = 0;
+  VyrListPtrVyrEdge gaps;
   for (VyrCell* const cell : cells) {
     VyrListPtrVyrCell edges{cell};
     if (VyrAs<VyrVertex>(cell)) cell->GetBoundedCells(shell, edges);
     for (VyrCell* const around : edges) {
-      const auto* const edge = VyrAs<VyrEdge>(around);
-      if (edge && edge->GetCurve()) gap = std::max(gap, edge->GetCurve()->GetGap());
+      auto* const edge = VyrAs<VyrEdge>(around);
+      if (edge && edge->GetCurve() && edge->GetCurve()->GetGap() > 0) gaps.AppendIfAbsent(edge);
     }
   }
+  return gaps;
+}
+
+double VyrGetGapUnder(VyrVertex* vertex, VyrBody* shell) {
+  double gap = 0;
+  for (const VyrEdge* const edge : VyrFindGapsUnder(vertex, shell)) gap = std::max(gap, edge->GetCurve()->GetGap());
   return gap;
 }

@@ -1,8 +1,11 @@
 #pragma once
+#include <functional>
 #include <optional>
 
 #include "VyrCrvParam.h"
 #include "VyrForward.h"
+
+class VyrFaceTree;
 
 // A joined edge whose faces end apart has a curve for each of them, a gap apart. What runs over the shell ends on one
 // of these curves and goes on from the other one: all operators ask here whether it only does that.
@@ -10,9 +13,17 @@
 // In gaps: what crosses at so flat an angle that it is longer goes along the edge.
 constexpr double kVyrLongestWayAcross = 20;
 
-// Whether all between two places lies in the gaps. Only what dips into one at a flat angle may be long.
+// Whether all of a way, from 0 to 1, lies in the gaps or as near to them as the tolerance.
+bool VyrRunsInGaps(const VyrListPtrVyrEdge& gaps, const std::function<VyrMathPoint(double)>& way, double tolerance = 0);
+// The same for the straight way between two places. Only what dips into a gap at a flat angle may be long.
 bool VyrIsAcrossGaps(const VyrListPtrVyrEdge& gaps, const VyrMathPoint& from, const VyrMathPoint& to,
                      bool isFlat = false);
+bool VyrIsAcrossGaps(const VyrFaceTree& shell, const VyrMathPoint& from, const VyrMathPoint& to, bool isFlat = false);
+// The same for the shorter arc about a centre, up to a sixth of the circle.
+bool VyrIsArcInGaps(const VyrListPtrVyrEdge& gaps, const VyrMathPoint& centre, const VyrMathPoint& from,
+                    const VyrMathPoint& to);
+// The edges of a face in whose gaps a place lies.
+VyrListPtrVyrEdge VyrFindGapsBeside(const VyrFace* face, const VyrMathPoint& place);
 // Where a point comes down in the gap of a joined edge, along a direction or square to its faces: on neither of them.
 struct VyrPlaceInGap {
   VyrCrvParam onEdge;
@@ -20,5 +31,7 @@ struct VyrPlaceInGap {
 };
 std::optional<VyrPlaceInGap> VyrFindPlaceInGap(const VyrEdge& edge, const VyrMathPoint& point,
                                                const VyrMathDirection* direction);
-// The widest gap of the edges of the shell that meet under a vertex; 0 where there is none.
+// The edges of the shell with a gap under a vertex, also those that meet in a vertex there, and their widest gap; 0
+// where there is none.
+VyrListPtrVyrEdge VyrFindGapsUnder(VyrVertex* vertex, VyrBody* shell);
 double VyrGetGapUnder(VyrVertex* vertex, VyrBody* shell);

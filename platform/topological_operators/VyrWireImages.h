@@ -113,7 +113,6 @@ private:
   // Up to a place on its source, if all on the way lies in a gap at that end, or at the neighbour's there.
   bool Extend(Piece& piece, int end, double to, const Piece* neighbour) const;
   void ExtendToEnd(Piece& piece, int end);
-  VyrListPtrVyrEdge FindGapsAt(const Piece& piece, int end) const;
   bool RunsInGaps(int step, double from, double to, const VyrListPtrVyrEdge& gaps) const;
   // Where a projected wire starts or ends along a gap, or lies in gaps as a whole, it comes down on the joined edges.
   void FollowGaps();

@@ -8,7 +8,6 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
-#include "VyrFaceBorder.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrShellGaps.h"
@@ -58,7 +57,7 @@ void VyrWireImages::LeaveGapsToFaces() {
 // A wire that crosses a gap has none itself: the next piece begins where this one ends.
 void VyrWireImages::MeetInGap(const Piece& piece, Piece& next) const {
   VyrCrvParam start;
-  if (piece.step != next.step || piece.along || next.along || piece.to == next.from || !FindGapsAt(piece, 1).Size() ||
+  if (piece.step != next.step || piece.along || next.along || piece.to == next.from || !FindGapsNear(piece, 1).Size() ||
       !next.curve->GetParam(GetSourcePoint(piece.step, piece.to), start)) {
     return;
   }
@@ -74,8 +73,8 @@ bool VyrWireImages::ExtendOverGap(Piece& piece, Piece& next) const {
   }
   if (Extend(piece, 1, next.from, &next) || Extend(next, 0, piece.to, &piece)) return true;
   if (piece.along && next.along) {
-    VyrListPtrVyrEdge gaps = FindGapsAt(piece, 1);
-    gaps.Append(FindGapsAt(next, 0));
+    VyrListPtrVyrEdge gaps = FindGapsNear(piece, 1);
+    gaps.Append(FindGapsNear(next, 0));
     if (!RunsInGaps(piece.step, piece.to, next.from, gaps)) return false;
     // On one edge the first one ends where the next one starts, also where both have come down on a stretch.
     if (piece.curve == next.curve && (next.start - piece.start) * (piece.end - piece.start) > 0) {
@@ -101,8 +100,8 @@ bool VyrWireImages::Extend(Piece& piece, int end, double to, const Piece* neighb
   VyrCrvParam at;
   if (reached == to) return true;
   if (piece.along) return false;
-  VyrListPtrVyrEdge gaps = FindGapsAt(piece, end);
-  if (neighbour) gaps.Append(FindGapsAt(*neighbour, 1 - end));
+  VyrListPtrVyrEdge gaps = FindGapsNear(piece, end);
+  if (neighbour) gaps.Append(FindGapsNear(*neighbour, 1 - end));
   if (!RunsInGaps(piece.step, reached, to, gaps) || !piece.curve->GetParam(GetSourcePoint(piece.step, to), at)) {
     return false;
   }
@@ -122,34 +121,9 @@ void VyrWireImages::ExtendToEnd(Piece& piece, int end) {
   piece.nodes[end] = AddNode(piece.step, wanted, piece.face, {}, at);
 }
 
-VyrListPtrVyrEdge VyrWireImages::FindGapsAt(const Piece& piece, int end) const {
-  const VyrContactSide& there = nodes_[piece.nodes[end]].sides[1];
-  VyrListPtrVyrCell around;
-  if (there.edge) around.Append(there.edge);
-  if (there.vertex) there.vertex->GetBoundedCells(piece.face, around);
-  VyrListPtrVyrEdge gaps;
-  for (VyrCell* const cell : around) {
-    auto* const edge = VyrAs<VyrEdge>(cell);
-    if (edge && edge->IsBounding(piece.face) && edge->GetCurve() && edge->GetCurve()->GetGap() > resolution_) {
-      gaps.AppendIfAbsent(edge);
-    }
-  }
-  return gaps;
-}
-
 bool VyrWireImages::RunsInGaps(int step, double from, double to, const VyrListPtrVyrEdge& gaps) const {
-  constexpr int kProbes = 4;
-  constexpr double kReach = 2;  // what is as near to either face as the gap is wide counts as on the edge, too
-  for (int i = 0; i <= kProbes; ++i) {
-    const VyrMathPoint onSource = GetSourcePoint(step, std::lerp(from, to, double(i) / kProbes));
-    const bool isInOne = std::ranges::any_of(gaps, [&](const VyrEdge* edge) {
-      const VyrEdgeCurve* const curve = edge->GetCurve();
-      return curve->EvalPoint(VyrFindFootOn(*edge, onSource)).DistanceTo(onSource) <=
-             kReach * curve->GetGap() + *layDown_;
-    });
-    if (!isInOne) return false;
-  }
-  return true;
+  return VyrRunsInGaps(
+      gaps, [&](double ratio) { return GetSourcePoint(step, std::lerp(from, to, ratio)); }, *layDown_);
 }
 
 VyrVertex* VyrWireImages::FindCornerBetween(const Piece& piece, const Piece& next) const {
@@ -351,12 +325,7 @@ bool VyrWireImages::IsWithinGaps(const Piece& piece) const {
   VyrListPtrVyrEdge gaps = FindGapsNear(piece, 0);
   if (!gaps.Size()) return false;
   gaps.Append(FindGapsNear(piece, 1));
-  constexpr int kProbes = 4;
-  for (int i = 0; i <= kProbes; ++i) {
-    const VyrMathPoint place = GetPoint(piece, double(i) / kProbes);
-    if (!VyrIsAcrossGaps(gaps, place, place)) return false;
-  }
-  return true;
+  return VyrRunsInGaps(gaps, [&](double ratio) { return GetPoint(piece, ratio); });
 }
 
 bool VyrWireImages::IsBesideInGap(const Piece& piece, const Piece& other, bool isWhole) const {
@@ -397,16 +366,5 @@ void VyrWireImages::DropWithinGaps(std::vector<std::vector<int>>& chains) const 
 }
 
 VyrListPtrVyrEdge VyrWireImages::FindGapsNear(const Piece& piece, int end) const {
-  VyrListPtrVyrEdge gaps;
-  // At a slant the ends part by more than the resolution over smaller gaps, too.
-  const double least = 0.1 * resolution_;
-  const auto border = VyrFaceBorder::Get(piece.face);
-  if (border->GetGap() <= least) return gaps;
-  const VyrMathPoint place = GetPoint(piece, end);
-  for (const int use : border->FindUsesNear({place, place}, 2 * border->GetGap())) {
-    VyrEdge* const edge = border->GetUses()[use].edge;
-    const bool hasGap = edge && edge->GetCurve()->GetGap() > least;
-    if (hasGap && VyrIsAcrossGaps(VyrListPtrVyrEdge{edge}, place, place)) gaps.AppendIfAbsent(edge);
-  }
-  return gaps;
+  return VyrFindGapsBeside(piece.face, GetPoint(piece, end));
 }

@@ -131,10 +131,10 @@ const VyrFaceTree::Gaps& VyrFaceTree::FindAllGaps() const {
   return gaps_.emplace(std::move(gaps));
 }
 
-VyrListPtrVyrEdge VyrFaceTree::FindGapsNear(const VyrMathBox& box, double reach) const {
+VyrListPtrVyrEdge VyrFaceTree::FindGapsNear(const VyrMathBox& box) const {
   const Gaps& gaps = FindAllGaps();
   VyrListPtrVyrEdge found;
-  for (const int i : gaps.tree.Find(box, reach)) found.Append(gaps.edges[i + 1]);
+  for (const int i : gaps.tree.Find(box, gaps.widest)) found.Append(gaps.edges[i + 1]);
   return found;
 }
 
