@@ -20,7 +20,7 @@ TEST_F(Continuity, HoldsOverTheGapsOfJoinedSheets) {
     join->Run();
     VyrBody* const joined = Keep(join->GetResult());
     // Along x for each step along y; the further, the farther apart the tracks end on the common edge.
-    for (const double slope : {0., 0.4, -1., 4.}) {
+    for (const double slope : {0., 0.4, -1., 4., 25.}) {
       SCOPED_TRACE(testing::Message() << "gap " << gap << ", slope " << slope);
       SetShell(joined, Keep(factory_->CreatePlane({10, 5, 0}, {11, 5 + slope, 0}, {10, 5, 1})));
       StartAt({5, 5, 0});

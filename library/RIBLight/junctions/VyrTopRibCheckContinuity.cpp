@@ -363,7 +363,7 @@ int GetSupportNumber(VyrTopRibMacroTool& macroTool, int i, bool rollingOnly) {
 
 // How much longer than the gap the way across it is for a track that meets the border aslant.
 double GetObliqueness(VyrTopRibNuplet& nuplet, int side, int support) {
-  constexpr double kGreatest = 10;
+  constexpr double kGreatest = 100;  // at half a degree
   double angle = 0;
   if (!GetContact(nuplet, side, support).EvalAngleOfIncidence(angle)) return 1;
   return 1 / std::max(std::sin(angle), 1 / kGreatest);
@@ -375,7 +375,10 @@ double GetAllowedGap(VyrTopRib* rib, VyrTopRibNuplet* nuplet, int side, int supp
     double gap = 0;
     return of.GetGapMax(at, gap) ? gap : 0;
   };
-  double allowed = read(*nuplet, side) * GetObliqueness(*nuplet, side, support);
+  // Borders may lie apart by the resolution where no gap is known.
+  const double resolution = GetTolerance(*nuplet).GetResolution(), known = read(*nuplet, side);
+  const double obliqueness = GetObliqueness(*nuplet, side, support);
+  double allowed = known > 0 ? known * obliqueness : resolution * (obliqueness - 1);
   while (rib && nuplet->IsVertexTrack(support)) {
     allowed += read(*nuplet, -side);
     const int index = rib->GetNupletIndex(nuplet);
