@@ -11,6 +11,9 @@ public:
               const std::vector<short>& orientations);
   // The same over the whole curves where their ends tell which places belong together; null for others.
   static VyrSimCurve* CreateFromEnds(VyrGeoFactory* factory, const VyrListPtrVyrCurve& curves);
+  // Some of the curves of another edge curve, over the same range: its ends belong together here as they do there. Null
+  // when one of the curves does not reach as far.
+  static VyrSimCurve* CreateFromTied(const VyrEdgeCurve& other, const VyrListPtrVyrCurve& curves);
   static constexpr int kTypeId = 0x3430004;
   int GetTypeId() const override { return kTypeId; }
 

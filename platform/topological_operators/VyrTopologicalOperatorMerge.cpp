@@ -13,6 +13,7 @@
 #include "VyrMacroPoint.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrSimCurve.h"
 #include "VyrSubstitution.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
@@ -78,6 +79,19 @@ VyrEdgeCurve* MakeCommonCurve(VyrEdge* a, VyrEdge* b, bool reversed) {
   tie->SetTolerance(std::max({resolution, first->GetGap(), second->GetGap(), apart + resolution / 10}));
   tie->Run();
   return tie->GetEdgeCurve();
+}
+
+// Of an edge curve that goes farther than some of the members.
+VyrEdgeCurve* TieCommonPart(const VyrEdgeCurve& curve, const VyrListPtrVyrCurve& members) {
+  std::vector<VyrCrvLimits> limits;
+  std::vector<short> senses;
+  const short first = curve.GetOrientation(members[1]);
+  for (VyrCurve* const member : members) {
+    limits.push_back(curve.ConvertLimits(curve.GetLimits(), member));
+    if (member != members[1]) limits.back().SetToIntersection(member->GetMaxLimits());
+    senses.push_back(curve.GetOrientation(member) * first);
+  }
+  return curve.GetFactory()->CreateEdgeCurve(members, limits.data(), senses.data(), curve.GetGap());
 }
 
 // What lies on a vertex lies on no edge that ends there.
@@ -156,16 +170,8 @@ void VyrTopologicalOperator::SimplifyECrvs(const VyrListPtrVyrEdge& edges, VyrBo
     // Without a face the reference curve is all that an edge needs.
     if (!members.Size()) members.Append(curve->GetReferenceCurve());
     if (members.Size() == curve->GetNbCurves()) continue;
-    std::vector<VyrCrvLimits> limits;
-    std::vector<short> senses;
-    const short first = curve->GetOrientation(members[1]);
-    for (VyrCurve* const member : members) {
-      limits.push_back(curve->ConvertLimits(curve->GetLimits(), member));
-      if (member != members[1]) limits.back().SetToIntersection(member->GetMaxLimits());  // it may end earlier
-      senses.push_back(curve->GetOrientation(member) * first);
-    }
-    VyrEdgeCurve* const simple =
-        curve->GetFactory()->CreateEdgeCurve(members, limits.data(), senses.data(), curve->GetGap());
+    VyrEdgeCurve* simple = VyrSimCurve::CreateFromTied(*curve, members);
+    if (!simple) simple = TieCommonPart(*curve, members);
     if (!simple) continue;
     // An edge that goes farther than what is needed keeps its curve.
     int moved = 0;

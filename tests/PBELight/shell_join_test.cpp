@@ -7,13 +7,16 @@
 #include <random>
 #include <vector>
 
+#include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "JoinTest.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCylinder.h"
+#include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -29,6 +32,7 @@
 #include "VyrSurface.h"
 #include "VyrTopData.h"
 #include "VyrTorus.h"
+#include "VyrTransfoManager.h"
 #include "WavySheets.h"
 
 namespace {
@@ -102,6 +106,17 @@ TEST_F(ShellJoin, JournalFollowsFacesAndBorders) {
     journal_->FindLasts(faces[1], images);
     ASSERT_EQ(images.Size(), 1);
     EXPECT_TRUE(static_cast<VyrCell*>(images[1])->IsIn(joined));
+    // Each sheet has an edge that went into the seam.
+    int seams = 0;
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(sheet)) {
+      VyrListPtrVyrGeometry made;
+      journal_->FindLasts(edge, made, 4);
+      for (const VyrGeometry* const seam : made) {
+        EXPECT_EQ(static_cast<const VyrCell*>(seam)->GetNbBoundedCells(joined), 2);
+        ++seams;
+      }
+    }
+    EXPECT_EQ(seams, 1);
   }
 }
 
@@ -246,6 +261,22 @@ TEST_F(ShellJoin, PatchesOfRoundSurfacesClose) {
     const VyrBody* const joined = Join(patches);
     ASSERT_TRUE(joined);
     EXPECT_EQ(Count(joined), row.joined);
+  }
+}
+
+TEST_F(ShellJoin, HalvesOfABallCloseOverAGap) {
+  const double radius = 5, volume = 4 * VyrPI * radius * radius * radius / 3, area = 4 * VyrPI * radius * radius;
+  // Off the plane between them, and along it so that one pole passes the other.
+  for (const VyrMathVector& gap : {VyrMathVector(0, 0.01, 0), VyrMathVector(0.001, -0.01, -0.004)}) {
+    VyrListPtrVyrBody halves = TakeApart(Keep(MakeSphere(*factory_, VyrMathAxis(), radius)));
+    VyrTransfoManager mover(VyrMathTransformation({}, gap), factory_);
+    mover.Add(halves[2]);
+    mover.Run();
+    halves[2] = Keep(static_cast<VyrBody*>(mover.ReadImage(halves[2])));
+    const VyrBody* const ball = Join(halves, 0.1);
+    ASSERT_TRUE(ball);
+    EXPECT_EQ(Count(ball), (Counts{1, 2, 2, 2}));
+    EXPECT_NEAR(std::abs(MeasureVolume(ball)), volume, area * gap.Norm());
   }
 }
 
