@@ -212,15 +212,25 @@ void VyrFlatBorder::AddPointedSides(int number, const Chain& chain) {
   }
 }
 
-// At a pole or apex, moving along the direction stays at one point. A piece may also stop within the resolution of it;
-// that counts where the other one ends far round.
+// At a pole or apex, moving along the direction stays at one point. A piece may also stop beside it, within the
+// resolution or, where edges were joined over a gap, no farther from it than from the other piece; that counts where
+// the other one ends far round.
 bool VyrFlatBorder::PassesPoint(const VyrMathPoint2D& at, const VyrMathPoint2D& other, int direction) const {
-  VyrMathVector du, dv;
-  surface_->EvalFirstDerivatives({at.GetX(), at.GetY(), surface_}, du, dv);
-  const double speed = (direction == 0 ? du : dv).Norm(), period = period_[direction];
+  const auto getSpeed = [&](const VyrMathPoint2D& place) {
+    VyrMathVector du, dv;
+    surface_->EvalFirstDerivatives({place.GetX(), place.GetY(), surface_}, du, dv);
+    return (direction == 0 ? du : dv).Norm();
+  };
+  const double speed = getSpeed(at), period = period_[direction];
   if (speed < surface_->GetTolerance().GetThreshold()) return true;
-  return period > 0 && speed * period < Vyr2PI * surface_->GetTolerance().GetResolution() &&
-         std::abs(std::remainder(GetCoordinate(other - at, direction), period)) > kSameWay * period;
+  if (period <= 0 || std::abs(std::remainder(GetCoordinate(other - at, direction), period)) <= kSameWay * period) {
+    return false;
+  }
+  const auto getPoint = [&](const VyrMathPoint2D& place) {
+    return surface_->EvalPoint({place.GetX(), place.GetY(), surface_});
+  };
+  const double gap = getPoint(at).DistanceTo(getPoint(other));
+  return std::max(speed, getSpeed(other)) * period < Vyr2PI * std::max(gap, surface_->GetTolerance().GetResolution());
 }
 
 double VyrFlatBorder::MeasureParting(const Piece& arriving, const Piece& leaving, int round) const {

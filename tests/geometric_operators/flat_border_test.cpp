@@ -196,6 +196,23 @@ TEST_F(FlatBorders, PolesAreSidesWithoutCurve) {
   EXPECT_EQ(half.GroupRegions().size(), 1u);
 }
 
+TEST_F(FlatBorders, PiecesThatStopBesideAPoleRunRoundIt) {
+  // Three quarters of a sphere between two meridians, one of which was joined with a gap.
+  const double r = 3, quarter = r * VyrPIBY2, stop = quarter - 0.02;
+  VyrSphere* const sphere = Keep(factory_->CreateSphere(VyrMathAxis(), r));
+  for (const double other : {quarter, stop}) {
+    VyrFlatBorder wedge(sphere);
+    wedge.AddChain({Line(sphere, 3 * quarter, -other, 3 * quarter, other), Line(sphere, 0, stop, 0, -stop)});
+    const VyrFlatBorder::Chain& chain = wedge.GetChains()[0];
+    EXPECT_EQ(chain.turns[0], 0);
+    EXPECT_NEAR(chain.area, 6 * quarter * quarter, 1);
+    for (const double v : {-0.9 * quarter, 0.0, 0.9 * quarter}) {
+      EXPECT_TRUE(wedge.IsInside({quarter, v})) << v;
+      EXPECT_FALSE(wedge.IsInside({3.5 * quarter, v})) << v;
+    }
+  }
+}
+
 TEST_F(FlatBorders, ChainsOfSeveralRegionsFindTheirOwn) {
   VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane()));
   VyrFlatBorder border(plane);
