@@ -222,7 +222,7 @@ private:
   // ---- Journal
   void MakeReport();
   void ReportInnerEdge(const VyrHybNewEdge& edge, VyrKroJournalList& report);
-  void ReportSeams(const VyrHybNewEdge& edge, VyrKroJournalList& report);
+  void ReportSeams(VyrKroJournalList& report);
   void ReportVertices(VyrKroJournalList& report);
   void ReportBorder(const VyrHybNewEdge& edge, VyrKroJournalList& report);
   void ReportLostFaces(VyrKroJournalList& report);

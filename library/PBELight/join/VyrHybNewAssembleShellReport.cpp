@@ -47,20 +47,27 @@ void VyrHybNewAssembleShell::MakeReport() {
       } else {
         ReportInnerEdge(*edge, *report);
       }
-      if (!GetIsCVMFullReportingRequired()) ReportSeams(*edge, *report);
     }
-    if (!GetIsCVMFullReportingRequired()) ReportVertices(*report);
+    if (!GetIsCVMFullReportingRequired()) {
+      ReportSeams(*report);
+      ReportVertices(*report);
+    }
     ReportLostFaces(*report);
     dump("sortie MakeReport ...");
   }
   Advance(2);
 }
 
-// A seam of the result can be named by the edges that it was made of. They themselves are told as lost.
-void VyrHybNewAssembleShell::ReportSeams(const VyrHybNewEdge& edge, VyrKroJournalList& report) {
-  for (const VyrHybNewEdge* image : edge.GetImages()) {
-    VyrCell* const seam = image->GetFaceBorders().size() > 1 ? image->GetCell() : nullptr;
-    if (seam && seam != edge.GetOriginCell()) report.ReportCreation({edge.GetOriginCell()}, seam);
+// A seam of the result can be named by the edges that it was made of. They themselves have been told as lost: who asks
+// a journal for the last images of what was created from such an edge gets the seam.
+void VyrHybNewAssembleShell::ReportSeams(VyrKroJournalList& report) {
+  for (const auto& edge : edges_) {
+    if (!edge->IsInitialEdge()) break;
+    if (edge->IsOtherSide()) continue;
+    for (const VyrHybNewEdge* image : edge->GetImages()) {
+      VyrCell* const seam = image->GetFaceBorders().size() > 1 ? image->GetCell() : nullptr;
+      if (seam && seam != edge->GetOriginCell()) report.ReportCreation({edge->GetOriginCell()}, seam);
+    }
   }
 }
 
