@@ -1,6 +1,7 @@
 // Cleaning of a parallel: each wire is parted where it crosses itself, simplified, and put together again.
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "SimplifyReport.h"
 #include "VyrAs.h"
@@ -133,25 +134,98 @@ std::vector<std::vector<int>> FindRuns(const VyrDomain* wire, VyrBody* body, con
   return runs;
 }
 
+// How far the simplification may go, as the distance tool tells it.
+struct Cleaning {
+  double angle = 0, tolerance = 0, ratios[2] = {0, 0};
+  // Protected cells live on in their images, and only what was replaced is reported gone: since two levels.
+  bool carriesOver = false, sparesOthers = false;
+};
+
+std::optional<Cleaning> ReadCleaning(const VyrTopDistanceTool* tool, VyrSoftwareConfiguration* configuration,
+                                     bool in3D) {
+  int mode = 0;
+  Cleaning cleaning;
+  if (tool) tool->GetCleaningMode(mode, &cleaning.angle);
+  if (mode < 1) return std::nullopt;
+  if (mode <= 2) cleaning.angle *= VyrRadianToDegree;
+  if (mode == 2) tool->GetCurvatureRatio(cleaning.ratios[0], cleaning.ratios[1]);
+  tool->GetCleanOutputWireTolerance(cleaning.tolerance);
+  const short level = GetKroLevel(configuration, "VyrTopParallelCx2::CleanOutputWire");
+  cleaning.carriesOver = !in3D && level >= VyrKroVersionLevel_Parallel_MissingSolTask;
+  cleaning.sparesOthers = level >= VyrKroVersionLevel_EuclideanParallel_CleaningErrorJournalUpdate ||
+                          (level >= VyrKroVersionLevel_KroR420FD05HF8 && level <= VyrKroVersionLevel_KroR420FD05HF20);
+  return cleaning;
+}
+
+// Null when the part stays as it is. The support is null for a cleaning in space.
+VyrBody* Simplify(VyrSimplifyParallelTool& tool, Cleaning cleaning, VyrBody* part, VyrBody* support,
+                  VyrListPtrVyrCell& carried, VyrTopData& data) {
+  VyrListPtrVyrCell fixed = SelectCellsOf(part, carried);
+  VyrListPtrVyrEdge images;
+  VyrListPtrVyrVertex vertices, vertexImages;
+  double deformation = 0;
+  const bool carries = cleaning.carriesOver;
+  VyrBody* const simple = tool.Simplify(part, support, fixed.Size() ? &fixed : nullptr, cleaning.tolerance,
+                                        cleaning.angle, cleaning.ratios, deformation, carries ? &images : nullptr,
+                                        carries ? &vertices : nullptr, carries ? &vertexImages : nullptr);
+  if (!simple || simple == part) return nullptr;
+  if (carries) CarryOver(carried, images, vertices, vertexImages, &data);
+  return simple;
+}
+
+// One domain for each origin; null when that fails.
+VyrBody* JoinPieces(VyrGeoFactory* factory, const std::vector<Piece>& pieces, double tolerance, VyrTopData& data) {
+  if (pieces.empty()) return nullptr;
+  if (pieces.size() == 1) return pieces[0].body->Keep();
+  VyrListPtrVyrBody bodies;
+  for (const Piece& piece : pieces) bodies.Append(piece.body->Get());
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory, &data, &bodies));
+  join->SetFreezeMode(VyrBodyFreezeOff);
+  join->SetTolerance(std::max(tolerance, factory->GetResolution()));
+  join->Run();
+  VyrScratch<VyrBody> joined(factory, join->GetResult());
+  if (!joined.Get() || !data.GetJournal()) return joined.Keep();
+  return RestoreOrder(factory, pieces, joined.Get(), *data.GetJournal());
+}
+
+// Leads from the cells of the inputs to those of the result, and says no more.
+void CompleteReport(VyrKroJournalList* journal, VyrBody* result, VyrListPtrVyrBody inputs) {
+  VyrTopJournalTools tools(journal, result);
+  inputs.RemoveNulls();
+  tools.AddInputBodies(inputs);
+  tools.ReplaceOperandes();
+  VyrListPtr<VyrKroJournal> items;
+  VyrTopJournalTools::GetAllItemsWithoutTass(journal, items);
+  for (VyrKroJournal* const item : items) static_cast<VyrKroJournalItem*>(item)->SetAssociatedInfo(nullptr);
+}
+
+// The cells of the old wires are gone; of those that are spared only the domains that were replaced.
+void ReportOldCells(const VyrBody& wires, bool sparesOthers, const VyrRawCollint& replaced,
+                    VyrKroJournalList& journal) {
+  VyrListPtrVyrGeometry deleted;
+  for (int i = 1; i <= wires.GetNbDomains(); ++i) {
+    const VyrDomain* const domain = wires.GetDomain(i);
+    if (domain->GetDimension() == 1 && sparesOthers && !replaced.Locate(i)) continue;
+    for (int k = 1; k <= domain->GetNbCells(); ++k) deleted.Append(domain->GetCell(k));
+    VyrVertex *first = nullptr, *last = nullptr;
+    if (domain->GetDimension() == 1) domain->GetExtremities(first, last);
+    if (first) deleted.Append(first);
+    if (last) deleted.Append(last);
+  }
+  deleted.RemoveDuplicates();
+  journal.ReportDeletion(deleted);
+}
+
 }  // namespace
 
 bool VyrTopParallelCx2::CleanOutputWire(VyrBody*& wire, short, VyrKroJournalList* journal, int startWire, int endWire,
                                         VyrListPtrVyrCell* protectedCells, bool in3D) {
   VyrGeoFactory* const factory = GetFactory();
-  const VyrTopDistanceTool* const distanceTool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_);
-  if (!wire || !simplifyTool_ || !factory || !distanceTool) return false;
-  int mode = 0;
-  double angle = 0, tolerance = 0, ratios[2] = {0, 0};
-  distanceTool->GetCleaningMode(mode, &angle);
-  if (mode < 1) return false;
-  if (mode <= 2) angle *= VyrRadianToDegree;
-  if (mode == 2) distanceTool->GetCurvatureRatio(ratios[0], ratios[1]);
-  distanceTool->GetCleanOutputWireTolerance(tolerance);
   VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
-  const short level = GetKroLevel(configuration, "VyrTopParallelCx2::CleanOutputWire");
-  const bool carriesOver = !in3D && level >= VyrKroVersionLevel_Parallel_MissingSolTask;
-  const bool sparesOthers = level >= VyrKroVersionLevel_EuclideanParallel_CleaningErrorJournalUpdate ||
-                            (level >= VyrKroVersionLevel_KroR420FD05HF8 && level <= VyrKroVersionLevel_KroR420FD05HF20);
+  if (!wire || !simplifyTool_ || !factory) return false;
+  const std::optional<Cleaning> cleaning =
+      ReadCleaning(VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_), configuration, in3D);
+  if (!cleaning) return false;
 
   VyrRef<VyrKroJournalList> own;
   if (journal) own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration));
@@ -175,65 +249,25 @@ bool VyrTopParallelCx2::CleanOutputWire(VyrBody*& wire, short, VyrKroJournalList
       if (VyrBody* const parts = SplitAtSelfIntersections(whole.Get())) whole.Replace(parts);
       for (int k = 1; k <= whole.Get()->GetNbDomains(); ++k) {
         VyrScratch<VyrBody> part(factory, MakeBodyOf(factory, whole.Get()->GetDomain(k)));
-        VyrListPtrVyrCell fixed = SelectCellsOf(part.Get(), carried);
-        VyrListPtrVyrEdge images;
-        VyrListPtrVyrVertex vertices, vertexImages;
-        double deformation = 0;
-        VyrBody* const simple =
-            simplifyTool_->Simplify(part.Get(), in3D ? nullptr : support_, fixed.Size() ? &fixed : nullptr, tolerance,
-                                    angle, ratios, deformation, carriesOver ? &images : nullptr,
-                                    carriesOver ? &vertices : nullptr, carriesOver ? &vertexImages : nullptr);
-        if (simple && simple != part.Get()) {
-          if (carriesOver) CarryOver(carried, images, vertices, vertexImages, &data);
+        if (VyrBody* const simple =
+                Simplify(*simplifyTool_, *cleaning, part.Get(), in3D ? nullptr : support_, carried, data)) {
           part.Replace(simple);
-          if (sparesOthers) replaced.Append(i);
+          replaced.Append(i);
         }
         keep(part.Keep(), i);
       }
     }
-
-    if (pieces.size() == 1) {
-      result.Replace(pieces[0].body->Keep());
-    } else if (pieces.size() > 1) {
-      VyrListPtrVyrBody bodies;
-      for (const Piece& piece : pieces) bodies.Append(piece.body->Get());
-      const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory, &data, &bodies));
-      join->SetFreezeMode(VyrBodyFreezeOff);
-      join->SetTolerance(std::max(tolerance, factory->GetResolution()));
-      join->Run();
-      result.Replace(join->GetResult());
-      if (result.Get() && own) result.Replace(RestoreOrder(factory, pieces, result.Get(), *own));
-    }
+    result.Replace(JoinPieces(factory, pieces, cleaning->tolerance, data));
     if (!result.Get() || result.Get()->GetNbDomains() != wire->GetNbDomains()) return false;
     if (journal) {
-      VyrTopJournalTools tools(own.get(), result.Get());
-      VyrListPtrVyrBody inputs{wire_, support_};
-      inputs.RemoveNulls();
-      tools.AddInputBodies(inputs);
-      tools.ReplaceOperandes();
-      VyrListPtr<VyrKroJournal> items;
-      VyrTopJournalTools::GetAllItemsWithoutTass(own.get(), items);
-      for (VyrKroJournal* const item : items) static_cast<VyrKroJournalItem*>(item)->SetAssociatedInfo(nullptr);
+      CompleteReport(own.get(), result.Get(), {wire_, support_});
       journal->InsertJournal(own.get());
     }
   } catch (const VyrError&) {
     return false;
   }
 
-  if (journal) {
-    VyrListPtrVyrGeometry deleted;
-    for (int i = 1; i <= wire->GetNbDomains(); ++i) {
-      const VyrDomain* const domain = wire->GetDomain(i);
-      if (domain->GetDimension() == 1 && sparesOthers && !replaced.Locate(i)) continue;
-      for (int k = 1; k <= domain->GetNbCells(); ++k) deleted.Append(domain->GetCell(k));
-      VyrVertex *first = nullptr, *last = nullptr;
-      if (domain->GetDimension() == 1) domain->GetExtremities(first, last);
-      if (first) deleted.Append(first);
-      if (last) deleted.Append(last);
-    }
-    deleted.RemoveDuplicates();
-    journal->ReportDeletion(deleted);
-  }
+  if (journal) ReportOldCells(*wire, cleaning->sparesOthers, replaced, *journal);
   factory->Remove(wire);
   wire = result.Keep();
   if (protectedCells) *protectedCells = carried;

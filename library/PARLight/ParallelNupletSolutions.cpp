@@ -134,6 +134,31 @@ VyrConnect* VyrParallelNuplet::CreateOpConnect() {
   return edge ? CreateConnectAlongEdge(*edge, *face) : nullptr;
 }
 
+// Where the wire bends or has a gap, the guide goes on until the parallels of both edges can meet.
+bool VyrParallelNuplet::ExtendGuide(VyrEdge& edge, VyrTopDistanceTool& distanceTool, VyrCurve*& curve,
+                                    VyrCrvLimits& limits) {
+  VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
+  const double resolution = GetFactory()->GetResolution();
+  double ratios[2] = {0, 0}, length = 0;
+  bool isExtended = false;
+  if (!IsEdgeDegenerate(configuration, &edge, resolution, &length)) {
+    for (const int side : {1, -1}) {
+      double adjusted = 0;
+      if (GetVertexGap(side, &adjusted) <= resolution) continue;
+      ratios[side == 1] = 2 * adjusted / std::abs(length);
+      isExtended = true;
+    }
+  }
+  VyrEdge* same = nullptr;
+  VyrEdgeCurve* edgeCurve = nullptr;
+  int orientation = 1;
+  GetSupp(kWire)->GetGeometry(configuration, same, edgeCurve, orientation, 0, limits, isExtended, &ratios[0],
+                              &ratios[1]);
+  curve = edgeCurve;
+  if (curve && isExtended && distanceTool.GetType() > 2) distanceTool.ExpandMaps(&edge, limits);
+  return isExtended;
+}
+
 VyrConnect* VyrParallelNuplet::CreateConnectAlongEdge(VyrEdge& edge, VyrFace& face) {
   VyrParallelTool& tool = *GetParallelTool(*this);
   VyrTopRibMacroTool& macroTool = *tool.GetMacroTool();
@@ -142,30 +167,11 @@ VyrConnect* VyrParallelNuplet::CreateConnectAlongEdge(VyrEdge& edge, VyrFace& fa
   const Guide guide(&edge, macroTool, tool);
   if (VyrIsMissing({guide.connectTool, edge.GetCurve()})) return nullptr;
 
-  // Where the wire bends or has a gap, the guide goes on until the parallels of both edges can meet.
   VyrCurve* curve = edge.GetCurve();
   VyrCrvLimits limits = edge.GetLimits();
-  bool isExtended = false;
-  if (distanceTool && distanceTool->GetType() % 2 != 0) {
-    const double resolution = GetFactory()->GetResolution();
-    double ratios[2] = {0, 0}, length = 0;
-    if (!IsEdgeDegenerate(configuration, &edge, resolution, &length)) {
-      for (const int side : {1, -1}) {
-        double adjusted = 0;
-        if (GetVertexGap(side, &adjusted) <= resolution) continue;
-        ratios[side == 1] = 2 * adjusted / std::abs(length);
-        isExtended = true;
-      }
-    }
-    VyrEdge* same = nullptr;
-    VyrEdgeCurve* edgeCurve = nullptr;
-    int orientation = 1;
-    GetSupp(kWire)->GetGeometry(configuration, same, edgeCurve, orientation, 0, limits, isExtended, &ratios[0],
-                                &ratios[1]);
-    if (VyrIsMissing({edgeCurve})) return nullptr;
-    curve = edgeCurve;
-    if (isExtended && distanceTool->GetType() > 2) distanceTool->ExpandMaps(&edge, limits);
-  }
+  const bool isExtended =
+      distanceTool && distanceTool->GetType() % 2 != 0 && ExtendGuide(edge, *distanceTool, curve, limits);
+  if (VyrIsMissing({curve})) return nullptr;
 
   VyrFace* sameFace = nullptr;
   VyrSurface* surface = nullptr;

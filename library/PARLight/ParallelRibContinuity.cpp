@@ -397,6 +397,53 @@ void VyrParallelRib::ConnectNuplet(VyrListPtrVyrTopRibNuplet& list1, int directi
   VyrTopRib::ConnectNuplet(list1, direction1, index1, list2, direction2, index2, connexion);
 }
 
+namespace {
+
+// The stretch of the guide between two nuplets, which may lie on two edges of the wire: its ends, each on the curve of
+// its nuplet or on the one where both can be told. False when one of them has no guide.
+bool FindGuideBetween(VyrTopRibNuplet& nuplet1, int direction, VyrTopRibNuplet& nuplet2, VyrCrvParam (&at)[2]) {
+  const VyrSupContact onGuide[2] = {GetContact(nuplet1, direction, kGuide), GetContact(nuplet2, -direction, kGuide)};
+  VyrCurve* guides[2];
+  VyrMathPoint places[2];
+  VyrTopRibNuplet* const nuplets[2] = {&nuplet1, &nuplet2};
+  for (const int i : {0, 1}) {
+    const auto* const edge = VyrAs<VyrEdge>(nuplets[i]->GetTrack(kGuide));
+    VyrVertex* const vertex = onGuide[i].GetEndVertex();
+    if (VyrIsMissing({edge, vertex})) return false;
+    guides[i] = edge->GetCurve();
+    if (!vertex->GetParamOnEdge(edge, at[i])) at[i] = GetFoot(vertex->GetMathPoint(), guides[i]);
+    places[i] = guides[i]->EvalPoint(at[i]);
+  }
+  if (guides[0] == guides[1]) return true;
+  if (onGuide[0].GetContactType() & VyrSupContact::kOnLink) {
+    at[0] = GetFoot(places[0], guides[1]);
+  } else {
+    at[1] = GetFoot(places[1], guides[0]);
+  }
+  return true;
+}
+
+// The one that lies on its supports, and the others go.
+VyrTopRibNuplet* TakeCoupling(VyrArrayOfNupletsLists& lists) {
+  if (!lists.GetNbLists()) return nullptr;
+  VyrListPtrVyrTopRibNuplet& list = lists.GetList(1);
+  int found = 0;
+  for (int i = 1; i <= list.Size() && !found; ++i) {
+    const bool isOut = list[i]->GetSolTypeOnSupport(kGuide) == VyrTopRibSupport::kOutside ||
+                       list[i]->GetSolTypeOnSupport(kRolling) == VyrTopRibSupport::kOutside;
+    if (!isOut || list.Size() == 1) found = i;
+  }
+  if (lists.GetNbLists() > 1 || !found) {
+    lists.CleanNuplets(0, true);
+    throw QuillonInternalError(0x20002);
+  }
+  VyrTopRibNuplet* const coupling = std::exchange(list[found], nullptr);
+  lists.CleanNuplets(0, true);
+  return coupling;
+}
+
+}  // namespace
+
 void VyrParallelRib::CreateCouplingNuplet(VyrTopRibNuplet* nuplet1, int direction, VyrTopRibNupletConnexion* connexion,
                                           VyrTopRibNuplet*& coupling, VyrTopRibNuplet* nuplet2) {
   coupling = nullptr;
@@ -423,27 +470,8 @@ void VyrParallelRib::CreateCouplingNuplet(VyrTopRibNuplet* nuplet1, int directio
   solution->SetTrack(kParallelTrack, crossing);
   solution->SetCoupled(true);
 
-  // The guide's stretch, which may lie on two edges of the wire.
-  const VyrSupContact onGuide[2] = {GetContact(*nuplet1, direction, kGuide), GetContact(*nuplet2, -direction, kGuide)};
-  VyrCurve* guides[2];
   VyrCrvParam at[2];
-  VyrMathPoint places[2];
-  VyrTopRibNuplet* const nuplets[2] = {nuplet1, nuplet2};
-  for (const int i : {0, 1}) {
-    const auto* const edge = VyrAs<VyrEdge>(nuplets[i]->GetTrack(kGuide));
-    VyrVertex* const vertex = onGuide[i].GetEndVertex();
-    if (VyrIsMissing({edge, vertex})) return;
-    guides[i] = edge->GetCurve();
-    if (!vertex->GetParamOnEdge(edge, at[i])) at[i] = GetFoot(vertex->GetMathPoint(), guides[i]);
-    places[i] = guides[i]->EvalPoint(at[i]);
-  }
-  if (guides[0] != guides[1]) {
-    if (onGuide[0].GetContactType() & VyrSupContact::kOnLink) {
-      at[0] = GetFoot(places[0], guides[1]);
-    } else {
-      at[1] = GetFoot(places[1], guides[0]);
-    }
-  }
+  if (!FindGuideBetween(*nuplet1, direction, *nuplet2, at)) return;
   VyrCrvParam ends[2];
   AsParallel(*nuplet1).GetParamsOnEdgeCurve(ends[kGapEdgeStart], ends[kGapEdgeEnd]);
   for (const int i : {0, 1}) {
@@ -465,20 +493,8 @@ void VyrParallelRib::CreateCouplingNuplet(VyrTopRibNuplet* nuplet1, int directio
 
   VyrArrayOfNupletsLists lists;
   nuplet->ComputeNuplets(direction, lists, nullptr);
-  if (!lists.GetNbLists()) return;
-  VyrListPtrVyrTopRibNuplet& list = lists.GetList(1);
-  int found = 0;
-  for (int i = 1; i <= list.Size() && !found; ++i) {
-    const bool isOut = list[i]->GetSolTypeOnSupport(kGuide) == VyrTopRibSupport::kOutside ||
-                       list[i]->GetSolTypeOnSupport(kRolling) == VyrTopRibSupport::kOutside;
-    if (!isOut || list.Size() == 1) found = i;
-  }
-  if (lists.GetNbLists() > 1 || !found) {
-    lists.CleanNuplets(0, true);
-    throw QuillonInternalError(0x20002);
-  }
-  coupling = std::exchange(list[found], nullptr);
-  lists.CleanNuplets(0, true);
+  coupling = TakeCoupling(lists);
+  if (!coupling) return;
   if (auto* const track = VyrAs<VyrEdge>(coupling->GetTrack(kRolling))) {
     VyrTopData data(GetSoftwareConfiguration());
     track->SetClosingMark(&data);
