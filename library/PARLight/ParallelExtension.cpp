@@ -42,7 +42,7 @@ void VyrTopParallelCx2::ExtrapolateUptoShell(VyrKroJournalList* journal) {
   const bool isOne = result_->GetNbDomains() == 1;
   if (isOne && wire->IsClosed()) return;
   if (!isOne) {
-    if (extrapolationMode_ && extrapolationDirection_ == 2) return;
+    if (options_.extrapolationMode && options_.extrapolationDirection == 2) return;
     VyrBody* const shown = std::exchange(result_, nullptr);
     ThrowLocated(VyrTopOpInError(46, "TopOpInParallelExtrapolateUptoShell"), {shown});
   }
@@ -51,14 +51,14 @@ void VyrTopParallelCx2::ExtrapolateUptoShell(VyrKroJournalList* journal) {
   VyrVertex* inputEnds[2] = {nullptr, nullptr};
   input->GetExtremities(inputEnds[0], inputEnds[1]);
   const bool isReversed = IsImage(inputEnds[0], wire, 1, journal) || IsImage(inputEnds[1], wire, 0, journal);
-  const bool backward = extrapolationDirection_ != 1, forward = extrapolationDirection_ != -1;
+  const bool backward = options_.extrapolationDirection != 1, forward = options_.extrapolationDirection != -1;
   const auto own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
   VyrTopData data(GetSoftwareConfiguration(), own.get());
   // Beyond the surface where it ends a curve goes on along its tangent in any case.
   constexpr short kTangency = 1;
   VyrBody* const extended = VyrExtrapolWireToShellBoundaryExt::Extend(
       factory, &data, result_, support_,
-      extrapolationMode_ == kTangency ? DYN_TANGENT_DIRECTION : DYN_CURVATURE_EXTRAPOLATION,
+      options_.extrapolationMode == kTangency ? DYN_TANGENT_DIRECTION : DYN_CURVATURE_EXTRAPOLATION,
       {isReversed ? forward : backward, isReversed ? backward : forward});
   if (!extended) return;
   factory->Remove(result_);

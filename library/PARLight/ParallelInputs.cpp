@@ -65,9 +65,9 @@ void VyrTopParallelCx2::Dump(VyrKroOutput& out) {
     if (kind == VyrExtrapolCorner) out << "- Parallel Corner Type : Round\n";
   }
   static constexpr const char* kModes[] = {"Default", "Tangency", "Curvature"};
-  if (extrapolationMode_ >= 0 && extrapolationMode_ <= 2)
-    out << "- Extrapolation Mode : " << kModes[extrapolationMode_] << "\n";
+  if (options_.extrapolationMode >= 0 && options_.extrapolationMode <= 2)
+    out << "- Extrapolation Mode : " << kModes[options_.extrapolationMode] << "\n";
   static constexpr const char* kDirections[] = {"Backward", "Default", "Forward", "Both Directions"};
-  if (extrapolationDirection_ >= -1 && extrapolationDirection_ <= 2)
-    out << "- Extrapolation Direction : " << kDirections[extrapolationDirection_ + 1] << "\n";
+  if (options_.extrapolationDirection >= -1 && options_.extrapolationDirection <= 2)
+    out << "- Extrapolation Direction : " << kDirections[options_.extrapolationDirection + 1] << "\n";
 }

@@ -6,6 +6,7 @@
 #include "LayDownForParallel.h"
 #include "ParallelChecks.h"
 #include "ParallelJunction.h"
+#include "TwistBridge.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
@@ -223,7 +224,7 @@ void VyrTopParallelCx2::JudgeTwistedEnds(const VyrParallelRun& run, VyrG1Paralle
     auto* const edge = static_cast<VyrEdge*>(wire->GetCell(position, &orientation));
     const bool stays = run.level >= VyrKroVersionLevel_Parallel_CutBySphere
                            ? HasExtremityOutOfMatter({edge, edge}, {orientation, orientation}, end)
-                           : GoesOnSmoothly(wire, position);
+                           : GoesOnSmoothly(static_cast<VyrWire&>(*wire), position);
     if (stays) index = -index;
   }
 }
@@ -294,7 +295,7 @@ void VyrTopParallelCx2::AssemblePieces(VyrParallelRun& run, VyrG1Parallel& paral
       return;
     }
     VyrBody*& body = joined.Add(wires[position - 1]);
-    AssWire(run.factory, &run.data, before, body, after, isClosed, twistedAuthorized_);
+    AssWire(run.factory, &run.data, before, body, after, isClosed, options_.allowsTwists);
     wires[position - 1] = body->GetDomain(1);
   };
   if (parallel.pieceBefore) join(start, parallel.pieceBefore, nullptr);
@@ -305,7 +306,7 @@ void VyrTopParallelCx2::AssemblePieces(VyrParallelRun& run, VyrG1Parallel& paral
   run.factory->Remove(parallel.raw);
   parallel.raw = assembled;
 
-  if (pLineSimplif_ && run.extrapolationStatus == 1 && start && start == end)
+  if (options_.simplifiesPolylines && run.extrapolationStatus == 1 && start && start == end)
     SimplifyJunctions(run, parallel, junctions);
 }
 

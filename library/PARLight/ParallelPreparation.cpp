@@ -79,7 +79,7 @@ int VyrTopParallelCx2::LayDownWire(VyrParallelRun& run) {
   VyrBody* const split = workingWire_;
   const bool simplifies = cleansOutput_ || run.level < VyrKroVersionLevel_Parallel_SimplifLayDown;
   VyrBody* laid = nullptr;
-  LayDownForParallel(run.factory, &run.data, split, support_, laid, layDownTolerance_, simplifies);
+  LayDownForParallel(run.factory, &run.data, split, support_, laid, options_.layDownTolerance, simplifies);
   if (VyrIsMissing({laid})) return 1;
   workingWire_ = laid;
   if (split != wire_ && split != laid) run.factory->Remove(split);

@@ -92,7 +92,7 @@ int VyrTopParallelCx2::ComputeG1Parallel(VyrParallelRun& run, VyrG1Parallel& par
   VyrRef<VyrKroJournalList> outerJournal = run.journal;
   run.journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
   int twistCheck = 1;
-  if (twistedAuthorized_ == 1) {
+  if (options_.allowsTwists == 1) {
     twistCheck = run.level < VyrKroVersionLevel_Parallel_NewTwistDetection ? 0
                  : run.level < VyrKroVersionLevel_Parallel_PreciseTwist    ? 2
                                                                            : 3;
@@ -131,7 +131,7 @@ int VyrTopParallelCx2::ComputeG1Parallel(VyrParallelRun& run, VyrG1Parallel& par
     if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParallelG1AfterComputeWithoutTwist"))
       saver->Save({support_, parallel.raw});
   }
-  if (parallel.raw && !twistedAuthorized_ && (nbGuides > 1 || run.isClosedG1)) ThrowIfLooped(parallel.raw);
+  if (parallel.raw && !options_.allowsTwists && (nbGuides > 1 || run.isClosedG1)) ThrowIfLooped(parallel.raw);
   wireOperator.reset();
   init.reset();
   BooleanCleanerForParallel(run.factory, run.givenData, support, this);

@@ -106,12 +106,12 @@ int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
   const bool isEmpty = std::none_of(run.parallels.begin(), run.parallels.end(),
                                     [](const VyrG1Parallel& parallel) { return parallel.raw->GetNbDomains() > 0; });
   if (isEmpty) return 0;
-  if (noTrim_) {
+  if (options_.noTrim) {
     run.relimited = run.factory->CreateBody();
     for (const VyrG1Parallel& parallel : run.parallels) {
       for (int i = 1; i <= parallel.raw->GetNbDomains(); ++i) run.relimited->AddDomain(parallel.raw->GetDomain(i), 3);
     }
-  } else if (twistedAuthorized_) {
+  } else if (options_.allowsTwists) {
     if (const int status = CutParallels(run)) return status;
   } else {
     TrimParallels(run);
@@ -130,7 +130,7 @@ int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
     }
     isWhole &= isValid;
   }
-  if (isWhole && run.relimited && !noTrim_ && run.level >= VyrKroVersionLevel_ParallelMaintenance_R26) {
+  if (isWhole && run.relimited && !options_.noTrim && run.level >= VyrKroVersionLevel_ParallelMaintenance_R26) {
     // Only the ends of the wire have images inside the shell. Those at a distance in space have been checked.
     int images[2] = {0, 0};
     const bool isGeodesic = distanceTool_->GetType() % 2 == 0;
@@ -318,7 +318,7 @@ void VyrTopParallelCx2::TrimParallels(VyrParallelRun& run) {
 
 void VyrTopParallelCx2::TakeResult(VyrParallelRun& run) {
   if (!run.relimited || !run.relimited->GetNbDomains()) return;
-  if (run.parallels.size() == 1 && !run.isClosedG1 && !noTrim_) ThrowIfLooped(run.relimited);
+  if (run.parallels.size() == 1 && !run.isClosedG1 && !options_.noTrim) ThrowIfLooped(run.relimited);
   run.data.SetJournal(run.journal.get());
   if (GetFreezeMode() == VyrBodyFreezeOn) {
     result_ = std::exchange(run.relimited, nullptr);

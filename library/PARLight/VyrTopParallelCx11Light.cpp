@@ -119,16 +119,10 @@ int VyrTopParallelCx11Light::RunExactOperator() {
     try {
       one.parallel = std::make_unique<VyrTopParallelCx2>(factory, &data, extrapolationTool_, one.wire->Get());
       VyrTopParallelCx2& parallel = *one.parallel;
-      parallel.SetNoTrim(noTrim_);
-      if (simplifyTool_) parallel.SetSimplifyTool(simplifyTool_.get());
-      parallel.SetPLineSimplif(pLineSimplif_);
-      parallel.Freeze(GetFreezeMode());
-      parallel.TwistedAuthorized(twistedAuthorized_);
-      parallel.SetExtrapolationMode(extrapolationMode_);
-      parallel.SetExtrapolationDirection(extrapolationDirection_);
-      if (layDownTolerance_ > 0) parallel.SetLayDownTolerance(layDownTolerance_);
+      parallel.GetOptions() = options_;
       parallel.SetSimplifOn(0);
-      if (GetUseG0LawAuthorized()) parallel.UseG0LawAuthorized(1);
+      if (simplifyTool_) parallel.SetSimplifyTool(simplifyTool_.get());
+      parallel.Freeze(GetFreezeMode());
       parallel.SetWarningMode(GetWarningMode());
       if (const int status = parallel.Run()) return status;
       NewTopoProtectedUtilities::TransferWarning(&parallel, RequireExtensible());
@@ -146,7 +140,7 @@ int VyrTopParallelCx11Light::RunExactOperator() {
 
   if (nbDomains) {
     VyrUnfinishedBody wires(factory);
-    if (count > 1 && !noTrim_) {
+    if (count > 1 && !options_.noTrim) {
       const VyrScratch<VyrBody> cut(
           factory, Relimit(factory, configuration, support_, distanceTool_->GetSide(), parallels, journal));
       AddDomains(cut.Get(), wires.Get());

@@ -94,7 +94,7 @@ int VyrTopParallelCx2::RunExactOperator() {
   VyrTopData data(*GetTopData());
   const short level = GetKroLevel(GetSoftwareConfiguration(), "ParallelExtremity");
   constexpr short kTwistsAllowed = 10;
-  if (level >= kTwistsAllowed) twistedAuthorized_ = 1;
+  if (level >= kTwistsAllowed) options_.allowsTwists = 1;
   DropResult();
   DropWorkingWire();
   keptCells_.RemoveAll();
@@ -116,7 +116,7 @@ int VyrTopParallelCx2::RunExactOperator() {
       CleanOutputWire(result_, level, journal, 0, 0, &keptCells_, true);
     }
   }
-  if (extrapolationDirection_) ExtrapolateUptoShell(journal);
+  if (options_.extrapolationDirection) ExtrapolateUptoShell(journal);
   SetResult(result_);
   return 0;
 }

@@ -20,28 +20,21 @@
 
 namespace {
 
-struct ParallelRecord {
-  int isTwistAllowed = 0, simplifiesPolylines = 0;
+// What a record says of the tools.
+struct ToolRecord {
   short extrapolationKind = -1, distanceType = -1;
   short side = 0;
   int smoothing = 0, cleansOutput3D = 0;
   double tolerance = 0;
-  short extrapolationMode = 0, extrapolationDirection = 0;
 };
-using Record = ParallelRecord;
+using Record = ToolRecord;
 
-constexpr short kVersion = 4;
-constexpr VyrOption<Record> kKinds[] = {{"iTwisted", &Record::isTwistAllowed, 3},
-                                        {"iSimplif", &Record::simplifiesPolylines, 3},
-                                        {"ExtrapolType", &Record::extrapolationKind},
+constexpr VyrOption<Record> kKinds[] = {{"ExtrapolType", &Record::extrapolationKind},
                                         {"DistanceType", &Record::distanceType}};
 constexpr VyrOption<Record> kSide[] = {{"Orientation", &Record::side}};
 constexpr VyrOption<Record> kSmoothing[] = {{"SmoothingMode", &Record::smoothing, 2}};
 constexpr VyrOption<Record> kSmoothingOptions[] = {{"SmoothingOutput3D", &Record::cleansOutput3D, 2},
                                                    {"Tolerance", VyrLength{&Record::tolerance}, 2}};
-// The keys are older than the meaning of the values.
-constexpr VyrOption<Record> kExtrapolation[] = {{"ExtrapolContinuity", &Record::extrapolationMode, 4},
-                                                {"ExtrapolMode", &Record::extrapolationDirection, 4}};
 
 enum DistanceType : short { kEuclidean = 3, kGeodesic = 4, kDirectional = 7 };
 
@@ -78,13 +71,9 @@ VyrExtKroReplay* VyrTopParallelCx2::IsRecordable(short& major, short& minor) {
 void VyrTopParallelCx2::WriteInput(VyrKroStream& stream) {
   VyrTopParallelImp::WriteInput(stream);
   Record record;
-  record.isTwistAllowed = twistedAuthorized_;
-  record.simplifiesPolylines = pLineSimplif_;
   record.extrapolationKind = static_cast<short>(extrapolationTool_ ? extrapolationTool_->GetExtrapInfo() : -1);
   record.distanceType = distanceTool_ ? distanceTool_->GetType() : -1;
   record.side = distanceTool_ ? distanceTool_->GetSide() : 0;
-  record.extrapolationMode = extrapolationMode_;
-  record.extrapolationDirection = extrapolationDirection_;
   if (const auto* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_)) {
     // Types of a tool at work tell of its cleaned wire, too.
     if (record.distanceType == kEuclidean + 2 || record.distanceType == kGeodesic + 2) record.distanceType -= 2;
@@ -93,7 +82,8 @@ void VyrTopParallelCx2::WriteInput(VyrKroStream& stream) {
     if (!tool->GetTolerance(record.tolerance)) record.tolerance = GetFactory()->GetResolution();
   }
 
-  VyrRecordWriter writer(stream, kVersion);
+  VyrRecordWriter writer(stream, kParallelVersion);
+  writer.Write(options_, kFirstParallelOptions);
   writer.Write(record, kKinds);
   if (const auto* const tool = VyrTopDirectionalDistanceTool::CastToDirectionalDistanceTool(distanceTool_)) {
     VyrMathDirection direction;
@@ -105,12 +95,14 @@ void VyrTopParallelCx2::WriteInput(VyrKroStream& stream) {
   stream.WriteGeometryW8(&law, 1, "Law");
   writer.Write(record, kSmoothing);
   if (record.smoothing) writer.Write(record, kSmoothingOptions);
-  writer.Write(record, kExtrapolation);
+  writer.Write(options_, kParallelOptions);
 }
 
 VyrTopParallelCx2* VyrTopParallelCx2::Load(VyrKroStream& stream, short, short) {
-  VyrRecordReader reader(stream, kVersion);
+  VyrRecordReader reader(stream, kParallelVersion);
+  VyrParallelOptions options;
   Record record;
+  reader.Read(options, kFirstParallelOptions);
   reader.Read(record, kKinds);
   VyrMathVector direction;
   if (record.distanceType == kDirectional) reader.Expect(stream.ReadVector(direction, "Direction"));
@@ -127,7 +119,7 @@ VyrTopParallelCx2* VyrTopParallelCx2::Load(VyrKroStream& stream, short, short) {
   reader.Read(record, kSmoothing);
   if (record.smoothing) reader.Read(record, kSmoothingOptions);
   reader.Expect(record.tolerance > 0 && std::isfinite(record.tolerance));
-  reader.Read(record, kExtrapolation);
+  reader.Read(options, kParallelOptions);
   auto* const wire = reader.TakeConsulted<VyrBody>();
   auto* const support = reader.TakeConsulted<VyrBody>();
   if (!reader.IsSound()) return reader.GiveUp();
@@ -142,21 +134,17 @@ VyrTopParallelCx2* VyrTopParallelCx2::Load(VyrKroStream& stream, short, short) {
   auto op = std::make_unique<VyrTopParallelCx2>(factory, reader.GetTopData(), extrapolationTool.get(), wire);
   held.Keep();
   op->OwnLaw();
-  if (reader.GetVersion() >= 3) {
-    op->TwistedAuthorized(record.isTwistAllowed);
-    op->SetPLineSimplif(record.simplifiesPolylines);
-    double least, greatest;
-    law->GetExtrema(least, greatest);
-    if (record.extrapolationKind == VyrExtrapolThickWireStraight && least != greatest) op->UseG0LawAuthorized(1);
-  }
+  double least, greatest;
+  law->GetExtrema(least, greatest);
+  options.allowsJumps =
+      reader.GetVersion() >= 3 && record.extrapolationKind == VyrExtrapolThickWireStraight && least != greatest;
+  op->GetOptions() = options;
   if (reader.GetVersion() >= 2) {
     using Maker = VyrSimplifyParallelTool*(VyrGeoFactory*, VyrTopData*);
     Maker* const make = VyrGetFunctionAddress<Maker>(nullptr, "CreateSimplifyParallelTool");
     const std::unique_ptr<VyrSimplifyParallelTool> tool(make ? make(factory, op->GetTopData()) : nullptr);
     if (tool) op->SetSimplifyTool(tool.get());
   }
-  op->SetExtrapolationMode(record.extrapolationMode);
-  op->SetExtrapolationDirection(record.extrapolationDirection);
   return reader.Finish(std::move(op));
 }
 

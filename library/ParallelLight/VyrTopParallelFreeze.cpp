@@ -19,7 +19,7 @@ VyrTopParallelFreeze::VyrTopParallelFreeze(VyrGeoFactory* factory, VyrTopData* t
 VyrTopParallelFreeze::~VyrTopParallelFreeze() = default;
 
 void VyrTopParallelFreeze::SetExtrapolationMode(short mode) {
-  extrapolationMode_ = mode;
+  options_.extrapolationMode = mode;
   if (mode) SetExtrapolationDirection(2);
 }
 
@@ -30,7 +30,7 @@ int VyrTopParallelFreeze::SetSimplifyTool(VyrSimplifyParallelTool* tool) {
 
 void VyrTopParallelFreeze::SetLayDownTolerance(double tolerance) {
   if (VyrIsMissing({GetFactory()})) return;
-  layDownTolerance_ = std::max(tolerance, GetFactory()->GetResolution());
+  options_.layDownTolerance = std::max(tolerance, GetFactory()->GetResolution());
 }
 
 void VyrTopParallelFreeze::GetMappings(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire, int& count,
