@@ -18,7 +18,6 @@
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroVersionLevels.h"
-#include "VyrLayDownOperator.h"
 #include "VyrParallelRun.h"
 #include "VyrScratch.h"
 #include "VyrTopParallelCx2.h"
@@ -89,33 +88,6 @@ int VyrTopParallelCx2::SuppressInvalidDomains(VyrGeoFactory* factory, VyrTopData
   }
   nbDomains = wires->GetNbDomains();
   return answer;
-}
-
-int VyrTopParallelCx2::LayDownForClean(VyrGeoFactory* factory, VyrTopData* topData, VyrKroJournalList* journal,
-                                       VyrBody* support, VyrBody*& wire) {
-  constexpr int kFailed = static_cast<int>(0x80004005);
-  if (VyrIsMissing({factory, topData, journal, support, wire})) return kFailed;
-  const auto own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
-  VyrTopData data(GetSoftwareConfiguration(), own.get());
-  VyrScratch<VyrBody> laid(factory, nullptr);
-  try {
-    const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory, &data, wire, support));
-    layDown->Run();
-    VyrBody* const result = layDown->GetResult();
-    if (result != wire) laid.Replace(result);
-    if (layDown->GetDiagnostic() != BodyHasBeenLaidDown || layDown->GetAnalysis() != AfterComputationResultIsLayDown)
-      return 1;
-  } catch (const VyrError&) {
-    return 1;
-  }
-  if (!laid.Get()) return 1;
-  VyrListPtrVyrCell cells;
-  wire->GetAllCells(cells);
-  journal->ReportDeletion(cells);
-  factory->Remove(wire);
-  wire = laid.Keep();
-  journal->InsertJournal(own.get());
-  return 0;
 }
 
 void VyrTopParallelCx2::ListEndCellsOfOpenWires(VyrBody* wires, VyrListPtrVyrCell& cells) {

@@ -17,10 +17,13 @@
 #include "VyrExtremityCode.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
+#include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrLayDownOperator.h"
 #include "VyrParallelRun.h"
 #include "VyrRemoveLocated.h"
+#include "VyrScratch.h"
 #include "VyrTopDistanceTool.h"
 #include "VyrTopParallelCx2.h"
 #include "VyrVertex.h"
@@ -97,6 +100,59 @@ void AddWire(VyrG1Parallel& parallel, VyrDomain* wire, int startCode, int endCod
   parallel.raw->AddDomain(wire, 3);
   parallel.startCodes.push_back(startCode);
   parallel.endCodes.push_back(endCode);
+}
+
+void DropTwistedEnd(VyrParallelRun& run, VyrG1Parallel& parallel, bool atStart, bool neighbourIsTwisted) {
+  int& index = atStart ? parallel.start : parallel.end;
+  if (index) {
+    const int position = std::abs(index);
+    auto* const wire = static_cast<VyrWire*>(parallel.raw->GetDomain(position));
+    const int count = wire->GetNbCells(), dropped = atStart ? 1 : count;
+    VyrWire* rest = nullptr;
+    if (count > 1) {
+      rest = parallel.raw->CreateWire();
+      for (int i = 1; i <= count; ++i) {
+        short orientation = 1;
+        VyrCell* const edge = wire->GetCell(i, &orientation);
+        if (i != dropped) rest->AddCell(edge, orientation);
+      }
+    }
+    VyrListPtrVyrGeometry gone{wire->GetCell(dropped), wire->GetVertex(atStart ? 0 : count)};
+    if (count == 1) gone.Append(wire->GetVertex(atStart ? 1 : 0));
+    run.journal->ReportDeletion(gone);
+    ReplaceWire(parallel, position, rest);
+  }
+  VyrBody*& piece = atStart ? parallel.pieceBefore : parallel.pieceAfter;
+  if (!piece) return;
+  const int outer = neighbourIsTwisted ? VyrExtremityCut : VyrExtremityImage;
+  AddWire(parallel, piece->GetDomain(1), atStart ? outer : VyrExtremityCut, atStart ? VyrExtremityCut : outer);
+  run.factory->Remove(piece);
+  piece = nullptr;
+}
+
+// Brings the wires back onto the shell. False when they stay as they are.
+bool LayDown(VyrParallelRun& run, VyrBody*& wires) {
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(run.data.GetSoftwareConfiguration()));
+  VyrTopData data(run.data.GetSoftwareConfiguration(), journal.get());
+  VyrScratch<VyrBody> laid(run.factory, nullptr);
+  try {
+    const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(run.factory, &data, wires, run.support));
+    layDown->Run();
+    VyrBody* const result = layDown->GetResult();
+    if (result != wires) laid.Replace(result);
+    if (layDown->GetDiagnostic() != BodyHasBeenLaidDown || layDown->GetAnalysis() != AfterComputationResultIsLayDown)
+      return false;
+  } catch (const VyrError&) {
+    return false;
+  }
+  if (!laid.Get()) return false;
+  VyrListPtrVyrCell cells;
+  wires->GetAllCells(cells);
+  run.journal->ReportDeletion(cells);
+  run.factory->Remove(wires);
+  wires = laid.Keep();
+  run.journal->InsertJournal(journal.get());
+  return true;
 }
 
 }  // namespace
@@ -229,35 +285,6 @@ void VyrTopParallelCx2::JudgeTwistedEnds(const VyrParallelRun& run, VyrG1Paralle
   }
 }
 
-void VyrTopParallelCx2::DropTwistedEnd(VyrParallelRun& run, VyrG1Parallel& parallel, bool atStart,
-                                       bool neighbourIsTwisted) {
-  int& index = atStart ? parallel.start : parallel.end;
-  if (index) {
-    const int position = std::abs(index);
-    auto* const wire = static_cast<VyrWire*>(parallel.raw->GetDomain(position));
-    const int count = wire->GetNbCells(), dropped = atStart ? 1 : count;
-    VyrWire* rest = nullptr;
-    if (count > 1) {
-      rest = parallel.raw->CreateWire();
-      for (int i = 1; i <= count; ++i) {
-        short orientation = 1;
-        VyrCell* const edge = wire->GetCell(i, &orientation);
-        if (i != dropped) rest->AddCell(edge, orientation);
-      }
-    }
-    VyrListPtrVyrGeometry gone{wire->GetCell(dropped), wire->GetVertex(atStart ? 0 : count)};
-    if (count == 1) gone.Append(wire->GetVertex(atStart ? 1 : 0));
-    run.journal->ReportDeletion(gone);
-    ReplaceWire(parallel, position, rest);
-  }
-  VyrBody*& piece = atStart ? parallel.pieceBefore : parallel.pieceAfter;
-  if (!piece) return;
-  const int outer = neighbourIsTwisted ? VyrExtremityCut : VyrExtremityImage;
-  AddWire(parallel, piece->GetDomain(1), atStart ? outer : VyrExtremityCut, atStart ? VyrExtremityCut : outer);
-  run.factory->Remove(piece);
-  piece = nullptr;
-}
-
 void VyrTopParallelCx2::AssemblePieces(VyrParallelRun& run, VyrG1Parallel& parallel, bool isClosed) {
   if (!parallel.pieceBefore && !parallel.pieceAfter) return;
   std::vector<VyrDomain*> wires;
@@ -329,7 +356,7 @@ void VyrTopParallelCx2::CleanExtensions(VyrParallelRun& run, VyrG1Parallel& para
   VyrListPtrVyrCell fixed;
   if (run.level >= VyrKroVersionLevel_Parallel_MissingSolTask) {
     if (distanceTool_->GetType() % 2 && run.level >= VyrKroVersionLevel_Parallel_LayExtrapWireG1ForClean &&
-        !LayDownForClean(run.factory, run.givenData, run.journal.get(), support_, parallel.raw)) {
+        LayDown(run, parallel.raw)) {
       VyrKroOutput::GetOut() << "ST5 debug: LayDown done for clean\n";
     }
     ListEndCellsOfOpenWires(parallel.raw, fixed);

@@ -100,6 +100,54 @@ VyrBody* LeaveOut(VyrGeoFactory* factory, VyrBody* wires, VyrBody* const (&piece
   return rest;
 }
 
+VyrBody* RunRelimitation(VyrParallelRun& run, VyrBody* const (&arcs)[2], VyrKroJournalList* journal) {
+  const std::unique_ptr<VyrParallelRelimitOpe> op(
+      VyrCreateParallelRelimitOpe(run.factory, &run.data, run.support, run.side));
+  op->SetThickWireMode(run.isThickWire);
+  std::vector<int> places;  // of the parallels among the given bodies
+  int nbGiven = 0;
+  for (const VyrG1Parallel& parallel : run.parallels) {
+    places.push_back(parallel.raw ? nbGiven++ : -1);
+    op->SetWire(parallel.raw, parallel.startCodes, parallel.endCodes);
+  }
+  for (VyrBody* const arc : arcs) {
+    if (!arc) continue;
+    const std::vector<int> codes(arc->GetNbDomains(), VyrExtremityImage);
+    op->SetWire(arc, codes, codes);
+  }
+  for (std::size_t i = 0; i < run.parallels.size(); ++i) {
+    const VyrG1Parallel& parallel = run.parallels[i];
+    const int target = parallel.joinTarget;
+    if (target >= 0 && places[i] >= 0 && places[target] >= 0)
+      op->SetConnection(places[i], parallel.end, places[target], run.parallels[target].start);
+  }
+  op->Run();
+  return op->GetResult(journal);
+}
+
+void TrimParallels(VyrParallelRun& run) {
+  run.relimited = run.factory->CreateBody();
+  const VyrG1Parallel& first = run.parallels.front();
+  for (int i = 1; i <= first.raw->GetNbDomains(); ++i) run.relimited->AddDomain(first.raw->GetDomain(i), 3);
+
+  const bool isClosed = run.wire->GetDomain(1)->IsClosed();
+  const auto trim = [&](VyrBody* guide0, VyrBody* guide1, bool closes, VyrBody* second) {
+    VyrBody* trimmed = nullptr;
+    TrimParallel(run.factory, &run.data, run.support, guide0, guide1, run.law, run.side, closes, run.relimited, second,
+                 trimmed, run.extrapolationStatus);
+    if (trimmed == run.relimited) return;
+    VyrTopParallelErase(run.factory, &run.data, 1, &run.relimited);
+    run.relimited = trimmed;
+  };
+  run.data.SetJournal(run.journal.get());
+  for (std::size_t i = 1; i < run.parallels.size() && run.relimited; ++i) {
+    const bool closes = isClosed && i + 1 == run.parallels.size();
+    trim(run.parallels[i - 1].guide, run.parallels[i].guide, closes, run.parallels[i].raw);
+  }
+  if (run.parallels.size() == 1 && isClosed && !run.isClosedG1) trim(first.guide, first.guide, false, run.relimited);
+  run.data.SetJournal(nullptr);
+}
+
 }  // namespace
 
 int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
@@ -204,32 +252,6 @@ int VyrTopParallelCx2::CutParallels(VyrParallelRun& run) {
   return 0;
 }
 
-VyrBody* VyrTopParallelCx2::RunRelimitation(VyrParallelRun& run, VyrBody* const (&arcs)[2],
-                                            VyrKroJournalList* journal) {
-  const std::unique_ptr<VyrParallelRelimitOpe> op(
-      VyrCreateParallelRelimitOpe(run.factory, &run.data, support_, run.side));
-  op->SetThickWireMode(run.isThickWire);
-  std::vector<int> places;  // of the parallels among the given bodies
-  int nbGiven = 0;
-  for (const VyrG1Parallel& parallel : run.parallels) {
-    places.push_back(parallel.raw ? nbGiven++ : -1);
-    op->SetWire(parallel.raw, parallel.startCodes, parallel.endCodes);
-  }
-  for (VyrBody* const arc : arcs) {
-    if (!arc) continue;
-    const std::vector<int> codes(arc->GetNbDomains(), VyrExtremityImage);
-    op->SetWire(arc, codes, codes);
-  }
-  for (std::size_t i = 0; i < run.parallels.size(); ++i) {
-    const VyrG1Parallel& parallel = run.parallels[i];
-    const int target = parallel.joinTarget;
-    if (target >= 0 && places[i] >= 0 && places[target] >= 0)
-      op->SetConnection(places[i], parallel.end, places[target], run.parallels[target].start);
-  }
-  op->Run();
-  return op->GetResult(journal);
-}
-
 void VyrTopParallelCx2::FindImagesOfEnds(VyrParallelRun& run, int (&wires)[2]) {
   VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_);
   if (!run.relimited || !tool || workingWire_->GetDomain(1)->IsClosed()) return;
@@ -291,29 +313,6 @@ void VyrTopParallelCx2::RelimitWithArcs(VyrParallelRun& run, const int (&found)[
     run.relimited = rest.Get()->GetNbDomains() ? rest.Keep() : nullptr;
   }
   run.journal->InsertJournal(journal.get());
-}
-
-void VyrTopParallelCx2::TrimParallels(VyrParallelRun& run) {
-  run.relimited = run.factory->CreateBody();
-  const VyrG1Parallel& first = run.parallels.front();
-  for (int i = 1; i <= first.raw->GetNbDomains(); ++i) run.relimited->AddDomain(first.raw->GetDomain(i), 3);
-
-  const bool isClosed = wire_->GetDomain(1)->IsClosed();
-  const auto trim = [&](VyrBody* guide0, VyrBody* guide1, bool closes, VyrBody* second) {
-    VyrBody* trimmed = nullptr;
-    TrimParallel(run.factory, &run.data, support_, guide0, guide1, run.law, run.side, closes, run.relimited, second,
-                 trimmed, run.extrapolationStatus);
-    if (trimmed == run.relimited) return;
-    VyrTopParallelErase(run.factory, &run.data, 1, &run.relimited);
-    run.relimited = trimmed;
-  };
-  run.data.SetJournal(run.journal.get());
-  for (std::size_t i = 1; i < run.parallels.size() && run.relimited; ++i) {
-    const bool closes = isClosed && i + 1 == run.parallels.size();
-    trim(run.parallels[i - 1].guide, run.parallels[i].guide, closes, run.parallels[i].raw);
-  }
-  if (run.parallels.size() == 1 && isClosed && !run.isClosedG1) trim(first.guide, first.guide, false, run.relimited);
-  run.data.SetJournal(nullptr);
 }
 
 void VyrTopParallelCx2::TakeResult(VyrParallelRun& run) {

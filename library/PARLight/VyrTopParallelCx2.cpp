@@ -1,3 +1,16 @@
+// How a parallel runs. `ComputeParallel` lists the steps; what they make they hand on in one VyrParallelRun:
+//   PrepareWire         lays the wire down on the shell and parts it at its corners. Each tangent piece is a *guide*.
+//   ComputeG1Parallels  offsets each guide by itself: *ribs* lead over the faces, edges that run against the guide, as
+//                       behind a centre of curvature, are *twisted* and bridged (TwistBridge).
+//   JoinParallels       fills the corners that open, with arcs or with tangents up to where they meet. The
+//                       *extrapolation tool* does it, and so tells round corners from sharp ones.
+//   RelimitParallels    cuts all of them against one another and drops what lies in *matter*, the band between the wire
+//                       and the wanted distance.
+//   CompleteJournal     and MakeReport lead from the wire's edges and the shell's faces to those of the result.
+// The *distance tool* measures in space or along the shell. Its law may vary along the wire; a *mapping* leads from an
+// edge's curve to the place in the law. An end of the result is the *image* of one of the wire's ends, or it is cut or
+// lies on the border of the shell (VyrExtremityCode). VyrParallelOptions holds the options: one more is added there.
+
 #include "VyrTopParallelCx2.h"
 
 #include <algorithm>
@@ -190,6 +203,8 @@ int VyrTopParallelCx2::ComputeParallel(short level, VyrTopData* topData, VyrComp
   VyrParallelRun run;
   run.level = level;
   run.factory = GetFactory();
+  run.wire = wire_;
+  run.support = support_;
   run.resolution = GetFactory()->GetResolution();
   run.givenData = topData;
   run.data = VyrTopData(GetSoftwareConfiguration());
