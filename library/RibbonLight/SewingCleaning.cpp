@@ -4,6 +4,7 @@
 #include "TopoUtilitiesForLight.h"
 #include "VyrBody.h"
 #include "VyrBodyInputElementAttribute.h"
+#include "VyrCellsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -21,44 +22,21 @@
 #include "VyrTopJournalSpy.h"
 #include "VyrTopologicalOperator.h"
 
-namespace {
-void InsertEdgesOf(const VyrCell& cell, VyrCellHashTable& edges) {
-  VyrListPtrVyrCell found;
-  cell.GetAllCells(found, 1);
-  edges.Insert(found);
-}
-}  // namespace
-
 void VyrSewing::SimplifySeam(const VyrListPtrVyrCell& transferred) {
   if (_FacesNotToSimplify && journal_) {
     for (VyrFace* const face : *_FacesNotToSimplify) {
       VyrListPtrVyrGeometry lasts;
       journal_->FindLasts(face, lasts);
-      facesToSimplify_.Remove(lasts);
+      seam_.RemoveFaces(lasts);
     }
   }
-  if (!facesToSimplify_.Size() && !transferred.Size()) return;
+  if (!seam_.HasFaces() && !transferred.Size()) return;
   VyrCellHashTable cells;
-  if (noSimplif_) {
-    cells.Insert(commonEdgesToSimplify_);
-  } else {
-    for (VyrFace* const face : facesToSimplify_) {
-      TraceSewing("Simplif de la face ", face);
-      if (face && face->GetBody()) {
-        InsertEdgesOf(*face, cells);
-      } else {
-        VyrKroOutput::GetOut() << " CurFace a simplifier hors body\n";
-      }
-    }
+  seam_.GetEdges(cells);
+  if (modes_.splitsByConvexity && VyrIsAtLevel(configuration_, VyrKroVersionLevel_Sewing_CvSplitter)) {
+    SplitEdgesForConvexityChange(&cells, scar_.GetEdges());
   }
-  cells.Insert(rlmBodyEdgesToSimplify_);
-  if (splitEdgesForConvexityChange_ && VyrIsAtLevel(configuration_, VyrKroVersionLevel_Sewing_CvSplitter)) {
-    SplitEdgesForConvexityChange(&cells, edgesToCleanAndDisconnect_);
-  }
-  if (simplifOfSkin_ && skinEdgesToSimplify_) cells.Insert(*skinEdgesToSimplify_);
-  for (const VyrCell* const cell : transferred) {
-    if (simplifOfSkin_ && !skinEdgesToSimplify_) InsertEdgesOf(*cell, cells);
-  }
+  seam_.GetSkinEdges(transferred, cells);
 
   if (auto* const follower = VyrBodyInputElementAttribute::GetInputElementAttribute(finalBody_)) {
     follower->SetJournal(journal_);
@@ -105,31 +83,6 @@ void VyrSewing::RemoveDanglingFaces() {
   for (VyrFace* const face : dangling) op_->RemoveCellFromBody(face);
 }
 
-void VyrSewing::CleanEdges(const VyrListPtrVyrEdge& edges, bool checkInBody) {
-  VyrListPtrVyrEdge present, free;
-  for (VyrEdge* const edge : edges) {
-    if (!edge) continue;
-    VyrListPtrVyrGeometry lasts{edge};
-    if (edgesJournal_) lasts.RemoveAll(), edgesJournal_->FindLasts(edge, lasts);
-    for (VyrGeometry* const last : lasts) {
-      VyrEdge* const image = ConvertToEdge(last);
-      if (image && !image->IsDeleted() && image->GetBody() && (!checkInBody || image->IsIn(finalBody_))) {
-        present.Append(image);
-      }
-    }
-  }
-  if (checkInBody && doSimplifFatEdge_) {
-    for (VyrEdge* const edge : present) {
-      VyrListPtrVyrCell supports;
-      VyrTopologicalOperator::GetAllCellSupports(edge, supports);
-      if (!edge->GetNbBoundedCells(finalBody_) && !supports.Size()) free.Append(edge);
-    }
-    if (free.Size()) op_->SimplifyECrvs(free, finalBody_, 0);
-    if (!VyrTopCheckRibVersion(VyrKroVersionLevel_Ribbon_UpdateCutting_MixedVertexEdgeCase, configuration_, "")) return;
-  }
-  for (VyrEdge* const edge : present) op_->CleanDisconnectInfo(edge, 1, 1);
-}
-
 // Can be repeated.
 void VyrSewing::Clean() {
   TraceSewing("Nettoyage de la cicatrice ");
@@ -137,8 +90,8 @@ void VyrSewing::Clean() {
     if (edge && !edge->IsDeleted()) op_->CleanDisconnectInfo(edge.get(), 1, 1);
   }
   heldEdges_.clear();
-  splittingEdges_.RemoveAll();
-  extrapolationEdgesNoSimplif_.RemoveAll();
+  splitting_.edges.RemoveAll();
+  scar_.ForgetExcluded();
   cuttingEdges_.RemoveAll();
 
   removedFaces_.Append(discardedComplementaryFaces_);
@@ -146,7 +99,7 @@ void VyrSewing::Clean() {
   VyrCellHashTable edges;
   for (VyrFace* const face : removedFaces_) {
     if (face->IsDeleted()) continue;
-    InsertEdgesOf(*face, edges);
+    edges.Insert(VyrCellsOf<VyrEdge>(face));
     if (workDomain_ && workDomain_->GetPosition(face)) workDomain_->RemoveCell(face);
   }
   if (edgesJournal_) {

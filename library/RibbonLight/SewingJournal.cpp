@@ -15,7 +15,7 @@ void VyrSewing::Journal(VyrKroJournal::Type type, const VyrListPtrVyrFace& oldFa
     return journal_->Report(isOneToOne ? VyrKroJournal::Modification : VyrKroJournal::Subdivision, oldFaces, newFaces);
   }
   VyrListPtrVyrGeometry covered;
-  if (keepCoveredFaces_) GetCoveredFaces(covered);
+  if (modes_.hidesCoveredFaces) GetCoveredFaces(covered);
   for (VyrFace* const face : oldFaces) {
     if (covered.Locate(face)) continue;
     VyrListPtrVyrGeometry lasts;

@@ -64,15 +64,15 @@ void VyrSewing::UpdateComplement() {
   }
 }
 
-void VyrSewing::MarkComplementaryCuts() {
+void VyrSewing::MarkComplementaryCuts(ComplementaryCuts& cuts) {
   for (int k = 1; complement_ && k <= complement_->GetNbCompl(); ++k) {
     const VyrListPtrVyrEdge& edges = *complement_->GetCuttingEdges(k);
     for (VyrEdge* const edge : edges) {
-      complementaryCuts_.Insert(edge);
+      cuts.edges.Insert(edge);
       VyrListPtrVyrCell supports;
       VyrTopologicalOperator::GetAllCellSupports(edge, supports);
       const auto isEdge = [](const VyrCell* cell) { return cell->GetDimension() == 1; };
-      if (std::any_of(supports.begin(), supports.end(), isEdge)) complementaryEdgesOnEdges_.AppendIfAbsent(edge);
+      if (std::any_of(supports.begin(), supports.end(), isEdge)) cuts.onEdges.AppendIfAbsent(edge);
     }
     cuttingEdges_[complement_->GetComplementaryFace(k)] = edges;
   }
@@ -117,11 +117,9 @@ void VyrSewing::FollowCopies(VyrSmartBodyDuplicator& duplicator) {
   const auto follow = [&](auto& cells) {
     for (auto*& cell : cells) cell = getPresentCell(cell);
   };
-  for (VyrListPtrVyrEdge* const edges : {&splittingEdges_, &extrapolationEdgesNoSimplif_, &edgesToCleanAndDisconnect_,
-                                         &edgesToCleanAfterDisconnect_, &rlmBodyEdgesToSimplify_}) {
-    follow(*edges);
-  }
-  if (skinEdgesToSimplify_) follow(*skinEdgesToSimplify_);
+  follow(splitting_.edges);
+  scar_.FollowEdges(follow);
+  seam_.FollowEdges(follow);
   if (splittingEdgesOnCoveredFaces_) follow(*splittingEdgesOnCoveredFaces_);
   if (facesToRemove_) follow(*facesToRemove_);
   for (int k = 1; complement_ && k <= complement_->GetNbCompl(); ++k) {
@@ -137,14 +135,6 @@ void VyrSewing::FollowCopies(VyrSmartBodyDuplicator& duplicator) {
 
 // --------------------------------------------------------------------------------------------------- Splitting edges
 
-void VyrSewing::TakeFatEdge(VyrEdge* edge) {
-  const VyrVertex *const start = edge->GetStartVertex(), *const end = edge->GetEndVertex();
-  if (VyrIsMissing({start, end}) || !edge->IsTouched(finalBody_)) return;
-  if (!start->IsTouched(finalBody_) || !end->IsTouched(finalBody_)) return;
-  if (extrapolationEdgesNoSimplif_.Locate(edge) || !edgesToCleanAndDisconnect_.AppendIfAbsent(edge)) return;
-  fatEdges_.emplace_back(edge);
-}
-
 VyrListPtrVyrFace VyrSewing::GetSupportFacesOf(VyrEdge* edge) const {
   VyrFace* faces[2] = {nullptr, nullptr};
   VyrTopTools::GetBnddFacesOnShell(edge, GetSupportShell(), finalBody_, faces, 2);
@@ -156,34 +146,34 @@ VyrListPtrVyrFace VyrSewing::GetSupportFacesOf(VyrEdge* edge) const {
 
 void VyrSewing::FindListPOfFace() {
   TraceSewing("Creation de la liste des faces");
-  splittingEdges_.Append(GetBorderOf(domainToSew_));
-  if (VyrFatEdgeFixed(configuration_, 1) || alignMode_) {
-    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(domainToSew_)) TakeFatEdge(edge);
+  splitting_.edges.Append(GetBorderOf(domainToSew_));
+  if (VyrFatEdgeFixed(configuration_, 1) || modes_.align) {
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(domainToSew_)) scar_.Take(edge, finalBody_);
   }
-  AddComplementaryCuts();
-  for (int i = 1; i <= splittingEdges_.Size();) {
-    VyrEdge* const edge = splittingEdges_[i];
+  ComplementaryCuts cuts;
+  AddComplementaryCuts(cuts);
+  for (int i = 1; i <= splitting_.edges.Size();) {
+    VyrEdge* const edge = splitting_.edges[i];
     if (!edge) ThrowRibbonError();
     TraceSewing("eme edge coupante : ", edge);
-    const bool cutsElsewhere = complementaryCuts_.Contains(edge) && !complementaryEdgesOnEdges_.Locate(edge);
+    const bool cutsElsewhere = cuts.edges.Contains(edge) && !cuts.onEdges.Locate(edge);
     if (cutsElsewhere || AddFacesCutBy(edge)) {
       ++i;
       continue;
     }
-    splittingEdges_.RemovePosition(i);
-    additionalSplittingSides_.RemovePosition(i);
+    splitting_.edges.RemovePosition(i);
+    splitting_.sides.RemovePosition(i);
   }
-  complementaryCuts_.RemoveAll();
 }
 
 // An edge that cuts one complementary face cuts no support, unless it lies there too.
-void VyrSewing::AddComplementaryCuts() {
-  MarkComplementaryCuts();
+void VyrSewing::AddComplementaryCuts(ComplementaryCuts& cuts) {
+  MarkComplementaryCuts(cuts);
   for (int k = 1; complement_ && k <= complement_->GetNbCompl(); ++k) {
     VyrFace* const own = complement_->GetComplementaryFace(k);
     for (VyrEdge* const edge : *complement_->GetCuttingEdges(k)) {
-      TakeFatEdge(edge);
-      if (splittingEdges_.Locate(edge)) continue;
+      scar_.Take(edge, finalBody_);
+      if (splitting_.edges.Locate(edge)) continue;
       VyrListPtrVyrCell supports;
       VyrTopologicalOperator::GetAllCellSupports(edge, supports);
       const bool isBetween = supports.Locate(own) && std::any_of(supports.begin(), supports.end(), [&](VyrCell* cell) {
@@ -191,9 +181,9 @@ void VyrSewing::AddComplementaryCuts() {
                                       complement_->LocateComplementaryFace(static_cast<VyrFace*>(cell));
                              });
       if (isBetween) continue;
-      complementaryCuts_.Remove(edge);
-      splittingEdges_.Insert(1, edge);
-      additionalSplittingSides_.Insert(1, kForComplementaryFaces);
+      cuts.edges.Remove(edge);
+      splitting_.edges.Insert(1, edge);
+      splitting_.sides.Insert(1, kForComplementaryFaces);
     }
   }
 }
@@ -222,8 +212,7 @@ bool VyrSewing::AddFacesCutBy(VyrEdge* edge) {
 
 // ------------------------------------------------------------------------------------------------ Complementary faces
 
-bool VyrSewing::AjouteFacesCompl(VyrListPtrVyrFace& pieces, int k, VyrListPtrVyrFace* toSimplify,
-                                 VyrListPtrVyrFace* toSimplifyAfterSplit) {
+bool VyrSewing::AjouteFacesCompl(VyrListPtrVyrFace& pieces, int k) {
   VyrFace* const initialFace = complement_->GetInitialFace(k);
   auto* const loop = static_cast<VyrLoop*>(complement_->GetComplementaryLoop(k));
   const VyrListPtrVyrEdge& cuts = *complement_->GetCuttingEdges(k);
@@ -258,7 +247,7 @@ bool VyrSewing::AjouteFacesCompl(VyrListPtrVyrFace& pieces, int k, VyrListPtrVyr
     }
     chosen = &*std::find_if(different.begin(), different.end(), isFlagged);
   }
-  VyrFace* const face = ExtendInitialFace(pieces, k, chosen->piece, chosen->loop, toSimplify, toSimplifyAfterSplit);
+  VyrFace* const face = ExtendInitialFace(pieces, k, chosen->piece, chosen->loop);
   if (VyrIsMissing({face})) return false;
   AjouteFaces({face}, side);
   if (VyrIsAtLevel(configuration_, VyrKroVersionLevel_Rib_Relim_ActivateNonCompulsoryPropag) &&
@@ -273,8 +262,7 @@ bool VyrSewing::AjouteFacesCompl(VyrListPtrVyrFace& pieces, int k, VyrListPtrVyr
 }
 
 // One face in the place of the initial face and the pieces around it.
-VyrFace* VyrSewing::ExtendInitialFace(const VyrListPtrVyrFace& pieces, int k, VyrFace* piece, VyrDomain* loop,
-                                      VyrListPtrVyrFace* toSimplify, VyrListPtrVyrFace* toSimplifyAfterSplit) {
+VyrFace* VyrSewing::ExtendInitialFace(const VyrListPtrVyrFace& pieces, int k, VyrFace* piece, VyrDomain* loop) {
   VyrFace* const initialFace = complement_->GetInitialFace(k);
   VyrRawCollPV oldLoops, newLoops;
   VyrLoopExtension extension;
@@ -299,9 +287,9 @@ VyrFace* VyrSewing::ExtendInitialFace(const VyrListPtrVyrFace& pieces, int k, Vy
     ReportCutting(initialFace, face, VyrListPtrVyrEdge(*edges), true);
     cuttingEdges_.Remove(initialFace);
     facesToSplit_.Append(face);
-    if (isFresh && toSimplifyAfterSplit) toSimplifyAfterSplit->Append(face);
-  } else if (isFresh && toSimplify) {
-    toSimplify->Append(face);
+    if (isFresh) seam_.AddFaceToSplit(face);
+  } else if (isFresh) {
+    seam_.AddFaces({face});
   }
   VyrEdge* const cut = (*complement_->GetCuttingEdges(k))[1];
   if (VyrLoop* const border = TopologicalBasic::GetDomainOfBorderCell(finalBody_, cut, face)) {
@@ -309,7 +297,7 @@ VyrFace* VyrSewing::ExtendInitialFace(const VyrListPtrVyrFace& pieces, int k, Vy
   }
   Journal(VyrKroJournal::Modification, {initialFace}, {face});
   if (VyrIsAtLevel(configuration_, VyrKroVersionLevel_Sewing_AjouteFacesComplWithInnerLoop)) {
-    innerLoopFaces_[initialFace].Append(face);
+    aside_.AddSuccessor(initialFace, face);
   }
   if (workDomain_ && workDomain_->GetPosition(initialFace)) workDomain_->RemoveCell(initialFace);
   EnleveFaces({initialFace});

@@ -29,10 +29,6 @@
 namespace {
 constexpr double kConvexityAngle = 0.0087266463;  // half a degree
 
-bool IsFat(const VyrEdge& edge, const VyrBody* body) {
-  const VyrVertex *const start = edge.GetStartVertex(), *const end = edge.GetEndVertex();
-  return edge.IsTouched(body) && start && end && start->IsTouched(body) && end->IsTouched(body);
-}
 }  // namespace
 
 void VyrSewing::SplitFace(VyrFace* face, VyrListPtrVyrFace& kept, VyrListPtrVyrFace& removed, VyrFace* initialFace) {
@@ -46,7 +42,7 @@ void VyrSewing::SplitFace(VyrFace* face, VyrListPtrVyrFace& kept, VyrListPtrVyrF
   VyrFaceSplit split{finalBody_, GetSupportShell(), 1, face};
   if (hasCuts) split.cuttingEdges = &cuts.edges, split.edgeSides = &cuts.sides;
   split.facesToRemove = facesToRemove_ ? &*facesToRemove_ : nullptr;
-  split.forceRemoveCheck = removeIdCoveredFaces_;
+  split.forceRemoveCheck = modes_.removesIdenticalFaces;
   VyrSortedPieces pieces;
   const auto unread = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration_));
   SplitFaceAndSort(configuration_, split, journal_ ? journal_ : unread.get(), edgesJournal_, pieces);
@@ -56,23 +52,19 @@ void VyrSewing::SplitFace(VyrFace* face, VyrListPtrVyrFace& kept, VyrListPtrVyrF
     EnleveFaces({initialFace});
     removedFaces_.Append(initialFace);
   }
-  undecidedFaces_.Append(pieces.untouched);
+  sorted_.undecided.Append(pieces.untouched);
   if (!pieces.kept.Size() && !pieces.removed.Size()) {
     const int count = pieces.undecided.Size();
     if (isCovered && count == 2) {
       std::swap(pieces.removed, pieces.undecided);
-    } else if (addG1FreeCase_ && count == 1) {
+    } else if (modes_.keepsFreeFaces && count == 1) {
       std::swap(_G1FreeSurfaces.Locate(pieces.undecided[1]->GetSurface()) ? pieces.removed : pieces.kept,
                 pieces.undecided);
     }
   }
-  if (VyrFatEdgeFixed(configuration_, 1)) {
-    for (VyrEdge* const edge : pieces.newEdges) {
-      if (IsFat(*edge, finalBody_)) splitFatEdges_.emplace_back(edge);
-    }
-  }
+  if (VyrFatEdgeFixed(configuration_, 1)) scar_.TakePieces(pieces.newEdges, finalBody_);
   if (VyrIsAtLevel(configuration_, VyrKroVersionLevel_TopRibSewing_ErrorInCaseOfAmbiguousFace)) {
-    facesToKeep_.Append(pieces.kept);
+    sorted_.kept.Append(pieces.kept);
   }
   if (entry) {
     pieces.kept.Append(pieces.undecided);
@@ -83,7 +75,7 @@ void VyrSewing::SplitFace(VyrFace* face, VyrListPtrVyrFace& kept, VyrListPtrVyrF
   }
   if (VyrIsAtLevel(configuration_, VyrKroVersionLevel_Rib_ValidRecursiveCompletion)) {
     for (VyrFace* const piece : entry ? pieces.removed : pieces.kept) {
-      if (CheckFace(finalBody_, piece, nullptr)) faultyFaces_.Append(piece);
+      if (CheckFace(finalBody_, piece, nullptr)) sorted_.faulty.Append(piece);
     }
   }
   kept.Append(pieces.kept);
@@ -109,9 +101,9 @@ VyrSewing::Cuts VyrSewing::GetCuts(VyrFace* face, int entry, short faceSide) {
   for (int i = 1; edges && i <= edges->Size(); ++i) {
     VyrEdge* const edge = (*edges)[i];
     int side = entry ? (*complement_->GetRefSides(entry))[i] : 2;
-    const int additional = entry ? 0 : splittingEdges_.Locate(edge);
-    if (additional && additional <= additionalSplittingSides_.Size()) {
-      side = additionalSplittingSides_[additional];
+    const int additional = entry ? 0 : splitting_.edges.Locate(edge);
+    if (additional && additional <= splitting_.sides.Size()) {
+      side = splitting_.sides[additional];
       if (side == 2) continue;  // it cuts complementary faces only
     }
     if (side == 2) {
@@ -141,9 +133,11 @@ void VyrSewing::SplitComplementaryFaces() {
   if (!count) return;
   if (ribTopOp_ && ribTopOp_->GetAsBlendTopOp() &&
       VyrIsAtLevel(configuration_, VyrKroVersionLevel_Sewing_R31GA_SimplifForClosure)) {
-    for (int k = 1; k <= count && !noSimplif_; ++k) {
-      noSimplif_ = complement_->GetNbComplFacesInLoopExtension(k) >= 2 &&
-                   MeetsItselfOnSeam(finalBody_, GetSupportShell(), complement_->GetInitialFace(k));
+    for (int k = 1; k <= count && !seam_.IsOnlyExtensions(); ++k) {
+      if (complement_->GetNbComplFacesInLoopExtension(k) >= 2 &&
+          MeetsItselfOnSeam(finalBody_, GetSupportShell(), complement_->GetInitialFace(k))) {
+        seam_.SetOnlyExtensions();
+      }
     }
   }
   VyrListPtrVyrFace discarded;
@@ -158,8 +152,8 @@ void VyrSewing::SplitComplementaryFaces() {
     if (complement_->GetNbComplFacesInLoopExtension(k) < 2) {
       facesToSplit_.Remove(initialFace);
       discarded.Append(kept);
-      const bool isReplaced = AjouteFacesCompl(kept, k, &facesToSimplify_, &facesToSimplifyAfterSplit_);
-      (isReplaced ? facesSortedToRemove_ : discarded).Append(removed);
+      const bool isReplaced = AjouteFacesCompl(kept, k);
+      (isReplaced ? sorted_.toRemove : discarded).Append(removed);
     } else {
       SplitExtendedFace(k, removed);
       discarded.Append(kept);
@@ -174,12 +168,12 @@ void VyrSewing::SplitComplementaryFaces() {
 void VyrSewing::SplitExtendedFace(int entry, VyrListPtrVyrFace& pieces) {
   VyrFace* const initialFace = complement_->GetInitialFace(entry);
   const int side = complementSides_[complementSides_.Size()];
-  if (!loopExtensionInitialFaces_.faces.Locate(initialFace)) loopExtensionInitialFaces_.Append(initialFace, side);
+  aside_.AddGrown(initialFace, side);
   for (VyrFace* const piece : pieces) {
-    loopExtensionPieces_.Append(piece, side);
+    aside_.AddPiece(piece, side);
     if (!journal_) continue;
-    if (noSimplif_) {
-      GetCommonEdgesBetweenListOfFaces(supportDomain_, finalBody_, {piece}, {initialFace}, commonEdgesToSimplify_);
+    if (seam_.IsOnlyExtensions()) {
+      GetCommonEdgesBetweenListOfFaces(supportDomain_, finalBody_, {piece}, {initialFace}, seam_.GetExtensionEdges());
     }
     const bool isLinked = complement_->GetIniComplLink(entry);
     const bool knowsFirsts =
@@ -206,7 +200,7 @@ void VyrSewing::AddFaceToSplitCand(VyrEdge* edge, VyrFace* face, int checkDuplic
 }
 
 void VyrSewing::AddCuttingEdge(VyrEdge* edge) {
-  if (!splittingEdges_.AppendIfAbsent(edge)) return;
+  if (!splitting_.edges.AppendIfAbsent(edge)) return;
   heldEdges_.emplace_back(edge);
   VyrListPtrVyrCell supports;
   VyrTopologicalOperator::GetAllCellSupports(edge, supports);

@@ -20,6 +20,7 @@
 #include "VyrSewingCompl.h"
 #include "VyrSewingOpt.h"
 #include "VyrShell.h"
+#include "VyrTopData.h"
 #include "VyrTopologicalOperator.h"
 
 VyrSewing::VyrSewing(VyrDomain* domainToSew, VyrDomain* supportDomain, VyrBody* finalBody, VyrBody* initialBody,
@@ -29,10 +30,10 @@ VyrSewing::VyrSewing(VyrDomain* domainToSew, VyrDomain* supportDomain, VyrBody* 
       finalBody_(finalBody),
       initialBody_(initialBody),
       configuration_(configuration),
-      topData_(configuration),
       journal_(journal) {
   if (VyrIsMissing({finalBody})) return;
-  op_ = std::make_unique<VyrTopologicalOperator>(finalBody->GetFactory(), &topData_, finalBody);
+  VyrTopData data(configuration);
+  op_ = std::make_unique<VyrTopologicalOperator>(finalBody->GetFactory(), &data, finalBody);
 }
 
 VyrSewing::~VyrSewing() {
@@ -66,11 +67,11 @@ void VyrSewing::SetFacesToRemove(VyrListPtrVyrFace* faces) {
 }
 
 void VyrSewing::SetSkinEdgesToSimplify(VyrListPtrVyrEdge* edges) {
-  if (!VyrIsMissing({edges})) skinEdgesToSimplify_ = *edges;
+  if (!VyrIsMissing({edges})) seam_.SetSkinEdges(*edges);
 }
 
 void VyrSewing::SetRlmBodyEdgesToSimplify(VyrListPtrVyrEdge* edges) {
-  if (!VyrIsMissing({edges})) rlmBodyEdgesToSimplify_ = *edges;
+  if (!VyrIsMissing({edges})) seam_.SetOtherEdges(*edges);
 }
 
 void VyrSewing::SetSplittingEdgesOnCoveredFaces(VyrListPtrVyrEdge* edges) {
@@ -84,49 +85,21 @@ void VyrSewing::SetComplement(VyrDomain* domain) {
 
 void VyrSewing::SetComplement(VyrSewingCompl* complement, int merge) {
   if (VyrIsMissing({complement})) return;
-  if (!merge) {
-    if (complement_) throw QuillonInternalError(0x20006);
-    complement_ = complement;
+  if (merge) {
+    complement_.Add(*complement);
   } else {
-    // What was given stays as it is.
-    if (!ownComplement_) {
-      ownComplement_ = std::make_unique<VyrSewingCompl>();
-      VyrSewingCompl* const given = std::exchange(complement_, ownComplement_.get());
-      if (given) CopyEntries(*given);
-    }
-    CopyEntries(*complement);
+    complement_.Use(*complement);
   }
   VyrListPtrVyrEdge edges;
   complement->GetExtrEdgeNoSimplif(edges);
-  extrapolationEdgesNoSimplif_.Append(edges);
-}
-
-void VyrSewing::CopyEntries(const VyrSewingCompl& from) {
-  VyrSewingCompl& into = *ownComplement_;
-  for (int k = 1; k <= from.GetNbCompl(); ++k) {
-    const int known = into.LocateComplementaryFace(from.GetComplementaryFace(k));
-    if (known) {
-      if (into.GetInitialFace(known) != from.GetInitialFace(k)) throw QuillonInternalError(0x20006);
-      into.AddCuttingEdges(known, from.GetCuttingEdges(k));
-      into.AddRefSides(known, from.GetRefSides(k));
-      continue;
-    }
-    Cuts& cuts = copiedCuts_.emplace_back(Cuts{*from.GetCuttingEdges(k), *from.GetRefSides(k)});
-    into.AddInitialFace(from.GetInitialFace(k));
-    into.AddComplementaryFace(from.GetComplementaryFace(k));
-    into.AddComplementaryLoop(from.GetComplementaryLoop(k));
-    into.AddCuttingEdges(&cuts.edges);
-    into.AddRefSides(&cuts.sides);
-    into.AddIniComplLink(from.GetIniComplLink(k));
-    into.AddNbComplFacesInLoopExtension(from.GetNbComplFacesInLoopExtension(k));
-  }
+  scar_.Exclude(edges);
 }
 
 void VyrSewing::SetAdditionalSplittingEdges(VyrListPtrVyrEdge* edges, VyrRawCollint* sides) {
   if (!edges || !sides || edges->Size() != sides->Size()) throw QuillonInternalError(0x20006);
   for (int i = 1; i <= edges->Size(); ++i) {
-    splittingEdges_.Insert(i, (*edges)[i]);
-    additionalSplittingSides_.Insert(i, (*sides)[i]);
+    splitting_.edges.Insert(i, (*edges)[i]);
+    splitting_.sides.Insert(i, (*sides)[i]);
   }
 }
 
@@ -148,7 +121,7 @@ void VyrSewing::Run(int side, VyrRibTopOp* ribbonOperator) {
   UpdateComplement();
   DupliSmartMAJ(ribbonOperator);
   FindListPOfFace();
-  for (VyrEdge* const edge : splittingEdges_) heldEdges_.emplace_back(edge);
+  for (VyrEdge* const edge : splitting_.edges) heldEdges_.emplace_back(edge);
   SplitAllFaces();
   SetLoopExtensionsAside();
   RemoveFaces();
@@ -157,18 +130,13 @@ void VyrSewing::Run(int side, VyrRibTopOp* ribbonOperator) {
   if (!supportDomain_->GetNbCells() && isVolume) throw VyrTopOpInError("TopOpInFilletTooLargeImpact_ERR_6100");
   VyrListPtrVyrCell transferred;
   TransferSkin(transferred);
-  const bool isChecked =
-      VyrIsAtLevel(configuration_, VyrKroVersionLevel_Sewing_FlatBodyCheck) &&
-      !(unplugChecksForSheetMetal_ && VyrIsAtLevel(configuration_, VyrKroVersionLevel_Fillet_R20SP2));
+  const bool isChecked = VyrIsAtLevel(configuration_, VyrKroVersionLevel_Sewing_FlatBodyCheck) &&
+                         !(modes_.isSheetMetal && VyrIsAtLevel(configuration_, VyrKroVersionLevel_Fillet_R20SP2));
   const bool isFlat =
-      isChecked && IsFoldedBack(configuration_, ribTopOp_, finalBody_, GetSupportShell(), splittingEdges_);
+      isChecked && IsFoldedBack(configuration_, ribTopOp_, finalBody_, GetSupportShell(), splitting_.edges);
   if (ribbonOperator) ribbonOperator->CleanLoopExtensions();
   Clean();
-  CleanEdges(edgesToCleanAfterDisconnect_, false);
-  for (const VyrRef<VyrEdge>& edge : splitFatEdges_) {
-    if (edge->GetBody()) edgesToCleanAndDisconnect_.Append(edge.get());
-  }
-  CleanEdges(edgesToCleanAndDisconnect_, true);
+  scar_.Clean(*op_, finalBody_, edgesJournal_);
   SimplifySeam(transferred);
   RemoveDanglingFaces();
   TraceSewing("Sortie du run de VyrSewing");
@@ -185,10 +153,10 @@ void VyrSewing::SplitAllFaces() {
     SplitInTurn();
   } catch (const VyrError&) {
     // A faulty piece tells more than what comes of it.
-    if (!faultyFaces_.Size()) throw;
+    if (!sorted_.faulty.Size()) throw;
   }
-  if (!faultyFaces_.Size()) return;
-  std::unique_ptr<VyrError>(MakeDiagError(6173, finalBody_->GetFactory(), faultyFaces_))->Raise();
+  if (!sorted_.faulty.Size()) return;
+  std::unique_ptr<VyrError>(MakeDiagError(6173, finalBody_->GetFactory(), sorted_.faulty))->Raise();
 }
 
 void VyrSewing::SplitInTurn() {
@@ -198,49 +166,38 @@ void VyrSewing::SplitInTurn() {
   const bool leavesExtended = VyrIsAtLevel(configuration_, VyrKroVersionLevel_Fillet_RibbonsReorderDeadlock);
   for (int i = 1; i <= facesToSplit_.Size(); ++i) {
     VyrFace* const face = facesToSplit_[i];
-    const int extended = loopExtensionInitialFaces_.faces.Locate(face);
     VyrListPtrVyrFace kept;
-    if (!(extended && leavesExtended && !cuttingEdges_.Find(face)))
-      SplitFace(face, kept, facesSortedToRemove_, nullptr);
-    if (facesToSimplifyAfterSplit_.Locate(face)) facesToSimplify_.Append(kept);
-    if (!extended || !kept.Size()) continue;
-    const int side = loopExtensionInitialFaces_.sides[extended];
-    loopExtensionInitialFaces_.faces.RemovePosition(extended);
-    loopExtensionInitialFaces_.sides.RemovePosition(extended);
-    for (VyrFace* const piece : kept) loopExtensionInitialFaces_.Append(piece, side);
+    if (!(leavesExtended && aside_.IsGrown(face) && !cuttingEdges_.Find(face))) {
+      SplitFace(face, kept, sorted_.toRemove, nullptr);
+    }
+    seam_.FollowSplit(face, kept);
+    aside_.FollowSplit(face, kept);
   }
 }
 
 // ------------------------------------------------------------------------------------------------------- Removal
 
 void VyrSewing::SetLoopExtensionsAside() {
-  SidedFaces aside;
-  for (int i = 1; i <= loopExtensionInitialFaces_.faces.Size(); ++i) {
-    VyrFace* const face = loopExtensionInitialFaces_.faces[i];
-    const VyrListPtrVyrFace* const replaced = innerLoopFaces_.Find(face);
-    for (VyrFace* const present : replaced ? *replaced : VyrListPtrVyrFace{face}) {
-      if (!aside.faces.Locate(present)) aside.Append(present, loopExtensionInitialFaces_.sides[i]);
-    }
-  }
-  loopExtensionInitialFaces_ = aside;
-  if (aside.faces.Size()) StoreFacesInWorkDom(aside.faces);
-  EnleveFaces(aside.faces);
-  EnleveFaces(loopExtensionPieces_.faces);
+  aside_.Update();
+  const VyrListPtrVyrFace& grown = aside_.GetGrown().faces;
+  if (grown.Size()) StoreFacesInWorkDom(grown);
+  EnleveFaces(grown);
+  EnleveFaces(aside_.GetPieces().faces);
 }
 
 void VyrSewing::PutLoopExtensionsBack() {
-  for (SidedFaces* const sided : {&loopExtensionInitialFaces_, &loopExtensionPieces_}) {
+  for (const FacesSetAside::Sided* const sided : {&aside_.GetGrown(), &aside_.GetPieces()}) {
     for (int i = 1; i <= sided->faces.Size(); ++i) {
       AjouteFaces({sided->faces[i]}, static_cast<short>(sided->sides[i]));
       RemoveFacesInWorkDom(sided->faces[i]);
     }
-    facesToSimplify_.Append(sided->faces);
+    seam_.AddFaces(sided->faces);
   }
 }
 
 void VyrSewing::RemoveFaces() {
   TraceSewing("Propagation des faces a supprimer ");
-  if (!facesSortedToRemove_.Size() && !facesToKeep_.Size() &&
+  if (!sorted_.toRemove.Size() && !sorted_.kept.Size() &&
       VyrIsAtLevel(configuration_, VyrKroVersionLevel_TopRibSewing_ErrorForOnlyUnknownFaces)) {
     throw VyrTopOpInError("TopOpIntTopRibSewing_ERR_6146");
   }
@@ -251,27 +208,27 @@ void VyrSewing::RemoveFaces() {
   } else {
     SpreadRemoval(reached);
   }
-  if (addG1ConfCase_ && facesToRemove_) {
+  if (modes_.removesGivenFaces && facesToRemove_) {
     for (VyrFace* const face : *facesToRemove_) {
-      if (face) facesSortedToRemove_.AppendIfAbsent(face);
+      if (face) sorted_.toRemove.AppendIfAbsent(face);
     }
   }
   PutLoopExtensionsBack();
   TraceSewing("Retrait volume des faces a supprimer");
-  for (const VyrListPtrVyrFace* const faces : {&facesSortedToRemove_, &reached}) {
+  for (const VyrListPtrVyrFace* const faces : {&sorted_.toRemove, &reached}) {
     EnleveFaces(*faces);
     removedFaces_.Append(*faces);
   }
   Journal(VyrKroJournal::Deletion, reached, {});
-  Journal(VyrKroJournal::Deletion, facesSortedToRemove_, {});
+  Journal(VyrKroJournal::Deletion, sorted_.toRemove, {});
 }
 
 // To all faces that hang together with those that go, without an edge that cuts between them.
 void VyrSewing::SpreadRemoval(VyrListPtrVyrFace& reached) {
   VyrCellHashTable sorted, kept, visited;
-  sorted.Insert(facesSortedToRemove_);
-  kept.Insert(facesToKeep_);
-  for (VyrFace* const start : facesSortedToRemove_) {
+  sorted.Insert(sorted_.toRemove);
+  kept.Insert(sorted_.kept);
+  for (VyrFace* const start : sorted_.toRemove) {
     if (VyrIsMissing({start}) || visited.Contains(start)) continue;
     TraceSewing("   Face qui sera a enlever ", start);
     int count = 0;
@@ -292,8 +249,8 @@ void VyrSewing::RaiseUndecided(VyrFace* face) {
     VyrKroOutput::GetOut() << "VyrSewing : Erreur grave : La face " << static_cast<int>(face->GetTag())
                            << " doit etre gardee mais est trouvee a detruire par la propagation\n";
   }
-  undecidedFaces_.Remove(discardedComplementaryFaces_);
-  const std::unique_ptr<VyrError> error(MakeDiagError(6104, finalBody_->GetFactory(), undecidedFaces_));
+  sorted_.undecided.Remove(discardedComplementaryFaces_);
+  const std::unique_ptr<VyrError> error(MakeDiagError(6104, finalBody_->GetFactory(), sorted_.undecided));
   error->Raise();
 }
 

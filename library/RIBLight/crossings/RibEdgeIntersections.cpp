@@ -153,6 +153,14 @@ void VyrIntersectRib::IntersectOnFace(const Step& step, const Track& track, Solu
   }
 }
 
+void VyrIntersectRib::AddIfNew(VyrVertex* vertex, const Step& step, const Track& track, Solutions& solutions) {
+  if (IsNewMeeting(vertex, false, step, track)) {
+    solutions.push_back({vertex, step});
+  } else {
+    Drop(vertex);
+  }
+}
+
 void VyrIntersectRib::IntersectOnLink(const Step& step, const Track& track, Solutions& solutions) {
   VyrTopologicalOperator& op = GetOperator();
   VyrBody* const body = GetBody();
@@ -185,14 +193,6 @@ void VyrIntersectRib::IntersectOnLink(const Step& step, const Track& track, Solu
     return gap <= body->GetFactory()->GetResolution() || !ShareEdge(cutting, end, body);
   };
   bool hasMet = false;
-  const auto addIfNew = [&](VyrVertex* vertex) {
-    hasMet = true;
-    if (IsNewMeeting(vertex, false, step, track)) {
-      solutions.push_back({vertex, step});
-    } else {
-      Drop(vertex);
-    }
-  };
   for (const int a : {0, 1}) {
     for (const int b : {0, 1}) {
       VyrVertex *const cutting = sides[0].ends[a], *const end = sides[1].ends[b];
@@ -206,7 +206,8 @@ void VyrIntersectRib::IntersectOnLink(const Step& step, const Track& track, Solu
       vertex->JoinPoint(GetPointOn(cuttingEdge_, cutting, onCutting));
       op.SetCutting(cuttingBase_, cutting, vertex);
       op.SetCutting(track.face, end, vertex);
-      addIfNew(vertex);
+      AddIfNew(vertex, step, track, solutions);
+      hasMet = true;
     }
   }
   if (hasMet) return;
@@ -234,7 +235,7 @@ void VyrIntersectRib::IntersectOnLink(const Step& step, const Track& track, Solu
       vertex->JoinPoint(GetPointOn(other.edge, other.ends[j], onOther));
       op.SetCutting(along.face, along.edge, 2, vertex, point);
       op.SetCutting(other.face, other.ends[j], vertex);
-      addIfNew(vertex);
+      AddIfNew(vertex, step, track, solutions);
     }
   }
 }
