@@ -1,8 +1,8 @@
 #include "VyrLayDownOperator.h"
 
 #include "HybridFactories.h"
+#include "SaveForDebug.h"
 #include "VyrBody.h"
-#include "VyrCX_NKro.h"
 #include "VyrDomainBorders.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
@@ -24,7 +24,7 @@
 
 VyrLayDownOperator* VyrCreateTopLayDown(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire, VyrBody* support) {
   if (!factory || !topData || !wire || !support) throw VyrTopOpInError("TopOpInNull");
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("VyrCreateTopLayDown")) saver->Save({wire, support});
+  SaveForDebug("VyrCreateTopLayDown", {wire, support});
   return new VyrLayDownOperator(factory, topData, wire, support, 0);
 }
 

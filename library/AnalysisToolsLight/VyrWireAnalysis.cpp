@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "VyrCX_NKro.h"
+#include "SaveForDebug.h"
 #include "VyrCompositeLaw.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -273,6 +273,6 @@ VyrBody* VyrWireAnalysis::ExtractG1WireFromEdge(VyrGeoFactory* factory, VyrEdge*
 VyrBody* VyrWireAnalysis::ExtractG2WireFromEdge(VyrGeoFactory* factory, VyrEdge* edge, double threshold) {
   RequireThreshold(threshold);
   VyrBody* const result = Extract(factory, edge, wire_->GetTolerance().GetSharpnessAngle(), threshold);
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ExtractG2_Result")) saver->Save({wire_, result});
+  SaveForDebug("ExtractG2_Result", {wire_, result});
   return result;
 }

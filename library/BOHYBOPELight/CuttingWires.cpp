@@ -7,8 +7,8 @@
 #include "HybridFactoryFrame.h"
 #include "NewTopoProtectedUtilities.h"
 #include "PBELightLocalUtilities.h"
+#include "SaveForDebug.h"
 #include "VyrBody.h"
-#include "VyrCX_NKro.h"
 #include "VyrDomain.h"
 #include "VyrExtHybBoolean.h"
 #include "VyrExtrapolOpWireOnShell.h"
@@ -26,10 +26,6 @@
 namespace {
 
 constexpr char kNothingToCutWith[] = "TopOpIntHybOpInvalidSplitTrimInput_ERR_7560";
-
-void Save(const char* name, VyrBody* first, VyrBody* second) {
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug(name)) saver->Save({first, second});
-}
 
 VyrBody* Intersect(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* first, VyrBody* second, int booleanFollows,
                    std::unique_ptr<VyrTopOpInError>& warnings) {
@@ -114,7 +110,7 @@ VyrBody* VyrHybSplitShellInitial(VyrGeoFactory* factory, VyrTopData* topData, Vy
                                  std::unique_ptr<VyrTopOpInError>& warnings, unsigned char keepHalfSpace,
                                  unsigned char singleExtrapolation) try {
   if (VyrIsMissing({factory, topData, shell, splittingBody})) return nullptr;
-  Save("VyrCreateTopSplitShellInitial", shell, splittingBody);
+  SaveForDebug("VyrCreateTopSplitShellInitial", {shell, splittingBody});
   const int dimension = VyrGetFirstDimension(splittingBody);
   if (VyrGetFirstDimension(shell) != 2 || (dimension != 1 && dimension != 2)) {
     throw VyrUnexpectedHybInput<VyrTopOpInError>("a shell is split by a wire or a shell; give the shell of a volume");
@@ -133,7 +129,7 @@ VyrBody* VyrHybSplitShellInitial(VyrGeoFactory* factory, VyrTopData* topData, Vy
   } else if (dimension == 1 || side == 0) {
     RequireThatItParts(factory, topData, shell, wire);
   }
-  Save("VyrCreateTopSplitShellInitialResult", shell, wire.Get());
+  SaveForDebug("VyrCreateTopSplitShellInitialResult", {shell, wire.Get()});
   return wire.Keep();
 } catch (const VyrSubdPropagatePositionIntError& error) {
   TellOfWiresThatDoNotMeet(error);

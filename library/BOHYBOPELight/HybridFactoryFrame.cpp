@@ -1,7 +1,7 @@
 #include "HybridFactoryFrame.h"
 
+#include "SaveForDebug.h"
 #include "VyrBody.h"
-#include "VyrCX_NKro.h"
 #include "VyrDomain.h"
 #include "VyrHybErrors.h"
 
@@ -17,5 +17,5 @@ void VyrCheckHybridInputs(const char* maker, const VyrListPtrVyrBody& bodies) {
   VyrListPtrVyrBody distinct(bodies);
   distinct.RemoveNulls();
   if (distinct.RemoveDuplicates()) throw VyrUnexpectedHybInput("the same body is given twice");
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug(maker)) saver->Save(bodies);
+  SaveForDebug(maker, bodies);
 }

@@ -2,8 +2,8 @@
 
 #include <memory>
 
+#include "SaveForDebug.h"
 #include "VyrBody.h"
-#include "VyrCX_NKro.h"
 #include "VyrDevelopmentStage.h"
 #include "VyrDomain.h"
 #include "VyrEnvironment.h"
@@ -34,10 +34,6 @@ void RefuseForeign(const VyrGeoFactory* factory, const VyrListPtrVyrBody& bodies
   for (const VyrBody* body : bodies) {
     if (body && body->GetFactory() != factory) throw VyrUnexpectedHybInput("a body belongs to another factory");
   }
-}
-
-void SaveInputs(const VyrListPtrVyrBody& bodies) {
-  if (VyrCX_NKro* saver = VyrCX_NKro::GetDebug("VyrCreateTopAssemble", "", 0)) saver->Save(bodies);
 }
 
 bool HasNull(const VyrListPtrVyrBody& bodies) {
@@ -84,7 +80,7 @@ VyrHybAssemble* MakeJoin(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtr
     return nullptr;
   }
   RefuseForeign(factory, *bodies);
-  if (!regularizes) SaveInputs(*bodies);
+  if (!regularizes) SaveForDebug("VyrCreateTopAssemble", *bodies);
   const int dimension = LargestDimension(*bodies);
   if (dimension == 1) {
     return MakeFront(factory, topData, bodies, std::make_unique<VyrHybAssembleWire>(factory, topData, bodies));
@@ -123,7 +119,7 @@ VyrHybAssemble* VyrCreateNewTopAssemble(VyrGeoFactory* factory, VyrTopData* topD
   };
   if (!factory || !bodies) return refuse();
   RefuseForeign(factory, *bodies);
-  SaveInputs(*bodies);
+  SaveForDebug("VyrCreateTopAssemble", *bodies);
   if (HasNull(*bodies)) return refuse();
   const int dimension = CommonDimension(*bodies);
   if (dimension == 2) {
@@ -138,7 +134,7 @@ VyrHybAssemble* VyrCreateNewTopAssemble(VyrGeoFactory* factory, VyrTopData* topD
 VyrHybAssemble* VyrCreateNewTopAssembleForCVM(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies) {
   if (VyrIsMissing({factory, topData, bodies})) return nullptr;
   RefuseForeign(factory, *bodies);
-  SaveInputs(*bodies);
+  SaveForDebug("VyrCreateTopAssemble", *bodies);
   const int dimension = HasNull(*bodies) ? kMixed : CommonDimension(*bodies);
   if (dimension != 2 && dimension != kNoDomain) {
     VyrKronull();

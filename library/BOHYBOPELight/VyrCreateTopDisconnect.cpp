@@ -1,8 +1,8 @@
 #include "VyrCreateTopDisconnect.h"
 #include "HybridFactoryFrame.h"
+#include "SaveForDebug.h"
 #include "SplitFactories.h"
 #include "VyrBody.h"
-#include "VyrCX_NKro.h"
 #include "VyrHybDisconnect.h"
 #include "VyrHybDisconnectShell.h"
 #include "VyrHybDisconnectWire.h"
@@ -36,7 +36,7 @@ VyrHybDisconnect* MakeDisconnection(const char* maker, VyrGeoFactory* factory, V
                                     VyrBody* disconnectingBody, bool isWire) {
   if (VyrIsMissing({factory, topData})) return nullptr;
   if (!body || !disconnectingBody) throw VyrUnexpectedHybInput("a body is missing");
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug(maker)) saver->Save({body, disconnectingBody});
+  SaveForDebug(maker, {body, disconnectingBody});
   const int dimension = VyrGetFirstDimension(body), disconnecting = VyrGetFirstDimension(disconnectingBody);
   const bool fits =
       isWire ? dimension == 1 && disconnecting == 0 : dimension >= 2 && (disconnecting == 0 || disconnecting == 1);

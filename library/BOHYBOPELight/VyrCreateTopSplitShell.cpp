@@ -1,9 +1,9 @@
 // Splits of shells and wires, by selection modes and options.
 #include "HybridFactories.h"
 #include "HybridFactoryFrame.h"
+#include "SaveForDebug.h"
 #include "SplitFactories.h"
 #include "VyrBody.h"
-#include "VyrCX_NKro.h"
 #include "VyrExtHybSplit.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybErrors.h"
@@ -34,7 +34,7 @@ short GetSide(VyrHybSelectionMode selection) {
 // Both bodies must begin with a domain of a fitting dimension.
 void CheckInputs(const char* maker, VyrBody* body, int dimension, VyrBody* splittingBody, int lowest) {
   if (!body || !splittingBody) throw VyrUnexpectedHybInput("a body is missing");
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug(maker)) saver->Save({body, splittingBody});
+  SaveForDebug(maker, {body, splittingBody});
   const int splitting = VyrGetFirstDimension(splittingBody);
   if (VyrGetFirstDimension(body) != dimension || splitting < lowest || splitting > 2) {
     throw VyrUnexpectedHybInput("bodies of these dimensions are not split by one another");

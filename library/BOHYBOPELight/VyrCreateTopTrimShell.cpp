@@ -1,19 +1,15 @@
 // Trims of shells and wires, by selection modes and options.
 #include "HybridFactories.h"
 #include "HybridFactoryFrame.h"
+#include "SaveForDebug.h"
 #include "TrimFactories.h"
 #include "VyrBody.h"
-#include "VyrCX_NKro.h"
 #include "VyrExtHybTrim.h"
 #include "VyrHybErrors.h"
 #include "VyrHybTrim.h"
 #include "VyrIsMissing.h"
 
 namespace {
-
-void Save(const char* maker, const VyrListPtrVyrBody& bodies) {
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug(maker)) saver->Save(bodies);
-}
 
 void RequireShells(const VyrBody* shell1, const VyrBody* shell2) {
   if (VyrGetHybridDimension(shell1) != 2 || VyrGetHybridDimension(shell2) != 2) {
@@ -44,7 +40,7 @@ VyrExtHybTrim& GetExtension(VyrHybTrim& front) {
 VyrHybTrim* VyrCreateTopTrimShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell1, VyrBody* shell2,
                                   VyrHybSelectionMode selection, VyrHybExtrapolationMode extrapolation) {
   if (VyrIsMissing({factory, topData, shell1, shell2})) return nullptr;
-  Save("VyrCreateTopTrimShell", {shell1, shell2});
+  SaveForDebug("VyrCreateTopTrimShell", {shell1, shell2});
   RequireShells(shell1, shell2);
   RequireSelection(selection, NEGATIVE_NEGATIVE_SIDE_NO_CONFUSION);
   VyrHybTrim* const front = VyrCreateTopTrimShellWithKeepRemove(factory, topData, shell1, shell2, extrapolation);
@@ -61,7 +57,7 @@ VyrHybTrim* VyrCreateTopTrimShellWithKeepRemove(VyrGeoFactory* factory, VyrTopDa
 VyrHybTrim* VyrCreateTopTrimShellWithKeepRemove(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell1,
                                                 VyrBody* shell2, VyrHybExtrapolationMode extrapolation) {
   if (VyrIsMissing({factory, topData, shell1, shell2})) return nullptr;
-  Save("VyrCreateTopTrimShellWithKeepRemove", {shell1, shell2});
+  SaveForDebug("VyrCreateTopTrimShellWithKeepRemove", {shell1, shell2});
   RequireShells(shell1, shell2);
   VyrHybTrim* const front = VyrCreateTopTrim(factory, topData, shell1, shell2, nullptr);
   front->SetCheckReport(0);
@@ -74,7 +70,7 @@ VyrHybTrim* VyrCreateTopTrimShellWithWirePositionning(VyrGeoFactory* factory, Vy
                                                       VyrBody* shell2, VyrBody* positioningBody,
                                                       VyrHybSelectionMode selection) {
   if (VyrIsMissing({factory, topData, shell1, shell2})) return nullptr;
-  Save("VyrCreateTopTrimShellWithWirePositionning", {shell1, shell2, positioningBody});
+  SaveForDebug("VyrCreateTopTrimShellWithWirePositionning", {shell1, shell2, positioningBody});
   RequireShells(shell1, shell2);
   RequireSelection(selection, NEGATIVE_NEGATIVE_SIDE);
   VyrHybTrim* const front = VyrCreateTopTrim(factory, topData, shell1, shell2, positioningBody);
@@ -91,7 +87,7 @@ VyrHybTrim* VyrCreateTopTrimShellWithWirePositionning(VyrGeoFactory* factory, Vy
 VyrHybTrim* VyrCreateTopTrimWire(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire1, VyrBody* wire2,
                                  VyrHybSelectionMode selection) {
   if (VyrIsMissing({factory, topData}) || !wire1 || !wire2) return nullptr;
-  Save("VyrCreateTopTrimWire", {wire1, wire2});
+  SaveForDebug("VyrCreateTopTrimWire", {wire1, wire2});
   RequireWires(wire1, wire2);
   RequireSelection(selection, NEGATIVE_NEGATIVE_SIDE);
   const bool isPositive1 = selection == POSITIVE_POSITIVE_SIDE || selection == POSITIVE_NEGATIVE_SIDE;
@@ -105,7 +101,7 @@ VyrHybTrim* VyrCreateTopTrimWire(VyrGeoFactory* factory, VyrTopData* topData, Vy
 VyrHybTrim* VyrCreateTopTrimWireWithKeepRemove(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire1,
                                                VyrBody* wire2) {
   if (VyrIsMissing({factory, topData}) || !wire1 || !wire2) return nullptr;
-  Save("VyrCreateTopTrimWireWithKeepRemove", {wire1, wire2});
+  SaveForDebug("VyrCreateTopTrimWireWithKeepRemove", {wire1, wire2});
   RequireWires(wire1, wire2);
   VyrHybTrim* const front = VyrCreateTopTrim(factory, topData, wire1, wire2, nullptr);
   front->SetCheckReport(0);

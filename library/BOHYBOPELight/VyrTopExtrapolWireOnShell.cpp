@@ -1,7 +1,7 @@
 #include "VyrTopExtrapolWireOnShell.h"
 
+#include "SaveForDebug.h"
 #include "VyrBody.h"
-#include "VyrCX_NKro.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrDomain.h"
 #include "VyrExtrapolOpWireOnShell.h"
@@ -52,7 +52,7 @@ int VyrTopExtrapolWireOnShell::RunOperator() {
   if (VyrIsMissing({join.get()})) return 0;
   join->Run();
   resultBody_ = join->GetResult();
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("AssembleExtrapol")) saver->Save({resultBody_, shellBody_});
+  SaveForDebug("AssembleExtrapol", {resultBody_, shellBody_});
   return 1;
 }
 

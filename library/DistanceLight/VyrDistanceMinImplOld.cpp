@@ -1,8 +1,8 @@
 #include "VyrDistanceMinImplOld.h"
 
 #include "BodyFDM.h"
+#include "SaveForDebug.h"
 #include "VyrBody.h"
-#include "VyrCX_NKro.h"
 #include "VyrCell.h"
 #include "VyrDistanceMinBodyFDM.h"
 #include "VyrDistanceMinCellFDM.h"
@@ -42,7 +42,7 @@ void VyrDistanceMinImplOld::ForgetResults() {
 
 int VyrDistanceMinImplOld::Run() {
   if (isDone_ || !bodies_[0] || !bodies_[1] || !GetFactory()) return 0;
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("DistanceMinBodyBody")) saver->Save({bodies_[0], bodies_[1]});
+  SaveForDebug("DistanceMinBodyBody", {bodies_[0], bodies_[1]});
   for (int i : {0, 1}) {
     if (!elements_[i]) elements_[i] = std::make_unique<BodyFDM>(bodies_[i]);
   }

@@ -1,9 +1,9 @@
 #include <algorithm>
 
 #include "FlexibleUtilities.h"
+#include "SaveForDebug.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
-#include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
 #include "VyrCreateTopHealOperator.h"
 #include "VyrEdge.h"
@@ -59,7 +59,7 @@ void VyrTopFlexibleBRepImp::ComputeNewTopo() {
     (this->*step)();
     timer.Stop();
   };
-  if (VyrCX_NKro* const saver = dbgMode_ ? VyrCX_NKro::GetDebug("FlexibleBRep") : nullptr) saver->Save({inputBody_});
+  if (dbgMode_) SaveForDebug("FlexibleBRep", {inputBody_});
   if (freezesInput_) inputBody_->Freeze(GetTopOperator());
   run(1, p_OptInit_, &VyrTopFlexibleBRepImp::CheckInputs);
   run(10, p_PreHeal_, &VyrTopFlexibleBRepImp::PreHeal);

@@ -1,8 +1,8 @@
 #include "VyrTopFlexiblePlusLoc.h"
 
 #include "FlexiblePlusSupport.h"
+#include "SaveForDebug.h"
 #include "VyrBody.h"
-#include "VyrCX_NKro.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
@@ -38,7 +38,7 @@ VyrTopFlexiblePlusLoc::~VyrTopFlexiblePlusLoc() {
 int VyrTopFlexiblePlusLoc::Run(short& state) {
   if (VyrIsMissing({factory_, body_})) ThrowInvalidInput();
   state_ = state;
-  if (VyrCX_NKro* const saver = dbgMode_ ? VyrCX_NKro::GetDebug("FlexiblePlus") : nullptr) saver->Save({body_});
+  if (dbgMode_) SaveForDebug("FlexiblePlus", {body_});
   try {
     const VyrFlexibleTimer run(p_Run_, dbgMode_);
     CollectBorderFaces();

@@ -4,9 +4,9 @@
 
 #include "CommonEdges.h"
 #include "FlexibleUtilities.h"
+#include "SaveForDebug.h"
 #include "TopoUtilitiesForLight.h"
 #include "VyrBody.h"
-#include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
 #include "VyrCreateTopHealOperator.h"
 #include "VyrEdge.h"
@@ -175,7 +175,7 @@ void VyrTopXSimplifImp::CheckInputs() {
       !VyrTopHealIsSwitched("VyrTopXSimplif_Global")) {
     throw VyrTopOpIntError("TopOpIntNotImplemented");
   }
-  if (VyrCX_NKro* const saver = dbgMode_ ? VyrCX_NKro::GetDebug("XSimplif") : nullptr) saver->Save({body_});
+  if (dbgMode_) SaveForDebug("XSimplif", {body_});
 }
 
 // Between two edges that follow each other around a face and have the same face behind them.

@@ -5,9 +5,9 @@
 #include "ParallelChecks.h"
 #include "ParallelJunction.h"
 #include "PrimitiveFactories.h"
+#include "SaveForDebug.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
-#include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
 #include "VyrCompositeLaw.h"
 #include "VyrCreateTopCircle.h"
@@ -153,8 +153,7 @@ void VyrTopParallelCx2::CheckEuclParallelExtremities(VyrGeoFactory* factory, Vyr
   if (!isTiny && !VyrIsAtLevel(configuration, VyrKroVersionLevel_ParallelMaintenance_R26)) return;
   const VyrDomain* const guide = workingWire_->GetDomain(1);
   if (!guide || guide->IsClosed()) return;
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("EuclidParRelimit_Debug"))
-    saver->Save({support_, workingWire_, parallel});
+  SaveForDebug("EuclidParRelimit_Debug", {support_, workingWire_, parallel});
 
   const Ends from(guide);
   VyrListPtrVyrCell border;
@@ -275,7 +274,7 @@ void VyrTopParallelCx2::EnsureExtremityCoherence(int status, int nbG1Wires, shor
   }
   if (!isWrong) return settle(false);
 
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParallelPbCoherence")) saver->Save({support_, guide, result});
+  SaveForDebug("ParallelPbCoherence", {support_, guide, result});
   startCodes.clear();
   endCodes.clear();
   const auto* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_);

@@ -4,9 +4,9 @@
 
 #include "HybridFactories.h"
 #include "ParallelChecks.h"
+#include "SaveForDebug.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
-#include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
 #include "VyrCompositeLaw.h"
 #include "VyrDistanceTool.h"
@@ -124,9 +124,8 @@ int VyrTopParallelCx2::CasDeLaMarche(const std::vector<VyrG1Parallel>& parallels
       // Not known to lie in matter.
     }
   }
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("CasDeLaMarche"))
-    saver->Save(
-        {workingWire_, parallels.front().guide, parallels.back().guide, parallels.front().raw, parallels.back().raw});
+  SaveForDebug("CasDeLaMarche", {workingWire_, parallels.front().guide, parallels.back().guide, parallels.front().raw,
+                                 parallels.back().raw});
   return answer;
 }
 

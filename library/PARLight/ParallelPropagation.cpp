@@ -5,9 +5,9 @@
 #include "ExecuteParallel.h"
 #include "LayDownForParallel.h"
 #include "NearFaces.h"
+#include "SaveForDebug.h"
 #include "TrimParallel.h"
 #include "VyrBody.h"
-#include "VyrCX_NKro.h"
 #include "VyrCompositeLaw.h"
 #include "VyrErrors.h"
 #include "VyrExtremityCode.h"
@@ -70,8 +70,7 @@ int VyrTopParallelCx2::ComputeG1Parallels(VyrParallelRun& run) {
     const VyrScratch<VyrBody> near(run.factory, parallel.guide ? faces.MakeShell(parallel.guide) : nullptr);
     if (const int status = ComputeG1Parallel(run, parallel, near.Get() ? near.Get() : support_)) return status;
   }
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("TousLesParallelesG1"))
-    saver->Save(ListForDebug(run, support_, wire_));
+  SaveForDebug("TousLesParallelesG1", ListForDebug(run, support_, wire_));
 
   run.data.SetJournal(run.journal.get());
   std::erase_if(run.parallels, [&](const VyrG1Parallel& parallel) {
@@ -80,8 +79,7 @@ int VyrTopParallelCx2::ComputeG1Parallels(VyrParallelRun& run) {
     return true;
   });
   run.data.SetJournal(nullptr);
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("TousLesParallelesG1NonVides"))
-    saver->Save(ListForDebug(run, support_, wire_));
+  SaveForDebug("TousLesParallelesG1NonVides", ListForDebug(run, support_, wire_));
   return 0;
 }
 
@@ -104,8 +102,7 @@ int VyrTopParallelCx2::ComputeG1Parallel(VyrParallelRun& run, VyrG1Parallel& par
   VyrTopData data(GetSoftwareConfiguration(), run.journal.get());
   ExecuteParallel(run.factory, &data, parallel.guide, support, twistCheck, 0, distanceTool_, run.GetMappings(parallel),
                   wireOperator, init, parallel.raw);
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParalleleG1Solution"))
-    saver->Save({parallel.guide, support_, parallel.raw});
+  SaveForDebug("ParalleleG1Solution", {parallel.guide, support_, parallel.raw});
   ManageNoSolution(run.factory, run.givenData, parallel.raw, parallel.guide, run.boundary,
                    run.mappings.empty() ? nullptr : run.mappings.data(), parallel.firstMapping, parallel.guide);
   UpdateVerticesInReport(run.journal, outerJournal, run.inputStart, run.inputEnd, parallel.raw, run.cleansInput != 0,
@@ -124,12 +121,10 @@ int VyrTopParallelCx2::ComputeG1Parallel(VyrParallelRun& run, VyrG1Parallel& par
   FindEndsOfGuide(run, parallel, wireOperator.get(), support);
   BooleanCleanerForParallel(run.factory, run.givenData, support, this);
   if (parallel.raw->GetNbDomains() && (nbGuides > 1 || run.level >= VyrKroVersionLevel_Parallel_Boolean)) {
-    if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParallelG1BeforeComputeWithoutTwist"))
-      saver->Save({support_, parallel.raw});
+    SaveForDebug("ParallelG1BeforeComputeWithoutTwist", {support_, parallel.raw});
     ComputeBodyWithoutTwist(wireOperator.get(), run.journal.get(), parallel.raw, parallel.start, parallel.end,
                             parallel.startCodes, parallel.endCodes);
-    if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParallelG1AfterComputeWithoutTwist"))
-      saver->Save({support_, parallel.raw});
+    SaveForDebug("ParallelG1AfterComputeWithoutTwist", {support_, parallel.raw});
   }
   if (parallel.raw && !options_.allowsTwists && (nbGuides > 1 || run.isClosedG1)) ThrowIfLooped(parallel.raw);
   wireOperator.reset();

@@ -5,9 +5,9 @@
 #include "FaceSupports.h"
 #include "ParallelChecks.h"
 #include "ParallelJunction.h"
+#include "SaveForDebug.h"
 #include "TrimParallel.h"
 #include "VyrBody.h"
-#include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
 #include "VyrCloneManager.h"
 #include "VyrCompositeLaw.h"
@@ -196,8 +196,7 @@ int VyrTopParallelCx2::CutParallels(VyrParallelRun& run) {
   for (VyrG1Parallel& parallel : run.parallels)
     HealParallelWire(run.factory, &run.data, parallel.guide, parallel.raw, parallel.startCodes, parallel.endCodes);
   run.data.SetJournal(nullptr);
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParallelRelimitOpe_Cx2"))
-    saver->Save(ListSupportFirst(run, support_, wire_));
+  SaveForDebug("ParallelRelimitOpe_Cx2", ListSupportFirst(run, support_, wire_));
 
   const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
   run.relimited = RunRelimitation(run, {nullptr, nullptr}, journal.get());
@@ -299,8 +298,7 @@ void VyrTopParallelCx2::RelimitWithArcs(VyrParallelRun& run, const int (&found)[
 
   const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
   run.relimited = RunRelimitation(run, arcs, journal.get());
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParallelRelimitOpeRattrapage"))
-    saver->Save(ListSupportFirst(run, support_, wire_));
+  SaveForDebug("ParallelRelimitOpeRattrapage", ListSupportFirst(run, support_, wire_));
   if (!run.relimited && run.level >= VyrKroVersionLevel_Fillet_R19SP1) {
     VyrListPtrVyrBody raws;
     for (const VyrG1Parallel& parallel : run.parallels) raws.Append(parallel.raw);

@@ -2,10 +2,10 @@
 #include <algorithm>
 
 #include "ParallelJunction.h"
+#include "SaveForDebug.h"
 #include "TrimParallel.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
-#include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
 #include "VyrCompositeLaw.h"
 #include "VyrCreateSharpnessJournalInfoBuilder.h"
@@ -221,7 +221,7 @@ void VyrTopParallelCx2::ManageNoSolution(VyrGeoFactory* factory, VyrTopData* top
     if (distance >= 0 && distance <= std::abs(offset) + resolution) continue;
     ThrowLocated(GetFactory(), VyrTopOpInError("TopOpInParallelNoEdgeSolution_ERR_6305"), {located});
   }
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParalleleNBRNoResult")) saver->Save({located, support_});
+  SaveForDebug("ParalleleNBRNoResult", {located, support_});
 }
 
 // ---- The report of the result

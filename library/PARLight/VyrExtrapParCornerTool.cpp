@@ -9,10 +9,10 @@
 #include "ParallelJunction.h"
 #include "PlaceOnWire.h"
 #include "PrimitiveFactories.h"
+#include "SaveForDebug.h"
 #include "SplitFactories.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
-#include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
 #include "VyrCompositeLaw.h"
 #include "VyrCreateTopCircle.h"
@@ -165,8 +165,7 @@ int VyrExtrapParCornerTool::ComputeExtrapolationPar(VyrBody** guides, VyrLaw** m
     for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(results[side]))
       journal->ReportCreation({GetJunctionEdge(guides[0], 0), GetJunctionEdge(guides[1], 1)}, edge);
   }
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ExtrapParCorner_Circle"))
-    saver->Save(VyrListPtrVyrGeometry{guides[0], guides[1], pieces[0], pieces[1], results[0]});
+  SaveForDebug("ExtrapParCorner_Circle", {guides[0], guides[1], pieces[0], pieces[1], results[0]});
   VyrTopData silent(GetData().GetSoftwareConfiguration());
   if (VyrIsAtLevel(silent.GetSoftwareConfiguration(), VyrKroVersionLevel_Parallel_TransfertBouchage))
     ReportBouchageCornerExtrap(&silent, results[0], pieces);

@@ -4,10 +4,10 @@
 #include <unordered_map>
 
 #include "HybridFactories.h"
+#include "SaveForDebug.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
-#include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -315,7 +315,7 @@ bool ParallelSorter::ChainAll(VyrBody* result) {
 }
 
 void ParallelSorter::KeepWiresBetween(const VyrListPtrVyrVertex* extremities, VyrBody* result) {
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParallelGraphSolver")) saver->Save({result});
+  SaveForDebug("ParallelGraphSolver", {result});
   for (int i = result->GetNbDomains(); i > 0; --i) {
     VyrDomain* const wire = result->GetDomain(i);
     VyrVertex *start = nullptr, *end = nullptr;

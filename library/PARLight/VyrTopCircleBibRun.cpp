@@ -4,10 +4,10 @@
 #include "HybridFactories.h"
 #include "NearFaces.h"
 #include "ParallelJunction.h"
+#include "SaveForDebug.h"
 #include "SplitFactories.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
-#include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
 #include "VyrCornerInit.h"
 #include "VyrCrvParam.h"
@@ -300,8 +300,7 @@ VyrBody* VyrTopCircleBib::BuildArc() {
 int VyrTopCircleBib::RunOperator() {
   VyrGeoFactory* const factory = GetFactory();
   if (VyrIsMissing({factory})) return 999;
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("pbCircleBibToDo"))
-    saver->Save(VyrListPtrVyrGeometry{centre_, support_, start_.point, end_.point});
+  SaveForDebug("pbCircleBibToDo", {centre_, support_, start_.point, end_.point});
   if (result_ && !resultTaken_) factory->Remove(result_);
   result_ = nullptr;
   resultTaken_ = false;
@@ -330,7 +329,6 @@ int VyrTopCircleBib::RunOperator() {
   result_ = arc.Keep();
   if (laidCentre_ != centre_) factory->Remove(laidCentre_);
   laidCentre_ = nullptr;
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("CircleDone"))
-    saver->Save(VyrListPtrVyrGeometry{centre_, support_, start_.point, end_.point, result_});
+  SaveForDebug("CircleDone", {centre_, support_, start_.point, end_.point, result_});
   return 0;
 }

@@ -1,8 +1,8 @@
 #include "VyrTopParallelCx11Light.h"
 
 #include "NewTopoProtectedUtilities.h"
+#include "SaveForDebug.h"
 #include "VyrBody.h"
-#include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
 #include "VyrCompositeLaw.h"
 #include "VyrDistanceTool.h"
@@ -50,7 +50,7 @@ VyrBody* Relimit(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration
     relimitation->SetWire(body, codes, codes);
     saved.Append(body);
   }
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParallelRelimitOpe_Cx11")) saver->Save(saved);
+  SaveForDebug("ParallelRelimitOpe_Cx11", saved);
   relimitation->Run();
   const auto own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration));
   const VyrScratch<VyrBody> cut(factory, relimitation->GetResult(own.get()));
@@ -102,8 +102,7 @@ int VyrTopParallelCx11Light::RunExactOperator() {
   VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
   VyrKroJournalList* const journal = GetJournal();
   const int count = wire_->GetNbDomains();
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParallelMultiWireEntry"))
-    saver->SaveObjects({support_, wire_, distanceTool_->GetLaw()});
+  SaveForDebug("ParallelMultiWireEntry", {support_, wire_, distanceTool_->GetLaw()});
 
   std::vector<WireParallel> parallels(count);
   std::unique_ptr<VyrError> failure;
@@ -162,7 +161,6 @@ int VyrTopParallelCx11Light::RunExactOperator() {
     }
     SetResult(result_);
   }
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParallelMultiWire Done"))
-    saver->SaveObjects({support_, wire_, distanceTool_->GetLaw(), result_});
+  SaveForDebug("ParallelMultiWire Done", {support_, wire_, distanceTool_->GetLaw(), result_});
   return 0;
 }

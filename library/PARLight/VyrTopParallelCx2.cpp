@@ -17,8 +17,8 @@
 #include <cmath>
 
 #include "LayDownForParallel.h"
+#include "SaveForDebug.h"
 #include "VyrBody.h"
-#include "VyrCX_NKro.h"
 #include "VyrCompositeLaw.h"
 #include "VyrEnvironment.h"
 #include "VyrErrors.h"
@@ -113,7 +113,7 @@ int VyrTopParallelCx2::RunExactOperator() {
   keptCells_.RemoveAll();
   cleansOutput_ = false;
   VyrCompositeLaw* const law = distanceTool_->GetLaw();
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("PbLaidOfParallel")) saver->Save({support_, wire_, law});
+  SaveForDebug("PbLaidOfParallel", {support_, wire_, law});
 
   // Later steps follow cells through the journal, also when the caller wants none.
   const auto own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
@@ -179,8 +179,7 @@ void VyrTopParallelCx2::ThrowIfLooped(VyrBody* wires) {
     checker->SetWiresToCheck(wires->GetDomain(i), nullptr);
     checker->Run();
     if (!checker->GetLogicalResult()) continue;
-    if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParallelErrorAutoIntersect"))
-      saver->Save({support_, wire_, wires, distanceTool_->GetLaw()});
+    SaveForDebug("ParallelErrorAutoIntersect", {support_, wire_, wires, distanceTool_->GetLaw()});
     throw VyrTopOpInError(48, "TopOpInParallelLoop");
   }
 }
@@ -246,6 +245,6 @@ int VyrTopParallelCx2::ComputeParallel(short level, VyrTopData* topData, VyrComp
 
   journal->InsertJournal(run.journal.get());
   if (result_) VyrSubdBooleanCleaner({result_}, this);
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParallelDone")) saver->Save({support_, wire_, law, result_});
+  SaveForDebug("ParallelDone", {support_, wire_, law, result_});
   return 0;
 }

@@ -3,9 +3,9 @@
 #include <memory>
 #include <vector>
 
+#include "SaveForDebug.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
-#include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
 #include "VyrCrvParam.h"
 #include "VyrEdge.h"
@@ -110,8 +110,7 @@ Laid LayDownWithin(VyrGeoFactory* factory, VyrTopData& data, VyrBody* wire, VyrB
     const std::unique_ptr<VyrWireIntersectionChecker> checker(VyrCreateWireIntersectionChecker(factory, &silent, wire));
     checker->Run();
     if (checker->GetLogicalResult()) throw VyrTopOpInError("TopOpInParallelSelfIntersectedWire_ERR_6304");
-    VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("LayDownForParallel_ErreurPosage.NKro");
-    if (saver) saver->Save({shell, wire, laid.body});
+    SaveForDebug("LayDownForParallel_ErreurPosage.NKro", {shell, wire, laid.body});
   }
   throw VyrTopOpInError(35, "TopOpInNotLyingOn");
 }

@@ -4,9 +4,9 @@
 
 #include "HybridFactories.h"
 #include "PrimitiveFactories.h"
+#include "SaveForDebug.h"
 #include "SplitFactories.h"
 #include "VyrBody.h"
-#include "VyrCX_NKro.h"
 #include "VyrCartesianPoint.h"
 #include "VyrCellsOf.h"
 #include "VyrCrvParam.h"
@@ -168,7 +168,7 @@ VyrBody* Relimit(VyrGeoFactory* factory, VyrTopData* topData, const VyrMathPoint
     journal->ReportDeletion(dropped);
     topData->GetJournal()->InsertJournal(journal.get());
   }
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("WireRelimitedBySphere")) saver->Save({wire, result.Get()});
+  SaveForDebug("WireRelimitedBySphere", {wire, result.Get()});
   return result.Keep();
 }
 

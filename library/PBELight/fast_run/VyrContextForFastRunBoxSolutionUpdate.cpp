@@ -1,5 +1,5 @@
+#include "SaveForDebug.h"
 #include "VyrBody.h"
-#include "VyrCX_NKro.h"
 #include "VyrContextForFastRunBoxSolutionExt.h"
 #include "VyrDomain.h"
 #include "VyrEdgeManagerForFastRun.h"
@@ -63,7 +63,7 @@ bool VyrContextForFastRunBoxSolutionExt::BuildResult(VyrBody* body, VyrKroJourna
       if (!AddToResult(now[i]->GetDomain(j), body, fastJournal)) return false;
     }
   }
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("F_FastUpdate_BeforeFreeze")) saver->Save({body});
+  SaveForDebug("F_FastUpdate_BeforeFreeze", {body});
   if (GetScenarioType() == 3) body->Completed(1);
 
   fastJournal->Tass();

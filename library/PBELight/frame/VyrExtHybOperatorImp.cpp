@@ -3,8 +3,8 @@
 #include <cstring>
 
 #include "NewTopoProtectedUtilities.h"
+#include "SaveForDebug.h"
 #include "VyrBody.h"
-#include "VyrCX_NKro.h"
 #include "VyrDevelopmentStage.h"
 #include "VyrEnvironment.h"
 #include "VyrErrors.h"
@@ -322,11 +322,9 @@ VyrBody* VyrExtHybOperatorImp::HandOver(VyrKroJournalList* output) {
 
   VyrBody* const result = targetBody_;
   targetBody_ = nullptr;
-  if (VyrCX_NKro* saver = VyrCX_NKro::GetDebug((*id + "_GetResult").c_str(), "", 0)) {
-    VyrListPtrVyrGeometry saved(inputs);
-    saved.Append(result);
-    saver->Save(saved);
-  }
+  VyrListPtrVyrGeometry saved(inputs);
+  saved.Append(result);
+  SaveForDebug((*id + "_GetResult").c_str(), saved);
   SetResult(result);
   return result;
 }
@@ -393,7 +391,7 @@ void VyrExtHybOperatorImp::EventuallyCheckTheReport() {
 void VyrExtHybOperatorImp::FinalizeOutput(VyrBody* body) {
   if (!body) return;
   VyrTopCutting::DesactivateCutting(body);
-  if (VyrCX_NKro* saver = VyrCX_NKro::GetDebug("FinalizeOutput_BeforeFreeze", "", 0)) saver->Save({body});
+  SaveForDebug("FinalizeOutput_BeforeFreeze", {body});
   if (GetFreezeMode() == 1) body->Freeze(GetTopOperator());
 }
 
