@@ -30,6 +30,10 @@ namespace {
 // Edges, in resolutions.
 constexpr double kShort = 10;
 
+bool IsShort(const VyrEdge& edge) {
+  return edge.GetLength() < kShort * edge.GetTolerance().GetResolution();
+}
+
 bool IsWireEdge(const VyrCutOperands& operands, const VyrCell* edge, short& sense) {
   const VyrDomain* const domain = operands.GetDomain(edge, sense);
   return domain && domain->IsATypeOf(VyrWire::kTypeId);
@@ -83,18 +87,18 @@ short VyrPackSide::Find(const std::function<bool(const VyrCell*)>& isInPack, sho
     isFirst = false;
     all.push_back(looks[0]);
     const std::optional<short> side = FindSideAtEdge(looks[0]);
-    // With the pack on both sides, the edge tells something only where the reference touches it.
-    if (!side || (looks.size() > 1 && FindSideAtEdge(looks[1]) != side)) continue;
-    answers.emplace_back(edge, *side);
+    // With the pack on both sides, the edge tells something only where the reference touches it. Where that goes through,
+    // the pack lies on both sides.
+    const std::optional<short> behind = looks.size() > 1 ? FindSideAtEdge(looks[1]) : side;
+    if (side && behind && *side * *behind < 0 && !IsShort(*edge)) return 10;
+    if (side && behind == side) answers.emplace_back(edge, *side);
   }
   const auto isUnanimous = [&] {
     return std::ranges::all_of(answers, [&](const auto& answer) { return answer.second == answers[0].second; });
   };
   // Where faces only graze each other, short edges may tell the wrong side.
   if (!isUnanimous()) {
-    std::erase_if(answers, [](const auto& answer) {
-      return answer.first->GetLength() < kShort * answer.first->GetTolerance().GetResolution();
-    });
+    std::erase_if(answers, [](const auto& answer) { return IsShort(*answer.first); });
   }
   if (!answers.empty() && isUnanimous()) return answers[0].second;
   if (const short side = FindSideOfClosedShell(all); side != 10) return side;
