@@ -5,10 +5,13 @@
 //               normals point to, 1 behind it, 0 on it (in confusion), 10 where nothing tells
 //   select      packs of the wanted side stay, or those whose cells the caller has chosen
 //   build       the cells that stay become the domains of the target body, a trim's with the sense of the first body
-// In the end the journal is made to lead from the cells of the inputs to those of the result, and the copies go.
-// `RunOperator` of each kind (`VyrHybSplitShell.cpp` is the plainest) lists these steps in its own order. Here stand
-// the options that all kinds share: one more is a member of `Options`, a line of `kOptions`, which records it, and a
-// setter.
+// What stays goes from step to step as a `Choice`. In the end the journal is made to lead from the cells of the inputs
+// to those of the result, and the copies go. `RunCut` is the frame around all this; `RunOperator` of each kind hands it
+// the steps of its own (`VyrHybSplitShell.cpp` is the plainest).
+//
+// An option is a member of `Options`, a line at the end of `kOptions`, which records it from the next version on, and a
+// setter: in `VyrExtHybSplit` for splits, in `VyrExtHybTrim` for trims, here for what both share, though the records of
+// splits leave that out. Hosts reach it by a forwarding line in `VyrHybSplit`, `VyrHybTrim` or `VyrHybBoolean`.
 
 #include "VyrExtHybBoolean.h"
 
@@ -65,15 +68,14 @@ void ReadCells(VyrKroStream& stream, VyrListPtrVyrCell& cells) {
 
 }  // namespace
 
-const VyrOption<VyrExtHybBoolean::Options> VyrExtHybBoolean::kOptions[8] = {
-    {"", &Options::selectedCellsByLayDownMode},
-    {"", &Options::wirePositionningMode},
-    {"", &Options::keepRemoveActive},
-    {"", &Options::extrapolMode},
-    {"", &Options::tangentDesignMode},
-    {"", &Options::isECSimplificationAuthorized},
-    {"", &Options::keepConfusion},
-    {"", &Options::sewingSelection}};
+const VyrOption<VyrExtHybBoolean::Options> VyrExtHybBoolean::kOptions[] = {{"", &Options::selectedCellsByLayDownMode},
+                                                                           {"", &Options::wirePositionningMode},
+                                                                           {"", &Options::keepRemoveActive},
+                                                                           {"", &Options::extrapolMode},
+                                                                           {"", &Options::tangentDesignMode},
+                                                                           {"", &Options::isECSimplificationAuthorized},
+                                                                           {"", &Options::keepConfusion},
+                                                                           {"", &Options::sewingSelection}};
 
 VyrExtHybBoolean::VyrExtHybBoolean(VyrGeoFactory* factory, VyrTopData* topData, VyrHybBoolean* front)
     : VyrExtHybOperatorImp(factory, topData, front) {}
@@ -178,12 +180,12 @@ void VyrExtHybBoolean::WriteNonBodyInputs(VyrKroStream& stream) {
 void VyrExtHybBoolean::ReadNonBodyInputs(VyrKroStream& stream) {
   short version = 0;
   stream.ReadShort(version);
-  if (version != kRecordVersion) VyrKronull();
+  if (version < 1 || version > kRecordVersion) VyrKronull();
   VyrExtHybOperatorImp::ReadNonBodyInputs(stream);
   stream.OpenFactoryForRead(GetFactory());
   ReadCells(stream, keepCells_);
   ReadCells(stream, removeCells_);
-  VyrReadOptions(stream, options_, kOptions, kRecordVersion);
+  VyrReadOptions(stream, options_, kOptions, version);
   stream.CloseFactoryForRead(GetFactory());
 }
 

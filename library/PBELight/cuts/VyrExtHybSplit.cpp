@@ -38,27 +38,27 @@ VyrExtHybSplit::~VyrExtHybSplit() {
 
 void VyrExtHybSplit::SetKeepHalfSpaceMode(unsigned char on) {
   RefuseAfterRun();
-  keepHalfSpaceMode_ = on;
+  options_.keepsHalfSpace = on != 0;
 }
 
 void VyrExtHybSplit::SetSingleExtrapolMode(unsigned char on) {
   RefuseAfterRun();
-  singleExtrapolMode_ = on;
+  options_.extrapolatesEachWire = on != 0;
 }
 
 void VyrExtHybSplit::SetLyingOnLinksKept(int on) {
   RefuseAfterRun();
-  lyingOnLinksKept_ = on;
+  options_.lyingOnLinksKept = on;
 }
 
 void VyrExtHybSplit::SetSimplifyMode(int on) {
   RefuseAfterRun();
-  simplifyMode_ = on != 0;
+  options_.simplifies = on != 0;
 }
 
 void VyrExtHybSplit::SetThrowErrorForClosedWireWithSingleVertex(int on) {
   RefuseAfterRun();
-  errorForClosedWireWithSingleVertexMode_ = on != 0;
+  options_.refusesSingleVertex = on != 0;
 }
 
 // ---------------------------------------------------------------------------------------------------- Chosen cells
@@ -122,7 +122,7 @@ void VyrExtHybSplit::CleanUp() {
 }
 
 void VyrExtHybSplit::BuildResult(const Choice& choice) {
-  const Choice kept = keepHalfSpaceMode_ ? TakeHalfSpace(choice) : choice;
+  const Choice kept = KeepsHalfSpace() ? TakeHalfSpace(choice) : choice;
   if (IsDumpActive()) {
     for (int i = 1; i <= kept.cells.Size(); ++i) {
       VyrKroOutput::GetOut() << " --- Select : Cells issues du 1er operande = " << kept.cells[i]->GetPersistentTag()
@@ -191,6 +191,6 @@ int VyrExtHybSplit::GetPolySide() const {
 
 void VyrExtHybSplit::SetPolyOptions(VyrPolyCutOper& poly) const {
   if (IsKeepRemoveActive()) poly.SetSelectedCells(removeCells_, keepCells_);
-  poly.SetKeepHalfSpaceMode(keepHalfSpaceMode_);
+  poly.SetKeepHalfSpaceMode(KeepsHalfSpace());
   poly.SetContactThreshold(tolSplit_);
 }

@@ -28,8 +28,7 @@ struct SplitRecord {
   bool extrapolMode = false;
   bool errorForClosedWire = true;
   short byLayDown = 0;
-  bool singleExtrapolMode = false, keepHalfSpaceMode = false;
-  int lyingOnLinksKept = 0;
+  int unused = 0;  // keeps the compiler from warning of padding that the tables never read
 };
 
 constexpr VyrOption<SplitRecord> kBeforeCells[] = {
@@ -42,12 +41,14 @@ constexpr VyrOption<SplitRecord> kBeforeCells[] = {
     {"ToleranceConfusion", VyrLength<SplitRecord>{&SplitRecord::tolerance}},
     {"ExtrapolMode", &SplitRecord::extrapolMode},
     {"ErrorForClosedWireWithSingleVertex", &SplitRecord::errorForClosedWire}};
-constexpr VyrOption<SplitRecord> kAfterCells[] = {{"SelectedCellsByLayDownMode", &SplitRecord::byLayDown, 3},
-                                                  {"SingleExtrapolMode", &SplitRecord::singleExtrapolMode, 4},
-                                                  {"KeepHalfSpaceMode", &SplitRecord::keepHalfSpaceMode, 4},
-                                                  {"", &SplitRecord::lyingOnLinksKept, 5}};
+constexpr VyrOption<SplitRecord> kAfterCells[] = {{"SelectedCellsByLayDownMode", &SplitRecord::byLayDown, 3}};
 
 }  // namespace
+
+const VyrOption<VyrExtHybSplit::Options> VyrExtHybSplit::kOptions[] = {
+    {"SingleExtrapolMode", &Options::extrapolatesEachWire, 4},
+    {"KeepHalfSpaceMode", &Options::keepsHalfSpace, 4},
+    {"", &Options::lyingOnLinksKept, 5}};
 
 void VyrExtHybSplit::ReadInputBodies(VyrListPtrVyrBody& first, VyrListPtrVyrBody& second) {
   first.RemoveAll();
@@ -77,11 +78,8 @@ void VyrExtHybSplit::WriteInput(VyrKroStream& stream) {
   values.withCuttingBody = inputCuttingBody_ != nullptr;
   values.tolerance = std::max(tolSplit_, GetTolerance());
   values.extrapolMode = values.kind == kOnSupport ? GetExtrapolMode() != 0 : extrapolationMode_ == NO_EXTRAPOLATION;
-  values.errorForClosedWire = errorForClosedWireWithSingleVertexMode_;
+  values.errorForClosedWire = options_.refusesSingleVertex;
   values.byLayDown = static_cast<short>(GetSelectedCellsByLayDownMode());
-  values.singleExtrapolMode = singleExtrapolMode_;
-  values.keepHalfSpaceMode = keepHalfSpaceMode_;
-  values.lyingOnLinksKept = lyingOnLinksKept_;
 
   Redefinition();
   VyrExtTopOperator::WriteInput(stream);
@@ -93,6 +91,7 @@ void VyrExtHybSplit::WriteInput(VyrKroStream& stream) {
   stream.WriteLinkedObjects(VyrListPtrVyrGeometry(kept), "Keep Cells");
   stream.WriteLinkedObjects(VyrListPtrVyrGeometry(removed), "Remove Cells");
   record.Write(values, kAfterCells);
+  record.Write(options_, kOptions);
   stream.CloseFactoryForWrite(GetFactory());
 }
 
@@ -101,6 +100,7 @@ VyrHybSplit* VyrExtHybSplit::Load(VyrKroStream& stream, short, short) {
   if (!record.IsSound()) return record.GiveUp();
   VyrGeoFactory* const factory = record.GetFactory();
   SplitRecord values;
+  Options options;
   stream.OpenFactoryForRead(factory);
   record.Read(values, kBeforeCells);
   VyrListPtrVyrCell kept, removed;
@@ -109,6 +109,7 @@ VyrHybSplit* VyrExtHybSplit::Load(VyrKroStream& stream, short, short) {
     removed = record.ReadObjects<VyrCell>("Remove Cells");
   }
   record.Read(values, kAfterCells);
+  record.Read(options, kOptions);
   stream.CloseFactoryForRead(factory);
 
   auto* const body = record.TakeInput<VyrBody>();
@@ -135,20 +136,18 @@ VyrHybSplit* VyrExtHybSplit::Load(VyrKroStream& stream, short, short) {
       break;
   }
   if (!front) return record.GiveUp();
+  auto& extension = static_cast<VyrExtHybSplit&>(*front->GetExtensible());
+  extension.options_ = options;
   if (values.kind == kOnSupport) {
     front->SetExtrapolMode(values.extrapolMode);
   } else {
-    auto& extension = static_cast<VyrExtHybSplit&>(*front->GetExtensible());
     extension.SetExtrapolHybMode(values.extrapolMode ? NO_EXTRAPOLATION : TANGENT_DIRECTION);
     extension.SetTolSplit(values.tolerance);
   }
-  front->SetSingleExtrapolMode(values.singleExtrapolMode);
-  front->SetKeepHalfSpaceMode(values.keepHalfSpaceMode);
   if (values.kind == kByCells) {
     front->SetSelectedCellsByLayDownMode(values.byLayDown);
     if (kept.Size() || removed.Size()) front->SetSelectedCells(removed, kept);
   }
-  front->SetLyingOnLinksKept(values.lyingOnLinksKept);
   front->SetCheckReport(0);
   front->SetTolerance(values.tolerance);
   front->SetThrowErrorForClosedWireWithSingleVertex(values.errorForClosedWire);
@@ -176,11 +175,11 @@ void VyrExtHybSplit::Dump(VyrKroOutput& out) {
   }
   out << "\n\n";
   if (GetSelectedCellsByLayDownMode()) out << " Selected Cells by LayDown Available \n";
-  out << "   ThrowErrorForClosedWireWithSingleVertexMode=" << ToText(errorForClosedWireWithSingleVertexMode_ != 0)
+  out << "   ThrowErrorForClosedWireWithSingleVertexMode=" << ToText(options_.refusesSingleVertex)
       << "\n Tolerance of the geometrically coincident elements = " << std::max(tolSplit_, GetTolerance())
       << "\n   ExtrapolMode=" << GetText(GetModeInForce())
-      << "\n   SingleExtrapolMode=" << ToText(singleExtrapolMode_ != 0)
-      << "\n    KeepHalfSpaceMode=" << ToText(keepHalfSpaceMode_ != 0) << "\n Number of Cells To Keep = " << kept.Size()
+      << "\n   SingleExtrapolMode=" << ToText(options_.extrapolatesEachWire)
+      << "\n    KeepHalfSpaceMode=" << ToText(options_.keepsHalfSpace) << "\n Number of Cells To Keep = " << kept.Size()
       << "\n Number of Cells To Remove = " << removed.Size() << "\n\n";
   if (cuttingBody_) out << " Cutting Body = " << GetPersistentTagOf(cuttingBody_) << "\n";
   if (bodySupport_) out << " Support Body = " << GetPersistentTagOf(bodySupport_) << "\n";
@@ -235,14 +234,14 @@ void VyrExtHybSplit::DumpScenario(VyrKroOutput& out, const VyrListPtrVyrCell& re
         << GetSelectedCellsByLayDownMode()
         << ");\n if (Operator != NULL) Operator->SetSelectedCells(ListCellsToRemove,ListCellsToKeep); \n"
            " if (Operator != NULL) Operator->SetThrowErrorForClosedWireWithSingleVertex("
-        << errorForClosedWireWithSingleVertexMode_ << ");\n";
+        << options_.refusesSingleVertex << ");\n";
   }
   if (GetFactory() && tolerance > GetFactory()->GetResolution()) {
     out << "      Operator->SetTolerantLayDown( " << tolerance << ");\n";
   }
   if (kind == kOnSupport && GetExtrapolMode()) out << "    Operator->SetExtrapolMode(1);\n";
-  if (singleExtrapolMode_) out << "    Operator->SetSingleExtrapolMode(TRUE);\n";
-  if (keepHalfSpaceMode_) out << "    Operator->SetSemiEspaceMode(TRUE);\n";
+  if (options_.extrapolatesEachWire) out << "    Operator->SetSingleExtrapolMode(TRUE);\n";
+  if (options_.keepsHalfSpace) out << "    Operator->SetSemiEspaceMode(TRUE);\n";
   const int level = GetKroLevel(GetSoftwareConfiguration(), " ");
   if (GetHqtKroLevel() > level) out << "    Operator->SetLevelToReplay(" << level << ");\n";
   out << "  }\n\n  // -----------------------\n\n  S->SetYrkRqlOperator(Operator);\n  Manager->Run(S);\n"

@@ -79,7 +79,7 @@ VyrExtHybTrim& GetExtension(VyrHybTrim& front) {
 
 }  // namespace
 
-const VyrOption<VyrExtHybTrim::Options> VyrExtHybTrim::kOptions[6] = {
+const VyrOption<VyrExtHybTrim::Options> VyrExtHybTrim::kOptions[] = {
     {"", &Options::simplifyMode}, {"", &Options::errorForClosedWire}, {"", &Options::tolerance}, {"", &Options::side1},
     {"", &Options::side2},        {"", &Options::extrapolation}};
 
@@ -115,14 +115,14 @@ void VyrExtHybTrim::WriteNonBodyInputs(VyrKroStream& stream) {
 }
 
 void VyrExtHybTrim::ReadNonBodyInputs(VyrKroStream& stream) {
+  short version = 0;
   for (int i = 0; i < 2; ++i) {
-    short version = 0;
     stream.ReadShort(version);
-    if (version != kBlockVersion) VyrKronull();
+    if (version < 1 || version > kBlockVersion) VyrKronull();
   }
   VyrExtHybBoolean::ReadNonBodyInputs(stream);
   const short extrapolation = options_.extrapolation;
-  VyrReadOptions(stream, options_, kOptions, kBlockVersion);
+  VyrReadOptions(stream, options_, kOptions, version);
   if (options_.extrapolation == NO_EXTRAPOLATION || options_.extrapolation == TANGENT_DIRECTION) return;
   VyrKronull();
   options_.extrapolation = extrapolation;

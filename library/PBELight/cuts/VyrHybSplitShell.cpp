@@ -46,9 +46,7 @@ int VyrHybSplitShell::RunOperator() {
   RefuseSecondRun();
   if (VyrIsMissing({bodyToSplit_, splittingBody_})) return kMissingBody;
   VyrBody* const input = bodyToSplit_;
-  unsigned char keepsHalfSpace = 0;
-  GetKeepHalfSpaceMode(keepsHalfSpace);
-  if (keepsHalfSpace && !VyrTopBodyTools::GetInfinitePlanarBodySurface(splittingBody_) &&
+  if (KeepsHalfSpace() && !VyrTopBodyTools::GetInfinitePlanarBodySurface(splittingBody_) &&
       VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Split_SemiSpaceError)) {
     throw VyrTopOpInError("TopOpInHybOpSplitHalfSpace_ERR_7565");
   }
@@ -62,7 +60,7 @@ int VyrHybSplitShell::RunOperator() {
     if (SharesUntouchedCells()) CopySharedCells();
     RemoveCuttingWire();
   };
-  return RunCut({.inputs = {input}, .steps = steps, .warnsOfSides = !keepsHalfSpace});
+  return RunCut({.inputs = {input}, .steps = steps, .warnsOfSides = !KeepsHalfSpace()});
 }
 
 // Errors are those of the step that finds the wire; the run can then be tried again with other options.
@@ -73,14 +71,13 @@ void VyrHybSplitShell::DrawCuttingWire() {
   // Cells that both bodies use would lie on themselves.
   if (splittingBody_->GetDimension() == 2) ActivateBodies(&data, shell, splittingBody_);
 
-  unsigned char keepsHalfSpace = 0, eachByItself = 0;
-  GetKeepHalfSpaceMode(keepsHalfSpace);
+  unsigned char eachByItself = 0;
   GetSingleExtrapolMode(eachByItself);
   Doubts doubts(*this);
   VyrBody* const wire =
       VyrHybSplitShellInitial(GetFactory(), &data, shell, splittingBody_, sideToKeep_, GetExtrapolHybMode(),
-                              GetTolSplit(), doubts.found, keepsHalfSpace, eachByItself);
-  if (!wire && !keepsHalfSpace) {
+                              GetTolSplit(), doubts.found, KeepsHalfSpace(), eachByItself);
+  if (!wire && !KeepsHalfSpace()) {
     throw VyrUnexpectedHybInput<VyrTopOpInError>("the splitting body does not cut the shell");
   }
   bodyToSplit_ = shell;
@@ -117,15 +114,13 @@ VyrHybSplitShell::Choice VyrHybSplitShell::Cut() try {
 VyrHybSplitShell::Choice VyrHybSplitShell::Select() {
   Choice choice;
   VyrBody* const reference = splittingBody_->GetDimension() == 1 ? duplicatedCuttingBody_ : nullptr;
-  unsigned char keepsHalfSpace = 0;
-  GetKeepHalfSpaceMode(keepsHalfSpace);
   for (VyrShell* const shell : GetShells(GetNearPart(bodyToSplit_))) {
     auto* const copy = static_cast<VyrShell*>(operandesDuplicator_->GetImage(static_cast<VyrDomain*>(shell)));
     if (IsKeepRemoveActive()) {
       SeparateDomainsWithKeepRemove(copy, 1, choice.cells, choice.senses);
     } else {
       SeparateDomains(copy, sideToKeep_, 1, reference, choice.cells, choice.senses);
-      if (!keepsHalfSpace) RequireSides(copy);
+      if (!KeepsHalfSpace()) RequireSides(copy);
     }
     GetTopoOperator()->CleanDisconnectInfo(copy, 0, 0);
     GetTopoOperator()->RecalculateTouched(shell);

@@ -63,12 +63,10 @@ void VyrHybSplitWire::GenerateCuttingBody() {
   } else {
     throw VyrUnexpectedHybInput<VyrTopOpInError>("a wire is split by points, wires or shells");
   }
-  unsigned char keepsHalfSpace = 0;
-  GetKeepHalfSpaceMode(keepsHalfSpace);
   if (cuttingBody_) {
     SetErrorBody(cuttingBody_);
     SetRemoveBody(cuttingBody_);
-  } else if (!keepsHalfSpace) {
+  } else if (!KeepsHalfSpace()) {
     throw VyrTopOpInError("TopOpIntHybOpInvalidSplitTrimInput_ERR_7560");
   }
 }
