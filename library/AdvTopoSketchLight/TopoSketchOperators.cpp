@@ -77,6 +77,7 @@ VyrMathVector Fold(const VyrMathVector& direction, const VyrMathVector& from, co
 struct Stretch {
   VyrListPtrVyrEdge edges;
   bool endsInside = true;  // not on the face's border
+  double leapt = 0;        // before it, over a gap
 };
 
 // Follows a line from face to face. What takes its pieces tells what becomes of them.
@@ -134,8 +135,9 @@ private:
       VyrFace* face = way.face;
       const Stretch stretch = Trace(way, face);
       if (stretch.edges.Size() == 0) continue;
-      left_ -= way.consumedLength;
-      if (std::abs(way.consumedLength) > resolution_) LeapOver(way.consumedLength);
+      const double leapt = way.consumedLength + stretch.leapt;
+      left_ -= leapt;
+      if (std::abs(leapt) > resolution_) LeapOver(leapt);
       for (VyrEdge* const edge : stretch.edges) Keep(edge, face, stretch.endsInside);
       if (!input_.supportShell || left_ <= resolution_) return {};
       return ProtectedTopoGeodesicChangeFace(factory_, configuration_, input_.supportBody, input_.supportShell, face,
@@ -175,15 +177,17 @@ private:
     OwnedPlaces places;
     VyrSurParam place = way.parameter;
     VyrMathVector direction = way.direction;
+    VyrRawColldouble leaps;
     FindAdjacentFaceFromParam(factory_, configuration_, input_.supportBody, face, &place, beside, places.list,
-                              resolution_, nullptr, input_.supportShell, &direction, nullptr);
+                              resolution_, nullptr, input_.supportShell, &direction, &leaps);
     const VyrMathVector normal = EvalNormalInShell(input_.supportShell, face, place);
     for (int i = beside.Size(); i >= 1; --i) {
-      if (!beside[i]->IsIn(input_.supportShell)) continue;
+      if (!beside[i]->IsIn(input_.supportShell) || length - leaps[i] <= resolution_) continue;
       try {
         const VyrMathVector next = EvalNormalInShell(input_.supportShell, beside[i], *places.list[i]);
-        const Stretch stretch = TraceOn(beside[i], *places.list[i], Fold(direction, normal, next), length);
+        Stretch stretch = TraceOn(beside[i], *places.list[i], Fold(direction, normal, next), length - leaps[i]);
         if (stretch.edges.Size() == 0) continue;
+        stretch.leapt = leaps[i];
         face = beside[i];
         return stretch;
       } catch (const VyrError&) {

@@ -154,15 +154,17 @@ void VyrStartPointParallelCx2::SetOrientation(short orientationInWire, double& r
   first = first_.GetParam();
 }
 
-// In a gap the wire may lie beside its face, and the parallel lead away from that: it starts on the next face then.
-void VyrStartPointParallelCx2::TakeFaceAhead(const VyrMathVector& along, VyrFace*& face, VyrSurParam& place) const {
+// In a gap the wire may lie beside its face, and the parallel lead away from that: it starts on the next face then,
+// where the line comes there. Answers the way to that place.
+double VyrStartPointParallelCx2::TakeFaceAhead(const VyrMathVector& along, VyrFace*& face, VyrSurParam& place) const {
   constexpr short kInside = -1;
-  VyrTopData data(configuration_);
-  if (VyrTopologicalOperator(factory_, &data).CalculatePosition(face, place) == kInside) return;
   const VyrMathPoint from = face->GetSurface()->EvalPoint(place);
-  const VyrMathVector way =
-      (EvalNormal(shell_, face, place, "VyrStartPointParallelCx2::Eval  rank") ^ along) * (distance_ < 0 ? -1 : 1);
-  for (VyrEdge* const edge : VyrFindGapsBeside(face, from)) {
+  const VyrListPtrVyrEdge gaps = VyrFindGapsBeside(face, from);
+  VyrTopData data(configuration_);
+  if (!gaps.Size() || VyrTopologicalOperator(factory_, &data).CalculatePosition(face, place) == kInside) return 0;
+  const VyrMathVector normal = EvalNormal(shell_, face, place, "VyrStartPointParallelCx2::Eval  rank");
+  const VyrMathVector way = (normal ^ along) * (distance_ < 0 ? -1 : 1);
+  for (const VyrEdge* const edge : gaps) {
     const VyrEdgeCurve* const curve = edge->GetCurve();
     const VyrPCurve* const border = edge->GetPCurve(face);
     VyrListPtrVyrCell faces;
@@ -173,13 +175,17 @@ void VyrStartPointParallelCx2::TakeFaceAhead(const VyrMathVector& along, VyrFace
     if (!shore) continue;
     const VyrCrvParam foot = VyrFindFootOn(*edge, from);
     const VyrMathPoint own = border->EvalPoint(curve->ConvertParam(foot, border));
-    const VyrMathVector across = shore->EvalPoint(curve->ConvertParam(foot, shore)) - own;
+    VyrMathVector across = shore->EvalPoint(curve->ConvertParam(foot, shore)) - own;
+    across = across - normal * (across * normal);
     if ((from - own) * across <= 0 || way * across <= 0) continue;
     face = next;
-    if (next->GetSurface()->GetParam(from, place)) return;
+    const double left = (own + across - from) * across / (way * across);
+    const double length = left > 0 && left < std::abs(distance_) ? left : 0;
+    if (next->GetSurface()->GetParam(from + way * length, place)) return length;
     place = shore->EvalSurParam(curve->ConvertParam(foot, shore));
-    return;
+    return 0;
   }
+  return 0;
 }
 
 void VyrStartPointParallelCx2::Eval(double t, VyrFace*& face, VyrSurParam& surParam, VyrMathVector& direction,
@@ -206,13 +212,13 @@ void VyrStartPointParallelCx2::Eval(double t, VyrFace*& face, VyrSurParam& surPa
     if (tool->IsInGap(edgeCurve_, at, gap.shores[0].place, gap.shores[1].place, beside[0], beside[1], gap.side)) {
       for (int i = 0; i < 2; ++i) gap.shores[i].face = static_cast<VyrFace*>(beside[i][1]);
     }
-    if (!gap.IsOpen()) TakeFaceAhead(along, face, surParam);
   } else {
     const VyrPCurve* const pcurve = edgeCurve_->GetPCurve(face->GetSurface());
     if (VyrIsMissing({pcurve})) return;
     surParam = MoveIntoTurn(*face, pcurve->EvalSurParam(edgeCurve_->ConvertParam(at, pcurve)));
   }
 
+  const double onTheWay = gap.IsOpen() ? 0 : TakeFaceAhead(along, face, surParam);
   constexpr const char* kNoRank = "VyrStartPointParallelCx2::Eval  rank";
   VyrMathVector normal = EvalNormal(shell_, face, surParam, kNoRank);
   if (gap.IsOpen()) {
@@ -240,6 +246,7 @@ void VyrStartPointParallelCx2::Eval(double t, VyrFace*& face, VyrSurParam& surPa
     }
     return gap.Leave(factory_->GetResolution(), face, surParam, direction, distance);
   }
+  distance -= onTheWay;
 
   // Of the two sides of a seam the one ahead.
   VyrSurface* const surface = face->GetSurface();

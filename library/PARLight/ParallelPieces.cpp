@@ -12,8 +12,10 @@
 #include "VyrExtremityCode.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrMathBox.h"
 #include "VyrNurbsCurve.h"
 #include "VyrPNurbsCurve.h"
+#include "VyrPoint.h"
 #include "VyrShellGaps.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
@@ -273,6 +275,20 @@ void ParallelPieces::DropConfusedEdges() {
   DropSurplus(pairs);
 }
 
+namespace {
+
+// How far the edges end apart there, beyond the resolution.
+double GetJump(const VyrVertex& vertex) {
+  VyrMathBox places;
+  vertex.GetPoint()->GetBoundingBox(places);
+  VyrMathPoint low, high;
+  places.GetExtremities(low, high);
+  const double jump = low.DistanceTo(high);
+  return jump > vertex.GetTolerance().GetResolution() ? jump : 0;
+}
+
+}  // namespace
+
 void ParallelPieces::DropKnotsInGaps(VyrBody* support) {
   const int count = body_.Get()->GetNbDomains();
   VyrListPtrVyrWire knots;
@@ -286,7 +302,9 @@ void ParallelPieces::DropKnotsInGaps(VyrBody* support) {
       if (!start) start = wire->GetVertex(0);
       end = wire->GetVertex(wire->GetNbCells());
       way.Append(wire);
-      for (int v = 0; v <= wire->GetNbCells(); ++v) gap = std::max(gap, VyrGetGapUnder(wire->GetVertex(v), support));
+      for (int v = 0; v <= wire->GetNbCells(); ++v) {
+        gap = std::max({gap, VyrGetGapUnder(wire->GetVertex(v), support), GetJump(*wire->GetVertex(v))});
+      }
       for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) length += edge->GetLength();
       if (length > kVyrLongestWayAcross * gap) break;
       if (end != start) continue;

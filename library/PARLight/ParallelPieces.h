@@ -19,7 +19,8 @@ public:
   // The same for edges that lie within the resolution of each other without an overlap, where wires cross at a small
   // angle.
   void DropConfusedEdges();
-  // Behind the gap of a joined edge a parallel may go on a little aside and cross itself before it has come over.
+  // Behind the gap of a joined edge a parallel may go on a little aside and cross itself before it has come over, and
+  // where its guide jumps over a gap it jumps, too, perhaps back.
   void DropKnotsInGaps(VyrBody* support);
 
   VyrBody* GetBody() const { return body_.Get(); }

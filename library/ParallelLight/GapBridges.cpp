@@ -92,13 +92,18 @@ bool GapBridges::IsAcross(const VyrMathPoint& from, const VyrMathPoint& to, bool
   return VyrIsAcrossGaps(*faces_, from, to, isFlat);
 }
 
-// Where a wire that goes on straight from a step comes past a place beside it; the place itself when that is no longer
-// in the gap.
-VyrMathPoint GapBridges::GoOn(const Step& step, bool atStart, const VyrMathPoint& beside) const {
+VyrMathVector GapBridges::GetTangent(const Step& step, bool atStart) {
   VyrCrvParam start, end;
   step.edge->GetEndParams(start, end);
   VyrMathVector tangent;
-  if (!step.edge->GetTangent(atStart == (step.sense > 0) ? start : end, tangent)) return beside;
+  step.edge->GetTangent(atStart == (step.sense > 0) ? start : end, tangent);
+  return tangent * step.sense;
+}
+
+// Where a wire that goes on straight from a step comes past a place beside it; the place itself when that is no longer
+// in the gap.
+VyrMathPoint GapBridges::GoOn(const Step& step, bool atStart, const VyrMathPoint& beside) const {
+  const VyrMathVector tangent = GetTangent(step, atStart);
   const VyrMathPoint from = GetEnd(step, atStart).point;
   const VyrMathVector way = beside - from;
   const double share = way.SquareNorm() / (way * tangent);
@@ -146,7 +151,16 @@ double GapBridges::GetWayTo(const VyrWire* from, const VyrWire* to, bool mayTouc
   const VyrMathPoint end = GetEndPoint(from, false), start = GetEndPoint(to, true);
   if (mayTouch && end.DistanceTo(start) <= resolution_) return 0;
   const VyrMathVector before = from->GetTangentAtEnd(from->GetNbCells(), -1), after = to->GetTangentAtEnd(1, 1);
-  return before * after > 0 && IsAcross(end, start) ? end.DistanceTo(start) : -1;
+  return before * after > 0 && IsAcross(end, start, GoesStraight(end, before, start, after)) ? end.DistanceTo(start)
+                                                                                             : -1;
+}
+
+// Then it may dip into a gap at a flat angle.
+bool GapBridges::GoesStraight(const VyrMathPoint& from, const VyrMathVector& before, const VyrMathPoint& to,
+                              const VyrMathVector& after) {
+  constexpr double kStraight = 0.99;
+  const VyrMathVector way = to - from;
+  return std::min(way * before, way * after) > kStraight * way.Norm();
 }
 
 bool GapBridges::IsDip(const Step& comes, const Step& leaves) const {
@@ -205,7 +219,9 @@ VyrEdge* GapBridges::Connect(VyrBody* body, const Step& before, const Step& afte
   const short side = after.sense > 0 ? 1 : -1;
   const bool isOneVertex = from.vertex == to.vertex;
   const bool isOnFaces = !RunsAlongGap(before) && !RunsAlongGap(after);
-  if (isOnFaces && from.point.DistanceTo(to.point) > resolution_ && IsAcross(from.point, to.point, isOneVertex)) {
+  const bool isFlat =
+      isOneVertex || GoesStraight(from.point, GetTangent(before, false), to.point, GetTangent(after, true));
+  if (isOnFaces && from.point.DistanceTo(to.point) > resolution_ && IsAcross(from.point, to.point, isFlat)) {
     if (isOneVertex) {
       to.vertex = body->CreateVertex(factory_->CreateMacroPoint());
       VyrCarryLinksToCopy(from.vertex, to.vertex, false);

@@ -41,6 +41,7 @@ private:
     VyrMathPoint point;  // of the edge there
   };
   static End GetEnd(const Step& step, bool atStart);
+  static VyrMathVector GetTangent(const Step& step, bool atStart);
   static std::vector<Step> GetSteps(const VyrWire* wire, const VyrRawCollint& marked);
   void SetSteps(VyrBody* body, VyrWire* wire, VyrRawCollint& marked, const std::vector<Step>& steps, bool isRing) const;
   bool RunsAlongGap(const Step& step) const;
@@ -48,6 +49,9 @@ private:
   bool IsDip(const Step& comes, const Step& leaves) const;
   // All between lies in gaps. Only what dips into one at a flat angle may be long.
   bool IsAcross(const VyrMathPoint& from, const VyrMathPoint& to, bool isFlat = false) const;
+  // The way from one wire to the next goes on as they do.
+  static bool GoesStraight(const VyrMathPoint& from, const VyrMathVector& before, const VyrMathPoint& to,
+                           const VyrMathVector& after);
   VyrMathPoint GoOn(const Step& step, bool atStart, const VyrMathPoint& beside) const;
   // None where the ends meet; they have one vertex then.
   VyrEdge* Connect(VyrBody* body, const Step& before, const Step& after) const;

@@ -200,6 +200,37 @@ TEST_F(GeodesicParallel, ClosesOverACornerOfAFace) {
 }
 
 // No place of a model lies that far away.
+// At each gap the lines from the guide cross it at the flat angle of its lean.
+TEST_F(GeodesicParallel, StaysWholeOverGapsThatItsLinesCrossAtAFlatAngle) {
+  const VyrMathVector strays[] = {{0.001, -0.002, 0.003}, {0.004, 0.001, 0}, {-0.002, 0.003, 0.002}, {0.002, 0.002, 0}};
+  VyrListPtrVyrBody sheets;
+  for (const int i : {0, 1, 2, 3}) {
+    const VyrMathPoint corner(i % 2 * 10, i / 2 * 10, 0);
+    sheets.Append(Keep(MakeSheet(*factory_, corner + strays[i], {10, 0, 0}, {0, 10, 0})));
+  }
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->SetTolerance(0.02);
+  join->Run();
+  VyrBody* const shell = Keep(join->GetResult());
+  for (const double lean : {-0.06, 0.02, 0.3}) {
+    SCOPED_TRACE(lean);
+    std::vector<VyrMathPoint> corners;
+    for (int i = 0; i < 4; ++i) {
+      const double turn = VyrPI / 4 + i * VyrPI / 2 + lean;
+      corners.emplace_back(9 + 6 * std::cos(turn), 11 + 6 * std::sin(turn), 0);
+    }
+    VyrBody* const square = Keep(MakePolyline(*factory_, corners, true));
+    const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory_, &data_, square, shell));
+    layDown->SetTolerance(0.02);
+    layDown->Run();
+    VyrBody* const result = Offset(Keep(layDown->GetResult()), shell, 1.5, 1);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_TRUE(result->GetDomain(1)->IsClosed());
+    EXPECT_NEAR(MeasureLength(result), MeasureLength(square) - 12, 0.05);
+  }
+}
+
 TEST_F(GeodesicParallel, RefusesADistanceThatCannotBeMeasured) {
   VyrBody* const guide = Keep(MakePolyline(*factory_, {{4, 1, 0}, {4, 7, 0}}));
   EXPECT_THROW(Offset(guide, Keep(MakeBend(*factory_)), 1e160, 1), VyrTopOpInError);
