@@ -70,6 +70,19 @@ struct Flank {
   }
 };
 
+// Where the curve turns back from rising (1) or falling (-1): beside a pole that may be far from any sample.
+double FindTurn(const Flank& flank, int way, double low, double high) {
+  for (int i = 0; i < 60; ++i) {
+    const double third = (high - low) / 3, a = low + third, b = high - third;
+    if ((flank.At(a).GetY() - flank.At(b).GetY()) * way < 0) {
+      low = a;
+    } else {
+      high = b;
+    }
+  }
+  return (low + high) / 2;
+}
+
 void AddFlanks(const VyrBorderUse& use, std::vector<Flank>& flanks) {
   constexpr int kSamples = 64;
   const double start = std::min(use.start, use.end).GetParam(), end = std::max(use.start, use.end).GetParam();
@@ -80,6 +93,7 @@ void AddFlanks(const VyrBorderUse& use, std::vector<Flank>& flanks) {
     const double rise = flank.At(next).GetY() - flank.At(flank.to).GetY();
     const int turn = std::abs(rise) < 1e-12 ? 0 : rise > 0 ? 1 : -1;
     if (way != 0 && turn != way) {
+      if (turn != 0) flank.to = FindTurn(flank, way, std::max(flank.from, 2 * flank.to - next), next);
       flanks.push_back(flank);
       flank.from = flank.to;
     }
