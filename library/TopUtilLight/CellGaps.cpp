@@ -146,11 +146,23 @@ private:
     first = VyrSurParam(moved.GetX(), moved.GetY(), surface);
     const bool same = !surface->AreDistinct(first, second);
     MeasurePoints();
-    const bool isClosed = surface->IsClosedU() || surface->IsClosedV();
-    if (!same && isClosed && gap_ <= kSamePlace * a_.vertex->GetFactory()->GetResolution()) {
+    const double samePlace = kSamePlace * a_.vertex->GetFactory()->GetResolution();
+    if (!same && gap_ <= samePlace && IsOnSeam(*surface, a_.vertex->GetMathPoint(), samePlace)) {
       MeasureInParameters(*surface, first, second);
     }
     return same;
+  }
+
+  // Elsewhere a curve that runs round the surface comes to the same place with other parameters.
+  static bool IsOnSeam(const VyrSurface& surface, const VyrMathPoint& point, double tolerance) {
+    VyrSurParam at;
+    if (!(surface.IsClosedU() || surface.IsClosedV()) || !surface.GetParam(point, at)) return false;
+    double lowU, lowV, highU, highV;
+    surface.GetLimits().GetExtremities(lowU, lowV, highU, highV);
+    const auto isAt = [&](double u, double v) {
+      return surface.EvalPoint(VyrSurParam(u, v, &surface)).DistanceTo(point) <= tolerance;
+    };
+    return (surface.IsClosedU() && isAt(lowU, at.GetV())) || (surface.IsClosedV() && isAt(at.GetU(), lowV));
   }
 
   // Two sides of a seam: one place, far apart in the parameter plane.

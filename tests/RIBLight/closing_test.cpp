@@ -76,6 +76,21 @@ TEST_F(Closing, JoinsACircleThatTouchesTheBorder) {
   }
 }
 
+// A ball of one face: the section begins beside the seam, and comes back there with other parameters.
+TEST_F(Closing, GoesRoundAPole) {
+  VyrBody* const ball = Keep(MakeSurfaceBody(*factory_, factory_->CreateSphere(VyrMathAxis(), 5)));
+  for (const double turn : {0.0, 0.5, 2.0, 4.0}) {
+    SCOPED_TRACE(turn);
+    const VyrMathVector normal(0.3 * std::cos(turn), 0.3 * std::sin(turn), 1), along(1, 0, -normal.GetX());
+    const VyrMathPoint place(0, 0, 1);
+    SetShell(ball, Keep(factory_->CreatePlane(place, place + along, place + (normal ^ along))));
+    StartAt(VyrMathO);
+    Grow(1), Grow(-1);
+    EXPECT_EQ(rib_->GetType(), VyrTopRib::kClosed);
+    rib_.reset();
+  }
+}
+
 // Closed sections that leave their faces. They begin and end inside them, at a place that turns with the cutter.
 TEST_F(Closing, GoesOnWhereASectionBegins) {
   VyrBody* const box = Keep(MakeBox(*factory_, VyrMathO, 10, 10, 10));
