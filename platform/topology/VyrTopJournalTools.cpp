@@ -73,16 +73,14 @@ VyrCellHashTable GetCells(const VyrListPtrVyrBody& bodies) {
 class VyrTopJournalTools::Rewriting {
 public:
   explicit Rewriting(VyrKroJournalList& journal) : journal_(journal) {
-    const auto composed = VyrRef<VyrKroJournalList>::Adopt(journal.Duplicate());
-    composed->Tass();
-    for (VyrKroJournal* entry = nullptr; (entry = composed->Next(entry));) {
+    journal.Tass();
+    for (VyrKroJournal* entry = nullptr; (entry = journal.Next(entry));) {
       const VyrKroJournalItem& item = *entry->GetItem();
       Line line{item.GetType(), {}, {}, item.GetAssociatedInfo()};
       item.GetFirstObjs(line.firsts);
       item.GetLastObjs(line.lasts);
       lines.push_back(std::move(line));
     }
-    composed_ = composed;
   }
 
   struct Line {
@@ -91,21 +89,27 @@ public:
     const VyrKroJournalInfo* info = nullptr;
   };
 
-  // Takes out last objects. What has lost them all goes, the type of the others follows the numbers.
+  // Takes out last objects. What has lost them all goes, the type of the others follows the numbers. False when all
+  // lines stay as they are.
   template <class Stays>
-  void FilterLasts(Stays stays) {
+  bool FilterLasts(Stays stays) {
+    bool isChanged = false;
     for (Line& line : lines) {
       if (line.type == VyrKroJournal::Deletion || IsBodyCopy(line)) continue;
       VyrListPtrVyrGeometry kept;
       for (VyrGeometry* last : line.lasts) {
         if (stays(last)) kept.Append(last);
       }
-      line.lasts = kept;
-      if (IsChange(line.type)) line.type = GetChange(line);
+      isChanged |= kept.Size() < line.lasts.Size();
+      line.lasts = std::move(kept);
+      const Type type = IsChange(line.type) ? GetChange(line) : line.type;
+      isChanged |= type != line.type;
+      line.type = type;
     }
-    std::erase_if(lines, [](const Line& line) {
-      return line.type != VyrKroJournal::Deletion && !IsBodyCopy(line) && line.lasts.Size() == 0;
-    });
+    isChanged |= std::erase_if(lines, [](const Line& line) {
+                   return line.type != VyrKroJournal::Deletion && !IsBodyCopy(line) && line.lasts.Size() == 0;
+                 }) > 0;
+    return isChanged;
   }
   void Finish() {
     VyrKroJournalList old;
@@ -128,7 +132,6 @@ private:
   }
 
   VyrKroJournalList& journal_;
-  VyrRef<VyrKroJournalList> composed_;  // owns the infos
 };
 
 VyrTopJournalTools::VyrTopJournalTools(VyrKroJournalList* journal, VyrBody* result,
@@ -156,16 +159,15 @@ void VyrTopJournalTools::AddInputCopyBody(VyrBody* body) {
 void VyrTopJournalTools::ReplaceOperandes() {
   if (!journal_) return;
   Rewriting rewriting(*journal_);
-  if (!replacesOnlyFirsts_) rewriting.FilterLasts([&](const VyrGeometry* last) { return IsCellOf(result_, last); });
-  rewriting.Finish();
+  const auto isInResult = [&](const VyrGeometry* last) { return IsCellOf(result_, last); };
+  if (!replacesOnlyFirsts_ && rewriting.FilterLasts(isInResult)) rewriting.Finish();
 }
 
 void VyrTopJournalTools::CorrectOutputs(int f1, int f2, int f3, int f4, int f5, int f6, int f7, int f8, int f9) {
   if (f1 || f3 || f4 || f5 || f8 || f9) throw VyrKroInputError("JournalToolsUnknownFlag");
   if (!journal_) return;
   Rewriting rewriting(*journal_);
-  if (f6) rewriting.FilterLasts([&](const VyrGeometry* last) { return IsCellOf(result_, last); });
-  rewriting.Finish();
+  if (f6 && rewriting.FilterLasts([&](const VyrGeometry* last) { return IsCellOf(result_, last); })) rewriting.Finish();
   if (!f2 && !f7) return;
   ReportRest(nullptr, f2 != 0, f7 != 0);
 }
