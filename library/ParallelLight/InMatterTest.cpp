@@ -19,6 +19,7 @@
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrLawUtilities.h"
+#include "VyrMathBox.h"
 #include "VyrMathConstants.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrScratch.h"
@@ -179,7 +180,15 @@ private:
   void TestPieces() {
     const VyrScratch<VyrBody> pieces(factory_, SplitWire());
     if (VyrIsMissing({pieces.Get()})) return;
+    double least = 0, greatest = 0;
+    tool_.GetCompositeLaw()->GetExtrema(least, greatest);
+    const double farthest = std::max(std::abs(least), std::abs(greatest));
     for (int i = 1; i <= pieces.Get()->GetNbDomains() && result_ < kInMatter; ++i) {
+      // What lies farther away than the band is wide, and than the nearest place so far, changes no answer.
+      VyrMathBox box;
+      if (result_ == kOutOfMatter && pieces.Get()->GetDomain(i)->GetBoundingBox(box) &&
+          box.DistanceTo(point_) > std::max(farthest, distance_))
+        continue;
       const VyrScratch<VyrBody> piece(factory_, factory_->CreateBody());
       piece.Get()->AddDomain(pieces.Get()->GetDomain(i), 3);
       const std::unique_ptr<VyrKroOperator> op(tool_.GetProjectOpe(factory_, &topData_, target_, piece.Get()));
