@@ -185,7 +185,7 @@ void VyrTopHealEdge::ComputeRlncCrvFromEnds() {
   if (IsLocallySmoothAt(ends_[0].vertex) || IsLocallySmoothAt(ends_[1].vertex)) ThrowBadTopology();
   for (VyrTopOpVertex* const vertex : GetVertices()) {
     if (HasEndInfoAtVertex(vertex)) continue;
-    if (!VyrCastToHealObject(vertex)->IsState5()) ThrowBadTopology();
+    if (!VyrCastToHealObject(vertex)->IsInvariant()) ThrowBadTopology();
     ComputeVertexSurParams_Flex(vertex);
   }
   if (canonicalX_) ThrowBadTopology();

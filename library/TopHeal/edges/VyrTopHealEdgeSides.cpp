@@ -90,7 +90,7 @@ double VyrTopHealEdge::GetExtrapolationLength(VyrTopOpVertex* vertex, double rea
   if (!end) return 0;
   const bool isStart = IsStartVertex(vertex);
   const VyrPointOnEdgeCurve* const given = given_.poecs[!isStart];
-  if (end->IsState5() && given && !healed_.poecs[!isStart]) {
+  if (end->IsInvariant() && given && !healed_.poecs[!isStart]) {
     const VyrPointOnEdgeCurve* const own = GetPoecAtVertex(vertex);
     if (VyrIsMissing({own})) return least;
     const double distance = given->GetMathPoint().DistanceTo(own->GetMathPoint());

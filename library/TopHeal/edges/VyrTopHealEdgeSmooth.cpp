@@ -128,7 +128,7 @@ bool VyrTopHealEdge::CanHealWithoutGuide() {
     container->SetEdgeState10(this);
     return false;
   }
-  if (chain_.Size() == 0 || (start && end) || !(start ? start : end)->IsState6()) ThrowBadTopology();
+  if (chain_.Size() == 0 || (start && end) || !(start ? start : end)->IsSimplified()) ThrowBadTopology();
   return true;
 }
 
@@ -352,7 +352,7 @@ void VyrTopHealEdge::HealSmoothChain(bool startSmooth, bool endSmooth) {
     VyrTopHealEndRecord* record = nullptr;
     edge->GetEndSurParams(vertices[i], record);
     if (i > 0 && i < last) {
-      if (record || !vertices[i]->IsState6()) ThrowBadTopology();
+      if (record || !vertices[i]->IsSimplified()) ThrowBadTopology();
       edge->SetEndSurParamsFromTopology(vertices[i]);
       edge->GetEndSurParams(vertices[i], record);
     }
@@ -363,7 +363,7 @@ void VyrTopHealEdge::HealSmoothChain(bool startSmooth, bool endSmooth) {
   bool runsAlongChain = true;
   for (int i = 1; i <= last; ++i) {
     // Each edge has one end of the chain: longer chains are not healed.
-    if (vertices[i - 1]->IsState6() == vertices[i]->IsState6()) ThrowBadTopology();
+    if (vertices[i - 1]->IsSimplified() == vertices[i]->IsSimplified()) ThrowBadTopology();
     const bool isForward = chain_[i]->IsStartVertex(vertices[i - 1]);
     if (chain_[i] == this) runsAlongChain = isForward;
     AddGuides(*chain_[i], 10 * run_.resolution, isForward ? i - 1 : i, isForward ? i : i - 1);

@@ -52,7 +52,7 @@ void VyrTopHealOpeImp::CheckSimplifiableEdges_sim() {
   AssociateFacEdgesForFlex();
   std::vector<VyrTopHealVertex*> simplifiable;
   std::unordered_set<const VyrTopHealVertex*> known;
-  for (const VyrVertex* const cell : scarVertices_) {
+  for (const VyrVertex* const cell : named_.scarVertices) {
     VyrTopHealVertex* const vertex = VyrCastToHealVertex(container_->GetObjectOfCell(cell));
     if (!vertex || !vertex->IsScar() || known.contains(vertex)) ThrowInvalidInput();
     vertex->Order();

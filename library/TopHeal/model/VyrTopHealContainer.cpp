@@ -170,7 +170,7 @@ VyrTopHealFace* VyrTopHealContainer::GetOrCreateHealFace(VyrFace* face) {
 VyrTopHealLoopCorner* VyrTopHealContainer::GetOrCreateLoopCorner(VyrTopHealVertex* vertex, VyrTopHealEdge* first,
                                                                  VyrTopHealEdge* second, VyrTopHealFace* face) {
   if (VyrIsMissing({vertex, first, second, face})) return nullptr;
-  if (vertex->IsState8() || first->IsVanished() || second->IsVanished()) ThrowInvalidInput();
+  if (vertex->IsVanished() || first->IsVanished() || second->IsVanished()) ThrowInvalidInput();
   if (vertex->IsUnsolved() || first->IsUnsolved() || second->IsUnsolved()) ThrowInvalidInput();
   VyrListPtrVyrTopOpLoopCorner corners;
   vertex->GetLoopCorners(corners);

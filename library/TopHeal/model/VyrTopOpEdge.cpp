@@ -368,8 +368,6 @@ double VyrTopOpEdge::MeasureAngleAt(VyrTopOpVertex* vertex) {
   if (sides_[0].face->HasReplacedSurface() || sides_[1].face->HasReplacedSurface()) {
     if (sides_[0].face->IsPlane() && sides_[1].face->IsPlane())
       return GetAngleBetween(*sides_[0].face->GetPlane(), *sides_[1].face->GetPlane());
-    const bool isHealVertex = vertex->IsOfSubType(VyrTopOpStandard) || vertex->IsOfSubType(VyrTopOpNonManifold);
-    if (isHealVertex && static_cast<VyrTopHealVertex*>(vertex)->UsesAngleByEdge()) return ComputeAngleAt(vertex);
   }
   VyrCrvParam start, end;
   edge_->GetEndParams(start, end);

@@ -108,27 +108,24 @@ bool VyrTopHealOpeImp::IsCellOfShell(VyrCell* cell) {
 void VyrTopHealOpeImp::AddScarEdge(VyrEdge* edge) {
   if (VyrIsMissing({edge}) || options_.globalHealing) {
     hasInconsistentInput_ = true;
-  } else if (!options_.sketcherMode && !given_.Contains(edge) && IsCellOfShell(edge)) {
-    scarEdges_.Append(edge);
-    given_.Insert(edge);
+  } else if (!options_.sketcherMode && !named_.Has(edge) && IsCellOfShell(edge)) {
+    named_.Add(named_.scarEdges, edge);
   }
 }
 
 void VyrTopHealOpeImp::AddFrozenEdge(VyrEdge* edge) {
   if (VyrIsMissing({edge})) {
     hasInconsistentInput_ = true;
-  } else if (!options_.sketcherMode && !given_.Contains(edge) && IsCellOfShell(edge)) {
-    frozenEdges_.Append(edge);
-    given_.Insert(edge);
+  } else if (!options_.sketcherMode && !named_.Has(edge) && IsCellOfShell(edge)) {
+    named_.Add(named_.frozenEdges, edge);
   }
 }
 
 void VyrTopHealOpeImp::AddScarVertex(VyrVertex* vertex) {
   if (VyrIsMissing({vertex}) || options_.globalHealing) {
     hasInconsistentInput_ = true;
-  } else if (!given_.Contains(vertex) && (options_.sketcherMode || IsCellOfShell(vertex))) {
-    scarVertices_.Append(vertex);
-    given_.Insert(vertex);
+  } else if (!named_.Has(vertex) && (options_.sketcherMode || IsCellOfShell(vertex))) {
+    named_.Add(named_.scarVertices, vertex);
   }
 }
 

@@ -71,7 +71,7 @@ void VyrTopHealOpeImp::CheckOptions() const {
   Refuse(inputs_.vanishingFaces.Size() && hasFolds);
   Refuse(hasCrt && (simplifiesCells || modes_.laydownIsSet));
   Refuse(hasInconsistentInput_ && options_.flexibleMode);
-  Refuse(scarEdges_.Size() && options_.globalHealing);
+  Refuse(named_.scarEdges.Size() && options_.globalHealing);
 }
 
 void VyrTopHealOpeImp::OptionInitialization() {
@@ -85,7 +85,7 @@ void VyrTopHealOpeImp::OptionInitialization() {
   }
   if (debug_.freezesInput) body_->Freeze();
   context_->SetSmoothOnly(!options_.sasMode && softwareLevel_ < VyrKroVersionLevel_TopHeal_SharpEdges);
-  if (scarEdges_.Size()) context_->SetHealSpecifiedEdgesOnly(true);
+  if (named_.scarEdges.Size()) context_->SetHealSpecifiedEdgesOnly(true);
   if (softwareLevel_ >= VyrKroVersionLevel_TopHeal_RecupGapStocke) context_->SetRecupGapStocke(true);
   if (inputs_.isoParametricEdges.Size()) modes_.isoParametricLevel = 2;
 }

@@ -166,9 +166,9 @@ void VyrTopHealOpeImp::RequireDefinitionOfInputAndOutputObjects() {
   };
   AddInputBody(body_, VyrTopCheckJournalInputBody);
   if (shell_) AddInputObject(shell_, VyrTopCheckJournalInputObject);
-  declare(scarEdges_);
-  declare(frozenEdges_);
-  declare(scarVertices_);
+  declare(named_.scarEdges);
+  declare(named_.frozenEdges);
+  declare(named_.scarVertices);
   declare(inputs_.flexibleSurfaces);
   for (const VyrTopHealTargetPoint& point : inputs_.targetPoints)
     AddInputObject(point.vertex, VyrTopCheckJournalInputObject);
@@ -183,9 +183,9 @@ void VyrTopHealOpeImp::RequireDefinitionOfInputAndOutputObjects() {
 void VyrTopHealOpeImp::WriteInput(VyrKroStream& stream) {
   VyrExtTopOperator::WriteInput(stream);
   Counts counts;
-  counts.nbScarEdges = scarEdges_.Size();
-  counts.nbFrozenEdges = frozenEdges_.Size();
-  counts.nbScarVertices = scarVertices_.Size();
+  counts.nbScarEdges = named_.scarEdges.Size();
+  counts.nbFrozenEdges = named_.frozenEdges.Size();
+  counts.nbScarVertices = named_.scarVertices.Size();
   counts.nbFlexSurfs = inputs_.flexibleSurfaces.Size();
   counts.nbPointVertices = counts.nbTargetPoints = counts.nbInitialPoints =
       static_cast<int>(inputs_.targetPoints.size());
@@ -219,9 +219,9 @@ void VyrTopHealOpeImp::Dump(VyrKroOutput& out) {
   out << "Operator VyrTopHeal\n";
   VyrExtTopOperator::Dump(out);
   out << "- Shell : " << (shell_ ? shell_->GetTag() : 0) << "\n- Part  : " << (body_ ? body_->GetTag() : 0) << "\n";
-  writeCells("- Scar Edges (", scarEdges_);
-  writeCells("- Frozen Edges (", frozenEdges_);
-  writeCells("- Scar Vertices (", scarVertices_);
+  writeCells("- Scar Edges (", named_.scarEdges);
+  writeCells("- Frozen Edges (", named_.frozenEdges);
+  writeCells("- Scar Vertices (", named_.scarVertices);
   writeFlag("- GlobalHealing   : ", options_.globalHealing);
   if (options_.globalHealing) {
     writeFlag("- FullJournal     : ", options_.fullJournal);

@@ -67,7 +67,7 @@ void VyrTopHealOpeImp::EvalResults() {
     }
     for (int i = 1; i <= chosen_.nbGivenScarVertices; ++i) {
       const VyrTopHealVertex* const healed = VyrCastToHealVertex(container_->GetObjectOfCell(chosen_.scarVertices[i]));
-      if (!healed || healed->IsState8()) continue;
+      if (!healed || healed->IsVanished()) continue;
       if (VyrVertex* const result = healed->GetNewVertex()) vertices.Append(result);
     }
   }
@@ -190,7 +190,7 @@ bool VyrTopHealOpeImp::CheckLocalResult() {
   for (int i = 1; i <= chosen_.nbGivenScarVertices; ++i) {
     const VyrTopHealVertex* const vertex = VyrCastToHealVertex(container_->GetObjectOfCell(chosen_.scarVertices[i]));
     if (!vertex) return false;
-    if (!vertex->IsState8()) vertices.Append(vertex->GetNewVertex());
+    if (!vertex->IsVanished()) vertices.Append(vertex->GetNewVertex());
   }
   const bool isSmoothSound = CheckSmoEdgResult(smoothEdges);
   const bool isSharpSound = CheckShaEdgResult(sharpEdges);
@@ -296,7 +296,7 @@ void VyrTopHealOpeImp::GetOldAndNewGaps() {
   double oldVertexSum = 0.0, newVertexSum = 0.0;
   for (const VyrVertex* const cell : chosen_.scarVertices) {
     VyrTopHealVertex* const vertex = VyrCastToHealVertex(container_->GetObjectOfCell(cell));
-    if (!vertex || vertex->IsState8() || !vertex->HasGap()) continue;
+    if (!vertex || vertex->IsVanished() || !vertex->HasGap()) continue;
     const double before = vertex->GetGap();
     VyrVertex* const result = vertex->GetNewVertex();
     const double after = result ? MeasureGap(result) : 0.0;

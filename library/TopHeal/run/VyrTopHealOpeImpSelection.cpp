@@ -232,7 +232,7 @@ void VyrTopHealOpeImp::SelectVertices() {
 
 void VyrTopHealOpeImp::SelectEdges() {
   int nbIncurable = 0;
-  const std::unordered_set<const VyrEdge*> kept(frozenEdges_.begin(), frozenEdges_.end());
+  const std::unordered_set<const VyrEdge*> kept(named_.frozenEdges.begin(), named_.frozenEdges.end());
   for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
     VyrTopHealEdge* const edge = container_->GetHealEdge(i);
     if (kept.contains(edge->GetEdge())) {
@@ -333,7 +333,7 @@ void VyrTopHealOpeImp::FreezeForFlattenedFaces() {
 
 void VyrTopHealOpeImp::GenInternalLists_heal() {
   SelectGivenEdges();
-  chosen_.frozenEdges.Append(frozenEdges_);
+  chosen_.frozenEdges.Append(named_.frozenEdges);
   SelectGivenVertices();
   chosen_.nbGivenScarVertices = chosen_.scarVertices.Size();
   chosen_.scarEdges.RemoveDuplicates();
@@ -341,10 +341,10 @@ void VyrTopHealOpeImp::GenInternalLists_heal() {
   chosen_.scarVertices.RemoveDuplicates();
   if (debug_.isOn) {
     VyrKroOutput::GetOut() << "\n---------------- Stats for Healing local ----------------------"
-                           << "\nNb aretes scar   en input  = " << scarEdges_.Size()
+                           << "\nNb aretes scar   en input  = " << named_.scarEdges.Size()
                            << "\nNb aretes scar utiles      = " << chosen_.scarEdges.Size()
-                           << "\nNb aretes frozen en input  = " << frozenEdges_.Size()
-                           << "\nNb sommets scar  en input  = " << scarVertices_.Size()
+                           << "\nNb aretes frozen en input  = " << named_.frozenEdges.Size()
+                           << "\nNb sommets scar  en input  = " << named_.scarVertices.Size()
                            << "\nNb sommets scar utiles     = " << chosen_.scarVertices.Size()
                            << "\n---------------------------------------------------------------";
   }
@@ -355,7 +355,7 @@ void VyrTopHealOpeImp::SelectGivenEdges() {
   VyrKroOutput& out = VyrKroOutput::GetOut();
   std::vector<EdgeGaps> measured;
   int nbDropped = 0;
-  for (VyrEdge* const edge : scarEdges_) {
+  for (VyrEdge* const edge : named_.scarEdges) {
     EdgeGaps gaps;
     VyrTopHealEvalEdgeConnection(factory_, configuration_, shell_, body_, edge, true, gaps.gap, &gaps.tangent,
                                  &gaps.normal, &gaps.start, &gaps.end);
@@ -380,7 +380,7 @@ void VyrTopHealOpeImp::SelectGivenEdges() {
 void VyrTopHealOpeImp::SelectGivenVertices() {
   const bool needsGap = !options_.flexibleMode && modes_.simplificationMode == 0;
   int nbClosed = 0;
-  for (VyrVertex* const vertex : scarVertices_) {
+  for (VyrVertex* const vertex : named_.scarVertices) {
     if (needsGap) {
       double gap = 0.0;
       ComputeGapOnVertex(configuration_, vertex, body_, gap, shell_, nullptr);
@@ -410,8 +410,8 @@ void VyrTopHealOpeImp::AddEndsOfScarEdges() {
 // ---- Flexible mode
 
 void VyrTopHealOpeImp::GenInternalLists_flex() {
-  if (!options_.flexibleMode || scarEdges_.Size() != 0 || frozenEdges_.Size() != 0) ThrowInvalidInput();
-  chosen_.scarVertices.Append(scarVertices_);
+  if (!options_.flexibleMode || named_.scarEdges.Size() != 0 || named_.frozenEdges.Size() != 0) ThrowInvalidInput();
+  chosen_.scarVertices.Append(named_.scarVertices);
   chosen_.scarEdges.RemoveDuplicates();
   chosen_.scarVertices.RemoveDuplicates();
   AddEndsOfScarEdges();
@@ -421,8 +421,8 @@ void VyrTopHealOpeImp::AddScarIfNecessary() {
   if (inputs_.newSurfaces.empty() && inputs_.borderPoints.empty()) return;
   const bool hasPoints = !inputs_.targetPoints.empty() || !inputs_.approxPoints.empty() ||
                          !inputs_.transfoPoints.empty() || !inputs_.borderPoints.empty();
-  if (options_.globalHealing || scarEdges_.Size() != 0 || frozenEdges_.Size() != 0) ThrowInvalidInput();
-  if (scarVertices_.Size() != 0 && !hasPoints) ThrowInvalidInput();
+  if (options_.globalHealing || named_.scarEdges.Size() != 0 || named_.frozenEdges.Size() != 0) ThrowInvalidInput();
+  if (named_.scarVertices.Size() != 0 && !hasPoints) ThrowInvalidInput();
 
   for (const VyrTopHealVertexPoint& point : inputs_.transfoPoints) chosen_.scarVertices.AppendIfAbsent(point.vertex);
   const auto isChanged = [&](const VyrFace* face) {

@@ -284,7 +284,7 @@ void VyrTopHealOpeImp::UpdateJournal_CRT() {
                                     std::pair(edge->GetEdge()->GetEndVertex(), edge->GetEndVertex())}) {
       if (!container_->HasObject(cell)) continue;
       VyrTopHealVertex* const former = VyrCastToHealVertex(container_->GetObjectOfCell(cell));
-      if (!former->IsState8() || known.Locate(former)) continue;
+      if (!former->IsVanished() || known.Locate(former)) continue;
       known.Append(former);
       report(former->GetResultVertex(), VyrCastToHealVertex(end)->GetResultVertex());
     }

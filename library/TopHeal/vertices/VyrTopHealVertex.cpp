@@ -2,16 +2,7 @@
 
 #include <algorithm>
 
-#include "VyrDistanceMinPtCrv.h"
-#include "VyrDistanceMinPtSur.h"
-#include "VyrExtrapolAndReconvergeSharpCrvSur.h"
 #include "VyrGeoFactory.h"
-#include "VyrHomotopy3Sur.h"
-#include "VyrInclusionPtCrv.h"
-#include "VyrInclusionPtSur.h"
-#include "VyrIntersectionCrvCrv.h"
-#include "VyrIntersectionCrvSur.h"
-#include "VyrIntersectionTriSur.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrMathTransformation.h"
@@ -24,9 +15,6 @@
 #include "VyrTopHealFace.h"
 
 namespace {
-// Gaps that were never set are below this.
-constexpr double kUnset = -0.5;
-
 // A point that the caller gives twice is told, and the later one counts.
 void SetGiven(std::optional<VyrMathPoint>& given, const VyrMathPoint& point) {
   if (given) VyrKronull();
@@ -50,51 +38,48 @@ VyrTopHealVertex::VyrTopHealVertex(VyrVertex* vertex, VyrTopHealContainer* conta
   if (run_.flexibleMode) isoParametricLevel_ = run_.isoParametricLevel;
 }
 
-VyrTopHealVertex::~VyrTopHealVertex() {
-  // The factory may have been closed before the operator goes.
-  if (cuttingPlane_ && cuttingPlane_->GetFactory()) cuttingPlane_->GetFactory()->Remove(cuttingPlane_.get());
-}
+VyrTopHealVertex::~VyrTopHealVertex() = default;
 
 // ---- Given points
 
 void VyrTopHealVertex::SetInputTargetPoint(const VyrMathPoint& point) {
-  SetGiven(inputTargetPoint_, point);
+  SetGiven(given_.target, point);
 }
 
 void VyrTopHealVertex::SetInputTargetPoint2(const VyrMathPoint& point) {
-  SetGiven(inputTargetPoint2_, point);
+  SetGiven(given_.targetBefore, point);
 }
 
 void VyrTopHealVertex::SetApproxPoint(const VyrMathPoint& point) {
-  SetGiven(approxPoint_, point);
+  SetGiven(given_.approximate, point);
 }
 
 void VyrTopHealVertex::SetTransfoPoint(const VyrMathPoint& point) {
-  SetGiven(transfoPoint_, point);
+  SetGiven(given_.moved, point);
 }
 
 void VyrTopHealVertex::SetBorderPoint(const VyrMathPoint& point, int side,
                                       const VyrMathTransformation* transformation) {
   if (side < 0 || side > 1) ThrowInvalidInput();
-  SetGiven(borderPoint_, point);
-  borderSide_ = side;
-  borderTransfo_ = transformation ? std::make_unique<VyrMathTransformation>(*transformation) : nullptr;
+  SetGiven(given_.border, point);
+  given_.borderSide = side;
+  given_.borderTransfo = transformation ? std::make_unique<VyrMathTransformation>(*transformation) : nullptr;
 }
 
 void VyrTopHealVertex::GetBorderPoint(VyrMathPoint& point) const {
-  if (!borderPoint_) VyrKronull();
-  point = borderPoint_.value_or(VyrMathPoint());
+  if (!given_.border) VyrKronull();
+  point = given_.border.value_or(VyrMathPoint());
 }
 
 void VyrTopHealVertex::GetBorderTransfo(VyrMathTransformation& transformation) const {
-  if (!VyrIsMissing({borderTransfo_.get()})) transformation = *borderTransfo_;
+  if (!VyrIsMissing({given_.borderTransfo.get()})) transformation = *given_.borderTransfo;
 }
 
 // ---- Target point
 
 void VyrTopHealVertex::GetTargetPoint(VyrMathPoint& point) {
   if (!HasTargetPoint()) ThrowBadTopology();
-  point = targetPoint_ ? *targetPoint_ : *inputTargetPoint_;
+  point = targetPoint_ ? *targetPoint_ : *given_.target;
 }
 
 void VyrTopHealVertex::SetTargetPoint(const VyrMathPoint& point) {
@@ -115,8 +100,8 @@ void VyrTopHealVertex::SetTargetPointFromEdge(const VyrMathPoint& point) {
 // ---- Gaps that are known
 
 double VyrTopHealVertex::GetGap() {
-  if (!gapIsComputed_ && nbEdgesOfGap_ == 0) ThrowBadTopology();
-  return gap_;
+  if (!gaps_.isComplete && gaps_.nbEdges == 0) ThrowBadTopology();
+  return gaps_.present;
 }
 
 bool VyrTopHealVertex::IsGapAboveTrigger() {
@@ -125,31 +110,31 @@ bool VyrTopHealVertex::IsGapAboveTrigger() {
 
 void VyrTopHealVertex::SetOrigGap(double gap) {
   if (HasOrigGap()) ThrowInvalidInput();
-  origGap_ = gap;
+  gaps_.before = gap;
 }
 
 void VyrTopHealVertex::SetOrigReducibleGap(double gap) {
   if (HasOrigReducibleGap()) ThrowInvalidInput();
-  origReducibleGap_ = gap;
+  gaps_.reducibleBefore = gap;
 }
 
 double VyrTopHealVertex::GetOrigGap() {
-  if (origGap_ < kUnset) ThrowInvalidInput();
-  return origGap_;
+  if (!gaps_.before) ThrowInvalidInput();
+  return *gaps_.before;
 }
 
 double VyrTopHealVertex::GetOrigReducibleGap() {
-  if (origReducibleGap_ < kUnset) ThrowInvalidInput();
-  return origReducibleGap_;
+  if (!gaps_.reducibleBefore) ThrowInvalidInput();
+  return *gaps_.reducibleBefore;
 }
 
 double VyrTopHealVertex::GetRecordedMaxGap() {
-  if (recordedMaxGap_ < kUnset) ThrowInvalidInput();
-  return recordedMaxGap_;
+  if (!gaps_.greatestRecorded) ThrowInvalidInput();
+  return *gaps_.greatestRecorded;
 }
 
 void VyrTopHealVertex::UpdateRecordedMaxGap(double gap) {
-  recordedMaxGap_ = std::max(recordedMaxGap_, gap);
+  gaps_.greatestRecorded = std::max(gaps_.greatestRecorded.value_or(gap), gap);
 }
 
 // ---- Edges and faces
@@ -238,20 +223,20 @@ bool VyrTopHealVertex::HasRemovedEdge() {
 bool VyrTopHealVertex::AllEdgesRemoved() {
   if (!run_.flexibleMode) return false;
   if (!IsOrdered()) ThrowBadTopology();
-  if (allAreRemoved_ < 0) {
-    allAreRemoved_ = !HasAny(GetHealEdges(), [](const VyrTopHealEdge* edge) { return !edge->IsVanished(); });
+  if (!answers_.allAreRemoved) {
+    answers_.allAreRemoved = !HasAny(GetHealEdges(), [](const VyrTopHealEdge* edge) { return !edge->IsVanished(); });
   }
-  return allAreRemoved_ == 1;
+  return *answers_.allAreRemoved;
 }
 
 bool VyrTopHealVertex::AllEdgesHaveInputPoec() {
   if (!run_.flexibleMode) return false;
   if (!IsComplete()) ThrowBadTopology();
-  if (allHaveInputPoec_ < 0) {
-    allHaveInputPoec_ =
+  if (!answers_.allHaveInputPoec) {
+    answers_.allHaveInputPoec =
         !HasAny(GetHealEdges(), [this](VyrTopHealEdge* edge) { return !edge->HasInputPoecAtVertex(this); });
   }
-  return allHaveInputPoec_ == 1;
+  return *answers_.allHaveInputPoec;
 }
 
 // ---- Result vertex
@@ -320,14 +305,16 @@ VyrSurParam VyrTopHealVertex::GetMiddleOn(VyrTopOpFace* face) {
   return GetMiddleOn(face, edges[1], edges[2]);
 }
 
-VyrSurface* VyrTopHealVertex::MakeCuttingPlane(const VyrMathPoint& through, const VyrMathVector& normal,
-                                               VyrSurParam& param) {
-  VyrGeoFactory* const factory = GetContainer()->GetFactory();
-  const VyrMathPlane plane(through, normal);
-  factory->Remove(cuttingPlane_.get());
-  cuttingPlane_ = factory->CreatePlane(plane);
-  cuttingPlane_->GetParam(through, param);
-  return cuttingPlane_.get();
+VyrTopHealVertex::CuttingPlane::CuttingPlane(VyrGeoFactory& factory, const VyrMathPoint& through,
+                                             const VyrMathVector& normal)
+    : factory_(factory) {
+  VyrPlane* const plane = factory.CreatePlane(VyrMathPlane(through, normal));
+  plane->GetParam(through, origin_);
+  surface_ = plane;
+}
+
+VyrTopHealVertex::CuttingPlane::~CuttingPlane() {
+  factory_.Remove(surface_);
 }
 
 void VyrTopHealVertex::GiveGuide(VyrTopHealEdge* edge, VyrTopOpFace* a, const VyrSurParam& onA, VyrTopOpFace* b,

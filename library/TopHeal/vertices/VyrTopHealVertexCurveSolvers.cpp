@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "MovedParameters.h"
-#include "VyrDistanceMinPtSur.h"
 #include "VyrEdgeCurve.h"
 #include "VyrExtandSurLimits.h"
 #include "VyrExtrapolAndReconvergeSharpCrvSur.h"
@@ -15,7 +14,6 @@
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSurface.h"
 #include "VyrTopHealCasts.h"
-#include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealVertex.h"
@@ -45,36 +43,32 @@ bool IsNearlyStraight(const VyrCurve& curve, double angle, double resolution) {
 
 std::vector<VyrTopHealVertex::CurveHit> VyrTopHealVertex::CrossFace(VyrCurve* curve, VyrTopHealFace* face,
                                                                     const VyrSurLimits& domain) {
-  intersectionCrvSur_.reset(
+  const std::unique_ptr<VyrIntersectionCrvSur> crossing(
       VyrCreateIntersection(GetContainer()->GetFactory(), GetSoftwareConfiguration(), curve, face->GetSurface()));
-  intersectionCrvSur_->SetLimits(curve->GetLimits());
-  intersectionCrvSur_->SetLimits(domain);
-  intersectionCrvSur_->Run();
+  crossing->SetLimits(curve->GetLimits());
+  crossing->SetLimits(domain);
+  crossing->Run();
   std::vector<CurveHit> hits;
-  intersectionCrvSur_->BeginningPoint();
-  while (intersectionCrvSur_->NextPoint()) {
-    hits.push_back({intersectionCrvSur_->GetSurParam(), intersectionCrvSur_->GetCurveParam()});
+  crossing->BeginningPoint();
+  while (crossing->NextPoint()) {
+    hits.push_back({crossing->GetSurParam(), crossing->GetCurveParam()});
   }
-  intersectionCrvSur_.reset();
   return hits;
 }
 
 bool VyrTopHealVertex::ProlongToFace(VyrCurve* curve, VyrTopHealFace* face, const VyrSurParam& start,
-                                     VyrMathPoint& place, bool& surfaceHasGrown) {
+                                     VyrSurParam& onFace, bool& surfaceHasGrown) {
   const VyrCrvLimits limits = curve->GetLimits();
   const VyrMathPoint from = curve->EvalPoint(limits.GetLow());
   const VyrMathVector chord = curve->EvalPoint(limits.GetHigh()) - from;
   if (chord.Norm() < run_.resolution) ThrowBadTopology();
-  extrapolReconverge_.reset(VyrCreateExtrapolAndReconvergeSharpCrvSur(
+  const std::unique_ptr<VyrExtrapolAndReconvergeSharpCrvSur> meeting(VyrCreateExtrapolAndReconvergeSharpCrvSur(
       GetContainer()->GetFactory(), GetSoftwareConfiguration(), face->GetSurface(), start, VyrMathLine(from, chord),
       50 * run_.resolution));
-  if (IsAtLevel(VyrKroVersionLevel_TopHeal_R23SP3)) extrapolReconverge_->AvoidExtrapolatationOnSingularity();
-  extrapolReconverge_->Run();
-  surfaceHasGrown = extrapolReconverge_->SurfaceHasBeenExtrapolated();
-  VyrSurParam found;
-  if (!extrapolReconverge_->GetReconvergedSurParam(found)) return false;
-  place = face->GetSurface()->EvalPoint(found);
-  return true;
+  if (IsAtLevel(VyrKroVersionLevel_TopHeal_R23SP3)) meeting->AvoidExtrapolatationOnSingularity();
+  meeting->Run();
+  surfaceHasGrown = meeting->SurfaceHasBeenExtrapolated();
+  return meeting->GetReconvergedSurParam(onFace);
 }
 
 // ---- An edge on the border of one face
@@ -110,16 +104,15 @@ bool VyrTopHealVertex::CrossFaceOrExtend(VyrTopHealEdge* edge, VyrTopHealEdge* s
                              (IsStraight(curve) || IsNearlyStraight(*curve, GetTolerance(), run_.resolution));
     if (isProlonged) {
       const VyrSurParam start = face->IsFlexible() ? ProjectMeanOn(face) : GetParamOn(sharp, face);
-      if (face->IsFlexible()) distanceMinPtSur_.reset();
-      VyrMathPoint place;
       bool surfaceHasGrown = false;
-      if (ProlongToFace(curve, face, start, place, surfaceHasGrown)) {
-        inclusionPtCrv_.reset(VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(), place,
-                                                 static_cast<VyrCurve*>(curve), run_.resolution));
-        inclusionPtCrv_->Run();
-        if (inclusionPtCrv_->GetNumberOfPoints() == 1) {
-          hit.onCurve = inclusionPtCrv_->GetCurveParam();
-          return extrapolReconverge_->GetReconvergedSurParam(hit.onFace);
+      if (ProlongToFace(curve, face, start, hit.onFace, surfaceHasGrown)) {
+        const std::unique_ptr<VyrInclusionPtCrv> places(VyrCreateInclusion(
+            GetContainer()->GetFactory(), GetSoftwareConfiguration(), face->GetSurface()->EvalPoint(hit.onFace),
+            static_cast<VyrCurve*>(curve), run_.resolution));
+        places->Run();
+        if (places->GetNumberOfPoints() == 1) {
+          hit.onCurve = places->GetCurveParam();
+          return true;
         }
       }
       hasGrown |= surfaceHasGrown;
@@ -224,9 +217,9 @@ bool VyrTopHealVertex::CrossFaceWithPCurve(VyrTopHealEdge* edge, VyrTopHealEdge*
     if (!TouchesGivenGeometry() && !IsAtLevel(VyrKroVersionLevel_TopHeal_R21SP1)) return false;
     const short level = face->GetIsoParametricLevel();
     const bool goesOn = (!face->IsFlexible() || level == -1 || level == 0) && IsStraight(curve);
-    VyrMathPoint place;
     bool surfaceHasGrown = false;
-    if (goesOn && ProlongToFace(pcurve, face, GetMiddleOn(face, sharp1, sharp2), place, surfaceHasGrown)) {
+    if (goesOn && ProlongToFace(pcurve, face, GetMiddleOn(face, sharp1, sharp2), hit.onFace, surfaceHasGrown)) {
+      const VyrMathPoint place = face->GetSurface()->EvalPoint(hit.onFace);
       // A given curve may end far from where the vertex was.
       VyrMathPoint mean;
       GetAveragePoint(mean);
@@ -235,21 +228,22 @@ bool VyrTopHealVertex::CrossFaceWithPCurve(VyrTopHealEdge* edge, VyrTopHealEdge*
                                       place.DistanceTo(pcurve->EvalPoint(limits.GetHigh())));
       const double length = 50 * run_.resolution + 1.2 * std::max(mean.DistanceTo(place), missing);
       ExtrapolateEdgeToVertex(edge, &length);
+      std::unique_ptr<VyrInclusionPtCrv> places;
       const auto isOnCurve = [&] {
-        inclusionPtCrv_.reset(VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(), place,
-                                                 static_cast<VyrCurve*>(curve), static_cast<VyrCurve*>(pcurve),
-                                                 run_.resolution));
-        inclusionPtCrv_->Run();
-        return inclusionPtCrv_->GetNumberOfPoints() != 0;
+        places.reset(VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(), place,
+                                        static_cast<VyrCurve*>(curve), static_cast<VyrCurve*>(pcurve),
+                                        run_.resolution));
+        places->Run();
+        return places->GetNumberOfPoints() != 0;
       };
       // A curve that was moved along itself by more than its length has the vertex beyond its other end.
       if (!isOnCurve() && edge->HasResCurve()) {
         edge->Extrapolate(edge->GetOtherVertex(this), 3, &length);
         isOnCurve();
       }
-      if (inclusionPtCrv_->GetNumberOfPoints() != 1) ThrowBadTopology();
-      hit.onCurve = inclusionPtCrv_->GetCurveParam();
-      return extrapolReconverge_->GetReconvergedSurParam(hit.onFace);
+      if (places->GetNumberOfPoints() != 1) ThrowBadTopology();
+      hit.onCurve = places->GetCurveParam();
+      return true;
     }
     if (ExtrapolateEdgeToVertex(edge) != 1) return false;
     hits = CrossFace(pcurve, face, GetDomainOf(face));
@@ -261,8 +255,8 @@ bool VyrTopHealVertex::CrossFaceWithPCurve(VyrTopHealEdge* edge, VyrTopHealEdge*
   VyrMathPoint reference;
   if (HasTargetPoint()) {
     GetTargetPoint(reference);
-  } else if (approxPoint_) {
-    reference = *approxPoint_;
+  } else if (given_.approximate) {
+    reference = *given_.approximate;
   } else {
     const VyrPointOnEdgeCurve* const end = edge->GetPoecAtVertex(this);
     if (VyrIsMissing({end})) return false;

@@ -51,10 +51,7 @@ struct OpenCorner {
 
 void VyrTopHealVertex::ComputeGuidesForFreeLinkedFlexCase() {
   if (!TouchesGivenGeometry() || !IsFreeLinked() || IsNonManifold()) ThrowInvalidInput();
-  if (AllEdgesHaveInputPoec()) {
-    guideStatus_ = 3;
-    return;
-  }
+  if (AllEdgesHaveInputPoec()) return;
   int nbPlain = 0, nbBorders = 0;
   for (VyrTopHealEdge* const edge : GetHealEdges()) {
     if (edge->HasExternalCurveSpec() && !edge->HasResCurve()) ThrowBadTopology(kFreeRim);
@@ -64,15 +61,15 @@ void VyrTopHealVertex::ComputeGuidesForFreeLinkedFlexCase() {
   }
   if (nbBorders == 0) ThrowBadTopology();
   const auto trace = [this](const char* name) { GetTrace() << "\nHVtx::ComputeGuides - Cas " << name; };
-  if (transfoPoint_) {
+  if (given_.moved) {
     trace("_TransfoPtGiven");
     return ComputeGuidesForTransfoPoint();
   }
-  if (borderPoint_) {
+  if (given_.border) {
     trace("_BorderPtGiven");
     return ComputeGuidesForBorderPoint();
   }
-  if (inputTargetPoint_) {
+  if (given_.target) {
     trace("_InputTPGiven");
     return ComputeGuidesForInputTargetPoint();
   }
@@ -253,14 +250,10 @@ void VyrTopHealVertex::ComputeGuidesForFlexMixCase_4Edges() {
   VyrMathPoint mean;
   GetAveragePoint(mean);
   VyrSurface* const surface = flexible->GetSurface();
-  inclusionPtSur_.reset(VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(), mean, surface,
-                                           10 * run_.resolution));
-  inclusionPtSur_->SetLimits(surface->GetLimits());
-  inclusionPtSur_->Run();
-  const bool isFound = inclusionPtSur_->GetNumberOfPoints() == 1;
-  const VyrSurParam onFace = isFound ? inclusionPtSur_->GetSurParam() : VyrSurParam();
+  const auto places = FindOn(mean, surface, surface->GetLimits(), 10 * run_.resolution);
+  const bool isFound = places->GetNumberOfPoints() == 1;
+  const VyrSurParam onFace = isFound ? places->GetSurParam() : VyrSurParam();
   const bool isUnmoved = isFound && surface->EvalPoint(onFace).DistanceTo(mean) <= run_.resolution;
-  inclusionPtSur_.reset();
   if (!isUnmoved && MoveCornerOfCutPlane()) return;
   if (!isFound) ThrowBadTopology();
   for (VyrTopHealEdge* const edge : sides) {
@@ -299,18 +292,18 @@ bool VyrTopHealVertex::ContinueSmoothEdge(VyrTopHealEdge* smooth, VyrTopHealFace
   VyrTopHealEdge *const nearSmooth = sides[isFirst ? 0 : 1], *const nearFourth = sides[isFirst ? 1 : 0];
   if (!nearSmooth->IsFaceOf(besideSmooth) || !nearFourth->IsFaceOf(besideFourth)) ThrowBadTopology();
 
-  intersectionTriSur_.reset(VyrCreateIntersectionTriSur(GetContainer()->GetFactory(), GetSoftwareConfiguration(),
-                                                        three[1]->GetSurface(), three[2]->GetSurface(),
-                                                        three[3]->GetSurface()));
+  const std::unique_ptr<VyrIntersectionTriSur> meeting(
+      VyrCreateIntersectionTriSur(GetContainer()->GetFactory(), GetSoftwareConfiguration(), three[1]->GetSurface(),
+                                  three[2]->GetSurface(), three[3]->GetSurface()));
   for (int i = 1; i <= 3; ++i) {
     VyrSurLimits limits = three[i]->GetSurface()->GetLimits();
     VyrTopHealClampSurLimits(GetContainer()->GetFactory(), limits);
-    intersectionTriSur_->SetLimits(limits, i);
+    meeting->SetLimits(limits, i);
   }
-  intersectionTriSur_->Run();
-  if (intersectionTriSur_->GetNumberOfPoints() != 1) ThrowBadTopology();
-  const VyrSurParam onCommon = intersectionTriSur_->GetSurParam(1), onFourth = intersectionTriSur_->GetSurParam(2);
-  const VyrSurParam onFlexible = intersectionTriSur_->GetSurParam(3);
+  meeting->Run();
+  if (meeting->GetNumberOfPoints() != 1) ThrowBadTopology();
+  const VyrSurParam onCommon = meeting->GetSurParam(1), onFourth = meeting->GetSurParam(2);
+  const VyrSurParam onFlexible = meeting->GetSurParam(3);
   const VyrMathPoint place = flexible->GetSurface()->EvalPoint(onFlexible);
   VyrMathPoint mean;
   GetAveragePoint(mean);

@@ -25,24 +25,14 @@ bool VyrTopHealVertex::FreezeForBigGapAndSmallEdge() {
   if (!IsScar()) ThrowBadTopology();
   ComputeGap(true, false);
   for (VyrTopHealEdge* const edge : GetHealEdges()) {
-    if (!edge->IsFrozen() || edge->GetVertexDistance() >= gap_) continue;
+    if (!edge->IsFrozen() || edge->GetVertexDistance() >= gaps_.present) continue;
     VyrKroOutput::GetOut() << "\nVyrTopHealVertex::FreezeForBigGapAndSmallEdge - freeze car length = "
-                           << edge->GetVertexDistance() << " < _Gap = " << gap_
+                           << edge->GetVertexDistance() << " < _Gap = " << gaps_.present
                            << " pour l'edge : " << edge->GetEdge()->GetTag() << "\n";
     FreezeFor(" car FreezeForBigGapAndSmallEdge");
     return true;
   }
   return false;
-}
-
-void VyrTopHealVertex::FreezeVtxAndAdjKnownEdges_v1() {
-  VyrKroOutput::GetOut() << "\n FreezeVtxAndAdjKnownEdges_v1  _Gap = " << gap_;
-  if (!targetPoint_) return Freeze();
-  for (VyrTopHealEdge* const edge : GetHealEdges()) {
-    if (edge->IsFrozen() || GetEndOf(edge).DistanceTo(*targetPoint_) >= 1.5 * run_.resolution) {
-      VyrGetHealContainer(this)->FreezeEdgeAndList(edge);
-    }
-  }
 }
 
 void VyrTopHealVertex::PropagFrozenComputation() {
@@ -53,7 +43,7 @@ void VyrTopHealVertex::PropagFrozenComputation() {
                    [&](VyrTopHealEdge* edge) { return container->IsListedFrozenEdge(edge); })) {
     return;
   }
-  freezeMode_ == 1 ? FreezeVtxAndAdjKnownEdges_v1() : Freeze();
+  Freeze();
   GetTrace() << "\nHVTx frozen via PropagFrozenComputation";
 }
 
@@ -99,7 +89,7 @@ bool VyrTopHealVertex::IsSimplifiable() {
 }
 
 bool VyrTopHealVertex::NeedsSmoothSector() {
-  if (inputTargetPoint_ || IsWire()) return false;
+  if (given_.target || IsWire()) return false;
   if (!run_.flexibleMode) return true;
   for (const VyrTopHealEdge* const edge : GetHealEdges()) {
     const bool isLaidDown = edge->HasLaydownCurve() && IsAtLevel(VyrKroVersionLevel_FlexPlus_R26SP4_SmoothReplace);
@@ -119,14 +109,14 @@ bool VyrTopHealVertex::ResolveFourBorderEdges(bool& done) {
     done = true;
     return false;
   }
-  if (IsAtLevel(VyrKroVersionLevel_TopHeal_R22SP4) && inputTargetPoint_) return false;
-  return !IsAtLevel(VyrKroVersionLevel_FlexPlus_R25SP1) || (!borderPoint_ && !transfoPoint_);
+  if (IsAtLevel(VyrKroVersionLevel_TopHeal_R22SP4) && given_.target) return false;
+  return !IsAtLevel(VyrKroVersionLevel_FlexPlus_R25SP1) || (!given_.border && !given_.moved);
 }
 
 bool VyrTopHealVertex::IsLaydownCovered() {
   if (!run_.flexibleMode) return false;
   if (!IsComplete()) ThrowBadTopology();
-  if (isLaydownCovered_ < 0) {
+  if (!answers_.isLaydownCovered) {
     VyrListPtrVyrTopOpFace needed, covered;
     for (VyrTopHealEdge* const edge : GetHealEdges()) {
       if (!edge->HasLaydownCurve() && !edge->HasSpecialFace()) continue;
@@ -135,10 +125,10 @@ bool VyrTopHealVertex::IsLaydownCovered() {
         if (face && face->IsFlexible()) (edge->HasLaydownCurve() ? covered : needed).Append(face);
       }
     }
-    isLaydownCovered_ =
+    answers_.isLaydownCovered =
         std::all_of(needed.begin(), needed.end(), [&](VyrTopOpFace* face) { return covered.Locate(face) != 0; });
   }
-  return isLaydownCovered_ == 1;
+  return *answers_.isLaydownCovered;
 }
 
 namespace {
@@ -153,7 +143,7 @@ bool AskAgainForNewCells(int& kept, int nbCells, Compute compute) {
 bool VyrTopHealVertex::TouchesGivenGeometry() {
   const int nbCells = faces_.Size() + edges_.Size();
   if (!run_.flexibleMode || nbCells == 0) return false;
-  return AskAgainForNewCells(touchesGivenGeometry_, nbCells, [this] {
+  return AskAgainForNewCells(answers_.touchesGivenGeometry, nbCells, [this] {
     const VyrListPtrVyrTopHealFace faces = GetHealFaces();
     const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
     return std::any_of(faces.begin(), faces.end(),
@@ -167,7 +157,7 @@ bool VyrTopHealVertex::TouchesGivenGeometry() {
 bool VyrTopHealVertex::TouchesTransformedFace() {
   const int nbCells = faces_.Size() + edges_.Size();
   if (!run_.flexibleMode || nbCells == 0) return false;
-  return AskAgainForNewCells(touchesTransformedFace_, nbCells, [this] {
+  return AskAgainForNewCells(answers_.touchesTransformedFace, nbCells, [this] {
     const VyrListPtrVyrTopHealFace faces = GetHealFaces();
     return std::any_of(faces.begin(), faces.end(), [](VyrTopHealFace* face) { return face->IsTransformed(); });
   });

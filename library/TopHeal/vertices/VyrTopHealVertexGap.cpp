@@ -10,26 +10,25 @@
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
-#include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealVertex.h"
 
 void VyrTopHealVertex::ComputeGap(bool buildFirst, bool createNeutral) {
-  if (gapIsComputed_) return;
-  if (gap_ > 0) {
-    if (nbEdgesOfGap_ == 0) ThrowBadTopology();
+  if (gaps_.isComplete) return;
+  if (gaps_.present > 0) {
+    if (gaps_.nbEdges == 0) ThrowBadTopology();
   } else if (auto* const info = static_cast<VyrInfoTopVertex*>(GetContainer()->GetInfoOfCell(GetVertex()))) {
-    gap_ = info->GetGap();
-    gapIsComputed_ = info->GetFlag();
+    gaps_.present = info->GetGap();
+    gaps_.isComplete = info->GetFlag();
     shell_ = info->GetShellBody();
   }
-  if (gapIsComputed_) return;
+  if (gaps_.isComplete) return;
 
-  if (inputTargetPoint2_) {
-    if (!inputTargetPoint_) return VyrKronull();
-    gap_ = inputTargetPoint_->DistanceTo(*inputTargetPoint2_);
-    gapIsComputed_ = true;
+  if (given_.targetBefore) {
+    if (!given_.target) return VyrKronull();
+    gaps_.present = given_.target->DistanceTo(*given_.targetBefore);
+    gaps_.isComplete = true;
     return;
   }
   if (buildFirst) {
@@ -39,26 +38,26 @@ void VyrTopHealVertex::ComputeGap(bool buildFirst, bool createNeutral) {
     Complete();
     stateForCreation_ = before;
     if (HasShellConflict()) {
-      gap_ = 0;
-      gapIsComputed_ = true;
+      gaps_.present = 0;
+      gaps_.isComplete = true;
       return;
     }
-  } else if (edges_.Size() == nbEdgesOfGap_) {
+  } else if (edges_.Size() == gaps_.nbEdges) {
     return;
   } else if (edges_.Size() == 1) {
-    gap_ = 0;
+    gaps_.present = 0;
     return;
   }
-  RaiseGap(GetHealEdges(), gap_);
+  RaiseGap(GetHealEdges(), gaps_.present);
   if (buildFirst) {
-    gapIsComputed_ = true;
+    gaps_.isComplete = true;
   } else {
-    nbEdgesOfGap_ = edges_.Size();
+    gaps_.nbEdges = edges_.Size();
   }
 }
 
 void VyrTopHealVertex::RaiseGap(const VyrListPtrVyrTopHealEdge& edges, double& gap) {
-  ClearGapPoints();
+  std::vector<VyrMathPoint> points;
   for (VyrTopHealEdge* const edge : edges) {
     if (!edge->HasFaces()) ThrowBadTopology();
     const VyrPointOnEdgeCurve* const end = GetVertex()->GetPointOnEdge(edge->GetEdge());
@@ -68,8 +67,8 @@ void VyrTopHealVertex::RaiseGap(const VyrListPtrVyrTopHealEdge& edges, double& g
       VyrCrvParam param;
       if (!end->GetCrvParamOn(pcurve, param)) ThrowBadTopology();
       const VyrMathPoint point = pcurve->EvalPoint(param);
-      for (const VyrMathPoint& other : gapPoints_) gap = std::max(gap, point.DistanceTo(other));
-      gapPoints_.push_back(point);
+      for (const VyrMathPoint& other : points) gap = std::max(gap, point.DistanceTo(other));
+      points.push_back(point);
     }
   }
 }
@@ -79,37 +78,36 @@ double VyrTopHealVertex::ComputeGapOfEdges(const VyrListPtrVyrTopHealEdge& edges
   if (edges.Size() > edges_.Size() || !std::all_of(edges.begin(), edges.end(), isKnown)) ThrowInvalidInput();
   double gap = 0;
   RaiseGap(edges, gap);
-  ClearGapPoints();
   return gap;
 }
 
 void VyrTopHealVertex::SaveGapInfo() {
-  if (gap_ == -1 || (!gapIsComputed_ && nbEdgesOfGap_ == 0)) ThrowBadTopology();
+  if (gaps_.present == -1 || (!gaps_.isComplete && gaps_.nbEdges == 0)) ThrowBadTopology();
   VyrInfoTopVertex* const info = VyrGetHealContainer(this)->CreateInfoTopVertex(GetVertex());
-  info->SetGap(gap_);
-  info->SetFlag(gapIsComputed_);
+  info->SetGap(gaps_.present);
+  info->SetFlag(gaps_.isComplete);
   info->SetShellBody(shell_);
 }
 
 bool VyrTopHealVertex::IsBorderPointAway() {
-  if (borderPointIsAway_ < 0) {
+  if (!answers_.isBorderPointAway) {
     VyrMathPoint mean;
-    if (borderPoint_) GetAveragePoint(mean);
-    borderPointIsAway_ = borderPoint_ && mean.DistanceTo(*borderPoint_) > run_.resolution;
+    if (given_.border) GetAveragePoint(mean);
+    answers_.isBorderPointAway = given_.border && mean.DistanceTo(*given_.border) > run_.resolution;
   }
-  return borderPointIsAway_ == 1;
+  return *answers_.isBorderPointAway;
 }
 
 // Two borders that run side by side between the same vertices leave a slit.
 void VyrTopHealVertex::DetectButtonholes() {
-  if (nbButtonholes_ != -1 || !IsComplete()) ThrowInvalidInput();
-  nbButtonholes_ = 0;
+  if (answers_.nbButtonholes || !IsComplete()) ThrowInvalidInput();
+  int& count = answers_.nbButtonholes.emplace(0);
   if (edges_.Size() <= 2) return;
   const auto measure = [this](const VyrMathPoint& point, VyrTopOpEdge* edge, const VyrCrvLimits& limits) {
-    distanceMinPtCrv_.reset(VyrCreateDistanceMinLim(GetContainer()->GetFactory(), GetSoftwareConfiguration(), point,
-                                                    edge->GetEdgeCurve(), limits));
-    distanceMinPtCrv_->Run();
-    return distanceMinPtCrv_->GetDistance();
+    const std::unique_ptr<VyrDistanceMinPtCrv> distance(VyrCreateDistanceMinLim(
+        GetContainer()->GetFactory(), GetSoftwareConfiguration(), point, edge->GetEdgeCurve(), limits));
+    distance->Run();
+    return distance->GetDistance();
   };
   VyrListPtrVyrTopOpEdge paired;
   for (int i = 1; i <= edges_.Size(); ++i) {
@@ -127,13 +125,13 @@ void VyrTopHealVertex::DetectButtonholes() {
       const double least = 100 * (width + otherWidth);
       if (std::max(width, otherWidth) < 100 * run_.resolution &&
           std::min(edge->GetLength(), other->GetLength()) > least) {
-        ++nbButtonholes_;
+        ++count;
       }
     }
   }
-  if (nbButtonholes_ == 0) return;
+  if (count == 0) return;
   VyrKroOutput::GetOut() << "\nBoutonniere detectee pour V_" << GetVertex()->GetTag();
-  if (nbButtonholes_ > 1) VyrKroOutput::GetOut() << "  avec " << nbButtonholes_ << " boutonnieres liees au sommet";
+  if (count > 1) VyrKroOutput::GetOut() << "  avec " << count << " boutonnieres liees au sommet";
 }
 
 // ---- Checks
@@ -147,7 +145,7 @@ void VyrTopHealVertex::CheckTwoEdgePoecs() {
   const double distance = first->GetMathPoint().DistanceTo(second->GetMathPoint());
   if (distance <= run_.resolution) return;
   if (!HasGap()) ComputeGap(true, false);
-  if (distance > gap_) ThrowBadTopology();
+  if (distance > gaps_.present) ThrowBadTopology();
 }
 
 void VyrTopHealVertex::CheckGuides(bool withGap) {
@@ -167,9 +165,9 @@ void VyrTopHealVertex::CheckGuides(bool withGap) {
   out << "\n============================================================================ HVtx_" << tag
       << "\n  NbEgs = " << edges_.Size() << " NbGPs = " << static_cast<int>(guides.size()) << "\nHVtx_" << tag
       << " : ComputedGap : ";
-  HasGap() ? out << gap_ : out << "Pas de gap calcule";
+  HasGap() ? out << gaps_.present : out << "Pas de gap calcule";
 
-  const double gap = HasGap() ? gap_ : 0;
+  const double gap = HasGap() ? gaps_.present : 0;
   const double limit = withGap ? 1.2 * gap + 10 * run_.resolution : 10 * run_.resolution;
   for (size_t a = 0; a < guides.size(); ++a) {
     for (size_t b = a + 1; b < guides.size(); ++b) {
@@ -231,7 +229,7 @@ void VyrTopHealVertex::CheckRlncEdges() {
 
 void VyrTopHealVertex::CheckForInvarMode() {
   if (!run_.flexibleMode) ThrowInvalidInput();
-  touchesGivenGeometry_ = -100;
+  answers_.touchesGivenGeometry = -100;
   const auto isPlaced = [](VyrTopHealVertex* vertex) {
     return vertex->HasTransfoPoint() || vertex->HasInputTargetPoint() || vertex->IsBorderPointAway();
   };

@@ -15,7 +15,6 @@
 #include "VyrSurface.h"
 #include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
-#include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealLoopCorner.h"
@@ -249,20 +248,20 @@ bool VyrTopHealVertex::FollowFixedBorders(const VyrListPtrVyrTopHealEdge& border
 void VyrTopHealVertex::CrossCurves(VyrCurve* a, VyrCurve* b, VyrTopOpFace* faceA, VyrTopOpFace* faceB, VyrSurParam& onA,
                                    VyrSurParam& onB) {
   if (!a || !b) ThrowBadTopology();
-  intersectionCrvCrv_.reset(VyrCreateIntersection(GetContainer()->GetFactory(), GetSoftwareConfiguration(), a, b));
-  intersectionCrvCrv_->Run();
-  if (intersectionCrvCrv_->GetNumberOfPoints() != 1) ThrowBadTopology();
+  const std::unique_ptr<VyrIntersectionCrvCrv> crossing(
+      VyrCreateIntersection(GetContainer()->GetFactory(), GetSoftwareConfiguration(), a, b));
+  crossing->Run();
+  if (crossing->GetNumberOfPoints() != 1) ThrowBadTopology();
   const auto getParam = [&](VyrCurve* curve, VyrTopOpFace* face, int which) {
     if (const auto* const pcurve = VyrAs<VyrPCurve>(curve); pcurve && pcurve->GetSurface() == face->GetSurface()) {
-      return pcurve->EvalSurParam(intersectionCrvCrv_->GetCurveParam(which));
+      return pcurve->EvalSurParam(crossing->GetCurveParam(which));
     }
     VyrSurParam param;
-    if (!face->GetSurface()->GetParam(intersectionCrvCrv_->GetMathPoint(which), param)) ThrowBadTopology();
+    if (!face->GetSurface()->GetParam(crossing->GetMathPoint(which), param)) ThrowBadTopology();
     return param;
   };
   onA = getParam(a, faceA, 1);
   onB = getParam(b, faceB, 2);
-  intersectionCrvCrv_.reset();
 }
 
 // ---- Four edges
@@ -430,21 +429,21 @@ void VyrTopHealVertex::ComputeGuidesForCrtCase() {
     }
   }
   if (touchesRigid == hasHalfMoving) ThrowInvalidInput();
-  if (!moving || (touchesRigid ? !rigid : !approxPoint_)) ThrowBadTopology();
-  ComputeGuidesForEdgeFromPoint(moving, touchesRigid ? GetEndOf(rigid) : *approxPoint_);
+  if (!moving || (touchesRigid ? !rigid : !given_.approximate)) ThrowBadTopology();
+  ComputeGuidesForEdgeFromPoint(moving, touchesRigid ? GetEndOf(rigid) : *given_.approximate);
 }
 
 // ---- Isoparametric and laid down edges
 
 void VyrTopHealVertex::ComputeGuidesForIsoparamEdges() {
   const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
-  if (run_.flexibleMode && allAreIsoparametric_ < 0) {
+  if (run_.flexibleMode && !answers_.allAreIsoparametric) {
     if (!IsComplete()) ThrowBadTopology();
-    allAreIsoparametric_ =
+    answers_.allAreIsoparametric =
         std::all_of(edges.begin(), edges.end(), [](VyrTopHealEdge* edge) { return edge->IsIsoparametric(); });
-    if (allAreIsoparametric_ == 1) wasCreatedAsBorder_ = true;
+    if (*answers_.allAreIsoparametric) wasCreatedAsBorder_ = true;
   }
-  if (run_.flexibleMode && allAreIsoparametric_ == 1) return;
+  if (run_.flexibleMode && *answers_.allAreIsoparametric) return;
   int smooth = 0, sharp = 0, free = 0;
   GetEdgeCounts(smooth, sharp, free);
   const bool needsGuide = std::any_of(edges.begin(), edges.end(), [](VyrTopHealEdge* edge) {
@@ -471,22 +470,20 @@ void VyrTopHealVertex::ComputeGuidesFromStoredSurParams() {
     if (faces[i]->GetSurface()->GetDistance(*first, *second) > 10 * run_.resolution) ThrowBadTopology();
   }
   if (!needsTarget) ThrowBadTopology();
-  if (inputTargetPoint_ || !targetPoint_) ThrowInvalidInput();
+  if (given_.target || !targetPoint_) ThrowInvalidInput();
   // The computed point stands for a given one meanwhile.
-  inputTargetPoint_ = targetPoint_;
+  given_.target = targetPoint_;
   try {
     ComputeGuidesForInputTargetPoint();
   } catch (...) {
-    inputTargetPoint_.reset();
+    given_.target.reset();
     throw;
   }
-  inputTargetPoint_.reset();
+  given_.target.reset();
 }
 
 void VyrTopHealVertex::ComputeGuidesForLaydownBorder() {
   if (IsNonManifold() || !IsLaydownCovered()) ThrowInvalidInput();
-  guideParams1_.clear();
-  guideParams2_.clear();
   VyrListPtrVyrTopHealEdge waiting;
   VyrListPtrVyrTopOpFace rigid, flexible;
   for (VyrTopHealEdge* const edge : GetHealEdges()) {
@@ -511,23 +508,20 @@ void VyrTopHealVertex::ComputeGuidesForLaydownBorder() {
     if (!found) ThrowBadTopology();
     return found;
   };
+  std::vector<VyrSurParam> onRigid, onFlexible;
   for (VyrTopOpFace* const face : rigid) {
-    guideParams1_.push_back(
-        GetParamOn(findOn(face, [](VyrTopHealEdge* edge) { return !edge->HasSpecialFace(); }), face));
+    onRigid.push_back(GetParamOn(findOn(face, [](VyrTopHealEdge* edge) { return !edge->HasSpecialFace(); }), face));
   }
   for (VyrTopOpFace* const face : flexible) {
     VyrTopHealEdge* const laidDown = findOn(face, [](VyrTopHealEdge* edge) { return edge->HasLaydownCurve(); });
     VyrSurface* const surface = face->GetSurface();
-    inclusionPtSur_.reset(VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(),
-                                             GetEndOf(laidDown), surface,
-                                             std::max(10 * run_.resolution, run_.gapCreationTolerance)));
-    inclusionPtSur_->SetLimits(surface->GetLimits());
-    inclusionPtSur_->Run();
-    if (inclusionPtSur_->GetNumberOfPoints() != 1) ThrowBadTopology();
-    guideParams2_.push_back(inclusionPtSur_->GetSurParam());
+    const auto places = FindOn(GetEndOf(laidDown), surface, surface->GetLimits(),
+                               std::max(10 * run_.resolution, run_.gapCreationTolerance));
+    if (places->GetNumberOfPoints() != 1) ThrowBadTopology();
+    onFlexible.push_back(places->GetSurParam());
   }
   const auto getParam = [&](VyrTopOpFace* face) {
-    return face->IsFlexible() ? guideParams2_[flexible.Locate(face) - 1] : guideParams1_[rigid.Locate(face) - 1];
+    return face->IsFlexible() ? onFlexible[flexible.Locate(face) - 1] : onRigid[rigid.Locate(face) - 1];
   };
   for (VyrTopHealEdge* const edge : waiting) {
     GiveGuide(edge, edge->GetFace1(), getParam(edge->GetFace1()), edge->GetFace2(), getParam(edge->GetFace2()));

@@ -42,7 +42,7 @@ void VyrTopHealVertex::ComputeGuidesByCase() {
   }
 
   if (run_.flexibleMode) {
-    if (inputTargetPoint_) {
+    if (given_.target) {
       trace("Cas _InputTPGiven");
       return ComputeGuidesForInputTargetPoint();
     }
@@ -50,15 +50,15 @@ void VyrTopHealVertex::ComputeGuidesByCase() {
         context_->GetProtoVtxT3D()) {
       return ComputeGuidesForFreeLinkedFlexCase();
     }
-    if (borderPoint_) {
+    if (given_.border) {
       if (IsFreeLinked()) {
         trace("Cas _BorderPtGiven");
         return ComputeGuidesForBorderPoint();
       }
-      if (borderSide_ != 1) ThrowInvalidInput();
-      borderPoint_.reset();
+      if (given_.borderSide != 1) ThrowInvalidInput();
+      given_.border.reset();
     }
-    if (transfoPoint_) {
+    if (given_.moved) {
       trace("Cas _TransfoPtGiven");
       return ComputeGuidesForTransfoPoint();
     }
@@ -101,23 +101,21 @@ void VyrTopHealVertex::ComputeGuidesForFreeVertex() {
 // ---- Given points
 
 void VyrTopHealVertex::ComputeGuidesForInputTargetPoint() {
-  inputTargetPoint_ ? ComputeGuidesForGivenPoint() : VyrKronull();
+  given_.target ? ComputeGuidesForGivenPoint() : VyrKronull();
 }
 
 void VyrTopHealVertex::ComputeGuidesForBorderPoint() {
-  if (inputTargetPoint_ || transfoPoint_ || !borderPoint_ || !IsFreeLinked()) ThrowInvalidInput();
+  if (given_.target || given_.moved || !given_.border || !IsFreeLinked()) ThrowInvalidInput();
   ComputeGuidesForGivenPoint();
 }
 
 void VyrTopHealVertex::ComputeGuidesForTransfoPoint() {
-  if (inputTargetPoint_ || !transfoPoint_ || borderPoint_) ThrowInvalidInput();
+  if (given_.target || !given_.moved || given_.border) ThrowInvalidInput();
   ComputeGuidesForGivenPoint();
 }
 
-void VyrTopHealVertex::ComputeGuidesForGivenPoint() {
-  const std::optional<VyrMathPoint>& given = inputTargetPoint_ ? inputTargetPoint_
-                                             : transfoPoint_   ? transfoPoint_
-                                                               : borderPoint_;
+void VyrTopHealVertex::ComputeGuidesForGivenPoint(bool isRetry) {
+  const std::optional<VyrMathPoint>& given = given_.GetPlace();
   if (!given) ThrowInvalidInput();
   if (faces_.Size() == 0) return VyrKronull();
   if (!surParams_.empty()) ThrowBadTopology();
@@ -125,69 +123,62 @@ void VyrTopHealVertex::ComputeGuidesForGivenPoint() {
   double factor = 1;
   if (run_.gapCreationTolerance > run_.resolution) {
     factor = 10;
-  } else if (nbGuideRetries_ == 1) {
+  } else if (isRetry) {
     factor = 0.1;
   } else if (IsAtLevel(VyrKroVersionLevel_FlexBRep_R25SP1) && TouchesGivenGeometry()) {
     factor = 5;
   }
-  const bool staysInPlace = borderPoint_ && !IsBorderPointAway();
+  const bool staysInPlace = given_.border && !IsBorderPointAway();
   std::vector<VyrSurParam> params;
   for (VyrTopHealFace* const face : GetHealFaces()) {
     if (staysInPlace && !face->IsFlexible()) {
       params.push_back(GetMiddleOn(face));
-    } else if (!PlaceOn(face, *given, factor * run_.resolution, params.emplace_back())) {
-      ++nbGuideRetries_;
-      return ComputeGuidesForGivenPoint();
+    } else if (!PlaceOn(face, *given, factor * run_.resolution, isRetry, params.emplace_back())) {
+      return ComputeGuidesForGivenPoint(true);
     }
   }
   surParams_ = std::move(params);
   SendSurParamsToEdges();
 }
 
-bool VyrTopHealVertex::PlaceOn(VyrTopHealFace* face, const VyrMathPoint& point, double tolerance, VyrSurParam& param) {
+bool VyrTopHealVertex::PlaceOn(VyrTopHealFace* face, const VyrMathPoint& point, double tolerance, bool isRetry,
+                               VyrSurParam& param) {
   VyrSurface* const surface = face->GetSurface();
   VyrSurLimits limits = surface->GetLimits();
-  const auto search = [&] {
-    inclusionPtSur_.reset(
-        VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(), point, surface, tolerance));
-    inclusionPtSur_->SetLimits(limits);
-    inclusionPtSur_->Run();
-    return inclusionPtSur_->GetNumberOfPoints();
-  };
-  int count = search();
-  if (count == 0) {
+  std::unique_ptr<VyrInclusionPtSur> places = FindOn(point, surface, limits, tolerance);
+  if (places->GetNumberOfPoints() == 0) {
     if (!IsAtLevel(VyrKroVersionLevel_FlexBRep_R25SP1) || face->IsCanonical()) ThrowBadTopology();
     const VyrSurLimits before = limits;
     VyrExtandSurLimits(GetSoftwareConfiguration(), before, before, 1.0, limits, surface, 0, 1);
     if (before.IsContaining(limits, run_.resolution)) ThrowBadTopology();
-    count = search();
+    places = FindOn(point, surface, limits, tolerance);
   }
+  const int count = places->GetNumberOfPoints();
   if (count == 1) {
-    inclusionPtSur_->BeginningPoint();
-    if (!inclusionPtSur_->NextPoint()) ThrowBadTopology();
-    param = inclusionPtSur_->GetSurParam();
-    if (run_.isDebug) inclusionPtSur_->Dump(VyrKroOutput::GetOut());
+    places->BeginningPoint();
+    if (!places->NextPoint()) ThrowBadTopology();
+    param = places->GetSurParam();
+    if (run_.isDebug) places->Dump(VyrKroOutput::GetOut());
     return true;
   }
   const bool isOpen = !surface->IsClosedU() && !surface->IsClosedV();
-  if (count > 1 && isOpen && IsAtLevel(VyrKroVersionLevel_FlexPlus_R28SP2_MultiSolCRT) && nbGuideRetries_ == 0 &&
-      run_.crt != 0) {
+  if (count > 1 && isOpen && IsAtLevel(VyrKroVersionLevel_FlexPlus_R28SP2_MultiSolCRT) && !isRetry && run_.crt != 0) {
     return false;
   }
   if (count != 2 || surface->IsClosedU() == surface->IsClosedV()) ThrowBadTopology();
-  param = ChooseSideOfSeam(face);
+  param = ChooseSideOfSeam(face, *places);
   return true;
 }
 
 // Of two solutions on a surface that closes in one direction the one on the side of the vertex's edges.
-VyrSurParam VyrTopHealVertex::ChooseSideOfSeam(VyrTopHealFace* face) {
+VyrSurParam VyrTopHealVertex::ChooseSideOfSeam(VyrTopHealFace* face, VyrInclusionPtSur& solutions) {
   const VyrSurface* const surface = face->GetSurface();
   const auto get = [&](const VyrSurParam& at) { return surface->IsClosedU() ? at.GetU() : at.GetV(); };
   VyrSurParam found[2];
-  inclusionPtSur_->BeginningPoint();
+  solutions.BeginningPoint();
   for (VyrSurParam& solution : found) {
-    if (!inclusionPtSur_->NextPoint()) ThrowBadTopology();
-    solution = inclusionPtSur_->GetSurParam();
+    if (!solutions.NextPoint()) ThrowBadTopology();
+    solution = solutions.GetSurParam();
   }
   const VyrSurLimits limits = surface->GetLimits();
   const double half = 0.5 * (get(limits.GetHigh()) - get(limits.GetLow()));

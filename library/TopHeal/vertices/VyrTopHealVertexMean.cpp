@@ -6,22 +6,21 @@
 #include "VyrKroOutput.h"
 #include "VyrSurface.h"
 #include "VyrTopHealCasts.h"
-#include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealSmoothSector.h"
 #include "VyrTopHealVertex.h"
+#include "VyrTopOpContainer.h"
 
 void VyrTopHealVertex::ComputeGuidesForSharpWithMP(VyrTopHealEdge* edge, const VyrMathPoint& mean) {
   if (!HasEdge(edge) || edge->IsFreeBorder() || edge->IsSmooth() || run_.flexibleMode) ThrowInvalidInput();
   VyrTopOpFace *const a = edge->GetFace1(), *const b = edge->GetFace2();
-  VyrSurParam onA = GetParamOn(edge, a), onB = GetParamOn(edge, b), onPlane, foundA, foundB, unused;
-  VyrSurface* const plane = MakeCuttingPlane(mean, edge->GetTangentAtVertex(this), onPlane);
-  if (!RunHomotopy(a->GetSurface(), b->GetSurface(), plane, onA, onB, onPlane, foundA, foundB, unused)) {
-    return FreezeFor(" car RunIsKO dans ComputeGuidesForSharpWithMP");
-  }
+  const CuttingPlane plane(*GetContainer()->GetFactory(), mean, edge->GetTangentAtVertex(this));
+  Corner corner{{a->GetSurface(), b->GetSurface(), plane.GetSurface()},
+                {GetParamOn(edge, a), GetParamOn(edge, b), plane.GetOrigin()}};
+  if (!Meet(corner)) return FreezeFor(" car RunIsKO dans ComputeGuidesForSharpWithMP");
   bool accepted = true;
-  GiveGuide(edge, a, foundA, b, foundB, &accepted);
+  GiveGuide(edge, a, corner.found[0], b, corner.found[1], &accepted);
   if (accepted) return;
   GetTrace() << "\nGP de amuvaise qualite pour V_ " << GetVertex()->GetTag();
   Freeze();

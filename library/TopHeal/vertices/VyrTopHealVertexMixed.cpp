@@ -21,8 +21,8 @@ void VyrTopHealVertex::ComputeGuidesForMixCase() {
   if (TouchesGivenGeometry()) ThrowBadTopology();
   int smooth = 0, sharp = 0, free = 0;
   GetEdgeCounts(smooth, sharp, free);
-  if (free == 2 && run_.frsLevel != 0 && nbButtonholes_ == -1) DetectButtonholes();
-  if (nbButtonholes_ > 0) return ComputeGuidesForButtonholes();
+  if (free == 2 && run_.frsLevel != 0 && !answers_.nbButtonholes) DetectButtonholes();
+  if (answers_.nbButtonholes > 0) return ComputeGuidesForButtonholes();
   const unsigned int tag = GetVertex()->GetTag();
   GetTrace() << "\nHvtx_MixCase_" << tag << " : NbSmooth" << smooth << "_NbSharp" << sharp << "_NbFree" << free;
   if (sharp < 1) ThrowBadTopology();
@@ -35,7 +35,7 @@ void VyrTopHealVertex::ComputeGuidesForMixCase() {
 void VyrTopHealVertex::ComputeGuidesForButtonholes() {
   int smooth = 0, sharp = 0, free = 0;
   GetEdgeCounts(smooth, sharp, free);
-  if (nbButtonholes_ < 1 || targetPoint_ || free == 0 || sharp == 0) ThrowInvalidInput();
+  if (answers_.nbButtonholes < 1 || targetPoint_ || free == 0 || sharp == 0) ThrowInvalidInput();
   if (smooth == 0) return ComputeGuidesForSharpAndFreeWithMP();
   smoothSectors_.Size() == 0 ? Freeze() : ComputeGuidesForSharpAndSmoothWithMP();
 }
@@ -119,8 +119,7 @@ void VyrTopHealVertex::ComputeGuidesForMixCase_2sharps() {
     way = angle < VyrPIBY2 ? tangentA + tangentB : tangentB - tangentA;
     way.Normalize();
   }
-  VyrSurParam onPlane;
-  VyrSurface* const plane = MakeCuttingPlane(middle, way, onPlane);
+  const CuttingPlane plane(*GetContainer()->GetFactory(), middle, way);
   if (a->IsFrozen() && b->IsFrozen()) {
     return FreezeFor(" car SharpAreFrozen dans  : ComputeGuidesForMixCase_2sharps");
   }
@@ -130,15 +129,12 @@ void VyrTopHealVertex::ComputeGuidesForMixCase_2sharps() {
   for (VyrTopHealEdge* const edge : sharps) {
     if (edge->IsFrozen()) continue;
     VyrTopOpFace *const first = edge->GetFace1(), *const second = edge->GetFace2();
-    VyrSurParam onFirst = GetMiddleOn(first, edge, GetAdjacentEdgeOnFace(edge, first));
-    VyrSurParam onSecond = GetMiddleOn(second, edge, GetAdjacentEdgeOnFace(edge, second));
-    VyrSurParam start = onPlane, foundFirst, foundSecond, found;
-    if (!RunHomotopy(first->GetSurface(), second->GetSurface(), plane, onFirst, onSecond, start, foundFirst,
-                     foundSecond, found)) {
-      return FreezeFor(" car RunIsKO dans  : ComputeGuidesForMixCase_2sharps");
-    }
-    GiveGuide(edge, first, foundFirst, second, foundSecond);
-    sum += plane->EvalPoint(found) - VyrMathO;
+    Corner corner{{first->GetSurface(), second->GetSurface(), plane.GetSurface()},
+                  {GetMiddleOn(first, edge, GetAdjacentEdgeOnFace(edge, first)),
+                   GetMiddleOn(second, edge, GetAdjacentEdgeOnFace(edge, second)), plane.GetOrigin()}};
+    if (!Meet(corner)) return FreezeFor(" car RunIsKO dans  : ComputeGuidesForMixCase_2sharps");
+    GiveGuide(edge, first, corner.found[0], second, corner.found[1]);
+    sum += plane.GetSurface()->EvalPoint(corner.found[2]) - VyrMathO;
     ++count;
   }
   SetTargetPoint(VyrMathO + sum / count);
@@ -191,16 +187,13 @@ void VyrTopHealVertex::ComputeGuidesForMixCase_2sharps2frees() {
   if (borders.Size() != 2 || sharps.Size() != 2) ThrowInvalidInput();
   VyrTopOpFace* const common = sharps[1]->GetCommonFace(sharps[2]);
   VyrTopOpFace* const faces[2] = {sharps[1]->GetOtherFace(common), sharps[2]->GetOtherFace(common)};
-  VyrSurParam start1 = GetParamOn(sharps[1], faces[0]), start2 = GetParamOn(sharps[2], faces[1]);
-  VyrSurParam start = GetMiddleOn(common, sharps[1], sharps[2]);
-  VyrSurParam found[3];
-  if (!RunHomotopy(faces[0]->GetSurface(), faces[1]->GetSurface(), common->GetSurface(), start1, start2, start,
-                   found[0], found[1], found[2])) {
-    return FreezeFor(" car RunIsKO dans ComputeGuidesForMixCase_2sharps2frees");
-  }
+  Corner corner{
+      {faces[0]->GetSurface(), faces[1]->GetSurface(), common->GetSurface()},
+      {GetParamOn(sharps[1], faces[0]), GetParamOn(sharps[2], faces[1]), GetMiddleOn(common, sharps[1], sharps[2])}};
+  if (!Meet(corner)) return FreezeFor(" car RunIsKO dans ComputeGuidesForMixCase_2sharps2frees");
   for (int i = 0; i < 2; ++i) {
     bool accepted = true;
-    GiveGuide(sharps[i + 1], faces[i], found[i], common, found[2], &accepted);
+    GiveGuide(sharps[i + 1], faces[i], corner.found[i], common, corner.found[2], &accepted);
     if (accepted) continue;
     GetTrace() << "\nGP defectueux pour V_ " << GetVertex()->GetTag();
     return Freeze();
@@ -239,12 +232,12 @@ void VyrTopHealVertex::ComputeGuidesForMixCase_3sharps() {
     VyrSurParam onAfter[2], onBefore[2];
     for (int k = 0; k < nbSolutions; ++k) {
       VyrTopOpFace* const third = faces_[thirds[k]];
-      VyrSurParam start1 = GetParamOn(edges[i], after), start2 = GetParamOn(edges[i], before);
-      VyrSurParam start3 = GetParamOn(edges[edgesThere[k]], third), unused;
-      if (!RunHomotopy(after->GetSurface(), before->GetSurface(), third->GetSurface(), start1, start2, start3,
-                       onAfter[k], onBefore[k], unused)) {
-        return FreezeFor(" car RunIsKO dans ComputeGuidesForMixCase_3sharps");
-      }
+      Corner corner{
+          {after->GetSurface(), before->GetSurface(), third->GetSurface()},
+          {GetParamOn(edges[i], after), GetParamOn(edges[i], before), GetParamOn(edges[edgesThere[k]], third)}};
+      if (!Meet(corner)) return FreezeFor(" car RunIsKO dans ComputeGuidesForMixCase_3sharps");
+      onAfter[k] = corner.found[0];
+      onBefore[k] = corner.found[1];
     }
     if (nbSolutions == 2) {
       onAfter[0] = GetMiddle(*after->GetSurface(), onAfter[0], onAfter[1]);

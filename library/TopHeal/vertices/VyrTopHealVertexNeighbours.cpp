@@ -8,7 +8,6 @@
 #include "VyrTopData.h"
 #include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
-#include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealLoopCorner.h"
@@ -87,7 +86,7 @@ bool VyrTopHealVertex::TestAllEdges() {
 }
 
 void VyrTopHealVertex::EnsureRadialOrder() {
-  if (IsState6() || IsUnsolved() || IsOrdered()) return;
+  if (IsSimplified() || IsUnsolved() || IsOrdered()) return;
   stateForCreation_ = VyrTopHealNtrl;
   Order();
 }
@@ -141,15 +140,15 @@ void VyrTopHealVertex::GenerateSmoothSectors() {
 // ---- Loop corners
 
 void VyrTopHealVertex::GenLoopCorners(VyrTopHealEdge* edge) {
-  if (VyrIsMissing({edge}) || IsState6() || IsUnsolved() || AllEdgesHaveInputPoec()) return;
+  if (VyrIsMissing({edge}) || IsSimplified() || IsUnsolved() || AllEdgesHaveInputPoec()) return;
   if (run_.flexibleMode && IsAtLevel(VyrKroVersionLevel_FlexPlus_R26SP3_FreeBorder)) {
-    if (allHaveHealedPoec_ < 0) {
+    if (!answers_.allHaveHealedPoec) {
       if (!IsComplete()) ThrowBadTopology();
       const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
-      allHaveHealedPoec_ = std::all_of(edges.begin(), edges.end(),
-                                       [this](VyrTopHealEdge* around) { return around->HasHealedPoecAtVertex(this); });
+      answers_.allHaveHealedPoec = std::all_of(
+          edges.begin(), edges.end(), [this](VyrTopHealEdge* around) { return around->HasHealedPoecAtVertex(this); });
     }
-    if (allHaveHealedPoec_ == 1) return CheckTwoEdgePoecs();
+    if (*answers_.allHaveHealedPoec) return CheckTwoEdgePoecs();
   }
   if (edge->IsFreeBorder()) {
     GenLoopCornerAtBorderEdge(edge);

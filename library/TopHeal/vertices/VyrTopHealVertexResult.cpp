@@ -28,7 +28,7 @@ void VyrTopHealVertex::RunGuarded(void (VyrTopHealVertex::*step)()) {
     VyrTopHealContainer* const container = VyrGetHealContainer(this);
     container->AddUnsolvedCell(GetVertex());
     // From the other states there is no way to this one.
-    if (IsScar() || IsFree() || IsState6()) container->SetVertexState10(this);
+    if (IsScar() || IsFree() || IsSimplified()) container->SetVertexState10(this);
     if (run_.errorDiagnosisLevel != 2 && run_.errorDiagnosisLevel != 3) throw;
   }
 }
@@ -122,14 +122,14 @@ int VyrTopHealVertex::ExtrapolateEdgeToVertex(VyrTopHealEdge* edge, const double
 // ---- Healed macro point
 
 void VyrTopHealVertex::GenerateHealedMacroPoint() {
-  if (IsState6() || IsState8() || IsUnsolved()) return;
+  if (IsSimplified() || IsVanished() || IsUnsolved()) return;
   if (run_.errorDiagnosisLevel == 3) {
-    if (allAreUnsolved_ < 0) {
+    if (!answers_.allAreUnsolved) {
       const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
-      allAreUnsolved_ =
+      answers_.allAreUnsolved =
           std::all_of(edges.begin(), edges.end(), [](const VyrTopHealEdge* edge) { return edge->IsUnsolved(); });
     }
-    if (allAreUnsolved_ == 1) return;
+    if (*answers_.allAreUnsolved) return;
   }
   BuildHealedMacroPoint();
 }
@@ -164,8 +164,7 @@ void VyrTopHealVertex::BuildHealedMacroPoint() {
   if (!isChanged) return;
   if (points.Size() == 0) ThrowBadTopology();
   if (!run_.flexibleMode) {
-    FindLyingOnPoints();
-    for (VyrPoint* const point : lyingOnPoints_) {
+    for (VyrPoint* const point : FindLyingOnPoints()) {
       if (!GetVertex()->HasPoint(point)) ThrowBadTopology();
       points.AppendIfAbsent(point);
     }
@@ -173,15 +172,14 @@ void VyrTopHealVertex::BuildHealedMacroPoint() {
   healedMacroPoint_ = GetContainer()->GetFactory()->CreateMacroPoint(points);
 }
 
-void VyrTopHealVertex::FindLyingOnPoints() {
-  if (lyingOnPointsState_ != -1 || lyingOnPoints_.Size() != 0) ThrowBadTopology();
-  lyingOnPointsState_ = 0;
+VyrListPtrVyrPoint VyrTopHealVertex::FindLyingOnPoints() {
   VyrTopData data(GetSoftwareConfiguration());
   const bool isLinked = IsAtLevel(VyrKroVersionLevel_TopHeal_R29SP2_ChkLinks);
   VyrTopBooleanOperator operation(GetContainer()->GetFactory(), isLinked ? &data : nullptr,
                                   isLinked ? GetBody() : nullptr);
-  operation.RetrieveLyingOnOrCuttingPoint(GetVertex(), lyingOnPoints_);
-  if (lyingOnPoints_.Size() != 0) lyingOnPointsState_ = 1;
+  VyrListPtrVyrPoint points;
+  operation.RetrieveLyingOnOrCuttingPoint(GetVertex(), points);
+  return points;
 }
 
 // ---- Result body
@@ -217,7 +215,7 @@ void VyrTopHealVertex::UpdateInputPoecs() {
 }
 
 void VyrTopHealVertex::TouchIfModified() {
-  if (!IsState6() && !IsState8() && !HasNewMacroPoint()) return;
+  if (!IsSimplified() && !IsVanished() && !HasNewMacroPoint()) return;
   VyrBody* const body = GetBody();
   if (!VyrIsMissing({GetVertex(), body}) && !GetVertex()->IsTouched(body)) GetVertex()->Touch(body);
 }
@@ -230,19 +228,19 @@ void VyrTopHealVertex::Dump() {
   if (!out) return;
   out << "\n                                               -- HealVertex --";
   if (!out.IsFile()) {
-    if (gapIsComputed_) out << "\n  Gap calcule        : " << gap_;
+    if (gaps_.isComplete) out << "\n  Gap calcule        : " << gaps_.present;
     out << "\n  CellType           : " << VyrTopHealGetStateText(cellType_)
         << "\n  _TargetIsComputed  : " << VyrGetFlagText(targetPoint_.has_value());
     return;
   }
-  out << "\n  _GapIsComputed           : " << VyrGetFlagText(gapIsComputed_);
-  if (gapIsComputed_) {
-    out << "\n  _Gap                     : " << gap_ << "\n  _NbEdgForGapCompute      : " << nbEdgesOfGap_;
+  out << "\n  _GapIsComputed           : " << VyrGetFlagText(gaps_.isComplete);
+  if (gaps_.isComplete) {
+    out << "\n  _Gap                     : " << gaps_.present << "\n  _NbEdgForGapCompute      : " << gaps_.nbEdges;
   }
   out << "\n  _Type                    : " << VyrTopHealGetStateText(cellType_)
       << "\n  _TargetIsComputed        : " << VyrGetFlagText(targetPoint_.has_value());
   if (targetPoint_) {
-    out << "\n  _NbEdgForGapCompute      : " << nbEdgesOfGap_
+    out << "\n  _NbEdgForGapCompute      : " << gaps_.nbEdges
         << "\n  _TargetPoint.x           = " << targetPoint_->GetX()
         << "\n  _TargetPoint.y           = " << targetPoint_->GetY()
         << "\n  _TargetPoint.z           = " << targetPoint_->GetZ();

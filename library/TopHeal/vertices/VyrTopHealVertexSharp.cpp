@@ -13,7 +13,6 @@
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
 #include "VyrTopHealCasts.h"
-#include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealVertex.h"
@@ -36,7 +35,7 @@ void VyrTopHealVertex::ComputeGuidesForSharpCase() {
 
 std::vector<VyrSurParam> VyrTopHealVertex::GetStartsInOrder(const char* place) {
   const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
-  const double most = gapIsComputed_ ? run_.resolution + gap_ : 10 * run_.resolution;
+  const double most = gaps_.isComplete ? run_.resolution + gaps_.present : 10 * run_.resolution;
   std::vector<VyrSurParam> starts;
   for (int i = 1; i <= faces_.Size(); ++i) {
     VyrTopOpFace* const face = faces_[i];
@@ -68,13 +67,11 @@ void VyrTopHealVertex::ComputeGuidesForSharpCase_2() {
     place = GetEndOf(frozen);
     way = frozen->GetTangentAtVertex(this);
   }
-  VyrSurParam onPlane, unused, foundA, foundB;
-  VyrSurface* const plane = MakeCuttingPlane(place, way, onPlane);
-  VyrSurParam onA = GetMiddleOn(a, edges[1], edges[2]), onB = GetMiddleOn(b, edges[1], edges[2]);
-  if (!RunHomotopy(a->GetSurface(), b->GetSurface(), plane, onA, onB, onPlane, foundA, foundB, unused)) {
-    return FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCase_2");
-  }
-  for (VyrTopHealEdge* const edge : edges) GiveGuide(edge, a, foundA, b, foundB);
+  const CuttingPlane plane(*GetContainer()->GetFactory(), place, way);
+  Corner corner{{a->GetSurface(), b->GetSurface(), plane.GetSurface()},
+                {GetMiddleOn(a, edges[1], edges[2]), GetMiddleOn(b, edges[1], edges[2]), plane.GetOrigin()}};
+  if (!Meet(corner)) return FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCase_2");
+  for (VyrTopHealEdge* const edge : edges) GiveGuide(edge, a, corner.found[0], b, corner.found[1]);
 }
 
 // ---- Three edges
@@ -84,12 +81,11 @@ void VyrTopHealVertex::ComputeGuidesForSharpCase_3() {
   if (IsFreeLinked()) return ComputeGuidesForSharpCaseFreeLinked_3();
   if (TouchesGivenGeometry()) return ComputeGuidesForSharpCaseFlex_3();
   if (!IsOrdered() || faces_.Size() != 3) ThrowBadTopology();
-  std::vector<VyrSurParam> starts = GetStartsInOrder("ComputeGuidesForSharpCase_3"), found(3);
-  if (!RunHomotopy(faces_[1]->GetSurface(), faces_[2]->GetSurface(), faces_[3]->GetSurface(), starts[0], starts[1],
-                   starts[2], found[0], found[1], found[2])) {
-    return FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCase_3");
-  }
-  GiveGuidesInOrder(found);
+  const std::vector<VyrSurParam> starts = GetStartsInOrder("ComputeGuidesForSharpCase_3");
+  Corner corner{{faces_[1]->GetSurface(), faces_[2]->GetSurface(), faces_[3]->GetSurface()},
+                {starts[0], starts[1], starts[2]}};
+  if (!Meet(corner)) return FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCase_3");
+  GiveGuidesInOrder({corner.found[0], corner.found[1], corner.found[2]});
 }
 
 void VyrTopHealVertex::ComputeGuidesForSharpCaseFreeLinked_3() {
@@ -119,15 +115,14 @@ void VyrTopHealVertex::ComputeGuidesForSharpCaseFreeLinked_3() {
   if (borders[1]->IsFrozen() != borders[2]->IsFrozen()) place = GetEndOf(borders[borders[1]->IsFrozen() ? 1 : 2]);
   VyrTopOpFace *const a = borders[1]->GetFace1(), *const b = borders[2]->GetFace1();
   if (!sharp->IsFaceOf(a) || !sharp->IsFaceOf(b)) ThrowBadTopology();
-  VyrSurParam onPlane, unused, foundA, foundB;
-  VyrSurface* const plane = MakeCuttingPlane(place, sharp->GetTangentAtVertex(this), onPlane);
-  VyrSurParam onA = GetMiddleOn(a, borders[1], sharp), onB = GetMiddleOn(b, borders[2], sharp);
-  if (!RunHomotopy(a->GetSurface(), b->GetSurface(), plane, onA, onB, onPlane, foundA, foundB, unused)) {
-    return FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCaseFreeLinked_3");
-  }
-  GiveGuide(borders[1], a, foundA, a, foundA);
-  GiveGuide(borders[2], b, foundB, b, foundB);
-  GiveGuide(sharp, a, foundA, b, foundB);
+  const CuttingPlane plane(*GetContainer()->GetFactory(), place, sharp->GetTangentAtVertex(this));
+  Corner corner{{a->GetSurface(), b->GetSurface(), plane.GetSurface()},
+                {GetMiddleOn(a, borders[1], sharp), GetMiddleOn(b, borders[2], sharp), plane.GetOrigin()}};
+  if (!Meet(corner)) return FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCaseFreeLinked_3");
+  const VyrSurParam &onA = corner.found[0], &onB = corner.found[1];
+  GiveGuide(borders[1], a, onA, a, onA);
+  GiveGuide(borders[2], b, onB, b, onB);
+  GiveGuide(sharp, a, onA, b, onB);
 }
 
 void VyrTopHealVertex::ComputeGuidesForSharpCaseFlex_3() {
@@ -174,18 +169,18 @@ void VyrTopHealVertex::ComputeGuidesForSharpCase_4Standard(bool* success) {
   const auto goRound = [&](int position) { return (position + nbEdges) % nbEdges; };
   const auto getFace = [&](int position) { return faces_[goRound(position) + 1]; };
   const std::vector<VyrSurParam> starts = GetStartsInOrder("ComputeGuidesForSharpCase_4");
-  std::vector<std::array<VyrSurParam, 3>> triples(nbEdges);
+  std::vector<Corner> corners(nbEdges);
   bool tookNearSolution = false;
   for (int k = 0; k < nbEdges; ++k) {
     const int i = goRound(k - 1);
-    VyrSurParam start1 = starts[goRound(i - 1)], start2 = starts[i], start3 = starts[goRound(i + 1)];
-    std::array<VyrSurParam, 3>& found = triples[i];
-    int diagnostic = 0;
-    if (RunHomotopyWithProjection(VyrKroVersionLevel_FlexPlus_R26SP1, getFace(i - 1)->GetSurface(),
-                                  getFace(i)->GetSurface(), getFace(i + 1)->GetSurface(), start1, start2, start3,
-                                  found[0], found[1], found[2], isGiven ? &diagnostic : nullptr)) {
-      continue;
+    Corner& corner = corners[i];
+    for (int side = 0; side < 3; ++side) {
+      corner.surfaces[side] = getFace(i - 1 + side)->GetSurface();
+      corner.starts[side] = starts[goRound(i - 1 + side)];
     }
+    const bool hasStart = !IsAtLevel(VyrKroVersionLevel_FlexPlus_R26SP1) || StartNearVertex(corner);
+    int diagnostic = 0;
+    if (hasStart && Meet(corner, isGiven ? &diagnostic : nullptr)) continue;
     if (!isGiven) {
       if (!success) FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCase_4");
       return;
@@ -205,7 +200,7 @@ void VyrTopHealVertex::ComputeGuidesForSharpCase_4Standard(bool* success) {
   // An edge ends between the solutions of the two triples around its faces.
   const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
   for (int i = 0; i < nbEdges; ++i) {
-    const std::array<VyrSurParam, 3>&before = triples[goRound(i - 1)], &here = triples[i];
+    const auto &before = corners[goRound(i - 1)].found, &here = corners[i].found;
     const auto combine = [&](VyrTopOpFace* face, const VyrSurParam& a, const VyrSurParam& b) {
       if (isGiven && face->GetSurface()->GetDistance(a, b) > run_.resolution) ThrowBadTopology();
       return GetMiddle(*face->GetSurface(), a, b);
@@ -224,17 +219,13 @@ void VyrTopHealVertex::ComputeGuidesForSharpCase_4Partial() {
   // Every three of the four faces; what is found counts for each of them.
   const VyrListPtrVyrTopHealFace faces = GetHealFaces();
   std::array<std::vector<VyrSurParam>, 4> found;
-  for (int without = 0; without < 4; ++without) {
-    int in[3], count = 0;
-    for (int i = 0; i < 4; ++i) {
-      if (i != without) in[count++] = i;
-    }
-    VyrSurParam solution[3];
-    if (!RunHomotopyOnFaces(faces[in[0] + 1], faces[in[1] + 1], faces[in[2] + 1], solution[0], solution[1],
-                            solution[2])) {
-      continue;
-    }
-    for (int i = 0; i < 3; ++i) found[in[i]].push_back(solution[i]);
+  for (int without = 1; without <= 4; ++without) {
+    VyrListPtrVyrTopHealFace others = faces;
+    others.Remove(faces[without]);
+    Corner corner = MakeCorner(others);
+    corner.isNearest = false;
+    if (!Meet(corner)) continue;
+    for (int i = 0; i < 3; ++i) found[faces.Locate(others[i + 1]) - 1].push_back(corner.found[i]);
   }
   std::vector<VyrSurParam> means;
   for (int i = 0; i < 4; ++i) {
@@ -269,25 +260,16 @@ void VyrTopHealVertex::ComputeGuidesForSharpCaseFlex_4(bool& done) {
   done = true;
 
   // The other three make an ordinary corner, in which the second face of the pair takes the place of the first.
+  VyrListPtrVyrTopHealFace others = faces;
+  others.Remove(faces[second]);
+  Corner corner = MakeCorner(others);
+  if (!Meet(corner)) ThrowBadTopology();
   std::vector<VyrSurParam> params(4);
-  int in[3], count = 0;
-  for (int i = 1; i <= 4; ++i) {
-    if (i != second) in[count++] = i;
-  }
-  VyrSurParam starts[3];
-  for (int i = 0; i < 3; ++i) starts[i] = GetStartOn(faces[in[i]]);
-  if (!RunHomotopy(faces[in[0]]->GetSurface(), faces[in[1]]->GetSurface(), faces[in[2]]->GetSurface(), starts[0],
-                   starts[1], starts[2], params[in[0] - 1], params[in[1] - 1], params[in[2] - 1])) {
-    ThrowBadTopology();
-  }
-  VyrSurface* const surface = faces[second]->GetSurface();
-  inclusionPtSur_.reset(VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(),
-                                           faces[first]->GetSurface()->EvalPoint(params[first - 1]), surface,
-                                           run_.resolution));
-  inclusionPtSur_->SetLimits(GetDomainOf(faces[second]));
-  inclusionPtSur_->Run();
-  if (inclusionPtSur_->GetNumberOfPoints() != 1) ThrowBadTopology();
-  params[second - 1] = inclusionPtSur_->GetSurParam();
+  for (int i = 0; i < 3; ++i) params[faces.Locate(others[i + 1]) - 1] = corner.found[i];
+  const auto places = FindOn(faces[first]->GetSurface()->EvalPoint(params[first - 1]), faces[second]->GetSurface(),
+                             GetDomainOf(faces[second]), run_.resolution);
+  if (places->GetNumberOfPoints() != 1) ThrowBadTopology();
+  params[second - 1] = places->GetSurParam();
   GiveGuidesInOrder(params);
 }
 
@@ -303,25 +285,20 @@ void VyrTopHealVertex::ComputeGuidesForSharpCase_4ThreePlanes() {
     }
   }
   if (planes.Size() != 3) ThrowBadTopology();
-  VyrIntersectionTriSur& operation = *IntersectFaces(planes);
-  if (operation.GetNumberOfPoints() != 1) ThrowBadTopology();
+  const auto meeting = IntersectFaces(planes);
+  if (meeting->GetNumberOfPoints() != 1) ThrowBadTopology();
   std::vector<VyrSurParam> params(4);
   VyrMathVector sum;
   for (int i = 1; i <= 3; ++i) {
-    params[faces_.Locate(planes[i]) - 1] = operation.GetSurParam(i);
-    sum += operation.GetMathPoint(i) - VyrMathO;
+    params[faces_.Locate(planes[i]) - 1] = meeting->GetSurParam(i);
+    sum += meeting->GetMathPoint(i) - VyrMathO;
   }
-  intersectionTriSur_.reset();
 
-  VyrSurface* const surface = round->GetSurface();
   VyrSurParam& onRound = params[faces_.Locate(round) - 1];
-  inclusionPtSur_.reset(VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(), VyrMathO + sum / 3,
-                                           surface, run_.resolution));
-  inclusionPtSur_->SetLimits(GetDomainOf(round));
-  inclusionPtSur_->Run();
-  const int count = inclusionPtSur_->GetNumberOfPoints();
+  const auto places = FindOn(VyrMathO + sum / 3, round->GetSurface(), GetDomainOf(round), run_.resolution);
+  const int count = places->GetNumberOfPoints();
   if (count == 1) {
-    onRound = inclusionPtSur_->GetSurParam();
+    onRound = places->GetSurParam();
   } else {
     // Two sides of a seam: the given curve of one edge ends on the right one.
     if (count != 2 || !round->IsOfKind2Or4()) ThrowBadTopology();

@@ -57,165 +57,152 @@ VyrSurLimits VyrTopHealVertex::GetDomainOf(VyrTopHealFace* face) {
 VyrSurParam VyrTopHealVertex::ProjectMeanOn(VyrTopHealFace* face) {
   VyrMathPoint mean;
   GetAveragePoint(mean);
-  distanceMinPtSur_.reset(VyrCreateDistanceMinLim(GetContainer()->GetFactory(), GetSoftwareConfiguration(), mean,
-                                                  face->GetSurface(), GetDomainOf(face)));
-  distanceMinPtSur_->Run();
-  return distanceMinPtSur_->GetSurParam();
+  const std::unique_ptr<VyrDistanceMinPtSur> distance(VyrCreateDistanceMinLim(
+      GetContainer()->GetFactory(), GetSoftwareConfiguration(), mean, face->GetSurface(), GetDomainOf(face)));
+  distance->Run();
+  return distance->GetSurParam();
 }
 
-VyrSurParam VyrTopHealVertex::GetStartOn(VyrTopHealFace* face) {
-  return face->IsFlexible() ? ProjectMeanOn(face) : GetMiddleOn(face);
+std::unique_ptr<VyrInclusionPtSur> VyrTopHealVertex::FindOn(const VyrMathPoint& point, VyrSurface* surface,
+                                                            const VyrSurLimits& limits, double tolerance) {
+  std::unique_ptr<VyrInclusionPtSur> places(
+      VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(), point, surface, tolerance));
+  places->SetLimits(limits);
+  places->Run();
+  return places;
 }
 
 // ---- From a start on each of three surfaces
 
-bool VyrTopHealVertex::RunHomotopy(VyrSurface* surface1, VyrSurface* surface2, VyrSurface* surface3,
-                                   VyrSurParam& start1, VyrSurParam& start2, VyrSurParam& start3, VyrSurParam& found1,
-                                   VyrSurParam& found2, VyrSurParam& found3, int* diagnostic) {
-  if (VyrIsMissing({surface1, surface2, surface3})) return false;
-  VyrSurface* const surfaces[3] = {surface1, surface2, surface3};
-  VyrSurParam* const starts[3] = {&start1, &start2, &start3};
-  VyrSurParam* const results[3] = {&found1, &found2, &found3};
+VyrTopHealVertex::Corner VyrTopHealVertex::MakeCorner(const VyrListPtrVyrTopHealFace& faces) {
+  Corner corner{};
+  for (int i = 0; i < 3; ++i) {
+    VyrTopHealFace* const face = faces[i + 1];
+    corner.surfaces[i] = face->GetSurface();
+    corner.starts[i] = face->IsFlexible() ? ProjectMeanOn(face) : GetMiddleOn(face);
+    corner.isNearest |= face->IsFlexible();
+  }
+  return corner;
+}
+
+bool VyrTopHealVertex::StartNearVertex(Corner& corner) {
+  const auto isIsoparametric = [](int value) { return value == 1 || value == 2; };
+  if (isIsoparametric(run_.isoParametricLevel)) return true;
+  const VyrListPtrVyrTopHealFace faces = GetHealFaces();
+  for (int i = 0; i < 3; ++i) {
+    const auto face = std::ranges::find(faces, corner.surfaces[i], &VyrTopHealFace::GetSurface);
+    if (face == faces.end()) return VyrKronull(), false;
+    if ((*face)->IsFlexible() && !isIsoparametric((*face)->GetIsoParametricLevel())) {
+      corner.starts[i] = ProjectMeanOn(*face);
+    }
+  }
+  return true;
+}
+
+bool VyrTopHealVertex::Meet(Corner& corner, int* diagnostic) {
+  if (VyrIsMissing({corner.surfaces[0], corner.surfaces[1], corner.surfaces[2]})) return false;
+  const auto& surfaces = corner.surfaces;
+  auto& starts = corner.starts;
   const unsigned int tag = GetVertex()->GetTag();
   VyrKroOutput& out = GetTrace();
 
   // The vertex may lie just beside a new surface.
   bool isRebound = false;
-  for (int i = 0; i < 3 && run_.flexibleMode && !inputTargetPoint_ && !distanceMinPtSur_ && context_; ++i) {
+  for (int i = 0; i < 3 && run_.flexibleMode && !given_.target && !corner.isNearest; ++i) {
     if (!context_->GetNewSurface(surfaces[i])) continue;
     const VyrSurLimits limits = surfaces[i]->GetLimits();
-    if (!limits.IsContaining(*starts[i])) {
-      if (!limits.IsContaining(*starts[i], run_.resolution)) ThrowInvalidInput();
+    if (!limits.IsContaining(starts[i])) {
+      if (!limits.IsContaining(starts[i], run_.resolution)) ThrowInvalidInput();
       double lowU, lowV, highU, highV;
       limits.GetExtremities(lowU, lowV, highU, highV);
-      starts[i]->SetParams(std::clamp(starts[i]->GetU(), lowU, highU), std::clamp(starts[i]->GetV(), lowV, highV));
+      starts[i].SetParams(std::clamp(starts[i].GetU(), lowU, highU), std::clamp(starts[i].GetV(), lowV, highV));
     }
-    isRebound |= surfaces[i]->Rebind(*starts[i]);
+    isRebound |= surfaces[i]->Rebind(starts[i]);
   }
   VyrMathPoint before[3], after[3];
-  for (int i = 0; i < 3; ++i) before[i] = surfaces[i]->EvalPoint(*starts[i]);
+  for (int i = 0; i < 3; ++i) before[i] = surfaces[i]->EvalPoint(starts[i]);
   if (run_.isDebug) {
     VyrMathVector normals[3];
-    for (int i = 0; i < 3; ++i) surfaces[i]->EvalNormal(*starts[i], normals[i]);
+    for (int i = 0; i < 3; ++i) surfaces[i]->EvalNormal(starts[i], normals[i]);
     const auto measure = [&](int a, int b) { return normals[a].GetAngleTo(normals[b]) * 180 / 3.1416; };
     out << "\nHVtx::RunHomotopy - Vtx_" << tag << " Ag12 = " << measure(0, 1) << " Ag23 = " << measure(1, 2)
         << " Ag31 = " << measure(2, 0);
     TraceDistances(out, "entree", tag, before);
   }
 
-  if (homotopy_ && edges_.Size() == 3 && IsLocallyFullSharp()) ThrowBadTopology();
-  VyrInitialPoint3Sur initial(start1, start2, start3);
+  VyrInitialPoint3Sur initial(starts[0], starts[1], starts[2]);
+  std::unique_ptr<VyrHomotopy3Sur> search;
   const auto run = [&] {
-    homotopy_.reset(CreateHomotopy3Sur(GetContainer()->GetFactory(), GetSoftwareConfiguration(), surface1, 0, 0,
-                                       surface2, 0, 0, surface3, 0, 0, initial));
-    if (VyrIsMissing({homotopy_.get()})) return false;
-    homotopy_->Run();
+    search.reset(CreateHomotopy3Sur(GetContainer()->GetFactory(), GetSoftwareConfiguration(), surfaces[0], 0, 0,
+                                    surfaces[1], 0, 0, surfaces[2], 0, 0, initial));
+    if (VyrIsMissing({search.get()})) return false;
+    search->Run();
     return true;
   };
   if (!run()) return false;
   // A place beyond the border of a surface is sought again once that has grown: its shape is known only then.
   bool hasGrown = false;
-  for (int i = 0; i < 3 && run_.flexibleMode; ++i) hasGrown |= GrowBeyond(*surfaces[i], homotopy_->GetSurParam(i + 1));
+  for (int i = 0; i < 3 && run_.flexibleMode; ++i) hasGrown |= GrowBeyond(*surfaces[i], search->GetSurParam(i + 1));
   if (hasGrown && !run()) return false;
-  const int found = homotopy_->GetDiagnostic();
+  const int found = search->GetDiagnostic();
   if (found != 0) {
     out << "\nVyrHomotopyDiag = " << found << " pour HVtx = " << tag;
-    if (!diagnostic) {
-      homotopy_.reset();
-      return false;
-    }
+    if (!diagnostic) return false;
   }
   if (diagnostic) *diagnostic = found;
   for (int i = 0; i < 3; ++i) {
-    *results[i] = homotopy_->GetSurParam(i + 1);
-    after[i] = homotopy_->GetMathPoint(i + 1);
+    corner.found[i] = search->GetSurParam(i + 1);
+    after[i] = search->GetMathPoint(i + 1);
   }
   if (run_.isDebug) TraceDistances(out, "sortie", tag, after);
   if (found != 0 || isRebound) return found == 0;
 
   // The solution may lie no farther off than the gap explains.
-  if (!gapIsComputed_) ComputeGap(true, false);
+  if (!gaps_.isComplete) ComputeGap(true, false);
   const double spread = GetSpread(after);
   double move = -1;
-  for (int i = 0; i < 3 && gapIsComputed_; ++i) {
+  for (int i = 0; i < 3 && gaps_.isComplete; ++i) {
     const double distance = before[i].DistanceTo(after[i]);
-    if (distance <= run_.resolution + gap_) continue;
+    if (distance <= run_.resolution + gaps_.present) continue;
     out << "\nVyrTopHealVertex::RunHomotopy zarbi : dist MPi" << i + 1 << "/MPo" << i + 1 << " = " << distance;
     move = std::max(move, distance);
   }
-  const double margin = (nbButtonholes_ > 0 ? 100 : 50) * run_.resolution;
-  if (!run_.flexibleMode && move > margin + gap_) {
-    const bool isTooFar = gap_ < 10 * run_.resolution ||
-                          (move > 5 * gap_ && (spread >= run_.resolution || move > 20 * gap_)) ||
+  const double margin = (answers_.nbButtonholes > 0 ? 100 : 50) * run_.resolution;
+  if (!run_.flexibleMode && move > margin + gaps_.present) {
+    const bool isTooFar = gaps_.present < 10 * run_.resolution ||
+                          (move > 5 * gaps_.present && (spread >= run_.resolution || move > 20 * gaps_.present)) ||
                           !IsAtLevel(VyrKroVersionLevel_TopHeal_R21SP1);
     if (isTooFar) {
-      out << "\nVyrTopHealVertex::RunHomotopy - invalidation car maxdist = " << move << " >> _Gap = " << gap_;
+      out << "\nVyrTopHealVertex::RunHomotopy - invalidation car maxdist = " << move << " >> _Gap = " << gaps_.present;
       return false;
     }
   }
-  if (gapIsComputed_ && spread > run_.resolution + gap_) {
-    out << "\nVyrTopHealVertex::RunHomotopy - invalidation car maxd = " << spread << " > _Gap = " << gap_;
+  if (gaps_.isComplete && spread > run_.resolution + gaps_.present) {
+    out << "\nVyrTopHealVertex::RunHomotopy - invalidation car maxd = " << spread << " > _Gap = " << gaps_.present;
     return false;
   }
-  if (run_.flexibleMode || move <= gap_) return true;
+  if (run_.flexibleMode || move <= gaps_.present) return true;
   for (VyrTopOpEdge* const edge : edges_) {
     if (edge->GetVertexDistance() >= move) continue;
     out << "\nVyrTopHealVertex::RunHomotopy - invalidation car length = " << edge->GetVertexDistance()
         << " < maxdist = " << move << " pour l'edge : " << edge->GetEdge()->GetTag();
     return false;
   }
-  if (move > 10 * run_.resolution + gap_ && IsAtLevel(VyrKroVersionLevel_TopHeal_R27SP2_LGG)) {
+  if (move > 10 * run_.resolution + gaps_.present && IsAtLevel(VyrKroVersionLevel_TopHeal_R27SP2_LGG)) {
     healedCurvesStatus_ = kGuidesToCheck;
   }
   return true;
 }
 
-bool VyrTopHealVertex::RunHomotopyWithProjection(int level, VyrSurface* surface1, VyrSurface* surface2,
-                                                 VyrSurface* surface3, VyrSurParam& start1, VyrSurParam& start2,
-                                                 VyrSurParam& start3, VyrSurParam& found1, VyrSurParam& found2,
-                                                 VyrSurParam& found3, int* diagnostic) {
-  const auto isIsoparametric = [](int value) { return value == 1 || value == 2; };
-  if (IsAtLevel(level) && !isIsoparametric(run_.isoParametricLevel)) {
-    VyrSurface* const surfaces[3] = {surface1, surface2, surface3};
-    VyrSurParam* const starts[3] = {&start1, &start2, &start3};
-    const VyrListPtrVyrTopHealFace faces = GetHealFaces();
-    for (int i = 0; i < 3; ++i) {
-      const auto face = std::find_if(faces.begin(), faces.end(),
-                                     [&](VyrTopHealFace* around) { return around->GetSurface() == surfaces[i]; });
-      if (face == faces.end()) return VyrKronull(), false;
-      if (!(*face)->IsFlexible() || isIsoparametric((*face)->GetIsoParametricLevel())) continue;
-      *starts[i] = ProjectMeanOn(*face);
-      distanceMinPtSur_.reset();
-    }
-  }
-  return RunHomotopy(surface1, surface2, surface3, start1, start2, start3, found1, found2, found3, diagnostic);
-}
-
-bool VyrTopHealVertex::RunHomotopyOnFaces(VyrTopHealFace* face1, VyrTopHealFace* face2, VyrTopHealFace* face3,
-                                          VyrSurParam& found1, VyrSurParam& found2, VyrSurParam& found3) {
-  if (faces_.Size() < 4) ThrowBadTopology();
-  if (VyrIsMissing({face1, face2, face3})) return false;
-  VyrSurParam start1 = GetStartOn(face1), start2 = GetStartOn(face2), start3 = GetStartOn(face3);
-  distanceMinPtSur_.reset();
-  return RunHomotopy(face1->GetSurface(), face2->GetSurface(), face3->GetSurface(), start1, start2, start3, found1,
-                     found2, found3);
-}
-
 bool VyrTopHealVertex::RunHomotopyForThreeFaces() {
   if (!TouchesGivenGeometry() || faces_.Size() != 3) ThrowBadTopology();
   const VyrListPtrVyrTopHealFace faces = GetHealFaces();
-  std::vector<VyrSurParam> starts, found(3);
-  for (VyrTopHealFace* const face : faces) {
-    starts.push_back(GetStartOn(face));
-    if (face->IsFlexible() && IsAtLevel(VyrKroVersionLevel_Flexible_R32SP1_DistMin)) {
-      face->GetSurface()->Rebind(starts.back());
-    }
+  Corner corner = MakeCorner(faces);
+  for (int i = 0; i < 3 && IsAtLevel(VyrKroVersionLevel_Flexible_R32SP1_DistMin); ++i) {
+    if (faces[i + 1]->IsFlexible()) corner.surfaces[i]->Rebind(corner.starts[i]);
   }
-  if (!RunHomotopy(faces[1]->GetSurface(), faces[2]->GetSurface(), faces[3]->GetSurface(), starts[0], starts[1],
-                   starts[2], found[0], found[1], found[2])) {
-    ThrowBadTopology();
-  }
-  GiveGuidesInOrder(found);
+  if (!Meet(corner)) ThrowBadTopology();
+  GiveGuidesInOrder({corner.found[0], corner.found[1], corner.found[2]});
   return true;
 }
 
@@ -243,18 +230,18 @@ void VyrTopHealVertex::GiveGuidesInOrder(const std::vector<VyrSurParam>& onFaces
 
 // ---- All points common to three surfaces
 
-VyrIntersectionTriSur* VyrTopHealVertex::IntersectFaces(const VyrListPtrVyrTopHealFace& faces) {
-  intersectionTriSur_.reset(VyrCreateIntersectionTriSur(GetContainer()->GetFactory(), GetSoftwareConfiguration(),
-                                                        faces[1]->GetSurface(), faces[2]->GetSurface(),
-                                                        faces[3]->GetSurface()));
+std::unique_ptr<VyrIntersectionTriSur> VyrTopHealVertex::IntersectFaces(const VyrListPtrVyrTopHealFace& faces) {
+  std::unique_ptr<VyrIntersectionTriSur> meeting(
+      VyrCreateIntersectionTriSur(GetContainer()->GetFactory(), GetSoftwareConfiguration(), faces[1]->GetSurface(),
+                                  faces[2]->GetSurface(), faces[3]->GetSurface()));
   const double most = 9 * GetContainer()->GetFactory()->GetModelSize();
   for (int i = 1; i <= 3; ++i) {
     VyrSurLimits limits = GetDomainOf(faces[i]);
     if (!faces[i]->GetDomain()) limits.SetToIntersection({{-most, -most}, {most, most}});
-    intersectionTriSur_->SetLimits(limits, i);
+    meeting->SetLimits(limits, i);
   }
-  intersectionTriSur_->Run();
-  return intersectionTriSur_.get();
+  meeting->Run();
+  return meeting;
 }
 
 namespace {
@@ -279,10 +266,9 @@ std::vector<VyrSurParam> GetNearest(VyrIntersectionTriSur& operation, const VyrM
 
 bool VyrTopHealVertex::RunXTriSur() {
   if (!TouchesGivenGeometry() || faces_.Size() != 3) ThrowBadTopology();
-  if (intersectionTriSur_) return VyrKronull(), false;
   const VyrListPtrVyrTopHealFace faces = GetHealFaces();
-  VyrIntersectionTriSur& operation = *IntersectFaces(faces);
-  const int count = operation.GetNumberOfPoints();
+  const auto meeting = IntersectFaces(faces);
+  const int count = meeting->GetNumberOfPoints();
   if (count == 0) {
     const bool isFound = RunHomotopyForThreeFaces();
     RedrawEdgesThatStray();
@@ -296,11 +282,11 @@ bool VyrTopHealVertex::RunXTriSur() {
   });
   std::vector<VyrSurParam> chosen;
   if (count > 1 && count < 7 && nbSpecial != 1 && sidesAreKnown) {
-    if (!ChooseByNormals(operation, chosen)) return false;
+    if (!ChooseByNormals(*meeting, chosen)) return false;
   } else {
     VyrMathPoint mean;
     GetAveragePoint(mean);
-    chosen = GetNearest(operation, mean);
+    chosen = GetNearest(*meeting, mean);
   }
   GiveGuidesInOrder(chosen);
   RedrawEdgesThatStray();
@@ -384,28 +370,17 @@ bool VyrTopHealVertex::ChooseByNormals(VyrIntersectionTriSur& operation, std::ve
 
 bool VyrTopHealVertex::RunXTriSurNearVertex(VyrTopOpVertex* other) {
   if (!TouchesGivenGeometry() || faces_.Size() != 3) ThrowBadTopology();
-  if (intersectionTriSur_ || VyrIsMissing({other})) return VyrKronull(), false;
-  VyrIntersectionTriSur& operation = *IntersectFaces(GetHealFaces());
-  const int count = operation.GetNumberOfPoints();
+  if (VyrIsMissing({other})) return false;
+  const auto meeting = IntersectFaces(GetHealFaces());
+  const int count = meeting->GetNumberOfPoints();
   if (count < 1 || count > 2) ThrowBadTopology();
   VyrMathPoint mean;
   other->GetAveragePoint(mean);
-  GiveGuidesInOrder(GetNearest(operation, mean));
+  GiveGuidesInOrder(GetNearest(*meeting, mean));
   return true;
 }
 
 // ---- A given point on faces, and a given curve
-
-namespace {
-std::unique_ptr<VyrInclusionPtSur> FindOn(VyrTopOpContainer* container, const VyrMathPoint& point, VyrSurface* surface,
-                                          const VyrSurLimits& limits, double tolerance) {
-  std::unique_ptr<VyrInclusionPtSur> operation(
-      VyrCreateInclusion(container->GetFactory(), container->GetSoftwareConfiguration(), point, surface, tolerance));
-  operation->SetLimits(limits);
-  operation->Run();
-  return operation;
-}
-}  // namespace
 
 bool VyrTopHealVertex::RunInclusionOnFace(const VyrMathPoint& point, VyrTopHealFace* face, VyrSurParam& param) {
   if (!IsFaceOf(face)) ThrowInvalidInput();
@@ -413,11 +388,10 @@ bool VyrTopHealVertex::RunInclusionOnFace(const VyrMathPoint& point, VyrTopHealF
   if (!isCrt && face->IsNotOfKind1()) ThrowBadTopology();
   if (isCrt && !face->IsFlexible()) ThrowInvalidInput();
   VyrSurface* const surface = face->GetSurface();
-  inclusionPtSur_ = FindOn(GetContainer(), point, surface, surface->GetLimits(),
-                           std::max(run_.resolution, run_.gapCreationTolerance));
-  if (inclusionPtSur_->GetNumberOfPoints() != 1) return false;
-  param = inclusionPtSur_->GetSurParam();
-  inclusionPtSur_.reset();
+  const auto places =
+      FindOn(point, surface, surface->GetLimits(), std::max(run_.resolution, run_.gapCreationTolerance));
+  if (places->GetNumberOfPoints() != 1) return false;
+  param = places->GetSurParam();
   return true;
 }
 
@@ -431,13 +405,12 @@ bool VyrTopHealVertex::RunInclusionsFromMeanPoint(VyrTopHealEdge* laydown, VyrTo
   VyrSurParam params[3];
   for (int i = 0; i < 3; ++i) {
     VyrSurface* const surface = faces[i]->GetSurface();
-    inclusionPtSur_ = FindOn(GetContainer(), point, surface, surface->GetLimits(),
-                             std::max(10 * run_.resolution, run_.gapCreationTolerance));
-    if (inclusionPtSur_->GetNumberOfPoints() != 1) return false;
-    params[i] = inclusionPtSur_->GetSurParam();
+    const auto places =
+        FindOn(point, surface, surface->GetLimits(), std::max(10 * run_.resolution, run_.gapCreationTolerance));
+    if (places->GetNumberOfPoints() != 1) return false;
+    params[i] = places->GetSurParam();
     if (i == 0) point = surface->EvalPoint(params[0]);
   }
-  inclusionPtSur_.reset();
   bool accepted = true;
   GiveGuide(edge2, face1, params[0], face2, params[1], &accepted);
   if (accepted) GiveGuide(edge3, face1, params[0], face3, params[2], &accepted);
@@ -447,19 +420,18 @@ bool VyrTopHealVertex::RunInclusionsFromMeanPoint(VyrTopHealEdge* laydown, VyrTo
 bool VyrTopHealVertex::RunXCrvSurCanonicalTangent(VyrTopHealEdge* edge, VyrTopHealFace* face, VyrSurParam& first,
                                                   VyrSurParam& second, int& count) {
   count = 0;
-  if (VyrIsMissing({edge, face}) || intersectionCrvSur_) return VyrKronull(), false;
+  if (VyrIsMissing({edge, face})) return false;
   if (edge->IsNonManifold() || !edge->IsCanonicalTangent()) ThrowInvalidInput();
   VyrEdgeCurve* const curve = edge->GetHealedCurve();
   if (VyrIsMissing({curve})) return false;
-  intersectionCrvSur_.reset(
+  const std::unique_ptr<VyrIntersectionCrvSur> crossing(
       VyrCreateIntersection(GetContainer()->GetFactory(), GetSoftwareConfiguration(), curve, face->GetSurface()));
-  intersectionCrvSur_->SetLimits(curve->GetLimits());
-  intersectionCrvSur_->SetLimits(GetDomainOf(face));
-  intersectionCrvSur_->Run();
-  const int found = intersectionCrvSur_->GetNumberOfPoints();
+  crossing->SetLimits(curve->GetLimits());
+  crossing->SetLimits(GetDomainOf(face));
+  crossing->Run();
+  const int found = crossing->GetNumberOfPoints();
   if (found < 1 || found > 2) ThrowBadTopology();
-  intersectionCrvSur_->BeginningPoint();
-  while (intersectionCrvSur_->NextPoint()) (++count == 1 ? first : second) = intersectionCrvSur_->GetSurParam();
-  intersectionCrvSur_.reset();
+  crossing->BeginningPoint();
+  while (crossing->NextPoint()) (++count == 1 ? first : second) = crossing->GetSurParam();
   return true;
 }

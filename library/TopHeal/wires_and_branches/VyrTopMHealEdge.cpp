@@ -19,7 +19,6 @@
 #include "VyrSurface.h"
 #include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
-#include "VyrTopHealContext.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealLoopCorner.h"
 #include "VyrTopMHealVertex.h"

@@ -114,7 +114,7 @@ void VyrTopMHealVertex::GenLoopCorners(VyrTopHealEdge* edge) {
 void VyrTopMHealVertex::ComputeGuidesByCase() {
   if (IsFrozen()) return;
   if (IsFree()) return ComputeGuidesForFreeVertex();
-  if (!inputTargetPoint_) ThrowBadTopology();
+  if (!given_.target) ThrowBadTopology();
   if (run_.isDebug) GetTrace() << "\nMHVtx::ComputeGuides - Cas _InputTPGiven";
   ComputeGuidesForInputTargetPoint();
 }

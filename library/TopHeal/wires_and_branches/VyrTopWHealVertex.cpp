@@ -91,9 +91,7 @@ void VyrTopWHealVertex::ComputeGuidesByCase() {
   if (IsFrozen()) return;
   if (IsFree()) return ComputeGuidesForFreeVertex();
   if (!IsScar()) ThrowInvalidInput();
-  const std::optional<VyrMathPoint>& given = inputTargetPoint_ ? inputTargetPoint_
-                                             : transfoPoint_   ? transfoPoint_
-                                                               : borderPoint_;
+  const std::optional<VyrMathPoint>& given = given_.GetPlace();
   if (!given) ThrowBadTopology();
   GiveGuidePoint(*given);
 }
