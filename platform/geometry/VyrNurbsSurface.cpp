@@ -195,13 +195,17 @@ bool VyrNurbsSurface::IsPointed(int direction, bool isHigh) const {
 }
 
 VyrSurLimits VyrNurbsSurface::Grow(const VyrSurLimits& wanted) {
-  VyrGrownShapes::Keep(*this, u_, v_, poles_, bounds_, isClosed_[0], isClosed_[1]);
+  VyrGrownShapes::Keep(*this, u_, v_, poles_, bounds_, isClosed_[0], isClosed_[1], isRational_);
   double lowU, lowV, highU, highV;
   wanted.GetExtremities(lowU, lowV, highU, highV);
   GrowSide(1, false, lowU);
   GrowSide(1, true, highU);
   GrowSide(2, false, lowV);
   GrowSide(2, true, highV);
+  // Rounding must not give weights to a polynomial surface.
+  if (!isRational_) {
+    for (VyrNurbsPole& pole : poles_) pole.w = 1;
+  }
   Update();
   return {{u_.GetLow(), v_.GetLow(), this}, {u_.GetHigh(), v_.GetHigh(), this}};
 }

@@ -8,6 +8,7 @@
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrGrownShapes.h"
 #include "VyrMathBox.h"
 #include "VyrMathCircle.h"
 #include "VyrMathConstants.h"
@@ -216,6 +217,23 @@ TEST_F(Surfaces, ExtendInPlace) {
   VyrMathVector inside, outside;
   ASSERT_TRUE(wavy->EvalNormal({99.9995, 149}, inside) && wavy->EvalNormal({100.0005, 149}, outside));
   EXPECT_LT(inside.GetAngleTo(outside), 1e-4);
+}
+
+// Rounding gives a polynomial surface no weights where it grows, and so it comes back to the bit.
+TEST_F(Surfaces, ComeBackAfterGrowing) {
+  constexpr double size = 7.3;
+  std::vector<VyrMathPoint> poles;
+  for (int i = 0; i < 16; ++i) poles.emplace_back(i % 4 * size / 3, i / 4 * size / 3, i % 3);
+  VyrNurbsSurface* const surface =
+      Keep(factory_->CreateNurbsSurface(3, {0, size}, {4, 4}, 3, {0, size}, {4, 4}, poles));
+  const VyrSurParam at(0.31 * size, 0.6 * size);
+  const VyrMathPoint before = surface->EvalPoint(at);
+  {
+    const VyrGrownShapes notes(factory_);
+    ASSERT_TRUE(surface->Extend({{-0.1 * size, 0}, {1.07 * size, 1.2 * size}}));
+    EXPECT_EQ(surface->GetWeight(2, 3), 1);
+  }
+  EXPECT_EQ(surface->EvalPoint(at).DistanceTo(before), 0);
 }
 
 TEST_F(Surfaces, ExtendAsFarAsTheyCanWhenNoEndIsAsked) {
