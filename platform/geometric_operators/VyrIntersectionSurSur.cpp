@@ -306,10 +306,12 @@ bool VyrIntersectionSurSur::BeginClosedCurveAt(const VyrMathPoint& place) {
     at.point = jet.point;
     return at.point.DistanceTo(place);
   };
+  double nearestNode = VyrMathInfinite;
+  for (const VyrTraceNode& node : nodes) nearestNode = std::min(nearestNode, node.point.DistanceTo(place));
   for (std::size_t i = 0; i + 1 < nodes.size(); ++i) {
     double low = 0, high = 1;
     if (std::min(nodes[i].point.DistanceTo(place), nodes[i + 1].point.DistanceTo(place)) >
-        nearest + VyrGetSpanLength(nodes[i], nodes[i + 1])) {
+        std::min(nearest, nearestNode) + VyrGetSpanLength(nodes[i], nodes[i + 1])) {
       continue;
     }
     while (high - low > 1e-9) {
