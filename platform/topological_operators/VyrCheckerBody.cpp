@@ -188,10 +188,9 @@ void VyrCheckerBody::CheckLoops(VyrFace* face) {
     if (i + 1 < uses.size() && uses[i + 1].loop == use.loop) continue;
     const std::vector<VyrFlatBorder::Piece> whole = std::exchange(chain, {});
     if (whole.empty() || use.loop->GetLocation() == 2) continue;  // it lies inside the face and bounds nothing
-    const VyrFlatBorder::Chain made = border.GetChains()[border.AddChain(whole)];
-    const bool turns = made.turns[0] || made.turns[1];
+    const VyrFlatChain& made = border.AddChain(whole);
     const bool isHole = use.loop->GetLocation() == -1;
-    if (!turns && (made.area < 0) != isHole) {
+    if (!made.IsRound() && (made.GetArea() < 0) != isHole) {
       Report(face, use.edge ? use.edge : uses[i - 1].edge, "loop that runs the wrong way round");
     }
   }

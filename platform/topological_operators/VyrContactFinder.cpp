@@ -191,6 +191,7 @@ void VyrContactFinder::SiftFaces() {
 // Border edges take part only with faces that are near. Of a face that was given alone only those count that come near
 // the other operand: it may be asked for each of many neighbours.
 void VyrContactFinder::BuildTrees() {
+  constexpr int kFewLoops = 4;  // of faces whose edges are all looked at faster than their borders
   SiftFaces();
   for (Operand& operand : operands_) {
     std::vector<VyrMathBox> boxes;
@@ -205,7 +206,7 @@ void VyrContactFinder::BuildTrees() {
     const VyrMathBox reach = operands_[1 - k].faceTree.GetBox();
     for (const int i : near[k]) {
       const VyrFace* const face = operand.faces[i + 1];
-      if (operand.shells.empty()) {
+      if (operand.shells.empty() || face->GetNbDomains() > kFewLoops) {
         const auto border = VyrFaceBorder::Get(face);
         for (const int use : border->FindUsesNear(reach, 2 * resolution_)) {
           if (VyrEdge* const edge = border->GetUses()[use].edge) operand.edges.Append(edge);

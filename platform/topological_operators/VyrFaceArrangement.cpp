@@ -87,7 +87,8 @@ std::vector<VyrFaceArrangement::Region> VyrFaceArrangement::Run() {
     std::vector<VyrFlatBorder::Piece> pieces;
     for (const auto& [number, side] : halves) {
       const VyrEdgeOnSurface& edge = members_[number].edge[side];
-      pieces.push_back({edge.pcurve, edge.GetParam(side), edge.GetParam(1 - side)});
+      const double ends[] = {edge.start, edge.end};
+      pieces.push_back({edge.pcurve, ends[side], ends[1 - side]});
     }
     border.AddChain(pieces);
   }
@@ -128,8 +129,8 @@ void VyrFaceArrangement::CheckCrossings() const {
     }
     return;
   }
-  std::vector<VyrMathBox> boxes, segments(members_.size());
-  for (const Member& member : members_) boxes.push_back(GetBox(member.edge[0]));
+  const std::vector<VyrMathBox> boxes = GetBoxesBesideSegments();
+  std::vector<VyrMathBox> segments(members_.size());
   for (std::size_t i = 0; i < boxes.size(); ++i) {
     if (members_[i].isSegment) segments[i] = boxes[i];
   }
@@ -141,6 +142,24 @@ void VyrFaceArrangement::CheckCrossings() const {
       if (!HaveCommonEnd(*a.edge, *b.edge)) CheckCrossing(a, b);
     }
   }
+}
+
+std::vector<VyrMathBox> VyrFaceArrangement::GetBoxesBesideSegments() const {
+  std::vector<VyrMathBox> boxes(members_.size());
+  const std::shared_ptr<const VyrFaceBorder> border = parted_ ? VyrFaceBorder::Get(parted_) : nullptr;
+  const double reach = border ? 2 * parted_->GetTolerance().GetResolution() + border->GetGap() : 0;
+  for (std::size_t i = 0; i < boxes.size(); ++i) {
+    const VyrEdgeOnSurface& edge = members_[i].edge[0];
+    if (!border || members_[i].isSegment) boxes[i] = GetBox(edge);
+    if (!border || !members_[i].isSegment) continue;
+    VyrMathBox box;
+    edge.edge->GetBoundingBox(box);
+    for (const int use : border->FindUsesNear(box, reach)) {
+      const auto near = borderMembers_.find(border->GetUses()[use].edge);
+      if (near != borderMembers_.end()) boxes[near->second] = GetBox(members_[near->second].edge[0]);
+    }
+  }
+  return boxes;
 }
 
 void VyrFaceArrangement::CheckCrossing(const VyrEdgeOnSurface& a, const VyrEdgeOnSurface& b) const {
@@ -158,7 +177,6 @@ void VyrFaceArrangement::CheckCrossing(const VyrEdgeOnSurface& a, const VyrEdgeO
 
 // Of two border uses and a segment between them the region tells the order.
 std::vector<int> VyrFaceArrangement::SortAround(const Star& star) const {
-  if (star.size() <= 2) return {0, 1};
   int arriving = -1, leaving = -1, segment = -1;
   for (int i = 0; i < 3 && star.size() == 3; ++i) {
     const auto& [number, end] = star[i];
@@ -180,6 +198,8 @@ std::vector<int> VyrFaceArrangement::SortAround(const Star& star) const {
 
 void VyrFaceArrangement::BuildStars() {
   std::unordered_map<const VyrVertex*, int> starOf;
+  starOf.reserve(members_.size());
+  places_.resize(members_.size());
   for (int i = 0; i < static_cast<int>(members_.size()); ++i) {
     VyrVertex* ends[2];
     members_[i].edge[0].edge->GetVertices(ends[0], ends[1]);
@@ -187,16 +207,17 @@ void VyrFaceArrangement::BuildStars() {
       if (!ends[end]) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
       const auto [star, isNew] = starOf.emplace(ends[end], static_cast<int>(stars_.size()));
       if (isNew) stars_.emplace_back();
+      places_[i][end] = {star->second, static_cast<int>(stars_[star->second].size())};
       stars_[star->second].push_back({i, end});
     }
   }
-  places_.resize(members_.size());
-  for (int number = 0; number < static_cast<int>(stars_.size()); ++number) {
-    const Star given = stars_[number];
+  for (Star& star : stars_) {
+    if (star.size() <= 2) continue;  // they have no order
+    const Star given = star;
     const std::vector<int> order = SortAround(given);
     for (int position = 0; position < static_cast<int>(given.size()); ++position) {
-      const auto& [member, end] = stars_[number][position] = given[order[position]];
-      places_[member][end] = {number, position};
+      const auto& [member, end] = star[position] = given[order[position]];
+      places_[member][end].position = position;
     }
   }
 }

@@ -50,8 +50,11 @@ private:
   };
 
   void CheckCrossings() const;
+  // Empty for what no segment comes near.
+  std::vector<VyrMathBox> GetBoxesBesideSegments() const;
   void CheckCrossing(const VyrEdgeOnSurface& a, const VyrEdgeOnSurface& b) const;
   void BuildStars();
+  // Of three ends or more.
   std::vector<int> SortAround(const Star& star) const;
   std::vector<std::vector<Half>> WalkLoops();
   // The half that goes on where this one ends: the first one clockwise from the way back.

@@ -45,13 +45,12 @@ int VyrLoopOrientation::Run() {
   result_ = 0;
   if (pieces_.empty()) return 1;
   VyrFlatBorder border(pieces_.front().curve->GetSurface(), side_);
-  border.AddChain(pieces_);
-  const VyrFlatBorder::Chain chain = border.GetChains().front();
-  if (!chain.turns[0] && !chain.turns[1]) {
+  const VyrFlatChain& chain = border.AddChain(pieces_);
+  if (!chain.IsRound()) {
     VyrMathPoint2D low, high;
     border.GetExtremities(low, high);
     const double least = (high - low).Norm() * pieces_.front().curve->GetTolerance().GetLengthTolerance();
-    result_ = chain.area > least ? 1 : chain.area < -least ? -1 : 0;
+    result_ = chain.GetArea() > least ? 1 : chain.GetArea() < -least ? -1 : 0;
     return 0;
   }
   // A loop right round the surface has no area of its own: the first one of the region is the outer one.

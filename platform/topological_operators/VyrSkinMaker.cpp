@@ -117,7 +117,7 @@ void VyrSkinMaker::AddFace(VyrSurface* surface, std::vector<Border> borders) {
   std::optional<VyrRoundCuts> cuts;
   for (const int k : {0, 1}) {
     const double period = surface->GetPeriod(k + 1);
-    const bool isRing = outer.GetChains().front().turns[k] != 0;
+    const bool isRing = outer.GetChains().front()->GetTurns(k) != 0;
     if (period <= 0 || (!isRing && extent[k] < period - tolerance_)) continue;
     if (!cuts) cuts.emplace(surface, borders, tolerance_);
     cuts->CutRound(k + 1, {low.GetX(), low.GetY(), surface}, !isRing);
@@ -170,7 +170,7 @@ void TurnRings(const VyrSurface* surface, int direction, const std::vector<VyrSk
     const VyrFlatBorder flat = VyrRoundCuts::Flatten(surface, {*rings[i]});
     VyrMathPoint2D low, high;
     flat.GetExtremities(low, high);
-    turns[i] = flat.GetChains().front().turns[direction];
+    turns[i] = flat.GetChains().front()->GetTurns(direction);
     place[i] = across == 0 ? low.GetX() : low.GetY();
   }
   const int wanted = (place[0] < place[1]) == (direction == 0) ? 1 : -1;
@@ -217,12 +217,12 @@ void VyrSkinMaker::TurnTowardsFace(const VyrSurface* surface, std::vector<Border
   std::vector<Border*> rings[2];
   for (std::size_t i = 0; i < borders.size(); ++i) {
     const VyrFlatBorder flat = VyrRoundCuts::Flatten(surface, {borders[i]});
-    const VyrFlatBorder::Chain& chain = flat.GetChains().front();
-    if (chain.turns[0] || chain.turns[1]) {
-      rings[chain.turns[0] ? 0 : 1].push_back(&borders[i]);
+    const VyrFlatChain& chain = *flat.GetChains().front();
+    if (chain.IsRound()) {
+      rings[chain.GetTurns(0) ? 0 : 1].push_back(&borders[i]);
       continue;
     }
-    if ((chain.area > 0) != (i < outer)) Turn(borders[i]);
+    if ((chain.GetArea() > 0) != (i < outer)) Turn(borders[i]);
     (i < outer ? around : holes).push_back(borders[i]);
   }
   for (const int direction : {0, 1}) {

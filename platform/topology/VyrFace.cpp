@@ -156,8 +156,15 @@ bool VyrFace::GetInnerParam(VyrSurParam& param) const {
   if (!GetSurface()) return false;
   // A share of a long border tells as much.
   constexpr int kEnough = 32;
-  const int all = static_cast<int>(VyrFaceBorder::Get(this)->GetUses().size()), step = all / kEnough;
-  return (step > 1 && FindInnerParam(*this, step, param)) || FindInnerParam(*this, 1, param);
+  const auto border = VyrFaceBorder::Get(this);
+  const int step = static_cast<int>(border->GetUses().size()) / kEnough;
+  const std::optional<VyrSurParam>& inner = border->GetInnerParam([&] {
+    VyrSurParam at;
+    const bool isFound = (step > 1 && FindInnerParam(*this, step, at)) || FindInnerParam(*this, 1, at);
+    return isFound ? std::optional(at) : std::nullopt;
+  });
+  if (inner) param = *inner;
+  return inner.has_value();
 }
 
 VyrFace* VyrFace::SmartDuplicate(VyrBody* body, VyrDomain* shell, VyrKroJournalList* journal, VyrDomain* into) {

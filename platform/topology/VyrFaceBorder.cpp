@@ -142,71 +142,58 @@ VyrFaceBorder::VyrFaceBorder(const VyrFace* face, const VyrFaceBorder* known)
       checkedAt_(VyrGeometry::GetLastChange()),
       isFinal_(face->IsFrozen()),
       flat_(face->GetSurface(), face->GetGeometryOrientation(), known ? &known->flat_ : nullptr) {
-  for (int i = 1; i <= face->GetNbDomains(); ++i) {
-    short location = 1;
-    VyrLoop* const loop = face->GetDomain(i, &location);
-    AddLoop(face, loop, location);
+  parts_.reserve(face->GetNbDomains());
+  std::size_t expected = 0;
+  for (const VyrUse& domain : face->GetUses()) {
+    auto* const loop = static_cast<VyrLoop*>(domain.held);
+    const short location = domain.sense == VyrTopology::kOwnLocation ? loop->GetLocation() : domain.sense;
+    std::shared_ptr<const VyrLoopBorder> part;
+    if (known && known->flat_.GetSide() == flat_.GetSide()) part = known->FindPart(*loop, location, expected);
+    if (!part) {
+      part = std::allocate_shared<VyrLoopBorder>(VyrBlockAllocator<VyrLoopBorder>(), face, loop, location, flat_);
+    } else if (part->GetChain()) {
+      flat_.AddChain(part->GetChain());
+    }
+    parts_.push_back({part, loop, static_cast<int>(count_)});
+    count_ += part->GetNbUses();
+    gap_ = std::max(gap_, part->GetGap());
   }
-  uses_.shrink_to_fit();
   flat_.Close();
   FindLimits(face->GetSurface());
 }
 
-void VyrFaceBorder::AddLoop(const VyrFace* face, VyrLoop* loop, short location) {
-  const bool isInside = location == 2;
-  std::vector<VyrFlatBorder::Piece> pieces;
-  const int first = static_cast<int>(isInside ? inner_.size() : flat_.GetPieces().size());
-  if (uses_.empty()) uses_.reserve(loop->GetNbCells());
-  for (const VyrUse& use : loop->GetUses()) {
-    if (use.held->GetDimension() == 0) {
-      uses_.push_back({static_cast<VyrVertex*>(use.held), loop, nullptr, 0, 0});
-      continue;
-    }
-    auto* const edge = static_cast<VyrEdge*>(use.held);
-    VyrCrvParam start, end;
-    VyrPCurve* const pcurve = edge->GetPCurve(face, use.sense, nullptr, &start, &end);
-    if (!pcurve) {
-      VyrTopOpIntError error(15, "TopOpIntEdgeWithoutPCurve");
-      error.SetNLSParameters(2, std::to_string(edge->GetTag()).c_str(), std::to_string(face->GetTag()).c_str());
-      throw error;
-    }
-    if (use.sense == -1) std::swap(start, end);
-    gap_ = std::max(gap_, edge->GetCurve()->GetGap());
-    const short side = isInside ? 2 : use.sense == -1 ? -1 : 1;
-    uses_.push_back({edge, loop, pcurve, first + static_cast<int>(pieces.size()), side});
-    pieces.push_back({pcurve, start.GetParam(), end.GetParam()});
-  }
-  if (isInside) {
-    inner_.insert(inner_.end(), pieces.begin(), pieces.end());
-  } else if (!pieces.empty()) {
-    flat_.AddChain(std::move(pieces));
-  }
+std::shared_ptr<const VyrLoopBorder> VyrFaceBorder::FindPart(const VyrLoop& loop, short location,
+                                                             std::size_t& expected) const {
+  const auto isSame = [&](const Part& part) { return part.border->IsOf(loop, location); };
+  auto same = parts_.begin() + expected;
+  if (same == parts_.end() || !isSame(*same)) same = std::ranges::find_if(parts_, isSame);
+  if (same == parts_.end()) return nullptr;
+  expected = same + 1 - parts_.begin();
+  return same->border;
 }
 
 VyrBorderUse VyrFaceBorder::GetUse(std::size_t number) const {
-  const Use& own = uses_[number];
-  VyrBorderUse use;
-  use.loop = own.loop;
-  if (!own.pcurve) {
-    use.vertex = static_cast<VyrVertex*>(own.cell);
-    return use;
-  }
-  const VyrFlatBorder::Piece& piece = own.side == 2 ? inner_[own.piece] : flat_.GetPieces()[own.piece];
-  use.edge = static_cast<VyrEdge*>(own.cell);
-  use.side = own.side;
-  use.pcurve = own.pcurve;
-  use.start = {piece.from, own.pcurve};
-  use.end = {piece.to, own.pcurve};
-  use.shift = piece.shift;
+  const auto behind = std::ranges::upper_bound(parts_, static_cast<int>(number), {}, &Part::first);
+  const Part& part = *(behind - 1);
+  VyrBorderUse use = part.border->GetUse(number - part.first);
+  use.loop = part.loop;
   return use;
 }
 
 std::vector<int> VyrFaceBorder::FindUsesNear(const VyrMathBox& box, double tolerance) const {
-  const Boxes& boxes = GetBoxes();
-  if (boxes.uses.empty()) return boxes.tree.Find(box, tolerance);
   std::vector<int> near;
-  for (std::size_t i = 0; i < boxes.uses.size(); ++i) {
-    if (boxes.uses[i].IsIntersecting(box, tolerance)) near.push_back(static_cast<int>(i));
+  constexpr std::size_t kFew = 8;
+  if (parts_.size() <= kFew) {
+    for (const Part& part : parts_) part.border->AddUsesNear(box, tolerance, part.first, near);
+    return near;
+  }
+  if (tree_.GetBox().IsEmpty()) {
+    std::vector<VyrMathBox> boxes;
+    for (const Part& part : parts_) boxes.push_back(part.border->GetBox());
+    tree_ = VyrBoxTree(boxes);
+  }
+  for (const int i : tree_.Find(box, tolerance)) {
+    parts_[i].border->AddUsesNear(box, tolerance, parts_[i].first, near);
   }
   return near;
 }
@@ -228,7 +215,7 @@ void VyrFaceBorder::FindLimits(const VyrSurface* surface) {
     const double shift = std::floor((from[k] - least[k] + room) / period) * period;
     from[k] -= shift;
     to[k] -= shift;
-    const auto turns = [&](const VyrFlatBorder::Chain& chain) { return chain.turns[k] != 0; };
+    const auto turns = [&](const auto& chain) { return chain->GetTurns(k) != 0; };
     const bool isAround = std::any_of(flat_.GetChains().begin(), flat_.GetChains().end(), turns);
     if (!isAround && to[k] <= greatest[k] + room) continue;
     from[k] = least[k];
@@ -246,28 +233,21 @@ void VyrFaceBorder::FindLimits(const VyrSurface* surface) {
   limits_.SetToIntersection(all);
 }
 
-const VyrFaceBorder::Boxes& VyrFaceBorder::GetBoxes() const {
-  if (boxes_) return *boxes_;
-  auto boxes = std::make_unique<Boxes>();
-  boxes->uses.resize(uses_.size());
-  for (std::size_t i = 0; i < uses_.size(); ++i) {
-    uses_[i].cell->GetBoundingBox(boxes->uses[i]);
-    boxes->whole.AddInside(boxes->uses[i]);
-  }
-  constexpr std::size_t kFew = 16;
-  if (uses_.size() > kFew) boxes->tree = VyrBoxTree(std::exchange(boxes->uses, {}));
+const VyrMathBox& VyrFaceBorder::GetBox() const {
+  if (box_) return *box_;
+  VyrMathBox box;
+  for (const Part& part : parts_) box.AddInside(part.border->GetBox());
   const VyrSurface* const surface = flat_.GetSurface();
   const int type = surface->GetBasicSurface()->GetTypeId();
   const bool isStraight = type == VyrPlane::kTypeId || type == 0x6051005 || type == 0x6053005;
   if (flat_.GetChains().empty() || (!isStraight && type != VyrSphere::kTypeId && type != VyrTorus::kTypeId)) {
     VyrMathBox whole;
     surface->GetBoundingBox(whole, &limits_);
-    boxes->whole.AddInside(whole);
+    box.AddInside(whole);
   } else if (!isStraight) {
-    AddExtremes(boxes->whole);
+    AddExtremes(box);
   }
-  boxes_ = std::move(boxes);
-  return *boxes_;
+  return box_.emplace(box);
 }
 
 // Where a sphere or torus reaches farthest along an axis, when that place is inside the face. Where a whole circle

@@ -1,24 +1,12 @@
 #pragma once
 #include <cstdint>
 #include <memory>
+#include <optional>
+#include <utility>
 #include <vector>
 
-#include "VyrBoxTree.h"
-#include "VyrCrvParam.h"
-#include "VyrFlatBorder.h"
-#include "VyrForward.h"
+#include "VyrLoopBorder.h"
 #include "VyrSurLimits.h"
-
-// One use of an edge on the border of a face, or a lone vertex inside it.
-struct VyrBorderUse {
-  VyrEdge* edge = nullptr;
-  VyrVertex* vertex = nullptr;  // only when there is no edge
-  VyrLoop* loop = nullptr;
-  short side = 0;  // the edge's side in the face, 2 inside it
-  VyrPCurve* pcurve = nullptr;
-  VyrCrvParam start, end;  // on the p-curve, as the loop runs
-  VyrMathVector2D shift;   // whole periods that join the p-curve to the one before it
-};
 
 // Border of a face in its parameter plane and in space. It takes a third of the memory of the face, so only those of
 // the faces that were asked last stand ready.
@@ -28,7 +16,7 @@ public:
   class Uses {
   public:
     explicit Uses(const VyrFaceBorder& border) : border_(border) {}
-    std::size_t size() const { return border_.uses_.size(); }
+    std::size_t size() const { return border_.count_; }
     VyrBorderUse operator[](std::size_t number) const { return border_.GetUse(number); }
 
     struct Iterator {
@@ -54,7 +42,7 @@ public:
   // For a face that comes, and for one that goes.
   static void Expect();
   static void Forget(const VyrFace& face);
-  // What the face has in common with a known border on its surface is taken from there.
+  // It shares the loops that it has in common with a known border on its surface.
   explicit VyrFaceBorder(const VyrFace* face, const VyrFaceBorder* known = nullptr);
   VyrFaceBorder(const VyrFaceBorder&) = delete;
   VyrFaceBorder& operator=(const VyrFaceBorder&) = delete;
@@ -67,39 +55,40 @@ public:
   const VyrFlatBorder& GetFlatBorder() const { return flat_; }
   // Smallest parameter rectangle of the face, within the surface's limits.
   const VyrSurLimits& GetParamLimits() const { return limits_; }
-  const VyrMathBox& GetBox() const { return GetBoxes().whole; }
+  const VyrMathBox& GetBox() const;
   // Largest gap of its edges.
   double GetGap() const { return gap_; }
+  // A place inside the face, if there is one clear of the border: sought by `find` once.
+  template <class Find>
+  const std::optional<VyrSurParam>& GetInnerParam(Find find) const {
+    if (!std::exchange(isInnerSought_, true)) inner_ = find();
+    return inner_;
+  }
 
 private:
-  struct Use {
-    VyrCell* cell;
+  struct Part {
+    std::shared_ptr<const VyrLoopBorder> border;
     VyrLoop* loop;
-    VyrPCurve* pcurve;  // none for a vertex
-    int piece;          // of the flat border, or of what lies inside the face
-    short side;
-  };
-  // Made when they are asked for: curves on surfaces take long, and many borders only tell what is inside.
-  struct Boxes {
-    VyrMathBox whole;
-    std::vector<VyrMathBox> uses;  // a few
-    VyrBoxTree tree;               // over many
+    int first;  // number of its first use
   };
   static std::shared_ptr<const VyrFaceBorder> FindKnown(const VyrFace* face);
   VyrBorderUse GetUse(std::size_t number) const;
-  void AddLoop(const VyrFace* face, VyrLoop* loop, short location);
+  // The part of the known border that has the same edges, beginning with the one that is expected there.
+  std::shared_ptr<const VyrLoopBorder> FindPart(const VyrLoop& loop, short location, std::size_t& expected) const;
   void FindLimits(const VyrSurface* surface);
-  const Boxes& GetBoxes() const;
   void AddExtremes(VyrMathBox& box) const;
   bool IsUpToDate(const VyrFace* face);
 
   std::uint64_t signature_;
   unsigned long checkedAt_;
   bool isFinal_;
-  std::vector<Use> uses_;
-  std::vector<VyrFlatBorder::Piece> inner_;
+  std::vector<Part> parts_;
+  std::size_t count_ = 0;  // of the uses
   VyrFlatBorder flat_;
-  mutable std::unique_ptr<const Boxes> boxes_;
   VyrSurLimits limits_;
   double gap_ = 0;
+  mutable std::optional<VyrMathBox> box_;
+  mutable bool isInnerSought_ = false;
+  mutable std::optional<VyrSurParam> inner_;
+  mutable VyrBoxTree tree_;  // over many parts
 };

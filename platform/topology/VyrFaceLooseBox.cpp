@@ -52,8 +52,12 @@ bool VyrFace::FindLooseBox(VyrMathBox& box) const {
   if (!isWithinBorder && (surface->IsClosedU() || surface->IsClosedV())) return false;
   VyrSurLimits limits;
   double gap = 0;
-  for (const VyrUse& domain : GetUses()) {
-    for (const VyrUse& use : domain.held->GetUses()) {
+  const bool isFlat = surface->GetBasicSurface()->GetTypeId() == VyrPlane::kTypeId;
+  for (int i = 1; i <= GetNbDomains(); ++i) {
+    short location = 1;
+    const VyrLoop* const loop = GetDomain(i, &location);
+    if (isFlat && location == -1) continue;  // a hole in what the other loops hold
+    for (const VyrUse& use : loop->GetUses()) {
       if (use.held->GetDimension() == 0) {
         AddBoxOf(static_cast<const VyrVertex&>(*use.held), box);
         continue;

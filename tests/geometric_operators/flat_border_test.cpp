@@ -40,8 +40,8 @@ TEST_F(FlatBorders, PlaceInASquareWithARoundHoleFromBothSides) {
   VyrFlatBorder border(plane);
   border.AddChain(Polygon(plane, {{0, 0}, {10, 0}, {10, 10}, {0, 10}}));
   border.AddChain({Along(circle, -1)});
-  EXPECT_NEAR(border.GetChains()[0].area, 100, 1e-9);
-  EXPECT_NEAR(border.GetChains()[1].area, -4 * VyrPI, 1e-9);
+  EXPECT_NEAR(border.GetChains()[0]->GetArea(), 100, 1e-9);
+  EXPECT_NEAR(border.GetChains()[1]->GetArea(), -4 * VyrPI, 1e-9);
   VyrFlatBorder turned(plane, -1);
   turned.AddChain(Polygon(plane, {{0, 0}, {0, 10}, {10, 10}, {10, 0}}));
   turned.AddChain({Along(circle)});
@@ -78,13 +78,35 @@ TEST_F(FlatBorders, KnownPiecesMeasureTheSame) {
     border->GetExtremities(low, high);
     EXPECT_NEAR(low.GetX(), 0, 1e-9);
     EXPECT_NEAR(high.GetX(), 10.5, 1e-6);
-    EXPECT_NEAR(border->GetChains()[0].area, -4 * VyrPI, 1e-9);
-    EXPECT_NEAR(border->GetChains()[1].area, -4 * VyrPI, 1e-9);
-    EXPECT_NEAR(border->GetChains()[2].area, 100, 1e-9);
+    EXPECT_NEAR(border->GetChains()[0]->GetArea(), -4 * VyrPI, 1e-9);
+    EXPECT_NEAR(border->GetChains()[1]->GetArea(), -4 * VyrPI, 1e-9);
+    EXPECT_NEAR(border->GetChains()[2]->GetArea(), 100, 1e-9);
   }
   for (double u = 0.3; u < 10; u += 0.7) {
     for (double v = 0.3; v < 10; v += 0.7) EXPECT_EQ(after.IsInside({u, v}), fresh.IsInside({u, v})) << u << " " << v;
   }
+}
+
+// A notch in an outline of arcs.
+TEST_F(FlatBorders, TakeMostOfACutOutlineFromTheOneBefore) {
+  constexpr int kArcs = 24;
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane()));
+  const VyrPCurve* const circle = Keep(factory_->CreatePCircle(plane, {0, 0, plane}, 10, 0, Vyr2PI));
+  const VyrCrvLimits limits = circle->GetLimits();
+  const double turn = limits.GetHigh().GetParam() - limits.GetLow().GetParam();
+  std::vector<VyrFlatBorder::Piece> outline;
+  for (int i = 0; i < kArcs; ++i) outline.push_back({circle, turn * i / kArcs, turn * (i + 1) / kArcs});
+  VyrFlatBorder before(plane);
+  before.AddChain(outline);
+
+  const double angle = Vyr2PI / kArcs;  // the second arc gives way to its two radii
+  const auto end = [&](int i) { return VyrMathPoint2D(10 * std::cos(i * angle), 10 * std::sin(i * angle)); };
+  outline[1] = Line(plane, end(1).GetX(), end(1).GetY(), 0, 0);
+  outline.insert(outline.begin() + 2, Line(plane, 0, 0, end(2).GetX(), end(2).GetY()));
+  VyrFlatBorder after(plane, 1, &before);
+  EXPECT_NEAR(after.AddChain(outline).GetArea(), 100 * VyrPI * (kArcs - 1) / kArcs, 1e-6);
+  EXPECT_FALSE(after.IsInside(end(1) * 0.4 + end(2) * 0.4));
+  for (const int i : {0, 2, 12, 23}) EXPECT_TRUE(after.IsInside(end(i) * 0.45 + end(i + 1) * 0.45)) << i;
 }
 
 // Teeth of 1 by 2 with gaps of 1 on a base with a square hole under each tooth.
@@ -156,9 +178,9 @@ TEST_F(FlatBorders, BandRoundACylinderHasTwoChainsThatTurn) {
   border.AddChain({Line(cylinder, 2 * turn, 4, 1.5 * turn, 4), Line(cylinder, turn / 2, 4, 0, 4)});
   border.AddChain(
       Polygon(cylinder, {{turn - 1, 2}, {turn - 1, 3}, {turn + 1, 3}, {turn + 1, 2}}));  // a window on the seam
-  EXPECT_EQ(border.GetChains()[0].turns[0], 1);
-  EXPECT_EQ(border.GetChains()[1].turns[0], -1);
-  EXPECT_NEAR(border.GetChains()[2].area, -2, 1e-9);
+  EXPECT_EQ(border.GetChains()[0]->GetTurns(0), 1);
+  EXPECT_EQ(border.GetChains()[1]->GetTurns(0), -1);
+  EXPECT_NEAR(border.GetChains()[2]->GetArea(), -2, 1e-9);
   EXPECT_EQ(border.GroupRegions().size(), 1u);
   for (double u = 0.1; u < turn; u += 0.3) {
     for (const double v : {0.5, 1.5, 2.5, 3.5, 4.5}) {
@@ -174,7 +196,7 @@ TEST_F(FlatBorders, PolesAreSidesWithoutCurve) {
   VyrFlatBorder octant(sphere), cap(sphere), whole(sphere), half(sphere);
   octant.AddChain(
       {Line(sphere, 0, 0, quarter, 0), Line(sphere, quarter, 0, quarter, quarter), Line(sphere, 0, quarter, 0, 0)});
-  EXPECT_NEAR(octant.GetChains()[0].area, quarter * quarter, 1e-9);
+  EXPECT_NEAR(octant.GetChains()[0]->GetArea(), quarter * quarter, 1e-9);
   EXPECT_TRUE(octant.IsInside({quarter / 2, quarter * 0.99}));
   EXPECT_FALSE(octant.IsInside({1.5 * quarter, quarter * 0.99}));
   cap.AddChain({Line(sphere, 0, 1, 4 * quarter, 1)});
@@ -182,13 +204,13 @@ TEST_F(FlatBorders, PolesAreSidesWithoutCurve) {
   EXPECT_FALSE(cap.IsInside({1, 0}));
   // The seam up and down again holds the whole sphere, half a turn further a half.
   whole.AddChain({Line(sphere, 4 * quarter, -quarter, 4 * quarter, quarter), Line(sphere, 0, quarter, 0, -quarter)});
-  EXPECT_NEAR(whole.GetChains()[0].area, 8 * quarter * quarter, 1e-9);
+  EXPECT_NEAR(whole.GetChains()[0]->GetArea(), 8 * quarter * quarter, 1e-9);
   for (double u = 0.1; u < 4 * quarter; u += 0.7) {
     for (double v = 0.1 - quarter; v < quarter; v += 0.7) EXPECT_TRUE(whole.IsInside({u, v})) << u << " " << v;
   }
   half.AddChain(
       {Line(sphere, quarter, -quarter, quarter, quarter), Line(sphere, 3 * quarter, quarter, 3 * quarter, -quarter)});
-  EXPECT_NEAR(half.GetChains()[0].area, 4 * quarter * quarter, 1e-9);
+  EXPECT_NEAR(half.GetChains()[0]->GetArea(), 4 * quarter * quarter, 1e-9);
   EXPECT_TRUE(half.IsInside({0.5, 0.3}));
   EXPECT_FALSE(half.IsInside({2 * quarter, 0.3}));
   // A hole in the middle finds the border across the pole.
@@ -203,9 +225,9 @@ TEST_F(FlatBorders, PiecesThatStopBesideAPoleRunRoundIt) {
   for (const double other : {quarter, stop}) {
     VyrFlatBorder wedge(sphere);
     wedge.AddChain({Line(sphere, 3 * quarter, -other, 3 * quarter, other), Line(sphere, 0, stop, 0, -stop)});
-    const VyrFlatBorder::Chain& chain = wedge.GetChains()[0];
-    EXPECT_EQ(chain.turns[0], 0);
-    EXPECT_NEAR(chain.area, 6 * quarter * quarter, 1);
+    const VyrFlatChain& chain = *wedge.GetChains()[0];
+    EXPECT_EQ(chain.GetTurns(0), 0);
+    EXPECT_NEAR(chain.GetArea(), 6 * quarter * quarter, 1);
     for (const double v : {-0.9 * quarter, 0.0, 0.9 * quarter}) {
       EXPECT_TRUE(wedge.IsInside({quarter, v})) << v;
       EXPECT_FALSE(wedge.IsInside({3.5 * quarter, v})) << v;
