@@ -103,28 +103,21 @@ void VyrTopGeodesicDistanceTool::DuplicateTool(VyrTopDistanceTool*& copy) {
 bool VyrTopGeodesicDistanceTool::FindImage(VyrGeoFactory* factory, VyrTopData* topData, VyrGeometry* shell,
                                            VyrGeometry* wire, VyrLaw** mappings, VyrGeometry* vertex,
                                            std::optional<VyrMathPoint>& image) {
-  auto *const shellBody = VyrAs<VyrBody>(shell), *const wireBody = VyrAs<VyrBody>(wire);
-  if (VyrIsMissing({factory, topData, GetCompositeLaw(), shellBody, GetFirstWire(wireBody)})) return false;
-  const AsBody vertexBody(factory, vertex);
-  VyrVertex* const from = GetFirstVertex(vertexBody.Get());
-  if (VyrIsMissing({from})) return false;
-  VyrSoftwareConfiguration* const configuration = topData->GetSoftwareConfiguration();
-  VyrTopData silent(configuration);
-  const PlaceOnWire place = LocateOnWire(factory, silent, vertexBody.Get(), wireBody);
-  if (!place.edge) return false;
-
-  const double resolution = factory->GetResolution();
-  const double distance = EvalDistance(*GetCompositeLaw(), mappings, place, resolution);
-  if (std::abs(distance) < resolution) {
-    image = from->GetMathPoint();
+  auto* const shellBody = VyrAs<VyrBody>(shell);
+  if (VyrIsMissing({factory, shellBody})) return false;
+  const ImageStart start(factory, topData, GetCompositeLaw(), mappings, wire, vertex);
+  if (!start.IsFound()) return false;
+  if (std::abs(start.distance) < factory->GetResolution()) {
+    image = start.vertex->GetMathPoint();
     return true;
   }
-  const PlaceOnShell start(factory, configuration, shellBody, from);
+  VyrSoftwareConfiguration* const configuration = topData->GetSoftwareConfiguration();
+  const PlaceOnShell onShell(factory, configuration, shellBody, start.vertex);
   VyrMathVector normal;
-  if (VyrIsMissing({start.face}) || !start.face->EvalNormal(start.at, normal)) return false;
-  const int side = start.orientation * GetSide() * (distance < 0 ? -1 : 1);
-  const TracedLine line(factory, configuration, shellBody, start.face, start.at, (normal ^ place.GetTangent()) * side,
-                        std::abs(distance));
+  if (VyrIsMissing({onShell.face}) || !onShell.face->EvalNormal(onShell.at, normal)) return false;
+  const int side = onShell.orientation * GetSide() * (start.distance < 0 ? -1 : 1);
+  const TracedLine line(factory, configuration, shellBody, onShell.face, onShell.at,
+                        (normal ^ start.place.GetTangent()) * side, std::abs(start.distance));
   if (line.GetEnd()) image = line.GetEnd()->GetMathPoint();
   return true;
 }

@@ -50,6 +50,17 @@ bool ProjectOnEdge(const VyrVertex& vertex, VyrGeoFactory* factory, VyrSoftwareC
   return false;
 }
 
+double EvalDistance(const VyrCompositeLaw& law, VyrLaw** mappings, const PlaceOnWire& place, double resolution) {
+  double least, greatest;
+  law.GetExtrema(least, greatest);
+  if (!mappings || greatest - least <= resolution) return (least + greatest) / 2;
+  VyrLaw* const mapping = mappings[place.position - 1];
+  return mapping ? law.Eval(mapping->Eval(place.at.GetParam())) : (least + greatest) / 2;
+}
+
+namespace {
+
+// The wire gets a cell there only for the moment.
 PlaceOnWire LocateOnWire(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* vertexBody, VyrBody* wire) {
   const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory, &topData, vertexBody, wire));
   layDown->Run();
@@ -62,10 +73,16 @@ PlaceOnWire LocateOnWire(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* v
   return found;
 }
 
-double EvalDistance(const VyrCompositeLaw& law, VyrLaw** mappings, const PlaceOnWire& place, double resolution) {
-  double least, greatest;
-  law.GetExtrema(least, greatest);
-  if (!mappings || greatest - least <= resolution) return (least + greatest) / 2;
-  VyrLaw* const mapping = mappings[place.position - 1];
-  return mapping ? law.Eval(mapping->Eval(place.at.GetParam())) : (least + greatest) / 2;
+}  // namespace
+
+ImageStart::ImageStart(VyrGeoFactory* factory, VyrTopData* topData, const VyrCompositeLaw* law, VyrLaw** mappings,
+                       VyrGeometry* wire, VyrGeometry* itsVertex)
+    : body(factory, itsVertex), vertex(GetFirstVertex(body.Get())) {
+  auto* const wireBody = VyrAs<VyrBody>(wire);
+  if (VyrIsMissing({factory, topData, law, GetFirstWire(wireBody), vertex})) return;
+  VyrTopData silent(topData->GetSoftwareConfiguration());
+  // An end of the wire within a gap has its vertex on the edge beside that.
+  place = FindPlaceOnWire(vertex, wireBody);
+  if (!place.edge || place.at.IsUnset()) place = LocateOnWire(factory, silent, body.Get(), wireBody);
+  if (place.edge) distance = EvalDistance(*law, mappings, place, factory->GetResolution());
 }

@@ -23,7 +23,18 @@ VyrWire* GetFirstWire(const VyrBody* body);
 // Takes the parameter of the nearest place on the edge; false when the vertex lies off it.
 bool ProjectOnEdge(const VyrVertex& vertex, VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                    PlaceOnWire& found);
-// The place of a vertex that may lie beside the wire; the wire gets a cell there only for the moment.
-PlaceOnWire LocateOnWire(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* vertexBody, VyrBody* wire);
 // The distance that the law asks there. The mappings hold one law for each edge, or are null.
 double EvalDistance(const VyrCompositeLaw& law, VyrLaw** mappings, const PlaceOnWire& place, double resolution);
+
+// Where an image starts from: a vertex that lies on a wire, perhaps beside its cells, and the distance that the law
+// asks there, negative on the other side.
+struct ImageStart {
+  ImageStart(VyrGeoFactory* factory, VyrTopData* topData, const VyrCompositeLaw* law, VyrLaw** mappings,
+             VyrGeometry* wire, VyrGeometry* vertex);
+  bool IsFound() const { return place.edge != nullptr; }
+
+  const AsBody body;
+  VyrVertex* const vertex;
+  PlaceOnWire place;
+  double distance = 0;
+};

@@ -51,15 +51,12 @@ void VyrTopEuclidianDistanceTool::ComputeParallelImage(VyrGeoFactory* factory, V
                                                        VyrGeometry* wire, VyrLaw** mappings, VyrGeometry*& image,
                                                        VyrGeometry* vertex) {
   image = nullptr;
-  auto *const shellBody = VyrAs<VyrBody>(shell), *const wireBody = VyrAs<VyrBody>(wire);
-  if (VyrIsMissing({factory, topData, GetCompositeLaw(), shellBody, GetFirstWire(wireBody)})) return;
-  const AsBody vertexBody(factory, vertex);
-  if (VyrIsMissing({GetFirstVertex(vertexBody.Get())})) return;
-  VyrTopData silent(topData->GetSoftwareConfiguration());
-  const PlaceOnWire place = LocateOnWire(factory, silent, vertexBody.Get(), wireBody);
-  if (!place.edge) return;
-  image = ComputeImageByIntersection(factory, topData, shellBody, vertexBody.Get(), place.GetTangent(),
-                                     EvalDistance(*GetCompositeLaw(), mappings, place, factory->GetResolution()));
+  auto* const shellBody = VyrAs<VyrBody>(shell);
+  if (VyrIsMissing({factory, shellBody})) return;
+  const ImageStart start(factory, topData, GetCompositeLaw(), mappings, wire, vertex);
+  if (start.IsFound())
+    image = ComputeImageByIntersection(factory, topData, shellBody, start.body.Get(), start.place.GetTangent(),
+                                       start.distance);
 }
 
 void VyrTopEuclidianDistanceTool::ComputeParallelImageFromTangent(VyrGeoFactory* factory, VyrTopData* topData,
@@ -119,19 +116,15 @@ VyrBody* VyrTopEuclidianDistanceTool::ComputeImageByIntersection(VyrGeoFactory* 
 int VyrTopEuclidianDistanceTool::IsParallelImage(VyrGeoFactory* factory, VyrTopData* topData, VyrGeometry* shell,
                                                  VyrGeometry* wire, VyrLaw** mappings, VyrGeometry* candidate,
                                                  VyrGeometry* vertex) {
-  auto *const shellBody = VyrAs<VyrBody>(shell), *const wireBody = VyrAs<VyrBody>(wire);
-  if (VyrIsMissing({factory, topData, GetCompositeLaw(), shellBody, GetFirstWire(wireBody)})) return 0;
-  const AsBody vertexBody(factory, vertex), candidateBody(factory, candidate);
-  VyrVertex *const from = GetFirstVertex(vertexBody.Get()), *const to = GetFirstVertex(candidateBody.Get());
-  if (VyrIsMissing({from, to})) return 0;
+  auto* const shellBody = VyrAs<VyrBody>(shell);
+  if (VyrIsMissing({factory, shellBody})) return 0;
+  const AsBody candidateBody(factory, candidate);
+  const VyrVertex* const to = GetFirstVertex(candidateBody.Get());
+  const ImageStart start(factory, topData, GetCompositeLaw(), mappings, wire, vertex);
+  if (VyrIsMissing({to}) || !start.IsFound()) return 0;
   VyrTopData silent(topData->GetSoftwareConfiguration());
-  // An end of the wire within a gap has its vertex on the edge beside that.
-  PlaceOnWire place = FindPlaceOnWire(from, wireBody);
-  if (!place.edge || place.at.IsUnset()) place = LocateOnWire(factory, silent, vertexBody.Get(), wireBody);
-  if (!place.edge) return 0;
-
+  const auto& [vertexBody, from, place, wanted] = start;
   const double resolution = factory->GetResolution();
-  const double wanted = EvalDistance(*GetCompositeLaw(), mappings, place, resolution);
   const VyrMathPoint origin = place.at.IsUnset() ? from->GetMathPoint() : place.edge->GetCurve()->EvalPoint(place.at);
   const VyrMathVector way = to->GetMathPoint() - origin;
   const double length = way.Norm();
