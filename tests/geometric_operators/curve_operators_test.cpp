@@ -187,6 +187,30 @@ TEST_F(CurveOperators, PCurvesMeetThemselvesAndEachOther) {
   EXPECT_NEAR(on1.GetParam(), second, 1e-9);
 }
 
+// A line arrives at the origin along x; another curve leaves there.
+TEST_F(CurveOperators, WhatLeavesFromAnEndMayComeBack) {
+  VyrCurve* const line = MakeStraight({-10, 0, 0}, {0, 0, 0});
+  const auto makeArc = [&](const VyrMathPoint& centre, double start, double turn) {
+    return Keep(factory_->CreatePCircle(plane_, {centre.GetX(), centre.GetY(), plane_}, centre.DistanceTo({0, 0, 0}),
+                                        start, start + turn));
+  };
+  const struct {
+    const char* way;
+    VyrCurve* curve;
+    int points, stretches;
+  } cases[] = {{"onwards", MakeStraight({0, 0, 0}, {5, 0, 0}), 1, 0},
+               {"at an angle", MakeStraight({4, 3, 0}, {0, 0, 0}), 1, 0},
+               {"back along it", MakeStraight({0, 0, 0}, {-4, 0, 0}), 0, 1},
+               {"smoothly aside", makeArc({0, 5, 0}, -VyrPI / 2, 1.5), 1, 0},
+               {"aside and not quite back", makeArc({-3, 0, 0}, 0, 3), 1, 0},
+               {"aside and back across it", makeArc({-3, 0, 0}, 0, 3.5), 2, 0}};
+  for (const auto& one : cases) {
+    VyrIntersectionCrvCrv common(factory_, nullptr, line, one.curve);
+    EXPECT_EQ(common.GetNumberOfPoints(), one.points) << one.way;
+    EXPECT_EQ(common.GetNumberOfCurves(), one.stretches) << one.way;
+  }
+}
+
 // A very long line that stops where it crosses the end of a short one, or just beyond.
 TEST_F(CurveOperators, LinesThatCrossAtTheirEndsDoNotRunTogether) {
   const VyrSurParam corner(12, 12, plane_);
