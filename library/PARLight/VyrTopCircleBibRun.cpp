@@ -4,6 +4,7 @@
 #include "HybridFactories.h"
 #include "NearFaces.h"
 #include "ParallelJunction.h"
+#include "PrimitiveFactories.h"
 #include "SaveForDebug.h"
 #include "SplitFactories.h"
 #include "VyrAs.h"
@@ -17,13 +18,17 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceTree.h"
+#include "VyrFaceTrimmer.h"
 #include "VyrHybDisconnect.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalList.h"
 #include "VyrLayDownOperator.h"
+#include "VyrMathConstants.h"
+#include "VyrPCircle.h"
 #include "VyrParallelCloseWire.h"
+#include "VyrPlane.h"
 #include "VyrScratch.h"
 #include "VyrSearchPointOnFaces.h"
 #include "VyrSetOfSurParams.h"
@@ -218,7 +223,9 @@ int VyrTopCircleBib::CheckInputs() {
   if (laidCentre_ && laidCentre_ != centre_) factory->Remove(laidCentre_);
   laidCentre_ = LayDown(factory, silent, centre_, support_);
   const VyrMathPoint centre = RequireVertex(centre_)->GetMathPoint();
-  const auto isInGap = [&] { return VyrIsAcrossGaps(*VyrFaceTree::Get(VyrCellsOf<VyrFace>(support_)), centre, centre); };
+  const auto isInGap = [&] {
+    return VyrIsAcrossGaps(*VyrFaceTree::Get(VyrCellsOf<VyrFace>(support_)), centre, centre);
+  };
   if (!laidCentre_ && !(start_.point && isInGap())) return kCentreElsewhere;
   if (!start_.point && !end_.point) return kNone;
   if (!start_.point) ThrowNull();
@@ -297,6 +304,49 @@ VyrBody* VyrTopCircleBib::BuildArc() {
   return nullptr;
 }
 
+// Between two places inside one plane face the arc is a single edge, when it leaves the face nowhere. Null elsewhere.
+VyrBody* VyrTopCircleBib::MakeArcOnPlane() const {
+  VyrGeoFactory* const factory = GetFactory();
+  VyrDomain* const shell = support_->GetDomain(1);
+  VyrFace* face = nullptr;
+  for (const VyrBody* const limit : {start_.point, end_.point}) {
+    VyrListPtrVyrCell carriers;
+    if (limit) RequireVertex(limit)->GetLyingOnCells(support_, carriers);
+    auto* const carrier = carriers.Size() == 1 ? VyrAs<VyrFace>(carriers[1]) : nullptr;
+    if (!carrier || (face && face != carrier)) return nullptr;
+    face = carrier;
+  }
+  auto* const plane = VyrAs<VyrPlane>(face->GetSurface());
+  short inShell = 1;
+  if (!plane || !shell->GetPosition(face, &inShell)) return nullptr;
+
+  const VyrMathPlane& flat = plane->GetMathPlane();
+  const VyrMathPoint centre = RequireVertex(centre_)->GetMathPoint();
+  const double height = (centre - flat.GetOrigin()) * flat.GetNormal();
+  const double radius = std::sqrt(std::max(radius_ * radius_ - height * height, 0.0));
+  double at[2], angles[2];
+  flat.Project(centre, at[0], at[1]);
+  for (const int side : {0, 1}) {
+    double u, v;
+    flat.Project(RequireVertex(side ? end_.point : start_.point)->GetMathPoint(), u, v);
+    angles[side] = std::atan2(v - at[1], u - at[0]);
+  }
+  // Counter-clockwise about the normal of the shell.
+  const int sense = inShell * face->GetGeometryOrientation();
+  if ((angles[1] - angles[0]) * sense < 0) angles[1] += sense * Vyr2PI;
+  if (std::abs(angles[1] - angles[0]) * radius <= factory->GetResolution()) return nullptr;
+  VyrPCurve* const circle = factory->CreatePCircle(plane, {at[0], at[1], plane}, radius, angles[0], angles[1]);
+  const double from = circle->GetLimits().GetLow().GetParam(), to = circle->GetLimits().GetHigh().GetParam();
+  const std::vector<VyrFaceTrimmer::Piece> pieces = VyrFaceTrimmer(face).Trim(circle, from, to);
+  if (pieces.size() > 1 || pieces[0].position != -1) {
+    factory->Remove(circle);
+    return nullptr;
+  }
+  VyrTopData silent(GetSoftwareConfiguration());
+  VyrCurve* curve = circle;
+  return VyrCreateWire(factory, &silent, 1, &curve, nullptr, nullptr);
+}
+
 int VyrTopCircleBib::RunOperator() {
   VyrGeoFactory* const factory = GetFactory();
   if (VyrIsMissing({factory})) return 999;
@@ -308,7 +358,8 @@ int VyrTopCircleBib::RunOperator() {
   if (CheckInputs() > 0) return 1;
 
   VyrTopData silent(GetSoftwareConfiguration());
-  VyrScratch<VyrBody> arc(factory, BuildArc());
+  VyrScratch<VyrBody> arc(factory, MakeArcOnPlane());
+  if (!arc.Get()) arc.Replace(BuildArc());
   if (!arc.Get() || arc.Get()->GetNbDomains() != 1) throw VyrTopOpIntError(48, "TopOpIntCornerTooManySolutions");
   Close(factory, silent, arc);
   VyrBody* const laid = LayDown(factory, silent, arc.Get(), support_);

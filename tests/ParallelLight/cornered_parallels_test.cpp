@@ -160,6 +160,21 @@ TEST_F(CorneredParallels, InAPlane) {
   }
 }
 
+// On one face the round corner is one arc, whichever way it lies.
+TEST_F(CorneredParallels, RoundATurnedAngle) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-50, -50, 0}, {100, 0, 0}, {0, 100, 0}));
+  for (int i = 0; i < 8; ++i) {
+    SCOPED_TRACE(i);
+    const VyrMathVector along(std::cos(0.8 * i), std::sin(0.8 * i), 0), aside(-along.GetY(), along.GetX(), 0);
+    const VyrMathPoint corner(1, 2, 0);
+    VyrBody* const angle = Keep(MakePolyline(*factory_, {corner - 10 * along, corner, corner + 10 * aside}));
+    VyrBody* const result = Offset(angle, sheet, 2, -1, VyrExtrapolCorner);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbCells(1), 3);
+    EXPECT_NEAR(MeasureLength(result), 20 + VyrPI, 1e-4);
+  }
+}
+
 // The extension at the sharp corner runs along a wall's parallel, or ends where the wire passes again.
 TEST_F(CorneredParallels, BesideWallsOnOneLine) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {-50, -50, 0}, {100, 0, 0}, {0, 100, 0}));
