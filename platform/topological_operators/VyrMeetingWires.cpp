@@ -106,7 +106,7 @@ void CutByItself(VyrWire* wire, VyrBody* wires, VyrBody* shells, VyrTopData* dat
       if (start->IsBounding(edges[i]) || end->IsBounding(edges[i])) continue;
       VyrFace* const face = FindCommonFace(edges[i], edges[k], shells);
       int count = 0;
-      if (face) cutter.IntersectCuttingEdges(face, edges[k], edges[i], count, nullptr, 1, 1);
+      if (face) cutter.IntersectCuttingEdges(face, edges[k], edges[i], count, nullptr, 0, 1);
       meets = meets || count > 0;
     }
   }

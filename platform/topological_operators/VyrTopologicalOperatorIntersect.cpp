@@ -18,6 +18,7 @@
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
+#include "VyrWayMeeting.h"
 #include "VyrWire.h"
 #include "VyrWireSolutions.h"
 
@@ -86,8 +87,24 @@ VyrBody* VyrTopologicalOperator::IntersectShells(VyrShell* first, VyrShell* seco
   return into;
 }
 
+namespace {
+// Without going over to the other side of each other.
+bool OnlyTouch(const VyrFace& face, const VyrEdge& first, const VyrEdge& second, const VyrVertex& vertex) {
+  const VyrMathPoint place = vertex.GetMathPoint();
+  const VyrEdge* const edges[] = {&first, &second};
+  VyrCrvParam at[2];
+  for (const int i : {0, 1}) {
+    if (!vertex.GetParamOnEdge(edges[i], at[i]) && !edges[i]->GetCurve()->GetParam(place, at[i])) return false;
+  }
+  const auto getWay = [&](int i, int side) { return VyrWay::Along(&face, *edges[i], at[i], side, place); };
+  const VyrWay own[] = {getWay(0, -1), getWay(0, 1)}, other[] = {getWay(1, -1), getWay(1, 1)};
+  return VyrFindMeeting(place, own, other, face.GetFactory()->GetResolution()).kind == VyrMeeting::kTouching;
+}
+}  // namespace
+
 void VyrTopologicalOperator::IntersectCuttingEdges(VyrFace* face, VyrEdge* cutting, VyrEdge* edge, int& count,
-                                                   VyrVertex*** vertices, int, int, int* edgeCount, VyrEdge*** edges) {
+                                                   VyrVertex*** vertices, int skipTangent, int, int* edgeCount,
+                                                   VyrEdge*** edges) {
   count = 0;
   if (vertices) *vertices = nullptr;
   if (edgeCount) *edgeCount = 0;
@@ -99,7 +116,14 @@ void VyrTopologicalOperator::IntersectCuttingEdges(VyrFace* face, VyrEdge* cutti
   finder.SetCommonFaces({face}, false);
   finder.SetIgnoreSharedVertices(edges != nullptr);
   finder.Run();
-  VyrListPtrVyrVertex found(finder.GetIsolatedVertices());
+  VyrListPtrVyrVertex found;
+  for (VyrVertex* const vertex : finder.GetIsolatedVertices()) {
+    if (skipTangent && OnlyTouch(*face, *cutting, *edge, *vertex)) {
+      DestroyVertex(vertex);
+    } else {
+      found.Append(vertex);
+    }
+  }
   VyrListPtrVyrEdge stretches;
   for (const VyrContactFinder::String& string : finder.GetStrings()) {
     stretches.Append(string.edges);

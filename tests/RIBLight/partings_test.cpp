@@ -688,3 +688,20 @@ TEST_F(Partings, PlaceARibAgainstOneThatCutsNoEdge) {
     }
   }
 }
+
+// A ring round a box passes the place where a ball that parts the roof comes closest to it; the cut begins there, or
+// elsewhere.
+TEST_F(Partings, PlaceARibThatTouchesTheirCut) {
+  for (const double turn : {0.0, 0.4, 1.7}) {
+    SCOPED_TRACE(turn);
+    const VyrMathVector x(std::cos(turn), std::sin(turn), 0), z(0, 0, 1);
+    Make(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10), MakeSphere(*factory_, VyrMathAxis({5, 5, 10}, x, z ^ x, z), 3));
+    ASSERT_EQ(Cut(), 1);
+    StartSection({{8, 0, 0}, {1, 0, 0}}, {8, 5, 0});
+    EXPECT_TRUE(Grow(1));
+    VyrRawCollint types;
+    macroTool_->GetPartingTypesOfNuplets(1, rib_->GetSize(), 1, rib_.get(), types);
+    EXPECT_NEAR(GetLength(), 40, 1e-6);
+    for (const int type : types) EXPECT_EQ(type, types[1]);
+  }
+}

@@ -70,7 +70,7 @@ VyrListPtrVyrVertex VyrIntersectRib::FindInvalidSolutions(const Step& step, cons
       FindFarEndsOnBorder(solution, cuttingEdge_, track.face, confusion, invalid);
     }
     const bool isEndOfStretch = std::any_of(confusion.begin(), confusion.end(), [&](const VyrEdge* stretch) {
-      return solution->IsBounding(stretch) && RunTogether(*stretch, *cuttingEdge_, *track.edge);
+      return solution->IsBounding(stretch) && VyrRunTogether(*stretch, *cuttingEdge_, *track.edge);
     });
     if ((isJoined && sameRib_ && IsSharedVertex(solution, track)) || isBeyond(1, solution) ||
         !IsNewMeeting(solution, isEndOfStretch, step, track)) {
@@ -97,12 +97,12 @@ bool VyrIntersectRib::IsNewMeeting(VyrVertex* solution, bool isEndOfStretch, con
   });
   if (isKnown && !isEndOfStretch) return false;
   const Stretch &rib = stretches_[0], &cutting = stretches_[1];
-  const RibMeeting how =
+  const VyrMeeting how =
       FindRibMeeting(place, {track.edge, intersectionParams_[1], track.face, rib.rib, step.index, rib.support},
                      {cuttingEdge_, intersectionParams_[0], cuttingBase_, cuttingIndex_ ? cutting.rib : nullptr,
                       cuttingIndex_, cutting.support});
   const bool isWanted =
-      isEndOfStretch || how.kind == RibMeeting::kCrossing || (searchForTangent_ && how.kind == RibMeeting::kTouching);
+      isEndOfStretch || how.kind == VyrMeeting::kCrossing || (searchForTangent_ && how.kind == VyrMeeting::kTouching);
   meetings_.push_back({how, isWanted ? solution : nullptr, cuttingIndex_, step.index});
   return isWanted;
 }

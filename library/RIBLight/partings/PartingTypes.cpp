@@ -1,11 +1,14 @@
 // On which side of the partings nuplets and the edges of wires lie. Along a rib or wire the side stays until an element
 // touches a parting: that one tells its own side, and those before it lie on the side from which the parting was
 // reached.
+#include <optional>
+
 #include "PartingErrors.h"
 #include "RibDebugDisplay.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -255,6 +258,23 @@ void VyrParting::FindTypesFromFaces(int start, int end, int support, VyrTopRib& 
   spread(start, -1, crossesAtStart);
 }
 
+namespace {
+// None on a track that runs on the parting. Another one may touch it in its very middle.
+std::optional<VyrMathPoint> FindPlaceBeside(const VyrMatterLocator& parting, const VyrCell& track, double resolution) {
+  const auto* const edge = track.GetDimension() == 1 ? static_cast<const VyrEdge*>(&track) : nullptr;
+  for (const double ratio : {0.5, 0.3, 0.8}) {
+    VyrMathPoint place = track.GetRepresentativePoint();
+    if (edge) {
+      VyrCrvParam at;
+      at.SetParam(ratio, edge->GetLimits());
+      place = edge->GetCurve()->EvalPoint(at);
+    }
+    if (!parting.IsNearSkin(place, resolution)) return place;
+  }
+  return std::nullopt;
+}
+}  // namespace
+
 // A parting that cuts no edge near the rib, or another one than those that typed it, is seen from the tracks. Cross
 // partings do not count: a rib may pass one and stay on its side.
 void VyrParting::FindTypesByPlace(int start, int end, int support, VyrTopRib& rib, VyrRawCollint& types) const {
@@ -272,9 +292,8 @@ void VyrParting::FindTypesByPlace(int start, int end, int support, VyrTopRib& ri
     for (int i = start; i <= end; ++i) {
       const VyrCell* const track = types[i] & (kSide1 | kUnknown) ? rib.GetNuplet(i)->GetTrack(support) : nullptr;
       if (!track) continue;
-      const VyrMathPoint place = track->GetRepresentativePoint();
-      const bool isOnIt = parting.IsNearSkin(place, resolution);
-      if (!isOnIt && parting.TryToLookFrom(place) == 1) types[i] = kSide2;
+      const std::optional<VyrMathPoint> place = FindPlaceBeside(parting, *track, resolution);
+      if (place && parting.TryToLookFrom(*place) == 1) types[i] = kSide2;
     }
   }
   for (int i = start; i <= end; ++i) {

@@ -1,0 +1,209 @@
+#include "VyrWayMeeting.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrLyingLinks.h"
+#include "VyrMathConstants.h"
+#include "VyrSurParam.h"
+#include "VyrSurface.h"
+#include "VyrVertex.h"
+
+// ----------------------------------------------------------------------------------------------------------- A way
+
+VyrWay::VyrWay(const VyrMathPoint& place, const Stretch& first, Next next)
+    : place_(place), stretch_(first), next_(std::move(next)) {
+  point_ = origin_ = Evaluate(first.from);
+}
+
+namespace {
+bool LiesOn(VyrCell& cell, const VyrFace* face) {
+  if (!cell.HasLyingLinks()) return false;
+  for (int i = 1; const VyrLyingLink* const link = cell.GetLyingLinks().GetLink(i); ++i) {
+    if (link->support == face) return true;
+  }
+  return false;
+}
+
+// The edge that alone goes on from there on the face; a closed one is its own.
+const VyrEdge* FindFollower(const VyrFace* face, const VyrEdge* edge, const VyrVertex* end) {
+  if (!end || edge->GetStartVertex() == edge->GetEndVertex()) return end ? edge : nullptr;
+  VyrListPtrVyrCell edges;
+  end->GetBoundedCells(nullptr, edges);
+  const VyrEdge* follower = nullptr;
+  for (VyrCell* const cell : edges) {
+    if (cell == edge || cell->GetDimension() != 1 || !LiesOn(*cell, face)) continue;
+    if (follower) return nullptr;
+    follower = static_cast<const VyrEdge*>(cell);
+  }
+  return follower;
+}
+}  // namespace
+
+VyrWay VyrWay::Along(const VyrFace* face, const VyrEdge& edge, const VyrCrvParam& at, int side,
+                     const VyrMathPoint& place) {
+  constexpr int kMost = 16;
+  VyrCrvParam start, end;
+  edge.GetEndParams(start, end);
+  const VyrVertex* const last = side < 0 ? edge.GetStartVertex() : edge.GetEndVertex();
+  const auto getNext = [=, at = &edge, vertex = last, left = kMost]() mutable -> std::optional<Stretch> {
+    at = left-- > 0 ? FindFollower(face, at, vertex) : nullptr;
+    if (!at) return std::nullopt;
+    Stretch next{at, {}, {}, face};
+    at->GetEndParams(next.from, next.to);
+    const bool isTurned = at->GetStartVertex() == at->GetEndVertex() ? side < 0 : at->GetEndVertex() == vertex;
+    if (isTurned) std::swap(next.from, next.to);
+    vertex = isTurned ? at->GetStartVertex() : at->GetEndVertex();
+    return next;
+  };
+  return VyrWay(place, {&edge, at, side < 0 ? start : end, face}, getNext);
+}
+
+VyrMathPoint VyrWay::Evaluate(const VyrCrvParam& at) const {
+  return stretch_.edge->GetCurve()->EvalPoint(at);
+}
+
+bool VyrWay::Reach(double distance) {
+  constexpr double kLeast = 1e-3;  // of what is left of a stretch
+  while (!hasEnded_) {
+    VyrCrvParam& at = stretch_.from;
+    const double left = std::abs(stretch_.to.GetParam() - at.GetParam());
+    const double speed = stretch_.edge->GetCurve()->EvalFirstDerivative(at).Norm();
+    const bool isShort = speed * left <= distance / 4;
+    VyrCrvParam next = stretch_.to;
+    if (!isShort) next.SetParam(std::max(distance / 4 / (speed * left), kLeast), at, stretch_.to);
+    const VyrMathPoint point = Evaluate(next);
+    if (point.DistanceTo(place_) >= distance) return MoveBetween(at, next, distance);
+    at = next;
+    if (!isShort) continue;
+    // A closed way comes back to the place.
+    if (point.DistanceTo(place_) > point_.DistanceTo(place_)) point_ = point;
+    const std::optional<Stretch> following = next_ ? next_() : std::nullopt;
+    hasEnded_ = !following;
+    if (following) stretch_ = *following;
+  }
+  return false;
+}
+
+bool VyrWay::MoveBetween(VyrCrvParam nearer, VyrCrvParam farther, double distance) {
+  for (int i = 0; i < 40; ++i) {
+    VyrCrvParam middle;
+    middle.SetParam(0.5, nearer, farther);
+    (Evaluate(middle).DistanceTo(place_) < distance ? nearer : farther) = middle;
+  }
+  stretch_.from = farther;
+  point_ = Evaluate(farther);
+  return true;
+}
+
+VyrMathVector VyrWay::GetNormal() const {
+  VyrSurParam at;
+  VyrMathVector normal;
+  const VyrFace* const face = stretch_.face;
+  if (!face || !face->GetSurface()->GetParam(point_, at) || !face->GetSurface()->EvalNormal(at, normal)) return {};
+  return normal * (face->GetGeometryOrientation() * stretch_.sense);
+}
+
+// -------------------------------------------------------------------------------------------------------- Meetings
+
+namespace {
+
+// Seen against the normal, from the first direction round to the left.
+double GetTurn(const VyrMathVector& normal, const VyrMathVector& from, const VyrMathVector& to) {
+  const double angle = std::atan2((from ^ to) * normal, (from * to) - (from * normal) * (to * normal));
+  return angle < 0 ? angle + Vyr2PI : angle;
+}
+
+class CurvesAtPlace {
+public:
+  CurvesAtPlace(const VyrMathPoint& place, const VyrWay (&first)[2], const VyrWay (&second)[2], double resolution)
+      : ways_{first[0], first[1], second[0], second[1]}, place_(place), resolution_(resolution) {}
+
+  // A place between edges that end at a joint may lie beside them.
+  double GetLeastDistance() const {
+    const auto getGap = [&](int way) { return ways_[way].GetOrigin().DistanceTo(place_); };
+    return 2 * std::max({resolution_, getGap(0), getGap(2)});
+  }
+  void Reach(double distance) {
+    normal_ = {};
+    for (int i = 0; i < 4; ++i) {
+      goesOn_[i] = ways_[i].Reach(distance);
+      normal_ += ways_[i].GetNormal();
+    }
+    normal_.Normalize();
+  }
+  bool ArePassing() const { return ways_[0].GetOrigin().DistanceTo(ways_[2].GetOrigin()) > 2 * resolution_; }
+  bool HasEndThere() const {
+    return std::any_of(std::begin(ways_), std::end(ways_),
+                       [&](const VyrWay& way) { return way.GetPoint().DistanceTo(way.GetOrigin()) <= resolution_; });
+  }
+  // Of the second curve on which a way of the first one lies, 1 or -1; 0 where they are not yet apart, but may still
+  // be.
+  int FindSide(int way) const {
+    const VyrMathPoint& point = ways_[way].GetPoint();
+    // Twice: in the place itself they may be one resolution apart.
+    const double gap = std::min(point.DistanceTo(ways_[2].GetPoint()), point.DistanceTo(ways_[3].GetPoint()));
+    if (gap <= 2 * resolution_ && goesOn_[way] && goesOn_[2] && goesOn_[3]) return 0;
+    const VyrMathVector from = ways_[2].GetPoint() - place_;
+    return GetTurn(normal_, from, point - place_) < GetTurn(normal_, from, ways_[3].GetPoint() - place_) ? 1 : -1;
+  }
+  // By how much a curve does not go straight on.
+  double GetBend(int curve) const {
+    const VyrWay &back = ways_[2 * curve], &on = ways_[2 * curve + 1];
+    return std::abs(GetTurn(normal_, back.GetPoint() - back.GetOrigin(), on.GetPoint() - on.GetOrigin()) - VyrPI);
+  }
+
+private:
+  VyrWay ways_[4];
+  VyrMathPoint place_;
+  double resolution_;
+  VyrMathVector normal_;
+  bool goesOn_[4] = {};
+};
+
+}  // namespace
+
+VyrMeeting VyrFindMeeting(const VyrMathPoint& place, const VyrWay (&first)[2], const VyrWay (&second)[2],
+                          double resolution) {
+  constexpr double kStep = 1.5, kStraight = 0.01;
+  CurvesAtPlace curves(place, first, second, resolution);
+  VyrMeeting meeting{place, VyrMeeting::kCrossing, curves.GetLeastDistance()};
+  curves.Reach(meeting.reach);
+  if (curves.HasEndThere()) return meeting;
+  int sides[] = {curves.FindSide(0), curves.FindSide(1)};
+  const double bends[] = {curves.GetBend(0), curves.GetBend(1)};
+  bool hasCorner = false;
+  for (int step = 1; step == 1 || !sides[0] || !sides[1]; ++step) {
+    curves.Reach(meeting.reach *= kStep);
+    for (const int i : {0, 1}) {
+      if (!sides[i]) sides[i] = curves.FindSide(i);
+      // The bend of a smooth curve grows with the distance.
+      const double bend = step == 1 ? curves.GetBend(i) : 0;
+      hasCorner = hasCorner || (bend > kStraight && bend < (1 + kStep) / 2 * bends[i]);
+    }
+  }
+  if (sides[0] == sides[1] && !hasCorner) {
+    meeting.kind = curves.ArePassing() ? VyrMeeting::kPassing : VyrMeeting::kTouching;
+  }
+  return meeting;
+}
+
+bool VyrRunTogether(const VyrEdge& stretch, const VyrEdge& first, const VyrEdge& second) {
+  const auto findFoot = [](const VyrEdge& edge, const VyrMathPoint& point) {
+    VyrCrvParam at;
+    return edge.GetCurve()->GetParam(point, at) ? edge.GetCurve()->EvalPoint(at) : point;
+  };
+  double gap = 0;
+  for (const double ratio : {0.0, 0.25, 0.5, 0.75, 1.0}) {
+    VyrCrvParam at;
+    at.SetParam(ratio, stretch.GetLimits());
+    const VyrMathPoint point = stretch.GetCurve()->EvalPoint(at);
+    gap = std::max(gap, findFoot(first, point).DistanceTo(findFoot(second, point)));
+  }
+  return gap < stretch.GetFactory()->GetResolution() / 20;
+}
