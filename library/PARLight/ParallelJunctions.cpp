@@ -169,6 +169,11 @@ int VyrTopParallelCx2::JoinParallels(VyrParallelRun& run) {
     if (const int status = JoinPair(run, parallels.back(), parallels.front(), true)) return status;
   }
 
+  if (!input->IsClosed() && !parallels.empty()) {
+    if (parallels.front().rank > 1) ExtendToBorder(run, parallels.front(), 1);
+    if (parallels.back().rank < run.g1Wires->GetNbDomains()) ExtendToBorder(run, parallels.back(), 0);
+  }
+
   const bool varies = run.greatestDistance - run.leastDistance > run.resolution;
   const std::size_t count = parallels.size();
   for (std::size_t i = 0; i < count; ++i) {
@@ -209,6 +214,8 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
   if (!areNeighbours && (ending == starting || AreApart(run, pieces.bodies[0], pieces.bodies[1]))) {
     endCode = startCode = VyrExtremityOnBorder;
     run.isParted = true;
+    ExtendToBorder(run, from, 0);
+    ExtendToBorder(run, to, 1);
     return 0;
   }
   VyrBody* guides[2] = {from.guide, to.guide};
@@ -266,6 +273,27 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
     ReplaceWire(to, std::abs(to.start), newStart);
   }
   return 0;
+}
+
+void VyrTopParallelCx2::ExtendToBorder(VyrParallelRun& run, VyrG1Parallel& parallel, int side) {
+  const int position = side ? parallel.start : parallel.end;
+  if (position <= 0 || run.isThickWire) return;
+  const int count = run.g1Wires->GetNbDomains(),
+            next = side ? (parallel.rank + count - 2) % count + 1 : parallel.rank % count + 1;
+  WireBodies bodies(run.factory);
+  VyrBody* guides[2] = {parallel.guide, parallel.guide};
+  guides[1 - side] = bodies.Add(run.g1Wires->GetDomain(next));
+  VyrDomain* const wire = parallel.raw->GetDomain(position);
+  bodies.Add(wire);
+  VyrBody* pieces[2] = {nullptr, nullptr};
+  pieces[side] = bodies.bodies[1];
+  VyrBody* const extension = static_cast<VyrExtrapolParallelTool2*>(extrapolationTool_)
+                                 ->ExtendToBorder(guides, run.GetMappings(parallel), pieces, side, run.journal.get());
+  if (pieces[side]->GetDomain(1) != wire) ReplaceWire(parallel, position, pieces[side]->GetDomain(1));
+  if (!extension) return;
+  (side ? parallel.pieceBefore : parallel.pieceAfter) = extension;
+  const int now = side ? parallel.start : parallel.end;
+  (side ? parallel.startCodes : parallel.endCodes)[now - 1] = VyrExtremityOnBorder;
 }
 
 // ---- Ends of each parallel

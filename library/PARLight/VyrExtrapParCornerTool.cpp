@@ -172,6 +172,31 @@ int VyrExtrapParCornerTool::ComputeExtrapolationPar(VyrBody** guides, VyrLaw** m
   return 0;
 }
 
+VyrBody* VyrExtrapParCornerTool::ExtendToBorder(VyrBody** guides, VyrLaw** mappings, VyrBody** pieces, int side,
+                                                VyrKroJournalList* journal) {
+  VyrGeoFactory* const factory = GetFactory();
+  VyrDistanceTool* const tool = GetDistanceTool();
+  const VyrCompositeLaw* const law = tool ? tool->GetCompositeLaw() : nullptr;
+  if (VyrIsMissing({factory, GetSupport(), law, pieces[side]})) return nullptr;
+  VyrTopData silent(GetData().GetSoftwareConfiguration());
+  if (Convexity(&silent, tool, GetSupport(), guides[0], guides[1], pieces[0], pieces[1], tool->GetSide(), 2) !=
+      ConvexJunction) {
+    return nullptr;
+  }
+  const CornerEnd ends[2] = {{guides[0], 0}, {guides[1], 1}};
+  if (!ends[0].isFound || !ends[1].isFound) return nullptr;
+  const double distance =
+      EvalDistance(*law, mappings, FindPlaceOnWire(ends[side].vertex, guides[side]), factory->GetResolution());
+  const VyrScratch<VyrBody> centre(factory, MakeBodyAt(factory, ends[side].place, &silent));
+  const VyrScratch<VyrBody> limit(factory, MakeVertexBody(factory, GetJunctionVertex(pieces[side], side)));
+  const Circle circle{centre.Get(), std::abs(distance), tool->GetSide() * distance > 0};
+  VyrScratch<VyrBody> arcs[2] = {{factory, nullptr}, {factory, nullptr}};
+  arcs[side].Replace(CutArcAtBorder(circle, limit.Get(), side, journal));
+  const std::optional<Turn> turn = MeasureTurn(circle, ends[0].tangent, ends[1].tangent);
+  if (!arcs[side].Get() || (turn && !HoldImages(arcs, circle, *turn))) return nullptr;
+  return arcs[side].Keep();
+}
+
 VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guides, VyrLaw** mappings0,
                                                                   VyrLaw** mappings1, VyrBody** pieces, int mode,
                                                                   VyrBody** arcs, VyrVertex*& corner,

@@ -195,7 +195,7 @@ void VyrExtrapParTangencyTool::ExtrapolWireOnShell(Junction& junction, int side)
     TransferClosingMark(junction.silent, piece, side, made->GetDomain(2));
   junction.extensions[side] = MakeBodyOf(junction.factory, made->GetDomain(2));
   for (VyrBody* const holder : {junction.pieces[0], junction.pieces[1]}) {
-    if (holder->GetDomain(1) != old) continue;
+    if (!holder || holder->GetDomain(1) != old) continue;
     holder->RemoveDomain(old);
     holder->AddDomain(made->GetDomain(1), 3);
   }

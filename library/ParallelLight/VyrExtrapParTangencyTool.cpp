@@ -1,5 +1,7 @@
 #include "VyrExtrapParTangencyTool.h"
 
+#include <cmath>
+
 #include "PlaceOnWire.h"
 #include "SaveForDebug.h"
 #include "TangencyJunction.h"
@@ -100,6 +102,27 @@ int VyrExtrapParTangencyTool::ComputeExtrapolationPar(VyrBody** guides, VyrLaw**
   }
   for (const int side : {0, 1}) results[side] = std::exchange(junction.results[side], nullptr);
   return 1;
+}
+
+VyrBody* VyrExtrapParTangencyTool::ExtendToBorder(VyrBody** guides, VyrLaw**, VyrBody** pieces, int side,
+                                                  VyrKroJournalList* journal) {
+  if (VyrIsMissing({GetFactory(), GetSupport(), pieces[side]}) || pieces[side]->GetDimension() != 1) return nullptr;
+  Junction junction(GetFactory(), GetData().GetSoftwareConfiguration(), journal);
+  junction.guides = guides;
+  junction.pieces = pieces;
+  if (Convexity(&junction.silent, GetDistanceTool(), GetSupport(), guides[0], guides[1], pieces[0], pieces[1],
+                GetDistanceTool()->GetSide(), 4) != ConvexJunction) {
+    return nullptr;
+  }
+  ExtrapolWireOnShell(junction, side);
+  if (!junction.extensions[side]) return nullptr;
+  // The tip must lie beyond the border: from a nearer one the parallel would turn along the other guide.
+  const VyrMathPoint end = junction.GetEnd(side)->GetMathPoint();
+  const double turn = GetPieceTangent(guides[0], 0).GetAngleTo(GetPieceTangent(guides[1], 1));
+  const double toTip = end.DistanceTo(GetJunctionVertex(guides[side], side)->GetMathPoint()) * std::tan(turn / 2);
+  const VyrVertex* const last = GetJunctionVertex(junction.extensions[side], side);
+  if (last->GetMathPoint().DistanceTo(end) > toTip + junction.resolution) junction.DropExtension(side);
+  return std::exchange(junction.extensions[side], nullptr);
 }
 
 // ---- Which sides go on

@@ -84,16 +84,17 @@ double MeasureAlongWire(VyrGeoFactory* factory, VyrTopData& topData, VyrVertex* 
 ConvexValue Convexity(VyrTopData* topData, VyrDistanceTool* tool, VyrBody* support, VyrBody* guide0, VyrBody* guide1,
                       VyrBody* piece0, VyrBody* piece1, int, int mode) {
   constexpr int kThickWire = 3, kTangency = 4;
-  if (VyrIsMissing({topData, support, guide0, guide1, piece0, piece1})) return ConvexJunction;
+  if (VyrIsMissing({topData, support, guide0, guide1, piece0 ? piece0 : piece1})) return ConvexJunction;
   if (!support->GetFactory()) throw VyrTopOpInError("TopOpInNULL", "VyrQuillon");
   const VyrEdge *const edge0 = GetJunctionEdge(guide0, 0), *const edge1 = GetJunctionEdge(guide1, 1);
-  const VyrVertex *const end0 = GetJunctionVertex(piece0, 0), *const end1 = GetJunctionVertex(piece1, 1);
-  if (VyrIsMissing({edge0, edge1, end0, end1})) return ConvexJunction;
+  const VyrVertex* const end0 = piece0 ? GetJunctionVertex(piece0, 0) : nullptr;
+  const VyrVertex* const end1 = piece1 ? GetJunctionVertex(piece1, 1) : nullptr;
+  if (VyrIsMissing({edge0, edge1}) || (piece0 && !end0) || (piece1 && !end1)) return ConvexJunction;
   if (edge0->GetCurve() == edge1->GetCurve()) return ConvexJunction;
 
   const double resolution = support->GetFactory()->GetResolution();
-  const VyrMathPoint image0 = end0->GetMathPoint(), image1 = end1->GetMathPoint();
-  if (image0.DistanceTo(image1) < resolution) return ConcaveJunction;
+  const VyrMathPoint image0 = (end0 ? end0 : end1)->GetMathPoint(), image1 = (end1 ? end1 : end0)->GetMathPoint();
+  if (end0 && end1 && image0.DistanceTo(image1) < resolution) return ConcaveJunction;
   VyrTopData silent(topData->GetSoftwareConfiguration());
   const auto isAtLevel = [&](int level) { return VyrIsAtLevel(silent.GetSoftwareConfiguration(), level); };
   if (!isAtLevel(VyrKroVersionLevel_Parallel_CurveConsistency)) tool = nullptr;
@@ -106,6 +107,7 @@ ConvexValue Convexity(VyrTopData* topData, VyrDistanceTool* tool, VyrBody* suppo
   // How far each piece reaches over the square end of the other guide.
   const double over0 = (GetJunctionVertex(guide0, 0)->GetMathPoint() - image1) * arriving;
   const double over1 = (image0 - GetJunctionVertex(guide1, 1)->GetMathPoint()) * leaving;
+  if (!end0 || !end1) return (end0 ? over1 : over0) < 0 ? ConvexJunction : ConcaveJunction;
   if (over0 < 0 && over1 < 0) return ConvexJunction;
   const bool isMixed = over0 < 0 || over1 < 0;
   if (isMixed && mode == kTangency && isAtLevel(VyrKroVersionLevel_Parallel_IR_817153_Fixes)) return MixedJunction;

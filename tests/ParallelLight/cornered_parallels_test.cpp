@@ -269,6 +269,7 @@ TEST_F(CorneredParallels, AtTheBorder) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
   VyrBody* const roof = Keep(MakePolyline(*factory_, {{3, 10, 0}, {10, 17, 0}, {17, 10, 0}}));
   VyrBody* const diamond = Keep(MakePolyline(*factory_, {{3, 10, 0}, {10, 3, 0}, {17, 10, 0}, {10, 17, 0}}, true));
+  VyrBody* const hook = Keep(MakePolyline(*factory_, {{5, 10, 0}, {18, 10, 0}, {18, 16, 0}}));
   const double side = 7 * std::sqrt(2), arc = 3.2 * (VyrPIBY2 - 2 * std::acos(3 / 3.2)),
                beyond = 2 * (13 * std::sqrt(2) - 9);
   const struct {
@@ -281,7 +282,9 @@ TEST_F(CorneredParallels, AtTheBorder) {
                {roof, 4.5, VyrExtrapolCorner, 2, beyond},
                {roof, 4.5, VyrExtrapolTangency, 2, beyond},
                {roof, 3.2, VyrExtrapolTangency, 2, 2 * (10 * std::sqrt(2) - 3.2)},
-               {diamond, 3.2, VyrExtrapolTangency, 4, 4 * (13 * std::sqrt(2) - 6.4)}};
+               {diamond, 3.2, VyrExtrapolTangency, 4, 4 * (13 * std::sqrt(2) - 6.4)},
+               {hook, 4, VyrExtrapolTangency, 1, 15},
+               {hook, 4, VyrExtrapolCorner, 1, 13 + 4 * VyrPI / 6}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.distance);
     VyrBody* const result = Offset(one.wire, sheet, one.distance, one.wire == roof ? 1 : -1, one.kind);

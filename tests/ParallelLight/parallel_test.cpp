@@ -373,7 +373,7 @@ TEST_F(Parallel, AroundPolygonsOverGaps) {
   }
 }
 
-// The short sides have no parallel on the sheet.
+// The short sides have no parallel on the sheet: the long ones go on to its border, after round corners on arcs.
 TEST_F(Parallel, OfAWireWhoseSidesLieNearTheBorder) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 9, 0}));
   const std::vector<VyrMathPoint> corners{{19, 5, 0}, {1, 5, 0}, {1, 4, 0}, {19, 4, 0}};
@@ -388,7 +388,8 @@ TEST_F(Parallel, OfAWireWhoseSidesLieNearTheBorder) {
       ASSERT_TRUE(result);
       EXPECT_EQ(FindFaults(Keep(result)), "");
       EXPECT_EQ(result->GetNbDomains(), 2);
-      EXPECT_NEAR(MeasureLength(result), 36, 1e-6);
+      const double toBorder = isRounded ? 1.2 * std::asin(1 / 1.2) : 1;
+      EXPECT_NEAR(MeasureLength(result), 36 + (isClosed ? 4 : 2) * toBorder, 1e-6);
       const std::unique_ptr<VyrError> warning(op->GetWarning());
       ASSERT_TRUE(warning);
       VyrListPtrVyrKroDiagnosis diagnoses;
