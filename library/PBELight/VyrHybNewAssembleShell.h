@@ -149,8 +149,10 @@ private:
 
   // ---- Working copies of the inputs
   void MakeHybTopo();
-  void CreateHybCells();
-  void CreateHybFaces(VyrBody* body, VyrDomain* shell, bool& sharesCells);
+  // Edges and vertices are made in the given order of the bodies.
+  void CreateHybCells(const VyrListPtrVyrBody& order);
+  // True when the bodies have cells in common.
+  bool CreateHybFaces(const VyrListPtrVyrBody& bodies, const VyrListPtrVyrBody& order);
   void MarkInitialEdges();
   void MarkLocalJoin();
   void CreateHybShells();

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
 #include <memory>
@@ -17,6 +18,7 @@
 #include "VyrCreateTopAssemble.h"
 #include "VyrCylinder.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -33,6 +35,7 @@
 #include "VyrTopData.h"
 #include "VyrTorus.h"
 #include "VyrTransfoManager.h"
+#include "VyrVertex.h"
 #include "WavySheets.h"
 
 namespace {
@@ -76,6 +79,41 @@ TEST_F(ShellJoin, GapsWithinTheToleranceClose) {
     ASSERT_TRUE(joined);
     const bool closes = gap < 0.01;
     EXPECT_EQ(Count(joined), closes ? (Counts{1, 9, 24, 16}) : (Counts{9, 9, 36, 36})) << "gap " << gap;
+  }
+}
+
+// Joined edges and vertices lie on one side of the gap or the other: always on the same one.
+TEST_F(ShellJoin, NeitherOrderNorMovesChangeTheSidesOfGaps) {
+  constexpr int kSide = 3;
+  const auto join = [&](bool areWires, double turn, const VyrMathVector& move, unsigned order) {
+    const VyrMathVector x(std::cos(turn), std::sin(turn), 0), y(-std::sin(turn), std::cos(turn), 0);
+    std::vector<VyrBody*> inputs;
+    for (int i = 0; i < (areWires ? kSide : kSide * kSide); ++i) {
+      const auto stray = [i](int n) { return 0.02 * std::sin(5.3 * i + n); };
+      const VyrMathPoint corner =
+          VyrMathO + x * (10 * (i % kSide) + stray(1)) + y * (10 * (i / kSide) + stray(2)) + move;
+      inputs.push_back(Keep(areWires ? MakePolyline(*factory_, {corner, corner + x * 10})
+                                     : MakeSheet(*factory_, corner, x * 10, y * 10)));
+    }
+    std::ranges::shuffle(inputs, std::mt19937(order));
+    VyrListPtrVyrBody list;
+    for (VyrBody* const input : inputs) list.Append(input);
+    std::vector<std::array<long, 2>> places;
+    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(Join(list, 0.1))) {
+      VyrCrvParam middle;
+      middle.SetParam(0.5, edge->GetLimits());
+      for (const VyrMathPoint& at : {edge->GetStartVertex()->GetMathPoint(), edge->GetCurve()->EvalPoint(middle)}) {
+        const VyrMathVector way = at - VyrMathO - move;
+        places.push_back({std::lround(way * x * 1e6), std::lround(way * y * 1e6)});
+      }
+    }
+    std::ranges::sort(places);
+    return places;
+  };
+  for (const bool areWires : {false, true}) {
+    const auto first = join(areWires, 0, {}, 1);
+    for (const unsigned order : {2, 3, 4}) EXPECT_EQ(join(areWires, 0, {}, order), first);
+    EXPECT_EQ(join(areWires, 0.7, {50, -20, 0}, 5), first);
   }
 }
 

@@ -6,6 +6,7 @@
 #include <unordered_map>
 
 #include "EdgeChaining.h"
+#include "InputOrder.h"
 #include "VyrBody.h"
 #include "VyrCrvParam.h"
 #include "VyrEdge.h"
@@ -93,22 +94,32 @@ void VyrHybAssembleWire::AssembleWires() {
 }
 
 std::vector<VyrHybAssembleWire::Member> VyrHybAssembleWire::CollectEdges(VyrBody* into) const {
-  std::vector<Member> members;
-  VyrHashTable<VyrCell> met;
-  for (VyrBody* body : GetInputBodies()) {
-    for (int i = 1; body && i <= body->GetNbDomains(); ++i) {
-      const VyrDomain* const wire = body->GetDomain(i);
-      if (wire->GetDimension() != 1) continue;
-      for (int j = 1; j <= wire->GetNbCells(); ++j) {
+  const auto visitEdges = [](const VyrBody& body, const auto& use) {
+    for (int i = 1; i <= body.GetNbDomains(); ++i) {
+      const VyrDomain* const wire = body.GetDomain(i);
+      for (int j = 1; wire->GetDimension() == 1 && j <= wire->GetNbCells(); ++j) {
         short sense = 1;
         VyrCell* const edge = wire->GetCell(j, &sense);
-        if (!met.Insert(edge)) continue;
-        VyrWire* const own = into->CreateWire();
-        own->AddCell(edge);
-        into->AddDomain(own);
-        members.push_back({static_cast<VyrEdge*>(edge), sense});
+        use(static_cast<VyrEdge*>(edge), sense);
       }
     }
+  };
+  std::vector<Member> members;
+  VyrHashTable<VyrEdge> met, taken;
+  for (const VyrBody* const body : GetInputBodies()) {
+    if (!body) continue;
+    visitEdges(*body, [&](VyrEdge* edge, short sense) {
+      if (met.Insert(edge)) members.push_back({edge, sense});
+    });
+  }
+  // Of vertices that meet the first one keeps its place.
+  for (const VyrBody* const body : VyrOrderInputs(GetInputBodies())) {
+    visitEdges(*body, [&](VyrEdge* edge, short) {
+      if (!taken.Insert(edge)) return;
+      VyrWire* const own = into->CreateWire();
+      own->AddCell(edge);
+      into->AddDomain(own);
+    });
   }
   return members;
 }

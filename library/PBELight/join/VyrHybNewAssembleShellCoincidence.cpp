@@ -13,7 +13,7 @@
 // What the search for coincident edges asks of the join, in place of a run.
 
 void VyrHybNewAssembleShell::IdentifyCoincidentEdges(VyrKroProgressBar* progress) {
-  CreateHybCells();
+  CreateHybCells(GetInputBodies());
   CreateHybShells();
   coincidentEdges_.clear();
   if (VyrHybMergeFilters* filter = GetCoincidenceDetectionMergeFilter()) {
@@ -46,7 +46,7 @@ void VyrHybNewAssembleShell::FillCoincidenceForSharedEdges(const VyrHybMergeFilt
 
 void VyrHybNewAssembleShell::CutInputsOnMergedAreas_BridgeForCEF(VyrHybMergeFilters& filter, VyrListPtrVyrBody& bodies,
                                                                  VyrListPtrVyrCell& sharedEdges) {
-  CreateHybCells();
+  CreateHybCells(GetInputBodies());
   CreateHybShells();
   workingShell_ = GetWorkingBodyOp()->CreateShell();
   GetWorkingBodyOp()->AddDomain(workingShell_);

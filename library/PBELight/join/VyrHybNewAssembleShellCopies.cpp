@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "InputOrder.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
@@ -21,39 +22,55 @@
 // Builds the working copies of the inputs.
 
 void VyrHybNewAssembleShell::MakeHybTopo() {
-  CreateHybCells();
+  // The elder of two edges that are merged gives its curve: not that of the sheet which happens to come first.
+  CreateHybCells(VyrOrderInputs(GetInputBodies()));
   if (IsLocalJoinActive()) MarkLocalJoin();
   CreateHybShells();
   DumpFaces();
   Advance(4);
 }
 
-void VyrHybNewAssembleShell::CreateHybCells() {
+void VyrHybNewAssembleShell::CreateHybCells(const VyrListPtrVyrBody& order) {
   if (IsDumpActive()) VyrKroOutput::GetOut() << "\nVyrHybNewAssembleShell::MakeHybTopo_NewAlgo\n";
   FreezeInputs();
-  bool sharesCells = false;
-  for (VyrBody* body : GetInputBodies()) {
-    if (VyrIsMissing({body})) continue;
-    VyrListPtrVyrDomain shells;
-    body->GetAllDomains(shells, 2, 2);
-    for (VyrDomain* shell : shells) CreateHybFaces(body, shell, sharesCells);
-  }
+  const bool sharesCells = CreateHybFaces(GetInputBodies(), order);
   if (faces_.empty()) throw VyrUnexpectedHybInput("there are no faces to join");
   if (sharesCells && IsWarningWanted()) WarnOfSharedCells();
   MarkInitialEdges();
 }
 
-void VyrHybNewAssembleShell::CreateHybFaces(VyrBody* body, VyrDomain* shell, bool& sharesCells) {
-  for (int i = 1; i <= shell->GetNbCells(); ++i) {
-    short orientation = 1;
-    auto* const cell = static_cast<VyrFace*>(shell->GetCell(i, &orientation));
-    VyrHybNewFace* face = GetHFace(cell);
-    if (!face) {
-      face = CreateHFace(cell, orientation == -1 ? -1 : 1);
-      if (face->CreateBoundings()) facesToSearch_.Insert(face);
+bool VyrHybNewAssembleShell::CreateHybFaces(const VyrListPtrVyrBody& bodies, const VyrListPtrVyrBody& order) {
+  const auto visitFaces = [](VyrBody* body, const auto& use) {
+    VyrListPtrVyrDomain shells;
+    body->GetAllDomains(shells, 2, 2);
+    for (const VyrDomain* const shell : shells) {
+      for (int i = 1; i <= shell->GetNbCells(); ++i) {
+        short orientation = 1;
+        auto* const face = static_cast<VyrFace*>(shell->GetCell(i, &orientation));
+        use(face, orientation);
+      }
     }
-    sharesCells |= face->AddBody(body) == 1;
+  };
+  // Faces keep the order of the list, in which the first one orients its shell.
+  for (VyrBody* const body : bodies) {
+    if (VyrIsMissing({body})) continue;
+    visitFaces(body, [this](VyrFace* face, short orientation) {
+      if (!GetHFace(face)) CreateHFace(face, orientation == -1 ? -1 : 1);
+    });
   }
+  const int stamp = ++stamp_;
+  for (VyrBody* const body : order) {
+    if (!body) continue;
+    visitFaces(body, [&](VyrFace* face, short) {
+      VyrHybNewFace* const copy = GetHFace(face);
+      if (copy->VisitFirst(stamp) && copy->CreateBoundings()) facesToSearch_.Insert(copy);
+    });
+  }
+  bool sharesCells = false;
+  for (VyrBody* const body : bodies) {
+    if (body) visitFaces(body, [&](VyrFace* face, short) { sharesCells |= GetHFace(face)->AddBody(body) == 1; });
+  }
+  return sharesCells;
 }
 
 void VyrHybNewAssembleShell::MarkInitialEdges() {

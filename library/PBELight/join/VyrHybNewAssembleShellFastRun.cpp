@@ -77,12 +77,7 @@ VyrFastRunStatus VyrHybNewAssembleShell::PrepareOrExecuteFastRun() {
 
 // The full run takes such faces apart before all else.
 bool VyrHybNewAssembleShell::FoldsBack(const VyrListPtrVyrBody& inputs) {
-  bool sharesCells = false;
-  for (VyrBody* const input : inputs) {
-    VyrListPtrVyrDomain shells;
-    input->GetAllDomains(shells, 2, 2);
-    for (VyrDomain* const shell : shells) CreateHybFaces(input, shell, sharesCells);
-  }
+  CreateHybFaces(inputs, inputs);
   Edges folds;
   const bool isFolded = std::ranges::any_of(
       faces_, [&](const auto& face) { return face->GetNbBorders() > 1 && face->CheckAutoIntersection(folds); });

@@ -346,7 +346,14 @@ VyrHybNewEdge* VyrHybNewVertex::FindFreeEdgeThroughDegenerateEdges(int stamp) {
 }
 
 void VyrHybNewVertex::MakeTopology(VyrHybNewEdge* edge) {
-  if (!GetCell()) SetCell(GetJoin()->GetWorkingBodyOp()->CreateVertex());
+  if (!GetCell()) {
+    VyrVertex* const made = GetJoin()->GetWorkingBodyOp()->CreateVertex();
+    SetCell(made);
+    // The first point tells where the vertex is: not that of the face which happens to come first.
+    VyrHybNewEdge* const eldest =
+        *std::ranges::min_element(edges_, {}, [](const VyrHybNewEdge* own) { return own->GetTag(); });
+    made->JoinPoint(eldest->GetOrCreateEndPoint(eldest->GetStartVertex() == this ? 1 : 2));
+  }
   auto* vertex = static_cast<VyrVertex*>(GetCell());
   auto* result = static_cast<VyrEdge*>(edge->GetCell());
   for (const int end : {1, 2}) {
