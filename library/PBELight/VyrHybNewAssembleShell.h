@@ -168,8 +168,10 @@ private:
   void MergeNearVertices(VyrHybMergeFilters& filter, const std::vector<VyrHybNewVertex*>& vertices);
   // In their order along the longest side of the model.
   std::vector<VyrHybNewVertex*> SelectVertices(VyrHybMergeFilters& filter);
-  void PropagateMergeFromVertex(VyrHybNewVertex* vertex, VyrHybMergeFilters& filter, int stamp, bool onlySimple);
-  VyrHybNewEdge* MergeAround(VyrHybNewVertex* vertex, VyrHybMergeFilters& filter, bool onlyTangent);
+  void PropagateMergeFromVertex(VyrHybNewVertex* vertex, VyrHybMergeFilters& filter, int stamp, bool onlySimple,
+                                bool leavesDoubtful);
+  VyrHybNewEdge* MergeAround(VyrHybNewVertex* vertex, VyrHybMergeFilters& filter, bool onlyTangent,
+                             bool leavesDoubtful);
   void MergeEdges();
   void MergeEdgesWithTol(VyrHybMergeFilters& filter, int progress);
   // Pairs with at least one edge after the first `known` ones.

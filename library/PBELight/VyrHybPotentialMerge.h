@@ -29,6 +29,8 @@ public:
   // Executes the whole list and empties it.
   static void SortAndExecute(List& list, VyrHybMergeFilters& filter, bool dump);
   // The merged edge, or null.
+  VyrHybNewEdge* Merge();
+  // Goes on with what then runs together at its ends.
   VyrHybNewEdge* Execute(VyrHybMergeFilters& filter);
 
   VyrHybNewEdge* GetEdge(int i) const { return i == 1 ? edges_[0] : edges_[1]; }

@@ -176,6 +176,20 @@ TEST_F(JoinMerges, NearJointsLeaveNoHoles) {
   }
 }
 
+// The short side of the scrap lies within the tolerance of a long edge askew to it, and nearer to one as short.
+TEST_F(JoinMerges, AShortEdgeMeetsTheOneThatRunsAlongIt) {
+  const VyrBody* const joined =
+      Join({MakeFlatFace({{0.7606, -0.0059}, {5.1473, -3.4199}, {6.1767, -0.0059}}, -0.0058),
+            MakeFlatFace({{0.0012, -0.0033}, {0.0012, -4.0033}, {5.1478, -3.4173}, {0.7611, -0.0033}}, 0.0039),
+            MakeFlatFace({{0.7201, 0.0288}, {6.1673, 0.2375}, {3.9958, 5.0011}, {-4.5775, 4.1518}}, 0.0022),
+            MakeFlatFace({{0.7599, 0.0000}, {6.1760, 0.0000}, {6.1715, 0.2364}, {0.7243, 0.0277}}),
+            MakeFlatFace({{-0.0004, -0.0032}, {0.7239, 0.0245}, {-4.5737, 4.1475}}, 0.0002),
+            MakeFlatFace({{0.0110, 0.0027}, {0.7709, 0.0027}, {0.7353, 0.0304}}, -0.0065)},
+           0.036);
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{1, 6, 14, 9}));
+}
+
 // What the merges leave of their ends is hardly longer than the resolution, and runs askew.
 TEST_F(JoinMerges, SliversAsWideAsTheTolerance) {
   const VyrListPtrVyrBody twoBelow{

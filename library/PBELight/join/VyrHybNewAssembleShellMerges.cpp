@@ -180,7 +180,7 @@ void VyrHybNewAssembleShell::MergeVertices(VyrHybMergeFilters& filter) {
   // Simple places first: what is merged there decides the doubtful ones.
   const int stamp = ++stamp_;
   for (const bool onlySimple : {true, false}) {
-    for (VyrHybNewVertex* vertex : vertices) PropagateMergeFromVertex(vertex, filter, stamp, onlySimple);
+    for (VyrHybNewVertex* vertex : vertices) PropagateMergeFromVertex(vertex, filter, stamp, onlySimple, false);
     Advance(10);
   }
 }
@@ -238,16 +238,21 @@ void VyrHybNewAssembleShell::MergeNearVertices(VyrHybMergeFilters& filter,
 }
 
 VyrHybNewEdge* VyrHybNewAssembleShell::MergeAround(VyrHybNewVertex* vertex, VyrHybMergeFilters& filter,
-                                                   bool onlyTangent) {
+                                                   bool onlyTangent, bool leavesDoubtful) {
+  constexpr double kPlain = 5;  // as many times as it is wide a plain merge is long
   const VyrHybNewVertex::Edges edges = vertex->GetEdges();
   for (std::size_t i = 0; i < edges.size(); ++i) {
     for (std::size_t j = i + 1; j < edges.size(); ++j) {
       if (edges[i]->SharesFaceWith(edges[j])) continue;
       if (onlyTangent && edges[i]->GetTangentAt(vertex) * edges[j]->GetTangentAt(vertex) <= 0.98) continue;
       cellWasRemoved_ = false;
-      VyrHybCommonPart part;
-      if (!VyrHybNewEdge::CreateMergeEcrv(filter, edges[j], -1, edges[i], -1, part, true)) continue;
-      if (VyrHybNewEdge* merged = edges[j]->MergeWith(edges[i], part)) return merged;
+      const auto merge = VyrHybPotentialMerge::Create(*this, edges[j], -1, edges[i], -1, filter);
+      if (!merge) continue;
+      if (leavesDoubtful && merge->GetCommonLength() < kPlain * merge->GetGap()) {
+        RemoveMergeAttempt(edges[j], edges[i]);
+        continue;
+      }
+      if (VyrHybNewEdge* const merged = merge->Merge()) return merged;
       if (cellWasRemoved_) return nullptr;
     }
   }
@@ -255,7 +260,7 @@ VyrHybNewEdge* VyrHybNewAssembleShell::MergeAround(VyrHybNewVertex* vertex, VyrH
 }
 
 void VyrHybNewAssembleShell::PropagateMergeFromVertex(VyrHybNewVertex* vertex, VyrHybMergeFilters& filter, int stamp,
-                                                      bool onlySimple) {
+                                                      bool onlySimple, bool leavesDoubtful) {
   std::vector<VyrHybNewVertex*> waiting{vertex};
   while (!waiting.empty()) {
     VyrHybNewVertex* const current = waiting.back();
@@ -269,8 +274,8 @@ void VyrHybNewAssembleShell::PropagateMergeFromVertex(VyrHybNewVertex* vertex, V
       VyrKroOutput::GetOut() << "\n";
     }
     cellWasRemoved_ = false;
-    VyrHybNewEdge* merged = MergeAround(current, filter, true);
-    if (!merged && !cellWasRemoved_) merged = MergeAround(current, filter, false);
+    VyrHybNewEdge* merged = MergeAround(current, filter, true, leavesDoubtful);
+    if (!merged && !cellWasRemoved_) merged = MergeAround(current, filter, false, leavesDoubtful);
     if (merged) {
       // First on to the other end of the new edge, then back here.
       waiting.push_back(current);
@@ -285,11 +290,12 @@ void VyrHybNewAssembleShell::PropagateMergeFromVertex(VyrHybNewVertex* vertex, V
   }
 }
 
+// What hardly runs along is left to the list of all merges, where safer ones come first.
 void VyrHybNewAssembleShell::PropagateMergeFromVertices(VyrHybNewEdge& edge, VyrHybMergeFilters& filter) {
   const int stamp = ++stamp_;
   VyrHybNewVertex *const start = edge.GetStartVertex(), *const end = edge.GetEndVertex();
-  PropagateMergeFromVertex(start, filter, stamp, false);
-  PropagateMergeFromVertex(end, filter, stamp, false);
+  PropagateMergeFromVertex(start, filter, stamp, false, true);
+  PropagateMergeFromVertex(end, filter, stamp, false, true);
 }
 
 // ---------------------------------------------------------------------------------------------------- Edges

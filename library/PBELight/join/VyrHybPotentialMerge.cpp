@@ -138,12 +138,17 @@ int VyrHybPotentialMerge::Compare(VyrHybPotentialMerge& a, VyrHybPotentialMerge&
   return first < second ? -1 : second < first ? 1 : 0;
 }
 
-VyrHybNewEdge* VyrHybPotentialMerge::Execute(VyrHybMergeFilters& filter) {
+VyrHybNewEdge* VyrHybPotentialMerge::Merge() {
   if (!HasEdges() || !part_.curve) return nullptr;
   VyrHybNewEdge* const merged = edges_[0]->MergeWith(edges_[1], part_);
-  if (merged) join_.PropagateMergeFromVertices(*merged, filter);
   part_.curve.reset();
   edges_[0] = edges_[1] = nullptr;
+  return merged;
+}
+
+VyrHybNewEdge* VyrHybPotentialMerge::Execute(VyrHybMergeFilters& filter) {
+  VyrHybNewEdge* const merged = Merge();
+  if (merged) join_.PropagateMergeFromVertices(*merged, filter);
   return merged;
 }
 
