@@ -140,15 +140,27 @@ void Retire(Chunk* chunk) {
 }
 }  // namespace
 
+namespace {
+// What few requests need stands apart, so that the others save no registers.
+[[gnu::noinline]] void* TakeFromNewChunk(std::size_t grains) {
+  Chunk* const chunk = MakeChunk(grains * VyrBlockPool::kGrain);
+  withRoom[grains].Append(chunk);
+  return chunk->Take();
+}
+[[gnu::noinline]] void* CloseBehind(void* block) {
+  Chunk* const chunk = Chunk::Of(block);
+  withRoom[chunk->blockSize / VyrBlockPool::kGrain].Remove(chunk);
+  return block;
+}
+}  // namespace
+
 void* VyrBlockPool::Allocate(std::size_t size) {
   if (size > kLargestBlock) return ::operator new(size);
   const std::size_t grains = size == 0 ? 1 : (size + kGrain - 1) / kGrain;
-  ChunkList& chunks = withRoom[grains];
-  if (!chunks.first) chunks.Append(MakeChunk(grains * kGrain));
-  Chunk* const chunk = chunks.first;
+  Chunk* const chunk = withRoom[grains].first;
+  if (!chunk) return TakeFromNewChunk(grains);
   void* const block = chunk->Take();
-  if (chunk->IsFull()) chunks.Remove(chunk);
-  return block;
+  return chunk->IsFull() ? CloseBehind(block) : block;
 }
 
 void VyrBlockPool::Free(void* block, std::size_t size) noexcept {
@@ -163,9 +175,10 @@ void VyrBlockPool::Free(void* block, std::size_t size) noexcept {
   Retire(chunk);
 }
 
-// As much stays at hand as is in use, and some more.
+// As much stays at hand as is in use, and 64 MB: a host that closes a model mostly opens another one, and pages asked
+// for anew cost a quarter of its making.
 void VyrReturnSpareMemory() {
-  constexpr int kAlwaysAtHand = 64;
+  constexpr int kAlwaysAtHand = 1024;
   UnmapOldest(countEmpty - countInUse - kAlwaysAtHand);
 }
 #endif
