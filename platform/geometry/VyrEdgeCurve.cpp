@@ -218,7 +218,8 @@ std::optional<VyrEdgeCurve::Tie> VyrEdgeCurve::TieEnds(const VyrGeoFactory* fact
       }
       ends.push_back({start.point, end.point});
     }
-    tie.members.push_back({curve, VyrParamMap(tie.low, tie.high, low, high)});
+    const bool isFirst = tie.members.empty();
+    tie.members.push_back({curve, isFirst ? VyrParamMap() : VyrParamMap(tie.low, tie.high, low, high)});
   }
   if (tie.members.empty()) return std::nullopt;
   tie.gap = std::sqrt(squareGap);

@@ -13,23 +13,25 @@ Runs& GetRuns() {
   static Runs runs;
   return runs;
 }
+constinit int current = 0;  // asked for each object that is made
 }  // namespace
 
 VyrKroRunScope::VyrKroRunScope() {
   Runs& runs = GetRuns();
   if (runs.open.empty()) VyrObjectRegistry::BeginOutermostRun();
   runs.open.push_back(++runs.last);
+  current = runs.last;
 }
 
 VyrKroRunScope::~VyrKroRunScope() {
   Runs& runs = GetRuns();
   if (runs.open.size() == 1) VyrObjectRegistry::EndOutermostRun();
   runs.open.pop_back();
+  current = runs.open.empty() ? 0 : runs.open.back();
 }
 
 int VyrKroRunScope::GetCurrent() {
-  const Runs& runs = GetRuns();
-  return runs.open.empty() ? 0 : runs.open.back();
+  return current;
 }
 
 bool VyrKroRunScope::IsOpen(int run) {

@@ -58,21 +58,20 @@ void VyrObjectRegistry::CloseAfterWorkers() {
 void VyrObjectRegistry::Enter(VyrGeometry* object) {
   const unsigned int tag = lastTag_ + 1;
   if (tag == 0) throw VyrKroInternalError("TopOpIntTagsExhausted");
-  const unsigned int page = tag / kPageSize;
-  if (page >= pages_.size()) {
-    // The last page is kept while it fills, also when it is empty by turns.
-    if (!pages_.empty() && pages_.back()->live == 0) pages_.back().reset();
-    pages_.resize(page + 1);
+  if (tag / kPageSize >= pages_.size()) {
+    pages_.push_back(std::make_unique<Page>());
+    // The last page was kept while it filled, also when it was empty by turns.
+    if (const std::size_t count = pages_.size(); count > 1 && pages_[count - 2]->live == 0) pages_[count - 2].reset();
   }
-  if (!pages_[page]) pages_[page] = std::make_unique<Page>();
-  pages_[page]->objects[tag % kPageSize] = object;
-  ++pages_[page]->live;
+  Page& page = *pages_.back();
+  page.objects[tag % kPageSize] = object;
+  ++page.live;
   lastTag_ = tag;
   object->tag_ = tag;
   object->registry_ = this;
   object->life_ = VyrGeometry::Life::kAlive;
   ++inMemory_;
-  NoteRun();
+  if ((runStarts_.empty() ? 0 : runStarts_.back().run) != VyrKroRunScope::GetCurrent()) NoteRun();
 }
 
 void VyrObjectRegistry::Forget(VyrGeometry* object) {

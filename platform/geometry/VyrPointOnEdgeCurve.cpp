@@ -7,13 +7,10 @@
 
 VyrPointOnEdgeCurve::VyrPointOnEdgeCurve(VyrGeoFactory* factory, VyrEdgeCurve* edgeCurve, int count,
                                          VyrCurve* const* curves, const VyrCrvParam* params)
-    : VyrPointOnCurve(factory, edgeCurve, VyrCrvParam()) {
-  Pairs pairs;
-  for (int i = 0; i < count; ++i) {
-    pairs.push_back({curves[i], params[i]});
-    AddUse(curves[i]);
-  }
-  StorePairs(pairs);
+    : VyrPointOnCurve(factory, edgeCurve, params[0]), first_(curves[0]) {
+  if (count > 1) others_ = std::make_unique<std::vector<Pair>>();
+  for (int i = 1; i < count; ++i) others_->push_back({curves[i], params[i]});
+  for (int i = 0; i < count; ++i) AddUse(curves[i]);
 }
 
 VyrPointOnEdgeCurve::Pairs VyrPointOnEdgeCurve::GetPairs() const {

@@ -19,13 +19,11 @@ VyrMathAxis::VyrMathAxis(const VyrMathPoint& origin, const VyrMathVector& first,
                          const VyrMathVector& third)
     : origin_(origin), third_(third.SquareNorm() > 0 ? third : first ^ second) {
   const VyrMathVector x = Across(VyrMathDirection(first), third_);
-  const VyrMathVector y = Across(VyrMathDirection(second), third_);
   if (first.SquareNorm() > 0 && x.Norm() > 1e-10) {
     first_ = x;
-  } else if (second.SquareNorm() > 0 && y.Norm() > 1e-10) {
-    first_ = y ^ third_;
   } else {
-    first_ = FarthestAxis(third_) ^ third_;
+    const VyrMathVector y = Across(VyrMathDirection(second), third_);
+    first_ = second.SquareNorm() > 0 && y.Norm() > 1e-10 ? y ^ third_ : FarthestAxis(third_) ^ third_;
   }
   second_ = third_ ^ first_;
 }

@@ -10,6 +10,10 @@ VyrMathAxis MakeFrame(const VyrMathPoint& origin, const VyrMathVector& normal) {
   const VyrMathAxis frame = VyrMathAxis::FromNormal(origin, normal);
   return {origin, frame.GetSecondDirection(), -frame.GetFirstDirection(), frame.GetThirdDirection()};
 }
+
+bool SpanPlane(const VyrMathVector& u, const VyrMathVector& v) {
+  return (u ^ v).Norm() > 1e-10 * u.Norm() * v.Norm();
+}
 }  // namespace
 
 VyrMathPlane::VyrMathPlane(const VyrMathPoint& origin, const VyrMathVector& normal)
@@ -18,14 +22,14 @@ VyrMathPlane::VyrMathPlane(const VyrMathPoint& origin, const VyrMathVector& norm
   if (length == 0 || std::isinf(length)) throw VyrMathInputError("MathPlaneNullNormal", "VyrMathematics");
 }
 
-VyrMathPlane::VyrMathPlane(const VyrMathPoint& origin, const VyrMathVector& u, const VyrMathVector& v) {
-  if (!Set(origin, u, v)) throw VyrMathInputError("MathPlaneParallelVectors", "VyrMathematics");
+VyrMathPlane::VyrMathPlane(const VyrMathPoint& origin, const VyrMathVector& u, const VyrMathVector& v)
+    : frame_(origin, u, v, u ^ v) {
+  if (!SpanPlane(u, v)) throw VyrMathInputError("MathPlaneParallelVectors", "VyrMathematics");
 }
 
 bool VyrMathPlane::Set(const VyrMathPoint& origin, const VyrMathVector& u, const VyrMathVector& v) {
-  const VyrMathVector normal = u ^ v;
-  if (!(normal.Norm() > 1e-10 * u.Norm() * v.Norm())) return false;
-  frame_ = VyrMathAxis(origin, u, v, normal);
+  if (!SpanPlane(u, v)) return false;
+  frame_ = VyrMathAxis(origin, u, v, u ^ v);
   return true;
 }
 

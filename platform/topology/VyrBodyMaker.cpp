@@ -120,6 +120,7 @@ private:
       }
     }
     edges_.resize(numbers.Size());
+    starts_.resize(numbers.Size());
   }
 
   void FindPiecesAtSides() {
@@ -143,7 +144,8 @@ private:
 
   // Neighbours in one plane share it.
   void FindPlanes() {
-    planes_.reserve(pieces_.size());
+    planeOf_.reserve(pieces_.size());
+    senses_.reserve(pieces_.size());
     auto side = sides_.begin();
     for (int piece = 0; piece < static_cast<int>(pieces_.size()); ++piece) {
       const std::vector<int>& corners = pieces_[piece];
@@ -152,31 +154,29 @@ private:
       for (std::size_t i = 0; i < corners.size(); ++i) {
         for (const int other : GetPiecesAt(*side++)) {
           if (shared >= 0 || other >= piece) break;
-          if (IsInPlane(corners, planes_[other], factory_.GetTolerance().GetLengthTolerance())) shared = other;
+          const int number = planeOf_[other];
+          if (IsInPlane(corners, planes_[number], factory_.GetTolerance().GetLengthTolerance())) shared = number;
         }
       }
-      planes_.push_back(shared < 0 ? plane : planes_[shared]);
-      owners_.push_back(shared < 0 ? piece : owners_[shared]);
-      senses_.push_back(plane.GetNormal() * planes_.back().GetNormal() < 0 ? -1 : 1);
+      planeOf_.push_back(shared < 0 ? static_cast<int>(planes_.size()) : shared);
+      senses_.push_back(shared >= 0 && plane.GetNormal() * planes_[shared].GetNormal() < 0 ? -1 : 1);
+      if (shared < 0) planes_.push_back(plane);
     }
   }
 
   void MakeFaces() {
-    surfaces_.reserve(pieces_.size());
-    for (int piece = 0; piece < static_cast<int>(pieces_.size()); ++piece) {
-      const int owner = owners_[piece];
-      surfaces_.push_back(owner == piece ? factory_.CreatePlane(planes_[piece]) : surfaces_[owner]);
-    }
+    surfaces_.reserve(planes_.size());
+    for (const VyrMathPlane& plane : planes_) surfaces_.push_back(factory_.CreatePlane(plane));
     auto side = sides_.begin();
     VyrListPtrVyrCell faces(static_cast<int>(pieces_.size()));
     for (std::size_t piece = 0; piece < pieces_.size(); ++piece) {
-      VyrFace* const face = body_->CreateFace(surfaces_[piece], senses_[piece]);
+      VyrFace* const face = body_->CreateFace(surfaces_[planeOf_[piece]], senses_[piece]);
       VyrLoop* const loop = body_->CreateLoop();
       face->AddDomain(loop);
       const std::vector<int>& corners = pieces_[piece];
       for (std::size_t i = 0; i < corners.size(); ++i) {
-        VyrEdge* const edge = GetEdge(*side++, corners[i], corners[(i + 1) % corners.size()]);
-        loop->AddCell(edge, edge->GetStartVertex() == vertices_[corners[i]] ? 1 : -1);
+        VyrEdge* const edge = GetEdge(*side, corners[i], corners[(i + 1) % corners.size()]);
+        loop->AddCell(edge, starts_[*side++] == corners[i] ? 1 : -1);
       }
       faces.Append(face);
     }
@@ -239,8 +239,8 @@ private:
       VyrWire* const wire = body_->CreateWire();
       body_->AddDomain(wire);
       for (std::size_t i = 1; i < piece.size(); ++i) {
-        VyrEdge* const edge = GetEdge(*side++, piece[i - 1], piece[i]);
-        wire->AddCell(edge, edge->GetStartVertex() == vertices_[piece[i - 1]] ? 1 : -1);
+        VyrEdge* const edge = GetEdge(*side, piece[i - 1], piece[i]);
+        wire->AddCell(edge, starts_[*side++] == piece[i - 1] ? 1 : -1);
       }
       ++side;  // from the end to the start
     }
@@ -269,7 +269,7 @@ private:
     curves_.Append(line);
     VyrFewList<VyrSurface*, 2> known;
     for (const int piece : GetPiecesAt(side)) {
-      VyrSurface* const surface = surfaces_[piece];
+      VyrSurface* const surface = surfaces_[planeOf_[piece]];
       if (std::find(known.begin(), known.end(), surface) != known.end()) continue;
       known.push_back(surface);
       VyrSurParam start, end;
@@ -279,6 +279,7 @@ private:
     }
     VyrEdgeCurve* const curve = factory_.CreateEdgeCurve(curves_);
     edge = body_->CreateEdge(curve);
+    starts_[side] = from;
     const VyrCrvLimits limits = line->GetLimits();
     edge->SetVertex(GetVertex(from), 1, factory_.CreatePointOnEdgeCurve(curve, line, limits.GetLow()));
     edge->SetVertex(GetVertex(to), -1, factory_.CreatePointOnEdgeCurve(curve, line, limits.GetHigh()));
@@ -289,16 +290,17 @@ private:
   const std::vector<VyrMathPoint>& points_;
   const Pieces& pieces_;
   VyrBody* body_ = nullptr;
-  std::vector<VyrMathPlane> planes_;
-  std::vector<int> owners_;    // first piece of the plane
-  std::vector<short> senses_;  // of the piece's normal on it
+  std::vector<VyrMathPlane> planes_;   // different ones
+  std::vector<VyrSurface*> surfaces_;  // made from them
+  std::vector<int> planeOf_;           // of the pieces
+  std::vector<signed char> senses_;    // of their normals on these
   std::vector<VyrVertex*> vertices_;
   std::vector<int> sides_;       // number of each side, piece after piece
   std::vector<VyrEdge*> edges_;  // by number
+  std::vector<int> starts_;      // points at which these begin
   // Pieces at the sides, side after side, and where those of each end; the first entry is 0.
   std::vector<int> atSides_, ends_;
-  std::vector<VyrSurface*> surfaces_;  // of the pieces
-  VyrListPtrVyrCurve curves_;          // of the edge that is being made
+  VyrListPtrVyrCurve curves_;  // of the edge that is being made
 };
 }  // namespace
 

@@ -70,8 +70,12 @@ void VyrEdge::SetVertex(VyrVertex* vertex, short side, VyrPointOnEdgeCurve* poin
     LetGo(const_cast<VyrUse*>(former));
   }
   Hold(vertex, side, side == 1 ? 1 : 0);
-  if (point) SetEndPoint(side, point);
-  vertex->JoinPoint(endPoints_[side == 1 ? 0 : 1]);
+  VyrPointOnEdgeCurve* const own = endPoints_[side == 1 ? 0 : 1];
+  if (point && point != own) {
+    SetEndPoint(side, point);  // joins it to the vertex
+  } else {
+    vertex->JoinPoint(own);
+  }
 }
 
 void VyrEdge::RemoveVertex(VyrVertex* vertex, short side) {

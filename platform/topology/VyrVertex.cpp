@@ -4,6 +4,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsATypeOf.h"
 #include "VyrKroSpecialAccess.h"
 #include "VyrKronull.h"
 #include "VyrMacroPoint.h"
@@ -13,7 +14,7 @@
 
 namespace {
 VyrMacroPoint* AsMacroPoint(VyrPoint* point) {
-  return point && point->IsATypeOf(0x4200003) ? static_cast<VyrMacroPoint*>(point) : nullptr;
+  return point && VyrIsATypeOf(point->GetTypeId(), 0x4200003) ? static_cast<VyrMacroPoint*>(point) : nullptr;
 }
 
 // A vertex and its copies have their macro point in common until one of them changes.
@@ -64,7 +65,7 @@ bool VyrVertex::HasPoint(const VyrPoint* point) const {
 void VyrVertex::JoinPoint(VyrPoint* point) {
   if (!point || HasPoint(point) || !IsUsable(point)) return;
   VyrMacroPoint* const own = NeedOwnPoint(GetPoint(), GetFactory());
-  PutGeometry(own);
+  if (own != GetPoint()) PutGeometry(own);
   own->AddPoint(point);
 }
 
