@@ -29,10 +29,6 @@ VyrTopEuclideanProjection::VyrTopEuclideanProjection(VyrGeoFactory* factory, Vyr
   if (direction) direction_ = *direction;
 }
 
-VyrTopEuclideanProjection::~VyrTopEuclideanProjection() {
-  ForgetRun();
-}
-
 const VyrString* VyrTopEuclideanProjection::GetOperatorId() {
   return &VyrOperatorId_TopProjectionEuclidean;
 }
@@ -64,14 +60,13 @@ int VyrTopEuclideanProjection::RunOperator() {
   }
   journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
   hybridProjection_->Run();
-  result_ = Choose(hybridProjection_->GetResult(journal_.get()));
+  SetResult(Choose(hybridProjection_->GetResult(journal_.get())));
   return 0;
 }
 
 void VyrTopEuclideanProjection::ForgetRun() {
-  if (result_ && !resultIsTaken_) GetFactory()->Remove(result_);
-  result_ = nullptr;
-  resultIsTaken_ = journalIsHandedOver_ = false;
+  SetResult(nullptr);
+  journalIsHandedOver_ = false;
   hybridProjection_.reset();
   distance_ = 0;
 }
@@ -127,9 +122,7 @@ VyrBody* VyrTopEuclideanProjection::GetResult(VyrKroJournalList* journal) {
     into->InsertJournal(journal_.get());
     journalIsHandedOver_ = true;
   }
-  if (result_ && !resultIsTaken_ && GetFreezeMode() == VyrBodyFreezeOn) result_->Freeze(this);
-  resultIsTaken_ = true;
-  return result_;
+  return VyrTopProjection::GetResult();
 }
 
 double VyrTopEuclideanProjection::GetDistance(VyrDomain* domain) {
@@ -147,11 +140,12 @@ VyrVertex* VyrTopEuclideanProjection::FindSource(VyrVertex* projected) const {
 }
 
 VyrBody* VyrTopEuclideanProjection::GetLine(VyrDomain* domain) {
-  if (VyrIsMissing({GetFactory(), result_, body_})) return nullptr;
+  const VyrBody* const result = GetStoredResult();
+  if (VyrIsMissing({GetFactory(), result, body_})) return nullptr;
   if (line_ && !line_->IsDeleted()) GetFactory()->Remove(line_.get());
   line_ = nullptr;
-  if (!domain && result_->GetNbDomains()) domain = result_->GetDomain(1);
-  if (!domain || !domain->IsIn(result_) || domain->GetDimension() != 0) return nullptr;
+  if (!domain && result->GetNbDomains()) domain = result->GetDomain(1);
+  if (!domain || !domain->IsIn(result) || domain->GetDimension() != 0) return nullptr;
   auto* const projected = static_cast<VyrVertex*>(domain->GetCell(1));
   VyrVertex* const source = FindSource(projected);
   if (!source || !GetFactory()->AreDistinct(source->GetMathPoint(), projected->GetMathPoint())) return nullptr;

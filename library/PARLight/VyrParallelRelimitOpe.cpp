@@ -40,7 +40,7 @@ VyrParallelRelimitOpe::~VyrParallelRelimitOpe() {
 
 int VyrParallelRelimitOpe::SetWire(VyrBody* wires, const std::vector<int>& startCodes,
                                    const std::vector<int>& endCodes) {
-  if (result_) Reset();
+  if (GetStoredResult()) Reset();
   if (!wires) return 0;
   const int level = GetKroLevel(GetSoftwareConfiguration(), "Parallel_RelimitOpeSetWire");
   if (!wires->GetNbDomains() && level < VyrKroVersionLevel_Parallel_ExtrapWithMacroPoint) return 0;
@@ -143,8 +143,8 @@ int VyrParallelRelimitOpe::Relimit() {
   VyrParallelSolver(GetFactory(), &data, parts.GetBody(), support_, orientation_, &parts.GetExtremities(), solved.Get(),
                     nullptr, isThick);
   SaveForDebug("ApresParallelSort", {solved.Get(), support_});
-  if (solved.Get()->GetNbDomains()) result_ = LayDown(solved.Get());
-  if (result_ == solved.Get()) solved.Keep();
+  if (solved.Get()->GetNbDomains()) SetResult(LayDown(solved.Get()));
+  if (GetStoredResult() == solved.Get()) solved.Keep();
   CompleteJournal();
   return 0;
 }
@@ -182,6 +182,7 @@ VyrBody* VyrParallelRelimitOpe::LayDown(VyrBody* solved) {
 
 // The journal tells what became of the cells that the caller knows, and of no others.
 void VyrParallelRelimitOpe::CompleteJournal() {
+  const VyrBody* const result = GetStoredResult();
   VyrListPtrVyrGeometry known, lost, unknown;
   for (const VyrRelimitPiece& piece : pieces_) {
     known.Append(VyrCellsOf<VyrEdge>(piece.domain));
@@ -192,14 +193,14 @@ void VyrParallelRelimitOpe::CompleteJournal() {
     VyrListPtrVyrGeometry lasts;
     journal_->FindLasts(cell, lasts);
     for (VyrGeometry* const last : lasts) {
-      if (last != cell && !(result_ && static_cast<VyrCell*>(last)->IsIn(result_))) lost.Append(last);
+      if (last != cell && !(result && static_cast<VyrCell*>(last)->IsIn(result))) lost.Append(last);
     }
   }
   lost.RemoveDuplicates();
   journal_->ReportDeletion(lost);
   const std::unordered_set<const VyrGeometry*> isKnown(known.begin(), known.end());
   VyrListPtrVyrCell cells;
-  if (result_) result_->GetAllCells(cells);
+  if (result) result->GetAllCells(cells);
   for (VyrCell* const cell : cells) {
     VyrListPtrVyrGeometry firsts;
     journal_->FindFirsts(cell, firsts, 1);
@@ -222,19 +223,19 @@ VyrBody* VyrParallelRelimitOpe::GetResult(VyrKroJournalList* journal) {
     }
     journalTaken_ = true;
   }
-  if (!result_) return nullptr;
-  resultTaken_ = true;
+  VyrBody* const result = GetStoredResult();
+  NoteTaken(result);
+  if (!result) return nullptr;
   VyrTopData data(GetSoftwareConfiguration());
-  result_->Completed(1, "VyrParallelRelimitOpe", &data);
-  return result_;
+  result->Completed(1, "VyrParallelRelimitOpe", &data);
+  return result;
 }
 
 void VyrParallelRelimitOpe::CleanResults() {
   if (!GetFactory()) return;
-  if (result_ && !resultTaken_) GetFactory()->Remove(result_);
-  result_ = nullptr;
+  SetResult(nullptr);
   journal_ = nullptr;
-  resultTaken_ = journalTaken_ = false;
+  journalTaken_ = false;
   for (const VyrRelimitPiece& piece : pieces_) GetFactory()->Remove(piece.body);
   pieces_.clear();
 }

@@ -21,19 +21,16 @@ VyrTopCircleBib::VyrTopCircleBib(VyrGeoFactory* factory, VyrTopData* topData, Vy
     : VyrTopCircle(factory, topData), support_(support), centre_(centre), radius_(radius) {}
 
 VyrTopCircleBib::~VyrTopCircleBib() {
-  if (!GetFactory()) return;
-  if (result_ && !resultTaken_) GetFactory()->Remove(result_);
-  if (laidCentre_ && laidCentre_ != centre_) GetFactory()->Remove(laidCentre_);
+  if (GetFactory() && laidCentre_ && laidCentre_ != centre_) GetFactory()->Remove(laidCentre_);
 }
 
 VyrBody* VyrTopCircleBib::GetResult(VyrKroJournalList* journal) {
-  resultTaken_ = true;
   // A second journal gets a copy: the first one may be gone by then.
-  if (journal && result_ && journal_) {
+  if (journal && GetStoredResult() && journal_) {
     const auto own = VyrRef<VyrKroJournalList>::Adopt(journal_->Duplicate());
     journal->InsertJournal(own.get());
   }
-  return result_;
+  return VyrTopCircle::GetResult();
 }
 
 void VyrTopCircleBib::RequireDefinitionOfInputAndOutputObjects() {

@@ -351,9 +351,7 @@ int VyrTopCircleBib::RunOperator() {
   VyrGeoFactory* const factory = GetFactory();
   if (VyrIsMissing({factory})) return 999;
   SaveForDebug("pbCircleBibToDo", {centre_, support_, start_.point, end_.point});
-  if (result_ && !resultTaken_) factory->Remove(result_);
-  result_ = nullptr;
-  resultTaken_ = false;
+  SetResult(nullptr);
   journal_ = nullptr;
   if (CheckInputs() > 0) return 1;
 
@@ -377,9 +375,9 @@ int VyrTopCircleBib::RunOperator() {
   arc.Get()->Freeze(this);
   journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
   Report(*journal_, support_, arc.Get());
-  result_ = arc.Keep();
+  SetResult(arc.Keep());
   if (laidCentre_ != centre_) factory->Remove(laidCentre_);
   laidCentre_ = nullptr;
-  SaveForDebug("CircleDone", {centre_, support_, start_.point, end_.point, result_});
+  SaveForDebug("CircleDone", {centre_, support_, start_.point, end_.point, GetStoredResult()});
   return 0;
 }
