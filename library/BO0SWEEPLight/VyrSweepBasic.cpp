@@ -46,9 +46,7 @@ VyrSweepBasic::VyrSweepBasic(VyrGeoFactory* factory, VyrBody* profile, VyrBody* 
                              VyrSweepBasicInternalType type)
     : VyrSweepBasic(factory, std::make_unique<VyrTopData>(nullptr, journal).get(), profile, center, type) {}
 
-VyrSweepBasic::~VyrSweepBasic() {
-  if (result_ && !isTaken_) GetFactory()->Remove(result_);
-}
+VyrSweepBasic::~VyrSweepBasic() = default;
 
 // ---- Settings
 
@@ -91,6 +89,7 @@ int VyrSweepBasic::Run() {
   }
   Clear2();
   Clear();
+  NoteMade(result_);
   return 0;
 }
 
@@ -259,7 +258,7 @@ VyrBody* VyrSweepBasic::MakeCenter(VyrCurve* path, const std::vector<VyrCrvParam
 
 VyrBody* VyrSweepBasic::GetResult() {
   if (hasFailed_ || !result_ || result_->GetDimension() < 0) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
-  isTaken_ = true;
+  NoteTaken(result_);
   return result_;
 }
 

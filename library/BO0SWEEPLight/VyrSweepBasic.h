@@ -29,7 +29,6 @@ public:
                 VyrSweepBasicInternalType type);
   VyrSweepBasic(VyrGeoFactory* factory, VyrBody* profile, VyrBody* center, VyrKroJournalList* journal,
                 VyrSweepBasicInternalType type);
-  // A result that nobody has taken goes too.
   ~VyrSweepBasic() override;
 
   // ---- Settings
@@ -205,7 +204,7 @@ private:
   VyrSweepJournal* currentJournal_ = nullptr;
   bool hidesCenterNumber_ = false;
   VyrBody* result_ = nullptr;
-  bool hasFailed_ = true, isTaken_ = false;
+  bool hasFailed_ = true;
   bool isRequested_ = false, triesAll_ = false;
   int capsLeftOut_ = 0;
   VyrListPtrVyrSurface existingSurfaces_;
