@@ -107,8 +107,9 @@ VyrExtKroReplay* VyrExtHybBoolean::IsRecordable(short& major, short& minor) {
 }
 
 void VyrExtHybBoolean::BodyWillBeDeleted(VyrBody* body) {
-  if (body == duplicatedCuttingBody_) duplicatedCuttingBody_ = nullptr;
-  if (body == disconnectBody_) disconnectBody_ = nullptr;
+  for (VyrBody** const known : {&cuttingBody_, &duplicatedCuttingBody_, &disconnectBody_}) {
+    if (*known == body) *known = nullptr;
+  }
 }
 
 int VyrExtHybBoolean::CheckCellVsKeepRemove(VyrCell*) {

@@ -30,6 +30,7 @@
 #include "VyrSimplifyOperator.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTopBooleanOperator.h"
+#include "VyrTopCheckJournal.h"
 #include "VyrTopCutting.h"
 #include "VyrTopJournalScanner.h"
 #include "VyrTopJournalTools.h"
@@ -115,6 +116,18 @@ void VyrExtHybBoolean::ReportCuttingVertices() {
   for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(duplicatedCuttingBody_)) {
     ReportCuttingCell(vertex, GetExternalReport());
   }
+}
+
+void VyrExtHybBoolean::DeclareInputs(const VyrListPtrVyrBody& cut, const VyrListPtrVyrBody& others) {
+  const auto declare = [&](const VyrListPtrVyrBody& bodies, int type, VyrKroJournal::Type copy) {
+    for (VyrBody* const body : bodies) {
+      if (!body) continue;
+      GetReportChecker()->AddInputBody(body, type);
+      if (GetExternalReport() && GetTargetBody()) GetExternalReport()->ReportCopy(copy, body, GetTargetBody());
+    }
+  };
+  declare(cut, VyrTopCheckJournalInputBody, VyrKroJournal::CopyOfCutBody);
+  declare(others, VyrTopCheckJournalInputObject, VyrKroJournal::CopyOfOtherBody);
 }
 
 void VyrExtHybBoolean::CorrectInternalJournal(const VyrListPtrVyrBody& copiedInputs,
@@ -299,6 +312,7 @@ int VyrExtHybBoolean::RunCut(const CutRun& run) {
   const auto runAll = [&] {
     DumpInputs();
     run.steps();
+    ReleaseCuttingBody();
     RemoveWorkingCopies();
     if (run.warnsOfSides) {
       ComputeWarningAmbiguousCells();
@@ -323,7 +337,19 @@ int VyrExtHybBoolean::RunCut(const CutRun& run) {
 }
 
 void VyrExtHybBoolean::CleanUp() {
-  if (disconnectBody_) NewTopoProtectedUtilities::CleanTemporaryBoolean(disconnectBody_);
+  for (VyrBody* const body : GetOperands()) NewTopoProtectedUtilities::CleanTemporaryBoolean(body);
+  ReleaseCuttingBody();
+  NewTopoProtectedUtilities::CleanTemporaryBoolean(disconnectBody_);
+}
+
+void VyrExtHybBoolean::ReleaseCuttingBody() {
+  VyrBody* const body = cuttingBody_;
+  if (!body) return;
+  // Copying it has marked its vertices.
+  body->ResetTouched();
+  if (!ownsCuttingBody_) return;
+  BodyWillBeDeleted(body);
+  GetFactory()->Remove(body, 1);
 }
 
 void VyrExtHybBoolean::ActivateCuttings(VyrBody* cut) {

@@ -2,7 +2,6 @@
 
 #include "HybridFactories.h"
 #include "HybridFactoryFrame.h"
-#include "NewTopoProtectedUtilities.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrErrors.h"
@@ -35,11 +34,12 @@ VyrExtHybDisconnect::VyrExtHybDisconnect(VyrGeoFactory* factory, VyrTopData* top
       bodyToDisconnect_(bodyToDisconnect),
       disconnectingBody_(disconnectingBody),
       bodyToCut_(bodyToDisconnect),
-      cuttingBody_(cuttingBody),
-      inputCuttingBody_(cuttingBody) {}
+      inputCuttingBody_(cuttingBody) {
+  cuttingBody_ = cuttingBody;
+}
 
 void VyrExtHybDisconnect::BodyWillBeDeleted(VyrBody* body) {
-  for (VyrBody** const known : {&bodyToDisconnect_, &disconnectingBody_, &bodyToCut_, &cuttingBody_}) {
+  for (VyrBody** const known : {&bodyToDisconnect_, &disconnectingBody_, &bodyToCut_}) {
     if (*known == body) *known = nullptr;
   }
   VyrExtHybBoolean::BodyWillBeDeleted(body);
@@ -117,8 +117,7 @@ int VyrExtHybDisconnect::RunOperator() {
     VyrTopCutting::DestroyCutting(duplicatedCuttingBody_, bodyToCut_);
     Select();
     CompleteJournal();
-    // Copying it has marked its vertices.
-    cuttingBody_->ResetTouched();
+    ReleaseCuttingBody();
     RemoveWorkingCopies();
     RemoveErrorBodies();
   });
@@ -151,12 +150,6 @@ void VyrExtHybDisconnect::Separate(Domain* domain, Domain* copy) {
 }
 template void VyrExtHybDisconnect::Separate(VyrShell*, VyrShell*);
 template void VyrExtHybDisconnect::Separate(VyrWire*, VyrWire*);
-
-void VyrExtHybDisconnect::CleanUp() {
-  if (bodyToCut_) NewTopoProtectedUtilities::CleanTemporaryBoolean(bodyToCut_);
-  if (cuttingBody_) cuttingBody_->ResetTouched();
-  VyrExtHybBoolean::CleanUp();
-}
 
 // The disconnected copy becomes the result.
 void VyrExtHybDisconnect::Select() {

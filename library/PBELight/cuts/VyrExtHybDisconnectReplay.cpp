@@ -25,7 +25,7 @@ struct VyrExtHybDisconnect::Record : Options {
   bool cuttingBodyIsInput = false;  // in old records
 };
 
-const VyrOption<VyrExtHybDisconnect::Record> VyrExtHybDisconnect::kRecord[8] = {
+const VyrOption<VyrExtHybDisconnect::Record> VyrExtHybDisconnect::kRecord[] = {
     {"withCuttingBody", &Record::withCuttingBody},
     {"CuttingBodyInCopy", &Record::cuttingBodyIsInput},
     {"QueryMode", static_cast<int Record::*>(&Record::queryMode)},
@@ -52,13 +52,7 @@ void VyrExtHybDisconnect::RequireDefinitionOfInputAndOutputObjects() {
 }
 
 void VyrExtHybDisconnect::SetInputsToReportChecker() {
-  const auto declare = [&](VyrBody* body, int type, VyrKroJournal::Type copy) {
-    GetReportChecker()->AddInputBody(body, type);
-    if (body && GetExternalReport() && GetTargetBody()) GetExternalReport()->ReportCopy(copy, body, GetTargetBody());
-  };
-  declare(bodyToDisconnect_, VyrTopCheckJournalInputBody, VyrKroJournal::CopyOfCutBody);
-  declare(disconnectingBody_, VyrTopCheckJournalInputObject, VyrKroJournal::CopyOfOtherBody);
-  declare(inputCuttingBody_, VyrTopCheckJournalInputObject, VyrKroJournal::CopyOfOtherBody);
+  DeclareInputs({bodyToDisconnect_}, {disconnectingBody_, inputCuttingBody_});
 }
 
 void VyrExtHybDisconnect::AddDeclarativeManifoldAgents(VyrCellManifoldsManager& manager, VyrListPtrVyrBody& first,

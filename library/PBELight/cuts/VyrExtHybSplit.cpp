@@ -1,6 +1,5 @@
 #include "VyrExtHybSplit.h"
 
-#include "NewTopoProtectedUtilities.h"
 #include "VyrBody.h"
 #include "VyrDomain.h"
 #include "VyrErrors.h"
@@ -15,7 +14,6 @@
 #include "VyrPolyCutOper.h"
 #include "VyrTopBodyTools.h"
 #include "VyrTopBooleanOperator.h"
-#include "VyrTopCheckJournal.h"
 #include "VyrTopJournalTools.h"
 
 VyrExtHybSplit::VyrExtHybSplit(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* bodyToSplit,
@@ -24,11 +22,12 @@ VyrExtHybSplit::VyrExtHybSplit(VyrGeoFactory* factory, VyrTopData* topData, VyrB
     : VyrExtHybBoolean(factory, topData, front),
       bodyToSplit_(bodyToSplit),
       splittingBody_(splittingBody),
-      cuttingBody_(cuttingBody),
       inputCuttingBody_(cuttingBody),
       bodySupport_(bodySupport),
       sideToKeep_(sideToKeep),
-      tolSplit_(factory ? factory->GetResolution() : 0) {}
+      tolSplit_(factory ? factory->GetResolution() : 0) {
+  cuttingBody_ = cuttingBody;
+}
 
 VyrExtHybSplit::~VyrExtHybSplit() {
   if (extrapolResultBody_) GetFactory()->Remove(extrapolResultBody_, 1);
@@ -65,7 +64,7 @@ void VyrExtHybSplit::SetThrowErrorForClosedWireWithSingleVertex(int on) {
 
 void VyrExtHybSplit::BodyWillBeDeleted(VyrBody* body) {
   for (VyrBody** const known :
-       {&bodyToSplit_, &splittingBody_, &cuttingBody_, &bodySupport_, &extrapolResultBody_, &cuttingBodyToSimplify_}) {
+       {&bodyToSplit_, &splittingBody_, &bodySupport_, &extrapolResultBody_, &cuttingBodyToSimplify_}) {
     if (*known == body) *known = nullptr;
   }
   VyrExtHybBoolean::BodyWillBeDeleted(body);
@@ -83,13 +82,7 @@ VyrCell* VyrExtHybSplit::GetCellVsKeepRemoveAndLayDown(VyrCell* cell, VyrBody* b
 // ---------------------------------------------------------------------------------------------------- Journal
 
 void VyrExtHybSplit::SetInputsToReportChecker() {
-  const auto declare = [&](VyrBody* body, int type, VyrKroJournal::Type copy) {
-    GetReportChecker()->AddInputBody(body, type);
-    if (body && GetExternalReport() && GetTargetBody()) GetExternalReport()->ReportCopy(copy, body, GetTargetBody());
-  };
-  declare(bodyToSplit_, VyrTopCheckJournalInputBody, VyrKroJournal::CopyOfCutBody);
-  declare(splittingBody_, VyrTopCheckJournalInputObject, VyrKroJournal::CopyOfOtherBody);
-  declare(inputCuttingBody_, VyrTopCheckJournalInputObject, VyrKroJournal::CopyOfOtherBody);
+  DeclareInputs({bodyToSplit_}, {splittingBody_, inputCuttingBody_});
 }
 
 void VyrExtHybSplit::RattrapJournal(VyrKroJournalList* journal, VyrBody* result, VyrListPtrVyrBody& inputs) {
@@ -110,15 +103,6 @@ void VyrExtHybSplit::DumpInputs() {
                    {"_BodySupport", bodySupport_},
                    {"_CuttingBody", cuttingBody_}});
   VyrKroOutput::GetOut() << "       --> Side = " << sideToKeep_ << "\n";
-}
-
-void VyrExtHybSplit::CleanUp() {
-  for (VyrBody* const body : {bodyToSplit_, splittingBody_, bodySupport_}) {
-    if (body) NewTopoProtectedUtilities::CleanTemporaryBoolean(body);
-  }
-  // Copying it has marked its vertices.
-  if (cuttingBody_) cuttingBody_->ResetTouched();
-  VyrExtHybBoolean::CleanUp();
 }
 
 void VyrExtHybSplit::BuildResult(const Choice& choice) {

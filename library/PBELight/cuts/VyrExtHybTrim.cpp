@@ -1,6 +1,5 @@
 #include "VyrExtHybTrim.h"
 
-#include "NewTopoProtectedUtilities.h"
 #include "VyrBody.h"
 #include "VyrCellGroups.h"
 #include "VyrClosedTrim.h"
@@ -12,7 +11,6 @@
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrTopBooleanOperator.h"
-#include "VyrTopCheckJournal.h"
 #include "VyrTopJournalTools.h"
 
 VyrExtHybTrim::VyrExtHybTrim(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1, short side1, VyrBody* body2,
@@ -21,9 +19,9 @@ VyrExtHybTrim::VyrExtHybTrim(VyrGeoFactory* factory, VyrTopData* topData, VyrBod
       body1ToCut_(body1),
       body1ToCutCopy_(body1),
       body2ToCut_(body2),
-      cuttingBody_(cuttingBody),
       userCuttingBody_(cuttingBody),
       bodySupport_(support) {
+  cuttingBody_ = cuttingBody;
   options_.side1 = side1;
   options_.side2 = side2;
   options_.tolerance = factory ? factory->GetResolution() : 0.001;
@@ -106,8 +104,7 @@ int VyrExtHybTrim::GetPolySide(short side) const {
 // ---------------------------------------------------------------------------------------------------- Chosen cells
 
 void VyrExtHybTrim::BodyWillBeDeleted(VyrBody* body) {
-  for (VyrBody** const known :
-       {&body1ToCutCopy_, &body2ToCut_, &cuttingBody_, &bodySupport_, &splitResult1_, &splitResult2_}) {
+  for (VyrBody** const known : {&body1ToCutCopy_, &body2ToCut_, &bodySupport_, &splitResult1_, &splitResult2_}) {
     if (*known == body) *known = nullptr;
   }
   VyrExtHybBoolean::BodyWillBeDeleted(body);
@@ -126,15 +123,7 @@ VyrCell* VyrExtHybTrim::GetCellVsKeepRemoveAndLayDown(VyrCell* cell, VyrBody* bo
 // ---------------------------------------------------------------------------------------------------- Steps
 
 void VyrExtHybTrim::SetInputsToReportChecker() {
-  const auto declare = [&](VyrBody* body, int type, VyrKroJournal::Type copy) {
-    if (!body) return;
-    GetReportChecker()->AddInputBody(body, type);
-    if (GetExternalReport() && GetTargetBody()) GetExternalReport()->ReportCopy(copy, body, GetTargetBody());
-  };
-  declare(body1ToCut_, VyrTopCheckJournalInputBody, VyrKroJournal::CopyOfCutBody);
-  declare(body2ToCut_, VyrTopCheckJournalInputBody, VyrKroJournal::CopyOfCutBody);
-  declare(userCuttingBody_, VyrTopCheckJournalInputObject, VyrKroJournal::CopyOfOtherBody);
-  declare(bodySupport_, VyrTopCheckJournalInputObject, VyrKroJournal::CopyOfOtherBody);
+  DeclareInputs({body1ToCut_, body2ToCut_}, {userCuttingBody_, bodySupport_});
 }
 
 void VyrExtHybTrim::DumpInputs() {
@@ -145,15 +134,6 @@ void VyrExtHybTrim::DumpInputs() {
                    {"_CuttingBody", cuttingBody_}});
   VyrKroOutput::GetOut() << "       --> Side 1 = " << options_.side1 << "\n       --> Side 2 = " << options_.side2
                          << "\n";
-}
-
-void VyrExtHybTrim::CleanUp() {
-  for (VyrBody* const body : {body1ToCutCopy_, body2ToCut_, bodySupport_}) {
-    if (body) NewTopoProtectedUtilities::CleanTemporaryBoolean(body);
-  }
-  // Copying it has marked its vertices.
-  if (cuttingBody_) cuttingBody_->ResetTouched();
-  VyrExtHybBoolean::CleanUp();
 }
 
 void VyrExtHybTrim::BuildResult(const Choices& choices) {

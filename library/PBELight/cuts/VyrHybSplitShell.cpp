@@ -58,7 +58,6 @@ int VyrHybSplitShell::RunOperator() {
     SimplifyResult();
     if (journalOfCutting_) GetInternalReport()->InsertJournal(journalOfCutting_.get());
     if (SharesUntouchedCells()) CopySharedCells();
-    RemoveCuttingWire();
   };
   return RunCut({.inputs = {input}, .steps = steps, .warnsOfSides = !KeepsHalfSpace()});
 }
@@ -82,6 +81,7 @@ void VyrHybSplitShell::DrawCuttingWire() {
   }
   bodyToSplit_ = shell;
   cuttingBody_ = wire;
+  ownsCuttingBody_ = true;
   SetCuttingBodyToSimplify(wire);
   journalOfCutting_ = journal;
 }
@@ -150,21 +150,6 @@ void VyrHybSplitShell::SimplifyResult() {
   VyrCellHashTable cuttingEdges;
   cuttingEdges.Insert(edges);
   if (edges.Size()) SimplifyTargetBody(cuttingEdges);
-}
-
-// A given one stays.
-void VyrHybSplitShell::RemoveCuttingWire() {
-  VyrBody* const wire = cuttingBody_;
-  if (!wire) return;
-  wire->ResetTouched();
-  if (wire == inputCuttingBody_) return;
-  BodyWillBeDeleted(wire);
-  GetFactory()->Remove(wire, 1);
-}
-
-void VyrHybSplitShell::CleanUp() {
-  VyrExtHybSplit::CleanUp();
-  RemoveCuttingWire();
 }
 
 // Of a smart copy alone the result would keep them.

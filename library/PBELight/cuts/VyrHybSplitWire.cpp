@@ -80,7 +80,6 @@ int VyrHybSplitWire::RunOperator() {
     BuildResult(Cut());
     ReportCuttingVertices();
     CheckTangentDesignWire();
-    if (cuttingBody_) cuttingBody_->ResetTouched();
   };
   return RunCut({.inputs = {input}, .steps = steps});
 }

@@ -7,7 +7,6 @@
 #include "VyrKroJournalList.h"
 #include "VyrOperatorIds.h"
 #include "VyrTopBooleanOperator.h"
-#include "VyrTopCheckJournal.h"
 #include "VyrTopCutting.h"
 #include "VyrWire.h"
 
@@ -22,13 +21,7 @@ const VyrString* VyrHybSplitWireOnSupport::GetDefaultOperatorId() {
 }
 
 void VyrHybSplitWireOnSupport::SetInputsToReportChecker() {
-  const auto declare = [&](VyrBody* body, int type, VyrKroJournal::Type copy) {
-    GetReportChecker()->AddInputBody(body, type);
-    if (body && GetExternalReport() && GetTargetBody()) GetExternalReport()->ReportCopy(copy, body, GetTargetBody());
-  };
-  declare(bodyToSplit_, VyrTopCheckJournalInputBody, VyrKroJournal::CopyOfCutBody);
-  declare(splittingBody_, VyrTopCheckJournalInputObject, VyrKroJournal::CopyOfOtherBody);
-  declare(bodySupport_, VyrTopCheckJournalInputObject, VyrKroJournal::CopyOfOtherBody);
+  DeclareInputs({bodyToSplit_}, {splittingBody_, bodySupport_});
 }
 
 int VyrHybSplitWireOnSupport::RunOperator() {

@@ -100,7 +100,6 @@ int VyrHybTrimShell::RunOperator() {
     if (!ownsCuttingBody_) MakeReport();
     if (VyrFatEdgeFixed(GetSoftwareConfiguration())) MakeSimplifEcrvs();
     MakeSimplify();
-    RemoveCuttingWire();
   };
   const auto finish = [&] {
     SortFaces();
@@ -338,21 +337,6 @@ VyrCellHashTable VyrHybTrimShell::GetCellsToSimplifyFromJournal() const {
     for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(cell)) found.Insert(edge);
   }
   return found;
-}
-
-// A given one stays.
-void VyrHybTrimShell::RemoveCuttingWire() {
-  VyrBody* const wire = cuttingBody_;
-  if (!wire) return;
-  wire->ResetTouched();
-  if (!ownsCuttingBody_) return;
-  BodyWillBeDeleted(wire);
-  GetFactory()->Remove(wire, 1);
-}
-
-void VyrHybTrimShell::CleanUp() {
-  VyrExtHybTrim::CleanUp();
-  RemoveCuttingWire();
 }
 
 bool VyrHybTrimShell::SharesUntouchedCells() {

@@ -48,7 +48,6 @@ int VyrHybTrimWire::RunOperator() {
     ReportCuttingVertices();
     SimplifyAlongCut();
     CheckTangentDesignWire();
-    cuttingBody_->ResetTouched();
   };
   return RunCut({.inputs = inputs, .steps = steps});
 }
