@@ -12,9 +12,12 @@
 #include "VyrDistanceMinBodyBody.h"
 #include "VyrDomainBorders.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrExtrapDirOnShell.h"
 #include "VyrExtrapolOpWireOnShell.h"
+#include "VyrFace.h"
+#include "VyrFaceTrimmer.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybIntersect.h"
 #include "VyrHybSplit.h"
@@ -22,9 +25,13 @@
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
+#include "VyrMacroPoint.h"
 #include "VyrMathConstants.h"
+#include "VyrMathLine.h"
+#include "VyrPCurve.h"
 #include "VyrParallelJoin.h"
 #include "VyrPoint.h"
+#include "VyrPointOnEdgeCurve.h"
 #include "VyrScratch.h"
 #include "VyrTopDistanceTool.h"
 #include "VyrTopToolsDuplicateDomains.h"
@@ -103,6 +110,87 @@ void VyrExtrapParTangencyTool::Junction::DropGap() {
 }
 
 // ---- Extending
+
+namespace {
+
+// A straight end of a piece that lies inside a plane face.
+struct StraightEnd {
+  StraightEnd(const VyrBody* piece, int side, VyrBody* support) {
+    VyrListPtrVyrCell carriers;
+    short orientation = 1;
+    edge = GetJunctionEdge(piece, side, &orientation);
+    VyrEdgeCurve* const curve = edge ? edge->GetCurve() : nullptr;
+    if (!curve || curve->GetNbCurves() != 1 || !curve->IsStraight()) return;
+    GetJunctionVertex(piece, side)->GetLyingOnCells(support, carriers);
+    face = carriers.Size() == 1 ? VyrAs<VyrFace>(carriers[1]) : nullptr;
+    pcurve = face ? curve->GetPCurve(face->GetSurface()) : nullptr;
+    const auto* const wire = static_cast<VyrWire*>(piece->GetDomain(1));
+    const VyrMathVector tangent = wire->GetTangentAtEnd(side ? 1 : wire->GetNbCells(), side ? 1 : -1);
+    line.Set(GetJunctionVertex(piece, side)->GetMathPoint(), side ? -tangent : tangent);
+    VyrCrvParam start, end;
+    edge->GetEndParams(start, end);
+    from = (orientation > 0) == (side == 0) ? end : start;
+  }
+  // Whether the way on to the place stays inside the face.
+  bool ReachesTo(const VyrMathPoint& place) {
+    VyrEdgeCurve* const curve = edge->GetCurve();
+    curve->Extend(curve->GetMaxLimits());
+    if (curve->GetParam(place, to) != 1) return false;
+    const auto pieces = VyrFaceTrimmer(face).Trim(pcurve, curve->ConvertParam(from, pcurve).GetParam(),
+                                                  curve->ConvertParam(to, pcurve).GetParam());
+    return pieces.size() == 1 && pieces[0].position == -1;
+  }
+  // On the same curve. The first side leads there, the second one comes from there.
+  VyrBody* Extend(int side) const {
+    VyrGeoFactory* const factory = edge->GetFactory();
+    VyrEdgeCurve* const curve = edge->GetCurve();
+    VyrBody* const body = factory->CreateBody();
+    VyrEdge* const extension = body->CreateEdge(curve, from < to ? 1 : -1);
+    for (const bool isStart : {true, false}) {
+      VyrPointOnEdgeCurve* const point = factory->CreatePointOnEdgeCurve(curve, curve, isStart ? from : to);
+      extension->AddBoundingCell(body->CreateVertex(factory->CreateMacroPoint({point})), isStart ? 1 : -1, point);
+    }
+    VyrWire* const wire = body->CreateWire();
+    wire->AddCell(extension, side ? -1 : 1);
+    body->AddDomain(wire, 3);
+    return body;
+  }
+
+  VyrEdge* edge = nullptr;
+  VyrFace* face = nullptr;
+  VyrPCurve* pcurve = nullptr;  // null for all other ends
+  VyrMathLine line;             // outwards
+  VyrCrvParam from, to;
+};
+
+}  // namespace
+
+bool VyrExtrapParTangencyTool::MeetOnPlane(Junction& junction) {
+  if (!junction.extends[0] || !junction.extends[1]) return false;
+  StraightEnd ends[2] = {{junction.pieces[0], 0, GetSupport()}, {junction.pieces[1], 1, GetSupport()}};
+  if (!ends[0].pcurve || !ends[1].pcurve || ends[0].face != ends[1].face) return false;
+  for (const int side : {0, 1}) {
+    if (IsTwisted(junction, side, ComputeExtrapolTangency(junction, side))) return false;
+  }
+  constexpr double kLeastWay = 10;  // in resolutions
+  double ways[2];
+  int diagnostic = 0;
+  const double distance = ends[0].line.DistanceTo(ends[1].line, ways[0], ways[1], diagnostic);
+  if (diagnostic != 1 || distance > junction.resolution / 100) return false;
+  const VyrMathPoint place = ends[0].line.Eval(ways[0]);
+  for (const int side : {0, 1}) {
+    const bool isAhead = ways[side] * ends[side].line.GetScale() > kLeastWay * junction.resolution;
+    if (!isAhead || !ends[side].ReachesTo(place)) return false;
+  }
+  for (const int side : {0, 1}) {
+    VyrBody* const extension = junction.results[side] = ends[side].Extend(side);
+    if (junction.IsAtLevel(VyrKroVersionLevel_Parallel_TransfertBouchage))
+      TransferClosingMark(junction.silent, junction.pieces[side], side, extension->GetDomain(1));
+    if (VyrKroJournalList* const journal = junction.reporting.GetJournal())
+      journal->ReportCreation({ends[side].face, ends[side].edge}, GetJunctionEdge(extension, side));
+  }
+  return true;
+}
 
 bool VyrExtrapParTangencyTool::ExtendPieces(Junction& junction) {
   const bool turnsTwists = junction.IsAtLevel(VyrKroVersionLevel_Parallel_ExtrapolForTwist);

@@ -81,7 +81,8 @@ int VyrExtrapParTangencyTool::ComputeExtrapolationPar(VyrBody** guides, VyrLaw**
 
   ChooseSides(junction);
   junction.extensionLength = FindExtensionLength(junction);
-  const bool isStuck = (junction.extends[0] || junction.extends[1]) && !ExtendPieces(junction);
+  const bool isStuck =
+      !MeetOnPlane(junction) && (junction.extends[0] || junction.extends[1]) && !ExtendPieces(junction);
   const bool wasExtended[2] = {junction.extends[0], junction.extends[1]};
   const bool hasMet = junction.crossing != nullptr;
   if (hasMet) RelimitateExtrapolation(junction);
