@@ -38,9 +38,9 @@ VyrTopFlexibleBRepImp::VyrTopFlexibleBRepImp(VyrGeoFactory* factory, VyrTopData*
   SetFactory(factory);
   SetTopData(topData);
   configuration_ = GetSoftwareConfiguration();
-  dbgMode_ = timesRun_ = VyrTopHealIsSwitched("FlexBRep_DbgMode");
+  dbgMode_ = times_.areTaken = VyrTopHealIsSwitched("FlexBRep_DbgMode");
   freezesInput_ = VyrTopHealIsSwitched("FlexBRep_ForFreeze");
-  if (timesRun_) p_Total_.Start();
+  if (times_.areTaken) times_.total.Start();
   if (dbgMode_ && body) {
     const VyrString line = "\n" + VyrString(91, '=');
     VyrKroOutput::GetOut() << "\n"
@@ -54,9 +54,9 @@ VyrTopFlexibleBRepImp::~VyrTopFlexibleBRepImp() {
   healOperator_.reset();
   RemoveBody(bodyToHeal_);
   RemoveBody(checkedResult_);
-  if (!timesRun_) return;
+  if (!times_.areTaken) return;
   VyrKroOutput::GetOut() << " Perfs p_Total : ";
-  p_Total_.WriteResults();
+  times_.total.WriteResults();
 }
 
 const VyrString* VyrTopFlexibleBRepImp::GetOperatorId() {
@@ -67,9 +67,9 @@ const VyrString* VyrTopFlexibleBRepImp::GetOperatorId() {
 
 void VyrTopFlexibleBRepImp::SetNewSurface(VyrFace* face, VyrSurface* surface, const VyrSurLimits* limits,
                                           const short* orientation) {
-  if (!face || !surface || HasRecordOf(newSurfaces_, &VyrTopHealNewSurface::face, face)) ThrowInvalidInput();
+  if (!face || !surface || HasRecordOf(given_.newSurfaces, &VyrTopHealNewSurface::face, face)) ThrowInvalidInput();
   if (orientation && *orientation != 1 && *orientation != -1) ThrowInvalidInput();
-  VyrTopHealNewSurface& record = newSurfaces_.emplace_back();
+  VyrTopHealNewSurface& record = given_.newSurfaces.emplace_back();
   record.face = face;
   record.surface = surface;
   if (limits) record.limits = *limits;
@@ -78,44 +78,45 @@ void VyrTopFlexibleBRepImp::SetNewSurface(VyrFace* face, VyrSurface* surface, co
 
 // Old surfaces may share a new one, not the other way round.
 void VyrTopFlexibleBRepImp::ReplaceSurface(VyrSurface* oldSurface, VyrSurface* newSurface) {
-  const int known = oldSurface ? oldSurfs_.Locate(oldSurface) : 0;
-  if (known && newSurfs_[known] == newSurface) return;
-  if (!oldSurface || !newSurface || known || newSurfs_.Locate(oldSurface) || oldSurfs_.Locate(newSurface)) {
+  const int known = oldSurface ? given_.oldSurfaces.Locate(oldSurface) : 0;
+  if (known && given_.flexibleSurfaces[known] == newSurface) return;
+  if (!oldSurface || !newSurface || known || given_.flexibleSurfaces.Locate(oldSurface) ||
+      given_.oldSurfaces.Locate(newSurface)) {
     hasInvalidInput_ = true;
     return;
   }
-  oldSurfs_.Append(oldSurface);
-  newSurfs_.Append(newSurface);
+  given_.oldSurfaces.Append(oldSurface);
+  given_.flexibleSurfaces.Append(newSurface);
 }
 
 void VyrTopFlexibleBRepImp::SetResCurve(VyrEdge* edge, VyrEdgeCurve* curve, const VyrCrvLimits* limits,
                                         short orientation) {
   if (!edge || !curve || !limits || (orientation != 1 && orientation != -1)) ThrowInvalidInput();
-  if (HasRecordOf(resCurves_, &VyrTopHealResCurve::edge, edge)) ThrowInvalidInput();
-  resCurves_.push_back({edge, curve, nullptr, nullptr, *limits, orientation});
+  if (HasRecordOf(given_.resCurves, &VyrTopHealResCurve::edge, edge)) ThrowInvalidInput();
+  given_.resCurves.push_back({edge, curve, nullptr, nullptr, *limits, orientation});
   resCurveWithLimits_ = true;
 }
 
 void VyrTopFlexibleBRepImp::SetResCurve(VyrEdge* edge, VyrEdgeCurve* curve, VyrPointOnEdgeCurve* start,
                                         VyrPointOnEdgeCurve* end) {
-  if (!edge || !curve || HasRecordOf(resCurves_, &VyrTopHealResCurve::edge, edge)) ThrowInvalidInput();
+  if (!edge || !curve || HasRecordOf(given_.resCurves, &VyrTopHealResCurve::edge, edge)) ThrowInvalidInput();
   for (const VyrPointOnEdgeCurve* const point : {start, end}) {
     if (point && point->GetEdgeCurve() != curve) ThrowInvalidInput();
   }
-  resCurves_.push_back({edge, curve, start, end, std::nullopt, 0});
+  given_.resCurves.push_back({edge, curve, start, end, std::nullopt, 0});
   resCurveWithPoecs_ = resCurveWithPoecs_ || start || end;
 }
 
 void VyrTopFlexibleBRepImp::SetCanonicalTangentEdge(VyrEdge* edge) {
-  AppendOnce(canonicalTangentEdges_, edge);
+  AppendOnce(given_.tangentEdges, edge);
 }
 
 void VyrTopFlexibleBRepImp::SetCanonicalTangentEdgeFixed(VyrEdge* edge) {
-  AppendOnce(fixedCanonicalTangentEdges_, edge);
+  AppendOnce(given_.fixedTangentEdges, edge);
 }
 
 void VyrTopFlexibleBRepImp::SetIsoParametricCurve(VyrEdge* edge) {
-  AppendOnce(isoParametricEdges_, edge);
+  AppendOnce(given_.isoParametricEdges, edge);
 }
 
 void VyrTopFlexibleBRepImp::SetEdgeMoveOnly(VyrEdge* edge) {
@@ -123,25 +124,25 @@ void VyrTopFlexibleBRepImp::SetEdgeMoveOnly(VyrEdge* edge) {
 }
 
 void VyrTopFlexibleBRepImp::SetLaydownEdge(VyrEdge* edge, VyrCurve* curve, const VyrCrvLimits& limits) {
-  if (!edge || !curve || HasRecordOf(laydowns_, &VyrTopHealLaydown::edge, edge)) ThrowInvalidInput();
-  laydowns_.push_back({edge, curve, limits});
+  if (!edge || !curve || HasRecordOf(given_.laydowns, &VyrTopHealLaydown::edge, edge)) ThrowInvalidInput();
+  given_.laydowns.push_back({edge, curve, limits});
 }
 
 void VyrTopFlexibleBRepImp::LaydownAllSmoothBorderEdges(bool confusionCase) {
-  laydownSmooth_ = true;
-  confusionCase_ = confusionCase;
+  options_.laydownSmooth = true;
+  options_.confusionCase = confusionCase;
 }
 
 void VyrTopFlexibleBRepImp::SetComputeMode(VyrEdge* edge, short mode) {
-  if (!edge || HasRecordOf(computeModes_, &VyrTopHealComputeMode::edge, edge) || (mode != 0 && mode != 2)) {
+  if (!edge || HasRecordOf(given_.computeModes, &VyrTopHealComputeMode::edge, edge) || (mode != 0 && mode != 2)) {
     ThrowInvalidInput();
   }
-  computeModes_.push_back({edge, mode});
+  given_.computeModes.push_back({edge, mode});
 }
 
 void VyrTopFlexibleBRepImp::SetTransfo(VyrFace* face, const VyrMathTransformation& transfo, unsigned short level) {
-  if (!face || HasRecordOf(faceTransfos_, &VyrTopHealFaceTransfo::face, face) || level > 1) ThrowInvalidInput();
-  faceTransfos_.push_back({face, transfo, static_cast<short>(level)});
+  if (!face || HasRecordOf(given_.faceTransfos, &VyrTopHealFaceTransfo::face, face) || level > 1) ThrowInvalidInput();
+  given_.faceTransfos.push_back({face, transfo, static_cast<short>(level)});
 }
 
 // ---- Points
@@ -151,29 +152,29 @@ bool VyrTopFlexibleBRepImp::TakesPoint(const VyrVertex* vertex) {
   const auto isFree = [vertex](const auto& records) {
     return std::ranges::none_of(records, [vertex](const auto& record) { return record.vertex == vertex; });
   };
-  const bool takesPoint =
-      vertex && isFree(targetPoints_) && isFree(approxPoints_) && isFree(transfoPoints_) && isFree(borderPoints_);
+  const bool takesPoint = vertex && isFree(given_.targetPoints) && isFree(given_.approxPoints) &&
+                          isFree(given_.transfoPoints) && isFree(given_.borderPoints);
   if (!takesPoint) hasInvalidInput_ = true;
   return takesPoint;
 }
 
 void VyrTopFlexibleBRepImp::SetTargetPoint(VyrVertex* vertex, const VyrMathPoint& point) {
-  if (TakesPoint(vertex)) targetPoints_.push_back({{vertex, point}, point});
+  if (TakesPoint(vertex)) given_.targetPoints.push_back({{vertex, point}, point});
 }
 
 void VyrTopFlexibleBRepImp::SetApproxPoint(VyrVertex* vertex, const VyrMathPoint& point) {
-  if (TakesPoint(vertex)) approxPoints_.push_back({vertex, point});
+  if (TakesPoint(vertex)) given_.approxPoints.push_back({vertex, point});
 }
 
 void VyrTopFlexibleBRepImp::SetTransfoPoint(VyrVertex* vertex, const VyrMathPoint& point) {
-  if (TakesPoint(vertex)) transfoPoints_.push_back({vertex, point});
+  if (TakesPoint(vertex)) given_.transfoPoints.push_back({vertex, point});
 }
 
 void VyrTopFlexibleBRepImp::SetBorderPoint(VyrVertex* vertex, const VyrMathPoint& point, unsigned int type,
                                            const VyrMathTransformation* transfo) {
   if (type > 1) hasInvalidInput_ = true;
   if (!TakesPoint(vertex)) return;
-  VyrTopHealBorderPoint& record = borderPoints_.emplace_back();
+  VyrTopHealBorderPoint& record = given_.borderPoints.emplace_back();
   record.vertex = vertex;
   record.point = point;
   record.level = static_cast<int>(type);
@@ -183,62 +184,62 @@ void VyrTopFlexibleBRepImp::SetBorderPoint(VyrVertex* vertex, const VyrMathPoint
 // ---- New topology
 
 void VyrTopFlexibleBRepImp::Vanish(VyrFace* face) {
-  if (!VyrIsMissing({face})) vanishingFaces_.Append(face);
+  if (!VyrIsMissing({face})) given_.vanishingFaces.Append(face);
 }
 
 void VyrTopFlexibleBRepImp::Vanish(VyrEdge* edge) {
-  if (!VyrIsMissing({edge})) vanishingEdges_.Append(edge);
+  if (!VyrIsMissing({edge})) given_.vanishingEdges.Append(edge);
 }
 
 void VyrTopFlexibleBRepImp::ChangeAdjFace(VyrEdge* edge, VyrFace* oldFace, VyrFace* newFace) {
-  if (!VyrIsMissing({edge, oldFace, newFace})) adjFaceChanges_.push_back({edge, oldFace, newFace});
+  if (!VyrIsMissing({edge, oldFace, newFace})) given_.adjFaceChanges.push_back({edge, oldFace, newFace});
 }
 
 void VyrTopFlexibleBRepImp::InflateEdgFold(VyrEdge* edge, VyrFace* face, VyrEdge* edge1, VyrFace* face1, VyrEdge* edge2,
                                            VyrFace* face2) {
   if (VyrIsMissing({edge, face, edge1, face1, edge2, face2})) return;
-  edgeFolds_.push_back({edge, face, edge1, face1, edge2, face2});
+  given_.edgeFolds.push_back({edge, face, edge1, face1, edge2, face2});
 }
 
 void VyrTopFlexibleBRepImp::InflateVtxFold(VyrVertex* vertex, VyrEdge* edge1, VyrFace* face1, VyrEdge* edge2,
                                            VyrFace* face2) {
-  if (!VyrIsMissing({vertex, edge1, face1})) vertexFolds_.push_back({vertex, edge1, face1, edge2, face2});
+  if (!VyrIsMissing({vertex, edge1, face1})) given_.vertexFolds.push_back({vertex, edge1, face1, edge2, face2});
 }
 
 // ---- Modes
 
 void VyrTopFlexibleBRepImp::SetFreezeOff() {
-  freezeBody_ = false;
+  options_.freezeBody = false;
   SetFreezeMode(0);
 }
 
 void VyrTopFlexibleBRepImp::Set3DSketcherMode() {
-  sketcherMode_ = true;
+  options_.sketcherMode = true;
 }
 
 void VyrTopFlexibleBRepImp::SetCheckResultMode(unsigned short mode) {
-  checkResultMode_ = mode;
+  options_.checkResultMode = mode;
   if (mode > 3) hasInvalidInput_ = true;
 }
 
 void VyrTopFlexibleBRepImp::SetAccessCheckedResult() {
-  accessCheckedRes_ = true;
+  options_.accessCheckedRes = true;
 }
 
 void VyrTopFlexibleBRepImp::SetSimplifEdgeMode(bool on) {
-  simplifEdgeMode_ = on;
+  options_.simplifEdgeMode = on;
 }
 
 void VyrTopFlexibleBRepImp::SetSimplifFaceMode(bool on) {
-  simplifFaceMode_ = on;
+  options_.simplifFaceMode = on;
 }
 
 void VyrTopFlexibleBRepImp::SetGapCreationTolerance(double tolerance) {
-  gapCreationTolerance_ = tolerance;
+  options_.gapCreationTolerance = tolerance;
 }
 
 void VyrTopFlexibleBRepImp::SetErrorDiagnosisLevel(short level) {
-  errorDiagnosisLevel_ = level;
+  options_.errorDiagnosisLevel = level;
 }
 
 void VyrTopFlexibleBRepImp::SetWorkingBody(VyrBody* body) {
@@ -247,34 +248,34 @@ void VyrTopFlexibleBRepImp::SetWorkingBody(VyrBody* body) {
 }
 
 void VyrTopFlexibleBRepImp::SetFollowEdgesJournal(VyrKroJournalList* journal) {
-  followsEdges_ = true;
+  options_.followsEdges = true;
   followEdgesJournal_ = journal;
 }
 
 void VyrTopFlexibleBRepImp::SetReplaceFrontier() {
-  replaceFrontier_ = true;
+  options_.replaceFrontier = true;
 }
 
 void VyrTopFlexibleBRepImp::SetIsoParametricLevel(short level) {
-  isoParametricLevel_ = level;
+  options_.isoParametricLevel = level;
   if (level != 1 && level != -1) hasInvalidInput_ = true;
 }
 
 void VyrTopFlexibleBRepImp::SetCRT(int level) {
   if (level != 100) ThrowInvalidInput();
-  crt_ = level;
+  options_.crt = level;
 }
 
 void VyrTopFlexibleBRepImp::SetErrorBodyRequired() {
-  createErrorBody_ = true;
+  options_.createErrorBody = true;
 }
 
 void VyrTopFlexibleBRepImp::SetWireMode() {
-  wireMode_ = true;
+  options_.wireMode = true;
 }
 
 void VyrTopFlexibleBRepImp::SetInvarMode(short mode) {
-  invarMode_ = mode;
+  options_.invarMode = mode;
 }
 
 // ---- After the run
@@ -313,7 +314,7 @@ void VyrTopFlexibleBRepImp::GetUncomputedCells(VyrListPtrVyrCell& cells) {
 }
 
 bool VyrTopFlexibleBRepImp::GetAutoLightResult() {
-  if (checkResultMode_ == 0) ThrowInvalidInput();
+  if (options_.checkResultMode == 0) ThrowInvalidInput();
   VyrTopHealOpeImp* const healing = GetHealing();
   return healing && healing->GetAutoLightResult();
 }

@@ -37,12 +37,12 @@ VyrListPtrVyrFace AddNeighbours(const VyrListPtrVyrFace& faces, VyrBody* body) {
 
 void VyrTopFlexibleBRepImp::CheckResult() {
   constexpr unsigned short kFaceBorders = 1, kBody = 2, kRejectedBefore = 4;
-  if (checkResultMode_ == kRejectedBefore) return;
-  checkOK_ = checkResultMode_ == 0 || GetAutoLightResult();
-  if (checkOK_ && checkResultMode_ == kFaceBorders) checkOK_ = !HasSelfIntersectingFace();
-  if (checkOK_ && checkResultMode_ == kBody) checkOK_ = IsBodySound();
+  if (options_.checkResultMode == kRejectedBefore) return;
+  checkOK_ = options_.checkResultMode == 0 || GetAutoLightResult();
+  if (checkOK_ && options_.checkResultMode == kFaceBorders) checkOK_ = !HasSelfIntersectingFace();
+  if (checkOK_ && options_.checkResultMode == kBody) checkOK_ = IsBodySound();
   if (checkOK_) return;
-  if (!accessCheckedRes_) throw VyrTopOpIntError("TopOpIntBadTopology");
+  if (!options_.accessCheckedRes) throw VyrTopOpIntError("TopOpIntBadTopology");
   KeepRejectedResult();
 }
 
@@ -113,7 +113,7 @@ void VyrTopFlexibleBRepImp::KeepRejectedResult() {
 }
 
 VyrBody* VyrTopFlexibleBRepImp::GetCheckedResult(VyrKroJournalList*& journal) {
-  if (checkResultMode_ == 0 || !accessCheckedRes_) throw VyrTopOpIntError("TopOpIntInvalidInput");
+  if (options_.checkResultMode == 0 || !options_.accessCheckedRes) throw VyrTopOpIntError("TopOpIntInvalidInput");
   journal = nullptr;
   if (checkOK_) VyrKronull();
   if (!checkedResult_) return nullptr;

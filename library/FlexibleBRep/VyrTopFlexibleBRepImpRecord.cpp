@@ -24,18 +24,15 @@
 namespace {
 constexpr short kFlexibleVersion = 26;
 
-struct Options {
+struct Options : VyrFlexibleBRepOptions {
   int nbOldSurfs = 0, nbNewSurfs = 0, nbTargetVertices = 0, nbTargetPoints = 0, nbFaces = 0, nbFaceSurfs = 0;
   int nbEdges = 0, nbCurves = 0, nbStarts = 0, nbEnds = 0;
   int nbFaceLimits = 0, nbFaceOrientations = 0, nbCurveLimits = 0, nbCurveOrientations = 0;
   int nbTangentEdges = 0, nbIsoParametricEdges = 0, nbEdgesMoveOnly = 0;
   int nbLaydownEdges = 0, nbLaydownCurves = 0, nbLaydownLimits = 0;
-  int nbTransfoVertices = 0, nbTransfoPoints = 0, nbBorderVertices = 0, levelCRT = -1;
-  bool freezeBody = true, sketcherMode = false, simplifEdgeMode = false, simplifFaceMode = false;
-  bool accessCheckedRes = false, hasWorkingBody = false, followsEdges = false, replaceFrontier = false;
-  bool laydownSmooth = false, wireMode = false, createErrorBody = false, confusionCase = false;
-  short checkResultMode = 0, formerIsoLevel = -1, isoLevel = -1, diagnosisLevel = 0;
-  double gapCreationTolerance = -2.0;
+  int nbTransfoVertices = 0, nbTransfoPoints = 0, nbBorderVertices = 0;
+  bool hasWorkingBody = false;
+  short formerIsoLevel = -1;
 };
 
 // The values of single cells stand between the tables.
@@ -54,29 +51,23 @@ constexpr VyrOption<Options> kFaceLimits[] = {{"SurDomSize", &Options::nbFaceLim
                                               {"SurOriSize", &Options::nbFaceOrientations, 6}};
 constexpr VyrOption<Options> kCurveLimits[] = {{"CrvDomSize", &Options::nbCurveLimits, 6},
                                                {"CrvOriSize", &Options::nbCurveOrientations, 6}};
-constexpr VyrOption<Options> kModes[] = {{"SimplifEdgeMode", &Options::simplifEdgeMode, 7},
-                                         {"CanoTgtEdgs", &Options::nbTangentEdges, 8},
-                                         {"AccessCheckedRes", &Options::accessCheckedRes, 9},
-                                         {"IsoLevel", &Options::formerIsoLevel, 10, 10},
-                                         {"IsoparCrvEdgs", &Options::nbIsoParametricEdges, 11},
-                                         {"SimplifFaceMode", &Options::simplifFaceMode, 12},
-                                         {"IsoLevel", &Options::isoLevel, 13},
-                                         {"", VyrLength<Options>{&Options::gapCreationTolerance}, 14},
-                                         {"EdgesMoveOnly", &Options::nbEdgesMoveOnly, 15},
-                                         {"", &Options::hasWorkingBody, 16},
-                                         {"JFollowEdges", &Options::followsEdges, 17},
-                                         {"ReplaceFrontier", &Options::replaceFrontier, 17},
-                                         {"LaydownEdgsSize", &Options::nbLaydownEdges, 18},
-                                         {"LaydownCrvsSize", &Options::nbLaydownCurves, 18},
-                                         {"LaydownLimsSize", &Options::nbLaydownLimits, 18}};
-constexpr VyrOption<Options> kTransfoPoints[] = {{"", &Options::diagnosisLevel, 19},
+constexpr VyrOption<Options> kModes[] = {
+    {"SimplifEdgeMode", &Options::simplifEdgeMode, 7},     {"CanoTgtEdgs", &Options::nbTangentEdges, 8},
+    {"AccessCheckedRes", &Options::accessCheckedRes, 9},   {"IsoLevel", &Options::formerIsoLevel, 10, 10},
+    {"IsoparCrvEdgs", &Options::nbIsoParametricEdges, 11}, {"SimplifFaceMode", &Options::simplifFaceMode, 12},
+    {"IsoLevel", &Options::isoParametricLevel, 13},        {"", VyrLength<Options>{&Options::gapCreationTolerance}, 14},
+    {"EdgesMoveOnly", &Options::nbEdgesMoveOnly, 15},      {"", &Options::hasWorkingBody, 16},
+    {"JFollowEdges", &Options::followsEdges, 17},          {"ReplaceFrontier", &Options::replaceFrontier, 17},
+    {"LaydownEdgsSize", &Options::nbLaydownEdges, 18},     {"LaydownCrvsSize", &Options::nbLaydownCurves, 18},
+    {"LaydownLimsSize", &Options::nbLaydownLimits, 18}};
+constexpr VyrOption<Options> kTransfoPoints[] = {{"", &Options::errorDiagnosisLevel, 19},
                                                  {"LaydownSmooth", &Options::laydownSmooth, 20},
                                                  {"LTfoVtxSize", &Options::nbTransfoVertices, 21},
                                                  {"LTfoPtsSize", &Options::nbTransfoPoints, 21}};
 constexpr VyrOption<Options> kBorderPoints[] = {{"LBdrVtxSize", &Options::nbBorderVertices, 22}};
 constexpr VyrOption<Options> kLastModes[] = {{"WireMode", &Options::wireMode, 23},
                                              {"CreateErrorBody", &Options::createErrorBody, 24},
-                                             {"LevelCRT", &Options::levelCRT, 25},
+                                             {"LevelCRT", &Options::crt, 25},
                                              {"ConfusionCase", &Options::confusionCase, 26}};
 
 // What the record gives for single cells, before there is an operator for it.
@@ -216,18 +207,18 @@ void Apply(const Options& options, VyrTopFlexibleBRepImp& flexible) {
   flexible.SetSimplifEdgeMode(options.simplifEdgeMode);
   if (options.accessCheckedRes) flexible.SetAccessCheckedResult();
   flexible.SetSimplifFaceMode(options.simplifFaceMode);
-  flexible.SetIsoParametricLevel(options.isoLevel);
+  flexible.SetIsoParametricLevel(options.isoParametricLevel);
   if (options.gapCreationTolerance > 0) flexible.SetGapCreationTolerance(options.gapCreationTolerance);
   if (options.followsEdges) {
     VyrKroOutput::GetOut() << "\n\nWarning: Journal for edge'following is not recorded!!";
     flexible.SetFollowEdgesJournal(nullptr);
   }
   if (options.replaceFrontier) flexible.SetReplaceFrontier();
-  flexible.SetErrorDiagnosisLevel(options.diagnosisLevel);
+  flexible.SetErrorDiagnosisLevel(options.errorDiagnosisLevel);
   if (options.laydownSmooth) flexible.LaydownAllSmoothBorderEdges(options.confusionCase);
   if (options.wireMode) flexible.SetWireMode();
   if (options.createErrorBody) flexible.SetErrorBodyRequired();
-  if (options.levelCRT != -1) flexible.SetCRT(options.levelCRT);
+  if (options.crt != -1) flexible.SetCRT(options.crt);
 }
 
 VyrKroOperator* LoadFlexibleBRep(VyrKroStream& stream, short, short) {
@@ -259,7 +250,7 @@ const VyrEntryPoint loadFlexibleBRep(kVyrLibraryName, "VyrLoadFlexibleBRep", &Lo
 
 VyrExtKroReplay* VyrTopFlexibleBRepImp::IsRecordable(short& major, short& minor) {
   major = minor = 1;
-  if (crt_ < 0) return new VyrQuillonLightFactory;
+  if (options_.crt < 0) return new VyrQuillonLightFactory;
   VyrKroOutput::GetOut() << "\nKroReplay not allowed for FlexibleBRep with these inputs\n"
                          << "\nPlease use KroReplay of FlexiblePlus\n";
   return nullptr;
@@ -277,84 +268,68 @@ void VyrTopFlexibleBRepImp::RequireDefinitionOfInputAndOutputObjects() {
   };
   AddInputBody(inputBody_, VyrTopCheckJournalInputBody);
   if (workingBody_) AddInputBody(workingBody_, VyrTopCheckJournalInputBody);
-  declareAll(oldSurfs_);
-  declareAll(newSurfs_);
-  declareFrom(targetPoints_, &VyrTopHealTargetPoint::vertex);
-  declareFrom(newSurfaces_, &VyrTopHealNewSurface::face);
-  declareFrom(newSurfaces_, &VyrTopHealNewSurface::surface);
-  declareFrom(resCurves_, &VyrTopHealResCurve::edge);
-  declareFrom(resCurves_, &VyrTopHealResCurve::curve);
-  declareFrom(resCurves_, &VyrTopHealResCurve::start);
-  declareFrom(resCurves_, &VyrTopHealResCurve::end);
-  declareAll(canonicalTangentEdges_);
-  declareAll(isoParametricEdges_);
+  declareAll(given_.oldSurfaces);
+  declareAll(given_.flexibleSurfaces);
+  declareFrom(given_.targetPoints, &VyrTopHealTargetPoint::vertex);
+  declareFrom(given_.newSurfaces, &VyrTopHealNewSurface::face);
+  declareFrom(given_.newSurfaces, &VyrTopHealNewSurface::surface);
+  declareFrom(given_.resCurves, &VyrTopHealResCurve::edge);
+  declareFrom(given_.resCurves, &VyrTopHealResCurve::curve);
+  declareFrom(given_.resCurves, &VyrTopHealResCurve::start);
+  declareFrom(given_.resCurves, &VyrTopHealResCurve::end);
+  declareAll(given_.tangentEdges);
+  declareAll(given_.isoParametricEdges);
   declareAll(edgesMoveOnly_);
-  declareFrom(laydowns_, &VyrTopHealLaydown::edge);
-  declareFrom(laydowns_, &VyrTopHealLaydown::curve);
-  declareFrom(transfoPoints_, &VyrTopHealVertexPoint::vertex);
-  declareFrom(borderPoints_, &VyrTopHealBorderPoint::vertex);
+  declareFrom(given_.laydowns, &VyrTopHealLaydown::edge);
+  declareFrom(given_.laydowns, &VyrTopHealLaydown::curve);
+  declareFrom(given_.transfoPoints, &VyrTopHealVertexPoint::vertex);
+  declareFrom(given_.borderPoints, &VyrTopHealBorderPoint::vertex);
   VyrExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
 }
 
 void VyrTopFlexibleBRepImp::WriteInput(VyrKroStream& stream) {
   VyrExtTopOperator::WriteInput(stream);
   const auto count = [](const auto& records) { return static_cast<int>(records.size()); };
-  Options options;
-  options.nbOldSurfs = options.nbNewSurfs = oldSurfs_.Size();
-  options.freezeBody = freezeBody_;
-  options.sketcherMode = sketcherMode_;
-  options.nbTargetVertices = options.nbTargetPoints = count(targetPoints_);
-  options.nbFaces = options.nbFaceSurfs = options.nbFaceLimits = options.nbFaceOrientations = count(newSurfaces_);
-  options.checkResultMode = static_cast<short>(checkResultMode_);
-  options.nbEdges = options.nbCurves = options.nbStarts = options.nbEnds = count(resCurves_);
-  options.nbCurveLimits = options.nbCurveOrientations = count(resCurves_);
-  options.simplifEdgeMode = simplifEdgeMode_;
-  options.nbTangentEdges = canonicalTangentEdges_.Size();
-  options.accessCheckedRes = accessCheckedRes_;
-  options.nbIsoParametricEdges = isoParametricEdges_.Size();
-  options.simplifFaceMode = simplifFaceMode_;
-  options.isoLevel = isoParametricLevel_;
-  options.gapCreationTolerance = gapCreationTolerance_;
+  Options options{options_};
+  options.nbOldSurfs = options.nbNewSurfs = given_.oldSurfaces.Size();
+  options.nbTargetVertices = options.nbTargetPoints = count(given_.targetPoints);
+  options.nbFaces = options.nbFaceSurfs = options.nbFaceLimits = options.nbFaceOrientations = count(given_.newSurfaces);
+  options.nbEdges = options.nbCurves = options.nbStarts = options.nbEnds = count(given_.resCurves);
+  options.nbCurveLimits = options.nbCurveOrientations = count(given_.resCurves);
+  options.nbTangentEdges = given_.tangentEdges.Size();
+  options.nbIsoParametricEdges = given_.isoParametricEdges.Size();
   options.nbEdgesMoveOnly = edgesMoveOnly_.Size();
   options.hasWorkingBody = workingBody_ != nullptr;
-  options.followsEdges = followsEdges_;
-  options.replaceFrontier = replaceFrontier_;
-  options.nbLaydownEdges = options.nbLaydownCurves = options.nbLaydownLimits = count(laydowns_);
-  options.diagnosisLevel = errorDiagnosisLevel_;
-  options.laydownSmooth = laydownSmooth_;
-  options.nbTransfoVertices = options.nbTransfoPoints = count(transfoPoints_);
-  options.nbBorderVertices = count(borderPoints_);
-  options.wireMode = wireMode_;
-  options.createErrorBody = createErrorBody_;
-  options.levelCRT = crt_;
-  options.confusionCase = confusionCase_;
+  options.nbLaydownEdges = options.nbLaydownCurves = options.nbLaydownLimits = count(given_.laydowns);
+  options.nbTransfoVertices = options.nbTransfoPoints = count(given_.transfoPoints);
+  options.nbBorderVertices = count(given_.borderPoints);
 
   VyrRecordWriter record(stream, kFlexibleVersion);
   record.Write(options, kSurfaces);
-  for (const VyrTopHealTargetPoint& given : targetPoints_) stream.WritePoint(given.point);
+  for (const VyrTopHealTargetPoint& given : given_.targetPoints) stream.WritePoint(given.point);
   record.Write(options, kFacesAndEdges);
-  for (const VyrTopHealResCurve& given : resCurves_) stream.WriteBoolean(given.start != nullptr);
-  for (const VyrTopHealResCurve& given : resCurves_) stream.WriteBoolean(given.end != nullptr);
+  for (const VyrTopHealResCurve& given : given_.resCurves) stream.WriteBoolean(given.start != nullptr);
+  for (const VyrTopHealResCurve& given : given_.resCurves) stream.WriteBoolean(given.end != nullptr);
   record.Write(options, kFaceLimits);
-  for (const VyrTopHealNewSurface& given : newSurfaces_) {
+  for (const VyrTopHealNewSurface& given : given_.newSurfaces) {
     stream.WriteBoolean(given.limits.has_value());
     if (given.limits) stream.WriteSurLimits(*given.limits);
   }
-  for (const VyrTopHealNewSurface& given : newSurfaces_) stream.WriteShort(static_cast<short>(given.orientation));
+  for (const VyrTopHealNewSurface& given : given_.newSurfaces) stream.WriteShort(static_cast<short>(given.orientation));
   record.Write(options, kCurveLimits);
-  for (const VyrTopHealResCurve& given : resCurves_) {
+  for (const VyrTopHealResCurve& given : given_.resCurves) {
     stream.WriteBoolean(given.limits.has_value());
     if (given.limits) stream.WriteCrvLimits(*given.limits);
   }
-  for (const VyrTopHealResCurve& given : resCurves_) stream.WriteShort(given.level);
+  for (const VyrTopHealResCurve& given : given_.resCurves) stream.WriteShort(given.level);
   record.Write(options, kModes);
-  for (const VyrTopHealLaydown& given : laydowns_) stream.WriteCrvLimits(given.limits);
+  for (const VyrTopHealLaydown& given : given_.laydowns) stream.WriteCrvLimits(given.limits);
   record.Write(options, kTransfoPoints);
-  for (const VyrTopHealVertexPoint& given : transfoPoints_) stream.WritePoint(given.point);
+  for (const VyrTopHealVertexPoint& given : given_.transfoPoints) stream.WritePoint(given.point);
   record.Write(options, kBorderPoints);
-  for (const VyrTopHealBorderPoint& given : borderPoints_) stream.WritePoint(given.point);
-  for (const VyrTopHealBorderPoint& given : borderPoints_) stream.WriteLong(given.level);
-  for (const VyrTopHealBorderPoint& given : borderPoints_) {
+  for (const VyrTopHealBorderPoint& given : given_.borderPoints) stream.WritePoint(given.point);
+  for (const VyrTopHealBorderPoint& given : given_.borderPoints) stream.WriteLong(given.level);
+  for (const VyrTopHealBorderPoint& given : given_.borderPoints) {
     stream.WriteBoolean(given.transfo.has_value());
     if (given.transfo) stream.WriteTransformation(*given.transfo);
   }
@@ -393,39 +368,39 @@ void VyrTopFlexibleBRepImp::Dump(VyrKroOutput& out) {
   };
   out << "Operator VyrTopFlexibleBRep\n";
   VyrExtTopOperator::Dump(out);
-  if (!freezeReplayed_) WarnOfFreezeOff(out, "desactivated");
+  if (!options_.freezeReplayed) WarnOfFreezeOff(out, "desactivated");
   out << "- Part  : " << GetTagOf(inputBody_) << "\n";
-  WriteLine(out, "- Old Surfs : ", oldSurfs_, writeTag);
-  WriteLine(out, "- New Surfs : ", newSurfs_, writeTag);
-  WriteLine(out, "- Old Faces : ", newSurfaces_, [&out](const VyrTopHealNewSurface& given) {
+  WriteLine(out, "- Old Surfs : ", given_.oldSurfaces, writeTag);
+  WriteLine(out, "- New Surfs : ", given_.flexibleSurfaces, writeTag);
+  WriteLine(out, "- Old Faces : ", given_.newSurfaces, [&out](const VyrTopHealNewSurface& given) {
     out << GetTagOf(given.face)
         << (given.orientation == 1    ? "(+) "
             : given.orientation == -1 ? "(-) "
                                       : "")
         << (given.limits ? "_ws" : "");
   });
-  WriteLine(out, "- Fac Surfs : ", newSurfaces_, [&](const auto& given) { writeTag(given.surface); });
-  WriteLine(out, "- Edg avec ECrvs : ", resCurves_, [&out](const VyrTopHealResCurve& given) {
+  WriteLine(out, "- Fac Surfs : ", given_.newSurfaces, [&](const auto& given) { writeTag(given.surface); });
+  WriteLine(out, "- Edg avec ECrvs : ", given_.resCurves, [&out](const VyrTopHealResCurve& given) {
     out << "E_" << GetTagOf(given.edge) << (given.start ? "With StPoec " : "") << (given.end ? "With EnPoec " : "")
         << (given.limits ? "With CrvDom " : "");
   });
   WriteLine(out, "- Edg 'MoveOnly' : ", edgesMoveOnly_, writeTag);
-  WriteLine(out, "- Edg avec tangence canonique : ", canonicalTangentEdges_, writeTag);
-  WriteLine(out, "- Edg avec report parametrage : ", isoParametricEdges_, writeTag);
-  if (!laydowns_.empty()) {
+  WriteLine(out, "- Edg avec tangence canonique : ", given_.tangentEdges, writeTag);
+  WriteLine(out, "- Edg avec report parametrage : ", given_.isoParametricEdges, writeTag);
+  if (!given_.laydowns.empty()) {
     out << "- Edges with curve for laydown: \n";
-    for (const VyrTopHealLaydown& given : laydowns_) {
+    for (const VyrTopHealLaydown& given : given_.laydowns) {
       out << "Edg_" << GetTagOf(given.edge) << "/LayCrv_" << GetTagOf(given.curve) << "  Limits = ["
           << given.limits.GetLow().GetParam() << " ; " << given.limits.GetHigh().GetParam() << " ]\n";
     }
     out << "\n";
   }
-  WriteLine(out, "- Vtx avec TPs : ", targetPoints_, writeVertex);
-  WriteLine(out, "- Vtx avec Transfo : ", transfoPoints_, writeVertex);
-  if (!borderPoints_.empty()) {
+  WriteLine(out, "- Vtx avec TPs : ", given_.targetPoints, writeVertex);
+  WriteLine(out, "- Vtx avec Transfo : ", given_.transfoPoints, writeVertex);
+  if (!given_.borderPoints.empty()) {
     out << "- Vtx avec BorderPoint : ";
     int count = 0;
-    for (const VyrTopHealBorderPoint& given : borderPoints_) {
+    for (const VyrTopHealBorderPoint& given : given_.borderPoints) {
       out << "\n- MathPoint associe au vertex : " << GetTagOf(given.vertex) << "  =  " << given.point.GetX() << " "
           << given.point.GetY() << " " << given.point.GetZ()
           << (given.level == 1 ? "      (Mandatory)" : "      (Optional)");
@@ -433,15 +408,15 @@ void VyrTopFlexibleBRepImp::Dump(VyrKroOutput& out) {
     }
     out << "\n";
   }
-  writeFlag("- 3DSketcherMode  : ", sketcherMode_);
-  out << "- CheckResultMode : " << static_cast<int>(checkResultMode_) << "\n";
-  writeFlag("- SimplifEdgeMode : ", simplifEdgeMode_);
-  writeFlag("- SimplifFaceMode : ", simplifFaceMode_);
+  writeFlag("- 3DSketcherMode  : ", options_.sketcherMode);
+  out << "- CheckResultMode : " << static_cast<int>(options_.checkResultMode) << "\n";
+  writeFlag("- SimplifEdgeMode : ", options_.simplifEdgeMode);
+  writeFlag("- SimplifFaceMode : ", options_.simplifFaceMode);
   if (workingBody_) out << "- _ExtWorkingBody : " << GetTagOf(workingBody_) << "\n";
-  writeIfOn("- JFollowEdges : ", followsEdges_);
-  writeIfOn("- ReplaceFrontier : ", replaceFrontier_);
-  writeIfOn("- LaydownSmooth   : ", laydownSmooth_);
-  writeIfOn("- ConfusionCase   : ", confusionCase_);
-  if (crt_ >= 0) out << "- LevelCRT        : " << crt_ << "\n";
-  if (!freezeReplayed_) WarnOfFreezeOff(out, "decactivated");
+  writeIfOn("- JFollowEdges : ", options_.followsEdges);
+  writeIfOn("- ReplaceFrontier : ", options_.replaceFrontier);
+  writeIfOn("- LaydownSmooth   : ", options_.laydownSmooth);
+  writeIfOn("- ConfusionCase   : ", options_.confusionCase);
+  if (options_.crt >= 0) out << "- LevelCRT        : " << options_.crt << "\n";
+  if (!options_.freezeReplayed) WarnOfFreezeOff(out, "decactivated");
 }

@@ -32,11 +32,11 @@ constexpr unsigned short kRejectedByOrientation = 4;
 }  // namespace
 
 int VyrTopFlexibleBRepImp::RunOperator() {
-  if (timesRun_) p_Run_.Start();
+  if (times_.areTaken) times_.run.Start();
   Refuse(hasInvalidInput_);
   const VyrGrownShapes grownShapes(factory_);
   ComputeNewTopo();
-  if (timesRun_) WriteTimes();
+  if (times_.areTaken) WriteTimes();
   if (dbgMode_) {
     const VyrString line(91, '=');
     VyrKroOutput::GetOut() << "\n\n\n                          FlexibleBRep :  Fin du Run\n"
@@ -55,79 +55,80 @@ void VyrTopFlexibleBRepImp::ComputeNewTopo() {
   } const leftovers{*this};
   const auto run = [this](int phase, VyrTopHealPerf& timer, void (VyrTopFlexibleBRepImp::*step)()) {
     runPhase_ = phase;
-    if (timesRun_) timer.Start();
+    if (times_.areTaken) timer.Start();
     (this->*step)();
     timer.Stop();
   };
   if (dbgMode_) SaveForDebug("FlexibleBRep", {inputBody_});
   if (freezesInput_) inputBody_->Freeze(GetTopOperator());
-  run(1, p_OptInit_, &VyrTopFlexibleBRepImp::CheckInputs);
-  run(10, p_PreHeal_, &VyrTopFlexibleBRepImp::PreHeal);
-  run(20, p_TopHeal_, &VyrTopFlexibleBRepImp::RunHealing);
-  run(20, p_Check_, &VyrTopFlexibleBRepImp::CheckResult);
-  if (checkOK_) run(60, p_CptNTopo_, &VyrTopFlexibleBRepImp::CompleteNewTopo);
+  run(1, times_.inputs, &VyrTopFlexibleBRepImp::CheckInputs);
+  run(10, times_.preparation, &VyrTopFlexibleBRepImp::PreHeal);
+  run(20, times_.healing, &VyrTopFlexibleBRepImp::RunHealing);
+  run(20, times_.check, &VyrTopFlexibleBRepImp::CheckResult);
+  if (checkOK_) run(60, times_.completion, &VyrTopFlexibleBRepImp::CompleteNewTopo);
   runPhase_ = 80;
-  if (!checkOK_ && !accessCheckedRes_) ThrowBadTopology();
+  if (!checkOK_ && !options_.accessCheckedRes) ThrowBadTopology();
 }
 
 // ---- Inputs
 
 void VyrTopFlexibleBRepImp::CheckInputs() {
-  const bool createsGaps = gapCreationTolerance_ > 0;
-  const bool replacesSurfaces = oldSurfs_.Size() != 0;
+  const bool createsGaps = options_.gapCreationTolerance > 0;
+  const bool replacesSurfaces = given_.oldSurfaces.Size() != 0;
   const bool movesEdges = edgesMoveOnly_.Size() != 0;
-  const bool hasTangentEdges = canonicalTangentEdges_.Size() != 0;
-  const bool hasFixedTangentEdges = fixedCanonicalTangentEdges_.Size() != 0;
+  const bool hasTangentEdges = given_.tangentEdges.Size() != 0;
+  const bool hasFixedTangentEdges = given_.fixedTangentEdges.Size() != 0;
   const auto hasCurve = [this](const VyrEdge* edge) {
-    return std::ranges::any_of(resCurves_, [edge](const VyrTopHealResCurve& curve) { return curve.edge == edge; });
+    return std::ranges::any_of(given_.resCurves,
+                               [edge](const VyrTopHealResCurve& curve) { return curve.edge == edge; });
   };
 
-  Refuse(accessCheckedRes_ && checkResultMode_ == 0);
+  Refuse(options_.accessCheckedRes && options_.checkResultMode == 0);
   Refuse(hasTangentEdges && hasFixedTangentEdges);
   Refuse(createsGaps && (hasTangentEdges ||
                          (hasFixedTangentEdges && !VyrIsAtLevel(configuration_, VyrKroVersionLevel_FlexPlus_R25SP3))));
-  Refuse(createsGaps && !isoParametricEdges_.Size() && !laydownSmooth_ && faceTransfos_.empty());
-  Refuse(createsGaps && confusionCase_);
+  Refuse(createsGaps && !given_.isoParametricEdges.Size() && !options_.laydownSmooth && given_.faceTransfos.empty());
+  Refuse(createsGaps && options_.confusionCase);
   Refuse(movesEdges && replacesSurfaces);
   const bool takesBorderPoints =
-      !borderPoints_.empty() && VyrIsAtLevel(configuration_, VyrKroVersionLevel_FlexBRep_R26SP3_EdgMovOnly);
+      !given_.borderPoints.empty() && VyrIsAtLevel(configuration_, VyrKroVersionLevel_FlexBRep_R26SP3_EdgMovOnly);
   for (VyrEdge* const edge : edgesMoveOnly_) {
     Refuse(!hasCurve(edge) && !takesBorderPoints);
-    Refuse(canonicalTangentEdges_.Locate(edge) || fixedCanonicalTangentEdges_.Locate(edge) ||
-           isoParametricEdges_.Locate(edge));
+    Refuse(given_.tangentEdges.Locate(edge) || given_.fixedTangentEdges.Locate(edge) ||
+           given_.isoParametricEdges.Locate(edge));
   }
-  Refuse(replaceFrontier_ && (!movesEdges || replacesSurfaces || !newSurfaces_.empty() || createsGaps));
-  Refuse(followsEdges_ && !replaceFrontier_);
-  Refuse(errorDiagnosisLevel_ < 0 || errorDiagnosisLevel_ > 3);
-  Refuse(accessCheckedRes_ && (!faceTransfos_.empty() || movesEdges || replaceFrontier_));
+  Refuse(options_.replaceFrontier && (!movesEdges || replacesSurfaces || !given_.newSurfaces.empty() || createsGaps));
+  Refuse(options_.followsEdges && !options_.replaceFrontier);
+  Refuse(options_.errorDiagnosisLevel < 0 || options_.errorDiagnosisLevel > 3);
+  Refuse(options_.accessCheckedRes && (!given_.faceTransfos.empty() || movesEdges || options_.replaceFrontier));
 }
 
 // Chooses the body to heal and the vertices that must be healed in it.
 void VyrTopFlexibleBRepImp::PreHeal() {
-  const bool replacesSurfaces = oldSurfs_.Size() != 0;
-  const bool hasGivenPoints = !transfoPoints_.empty() || !borderPoints_.empty();
+  const bool replacesSurfaces = given_.oldSurfaces.Size() != 0;
+  const bool hasGivenPoints = !given_.transfoPoints.empty() || !given_.borderPoints.empty();
   Refuse(resCurveWithLimits_ && resCurveWithPoecs_);
-  Refuse(replacesSurfaces && (!newSurfaces_.empty() || !resCurves_.empty() || checkResultMode_ != 0 || hasGivenPoints ||
-                              !approxPoints_.empty()));
-  Refuse(!replacesSurfaces && newSurfaces_.empty() && !edgesMoveOnly_.Size() && !hasGivenPoints);
+  Refuse(replacesSurfaces && (!given_.newSurfaces.empty() || !given_.resCurves.empty() ||
+                              options_.checkResultMode != 0 || hasGivenPoints || !given_.approxPoints.empty()));
+  Refuse(!replacesSurfaces && given_.newSurfaces.empty() && !edgesMoveOnly_.Size() && !hasGivenPoints);
   // Nothing would take them there.
-  Refuse(!replacesSurfaces && newSurfaces_.empty() && !targetPoints_.empty());
-  for (VyrTopHealTargetPoint& target : targetPoints_) {
+  Refuse(!replacesSurfaces && given_.newSurfaces.empty() && !given_.targetPoints.empty());
+  for (VyrTopHealTargetPoint& target : given_.targetPoints) {
     double x = 0, y = 0, z = 0;
     if (!VyrTopFlexGetVertexMeanPoint(configuration_, target.vertex, x, y, z)) ThrowBadTopology();
     target.initialPoint = VyrMathPoint(x, y, z);
   }
-  const bool healsUnfrozen = isoParametricLevel_ == 1 && !replacesSurfaces;
+  const bool healsUnfrozen = options_.isoParametricLevel == 1 && !replacesSurfaces;
   if (!inputBody_->IsFrozen() && !healsUnfrozen) inputBody_->Freeze(GetTopOperator());
   if (replacesSurfaces) return ReplaceSurfacesByTransformation();
 
   bodyToHeal_ = inputBody_;
-  for (const VyrTopHealTargetPoint& target : targetPoints_) scarVertices_.AppendIfAbsent(target.vertex);
+  for (const VyrTopHealTargetPoint& target : given_.targetPoints) scarVertices_.AppendIfAbsent(target.vertex);
   for (const VyrEdge* const edge : edgesMoveOnly_) {
     scarVertices_.AppendIfAbsent(edge->GetStartVertex());
     scarVertices_.AppendIfAbsent(edge->GetEndVertex());
   }
-  for (const VyrTopHealBorderPoint& point : borderPoints_) scarVertices_.AppendIfAbsent(point.vertex);
+  for (const VyrTopHealBorderPoint& point : given_.borderPoints) scarVertices_.AppendIfAbsent(point.vertex);
 }
 
 // The healing gets a copy of the input body in which the new surfaces lie under the old borders.
@@ -137,7 +138,7 @@ void VyrTopFlexibleBRepImp::ReplaceSurfacesByTransformation() {
   manager.SetResultStatus(0, 1);
   manager.SetNoCheckInAdd();
   manager.Add(inputBody_);
-  for (int i = 1; i <= oldSurfs_.Size(); ++i) manager.Add(oldSurfs_[i], newSurfs_[i]);
+  for (int i = 1; i <= given_.oldSurfaces.Size(); ++i) manager.Add(given_.oldSurfaces[i], given_.flexibleSurfaces[i]);
   manager.Run();
   bodyToHeal_ = VyrAs<VyrBody>(manager.ReadImage(inputBody_));
   if (!bodyToHeal_ || bodyToHeal_ == inputBody_) ThrowBadTopology();
@@ -154,7 +155,7 @@ void VyrTopFlexibleBRepImp::ReplaceSurfacesByTransformation() {
 
 // Null when the changed cells lie in several shells, or in none.
 VyrShell* VyrTopFlexibleBRepImp::FindShellToHeal() {
-  if (wireMode_) return nullptr;
+  if (options_.wireMode) return nullptr;
   VyrListPtrVyrDomain domains;
   bodyToHeal_->GetAllDomains(domains, 2, 3);
   VyrListPtrVyrShell shells;
@@ -162,9 +163,9 @@ VyrShell* VyrTopFlexibleBRepImp::FindShellToHeal() {
     if (VyrShell* const shell = VyrAs<VyrShell>(domain)) shells.Append(shell);
   }
   if (shells.Size() == 1) return shells[1];
-  if (sketcherMode_) return nullptr;
+  if (options_.sketcherMode) return nullptr;
   VyrListPtrVyrCell cells;
-  for (const VyrTopHealNewSurface& given : newSurfaces_) cells.Append(given.face);
+  for (const VyrTopHealNewSurface& given : given_.newSurfaces) cells.Append(given.face);
   if (!cells.Size()) {
     for (VyrEdge* const edge : edgesMoveOnly_) cells.Append(edge);
   }
@@ -191,20 +192,20 @@ void VyrTopFlexibleBRepImp::RunHealing() {
     }
     unsigned char hasChangedJunctions = 0;
     healing.CheckFlexibleResults(hasChangedJunctions);
-    if (errorDiagnosisLevel_ == 3 && healing.HasUncomputedCells()) ThrowBadTopology();
+    if (options_.errorDiagnosisLevel == 3 && healing.HasUncomputedCells()) ThrowBadTopology();
     CleanJournal();
-    const bool checksOrientation = isoParametricLevel_ == -1 && !replaceFrontier_ && !isoParametricEdges_.Size() &&
-                                   gapCreationTolerance_ < 0 && !sketcherMode_ && !hasChangedJunctions &&
-                                   !laydownSmooth_;
+    const bool checksOrientation = options_.isoParametricLevel == -1 && !options_.replaceFrontier &&
+                                   !given_.isoParametricEdges.Size() && options_.gapCreationTolerance < 0 &&
+                                   !options_.sketcherMode && !hasChangedJunctions && !options_.laydownSmooth;
     if (!checksOrientation || !healing.SurfOrientationDefault()) return;
     VyrKroOutput::GetOut() << "\n\nMauvaise orientation donnee au FRS?\n";
-    if (accessCheckedRes_) KeepRejectedResult();
-    for (const VyrTopHealNewSurface& given : newSurfaces_) rejectedFaces_.Append(given.face);
-    checkResultMode_ = kRejectedByOrientation;
+    if (options_.accessCheckedRes) KeepRejectedResult();
+    for (const VyrTopHealNewSurface& given : given_.newSurfaces) rejectedFaces_.Append(given.face);
+    options_.checkResultMode = kRejectedByOrientation;
   } catch (...) {
     healDone_ = false;
     // It still knows the cells that it could not compute.
-    if (errorDiagnosisLevel_ == 0 && !createErrorBody_) healOperator_.reset();
+    if (options_.errorDiagnosisLevel == 0 && !options_.createErrorBody) healOperator_.reset();
     throw;
   }
 }
@@ -214,46 +215,47 @@ void VyrTopFlexibleBRepImp::HandInputsOn(VyrTopHealOperator& healOperator) {
   healing.SetFreezeOff();
   healOperator.SetFreezeOff();
   healing.SetSharpAndSmoothMode();
-  if (sketcherMode_) {
+  if (options_.sketcherMode) {
     healing.Set3DSketcherMode();
   } else {
     healing.SetFlexibleMode();
   }
-  if (wireMode_) healing.SetWireMode();
-  if (createErrorBody_) healing.SetErrorBodyRequired();
+  if (options_.wireMode) healing.SetWireMode();
+  if (options_.createErrorBody) healing.SetErrorBodyRequired();
   if (workingBody_) healing.SetWorkingBody(workingBody_);
-  if (isoParametricLevel_ != -1) healing.SetIsoParametricLevel(isoParametricLevel_);
-  healing.SetSimplifEdgeMode(simplifEdgeMode_);
+  if (options_.isoParametricLevel != -1) healing.SetIsoParametricLevel(options_.isoParametricLevel);
+  healing.SetSimplifEdgeMode(options_.simplifEdgeMode);
   if (HasFacesToSimplify()) healing.SetSimplifInputFaceMode();
-  healing.SetSimplifFaceMode(simplifFaceMode_);
-  if (checkResultMode_ != 0) healing.SetAutoLightMode();
+  healing.SetSimplifFaceMode(options_.simplifFaceMode);
+  if (options_.checkResultMode != 0) healing.SetAutoLightMode();
 
-  if (oldSurfs_.Size()) healing.SetFlexibleSurfaces(newSurfs_, oldSurfs_);
-  if (!newSurfaces_.empty()) {
+  if (given_.oldSurfaces.Size()) healing.SetFlexibleSurfaces(given_.flexibleSurfaces, given_.oldSurfaces);
+  if (!given_.newSurfaces.empty()) {
     VyrListPtrVyrFace faces;
     VyrListPtrVyrSurface surfaces;
     VyrListPtrVyrSurLimits limits;
     VyrRawCollint orientations;
-    for (VyrTopHealNewSurface& given : newSurfaces_) {
+    for (VyrTopHealNewSurface& given : given_.newSurfaces) {
       faces.Append(given.face);
       surfaces.Append(given.surface);
       limits.Append(given.limits ? &*given.limits : nullptr);
       orientations.Append(given.orientation);
     }
     healing.SetNewSurfsOfFaces(faces, surfaces, limits, orientations);
-    for (const VyrTopHealFaceTransfo& given : faceTransfos_) healing.SetTransfo(given.face, given.transfo, given.level);
+    for (const VyrTopHealFaceTransfo& given : given_.faceTransfos)
+      healing.SetTransfo(given.face, given.transfo, given.level);
   }
 
   for (VyrVertex* const vertex : scarVertices_) healing.AddScarVertex(vertex);
-  for (const VyrTopHealTargetPoint& target : targetPoints_) {
+  for (const VyrTopHealTargetPoint& target : given_.targetPoints) {
     healing.SetTargetPoint(GetCellToHeal(target.vertex), target.point, target.initialPoint);
   }
-  for (const VyrTopHealVertexPoint& given : approxPoints_) healing.SetApproxPoint(given.vertex, given.point);
-  for (const VyrTopHealVertexPoint& given : transfoPoints_) healing.SetTransfoPoint(given.vertex, given.point);
-  for (const VyrTopHealBorderPoint& given : borderPoints_) {
+  for (const VyrTopHealVertexPoint& given : given_.approxPoints) healing.SetApproxPoint(given.vertex, given.point);
+  for (const VyrTopHealVertexPoint& given : given_.transfoPoints) healing.SetTransfoPoint(given.vertex, given.point);
+  for (const VyrTopHealBorderPoint& given : given_.borderPoints) {
     healing.SetBorderPoint(given.vertex, given.point, given.level, given.transfo ? &*given.transfo : nullptr);
   }
-  for (const VyrTopHealResCurve& given : resCurves_) {
+  for (const VyrTopHealResCurve& given : given_.resCurves) {
     if (given.limits) {
       healing.SetResCurve(given.edge, given.curve, &*given.limits, given.level);
     } else {
@@ -261,38 +263,39 @@ void VyrTopFlexibleBRepImp::HandInputsOn(VyrTopHealOperator& healOperator) {
     }
   }
   const auto get = [this](auto* cell) { return GetCellToHeal(cell); };
-  for (VyrEdge* const edge : canonicalTangentEdges_) healing.SetCanonicalTangentEdge(get(edge));
-  for (VyrEdge* const edge : fixedCanonicalTangentEdges_) healing.SetCanonicalTangentEdgeFixed(get(edge));
-  for (VyrEdge* const edge : isoParametricEdges_) healing.SetIsoParametricCurve(get(edge));
-  for (const VyrTopHealLaydown& given : laydowns_) healing.SetLaydownEdge(get(given.edge), given.curve, given.limits);
-  for (const VyrTopHealComputeMode& given : computeModes_) healing.SetComputeMode(get(given.edge), given.mode);
-  for (VyrFace* const face : vanishingFaces_) healing.Vanish(get(face));
-  for (VyrEdge* const edge : vanishingEdges_) healing.Vanish(get(edge));
-  for (const VyrTopHealAdjFaceChange& it : adjFaceChanges_) {
+  for (VyrEdge* const edge : given_.tangentEdges) healing.SetCanonicalTangentEdge(get(edge));
+  for (VyrEdge* const edge : given_.fixedTangentEdges) healing.SetCanonicalTangentEdgeFixed(get(edge));
+  for (VyrEdge* const edge : given_.isoParametricEdges) healing.SetIsoParametricCurve(get(edge));
+  for (const VyrTopHealLaydown& given : given_.laydowns)
+    healing.SetLaydownEdge(get(given.edge), given.curve, given.limits);
+  for (const VyrTopHealComputeMode& given : given_.computeModes) healing.SetComputeMode(get(given.edge), given.mode);
+  for (VyrFace* const face : given_.vanishingFaces) healing.Vanish(get(face));
+  for (VyrEdge* const edge : given_.vanishingEdges) healing.Vanish(get(edge));
+  for (const VyrTopHealAdjFaceChange& it : given_.adjFaceChanges) {
     healing.ChangeAdjFace(get(it.edge), get(it.oldFace), get(it.newFace));
   }
-  for (const VyrTopHealEdgeFold& fold : edgeFolds_) {
+  for (const VyrTopHealEdgeFold& fold : given_.edgeFolds) {
     healing.InflateEdgFold(get(fold.edge), get(fold.face), get(fold.edge1), get(fold.face1), get(fold.edge2),
                            get(fold.face2));
   }
-  for (const VyrTopHealVertexFold& fold : vertexFolds_) {
+  for (const VyrTopHealVertexFold& fold : given_.vertexFolds) {
     healing.InflateVtxFold(get(fold.vertex), get(fold.edge1), get(fold.face1), get(fold.edge2), get(fold.face2));
   }
 
-  if (gapCreationTolerance_ > 0) healing.SetGapCreationTolerance(gapCreationTolerance_);
-  if (errorDiagnosisLevel_ != 0) healing.SetErrorDiagnosisLevel(errorDiagnosisLevel_);
-  if (replaceFrontier_) healing.SetReplaceFrontier();
-  if (laydownSmooth_) healing.LaydownAllSmoothBorderEdges(confusionCase_);
-  healing.SetInvarMode(invarMode_);
-  if (crt_ >= 0) healing.SetCRT(crt_);
+  if (options_.gapCreationTolerance > 0) healing.SetGapCreationTolerance(options_.gapCreationTolerance);
+  if (options_.errorDiagnosisLevel != 0) healing.SetErrorDiagnosisLevel(options_.errorDiagnosisLevel);
+  if (options_.replaceFrontier) healing.SetReplaceFrontier();
+  if (options_.laydownSmooth) healing.LaydownAllSmoothBorderEdges(options_.confusionCase);
+  healing.SetInvarMode(options_.invarMode);
+  if (options_.crt >= 0) healing.SetCRT(options_.crt);
 }
 
 // Faces that have got one surface may become one; around a closed surface they stay apart.
 bool VyrTopFlexibleBRepImp::HasFacesToSimplify() const {
-  if (simplifFaceMode_ || isoParametricLevel_ == 1 || isoParametricEdges_.Size()) return false;
+  if (options_.simplifFaceMode || options_.isoParametricLevel == 1 || given_.isoParametricEdges.Size()) return false;
   VyrListPtrVyrSurface surfaces;
   int nbFaces = 0;
-  for (const VyrTopHealNewSurface& given : newSurfaces_) {
+  for (const VyrTopHealNewSurface& given : given_.newSurfaces) {
     const VyrSurface* const basic = given.surface->GetBasicSurface();
     if (basic->IsClosedU() || basic->IsClosedV()) continue;
     ++nbFaces;
@@ -304,11 +307,11 @@ bool VyrTopFlexibleBRepImp::HasFacesToSimplify() const {
 void VyrTopFlexibleBRepImp::CleanJournal() {
   VyrKroJournalList* const journal = GetTopData()->GetJournal();
   if (!journal) return;
-  if (wireMode_) {
+  if (options_.wireMode) {
     DelAndCreatePurgedJournal(journal, result_, GetHealedWire());
-  } else if (followsEdges_) {
+  } else if (options_.followsEdges) {
     DelAndCreatePurgedJournal(journal, configuration_, result_, true, false, followEdgesJournal_);
-  } else if (!sketcherMode_) {
+  } else if (!options_.sketcherMode) {
     VyrTopJournalTools(journal, result_).TrimJournal(1, 1);
   }
 }
@@ -317,7 +320,7 @@ void VyrTopFlexibleBRepImp::CleanJournal() {
 
 void VyrTopFlexibleBRepImp::CompleteNewTopo() {
   VyrTopData data(configuration_);
-  if (freezeBody_) result_->Completed(1, "nVyrTopFlexibleBRepImp::ComputeNewTopo", &data);
+  if (options_.freezeBody) result_->Completed(1, "nVyrTopFlexibleBRepImp::ComputeNewTopo", &data);
   if (result_ == bodyToHeal_) bodyToHeal_ = nullptr;
   SetResult(std::exchange(result_, nullptr));
 }
@@ -333,12 +336,12 @@ void VyrTopFlexibleBRepImp::RemoveBody(VyrBody* body) {
 }
 
 void VyrTopFlexibleBRepImp::WriteTimes() {
-  VyrWriteRunTimes(p_Run_,
-                   {{" Perfs p_OptInit : ", p_OptInit_},
-                    {" Perfs p_PreHeal : ", p_PreHeal_},
-                    {" Perfs p_TopHeal : ", p_TopHeal_},
-                    {" Perfs p_Check(" + std::to_string(checkResultMode_) + "): ", p_Check_},
-                    {" Perfs p_CptNTopo: ", p_CptNTopo_}},
+  VyrWriteRunTimes(times_.run,
+                   {{" Perfs p_OptInit : ", times_.inputs},
+                    {" Perfs p_PreHeal : ", times_.preparation},
+                    {" Perfs p_TopHeal : ", times_.healing},
+                    {" Perfs p_Check(" + std::to_string(options_.checkResultMode) + "): ", times_.check},
+                    {" Perfs p_CptNTopo: ", times_.completion}},
                    VyrTopHealSum::kElapsed);
   VyrKroOutput::GetOut() << "\n\n";
 }

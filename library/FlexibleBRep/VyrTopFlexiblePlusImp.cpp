@@ -44,9 +44,9 @@ VyrTopFlexiblePlusImp::VyrTopFlexiblePlusImp(VyrGeoFactory* factory, VyrTopData*
   configuration_ = GetSoftwareConfiguration();
   VyrIsMissing({configuration_});
   level_ = static_cast<short>(GetKroLevel(configuration_, ""));
-  dbgMode_ = timesRun_ = VyrTopHealIsSwitched("FlexPlus_DbgMode");
-  debugsOnCopy_ = VyrTopHealIsSwitched("FlexPlus_DbgSimCRT");
-  debugsLocally_ = debugsOnCopy_ || VyrTopHealIsSwitched("FlexPlus_DbgLocCRT");
+  dbgMode_ = times_.areTaken = VyrTopHealIsSwitched("FlexPlus_DbgMode");
+  trials_.useCopy = VyrTopHealIsSwitched("FlexPlus_DbgSimCRT");
+  trials_.areLocal = trials_.useCopy || VyrTopHealIsSwitched("FlexPlus_DbgLocCRT");
   takesVertices_ = level_ >= VyrKroVersionLevel_FlexPlus_R25SP1 &&
                    !VyrTopHealIsSwitched("Inactivate_FlexPlus_ProtoVtxT3D") &&
                    !VyrTopHealIsSwitched("Inactivate_VyrQMOProject_Flexible", "3");
@@ -54,7 +54,7 @@ VyrTopFlexiblePlusImp::VyrTopFlexiblePlusImp(VyrGeoFactory* factory, VyrTopData*
       VyrTopHealIsSwitched("VyrFlxLstEdg_Std", "1") ||
       (level_ >= VyrKroVersionLevel_FlexPlus_R29SP3_LstEdg && !VyrTopHealIsSwitched("VyrFlxLstEdg_Std", "0"));
   regroupsEdgeSets_ = VyrTopHealIsSwitched("VyrFlxLstEdg_Rec", "1");
-  if (timesRun_) p_Total_.Start();
+  if (times_.areTaken) times_.total.Start();
   if (dbgMode_ && body) {
     const VyrString line = "\n" + VyrString(91, '=');
     VyrKroOutput::GetOut() << "\n"
@@ -68,16 +68,16 @@ VyrTopFlexiblePlusImp::~VyrTopFlexiblePlusImp() {
   engine_.reset();
   for (VyrPoint* const point : surfacePoints_) factory_->Remove(point);
   if (shownInputs_) factory_->Remove(shownInputs_);
-  if (!timesRun_) return;
-  p_Total_.Stop();
+  if (!times_.areTaken) return;
+  times_.total.Stop();
   VyrKroOutput::GetOut() << " Perfs p_Total : ";
-  p_Total_.WriteResults();
+  times_.total.WriteResults();
 }
 
 // ---- Moved faces and vertices
 
 bool VyrTopFlexiblePlusImp::IsGivenFace(const VyrFace* face) const {
-  return HasRecordOf(newSurfaces_, &VyrTopHealNewSurface::face, face) ||
+  return HasRecordOf(given_.newSurfaces, &VyrTopHealNewSurface::face, face) ||
          std::ranges::any_of(faceSets_, [&](const auto& set) { return set.cells.Locate(face) != 0; });
 }
 
@@ -133,7 +133,7 @@ void VyrTopFlexiblePlusImp::SetFaceSurface(VyrFace* face, VyrSurface* surface, c
     hasInvalidInput_ = true;
     return;
   }
-  newSurfaces_.push_back({face, surface, *domain, orientation});
+  given_.newSurfaces.push_back({face, surface, *domain, orientation});
   // The surface has a user as long as the operator lives.
   VyrPoint* const point = factory_->CreatePointOnSurface(surface, surface->GetDefaultParam());
   if (!VyrIsMissing({point})) surfacePoints_.Append(point);
@@ -143,7 +143,7 @@ void VyrTopFlexiblePlusImp::SetCanoTgtEdge(VyrEdge* edge) {
   if (!edge || IsTangentOrMoved(edge)) {
     hasInvalidInput_ = true;
   } else {
-    canonicalTangentEdges_.Append(edge);
+    given_.tangentEdges.Append(edge);
   }
 }
 
@@ -151,10 +151,10 @@ void VyrTopFlexiblePlusImp::SetResCurve(VyrEdge* edge, VyrEdgeCurve* curve, VyrP
                                         VyrPointOnEdgeCurve* end) {
   const auto isElsewhere = [&](const VyrPointOnEdgeCurve* point) { return point && point->GetEdgeCurve() != curve; };
   if (!edge || !curve || isElsewhere(start) || isElsewhere(end) ||
-      HasRecordOf(edgeCurves_, &VyrTopHealResCurve::edge, edge)) {
+      HasRecordOf(given_.resCurves, &VyrTopHealResCurve::edge, edge)) {
     hasInvalidInput_ = true;
   } else {
-    edgeCurves_.push_back({edge, curve, start, end, std::nullopt, 0});
+    given_.resCurves.push_back({edge, curve, start, end, std::nullopt, 0});
   }
 }
 
@@ -167,28 +167,28 @@ void VyrTopFlexiblePlusImp::SetLayTrBrdrEdge(VyrEdge* edge) {
 }
 
 void VyrTopFlexiblePlusImp::SetLaydownEdge(VyrEdge* edge, VyrCurve* curve, const VyrCrvLimits& limits) {
-  if (!edge || !curve || HasRecordOf(laydowns_, &VyrTopHealLaydown::edge, edge)) {
+  if (!edge || !curve || HasRecordOf(given_.laydowns, &VyrTopHealLaydown::edge, edge)) {
     hasInvalidInput_ = true;
   } else {
-    laydowns_.push_back({edge, curve, limits});
+    given_.laydowns.push_back({edge, curve, limits});
   }
 }
 
 // ---- Changes of the topology
 
 void VyrTopFlexiblePlusImp::VanishEdge(VyrEdge* edge) {
-  edge ? void(vanishingEdges_.AppendIfAbsent(edge)) : void(hasInvalidInput_ = true);
+  edge ? void(given_.vanishingEdges.AppendIfAbsent(edge)) : void(hasInvalidInput_ = true);
 }
 
 void VyrTopFlexiblePlusImp::VanishFace(VyrFace* face) {
-  face ? void(vanishingFaces_.AppendIfAbsent(face)) : void(hasInvalidInput_ = true);
+  face ? void(given_.vanishingFaces.AppendIfAbsent(face)) : void(hasInvalidInput_ = true);
 }
 
 void VyrTopFlexiblePlusImp::ChangeAdjFace(VyrEdge* edge, VyrFace* currentFace, VyrFace* newFace) {
-  if (!edge || !currentFace || !newFace || HasRecordOf(adjFaceChanges_, &VyrTopHealAdjFaceChange::edge, edge)) {
+  if (!edge || !currentFace || !newFace || HasRecordOf(given_.adjFaceChanges, &VyrTopHealAdjFaceChange::edge, edge)) {
     hasInvalidInput_ = true;
   } else {
-    adjFaceChanges_.push_back({edge, currentFace, newFace});
+    given_.adjFaceChanges.push_back({edge, currentFace, newFace});
   }
 }
 
@@ -198,40 +198,40 @@ void VyrTopFlexiblePlusImp::InflateEdge(VyrEdge* edge, VyrFace* face, short orie
     hasInvalidInput_ = true;
     return;
   }
-  const std::size_t known = edgeFolds_.size();
+  const std::size_t known = given_.edgeFolds.size();
   InflateEdge(edge, face, edge1, face1, edge2, face2);
-  if (edgeFolds_.size() > known) foldOrientations_.Append(orientation);
+  if (given_.edgeFolds.size() > known) foldOrientations_.Append(orientation);
 }
 
 void VyrTopFlexiblePlusImp::InflateEdge(VyrEdge* edge, VyrFace* face, VyrEdge* edge1, VyrFace* face1, VyrEdge* edge2,
                                         VyrFace* face2) {
   if (!edge || !face || !edge1 || !face1 || !edge2 || !face2 ||
-      HasRecordOf(edgeFolds_, &VyrTopHealEdgeFold::edge, edge)) {
+      HasRecordOf(given_.edgeFolds, &VyrTopHealEdgeFold::edge, edge)) {
     hasInvalidInput_ = true;
   } else {
-    edgeFolds_.push_back({edge, face, edge1, face1, edge2, face2});
+    given_.edgeFolds.push_back({edge, face, edge1, face1, edge2, face2});
   }
 }
 
 void VyrTopFlexiblePlusImp::InflateVertex(VyrVertex* vertex, VyrEdge* edge1, VyrFace* face1, VyrEdge* edge2,
                                           VyrFace* face2) {
-  if (!vertex || !edge1 || !face1 || HasRecordOf(vertexFolds_, &VyrTopHealVertexFold::vertex, vertex)) {
+  if (!vertex || !edge1 || !face1 || HasRecordOf(given_.vertexFolds, &VyrTopHealVertexFold::vertex, vertex)) {
     hasInvalidInput_ = true;
   } else {
-    vertexFolds_.push_back({vertex, edge1, face1, edge2, face2});
+    given_.vertexFolds.push_back({vertex, edge1, face1, edge2, face2});
   }
 }
 
 // ---- Options
 
 void VyrTopFlexiblePlusImp::SetFreezeOff() {
-  freezeBody_ = false;
+  options_.freezeBody = false;
   SetFreezeMode(0);
 }
 
 void VyrTopFlexiblePlusImp::SetCheckResultMode(short mode) {
   if (mode < 0 || mode > 2) hasInvalidInput_ = true;
-  checkResultMode_ = mode;
+  options_.checkResultMode = mode;
   if (regroupsEdgeSets_) PrepareEdgeSets();
 }
 

@@ -109,10 +109,10 @@ void VyrTopFlexiblePlusImp::ShowInputsForDebug() {
   for (const VyrFlexibleSet<VyrFace>& set : faceSets_) {
     for (VyrFace* const face : set.cells) show(face, 0, 15, 15);
   }
-  for (VyrFace* const face : vanishingFaces_) show(face, 15, 15, 0);
-  for (VyrEdge* const edge : vanishingEdges_) show(edge, 15, 10, 0);
-  for (const VyrTopHealAdjFaceChange& change : adjFaceChanges_) show(change.edge, 15, 0, 0);
-  for (const VyrTopHealNewSurface& given : newSurfaces_) show(given.face, 5, 15, 0);
+  for (VyrFace* const face : given_.vanishingFaces) show(face, 15, 15, 0);
+  for (VyrEdge* const edge : given_.vanishingEdges) show(edge, 15, 10, 0);
+  for (const VyrTopHealAdjFaceChange& change : given_.adjFaceChanges) show(change.edge, 15, 0, 0);
+  for (const VyrTopHealNewSurface& given : given_.newSurfaces) show(given.face, 5, 15, 0);
   for (VyrEdge* const edge : borderBlocEdges_) show(edge, 0, 5, 15);
   for (const VyrFlexibleSet<VyrEdge>& set : edgeSets_) {
     for (VyrEdge* const edge : set.cells) show(edge, 15, 0, 10);
@@ -126,13 +126,13 @@ void VyrTopFlexiblePlusImp::ShowInputsForDebug() {
 // ---- Trial runs
 
 int VyrTopFlexiblePlusImp::RunDebugCRT() {
-  Require(debugsLocally_ && !isSubRun_ && levelCRT_ >= 1);
-  return debugsOnCopy_ ? RunSimulatedCRT() : RunLocalCRT();
+  Require(trials_.areLocal && !trials_.isOne && options_.levelCRT >= 1);
+  return trials_.useCopy ? RunSimulatedCRT() : RunLocalCRT();
 }
 
 int VyrTopFlexiblePlusImp::RunLocalCRT() {
   int nbDone = 0;
-  for (VyrFace* const face : vanishingFaces_) {
+  for (VyrFace* const face : given_.vanishingFaces) {
     const VyrListPtrVyrFace pack = CollectLocalCells(face);
     VyrListPtrVyrCell cells;
     cells.Append(pack);
@@ -149,26 +149,26 @@ int VyrTopFlexiblePlusImp::RunLocalCRT() {
 
 int VyrTopFlexiblePlusImp::RunSimulatedCRT() {
   VyrBody* const copy = CopyInputsToDebugContainer();
-  if (copy) return RunOnSubset(debugContainer_.get(), copy, VyrCellsOf<VyrFace>(body_), body_);
+  if (copy) return RunOnSubset(trials_.container.get(), copy, VyrCellsOf<VyrFace>(body_), body_);
   VyrKronull();
   return 0;
 }
 
 VyrBody* VyrTopFlexiblePlusImp::CopyInputsToDebugContainer() {
-  Require(!debugContainer_ && !debugImages_);
+  Require(!trials_.container && !trials_.images);
   const VyrTolerance& tolerance = factory_->GetTolerance();
-  debugContainer_.reset(VyrCreateKroContainer(tolerance.GetScaleCategory(), tolerance.GetResolution()));
-  debugImages_ = std::make_unique<VyrTransfoManager>(VyrMathTransformation(), debugContainer_.get());
-  debugImages_->Add(body_);
-  for (const VyrTopHealNewSurface& given : newSurfaces_) debugImages_->Add(given.surface);
-  for (const VyrTopHealResCurve& given : edgeCurves_) {
-    debugImages_->Add(given.curve);
-    if (given.start) debugImages_->Add(given.start);
-    if (given.end) debugImages_->Add(given.end);
+  trials_.container.reset(VyrCreateKroContainer(tolerance.GetScaleCategory(), tolerance.GetResolution()));
+  trials_.images = std::make_unique<VyrTransfoManager>(VyrMathTransformation(), trials_.container.get());
+  trials_.images->Add(body_);
+  for (const VyrTopHealNewSurface& given : given_.newSurfaces) trials_.images->Add(given.surface);
+  for (const VyrTopHealResCurve& given : given_.resCurves) {
+    trials_.images->Add(given.curve);
+    if (given.start) trials_.images->Add(given.start);
+    if (given.end) trials_.images->Add(given.end);
   }
-  for (const VyrTopHealLaydown& given : laydowns_) debugImages_->Add(given.curve);
-  debugImages_->Run();
-  auto* const copy = static_cast<VyrBody*>(debugImages_->ReadImage(body_));
+  for (const VyrTopHealLaydown& given : given_.laydowns) trials_.images->Add(given.curve);
+  trials_.images->Run();
+  auto* const copy = static_cast<VyrBody*>(trials_.images->ReadImage(body_));
   if (copy) copy->Completed(1);
   return copy;
 }
@@ -183,7 +183,7 @@ VyrListPtrVyrFace VyrTopFlexiblePlusImp::CollectLocalCells(VyrFace* vanishing) c
   }
   for (VyrFace* const corner : FindCornerFaces(vanishing, ring, body_, pack)) {
     const auto moves = [&](const auto& set) { return set.cells.Locate(corner) != 0; };
-    Require(!vanishingFaces_.Locate(corner) && std::ranges::none_of(faceSets_, moves));
+    Require(!given_.vanishingFaces.Locate(corner) && std::ranges::none_of(faceSets_, moves));
     const FaceRing around(corner, body_, configuration_);
     pack.AppendIfAbsent(corner);
     for (const VyrListPtrVyrFace& faces : {around.smooth, around.sharp, VyrListPtrVyrFace{around.behind}}) {
@@ -195,7 +195,7 @@ VyrListPtrVyrFace VyrTopFlexiblePlusImp::CollectLocalCells(VyrFace* vanishing) c
 
 template <class T>
 T* VyrTopFlexiblePlusImp::GetDebugImage(T* object) const {
-  return object && debugImages_ ? static_cast<T*>(debugImages_->ReadImage(object)) : object;
+  return object && trials_.images ? static_cast<T*>(trials_.images->ReadImage(object)) : object;
 }
 
 // ---- One trial run, with those inputs that concern its cells
@@ -206,17 +206,17 @@ int VyrTopFlexiblePlusImp::RunOnSubset(VyrGeoFactory* factory, VyrBody* body, Vy
   VyrTopData data(configuration_, journal.get());
   const std::unique_ptr<VyrTopFlexiblePlus> trial(VyrCreateFlexiblePlusOperator(factory, &data, body));
   VyrTopFlexiblePlusImp& sub = *trial->GetImplementation();
-  sub.isSubRun_ = true;
+  sub.trials_.isOne = true;
   CopyFaceSetsToSubOperator(sub, faces);
   for (VyrFace* const face : faces) CopyFaceInputsToSubOperator(sub, face);
   for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(cells)) CopyEdgeInputsToSubOperator(sub, edge);
   for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(cells)) CopyVertexInputsToSubOperator(sub, vertex);
-  sub.SetCRTLevel(levelCRT_);
+  sub.SetCRTLevel(options_.levelCRT);
   sub.SetCheckResultMode(0);
-  if (keepsRejectedResult_) sub.SetAATICR();
-  if (meanDim_) sub.SetMeanDimension();
-  if (gapCreationTolerance_ > 0) sub.SetGapCreationTol(gapCreationTolerance_);
-  if (createErrorBody_) sub.SetCreateErrorBody();
+  if (options_.keepsRejectedResult) sub.SetAATICR();
+  if (options_.meanDim) sub.SetMeanDimension();
+  if (options_.gapCreationTolerance > 0) sub.SetGapCreationTol(options_.gapCreationTolerance);
+  if (options_.createErrorBody) sub.SetCreateErrorBody();
   try {
     return trial->Run();
   } catch (const VyrError&) {
@@ -238,7 +238,7 @@ void VyrTopFlexiblePlusImp::CopyFaceSetsToSubOperator(VyrTopFlexiblePlusImp& sub
 }
 
 void VyrTopFlexiblePlusImp::CopyFaceInputsToSubOperator(VyrTopFlexiblePlusImp& sub, VyrFace* face) const {
-  for (const VyrTopHealNewSurface& given : newSurfaces_) {
+  for (const VyrTopHealNewSurface& given : given_.newSurfaces) {
     if (given.face != face) continue;
     VyrSurface* const surface = GetDebugImage(given.surface);
     double lowU = 0, lowV = 0, highU = 0, highV = 0;
@@ -247,7 +247,7 @@ void VyrTopFlexiblePlusImp::CopyFaceInputsToSubOperator(VyrTopFlexiblePlusImp& s
     limits.SetExtremities(lowU, lowV, highU, highV, surface);
     sub.SetFaceSurface(GetDebugImage(face), surface, &limits, static_cast<short>(given.orientation));
   }
-  if (vanishingFaces_.Locate(face)) sub.VanishFace(GetDebugImage(face));
+  if (given_.vanishingFaces.Locate(face)) sub.VanishFace(GetDebugImage(face));
 }
 
 void VyrTopFlexiblePlusImp::CopyEdgeInputsToSubOperator(VyrTopFlexiblePlusImp& sub, VyrEdge* edge) const {
@@ -256,22 +256,22 @@ void VyrTopFlexiblePlusImp::CopyEdgeInputsToSubOperator(VyrTopFlexiblePlusImp& s
     Require(set.cells.Size() == 1);
     if (set.cells[1] == edge) sub.SetEdgeTransfo(image, set.transfo, set.modes[1]);
   }
-  if (canonicalTangentEdges_.Locate(edge)) sub.SetCanoTgtEdge(image);
-  if (vanishingEdges_.Locate(edge)) sub.VanishEdge(image);
-  for (const VyrTopHealAdjFaceChange& change : adjFaceChanges_) {
+  if (given_.tangentEdges.Locate(edge)) sub.SetCanoTgtEdge(image);
+  if (given_.vanishingEdges.Locate(edge)) sub.VanishEdge(image);
+  for (const VyrTopHealAdjFaceChange& change : given_.adjFaceChanges) {
     if (change.edge == edge) sub.ChangeAdjFace(image, GetDebugImage(change.oldFace), GetDebugImage(change.newFace));
   }
-  for (const VyrTopHealEdgeFold& fold : edgeFolds_) {
+  for (const VyrTopHealEdgeFold& fold : given_.edgeFolds) {
     if (fold.edge != edge) continue;
     sub.InflateEdge(image, GetDebugImage(fold.face), GetDebugImage(fold.edge1), GetDebugImage(fold.face1),
                     GetDebugImage(fold.edge2), GetDebugImage(fold.face2));
   }
-  for (const VyrTopHealResCurve& given : edgeCurves_) {
+  for (const VyrTopHealResCurve& given : given_.resCurves) {
     if (given.edge != edge) continue;
     sub.SetResCurve(image, GetDebugImage(given.curve), GetDebugImage(given.start), GetDebugImage(given.end));
   }
   if (borderBlocEdges_.Locate(edge)) sub.SetLayTrBrdrEdge(image);
-  for (const VyrTopHealLaydown& given : laydowns_) {
+  for (const VyrTopHealLaydown& given : given_.laydowns) {
     if (given.edge != edge) continue;
     VyrCurve* const curve = GetDebugImage(given.curve);
     const VyrCrvParam low(given.limits.GetLow().GetParam(), curve), high(given.limits.GetHigh().GetParam(), curve);
@@ -287,7 +287,7 @@ void VyrTopFlexiblePlusImp::CopyVertexInputsToSubOperator(VyrTopFlexiblePlusImp&
   for (const VyrFlexibleVertexPoint& given : newPoints_) {
     if (given.vertex == vertex) sub.SetVertexPoint(image, given.point, given.mode);
   }
-  for (const VyrTopHealVertexFold& fold : vertexFolds_) {
+  for (const VyrTopHealVertexFold& fold : given_.vertexFolds) {
     if (fold.vertex != vertex) continue;
     sub.InflateVertex(image, GetDebugImage(fold.edge1), GetDebugImage(fold.face1), GetDebugImage(fold.edge2),
                       GetDebugImage(fold.face2));

@@ -38,18 +38,108 @@ void WriteSets(VyrKroOutput& out, const std::vector<Set>& sets, const char* firs
   }
   if (!sets.empty()) out << "\n\n";
 }
+
+void WriteTag(VyrKroOutput& out, const char* label, const VyrGeometry* object) {
+  out << label << GetTagOf(object);
+}
+
+void WriteNewSurfaces(VyrKroOutput& out, const char* heading, const std::vector<VyrTopHealNewSurface>& surfaces) {
+  WritePart(
+      out, heading, surfaces,
+      [&](const VyrTopHealNewSurface& given) {
+        double lowU = 0, lowV = 0, highU = 0, highV = 0;
+        given.limits->GetExtremities(lowU, lowV, highU, highV);
+        WriteTag(out, "Fac_", given.face);
+        WriteTag(out, "/Sur_", given.surface);
+        out << "  Ori=" << given.orientation << "  Limits = [" << lowU << ", " << highU << "] x [" << lowV << ", "
+            << highV << "]\n";
+      },
+      "\n");
+}
+
+void WriteNewCurves(VyrKroOutput& out, const VyrTopHealInputs& inputs) {
+  if (!inputs.laydowns.empty()) {
+    out << "- Edges with curve to laydown (" << static_cast<int>(inputs.laydowns.size()) << " edges) \n";
+  }
+  WritePart(out, "", inputs.laydowns, [&](const VyrTopHealLaydown& given) {
+    WriteTag(out, "Edg_", given.edge);
+    if (given.curve == given.edge->GetCurve()) {
+      out << " /IdCrv \n";
+    } else {
+      out << " /Crv_" << GetTagOf(given.curve) << "\n";
+    }
+  });
+  if (!inputs.resCurves.empty()) {
+    out << "- Edg avec ECrvs (" << static_cast<int>(inputs.resCurves.size()) << " edges)";
+  }
+  WritePart(out, "", inputs.resCurves, [&](const VyrTopHealResCurve& given) {
+    WriteTag(out, "\nEdg_", given.edge);
+    WriteTag(out, "/ECrv_", given.curve);
+    out << " " << (given.start ? "StPoec" : "") << (given.end ? "EnPoec" : "");
+  });
+}
+
+void WriteNewPoints(VyrKroOutput& out, const std::vector<VyrFlexibleVertexPoint>& points) {
+  int count = 0;
+  WritePart(out, "", points, [&](const VyrFlexibleVertexPoint& given) {
+    out << "\n- MathPoint associe au vertex : " << GetTagOf(given.vertex) << "  =  " << given.point.GetX() << " "
+        << given.point.GetY() << " " << given.point.GetZ()
+        << (given.mode == 0 ? "      (Mandatory)" : "      (Optional)");
+    if (++count % 5 == 0) out << "\n       -  -  -  -  -  -  -  - ";
+  });
+}
+
+// Cells that vanish, open, or change their neighbours.
+void WriteTopologyChanges(VyrKroOutput& out, const VyrTopHealInputs& inputs, const VyrRawCollint& foldOrientations) {
+  WritePart(out, "- Vanish faces \n", inputs.vanishingFaces,
+            [&](const VyrFace* face) { out << "Fac_" << GetTagOf(face) << "  "; });
+  WritePart(out, "- Vanish edges \n", inputs.vanishingEdges,
+            [&](const VyrEdge* edge) { out << "Edg_" << GetTagOf(edge) << "  "; });
+  WritePart(out, "- Edges qui changent de voisinage: edge/face adj courante/face adj nouvelle", inputs.adjFaceChanges,
+            [&](const VyrTopHealAdjFaceChange& change) {
+              WriteTag(out, "\nEdg_", change.edge);
+              WriteTag(out, "/FacCur_", change.oldFace);
+              WriteTag(out, "/FacNew_", change.newFace);
+            });
+  const bool hasOrientations = foldOrientations.Size() == static_cast<int>(inputs.edgeFolds.size());
+  if (foldOrientations.Size() && !hasOrientations) {
+    out << "Pb de taille de listes _ToInflEdgs|_InflatOris\n";
+    VyrKronull();
+  }
+  int count = 0;
+  WritePart(out, "- Edges 'Inflate' qui deviennent des faces", inputs.edgeFolds, [&](const VyrTopHealEdgeFold& fold) {
+    WriteTag(out, "\nEdg_", fold.edge);
+    WriteTag(out, "/FacIfl_", fold.face);
+    WriteTag(out, "/Edg1_", fold.edge1);
+    WriteTag(out, "/Fac1_", fold.face1);
+    WriteTag(out, "/Edg2_", fold.edge2);
+    WriteTag(out, "/Fac2_", fold.face2);
+    if (hasOrientations) out << "   avec orientation = " << foldOrientations[++count];
+  });
+  WritePart(out, "- Sommets 'Inflate' qui deviennent des edges", inputs.vertexFolds,
+            [&](const VyrTopHealVertexFold& fold) {
+              WriteTag(out, "\nVtx_", fold.vertex);
+              WriteTag(out, "/Edg1_", fold.edge1);
+              WriteTag(out, "/Fac1_", fold.face1);
+              if (fold.edge2 && fold.face2) {
+                WriteTag(out, "/Edg2_", fold.edge2);
+                WriteTag(out, "/Fac2_", fold.face2);
+              } else {
+                out << "(face unique)";
+              }
+            });
+}
 }  // namespace
 
 void VyrTopFlexiblePlusImp::Dump(VyrKroOutput& out) {
-  const auto count = [](const auto& list) { return static_cast<int>(std::end(list) - std::begin(list)); };
-  const auto writeTag = [&out](const char* label, const VyrGeometry* object) { out << label << GetTagOf(object); };
   if (VyrIsMissing({body_})) return;
   if (VyrKroDebugAvailable()) ShowInputsForDebug();
   out << "Operator VyrTopFlexiblePlus\n";
   VyrExtTopOperator::Dump(out);
-  out << "- Part  : " << GetTagOf(body_) << "\n- CheckResultMode : " << static_cast<int>(checkResultMode_) << "\n";
-  if (meanDim_) out << "- MeanDimension active \n";
-  if (levelCRT_ != -1) out << "- LevelCRT        : " << levelCRT_ << "\n";
+  out << "- Part  : " << GetTagOf(body_) << "\n- CheckResultMode : " << static_cast<int>(options_.checkResultMode)
+      << "\n";
+  if (options_.meanDim) out << "- MeanDimension active \n";
+  if (options_.levelCRT != -1) out << "- LevelCRT        : " << options_.levelCRT << "\n";
   WriteSets(out, faceSets_, "- Transfo (associee a un ens de faces) numero : ", "Faces associees : ");
   if (edgesComeInSets_) {
     WriteSets(out, edgeSets_, "- Transfo (associee a un ens d'edges) numero : ", "Edges associees : ");
@@ -59,23 +149,13 @@ void VyrTopFlexiblePlusImp::Dump(VyrKroOutput& out) {
       DumpTransformation(set.transfo, out);
     });
   }
-  WritePart(
-      out,
-      levelCRT_ != -1 ? "- Faces with surfaces (CRT): \n"
-                      : "- Special faces with no possible transformation (torus/cone): \n",
-      newSurfaces_,
-      [&](const VyrTopHealNewSurface& given) {
-        double lowU = 0, lowV = 0, highU = 0, highV = 0;
-        given.limits->GetExtremities(lowU, lowV, highU, highV);
-        writeTag("Fac_", given.face);
-        writeTag("/Sur_", given.surface);
-        out << "  Ori=" << given.orientation << "  Limits = [" << lowU << ", " << highU << "] x [" << lowV << ", "
-            << highV << "]\n";
-      },
-      "\n");
-  if (const int size = canonicalTangentEdges_.Size()) {
+  WriteNewSurfaces(out,
+                   options_.levelCRT != -1 ? "- Faces with surfaces (CRT): \n"
+                                           : "- Special faces with no possible transformation (torus/cone): \n",
+                   given_.newSurfaces);
+  if (const int size = given_.tangentEdges.Size()) {
     out << "- Edges with canonical tangence (" << size << " edges) \n";
-    for (const VyrEdge* const edge : canonicalTangentEdges_) out << "Edg_" << GetTagOf(edge) << " ";
+    for (const VyrEdge* const edge : given_.tangentEdges) out << "Edg_" << GetTagOf(edge) << " ";
     out << "\n\n";
   }
   if (const int size = borderBlocEdges_.Size()) {
@@ -83,66 +163,11 @@ void VyrTopFlexiblePlusImp::Dump(VyrKroOutput& out) {
     for (const VyrEdge* const edge : borderBlocEdges_) out << "Edg_" << GetTagOf(edge) << "\n";
     out << "\n";
   }
-  if (!laydowns_.empty()) out << "- Edges with curve to laydown (" << count(laydowns_) << " edges) \n";
-  WritePart(out, "", laydowns_, [&](const VyrTopHealLaydown& given) {
-    writeTag("Edg_", given.edge);
-    if (given.curve == given.edge->GetCurve()) {
-      out << " /IdCrv \n";
-    } else {
-      out << " /Crv_" << GetTagOf(given.curve) << "\n";
-    }
-  });
-  if (!edgeCurves_.empty()) out << "- Edg avec ECrvs (" << count(edgeCurves_) << " edges)";
-  WritePart(out, "", edgeCurves_, [&](const VyrTopHealResCurve& given) {
-    writeTag("\nEdg_", given.edge);
-    writeTag("/ECrv_", given.curve);
-    out << " " << (given.start ? "StPoec" : "") << (given.end ? "EnPoec" : "");
-  });
+  WriteNewCurves(out, given_);
   WritePart(out, "", vertexTransfos_, [&](const VyrFlexibleVertexTransfo& given) {
     out << "- Transfo associee au vertex : " << GetTagOf(given.vertex) << "\n";
     DumpTransformation(given.transfo, out);
   });
-  int nbPoints = 0;
-  WritePart(out, "", newPoints_, [&](const VyrFlexibleVertexPoint& given) {
-    out << "\n- MathPoint associe au vertex : " << GetTagOf(given.vertex) << "  =  " << given.point.GetX() << " "
-        << given.point.GetY() << " " << given.point.GetZ()
-        << (given.mode == 0 ? "      (Mandatory)" : "      (Optional)");
-    if (++nbPoints % 5 == 0) out << "\n       -  -  -  -  -  -  -  - ";
-  });
-  WritePart(out, "- Vanish faces \n", vanishingFaces_,
-            [&](const VyrFace* face) { out << "Fac_" << GetTagOf(face) << "  "; });
-  WritePart(out, "- Vanish edges \n", vanishingEdges_,
-            [&](const VyrEdge* edge) { out << "Edg_" << GetTagOf(edge) << "  "; });
-  WritePart(out, "- Edges qui changent de voisinage: edge/face adj courante/face adj nouvelle", adjFaceChanges_,
-            [&](const VyrTopHealAdjFaceChange& change) {
-              writeTag("\nEdg_", change.edge);
-              writeTag("/FacCur_", change.oldFace);
-              writeTag("/FacNew_", change.newFace);
-            });
-  const bool hasOrientations = foldOrientations_.Size() == count(edgeFolds_);
-  if (foldOrientations_.Size() && !hasOrientations) {
-    out << "Pb de taille de listes _ToInflEdgs|_InflatOris\n";
-    VyrKronull();
-  }
-  int nbFolds = 0;
-  WritePart(out, "- Edges 'Inflate' qui deviennent des faces", edgeFolds_, [&](const VyrTopHealEdgeFold& fold) {
-    writeTag("\nEdg_", fold.edge);
-    writeTag("/FacIfl_", fold.face);
-    writeTag("/Edg1_", fold.edge1);
-    writeTag("/Fac1_", fold.face1);
-    writeTag("/Edg2_", fold.edge2);
-    writeTag("/Fac2_", fold.face2);
-    if (hasOrientations) out << "   avec orientation = " << foldOrientations_[++nbFolds];
-  });
-  WritePart(out, "- Sommets 'Inflate' qui deviennent des edges", vertexFolds_, [&](const VyrTopHealVertexFold& fold) {
-    writeTag("\nVtx_", fold.vertex);
-    writeTag("/Edg1_", fold.edge1);
-    writeTag("/Fac1_", fold.face1);
-    if (fold.edge2 && fold.face2) {
-      writeTag("/Edg2_", fold.edge2);
-      writeTag("/Fac2_", fold.face2);
-    } else {
-      out << "(face unique)";
-    }
-  });
+  WriteNewPoints(out, newPoints_);
+  WriteTopologyChanges(out, given_, foldOrientations_);
 }

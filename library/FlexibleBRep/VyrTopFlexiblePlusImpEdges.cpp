@@ -23,7 +23,7 @@ VyrRawCollint VyrTopFlexiblePlusImp::TakeModes(const VyrRawCollint* modes, int c
 }
 
 bool VyrTopFlexiblePlusImp::IsTangentOrMoved(const VyrEdge* edge) const {
-  return canonicalTangentEdges_.Locate(edge) ||
+  return given_.tangentEdges.Locate(edge) ||
          std::ranges::any_of(edgeSets_, [&](const auto& set) { return set.cells.Locate(edge) != 0; });
 }
 
@@ -78,7 +78,7 @@ void VyrTopFlexiblePlusImp::PrepareEdgeSets() {
   if (edgeSets_.empty()) {
     if (edgeLayout_ != kNoEdges && edgeLayout_ != kNothingGiven) ThrowInvalidInput();
     edgeLayout_ = kNoEdges;
-  } else if (levelCRT_ >= 1 || edgeLayout_ == kMixed) {
+  } else if (options_.levelCRT >= 1 || edgeLayout_ == kMixed) {
     ExpandEdgeSets();
   } else if (edgeLayout_ == kEdgeSets) {
     SplitEdgeSets();
@@ -151,7 +151,7 @@ void VyrTopFlexiblePlusImp::SplitEdgeSets() {
 }
 
 void VyrTopFlexiblePlusImp::ExpandEdgeSets() {
-  if ((levelCRT_ == -1 && edgeLayout_ != kEdgeSets) || !edgesComeInSets_) ThrowInvalidInput();
+  if ((options_.levelCRT == -1 && edgeLayout_ != kEdgeSets) || !edgesComeInSets_) ThrowInvalidInput();
   std::vector<VyrFlexibleSet<VyrEdge>> singles;
   for (const VyrFlexibleSet<VyrEdge>& set : edgeSets_) {
     for (int i = 1; i <= set.cells.Size(); ++i) {

@@ -22,16 +22,13 @@
 namespace {
 constexpr short kPlusVersion = 18;
 
-struct PlusOptions {
+struct PlusOptions : VyrFlexiblePlusOptions {
   int nbFaces = 0, nbFaceTransfos = 0, nbFaceNumbers = 0, nbEdges = 0, nbEdgeTransfos = 0, nbEdgeNumbers = 0;
   int nbSurfaceFaces = 0, nbSurfaces = 0, nbDomains = 0, nbOrientations = 0, nbTangentEdges = 0;
   int nbVertices = 0, nbVertexTransfos = 0, nbPoints = 0;
   int nbCurveEdges = 0, nbCurves = 0, nbStarts = 0, nbEnds = 0, nbBorderEdges = 0;
   int nbLaydownEdges = 0, nbLaydownCurves = 0, nbLaydownLimits = 0, nbVanishingFaces = 0, nbVanishingEdges = 0;
-  int nbAdjFaceChanges = 0, nbEdgeFolds = 0, nbVertexFolds = 0, nbFoldOrientations = 0, levelCRT = -1;
-  bool freezeBody = true, createErrorBody = false, keepsRejectedResult = false, meanDim = false;
-  short checkResultMode = 2;
-  double gapCreationTolerance = -2.0;
+  int nbAdjFaceChanges = 0, nbEdgeFolds = 0, nbVertexFolds = 0, nbFoldOrientations = 0;
 };
 
 // The values of single cells stand between the tables.
@@ -325,22 +322,22 @@ void VyrTopFlexiblePlusImp::RequireDefinitionOfInputAndOutputObjects() {
   AddInputBody(body_, VyrTopCheckJournalInputBody);
   for (const VyrFlexibleSet<VyrFace>& set : faceSets_) declareAll(set.cells);
   for (const VyrFlexibleSet<VyrEdge>& set : edgeSets_) declareAll(set.cells);
-  declareFrom(newSurfaces_, &VyrTopHealNewSurface::face, &VyrTopHealNewSurface::surface);
-  declareAll(canonicalTangentEdges_);
+  declareFrom(given_.newSurfaces, &VyrTopHealNewSurface::face, &VyrTopHealNewSurface::surface);
+  declareAll(given_.tangentEdges);
   declareFrom(vertexTransfos_, &VyrFlexibleVertexTransfo::vertex);
   declareFrom(newPoints_, &VyrFlexibleVertexPoint::vertex);
-  declareFrom(edgeCurves_, &VyrTopHealResCurve::edge, &VyrTopHealResCurve::curve);
-  declareGiven(edgeCurves_, &VyrTopHealResCurve::start);
-  declareGiven(edgeCurves_, &VyrTopHealResCurve::end);
+  declareFrom(given_.resCurves, &VyrTopHealResCurve::edge, &VyrTopHealResCurve::curve);
+  declareGiven(given_.resCurves, &VyrTopHealResCurve::start);
+  declareGiven(given_.resCurves, &VyrTopHealResCurve::end);
   declareAll(borderBlocEdges_);
-  declareFrom(laydowns_, &VyrTopHealLaydown::edge, &VyrTopHealLaydown::curve);
-  declareAll(vanishingFaces_);
-  declareAll(vanishingEdges_);
-  declareFrom(adjFaceChanges_, &VyrTopHealAdjFaceChange::edge, &VyrTopHealAdjFaceChange::oldFace,
+  declareFrom(given_.laydowns, &VyrTopHealLaydown::edge, &VyrTopHealLaydown::curve);
+  declareAll(given_.vanishingFaces);
+  declareAll(given_.vanishingEdges);
+  declareFrom(given_.adjFaceChanges, &VyrTopHealAdjFaceChange::edge, &VyrTopHealAdjFaceChange::oldFace,
               &VyrTopHealAdjFaceChange::newFace);
-  declareFrom(edgeFolds_, &EdgeFold::edge, &EdgeFold::face, &EdgeFold::edge1, &EdgeFold::face1, &EdgeFold::edge2,
+  declareFrom(given_.edgeFolds, &EdgeFold::edge, &EdgeFold::face, &EdgeFold::edge1, &EdgeFold::face1, &EdgeFold::edge2,
               &EdgeFold::face2);
-  declareFrom(vertexFolds_, &VertexFold::vertex, &VertexFold::edge1, &VertexFold::face1, &VertexFold::edge2,
+  declareFrom(given_.vertexFolds, &VertexFold::vertex, &VertexFold::edge1, &VertexFold::face1, &VertexFold::edge2,
               &VertexFold::face2);
   VyrExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
 }
@@ -350,31 +347,24 @@ void VyrTopFlexiblePlusImp::WriteInput(VyrKroStream& stream) {
   const auto count = [](const auto& records) { return static_cast<int>(records.size()); };
   // Edges that were given one by one are replayed so.
   const bool writesEdgeSets = edgesComeInSets_ && edgeLayout_ != kSingleEdges;
-  PlusOptions options;
+  PlusOptions options{options_};
   options.nbFaces = options.nbFaceNumbers = CountCells(faceSets_);
   options.nbFaceTransfos = count(faceSets_);
-  options.freezeBody = freezeBody_;
   options.nbEdges = CountCells(edgeSets_);
   options.nbEdgeTransfos = count(edgeSets_);
   options.nbEdgeNumbers = writesEdgeSets ? options.nbEdges : 0;
-  options.checkResultMode = checkResultMode_;
-  options.nbSurfaceFaces = options.nbSurfaces = options.nbDomains = options.nbOrientations = count(newSurfaces_);
-  options.nbTangentEdges = canonicalTangentEdges_.Size();
+  options.nbSurfaceFaces = options.nbSurfaces = options.nbDomains = options.nbOrientations = count(given_.newSurfaces);
+  options.nbTangentEdges = given_.tangentEdges.Size();
   options.nbVertices = options.nbVertexTransfos = count(vertexTransfos_);
   options.nbPoints = count(newPoints_);
-  options.createErrorBody = createErrorBody_;
-  options.keepsRejectedResult = keepsRejectedResult_;
-  options.meanDim = meanDim_;
-  options.gapCreationTolerance = gapCreationTolerance_;
-  options.levelCRT = levelCRT_;
-  options.nbCurveEdges = options.nbCurves = options.nbStarts = options.nbEnds = count(edgeCurves_);
+  options.nbCurveEdges = options.nbCurves = options.nbStarts = options.nbEnds = count(given_.resCurves);
   options.nbBorderEdges = borderBlocEdges_.Size();
-  options.nbLaydownEdges = options.nbLaydownCurves = options.nbLaydownLimits = count(laydowns_);
-  options.nbVanishingFaces = vanishingFaces_.Size();
-  options.nbVanishingEdges = vanishingEdges_.Size();
-  options.nbAdjFaceChanges = count(adjFaceChanges_);
-  options.nbEdgeFolds = count(edgeFolds_);
-  options.nbVertexFolds = count(vertexFolds_);
+  options.nbLaydownEdges = options.nbLaydownCurves = options.nbLaydownLimits = count(given_.laydowns);
+  options.nbVanishingFaces = given_.vanishingFaces.Size();
+  options.nbVanishingEdges = given_.vanishingEdges.Size();
+  options.nbAdjFaceChanges = count(given_.adjFaceChanges);
+  options.nbEdgeFolds = count(given_.edgeFolds);
+  options.nbVertexFolds = count(given_.vertexFolds);
   options.nbFoldOrientations = foldOrientations_.Size();
 
   VyrRecordWriter record(stream, kPlusVersion);
@@ -385,8 +375,8 @@ void VyrTopFlexiblePlusImp::WriteInput(VyrKroStream& stream) {
   for (const auto& set : edgeSets_) stream.WriteTransformation(set.transfo);
   if (writesEdgeSets) WriteNumbers(stream, edgeSets_);
   record.Write(options, kNewSurfaces);
-  for (const VyrTopHealNewSurface& given : newSurfaces_) stream.WriteSurLimits(*given.limits);
-  for (const VyrTopHealNewSurface& given : newSurfaces_) stream.WriteShort(static_cast<short>(given.orientation));
+  for (const VyrTopHealNewSurface& given : given_.newSurfaces) stream.WriteSurLimits(*given.limits);
+  for (const VyrTopHealNewSurface& given : given_.newSurfaces) stream.WriteShort(static_cast<short>(given.orientation));
   record.Write(options, kTangentEdges);
   WriteModes(stream, faceSets_);
   WriteModes(stream, edgeSets_);
@@ -397,10 +387,10 @@ void VyrTopFlexiblePlusImp::WriteInput(VyrKroStream& stream) {
   for (const VyrFlexibleVertexPoint& given : newPoints_) stream.WritePoint(given.point);
   for (const VyrFlexibleVertexPoint& given : newPoints_) stream.WriteLong(given.mode);
   record.Write(options, kCurves);
-  for (const VyrTopHealResCurve& given : edgeCurves_) stream.WriteBoolean(given.start != nullptr);
-  for (const VyrTopHealResCurve& given : edgeCurves_) stream.WriteBoolean(given.end != nullptr);
+  for (const VyrTopHealResCurve& given : given_.resCurves) stream.WriteBoolean(given.start != nullptr);
+  for (const VyrTopHealResCurve& given : given_.resCurves) stream.WriteBoolean(given.end != nullptr);
   record.Write(options, kLaydowns);
-  for (const VyrTopHealLaydown& given : laydowns_) stream.WriteCrvLimits(given.limits);
+  for (const VyrTopHealLaydown& given : given_.laydowns) stream.WriteCrvLimits(given.limits);
   record.Write(options, kTopologyChanges);
   for (const int orientation : foldOrientations_) stream.WriteShort(static_cast<short>(orientation));
 }

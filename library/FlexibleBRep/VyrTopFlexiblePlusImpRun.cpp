@@ -20,23 +20,23 @@
 // The run: one pass, and a second one in the other invariant mode where that may help.
 
 int VyrTopFlexiblePlusImp::RunOperator() {
-  if (debugsLocally_ && !isSubRun_) return RunDebugCRT();
+  if (trials_.areLocal && !trials_.isOne) return RunDebugCRT();
   if (hasInvalidInput_) ThrowInvalidInput();
   const VyrGrownShapes grownShapes(factory_);
   {
-    const VyrFlexibleTimer timer(p_Run_, timesRun_);
+    const VyrFlexibleTimer timer(times_.run, times_.areTaken);
     RunWithRetry();
   }
-  if (timesRun_) WriteTimes();
+  if (times_.areTaken) WriteTimes();
   return 0;
 }
 
 void VyrTopFlexiblePlusImp::RunWithRetry() {
   VyrKroOutput& out = VyrKroOutput::GetOut();
-  const bool vanishes = vanishingFaces_.Size() || vanishingEdges_.Size();
+  const bool vanishes = given_.vanishingFaces.Size() || given_.vanishingEdges.Size();
   if (VyrTopHealIsSwitched("FlxForCRT_Enabled")) {
     out << "\n=== === ===   FlxForCRT_Enabled   === === ===\n";
-  } else if (!adjFaceChanges_.empty() || !edgeFolds_.empty() || !vertexFolds_.empty() ||
+  } else if (!given_.adjFaceChanges.empty() || !given_.edgeFolds.empty() || !given_.vertexFolds.empty() ||
              (vanishes && level_ < VyrKroVersionLevel_ExtrusionsReK_R31GA_Perf)) {
     out << "\n=== === ===   Vanish elements detectes - Dev non encore actif. Faire un set FlxForCRT_Enabled=Yes   === "
            "=== ===\n";
@@ -45,17 +45,17 @@ void VyrTopFlexiblePlusImp::RunWithRetry() {
   if (engine_) ThrowBadTopology();
   if (takesEdgeSets_ && !regroupsEdgeSets_) PrepareEdgeSets();
   pass_ = 1;
-  if (levelCRT_ == -1) invarMode_ = 1;
+  if (options_.levelCRT == -1) invarMode_ = 1;
   bool isDone;
   {
-    const VyrFlexibleTimer timer(p_Run1_, timesRun_);
+    const VyrFlexibleTimer timer(times_.firstPass, times_.areTaken);
     isDone = RunOnePass();
   }
   if (!isDone) {
     engine_.reset();
     pass_ = 2;
     invarMode_ = 2;
-    const VyrFlexibleTimer timer(p_Run2_, timesRun_);
+    const VyrFlexibleTimer timer(times_.secondPass, times_.areTaken);
     RunOnePass();
   }
   SetResult(resultBody_);
@@ -102,47 +102,48 @@ void VyrTopFlexiblePlusImp::GiveMovedCells() {
 }
 
 void VyrTopFlexiblePlusImp::GiveNewGeometry() {
-  const bool takesAnySurface = levelCRT_ >= 1 || level_ >= VyrKroVersionLevel_FlexPlus_R31SP2_MixedInputs;
-  for (const VyrTopHealNewSurface& given : newSurfaces_) {
+  const bool takesAnySurface = options_.levelCRT >= 1 || level_ >= VyrKroVersionLevel_FlexPlus_R31SP2_MixedInputs;
+  for (const VyrTopHealNewSurface& given : given_.newSurfaces) {
     if (!takesAnySurface && !VyrAs<VyrTorus>(given.surface)) ThrowInvalidInput();
     engine_->AddNewSurface(given.face, given.surface, &*given.limits, static_cast<short>(given.orientation));
   }
-  for (VyrEdge* const edge : canonicalTangentEdges_) engine_->AddCanoTgtEdge(edge);
-  for (const VyrTopHealResCurve& given : edgeCurves_) {
+  for (VyrEdge* const edge : given_.tangentEdges) engine_->AddCanoTgtEdge(edge);
+  for (const VyrTopHealResCurve& given : given_.resCurves) {
     engine_->AddEdgeCurve(given.edge, given.curve, given.start, given.end);
   }
   for (VyrEdge* const edge : borderBlocEdges_) engine_->AddBorderBlocEdge(edge);
 }
 
 void VyrTopFlexiblePlusImp::GiveTopologyChanges() {
-  for (VyrFace* const face : vanishingFaces_) engine_->VanishFace(face);
-  for (VyrEdge* const edge : vanishingEdges_) engine_->VanishEdge(edge);
-  for (const VyrTopHealAdjFaceChange& change : adjFaceChanges_) {
+  for (VyrFace* const face : given_.vanishingFaces) engine_->VanishFace(face);
+  for (VyrEdge* const edge : given_.vanishingEdges) engine_->VanishEdge(edge);
+  for (const VyrTopHealAdjFaceChange& change : given_.adjFaceChanges) {
     engine_->AddAdjChgEdge(change.edge, change.oldFace, change.newFace);
   }
-  for (const VyrTopHealEdgeFold& fold : edgeFolds_) {
+  for (const VyrTopHealEdgeFold& fold : given_.edgeFolds) {
     engine_->InflateEdgFold(fold.edge, fold.face, fold.edge1, fold.face1, fold.edge2, fold.face2);
   }
-  for (const VyrTopHealVertexFold& fold : vertexFolds_) {
+  for (const VyrTopHealVertexFold& fold : given_.vertexFolds) {
     engine_->InflateVtxFold(fold.vertex, fold.edge1, fold.face1, fold.edge2, fold.face2);
   }
   // After the folds: an unfolded edge may be given twice.
-  for (const VyrTopHealLaydown& given : laydowns_) engine_->AddLaydownEdge(given.edge, given.curve, given.limits);
+  for (const VyrTopHealLaydown& given : given_.laydowns) engine_->AddLaydownEdge(given.edge, given.curve, given.limits);
 }
 
 void VyrTopFlexiblePlusImp::GiveOptions() {
-  if (levelCRT_ > 0) engine_->SetLevelCRT(levelCRT_);
-  engine_->SetCheckResultMode(checkResultMode_);
-  if (keepsRejectedResult_) engine_->SetAATICR();
-  if (meanDim_) engine_->SetMeanDim();
-  if (gapCreationTolerance_ > 0) engine_->SetGapCreationTol(gapCreationTolerance_);
+  if (options_.levelCRT > 0) engine_->SetLevelCRT(options_.levelCRT);
+  engine_->SetCheckResultMode(options_.checkResultMode);
+  if (options_.keepsRejectedResult) engine_->SetAATICR();
+  if (options_.meanDim) engine_->SetMeanDim();
+  if (options_.gapCreationTolerance > 0) engine_->SetGapCreationTol(options_.gapCreationTolerance);
   engine_->SetProgressBar(GetProgressBar());
   engine_->SetInvarFacesMode(invarMode_);
-  if (createErrorBody_) engine_->SetCreateErrorBody();
+  if (options_.createErrorBody) engine_->SetCreateErrorBody();
 }
 
 void VyrTopFlexiblePlusImp::WriteTimes() {
-  VyrWriteRunTimes(p_Run_, {{" Perfs p_Run1    : ", p_Run1_}, {" Perfs p_Run2    : ", p_Run2_}}, VyrTopHealSum::kCpu);
+  VyrWriteRunTimes(times_.run, {{" Perfs p_Run1    : ", times_.firstPass}, {" Perfs p_Run2    : ", times_.secondPass}},
+                   VyrTopHealSum::kCpu);
   const VyrString line(91, '=');
   VyrKroOutput::GetOut() << "\n\n\n\n\n                          FlexiblePlus :  Fin du Run\n"
                          << line << "\n"

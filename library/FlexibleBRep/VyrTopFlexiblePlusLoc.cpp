@@ -21,7 +21,7 @@ VyrTopFlexiblePlusLoc::VyrTopFlexiblePlusLoc(VyrGeoFactory* factory, VyrTopData*
   }
   level_ = static_cast<short>(GetKroLevel(configuration_, ""));
   dbgMode_ = VyrTopHealIsSwitched("FlexPlus_DbgMode");
-  if (dbgMode_) p_Total_.Start();
+  if (dbgMode_) times_.total.Start();
 }
 
 VyrTopFlexiblePlusLoc::~VyrTopFlexiblePlusLoc() {
@@ -29,78 +29,78 @@ VyrTopFlexiblePlusLoc::~VyrTopFlexiblePlusLoc() {
   RemoveIntermediates();
   if (resultBody_) factory_->Remove(resultBody_);
   if (dbgMode_) {
-    p_Total_.Stop();
+    times_.total.Stop();
     VyrKroOutput::GetOut() << " Perfs p_Total : ";
-    p_Total_.WriteResults();
+    times_.total.WriteResults();
   }
 }
 
 int VyrTopFlexiblePlusLoc::Run(short& state) {
   if (VyrIsMissing({factory_, body_})) ThrowInvalidInput();
-  state_ = state;
+  outcome_.state = state;
   if (dbgMode_) SaveForDebug("FlexiblePlus", {body_});
   try {
-    const VyrFlexibleTimer run(p_Run_, dbgMode_);
+    const VyrFlexibleTimer run(times_.run, dbgMode_);
     CollectBorderFaces();
     {
-      const VyrFlexibleTimer timer(p_Init_, dbgMode_);
+      const VyrFlexibleTimer timer(times_.inputs, dbgMode_);
       Init();
     }
     if (fullMove_) {
-      const VyrFlexibleTimer timer(p_CptFullM_, dbgMode_);
+      const VyrFlexibleTimer timer(times_.fullMove, dbgMode_);
       ComputeFullMove();
     } else {
       {
-        const VyrFlexibleTimer timer(p_CptImg_, dbgMode_);
+        const VyrFlexibleTimer timer(times_.images, dbgMode_);
         wireMode_ ? ComputeImagesWire() : ComputeImages();
       }
       FlexAndCheck();
     }
   } catch (...) {
     RemoveIntermediates();
-    state = state_;
+    state = outcome_.state;
     throw;
   }
-  state = state_;
+  state = outcome_.state;
   if (dbgMode_) WriteTimes();
   return 0;
 }
 
 void VyrTopFlexiblePlusLoc::FlexAndCheck() {
   {
-    const VyrFlexibleTimer timer(p_Flex_, dbgMode_);
+    const VyrFlexibleTimer timer(times_.flexing, dbgMode_);
     wireMode_ ? FlexWire() : Flex();
   }
-  if (!flexOK_) {
-    state_ = invariantCandidates_.Size() ? VyrFlxLR_KO_Inv : VyrFlxLR_KO_Flex;
+  if (!outcome_.isFlexed) {
+    outcome_.state = invariantCandidates_.Size() ? VyrFlxLR_KO_Inv : VyrFlxLR_KO_Flex;
     if (flexError_) flexError_->Raise();
     ThrowBadTopology();
   }
   bool isAccepted = false;
   {
-    const VyrFlexibleTimer timer(p_Check_, dbgMode_);
+    const VyrFlexibleTimer timer(times_.check, dbgMode_);
     isAccepted = wireMode_ ? CheckWireResult() : CheckResult();
   }
   if (!isAccepted) {
-    if (!keepsRejectedResult_ && !interrupted_) {
+    if (!options_.keepsRejectedResult && !outcome_.isInterrupted) {
       factory_->Remove(resultBody_);
       resultBody_ = nullptr;
     }
-    state_ = VyrFlxLR_KO_Check;
-    if (interrupted_) throw VyrKroInputError("MathInteruptedOperator_ERR_110", "VyrMathematics");
+    outcome_.state = VyrFlxLR_KO_Check;
+    if (outcome_.isInterrupted) throw VyrKroInputError("MathInteruptedOperator_ERR_110", "VyrMathematics");
     ThrowBadTopology("a changed face crosses cells that it did not meet before: the topology would change");
   }
   RunFlexiblePlus(2);
-  state_ = VyrFlxLR_OK;
+  outcome_.state = VyrFlxLR_OK;
 }
 
 void VyrTopFlexiblePlusLoc::RunFlexiblePlus(int mode) {
-  const VyrFlexibleTimer timer(p_CptNTopo_, dbgMode_);
+  const VyrFlexibleTimer timer(times_.completion, dbgMode_);
   if (!VyrIsMissing({resultBody_})) {
     VyrTopData data(configuration_);
     resultBody_->Completed(1, "VyrTopFlexiblePlusLoc::RunFlexiblePlus", &data);
   }
-  (mode == 1 ? fullMoveDone_ : flexDone_) = true;
+  (mode == 1 ? outcome_.fullMoveDone : outcome_.flexDone) = true;
 }
 
 void VyrTopFlexiblePlusLoc::RemoveIntermediates() {
@@ -109,19 +109,19 @@ void VyrTopFlexiblePlusLoc::RemoveIntermediates() {
 }
 
 void VyrTopFlexiblePlusLoc::WriteTimes() {
-  const unsigned int total = VyrWriteRunTimes(p_Run_,
-                                              {{" Perfs p_Init    : ", p_Init_},
-                                               {" Perfs p_CptImg  : ", p_CptImg_},
-                                               {" Perfs p_Flex    : ", p_Flex_},
-                                               {" Perfs p_Check   : ", p_Check_},
-                                               {" Perfs p_Study   : ", p_Study_},
-                                               {" Perfs p_CptNTopo: ", p_CptNTopo_},
-                                               {" Perfs p_CptFullM: ", p_CptFullM_}},
+  const unsigned int total = VyrWriteRunTimes(times_.run,
+                                              {{" Perfs p_Init    : ", times_.inputs},
+                                               {" Perfs p_CptImg  : ", times_.images},
+                                               {" Perfs p_Flex    : ", times_.flexing},
+                                               {" Perfs p_Check   : ", times_.check},
+                                               {" Perfs p_Study   : ", times_.study},
+                                               {" Perfs p_CptNTopo: ", times_.completion},
+                                               {" Perfs p_CptFullM: ", times_.fullMove}},
                                               VyrTopHealSum::kElapsed);
   VyrKroOutput& out = VyrKroOutput::GetOut();
   out << "\n\n\nDetail du temps passe dans le check (les pourcentages sont donnes par rapport au tps total)\n";
   const int checkShares = VyrWriteShares(
-      {{"Perfs p_Check_SelfX   : ", p_Check_SelfX_}, {"Perfs p_Check_Auto    : ", p_Check_Auto_}}, total);
+      {{"Perfs p_Check_SelfX   : ", times_.crossings}, {"Perfs p_Check_Auto    : ", times_.bodies}}, total);
   const VyrString line(91, '=');
   out << "\nSomme des % dans le check = " << checkShares
       << "\n\n\n\n\n                          FlexiblePlus :  Fin du Run\n"

@@ -25,7 +25,7 @@ bool VyrTopFlexiblePlusLoc::HandOverJournal() {
 }
 
 bool VyrTopFlexiblePlusLoc::CheckResult() {
-  if (checkResultMode_ == 0) return HandOverJournal();
+  if (options_.checkResultMode == 0) return HandOverJournal();
   VyrTopFlexibleBRepImp& flexible = *flexOperator_->GetImplementation();
   if (!flexible.GetAutoLightResult()) ThrowInvalidInput();
   // Faces that slide along with a set have a new border, too.
@@ -36,22 +36,22 @@ bool VyrTopFlexiblePlusLoc::CheckResult() {
     flexible.GetNewFaces(set.adjacentFaces, faces);
     newFaces.Append(faces);
   }
-  if (checkResultMode_ == 1 && borderFaces_.Size()) {
+  if (options_.checkResultMode == 1 && borderFaces_.Size()) {
     VyrListPtrVyrFace bordered = borderFaces_, faces;
     flexible.GetNewFaces_wp(bordered, faces);
     newFaces.Append(faces);
   }
   newFaces.RemoveNulls();
   newFaces.RemoveDuplicates();
-  const bool isSound = checkResultMode_ == 1 ? CheckNewFaces(newFaces) : CheckBody(newFaces);
+  const bool isSound = options_.checkResultMode == 1 ? CheckNewFaces(newFaces) : CheckBody(newFaces);
   if (isSound) return HandOverJournal();
-  checkFailed_ = true;
-  if (!keepsRejectedResult_ && !interrupted_) flexJournal_ = nullptr;
+  outcome_.isRejected = true;
+  if (!options_.keepsRejectedResult && !outcome_.isInterrupted) flexJournal_ = nullptr;
   return false;
 }
 
 bool VyrTopFlexiblePlusLoc::CheckNewFaces(const VyrListPtrVyrFace& newFaces) {
-  const VyrFlexibleTimer timer(p_Check_SelfX_, dbgMode_);
+  const VyrFlexibleTimer timer(times_.crossings, dbgMode_);
   VyrTopData data(configuration_);
   for (VyrFace* const face : newFaces) {
     const std::unique_ptr<VyrFaceBoundaryIntersectionChecker> checker(
@@ -69,7 +69,7 @@ bool VyrTopFlexiblePlusLoc::CheckNewFaces(const VyrListPtrVyrFace& newFaces) {
 }
 
 bool VyrTopFlexiblePlusLoc::CheckBody(const VyrListPtrVyrFace& newFaces) {
-  const VyrFlexibleTimer timer(p_Check_Auto_, dbgMode_);
+  const VyrFlexibleTimer timer(times_.bodies, dbgMode_);
   VyrTopFlexibleBRepImp& flexible = *flexOperator_->GetImplementation();
   VyrListPtrVyrFace flexibleFaces, oldFaces, facesNow;
   flexible.GetFlexibleFaces(flexibleFaces, oldFaces);
@@ -102,15 +102,15 @@ bool VyrTopFlexiblePlusLoc::CheckBody(const VyrListPtrVyrFace& newFaces) {
     checker->Run();
     return checker->GetLogicalResult();
   } catch (const VyrError& error) {
-    interrupted_ = std::strcmp(error.GetMsgId(), "MathInteruptedOperator_ERR_110") == 0;
+    outcome_.isInterrupted = std::strcmp(error.GetMsgId(), "MathInteruptedOperator_ERR_110") == 0;
     return false;
   }
 }
 
 bool VyrTopFlexiblePlusLoc::CheckWireResult() {
-  if (checkResultMode_ == 0) return HandOverJournal();
-  if (checkResultMode_ != 2) ThrowInvalidInput();
-  const VyrFlexibleTimer timer(p_Check_Auto_, dbgMode_);
+  if (options_.checkResultMode == 0) return HandOverJournal();
+  if (options_.checkResultMode != 2) ThrowInvalidInput();
+  const VyrFlexibleTimer timer(times_.bodies, dbgMode_);
   VyrTopFlexibleBRepImp& flexible = *flexOperator_->GetImplementation();
   VyrWire* const healed = flexible.GetHealedWire();
   if (VyrIsMissing({healed}) || !flexible.GetAutoLightResult()) return false;

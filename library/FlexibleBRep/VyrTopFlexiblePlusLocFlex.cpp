@@ -47,13 +47,13 @@ void VyrTopFlexiblePlusLoc::Flex() {
   GiveFaceSets(flexible);
   GiveMovedEdges(flexible);
   GiveCurveReplacements(flexible);
-  if (levelCRT_ == -1) flexible.SetSimplifEdgeMode(true);
+  if (options_.levelCRT == -1) flexible.SetSimplifEdgeMode(true);
   GivePoints(flexible);
-  for (const VyrTopHealNewSurface& given : newSurfaces_) {
+  for (const VyrTopHealNewSurface& given : given_.newSurfaces) {
     const short orientation = static_cast<short>(given.orientation);
     flexible.SetNewSurface(given.face, given.surface, &*given.limits, &orientation);
   }
-  for (VyrEdge* const edge : canonicalTangentEdges_) flexible.SetCanonicalTangentEdgeFixed(edge);
+  for (VyrEdge* const edge : given_.tangentEdges) flexible.SetCanonicalTangentEdgeFixed(edge);
   GiveOptions(flexible);
   RunFlexibleOperator();
 }
@@ -105,8 +105,8 @@ void VyrTopFlexiblePlusLoc::GiveMovedEdges(VyrTopFlexibleBRepImp& flexible) {
 }
 
 void VyrTopFlexiblePlusLoc::GiveCurveReplacements(VyrTopFlexibleBRepImp& flexible) {
-  if (levelCRT_ >= 0) flexible.SetCRT(levelCRT_);
-  for (const VyrTopHealResCurve& given : edgeCurves_) {
+  if (options_.levelCRT >= 0) flexible.SetCRT(options_.levelCRT);
+  for (const VyrTopHealResCurve& given : given_.resCurves) {
     flexible.SetResCurve(given.edge, given.curve, given.start, given.end);
   }
   for (int i = 1; i <= borderBlocEdges_.Size(); ++i) {
@@ -115,28 +115,28 @@ void VyrTopFlexiblePlusLoc::GiveCurveReplacements(VyrTopFlexibleBRepImp& flexibl
     image->GetEndParams(start, end);
     flexible.SetLaydownEdge(borderBlocEdges_[i], image->GetCurve(), VyrCrvLimits(start, end));
   }
-  for (const VyrTopHealLaydown& given : laydowns_) flexible.SetLaydownEdge(given.edge, given.curve, given.limits);
-  for (VyrFace* const face : vanishingFaces_) flexible.Vanish(face);
-  for (VyrEdge* const edge : vanishingEdges_) flexible.Vanish(edge);
-  for (const VyrTopHealAdjFaceChange& change : adjFaceChanges_) {
+  for (const VyrTopHealLaydown& given : given_.laydowns) flexible.SetLaydownEdge(given.edge, given.curve, given.limits);
+  for (VyrFace* const face : given_.vanishingFaces) flexible.Vanish(face);
+  for (VyrEdge* const edge : given_.vanishingEdges) flexible.Vanish(edge);
+  for (const VyrTopHealAdjFaceChange& change : given_.adjFaceChanges) {
     flexible.ChangeAdjFace(change.edge, change.oldFace, change.newFace);
   }
-  for (const VyrTopHealEdgeFold& fold : edgeFolds_) {
+  for (const VyrTopHealEdgeFold& fold : given_.edgeFolds) {
     flexible.InflateEdgFold(fold.edge, fold.face, fold.edge1, fold.face1, fold.edge2, fold.face2);
   }
-  for (const VyrTopHealVertexFold& fold : vertexFolds_) {
+  for (const VyrTopHealVertexFold& fold : given_.vertexFolds) {
     flexible.InflateVtxFold(fold.vertex, fold.edge1, fold.face1, fold.edge2, fold.face2);
   }
 }
 
 void VyrTopFlexiblePlusLoc::GivePoints(VyrTopFlexibleBRepImp& flexible) {
-  for (const VyrTopHealVertexPoint& given : approxPoints_) flexible.SetApproxPoint(given.vertex, given.point);
+  for (const VyrTopHealVertexPoint& given : given_.approxPoints) flexible.SetApproxPoint(given.vertex, given.point);
   for (const VyrFlexibleVertexTransfo& moved : vertexTransfos_) {
     flexible.SetTransfoPoint(moved.vertex, moved.transfo * moved.vertex->GetMathPoint());
   }
   for (const VyrFlexibleVertexPoint& given : newPoints_) {
     const VyrMathTransformation* const transfo = given.transfo ? &*given.transfo : nullptr;
-    if (levelCRT_ == -1) {
+    if (options_.levelCRT == -1) {
       flexible.SetBorderPoint(given.vertex, given.point, given.mode == 0, transfo);
     } else {
       if (transfo) ThrowInvalidInput();
@@ -148,19 +148,19 @@ void VyrTopFlexiblePlusLoc::GivePoints(VyrTopFlexibleBRepImp& flexible) {
 void VyrTopFlexiblePlusLoc::GiveOptions(VyrTopFlexibleBRepImp& flexible) {
   flexible.SetInvarMode(invarFacesMode_);
   // Nobody can ask for a check where curves are replaced, and given ones that do not fit show only in the body.
-  if (levelCRT_ != -1) flexible.SetCheckResultMode(2);
-  if (checkResultMode_ != 0) flexible.SetCheckResultMode(3);
-  if (gapCreationTolerance_ > 0) flexible.SetGapCreationTolerance(gapCreationTolerance_);
-  if (createErrorBody_) flexible.SetErrorBodyRequired();
+  if (options_.levelCRT != -1) flexible.SetCheckResultMode(2);
+  if (options_.checkResultMode != 0) flexible.SetCheckResultMode(3);
+  if (options_.gapCreationTolerance > 0) flexible.SetGapCreationTolerance(options_.gapCreationTolerance);
+  if (options_.createErrorBody) flexible.SetErrorBodyRequired();
 }
 
 void VyrTopFlexiblePlusLoc::RunFlexibleOperator() {
   try {
-    flexOK_ = flexOperator_->Run() == 0;
-    if (flexOK_) resultBody_ = flexOperator_->GetResult();
-    flexOK_ = resultBody_ != nullptr;
+    outcome_.isFlexed = flexOperator_->Run() == 0;
+    if (outcome_.isFlexed) resultBody_ = flexOperator_->GetResult();
+    outcome_.isFlexed = resultBody_ != nullptr;
   } catch (const VyrError& error) {
-    flexOK_ = false;
+    outcome_.isFlexed = false;
     TranslateFlexError(error);
     flexOperator_.reset();
   }
@@ -172,7 +172,7 @@ void VyrTopFlexiblePlusLoc::TranslateFlexError(const VyrError& error) {
   const bool isInputFault = error.GetIdentifier() == 7505 || error.GetIdentifier() == 7506;
   flexError_ = isInputFault ? std::make_unique<VyrTopOpInError>(kFlexibleFailure) : error.Clone();
   VyrTopFlexibleBRepImp& flexible = *flexOperator_->GetImplementation();
-  if (!createErrorBody_ || !flexible.HealingFailed()) return;
+  if (!options_.createErrorBody || !flexible.HealingFailed()) return;
   VyrListPtrVyrCell cells;
   flexible.GetUncomputedCells(cells);
   if (!cells.Size()) return;

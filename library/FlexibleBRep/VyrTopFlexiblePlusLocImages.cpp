@@ -102,7 +102,7 @@ void VyrTopFlexiblePlusLoc::ComputeImages() {
     for (VyrEdge* const edge : set.edges) ComputeEdgeImage(set, edge);
   }
   if (borderBlocImages_.Locate(nullptr)) ThrowBadTopology();
-  if (!vertexTransfos_.empty() && canonicalTangentEdges_.Size()) ThrowBadTopology();
+  if (!vertexTransfos_.empty() && given_.tangentEdges.Size()) ThrowBadTopology();
   ComputeBorderVertexImages();
 }
 
@@ -171,7 +171,7 @@ void VyrTopFlexiblePlusLoc::ComputeBorderVertexImages() {
     VyrListPtrVyrVertex vertices = faceSets_[i].borderVertices;
     for (std::size_t j = i + 1; j < faceSets_.size(); ++j) vertices.Remove(faceSets_[j].borderVertices);
     for (VyrVertex* const vertex : vertices) {
-      if (!HasNewPoint(vertex)) approxPoints_.push_back({vertex, faceSets_[i].transfo * vertex->GetMathPoint()});
+      if (!HasNewPoint(vertex)) given_.approxPoints.push_back({vertex, faceSets_[i].transfo * vertex->GetMathPoint()});
     }
   }
 }
@@ -186,13 +186,13 @@ void VyrTopFlexiblePlusLoc::ComputeEdgeImage(EdgeSet& set, VyrEdge* edge) {
   if (faces.Size() < 1 || faces.Size() > 2) ThrowInvalidInput();
   const auto findTarget = [&](const VyrFace* face) {
     if (const FaceSet* const moved = FindFaceSet(face)) return moved->surfaces[moved->faces.Locate(face)];
-    for (const VyrTopHealNewSurface& given : newSurfaces_) {
+    for (const VyrTopHealNewSurface& given : given_.newSurfaces) {
       if (given.face == face) return given.surface;
     }
     return face->GetSurface();
   };
 
-  double* const tolerance = gapCreationTolerance_ > 0 ? &gapCreationTolerance_ : nullptr;
+  double* const tolerance = options_.gapCreationTolerance > 0 ? &options_.gapCreationTolerance : nullptr;
   VyrTransfoManager manager(set.transfo, factory_, kAnyMove, configuration_);
   manager.SetNoCheckInAdd();
   bool needsCheck = false;

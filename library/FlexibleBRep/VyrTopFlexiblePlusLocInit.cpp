@@ -18,11 +18,11 @@
 
 void VyrTopFlexiblePlusLoc::Init() {
   CheckMovedCells();
-  if (levelCRT_ <= 0 && generalSurfaces_) ThrowInvalidInput();
+  if (options_.levelCRT <= 0 && generalSurfaces_) ThrowInvalidInput();
   CheckGapCreationTolerance();
   DetectWires();
   if (wireMode_) {
-    if (levelCRT_ >= 0) ThrowInvalidInput();
+    if (options_.levelCRT >= 0) ThrowInvalidInput();
     if (IsAtLevel(VyrKroVersionLevel_FlexPlus_R29SP3_Wire)) PruneWireEdges();
     return;
   }
@@ -48,19 +48,19 @@ void VyrTopFlexiblePlusLoc::Init() {
 
 void VyrTopFlexiblePlusLoc::CheckMovedCells() const {
   const bool nothingMoves = faceSets_.empty() && edgeSets_.empty() && vertexTransfos_.empty();
-  if (nothingMoves && newPoints_.empty() && levelCRT_ < 0) ThrowInvalidInput();
-  if (!newPoints_.empty() && canonicalTangentEdges_.Size()) ThrowInvalidInput();
+  if (nothingMoves && newPoints_.empty() && options_.levelCRT < 0) ThrowInvalidInput();
+  if (!newPoints_.empty() && given_.tangentEdges.Size()) ThrowInvalidInput();
 }
 
 void VyrTopFlexiblePlusLoc::CheckGapCreationTolerance() const {
-  const double given = gapCreationTolerance_;
+  const double given = options_.gapCreationTolerance;
   VyrKroOutput& out = VyrKroOutput::GetOut();
   if (given > 100 * resolution_) {
     out << "\n WARNING: FORBIDDEN VALUE: _GapCreationTol=" << given << " > 100xRes\n";
     ThrowInvalidInput();
   }
   if (given <= resolution_) return;
-  if (meanDim_) ThrowInvalidInput();
+  if (options_.meanDim) ThrowInvalidInput();
   out << (given > 10 * resolution_ ? "\n WARNING: _GapCreationTol > 10xRes\n" : "\n WARNING: _GapCreationTol > Res\n");
 }
 
@@ -82,7 +82,7 @@ void VyrTopFlexiblePlusLoc::DetectWires() {
 // The whole shell moves, nothing else stands in the body and nothing else is asked.
 void VyrTopFlexiblePlusLoc::DetectFullMove() {
   if (faceSets_.size() != 1 || !edgeSets_.empty() || !vertexTransfos_.empty() || !newPoints_.empty() ||
-      !newSurfaces_.empty() || canonicalTangentEdges_.Size() || ReplacesCurves()) {
+      !given_.newSurfaces.empty() || given_.tangentEdges.Size() || ReplacesCurves()) {
     return;
   }
   const VyrListPtrVyrFace& faces = faceSets_.front().faces;
@@ -98,11 +98,11 @@ void VyrTopFlexiblePlusLoc::DetectFullMove() {
 }
 
 void VyrTopFlexiblePlusLoc::CheckCanonicalTangentEdges() const {
-  if (!canonicalTangentEdges_.Size()) return;
+  if (!given_.tangentEdges.Size()) return;
   if (faceSets_.empty()) ThrowInvalidInput();
   VyrShell* const shell = VyrTopTools::GetShell(body_, faceSets_.front().faces[1]);
   if (!shell) ThrowInvalidInput();
-  for (VyrEdge* const edge : canonicalTangentEdges_) {
+  for (VyrEdge* const edge : given_.tangentEdges) {
     VyrFace* faces[2] = {nullptr, nullptr};
     VyrTopTools::GetBnddFacesOnShell(edge, shell, body_, faces, 2);
     const FaceSet* const sets[] = {faces[0] ? FindFaceSet(faces[0]) : nullptr,
@@ -114,9 +114,11 @@ void VyrTopFlexiblePlusLoc::CheckCanonicalTangentEdges() const {
 }
 
 bool VyrTopFlexiblePlusLoc::ReplacesCurves() const {
-  return levelCRT_ != -1 || (!edgeCurves_.empty() && !IsAtLevel(VyrKroVersionLevel_FlexPlus_R31SP2_MixedInputs)) ||
-         borderBlocEdges_.Size() || !laydowns_.empty() || vanishingFaces_.Size() || vanishingEdges_.Size() ||
-         !adjFaceChanges_.empty() || !edgeFolds_.empty() || !vertexFolds_.empty();
+  return options_.levelCRT != -1 ||
+         (!given_.resCurves.empty() && !IsAtLevel(VyrKroVersionLevel_FlexPlus_R31SP2_MixedInputs)) ||
+         borderBlocEdges_.Size() || !given_.laydowns.empty() || given_.vanishingFaces.Size() ||
+         given_.vanishingEdges.Size() || !given_.adjFaceChanges.empty() || !given_.edgeFolds.empty() ||
+         !given_.vertexFolds.empty();
 }
 
 void VyrTopFlexiblePlusLoc::CheckCRTInputs() const {
@@ -126,28 +128,29 @@ void VyrTopFlexiblePlusLoc::CheckCRTInputs() const {
   const auto hasEdge = [](const auto& list, const VyrEdge* edge) {
     return std::ranges::any_of(list, [&](const auto& given) { return given.edge == edge; });
   };
-  require(levelCRT_ == 100);
-  require(!edgeCurves_.empty() || borderBlocEdges_.Size() || !laydowns_.empty());
-  require(edgeSets_.empty() && vertexTransfos_.empty() && !canonicalTangentEdges_.Size());
-  require(!wireMode_ && checkResultMode_ == 0 && !meanDim_);
-  for (const VyrFace* const face : vanishingFaces_) {
+  require(options_.levelCRT == 100);
+  require(!given_.resCurves.empty() || borderBlocEdges_.Size() || !given_.laydowns.empty());
+  require(edgeSets_.empty() && vertexTransfos_.empty() && !given_.tangentEdges.Size());
+  require(!wireMode_ && options_.checkResultMode == 0 && !options_.meanDim);
+  for (const VyrFace* const face : given_.vanishingFaces) {
     require(!FindFaceSet(face) && !HasNewSurface(face));
-    require(std::ranges::none_of(adjFaceChanges_, [&](const auto& change) { return change.newFace == face; }));
+    require(std::ranges::none_of(given_.adjFaceChanges, [&](const auto& change) { return change.newFace == face; }));
   }
   const auto requireFreeEdge = [&](const VyrEdge* edge) {
-    require(!hasEdge(edgeCurves_, edge) && !borderBlocEdges_.Locate(edge) && !hasEdge(laydowns_, edge));
+    require(!hasEdge(given_.resCurves, edge) && !borderBlocEdges_.Locate(edge) && !hasEdge(given_.laydowns, edge));
   };
-  for (const VyrEdge* const edge : vanishingEdges_) requireFreeEdge(edge);
-  for (const VyrTopHealAdjFaceChange& change : adjFaceChanges_) require(!vanishingEdges_.Locate(change.edge));
-  for (const VyrTopHealEdgeFold& fold : edgeFolds_) {
+  for (const VyrEdge* const edge : given_.vanishingEdges) requireFreeEdge(edge);
+  for (const VyrTopHealAdjFaceChange& change : given_.adjFaceChanges)
+    require(!given_.vanishingEdges.Locate(change.edge));
+  for (const VyrTopHealEdgeFold& fold : given_.edgeFolds) {
     requireFreeEdge(fold.edge);
-    require(!vanishingEdges_.Locate(fold.edge));
+    require(!given_.vanishingEdges.Locate(fold.edge));
   }
-  for (const VyrTopHealVertexFold& fold : vertexFolds_) require(!HasNewPoint(fold.vertex));
-  const bool edgesLeave = vanishingEdges_.Size() || !adjFaceChanges_.empty();
-  require(edgesLeave == (vanishingFaces_.Size() != 0));
-  require(edgeFolds_.empty() || !vanishingFaces_.Size());
-  require(edgeFolds_.empty() == vertexFolds_.empty());
+  for (const VyrTopHealVertexFold& fold : given_.vertexFolds) require(!HasNewPoint(fold.vertex));
+  const bool edgesLeave = given_.vanishingEdges.Size() || !given_.adjFaceChanges.empty();
+  require(edgesLeave == (given_.vanishingFaces.Size() != 0));
+  require(given_.edgeFolds.empty() || !given_.vanishingFaces.Size());
+  require(given_.edgeFolds.empty() == given_.vertexFolds.empty());
 }
 
 // A straight edge that stays in its place while one end moves need not follow a motion of its own.

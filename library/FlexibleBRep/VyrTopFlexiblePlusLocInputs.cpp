@@ -30,7 +30,7 @@ void TidyCells(VyrListPtr<Cell>& cells, unsigned int mode) {
 // ---- Questions
 
 bool VyrTopFlexiblePlusLoc::HasNewSurface(const VyrFace* face) const {
-  return std::ranges::any_of(newSurfaces_, [&](const VyrTopHealNewSurface& given) { return given.face == face; });
+  return std::ranges::any_of(given_.newSurfaces, [&](const VyrTopHealNewSurface& given) { return given.face == face; });
 }
 
 bool VyrTopFlexiblePlusLoc::HasNewPoint(const VyrVertex* vertex) const {
@@ -52,8 +52,8 @@ VyrListPtrVyrEdge VyrTopFlexiblePlusLoc::GetMovedEdges() const {
 
 void VyrTopFlexiblePlusLoc::RefuseGivenEdge(const VyrEdge* edge) const {
   const auto isIt = [&](const auto& given) { return given.edge == edge; };
-  if (GetMovedEdges().Locate(edge) || canonicalTangentEdges_.Locate(edge) || borderBlocEdges_.Locate(edge) ||
-      std::ranges::any_of(edgeCurves_, isIt) || std::ranges::any_of(laydowns_, isIt)) {
+  if (GetMovedEdges().Locate(edge) || given_.tangentEdges.Locate(edge) || borderBlocEdges_.Locate(edge) ||
+      std::ranges::any_of(given_.resCurves, isIt) || std::ranges::any_of(given_.laydowns, isIt)) {
     ThrowInvalidInput();
   }
 }
@@ -125,7 +125,7 @@ void VyrTopFlexiblePlusLoc::AddNewSurface(VyrFace* face, VyrSurface* surface, co
                                           short orientation) {
   if (!face || !surface || !domain || (orientation != 1 && orientation != -1)) ThrowInvalidInput();
   if (FindFaceSet(face) || HasNewSurface(face)) ThrowInvalidInput();
-  newSurfaces_.push_back({face, surface, *domain, orientation});
+  given_.newSurfaces.push_back({face, surface, *domain, orientation});
   if (VyrAs<VyrTorus>(surface)) return;
   if (!IsAtLevel(VyrKroVersionLevel_FlexPlus_R31SP2_MixedInputs) || !VyrAs<VyrCone>(surface)) generalSurfaces_ = true;
 }
@@ -133,7 +133,7 @@ void VyrTopFlexiblePlusLoc::AddNewSurface(VyrFace* face, VyrSurface* surface, co
 void VyrTopFlexiblePlusLoc::AddCanoTgtEdge(VyrEdge* edge) {
   if (VyrIsMissing({edge})) ThrowInvalidInput();
   RefuseGivenEdge(edge);
-  canonicalTangentEdges_.Append(edge);
+  given_.tangentEdges.Append(edge);
 }
 
 void VyrTopFlexiblePlusLoc::AddBorderBlocEdge(VyrEdge* edge) {
@@ -148,10 +148,10 @@ void VyrTopFlexiblePlusLoc::AddLaydownEdge(VyrEdge* edge, VyrCurve* curve, const
     RefuseGivenEdge(edge);
   } catch (const VyrTopOpIntError&) {
     // Unfolding tools give an edge twice.
-    if (!edgeFolds_.empty() && VyrTopHealIsSwitched("FlxForCRT_Enabled")) return;
+    if (!given_.edgeFolds.empty() && VyrTopHealIsSwitched("FlxForCRT_Enabled")) return;
     throw;
   }
-  laydowns_.push_back({edge, curve, limits});
+  given_.laydowns.push_back({edge, curve, limits});
 }
 
 void VyrTopFlexiblePlusLoc::AddEdgeCurve(VyrEdge* edge, VyrEdgeCurve* curve, VyrPointOnEdgeCurve* start,
@@ -161,7 +161,7 @@ void VyrTopFlexiblePlusLoc::AddEdgeCurve(VyrEdge* edge, VyrEdgeCurve* curve, Vyr
     if (point && point->GetEdgeCurve() != curve) ThrowInvalidInput();
   }
   RefuseGivenEdge(edge);
-  VyrTopHealResCurve& given = edgeCurves_.emplace_back();
+  VyrTopHealResCurve& given = given_.resCurves.emplace_back();
   given.edge = edge;
   given.curve = curve;
   given.start = start;
@@ -172,40 +172,40 @@ void VyrTopFlexiblePlusLoc::AddEdgeCurve(VyrEdge* edge, VyrEdgeCurve* curve, Vyr
 
 void VyrTopFlexiblePlusLoc::AddAdjChgEdge(VyrEdge* edge, VyrFace* currentFace, VyrFace* newFace) {
   VyrIsMissing({edge, currentFace, newFace});
-  adjFaceChanges_.push_back({edge, currentFace, newFace});
+  given_.adjFaceChanges.push_back({edge, currentFace, newFace});
 }
 
 void VyrTopFlexiblePlusLoc::InflateEdgFold(VyrEdge* edge, VyrFace* face, VyrEdge* edge1, VyrFace* face1, VyrEdge* edge2,
                                            VyrFace* face2) {
   VyrIsMissing({edge, face, edge1, face1, edge2, face2});
-  edgeFolds_.push_back({edge, face, edge1, face1, edge2, face2});
+  given_.edgeFolds.push_back({edge, face, edge1, face1, edge2, face2});
 }
 
 void VyrTopFlexiblePlusLoc::InflateVtxFold(VyrVertex* vertex, VyrEdge* edge1, VyrFace* face1, VyrEdge* edge2,
                                            VyrFace* face2) {
   VyrIsMissing({vertex, edge1, face1});
-  vertexFolds_.push_back({vertex, edge1, face1, edge2, face2});
+  given_.vertexFolds.push_back({vertex, edge1, face1, edge2, face2});
 }
 
 void VyrTopFlexiblePlusLoc::VanishEdge(VyrEdge* edge) {
-  if (!VyrIsMissing({edge})) vanishingEdges_.Append(edge);
+  if (!VyrIsMissing({edge})) given_.vanishingEdges.Append(edge);
 }
 
 void VyrTopFlexiblePlusLoc::VanishFace(VyrFace* face) {
-  if (!VyrIsMissing({face})) vanishingFaces_.Append(face);
+  if (!VyrIsMissing({face})) given_.vanishingFaces.Append(face);
 }
 
 // ---- Options
 
 void VyrTopFlexiblePlusLoc::SetLevelCRT(int level) {
   if (level != 100) ThrowInvalidInput();
-  levelCRT_ = level;
-  checkResultMode_ = 0;
+  options_.levelCRT = level;
+  options_.checkResultMode = 0;
 }
 
 void VyrTopFlexiblePlusLoc::SetCheckResultMode(short mode) {
-  if (mode < 0 || mode > 2 || (mode != 0 && levelCRT_ != -1)) ThrowInvalidInput();
-  checkResultMode_ = mode;
+  if (mode < 0 || mode > 2 || (mode != 0 && options_.levelCRT != -1)) ThrowInvalidInput();
+  options_.checkResultMode = mode;
 }
 
 void VyrTopFlexiblePlusLoc::SetInvarFacesMode(short mode) {
@@ -221,15 +221,15 @@ void VyrTopFlexiblePlusLoc::TakeResultBody(VyrBody*& body) {
 }
 
 VyrBody* VyrTopFlexiblePlusLoc::TakeInterruptedResult(VyrKroJournalList*& journal) {
-  if (!interrupted_ || !resultBody_) ThrowInvalidInput();
+  if (!outcome_.isInterrupted || !resultBody_) ThrowInvalidInput();
   return TakeBodyWithJournal(journal);
 }
 
 VyrBody* VyrTopFlexiblePlusLoc::TakeRejectedResult(VyrKroJournalList*& journal) {
-  if (!std::exchange(keepsRejectedResult_, false) || checkResultMode_ != 2) ThrowInvalidInput();
+  if (!std::exchange(options_.keepsRejectedResult, false) || options_.checkResultMode != 2) ThrowInvalidInput();
   VyrTopFlexibleBRepImp* const flexible = flexOperator_ ? flexOperator_->GetImplementation() : nullptr;
   if (VyrIsMissing({flexible})) return nullptr;
-  if (!resultBody_ || !checkFailed_ || !flexible->GetAutoLightResult()) return nullptr;
+  if (!resultBody_ || !outcome_.isRejected || !flexible->GetAutoLightResult()) return nullptr;
   return TakeBodyWithJournal(journal);
 }
 

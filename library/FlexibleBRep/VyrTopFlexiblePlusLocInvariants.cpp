@@ -76,12 +76,79 @@ VyrListPtrVyrFace FindInvariantFaces(const VyrBody& body, const VyrListPtrVyrFac
   }
   return invariant;
 }
+
+// Of the neighbours of the moved faces that a motion leaves as they are, those that belong to the moved set all the
+// same: smooth borders and corners would open without them.
+struct StayingNeighbours {
+  VyrBody* body;
+  VyrSoftwareConfiguration* configuration;
+  VyrShell* shell;  // null: each edge has its own
+  const VyrListPtrVyrFace& moved;
+  const VyrListPtrVyrFace& invariant;
+  const VyrListPtrVyrEdge movedEdges;
+
+  bool IsSmooth(VyrEdge* edge, VyrFace* (&faces)[2]) const {
+    VyrShell* const owner = shell ? shell : VyrTopTools::GetShell(body, edge);
+    if (!owner || VyrTopTools::GetBnddFacesOnShell(edge, owner, body, faces, 2) != 2) return false;
+    return IsSmoothEdge(configuration, edge, faces[0], body, owner) != 0;
+  }
+
+  // The vertices are those at which further ones may lie.
+  void AddAlongBorder(const VyrListPtrVyrEdge& border, bool allStay, VyrListPtrVyrFace& found,
+                      VyrListPtrVyrVertex& vertices) const {
+    for (VyrEdge* const edge : border) {
+      VyrFace* faces[2] = {nullptr, nullptr};
+      if (IsSmooth(edge, faces) && !movedEdges.Locate(edge)) {
+        for (VyrFace* const face : faces) {
+          if (invariant.Locate(face)) found.AppendIfAbsent(face);
+        }
+      }
+      if (!allStay && !invariant.Locate(faces[0]) && !invariant.Locate(faces[1])) continue;
+      vertices.AppendIfAbsent(edge->GetStartVertex());
+      vertices.AppendIfAbsent(edge->GetEndVertex());
+    }
+  }
+
+  // Faces that meet a moved one in the vertex only.
+  void AddAt(VyrVertex* vertex, VyrListPtrVyrFace& found) const {
+    VyrTopData data(configuration);
+    const std::unique_ptr<VyrVertexIterator> around(CreateRadialIterator(vertex, body, &data));
+    VyrListPtrVyrEdge edges;
+    VyrListPtrVyrFace faces;
+    while (VyrCell* const cell = around ? around->Next() : nullptr) {
+      if (cell->GetDimension() == 1) edges.AppendIfAbsent(static_cast<VyrEdge*>(cell));
+      if (cell->GetDimension() == 2) faces.AppendIfAbsent(static_cast<VyrFace*>(cell));
+    }
+    if (std::ranges::any_of(edges, [&](const VyrEdge* edge) { return movedEdges.Locate(edge) != 0; })) return;
+    if (edges.Size() == 2 && faces.Size() == 2) {
+      for (int i = 1; i <= 2; ++i) {
+        VyrFace *const face = faces[i], *const other = faces[3 - i];
+        if (!invariant.Locate(face) || moved.Locate(face)) continue;
+        if (IsRound(face) || (moved.Locate(other) && IsRound(other))) found.AppendIfAbsent(face);
+      }
+    } else if (edges.Size() >= 4) {
+      const bool allStay = std::ranges::all_of(faces, [&](const VyrFace* face) {
+        return moved.Locate(face) || std::ranges::any_of(invariant, [&](const VyrFace* other) {
+                 return other->GetSurface() == face->GetSurface();
+               });
+      });
+      const bool someSmooth = std::ranges::any_of(edges, [&](VyrEdge* edge) {
+        VyrFace* beside[2] = {nullptr, nullptr};
+        return IsSmooth(edge, beside);
+      });
+      if (!allStay || !someSmooth) return;
+      for (VyrFace* const face : faces) {
+        if (!moved.Locate(face)) found.AppendIfAbsent(face);
+      }
+    }
+  }
+};
 }  // namespace
 
 // Where several sets move, a neighbour cannot go with all of them. A smooth border between canonical surfaces is then
 // told to stay one, after a first try without.
 void VyrTopFlexiblePlusLoc::KeepSmoothBordersOfSets() {
-  if (levelCRT_ > 0 || canonicalTangentEdges_.Size() || !newSurfaces_.empty() || !newPoints_.empty()) return;
+  if (options_.levelCRT > 0 || given_.tangentEdges.Size() || !given_.newSurfaces.empty() || !newPoints_.empty()) return;
   for (FaceSet& set : faceSets_) {
     VyrListPtrVyrEdge internal, border;
     GetInternalAndBorderEdge(body_, set.faces, internal, border);
@@ -96,14 +163,15 @@ void VyrTopFlexiblePlusLoc::KeepSmoothBordersOfSets() {
         continue;
       }
       if (invarFacesMode_ == 1) invariantCandidates_.AppendIfAbsent(beside);
-      if (invarFacesMode_ == 2) canonicalTangentEdges_.Append(edge);
+      if (invarFacesMode_ == 2) given_.tangentEdges.Append(edge);
     }
   }
 }
 
 void VyrTopFlexiblePlusLoc::ExtendFaceSetToInvariantFaces() {
   if (faceSets_.size() > 1) return KeepSmoothBordersOfSets();
-  if (levelCRT_ > 0 || faceSets_.size() != 1 || canonicalTangentEdges_.Size() || !newSurfaces_.empty() || fullMove_) {
+  if (options_.levelCRT > 0 || faceSets_.size() != 1 || given_.tangentEdges.Size() || !given_.newSurfaces.empty() ||
+      fullMove_) {
     return;
   }
   FaceSet& set = faceSets_.front();
@@ -135,61 +203,13 @@ void VyrTopFlexiblePlusLoc::ExtendFaceSetToInvariantFaces() {
     GetPseudoLoop(face, loop, nullptr, nullptr, nullptr);
     if (std::ranges::all_of(loop, [&](const VyrEdge* edge) { return border.Locate(edge) != 0; })) found.Append(face);
   }
-
-  const VyrListPtrVyrEdge movedEdges = GetMovedEdges();
-  VyrShell* const firstShell = border.Size() ? VyrTopTools::GetShell(body_, border[1]) : nullptr;
-  const auto isSmooth = [&](VyrEdge* edge, VyrFace*(&faces)[2]) {
-    VyrShell* const shell = shellPerEdge_ ? VyrTopTools::GetShell(body_, edge) : firstShell;
-    if (!shell || VyrTopTools::GetBnddFacesOnShell(edge, shell, body_, faces, 2) != 2) return false;
-    return IsSmoothEdge(configuration_, edge, faces[0], body_, shell) != 0;
-  };
+  const StayingNeighbours neighbours{
+      body_, configuration_, border.Size() && !shellPerEdge_ ? VyrTopTools::GetShell(body_, border[1]) : nullptr,
+      moved, invariant,      GetMovedEdges()};
   VyrListPtrVyrVertex vertices;
-  for (VyrEdge* const edge : border) {
-    VyrFace* faces[2] = {nullptr, nullptr};
-    if (isSmooth(edge, faces) && !movedEdges.Locate(edge)) {
-      for (VyrFace* const face : faces) {
-        if (invariant.Locate(face)) found.AppendIfAbsent(face);
-      }
-    }
-    const bool touchesInvariant = invariant.Locate(faces[0]) || invariant.Locate(faces[1]);
-    if (invariant.Size() != adjacent.Size() && !touchesInvariant) continue;
-    vertices.AppendIfAbsent(edge->GetStartVertex());
-    vertices.AppendIfAbsent(edge->GetEndVertex());
-  }
-
-  // Faces that meet a moved one in a vertex only.
-  if (!found.Size() && std::ranges::none_of(moved, IsRound)) vertices.RemoveAll();
-  for (VyrVertex* const vertex : vertices) {
-    VyrTopData data(configuration_);
-    const std::unique_ptr<VyrVertexIterator> around(CreateRadialIterator(vertex, body_, &data));
-    VyrListPtrVyrEdge edges;
-    VyrListPtrVyrFace faces;
-    while (VyrCell* const cell = around ? around->Next() : nullptr) {
-      if (cell->GetDimension() == 1) edges.AppendIfAbsent(static_cast<VyrEdge*>(cell));
-      if (cell->GetDimension() == 2) faces.AppendIfAbsent(static_cast<VyrFace*>(cell));
-    }
-    if (std::ranges::any_of(edges, [&](const VyrEdge* edge) { return movedEdges.Locate(edge) != 0; })) continue;
-    if (edges.Size() == 2 && faces.Size() == 2) {
-      for (int i = 1; i <= 2; ++i) {
-        VyrFace *const face = faces[i], *const other = faces[3 - i];
-        if (!invariant.Locate(face) || moved.Locate(face)) continue;
-        if (IsRound(face) || (moved.Locate(other) && IsRound(other))) found.AppendIfAbsent(face);
-      }
-    } else if (edges.Size() >= 4) {
-      const bool allStay = std::ranges::all_of(faces, [&](const VyrFace* face) {
-        return moved.Locate(face) || std::ranges::any_of(invariant, [&](const VyrFace* other) {
-                 return other->GetSurface() == face->GetSurface();
-               });
-      });
-      const bool someSmooth = std::ranges::any_of(edges, [&](VyrEdge* edge) {
-        VyrFace* beside[2] = {nullptr, nullptr};
-        return isSmooth(edge, beside);
-      });
-      if (!allStay || !someSmooth) continue;
-      for (VyrFace* const face : faces) {
-        if (!moved.Locate(face)) found.AppendIfAbsent(face);
-      }
-    }
+  neighbours.AddAlongBorder(border, invariant.Size() == adjacent.Size(), found, vertices);
+  if (found.Size() || std::ranges::any_of(moved, IsRound)) {
+    for (VyrVertex* const vertex : vertices) neighbours.AddAt(vertex, found);
   }
   addedFaces_ = found;
   set.faces.Append(found);
