@@ -68,6 +68,11 @@ std::vector<VyrFaceTrimmer::Piece> VyrFaceTrimmer::Trim(VyrPCurve* pcurve, doubl
   // An end within the gap of an edge lies on that edge, and the curve does not cross it once more.
   if (apart.size() > 2 && StaysInGap(pcurve, apart[0], apart[1])) apart.erase(apart.begin() + 1);
   if (apart.size() > 2 && StaysInGap(pcurve, apart.back(), apart.end()[-2])) apart.erase(apart.end() - 2);
+  for (std::size_t i = 1; i < apart.size(); ++i) {
+    std::optional<double> hidden = FindHiddenCrossing(pcurve, apart[i - 1], apart[i]);
+    if (!hidden) hidden = FindHiddenCrossing(pcurve, apart[i], apart[i - 1]);
+    if (hidden) apart.insert(apart.begin() + i++, *hidden);
+  }
 
   std::vector<Piece> pieces;
   for (std::size_t i = 1; i < apart.size(); ++i) {
@@ -170,6 +175,43 @@ bool VyrFaceTrimmer::StaysInGap(const VyrPCurve* pcurve, double end, double cros
   const double along = curve->EvalPoint(start.onEdge).DistanceTo(curve->EvalPoint(place.onEdge));
   const double length = pcurve->EvalPoint({end, pcurve}).DistanceTo(pcurve->EvalPoint({crossing, pcurve}));
   return along < 0.5 * length && length < 2 * curve->GetGap();
+}
+
+// A flat arc that is cut twice within the resolution gives the search one place only. The curve then leaves the edge on
+// another side than it seems to at first.
+std::optional<double> VyrFaceTrimmer::FindHiddenCrossing(const VyrPCurve* pcurve, double from, double to) const {
+  constexpr double kFlattest = 0.1;  // sine
+  VyrCrvEvalLocal local;
+  pcurve->EvalAt(from, 1, local);
+  const double speed = local.d1.Norm(), resolution = face_->GetTolerance().GetResolution();
+  const VyrFacePlace start = speed > 0 ? Locate(pcurve, from) : VyrFacePlace();
+  if (start.position != 0 || !start.edge || start.vertex) return std::nullopt;
+  const VyrMathVector along = start.edge->GetCurve()->EvalFirstDerivative(start.onEdge);
+  if ((local.d1 ^ along).Norm() > kFlattest * speed * along.Norm()) return std::nullopt;
+
+  const auto border = VyrFaceBorder::Get(face_);
+  const auto isInside = [&](double at) {
+    VyrPCrvEvalLocal there;
+    pcurve->EvalUVAt(at, 0, there);
+    return border->GetFlatBorder().IsInside(there.uv);
+  };
+  std::vector<double> near;  // the border
+  int side = 0;
+  double at = from;
+  for (double way = 10 * resolution / speed; side == 0; way *= 2) {
+    if (way >= std::abs(to - from)) return std::nullopt;
+    at = from + std::copysign(way, to - from);
+    side = Locate(pcurve, at).position;
+    if (side == 0) near.push_back(at);
+  }
+  const auto other = std::find_if(near.rbegin(), near.rend(), [&](double t) { return isInside(t) != (side == -1); });
+  if (other == near.rend()) return std::nullopt;
+  double before = *other;
+  for (int i = 0; i < 50; ++i) {
+    const double middle = 0.5 * (before + at);
+    (isInside(middle) == (side == -1) ? at : before) = middle;
+  }
+  return at;
 }
 
 // Between two crossings a curve may never get clear of the edge.

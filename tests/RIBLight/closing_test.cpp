@@ -91,6 +91,22 @@ TEST_F(Closing, GoesRoundAPole) {
   }
 }
 
+// The piece that the section cuts off the lid is 0.13 long and as thin as the resolution.
+TEST_F(Closing, GoesOverTheRimOfALid) {
+  VyrBody* const can = Keep(MakeCylinder(*factory_, VyrMathAxis({0, 0, -5}, {1, 0, 0}, {0, 1, 0}), 5, 10));
+  for (int i = 0; i < 12; ++i) {
+    SCOPED_TRACE(i);
+    const auto onRim = [](double angle, double z) { return VyrMathPoint(5 * std::cos(angle), 5 * std::sin(angle), z); };
+    const double from = 0.1 + i / 2.0;
+    SetShell(can, Keep(factory_->CreatePlane(onRim(from, 5), onRim(from + 0.026, 5), onRim(from + 2.5, 1))));
+    macroTool_->SetSuppPropagType(1, 1);  // over sharp edges too
+    StartAt(onRim(from + 2.5, 0));
+    Grow(1), Grow(-1);
+    EXPECT_EQ(rib_->GetType(), VyrTopRib::kClosed);
+    rib_.reset();
+  }
+}
+
 // Closed sections that leave their faces. They begin and end inside them, at a place that turns with the cutter.
 TEST_F(Closing, GoesOnWhereASectionBegins) {
   VyrBody* const box = Keep(MakeBox(*factory_, VyrMathO, 10, 10, 10));
