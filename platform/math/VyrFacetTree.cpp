@@ -93,21 +93,28 @@ VyrMathVector FindAcross(const VyrMathVector& way) {
 
 }  // namespace
 
-// Goes down both trees, nearer boxes first: once for the distance, once more for all that is as near.
+// Goes down both trees, nearer boxes first. Any two facets bound the distance, and those that were nearest in the last
+// searches mostly nearly tell it.
 class VyrFacetTree::Search {
 public:
-  Search(const VyrFacetTree& first, const VyrFacetTree& second) : first_(first), second_(second) {}
+  Search(const VyrFacetTree& first, const VyrFacetTree& second, double tolerance)
+      : first_(first), second_(second), tolerance_(tolerance) {}
 
-  Nearest Run(double tolerance) {
+  Nearest Run() {
+    Look(first_.lastNearest_, second_.lastNearest_);
     Descend(0, 0, GetLeast(0, 0));
-    isCollecting_ = true;
-    reach_ += tolerance;
-    Descend(0, 0, GetLeast(0, 0));
-    for (std::vector<int>* const owners : {&nearest_.here, &nearest_.there}) {
+    Nearest nearest;
+    for (const Found& one : found_) {
+      if (one.distance > reach_ + tolerance_) continue;
+      nearest.distance = std::min(nearest.distance, one.distance);
+      nearest.here.push_back(first_.facets_[one.here].owner);
+      nearest.there.push_back(second_.facets_[one.there].owner);
+    }
+    for (std::vector<int>* const owners : {&nearest.here, &nearest.there}) {
       std::sort(owners->begin(), owners->end());
       owners->erase(std::unique(owners->begin(), owners->end()), owners->end());
     }
-    return std::move(nearest_);
+    return nearest;
   }
 
 private:
@@ -124,13 +131,13 @@ private:
     const auto lookAlong = [&](const VyrMathVector& way, double apart) {
       least = std::max(least, apart - GetReach(a, way) - GetReach(b, way));
     };
-    if (least <= reach_ && reach_ < VyrMathInfinite) lookAlong(way_, std::abs(between * way_));
+    if (least <= reach_) lookAlong(way_, std::abs(between * way_));
     if (least <= reach_ && distance > 0) lookAlong(between / distance, distance);
     return least;
   }
 
   void Descend(int i, int j, double least) {
-    if (isCollecting_ ? least > reach_ : std::max(least, 0.0) >= reach_) return;
+    if (least > reach_ + tolerance_) return;
     const Node &a = first_.nodes_[i], &b = second_.nodes_[j];
     const bool isLeafA = a.to - a.from == 1, isLeafB = b.to - b.from == 1;
     if (isLeafA && isLeafB) return Look(first_.order_[a.from], second_.order_[b.from]);
@@ -146,25 +153,28 @@ private:
 
   void Look(int i, int j) {
     const Facet &a = first_.facets_[i], &b = second_.facets_[j];
-    const Way way = isCollecting_ ? FindWay(a.corners, b.corners) : FindWay(GetSurePart(a), GetSurePart(b));
+    const Way way = FindWay(a.corners, b.corners);
     const double distance = std::sqrt(way.squaredLength);
-    if (distance > reach_) return;
-    if (isCollecting_) {
-      nearest_.distance = std::min(nearest_.distance, distance);
-      nearest_.here.push_back(a.owner);
-      nearest_.there.push_back(b.owner);
-    } else {
-      reach_ = distance;
-      way_ = way.vector;
-      way_.Normalize();
-    }
+    if (distance > reach_ + tolerance_) return;
+    found_.push_back({distance, i, j});
+    const Way sure = a.isLoose || b.isLoose ? FindWay(GetSurePart(a), GetSurePart(b)) : way;
+    if (sure.squaredLength >= reach_ * reach_) return;
+    reach_ = std::sqrt(sure.squaredLength);
+    way_ = sure.vector;
+    way_.Normalize();
+    first_.lastNearest_ = i;
+    second_.lastNearest_ = j;
   }
 
+  struct Found {
+    double distance;
+    int here, there;  // facets
+  };
   const VyrFacetTree &first_, &second_;
+  const double tolerance_;
   double reach_ = VyrMathInfinite;
   VyrMathVector way_;  // between the nearest facets so far: along it most boxes lie apart
-  bool isCollecting_ = false;
-  Nearest nearest_;
+  std::vector<Found> found_;
 };
 
 VyrFacetTree::VyrFacetTree(std::vector<Facet> facets) : facets_(std::move(facets)), order_(facets_.size()) {
@@ -174,7 +184,7 @@ VyrFacetTree::VyrFacetTree(std::vector<Facet> facets) : facets_(std::move(facets
 
 VyrFacetTree::Nearest VyrFacetTree::FindNearest(const VyrFacetTree& other, double tolerance) const {
   if (nodes_.empty() || other.nodes_.empty()) return {};
-  return Search(*this, other).Run(tolerance);
+  return Search(*this, other, tolerance).Run();
 }
 
 // The thin side lies along the mean normal, the long one towards the farthest corner.

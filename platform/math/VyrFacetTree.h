@@ -40,4 +40,5 @@ private:
   std::vector<Facet> facets_;
   mutable std::vector<int> order_;
   mutable std::vector<Node> nodes_;
+  mutable int lastNearest_ = 0;  // a facet: a search begins there
 };

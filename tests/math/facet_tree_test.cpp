@@ -41,6 +41,17 @@ TEST(FacetTree, FindsTheNearestOfAll) {
   EXPECT_LE(found.here.size() + found.there.size(), 8u);
 }
 
+TEST(FacetTree, AnswersTheSameAfterOtherQuestions) {
+  const VyrFacetTree low(MakeWaves(12, 0, 0)), high(MakeWaves(12, 4, 1)), far(MakeWaves(12, 9, 2));
+  const VyrFacetTree::Nearest first = low.FindNearest(high, 1e-9);
+  EXPECT_GT(low.FindNearest(far, 1e-9).distance, first.distance);
+  EXPECT_GT(far.FindNearest(high, 1e-9).distance, 0);
+  const VyrFacetTree::Nearest again = low.FindNearest(high, 1e-9);
+  EXPECT_DOUBLE_EQ(again.distance, first.distance);
+  EXPECT_EQ(again.here, first.here);
+  EXPECT_EQ(again.there, first.there);
+}
+
 TEST(FacetTree, MeasuresSidesCornersAndCrossings) {
   const Facet floor{{VyrMathPoint(0, 0, 0), VyrMathPoint(10, 0, 0), VyrMathPoint(0, 10, 0)}, 0};
   const auto measure = [&](const VyrMathPoint& a, const VyrMathPoint& b, const VyrMathPoint& c) {
