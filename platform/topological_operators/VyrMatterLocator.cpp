@@ -40,9 +40,20 @@ std::vector<VyrMatterLocator::Skin> GetSkins(const VyrListPtrVyrShell& shells) {
   }
   return skins;
 }
+
+bool HasTree(const VyrListPtrVyrShell& shells) {
+  return shells.Size() == 1 && VyrFaceTree::Find(*shells[1]);
+}
 }  // namespace
 
-VyrMatterLocator::VyrMatterLocator(const VyrListPtrVyrShell& shells) : VyrMatterLocator(GetSkins(shells)) {}
+VyrMatterLocator::VyrMatterLocator(const VyrListPtrVyrShell& shells)
+    : VyrMatterLocator(HasTree(shells) ? std::vector<Skin>() : GetSkins(shells)) {
+  if (!HasTree(shells)) return;
+  shell_ = shells[1];
+  faces_ = VyrFaceTree::Find(*shell_);
+  box_ = faces_->GetTree().GetBox();
+  resolution_ = shell_->GetTolerance().GetResolution();
+}
 
 VyrMatterLocator::VyrMatterLocator(std::vector<Skin> skins) : skins_(std::move(skins)) {
   if (!skins_.empty()) resolution_ = skins_.front().face->GetTolerance().GetResolution();
@@ -53,8 +64,16 @@ VyrMatterLocator::VyrMatterLocator(std::vector<Skin> skins) : skins_(std::move(s
   }
 }
 
+VyrMatterLocator::Skin VyrMatterLocator::GetSkin(int i) const {
+  if (!shell_) return skins_[i];
+  short sense = 1;
+  auto* const face = static_cast<VyrFace*>(shell_->GetCell(i + 1, &sense));
+  return {face, sense};
+}
+
 template <class IsNear, class Visit>
 void VyrMatterLocator::VisitFaces(IsNear isNear, Visit visit) const {
+  if (shell_) return faces_->GetTree().Walk(isNear, visit);
   // For a few questions a tree takes longer to build than it saves.
   constexpr int kFew = 8;
   if (!tree_ && ++questions_ > kFew) tree_.emplace(boxes_);
@@ -111,15 +130,16 @@ int VyrMatterLocator::LookAtFaces(const VyrMathPoint& point, bool throughAll) co
     if (sight.answer && sight.steepness > best.steepness) best = sight;
     return best.steepness > 1;
   };
-  for (const Skin& skin : skins_) {
+  for (int i = 0; i < GetNbSkins(); ++i) {
+    const VyrFace* const face = GetSkin(i).face;
     VyrSurParam inner;
-    if (!skin.face->GetInnerParam(inner)) continue;
-    ways[1] = skin.face->GetSurface()->EvalPoint(inner) - point;
+    if (!face->GetInnerParam(inner)) continue;
+    ways[1] = face->GetSurface()->EvalPoint(inner) - point;
     if (look(ways[1])) return best.answer;
-    if (&skin == &skins_.front()) ways[0] = ways[1];
+    if (i == 0) ways[0] = ways[1];
   }
   // Ways between two of them.
-  for (int i = 1; i < 8 && skins_.size() > 1; ++i) {
+  for (int i = 1; i < 8 && GetNbSkins() > 1; ++i) {
     if (look(ways[0] * (i / 8.0) + ways[1] * (1 - i / 8.0))) return best.answer;
   }
   return best.answer;
@@ -129,7 +149,7 @@ bool VyrMatterLocator::IsNearSkin(const VyrMathPoint& point, double reach, const
   const VyrMathBox place(point, point);
   bool isNear = false;
   const auto test = [&](int i) {
-    VyrFace* const face = skins_[i].face;
+    VyrFace* const face = GetSkin(i).face;
     if (face == except) return;
     VyrDistanceMinPtSur feet(face->GetFactory(), nullptr, point, face->GetSurface());
     VyrSurLimits limits;
@@ -153,7 +173,7 @@ VyrMatterLocator::Sight VyrMatterLocator::LookAlong(const VyrMathPoint& point, c
   bool isClearThroughout = true;
   Sight sight;
   const auto look = [&](int i) {
-    VyrFace* const face = skins_[i].face;
+    const auto [face, sense] = GetSkin(i);
     VyrProjectionPtSur hits(face->GetFactory(), nullptr, point, face->GetSurface(), &direction);
     VyrSurLimits limits;
     face->GetParamLimits(limits);
@@ -170,7 +190,7 @@ VyrMatterLocator::Sight VyrMatterLocator::LookAlong(const VyrMathPoint& point, c
       VyrMathVector normal;
       const bool isClear =
           position == -1 && face->EvalNormal(hits.GetSurParam(), normal) && std::abs(normal * direction) > kGrazing;
-      const int side = isClear ? (normal * direction * skins_[i].sense > 0 ? 1 : -1) : 0;
+      const int side = isClear ? (normal * direction * sense > 0 ? 1 : -1) : 0;
       balance += side;
       isClearThroughout = isClearThroughout && isClear;
       if (isBehind) continue;

@@ -1,9 +1,9 @@
 #pragma once
+#include <memory>
 #include <optional>
 #include <vector>
 
-#include "VyrBoxTree.h"
-#include "VyrForward.h"
+#include "VyrFaceTree.h"
 
 // Where points lie against the matter that closed shells bound: the oriented normals of their faces look into it.
 class VyrMatterLocator {
@@ -39,10 +39,15 @@ private:
   // edge met the first face from behind.
   Sight LookAlong(const VyrMathPoint& point, const VyrMathVector& way, bool throughAll) const;
   int LookAtFaces(const VyrMathPoint& point, bool throughAll) const;
+  int GetNbSkins() const { return shell_ ? faces_->GetNbFaces() : static_cast<int>(skins_.size()); }
+  Skin GetSkin(int i) const;
   // Calls `visit` with the number of each face whose box passes the test.
   template <class IsNear, class Visit>
   void VisitFaces(IsNear isNear, Visit visit) const;
 
+  // A shell that has a tree of its faces is left as it is: then the other lists are empty.
+  const VyrShell* shell_ = nullptr;
+  std::shared_ptr<const VyrFaceTree> faces_;
   std::vector<Skin> skins_;
   std::vector<VyrMathBox> boxes_;
   VyrMathBox box_;
