@@ -1,3 +1,13 @@
+// How a geodesic by direction runs. `Compute` checks the input and follows the line with `TopoGeodesicPtDir`
+// (TopoSketchOperators.cpp), a *march* from face to face:
+//   Trace                   computes the line on the face's whole surface, and keeps it up to where it first leaves the
+//                           face: a *stretch*. Where it leaves the face at once, one beside it is tried.
+//   TopoGeodesicChangeFace  finds the *ways* on over the edge or vertex where the stretch ends. The line's parts along
+//                           the edge and across it stay what they were, as if the fold were laid flat; gaps are leapt
+//                           over and count.
+// The march ends when its length is used up or no face follows. Geodesics between two points shoot such lines
+// (VyrTopGeodesicPtPtCx8.cpp), and geodesic parallels take points of them at given distances.
+
 #include "VyrSketchGeodesicCx2.h"
 
 #include "SketchErrors.h"

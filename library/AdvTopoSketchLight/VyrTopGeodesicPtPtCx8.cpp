@@ -1,3 +1,13 @@
+// How a geodesic between two points runs. Both are laid down on the shell, then `Solve` *shoots*: geodesics by
+// direction (VyrSketchGeodesicCx2.cpp) leave one of them, the *origin*, and are turned until one passes the other, the
+// *target*.
+//   AlgoGeodesicPtPt     takes the first direction from a rough path, the section of the shell by a plane through both
+//                        points, then corrects it by how far each shot has missed (…Shooting.cpp).
+//   NewAlgoGeodesicPtPt  aims at the place where the path round a hole or along the border leaves that border, and goes
+//                        on from there (…Aiming.cpp).
+// When one way fails the other end shoots, then the other algorithm, then both with shorter steps. What has hit is cut
+// at the target and lies on the shell as one wire.
+
 #include "VyrTopGeodesicPtPtCx8.h"
 
 #include "GeodesicInitialPath.h"

@@ -1,3 +1,14 @@
+// How a distance runs. `RunOperator` picks a *driver* by what is asked, and hands out what it finds.
+//   MeasureMinimum    the nearest two places. VyrDistanceMinBodyBodyDriver measures pairs of cells, vertices first and
+//                     faces last, each only where its boxes come nearer than the best answer so far, the *bound*. A
+//                     *kernel* measures one kind of pair: by a closed form (VyrCanonicalDistance…), or from *starts*,
+//                     near places of the tessellations, which are refined until the distance is a local minimum
+//                     (VyrDistanceBodyBodyConverge).
+//   MeasureDeviation  how far the second body strays from the first, from the vertices of a mesh of it.
+// The driver stays from run to run: what it knows of a body, its cells, boxes and tessellations, stands in
+// VyrDistanceComputationData until the body is replaced. Models of older levels take the drivers R16 and R17.
+// VyrDistanceOptions holds the options: one more is added there, and given to the driver in `MeasureMinimum`.
+
 #include "VyrDistanceBodyBodyImpl.h"
 
 #include <algorithm>

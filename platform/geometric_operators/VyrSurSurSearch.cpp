@@ -51,6 +51,27 @@ struct LineWithin {
   }
 };
 
+// Where a function of one parameter is zero or changes its sign, and its greatest size at the steps.
+template <class Function>
+std::vector<double> FindZeros(const VyrGeoRange& range, int direction, const Function& evaluate, double& greatest) {
+  std::vector<double> zeros;
+  greatest = 0;
+  constexpr int kSteps = 32;
+  for (int i = 0; i < kSteps; ++i) {
+    double low = std::lerp(range.low[direction], range.high[direction], double(i) / kSteps);
+    double high = std::lerp(range.low[direction], range.high[direction], double(i + 1) / kSteps);
+    const double from = evaluate(low), to = evaluate(high);
+    greatest = std::max(greatest, std::abs(from));
+    if (from == 0) zeros.push_back(low);
+    if (!(from * to < 0)) continue;
+    for (int halving = 0; halving < 60; ++halving) {
+      const double middle = (low + high) / 2;
+      (evaluate(middle) * from > 0 ? low : high) = middle;
+    }
+    zeros.push_back(low);
+  }
+  return zeros;
+}
 }  // namespace
 
 VyrSurSurSearch::VyrSurSurSearch(VyrPieceTree& a, VyrPieceTree& b, double resolution)
@@ -141,22 +162,8 @@ void VyrSurSurSearch::StartAtPole(int surface, int held, double value) {
     return std::abs(height) < kRoundingOfSine ? 0 : height;
   };
 
-  std::vector<double> params;
   double highest = 0;
-  constexpr int kSteps = 32;
-  for (int i = 0; i < kSteps; ++i) {
-    double low = std::lerp(range.low[free], range.high[free], double(i) / kSteps);
-    double high = std::lerp(range.low[free], range.high[free], double(i + 1) / kSteps);
-    const double from = getHeight(low), to = getHeight(high);
-    highest = std::max(highest, std::abs(from));
-    if (from == 0) params.push_back(low);
-    if (!(from * to < 0)) continue;
-    for (int halving = 0; halving < 60; ++halving) {
-      const double middle = (low + high) / 2;
-      (getHeight(middle) * from > 0 ? low : high) = middle;
-    }
-    params.push_back(low);
-  }
+  const std::vector<double> params = FindZeros(range, free, getHeight, highest);
 
   // Close by there is nothing but these branches.
   touches_.push_back({pole, size_ / 100, {}});
