@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <utility>
 
 #include "CellGaps.h"
 #include "NupletContacts.h"
@@ -108,6 +109,7 @@ private:
   bool StandOnOneCell();
   bool FindCommonCell();
   VyrCell* FindLinkedCell();
+  bool MeetAtVertexElsewhere() const;
   VyrCell* FindMissingLink();
   VyrCell* GetNearestVertex(const VyrListPtrVyrCell& cells) const;
   bool MeasureDirectly(double& gap, double& baseGap, bool& isClosed);
@@ -244,6 +246,17 @@ VyrCell* SupportJunction::FindLinkedCell() {
   return nullptr;
 }
 
+bool SupportJunction::MeetAtVertexElsewhere() const {
+  const End &end1 = ends_[0], &end2 = ends_[1];
+  for (int i = 1; i <= std::min(end1.nuplet.GetDimension(), end2.nuplet.GetDimension()); ++i) {
+    const VyrCell* const link = GetContact(end1.nuplet, end1.side, i).GetLinkCell();
+    if (i != support_ && VyrAs<const VyrVertex>(link) && link == GetContact(end2.nuplet, end2.side, i).GetLinkCell()) {
+      return true;
+    }
+  }
+  return false;
+}
+
 VyrCell* SupportJunction::FindMissingLink() {
   VyrCell* const present = ends_[0].link ? ends_[0].link : ends_[1].link;
   VyrCell *const cell1 = ends_[0].cell, *const cell2 = ends_[1].cell;
@@ -254,8 +267,12 @@ VyrCell* SupportJunction::FindMissingLink() {
   }
   if (!cell1 || !cell2) return nullptr;
   if (cell1->GetDimension() != cell2->GetDimension()) {
-    if (!ends_[0].nuplet.IsTransition() && !ends_[1].nuplet.IsTransition()) return nullptr;
-    return cell1->GetDimension() < cell2->GetDimension() ? cell1 : cell2;
+    VyrCell *lower = cell1, *upper = cell2;
+    if (cell2->GetDimension() < cell1->GetDimension()) std::swap(lower, upper);
+    // What ran along an edge goes on inside a face that the edge bounds, where another support has a vertex.
+    const bool leavesBorder = present == lower && lower->IsBounding(upper) && MeetAtVertexElsewhere();
+    if (!ends_[0].nuplet.IsTransition() && !ends_[1].nuplet.IsTransition() && !leavesBorder) return nullptr;
+    return lower;
   }
 
   VyrListPtrVyrCell cells;
