@@ -448,7 +448,9 @@ void VyrWireImages::JoinEnds() {
     const bool isNear = from.point.DistanceTo(to.point) <= 2 * *layDown_ + resolution_;
     VyrEdge* const fold = from.sides[1].edge;
     const bool isParted = fold && fold == to.sides[1].edge && from.sides[1].onEdge != to.sides[1].onEdge;
-    if (isParted && isNear) {
+    if (EndInOverlap(joined.back(), next)) {
+      joined.back().nodes[1] = next.nodes[0];
+    } else if (isParted && isNear) {
       joined.push_back(LeadAlong(joined.back(), next));
     } else if ((isNear && isWithinReach(piece, next)) || isAtCorner(piece, next)) {
       const bool isToOnBorder = to.sides[1].GetCell()->GetDimension() < from.sides[1].GetCell()->GetDimension();

@@ -109,6 +109,8 @@ private:
   // angle, passes a corner, bends, starts or ends there.
   void LeaveGapsToFaces();
   void MeetInGap(const Piece& piece, Piece& next) const;
+  // Where faces overlap the way along their edge would lead back: a piece ends beside the start of the next one.
+  bool EndInOverlap(Piece& piece, const Piece& next) const;
   bool ExtendOverGap(Piece& piece, Piece& next) const;
   // Up to a place on its source, if all on the way lies in a gap at that end, or at the neighbour's there.
   bool Extend(Piece& piece, int end, double to, const Piece* neighbour) const;

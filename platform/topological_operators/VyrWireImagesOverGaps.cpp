@@ -65,6 +65,16 @@ void VyrWireImages::MeetInGap(const Piece& piece, Piece& next) const {
   next.start = start.GetParam();
 }
 
+bool VyrWireImages::EndInOverlap(Piece& piece, const Piece& next) const {
+  const Step& step = steps_[piece.step];
+  if (piece.step != next.step || (next.from - piece.to) * (step.end - step.start) >= 0) return false;
+  VyrListPtrVyrEdge gaps = FindGapsNear(piece, 1);
+  gaps.Append(FindGapsNear(next, 0));
+  if (!GoOnTo(piece, 1, GetPoint(next, 0), gaps)) return false;
+  piece.to = next.from;
+  return true;
+}
+
 bool VyrWireImages::ExtendOverGap(Piece& piece, Piece& next) const {
   const Step &before = steps_[piece.step], &after = steps_[next.step];
   if (piece.step != next.step) {

@@ -1,7 +1,10 @@
 #include <sstream>
 
+#include "BodyMeasures.h"
 #include "HybridTest.h"
 #include "TestBodies.h"
+#include "VyrCreateTopAssemble.h"
+#include "VyrHybAssemble.h"
 #include "VyrKroOutput.h"
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
@@ -63,6 +66,23 @@ TEST_F(LayDowns, TellHowWellTheyWent) {
     journal_->FindFirsts(result->GetDomain(1)->GetCell(1), origins);
     EXPECT_EQ(origins, VyrListPtrVyrGeometry{result->GetDomain(1)->GetCell(1)});
   }
+}
+
+// At a flat angle it lies on both sheets for a while.
+TEST_F(LayDowns, GoOnWhereJoinedSheetsOverlap) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0.005}, {10, 0, 0}, {0, 10, 0})),
+                           Keep(MakeSheet(*factory_, {0, 9.978, -0.005}, {10, 0, 0}, {0, 10, 0}))};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
+  join->SetTolerance(0.05);
+  join->Run();
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{2, 9.5, 0}, {8, 10.5, 0}}));
+  const std::unique_ptr<VyrLayDownOperator> op = Make(line, Keep(join->GetResult()));
+  op->SetTolerance(0.07);
+  op->Run();
+  VyrBody* const result = Keep(op->GetResult());
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+  EXPECT_NEAR(MeasureLength(result), std::hypot(6, 1), 0.01);
 }
 
 TEST_F(LayDowns, OfPolyhedralWires) {
