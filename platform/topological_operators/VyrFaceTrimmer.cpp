@@ -68,23 +68,23 @@ std::vector<VyrFaceTrimmer::Piece> VyrFaceTrimmer::Trim(VyrPCurve* pcurve, doubl
   // An end within the gap of an edge lies on that edge, and the curve does not cross it once more.
   if (apart.size() > 2 && StaysInGap(pcurve, apart[0], apart[1])) apart.erase(apart.begin() + 1);
   if (apart.size() > 2 && StaysInGap(pcurve, apart.back(), apart.end()[-2])) apart.erase(apart.end() - 2);
-  for (std::size_t i = 1; i < apart.size(); ++i) {
-    std::optional<double> hidden = FindHiddenCrossing(pcurve, apart[i - 1], apart[i]);
-    if (!hidden) hidden = FindHiddenCrossing(pcurve, apart[i], apart[i - 1]);
-    if (hidden) apart.insert(apart.begin() + i++, *hidden);
+  std::vector<Stop> stops;
+  for (const double at : apart) stops.push_back({at, Locate(pcurve, at)});
+  for (std::size_t i = 1; i < stops.size(); ++i) {
+    std::optional<double> hidden = FindHiddenCrossing(pcurve, stops[i - 1], stops[i].at);
+    if (!hidden) hidden = FindHiddenCrossing(pcurve, stops[i], stops[i - 1].at);
+    if (hidden) stops.insert(stops.begin() + i++, {*hidden, Locate(pcurve, *hidden)});
   }
 
   std::vector<Piece> pieces;
-  for (std::size_t i = 1; i < apart.size(); ++i) {
-    Piece piece{{apart[i - 1], {}}, {apart[i], {}}, 0};
-    const double middle = 0.5 * (apart[i - 1] + apart[i]);
+  for (std::size_t i = 1; i < stops.size(); ++i) {
+    Piece piece{stops[i - 1], stops[i], 0};
+    const double middle = 0.5 * (piece.start.at + piece.end.at);
     for (const Stretch& stretch : stretches) {
       if (stretch.low <= middle && middle <= stretch.high) piece.along = stretch.edge;
     }
-    piece.start.place = pieces.empty() ? Locate(pcurve, apart[i - 1]) : pieces.back().end.place;
-    piece.end.place = Locate(pcurve, apart[i]);
     if (!piece.along) piece.along = FindEdgeAlong(pcurve, piece);
-    if (!piece.along) piece.position = Judge(pcurve, apart[i - 1], apart[i]);
+    if (!piece.along) piece.position = Judge(pcurve, piece.start.at, piece.end.at);
     // A touch from outside, or a crossing that the tolerance has made up, cuts nothing.
     const bool goesOn = !pieces.empty() && pieces.back().position == piece.position && !piece.along &&
                         (piece.position == 1 || piece.start.place.position != 0);
@@ -179,15 +179,15 @@ bool VyrFaceTrimmer::StaysInGap(const VyrPCurve* pcurve, double end, double cros
 
 // A flat arc that is cut twice within the resolution gives the search one place only. The curve then leaves the edge on
 // another side than it seems to at first.
-std::optional<double> VyrFaceTrimmer::FindHiddenCrossing(const VyrPCurve* pcurve, double from, double to) const {
+std::optional<double> VyrFaceTrimmer::FindHiddenCrossing(const VyrPCurve* pcurve, const Stop& start, double to) const {
   constexpr double kFlattest = 0.1;  // sine
+  const double from = start.at;
+  if (start.place.position != 0 || !start.place.edge || start.place.vertex) return std::nullopt;
   VyrCrvEvalLocal local;
   pcurve->EvalAt(from, 1, local);
   const double speed = local.d1.Norm(), resolution = face_->GetTolerance().GetResolution();
-  const VyrFacePlace start = speed > 0 ? Locate(pcurve, from) : VyrFacePlace();
-  if (start.position != 0 || !start.edge || start.vertex) return std::nullopt;
-  const VyrMathVector along = start.edge->GetCurve()->EvalFirstDerivative(start.onEdge);
-  if ((local.d1 ^ along).Norm() > kFlattest * speed * along.Norm()) return std::nullopt;
+  const VyrMathVector along = start.place.edge->GetCurve()->EvalFirstDerivative(start.place.onEdge);
+  if (speed == 0 || (local.d1 ^ along).Norm() > kFlattest * speed * along.Norm()) return std::nullopt;
 
   const auto border = VyrFaceBorder::Get(face_);
   const auto isInside = [&](double at) {

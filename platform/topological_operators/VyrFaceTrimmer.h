@@ -41,7 +41,7 @@ private:
   void JoinAlongEdges(const VyrPCurve* pcurve, std::vector<double>& places) const;
   bool AreOnePlace(const VyrPCurve* pcurve, double a, double b) const;
   bool StaysInGap(const VyrPCurve* pcurve, double end, double crossing) const;
-  std::optional<double> FindHiddenCrossing(const VyrPCurve* pcurve, double from, double to) const;
+  std::optional<double> FindHiddenCrossing(const VyrPCurve* pcurve, const Stop& start, double to) const;
   VyrEdge* FindEdgeAlong(const VyrPCurve* pcurve, const Piece& piece) const;
   int Judge(const VyrPCurve* pcurve, double from, double to) const;
   VyrFacePlace Locate(const VyrPCurve* pcurve, double at) const;
