@@ -293,7 +293,8 @@ bool VyrParallelRib::RearrangeNupletsInsideList(VyrListPtrVyrTopRibNuplet& list,
 // Over a gap the rib may come back to its first stretch from another side, and then holds all of it once more.
 bool VyrParallelRib::ClosesOverStart(int direction, VyrTopRibPropagation propagation) {
   const double resolution = GetFactory() ? GetFactory()->GetResolution() : 0;
-  if (GetSize() < 3 || !RunsOver(*GetEndNuplet(direction), *GetEndNuplet(-direction), resolution)) return false;
+  if (GetEndOfRib() - GetStartOfRib() < 2 || !RunsOver(*GetEndNuplet(direction), *GetEndNuplet(-direction), resolution))
+    return false;
   RemoveNuplet(GetEndNupletIndex(-direction), true);
   CheckIfClosed(propagation, true, false);
   return true;

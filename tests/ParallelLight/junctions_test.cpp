@@ -3,6 +3,7 @@
 #include "CellsTest.h"
 #include "CreateExtrapolParallelTool.h"
 #include "Cutting.h"
+#include "PatchBody.h"
 #include "TestBodies.h"
 #include "VyrCreateTopCircle.h"
 #include "VyrCreateTopDistanceTools.h"
@@ -15,6 +16,7 @@
 #include "VyrLayDownOperator.h"
 #include "VyrMathConstants.h"
 #include "VyrPiecewiseConstantLaw.h"
+#include "VyrPlane.h"
 #include "VyrTopCircle.h"
 
 namespace {
@@ -149,6 +151,28 @@ TEST_F(Junctions, ACircleMeetsBodiesAtItsLimits) {
   circle->SetEndingPoint(Keep(MakePointBody(*factory_, {0, 4, 0})));
   EXPECT_EQ(circle->CheckInputs(), 8);
   EXPECT_EQ(circle->Run(), 1);
+}
+
+// About a point beside a fold: an arc on the floor and half a circle up the wall, however the fold lies in the floor.
+TEST_F(Junctions, ACircleRunsOverAFold) {
+  for (const double aside : {0.0, 1.0, -1.0}) {
+    SCOPED_TRACE(aside);
+    const double length = std::hypot(aside, 10);
+    VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+    VyrPlane* const wall = factory_->CreatePlane(VyrMathPlane({10, 0, 0}, {0, 0, 1}, {aside, 10, 0}));
+    PatchBody parts(*factory_);
+    parts.AddFace(floor,
+                  {parts.MakePolygon(floor, {{0, 0, floor}, {10, 0, floor}, {10 + aside, 10, floor}, {0, 10, floor}})});
+    parts.AddFace(wall,
+                  {parts.MakePolygon(wall, {{0, 0, wall}, {10, 0, wall}, {10, length, wall}, {0, length, wall}})});
+    const std::unique_ptr<VyrTopCircle> circle(
+        VyrCreateTopCircle(factory_, &data_, Keep(MakePointBody(*factory_, {9, 5, 0})), Keep(parts.MakeShell()), 3));
+    ASSERT_EQ(circle->Run(), 0);
+    VyrBody* const line = Keep(circle->GetResult(nullptr));
+    EXPECT_EQ(FindFaults(line), "");
+    const double away = (10 + 5 * aside) / length;  // from the fold
+    EXPECT_NEAR(MeasureLength(line), 6 * (VyrPI - std::acos(away / 3)) + VyrPI * std::sqrt(9 - away * away), 1e-4);
+  }
 }
 
 // A thick wire turns round at the end of a line: the journal tells what closes it.
