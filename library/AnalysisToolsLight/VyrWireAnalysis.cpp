@@ -87,6 +87,19 @@ int VyrWireAnalysis::IsEdgesG1(VyrEdge* edge1, short orientation1, int, VyrEdge*
   return CheckJunction(GetEnd(edge1, orientation1, -1), GetEnd(edge2, orientation2, 1), position2, tolerance, {});
 }
 
+namespace {
+
+// What a bent wire turns between two edges that a gap parts.
+double GetTurnBetween(const VyrEdge& edge, const VyrCrvParam& at, const VyrEdge& next, const VyrCrvParam& start) {
+  VyrEdgeCurve *const curve = edge.GetCurve(), *const after = next.GetCurve();
+  if (!curve || !after) return 0;
+  const double curvature =
+      std::max(VyrLocalAnalysis1D(curve, at).GetCurvature(), VyrLocalAnalysis1D(after, start).GetCurvature());
+  return curvature * curve->EvalPoint(at).DistanceTo(after->EvalPoint(start));
+}
+
+}  // namespace
+
 int VyrWireAnalysis::CheckJunction(const End& before, const End& after, int position, double tolerance,
                                    CurvatureThreshold threshold) const {
   for (const VyrEdge* const edge : {before.edge, after.edge}) {
@@ -98,12 +111,15 @@ int VyrWireAnalysis::CheckJunction(const End& before, const End& after, int posi
   const double offset = GetOffset(law_, position, after.at);
   const double gap = common && support_ ? VyrGetGapUnder(common, support_) : 0;
   const double slack = std::max(wire_->GetTolerance().GetResolution(), gap);
+  const double turn = gap > 0 ? GetTurnBetween(*before.edge, before.at, *after.edge, after.at) : 0;
+  tolerance += turn;
   const auto staysClosed = [&] { return offset * offset * squareSine < slack * slack; };
 
   bool isTangent = false, isSmooth = false, isG1 = false;
   if (common && (!selectTool_ || acceptsSmoothVertices_)) {
     double angle = 0;
-    isTangent = common->GetContinuity(before.edge, after.edge, wire_->GetTolerance().GetSharpnessAngle(), &angle) == 2;
+    isTangent =
+        common->GetContinuity(before.edge, after.edge, wire_->GetTolerance().GetSharpnessAngle() + turn, &angle) == 2;
     isG1 = isSmooth = isTangent;
     squareSine = std::pow(std::sin(angle), 2);
   }

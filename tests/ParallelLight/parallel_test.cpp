@@ -2,6 +2,7 @@
 #include "CellsTest.h"
 #include "CreateExtrapolParallelTool.h"
 #include "Cutting.h"
+#include "HybridFactories.h"
 #include "TestBodies.h"
 #include "VyrCircle.h"
 #include "VyrCreateTopAssemble.h"
@@ -11,6 +12,7 @@
 #include "VyrErrors.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrHybAssemble.h"
+#include "VyrHybProject.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroJournalItem.h"
@@ -370,6 +372,30 @@ TEST_F(Parallel, AroundPolygonsOverGaps) {
     ASSERT_TRUE(result);
     EXPECT_TRUE(result->GetDomain(1)->IsClosed());
     EXPECT_NEAR(MeasureLength(result), one.length, 0.1);
+  }
+}
+
+// What a tight arc turns on its way over a gap is no corner.
+TEST_F(Parallel, OfTightArcsOverAGap) {
+  const struct {
+    double gap, step, radius, up, start, end, distance;
+  } cases[] = {{0.0154, 0.0298, 1.72, 0.26, -1, 0.39, 0.191}, {0.0095, -0.0259, 1.019, 0.099, -0.722, 0.436, 0.317}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.radius);
+    VyrBody* const shell = Join({MakeSheet(*factory_, {0, -10, 0}, {20, 0, 0}, {0, 10, 0}),
+                                 MakeSheet(*factory_, {0, one.gap, one.step}, {20, 0, 0}, {0, 10, 0})});
+    const VyrMathAxis axis({10, one.up, 3}, {1, 0, 0}, {0, 1, 0});
+    VyrBody* const arc = Keep(MakeArcs(*factory_, axis, one.radius, one.start, one.end));
+    VyrMathDirection down(0, 0, -1);
+    const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, arc, shell, &down));
+    projection->Run();
+    VyrBody* const laid = Keep(projection->GetResult());
+    for (const short side : {1, -1}) {
+      VyrBody* const result = Offset(laid, shell, one.distance, side);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), 1);
+      EXPECT_NEAR(MeasureLength(result), (one.radius - side * one.distance) * (one.end - one.start), 0.06);
+    }
   }
 }
 
