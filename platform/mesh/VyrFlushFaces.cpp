@@ -25,7 +25,24 @@ struct Region {
   const VyrPlane* plane;
   VyrMathBox box;
   VyrListPtrVyrCell edges;
+  bool isNamed = false;
 };
+
+// Those among the cells, and those that hold one of the others.
+VyrTagSet GetFacesAt(const VyrListPtrVyrCell& cells) {
+  VyrTagSet faces;
+  const auto visit = [&](const auto& self, const VyrCell& cell) -> void {
+    if (cell.GetDimension() == 2) {
+      faces.Insert(cell.GetTag());
+      return;
+    }
+    VyrListPtrVyrCell above;
+    cell.GetBoundedCells(nullptr, above);
+    for (const VyrCell* const upper : above) self(self, *upper);
+  };
+  for (const VyrCell* const cell : cells) visit(visit, *cell);
+  return faces;
+}
 
 // Most neighbours are tilted against each other, which their normals tell at once.
 bool AreOne(const VyrPlane& a, const VyrPlane& b) {
@@ -34,7 +51,7 @@ bool AreOne(const VyrPlane& a, const VyrPlane& b) {
   return (a.GetNormal() ^ b.GetNormal()).SquareNorm() <= tilted * tilted && a.IsSameSurface(&b);
 }
 
-std::vector<Region> FindRegions(const VyrBody& body) {
+std::vector<Region> FindRegions(const VyrBody& body, const VyrTagSet& named) {
   struct Flat {
     const VyrFace* face;
     const VyrPlane* plane;
@@ -76,6 +93,7 @@ std::vector<Region> FindRegions(const VyrBody& body) {
     if (isNew) regions.push_back({flats[one.faces[0]].plane, {}, {}});
     Region& region = regions[place->second];
     for (const int face : one.faces) {
+      region.isNamed = region.isNamed || named.Contains(flats[face].face->GetTag());
       VyrMathBox box;
       flats[face].face->GetBoundingBox(box);
       region.box.AddInside(box);
@@ -131,14 +149,15 @@ VyrBoxTree MakeTree(const std::vector<Region>& regions) {
 }
 }  // namespace
 
-VyrFlushFaces::VyrFlushFaces(VyrBody* first, VyrBody* second) : bodies_{first, second} {
+VyrFlushFaces::VyrFlushFaces(VyrBody* first, VyrBody* second, const VyrListPtrVyrCell& named) : bodies_{first, second} {
   if (!HaveFlushFaces(*first, *second)) return;
-  const std::vector<Region> regions[2] = {FindRegions(*first), FindRegions(*second)};
+  const VyrTagSet faces = GetFacesAt(named);
+  const std::vector<Region> regions[2] = {FindRegions(*first, faces), FindRegions(*second, faces)};
   const double resolution = first->GetTolerance().GetResolution();
   for (const auto& [i, k] : MakeTree(regions[0]).FindPairs(MakeTree(regions[1]), resolution)) {
     if (!AreFlush(regions[0][i], regions[1][k], resolution)) continue;
-    between_[0].Insert(regions[0][i].edges);
-    between_[1].Insert(regions[1][k].edges);
+    if (!regions[0][i].isNamed) between_[0].Insert(regions[0][i].edges);
+    if (!regions[1][k].isNamed) between_[1].Insert(regions[1][k].edges);
   }
 }
 

@@ -6,7 +6,8 @@
 // one face before the bodies meet.
 class VyrFlushFaces {
 public:
-  VyrFlushFaces(VyrBody* first, VyrBody* second);
+  // Regions at named cells stay as they are, so that these are found again in their place.
+  VyrFlushFaces(VyrBody* first, VyrBody* second, const VyrListPtrVyrCell& named = {});
 
   // A copy of the first (0) or the second body (1) with such neighbours merged; the caller's. Null when there are none.
   VyrBody* MakeMergedCopy(int number, VyrTopData& data) const;

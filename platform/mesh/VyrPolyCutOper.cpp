@@ -161,10 +161,18 @@ bool VyrPolyCutOper::NeedsPolyhedralCopy(int input) const {
   return VyrPolyTopOper::NeedsPolyhedralCopy(input) || input == 1 || sides_[1] != 0;
 }
 
-// Chosen cells are to be found again, and links lead to the caller's cells.
+// Cells chosen on an exact body have many heirs, and links lead to the caller's cells.
 bool VyrPolyCutOper::MergesFlushFaces() const {
-  return sides_[0] != 2 && sides_[1] != 2 && !lyingOn_ && GetInputs()[1]->GetDimension() >= 2 &&
-         GetInputs()[2]->GetDimension() >= 2;
+  const bool isByCells = sides_[0] == 2 || sides_[1] == 2;
+  return !lyingOn_ && std::ranges::all_of(GetInputs(), [&](const VyrBody* input) {
+    return input->GetDimension() >= 2 && (!isByCells || input->IsPolyhedral());
+  });
+}
+
+VyrListPtrVyrCell VyrPolyCutOper::GetNamedCells() const {
+  VyrListPtrVyrCell named = remove_;
+  named.Append(keep_);
+  return named;
 }
 
 int VyrPolyCutOper::RunOperator() {

@@ -29,6 +29,7 @@ protected:
   bool NeedsPolyhedralCopy(int input) const override;
   int GetNbCutInputs() const override { return sides_[1] ? 2 : 1; }
   bool MergesFlushFaces() const override;
+  VyrListPtrVyrCell GetNamedCells() const override;
 
 private:
   int sides_[2], dimension_;

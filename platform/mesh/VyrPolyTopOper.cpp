@@ -68,7 +68,7 @@ int VyrPolyTopOper::RunOperator() {
     prepared.Add(inputs[i]);
   }
   if (MergesFlushFaces()) {
-    const VyrFlushFaces flush(inputs[1], inputs[2]);
+    const VyrFlushFaces flush(inputs[1], inputs[2], GetNamedCells());
     for (const int i : {0, 1}) {
       VyrBody* const merged = flush.MakeMergedCopy(i, data);
       if (!merged) continue;

@@ -52,6 +52,8 @@ protected:
   virtual int GetNbCutInputs() const { return 0; }
   // Whether neighbours that lie in one plane with faces of the other input may take part as one face.
   virtual bool MergesFlushFaces() const { return false; }
+  // Cells of the inputs by which the caller chooses.
+  virtual VyrListPtrVyrCell GetNamedCells() const { return {}; }
   const VyrListPtrVyrBody& GetInputs() const { return inputs_; }
 
   double tolerance_;

@@ -123,6 +123,21 @@ TEST_F(PolyhedralCut, FlushFacesMeetAsPolygons) {
   };
   EXPECT_EQ(std::ranges::count_if(faces, isOnTop), 3) << "the common piece, and what each plate has alone";
   EXPECT_EQ(first->GetNbCells(2), 240);
+
+  // By faces: what was named on a cap is found there, and keeps nothing of the common piece.
+  const auto findFace = [](const VyrBody* body, const VyrMathPoint& near) {
+    VyrListPtrVyrCell all;
+    body->GetAllCells(all, 2);
+    return *std::ranges::min_element(
+        all, {}, [&](const VyrCell* face) { return face->GetRepresentativePoint().DistanceTo(near); });
+  };
+  for (const VyrMathPoint& named : {VyrMathPoint(0, 5, 1), VyrMathPoint(5, 1.7, 2)}) {
+    const std::unique_ptr<VyrPolyCutOper> chosen(
+        VyrCreatePolyTrimShellsTopOper(&factory_, &data_, first, second, 2, 2));
+    chosen->SetSelectedCells({}, {findFace(first, named), findFace(second, {14.3, 10, 1})});
+    chosen->Run();
+    EXPECT_NEAR(MeasureArea(chosen->GetResult()), 2 * (280 - 2 * 5.7 * 4.8 - 2 * (5.7 + 4.8)), 1e-6);
+  }
 }
 
 TEST_F(PolyhedralCut, NarrowCommonFacesHaveASide) {
