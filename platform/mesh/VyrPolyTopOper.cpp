@@ -1,21 +1,64 @@
 #include "VyrPolyTopOper.h"
 
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCreatePolyBody.h"
+#include "VyrCylinder.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
+#include "VyrFace.h"
 #include "VyrFlushFaces.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
 #include "VyrKroJournalList.h"
+#include "VyrMathCircle.h"
 #include "VyrMathConstants.h"
+#include "VyrMathLine.h"
+#include "VyrPlane.h"
 #include "VyrSimplifyOperator.h"
+#include "VyrSphere.h"
 #include "VyrTessSettings.h"
+#include "VyrTolerance.h"
 #include "VyrTopCutting.h"
 #include "VyrTopJournalTools.h"
 
 namespace {
 void RequireAlways(int value, int always) {
   if ((value != 0) != (always != 0)) VyrThrowNotImplemented();
+}
+
+// The least radius in a body of canonical faces with straight and round edges; 0 for others.
+double FindLeastRadius(const VyrBody& body) {
+  double least = VyrMathInfinite;
+  VyrListPtrVyrCell faces, edges;
+  body.GetAllCells(faces, 2);
+  body.GetAllCells(edges, 1);
+  for (const VyrCell* const face : faces) {
+    const VyrSurface* const surface = static_cast<const VyrFace*>(face)->GetSurface();
+    if (VyrAs<VyrPlane>(surface)) continue;
+    const auto* const sphere = VyrAs<VyrSphere>(surface);
+    const auto* const cylinder = VyrAs<VyrCylinder>(surface);
+    if (!sphere && !cylinder) return 0;
+    least = std::min(least, sphere ? sphere->GetRadius() : cylinder->GetRadius());
+  }
+  for (const VyrCell* const edge : edges) {
+    const VyrEdgeCurve* const curve = static_cast<const VyrEdge*>(edge)->GetCurve();
+    const std::unique_ptr<VyrMathCurve> shape(curve ? curve->GetMathCurve() : nullptr);
+    const auto* const circle = dynamic_cast<const VyrMathCircle*>(shape.get());
+    if (!circle && !dynamic_cast<const VyrMathLine*>(shape.get())) return 0;
+    if (circle) least = std::min(least, circle->GetRadius());
+  }
+  return least;
+}
+
+// How far the facets of an exact body may lie beside it. With the resolution alone they would be as many as that goes
+// into its radius: hundreds of thousands for a ball of the size of a hand, where a hundred along each great circle are
+// as fine as polyhedral bodies are.
+double FindSag(const VyrBody& body) {
+  constexpr double kShareOfRadius = 5e-4;
+  const double resolution = body.GetTolerance().GetResolution(), radius = FindLeastRadius(body);
+  return radius < VyrMathInfinite ? std::max(resolution, kShareOfRadius * radius) : resolution;
 }
 }  // namespace
 
@@ -63,7 +106,7 @@ int VyrPolyTopOper::RunOperator() {
   for (int i = 1; i <= inputs_.Size(); ++i) {
     inputs.Append(inputs_[i]);
     if (inputs_[i]->IsPolyhedral() || !NeedsPolyhedralCopy(i)) continue;
-    const VyrTessSettings settings(GetFactory()->GetResolution(), VyrMathInfinite, VyrPI);
+    const VyrTessSettings settings(FindSag(*inputs_[i]), VyrMathInfinite, VyrPI);
     inputs[i] = VyrCreatePolyBody(GetFactory(), &data, inputs_[i], settings);
     prepared.Add(inputs[i]);
   }

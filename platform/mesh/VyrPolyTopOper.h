@@ -3,8 +3,9 @@
 
 // Base of the polyhedral operators. Polyhedral bodies are ordinary bodies with a mark, so the exact engines do the
 // work: exact inputs are prepared, the derived class works, planar cells merge when that is asked, and the result is
-// marked and reported. Journal, maps and options name the caller's cells. The makers below answer null for a missing
-// input.
+// marked and reported. Journal, maps and options name the caller's cells. Exact bodies whose cells come into a result
+// take part as facets, which leave them by no more than the resolution, or than a two-thousandth of the least radius of
+// balls and cylinders. The makers below answer null for a missing input.
 class VyrPolyTopOper : public VyrTopOperator {
 public:
   VYR_META_CLASS(VyrPolyTopOper, VyrTopOperator)

@@ -140,6 +140,16 @@ TEST_F(PolyhedralCut, FlushFacesMeetAsPolygons) {
   }
 }
 
+TEST_F(PolyhedralCut, ExactBallsHaveAsManyFacetsAsTheirShapeNeeds) {
+  VyrBody* const sheet = MakePolySheet({-100, -100, 0}, {200, 0, 0}, {0, 200, 0});
+  VyrBody* const ball = MakeSphere(factory_, VyrMathAxis(), 50);
+  const std::unique_ptr<VyrPolyCutOper> trim(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, sheet, ball, -1, -1));
+  trim->Run();
+  const double disc = VyrPI * 50 * 50;
+  EXPECT_NEAR(MeasureArea(trim->GetResult()), 200 * 200 - disc + 2 * disc, 2e-3 * disc);
+  EXPECT_LT(trim->GetResult()->GetNbCells(2), 20'000) << "at a sag of the resolution half a million";
+}
+
 TEST_F(PolyhedralCut, NarrowCommonFacesHaveASide) {
   const auto makePrism = [&](const std::vector<VyrMathPoint>& base) {
     const int count = static_cast<int>(base.size());
