@@ -1,7 +1,12 @@
 #pragma once
 
-// The options of a healing that stand in its record. A new one is a member here, a row at the end of
-// the table in VyrTopHealOpeImpRecord.cpp, which writes and reads it, and its setter.
+#include <iterator>
+
+#include "VyrOptions.h"
+
+// The options of a healing that stand in its record. A new one is a member here and a row at the end of the last table
+// below, with the next version: the heal objects then read it as run_.name, the operator as options_.name. Callers set
+// it in GetOptions(), or by a function of its own where more is to be done.
 struct VyrTopHealOptions {
   bool globalHealing = false;  // every gap that is found, not only the given cells
   bool fullJournal = false;    // of a global healing
@@ -20,6 +25,27 @@ struct VyrTopHealOptions {
   short surfaceExtrapolationLevel = 0;
   short frsLevel = 0;
 };
+
+// How the record keeps them, in its order. The counts of the given cells stand between the two tables.
+inline constexpr VyrOption<VyrTopHealOptions> kVyrTopHealOptions[] = {
+    {"GlobalHealing", &VyrTopHealOptions::globalHealing},
+    {"FullJournal", &VyrTopHealOptions::fullJournal, 11},
+    {"FreezeBody", &VyrTopHealOptions::freezeBody, 2},
+    {"KeepFPC", &VyrTopHealOptions::keepFPC, 3},
+    {"HealFreeBorders", &VyrTopHealOptions::healFreeBorders, 4},
+    {"HealEdgesOnly", &VyrTopHealOptions::healEdgesOnly, 4},
+    {"STEPMode", &VyrTopHealOptions::stepMode, 4},
+    {"SASMode", &VyrTopHealOptions::sasMode, 4},
+    {"FlexibleMode", &VyrTopHealOptions::flexibleMode, 5},
+    {"3DSketcherMode", &VyrTopHealOptions::sketcherMode, 4}};
+inline constexpr VyrOption<VyrTopHealOptions> kVyrTopHealFurtherOptions[] = {
+    {"GenHealMode", &VyrTopHealOptions::genHealMode, 8},
+    {"VtxTriggerGap", VyrLength<VyrTopHealOptions>{&VyrTopHealOptions::vertexTriggerGap}, 9},
+    {"EdgTriggerGap", VyrLength<VyrTopHealOptions>{&VyrTopHealOptions::edgeTriggerGap}, 9},
+    {"AllShells", &VyrTopHealOptions::allShells, 10},
+    {"SurfExtrLevel", &VyrTopHealOptions::surfaceExtrapolationLevel, 12},
+    {"FrsLevel", &VyrTopHealOptions::frsLevel, 13}};
+inline constexpr short kVyrTopHealRecordVersion = std::rbegin(kVyrTopHealFurtherOptions)->since;
 
 // The modes that only the flexible operators and the simplification set. They record themselves.
 struct VyrTopHealModes {

@@ -38,6 +38,7 @@ void VyrTopHealOpeImp::CheckOptions() const {
   const bool hasIsoParametricEdges = inputs_.isoParametricEdges.Size() != 0;
   const bool hasFolds = !inputs_.edgeFolds.empty() || !inputs_.vertexFolds.empty();
 
+  for (const short level : {options_.surfaceExtrapolationLevel, options_.frsLevel}) Refuse(level != 0 && level != 1);
   Refuse(options_.healEdgesOnly && !options_.globalHealing);
   Refuse(options_.sketcherMode && (options_.stepMode || !options_.flexibleMode));
   Refuse(options_.flexibleMode ? options_.keepFPC : hasPoints || hasResCurves);

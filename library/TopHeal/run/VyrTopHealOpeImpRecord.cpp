@@ -20,8 +20,6 @@
 // Record, replay and dump of the healing.
 
 namespace {
-constexpr short kVersion = 13;
-
 // How many objects of each kind the record names.
 struct Counts {
   int nbScarEdges = 0, nbFrozenEdges = 0, nbScarVertices = 0, nbFlexSurfs = 0;
@@ -34,16 +32,6 @@ struct Counts {
 constexpr VyrOption<Counts> kGivenCells[] = {{"ScarEdgesSize", &Counts::nbScarEdges},
                                              {"FrozEdgesSize", &Counts::nbFrozenEdges},
                                              {"ScarVerticesSize", &Counts::nbScarVertices}};
-constexpr VyrOption<VyrTopHealOptions> kOptions[] = {{"GlobalHealing", &VyrTopHealOptions::globalHealing},
-                                                     {"FullJournal", &VyrTopHealOptions::fullJournal, 11},
-                                                     {"FreezeBody", &VyrTopHealOptions::freezeBody, 2},
-                                                     {"KeepFPC", &VyrTopHealOptions::keepFPC, 3},
-                                                     {"HealFreeBorders", &VyrTopHealOptions::healFreeBorders, 4},
-                                                     {"HealEdgesOnly", &VyrTopHealOptions::healEdgesOnly, 4},
-                                                     {"STEPMode", &VyrTopHealOptions::stepMode, 4},
-                                                     {"SASMode", &VyrTopHealOptions::sasMode, 4},
-                                                     {"FlexibleMode", &VyrTopHealOptions::flexibleMode, 5},
-                                                     {"3DSketcherMode", &VyrTopHealOptions::sketcherMode, 4}};
 constexpr VyrOption<Counts> kGivenPoints[] = {{"ShellIsGiven", &Counts::shellIsGiven, 6},
                                               {"FlexSurfsSize", &Counts::nbFlexSurfs, 6},
                                               {"VtxWithTPsSize", &Counts::nbPointVertices, 6},
@@ -52,44 +40,30 @@ constexpr VyrOption<Counts> kGivenPoints[] = {{"ShellIsGiven", &Counts::shellIsG
 constexpr VyrOption<Counts> kGivenSurfaces[] = {{"OldSurfsSize", &Counts::nbOldSurfs, 7},
                                                 {"OldFacesSize", &Counts::nbOldFaces, 7},
                                                 {"FacSurfsSize", &Counts::nbFaceSurfs, 7}};
-constexpr VyrOption<VyrTopHealOptions> kFurtherOptions[] = {
-    {"GenHealMode", &VyrTopHealOptions::genHealMode, 8},
-    {"VtxTriggerGap", VyrLength<VyrTopHealOptions>{&VyrTopHealOptions::vertexTriggerGap}, 9},
-    {"EdgTriggerGap", VyrLength<VyrTopHealOptions>{&VyrTopHealOptions::edgeTriggerGap}, 9},
-    {"AllShells", &VyrTopHealOptions::allShells, 10},
-    {"SurfExtrLevel", &VyrTopHealOptions::surfaceExtrapolationLevel, 12},
-    {"FrsLevel", &VyrTopHealOptions::frsLevel, 13}};
-
 void Refuse(const char* what) {
   VyrKroOutput::GetOut() << "\nKroReplay not allowed for VyrTopHealOperator with these " << what
                          << "\n\nPlease use KroReplay of one of the higher level caller\n";
 }
 
 void Apply(const VyrTopHealOptions& options, double resolution, VyrTopHealOpeImp& healing) {
-  if (options.globalHealing) healing.SetGlobalHealing(options.fullJournal);
+  VyrTopHealOptions& own = healing.GetOptions();
+  own = options;
+  own.fullJournal = options.globalHealing && options.fullJournal;
   if (!options.freezeBody) healing.SetFreezeOff();
-  if (options.keepFPC) healing.KeepForeignPCurvesOfBorderEdges();
-  if (!options.healFreeBorders) healing.SetNoHealForFreeBorders();
-  if (options.healEdgesOnly) healing.SetHealEdgesOnly();
-  if (options.stepMode) healing.SetExternalDataMode();
-  if (options.sasMode) healing.SetSharpAndSmoothMode();
   if (options.sketcherMode) healing.Set3DSketcherMode();
-  if (options.flexibleMode) healing.SetFlexibleMode();
-  if (options.genHealMode) healing.SetGenHealMode();
-  if (options.surfaceExtrapolationLevel > 0) healing.SetSurfaceExtrapolationLevel(options.surfaceExtrapolationLevel);
-  if (options.frsLevel > 0) healing.SetFrsLevel(options.frsLevel);
   // The resolution itself is the default.
+  own.vertexTriggerGap = own.edgeTriggerGap = resolution;
   if (options.vertexTriggerGap > 1.01 * resolution) healing.SetVertexGapTriggerValue(options.vertexTriggerGap);
   if (options.edgeTriggerGap > 1.01 * resolution) healing.SetEdgeGapTriggerValue(options.edgeTriggerGap);
 }
 
 VyrKroOperator* LoadHealing(VyrKroStream& stream, short, short) {
-  VyrRecordReader record(stream, kVersion);
+  VyrRecordReader record(stream, kVyrTopHealRecordVersion);
   Counts counts;
   VyrTopHealOptions options;
   options.fullJournal = true;  // unless the record tells it
   record.Read(counts, kGivenCells);
-  record.Read(options, kOptions);
+  record.Read(options, kVyrTopHealOptions);
   record.Read(counts, kGivenPoints);
   const int nbPoints = counts.nbPointVertices;
   record.Expect(nbPoints == counts.nbTargetPoints && nbPoints == counts.nbInitialPoints && nbPoints >= 0 &&
@@ -99,7 +73,7 @@ VyrKroOperator* LoadHealing(VyrKroStream& stream, short, short) {
     record.Expect(stream.ReadPoint(targets[i]) && stream.ReadPoint(initials[i]));
   }
   record.Read(counts, kGivenSurfaces);
-  record.Read(options, kFurtherOptions);
+  record.Read(options, kVyrTopHealFurtherOptions);
 
   auto* const body = record.TakeInput<VyrBody>();
   VyrShell* const shell = counts.shellIsGiven ? record.TakeConsulted<VyrShell>() : nullptr;
@@ -193,16 +167,16 @@ void VyrTopHealOpeImp::WriteInput(VyrKroStream& stream) {
   counts.nbOldFaces = counts.nbFaceSurfs = static_cast<int>(inputs_.newSurfaces.size());
   counts.shellIsGiven = shell_ != nullptr;
 
-  VyrRecordWriter record(stream, kVersion);
+  VyrRecordWriter record(stream, kVyrTopHealRecordVersion);
   record.Write(counts, kGivenCells);
-  record.Write(options_, kOptions);
+  record.Write(options_, kVyrTopHealOptions);
   record.Write(counts, kGivenPoints);
   for (const VyrTopHealTargetPoint& point : inputs_.targetPoints) {
     stream.WritePoint(point.point);
     stream.WritePoint(point.initialPoint);
   }
   record.Write(counts, kGivenSurfaces);
-  record.Write(options_, kFurtherOptions);
+  record.Write(options_, kVyrTopHealFurtherOptions);
 }
 
 void VyrTopHealOpeImp::Dump(VyrKroOutput& out) {

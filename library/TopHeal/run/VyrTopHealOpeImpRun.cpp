@@ -10,7 +10,7 @@
 //   loop corners   where the curves of two neighbours in a face meet; they give the edges their end points, the poecs
 //   new topology   the copy of the body, with the healed curves and points
 //
-// Options: VyrTopHealOptions.h. What is given for single cells: VyrTopHealInputs.h.
+// Options, and how one is added: VyrTopHealOptions.h. What is given for single cells: VyrTopHealInputs.h.
 #include <algorithm>
 #include <exception>
 #include <limits>

@@ -41,6 +41,9 @@ void VyrTopHealOperator::RequireDefinitionOfInputAndOutputObjects() {
   GetImplementation()->RequireDefinitionOfInputAndOutputObjects();
 }
 
+VyrTopHealOptions& VyrTopHealOperator::GetOptions() {
+  return GetImplementation()->GetOptions();
+}
 void VyrTopHealOperator::AddScarEdge(VyrEdge* edge) {
   GetImplementation()->AddScarEdge(edge);
 }

@@ -43,11 +43,6 @@ bool GrowBeyond(VyrSurface& surface, const VyrSurParam& place) {
   limits.SetExtremities(low[0], low[1], high[0], high[1], &surface);
   return surface.Extend(limits);
 }
-
-void TraceDistances(VyrKroOutput& out, const char* place, unsigned int tag, const VyrMathPoint (&points)[3]) {
-  out << "\nHVtx::RunHomotopy en " << place << " - Vtx_" << tag << " d12 = " << points[0].DistanceTo(points[1])
-      << " d23 = " << points[1].DistanceTo(points[2]) << " d31 = " << points[2].DistanceTo(points[0]);
-}
 }  // namespace
 
 VyrSurLimits VyrTopHealVertex::GetDomainOf(VyrTopHealFace* face) {
@@ -99,38 +94,30 @@ bool VyrTopHealVertex::StartNearVertex(Corner& corner) {
   return true;
 }
 
-bool VyrTopHealVertex::Meet(Corner& corner, int* diagnostic) {
-  if (VyrIsMissing({corner.surfaces[0], corner.surfaces[1], corner.surfaces[2]})) return false;
-  const auto& surfaces = corner.surfaces;
-  auto& starts = corner.starts;
-  const unsigned int tag = GetVertex()->GetTag();
-  VyrKroOutput& out = GetTrace();
-
-  // The vertex may lie just beside a new surface.
+// The vertex may lie just beside a new surface.
+bool VyrTopHealVertex::BindStarts(Corner& corner) {
   bool isRebound = false;
-  for (int i = 0; i < 3 && run_.flexibleMode && !given_.target && !corner.isNearest; ++i) {
-    if (!context_->GetNewSurface(surfaces[i])) continue;
-    const VyrSurLimits limits = surfaces[i]->GetLimits();
-    if (!limits.IsContaining(starts[i])) {
-      if (!limits.IsContaining(starts[i], run_.resolution)) ThrowInvalidInput();
+  for (int i = 0; i < 3; ++i) {
+    VyrSurface& surface = *corner.surfaces[i];
+    VyrSurParam& start = corner.starts[i];
+    if (!context_->GetNewSurface(&surface)) continue;
+    const VyrSurLimits limits = surface.GetLimits();
+    if (!limits.IsContaining(start)) {
+      if (!limits.IsContaining(start, run_.resolution)) ThrowInvalidInput();
       double lowU, lowV, highU, highV;
       limits.GetExtremities(lowU, lowV, highU, highV);
-      starts[i].SetParams(std::clamp(starts[i].GetU(), lowU, highU), std::clamp(starts[i].GetV(), lowV, highV));
+      start.SetParams(std::clamp(start.GetU(), lowU, highU), std::clamp(start.GetV(), lowV, highV));
     }
-    isRebound |= surfaces[i]->Rebind(starts[i]);
+    isRebound |= surface.Rebind(start);
   }
-  VyrMathPoint before[3], after[3];
-  for (int i = 0; i < 3; ++i) before[i] = surfaces[i]->EvalPoint(starts[i]);
-  if (run_.isDebug) {
-    VyrMathVector normals[3];
-    for (int i = 0; i < 3; ++i) surfaces[i]->EvalNormal(starts[i], normals[i]);
-    const auto measure = [&](int a, int b) { return normals[a].GetAngleTo(normals[b]) * 180 / 3.1416; };
-    out << "\nHVtx::RunHomotopy - Vtx_" << tag << " Ag12 = " << measure(0, 1) << " Ag23 = " << measure(1, 2)
-        << " Ag31 = " << measure(2, 0);
-    TraceDistances(out, "entree", tag, before);
-  }
+  return isRebound;
+}
 
-  VyrInitialPoint3Sur initial(starts[0], starts[1], starts[2]);
+bool VyrTopHealVertex::Meet(Corner& corner, int* diagnostic) {
+  const auto& surfaces = corner.surfaces;
+  if (VyrIsMissing({surfaces[0], surfaces[1], surfaces[2]})) return false;
+  const bool isRebound = run_.flexibleMode && !given_.target && !corner.isNearest && BindStarts(corner);
+  VyrInitialPoint3Sur initial(corner.starts[0], corner.starts[1], corner.starts[2]);
   std::unique_ptr<VyrHomotopy3Sur> search;
   const auto run = [&] {
     search.reset(CreateHomotopy3Sur(GetContainer()->GetFactory(), GetSoftwareConfiguration(), surfaces[0], 0, 0,
@@ -146,18 +133,23 @@ bool VyrTopHealVertex::Meet(Corner& corner, int* diagnostic) {
   if (hasGrown && !run()) return false;
   const int found = search->GetDiagnostic();
   if (found != 0) {
-    out << "\nVyrHomotopyDiag = " << found << " pour HVtx = " << tag;
+    GetTrace() << "\nVyrHomotopyDiag = " << found << " pour HVtx = " << GetVertex()->GetTag();
     if (!diagnostic) return false;
   }
   if (diagnostic) *diagnostic = found;
-  for (int i = 0; i < 3; ++i) {
-    corner.found[i] = search->GetSurParam(i + 1);
-    after[i] = search->GetMathPoint(i + 1);
-  }
-  if (run_.isDebug) TraceDistances(out, "sortie", tag, after);
+  for (int i = 0; i < 3; ++i) corner.found[i] = search->GetSurParam(i + 1);
   if (found != 0 || isRebound) return found == 0;
+  return IsExplainedByGap(corner);
+}
 
-  // The solution may lie no farther off than the gap explains.
+// The solution may lie no farther off than the gap explains.
+bool VyrTopHealVertex::IsExplainedByGap(const Corner& corner) {
+  VyrKroOutput& out = GetTrace();
+  VyrMathPoint before[3], after[3];
+  for (int i = 0; i < 3; ++i) {
+    before[i] = corner.surfaces[i]->EvalPoint(corner.starts[i]);
+    after[i] = corner.surfaces[i]->EvalPoint(corner.found[i]);
+  }
   if (!gaps_.isComplete) ComputeGap(true, false);
   const double spread = GetSpread(after);
   double move = -1;
