@@ -206,15 +206,21 @@ TEST_F(VertexGuides, EdgesEndWhereTheFacesMeet) {
   }
 }
 
-TEST_F(VertexGuides, AnEdgeFrozenDuringTheRunHoldsItsVertex) {
+// The three faces of a corner meet without the edge that has to stay; else it would hold its neighbours, and they
+// theirs.
+TEST_F(VertexGuides, AnEdgeFrozenDuringTheRunLeavesACornerFree) {
   VyrTopHealVertex* const vertex = Prepare(Keep(MakeBox(*factory_, VyrMathO, 10, 20, 30)), {10, 20, 30});
   VyrListPtrVyrTopHealEdge edges;
   vertex->GetEdges(edges);
   container_->FreezeEdgeAndList(edges[2]);
   vertex->ComputeGuides();
-  EXPECT_TRUE(vertex->IsFrozen());
-  for (VyrTopHealEdge* const edge : edges) EXPECT_TRUE(edge->IsFrozen());
-  EXPECT_TRUE(GetGuides(vertex).empty());
+  EXPECT_TRUE(vertex->IsScar());
+  for (const int i : {1, 3}) {
+    VyrTopHealEndRecord* guide = nullptr;
+    edges[i]->GetEndSurParams(vertex, guide);
+    ASSERT_TRUE(guide);
+    EXPECT_LT(guide->surfaces[0]->EvalPoint(guide->params[0]).DistanceTo({10, 20, 30}), 1e-9);
+  }
 }
 
 // On the seam of a closed surface one point has two parameters, and each face has its own.

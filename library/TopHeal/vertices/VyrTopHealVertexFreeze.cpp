@@ -35,8 +35,11 @@ bool VyrTopHealVertex::FreezeForBigGapAndSmallEdge() {
   return false;
 }
 
+// An edge that the run had to freeze holds its vertex with all edges there. Not so the corner of three faces: they have
+// one point in common whatever the edge does, and a body would else stay as it is for one place that cannot be healed.
 void VyrTopHealVertex::PropagFrozenComputation() {
-  if (IsFree() || IsLocallyFullSmooth()) return;
+  const bool isCorner = edges_.Size() == 3 && faces_.Size() == 3 && IsLocallyFullSharp();
+  if (IsFree() || IsLocallyFullSmooth() || isCorner) return;
   const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
   const VyrTopHealContainer* const container = VyrGetHealContainer(this);
   if (std::none_of(edges.begin(), edges.end(),

@@ -71,11 +71,7 @@ void VyrTopHealVertex::ComputeGuidesByCase() {
 
   if (IsFrozen()) return;
   if (IsFree()) return ComputeGuidesForFreeVertex();
-  const VyrTopHealContainer* const container = VyrGetHealContainer(this);
-  const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
-  const bool hasFrozen = std::any_of(edges.begin(), edges.end(),
-                                     [&](VyrTopHealEdge* edge) { return container->IsListedFrozenEdge(edge); });
-  if (hasFrozen && !IsLocallyFullSmooth()) FreezeFor(" car IsLinkedByIntermediateFrozenEdge");
+  PropagFrozenComputation();
   if (!IsScar()) return;
   if (!IsOrdered()) ThrowBadTopology();
   if (FreezeForBigGapAndSmallEdge()) return;
