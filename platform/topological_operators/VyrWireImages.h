@@ -121,6 +121,8 @@ private:
   void FollowGaps(int step, double from, double to, std::vector<Piece>& found);
   // Images of a wire that crosses a gap end on both sides of it, or in it.
   void GoOnOverGaps();
+  // What crosses a gap at a flat angle between two faces seems to follow its edge there.
+  void DropWaysAcrossGaps();
   bool IsWithinGaps(const Piece& piece) const;
   // All of the wire between two pieces comes down in gaps.
   bool IsWayInGaps(const Piece& piece, const Piece& next, const VyrListPtrVyrEdge& gaps) const;

@@ -254,7 +254,24 @@ void VyrWireImages::FollowGaps(int step, double from, double to, std::vector<Pie
   }
 }
 
+void VyrWireImages::DropWaysAcrossGaps() {
+  for (std::size_t i = pieces_.size(); i-- > 0;) {
+    const Piece& piece = pieces_[i];
+    if (!piece.along || piece.along->GetCurve()->GetGap() <= resolution_) continue;
+    const VyrListPtrVyrEdge gaps{piece.along};
+    const auto isMet = [&](int end) {
+      return std::ranges::any_of(pieces_, [&](const Piece& other) {
+        return !other.along && VyrIsAcrossGaps(gaps, GetPoint(piece, end), GetPoint(other, 1 - end));
+      });
+    };
+    if (VyrIsAcrossGaps(gaps, GetPoint(piece, 0), GetPoint(piece, 1)) && isMet(0) && isMet(1)) {
+      pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(i));
+    }
+  }
+}
+
 void VyrWireImages::GoOnOverGaps() {
+  if (!layDown_) DropWaysAcrossGaps();
   std::vector<int> starts(nodes_.Size()), ends(nodes_.Size());
   for (const Piece& piece : pieces_) ++starts[piece.nodes[0]], ++ends[piece.nodes[1]];
   std::vector<Piece> between;

@@ -399,6 +399,31 @@ TEST_F(Parallel, OfTightArcsOverAGap) {
   }
 }
 
+// It only passes from one face to the next, though it seems to follow the edge.
+TEST_F(Parallel, OfAWireThatCrossesAGapAtAFlatAngle) {
+  VyrBody* const shell = Join({MakeSheet(*factory_, {0, -10, 0}, {20, 0, 0}, {0, 10, 0}),
+                               MakeSheet(*factory_, {0, 0.0181, -0.0267}, {20, 0, 0}, {0, 10, 0})});
+  const double lean = 0.1118, turn = 0.5035, radius = 1.04;
+  const VyrMathVector along(std::cos(lean), std::sin(lean), 0), left(-std::sin(lean), std::cos(lean), 0);
+  const VyrMathVector onwards(std::cos(lean + turn), std::sin(lean + turn), 0);
+  const double cut = radius * std::tan(turn / 2);
+  const VyrMathPoint corner(10, 0.057, 3), start = corner - along * cut, end = corner + onwards * cut;
+  const VyrMathPlane around(start + left * radius, -left, along);
+  VyrBody* const wire = Keep(MakeWireBody(
+      *factory_, {factory_->CreateLine(corner - along * 5, start), factory_->CreateCircle(around, radius, 0, turn),
+                  factory_->CreateLine(end, corner + onwards * 5)}));
+  VyrMathDirection down(0, 0, -1);
+  const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, wire, shell, &down));
+  projection->Run();
+  VyrBody* const laid = Keep(projection->GetResult());
+  for (const short side : {1, -1}) {
+    VyrBody* const result = Offset(laid, shell, 0.332, side);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(result), MeasureLength(wire) - side * 0.332 * turn, 0.1);
+  }
+}
+
 // The short sides have no parallel on the sheet: the long ones go on to its border, after round corners on arcs.
 TEST_F(Parallel, OfAWireWhoseSidesLieNearTheBorder) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 9, 0}));
