@@ -193,7 +193,7 @@ private:
   void Regularize();
   void CollapseShortEdges();
   void KeepScrapsAttached(Edges& small) const;
-  void CloseSlots(const Edges& small);
+  void CloseHoles(const Edges& small);
 
   // ---- Orientation
   enum Blame { kUnorientableSkin, kFoldedEdge };

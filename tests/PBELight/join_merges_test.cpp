@@ -190,6 +190,18 @@ TEST_F(JoinMerges, AShortEdgeMeetsTheOneThatRunsAlongIt) {
   EXPECT_EQ(Count(joined), (Counts{1, 6, 14, 9}));
 }
 
+// Each of its sides is shorter than the tolerance, its diagonal is not.
+TEST_F(JoinMerges, TheHoleInAPinwheelCloses) {
+  const double low = 10, high = 10.04;
+  const VyrBody* const joined = Join({MakeFlatFace({{0, 0}, {high, 0}, {high, low}, {0, low}}),
+                                      MakeFlatFace({{high, 0}, {20, 0}, {20, high}, {high, high}}),
+                                      MakeFlatFace({{low, high}, {20, high}, {20, 20}, {low, 20}}),
+                                      MakeFlatFace({{0, low}, {low, low}, {low, 20}, {0, 20}})},
+                                     0.05);
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{1, 4, 12, 9}));
+}
+
 // What the merges leave of their ends is hardly longer than the resolution, and runs askew.
 TEST_F(JoinMerges, SliversAsWideAsTheTolerance) {
   const VyrListPtrVyrBody twoBelow{
@@ -332,6 +344,22 @@ TEST_F(JoinMerges, ShortEdgesAreNotCutIntoPiecesWithoutLength) {
     ASSERT_TRUE(joined);
     EXPECT_EQ(joined->GetNbCells(2), row.sheets.Size());
   }
+}
+
+// A floor in two parts with a wall that leans on both: one part of the wall reaches through the other's floor where the
+// joint leaves it at a small angle.
+TEST_F(JoinMerges, LeaningWallsOverAGapAreNoCrossing) {
+  const VyrMathVector along(std::cos(0.35), std::sin(0.35), 0), up(12 * std::sin(0.35), -12 * std::cos(0.35), 8);
+  const VyrMathPoint foot(0, -0.003, -0.002);
+  const auto at = [](const VyrMathPoint& from, const VyrMathVector& way) {
+    return VyrSurParam(from.GetX() + way.GetX(), from.GetY() + way.GetY());
+  };
+  const VyrBody* const joined =
+      Join({Keep(MakeSheet(*factory_, foot, along * 10, up)), Keep(MakeSheet(*factory_, VyrMathO, along * -10, up)),
+            MakeFlatFace({at(foot, {}), at(foot, {10, 0, 0}), at(foot, along * 10)}, foot.GetZ()),
+            MakeFlatFace({{0, 0}, at(VyrMathO, along * -10), {0, -10}, {10, 0}})},
+           0.01);
+  EXPECT_EQ(Count(joined), (Counts{1, 4, 11, 8}));
 }
 
 // All edges that it shares are shorter than the tolerance; its free ones stay.

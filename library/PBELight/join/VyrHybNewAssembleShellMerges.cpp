@@ -2,6 +2,7 @@
 #include <array>
 #include <cmath>
 #include <cstdint>
+#include <functional>
 #include <limits>
 #include <unordered_map>
 #include <utility>
@@ -500,7 +501,7 @@ void VyrHybNewAssembleShell::CollapseShortEdges() {
   KeepScrapsAttached(small);
   VyrHybNewEdge::DegenerateEdgeGroups(points);
   VyrHybNewEdge::DegenerateEdgeGroups(small);
-  CloseSlots(small);
+  CloseHoles(small);
 }
 
 // Where all edges that a face shares with others would go and free ones of its own stay, it would be a shell by itself.
@@ -520,23 +521,28 @@ void VyrHybNewAssembleShell::KeepScrapsAttached(Edges& small) const {
   }
 }
 
-// A group that is too wide for one vertex keeps its edges. Two of them may still bound a hole smaller than the
+// A group that is too wide for one vertex keeps its edges. A few of them may still bound a hole smaller than the
 // tolerance.
-void VyrHybNewAssembleShell::CloseSlots(const Edges& small) {
+void VyrHybNewAssembleShell::CloseHoles(const Edges& small) {
+  constexpr int kMostSides = 4;
   const auto isFree = [&small](VyrHybNewEdge* edge) {
     return !edge->IsRemoved() && edge->GetFaceBorders().size() == 1 && small.Contains(edge);
   };
-  const auto closesSlot = [&](VyrHybNewEdge* edge) {
-    return isFree(edge) && std::ranges::any_of(edge->GetStartVertex()->GetEdges(), [&](VyrHybNewEdge* other) {
-             return other != edge && isFree(other) && other->GetNbCommonVertices(edge) == 2 &&
-                    !other->SharesFaceWith(edge);
-           });
-  };
-  // Each closed slot brings vertices together, which may make another one.
+  // Around a hole there are several faces, around a scrap there is one.
+  const std::function<bool(VyrHybNewEdge*, const VyrHybNewVertex*, VyrHybNewEdge*, int)> leadsBack =
+      [&](VyrHybNewEdge* edge, const VyrHybNewVertex* at, VyrHybNewEdge* last, int sides) {
+        return std::ranges::any_of(at->GetEdges(), [&](VyrHybNewEdge* next) {
+          if (next == edge || next == last || !isFree(next)) return false;
+          const VyrHybNewVertex* const end = next->GetOtherVertex(at);
+          if (end == edge->GetStartVertex()) return !next->SharesFaceWith(edge);
+          return sides < kMostSides && end != edge->GetEndVertex() && leadsBack(edge, end, next, sides + 1);
+        });
+      };
+  // Each edge that goes brings vertices together, which may close another hole.
   for (bool hasChanged = true; hasChanged;) {
     hasChanged = false;
     for (VyrHybNewEdge* edge : small) {
-      if (!closesSlot(edge)) continue;
+      if (!isFree(edge) || !leadsBack(edge, edge->GetEndVertex(), edge, 2)) continue;
       edge->GetStartVertex()->Absorb(edge->GetEndVertex());
       hasChanged = true;
     }
