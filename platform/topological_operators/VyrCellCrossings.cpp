@@ -79,9 +79,10 @@ double GetCornerReach(const VyrCell* vertex) {
 }
 
 // Around a vertex everything is one place as far as its points lie apart. Faces that meet there at a slant reach
-// through each other the farther.
+// through each other the farther: what lies beside one of them shifts the line in which it meets the other.
 bool Covers(const VyrCell* vertex, const VyrMathPoint& place, double tolerance, double sine = 1) {
-  const double reach = std::max(GetCornerReach(vertex), GetReach(vertex) / std::max(sine, kLeastSine));
+  const double slant = std::max(sine, kLeastSine), cotangent = std::sqrt(std::max(1 - slant * slant, 0.0)) / slant;
+  const double reach = GetCornerReach(vertex) * (1 + cotangent);
   return place.DistanceTo(static_cast<const VyrVertex*>(vertex)->GetMathPoint()) < reach + tolerance;
 }
 
