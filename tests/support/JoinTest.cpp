@@ -1,6 +1,7 @@
 #include "JoinTest.h"
 
 #include "BodyMeasures.h"
+#include "PatchBody.h"
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrCellsOf.h"
@@ -8,6 +9,9 @@
 #include "VyrCheckerBody.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrEdge.h"
+#include "VyrGeoFactory.h"
+#include "VyrMathPlane.h"
+#include "VyrPlane.h"
 #include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTopData.h"
@@ -101,6 +105,13 @@ VyrListPtrVyrBody JoinTest::TakeApart(VyrBody* body) {
     sheets.Append(sheet);
   }
   return sheets;
+}
+
+VyrBody* JoinTest::MakeFlatFace(const std::vector<VyrSurParam>& corners, double z) {
+  PatchBody parts(*factory_);
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({0, 0, z}, {1, 0, 0}, {0, 1, 0}));
+  parts.AddFace(plane, {parts.MakePolygon(plane, corners)});
+  return Keep(parts.MakeShell());
 }
 
 VyrListPtrVyrBody JoinTest::KeepAll(const VyrListPtrVyrBody& bodies) {

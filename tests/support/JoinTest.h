@@ -1,12 +1,14 @@
 #pragma once
 #include <functional>
 #include <memory>
+#include <vector>
 
 #include "FactoryGuard.h"
 #include "VyrHybAssemble.h"
 #include "VyrKroJournalList.h"
 #include "VyrRef.h"
 #include "VyrSoftwareConfiguration.h"
+#include "VyrSurParam.h"
 
 // Joins bodies as a host does. Each result must pass the body checker, each input stay as it was, and the journal tell
 // the fate of each of its faces and border edges once.
@@ -31,6 +33,8 @@ protected:
 
   // Each face as a sheet of its own that shares nothing with its neighbours, every second one turned round.
   VyrListPtrVyrBody TakeApart(VyrBody* body);
+  // A polygon square to z.
+  VyrBody* MakeFlatFace(const std::vector<VyrSurParam>& corners, double z = 0);
   VyrListPtrVyrBody KeepAll(const VyrListPtrVyrBody& bodies);
 
   VyrRef<VyrSoftwareConfiguration> configuration_ =
