@@ -60,6 +60,16 @@ bool IsCrossed(VyrFace* face, VyrEdge* edge, const VyrMatterLocator& matter) {
   }
   return false;
 }
+
+short FindSide(const VyrMatterLocator& matter, const VyrListPtrVyrCell& faces, const VyrListPtrVyrCell& idleEdges) {
+  for (VyrCell* const edge : idleEdges) {
+    const auto isCrossed = [&](VyrCell* face) {
+      return IsCrossed(static_cast<VyrFace*>(face), static_cast<VyrEdge*>(edge), matter);
+    };
+    if (std::ranges::any_of(faces, isCrossed)) return kNoSide;
+  }
+  return VyrPackSide::FindAgainst(matter, faces);
+}
 }  // namespace
 
 VyrClosedTrim::VyrClosedTrim(const VyrBody* first, const VyrBody* second, int side1, int side2, bool keepsCommon)
@@ -78,14 +88,12 @@ short VyrClosedTrim::FindSide(const VyrListPtrVyrCell& faces, const VyrListPtrVy
   if (!AreClosed()) return kNoSide;
   const int other = 2 - operand;
   if (!matter_[other]) matter_[other].emplace(GetShells(*bodies_[other]));
-  const VyrMatterLocator& matter = *matter_[other];
-  for (VyrCell* const edge : idleEdges) {
-    const auto isCrossed = [&](VyrCell* face) {
-      return IsCrossed(static_cast<VyrFace*>(face), static_cast<VyrEdge*>(edge), matter);
-    };
-    if (std::ranges::any_of(faces, isCrossed)) return kNoSide;
-  }
-  return VyrPackSide::FindAgainst(matter, faces);
+  return ::FindSide(*matter_[other], faces, idleEdges);
+}
+
+short VyrClosedTrim::FindSideOfSplit(const VyrBody& splitting, const VyrListPtrVyrCell& faces,
+                                     const VyrListPtrVyrCell& idleEdges) {
+  return IsClosed(splitting) ? ::FindSide(VyrMatterLocator(GetShells(splitting)), faces, idleEdges) : kNoSide;
 }
 
 void VyrClosedTrim::PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrVyrShell& second) {

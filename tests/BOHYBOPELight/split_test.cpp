@@ -780,6 +780,14 @@ TEST_F(Splits, LeadBackToTheSheetsOfAPanel) {
   for (VyrBody* const body : inputs) Keep(body);
 }
 
+// The rod lies on a side of the block along a line that ends there, and parts nothing.
+TEST_F(Splits, KnowTheSideOfWhatTheyOnlyTouch) {
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-9, 3, 0}, 19, 6, 12)));
+  VyrBody* const rod = Keep(Cylinder(AxisAt({10, -6, 10}, kY, kZ * -1), 9, 6)(*factory_));
+  EXPECT_FALSE(SplitShell(block, rod, -1));
+  EXPECT_NEAR(MeasureArea(SplitShell(block, rod, 1)), 2 * (19 * 6 + 6 * 12 + 12 * 19), 1e-6);
+}
+
 // The cutter leaves the small ring at so flat an angle that the cut begins with a sharp bend.
 TEST_F(Splits, GiveHalvesThatJoinAgain) {
   constexpr double kMajor = 0.031, kMinor = 0.014;

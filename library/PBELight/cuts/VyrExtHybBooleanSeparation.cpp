@@ -184,6 +184,10 @@ int VyrExtHybBoolean::SeparateDomains(VyrShell* shell, short side, short keepCon
   Seeds seeds(shell);
   while (VyrCell* const seed = seeds.Next()) {
     Pack pack = FindPack(seed, shell, reference, true, options_.sewingSelection);
+    if (pack.position == kUndetermined && VyrDomainCuts::IsReached(*shell)) {
+      pack.position = FindSideOfTouched(*shell, pack.cells);
+      VyrDomainCuts::Get(shell)->FindPack(seed)->position = pack.position;
+    }
     DumpPack(seed, pack, &side);
     pack.senses = seeds.Reach(pack.cells);
     if (DecideOnFaces(pack, side, keepConfusionSide, pack.isFlat, false) == kStays) {

@@ -4,7 +4,9 @@
 #include "NewTopoProtectedUtilities.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrClosedTrim.h"
 #include "VyrDomainBorders.h"
+#include "VyrDomainCuts.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
@@ -127,6 +129,10 @@ VyrHybSplitShell::Choice VyrHybSplitShell::Select() {
   }
   if (IsKeepRemoveActive()) SelectWithKeepRemoveCriteria(1, choice.cells, choice.senses);
   return choice;
+}
+
+short VyrHybSplitShell::FindSideOfTouched(const VyrShell& shell, const VyrListPtrVyrCell& faces) const {
+  return VyrClosedTrim::FindSideOfSplit(*splittingBody_, faces, VyrDomainCuts::GetIdleEdges(shell));
 }
 
 void VyrHybSplitShell::MakeReport() {
