@@ -11,6 +11,7 @@
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrLoop.h"
+#include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrPlane.h"
 #include "VyrShell.h"
@@ -117,21 +118,30 @@ void AddJoint(const VyrBorderUse& use, const VyrBorderUse& next, double resoluti
   flanks.push_back({nullptr, from - VyrMathPoint2D(0, 0), 0, 1, step});
 }
 
-// On a closed surface a hole may be drawn whole turns away from the border around it.
+// On a closed surface a hole may be drawn whole turns away from the border around it. Either may come first.
 void MoveInto(const std::vector<Flank>& border, const VyrSurface& surface, std::vector<Flank>& hole) {
-  const auto getLeast = [](const std::vector<Flank>& flanks) {
-    VyrMathPoint2D least = flanks.front().At(flanks.front().from);
-    for (const Flank& flank : flanks) {
-      for (const double t : {flank.from, flank.to}) {
-        least.SetCoord(std::min(least.GetX(), flank.At(t).GetX()), std::min(least.GetY(), flank.At(t).GetY()));
+  struct Extent {
+    explicit Extent(const std::vector<Flank>& flanks) {
+      for (const Flank& flank : flanks) {
+        for (const double part : {0.0, 0.25, 0.5, 0.75, 1.0}) {
+          const VyrMathPoint2D at = flank.At(flank.from + part * (flank.to - flank.from));
+          const double places[] = {at.GetX(), at.GetY()};
+          for (const int k : {0, 1}) low[k] = std::min(low[k], places[k]), high[k] = std::max(high[k], places[k]);
+        }
       }
     }
-    return least;
+    double low[2] = {VyrMathInfinite, VyrMathInfinite}, high[2] = {-VyrMathInfinite, -VyrMathInfinite};
   };
-  const VyrMathVector2D gap = getLeast(hole) - getLeast(border);
-  const auto getTurns = [](double way, double period) { return period > 0 ? period * std::floor(way / period) : 0; };
-  const VyrMathVector2D shift(getTurns(gap.GetX(), surface.GetPeriod(1)), getTurns(gap.GetY(), surface.GetPeriod(2)));
-  for (Flank& flank : hole) flank.shift = flank.shift - shift;
+  const Extent known(border), own(hole);
+  double shift[2] = {0, 0};
+  for (const int k : {0, 1}) {
+    const double period = surface.GetPeriod(k + 1), gap = own.low[k] - known.low[k];
+    if (period <= 0) continue;
+    const bool isAround = own.high[k] - own.low[k] > known.high[k] - known.low[k];
+    constexpr double kNoise = 1e-9;
+    shift[k] = period * (isAround ? std::ceil(gap / period - kNoise) : std::floor(gap / period + kNoise));
+  }
+  for (Flank& flank : hole) flank.shift = flank.shift - VyrMathVector2D(shift[0], shift[1]);
 }
 
 // Integral of f(u, v) over the trimmed face: along lines of constant v from border to border.
