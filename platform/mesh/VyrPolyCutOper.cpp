@@ -233,8 +233,6 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
     };
     for (VyrWholeCut::Pack& pack : packs) {
       if (isTrim && pack.position == kNoSide) pack.position = closed.FindSide(pack.cells, pack.idle, i + 1);
-      const bool isTouched = pack.position == kNoSide && pack.isReached && sides_[1] == 0 && dimension_ == 2;
-      if (isTouched) pack.position = VyrClosedTrim::FindSideOfSplit(*inputs[2], pack.cells, pack.idle);
       // Chosen cells need no side, but a split must part the shell.
       const bool needsNoSide = sides_[i] == 2 && (pack.isPart || sides_[1] != 0);
       if (pack.position == kNoSide && pack.isReached && !needsNoSide) {

@@ -530,6 +530,19 @@ TEST_F(Splits, ReachIntoTheGapOfJoinedSheets) {
   }
 }
 
+// Beside the corner of four sheets the section of a punch may stay open. It parts nothing then, but goes through.
+TEST_F(Splits, RefuseAPunchThatPartsNothing) {
+  VyrListPtrVyrBody sheets = MakeGridOfSheets(*factory_, 2, 10, 0.05);
+  for (VyrBody* const sheet : sheets) Keep(sheet);
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
+  join->SetTolerance(0.1);
+  join->Run();
+  VyrBody* const panel = Keep(join->GetResult());
+  VyrBody* const punch = Keep(Cylinder(AxisAt({8.76, 10.147, -5}, kX, kY), 1.26, 10)(*factory_));
+  for (const int side : {-1, 1})
+    RunToError(*MakeShellSplit(panel, punch, side), "TopOpInHybOpInvalidPosition_ERR_6605");
+}
+
 // The place of the corner is known no better than the gap is wide.
 TEST_F(Splits, EndInTheGapOfJoinedSheetsAtACorner) {
   const VyrMathVector across(std::sqrt(0.5), std::sqrt(0.5), 0), along(-std::sqrt(0.5), std::sqrt(0.5), 0);
