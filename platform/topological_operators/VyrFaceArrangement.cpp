@@ -176,7 +176,7 @@ void VyrFaceArrangement::CheckCrossing(const VyrEdgeOnSurface& a, const VyrEdgeO
 }
 
 // Of two border uses and a segment between them the region tells the order.
-std::vector<int> VyrFaceArrangement::SortAround(const Star& star) const {
+VyrFewList<int, 4> VyrFaceArrangement::SortAround(const Star& star) const {
   int arriving = -1, leaving = -1, segment = -1;
   for (int i = 0; i < 3 && star.size() == 3; ++i) {
     const auto& [number, end] = star[i];
@@ -193,7 +193,8 @@ std::vector<int> VyrFaceArrangement::SortAround(const Star& star) const {
   }
   VyrSpokes spokes(surface_);
   for (const auto& [member, end] : star) spokes.Add(members_[member].edge[0], end);
-  return spokes.Sort();
+  const std::vector<int> order = spokes.Sort();
+  return {order.begin(), order.end()};
 }
 
 void VyrFaceArrangement::BuildStars() {
@@ -214,7 +215,7 @@ void VyrFaceArrangement::BuildStars() {
   for (Star& star : stars_) {
     if (star.size() <= 2) continue;  // they have no order
     const Star given = star;
-    const std::vector<int> order = SortAround(given);
+    const VyrFewList<int, 4> order = SortAround(given);
     for (int position = 0; position < static_cast<int>(given.size()); ++position) {
       const auto& [member, end] = star[position] = given[order[position]];
       places_[member][end].position = position;

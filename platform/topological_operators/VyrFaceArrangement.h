@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "VyrEdgeOnSurface.h"
+#include "VyrFewList.h"
 
 // Parts a region of a surface along segments that lie in it. Uses around the region have it on their left, as seen from
 // the tip of the surface's normal times `orientation`; segments have it on both sides. A segment that separates nothing
@@ -44,7 +45,7 @@ private:
     int member, side;
   };
   // The ends of members at one vertex, counter-clockwise round the surface's normal.
-  using Star = std::vector<std::pair<int, int>>;
+  using Star = VyrFewList<std::pair<int, int>, 4>;
   struct Place {
     int star, position;
   };
@@ -55,7 +56,7 @@ private:
   void CheckCrossing(const VyrEdgeOnSurface& a, const VyrEdgeOnSurface& b) const;
   void BuildStars();
   // Of three ends or more.
-  std::vector<int> SortAround(const Star& star) const;
+  VyrFewList<int, 4> SortAround(const Star& star) const;
   std::vector<std::vector<Half>> WalkLoops();
   // The half that goes on where this one ends: the first one clockwise from the way back.
   Half GetNext(const Half& half) const;

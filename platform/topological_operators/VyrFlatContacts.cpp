@@ -110,14 +110,14 @@ bool VyrFlatContacts::ReadFace(int k, int number, const std::unordered_map<const
     for (const VyrUse& use : loop->GetUses()) {
       if (location == kInside || std::abs(use.sense) != 1 || use.held->GetDimension() != 1) return false;
       const auto edge = edges.find(static_cast<const VyrCell*>(use.held));
-      if (edge == edges.end()) return face.edges.clear(), true;  // far from the other operand
+      if (edge == edges.end()) return face.edges = {}, true;  // far from the other operand
       face.edges.push_back(edge->second);
     }
   }
   for (const int edge : face.edges) {
     model.edges[edge].faces.push_back(number);
     for (const int corner : model.edges[edge].corners) {
-      std::vector<int>& around = model.corners[corner].faces;
+      Numbers& around = model.corners[corner].faces;
       if (!around.empty() && around.back() == number) continue;
       face.corners.push_back(corner);
       around.push_back(number);
@@ -143,20 +143,20 @@ double VyrFlatContacts::GetLength(int k, int edge) const {
 bool VyrFlatContacts::IsOn(int k, const Cell& cell, const Cell& upper) const {
   if (cell.dimension >= upper.dimension) return cell == upper;
   const Model& model = models_[k];
-  const std::vector<int>& around = cell.dimension == 1    ? model.edges[cell.number].faces
-                                   : upper.dimension == 1 ? model.corners[cell.number].edges
-                                                          : model.corners[cell.number].faces;
+  const Numbers& around = cell.dimension == 1    ? model.edges[cell.number].faces
+                          : upper.dimension == 1 ? model.corners[cell.number].edges
+                                                 : model.corners[cell.number].faces;
   return std::ranges::find(around, upper.number) != around.end();
 }
 
-std::vector<int> VyrFlatContacts::GetFacesAround(int k, const Cell& cell) const {
+VyrFlatContacts::Numbers VyrFlatContacts::GetFacesAround(int k, const Cell& cell) const {
   if (cell.dimension == 2) return {cell.number};
   return cell.dimension == 1 ? models_[k].edges[cell.number].faces : models_[k].corners[cell.number].faces;
 }
 
-std::vector<int> VyrFlatContacts::GetEdgesAround(int k, const Cell& cell) const {
+VyrFlatContacts::Numbers VyrFlatContacts::GetEdgesAround(int k, const Cell& cell) const {
   if (cell.dimension == 0) return models_[k].corners[cell.number].edges;
-  return cell.dimension == 1 ? std::vector{cell.number} : std::vector<int>();
+  return cell.dimension == 1 ? Numbers{cell.number} : Numbers();
 }
 
 // For points of its plane that are clear of its border.
@@ -310,7 +310,7 @@ bool VyrFlatContacts::UniteNearNodes() {
 
 bool VyrFlatContacts::UniteOnEdge(int k, int edge) {
   Edge& line = models_[k].edges[edge];
-  std::erase_if(line.nodes, [&](int node) { return nodes_[node].main >= 0 || nodes_[node].cells[k] != Cell{1, edge}; });
+  line.nodes.EraseIf([&](int node) { return nodes_[node].main >= 0 || nodes_[node].cells[k] != Cell{1, edge}; });
   std::ranges::sort(line.nodes, {}, [&](int node) { return nodes_[node].at[k]; });
   const double near = resolution_ / GetLength(k, edge);
   for (const int node : line.nodes) {
@@ -409,7 +409,7 @@ VyrFlatContacts::Shared VyrFlatContacts::CollectSharedNodes() const {
   Shared shared;
   for (int node = 0; node < GetNbNodes(); ++node) {
     if (GetMain(node) != node) continue;
-    const std::vector<int> others = GetFacesAround(1, nodes_[node].cells[1]);
+    const Numbers others = GetFacesAround(1, nodes_[node].cells[1]);
     for (const int face : GetFacesAround(0, nodes_[node].cells[0])) {
       for (const int other : others) shared[{face, other}].push_back(node);
     }

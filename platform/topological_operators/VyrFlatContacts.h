@@ -4,6 +4,7 @@
 
 #include "VyrBoxTree.h"
 #include "VyrContactNodes.h"
+#include "VyrFewList.h"
 
 // What two sets of plane faces with straight edges have in common. Corners near a cell of the other set and edges that
 // meet are found first, each once. What faces have in common is only looked up there, so that it ends at the same
@@ -40,6 +41,8 @@ public:
   const std::vector<Piece>& GetPieces() const { return pieces_; }
 
 private:
+  // Of the cells around one, which mostly are few.
+  using Numbers = VyrFewList<int, 4>;
   struct Cell {
     int dimension = -1, number = -1;
     bool operator==(const Cell&) const = default;
@@ -47,7 +50,7 @@ private:
   struct Corner {
     VyrVertex* vertex;
     VyrMathPoint point;
-    std::vector<int> edges{}, faces{};
+    Numbers edges{}, faces{};
     int node = -1;  // its place on the other operand, if it has one
   };
   struct Edge {
@@ -55,12 +58,12 @@ private:
     int corners[2];
     VyrMathPoint ends[2];
     double params[2];
-    std::vector<int> faces{}, nodes{};  // nodes between its ends
+    Numbers faces{}, nodes{};  // nodes between its ends
   };
   struct Face {
     VyrFace* face = nullptr;
     const VyrMathPlane* plane = nullptr;
-    std::vector<int> edges{}, corners{};
+    Numbers edges{}, corners{};
   };
   struct Model {
     std::vector<Corner> corners;
@@ -107,8 +110,8 @@ private:
   // In the cell or its border.
   bool IsOn(int operand, const Cell& cell, const Cell& upper) const;
   bool Contains(int operand, int face, const VyrMathPoint& point) const;
-  std::vector<int> GetFacesAround(int operand, const Cell& cell) const;
-  std::vector<int> GetEdgesAround(int operand, const Cell& cell) const;
+  Numbers GetFacesAround(int operand, const Cell& cell) const;
+  Numbers GetEdgesAround(int operand, const Cell& cell) const;
   VyrMathPoint EvalEdge(int operand, int edge, double at) const;
   double FindFoot(int operand, int edge, const VyrMathPoint& point) const;
   double GetLength(int operand, int edge) const;
