@@ -33,6 +33,7 @@
 #include "VyrPoint.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrScratch.h"
+#include "VyrShellGaps.h"
 #include "VyrTopDistanceTool.h"
 #include "VyrTopToolsDuplicateDomains.h"
 #include "VyrVertex.h"
@@ -347,7 +348,9 @@ bool VyrExtrapParTangencyTool::CheckGapBetweenWireToExtrap(Junction& junction, G
   const VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(GetDistanceTool());
   int cleaning = 0;
   if (tool) tool->GetCleaningMode(cleaning, nullptr);
-  double tolerance = junction.guideGap;
+  // Guides that meet in a gap of the shell have their parallels end as far apart.
+  VyrVertex* const corner = GetJunctionVertex(junction.guides[0], 0);
+  double tolerance = std::max(junction.guideGap, VyrGetGapUnder(corner, GetSupport()));
   if (tool && tool->GetType() > 4 && cleaning > 0) {
     double compute = 0, clean = 0;
     tool->GetComputeParallelTolerance(compute);

@@ -102,7 +102,8 @@ ConvexValue Convexity(VyrTopData* topData, VyrDistanceTool* tool, VyrBody* suppo
   const VyrMathVector leaving = EvalCornerTangent(silent, tool, support, guide1, 1);
   if (const VyrTopDistanceTool* const onShell = VyrTopDistanceTool::CastToTopDistanceTool(tool)) {
     const auto turn = onShell->FindTurn(support, GetJunctionVertex(guide1, 1), arriving, leaving);
-    if (turn) return *turn > 0 ? ConvexJunction : ConcaveJunction;
+    // Straight on, as over a fold: the pieces meet by themselves.
+    if (turn) return *turn > support->GetTolerance().GetAngularTolerance() ? ConvexJunction : ConcaveJunction;
   }
   // How far each piece reaches over the square end of the other guide.
   const double over0 = (GetJunctionVertex(guide0, 0)->GetMathPoint() - image1) * arriving;
