@@ -99,7 +99,10 @@ int VyrExtrapParTangencyTool::ComputeExtrapolationPar(VyrBody** guides, VyrLaw**
   if (junction.IsAtLevel(VyrKroVersionLevel_Parallel_SolveGapInExtrapolation3) && !hasMet && !wasExtended[0] &&
       !wasExtended[1] && !junction.IsOnePiece()) {
     const VyrScratch<VyrBody> common(junction.factory, junction.Intersect(pieces[0], pieces[1], false));
-    if (!common.Get() && CheckGapBetweenWireToExtrap(junction, kBeforeExtensions)) ConnectPieces(junction);
+    if (!common.Get() && CheckGapBetweenWireToExtrap(junction, kBeforeExtensions)) {
+      RelimitateExtrapolation(junction);
+      ConnectPieces(junction);
+    }
   }
   for (const int side : {0, 1}) results[side] = std::exchange(junction.results[side], nullptr);
   return 1;
