@@ -24,6 +24,7 @@
 #include "VyrParallelRun.h"
 #include "VyrRemoveLocated.h"
 #include "VyrScratch.h"
+#include "VyrShellGaps.h"
 #include "VyrTopDistanceTool.h"
 #include "VyrTopParallelCx2.h"
 #include "VyrVertex.h"
@@ -221,15 +222,20 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
   VyrBody* guides[2] = {from.guide, to.guide};
   VyrBody* fillings[2] = {nullptr, nullptr};
   int twists[2] = {from.end < 0, to.start < 0};
+  bool areConnected = false;
   const auto extrapolate = [&](VyrExtrapolParallelTool& tool) {
     run.extrapolationStatus = tool.ComputeExtrapolationPar(guides, run.GetMappings(from), run.GetMappings(to),
                                                            pieces.bodies.data(), fillings, run.journal.get(), twists);
+    // All extrapolation tools derive from the second form.
+    areConnected = static_cast<VyrExtrapolParallelTool2&>(tool).GetConnexionInfo();
   };
   try {
     extrapolate(*extrapolationTool_);
-    // Where the distance varies, the parallels may end short of each other inside a corner too. No arc fits there.
+    // Where the distance varies or the shell has a gap, the parallels may end short of each other inside a corner too.
+    // No arc fits there.
     if (extrapolationTool_->GetExtrapInfo() == VyrExtrapolCorner && !fillings[0] && !fillings[1] &&
-        run.greatestDistance - run.leastDistance > run.resolution &&
+        (run.greatestDistance - run.leastDistance > run.resolution ||
+         VyrGetGapUnder(GetJunctionVertex(from.guide, 0), support_) > run.resolution) &&
         AreApart(run, pieces.bodies[0], pieces.bodies[1])) {
       VyrTopData silent(GetSoftwareConfiguration());
       const std::unique_ptr<VyrExtrapolParallelTool> sharp(
@@ -249,9 +255,7 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
   for (const VyrBody* const filling : fillings) {
     if (filling && run.cleaning3D == 1 && !run.extrapolationStatus) keptCells_.Append(VyrCellsOf<VyrEdge>(filling));
   }
-  // All extrapolation tools derive from the second form.
-  if (static_cast<VyrExtrapolParallelTool2*>(extrapolationTool_)->GetConnexionInfo())
-    from.joinTarget = static_cast<int>(&to - run.parallels.data());
+  if (areConnected) from.joinTarget = static_cast<int>(&to - run.parallels.data());
   from.pieceAfter = fillings[0];
   to.pieceBefore = fillings[1];
   const bool isFilled = fillings[0] || fillings[1];

@@ -23,8 +23,10 @@
 #include "VyrParallelConnectTool.h"
 #include "VyrPlane.h"
 #include "VyrReplay.h"
+#include "VyrSketchGeodesic.h"
 #include "VyrTopGeodesicDistanceTool.h"
 #include "VyrTopParallel.h"
+#include "VyrTopParallelFreeze.h"
 
 namespace {
 
@@ -228,6 +230,44 @@ TEST_F(GeodesicParallel, StaysWholeOverGapsThatItsLinesCrossAtAFlatAngle) {
     EXPECT_EQ(result->GetNbDomains(), 1);
     EXPECT_TRUE(result->GetDomain(1)->IsClosed());
     EXPECT_NEAR(MeasureLength(result), MeasureLength(square) - 12, 0.05);
+  }
+}
+
+// The straightest way over a fold turns nowhere, also where the fold has a gap: its parallels are as long as it is.
+TEST_F(GeodesicParallel, RunsOnOverAFoldWithAGap) {
+  const double gap = 0.02;
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 30, 0})),
+                           Keep(MakeSheet(*factory_, {10, 0, gap}, {0, 0, 20}, {0, 30, 0}))};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->SetTolerance(2 * gap);
+  join->Run();
+  VyrBody* const shell = Keep(join->GetResult());
+  VyrFace* const floor = CellsOf<VyrFace>(shell)[1];
+  VyrSurParam start;
+  floor->GetSurface()->GetParam({8, 12, 0}, start);
+  for (const double angle : {0.5, 1.0, 1.4}) {
+    VyrMathVector direction(std::cos(angle), std::sin(angle), 0);
+    VyrSketchGeodesic* line =
+        VyrCreateGeodesicPointDir(factory_, &data_, shell, floor, &start, &direction, 15, VyrSkillBasic);
+    VyrBody* wire = nullptr;
+    line->GetResult(wire);
+    Remove(line);
+    ASSERT_EQ(Keep(wire)->GetNbCells(1), 2);
+    for (const short side : {1, -1}) {
+      for (const int corners : {VyrExtrapolTangency, VyrExtrapolCorner}) {
+        SCOPED_TRACE(testing::Message() << angle << " side " << side << " corners " << corners);
+        const std::unique_ptr<VyrDistanceTool> tool = MakeTool(2, side);
+        const std::unique_ptr<VyrExtrapolParallelTool> joints(
+            CreateExtrapolParallelTool(factory_, &data_, tool.get(), shell, corners));
+        const std::unique_ptr<VyrTopParallel> op(CreateNONL1Parallel(joints.get(), wire));
+        op->Run();
+        VyrBody* const result = op->GetResult();
+        ASSERT_TRUE(result);
+        EXPECT_EQ(FindFaults(Keep(result)), "");
+        EXPECT_EQ(result->GetNbDomains(), 1);
+        EXPECT_NEAR(MeasureLength(result), 15, 2 * gap / std::cos(angle));
+      }
+    }
   }
 }
 
