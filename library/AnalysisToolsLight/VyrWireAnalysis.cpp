@@ -89,12 +89,12 @@ int VyrWireAnalysis::IsEdgesG1(VyrEdge* edge1, short orientation1, int, VyrEdge*
 
 namespace {
 
-// What a bent wire turns between two edges that a gap parts.
+// What a wire that is bent on both sides turns between two edges that a gap parts.
 double GetTurnBetween(const VyrEdge& edge, const VyrCrvParam& at, const VyrEdge& next, const VyrCrvParam& start) {
   VyrEdgeCurve *const curve = edge.GetCurve(), *const after = next.GetCurve();
   if (!curve || !after) return 0;
   const double curvature =
-      std::max(VyrLocalAnalysis1D(curve, at).GetCurvature(), VyrLocalAnalysis1D(after, start).GetCurvature());
+      std::min(VyrLocalAnalysis1D(curve, at).GetCurvature(), VyrLocalAnalysis1D(after, start).GetCurvature());
   return curvature * curve->EvalPoint(at).DistanceTo(after->EvalPoint(start));
 }
 
