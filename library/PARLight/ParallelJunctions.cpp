@@ -103,6 +103,15 @@ void AddWire(VyrG1Parallel& parallel, VyrDomain* wire, int startCode, int endCod
   parallel.endCodes.push_back(endCode);
 }
 
+// One wire may hold both ends; it has been replaced then, and an unchanged second piece says nothing.
+void ReplaceStart(VyrG1Parallel& parallel, VyrDomain* old, VyrDomain* now) {
+  if (const int position = FindWire(parallel, old)) {
+    ReplaceWire(parallel, position, now);
+  } else if (now != old) {
+    ReplaceWire(parallel, std::abs(parallel.start), now);
+  }
+}
+
 void DropTwistedEnd(VyrParallelRun& run, VyrG1Parallel& parallel, bool atStart, bool neighbourIsTwisted) {
   int& index = atStart ? parallel.start : parallel.end;
   if (index) {
@@ -268,14 +277,7 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
     endCode = startCode = VyrExtremityCut;
 
   ReplaceWire(from, std::abs(from.end), pieces.bodies[0]->GetDomain(1));
-  VyrDomain* const newStart = pieces.bodies[1]->GetDomain(1);
-  // One wire may hold both ends; it has been replaced then, and an unchanged second piece says nothing.
-  const int position = FindWire(to, starting);
-  if (position) {
-    ReplaceWire(to, position, newStart);
-  } else if (newStart != starting) {
-    ReplaceWire(to, std::abs(to.start), newStart);
-  }
+  ReplaceStart(to, starting, pieces.bodies[1]->GetDomain(1));
   return 0;
 }
 
