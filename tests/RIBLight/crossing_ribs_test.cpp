@@ -135,6 +135,18 @@ TEST_F(CrossingRibs, MayOnlyTouch) {
   }
 }
 
+// At the edge of the grid that both pass there, the circles run beside each other.
+TEST_F(CrossingRibs, CrossCloseToAJointOfBoth) {
+  const auto makeCircle = [&](const VyrMathPoint& centre, double begin) {
+    const VyrMathVector x(std::cos(begin), std::sin(begin), 0), y(-x.GetY(), x.GetX(), 0);
+    return MakeRib(factory_->CreateCylinder(VyrMathAxis(centre, x, y), 2.65393, 0, Vyr2PI, 0, 10), {25, 15, 0});
+  };
+  auto first = makeCircle({20.847, 11.4929, -5}, 5.70212), second = makeCircle({19.8933, 11.3481, -5}, 2.64429);
+  EXPECT_EQ(Cross(*first, 0, *second, 0, false).size(), 2u);
+  first.reset(), second.reset();
+  RemoveCrossings();
+}
+
 // The second rib is a cubic that changes sides where it touches the line.
 TEST_F(CrossingRibs, CrossWithOneTangent) {
   VyrNurbsCurve* const cubic =

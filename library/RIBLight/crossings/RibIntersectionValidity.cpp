@@ -90,8 +90,9 @@ bool VyrIntersectRib::IsNewMeeting(VyrVertex* solution, bool isEndOfStretch, con
     return known.vertex == solution && known.cuttingIndex == cuttingIndex_;
   };
   if (std::any_of(meetings_.begin(), meetings_.end(), isFoundAgain)) return true;
+  // Ways that pass each other at a joint may still cross close by.
   const bool isKnown = std::any_of(meetings_.begin(), meetings_.end(), [&](const KnownMeeting& known) {
-    return known.how.place.DistanceTo(place) <= known.how.reach &&
+    return known.how.kind != VyrMeeting::kPassing && known.how.place.DistanceTo(place) <= known.how.reach &&
            areNeighbours(stretches_[1].rib, known.cuttingIndex, cuttingIndex_) &&
            areNeighbours(stretches_[0].rib, known.index, step.index);
   });
