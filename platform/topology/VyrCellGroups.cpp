@@ -120,6 +120,7 @@ private:
   };
   void ReadBorder(int cell, VyrTagMap<int>& numbers);
   std::vector<Use> SortAround(const Border& edge) const;
+  std::vector<Use> SortAround(const Border& edge, double away) const;
 
   const VyrCellGroups& groups_;
   VyrRawCollint& senses_;
@@ -184,8 +185,18 @@ void VyrCellGroups::Fitting::ReadBorder(int cell, VyrTagMap<int>& numbers) {
   });
 }
 
-// By the angles at which the faces leave the middle of the edge. Empty where these tell nothing.
+// Faces that leave the edge with one tangent are told apart farther away. Empty where nothing tells them.
 std::vector<VyrCellGroups::Fitting::Use> VyrCellGroups::Fitting::SortAround(const Border& border) const {
+  const double length = static_cast<const VyrEdge*>(border.cell)->GetLength();
+  for (const double ratio : {0.0, 0.001, 0.01, 0.1}) {
+    const std::vector<Use> sorted = SortAround(border, ratio * length);
+    if (!sorted.empty()) return sorted;
+  }
+  return {};
+}
+
+// By the angles at which the middle of the edge sees the faces at a distance, or they leave it.
+std::vector<VyrCellGroups::Fitting::Use> VyrCellGroups::Fitting::SortAround(const Border& border, double away) const {
   const auto* const edge = static_cast<const VyrEdge*>(border.cell);
   const VyrEdgeCurve* const curve = edge->GetCurve();
   if (!curve) return {};
@@ -202,7 +213,11 @@ std::vector<VyrCellGroups::Fitting::Use> VyrCellGroups::Fitting::SortAround(cons
     VyrMathVector normal;
     if (std::abs(use.side) != 1 || !face->GetSurface() || !face->GetSurface()->GetParam(place, at)) return {};
     if (!face->EvalNormal(at, normal)) return {};
-    const VyrMathVector inwards = (normal ^ along) * use.side;
+    VyrMathVector inwards = (normal ^ along) * use.side;
+    if (away > 0) {
+      if (!face->GetSurface()->GetParam(place + inwards * away, at)) return {};
+      inwards = face->GetSurface()->EvalPoint(at) - place;
+    }
     if (around.empty()) first = inwards, second = along ^ first;
     around.emplace_back(std::atan2(inwards * second, inwards * first), use);
   }

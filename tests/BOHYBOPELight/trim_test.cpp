@@ -301,6 +301,15 @@ TEST_F(Trims, KeepVolumesWhereARodTouchesASide) {
   }
 }
 
+// An edge of the box lies on the rod, and the side of the box leaves it with the rod's own tangent.
+TEST_F(Trims, KeepVolumesWhereAnEdgeTouchesARod) {
+  VyrBody* const rod = Keep(Cylinder(AxisAt({0, 0, 0}, kX, kY), 5, 4)(*factory_));
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {5, 0, -2}, 3, 4, 8)));
+  for (const bool isSwapped : {false, true}) {
+    EXPECT_NEAR(MeasureVolume(Trim(isSwapped ? box : rod, isSwapped ? rod : box, 1, 1)), 100 * kPi + 96, 1e-3);
+  }
+}
+
 // A side of the box dips into the rod by half a resolution, between two lines that end on the rest of the section.
 TEST_F(Trims, FollowBothSidesOfAShallowDip) {
   VyrBody* const rod =
