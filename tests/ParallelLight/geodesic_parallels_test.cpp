@@ -201,7 +201,6 @@ TEST_F(GeodesicParallel, ClosesOverACornerOfAFace) {
   EXPECT_TRUE(result->GetDomain(1)->IsClosed());
 }
 
-// No place of a model lies that far away.
 // At each gap the lines from the guide cross it at the flat angle of its lean.
 TEST_F(GeodesicParallel, StaysWholeOverGapsThatItsLinesCrossAtAFlatAngle) {
   const VyrMathVector strays[] = {{0.001, -0.002, 0.003}, {0.004, 0.001, 0}, {-0.002, 0.003, 0.002}, {0.002, 0.002, 0}};
@@ -271,6 +270,7 @@ TEST_F(GeodesicParallel, RunsOnOverAFoldWithAGap) {
   }
 }
 
+// No place of a model lies that far away.
 TEST_F(GeodesicParallel, RefusesADistanceThatCannotBeMeasured) {
   VyrBody* const guide = Keep(MakePolyline(*factory_, {{4, 1, 0}, {4, 7, 0}}));
   EXPECT_THROW(Offset(guide, Keep(MakeBend(*factory_)), 1e160, 1), VyrTopOpInError);

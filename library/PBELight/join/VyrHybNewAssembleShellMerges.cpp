@@ -526,23 +526,25 @@ void VyrHybNewAssembleShell::KeepScrapsAttached(Edges& small) const {
 void VyrHybNewAssembleShell::CloseHoles(const Edges& small) {
   constexpr int kMostSides = 4;
   const auto isFree = [&small](VyrHybNewEdge* edge) {
-    return !edge->IsRemoved() && edge->GetFaceBorders().size() == 1 && small.Contains(edge);
+    return !edge->IsRemoved() && !edge->IsClosed() && edge->GetFaceBorders().size() == 1 && small.Contains(edge);
   };
   // Around a hole there are several faces, around a scrap there is one.
-  const std::function<bool(VyrHybNewEdge*, const VyrHybNewVertex*, VyrHybNewEdge*, int)> leadsBack =
-      [&](VyrHybNewEdge* edge, const VyrHybNewVertex* at, VyrHybNewEdge* last, int sides) {
+  const std::function<bool(VyrHybNewEdge*, const VyrHybNewVertex*, VyrHybNewEdge*, int, bool)> leadsBack =
+      [&](VyrHybNewEdge* edge, const VyrHybNewVertex* at, VyrHybNewEdge* last, int sides, bool hasMetOthers) {
         return std::ranges::any_of(at->GetEdges(), [&](VyrHybNewEdge* next) {
           if (next == edge || next == last || !isFree(next)) return false;
           const VyrHybNewVertex* const end = next->GetOtherVertex(at);
-          if (end == edge->GetStartVertex()) return !next->SharesFaceWith(edge);
-          return sides < kMostSides && end != edge->GetEndVertex() && leadsBack(edge, end, next, sides + 1);
+          const bool meetsOthers = hasMetOthers || !next->SharesFaceWith(edge);
+          if (end == edge->GetStartVertex()) return meetsOthers;
+          return sides < kMostSides && end != edge->GetEndVertex() &&
+                 leadsBack(edge, end, next, sides + 1, meetsOthers);
         });
       };
   // Each edge that goes brings vertices together, which may close another hole.
   for (bool hasChanged = true; hasChanged;) {
     hasChanged = false;
     for (VyrHybNewEdge* edge : small) {
-      if (!isFree(edge) || !leadsBack(edge, edge->GetEndVertex(), edge, 2)) continue;
+      if (!isFree(edge) || !leadsBack(edge, edge->GetEndVertex(), edge, 2, false)) continue;
       edge->GetStartVertex()->Absorb(edge->GetEndVertex());
       hasChanged = true;
     }

@@ -108,11 +108,16 @@ bool VyrIntersectRib::IsNewMeeting(VyrVertex* solution, bool isEndOfStretch, con
   return isWanted;
 }
 
-void VyrIntersectRib::Drop(VyrVertex* solution) const {
+void VyrIntersectRib::Drop(VyrVertex* solution) {
   VyrListPtrVyrCell bounded;
   solution->GetBoundedCells(nullptr, bounded);
-  const auto isIts = [&](const KnownMeeting& known) { return known.vertex == solution; };
-  if (!bounded.Size() && std::none_of(meetings_.begin(), meetings_.end(), isIts)) GetOperator().DestroyVertex(solution);
+  // Contacts of another cutting nuplet may hold it.
+  const auto isHeld = [&](const KnownMeeting& known) {
+    return known.vertex == solution && known.cuttingIndex != cuttingIndex_;
+  };
+  if (bounded.Size() || std::any_of(meetings_.begin(), meetings_.end(), isHeld)) return;
+  std::erase_if(meetings_, [&](const KnownMeeting& known) { return known.vertex == solution; });
+  GetOperator().DestroyVertex(solution);
 }
 
 // The stretch that both have in common begins at the vertex that joins them.
