@@ -156,7 +156,8 @@ void VyrStartPointParallelCx2::SetOrientation(short orientationInWire, double& r
 
 // In a gap the wire may lie beside its face, and the parallel lead away from that: it starts on the next face then,
 // where the line comes there. Answers the way to that place.
-double VyrStartPointParallelCx2::TakeFaceAhead(const VyrMathVector& along, VyrFace*& face, VyrSurParam& place) const {
+double VyrStartPointParallelCx2::TakeFaceAhead(const VyrMathVector& along, double distance, VyrFace*& face,
+                                               VyrSurParam& place) const {
   constexpr short kInside = -1;
   const VyrMathPoint from = face->GetSurface()->EvalPoint(place);
   const VyrListPtrVyrEdge gaps = VyrFindGapsBeside(face, from);
@@ -180,7 +181,7 @@ double VyrStartPointParallelCx2::TakeFaceAhead(const VyrMathVector& along, VyrFa
     if ((from - own) * across <= 0 || way * across <= 0) continue;
     face = next;
     const double left = (own + across - from) * across / (way * across);
-    const double length = left > 0 && left < std::abs(distance_) ? left : 0;
+    const double length = left > 0 && left < distance ? left : 0;
     if (next->GetSurface()->GetParam(from + way * length, place)) return length;
     place = shore->EvalSurParam(curve->ConvertParam(foot, shore));
     return 0;
@@ -218,7 +219,12 @@ void VyrStartPointParallelCx2::Eval(double t, VyrFace*& face, VyrSurParam& surPa
     surParam = MoveIntoTurn(*face, pcurve->EvalSurParam(edgeCurve_->ConvertParam(at, pcurve)));
   }
 
-  const double onTheWay = gap.IsOpen() ? 0 : TakeFaceAhead(along, face, surParam);
+  distance = std::abs(distance_);
+  const VyrLaw* const law = connectTool_ ? connectTool_->GetRadiusLaw() : nullptr;
+  double least = 0, greatest = 0;
+  if (law) law->GetExtrema(least, greatest);
+  if (greatest - least > factory_->GetResolution()) distance = std::abs(connectTool_->GetDistanceAt(t));
+  const double onTheWay = gap.IsOpen() ? 0 : TakeFaceAhead(along, distance, face, surParam);
   constexpr const char* kNoRank = "VyrStartPointParallelCx2::Eval  rank";
   VyrMathVector normal = EvalNormal(shell_, face, surParam, kNoRank);
   if (gap.IsOpen()) {
@@ -227,11 +233,6 @@ void VyrStartPointParallelCx2::Eval(double t, VyrFace*& face, VyrSurParam& surPa
     if (normal.Normalize() == 0) normal = VyrMathVector(1, 0, 0);
   }
   direction = (normal ^ along) * (distance_ < 0 ? -1 : 1);
-  distance = std::abs(distance_);
-  const VyrLaw* const law = connectTool_ ? connectTool_->GetRadiusLaw() : nullptr;
-  double least = 0, greatest = 0;
-  if (law) law->GetExtrema(least, greatest);
-  if (greatest - least > factory_->GetResolution()) distance = std::abs(connectTool_->GetDistanceAt(t));
   if (gap.IsOpen()) {
     VyrEdge* const border = FindCommonEdge(gap.shores[0].face, gap.shores[1].face);
     if (VyrIsMissing({border})) return;

@@ -27,8 +27,10 @@ VyrSimCurve* VyrSimCurve::CreateFromEnds(VyrGeoFactory* factory, const VyrListPt
 }
 
 VyrSimCurve* VyrSimCurve::CreateFromTied(const VyrEdgeCurve& other, const VyrListPtrVyrCurve& curves) {
-  std::unique_ptr<VyrSimCurve> made(new VyrSimCurve(other.GetFactory()));
   const short sense = other.GetOrientation(curves[1]);
+  // A former member is on the curve no more.
+  if (std::ranges::any_of(curves, [&](const VyrCurve* curve) { return !other.GetOrientation(curve); })) return nullptr;
+  std::unique_ptr<VyrSimCurve> made(new VyrSimCurve(other.GetFactory()));
   std::vector<Part> parts;
   for (VyrCurve* const curve : curves) {
     parts.push_back(

@@ -4,6 +4,7 @@
 #include "VyrDomainCuts.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
 #include "VyrGeoFactory.h"
 #include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"
@@ -41,7 +42,7 @@ std::vector<VyrWholeCut::Pack::Rim> FindRims(const VyrShell& shell, const VyrCel
         if (upper.holder->GetRole() != VyrTopology::kCell) continue;
         const auto* const face = static_cast<const VyrCell*>(upper.holder);
         if (cuts->FindPack(face) != pack) continue;
-        const bool isInside = static_cast<const VyrDomain*>(use.holder)->GetLocation() == 2 || std::abs(use.sense) != 1;
+        const bool isInside = VyrFaceBorder::GetLocation(upper) == 2 || std::abs(use.sense) != 1;
         rims.push_back({barrier, isInside ? short{2} : static_cast<short>(use.sense * GetSense(shell, *face))});
       }
     }

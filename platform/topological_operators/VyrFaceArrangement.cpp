@@ -35,7 +35,7 @@ VyrMathBox GetBox(const VyrEdgeOnSurface& edge) {
 void VyrFaceArrangement::AddBorder(const VyrFace& face) {
   parted_ = &face;
   for (const VyrUse& domain : face.GetUses()) {
-    const bool isInside = static_cast<const VyrDomain*>(domain.held)->GetLocation() == 2;
+    const bool isInside = VyrFaceBorder::GetLocation(domain) == 2;
     for (const VyrUse& use : domain.held->GetUses()) {
       if (use.held->GetDimension() == 0) continue;
       auto* const edge = static_cast<VyrEdge*>(use.held);

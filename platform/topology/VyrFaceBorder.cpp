@@ -137,6 +137,10 @@ std::uint64_t VyrFaceBorder::Sign(const VyrFace* face) {
   return signature.Get();
 }
 
+short VyrFaceBorder::GetLocation(const VyrUse& loop) {
+  return loop.sense == VyrTopology::kOwnLocation ? static_cast<const VyrDomain*>(loop.held)->GetLocation() : loop.sense;
+}
+
 VyrFaceBorder::VyrFaceBorder(const VyrFace* face, const VyrFaceBorder* known)
     : signature_(Sign(face)),
       checkedAt_(VyrGeometry::GetLastChange()),
@@ -146,7 +150,7 @@ VyrFaceBorder::VyrFaceBorder(const VyrFace* face, const VyrFaceBorder* known)
   std::size_t expected = 0;
   for (const VyrUse& domain : face->GetUses()) {
     auto* const loop = static_cast<VyrLoop*>(domain.held);
-    const short location = domain.sense == VyrTopology::kOwnLocation ? loop->GetLocation() : domain.sense;
+    const short location = GetLocation(domain);
     std::shared_ptr<const VyrLoopBorder> part;
     if (known && known->flat_.GetSide() == flat_.GetSide()) part = known->FindPart(*loop, location, expected);
     if (!part) {

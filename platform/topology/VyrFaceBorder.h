@@ -8,10 +8,15 @@
 #include "VyrLoopBorder.h"
 #include "VyrSurLimits.h"
 
+struct VyrUse;
+
 // Border of a face in its parameter plane and in space. It takes a third of the memory of the face, so only those of
 // the faces that were asked last stand ready.
 class VyrFaceBorder {
 public:
+  // The place of a loop in the face that holds it so: a shared one may lie elsewhere than by itself.
+  static short GetLocation(const VyrUse& loop);
+
   // The uses as they are read: put together from what is kept, counted from 0.
   class Uses {
   public:
@@ -61,7 +66,10 @@ public:
   // A place inside the face, if there is one clear of the border: sought by `find` once.
   template <class Find>
   const std::optional<VyrSurParam>& GetInnerParam(Find find) const {
-    if (!std::exchange(isInnerSought_, true)) inner_ = find();
+    if (!isInnerSought_) {
+      inner_ = find();
+      isInnerSought_ = true;
+    }
     return inner_;
   }
 

@@ -74,12 +74,13 @@ void VyrLyingLinks::Add(const VyrLyingLink& link) {
   const bool isNew = present == links_.end();
   VyrLyingLink* const kept = isNew ? links_.emplace_back(std::make_unique<VyrLyingLink>()).get() : present->get();
   try {
+    if (links_.size() == 1 && isNew) NoteGuest(true);
     link.support->GetLyingLinks().CountGuest(owner_, isNew, link.active - kept->active);
   } catch (...) {
     if (isNew) links_.pop_back();  // the carrier would count down what it has not counted
+    if (links_.empty()) NoteGuest(false);
     throw;
   }
-  if (links_.size() == 1 && isNew) NoteGuest(true);
   CountParts(link, true);
   if (!isNew) CountParts(*kept, false);
   *kept = link;
