@@ -5,6 +5,7 @@
 #include "SaveForDebug.h"
 #include "VyrBody.h"
 #include "VyrCrvParam.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
@@ -87,8 +88,7 @@ VyrListPtrVyrCell FindEdgesAt(const VyrDomain* point, VyrBody* wires) {
 }
 
 VyrDomain* FindWireOf(const VyrBody* wires, const VyrListPtrVyrCell& edges) {
-  for (int i = 1; i <= wires->GetNbDomains(); ++i) {
-    VyrDomain* const wire = wires->GetDomain(i);
+  for (VyrDomain* const wire : VyrDomainsOf(wires)) {
     if (wire->GetDimension() != 1) continue;
     for (const VyrCell* const edge : edges) {
       if (wire->GetPosition(edge)) return wire;

@@ -5,6 +5,7 @@
 #include "SaveForDebug.h"
 #include "VyrBody.h"
 #include "VyrCreateTopAssemble.h"
+#include "VyrDomainsOf.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrGetBoundingWires.h"
@@ -67,8 +68,7 @@ private:
 
   // The wires of the section on which the points lie. One of them may lie where the plane only touches the shell.
   bool FindPieces() {
-    for (int i = 1; i <= Get(section_)->GetNbDomains(); ++i) {
-      VyrDomain* const domain = Get(section_)->GetDomain(i);
+    for (VyrDomain* const domain : VyrDomainsOf(Get(section_))) {
       if (domain->GetDimension() == 0 && !touchingPoint_) touchingPoint_ = domain;
     }
     bool isOff[2];

@@ -6,6 +6,7 @@
 #include "VyrCartesianPoint.h"
 #include "VyrCellsOf.h"
 #include "VyrDistanceMinBodyBody.h"
+#include "VyrDomainsOf.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -70,8 +71,7 @@ void TakeOtherFoot(const VyrGeodesicPtPtRun& run, VyrBody* target, VyrGeodesicSh
   const double known = shot.distance;
   double least = run.factory->GetInfinite();
   const VyrVertex* foot = nullptr;
-  for (int i = 1; feet.Get() && i <= feet.Get()->GetNbDomains(); ++i) {
-    VyrDomain* const domain = feet.Get()->GetDomain(i);
+  for (VyrDomain* const domain : VyrDomainsOf(feet.Get())) {
     const double distance = op->GetDistance(domain);
     if (domain->GetDimension() > 0 || distance >= least || std::abs(distance - known) <= run.tolerance) continue;
     least = distance;

@@ -4,6 +4,7 @@
 #include "SaveForDebug.h"
 #include "VyrBody.h"
 #include "VyrDomainBorders.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrExtHybProject.h"
@@ -133,8 +134,7 @@ void VyrLayDownOperator::LayDown() {
 void VyrLayDownOperator::ReportItself() {
   if (!GetJournal() || journalType_ != VyrKroJournal::Creation) return;
   const auto report = [this](VyrCell* cell) { GetJournal()->ReportCreation({cell}, cell); };
-  for (int i = 1; i <= wire_->GetNbDomains(); ++i) {
-    const VyrDomain* const domain = wire_->GetDomain(i);
+  for (const VyrDomain* const domain : VyrDomainsOf(wire_)) {
     if (domain->GetDimension() != 1) continue;
     for (int k = 1; k <= domain->GetNbCells(); ++k) report(domain->GetCell(k));
     VyrVertex *start, *end;

@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "VyrBody.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -119,7 +120,7 @@ void VyrSweepBasic::Sweep() {
     PostGeoExtrude();
     CloseLoops();
     if (section.target == result_) return;
-    for (int i = 1; i <= section.target->GetNbDomains(); ++i) result_->AddDomain(section.target->GetDomain(i));
+    for (VyrDomain* const domain : VyrDomainsOf(section.target)) result_->AddDomain(domain);
   });
   ForSections([&](Section&) { Report(0, 0); });
   CleanFatEdges();
@@ -355,8 +356,8 @@ VyrCell* VyrSweepBasic::GetImage(const VyrCell* center, const VyrCell* profile) 
 
 void VyrSweepBasic::Report(unsigned char isExtended, short limitMode) {
   const auto hasPoints = [](const VyrBody* body) {
-    for (int i = 1; body && i <= body->GetNbDomains(); ++i) {
-      if (body->GetDomain(i)->GetDimension() == 0) return true;
+    for (VyrDomain* const domain : VyrDomainsOf(body)) {
+      if (domain->GetDimension() == 0) return true;
     }
     return false;
   };

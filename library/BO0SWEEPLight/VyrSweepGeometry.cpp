@@ -2,6 +2,7 @@
 #include "VyrBoundedIterator.h"
 #include "VyrCellCrossings.h"
 #include "VyrDomain.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -59,8 +60,8 @@ void RequireNoOverlap(VyrCell* first, VyrCell* second) {
 // Edges of a wire that follow each other, with what they share.
 template <typename Action>
 void ForJoints(const VyrBody& body, const Action& act) {
-  for (int i = 1; i <= body.GetNbDomains(); ++i) {
-    const VyrDomain& wire = *body.GetDomain(i);
+  for (VyrDomain* const domain : VyrDomainsOf(&body)) {
+    const VyrDomain& wire = *domain;
     if (wire.GetDimension() != 1 || wire.GetNbCells() < 2) continue;
     for (int k = 1; k <= wire.GetNbCells(); ++k) {
       const VyrCell *const before = wire.GetCell(k), *const after = wire.GetCell(k % wire.GetNbCells() + 1);
@@ -187,8 +188,8 @@ void VyrSweepBasic::RequireNoFolds() const {
     }
   });
   ForJoints(*profile_, [&](const VyrCell* before, VyrCell* joint, const VyrCell* after) {
-    for (int i = 1; i <= center_->GetNbDomains(); ++i) {
-      const VyrDomain& path = *center_->GetDomain(i);
+    for (VyrDomain* const domain : VyrDomainsOf(center_)) {
+      const VyrDomain& path = *domain;
       if (FindStanding(joint)) {
         for (int k = 1; k <= path.GetNbCells(); ++k) {
           for (int m = 1; m <= path.GetNbCells(); ++m) {

@@ -2,6 +2,7 @@
 
 #include "VyrBody.h"
 #include "VyrDomain.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
@@ -11,7 +12,7 @@
 VyrSweepSpec::VyrSweepSpec(VyrBody* body, unsigned char variant, int order) : body_(body) {
   if (VyrIsMissing({body})) return;
   bool isWire = true;
-  for (int i = 1; i <= body->GetNbDomains(); ++i) isWire = isWire && body->GetDomain(i)->GetDimension() == 1;
+  for (VyrDomain* const domain : VyrDomainsOf(body)) isWire = isWire && domain->GetDimension() == 1;
   for (int i = 1; isWire && i <= body->GetNbDomains(); ++i) {
     const VyrDomain* const wire = body->GetDomain(i);
     for (int j = 1; j <= wire->GetNbCells(); ++j) {

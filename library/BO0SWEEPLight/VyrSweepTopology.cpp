@@ -2,6 +2,7 @@
 
 #include "VyrBody.h"
 #include "VyrBorderIterator.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -21,8 +22,8 @@
 // ---- Domains
 
 void VyrSweepBasic::TopoExtrude() {
-  for (int i = 1; i <= center_->GetNbDomains(); ++i) {
-    for (int j = 1; j <= profile_->GetNbDomains(); ++j) TopoExtrude(*center_->GetDomain(i), *profile_->GetDomain(j));
+  for (VyrDomain* const domain : VyrDomainsOf(center_)) {
+    for (int j = 1; j <= profile_->GetNbDomains(); ++j) TopoExtrude(*domain, *profile_->GetDomain(j));
   }
 }
 
@@ -92,8 +93,7 @@ void VyrSweepBasic::AddLateralFaces(const VyrDomain& center, const VyrFace& face
     }
   }
   // A vertex inside the face sweeps a wire of its own.
-  for (int i = 1; i <= face.GetNbDomains(); ++i) {
-    VyrLoop* const loop = face.GetDomain(i);
+  for (VyrLoop* const loop : VyrDomainsOf(&face)) {
     if (loop->GetDimension() == 0) TopoExtrude(center, *loop);
   }
 }
@@ -220,7 +220,7 @@ void VyrSweepBasic::CloseLoops() const {
   GetWorkingBody()->GetAllCells(faces, 2);
   try {
     for (const VyrCell* face : faces) {
-      for (int i = 1; i <= face->GetNbDomains(); ++i) face->GetDomain(i)->Completed();
+      for (VyrDomain* const domain : VyrDomainsOf(face)) domain->Completed();
     }
   } catch (const VyrSubdInternalError&) {
     throw VyrTopOpInError("TopOpInSweepEmptyResult_ERR_7064");

@@ -10,6 +10,7 @@
 #include "SaveForDebug.h"
 #include "VyrBody.h"
 #include "VyrDomain.h"
+#include "VyrDomainsOf.h"
 #include "VyrExtHybBoolean.h"
 #include "VyrExtrapolOpWireOnShell.h"
 #include "VyrHybErrors.h"
@@ -184,8 +185,7 @@ VyrBody* VyrHybExtrapolSplitTrim(VyrGeoFactory* factory, VyrTopData* topData, Vy
     bool isWhole = false, meetsAnother = false;
   };
   std::vector<std::unique_ptr<Piece>> pieces;
-  for (int i = 1; i <= wire->GetNbDomains(); ++i) {
-    VyrDomain* const domain = wire->GetDomain(i);
+  for (VyrDomain* const domain : VyrDomainsOf(wire)) {
     auto piece = std::make_unique<Piece>(factory);
     piece->body.Get()->AddDomain(domain);
     piece->isWhole = (domain->GetDimension() == 1 && domain->IsClosed()) ||

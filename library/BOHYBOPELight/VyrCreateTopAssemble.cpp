@@ -6,6 +6,7 @@
 #include "VyrBody.h"
 #include "VyrDevelopmentStage.h"
 #include "VyrDomain.h"
+#include "VyrDomainsOf.h"
 #include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
@@ -43,7 +44,7 @@ bool HasNull(const VyrListPtrVyrBody& bodies) {
 int LargestDimension(const VyrListPtrVyrBody& bodies) {
   int largest = kNoDomain;
   for (const VyrBody* body : bodies) {
-    for (int i = 1; i <= body->GetNbDomains(); ++i) largest = std::max(largest, body->GetDomain(i)->GetDimension());
+    for (VyrDomain* const domain : VyrDomainsOf(body)) largest = std::max(largest, domain->GetDimension());
   }
   return largest;
 }
@@ -52,8 +53,8 @@ int LargestDimension(const VyrListPtrVyrBody& bodies) {
 int CommonDimension(const VyrListPtrVyrBody& bodies) {
   int common = kNoDomain;
   for (const VyrBody* body : bodies) {
-    for (int i = 1; i <= body->GetNbDomains(); ++i) {
-      const int dimension = body->GetDomain(i)->GetDimension();
+    for (VyrDomain* const domain : VyrDomainsOf(body)) {
+      const int dimension = domain->GetDimension();
       if (common != kNoDomain && common != dimension) return kMixed;
       common = dimension;
     }

@@ -2,6 +2,7 @@
 
 #include "VyrAs.h"
 #include "VyrCreateTopProject.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -95,8 +96,8 @@ void VyrTopEuclideanProjection::MakeProjection() {
 VyrBody* VyrTopEuclideanProjection::Choose(VyrBody* solutions) {
   if (!solutions) return nullptr;
   std::vector<double> distances;
-  for (int i = 1; i <= solutions->GetNbDomains(); ++i) {
-    distances.push_back(hybridProjection_->GetDistance(solutions->GetDomain(i)));
+  for (VyrDomain* const domain : VyrDomainsOf(solutions)) {
+    distances.push_back(hybridProjection_->GetDistance(domain));
   }
   distance_ = *std::min_element(distances.begin(), distances.end());
   const double sameLength = GetFactory()->GetResolution() / 100;

@@ -4,6 +4,7 @@
 #include "VyrBody.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrDomain.h"
+#include "VyrDomainsOf.h"
 #include "VyrExtrapolOpWireOnShell.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybAssemble.h"
@@ -42,10 +43,10 @@ int VyrTopExtrapolWireOnShell::RunOperator() {
   if (VyrIsMissing({extended.Get()})) return 0;
   VyrListPtrVyrBody pieces;
   std::vector<std::unique_ptr<VyrScratch<VyrBody>>> owners;
-  for (int i = 1; i <= extended.Get()->GetNbDomains(); ++i) {
+  for (VyrDomain* const domain : VyrDomainsOf(extended.Get())) {
     VyrBody* const piece = GetFactory()->CreateBody();
     owners.push_back(std::make_unique<VyrScratch<VyrBody>>(GetFactory(), piece));
-    piece->AddDomain(extended.Get()->GetDomain(i), 3);
+    piece->AddDomain(domain, 3);
     pieces.Append(piece);
   }
   const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(GetFactory(), GetTopData(), &pieces));

@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "VyrDomainsOf.h"
 #include "VyrFace.h"
 #include "VyrFaceTree.h"
 #include "VyrShell.h"
@@ -14,8 +15,7 @@ BodyFDM::BodyFDM(const VyrTopology* whole) {
     return;
   }
   std::unordered_set<const VyrCell*> known;
-  for (int i = 1; i <= whole->GetNbDomains(); ++i) {
-    const VyrDomain* const domain = whole->GetDomain(i);
+  for (const VyrDomain* const domain : VyrDomainsOf(whole)) {
     for (int j = 1; j <= domain->GetNbCells(); ++j) {
       VyrCell* const cell = domain->GetCell(j);
       if (known.insert(cell).second) cells_.push_back(cell);

@@ -1,6 +1,7 @@
 #include "CellFDM.h"
 
 #include "BodyFDM.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
@@ -61,7 +62,7 @@ bool CellFDM::IsHolding(const VyrMathPoint& point) {
   if (!matter_) {
     const auto* const volume = static_cast<const VyrVolume*>(cell_);
     VyrListPtrVyrShell shells;
-    for (int i = 1; i <= volume->GetNbDomains(); ++i) shells.Append(volume->GetDomain(i));
+    for (VyrShell* const shell : VyrDomainsOf(volume)) shells.Append(shell);
     matter_ = std::make_unique<VyrMatterLocator>(shells);
   }
   return matter_->Locate(point) < 0;

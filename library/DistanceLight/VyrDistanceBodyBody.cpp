@@ -4,6 +4,7 @@
 #include "VyrBody.h"
 #include "VyrDistanceBodyBodyImpl.h"
 #include "VyrDomain.h"
+#include "VyrDomainsOf.h"
 #include "VyrErrors.h"
 #include "VyrHashTable.h"
 #include "VyrKroOutput.h"
@@ -39,7 +40,7 @@ VyrDistanceBodyBody* Make(int maker, VyrGeoFactory* factory, VyrTopData* topData
 VyrListPtrVyrCell GetCells(const VyrListPtrVyrBody& bodies) {
   VyrCellHashTable found;
   for (const VyrBody* const body : bodies) {
-    for (int i = 1; body && i <= body->GetNbDomains(); ++i) found.Insert(GetCells(body->GetDomain(i)));
+    for (VyrDomain* const domain : VyrDomainsOf(body)) found.Insert(GetCells(domain));
   }
   VyrListPtrVyrCell cells;
   for (VyrCell* const cell : found) cells.Append(cell);

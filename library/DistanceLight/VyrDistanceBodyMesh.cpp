@@ -8,6 +8,7 @@
 #include "VyrCldPolygon.h"
 #include "VyrDistanceBodyPolygonMesh.h"
 #include "VyrDomain.h"
+#include "VyrDomainsOf.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
@@ -23,9 +24,9 @@ namespace {
 double GetSize(const VyrBody& body) {
   constexpr double kLeastPart = 0.25;
   double volume = 0.0, diagonal = 0.0;
-  for (int i = 1; i <= body.GetNbDomains(); ++i) {
+  for (VyrDomain* const domain : VyrDomainsOf(&body)) {
     VyrMathBox box;
-    if (!body.GetDomain(i)->GetBoundingBox(box)) continue;
+    if (!domain->GetBoundingBox(box)) continue;
     volume += box.Volume();
     diagonal = std::max(diagonal, box.GetSize().Norm());
   }

@@ -1,6 +1,7 @@
 #include "SaveForDebug.h"
 #include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrExtrapolOpWireOnShell.h"
 #include "VyrExtrapolWireOnShellAtVtxOpr.h"
@@ -86,8 +87,8 @@ private:
 
 int VyrExtrapolOpWireOnShell::RunOperator() {
   if (VyrIsMissing({GetFactory(), wireBody_.get(), shellBody_})) return 0;
-  for (int i = 1; i <= wireBody_->GetNbDomains(); ++i) {
-    if (wireBody_->GetDomain(i)->GetDimension() != 1) throw MakeInvalidWireError();
+  for (VyrDomain* const domain : VyrDomainsOf(wireBody_.get())) {
+    if (domain->GetDimension() != 1) throw MakeInvalidWireError();
   }
   SaveForDebug("Extrapol wire pose sur", {shellBody_, wireBody_.get()});
   RequireLaidWires();

@@ -4,6 +4,7 @@
 
 #include "ParallelJunction.h"
 #include "VyrBody.h"
+#include "VyrDomainsOf.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 
@@ -13,6 +14,6 @@ void AddErrInList(const VyrError& error, VyrBody* input) {
       std::strcmp(converted->IsA(), error.IsA()) || std::strcmp(converted->GetMsgId(), error.GetMsgId());
   if (!isOther || !input) converted->Raise();
   VyrBody* const located = input->GetFactory()->CreateBody();
-  for (int i = 1; i <= input->GetNbDomains(); ++i) located->AddDomain(input->GetDomain(i));
+  for (VyrDomain* const domain : VyrDomainsOf(input)) located->AddDomain(domain);
   ThrowLocated(VyrTopOpInError("TopOpInParallelNotComputed_ERR_6313"), {located});
 }

@@ -8,6 +8,7 @@
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrCreateTopAssemble.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
@@ -286,8 +287,7 @@ VyrBody* VyrTopParallelCx2::SplitAtSelfIntersections(VyrBody* wire) {
   const VyrScratch<VyrBody> found(factory, checker->GetResult());
   if (!checker->GetLogicalResult() || !found.Get()) return nullptr;
   VyrScratch<VyrBody> places(factory, factory->CreateBody());
-  for (int i = 1; i <= found.Get()->GetNbDomains(); ++i) {
-    VyrDomain* const place = found.Get()->GetDomain(i);
+  for (VyrDomain* const place : VyrDomainsOf(found.Get())) {
     if (place->GetDimension() == 0) places.Get()->AddDomain(place, 3);
   }
   if (!places.Get()->GetNbDomains()) return nullptr;

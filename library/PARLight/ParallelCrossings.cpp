@@ -7,6 +7,7 @@
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
 #include "VyrCellCrossings.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrKroJournalList.h"
@@ -76,8 +77,7 @@ void ParallelCrossings::CutAtContacts() {
     if (j < i) continue;
     const VyrScratch<VyrBody> common(
         factory_, finder.IntersectWires(copies_[i], copies_[j], body_.Get(), body_.Get(), 0, 0, 0, 0));
-    for (int k = 1; common.Get() && k <= common.Get()->GetNbDomains(); ++k) {
-      VyrDomain* const domain = common.Get()->GetDomain(k);
+    for (VyrDomain* const domain : VyrDomainsOf(common.Get())) {
       if (domain->GetDimension() > 1) throw VyrTopOpInError("TopOpInNull");
       body_.Get()->AddDomain(domain);
       contacts_.push_back({{i, j}, domain});

@@ -4,6 +4,7 @@
 #include "ParallelJunction.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrDomainsOf.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolTool.h"
 #include "VyrExtrapolWireToShellBoundaryExt.h"
@@ -34,8 +35,8 @@ void VyrTopParallelCx2::ExtrapolateUptoShell(VyrKroJournalList* journal) {
   auto* const input = VyrAs<VyrWire>(wire_->GetDomain(1));
   const auto* const shell = VyrAs<VyrShell>(support_->GetDomain(1));
   if (!input || input->IsClosed() || !shell || shell->IsClosed() || !result_->GetNbDomains()) return;
-  for (int i = 1; i <= result_->GetNbDomains(); ++i) {
-    const auto* const wire = VyrAs<VyrWire>(result_->GetDomain(i));
+  for (VyrDomain* const domain : VyrDomainsOf(result_)) {
+    const auto* const wire = VyrAs<VyrWire>(domain);
     if (!wire || !wire->GetNbCells()) return;
   }
   const auto* const wire = static_cast<VyrWire*>(result_->GetDomain(1));

@@ -12,6 +12,7 @@
 #include "VyrCompositeLaw.h"
 #include "VyrCreateTopCircle.h"
 #include "VyrDomainBorders.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -342,8 +343,8 @@ bool CutByBall(VyrGeoFactory* factory, VyrTopData* topData, const EndBall& ball,
   VyrKroJournalList* const journal = topData->GetJournal();
   bool isOldKept[2] = {false, false};
   VyrListPtrVyrGeometry parents;
-  for (int i = 1; i <= cut->GetNbDomains(); ++i) {
-    auto* const piece = VyrAs<VyrWire>(cut->GetDomain(i));
+  for (VyrDomain* const domain : VyrDomainsOf(cut)) {
+    auto* const piece = VyrAs<VyrWire>(domain);
     if (!piece) continue;
     const Ends ends(piece);
     int found[2] = {VyrExtremityCut, VyrExtremityCut};

@@ -10,6 +10,7 @@
 #include "VyrCellsOf.h"
 #include "VyrCompositeLaw.h"
 #include "VyrDistanceTool.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolParallelTool.h"
@@ -41,8 +42,8 @@ VyrListPtrVyrGeometry GetCellsToReport(const VyrDomain* domain) {
 
 // The vertex ends another wire of the body, or lies on a closed one.
 bool IsShared(const VyrVertex* vertex, const VyrDomain* own, const VyrBody* body) {
-  for (int i = 1; i <= body->GetNbDomains(); ++i) {
-    const auto* const wire = VyrAs<VyrWire>(body->GetDomain(i));
+  for (VyrDomain* const domain : VyrDomainsOf(body)) {
+    const auto* const wire = VyrAs<VyrWire>(domain);
     if (!wire || wire == own) continue;
     const int position = wire->GetVertexPosition(vertex);
     if (position == 0 || position == wire->GetNbCells() || (position > 0 && wire->IsClosed())) return true;
@@ -93,8 +94,8 @@ int VyrTopParallelCx2::SuppressInvalidDomains(VyrGeoFactory* factory, VyrTopData
 void VyrTopParallelCx2::ListEndCellsOfOpenWires(VyrBody* wires, VyrListPtrVyrCell& cells) {
   if (VyrIsMissing({wires})) return;
   VyrTopData data(GetSoftwareConfiguration());
-  for (int i = 1; i <= wires->GetNbDomains(); ++i) {
-    const auto* const wire = VyrAs<VyrWire>(wires->GetDomain(i));
+  for (VyrDomain* const domain : VyrDomainsOf(wires)) {
+    const auto* const wire = VyrAs<VyrWire>(domain);
     if (!wire || wire->IsClosed() || wire->GetNbCells() < 2) continue;
     for (const int position : {1, wire->GetNbCells()}) {
       auto* const edge = static_cast<VyrEdge*>(wire->GetCell(position));
@@ -139,8 +140,8 @@ void VyrTopParallelCx2::SelectWiresOutOfMatter(VyrBody* wires, VyrBody* kept, sh
   // The straight ends of a thick wire's parallel run through those of the wire.
   const bool mustStayApart =
       least == greatest && extrapolationTool_ && extrapolationTool_->GetExtrapInfo() != VyrExtrapolThickWireStraight;
-  for (int i = 1; i <= wires->GetNbDomains(); ++i) {
-    auto* const wire = VyrAs<VyrWire>(wires->GetDomain(i));
+  for (VyrDomain* const domain : VyrDomainsOf(wires)) {
+    auto* const wire = VyrAs<VyrWire>(domain);
     if (VyrIsMissing({wire})) continue;
     const int count = wire->GetNbCells();
     int first = 0, last = count;

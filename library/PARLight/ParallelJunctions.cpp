@@ -11,6 +11,7 @@
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrDistanceMinBodyBody.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolParallelTool2.h"
@@ -322,7 +323,7 @@ void VyrTopParallelCx2::JudgeTwistedEnds(const VyrParallelRun& run, VyrG1Paralle
 void VyrTopParallelCx2::AssemblePieces(VyrParallelRun& run, VyrG1Parallel& parallel, bool isClosed) {
   if (!parallel.pieceBefore && !parallel.pieceAfter) return;
   std::vector<VyrDomain*> wires;
-  for (int i = 1; i <= parallel.raw->GetNbDomains(); ++i) wires.push_back(parallel.raw->GetDomain(i));
+  for (VyrDomain* const domain : VyrDomainsOf(parallel.raw)) wires.push_back(domain);
   // What has lost a twisted end is joined to its piece only where they meet.
   const auto getPosition = [&](int index, const VyrBody* piece, int side) {
     if (index || wires.size() != 1) return std::max(index, 0);

@@ -7,6 +7,7 @@
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrContactNodes.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrExtremityCode.h"
@@ -242,8 +243,8 @@ void ParallelPieces::DropOverlaps(bool thickWire) {
 
 void ParallelPieces::DropReturns() {
   VyrListPtrVyrWire returns;
-  for (int i = 1; i <= body_.Get()->GetNbDomains(); ++i) {
-    auto* const wire = static_cast<VyrWire*>(body_.Get()->GetDomain(i));
+  for (VyrDomain* const domain : VyrDomainsOf(body_.Get())) {
+    auto* const wire = static_cast<VyrWire*>(domain);
     bool isReturn = wire->GetNbCells() % 2 == 0;
     for (int k = 1; k < wire->GetNbCells() && isReturn; k += 2) {
       auto *const edge = static_cast<VyrEdge*>(wire->GetCell(k)), *const next =
@@ -259,8 +260,8 @@ void ParallelPieces::DropReturns() {
 void ParallelPieces::DropConfusedEdges() {
   std::map<std::pair<unsigned int, unsigned int>, VyrListPtrVyrWire> wiresBetween;
   std::vector<Pair> pairs;
-  for (int i = 1; i <= body_.Get()->GetNbDomains(); ++i) {
-    auto* const wire = static_cast<VyrWire*>(body_.Get()->GetDomain(i));
+  for (VyrDomain* const domain : VyrDomainsOf(body_.Get())) {
+    auto* const wire = static_cast<VyrWire*>(domain);
     if (wire->GetNbCells() != 1 || wire->IsClosed()) continue;
     auto* const edge = static_cast<VyrEdge*>(wire->GetCell(1));
     const VyrVertex *const start = wire->GetVertex(0), *const end = wire->GetVertex(1);

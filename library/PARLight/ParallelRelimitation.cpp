@@ -11,6 +11,7 @@
 #include "VyrCellsOf.h"
 #include "VyrCloneManager.h"
 #include "VyrCompositeLaw.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEnvironment.h"
 #include "VyrErrors.h"
@@ -68,8 +69,7 @@ VyrBody* LeaveOut(VyrGeoFactory* factory, VyrBody* wires, VyrBody* const (&piece
     });
   };
   VyrBody* const rest = factory->CreateBody();
-  for (int i = 1; i <= wires->GetNbDomains(); ++i) {
-    const VyrDomain* const wire = wires->GetDomain(i);
+  for (const VyrDomain* const wire : VyrDomainsOf(wires)) {
     const int count = wire->GetNbCells();
     int first = 1;
     if (wire->IsClosed()) {
@@ -128,7 +128,7 @@ VyrBody* RunRelimitation(VyrParallelRun& run, VyrBody* const (&arcs)[2], VyrKroJ
 void TrimParallels(VyrParallelRun& run) {
   run.relimited = run.factory->CreateBody();
   const VyrG1Parallel& first = run.parallels.front();
-  for (int i = 1; i <= first.raw->GetNbDomains(); ++i) run.relimited->AddDomain(first.raw->GetDomain(i), 3);
+  for (VyrDomain* const domain : VyrDomainsOf(first.raw)) run.relimited->AddDomain(domain, 3);
 
   const bool isClosed = run.wire->GetDomain(1)->IsClosed();
   const auto trim = [&](VyrBody* guide0, VyrBody* guide1, bool closes, VyrBody* second) {
@@ -157,7 +157,7 @@ int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
   if (options_.noTrim) {
     run.relimited = run.factory->CreateBody();
     for (const VyrG1Parallel& parallel : run.parallels) {
-      for (int i = 1; i <= parallel.raw->GetNbDomains(); ++i) run.relimited->AddDomain(parallel.raw->GetDomain(i), 3);
+      for (VyrDomain* const domain : VyrDomainsOf(parallel.raw)) run.relimited->AddDomain(domain, 3);
     }
   } else if (options_.allowsTwists) {
     if (const int status = CutParallels(run)) return status;
@@ -235,9 +235,9 @@ int VyrTopParallelCx2::CutParallels(VyrParallelRun& run) {
 
   // What is left may be chained anew.
   VyrListPtrVyrVertex ends;
-  for (int i = 1; i <= run.relimited->GetNbDomains(); ++i) {
+  for (VyrDomain* const domain : VyrDomainsOf(run.relimited)) {
     VyrVertex *first = nullptr, *last = nullptr;
-    run.relimited->GetDomain(i)->GetExtremities(first, last);
+    domain->GetExtremities(first, last);
     if (first && last) ends.Append(first), ends.Append(last);
   }
   VyrScratch<VyrBody> solved(run.factory, run.factory->CreateBody());

@@ -11,6 +11,7 @@
 #include "VyrCreateSharpnessJournalInfoBuilder.h"
 #include "VyrCrvLimits.h"
 #include "VyrDistanceMinBodyBody.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolParallelTool.h"
@@ -238,8 +239,7 @@ struct ReportedEnd {
 
 std::vector<ReportedEnd> FindWireEnds(const VyrBody* result, VyrBody* support, const VyrBody* boundary) {
   std::vector<ReportedEnd> ends;
-  for (int i = 1; i <= result->GetNbDomains(); ++i) {
-    const VyrDomain* const wire = result->GetDomain(i);
+  for (const VyrDomain* const wire : VyrDomainsOf(result)) {
     VyrVertex* vertices[2] = {nullptr, nullptr};
     wire->GetExtremities(vertices[0], vertices[1]);
     if (!vertices[0] || vertices[0] == vertices[1]) continue;
@@ -377,8 +377,8 @@ void VyrTopParallelCx2::MakeReport(VyrRef<VyrKroJournalList>& journal, VyrGeomet
 
   const int kind = extrapolationTool_->GetExtrapInfo();
   const bool hasCorners = kind == VyrExtrapolCorner || kind == VyrExtrapolThickWireCorner;
-  for (int i = 1; i <= result_->GetNbDomains(); ++i) {
-    auto* const wire = VyrAs<VyrWire>(result_->GetDomain(i));
+  for (VyrDomain* const domain : VyrDomainsOf(result_)) {
+    auto* const wire = VyrAs<VyrWire>(domain);
     if (!wire) throw VyrTopOpIntError(0, "TopOpInNull");
     VyrVertex *first = nullptr, *last = nullptr;
     wire->GetExtremities(first, last);

@@ -10,6 +10,7 @@
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrCompositeLaw.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEnvironment.h"
@@ -273,7 +274,7 @@ void VyrTopParallelCx2::CheckIfIdentity(VyrTopData* topData, VyrKroJournalList* 
   isIdentity = 1;
   VyrUnfinishedBody same(GetFactory());
   if (GetFreezeMode() == VyrBodyFreezeOn) {
-    for (int i = 1; i <= workingWire_->GetNbDomains(); ++i) same.Get()->AddDomain(workingWire_->GetDomain(i), 3);
+    for (VyrDomain* const domain : VyrDomainsOf(workingWire_)) same.Get()->AddDomain(domain, 3);
   } else {
     VyrTopData data(topData->GetSoftwareConfiguration(), journal);
     for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(workingWire_)) vertex->Touch(workingWire_);

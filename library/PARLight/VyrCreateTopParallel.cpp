@@ -7,6 +7,7 @@
 #include "VyrBody.h"
 #include "VyrCompositeLaw.h"
 #include "VyrDomain.h"
+#include "VyrDomainsOf.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrGeoFactory.h"
@@ -49,8 +50,8 @@ void CheckMultiWireParallelInputs(const VyrBody* wires, const VyrBody* support) 
   if (!wires || !support) throw VyrTopOpInError("TopOpInNull");
   RequireDomains(wires, false);
   RequireDomains(support, true);
-  for (int i = 1; i <= wires->GetNbDomains(); ++i) {
-    const int dimension = wires->GetDomain(i)->GetDimension();
+  for (VyrDomain* const domain : VyrDomainsOf(wires)) {
+    const int dimension = domain->GetDimension();
     if (dimension > 1) ThrowInvalidDimension(dimension);
   }
   RequireShell(support);

@@ -17,6 +17,7 @@
 #include "VyrCompositeLaw.h"
 #include "VyrCreateTopCircle.h"
 #include "VyrDistanceMinBodyBody.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -430,8 +431,7 @@ VyrBody* VyrExtrapParCornerTool::ProjectCentre(const VyrMathPoint& middle) {
   projection->Run();
   const VyrScratch<VyrBody> feet(factory, projection->GetResult());
   VyrDomain* nearest = nullptr;
-  for (int i = 1; feet.Get() && i <= feet.Get()->GetNbDomains(); ++i) {
-    VyrDomain* const foot = feet.Get()->GetDomain(i);
+  for (VyrDomain* const foot : VyrDomainsOf(feet.Get())) {
     if (!nearest || projection->GetDistance(foot) < projection->GetDistance(nearest)) nearest = foot;
   }
   if (!nearest) return nullptr;

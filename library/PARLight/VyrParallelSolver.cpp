@@ -9,6 +9,7 @@
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
 #include "VyrCellsOf.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -77,8 +78,7 @@ std::pair<VyrVertex*, VyrVertex*> GetEnds(const VyrWire* wire) {
 
 VyrListPtrVyrWire ParallelSorter::GetWires() const {
   VyrListPtrVyrWire wires;
-  for (int i = 1; i <= raw_->GetNbDomains(); ++i) {
-    VyrDomain* const domain = raw_->GetDomain(i);
+  for (VyrDomain* const domain : VyrDomainsOf(raw_)) {
     if (domain->GetDimension() == 1 && domain->GetNbCells()) wires.Append(static_cast<VyrWire*>(domain));
   }
   return wires;
@@ -116,8 +116,8 @@ bool ParallelSorter::Coincide(VyrWire* piece, VyrWire* reference, int sense) {
   intersect->Run();
   const VyrScratch<VyrBody> common(factory_, intersect->GetResult());
   if (!common.Get()) return false;
-  for (int i = 1; i <= common.Get()->GetNbDomains(); ++i) {
-    if (common.Get()->GetDomain(i)->GetDimension() == 0) return false;
+  for (VyrDomain* const domain : VyrDomainsOf(common.Get())) {
+    if (domain->GetDimension() == 0) return false;
   }
   return true;
 }

@@ -6,6 +6,7 @@
 #include "VyrCellsOf.h"
 #include "VyrCompositeLaw.h"
 #include "VyrDistanceTool.h"
+#include "VyrDomainsOf.h"
 #include "VyrErrors.h"
 #include "VyrExtTopParallel.h"
 #include "VyrExtrapolParallelTool.h"
@@ -33,7 +34,7 @@ struct WireParallel {
 };
 
 void AddDomains(const VyrBody* from, VyrBody* into) {
-  for (int i = 1; from && i <= from->GetNbDomains(); ++i) into->AddDomain(from->GetDomain(i), 3);
+  for (VyrDomain* const domain : VyrDomainsOf(from)) into->AddDomain(domain, 3);
 }
 
 // Cuts the wires' parallels against one another. Null when nothing is left.
@@ -56,8 +57,7 @@ VyrBody* Relimit(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration
   const VyrScratch<VyrBody> cut(factory, relimitation->GetResult(own.get()));
   if (journal) journal->InsertJournal(own.get());
   VyrUnfinishedBody wires(factory);
-  for (int i = 1; cut.Get() && i <= cut.Get()->GetNbDomains(); ++i) {
-    VyrDomain* const wire = cut.Get()->GetDomain(i);
+  for (VyrDomain* const wire : VyrDomainsOf(cut.Get())) {
     if (wire->GetDimension() == 1 && wire->GetNbCells()) wires.Get()->AddDomain(wire, 3);
   }
   return wires.Get()->GetNbDomains() ? wires.Keep() : nullptr;

@@ -20,6 +20,7 @@
 #include "SaveForDebug.h"
 #include "VyrBody.h"
 #include "VyrCompositeLaw.h"
+#include "VyrDomainsOf.h"
 #include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrExtTopParallel.h"
@@ -173,10 +174,10 @@ void VyrTopParallelCx2::RetrieveCleanOption(unsigned char& cleansInput, int& cle
 
 void VyrTopParallelCx2::ThrowIfLooped(VyrBody* wires) {
   VyrTopData data(GetSoftwareConfiguration());
-  for (int i = 1; i <= wires->GetNbDomains(); ++i) {
+  for (VyrDomain* const domain : VyrDomainsOf(wires)) {
     const std::unique_ptr<VyrWireIntersectionChecker> checker(
         VyrCreateWireIntersectionChecker(GetFactory(), &data, wires));
-    checker->SetWiresToCheck(wires->GetDomain(i), nullptr);
+    checker->SetWiresToCheck(domain, nullptr);
     checker->Run();
     if (!checker->GetLogicalResult()) continue;
     SaveForDebug("ParallelErrorAutoIntersect", {support_, wire_, wires, distanceTool_->GetLaw()});

@@ -7,6 +7,7 @@
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
 #include "VyrCrvParam.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -87,8 +88,8 @@ public:
   // In a ring wires may touch, and one may close.
   OpenWires(const VyrBody& body, const GapBridges& gaps, bool isRing) : gaps_(gaps), isRing_(isRing) {
     std::vector<VyrMathBox> starts;
-    for (int i = 1; i <= body.GetNbDomains(); ++i) {
-      auto* const wire = VyrAs<VyrWire>(body.GetDomain(i));
+    for (VyrDomain* const domain : VyrDomainsOf(&body)) {
+      auto* const wire = VyrAs<VyrWire>(domain);
       if (!wire || wire->IsClosed()) continue;
       const VyrMathPoint start = GapBridges::GetEndPoint(wire, true);
       wires_.push_back(wire);

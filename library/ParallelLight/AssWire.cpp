@@ -5,6 +5,7 @@
 #include "HybridFactories.h"
 #include "VyrBody.h"
 #include "VyrCreateTopAssemble.h"
+#include "VyrDomainsOf.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybAssemble.h"
@@ -158,9 +159,9 @@ void AssWire(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* pieceBefore, 
     return;
   }
   for (const VyrBody* const piece : {pieceBefore, pieceAfter}) {
-    for (int i = 1; piece && i <= piece->GetNbDomains(); ++i) {
+    for (VyrDomain* const domain : VyrDomainsOf(piece)) {
       if (!result) result = factory->CreateBody();
-      result->AddDomain(piece->GetDomain(i), 3);
+      result->AddDomain(domain, 3);
     }
   }
 }

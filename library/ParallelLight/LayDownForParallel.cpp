@@ -8,6 +8,7 @@
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrCrvParam.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrHashTable.h"
@@ -74,9 +75,9 @@ VyrLayDownAnalysis Compare(const VyrBody* wire, const VyrBody* image, double tol
   if (wire->GetNbDomains() > image->GetNbDomains()) return NotEnoughResultDomain;
   if (wire->GetNbDomains() < image->GetNbDomains()) return TooMuchResultDomain;
   std::vector<bool> isMatched(image->GetNbDomains(), false);
-  for (int i = 1; i <= wire->GetNbDomains(); ++i) {
+  for (VyrDomain* const domain : VyrDomainsOf(wire)) {
     for (int k = 1; k <= image->GetNbDomains(); ++k) {
-      if (isMatched[k - 1] || !Matches(wire->GetDomain(i), image->GetDomain(k), tolerance)) continue;
+      if (isMatched[k - 1] || !Matches(domain, image->GetDomain(k), tolerance)) continue;
       isMatched[k - 1] = true;
       break;
     }
@@ -177,7 +178,7 @@ void LayDownForParallel(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wi
   result = nullptr;
   if (VyrIsMissing({factory, topData, wire, shell})) return;
   bool isPure = true;
-  for (int i = 1; i <= wire->GetNbDomains(); ++i) isPure &= wire->GetDomain(i)->GetDimension() == 1;
+  for (VyrDomain* const domain : VyrDomainsOf(wire)) isPure &= domain->GetDimension() == 1;
 
   Journal journal = MakeJournalLike(topData->GetJournal());
   VyrTopData data(topData->GetSoftwareConfiguration(), journal.get());

@@ -8,6 +8,7 @@
 #include "VyrBody.h"
 #include "VyrDomain.h"
 #include "VyrDomainBorders.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEnvironment.h"
 #include "VyrIsMissing.h"
@@ -67,8 +68,7 @@ bool VyrCheckExtremitiesOnDomain(VyrDomain* domain1, VyrDomain* domain2, VyrBody
 int VyrCountEndsInside(const VyrBody* wires, VyrBody* shell) {
   VyrListPtrVyrCell border;
   int count = 0;
-  for (int i = 1; i <= wires->GetNbDomains(); ++i) {
-    const VyrDomain* const wire = wires->GetDomain(i);
+  for (const VyrDomain* const wire : VyrDomainsOf(wires)) {
     if (wire->IsClosed()) continue;
     if (!border.Size()) VyrTopDomainBoundingCells(shell, border, 1, shell->GetDomain(1));
     const VyrListPtrVyrVertex ends = GetEndsOfDomain(wire);

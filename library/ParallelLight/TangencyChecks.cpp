@@ -3,6 +3,7 @@
 #include "PrimitiveFactories.h"
 #include "TangencyJunction.h"
 #include "VyrAs.h"
+#include "VyrDomainsOf.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybIntersect.h"
 #include "VyrIsAtLevel.h"
@@ -29,8 +30,7 @@ std::vector<Passage> FindPassages(VyrGeoFactory* factory, VyrTopData& topData, V
   if (!op) return passages;
   op->Run();
   const VyrScratch<VyrBody> common(factory, op->GetResult());
-  for (int i = 1; common.Get() && i <= common.Get()->GetNbDomains(); ++i) {
-    VyrDomain* const domain = common.Get()->GetDomain(i);
+  for (VyrDomain* const domain : VyrDomainsOf(common.Get())) {
     const auto* const stretch = VyrAs<VyrWire>(domain);
     VyrVertex* const vertex = stretch ? stretch->GetVertex(0) : VyrAs<VyrVertex>(domain->GetCell(1));
     if (!vertex) continue;

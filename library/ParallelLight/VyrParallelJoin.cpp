@@ -6,6 +6,7 @@
 #include "VyrBody.h"
 #include "VyrCurveLength.h"
 #include "VyrDistanceMinPtCrv.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -132,8 +133,7 @@ void SearchFirstSolution(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* c
   VyrBody* const wires[] = {wireA, wireB};
   const int ends[] = {endA, endB};
   VyrVertex* best[] = {nullptr, nullptr};
-  for (int i = 1; i <= candidates->GetNbDomains(); ++i) {
-    VyrDomain* const candidate = candidates->GetDomain(i);
+  for (VyrDomain* const candidate : VyrDomainsOf(candidates)) {
     VyrVertex* found[] = {nullptr, nullptr};
     int nearer[] = {kNew, kNew};
     if (candidate->GetDimension() == 1) {

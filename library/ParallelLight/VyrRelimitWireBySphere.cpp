@@ -10,6 +10,7 @@
 #include "VyrCartesianPoint.h"
 #include "VyrCellsOf.h"
 #include "VyrCrvParam.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -92,8 +93,7 @@ private:
     intersect->Run();
     const VyrScratch<VyrBody> common(factory_, intersect->GetResult());
     bool runsAlong = false;
-    for (int i = 1; common.Get() && i <= common.Get()->GetNbDomains(); ++i) {
-      const VyrDomain* const domain = common.Get()->GetDomain(i);
+    for (const VyrDomain* const domain : VyrDomainsOf(common.Get())) {
       runsAlong |= domain->GetDimension() == 1;
       if (domain->GetDimension() == 0) points.push_back(static_cast<VyrVertex*>(domain->GetCell(1))->GetMathPoint());
     }

@@ -11,6 +11,7 @@
 #include "VyrCircle.h"
 #include "VyrCompositeLaw.h"
 #include "VyrCreateTopDistanceTools.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -105,8 +106,7 @@ VyrBody* VyrTopEuclidianDistanceTool::ComputeImageByIntersection(VyrGeoFactory* 
   // A negative distance means the other side.
   const int side = radius < 0 ? -GetSide() : GetSide();
   const VyrMathVector aside = (EvalShellNormal(factory, &silent, shell, centre) ^ normal) * side;
-  for (int i = 1; i <= points.Get()->GetNbDomains(); ++i) {
-    VyrDomain* const domain = points.Get()->GetDomain(i);
+  for (VyrDomain* const domain : VyrDomainsOf(points.Get())) {
     if (domain->GetDimension() == 0 && (domain->GetCell(1)->GetRepresentativePoint() - at) * aside >= resolution)
       image.Get()->AddDomain(domain, 3);
   }

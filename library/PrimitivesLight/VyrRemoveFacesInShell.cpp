@@ -3,6 +3,7 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrDomain.h"
+#include "VyrDomainsOf.h"
 #include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -60,7 +61,7 @@ bool VyrRemoveFacesInShell::ChecksInRun(VyrSoftwareConfiguration* configuration)
 int VyrRemoveFacesInShell::CheckFaces(const VyrBody* body, const VyrListPtrVyrCell& cells, bool isStrict) {
   if (!body) return 0;
   int lowest = 3;
-  for (int i = 1; i <= body->GetNbDomains(); ++i) lowest = std::min(lowest, body->GetDomain(i)->GetDimension());
+  for (VyrDomain* const domain : VyrDomainsOf(body)) lowest = std::min(lowest, domain->GetDimension());
   if (lowest < 2 || body->GetDimension() < 2 || !body->IsHomogeneous() || (isStrict && !body->IsManifold())) {
     throw InvalidDimension();
   }
@@ -109,7 +110,7 @@ VyrRawCollint VyrRemoveFacesInShell::GetOrientations(const VyrListPtrVyrCell& fa
            GetSoftwareConfiguration())) {
     body_->GetAllDomains(shells, 2, 2);
   } else {
-    for (int i = 1; i <= body_->GetNbDomains(); ++i) shells.Append(body_->GetDomain(i));
+    for (VyrDomain* const domain : VyrDomainsOf(body_)) shells.Append(domain);
   }
   std::unordered_map<const VyrCell*, short> known;
   for (const VyrDomain* const shell : shells) {

@@ -9,6 +9,7 @@
 #include "TopologicalBasic.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -111,8 +112,7 @@ bool IsFoldedBack(VyrSoftwareConfiguration* configuration, VyrRibTopOp* ribbonOp
 }
 
 bool IsOneOfSeveralVolumes(const VyrBody& body, const VyrDomain& shell) {
-  for (int i = 1; i <= body.GetNbDomains(); ++i) {
-    const VyrDomain* const lump = body.GetDomain(i);
+  for (const VyrDomain* const lump : VyrDomainsOf(&body)) {
     if (lump->GetDimension() != 3 || lump->GetNbCells() < 2) continue;
     for (int k = 1; k <= lump->GetNbCells(); ++k) {
       if (shell.IsIn(lump->GetCell(k))) return true;

@@ -6,6 +6,7 @@
 #include "SkinChecks.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEnvironment.h"
 #include "VyrErrors.h"
@@ -35,7 +36,7 @@ constexpr int kAdvancedSewing = 1, kG1FreeSewing = 2;
 
 VyrListPtrVyrDomain GetDomains(const VyrBody& body) {
   VyrListPtrVyrDomain domains;
-  for (int i = 1; i <= body.GetNbDomains(); ++i) domains.Append(body.GetDomain(i));
+  for (VyrDomain* const domain : VyrDomainsOf(&body)) domains.Append(domain);
   return domains;
 }
 

@@ -9,6 +9,7 @@
 #include "VertexGaps.h"
 #include "VyrBody.h"
 #include "VyrCheckDiagnosis.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -195,8 +196,8 @@ private:
 void GetNbDomainsPerDimension(VyrBody* body, int& volumes, int& shells, int& wires, int& vertexDomains) {
   int counts[4] = {0, 0, 0, 0};
   if (!body) VyrKronull();
-  for (int i = 1; body && i <= body->GetNbDomains(); ++i) {
-    const int dimension = body->GetDomain(i)->GetDimension();
+  for (VyrDomain* const domain : VyrDomainsOf(body)) {
+    const int dimension = domain->GetDimension();
     if (dimension >= 0 && dimension <= 3) ++counts[dimension];
   }
   vertexDomains = counts[0];
@@ -254,8 +255,7 @@ bool CheckMaxGapOnShell(VyrBody* body, VyrShell* shell, VyrKroDiagnosis*& diagno
 bool CheckBodyShellConnexity(VyrSoftwareConfiguration* configuration, VyrGeoFactory* factory, VyrBody* body) {
   if (!body || !factory) return Missing();
   bool isConnected = true;
-  for (int i = 1; i <= body->GetNbDomains(); ++i) {
-    const VyrDomain* shell = body->GetDomain(i);
+  for (const VyrDomain* const shell : VyrDomainsOf(body)) {
     if (!shell) return Missing();
     if (shell->GetDimension() != 2 || !shell->GetNbCells()) continue;
     VyrListPtrVyrCell faces, ordered;

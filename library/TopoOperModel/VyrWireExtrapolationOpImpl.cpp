@@ -6,6 +6,7 @@
 #include "VyrBody.h"
 #include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -252,8 +253,8 @@ VyrBody* VyrWireExtrapolationOpImpl::RelimitBodyOnSupport(VyrBody* result, const
   VyrShell* const shell = support.Get()->CreateShell();
   for (VyrFace* const face : faces) {
     short orientation = 1;
-    for (int i = 1; i <= supportBody_->GetNbDomains(); ++i) {
-      if (supportBody_->GetDomain(i)->GetPosition(face, &orientation)) break;
+    for (VyrDomain* const domain : VyrDomainsOf(supportBody_)) {
+      if (domain->GetPosition(face, &orientation)) break;
     }
     shell->AddCell(face, orientation);
   }

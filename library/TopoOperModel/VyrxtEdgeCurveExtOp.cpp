@@ -5,6 +5,7 @@
 #include "VyrBody.h"
 #include "VyrCurveClosure.h"
 #include "VyrDomain.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -45,8 +46,7 @@ VyrxtEdgeCurveExtOp::VyrxtEdgeCurveExtOp(VyrxtContext* context, VyrxtEdgeCurveRe
 }
 
 void VyrxtEdgeCurveExtOp::SetWireTarget(const VyrBody* wire) {
-  for (int i = 1; i <= wire->GetNbDomains(); ++i) {
-    const VyrDomain* const domain = wire->GetDomain(i);
+  for (const VyrDomain* const domain : VyrDomainsOf(wire)) {
     for (int k = 1; domain->GetDimension() == 1 && k <= domain->GetNbCells(); ++k) {
       const auto* const edge = static_cast<const VyrEdge*>(domain->GetCell(k));
       targets_.push_back({edge->GetCurve(), edge->GetLimits()});
@@ -165,8 +165,7 @@ void VyrxtEdgeCurveExtOp::RefuseSelfIntersection() const {
       if (other->GetVertexRep()->GetReplacedVertex()) refuse(curve->GetEdgeCurve(), other->GetParam());
     }
   }
-  for (int i = 1; i <= body->GetNbDomains(); ++i) {
-    const VyrDomain* const domain = body->GetDomain(i);
+  for (const VyrDomain* const domain : VyrDomainsOf(body)) {
     for (int k = 1; domain->GetDimension() == 1 && k <= domain->GetNbCells(); ++k) {
       const auto* const edge = static_cast<const VyrEdge*>(domain->GetCell(k));
       if (!isSame(edge->GetCurve())) continue;

@@ -2,6 +2,7 @@
 
 #include "VyrBody.h"
 #include "VyrDomain.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrKroJournalList.h"
@@ -41,8 +42,7 @@ void VyrxtEdgeRep::CreateEdge() {
 
 short VyrxtEdgeRep::GetOrientationInBody(const VyrEdge* edge, const VyrBody* body) {
   short orientation = 0;
-  for (int i = 1; body && i <= body->GetNbDomains(); ++i) {
-    const VyrDomain* const domain = body->GetDomain(i);
+  for (const VyrDomain* const domain : VyrDomainsOf(body)) {
     if (domain->GetDimension() == 1 && domain->GetPosition(edge, &orientation)) return orientation;
   }
   throw VyrTopOpIntError(13, "TopOpIntShell");

@@ -1,5 +1,6 @@
 #include "VyrFaceLoops.h"
 
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
@@ -18,8 +19,8 @@ bool VyrFaceLoops::Read(VyrFace* face, VyrEdgeCuts& cuts, double maxAngle) {
   resolution_ = face->GetTolerance().GetResolution();
   for (int i : {0, 1}) periods_[i] = surface_->GetPeriod(i + 1);
   lines_.clear();
-  for (int i = 1; i <= face->GetNbDomains(); ++i) {
-    if (!ReadDomain(face->GetDomain(i), cuts)) return false;
+  for (VyrDomain* const domain : VyrDomainsOf(face)) {
+    if (!ReadDomain(domain, cuts)) return false;
   }
   if (lines_.empty() || !lines_.front().isBorder) return false;
   BringTogether();

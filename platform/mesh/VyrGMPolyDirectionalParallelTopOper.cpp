@@ -3,6 +3,7 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCrvLimits.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrGeoFactory.h"
@@ -60,8 +61,8 @@ VyrBody* VyrGMPolyDirectionalParallelTopOper::Work(const VyrListPtrVyrBody& inpu
   // All parallels in one plane, then along the direction onto the shell.
   const VyrMathPlane plane(VyrMathO, direction_);
   VyrUnfinishedBody flat(GetFactory());
-  for (int i = 1; i <= inputs[1]->GetNbDomains(); ++i) {
-    const auto* const guide = VyrAs<VyrWire>(inputs[1]->GetDomain(i));
+  for (VyrDomain* const domain : VyrDomainsOf(inputs[1])) {
+    const auto* const guide = VyrAs<VyrWire>(domain);
     if (!guide) continue;
     const int count = guide->GetNbCells();
     std::vector<VyrMathPoint2D> points;

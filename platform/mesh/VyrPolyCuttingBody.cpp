@@ -1,6 +1,7 @@
 #include "VyrPolyCuttingBody.h"
 
 #include "VyrBody.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -71,7 +72,7 @@ VyrBody* VyrPolyCuttingBody::IntersectWires(VyrBody* first, VyrBody* second) {
                                           static_cast<VyrWire*>(second->GetDomain(k)), first, second, 0, 0, 1, 1);
       if (!common) continue;
       if (!all) all = factory_->CreateBody();
-      for (int n = 1; n <= common->GetNbDomains(); ++n) all->AddDomain(common->GetDomain(n));
+      for (VyrDomain* const domain : VyrDomainsOf(common)) all->AddDomain(domain);
       factory_->Remove(common);
     }
   }

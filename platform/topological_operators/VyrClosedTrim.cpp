@@ -5,6 +5,7 @@
 #include "VyrBody.h"
 #include "VyrCellGroups.h"
 #include "VyrDomainCuts.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeOnSurface.h"
@@ -22,8 +23,7 @@ constexpr short kNoSide = 10;
 
 VyrListPtrVyrShell GetShells(const VyrBody& body) {
   VyrListPtrVyrShell shells;
-  for (int i = 1; i <= body.GetNbDomains(); ++i) {
-    VyrDomain* const domain = body.GetDomain(i);
+  for (VyrDomain* const domain : VyrDomainsOf(&body)) {
     if (domain->GetTypeId() == VyrShell::kTypeId) shells.Append(static_cast<VyrShell*>(domain));
   }
   return shells;

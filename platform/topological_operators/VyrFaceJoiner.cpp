@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "VyrBody.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -166,8 +167,7 @@ std::optional<VyrFaceArrangement::Region> FindCommonRegion(const VyrListPtrVyrFa
   VyrSurface* const surface = first->GetSurface(&orientation);
   VyrFaceArrangement arrangement(surface, orientation);
   for (VyrFace* const face : faces) {
-    for (int i = 1; i <= face->GetNbDomains(); ++i) {
-      const VyrLoop* const loop = face->GetDomain(i);
+    for (const VyrLoop* const loop : VyrDomainsOf(face)) {
       for (int k = 1; k <= loop->GetNbCells(); ++k) {
         short side = 1;
         auto* const edge = static_cast<VyrEdge*>(loop->GetCell(k, &side));

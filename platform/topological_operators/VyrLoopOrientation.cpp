@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "VyrCrvLimits.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -74,8 +75,7 @@ VyrLoopOrientation* CreateLoopOrientationOperator(VyrGeoFactory* factory, VyrSof
   short side = 1;
   face->GetSurface(&side);
   std::vector<VyrLoopOrientation::Pieces> others;
-  for (int i = 1; i <= face->GetNbDomains(); ++i) {
-    const VyrLoop* const other = face->GetDomain(i);
+  for (const VyrLoop* const other : VyrDomainsOf(face)) {
     if (other != loop && other->GetLocation() != 2) others.push_back(GetPieces(*face, *other));
   }
   auto made = std::make_unique<VyrLoopOrientation>(factory, configuration);

@@ -1,5 +1,6 @@
 #include "VyrPositionPtVolOperator.h"
 
+#include "VyrDomainsOf.h"
 #include "VyrKronull.h"
 #include "VyrMatterLocator.h"
 #include "VyrShell.h"
@@ -14,7 +15,7 @@ VyrPositionPtVolOperator::~VyrPositionPtVolOperator() = default;
 
 int VyrPositionPtVolOperator::Run() {
   VyrListPtrVyrShell shells;
-  for (int i = 1; i <= volume_->GetNbDomains(); ++i) shells.Append(volume_->GetDomain(i));
+  for (VyrShell* const shell : VyrDomainsOf(volume_)) shells.Append(shell);
   position_ = VyrMatterLocator(shells).Locate(point_);
   return 0;
 }

@@ -5,6 +5,7 @@
 #include "VyrCellGroups.h"
 #include "VyrContactFinder.h"
 #include "VyrDomainCuts.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -99,8 +100,7 @@ void MarkTangency(const VyrBody& found, const VyrWire& first, const VyrWire& sec
   VyrListPtrVyrCell edges;
   found.GetAllCells(edges, 1);
   for (VyrCell* const edge : edges) edge->GetGeometry()->PutAttribute(new VyrKroAttrTangentCrvCrvWarning);
-  for (int i = 1; i <= found.GetNbDomains(); ++i) {
-    const VyrDomain* const domain = found.GetDomain(i);
+  for (const VyrDomain* const domain : VyrDomainsOf(&found)) {
     if (domain->GetDimension() != 0) continue;
     auto& vertex = static_cast<VyrVertex&>(*domain->GetCell(1));
     bool isTangent = false;

@@ -2,6 +2,7 @@
 
 #include "VyrBody.h"
 #include "VyrDomain.h"
+#include "VyrDomainsOf.h"
 #include "VyrExtrapolTool.h"
 #include "VyrGeoFactory.h"
 #include "VyrKronull.h"
@@ -44,7 +45,7 @@ void VyrTopSplitShellByWires::LayDown(VyrBody* wires, VyrBody* cutting) {
   if (!laid) return;
   const std::unique_ptr<VyrBody, decltype(remove)> longer(tool_->ExtrapolateWires(laid.get(), nullptr, 1), remove);
   const VyrBody* const whole = longer ? longer.get() : laid.get();
-  for (int i = 1; i <= whole->GetNbDomains(); ++i) cutting->AddDomain(whole->GetDomain(i), 3);
+  for (VyrDomain* const domain : VyrDomainsOf(whole)) cutting->AddDomain(domain, 3);
 }
 
 VyrTopSplitShellByWires* VyrCreateSplitShellByWires(VyrExtrapolTool* tool, VyrListPtrVyrBody* wires) {

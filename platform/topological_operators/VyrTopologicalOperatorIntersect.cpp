@@ -1,5 +1,6 @@
 #include "VyrBody.h"
 #include "VyrContactFinder.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -246,8 +247,7 @@ VyrBody* VyrTopologicalOperator::Inter(VyrBody* a, VyrBody* b) {
     }
   }
   // Edges and vertices that bound no common area are contacts of their own.
-  for (int i = 1; i <= contacts->GetNbDomains(); ++i) {
-    VyrDomain* const domain = contacts->GetDomain(i);
+  for (VyrDomain* const domain : VyrDomainsOf(contacts)) {
     if (!used.Locate(domain->GetCell(1))) result->AddDomain(domain);
   }
   GetFactory()->Remove(contacts);

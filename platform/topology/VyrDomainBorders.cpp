@@ -3,6 +3,7 @@
 #include "VyrBody.h"
 #include "VyrCellWalk.h"
 #include "VyrDomain.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrFaceTree.h"
 #include "VyrHashTable.h"
@@ -58,8 +59,8 @@ VyrSpatialHashTable<VyrVertex>* CreateAndFillSpatialTableFromVertexList(const Vy
 bool BodyCheckDomainDimension(const VyrBody* body, int volumes, int faces, int edges, int vertices) {
   if (!body) return false;
   const int isAllowed[] = {vertices, edges, faces, volumes};
-  for (int i = 1; i <= body->GetNbDomains(); ++i) {
-    if (!isAllowed[body->GetDomain(i)->GetDimension()]) return false;
+  for (VyrDomain* const domain : VyrDomainsOf(body)) {
+    if (!isAllowed[domain->GetDimension()]) return false;
   }
   return true;
 }

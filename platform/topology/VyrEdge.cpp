@@ -5,6 +5,7 @@
 #include "VyrCrvLimits.h"
 #include "VyrCurveLength.h"
 #include "VyrCurveTools.h"
+#include "VyrDomainsOf.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -274,8 +275,8 @@ VyrUseList::Few GetUsesIn(const VyrEdge& edge, const VyrFace* face) {
   VyrUseList::Few uses;
   if (!face) return uses;
   if (face->IsDeleted()) {
-    for (int i = 1; i <= face->GetNbDomains(); ++i) {
-      for (VyrUse* const use : face->GetDomain(i)->GetUsesOf(&edge)) uses.push_back(use);
+    for (VyrDomain* const domain : VyrDomainsOf(face)) {
+      for (VyrUse* const use : domain->GetUsesOf(&edge)) uses.push_back(use);
     }
     return uses;
   }

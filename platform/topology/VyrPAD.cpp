@@ -3,6 +3,7 @@
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrDomain.h"
+#include "VyrDomainsOf.h"
 #include "VyrFace.h"
 
 struct VyrPAD::Content {
@@ -32,7 +33,7 @@ struct VyrPAD::Content {
     VyrListPtrVyrDomain domains;
     if (const auto* const body = static_cast<const VyrBody*>(bodies[which].get())) body->GetAllDomains(domains);
     for (const VyrCell* face : GetCells(which, 2)) {
-      for (int i = 1; i <= face->GetNbDomains(); ++i) domains.Append(face->GetDomain(i));
+      for (VyrDomain* const domain : VyrDomainsOf(face)) domains.Append(domain);
     }
     members[which].insert(domains.begin(), domains.end());
   }

@@ -3,6 +3,7 @@
 #include "VyrBody.h"
 #include "VyrCellHashTableKro.h"
 #include "VyrDomain.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -21,8 +22,8 @@ void VyrqmoBodyUtil::GetDomainsFromDimension(const VyrBody* body, int dimension,
 
 int VyrqmoBodyUtil::GetBodyLowDimension(const VyrBody* body) {
   int lowest = -1;
-  for (int i = 1; body && i <= body->GetNbDomains(); ++i) {
-    const int dimension = body->GetDomain(i)->GetDimension();
+  for (VyrDomain* const domain : VyrDomainsOf(body)) {
+    const int dimension = domain->GetDimension();
     lowest = lowest < 0 ? dimension : std::min(lowest, dimension);
   }
   return lowest;

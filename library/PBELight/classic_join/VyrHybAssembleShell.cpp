@@ -4,6 +4,7 @@
 
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -201,7 +202,7 @@ void VyrHybAssembleShell::AddToSuppressBody(VyrBody* body) {
     suppressBody_ = body;
     return;
   }
-  for (int i = 1; i <= body->GetNbDomains(); ++i) suppressBody_->AddDomain(body->GetDomain(i));
+  for (VyrDomain* const domain : VyrDomainsOf(body)) suppressBody_->AddDomain(domain);
   GetFactory()->Remove(body);
 }
 

@@ -5,6 +5,7 @@
 #include "VyrConfusionCrvCrv.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrDomain.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -29,8 +30,7 @@ namespace {
 
 template <class Treat>
 void ForAllFaces(const VyrBody& body, Treat treat) {
-  for (int i = 1; i <= body.GetNbDomains(); ++i) {
-    const VyrDomain* const shell = body.GetDomain(i);
+  for (const VyrDomain* const shell : VyrDomainsOf(&body)) {
     if (shell->GetDimension() != 2) continue;
     for (int j = 1; j <= shell->GetNbCells(); ++j) {
       short orientation = 1;

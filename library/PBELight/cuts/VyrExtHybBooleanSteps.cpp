@@ -6,6 +6,7 @@
 #include "VyrBody.h"
 #include "VyrCartesianPoint.h"
 #include "VyrCellsOf.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -45,8 +46,7 @@ namespace {
 template <class Kind>
 VyrListPtr<Kind> GetFreeDomains(const VyrBody* body, int dimension) {
   VyrListPtr<Kind> domains;
-  for (int i = 1; i <= body->GetNbDomains(); ++i) {
-    VyrDomain* const domain = body->GetDomain(i);
+  for (VyrDomain* const domain : VyrDomainsOf(body)) {
     if (domain->GetDimension() == dimension) domains.Append(static_cast<Kind*>(domain));
   }
   return domains;

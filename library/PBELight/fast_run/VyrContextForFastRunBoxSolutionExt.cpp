@@ -5,6 +5,7 @@
 #include "VyrBody.h"
 #include "VyrCX_NKro.h"
 #include "VyrDomain.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeManagerForFastRun.h"
 #include "VyrEnvironment.h"
@@ -177,8 +178,8 @@ VyrFastRunStatus VyrContextForFastRunBoxSolutionExt::CheckScenario1() {
   scenarioType_ = 1;
   // The journal's faces tell nothing of what happens to wires.
   VyrBody* const input = oldToNewInputPAD_->GetBody(2);
-  for (int i = 1; i <= input->GetNbDomains(); ++i) {
-    if (input->GetDomain(i)->GetDimension() < 2) return VyrFastRunImpossible;
+  for (VyrDomain* const domain : VyrDomainsOf(input)) {
+    if (domain->GetDimension() < 2) return VyrFastRunImpossible;
   }
   VyrPAD operation(origins, modified, 1);
   operation.Run();

@@ -4,6 +4,7 @@
 #include "VyrCellsOf.h"
 #include "VyrContextForFastRunBoxSolutionExt.h"
 #include "VyrDomain.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeManagerForFastRun.h"
 #include "VyrEnvironment.h"
@@ -157,8 +158,7 @@ VyrDomain* VyrContextForFastRunBoxSolutionExt::CorrespondingLumpInOldInput(VyrDo
     return nullptr;
   }
   for (const VyrBody* input : *inputs) {
-    for (int i = 1; i <= input->GetNbDomains(); ++i) {
-      VyrDomain* const domain = input->GetDomain(i);
+    for (VyrDomain* const domain : VyrDomainsOf(input)) {
       bool isSame = domain->GetDimension() == newDomain->GetDimension() && domain->GetNbCells() > 0;
       for (int j = 1; isSame && j <= domain->GetNbCells(); ++j) isSame = newDomain->Owns(domain->GetCell(j)) == 1;
       if (isSame) return domain;

@@ -2,6 +2,7 @@
 #include "VyrBody.h"
 #include "VyrContextForFastRunBoxSolutionExt.h"
 #include "VyrDomain.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdgeManagerForFastRun.h"
 #include "VyrEnvironment.h"
 #include "VyrIsAtLevel.h"
@@ -38,7 +39,7 @@ int VyrContextForFastRunBoxSolutionExt::F_FastUpdate(VyrBody*& body, VyrKroJourn
   SetFastJournal(fastJournal);
   GetOldJournal(1)->Duplicate(fastJournal);
   if (GetScenarioType() == 0) {
-    for (int i = 1; i <= oldResult->GetNbDomains(); ++i) body->AddDomain(oldResult->GetDomain(i), kFree);
+    for (VyrDomain* const domain : VyrDomainsOf(oldResult)) body->AddDomain(domain, kFree);
   } else if (!BuildResult(body, fastJournal)) {
     return 1;
   }
@@ -59,8 +60,8 @@ bool VyrContextForFastRunBoxSolutionExt::BuildResult(VyrBody* body, VyrKroJourna
   const VyrListPtrVyrBody &before = *GetOldInputList(), &now = *GetNewInputList();
   for (int i = 1; i <= now.Size(); ++i) {
     if (now[i] == before[i]) continue;
-    for (int j = 1; j <= now[i]->GetNbDomains(); ++j) {
-      if (!AddToResult(now[i]->GetDomain(j), body, fastJournal)) return false;
+    for (VyrDomain* const domain : VyrDomainsOf(now[i])) {
+      if (!AddToResult(domain, body, fastJournal)) return false;
     }
   }
   SaveForDebug("F_FastUpdate_BeforeFreeze", {body});

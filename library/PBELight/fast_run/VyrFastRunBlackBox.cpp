@@ -5,6 +5,7 @@
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrContextForFastRunBoxSolutionExt.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeManagerForFastRun.h"
 #include "VyrFace.h"
@@ -105,8 +106,7 @@ VyrListPtrVyrFace VyrFastRunBlackBox::RebuildFace(VyrFace* newFace, VyrBody* res
   short side = 1;
   VyrSurface* const surface = newFace->GetSurface(&side);
   VyrFaceArrangement border(surface, side);
-  for (int i = 1; i <= newFace->GetNbDomains(); ++i) {
-    const VyrLoop* const loop = newFace->GetDomain(i);
+  for (const VyrLoop* const loop : VyrDomainsOf(newFace)) {
     for (int j = 1; j <= loop->GetNbCells(); ++j) {
       short sense = 1;
       auto* const edge = static_cast<VyrEdge*>(loop->GetCell(j, &sense));
@@ -143,8 +143,7 @@ void VyrFastRunBlackBox::AddEdgesOfOldRun(VyrFace* newFace, VyrFace* oldResult, 
       reached.Insert(components.GetComponentOf(static_cast<VyrEdge*>(pieces->Get(i))));
     }
   }
-  for (int i = 1; i <= oldResult->GetNbDomains(); ++i) {
-    const VyrLoop* const loop = oldResult->GetDomain(i);
+  for (const VyrLoop* const loop : VyrDomainsOf(oldResult)) {
     const auto* const first = static_cast<const VyrEdge*>(loop->GetCell(1));
     bool isOwnHole = loop->GetLocation() == -1;
     for (int j = 1; isOwnHole && j <= loop->GetNbCells(); ++j) {

@@ -4,6 +4,7 @@
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrDomain.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
@@ -26,8 +27,8 @@
 namespace {
 
 bool IsShellBody(const VyrBody* body) {
-  for (int i = 1; i <= body->GetNbDomains(); ++i) {
-    if (body->GetDomain(i)->GetDimension() != 2) return false;
+  for (VyrDomain* const domain : VyrDomainsOf(body)) {
+    if (domain->GetDimension() != 2) return false;
   }
   return true;
 }

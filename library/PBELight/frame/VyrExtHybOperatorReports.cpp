@@ -2,6 +2,7 @@
 #include "VyrAssocTable.h"
 #include "VyrBody.h"
 #include "VyrDomain.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrExtHybOperatorImp.h"
@@ -129,8 +130,7 @@ void VyrExtHybOperatorImp::ReportShellBorder(int type, VyrDomain* shell, VyrBody
   VyrAssocTable<VyrFace*> faceOfEdge;
   for (int i = 1; i <= shell->GetNbCells(); ++i) {
     auto* face = static_cast<VyrFace*>(shell->GetCell(i));
-    for (int l = 1; l <= face->GetNbDomains(); ++l) {
-      VyrLoop* loop = face->GetDomain(l);
+    for (VyrLoop* const loop : VyrDomainsOf(face)) {
       if (loop->GetDimension() != 1) continue;
       for (int e = 1; e <= loop->GetNbCells(); ++e) {
         VyrCell* edge = loop->GetCell(e);

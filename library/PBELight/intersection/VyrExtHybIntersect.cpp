@@ -3,6 +3,7 @@
 #include "NewTopoProtectedUtilities.h"
 #include "VyrBody.h"
 #include "VyrCXTools.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -34,8 +35,7 @@ namespace {
 
 VyrListPtrVyrWire GetOpenWires(const VyrBody* body) {
   VyrListPtrVyrWire wires;
-  for (int i = 1; i <= body->GetNbDomains(); ++i) {
-    VyrDomain* const domain = body->GetDomain(i);
+  for (VyrDomain* const domain : VyrDomainsOf(body)) {
     if (domain->GetDimension() == 1 && !domain->IsClosed()) wires.Append(static_cast<VyrWire*>(domain));
   }
   return wires;

@@ -9,6 +9,7 @@
 #include "InputOrder.h"
 #include "VyrBody.h"
 #include "VyrCrvParam.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
@@ -95,8 +96,7 @@ void VyrHybAssembleWire::AssembleWires() {
 
 std::vector<VyrHybAssembleWire::Member> VyrHybAssembleWire::CollectEdges(VyrBody* into) const {
   const auto visitEdges = [](const VyrBody& body, const auto& use) {
-    for (int i = 1; i <= body.GetNbDomains(); ++i) {
-      const VyrDomain* const wire = body.GetDomain(i);
+    for (const VyrDomain* const wire : VyrDomainsOf(&body)) {
       for (int j = 1; wire->GetDimension() == 1 && j <= wire->GetNbCells(); ++j) {
         short sense = 1;
         VyrCell* const edge = wire->GetCell(j, &sense);

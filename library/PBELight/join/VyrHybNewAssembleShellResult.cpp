@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "VyrBody.h"
+#include "VyrDomainsOf.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -31,8 +32,7 @@ bool ClosesAllRound(VyrFace* face, VyrHybNewAssembleShell& join) {
   face->GetBoundingBox(box);
   const VyrMathVector size = box.GetSize();
   if (std::max({size.GetX(), size.GetY(), size.GetZ()}) <= 2 * join.GetTolerance()) return false;
-  for (int i = 1; i <= face->GetNbDomains(); ++i) {
-    VyrLoop* const loop = face->GetDomain(i);
+  for (VyrLoop* const loop : VyrDomainsOf(face)) {
     if (loop->GetLocation() != 1) continue;
     const std::unique_ptr<VyrLoopOrientation> turn(
         CreateLoopOrientationOperator(join.GetFactory(), join.GetSoftwareConfiguration(), face, loop));
@@ -120,8 +120,8 @@ void VyrHybNewAssembleShell::MakeDomains() {
     if (!face->IsRemoved() && face->GetCell()) faces.Append(face->GetCell());
   }
   AddFacesToBody(faces, result);
-  for (int i = 1; i <= result->GetNbDomains(); ++i) {
-    auto* const shell = static_cast<VyrShell*>(result->GetDomain(i));
+  for (VyrDomain* const domain : VyrDomainsOf(result)) {
+    auto* const shell = static_cast<VyrShell*>(domain);
     KeepOrientation(shell);
     if (!IsDumpActive()) continue;
     out << "VyrHybNewAssembleShell::MakeDomains : shell cree, contenant " << shell->GetNbCells() << " faces.\n";

@@ -6,6 +6,7 @@
 #include "VyrCartesianPoint.h"
 #include "VyrCellsOf.h"
 #include "VyrCreateTopProject.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -220,7 +221,7 @@ void VyrExtHybProject::StoreResultInBody(VyrBody* result) {
 
 int VyrExtHybProject::StabilizeOrientation(VyrBody* from, VyrBody* to) {
   if (!from || !to) return 0;
-  for (int i = 1; i <= from->GetNbDomains(); ++i) to->AddDomain(from->GetDomain(i));
+  for (VyrDomain* const domain : VyrDomainsOf(from)) to->AddDomain(domain);
   return 0;
 }
 

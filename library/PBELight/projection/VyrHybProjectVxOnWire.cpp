@@ -2,6 +2,7 @@
 
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrGeoFactory.h"
@@ -109,8 +110,7 @@ void VyrHybProjectVxOnWire::Place(VyrVertex* vertex, VyrEdge* edge, VyrPoint* po
 }
 
 void VyrHybProjectVxOnWire::ReportWireEnds() {
-  for (int i = 1; i <= GetTargetBody()->GetNbDomains(); ++i) {
-    const VyrDomain* const wire = GetTargetBody()->GetDomain(i);
+  for (const VyrDomain* const wire : VyrDomainsOf(GetTargetBody())) {
     if (wire->GetDimension() != 1) continue;
     const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(wire);
     VyrVertex* const ends[] = {static_cast<const VyrWire*>(wire)->GetVertex(0),

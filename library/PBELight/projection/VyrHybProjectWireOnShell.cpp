@@ -4,6 +4,7 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolWireToShellBoundary.h"
@@ -157,8 +158,7 @@ void VyrHybProjectWireOnShell::UpdateDistanceTab(const VyrWireSmoothing& smoothi
 
   VyrListPtrVyrCell cells;
   GetTargetBody()->GetAllCells(cells, 1);
-  for (int i = 1; i <= GetTargetBody()->GetNbDomains(); ++i) {
-    const VyrDomain* const domain = GetTargetBody()->GetDomain(i);
+  for (const VyrDomain* const domain : VyrDomainsOf(GetTargetBody())) {
     if (domain->GetDimension() == 0) cells.Append(domain->GetCell(1));
   }
   for (VyrCell* const cell : cells) {

@@ -1,6 +1,7 @@
 // Wires projected edge by edge and face by face, as older levels do it.
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
@@ -20,8 +21,7 @@ void VyrHybProjectWireOnShell::ProjectEdgeByEdge() {
   ProjectDomains(1, 2, [this](VyrDomain* wire, VyrDomain* shell) {
     ProjectPair(static_cast<VyrWire*>(wire), static_cast<VyrShell*>(shell));
   });
-  for (int i = 1; i <= GetTargetBody()->GetNbDomains(); ++i) {
-    VyrDomain* const domain = GetTargetBody()->GetDomain(i);
+  for (VyrDomain* const domain : VyrDomainsOf(GetTargetBody())) {
     if (domain->GetDimension() == 1) ReportCreationOnDomainBoundary(domain, nullptr);
   }
 }
@@ -121,8 +121,7 @@ int VyrHybProjectWireOnShell::StabilizeOrientation(VyrBody* from, VyrBody* to) {
   if (VyrIsMissing({from, to})) return 0;
   VyrListPtrVyrDomain wires;
   bodyToProject_->GetAllDomains(wires, 1, 1);
-  for (int i = 1; i <= from->GetNbDomains(); ++i) {
-    VyrDomain* const image = from->GetDomain(i);
+  for (VyrDomain* const image : VyrDomainsOf(from)) {
     if (image->GetDimension() == 1 && image->IsClosed()) {
       for (const VyrDomain* const wire : wires) {
         if (wire->GetNbCells() != image->GetNbCells() || !wire->IsClosed()) continue;

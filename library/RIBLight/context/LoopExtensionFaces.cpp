@@ -8,6 +8,7 @@
 #include "VyrComplFace.h"
 #include "VyrCone.h"
 #include "VyrCylinder.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEnvironment.h"
 #include "VyrErrors.h"
@@ -213,8 +214,7 @@ void VyrLoopExtension::CreateSingleCompl(VyrFace* face, VyrLoop* loop, VyrFace* 
 void VyrLoopExtension::CreatePrevLoops(VyrComplFace* complFace, VyrFace* face, VyrLoop* loop, bool outerToo,
                                        VyrRawCollPV* oldLoops, VyrRawCollPV* newLoops) {
   VyrFace* const target = complFace->GetComplementaryFace();
-  for (int i = 1; i <= face->GetNbDomains(); ++i) {
-    VyrLoop* const other = face->GetDomain(i);
+  for (VyrLoop* const other : VyrDomainsOf(face)) {
     const short type = other->GetLocation();
     if (other == loop || !(type == -1 || (type == 1 && outerToo))) continue;
     VyrLoop* const copy = complFace->GetCreationBody()->CreateLoop(type);

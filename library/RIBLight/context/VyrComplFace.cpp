@@ -5,6 +5,7 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -112,10 +113,10 @@ VyrLoop* VyrComplFace::IsCellOnLink(VyrCell* cell, bool recursive) const {
 
 void VyrComplFace::CopyFace(VyrFace* face, bool reverse) {
   if (!complementaryFace_ || VyrIsMissing({face, body_})) return;
-  for (int i = 1; i <= face->GetNbDomains(); ++i) {
+  for (VyrLoop* const border : VyrDomainsOf(face)) {
     VyrLoop* const loop = body_->CreateLoop(-1);
     complementaryFace_->AddDomain(loop);
-    CopyLoop(face->GetDomain(i), face, loop, complementaryFace_, reverse);
+    CopyLoop(border, face, loop, complementaryFace_, reverse);
   }
 }
 

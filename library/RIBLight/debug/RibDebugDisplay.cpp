@@ -7,6 +7,7 @@
 #include "VyrCellsOf.h"
 #include "VyrCloneManager.h"
 #include "VyrCurveTools.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEnvironment.h"
@@ -407,8 +408,7 @@ void DumpCuttingOnFace(VyrFace* face, VyrBody* body, VyrSoftwareConfiguration* c
     });
   }
   DropErrors([&] {
-    for (int i = 1; i <= face->GetNbDomains(); ++i) {
-      VyrDomain* const loop = face->GetDomain(i);
+    for (VyrDomain* const loop : VyrDomainsOf(face)) {
       for (int k = 1; k <= loop->GetNbCells(); ++k) {
         VyrCell* const border = loop->GetCell(k);
         out << "    Border Edge : " << border->GetPersistentTag() << "\n";

@@ -10,6 +10,7 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -412,8 +413,7 @@ void VyrParting::UpdateCuttingEdges() {
         short inShell = 1;
         auto* const face = static_cast<VyrFace*>(shell->GetCell(f, &inShell));
         const int orientation = GetOrientation(partingFaces_.Find(face)->parting);
-        for (int l = 1; l <= face->GetNbDomains(); ++l) {
-          const VyrLoop* const loop = face->GetDomain(l);
+        for (const VyrLoop* const loop : VyrDomainsOf(face)) {
           for (int e = 1; e <= loop->GetNbCells(); ++e) {
             short inLoop = 1, supportSide = 2;
             auto* const edge = static_cast<VyrEdge*>(loop->GetCell(e, &inLoop));

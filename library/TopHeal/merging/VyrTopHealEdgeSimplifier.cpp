@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "VyrBody.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -28,8 +29,7 @@ namespace {
 // Answers the loops that held the edge.
 VyrListPtrVyrLoop RemoveFromLoops(VyrFace* face, VyrEdge* edge) {
   VyrListPtrVyrLoop loops;
-  for (int i = 1; i <= face->GetNbDomains(); ++i) {
-    VyrLoop* const loop = face->GetDomain(i);
+  for (VyrLoop* const loop : VyrDomainsOf(face)) {
     if (loop->GetPosition(edge) == 0) continue;
     loop->RemoveCell(edge);
     loops.Append(loop);

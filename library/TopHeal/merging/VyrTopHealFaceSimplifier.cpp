@@ -6,6 +6,7 @@
 
 #include "EdgeSets.h"
 #include "VyrBody.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -238,8 +239,7 @@ void VyrTopHealFaceSimplifier::TakeBorders(VyrFace& merged, VyrShell& shell) {
   for (const VyrTopHealFace* const object : faces_) {
     VyrFace* const face = object->GetNewFace();
     const short turn = GetOrientationIn(shell, face) * orientation;
-    for (int i = 1; i <= face->GetNbDomains(); ++i) {
-      const VyrLoop* const loop = face->GetDomain(i);
+    for (const VyrLoop* const loop : VyrDomainsOf(face)) {
       for (int k = 1; k <= loop->GetNbCells(); ++k) {
         short sense = 1;
         auto* const edge = static_cast<VyrEdge*>(loop->GetCell(k, &sense));

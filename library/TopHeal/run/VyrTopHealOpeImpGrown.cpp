@@ -3,6 +3,7 @@
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrCloneManager.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
@@ -111,8 +112,8 @@ void VyrTopHealOpeImp::LieOnCopies(VyrBody* result) {
     if (!grown_.surfaces.contains(face->GetSurface())) continue;
     copies.Add(face->GetSurface());
     for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(face)) grown_.curves.insert(edge->GetCurve());
-    for (int i = 1; i <= face->GetNbDomains(); ++i) {
-      for (const VyrUse& use : face->GetDomain(i)->GetUses()) {
+    for (VyrDomain* const domain : VyrDomainsOf(face)) {
+      for (const VyrUse& use : domain->GetUses()) {
         if (use.held->GetDimension() == 0) copies.Add(use.link);
       }
     }
