@@ -71,15 +71,9 @@ constexpr VyrOption<Options> kLastModes[] = {{"WireMode", &Options::wireMode, 23
                                              {"ConfusionCase", &Options::confusionCase, 26}};
 
 // What the record gives for single cells, before there is an operator for it.
-struct Inputs {
+struct Inputs : VyrTopHealInputs {
   VyrBody *body = nullptr, *workingBody = nullptr;
-  VyrListPtrVyrSurface oldSurfs, newSurfs;
-  std::vector<VyrTopHealNewSurface> newSurfaces;
-  std::vector<VyrTopHealResCurve> resCurves;
-  std::vector<VyrTopHealVertexPoint> targetPoints, transfoPoints;
-  std::vector<VyrTopHealBorderPoint> borderPoints;
-  std::vector<VyrTopHealLaydown> laydowns;
-  VyrListPtrVyrEdge tangentEdges, isoParametricEdges, edgesMoveOnly;
+  VyrListPtrVyrEdge edgesMoveOnly;
 };
 
 // Faces and edges with their new geometry; up to the curve limits.
@@ -88,10 +82,10 @@ void ReadNewGeometry(VyrRecordReader& record, Options& options, Inputs& inputs) 
   const auto isCount = [&](int count) { return count >= 0 && count <= record.GetConsulted().Size(); };
   record.Read(options, kSurfaces);
   record.Expect(options.nbOldSurfs == options.nbNewSurfs && options.nbTargetVertices == options.nbTargetPoints);
-  inputs.oldSurfs = record.TakeAllConsulted<VyrSurface>(options.nbOldSurfs);
-  inputs.newSurfs = record.TakeAllConsulted<VyrSurface>(options.nbNewSurfs);
+  inputs.oldSurfaces = record.TakeAllConsulted<VyrSurface>(options.nbOldSurfs);
+  inputs.flexibleSurfaces = record.TakeAllConsulted<VyrSurface>(options.nbNewSurfs);
   for (VyrVertex* const vertex : record.TakeAllConsulted<VyrVertex>(options.nbTargetVertices)) {
-    inputs.targetPoints.push_back({vertex, values.ReadPoint()});
+    inputs.targetPoints.push_back({{vertex, values.ReadPoint()}, {}});
   }
   record.Read(options, kFacesAndEdges);
   record.Expect(options.nbFaces == options.nbFaceSurfs && options.nbEdges == options.nbCurves &&
@@ -170,7 +164,8 @@ void ReadFurtherCells(VyrRecordReader& record, Options& options, Inputs& inputs)
 }
 
 void Apply(const Inputs& inputs, VyrTopFlexibleBRepImp& flexible) {
-  for (int i = 1; i <= inputs.oldSurfs.Size(); ++i) flexible.ReplaceSurface(inputs.oldSurfs[i], inputs.newSurfs[i]);
+  for (int i = 1; i <= inputs.oldSurfaces.Size(); ++i)
+    flexible.ReplaceSurface(inputs.oldSurfaces[i], inputs.flexibleSurfaces[i]);
   for (const VyrTopHealNewSurface& given : inputs.newSurfaces) {
     const short orientation = static_cast<short>(given.orientation);
     flexible.SetNewSurface(given.face, given.surface, given.limits ? &*given.limits : nullptr,

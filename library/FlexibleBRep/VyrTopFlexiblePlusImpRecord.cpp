@@ -66,16 +66,13 @@ constexpr VyrOption<PlusOptions> kTopologyChanges[] = {
     {"AdjChgEdgsSize", &PlusOptions::nbAdjFaceChanges, 13}, {"ToInflEdgsSize", &PlusOptions::nbEdgeFolds, 14},
     {"ToInflVtxsSize", &PlusOptions::nbVertexFolds, 14},    {"InflatOrisSize", &PlusOptions::nbFoldOrientations, 15}};
 
-struct PlusInputs {
+struct PlusInputs : VyrTopHealInputs {
   std::vector<VyrFlexibleSet<VyrFace>> faceSets;
   std::vector<VyrFlexibleSet<VyrEdge>> edgeSets;
-  std::vector<VyrTopHealNewSurface> newSurfaces;
   std::vector<VyrFlexibleVertexTransfo> vertexTransfos;
   std::vector<VyrFlexibleVertexPoint> newPoints;
-  std::vector<VyrTopHealResCurve> edgeCurves;
-  std::vector<VyrTopHealLaydown> laydowns;
   std::vector<short> foldOrientations;
-  VyrListPtrVyrEdge tangentEdges, borderEdges;
+  VyrListPtrVyrEdge borderEdges;
 };
 
 // Cells with the numbers of their sets, which never fall; without numbers each cell is a set.
@@ -154,13 +151,13 @@ void ReadCurves(VyrRecordReader& record, PlusOptions& options, PlusInputs& input
   std::vector<bool> hasPoint(2 * edges.Size());
   for (std::size_t i = 0; i < hasPoint.size(); ++i) hasPoint[i] = values.ReadFlag();
   for (int i = 1; i <= edges.Size(); ++i) {
-    VyrTopHealResCurve& given = inputs.edgeCurves.emplace_back();
+    VyrTopHealResCurve& given = inputs.resCurves.emplace_back();
     given.edge = edges[i];
     given.curve = curves[i];
     if (hasPoint[i - 1]) given.start = record.TakeConsulted<VyrPointOnEdgeCurve>();
   }
   for (int i = 0; i < edges.Size(); ++i) {
-    if (hasPoint[edges.Size() + i]) inputs.edgeCurves[i].end = record.TakeConsulted<VyrPointOnEdgeCurve>();
+    if (hasPoint[edges.Size() + i]) inputs.resCurves[i].end = record.TakeConsulted<VyrPointOnEdgeCurve>();
   }
   record.Read(options, kLaydowns);
   record.Expect(options.nbLaydownEdges == options.nbLaydownCurves && options.nbLaydownEdges == options.nbLaydownLimits);
@@ -187,7 +184,7 @@ void Apply(PlusInputs& inputs, VyrTopFlexiblePlusImp& flexible, bool edgesComeIn
   for (VyrEdge* const edge : inputs.tangentEdges) flexible.SetCanoTgtEdge(edge);
   for (const auto& given : inputs.vertexTransfos) flexible.SetVertexTransfo(given.vertex, given.transfo, given.mode);
   for (const auto& given : inputs.newPoints) flexible.SetVertexPoint(given.vertex, given.point, given.mode);
-  for (const auto& given : inputs.edgeCurves) flexible.SetResCurve(given.edge, given.curve, given.start, given.end);
+  for (const auto& given : inputs.resCurves) flexible.SetResCurve(given.edge, given.curve, given.start, given.end);
   for (VyrEdge* const edge : inputs.borderEdges) flexible.SetLayTrBrdrEdge(edge);
   for (const auto& given : inputs.laydowns) flexible.SetLaydownEdge(given.edge, given.curve, given.limits);
 }
@@ -257,7 +254,7 @@ VyrKroOperator* LoadFlexiblePlus(VyrKroStream& stream, short, short) {
         options.nbLaydownEdges, options.nbLaydownCurves, options.nbVanishingFaces, options.nbVanishingEdges}) {
     nbObjects += count;
   }
-  for (const VyrTopHealResCurve& given : inputs.edgeCurves) {
+  for (const VyrTopHealResCurve& given : inputs.resCurves) {
     nbObjects += (given.start != nullptr) + (given.end != nullptr);
   }
   nbObjects += 3LL * options.nbAdjFaceChanges + 6LL * options.nbEdgeFolds + 5LL * options.nbVertexFolds;

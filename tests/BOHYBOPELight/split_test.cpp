@@ -50,6 +50,15 @@ protected:
     layDown.Run();
     return Keep(layDown.GetResult());
   }
+  // Four sheets of 10 x 10 that nearly meet, joined.
+  VyrBody* MakePanelWithGaps() {
+    VyrListPtrVyrBody sheets = MakeGridOfSheets(*factory_, 2, 10, 0.05);
+    for (VyrBody* const sheet : sheets) Keep(sheet);
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
+    join->SetTolerance(0.1);
+    join->Run();
+    return Keep(join->GetResult());
+  }
   // The body that the error shows, if any.
   VyrBody* RunToError(VyrHybSplit& op, const char* key) {
     try {
@@ -513,12 +522,7 @@ TEST_F(Splits, PassTheCornerOfJoinedSheets) {
 
 // The drill leaves one sheet and does not reach the next one. A seam of the drill may lie there.
 TEST_F(Splits, ReachIntoTheGapOfJoinedSheets) {
-  VyrListPtrVyrBody sheets = MakeGridOfSheets(*factory_, 2, 10, 0.05);
-  for (VyrBody* const sheet : sheets) Keep(sheet);
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
-  join->SetTolerance(0.1);
-  join->Run();
-  VyrBody* const panel = Keep(join->GetResult());
+  VyrBody* const panel = MakePanelWithGaps();
   for (const VyrMathDirection& x : {VyrMathDirection(1, 0, 0), VyrMathDirection(1, 1, 0)}) {
     const VyrMathAxis axis({7.025, 5, -5}, x, kZ ^ x, kZ);
     VyrBody* const drill = Keep(MakeFreeShells(MakeCylinder(*factory_, axis, 3, 10)));
@@ -532,12 +536,7 @@ TEST_F(Splits, ReachIntoTheGapOfJoinedSheets) {
 
 // Beside the corner of four sheets the section of a punch may stay open. It parts nothing then, but goes through.
 TEST_F(Splits, RefuseAPunchThatPartsNothing) {
-  VyrListPtrVyrBody sheets = MakeGridOfSheets(*factory_, 2, 10, 0.05);
-  for (VyrBody* const sheet : sheets) Keep(sheet);
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
-  join->SetTolerance(0.1);
-  join->Run();
-  VyrBody* const panel = Keep(join->GetResult());
+  VyrBody* const panel = MakePanelWithGaps();
   VyrBody* const punch = Keep(Cylinder(AxisAt({8.76, 10.147, -5}, kX, kY), 1.26, 10)(*factory_));
   for (const int side : {-1, 1})
     RunToError(*MakeShellSplit(panel, punch, side), "TopOpInHybOpInvalidPosition_ERR_6605");
