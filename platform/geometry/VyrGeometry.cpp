@@ -45,10 +45,6 @@ bool VyrGeometry::IsATypeOf(int typeId) const {
   return VyrIsATypeOf(GetTypeId(), typeId);
 }
 
-VyrGeoFactory* VyrGeometry::GetFactory() const {
-  return life_ == Life::kAlive ? registry_->GetFactory() : nullptr;
-}
-
 const VyrTolerance& VyrGeometry::GetTolerance() const {
   const VyrGeoFactory* const factory = GetFactory();
   return factory ? factory->GetTolerance() : VyrGetDefaultTolerance();
@@ -161,13 +157,7 @@ VyrGeometry* VyrGeometry::CreateImage(VyrCloneManager&) const {
 
 unsigned long VyrGeometry::lastChange_ = 0;
 
-void VyrGeometry::AddUse(VyrGeometry* part) {
-  NoteChange();
-  if (!part) return;
-  if (!IsDeleted()) {
-    ++part->uses_;
-    return;
-  }
+void VyrGeometry::KeepPart(VyrGeometry* part) {
   VyrObjectRegistry::KeepPartsOf(this);
   NeedAttributes().keptParts.push_back(part);
   ++part->pins_;

@@ -5,8 +5,8 @@
 #include "VyrBlockPool.h"
 #include "VyrForward.h"
 #include "VyrKroVirtual.h"
+#include "VyrObjectRegistry.h"
 
-class VyrObjectRegistry;
 struct VyrGeometryAttributes;
 
 // Base of everything that lives in a factory: points, curves, surfaces, laws, cells, domains, bodies and meshes.
@@ -32,7 +32,7 @@ public:
   // Unique in the factory, growing with creation, never given again. 0 for an object outside every factory.
   unsigned int GetTag() const { return tag_; }
   unsigned int GetPersistentTag() const { return tag_; }
-  VyrGeoFactory* GetFactory() const;
+  VyrGeoFactory* GetFactory() const { return life_ == Life::kAlive ? registry_->GetFactory() : nullptr; }
   // The factory's set, else the default one.
   const VyrTolerance& GetTolerance() const;
 
@@ -78,7 +78,14 @@ protected:
   // again; null is ignored. Ending a use removes nothing, since callers bind objects again. Destructors end no use and
   // touch no other object: the removal does all that.
   // Both note a change, as do classes that change in place without them: see GetLastChange.
-  void AddUse(VyrGeometry* part);
+  void AddUse(VyrGeometry* part) {
+    NoteChange();
+    if (!part) return;
+    if (IsDeleted())
+      KeepPart(part);
+    else
+      ++part->uses_;
+  }
   void EndUse(VyrGeometry* part);
   // Puts another object into a link and moves the use along.
   template <class T, class U>
@@ -98,6 +105,8 @@ private:
   enum class Life : unsigned char { kOutside, kAlive, kRemoved, kExpired };
 
   VyrGeometryAttributes& NeedAttributes();
+  // Of a removed object, beside those that it has.
+  void KeepPart(VyrGeometry* part);
   bool IsHeld() const { return references_ > 0 || pins_ > 0; }
   void FreeWhenUnheld() noexcept;
   // What a removed object names is freed after it, unless somebody holds the object longer or it was linked to more:

@@ -187,12 +187,12 @@ void VyrTopology::RequireOpen() const {
   throw error;
 }
 
-bool VyrTopology::IsUsable(const VyrGeometry* object) const {
+bool VyrTopology::IsUsableFromElsewhere(const VyrGeometry* object) const {
   if (!object) {
     VyrKronull();
     return false;
   }
-  if (object->GetFactory() == GetFactory() || IsDeleted()) return true;
+  if (IsDeleted()) return true;
   VyrTopOpIntError error(51, "TopOpIntInvalidInput");
   error.SetNLSParameters(2, object->GetTypeName(), std::to_string(object->GetTag()).c_str());
   throw error;

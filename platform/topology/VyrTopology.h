@@ -90,10 +90,14 @@ protected:
   // Throws when the object is frozen.
   void RequireOpen() const;
   // Throws for an object of another factory or outside any; false, after a report, for null.
-  bool IsUsable(const VyrGeometry* object) const;
+  bool IsUsable(const VyrGeometry* object) const {
+    return (object && object->GetFactory() == GetFactory()) || IsUsableFromElsewhere(object);
+  }
 
 private:
   friend class VyrBody;
+  bool IsUsableFromElsewhere(const VyrGeometry* object) const;
+
   // The attribute lets what follows stand in the room that the lists leave at their ends.
   [[no_unique_address]] VyrUseList uses_{VyrUseList::kHeld};
   const Role role_;
