@@ -70,10 +70,13 @@ struct Region {
   static constexpr std::size_t kSize = 1 << 21;
 
   void* TakeChunk() {
-    if (next == end) Map();
+    if (next == end) {
+      next = countSpare > 0 ? spare[--countSpare] : Map();
+      end = next + kSize;
+    }
     return std::exchange(next, next + kChunkSize);
   }
-  void Map() {
+  static char* Map() {
     void* const memory = mmap(nullptr, 2 * kSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
     if (memory == MAP_FAILED) throw std::bad_alloc();
     char* const low = static_cast<char*>(memory);
@@ -81,11 +84,20 @@ struct Region {
     if (before > 0) munmap(low, before);
     munmap(low + before + kSize, kSize - before);
     madvise(low + before, kSize, MADV_HUGEPAGE);
-    next = low + before;
-    end = next + kSize;
+    return low + before;
+  }
+  // The system takes the pages when it runs short of memory. Until then using them again costs nothing, while a new
+  // large page can cost as much as making all that fits in it.
+  bool Offer(char* region) {
+    if (countSpare == kMostSpare || madvise(region, kSize, MADV_FREE) != 0) return false;
+    spare[countSpare++] = region;
+    return true;
   }
 
+  static constexpr int kMostSpare = 512;
   char *next = nullptr, *end = nullptr;
+  char* spare[kMostSpare] = {};
+  int countSpare = 0;
 };
 
 // Without constructor and destructor: global objects may use it before and after all others.
@@ -106,10 +118,26 @@ Chunk* MakeChunk(std::size_t blockSize) {
   return new (memory) Chunk(blockSize);
 }
 
+void Unmap(char* start, char* end) {
+  // The system counts the holes in a process and may refuse one more: then it gets the pages alone.
+  if (start < end && munmap(start, end - start) != 0) madvise(start, end - start, MADV_DONTNEED);
+}
+
+// Whole regions stay in the process as spare ones.
+void GiveBack(char* start, char* end) {
+  char* whole = start + (-reinterpret_cast<std::uintptr_t>(start) & (Region::kSize - 1));
+  for (; whole + Region::kSize <= end; whole += Region::kSize) {
+    if (!region.Offer(whole)) continue;
+    Unmap(start, whole);
+    start = whole + Region::kSize;
+  }
+  Unmap(start, end);
+}
+
 // Each call to the system is dear, and chunks side by side go back in one.
-void UnmapOldest(int count) {
-  constexpr int kAtOnce = 1024;
-  Chunk* chunks[kAtOnce];
+void GiveBackOldest(int count) {
+  constexpr int kAtOnce = 1 << 14;
+  static Chunk* chunks[kAtOnce];
   while (count > 0) {
     const int some = std::min(count, kAtOnce);
     for (int i = 0; i < some; ++i) {
@@ -123,9 +151,7 @@ void UnmapOldest(int count) {
       char* const start = reinterpret_cast<char*>(chunks[i]);
       const auto isBeside = [&] { return reinterpret_cast<char*>(chunks[next]) == start + (next - i) * kChunkSize; };
       while (next < some && (next == i || isBeside())) ++next;
-      // The system counts the holes in a process and may refuse one more: then it gets the pages alone.
-      const std::size_t size = (next - i) * kChunkSize;
-      if (munmap(start, size) != 0) madvise(start, size, MADV_DONTNEED);
+      GiveBack(start, start + (next - i) * kChunkSize);
     }
   }
 }
@@ -136,7 +162,7 @@ void Retire(Chunk* chunk) {
   --countInUse;
   empty.Append(chunk);
   ++countEmpty;
-  if (countEmpty > countInUse + 2 * kMargin) UnmapOldest(kMargin);
+  if (countEmpty > countInUse + 2 * kMargin) GiveBackOldest(kMargin);
 }
 }  // namespace
 
@@ -175,10 +201,9 @@ void VyrBlockPool::Free(void* block, std::size_t size) noexcept {
   Retire(chunk);
 }
 
-// As much stays at hand as is in use, and 64 MB: a host that closes a model mostly opens another one, and pages asked
-// for anew cost a quarter of its making.
+// As much stays at hand as is in use, and always 64 MB.
 void VyrReturnSpareMemory() {
   constexpr int kAlwaysAtHand = 1024;
-  UnmapOldest(countEmpty - countInUse - kAlwaysAtHand);
+  if (countEmpty - countInUse > kAlwaysAtHand) GiveBackOldest(countEmpty - countInUse);
 }
 #endif
