@@ -137,7 +137,7 @@ public:
     }
     normal_.Normalize();
   }
-  bool ArePassing() const { return ways_[0].GetOrigin().DistanceTo(ways_[2].GetOrigin()) > 2 * resolution_; }
+  bool ArePassing() const { return ways_[0].GetOrigin().DistanceTo(ways_[2].GetOrigin()) > resolution_; }
   bool HasEndThere() const {
     return std::any_of(std::begin(ways_), std::end(ways_),
                        [&](const VyrWay& way) { return way.GetPoint().DistanceTo(way.GetOrigin()) <= resolution_; });
@@ -175,6 +175,10 @@ VyrMeeting VyrFindMeeting(const VyrMathPoint& place, const VyrWay (&first)[2], c
   VyrMeeting meeting{place, VyrMeeting::kCrossing, curves.GetLeastDistance()};
   curves.Reach(meeting.reach);
   if (curves.HasEndThere()) return meeting;
+  if (curves.ArePassing()) {
+    meeting.kind = VyrMeeting::kPassing;
+    return meeting;
+  }
   int sides[] = {curves.FindSide(0), curves.FindSide(1)};
   const double bends[] = {curves.GetBend(0), curves.GetBend(1)};
   bool hasCorner = false;
@@ -187,9 +191,7 @@ VyrMeeting VyrFindMeeting(const VyrMathPoint& place, const VyrWay (&first)[2], c
       hasCorner = hasCorner || (bend > kStraight && bend < (1 + kStep) / 2 * bends[i]);
     }
   }
-  if (sides[0] == sides[1] && !hasCorner) {
-    meeting.kind = curves.ArePassing() ? VyrMeeting::kPassing : VyrMeeting::kTouching;
-  }
+  if (sides[0] == sides[1] && !hasCorner) meeting.kind = VyrMeeting::kTouching;
   return meeting;
 }
 

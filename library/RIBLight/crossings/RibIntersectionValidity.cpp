@@ -81,30 +81,32 @@ VyrListPtrVyrVertex VyrIntersectRib::FindInvalidSolutions(const Step& step, cons
 }
 
 bool VyrIntersectRib::IsNewMeeting(VyrVertex* solution, bool isEndOfStretch, const Step& step, const Track& track) {
+  const Stretch &rib = stretches_[0], &cutting = stretches_[1];
   const VyrMathPoint place = solution->GetMathPoint();
-  const auto areNeighbours = [](const VyrTopRib* rib, int a, int b) {
-    return a == b ||
-           (rib && (rib->GetAdjacentNupletIndex(1, a, true) == b || rib->GetAdjacentNupletIndex(-1, a, true) == b));
-  };
   const auto isFoundAgain = [&](const KnownMeeting& known) {
-    return known.vertex == solution && known.cuttingIndex == cuttingIndex_;
+    return known.vertex == solution->GetTag() && known.cuttingIndex == cuttingIndex_;
   };
   if (std::any_of(meetings_.begin(), meetings_.end(), isFoundAgain)) return true;
   // Ways that pass each other at a joint may still cross close by.
-  const bool isKnown = std::any_of(meetings_.begin(), meetings_.end(), [&](const KnownMeeting& known) {
-    return known.how.kind != VyrMeeting::kPassing && known.how.place.DistanceTo(place) <= known.how.reach &&
-           areNeighbours(stretches_[1].rib, known.cuttingIndex, cuttingIndex_) &&
-           areNeighbours(stretches_[0].rib, known.index, step.index);
-  });
+  const auto isOneWith = [&](const KnownMeeting& known, const VyrMeeting& wider) {
+    return known.how.kind != VyrMeeting::kPassing && known.how.place.DistanceTo(place) <= wider.reach &&
+           IsLinkedWithin(wider, cutting.rib, known.cuttingIndex, cuttingIndex_, cutting.support) &&
+           IsLinkedWithin(wider, rib.rib, known.index, step.index, rib.support);
+  };
+  const bool isKnown = std::any_of(meetings_.begin(), meetings_.end(),
+                                   [&](const KnownMeeting& known) { return isOneWith(known, known.how); });
   if (isKnown && !isEndOfStretch) return false;
-  const Stretch &rib = stretches_[0], &cutting = stretches_[1];
   const VyrMeeting how =
       FindRibMeeting(place, {track.edge, intersectionParams_[1], track.face, rib.rib, step.index, rib.support},
                      {cuttingEdge_, intersectionParams_[0], cuttingBase_, cuttingIndex_ ? cutting.rib : nullptr,
                       cuttingIndex_, cutting.support});
+  const bool isAgain = std::any_of(meetings_.begin(), meetings_.end(), [&](const KnownMeeting& known) {
+    return known.how.kind == how.kind && isOneWith(known, how);
+  });
   const bool isWanted =
-      isEndOfStretch || how.kind == VyrMeeting::kCrossing || (searchForTangent_ && how.kind == VyrMeeting::kTouching);
-  meetings_.push_back({how, isWanted ? solution : nullptr, cuttingIndex_, step.index});
+      isEndOfStretch || (!isAgain && (how.kind == VyrMeeting::kCrossing ||
+                                      (searchForTangent_ && how.kind == VyrMeeting::kTouching)));
+  meetings_.push_back({how, isWanted ? solution->GetTag() : 0, cuttingIndex_, step.index});
   return isWanted;
 }
 
@@ -113,10 +115,10 @@ void VyrIntersectRib::Drop(VyrVertex* solution) {
   solution->GetBoundedCells(nullptr, bounded);
   // Contacts of another cutting nuplet may hold it.
   const auto isHeld = [&](const KnownMeeting& known) {
-    return known.vertex == solution && known.cuttingIndex != cuttingIndex_;
+    return known.vertex == solution->GetTag() && known.cuttingIndex != cuttingIndex_;
   };
   if (bounded.Size() || std::any_of(meetings_.begin(), meetings_.end(), isHeld)) return;
-  std::erase_if(meetings_, [&](const KnownMeeting& known) { return known.vertex == solution; });
+  std::erase_if(meetings_, [&](const KnownMeeting& known) { return known.vertex == solution->GetTag(); });
   GetOperator().DestroyVertex(solution);
 }
 

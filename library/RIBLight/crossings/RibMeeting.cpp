@@ -4,6 +4,7 @@
 
 #include "VyrAs.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrTopRib.h"
@@ -47,4 +48,22 @@ VyrMeeting FindRibMeeting(const VyrMathPoint& place, const PlaceOnRib& first, co
   const VyrWay own[] = {FindWay(place, first, -1), FindWay(place, first, 1)};
   const VyrWay other[] = {FindWay(place, second, -1), FindWay(place, second, 1)};
   return VyrFindMeeting(place, own, other, first.track->GetFactory()->GetResolution());
+}
+
+bool IsLinkedWithin(const VyrMeeting& meeting, const VyrTopRib* rib, int from, int to, int support) {
+  if (from == to || !rib) return from == to;
+  const auto isInside = [&](int nuplet) {
+    const std::optional<VyrWay::Stretch> track = FindTrack(*rib, nuplet, support, 1);
+    return !track || (track->edge->GetLength() <= 2 * meeting.reach &&
+                      track->edge->GetCurve()->EvalPoint(track->from).DistanceTo(meeting.place) <= meeting.reach &&
+                      track->edge->GetCurve()->EvalPoint(track->to).DistanceTo(meeting.place) <= meeting.reach);
+  };
+  for (const int side : {-1, 1}) {
+    for (int i = from, left = rib->GetSize(); left > 0; --left) {
+      i = rib->GetAdjacentNupletIndex(side, i, true);
+      if (i == to) return true;
+      if (!i || !isInside(i)) break;
+    }
+  }
+  return false;
 }
