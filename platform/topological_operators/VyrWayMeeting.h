@@ -11,7 +11,7 @@
 // clearly apart. So neither their tangents nor the ends of their edges matter.
 struct VyrMeeting {
   enum Kind : int {
-    kPassing,   // beside each other, within the gap of a joint
+    kPassing,   // beside each other within the gap of a joint; they may still cross close by
     kTouching,  // on one side of each other, with one tangent
     kCrossing   // they change sides, or one of them ends or has a corner there
   };

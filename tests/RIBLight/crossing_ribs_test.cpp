@@ -35,6 +35,13 @@ protected:
     Grow(1), Grow(-1);
     return std::move(rib_);
   }
+  // Round an upright cylinder whose parameters begin at the angle.
+  std::unique_ptr<VyrTopRib> MakeCircle(const VyrMathPoint& centre, double radius, double begin,
+                                        const VyrMathPoint& start) {
+    const VyrMathVector x(std::cos(begin), std::sin(begin), 0), y(-x.GetY(), x.GetX(), 0);
+    return MakeRib(
+        factory_->CreateCylinder(VyrMathAxis(centre + VyrMathVector(0, 0, -5), x, y), radius, 0, Vyr2PI, 0, 10), start);
+  }
   struct Crossing {
     VyrMathPoint place;
     int first, second;
@@ -125,9 +132,7 @@ TEST_F(CrossingRibs, MayOnlyTouch) {
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
     auto line = MakeRib({0, 12, 0}, {1, 12, 0}, {15, 15, 0});
-    const VyrMathVector x(std::cos(one.begin), std::sin(one.begin), 0), y(-x.GetY(), x.GetX(), 0);
-    auto circle = MakeRib(
-        factory_->CreateCylinder(VyrMathAxis({15, one.centre, -5}, x, y), one.radius, 0, Vyr2PI, 0, 10), {15, 15, 0});
+    auto circle = MakeCircle({15, one.centre, 0}, one.radius, one.begin, {15, 15, 0});
     EXPECT_EQ(Cross(*line, 0, *circle, 0, false).size(), one.crossings);
     EXPECT_EQ(Cross(*line, 0, *circle, 0, false, true).size(), one.withTouching);
     line.reset(), circle.reset();
@@ -135,16 +140,37 @@ TEST_F(CrossingRibs, MayOnlyTouch) {
   }
 }
 
+// The circle passes an edge of the grid there and begins close by.
+TEST_F(CrossingRibs, TouchOnceWhereTracksAreShort) {
+  auto line = MakeRib({10.597962593, 20, 0}, {11.565136583, 20.254115079, 0}, {15, 25, 0});
+  auto circle = MakeCircle({11.368151307, 17.068625389, 0}, 3.030865844, 1.8100618, {15, 15, 0});
+  EXPECT_EQ(Cross(*line, 0, *circle, 0, false, true).size(), 1u);
+  line.reset(), circle.reset();
+  RemoveCrossings();
+}
+
 // At the edge of the grid that both pass there, the circles run beside each other.
 TEST_F(CrossingRibs, CrossCloseToAJointOfBoth) {
-  const auto makeCircle = [&](const VyrMathPoint& centre, double begin) {
-    const VyrMathVector x(std::cos(begin), std::sin(begin), 0), y(-x.GetY(), x.GetX(), 0);
-    return MakeRib(factory_->CreateCylinder(VyrMathAxis(centre, x, y), 2.65393, 0, Vyr2PI, 0, 10), {25, 15, 0});
-  };
-  auto first = makeCircle({20.847, 11.4929, -5}, 5.70212), second = makeCircle({19.8933, 11.3481, -5}, 2.64429);
-  EXPECT_EQ(Cross(*first, 0, *second, 0, false).size(), 2u);
-  first.reset(), second.reset();
-  RemoveCrossings();
+  const struct {
+    VyrMathPoint centres[2];
+    double radius, begins[2];
+  } cases[] = {{{{20.847, 11.4929, 0}, {19.8933, 11.3481, 0}}, 2.65393, {5.70212, 2.64429}},
+               {{{19.942294593, 3.71692829, 0}, {19.761373832, 3.59368156, 0}}, 0.288394035, {1.6076, 0.7356}}};
+  for (const auto& one : cases) {
+    const auto makeCircle = [&](int i) {
+      return MakeCircle(one.centres[i], one.radius, one.begins[i], {25, one.centres[i].GetY(), 0});
+    };
+    auto first = makeCircle(0), second = makeCircle(1);
+    const std::vector<Crossing> found = Cross(*first, 0, *second, 0, false);
+    EXPECT_EQ(found.size(), 2u);
+    for (const Crossing& crossing : found) {
+      for (const VyrMathPoint& centre : one.centres) {
+        EXPECT_NEAR(crossing.place.DistanceTo(centre), one.radius, factory_->GetResolution());
+      }
+    }
+    first.reset(), second.reset();
+    RemoveCrossings();
+  }
 }
 
 // The second rib is a cubic that changes sides where it touches the line.

@@ -104,8 +104,8 @@ bool VyrIntersectRib::IsNewMeeting(VyrVertex* solution, bool isEndOfStretch, con
     return known.how.kind == how.kind && isOneWith(known, how);
   });
   const bool isWanted =
-      isEndOfStretch || (!isAgain && (how.kind == VyrMeeting::kCrossing ||
-                                      (searchForTangent_ && how.kind == VyrMeeting::kTouching)));
+      isEndOfStretch ||
+      (!isAgain && (how.kind == VyrMeeting::kCrossing || (searchForTangent_ && how.kind == VyrMeeting::kTouching)));
   meetings_.push_back({how, isWanted ? solution->GetTag() : 0, cuttingIndex_, step.index});
   return isWanted;
 }
