@@ -4,6 +4,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrKronull.h"
 #include "VyrMathAxis2D.h"
+#include "VyrMathConstants.h"
 #include "VyrMathTransformation2D.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
@@ -13,10 +14,19 @@
 
 namespace {
 
-// Turn, scale and shift that take the start to the new start and the end to the new end. A chain that comes back to its
-// start can only be shifted.
+// How many times as far a step along v leads as one along u.
+double GetStretch(const VyrSurface& surface, const VyrSurParam& start, const VyrSurParam& end) {
+  VyrMathVector alongU, alongV;
+  surface.EvalFirstDerivatives({0.5 * (start.GetU() + end.GetU()), 0.5 * (start.GetV() + end.GetV()), &surface}, alongU,
+                               alongV);
+  const double u = alongU.Norm(), v = alongV.Norm();
+  return u > VyrMathh2 * v && v > VyrMathh2 * u ? v / u : 1;
+}
+
+// Turn, scale and shift in space that take the start to the new start and the end to the new end. A chain that comes
+// back to its start can only be shifted.
 VyrMathTransformation2D MakeSimilitude(const VyrSurParam& start, const VyrSurParam& end, const VyrSurParam& newStart,
-                                       const VyrSurParam& newEnd, double resolution) {
+                                       const VyrSurParam& newEnd, double stretch, double resolution) {
   const VyrMathPoint2D from(start.GetU(), start.GetV()), to(newStart.GetU(), newStart.GetV());
   const VyrMathVector2D chord = VyrMathPoint2D(end.GetU(), end.GetV()) - from;
   const VyrMathVector2D newChord = VyrMathPoint2D(newEnd.GetU(), newEnd.GetV()) - to;
@@ -27,7 +37,9 @@ VyrMathTransformation2D MakeSimilitude(const VyrSurParam& start, const VyrSurPar
   if (chord.Norm() <= resolution || newChord.Norm() <= resolution) {
     throw VyrGeoObIntError("GeoObShapeCannotBeKept_ERR_113");
   }
-  const auto turned = [](const VyrMathVector2D& v) { return VyrMathVector2D(-v.GetY(), v.GetX()); };
+  const auto turned = [stretch](const VyrMathVector2D& v) {
+    return VyrMathVector2D(-v.GetY() * stretch, v.GetX() / stretch);
+  };
   return {VyrMathAxis2D(from, chord, turned(chord)), VyrMathAxis2D(to, newChord, turned(newChord))};
 }
 
@@ -94,7 +106,9 @@ void VyrIPGMFrFSimilarCurve::SetTargetEnds(const VyrSurParam& start, const VyrSu
 int VyrIPGMFrFSimilarCurve::Run() {
   results_.RemoveAll();
   resultLimits_.clear();
-  const VyrMathTransformation2D map = MakeSimilitude(start_, end_, newStart_, newEnd_, GetFactory()->GetResolution());
+  const VyrMathTransformation2D map =
+      MakeSimilitude(start_, end_, newStart_, newEnd_, GetStretch(*curves_[1]->GetSurface(), start_, end_),
+                     GetFactory()->GetResolution());
   for (int i = 1; i <= curves_.Size(); ++i) {
     VyrPCurve* const made = MakeImage(*GetFactory(), *curves_[i], map);
     if (!made) throw VyrGeoObIntError("GeoObShapeCannotBeKept_ERR_113");

@@ -147,9 +147,13 @@ TEST_F(HealingTest, ClosesCylinderUnderTiltedCap) {
 }
 
 // A rod with a waist, the inner side of a torus, and a flat that meets it at 11 degrees: where the flat lies 0.01 off,
-// its border goes ten times as far.
-TEST_F(HealingTest, ClosesAFlatAtASmallAngle) {
-  const double tilt = 2.4 / 35, flat = 4.9, shift = 0.01;
+// its border goes ten times as far. At 0.02 the waist no longer reaches through the flat: there the two sides of the
+// flat keep a gap, and the rest heals.
+class FlatOfARod : public HealingTest, public testing::WithParamInterface<std::pair<double, int>> {};
+
+TEST_P(FlatOfARod, IsHealedWhereItCanBe) {
+  const double tilt = 2.4 / 35, flat = 4.9;
+  const auto [shift, nbOpen] = GetParam();
   const VyrMathAxis axis({}, {std::cos(tilt), 0, -std::sin(tilt)}, {0, 1, 0}, {std::sin(tilt), 0, std::cos(tilt)});
   VyrBody* const torus = Keep(MakeFreeShells(MakeTorus(*factory_, axis, 35, 30)));
   VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {-6, -6, -5}, 6 + flat, 12, 10)));
@@ -168,8 +172,14 @@ TEST_F(HealingTest, ClosesAFlatAtASmallAngle) {
   }
   VyrBody* const joined = Join(parts, 0.1);
   ASSERT_NEAR(GetLargestGap(joined), shift, 1e-5);
-  EXPECT_LT(GetLargestGap(Heal(joined)), 1e-4);
+  const VyrBody* const healed = Heal(joined);
+  const auto edges = CellsOf<VyrEdge>(healed);
+  const auto isOpen = [](const VyrEdge* edge) { return edge->GetCurve()->GetGap() > 1e-4; };
+  EXPECT_EQ(std::count_if(edges.begin(), edges.end(), isOpen), nbOpen);
+  EXPECT_LT(GetLargestGap(healed), shift);
 }
+
+INSTANTIATE_TEST_SUITE_P(, FlatOfARod, testing::Values(std::pair(0.01, 0), std::pair(0.02, 2)));
 
 TEST_F(HealingTest, HealsNamedCellsOnly) {
   VyrBody* const joined =

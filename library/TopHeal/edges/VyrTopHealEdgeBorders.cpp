@@ -220,6 +220,47 @@ bool VyrTopHealEdge::HealFreeBorderByPLine() {
   return TakeHealedPCurve(MakeGuideLine(1), 1);
 }
 
+// ---- Beside the former curves
+
+// Faces that no longer meet all the way have no curve in common. Their edge keeps its gap, but its ends go with those
+// of its neighbours: else it would hold them where they were, and they theirs.
+void VyrTopHealEdge::FollowFormerCurvesOrFreeze() {
+  if (IsNonManifold() || !TieSimilarCurves()) return VyrGetHealContainer(this)->FreezeEdge(this);
+  for (const int end : {0, 1}) healed_.params[end] = healed_.curve->ConvertParam(healed_.params[end], healed_.curve);
+  SetHealedOrientation(healed_.params[0] < healed_.params[1] ? 1 : -1);
+  healed_.isDone = healed_.isSharp = true;
+  trials_.nbFailed = 0;
+}
+
+// False when the curves would lie farther apart than before.
+bool VyrTopHealEdge::TieSimilarCurves() {
+  const VyrMathPoint start = sides_[0].surface->EvalPoint(guides_[0]->params[0]);
+  if (start.DistanceTo(sides_[0].surface->EvalPoint(guides_[1]->params[0])) < 5 * run_.resolution) return false;
+  VyrPCurve* made[2] = {};
+  VyrCrvParam ends[2][2];
+  try {
+    for (const int i : {0, 1}) {
+      VyrPCurve* const former = GetPCurveAtSide(i + 1, nullptr, &ends[i][0], &ends[i][1]);
+      made[i] = MakeSimilar(former, i, ends[i]);
+    }
+    VyrEdgeCurveComputation computation(GetContainer()->GetFactory(), GetSoftwareConfiguration(), made[0], made[1]);
+    computation.SetLimits(ends[0][0], ends[0][1], ends[1][0], ends[1][1]);
+    computation.SetTolerance(edgeCurve_->GetGap() + run_.resolution);
+    computation.Run();
+    healed_.curve = computation.GetEdgeCurve();
+  } catch (const VyrError&) {
+    healed_.curve = nullptr;
+  }
+  if (!healed_.curve) {
+    for (VyrPCurve* const pcurve : made) {
+      if (pcurve) GetContainer()->GetFactory()->Remove(pcurve);
+    }
+    return false;
+  }
+  for (const int i : {0, 1}) healed_.pcurves[i] = made[i], healed_.params[i] = ends[0][i];
+  return true;
+}
+
 // ---- Free borders in flexible mode
 
 bool VyrTopHealEdge::HasTransfoPointAtEnd() {
@@ -362,10 +403,16 @@ void VyrTopHealEdge::DeformFreeBorderPCurve() {
   if (own) DeformTo(own, start, end);
 }
 
-// The p-curve keeps its shape and runs from guide point to guide point.
 void VyrTopHealEdge::DeformTo(VyrPCurve* pcurve, const VyrCrvParam& start, const VyrCrvParam& end) {
-  const short orientation = start < end ? 1 : -1;
-  VyrCrvLimits limits(start, end);
+  VyrCrvParam ends[2] = {start, end};
+  TakeHealedPCurve(MakeSimilar(pcurve, 0, ends), start < end ? 1 : -1);
+}
+
+// The p-curve keeps its shape and runs from guide point to guide point.
+VyrPCurve* VyrTopHealEdge::MakeSimilar(VyrPCurve* pcurve, int side, VyrCrvParam (&ends)[2]) {
+  if (!pcurve) ThrowBadTopology();
+  const short orientation = ends[0] < ends[1] ? 1 : -1;
+  VyrCrvLimits limits(ends[0], ends[1]);
   VyrListPtr<VyrPCurve> curves, results;
   VyrListPtr<VyrCrvLimits> ranges, resultRanges;
   VyrRawCollint orientations;
@@ -373,12 +420,14 @@ void VyrTopHealEdge::DeformTo(VyrPCurve* pcurve, const VyrCrvParam& start, const
   ranges.Append(&limits);
   orientations.Append(orientation);
   VyrIPGMFrFSimilarCurve similar(curves, ranges, orientations, 1);
-  similar.SetTargetEnds(guides_[0]->params[0], guides_[1]->params[0]);
+  similar.SetTargetEnds(guides_[0]->params[side], guides_[1]->params[side]);
   similar.Run();
   similar.GetResult(results, resultRanges);
-  for (VyrCrvLimits* const range : resultRanges) delete range;
-  if (results.Size() != 1 || !results[1]) ThrowBadTopology();
-  TakeHealedPCurve(results[1], orientation);
+  const std::unique_ptr<const VyrCrvLimits> range(resultRanges[1]);
+  if (results.Size() != 1 || !results[1] || !range) ThrowBadTopology();
+  ends[orientation == 1 ? 0 : 1] = range->GetLow();
+  ends[orientation == 1 ? 1 : 0] = range->GetHigh();
+  return results[1];
 }
 
 // ---- Beside a canonical tangency

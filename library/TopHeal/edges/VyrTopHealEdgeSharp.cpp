@@ -263,7 +263,7 @@ void VyrTopHealEdge::HealSharp() {
     ++trials_.nbFailed;
     Trace("\nHealSharp : pas de courbe trouvee pour l'edge ");
     if (run_.flexibleMode || run_.simplificationMode != 0) ThrowBadTopology();
-    VyrGetHealContainer(this)->FreezeEdge(this);
+    FollowFormerCurvesOrFreeze();
     return;
   }
   healed_.isDone = healed_.isSharp = true;
@@ -437,7 +437,7 @@ void VyrTopHealEdge::InvalidateSharpCurve(bool hasEnds) {
   ++trials_.nbGivenUp;
   Trace(hasEnds ? "\nHealSharp : HealSharp Zarbi conduit a invalider l'edge "
                 : "\nHealSharp : pas de recv des inits/exits pour l'edge ");
-  if (!run_.flexibleMode && run_.simplificationMode == 0) VyrGetHealContainer(this)->FreezeEdge(this);
+  if (!run_.flexibleMode && run_.simplificationMode == 0) FollowFormerCurvesOrFreeze();
 }
 
 // ---- Where the surfaces are intersected
