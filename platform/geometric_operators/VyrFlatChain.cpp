@@ -179,7 +179,9 @@ bool VyrFlatChain::PassesPoint(const VyrMathPoint2D& at, const VyrMathPoint2D& o
   const auto getPoint = [&](const VyrMathPoint2D& place) {
     return surface_->EvalPoint({place.GetX(), place.GetY(), surface_});
   };
-  const double gap = getPoint(at).DistanceTo(getPoint(other));
+  // The gap is as wide as the way to the point where the other piece ends there.
+  constexpr double kRoom = 1.01;
+  const double gap = kRoom * getPoint(at).DistanceTo(getPoint(other));
   return std::max(speed, getSpeed(other)) * period < Vyr2PI * std::max(gap, surface_->GetTolerance().GetResolution());
 }
 

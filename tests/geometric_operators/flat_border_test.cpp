@@ -219,18 +219,20 @@ TEST_F(FlatBorders, PolesAreSidesWithoutCurve) {
 }
 
 TEST_F(FlatBorders, PiecesThatStopBesideAPoleRunRoundIt) {
-  // Three quarters of a sphere between two meridians, one of which was joined with a gap.
-  const double r = 3, quarter = r * VyrPIBY2, stop = quarter - 0.02;
-  VyrSphere* const sphere = Keep(factory_->CreateSphere(VyrMathAxis(), r));
-  for (const double other : {quarter, stop}) {
+  // Three quarters of a sphere between two meridians, one of which was joined with a gap, or both. Rounding decides
+  // whether the gap at the pole is a trifle less than the way to it.
+  const double r = 300, quarter = r * VyrPIBY2, low = 0.3 * quarter, high = low + 3 * quarter;
+  VyrSphere* const sphere = Keep(factory_->CreateSphere(VyrMathAxis::FromNormal({200, 100, 300}, {1, 2, 3}), r));
+  for (int i = 0; i < 40; ++i) {
+    const double stop = quarter - 0.0011 - 0.0013 * (i / 2), other = i % 2 ? stop : quarter;
     VyrFlatBorder wedge(sphere);
-    wedge.AddChain({Line(sphere, 3 * quarter, -other, 3 * quarter, other), Line(sphere, 0, stop, 0, -stop)});
+    wedge.AddChain({Line(sphere, high, -other, high, other), Line(sphere, low, stop, low, -stop)});
     const VyrFlatChain& chain = *wedge.GetChains()[0];
-    EXPECT_EQ(chain.GetTurns(0), 0);
-    EXPECT_NEAR(chain.GetArea(), 6 * quarter * quarter, 1);
+    EXPECT_EQ(chain.GetTurns(0), 0) << i;
+    EXPECT_NEAR(chain.GetArea(), 6 * quarter * quarter, 100) << i;
     for (const double v : {-0.9 * quarter, 0.0, 0.9 * quarter}) {
-      EXPECT_TRUE(wedge.IsInside({quarter, v})) << v;
-      EXPECT_FALSE(wedge.IsInside({3.5 * quarter, v})) << v;
+      EXPECT_TRUE(wedge.IsInside({low + quarter, v})) << i << " " << v;
+      EXPECT_FALSE(wedge.IsInside({low + 3.5 * quarter, v})) << i << " " << v;
     }
   }
 }
