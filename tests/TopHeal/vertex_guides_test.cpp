@@ -250,18 +250,20 @@ TEST_F(VertexGuides, AGivenPointOnASeamIsSeenFromTheRightSide) {
 // At a pole, an apex or a seam a smooth edge may find no place for its end: the vertex then stays as it is.
 TEST_F(VertexGuides, RoundBodiesAreNoWorseAfterHealing) {
   const VyrMathAxis axis;
-  for (VyrBody* const body :
-       {MakeCylinder(*factory_, axis, 5, 10), MakeCone(*factory_, axis, 5, 10), MakeSphere(*factory_, axis, 5)}) {
-    VyrListPtrVyrBody sheets = TakeApart(Keep(body));
-    VyrTransfoManager mover(VyrMathTransformation({}, {0.002, -0.004, 0.003}), factory_);
-    mover.Add(sheets[1]);
-    mover.Run();
-    sheets[1] = Keep(static_cast<VyrBody*>(mover.ReadImage(sheets[1])));
-    VyrBody* const joined = Keep(Join(sheets, 0.1));
-    double gap = 0;
-    for (VyrEdge* const edge : CellsOf<VyrEdge>(joined)) gap = std::max(gap, edge->GetCurve()->GetGap());
-    EXPECT_GT(gap, 0.002);
-    EXPECT_TRUE(Heal(joined, gap + 1e-6));
+  for (const VyrMathVector& way : {VyrMathVector(0.002, -0.004, 0.003), VyrMathVector(0.01, 0.002, 0.01)}) {
+    for (VyrBody* const body :
+         {MakeCylinder(*factory_, axis, 5, 10), MakeCone(*factory_, axis, 5, 10), MakeSphere(*factory_, axis, 5)}) {
+      VyrListPtrVyrBody sheets = TakeApart(Keep(body));
+      VyrTransfoManager mover(VyrMathTransformation({}, way), factory_);
+      mover.Add(sheets[1]);
+      mover.Run();
+      sheets[1] = Keep(static_cast<VyrBody*>(mover.ReadImage(sheets[1])));
+      VyrBody* const joined = Keep(Join(sheets, 0.1));
+      double gap = 0;
+      for (VyrEdge* const edge : CellsOf<VyrEdge>(joined)) gap = std::max(gap, edge->GetCurve()->GetGap());
+      EXPECT_GT(gap, 0.002);
+      EXPECT_TRUE(Heal(joined, gap + 1e-6));
+    }
   }
 }
 }  // namespace

@@ -133,11 +133,14 @@ void PrintLimits(const char* title, const VyrSurface& surface) {
 
 void VyrTopHealSmoothSector::MeetSurface(VyrTopHealFace* face, double length, VyrSurParam& param) {
   VyrSurface* const surface = face->GetFace()->GetSurface();
-  // The edges of a face that ends in a pole or an apex go on to end there: beside it they would run round it.
+  // The edges of a face that ends in an apex go on to end there: beside it they would run round it. Beside a pole, where
+  // the surface is smooth, they stay.
   double place[2];
   param.GetParams(place[0], place[1]);
   if (VyrMoveToPole(*surface, GetReachOfPole(length), place) >= 0) {
-    param = VyrSurParam(place[0], place[1], surface);
+    const VyrSurParam pole(place[0], place[1], surface);
+    VyrMathVector normal;
+    if (!surface->EvalNormal(pole, normal)) param = pole;
     return;
   }
   if (normal_.SquareNorm() == 0) ThrowBadTopology();
