@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "EdgeCrossing.h"
+#include "NormalInShell.h"
 #include "SketchErrors.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -64,6 +65,16 @@ struct Border {
   }
 };
 
+// What a short way in space changes in the parameters of a surface.
+VyrMathVector2D FindStep(const VyrSurface& surface, const VyrSurParam& at, const VyrMathVector& way) {
+  VyrMathVector du, dv;
+  surface.EvalFirstDerivatives(at, du, dv);
+  const VyrMathVector across = du ^ dv;
+  const double area = across.SquareNorm();
+  if (area == 0) return {0, 0};
+  return {(way ^ dv) * across / area, (du ^ way) * across / area};
+}
+
 // The line keeps its angle with the edge.
 VyrGeodesicContinuation CarryOver(VyrFace* from, VyrFace* to, const VyrEdge* edge, const VyrVertex* vertex,
                                   const VyrMathVector& direction) {
@@ -77,6 +88,24 @@ VyrMathVector GetArrivingDirection(const VyrEdge* piece) {
   VyrMathVector direction;
   if (!piece->GetTangent(end, direction)) ThrowSketchError("TopSkechOerators:TopoGeodesicChangeFace calcul");
   return direction;
+}
+
+// A piece that ends close before a border, or beside a vertex, counts as ending there. As far as it is off, the line is
+// off on the next face, too.
+void KeepPlace(const VyrShell* shell, const VyrFace* face, const VyrEdge* piece, const VyrMathVector& direction,
+               VyrGeodesicContinuation& next) {
+  const VyrPCurve* const pcurve = face ? piece->GetCurve()->GetPCurve(face->GetSurface()) : nullptr;
+  if (!pcurve) return;
+  VyrCrvParam start, end;
+  piece->GetEndParams(start, end);
+  const VyrSurParam last = pcurve->EvalSurParam(piece->GetCurve()->ConvertParam(end, pcurve));
+  const VyrMathVector way = pcurve->GetSurface()->EvalPoint(last) - next.face->GetSurface()->EvalPoint(next.parameter);
+  VyrMathVector along = direction, onward = next.direction;
+  along.Normalize();
+  onward.Normalize();
+  const VyrMathVector across = EvalNormalInShell(shell, face, last) ^ along,
+                      aside = EvalNormalInShell(shell, next.face, next.parameter) ^ onward;
+  next.Shift(onward * (way * along) + aside * (way * across));
 }
 
 // Of the faces around a vertex those that lie one after another from a first one, each with the edge before it.
@@ -123,13 +152,14 @@ bool IsDirectionInFaceSector(VyrFace* face, VyrEdge* edge, VyrEdge* nextEdge, Vy
 class VertexCrossing {
 public:
   VertexCrossing(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrShell* shell, VyrFace* face,
-                 VyrVertex* vertex, const VyrMathVector& direction)
+                 VyrVertex* vertex, const VyrEdge* piece)
       : factory_(factory),
         configuration_(configuration),
         shell_(shell),
         face_(face),
         vertex_(vertex),
-        direction_(direction) {}
+        piece_(piece),
+        direction_(GetArrivingDirection(piece)) {}
 
   Continuations Find(bool stopAtGap, bool plainMode) const {
     VyrTopData data(configuration_);
@@ -144,6 +174,7 @@ public:
     for (const std::vector<Step>& steps : ways) {
       VyrGeodesicContinuation next;
       if (!(isOpen && !plainMode ? LeapOver(steps, next) : Unfold(steps, next))) continue;
+      if (!isOpen) KeepPlace(shell_, face_, piece_, direction_, next);
       const bool isKnown = !found.empty() && found[0].face == next.face &&
                            found[0].direction.GetAngleTo(next.direction) < kTenthOfDegree;
       if (!isKnown) found.push_back(next);
@@ -208,6 +239,7 @@ private:
   VyrShell* shell_;
   VyrFace* face_;
   VyrVertex* vertex_;
+  const VyrEdge* piece_;  // that ends there
   VyrMathVector direction_;
 };
 
@@ -222,14 +254,30 @@ double MeasureCrossedGap(const VyrEdge* edge, const VyrVertex* vertex, const Vyr
 }  // namespace
 
 void VyrGeodesicContinuation::Shift(const VyrMathVector& way) {
-  VyrMathVector du, dv;
   VyrSurface* const surface = face->GetSurface();
-  surface->EvalFirstDerivatives(parameter, du, dv);
-  const VyrMathVector across = du ^ dv;
-  const double area = across.SquareNorm();
-  if (area == 0) return;
-  parameter = VyrSurParam(parameter.GetU() + (way ^ dv) * across / area, parameter.GetV() + (du ^ way) * across / area,
-                          surface);
+  const VyrMathVector2D step = FindStep(*surface, parameter, way);
+  parameter = VyrSurParam(parameter.GetU() + step.GetX(), parameter.GetV() + step.GetY(), surface);
+}
+
+void VyrGeodesicContinuation::EnterLimits() {
+  VyrSurLimits limits;
+  face->GetParamLimits(limits);
+  limits.SetToIntersection(face->GetSurface()->GetLimits());
+  if (limits.IsContaining(parameter, 0)) return;
+  VyrMathVector onward = direction;
+  onward.Normalize();
+  const VyrMathVector2D step = FindStep(*face->GetSurface(), parameter, onward);
+  double low[2], high[2], ahead = 0;
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  const double place[2] = {parameter.GetU(), parameter.GetV()}, steps[2] = {step.GetX(), step.GetY()};
+  for (const int k : {0, 1}) {
+    const double missing = std::clamp(place[k], low[k], high[k]) - place[k];
+    if (missing * steps[k] > 0) ahead = std::max(ahead, missing / steps[k]);
+  }
+  const double reach = 10 * face->GetTolerance().GetResolution();
+  if (ahead < reach) Shift(onward * ahead), consumedLength += ahead;
+  parameter = VyrSurParam(std::clamp(parameter.GetU(), low[0], high[0]), std::clamp(parameter.GetV(), low[1], high[1]),
+                          face->GetSurface());
 }
 
 VyrSurParam MoveIntoTurn(const VyrFace& face, const VyrSurParam& place) {
@@ -263,12 +311,12 @@ Continuations TopoGeodesicChangeFace(VyrGeoFactory* factory, VyrSoftwareConfigur
     if (supports.Size() == 0) return {};
     boundaryCell = supports[1];
   }
-  VyrMathVector direction = GetArrivingDirection(piece);
   if (auto* const corner = VyrAs<VyrVertex>(boundaryCell)) {
-    return VertexCrossing(factory, configuration, shell, currentFace, corner, direction).Find(stopAtGap, plainMode);
+    return VertexCrossing(factory, configuration, shell, currentFace, corner, piece).Find(stopAtGap, plainMode);
   }
   auto* const edge = VyrAs<VyrEdge>(boundaryCell);
   if (!edge) ThrowSketchError(kNoCell);
+  VyrMathVector direction = GetArrivingDirection(piece);
   VyrFace* const next = FindOtherFace(shell ? static_cast<VyrTopology*>(shell) : body, currentFace, edge);
   if (!next) return {};
   if (crossedGap && VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_R19SP1)) {
@@ -278,7 +326,9 @@ Continuations TopoGeodesicChangeFace(VyrGeoFactory* factory, VyrSoftwareConfigur
   if (!plainMode && stopAtGap && gap >= resolution) return {};
   if (plainMode || gap <= resolution ||
       !VyrIsAtLevel(configuration, VyrKroVersionLevel_ParallelGeodesic_PtDirEnhancement)) {
-    return {CarryOver(currentFace, next, edge, end, direction)};
+    VyrGeodesicContinuation onNext = CarryOver(currentFace, next, edge, end, direction);
+    if (gap <= resolution) KeepPlace(shell, currentFace, piece, direction, onNext);
+    return {onNext};
   }
   VyrGeodesicContinuation over;
   if (!TopoGeodesicEvalTangent(factory, configuration, shell, currentFace, next, edge, end, direction, over.parameter,

@@ -137,11 +137,13 @@ private:
       if (stretch.edges.Size() == 0) continue;
       const double leapt = way.consumedLength + stretch.leapt;
       left_ -= leapt;
-      if (std::abs(leapt) > resolution_) LeapOver(leapt);
+      LeapOver(leapt);
       for (VyrEdge* const edge : stretch.edges) Keep(edge, face, stretch.endsInside);
       if (!input_.supportShell || left_ <= resolution_) return {};
-      return ProtectedTopoGeodesicChangeFace(factory_, configuration_, input_.supportBody, input_.supportShell, face,
-                                             lastEdge_, seesGaps_, crossedGap_);
+      std::vector<VyrGeodesicContinuation> next = ProtectedTopoGeodesicChangeFace(
+          factory_, configuration_, input_.supportBody, input_.supportShell, face, lastEdge_, seesGaps_, crossedGap_);
+      for (VyrGeodesicContinuation& one : next) one.EnterLimits();
+      return next;
     }
     return {};
   }

@@ -1,14 +1,11 @@
 #include "VyrSketchResultCx2.h"
 
-#include "NormalInShell.h"
 #include "SketchTrace.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrPCurve.h"
-#include "VyrShell.h"
-#include "VyrSurface.h"
 
 VyrSketchResultCx2::VyrSketchResultCx2(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrEdge* edge,
                                        VyrBody* body, VyrShell* shell, VyrFace* face, VyrCell* endCell, int endsInside,
@@ -27,21 +24,6 @@ VyrSketchResultCx2::VyrSketchResultCx2(VyrGeoFactory* factory, VyrSoftwareConfig
   }
   const VyrPCurve* const pcurve = edge->GetCurve()->GetPCurve(face ? face->GetSurface() : nullptr);
   if (pcurve) last.parameter = pcurve->EvalSurParam(edge->GetCurve()->ConvertParam(end, pcurve));
-  // An edge that ends close before a border counts as ending there. As far as it is short of the border it is beyond
-  // that of the next face.
-  if (face && pcurve) {
-    const VyrMathPoint place = face->GetSurface()->EvalPoint(last.parameter);
-    for (VyrGeodesicContinuation& next : ends_) {
-      if (next.consumedLength > 0) continue;
-      const VyrMathVector way = place - next.face->GetSurface()->EvalPoint(next.parameter);
-      VyrMathVector along = last.direction, onward = next.direction;
-      along.Normalize();
-      onward.Normalize();
-      const VyrMathVector across = EvalNormalInShell(shell, last.face, last.parameter) ^ along,
-                          aside = EvalNormalInShell(shell, next.face, next.parameter) ^ onward;
-      next.Shift(onward * (way * along) + aside * (way * across));
-    }
-  }
   ends_.push_back(last);
 }
 

@@ -65,10 +65,14 @@ struct Frame {
   }
 };
 
-double GetSignedDistance(const VyrMathPoint& from, const VyrMathPoint& to, const VyrMathVector& direction) {
-  const VyrMathVector step = to - from;
-  const double ahead = step * direction;
-  return ahead > 0 ? step.Norm() : ahead < 0 ? -step.Norm() : 0.0;
+// What a line takes to come over a gap, as if both faces went on to where they meet; at most the width of the gap. It
+// changes evenly with the line, also where the gap lies square to one of both directions.
+double MeasureLeap(const VyrMathPoint& from, const VyrMathPoint& to, VyrMathVector arriving, VyrMathVector leaving) {
+  arriving.Normalize();
+  leaving.Normalize();
+  const VyrMathVector gap = to - from;
+  const double width = gap.Norm(), ahead = gap * (arriving + leaving), turn = 1 + arriving * leaving;
+  return std::abs(ahead) < width * turn ? ahead / turn : std::copysign(width, ahead);
 }
 
 // The plane in which the line bends.
@@ -223,6 +227,22 @@ public:
     return FindFaceBehind(edge, face_, body_);
   }
 
+  // A line that starts beside the border, within the tolerance, comes over it where it meets it. Answers the way there.
+  double GoToBorder(const VyrMathVector& direction) {
+    constexpr double kFlat = 0.01;
+    VyrMathVector normal;
+    const VyrMathVector along = on_->EvalFirstDerivative(at_), way = on_->EvalPoint(at_) - point_;
+    if (!face_->GetSurface()->EvalNormal(input_, normal)) return 0;
+    const VyrMathVector across = normal ^ along;
+    const double ahead = direction * across;
+    if (std::abs(ahead) < kFlat * direction.Norm() * along.Norm()) return 0;
+    const VyrMathVector line = direction * (way * across / ahead);
+    const VyrCrvLimits limits = curve_->ConvertLimits(edge_->GetLimits(), on_);
+    at_.SetParam(std::clamp(at_.GetParam() + (line - way) * along / along.SquareNorm(), limits.GetLow().GetParam(),
+                            limits.GetHigh().GetParam()));
+    return ahead * (way * across) < 0 ? -line.Norm() : line.Norm();
+  }
+
   // The place on the face that was found. False when the edge has no p-curve there.
   bool Locate(VyrFace* behind, VyrMathVector* guide, VyrMathVector* direction, VyrSurParam& place, double& distance) {
     distance = 0;
@@ -324,7 +344,7 @@ bool TopoGeodesicEvalTangent(VyrGeoFactory* factory, VyrSoftwareConfiguration* c
     directionOut = next.direction;
     reached = next.pcurve->EvalPoint(next.param);
   }
-  distanceOut = GetSignedDistance(frame1.point, reached, direction);
+  distanceOut = MeasureLeap(frame1.point, reached, direction, directionOut);
   return true;
 }
 
@@ -380,9 +400,9 @@ bool NewTopoGeodesicEvalTangent(VyrGeoFactory* factory, VyrSoftwareConfiguration
   if (pcurveOut && crvParamOut) *pcurveOut = pcurve2, *crvParamOut = at2;
   parameterOut = pcurve2->EvalSurParam(at2);
   const Frame frame2(*edge->GetCurve(), *pcurve2, at2, shell, face);
-  distanceOut = GetSignedDistance(frame1.point, frame2.point, direction);
   if (!edgeOnFace1) {
     directionOut = frame2.Carry(frame1, direction);
+    distanceOut = MeasureLeap(frame1.point, frame2.point, direction, directionOut);
     return true;
   }
   VyrMathVector axis(1, 0, 0);
@@ -392,6 +412,7 @@ bool NewTopoGeodesicEvalTangent(VyrGeoFactory* factory, VyrSoftwareConfiguration
   if ((frame1.normal ^ axis) * direction < 0) axis = -axis;
   const double angle = frame1.normal.GetAngleTo(frame2.normal);
   directionOut = VyrMathTransformation(angle, VyrMathLine(frame1.point, axis)) * direction;
+  distanceOut = MeasureLeap(frame1.point, frame2.point, direction, directionOut);
   return true;
 }
 
@@ -467,13 +488,14 @@ int FindAdjacentFaceFromParam(VyrGeoFactory* factory, VyrSoftwareConfiguration* 
     if (!behind) continue;
     auto found = std::make_unique<VyrSurParam>();
     double distance = 0;
+    const double toBorder = direction ? place.GoToBorder(*direction) : 0;
     if (!place.Locate(behind, guide, direction, *found, distance)) {
       VyrKronull();
       return 0;
     }
     faces.Append(behind);
     parameters.Append(found.release());
-    if (distances) distances->Append(distance);
+    if (distances) distances->Append(toBorder + distance);
   }
   return faces.Size();
 }

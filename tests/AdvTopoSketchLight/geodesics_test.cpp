@@ -169,12 +169,14 @@ TEST_F(PointDirGeodesics, EndWhereTheClosedFormsSay) {
       {"from the border over an edge", box, {10, 5, 10}, {1, 0, 0}, 6, 6, {10, 5, 4}},
       // Too little of the line lies on the first face for an edge.
       {"from just beside an edge", box, {9.99995, 5, 10}, {1, 0, 0}, 6, 6, {10, 5, 4}},
+      {"from beside an edge, aslant", grid, {9.9996, 5, 0}, {3, 4, 0}, 6, 6, {13.5996, 9.8, 0}},
+      {"past a vertex", grid, {7.0005, 6, 0}, {3, 4, 0}, 10, 10, {13.0005, 14, 0}},
       {"out of the shell", grid, {0, 5, 0}, {-1, 0, 0}, 6, 0, {0, 5, 0}},
   };
   for (const Case& it : cases) {
     SCOPED_TRACE(it.name);
     const Line line = Trace(Keep(it.make(*factory_)), it.from, it.direction, it.length);
-    EXPECT_NEAR(line.length, it.reached, 1e-4);
+    EXPECT_NEAR(line.length, it.reached, 1e-3);  // without what is too short for an edge
     EXPECT_LT(line.end.DistanceTo(it.end), 1e-4) << line.end.GetX() << " " << line.end.GetY() << " " << line.end.GetZ();
   }
 }

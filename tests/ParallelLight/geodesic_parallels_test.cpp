@@ -235,26 +235,28 @@ TEST_F(GeodesicParallel, StaysWholeOverGapsThatItsLinesCrossAtAFlatAngle) {
 // The straightest way over a fold turns nowhere, also where the fold has a gap: its parallels are as long as it is.
 TEST_F(GeodesicParallel, RunsOnOverAFoldWithAGap) {
   const double gap = 0.02;
-  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 30, 0})),
-                           Keep(MakeSheet(*factory_, {10, 0, gap}, {0, 0, 20}, {0, 30, 0}))};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-  join->SetTolerance(2 * gap);
-  join->Run();
-  VyrBody* const shell = Keep(join->GetResult());
-  VyrFace* const floor = CellsOf<VyrFace>(shell)[1];
-  VyrSurParam start;
-  floor->GetSurface()->GetParam({8, 12, 0}, start);
-  for (const double angle : {0.5, 1.0, 1.4}) {
+  const struct { double height, angle, length; } cases[] = {{20, 0.5, 15}, {20, 1.0, 15}, {20, 1.4, 15}, {10, 0.5, 6}};
+  for (const auto& [height, angle, length] : cases) {
+    VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 30, 0})),
+                             Keep(MakeSheet(*factory_, {10, 0, gap}, {0, 0, height}, {0, 30, 0}))};
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+    join->SetTolerance(2 * gap);
+    join->Run();
+    VyrBody* const shell = Keep(join->GetResult());
+    VyrFace* const floor = CellsOf<VyrFace>(shell)[1];
+    VyrSurParam start;
+    floor->GetSurface()->GetParam({8, 12, 0}, start);
     VyrMathVector direction(std::cos(angle), std::sin(angle), 0);
     VyrSketchGeodesic* line =
-        VyrCreateGeodesicPointDir(factory_, &data_, shell, floor, &start, &direction, 15, VyrSkillBasic);
+        VyrCreateGeodesicPointDir(factory_, &data_, shell, floor, &start, &direction, length, VyrSkillBasic);
     VyrBody* wire = nullptr;
     line->GetResult(wire);
     Remove(line);
     ASSERT_EQ(Keep(wire)->GetNbCells(1), 2);
     for (const short side : {1, -1}) {
       for (const int corners : {VyrExtrapolTangency, VyrExtrapolCorner}) {
-        SCOPED_TRACE(testing::Message() << angle << " side " << side << " corners " << corners);
+        SCOPED_TRACE(testing::Message() << height << " high, angle " << angle << " side " << side << " corners "
+                                        << corners);
         const std::unique_ptr<VyrDistanceTool> tool = MakeTool(2, side);
         const std::unique_ptr<VyrExtrapolParallelTool> joints(
             CreateExtrapolParallelTool(factory_, &data_, tool.get(), shell, corners));
@@ -264,7 +266,7 @@ TEST_F(GeodesicParallel, RunsOnOverAFoldWithAGap) {
         ASSERT_TRUE(result);
         EXPECT_EQ(FindFaults(Keep(result)), "");
         EXPECT_EQ(result->GetNbDomains(), 1);
-        EXPECT_NEAR(MeasureLength(result), 15, 2 * gap / std::cos(angle));
+        EXPECT_NEAR(MeasureLength(result), length, 2 * gap / std::cos(angle));
       }
     }
   }
