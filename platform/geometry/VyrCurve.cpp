@@ -82,7 +82,10 @@ VyrMathVector VyrCurve::EvalSecondDerivative(const VyrCrvParam& at) const {
 }
 
 VyrCrvLimits VyrCurve::GetLimits() const {
-  return {VyrCrvParam(low_, this), VyrCrvParam(high_, this)};
+  const VyrCrvParam low(low_, this);
+  VyrCrvParam high = low;
+  high.SetParam(high_);
+  return {low, high};
 }
 
 VyrCrvLimits VyrCurve::GetMaxLimits() const {

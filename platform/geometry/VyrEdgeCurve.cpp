@@ -198,31 +198,32 @@ std::optional<VyrEdgeCurve::Tie> VyrEdgeCurve::TieEnds(const VyrGeoFactory* fact
     VyrMathPoint low, high;
   };
   VyrFewList<Ends, 3> ends;
-  Tie tie;
+  std::optional<Tie> tie(std::in_place);
   double squareGap = 0;
+  VyrCrvEvalLocal at;
   for (VyrCurve* const curve : curves) {
-    if (!VyrIsIn(factory, curve) || curve->IsATypeOf(kTypeId) || Find(tie.members, curve)) return std::nullopt;
+    if (!VyrIsIn(factory, curve) || curve->IsATypeOf(kTypeId) || Find(tie->members, curve)) return std::nullopt;
     const VyrCrvLimits limits = curve->GetLimits();
     const double low = limits.GetLow().GetParam(), high = limits.GetHigh().GetParam();
     if (limits.GetState() != 0 || !(low < high)) return std::nullopt;
-    if (tie.members.empty()) tie.low = low, tie.high = high;
+    const bool isFirst = tie->members.empty();
+    if (isFirst) tie->low = low, tie->high = high;
     if (curves.Size() > 1) {
       if (!curve->IsStraight()) return std::nullopt;
-      VyrCrvEvalLocal start, end;
-      curve->EvalAt(low, 0, start);
-      curve->EvalAt(high, 0, end);
+      curve->EvalAt(low, 0, at);
+      const VyrMathPoint start = at.point;
+      curve->EvalAt(high, 0, at);
       for (const Ends& other : ends) {
-        const double apart = std::max(start.point.SquareDistanceTo(other.low), end.point.SquareDistanceTo(other.high));
+        const double apart = std::max(start.SquareDistanceTo(other.low), at.point.SquareDistanceTo(other.high));
         if (&other == ends.begin() && !(std::sqrt(apart) <= factory->GetResolution())) return std::nullopt;
         squareGap = std::max(squareGap, apart);
       }
-      ends.push_back({start.point, end.point});
+      ends.push_back({start, at.point});
     }
-    const bool isFirst = tie.members.empty();
-    tie.members.push_back({curve, isFirst ? VyrParamMap() : VyrParamMap(tie.low, tie.high, low, high)});
+    tie->members.push_back({curve, isFirst ? VyrParamMap() : VyrParamMap(tie->low, tie->high, low, high)});
   }
-  if (tie.members.empty()) return std::nullopt;
-  tie.gap = std::sqrt(squareGap);
+  if (tie->members.empty()) return std::nullopt;
+  tie->gap = std::sqrt(squareGap);
   return tie;
 }
 

@@ -59,7 +59,10 @@ VyrParamMap::VyrParamMap(double t0, double t1, double s0, double s1) {
   }
   if (t0 == s0 && t1 == s1) return;
   const double slope = (s1 - s0) / (t1 - t0);
-  *this = VyrParamMap({{t0, s0, slope}, {t1, s1, slope}}, true);
+  table_ = std::make_unique<Table>();
+  table_->nodes.push_back({t0, s0, slope});
+  table_->nodes.push_back({t1, s1, slope});
+  table_->isLinear = true;
 }
 
 VyrParamMap::VyrParamMap(const std::vector<Node>& nodes, const Target& target, double tolerance) {

@@ -43,14 +43,14 @@ public:
   VyrBody* Make(int dimension) {
     CheckPoints(dimension);
     if (dimension > 0) NumberSides();
-    if (dimension == 2) {
-      FindPiecesAtSides();
-      FindPlanes();
-    }
+    if (dimension == 2) FindPiecesAtSides();
     body_ = factory_.CreateBody();
     try {
       body_->MarkPolyhedral();
-      if (dimension == 2) MakeFaces();
+      if (dimension == 2) {
+        MakePlanes();
+        MakeFaces();
+      }
       if (dimension == 1) MakeWires();
       if (dimension == 0) MakeVertexDomains();
     } catch (...) {
@@ -143,34 +143,31 @@ private:
   }
 
   // Neighbours in one plane share it.
-  void FindPlanes() {
-    planeOf_.reserve(pieces_.size());
+  void MakePlanes() {
+    planes_.reserve(pieces_.size());
     senses_.reserve(pieces_.size());
     auto side = sides_.begin();
     for (int piece = 0; piece < static_cast<int>(pieces_.size()); ++piece) {
       const std::vector<int>& corners = pieces_[piece];
       const VyrMathPlane plane = FindPlane(corners);
-      int shared = -1;
+      VyrPlane* shared = nullptr;
       for (std::size_t i = 0; i < corners.size(); ++i) {
         for (const int other : GetPiecesAt(*side++)) {
-          if (shared >= 0 || other >= piece) break;
-          const int number = planeOf_[other];
-          if (IsInPlane(corners, planes_[number], factory_.GetTolerance().GetLengthTolerance())) shared = number;
+          if (shared || other >= piece) break;
+          VyrPlane* const near = planes_[other];
+          if (IsInPlane(corners, near->GetMathPlane(), factory_.GetTolerance().GetLengthTolerance())) shared = near;
         }
       }
-      planeOf_.push_back(shared < 0 ? static_cast<int>(planes_.size()) : shared);
-      senses_.push_back(shared >= 0 && plane.GetNormal() * planes_[shared].GetNormal() < 0 ? -1 : 1);
-      if (shared < 0) planes_.push_back(plane);
+      planes_.push_back(shared ? shared : factory_.CreatePlane(plane));
+      senses_.push_back(shared && plane.GetNormal() * shared->GetNormal() < 0 ? -1 : 1);
     }
   }
 
   void MakeFaces() {
-    surfaces_.reserve(planes_.size());
-    for (const VyrMathPlane& plane : planes_) surfaces_.push_back(factory_.CreatePlane(plane));
     auto side = sides_.begin();
     VyrListPtrVyrCell faces(static_cast<int>(pieces_.size()));
     for (std::size_t piece = 0; piece < pieces_.size(); ++piece) {
-      VyrFace* const face = body_->CreateFace(surfaces_[planeOf_[piece]], senses_[piece]);
+      VyrFace* const face = body_->CreateFace(planes_[piece], senses_[piece]);
       VyrLoop* const loop = body_->CreateLoop();
       face->AddDomain(loop);
       const std::vector<int>& corners = pieces_[piece];
@@ -267,9 +264,9 @@ private:
     VyrLine* const line = factory_.CreateLine(points_[from], points_[to]);
     curves_.RemoveAll();
     curves_.Append(line);
-    VyrFewList<VyrSurface*, 2> known;
+    VyrFewList<VyrPlane*, 2> known;
     for (const int piece : GetPiecesAt(side)) {
-      VyrSurface* const surface = surfaces_[planeOf_[piece]];
+      VyrPlane* const surface = planes_[piece];
       if (std::find(known.begin(), known.end(), surface) != known.end()) continue;
       known.push_back(surface);
       VyrSurParam start, end;
@@ -290,10 +287,8 @@ private:
   const std::vector<VyrMathPoint>& points_;
   const Pieces& pieces_;
   VyrBody* body_ = nullptr;
-  std::vector<VyrMathPlane> planes_;   // different ones
-  std::vector<VyrSurface*> surfaces_;  // made from them
-  std::vector<int> planeOf_;           // of the pieces
-  std::vector<signed char> senses_;    // of their normals on these
+  std::vector<VyrPlane*> planes_;    // of the pieces
+  std::vector<signed char> senses_;  // of their normals on these
   std::vector<VyrVertex*> vertices_;
   std::vector<int> sides_;       // number of each side, piece after piece
   std::vector<VyrEdge*> edges_;  // by number
