@@ -386,23 +386,25 @@ double GetObliqueness(VyrTopRibNuplet& nuplet, int side, int support) {
   return 1 / std::max(std::sin(angle), 1 / kGreatest);
 }
 
-// Gap that a nuplet end may have towards its supports; neighbours that are points on the support add theirs.
-double GetAllowedGap(VyrTopRib* rib, VyrTopRibNuplet* nuplet, int side, int support) {
-  const auto read = [](VyrTopRibNuplet& of, int at) {
-    double gap = 0;
-    return of.GetGapMax(at, gap) ? gap : 0;
-  };
+double ReadGap(VyrTopRibNuplet& nuplet, int side) {
+  double gap = 0;
+  return nuplet.GetGapMax(side, gap) ? gap : 0;
+}
+
+// What a nuplet end may leave open on its support where such a gap lies between the borders; neighbours that are points
+// on the support add theirs.
+double GetAllowedGap(VyrTopRib* rib, VyrTopRibNuplet* nuplet, int side, int support, double known) {
   // Borders may lie apart by the resolution where no gap is known.
-  const double resolution = GetTolerance(*nuplet).GetResolution(), known = read(*nuplet, side);
+  const double resolution = GetTolerance(*nuplet).GetResolution();
   const double obliqueness = GetObliqueness(*nuplet, side, support);
   double allowed = known > 0 ? known * obliqueness : resolution * (obliqueness - 1);
   while (rib && nuplet->IsVertexTrack(support)) {
-    allowed += read(*nuplet, -side);
+    allowed += ReadGap(*nuplet, -side);
     const int index = rib->GetNupletIndex(nuplet);
     const int next = index - side;
     if (!index || next < rib->GetStartOfRib() || next > rib->GetEndOfRib()) break;
     nuplet = rib->GetNuplet(next);
-    allowed += read(*nuplet, side);
+    allowed += ReadGap(*nuplet, side);
   }
   return allowed;
 }
@@ -411,6 +413,8 @@ double GetAllowedGap(VyrTopRib* rib, VyrTopRibNuplet* nuplet, int side, int supp
 void AcceptSmallGaps(VyrTopRib* rib, VyrTopRibNuplet* const nuplets[2], const int sides[2], bool rollingOnly,
                      const VyrRawColldouble& gaps, VyrTopRibNupletConnexion& connexion) {
   const VyrSoftwareConfiguration* const configuration = nuplets[0]->GetSoftwareConfiguration();
+  // One gap, though only one of them may know it.
+  const double known = std::max(ReadGap(*nuplets[0], sides[0]), ReadGap(*nuplets[1], sides[1]));
   VyrTopRib* const walked = VyrIsAtLevel(configuration, VyrKroVersionLevel_Parallel_Hermetisation) ? rib : nullptr;
   for (int i = 1; i <= gaps.Size(); ++i) {
     VyrTopRibSuppConnexion* const ofSupport = connexion.GetSupp(i - 1);
@@ -421,7 +425,7 @@ void AcceptSmallGaps(VyrTopRib* rib, VyrTopRibNuplet* const nuplets[2], const in
     }
     const int support = GetSupportNumber(*nuplets[0]->GetMacroTool(), i, rollingOnly);
     for (int k = 0; k < 2; ++k) {
-      ofEnds = std::max(ofEnds, GetAllowedGap(walked, nuplets[k], sides[k], support));
+      ofEnds = std::max(ofEnds, GetAllowedGap(walked, nuplets[k], sides[k], support, known));
       errors += nuplets[k]->GetErrorOnTracks(sides[k]);
     }
     const double allowed = ofOthers + errors + ofEnds + GetTolerance(*nuplets[0]).GetResolution();

@@ -153,11 +153,17 @@ bool VyrTopRib::CheckIfClosed(VyrTopRibPropagation propagation, bool connect, bo
     return false;
   }
 
+  // The gap between the ends is known from where they could go on. With a guide its corners would count as gaps, too.
+  const auto findGap = [&](int direction, VyrTopRibNuplet* nuplet) {
+    if (nuplet->IsSingleTrack()) GetSupportCandidates(direction, propagation, nuplet, false);
+  };
+  findGap(1, last);
   int confused, lowest;
   GetConfusedPart(-1, startOfRib_, confused, lowest);
   const int highest = startOfRib_;
   for (int i = lowest; i <= highest; ++i) {
     VyrTopRibNuplet* const start = GetNuplet(i);
+    findGap(-1, start);
     Closure closure;
     closure.start = i;
     if (!VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Rib_InhibitPrematureClosingConnection) ||
