@@ -130,7 +130,7 @@ void DropTwistedEnd(VyrParallelRun& run, VyrG1Parallel& parallel, bool atStart, 
     }
     VyrListPtrVyrGeometry gone{wire->GetCell(dropped), wire->GetVertex(atStart ? 0 : count)};
     if (count == 1) gone.Append(wire->GetVertex(atStart ? 1 : 0));
-    run.journal->ReportDeletion(gone);
+    if (run.journal) run.journal->ReportDeletion(gone);
     ReplaceWire(parallel, position, rest);
   }
   VyrBody*& piece = atStart ? parallel.pieceBefore : parallel.pieceAfter;

@@ -70,7 +70,8 @@ int VyrTopParallelCx2::PrepareWire(VyrParallelRun& run) {
 }
 
 int VyrTopParallelCx2::LayDownWire(VyrParallelRun& run) {
-  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  const auto journal =
+      VyrRef<VyrKroJournalList>::Adopt(run.journal ? new VyrKroJournalList(GetSoftwareConfiguration()) : nullptr);
   run.data.SetJournal(journal.get());
   workingWire_ = wire_;
   if (run.level >= VyrKroVersionLevel_ParallelManagePointDiscontinuityEnhanced && run.law->HasPointDiscontinuities())
@@ -86,6 +87,6 @@ int VyrTopParallelCx2::LayDownWire(VyrParallelRun& run) {
 
   const bool offsets =
       run.resolution <= std::abs(run.greatestDistance) || run.resolution <= run.greatestDistance - run.leastDistance;
-  if (laid != wire_ || !offsets) run.journal->InsertJournal(journal.get());
+  if (journal && (laid != wire_ || !offsets)) run.journal->InsertJournal(journal.get());
   return 0;
 }

@@ -88,7 +88,7 @@ int VyrTopParallelCx2::ComputeG1Parallel(VyrParallelRun& run, VyrG1Parallel& par
   VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_);
   const int nbGuides = static_cast<int>(run.parallels.size());
   VyrRef<VyrKroJournalList> outerJournal = run.journal;
-  run.journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  if (run.journal) run.journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
   int twistCheck = 1;
   if (options_.allowsTwists == 1) {
     twistCheck = run.level < VyrKroVersionLevel_Parallel_NewTwistDetection ? 0

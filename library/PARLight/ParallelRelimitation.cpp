@@ -104,6 +104,7 @@ VyrBody* RunRelimitation(VyrParallelRun& run, VyrBody* const (&arcs)[2], VyrKroJ
   const std::unique_ptr<VyrParallelRelimitOpe> op(
       VyrCreateParallelRelimitOpe(run.factory, &run.data, run.support, run.side));
   op->SetThickWireMode(run.isThickWire);
+  op->SetReporting(journal != nullptr);
   std::vector<int> places;  // of the parallels among the given bodies
   int nbGiven = 0;
   for (const VyrG1Parallel& parallel : run.parallels) {
@@ -198,7 +199,8 @@ int VyrTopParallelCx2::CutParallels(VyrParallelRun& run) {
   run.data.SetJournal(nullptr);
   SaveForDebug("ParallelRelimitOpe_Cx2", ListSupportFirst(run, support_, wire_));
 
-  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  const auto journal =
+      VyrRef<VyrKroJournalList>::Adopt(run.journal ? new VyrKroJournalList(GetSoftwareConfiguration()) : nullptr);
   run.relimited = RunRelimitation(run, {nullptr, nullptr}, journal.get());
   const bool keepsCuts = run.cleaning3D == 1 && run.extrapolationStatus == 1;
   if (keepsCuts && run.relimited) FindIntersectionVertices(run.relimited, journal.get(), keptCells_);
@@ -221,7 +223,7 @@ int VyrTopParallelCx2::CutParallels(VyrParallelRun& run) {
       run.level >= VyrKroVersionLevel_Parallel_CasDeLaMarche && !(found[0] && found[1])) {
     RelimitWithArcs(run, found);
     if (keepsCuts && run.relimited) FindIntersectionVertices(run.relimited, run.journal.get(), keptCells_);
-  } else {
+  } else if (run.journal) {
     run.journal->InsertJournal(journal.get());
   }
   if (!run.relimited) return 0;
@@ -296,6 +298,7 @@ void VyrTopParallelCx2::RelimitWithArcs(VyrParallelRun& run, const int (&found)[
   const VyrScratch<VyrBody> held[] = {
       {run.factory, arcs[0]}, {run.factory, arcs[1]}, {run.factory, vertexBodies[0]}, {run.factory, vertexBodies[1]}};
 
+  // It tells the edges of the arcs from the others.
   const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
   run.relimited = RunRelimitation(run, arcs, journal.get());
   SaveForDebug("ParallelRelimitOpeRattrapage", ListSupportFirst(run, support_, wire_));
@@ -310,7 +313,7 @@ void VyrTopParallelCx2::RelimitWithArcs(VyrParallelRun& run, const int (&found)[
     run.factory->Remove(run.relimited);
     run.relimited = rest.Get()->GetNbDomains() ? rest.Keep() : nullptr;
   }
-  run.journal->InsertJournal(journal.get());
+  if (run.journal) run.journal->InsertJournal(journal.get());
 }
 
 void VyrTopParallelCx2::TakeResult(VyrParallelRun& run) {

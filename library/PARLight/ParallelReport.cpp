@@ -378,10 +378,8 @@ void VyrTopParallelCx2::MakeReport(VyrRef<VyrKroJournalList>& journal, VyrGeomet
   const int kind = extrapolationTool_->GetExtrapInfo();
   const bool hasCorners = kind == VyrExtrapolCorner || kind == VyrExtrapolThickWireCorner;
   for (VyrDomain* const domain : VyrDomainsOf(result_)) {
-    auto* const wire = VyrAs<VyrWire>(domain);
-    if (!wire) throw VyrTopOpIntError(0, "TopOpInNull");
     VyrVertex *first = nullptr, *last = nullptr;
-    wire->GetExtremities(first, last);
+    domain->GetExtremities(first, last);
     if (!first || first == last) continue;
     if (hasCorners) {
       journal->ReportCreation({}, first, new VyrKroJournalInfo(1));

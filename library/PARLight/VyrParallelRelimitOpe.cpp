@@ -106,7 +106,8 @@ void ForgetSupport(VyrKroJournalList* journal) {
 int VyrParallelRelimitOpe::RunOperator() {
   if (!GetFactory()) throw VyrTopOpInError("TopOpInNull");
   CleanResults();
-  journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  journal_ =
+      VyrRef<VyrKroJournalList>::Adopt(isReporting_ ? new VyrKroJournalList(GetSoftwareConfiguration()) : nullptr);
   for (int i = 0; i < static_cast<int>(bodies_.size()); ++i) ExtractPieces(i);
   return Relimit();
 }
@@ -145,7 +146,7 @@ int VyrParallelRelimitOpe::Relimit() {
   SaveForDebug("ApresParallelSort", {solved.Get(), support_});
   if (solved.Get()->GetNbDomains()) SetResult(LayDown(solved.Get()));
   if (GetStoredResult() == solved.Get()) solved.Keep();
-  CompleteJournal();
+  if (journal_) CompleteJournal();
   return 0;
 }
 
@@ -164,7 +165,8 @@ void VyrParallelRelimitOpe::Connect(ParallelCrossings& crossings) const {
 VyrBody* VyrParallelRelimitOpe::LayDown(VyrBody* solved) {
   constexpr int kWholly = 2;
   if (solved->IsLyingOn(support_) == kWholly) return solved;
-  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  const auto journal =
+      VyrRef<VyrKroJournalList>::Adopt(journal_ ? new VyrKroJournalList(GetSoftwareConfiguration()) : nullptr);
   VyrTopData data(GetSoftwareConfiguration(), journal.get());
   const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(GetFactory(), &data, solved, support_));
   layDown->SetJournalType(VyrKroJournal::Modification);
@@ -175,8 +177,10 @@ VyrBody* VyrParallelRelimitOpe::LayDown(VyrBody* solved) {
     if (laid != solved) GetFactory()->Remove(laid);
     throw VyrTopOpInError("TopOpInNull");
   }
-  ForgetSupport(journal.get());
-  journal_->InsertJournal(journal.get());
+  if (journal) {
+    ForgetSupport(journal.get());
+    journal_->InsertJournal(journal.get());
+  }
   return laid;
 }
 

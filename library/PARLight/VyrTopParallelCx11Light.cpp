@@ -52,8 +52,9 @@ VyrBody* Relimit(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration
     saved.Append(body);
   }
   SaveForDebug("ParallelRelimitOpe_Cx11", saved);
+  relimitation->SetReporting(journal != nullptr);
   relimitation->Run();
-  const auto own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration));
+  const auto own = VyrRef<VyrKroJournalList>::Adopt(journal ? new VyrKroJournalList(configuration) : nullptr);
   const VyrScratch<VyrBody> cut(factory, relimitation->GetResult(own.get()));
   if (journal) journal->InsertJournal(own.get());
   VyrUnfinishedBody wires(factory);
@@ -113,8 +114,8 @@ int VyrTopParallelCx11Light::RunExactOperator() {
     one.wire->Get()->AddDomain(wire_->GetDomain(i), 3);
     one.result = std::make_unique<VyrScratch<VyrBody>>(factory, nullptr);
     // Several wires report side by side, and each journal is handed over when it is complete.
-    if (count > 1) one.journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration));
-    VyrTopData data(configuration, count > 1 ? one.journal.get() : journal);
+    if (count > 1 && journal) one.journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration));
+    VyrTopData data(configuration, one.journal ? one.journal.get() : journal);
     try {
       one.parallel = std::make_unique<VyrTopParallelCx2>(factory, &data, extrapolationTool_, one.wire->Get());
       VyrTopParallelCx2& parallel = *one.parallel;

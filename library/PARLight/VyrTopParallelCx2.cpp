@@ -18,6 +18,7 @@
 
 #include "LayDownForParallel.h"
 #include "SaveForDebug.h"
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCompositeLaw.h"
 #include "VyrDomainsOf.h"
@@ -35,6 +36,7 @@
 #include "VyrSubdBooleanCleaner.h"
 #include "VyrTopDistanceTool.h"
 #include "VyrVertex.h"
+#include "VyrWire.h"
 #include "VyrWireIntersectionChecker.h"
 
 namespace {
@@ -49,6 +51,12 @@ void PrintLaw(const VyrCompositeLaw& law) {
   VyrKroOutput& out = VyrKroOutput::GetOut();
   out << "UQB : ------------ Trace de la loi du parallel ------------ \n";
   for (int i = 0; i <= 200; ++i) out << i * 0.005 << "\t" << law.Eval(i * 0.005) << "\n";
+}
+
+void RequireWires(const VyrBody& result) {
+  for (const VyrDomain* const domain : VyrDomainsOf(&result)) {
+    if (!VyrAs<VyrWire>(domain)) throw VyrTopOpIntError(0, "TopOpInNull");
+  }
 }
 
 }  // namespace
@@ -116,8 +124,10 @@ int VyrTopParallelCx2::RunExactOperator() {
   VyrCompositeLaw* const law = distanceTool_->GetLaw();
   SaveForDebug("PbLaidOfParallel", {support_, wire_, law});
 
-  // Later steps follow cells through the journal, also when the caller wants none.
-  const auto own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  // Cleaning and the extension up to the shell follow cells through the journal, also when the caller wants none.
+  const bool isFollowed = simplifyTool_ || options_.extrapolationDirection;
+  const auto own = VyrRef<VyrKroJournalList>::Adopt(
+      isFollowed && !GetJournal() ? new VyrKroJournalList(GetSoftwareConfiguration()) : nullptr);
   VyrKroJournalList* const journal = GetJournal() ? GetJournal() : own.get();
   const int status = ComputeParallel(level, &data, law, journal);
   if (status || !result_) return status;
@@ -194,7 +204,7 @@ int VyrTopParallelCx2::ComputeParallel(short level, VyrTopData* topData, VyrComp
     if (VyrIsMissing({law})) return 99;
     PrintLaw(*law);
   }
-  if (VyrIsMissing({topData, journal, GetFactory(), extrapolationTool_})) return 99;
+  if (VyrIsMissing({topData, GetFactory(), extrapolationTool_})) return 99;
   if (VyrIsMissing({wire_, distanceTool_})) return 1;
   constexpr short kDirectional = 7;
   if (distanceTool_->GetType() == kDirectional) VyrThrowNotImplemented();
@@ -208,8 +218,7 @@ int VyrTopParallelCx2::ComputeParallel(short level, VyrTopData* topData, VyrComp
   run.resolution = GetFactory()->GetResolution();
   run.givenData = topData;
   run.data = VyrTopData(GetSoftwareConfiguration());
-  run.callerJournal = journal;
-  run.journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  if (journal) run.journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
   run.law = law;
   law->GetExtrema(run.leastDistance, run.greatestDistance);
   // No place of a model is as far away, and squares of such distances cannot be told apart.
@@ -227,9 +236,11 @@ int VyrTopParallelCx2::ComputeParallel(short level, VyrTopData* topData, VyrComp
     if (!status && !isIdentity) status = ComputeG1Parallels(run);
     if (!status && !isIdentity) status = JoinParallels(run);
     if (!status && !isIdentity) status = RelimitParallels(run);
-    if (!status && result_) CompleteJournal(run);
+    const bool isReported = !status && result_ && run.journal;
+    if (isReported) CompleteJournal(run);
     CleanUp(run, true);
-    if (!status && result_) MakeReport(run.journal, run.inputStart, run.inputEnd, run.boundary);
+    if (!status && result_) RequireWires(*result_);
+    if (isReported) MakeReport(run.journal, run.inputStart, run.inputEnd, run.boundary);
   } catch (const VyrError& error) {
     failure = VyrTopOpErrorConverter(error);
     try {
@@ -244,7 +255,7 @@ int VyrTopParallelCx2::ComputeParallel(short level, VyrTopData* topData, VyrComp
   if (failure) failure->Raise();
   if (status) return status;
 
-  journal->InsertJournal(run.journal.get());
+  if (journal) journal->InsertJournal(run.journal.get());
   if (result_) VyrSubdBooleanCleaner({result_}, this);
   SaveForDebug("ParallelDone", {support_, wire_, law, result_});
   return 0;
