@@ -79,13 +79,14 @@ int VyrExtrapThickWireStraightRelimitTool::ComputeExtrapolationPar(VyrBody** gui
       pieces[0] && pieces[1] &&
       VyrIsAtLevel(GetData().GetSoftwareConfiguration(), VyrKroVersionLevel_ParallelManagePointDiscontinuity);
   if (turnsBack || (asksEnds && IsPointDiscontinuity(guides))) {
-    if (VyrIsMissing({pieces[0], pieces[1], journal, GetSupport()})) return 0;
-    VyrBody* const segment = MakeSegment(edges, *journal);
+    if (VyrIsMissing({pieces[0], pieces[1], GetSupport()})) return 0;
+    VyrBody* const segment = MakeSegment(edges, journal);
     if (!segment) return 0;
     results[0] = segment;
     return 2;
   }
-  const auto own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetData().GetSoftwareConfiguration()));
+  const auto own = VyrRef<VyrKroJournalList>::Adopt(
+      journal ? new VyrKroJournalList(GetData().GetSoftwareConfiguration()) : nullptr);
   const int status = VyrExtrapParTangencyTool::ComputeExtrapolationPar(guides, mappings0, mappings1, pieces, results,
                                                                        own.get(), twists);
   if (journal) own->Duplicate(journal);
@@ -93,9 +94,9 @@ int VyrExtrapThickWireStraightRelimitTool::ComputeExtrapolationPar(VyrBody** gui
 }
 
 VyrBody* VyrExtrapThickWireStraightRelimitTool::MakeSegment(VyrEdge* const (&guideEdges)[2],
-                                                            VyrKroJournalList& journal) const {
+                                                            VyrKroJournalList* journal) {
   VyrGeoFactory* const factory = GetFactory();
-  VyrTopData silent(journal.GetConfiguration());
+  VyrTopData silent(GetData().GetSoftwareConfiguration());
   VyrCurve* line = factory->CreateLine(pieceEnds_[0].end, pieceEnds_[1].start);
   const VyrScratch<VyrBody> segment(factory,
                                     line ? VyrCreateWire(factory, &silent, 1, &line, nullptr, nullptr) : nullptr);
@@ -107,17 +108,18 @@ VyrBody* VyrExtrapThickWireStraightRelimitTool::MakeSegment(VyrEdge* const (&gui
   const bool isWhole =
       layDown->GetDiagnostic() == BodyHasBeenLaidDown && layDown->GetAnalysis() == AfterComputationResultIsLayDown;
   if (VyrIsMissing({isWhole ? laid.Get() : nullptr})) return nullptr;
+  if (!journal) return laid.Keep();
 
   for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(laid.Get())) {
     VyrListPtrVyrCell origins;
     edge->GetLyingOnCells(GetSupport(), origins);
     for (VyrEdge* const guideEdge : guideEdges) origins.Append(guideEdge);
-    journal.ReportCreation(VyrListPtrVyrGeometry(origins), edge, new VyrKroJournalInfo(kStraightEnd));
+    journal->ReportCreation(VyrListPtrVyrGeometry(origins), edge, new VyrKroJournalInfo(kStraightEnd));
   }
   VyrVertex* ends[2] = {nullptr, nullptr};
   laid.Get()->GetDomain(1)->GetExtremities(ends[0], ends[1]);
   for (const int k : {0, 1}) {
-    if (ends[k]) journal.ReportCreation({}, ends[k], new VyrKroJournalInfo(k + 1));
+    if (ends[k]) journal->ReportCreation({}, ends[k], new VyrKroJournalInfo(k + 1));
   }
   return laid.Keep();
 }
