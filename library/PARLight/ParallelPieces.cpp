@@ -292,27 +292,34 @@ double GetJump(const VyrVertex& vertex) {
 
 void ParallelPieces::DropKnotsInGaps(VyrBody* support) {
   const int count = body_.Get()->GetNbDomains();
-  VyrListPtrVyrWire knots;
-  for (int i = 1; i <= count; ++i) {
-    const VyrVertex *start = nullptr, *end = nullptr;
+  const auto getWire = [this](int i) { return static_cast<VyrWire*>(body_.Get()->GetDomain(i)); };
+  // The last wire of a way that comes back to its start; 0 for none.
+  const auto findLast = [&](int first) {
+    const VyrVertex *const start = getWire(first)->GetVertex(0), *end = start;
+    for (int i = first; i <= count && getWire(i)->GetVertex(0) == end; ++i) {
+      end = getWire(i)->GetVertex(getWire(i)->GetNbCells());
+      if (end == start) return i;
+    }
+    return 0;
+  };
+  const auto isInGap = [&](int first, int last) {
     double length = 0, gap = 0;
-    VyrListPtrVyrWire way;
-    for (int k = i; k <= count; ++k) {
-      auto* const wire = static_cast<VyrWire*>(body_.Get()->GetDomain(k));
-      if (end && wire->GetVertex(0) != end) break;
-      if (!start) start = wire->GetVertex(0);
-      end = wire->GetVertex(wire->GetNbCells());
-      way.Append(wire);
+    for (int i = first; i <= last; ++i) {
+      const VyrWire* const wire = getWire(i);
       for (int v = 0; v <= wire->GetNbCells(); ++v) {
         gap = std::max({gap, VyrGetGapUnder(wire->GetVertex(v), support), GetJump(*wire->GetVertex(v))});
       }
       for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) length += edge->GetLength();
-      if (length > kVyrLongestWayAcross * gap) break;
-      if (end != start) continue;
-      if (way.Size() < count) knots.Append(way);
-      i = k;
-      break;
+      if (length > kVyrLongestWayAcross * gap) return false;
     }
+    return true;
+  };
+  VyrListPtrVyrWire knots;
+  for (int i = 1; i <= count; ++i) {
+    const int last = findLast(i);
+    if (!last || !isInGap(i, last)) continue;
+    for (int k = i; k <= last && last - i + 1 < count; ++k) knots.Append(getWire(k));
+    i = last;
   }
   Drop(knots);
 }

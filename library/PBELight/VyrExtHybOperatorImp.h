@@ -84,6 +84,7 @@ public:
 
   // ---- End of a run
   void EventuallyCallRattrapJournal();
+  // Waits until the journal is asked for, unless the caller has given one or checks are on.
   void EventuallyCallRattrapJournal_One(VyrBody* body, VyrKroJournalList* journal);
   void EventuallyCheckTheReport();
   // Removes bodies without a domain and finishes the others. An entry becomes null with its body.
@@ -114,6 +115,7 @@ public:
   VyrEdge* MakeIsolateEdge(VyrBody* body, VyrCurve* curve, const VyrCrvLimits* limits);
 
 protected:
+  void FinishJournals() override;
   // Throws the error of options changed after the run.
   void RefuseAfterRun() const;
   // Marks the run done and gives the result to the front with its journal, which is brought into terms of input and
@@ -130,6 +132,8 @@ private:
   short ReadSwitch(Switch which);
 
   void MakeReportChecker(VyrTopData& data, VyrBody* body);
+  void FinishJournal(VyrBody* body, VyrKroJournalList* journal);
+  bool MayCheckJournals();
   VyrBody* HandOver(VyrKroJournalList* output);
   // Without a journal only the other title is written, if any.
   void DumpReport(const char* title, VyrKroJournalList* journal, const char* titleWithout = nullptr);
@@ -155,4 +159,8 @@ private:
   bool noFinalizeOutput_ = false;
   VyrKroJournalList* userReport_ = nullptr;
   bool resultTaken_ = false;
+  struct {
+    VyrRef<VyrBody> result;
+    VyrRef<VyrKroJournalList> journal;
+  } unfinished_;
 };

@@ -11,6 +11,7 @@
 #include "VyrCellsOf.h"
 #include "VyrCompositeLaw.h"
 #include "VyrDistanceMinBodyBody.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -183,19 +184,23 @@ private:
     double least = 0, greatest = 0;
     tool_.GetCompositeLaw()->GetExtrema(least, greatest);
     const double farthest = std::max(std::abs(least), std::abs(greatest));
-    for (int i = 1; i <= pieces.Get()->GetNbDomains() && result_ < kInMatter; ++i) {
-      // What lies farther away than the band is wide, and than the nearest place so far, changes no answer.
+    // The nearest one first. What lies farther away than the band is wide, and than the nearest place so far, changes
+    // no answer.
+    std::vector<std::pair<double, VyrDomain*>> byDistance;
+    for (VyrDomain* const domain : VyrDomainsOf(pieces.Get())) {
       VyrMathBox box;
-      if (result_ == kOutOfMatter && pieces.Get()->GetDomain(i)->GetBoundingBox(box) &&
-          box.DistanceTo(point_) > std::max(farthest, distance_))
-        continue;
+      byDistance.emplace_back(domain->GetBoundingBox(box) ? box.DistanceTo(point_) : 0, domain);
+    }
+    std::ranges::stable_sort(byDistance, {}, &std::pair<double, VyrDomain*>::first);
+    for (const auto& [away, domain] : byDistance) {
+      if (result_ == kInMatter || (result_ == kOutOfMatter && away > std::max(farthest, distance_))) return;
       const VyrScratch<VyrBody> piece(factory_, factory_->CreateBody());
-      piece.Get()->AddDomain(pieces.Get()->GetDomain(i), 3);
+      piece.Get()->AddDomain(domain, 3);
       const std::unique_ptr<VyrKroOperator> op(tool_.GetProjectOpe(factory_, &topData_, target_, piece.Get()));
       auto* const projection = dynamic_cast<VyrHybProject*>(op.get());
       if (!projection) {
         Stop();
-        if (i == 1) distance_ = 0, offset_ = VyrMathInfinite;
+        if (domain == byDistance.front().second) distance_ = 0, offset_ = VyrMathInfinite;
         return;
       }
       projection->Run();

@@ -85,8 +85,8 @@ int VyrExtrapThickWireStraightRelimitTool::ComputeExtrapolationPar(VyrBody** gui
     results[0] = segment;
     return 2;
   }
-  const auto own = VyrRef<VyrKroJournalList>::Adopt(
-      journal ? new VyrKroJournalList(GetData().GetSoftwareConfiguration()) : nullptr);
+  const auto own =
+      VyrRef<VyrKroJournalList>::Adopt(journal ? new VyrKroJournalList(GetData().GetSoftwareConfiguration()) : nullptr);
   const int status = VyrExtrapParTangencyTool::ComputeExtrapolationPar(guides, mappings0, mappings1, pieces, results,
                                                                        own.get(), twists);
   if (journal) own->Duplicate(journal);

@@ -107,8 +107,8 @@ void VyrConnectSolution::ReportParam(int from, const VyrCrvParam& param, int to,
     out = VyrCrvParam(eval(std::clamp((value - a.t) / length, 0.0, 1.0)), track_->GetParamOwner());
     return;
   }
-  double low = 0, high = 1;
-  for (int halving = 0; halving < 60; ++halving) {
+  double low = 0, high = value <= a.w ? 0 : 1;
+  for (int halving = 0; halving < 60 && low < high; ++halving) {
     const double middle = (low + high) / 2;
     (eval(middle) < value ? low : high) = middle;
   }

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "VyrDevelopmentStage.h"
 #include "VyrObjectRegistry.h"
 
 namespace {
@@ -18,14 +19,20 @@ constinit int current = 0;  // asked for each object that is made
 
 VyrKroRunScope::VyrKroRunScope() {
   Runs& runs = GetRuns();
-  if (runs.open.empty()) VyrObjectRegistry::BeginOutermostRun();
+  if (runs.open.empty()) {
+    VyrObjectRegistry::BeginOutermostRun();
+    VyrHoldDevelopmentStage();
+  }
   runs.open.push_back(++runs.last);
   current = runs.last;
 }
 
 VyrKroRunScope::~VyrKroRunScope() {
   Runs& runs = GetRuns();
-  if (runs.open.size() == 1) VyrObjectRegistry::EndOutermostRun();
+  if (runs.open.size() == 1) {
+    VyrObjectRegistry::EndOutermostRun();
+    VyrLetDevelopmentStageGo();
+  }
   runs.open.pop_back();
   current = runs.open.empty() ? 0 : runs.open.back();
 }

@@ -2,12 +2,28 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <optional>
 
-bool VyrDevelopmentStage(int) {
+namespace {
+constinit std::optional<bool> held;
+
+bool ReadEnvironment() {
   const char* value = std::getenv("VyrDevelopmentStage");
   return value && std::strcmp(value, "TRUE") == 0;
+}
+}  // namespace
+
+bool VyrDevelopmentStage(int) {
+  return held ? *held : ReadEnvironment();
 }
 
 bool VyrKroDebugAvailable() {
   return VyrDevelopmentStage();
+}
+
+void VyrHoldDevelopmentStage() {
+  held = ReadEnvironment();
+}
+void VyrLetDevelopmentStageGo() {
+  held.reset();
 }

@@ -376,6 +376,7 @@ bool VyrDoFacesCross(VyrFace* a, VyrFace* b) {
 }
 
 std::optional<std::pair<VyrCrvParam, VyrCrvParam>> VyrFindSelfCrossing(const VyrEdge* edge) {
+  if (edge->GetCurve()->IsStraight()) return std::nullopt;
   VyrCrvParam from, to;
   edge->GetEndParams(from, to);
   const auto [low, high] = std::minmax({from.GetParam(), to.GetParam()});

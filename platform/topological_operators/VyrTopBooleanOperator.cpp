@@ -159,6 +159,7 @@ VyrBody* VyrTopologicalOperator::IntersectWires(VyrWire* first, VyrWire* second,
     VyrKronull();
     return nullptr;
   }
+  if (first == second && first->GetNbCells() == 1) return nullptr;
   VyrBody* const result = first->GetFactory()->CreateBody();
   VyrContactFinder finder(result, GetSoftwareConfiguration());
   finder.SetOperand(0, VyrListPtrVyrDomain{first});

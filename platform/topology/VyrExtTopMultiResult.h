@@ -26,6 +26,8 @@ public:
 
 protected:
   void TakeResult(VyrBody* body, VyrKroJournalList*& journal) override;
+  // Somebody is about to read the journals: what the run has left undone in them.
+  virtual void FinishJournals() {}
 
 private:
   friend class VyrTopMultiResult;

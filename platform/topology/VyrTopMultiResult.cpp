@@ -59,6 +59,7 @@ VyrBody* VyrExtTopMultiResult::GetResult_Compatibility(VyrKroJournalList* output
   int position = 1;
   if (front) position = front->cursor_ = std::max(front->cursor_, 1);
   if (position > GetNbResults()) return nullptr;
+  if (output) FinishJournals();
   const Result& result = results_[position - 1];
   if (!GetTopOperator()) {
     if (output) output->InsertJournal(result.journal.get());
@@ -69,6 +70,7 @@ VyrBody* VyrExtTopMultiResult::GetResult_Compatibility(VyrKroJournalList* output
 }
 
 void VyrExtTopMultiResult::GetAllResults(VyrBody**& bodies, VyrKroJournalList**& journals, int& count) {
+  FinishJournals();
   count = GetNbResults();
   bodies = count ? static_cast<VyrBody**>(std::malloc(count * sizeof *bodies)) : nullptr;
   journals = count ? static_cast<VyrKroJournalList**>(std::malloc(count * sizeof *journals)) : nullptr;

@@ -360,6 +360,16 @@ void VyrExtHybOperatorImp::EventuallyCallRattrapJournal_One(VyrBody* body, VyrKr
     VyrKronull();
     return;
   }
+  if (externalReport_ || MayCheckJournals()) return FinishJournal(body, journal);
+  unfinished_ = {VyrRef<VyrBody>(body), VyrRef<VyrKroJournalList>(journal)};
+}
+
+void VyrExtHybOperatorImp::FinishJournals() {
+  const auto unfinished = std::exchange(unfinished_, {});
+  if (unfinished.result) FinishJournal(unfinished.result.get(), unfinished.journal.get());
+}
+
+void VyrExtHybOperatorImp::FinishJournal(VyrBody* body, VyrKroJournalList* journal) {
   struct CheckerEnds {
     std::unique_ptr<VyrTopCheckJournal>& checker;
     ~CheckerEnds() { checker.reset(); }
@@ -374,6 +384,10 @@ void VyrExtHybOperatorImp::EventuallyCallRattrapJournal_One(VyrBody* body, VyrKr
     journal->Tass();
   }
   EventuallyCheckTheReport();
+}
+
+bool VyrExtHybOperatorImp::MayCheckJournals() {
+  return VyrTopCheckJournal::CheckOn() || IsCheckJournalActive() || IsRunningInYrk();
 }
 
 void VyrExtHybOperatorImp::EventuallyCheckTheReport() {
