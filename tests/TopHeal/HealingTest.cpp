@@ -8,6 +8,7 @@
 #include "JoinTest.h"
 #include "PatchBody.h"
 #include "SplitFactories.h"
+#include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
 #include "VyrCheckerBody.h"
@@ -24,6 +25,7 @@
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
+#include "VyrPrismBasic.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTopHealOpeImp.h"
 #include "VyrTopHealOperator.h"
@@ -144,6 +146,22 @@ TEST_F(HealingTest, ClosesCylinderUnderTiltedCap) {
   ASSERT_TRUE(healed);
   EXPECT_LT(GetLargestGap(healed), 1e-5);
   EXPECT_NEAR(std::abs(MeasureVolume(healed)), 25 * std::numbers::pi * 10.01 * std::hypot(1, 0.001), 1e-3);
+}
+
+// The lid lies aside: on two sides it has to grow to reach its walls.
+TEST_F(HealingTest, ClosesASplineLidThatLiesAside) {
+  VyrPrismBasic push(factory_, &data_, Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_))), {0, 0, 1}, 0, 20);
+  push.SetSurfacicResult(0);
+  push.Run();
+  VyrListPtrVyrBody sheets = TakeApart(Keep(push.GetResult()));
+  VyrBody*& lid = sheets[FindHighest(sheets)];
+  VyrTransfoManager mover(VyrMathTransformation({}, {0.03, -0.02, 0.01}), factory_);
+  mover.Add(lid);
+  mover.Run();
+  lid = Keep(static_cast<VyrBody*>(mover.ReadImage(lid)));
+  VyrBody* const joined = Join(sheets, 0.1);
+  ASSERT_GT(GetLargestGap(joined), 0.01);
+  EXPECT_LT(GetLargestGap(Heal(joined)), 1e-3);
 }
 
 // A rod with a waist, the inner side of a torus, and a flat that meets it at 11 degrees: where the flat lies 0.01 off,

@@ -129,7 +129,7 @@ bool VyrTopHealVertex::Meet(Corner& corner, int* diagnostic) {
   if (!run()) return false;
   // A place beyond the border of a surface is sought again once that has grown: its shape is known only then.
   bool hasGrown = false;
-  for (int i = 0; i < 3 && run_.flexibleMode; ++i) hasGrown |= GrowBeyond(*surfaces[i], search->GetSurParam(i + 1));
+  for (int i = 0; i < 3; ++i) hasGrown |= GrowBeyond(*surfaces[i], search->GetSurParam(i + 1));
   if (hasGrown && !run()) return false;
   const int found = search->GetDiagnostic();
   if (found != 0) {
