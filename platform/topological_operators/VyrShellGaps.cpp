@@ -9,12 +9,11 @@
 #include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeNormals.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrFaceTree.h"
 #include "VyrMathDirection.h"
-#include "VyrPCurve.h"
-#include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
 
@@ -72,19 +71,14 @@ VyrListPtrVyrEdge VyrFindGapsBeside(const VyrFace* face, const VyrMathPoint& pla
 
 namespace {
 
-// Of the faces on both sides of the edge there.
-std::vector<VyrMathVector> GetNormals(const VyrEdge& edge, const VyrCrvParam& at) {
-  std::vector<VyrMathVector> normals;
-  const VyrEdgeCurve* const curve = edge.GetCurve();
-  for (int i = 1; const VyrCurve* const side = curve->GetCurve(i); ++i) {
-    const auto* const pcurve = VyrAs<const VyrPCurve>(side);
-    if (!pcurve) continue;
-    VyrMathVector du, dv;
-    pcurve->GetSurface()->EvalFirstDerivatives(pcurve->EvalSurParam(curve->ConvertParam(at, pcurve)), du, dv);
-    VyrMathVector normal = du ^ dv;
-    if (normal.Normalize() > 0) normals.push_back(normal);
-  }
-  return normals;
+// How far a place lies beside the normals of two faces at their edge. Between those of a smooth edge there is room
+// above it, or both faces see what is there.
+double GetDistanceToNormals(const VyrMathVector& place, const VyrMathVector& first, const VyrMathVector& second,
+                            const VyrMathVector& edge, bool isSmooth) {
+  const auto getSide = [&](const VyrMathVector& normal) { return (place ^ normal) * edge; };
+  const bool isBetween = getSide(first) * getSide(second) * (first * second) < 0;
+  if (isBetween && isSmooth) return std::abs(place * edge);
+  return std::min((place - first * (place * first)).Norm(), (place - second * (place * second)).Norm());
 }
 
 }  // namespace
@@ -105,18 +99,20 @@ std::optional<VyrPlaceInGap> VyrFindPlaceInGap(const VyrEdge& edge, const VyrMat
   const std::vector<double> knots = VyrGetKnots(curve, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
   const VyrCrvParam at(VyrFindNearest(evaluate, point, knots), &curve);
   const VyrMathVector way = point - curve.EvalPoint(at);
-  double width = curve.GetGap(), height = 0;
+  double beside = 0;
   if (direction) {
-    height = way * VyrMathVector(*direction);
+    const double height = way * VyrMathVector(*direction);
+    beside = std::sqrt(std::max(0.0, way.SquareNorm() - height * height));
   } else {
-    const std::vector<VyrMathVector> normals = GetNormals(edge, at);
+    const std::vector<VyrMathVector> normals = VyrGetNormals(edge, at);
     if (normals.size() < 2) return std::nullopt;
-    height = way * normals[0];
-    // Faces that turn away from each other leave more room above.
-    const double turn = (normals[0] ^ normals[1]).Norm();
-    if (turn < edge.GetTolerance().GetSharpnessAngle()) width += turn * std::abs(height);
+    VyrMathVector along = curve.EvalFirstDerivative(at);
+    along.Normalize();
+    const bool isSmooth = (normals[0] ^ normals[1]).Norm() < edge.GetTolerance().GetSharpnessAngle();
+    if (!isSmooth && curve.GetGap() <= edge.GetTolerance().GetResolution()) return std::nullopt;
+    beside = GetDistanceToNormals(way, normals[0], normals[1], along, isSmooth);
   }
-  if (way.SquareNorm() - height * height > width * width) return std::nullopt;
+  if (beside > curve.GetGap() + edge.GetTolerance().GetResolution()) return std::nullopt;
   return VyrPlaceInGap{at, way.Norm()};
 }
 

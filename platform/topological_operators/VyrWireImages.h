@@ -124,7 +124,8 @@ private:
   // What crosses a gap at a flat angle between two faces seems to follow its edge there.
   void DropWaysAcrossGaps();
   bool IsWithinGaps(const Piece& piece) const;
-  // All of the wire between two pieces comes down in gaps.
+  // All of a stretch of the wire, or of what lies between two pieces, comes down in gaps.
+  bool IsInGaps(int step, double from, double to, const VyrListPtrVyrEdge& gaps) const;
   bool IsWayInGaps(const Piece& piece, const Piece& next, const VyrListPtrVyrEdge& gaps) const;
   // Both sides of a gap have an image of all that the piece stands for, or of a part of it.
   bool IsBesideInGap(const Piece& piece, const Piece& other, bool isWhole) const;
@@ -141,6 +142,20 @@ private:
   Piece LeadAlong(Piece& piece, Piece& next) const;
   // Also those beside the end.
   VyrListPtrVyrEdge FindGapsNear(const Piece& piece, int end) const;
+  // Also other edges on which the piece ends: over a fold what lies square to one face is not so to the next one.
+  VyrListPtrVyrEdge FindJointsNear(const Piece& piece, int end) const;
+  VyrListPtrVyrEdge FindJointsUnder(const Piece& piece) const;
+  // What runs over the room between the normals of two faces comes down on both, or on neither. Where both have an
+  // image of its end only the next face keeps its own.
+  void DropEndsSeenTwice();
+  bool IsSeenBeside(const Piece& piece, const Piece& other, const VyrListPtrVyrEdge& joints) const;
+  // Whether the piece ends near where the wire comes down on the edges there.
+  bool IsBesideJoints(const Piece& piece, int end, const VyrListPtrVyrEdge& joints) const;
+  // How far apart images of one place may lie on both sides of an edge.
+  double GetReachOver(const VyrEdge& joint, double height) const;
+  // Both images of a stretch over an edge pass each other: one of them leaves its way for the start of the other one.
+  bool LeadOver(Piece& piece, Piece& next, std::vector<Piece>& between);
+  bool Leave(Piece& piece, int end, Piece& other, std::vector<Piece>& between);
   // What runs beside the faces comes down on their edges, if it does so from end to end.
   void FollowEdges();
   void FollowEdges(int step, double from, double to, std::vector<Piece>& found);

@@ -180,7 +180,7 @@ void VyrWireImages::LeadRound(VyrVertex& corner, const Piece& piece, const Piece
 }
 
 void VyrWireImages::FollowGaps() {
-  if (!tree_->GetGaps().Size()) return;
+  if (direction_ && !tree_->GetGaps().Size()) return;
   std::vector<Piece> found;
   const int count = static_cast<int>(steps_.size());
   const auto latest = std::ranges::max_element(pieces_, [this](const Piece& a, const Piece& b) {
@@ -272,18 +272,20 @@ void VyrWireImages::DropWaysAcrossGaps() {
 
 void VyrWireImages::GoOnOverGaps() {
   if (!layDown_) DropWaysAcrossGaps();
+  if (!layDown_ && !direction_) DropEndsSeenTwice();
   std::vector<int> starts(nodes_.Size()), ends(nodes_.Size());
   for (const Piece& piece : pieces_) ++starts[piece.nodes[0]], ++ends[piece.nodes[1]];
   std::vector<Piece> between;
   // From the last one: what ends in a gap may itself be the way to a later piece.
   for (Piece& piece : std::views::reverse(pieces_)) {
     if (starts[piece.nodes[1]]) continue;
-    VyrListPtrVyrEdge gaps = FindGapsNear(piece, 1);
-    Piece* const next = gaps.Size() ? FindNextOverGap(piece, ends, gaps) : nullptr;
+    VyrListPtrVyrEdge gaps;
+    Piece* const next = FindNextOverGap(piece, ends, gaps);
     if (!next) continue;
     ++starts[piece.nodes[1]], ++ends[next->nodes[0]];
     const VyrContactSide from = nodes_[piece.nodes[1]].sides[1], to = nodes_[next->nodes[0]].sides[1];
     const bool meet = GoOnTo(piece, 1, GetPoint(*next, 0), gaps) || GoOnTo(*next, 0, GetPoint(piece, 1), gaps);
+    if (!meet && LeadOver(piece, *next, between)) continue;
     if (!meet && from.edge && from.edge == to.edge && !from.onEdge.IsUnset() && !to.onEdge.IsUnset()) {
       between.push_back(LeadAlong(piece, *next));  // neither surface reaches so far
       continue;
@@ -298,18 +300,22 @@ void VyrWireImages::GoOnOverGaps() {
   std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
 }
 
-bool VyrWireImages::IsWayInGaps(const Piece& piece, const Piece& next, const VyrListPtrVyrEdge& gaps) const {
+bool VyrWireImages::IsInGaps(int step, double from, double to, const VyrListPtrVyrEdge& gaps) const {
   constexpr int kProbes = 4;
   const VyrMathDirection* const direction = direction_ ? &*direction_ : nullptr;
+  for (int i = 0; i <= kProbes; ++i) {
+    const VyrMathPoint point = GetSourcePoint(step, std::lerp(from, to, double(i) / kProbes));
+    const bool isInOne = std::ranges::any_of(
+        gaps, [&](const VyrEdge* edge) { return VyrFindPlaceInGap(*edge, point, direction).has_value(); });
+    if (!isInOne) return false;
+  }
+  return true;
+}
+
+bool VyrWireImages::IsWayInGaps(const Piece& piece, const Piece& next, const VyrListPtrVyrEdge& gaps) const {
   double from = piece.to;
   for (int step = piece.step;; step = (step + 1) % static_cast<int>(steps_.size())) {
-    const double to = step == next.step ? next.from : steps_[step].end;
-    for (int i = 0; i <= kProbes; ++i) {
-      const VyrMathPoint point = GetSourcePoint(step, std::lerp(from, to, double(i) / kProbes));
-      const bool isInOne = std::ranges::any_of(
-          gaps, [&](const VyrEdge* edge) { return VyrFindPlaceInGap(*edge, point, direction).has_value(); });
-      if (!isInOne) return false;
-    }
+    if (!IsInGaps(step, from, step == next.step ? next.from : steps_[step].end, gaps)) return false;
     if (step == next.step) return true;
     from = steps_[(step + 1) % steps_.size()].start;
   }
@@ -319,20 +325,23 @@ bool VyrWireImages::IsWayInGaps(const Piece& piece, const Piece& next, const Vyr
 VyrWireImages::Piece* VyrWireImages::FindNextOverGap(const Piece& piece, const std::vector<int>& ends,
                                                      VyrListPtrVyrEdge& gaps) {
   Piece* found = nullptr;
-  VyrListPtrVyrEdge around;
+  const VyrListPtrVyrEdge own = FindGapsNear(piece, 1), joints = FindJointsNear(piece, 1);
   for (Piece& next : pieces_) {
     if (&next == &piece || ends[next.nodes[0]] || (!isClosed_ && !IsInOrder(piece, next))) continue;
     if (found && GetWay(piece, next) >= GetWay(piece, *found)) continue;
-    const VyrListPtrVyrEdge others = FindGapsNear(next, 0);
-    VyrListPtrVyrEdge both = gaps;
-    both.Append(others);
-    if (!others.Size()) continue;
-    if (!VyrIsAcrossGaps(both, GetPoint(piece, 1), GetPoint(next, 0), true) && !IsWayInGaps(piece, next, both))
-      continue;
+    VyrListPtrVyrEdge both = FindGapsNear(next, 0);
+    const bool isAtGaps = own.Size() && both.Size();
+    both.Append(own);
+    if (!isAtGaps || !VyrIsAcrossGaps(both, GetPoint(piece, 1), GetPoint(next, 0), true)) {
+      VyrListPtrVyrEdge around = FindJointsNear(next, 0);
+      if (!around.Size()) continue;
+      around.Append(joints);
+      if (!IsWayInGaps(piece, next, around)) continue;
+      if (!direction_ && !layDown_ && !(IsBesideJoints(piece, 1, around) && IsBesideJoints(next, 0, around))) continue;
+    }
     found = &next;
-    around = both;
+    gaps = both;
   }
-  gaps = around;
   return found;
 }
 
@@ -381,14 +390,20 @@ void VyrWireImages::DropWithinGaps() {
 
 void VyrWireImages::DropWithinGaps(std::vector<std::vector<int>>& chains) const {
   for (std::size_t i = chains.size(); i-- > 0;) {
-    const bool isBeside = std::ranges::all_of(chains[i], [&](int piece) {
-      return IsWithinGaps(pieces_[piece]) && std::ranges::any_of(chains, [&](const std::vector<int>& chain) {
+    const auto isBeside = [&](const Piece& piece, bool isWithin) {
+      const VyrListPtrVyrEdge joints = isWithin ? VyrListPtrVyrEdge() : FindJointsUnder(piece);
+      return (isWithin || joints.Size()) && std::ranges::any_of(chains, [&](const std::vector<int>& chain) {
                return &chain != &chains[i] && std::ranges::any_of(chain, [&](int other) {
-                 return IsBesideInGap(pieces_[piece], pieces_[other], false);
+                 return isWithin ? IsBesideInGap(piece, pieces_[other], false)
+                                 : IsSeenBeside(piece, pieces_[other], joints);
                });
              });
-    });
-    if (isBeside) chains.erase(chains.begin() + static_cast<std::ptrdiff_t>(i));
+    };
+    const bool isSeenTwice =
+        chains.size() > 1 && std::ranges::all_of(chains[i], [&](int piece) {
+          return (IsWithinGaps(pieces_[piece]) && isBeside(pieces_[piece], true)) || isBeside(pieces_[piece], false);
+        });
+    if (isSeenTwice) chains.erase(chains.begin() + static_cast<std::ptrdiff_t>(i));
   }
 }
 

@@ -6,6 +6,7 @@
 #include "VyrCellWalk.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeNormals.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrHashTable.h"
@@ -51,6 +52,23 @@ bool HasGap(const VyrVertex& vertex) {
     if (apart > kRounding * vertex.GetTolerance().GetResolution()) return true;
   }
   return false;
+}
+
+bool HasGap(const VyrEdge& edge) {
+  return edge.GetCurve()->GetGap() > edge.GetTolerance().GetResolution();
+}
+
+// Smooth for all who ask, but the normals of its faces part.
+bool IsFolded(const VyrEdge& edge) {
+  constexpr int kProbes = 4;
+  double turn = 0;
+  for (int i = 0; i <= kProbes; ++i) {
+    VyrCrvParam at;
+    at.SetParam(double(i) / kProbes, edge.GetLimits());
+    const std::vector<VyrMathVector> normals = VyrGetNormals(edge, at);
+    if (normals.size() == 2) turn = std::max(turn, (normals[0] ^ normals[1]).Norm());
+  }
+  return turn > edge.GetTolerance().GetThreshold() && turn < edge.GetTolerance().GetSharpnessAngle();
 }
 }  // namespace
 
@@ -107,28 +125,37 @@ std::shared_ptr<const VyrFaceTree> VyrFaceTree::Find(const VyrTopology& whole) {
 }
 
 const VyrFaceTree::Gaps& VyrFaceTree::FindAllGaps() const {
-  if (gaps_) return *gaps_;
+  return gaps_ ? *gaps_ : gaps_.emplace(FindEdges(&HasGap));
+}
+
+const VyrFaceTree::Gaps& VyrFaceTree::FindAllGapsAndFolds() const {
+  const auto isWanted = [](const VyrEdge& edge) { return HasGap(edge) || IsFolded(edge); };
+  return gapsAndFolds_ ? *gapsAndFolds_ : gapsAndFolds_.emplace(FindEdges(isWanted));
+}
+
+VyrFaceTree::Gaps VyrFaceTree::FindEdges(bool (*isWanted)(const VyrEdge& edge)) const {
   Gaps gaps;
-  VyrCellHashTable known;
+  VyrCellHashTable known, wanted;
   std::vector<VyrMathBox> boxes;
   for (int i = 0; i < GetNbFaces(); ++i) {
     VyrListPtrVyrCell edges;
     faces_[i]->GetAllCells(edges, 1);
     for (VyrCell* const cell : edges) {
       auto* const edge = static_cast<VyrEdge*>(cell);
-      const VyrEdgeCurve* const curve = edge->GetCurve();
-      if (!curve || curve->GetGap() <= edge->GetTolerance().GetResolution()) continue;
-      if (known.Insert(edge)) {
+      if (known.Insert(edge) && edge->GetCurve() && isWanted(*edge)) {
+        wanted.Insert(edge);
         gaps.edges.Append(edge);
         edge->GetBoundingBox(boxes.emplace_back());
-        gaps.widest = std::max(gaps.widest, curve->GetGap());
+        gaps.widest = std::max(gaps.widest, edge->GetCurve()->GetGap());
       }
+      const int number = wanted.Locate(edge);
+      if (!number) continue;
       gaps.ofFaces.resize(faces_.size());
-      gaps.ofFaces[i].push_back(known.Locate(edge));
+      gaps.ofFaces[i].push_back(number);
     }
   }
   gaps.tree = VyrBoxTree(boxes);
-  return gaps_.emplace(std::move(gaps));
+  return gaps;
 }
 
 VyrListPtrVyrEdge VyrFaceTree::FindGapsNear(const VyrMathBox& box) const {
@@ -140,7 +167,7 @@ VyrListPtrVyrEdge VyrFaceTree::FindGapsNear(const VyrMathBox& box) const {
 
 VyrListPtrVyrEdge VyrFaceTree::FindGapsUnder(const VyrMathPoint& point, const VyrMathDirection* direction,
                                              double reach) const {
-  const Gaps& gaps = FindAllGaps();
+  const Gaps& gaps = direction ? FindAllGaps() : FindAllGapsAndFolds();
   VyrListPtrVyrEdge found;
   if (!gaps.edges.Size()) return found;
   std::vector<int> numbers;

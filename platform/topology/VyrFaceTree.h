@@ -47,7 +47,7 @@ public:
   // Those of them in whose gaps, or as near to these as they are wide, something in a box may lie, in the order of all.
   VyrListPtrVyrEdge FindGapsNear(const VyrMathBox& box) const;
   // Those into which a point may come down within the reach: along a direction, or square to the faces when that is
-  // null.
+  // null. There may then be room over edges without a gap, too, where faces turn a little.
   VyrListPtrVyrEdge FindGapsUnder(const VyrMathPoint& point, const VyrMathDirection* direction, double reach) const;
 
   const VyrBoxTree& GetTree() const { return tree_; }
@@ -62,6 +62,8 @@ private:
     double widest = 0;
   };
   const Gaps& FindAllGaps() const;
+  const Gaps& FindAllGapsAndFolds() const;
+  Gaps FindEdges(bool (*isWanted)(const VyrEdge& edge)) const;
   static bool IsValid(const VyrShell& shell);
   // The tree that was made for the shell still holds, though something has changed in the model since.
   static bool StillHolds(const VyrShell& shell, const std::vector<VyrFace*>& faces);
@@ -71,7 +73,7 @@ private:
   std::vector<VyrFace*> faces_;
   std::uint64_t signature_ = 0;  // of faces that may change
   mutable std::optional<VyrListPtrVyrCell> freeBorder_;
-  mutable std::optional<Gaps> gaps_;
+  mutable std::optional<Gaps> gaps_, gapsAndFolds_;
   mutable std::optional<VyrFaceNeighbours> neighbours_;
   mutable std::optional<VyrFacetTree> facets_;
   mutable bool isFaceted_ = true;  // until a look at the faces tells otherwise

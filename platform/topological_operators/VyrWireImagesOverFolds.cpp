@@ -1,0 +1,140 @@
+// How images of wires that are projected square to the faces pass the edges between these.
+#include <algorithm>
+#include <cmath>
+
+#include "VyrBody.h"
+#include "VyrContactNodes.h"
+#include "VyrCurveFoot.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrPCurve.h"
+#include "VyrPLine.h"
+#include "VyrShellGaps.h"
+#include "VyrSurface.h"
+#include "VyrVertex.h"
+#include "VyrWireImages.h"
+
+VyrListPtrVyrEdge VyrWireImages::FindJointsNear(const Piece& piece, int end) const {
+  VyrListPtrVyrEdge joints = FindGapsNear(piece, end);
+  const VyrContactSide& there = nodes_[piece.nodes[end]].sides[1];
+  if (direction_ || layDown_ || !(there.vertex || there.edge)) return joints;
+  VyrListPtrVyrCell edges;
+  piece.face->GetAllCells(edges, 1);
+  for (VyrCell* const cell : edges) {
+    auto* const edge = static_cast<VyrEdge*>(cell);
+    if (there.vertex ? there.vertex->IsBounding(edge) : edge == there.edge) joints.AppendIfAbsent(edge);
+  }
+  return joints;
+}
+
+bool VyrWireImages::IsBesideJoints(const Piece& piece, int end, const VyrListPtrVyrEdge& joints) const {
+  const VyrMathPoint source = GetSourcePoint(piece.step, end == 0 ? piece.from : piece.to);
+  const VyrMathPoint image = GetPoint(piece, end);
+  return std::ranges::any_of(joints, [&](const VyrEdge* joint) {
+    const std::optional<VyrPlaceInGap> place = VyrFindPlaceInGap(*joint, source, nullptr);
+    return place &&
+           joint->GetCurve()->EvalPoint(place->onEdge).DistanceTo(image) < GetReachOver(*joint, place->distance);
+  });
+}
+
+double VyrWireImages::GetReachOver(const VyrEdge& joint, double height) const {
+  constexpr double kNear = 0.1;  // of the height: the other side of a round body is farther away
+  return kNear * height + nodes_.GetReachAcross(joint.GetCurve()->GetGap());
+}
+
+bool VyrWireImages::IsSeenBeside(const Piece& piece, const Piece& other, const VyrListPtrVyrEdge& joints) const {
+  if (other.step != piece.step || other.face == piece.face) return false;
+  const auto [low, high] = std::minmax(piece.from, piece.to);
+  const auto [otherLow, otherHigh] = std::minmax(other.from, other.to);
+  if (otherLow > low || otherHigh < high || !IsInGaps(piece.step, piece.from, piece.to, joints)) return false;
+  const VyrMathPoint middle = GetPoint(piece, 0.5);
+  const auto [start, end] = std::minmax(other.start, other.end);
+  const VyrCrvParam foot(VyrFindNearest(VyrGetEvaluator(*other.curve), middle, VyrGetKnots(*other.curve, start, end)),
+                         other.curve);
+  const double height = middle.DistanceTo(GetSourcePoint(piece.step, 0.5 * (piece.from + piece.to)));
+  const double aside = other.curve->EvalPoint(foot).DistanceTo(middle);
+  return std::ranges::any_of(joints, [&](const VyrEdge* joint) { return aside < GetReachOver(*joint, height); });
+}
+
+VyrListPtrVyrEdge VyrWireImages::FindJointsUnder(const Piece& piece) const {
+  if (direction_ || layDown_) return {};
+  return tree_->FindGapsUnder(GetSourcePoint(piece.step, 0.5 * (piece.from + piece.to)), nullptr, maxDistance_);
+}
+
+void VyrWireImages::DropEndsSeenTwice() {
+  const auto goesOn = [&](const Piece& piece) {
+    return std::ranges::any_of(pieces_, [&](const Piece& next) {
+      return next.nodes[0] == piece.nodes[1] && (isClosed_ || IsInOrder(piece, next));
+    });
+  };
+  const auto isGoneOn = [&](const Piece& piece) {
+    return std::ranges::any_of(pieces_, [&](const Piece& before) { return before.nodes[1] == piece.nodes[0]; });
+  };
+  for (std::size_t i = pieces_.size(); i-- > 0;) {
+    const Piece& piece = pieces_[i];
+    if (goesOn(piece)) continue;
+    const bool isAlone = !isGoneOn(piece);
+    const VyrListPtrVyrEdge joints = FindJointsUnder(piece);
+    const bool isSeenTwice = joints.Size() && std::ranges::any_of(pieces_, [&](const Piece& other) {
+                               return (isAlone || isGoneOn(other)) && IsSeenBeside(piece, other, joints);
+                             });
+    if (isSeenTwice) pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(i));
+  }
+}
+
+bool VyrWireImages::LeadOver(Piece& piece, Piece& next, std::vector<Piece>& between) {
+  const Step& step = steps_[piece.step];
+  if (direction_ || piece.step != next.step || (next.from - piece.to) * (step.end - step.start) >= 0) return false;
+  return Leave(piece, 1, next, between) || Leave(next, 0, piece, between);
+}
+
+// Draws a straight line on the face from beside the end of the piece to where the other one begins.
+bool VyrWireImages::Leave(Piece& piece, int end, Piece& other, std::vector<Piece>& between) {
+  const int node = other.nodes[1 - end];
+  const VyrContactSide there = nodes_[node].sides[1];
+  if (piece.along || !there.edge || there.onEdge.IsUnset() || !there.edge->IsBounding(piece.face)) return false;
+  const VyrMathPoint place = GetPoint(other, 1 - end);
+  const auto [low, high] = std::minmax(piece.start, piece.end);
+  const VyrCrvParam foot(VyrFindNearest(VyrGetEvaluator(*piece.curve), place, VyrGetKnots(*piece.curve, low, high)),
+                         piece.curve);
+  // As gently as there is room for.
+  constexpr double kSlope = 4;
+  const double aside = piece.curve->EvalPoint(foot).DistanceTo(place), far = end == 1 ? piece.start : piece.end;
+  const double speed = piece.curve->EvalFirstDerivative(foot).Norm(), room = far - foot.GetParam();
+  const double way = std::min(kSlope * aside / speed, 0.5 * std::abs(room));
+  const VyrCrvParam leaves(foot.GetParam() + std::copysign(way, room), piece.curve);
+  if (way * speed <= resolution_) return false;
+
+  VyrSurface* const surface = piece.face->GetSurface();
+  const VyrSurParam from = piece.pcurve->EvalSurParam(piece.curve->ConvertParam(leaves, piece.pcurve));
+  const VyrPCurve* const border = there.edge->GetCurve()->GetPCurve(surface);
+  const VyrSurParam to = border->EvalSurParam(there.edge->GetCurve()->ConvertParam(there.onEdge, border));
+  VyrPCurve* const line = end == 1 ? into_->GetFactory()->CreatePLine(surface, from, to)
+                                   : into_->GetFactory()->CreatePLine(surface, to, from);
+  VyrEdgeCurve* const curve = into_->GetFactory()->CreateEdgeCurve({line});
+  projections_.push_back({line, curve, {}});
+
+  Piece bridge = piece;
+  bridge.pcurve = line;
+  bridge.curve = curve;
+  const VyrCrvLimits limits = curve->GetLimits();
+  bridge.start = limits.GetLow().GetParam();
+  bridge.end = limits.GetHigh().GetParam();
+  // All follow one another on the wire now.
+  const double ratio = (leaves.GetParam() - piece.start) / (piece.end - piece.start);
+  const double onSource = std::lerp(piece.from, piece.to, ratio);
+  double& reached = end == 1 ? other.from : other.to;
+  const double beyond = end == 1 ? other.to : other.from;
+  if ((reached - onSource) * (beyond - onSource) <= 0) reached = std::lerp(onSource, beyond, 0.1);
+  (end == 1 ? piece.to : piece.from) = onSource;
+  (end == 1 ? piece.end : piece.start) = leaves.GetParam();
+  piece.nodes[end] = AddNode(piece.step, onSource, piece.face, {}, from);
+  bridge.from = end == 1 ? onSource : reached;
+  bridge.to = end == 1 ? reached : onSource;
+  bridge.nodes[1 - end] = piece.nodes[end];
+  bridge.nodes[end] = node;
+  between.push_back(bridge);
+  return true;
+}
