@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "VyrHashTable.h"
 #include "VyrQuickSort.h"
 
 VyrPointerList::VyrPointerList(int capacity) {
@@ -69,8 +70,8 @@ int VyrPointerList::RemoveDuplicates() {
     items_.erase(end, items_.end());
     return gone;
   }
-  std::unordered_set<void*> seen;
-  return static_cast<int>(std::erase_if(items_, [&](void* item) { return !seen.insert(item).second; }));
+  VyrHashTable<void> seen(Size());
+  return static_cast<int>(std::erase_if(items_, [&](void* item) { return !seen.Insert(item); }));
 }
 
 void VyrPointerList::Intersection(const VyrPointerList& other, VyrPointerList& result) const {

@@ -37,6 +37,11 @@ VyrMathBox GetBoxOf(const VyrTopology* cell) {
   return box;
 }
 
+void SortOnce(std::vector<int>& numbers) {
+  std::ranges::sort(numbers);
+  numbers.erase(std::ranges::unique(numbers).begin(), numbers.end());
+}
+
 using FacePairs = std::vector<std::pair<int, int>>;
 
 // A face whose box meets so many others that most of them may be far from it.
@@ -152,7 +157,7 @@ short VyrContactFinder::FindSense(int number, const VyrCell* cell) const {
 // The faces of both operands that may meet something of the other one. Only these are asked for more than a loose box.
 void VyrContactFinder::SiftFaces() {
   std::vector<std::shared_ptr<const VyrFaceTree>> trees[2];
-  std::vector<std::set<int>> near[2];
+  std::vector<std::vector<int>> near[2];
   for (const int k : {0, 1}) {
     for (const VyrDomain* const shell : operands_[k].shells) {
       trees[k].push_back(VyrFaceTree::Get(static_cast<const VyrShell&>(*shell)));
@@ -167,8 +172,8 @@ void VyrContactFinder::SiftFaces() {
   for (std::size_t a = 0; a < trees[0].size(); ++a) {
     for (std::size_t b = 0; b < trees[1].size(); ++b) {
       for (const auto& [i, j] : FindNearPairs(*trees[0][a], *trees[1][b], room)) {
-        near[0][a].insert(i);
-        near[1][b].insert(j);
+        near[0][a].push_back(i);
+        near[1][b].push_back(j);
       }
     }
   }
@@ -177,8 +182,9 @@ void VyrContactFinder::SiftFaces() {
     operand.faces.RemoveAll();
     for (std::size_t a = 0; a < trees[k].size(); ++a) {
       for (const VyrEdge* const edge : operands_[1 - k].edges) {
-        for (const int i : trees[k][a]->GetTree().Find(GetBoxOf(edge), room)) near[k][a].insert(i);
+        for (const int i : trees[k][a]->GetTree().Find(GetBoxOf(edge), room)) near[k][a].push_back(i);
       }
+      SortOnce(near[k][a]);
       for (const int i : near[k][a]) {
         VyrFace* const face = trees[k][a]->GetFace(i);
         if (!operand.only || operand.only->contains(face)) operand.faces.Append(face);
@@ -190,7 +196,7 @@ void VyrContactFinder::SiftFaces() {
 
 // Border edges take part only with faces that are near. Of a face that was given alone only those count that come near
 // the other operand: it may be asked for each of many neighbours.
-void VyrContactFinder::BuildTrees() {
+void VyrContactFinder::FindNearCells() {
   constexpr int kFewLoops = 4;  // of faces whose edges are all looked at faster than their borders
   SiftFaces();
   for (Operand& operand : operands_) {
@@ -199,10 +205,11 @@ void VyrContactFinder::BuildTrees() {
     operand.faceTree = VyrBoxTree(boxes);
   }
   facePairs_ = operands_[0].faceTree.FindPairs(operands_[1].faceTree, resolution_);
-  std::set<int> near[2];
-  for (const auto& [i, j] : facePairs_) near[0].insert(i), near[1].insert(j);
+  std::vector<int> near[2];
+  for (const auto& [i, j] : facePairs_) near[0].push_back(i), near[1].push_back(j);
   for (const int k : {0, 1}) {
     Operand& operand = operands_[k];
+    SortOnce(near[k]);
     const VyrMathBox reach = operands_[1 - k].faceTree.GetBox();
     for (const int i : near[k]) {
       const VyrFace* const face = operand.faces[i + 1];
@@ -218,6 +225,11 @@ void VyrContactFinder::BuildTrees() {
       for (VyrCell* const edge : edges) operand.edges.Append(static_cast<VyrEdge*>(edge));
     }
     operand.edges.RemoveDuplicates();
+  }
+}
+
+void VyrContactFinder::BuildEdgeTrees() {
+  for (Operand& operand : operands_) {
     for (const VyrEdge* const edge : operand.edges) operand.edgeBoxes.push_back(GetBoxOf(edge));
     operand.edgeTree = VyrBoxTree(operand.edgeBoxes);
   }
@@ -233,8 +245,9 @@ void VyrContactFinder::Run() {
 }
 
 void VyrContactFinder::Find() {
-  BuildTrees();
+  FindNearCells();
   if (!FindBetweenFlatFaces()) {
+    BuildEdgeTrees();
     if (operands_[0].faces.Size() || operands_[1].faces.Size()) {
       CrossEdges(0);
       CrossEdges(1);

@@ -84,7 +84,9 @@ private:
   // Of a cell in its shell or wire; 0 for what is not in the operand.
   short FindSense(int operand, const VyrCell* cell) const;
   void SiftFaces();
-  void BuildTrees();
+  void FindNearCells();
+  // Which plane faces do without.
+  void BuildEdgeTrees();
   void Find();
   // For plane faces alone; false when there are others.
   bool FindBetweenFlatFaces();

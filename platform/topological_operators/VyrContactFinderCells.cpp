@@ -32,8 +32,7 @@ bool VyrContactFinder::FindBetweenFlatFaces() {
   const Operand &a = operands_[0], &b = operands_[1];
   if (a.shells.empty() || b.shells.empty() || !a.senses.empty() || !b.senses.empty()) return false;
   if (!a.shells.front()->IsPolyhedral() || !b.shells.front()->IsPolyhedral()) return false;
-  VyrFlatContacts contacts({a.faces, a.faceTree, a.edges, a.edgeTree}, {b.faces, b.faceTree, b.edges, b.edgeTree},
-                           resolution_);
+  VyrFlatContacts contacts({a.faces, a.faceTree, a.edges}, {b.faces, b.faceTree, b.edges}, resolution_);
   if (!contacts.Run()) return false;
   for (int i = 0; i < contacts.GetNbNodes(); ++i) {
     nodes_.AddApart(contacts.GetPoint(i), contacts.GetSide(i, 0), contacts.GetSide(i, 1));

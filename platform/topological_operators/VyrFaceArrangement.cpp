@@ -49,9 +49,12 @@ void VyrFaceArrangement::AddBorder(const VyrFace& face) {
 void VyrFaceArrangement::AddBorder(const VyrEdgeOnSurface& edge, short side) {
   const int number = side > 0 ? 0 : 1;
   // The second side of a seam joins the first one.
-  const auto [known, isNew] = borderMembers_.emplace(edge.edge, static_cast<int>(members_.size()));
-  if (isNew) members_.emplace_back().edge[1 - number] = edge;
-  Member& member = members_[known->second];
+  int& known = borderMembers_[edge.edge];
+  if (known == 0) {
+    members_.emplace_back().edge[1 - number] = edge;
+    known = static_cast<int>(members_.size());
+  }
+  Member& member = members_[known - 1];
   member.edge[number] = edge;
   member.isUsed[number] = true;
 }
@@ -155,8 +158,8 @@ std::vector<VyrMathBox> VyrFaceArrangement::GetBoxesBesideSegments() const {
     VyrMathBox box;
     edge.edge->GetBoundingBox(box);
     for (const int use : border->FindUsesNear(box, reach)) {
-      const auto near = borderMembers_.find(border->GetUses()[use].edge);
-      if (near != borderMembers_.end()) boxes[near->second] = GetBox(members_[near->second].edge[0]);
+      const int* const near = borderMembers_.Find(border->GetUses()[use].edge);
+      if (near) boxes[*near - 1] = GetBox(members_[*near - 1].edge[0]);
     }
   }
   return boxes;
@@ -198,18 +201,22 @@ VyrFewList<int, 4> VyrFaceArrangement::SortAround(const Star& star) const {
 }
 
 void VyrFaceArrangement::BuildStars() {
-  std::unordered_map<const VyrVertex*, int> starOf;
-  starOf.reserve(members_.size());
+  VyrAssocTable<int, VyrVertex> starOf(static_cast<int>(members_.size()));  // from 1
+  stars_.reserve(members_.size());
   places_.resize(members_.size());
   for (int i = 0; i < static_cast<int>(members_.size()); ++i) {
     VyrVertex* ends[2];
     members_[i].edge[0].edge->GetVertices(ends[0], ends[1]);
     for (const int end : {0, 1}) {
       if (!ends[end]) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
-      const auto [star, isNew] = starOf.emplace(ends[end], static_cast<int>(stars_.size()));
-      if (isNew) stars_.emplace_back();
-      places_[i][end] = {star->second, static_cast<int>(stars_[star->second].size())};
-      stars_[star->second].push_back({i, end});
+      int& number = starOf[ends[end]];
+      if (number == 0) {
+        stars_.emplace_back();
+        number = static_cast<int>(stars_.size());
+      }
+      Star& star = stars_[number - 1];
+      places_[i][end] = {number - 1, static_cast<int>(star.size())};
+      star.push_back({i, end});
     }
   }
   for (Star& star : stars_) {

@@ -1,8 +1,8 @@
 #pragma once
 #include <array>
-#include <unordered_map>
 #include <vector>
 
+#include "VyrAssocTable.h"
 #include "VyrEdgeOnSurface.h"
 #include "VyrFewList.h"
 
@@ -67,7 +67,7 @@ private:
   VyrSurface* surface_;
   short orientation_;
   std::vector<Member> members_;
-  std::unordered_map<const VyrEdge*, int> borderMembers_;
+  VyrAssocTable<int, VyrEdge> borderMembers_;  // their numbers, from 1
   std::vector<Star> stars_;
   std::vector<std::array<Place, 2>> places_;  // of each member's start and end
   VyrListPtrVyrEdge idle_;

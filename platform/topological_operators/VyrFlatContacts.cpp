@@ -45,9 +45,10 @@ VyrFlatContacts::VyrFlatContacts(const Operand& first, const Operand& second, do
 bool VyrFlatContacts::Run() {
   if (!ReadEdges(0) || !ReadEdges(1) || !ReadFaces(0) || !ReadFaces(1)) return false;
   const double reach = VyrContactNodes::kReach * resolution_;
-  const Pairs edges = operands_[0].edgeTree.FindPairs(operands_[1].edgeTree, reach);
-  const Pairs edgesAndFaces[2] = {operands_[0].edgeTree.FindPairs(operands_[1].faceTree, resolution_),
-                                  operands_[1].edgeTree.FindPairs(operands_[0].faceTree, resolution_)};
+  const VyrBoxTree edgeTrees[2] = {MakeEdgeTree(0), MakeEdgeTree(1)};
+  const Pairs edges = edgeTrees[0].FindPairs(edgeTrees[1], reach);
+  const Pairs edgesAndFaces[2] = {edgeTrees[0].FindPairs(operands_[1].faceTree, resolution_),
+                                  edgeTrees[1].FindPairs(operands_[0].faceTree, resolution_)};
   MeetCorners(edges);
   MeetCornersAndEdges(edges);
   CrossEdges(edges);
@@ -85,6 +86,17 @@ bool VyrFlatContacts::ReadEdges(int k) {
   }
   if (k == 0) return true;
   return std::ranges::none_of(models_[0].corners, [&](const Corner& one) { return corners.contains(one.vertex); });
+}
+
+// Corners stand where their vertices do, which may be a little off the ends of the edges.
+VyrBoxTree VyrFlatContacts::MakeEdgeTree(int k) const {
+  std::vector<VyrMathBox> boxes;
+  boxes.reserve(models_[k].edges.size());
+  for (const Edge& edge : models_[k].edges) {
+    VyrMathBox& box = boxes.emplace_back(edge.ends[0], edge.ends[1]);
+    for (const int corner : edge.corners) box.AddInside(models_[k].corners[corner].point);
+  }
+  return VyrBoxTree(boxes);
 }
 
 bool VyrFlatContacts::ReadFaces(int k) {

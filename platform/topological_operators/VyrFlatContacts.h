@@ -15,7 +15,6 @@ public:
     const VyrListPtrVyrFace& faces;
     const VyrBoxTree& faceTree;
     const VyrListPtrVyrEdge& edges;  // of faces that come near the other set
-    const VyrBoxTree& edgeTree;
   };
   // A straight piece between two nodes, in one cell of each operand.
   struct Piece {
@@ -85,6 +84,7 @@ private:
   using Pairs = std::vector<std::pair<int, int>>;
 
   bool ReadEdges(int operand);
+  VyrBoxTree MakeEdgeTree(int operand) const;
   bool ReadFaces(int operand);
   bool ReadFace(int operand, int number, const std::unordered_map<const VyrCell*, int>& edges);
 

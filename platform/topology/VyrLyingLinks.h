@@ -3,11 +3,14 @@
 #include <vector>
 
 #include "VyrAssocTable.h"
+#include "VyrBlockPool.h"
 #include "VyrForward.h"
 
 // What one cell lies on without bounding it. Active links cut the support when it is disconnected, quiet ones only
 // tell.
 struct VyrLyingLink {
+  VYR_IN_BLOCK_POOL()
+
   VyrCell* cell = nullptr;
   VyrCell* support = nullptr;
   // The face for which the link was declared, null for all.
@@ -28,6 +31,7 @@ struct VyrLyingLink {
 // changes nothing in the model; a cell removed from the model has none.
 class VyrLyingLinks {
 public:
+  VYR_IN_BLOCK_POOL()
   explicit VyrLyingLinks(VyrCell* owner) : owner_(owner) {}
   VyrLyingLinks(const VyrLyingLinks&) = delete;
   VyrLyingLinks& operator=(const VyrLyingLinks&) = delete;

@@ -37,21 +37,26 @@ bool CollectAbove(const VyrTopology& top, int level, int& steps, std::vector<con
   return true;
 }
 
-// Visits the uses through which an object may be in `top`, until the visit answers false. A cell with a long history is
-// held by many shells, few of them in one body: these are found from above.
+// A cell with a long history is held by many shells, few of them in one body: these are found from above. False when
+// that takes more steps than there are holders.
 template <class Visit>
-void VisitUsesTowards(const VyrTopology& object, const VyrTopology& top, Visit visit) {
-  const VyrUseList& holders = object.GetHolders();
+[[gnu::noinline]] bool VisitFromAbove(const VyrTopology& object, const VyrTopology& top, const Visit& visit) {
   std::vector<const VyrTopology*> above;
-  int steps = holders.Size();
-  if (holders.IsLong() && CollectAbove(top, GetLevel(object), steps, above)) {
-    for (const VyrTopology* const holder : above) {
-      for (const VyrUse* const use : holders.Find(holder)) {
-        if (!visit(*use)) return;
-      }
+  int steps = object.GetHolders().Size();
+  if (!CollectAbove(top, GetLevel(object), steps, above)) return false;
+  for (const VyrTopology* const holder : above) {
+    for (const VyrUse* const use : object.GetHolders().Find(holder)) {
+      if (!visit(*use)) return true;
     }
-    return;
   }
+  return true;
+}
+
+// Visits the uses through which an object may be in `top`, until the visit answers false.
+template <class Visit>
+void VisitUsesTowards(const VyrTopology& object, const VyrTopology& top, const Visit& visit) {
+  const VyrUseList& holders = object.GetHolders();
+  if (holders.IsLong() && VisitFromAbove(object, top, visit)) return;
   const bool isBody = top.GetRole() == VyrTopology::kBody;
   const int level = isBody ? 0 : GetLevel(top);
   for (const VyrUse& use : holders) {
