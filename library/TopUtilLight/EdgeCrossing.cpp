@@ -217,8 +217,10 @@ public:
     short orientation = 1;
     VyrPCurve* pcurve = curve_ ? TopologicalBasic::GetGeometryOn(configuration_, edge, face_, orientation) : nullptr;
     if (!pcurve) return nullptr;
+    // Where the edge has a gap, a face is cut as far from its border.
+    const double reach = std::max(tolerance_, curve_->GetGap());
     const std::unique_ptr<VyrInclusionPtCrv> inclusion(
-        VyrCreateInclusion(factory_, configuration_, point_, curve_, pcurve, tolerance_, VyrSkillAdvanced));
+        VyrCreateInclusion(factory_, configuration_, point_, curve_, pcurve, reach, VyrSkillAdvanced));
     inclusion->SetLimits(curve_->ConvertLimits(edge->GetLimits(), pcurve));
     inclusion->Run();
     inclusion->BeginningPoint();

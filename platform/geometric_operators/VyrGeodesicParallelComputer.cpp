@@ -49,6 +49,16 @@ VyrTraceNode VyrGeodesicParallelComputer::FindEnd(VyrTraceNode inside, double ou
   return inside;
 }
 
+// The function's derivative leads on as the guide does; where its lines have crossed each other their ends run back. In
+// space this cannot be told: there may be a fold between.
+bool VyrGeodesicParallelComputer::RunsBack(const VyrTraceNode& node) const {
+  double ahead[kMostValues] = {};
+  if (!function_->EvalDerivAtPoint(node.x[0], ahead)) return false;
+  VyrMathVector du, dv;
+  surface_->EvalFirstDerivatives({node.x[1], node.x[2], surface_}, du, dv);
+  return node.tangent * (du * ahead[0] + dv * ahead[1]) < 0;
+}
+
 // Adds places until the middle of each span lies on the curve through its neighbours.
 void VyrGeodesicParallelComputer::Refine(std::vector<VyrTraceNode>& nodes) const {
   constexpr int kDeepest = 8;
@@ -97,10 +107,7 @@ void VyrGeodesicParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& soluti
     for (std::size_t i = 1; i < nodes.size(); ++i) length += nodes[i].point.DistanceTo(nodes[i - 1].point);
     if (length > resolution) {
       Refine(nodes);
-      VyrCrvEvalLocal at;
-      const VyrTraceNode& middle = nodes[nodes.size() / 2];
-      guide_->EvalAt(middle.x[0], 1, at);
-      found.Append(new VyrConnectSolution(factory_, guide_, surface_, nodes, middle.tangent * at.d1 < 0));
+      found.Append(new VyrConnectSolution(factory_, guide_, surface_, nodes, RunsBack(nodes[nodes.size() / 2])));
     }
     nodes.clear();
   };

@@ -23,6 +23,7 @@ private:
   bool FindNode(double t, VyrTraceNode& node) const;
   VyrTraceNode FindEnd(VyrTraceNode inside, double outside) const;
   void Refine(std::vector<VyrTraceNode>& nodes) const;
+  bool RunsBack(const VyrTraceNode& node) const;
   // A solution that begins or ends near a place of the guide, between two places without an answer; empty without one.
   std::vector<VyrTraceNode> FindShort(double near, double before, double behind) const;
 

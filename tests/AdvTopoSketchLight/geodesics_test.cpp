@@ -351,6 +351,37 @@ TEST_F(PointDirGeodesics, BridgeOrMeasureGaps) {
   }
 }
 
+// A start in the reach of the gap counts as one on the border. The surfaces go on a little beyond their slanted faces.
+TEST_F(PointDirGeodesics, StartCloseBesideAGap) {
+  const double gap = 0.004;
+  const auto makeSheet = [&](double from, const std::vector<VyrSurParam>& corners) {
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({from, 0, 0}, {1, 0, 0}, {0, 1, 0}));
+    plane->SetLimits({{-5, -5, plane}, {15, 35, plane}});
+    PatchBody parts(*factory_);
+    parts.AddFace(plane, {parts.MakePolygon(plane, corners)});
+    return Keep(parts.MakeShell());
+  };
+  VyrListPtrVyrBody sheets{makeSheet(0, {{0, 0}, {10, 0}, {7, 30}, {0, 30}}),
+                           makeSheet(10 + gap, {{0, 0}, {10, 0}, {10, 30}, {-3, 30}})};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->SetTolerance(2 * gap);
+  join->Run();
+  VyrBody* const shell = Keep(join->GetResult());
+  VyrFace* const face = FaceAt(shell, {5, 5, 0});
+  for (const double beside : {0.3, 0.5, 0.7}) {
+    VyrSurParam place;
+    face->GetSurface()->GetParam({9.99 - beside * gap, 0.1, 0}, place);
+    VyrMathVector direction(0.99, -0.141, 0);
+    VyrSketchGeodesic* geodesic =
+        VyrCreateGeodesicPointDir(factory_, &data_, shell, face, &place, &direction, 0.5, VyrSkillBasic);
+    VyrBody* result = nullptr;
+    geodesic->GetResult(result);
+    Remove(geodesic);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(MeasureLength(Keep(result)), 0.5, 2 * gap);
+  }
+}
+
 // As parallels use them.
 TEST_F(PointDirGeodesics, GiveTheirEndsAndPointsAtDistances) {
   VyrBody* const bend = Keep(MakeBend(*factory_));

@@ -272,6 +272,23 @@ TEST_F(GeodesicParallel, RunsOnOverAFoldWithAGap) {
   }
 }
 
+// On the far side of the fold the parallel of the near part runs against its guide in space, but not on the panel.
+TEST_F(GeodesicParallel, RunsOnOverASharpFold) {
+  const double fold = 2, way = 0.3;
+  const VyrMathVector beyond(std::cos(fold), 0, std::sin(fold));
+  VyrBody* const panel = Keep(MakeStrip(*factory_, {{-20, 0, 0}, {0, 0, 0}, VyrMathO + 20 * beyond}));
+  const VyrMathPoint middle(0, 4, 0);
+  const VyrMathVector in(std::cos(way), std::sin(way), 0),
+      out = std::cos(way) * beyond + VyrMathVector(0, std::sin(way), 0);
+  VyrBody* const guide = Keep(MakePolyline(*factory_, {middle - 3 * in, middle, middle + 3 * out}));
+  for (const short side : {1, -1}) {
+    VyrBody* const result = Offset(guide, panel, 1, side);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(result), 6, 1e-3);
+  }
+}
+
 // No place of a model lies that far away.
 TEST_F(GeodesicParallel, RefusesADistanceThatCannotBeMeasured) {
   VyrBody* const guide = Keep(MakePolyline(*factory_, {{4, 1, 0}, {4, 7, 0}}));
