@@ -116,6 +116,25 @@ std::optional<VyrPlaceInGap> VyrFindPlaceInGap(const VyrEdge& edge, const VyrMat
   return VyrPlaceInGap{at, way.Norm()};
 }
 
+bool VyrIsBesidePlaceInGap(const VyrEdge& edge, const VyrPlaceInGap& place, const VyrMathPoint& point,
+                           const VyrFace& face, const VyrMathPoint& image) {
+  VyrVertex* ends[2];
+  edge.GetVertices(ends[0], ends[1]);
+  const bool isAtFace = edge.IsBounding(&face) ||
+                        std::ranges::any_of(ends, [&](const VyrVertex* end) { return end && end->IsBounding(&face); });
+  if (!isAtFace) return false;
+  // Near the centre of round faces images run ten times as fast as what they show. They leave the edge sideways.
+  constexpr double kFastest = 10, kSlope = 0.1;
+  const double width = 4 * edge.GetCurve()->GetGap() + VyrContactNodes::kReach * edge.GetTolerance().GetResolution();
+  const VyrMathPoint there = edge.GetCurve()->EvalPoint(place.onEdge);
+  VyrMathVector up = point - there;
+  const double height = up.Normalize();
+  const double above = std::abs((image - there) * up),
+               aside = std::sqrt(std::max(0.0, there.SquareDistanceTo(image) - above * above));
+  return aside <= kFastest * (width + edge.GetTolerance().GetSharpnessAngle() * height) &&
+         above <= width + kSlope * aside;
+}
+
 VyrListPtrVyrEdge VyrFindGapsUnder(VyrVertex* vertex, VyrBody* shell) {
   VyrListPtrVyrCell cells;
   vertex->GetLyingOnCells(shell, cells);

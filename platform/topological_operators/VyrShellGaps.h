@@ -31,6 +31,10 @@ struct VyrPlaceInGap {
 };
 std::optional<VyrPlaceInGap> VyrFindPlaceInGap(const VyrEdge& edge, const VyrMathPoint& point,
                                                const VyrMathDirection* direction);
+// Whether an image of the point on a face is one with that place: over a gap or a fold, both faces may see the point, a
+// little apart. Not the image on another layer of the shell.
+bool VyrIsBesidePlaceInGap(const VyrEdge& edge, const VyrPlaceInGap& place, const VyrMathPoint& point,
+                           const VyrFace& face, const VyrMathPoint& image);
 // The edges of the shell with a gap under a vertex, also those that meet in a vertex there, and their widest gap; 0
 // where there is none.
 VyrListPtrVyrEdge VyrFindGapsUnder(VyrVertex* vertex, VyrBody* shell);

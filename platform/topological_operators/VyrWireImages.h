@@ -151,8 +151,6 @@ private:
   bool IsSeenBeside(const Piece& piece, const Piece& other, const VyrListPtrVyrEdge& joints) const;
   // Whether the piece ends near where the wire comes down on the edges there.
   bool IsBesideJoints(const Piece& piece, int end, const VyrListPtrVyrEdge& joints) const;
-  // How far apart images of one place may lie on both sides of an edge.
-  double GetReachOver(const VyrEdge& joint, double height) const;
   // Both images of a stretch over an edge pass each other: one of them leaves its way for the start of the other one.
   bool LeadOver(Piece& piece, Piece& next, std::vector<Piece>& between);
   bool Leave(Piece& piece, int end, Piece& other, std::vector<Piece>& between);

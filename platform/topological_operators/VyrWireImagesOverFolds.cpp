@@ -31,17 +31,10 @@ VyrListPtrVyrEdge VyrWireImages::FindJointsNear(const Piece& piece, int end) con
 
 bool VyrWireImages::IsBesideJoints(const Piece& piece, int end, const VyrListPtrVyrEdge& joints) const {
   const VyrMathPoint source = GetSourcePoint(piece.step, end == 0 ? piece.from : piece.to);
-  const VyrMathPoint image = GetPoint(piece, end);
   return std::ranges::any_of(joints, [&](const VyrEdge* joint) {
     const std::optional<VyrPlaceInGap> place = VyrFindPlaceInGap(*joint, source, nullptr);
-    return place &&
-           joint->GetCurve()->EvalPoint(place->onEdge).DistanceTo(image) < GetReachOver(*joint, place->distance);
+    return place && VyrIsBesidePlaceInGap(*joint, *place, source, *piece.face, GetPoint(piece, end));
   });
-}
-
-double VyrWireImages::GetReachOver(const VyrEdge& joint, double height) const {
-  constexpr double kNear = 0.1;  // of the height: the other side of a round body is farther away
-  return kNear * height + nodes_.GetReachAcross(joint.GetCurve()->GetGap());
 }
 
 bool VyrWireImages::IsSeenBeside(const Piece& piece, const Piece& other, const VyrListPtrVyrEdge& joints) const {
@@ -49,13 +42,15 @@ bool VyrWireImages::IsSeenBeside(const Piece& piece, const Piece& other, const V
   const auto [low, high] = std::minmax(piece.from, piece.to);
   const auto [otherLow, otherHigh] = std::minmax(other.from, other.to);
   if (otherLow > low || otherHigh < high || !IsInGaps(piece.step, piece.from, piece.to, joints)) return false;
-  const VyrMathPoint middle = GetPoint(piece, 0.5);
+  const VyrMathPoint source = GetSourcePoint(piece.step, 0.5 * (piece.from + piece.to)), middle = GetPoint(piece, 0.5);
   const auto [start, end] = std::minmax(other.start, other.end);
   const VyrCrvParam foot(VyrFindNearest(VyrGetEvaluator(*other.curve), middle, VyrGetKnots(*other.curve, start, end)),
                          other.curve);
-  const double height = middle.DistanceTo(GetSourcePoint(piece.step, 0.5 * (piece.from + piece.to)));
-  const double aside = other.curve->EvalPoint(foot).DistanceTo(middle);
-  return std::ranges::any_of(joints, [&](const VyrEdge* joint) { return aside < GetReachOver(*joint, height); });
+  return std::ranges::any_of(joints, [&](const VyrEdge* joint) {
+    const std::optional<VyrPlaceInGap> place = VyrFindPlaceInGap(*joint, source, nullptr);
+    return place && VyrIsBesidePlaceInGap(*joint, *place, source, *piece.face, middle) &&
+           VyrIsBesidePlaceInGap(*joint, *place, source, *other.face, other.curve->EvalPoint(foot));
+  });
 }
 
 VyrListPtrVyrEdge VyrWireImages::FindJointsUnder(const Piece& piece) const {

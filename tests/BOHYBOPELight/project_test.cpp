@@ -163,9 +163,11 @@ TEST_F(Projections, SquareToSmoothPanelsPassTheFoldBetweenThese) {
         const VyrMathVector before(std::sin(angle), std::cos(angle), 0),
             after(std::sin(angle + turn), std::cos(angle + turn), 0);
         VyrBody* const wire = Keep(MakePolyline(*factory_, {middle - before * 3, middle, middle + after * 3}));
-        const VyrBody* const result = Project(wire, panels);
-        ASSERT_TRUE(result);
+        const VyrBody *const result = Project(wire, panels), *const point = Project(
+                                                                 Keep(MakePointBody(*factory_, middle)), panels);
+        ASSERT_TRUE(result && point);
         EXPECT_EQ(result->GetNbDomains(), 1);
+        EXPECT_EQ(point->GetNbDomains(), 1);
         EXPECT_NEAR(MeasureLength(result), 6, 1.1 * std::abs(fold) * kHeight);
       }
     }

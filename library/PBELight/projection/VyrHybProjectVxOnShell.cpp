@@ -1,5 +1,7 @@
 #include "VyrHybProjectVxOnShell.h"
 
+#include <algorithm>
+
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrEdge.h"
@@ -124,26 +126,51 @@ bool VyrHybProjectVxOnShell::KeepLying(VyrDomain* vertices, VyrDomain* shell) {
   return true;
 }
 
+// Of one vertex.
+struct VyrHybProjectVxOnShell::Images {
+  struct Gap {
+    VyrEdge* edge;
+    VyrPlaceInGap place;
+  };
+  struct Image {
+    VyrMathPoint at;
+    VyrFace* face;
+  };
+  VyrMathPoint source;
+  std::vector<Gap> gaps;  // above which it lies
+  std::vector<Image> found;
+
+  bool IsIn(const Gap& gap, const Image& image) const {
+    return VyrIsBesidePlaceInGap(*gap.edge, gap.place, source, *image.face, image.at);
+  }
+};
+
 void VyrHybProjectVxOnShell::Project(VyrVertex* vertex, const Faces& faces) {
-  std::vector<VyrMathPoint> found;
-  for (VyrFace* const face : faces.Find(vertex->GetMathPoint(), direction_.get(), GetReach())) {
-    ProjectOnFace(vertex, face, found);
+  Images images{vertex->GetMathPoint(), {}, {}};
+  for (VyrEdge* const edge : faces.FindGaps(images.source, direction_.get(), GetReach())) {
+    const std::optional<VyrPlaceInGap> place = VyrFindPlaceInGap(*edge, images.source, direction_.get());
+    if (place && IsInReach(place->distance)) images.gaps.push_back({edge, *place});
   }
-  for (VyrEdge* const edge : faces.FindGaps(vertex->GetMathPoint(), direction_.get(), GetReach())) {
-    ProjectIntoGap(vertex, edge, found);
+  const VyrListPtrVyrFace below = faces.Find(images.source, direction_.get(), GetReach());
+  std::vector<VyrFace*> order(below.begin(), below.end());
+  // Of the images over one gap the nearest one counts, in whichever order the faces come.
+  if (!images.gaps.empty()) {
+    std::ranges::stable_sort(order, {}, [&](const VyrFace* face) {
+      const std::unique_ptr<VyrProjectionPtSur> feet = FindFeet(vertex, face);
+      double nearest = VyrMathInfinite;
+      for (feet->BeginningPoint(); feet->NextPoint();) nearest = std::min(nearest, feet->GetDistance());
+      return nearest;
+    });
   }
+  for (VyrFace* const face : order) ProjectOnFace(vertex, face, images);
+  for (const Images::Gap& gap : images.gaps) ProjectIntoGap(vertex, gap.edge, gap.place, images);
 }
 
-void VyrHybProjectVxOnShell::ProjectIntoGap(VyrVertex* vertex, VyrEdge* edge, std::vector<VyrMathPoint>& found) {
-  const std::optional<VyrPlaceInGap> place = VyrFindPlaceInGap(*edge, vertex->GetMathPoint(), direction_.get());
-  if (!place || !IsInReach(place->distance)) return;
+void VyrHybProjectVxOnShell::ProjectIntoGap(VyrVertex* vertex, VyrEdge* edge, const VyrPlaceInGap& place,
+                                            Images& images) {
+  if (std::ranges::any_of(images.found, [&](const auto& image) { return images.IsIn({edge, place}, image); })) return;
   VyrEdgeCurve* const curve = edge->GetCurve();
-  const VyrMathPoint there = curve->EvalPoint(place->onEdge);
-  const auto isThere = [&](const VyrMathPoint& other) {
-    return VyrIsAcrossGaps(VyrListPtrVyrEdge{edge}, there, other);
-  };
-  if (std::ranges::any_of(found, isThere)) return;
-  VyrPoint* const point = GetFactory()->CreatePointOnEdgeCurve(curve, curve, place->onEdge);
+  VyrPoint* const point = GetFactory()->CreatePointOnEdgeCurve(curve, curve, place.onEdge);
   VyrVertex* const image = MakeIsolateVertex(GetStockBody(), point);
   short status = 0;
   GetTopoOperator()->SplitVertex(support_, edge, image, point, &status);
@@ -151,26 +178,37 @@ void VyrHybProjectVxOnShell::ProjectIntoGap(VyrVertex* vertex, VyrEdge* edge, st
     GetFactory()->Remove(image);
     return;
   }
-  found.push_back(there);
-  StoreAndReport(image, vertex, edge, place->distance);
+  VyrListPtrVyrCell faces;
+  edge->GetBoundedCells(support_, faces);
+  images.found.push_back({curve->EvalPoint(place.onEdge), static_cast<VyrFace*>(faces[1])});
+  StoreAndReport(image, vertex, edge, place.distance);
 }
 
-void VyrHybProjectVxOnShell::ProjectOnFace(VyrVertex* vertex, VyrFace* face, std::vector<VyrMathPoint>& found) {
-  DumpStep("    --- Projection VxOnShell : Vertex ", vertex->GetPersistentTag(), " on Face ", face->GetPersistentTag());
-  const std::unique_ptr<VyrProjectionPtSur> feet(VyrCreateProjection(
+std::unique_ptr<VyrProjectionPtSur> VyrHybProjectVxOnShell::FindFeet(const VyrVertex* vertex, const VyrFace* face) {
+  std::unique_ptr<VyrProjectionPtSur> feet(VyrCreateProjection(
       GetFactory(), GetSoftwareConfiguration(), vertex->GetPoint(), face->GetSurface(), direction_.get()));
   VyrSurLimits limits;
   face->GetParamLimits(limits);
   feet->SetLimits(limits);
   feet->Run();
+  return feet;
+}
+
+void VyrHybProjectVxOnShell::ProjectOnFace(VyrVertex* vertex, VyrFace* face, Images& images) {
+  DumpStep("    --- Projection VxOnShell : Vertex ", vertex->GetPersistentTag(), " on Face ", face->GetPersistentTag());
+  const std::unique_ptr<VyrProjectionPtSur> feet = FindFeet(vertex, face);
   if (maxDistance_) DumpStep("         --- Set Max Distance a l'operateur geo : ", *maxDistance_);
   DumpStep("         --- Nombre de Points solutions geometriques = ", feet->GetNumberOfPoints());
   feet->BeginningPoint();
   while (feet->NextPoint()) {
     if (!IsInReach(feet->GetDistance())) continue;
-    const VyrMathPoint place = feet->GetMathPoint();
-    const auto isThere = [&](const VyrMathPoint& other) { return !GetFactory()->AreDistinct(place, other); };
-    if (std::any_of(found.begin(), found.end(), isThere)) continue;
+    const Images::Image found{feet->GetMathPoint(), face};
+    const bool isKnown = std::ranges::any_of(images.found, [&](const Images::Image& other) {
+      return !GetFactory()->AreDistinct(found.at, other.at) || std::ranges::any_of(images.gaps, [&](const auto& gap) {
+        return images.IsIn(gap, found) && images.IsIn(gap, other);
+      });
+    });
+    if (isKnown) continue;
     VyrPoint* const point = feet->CreatePoint();
     DumpStep("       --- Relimitation PtOnSur ", point->GetPersistentTag(), " on Face ", face->GetPersistentTag(),
              " ---");
@@ -180,7 +218,7 @@ void VyrHybProjectVxOnShell::ProjectOnFace(VyrVertex* vertex, VyrFace* face, std
     if (status == 1) {
       GetFactory()->Remove(image);
     } else {
-      found.push_back(place);
+      images.found.push_back(found);
       StoreAndReport(image, vertex, face, feet->GetDistance());
       DumpStep("       --- Distance de Projection (", image->GetPersistentTag(), ") = ", feet->GetDistance());
     }
