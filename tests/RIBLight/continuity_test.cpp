@@ -12,11 +12,14 @@ namespace {
 class Continuity : public SectionRibTest {
 protected:
   // Two squares of side 10.
-  VyrBody* Join(double gap) {
-    VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0})),
-                             Keep(MakeSheet(*factory_, {10 + gap, 0, 0}, {10, 0, 0}, {0, 10, 0}))};
+  VyrBody* JoinTwo(double gap) {
+    return Join({MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}),
+                 MakeSheet(*factory_, {10 + gap, 0, 0}, {10, 0, 0}, {0, 10, 0})});
+  }
+  VyrBody* Join(VyrListPtrVyrBody sheets) {
+    for (VyrBody* const sheet : sheets) Keep(sheet);
     const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-    join->SetTolerance(0.1);
+    join->SetTolerance(0.15);
     join->Run();
     return Keep(join->GetResult());
   }
@@ -26,7 +29,7 @@ protected:
 
 TEST_F(Continuity, HoldsOverTheGapsOfJoinedSheets) {
   for (const double gap : {0.05, -0.03}) {
-    VyrBody* const joined = Join(gap);
+    VyrBody* const joined = JoinTwo(gap);
     // Along x for each step along y; the further, the farther apart the tracks end on the common edge.
     for (const double slope : {0., 0.4, -1., 4., 25.}) {
       SCOPED_TRACE(testing::Message() << "gap " << gap << ", slope " << slope);
@@ -41,7 +44,7 @@ TEST_F(Continuity, HoldsOverTheGapsOfJoinedSheets) {
 
 // Circles that pass the gap twice, at another slant on either side of it.
 TEST_F(Continuity, HoldsRoundACircleOverAGap) {
-  VyrBody* const joined = Join(0.08);
+  VyrBody* const joined = JoinTwo(0.08);
   for (const double aside : {0., 1.5, 2.6, 2.9}) {
     for (const VyrMathPoint& start : {VyrMathPoint(5, 5, 0), VyrMathPoint(15, 5, 0)}) {
       SCOPED_TRACE(testing::Message() << "centre " << aside << " beside the gap, from " << start.GetX());
@@ -54,6 +57,27 @@ TEST_F(Continuity, HoldsRoundACircleOverAGap) {
       EXPECT_GT(GetLength(), 6 * VyrPI - 2 * inGap - 1e-6);
       EXPECT_LE(GetLength(), 6 * VyrPI);
       rib_.reset();
+    }
+  }
+}
+
+// There the section passes two gaps at once, or crosses one of the sheets for less than the gap is wide.
+TEST_F(Continuity, HoldsBesideTheCornersOfFourSheets) {
+  VyrBody* const joined = Join(MakeGridOfSheets(*factory_, 2, 10, 0.1));
+  for (const double slope : {0.4, -0.4, 1.3, -2.6}) {
+    for (const double aside : {-0.2, -0.11, -0.05, 0., 0.06, 0.13}) {
+      const VyrMathPoint point(10.05, 10.05 + aside, 0);
+      SetShell(joined, Keep(factory_->CreatePlane(point, point + VyrMathVector(1, slope, 0), {10.05, 10, 1})));
+      for (const double x : {5., 15.}) {
+        SCOPED_TRACE(testing::Message() << "slope " << slope << ", aside " << aside << ", from " << x);
+        rib_ = std::make_unique<VyrTopRib>();
+        rib_->SetMacroTool(macroTool_.get());
+        macroTool_->GetTool()->Clear();
+        StartAt({x, slope * (x - 10) > 0 ? 15. : 5., 0});
+        Grow(1), Grow(-1);
+        const double whole = 20.1 * std::hypot(1, slope) / std::max(1., std::abs(slope));
+        EXPECT_NEAR(GetLength(), whole, 0.7);
+      }
     }
   }
 }

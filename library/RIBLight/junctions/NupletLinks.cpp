@@ -1,5 +1,7 @@
 #include "NupletLinks.h"
 
+#include <cmath>
+
 #include "RibVersionSwitches.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
@@ -58,6 +60,10 @@ VyrCell* GetBestLinkCell(VyrTopRibNuplet* nuplet1, int direction1, VyrTopRibNupl
 
 // ---- From a vertex to an edge
 
+bool RunsAlong(const VyrEdge& track, const VyrEdge& edge) {
+  return track.GetLength() > std::sqrt(2) * edge.GetCurve()->GetGap();
+}
+
 namespace {
 // Looks among the edges of faces at a vertex for the one that leads on to the side to keep.
 class LinkEdgeSearch {
@@ -105,12 +111,14 @@ VyrFace* GetFaceOfParallel(VyrTopRibNuplet& nuplet) {
 VyrEdge* FindEdgeOfArrival(const VyrSupContact& contact, VyrFace* face, VyrVertex* vertex, const LinkEdgeSearch& search,
                            VyrEdge** found) {
   if (!face) return VyrAs<VyrEdge>(contact.GetBaseCell());
+  const auto* const track = VyrAs<VyrEdge>(contact.GetTrackCell());
   VyrListPtrVyrCell carriers;
-  VyrTopologicalOperator::GetAllCellSupports(contact.GetTrackCell(), carriers);
+  VyrTopologicalOperator::GetAllCellSupports(track, carriers);
   VyrListPtrVyrEdge edges;
   for (VyrCell* const cell : carriers) {
     auto* const edge = VyrAs<VyrEdge>(cell);
-    if (edge && (edge->GetStartVertex() == vertex || edge->GetEndVertex() == vertex)) edges.Append(edge);
+    if (edge && RunsAlong(*track, *edge) && (edge->GetStartVertex() == vertex || edge->GetEndVertex() == vertex))
+      edges.Append(edge);
   }
   VyrEdge* arrival = edges.Size() == 1 ? edges[1] : nullptr;
   if (edges.Size() == 2) {

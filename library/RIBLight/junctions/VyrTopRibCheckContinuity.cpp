@@ -378,14 +378,6 @@ int GetSupportNumber(VyrTopRibMacroTool& macroTool, int i, bool rollingOnly) {
   return rollingOnly ? macroTool.GetPosRolling(i) : i;
 }
 
-// How much longer than the gap the way across it is for a track that meets the border aslant.
-double GetObliqueness(VyrTopRibNuplet& nuplet, int side, int support) {
-  constexpr double kGreatest = 100;  // at half a degree
-  double angle = 0;
-  if (!GetContact(nuplet, side, support).EvalAngleOfIncidence(angle)) return 1;
-  return 1 / std::max(std::sin(angle), 1 / kGreatest);
-}
-
 double ReadGap(VyrTopRibNuplet& nuplet, int side) {
   double gap = 0;
   return nuplet.GetGapMax(side, gap) ? gap : 0;
@@ -396,7 +388,7 @@ double ReadGap(VyrTopRibNuplet& nuplet, int side) {
 double GetAllowedGap(VyrTopRib* rib, VyrTopRibNuplet* nuplet, int side, int support, double known) {
   // Borders may lie apart by the resolution where no gap is known.
   const double resolution = GetTolerance(*nuplet).GetResolution();
-  const double obliqueness = GetObliqueness(*nuplet, side, support);
+  const double obliqueness = GetContact(*nuplet, side, support).EvalObliqueness();
   double allowed = known > 0 ? known * obliqueness : resolution * (obliqueness - 1);
   while (rib && nuplet->IsVertexTrack(support)) {
     allowed += ReadGap(*nuplet, -side);
@@ -409,6 +401,18 @@ double GetAllowedGap(VyrTopRib* rib, VyrTopRibNuplet* nuplet, int side, int supp
   return allowed;
 }
 
+// Beside a corner a rib may pass two gaps at once. Its tracks point to each other then, and end no farther apart than
+// both gaps are wide for them.
+bool PassesBesideCorner(VyrTopRibNuplet* const nuplets[2], const int sides[2], int support, double allowed) {
+  const VyrVertex* const ends[] = {nuplets[0]->GetEndVertex(sides[0], support),
+                                   nuplets[1]->GetEndVertex(sides[1], support)};
+  if (!ends[0] || !ends[1]) return false;
+  const VyrMathVector way = ends[1]->GetMathPoint() - ends[0]->GetMathPoint();
+  VyrMathVector out[2];
+  return way.Norm() <= allowed && nuplets[0]->EvalTangentOnNuplet(sides[0], support, out[0]) &&
+         nuplets[1]->EvalTangentOnNuplet(sides[1], support, out[1]) && way * out[0] > 0 && way * out[1] < 0;
+}
+
 // Lets a support off its deformation where the other supports and the tracks leave as much of a gap.
 void AcceptSmallGaps(VyrTopRib* rib, VyrTopRibNuplet* const nuplets[2], const int sides[2], bool rollingOnly,
                      const VyrRawColldouble& gaps, VyrTopRibNupletConnexion& connexion) {
@@ -419,19 +423,23 @@ void AcceptSmallGaps(VyrTopRib* rib, VyrTopRibNuplet* const nuplets[2], const in
   for (int i = 1; i <= gaps.Size(); ++i) {
     VyrTopRibSuppConnexion* const ofSupport = connexion.GetSupp(i - 1);
     if (!ofSupport || !ofSupport->HasDefGeo()) continue;
-    double ofOthers = 0, ofEnds = 0, errors = 0;
+    double ofOthers = 0, ofEnds = 0, ofBothEnds = 0, errors = 0;
     for (int j = 1; j <= gaps.Size(); ++j) {
       if (j != i) ofOthers = std::max(ofOthers, gaps[j]);
     }
     const int support = GetSupportNumber(*nuplets[0]->GetMacroTool(), i, rollingOnly);
     for (int k = 0; k < 2; ++k) {
-      ofEnds = std::max(ofEnds, GetAllowedGap(walked, nuplets[k], sides[k], support, known));
+      const double ofEnd = GetAllowedGap(walked, nuplets[k], sides[k], support, known);
+      ofEnds = std::max(ofEnds, ofEnd);
+      ofBothEnds += ofEnd;
       errors += nuplets[k]->GetErrorOnTracks(sides[k]);
     }
     const double allowed = ofOthers + errors + ofEnds + GetTolerance(*nuplets[0]).GetResolution();
+    const bool passesCorner = VyrAs<VyrVertex>(ofSupport->GetCommonCell()) && known > 0 &&
+                              PassesBesideCorner(nuplets, sides, support, ofBothEnds);
     for (int word = 0; word < 3; ++word) {
       if (!(ofSupport->GetStatus(word) & kDeformed)) continue;
-      if (allowed > ofSupport->GetGap(word)) {
+      if (allowed > ofSupport->GetGap(word) || passesCorner) {
         ofSupport->SetStatus(word, ofSupport->GetStatus(word) & ~kDeformed);
         connexion.UnLock();
         continue;

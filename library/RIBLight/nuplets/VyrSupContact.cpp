@@ -232,6 +232,12 @@ VyrFace* VyrSupContact::GetFaceBeyondLink(VyrTopRibMacroTool* macroTool) const {
   return GetAdjFace(link, base, macroTool->GetCreationBody(), nullptr);
 }
 
+double VyrSupContact::EvalObliqueness() const {
+  constexpr double kGreatest = 100;  // at half a degree
+  double angle = 0;
+  return EvalAngleOfIncidence(angle) ? 1 / std::max(std::sin(angle), 1 / kGreatest) : 1;
+}
+
 bool VyrSupContact::EvalGlobalSharpnessOfLink(VyrTopRibMacroTool* macroTool, VyrTopSharpness& sharpness) const {
   sharpness = {};
   if (VyrIsMissing({macroTool})) return false;

@@ -1,4 +1,5 @@
 #include "CellGaps.h"
+#include "NupletLinks.h"
 #include "RibCodes.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
@@ -32,7 +33,7 @@ bool LeavesTrack(VyrEdge* track, VyrCell* candidate, VyrCell* link, VyrBody* sup
   VyrListPtrVyrFace beside;
   for (VyrCell* const carrier : carriers) {
     VyrEdge* const edge = VyrAs<VyrEdge>(carrier);
-    if (edge && edge != link && (!edgeAsLink || edge == edgeAsLink))
+    if (edge && edge != link && (!edgeAsLink || edge == edgeAsLink) && RunsAlong(*track, *edge))
       TopologicalBasic::GetBnddFaces(edge, supportBody, beside);
   }
   return !beside.Locate(VyrAs<VyrFace>(candidate));
@@ -86,15 +87,18 @@ bool VyrTopRib::FindOtherCandidates(int direction, VyrTopRibPropagation propagat
     if (!contact.GetLinkCell()) return false;
     VyrEdge* const edge = VyrAs<VyrEdge>(contact.GetLinkCell());
     if (!edge) continue;
+    double onSupport = 0;
+    nuplet->GetGapMax(direction, i, onSupport);
+    const double farthest = std::max(largestGap, onSupport * contact.EvalObliqueness());
     for (VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
       double gap = 0, baseGap = 0;
       if (!end || (!ComputeGap(configuration, contact.GetEndVertex(), edge, edge, end, edge, edge, gap, baseGap,
                                nullptr, nullptr, nullptr) &&
-                   gap >= largestGap)) {
+                   gap >= farthest)) {
         continue;
       }
       VyrSupContact atEnd(contact);
-      atEnd.SetLinkCell(edge);
+      atEnd.SetLinkCell(end);
       atEnd.SetEndVertex(end);
       VyrTopRibSupCand others;
       GetSupportCandidates(direction, propagation, nuplet, &atEnd, i, &others, false);
