@@ -210,17 +210,38 @@ double VyrFlatChain::MeasureParting(const Piece& arriving, const Piece& leaving,
   return 0;
 }
 
+// A piece that ends beside the pole has turned round it there: farther off it tells on which way it comes.
+double VyrFlatChain::MeasureWayBack(const Piece& arriving, const Piece& leaving, int round) const {
+  constexpr double kFarther = 20;
+  const auto getRadius = [&](const Piece& piece, double at) {
+    const VyrMathPoint2D place = piece.Eval(at);
+    VyrMathVector du, dv;
+    surface_->EvalFirstDerivatives({place.GetX(), place.GetY(), surface_}, du, dv);
+    return (round == 0 ? du : dv).Norm() * period_[round] / Vyr2PI;
+  };
+  const double beside = std::max(getRadius(arriving, arriving.to), getRadius(leaving, leaving.from));
+  const auto getWay = [&](const Piece& piece, double end, double other) {
+    double near = 0, far = beside > surface_->GetTolerance().GetSmallLength() ? 0.5 : 0;
+    for (int turn = 0; turn < 30 && far > 0; ++turn) {
+      const double ratio = 0.5 * (near + far);
+      (getRadius(piece, std::lerp(end, other, ratio)) < kFarther * beside ? near : far) = ratio;
+    }
+    return GetCoordinate(piece.Eval(std::lerp(end, other, far)), round);
+  };
+  return getWay(arriving, arriving.to, arriving.from) - getWay(leaving, leaving.from, leaving.to);
+}
+
 void VyrFlatChain::Unroll() {
   if (pieces_.empty()) return;
   const int count = static_cast<int>(pieces_.size());
-  const auto place = [&](const VyrMathPoint2D& from, const Piece& piece, const Piece& last, VyrMathVector2D& shift) {
-    const VyrMathPoint2D start = piece.Eval(piece.from);
+  const auto place = [&](const Piece& last, const Piece& piece, VyrMathVector2D& shift) {
+    const VyrMathPoint2D from = last.Eval(last.to), start = piece.Eval(piece.from);
     double moved[2] = {0, 0};
     for (const int k : {0, 1}) {
       if (period_[k] <= 0) continue;
-      const double gap = GetCoordinate(from, k) - GetCoordinate(start, k);
-      double turns = std::round(gap / period_[k]);
+      double turns = std::round(GetCoordinate(from - start, k) / period_[k]);
       if (PassesPoint(start, from, k)) {
+        const double gap = MeasureWayBack(last, piece, k);
         // The chain goes along the pointed side with the region on its left: down at its upper end, up at its lower
         // end.
         const bool isUpper = BeginsAtUpperEnd(piece, 1 - k, *surface_);
@@ -244,10 +265,10 @@ void VyrFlatChain::Unroll() {
     shift = {moved[0], moved[1]};
   };
   for (int i = 1; i < count; ++i) {
-    place(pieces_[i - 1].Eval(pieces_[i - 1].to), pieces_[i], pieces_[i - 1], pieces_[i].shift);
+    place(pieces_[i - 1], pieces_[i], pieces_[i].shift);
   }
   VyrMathVector2D whole;
-  place(pieces_.back().Eval(pieces_.back().to), pieces_[0], pieces_.back(), whole);
+  place(pieces_.back(), pieces_[0], whole);
   for (const int k : {0, 1}) {
     if (period_[k] > 0) turns_[k] = static_cast<int>(std::lround(GetCoordinate(whole, k) / period_[k]));
   }

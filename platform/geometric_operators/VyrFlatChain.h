@@ -83,6 +83,8 @@ private:
   };
   // Of two pieces that meet at a pole: the way round it from the one to the other where they first are apart, else 0.
   double MeasureParting(const Piece& arriving, const Piece& leaving, int round) const;
+  // And how far round it the one arrives beyond where the other one leaves.
+  double MeasureWayBack(const Piece& arriving, const Piece& leaving, int round) const;
   void Unroll();
   bool PassesPoint(const VyrMathPoint2D& at, const VyrMathPoint2D& other, int direction) const;
   // The ways along poles and apexes from piece to piece.

@@ -252,6 +252,7 @@ void VyrContactFinder::Find() {
       CrossEdges(0);
       CrossEdges(1);
       MakeNodesOfCrossings();
+      MakeNodesOfJoinedVertices();
       CrossSurfaces();
     } else {
       CrossWires();
@@ -265,7 +266,8 @@ void VyrContactFinder::Find() {
   }
   MakeStrings();
   for (int i = 0; i < nodes_.Size(); ++i) {
-    if (nodes_[i].uses == 0 && nodes_[i].main < 0 && !nodes_.IsBesideUsedOne(i)) isolated_.Append(RequireVertex(i));
+    if (nodes_[i].uses == 0 && nodes_[i].main < 0 && nodes_[i].isPlace && !nodes_.IsBesideUsedOne(i))
+      isolated_.Append(RequireVertex(i));
   }
   for (const auto& [faces, pieces] : rimPieces_) {
     VyrListPtrVyrEdge& rim = rims_.emplace_back();

@@ -111,6 +111,12 @@ private:
   void AddCrossing(int operand, VyrEdge* edge, VyrFace* face, const VyrCrvParam& onCurve, const VyrSurParam& at,
                    const VyrMathPoint& point);
   void MakeNodesOfCrossings();
+  // What comes as near to a joined vertex as the curves around end apart passes through it.
+  void MakeNodesOfJoinedVertices();
+  void MakeNodesOfJoinedVertex(int operand, VyrVertex* vertex);
+  // Its node takes in those on the edges around.
+  int AddCorner(const VyrMathPoint& point, const VyrContactSide (&sides)[2], int operand,
+                const VyrListPtrVyrEdge& around, double reach);
   // Branches of the face with those beside the edge are cut at the node.
   void NoteOnSurfaces(int operand, const VyrEdge* edge, const VyrFace* face, int node);
   VyrListPtrVyrFace GetFacesBeside(int operand, const VyrEdge* edge) const;
@@ -146,8 +152,9 @@ private:
     Surfaces surfaces;
     VyrEdgeCurve* curve;
     VyrPCurve* pcurves[2];
-    const std::vector<int>& nodes;  // of both surfaces
-    std::vector<Stop> stops;        // in order
+    const std::vector<int>& nodes;      // of both surfaces
+    const std::vector<int>& crossings;  // that corners have taken in
+    std::vector<Stop> stops;            // in order
   };
   // The face in which a piece of a branch lies, or whose border it follows from outside.
   struct Beneath {
@@ -158,7 +165,8 @@ private:
   bool FindBeneath(int operand, const Piece& piece, Beneath& beneath) const;
 
   // ---- Steps along a branch, in their order
-  void FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curve, const std::vector<int>& nodes);
+  void FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curve, const std::vector<int>& nodes,
+                    const std::vector<int>& crossings);
   void FindStops(Branch& branch) const;
   // Of two nodes in one place one may lie beside the branch.
   void DropStopsBeside(Branch& branch) const;

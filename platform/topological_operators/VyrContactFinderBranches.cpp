@@ -47,7 +47,12 @@ void VyrContactFinder::CrossSurfaces(const Surfaces& surfaces, const VyrSurLimit
   crossing->Run();
   if (crossing->GetDiagnostic() == 1) return;  // one surface: the edges tell the common region
   std::vector<int>& nodes = nodesOfSurfaces_[surfaces];
-  for (int& node : nodes) node = nodes_.GetMain(node);
+  std::vector<int> crossings;
+  for (int& node : nodes) {
+    const int main = nodes_.GetMain(node);
+    if (main != node && nodes_[main].isCorner) crossings.push_back(node);
+    node = main;
+  }
   std::sort(nodes.begin(), nodes.end());
   nodes.erase(std::unique(nodes.begin(), nodes.end()), nodes.end());
   crossing->BeginningCurve();
@@ -58,7 +63,7 @@ void VyrContactFinder::CrossSurfaces(const Surfaces& surfaces, const VyrSurLimit
         if (crossing->BeginClosedCurveAt(nodes_[node].point)) break;
       }
     }
-    if (VyrEdgeCurve* const curve = crossing->GetEdgeCurve()) FollowBranch(surfaces, curve, nodes);
+    if (VyrEdgeCurve* const curve = crossing->GetEdgeCurve()) FollowBranch(surfaces, curve, nodes, crossings);
   }
   crossing->BeginningPoint();
   while (crossing->NextPoint()) {
@@ -124,8 +129,10 @@ bool VyrContactFinder::AreOnePlace(const Branch& branch, double a, double b) con
   return branch.GetPoint(a).DistanceTo(branch.GetPoint(b)) < 2 * resolution_;
 }
 
-void VyrContactFinder::FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curve, const std::vector<int>& nodes) {
-  Branch branch{surfaces, curve, {curve->GetPCurve(surfaces.first), curve->GetPCurve(surfaces.second)}, nodes, {}};
+void VyrContactFinder::FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curve, const std::vector<int>& nodes,
+                                    const std::vector<int>& crossings) {
+  Branch branch{surfaces, curve,     {curve->GetPCurve(surfaces.first), curve->GetPCurve(surfaces.second)},
+                nodes,    crossings, {}};
   FindStops(branch);
   DropStopsBeside(branch);
   AddEnds(branch);
@@ -138,15 +145,21 @@ void VyrContactFinder::FindStops(Branch& branch) const {
   const double low = branch.curve->GetLimits().GetLow().GetParam();
   const std::unique_ptr<VyrInclusionPtCrv> inclusion(
       VyrCreateInclusion(into_->GetFactory(), configuration_, branch.GetPoint(low), branch.curve, widest));
-  for (const int node : branch.nodes) {
+  const auto addStops = [&](int node) {
     inclusion->SetPoint(nodes_[node].point);
     inclusion->Run();
     inclusion->BeginningPoint();
     while (inclusion->NextPoint()) {
       const double at = inclusion->GetCurveParam().GetParam();
       const double distance = branch.GetPoint(at).DistanceTo(nodes_[node].point);
-      if (distance <= GetReach(node)) branch.stops.push_back({at, node, distance});
+      if (distance <= GetReach(node)) branch.stops.push_back({at, nodes_.GetMain(node), distance});
     }
+  };
+  // A corner is where the edges around are crossed, else where the branch comes nearest to it.
+  std::ranges::for_each(branch.crossings, addStops);
+  for (const int node : branch.nodes) {
+    const bool isKnown = nodes_[node].isCorner && std::ranges::count(branch.stops, node, &Stop::node);
+    if (!isKnown) addStops(node);
   }
   std::ranges::stable_sort(branch.stops, {}, &Stop::at);
 }
@@ -167,20 +180,29 @@ void VyrContactFinder::DropStopsBeside(Branch& branch) const {
 
 void VyrContactFinder::AddEnds(Branch& branch) const {
   std::vector<Stop>& stops = branch.stops;
+  const auto isAt = [&](int node, double at) {
+    return node >= 0 && nodes_[node].reach > 0 && nodes_.Covers(node, branch.GetPoint(at));
+  };
   const auto makeEnd = [&](double end) {
+    const auto near = std::ranges::find_if(branch.nodes, [&](int node) { return isAt(node, end); });
+    if (near != branch.nodes.end()) return Stop{end, *near, branch.GetPoint(end).DistanceTo(nodes_[*near].point)};
     const int node = FindSeamNode(branch, end);
     if (node < 0) return Stop{end, -1};
     const auto getDistance = [&](double at) { return branch.GetPoint(at).DistanceTo(nodes_[node].point); };
     std::erase_if(stops, [&](const Stop& stop) { return stop.node == node && getDistance(stop.at) <= GetReach(node); });
     return Stop{end, node, getDistance(end)};
   };
+  const auto reaches = [&](const Stop& stop, double end) {
+    if (isAt(stop.node, end) && isAt(stop.node, 0.5 * (stop.at + end))) return true;
+    return std::abs(stop.at - end) <= resolution_ && AreOnePlace(branch, stop.at, end);
+  };
   const VyrCrvLimits limits = branch.curve->GetLimits();
   const double low = limits.GetLow().GetParam(), high = limits.GetHigh().GetParam();
-  if (stops.empty() || stops.front().at - low > resolution_ || !AreOnePlace(branch, stops.front().at, low)) {
+  if (stops.empty() || !reaches(stops.front(), low)) {
     const Stop first = makeEnd(low);
     stops.insert(stops.begin(), first);
   }
-  if (high - stops.back().at > resolution_ || !AreOnePlace(branch, stops.back().at, high)) {
+  if (!reaches(stops.back(), high)) {
     const Stop last = makeEnd(high);
     stops.push_back(last);
   }

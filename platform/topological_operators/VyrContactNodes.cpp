@@ -111,7 +111,13 @@ void VyrContactNodes::Join(int node, int operand, const VyrContactSide& side) {
 void VyrContactNodes::Unite(int node, int other) {
   nodes_[other].main = node;
   for (const int k : {0, 1}) Join(node, k, nodes_[other].sides[k]);
-  std::ranges::copy(nodes_[other].passes, std::back_inserter(nodes_[node].passes));
+  // What ends at a corner does not pass it.
+  const auto passes = [&](const VyrContactSide& pass) {
+    return std::ranges::none_of(nodes_[node].sides, [&](const VyrContactSide& side) {
+      return side.vertex && pass.edge && side.vertex->IsBounding(pass.edge);
+    });
+  };
+  std::ranges::copy_if(nodes_[other].passes, std::back_inserter(nodes_[node].passes), passes);
 }
 
 VyrVertex* VyrContactNodes::FindJoinedCorner(const VyrEdge* edge, const VyrMathPoint& point) const {

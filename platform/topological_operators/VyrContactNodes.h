@@ -33,8 +33,10 @@ struct VyrContactNode {
   std::vector<VyrContactSide> passes{};  // where a wire comes by once more
   VyrVertex* vertex = nullptr;
   int uses = 0;
-  double reach = 0;  // how far around the point it stands for the gap of a joined edge
-  int main = -1;     // the node with which it turned out to be one
+  double reach = 0;       // how far around the point it stands for the gap of a joined edge
+  int main = -1;          // the node with which it turned out to be one
+  bool isCorner = false;  // of a joined vertex, around which curves end in several places
+  bool isPlace = true;    // not when it is only there for what may pass
 };
 
 // The places found so far; what lies within the resolution, in space or on an edge of one operand, is one. Numbered

@@ -21,6 +21,7 @@
 #include "VyrTessSettings.h"
 #include "VyrTopLayDownWiresOnShell.h"
 #include "VyrTopologicalOperator.h"
+#include "VyrTransfoManager.h"
 
 namespace {
 
@@ -515,6 +516,45 @@ TEST_F(Splits, PassTheCornerOfJoinedSheets) {
         const VyrBody* const result = SplitShell(panel, wall, side);
         ASSERT_TRUE(result);
         EXPECT_NEAR(MeasureArea(result), kWhole / 2, 20 * (beside + kGap));
+      }
+    }
+  }
+}
+
+// The pole or apex of either half has a place of its own, and the wall passes beside one of them.
+TEST_F(Splits, PassThePoleOfJoinedHalves) {
+  constexpr double kRadius = 5, kHeight = 8, kGap = 0.01;
+  const auto makeWall = [&](double angle) {
+    const VyrMathVector along(-std::sin(angle), std::cos(angle), 0);
+    return Keep(MakeSheet(*factory_, VyrMathPoint(0, 0, -20) - along * 20, along * 40, kZ * 40));
+  };
+  const struct {
+    VyrBody* body;
+    double area;
+  } shapes[] = {{Keep(MakeFreeShells(MakeSphere(*factory_, VyrMathAxis(), kRadius))), 4 * kPi * kRadius * kRadius},
+                {Keep(MakeFreeShells(MakeCone(*factory_, VyrMathAxis(), kRadius, kHeight))),
+                 kPi * kRadius * (kRadius + std::hypot(kRadius, kHeight))}};
+  VyrBody* const first = makeWall(0.5);
+  for (const auto& [body, area] : shapes) {
+    for (const VyrMathVector& apart : {VyrMathVector(0, 0, 1), {1, 0, 0}, {0, 1, 0}, {0.5, -0.7, 0.5}}) {
+      VyrTransfoManager mover(VyrMathTransformation({}, apart * kGap), factory_);
+      VyrBody* const half = Keep(SplitShell(body, first, 1));
+      mover.Add(half);
+      mover.Run();
+      VyrListPtrVyrBody halves{Keep(SplitShell(body, first, -1)), Keep(static_cast<VyrBody*>(mover.ReadImage(half)))};
+      const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &halves));
+      join->SetTolerance(2 * kGap);
+      join->Run();
+      VyrBody* const joined = Keep(join->GetResult());
+      for (const double angle : {0.9, 1.7, 2.8}) {
+        SCOPED_TRACE(std::to_string(area) + " at " + std::to_string(angle) + " apart " + std::to_string(apart.GetX()));
+        VyrBody* const wall = makeWall(angle);
+        for (const int side : {-1, 1}) {
+          VyrBody* const result = SplitShell(joined, wall, side);
+          ASSERT_TRUE(result);
+          EXPECT_NEAR(MeasureArea(result), area / 2, 20 * kGap);
+          EXPECT_EQ(FindFaults(result), "");
+        }
       }
     }
   }
