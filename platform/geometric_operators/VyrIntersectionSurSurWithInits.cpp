@@ -353,12 +353,13 @@ bool VyrIntersectionSurSurWithInits::FollowGuide(const Guide& guide, std::vector
   return true;
 }
 
+// Or beside one, where the least step may lead far round it.
 bool VyrIntersectionSurSurWithInits::IsPole(int init) const {
   double x[4];
   on1_->GetPoint(init).GetParams(x[0], x[1]);
   on2_->GetPoint(init).GetParams(x[2], x[3]);
-  return VyrMoveToPole(*inputs_[0].surface, GetResolution() / 100, x) >= 0 ||
-         VyrMoveToPole(*inputs_[1].surface, GetResolution() / 100, x + 2) >= 0;
+  const double reach = 100 * GetResolution();
+  return VyrMoveToPole(*inputs_[0].surface, reach, x) >= 0 || VyrMoveToPole(*inputs_[1].surface, reach, x + 2) >= 0;
 }
 
 // The end of a curve at an init that is a pole: the parameter that does not count there is that of the neighbour.

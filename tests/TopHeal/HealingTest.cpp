@@ -42,10 +42,11 @@ double GetLargestGap(const VyrBody* body) {
 // Bodies joined over a gap, healed as a host heals them. Each result must pass the body checker.
 class HealingTest : public JoinTest {
 protected:
-  VyrBody* Heal(VyrBody* body) {
+  VyrBody* Heal(VyrBody* body, int* nbToldGaps = nullptr) {
     const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data_, body, ShellOf(body)));
     healing->SetGlobalHealing(1);
     healing->Run();
+    if (nbToldGaps) *nbToldGaps = healing->GetNbResidualGapEdges();
     return Check(healing->GetResult());
   }
 
@@ -190,7 +191,9 @@ TEST_P(FlatOfARod, IsHealedWhereItCanBe) {
   }
   VyrBody* const joined = Join(parts, 0.1);
   ASSERT_NEAR(GetLargestGap(joined), shift, 1e-5);
-  const VyrBody* const healed = Heal(joined);
+  int nbTold = 0;
+  const VyrBody* const healed = Heal(joined, &nbTold);
+  EXPECT_EQ(nbTold, nbOpen);
   const auto edges = CellsOf<VyrEdge>(healed);
   const auto isOpen = [](const VyrEdge* edge) { return edge->GetCurve()->GetGap() > 1e-4; };
   EXPECT_EQ(std::count_if(edges.begin(), edges.end(), isOpen), nbOpen);
@@ -361,9 +364,8 @@ TEST_F(HealingTest, SmoothEdgesEndInPoles) {
   }
 }
 
-// Halves of a cone's side 0.0009 apart, which is no gap yet. In the healed body their edges end in each apex, 0.002
-// apart.
-TEST_F(HealingTest, TellsGapsThatItMakes) {
+// Halves of a cone's side 0.0009 apart, their apexes 0.002: the edges end where they lie side by side.
+TEST_F(HealingTest, HalvesOfAConeKeepTheirEndsAtTheApex) {
   VyrListPtrVyrBody sheets = TakeApart(Keep(MakeCone(*factory_, VyrMathAxis(), 5, 10)));
   VyrTransfoManager mover(VyrMathTransformation({}, {0, 0, 0.002}), factory_);
   mover.Add(sheets[1]);
@@ -375,8 +377,8 @@ TEST_F(HealingTest, TellsGapsThatItMakes) {
   healing->SetSharpAndSmoothMode();
   healing->SetGlobalHealing(1);
   healing->Run();
-  EXPECT_NEAR(GetLargestGap(Keep(healing->GetResult())), 0.002, 1e-6);
-  EXPECT_EQ(healing->GetNbResidualGapEdges(), 2);
+  EXPECT_LT(GetLargestGap(Check(healing->GetResult())), 0.001);
+  EXPECT_EQ(healing->GetNbResidualGapEdges(), 0);
 }
 
 // A vertex is not taken for the pole that lies 0.04 beside it.

@@ -133,16 +133,10 @@ void PrintLimits(const char* title, const VyrSurface& surface) {
 
 void VyrTopHealSmoothSector::MeetSurface(VyrTopHealFace* face, double length, VyrSurParam& param) {
   VyrSurface* const surface = face->GetFace()->GetSurface();
-  // The edges of a face that ends in an apex go on to end there: beside it they would run round it. Beside a pole, where
-  // the surface is smooth, they stay.
+  // At a pole or an apex the edges end where they did: anywhere else beside it they would run round it.
   double place[2];
   param.GetParams(place[0], place[1]);
-  if (VyrMoveToPole(*surface, GetReachOfPole(length), place) >= 0) {
-    const VyrSurParam pole(place[0], place[1], surface);
-    VyrMathVector normal;
-    if (!surface->EvalNormal(pole, normal)) param = pole;
-    return;
-  }
+  if (VyrMoveToPole(*surface, GetReachOfPole(length), place) >= 0) return;
   if (normal_.SquareNorm() == 0) ThrowBadTopology();
   const std::unique_ptr<VyrExtrapolAndReconvergeSharpCrvSur> meeting(VyrCreateExtrapolAndReconvergeSharpCrvSur(
       GetContainer()->GetFactory(), GetSoftwareConfiguration(), surface, param, GetGuideLine(), length));
