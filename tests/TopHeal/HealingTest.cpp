@@ -19,6 +19,7 @@
 #include "VyrHybProject.h"
 #include "VyrHybSplit.h"
 #include "VyrHybTrim.h"
+#include "VyrMathLine.h"
 #include "VyrMathTransformation.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPCircle.h"
@@ -137,6 +138,26 @@ INSTANTIATE_TEST_SUITE_P(Solids, RaisedTopTest,
                                          RaisedTop{"RoundedBox", MakeRoundedBox,
                                                    10.01 * (100 + 25 * std::numbers::pi)}),
                          [](const auto& test) { return test.param.name; });
+
+// A half cylinder is turned by a hundredth: it no longer touches the walls beside it, but meets them far off. Where the
+// curves on a cap then do not meet either, they stay as they were.
+TEST_F(HealingTest, ARoundEndTurnedAwayFromItsWallsRefusesNothing) {
+  VyrListPtrVyrBody sheets = TakeApart(Keep(MakeRoundedBox(*factory_, 3)));
+  const VyrMathLine upright(VyrMathPoint(12.5, 0, 0), VyrMathDirection(0, 0, 1));
+  const VyrMathTransformation moves[] = {{0.01, upright}, {{}, {0, 0.04, 0}}};
+  for (int i = 1; i <= sheets.Size(); ++i) {
+    VyrMathBox extent;
+    sheets[i]->GetBoundingBox(extent);
+    if (extent.GetCenter().GetX() < 12) continue;
+    for (const VyrMathTransformation& move : moves) {
+      VyrTransfoManager mover(move, factory_);
+      mover.Add(sheets[i]);
+      mover.Run();
+      sheets[i] = Keep(static_cast<VyrBody*>(mover.ReadImage(sheets[i])));
+    }
+  }
+  EXPECT_TRUE(Heal(Join(sheets, 0.1)));
+}
 
 // The cap leans by a thousandth: its border becomes an ellipse.
 TEST_F(HealingTest, ClosesCylinderUnderTiltedCap) {

@@ -218,8 +218,12 @@ void VyrTopHealLoopCorner::RunCorner() {
 
   if (run_.flexibleMode) {
     FinishFlexible();
-  } else if (!context_->IsRlncComputed() && healVertex_->NeedsRelimitation()) {
-    CheckEdgeCurveGap();
+  } else if (!context_->IsRlncComputed()) {
+    if (!isComputed_) {
+      healVertex_->RelimitHealedEdges();
+    } else if (healVertex_->NeedsRelimitation()) {
+      CheckEdgeCurveGap();
+    }
   }
 }
 
@@ -648,10 +652,7 @@ void VyrTopHealLoopCorner::CheckEdgeCurveGap() {
     VyrKroOutput::GetOut() << "\n LoopC_Vtx_" << GetTagOf(healVertex_->GetVertex()) << "_Fac_"
                            << GetTagOf(healFace_->GetFace()) << " distWithEC=" << gap << "  prOrigGap= " << vertexGap;
   }
-  healVertex_->ResetIterator();
-  while (VyrTopHealEdge* const edge = healVertex_->NextHealEdge()) {
-    if (edge->IsHealed()) VyrGetHealContainer(this)->AddEdgeIndexToFirstList(edge);
-  }
+  healVertex_->RelimitHealedEdges();
 }
 
 // ---- End points, clean-up, dump

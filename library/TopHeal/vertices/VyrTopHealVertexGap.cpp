@@ -225,6 +225,13 @@ void VyrTopHealVertex::CheckRlncEdges() {
   }
 }
 
+void VyrTopHealVertex::RelimitHealedEdges() {
+  healedCurvesStatus_ = kRelimitation;
+  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+    if (edge->IsHealed()) VyrGetHealContainer(this)->AddEdgeIndexToFirstList(edge);
+  }
+}
+
 // ---- Flexible mode
 
 void VyrTopHealVertex::CheckForInvarMode() {
