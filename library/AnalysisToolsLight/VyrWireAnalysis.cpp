@@ -54,7 +54,8 @@ VyrWireAnalysis::VyrWireAnalysis(VyrWire* wire, VyrLaw* law, int mode, VyrSoftwa
   if (!law || law->IsATypeOf(VyrPiecewiseConstantLaw::kTypeId)) return;
   static int told = 0;
   if (!configuration) vyrkroerrordebug(told);
-  variableLaw_ = MakeMappings(wire, mode, configuration);
+  isMapped_ = true;
+  mappingMode_ = mode;
 }
 
 // ---- One junction
@@ -149,7 +150,7 @@ int VyrWireAnalysis::CheckJunction(const End& before, const End& after, int posi
     isG2 = IsCurvatureAlike(places[0], places[1], *threshold);
   }
   if (!acceptsSmoothVertices_) {
-    if (isSmooth && (offset != 0 || variableLaw_)) {
+    if (isSmooth && (offset != 0 || isMapped_)) {
       isG1 = staysClosed();
     } else if (common) {
       isG1 = isTangent;
@@ -179,8 +180,13 @@ double VyrWireAnalysis::GetOffset(const VyrLaw* law, int position, const VyrCrvP
   double least = 0, greatest = 0;
   law->GetExtrema(least, greatest);
   if (greatest - least < wire_->GetTolerance().GetResolution()) return (least + greatest) / 2;
-  const VyrLaw* const mapping = variableLaw_ ? variableLaw_->GetOneMappingLaw(position - 1) : nullptr;
+  const VyrLaw* const mapping = GetMapping(position);
   return mapping ? law->Eval(mapping->Eval(at.GetParam())) : 0;
+}
+
+const VyrLaw* VyrWireAnalysis::GetMapping(int position) const {
+  if (isMapped_ && !variableLaw_) variableLaw_ = MakeMappings(wire_, mappingMode_, configuration_.get());
+  return variableLaw_ ? variableLaw_->GetOneMappingLaw(position - 1) : nullptr;
 }
 
 bool VyrWireAnalysis::IsSmoothWithCircles(const End& before, const End& after, int position, double squareSine,
@@ -188,8 +194,8 @@ bool VyrWireAnalysis::IsSmoothWithCircles(const End& before, const End& after, i
   const double resolution = wire_->GetTolerance().GetResolution();
   double least = 0, greatest = 0;
   circleLaw_->GetExtrema(least, greatest);
-  const VyrLaw* const mapping = variableLaw_ ? variableLaw_->GetOneMappingLaw(position - 1) : nullptr;
   if (greatest - least >= resolution) {
+    const VyrLaw* const mapping = GetMapping(position);
     if (!mapping) return true;
     if (GetKroLevel(configuration_.get(), "VyrWireAnalysis::NewIsEdgesG1") >=
         VyrKroVersionLevel_ParallelManagePointDiscontinuity) {

@@ -155,9 +155,14 @@ void VyrTopDistanceTool::FindSupportFaces(VyrEdge* edge, VyrListPtrVyrCell& face
   faces.RemoveAll();
   orientations.RemoveAll();
   for (const std::shared_ptr<const CleanCurveEdgeMap>& map : edgeMaps_) {
+    if (map->GetEdge3D(nullptr) != edge) continue;
+    if (!faces.Size()) {  // mostly the only one
+      GetFaces(*map, faces, orientations);
+      continue;
+    }
     VyrListPtrVyrCell some;
     VyrRawCollint senses;
-    if (map->GetEdge3D(nullptr) != edge || !GetFaces(*map, some, senses)) continue;
+    if (!GetFaces(*map, some, senses)) continue;
     faces.Append(some);
     orientations.Append(senses);
   }

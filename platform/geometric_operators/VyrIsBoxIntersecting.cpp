@@ -1,11 +1,14 @@
 #include "VyrIsBoxIntersecting.h"
 
 #include "VyrCrvLimits.h"
+#include "VyrCurve.h"
 #include "VyrCurveConfusion.h"
 #include "VyrMathBox.h"
 #include "VyrPieceTree.h"
 
 bool VyrIsBoxIntersecting(VyrCurve* curve, const VyrCrvLimits& limits, const VyrMathBox& box, double margin) {
+  const VyrMathPoint start = curve->EvalPoint(limits.GetLow());
+  if (VyrMathBox(start, start).IsIntersecting(box, margin)) return true;
   VyrPieceTree tree(VyrMakePartView(curve, limits.GetLow(), limits.GetHigh()));
   // Halving a few times sharpens the answer; what is still near then counts as meeting.
   constexpr int kMostDepth = 5;

@@ -81,10 +81,18 @@ double VyrLaw::Eval(double t, int side) const {
 void VyrLaw::GetExtrema(double& least, double& greatest) const {
   least = greatest = pieces_.front().Eval(pieces_.front().start);
   for (const Piece& piece : pieces_) {
-    for (const double s : GetTurns(piece)) {
+    const auto visit = [&](double s) {
       const double value = EvalPolynomial(piece.coefficients, kDegree, s);
       least = std::min(least, value);
       greatest = std::max(greatest, value);
+    };
+    const bool isStraight =
+        std::all_of(piece.coefficients + 2, piece.coefficients + kDegree + 1, [](double c) { return c == 0; });
+    if (isStraight) {
+      visit(0);
+      visit(piece.end - piece.start);
+    } else {
+      std::ranges::for_each(GetTurns(piece), visit);
     }
   }
 }

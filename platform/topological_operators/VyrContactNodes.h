@@ -1,8 +1,10 @@
 #pragma once
 #include <array>
+#include <deque>
 #include <unordered_map>
 #include <vector>
 
+#include "VyrBlockPool.h"
 #include "VyrFaceLocator.h"
 #include "VyrMathPoint.h"
 #include "VyrSurParam.h"
@@ -88,6 +90,7 @@ private:
   Cube GetCube(const VyrMathPoint& point, int x = 0, int y = 0, int z = 0) const;
 
   double resolution_;
-  std::vector<VyrContactNode> nodes_;
+  // In blocks: they are large, and grow one by one.
+  std::deque<VyrContactNode, VyrBlockAllocator<VyrContactNode>> nodes_;
   std::unordered_map<Cube, std::vector<int>, CubeHash> grid_;
 };

@@ -140,6 +140,7 @@ VyrListPtrVyrEdge VyrFindGapsUnder(VyrVertex* vertex, VyrBody* shell) {
   vertex->GetLyingOnCells(shell, cells);
   VyrListPtrVyrEdge gaps;
   for (VyrCell* const cell : cells) {
+    if (cell->GetDimension() > 1) continue;
     VyrListPtrVyrCell edges{cell};
     if (VyrAs<VyrVertex>(cell)) cell->GetBoundedCells(shell, edges);
     for (VyrCell* const around : edges) {

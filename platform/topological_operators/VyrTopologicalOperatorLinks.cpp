@@ -3,6 +3,7 @@
 #include "VyrDomainCuts.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
+#include "VyrFewList.h"
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
 #include "VyrLyingLinks.h"
@@ -30,8 +31,8 @@ VyrLyingLink MakeCut(VyrCell* cell, VyrCell* support, VyrFace* seenFrom, VyrGeom
 }
 
 // Links of a cell to the support that hold for the face; those of all faces when it is null.
-std::vector<VyrLyingLink*> FindLinks(VyrCell* cell, const VyrCell* support, const VyrFace* seenFrom) {
-  std::vector<VyrLyingLink*> found;
+VyrFewList<VyrLyingLink*, 4> FindLinks(VyrCell* cell, const VyrCell* support, const VyrFace* seenFrom) {
+  VyrFewList<VyrLyingLink*, 4> found;
   if (!cell->HasLyingLinks()) return found;
   for (int i = 1; VyrLyingLink* const link = cell->GetLyingLinks().GetLink(i); ++i) {
     const bool isSeen = !seenFrom || !link->seenFrom || link->seenFrom == seenFrom;

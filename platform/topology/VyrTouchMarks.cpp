@@ -1,5 +1,7 @@
 #include "VyrTouchMarks.h"
 
+#include <algorithm>
+
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrGeoFactory.h"
@@ -12,6 +14,7 @@ namespace {
 // whether it is in the object.
 std::vector<VyrTopology*> CollectHeld(const VyrTopology* top, int most) {
   std::vector<VyrTopology*> held;
+  held.reserve(std::clamp(most, 1, 32));
   if (top) held.push_back(const_cast<VyrTopology*>(top));
   VyrTagSet seen;
   for (std::size_t i = 0; i < held.size(); ++i) {
