@@ -118,7 +118,8 @@ private:
   bool RunsInGaps(int step, double from, double to, const VyrListPtrVyrEdge& gaps) const;
   // Where a projected wire starts or ends along a gap, or lies in gaps as a whole, it comes down on the joined edges.
   void FollowGaps();
-  void FollowGaps(int step, double from, double to, std::vector<Piece>& found);
+  VyrListPtrVyrEdge FindGapsUnderWire() const;
+  void FollowGap(VyrEdge& gap, int step, double from, double to, std::vector<Piece>& found);
   // Images of a wire that crosses a gap end on both sides of it, or in it.
   void GoOnOverGaps();
   // What crosses a gap at a flat angle between two faces seems to follow its edge there.
@@ -149,8 +150,9 @@ private:
   // image of its end only the next face keeps its own.
   void DropEndsSeenTwice();
   bool IsSeenBeside(const Piece& piece, const Piece& other, const VyrListPtrVyrEdge& joints) const;
-  // Whether the piece ends near where the wire comes down on the edges there.
-  bool IsBesideJoints(const Piece& piece, int end, const VyrListPtrVyrEdge& joints) const;
+  // Whether the next piece starts at the edge where the first one ends, or round a corner from it; not on another
+  // layer.
+  bool MeetAtJoints(const Piece& piece, const Piece& next, const VyrListPtrVyrEdge& joints) const;
   // Both images of a stretch over an edge pass each other: one of them leaves its way for the start of the other one.
   bool LeadOver(Piece& piece, Piece& next, std::vector<Piece>& between);
   bool Leave(Piece& piece, int end, Piece& other, std::vector<Piece>& between);

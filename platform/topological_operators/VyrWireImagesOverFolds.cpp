@@ -29,11 +29,18 @@ VyrListPtrVyrEdge VyrWireImages::FindJointsNear(const Piece& piece, int end) con
   return joints;
 }
 
-bool VyrWireImages::IsBesideJoints(const Piece& piece, int end, const VyrListPtrVyrEdge& joints) const {
-  const VyrMathPoint source = GetSourcePoint(piece.step, end == 0 ? piece.from : piece.to);
-  return std::ranges::any_of(joints, [&](const VyrEdge* joint) {
-    const std::optional<VyrPlaceInGap> place = VyrFindPlaceInGap(*joint, source, nullptr);
-    return place && VyrIsBesidePlaceInGap(*joint, *place, source, *piece.face, GetPoint(piece, end));
+bool VyrWireImages::MeetAtJoints(const Piece& piece, const Piece& next, const VyrListPtrVyrEdge& joints) const {
+  const auto isBeside = [this](const Piece& ending, int end, const VyrEdge& joint) {
+    const VyrMathPoint source = GetSourcePoint(ending.step, end == 0 ? ending.from : ending.to);
+    const std::optional<VyrPlaceInGap> place = VyrFindPlaceInGap(joint, source, nullptr);
+    return place && VyrIsBesidePlaceInGap(joint, *place, source, *ending.face, GetPoint(ending, end));
+  };
+  return std::ranges::any_of(joints, [&](const VyrEdge* from) {
+    return isBeside(piece, 1, *from) && std::ranges::any_of(joints, [&](const VyrEdge* to) {
+             VyrListPtrVyrCell corners;
+             if (to != from) from->GetCommonCells(to, corners, 0);
+             return (to == from || corners.Size()) && isBeside(next, 0, *to);
+           });
   });
 }
 

@@ -183,72 +183,111 @@ void VyrWireImages::FollowGaps() {
   if (direction_ && !tree_->GetGaps().Size()) return;
   std::vector<Piece> found;
   const int count = static_cast<int>(steps_.size());
-  const auto latest = std::ranges::max_element(pieces_, [this](const Piece& a, const Piece& b) {
-    return a.step != b.step ? a.step < b.step : (steps_[a.step].start < steps_[a.step].end) == (a.to < b.to);
-  });
-  const int first = pieces_.empty() ? count : pieces_.front().step;
-  for (int i = 0; i < first; ++i) FollowGaps(i, steps_[i].start, steps_[i].end, found);
-  if (!pieces_.empty()) {
-    FollowGaps(first, steps_[first].start, pieces_.front().from, found);
-    FollowGaps(latest->step, latest->to, steps_[latest->step].end, found);
-    for (int i = latest->step + 1; i < count; ++i) FollowGaps(i, steps_[i].start, steps_[i].end, found);
+  for (VyrEdge* const gap : FindGapsUnderWire()) {
+    // Images on other layers of the shell say nothing here.
+    VyrVertex* corners[2];
+    gap->GetVertices(corners[0], corners[1]);
+    const auto isBeside = [&](const Piece& piece) {
+      return gap->IsBounding(piece.face) || std::ranges::any_of(corners, [&](const VyrVertex* corner) {
+               return corner && corner->IsBounding(piece.face);
+             });
+    };
+    const Piece *first = nullptr, *latest = nullptr;
+    for (const Piece& piece : pieces_) {
+      if (!isBeside(piece)) continue;
+      if (!first) first = &piece;
+      const bool isLater =
+          !latest ||
+          (latest->step != piece.step ? latest->step < piece.step
+                                      : (steps_[piece.step].start < steps_[piece.step].end) == (latest->to < piece.to));
+      if (isLater) latest = &piece;
+    }
+    const int start = first ? first->step : count;
+    for (int i = 0; i < start; ++i) FollowGap(*gap, i, steps_[i].start, steps_[i].end, found);
+    if (!first) continue;
+    FollowGap(*gap, start, steps_[start].start, first->from, found);
+    FollowGap(*gap, latest->step, latest->to, steps_[latest->step].end, found);
+    for (int i = latest->step + 1; i < count; ++i) FollowGap(*gap, i, steps_[i].start, steps_[i].end, found);
   }
   if (found.empty()) return;
   pieces_.insert(pieces_.end(), found.begin(), found.end());
   std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
 }
 
-void VyrWireImages::FollowGaps(int step, double from, double to, std::vector<Piece>& found) {
+VyrListPtrVyrEdge VyrWireImages::FindGapsUnderWire() const {
+  // More on longer edges.
+  constexpr int kLeast = 2, kMore = 64;
   const VyrMathDirection* const direction = direction_ ? &*direction_ : nullptr;
-  struct Under {
-    VyrEdge* edge = nullptr;
-    VyrPlaceInGap place{{}, VyrMathInfinite};
+  const auto getLength = [this](int step) {
+    return GetSourcePoint(step, steps_[step].start).DistanceTo(GetSourcePoint(step, steps_[step].end));
   };
-  const auto find = [&](double at) {
-    const VyrMathPoint point = GetSourcePoint(step, at);
-    Under under;
-    for (VyrEdge* const edge : tree_->FindGapsUnder(point, direction, maxDistance_)) {
-      const std::optional<VyrPlaceInGap> place = VyrFindPlaceInGap(*edge, point, direction);
-      if (place && place->distance <= maxDistance_ && place->distance < under.place.distance) under = {edge, *place};
+  const int count = static_cast<int>(steps_.size());
+  double whole = resolution_;
+  for (int step = 0; step < count; ++step) whole += getLength(step);
+  VyrListPtrVyrEdge gaps;
+  for (int step = 0; step < count; ++step) {
+    const int probes = kLeast + static_cast<int>(kMore * getLength(step) / whole);
+    for (int i = 0; i <= probes; ++i) {
+      const VyrMathPoint point =
+          GetSourcePoint(step, std::lerp(steps_[step].start, steps_[step].end, double(i) / probes));
+      for (VyrEdge* const edge : tree_->FindGapsUnder(point, direction, maxDistance_)) {
+        if (gaps.Locate(edge) == 0 && VyrFindPlaceInGap(*edge, point, direction)) gaps.Append(edge);
+      }
     }
-    return under;
+  }
+  return gaps;
+}
+
+void VyrWireImages::FollowGap(VyrEdge& gap, int step, double from, double to, std::vector<Piece>& found) {
+  const VyrMathDirection* const direction = direction_ ? &*direction_ : nullptr;
+  // Where another edge beside this one is nearer, the wire follows that one.
+  const auto find = [&](double at) -> std::optional<VyrPlaceInGap> {
+    const VyrMathPoint point = GetSourcePoint(step, at);
+    const std::optional<VyrPlaceInGap> place = VyrFindPlaceInGap(gap, point, direction);
+    if (!place || place->distance > maxDistance_) return std::nullopt;
+    for (const VyrEdge* const edge : tree_->FindGapsUnder(point, direction, maxDistance_)) {
+      VyrListPtrVyrCell corners;
+      gap.GetCommonCells(edge, corners, 0);
+      if (edge == &gap || !corners.Size()) continue;
+      const std::optional<VyrPlaceInGap> other = VyrFindPlaceInGap(*edge, point, direction);
+      if (other && other->distance < place->distance) return std::nullopt;
+    }
+    return place;
   };
-  // From a place over an edge towards another one, as far as that edge goes.
-  const auto findLast = [&](const VyrEdge* edge, double in, double out) {
+  // From a place over the edge towards one that is not, as far as it goes.
+  const auto findLast = [&](double in, double out) {
     constexpr int kHalvings = 30;
     for (int i = 0; i < kHalvings; ++i) {
       const double middle = 0.5 * (in + out);
-      (find(middle).edge == edge ? in : out) = middle;
+      (find(middle) ? in : out) = middle;
     }
     return in;
   };
   constexpr int kProbes = 16;
   const auto getProbe = [&](int i) { return std::lerp(from, to, double(i) / kProbes); };
-  const std::vector<int> faces = FindFacesNear(steps_[step].edge);
   for (int i = 0, last = 0; i <= kProbes; i = last + 1) {
-    VyrEdge* const edge = find(getProbe(i)).edge;
-    for (last = i; edge && last < kProbes && find(getProbe(last + 1)).edge == edge;) ++last;
-    const auto face = std::ranges::find_if(faces, [&](int f) { return edge && edge->IsBounding(faces_[f + 1]); });
-    if (face == faces.end()) continue;
-    const double low = i > 0 ? findLast(edge, getProbe(i), getProbe(i - 1)) : from;
-    const double high = last < kProbes ? findLast(edge, getProbe(last), getProbe(last + 1)) : to;
-    const Under start = find(low), end = find(high);
-    VyrEdgeCurve* const curve = edge->GetCurve();
+    last = i;
+    if (!find(getProbe(i))) continue;
+    while (last < kProbes && find(getProbe(last + 1))) ++last;
+    const double low = i > 0 ? findLast(getProbe(i), getProbe(i - 1)) : from;
+    const double high = last < kProbes ? findLast(getProbe(last), getProbe(last + 1)) : to;
+    const VyrPlaceInGap start = *find(low), end = *find(high);
+    VyrEdgeCurve* const curve = gap.GetCurve();
     // What is shorter only crosses the gap, or ends in it.
-    const double length = curve->EvalPoint(start.place.onEdge).DistanceTo(curve->EvalPoint(end.place.onEdge));
+    const double length = curve->EvalPoint(start.onEdge).DistanceTo(curve->EvalPoint(end.onEdge));
     if (length <= std::max(2 * curve->GetGap(), VyrContactNodes::kReach * resolution_)) continue;
-    VyrFace* const beside = faces_[*face + 1];
+    VyrFace* const beside = *std::ranges::find_if(faces_, [&](const VyrFace* face) { return gap.IsBounding(face); });
     Piece piece{step,
                 low,
                 high,
                 beside,
-                edge,
+                &gap,
                 curve->GetPCurve(beside->GetSurface()),
                 curve,
-                start.place.onEdge.GetParam(),
-                end.place.onEdge.GetParam(),
+                start.onEdge.GetParam(),
+                end.onEdge.GetParam(),
                 {},
-                std::max(start.place.distance, end.place.distance)};
+                std::max(start.distance, end.distance)};
     EndOnEdge(piece);
     found.push_back(piece);
   }
@@ -337,7 +376,7 @@ VyrWireImages::Piece* VyrWireImages::FindNextOverGap(const Piece& piece, const s
       if (!around.Size()) continue;
       around.Append(joints);
       if (!IsWayInGaps(piece, next, around)) continue;
-      if (!direction_ && !layDown_ && !(IsBesideJoints(piece, 1, around) && IsBesideJoints(next, 0, around))) continue;
+      if (!direction_ && !layDown_ && !MeetAtJoints(piece, next, around)) continue;
     }
     found = &next;
     gaps = both;

@@ -149,26 +149,31 @@ TEST_F(Projections, DoNotCrossTheHoleOfATubeThatIsJoinedWithAGap) {
   }
 }
 
-// Two panels that meet at a small angle leave room between their normals, or see the same part of a wire twice.
+// Two panels that meet at a small angle leave room between their normals, or see the same part of a wire twice. Those
+// of a body keep an image on each side.
 TEST_F(Projections, SquareToSmoothPanelsPassTheFoldBetweenThese) {
-  constexpr double kHeight = 40;
+  constexpr double kHeight = 40, kThickness = 2;
   for (const double fold : {-0.005, 0.005}) {
-    const double rise = 50 * std::tan(fold / 2);
-    VyrBody* const panels = Keep(MakeStrip(*factory_, {{-50, 0, rise}, {0, 0, 0}, {50, 0, rise}}));
-    for (const double angle : {0.0, 0.01, 0.7, VyrPI / 2}) {  // with the fold
-      for (const double turn : {0.0, 0.8}) {
-        SCOPED_TRACE("fold " + std::to_string(fold) + ", " + std::to_string(angle) + " to it, turn " +
-                     std::to_string(turn));
-        const VyrMathPoint middle(0.003, 4, kHeight);
-        const VyrMathVector before(std::sin(angle), std::cos(angle), 0),
-            after(std::sin(angle + turn), std::cos(angle + turn), 0);
-        VyrBody* const wire = Keep(MakePolyline(*factory_, {middle - before * 3, middle, middle + after * 3}));
-        const VyrBody *const result = Project(wire, panels), *const point = Project(
-                                                                 Keep(MakePointBody(*factory_, middle)), panels);
-        ASSERT_TRUE(result && point);
-        EXPECT_EQ(result->GetNbDomains(), 1);
-        EXPECT_EQ(point->GetNbDomains(), 1);
-        EXPECT_NEAR(MeasureLength(result), 6, 1.1 * std::abs(fold) * kHeight);
+    const double rise = 50 * std::tan(fold / 2), back = rise - kThickness;
+    std::vector<VyrMathPoint> profile{{-50, 0, rise}, {0, 0, 0}, {50, 0, rise}};
+    for (const int layers : {1, 2}) {
+      if (layers == 2) profile.insert(profile.end(), {{50, 0, back}, {0, 0, -kThickness}, {-50, 0, back}});
+      VyrBody* const panels = Keep(MakeStrip(*factory_, profile));
+      for (const double angle : {0.0, 0.01, 0.7, VyrPI / 2}) {  // with the fold
+        for (const double turn : {0.0, 0.8}) {
+          SCOPED_TRACE("fold " + std::to_string(fold) + ", " + std::to_string(angle) + " to it, turn " +
+                       std::to_string(turn) + ", layers " + std::to_string(layers));
+          const VyrMathPoint middle(0.003, 4, kHeight);
+          const VyrMathVector before(std::sin(angle), std::cos(angle), 0),
+              after(std::sin(angle + turn), std::cos(angle + turn), 0);
+          VyrBody* const wire = Keep(MakePolyline(*factory_, {middle - before * 3, middle, middle + after * 3}));
+          const VyrBody *const result = Project(wire, panels), *const point = Project(
+                                                                   Keep(MakePointBody(*factory_, middle)), panels);
+          ASSERT_TRUE(result && point);
+          EXPECT_EQ(result->GetNbDomains(), layers);
+          EXPECT_EQ(point->GetNbDomains(), layers);
+          EXPECT_NEAR(MeasureLength(result), 6 * layers, 1.1 * layers * std::abs(fold) * kHeight);
+        }
       }
     }
   }
