@@ -295,6 +295,14 @@ VyrSurParam MoveIntoTurn(const VyrFace& face, const VyrSurParam& place) {
   return VyrSurParam(at[0], at[1], surface);
 }
 
+VyrMathVector GoOverFold(const VyrMathVector& direction, const VyrMathVector& from, const VyrMathVector& to) {
+  const VyrMathVector flat = direction - from * (direction * from);
+  const double cosine = from * to;
+  if (flat.Norm() < 1e-6 * direction.Norm() || cosine < -1 + 1e-12) return direction;
+  const VyrMathVector axis = from ^ to, turn = axis ^ flat;
+  return flat + turn + (axis ^ turn) / (1 + cosine);
+}
+
 bool GetAdjFace(VyrBody* body, VyrFace* face, VyrEdge* edge, VyrFace*& otherFace) {
   otherFace = VyrIsMissing({edge}) ? nullptr : FindOtherFace(body, face, edge);
   return otherFace;

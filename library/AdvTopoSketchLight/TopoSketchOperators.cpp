@@ -63,16 +63,6 @@ struct OwnedPlaces {
   VyrListPtrVyrSurParam list;
 };
 
-// A direction that leads straight on over a fold from one face to the next, given by their normals. One that is square
-// to the first face already tells the way on the next.
-VyrMathVector Fold(const VyrMathVector& direction, const VyrMathVector& from, const VyrMathVector& to) {
-  const VyrMathVector flat = direction - from * (direction * from);
-  const double cosine = from * to;
-  if (flat.Norm() < 1e-6 * direction.Norm() || cosine < -1 + 1e-12) return direction;
-  const VyrMathVector axis = from ^ to, turn = axis ^ flat;
-  return flat + turn + (axis ^ turn) / (1 + cosine);
-}
-
 // Part of the line on one face.
 struct Stretch {
   VyrListPtrVyrEdge edges;
@@ -187,7 +177,7 @@ private:
       if (!beside[i]->IsIn(input_.supportShell) || length - leaps[i] <= resolution_) continue;
       try {
         const VyrMathVector next = EvalNormalInShell(input_.supportShell, beside[i], *places.list[i]);
-        Stretch stretch = TraceOn(beside[i], *places.list[i], Fold(direction, normal, next), length - leaps[i]);
+        Stretch stretch = TraceOn(beside[i], *places.list[i], GoOverFold(direction, normal, next), length - leaps[i]);
         if (stretch.edges.Size() == 0) continue;
         stretch.leapt = leaps[i];
         face = beside[i];

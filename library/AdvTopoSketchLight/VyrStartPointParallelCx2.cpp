@@ -224,15 +224,17 @@ void VyrStartPointParallelCx2::Eval(double t, VyrFace*& face, VyrSurParam& surPa
   double least = 0, greatest = 0;
   if (law) law->GetExtrema(least, greatest);
   if (greatest - least > factory_->GetResolution()) distance = std::abs(connectTool_->GetDistanceAt(t));
-  const double onTheWay = gap.IsOpen() ? 0 : TakeFaceAhead(along, distance, face, surParam);
   constexpr const char* kNoRank = "VyrStartPointParallelCx2::Eval  rank";
   VyrMathVector normal = EvalNormal(shell_, face, surParam, kNoRank);
+  const VyrFace* const own = face;
+  const double onTheWay = gap.IsOpen() ? 0 : TakeFaceAhead(along, distance, face, surParam);
   if (gap.IsOpen()) {
     normal = VyrMathVector();
     for (const Shore& shore : gap.shores) normal += EvalNormal(shell_, shore.face, shore.place, kNoRank);
     if (normal.Normalize() == 0) normal = VyrMathVector(1, 0, 0);
   }
   direction = (normal ^ along) * (distance_ < 0 ? -1 : 1);
+  if (face != own) direction = GoOverFold(direction, normal, EvalNormal(shell_, face, surParam, kNoRank));
   if (gap.IsOpen()) {
     VyrEdge* const border = FindCommonEdge(gap.shores[0].face, gap.shores[1].face);
     if (VyrIsMissing({border})) return;

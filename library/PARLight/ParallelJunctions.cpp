@@ -3,6 +3,7 @@
 
 #include "AssWire.h"
 #include "CreateExtrapolParallelTool.h"
+#include "GapBridges.h"
 #include "LayDownForParallel.h"
 #include "ParallelChecks.h"
 #include "ParallelJunction.h"
@@ -96,6 +97,17 @@ bool AreApart(const VyrParallelRun& run, VyrBody* first, VyrBody* second) {
   const std::unique_ptr<VyrDistanceMinBodyBody> measure(
       VyrCreateDistanceMinTopo(run.factory, &silent, first, second, VyrSkillBasic));
   return !measure || measure->GetDistance() > run.resolution;
+}
+
+// Where the guide jumps over a gap its parallels end as far apart, also where the shell has no gap under them.
+bool JumpsWithGuide(const VyrBody* const (&guides)[2], const std::vector<VyrBody*>& wires, double resolution) {
+  const auto getJump = [](const VyrBody* from, const VyrBody* to) {
+    return GapBridges::GetEndPoint(static_cast<const VyrWire*>(from->GetDomain(1)), false)
+        .DistanceTo(GapBridges::GetEndPoint(static_cast<const VyrWire*>(to->GetDomain(1)), true));
+  };
+  constexpr double kFarthest = 3;  // in jumps of the guide
+  const double jump = getJump(guides[0], guides[1]);
+  return jump > resolution && getJump(wires[0], wires[1]) < kFarthest * jump;
 }
 
 void AddWire(VyrG1Parallel& parallel, VyrDomain* wire, int startCode, int endCode) {
@@ -265,10 +277,11 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
   for (const VyrBody* const filling : fillings) {
     if (filling && run.cleaning3D == 1 && !run.extrapolationStatus) keptCells_.Append(VyrCellsOf<VyrEdge>(filling));
   }
+  const bool isFilled = fillings[0] || fillings[1];
+  if (!isFilled && JumpsWithGuide({from.guide, to.guide}, pieces.bodies, run.resolution)) areConnected = true;
   if (areConnected) from.joinTarget = static_cast<int>(&to - run.parallels.data());
   from.pieceAfter = fillings[0];
   to.pieceBefore = fillings[1];
-  const bool isFilled = fillings[0] || fillings[1];
   const VyrVertex* const lastVertex = GetJunctionVertex(fillings[0] ? fillings[0] : pieces.bodies[0], 0);
   const VyrVertex* const nextVertex = GetJunctionVertex(fillings[1] ? fillings[1] : pieces.bodies[1], 1);
   // The border may end an arc or a line before it arrives.

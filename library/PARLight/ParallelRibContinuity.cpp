@@ -9,6 +9,7 @@
 #include "TrackParams.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrContactNodes.h"
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
@@ -132,6 +133,17 @@ bool LieApartAlongGap(VyrTopRibNuplet& nuplet, int side, VyrTopRibNuplet& next, 
   return from->GetMathPoint().DistanceTo(to->GetMathPoint()) > least;
 }
 
+// Along an edge of the guide its parallel only goes on: the next part does not begin before this one.
+bool LeadsBack(const VyrTopRibNuplet& nuplet, int side, const VyrTopRibNuplet& next, int nextSide) {
+  const auto* const guide = VyrAs<VyrEdge>(GetSupportCell(nuplet, kGuide));
+  const VyrVertex* const vertices[] = {nuplet.GetEndVertex(-side, kGuide), nuplet.GetEndVertex(side, kGuide),
+                                       next.GetEndVertex(nextSide, kGuide)};
+  if (!guide || guide != GetSupportCell(next, kGuide) || !vertices[0] || !vertices[1] || !vertices[2]) return false;
+  double at[3];
+  for (const int i : {0, 1, 2}) at[i] = VyrFindFootOn(*guide, vertices[i]->GetMathPoint()).GetParam();
+  return (at[1] - at[0]) * (at[2] - at[0]) < 0;
+}
+
 // The foot of a vertex on a curve, within its limits.
 VyrCrvParam GetFoot(const VyrMathPoint& point, VyrCurve* curve) {
   VyrDistanceMinPtCrv nearest(nullptr, nullptr, point, curve);
@@ -225,7 +237,7 @@ bool VyrParallelRib::FindCouplingECrvSurface(VyrTopRibNuplet* nuplet1, int side1
   VyrGeoFactory* const factory = GetFactory();
   if (!VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Parallel_MissingSolTask) || side1 == side2 ||
       !nuplet1 || !nuplet2 || nuplet1->GetDimension() != 2 || !factory ||
-      !VyrAs<VyrEdge>(GetSupportCell(*nuplet1, kGuide))) {
+      !VyrAs<VyrEdge>(GetSupportCell(*nuplet1, kGuide)) || LeadsBack(*nuplet1, side1, *nuplet2, side2)) {
     return false;
   }
   bool isCoupled = false;

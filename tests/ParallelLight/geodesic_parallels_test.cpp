@@ -2,6 +2,7 @@
 #include "CellsTest.h"
 #include "CreateExtrapolParallelTool.h"
 #include "Cutting.h"
+#include "PatchBody.h"
 #include "PrimitiveFactories.h"
 #include "TestBodies.h"
 #include "VyrCreateTopAssemble.h"
@@ -17,8 +18,10 @@
 #include "VyrLayDownOperator.h"
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
+#include "VyrMathLine.h"
 #include "VyrMathQuickDiscretizeFunctionX.h"
 #include "VyrMathSetOfPointsND.h"
+#include "VyrMathTransformation.h"
 #include "VyrPNurbsCurve.h"
 #include "VyrParallelConnectTool.h"
 #include "VyrPlane.h"
@@ -267,6 +270,55 @@ TEST_F(GeodesicParallel, RunsOnOverAFoldWithAGap) {
         EXPECT_EQ(FindFaults(Keep(result)), "");
         EXPECT_EQ(result->GetNbDomains(), 1);
         EXPECT_NEAR(MeasureLength(result), length, 2 * gap / std::cos(angle));
+      }
+    }
+  }
+}
+
+// The guide crosses the gap at a flat angle and jumps there. On one side its parallel jumps, too, far from the gap.
+TEST_F(GeodesicParallel, FollowsAGuideThatJumpsOverAGap) {
+  const double gap = 0.05, length = 10, way = 1.3;
+  for (const double fold : {1, -1}) {
+    const VyrMathTransformation turn(fold, VyrMathLine(VyrMathPoint(10, 0, 0), VyrMathVector(-0.1, 1, 0)));
+    const VyrMathVector x = turn * VyrMathVector(1, 0, 0), y = turn * VyrMathVector(0, 1, 0);
+    VyrPlane* const near = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}));
+    VyrPlane* const far = factory_->CreatePlane(VyrMathPlane(VyrMathPoint(10, 0, 0) - x * 10, x, y));
+    VyrListPtrVyrBody sheets;
+    const auto addSheet = [&](VyrPlane* plane, const std::vector<VyrSurParam>& corners) {
+      plane->SetLimits({{-30, -30, plane}, {50, 60, plane}});
+      PatchBody parts(*factory_);
+      parts.AddFace(plane, {parts.MakePolygon(plane, corners)});
+      sheets.Append(Keep(parts.MakeShell()));
+    };
+    addSheet(near, {{-10, 0}, {10 - gap / 2, 0}, {7 - gap / 2, 30}, {-10, 30}});
+    addSheet(far, {{10 + gap / 2, 0}, {30, 0}, {30, 30}, {7 + gap / 2, 30}});
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+    join->SetTolerance(2 * gap);
+    join->Run();
+    VyrBody* const shell = Keep(join->GetResult());
+    VyrFace* floor = CellsOf<VyrFace>(shell)[1];
+    if (floor->GetSurface()->EvalPoint({0, 5, floor->GetSurface()}).DistanceTo({0, 5, 0}) > gap) {
+      floor = CellsOf<VyrFace>(shell)[2];
+    }
+    VyrMathVector direction(std::cos(way), std::sin(way), 0);
+    VyrSurParam start;
+    floor->GetSurface()->GetParam(VyrMathPoint(8.5, 15, 0) - direction * (length / 2), start);
+    VyrSketchGeodesic* line =
+        VyrCreateGeodesicPointDir(factory_, &data_, shell, floor, &start, &direction, length, VyrSkillBasic);
+    VyrBody* guide = nullptr;
+    line->GetResult(guide);
+    Remove(line);
+    ASSERT_EQ(Keep(guide)->GetNbCells(1), 2);
+    for (const double distance : {2, 6}) {
+      for (const short side : {1, -1}) {
+        SCOPED_TRACE(testing::Message() << "fold " << fold << " distance " << distance << " side " << side);
+        const std::unique_ptr<VyrDistanceTool> tool = MakeTool(distance, side);
+        const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(factory_, &data_, guide, shell, tool.get()));
+        op->Run();
+        VyrBody* const result = op->GetResult();
+        ASSERT_TRUE(result);
+        EXPECT_EQ(Keep(result)->GetNbDomains(), 1);
+        EXPECT_NEAR(MeasureLength(result), length, 2 * gap / std::cos(way));
       }
     }
   }

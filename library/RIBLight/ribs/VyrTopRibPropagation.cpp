@@ -521,12 +521,11 @@ void VyrTopRib::CheckInfiniteLoop(int direction, VyrTopRibNuplet*& loopStart, Vy
     return;
   }
   bool same = NupletsAreIdentical(inner, before);
-  if (same && repeats >= kMostRepeats && isInRib(before - direction) &&
-      VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Fillet_R19SP3)) {
+  if (same && repeats >= kMostRepeats && VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Fillet_R19SP3)) {
     // A helix comes by the same supports at other places.
-    const VyrTopRibNuplet *const old = GetNuplet(before - direction), *const now = GetNuplet(inner);
+    const VyrTopRibNuplet *const old = GetNuplet(before), *const now = GetNuplet(inner);
     for (int i = 1; i <= std::min(old->GetDimension(), now->GetDimension()); ++i) {
-      const VyrVertex *const a = old->GetEndVertex(direction, i), *const b = now->GetEndVertex(-direction, i);
+      const VyrVertex *const a = old->GetEndVertex(-direction, i), *const b = now->GetEndVertex(-direction, i);
       if (a && b && a != b && a->GetMathPoint().DistanceTo(b->GetMathPoint()) >= GetFactory()->GetResolution()) {
         same = false;
       }
