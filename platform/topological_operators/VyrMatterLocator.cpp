@@ -1,5 +1,6 @@
 #include "VyrMatterLocator.h"
 
+#include "VyrAs.h"
 #include "VyrDistanceMinPtSur.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -8,6 +9,7 @@
 #include "VyrMathConstants.h"
 #include "VyrMathDirection.h"
 #include "VyrMathLine.h"
+#include "VyrPlane.h"
 #include "VyrProjectionPtSur.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
@@ -39,6 +41,30 @@ std::vector<VyrMatterLocator::Skin> GetSkins(const VyrListPtrVyrShell& shells) {
     }
   }
   return skins;
+}
+
+struct Hit {
+  VyrMathPoint point;
+  VyrSurParam at;
+};
+
+// Where a line through a point meets the surface of a face: beside the face, too.
+std::vector<Hit> FindHits(VyrFace* face, const VyrMathPoint& point, const VyrMathDirection& direction) {
+  VyrSurface* const surface = face->GetSurface();
+  const auto* const plane = VyrAs<VyrPlane>(surface);
+  if (const double sine = plane ? plane->GetNormal() * direction : 0; std::abs(sine) > kGrazing) {
+    Hit hit{point + direction * ((plane->GetOrigin() - point) * plane->GetNormal() / sine), {}};
+    plane->GetParam(hit.point, hit.at);
+    return {hit};
+  }
+  VyrProjectionPtSur search(face->GetFactory(), nullptr, point, surface, &direction);
+  VyrSurLimits limits;
+  face->GetParamLimits(limits);
+  search.SetLimits(limits);
+  search.Run();
+  std::vector<Hit> hits;
+  for (search.BeginningPoint(); search.NextPoint();) hits.push_back({search.GetMathPoint(1), search.GetSurParam()});
+  return hits;
 }
 
 bool HasTree(const VyrListPtrVyrShell& shells) {
@@ -174,28 +200,21 @@ VyrMatterLocator::Sight VyrMatterLocator::LookAlong(const VyrMathPoint& point, c
   Sight sight;
   const auto look = [&](int i) {
     const auto [face, sense] = GetSkin(i);
-    VyrProjectionPtSur hits(face->GetFactory(), nullptr, point, face->GetSurface(), &direction);
-    VyrSurLimits limits;
-    face->GetParamLimits(limits);
-    hits.SetLimits(limits);
-    hits.Run();
-    hits.BeginningPoint();
-    while (hits.NextPoint()) {
-      const double at = (hits.GetMathPoint(1) - point) * direction;
+    for (const Hit& hit : FindHits(face, point, direction)) {
+      const double at = (hit.point - point) * direction;
       // An edge is met on both its faces, at places that may lie apart a little.
       const bool isBehind = at > nearest + resolution_;
       if (at < 0 || (isBehind && !throughAll)) continue;
-      const int position = VyrLocateInFace(face, hits.GetSurParam()).position;
+      const int position = VyrLocateInFace(face, hit.at).position;
       if (position == 1) continue;
       VyrMathVector normal;
       const bool isClear =
-          position == -1 && face->EvalNormal(hits.GetSurParam(), normal) && std::abs(normal * direction) > kGrazing;
+          position == -1 && face->EvalNormal(hit.at, normal) && std::abs(normal * direction) > kGrazing;
       const int side = isClear ? (normal * direction * sense > 0 ? 1 : -1) : 0;
       balance += side;
       isClearThroughout = isClearThroughout && isClear;
       if (isBehind) continue;
-      const double steepness =
-          isClear ? GetSteepness(*face, hits.GetSurParam(), direction, std::abs(normal * direction)) : 0;
+      const double steepness = isClear ? GetSteepness(*face, hit.at, direction, std::abs(normal * direction)) : 0;
       if (at < nearest - resolution_) {
         sight = {side, steepness};
       } else {
