@@ -110,16 +110,16 @@ double GetSquaredDistance(const VyrListPtrVyrVertex& some, const VyrListPtrVyrVe
 }
 
 // Faces of two large shells that are near faces of the other one, in the order of their shells. Facets tell the nearest
-// ones, and how near they are. Otherwise some pairs tell whose boxes are nearest. Nothing is nearer than the answer.
-double FindNearFaces(const VyrFaceTree& first, const VyrFaceTree& second, double resolution,
-                     VyrListPtrVyrFace (&near)[2]) {
+// ones, and how near they are. Otherwise some pairs tell whose boxes are nearest.
+VyrDistanceRange FindNearFaces(const VyrFaceTree& first, const VyrFaceTree& second, double resolution,
+                               VyrListPtrVyrFace (&near)[2]) {
   const VyrFacetTree *const facets = first.GetFacets(), *const otherFacets = facets ? second.GetFacets() : nullptr;
   if (otherFacets) {
     constexpr double kRounding = 1e-3;  // of the resolution
-    const auto [distance, here, there] = facets->FindNearest(*otherFacets, kRounding * resolution);
-    for (const int i : here) near[0].Append(first.GetFace(i));
-    for (const int i : there) near[1].Append(second.GetFace(i));
-    return distance;
+    const VyrFacetTree::Nearest found = facets->FindNearest(*otherFacets, kRounding * resolution);
+    for (const int i : found.here) near[0].Append(first.GetFace(i));
+    for (const int i : found.there) near[1].Append(second.GetFace(i));
+    return {found.distance, found.greatest + resolution};
   }
   int left = 500;
   double reach = VyrdoubleMax;
@@ -140,7 +140,7 @@ double FindNearFaces(const VyrFaceTree& first, const VyrFaceTree& second, double
       if (isNear[side][i]) near[side].Append(faces.GetFace(i));
     }
   }
-  return 0;
+  return {};
 }
 
 int GetNbFaces(const VyrDistanceBodyData& data) {
@@ -285,7 +285,7 @@ void VyrDistanceComputationData::FinishList(VyrDistanceSide side) {
 }
 
 void VyrDistanceComputationData::ForgetOtherBody() {
-  leastDistance_ = 0;
+  range_ = {};
   for (const VyrDistanceSide side : {VyrDistanceSide1, VyrDistanceSide2}) {
     VyrDistanceBodyData& data = sides_[side];
     for (int dimension : {0, 1, 2}) {
@@ -315,7 +315,7 @@ void VyrDistanceComputationData::SelectNearCells() {
   VyrListPtrVyrFace near[2];
   bool isWorth[2] = {true, true};
   if (sides_[0].faceTree && sides_[1].faceTree) {
-    leastDistance_ = FindNearFaces(*sides_[0].faceTree, *sides_[1].faceTree, factory_->GetResolution(), near);
+    range_ = FindNearFaces(*sides_[0].faceTree, *sides_[1].faceTree, factory_->GetResolution(), near);
   } else {
     std::optional<double> reach;
     for (const VyrDistanceSide side : {VyrDistanceSide1, VyrDistanceSide2}) {

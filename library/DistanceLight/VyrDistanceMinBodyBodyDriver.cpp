@@ -164,7 +164,7 @@ int VyrDistanceMinBodyBodyDriver::Dispatch(Result& result) {
   const auto isTouching = [&] { return result && result->distance * result->distance < stopThreshold_; };
   // Others can only be as near, and an earlier one goes before them.
   constexpr double kRounding = 1e-12;
-  const auto isNearest = [&] { return result && result->distance * (1 - kRounding) <= data_->GetLeastDistance(); };
+  const auto isNearest = [&] { return result && result->distance * (1 - kRounding) <= data_->GetRange().least; };
   for (const auto& [a, b] : isNaive_ ? kNaiveOrder : kInTreeOrder) {
     if (isNearest()) break;
     if (const int status = MeasureCells(a, b, result); status < 0 || isTouching()) return std::min(status, S_OK);
@@ -210,7 +210,8 @@ VyrDistanceCellMeasure VyrDistanceMinBodyBodyDriver::ChooseMeasure(int dimension
 }
 
 double VyrDistanceMinBodyBodyDriver::GetBound(const VyrDistanceDriverResult* result) const {
-  return result ? result->distance * result->distance : squaredBound_;
+  const double greatest = data_->GetRange().greatest;
+  return std::min(result ? result->distance * result->distance : squaredBound_, greatest * greatest);
 }
 
 int VyrDistanceMinBodyBodyDriver::MeasureCells(int dimension1, int dimension2, Result& result) {

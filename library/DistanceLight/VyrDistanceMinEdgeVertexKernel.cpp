@@ -1,5 +1,6 @@
 #include "VyrDistanceMinEdgeVertexKernel.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "VyrDistanceMinPtCrv.h"
@@ -7,9 +8,29 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
+#include "VyrGeoFactory.h"
 #include "VyrPoint.h"
 #include "VyrStatus.h"
 #include "VyrVertex.h"
+
+namespace {
+// No place of a straight edge is nearer than the line between its ends.
+bool IsStraightAndBeyond(const VyrEdge& edge, const VyrPoint& points, double reach) {
+  const VyrEdgeCurve& curve = *edge.GetCurve();
+  if (!curve.IsStraight()) return false;
+  VyrCrvParam from, to;
+  edge.GetEndParams(from, to);
+  const VyrMathPoint start = curve.EvalPoint(from);
+  const VyrMathVector way = curve.EvalPoint(to) - start;
+  const double square = way.SquareNorm();
+  for (int i = 1; i <= points.GetNbPoints(); ++i) {
+    const VyrMathVector there = points.GetPoint(i)->GetMathPoint() - start;
+    const double ratio = square > 0 ? std::clamp(there * way / square, 0.0, 1.0) : 0.0;
+    if ((there - way * ratio).SquareNorm() < reach * reach) return false;
+  }
+  return true;
+}
+}  // namespace
 
 int VyrDistanceMinEdgeVertexKernel::Run(VyrEdge* edge, VyrVertex* vertex,
                                         std::unique_ptr<VyrDistanceMinKernelResult>& result,
@@ -19,6 +40,7 @@ int VyrDistanceMinEdgeVertexKernel::Run(VyrEdge* edge, VyrVertex* vertex,
   VyrEdgeCurve* const curve = edge->GetCurve();
   VyrPoint* const points = vertex->GetPoint();
   if (!curve || !points) return E_FAIL;
+  if (IsStraightAndBeyond(*edge, *points, std::sqrt(distanceBound_) + factory_->GetResolution())) return S_FALSE;
   if (vertex->IsInfinite() || VyrDistanceUtilities::IsInfiniteEdgeBeyondModel(edge, factory_)) return S_FALSE;
 
   VyrCrvLimits limits;

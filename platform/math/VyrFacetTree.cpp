@@ -81,6 +81,13 @@ Way FindWay(const Corners& a, const Corners& b) {
   return way;
 }
 
+// Along the direction from the first to the second one, which has the length 1 or 0.
+bool LieApart(const Corners& a, const Corners& b, const VyrMathVector& direction, double reach) {
+  const auto getPlace = [&](const VyrMathPoint& corner) { return (corner - a[0]) * direction; };
+  return std::min({getPlace(b[0]), getPlace(b[1]), getPlace(b[2])}) - std::max({0.0, getPlace(a[1]), getPlace(a[2])}) >
+         reach;
+}
+
 Corners GetSurePart(const VyrFacetTree::Facet& facet) {
   const Corners& corners = facet.corners;
   return facet.isLoose ? Corners{corners[1], corners[1], corners[2]} : corners;
@@ -93,17 +100,21 @@ VyrMathVector FindAcross(const VyrMathVector& way) {
 
 }  // namespace
 
-// Goes down both trees, nearer boxes first. Any two facets bound the distance, and those that were nearest in the last
-// searches mostly nearly tell it.
+// Goes down both trees, nearer boxes first. Any two facets bound the distance, and those that were nearest before
+// mostly nearly tell it.
 class VyrFacetTree::Search {
 public:
   Search(const VyrFacetTree& first, const VyrFacetTree& second, double tolerance)
       : first_(first), second_(second), tolerance_(tolerance) {}
 
   Nearest Run() {
-    Look(first_.lastNearest_, second_.lastNearest_);
+    const Start start = first_.FindStart(second_);
+    Look(start.here, start.there);
     Descend(0, 0, GetLeast(0, 0));
+    first_.NoteStart({&second_, nearest_[0], nearest_[1]});
+    second_.NoteStart({&first_, nearest_[1], nearest_[0]});
     Nearest nearest;
+    nearest.greatest = reach_;
     for (const Found& one : found_) {
       if (one.distance > reach_ + tolerance_) continue;
       nearest.distance = std::min(nearest.distance, one.distance);
@@ -126,14 +137,11 @@ private:
   double GetLeast(int i, int j) const {
     const Node &a = first_.nodes_[i], &b = second_.nodes_[j];
     const VyrMathVector between = b.centre - a.centre;
-    const double distance = between.Norm();
-    double least = distance - a.radius - b.radius;
-    const auto lookAlong = [&](const VyrMathVector& way, double apart) {
-      least = std::max(least, apart - GetReach(a, way) - GetReach(b, way));
-    };
-    if (least <= reach_) lookAlong(way_, std::abs(between * way_));
-    if (least <= reach_ && distance > 0) lookAlong(between / distance, distance);
-    return least;
+    const double along = std::abs(between * way_) - GetReach(a, way_) - GetReach(b, way_);
+    if (along > reach_ + tolerance_) return along;
+    const double distance = between.Norm(), least = std::max(along, distance - a.radius - b.radius);
+    if (least > reach_ || distance == 0) return least;
+    return std::max(least, distance - (GetReach(a, between) + GetReach(b, between)) / distance);
   }
 
   void Descend(int i, int j, double least) {
@@ -153,6 +161,7 @@ private:
 
   void Look(int i, int j) {
     const Facet &a = first_.facets_[i], &b = second_.facets_[j];
+    if (LieApart(a.corners, b.corners, way_, reach_ + tolerance_)) return;
     const Way way = FindWay(a.corners, b.corners);
     const double distance = std::sqrt(way.squaredLength);
     if (distance > reach_ + tolerance_) return;
@@ -162,8 +171,7 @@ private:
     reach_ = std::sqrt(sure.squaredLength);
     way_ = sure.vector;
     way_.Normalize();
-    first_.lastNearest_ = i;
-    second_.lastNearest_ = j;
+    nearest_ = {i, j};
   }
 
   struct Found {
@@ -173,6 +181,7 @@ private:
   const VyrFacetTree &first_, &second_;
   const double tolerance_;
   double reach_ = VyrMathInfinite;
+  std::array<int, 2> nearest_{};
   VyrMathVector way_;  // between the nearest facets so far: along it most boxes lie apart
   std::vector<Found> found_;
 };
@@ -180,6 +189,19 @@ private:
 VyrFacetTree::VyrFacetTree(std::vector<Facet> facets) : facets_(std::move(facets)), order_(facets_.size()) {
   std::iota(order_.begin(), order_.end(), 0);
   if (!facets_.empty()) nodes_.push_back(Fit(0, static_cast<int>(facets_.size())));
+}
+
+VyrFacetTree::Start VyrFacetTree::FindStart(const VyrFacetTree& other) const {
+  const auto known = std::ranges::find(starts_, &other, &Start::other);
+  if (known != starts_.end() && known->there < static_cast<int>(other.facets_.size())) return *known;
+  return {&other, starts_.empty() ? 0 : starts_.back().here, other.starts_.empty() ? 0 : other.starts_.back().here};
+}
+
+void VyrFacetTree::NoteStart(const Start& start) const {
+  constexpr std::size_t kMost = 32;
+  std::erase_if(starts_, [&](const Start& known) { return known.other == start.other; });
+  if (starts_.size() == kMost) starts_.erase(starts_.begin());
+  starts_.push_back(start);
 }
 
 VyrFacetTree::Nearest VyrFacetTree::FindNearest(const VyrFacetTree& other, double tolerance) const {

@@ -19,6 +19,7 @@ public:
 
   struct Nearest {
     double distance = VyrMathInfinite;  // the owners may be farther apart where facets are loose
+    double greatest = VyrMathInfinite;  // some owners surely are no farther apart
     // Owners of the facets that are as near, or no more than the tolerance farther away, in rising order.
     std::vector<int> here, there;
   };
@@ -33,6 +34,14 @@ private:
     int from, to;   // among the facets in their order
     int first = 0;  // of two children; 0 before they are made
   };
+  // Facets that were nearest in a search: the next one of the same two trees begins there. The other tree is only
+  // compared, it may be gone.
+  struct Start {
+    const VyrFacetTree* other;
+    int here, there;
+  };
+  Start FindStart(const VyrFacetTree& other) const;
+  void NoteStart(const Start& start) const;
   Node Fit(int from, int to) const;
   // Answers the place of the first child; the other one follows it.
   int Open(int at) const;
@@ -40,5 +49,5 @@ private:
   std::vector<Facet> facets_;
   mutable std::vector<int> order_;
   mutable std::vector<Node> nodes_;
-  mutable int lastNearest_ = 0;  // a facet: a search begins there
+  mutable std::vector<Start> starts_;  // of the last searches, the latest one last
 };

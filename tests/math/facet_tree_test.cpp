@@ -50,6 +50,13 @@ TEST(FacetTree, AnswersTheSameAfterOtherQuestions) {
   EXPECT_DOUBLE_EQ(again.distance, first.distance);
   EXPECT_EQ(again.here, first.here);
   EXPECT_EQ(again.there, first.there);
+  // A small partner may stand where a large one was.
+  const std::vector<Facet> all = MakeWaves(12, 4, 1), few(all.end() - 2, all.end());
+  std::optional<VyrFacetTree> partner(all);
+  low.FindNearest(*partner, 1e-9);
+  partner.emplace(few);
+  EXPECT_DOUBLE_EQ(low.FindNearest(*partner, 1e-9).distance,
+                   VyrFacetTree(MakeWaves(12, 0, 0)).FindNearest(VyrFacetTree(few), 1e-9).distance);
 }
 
 TEST(FacetTree, MeasuresSidesCornersAndCrossings) {
@@ -70,5 +77,8 @@ TEST(FacetTree, LooseFacetsHideNothing) {
   const Facet above{{VyrMathPoint(1, 1, 3), VyrMathPoint(2, 1, 3), VyrMathPoint(1, 2, 3)}, 0};
   const Facet firm{{VyrMathPoint(0, 0, 0), VyrMathPoint(9, 0, 0), VyrMathPoint(0, 9, 0)}, 1};
   const Facet loose{{VyrMathPoint(0, 0, 1), VyrMathPoint(9, 0, 1), VyrMathPoint(0, 9, 1)}, 2, true};
-  EXPECT_EQ(VyrFacetTree({above}).FindNearest(VyrFacetTree({firm, loose}), 0).there, (Owners{1, 2}));
+  const VyrFacetTree::Nearest found = VyrFacetTree({above}).FindNearest(VyrFacetTree({firm, loose}), 0);
+  EXPECT_EQ(found.there, (Owners{1, 2}));
+  EXPECT_DOUBLE_EQ(found.distance, 2);
+  EXPECT_DOUBLE_EQ(found.greatest, 3);
 }
