@@ -184,7 +184,9 @@ void VyrIntersectRib::IntersectOnLink(const Step& step, const Track& track, Solu
   if (!isInFace(sides[0].carrier) && !isInFace(sides[0].links[0]) && !isInFace(sides[0].links[1])) return;
 
   const auto meet = [&](VyrVertex* cutting, VyrVertex* end, VyrCell* link) {
-    if (!link || VyrAs<VyrVertex>(link)) return link != nullptr;
+    if (VyrAs<VyrVertex>(link)) return true;
+    const auto [onCutting, onTrack] = GetPlaces(step, track);
+    if (CrossInGap(onCutting, onTrack)) return true;
     double gap = 0, baseGap = 0;
     if (!ComputeGap(GetConfiguration(), cutting, link, cuttingBase_, end, link, track.face, gap, baseGap, nullptr,
                     nullptr, nullptr)) {
@@ -196,11 +198,12 @@ void VyrIntersectRib::IntersectOnLink(const Step& step, const Track& track, Solu
   for (const int a : {0, 1}) {
     for (const int b : {0, 1}) {
       VyrVertex *const cutting = sides[0].ends[a], *const end = sides[1].ends[b];
-      if (!cutting || !end || sides[0].links[a] != sides[1].links[b] || !meet(cutting, end, sides[0].links[a])) {
+      VyrCell* const link = sides[0].links[a];
+      VyrCrvParam &onCutting = intersectionParams_[0], &onTrack = intersectionParams_[1];
+      if (!cutting || !end || !link || link != sides[1].links[b] || !GetParamOn(track.edge, end, onTrack) ||
+          !GetParamOn(cuttingEdge_, cutting, onCutting) || !meet(cutting, end, link)) {
         continue;
       }
-      VyrCrvParam &onCutting = intersectionParams_[0], &onTrack = intersectionParams_[1];
-      if (!GetParamOn(track.edge, end, onTrack) || !GetParamOn(cuttingEdge_, cutting, onCutting)) continue;
       VyrVertex* const vertex = body->CreateVertex();
       vertex->JoinPoint(GetPointOn(track.edge, end, onTrack));
       vertex->JoinPoint(GetPointOn(cuttingEdge_, cutting, onCutting));

@@ -80,6 +80,13 @@ VyrListPtrVyrVertex VyrIntersectRib::FindInvalidSolutions(const Step& step, cons
   return invalid;
 }
 
+std::array<PlaceOnRib, 2> VyrIntersectRib::GetPlaces(const Step& step, const Track& track) const {
+  const Stretch &rib = stretches_[0], &cutting = stretches_[1];
+  return {{{cuttingEdge_, intersectionParams_[0], cuttingBase_, cuttingIndex_ ? cutting.rib : nullptr, cuttingIndex_,
+            cutting.support},
+           {track.edge, intersectionParams_[1], track.face, rib.rib, step.index, rib.support}}};
+}
+
 bool VyrIntersectRib::IsNewMeeting(VyrVertex* solution, bool isEndOfStretch, const Step& step, const Track& track) {
   const Stretch &rib = stretches_[0], &cutting = stretches_[1];
   const VyrMathPoint place = solution->GetMathPoint();
@@ -96,10 +103,8 @@ bool VyrIntersectRib::IsNewMeeting(VyrVertex* solution, bool isEndOfStretch, con
   const bool isKnown = std::any_of(meetings_.begin(), meetings_.end(),
                                    [&](const KnownMeeting& known) { return isOneWith(known, known.how); });
   if (isKnown && !isEndOfStretch) return false;
-  const VyrMeeting how =
-      FindRibMeeting(place, {track.edge, intersectionParams_[1], track.face, rib.rib, step.index, rib.support},
-                     {cuttingEdge_, intersectionParams_[0], cuttingBase_, cuttingIndex_ ? cutting.rib : nullptr,
-                      cuttingIndex_, cutting.support});
+  const auto [onCutting, onTrack] = GetPlaces(step, track);
+  const VyrMeeting how = FindRibMeeting(place, onTrack, onCutting);
   const bool isAgain = std::any_of(meetings_.begin(), meetings_.end(), [&](const KnownMeeting& known) {
     return known.how.kind == how.kind && isOneWith(known, how);
   });
