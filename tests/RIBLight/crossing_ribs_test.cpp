@@ -5,7 +5,9 @@
 #include "TestBodies.h"
 #include "VyrBlendData.h"
 #include "VyrChamferSurface.h"
+#include "VyrCreateTopAssemble.h"
 #include "VyrCylinder.h"
+#include "VyrHybAssemble.h"
 #include "VyrIntersectRib.h"
 #include "VyrMathConstants.h"
 #include "VyrNurbsCurve.h"
@@ -170,6 +172,28 @@ TEST_F(CrossingRibs, CrossCloseToAJointOfBoth) {
     }
     first.reset(), second.reset();
     RemoveCrossings();
+  }
+}
+
+TEST_F(CrossingRibs, CrossInTheGapOfJoinedSheets) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0})),
+                           Keep(MakeSheet(*factory_, {10.08, 0, 0}, {10, 0, 0}, {0, 10, 0}))};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->SetTolerance(0.1);
+  join->Run();
+  SetShell(Keep(join->GetResult()), nullptr);
+  for (const double slope : {0., 0.3, -0.6}) {
+    for (const VyrMathPoint& start : {VyrMathPoint(5, 5, 0), VyrMathPoint(15, 5, 0)}) {
+      SCOPED_TRACE(testing::Message() << slope << " from " << start.GetX());
+      const VyrMathPoint place(10.03, 5, 0);
+      auto first = MakeRib(place, place + VyrMathVector(1, slope, 0), {5, 5, 0}),
+           second = MakeRib(place, place + VyrMathVector(1, slope + 0.2, 0), start);
+      const std::vector<Crossing> found = Cross(*first, 0, *second, 0, false);
+      ASSERT_EQ(found.size(), 1u);
+      EXPECT_LT(found[0].place.DistanceTo(place), 0.08);
+      first.reset(), second.reset();
+      RemoveCrossings();
+    }
   }
 }
 
