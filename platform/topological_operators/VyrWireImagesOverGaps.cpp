@@ -144,8 +144,11 @@ VyrVertex* VyrWireImages::FindCornerBetween(const Piece& piece, const Piece& nex
   VyrVertex* corners[2];
   from->GetVertices(corners[0], corners[1]);
   for (VyrVertex* const corner : corners) {
-    if (!corner || gap <= resolution_ || !corner->IsBounding(to)) continue;
+    if (!corner || !corner->IsBounding(to)) continue;
+    // Square to the faces the wire is known to come down on both edges.
+    if (!layDown_ && !direction_) return corner;
     // The gaps go on from one another there.
+    if (gap <= resolution_) continue;
     const VyrMathPoint place = corner->GetMathPoint();
     if (start.DistanceTo(place) + place.DistanceTo(end) < 1.01 * start.DistanceTo(end) + gap) return corner;
   }
@@ -373,8 +376,8 @@ VyrWireImages::Piece* VyrWireImages::FindNextOverGap(const Piece& piece, const s
     both.Append(own);
     if (!isAtGaps || !VyrIsAcrossGaps(both, GetPoint(piece, 1), GetPoint(next, 0), true)) {
       VyrListPtrVyrEdge around = FindJointsNear(next, 0);
-      if (!around.Size()) continue;
       around.Append(joints);
+      if (!around.Size()) continue;
       if (!IsWayInGaps(piece, next, around)) continue;
       if (!direction_ && !layDown_ && !MeetAtJoints(piece, next, around)) continue;
     }
