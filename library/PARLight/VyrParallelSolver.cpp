@@ -13,6 +13,8 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybIntersect.h"
 #include "VyrIsMissing.h"
@@ -59,6 +61,7 @@ private:
                    std::vector<int>& senses);
   void Report(VyrKroJournal::Type type, const VyrWire* from, const VyrWire* to) const;
   VyrListPtrVyrVertex FindFreeEnds() const;
+  double GetWidestGap(const VyrBody* support) const;
   void Join(VyrVertex* kept, VyrVertex* merged);
 
   VyrGeoFactory* factory_;
@@ -224,6 +227,15 @@ void ParallelSorter::Join(VyrVertex* kept, VyrVertex* merged) {
   raw_->RemoveDomain(second, 1);
 }
 
+double ParallelSorter::GetWidestGap(const VyrBody* support) const {
+  double widest = factory_->GetResolution();  // smaller ones are not listed
+  const VyrListPtrVyrFace faces = support ? VyrCellsOf<VyrFace>(support) : VyrListPtrVyrFace();
+  if (!faces.Size()) return widest;
+  const std::shared_ptr<const VyrFaceTree> tree = VyrFaceTree::Get(faces);
+  for (const VyrEdge* const gap : tree->GetGaps()) widest = std::max(widest, gap->GetCurve()->GetGap());
+  return widest;
+}
+
 void ParallelSorter::JoinCloseEnds(VyrBody* support) {
   if (level_ < VyrKroVersionLevel_ParallelGraphMultiDomainManagement) return;
   const VyrListPtrVyrVertex ends = FindFreeEnds();
@@ -234,13 +246,15 @@ void ParallelSorter::JoinCloseEnds(VyrBody* support) {
   if (isLeftAlone && GetWires().Size() < 2) return;
   constexpr double kReach = 2.5;
   const double reach = kReach * factory_->GetResolution();
-  std::vector<VyrListPtrVyrEdge> gaps;
   std::vector<VyrMathBox> places;
-  for (VyrVertex* const end : ends) {
-    gaps.push_back(VyrFindGapsUnder(end, support));
-    places.emplace_back(end->GetMathPoint(), end->GetMathPoint());
-  }
+  for (const VyrVertex* const end : ends) places.emplace_back(end->GetMathPoint(), end->GetMathPoint());
   const VyrBoxTree tree(places);
+  // Only ends with another one in reach of some gap are asked for theirs.
+  const double widestReach = std::max(2 * reach, kVyrLongestWayAcross * GetWidestGap(support));
+  std::vector<VyrListPtrVyrEdge> gaps(ends.Size());
+  for (int i = 0; i < ends.Size(); ++i) {
+    if (tree.Find(places[i], widestReach).size() > 1) gaps[i] = VyrFindGapsUnder(ends[i + 1], support);
+  }
   for (int i = 0; i < ends.Size(); ++i) {
     double farthest = 2 * reach;  // an end may move when another one joins it
     for (const VyrEdge* const gap : gaps[i]) {

@@ -129,11 +129,18 @@ int VyrGeoSolutions::Run() {
 
 // The searches answer up to rounding, and in closed directions wherever the way led.
 void VyrGeoSolutions::AddPlaces(const std::vector<VyrGeoPlace>& places, int inputA, int inputB) {
-  for (const VyrGeoPlace& found : places) {
-    places_.push_back(MakePlace(found, inputA, inputB));
-    for (int input : {inputA, inputB}) {
-      if (input >= 0) GetTree(input).GetView().MoveIntoRange(places_.back().at[input]);
-    }
+  const std::size_t count = places_.size();
+  for (const VyrGeoPlace& found : places) places_.push_back(MakePlace(found, inputA, inputB));
+  if (places.empty()) return;
+  for (const int number : {inputA, inputB}) {
+    if (number < 0) continue;
+    // What was found without pieces needs none here.
+    const Input& input = inputs_[number];
+    VyrGeoRange limits, most;
+    if (input.curve && !input.tree) ReadLimits(input, limits, most);
+    const auto own = input.curve && !input.tree ? VyrMakeView(input.curve, limits) : nullptr;
+    const VyrGeoView& view = own ? *own : GetTree(number).GetView();
+    for (std::size_t i = count; i < places_.size(); ++i) view.MoveIntoRange(places_[i].at[number]);
   }
 }
 
