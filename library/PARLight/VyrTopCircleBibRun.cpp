@@ -58,6 +58,8 @@ VyrVertex* RequireVertex(const VyrBody* body) {
 
 // The body itself when it lies there already; null when it lies elsewhere.
 VyrBody* LayDown(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* body, VyrBody* support) {
+  constexpr int kWholly = 2;
+  if (body->IsLyingOn(support) == kWholly) return body;
   const std::unique_ptr<VyrLayDownOperator> op(VyrCreateTopLayDown(factory, &topData, body, support));
   op->Run();
   VyrBody* const laid = op->GetResult();

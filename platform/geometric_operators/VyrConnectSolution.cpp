@@ -52,6 +52,7 @@ void VyrConnectSolution::MakeTrack() {
   const double low = curve->GetLimits().GetLow().GetParam(), high = curve->GetLimits().GetHigh().GetParam();
   const double scale = (high - low) / (track.places.back().t - track.places.front().t);
   pairs_.clear();
+  guideEnd_.reset();
   for (std::size_t i = 0; i < nodes_.size(); ++i) {
     const double w = low + scale * (track.places[i].t - track.places.front().t), t = nodes_[i].x[0];
     const auto isBehind = [&] { return !pairs_.empty() && (t <= pairs_.back().t || w <= pairs_.back().w); };
@@ -107,12 +108,19 @@ void VyrConnectSolution::ReportParam(int from, const VyrCrvParam& param, int to,
     out = VyrCrvParam(eval(std::clamp((value - a.t) / length, 0.0, 1.0)), track_->GetParamOwner());
     return;
   }
+  const bool isEnd = value == pairs_.back().w;
+  if (isEnd && guideEnd_) {
+    out = VyrCrvParam(*guideEnd_, guide->GetParamOwner());
+    return;
+  }
   double low = 0, high = value <= a.w ? 0 : 1;
   for (int halving = 0; halving < 60 && low < high; ++halving) {
     const double middle = (low + high) / 2;
     (eval(middle) < value ? low : high) = middle;
   }
-  out = VyrCrvParam(a.t + length * low, guide->GetParamOwner());
+  const double onGuide = a.t + length * low;
+  if (isEnd) guideEnd_ = onGuide;
+  out = VyrCrvParam(onGuide, guide->GetParamOwner());
 }
 
 void VyrConnectSolution::DeformEnd(const VyrCrvParam&, const VyrSurParam& newEnd, const VyrMathVector2D* tangent,

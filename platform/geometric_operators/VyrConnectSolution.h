@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "VyrCrvParam.h"
@@ -59,4 +60,5 @@ private:
     double t, w, slope;
   };
   std::vector<Pair> pairs_;
+  mutable std::optional<double> guideEnd_;  // what belongs to the end of the track, once somebody has asked
 };

@@ -96,7 +96,8 @@ VyrMathSetOfPointsND* VyrProjectionCrvSur::GetCurveMap() {
 
 // Distance of a place of the solution from the one on the source that it is the image of, sought between two parameters
 // from a first guess.
-double VyrProjectionCrvSur::MeasureAt(VyrPCurve* solution, double at, double low, double high, double guess) const {
+double VyrProjectionCrvSur::MeasureAt(const VyrGeoView& source, VyrPCurve* solution, double at, double low, double high,
+                                      double guess) const {
   const VyrCrvParam param(at, solution);
   const VyrMathPoint image = solution->EvalPoint(param);
   VyrMathVector along;
@@ -105,17 +106,16 @@ double VyrProjectionCrvSur::MeasureAt(VyrPCurve* solution, double at, double low
   } else {
     inputs_[1].surface->EvalNormal(solution->EvalSurParam(param), along);
   }
-  const std::shared_ptr<const VyrGeoView> source = VyrMakeView(inputs_[0].curve);
   VyrGeoJet jet;
   constexpr int kSteps = 5;
   for (int i = 0; i <= kSteps; ++i) {
-    source->Eval(&guess, 1, jet);
+    source.Eval(&guess, 1, jet);
     const VyrMathVector way = jet.point - image;
     const VyrMathVector miss = way - along * (way * along), slope = jet.d[0] - along * (jet.d[0] * along);
     if (slope.SquareNorm() == 0) break;
     guess = std::clamp(guess - (miss * slope) / slope.SquareNorm(), low, high);
   }
-  return image.DistanceTo(source->EvalPoint(&guess));
+  return image.DistanceTo(source.EvalPoint(&guess));
 }
 
 double VyrProjectionCrvSur::GetDistanceOf(VyrPCurve* solution, const VyrCrvLimits& limits) {
@@ -126,6 +126,7 @@ double VyrProjectionCrvSur::GetDistanceOf(VyrPCurve* solution, const VyrCrvLimit
   FillMap(*image);
   const double low = limits.GetLow().GetParam(), high = limits.GetHigh().GetParam();
   constexpr int kSteps = 4;  // between two pairs of the map
+  const std::shared_ptr<const VyrGeoView> source = VyrMakeView(inputs_[0].curve);
   double largest = 0;
   for (int i = 0; i + 1 < map_.GetNumberOfPoints(); ++i) {
     const double *from = map_.GetPoint(i), *to = map_.GetPoint(i + 1);
@@ -133,7 +134,7 @@ double VyrProjectionCrvSur::GetDistanceOf(VyrPCurve* solution, const VyrCrvLimit
     for (int k = 0; start <= end && k <= kSteps; ++k) {
       const double at = std::lerp(start, end, double(k) / kSteps);
       const double guess = std::lerp(from[0], to[0], (at - from[1]) / (to[1] - from[1]));
-      largest = std::max(largest, MeasureAt(solution, at, from[0], to[0], guess));
+      largest = std::max(largest, MeasureAt(*source, solution, at, from[0], to[0], guess));
     }
   }
   return largest;

@@ -41,7 +41,8 @@ private:
   };
 
   void FillMap(const Image& image);
-  double MeasureAt(VyrPCurve* solution, double at, double low, double high, double guess) const;
+  double MeasureAt(const VyrGeoView& source, VyrPCurve* solution, double at, double low, double high,
+                   double guess) const;
 
   std::unique_ptr<VyrMathDirection> direction_;
   bool isLaidDown_ = false, isWholeCurve_ = false;

@@ -23,6 +23,18 @@ void AppendPlainPoints(const VyrPoint* point, VyrListPtrVyrPoint& plain) {
   }
 }
 
+// The first plain point that passes the test.
+template <class Test>
+VyrPoint* FindPlainPoint(const VyrPoint* point, Test test) {
+  for (int i = 1; i <= point->GetNbPoints(); ++i) {
+    VyrPoint* const part = point->GetPoint(i);
+    if (!part) continue;
+    VyrPoint* const found = part != point ? FindPlainPoint(part, test) : test(part) ? part : nullptr;
+    if (found) return found;
+  }
+  return nullptr;
+}
+
 bool IsOrHolds(const VyrPoint* point, const VyrPoint* sought) {
   if (point == sought) return true;
   for (int i = 1; i <= point->GetNbPoints(); ++i) {
@@ -78,6 +90,10 @@ bool VyrMacroPoint::IsContaining(const VyrPoint* point) const {
 
 VyrPoint* VyrMacroPoint::GetPointOn(const VyrGeometry* support, VyrPoint* previous) const {
   if (!support) return nullptr;
+  if (!previous) {
+    VyrPoint* const own = FindPlainPoint(this, [&](const VyrPoint* point) { return GetSupport(point) == support; });
+    return own ? own : FindPlainPoint(this, [&](const VyrPoint* point) { return LiesOn(point, support); });
+  }
   VyrListPtrVyrPoint plain, found;
   AppendPlainPoints(this, plain);
   for (VyrPoint* point : plain) {
@@ -86,7 +102,8 @@ VyrPoint* VyrMacroPoint::GetPointOn(const VyrGeometry* support, VyrPoint* previo
   for (VyrPoint* point : plain) {
     if (LiesOn(point, support)) found.AppendIfAbsent(point);
   }
-  return previous && !found.Locate(previous) ? nullptr : found[found.Locate(previous) + 1];
+  const int position = found.Locate(previous);
+  return position ? found[position + 1] : nullptr;
 }
 
 VyrMathPoint VyrMacroPoint::GetMathPoint() const {
