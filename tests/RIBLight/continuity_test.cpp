@@ -42,21 +42,27 @@ TEST_F(Continuity, HoldsOverTheGapsOfJoinedSheets) {
   }
 }
 
-// Circles that pass the gap twice, at another slant on either side of it.
+// Circles that pass the gap twice, at another slant on either side of it; their parameters begin far from it or closely
+// beside.
 TEST_F(Continuity, HoldsRoundACircleOverAGap) {
   VyrBody* const joined = JoinTwo(0.08);
   for (const double aside : {0., 1.5, 2.6, 2.9}) {
-    for (const VyrMathPoint& start : {VyrMathPoint(5, 5, 0), VyrMathPoint(15, 5, 0)}) {
-      SCOPED_TRACE(testing::Message() << "centre " << aside << " beside the gap, from " << start.GetX());
-      const VyrMathAxis axis({10.04 + aside, 5, -5}, {0.6, 0.8, 0}, {-0.8, 0.6, 0});
-      SetShell(joined, Keep(factory_->CreateCylinder(axis, 3, 0, Vyr2PI, 0, 10)));
-      StartAt(start);
-      Grow(1), Grow(-1);
-      EXPECT_EQ(rib_->GetType(), VyrTopRib::kClosed);
-      const double inGap = 3 * (std::acos((aside - 0.04) / 3) - std::acos((aside + 0.04) / 3));
-      EXPECT_GT(GetLength(), 6 * VyrPI - 2 * inGap - 1e-6);
-      EXPECT_LE(GetLength(), 6 * VyrPI);
-      rib_.reset();
+    const double atGap = std::acos((-aside - 0.04) / 3);
+    for (const double begin : {0.9, atGap + 0.045, atGap - 0.07}) {
+      for (const VyrMathPoint& start : {VyrMathPoint(5, 5, 0), VyrMathPoint(15, 5, 0)}) {
+        SCOPED_TRACE(testing::Message() << "centre " << aside << " beside the gap, begins at " << begin << ", from "
+                                        << start.GetX());
+        const VyrMathVector x(std::cos(begin), std::sin(begin), 0), y(-x.GetY(), x.GetX(), 0);
+        const VyrMathAxis axis({10.04 + aside, 5, -5}, x, y);
+        SetShell(joined, Keep(factory_->CreateCylinder(axis, 3, 0, Vyr2PI, 0, 10)));
+        StartAt(start);
+        Grow(1), Grow(-1);
+        EXPECT_EQ(rib_->GetType(), VyrTopRib::kClosed);
+        const double inGap = 3 * (std::acos((aside - 0.04) / 3) - std::acos((aside + 0.04) / 3));
+        EXPECT_GT(GetLength(), 6 * VyrPI - 2 * inGap - 2 * 0.08);  // a piece as short as the gap may be lost there
+        EXPECT_LE(GetLength(), 6 * VyrPI);
+        rib_.reset();
+      }
     }
   }
 }

@@ -55,7 +55,7 @@ bool IsSmallerThanGap(const VyrTopRib& rib, int from, int to) {
     bool isKnown = eval(first, -1, s, start) && eval(last, 1, s, end);
     const double gap = start.DistanceTo(end);
     double length = 0;
-    for (int i = from; isKnown && i <= to && length <= gap; ++i) {
+    for (int i = from; isKnown && i <= to && length <= 2 * gap; ++i) {
       isKnown = eval(*rib.GetNuplet(i), -1, s, start) && eval(*rib.GetNuplet(i), 1, s, end);
       if (isKnown) length += start.DistanceTo(end);
     }
