@@ -120,6 +120,10 @@ VyrBody* VyrHybSplitShellInitial(VyrGeoFactory* factory, VyrTopData* topData, Vy
       factory, dimension == 2 ? Intersect(factory, topData, shell, splittingBody, std::abs(side) == 2 ? 2 : 1, warnings)
                               : VyrLayDownForCut(factory, topData, splittingBody, shell, tolerance));
   DropPoints(wire);
+  if (dimension == 2 && wire.Get() && topData->GetJournal()) {
+    NewTopoProtectedUtilities::CreateOrdersFromCuttingBody(topData->GetSoftwareConfiguration(), shell, splittingBody,
+                                                           wire.Get(), topData->GetJournal(), 1);
+  }
   if (mode == TANGENT_DIRECTION) {
     if (!wire.Get()) {
       if (keepHalfSpace) return nullptr;

@@ -212,7 +212,7 @@ double VyrFlatChain::MeasureParting(const Piece& arriving, const Piece& leaving,
 
 // A piece that ends beside the pole has turned round it there: farther off it tells on which way it comes.
 double VyrFlatChain::MeasureWayBack(const Piece& arriving, const Piece& leaving, int round) const {
-  constexpr double kFarther = 20;
+  constexpr double kFarther = 100;
   const auto getRadius = [&](const Piece& piece, double at) {
     const VyrMathPoint2D place = piece.Eval(at);
     VyrMathVector du, dv;

@@ -246,9 +246,12 @@ void NewTopoProtectedUtilities::DismantleLoop(VyrLoop* loop, VyrListPtrVyrEdge& 
 void NewTopoProtectedUtilities::CreateOrdersFromCuttingBody(VyrSoftwareConfiguration*, VyrBody* a, VyrBody* b,
                                                             VyrBody* cutting, VyrKroJournalList* journal, int) {
   if (!cutting || !journal) return VyrKronull();
+  // Also vertices inside a wire, which an intersection does not name: the parts get them.
   VyrListPtrVyrCell cells;
-  VyrGetReportedCells(cutting, cells);
+  cutting->GetAllCells(cells);
   for (VyrCell* const cell : cells) {
+    VyrListPtrVyrKroJournal reports;
+    if (journal->SearchReportsAbout(cell, reports)) continue;
     VyrListPtrVyrCell supports;
     for (VyrBody* const body : {a, b}) {
       if (body) cell->GetLyingOnCells(body, supports);

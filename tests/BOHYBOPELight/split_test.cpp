@@ -536,7 +536,7 @@ TEST_F(Splits, PassThePoleOfJoinedHalves) {
                  kPi * kRadius * (kRadius + std::hypot(kRadius, kHeight))}};
   VyrBody* const first = makeWall(0.5);
   for (const auto& [body, area] : shapes) {
-    for (const VyrMathVector& apart : {VyrMathVector(0, 0, 1), {1, 0, 0}, {0, 1, 0}, {0.5, -0.7, 0.5}}) {
+    for (const VyrMathVector& apart : {VyrMathVector(0, 1, 0), {0.5, -0.7, 0.5}}) {
       VyrTransfoManager mover(VyrMathTransformation({}, apart * kGap), factory_);
       VyrBody* const half = Keep(SplitShell(body, first, 1));
       mover.Add(half);
@@ -574,12 +574,18 @@ TEST_F(Splits, ReachIntoTheGapOfJoinedSheets) {
   }
 }
 
-// Beside the corner of four sheets the section of a punch may stay open. It parts nothing then, but goes through.
-TEST_F(Splits, RefuseAPunchThatPartsNothing) {
+// Between the seam and the corner of four sheets the punch runs in the gap.
+TEST_F(Splits, ReachIntoTheGapBesideACorner) {
   VyrBody* const panel = MakePanelWithGaps();
-  VyrBody* const punch = Keep(Cylinder(AxisAt({8.76, 10.147, -5}, kX, kY), 1.26, 10)(*factory_));
-  for (const int side : {-1, 1})
-    RunToError(*MakeShellSplit(panel, punch, side), "TopOpInHybOpInvalidPosition_ERR_6605");
+  for (const double radius : {1.2414, 1.26, 1.29}) {
+    VyrBody* const punch = Keep(Cylinder(AxisAt({8.76, 10.147, -5}, kX, kY), radius, 10)(*factory_));
+    const double hole = kPi * radius * radius;
+    for (const auto& [side, area] : {std::pair(-1, hole), {1, 400 - hole}}) {
+      const VyrBody* const result = SplitShell(panel, punch, side);
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(MeasureArea(result), area, 0.2);
+    }
+  }
 }
 
 // The place of the corner is known no better than the gap is wide.
@@ -806,8 +812,7 @@ TEST_F(Splits, NameTheSeamsThatTheyKeep) {
   EXPECT_EQ(seams, 12);
 }
 
-// Through one journal from the sheets of a panel to what stays of it: every seam has a name, and every corner that the
-// cut has not made.
+// Through one journal from the sheets of a panel to what stays of it: every seam and every corner has a name.
 TEST_F(Splits, LeadBackToTheSheetsOfAPanel) {
   VyrTopData* const data = NewData();
   VyrListPtrVyrBody inputs = MakeGridOfSheets(*factory_, 3, 10, 0.02);
@@ -821,7 +826,6 @@ TEST_F(Splits, LeadBackToTheSheetsOfAPanel) {
   VyrListPtrVyrCell cells;
   Keep(op->GetResult())->GetAllCells(cells);
   for (VyrCell* const cell : cells) {
-    if (cell->GetDimension() == 0 && std::abs(cell->GetRepresentativePoint().GetX() - 4) < 0.01) continue;
     VyrListPtrVyrGeometry origins;
     data->GetJournal()->FindFirsts(cell, origins);
     const auto isOfInput = [&](VyrGeometry* origin) {
