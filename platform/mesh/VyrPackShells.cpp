@@ -32,6 +32,12 @@ int VyrPackShells::FindFirst(int pack) {
   return pack;
 }
 
+bool VyrPackShells::AreClosedAtCut() const {
+  return std::ranges::none_of(joints_, [](const std::vector<Joint>& joint) {
+    return std::ranges::count_if(joint, [](const Joint& one) { return std::abs(one.side) == 1; }) % 2;
+  });
+}
+
 bool VyrPackShells::Orient() {
   const auto isGiven = [&](int pack) { return pack < ofFirst_; };
   std::fill_n(turns_.begin(), ofFirst_, short{1});

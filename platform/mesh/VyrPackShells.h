@@ -10,6 +10,8 @@ public:
   // Of the packs so many, the first ones, come from the first shell. They stay with the caller.
   VyrPackShells(const std::vector<VyrWholeCut::Pack>& packs, int ofFirst);
 
+  // At each edge of the cut faces meet in pairs.
+  bool AreClosedAtCut() const;
   // All take their senses from the first shell. False when the edges with two faces do not tell them, as for what does
   // not hang together with that shell. Throws an input error where they contradict each other.
   bool Orient();

@@ -251,6 +251,10 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
   }
   VyrUnfinishedBody result(GetFactory());
   VyrPackShells shells(staying, ofFirst);
+  // Between bodies that nearly lie in each other, sides may have been told wrong.
+  if (isTrim && !shells.AreClosedAtCut() && closed.AreClosed()) {
+    ThrowWithPlaces("TopOpInHybOpInvalidPosition_ERR_6605", {cutting.Release()});
+  }
   if (IsSingleShell(*inputs[1]) && IsSingleShell(*inputs[2]) && shells.Orient()) {
     shells.Build(*result.Get());
   } else {

@@ -14,6 +14,7 @@ public:
   // none.
   VyrClosedTrim(const VyrBody* first, const VyrBody* second, int side1, int side2, bool keepsCommon);
 
+  bool AreClosed();
   // Of a region that lies on both bodies. The sense is 1 where these look the same way, -1 the opposite way. Where the
   // bodies are not closed, or nobody knows the sense, it is as the caller wants.
   bool KeepsCommon(short sense);
@@ -32,7 +33,6 @@ public:
   void Orient(const VyrListPtrVyrCell& cells, int ofFirst, const VyrCellGroups& groups, VyrRawCollint& senses);
 
 private:
-  bool AreClosed();
   bool TurnsRound(const VyrListPtrVyrCell& ofSecond, const VyrListPtrVyrCell& ofFirst);
 
   const VyrBody* bodies_[2];

@@ -198,6 +198,25 @@ TEST_F(PolyhedralCut, NearlyCoincidentBodiesAreClosedOrRefused) {
   }
 }
 
+// Two boxes, the second one a little aside and turned a little.
+TEST_F(PolyhedralCut, SidesThatAreToldWrongLeaveNoOpenBody) {
+  const auto makeBox = [&](double aside, double turn) {
+    std::vector<VyrMathPoint> corners;
+    for (int i = 0; i < 8; ++i) {
+      const double x = i & 1 ? 20 : 0, y = i & 2 ? 20 : 0, z = i & 4 ? 20 : 0;
+      corners.emplace_back(x - turn * y, y + turn * x + aside, z);
+    }
+    return factory_.CreatePolyBody(
+        corners, {{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4}, {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}});
+  };
+  VyrBody *const box = makeBox(0, 0), *const other = makeBox(0.001, 1e-4);
+  for (const int side : {1, -1}) {
+    const std::unique_ptr<VyrPolyCutOper> trim(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, box, other, side, -1));
+    VyrBody* const place = RunAndGetPlaceOfError(*trim, "TopOpInHybOpInvalidPosition_ERR_6605");
+    EXPECT_TRUE(place || IsClosed(trim->GetResult())) << side;
+  }
+}
+
 TEST_F(PolyhedralCut, ABodyThatTouchesItselfShowsWhere) {
   // Two boxes with an edge each in one place.
   std::vector<VyrMathPoint> points;
