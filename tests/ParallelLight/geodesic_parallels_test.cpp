@@ -5,6 +5,7 @@
 #include "PatchBody.h"
 #include "PrimitiveFactories.h"
 #include "TestBodies.h"
+#include "VyrCone.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrCylinder.h"
@@ -322,6 +323,52 @@ TEST_F(GeodesicParallel, FollowsAGuideThatJumpsOverAGap) {
       }
     }
   }
+}
+
+// Nearly half of the parallel lies in the gap, where it has no edge: one piece follows the other.
+TEST_F(GeodesicParallel, CrossesAGapAtAFlatAngle) {
+  const double radius = 2.8, half = 1.06, gap = 0.0057, length = 1.67;
+  const double borders[] = {-0.193, -0.0265, 0.14};
+  VyrListPtrVyrBody sheets;
+  for (const int i : {0, 1}) {
+    sheets.Append(Keep(MakeSurfaceBody(
+        *factory_, factory_->CreateCone(VyrMathAxis(), radius, half, borders[i] + gap, borders[i + 1] - gap, 0, 10))));
+  }
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->SetTolerance(0.27);
+  join->Run();
+  VyrBody* const shell = Keep(join->GetResult());
+  const double turn = -0.1342, height = 2.8934, way = -1.51, across = radius + height * std::sin(half);
+  const VyrMathVector out(std::cos(turn), std::sin(turn), 0), round(-std::sin(turn), std::cos(turn), 0);
+  const VyrMathVector up = out * std::sin(half) + VyrMathVector(0, 0, std::cos(half));
+  VyrFace* from = CellsOf<VyrFace>(shell)[1];
+  VyrSurLimits limits;
+  VyrSurParam start;
+  const auto isThere = [&] {
+    from->GetParamLimits(limits);
+    return from->GetSurface()->GetParam(VyrMathO + out * across + VyrMathVector(0, 0, height * std::cos(half)),
+                                        start) &&
+           limits.IsContaining(start);
+  };
+  if (!isThere()) from = CellsOf<VyrFace>(shell)[2];
+  ASSERT_TRUE(isThere());
+  VyrMathVector direction = round * std::cos(way) + up * std::sin(way);
+  VyrSketchGeodesic* line =
+      VyrCreateGeodesicPointDir(factory_, &data_, shell, from, &start, &direction, length, VyrSkillBasic);
+  VyrBody* guide = nullptr;
+  line->GetResult(guide);
+  Remove(line);
+  const double places[2] = {0, 1}, distances[2] = {0.4955, 0.3538};
+  const std::unique_ptr<VyrDistanceTool> tool(VyrCreateTopGeodesicDistanceTool(
+      factory_, &data_, 1, Keep(factory_->CreateInterpolatedLaw(2, places, distances))));
+  const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(factory_, &data_, Keep(guide), shell, tool.get()));
+  op->Run();
+  VyrBody* const result = op->GetResult();
+  ASSERT_TRUE(result);
+  ASSERT_EQ(Keep(result)->GetNbDomains(), 1);
+  const auto* const wire = static_cast<VyrWire*>(result->GetDomain(1));
+  EXPECT_NEAR(wire->GetVertex(0)->GetMathPoint().DistanceTo(wire->GetVertex(wire->GetNbCells())->GetMathPoint()),
+              std::hypot(length, distances[0] - distances[1]), 0.02);
 }
 
 // On the far side of the fold the parallel of the near part runs against its guide in space, but not on the panel.
