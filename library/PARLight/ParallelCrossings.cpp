@@ -92,16 +92,15 @@ void ParallelCrossings::CutAtContacts() {
   leftovers.Run();
 }
 
-void ParallelCrossings::Connect(int from, int to) {
+void ParallelCrossings::Connect(int from, int to, double reach) {
   VyrVertex *end = nullptr, *start = nullptr, *other = nullptr;
   copies_[from]->GetExtremities(other, end);
   copies_[to]->GetExtremities(start, other);
   if (from == to || !end || !start || end == start) return;
   const bool checksGap = level_ >= VyrKroVersionLevel_ParallelRelimitation_FixMergeVertices ||
                          (level_ >= VyrKroVersionLevel_KroR23SP2HF1 && level_ <= VyrKroVersionLevel_KroR23SP2HF10);
-  constexpr double kReach = 100;
   const double gap = end->GetMathPoint().DistanceTo(start->GetMathPoint());
-  if (checksGap && gap > kReach * factory_->GetResolution()) return;
+  if (checksGap && gap > reach) return;
   VyrTopologicalOperator(factory_, &data_, body_.Get()).MergeVertices(end, start, 0, body_.Get());
   VyrKroOutput::GetOut() << (copies_[to]->GetVertex(0) == end ? "MergeVertices OK\n" : "MergeVertices KO\n");
 }

@@ -22,7 +22,7 @@ public:
   void Copy(const std::vector<VyrRelimitPiece>& pieces);
   void CutAtContacts();
   // The end of one copy and the start of another one become one vertex, unless they lie far apart.
-  void Connect(int from, int to);
+  void Connect(int from, int to, double reach);
   // Edges that run back to their own vertex, but not a full circle that is a piece by itself.
   void RemoveStrayLoops();
 

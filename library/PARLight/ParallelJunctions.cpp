@@ -99,15 +99,10 @@ bool AreApart(const VyrParallelRun& run, VyrBody* first, VyrBody* second) {
   return !measure || measure->GetDistance() > run.resolution;
 }
 
-// Where the guide jumps over a gap its parallels end as far apart, also where the shell has no gap under them.
-bool JumpsWithGuide(const VyrBody* const (&guides)[2], const std::vector<VyrBody*>& wires, double resolution) {
-  const auto getJump = [](const VyrBody* from, const VyrBody* to) {
-    return GapBridges::GetEndPoint(static_cast<const VyrWire*>(from->GetDomain(1)), false)
-        .DistanceTo(GapBridges::GetEndPoint(static_cast<const VyrWire*>(to->GetDomain(1)), true));
-  };
-  constexpr double kFarthest = 3;  // in jumps of the guide
-  const double jump = getJump(guides[0], guides[1]);
-  return jump > resolution && getJump(wires[0], wires[1]) < kFarthest * jump;
+// From the end of one wire to the start of the next one.
+double GetJump(const VyrBody* from, const VyrBody* to) {
+  return GapBridges::GetEndPoint(static_cast<const VyrWire*>(from->GetDomain(1)), false)
+      .DistanceTo(GapBridges::GetEndPoint(static_cast<const VyrWire*>(to->GetDomain(1)), true));
 }
 
 void AddWire(VyrG1Parallel& parallel, VyrDomain* wire, int startCode, int endCode) {
@@ -278,7 +273,12 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
     if (filling && run.cleaning3D == 1 && !run.extrapolationStatus) keptCells_.Append(VyrCellsOf<VyrEdge>(filling));
   }
   const bool isFilled = fillings[0] || fillings[1];
-  if (!isFilled && JumpsWithGuide({from.guide, to.guide}, pieces.bodies, run.resolution)) areConnected = true;
+  // Where the guide jumps over a gap its parallels end about as far apart, also where the shell has no gap under them.
+  constexpr double kFarthestJump = 3, kFarthest = 100;  // in jumps of the guide; in resolutions
+  const double jump = GetJump(from.guide, to.guide), reach = kFarthestJump * jump;
+  const bool jumps = !isFilled && jump > run.resolution && GetJump(pieces.bodies[0], pieces.bodies[1]) < reach;
+  areConnected |= jumps;
+  from.joinReach = std::max(kFarthest * run.resolution, jumps ? reach : 0);
   if (areConnected) from.joinTarget = static_cast<int>(&to - run.parallels.data());
   from.pieceAfter = fillings[0];
   to.pieceBefore = fillings[1];

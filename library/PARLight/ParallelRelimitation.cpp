@@ -120,7 +120,7 @@ VyrBody* RunRelimitation(VyrParallelRun& run, VyrBody* const (&arcs)[2], VyrKroJ
     const VyrG1Parallel& parallel = run.parallels[i];
     const int target = parallel.joinTarget;
     if (target >= 0 && places[i] >= 0 && places[target] >= 0)
-      op->SetConnection(places[i], parallel.end, places[target], run.parallels[target].start);
+      op->SetConnection(places[i], parallel.end, places[target], run.parallels[target].start, parallel.joinReach);
   }
   op->Run();
   return op->GetResult(journal);

@@ -48,11 +48,11 @@ int VyrParallelRelimitOpe::SetWire(VyrBody* wires, const std::vector<int>& start
   return 0;
 }
 
-void VyrParallelRelimitOpe::SetConnection(int body, int ownDomain, int otherBody, int otherDomain) {
+void VyrParallelRelimitOpe::SetConnection(int body, int ownDomain, int otherBody, int otherDomain, double reach) {
   const int count = static_cast<int>(bodies_.size());
   if (body < 0 || body >= count || otherBody < 0 || otherBody >= count) return VyrKronull();
   connections_.resize(count);
-  connections_[body] = {ownDomain, otherBody, otherDomain};
+  connections_[body] = {ownDomain, otherBody, otherDomain, reach};
 }
 
 int VyrParallelRelimitOpe::ExtractPieces(int body) {
@@ -158,7 +158,7 @@ void VyrParallelRelimitOpe::Connect(ParallelCrossings& crossings) const {
     if (from < 0 || to < 0) continue;
     VyrKroOutput::GetOut() << "Connexion du wire " << connection.ownDomain << " du body " << static_cast<int>(i)
                            << "\n au wire " << connection.otherDomain << " du body " << connection.otherBody << "\n";
-    crossings.Connect(from, to);
+    crossings.Connect(from, to, connection.reach);
   }
 }
 

@@ -169,10 +169,10 @@ TEST_F(Relimitation, ConnectedEndsBecomeOneVertex) {
     Start();
     Give(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}}), VyrExtremityImage, VyrExtremityCut);
     Give(MakePolyline(*factory_, {{10 + gap, 0, 0}, {15, 0, 0}}), VyrExtremityCut, VyrExtremityImage);
-    op_->SetConnection(0, 1, 1, 1);
-    op_->SetConnection(1, 1, 2, 1);  // there is no third body
+    op_->SetConnection(0, 1, 1, 1, 0.1);
+    op_->SetConnection(1, 1, 2, 1, 0.1);  // there is no third body
     VyrBody* const result = Run();
-    ASSERT_EQ(result != nullptr, gap < 0.1) << "only ends within a hundred resolutions";
+    ASSERT_EQ(result != nullptr, gap < 0.1) << "only ends within the reach";
     if (!result) continue;
     EXPECT_EQ(result->GetNbDomains(), 1);
     EXPECT_NEAR(MeasureLength(result), 15 - gap, 1e-6);
