@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "SaveForDebug.h"
+#include "VyrAs.h"
 #include "VyrCompositeLaw.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -13,10 +14,12 @@
 #include "VyrKronull.h"
 #include "VyrLocalAnalysis1D.h"
 #include "VyrMathCircle.h"
+#include "VyrPCurve.h"
 #include "VyrPiecewiseConstantLaw.h"
 #include "VyrScratch.h"
 #include "VyrSelectCurveTool.h"
 #include "VyrShellGaps.h"
+#include "VyrSurface.h"
 #include "VyrVariableParallelLaw.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
@@ -90,16 +93,45 @@ int VyrWireAnalysis::IsEdgesG1(VyrEdge* edge1, short orientation1, int, VyrEdge*
 
 namespace {
 
-// What a wire that is bent on both sides turns between two edges that a gap parts.
-double GetTurnBetween(const VyrEdge& edge, const VyrCrvParam& at, const VyrEdge& next, const VyrCrvParam& start) {
-  VyrEdgeCurve *const curve = edge.GetCurve(), *const after = next.GetCurve();
-  if (!curve || !after) return 0;
-  const double curvature =
-      std::min(VyrLocalAnalysis1D(curve, at).GetCurvature(), VyrLocalAnalysis1D(after, start).GetCurvature());
-  return curvature * curve->EvalPoint(at).DistanceTo(after->EvalPoint(start));
+// Of the face on which the edge lies there; none for an edge in space.
+VyrMathVector GetNormal(const VyrEdgeCurve& curve, const VyrCrvParam& at) {
+  for (int i = 1; const VyrCurve* const side = curve.GetCurve(i); ++i) {
+    const auto* const pcurve = VyrAs<const VyrPCurve>(side);
+    if (!pcurve) continue;
+    VyrMathVector du, dv, normal;
+    pcurve->GetSurface()->EvalFirstDerivatives(pcurve->EvalSurParam(curve.ConvertParam(at, pcurve)), du, dv);
+    normal = du ^ dv;
+    normal.Normalize();
+    return normal;
+  }
+  return {};
 }
 
 }  // namespace
+
+VyrWireAnalysis::TurnInGap VyrWireAnalysis::GetTurnInGap(const End& before, const End& after) {
+  VyrEdgeCurve *const curve = before.edge->GetCurve(), *const next = after.edge->GetCurve();
+  if (!curve || !next) return {};
+  const double curvature =
+      std::min(VyrLocalAnalysis1D(curve, before.at).GetCurvature(), VyrLocalAnalysis1D(next, after.at).GetCurvature());
+  TurnInGap turn{curvature * curve->EvalPoint(before.at).DistanceTo(next->EvalPoint(after.at)), 0};
+
+  const VyrMathVector normal = GetNormal(*curve, before.at);
+  VyrMathVector other = GetNormal(*next, after.at), arriving, leaving;
+  if (normal * other < 0) other = -other;
+  if (normal * other <= 0 || !before.edge->GetTangent(before.at, arriving) ||
+      !after.edge->GetTangent(after.at, leaving)) {
+    return turn;
+  }
+  arriving *= before.orientation, leaving *= after.orientation;
+  // The second face turned into the first one.
+  const VyrMathVector axis = other ^ normal;
+  const VyrMathVector unfolded =
+      leaving * (other * normal) + (axis ^ leaving) + axis * ((axis * leaving) / (1 + other * normal));
+  turn.angle += std::max(0.0, arriving.GetAngleTo(leaving) - arriving.GetAngleTo(unfolded));
+  turn.parting = axis.SquareNorm() / 2;
+  return turn;
+}
 
 int VyrWireAnalysis::CheckJunction(const End& before, const End& after, int position, double tolerance,
                                    CurvatureThreshold threshold) const {
@@ -112,15 +144,19 @@ int VyrWireAnalysis::CheckJunction(const End& before, const End& after, int posi
   const double offset = GetOffset(law_, position, after.at);
   const double gap = common && support_ ? VyrGetGapUnder(common, support_) : 0;
   const double slack = std::max(wire_->GetTolerance().GetResolution(), gap);
-  const double turn = gap > 0 ? GetTurnBetween(*before.edge, before.at, *after.edge, after.at) : 0;
-  tolerance += turn;
-  const auto staysClosed = [&] { return offset * offset * squareSine < slack * slack; };
+  const TurnInGap turn = gap > 0 ? GetTurnInGap(before, after) : TurnInGap();
+  // Panels that were joined with a gap lean, too: what opens no wider than the gap is no corner.
+  constexpr double kMostLean = 0.05;
+  if (gap > 0) tolerance = std::max(tolerance, std::min(kMostLean, gap / std::max(std::abs(offset), gap)));
+  tolerance += turn.angle;
+  const auto getOpening = [&] { return std::max(0.0, std::sqrt(squareSine) - turn.angle) + turn.parting; };
+  const auto staysClosed = [&] { return std::abs(offset) * getOpening() < slack; };
 
   bool isTangent = false, isSmooth = false, isG1 = false;
   if (common && (!selectTool_ || acceptsSmoothVertices_)) {
     double angle = 0;
-    isTangent =
-        common->GetContinuity(before.edge, after.edge, wire_->GetTolerance().GetSharpnessAngle() + turn, &angle) == 2;
+    isTangent = common->GetContinuity(before.edge, after.edge, wire_->GetTolerance().GetSharpnessAngle() + turn.angle,
+                                      &angle) == 2;
     isG1 = isSmooth = isTangent;
     squareSine = std::pow(std::sin(angle), 2);
   }
@@ -157,7 +193,7 @@ int VyrWireAnalysis::CheckJunction(const End& before, const End& after, int posi
     }
   }
   if (threshold) return isG2;
-  return isG1 && (!circleLaw_ || IsSmoothWithCircles(before, after, position, squareSine, slack));
+  return isG1 && (!circleLaw_ || IsSmoothWithCircles(before, after, position, getOpening(), slack));
 }
 
 bool VyrWireAnalysis::IsCurvatureAlike(const Place& before, const Place& after, double threshold) const {
@@ -189,7 +225,7 @@ const VyrLaw* VyrWireAnalysis::GetMapping(int position) const {
   return variableLaw_ ? variableLaw_->GetOneMappingLaw(position - 1) : nullptr;
 }
 
-bool VyrWireAnalysis::IsSmoothWithCircles(const End& before, const End& after, int position, double squareSine,
+bool VyrWireAnalysis::IsSmoothWithCircles(const End& before, const End& after, int position, double opening,
                                           double slack) const {
   const double resolution = wire_->GetTolerance().GetResolution();
   double least = 0, greatest = 0;
@@ -206,7 +242,7 @@ bool VyrWireAnalysis::IsSmoothWithCircles(const End& before, const End& after, i
     }
   }
   const double offset = GetOffset(circleLaw_, position, after.at);
-  return offset * offset * squareSine < slack * slack || !(IsCircle(*before.edge) || IsCircle(*after.edge));
+  return std::abs(offset) * opening < slack || !(IsCircle(*before.edge) || IsCircle(*after.edge));
 }
 
 // ---- The whole wire

@@ -3,6 +3,7 @@
 #include <map>
 #include <unordered_set>
 
+#include "ParallelJunction.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
@@ -13,7 +14,6 @@
 #include "VyrExtremityCode.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroVersionLevels.h"
-#include "VyrMathBox.h"
 #include "VyrNurbsCurve.h"
 #include "VyrPNurbsCurve.h"
 #include "VyrPoint.h"
@@ -275,20 +275,6 @@ void ParallelPieces::DropConfusedEdges() {
   }
   DropSurplus(pairs);
 }
-
-namespace {
-
-// How far the edges end apart there, beyond the resolution.
-double GetJump(const VyrVertex& vertex) {
-  VyrMathBox places;
-  vertex.GetPoint()->GetBoundingBox(places);
-  VyrMathPoint low, high;
-  places.GetExtremities(low, high);
-  const double jump = low.DistanceTo(high);
-  return jump > vertex.GetTolerance().GetResolution() ? jump : 0;
-}
-
-}  // namespace
 
 void ParallelPieces::DropKnotsInGaps(VyrBody* support) {
   const int count = body_.Get()->GetNbDomains();

@@ -93,7 +93,8 @@ private:
     if (VyrIsMissing({target_ && target_->GetDimension() == 0 ? target_ : nullptr})) return false;
     VyrVertex* const vertex = VyrCellsOf<VyrVertex>(target_)[1];
     point_ = vertex->GetMathPoint();
-    // Along an edge whose curves lie apart the place is anywhere between them.
+    // Along an edge whose curves lie apart the place is anywhere between them, and where edges end apart between those.
+    tolerance_ = std::max(tolerance_, GetJump(*vertex));
     VyrListPtrVyrCell edges;
     vertex->GetBoundedCells(nullptr, edges);
     vertex->GetLyingOnCells(support_, edges);

@@ -10,6 +10,8 @@
 #include "VyrGeoFactory.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrMassProperties1D.h"
+#include "VyrMathBox.h"
+#include "VyrTolerance.h"
 #include "VyrVertex.h"
 #include "VyrVertexInVolume.h"
 #include "VyrWire.h"
@@ -23,6 +25,24 @@ VyrVertex* GetJunctionVertex(const VyrBody* piece, int side) {
 VyrEdge* GetJunctionEdge(const VyrBody* wire, int side, short* orientation) {
   VyrDomain* const domain = wire ? wire->GetDomain(1) : nullptr;
   return domain ? VyrAs<VyrEdge>(domain->GetCell(side ? 1 : domain->GetNbCells(), orientation)) : nullptr;
+}
+
+VyrMathPoint GetJunctionPlace(const VyrBody* wire, int side) {
+  short sense = 1;
+  const VyrEdge* const edge = GetJunctionEdge(wire, side, &sense);
+  if (!edge) return GetJunctionVertex(wire, side)->GetMathPoint();
+  VyrCrvParam start, end;
+  edge->GetEndParams(start, end);
+  return edge->GetCurve()->EvalPoint((side == 1) == (sense == 1) ? start : end);
+}
+
+double GetJump(const VyrVertex& vertex) {
+  VyrMathBox places;
+  vertex.GetPoint()->GetBoundingBox(places);
+  VyrMathPoint low, high;
+  places.GetExtremities(low, high);
+  const double jump = low.DistanceTo(high);
+  return jump > vertex.GetTolerance().GetResolution() ? jump : 0;
 }
 
 VyrBody* MakeVertexBody(VyrGeoFactory* factory, VyrVertex* vertex) {

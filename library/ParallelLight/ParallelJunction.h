@@ -11,6 +11,10 @@
 VyrVertex* GetJunctionVertex(const VyrBody* piece, int side);
 // The last edge of the first wire, or the first edge of the second; null without a wire.
 VyrEdge* GetJunctionEdge(const VyrBody* wire, int side, short* orientation = nullptr);
+// Where that edge ends there: in the gap of a joined edge the guides share their vertex and still end apart.
+VyrMathPoint GetJunctionPlace(const VyrBody* wire, int side);
+// How far apart the edges end in a vertex, beyond the resolution.
+double GetJump(const VyrVertex& vertex);
 // A new body of that very vertex.
 VyrBody* MakeVertexBody(VyrGeoFactory* factory, VyrVertex* vertex);
 // A new body with a vertex at a place.

@@ -350,7 +350,8 @@ bool VyrExtrapParTangencyTool::CheckGapBetweenWireToExtrap(Junction& junction, G
   if (tool) tool->GetCleaningMode(cleaning, nullptr);
   // Guides that meet in a gap of the shell have their parallels end as far apart.
   VyrVertex* const corner = GetJunctionVertex(junction.guides[0], 0);
-  double tolerance = std::max(junction.guideGap, VyrGetGapUnder(corner, GetSupport()));
+  const double jump = GetJunctionPlace(junction.guides[0], 0).DistanceTo(GetJunctionPlace(junction.guides[1], 1));
+  double tolerance = std::max({junction.guideGap, 2 * jump, VyrGetGapUnder(corner, GetSupport())});
   if (tool && tool->GetType() > 4 && cleaning > 0) {
     double compute = 0, clean = 0;
     tool->GetComputeParallelTolerance(compute);

@@ -93,25 +93,32 @@ ConvexValue Convexity(VyrTopData* topData, VyrDistanceTool* tool, VyrBody* suppo
   if (VyrIsMissing({edge0, edge1}) || (piece0 && !end0) || (piece1 && !end1)) return ConvexJunction;
   if (edge0->GetCurve() == edge1->GetCurve()) return ConvexJunction;
 
-  const double resolution = support->GetFactory()->GetResolution();
-  const VyrMathPoint image0 = (end0 ? end0 : end1)->GetMathPoint(), image1 = (end1 ? end1 : end0)->GetMathPoint();
-  if (end0 && end1 && image0.DistanceTo(image1) < resolution) return ConcaveJunction;
   VyrTopData silent(topData->GetSoftwareConfiguration());
   const auto isAtLevel = [&](int level) { return VyrIsAtLevel(silent.GetSoftwareConfiguration(), level); };
   if (!isAtLevel(VyrKroVersionLevel_Parallel_CurveConsistency)) tool = nullptr;
   const VyrMathVector arriving = EvalCornerTangent(silent, tool, support, guide0, 0);
   const VyrMathVector leaving = EvalCornerTangent(silent, tool, support, guide1, 1);
+  // In the gap of an edge the guides end on both sides of it, and so do their parallels: only how they turn counts, and
+  // what opens no farther than that is no corner.
+  const VyrVertex *const corner0 = GetJunctionVertex(guide0, 0), *const corner1 = GetJunctionVertex(guide1, 1);
+  const VyrMathPoint place1 = GetJunctionPlace(guide1, 1);
+  const VyrMathVector jump = corner0 == corner1 ? place1 - GetJunctionPlace(guide0, 0) : VyrMathVector();
+  const VyrMathPoint place0 = GetJunctionPlace(guide0, 0) + jump;
+  const double resolution = support->GetFactory()->GetResolution();
+  if (end0 && end1 && end0->GetMathPoint().DistanceTo(end1->GetMathPoint()) < resolution) return ConcaveJunction;
+  const VyrMathPoint image0 = end0 ? end0->GetMathPoint() + jump : end1->GetMathPoint();
+  const VyrMathPoint image1 = end1 ? end1->GetMathPoint() : image0;
   if (const VyrTopDistanceTool* const onShell = VyrTopDistanceTool::CastToTopDistanceTool(tool)) {
-    const auto turn = onShell->FindTurn(support, GetJunctionVertex(guide1, 1), arriving, leaving);
+    const auto turn = onShell->FindTurn(support, corner1, arriving, leaving);
     // Straight on, as over a fold: the pieces meet by themselves.
     if (turn) return *turn > support->GetTolerance().GetAngularTolerance() ? ConvexJunction : ConcaveJunction;
   }
   // How far each piece reaches over the square end of the other guide.
-  const double over0 = (GetJunctionVertex(guide0, 0)->GetMathPoint() - image1) * arriving;
-  const double over1 = (image0 - GetJunctionVertex(guide1, 1)->GetMathPoint()) * leaving;
-  if (!end0 || !end1) return (end0 ? over1 : over0) < 0 ? ConvexJunction : ConcaveJunction;
-  if (over0 < 0 && over1 < 0) return ConvexJunction;
-  const bool isMixed = over0 < 0 || over1 < 0;
+  const double over0 = (place0 - image1) * arriving, over1 = (image0 - place1) * leaving;
+  const bool isShort0 = over0 < -jump.Norm(), isShort1 = over1 < -jump.Norm();
+  if (!end0 || !end1) return (end0 ? isShort1 : isShort0) ? ConvexJunction : ConcaveJunction;
+  if (isShort0 && isShort1) return ConvexJunction;
+  const bool isMixed = isShort0 || isShort1;
   if (isMixed && mode == kTangency && isAtLevel(VyrKroVersionLevel_Parallel_IR_817153_Fixes)) return MixedJunction;
   if (mode != kThickWire) return isMixed ? ConvexJunction : ConcaveJunction;
   // Where the wire turns back, both end square to it but for rounding.

@@ -140,6 +140,11 @@ VyrListPtrVyrEdge VyrFindGapsUnder(VyrVertex* vertex, VyrBody* shell) {
   vertex->GetLyingOnCells(shell, cells);
   VyrListPtrVyrEdge gaps;
   for (VyrCell* const cell : cells) {
+    // Where faces overlap a wire passes from one to the next inside both.
+    if (const auto* const face = VyrAs<VyrFace>(cell)) {
+      for (VyrEdge* const edge : VyrFindGapsBeside(face, vertex->GetMathPoint())) gaps.AppendIfAbsent(edge);
+      continue;
+    }
     if (cell->GetDimension() > 1) continue;
     VyrListPtrVyrCell edges{cell};
     if (VyrAs<VyrVertex>(cell)) cell->GetBoundedCells(shell, edges);

@@ -35,7 +35,7 @@ std::optional<VyrPlaceInGap> VyrFindPlaceInGap(const VyrEdge& edge, const VyrMat
 // little apart. Not the image on another layer of the shell.
 bool VyrIsBesidePlaceInGap(const VyrEdge& edge, const VyrPlaceInGap& place, const VyrMathPoint& point,
                            const VyrFace& face, const VyrMathPoint& image);
-// The edges of the shell with a gap under a vertex, also those that meet in a vertex there, and their widest gap; 0
+// The edges of the shell in whose gaps a vertex lies, also those that meet in a vertex there, and their widest gap; 0
 // where there is none.
 VyrListPtrVyrEdge VyrFindGapsUnder(VyrVertex* vertex, VyrBody* shell);
 double VyrGetGapUnder(VyrVertex* vertex, VyrBody* shell);

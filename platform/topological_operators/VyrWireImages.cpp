@@ -447,7 +447,8 @@ void VyrWireImages::JoinEnds() {
     const VyrContactNode &from = nodes_[piece.nodes[1]], &to = nodes_[next.nodes[0]];
     const bool isNear = from.point.DistanceTo(to.point) <= 2 * *layDown_ + resolution_;
     VyrEdge* const fold = from.sides[1].edge;
-    const bool isParted = fold && fold == to.sides[1].edge && from.sides[1].onEdge != to.sides[1].onEdge;
+    const bool isParted = fold && fold == to.sides[1].edge && from.sides[1].onEdge != to.sides[1].onEdge &&
+                          !OnlyCrosses(*fold, from.point, to.point);
     if (EndInOverlap(joined.back(), next)) {
       joined.back().nodes[1] = next.nodes[0];
     } else if (isParted && isNear) {

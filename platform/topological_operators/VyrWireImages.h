@@ -109,12 +109,16 @@ private:
   // angle, passes a corner, bends, starts or ends there.
   void LeaveGapsToFaces();
   void MeetInGap(const Piece& piece, Piece& next) const;
+  // On the curve of a piece that is laid down, where that reaches so far.
+  std::optional<double> FindImageOf(double onSource, const Piece& piece) const;
   // Where faces overlap the way along their edge would lead back: a piece ends beside the start of the next one.
   bool EndInOverlap(Piece& piece, const Piece& next) const;
   bool ExtendOverGap(Piece& piece, Piece& next) const;
   // Up to a place on its source, if all on the way lies in a gap at that end, or at the neighbour's there.
   bool Extend(Piece& piece, int end, double to, const Piece* neighbour) const;
   void ExtendToEnd(Piece& piece, int end);
+  // Between two places of a joined edge: as short a way is part of crossing its gap.
+  bool OnlyCrosses(const VyrEdge& edge, const VyrMathPoint& from, const VyrMathPoint& to) const;
   bool RunsInGaps(int step, double from, double to, const VyrListPtrVyrEdge& gaps) const;
   // Where a projected wire starts or ends along a gap, or lies in gaps as a whole, it comes down on the joined edges.
   void FollowGaps();
@@ -124,6 +128,8 @@ private:
   void GoOnOverGaps();
   // What crosses a gap at a flat angle between two faces seems to follow its edge there.
   void DropWaysAcrossGaps();
+  // Each face of a joined edge tells of a part of the way along it.
+  void UniteAlongGaps();
   bool IsWithinGaps(const Piece& piece) const;
   // All of a stretch of the wire, or of what lies between two pieces, comes down in gaps.
   bool IsInGaps(int step, double from, double to, const VyrListPtrVyrEdge& gaps) const;

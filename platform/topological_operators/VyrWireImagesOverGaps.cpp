@@ -15,6 +15,16 @@
 #include "VyrVertex.h"
 #include "VyrWireImages.h"
 
+namespace {
+
+VyrCrvParam FindNearest(const VyrEdgeCurve& curve, const VyrMathPoint& place) {
+  const VyrCrvLimits limits = curve.GetLimits();
+  const std::vector<double> knots = VyrGetKnots(curve, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
+  return {VyrFindNearest(VyrGetEvaluator(curve), place, knots), &curve};
+}
+
+}  // namespace
+
 VyrWireImages::Piece VyrWireImages::LeadAlong(Piece& piece, Piece& next) const {
   const VyrContactSide &from = nodes_[piece.nodes[1]].sides[1], &to = nodes_[next.nodes[0]].sides[1];
   // Faces may overlap, but what they carry follows one another.
@@ -35,34 +45,62 @@ VyrWireImages::Piece VyrWireImages::LeadAlong(Piece& piece, Piece& next) const {
           std::max(piece.distance, next.distance)};
 }
 
+bool VyrWireImages::OnlyCrosses(const VyrEdge& edge, const VyrMathPoint& from, const VyrMathPoint& to) const {
+  const double length = from.DistanceTo(to), gap = edge.GetCurve()->GetGap();
+  return gap > resolution_ && length <= std::max(2 * gap, VyrContactNodes::kReach * resolution_) &&
+         (!layDown_ || length <= *layDown_);
+}
+
 // What crosses a gap at a flat angle seems to follow its edge there, though it only passes from one face to the next.
 void VyrWireImages::LeaveGapsToFaces() {
+  const auto seemsToFollow = [this](const Piece& piece) {
+    if (!piece.along || piece.along->GetCurve()->GetGap() <= resolution_) return false;
+    return std::max(GetSourcePoint(piece.step, piece.from).DistanceTo(GetPoint(piece, 0)),
+                    GetSourcePoint(piece.step, piece.to).DistanceTo(GetPoint(piece, 1))) > 2 * resolution_;
+  };
   const auto passes = [this](const Piece& piece, const Piece& face, int end) {
     if (face.along || face.step != piece.step || face.nodes[end] != piece.nodes[1 - end]) return false;
     Piece longer = face;
     return Extend(longer, end, end == 0 ? piece.from : piece.to, &piece);
   };
-  for (std::size_t i = pieces_.size(); i-- > 0;) {
-    const Piece& piece = pieces_[i];
-    if (!piece.along || piece.along->GetCurve()->GetGap() <= resolution_) continue;
-    const double ends = std::max(GetSourcePoint(piece.step, piece.from).DistanceTo(GetPoint(piece, 0)),
-                                 GetSourcePoint(piece.step, piece.to).DistanceTo(GetPoint(piece, 1)));
-    if (ends <= 2 * resolution_) continue;
-    const bool isPassed =
-        (i + 1 < pieces_.size() && passes(piece, pieces_[i + 1], 0)) || (i > 0 && passes(piece, pieces_[i - 1], 1));
-    if (isPassed) pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(i));
+  for (std::size_t last = pieces_.size(); last-- > 0;) {
+    if (!seemsToFollow(pieces_[last])) continue;
+    std::size_t first = last;
+    while (first > 0 && seemsToFollow(pieces_[first - 1])) --first;
+    const bool hasBefore = first > 0, hasAfter = last + 1 < pieces_.size();
+    if (!hasBefore || !hasAfter ||
+        !OnlyCrosses(*pieces_[last].along, GetPoint(pieces_[first], 0), GetPoint(pieces_[last], 1))) {
+      const Piece& piece = pieces_[last];
+      const bool isPassed =
+          (hasAfter && passes(piece, pieces_[last + 1], 0)) || (last > 0 && passes(piece, pieces_[last - 1], 1));
+      if (!isPassed) continue;
+      first = last;
+    }
+    pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(first),
+                  pieces_.begin() + static_cast<std::ptrdiff_t>(last) + 1);
+    last = first;
   }
 }
 
 // A wire that crosses a gap has none itself: the next piece begins where this one ends.
 void VyrWireImages::MeetInGap(const Piece& piece, Piece& next) const {
-  VyrCrvParam start;
-  if (piece.step != next.step || piece.along || next.along || piece.to == next.from || !FindGapsNear(piece, 1).Size() ||
-      !next.curve->GetParam(GetSourcePoint(piece.step, piece.to), start)) {
+  if (piece.step != next.step || piece.along || next.along || piece.to == next.from || !FindGapsNear(piece, 1).Size()) {
     return;
   }
+  const std::optional<double> start = FindImageOf(piece.to, next);
+  if (!start) return;
   next.from = piece.to;
-  next.start = start.GetParam();
+  next.start = *start;
+}
+
+std::optional<double> VyrWireImages::FindImageOf(double onSource, const Piece& piece) const {
+  const VyrMathPoint place = GetSourcePoint(piece.step, onSource);
+  const VyrCrvParam at = FindNearest(*piece.curve, place);
+  VyrMathVector tangent = piece.curve->EvalFirstDerivative(at);
+  tangent.Normalize();
+  const VyrMathVector way = place - piece.curve->EvalPoint(at);
+  if (way.Norm() > *layDown_ || std::abs(way * tangent) > resolution_) return std::nullopt;
+  return at.GetParam();
 }
 
 bool VyrWireImages::EndInOverlap(Piece& piece, const Piece& next) const {
@@ -73,6 +111,22 @@ bool VyrWireImages::EndInOverlap(Piece& piece, const Piece& next) const {
   if (!GoOnTo(piece, 1, GetPoint(next, 0), gaps)) return false;
   piece.to = next.from;
   return true;
+}
+
+void VyrWireImages::UniteAlongGaps() {
+  for (std::size_t i = 1; i < pieces_.size(); ++i) {
+    const Piece& piece = pieces_[i - 1];
+    Piece& next = pieces_[i];
+    if (!piece.along || piece.curve != next.curve || piece.step != next.step || piece.nodes[1] != next.nodes[0] ||
+        (piece.end - piece.start) * (next.end - next.start) < 0) {
+      continue;
+    }
+    next.from = piece.from;
+    next.start = piece.start;
+    next.nodes[0] = piece.nodes[0];
+    next.distance = std::max(next.distance, piece.distance);
+    pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(--i));
+  }
 }
 
 bool VyrWireImages::ExtendOverGap(Piece& piece, Piece& next) const {
@@ -94,12 +148,10 @@ bool VyrWireImages::ExtendOverGap(Piece& piece, Piece& next) const {
     return true;
   }
   // Past a corner of the sheets neither surface may reach all the way: they meet as far out as the first one goes.
-  VyrCrvParam at;
   double low = 0, high = 1;
   for (int i = 0; i < 20; ++i) {
     const double middle = 0.5 * (low + high);
-    const VyrMathPoint point = GetSourcePoint(piece.step, std::lerp(piece.to, next.from, middle));
-    (piece.curve->GetParam(point, at) ? low : high) = middle;
+    (FindImageOf(std::lerp(piece.to, next.from, middle), piece) ? low : high) = middle;
   }
   const double farthest = std::lerp(piece.to, next.from, low);
   return low > 0 && Extend(piece, 1, farthest, &next) && Extend(next, 0, farthest, &piece);
@@ -107,16 +159,15 @@ bool VyrWireImages::ExtendOverGap(Piece& piece, Piece& next) const {
 
 bool VyrWireImages::Extend(Piece& piece, int end, double to, const Piece* neighbour) const {
   double& reached = end == 0 ? piece.from : piece.to;
-  VyrCrvParam at;
   if (reached == to) return true;
   if (piece.along) return false;
   VyrListPtrVyrEdge gaps = FindGapsNear(piece, end);
   if (neighbour) gaps.Append(FindGapsNear(*neighbour, 1 - end));
-  if (!RunsInGaps(piece.step, reached, to, gaps) || !piece.curve->GetParam(GetSourcePoint(piece.step, to), at)) {
-    return false;
-  }
+  if (!RunsInGaps(piece.step, reached, to, gaps)) return false;
+  const std::optional<double> at = FindImageOf(to, piece);
+  if (!at) return false;
   reached = to;
-  (end == 0 ? piece.start : piece.end) = at.GetParam();
+  (end == 0 ? piece.start : piece.end) = *at;
   return true;
 }
 
@@ -276,9 +327,7 @@ void VyrWireImages::FollowGap(VyrEdge& gap, int step, double from, double to, st
     const double high = last < kProbes ? findLast(getProbe(last), getProbe(last + 1)) : to;
     const VyrPlaceInGap start = *find(low), end = *find(high);
     VyrEdgeCurve* const curve = gap.GetCurve();
-    // What is shorter only crosses the gap, or ends in it.
-    const double length = curve->EvalPoint(start.onEdge).DistanceTo(curve->EvalPoint(end.onEdge));
-    if (length <= std::max(2 * curve->GetGap(), VyrContactNodes::kReach * resolution_)) continue;
+    if (OnlyCrosses(gap, curve->EvalPoint(start.onEdge), curve->EvalPoint(end.onEdge))) continue;
     VyrFace* const beside = *std::ranges::find_if(faces_, [&](const VyrFace* face) { return gap.IsBounding(face); });
     Piece piece{step,
                 low,
@@ -313,8 +362,11 @@ void VyrWireImages::DropWaysAcrossGaps() {
 }
 
 void VyrWireImages::GoOnOverGaps() {
-  if (!layDown_) DropWaysAcrossGaps();
-  if (!layDown_ && !direction_) DropEndsSeenTwice();
+  if (!layDown_) {
+    DropWaysAcrossGaps();
+    if (!direction_) DropEndsSeenTwice();
+    UniteAlongGaps();
+  }
   std::vector<int> starts(nodes_.Size()), ends(nodes_.Size());
   for (const Piece& piece : pieces_) ++starts[piece.nodes[0]], ++ends[piece.nodes[1]];
   std::vector<Piece> between;
@@ -388,9 +440,7 @@ VyrWireImages::Piece* VyrWireImages::FindNextOverGap(const Piece& piece, const s
 }
 
 bool VyrWireImages::GoOnTo(Piece& piece, int end, const VyrMathPoint& place, const VyrListPtrVyrEdge& gaps) const {
-  const VyrCrvLimits limits = piece.curve->GetLimits();
-  const std::vector<double> knots = VyrGetKnots(*piece.curve, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
-  const double at = VyrFindNearest(VyrGetEvaluator(*piece.curve), place, knots);
+  const double at = FindNearest(*piece.curve, place).GetParam();
   if (!VyrIsAcrossGaps(gaps, piece.curve->EvalPoint({at, piece.curve}), place)) return false;
   if ((piece.end - piece.start) * (end == 0 ? piece.end - at : at - piece.start) <= 0) return false;
   // Something must be left of it.
