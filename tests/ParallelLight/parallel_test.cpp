@@ -424,6 +424,28 @@ TEST_F(Parallel, OfAWireThatCrossesAGapAtAFlatAngle) {
   }
 }
 
+// Where the sheets meet the line turns with them, and not beside them.
+TEST_F(Parallel, OfALineOverAFoldWithAGap) {
+  for (const double fold : {0.02, 0.1}) {
+    VyrBody* const shell =
+        Join({MakeSheet(*factory_, {0, -10, 0}, {20, 0, 0}, {0, 10, 0}),
+              MakeSheet(*factory_, {0, 0.02, 0}, {20, 0, 0}, {0, 10 * std::cos(fold), 10 * std::sin(fold)})});
+    VyrBody* const line = Keep(MakePolyline(*factory_, {{6, -6, 5}, {13, 6, 5}}));
+    VyrMathDirection down(0, 0, -1);
+    const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, line, shell, &down));
+    projection->Run();
+    VyrBody* const laid = Keep(projection->GetResult());
+    for (const double distance : {0.5, 3.0}) {
+      for (const short side : {1, -1}) {
+        VyrBody* const result = Offset(laid, shell, distance, side, true);
+        ASSERT_TRUE(result);
+        EXPECT_EQ(result->GetNbDomains(), 1);
+        EXPECT_NEAR(MeasureLength(result), MeasureLength(laid), 0.03);
+      }
+    }
+  }
+}
+
 // The short sides have no parallel on the sheet: the long ones go on to its border, after round corners on arcs.
 TEST_F(Parallel, OfAWireWhoseSidesLieNearTheBorder) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 9, 0}));
