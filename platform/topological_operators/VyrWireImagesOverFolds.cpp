@@ -9,6 +9,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
 #include "VyrShellGaps.h"
@@ -88,7 +89,8 @@ void VyrWireImages::DropEndsSeenTwice() {
 
 bool VyrWireImages::LeadOver(Piece& piece, Piece& next, std::vector<Piece>& between) {
   const Step& step = steps_[piece.step];
-  if (direction_ || piece.step != next.step || (next.from - piece.to) * (step.end - step.start) >= 0) return false;
+  if (direction_ || layDown_ || piece.step != next.step || (next.from - piece.to) * (step.end - step.start) >= 0)
+    return false;
   return Leave(piece, 1, next, between) || Leave(next, 0, piece, between);
 }
 
@@ -111,8 +113,15 @@ bool VyrWireImages::Leave(Piece& piece, int end, Piece& other, std::vector<Piece
 
   VyrSurface* const surface = piece.face->GetSurface();
   const VyrSurParam from = piece.pcurve->EvalSurParam(piece.curve->ConvertParam(leaves, piece.pcurve));
-  const VyrPCurve* const border = there.edge->GetCurve()->GetPCurve(surface);
-  const VyrSurParam to = border->EvalSurParam(there.edge->GetCurve()->ConvertParam(there.onEdge, border));
+  // A face that is rolled up has the edge on both sides.
+  const VyrEdgeCurve* const border = there.edge->GetCurve();
+  VyrSurParam to;
+  double apart = VyrMathInfinite;
+  for (VyrPCurve* side = border->GetPCurve(surface); side; side = border->GetPCurve(surface, side)) {
+    const VyrSurParam at = side->EvalSurParam(border->ConvertParam(there.onEdge, side));
+    const double distance = std::hypot(at.GetU() - from.GetU(), at.GetV() - from.GetV());
+    if (distance < apart) apart = distance, to = at;
+  }
   VyrPCurve* const line = end == 1 ? into_->GetFactory()->CreatePLine(surface, from, to)
                                    : into_->GetFactory()->CreatePLine(surface, to, from);
   VyrEdgeCurve* const curve = into_->GetFactory()->CreateEdgeCurve({line});
