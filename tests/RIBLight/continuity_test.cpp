@@ -43,12 +43,12 @@ TEST_F(Continuity, HoldsOverTheGapsOfJoinedSheets) {
 }
 
 // Circles that pass the gap twice, at another slant on either side of it; their parameters begin far from it or closely
-// beside.
+// beside, or in the gap.
 TEST_F(Continuity, HoldsRoundACircleOverAGap) {
   VyrBody* const joined = JoinTwo(0.08);
   for (const double aside : {0., 1.5, 2.6, 2.9}) {
     const double atGap = std::acos((-aside - 0.04) / 3);
-    for (const double begin : {0.9, atGap + 0.045, atGap - 0.07}) {
+    for (const double begin : {0.9, atGap + 0.045, atGap - 0.07, std::acos(-aside / 3), -std::acos(-aside / 3)}) {
       for (const VyrMathPoint& start : {VyrMathPoint(5, 5, 0), VyrMathPoint(15, 5, 0)}) {
         SCOPED_TRACE(testing::Message() << "centre " << aside << " beside the gap, begins at " << begin << ", from "
                                         << start.GetX());

@@ -273,22 +273,27 @@ private:
     return true;
   }
 
-  // A track that only touches the border of its face goes on there, whatever else begins at that place.
+  // A track that only touches the border of its face goes on there, whatever else begins at that place. So does one
+  // that has come in through a gap: pieces within it count as lying on the border.
   void PassTouchedBorders() {
-    const auto isInside = [](const VyrTopRibNuplet& nuplet) {
+    const auto isInside = [](const VyrTopRibNuplet& nuplet, int types) {
       for (int s = 1; s <= nuplet.GetDimension(); ++s) {
-        if (nuplet.GetSolTypeOnSupport(s) != VyrTopRibSupport::kInside) return false;
+        const int type = nuplet.GetSolTypeOnSupport(s);
+        if (!type || type & ~types) return false;
       }
       return true;
     };
-    for (int i = rib.GetEndNupletIndex(direction); i + direction >= 1 && i + direction <= rib.GetSize();
-         i += direction) {
+    constexpr int kInside = VyrTopRibSupport::kInside;
+    constexpr int kInGap = kInside | VyrTopRibSupport::kConfused | VyrTopRibSupport::kOnBorder;
+    int last = rib.GetEndNupletIndex(direction);
+    for (int i = last; i + direction >= 1 && i + direction <= rib.GetSize(); i += direction) {
       VyrTopRibNuplet &nuplet = *rib.GetNuplet(i), &next = *rib.GetNuplet(i + direction);
-      if (!isInside(nuplet) || !isInside(next) || nuplet.ReadGeoNuplet() != next.ReadGeoNuplet() ||
+      if (!isInside(nuplet, kInGap) || !isInside(next, kInGap) || nuplet.ReadGeoNuplet() != next.ReadGeoNuplet() ||
           IsEndOfExit(*rib.macroTool_, nuplet.GetEndVertex(direction, 1)) || ReachesStart(nuplet)) {
         return;
       }
-      rib.SetEndOfRib(i + direction, direction);
+      if (!isInside(next, kInside)) continue;
+      for (; last != i + direction; last += direction) rib.SetEndOfRib(last + direction, direction);
     }
   }
 
