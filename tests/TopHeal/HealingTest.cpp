@@ -159,6 +159,27 @@ TEST_F(HealingTest, ARoundEndTurnedAwayFromItsWallsRefusesNothing) {
   EXPECT_TRUE(Heal(Join(sheets, 0.1)));
 }
 
+// One half of the side is turned by a hundredth: the halves hardly meet any more and keep their gap, but the caps
+// close.
+TEST_F(HealingTest, CapsCloseOverHalvesThatHardlyMeet) {
+  VyrListPtrVyrBody sheets = TakeApart(Keep(MakeCylinder(*factory_, VyrMathAxis(), 5, 10)));
+  const auto isHalf = [](const VyrBody* sheet) {
+    VyrMathBox extent;
+    sheet->GetBoundingBox(extent);
+    return extent.GetCenter().GetY() > 2;
+  };
+  VyrBody*& half = *std::find_if(sheets.begin(), sheets.end(), isHalf);
+  VyrTransfoManager mover(VyrMathTransformation(0.01, VyrMathLine(VyrMathPoint(0, 5, 0), VyrMathDirection(0, 0, 1))),
+                          factory_);
+  mover.Add(half);
+  mover.Run();
+  half = Keep(static_cast<VyrBody*>(mover.ReadImage(half)));
+  const VyrBody* const healed = Heal(Join(sheets, 0.1));
+  int nbOpen = 0;
+  for (const VyrEdge* const edge : CellsOf<VyrEdge>(healed)) nbOpen += edge->GetCurve()->GetGap() > 0.001;
+  EXPECT_EQ(nbOpen, 2);
+}
+
 // The cap leans by a thousandth: its border becomes an ellipse.
 TEST_F(HealingTest, ClosesCylinderUnderTiltedCap) {
   VyrBody* const cap = MakeCylinder(*factory_, VyrMathAxis::FromNormal({0, 0, 0}, {0.001, 0, 1}), 5, 10.01);

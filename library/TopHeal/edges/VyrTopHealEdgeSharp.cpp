@@ -406,7 +406,9 @@ bool VyrTopHealEdge::TakeOrientationFromEnds() {
   const double atStart = ends[0].DistanceTo(guides[0]), atEnd = ends[1].DistanceTo(guides[1]);
   const double length = ends[0].DistanceTo(ends[1]);
   const double far = 100 * run_.resolution;
-  const bool isReversed = atStart > far && atEnd > far && std::abs(atStart - atEnd) < far;
+  // Surfaces that hardly meet here may do so elsewhere.
+  const bool isElsewhere = !run_.flexibleMode && std::max(atStart, atEnd) > far;
+  const bool isReversed = isElsewhere || (atStart > far && atEnd > far && std::abs(atStart - atEnd) < far);
   bool isDegenerate = length < 5 * run_.resolution;
   if (isDegenerate && run_.flexibleMode && length > 2 * run_.resolution) {
     isDegenerate = !VyrCastToHealVertex(ends_[0].vertex)->HasIsoparamEdge() &&

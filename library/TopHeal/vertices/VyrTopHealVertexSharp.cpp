@@ -10,6 +10,7 @@
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
 #include "VyrTopHealCasts.h"
@@ -84,8 +85,33 @@ void VyrTopHealVertex::ComputeGuidesForSharpCase_3() {
   const std::vector<VyrSurParam> starts = GetStartsInOrder("ComputeGuidesForSharpCase_3");
   Corner corner{{faces_[1]->GetSurface(), faces_[2]->GetSurface(), faces_[3]->GetSurface()},
                 {starts[0], starts[1], starts[2]}};
-  if (!Meet(corner)) return FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCase_3");
-  GiveGuidesInOrder({corner.found[0], corner.found[1], corner.found[2]});
+  if (Meet(corner)) return GiveGuidesInOrder({corner.found[0], corner.found[1], corner.found[2]});
+
+  // Two faces that hardly meet have no place in common with the third one, or far off: each meets it here by itself.
+  constexpr double kFlat = 3 * VyrPI / 180;
+  const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
+  const auto isFlat = [this](VyrTopHealEdge* edge) {
+    const double angle = edge->GetAngleAt(this);
+    return std::min(angle, VyrPI - angle) < kFlat;
+  };
+  const auto flat = std::find_if(edges.begin(), edges.end(), isFlat);
+  const auto fail = [this] { FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCase_3"); };
+  if (flat == edges.end() || HasFrozenEdge()) return fail();
+  VyrTopHealEdge* const rims[2] = {GetNextHealEdge(*flat), GetNextHealEdge(GetNextHealEdge(*flat))};
+  VyrTopOpFace* const across = rims[0]->GetCommonFace(rims[1]);
+  const CuttingPlane plane(*GetContainer()->GetFactory(), VyrMathPoint::Middle(GetEndOf(rims[0]), GetEndOf(rims[1])),
+                           rims[0]->GetTangentAtVertex(this) - rims[1]->GetTangentAtVertex(this));
+  VyrTopOpFace* sides[2];
+  VyrSurParam onSides[2], onAcross[2];
+  for (const int i : {0, 1}) {
+    sides[i] = rims[i]->GetOtherFace(across);
+    Corner beside{{sides[i]->GetSurface(), across->GetSurface(), plane.GetSurface()},
+                  {GetMiddleOn(sides[i], rims[i], *flat), GetMiddleOn(across, rims[0], rims[1]), plane.GetOrigin()}};
+    if (!Meet(beside)) return fail();
+    onSides[i] = beside.found[0], onAcross[i] = beside.found[1];
+  }
+  for (const int i : {0, 1}) GiveGuide(rims[i], sides[i], onSides[i], across, onAcross[i]);
+  GiveGuide(*flat, sides[0], onSides[0], sides[1], onSides[1]);
 }
 
 void VyrTopHealVertex::ComputeGuidesForSharpCaseFreeLinked_3() {
