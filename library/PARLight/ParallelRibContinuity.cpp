@@ -144,6 +144,28 @@ bool LeadsBack(const VyrTopRibNuplet& nuplet, int side, const VyrTopRibNuplet& n
   return (at[1] - at[0]) * (at[2] - at[0]) < 0;
 }
 
+// On a face the next piece ends where this one does, or before that on the guide. Over a gap both faces may tell of the
+// same way.
+bool AddsNothing(const VyrTopRibNuplet& nuplet, int side, const VyrTopRibNuplet& next) {
+  const auto* const guide = VyrAs<VyrEdge>(GetSupportCell(nuplet, kGuide));
+  const VyrCell* const face = GetSupportCell(next, kRolling);
+  const VyrVertex* const vertices[] = {nuplet.GetEndVertex(-side, kGuide), nuplet.GetEndVertex(side, kGuide),
+                                       next.GetEndVertex(side, kGuide)};
+  if (&nuplet == &next || !guide || guide != GetSupportCell(next, kGuide) || !VyrAs<VyrFace>(face) || !vertices[0] ||
+      !vertices[1] || !vertices[2] || guide->GetStartVertex() == guide->GetEndVertex()) {
+    return false;
+  }
+  const double resolution = guide->GetTolerance().GetResolution();
+  if (vertices[1]->GetMathPoint().DistanceTo(vertices[2]->GetMathPoint()) <= resolution) {
+    const VyrVertex *const end = nuplet.GetEndVertex(side, kRolling), *const other = next.GetEndVertex(side, kRolling);
+    return face == GetSupportCell(nuplet, kRolling) && end && other &&
+           end->GetMathPoint().DistanceTo(other->GetMathPoint()) <= resolution;
+  }
+  double at[3];
+  for (const int i : {0, 1, 2}) at[i] = VyrFindFootOn(*guide, vertices[i]->GetMathPoint()).GetParam();
+  return (at[1] - at[0]) * (at[2] - at[1]) < 0;
+}
+
 // The foot of a vertex on a curve, within its limits.
 VyrCrvParam GetFoot(const VyrMathPoint& point, VyrCurve* curve) {
   VyrDistanceMinPtCrv nearest(nullptr, nullptr, point, curve);
@@ -157,6 +179,7 @@ bool VyrParallelRib::CheckContinuity(VyrTopRibNuplet* nuplet1, int side1, VyrTop
                                      VyrTopRibNupletConnexion*& connexion, VyrRawCollint* /*ignoredSupports*/,
                                      bool /*rollingOnly*/, VyrRawColldouble* gaps) {
   if (!nuplet1) throw VyrTopOpIntError(23, "TopOpIntRibbonInternalError");
+  if (nuplet2 && side1 == -side2 && AddsNothing(*nuplet1, side1, *nuplet2)) return false;
   if (!VyrTopRib::CheckContinuity(nuplet1, side1, nuplet2, side2, connexion, nullptr, false, gaps)) {
     return nuplet2 && side1 == -side2 &&
            (AreOnePlace(*nuplet1, side1, *nuplet2) || NeedsBridge(*nuplet1, side1, *nuplet2));

@@ -95,19 +95,21 @@ bool EndsAt(VyrTopRibNuplet& nuplet, int direction, VyrFace* face, const double 
   return end && surface->EvalPoint(VyrSurParam(uv[0], uv[1], surface)).DistanceTo(end->GetMathPoint()) < resolution;
 }
 
-// Both lie on the same cells, and the middle of the one parallel on the other one.
+// Both lie on the same cells, and the middle of the one parallel on the other one. That may have shrunk to a point.
 bool RunsOver(const VyrTopRibNuplet& nuplet, const VyrTopRibNuplet& other, double resolution) {
-  const auto *const track = VyrAs<VyrEdge>(nuplet.GetTrack(kRolling)), *const below =
-                                                                           VyrAs<VyrEdge>(other.GetTrack(kRolling));
-  if (!track || !below || GetSupportCell(nuplet, kGuide) != GetSupportCell(other, kGuide) ||
+  const bool isPoint = other.IsVertexTrack(kRolling);
+  const auto* const track = VyrAs<VyrEdge>(nuplet.GetTrack(kRolling));
+  const auto* const below = isPoint ? track : VyrAs<VyrEdge>(other.GetTrack(kRolling));
+  const VyrVertex* const end = other.GetEndVertex(1, kRolling);
+  if (!track || !below || !end || GetSupportCell(nuplet, kGuide) != GetSupportCell(other, kGuide) ||
       GetSupportCell(nuplet, kRolling) != GetSupportCell(other, kRolling)) {
     return false;
   }
   VyrCrvParam middle;
   middle.SetParam(0.5, track->GetLimits());
-  const std::unique_ptr<VyrDistanceMinPtCrv> measure(
-      VyrCreateDistanceMinLim(track->GetFactory(), nullptr, track->GetCurve()->EvalPoint(middle), below->GetCurve(),
-                              below->GetLimits(), VyrSkillBasic));
+  const VyrMathPoint place = isPoint ? end->GetMathPoint() : track->GetCurve()->EvalPoint(middle);
+  const std::unique_ptr<VyrDistanceMinPtCrv> measure(VyrCreateDistanceMinLim(
+      track->GetFactory(), nullptr, place, below->GetCurve(), below->GetLimits(), VyrSkillBasic));
   return measure && measure->GetDistance() >= 0 && measure->GetDistance() < resolution;
 }
 
@@ -293,9 +295,12 @@ bool VyrParallelRib::RearrangeNupletsInsideList(VyrListPtrVyrTopRibNuplet& list,
 // Over a gap the rib may come back to its first stretch from another side, and then holds all of it once more.
 bool VyrParallelRib::ClosesOverStart(int direction, VyrTopRibPropagation propagation) {
   const double resolution = GetFactory() ? GetFactory()->GetResolution() : 0;
-  if (GetEndOfRib() - GetStartOfRib() < 2 || !RunsOver(*GetEndNuplet(direction), *GetEndNuplet(-direction), resolution))
-    return false;
-  RemoveNuplet(GetEndNupletIndex(-direction), true);
+  const auto runsOver = [&] {
+    return GetEndOfRib() - GetStartOfRib() >= 2 &&
+           RunsOver(*GetEndNuplet(direction), *GetEndNuplet(-direction), resolution);
+  };
+  if (!runsOver()) return false;
+  while (runsOver()) RemoveNuplet(GetEndNupletIndex(-direction), true);
   CheckIfClosed(propagation, true, false);
   return true;
 }

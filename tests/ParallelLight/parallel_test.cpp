@@ -379,7 +379,11 @@ TEST_F(Parallel, AroundPolygonsOverGaps) {
 TEST_F(Parallel, OfTightArcsOverAGap) {
   const struct {
     double gap, step, radius, up, start, end, distance;
-  } cases[] = {{0.0154, 0.0298, 1.72, 0.26, -1, 0.39, 0.191}, {0.0095, -0.0259, 1.019, 0.099, -0.722, 0.436, 0.317}};
+  } cases[] = {{0.0154, 0.0298, 1.72, 0.26, -1, 0.39, 0.191},
+               {0.0095, -0.0259, 1.019, 0.099, -0.722, 0.436, 0.317},
+               // Both faces tell of the way over the gap.
+               {0.0122, -0.0283, 1.958, -0.107, -0.538, 0.728, 0.396},
+               {0.0115, -0.0057, 1.043, 0.162, -0.651, 0.403, 0.134}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.radius);
     VyrBody* const shell = Join({MakeSheet(*factory_, {0, -10, 0}, {20, 0, 0}, {0, 10, 0}),
