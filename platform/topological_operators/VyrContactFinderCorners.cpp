@@ -66,18 +66,20 @@ void VyrContactFinder::MakeNodesOfJoinedVertex(int number, VyrVertex* vertex) {
   const VyrListPtrVyrEdge around = GetEdgesAround(*vertex);
   const double gap = MeasureGap(*vertex, around);
   if (gap <= resolution_) return;
+  // The farthest curve ends a gap away, and what passes beside that end as closely may miss the edges around.
+  const double near = 2 * gap + resolution_;
   VyrListPtrVyrFace own;
   for (const VyrEdge* const edge : around) own.Append(GetFacesBeside(number, edge));
   own.RemoveDuplicates();
   const VyrMathPoint point = vertex->GetMathPoint();
   const Operand& other = operands_[1 - number];
-  for (const int i : other.faceTree.Find({point, point}, gap + resolution_)) {
+  for (const int i : other.faceTree.Find({point, point}, near)) {
     VyrFace* const face = other.faces[i + 1];
     VyrContactSide sides[2];
     sides[number].vertex = vertex;
     sides[1 - number] = MakeSide(face, point);
     const VyrMathPoint foot = face->GetSurface()->EvalPoint(sides[1 - number].onFace);
-    if (foot.DistanceTo(point) > gap + resolution_) continue;
+    if (foot.DistanceTo(point) > near) continue;
     if (VyrLocateInFace(face, sides[1 - number].onFace).position == 1) continue;
     const int node = AddCorner(point, sides, number, around, nodes_.GetReachAcross(gap));
     for (const VyrFace* const one : own) {
