@@ -21,6 +21,7 @@
 #include "VyrPiecewiseConstantLaw.h"
 #include "VyrSelectCurveParallelTool.h"
 #include "VyrShell.h"
+#include "VyrShellGaps.h"
 #include "VyrTopData.h"
 #include "VyrTopDistanceTool.h"
 #include "VyrTopRibNuplet.h"
@@ -35,7 +36,7 @@ bool IsEuclidean(const VyrTopDistanceTool& tool) {
 }
 
 // Where faces overlap, a rib passes from one to the other somewhere in between, and a new nuplet reaches farther than
-// the rib's own. They are one piece all the same when its middle lies on a track of the rib.
+// the rib's own. They are one piece all the same when its middle lies on a track of the rib, or over a gap from it.
 bool IsInOverlapWith(const VyrTopRib& rib, const VyrTopRibNuplet& nuplet) {
   const auto* const track = VyrAs<VyrEdge>(nuplet.GetTrack(kShell));
   const VyrCell* const guide = nuplet.GetSupp(kWire)->GetSuppCell();
@@ -46,13 +47,15 @@ bool IsInOverlapWith(const VyrTopRib& rib, const VyrTopRibNuplet& nuplet) {
   VyrCrvParam middle;
   middle.SetParam(0.5, track->GetLimits());
   const VyrMathPoint place = track->GetCurve()->EvalPoint(middle);
+  const VyrListPtrVyrEdge gaps = VyrFindGapsBeside(face, place);
   return std::any_of(rib.GetNupletList().begin(), rib.GetNupletList().end(), [&](const VyrTopRibNuplet* own) {
     const auto* const ownTrack = VyrAs<VyrEdge>(own->GetTrack(kShell));
     if (!ownTrack || own->GetSupp(kWire)->GetSuppCell() != guide) return false;
     const std::unique_ptr<VyrDistanceMinPtCrv> distance(
         VyrCreateDistanceMinLim(track->GetFactory(), rib.GetSoftwareConfiguration(), place, ownTrack->GetCurve(),
                                 ownTrack->GetLimits(), VyrSkillBasic));
-    return distance->GetDistance() <= resolution;
+    return distance->GetDistance() <= resolution ||
+           VyrIsAcrossGaps(gaps, place, ownTrack->GetCurve()->EvalPoint(distance->GetCurveParam()));
   });
 }
 }  // namespace
