@@ -185,6 +185,15 @@ bool VyrParallelRib::CheckContinuity(VyrTopRibNuplet* nuplet1, int side1, VyrTop
            (AreOnePlace(*nuplet1, side1, *nuplet2) || NeedsBridge(*nuplet1, side1, *nuplet2));
   }
   if (nuplet2 && LieApartAlongGap(*nuplet1, side1, *nuplet2, side2)) {
+    // The rib closes only where its guide has come round, too.
+    const VyrVertex *const from = nuplet1->GetEndVertex(side1, kGuide), *const to =
+                                                                            nuplet2->GetEndVertex(side2, kGuide);
+    const double gap = VyrAs<VyrEdge>(GetContact(*nuplet1, side1, kRolling).GetLinkCell())->GetCurve()->GetGap();
+    if (GetNupletIndex(nuplet1) && GetNupletIndex(nuplet2) && from && to &&
+        from->GetMathPoint().DistanceTo(to->GetMathPoint()) > kVyrLongestWayAcross * gap) {
+      delete std::exchange(connexion, nullptr);
+      return false;
+    }
     VyrNewConnexion alongEdge;
     if (FindCouplingECrvSurface(nuplet1, side1, nuplet2, side2, alongEdge.Renew()) && alongEdge.Get()) {
       alongEdge.MoveTo(connexion);
