@@ -111,6 +111,8 @@ private:
   void AddCrossing(int operand, VyrEdge* edge, VyrFace* face, const VyrCrvParam& onCurve, const VyrSurParam& at,
                    const VyrMathPoint& point);
   void MakeNodesOfCrossings();
+  // Of the operand: other bodies may have edges at the vertex, too.
+  VyrListPtrVyrEdge GetEdgesAround(int operand, const VyrVertex& vertex) const;
   // What comes as near to a joined vertex as the curves around end apart passes through it.
   void MakeNodesOfJoinedVertices();
   void MakeNodesOfJoinedVertex(int operand, VyrVertex* vertex);

@@ -10,30 +10,15 @@
 
 namespace {
 
-VyrListPtrVyrEdge GetEdgesAround(const VyrVertex& vertex) {
-  VyrListPtrVyrCell cells;
-  vertex.GetBoundedCells(nullptr, cells);
-  VyrListPtrVyrEdge edges;
-  for (VyrCell* const cell : cells) {
-    if (cell->GetDimension() != 1) continue;
-    auto* const edge = static_cast<VyrEdge*>(cell);
-    if (edge->GetCurve()) edges.AppendIfAbsent(edge);
-  }
-  return edges;
-}
-
-// How far from the vertex the curves around end on their faces.
+// How far from the vertex the curves around end.
 double MeasureGap(const VyrVertex& vertex, const VyrListPtrVyrEdge& around) {
   double gap = 0;
   for (const VyrEdge* const edge : around) {
     VyrCrvParam at;
     if (!vertex.GetParamOnEdge(edge, at)) continue;
-    VyrListPtrVyrCell faces;
-    edge->GetBoundedCells(nullptr, faces);
-    for (VyrCell* const face : faces) {
-      const VyrPCurve* const pcurve = edge->GetPCurve(static_cast<VyrFace*>(face));
-      if (!pcurve) continue;
-      const VyrMathPoint end = pcurve->EvalPoint(edge->GetCurve()->ConvertParam(at, pcurve));
+    const VyrEdgeCurve* const curve = edge->GetCurve();
+    for (int i = 1; const VyrCurve* const side = curve->GetCurve(i); ++i) {
+      const VyrMathPoint end = side->EvalPoint(curve->ConvertParam(at, side));
       gap = std::max(gap, end.DistanceTo(vertex.GetMathPoint()));
     }
   }
@@ -41,6 +26,19 @@ double MeasureGap(const VyrVertex& vertex, const VyrListPtrVyrEdge& around) {
 }
 
 }  // namespace
+
+VyrListPtrVyrEdge VyrContactFinder::GetEdgesAround(int number, const VyrVertex& vertex) const {
+  VyrListPtrVyrCell cells;
+  vertex.GetBoundedCells(nullptr, cells);
+  VyrListPtrVyrEdge edges;
+  for (VyrCell* const cell : cells) {
+    if (cell->GetDimension() != 1) continue;
+    auto* const edge = static_cast<VyrEdge*>(cell);
+    const bool isOwn = FindSense(number, edge) || GetFacesBeside(number, edge).Size();
+    if (isOwn && edge->GetCurve()) edges.AppendIfAbsent(edge);
+  }
+  return edges;
+}
 
 void VyrContactFinder::MakeNodesOfJoinedVertices() {
   for (const int k : {0, 1}) {
@@ -63,7 +61,7 @@ void VyrContactFinder::MakeNodesOfJoinedVertices() {
 }
 
 void VyrContactFinder::MakeNodesOfJoinedVertex(int number, VyrVertex* vertex) {
-  const VyrListPtrVyrEdge around = GetEdgesAround(*vertex);
+  const VyrListPtrVyrEdge around = GetEdgesAround(number, *vertex);
   const double gap = MeasureGap(*vertex, around);
   if (gap <= resolution_) return;
   // The farthest curve ends a gap away, and what passes beside that end as closely may miss the edges around.
@@ -136,7 +134,7 @@ void VyrContactFinder::JoinEndsAlongGaps() {
     for (int i = 0; i < nodes_.Size(); ++i) {
       const VyrContactSide& side = nodes_[i].sides[k];
       if (nodes_[i].main >= 0 || degrees[i] > 1) continue;
-      for (VyrEdge* const edge : side.vertex ? GetEdgesAround(*side.vertex) : VyrListPtrVyrEdge{side.edge}) {
+      for (VyrEdge* const edge : side.vertex ? GetEdgesAround(k, *side.vertex) : VyrListPtrVyrEdge{side.edge}) {
         if (!edge || edge->GetCurve()->GetGap() <= resolution_) continue;
         gaps[{edge->GetTag(), edge}].emplace_back(VyrFindFootOn(*edge, nodes_[i].point).GetParam(), i);
       }

@@ -18,6 +18,7 @@
 #include "VyrNurbsSurface.h"
 #include "VyrOperatorRecord.h"
 #include "VyrPlane.h"
+#include "VyrShell.h"
 #include "VyrTessSettings.h"
 #include "VyrTopLayDownWiresOnShell.h"
 #include "VyrTopologicalOperator.h"
@@ -519,6 +520,33 @@ TEST_F(Splits, PassTheCornerOfJoinedSheets) {
       }
     }
   }
+}
+
+// The body that the sheets come from had one more at their corner, which ends farther from it.
+TEST_F(Splits, PassACornerWhateverOtherBodiesHaveThere) {
+  VyrListPtrVyrBody sheets;
+  for (const auto& [x, y] : {std::pair{0.0, 0.0}, {10.01, 0.0}, {10.01, 10.01}, {-0.06, 10.07}}) {
+    sheets.Append(Keep(MakeSheet(*factory_, {x, y, 0}, kX * 10, kY * 10)));
+  }
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
+  join->SetTolerance(0.1);
+  join->Run();
+  VyrBody* const whole = join->GetResult();
+  VyrListPtrVyrCell faces;
+  whole->GetAllCells(faces, 2);
+  ASSERT_EQ(faces.Size(), 4);
+  VyrBody* const part = Keep(factory_->CreateBody());
+  VyrShell* const shell = part->CreateShell();
+  part->AddDomain(shell);
+  for (int i = 1; i <= 3; ++i) shell->AddCell(faces[i], 1);
+  part->Freeze();
+
+  const VyrMathVector along(std::cos(1.2), std::sin(1.2), 0), aside(-along.GetY(), along.GetX(), 0);
+  const VyrMathPoint start = VyrMathPoint(10.005, 10.005, -5) + aside * 0.05 - along * 20;
+  VyrBody* const wall = Keep(MakeSheet(*factory_, start, along * 40, kZ * 10));
+  const double area = MeasureArea(SplitShell(part, wall, 1));
+  factory_->Remove(whole);
+  EXPECT_NEAR(MeasureArea(SplitShell(part, wall, 1)), area, 1e-6);
 }
 
 // The pole or apex of either half has a place of its own, and the wall passes beside one of them.
