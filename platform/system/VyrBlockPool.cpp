@@ -201,9 +201,9 @@ void VyrBlockPool::Free(void* block, std::size_t size) noexcept {
   Retire(chunk);
 }
 
-// As much stays at hand as is in use, and always 64 MB.
+// As much stays at hand as is in use. Up to 64 MB more are not worth the calls.
 void VyrReturnSpareMemory() {
-  constexpr int kAlwaysAtHand = 1024;
-  if (countEmpty - countInUse > kAlwaysAtHand) GiveBackOldest(countEmpty - countInUse);
+  constexpr int kSmall = 1024;
+  if (countEmpty - countInUse > kSmall) GiveBackOldest(countEmpty - countInUse);
 }
 #endif
