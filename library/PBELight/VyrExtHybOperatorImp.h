@@ -84,7 +84,8 @@ public:
 
   // ---- End of a run
   void EventuallyCallRattrapJournal();
-  // Waits until the journal is asked for, unless the caller has given one or checks are on.
+  // A step of another operator's run waits until its journal is asked for, unless it was given one or checks are on. A
+  // host may change or remove the result before it asks.
   void EventuallyCallRattrapJournal_One(VyrBody* body, VyrKroJournalList* journal);
   void EventuallyCheckTheReport();
   // Removes bodies without a domain and finishes the others. An entry becomes null with its body.
@@ -159,6 +160,7 @@ private:
   bool noFinalizeOutput_ = false;
   VyrKroJournalList* userReport_ = nullptr;
   bool resultTaken_ = false;
+  const bool isStep_;  // made while another operator runs
   struct {
     VyrRef<VyrBody> result;
     VyrRef<VyrKroJournalList> journal;

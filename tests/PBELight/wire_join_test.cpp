@@ -10,6 +10,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrHybAssemble.h"
 #include "VyrKroDiagnosis.h"
+#include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
 #include "VyrMathAxis.h"
 #include "VyrSoftwareConfiguration.h"
@@ -51,6 +52,31 @@ TEST_F(WireJoin, SegmentsChainInAnyOrderAndSense) {
   short sense = 0;
   wire->GetCell(1, &sense);
   EXPECT_EQ(sense, 1) << "the first segment keeps its sense";
+}
+
+// A host takes the result, goes on with it and asks for the journal only then.
+TEST_F(WireJoin, TheJournalTellsOfTheResultAsTheRunLeftIt) {
+  journal_ = nullptr;
+  const VyrListPtrVyrBody segments{MakeSegment({0, 0, 0}, {10, 0, 0}), MakeSegment({10, 0.02, 0}, {20, 0, 0})};
+  const auto countImages = [&](bool isChangedBefore) {
+    const auto join = MakeJoin(segments, 0.05);
+    join->Run();
+    VyrBody* const joined = Keep(join->GetResult());
+    if (isChangedBefore) joined->RemoveDomain(joined->GetDomain(1), 1);
+    VyrKroJournalList journal(configuration_.get());
+    join->GetResult(&journal);
+    journal.Tass();
+    int count = 0;
+    for (VyrKroJournal* entry = nullptr; (entry = journal.Next(entry));) {
+      VyrListPtrVyrGeometry images;
+      entry->GetItem()->GetLastObjs(images);
+      count += images.Size();
+    }
+    return count;
+  };
+  const int count = countImages(false);
+  EXPECT_GT(count, 0);
+  EXPECT_EQ(countImages(true), count);
 }
 
 TEST_F(WireJoin, GapsAboveTheToleranceStay) {

@@ -13,6 +13,7 @@
 #include "VyrKroIsUnderYrk.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
+#include "VyrKroRunScope.h"
 #include "VyrKroStream.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
@@ -44,7 +45,7 @@ bool HasDomain(const VyrBody* body) {
 }  // namespace
 
 VyrExtHybOperatorImp::VyrExtHybOperatorImp(VyrGeoFactory* factory, VyrTopData* topData, VyrTopOperator* front)
-    : VyrExtHybOperator(front) {
+    : VyrExtHybOperator(front), isStep_(VyrKroRunScope::GetCurrent() != 0) {
   switches_.fill(kNotRead);
   VyrExtTopOperator::SetFreezeMode(1);
   SetTopData(topData);
@@ -355,12 +356,13 @@ void VyrExtHybOperatorImp::EventuallyCallRattrapJournal() {
 }
 
 void VyrExtHybOperatorImp::EventuallyCallRattrapJournal_One(VyrBody* body, VyrKroJournalList* journal) {
+  unfinished_ = {};
   if (!body || !HasDomain(body)) return;
   if (!GetTopOperator() || !GetFactory()) {
     VyrKronull();
     return;
   }
-  if (externalReport_ || MayCheckJournals()) return FinishJournal(body, journal);
+  if (!isStep_ || externalReport_ || MayCheckJournals()) return FinishJournal(body, journal);
   unfinished_ = {VyrRef<VyrBody>(body), VyrRef<VyrKroJournalList>(journal)};
 }
 
