@@ -3,7 +3,6 @@
 
 #include "AssWire.h"
 #include "CreateExtrapolParallelTool.h"
-#include "GapBridges.h"
 #include "LayDownForParallel.h"
 #include "ParallelChecks.h"
 #include "ParallelJunction.h"
@@ -99,10 +98,13 @@ bool AreApart(const VyrParallelRun& run, VyrBody* first, VyrBody* second) {
   return !measure || measure->GetDistance() > run.resolution;
 }
 
-// From the end of one wire to the start of the next one.
-double GetJump(const VyrBody* from, const VyrBody* to) {
-  return GapBridges::GetEndPoint(static_cast<const VyrWire*>(from->GetDomain(1)), false)
-      .DistanceTo(GapBridges::GetEndPoint(static_cast<const VyrWire*>(to->GetDomain(1)), true));
+// Where the guide jumps over a gap its parallels end about as far apart, also where the shell has no gap under them.
+// How far apart they may end to meet all the same; 0 when they do not.
+double GetReachOverJump(const VyrBody* const (&guides)[2], const VyrBody* from, const VyrBody* to, double resolution) {
+  constexpr double kFarthest = 3;  // in jumps of the guide
+  const double jump = GetJunctionPlace(guides[0], 0).DistanceTo(GetJunctionPlace(guides[1], 1));
+  if (jump <= resolution) return 0;
+  return GetJunctionPlace(from, 0).DistanceTo(GetJunctionPlace(to, 1)) < kFarthest * jump ? kFarthest * jump : 0;
 }
 
 void AddWire(VyrG1Parallel& parallel, VyrDomain* wire, int startCode, int endCode) {
@@ -273,13 +275,11 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
     if (filling && run.cleaning3D == 1 && !run.extrapolationStatus) keptCells_.Append(VyrCellsOf<VyrEdge>(filling));
   }
   const bool isFilled = fillings[0] || fillings[1];
-  // Where the guide jumps over a gap its parallels end about as far apart, also where the shell has no gap under them.
-  constexpr double kFarthestJump = 3, kFarthest = 100;  // in jumps of the guide; in resolutions
-  const double jump = GetJump(from.guide, to.guide), reach = kFarthestJump * jump;
-  const bool jumps = !isFilled && jump > run.resolution && GetJump(pieces.bodies[0], pieces.bodies[1]) < reach;
-  areConnected |= jumps;
-  from.joinReach = std::max(kFarthest * run.resolution, jumps ? reach : 0);
-  if (areConnected) from.joinTarget = static_cast<int>(&to - run.parallels.data());
+  const double reach =
+      isFilled ? 0 : GetReachOverJump({from.guide, to.guide}, pieces.bodies[0], pieces.bodies[1], run.resolution);
+  constexpr double kFarthest = 100;  // in resolutions
+  from.joinReach = std::max(kFarthest * run.resolution, reach);
+  if (areConnected || reach > 0) from.joinTarget = static_cast<int>(&to - run.parallels.data());
   from.pieceAfter = fillings[0];
   to.pieceBefore = fillings[1];
   const VyrVertex* const lastVertex = GetJunctionVertex(fillings[0] ? fillings[0] : pieces.bodies[0], 0);
