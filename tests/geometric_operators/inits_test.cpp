@@ -9,6 +9,8 @@
 #include "VyrIntersectionSurSurWithInits.h"
 #include "VyrMathConstants.h"
 #include "VyrMathDirection.h"
+#include "VyrMoveToPole.h"
+#include "VyrNurbsSurface.h"
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
@@ -122,6 +124,21 @@ TEST_F(Inits, WhereSurfacesDoNotTouchOnlyTheGapAlongTheNormalsIsLeft) {
     const VyrMathVector gap = second->EvalPoint(places[1]) - first->EvalPoint(places[0]);
     EXPECT_NEAR(std::abs(gap * normal), std::abs(shift * normal), 1e-5);
     EXPECT_LT((gap ^ normal).Norm(), 1e-4);
+  }
+}
+
+// Its rows are the same arch, moved aside: the speed along them changes by round-off only.
+TEST_F(Inits, AnArchedPanelHasNoPole) {
+  std::vector<VyrMathPoint> poles;
+  for (const double side : {-0.008, 24.992, 49.992}) {
+    poles.insert(poles.end(), {{-0.0045, side, 0.0015}, {49.9915, side + 0.005, 10.0075}, {99.9955, side, 0.0015}});
+  }
+  const VyrSurface* const panel = Keep(factory_->CreateNurbsSurface(2, {0, 100}, {3, 3}, 2, {0, 50}, {3, 3}, poles));
+  for (int i = 0; i <= 100; ++i) {
+    for (const double v : {0.0, 0.0028, 17.3, 50.0}) {
+      double at[2] = {i + 0.0066, v};
+      EXPECT_EQ(VyrMoveToPole(*panel, 0.1, at), -1) << i << " " << v << " came to " << at[0] << " " << at[1];
+    }
   }
 }
 
