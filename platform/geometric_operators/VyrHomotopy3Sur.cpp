@@ -1,14 +1,26 @@
 #include "VyrHomotopy3Sur.h"
 
 #include <algorithm>
+#include <cmath>
 #include <memory>
 
+#include "VyrAs.h"
 #include "VyrErrors.h"
 #include "VyrGeoViews.h"
 #include "VyrKronull.h"
+#include "VyrMathConstants.h"
+#include "VyrSphere.h"
 #include "VyrSurface.h"
 #include "VyrThreeSurfaces.h"
 #include "VyrTolerance.h"
+
+namespace {
+// The parameters go on there, but a curve from such a place would run the wrong way round the pole.
+bool IsBeyondPole(const VyrSurface& surface, double v) {
+  const auto* const sphere = VyrAs<VyrSphere>(surface.GetBasicSurface());
+  return sphere && std::abs(v) > VyrPIBY2 * sphere->GetRadius() + surface.GetTolerance().GetLengthTolerance();
+}
+}  // namespace
 
 VyrHomotopy3Sur::VyrHomotopy3Sur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrSurface* s1,
                                  VyrSurface* s2, VyrSurface* s3, const VyrInitialPoint3Sur& start)
@@ -25,7 +37,10 @@ int VyrHomotopy3Sur::Run() {
   const VyrRefinement refined = VyrRefine(VyrThreeSurfaces(*views[0], *views[1], *views[2]), x);
   const double resolution = surfaces_[0]->GetTolerance().GetResolution();
   diagnostic_ = refined.residual < resolution / 1000 ? 0 : refined.residual < resolution ? 1 : 2;
-  for (int i = 0; i < 3; ++i) found_[i] = VyrSurParam(x[2 * i], x[2 * i + 1], surfaces_[i]);
+  for (int i = 0; i < 3; ++i) {
+    found_[i] = VyrSurParam(x[2 * i], x[2 * i + 1], surfaces_[i]);
+    if (IsBeyondPole(*surfaces_[i], x[2 * i + 1])) diagnostic_ = 2;
+  }
   done_ = true;
   return 0;
 }

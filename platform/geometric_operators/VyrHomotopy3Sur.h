@@ -12,7 +12,8 @@ public:
   VyrHomotopy3Sur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrSurface* s1, VyrSurface* s2,
                   VyrSurface* s3, const VyrInitialPoint3Sur& start);
   int Run() override;
-  // 0 converged, 1 points closer than the resolution but no exact common one, 2 no common point.
+  // 0 converged, 1 points closer than the resolution but no exact common one, 2 no common point, or none on this side
+  // of a sphere's pole.
   int GetDiagnostic() const override { return diagnostic_; }
   // From 1 to 3; readable after every diagnostic.
   VyrSurParam GetSurParam(int i);

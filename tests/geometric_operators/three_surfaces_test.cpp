@@ -83,6 +83,23 @@ TEST_F(ThreeSurfaces, AGapClosesAtTheNearestCommonPoint) {
   EXPECT_GT(parallel->GetDiagnostic(), 1);
 }
 
+TEST_F(ThreeSurfaces, NoGapClosesOverThePoleOfABall) {
+  VyrSurface* const ball = Keep(factory_->CreateSphere(VyrMathAxis(), 5, 0, Vyr2PI, -VyrPIBY2, VyrPIBY2));
+  const VyrMathPoint near(0.01, 0, 5);
+  for (const double x : {0.004, -0.004}) {
+    SCOPED_TRACE(x);
+    VyrSurface *const side = Plane({x, 0, 0}, kX), *const across = Plane({}, kY);
+    VyrSurParam starts[3];
+    ball->GetParam(near, starts[0]);
+    side->GetParam(near, starts[1]);
+    across->GetParam(near, starts[2]);
+    VyrInitialPoint3Sur start(starts[0], starts[1], starts[2]);
+    const std::unique_ptr<VyrHomotopy3Sur> homotopy(
+        CreateHomotopy3Sur(factory_, nullptr, ball, 0, 0, side, 0, 0, across, 0, 0, start, VyrSkillBasic));
+    EXPECT_EQ(homotopy->GetDiagnostic(), x > 0 ? 0 : 2);
+  }
+}
+
 TEST_F(ThreeSurfaces, BranchesLeaveATouchAsTheCurvaturesTell) {
   VyrSurface* const torus = Keep(factory_->CreateTorus(VyrMathAxis(), 10, 2, 0, Vyr2PI, 0, Vyr2PI));
   const auto count = [&](const VyrMathPoint& at, const VyrMathVector& normal) {
