@@ -224,11 +224,14 @@ void VyrFlatBorder::Meet(int chain, const Chord& chord, double whole, const VyrM
   for (int turn = 0; turn < 60; ++turn) {
     place = piece.Eval(at, &tangent);
     const double h = height(place), slope = (way ^ tangent) / length;
+    const double smallestStep = 1e-14 * (std::abs(at) + std::abs(high - low));
+    // On a straight piece the first place is the right one.
+    if (std::abs(h) <= smallestStep * std::abs(slope)) break;
     ((h > 0) == (h0 > 0) ? low : high) = at;
     const double next = slope != 0 ? at - h / slope : low;
     const bool isBetween = (next - low) * (next - high) < 0;
     const double step = (isBetween ? next : 0.5 * (low + high)) - at;
-    if (std::abs(step) <= 1e-14 * (std::abs(at) + std::abs(high - low))) break;
+    if (std::abs(step) <= smallestStep) break;
     at += step;
   }
   hit(along(place), chord.to < chord.from ? -tangent : tangent);

@@ -182,7 +182,7 @@ TEST_F(FlatBorders, BandRoundACylinderHasTwoChainsThatTurn) {
   EXPECT_EQ(border.GetChains()[1]->GetTurns(0), -1);
   EXPECT_NEAR(border.GetChains()[2]->GetArea(), -2, 1e-9);
   EXPECT_EQ(border.GroupRegions().size(), 1u);
-  for (double u = 0.1; u < turn; u += 0.3) {
+  for (double u = 0.15; u < turn; u += 0.3) {
     for (const double v : {0.5, 1.5, 2.5, 3.5, 4.5}) {
       const bool isInWindow = v == 2.5 && (u < 1 || u > turn - 1);
       EXPECT_EQ(border.IsInside({u, v}), v > 1 && v < 4 && !isInWindow) << u << " " << v;
