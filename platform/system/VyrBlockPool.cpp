@@ -156,6 +156,17 @@ void GiveBackOldest(int count) {
   }
 }
 
+// A host may unload the library and go on. Global objects may still free their blocks afterwards.
+[[gnu::destructor]] void GiveBackAll() {
+  GiveBackOldest(countEmpty);
+  while (region.countSpare > 0) {
+    char* const spare = region.spare[--region.countSpare];
+    Unmap(spare, spare + Region::kSize);
+  }
+  Unmap(region.next, region.end);
+  region.next = region.end = nullptr;
+}
+
 // Operators make and remove much by turns, so that a wide margin saves asking the system for the same pages each time.
 void Retire(Chunk* chunk) {
   constexpr int kMargin = 4096;

@@ -19,6 +19,7 @@
 #include "VyrPositionPtVolOperator.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
+#include "VyrTagTable.h"
 #include "VyrTangentSine.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
@@ -76,19 +77,16 @@ void VyrPackSide::GetReferenceFaces(const VyrCell* edge, VyrListPtrVyrCell& face
 short VyrPackSide::Find(const std::function<bool(const VyrCell*)>& isInPack, short* confusedSense) const {
   std::vector<std::pair<VyrEdge*, short>> answers;
   std::vector<Look> all;
-  bool isFirst = true;
   for (VyrCell* const barrier : barriers_) {
     if (barrier->GetDimension() != 1) continue;
     auto* const edge = static_cast<VyrEdge*>(barrier);
     const std::vector<Look> looks = LookAt(edge, isInPack);
     if (looks.empty()) continue;
-    // A pack coincides as a whole or not at all.
-    if (isFirst && FindConfusedFace(looks[0].face, confusedSense)) return 0;
-    isFirst = false;
+    if (all.empty() && FindConfusedFace(looks[0].face, confusedSense)) return FindSideBesideCommon(isInPack);
     all.push_back(looks[0]);
     const std::optional<short> side = FindSideAtEdge(looks[0]);
-    // With the pack on both sides, the edge tells something only where the reference touches it. Where that goes through,
-    // the pack lies on both sides.
+    // With the pack on both sides, the edge tells something only where the reference touches it. Where that goes
+    // through, the pack lies on both sides.
     const std::optional<short> behind = looks.size() > 1 ? FindSideAtEdge(looks[1]) : side;
     if (side && behind && *side * *behind < 0 && !IsShort(*edge)) return 10;
     if (side && behind == side) answers.emplace_back(edge, *side);
@@ -105,6 +103,21 @@ short VyrPackSide::Find(const std::function<bool(const VyrCell*)>& isInPack, sho
   // In a sliver, edges that only lie beside other edges may tell the wrong side.
   std::erase_if(answers, [&](const auto& answer) { return !LiesInFace(answer.first); });
   return !answers.empty() && isUnanimous() ? answers[0].second : 10;
+}
+
+short VyrPackSide::FindSideBesideCommon(const std::function<bool(const VyrCell*)>& isInPack) const {
+  std::vector<Look> apart;
+  VyrTagSet seen;
+  for (VyrCell* const barrier : barriers_) {
+    if (barrier->GetDimension() != 1) continue;
+    for (const Look& look : LookAt(static_cast<VyrEdge*>(barrier), isInPack)) {
+      if (seen.Contains(look.face->GetTag())) continue;
+      seen.Insert(look.face->GetTag());
+      if (!FindConfusedFace(look.face)) apart.push_back(look);
+    }
+  }
+  const short side = FindSideOfClosedShell(apart);
+  return side == 10 ? 0 : side;
 }
 
 bool VyrPackSide::LiesInFace(VyrEdge* edge) const {

@@ -61,6 +61,9 @@ private:
   std::optional<Carrier> MakeCarrier(const Look& look, VyrFace* face, VyrEdge* border) const;
   std::optional<short> CompareWithFaces(const Look& look, const std::vector<Carrier>& carriers) const;
   std::optional<short> StepInside(const Look& look, const Carrier& carrier) const;
+  // Of a pack with a face that coincides. Mostly all do. Where bodies nearly lie in each other, no edge may part such a
+  // face from others that lie clear of a closed shell: these tell the side.
+  short FindSideBesideCommon(const std::function<bool(const VyrCell*)>& isInPack) const;
   // In one of the reference, not only on an edge.
   bool LiesInFace(VyrEdge* edge) const;
   // Of a pack beside closed shells, by a place that is clear of them; 10 when there are none.

@@ -217,6 +217,26 @@ TEST_F(PolyhedralCut, SidesThatAreToldWrongLeaveNoOpenBody) {
   }
 }
 
+// Their long sides nearly lie in each other, and the end of each lies in the other one.
+TEST_F(PolyhedralCut, BoxesThatOverlapALittleAslantKeepBothEnds) {
+  const auto makeBox = [&](double along, const VyrMathVector& turn) {
+    std::vector<VyrMathPoint> corners;
+    for (int i = 0; i < 8; ++i) {
+      const VyrMathVector corner(i & 1 ? 50 : 10, i & 2 ? 20 : 0, i & 4 ? 40 : 0);
+      corners.push_back(VyrMathO + corner + (turn ^ corner) + VyrMathVector(along, 0, 0));
+    }
+    return factory_.CreatePolyBody(
+        corners, {{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4}, {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}});
+  };
+  VyrBody *const box = makeBox(0, {}), *const other = makeBox(20, {3.3e-5, 4.2e-5, 4.6e-5});
+  for (const auto& [side, volume] : {std::pair{1, 48000.0}, std::pair{-1, 16000.0}}) {
+    const std::unique_ptr<VyrPolyCutOper> trim(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, box, other, side, 1));
+    trim->Run();
+    EXPECT_TRUE(IsClosed(trim->GetResult()));
+    EXPECT_NEAR(std::abs(MeasureVolume(trim->GetResult())), volume, 5) << side;
+  }
+}
+
 TEST_F(PolyhedralCut, ABodyThatTouchesItselfShowsWhere) {
   // Two boxes with an edge each in one place.
   std::vector<VyrMathPoint> points;
