@@ -67,7 +67,7 @@ VyrPackSide::VyrPackSide(VyrShell* shell, const VyrListPtrVyrCell& barriers, Vyr
       operands_(reference ? VyrCutOperands(VyrListPtrVyrTopology{shell, reference}) : operands) {}
 
 bool VyrPackSide::IsReference(const VyrCell* cell) const {
-  return reference_ ? cell->IsIn(reference_) : !cell->IsIn(shell_);
+  return reference_ ? cell->IsIn(reference_) : !cell->IsIn(shell_) && operands_.Hold(cell);
 }
 
 void VyrPackSide::GetReferenceFaces(const VyrCell* edge, VyrListPtrVyrCell& faces) const {

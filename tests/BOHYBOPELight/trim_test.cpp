@@ -954,6 +954,18 @@ TEST_F(Trims, AreNotMisledByTheToolOfAFormerOne) {
   }
 }
 
+// The pocket lies on the tool that has cut it, and shares its surfaces; another body in the same place shares none.
+TEST_F(Trims, FillAPocketAgain) {
+  const auto make = [&](double at) { return Keep(MakeFreeShells(MakeBox(*factory_, {at, at, at}, 10, 10, 10))); };
+  VyrBody *const block = make(0), *const tool = make(5), *const cut = Trim(block, tool, 1, -1);
+  for (VyrBody* const filling : {tool, make(5)}) {
+    VyrBody* const filled = Trim(cut, filling, 1, 1);
+    EXPECT_EQ(FindFaults(filled), "");
+    EXPECT_NEAR(MeasureVolume(filled), 1875, 1e-6);
+    EXPECT_NEAR(MeasureVolume(Trim(cut, filling, 1, -1)), 875, 1e-6);
+  }
+}
+
 TEST_F(Trims, ObeyTheirOptions) {
   constexpr char kTooLate[] = "TopOpIntHybOpInvalidRunManagement_ERR_7551";
   for (const bool simplifies : {false, true}) {
