@@ -65,6 +65,10 @@ private:
     VyrEdge* edge;
     double start, end;
   };
+  struct Place {
+    int step;
+    double at;
+  };
   // A surface with its faces near an edge.
   struct Target {
     VyrSurface* surface;
@@ -120,9 +124,11 @@ private:
   // Between two places of a joined edge: as short a way is part of crossing its gap.
   bool OnlyCrosses(const VyrEdge& edge, const VyrMathPoint& from, const VyrMathPoint& to) const;
   bool RunsInGaps(int step, double from, double to, const VyrListPtrVyrEdge& gaps) const;
-  // Where a projected wire starts or ends along a gap, or lies in gaps as a whole, it comes down on the joined edges.
+  // Where a projected wire starts or ends along a gap, passes from one to the next, or lies in gaps as a whole, it
+  // comes down on the joined edges.
   void FollowGaps();
   VyrListPtrVyrEdge FindGapsUnderWire() const;
+  void FollowGap(VyrEdge& gap, const Place& from, const Place& to, std::vector<Piece>& found);
   void FollowGap(VyrEdge& gap, int step, double from, double to, std::vector<Piece>& found);
   // Images of a wire that crosses a gap end on both sides of it, or in it.
   void GoOnOverGaps();
@@ -175,10 +181,6 @@ private:
   std::vector<Beside> FindEdgesBeside(int step, double low, double high) const;
   void EndOnEdge(Piece& piece);
   void FindLosses();
-  struct Place {
-    int step;
-    double at;
-  };
   void AddLosses(const Place& from, const Place& to);
   std::vector<std::vector<int>> ChainPieces() const;
   double GetWay(const Piece& from, const Piece& to) const;

@@ -236,7 +236,7 @@ void VyrWireImages::LeadRound(VyrVertex& corner, const Piece& piece, const Piece
 void VyrWireImages::FollowGaps() {
   if (direction_ && !tree_->GetGaps().Size()) return;
   std::vector<Piece> found;
-  const int count = static_cast<int>(steps_.size());
+  const Place start{0, steps_.front().start}, end{static_cast<int>(steps_.size()) - 1, steps_.back().end};
   for (VyrEdge* const gap : FindGapsUnderWire()) {
     // Images on other layers of the shell say nothing here.
     VyrVertex* corners[2];
@@ -256,12 +256,22 @@ void VyrWireImages::FollowGaps() {
                                       : (steps_[piece.step].start < steps_[piece.step].end) == (latest->to < piece.to));
       if (isLater) latest = &piece;
     }
-    const int start = first ? first->step : count;
-    for (int i = 0; i < start; ++i) FollowGap(*gap, i, steps_[i].start, steps_[i].end, found);
-    if (!first) continue;
-    FollowGap(*gap, start, steps_[start].start, first->from, found);
-    FollowGap(*gap, latest->step, latest->to, steps_[latest->step].end, found);
-    for (int i = latest->step + 1; i < count; ++i) FollowGap(*gap, i, steps_[i].start, steps_[i].end, found);
+    if (!first) {
+      FollowGap(*gap, start, end, found);
+      continue;
+    }
+    FollowGap(*gap, start, {first->step, first->from}, found);
+    FollowGap(*gap, {latest->step, latest->to}, end, found);
+    // Where the wire passes from one gap to the next no face may have an image of it.
+    const auto followsGap = [&](const Piece& piece) {
+      return piece.along && piece.along->GetCurve()->GetGap() > resolution_ && isBeside(piece);
+    };
+    for (std::size_t i = 1; i < pieces_.size(); ++i) {
+      const Piece &piece = pieces_[i - 1], &next = pieces_[i];
+      if (followsGap(piece) && followsGap(next)) {
+        FollowGap(*gap, {piece.step, piece.to}, {next.step, next.from}, found);
+      }
+    }
   }
   if (found.empty()) return;
   pieces_.insert(pieces_.end(), found.begin(), found.end());
@@ -290,6 +300,14 @@ VyrListPtrVyrEdge VyrWireImages::FindGapsUnderWire() const {
     }
   }
   return gaps;
+}
+
+void VyrWireImages::FollowGap(VyrEdge& gap, const Place& from, const Place& to, std::vector<Piece>& found) {
+  for (int i = from.step; i <= to.step; ++i) {
+    const double start = i == from.step ? from.at : steps_[i].start, end = i == to.step ? to.at : steps_[i].end;
+    // Images of both sides may overlap.
+    if ((end - start) * (steps_[i].end - steps_[i].start) > 0) FollowGap(gap, i, start, end, found);
+  }
 }
 
 void VyrWireImages::FollowGap(VyrEdge& gap, int step, double from, double to, std::vector<Piece>& found) {

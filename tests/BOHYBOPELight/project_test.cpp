@@ -94,6 +94,26 @@ TEST_F(Projections, StayWholeAcrossTheGapOfJoinedSheets) {
   }
 }
 
+// One edge of the wire lies over the corner between two gaps.
+TEST_F(Projections, FollowOneGapAfterTheOther) {
+  VyrListPtrVyrBody sheets;
+  for (const int i : {0, 1, 2, 3}) {
+    sheets.Append(Keep(MakeSheet(*factory_, {i / 2 * 10.0, i % 2 * 10.05, 0}, {10, 0, 0}, {0, 10, 0})));
+  }
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
+  join->SetTolerance(0.1);
+  join->Run();
+  VyrBody* const joined = Keep(join->GetResult());
+  VyrBody* const wire =
+      Keep(MakePolyline(*factory_, {{1, 10.025, 3}, {7, 10.028, 3}, {12, 10.025, 3}, {19, 10.028, 3}}));
+  for (const std::optional<VyrMathDirection>& way : {std::optional<VyrMathDirection>(), std::optional(kDown)}) {
+    const VyrBody* const result = Project(wire, joined, way);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(result), 18, 1e-3);
+  }
+}
+
 // Beside a corner the border of a sheet is open by the gap, and a wire beside a seam may lie on both sheets or on none.
 TEST_F(Projections, StayWholeAlongSeamsAndPastTheCornerOfRoundSheets) {
   const auto makeSheet = [&](double u, double v, double length, double angle, const VyrMathVector& off) {
