@@ -396,13 +396,21 @@ void VyrWireImages::GoOnOverGaps() {
     if (!next) continue;
     ++starts[piece.nodes[1]], ++ends[next->nodes[0]];
     const VyrContactSide from = nodes_[piece.nodes[1]].sides[1], to = nodes_[next->nodes[0]].sides[1];
-    const bool meet = GoOnTo(piece, 1, GetPoint(*next, 0), gaps) || GoOnTo(*next, 0, GetPoint(piece, 1), gaps);
-    if (!meet && LeadOver(piece, *next, between)) continue;
-    if (!meet && from.edge && from.edge == to.edge && !from.onEdge.IsUnset() && !to.onEdge.IsUnset()) {
+    // They meet where the one ends that stays as it is.
+    if (GoOnTo(piece, 1, GetPoint(*next, 0), gaps)) {
+      piece.nodes[1] = next->nodes[0];
+      continue;
+    }
+    if (GoOnTo(*next, 0, GetPoint(piece, 1), gaps)) {
+      next->nodes[0] = piece.nodes[1];
+      continue;
+    }
+    if (LeadOver(piece, *next, between)) continue;
+    if (from.edge && from.edge == to.edge && !from.onEdge.IsUnset() && !to.onEdge.IsUnset()) {
       between.push_back(LeadAlong(piece, *next));  // neither surface reaches so far
       continue;
     }
-    if (VyrVertex* const corner = meet ? nullptr : FindCornerBetween(piece, *next)) {
+    if (VyrVertex* const corner = FindCornerBetween(piece, *next)) {
       LeadRound(*corner, piece, *next, between);
       continue;
     }
