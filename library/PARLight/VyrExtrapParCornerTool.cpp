@@ -257,7 +257,9 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
     }
     limits[k].Replace(VyrAs<VyrBody>(image));
     const VyrVertex* const limit = GetJunctionVertex(limits[k].Get(), 0);
-    if (!limit || limit->GetMathPoint().DistanceTo(pieceEnds[k]->GetMathPoint()) > gap) return kRefused;
+    // The limit is as far from the piece as the centre from the guide; in a gap of the support that lies beside both.
+    const double reach = std::max(gap, corner->GetMathPoint().DistanceTo(ends[k].place) + resolution);
+    if (!limit || limit->GetMathPoint().DistanceTo(pieceEnds[k]->GetMathPoint()) > reach) return kRefused;
   }
 
   const double distance = (distances[0] + distances[1]) / 2;
