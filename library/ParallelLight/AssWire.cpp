@@ -141,6 +141,8 @@ VyrBody* JoinToWire(VyrGeoFactory* factory, const VyrTopData& topData, VyrBody* 
                                      : CopyFirstDomain(factory, parts[1]));
     joiner.Turn(joined, ends.start, runsBack);
   }
+  // Callers go on with one wire: what lies too far away to be joined would be lost.
+  if (joined.Get() && joined.Get()->GetNbDomains() > 1) throw VyrTopOpInError(46, "TopOpInParallelExtrapolation");
   return joined.Keep();
 }
 
