@@ -419,6 +419,42 @@ TEST_F(CorneredParallels, RoundAWindowOverAGap) {
   }
 }
 
+// An arc that ends in a line: the guide turns in the gap between two sheets, where its ends lie apart. A parallel that
+// can't be closed there is refused.
+TEST_F(CorneredParallels, RoundACornerInAGap) {
+  constexpr double kGap = 0.03;
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, -10, 0}, {20, 0, 0}, {0, 10, 0})),
+                           Keep(MakeSheet(*factory_, {0, kGap, kGap / 2}, {20, 0, 0}, {0, 10, 0}))};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->SetTolerance(0.1);
+  join->Run();
+  VyrBody* const shell = Keep(join->GetResult());
+  const double places[2] = {0, 1}, distances[2] = {0.5, 0.5};
+  VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, distances));
+  const std::unique_ptr<VyrDistanceTool> distance(VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, law));
+  const std::unique_ptr<VyrExtrapolParallelTool> tool(
+      CreateExtrapolParallelTool(factory_, &data_, distance.get(), shell, VyrExtrapolCorner));
+  const VyrMathPoint centre(10, kGap / 2 - std::sin(0.2), 3), corner(10 + std::cos(0.2), kGap / 2, 3);
+  for (const double way : {0.5, 1.5}) {
+    VyrBody* const wire = Keep(MakeWireBody(
+        *factory_, {factory_->CreateCircle(VyrMathPlane(centre, {1, 0, 0}, {0, 1, 0}), 1, -1.2, 0.2),
+                    factory_->CreateLine(corner, corner + VyrMathVector(std::sin(way), std::cos(way), 0) * 4)}));
+    VyrMathDirection down(0, 0, -1);
+    const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, wire, shell, &down));
+    projection->Run();
+    const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(tool.get(), Keep(projection->GetResult())));
+    if (way > 1) {
+      EXPECT_THROW(op->Run(), VyrTopOpInError);
+      continue;
+    }
+    EXPECT_EQ(op->Run(), 0);
+    const VyrBody* const result = Keep(op->GetResult(nullptr));
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(result), 5.05, kGap);
+  }
+}
+
 // The first line is shorter than the parallel is far. Of the second one's parallel that part stays which is far enough
 // from both; old models tell of the end that lies too near.
 TEST_F(CorneredParallels, BesideAShortLine) {
