@@ -5,6 +5,7 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCurveFoot.h"
+#include "VyrDomainCuts.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
@@ -199,6 +200,8 @@ VyrFace* VyrPackSide::FindConfusedFace(VyrFace* face, short* sense) const {
   VyrSurParam inner;
   if (!candidates.Size() || !GetPlaceInside(face, inner)) return nullptr;
   const VyrMathPoint point = face->GetSurface()->EvalPoint(inner);
+  const VyrDomainCuts* const cuts = VyrDomainCuts::Get(shell_);
+  const bool mayBeOwn = !reference_ && !(cuts && cuts->LeavesOutOriginal());
   for (VyrCell* const cell : candidates) {
     auto* const other = static_cast<VyrFace*>(cell);
     if (other == face || other->IsIn(shell_)) continue;
@@ -213,7 +216,7 @@ VyrFace* VyrPackSide::FindConfusedFace(VyrFace* face, short* sense) const {
     const int position = VyrLocateInFace(other, at).position;
     if (position == 1 || (position == 0 && !IsExactlyInside(other, at))) continue;
     if (isTangent && CrossAtRim(face, rim, other)) continue;
-    if (!reference_ && other->GetSurface() == face->GetSurface() && !IsNotedOn(face, other, point)) continue;
+    if (mayBeOwn && other->GetSurface() == face->GetSurface() && !IsNotedOn(face, other, point)) continue;
     if (sense) *sense = (own * there > 0 ? 1 : -1) * GetSenseInShell(face) * operands_.GetSense(other);
     return other;
   }

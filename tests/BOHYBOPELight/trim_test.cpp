@@ -966,6 +966,18 @@ TEST_F(Trims, FillAPocketAgain) {
   }
 }
 
+// A body that shares its faces with the other one, round ones, too, is told from the copy that is cut.
+TEST_F(Trims, OfABodyWithItselfInAnotherOneGiveItBack) {
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)));
+  VyrBody* const bored = Trim(block, Keep(Cylinder(AxisAt({5, 5, -5}, kX, kY), 3, 20)(*factory_)), 1, -1);
+  VyrBody* const twin = Keep(MakeFreeShells(bored));
+  for (const int side : {1, -1}) {
+    VyrBody* const same = Trim(bored, twin, side, side);
+    EXPECT_EQ(FindFaults(same), "");
+    EXPECT_NEAR(MeasureVolume(same), 1000 - 90 * kPi, 1e-5);
+  }
+}
+
 TEST_F(Trims, ObeyTheirOptions) {
   constexpr char kTooLate[] = "TopOpIntHybOpInvalidRunManagement_ERR_7551";
   for (const bool simplifies : {false, true}) {

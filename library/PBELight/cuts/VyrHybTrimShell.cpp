@@ -250,7 +250,10 @@ VyrHybTrimShell::Choices VyrHybTrimShell::PlaceAndSelect() {
   };
   for (const int i : {0, 1}) {
     placeAgainst({i == 0 ? body2ToCut_ : body1ToCutCopy_});
-    for (VyrShell* const shell : shells[i]) FinalizePositioningOfShell(shell, reference);
+    for (VyrShell* const shell : shells[i]) {
+      if (VyrDomainCuts* const cuts = VyrDomainCuts::Get(shell)) cuts->LeaveOutOriginal();
+      FinalizePositioningOfShell(shell, reference);
+    }
   }
   placeAgainst({body1ToCutCopy_, body2ToCut_});
   const std::array<short, 2> sides{GetSideToKeep1(), GetSideToKeep2()};
