@@ -359,8 +359,16 @@ void VyrExtHybBoolean::SmartDuplicateOperandes(VyrBody* first, VyrBody* second) 
 
 void VyrExtHybBoolean::WorkOnCopies() {
   GetTopoOperator()->SetWorkingBody(disconnectBody_);
-  VyrListPtrVyrBody operands = GetOperands();
-  if (!operands.Size()) return;
+  PlaceAgainstAllBut(nullptr);
+}
+
+void VyrExtHybBoolean::PlaceAgainstAllBut(const VyrBody* input) {
+  const VyrListPtrVyrBody all = GetOperands();
+  if (!all.Size()) return;
+  VyrListPtrVyrBody operands;
+  for (VyrBody* const body : all) {
+    if (body != input) operands.Append(body);
+  }
   operands.Append(duplicatedCuttingBody_);
   operands.Append(disconnectBody_);
   operands.RemoveNulls();

@@ -116,6 +116,7 @@ VyrHybSplitShell::Choice VyrHybSplitShell::Cut() try {
 VyrHybSplitShell::Choice VyrHybSplitShell::Select() {
   Choice choice;
   VyrBody* const reference = splittingBody_->GetDimension() == 1 ? duplicatedCuttingBody_ : nullptr;
+  PlaceAgainstAllBut(bodyToSplit_);
   for (VyrShell* const shell : GetShells(GetNearPart(bodyToSplit_))) {
     auto* const copy = static_cast<VyrShell*>(operandesDuplicator_->GetImage(static_cast<VyrDomain*>(shell)));
     if (IsKeepRemoveActive()) {
@@ -127,6 +128,7 @@ VyrHybSplitShell::Choice VyrHybSplitShell::Select() {
     GetTopoOperator()->CleanDisconnectInfo(copy, 0, 0);
     GetTopoOperator()->RecalculateTouched(shell);
   }
+  PlaceAgainstAllBut(nullptr);
   if (IsKeepRemoveActive()) SelectWithKeepRemoveCriteria(1, choice.cells, choice.senses);
   return choice;
 }

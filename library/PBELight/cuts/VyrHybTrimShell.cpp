@@ -240,22 +240,14 @@ VyrHybTrimShell::Choices VyrHybTrimShell::PlaceAndSelect() {
     for (const VyrShell* const shell : ofOperand) faces += shell->GetNbCells();
   }
   CreateInitialFlattenedFacesTable(faces);
-  // While the copy of an input is placed, that input is left out: where both share a surface, say that of an earlier
-  // cut, it would be taken for the other one.
-  const auto placeAgainst = [&](VyrListPtrVyrBody operands) {
-    for (VyrBody* const body : {bodySupport_, duplicatedCuttingBody_, disconnectBody_}) {
-      if (body) operands.Append(body);
-    }
-    GetTopoOperator()->SetOperands(operands);
-  };
   for (const int i : {0, 1}) {
-    placeAgainst({i == 0 ? body2ToCut_ : body1ToCutCopy_});
+    PlaceAgainstAllBut(i == 0 ? body1ToCutCopy_ : body2ToCut_);
     for (VyrShell* const shell : shells[i]) {
       if (VyrDomainCuts* const cuts = VyrDomainCuts::Get(shell)) cuts->LeaveOutOriginal();
       FinalizePositioningOfShell(shell, reference);
     }
   }
-  placeAgainst({body1ToCutCopy_, body2ToCut_});
+  PlaceAgainstAllBut(nullptr);
   const std::array<short, 2> sides{GetSideToKeep1(), GetSideToKeep2()};
   closedTrim_ =
       std::make_unique<VyrClosedTrim>(body1ToCutCopy_, body2ToCut_, sides[0], sides[1], GetKeepConfusion() != 0);
