@@ -218,7 +218,8 @@ public:
     }
   }
 
-  // Pieces of the guide, round their own centre, whose parallel is that point.
+  // Stretches of the guide, round their own centre, whose parallel is that point. Not where a branch passes: one that
+  // is hardly longer than the resolution looks like a point to each piece of the guide.
   void FindPoints() {
     std::vector<double> places = guide_->GetBreaks(0);
     places.insert(places.begin(), guide_->GetRange().low[0]);
@@ -226,7 +227,11 @@ public:
     for (std::size_t i = 0; i + 1 < places.size(); ++i) {
       const double from = places[i], to = places[i + 1];
       for (const VyrTraceNode& node : FindStarts(std::midpoint(from, to))) {
-        if (!IsCentre(node.point, from, to)) continue;
+        if (!IsCentre(node.point, from, to) || IsPassed(node)) continue;
+        if (!points_.empty() && points_.back()[1].x[0] == from && IsCentre(points_.back()[1].point, from, to)) {
+          points_.back()[1].x[0] = to;
+          continue;
+        }
         VyrTraceNode ends[2] = {node, node};
         ends[0].x[0] = from, ends[1].x[0] = to;
         points_.push_back({ends[0], ends[1]});
@@ -422,11 +427,19 @@ private:
     return true;
   }
 
+  bool IsAt(const VyrTraceNode& place, const VyrTraceNode& node) const {
+    return place.point.DistanceTo(node.point) < resolution_;
+  }
+
   bool IsKnown(const VyrTraceNode& place) const {
-    const auto isAt = [&](const VyrTraceNode& node) { return place.point.DistanceTo(node.point) < resolution_; };
+    return IsPassed(place) || std::any_of(branches_.begin(), branches_.end(), [&](const auto& nodes) {
+             return IsAt(place, nodes.front()) || IsAt(place, nodes.back());
+           });
+  }
+
+  // Whether a branch has this place for the same place of the guide, of which it has one each.
+  bool IsPassed(const VyrTraceNode& place) const {
     return std::any_of(branches_.begin(), branches_.end(), [&](const std::vector<VyrTraceNode>& nodes) {
-      if (isAt(nodes.front()) || isAt(nodes.back())) return true;
-      // Each place of the guide has one place on the branch.
       const double t = place.x[0];
       const auto next = std::lower_bound(nodes.begin(), nodes.end(), t,
                                          [](const VyrTraceNode& node, double at) { return node.x[0] < at; });
@@ -435,7 +448,7 @@ private:
       VyrTraceNode between;
       VyrInterpolate(a, b, (t - a.x[0]) / (b.x[0] - a.x[0]), between);
       between.x[0] = t;
-      return Refine(between) && isAt(between);
+      return Refine(between) && IsAt(place, between);
     });
   }
 
