@@ -4,6 +4,7 @@
 #include "CreateExtrapolParallelTool.h"
 #include "Cutting.h"
 #include "HybridFactories.h"
+#include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrCircle.h"
 #include "VyrCreateTopAssemble.h"
@@ -21,6 +22,7 @@
 #include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
 #include "VyrNurbsCurve.h"
+#include "VyrNurbsSurface.h"
 #include "VyrPlane.h"
 #include "VyrRemoveLocated.h"
 #include "VyrTopParallel.h"
@@ -158,6 +160,18 @@ TEST_F(CorneredParallels, InAPlane) {
     EXPECT_EQ(result->GetNbDomains(), one.nbWires);
     EXPECT_NEAR(MeasureLength(result), one.length, 1e-4);
   }
+}
+
+// Arcs projected on a freeform surface have many pieces, each of whose parallels is hardly longer than a point.
+TEST_F(CorneredParallels, ShortlyBeforeTheCentresOfRoundings) {
+  VyrBody* const sheet = Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 1, 100, 0)));
+  VyrBody* const above = Keep(MakeRounded(*factory_, {{20, 20, 2}, {30, 20, 2}, {30, 30, 2}, {20, 30, 2}}, 2));
+  VyrMathDirection down(0, 0, -1);
+  const std::unique_ptr<VyrHybProject> project(VyrCreateTopProject(factory_, &data_, above, sheet, &down));
+  project->Run();
+  VyrBody* const result = Offset(Keep(project->GetResult()), sheet, 1.99, 1, VyrExtrapolTangency);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(MeasureLength(result), 24 + 0.02 * VyrPI, 2e-3);
 }
 
 // On one face the round corner is one arc, whichever way it lies.
