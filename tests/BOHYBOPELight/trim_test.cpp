@@ -967,10 +967,17 @@ TEST_F(Trims, FillAPocketAgain) {
 }
 
 // A body that shares its faces with the other one, round ones, too, is told from the copy that is cut.
-TEST_F(Trims, OfABodyWithItselfInAnotherOneGiveItBack) {
+TEST_F(Trims, GiveABodyBackFromOneThatSharesItsFaces) {
   VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)));
   VyrBody* const bored = Trim(block, Keep(Cylinder(AxisAt({5, 5, -5}, kX, kY), 3, 20)(*factory_)), 1, -1);
-  VyrBody* const twin = Keep(MakeFreeShells(bored));
+  VyrBody* const twin = Keep(factory_->CreateBody());
+  VyrShell* const skin = twin->CreateShell();
+  for (int i = 1; i <= bored->GetDomain(1)->GetNbCells(); ++i) {
+    short sense = 1;
+    VyrCell* const face = bored->GetDomain(1)->GetCell(i, &sense);
+    skin->AddCell(face, sense);
+  }
+  twin->AddDomain(skin);
   for (const int side : {1, -1}) {
     VyrBody* const same = Trim(bored, twin, side, side);
     EXPECT_EQ(FindFaults(same), "");
