@@ -886,6 +886,20 @@ TEST_F(Splits, GiveHalvesThatJoinAgain) {
   EXPECT_NEAR(MeasureArea(whole), Vyr2PI * kMajor * Vyr2PI * kMinor, 1e-6);
 }
 
+// The common part of a body with an earlier common part of the same body has surfaces of both inputs.
+TEST_F(Splits, OfACommonPartTakenTwice) {
+  const auto meet = [&](VyrBody* first, VyrBody* second) {
+    return Run(*std::unique_ptr<VyrHybTrim>(
+                   VyrCreateTopTrimShell(factory_, NewData(), first, second, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION)),
+               {first, second});
+  };
+  VyrBody* const box = Keep(Box({0, 0, 0}, 10)(*factory_));
+  VyrBody* const common = meet(box, meet(box, Keep(Box({5, 5, -1}, 12)(*factory_))));
+  VyrBody* const level = Keep(Level(6)(*factory_));
+  EXPECT_NEAR(MeasureArea(SplitShell(common, level, -1)), 25 + 4 * 20, 1e-6);
+  EXPECT_NEAR(MeasureArea(SplitShell(common, level, 1)), 25 + 6 * 20, 1e-6);
+}
+
 TEST_F(Splits, OfBodiesThatShareCells) {
   VyrBody* const box = Keep(Box({0, 0, 0}, 10)(*factory_));
   VyrBody* const other = Keep(Level(4)(*factory_));
