@@ -4,22 +4,20 @@
 #include <cmath>
 
 #include "SaveForDebug.h"
-#include "VyrAs.h"
 #include "VyrCompositeLaw.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeNormals.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrLocalAnalysis1D.h"
 #include "VyrMathCircle.h"
-#include "VyrPCurve.h"
 #include "VyrPiecewiseConstantLaw.h"
 #include "VyrScratch.h"
 #include "VyrSelectCurveTool.h"
 #include "VyrShellGaps.h"
-#include "VyrSurface.h"
 #include "VyrVariableParallelLaw.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
@@ -91,24 +89,6 @@ int VyrWireAnalysis::IsEdgesG1(VyrEdge* edge1, short orientation1, int, VyrEdge*
   return CheckJunction(GetEnd(edge1, orientation1, -1), GetEnd(edge2, orientation2, 1), position2, tolerance, {});
 }
 
-namespace {
-
-// Of the face on which the edge lies there; none for an edge in space.
-VyrMathVector GetNormal(const VyrEdgeCurve& curve, const VyrCrvParam& at) {
-  for (int i = 1; const VyrCurve* const side = curve.GetCurve(i); ++i) {
-    const auto* const pcurve = VyrAs<const VyrPCurve>(side);
-    if (!pcurve) continue;
-    VyrMathVector du, dv, normal;
-    pcurve->GetSurface()->EvalFirstDerivatives(pcurve->EvalSurParam(curve.ConvertParam(at, pcurve)), du, dv);
-    normal = du ^ dv;
-    normal.Normalize();
-    return normal;
-  }
-  return {};
-}
-
-}  // namespace
-
 VyrWireAnalysis::TurnInGap VyrWireAnalysis::GetTurnInGap(const End& before, const End& after) {
   VyrEdgeCurve *const curve = before.edge->GetCurve(), *const next = after.edge->GetCurve();
   if (!curve || !next) return {};
@@ -116,8 +96,12 @@ VyrWireAnalysis::TurnInGap VyrWireAnalysis::GetTurnInGap(const End& before, cons
       std::min(VyrLocalAnalysis1D(curve, before.at).GetCurvature(), VyrLocalAnalysis1D(next, after.at).GetCurvature());
   TurnInGap turn{curvature * curve->EvalPoint(before.at).DistanceTo(next->EvalPoint(after.at)), 0};
 
-  const VyrMathVector normal = GetNormal(*curve, before.at);
-  VyrMathVector other = GetNormal(*next, after.at), arriving, leaving;
+  // Edges in space have none.
+  const std::vector<VyrMathVector> normals = VyrGetNormals(*before.edge, before.at),
+                                   others = VyrGetNormals(*after.edge, after.at);
+  if (normals.empty() || others.empty()) return turn;
+  const VyrMathVector normal = normals[0];
+  VyrMathVector other = others[0], arriving, leaving;
   if (normal * other < 0) other = -other;
   if (normal * other <= 0 || !before.edge->GetTangent(before.at, arriving) ||
       !after.edge->GetTangent(after.at, leaving)) {
