@@ -1,4 +1,6 @@
 #pragma once
+#include <vector>
+
 #include "VyrRibForward.h"
 #include "VyrWayMeeting.h"
 
@@ -10,11 +12,20 @@ struct PlaceOnRib {
   const VyrTopRib* rib = nullptr;
   int nuplet = 0;
   int support = 1;
+  bool isInGap = false;  // not on the track, but between its end and the next one
+};
+
+struct CommonPlace {
+  VyrMathPoint point;
+  PlaceOnRib on[2];
 };
 
 // How two ribs meet in a common place, also where tracks are joined there.
-VyrMeeting FindRibMeeting(const VyrMathPoint& place, const PlaceOnRib& first, const PlaceOnRib& second);
-// Both leave their faces there through one edge, from either side, and change places in its gap.
-bool CrossInGap(const PlaceOnRib& first, const PlaceOnRib& second);
+VyrMeeting FindRibMeeting(const CommonPlace& place);
+// Ribs run straight over the gaps between their tracks. There they may meet each other, or a track of the other one.
+// Only gaps behind the ends of the two nuplets count; those before them belong to the nuplets before.
+std::vector<CommonPlace> FindPlacesInGaps(const PlaceOnRib& first, const PlaceOnRib& second);
+// Whether the rib goes on from the nuplet over a gap, to the side 1 or -1.
+bool GoesOverGap(const PlaceOnRib& nuplet, int side);
 // Whether the rib comes from one nuplet to another one without leaving the surroundings of the place.
 bool IsLinkedWithin(const VyrMeeting& meeting, const VyrTopRib* rib, int from, int to, int support);

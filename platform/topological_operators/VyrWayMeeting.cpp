@@ -16,9 +16,9 @@
 
 // ----------------------------------------------------------------------------------------------------------- A way
 
-VyrWay::VyrWay(const VyrMathPoint& place, const Stretch& first, Next next)
+VyrWay::VyrWay(const VyrMathPoint& place, const Stretch& first, Next next, bool isInGap)
     : place_(place), stretch_(first), next_(std::move(next)) {
-  point_ = origin_ = Evaluate(first.from);
+  last_ = point_ = origin_ = isInGap ? place : Evaluate(first.from);
 }
 
 namespace {
@@ -71,6 +71,8 @@ VyrMathPoint VyrWay::Evaluate(const VyrCrvParam& at) const {
 bool VyrWay::Reach(double distance) {
   constexpr double kLeast = 1e-3;  // of what is left of a stretch
   while (!hasEnded_) {
+    isOverGap_ = MoveOverGap(distance);
+    if (isOverGap_) return true;
     VyrCrvParam& at = stretch_.from;
     const double left = std::abs(stretch_.to.GetParam() - at.GetParam());
     const double speed = stretch_.edge->GetCurve()->EvalFirstDerivative(at).Norm();
@@ -80,6 +82,7 @@ bool VyrWay::Reach(double distance) {
     const VyrMathPoint point = Evaluate(next);
     if (point.DistanceTo(place_) >= distance) return MoveBetween(at, next, distance);
     at = next;
+    last_ = point;
     if (!isShort) continue;
     // A closed way comes back to the place.
     if (point.DistanceTo(place_) > point_.DistanceTo(place_)) point_ = point;
@@ -97,7 +100,20 @@ bool VyrWay::MoveBetween(VyrCrvParam nearer, VyrCrvParam farther, double distanc
     (Evaluate(middle).DistanceTo(place_) < distance ? nearer : farther) = middle;
   }
   stretch_.from = farther;
-  point_ = Evaluate(farther);
+  last_ = point_ = Evaluate(farther);
+  return true;
+}
+
+bool VyrWay::MoveOverGap(double distance) {
+  const VyrMathPoint end = Evaluate(stretch_.from);
+  if (end.DistanceTo(place_) < distance) return false;
+  const VyrMathVector over = end - last_;
+  double nearer = 0, farther = 1;
+  for (int i = 0; i < 40; ++i) {
+    const double middle = (nearer + farther) / 2;
+    ((last_ + over * middle).DistanceTo(place_) < distance ? nearer : farther) = middle;
+  }
+  last_ = point_ = last_ + over * farther;
   return true;
 }
 
@@ -152,8 +168,9 @@ public:
     const VyrMathVector from = ways_[2].GetPoint() - place_;
     return GetTurn(normal_, from, point - place_) < GetTurn(normal_, from, ways_[3].GetPoint() - place_) ? 1 : -1;
   }
-  // By how much a curve does not go straight on.
-  double GetBend(int curve) const {
+  // By how much a curve does not go straight on; nothing is known over a gap, where it runs straight.
+  std::optional<double> GetBend(int curve) const {
+    if (ways_[2 * curve].IsOverGap() || ways_[2 * curve + 1].IsOverGap()) return std::nullopt;
     const VyrWay &back = ways_[2 * curve], &on = ways_[2 * curve + 1];
     return std::abs(GetTurn(normal_, back.GetPoint() - back.GetOrigin(), on.GetPoint() - on.GetOrigin()) - VyrPI);
   }
@@ -180,15 +197,23 @@ VyrMeeting VyrFindMeeting(const VyrMathPoint& place, const VyrWay (&first)[2], c
     return meeting;
   }
   int sides[] = {curves.FindSide(0), curves.FindSide(1)};
-  const double bends[] = {curves.GetBend(0), curves.GetBend(1)};
-  bool hasCorner = false;
-  for (int step = 1; step == 1 || !sides[0] || !sides[1]; ++step) {
-    curves.Reach(meeting.reach *= kStep);
+  std::optional<double> bends[] = {curves.GetBend(0), curves.GetBend(1)};
+  bool isKnown[2] = {}, hasCorner = false;
+  const auto areApart = [&] { return sides[0] && sides[1]; };
+  double reach = meeting.reach;
+  for (int step = 1; step == 1 || !areApart() || !isKnown[0] || !isKnown[1]; ++step) {
+    reach *= kStep;
+    if (step == 1 || !areApart()) meeting.reach = reach;
+    curves.Reach(reach);
     for (const int i : {0, 1}) {
       if (!sides[i]) sides[i] = curves.FindSide(i);
+      const std::optional<double> bend = curves.GetBend(i);
       // The bend of a smooth curve grows with the distance.
-      const double bend = step == 1 ? curves.GetBend(i) : 0;
-      hasCorner = hasCorner || (bend > kStraight && bend < (1 + kStep) / 2 * bends[i]);
+      if (!isKnown[i] && bend && bends[i]) {
+        hasCorner = hasCorner || (*bend > kStraight && *bend < (1 + kStep) / 2 * *bends[i]);
+        isKnown[i] = true;
+      }
+      bends[i] = bend;
     }
   }
   if (sides[0] == sides[1] && !hasCorner) meeting.kind = VyrMeeting::kTouching;

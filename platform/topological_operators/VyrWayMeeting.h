@@ -20,7 +20,7 @@ struct VyrMeeting {
   double reach = 0;  // within it they are not yet apart: what else they have in common there is the same meeting
 };
 
-// The way from a place to one side, over edges that follow one another.
+// The way from a place to one side, over edges that follow one another, and straight over the gaps between them.
 class VyrWay {
 public:
   // An edge on a face between two parameters. The sense is 1 where the face's normal is that of the whole way.
@@ -32,8 +32,8 @@ public:
   };
   using Next = std::function<std::optional<Stretch>()>;
 
-  // Without a next stretch it ends with the first one.
-  VyrWay(const VyrMathPoint& place, const Stretch& first, Next next);
+  // Without a next stretch it ends with the first one. A place in the gap before that one is where it starts.
+  VyrWay(const VyrMathPoint& place, const Stretch& first, Next next, bool isInGap = false);
   // From a place on an edge, forwards (1) or backwards (-1), and on over edges that lie on the face, as long as there
   // is no choice.
   static VyrWay Along(const VyrFace* face, const VyrEdge& edge, const VyrCrvParam& at, int side,
@@ -42,6 +42,7 @@ public:
   // Moves on until the distance from the place is reached; false when the way ends before, in its farthest point.
   bool Reach(double distance);
   const VyrMathPoint& GetPoint() const { return point_; }
+  bool IsOverGap() const { return isOverGap_; }
   // Where it starts, which may be beside the place.
   const VyrMathPoint& GetOrigin() const { return origin_; }
   // Of the surface there.
@@ -50,11 +51,14 @@ public:
 private:
   VyrMathPoint Evaluate(const VyrCrvParam& at) const;
   bool MoveBetween(VyrCrvParam nearer, VyrCrvParam farther, double distance);
+  // Towards the stretch; false when that is nearer to the place.
+  bool MoveOverGap(double distance);
 
   VyrMathPoint place_, origin_, point_;
+  VyrMathPoint last_;  // reached on the way
   Stretch stretch_;
   Next next_;
-  bool hasEnded_ = false;
+  bool isOverGap_ = false, hasEnded_ = false;
 };
 
 // Of two curves, each with its ways to both sides of the place.

@@ -98,6 +98,7 @@ void VyrIntersectRib::WithEdge(VyrListPtrVyrSupContact& contacts, VyrRawCollint&
     } else if (!isTouching && !onlySameSupport_) {
       IntersectOnLink(step, track, solutions);
     }
+    if (cuttingIndex_ && !isTouching && !onlySameSupport_) IntersectInGap(step, track, solutions);
     ChooseOnNuplet(track, first, confusion, solutions);
     if (!solutions.empty() && stretch.direction) break;
   }
@@ -153,8 +154,8 @@ void VyrIntersectRib::IntersectOnFace(const Step& step, const Track& track, Solu
   }
 }
 
-void VyrIntersectRib::AddIfNew(VyrVertex* vertex, const Step& step, const Track& track, Solutions& solutions) {
-  if (IsNewMeeting(vertex, false, step, track)) {
+void VyrIntersectRib::AddIfNew(VyrVertex* vertex, const Step& step, const CommonPlace& place, Solutions& solutions) {
+  if (IsNewMeeting(vertex, false, place)) {
     solutions.push_back({vertex, step});
   } else {
     Drop(vertex);
@@ -185,14 +186,17 @@ void VyrIntersectRib::IntersectOnLink(const Step& step, const Track& track, Solu
 
   const auto meet = [&](VyrVertex* cutting, VyrVertex* end, VyrCell* link) {
     if (VyrAs<VyrVertex>(link)) return true;
-    const auto [onCutting, onTrack] = GetPlaces(step, track);
-    if (CrossInGap(onCutting, onTrack)) return true;
     double gap = 0, baseGap = 0;
     if (!ComputeGap(GetConfiguration(), cutting, link, cuttingBase_, end, link, track.face, gap, baseGap, nullptr,
                     nullptr, nullptr)) {
       return false;
     }
     return gap <= body->GetFactory()->GetResolution() || !ShareEdge(cutting, end, body);
+  };
+  const CommonPlace nuplets = GetPlace({}, step, track);
+  const auto goesOver = [&](int side, int end) {
+    const int sense = side == 0 && cuttingDirection_ == -1 ? -1 : 1;
+    return GoesOverGap(nuplets.on[1 - side], end ? sense : -sense);
   };
   bool hasMet = false;
   for (const int a : {0, 1}) {
@@ -201,7 +205,8 @@ void VyrIntersectRib::IntersectOnLink(const Step& step, const Track& track, Solu
       VyrCell* const link = sides[0].links[a];
       VyrCrvParam &onCutting = intersectionParams_[0], &onTrack = intersectionParams_[1];
       if (!cutting || !end || !link || link != sides[1].links[b] || !GetParamOn(track.edge, end, onTrack) ||
-          !GetParamOn(cuttingEdge_, cutting, onCutting) || !meet(cutting, end, link)) {
+          !GetParamOn(cuttingEdge_, cutting, onCutting) || goesOver(0, a) || goesOver(1, b) ||
+          !meet(cutting, end, link)) {
         continue;
       }
       VyrVertex* const vertex = body->CreateVertex();
@@ -209,7 +214,7 @@ void VyrIntersectRib::IntersectOnLink(const Step& step, const Track& track, Solu
       vertex->JoinPoint(GetPointOn(cuttingEdge_, cutting, onCutting));
       op.SetCutting(cuttingBase_, cutting, vertex);
       op.SetCutting(track.face, end, vertex);
-      AddIfNew(vertex, step, track, solutions);
+      AddIfNew(vertex, step, GetPlace(vertex->GetMathPoint(), step, track), solutions);
       hasMet = true;
     }
   }
@@ -227,9 +232,9 @@ void VyrIntersectRib::IntersectOnLink(const Step& step, const Track& track, Solu
     for (const int j : {0, 1}) {
       VyrCrvParam between;
       VyrCrvParam &at = intersectionParams_[s], &onOther = intersectionParams_[1 - s];
-      if (!other.ends[j] || other.links[j] != along.carrier || !GetParamOn(along.carrier, other.ends[j], between) ||
-          between <= start || end <= between || !GetParamOn(along.edge, other.ends[j], at) ||
-          !GetParamOn(other.edge, other.ends[j], onOther)) {
+      if (!other.ends[j] || other.links[j] != along.carrier || goesOver(1 - s, j) ||
+          !GetParamOn(along.carrier, other.ends[j], between) || between <= start || end <= between ||
+          !GetParamOn(along.edge, other.ends[j], at) || !GetParamOn(other.edge, other.ends[j], onOther)) {
         continue;
       }
       VyrVertex* const vertex = body->CreateVertex();
@@ -238,8 +243,29 @@ void VyrIntersectRib::IntersectOnLink(const Step& step, const Track& track, Solu
       vertex->JoinPoint(GetPointOn(other.edge, other.ends[j], onOther));
       op.SetCutting(along.face, along.edge, 2, vertex, point);
       op.SetCutting(other.face, other.ends[j], vertex);
-      AddIfNew(vertex, step, track, solutions);
+      AddIfNew(vertex, step, GetPlace(vertex->GetMathPoint(), step, track), solutions);
     }
+  }
+}
+
+void VyrIntersectRib::IntersectInGap(const Step& step, const Track& track, Solutions& solutions) {
+  const CommonPlace nuplets = GetPlace({}, step, track);
+  VyrVertex* const ends[] = {track.ends[1], cuttingNuplet_->GetEndVertex(1, stretches_[1].support)};
+  for (const CommonPlace& place : FindPlacesInGaps(nuplets.on[0], nuplets.on[1])) {
+    VyrVertex* const vertex = GetBody()->CreateVertex();
+    for (const int i : {0, 1}) {
+      const PlaceOnRib& on = place.on[i];
+      if (on.isInGap && ends[i]) {
+        vertex->JoinPoint(GetPointOn(on.track, ends[i], on.at));
+        GetOperator().SetCutting(on.face, ends[i], vertex);
+        continue;
+      }
+      VyrPointOnEdgeCurve* const point =
+          vertex->GetFactory()->CreatePointOnEdgeCurve(on.track->GetCurve(), on.track->GetCurve(), on.at);
+      vertex->JoinPoint(point);
+      GetOperator().SetCutting(on.face, on.track, 2, vertex, point);
+    }
+    AddIfNew(vertex, step, place, solutions);
   }
 }
 

@@ -73,45 +73,45 @@ VyrListPtrVyrVertex VyrIntersectRib::FindInvalidSolutions(const Step& step, cons
       return solution->IsBounding(stretch) && VyrRunTogether(*stretch, *cuttingEdge_, *track.edge);
     });
     if ((isJoined && sameRib_ && IsSharedVertex(solution, track)) || isBeyond(1, solution) ||
-        !IsNewMeeting(solution, isEndOfStretch, step, track)) {
+        !IsNewMeeting(solution, isEndOfStretch, GetPlace(solution->GetMathPoint(), step, track))) {
       invalid.AppendIfAbsent(solution);
     }
   }
   return invalid;
 }
 
-std::array<PlaceOnRib, 2> VyrIntersectRib::GetPlaces(const Step& step, const Track& track) const {
+CommonPlace VyrIntersectRib::GetPlace(const VyrMathPoint& point, const Step& step, const Track& track) const {
   const Stretch &rib = stretches_[0], &cutting = stretches_[1];
-  return {{{cuttingEdge_, intersectionParams_[0], cuttingBase_, cuttingIndex_ ? cutting.rib : nullptr, cuttingIndex_,
-            cutting.support},
-           {track.edge, intersectionParams_[1], track.face, rib.rib, step.index, rib.support}}};
+  return {point,
+          {{track.edge, intersectionParams_[1], track.face, rib.rib, step.index, rib.support},
+           {cuttingEdge_, intersectionParams_[0], cuttingBase_, cuttingIndex_ ? cutting.rib : nullptr, cuttingIndex_,
+            cutting.support}}};
 }
 
-bool VyrIntersectRib::IsNewMeeting(VyrVertex* solution, bool isEndOfStretch, const Step& step, const Track& track) {
+bool VyrIntersectRib::IsNewMeeting(VyrVertex* solution, bool isEndOfStretch, const CommonPlace& place) {
   const Stretch &rib = stretches_[0], &cutting = stretches_[1];
-  const VyrMathPoint place = solution->GetMathPoint();
+  const int index = place.on[0].nuplet;
   const auto isFoundAgain = [&](const KnownMeeting& known) {
     return known.vertex == solution->GetTag() && known.cuttingIndex == cuttingIndex_;
   };
   if (std::any_of(meetings_.begin(), meetings_.end(), isFoundAgain)) return true;
   // Ways that pass each other at a joint may still cross close by.
   const auto isOneWith = [&](const KnownMeeting& known, const VyrMeeting& wider) {
-    return known.how.kind != VyrMeeting::kPassing && known.how.place.DistanceTo(place) <= wider.reach &&
+    return known.how.kind != VyrMeeting::kPassing && known.how.place.DistanceTo(place.point) <= wider.reach &&
            IsLinkedWithin(wider, cutting.rib, known.cuttingIndex, cuttingIndex_, cutting.support) &&
-           IsLinkedWithin(wider, rib.rib, known.index, step.index, rib.support);
+           IsLinkedWithin(wider, rib.rib, known.index, index, rib.support);
   };
   const bool isKnown = std::any_of(meetings_.begin(), meetings_.end(),
                                    [&](const KnownMeeting& known) { return isOneWith(known, known.how); });
   if (isKnown && !isEndOfStretch) return false;
-  const auto [onCutting, onTrack] = GetPlaces(step, track);
-  const VyrMeeting how = FindRibMeeting(place, onTrack, onCutting);
+  const VyrMeeting how = FindRibMeeting(place);
   const bool isAgain = std::any_of(meetings_.begin(), meetings_.end(), [&](const KnownMeeting& known) {
     return known.how.kind == how.kind && isOneWith(known, how);
   });
   const bool isWanted =
       isEndOfStretch ||
       (!isAgain && (how.kind == VyrMeeting::kCrossing || (searchForTangent_ && how.kind == VyrMeeting::kTouching)));
-  meetings_.push_back({how, isWanted ? solution->GetTag() : 0, cuttingIndex_, step.index});
+  meetings_.push_back({how, isWanted ? solution->GetTag() : 0, cuttingIndex_, index});
   return isWanted;
 }
 
