@@ -191,11 +191,11 @@ VyrMeeting VyrFindMeeting(const VyrMathPoint& place, const VyrWay (&first)[2], c
   CurvesAtPlace curves(place, first, second, resolution);
   VyrMeeting meeting{place, VyrMeeting::kCrossing, curves.GetLeastDistance()};
   curves.Reach(meeting.reach);
-  if (curves.HasEndThere()) return meeting;
   if (curves.ArePassing()) {
     meeting.kind = VyrMeeting::kPassing;
     return meeting;
   }
+  if (curves.HasEndThere()) return meeting;
   int sides[] = {curves.FindSide(0), curves.FindSide(1)};
   std::optional<double> bends[] = {curves.GetBend(0), curves.GetBend(1)};
   bool isKnown[2] = {}, hasCorner = false;
