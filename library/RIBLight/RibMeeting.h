@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <vector>
 
 #include "VyrRibForward.h"
@@ -12,7 +13,7 @@ struct PlaceOnRib {
   const VyrTopRib* rib = nullptr;
   int nuplet = 0;
   int support = 1;
-  bool isInGap = false;  // not on the track, but between its end and the next one
+  std::optional<double> overGap = {};  // how far on the way from the end of the track to the next one
 };
 
 struct CommonPlace {
@@ -22,7 +23,7 @@ struct CommonPlace {
 
 // How two ribs meet in a common place, also where tracks are joined there.
 VyrMeeting FindRibMeeting(const CommonPlace& place);
-// Ribs run straight over the gaps between their tracks. There they may meet each other, or a track of the other one.
+// Ribs run on over the gaps between their tracks. There they may meet each other, or a track of the other one.
 // Only gaps behind the ends of the two nuplets count; those before them belong to the nuplets before.
 std::vector<CommonPlace> FindPlacesInGaps(const PlaceOnRib& first, const PlaceOnRib& second);
 // Whether the rib goes on from the nuplet over a gap, to the side 1 or -1.

@@ -14,11 +14,59 @@
 #include "VyrSurface.h"
 #include "VyrVertex.h"
 
+// ----------------------------------------------------------------------------------------------------------- A gap
+
+VyrMathVector VyrStretch::GetNormal(const VyrMathPoint& point) const {
+  VyrSurParam at;
+  VyrMathVector normal;
+  if (!face || !face->GetSurface()->GetParam(point, at) || !face->GetSurface()->EvalNormal(at, normal)) return {};
+  return normal * (face->GetGeometryOrientation() * sense);
+}
+
+std::optional<VyrGapPassage> VyrGapPassage::Find(const VyrStretch& from, const VyrStretch& to) {
+  VyrGapPassage gap;
+  gap.from_ = from.edge->GetCurve()->EvalPoint(from.to);
+  const VyrMathPoint end = to.edge->GetCurve()->EvalPoint(to.from);
+  gap.over_ = end - gap.from_;
+  if (gap.GetWidth() <= from.edge->GetFactory()->GetResolution()) return std::nullopt;
+  // The sheets may lie at different heights there: only along them the way is bent.
+  gap.normal_ = from.GetNormal(gap.from_);
+  const VyrMathVector along = gap.over_ - gap.normal_ * (gap.over_ * gap.normal_);
+  const auto getBend = [&](const VyrStretch& stretch, const VyrCrvParam& at) -> VyrMathVector {
+    VyrMathVector tangent = stretch.edge->GetCurve()->EvalFirstDerivative(at);
+    if (stretch.to < stretch.from) tangent = -tangent;
+    tangent.Normalize();
+    const VyrMathVector bend = tangent * along.Norm() - along;
+    return bend.Norm() < along.Norm() / 2 ? bend : VyrMathVector();  // the gap may hide a corner
+  };
+  gap.bends_[0] = getBend(from, from.to);
+  gap.bends_[1] = getBend(to, to.from);
+  return gap;
+}
+
+VyrMathPoint VyrGapPassage::GetPoint(double ratio) const {
+  const double rest = 1 - ratio;
+  return from_ + over_ * ratio + bends_[0] * (ratio * rest * rest) - bends_[1] * (ratio * ratio * rest);
+}
+
+VyrGapPassage VyrGapPassage::GetReversed() const {
+  VyrGapPassage reversed = *this;
+  reversed.from_ = from_ + over_;
+  reversed.over_ = -over_;
+  for (const int end : {0, 1}) reversed.bends_[end] = -bends_[1 - end];
+  return reversed;
+}
+
 // ----------------------------------------------------------------------------------------------------------- A way
 
-VyrWay::VyrWay(const VyrMathPoint& place, const Stretch& first, Next next, bool isInGap)
-    : place_(place), stretch_(first), next_(std::move(next)) {
-  last_ = point_ = origin_ = isInGap ? place : Evaluate(first.from);
+VyrWay::VyrWay(const VyrMathPoint& place, const VyrStretch& first, const VyrCrvParam& at, Next next)
+    : place_(place), stretch_(first), at_(at), next_(std::move(next)) {
+  point_ = origin_ = Evaluate(at);
+}
+
+VyrWay::VyrWay(const VyrMathPoint& place, const VyrGapPassage& gap, double ratio, const VyrStretch& first, Next next)
+    : place_(place), stretch_(first), at_(first.from), gap_(gap), overGap_(ratio), next_(std::move(next)) {
+  point_ = origin_ = gap.GetPoint(ratio);
 }
 
 namespace {
@@ -51,17 +99,18 @@ VyrWay VyrWay::Along(const VyrFace* face, const VyrEdge& edge, const VyrCrvParam
   VyrCrvParam start, end;
   edge.GetEndParams(start, end);
   const VyrVertex* const last = side < 0 ? edge.GetStartVertex() : edge.GetEndVertex();
-  const auto getNext = [=, at = &edge, vertex = last, left = kMost]() mutable -> std::optional<Stretch> {
+  const auto getNext = [=, at = &edge, vertex = last, left = kMost]() mutable -> std::optional<VyrStretch> {
     at = left-- > 0 ? FindFollower(face, at, vertex) : nullptr;
     if (!at) return std::nullopt;
-    Stretch next{at, {}, {}, face};
+    VyrStretch next{at, {}, {}, face};
     at->GetEndParams(next.from, next.to);
     const bool isTurned = at->GetStartVertex() == at->GetEndVertex() ? side < 0 : at->GetEndVertex() == vertex;
     if (isTurned) std::swap(next.from, next.to);
     vertex = isTurned ? at->GetStartVertex() : at->GetEndVertex();
     return next;
   };
-  return VyrWay(place, {&edge, at, side < 0 ? start : end, face}, getNext);
+  if (side < 0) std::swap(start, end);
+  return VyrWay(place, {&edge, start, end, face}, at, getNext);
 }
 
 VyrMathPoint VyrWay::Evaluate(const VyrCrvParam& at) const {
@@ -71,24 +120,26 @@ VyrMathPoint VyrWay::Evaluate(const VyrCrvParam& at) const {
 bool VyrWay::Reach(double distance) {
   constexpr double kLeast = 1e-3;  // of what is left of a stretch
   while (!hasEnded_) {
-    isOverGap_ = MoveOverGap(distance);
-    if (isOverGap_) return true;
-    VyrCrvParam& at = stretch_.from;
-    const double left = std::abs(stretch_.to.GetParam() - at.GetParam());
-    const double speed = stretch_.edge->GetCurve()->EvalFirstDerivative(at).Norm();
+    if (gap_ && MoveOverGap(distance)) return true;
+    gap_.reset();
+    const double left = std::abs(stretch_.to.GetParam() - at_.GetParam());
+    const double speed = stretch_.edge->GetCurve()->EvalFirstDerivative(at_).Norm();
     const bool isShort = speed * left <= distance / 4;
     VyrCrvParam next = stretch_.to;
-    if (!isShort) next.SetParam(std::max(distance / 4 / (speed * left), kLeast), at, stretch_.to);
+    if (!isShort) next.SetParam(std::max(distance / 4 / (speed * left), kLeast), at_, stretch_.to);
     const VyrMathPoint point = Evaluate(next);
-    if (point.DistanceTo(place_) >= distance) return MoveBetween(at, next, distance);
-    at = next;
-    last_ = point;
+    if (point.DistanceTo(place_) >= distance) return MoveBetween(at_, next, distance);
+    at_ = next;
     if (!isShort) continue;
     // A closed way comes back to the place.
     if (point.DistanceTo(place_) > point_.DistanceTo(place_)) point_ = point;
-    const std::optional<Stretch> following = next_ ? next_() : std::nullopt;
+    const std::optional<VyrStretch> following = next_ ? next_() : std::nullopt;
     hasEnded_ = !following;
-    if (following) stretch_ = *following;
+    if (!following) break;
+    gap_ = VyrGapPassage::Find(stretch_, *following);
+    overGap_ = 0;
+    stretch_ = *following;
+    at_ = stretch_.from;
   }
   return false;
 }
@@ -99,30 +150,21 @@ bool VyrWay::MoveBetween(VyrCrvParam nearer, VyrCrvParam farther, double distanc
     middle.SetParam(0.5, nearer, farther);
     (Evaluate(middle).DistanceTo(place_) < distance ? nearer : farther) = middle;
   }
-  stretch_.from = farther;
-  last_ = point_ = Evaluate(farther);
+  at_ = farther;
+  point_ = Evaluate(farther);
   return true;
 }
 
 bool VyrWay::MoveOverGap(double distance) {
-  const VyrMathPoint end = Evaluate(stretch_.from);
-  if (end.DistanceTo(place_) < distance) return false;
-  const VyrMathVector over = end - last_;
-  double nearer = 0, farther = 1;
+  if (gap_->GetPoint(1).DistanceTo(place_) < distance) return false;
+  double nearer = overGap_, farther = 1;
   for (int i = 0; i < 40; ++i) {
     const double middle = (nearer + farther) / 2;
-    ((last_ + over * middle).DistanceTo(place_) < distance ? nearer : farther) = middle;
+    (gap_->GetPoint(middle).DistanceTo(place_) < distance ? nearer : farther) = middle;
   }
-  last_ = point_ = last_ + over * farther;
+  overGap_ = farther;
+  point_ = gap_->GetPoint(farther);
   return true;
-}
-
-VyrMathVector VyrWay::GetNormal() const {
-  VyrSurParam at;
-  VyrMathVector normal;
-  const VyrFace* const face = stretch_.face;
-  if (!face || !face->GetSurface()->GetParam(point_, at) || !face->GetSurface()->EvalNormal(at, normal)) return {};
-  return normal * (face->GetGeometryOrientation() * stretch_.sense);
 }
 
 // -------------------------------------------------------------------------------------------------------- Meetings

@@ -255,7 +255,7 @@ void VyrIntersectRib::IntersectInGap(const Step& step, const Track& track, Solut
     VyrVertex* const vertex = GetBody()->CreateVertex();
     for (const int i : {0, 1}) {
       const PlaceOnRib& on = place.on[i];
-      if (on.isInGap && ends[i]) {
+      if (on.overGap && ends[i]) {
         vertex->JoinPoint(GetPointOn(on.track, ends[i], on.at));
         GetOperator().SetCutting(on.face, ends[i], vertex);
         continue;

@@ -19,12 +19,12 @@
 namespace {
 
 // The whole track of a nuplet, as it is passed on the way to one side.
-std::optional<VyrWay::Stretch> FindTrack(const VyrTopRib& rib, int nuplet, int support, int side) {
+std::optional<VyrStretch> FindTrack(const VyrTopRib& rib, int nuplet, int support, int side) {
   const VyrTopRibNuplet& of = *rib.GetNuplet(nuplet);
   int sense = 1;
   const auto* const track = of.IsTransition() ? nullptr : VyrAs<VyrEdge>(of.GetTrack(support, &sense));
   if (!track) return std::nullopt;
-  VyrWay::Stretch stretch{
+  VyrStretch stretch{
       track, {}, {}, VyrAs<VyrFace>(of.GetSupp(support)->GetSuppCell()), of.GetSupp(support)->GetOrientation()};
   track->GetEndParams(stretch.from, stretch.to);
   if (sense * side < 0) std::swap(stretch.from, stretch.to);
@@ -32,8 +32,8 @@ std::optional<VyrWay::Stretch> FindTrack(const VyrTopRib& rib, int nuplet, int s
 }
 
 // The next one that has a track, round a closed rib once.
-std::optional<VyrWay::Stretch> FindNextTrack(const PlaceOnRib& from, int side, int& nuplet, int& left) {
-  std::optional<VyrWay::Stretch> next;
+std::optional<VyrStretch> FindNextTrack(const PlaceOnRib& from, int side, int& nuplet, int& left) {
+  std::optional<VyrStretch> next;
   while (!next && left-- > 0) {
     nuplet = from.rib->GetAdjacentNupletIndex(side, nuplet, true);
     if (!nuplet) break;
@@ -42,140 +42,184 @@ std::optional<VyrWay::Stretch> FindNextTrack(const PlaceOnRib& from, int side, i
   return next;
 }
 
+std::optional<VyrGapPassage> FindGap(const PlaceOnRib& from, int side) {
+  const auto own = from.rib ? FindTrack(*from.rib, from.nuplet, from.support, side) : std::nullopt;
+  int nuplet = from.nuplet, left = own ? from.rib->GetSize() : 0;
+  const auto next = FindNextTrack(from, side, nuplet, left);
+  return next ? VyrGapPassage::Find(*own, *next) : std::nullopt;
+}
+
 VyrWay FindWay(const VyrMathPoint& place, const PlaceOnRib& from, int side) {
-  std::optional<VyrWay::Stretch> first =
-      from.rib ? FindTrack(*from.rib, from.nuplet, from.support, side) : std::nullopt;
+  std::optional<VyrStretch> first = from.rib ? FindTrack(*from.rib, from.nuplet, from.support, side) : std::nullopt;
   if (!first) return VyrWay::Along(from.face, *from.track, from.at, side, place);
   int nuplet = from.nuplet, left = from.rib->GetSize();
-  if (from.isInGap && side > 0) {
-    first = FindNextTrack(from, side, nuplet, left);
-  } else if (!from.at.IsUnset()) {
-    first->from = from.at;
-  }
+  const auto gap = from.overGap ? FindGap(from, 1) : std::nullopt;
+  if (gap && side > 0) first = FindNextTrack(from, side, nuplet, left);
   const auto next = [=]() mutable { return FindNextTrack(from, side, nuplet, left); };
-  return VyrWay(place, *first, next, from.isInGap);
+  if (gap && side > 0) return VyrWay(place, *gap, *from.overGap, *first, next);
+  if (gap) return VyrWay(place, gap->GetReversed(), 1 - *from.overGap, *first, next);
+  return VyrWay(place, *first, from.at.IsUnset() ? first->from : from.at, next);
 }
 
-// The straight way from the end of a track to the next one.
-struct Leap {
+// A piece of the way over a gap, which is short enough to be straight.
+struct PieceOverGap {
   VyrMathPoint from;
   VyrMathVector way;
-  VyrMathVector normal;  // of the face that it leaves
-  VyrCrvParam end;       // of the track
-
-  VyrMathPoint GetPoint(double ratio) const { return from + way * ratio; }
 };
 
-std::optional<Leap> FindLeap(const PlaceOnRib& place, int side) {
-  const auto own = place.rib ? FindTrack(*place.rib, place.nuplet, place.support, side) : std::nullopt;
-  int nuplet = place.nuplet, left = place.rib ? place.rib->GetSize() : 0;
-  const auto next = own ? FindNextTrack(place, side, nuplet, left) : std::nullopt;
-  if (!next) return std::nullopt;
-  Leap leap{own->edge->GetCurve()->EvalPoint(own->to), {}, {}, own->to};
-  leap.way = next->edge->GetCurve()->EvalPoint(next->from) - leap.from;
-  if (leap.way.Norm() <= place.track->GetFactory()->GetResolution()) return std::nullopt;
-  VyrSurParam at;
-  if (!place.face || !place.face->GetSurface()->GetParam(leap.from, at) ||
-      !place.face->GetSurface()->EvalNormal(at, leap.normal)) {
-    return std::nullopt;
-  }
-  return leap;
-}
+struct NearestPlaces {
+  double ratios[2];
+  double distance;
+};
 
-// Where two leaps come nearest, as seen against the face; their heights over the gap may differ.
-std::optional<VyrMathPoint> FindMeeting(const Leap& a, const Leap& b, double resolution) {
-  const auto flatten = [&](const VyrMathVector& vector) { return vector - a.normal * (vector * a.normal); };
+// As seen against the normal.
+NearestPlaces FindNearest(const PieceOverGap& a, const PieceOverGap& b, const VyrMathVector& normal) {
+  const auto flatten = [&](const VyrMathVector& vector) { return vector - normal * (vector * normal); };
   const VyrMathVector u = flatten(a.way), v = flatten(b.way), w = flatten(b.from - a.from);
-  const auto getNearest = [](const VyrMathVector& way, const VyrMathVector& to) {
+  const double across = (u ^ v) * normal;
+  if (across != 0) {
+    const double onA = (w ^ v) * normal / across, onB = (w ^ u) * normal / across;
+    if (onA >= 0 && onA <= 1 && onB >= 0 && onB <= 1) return {{onA, onB}, 0};
+  }
+  // One of the four ends is nearest.
+  NearestPlaces nearest{{}, -1};
+  const auto tryPlaces = [&](double onA, double onB) {
+    const double distance = (w + v * onB - u * onA).Norm();
+    if (nearest.distance < 0 || distance < nearest.distance) nearest = {{onA, onB}, distance};
+  };
+  const auto getFoot = [](const VyrMathVector& way, const VyrMathVector& to) {
     return way.SquareNorm() > 0 ? std::clamp(to * way / way.SquareNorm(), 0.0, 1.0) : 0.0;
   };
-  const double across = (u ^ v) * a.normal;
-  double onA = across != 0 ? (w ^ v) * a.normal / across : -1, onB = across != 0 ? (w ^ u) * a.normal / across : -1;
-  if (onA < 0 || onA > 1 || onB < 0 || onB > 1) {
-    // One of the four ends is nearest.
-    double least = -1;
-    const auto tryPlaces = [&](double ratioA, double ratioB) {
-      const double distance = (w + v * ratioB - u * ratioA).Norm();
-      if (least >= 0 && distance >= least) return;
-      least = distance, onA = ratioA, onB = ratioB;
-    };
-    for (const double end : {0.0, 1.0}) {
-      tryPlaces(end, getNearest(v, u * end - w));
-      tryPlaces(getNearest(u, w + v * end), end);
-    }
-    if (least > resolution) return std::nullopt;
+  for (const double end : {0.0, 1.0}) {
+    tryPlaces(end, getFoot(v, u * end - w));
+    tryPlaces(getFoot(u, w + v * end), end);
   }
-  const VyrMathPoint place = a.GetPoint(onA), other = b.GetPoint(onB);
-  if (place.DistanceTo(other) > std::max(a.way.Norm(), b.way.Norm())) return std::nullopt;
-  return place + (other - place) * 0.5;
+  return nearest;
 }
 
-// Where a leap passes a track of the other rib, or ends on it.
-std::optional<VyrMathPoint> FindMeeting(const Leap& leap, const PlaceOnRib& other, VyrCrvParam& onTrack) {
-  VyrGeoFactory* const factory = other.track->GetFactory();
-  const double resolution = factory->GetResolution();
-  const VyrCrvLimits limits = other.track->GetLimits();
-  VyrEdgeCurve* const curve = other.track->GetCurve();
-  if (curve->EvalPoint(limits.GetLow()).DistanceTo(leap.from) >
-      other.track->GetLength() + leap.way.Norm() + resolution) {
-    return std::nullopt;
+constexpr int kPiecesOverGap = 8;
+
+PieceOverGap GetPiece(const VyrGapPassage& gap, int i) {
+  const VyrMathPoint from = gap.GetPoint(static_cast<double>(i) / kPiecesOverGap);
+  return {from, gap.GetPoint(static_cast<double>(i + 1) / kPiecesOverGap) - from};
+}
+
+// Where both ways over gaps come nearest, unless they stay apart. Their heights over the gap may differ.
+std::optional<std::array<double, 2>> FindMeeting(const VyrGapPassage& a, const VyrGapPassage& b, double resolution) {
+  if (a.GetPoint(0.5).DistanceTo(b.GetPoint(0.5)) > a.GetWidth() + b.GetWidth()) return std::nullopt;
+  std::array<double, 2> places{};
+  double least = resolution;
+  for (int i = 0; i < kPiecesOverGap; ++i) {
+    for (int j = 0; j < kPiecesOverGap; ++j) {
+      const NearestPlaces nearest = FindNearest(GetPiece(a, i), GetPiece(b, j), a.GetNormal());
+      if (nearest.distance >= least) continue;
+      least = nearest.distance;
+      places = {(i + nearest.ratios[0]) / kPiecesOverGap, (j + nearest.ratios[1]) / kPiecesOverGap};
+    }
   }
-  double distance = 0;
-  // To the left of the track, or nothing when the place is not beside it.
-  const auto getOffset = [&](double ratio) -> std::optional<double> {
-    const VyrMathPoint point = leap.GetPoint(ratio);
-    if (!VyrTopRibDistanceMin(factory, other.rib->GetSoftwareConfiguration(), point, curve, onTrack, &limits,
-                              &distance)) {
+  return least < resolution ? std::optional(places) : std::nullopt;
+}
+
+// Where the way over a gap passes or touches a track of the other rib.
+class TrackBesideGap {
+public:
+  TrackBesideGap(const VyrGapPassage& gap, const PlaceOnRib& other)
+      : gap_(gap),
+        factory_(other.track->GetFactory()),
+        configuration_(other.rib->GetSoftwareConfiguration()),
+        curve_(other.track->GetCurve()),
+        limits_(other.track->GetLimits()),
+        reach_(other.track->GetLength() + 2 * gap.GetWidth()) {}
+
+  std::optional<double> FindMeeting() {
+    if (curve_->EvalPoint(limits_.GetLow()).DistanceTo(gap_.GetPoint(0)) > reach_ || !Measure(0) ||
+        distance_ > 2 * gap_.GetWidth()) {
       return std::nullopt;
     }
-    VyrMathVector left = leap.normal ^ curve->EvalFirstDerivative(onTrack);
-    left.Normalize();
-    return (point - curve->EvalPoint(onTrack)) * left;
-  };
-  const std::optional<double> start = getOffset(0);
-  if (!start || distance > leap.way.Norm() + resolution) return std::nullopt;
-  if (distance <= resolution) return leap.from;
-  const std::optional<double> end = getOffset(1);
-  if (!end) return std::nullopt;
-  if (distance <= resolution) return leap.GetPoint(1);
-  if (*start * *end > 0) return std::nullopt;
-  double low = 0, high = 1;
-  for (int i = 0; i < 40; ++i) {
-    const double middle = (low + high) / 2;
-    const std::optional<double> offset = getOffset(middle);
-    if (!offset) return std::nullopt;
-    (*start * *offset > 0 ? low : high) = middle;
+    double least = distance_, nearest = 0, last = offset_;
+    for (int i = 1; i <= kPiecesOverGap; ++i) {
+      const double ratio = static_cast<double>(i) / kPiecesOverGap, before = ratio - 1.0 / kPiecesOverGap;
+      if (!Measure(ratio)) return std::nullopt;
+      if (last * offset_ < 0) {
+        const double crossing = FindCrossing(before, ratio, last);
+        if (IsMet()) return crossing;
+        Measure(ratio);
+      }
+      if (distance_ < least) least = distance_, nearest = ratio;
+      last = offset_;
+    }
+    const double touching =
+        FindNearest(std::max(nearest - 1.0 / kPiecesOverGap, 0.0), std::min(nearest + 1.0 / kPiecesOverGap, 1.0));
+    return IsMet() ? std::optional(touching) : std::nullopt;
   }
-  return distance <= resolution ? std::optional(leap.GetPoint(low)) : std::nullopt;
+  // Of the last place.
+  const VyrCrvParam& GetPlaceOnTrack() const { return at_; }
+
+private:
+  bool IsMet() const { return distance_ <= factory_->GetResolution(); }
+  bool Measure(double ratio) {
+    const VyrMathPoint point = gap_.GetPoint(ratio);
+    if (!VyrTopRibDistanceMin(factory_, configuration_, point, curve_, at_, &limits_, &distance_)) return false;
+    offset_ = (point - curve_->EvalPoint(at_)) * (gap_.GetNormal() ^ curve_->EvalFirstDerivative(at_));
+    return true;
+  }
+  double FindCrossing(double low, double high, double atLow) {
+    for (int i = 0; i < 30 && Measure((low + high) / 2) && distance_ > factory_->GetResolution() / 100; ++i) {
+      (offset_ * atLow > 0 ? low : high) = (low + high) / 2;
+    }
+    return (low + high) / 2;
+  }
+  double FindNearest(double low, double high) {
+    for (int i = 0; i < 30; ++i) {
+      const double third = (high - low) / 3;
+      if (!Measure(low + third)) break;
+      const double left = distance_;
+      if (!Measure(high - third)) break;
+      (left < distance_ ? high : low) = left < distance_ ? high - third : low + third;
+    }
+    Measure((low + high) / 2);
+    return (low + high) / 2;
+  }
+
+  const VyrGapPassage& gap_;
+  VyrGeoFactory* factory_;
+  VyrSoftwareConfiguration* configuration_;
+  VyrEdgeCurve* curve_;
+  VyrCrvLimits limits_;
+  double reach_;
+  // Of the last place: where it lies beside the track, how far, and on which side.
+  VyrCrvParam at_;
+  double distance_ = 0, offset_ = 0;
+};
+
+VyrCrvParam GetEnd(const PlaceOnRib& place) {
+  return FindTrack(*place.rib, place.nuplet, place.support, 1)->to;
 }
 
 }  // namespace
 
 bool GoesOverGap(const PlaceOnRib& nuplet, int side) {
-  return FindLeap(nuplet, side).has_value();
+  return FindGap(nuplet, side).has_value();
 }
 
 std::vector<CommonPlace> FindPlacesInGaps(const PlaceOnRib& first, const PlaceOnRib& second) {
   std::vector<CommonPlace> places;
   const PlaceOnRib nuplets[2] = {first, second};
-  const std::optional<Leap> leaps[2] = {FindLeap(first, 1), FindLeap(second, 1)};
-  const auto moveIntoGap = [&](PlaceOnRib& place, int i) {
-    place.at = leaps[i]->end;
-    place.isInGap = true;
-  };
-  if (leaps[0] && leaps[1]) {
-    if (const auto place = FindMeeting(*leaps[0], *leaps[1], first.track->GetFactory()->GetResolution())) {
-      places.push_back({*place, {first, second}});
-      for (const int i : {0, 1}) moveIntoGap(places.back().on[i], i);
+  const std::optional<VyrGapPassage> gaps[2] = {FindGap(first, 1), FindGap(second, 1)};
+  if (gaps[0] && gaps[1]) {
+    if (const auto ratios = FindMeeting(*gaps[0], *gaps[1], first.track->GetFactory()->GetResolution())) {
+      CommonPlace& place = places.emplace_back(CommonPlace{gaps[0]->GetPoint((*ratios)[0]), {first, second}});
+      for (const int i : {0, 1}) place.on[i].at = GetEnd(nuplets[i]), place.on[i].overGap = (*ratios)[i];
     }
   }
   for (const int i : {0, 1}) {
-    VyrCrvParam onTrack;
-    const auto place = leaps[i] ? FindMeeting(*leaps[i], nuplets[1 - i], onTrack) : std::nullopt;
-    if (!place) continue;
-    places.push_back({*place, {first, second}});
-    moveIntoGap(places.back().on[i], i);
-    places.back().on[1 - i].at = onTrack;
+    if (!gaps[i]) continue;
+    TrackBesideGap track(*gaps[i], nuplets[1 - i]);
+    const std::optional<double> ratio = track.FindMeeting();
+    if (!ratio) continue;
+    CommonPlace& place = places.emplace_back(CommonPlace{gaps[i]->GetPoint(*ratio), {first, second}});
+    place.on[i].at = GetEnd(nuplets[i]), place.on[i].overGap = *ratio;
+    place.on[1 - i].at = track.GetPlaceOnTrack();
   }
   return places;
 }
@@ -190,7 +234,7 @@ VyrMeeting FindRibMeeting(const CommonPlace& place) {
 bool IsLinkedWithin(const VyrMeeting& meeting, const VyrTopRib* rib, int from, int to, int support) {
   if (from == to || !rib) return from == to;
   const auto isInside = [&](int nuplet) {
-    const std::optional<VyrWay::Stretch> track = FindTrack(*rib, nuplet, support, 1);
+    const std::optional<VyrStretch> track = FindTrack(*rib, nuplet, support, 1);
     return !track || (track->edge->GetLength() <= 2 * meeting.reach &&
                       track->edge->GetCurve()->EvalPoint(track->from).DistanceTo(meeting.place) <= meeting.reach &&
                       track->edge->GetCurve()->EvalPoint(track->to).DistanceTo(meeting.place) <= meeting.reach);
