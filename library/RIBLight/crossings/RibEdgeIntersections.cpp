@@ -253,7 +253,11 @@ void VyrIntersectRib::IntersectInGap(const Step& step, const Track& track, Solut
   VyrVertex* const ends[] = {track.ends[1], cuttingNuplet_->GetEndVertex(1, stretches_[1].support)};
   for (const CommonPlace& place : FindPlacesInGaps(nuplets.on[0], nuplets.on[1])) {
     VyrVertex* const vertex = GetBody()->CreateVertex();
-    for (const int i : {0, 1}) {
+    const auto getDistance = [&](const PlaceOnRib& on) {
+      return on.track->GetCurve()->EvalPoint(on.at).DistanceTo(place.point);
+    };
+    const int nearest = getDistance(place.on[1]) < getDistance(place.on[0]) ? 1 : 0;
+    for (const int i : {nearest, 1 - nearest}) {
       const PlaceOnRib& on = place.on[i];
       if (on.overGap && ends[i]) {
         vertex->JoinPoint(GetPointOn(on.track, ends[i], on.at));
@@ -357,6 +361,12 @@ void VyrIntersectRib::MergeAndContact(const Solutions& solutions, VyrListPtrVyrS
   const int support = stretches_[0].support;
   for (const Solution& solution : solutions) {
     VyrVertex* vertex = solution.vertex;
+    // Of two vertices that become one in a gap, that beside the solution keeps its point.
+    const VyrMathPoint place = vertex->GetMathPoint();
+    const auto isFarther = [&](const VyrVertex* end) {
+      return end->GetMathPoint().DistanceTo(place) >
+             vertex->GetMathPoint().DistanceTo(place) + vertex->GetFactory()->GetResolution();
+    };
     VyrTopRibNuplet& nuplet = *solution.step.nuplet;
     const VyrCell* const face = nuplet.GetSupp(support)->GetSuppCell();
     bool isCuttingEnd = false, isTrackEnd = false;
@@ -372,7 +382,7 @@ void VyrIntersectRib::MergeAndContact(const Solutions& solutions, VyrListPtrVyrS
       const bool staysInFace =
           VyrIsAtLevel(GetConfiguration(), VyrKroVersionLevel_Relim_Compl_DiffDomains_DuplicConfSupp) &&
           vertex->IsBounding(face) && !end->IsBounding(face);
-      if (staysInFace) {
+      if (staysInFace || isFarther(end)) {
         merger.Merge(vertex, end, false, 0);
         end = vertex;
       } else {
