@@ -197,6 +197,43 @@ TEST_F(CrossingRibs, CrossInTheGapOfJoinedSheets) {
   }
 }
 
+// Gaps of 0.1 run along 9.9 to 10 and 19.9 to 20.
+TEST_F(CrossingRibs, CrossAndTouchWhereFourSheetsMeet) {
+  VyrListPtrVyrBody sheets = MakeGridOfSheets(*factory_, 3, 9.9, 0.1);
+  for (VyrBody* const sheet : sheets) Keep(sheet);
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->SetTolerance(0.15);
+  join->Run();
+  SetShell(Keep(join->GetResult()), nullptr);
+  const struct {
+    const char* name;
+    VyrMathPoint place;
+    VyrMathVector ways[2];
+    double radius;  // of a circle that touches the first line there, instead of the second one
+  } cases[] = {{"both over the square between the sheets", {10, 10, 0}, {{-0.52, 0.85, 0}, {-0.87, 0.48, 0}}, 0},
+               {"one nearly along the gap", {19.98, 15, 0}, {{0.01, 1, 0}, {1, -0.4, 0}}, 0},
+               {"on a border", {5, 10, 0}, {{0.33, -0.95, 0}, {}}, 1.5},
+               {"within the gap", {5, 9.95, 0}, {{0.95, 0.33, 0}, {}}, 1.5}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    const VyrMathVector side(-one.ways[0].GetY(), one.ways[0].GetX(), 0);
+    const auto getMiddle = [](const VyrMathPoint& of) {
+      return VyrMathPoint(std::floor(of.GetX() / 10) * 10 + 5, std::floor(of.GetY() / 10) * 10 + 5, 0);
+    };
+    auto first = MakeRib(one.place, one.place + one.ways[0], getMiddle(one.place + one.ways[0] * 2));
+    const VyrMathPoint centre = one.place + side * (one.radius / side.Norm());
+    auto second = one.radius > 0 ? MakeCircle(centre, one.radius, 1, getMiddle(centre))
+                                 : MakeRib(one.place, one.place + one.ways[1], getMiddle(one.place + one.ways[1] * 2));
+    const std::vector<Crossing> crossings = Cross(*first, 0, *second, 0, false);
+    EXPECT_EQ(crossings.size(), one.radius > 0 ? 0u : 1u);
+    const std::vector<Crossing> all = Cross(*first, 0, *second, 0, false, true);
+    ASSERT_EQ(all.size(), 1u);
+    EXPECT_LT(all[0].place.DistanceTo(one.place), 0.3);
+    first.reset(), second.reset();
+    RemoveCrossings();
+  }
+}
+
 // The second rib is a cubic that changes sides where it touches the line.
 TEST_F(CrossingRibs, CrossWithOneTangent) {
   VyrNurbsCurve* const cubic =

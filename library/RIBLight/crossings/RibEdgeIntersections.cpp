@@ -98,7 +98,7 @@ void VyrIntersectRib::WithEdge(VyrListPtrVyrSupContact& contacts, VyrRawCollint&
     } else if (!isTouching && !onlySameSupport_) {
       IntersectOnLink(step, track, solutions);
     }
-    if (cuttingIndex_ && !isTouching && !onlySameSupport_) IntersectInGap(step, track, solutions);
+    if (cuttingIndex_ && !(isTouching && sameRib_) && !onlySameSupport_) IntersectInGap(step, track, solutions);
     ChooseOnNuplet(track, first, confusion, solutions);
     if (!solutions.empty() && stretch.direction) break;
   }
