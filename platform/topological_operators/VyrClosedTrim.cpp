@@ -14,13 +14,12 @@
 #include "VyrFaceTree.h"
 #include "VyrPCurve.h"
 #include "VyrPackSide.h"
+#include "VyrSheetSide.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 
 namespace {
-constexpr short kNoSide = 10;
-
 VyrListPtrVyrShell GetShells(const VyrBody& body) {
   VyrListPtrVyrShell shells;
   for (VyrDomain* const domain : VyrDomainsOf(&body)) {
@@ -66,7 +65,7 @@ short FindSide(const VyrMatterLocator& matter, const VyrListPtrVyrCell& faces, c
     const auto isCrossed = [&](VyrCell* face) {
       return IsCrossed(static_cast<VyrFace*>(face), static_cast<VyrEdge*>(edge), matter);
     };
-    if (std::ranges::any_of(faces, isCrossed)) return kNoSide;
+    if (std::ranges::any_of(faces, isCrossed)) return VyrPackSide::kNoSide;
   }
   return VyrPackSide::FindAgainst(matter, faces);
 }
@@ -85,7 +84,7 @@ bool VyrClosedTrim::KeepsCommon(short sense) {
 }
 
 short VyrClosedTrim::FindSide(const VyrListPtrVyrCell& faces, const VyrListPtrVyrCell& idleEdges, int operand) {
-  if (!AreClosed()) return kNoSide;
+  if (!AreClosed()) return VyrPackSide::kNoSide;
   const int other = 2 - operand;
   if (!matter_[other]) matter_[other].emplace(GetShells(*bodies_[other]));
   return ::FindSide(*matter_[other], faces, idleEdges);
@@ -93,7 +92,9 @@ short VyrClosedTrim::FindSide(const VyrListPtrVyrCell& faces, const VyrListPtrVy
 
 short VyrClosedTrim::FindSideOfSplit(const VyrBody& splitting, const VyrListPtrVyrCell& faces,
                                      const VyrListPtrVyrCell& idleEdges) {
-  return IsClosed(splitting) ? ::FindSide(VyrMatterLocator(GetShells(splitting)), faces, idleEdges) : kNoSide;
+  const VyrListPtrVyrShell shells = GetShells(splitting);
+  if (IsClosed(splitting)) return ::FindSide(VyrMatterLocator(shells), faces, idleEdges);
+  return idleEdges.Size() ? VyrPackSide::kNoSide : VyrFindSideOfSheets(shells, faces);
 }
 
 void VyrClosedTrim::PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrVyrShell& second) {
@@ -119,9 +120,9 @@ void VyrClosedTrim::PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrV
   std::vector<std::pair<VyrDomainCuts::Pack*, int>> narrow;
   for (const Cuts& cuts : all) {
     for (VyrDomainCuts::Pack& pack : cuts.ofShell->GetPacks()) {
-      if (pack.position != kNoSide) continue;
+      if (pack.position != VyrPackSide::kNoSide) continue;
       pack.position = FindSide(pack.cells, VyrDomainCuts::GetIdleEdges(*cuts.shell), cuts.operand);
-      if (pack.position != kNoSide || !AreClosed()) continue;
+      if (pack.position != VyrPackSide::kNoSide || !AreClosed()) continue;
       if (cuts.ofShell->IsPartedOff(pack)) narrow.emplace_back(&pack, cuts.operand);
     }
   }
@@ -142,7 +143,7 @@ bool VyrClosedTrim::TurnsRound(const VyrListPtrVyrCell& ofSecond, const VyrListP
   if (isOneSide || !ofFirst.Size() || !AreClosed()) return false;
   const short side1 = sides_[0] ? sides_[0] : FindSide(ofFirst, {}, 1);
   const short side2 = sides_[1] ? sides_[1] : FindSide(ofSecond, {}, 2);
-  return side1 != side2 && side1 != kNoSide && side2 != kNoSide;
+  return side1 != side2 && side1 != VyrPackSide::kNoSide && side2 != VyrPackSide::kNoSide;
 }
 
 void VyrClosedTrim::Orient(const VyrListPtrVyrCell& cells, int ofFirst, const VyrCellGroups& groups,

@@ -872,6 +872,29 @@ TEST_F(Splits, KnowTheSideOfWhatTheyOnlyTouch) {
   EXPECT_NEAR(MeasureArea(SplitShell(block, rod, 1)), 2 * (19 * 6 + 6 * 12 + 12 * 19), 1e-6);
 }
 
+// Of two boxes the cut parts one. The other one lies on one side of the cutter, unless that ends beside it.
+TEST_F(Splits, PlaceWhatTheCutDoesNotReach) {
+  VyrBody* const block = Keep(Box({-20, -20, -20}, 25)(*factory_));
+  VyrBody *const cup = SplitShell(block, Keep(Wall(-15)(*factory_)), -1), *const wall = Keep(Wall(5)(*factory_));
+  const struct {
+    const char* name;
+    VyrBody* cutter;
+    VyrMathPoint corner;
+    double positive, negative;
+  } cases[] = {{"outside", block, {30, 0, 0}, 75, 525 + 600},
+               {"behind an open one", cup, {30, -9, -9}, 75, 525 + 600},
+               {"past its edge", cup, {30, 30, 0}, 75, 525 + 600},
+               {"before a wall", wall, {30, 0, 0}, 300 + 600, 300},
+               {"beyond its border", wall, {30, 15, 0}, 300 + 600, 300 + 600}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody* const boxes = Keep(Box({0, 0, 0}, 10)(*factory_));
+    boxes->AddDomain(Keep(Box(it.corner, 10)(*factory_))->GetDomain(1));
+    EXPECT_NEAR(MeasureArea(SplitShell(boxes, it.cutter, -1)), it.positive, 1e-6);
+    EXPECT_NEAR(MeasureArea(SplitShell(boxes, it.cutter, 1)), it.negative, 1e-6);
+  }
+}
+
 // The cutter leaves the small ring at so flat an angle that the cut begins with a sharp bend.
 TEST_F(Splits, GiveHalvesThatJoinAgain) {
   constexpr double kMajor = 0.031, kMinor = 0.014;

@@ -184,7 +184,7 @@ int VyrExtHybBoolean::SeparateDomains(VyrShell* shell, short side, short keepCon
   Seeds seeds(shell);
   while (VyrCell* const seed = seeds.Next()) {
     Pack pack = FindPack(seed, shell, reference, true, options_.sewingSelection);
-    if (pack.position == kUndetermined) PlaceTouched(*shell, pack);
+    if (pack.position == kUndetermined) PlaceUnparted(*shell, pack);
     DumpPack(seed, pack, &side);
     pack.senses = seeds.Reach(pack.cells);
     if (DecideOnFaces(pack, side, keepConfusionSide, pack.isFlat, false) == kStays) {
@@ -197,12 +197,12 @@ int VyrExtHybBoolean::SeparateDomains(VyrShell* shell, short side, short keepCon
 }
 
 // Edges on its border go through it where they part nothing.
-void VyrExtHybBoolean::PlaceTouched(const VyrShell& shell, Pack& pack) {
+void VyrExtHybBoolean::PlaceUnparted(const VyrShell& shell, Pack& pack) {
   VyrDomainCuts* const cuts = VyrDomainCuts::Get(&shell);
   VyrDomainCuts::Pack* const found = cuts ? cuts->FindPack(pack.cells[1]) : nullptr;
   const auto isEdge = [](const VyrCell* cell) { return cell->GetDimension() == 1; };
-  if (!found || std::ranges::any_of(found->barriers, isEdge) || !VyrDomainCuts::IsReached(shell)) return;
-  found->position = pack.position = FindSideOfTouched(shell, pack.cells);
+  if (!found || std::ranges::any_of(found->barriers, isEdge)) return;
+  found->position = pack.position = FindSideOfUnparted(shell, pack.cells);
 }
 
 int VyrExtHybBoolean::Keep(const Pack& pack, VyrListPtrVyrCell& cells, VyrRawCollint& orientations) {

@@ -133,7 +133,7 @@ VyrHybSplitShell::Choice VyrHybSplitShell::Select() {
   return choice;
 }
 
-short VyrHybSplitShell::FindSideOfTouched(const VyrShell& shell, const VyrListPtrVyrCell& faces) const {
+short VyrHybSplitShell::FindSideOfUnparted(const VyrShell& shell, const VyrListPtrVyrCell& faces) const {
   return VyrClosedTrim::FindSideOfSplit(*splittingBody_, faces, VyrDomainCuts::GetIdleEdges(shell));
 }
 
