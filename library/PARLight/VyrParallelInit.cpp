@@ -6,16 +6,20 @@
 #include "ParallelSupports.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrConnect.h"
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
+#include "VyrFaceTrimmer.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrMathConstants.h"
+#include "VyrPCurve.h"
+#include "VyrParallelConnectTool.h"
 #include "VyrParallelMacroTool.h"
 #include "VyrParallelRib.h"
 #include "VyrPiecewiseConstantLaw.h"
@@ -62,11 +66,11 @@ bool IsInOverlapWith(const VyrTopRib& rib, const VyrTopRibNuplet& nuplet) {
 
 VyrParallelInit::VyrParallelInit(VyrKroJournalList* journal, VyrBody* creationBody, VyrBody* wireBody, VyrWire* wire,
                                  VyrBody* shellBody, VyrShell* shell, VyrTopDistanceTool* distanceTool, VyrLaw** laws,
-                                 bool flag)
+                                 bool isOnePlane)
     : VyrParallelInitBase(journal, creationBody, wireBody, wire, shellBody, shell),
       laws_(laws),
       distanceTool_(distanceTool),
-      flag_(flag) {}
+      isOnePlane_(isOnePlane) {}
 
 void VyrParallelInit::CheckBodies() {
   if (VyrIsMissing({wireBody_, wire_, distanceTool_})) return;
@@ -95,6 +99,41 @@ void VyrParallelInit::CheckBodies() {
   throw error;
 }
 
+StraightParallel VyrParallelInit::FindStraightParallel() {
+  constexpr int kInside = -1;
+  short inWire = 1, onCurve = 1, inShell = 1;
+  auto* const guide = wire_->GetNbCells() == 1 ? VyrAs<VyrEdge>(wire_->GetCell(1, &inWire)) : nullptr;
+  VyrEdgeCurve* const curve = guide ? guide->GetCurve(&onCurve) : nullptr;
+  // A mark on the guide is for the ribs to hand on.
+  if (!isOnePlane_ || !curve || !curve->IsStraight() || guide->GetClosingMark() || !IsEuclidean(*distanceTool_) ||
+      !distanceTool_->IsConstantLaw() || distanceTool_->GetNonApproxLaw()) {
+    return {};
+  }
+  VyrListPtrVyrCell carriers;
+  guide->GetLyingOnCells(supportBody2_, carriers);
+  auto* const face = carriers.Size() == 1 ? VyrAs<VyrFace>(carriers[1]) : nullptr;
+  if (!face || !supportShell2_->GetPosition(face, &inShell)) return {};
+
+  VyrParallelConnectTool tool(GetSoftwareConfiguration(), distanceTool_, laws_ ? laws_[0] : nullptr, true);
+  tool.SetSide(distanceTool_->GetSide() * inWire * onCurve * inShell * face->GetGeometryOrientation());
+  const std::unique_ptr<VyrConnect> connect(
+      CreateConnect(GetFactory(), GetSoftwareConfiguration(), curve, 1, face->GetSurface(), 1, &tool));
+  VyrSurLimits faceLimits;
+  face->GetParamLimits(faceLimits);
+  connect->SetLimits(guide->GetLimits());
+  connect->SetLimits(faceLimits);
+  VyrConnectSolution* const line = connect->GetNumberOfSolutions() == 1 ? connect->GetSolution() : nullptr;
+  if (!line || line->IsTwisted()) return {};
+  VyrPCurve* const onFace = static_cast<VyrEdgeCurve*>(line->GetTrack(1))->GetPCurve(face->GetSurface());
+  const VyrCrvLimits limits = onFace->GetLimits();
+  const std::vector<VyrFaceTrimmer::Piece> pieces =
+      VyrFaceTrimmer(face).Trim(onFace, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
+  const VyrFaceTrimmer::Piece& first = pieces.front();
+  const bool isInside = pieces.size() == 1 && first.position == kInside && first.start.place.position == kInside &&
+                        first.end.place.position == kInside;
+  return isInside ? StraightParallel{static_cast<VyrWire*>(wire_), face, line} : StraightParallel{};
+}
+
 VyrListPtrVyrCell VyrParallelInit::FindStartFaces() {
   VyrListPtrVyrCell faces;
   auto* const edge = VyrAs<VyrEdge>(currentCell_);
@@ -121,8 +160,9 @@ void VyrParallelInit::MakeMacroTool() {
   VyrRawCollint orientations;
   for (int i = 0; i < 2; ++i) orientations.Append(1);
   VyrBody* const body = GetWorkingBody();
-  auto macroTool = std::make_unique<VyrParallelMacroTool>(GetSoftwareConfiguration(), body->GetFactory(), distanceTool_,
-                                                          laws_, body, bodies, domains, orientations, nullptr, flag_);
+  auto macroTool =
+      std::make_unique<VyrParallelMacroTool>(GetSoftwareConfiguration(), body->GetFactory(), distanceTool_, laws_, body,
+                                             bodies, domains, orientations, nullptr, isOnePlane_);
   if (twistCheck_ != 1) macroTool->SetTwistCheck(twistCheck_);
   if (GetRegisters()) macroTool->SetRibTopOp(GetRegisters());
   macroTool_ = std::move(macroTool);

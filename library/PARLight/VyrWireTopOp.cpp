@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "CreateBorder.h"
 #include "GapBridges.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -11,9 +12,13 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
+#include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
+#include "VyrKroJournalList.h"
+#include "VyrLyingLinks.h"
+#include "VyrPCurve.h"
 #include "VyrParallelInitBase.h"
 #include "VyrParallelRib.h"
 #include "VyrTopData.h"
@@ -140,15 +145,46 @@ void VyrWireTopOp::Run(int freeze) {
   ResetMaxTag(1);
   runMode_ = freeze;
   CheckBodies();
-  if (!ComputeParallelRibbon() || !CreateWireParallel()) return;
-  CrossGaps();
-  CleanUnusedNupletsFromRibbons();
+  if (!CreateStraightParallel()) {
+    if (!ComputeParallelRibbon() || !CreateWireParallel()) return;
+    CrossGaps();
+    CleanUnusedNupletsFromRibbons();
+  }
   if (!freeze) return;
   SpecificCleanUp();
   VyrTopOperator::CleanNewerUnused(body_);
   VyrTopData data(GetSoftwareConfiguration());
   body_->Completed(1, "VyrWireTopOp", &data);
   CleanBodies();
+}
+
+bool VyrWireTopOp::CreateStraightParallel() {
+  if (GetNbRibInits() == 1) straight_ = GetInit(*this, 1)->FindStraightParallel();
+  if (!straight_.line) return false;
+  auto* const curve = static_cast<VyrEdgeCurve*>(straight_.line->GetTrack(1));
+  VyrEdge* const edge = body_->CreateEdge(curve);
+  VyrEdgeBorder border;
+  border.pcurve = curve->GetPCurve(straight_.face->GetSurface());
+  CreateBorder(body_, GetSoftwareConfiguration(), edge, border);
+  VyrLyingLink link;
+  link.support = straight_.face;
+  link.place = border.pcurve;
+  edge->GetLyingLinks().Add(link);
+
+  // It runs along the guide's curve.
+  short inWire = 1, onCurve = 1;
+  auto* const guide = static_cast<VyrEdge*>(straight_.guide->GetCell(1, &inWire));
+  guide->GetCurve(&onCurve);
+  VyrWire* const wire = body_->CreateWire();
+  wire->AddCell(edge, static_cast<short>(inWire * onCurve));
+  wires_.Append(wire);
+  body_->AddDomain(wire, 3);
+  twistedEdges_.emplace_back();
+  if (VyrKroJournalList* const journal = GetJournal()) {
+    journal->ReportCreation({guide}, edge);
+    for (const int end : {0, 1}) journal->ReportCreation({straight_.guide->GetVertex(end)}, wire->GetVertex(end));
+  }
+  return true;
 }
 
 void VyrWireTopOp::CheckBodies() {
@@ -284,25 +320,31 @@ void VyrWireTopOp::ReportVertex(VyrVertex* vertex, int& domain, int& edge, VyrCr
   domain = place.domain;
   edge = place.position;
 
-  int support = 0, index = 0, orientation = 0;
   VyrTopRib* rib = nullptr;
+  int support = 0, index = 0, orientation = 0;
   for (int i = 1; i <= GetNbRib() && !rib; ++i) {
     if (GetRib(i)->TouchRib(place.edge, vertex, support, index, orientation, 0)) rib = GetRib(i);
   }
-  if (!rib) return;
-  const VyrTopRibNuplet* const nuplet = rib->GetNuplet(index);
-  VyrTopRibGeoNuplet* const geo = nuplet->GetGeoNuplet();
-  auto* const source = VyrAs<VyrEdge>(nuplet->GetTrack(1));
+  if (!rib && !straight_.line) return;
+  const VyrTopRibNuplet* const nuplet = rib ? rib->GetNuplet(index) : nullptr;
+  auto* const source = VyrAs<VyrEdge>(nuplet ? nuplet->GetTrack(1) : straight_.guide->GetCell(1));
   VyrEdgeCurve* const sourceCurve = source ? source->GetCurve() : nullptr;
   if (edgeCurve) *edgeCurve = sourceCurve;
   if (track) *track = source;
   if (track && trackEnd) {
     *trackEnd = !source ? nullptr : place.isStart ? source->GetStartVertex() : source->GetEndVertex();
   }
-  const int on = support - 1;
-  if (!sourceCurve || place.at.IsUnset() || geo->GetTrackDimension(on) != 1 || geo->GetTrackDimension(0) != 1) return;
-  VyrCrvParam from = place.edge->GetCurve()->ConvertParam(place.at, static_cast<VyrCurve*>(geo->GetTrack(on))), to;
-  if (from.IsUnset()) return;
-  geo->GetPointOnTrack(on, from, 0, to);
+  if (!sourceCurve || place.at.IsUnset()) return;
+  VyrCrvParam to;
+  if (!nuplet) {
+    straight_.line->ReportParam(1, place.at, 0, to);
+  } else {
+    VyrTopRibGeoNuplet* const geo = nuplet->GetGeoNuplet();
+    const int on = support - 1;
+    if (geo->GetTrackDimension(on) != 1 || geo->GetTrackDimension(0) != 1) return;
+    VyrCrvParam from = place.edge->GetCurve()->ConvertParam(place.at, static_cast<VyrCurve*>(geo->GetTrack(on)));
+    if (from.IsUnset()) return;
+    geo->GetPointOnTrack(on, from, 0, to);
+  }
   parameter = sourceCurve->ConvertParam(to, sourceCurve);
 }
