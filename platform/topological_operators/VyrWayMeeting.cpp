@@ -274,5 +274,9 @@ bool VyrRunTogether(const VyrEdge& stretch, const VyrEdge& first, const VyrEdge&
     const VyrMathPoint point = stretch.GetCurve()->EvalPoint(at);
     gap = std::max(gap, findFoot(first, point).DistanceTo(findFoot(second, point)));
   }
-  return gap < stretch.GetFactory()->GetResolution() / 20;
+  // A joint close by may leave little of a stretch along which they only touch: its gap grows with the square of the
+  // length.
+  const double resolution = stretch.GetFactory()->GetResolution();
+  const double growth = std::max(100 * resolution / stretch.GetLength(), 1.0);
+  return gap * growth * growth < resolution / 20;
 }

@@ -144,11 +144,28 @@ TEST_F(CrossingRibs, MayOnlyTouch) {
 
 // The circle passes an edge of the grid there and begins close by.
 TEST_F(CrossingRibs, TouchOnceWhereTracksAreShort) {
-  auto line = MakeRib({10.597962593, 20, 0}, {11.565136583, 20.254115079, 0}, {15, 25, 0});
-  auto circle = MakeCircle({11.368151307, 17.068625389, 0}, 3.030865844, 1.8100618, {15, 15, 0});
-  EXPECT_EQ(Cross(*line, 0, *circle, 0, false, true).size(), 1u);
-  line.reset(), circle.reset();
-  RemoveCrossings();
+  const struct {
+    VyrMathPoint a, b, start, centre;
+    double radius, begin;
+  } cases[] = {{{10.597962593, 20, 0},
+                {11.565136583, 20.254115079, 0},
+                {15, 25, 0},
+                {11.368151307, 17.068625389, 0},
+                3.030865844,
+                1.8100618},
+               {{19.101010905, 10, 0},
+                {19.712453802, 10.791288559, 0},
+                {15, 5, 0},
+                {20.741331717, 8.732494616, 0},
+                2.072974256,
+                2.488815840}};
+  for (const auto& one : cases) {
+    auto line = MakeRib(one.a, one.b, one.start);
+    auto circle = MakeCircle(one.centre, one.radius, one.begin, {15, 15, 0});
+    EXPECT_EQ(Cross(*line, 0, *circle, 0, false, true).size(), 1u);
+    line.reset(), circle.reset();
+    RemoveCrossings();
+  }
 }
 
 // At the edge of the grid that both pass there, the circles run beside each other.
