@@ -3,6 +3,7 @@
 
 #include "AssWire.h"
 #include "CreateExtrapolParallelTool.h"
+#include "GapBridges.h"
 #include "LayDownForParallel.h"
 #include "ParallelChecks.h"
 #include "ParallelJunction.h"
@@ -277,6 +278,11 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
   const bool isFilled = fillings[0] || fillings[1];
   const double reach =
       isFilled ? 0 : GetReachOverJump({from.guide, to.guide}, pieces.bodies[0], pieces.bodies[1], run.resolution);
+  if (reach > 0) {
+    GapBridges(run.factory, support_, run.journal.get())
+        .LeadOn(pieces.bodies[0], static_cast<VyrWire*>(pieces.bodies[0]->GetDomain(1)),
+                static_cast<VyrWire*>(pieces.bodies[1]->GetDomain(1)));
+  }
   constexpr double kFarthest = 100;  // in resolutions
   from.joinReach = std::max(kFarthest * run.resolution, reach);
   if (areConnected || reach > 0) from.joinTarget = static_cast<int>(&to - run.parallels.data());

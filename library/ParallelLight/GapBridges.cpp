@@ -213,6 +213,23 @@ void GapBridges::Join(VyrWire* wire, VyrRawCollint& marked, VyrWire* next, const
   next->RemoveAllCells();
 }
 
+void GapBridges::LeadOn(VyrBody* body, VyrWire* wire, const VyrWire* next) const {
+  const Step before = GetSteps(wire, {}).back(), after = GetSteps(next, {}).front();
+  const End from = GetEnd(before, false), start = GetEnd(after, true);
+  if (from.point.DistanceTo(start.point) <= resolution_ || IsAcross(from.point, start.point) ||
+      !GoesStraight(from.point, GetTangent(before, false), start.point, GetTangent(after, true))) {
+    return;
+  }
+  const End to{body->CreateVertex(factory_->CreateMacroPoint()), start.point};
+  VyrCarryLinksToCopy(start.vertex, to.vertex, false);
+  VyrEdge* const bridge = Bridge(body, from, to, before);
+  if (bridge) {
+    wire->AddCell(bridge, 1);
+  } else {
+    factory_->Remove(to.vertex);
+  }
+}
+
 VyrEdge* GapBridges::Connect(VyrBody* body, const Step& before, const Step& after) const {
   const End from = GetEnd(before, false);
   End to = GetEnd(after, true);
