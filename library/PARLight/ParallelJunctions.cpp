@@ -108,6 +108,17 @@ double GetReachOverJump(const VyrBody* const (&guides)[2], const VyrBody* from, 
   return GetJunctionPlace(from, 0).DistanceTo(GetJunctionPlace(to, 1)) < kFarthest * jump ? kFarthest * jump : 0;
 }
 
+// Where only the guide jumps, its parallels go on to each other, or to the arcs between them.
+void LeadOverJump(const VyrParallelRun& run, VyrBody* shell, const VyrBody* const (&guides)[2],
+                  const std::vector<VyrBody*>& pieces, VyrBody* const (&arcs)[2]) {
+  if (GetJunctionPlace(guides[0], 0).DistanceTo(GetJunctionPlace(guides[1], 1)) <= run.resolution) return;
+  const GapBridges bridges(run.factory, shell, run.journal.get());
+  const auto getWire = [](const VyrBody* body) { return static_cast<VyrWire*>(body->GetDomain(1)); };
+  VyrBody *const first = arcs[0] ? arcs[0] : arcs[1], *const last = arcs[1] ? arcs[1] : arcs[0];
+  bridges.LeadOn(pieces[0], getWire(pieces[0]), getWire(first ? first : pieces[1]), true);
+  if (last) bridges.LeadOn(pieces[1], getWire(last), getWire(pieces[1]), false);
+}
+
 void AddWire(VyrG1Parallel& parallel, VyrDomain* wire, int startCode, int endCode) {
   parallel.raw->AddDomain(wire, 3);
   parallel.startCodes.push_back(startCode);
@@ -278,11 +289,7 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
   const bool isFilled = fillings[0] || fillings[1];
   const double reach =
       isFilled ? 0 : GetReachOverJump({from.guide, to.guide}, pieces.bodies[0], pieces.bodies[1], run.resolution);
-  if (reach > 0) {
-    GapBridges(run.factory, support_, run.journal.get())
-        .LeadOn(pieces.bodies[0], static_cast<VyrWire*>(pieces.bodies[0]->GetDomain(1)),
-                static_cast<VyrWire*>(pieces.bodies[1]->GetDomain(1)));
-  }
+  LeadOverJump(run, support_, {from.guide, to.guide}, pieces.bodies, fillings);
   constexpr double kFarthest = 100;  // in resolutions
   from.joinReach = std::max(kFarthest * run.resolution, reach);
   if (areConnected || reach > 0) from.joinTarget = static_cast<int>(&to - run.parallels.data());

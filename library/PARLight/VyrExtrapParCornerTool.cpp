@@ -75,6 +75,21 @@ struct CornerEnd {
   bool isFound = false;
 };
 
+// Where both guides would meet if they went straight on over the gap between them; its middle when they run side by
+// side.
+VyrMathPoint FindCorner(const CornerEnd (&ends)[2]) {
+  constexpr double kParallel = 0.01, kFarthest = 2;  // in ways over the gap
+  const VyrMathVector way = ends[1].place - ends[0].place;
+  const double between = ends[0].tangent * ends[1].tangent, first = way * ends[0].tangent,
+               second = way * ends[1].tangent;
+  const double determinant = 1 - between * between;
+  const double ahead = (first - between * second) / determinant, back = (second - between * first) / determinant;
+  const double farthest = kFarthest * way.Norm();
+  if (determinant < kParallel || std::max(std::abs(ahead), std::abs(back)) > farthest) return ends[0].place + way * 0.5;
+  const VyrMathPoint corner = ends[0].place + ends[0].tangent * ahead;
+  return corner + (ends[1].place - ends[1].tangent * back - corner) * 0.5;
+}
+
 // Where a circle on the shell leaves the gap of an edge, on one of its curves.
 struct PlaceOnGap {
   VyrPCurve* curve;
@@ -230,13 +245,12 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
   }
   if (std::abs(distances[0] - distances[1]) > resolution) return kRefused;
 
-  // Around the corner, or around the middle of the gap between the guides. A corner in the gap of an edge of the
+  // Around the corner, also where it lies in the gap between the guides. A corner in the gap of an edge of the
   // support has its vertex on that edge.
   const double gap = ends[0].place.DistanceTo(ends[1].place);
   const bool isApart = gap > resolution;
   const bool isBesideVertex = ends[1].vertex->GetMathPoint().DistanceTo(ends[1].place) > resolution;
-  const VyrScratch<VyrBody> centre(factory, isApart
-                                                ? ProjectCentre(ends[0].place + (ends[1].place - ends[0].place) * 0.5)
+  const VyrScratch<VyrBody> centre(factory, isApart          ? MakeBodyAt(factory, FindCorner(ends), &silent)
                                             : isBesideVertex ? MakeBodyAt(factory, ends[1].place, &silent)
                                                              : MakeVertexBody(factory, ends[1].vertex));
   if (VyrIsMissing({centre.Get()})) return kSomethingMissing;

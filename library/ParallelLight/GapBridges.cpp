@@ -213,20 +213,27 @@ void GapBridges::Join(VyrWire* wire, VyrRawCollint& marked, VyrWire* next, const
   next->RemoveAllCells();
 }
 
-void GapBridges::LeadOn(VyrBody* body, VyrWire* wire, const VyrWire* next) const {
-  const Step before = GetSteps(wire, {}).back(), after = GetSteps(next, {}).front();
-  const End from = GetEnd(before, false), start = GetEnd(after, true);
-  if (from.point.DistanceTo(start.point) <= resolution_ || IsAcross(from.point, start.point) ||
-      !GoesStraight(from.point, GetTangent(before, false), start.point, GetTangent(after, true))) {
+void GapBridges::LeadOn(VyrBody* body, VyrWire* from, VyrWire* to, bool editsFirst) const {
+  const Step before = GetSteps(from, {}).back(), after = GetSteps(to, {}).front();
+  End ends[2] = {GetEnd(before, false), GetEnd(after, true)};
+  if (ends[0].point.DistanceTo(ends[1].point) <= resolution_ || IsAcross(ends[0].point, ends[1].point) ||
+      !GoesStraight(ends[0].point, GetTangent(before, false), ends[1].point, GetTangent(after, true))) {
     return;
   }
-  const End to{body->CreateVertex(factory_->CreateMacroPoint()), start.point};
-  VyrCarryLinksToCopy(start.vertex, to.vertex, false);
-  VyrEdge* const bridge = Bridge(body, from, to, before);
-  if (bridge) {
-    wire->AddCell(bridge, 1);
+  VyrVertex*& far = ends[editsFirst ? 1 : 0].vertex;
+  VyrVertex* const vertex = body->CreateVertex(factory_->CreateMacroPoint());
+  VyrCarryLinksToCopy(far, vertex, false);
+  far = vertex;
+  VyrEdge* const bridge = Bridge(body, ends[0], ends[1], editsFirst ? before : after);
+  if (!bridge) {
+    factory_->Remove(vertex);
+  } else if (editsFirst) {
+    from->AddCell(bridge, 1);
   } else {
-    factory_->Remove(to.vertex);
+    const std::vector<Step> steps = GetSteps(to, {});
+    to->RemoveAllCells();
+    to->AddCell(bridge, 1);
+    for (const Step& step : steps) to->AddCell(step.edge, step.sense);
   }
 }
 

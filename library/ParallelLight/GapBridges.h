@@ -26,9 +26,9 @@ public:
   void MeetInGaps(VyrBody* body, std::vector<VyrRawCollint>& marked) const;
   // The first wire takes the edges of the second one. Positions of marked edges, from 1, follow.
   static void Join(VyrWire* wire, VyrRawCollint& marked, VyrWire* next, const VyrRawCollint& markedNext);
-  // Where its guide jumps over a gap a parallel may break off on a face: the wire is led on to the next one there, when
-  // both run straight towards each other.
-  void LeadOn(VyrBody* body, VyrWire* wire, const VyrWire* next) const;
+  // Where its guide jumps over a gap a parallel may break off on a face. When the first wire runs straight towards the
+  // second one there, the one that may be edited is led on to the other.
+  void LeadOn(VyrBody* body, VyrWire* from, VyrWire* to, bool editsFirst) const;
   // Its edges go on from one another then, those of a ring also from the last to the first.
   void Cross(VyrBody* body, VyrWire* wire, VyrRawCollint& marked, bool isRing) const;
 

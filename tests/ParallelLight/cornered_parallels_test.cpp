@@ -433,8 +433,7 @@ TEST_F(CorneredParallels, RoundAWindowOverAGap) {
   }
 }
 
-// An arc that ends in a line: the guide turns in the gap between two sheets, where its ends lie apart. A parallel that
-// can't be closed there is refused.
+// An arc that ends in a line: the guide turns in the gap between two sheets, where its ends lie apart.
 TEST_F(CorneredParallels, RoundACornerInAGap) {
   constexpr double kGap = 0.03;
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, -10, 0}, {20, 0, 0}, {0, 10, 0})),
@@ -449,7 +448,8 @@ TEST_F(CorneredParallels, RoundACornerInAGap) {
   const std::unique_ptr<VyrExtrapolParallelTool> tool(
       CreateExtrapolParallelTool(factory_, &data_, distance.get(), shell, VyrExtrapolCorner));
   const VyrMathPoint centre(10, kGap / 2 - std::sin(0.2), 3), corner(10 + std::cos(0.2), kGap / 2, 3);
-  for (const double way : {0.5, 1.5}) {
+  for (const double way : {0.5, 1.4, 1.5}) {
+    SCOPED_TRACE(way);
     VyrBody* const wire = Keep(MakeWireBody(
         *factory_, {factory_->CreateCircle(VyrMathPlane(centre, {1, 0, 0}, {0, 1, 0}), 1, -1.2, 0.2),
                     factory_->CreateLine(corner, corner + VyrMathVector(std::sin(way), std::cos(way), 0) * 4)}));
@@ -457,15 +457,11 @@ TEST_F(CorneredParallels, RoundACornerInAGap) {
     const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, wire, shell, &down));
     projection->Run();
     const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(tool.get(), Keep(projection->GetResult())));
-    if (way > 1) {
-      EXPECT_THROW(op->Run(), VyrTopOpInError);
-      continue;
-    }
     EXPECT_EQ(op->Run(), 0);
     const VyrBody* const result = Keep(op->GetResult(nullptr));
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetNbDomains(), 1);
-    EXPECT_NEAR(MeasureLength(result), 5.05, kGap);
+    EXPECT_NEAR(MeasureLength(result), 0.7 + 0.5 * (way + 0.2) + 4, 1e-3);
   }
 }
 
