@@ -1,5 +1,7 @@
 #include "VyrParallelJoin.h"
 
+#include <algorithm>
+
 #include "ParallelJunction.h"
 #include "PlaceOnWire.h"
 #include "VyrAs.h"
@@ -14,6 +16,7 @@
 #include "VyrIsMissing.h"
 #include "VyrScratch.h"
 #include "VyrSelectCurveParallelTool.h"
+#include "VyrShellGaps.h"
 #include "VyrTopDistanceTool.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
@@ -99,8 +102,8 @@ ConvexValue Convexity(VyrTopData* topData, VyrDistanceTool* tool, VyrBody* suppo
   const VyrMathVector arriving = EvalCornerTangent(silent, tool, support, guide0, 0);
   const VyrMathVector leaving = EvalCornerTangent(silent, tool, support, guide1, 1);
   // In the gap of an edge the guides end on both sides of it, and so do their parallels: only how they turn counts, and
-  // what opens no farther than that is no corner.
-  const VyrVertex *const corner0 = GetJunctionVertex(guide0, 0), *const corner1 = GetJunctionVertex(guide1, 1);
+  // what opens no farther than the gap is wide is no corner.
+  VyrVertex *const corner0 = GetJunctionVertex(guide0, 0), *const corner1 = GetJunctionVertex(guide1, 1);
   const VyrMathPoint place1 = GetJunctionPlace(guide1, 1);
   const VyrMathVector jump = corner0 == corner1 ? place1 - GetJunctionPlace(guide0, 0) : VyrMathVector();
   const VyrMathPoint place0 = GetJunctionPlace(guide0, 0) + jump;
@@ -115,7 +118,9 @@ ConvexValue Convexity(VyrTopData* topData, VyrDistanceTool* tool, VyrBody* suppo
   }
   // How far each piece reaches over the square end of the other guide.
   const double over0 = (place0 - image1) * arriving, over1 = (image0 - place1) * leaving;
-  const bool isShort0 = over0 < -jump.Norm(), isShort1 = over1 < -jump.Norm();
+  const double least =
+      jump.Norm() > resolution ? -std::min(jump.Norm(), VyrGetGapUnder(corner0, support)) : -jump.Norm();
+  const bool isShort0 = over0 < least, isShort1 = over1 < least;
   if (!end0 || !end1) return (end0 ? isShort1 : isShort0) ? ConvexJunction : ConcaveJunction;
   if (isShort0 && isShort1) return ConvexJunction;
   const bool isMixed = isShort0 || isShort1;
