@@ -469,7 +469,11 @@ void VyrExtrapParCornerTool::DeleteOverlap(VyrGeoFactory* factory, VyrTopData* t
   VyrPoint *own = nullptr, *onWire = nullptr;
   measure->GetPoints(own, onWire);
   const VyrScratch<VyrPoint> held[] = {{factory, own}, {factory, onWire}};
-  if (!onWire || onWire->GetMathPoint().DistanceTo(vertex->GetMathPoint()) <= factory->GetResolution()) return;
+  if (!onWire) return;
+  // In a gap the vertex has several points.
+  for (int i = 1; i <= vertex->GetPoint()->GetNbPoints(); ++i) {
+    if (!factory->AreDistinct(onWire->GetMathPoint(), vertex->GetPoint()->GetPoint(i)->GetMathPoint())) return;
+  }
   const VyrScratch<VyrBody> cut(factory, MakeBodyAt(factory, onWire->GetMathPoint(), &silent));
 
   const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(topData->GetSoftwareConfiguration()));
