@@ -228,26 +228,48 @@ VyrTraceNode MakeNode(const Carrier& carrier, double t, double inner, const Shap
   return node;
 }
 
-// The nodes from one parameter to another, outwards from the middle, where every surface knows its parameters.
-VyrSurSurBranch MakeBranch(const Carrier& carrier, double from, double to, const ShapeInView& a, const ShapeInView& b,
-                           double resolution) {
+// Even steps from one parameter to another, and the places beside poles: from one step to the next an angle could turn
+// by more than half a turn there, and nobody would know to which side.
+std::vector<double> GetSteps(const Carrier& carrier, double from, double to, const ShapeInView& a, const ShapeInView& b,
+                             double resolution) {
   constexpr int kStepsOfTurn = 36;
-  const int steps =
+  const int count =
       carrier.IsCircle()
           ? 2 * std::max(1, static_cast<int>(std::ceil((to - from) / carrier.GetTurn() * kStepsOfTurn / 2)))
           : 2;
+  std::vector<double> steps;
+  for (int i = 0; i <= count; ++i) steps.push_back(std::lerp(from, to, static_cast<double>(i) / count));
+  for (const Shape& shape : {a.shape, b.shape}) {
+    for (const VyrMathPoint& pole : GetPoles(shape)) {
+      double t = carrier.GetParam(pole);
+      if (carrier.IsCircle()) t += carrier.GetTurn() * std::ceil((from - t) / carrier.GetTurn());
+      if (carrier.Eval(t).DistanceTo(pole) > steps[1] - from) continue;
+      const auto next = std::ranges::upper_bound(steps, t);
+      if (next == steps.begin() || next == steps.end()) continue;
+      if (std::min(t - *(next - 1), *next - t) > resolution) steps.insert(next, t);
+    }
+  }
+  return steps;
+}
+
+// The nodes from one parameter to another, outwards from the middle, where every surface knows its parameters.
+VyrSurSurBranch MakeBranch(const Carrier& carrier, double from, double to, const ShapeInView& a, const ShapeInView& b,
+                           double resolution) {
+  const std::vector<double> steps = GetSteps(carrier, from, to, a, b, resolution);
+  const double inner = (from + to) / 2;
+  const int count = static_cast<int>(steps.size());
+  const int first = static_cast<int>(std::ranges::lower_bound(steps, inner) - steps.begin());
   VyrSurSurBranch branch;
-  branch.nodes.resize(steps + 1);
+  branch.nodes.resize(count);
   VyrTraceNode middle;
-  GetParam(a.shape, carrier.Eval((from + to) / 2), middle.x);
-  GetParam(b.shape, carrier.Eval((from + to) / 2), middle.x + 2);
+  GetParam(a.shape, carrier.Eval(inner), middle.x);
+  GetParam(b.shape, carrier.Eval(inner), middle.x + 2);
   FitInRange(a, resolution, middle.x);
   FitInRange(b, resolution, middle.x + 2);
   for (const int side : {1, -1}) {
     VyrTraceNode near = middle;
-    for (int i = steps / 2; i >= 0 && i <= steps; i += side) {
-      near = branch.nodes[i] =
-          MakeNode(carrier, from + (to - from) * i / steps, (from + to) / 2, a, b, near, resolution);
+    for (int i = first; i >= 0 && i < count; i += side) {
+      near = branch.nodes[i] = MakeNode(carrier, steps[i], inner, a, b, near, resolution);
     }
   }
   return branch;

@@ -190,6 +190,30 @@ TEST_F(SurfaceIntersection, CanonicalPairsGiveExactLinesAndCircles) {
   }
 }
 
+// There the angle on the ball turns half round within a few resolutions.
+TEST_F(SurfaceIntersection, CirclesPassBesideAPole) {
+  constexpr double kRadius = 36;
+  VyrSurface* const ball = Sphere({}, kRadius);
+  const VyrMathPoint pole(0, 0, kRadius);
+  for (int i = 0; i < 300; ++i) {
+    const double slope = 0.3 + 0.004 * i, beside = 0.0015 * std::pow(1.02, i);
+    const VyrMathVector normal(std::cos(slope) * std::cos(i), std::cos(slope) * std::sin(i), std::sin(slope));
+    const VyrMathPoint foot = VyrMathO + normal * (kRadius * std::sin(slope) - beside);
+    VyrIntersectionSurSurGen operation(factory_, nullptr, ball, Plane(foot, normal));
+    operation.Run();
+    operation.BeginningCurve();
+    ASSERT_TRUE(operation.NextCurve());
+    VyrPCurve* const curve = Keep(operation.GetPCurve(1));
+    double off = 0;
+    for (int k = 0; k <= 3000; ++k) {
+      VyrCrvParam at;
+      at.SetParam(k / 3000.0, curve->GetLimits());
+      off = std::max(off, std::abs((curve->EvalPoint(at) - foot) * normal));
+    }
+    EXPECT_LT(off, 1e-3) << i;
+  }
+}
+
 TEST_F(SurfaceIntersection, EveryBranchOfOtherPairsIsFoundOnce) {
   const double villarceau = std::asin(0.2);
   VyrSurface* const wavy = Keep(MakeWavySurface(*factory_));
