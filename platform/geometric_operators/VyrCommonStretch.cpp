@@ -186,6 +186,26 @@ double VyrCommonStretch::GetStep(const VyrGeoPlace& from) const {
   return std::min(std::max(std::sqrt(2 * tolerance_ / (bend + 1e-300)), least), most);
 }
 
+// Where inputs that are within the tolerance at both ends of a step leave it in between, as a curve does that passes
+// through a ball by little more.
+std::optional<double> VyrCommonStretch::FindParting(const VyrGeoPlace& from, const VyrGeoPlace& to) const {
+  constexpr double kNear = 0.7;  // of the tolerance: from less on no step can leave it
+  constexpr int kTurns = 12;
+  if (std::max(from.distance, to.distance) < kNear * tolerance_) return std::nullopt;
+  double low = from.a[0], high = to.a[0];
+  for (int turn = 0; turn < kTurns; ++turn) {
+    const double at[2] = {low + (high - low) / 3, high - (high - low) / 3};
+    double apart[2];
+    for (const int i : {0, 1}) {
+      bool beyond = false;
+      apart[i] = Follow(at[i], from, beyond).distance;
+      if (apart[i] > tolerance_) return at[i];
+    }
+    (apart[0] > apart[1] ? high : low) = at[apart[0] > apart[1] ? 1 : 0];
+  }
+  return std::nullopt;
+}
+
 VyrCommonStretch::End VyrCommonStretch::Walk(const VyrGeoPlace& seed, int sense,
                                              std::vector<VyrGeoPlace>& pairs) const {
   // On a closed curve the way goes on across the seam, at most once round.
@@ -201,7 +221,11 @@ VyrCommonStretch::End VyrCommonStretch::Walk(const VyrGeoPlace& seed, int sense,
     double corner = 0;
     if ((next - beside) * sense > 0 && VyrFindCorner(curve_, 0, beside, next, corner)) next = corner;
     bool beyond = false;
-    const VyrGeoPlace place = Follow(next, last, beyond);
+    VyrGeoPlace place = Follow(next, last, beyond);
+    if (const auto parting = place.distance <= tolerance_ ? FindParting(last, place) : std::nullopt) {
+      next = *parting;
+      place = Follow(next, last, beyond);
+    }
     if (place.distance <= tolerance_ && (!beyond || (endsTogether_ && next == limit))) {
       pairs.push_back(place);
       last = place;

@@ -35,6 +35,7 @@ private:
   void Foresee(double t, const VyrGeoPlace& from, double* b) const;
   VyrGeoPlace Follow(double t, const VyrGeoPlace& from, bool& beyond) const;
   double GetStep(const VyrGeoPlace& from) const;
+  std::optional<double> FindParting(const VyrGeoPlace& from, const VyrGeoPlace& to) const;
   End Walk(const VyrGeoPlace& seed, int sense, std::vector<VyrGeoPlace>& pairs) const;
   void Judge(double shortest);
   bool RisesTowards(const End& end) const;

@@ -107,6 +107,11 @@ TEST_F(Common, CrossingsTouchesAndStretchesOfCurvesAndSurfaces) {
             sphere,
             {0.0335},
             {}},
+           {"hardly through a sphere",
+            MakeLine({-1, 10 - 1.05 * kR, 0}, {1, 10 - 1.05 * kR, 0}),
+            sphere,
+            {1 - std::sqrt(2.1 * kR * 10), 1 + std::sqrt(2.1 * kR * 10)},
+            {}},
            {"tangent at a pole", MakeLine({-20, 0, 10}, {20, 0, 10}), sphere, {20}, {}},
            {"meridian over both poles", meridian, sphere, {}, {{0, turn}}},
            {"through a torus", MakeLine({-40, 0, 0}, {40, 0, 0}), torus, {15, 25, 55, 65}, {}}}) {
