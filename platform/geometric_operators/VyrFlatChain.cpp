@@ -318,20 +318,38 @@ void VyrFlatChain::Bridge(int piece, int next) {
 
 // The integral of u dv - v du, measured from the start of the piece.
 double VyrFlatChain::MeasureSector(int piece, int firstChord) const {
-  static const double kAt[5] = {-0.9061798459386640, -0.5384693101056831, 0, 0.5384693101056831, 0.9061798459386640};
-  static const double kWeight[5] = {0.2369268850561891, 0.4786286704993665, 0.5688888888888889, 0.4786286704993665,
-                                    0.2369268850561891};
   if (pieces_[piece].curve->IsStraight()) return 0;
+  constexpr double kExact = 1e-5;  // of a chord
   const VyrMathPoint2D origin = chords_[firstChord].start;
   double twice = 0;
   for (std::size_t k = firstChord; k < chords_.size(); ++k) {
-    const double half = 0.5 * (chords_[k].to - chords_[k].from), middle = 0.5 * (chords_[k].from + chords_[k].to);
-    for (int i = 0; i < 5; ++i) {
-      const Place place = EvalPlace(piece, middle + half * kAt[i]);
-      twice += kWeight[i] * half * ((place.at - origin) ^ place.tangent);
-    }
+    const Chord& chord = chords_[k];
+    twice += (chord.start - origin) ^ (chord.end - chord.start);
+    twice += MeasureBow(piece, chord.from, chord.start, chord.to, chord.end, kExact * (chord.end - chord.start).Norm());
   }
   return twice;
+}
+
+// Between a part of a piece and its chord, twice. Beside a pole the piece may hurry through the middle of it: what
+// misses the way from start to end misses the area, too.
+double VyrFlatChain::MeasureBow(int piece, double from, const VyrMathPoint2D& start, double to,
+                                const VyrMathPoint2D& end, double exactness) const {
+  static const double kAt[5] = {-0.9061798459386640, -0.5384693101056831, 0, 0.5384693101056831, 0.9061798459386640};
+  static const double kWeight[5] = {0.2369268850561891, 0.4786286704993665, 0.5688888888888889, 0.4786286704993665,
+                                    0.2369268850561891};
+  const double half = 0.5 * (to - from), middle = 0.5 * (to + from);
+  if (middle == from || middle == to) return 0;
+  double twice = 0;
+  VyrMathVector2D way;
+  for (int i = 0; i < 5; ++i) {
+    const Place place = EvalPlace(piece, middle + half * kAt[i]);
+    twice += kWeight[i] * half * ((place.at - start) ^ place.tangent);
+    way = way + place.tangent * (kWeight[i] * half);
+  }
+  if ((way - (end - start)).Norm() <= exactness) return twice;
+  const VyrMathPoint2D between = EvalPlace(piece, middle).at;
+  return ((between - start) ^ (end - between)) + MeasureBow(piece, from, start, middle, between, exactness) +
+         MeasureBow(piece, middle, between, to, end, exactness);
 }
 
 // From the start of the chain.

@@ -95,6 +95,8 @@ private:
   Place EvalPlace(int piece, double t) const;
   void Flatten(int piece, double from, const Place& start, double to, const Place& end, int depth);
   double MeasureSector(int piece, int firstChord) const;
+  double MeasureBow(int piece, double from, const VyrMathPoint2D& start, double to, const VyrMathPoint2D& end,
+                    double exactness) const;
   void Bridge(int piece, int next);
   double MeasureArea() const;
   const VyrBoxTree& GetTree() const;

@@ -4,6 +4,7 @@
 #include "VyrCylinder.h"
 #include "VyrFlatBorder.h"
 #include "VyrGeoFactory.h"
+#include "VyrIntersectionSurSurGen.h"
 #include "VyrMathAxis.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
@@ -216,6 +217,26 @@ TEST_F(FlatBorders, PolesAreSidesWithoutCurve) {
   // A hole in the middle finds the border across the pole.
   half.AddChain(Polygon(sphere, {{0, -1}, {-1, 0}, {0, 1}, {1, 0}}));
   EXPECT_EQ(half.GroupRegions().size(), 1u);
+}
+
+// There it crosses most of the parameter plane within a few resolutions.
+TEST_F(FlatBorders, ACurveBesideAPoleKeepsItsArea) {
+  const double r = 140;
+  VyrSphere* const half = Keep(factory_->CreateSphere(VyrMathAxis(), r, 0, Vyr2PI, 0, VyrPIBY2));
+  for (double tilt = 0.03; tilt > 1e-4; tilt *= 0.7) {
+    VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane({}, {std::cos(tilt), 0, std::sin(tilt)})));
+    VyrIntersectionSurSurGen crossing(factory_, nullptr, half, plane);
+    crossing.Run();
+    crossing.BeginningCurve();
+    ASSERT_TRUE(crossing.NextCurve());
+    const VyrPCurve* const over = Keep(crossing.GetPCurve(1));
+    double beneath = 0;
+    for (double u = -VyrPIBY2 + 5e-6; u < VyrPIBY2; u += 1e-5) beneath += std::atan(std::cos(u) / std::tan(tilt));
+    const bool runsBack = over->EvalSurParam(over->GetLimits().GetLow()).GetU() > r * VyrPI;
+    VyrFlatBorder border(half);
+    border.AddChain({Line(half, r * VyrPIBY2, 0, 3 * r * VyrPIBY2, 0), Along(over, runsBack ? 1 : -1)});
+    EXPECT_NEAR(border.GetChains()[0]->GetArea(), beneath * 1e-5 * r * r, 1) << tilt;
+  }
 }
 
 TEST_F(FlatBorders, PiecesThatStopBesideAPoleRunRoundIt) {
