@@ -9,12 +9,14 @@
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrKronull.h"
+#include "VyrMathConstants.h"
 #include "VyrMathDirection.h"
 #include "VyrMoveToPole.h"
 #include "VyrPCurve.h"
 #include "VyrPlane.h"
 #include "VyrResultCurves.h"
 #include "VyrSetOfSurParams.h"
+#include "VyrShapeFeet.h"
 #include "VyrSurSurEquations.h"
 #include "VyrSurface.h"
 
@@ -58,16 +60,45 @@ void MoveToFoot(const VyrGeoView& view, const VyrMathPoint& point, double* at) {
   }
 }
 
+// The same for any point, also beside the pole of a round surface. Of the turns that lead there the one next to `near`.
+void MoveToFoot(const VyrGeoView& view, const VyrMathPoint& point, const double* near, double* at) {
+  const auto* const shape = dynamic_cast<const VyrShapeFeet*>(&view);
+  const std::vector<VyrShapeFoot> feet = shape ? shape->FindFeet(point) : std::vector<VyrShapeFoot>();
+  if (feet.empty()) return MoveToFoot(view, point, at);
+  double least = VyrMathInfinite;
+  for (const VyrShapeFoot& foot : feet) {
+    double place[2];
+    for (const int i : {0, 1}) {
+      const double turns = foot.turn[i] > 0 ? std::round((near[i] - foot.at[i]) / foot.turn[i]) : 0;
+      place[i] = foot.isRound[i] ? near[i] : foot.at[i] + turns * foot.turn[i];
+    }
+    VyrGeoJet jet;
+    VyrEvalTurned(view, place, 0, jet);
+    // Each place has a second pair of parameters, beyond the pole.
+    const VyrGeoRange& range = view.GetRange();
+    const double beyond = std::max({0.0, range.low[1] - place[1], place[1] - range.high[1]});
+    const double distance = jet.point.DistanceTo(point) + beyond;
+    if (distance >= least) continue;
+    least = distance;
+    std::copy(place, place + 2, at);
+  }
+}
+
+VyrMathPoint GetMiddle(const VyrGeoView& a, const VyrGeoView& b, const double* x) {
+  VyrGeoJet jets[2];
+  VyrEvalTurned(a, x, 0, jets[0]);
+  VyrEvalTurned(b, x + 2, 0, jets[1]);
+  return jets[0].point + (jets[1].point - jets[0].point) / 2;
+}
+
 // Only the gap along the normals is left between the two places.
 void LayAboveEachOther(const VyrGeoView& a, const VyrGeoView& b, VyrTraceNode& node) {
-  VyrGeoJet jets[2];
-  VyrEvalTurned(a, node.x, 0, jets[0]);
-  VyrEvalTurned(b, node.x + 2, 0, jets[1]);
-  const VyrMathPoint middle = jets[0].point + (jets[1].point - jets[0].point) / 2;
+  const VyrMathPoint middle = GetMiddle(a, b, node.x);
   MoveToFoot(a, middle, node.x);
   MoveToFoot(b, middle, node.x + 2);
-  VyrEvalTurned(a, node.x, 0, jets[0]);
-  node.point = jets[0].point;
+  VyrGeoJet jet;
+  VyrEvalTurned(a, node.x, 0, jet);
+  node.point = jet.point;
 }
 
 VyrMathVector GetNormal(const VyrGeoView& view, const double* at) {
@@ -327,8 +358,12 @@ bool VyrIntersectionSurSurWithInits::FollowGuide(const Guide& guide, std::vector
     guide.curves[1]->EvalSurParam({beside, guide.curves[1]}).GetParams(node.x[2], node.x[3]);
   }
   const bool poles[2] = {IsPole(guide.initAtStart), IsPole(guide.initAtEnd)};
-  // A pole cannot follow its neighbours aside to where the surfaces touch.
-  if (!isOneSurface && (poles[0] || poles[1] || !FindContacts(nodes))) {
+  if (!isOneSurface && (poles[0] || poles[1])) {
+    MoveBesidePole(guide, nodes);
+    VyrSetSmoothDerivatives(nodes, 4);
+    return true;
+  }
+  if (!isOneSurface && !FindContacts(nodes)) {
     for (VyrTraceNode& node : nodes) LayAboveEachOther(a, b, node);
   }
   const int inits[2] = {guide.initAtStart, guide.initAtEnd};
@@ -351,6 +386,44 @@ bool VyrIntersectionSurSurWithInits::FollowGuide(const Guide& guide, std::vector
   }
   VyrSetSmoothDerivatives(nodes, 4);
   return true;
+}
+
+// Parameters run round a pole however short the way is. Beside one the middle between the guides moves in space, and
+// the places lie below it; a pole cannot follow its neighbours aside to where the surfaces touch.
+void VyrIntersectionSurSurWithInits::MoveBesidePole(const Guide& guide, std::vector<VyrTraceNode>& nodes) const {
+  const VyrGeoView* const views[2] = {&GetTree(0).GetView(), &GetTree(1).GetView()};
+  const int last = static_cast<int>(nodes.size()) - 1, inits[2] = {guide.initAtStart, guide.initAtEnd};
+  VyrMathVector moves[2];
+  VyrTraceNode ends[2];
+  for (const int end : {0, 1}) {
+    double* const x = ends[end].x;
+    on1_->GetPoint(inits[end]).GetParams(x[0], x[1]);
+    on2_->GetPoint(inits[end]).GetParams(x[2], x[3]);
+    moves[end] = GetMiddle(*views[0], *views[1], x) - GetMiddle(*views[0], *views[1], nodes[end == 0 ? 0 : last].x);
+  }
+  // From the middle outwards: there the guides tell the turn.
+  const int middle = last / 2;
+  const auto place = [&](int k, int from) {
+    VyrTraceNode& node = nodes[k];
+    const double ratio = double(k) / last;
+    const VyrMathPoint target = GetMiddle(*views[0], *views[1], node.x) + moves[0] * (1 - ratio) + moves[1] * ratio;
+    for (const int side : {0, 1}) {
+      double* const x = node.x + 2 * side;
+      const double* const near = nodes[from].x + 2 * side;
+      const bool isEnd = k == 0 || k == last;
+      const VyrMathPoint point =
+          isEnd ? inputs_[side].surface->EvalPoint(
+                      {ends[k == last].x[2 * side], ends[k == last].x[2 * side + 1], inputs_[side].surface})
+                : target;
+      MoveToFoot(*views[side], point, near, x);
+      const int round = isEnd ? VyrMoveToPole(*inputs_[side].surface, GetResolution() / 100, x) : -1;
+      if (round >= 0) x[round] = near[round];
+    }
+    node.point = inputs_[0].surface->EvalPoint({node.x[0], node.x[1], inputs_[0].surface});
+  };
+  place(middle, middle);
+  for (int k = middle + 1; k <= last; ++k) place(k, k - 1);
+  for (int k = middle - 1; k >= 0; --k) place(k, k + 1);
 }
 
 // Or beside one, where the least step may lead far round it.

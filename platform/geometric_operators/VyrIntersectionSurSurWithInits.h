@@ -59,6 +59,7 @@ private:
   std::vector<Exit> FindExits(const std::vector<VyrTraceNode>& nodes) const;
   void FollowGuides();
   bool FollowGuide(const Guide& guide, std::vector<VyrTraceNode>& nodes);
+  void MoveBesidePole(const Guide& guide, std::vector<VyrTraceNode>& nodes) const;
   bool IsPole(int init) const;
   void EndInPole(const double* init, const VyrTraceNode& neighbour, VyrTraceNode& end) const;
   bool FindContacts(std::vector<VyrTraceNode>& nodes) const;

@@ -15,6 +15,7 @@
 #include "VyrPLine.h"
 #include "VyrPlane.h"
 #include "VyrSetOfSurParams.h"
+#include "VyrSphere.h"
 #include "VyrTorus.h"
 
 namespace {
@@ -128,6 +129,34 @@ TEST_F(Inits, WhereSurfacesDoNotTouchOnlyTheGapAlongTheNormalsIsLeft) {
 }
 
 // Its rows are the same arch, moved aside: the speed along them changes by round-off only.
+// Halves of a ball, 0.02 apart: the short curve from one pole to the other runs straight, and round neither of them.
+TEST_F(Inits, ATangentCurveLeadsFromPoleToPole) {
+  constexpr double kRadius = 5, kAside = 0.02;
+  VyrSurface* const a = Keep(factory_->CreateSphere(VyrMathAxis(), kRadius, 0, VyrPI, -VyrPIBY2, VyrPIBY2));
+  const VyrMathAxis moved({0.3 * kAside, kAside, 0.002}, -kX, -kY, kZ);
+  VyrSurface* const b = Keep(factory_->CreateSphere(moved, kRadius, 0, VyrPI, -VyrPIBY2, VyrPIBY2));
+  const VyrMathPoint from(0, 0, kRadius), to = moved.GetOrigin() + kZ * kRadius;
+  const auto operation = Start(a, b, {{from, from}, {to, to}});
+  operation->SetOnlyTangentComputation(true);
+  const double pole = kRadius * VyrPIBY2;
+  const auto makeGuide = [&](VyrSurface* sphere, double start, double end) {
+    return Keep(factory_->CreatePLine(sphere, {0, pole - start, sphere}, {0, pole - end, sphere}));
+  };
+  VyrPCurve *const guide1 = makeGuide(a, 0, kAside), *const guide2 = makeGuide(b, 1.2 * kAside, 0);
+  operation->UseGuidePCurves(guide1, guide2, guide1->GetLimits(), guide2->GetLimits(), 1, 0.01, 0, 1);
+  ASSERT_EQ(operation->GetNumberOfCurves(), 1);
+  const VyrEdgeCurve* const curve = Keep(operation->GetEdgeCurve());
+  const VyrCrvParam start = operation->GetExitPoint(0), end = operation->GetExitPoint(1);
+  for (int step = 0; step <= 20; ++step) {
+    VyrCrvParam at;
+    at.SetParam(step / 20.0, start, end);
+    for (const int i : {1, 2}) {
+      const VyrMathPoint place = curve->GetCurve(i)->EvalPoint(curve->ConvertParam(at, curve->GetCurve(i)));
+      EXPECT_LT(place.DistanceTo(from + (to - from) * (step / 20.0)), 0.003) << i << " at " << step;
+    }
+  }
+}
+
 TEST_F(Inits, AnArchedPanelHasNoPole) {
   std::vector<VyrMathPoint> poles;
   for (const double side : {-0.008, 24.992, 49.992}) {
