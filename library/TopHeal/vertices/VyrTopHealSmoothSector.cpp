@@ -116,6 +116,27 @@ double VyrTopHealSmoothSector::GetReachOfPole(double length) {
   return length;
 }
 
+// Beside a pole there are other places: both edges of the face have to end in it.
+std::optional<VyrMathPoint> VyrTopHealSmoothSector::FindPole() {
+  VyrMathVector sum;
+  int count = 0;
+  for (int i = 1; i <= nbFaces_; ++i) {
+    const VyrSurface& surface = *faces_[i]->GetSurface();
+    VyrSurParam at;
+    const auto endsInPole = [&](VyrTopOpEdge* edge) {
+      edge->GetParamOnFaceAt(healVertex_, faces_[i], at);
+      double place[2];
+      at.GetParams(place[0], place[1]);
+      return VyrMoveToPole(surface, GetResolution(), place) >= 0;
+    };
+    if (!endsInPole(edges_[i]) || !endsInPole(edges_[i + 1])) continue;
+    sum += surface.EvalPoint(at) - VyrMathO;
+    ++count;
+  }
+  if (count == 0) return {};
+  return VyrMathO + sum / count;
+}
+
 VyrMathLine VyrTopHealSmoothSector::GetGuideLine() {
   VyrMathPoint target;
   healVertex_->GetTargetPoint(target);

@@ -16,6 +16,7 @@
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealFace.h"
+#include "VyrTopHealSmoothSector.h"
 #include "VyrTopHealStateText.h"
 #include "VyrTopHealVertex.h"
 #include "VyrTopOpDump.h"
@@ -69,6 +70,9 @@ void VyrTopHealVertex::ComputeSmoothTargetPoint() {
     VyrMathPoint onEdge;
     frozen[1]->ComputeDistanceAtEnd(target, onEdge, IsAtLevel(VyrKroVersionLevel_TopHeal_R23SP1) ? this : nullptr);
     target = onEdge;
+  }
+  if (frozen.Size() == 0 && smoothSectors_.Size() == 1) {
+    target = VyrCastToHealSmoothSector(smoothSectors_[1])->FindPole().value_or(target);
   }
   targetPoint_ = target;
 }
