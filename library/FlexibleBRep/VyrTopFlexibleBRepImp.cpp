@@ -18,6 +18,7 @@
 #include "VyrTopTools.h"
 
 namespace {
+constexpr const char *kOnce = "each cell takes such an input once, and a whole one", *kSense = "a sense is 1 or -1";
 template <class Record, class Cell>
 bool HasRecordOf(const std::vector<Record>& records, Cell* Record::*cell, const Cell* wanted) {
   return std::ranges::any_of(records, [&](const Record& record) { return record.*cell == wanted; });
@@ -25,7 +26,7 @@ bool HasRecordOf(const std::vector<Record>& records, Cell* Record::*cell, const 
 
 template <class T>
 void AppendOnce(VyrListPtr<T>& list, T* object) {
-  if (!object || list.Locate(object)) ThrowInvalidInput();
+  if (!object || list.Locate(object)) ThrowInvalidInput(kOnce);
   list.Append(object);
 }
 }  // namespace
@@ -67,8 +68,8 @@ const VyrString* VyrTopFlexibleBRepImp::GetOperatorId() {
 
 void VyrTopFlexibleBRepImp::SetNewSurface(VyrFace* face, VyrSurface* surface, const VyrSurLimits* limits,
                                           const short* orientation) {
-  if (!face || !surface || HasRecordOf(given_.newSurfaces, &VyrTopHealNewSurface::face, face)) ThrowInvalidInput();
-  if (orientation && *orientation != 1 && *orientation != -1) ThrowInvalidInput();
+  if (!face || !surface || HasRecordOf(given_.newSurfaces, &VyrTopHealNewSurface::face, face)) ThrowInvalidInput(kOnce);
+  if (orientation && *orientation != 1 && *orientation != -1) ThrowInvalidInput(kSense);
   VyrTopHealNewSurface& record = given_.newSurfaces.emplace_back();
   record.face = face;
   record.surface = surface;
@@ -91,17 +92,19 @@ void VyrTopFlexibleBRepImp::ReplaceSurface(VyrSurface* oldSurface, VyrSurface* n
 
 void VyrTopFlexibleBRepImp::SetResCurve(VyrEdge* edge, VyrEdgeCurve* curve, const VyrCrvLimits* limits,
                                         short orientation) {
-  if (!edge || !curve || !limits || (orientation != 1 && orientation != -1)) ThrowInvalidInput();
-  if (HasRecordOf(given_.resCurves, &VyrTopHealResCurve::edge, edge)) ThrowInvalidInput();
+  if (orientation != 1 && orientation != -1) ThrowInvalidInput(kSense);
+  if (!edge || !curve || !limits || HasRecordOf(given_.resCurves, &VyrTopHealResCurve::edge, edge)) {
+    ThrowInvalidInput(kOnce);
+  }
   given_.resCurves.push_back({edge, curve, nullptr, nullptr, *limits, orientation});
   resCurveWithLimits_ = true;
 }
 
 void VyrTopFlexibleBRepImp::SetResCurve(VyrEdge* edge, VyrEdgeCurve* curve, VyrPointOnEdgeCurve* start,
                                         VyrPointOnEdgeCurve* end) {
-  if (!edge || !curve || HasRecordOf(given_.resCurves, &VyrTopHealResCurve::edge, edge)) ThrowInvalidInput();
+  if (!edge || !curve || HasRecordOf(given_.resCurves, &VyrTopHealResCurve::edge, edge)) ThrowInvalidInput(kOnce);
   for (const VyrPointOnEdgeCurve* const point : {start, end}) {
-    if (point && point->GetEdgeCurve() != curve) ThrowInvalidInput();
+    if (point && point->GetEdgeCurve() != curve) ThrowInvalidInput("an end point lies on another curve");
   }
   given_.resCurves.push_back({edge, curve, start, end, std::nullopt, 0});
   resCurveWithPoecs_ = resCurveWithPoecs_ || start || end;
@@ -124,7 +127,7 @@ void VyrTopFlexibleBRepImp::SetEdgeMoveOnly(VyrEdge* edge) {
 }
 
 void VyrTopFlexibleBRepImp::SetLaydownEdge(VyrEdge* edge, VyrCurve* curve, const VyrCrvLimits& limits) {
-  if (!edge || !curve || HasRecordOf(given_.laydowns, &VyrTopHealLaydown::edge, edge)) ThrowInvalidInput();
+  if (!edge || !curve || HasRecordOf(given_.laydowns, &VyrTopHealLaydown::edge, edge)) ThrowInvalidInput(kOnce);
   given_.laydowns.push_back({edge, curve, limits});
 }
 
@@ -141,7 +144,9 @@ void VyrTopFlexibleBRepImp::SetComputeMode(VyrEdge* edge, short mode) {
 }
 
 void VyrTopFlexibleBRepImp::SetTransfo(VyrFace* face, const VyrMathTransformation& transfo, unsigned short level) {
-  if (!face || HasRecordOf(given_.faceTransfos, &VyrTopHealFaceTransfo::face, face) || level > 1) ThrowInvalidInput();
+  if (!face || HasRecordOf(given_.faceTransfos, &VyrTopHealFaceTransfo::face, face) || level > 1) {
+    ThrowInvalidInput(kOnce);
+  }
   given_.faceTransfos.push_back({face, transfo, static_cast<short>(level)});
 }
 

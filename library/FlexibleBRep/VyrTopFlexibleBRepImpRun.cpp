@@ -33,7 +33,7 @@ constexpr unsigned short kRejectedByOrientation = 4;
 
 int VyrTopFlexibleBRepImp::RunOperator() {
   if (times_.areTaken) times_.run.Start();
-  Refuse(hasInvalidInput_);
+  Refuse(hasInvalidInput_, "an input was refused when it was given: missing, or given twice");
   const VyrGrownShapes grownShapes(factory_);
   ComputeNewTopo();
   if (times_.areTaken) WriteTimes();
@@ -47,7 +47,7 @@ int VyrTopFlexibleBRepImp::RunOperator() {
 }
 
 void VyrTopFlexibleBRepImp::ComputeNewTopo() {
-  Refuse(runPhase_ != 0);
+  Refuse(runPhase_ != 0, "an operator runs once");
   runPhase_ = 1;
   struct Leftovers {
     VyrTopFlexibleBRepImp& run;
@@ -83,36 +83,44 @@ void VyrTopFlexibleBRepImp::CheckInputs() {
                                [edge](const VyrTopHealResCurve& curve) { return curve.edge == edge; });
   };
 
-  Refuse(options_.accessCheckedRes && options_.checkResultMode == 0);
-  Refuse(hasTangentEdges && hasFixedTangentEdges);
+  Refuse(options_.accessCheckedRes && options_.checkResultMode == 0, "a checked result needs a check mode");
+  Refuse(hasTangentEdges && hasFixedTangentEdges, "tangent edges are all fixed, or none is");
   Refuse(createsGaps && (hasTangentEdges ||
-                         (hasFixedTangentEdges && !VyrIsAtLevel(configuration_, VyrKroVersionLevel_FlexPlus_R25SP3))));
-  Refuse(createsGaps && !given_.isoParametricEdges.Size() && !options_.laydownSmooth && given_.faceTransfos.empty());
-  Refuse(createsGaps && options_.confusionCase);
-  Refuse(movesEdges && replacesSurfaces);
+                         (hasFixedTangentEdges && !VyrIsAtLevel(configuration_, VyrKroVersionLevel_FlexPlus_R25SP3))),
+         "tangent edges have no gap: no gap creation tolerance beside them");
+  Refuse(createsGaps && !given_.isoParametricEdges.Size() && !options_.laydownSmooth && given_.faceTransfos.empty(),
+         "a gap creation tolerance is for moved faces, iso-parametric edges and smooth borders that are laid down");
+  Refuse(createsGaps && options_.confusionCase,
+         "borders that coincide have no gap: no gap creation tolerance for them");
+  Refuse(movesEdges && replacesSurfaces, "edges that move alone and replaced surfaces exclude each other");
   const bool takesBorderPoints =
       !given_.borderPoints.empty() && VyrIsAtLevel(configuration_, VyrKroVersionLevel_FlexBRep_R26SP3_EdgMovOnly);
   for (VyrEdge* const edge : edgesMoveOnly_) {
-    Refuse(!hasCurve(edge) && !takesBorderPoints);
+    Refuse(!hasCurve(edge) && !takesBorderPoints, "an edge that moves alone needs its new curve");
     Refuse(given_.tangentEdges.Locate(edge) || given_.fixedTangentEdges.Locate(edge) ||
-           given_.isoParametricEdges.Locate(edge));
+               given_.isoParametricEdges.Locate(edge),
+           "an edge that moves alone is neither tangent nor iso-parametric");
   }
-  Refuse(options_.replaceFrontier && (!movesEdges || replacesSurfaces || !given_.newSurfaces.empty() || createsGaps));
-  Refuse(options_.followsEdges && !options_.replaceFrontier);
-  Refuse(options_.errorDiagnosisLevel < 0 || options_.errorDiagnosisLevel > 3);
-  Refuse(options_.accessCheckedRes && (!given_.faceTransfos.empty() || movesEdges || options_.replaceFrontier));
+  Refuse(options_.replaceFrontier && (!movesEdges || replacesSurfaces || !given_.newSurfaces.empty() || createsGaps),
+         "a border is replaced by edges that move alone, without new surfaces and new gaps");
+  Refuse(options_.followsEdges && !options_.replaceFrontier, "edges are followed where a border is replaced only");
+  Refuse(options_.errorDiagnosisLevel < 0 || options_.errorDiagnosisLevel > 3, "levels of diagnosis are 0 to 3");
+  Refuse(options_.accessCheckedRes && (!given_.faceTransfos.empty() || movesEdges || options_.replaceFrontier),
+         "a checked result is for new surfaces only");
 }
 
 // Chooses the body to heal and the vertices that must be healed in it.
 void VyrTopFlexibleBRepImp::PreHeal() {
   const bool replacesSurfaces = given_.oldSurfaces.Size() != 0;
   const bool hasGivenPoints = !given_.transfoPoints.empty() || !given_.borderPoints.empty();
-  Refuse(resCurveWithLimits_ && resCurveWithPoecs_);
+  Refuse(resCurveWithLimits_ && resCurveWithPoecs_, "new curves come all with limits, or all with end points");
   Refuse(replacesSurfaces && (!given_.newSurfaces.empty() || !given_.resCurves.empty() ||
-                              options_.checkResultMode != 0 || hasGivenPoints || !given_.approxPoints.empty()));
-  Refuse(!replacesSurfaces && given_.newSurfaces.empty() && !edgesMoveOnly_.Size() && !hasGivenPoints);
-  // Nothing would take them there.
-  Refuse(!replacesSurfaces && given_.newSurfaces.empty() && !given_.targetPoints.empty());
+                              options_.checkResultMode != 0 || hasGivenPoints || !given_.approxPoints.empty()),
+         "replaced surfaces take no other new geometry and no check");
+  Refuse(!replacesSurfaces && given_.newSurfaces.empty() && !edgesMoveOnly_.Size() && !hasGivenPoints,
+         "there is nothing to change");
+  Refuse(!replacesSurfaces && given_.newSurfaces.empty() && !given_.targetPoints.empty(),
+         "without a new surface nothing takes a vertex to its target point");
   for (VyrTopHealTargetPoint& target : given_.targetPoints) {
     double x = 0, y = 0, z = 0;
     if (!VyrTopFlexGetVertexMeanPoint(configuration_, target.vertex, x, y, z)) ThrowBadTopology();

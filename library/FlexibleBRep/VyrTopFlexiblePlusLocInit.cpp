@@ -48,8 +48,10 @@ void VyrTopFlexiblePlusLoc::Init() {
 
 void VyrTopFlexiblePlusLoc::CheckMovedCells() const {
   const bool nothingMoves = faceSets_.empty() && edgeSets_.empty() && vertexTransfos_.empty();
-  if (nothingMoves && newPoints_.empty() && options_.levelCRT < 0) ThrowInvalidInput();
-  if (!newPoints_.empty() && given_.tangentEdges.Size()) ThrowInvalidInput();
+  if (nothingMoves && newPoints_.empty() && options_.levelCRT < 0) ThrowInvalidInput("nothing moves");
+  if (!newPoints_.empty() && given_.tangentEdges.Size()) {
+    ThrowInvalidInput("new points of vertices and tangent edges exclude each other");
+  }
 }
 
 void VyrTopFlexiblePlusLoc::CheckGapCreationTolerance() const {
@@ -57,7 +59,7 @@ void VyrTopFlexiblePlusLoc::CheckGapCreationTolerance() const {
   VyrKroOutput& out = VyrKroOutput::GetOut();
   if (given > 100 * resolution_) {
     out << "\n WARNING: FORBIDDEN VALUE: _GapCreationTol=" << given << " > 100xRes\n";
-    ThrowInvalidInput();
+    ThrowInvalidInput("a gap creation tolerance is at most 100 resolutions");
   }
   if (given <= resolution_) return;
   if (options_.meanDim) ThrowInvalidInput();
@@ -75,7 +77,7 @@ void VyrTopFlexiblePlusLoc::DetectWires() {
   for (const VyrFlexibleVertexTransfo& moved : vertexTransfos_) place(moved.vertex);
   for (const VyrFlexibleVertexPoint& moved : newPoints_) place(moved.vertex);
   if (!someFree) return;
-  if (someInShell || !faceSets_.empty()) ThrowInvalidInput();
+  if (someInShell || !faceSets_.empty()) ThrowInvalidInput("cells of wires and of shells do not move in one run");
   wireMode_ = true;
 }
 
@@ -99,7 +101,7 @@ void VyrTopFlexiblePlusLoc::DetectFullMove() {
 
 void VyrTopFlexiblePlusLoc::CheckCanonicalTangentEdges() const {
   if (!given_.tangentEdges.Size()) return;
-  if (faceSets_.empty()) ThrowInvalidInput();
+  if (faceSets_.empty()) ThrowInvalidInput("an edge can stay tangent where faces move only");
   VyrShell* const shell = VyrTopTools::GetShell(body_, faceSets_.front().faces[1]);
   if (!shell) ThrowInvalidInput();
   for (VyrEdge* const edge : given_.tangentEdges) {
@@ -109,7 +111,9 @@ void VyrTopFlexiblePlusLoc::CheckCanonicalTangentEdges() const {
                                    faces[1] ? FindFaceSet(faces[1]) : nullptr};
     const bool movesAsOne = sets[0] && sets[0] == sets[1];
     const bool staysAside = faceSets_.size() == 1 && !sets[0] && !sets[1];
-    if (HasNewSurface(faces[0]) || HasNewSurface(faces[1]) || movesAsOne || staysAside) ThrowInvalidInput();
+    if (HasNewSurface(faces[0]) || HasNewSurface(faces[1]) || movesAsOne || staysAside) {
+      ThrowInvalidInput("an edge can stay tangent between faces only that move against each other");
+    }
   }
 }
 

@@ -20,10 +20,13 @@
 // What a caller may give to the engine, and what he takes from it.
 
 namespace {
+constexpr const char *kMissing = "an input is missing, or its mode is neither 0 nor 1",
+                     *kOnce = "a cell that moves or has new geometry takes no second change";
+
 template <class Cell>
 void TidyCells(VyrListPtr<Cell>& cells, unsigned int mode) {
   cells.RemoveDuplicates();
-  if (!cells.Size() || cells.Locate(nullptr) || mode > 1) ThrowInvalidInput();
+  if (!cells.Size() || cells.Locate(nullptr) || mode > 1) ThrowInvalidInput(kMissing);
 }
 }  // namespace
 
@@ -54,13 +57,13 @@ void VyrTopFlexiblePlusLoc::RefuseGivenEdge(const VyrEdge* edge) const {
   const auto isIt = [&](const auto& given) { return given.edge == edge; };
   if (GetMovedEdges().Locate(edge) || given_.tangentEdges.Locate(edge) || borderBlocEdges_.Locate(edge) ||
       std::ranges::any_of(given_.resCurves, isIt) || std::ranges::any_of(given_.laydowns, isIt)) {
-    ThrowInvalidInput();
+    ThrowInvalidInput(kOnce);
   }
 }
 
 void VyrTopFlexiblePlusLoc::RefuseGivenVertex(const VyrVertex* vertex) const {
   const auto isIt = [&](const VyrFlexibleVertexTransfo& given) { return given.vertex == vertex; };
-  if (HasNewPoint(vertex) || std::ranges::any_of(vertexTransfos_, isIt)) ThrowInvalidInput();
+  if (HasNewPoint(vertex) || std::ranges::any_of(vertexTransfos_, isIt)) ThrowInvalidInput(kOnce);
 }
 
 // ---- Moved cells
@@ -69,7 +72,7 @@ void VyrTopFlexiblePlusLoc::AddFaceSet(VyrListPtrVyrFace& faces, const VyrMathTr
                                        unsigned int mode) {
   TidyCells(faces, mode);
   for (const VyrFace* const face : faces) {
-    if (FindFaceSet(face) || HasNewSurface(face)) ThrowInvalidInput();
+    if (FindFaceSet(face) || HasNewSurface(face)) ThrowInvalidInput(kOnce);
   }
   FaceSet& set = faceSets_.emplace_back();
   set.faces = faces;
@@ -79,10 +82,10 @@ void VyrTopFlexiblePlusLoc::AddFaceSet(VyrListPtrVyrFace& faces, const VyrMathTr
 void VyrTopFlexiblePlusLoc::AddEdgeSet(VyrListPtrVyrEdge& edges, const VyrMathTransformation& transfo,
                                        unsigned int mode) {
   TidyCells(edges, mode);
-  if (!edgesComeInSets_ && !edgeSets_.empty()) ThrowInvalidInput();
+  if (!edgesComeInSets_ && !edgeSets_.empty()) ThrowInvalidInput("edges are moved one by one, or in sets");
   const VyrListPtrVyrEdge moved = GetMovedEdges();
   for (const VyrEdge* const edge : edges) {
-    if (moved.Locate(edge)) ThrowInvalidInput();
+    if (moved.Locate(edge)) ThrowInvalidInput(kOnce);
   }
   edgesComeInSets_ = true;
   EdgeSet& set = edgeSets_.emplace_back();
@@ -91,7 +94,7 @@ void VyrTopFlexiblePlusLoc::AddEdgeSet(VyrListPtrVyrEdge& edges, const VyrMathTr
 }
 
 void VyrTopFlexiblePlusLoc::AddEdge(VyrEdge* edge, const VyrMathTransformation& transfo, unsigned int mode) {
-  if (VyrIsMissing({edge}) || mode > 1 || edgesComeInSets_) ThrowInvalidInput();
+  if (VyrIsMissing({edge}) || mode > 1 || edgesComeInSets_) ThrowInvalidInput(kMissing);
   RefuseGivenEdge(edge);
   EdgeSet& set = edgeSets_.emplace_back();
   set.edges = {edge};
@@ -99,7 +102,7 @@ void VyrTopFlexiblePlusLoc::AddEdge(VyrEdge* edge, const VyrMathTransformation& 
 }
 
 void VyrTopFlexiblePlusLoc::AddNewPoint(VyrVertex* vertex, const VyrMathPoint& point, unsigned int mode) {
-  if (VyrIsMissing({vertex}) || mode > 1) ThrowInvalidInput();
+  if (VyrIsMissing({vertex}) || mode > 1) ThrowInvalidInput(kMissing);
   RefuseGivenVertex(vertex);
   VyrFlexibleVertexPoint& given = newPoints_.emplace_back();
   given.vertex = vertex;
@@ -109,7 +112,7 @@ void VyrTopFlexiblePlusLoc::AddNewPoint(VyrVertex* vertex, const VyrMathPoint& p
 
 void VyrTopFlexiblePlusLoc::AddVertexTransfo(VyrVertex* vertex, const VyrMathTransformation& transfo,
                                              unsigned int mode) {
-  if (VyrIsMissing({vertex}) || mode > 1) ThrowInvalidInput();
+  if (VyrIsMissing({vertex}) || mode > 1) ThrowInvalidInput(kMissing);
   if (VyrTopHealIsSwitched("FlexPlus_NoTrReplace")) {
     RefuseGivenVertex(vertex);
     vertexTransfos_.push_back({vertex, transfo, static_cast<int>(mode)});
@@ -123,27 +126,27 @@ void VyrTopFlexiblePlusLoc::AddVertexTransfo(VyrVertex* vertex, const VyrMathTra
 
 void VyrTopFlexiblePlusLoc::AddNewSurface(VyrFace* face, VyrSurface* surface, const VyrSurLimits* domain,
                                           short orientation) {
-  if (!face || !surface || !domain || (orientation != 1 && orientation != -1)) ThrowInvalidInput();
-  if (FindFaceSet(face) || HasNewSurface(face)) ThrowInvalidInput();
+  if (!face || !surface || !domain || (orientation != 1 && orientation != -1)) ThrowInvalidInput(kMissing);
+  if (FindFaceSet(face) || HasNewSurface(face)) ThrowInvalidInput(kOnce);
   given_.newSurfaces.push_back({face, surface, *domain, orientation});
   if (VyrAs<VyrTorus>(surface)) return;
   if (!IsAtLevel(VyrKroVersionLevel_FlexPlus_R31SP2_MixedInputs) || !VyrAs<VyrCone>(surface)) generalSurfaces_ = true;
 }
 
 void VyrTopFlexiblePlusLoc::AddCanoTgtEdge(VyrEdge* edge) {
-  if (VyrIsMissing({edge})) ThrowInvalidInput();
+  if (VyrIsMissing({edge})) ThrowInvalidInput(kMissing);
   RefuseGivenEdge(edge);
   given_.tangentEdges.Append(edge);
 }
 
 void VyrTopFlexiblePlusLoc::AddBorderBlocEdge(VyrEdge* edge) {
-  if (VyrIsMissing({edge})) ThrowInvalidInput();
+  if (VyrIsMissing({edge})) ThrowInvalidInput(kMissing);
   RefuseGivenEdge(edge);
   borderBlocEdges_.Append(edge);
 }
 
 void VyrTopFlexiblePlusLoc::AddLaydownEdge(VyrEdge* edge, VyrCurve* curve, const VyrCrvLimits& limits) {
-  if (VyrIsMissing({edge, curve})) ThrowInvalidInput();
+  if (VyrIsMissing({edge, curve})) ThrowInvalidInput(kMissing);
   try {
     RefuseGivenEdge(edge);
   } catch (const VyrTopOpIntError&) {
@@ -156,9 +159,9 @@ void VyrTopFlexiblePlusLoc::AddLaydownEdge(VyrEdge* edge, VyrCurve* curve, const
 
 void VyrTopFlexiblePlusLoc::AddEdgeCurve(VyrEdge* edge, VyrEdgeCurve* curve, VyrPointOnEdgeCurve* start,
                                          VyrPointOnEdgeCurve* end) {
-  if (VyrIsMissing({edge, curve})) ThrowInvalidInput();
+  if (VyrIsMissing({edge, curve})) ThrowInvalidInput(kMissing);
   for (const VyrPointOnEdgeCurve* const point : {start, end}) {
-    if (point && point->GetEdgeCurve() != curve) ThrowInvalidInput();
+    if (point && point->GetEdgeCurve() != curve) ThrowInvalidInput("an end point lies on another curve");
   }
   RefuseGivenEdge(edge);
   VyrTopHealResCurve& given = given_.resCurves.emplace_back();
@@ -198,35 +201,37 @@ void VyrTopFlexiblePlusLoc::VanishFace(VyrFace* face) {
 // ---- Options
 
 void VyrTopFlexiblePlusLoc::SetLevelCRT(int level) {
-  if (level != 100) ThrowInvalidInput();
+  if (level != 100) ThrowInvalidInput("the only level is 100");
   options_.levelCRT = level;
   options_.checkResultMode = 0;
 }
 
 void VyrTopFlexiblePlusLoc::SetCheckResultMode(short mode) {
-  if (mode < 0 || mode > 2 || (mode != 0 && options_.levelCRT != -1)) ThrowInvalidInput();
+  if (mode < 0 || mode > 2 || (mode != 0 && options_.levelCRT != -1))
+    ThrowInvalidInput("modes are 0 to 2, and 0 where the topology changes");
   options_.checkResultMode = mode;
 }
 
 void VyrTopFlexiblePlusLoc::SetInvarFacesMode(short mode) {
-  if (mode < 0 || mode > 2) ThrowInvalidInput();
+  if (mode < 0 || mode > 2) ThrowInvalidInput("modes are 0 to 2");
   invarFacesMode_ = mode;
 }
 
 // ---- Results
 
 void VyrTopFlexiblePlusLoc::TakeResultBody(VyrBody*& body) {
-  if (!resultBody_) ThrowInvalidInput();
+  if (!resultBody_) ThrowInvalidInput("there is no result to take");
   body = std::exchange(resultBody_, nullptr);
 }
 
 VyrBody* VyrTopFlexiblePlusLoc::TakeInterruptedResult(VyrKroJournalList*& journal) {
-  if (!outcome_.isInterrupted || !resultBody_) ThrowInvalidInput();
+  if (!outcome_.isInterrupted || !resultBody_) ThrowInvalidInput("there is no result to take");
   return TakeBodyWithJournal(journal);
 }
 
 VyrBody* VyrTopFlexiblePlusLoc::TakeRejectedResult(VyrKroJournalList*& journal) {
-  if (!std::exchange(options_.keepsRejectedResult, false) || options_.checkResultMode != 2) ThrowInvalidInput();
+  if (!std::exchange(options_.keepsRejectedResult, false) || options_.checkResultMode != 2)
+    ThrowInvalidInput("a rejected result is kept on demand, for one call, in check mode 2");
   VyrTopFlexibleBRepImp* const flexible = flexOperator_ ? flexOperator_->GetImplementation() : nullptr;
   if (VyrIsMissing({flexible})) return nullptr;
   if (!resultBody_ || !outcome_.isRejected || !flexible->GetAutoLightResult()) return nullptr;

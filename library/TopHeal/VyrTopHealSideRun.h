@@ -1,4 +1,6 @@
 #pragma once
+#include <source_location>
+
 #include "VyrTopHealForward.h"
 
 // One side of a vanishing face: the one to three edges between its two borders, which vanish or go to another face. The
@@ -26,7 +28,8 @@ private:
     VyrTopHealEdge* second;
   };
 
-  void Require(bool isAllowed) const;
+  void Require(bool isAllowed, const char* reason = nullptr,
+               std::source_location place = std::source_location::current()) const;
   VyrTopHealFace* GetNeighbour(VyrTopHealEdge* edge) const;
   End MakeEnd(VyrTopHealEdge* edge, VyrTopHealVertex* vertex) const;
   Way GoRound(const End& end) const;

@@ -363,6 +363,7 @@ TEST_F(FlexibleBRepTest, RefusesInputsThatDoNotFit) {
       ADD_FAILURE() << "input " << &give - inputs;
     } catch (const VyrTopOpIntError& error) {
       EXPECT_STREQ(error.GetMsgId(), "TopOpIntInvalidInput");
+      EXPECT_TRUE(error.GetNLSParameter(1)) << "no reason for input " << &give - inputs;
     }
   }
 }

@@ -26,9 +26,9 @@ void VyrTopOpObject::IncrementCounter() {
   ++counter_;
 }
 
-void VyrTopOpObject::ThrowInvalidInput(std::source_location place) {
+void VyrTopOpObject::ThrowInvalidInput(const char* reason, std::source_location place) {
   NoteError();
-  ::ThrowInvalidInput(place);
+  ::ThrowInvalidInput(reason, place);
 }
 
 void VyrTopOpObject::ThrowBadTopology(const char* reason, std::source_location place) {

@@ -18,8 +18,8 @@ VyrTopHealFace* GetReplacing(VyrTopHealEdge* edge) {
 }
 }  // namespace
 
-void VyrTopHealSideRun::Require(bool isAllowed) const {
-  if (!isAllowed) vanished_->ThrowInvalidInput();
+void VyrTopHealSideRun::Require(bool isAllowed, const char* reason, std::source_location place) const {
+  if (!isAllowed) vanished_->ThrowInvalidInput(reason, place);
 }
 
 VyrTopHealFace* VyrTopHealSideRun::GetNeighbour(VyrTopHealEdge* edge) const {
