@@ -1,11 +1,14 @@
 #include "AssWire.h"
 
+#include <algorithm>
 #include <memory>
 
 #include "HybridFactories.h"
+#include "InputOrder.h"
 #include "VyrBody.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrDomainsOf.h"
+#include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybAssemble.h"
@@ -14,8 +17,11 @@
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrScratch.h"
+#include "VyrSmartBodyDuplicator.h"
 #include "VyrTopData.h"
 #include "VyrTopToolsDuplicateDomains.h"
+#include "VyrTopologicalOperator.h"
+#include "VyrVertex.h"
 #include "VyrWire.h"
 #include "WireExtremities.h"
 
@@ -75,6 +81,44 @@ public:
     return joined;
   }
 
+  // Wires that go on in one another, and meet nowhere else, share a vertex there. Null for others, which take a join.
+  VyrBody* Chain(VyrBody* first, VyrBody* second) {
+    if (!IsWire(first) || !IsWire(second) || first->GetNbDomains() != 1 || second->GetNbDomains() != 1) return nullptr;
+    const auto getEnds = [](const VyrBody* body) {
+      const auto* const wire = static_cast<VyrWire*>(body->GetDomain(1));
+      return std::pair(wire->GetVertex(0), wire->GetVertex(wire->GetNbCells()));
+    };
+    const auto meet = [&](const VyrVertex* a, const VyrVertex* b) {
+      return a->GetMathPoint().DistanceTo(b->GetMathPoint()) <= factory_->GetResolution();
+    };
+    if (first->GetDomain(1)->IsClosed() || second->GetDomain(1)->IsClosed() ||
+        !meet(getEnds(first).second, getEnds(second).first) || meet(getEnds(first).first, getEnds(second).second)) {
+      return nullptr;
+    }
+
+    // As in a join, the vertex of the first input keeps its place.
+    const bool keepsFirst = VyrOrderInputs({first, second})[1] == first;
+    const VyrScratch<VyrBody> copies(factory_, factory_->CreateBody());
+    const VyrWire* const wires[2] = {Open(first, copies.Get()), Open(second, copies.Get())};
+    VyrVertex *kept = wires[0]->GetVertex(wires[0]->GetNbCells()), *merged = wires[1]->GetVertex(0);
+    if (!keepsFirst) std::swap(kept, merged);
+    VyrTopData data(silent_.GetSoftwareConfiguration(), journal_);
+    VyrTopologicalOperator(factory_, &data).MergeVertices(kept, merged);
+    if (journal_) journal_->ReportDeletion({kept});
+
+    VyrScratch<VyrBody> body(factory_, factory_->CreateBody());
+    VyrWire* const chain = body.Get()->CreateWire();
+    for (const VyrWire* const wire : wires) {
+      for (int i = 1; i <= wire->GetNbCells(); ++i) {
+        short sense = 1;
+        VyrCell* const edge = wire->GetCell(i, &sense);
+        chain->AddCell(edge, sense);
+      }
+    }
+    body.Get()->AddDomain(chain, 3);
+    return body.Keep();
+  }
+
   // The joined wire is to start where its first part does, and a closed one to run as that did.
   void Turn(VyrScratch<VyrBody>& joined, const VyrMathPoint& start, bool runsBack) {
     const double resolution = factory_->GetResolution();
@@ -90,6 +134,19 @@ public:
   }
 
 private:
+  // The wire, or a copy of a frozen one.
+  const VyrWire* Open(VyrBody* from, VyrBody* copies) {
+    auto* const wire = static_cast<VyrWire*>(from->GetDomain(1));
+    VyrListPtrVyrCell cells;
+    wire->GetAllCells(cells);
+    if (std::none_of(cells.begin(), cells.end(), [](const VyrCell* cell) { return cell->IsFrozen(); })) return wire;
+    VyrTopData data(silent_.GetSoftwareConfiguration(), journal_);
+    const std::unique_ptr<VyrSmartBodyDuplicator> copier(copies->CreateSmartDuplicator(from, &data));
+    copier->SetFullDuplication(1);
+    copier->Run();
+    return static_cast<VyrWire*>(copier->GetImage(wire));
+  }
+
   VyrGeoFactory* factory_;
   VyrTopData silent_;
   VyrKroJournalList* journal_;
@@ -120,14 +177,21 @@ VyrBody* JoinToWire(VyrGeoFactory* factory, const VyrTopData& topData, VyrBody* 
     }
     DropEmptyDomains(before);
     DropEmptyDomains(wire);
-    const Ends first = GetEnds(before);
-    const bool runsBack = !keepsSense && GetFirstSense(wire) == -1;
-    joined.Replace(joiner.Join({wire, before}, GetEnds(wire).start.DistanceTo(first.end)));
-    joiner.Turn(joined, first.start, runsBack);
+    joined.Replace(joiner.Chain(before, wire));
+    if (!joined.Get()) {
+      const Ends first = GetEnds(before);
+      const bool runsBack = !keepsSense && GetFirstSense(wire) == -1;
+      joined.Replace(joiner.Join({wire, before}, GetEnds(wire).start.DistanceTo(first.end)));
+      joiner.Turn(joined, first.start, runsBack);
+    }
   }
   if (after) {
     VyrBody* const present = joined.Get() ? joined.Get() : wire;
     DropEmptyDomains(present);
+    if (VyrBody* const chain = joiner.Chain(present, after)) {
+      joined.Replace(chain);
+      return joined.Keep();
+    }
     const Ends ends = GetEnds(present);
     const bool runsBack = !keepsSense && GetFirstSense(present) == -1;
     VyrListPtrVyrBody parts;
