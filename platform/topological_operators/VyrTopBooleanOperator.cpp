@@ -1,5 +1,8 @@
 #include "VyrTopBooleanOperator.h"
 
+#include <algorithm>
+#include <array>
+
 #include "NewTopoProtectedUtilities.h"
 #include "VyrBody.h"
 #include "VyrCellGroups.h"
@@ -152,6 +155,33 @@ VyrBody* VyrTopBooleanOperator::IntersectWiresShells(VyrBody* wires, VyrBody* sh
   return FillResult(finder, result, GetJournal());
 }
 
+namespace {
+// Straight edges that all lead forward meet nowhere but at their common ends.
+bool LeadsForward(const VyrWire& wire) {
+  constexpr double kLeastLength = 10;  // in resolutions
+  const double resolution = wire.GetTolerance().GetResolution();
+  std::vector<std::array<VyrMathPoint, 2>> edges;
+  for (int i = 1; i <= wire.GetNbCells(); ++i) {
+    short sense = 1;
+    const auto* const edge = static_cast<VyrEdge*>(wire.GetCell(i, &sense));
+    const VyrEdgeCurve* const curve = edge->GetCurve();
+    if (!curve || !curve->IsStraight()) return false;
+    VyrCrvParam start, end;
+    edge->GetEndParams(start, end);
+    if (sense < 0) std::swap(start, end);
+    edges.push_back({curve->EvalPoint(start), curve->EvalPoint(end)});
+    const bool goesOn = i == 1 || edges[i - 2][1].DistanceTo(edges[i - 1][0]) <= resolution;
+    if (!goesOn || edges.back()[0].DistanceTo(edges.back()[1]) < kLeastLength * resolution) return false;
+  }
+  VyrMathVector forward = edges.back()[1] - edges.front()[0];
+  forward.Normalize();
+  return std::ranges::all_of(edges, [&](const auto& edge) {
+    const VyrMathVector along = edge[1] - edge[0];
+    return along * forward >= along.Norm() / 2;
+  });
+}
+}  // namespace
+
 // A wire may be crossed with itself; its edges must not cross themselves then.
 VyrBody* VyrTopologicalOperator::IntersectWires(VyrWire* first, VyrWire* second, VyrBody* firstBody,
                                                 VyrBody* secondBody, int, int tangentMarks, unsigned char, int) {
@@ -159,7 +189,8 @@ VyrBody* VyrTopologicalOperator::IntersectWires(VyrWire* first, VyrWire* second,
     VyrKronull();
     return nullptr;
   }
-  if (first == second && first->GetNbCells() == 1) return nullptr;
+  if (first == second && (first->GetNbCells() == 1 || (firstBody == secondBody && LeadsForward(*first))))
+    return nullptr;
   VyrBody* const result = first->GetFactory()->CreateBody();
   VyrContactFinder finder(result, GetSoftwareConfiguration());
   finder.SetOperand(0, VyrListPtrVyrDomain{first});
