@@ -4,6 +4,7 @@
 #include "AssWire.h"
 #include "CreateExtrapolParallelTool.h"
 #include "GapBridges.h"
+#include "GuideEnds.h"
 #include "LayDownForParallel.h"
 #include "ParallelChecks.h"
 #include "ParallelJunction.h"
@@ -108,15 +109,20 @@ double GetReachOverJump(const VyrBody* const (&guides)[2], const VyrBody* from, 
   return GetJunctionPlace(from, 0).DistanceTo(GetJunctionPlace(to, 1)) < kFarthest * jump ? kFarthest * jump : 0;
 }
 
-// Where only the guide jumps, its parallels go on to each other, or to the arcs between them.
-void LeadOverJump(const VyrParallelRun& run, VyrBody* shell, const VyrBody* const (&guides)[2],
-                  const std::vector<VyrBody*>& pieces, VyrBody* const (&arcs)[2]) {
-  if (GetJunctionPlace(guides[0], 0).DistanceTo(GetJunctionPlace(guides[1], 1)) <= run.resolution) return;
+// Guides that turn where they jump over a gap would meet in it: as far as they are short of that their parallels go on.
+void LeadToCorner(const VyrParallelRun& run, VyrBody* shell, const VyrBody* const (&guides)[2],
+                  const std::vector<VyrBody*>& pieces) {
+  const GuideEnd ends[2] = {{guides[0], 0}, {guides[1], 1}};
+  if (!ends[0].isFound || !ends[1].isFound || ends[0].place.DistanceTo(ends[1].place) <= run.resolution) return;
+  const std::optional<VyrMathPoint> corner = FindCorner(ends);
+  if (!corner) return;
   const GapBridges bridges(run.factory, shell, run.journal.get());
-  const auto getWire = [](const VyrBody* body) { return static_cast<VyrWire*>(body->GetDomain(1)); };
-  VyrBody *const first = arcs[0] ? arcs[0] : arcs[1], *const last = arcs[1] ? arcs[1] : arcs[0];
-  bridges.LeadOn(pieces[0], getWire(pieces[0]), getWire(first ? first : pieces[1]), true);
-  if (last) bridges.LeadOn(pieces[1], getWire(last), getWire(pieces[1]), false);
+  for (const int k : {0, 1}) {
+    const double ahead = (*corner - ends[k].place) * ends[k].tangent;
+    if ((k ? -ahead : ahead) <= 0) continue;
+    const VyrMathPoint end = GetJunctionPlace(pieces[k], k);
+    bridges.Extend(pieces[k], static_cast<VyrWire*>(pieces[k]->GetDomain(1)), k == 1, end + ends[k].tangent * ahead);
+  }
 }
 
 void AddWire(VyrG1Parallel& parallel, VyrDomain* wire, int startCode, int endCode) {
@@ -250,6 +256,7 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
     ExtendToBorder(run, to, 1);
     return 0;
   }
+  if (from.end > 0 && to.start > 0) LeadToCorner(run, support_, {from.guide, to.guide}, pieces.bodies);
   VyrBody* guides[2] = {from.guide, to.guide};
   VyrBody* fillings[2] = {nullptr, nullptr};
   int twists[2] = {from.end < 0, to.start < 0};
@@ -289,7 +296,11 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
   const bool isFilled = fillings[0] || fillings[1];
   const double reach =
       isFilled ? 0 : GetReachOverJump({from.guide, to.guide}, pieces.bodies[0], pieces.bodies[1], run.resolution);
-  LeadOverJump(run, support_, {from.guide, to.guide}, pieces.bodies, fillings);
+  if (reach > 0) {
+    GapBridges(run.factory, support_, run.journal.get())
+        .LeadOn(pieces.bodies[0], static_cast<VyrWire*>(pieces.bodies[0]->GetDomain(1)),
+                static_cast<VyrWire*>(pieces.bodies[1]->GetDomain(1)));
+  }
   constexpr double kFarthest = 100;  // in resolutions
   from.joinReach = std::max(kFarthest * run.resolution, reach);
   if (areConnected || reach > 0) from.joinTarget = static_cast<int>(&to - run.parallels.data());

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "GeodesicArc.h"
+#include "GuideEnds.h"
 #include "HybridFactories.h"
 #include "ParallelChecks.h"
 #include "ParallelImages.h"
@@ -54,40 +55,6 @@ void ReportPieces(VyrBody** pieces, VyrBody* support, VyrKroJournalList* journal
       if (journal) journal->ReportCreation({carriers[1]}, edge);
     }
   }
-}
-
-// Where a guide ends at the corner, and how it goes there.
-struct CornerEnd {
-  CornerEnd(VyrBody* guide, int side) : wire(VyrAs<VyrWire>(guide ? guide->GetDomain(1) : nullptr)) {
-    if (!wire) return;
-    const int position = side ? 0 : wire->GetNbCells();
-    vertex = wire->GetVertex(position);
-    VyrPointOnEdgeCurve* point = nullptr;
-    ComputePoecAndTangent(wire, position, side, point, tangent);
-    if (point) place = point->GetMathPoint();
-    isFound = point != nullptr;
-  }
-
-  VyrWire* wire;
-  VyrVertex* vertex = nullptr;
-  VyrMathPoint place;
-  VyrMathVector tangent;
-  bool isFound = false;
-};
-
-// Where both guides would meet if they went straight on over the gap between them; its middle when they run side by
-// side.
-VyrMathPoint FindCorner(const CornerEnd (&ends)[2]) {
-  constexpr double kParallel = 0.01, kFarthest = 2;  // in ways over the gap
-  const VyrMathVector way = ends[1].place - ends[0].place;
-  const double between = ends[0].tangent * ends[1].tangent, first = way * ends[0].tangent,
-               second = way * ends[1].tangent;
-  const double determinant = 1 - between * between;
-  const double ahead = (first - between * second) / determinant, back = (second - between * first) / determinant;
-  const double farthest = kFarthest * way.Norm();
-  if (determinant < kParallel || std::max(std::abs(ahead), std::abs(back)) > farthest) return ends[0].place + way * 0.5;
-  const VyrMathPoint corner = ends[0].place + ends[0].tangent * ahead;
-  return corner + (ends[1].place - ends[1].tangent * back - corner) * 0.5;
 }
 
 // Where a circle on the shell leaves the gap of an edge, on one of its curves.
@@ -199,7 +166,7 @@ VyrBody* VyrExtrapParCornerTool::ExtendToBorder(VyrBody** guides, VyrLaw** mappi
       ConvexJunction) {
     return nullptr;
   }
-  const CornerEnd ends[2] = {{guides[0], 0}, {guides[1], 1}};
+  const GuideEnd ends[2] = {{guides[0], 0}, {guides[1], 1}};
   if (!ends[0].isFound || !ends[1].isFound) return nullptr;
   const double distance =
       EvalDistance(*law, mappings, FindPlaceOnWire(ends[side].vertex, guides[side]), factory->GetResolution());
@@ -232,7 +199,7 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
   const short side = tool->GetSide();
   if (Convexity(&silent, tool, support, guides[0], guides[1], pieces[0], pieces[1], side, mode) != ConvexJunction)
     return kNoArc;
-  const CornerEnd ends[2] = {{guides[0], 0}, {guides[1], 1}};
+  const GuideEnd ends[2] = {{guides[0], 0}, {guides[1], 1}};
   VyrVertex* const pieceEnds[2] = {GetJunctionVertex(pieces[0], 0), GetJunctionVertex(pieces[1], 1)};
   if (VyrIsMissing({pieceEnds[0], pieceEnds[1], ends[0].isFound ? ends : nullptr, ends[1].isFound ? ends : nullptr}))
     return kSomethingMissing;
@@ -249,8 +216,9 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
   // support has its vertex on that edge.
   const double gap = ends[0].place.DistanceTo(ends[1].place);
   const bool isApart = gap > resolution;
+  const VyrMathPoint middle = ends[0].place + (ends[1].place - ends[0].place) * 0.5;
   const bool isBesideVertex = ends[1].vertex->GetMathPoint().DistanceTo(ends[1].place) > resolution;
-  const VyrScratch<VyrBody> centre(factory, isApart          ? MakeBodyAt(factory, FindCorner(ends), &silent)
+  const VyrScratch<VyrBody> centre(factory, isApart ? MakeBodyAt(factory, FindCorner(ends).value_or(middle), &silent)
                                             : isBesideVertex ? MakeBodyAt(factory, ends[1].place, &silent)
                                                              : MakeVertexBody(factory, ends[1].vertex));
   if (VyrIsMissing({centre.Get()})) return kSomethingMissing;

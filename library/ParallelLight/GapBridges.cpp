@@ -213,28 +213,26 @@ void GapBridges::Join(VyrWire* wire, VyrRawCollint& marked, VyrWire* next, const
   next->RemoveAllCells();
 }
 
-void GapBridges::LeadOn(VyrBody* body, VyrWire* from, VyrWire* to, bool editsFirst) const {
-  const Step before = GetSteps(from, {}).back(), after = GetSteps(to, {}).front();
-  End ends[2] = {GetEnd(before, false), GetEnd(after, true)};
-  if (ends[0].point.DistanceTo(ends[1].point) <= resolution_ || IsAcross(ends[0].point, ends[1].point) ||
-      !GoesStraight(ends[0].point, GetTangent(before, false), ends[1].point, GetTangent(after, true))) {
-    return;
-  }
-  VyrVertex*& far = ends[editsFirst ? 1 : 0].vertex;
+void GapBridges::Extend(VyrBody* body, VyrWire* wire, bool atStart, const VyrMathPoint& to) const {
+  const std::vector<Step> steps = GetSteps(wire, {});
+  const Step& last = atStart ? steps.front() : steps.back();
+  const End end = GetEnd(last, atStart);
+  if (end.point.DistanceTo(to) <= resolution_ || IsAcross(end.point, to)) return;
   VyrVertex* const vertex = body->CreateVertex(factory_->CreateMacroPoint());
-  VyrCarryLinksToCopy(far, vertex, false);
-  far = vertex;
-  VyrEdge* const bridge = Bridge(body, ends[0], ends[1], editsFirst ? before : after);
-  if (!bridge) {
-    factory_->Remove(vertex);
-  } else if (editsFirst) {
-    from->AddCell(bridge, 1);
-  } else {
-    const std::vector<Step> steps = GetSteps(to, {});
-    to->RemoveAllCells();
-    to->AddCell(bridge, 1);
-    for (const Step& step : steps) to->AddCell(step.edge, step.sense);
-  }
+  VyrCarryLinksToCopy(end.vertex, vertex, false);
+  const End beyond{vertex, to};
+  VyrEdge* const extension = atStart ? Bridge(body, beyond, end, last) : Bridge(body, end, beyond, last);
+  if (!extension) return factory_->Remove(vertex);
+  if (!atStart) return wire->AddCell(extension, 1);
+  wire->RemoveAllCells();
+  wire->AddCell(extension, 1);
+  for (const Step& step : steps) wire->AddCell(step.edge, step.sense);
+}
+
+void GapBridges::LeadOn(VyrBody* body, VyrWire* wire, const VyrWire* next) const {
+  const VyrMathPoint end = GetEndPoint(wire, false), start = GetEndPoint(next, true);
+  const VyrMathVector before = wire->GetTangentAtEnd(wire->GetNbCells(), -1), after = next->GetTangentAtEnd(1, 1);
+  if (GoesStraight(end, before, start, after)) Extend(body, wire, false, start);
 }
 
 VyrEdge* GapBridges::Connect(VyrBody* body, const Step& before, const Step& after) const {

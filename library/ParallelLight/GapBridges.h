@@ -26,9 +26,10 @@ public:
   void MeetInGaps(VyrBody* body, std::vector<VyrRawCollint>& marked) const;
   // The first wire takes the edges of the second one. Positions of marked edges, from 1, follow.
   static void Join(VyrWire* wire, VyrRawCollint& marked, VyrWire* next, const VyrRawCollint& markedNext);
-  // Where its guide jumps over a gap a parallel may break off on a face. When the first wire runs straight towards the
-  // second one there, the one that may be edited is led on to the other.
-  void LeadOn(VyrBody* body, VyrWire* from, VyrWire* to, bool editsFirst) const;
+  // The wire goes on straight from its start or end, on the face there. Into a gap it need not go.
+  void Extend(VyrBody* body, VyrWire* wire, bool atStart, const VyrMathPoint& to) const;
+  // The first one goes on to the second one where both run straight towards each other.
+  void LeadOn(VyrBody* body, VyrWire* wire, const VyrWire* next) const;
   // Its edges go on from one another then, those of a ring also from the last to the first.
   void Cross(VyrBody* body, VyrWire* wire, VyrRawCollint& marked, bool isRing) const;
 
