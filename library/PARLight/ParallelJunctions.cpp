@@ -100,13 +100,21 @@ bool AreApart(const VyrParallelRun& run, VyrBody* first, VyrBody* second) {
   return !measure || measure->GetDistance() > run.resolution;
 }
 
-// Where the guide jumps over a gap its parallels end about as far apart, also where the shell has no gap under them.
-// How far apart they may end to meet all the same; 0 when they do not.
-double GetReachOverJump(const VyrBody* const (&guides)[2], const VyrBody* from, const VyrBody* to, double resolution) {
+// Where the guide jumps over a gap its parallels end about as far apart, also where the shell has no gap under them:
+// there the first one goes on to the next. The answer is how far apart they may end to meet all the same; 0 when they
+// do not.
+double JoinOverJump(const VyrParallelRun& run, VyrBody* shell, const VyrBody* const (&guides)[2],
+                    const std::vector<VyrBody*>& pieces) {
   constexpr double kFarthest = 3;  // in jumps of the guide
   const double jump = GetJunctionPlace(guides[0], 0).DistanceTo(GetJunctionPlace(guides[1], 1));
-  if (jump <= resolution) return 0;
-  return GetJunctionPlace(from, 0).DistanceTo(GetJunctionPlace(to, 1)) < kFarthest * jump ? kFarthest * jump : 0;
+  if (jump <= run.resolution ||
+      GetJunctionPlace(pieces[0], 0).DistanceTo(GetJunctionPlace(pieces[1], 1)) >= kFarthest * jump) {
+    return 0;
+  }
+  GapBridges(run.factory, shell, run.journal.get())
+      .LeadOn(pieces[0], static_cast<VyrWire*>(pieces[0]->GetDomain(1)),
+              static_cast<const VyrWire*>(pieces[1]->GetDomain(1)));
+  return kFarthest * jump;
 }
 
 // Guides that turn where they jump over a gap would meet in it: as far as they are short of that their parallels go on.
@@ -123,6 +131,15 @@ void LeadToCorner(const VyrParallelRun& run, VyrBody* shell, const VyrBody* cons
     const VyrMathPoint end = GetJunctionPlace(pieces[k], k);
     bridges.Extend(pieces[k], static_cast<VyrWire*>(pieces[k]->GetDomain(1)), k == 1, end + ends[k].tangent * ahead);
   }
+}
+
+// Where the distance varies or the shell has a gap, the parallels may end short of each other inside a corner too. No
+// arc fits there.
+bool EndShortOfCorner(const VyrParallelRun& run, VyrBody* shell, const VyrBody* guide,
+                      const std::vector<VyrBody*>& pieces) {
+  return (run.greatestDistance - run.leastDistance > run.resolution ||
+          VyrGetGapUnder(GetJunctionVertex(guide, 0), shell) > run.resolution) &&
+         AreApart(run, pieces[0], pieces[1]);
 }
 
 void AddWire(VyrG1Parallel& parallel, VyrDomain* wire, int startCode, int endCode) {
@@ -269,12 +286,8 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
   };
   try {
     extrapolate(*extrapolationTool_);
-    // Where the distance varies or the shell has a gap, the parallels may end short of each other inside a corner too.
-    // No arc fits there.
     if (extrapolationTool_->GetExtrapInfo() == VyrExtrapolCorner && !fillings[0] && !fillings[1] &&
-        (run.greatestDistance - run.leastDistance > run.resolution ||
-         VyrGetGapUnder(GetJunctionVertex(from.guide, 0), support_) > run.resolution) &&
-        AreApart(run, pieces.bodies[0], pieces.bodies[1])) {
+        EndShortOfCorner(run, support_, from.guide, pieces.bodies)) {
       VyrTopData silent(GetSoftwareConfiguration());
       const std::unique_ptr<VyrExtrapolParallelTool> sharp(
           CreateExtrapolParallelTool(GetFactory(), &silent, distanceTool_, support_, VyrExtrapolTangency));
@@ -294,13 +307,7 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
     if (filling && run.cleaning3D == 1 && !run.extrapolationStatus) keptCells_.Append(VyrCellsOf<VyrEdge>(filling));
   }
   const bool isFilled = fillings[0] || fillings[1];
-  const double reach =
-      isFilled ? 0 : GetReachOverJump({from.guide, to.guide}, pieces.bodies[0], pieces.bodies[1], run.resolution);
-  if (reach > 0) {
-    GapBridges(run.factory, support_, run.journal.get())
-        .LeadOn(pieces.bodies[0], static_cast<VyrWire*>(pieces.bodies[0]->GetDomain(1)),
-                static_cast<VyrWire*>(pieces.bodies[1]->GetDomain(1)));
-  }
+  const double reach = isFilled ? 0 : JoinOverJump(run, support_, {from.guide, to.guide}, pieces.bodies);
   constexpr double kFarthest = 100;  // in resolutions
   from.joinReach = std::max(kFarthest * run.resolution, reach);
   if (areConnected || reach > 0) from.joinTarget = static_cast<int>(&to - run.parallels.data());

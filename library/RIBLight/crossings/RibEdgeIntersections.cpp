@@ -55,6 +55,16 @@ bool ShareEdge(VyrVertex* a, VyrVertex* b, VyrBody* body) {
   return std::any_of(edges.begin(), edges.end(), [&](VyrCell* edge) { return others.Locate(edge) != 0; });
 }
 
+// Both vertices lie on the link, each as an end of a track on its face.
+bool MeetOnLink(VyrSoftwareConfiguration* configuration, VyrBody* body, VyrCell* link, VyrVertex* const (&ends)[2],
+                VyrFace* const (&faces)[2]) {
+  if (VyrAs<VyrVertex>(link)) return true;
+  double gap = 0, baseGap = 0;
+  return ComputeGap(configuration, ends[0], link, faces[0], ends[1], link, faces[1], gap, baseGap, nullptr, nullptr,
+                    nullptr) &&
+         (gap <= body->GetFactory()->GetResolution() || !ShareEdge(ends[0], ends[1], body));
+}
+
 bool VertexLiesOn(const VyrVertex* vertex, const VyrVertex* carrier) {
   VyrListPtrVyrCell carriers;
   VyrTopologicalOperator::GetAllCellSupports(vertex, carriers);
@@ -174,9 +184,12 @@ void VyrIntersectRib::IntersectOnLink(const Step& step, const Track& track, Solu
     VyrEdge* carrier;
   } sides[2] = {{cuttingEdge_, cuttingBase_, {cuttingVertices_[0], cuttingVertices_[1]}, {}, nullptr},
                 {track.edge, track.face, {track.ends[0], track.ends[1]}, {}, nullptr}};
+  const CommonPlace nuplets = GetPlace({}, step, track);
   for (auto& side : sides) {
     side.carrier = VyrAs<VyrEdge>(GetCarrier(op, side.edge, side.face));
     for (const int end : {0, 1}) {
+      const int sense = &side == sides && cuttingDirection_ == -1 ? -1 : 1;
+      if (GoesOverGap(nuplets.on[&side == sides ? 1 : 0], end ? sense : -sense)) continue;
       side.links[end] =
           &side == sides && cuttingLinkCells_[end] ? cuttingLinkCells_[end] : GetCarrier(op, side.ends[end], side.face);
     }
@@ -184,20 +197,6 @@ void VyrIntersectRib::IntersectOnLink(const Step& step, const Track& track, Solu
   const auto isInFace = [&](VyrCell* cell) { return cell && (cell == track.face || cell->IsBounding(track.face)); };
   if (!isInFace(sides[0].carrier) && !isInFace(sides[0].links[0]) && !isInFace(sides[0].links[1])) return;
 
-  const auto meet = [&](VyrVertex* cutting, VyrVertex* end, VyrCell* link) {
-    if (VyrAs<VyrVertex>(link)) return true;
-    double gap = 0, baseGap = 0;
-    if (!ComputeGap(GetConfiguration(), cutting, link, cuttingBase_, end, link, track.face, gap, baseGap, nullptr,
-                    nullptr, nullptr)) {
-      return false;
-    }
-    return gap <= body->GetFactory()->GetResolution() || !ShareEdge(cutting, end, body);
-  };
-  const CommonPlace nuplets = GetPlace({}, step, track);
-  const auto goesOver = [&](int side, int end) {
-    const int sense = side == 0 && cuttingDirection_ == -1 ? -1 : 1;
-    return GoesOverGap(nuplets.on[1 - side], end ? sense : -sense);
-  };
   bool hasMet = false;
   for (const int a : {0, 1}) {
     for (const int b : {0, 1}) {
@@ -205,8 +204,8 @@ void VyrIntersectRib::IntersectOnLink(const Step& step, const Track& track, Solu
       VyrCell* const link = sides[0].links[a];
       VyrCrvParam &onCutting = intersectionParams_[0], &onTrack = intersectionParams_[1];
       if (!cutting || !end || !link || link != sides[1].links[b] || !GetParamOn(track.edge, end, onTrack) ||
-          !GetParamOn(cuttingEdge_, cutting, onCutting) || goesOver(0, a) || goesOver(1, b) ||
-          !meet(cutting, end, link)) {
+          !GetParamOn(cuttingEdge_, cutting, onCutting) ||
+          !MeetOnLink(GetConfiguration(), body, link, {cutting, end}, {cuttingBase_, track.face})) {
         continue;
       }
       VyrVertex* const vertex = body->CreateVertex();
@@ -232,9 +231,9 @@ void VyrIntersectRib::IntersectOnLink(const Step& step, const Track& track, Solu
     for (const int j : {0, 1}) {
       VyrCrvParam between;
       VyrCrvParam &at = intersectionParams_[s], &onOther = intersectionParams_[1 - s];
-      if (!other.ends[j] || other.links[j] != along.carrier || goesOver(1 - s, j) ||
-          !GetParamOn(along.carrier, other.ends[j], between) || between <= start || end <= between ||
-          !GetParamOn(along.edge, other.ends[j], at) || !GetParamOn(other.edge, other.ends[j], onOther)) {
+      if (!other.ends[j] || other.links[j] != along.carrier || !GetParamOn(along.carrier, other.ends[j], between) ||
+          between <= start || end <= between || !GetParamOn(along.edge, other.ends[j], at) ||
+          !GetParamOn(other.edge, other.ends[j], onOther)) {
         continue;
       }
       VyrVertex* const vertex = body->CreateVertex();
