@@ -217,10 +217,11 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
   const double gap = ends[0].place.DistanceTo(ends[1].place);
   const bool isApart = gap > resolution;
   const VyrMathPoint middle = ends[0].place + (ends[1].place - ends[0].place) * 0.5;
-  const bool isBesideVertex = ends[1].vertex->GetMathPoint().DistanceTo(ends[1].place) > resolution;
-  const VyrScratch<VyrBody> centre(factory, isApart ? MakeBodyAt(factory, FindCorner(ends).value_or(middle), &silent)
-                                            : isBesideVertex ? MakeBodyAt(factory, ends[1].place, &silent)
-                                                             : MakeVertexBody(factory, ends[1].vertex));
+  const VyrMathPoint place = isApart ? FindCorner(ends).value_or(middle) : middle;
+  // Half a resolution on either side would be too far for the arc.
+  const bool isAtVertex = !isApart && ends[1].vertex->GetMathPoint().DistanceTo(place) <= resolution / 10;
+  const VyrScratch<VyrBody> centre(
+      factory, isAtVertex ? MakeVertexBody(factory, ends[1].vertex) : MakeBodyAt(factory, place, &silent));
   if (VyrIsMissing({centre.Get()})) return kSomethingMissing;
   corner = GetJunctionVertex(centre.Get(), 0);
 
@@ -239,8 +240,10 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
     }
     limits[k].Replace(VyrAs<VyrBody>(image));
     const VyrVertex* const limit = GetJunctionVertex(limits[k].Get(), 0);
-    // The limit is as far from the piece as the centre from the guide; in a gap of the support that lies beside both.
-    const double reach = std::max(gap, corner->GetMathPoint().DistanceTo(ends[k].place) + resolution);
+    // The limit is as far from the piece as the centre from the guide. In a gap of the support it may lie on the other
+    // side.
+    const double reach = std::max(gap, corner->GetMathPoint().DistanceTo(ends[k].place) + resolution) +
+                         VyrGetGapUnder(pieceEnds[k], GetSupport());
     if (!limit || limit->GetMathPoint().DistanceTo(pieceEnds[k]->GetMathPoint()) > reach) return kRefused;
   }
 

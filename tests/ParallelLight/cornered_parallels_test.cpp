@@ -465,6 +465,42 @@ TEST_F(CorneredParallels, RoundACornerInAGap) {
   }
 }
 
+// The second line runs nearly along the gap: the guide jumps over it for 0.4 and more.
+TEST_F(CorneredParallels, GoOnToACornerInAGap) {
+  constexpr double kGap = 0.02, kDistance = 0.3;
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, -10, 0}, {20, 0, 0}, {0, 10, 0})),
+                           Keep(MakeSheet(*factory_, {0, kGap, 0}, {20, 0, 0}, {0, 10, 0}))};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->SetTolerance(0.1);
+  join->Run();
+  VyrBody* const shell = Keep(join->GetResult());
+  const double places[2] = {0, 1}, distances[2] = {kDistance, kDistance};
+  VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, distances));
+  for (const double turn : {0.3, 0.6, 1.5}) {
+    for (const short side : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << turn << " to the " << (side == 1 ? "inside" : "outside"));
+      const VyrMathPoint corner(10, 0.001, 3);
+      const VyrMathVector before(std::cos(turn), -std::sin(turn), 0), after(std::cos(0.04), std::sin(0.04), 0);
+      VyrBody* const wire = Keep(MakePolyline(*factory_, {corner - before * 4, corner, corner + after * 4}));
+      VyrMathDirection down(0, 0, -1);
+      const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, wire, shell, &down));
+      projection->Run();
+      const std::unique_ptr<VyrDistanceTool> distance(VyrCreateTopEuclidianDistanceTool(factory_, &data_, side, law));
+      const std::unique_ptr<VyrExtrapolParallelTool> tool(
+          CreateExtrapolParallelTool(factory_, &data_, distance.get(), shell, VyrExtrapolCorner));
+      const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(tool.get(), Keep(projection->GetResult())));
+      EXPECT_EQ(op->Run(), 0);
+      VyrBody* const result = Keep(op->GetResult(nullptr));
+      ASSERT_TRUE(result);
+      EXPECT_EQ(FindFaults(result), "");
+      EXPECT_EQ(result->GetNbDomains(), 1);
+      const double angle = turn + 0.04;
+      EXPECT_NEAR(MeasureLength(result), 8 + (side == 1 ? -2 * kDistance * std::tan(angle / 2) : kDistance * angle),
+                  kGap);
+    }
+  }
+}
+
 // The first line is shorter than the parallel is far. Of the second one's parallel that part stays which is far enough
 // from both; old models tell of the end that lies too near.
 TEST_F(CorneredParallels, BesideAShortLine) {
