@@ -328,7 +328,8 @@ void VyrWireImages::CutTrack(int step, VyrFace* face, Track& track) {
   }
 }
 
-int VyrWireImages::AddNode(int step, double onSource, VyrFace* face, const VyrFacePlace& place, const VyrSurParam& at) {
+int VyrWireImages::AddNode(int step, double onSource, VyrFace* face, const VyrFacePlace& place, const VyrSurParam& at,
+                           bool isApart) {
   VyrContactSide source, carrier;
   VyrEdge* const edge = steps_[step].edge;
   source.edge = edge;
@@ -345,8 +346,9 @@ int VyrWireImages::AddNode(int step, double onSource, VyrFace* face, const VyrFa
   carrier.onFace = at;
   // The faces of a joined edge may lie apart; both sides of the gap are one place.
   const bool isAtGap = place.edge && !place.onEdge.IsUnset() && place.edge->GetCurve()->GetGap() > resolution_;
-  return nodes_.Add(isAtGap ? place.edge->GetCurve()->EvalPoint(place.onEdge) : face->GetSurface()->EvalPoint(at),
-                    source, carrier);
+  const VyrMathPoint point =
+      isAtGap ? place.edge->GetCurve()->EvalPoint(place.onEdge) : face->GetSurface()->EvalPoint(at);
+  return isApart ? nodes_.AddApart(point, source, carrier) : nodes_.Add(point, source, carrier);
 }
 
 // Along a border edge the piece takes the curve of that edge, which lies on all its faces.
@@ -559,7 +561,11 @@ std::vector<VyrWireImages::Beside> VyrWireImages::FindEdgesBeside(int step, doub
 void VyrWireImages::EndOnEdge(Piece& piece) {
   VyrVertex* ends[2];
   piece.along->GetVertices(ends[0], ends[1]);
-  for (const int end : {0, 1}) {
+  // Where the wire itself ends it stays apart from all else in the gap, and comes last.
+  const int last = static_cast<int>(steps_.size()) - 1;
+  const bool isOwn[] = {!isClosed_ && piece.step == 0 && piece.from == steps_.front().start,
+                        !isClosed_ && piece.step == last && piece.to == steps_.back().end};
+  for (const int end : {isOwn[0] ? 1 : 0, isOwn[0] ? 0 : 1}) {
     VyrFacePlace place;
     place.position = 0;
     place.edge = piece.along;
@@ -568,7 +574,7 @@ void VyrWireImages::EndOnEdge(Piece& piece) {
       if (vertex && vertex->GetMathPoint().DistanceTo(GetPoint(piece, end)) < resolution_) place.vertex = vertex;
     }
     const VyrSurParam at = piece.pcurve->EvalSurParam(piece.curve->ConvertParam(place.onEdge, piece.pcurve));
-    piece.nodes[end] = AddNode(piece.step, end == 0 ? piece.from : piece.to, piece.face, place, at);
+    piece.nodes[end] = AddNode(piece.step, end == 0 ? piece.from : piece.to, piece.face, place, at, isOwn[end]);
   }
 }
 

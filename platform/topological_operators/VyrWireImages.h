@@ -101,7 +101,8 @@ private:
   void AddPoint(int step, VyrFace* face, const VyrSurParam& at, double distance);
   // By the border of the face.
   void CutTrack(int step, VyrFace* face, Track& track);
-  int AddNode(int step, double onSource, VyrFace* face, const VyrFacePlace& place, const VyrSurParam& at);
+  int AddNode(int step, double onSource, VyrFace* face, const VyrFacePlace& place, const VyrSurParam& at,
+              bool isApart = false);
   void SetCurve(Piece& piece, Track& track, const VyrFaceTrimmer::Piece& part) const;
   void AddPiece(const Piece& piece);
 
@@ -124,16 +125,18 @@ private:
   // Between two places of a joined edge: as short a way is part of crossing its gap.
   bool OnlyCrosses(const VyrEdge& edge, const VyrMathPoint& from, const VyrMathPoint& to) const;
   bool RunsInGaps(int step, double from, double to, const VyrListPtrVyrEdge& gaps) const;
-  // Where a projected wire starts or ends along a gap, passes from one to the next, or lies in gaps as a whole, it
-  // comes down on the joined edges.
+  // Where a projected wire lies in a gap, and no face beside that has an image of it, it comes down on the joined edge.
+  // What only crosses between two faces does not.
   void FollowGaps();
-  VyrListPtrVyrEdge FindGapsUnderWire() const;
-  void FollowGap(VyrEdge& gap, const Place& from, const Place& to, std::vector<Piece>& found);
+  void FollowGap(VyrEdge& gap, int step, std::vector<Piece>& found);
+  // On its own curve to where an edge of the wire starts or ends in the gap, if that is no long way.
+  bool GoOnToCorner(Piece& piece, int end, VyrEdge& gap);
+  // Those over which a part of an edge of the wire lies, whose length is given.
+  VyrListPtrVyrEdge FindGapsUnder(int step, double length) const;
+  double GetChord(int step) const;
   void FollowGap(VyrEdge& gap, int step, double from, double to, std::vector<Piece>& found);
   // Images of a wire that crosses a gap end on both sides of it, or in it.
   void GoOnOverGaps();
-  // What crosses a gap at a flat angle between two faces seems to follow its edge there.
-  void DropWaysAcrossGaps();
   // Each face of a joined edge tells of a part of the way along it.
   void UniteAlongGaps();
   bool IsWithinGaps(const Piece& piece) const;
@@ -146,6 +149,8 @@ private:
   void DropWithinGaps();
   void DropWithinGaps(std::vector<std::vector<int>>& chains) const;
   Piece* FindNextOverGap(const Piece& piece, const std::vector<int>& ends, VyrListPtrVyrEdge& gaps);
+  // How far apart places may lie that are one over these gaps.
+  double GetReach(const VyrListPtrVyrEdge& gaps) const;
   // On its own curve, to beside a place.
   bool GoOnTo(Piece& piece, int end, const VyrMathPoint& place, const VyrListPtrVyrEdge& gaps) const;
   // Where the gap in which a piece ends goes on into the one from which the next piece starts; null when it does not.

@@ -235,79 +235,83 @@ void VyrWireImages::LeadRound(VyrVertex& corner, const Piece& piece, const Piece
 
 void VyrWireImages::FollowGaps() {
   if (direction_ && !tree_->GetGaps().Size()) return;
+  double length = resolution_;
+  for (int i = 0; i < static_cast<int>(steps_.size()); ++i) length += GetChord(i);
+  // Short ways along an edge may only lead to the next face, or to the next corner of the wire.
+  std::erase_if(pieces_, [&](const Piece& piece) {
+    return piece.along && piece.along->GetCurve()->GetGap() > resolution_ &&
+           VyrIsAcrossGaps({piece.along}, GetPoint(piece, 0), GetPoint(piece, 1));
+  });
   std::vector<Piece> found;
-  const Place start{0, steps_.front().start}, end{static_cast<int>(steps_.size()) - 1, steps_.back().end};
-  for (VyrEdge* const gap : FindGapsUnderWire()) {
-    // Images on other layers of the shell say nothing here.
-    VyrVertex* corners[2];
-    gap->GetVertices(corners[0], corners[1]);
-    const auto isBeside = [&](const Piece& piece) {
-      return gap->IsBounding(piece.face) || std::ranges::any_of(corners, [&](const VyrVertex* corner) {
-               return corner && corner->IsBounding(piece.face);
-             });
-    };
-    const Piece *first = nullptr, *latest = nullptr;
-    for (const Piece& piece : pieces_) {
-      if (!isBeside(piece)) continue;
-      if (!first) first = &piece;
-      const bool isLater =
-          !latest ||
-          (latest->step != piece.step ? latest->step < piece.step
-                                      : (steps_[piece.step].start < steps_[piece.step].end) == (latest->to < piece.to));
-      if (isLater) latest = &piece;
-    }
-    if (!first) {
-      FollowGap(*gap, start, end, found);
-      continue;
-    }
-    FollowGap(*gap, start, {first->step, first->from}, found);
-    FollowGap(*gap, {latest->step, latest->to}, end, found);
-    // Where the wire passes from one gap to the next no face may have an image of it.
-    const auto followsGap = [&](const Piece& piece) {
-      return piece.along && piece.along->GetCurve()->GetGap() > resolution_ && isBeside(piece);
-    };
-    for (std::size_t i = 1; i < pieces_.size(); ++i) {
-      const Piece &piece = pieces_[i - 1], &next = pieces_[i];
-      if (followsGap(piece) && followsGap(next)) {
-        FollowGap(*gap, {piece.step, piece.to}, {next.step, next.from}, found);
-      }
-    }
+  for (int i = 0; i < static_cast<int>(steps_.size()); ++i) {
+    for (VyrEdge* const gap : FindGapsUnder(i, length)) FollowGap(*gap, i, found);
   }
   if (found.empty()) return;
   pieces_.insert(pieces_.end(), found.begin(), found.end());
   std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
 }
 
-VyrListPtrVyrEdge VyrWireImages::FindGapsUnderWire() const {
+double VyrWireImages::GetChord(int step) const {
+  return GetSourcePoint(step, steps_[step].start).DistanceTo(GetSourcePoint(step, steps_[step].end));
+}
+
+VyrListPtrVyrEdge VyrWireImages::FindGapsUnder(int step, double length) const {
   // More on longer edges.
   constexpr int kLeast = 2, kMore = 64;
   const VyrMathDirection* const direction = direction_ ? &*direction_ : nullptr;
-  const auto getLength = [this](int step) {
-    return GetSourcePoint(step, steps_[step].start).DistanceTo(GetSourcePoint(step, steps_[step].end));
-  };
-  const int count = static_cast<int>(steps_.size());
-  double whole = resolution_;
-  for (int step = 0; step < count; ++step) whole += getLength(step);
+  const int probes = kLeast + static_cast<int>(kMore * GetChord(step) / length);
   VyrListPtrVyrEdge gaps;
-  for (int step = 0; step < count; ++step) {
-    const int probes = kLeast + static_cast<int>(kMore * getLength(step) / whole);
-    for (int i = 0; i <= probes; ++i) {
-      const VyrMathPoint point =
-          GetSourcePoint(step, std::lerp(steps_[step].start, steps_[step].end, double(i) / probes));
-      for (VyrEdge* const edge : tree_->FindGapsUnder(point, direction, maxDistance_)) {
-        if (gaps.Locate(edge) == 0 && VyrFindPlaceInGap(*edge, point, direction)) gaps.Append(edge);
-      }
+  for (int i = 0; i <= probes; ++i) {
+    const VyrMathPoint point =
+        GetSourcePoint(step, std::lerp(steps_[step].start, steps_[step].end, double(i) / probes));
+    for (VyrEdge* const edge : tree_->FindGapsUnder(point, direction, maxDistance_)) {
+      if (gaps.Locate(edge) == 0 && VyrFindPlaceInGap(*edge, point, direction)) gaps.Append(edge);
     }
   }
   return gaps;
 }
 
-void VyrWireImages::FollowGap(VyrEdge& gap, const Place& from, const Place& to, std::vector<Piece>& found) {
-  for (int i = from.step; i <= to.step; ++i) {
-    const double start = i == from.step ? from.at : steps_[i].start, end = i == to.step ? to.at : steps_[i].end;
-    // Images of both sides may overlap.
-    if ((end - start) * (steps_[i].end - steps_[i].start) > 0) FollowGap(gap, i, start, end, found);
+void VyrWireImages::FollowGap(VyrEdge& gap, int number, std::vector<Piece>& found) {
+  // Images on other layers of the shell say nothing here.
+  VyrVertex* corners[2];
+  gap.GetVertices(corners[0], corners[1]);
+  const auto isBeside = [&](const Piece& piece) {
+    return gap.IsBounding(piece.face) || std::ranges::any_of(corners, [&](const VyrVertex* corner) {
+             return corner && corner->IsBounding(piece.face);
+           });
+  };
+  const Step& step = steps_[number];
+  const auto isAfter = [&](double a, double b) { return (a - b) * (step.end - step.start) > 0; };
+  double reached = step.start;
+  Piece* last = nullptr;
+  for (Piece& piece : std::ranges::equal_range(pieces_, number, {}, &Piece::step)) {
+    if (!isBeside(piece)) continue;
+    if (isAfter(piece.from, reached)) {
+      const bool isPassed =
+          last ? VyrIsAcrossGaps({&gap}, GetPoint(*last, 1), GetPoint(piece, 0)) : GoOnToCorner(piece, 0, gap);
+      if (!isPassed) FollowGap(gap, number, reached, piece.from, found);
+    }
+    if (isAfter(piece.to, reached)) reached = piece.to, last = &piece;
   }
+  const bool isPassed = !isAfter(step.end, reached) || (last && GoOnToCorner(*last, 1, gap));
+  if (!isPassed) FollowGap(gap, number, reached, step.end, found);
+}
+
+bool VyrWireImages::GoOnToCorner(Piece& piece, int end, VyrEdge& gap) {
+  if (piece.along || gap.GetCurve()->GetGap() <= resolution_) return false;
+  const double wanted = end == 0 ? steps_[piece.step].start : steps_[piece.step].end;
+  const VyrMathDirection* const direction = direction_ ? &*direction_ : nullptr;
+  const std::optional<VyrPlaceInGap> corner = VyrFindPlaceInGap(gap, GetSourcePoint(piece.step, wanted), direction);
+  if (!corner) return false;
+  const VyrMathPoint place = gap.GetCurve()->EvalPoint(corner->onEdge);
+  if (!VyrIsAcrossGaps({&gap}, GetPoint(piece, end), place) || !GoOnTo(piece, end, place, {&gap})) return false;
+  (end == 0 ? piece.from : piece.to) = wanted;
+  VyrFacePlace onGap;
+  onGap.position = 0, onGap.edge = &gap, onGap.onEdge = corner->onEdge;
+  VyrSurParam at;
+  piece.face->GetSurface()->GetParam(GetPoint(piece, end), at);
+  piece.nodes[end] = AddNode(piece.step, wanted, piece.face, onGap, at, true);
+  return true;
 }
 
 void VyrWireImages::FollowGap(VyrEdge& gap, int step, double from, double to, std::vector<Piece>& found) {
@@ -359,29 +363,12 @@ void VyrWireImages::FollowGap(VyrEdge& gap, int step, double from, double to, st
                 {},
                 std::max(start.distance, end.distance)};
     EndOnEdge(piece);
-    found.push_back(piece);
-  }
-}
-
-void VyrWireImages::DropWaysAcrossGaps() {
-  for (std::size_t i = pieces_.size(); i-- > 0;) {
-    const Piece& piece = pieces_[i];
-    if (!piece.along || piece.along->GetCurve()->GetGap() <= resolution_) continue;
-    const VyrListPtrVyrEdge gaps{piece.along};
-    const auto isMet = [&](int end) {
-      return std::ranges::any_of(pieces_, [&](const Piece& other) {
-        return !other.along && VyrIsAcrossGaps(gaps, GetPoint(piece, end), GetPoint(other, 1 - end));
-      });
-    };
-    if (VyrIsAcrossGaps(gaps, GetPoint(piece, 0), GetPoint(piece, 1)) && isMet(0) && isMet(1)) {
-      pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(i));
-    }
+    if (piece.nodes[0] != piece.nodes[1]) found.push_back(piece);
   }
 }
 
 void VyrWireImages::GoOnOverGaps() {
   if (!layDown_) {
-    DropWaysAcrossGaps();
     if (!direction_) DropEndsSeenTwice();
     UniteAlongGaps();
   }
@@ -465,12 +452,19 @@ VyrWireImages::Piece* VyrWireImages::FindNextOverGap(const Piece& piece, const s
   return found;
 }
 
+double VyrWireImages::GetReach(const VyrListPtrVyrEdge& gaps) const {
+  double widest = 0;
+  for (const VyrEdge* const edge : gaps) widest = std::max(widest, edge->GetCurve()->GetGap());
+  return nodes_.GetReachAcross(widest);
+}
+
 bool VyrWireImages::GoOnTo(Piece& piece, int end, const VyrMathPoint& place, const VyrListPtrVyrEdge& gaps) const {
   const double at = FindNearest(*piece.curve, place).GetParam();
-  if (!VyrIsAcrossGaps(gaps, piece.curve->EvalPoint({at, piece.curve}), place)) return false;
+  const VyrMathPoint there = piece.curve->EvalPoint({at, piece.curve});
+  if (!VyrIsAcrossGaps(gaps, there, place) || there.DistanceTo(place) > GetReach(gaps)) return false;
   if ((piece.end - piece.start) * (end == 0 ? piece.end - at : at - piece.start) <= 0) return false;
   // Something must be left of it.
-  if (piece.curve->EvalPoint({at, piece.curve}).DistanceTo(GetPoint(piece, 1 - end)) <= resolution_) return false;
+  if (there.DistanceTo(GetPoint(piece, 1 - end)) <= resolution_) return false;
   (end == 0 ? piece.start : piece.end) = at;
   return true;
 }

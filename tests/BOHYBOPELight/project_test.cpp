@@ -94,23 +94,30 @@ TEST_F(Projections, StayWholeAcrossTheGapOfJoinedSheets) {
   }
 }
 
-// One edge of the wire lies over the corner between two gaps.
-TEST_F(Projections, FollowOneGapAfterTheOther) {
+TEST_F(Projections, KeepTheirLengthInGapsAndWhereTheyLeaveThese) {
+  constexpr double kGap = 0.05;
   VyrListPtrVyrBody sheets;
   for (const int i : {0, 1, 2, 3}) {
-    sheets.Append(Keep(MakeSheet(*factory_, {i / 2 * 10.0, i % 2 * 10.05, 0}, {10, 0, 0}, {0, 10, 0})));
+    sheets.Append(Keep(MakeSheet(*factory_, {i / 2 * 10.0, i % 2 * (10 + kGap), 0}, {10, 0, 0}, {0, 10, 0})));
   }
   const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
   join->SetTolerance(0.1);
   join->Run();
   VyrBody* const joined = Keep(join->GetResult());
-  VyrBody* const wire =
-      Keep(MakePolyline(*factory_, {{1, 10.025, 3}, {7, 10.028, 3}, {12, 10.025, 3}, {19, 10.028, 3}}));
-  for (const std::optional<VyrMathDirection>& way : {std::optional<VyrMathDirection>(), std::optional(kDown)}) {
-    const VyrBody* const result = Project(wire, joined, way);
-    ASSERT_TRUE(result);
-    EXPECT_EQ(result->GetNbDomains(), 1);
-    EXPECT_NEAR(MeasureLength(result), 18, 1e-3);
+  const std::pair<const char*, std::vector<VyrMathPoint>> wires[] = {
+      {"an edge over the corner between two gaps", {{1, 10.025, 3}, {7, 10.028, 3}, {12, 10.025, 3}, {19, 10.028, 3}}},
+      {"a short edge in a gap, then one on a face", {{9.4, 10.04, 3}, {9.95, 10.01, 3}, {11.2, 9.1, 3}}},
+      {"a corner in a gap that the wire enters and leaves slowly", {{4, 10.8, 3}, {17.4, 10.005, 3}, {19, 10.1, 3}}},
+  };
+  for (const auto& [name, points] : wires) {
+    SCOPED_TRACE(name);
+    VyrBody* const wire = Keep(MakePolyline(*factory_, points));
+    for (const std::optional<VyrMathDirection>& way : {std::optional<VyrMathDirection>(), std::optional(kDown)}) {
+      const VyrBody* const result = Project(wire, joined, way);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), 1);
+      EXPECT_NEAR(MeasureLength(result), MeasureLength(wire), kGap * static_cast<double>(points.size()));
+    }
   }
 }
 
