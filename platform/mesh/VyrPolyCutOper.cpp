@@ -216,7 +216,7 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
   const bool isByCells = sides_[0] == 2 || sides_[1] == 2;
   VyrClosedTrim closed(inputs[1], inputs[2], isByCells ? 0 : -sides_[0], isByCells ? 0 : -sides_[1], keepsCommon_);
   const bool isTrim = dimension_ == 2 && sides_[0] * sides_[1] != 0 && !isByCells;
-  const bool isShellSplit = dimension_ == 2 && sides_[1] == 0 && !isByCells;
+  const bool isSplit = sides_[1] == 0 && !isByCells;
   const auto keepsCommon = [&](short sense) {
     return isTrim ? closed.KeepsCommon(sense) : keepsCommon_ && !halfSpace_;
   };
@@ -234,10 +234,11 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
     };
     for (VyrWholeCut::Pack& pack : packs) {
       if (isTrim && pack.position == kNoSide) pack.position = closed.FindSide(pack.cells, pack.idle, i + 1);
-      const bool isBeside = isShellSplit && pack.position == kNoSide && !pack.isReached;
+      const bool isBeside = isSplit && pack.position == kNoSide && !pack.isReached;
       if (isBeside) pack.position = VyrClosedTrim::FindSideOfSplit(*inputs[2], pack.cells, {});
+      if (pack.comesRound && pack.position == kNoSide) throw VyrSubdPropagatePositionIntError(0x20006);
       // Chosen cells need no side, but a split must part the shell.
-      const bool needsNoSide = sides_[i] == 2 && (pack.isPart || sides_[1] != 0);
+      const bool needsNoSide = dimension_ == 1 || (sides_[i] == 2 && (pack.isPart || sides_[1] != 0));
       if (pack.position == kNoSide && pack.isReached && !needsNoSide) {
         ThrowWithPlaces("TopOpInHybOpInvalidPosition_ERR_6605", {cutting.Release()});
       }

@@ -83,7 +83,8 @@ void VyrWholeCut::CutDomain(VyrTopologicalOperator& op, VyrDomain* domain, VyrBo
   } else {
     op.DisconnectWire(static_cast<VyrWire*>(domain));
   }
-  const bool isReached = isShell && VyrDomainCuts::IsReached(*static_cast<VyrShell*>(domain));
+  const bool isReached =
+      isShell ? VyrDomainCuts::IsReached(*static_cast<VyrShell*>(domain)) : VyrDomainCuts::Get(domain) != nullptr;
   VyrTagSet done;
   for (int i = 1; i <= domain->GetNbCells(); ++i) {
     VyrCell* const seed = domain->GetCell(i);
@@ -102,8 +103,8 @@ void VyrWholeCut::CutDomain(VyrTopologicalOperator& op, VyrDomain* domain, VyrBo
     } else {
       short flag = 0;
       VyrListPtrVyrEdge edges;
-      op.PropagatePositionVsDisconnector(static_cast<VyrWire*>(domain), static_cast<VyrEdge*>(seed), stopAtClosure,
-                                         true, edges, pack.position, flag);
+      op.PropagatePositionVsDisconnector(static_cast<VyrWire*>(domain), static_cast<VyrEdge*>(seed),
+                                         stopAtClosure || !isReached, true, edges, pack.position, flag);
       pack.cells.Append(edges);
     }
     pack.senses = VyrRawCollint(pack.cells.Size());
@@ -113,7 +114,9 @@ void VyrWholeCut::CutDomain(VyrTopologicalOperator& op, VyrDomain* domain, VyrBo
     }
     pack.isPart = pack.cells.Size() < domain->GetNbCells();
     pack.isReached = isReached;
-    if (isReached && pack.position == 10) pack.idle = VyrDomainCuts::GetIdleEdges(*static_cast<VyrShell*>(domain));
+    pack.comesRound = !isShell && !isReached && !stopAtClosure && static_cast<VyrWire*>(domain)->IsClosed();
+    if (isShell && isReached && pack.position == 10)
+      pack.idle = VyrDomainCuts::GetIdleEdges(*static_cast<VyrShell*>(domain));
     packs.push_back(std::move(pack));
   }
   op.CleanDisconnectInfo(domain);

@@ -90,11 +90,11 @@ short VyrClosedTrim::FindSide(const VyrListPtrVyrCell& faces, const VyrListPtrVy
   return ::FindSide(*matter_[other], faces, idleEdges);
 }
 
-short VyrClosedTrim::FindSideOfSplit(const VyrBody& splitting, const VyrListPtrVyrCell& faces,
+short VyrClosedTrim::FindSideOfSplit(const VyrBody& splitting, const VyrListPtrVyrCell& cells,
                                      const VyrListPtrVyrCell& idleEdges) {
   const VyrListPtrVyrShell shells = GetShells(splitting);
-  if (IsClosed(splitting)) return ::FindSide(VyrMatterLocator(shells), faces, idleEdges);
-  return idleEdges.Size() ? VyrPackSide::kNoSide : VyrFindSideOfSheets(shells, faces);
+  if (IsClosed(splitting)) return ::FindSide(VyrMatterLocator(shells), cells, idleEdges);
+  return idleEdges.Size() ? VyrPackSide::kNoSide : VyrFindSideOfSheets(shells, cells);
 }
 
 void VyrClosedTrim::PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrVyrShell& second) {

@@ -21,9 +21,9 @@ public:
   // Of connected faces of the first body or the second one: the side of the other one on which they lie. Edges of the
   // cut that part nothing there may only touch them. 10 where it can't be told.
   short FindSide(const VyrListPtrVyrCell& faces, const VyrListPtrVyrCell& idleEdges, int operand);
-  // The same where the other body only splits the one to which the faces belong. When it is open, it has sides for what
-  // it does not touch and lies wholly before it.
-  static short FindSideOfSplit(const VyrBody& splitting, const VyrListPtrVyrCell& faces,
+  // The same where the other body only splits the one to which the faces belong, or the edges of a wire. When it is
+  // open, it has sides for what it does not touch and lies wholly before it.
+  static short FindSideOfSplit(const VyrBody& splitting, const VyrListPtrVyrCell& cells,
                                const VyrListPtrVyrCell& idleEdges);
   // The packs of disconnected shells that have no side get one. Those too narrow for a place of their own stay where
   // that closes the result.

@@ -425,14 +425,13 @@ short VyrPackSide::FindSideOfClosedShell(const std::vector<Look>& looks) const {
   return FindAgainst(VyrMatterLocator({shell}), faces);
 }
 
-short VyrPackSide::FindAgainst(const VyrMatterLocator& matter, const VyrListPtrVyrCell& faces) {
-  for (VyrCell* const cell : faces) {
-    auto* const face = static_cast<VyrFace*>(cell);
+short VyrPackSide::FindAgainst(const VyrMatterLocator& matter, const VyrListPtrVyrCell& cells) {
+  for (const VyrCell* const cell : cells) {
     VyrSurParam inner;
-    if (!face->GetInnerParam(inner)) continue;
-    const VyrMathPoint point = face->GetSurface()->EvalPoint(inner);
-    if (matter.IsNearSkin(point, kClear * face->GetTolerance().GetResolution())) continue;
+    if (cell->GetDimension() == 2 && !static_cast<const VyrFace*>(cell)->GetInnerParam(inner)) continue;
+    const VyrMathPoint point = cell->GetRepresentativePoint();
+    if (matter.IsNearSkin(point, kClear * cell->GetTolerance().GetResolution())) continue;
     if (const int side = matter.TryToLookFrom(point)) return static_cast<short>(side);
   }
-  return 10;
+  return kNoSide;
 }

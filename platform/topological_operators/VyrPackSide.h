@@ -29,8 +29,8 @@ public:
   static constexpr short kNoSide = 10;
   // In resolutions: a place farther from a face is surely beside it.
   static constexpr double kClear = 10;
-  // Of faces that do not cross closed shells, by a place that is clear of these.
-  static short FindAgainst(const VyrMatterLocator& matter, const VyrListPtrVyrCell& faces);
+  // Of faces or edges that do not cross closed shells, by a place that is clear of these.
+  static short FindAgainst(const VyrMatterLocator& matter, const VyrListPtrVyrCell& cells);
 
 private:
   // The middle of a barrier edge, seen from the face of the pack that it bounds.

@@ -88,11 +88,11 @@ private:
 };
 
 // The outermost corners along the model axes, and a place inside: what reaches beyond a sheet has one of them there.
-std::vector<VyrMathPoint> GetPlaces(const VyrListPtrVyrCell& faces) {
+std::vector<VyrMathPoint> GetPlaces(const VyrListPtrVyrCell& cells) {
   std::vector<VyrMathPoint> corners;
-  for (const VyrCell* const face : faces) {
+  for (const VyrCell* const cell : cells) {
     VyrListPtrVyrCell vertices;
-    face->GetAllCells(vertices, 0);
+    cell->GetAllCells(vertices, 0);
     for (const VyrCell* const vertex : vertices) {
       corners.push_back(static_cast<const VyrVertex*>(vertex)->GetMathPoint());
     }
@@ -104,15 +104,15 @@ std::vector<VyrMathPoint> GetPlaces(const VyrListPtrVyrCell& faces) {
         corners, [&](const VyrMathPoint& a, const VyrMathPoint& b) { return (a - b) * axis < 0; });
     places.insert(places.end(), {*low, *high});
   }
-  auto* const first = static_cast<VyrFace*>(faces[1]);
   VyrSurParam inner;
-  if (first->GetInnerParam(inner)) places.push_back(first->GetSurface()->EvalPoint(inner));
+  const bool hasPlace = cells[1]->GetDimension() == 1 || static_cast<VyrFace*>(cells[1])->GetInnerParam(inner);
+  if (hasPlace) places.push_back(cells[1]->GetRepresentativePoint());
   return places;
 }
 }  // namespace
 
-short VyrFindSideOfSheets(const VyrListPtrVyrShell& sheets, const VyrListPtrVyrCell& faces) {
-  const std::vector<VyrMathPoint> places = GetPlaces(faces);
+short VyrFindSideOfSheets(const VyrListPtrVyrShell& sheets, const VyrListPtrVyrCell& cells) {
+  const std::vector<VyrMathPoint> places = GetPlaces(cells);
   short side = VyrPackSide::kNoSide;
   for (const VyrShell* const sheet : sheets) {
     short here = 0;

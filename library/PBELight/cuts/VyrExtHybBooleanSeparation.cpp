@@ -315,10 +315,14 @@ int VyrExtHybBoolean::SelectShell(VyrShell* shell, short side, short keepConfusi
 int VyrExtHybBoolean::SeparateWire(VyrWire* wire, short side, short keepConfusionSide, bool stopsAtClosure,
                                    VyrKroJournalList* journal, VyrListPtrVyrCell& cells, VyrRawCollint& orientations) {
   if (VyrIsMissing({wire})) return 0;
+  const short sideOfAll =
+      VyrDomainCuts::Get(wire) ? kUndetermined : FindSideOfUnparted(*wire, VyrCellsOf<VyrEdge>(wire));
   int kept = 0;
   Seeds seeds(wire);
   while (VyrCell* const seed = seeds.Next()) {
-    Pack pack = FindPack(seed, wire, stopsAtClosure, true);
+    // A closed wire without a side is an error.
+    Pack pack = FindPack(seed, wire, stopsAtClosure || sideOfAll != kUndetermined, true);
+    if (sideOfAll != kUndetermined) pack.position = sideOfAll;
     DumpPack(seed, pack, &side);
     pack.senses = seeds.Reach(pack.cells);
     const bool stays = pack.position == side || pack.position == kUndetermined || side == kUndetermined ||

@@ -1,7 +1,10 @@
 #include "VyrExtHybSplit.h"
 
+#include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrClosedTrim.h"
 #include "VyrDomain.h"
+#include "VyrDomainCuts.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -12,6 +15,7 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrPlane.h"
 #include "VyrPolyCutOper.h"
+#include "VyrShell.h"
 #include "VyrTopBodyTools.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopJournalTools.h"
@@ -103,6 +107,12 @@ void VyrExtHybSplit::DumpInputs() {
                    {"_BodySupport", bodySupport_},
                    {"_CuttingBody", cuttingBody_}});
   VyrKroOutput::GetOut() << "       --> Side = " << sideToKeep_ << "\n";
+}
+
+short VyrExtHybSplit::FindSideOfUnparted(const VyrDomain& domain, const VyrListPtrVyrCell& cells) const {
+  const auto* const shell = VyrAs<VyrShell>(&domain);
+  const VyrListPtrVyrCell idleEdges = shell ? VyrDomainCuts::GetIdleEdges(*shell) : VyrListPtrVyrCell();
+  return VyrClosedTrim::FindSideOfSplit(*splittingBody_, cells, idleEdges);
 }
 
 void VyrExtHybSplit::BuildResult(const Choice& choice) {

@@ -4,9 +4,7 @@
 #include "NewTopoProtectedUtilities.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
-#include "VyrClosedTrim.h"
 #include "VyrDomainBorders.h"
-#include "VyrDomainCuts.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
@@ -131,10 +129,6 @@ VyrHybSplitShell::Choice VyrHybSplitShell::Select() {
   PlaceAgainstAllBut(nullptr);
   if (IsKeepRemoveActive()) SelectWithKeepRemoveCriteria(1, choice.cells, choice.senses);
   return choice;
-}
-
-short VyrHybSplitShell::FindSideOfUnparted(const VyrShell& shell, const VyrListPtrVyrCell& faces) const {
-  return VyrClosedTrim::FindSideOfSplit(*splittingBody_, faces, VyrDomainCuts::GetIdleEdges(shell));
 }
 
 void VyrHybSplitShell::MakeReport() {
