@@ -62,9 +62,9 @@ VyrBody* VyrWholeCut::Cut(VyrBody* operand, VyrBody* reference, std::vector<Pack
     VyrListPtrVyrDomain domains;
     copy->GetAllDomains(domains, 1, 2);
     VyrTopologicalOperator op(factory_, &data_, copy);
-    VyrListPtrVyrBody operands{operand, copy, reference, cutting_};
+    VyrListPtrVyrBody operands{copy, reference, cutting_};
     operands.RemoveNulls();
-    op.SetOperands(operands);
+    op.SetOperands(operands, false);
     for (VyrDomain* domain : domains) CutDomain(op, domain, reference, packs, stopAtClosure);
   } catch (...) {
     if (cutting_) VyrTopCutting::ActivateCutting(cutting_, operand, 1);

@@ -6,9 +6,13 @@
 class VyrCutOperands {
 public:
   VyrCutOperands() = default;
-  explicit VyrCutOperands(const VyrListPtrVyrTopology& operands) : operands_(operands) {}
+  // Of a copy that is cut, the original may be among them: then nothing tells it from another body with the same
+  // surfaces and curves but notes of their contact.
+  explicit VyrCutOperands(const VyrListPtrVyrTopology& operands, bool mayHoldOriginal = true)
+      : operands_(operands), mayHoldOriginal_(mayHoldOriginal) {}
 
   bool Hold(const VyrTopology* object) const;
+  bool MayHoldOriginal() const { return mayHoldOriginal_; }
   // The first domain that uses the cell, null when there is none, with the cell's orientation there.
   const VyrDomain* GetDomain(const VyrCell* cell, short& sense) const;
   short GetSense(const VyrCell* cell) const;
@@ -16,4 +20,5 @@ public:
 
 private:
   VyrListPtrVyrTopology operands_;
+  bool mayHoldOriginal_ = true;
 };

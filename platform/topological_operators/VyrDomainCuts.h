@@ -38,15 +38,10 @@ public:
   bool IsPartedOff(const Pack& pack);
   const std::vector<Pack>& GetPacks() const { return packs_; }
   std::vector<Pack>& GetPacks() { return packs_; }
-  // Without the body that the domain is a copy of among the operands, a face that shares a surface with the domain is
-  // another body's. With it, only notes of the contact tell them apart.
-  void LeaveOutOriginal() { leavesOutOriginal_ = true; }
-  bool LeavesOutOriginal() const { return leavesOutOriginal_; }
 
 private:
   VyrListPtrVyrCell barriers_;
   std::unordered_set<const VyrCell*> known_;
   std::unique_ptr<VyrCellGroups> groups_;
   std::vector<Pack> packs_;
-  bool leavesOutOriginal_ = false;
 };

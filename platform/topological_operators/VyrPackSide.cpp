@@ -65,7 +65,7 @@ VyrPackSide::VyrPackSide(VyrShell* shell, const VyrListPtrVyrCell& barriers, Vyr
     : shell_(shell),
       barriers_(barriers),
       reference_(reference),
-      operands_(reference ? VyrCutOperands(VyrListPtrVyrTopology{shell, reference}) : operands) {}
+      operands_(reference ? VyrCutOperands(VyrListPtrVyrTopology{shell, reference}, false) : operands) {}
 
 bool VyrPackSide::IsReference(const VyrCell* cell) const {
   return reference_ ? cell->IsIn(reference_) : !cell->IsIn(shell_) && operands_.Hold(cell);
@@ -200,8 +200,6 @@ VyrFace* VyrPackSide::FindConfusedFace(VyrFace* face, short* sense) const {
   VyrSurParam inner;
   if (!candidates.Size() || !GetPlaceInside(face, inner)) return nullptr;
   const VyrMathPoint point = face->GetSurface()->EvalPoint(inner);
-  const VyrDomainCuts* const cuts = VyrDomainCuts::Get(shell_);
-  const bool mayBeOwn = !reference_ && !(cuts && cuts->LeavesOutOriginal());
   for (VyrCell* const cell : candidates) {
     auto* const other = static_cast<VyrFace*>(cell);
     if (other == face || other->IsIn(shell_)) continue;
@@ -216,7 +214,7 @@ VyrFace* VyrPackSide::FindConfusedFace(VyrFace* face, short* sense) const {
     const int position = VyrLocateInFace(other, at).position;
     if (position == 1 || (position == 0 && !IsExactlyInside(other, at))) continue;
     if (isTangent && CrossAtRim(face, rim, other)) continue;
-    if (mayBeOwn && other->GetSurface() == face->GetSurface() && !IsNotedOn(face, other, point)) continue;
+    if (operands_.MayHoldOriginal() && other->GetSurface() == face->GetSurface() && !IsNotedOn(face, other, point)) continue;
     if (sense) *sense = (own * there > 0 ? 1 : -1) * GetSenseInShell(face) * operands_.GetSense(other);
     return other;
   }

@@ -96,7 +96,8 @@ public:
   void DisconnectWireOnShell(VyrWire* wire) { DisconnectWire(wire); }
 
   // What other bodies make of the cells of these tells nothing about sides. Without operands every body counts.
-  void SetOperands(const VyrListPtrVyrBody& operands);
+  // False says that the body of which a copy is cut is not among them.
+  void SetOperands(const VyrListPtrVyrBody& operands, bool mayHoldOriginal = true);
   // Packs: what is reached from the seed without crossing a cutting cell, and on which side of the reference it lies.
   VyrFace** PropagatePositionVsDisconnector(VyrFace* seed, int& count, VyrShell* shell, VyrBody* working = nullptr,
                                             short* position = nullptr, VyrTopology* reference = nullptr,

@@ -30,8 +30,8 @@ VyrDomainCuts::Pack& FindPackOf(VyrFace* seed, VyrShell* shell) {
 
 }  // namespace
 
-void VyrTopologicalOperator::SetOperands(const VyrListPtrVyrBody& operands) {
-  operands_ = VyrCutOperands(operands);
+void VyrTopologicalOperator::SetOperands(const VyrListPtrVyrBody& operands, bool mayHoldOriginal) {
+  operands_ = VyrCutOperands(operands, mayHoldOriginal);
 }
 
 VyrFace** VyrTopologicalOperator::PropagatePositionVsDisconnector(VyrFace* seed, int& count, VyrShell* shell, VyrBody*,

@@ -323,8 +323,9 @@ std::optional<short> FindSideAtVertex(const VyrCutOperands& operands, VyrVertex*
   const VyrLyingLinks* const links = vertex->HasLyingLinks() ? &vertex->GetLyingLinks() : nullptr;
   for (int i = 1; const VyrLyingLink* const link = links ? links->GetLink(i) : nullptr; ++i) {
     VyrCell* const support = link->support;
-    if (support->IsIn(wire) || IsOriginal(operands, support, ownEdges)) continue;
+    if (support->IsIn(wire) || (operands.MayHoldOriginal() && IsOriginal(operands, support, ownEdges))) continue;
     const bool isHost = !link->active && HoldsWire(support, ownEdges);
+    if (!isHost && !operands.Hold(support)) continue;
     isAlone = isAlone && isHost;
     if (support->GetDimension() == 2) {
       if (isHost) {

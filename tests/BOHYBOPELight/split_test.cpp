@@ -47,6 +47,10 @@ protected:
   VyrBody* SplitShell(VyrBody* shell, VyrBody* splitting, int side) {
     return Run(*MakeShellSplit(shell, splitting, side), {shell, splitting});
   }
+  VyrBody* SplitWire(VyrBody* wire, VyrBody* splitting, int side) {
+    return Run(*Front(VyrCreateTopSplitWire(factory_, NewData(), wire, splitting, SelectionOf(side))),
+               {wire, splitting});
+  }
   VyrBody* LayOn(VyrBody* shell, const std::vector<VyrMathPoint>& points) {
     VyrTopLayDownWiresOnShell layDown(factory_, &data_, nullptr, Keep(MakePolyline(*factory_, points)), shell);
     layDown.Run();
@@ -893,6 +897,32 @@ TEST_F(Splits, PlaceWhatTheCutDoesNotReach) {
     EXPECT_NEAR(MeasureArea(SplitShell(boxes, it.cutter, -1)), it.positive, 1e-6);
     EXPECT_NEAR(MeasureArea(SplitShell(boxes, it.cutter, 1)), it.negative, 1e-6);
   }
+
+  const auto makeRing = [&](double x) {
+    return Keep(MakePolyline(*factory_, {{x, 0, 2}, {x + 10, 0, 2}, {x + 10, 10, 2}, {x, 10, 2}}, true));
+  };
+  VyrBody* const rings = makeRing(0);
+  rings->AddDomain(makeRing(30)->GetDomain(1));
+  EXPECT_NEAR(MeasureLength(SplitWire(rings, block, -1)), 10, 1e-6);
+  EXPECT_NEAR(MeasureLength(SplitWire(rings, block, 1)), 30 + 40, 1e-6);
+  EXPECT_NEAR(MeasureLength(SplitWire(rings, wall, -1)), 20 + 40, 1e-6);
+}
+
+// The outlines of two squares that overlap, each without the other, touch in two corners, where both have pieces of the
+// same lines.
+TEST_F(Splits, OfWiresFromTheSameLines) {
+  const auto makeSquare = [&](double x) {
+    return Keep(MakePolyline(*factory_, {{x, x, 0}, {x + 10, x, 0}, {x + 10, x + 10, 0}, {x, x + 10, 0}}, true));
+  };
+  VyrBody *const first = makeSquare(0), *const second = makeSquare(5);
+  const auto subtract = [&](VyrBody* from, VyrBody* other) {
+    const std::unique_ptr<VyrHybTrim> op(
+        VyrCreateTopTrimWire(factory_, NewData(), from, other, NEGATIVE_POSITIVE_SIDE));
+    return Run(*op, {from, other});
+  };
+  VyrBody *const one = subtract(first, second), *const other = subtract(second, first);
+  EXPECT_FALSE(SplitWire(one, other, -1));
+  EXPECT_NEAR(MeasureLength(SplitWire(one, other, 1)), 40, 1e-6);
 }
 
 // The cutter leaves the small ring at so flat an angle that the cut begins with a sharp bend.

@@ -372,7 +372,7 @@ void VyrExtHybBoolean::PlaceAgainstAllBut(const VyrBody* input) {
   operands.Append(duplicatedCuttingBody_);
   operands.Append(disconnectBody_);
   operands.RemoveNulls();
-  GetTopoOperator()->SetOperands(operands);
+  GetTopoOperator()->SetOperands(operands, !input);
 }
 
 void VyrExtHybBoolean::LeaveOutFarFaces(const VyrListPtrVyrBody& operands) {

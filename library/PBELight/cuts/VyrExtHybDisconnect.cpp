@@ -137,6 +137,7 @@ void VyrExtHybDisconnect::Separate(Domain* domain, Domain* copy) {
   if (options_.queryMode != kNothing) {
     VyrListPtrVyrCell cells;
     VyrRawCollint senses;
+    PlaceAgainstAllBut(bodyToCut_);
     if (domain->GetDimension() == 1 &&
         !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Split_ClosingPointManagement)) {
       SeparateDomains(copy, kUndetermined, 1, duplicatedCuttingBody_, cells, senses);
@@ -144,6 +145,7 @@ void VyrExtHybDisconnect::Separate(Domain* domain, Domain* copy) {
       SeparateDomainsWithDisconnect(copy, static_cast<short>(options_.queryMode), duplicatedCuttingBody_, cells,
                                     senses);
     }
+    PlaceAgainstAllBut(nullptr);
   }
   GetTopoOperator()->CleanDisconnectInfo(copy, 0, 0);
   GetTopoOperator()->RecalculateTouched(domain);

@@ -116,6 +116,7 @@ VyrWire* VyrHybSplitWire::GetCopy(VyrWire* wire) const {
 
 VyrHybSplitWire::Choice VyrHybSplitWire::Select() {
   Choice choice;
+  PlaceAgainstAllBut(bodyToSplit_);
   for (VyrWire* const wire : GetWires(bodyToSplit_)) {
     VyrWire* const copy = GetCopy(wire);
     if (IsKeepRemoveActive()) {
@@ -126,6 +127,7 @@ VyrHybSplitWire::Choice VyrHybSplitWire::Select() {
     GetTopoOperator()->CleanDisconnectInfo(copy);
     GetTopoOperator()->RecalculateTouched(wire);
   }
+  PlaceAgainstAllBut(nullptr);
   if (IsKeepRemoveActive()) SelectWithKeepRemoveCriteria(1, choice.cells, choice.senses);
   return choice;
 }

@@ -67,7 +67,9 @@ VyrHybSplitWireOnSupport::Choice VyrHybSplitWireOnSupport::Cut() try {
     if (bodyToSplit_->GetDomain(i)->GetDimension() != 1) continue;
     auto* const wire = static_cast<VyrWire*>(bodyToSplit_->GetDomain(i));
     VyrWire* const copy = MakeDisconnectionWithSigns(bodyToSplit_, wire, 1);
+    PlaceAgainstAllBut(bodyToSplit_);
     SeparateDomainsWithSigns(copy, sideToKeep_, 1, reference, choice.cells, choice.senses);
+    PlaceAgainstAllBut(nullptr);
     GetTopoOperator()->CleanDisconnectInfo(copy);
     GetTopoOperator()->RecalculateTouched(wire);
   }

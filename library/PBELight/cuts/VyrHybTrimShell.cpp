@@ -243,7 +243,6 @@ VyrHybTrimShell::Choices VyrHybTrimShell::PlaceAndSelect() {
   for (const int i : {0, 1}) {
     PlaceAgainstAllBut(i == 0 ? body1ToCutCopy_ : body2ToCut_);
     for (VyrShell* const shell : shells[i]) {
-      if (VyrDomainCuts* const cuts = VyrDomainCuts::Get(shell)) cuts->LeaveOutOriginal();
       FinalizePositioningOfShell(shell, reference);
     }
   }

@@ -94,6 +94,7 @@ VyrHybTrimWire::Choices VyrHybTrimWire::Select() {
 VyrHybTrimWire::Choice VyrHybTrimWire::Separate(VyrBody* body, int operand) {
   Choice choice;
   const short side = operand == 1 ? GetSideToKeep1() : GetSideToKeep2();
+  PlaceAgainstAllBut(body);
   for (VyrWire* const wire : GetWires(body)) {
     auto* const copy = static_cast<VyrWire*>(operandesDuplicator_->GetImage(static_cast<VyrDomain*>(wire)));
     if (IsKeepRemoveActive()) {
@@ -106,6 +107,7 @@ VyrHybTrimWire::Choice VyrHybTrimWire::Separate(VyrBody* body, int operand) {
     GetTopoOperator()->CleanDisconnectInfo(copy);
     GetTopoOperator()->RecalculateTouched(wire);
   }
+  PlaceAgainstAllBut(nullptr);
   return choice;
 }
 

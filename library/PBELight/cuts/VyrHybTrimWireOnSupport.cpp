@@ -105,6 +105,7 @@ void VyrHybTrimWireOnSupport::StartReport() {
 // What both have in common comes from the first one.
 void VyrHybTrimWireOnSupport::Select(VyrBody* body, Choice& choice) {
   const bool isFirst = GetCurrentOperandeNumber() == 1;
+  PlaceAgainstAllBut(body);
   for (VyrWire* const wire : GetWires(body)) {
     auto* const copy = static_cast<VyrWire*>(GetCurrentOpDuplicator()->GetImage(static_cast<VyrDomain*>(wire)));
     SeparateDomainsWithSigns(copy, isFirst ? GetSideToKeep1() : GetSideToKeep2(), isFirst, nullptr, choice.cells,
@@ -112,6 +113,7 @@ void VyrHybTrimWireOnSupport::Select(VyrBody* body, Choice& choice) {
     GetTopoOperator()->CleanDisconnectInfo(copy);
     GetTopoOperator()->RecalculateTouched(wire);
   }
+  PlaceAgainstAllBut(nullptr);
 }
 
 // The wire is cut where the other one would go on to the border of the support.
