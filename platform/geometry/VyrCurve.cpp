@@ -118,7 +118,7 @@ bool VyrCurve::Extend(const VyrCrvLimits& wanted) {
 }
 
 int VyrCurve::GetParam(const VyrMathPoint& point, VyrCrvParam& param) const {
-  const double nearest = VyrFindNearest(VyrGetEvaluator(*this), point, VyrGetKnots(*this, low_, high_));
+  const double nearest = VyrFindNearest(*this, point, low_, high_);
   VyrCrvEvalLocal at;
   EvalAt(nearest, 0, at);
   if (!(at.point.DistanceTo(point) <= GetTolerance().GetResolution())) return 0;

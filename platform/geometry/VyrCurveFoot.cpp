@@ -91,6 +91,16 @@ double VyrFindNearest(const VyrCurveEvaluator& curve, const VyrMathPoint& point,
   return nearest;
 }
 
+double VyrFindNearest(const VyrCurve& curve, const VyrMathPoint& point, double low, double high) {
+  if (!curve.IsStraight()) return VyrFindNearest(VyrGetEvaluator(curve), point, VyrGetKnots(curve, low, high));
+  VyrCrvEvalLocal start, end;
+  curve.EvalAt(low, 0, start);
+  curve.EvalAt(high, 0, end);
+  const VyrMathVector way = end.point - start.point;
+  const double ratio = (point - start.point) * way / way.SquareNorm();
+  return ratio > 0 ? std::lerp(low, high, std::min(ratio, 1.0)) : low;
+}
+
 VyrCurveEvaluator VyrGetEvaluator(const VyrCurve& curve) {
   return [&curve](double t, int order, VyrCrvEvalLocal& result) { curve.EvalAt(t, order, result); };
 }

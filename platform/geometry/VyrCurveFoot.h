@@ -12,6 +12,8 @@ using VyrCurveEvaluator = std::function<void(double t, int order, VyrCrvEvalLoca
 double VyrFindFoot(const VyrCurveEvaluator& curve, const VyrMathPoint& point, double guess, double low, double high);
 // The nearest place, ends included. The knots are rising, the ends of the range among them.
 double VyrFindNearest(const VyrCurveEvaluator& curve, const VyrMathPoint& point, const std::vector<double>& knots);
+// The same between two parameters. A straight curve needs no search.
+double VyrFindNearest(const VyrCurve& curve, const VyrMathPoint& point, double low, double high);
 
 VyrCurveEvaluator VyrGetEvaluator(const VyrCurve& curve);
 // The ends of a range and the curve's knots between them.

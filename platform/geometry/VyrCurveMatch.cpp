@@ -123,7 +123,7 @@ VyrMathPoint EvalPoint(const VyrCurve& curve, double t) {
 
 double FindNearest(const VyrCurveStretch& stretch, const VyrMathPoint& point) {
   const double low = std::min(stretch.start, stretch.end), high = std::max(stretch.start, stretch.end);
-  return VyrFindNearest(VyrGetEvaluator(*stretch.curve), point, VyrGetKnots(*stretch.curve, low, high));
+  return VyrFindNearest(*stretch.curve, point, low, high);
 }
 
 bool DoEndsMeet(const VyrCurveStretch& first, double VyrCurveStretch::*firstEnd, const VyrCurveStretch& second,

@@ -140,10 +140,9 @@ VyrMathPoint GetMiddle(const VyrEdge& edge) {
 // Whether a curve stays with another one all the way between two of its parameters.
 bool RunTogether(const VyrBorderUse& a, const VyrBorderUse& b, double from, double to, double tolerance) {
   const double low = std::min(b.start, b.end).GetParam(), high = std::max(b.start, b.end).GetParam();
-  const std::vector<double> knots = VyrGetKnots(*b.pcurve, low, high);
   for (const double ratio : {0.25, 0.5, 0.75}) {
     const VyrMathPoint point = a.pcurve->EvalPoint({std::lerp(from, to, ratio), a.pcurve});
-    const double foot = VyrFindNearest(VyrGetEvaluator(*b.pcurve), point, knots);
+    const double foot = VyrFindNearest(*b.pcurve, point, low, high);
     if (b.pcurve->EvalPoint({foot, b.pcurve}).DistanceTo(point) > tolerance) return false;
   }
   return true;

@@ -111,8 +111,7 @@ std::optional<double> VyrContactFinder::FindOnPiece(int number, const Piece& pie
   if (piece.nodes[0] == number || piece.nodes[1] == number) return std::nullopt;
   VyrContactNode& node = nodes_[number];
   if (LeadsAway(node.sides[0], *piece.supports[0]) || LeadsAway(node.sides[1], *piece.supports[1])) return std::nullopt;
-  const double at =
-      VyrFindNearest(VyrGetEvaluator(*piece.curve), node.point, VyrGetKnots(*piece.curve, piece.from, piece.to));
+  const double at = VyrFindNearest(*piece.curve, node.point, piece.from, piece.to);
   const bool isOnEdge = node.sides[0].edge == piece.supports[0] || node.sides[1].edge == piece.supports[1];
   const double distance = piece.curve->EvalPoint({at, piece.curve}).DistanceTo(node.point);
   if (at <= piece.from || at >= piece.to || distance > (isOnEdge ? VyrContactNodes::kReach : 1) * resolution_)

@@ -57,8 +57,7 @@ void VyrContactSide::Join(const VyrContactSide& other) {
 VyrCrvParam VyrFindFootOn(const VyrEdge& edge, const VyrMathPoint& point) {
   const VyrEdgeCurve& curve = *edge.GetCurve();
   const VyrCrvLimits limits = edge.GetLimits();
-  const std::vector<double> knots = VyrGetKnots(curve, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
-  return {VyrFindNearest(VyrGetEvaluator(curve), point, knots), &curve};
+  return {VyrFindNearest(curve, point, limits.GetLow().GetParam(), limits.GetHigh().GetParam()), &curve};
 }
 
 void VyrLayVertexOn(VyrVertex* vertex, const VyrContactSide& side, bool active) {

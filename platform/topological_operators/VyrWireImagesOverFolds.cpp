@@ -52,8 +52,7 @@ bool VyrWireImages::IsSeenBeside(const Piece& piece, const Piece& other, const V
   if (otherLow > low || otherHigh < high || !IsInGaps(piece.step, piece.from, piece.to, joints)) return false;
   const VyrMathPoint source = GetSourcePoint(piece.step, 0.5 * (piece.from + piece.to)), middle = GetPoint(piece, 0.5);
   const auto [start, end] = std::minmax(other.start, other.end);
-  const VyrCrvParam foot(VyrFindNearest(VyrGetEvaluator(*other.curve), middle, VyrGetKnots(*other.curve, start, end)),
-                         other.curve);
+  const VyrCrvParam foot(VyrFindNearest(*other.curve, middle, start, end), other.curve);
   return std::ranges::any_of(joints, [&](const VyrEdge* joint) {
     const std::optional<VyrPlaceInGap> place = VyrFindPlaceInGap(*joint, source, nullptr);
     return place && VyrIsBesidePlaceInGap(*joint, *place, source, *piece.face, middle) &&
@@ -101,8 +100,7 @@ bool VyrWireImages::Leave(Piece& piece, int end, Piece& other, std::vector<Piece
   if (piece.along || !there.edge || there.onEdge.IsUnset() || !there.edge->IsBounding(piece.face)) return false;
   const VyrMathPoint place = GetPoint(other, 1 - end);
   const auto [low, high] = std::minmax(piece.start, piece.end);
-  const VyrCrvParam foot(VyrFindNearest(VyrGetEvaluator(*piece.curve), place, VyrGetKnots(*piece.curve, low, high)),
-                         piece.curve);
+  const VyrCrvParam foot(VyrFindNearest(*piece.curve, place, low, high), piece.curve);
   // As gently as there is room for.
   constexpr double kSlope = 4;
   const double aside = piece.curve->EvalPoint(foot).DistanceTo(place), far = end == 1 ? piece.start : piece.end;

@@ -19,8 +19,7 @@ namespace {
 
 VyrCrvParam FindNearest(const VyrEdgeCurve& curve, const VyrMathPoint& place) {
   const VyrCrvLimits limits = curve.GetLimits();
-  const std::vector<double> knots = VyrGetKnots(curve, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
-  return {VyrFindNearest(VyrGetEvaluator(curve), place, knots), &curve};
+  return {VyrFindNearest(curve, place, limits.GetLow().GetParam(), limits.GetHigh().GetParam()), &curve};
 }
 
 }  // namespace

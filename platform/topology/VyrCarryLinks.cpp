@@ -63,7 +63,7 @@ VyrCell* FindCarrier(VyrEdge& piece, const VyrLyingLink& guest, const VyrMathPoi
   if (isThere) return piece.GetLimits().IsContaining(at) ? &piece : nullptr;
   if (guest.cell->GetDimension() == 0) return nullptr;
   const double low = piece.GetLimits().GetLow().GetParam(), high = piece.GetLimits().GetHigh().GetParam();
-  const double foot = VyrFindNearest(VyrGetEvaluator(*curve), place, VyrGetKnots(*curve, low, high));
+  const double foot = VyrFindNearest(*curve, place, low, high);
   const double room = std::max(kVyrAlongEdge * resolution, curve->GetGap());
   const bool isBeside = curve->EvalPoint({foot, curve}).DistanceTo(place) <= room;
   return isBeside && low < foot && foot < high ? &piece : nullptr;
@@ -88,10 +88,9 @@ VyrCell* FindPieceAlong(const VyrListPtrVyrCell& pieces, const VyrEdge& guest) {
   for (VyrCell* const cell : pieces) {
     const auto& piece = static_cast<const VyrEdge&>(*cell);
     const VyrEdgeCurve& curve = *piece.GetCurve();
-    const std::vector<double> knots =
-        VyrGetKnots(curve, piece.GetLimits().GetLow().GetParam(), piece.GetLimits().GetHigh().GetParam());
+    const double low = piece.GetLimits().GetLow().GetParam(), high = piece.GetLimits().GetHigh().GetParam();
     const auto getFoot = [&](const VyrMathPoint& end) {
-      return curve.EvalPoint({VyrFindNearest(VyrGetEvaluator(curve), end, knots), &curve});
+      return curve.EvalPoint({VyrFindNearest(curve, end, low, high), &curve});
     };
     const double length = getFoot(ends[0]).DistanceTo(getFoot(ends[1]));
     if (length <= longest) continue;

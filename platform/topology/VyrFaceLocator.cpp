@@ -35,7 +35,7 @@ bool FindOnBorder(const VyrFace& face, const VyrMathPoint& point, double toleran
     }
     const double room = tolerance >= 0 ? tolerance : std::max(resolution, use.edge->GetCurve()->GetGap());
     const double low = std::min(use.start, use.end).GetParam(), high = std::max(use.start, use.end).GetParam();
-    const double foot = VyrFindNearest(VyrGetEvaluator(*use.pcurve), point, VyrGetKnots(*use.pcurve, low, high));
+    const double foot = VyrFindNearest(*use.pcurve, point, low, high);
     const VyrCrvParam at(foot, use.pcurve);
     const double distance = point.DistanceTo(use.pcurve->EvalPoint(at));
     if (distance > room) continue;
