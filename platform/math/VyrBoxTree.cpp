@@ -60,6 +60,7 @@ void VyrBoxTree::CloseNode(std::size_t at, std::size_t second) {
   nodes_[at].second = static_cast<int>(second);
   nodes_[at].box = nodes_[at + 1].box;
   nodes_[at].box.AddInside(nodes_[second].box);
+  nodes_[at].squareSize = nodes_[at].box.GetSize().SquareNorm();
 }
 
 std::vector<VyrMathBox> VyrBoxTree::Arrange(const std::vector<VyrMathBox>& boxes) const {

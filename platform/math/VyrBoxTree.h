@@ -41,7 +41,12 @@ private:
     VyrMathBox box;
     int second = 0;  // the first child follows its parent; 0 for a leaf
     int item = 0;
+    double squareSize = 0;  // of the diagonal; 0 for a leaf
   };
+  // Of two nodes that are near each other the larger one is opened first, a leaf never.
+  static bool IsOpenedFirst(const Node& node, const Node& other) {
+    return node.second && (!other.second || node.squareSize >= other.squareSize);
+  }
   struct Item {
     std::array<double, 3> centre;
     int number;
@@ -79,22 +84,23 @@ template <class Visit>
 void VyrBoxTree::VisitPairs(const VyrBoxTree& other, double tolerance, Visit visit) const {
   constexpr double kRounding = 1e-6;
   const double squaredReach = tolerance * tolerance * (1 + kRounding);
-  std::vector<std::pair<int, int>> open;
-  if (!nodes_.empty() && !other.nodes_.empty()) open.push_back({0, 0});
-  while (!open.empty()) {
-    const auto [i, j] = open.back();
-    open.pop_back();
+  // Halving leaves one side open at each level of both trees.
+  std::pair<int, int> open[2 * 8 * sizeof(int)];
+  int count = 0;
+  if (!nodes_.empty() && !other.nodes_.empty()) open[count++] = {0, 0};
+  while (count > 0) {
+    const auto [i, j] = open[--count];
     const Node &a = nodes_[i], &b = other.nodes_[j];
     // Far boxes can be near along each axis by itself.
-    if (!a.box.IsIntersecting(b.box, tolerance) || a.box.SquareDistanceTo(b.box) > squaredReach) continue;
+    if (a.box.SquareDistanceTo(b.box) > squaredReach) continue;
     if (!a.second && !b.second) {
       if (!visit(a.item, b.item)) return;
-    } else if (a.second && (!b.second || a.box.GetSize().SquareNorm() >= b.box.GetSize().SquareNorm())) {
-      open.push_back({i + 1, j});
-      open.push_back({a.second, j});
+    } else if (IsOpenedFirst(a, b)) {
+      open[count++] = {i + 1, j};
+      open[count++] = {a.second, j};
     } else {
-      open.push_back({i, j + 1});
-      open.push_back({i, b.second});
+      open[count++] = {i, j + 1};
+      open[count++] = {i, b.second};
     }
   }
 }
@@ -117,7 +123,7 @@ void VyrBoxTree::VisitNearestPairs(const VyrBoxTree& other, Visit visit) const {
     const Node &a = nodes_[i], &b = other.nodes_[j];
     if (!a.second && !b.second) {
       if (!visit(a.item, b.item, squaredDistance)) return;
-    } else if (a.second && (!b.second || a.box.GetSize().SquareNorm() >= b.box.GetSize().SquareNorm())) {
+    } else if (IsOpenedFirst(a, b)) {
       add(i + 1, j);
       add(a.second, j);
     } else {
