@@ -23,6 +23,16 @@ bool AreApart(const VyrVertex& guest, const VyrVertex& other, const VyrBody* cut
   guest.GetBodies(bodies);
   return std::ranges::any_of(bodies, [&](const VyrBody* body) { return body != cut && other.IsIn(body); });
 }
+
+// Those by guests of one dimension on supports of one dimension.
+template <class Cuts>
+Cuts Select(const Cuts& cuts, int guestDimension, int supportDimension) {
+  Cuts selected;
+  std::ranges::copy_if(cuts, std::back_inserter(selected), [&](const auto& cut) {
+    return cut.guest->GetDimension() == guestDimension && cut.support->GetDimension() == supportDimension;
+  });
+  return selected;
+}
 }  // namespace
 
 VyrDisconnector::VyrDisconnector(VyrBody* body, VyrDomain* domain, VyrKroJournalList* journal)
@@ -46,20 +56,18 @@ VyrDisconnector::VyrDisconnector(VyrBody* body, VyrFace* face, VyrShell* shell, 
       borders_(body, journal, shell ? static_cast<VyrTopology*>(shell) : face),
       faces_(shell ? body : nullptr, journal, shell) {}
 
-std::vector<VyrDisconnector::Cut> VyrDisconnector::FindCuts(int guestDimension, int supportDimension) const {
+std::vector<VyrDisconnector::Cut> VyrDisconnector::FindCuts() const {
   std::vector<Cut> cuts;
   const VyrTouchMarks* const marks = VyrTouchMarks::Get(body_->GetFactory());
   if (!marks) return cuts;
+  VyrListPtrVyrCell guests;
   for (VyrCell* const support : marks->GetCarriersIn(scope_)) {
-    if (support->GetDimension() != supportDimension) continue;
-    VyrListPtrVyrCell guests;
+    guests.RemoveAll();
     support->GetLyingLinks().GetGuests(guests);
     for (VyrCell* const guest : guests) {
-      if (guest->GetDimension() != guestDimension) continue;
       const VyrLyingLinks& links = guest->GetLyingLinks();
       for (int i = 1; const VyrLyingLink* const link = links.GetLink(i); ++i) {
-        const bool isSeen = !link->seenFrom || link->seenFrom->IsIn(scope_);
-        if (link->support != support || !link->active || !isSeen) continue;
+        if (link->support != support || !link->active || (link->seenFrom && !link->seenFrom->IsIn(scope_))) continue;
         cuts.push_back({guest, support, link->place});
         break;
       }
@@ -122,8 +130,9 @@ void VyrDisconnector::AddEnds(const Cut& along, std::vector<Cut>& onVertices, st
 }
 
 void VyrDisconnector::CutAtVertices() {
-  std::vector<Cut> onVertices = FindCuts(0, 0), onEdges = FindCuts(0, 1);
-  for (const Cut& along : FindCuts(1, 1)) AddEnds(along, onVertices, onEdges);
+  const std::vector<Cut> cuts = FindCuts();
+  std::vector<Cut> onVertices = Select(cuts, 0, 0), onEdges = Select(cuts, 0, 1);
+  for (const Cut& along : Select(cuts, 1, 1)) AddEnds(along, onVertices, onEdges);
   std::vector<VyrEdge*> order;
   std::unordered_map<VyrEdge*, std::vector<Cut>> cutsOfEdges;
   for (const Cut& cut : onEdges) {
@@ -201,7 +210,7 @@ void VyrDisconnector::CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts, const
 // ---- Edges along edges
 
 void VyrDisconnector::ReplaceStretches() {
-  for (const Cut& cut : FindCuts(1, 1)) {
+  for (const Cut& cut : Select(FindCuts(), 1, 1)) {
     auto* const guest = static_cast<VyrEdge*>(cut.guest);
     auto* const border = static_cast<VyrEdge*>(cut.support);
     VyrVertex *start = nullptr, *end = nullptr, *from = nullptr, *to = nullptr;
@@ -229,7 +238,7 @@ void VyrDisconnector::PartFaces() {
   };
   std::vector<Parted> parted;
   std::unordered_map<const VyrFace*, std::size_t> places;
-  for (const Cut& cut : FindCuts(1, 2)) {
+  for (const Cut& cut : Select(FindCuts(), 1, 2)) {
     auto* const face = static_cast<VyrFace*>(cut.support);
     const auto [place, isNew] = places.emplace(face, parted.size());
     if (isNew) parted.push_back({face, {}, {}, {}});

@@ -33,8 +33,8 @@ private:
     VyrCell* support;
     VyrGeometry* place;
   };
-  // Cells with active links to cells of the scope, by their dimension and that of the support.
-  std::vector<Cut> FindCuts(int guestDimension, int supportDimension) const;
+  // Cells with active links to cells of the scope.
+  std::vector<Cut> FindCuts() const;
   // An edge declared along another one with its ends cuts there, too.
   void AddEnds(const Cut& along, std::vector<Cut>& onVertices, std::vector<Cut>& onEdges) const;
   // The guest bounds the scope from now on.

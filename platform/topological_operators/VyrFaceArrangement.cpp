@@ -17,11 +17,25 @@
 #include "VyrTolerance.h"
 
 namespace {
-bool HaveCommonEnd(const VyrEdge& a, const VyrEdge& b) {
-  VyrVertex *from[2], *to[2];
-  a.GetVertices(from[0], from[1]);
-  b.GetVertices(to[0], to[1]);
-  return std::ranges::any_of(from, [&](const VyrVertex* end) { return end && (end == to[0] || end == to[1]); });
+// An edge that is straight in space and on its surface.
+struct Line {
+  VyrMathPoint2D ends[2];
+  bool isStraight = false;
+
+  explicit Line(const VyrEdgeOnSurface& edge) : isStraight(edge.pcurve->IsStraight()) {
+    for (const int end : {0, 1}) ends[end] = isStraight ? edge.EvalUV(end) : VyrMathPoint2D();
+  }
+  // Both ends of the other one lie on the same side of this one's way, clear of it.
+  bool LeavesAside(const Line& other, double room) const {
+    const VyrMathVector2D way = ends[1] - ends[0];
+    const double a = way ^ (other.ends[0] - ends[0]), b = way ^ (other.ends[1] - ends[0]);
+    const double least = std::min(std::abs(a), std::abs(b));
+    return (a > 0) == (b > 0) && least * least > room * room * (way * way);
+  }
+};
+
+bool AreApart(const Line& a, const Line& b, double room) {
+  return a.isStraight && b.isStraight && (a.LeavesAside(b, room) || b.LeavesAside(a, room));
 }
 
 VyrMathBox GetBox(const VyrEdgeOnSurface& edge) {
@@ -33,7 +47,12 @@ VyrMathBox GetBox(const VyrEdgeOnSurface& edge) {
 }  // namespace
 
 void VyrFaceArrangement::AddBorder(const VyrFace& face) {
+  constexpr int kSegments = 4;  // mostly no more
   parted_ = &face;
+  int count = 0;
+  for (const VyrUse& domain : face.GetUses()) count += domain.held->GetUses().Size();
+  members_.reserve(count + kSegments);
+  borderMembers_ = VyrAssocTable<int, VyrEdge>(count);
   for (const VyrUse& domain : face.GetUses()) {
     const bool isInside = VyrFaceBorder::GetLocation(domain) == 2;
     for (const VyrUse& use : domain.held->GetUses()) {
@@ -66,13 +85,15 @@ void VyrFaceArrangement::AddSegment(const VyrEdgeOnSurface& edge) {
 }
 
 std::vector<VyrFaceArrangement::Region> VyrFaceArrangement::Run() {
+  CollectStars();
   CheckCrossings();
-  BuildStars();
-  std::vector<std::vector<Half>> loops = WalkLoops();
+  SortStars();
+  std::vector<Halves> loops = WalkLoops();
   while (DropIdleSegments()) loops = WalkLoops();
 
   std::vector<Region> regions;
-  const auto makeLoop = [&](const std::vector<Half>& halves) {
+  regions.reserve(loops.size());
+  const auto makeLoop = [&](const Halves& halves) {
     Loop loop;
     loop.reserve(halves.size());
     for (const auto& [number, side] : halves) {
@@ -81,12 +102,12 @@ std::vector<VyrFaceArrangement::Region> VyrFaceArrangement::Run() {
     return loop;
   };
   if (HasOneLoopForEachRegion()) {
-    for (const std::vector<Half>& halves : loops) regions.push_back({makeLoop(halves)});
+    for (const Halves& halves : loops) regions.emplace_back().push_back(makeLoop(halves));
     return regions;
   }
   const std::shared_ptr<const VyrFaceBorder> known = parted_ ? VyrFaceBorder::Get(parted_) : nullptr;
   VyrFlatBorder border(surface_, orientation_, known ? &known->GetFlatBorder() : nullptr);
-  for (const std::vector<Half>& halves : loops) {
+  for (const Halves& halves : loops) {
     std::vector<VyrFlatBorder::Piece> pieces;
     for (const auto& [number, side] : halves) {
       const VyrEdgeOnSurface& edge = members_[number].edge[side];
@@ -104,7 +125,9 @@ std::vector<VyrFaceArrangement::Region> VyrFaceArrangement::Run() {
 
 bool VyrFaceArrangement::HasOneLoopForEachRegion() const {
   if (!parted_ || !VyrAs<VyrPlane>(surface_)) return false;
-  std::vector<int> reached{0};  // stars
+  std::vector<int> reached;  // stars
+  reached.reserve(stars_.size() + 1);
+  reached.push_back(0);
   std::vector<bool> isReached(stars_.size());
   for (std::size_t next = 0; next < reached.size() && !stars_.empty(); ++next) {
     for (const auto& [member, end] : stars_[reached[next]]) {
@@ -119,19 +142,30 @@ bool VyrFaceArrangement::HasOneLoopForEachRegion() const {
   });
 }
 
+bool VyrFaceArrangement::HaveCommonEnd(int member, int other) const {
+  const auto& [start, end] = places_[member];
+  return std::ranges::any_of(places_[other],
+                             [&](const Place& at) { return at.star == start.star || at.star == end.star; });
+}
+
+void VyrFaceArrangement::CheckFewCrossings() const {
+  const double room = surface_->GetTolerance().GetLengthTolerance();
+  VyrFewList<Line, 16> lines;
+  for (const Member& member : members_) lines.push_back(Line(member.edge[0]));
+  for (int i = 0; i < static_cast<int>(members_.size()); ++i) {
+    for (int j = 0; j < i; ++j) {
+      if (!members_[i].isSegment && !members_[j].isSegment) continue;
+      if (HaveCommonEnd(i, j) || AreApart(lines[i], lines[j], room)) continue;
+      const VyrEdgeOnSurface &a = members_[j].edge[0], &b = members_[i].edge[0];
+      if (GetBox(a).IsIntersecting(GetBox(b))) CheckCrossing(a, b);
+    }
+  }
+}
+
 // Neighbours that share a vertex are taken to meet there only, and edges may pass each other closely.
 void VyrFaceArrangement::CheckCrossings() const {
   constexpr std::size_t kFew = 16;
-  if (members_.size() <= kFew) {
-    for (const Member& one : members_) {
-      for (const Member* other = members_.data(); other != &one; ++other) {
-        const VyrEdgeOnSurface &a = other->edge[0], &b = one.edge[0];
-        if ((!one.isSegment && !other->isSegment) || HaveCommonEnd(*a.edge, *b.edge)) continue;
-        if (GetBox(a).IsIntersecting(GetBox(b))) CheckCrossing(a, b);
-      }
-    }
-    return;
-  }
+  if (members_.size() <= kFew) return CheckFewCrossings();
   const std::vector<VyrMathBox> boxes = GetBoxesBesideSegments();
   std::vector<VyrMathBox> segments(members_.size());
   for (std::size_t i = 0; i < boxes.size(); ++i) {
@@ -141,8 +175,7 @@ void VyrFaceArrangement::CheckCrossings() const {
   for (int i = 0; i < static_cast<int>(members_.size()); ++i) {
     for (const int j : tree.Find(boxes[i])) {
       if (i >= j && members_[i].isSegment) continue;
-      const VyrEdgeOnSurface &a = members_[std::min(i, j)].edge[0], &b = members_[std::max(i, j)].edge[0];
-      if (!HaveCommonEnd(*a.edge, *b.edge)) CheckCrossing(a, b);
+      if (!HaveCommonEnd(i, j)) CheckCrossing(members_[std::min(i, j)].edge[0], members_[std::max(i, j)].edge[0]);
     }
   }
 }
@@ -200,7 +233,7 @@ VyrFewList<int, 4> VyrFaceArrangement::SortAround(const Star& star) const {
   return {order.begin(), order.end()};
 }
 
-void VyrFaceArrangement::BuildStars() {
+void VyrFaceArrangement::CollectStars() {
   VyrAssocTable<int, VyrVertex> starOf(static_cast<int>(members_.size()));  // from 1
   stars_.reserve(members_.size());
   places_.resize(members_.size());
@@ -219,6 +252,9 @@ void VyrFaceArrangement::BuildStars() {
       star.push_back({i, end});
     }
   }
+}
+
+void VyrFaceArrangement::SortStars() {
   for (Star& star : stars_) {
     if (star.size() <= 2) continue;  // they have no order
     const Star given = star;
@@ -230,14 +266,15 @@ void VyrFaceArrangement::BuildStars() {
   }
 }
 
-std::vector<std::vector<VyrFaceArrangement::Half>> VyrFaceArrangement::WalkLoops() {
+std::vector<VyrFaceArrangement::Halves> VyrFaceArrangement::WalkLoops() {
   for (Member& member : members_) member.loop[0] = member.loop[1] = -1;
-  std::vector<std::vector<Half>> loops;
+  std::vector<Halves> loops;
+  loops.reserve(2);  // as a segment mostly leaves them
   for (int i = 0; i < static_cast<int>(members_.size()); ++i) {
     for (const int side : {0, 1}) {
       if (!members_[i].isUsed[side] || members_[i].loop[side] >= 0) continue;
       const int number = static_cast<int>(loops.size());
-      std::vector<Half>& loop = loops.emplace_back();
+      Halves& loop = loops.emplace_back();
       Half at{i, side};
       for (; members_[at.member].loop[at.side] < 0; at = GetNext(at)) {
         members_[at.member].loop[at.side] = number;

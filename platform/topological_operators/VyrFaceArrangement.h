@@ -44,6 +44,7 @@ private:
   struct Half {
     int member, side;
   };
+  using Halves = VyrFewList<Half, 6>;  // all round a region
   // The ends of members at one vertex, counter-clockwise round the surface's normal.
   using Star = VyrFewList<std::pair<int, int>, 4>;
   struct Place {
@@ -51,13 +52,18 @@ private:
   };
 
   void CheckCrossings() const;
+  // Where some ten lines cross in a plane, their ends tell.
+  void CheckFewCrossings() const;
+  bool HaveCommonEnd(int member, int other) const;
   // Empty for what no segment comes near.
   std::vector<VyrMathBox> GetBoxesBesideSegments() const;
   void CheckCrossing(const VyrEdgeOnSurface& a, const VyrEdgeOnSurface& b) const;
-  void BuildStars();
+  // Without order.
+  void CollectStars();
+  void SortStars();
   // Of three ends or more.
   VyrFewList<int, 4> SortAround(const Star& star) const;
-  std::vector<std::vector<Half>> WalkLoops();
+  std::vector<Halves> WalkLoops();
   // The half that goes on where this one ends: the first one clockwise from the way back.
   Half GetNext(const Half& half) const;
   bool DropIdleSegments();

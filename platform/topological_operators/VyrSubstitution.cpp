@@ -28,14 +28,13 @@ std::vector<VyrDomain*> GetDomainsOf(const VyrCell* cell) {
   return domains;
 }
 
-// The p-curve with which an edge takes the place of another one on a face. It becomes part of the edge's curve when the
-// edge has none there.
-VyrPCurve* BringPCurve(VyrEdge* edge, VyrEdge* old, VyrFace* face, short side) {
-  VyrPCurve* const pcurve = face ? old->GetPCurve(face, side) : nullptr;
+// The p-curve with which an edge takes the place of another one, which has the given one there. That becomes part of
+// the edge's curve when the edge has none.
+VyrPCurve* BringPCurve(VyrEdge* edge, VyrEdge* old, VyrPCurve* pcurve) {
   short orientation = 1;
   VyrEdgeCurve* const curve = edge->GetCurve(&orientation);
-  if (!pcurve || !curve || curve->IsContaining(pcurve)) return pcurve;
-  if (VyrPCurve* const own = curve->GetPCurve(face->GetSurface())) return own;
+  if (!curve || curve->IsContaining(pcurve)) return pcurve;
+  if (VyrPCurve* const own = curve->GetPCurve(pcurve->GetSurface())) return own;
   if (edge->IsFrozen()) return edge->TakeMember(pcurve), pcurve;  // the edge keeps its curve
   const VyrEdgeOnSurface there(old, pcurve);
   VyrEdgeCurve* const merged = edge->GetFactory()->CreateMergedCurve(curve, edge->GetLimits(), pcurve,
@@ -115,15 +114,16 @@ void VyrSubstitution::ReplaceFaces(const std::vector<std::pair<VyrFace*, VyrList
 void VyrSubstitution::ReplaceInDomain(VyrDomain* domain, VyrCell* old, const VyrListPtrVyrCell& by,
                                       const VyrRawCollint& senses) {
   const bool isLoop = domain->GetSpaceDimension() == 2 && old->GetDimension() == 1;
-  auto* const face = isLoop ? static_cast<VyrFace*>(domain->GetBoundedCell(body_)) : nullptr;
+  const auto* const face = isLoop ? static_cast<VyrFace*>(domain->GetBoundedCell(body_)) : nullptr;
   for (VyrUse* const use : domain->GetUsesOf(old)) {
     const int position = domain->GetUses().GetPosition(use), count = by.Size();
     const short sense = use->sense;
+    VyrPCurve* const pcurve = face ? static_cast<VyrEdge*>(old)->GetPCurve(face, sense) : nullptr;
     for (int i = 1; i <= count; ++i) {
       const int next = sense == -1 && old->GetDimension() == 1 ? count + 1 - i : i;
       const short side = std::abs(sense) == 1 ? sense * senses[next] : sense;
       VyrPCurve* const link =
-          isLoop ? BringPCurve(static_cast<VyrEdge*>(by[next]), static_cast<VyrEdge*>(old), face, sense) : nullptr;
+          pcurve ? BringPCurve(static_cast<VyrEdge*>(by[next]), static_cast<VyrEdge*>(old), pcurve) : nullptr;
       domain->AddCell(by[next], side, position + i, link);
     }
     domain->RemoveCell(position);

@@ -19,7 +19,7 @@ void Switch(VyrCell* cell, const VyrBody* cut, bool active) {
   if (!cell->HasLyingLinks()) return;
   VyrLyingLinks& links = cell->GetLyingLinks();
   for (int i = 1; VyrLyingLink* const link = links.GetLink(i); ++i) {
-    if (!cut || link->support->IsIn(cut)) links.SetActive(link, active);
+    if (link->active != active && (!cut || link->support->IsIn(cut))) links.SetActive(link, active);
   }
 }
 
