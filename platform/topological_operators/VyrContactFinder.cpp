@@ -65,7 +65,7 @@ private:
 
 template <int FacePairs::value_type::*kOwn, int FacePairs::value_type::*kOther>
 void DropFarPairs(const VyrFaceTree& own, const VyrFaceTree& other, double room, FacePairs& pairs) {
-  std::unordered_map<int, int> counts;
+  std::vector<int> counts(own.GetNbFaces());
   for (const auto& pair : pairs) ++counts[pair.*kOwn];
   std::unordered_map<int, FacePieces> pieces;
   std::erase_if(pairs, [&](const auto& pair) {
@@ -220,9 +220,11 @@ void VyrContactFinder::FindNearCells() {
         }
         continue;
       }
-      VyrListPtrVyrCell edges;
-      face->GetAllCells(edges, 1);
-      for (VyrCell* const edge : edges) operand.edges.Append(static_cast<VyrEdge*>(edge));
+      for (const VyrUse& loop : face->GetUses()) {
+        for (const VyrUse& use : loop.held->GetUses()) {
+          if (use.held->GetDimension() == 1) operand.edges.Append(static_cast<VyrEdge*>(use.held));
+        }
+      }
     }
     operand.edges.RemoveDuplicates();
   }

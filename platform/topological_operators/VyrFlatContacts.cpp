@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <tuple>
-#include <unordered_map>
 
 #include "VyrAs.h"
 #include "VyrEdge.h"
@@ -65,7 +64,8 @@ bool VyrFlatContacts::Run() {
 
 bool VyrFlatContacts::ReadEdges(int k) {
   Model& model = models_[k];
-  std::unordered_map<const VyrCell*, int> corners;
+  VyrObjectTable<int> corners;  // from 1
+  model.edges.reserve(operands_[k].edges.Size());
   for (VyrEdge* const edge : operands_[k].edges) {
     const VyrEdgeCurve* const curve = edge->GetCurve();
     if (!curve || !curve->IsStraight() || curve->GetGap() > resolution_) return false;
@@ -78,14 +78,18 @@ bool VyrFlatContacts::ReadEdges(int k) {
     Edge& line = model.edges.emplace_back(Edge{edge, {}, {}, {params[0].GetParam(), params[1].GetParam()}});
     for (const int end : {0, 1}) {
       line.ends[end] = curve->EvalPoint(params[end]);
-      const auto [corner, isNew] = corners.emplace(ends[end], static_cast<int>(model.corners.size()));
-      if (isNew) model.corners.push_back({ends[end], ends[end]->GetMathPoint()});
-      line.corners[end] = corner->second;
-      model.corners[corner->second].edges.push_back(number);
+      int& corner = corners[ends[end]];
+      if (corner == 0) {
+        model.corners.push_back({ends[end], ends[end]->GetMathPoint()});
+        corner = static_cast<int>(model.corners.size());
+      }
+      line.corners[end] = corner - 1;
+      model.corners[corner - 1].edges.push_back(number);
     }
   }
   if (k == 0) return true;
-  return std::ranges::none_of(models_[0].corners, [&](const Corner& one) { return corners.contains(one.vertex); });
+  return std::ranges::none_of(models_[0].corners,
+                              [&](const Corner& one) { return corners.Find(one.vertex) != nullptr; });
 }
 
 // Corners stand where their vertices do, which may be a little off the ends of the edges.
@@ -100,7 +104,7 @@ VyrBoxTree VyrFlatContacts::MakeEdgeTree(int k) const {
 }
 
 bool VyrFlatContacts::ReadFaces(int k) {
-  std::unordered_map<const VyrCell*, int> edges;
+  VyrObjectTable<int> edges;
   for (int i = 0; i < static_cast<int>(models_[k].edges.size()); ++i) edges[models_[k].edges[i].edge] = i;
   models_[k].faces.resize(operands_[k].faces.Size());
   for (int i = 0; i < operands_[k].faces.Size(); ++i) {
@@ -109,7 +113,7 @@ bool VyrFlatContacts::ReadFaces(int k) {
   return true;
 }
 
-bool VyrFlatContacts::ReadFace(int k, int number, const std::unordered_map<const VyrCell*, int>& edges) {
+bool VyrFlatContacts::ReadFace(int k, int number, const VyrObjectTable<int>& edges) {
   constexpr short kInside = 2;
   Model& model = models_[k];
   Face& face = model.faces[number];
@@ -121,9 +125,9 @@ bool VyrFlatContacts::ReadFace(int k, int number, const std::unordered_map<const
   for (int i = 1; const VyrLoop* const loop = face.face->GetDomain(i, &location); ++i) {
     for (const VyrUse& use : loop->GetUses()) {
       if (location == kInside || std::abs(use.sense) != 1 || use.held->GetDimension() != 1) return false;
-      const auto edge = edges.find(static_cast<const VyrCell*>(use.held));
-      if (edge == edges.end()) return face.edges = {}, true;  // far from the other operand
-      face.edges.push_back(edge->second);
+      const int* const edge = edges.Find(use.held);
+      if (!edge) return face.edges = {}, true;  // far from the other operand
+      face.edges.push_back(*edge);
     }
   }
   for (const int edge : face.edges) {
@@ -242,7 +246,7 @@ void VyrFlatContacts::MeetCorners(const Pairs& edges) {
 
 void VyrFlatContacts::MeetCornersAndEdges(const Pairs& edges) {
   for (const int k : {0, 1}) {
-    std::map<int, Nearest> nearest;
+    std::vector<Nearest> nearest(models_[k].corners.size(), {resolution_});
     for (const auto& pair : edges) {
       const int own = k == 0 ? pair.first : pair.second, other = k == 0 ? pair.second : pair.first;
       for (const int corner : models_[k].edges[own].corners) {
@@ -250,11 +254,12 @@ void VyrFlatContacts::MeetCornersAndEdges(const Pairs& edges) {
         if (models_[k].corners[corner].node >= 0) continue;
         const double at = FindFoot(1 - k, other, point);
         const double distance = EvalEdge(1 - k, other, at).DistanceTo(point);
-        Nearest& best = nearest.try_emplace(corner, Nearest{resolution_}).first->second;
+        Nearest& best = nearest[corner];
         if (IsBetween(at) && distance < best.distance) best = {distance, other, at};
       }
     }
-    for (const auto& [corner, best] : nearest) {
+    for (int corner = 0; corner < static_cast<int>(nearest.size()); ++corner) {
+      const Nearest& best = nearest[corner];
       if (best.number < 0) continue;
       AddNode(models_[k].corners[corner].point, k, {0, corner}, 0, {1, best.number}, best.at);
     }
@@ -273,18 +278,19 @@ void VyrFlatContacts::CrossEdges(const Pairs& edges) {
 }
 
 void VyrFlatContacts::MeetCornersAndFaces(int k, const Pairs& edgesAndFaces) {
-  std::map<int, Nearest> nearest;
+  std::vector<Nearest> nearest(models_[k].corners.size(), {resolution_});
   for (const auto& [edge, face] : edgesAndFaces) {
     for (const int corner : models_[k].edges[edge].corners) {
       if (models_[k].corners[corner].node >= 0) continue;
       const VyrMathPoint& point = models_[k].corners[corner].point;
       const double distance = models_[1 - k].faces[face].plane->DistanceTo(point);
-      Nearest& best = nearest.try_emplace(corner, Nearest{resolution_}).first->second;
+      Nearest& best = nearest[corner];
       if (distance < best.distance && Contains(1 - k, face, point)) best = {distance, face};
     }
   }
-  for (const auto& [corner, best] : nearest) {
-    if (best.number >= 0) AddNode(models_[k].corners[corner].point, k, {0, corner}, 0, {2, best.number}, 0);
+  for (int corner = 0; corner < static_cast<int>(nearest.size()); ++corner) {
+    const int face = nearest[corner].number;
+    if (face >= 0) AddNode(models_[k].corners[corner].point, k, {0, corner}, 0, {2, face}, 0);
   }
 }
 
@@ -311,12 +317,12 @@ bool VyrFlatContacts::UniteNearNodes() {
       if (!models_[k].edges[edge].nodes.empty()) any |= UniteOnEdge(k, edge);
     }
   }
-  for (const auto& [faces, nodes] : CollectSharedNodes()) {
+  VisitSharedNodes([&](const std::pair<int, int>&, const std::vector<int>& nodes) {
     for (std::size_t i = 1; i < nodes.size(); ++i) {
       const int a = GetMain(nodes[i - 1]), b = GetMain(nodes[i]);
       if (a != b && nodes_[a].point.DistanceTo(nodes_[b].point) < resolution_) any |= Unite(a, b);
     }
-  }
+  });
   return any;
 }
 
@@ -417,24 +423,32 @@ VyrFlatContacts::Cell VyrFlatContacts::FindCommonCell(int k, const Cell& a, cons
 
 // ---- Pieces
 
-VyrFlatContacts::Shared VyrFlatContacts::CollectSharedNodes() const {
-  Shared shared;
+template <class Visit>
+void VyrFlatContacts::VisitSharedNodes(Visit visit) const {
+  std::vector<std::pair<std::pair<int, int>, int>> shared;
   for (int node = 0; node < GetNbNodes(); ++node) {
     if (GetMain(node) != node) continue;
     const Numbers others = GetFacesAround(1, nodes_[node].cells[1]);
     for (const int face : GetFacesAround(0, nodes_[node].cells[0])) {
-      for (const int other : others) shared[{face, other}].push_back(node);
+      for (const int other : others) shared.push_back({{face, other}, node});
     }
   }
-  return shared;
+  std::ranges::sort(shared);
+  std::vector<int> nodes;
+  for (auto next = shared.begin(); next != shared.end();) {
+    const std::pair<int, int> faces = next->first;
+    nodes.clear();
+    for (; next != shared.end() && next->first == faces; ++next) nodes.push_back(next->second);
+    visit(faces, nodes);
+  }
 }
 
 // What runs along an edge is there for the faces on both sides of it, so that it comes first.
 void VyrFlatContacts::MakePieces() {
-  for (const auto& [faces, nodes] : CollectSharedNodes()) {
+  VisitSharedNodes([&](const std::pair<int, int>& faces, const std::vector<int>& nodes) {
     if (nodes.size() == 2) AddPiece(faces, nodes[0], nodes[1], false);
     if (nodes.size() > 2 && !MakePiecesAlongEdges(faces, nodes)) MakePiecesAlongLine(faces, nodes);
-  }
+  });
 }
 
 bool VyrFlatContacts::MakePiecesAlongEdges(const std::pair<int, int>& faces, const std::vector<int>& nodes) {

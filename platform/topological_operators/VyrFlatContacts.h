@@ -5,6 +5,7 @@
 #include "VyrBoxTree.h"
 #include "VyrContactNodes.h"
 #include "VyrFewList.h"
+#include "VyrTagTable.h"
 
 // What two sets of plane faces with straight edges have in common. Corners near a cell of the other set and edges that
 // meet are found first, each once. What faces have in common is only looked up there, so that it ends at the same
@@ -41,7 +42,7 @@ public:
 
 private:
   // Of the cells around one, which mostly are few.
-  using Numbers = VyrFewList<int, 4>;
+  using Numbers = VyrFewList<int, 6>;
   struct Cell {
     int dimension = -1, number = -1;
     bool operator==(const Cell&) const = default;
@@ -75,7 +76,7 @@ private:
     double at[2] = {0, 0};  // from the start of an edge (0) to its end (1)
     int main = -1;          // the node with which it has become one
   };
-  // The nearest cell to a corner so far.
+  // The nearest cell to a corner so far, within its distance.
   struct Nearest {
     double distance;
     int number = -1;
@@ -86,7 +87,7 @@ private:
   bool ReadEdges(int operand);
   VyrBoxTree MakeEdgeTree(int operand) const;
   bool ReadFaces(int operand);
-  bool ReadFace(int operand, int number, const std::unordered_map<const VyrCell*, int>& edges);
+  bool ReadFace(int operand, int number, const VyrObjectTable<int>& edges);
 
   void MeetCorners(const Pairs& edges);
   void MeetCornersAndEdges(const Pairs& edges);
@@ -116,8 +117,9 @@ private:
   double FindFoot(int operand, int edge, const VyrMathPoint& point) const;
   double GetLength(int operand, int edge) const;
 
-  using Shared = std::map<std::pair<int, int>, std::vector<int>>;  // nodes of two faces
-  Shared CollectSharedNodes() const;
+  // Calls `visit` with each two faces that have nodes in common, and with these, in rising order.
+  template <class Visit>
+  void VisitSharedNodes(Visit visit) const;
   void MakePieces();
   // Of two faces with more than two common nodes. True where they lie on each other.
   bool MakePiecesAlongEdges(const std::pair<int, int>& faces, const std::vector<int>& nodes);

@@ -9,7 +9,9 @@
 template <class Visit>
 void VyrWalkCells(const VyrTopology& top, int dimension, Visit visit) {
   VyrTagSet seen;
-  std::vector<const VyrTopology*> waiting{&top};
+  std::vector<const VyrTopology*> waiting;
+  waiting.reserve(16);  // enough for a face
+  waiting.push_back(&top);
   while (!waiting.empty()) {
     const VyrTopology* const next = waiting.back();
     waiting.pop_back();
