@@ -53,8 +53,7 @@ short GetSenseInWire(const VyrEdge* edge, const VyrTopology* reference) {
 bool GetTangentBeside(const VyrEdge* edge, const VyrMathPoint& place, VyrMathVector& tangent) {
   const VyrEdgeCurve* const curve = edge->GetCurve();
   const VyrCrvLimits range = curve->GetLimits();
-  const double foot = VyrFindNearest(VyrGetEvaluator(*curve), place,
-                                     VyrGetKnots(*curve, range.GetLow().GetParam(), range.GetHigh().GetParam()));
+  const double foot = VyrFindNearest(*curve, place, range.GetLow().GetParam(), range.GetHigh().GetParam());
   return edge->GetTangent(VyrCrvParam(foot, curve), tangent);
 }
 
@@ -78,10 +77,12 @@ void VyrPackSide::GetReferenceFaces(const VyrCell* edge, VyrListPtrVyrCell& face
 short VyrPackSide::Find(const std::function<bool(const VyrCell*)>& isInPack, short* confusedSense) const {
   std::vector<std::pair<VyrEdge*, short>> answers;
   std::vector<Look> all;
+  answers.reserve(barriers_.Size());
+  all.reserve(barriers_.Size());
   for (VyrCell* const barrier : barriers_) {
     if (barrier->GetDimension() != 1) continue;
     auto* const edge = static_cast<VyrEdge*>(barrier);
-    const std::vector<Look> looks = LookAt(edge, isInPack);
+    const Looks looks = LookAt(edge, isInPack);
     if (looks.empty()) continue;
     if (all.empty() && FindConfusedFace(looks[0].face, confusedSense)) return FindSideBesideCommon(isInPack);
     all.push_back(looks[0]);
@@ -167,6 +168,16 @@ bool IsTriangleOn(const VyrFace* face, const VyrFace* other) {
          std::ranges::all_of(corners, isOn);
 }
 
+bool HaveOneTangentPlane(const VyrMathVector& normal, const VyrMathVector& other) {
+  return (normal ^ other).Norm() <= kVyrTangentSine;
+}
+
+// Planes tell by their normals, before a place inside the face is sought.
+bool MayLieOn(const VyrFace* face, const VyrFace* other) {
+  const auto *const own = VyrAs<VyrPlane>(face->GetSurface()), *const there = VyrAs<VyrPlane>(other->GetSurface());
+  return !own || !there || HaveOneTangentPlane(own->GetNormal(), there->GetNormal()) || IsTriangleOn(face, other);
+}
+
 // Faces that cross at the rim of a region are two there, however near they stay in between.
 bool CrossAtRim(VyrFace* face, const VyrListPtrVyrCell& rim, VyrFace* other) {
   return std::ranges::any_of(rim, [&](VyrCell* cell) {
@@ -197,6 +208,9 @@ VyrFace* VyrPackSide::FindConfusedFace(VyrFace* face, short* sense) const {
     }
   }
   candidates.RemoveDuplicates();
+  for (int i = candidates.Size(); i > 0; --i) {
+    if (!MayLieOn(face, static_cast<VyrFace*>(candidates[i]))) candidates.RemovePosition(i);
+  }
   VyrSurParam inner;
   if (!candidates.Size() || !GetPlaceInside(face, inner)) return nullptr;
   const VyrMathPoint point = face->GetSurface()->EvalPoint(inner);
@@ -209,12 +223,13 @@ VyrFace* VyrPackSide::FindConfusedFace(VyrFace* face, short* sense) const {
     if (other->GetSurface()->EvalPoint(at).DistanceTo(point) > resolution) continue;
     VyrMathVector own, there;
     if (!face->EvalNormal(inner, own) || !other->EvalNormal(at, there)) continue;
-    const bool isTangent = (own ^ there).Norm() <= kVyrTangentSine;
+    const bool isTangent = HaveOneTangentPlane(own, there);
     if (!isTangent && !IsTriangleOn(face, other)) continue;
     const int position = VyrLocateInFace(other, at).position;
     if (position == 1 || (position == 0 && !IsExactlyInside(other, at))) continue;
     if (isTangent && CrossAtRim(face, rim, other)) continue;
-    if (operands_.MayHoldOriginal() && other->GetSurface() == face->GetSurface() && !IsNotedOn(face, other, point)) continue;
+    if (operands_.MayHoldOriginal() && other->GetSurface() == face->GetSurface() && !IsNotedOn(face, other, point))
+      continue;
     if (sense) *sense = (own * there > 0 ? 1 : -1) * GetSenseInShell(face) * operands_.GetSense(other);
     return other;
   }
@@ -247,12 +262,11 @@ bool VyrPackSide::IsNotedOn(VyrCell* face, VyrCell* other, const VyrMathPoint& p
 
 // ---- Sides
 
-std::vector<VyrPackSide::Look> VyrPackSide::LookAt(VyrEdge* edge,
-                                                   const std::function<bool(const VyrCell*)>& isInPack) const {
+VyrPackSide::Looks VyrPackSide::LookAt(VyrEdge* edge, const std::function<bool(const VyrCell*)>& isInPack) const {
   VyrListPtrVyrCell faces;
   edge->GetBoundedCells(shell_, faces);
   faces.RemoveDuplicates();
-  std::vector<Look> looks;
+  Looks looks;
   for (VyrCell* const cell : faces) {
     if (!isInPack(cell)) continue;
     auto* const face = static_cast<VyrFace*>(cell);
@@ -263,9 +277,9 @@ std::vector<VyrPackSide::Look> VyrPackSide::LookAt(VyrEdge* edge,
       if (!pcurve) continue;
       const VyrEdgeOnSurface there(edge, pcurve);
       const VyrMathPoint2D uv = there.EvalUV(0.5);
-      Look look{edge, face, there.EvalPoint(0.5), {}, {}, {}, {uv.GetX(), uv.GetY(), face->GetSurface()}};
       VyrCrvEvalLocal local;
       there.pcurve->EvalAt(there.GetParam(0.5), 1, local);
+      Look look{edge, face, local.point, {}, {}, {}, {uv.GetX(), uv.GetY(), face->GetSurface()}};
       look.along = local.d1 * (there.end > there.start ? 1.0 : -1.0);
       if (look.along.Normalize() == 0 || !face->EvalNormal(look.param, look.normal)) continue;
       look.inwards = (look.normal ^ look.along) * side;
@@ -300,7 +314,7 @@ std::optional<short> VyrPackSide::FindSideAtEdge(const Look& look) const {
 }
 
 std::optional<short> VyrPackSide::FindSideAgainst(const Look& look, VyrCell* support) const {
-  std::vector<Carrier> carriers;
+  Carriers carriers;
   if (support->GetDimension() == 2) {
     if (const auto carrier = MakeCarrier(look, static_cast<VyrFace*>(support), nullptr)) carriers.push_back(*carrier);
   } else if (short sense = 1; support->GetDimension() == 1 && IsWireEdge(operands_, support, sense)) {
@@ -352,7 +366,7 @@ std::optional<VyrPackSide::Carrier> VyrPackSide::MakeCarrier(const Look& look, V
   return carrier;
 }
 
-std::optional<short> VyrPackSide::CompareWithFaces(const Look& look, const std::vector<Carrier>& carriers) const {
+std::optional<short> VyrPackSide::CompareWithFaces(const Look& look, const Carriers& carriers) const {
   if (carriers.empty()) return std::nullopt;
   if (carriers.size() == 1) {
     const double rise = carriers[0].normal * look.inwards;

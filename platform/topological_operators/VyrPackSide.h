@@ -5,6 +5,7 @@
 
 #include "VyrCutOperands.h"
 #include "VyrEdgeOnSurface.h"
+#include "VyrFewList.h"
 #include "VyrForward.h"
 #include "VyrMathPoint.h"
 #include "VyrMathVector.h"
@@ -55,12 +56,14 @@ private:
   // Faces that share their surface are told apart by what the contact has noted on them.
   bool IsNotedOn(VyrCell* face, VyrCell* other, const VyrMathPoint& point) const;
   // One look from each side on which the pack lies.
-  std::vector<Look> LookAt(VyrEdge* edge, const std::function<bool(const VyrCell*)>& isInPack) const;
+  using Looks = VyrFewList<Look, 2>;
+  Looks LookAt(VyrEdge* edge, const std::function<bool(const VyrCell*)>& isInPack) const;
   std::optional<short> FindSideAtEdge(const Look& look) const;
   std::optional<short> FindSideAgainst(const Look& look, VyrCell* support) const;
   std::optional<short> FindSideOfWire(const Look& look, const VyrMathVector& along) const;
   std::optional<Carrier> MakeCarrier(const Look& look, VyrFace* face, VyrEdge* border) const;
-  std::optional<short> CompareWithFaces(const Look& look, const std::vector<Carrier>& carriers) const;
+  using Carriers = VyrFewList<Carrier, 2>;
+  std::optional<short> CompareWithFaces(const Look& look, const Carriers& carriers) const;
   std::optional<short> StepInside(const Look& look, const Carrier& carrier) const;
   // Of a pack with a face that coincides. Mostly all do. Where bodies nearly lie in each other, no edge may part such a
   // face from others that lie clear of a closed shell: these tell the side.
