@@ -247,7 +247,7 @@ VyrBody* VyrTopParallelCx2::ComputeG1Wires(short level, VyrTopData* topData, int
   VyrSelectCurveParallelTool selector(factory, topData, workingWire_, support_, distanceTool_);
   if (level >= VyrKroVersionLevel_Parallel_CurveConsistency) analysis.SetSelectTool(&selector);
   VyrBody* const wires = analysis.SplitWireToG1Wires(factory, angle);
-  isG1 = analysis.IsG1(kHalfDegree);
+  isG1 = (!wires || wires->GetNbDomains() < 2) && analysis.IsG1(kHalfDegree);
   return wires;
 }
 

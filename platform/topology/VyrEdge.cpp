@@ -146,14 +146,19 @@ VyrCrvLimits VyrEdge::GetLimits() const {
 }
 
 bool VyrEdge::GetBoundingBox(VyrMathBox& box) const {
-  VyrMathBox ends;
-  VyrTopology::GetBoundingBox(ends);
   const VyrEdgeCurve* const curve = GetCurve();
   const VyrCrvLimits limits = curve ? GetLimits() : VyrCrvLimits();
-  VyrMathBox along;
-  if (curve && curve->GetBoundingBox(along, &limits)) along.Inflate(curve->GetGap());
-  along.AddInside(ends);
-  box = ClipToModel(along);
+  VyrMathBox all;
+  const bool hasCurve = curve && curve->GetBoundingBox(all, &limits);
+  if (hasCurve) all.Inflate(curve->GetGap());
+  for (const VyrUse& end : GetUses()) {
+    const VyrPoint* const place = static_cast<const VyrVertex*>(end.held)->GetPoint();
+    const VyrPoint* const own = hasCurve ? endPoints_[end.sense == 1 ? 0 : 1] : nullptr;  // ends the curve
+    for (int i = 1; place && i <= place->GetNbPoints(); ++i) {
+      if (place->GetPoint(i) != own) all.AddInside(place->GetPoint(i)->GetMathPoint());
+    }
+  }
+  box = ClipToModel(all);
   return !box.IsEmpty();
 }
 
