@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "EdgeHealingTools.h"
+#include "HealReasons.h"
 #include "VyrAs.h"
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrEdgeCurve.h"
@@ -78,7 +79,7 @@ void VyrTopHealEdge::SetEndSurParams(VyrTopOpVertex* vertex, std::unique_ptr<Vyr
   if (run_.flexibleMode) {
     const VyrMathPoint first = record->surfaces[0]->EvalPoint(record->params[0]);
     if (first.DistanceTo(record->surfaces[1]->EvalPoint(record->params[1])) > 9.9 * run_.resolution) {
-      if (!accepted) ThrowBadTopology();
+      if (!accepted) ThrowBadTopology(kWideGap);
       *accepted = false;
       return;
     }

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "EdgeHealingTools.h"
+#include "HealReasons.h"
 #include "RibVersionSwitches.h"
 #include "VyrAs.h"
 #include "VyrDistanceMinPtCrv.h"
@@ -149,9 +150,11 @@ void VyrTopHealEdge::ComputePointInNormalPlane(const VyrMathPoint& point, VyrTop
                                                VyrMathPoint& result) {
   if (!vertex || !IsBoundedBy(vertex)) ThrowBadTopology();
   if (run_.flexibleMode) {
-    if (!sides_[0].face || sides_[0].face != sides_[1].face || !sides_[0].face->IsPlane()) ThrowInvalidInput();
+    if (!sides_[0].face || sides_[0].face != sides_[1].face || !sides_[0].face->IsPlane()) {
+      ThrowInvalidInput(kSmoothNeighbour);
+    }
     const auto* const line = VyrAs<VyrPLine>(GetPCurveAtSide(1));
-    if (!line || line->GetIsoParameter() == VyrIsoNone) ThrowInvalidInput();
+    if (!line || line->GetIsoParameter() == VyrIsoNone) ThrowInvalidInput(kSmoothNeighbour);
   }
   int count = 0;
   VyrMathPoint ends[2];

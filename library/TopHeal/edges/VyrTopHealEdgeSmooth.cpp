@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "EdgeHealingTools.h"
+#include "HealReasons.h"
 #include "VyrBody.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -128,7 +129,9 @@ bool VyrTopHealEdge::CanHealWithoutGuide() {
     container->SetEdgeState10(this);
     return false;
   }
-  if (chain_.Size() == 0 || (start && end) || !(start ? start : end)->IsSimplified()) ThrowBadTopology();
+  if (chain_.Size() == 0 || (start && end) || !(start ? start : end)->IsSimplified()) {
+    ThrowBadTopology(run_.flexibleMode && IsSmooth() ? kSmoothNeighbour : nullptr);
+  }
   return true;
 }
 
@@ -173,7 +176,7 @@ void VyrTopHealEdge::HealSmooth(bool startSmooth, bool endSmooth) {
   if (run_.flexibleMode) {
     if (HealByPLines(startSmooth, endSmooth)) return;
     ++trials_.nbFailed;
-    ThrowBadTopology();
+    ThrowBadTopology(kSmoothNeighbour);
   }
   if (!IsFreeBorder()) {
     sharpness_.reset();

@@ -1,6 +1,7 @@
 // Guide points where faces have new geometry.
 #include <algorithm>
 
+#include "HealReasons.h"
 #include "MovedParameters.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
@@ -164,7 +165,7 @@ void VyrTopHealVertex::ComputeGuidesForSmoothToSharp(VyrTopHealEdge* smooth, Vyr
   } else if (fixed->IsPlane() && (moved->IsCylinder() || IsAtLevel(VyrKroVersionLevel_FlexBRep_SmoothToSharp_R25SP3))) {
     leading = moved;
   }
-  if (!leading) ThrowBadTopology();
+  if (!leading) ThrowBadTopology(kSmoothNeighbour);
   if (!RunXTriSurNearVertex(GetAdjacentEdgeOnFace(smooth, leading)->GetOtherVertex(this))) ThrowBadTopology();
   smooth->SetStatusCode(9);
 }
