@@ -200,11 +200,13 @@ double VyrFlatChain::MeasureParting(const Piece& arriving, const Piece& leaving,
     return getPlace(piece, atEnd, far);
   };
   const auto getPoint = [&](const VyrMathPoint2D& at) { return surface_->EvalPoint({at.GetX(), at.GetY(), surface_}); };
-  const double resolution = surface_->GetTolerance().GetResolution();
+  // Where one of them ends beside the pole, it may run as far aside for a while, and even across the other one.
+  const double gap = getPoint(getPlace(arriving, true, 0)).DistanceTo(getPoint(getPlace(leaving, false, 0)));
+  const double resolution = surface_->GetTolerance().GetResolution(), aside = std::max(resolution, 2 * gap);
   const double reach = std::min(getDepth(getPlace(arriving, true, 0.5)), getDepth(getPlace(leaving, false, 0.5)));
-  for (double depth = 10 * resolution; depth <= reach; depth *= 4) {
+  for (double depth = 10 * resolution; depth <= reach; depth = depth < reach ? std::min(4 * depth, reach) : 2 * reach) {
     const VyrMathPoint2D from = findAt(arriving, true, depth), to = findAt(leaving, false, depth);
-    if (getPoint(from).DistanceTo(getPoint(to)) <= resolution) continue;
+    if (getPoint(from).DistanceTo(getPoint(to)) <= aside) continue;
     return std::remainder(GetCoordinate(to - from, round), period_[round]);
   }
   return 0;

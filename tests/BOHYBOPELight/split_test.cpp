@@ -554,41 +554,64 @@ TEST_F(Splits, PassACornerWhateverOtherBodiesHaveThere) {
 }
 
 // The pole or apex of either half has a place of its own, and the wall passes beside one of them.
-TEST_F(Splits, PassThePoleOfJoinedHalves) {
-  constexpr double kRadius = 5, kHeight = 8, kGap = 0.01;
-  const auto makeWall = [&](double angle) {
+class HalvesThatMoved : public Splits {
+protected:
+  VyrBody* MakeWall(double angle) {
     const VyrMathVector along(-std::sin(angle), std::cos(angle), 0);
     return Keep(MakeSheet(*factory_, VyrMathPoint(0, 0, -20) - along * 20, along * 40, kZ * 40));
-  };
+  }
+  VyrBody* Join(VyrBody* body, VyrBody* wall, const VyrMathVector& apart) {
+    VyrTransfoManager mover(VyrMathTransformation({}, apart), factory_);
+    VyrBody* const half = Keep(SplitShell(body, wall, 1));
+    mover.Add(half);
+    mover.Run();
+    VyrListPtrVyrBody halves{Keep(SplitShell(body, wall, -1)), Keep(static_cast<VyrBody*>(mover.ReadImage(half)))};
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &halves));
+    join->SetTolerance(2 * apart.Norm());
+    join->Run();
+    return Keep(join->GetResult());
+  }
+  void CheckHalves(VyrBody* joined, VyrBody* wall, double area, double gap) {
+    for (const int side : {-1, 1}) {
+      VyrBody* const result = SplitShell(joined, wall, side);
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(MeasureArea(result), area / 2, 20 * gap);
+      EXPECT_EQ(FindFaults(result), "");
+    }
+  }
+};
+
+TEST_F(HalvesThatMoved, PartThroughTheirPole) {
+  constexpr double kRadius = 5, kHeight = 8, kGap = 0.01;
   const struct {
     VyrBody* body;
     double area;
   } shapes[] = {{Keep(MakeFreeShells(MakeSphere(*factory_, VyrMathAxis(), kRadius))), 4 * kPi * kRadius * kRadius},
                 {Keep(MakeFreeShells(MakeCone(*factory_, VyrMathAxis(), kRadius, kHeight))),
                  kPi * kRadius * (kRadius + std::hypot(kRadius, kHeight))}};
-  VyrBody* const first = makeWall(0.5);
+  VyrBody* const first = MakeWall(0.5);
   for (const auto& [body, area] : shapes) {
     for (const VyrMathVector& apart : {VyrMathVector(0, 1, 0), {0.5, -0.7, 0.5}}) {
-      VyrTransfoManager mover(VyrMathTransformation({}, apart * kGap), factory_);
-      VyrBody* const half = Keep(SplitShell(body, first, 1));
-      mover.Add(half);
-      mover.Run();
-      VyrListPtrVyrBody halves{Keep(SplitShell(body, first, -1)), Keep(static_cast<VyrBody*>(mover.ReadImage(half)))};
-      const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &halves));
-      join->SetTolerance(2 * kGap);
-      join->Run();
-      VyrBody* const joined = Keep(join->GetResult());
+      VyrBody* const joined = Join(body, first, apart * kGap);
       for (const double angle : {0.9, 1.7, 2.8}) {
         SCOPED_TRACE(std::to_string(area) + " at " + std::to_string(angle) + " apart " + std::to_string(apart.GetX()));
-        VyrBody* const wall = makeWall(angle);
-        for (const int side : {-1, 1}) {
-          VyrBody* const result = SplitShell(joined, wall, side);
-          ASSERT_TRUE(result);
-          EXPECT_NEAR(MeasureArea(result), area / 2, 20 * kGap);
-          EXPECT_EQ(FindFaults(result), "");
-        }
+        CheckHalves(joined, MakeWall(angle), area, kGap);
       }
     }
+  }
+}
+
+// Between both walls a face is left that is hardly wider than the gap.
+TEST_F(HalvesThatMoved, PartBesideTheirSeam) {
+  constexpr double kRadius = 6;
+  VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, VyrMathAxis(), kRadius)));
+  const struct {
+    double seam, wall;
+    VyrMathVector apart;
+  } cases[] = {{3.8456, 0.6935, {-0.00225, 0.00041, 0.0008}}, {1.2735, 4.4086, {0.00542, -0.00875, -0.01669}}};
+  for (const auto& [seam, wall, apart] : cases) {
+    SCOPED_TRACE(seam);
+    CheckHalves(Join(ball, MakeWall(seam), apart), MakeWall(wall), 4 * kPi * kRadius * kRadius, apart.Norm());
   }
 }
 
