@@ -263,6 +263,7 @@ void VyrContactFinder::Find() {
     SplitPiecesAtNodes();
     DropShortPieces();
     JoinEndsAtCorners();
+    FollowGaps();
     JoinEndsAlongGaps();
     DropDeadEnds();
   }
@@ -312,7 +313,7 @@ VyrContactSide VyrContactFinder::MakeSide(VyrFace* face, const VyrFacePlace& pla
 VyrContactSide VyrContactFinder::MakeSide(VyrFace* face, const VyrMathPoint& point) const {
   VyrSurParam at;
   face->GetSurface()->GetParam(point, at);
-  return MakeSide(face, VyrLocateInFace(face, at), at);
+  return MakeSide(face, VyrLocateBesideGaps(face, at), at);
 }
 
 int VyrContactFinder::AddNodeOnFaces(const VyrMathPoint& point, VyrFace* first, VyrFace* second) {
@@ -453,7 +454,7 @@ void VyrContactFinder::CrossEdge(int number, VyrEdge* edge, const VyrMathBox& bo
 
 void VyrContactFinder::AddCrossing(int number, VyrEdge* edge, VyrFace* face, const VyrCrvParam& onCurve,
                                    const VyrSurParam& at, const VyrMathPoint& point) {
-  const VyrFacePlace place = VyrLocateInFace(face, at);
+  const VyrFacePlace place = VyrLocateBesideGaps(face, at);
   if (place.position == 1) return;
   VyrContactSide sides[2];
   sides[number] = MakeSide(edge, point, onCurve);

@@ -78,6 +78,12 @@ private:
   struct Step {
     int piece, sense;
   };
+  // Where a branch beside a face runs in the gap of a joined edge.
+  struct WayInGap {
+    int operand;
+    int nodes[2];
+    VyrMathPoint points[2];
+  };
   using Surfaces = std::pair<VyrSurface*, VyrSurface*>;
 
   void AddCell(int operand, VyrCell* cell, short sense);
@@ -175,6 +181,13 @@ private:
   // The ends that are no stops yet. One in the gap of a joined edge belongs to the node there.
   void AddEnds(Branch& branch) const;
   void AddPieceOf(const Branch& branch, Stop& start, Stop& end);
+  // Part of a branch.
+  struct Span {
+    Stop start, end;
+  };
+  // Of the spans what lies in the face. Between these the branch is in the gap of a joined edge, which is noted.
+  std::vector<Span> PartAtGaps(const Branch& branch, int operand, const Beneath (&beneath)[2],
+                               const std::vector<Span>& spans);
 
   bool AreOnePlace(const Branch& branch, double a, double b) const;
   // A node on a joined edge may lie on one of its faces only, as far from the other one as the edge's curves are apart.
@@ -204,10 +217,14 @@ private:
   std::vector<int> CountPiecesAtNodes() const;
   // Past a corner that is joined over gaps two pieces may end on different edges: they meet at the corner.
   void JoinEndsAtCorners();
-  // What enters the gap of a joined edge and leaves it on the same side goes along the edge between.
+  // Where a branch runs in the gap of a joined edge, the edge takes its place.
+  void FollowGaps();
+  // None when the edge leaves the other operand by more than its gap.
+  std::optional<Piece> MakePieceInGap(const WayInGap& way, VyrEdge* edge) const;
+  // Joined edges at the node, in whose gap it may lie.
+  VyrListPtrVyrEdge GetGapsAt(int operand, int node) const;
+  // The same for ends that no branch leads on to each other: a corner may have taken in the place where one turned.
   void JoinEndsAlongGaps();
-  // None when the edge leaves the other operand by more than its gap between the nodes.
-  std::optional<Piece> MakePieceAlongGap(int operand, VyrEdge* edge, int from, int to) const;
   // Where an edge only grazes a face, the branches of both faces beside it may come as one piece, or one that is in
   // neither: what then ends freely goes.
   void DropDeadEnds();
@@ -233,6 +250,7 @@ private:
   std::unordered_map<int, VyrFace*> commonFaceOf_;                // of nodes found on a common shell
   std::set<std::pair<const VyrEdge*, const VyrSurface*>> lying_;  // only looked up
   std::vector<Crossing> crossings_;
+  std::vector<WayInGap> waysInGaps_;
   std::vector<Piece> pieces_;
   std::map<std::pair<int, int>, std::vector<int>> piecesBetween_;
   std::vector<String> strings_;

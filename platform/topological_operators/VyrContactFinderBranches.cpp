@@ -75,7 +75,7 @@ void VyrContactFinder::CrossSurfaces(const Surfaces& surfaces, const VyrSurLimit
         VyrFace* const face = operands_[k].faces[i + 1];
         const VyrSurface* const surface = k == 0 ? surfaces.first : surfaces.second;
         if (!faces[k] && face->GetSurface() == surface &&
-            VyrLocateInFace(face, crossing->GetSurParam(k + 1)).position != 1) {
+            VyrLocateBesideGaps(face, crossing->GetSurParam(k + 1)).position != 1) {
           faces[k] = face;
         }
       }
@@ -215,7 +215,7 @@ bool VyrContactFinder::EndsOutside(const Branch& branch, Stop& stop, const Stop&
     const VyrFace* const face = beneath[k].face;
     VyrPCurve* const pcurve = branch.pcurves[k];
     const VyrCrvParam at = branch.curve->ConvertParam({stop.at, branch.curve}, pcurve);
-    if (VyrLocateInFace(face, pcurve->EvalSurParam(at)).position != 1) return false;
+    if (VyrLocateBesideGaps(face, pcurve->EvalSurParam(at)).position != 1) return false;
     const double to = branch.curve->ConvertParam({next.at, branch.curve}, pcurve).GetParam();
     const auto parts = VyrFaceTrimmer(face).Trim(pcurve, at.GetParam(), to);
     const auto inside = std::ranges::find(parts, -1, &VyrFaceTrimmer::Piece::position);
@@ -244,10 +244,25 @@ void VyrContactFinder::AddPieceOf(const Branch& branch, Stop& start, Stop& end) 
   piece.nodes[0] = start.node;
   piece.nodes[1] = end.node;
   for (const int k : {0, 1}) piece.supports[k] = beneath[k].face;
-  // Beside a face there is nothing, unless its edge is as near as makes one place.
-  const auto isHeld = [&](int k) { return beneath[k].isInside || FindEdgeAlong(k, piece, 1); };
   piece.branches = beneath[0].isInside && beneath[1].isInside ? 1 : 0;
-  if (isHeld(0) && isHeld(1)) AddPiece(piece);
+  // Beside a face there is nothing, unless its edge is as near as makes one place or leaves a gap there.
+  bool meetsGap[2];
+  for (const int k : {0, 1}) {
+    const bool isOnEdge = !beneath[k].isInside && FindEdgeAlong(k, piece, 1);
+    meetsGap[k] = !isOnEdge && VyrFaceBorder::Get(beneath[k].face)->GetGap() > resolution_;
+    if (!beneath[k].isInside && !isOnEdge && !meetsGap[k]) return;
+  }
+  std::vector<Span> spans{{start, end}};
+  for (const int k : {0, 1}) {
+    if (meetsGap[k]) spans = PartAtGaps(branch, k, beneath, spans);
+  }
+  for (const Span& span : spans) {
+    piece.from = span.start.at;
+    piece.to = span.end.at;
+    piece.nodes[0] = span.start.node;
+    piece.nodes[1] = span.end.node;
+    AddPiece(piece);
+  }
 }
 
 bool VyrContactFinder::FindBeneath(int number, const Piece& piece, Beneath& beneath) const {
@@ -262,7 +277,7 @@ bool VyrContactFinder::FindBeneath(int number, const Piece& piece, Beneath& bene
     for (const int i : operands_[number].faceTree.Find(VyrMathBox(point, point), resolution_)) {
       VyrFace* const face = operands_[number].faces[i + 1];
       if (face->GetSurface() != pcurve->GetSurface()) continue;
-      const VyrFacePlace place = VyrLocateInFace(face, uv);
+      const VyrFacePlace place = VyrLocateBesideGaps(face, uv);
       if (place.position == -1) beneath = {face, true};
       if (place.position == -1) return true;
       if (place.position == 1) continue;

@@ -78,7 +78,7 @@ void VyrContactFinder::MakeNodesOfJoinedVertex(int number, VyrVertex* vertex) {
     sides[1 - number] = MakeSide(face, point);
     const VyrMathPoint foot = face->GetSurface()->EvalPoint(sides[1 - number].onFace);
     if (foot.DistanceTo(point) > near) continue;
-    if (VyrLocateInFace(face, sides[1 - number].onFace).position == 1) continue;
+    if (VyrLocateBesideGaps(face, sides[1 - number].onFace).position == 1) continue;
     const int node = AddCorner(point, sides, number, around, nodes_.GetReachAcross(gap));
     for (const VyrFace* const one : own) {
       const Surfaces surfaces(one->GetSurface(), face->GetSurface());
@@ -125,66 +125,4 @@ void VyrContactFinder::JoinEndsAtCorners() {
     for (int& node : piece.nodes) node = nodes_.GetMain(node);
     if (piece.nodes[0] == piece.nodes[1]) piece.isDropped = true;
   }
-}
-
-void VyrContactFinder::JoinEndsAlongGaps() {
-  std::vector<int> degrees = CountPiecesAtNodes();
-  for (const int k : {0, 1}) {
-    std::map<std::pair<unsigned, VyrEdge*>, std::vector<std::pair<double, int>>> gaps;
-    for (int i = 0; i < nodes_.Size(); ++i) {
-      const VyrContactSide& side = nodes_[i].sides[k];
-      if (nodes_[i].main >= 0 || degrees[i] > 1) continue;
-      for (VyrEdge* const edge : side.vertex ? GetEdgesAround(k, *side.vertex) : VyrListPtrVyrEdge{side.edge}) {
-        if (!edge || edge->GetCurve()->GetGap() <= resolution_) continue;
-        gaps[{edge->GetTag(), edge}].emplace_back(VyrFindFootOn(*edge, nodes_[i].point).GetParam(), i);
-      }
-    }
-    for (auto& [edge, places] : gaps) {
-      std::ranges::sort(places);
-      const auto isEnd = [&](const auto& place) { return degrees[place.second] == 1; };
-      for (auto start = std::ranges::find_if(places, isEnd); start != places.end();) {
-        const auto end = std::find_if(start + 1, places.end(), isEnd);
-        if (end == places.end()) break;
-        std::vector<Piece> way;
-        for (auto it = start; it != end; ++it) {
-          if (const auto piece = MakePieceAlongGap(k, edge.second, it->second, (it + 1)->second)) way.push_back(*piece);
-        }
-        const bool isWhole = static_cast<std::ptrdiff_t>(way.size()) == end - start;
-        if (isWhole) {
-          std::ranges::for_each(way, [&](const Piece& piece) { AddPiece(piece); });
-          for (const int node : {start->second, end->second}) ++degrees[node];
-        }
-        start = isWhole ? std::find_if(end + 1, places.end(), isEnd) : end;
-      }
-    }
-  }
-}
-
-std::optional<VyrContactFinder::Piece> VyrContactFinder::MakePieceAlongGap(int number, VyrEdge* edge, int from,
-                                                                           int to) const {
-  const auto getFaces = [&](int node) {
-    const VyrContactSide& side = nodes_[node].sides[1 - number];
-    return side.edge ? GetFacesBeside(1 - number, side.edge) : VyrListPtrVyrFace{side.face};
-  };
-  const VyrCrvLimits limits(VyrFindFootOn(*edge, nodes_[from].point), VyrFindFootOn(*edge, nodes_[to].point));
-  const VyrListPtrVyrFace others = getFaces(to);
-  for (VyrFace* const face : getFaces(from)) {
-    if (!face || !others.Locate(face)) continue;
-    const std::vector<Tied> all = TieToSurface(edge, face, limits, edge->GetCurve()->GetGap());
-    if (all.size() != 1) continue;
-    VyrEdgeCurve* const curve = all.front().curve;
-    Piece piece{curve, 0, 0, {from, to}, {}, {}};
-    piece.from = curve->ConvertParam(all.front().limits.GetLow(), curve).GetParam();
-    piece.to = curve->ConvertParam(all.front().limits.GetHigh(), curve).GetParam();
-    if (piece.from > piece.to) {
-      std::swap(piece.from, piece.to);
-      std::swap(piece.nodes[0], piece.nodes[1]);
-    }
-    piece.supports[number] = edge;
-    piece.supports[1 - number] = face;
-    piece.pcurves[number] = edge->GetPCurve(GetFacesBeside(number, edge)[1]);
-    piece.pcurves[1 - number] = all.front().pcurve;
-    return piece;
-  }
-  return std::nullopt;
 }

@@ -252,9 +252,7 @@ VyrFacePlace VyrFaceTrimmer::Locate(const VyrPCurve* pcurve, double at) const {
   VyrPCrvEvalLocal local;
   pcurve->EvalUVAt(at, 0, local);
   const VyrSurParam there(local.uv.GetX(), local.uv.GetY(), pcurve->GetSurface());
-  VyrFacePlace place;
-  if (keepsInside_) place = VyrLocateInFace(face_, there, face_->GetTolerance().GetResolution());
-  if (place.position == 1) place = VyrLocateInFace(face_, there);
+  VyrFacePlace place = keepsInside_ ? VyrLocateBesideGaps(face_, there) : VyrLocateInFace(face_, there);
   if (!only_ || (place.position == 0 && only_->Owns(place.edge))) return place;
   VyrFlatBorder border(face_->GetSurface(), face_->GetGeometryOrientation());
   std::vector<VyrFlatBorder::Piece> chain;

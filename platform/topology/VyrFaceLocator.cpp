@@ -66,3 +66,10 @@ VyrFacePlace VyrLocateInFace(const VyrFace* face, const VyrSurParam& at, double 
   }
   return place;
 }
+
+VyrFacePlace VyrLocateBesideGaps(const VyrFace* face, const VyrSurParam& at) {
+  const double resolution = face->GetTolerance().GetResolution();
+  if (VyrFaceBorder::Get(face)->GetGap() <= resolution) return VyrLocateInFace(face, at);
+  const VyrFacePlace place = VyrLocateInFace(face, at, resolution);
+  return place.position == 1 ? VyrLocateInFace(face, at) : place;
+}

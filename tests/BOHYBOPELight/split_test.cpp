@@ -629,6 +629,25 @@ TEST_F(Splits, ReachIntoTheGapOfJoinedSheets) {
   }
 }
 
+// The rim leaves a sheet that ends beside the joined edge. The seam of the punch lies in the gap, or as near to it.
+TEST_F(Splits, DipIntoTheGapOfJoinedSheets) {
+  constexpr struct {
+    double x, y, radius, seam;
+  } kPunches[] = {{12.256, 6.907, 2.25, 1.3}, {8.764, 12.032, 1.357, 0.188}, {10.987, 7.035, 1, 5.888}};
+  VyrBody* const panel = MakePanelWithGaps();
+  for (const auto& [x, y, radius, seam] : kPunches) {
+    SCOPED_TRACE(x);
+    const VyrMathVector toSeam(std::cos(seam), std::sin(seam), 0);
+    VyrBody* const punch = Keep(Cylinder(AxisAt({x, y, -5}, toSeam, kZ ^ toSeam), radius, 10)(*factory_));
+    const double hole = kPi * radius * radius;
+    for (const auto& [side, area] : {std::pair(-1, hole), {1, 400 - hole}}) {
+      const VyrBody* const result = SplitShell(panel, punch, side);
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(MeasureArea(result), area, 0.1);
+    }
+  }
+}
+
 // Between the seam and the corner of four sheets the punch runs in the gap.
 TEST_F(Splits, ReachIntoTheGapBesideACorner) {
   VyrBody* const panel = MakePanelWithGaps();

@@ -1,0 +1,155 @@
+#include <algorithm>
+#include <map>
+
+#include "VyrContactFinder.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrFaceTrimmer.h"
+#include "VyrPCurve.h"
+
+// Joined sheets end on either side of a gap. A branch lies on a sheet only as far as the sheet's own border; from there
+// to where it comes back or crosses the joined edge, that edge takes its place.
+
+std::vector<VyrContactFinder::Span> VyrContactFinder::PartAtGaps(const Branch& branch, int number,
+                                                                 const Beneath (&beneath)[2],
+                                                                 const std::vector<Span>& spans) {
+  VyrFace* const face = beneath[number].face;
+  VyrPCurve* const pcurve = branch.pcurves[number];
+  const auto isInside = [](const VyrFaceTrimmer::Piece& part) { return part.position == -1; };
+  const auto getParam = [&](const Stop& stop) {
+    return branch.curve->ConvertParam({stop.at, branch.curve}, pcurve).GetParam();
+  };
+  const auto makeStop = [&](const VyrFaceTrimmer::Stop& stop) {
+    const double at = branch.curve->ConvertParam({stop.at, pcurve}, branch.curve).GetParam();
+    return Stop{at, AddNodeOnFaces(branch.GetPoint(at), beneath[0].face, beneath[1].face)};
+  };
+  const auto reaches = [&](const Stop& known, const VyrFaceTrimmer::Stop& stop) {
+    return branch.GetPoint(known.at).DistanceTo(pcurve->EvalPoint({stop.at, pcurve})) < GetReach(known.node);
+  };
+  const auto addWay = [&](const Stop& from, const Stop& to) {
+    if (from.node == to.node) return;
+    waysInGaps_.push_back({number, {from.node, to.node}, {branch.GetPoint(from.at), branch.GetPoint(to.at)}});
+  };
+  std::vector<Span> inside;
+  for (const Span& span : spans) {
+    const std::vector<VyrFaceTrimmer::Piece> parts =
+        VyrFaceTrimmer(face).KeepInside().Trim(pcurve, getParam(span.start), getParam(span.end));
+    const auto first = std::ranges::find_if(parts, isInside);
+    // Too short a way out of the face for a part of its own.
+    const auto isInFace = [&](const Stop& stop) { return nodes_[stop.node].sides[number].GetCell() == face; };
+    if (first == parts.end() && (isInFace(span.start) || isInFace(span.end))) {
+      inside.push_back(span);
+      continue;
+    }
+    Stop last = span.start;
+    for (auto from = first; from != parts.end();) {
+      const auto to = std::find_if_not(from, parts.end(), isInside), next = std::find_if(to, parts.end(), isInside);
+      const Stop start = from == first && reaches(span.start, from->start) ? span.start : makeStop(from->start);
+      const Stop end = next == parts.end() && reaches(span.end, (to - 1)->end) ? span.end : makeStop((to - 1)->end);
+      inside.push_back({start, end});
+      addWay(last, start);
+      last = end;
+      from = next;
+    }
+    addWay(last, span.end);
+  }
+  return inside;
+}
+
+void VyrContactFinder::FollowGaps() {
+  std::vector<int> degrees = CountPiecesAtNodes();
+  for (const WayInGap& way : waysInGaps_) {
+    const int nodes[] = {nodes_.GetMain(way.nodes[0]), nodes_.GetMain(way.nodes[1])};
+    if (nodes[0] == nodes[1] || degrees[nodes[0]] > 1 || degrees[nodes[1]] > 1) continue;
+    for (VyrEdge* const edge : GetGapsAt(way.operand, nodes[0])) {
+      if (!GetGapsAt(way.operand, nodes[1]).Locate(edge)) continue;
+      const std::optional<Piece> piece = MakePieceInGap(way, edge);
+      if (!piece) continue;
+      // The faces on both sides of the gap may tell of one way.
+      const std::size_t before = pieces_.size();
+      AddPiece(*piece);
+      if (pieces_.size() == before) break;
+      for (const int node : nodes) ++degrees[node];
+      break;
+    }
+  }
+}
+
+VyrListPtrVyrEdge VyrContactFinder::GetGapsAt(int number, int node) const {
+  const VyrContactSide& side = nodes_[node].sides[number];
+  VyrListPtrVyrEdge gaps;
+  for (VyrEdge* const edge : side.vertex ? GetEdgesAround(number, *side.vertex) : VyrListPtrVyrEdge{side.edge}) {
+    if (edge && edge->GetCurve()->GetGap() > resolution_) gaps.Append(edge);
+  }
+  return gaps;
+}
+
+void VyrContactFinder::JoinEndsAlongGaps() {
+  std::vector<int> degrees = CountPiecesAtNodes();
+  for (const int k : {0, 1}) {
+    std::map<std::pair<unsigned, VyrEdge*>, std::vector<std::pair<double, int>>> gaps;
+    for (int i = 0; i < nodes_.Size(); ++i) {
+      if (nodes_[i].main >= 0 || degrees[i] > 1) continue;
+      for (VyrEdge* const edge : GetGapsAt(k, i)) {
+        gaps[{edge->GetTag(), edge}].emplace_back(VyrFindFootOn(*edge, nodes_[i].point).GetParam(), i);
+      }
+    }
+    for (auto& [edge, places] : gaps) {
+      std::ranges::sort(places);
+      const auto isEnd = [&](const auto& place) { return degrees[place.second] == 1; };
+      for (auto start = std::ranges::find_if(places, isEnd); start != places.end();) {
+        const auto end = std::find_if(start + 1, places.end(), isEnd);
+        if (end == places.end()) break;
+        std::vector<Piece> way;
+        for (auto it = start; it != end; ++it) {
+          const int from = it->second, to = (it + 1)->second;
+          const WayInGap part{k, {from, to}, {nodes_[from].point, nodes_[to].point}};
+          if (const auto piece = MakePieceInGap(part, edge.second)) way.push_back(*piece);
+        }
+        const bool isWhole = static_cast<std::ptrdiff_t>(way.size()) == end - start;
+        if (isWhole) {
+          std::ranges::for_each(way, [&](const Piece& piece) { AddPiece(piece); });
+          for (const int node : {start->second, end->second}) ++degrees[node];
+        }
+        start = isWhole ? std::find_if(end + 1, places.end(), isEnd) : end;
+      }
+    }
+  }
+}
+
+std::optional<VyrContactFinder::Piece> VyrContactFinder::MakePieceInGap(const WayInGap& way, VyrEdge* edge) const {
+  const int nodes[] = {nodes_.GetMain(way.nodes[0]), nodes_.GetMain(way.nodes[1])};
+  const auto getFaces = [&](int node) {
+    const VyrContactSide& side = nodes_[node].sides[1 - way.operand];
+    return side.edge ? GetFacesBeside(1 - way.operand, side.edge) : VyrListPtrVyrFace{side.face};
+  };
+  const auto findFoot = [&](const VyrMathPoint& point) { return VyrFindFootOn(*edge, point).GetParam(); };
+  const double whole[] = {findFoot(nodes_[nodes[0]].point), findFoot(nodes_[nodes[1]].point)};
+  const int first = whole[0] < whole[1] ? 0 : 1, last = 1 - first;
+  // Towards a corner the branch may turn away before.
+  const double inner[] = {std::max(whole[first], findFoot(way.points[first])),
+                          std::min(whole[last], findFoot(way.points[last]))};
+  const VyrEdgeCurve* const own = edge->GetCurve();
+  const VyrListPtrVyrFace others = getFaces(nodes[1]);
+  for (VyrFace* const face : getFaces(nodes[0])) {
+    if (!face || !others.Locate(face) || inner[0] >= inner[1]) continue;
+    std::vector<Tied> all = TieToSurface(edge, face, {{whole[first], own}, {whole[last], own}}, own->GetGap());
+    if (all.size() != 1) all = TieToSurface(edge, face, {{inner[0], own}, {inner[1], own}}, own->GetGap());
+    if (all.size() != 1) continue;
+    VyrEdgeCurve* const curve = all.front().curve;
+    Piece piece{curve, 0, 0, {nodes[first], nodes[last]}, {}, {}};
+    piece.from = curve->ConvertParam(all.front().limits.GetLow(), curve).GetParam();
+    piece.to = curve->ConvertParam(all.front().limits.GetHigh(), curve).GetParam();
+    if (piece.from > piece.to) {
+      std::swap(piece.from, piece.to);
+      std::swap(piece.nodes[0], piece.nodes[1]);
+    }
+    piece.supports[way.operand] = edge;
+    piece.supports[1 - way.operand] = face;
+    piece.pcurves[way.operand] = edge->GetPCurve(GetFacesBeside(way.operand, edge)[1]);
+    piece.pcurves[1 - way.operand] = all.front().pcurve;
+    return piece;
+  }
+  return std::nullopt;
+}
