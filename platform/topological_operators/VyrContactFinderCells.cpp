@@ -57,10 +57,11 @@ bool VyrContactFinder::AddFlatPiece(const VyrFlatContacts& contacts, const VyrFl
       faces.RemoveAll();
       found.supports[k]->GetBoundedCells(nullptr, faces);
     }
-    std::set<const VyrSurface*> known;
+    VyrFewList<const VyrSurface*, 2> known;
     for (VyrCell* const face : faces) {
       VyrSurface* const surface = static_cast<VyrFace*>(face)->GetSurface();
-      if (!known.insert(surface).second) continue;
+      if (std::ranges::find(known, surface) != known.end()) continue;
+      known.push_back(surface);
       VyrSurParam ends[2];
       for (const int end : {0, 1}) surface->GetParam(contacts.GetPointOn(found.nodes[end], k), ends[end]);
       VyrPLine* const pcurve = factory->CreatePLine(surface, ends[0], ends[1]);
@@ -271,7 +272,7 @@ int VyrContactFinder::GetRunningSense(const Piece& piece) const {
 
 // Pieces follow one another through places where two of them meet.
 std::vector<std::vector<VyrContactFinder::Step>> VyrContactFinder::ChainPieces() const {
-  std::vector<std::vector<int>> around(nodes_.Size());
+  std::vector<VyrFewList<int>> around(nodes_.Size());
   for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
     if (pieces_[i].isDropped) continue;
     for (const int node : pieces_[i].nodes) around[node].push_back(i);

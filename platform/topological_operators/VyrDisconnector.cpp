@@ -6,6 +6,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrFewList.h"
 #include "VyrGeoFactory.h"
 #include "VyrLoop.h"
 #include "VyrLyingLinks.h"
@@ -234,15 +235,13 @@ void VyrDisconnector::PartFaces() {
     VyrFace* face;
     std::vector<VyrFaceArrangement::Region> regions;
     VyrListPtrVyrEdge idle;
-    std::vector<Cut> cuts;
+    VyrFewList<Cut, 2> cuts;
   };
   std::vector<Parted> parted;
-  std::unordered_map<const VyrFace*, std::size_t> places;
   for (const Cut& cut : Select(FindCuts(), 1, 2)) {
     auto* const face = static_cast<VyrFace*>(cut.support);
-    const auto [place, isNew] = places.emplace(face, parted.size());
-    if (isNew) parted.push_back({face, {}, {}, {}});
-    parted[place->second].cuts.push_back(cut);
+    if (parted.empty() || parted.back().face != face) parted.push_back({face, {}, {}, {}});
+    parted.back().cuts.push_back(cut);
   }
   for (Parted& one : parted) {
     short orientation = 1;
@@ -271,8 +270,8 @@ void VyrDisconnector::PartFaces() {
     for (const VyrFaceArrangement::Region& region : one.regions) {
       pieces.Append(VyrMakeFace(body_, surface, orientation, region));
     }
-    replaced.emplace_back(one.face, pieces);
     piecesOfFaces_[one.face] = pieces;
+    replaced.emplace_back(one.face, std::move(pieces));
   }
   faces_.ReplaceFaces(replaced);
 }

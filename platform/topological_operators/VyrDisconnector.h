@@ -33,7 +33,7 @@ private:
     VyrCell* support;
     VyrGeometry* place;
   };
-  // Cells with active links to cells of the scope.
+  // Cells with active links to cells of the scope; those on one support follow one another.
   std::vector<Cut> FindCuts() const;
   // An edge declared along another one with its ends cuts there, too.
   void AddEnds(const Cut& along, std::vector<Cut>& onVertices, std::vector<Cut>& onEdges) const;

@@ -516,7 +516,7 @@ void VyrFlatContacts::AddPiece(const std::pair<int, int>& faces, int start, int 
 }
 
 void VyrFlatContacts::DropDetours() {
-  std::vector<std::vector<int>> around(nodes_.size());
+  std::vector<VyrFewList<int>> around(nodes_.size());
   for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
     for (const int node : pieces_[i].nodes) around[node].push_back(i);
   }
@@ -536,7 +536,9 @@ void VyrFlatContacts::DropDetours() {
     nodes_[node].main = ends[0];
     for (const int piece : around[node]) isDropped[piece] = true;
     for (const int piece : straight->second) pieces_[piece].isRim = false;
-    for (const int k : {0, 1}) std::erase(around[ends[k]], around[node][k]);
+    for (const int k : {0, 1}) {
+      around[ends[k]].EraseIf([&](int piece) { return piece == around[node][k]; });
+    }
   }
   std::vector<Piece> kept;
   for (std::size_t i = 0; i < pieces_.size(); ++i) {

@@ -6,6 +6,7 @@
 #include "VyrEdgeOnSurface.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrFewList.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroJournalList.h"
 #include "VyrLoop.h"
@@ -18,12 +19,12 @@
 namespace {
 
 // Domains that use the cell directly, each once.
-std::vector<VyrDomain*> GetDomainsOf(const VyrCell* cell) {
-  std::vector<VyrDomain*> domains;
+VyrFewList<VyrDomain*, 4> GetDomainsOf(const VyrCell* cell) {
+  VyrFewList<VyrDomain*, 4> domains;
   for (const VyrUse& use : cell->GetHolders()) {
     if (use.holder->GetRole() != VyrTopology::kDomain) continue;
     auto* const domain = static_cast<VyrDomain*>(use.holder);
-    if (std::find(domains.begin(), domains.end(), domain) == domains.end()) domains.push_back(domain);
+    if (std::ranges::find(domains, domain) == domains.end()) domains.push_back(domain);
   }
   return domains;
 }

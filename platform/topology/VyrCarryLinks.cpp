@@ -3,6 +3,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrFaceLocator.h"
+#include "VyrFewList.h"
 #include "VyrLyingLinks.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -11,15 +12,17 @@
 #include "VyrVertex.h"
 
 namespace {
-std::vector<VyrLyingLink> GetLinks(VyrCell* cell) {
-  std::vector<VyrLyingLink> links;
+using Links = VyrFewList<VyrLyingLink, 2>;
+
+Links GetLinks(VyrCell* cell) {
+  Links links;
   if (!cell->HasLyingLinks()) return links;
   for (int i = 1; const VyrLyingLink* const link = cell->GetLyingLinks().GetLink(i); ++i) links.push_back(*link);
   return links;
 }
 
-std::vector<VyrLyingLink> GetLinksOfGuests(VyrCell* support, bool onlyActive = false) {
-  std::vector<VyrLyingLink> links;
+Links GetLinksOfGuests(VyrCell* support, bool onlyActive = false) {
+  Links links;
   VyrListPtrVyrCell guests;
   if (support->HasLyingLinks()) support->GetLyingLinks().GetGuests(guests);
   for (VyrCell* const guest : guests) {
