@@ -31,9 +31,10 @@ TEST_F(Continuity, HoldsOverTheGapsOfJoinedSheets) {
   for (const double gap : {0.05, -0.03}) {
     VyrBody* const joined = JoinTwo(gap);
     // Along x for each step along y; the further, the farther apart the tracks end on the common edge.
-    for (const double slope : {0., 0.4, -1., 4., 25.}) {
+    for (const double slope : {0., 0.4, -1., 4., 25., 150.}) {
       SCOPED_TRACE(testing::Message() << "gap " << gap << ", slope " << slope);
-      SetShell(joined, Keep(factory_->CreatePlane({10, 5, 0}, {11, 5 + slope, 0}, {10, 5, 1})));
+      SetShell(joined,
+               Keep(factory_->CreatePlane({10 + gap / 2, 5, 0}, {11 + gap / 2, 5 + slope, 0}, {10 + gap / 2, 5, 1})));
       StartAt({5, 5, 0});
       Grow(1), Grow(-1);
       EXPECT_EQ(rib_->GetEffectiveNumberOfNuplets(), 2);

@@ -233,7 +233,7 @@ VyrFace* VyrSupContact::GetFaceBeyondLink(VyrTopRibMacroTool* macroTool) const {
 }
 
 double VyrSupContact::EvalObliqueness() const {
-  constexpr double kGreatest = 100;  // at half a degree
+  constexpr double kGreatest = 1000;  // at a twentieth of a degree
   double angle = 0;
   return EvalAngleOfIncidence(angle) ? 1 / std::max(std::sin(angle), 1 / kGreatest) : 1;
 }
