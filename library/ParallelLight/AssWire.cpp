@@ -83,6 +83,9 @@ public:
 
   // Wires that go on in one another, and meet nowhere else, share a vertex there. Null for others, which take a join.
   VyrBody* Chain(VyrBody* first, VyrBody* second) {
+    // Journals of older models tell also of the cells that a join makes on the way.
+    if (journal_ && !VyrIsAtLevel(silent_.GetSoftwareConfiguration(), VyrKroVersionLevel_Parallel_Journal_UnknownCells))
+      return nullptr;
     if (!IsWire(first) || !IsWire(second) || first->GetNbDomains() != 1 || second->GetNbDomains() != 1) return nullptr;
     const auto getEnds = [](const VyrBody* body) {
       const auto* const wire = static_cast<VyrWire*>(body->GetDomain(1));

@@ -130,6 +130,37 @@ TEST_F(RawWires, ReportWhatTheyComeFrom) {
   EXPECT_EQ(end[1], guide->GetEndVertex());
 }
 
+// Inside one face it takes no search; it lies to the left of its guide and runs with it all the same.
+TEST_F(RawWires, RunWithTheirGuide) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 10, 0}));
+  const double range[] = {-VyrMathInfinite, VyrMathInfinite}, values[] = {2, 2};
+  VyrPiecewiseConstantLaw law(nullptr, 2, range, values);
+  const std::unique_ptr<VyrDistanceTool> tool(VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, &law));
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+  VyrTopData data(level_, journal.get());
+  for (const bool isReversed : {false, true}) {
+    SCOPED_TRACE(isReversed);
+    VyrBody* const line = MakePolyline(*factory_, {{5, 5, 0}, {15, 5, 0}});
+    if (isReversed) line->GetDomain(1)->Reverse();
+    VyrBody* const body = LayDown(line, sheet);
+    const auto* const guide = static_cast<VyrWire*>(body->GetDomain(1));
+    std::unique_ptr<VyrParallelInitBase> init;
+    std::unique_ptr<VyrWireTopOp> op;
+    VyrBody* parallel = nullptr;
+    ExecuteParallel(factory_, &data, body, sheet, 1, 0, tool.get(), nullptr, op, init, parallel);
+    ASSERT_TRUE(parallel);
+    const auto* const wire = static_cast<VyrWire*>(Keep(parallel)->GetDomain(1));
+    const double y = isReversed ? 3 : 7;
+    EXPECT_LT(wire->GetVertex(0)->GetMathPoint().DistanceTo({isReversed ? 15.0 : 5.0, y, 0}), 1e-9);
+    EXPECT_LT(wire->GetVertex(1)->GetMathPoint().DistanceTo({isReversed ? 5.0 : 15.0, y, 0}), 1e-9);
+    for (const int end : {0, 1}) {
+      VyrListPtrVyrGeometry origins;
+      journal->FindFirsts(wire->GetVertex(end), origins);
+      EXPECT_EQ(origins, VyrListPtrVyrGeometry{guide->GetVertex(end)});
+    }
+  }
+}
+
 // The parallel of the last edge ends within the resolution of where the next face begins.
 TEST_F(RawWires, HoldTogetherWhereTheWireBendsBesideAnEdge) {
   VyrBody* const strip = Keep(MakeStrip(*factory_, {{0, 0, 0}, {8.8195, 0, 0}, {36, 0, 0}}));
