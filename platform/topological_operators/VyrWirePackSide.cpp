@@ -149,8 +149,11 @@ std::optional<short> CompareWithWire(const Way& way, const Crossed& crossed, Vyr
   return at < back ? -1 : 1;
 }
 
-// A way that leaves in the tangent plane: see where it goes.
+// A way that leaves at so small an angle may come back before it has left by more than the resolution: see where it
+// goes.
+constexpr double kFlatSine = 0.15;
 std::optional<short> FindSideBeyond(const VyrCutOperands& operands, const Way& way, VyrFace* face) {
+  std::optional<short> guess;
   const double resolution = way.curve->GetTolerance().GetResolution();
   const double reach = way.EvalPoint(1).DistanceTo(way.EvalPoint(0));
   for (double distance = 10 * resolution; distance <= reach; distance *= 2) {
@@ -160,9 +163,10 @@ std::optional<short> FindSideBeyond(const VyrCutOperands& operands, const Way& w
     if (face->GetSurface()->GetParam(point, foot) == 0 || !EvalShellNormal(operands, face, point, normal))
       return std::nullopt;
     const double height = (point - face->GetSurface()->EvalPoint(foot)) * normal;
-    if (std::abs(height) > 0.1 * resolution) return height > 0 ? -1 : 1;
+    if (std::abs(height) > resolution) return height > 0 ? -1 : 1;
+    if (!guess && std::abs(height) > 0.1 * resolution) guess = height > 0 ? -1 : 1;
   }
-  return std::nullopt;
+  return guess;
 }
 
 // A face as it leaves an edge or a vertex: all directions between a ray and the one that lies `opening` further
@@ -362,7 +366,8 @@ std::optional<short> FindSideAtVertex(const VyrCutOperands& operands, VyrVertex*
   if (!sectors.empty()) return CompareWithSectors(operands, way, sectors);
   if (up.Norm() > 0 && !isAlone) {
     const double rise = up * way.direction;
-    if (std::abs(rise) < kVyrTangentSine) return face ? FindSideBeyond(operands, way, face) : std::nullopt;
+    const auto beyond = face && std::abs(rise) < kFlatSine ? FindSideBeyond(operands, way, face) : std::nullopt;
+    if (beyond || std::abs(rise) < kVyrTangentSine) return beyond;
     return rise > 0 ? -1 : 1;
   }
   return onVertex || isAlone ? std::optional<short>(isStart ? -1 : 1) : std::nullopt;

@@ -401,6 +401,11 @@ TEST_F(Splits, CutWires) {
       {"past an edge of a box", line({-5, 5, 5}, {5, -5, 5}), Box({0, 0, 0}, 10), 0, std::sqrt(200)},
       {"past a ball", line({-10, 3, 4}, {10, 3, 4}), Shells([](VyrGeoFactory& f) { return MakeSphere(f, kAxis, 5); }),
        0, 20},
+      {"through a ball by less than the resolution", line({-9, 0, 4.9992}, {9, 0, 4.9992}),
+       Shells([](VyrGeoFactory& f) {
+         return MakeSphere(f, VyrMathAxis({0, 0, 0}, kX, kZ, kX ^ kZ), 5);
+       }),
+       0, 18},
       {"past a seam", line({5, -9, 1}, {5, 9, 1}), Cylinder(kAxis, 5, 10), 0, 18},
       {"a ring by a line", ring, line({0, -9, 0}, {0, 9, 0}), 5 * kPi, 5 * kPi},
       {"a ring by a shell", ring, Wall(2.5), 10 * kPi / 3, 20 * kPi / 3}};
