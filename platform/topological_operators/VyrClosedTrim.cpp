@@ -97,7 +97,7 @@ short VyrClosedTrim::FindSideOfSplit(const VyrBody& splitting, const VyrListPtrV
   return idleEdges.Size() ? VyrPackSide::kNoSide : VyrFindSideOfSheets(shells, cells);
 }
 
-void VyrClosedTrim::PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrVyrShell& second) {
+bool VyrClosedTrim::PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrVyrShell& second) {
   struct Cuts {
     VyrDomainCuts* ofShell;
     const VyrShell* shell;
@@ -126,16 +126,22 @@ void VyrClosedTrim::PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrV
       if (cuts.ofShell->IsPartedOff(pack)) narrow.emplace_back(&pack, cuts.operand);
     }
   }
+  const auto isOpenAt = [&](const VyrCell* barrier) {
+    VyrListPtrVyrCell faces;
+    if (barrier->GetDimension() == 1) barrier->GetBoundedCells(nullptr, faces);
+    return std::ranges::count_if(faces, stays) % 2 != 0;
+  };
   for (const auto& [pack, operand] : narrow) {
     int balance = 0;
     for (const VyrCell* const barrier : pack->barriers) {
-      VyrListPtrVyrCell faces;
-      if (barrier->GetDimension() == 1) barrier->GetBoundedCells(nullptr, faces);
-      if (faces.Size()) balance += std::ranges::count_if(faces, stays) % 2 ? 1 : -1;
+      if (barrier->GetDimension() == 1) balance += isOpenAt(barrier) ? 1 : -1;
     }
     const short side = sides_[operand - 1];
     pack->position = balance > 0 ? side : static_cast<short>(-side);
   }
+  return !AreClosed() || std::ranges::none_of(all, [&](const Cuts& cuts) {
+    return std::ranges::any_of(cuts.ofShell->GetBarriers(), isOpenAt);
+  });
 }
 
 bool VyrClosedTrim::TurnsRound(const VyrListPtrVyrCell& ofSecond, const VyrListPtrVyrCell& ofFirst) {

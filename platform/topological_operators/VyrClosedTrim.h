@@ -26,8 +26,8 @@ public:
   static short FindSideOfSplit(const VyrBody& splitting, const VyrListPtrVyrCell& cells,
                                const VyrListPtrVyrCell& idleEdges);
   // The packs of disconnected shells that have no side get one. Those too narrow for a place of their own stay where
-  // that closes the result.
-  void PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrVyrShell& second);
+  // that closes the result. False when it stays open all the same: some side was told wrong.
+  bool PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrVyrShell& second);
   // Gives the cells that stay their senses for the result, where those of the first body, `ofFirst` many, come first.
   // What hangs together with them takes its sense from them. Other pieces of the second body keep theirs, and turn
   // round where they lie on the other side, as a cavity does.

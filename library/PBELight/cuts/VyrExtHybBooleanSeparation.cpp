@@ -273,6 +273,10 @@ void VyrExtHybBoolean::RequireSides(const VyrShell* shell) {
     return pack.position == kUndetermined && !cuts->IsPartedOff(pack);
   };
   if (!cuts || std::ranges::none_of(cuts->GetPacks(), lacksSide) || !VyrDomainCuts::IsReached(*shell)) return;
+  RefuseSides();
+}
+
+void VyrExtHybBoolean::RefuseSides() {
   if (!errorBodies_.Size()) SetErrorBody(duplicatedCuttingBody_);
   throw VyrTopOpInError("TopOpInHybOpInvalidPosition_ERR_6605");
 }

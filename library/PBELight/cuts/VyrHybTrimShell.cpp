@@ -250,7 +250,7 @@ VyrHybTrimShell::Choices VyrHybTrimShell::PlaceAndSelect() {
   const std::array<short, 2> sides{GetSideToKeep1(), GetSideToKeep2()};
   closedTrim_ =
       std::make_unique<VyrClosedTrim>(body1ToCutCopy_, body2ToCut_, sides[0], sides[1], GetKeepConfusion() != 0);
-  closedTrim_->PlaceRest(shells[0], shells[1]);
+  if (!closedTrim_->PlaceRest(shells[0], shells[1])) RefuseSides();
   Choices choices;
   std::array<Deferred, 2> deferred;
   for (const int i : {0, 1}) {
