@@ -219,6 +219,21 @@ VyrEdgeCurve* VyrEdge::GetCurve(short* orientation) const {
   return static_cast<VyrEdgeCurve*>(GetGeometry(orientation));
 }
 
+namespace {
+// Onto the edge's new curve: points on the former one know nothing of what this one has besides.
+void BringEndPoints(VyrEdge& edge) {
+  VyrEdgeCurve* const curve = edge.GetCurve();
+  VyrPointOnEdgeCurve* points[2];
+  edge.GetEndPoints(points[0], points[1]);
+  for (const int i : {0, 1}) {
+    if (!curve || !points[i] || points[i]->GetEdgeCurve() == curve) continue;
+    const VyrCrvParam at = curve->ConvertParam(points[i]->GetParam(), curve);
+    if (at.IsUnset()) continue;
+    edge.SetEndPoint(i == 0 ? 1 : -1, edge.GetFactory()->CreatePointOnEdgeCurve(curve, curve, at));
+  }
+}
+}  // namespace
+
 void VyrEdge::SetCurve(VyrEdgeCurve* curve, short orientation, VyrPointOnEdgeCurve* start, VyrPointOnEdgeCurve* end) {
   RequireOpen();
   if (start) IsUsable(start);
@@ -226,6 +241,7 @@ void VyrEdge::SetCurve(VyrEdgeCurve* curve, short orientation, VyrPointOnEdgeCur
   SetGeometry(curve, orientation);
   if (start) SetEndPoint(1, start);
   if (end) SetEndPoint(-1, end);
+  BringEndPoints(*this);
 }
 
 void VyrEdge::LieAs(const VyrCell& original) {
@@ -268,6 +284,7 @@ void VyrEdge::TakeMember(VyrCurve* curve) {
   VyrMergedCurve* const merged = GetFactory()->CreateMergedCurve(own, GetLimits(), curve, limits);
   if (!merged) throw VyrTopOpIntError(15, "TopOpIntCurveOffEdge");
   PutGeometry(merged);
+  BringEndPoints(*this);
 }
 
 // ---- On its faces
