@@ -328,8 +328,8 @@ std::optional<short> VyrPackSide::FindSideAgainst(const Look& look, VyrCell* sup
       const auto carrier = MakeCarrier(look, static_cast<VyrFace*>(face), static_cast<VyrEdge*>(support));
       if (!carrier) continue;
       // An edge of the very body that is cut.
-      const bool isOwn =
-          !reference_ && carrier->surface == look.face->GetSurface() && carrier->inwards * look.inwards > 0;
+      const bool isOwn = operands_.MayHoldOriginal() && carrier->surface == look.face->GetSurface() &&
+                         carrier->inwards * look.inwards > 0;
       if (isOwn) return std::nullopt;
       carriers.push_back(*carrier);
     }
@@ -345,9 +345,9 @@ std::optional<short> VyrPackSide::FindSideOfWire(const Look& look, const VyrMath
 }
 
 std::optional<VyrPackSide::Carrier> VyrPackSide::MakeCarrier(const Look& look, VyrFace* face, VyrEdge* border) const {
-  // What lies on the pack's own surface belongs to the body that is cut.
+  // What lies on the pack's own surface may belong to the body that is cut.
   VyrSurface* const surface = face->GetSurface();
-  if (!reference_ && !border && surface == look.face->GetSurface()) return std::nullopt;
+  if (operands_.MayHoldOriginal() && !border && surface == look.face->GetSurface()) return std::nullopt;
   VyrSurParam at;
   Carrier carrier{{}, {}, surface, 1};
   if (surface->GetParam(look.at, at) == 0 || !face->EvalNormal(at, carrier.normal)) return std::nullopt;
@@ -412,7 +412,7 @@ VyrShell* VyrPackSide::FindClosedShell(const Look& look) const {
     if (link->support->GetDimension() == 1) GetReferenceFaces(link->support, faces);
     // The body that is cut, before it was copied.
     const auto isOwn = [&](const VyrCell* face) { return static_cast<const VyrFace*>(face)->GetSurface() == own; };
-    if (std::ranges::any_of(faces, isOwn)) continue;
+    if (operands_.MayHoldOriginal() && std::ranges::any_of(faces, isOwn)) continue;
     for (const VyrCell* const face : faces) {
       for (const VyrUse& use : face->GetHolders()) {
         if (use.holder == shell_ || use.holder->GetTypeId() != VyrShell::kTypeId) continue;

@@ -7,6 +7,7 @@
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
+#include "VyrCellsOf.h"
 #include "VyrCreatePolyBody.h"
 #include "VyrCylinder.h"
 #include "VyrEntryPoint.h"
@@ -20,7 +21,9 @@
 #include "VyrKroStream.h"
 #include "VyrMathConstants.h"
 #include "VyrNurbsSurface.h"
+#include "VyrPCurve.h"
 #include "VyrPlane.h"
+#include "VyrPointOnEdgeCurve.h"
 #include "VyrReplay.h"
 #include "VyrTessSettings.h"
 #include "VyrTopLayDownWiresOnShell.h"
@@ -963,6 +966,15 @@ TEST_F(Trims, FillAPocketAgain) {
     EXPECT_EQ(FindFaults(filled), "");
     EXPECT_NEAR(MeasureVolume(filled), 1875, 1e-6);
     EXPECT_NEAR(MeasureVolume(Trim(cut, filling, 1, -1)), 875, 1e-6);
+  }
+  // Edges that have got the curves of another body's end on these, too.
+  VyrBody* const again = Trim(Trim(cut, block, 1, 1), cut, -1, -1);
+  EXPECT_NEAR(MeasureVolume(again), 875, 1e-6);
+  for (const VyrFace* const face : VyrCellsOf<VyrFace>(again)) {
+    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(face)) {
+      VyrCrvParam at;
+      EXPECT_TRUE(edge->GetStartVertex()->GetPointOnEdge(edge)->GetCrvParamOn(edge->GetPCurve(face), at));
+    }
   }
 }
 
