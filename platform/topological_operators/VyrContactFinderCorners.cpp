@@ -90,11 +90,15 @@ void VyrContactFinder::MakeNodesOfJoinedVertex(int number, VyrVertex* vertex) {
 int VyrContactFinder::AddCorner(const VyrMathPoint& point, const VyrContactSide (&sides)[2], int number,
                                 const VyrListPtrVyrEdge& around, double reach) {
   const VyrFace* const face = sides[1 - number].face;
-  std::vector<int> near;
-  for (int i = 0; i < nodes_.Size(); ++i) {
+  std::vector<int> candidates = nodes_.FindOn(number, sides[number].vertex), near;
+  for (const VyrEdge* const edge : around)
+    std::ranges::copy(nodes_.FindOn(number, edge), std::back_inserter(candidates));
+  std::ranges::sort(candidates);
+  candidates.erase(std::ranges::unique(candidates).begin(), candidates.end());
+  for (const int i : candidates) {
     if (nodes_[i].main >= 0 || nodes_[i].point.DistanceTo(point) > reach) continue;
     const VyrContactSide &own = nodes_[i].sides[number], &there = nodes_[i].sides[1 - number];
-    const bool isAround = own.vertex ? own.vertex == sides[number].vertex : own.edge && around.Locate(own.edge);
+    const bool isAround = !own.vertex || own.vertex == sides[number].vertex;
     if (isAround && (there.edge ? there.edge->IsBounding(face) : there.face == face)) near.push_back(i);
   }
   const int corner = nodes_.AddApart(point, sides[0], sides[1]);

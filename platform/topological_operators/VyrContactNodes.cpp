@@ -94,6 +94,7 @@ bool VyrContactNodes::Covers(int node, const VyrMathPoint& point) const {
 // What lies on two edges, close to where they meet, is at their corner.
 void VyrContactNodes::Join(int node, int operand, const VyrContactSide& side) {
   VyrContactSide& known = nodes_[node].sides[operand];
+  const VyrCell *const edge = known.edge, *const vertex = known.vertex;
   if (!known.vertex && !side.vertex && known.edge && side.edge && known.edge != side.edge) {
     VyrListPtrVyrCell corners;
     known.edge->GetCommonCells(side.edge, corners, 0);
@@ -105,6 +106,20 @@ void VyrContactNodes::Join(int node, int operand, const VyrContactSide& side) {
   } else {
     nodes_[node].passes.push_back(side);
   }
+  Register(node, operand, edge, known.edge);
+  Register(node, operand, vertex, known.vertex);
+}
+
+void VyrContactNodes::Register(int node, int operand, const VyrCell* known, const VyrCell* cell) {
+  if (cell && cell != known) onCells_[operand][cell].push_back(node);
+}
+
+std::vector<int> VyrContactNodes::FindOn(int operand, const VyrCell* cell) const {
+  const auto found = onCells_[operand].find(cell);
+  if (found == onCells_[operand].end()) return {};
+  std::vector<int> nodes = found->second;
+  std::ranges::sort(nodes);
+  return nodes;
 }
 
 void VyrContactNodes::Unite(int node, int other) {
@@ -139,10 +154,9 @@ int VyrContactNodes::FindAcrossGap(const VyrMathPoint& point, const std::array<V
     if (gap <= resolution_) continue;
     const double reach = GetReachAcross(gap);
     std::vector<int> near;
-    for (int i = 0; i < Size(); ++i) {
+    for (const int i : FindOn(k, joined)) {
       const VyrContactNode& node = nodes_[i];
-      if (node.main < 0 && node.sides[k].edge == joined && node.point.DistanceTo(point) < reach &&
-          AreBesideOneEdge(node.sides[1 - k], sides[1 - k])) {
+      if (node.main < 0 && node.point.DistanceTo(point) < reach && AreBesideOneEdge(node.sides[1 - k], sides[1 - k])) {
         near.push_back(i);
       }
     }
@@ -197,6 +211,12 @@ int VyrContactNodes::Add(const VyrMathPoint& point, const VyrContactSide& first,
 
 int VyrContactNodes::AddApart(const VyrMathPoint& point, const VyrContactSide& first, const VyrContactSide& second) {
   nodes_.push_back({point, {first, second}});
-  grid_[GetCube(point)].push_back(Size() - 1);
-  return Size() - 1;
+  const int node = Size() - 1;
+  grid_[GetCube(point)].push_back(node);
+  for (const int k : {0, 1}) {
+    const VyrContactSide& side = nodes_[node].sides[k];
+    Register(node, k, nullptr, side.edge);
+    Register(node, k, nullptr, side.vertex);
+  }
+  return node;
 }

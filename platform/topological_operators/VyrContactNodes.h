@@ -72,6 +72,8 @@ public:
     while (nodes_[node].main >= 0) node = nodes_[node].main;
     return node;
   }
+  // Nodes known to lie on an edge or a vertex of an operand, in rising order; some may have turned out to be others.
+  std::vector<int> FindOn(int operand, const VyrCell* cell) const;
   int Size() const { return static_cast<int>(nodes_.size()); }
   VyrContactNode& operator[](int i) { return nodes_[i]; }
   const VyrContactNode& operator[](int i) const { return nodes_[i]; }
@@ -85,6 +87,8 @@ private:
   };
   // The node at which a joined edge crosses beside an edge that passes through its gap, -1 for none.
   int FindAcrossGap(const VyrMathPoint& point, const std::array<VyrContactSide, 2>& sides);
+  // What the node is known to lie on now.
+  void Register(int node, int operand, const VyrCell* known, const VyrCell* cell);
   template <class Visit>
   void VisitNear(const VyrMathPoint& point, Visit visit) const;
   Cube GetCube(const VyrMathPoint& point, int x = 0, int y = 0, int z = 0) const;
@@ -93,4 +97,5 @@ private:
   // In blocks: they are large, and grow one by one.
   std::deque<VyrContactNode, VyrBlockAllocator<VyrContactNode>> nodes_;
   std::unordered_map<Cube, std::vector<int>, CubeHash> grid_;
+  std::array<std::unordered_map<const VyrCell*, std::vector<int>>, 2> onCells_;  // only looked up
 };
