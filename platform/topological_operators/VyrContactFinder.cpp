@@ -321,7 +321,7 @@ int VyrContactFinder::AddNodeOnFaces(const VyrMathPoint& point, VyrFace* first, 
 }
 
 // What leads from one place of an edge to another one and never gets clear of it would leave a face without width.
-VyrEdge* VyrContactFinder::FindEdgeAlong(int number, const Piece& piece, double reach) const {
+VyrEdge* VyrContactFinder::FindEdgeAlong(int number, const Piece& piece, bool isStrict) const {
   if (piece.supports[number]->GetDimension() < 2) return nullptr;
   const VyrContactSide &start = nodes_[piece.nodes[0]].sides[number], &end = nodes_[piece.nodes[1]].sides[number];
   VyrListPtrVyrCell edges;
@@ -334,10 +334,11 @@ VyrEdge* VyrContactFinder::FindEdgeAlong(int number, const Piece& piece, double 
     if (cell->GetDimension() != 1) continue;
     auto* const edge = static_cast<VyrEdge*>(cell);
     if (!(end.vertex ? end.vertex->IsBounding(edge) : end.edge == edge)) continue;
+    const double room = isStrict ? resolution_ : std::max(kVyrAlongEdge * resolution_, edge->GetCurve()->GetGap());
     const auto isNear = [&](double ratio) {
       const VyrMathPoint point = piece.curve->EvalPoint({std::lerp(piece.from, piece.to, ratio), piece.curve});
       const VyrCrvParam foot = VyrFindFootOn(*edge, point);
-      return edge->GetCurve()->EvalPoint(foot).DistanceTo(point) < reach * resolution_;
+      return edge->GetCurve()->EvalPoint(foot).DistanceTo(point) < room;
     };
     if (edge->IsBounding(piece.supports[number]) && std::ranges::all_of(std::array{0.5, 0.25, 0.75}, isNear))
       return edge;
@@ -356,7 +357,7 @@ int VyrContactFinder::AddPiece(Piece piece) {
   const VyrMathPoint middle = getMiddle(piece);
   if (piece.nodes[0] == piece.nodes[1] && nodes_.Covers(piece.nodes[0], middle)) return -1;
   for (const int k : {0, 1}) {
-    if (VyrEdge* const edge = FindEdgeAlong(k, piece, kVyrAlongEdge)) piece.supports[k] = edge;
+    if (VyrEdge* const edge = FindEdgeAlong(k, piece, false)) piece.supports[k] = edge;
   }
   // Two nodes on edges may lie beside one place of a branch. These edges lead from one to the other without it.
   if (piece.supports[0]->GetDimension() == 1 && piece.supports[1]->GetDimension() == 1) {

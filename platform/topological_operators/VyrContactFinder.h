@@ -203,8 +203,8 @@ private:
   VyrContactSide MakeSide(VyrFace* face, const VyrFacePlace& place, const VyrSurParam& at) const;
   VyrContactSide MakeSide(VyrFace* face, const VyrMathPoint& point) const;
   int AddNodeOnFaces(const VyrMathPoint& point, VyrFace* first, VyrFace* second);
-  // The reach is in resolutions.
-  VyrEdge* FindEdgeAlong(int operand, const Piece& piece, double reach) const;
+  // Strictly: so near that both are one place. Else no farther than the gap of a joined edge, whose faces end apart.
+  VyrEdge* FindEdgeAlong(int operand, const Piece& piece, bool isStrict) const;
   // Its number, or that of the one that is there already.
   int AddPiece(Piece piece);
 

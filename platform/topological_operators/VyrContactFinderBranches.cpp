@@ -248,7 +248,7 @@ void VyrContactFinder::AddPieceOf(const Branch& branch, Stop& start, Stop& end) 
   // Beside a face there is nothing, unless its edge is as near as makes one place or leaves a gap there.
   bool meetsGap[2];
   for (const int k : {0, 1}) {
-    const bool isOnEdge = !beneath[k].isInside && FindEdgeAlong(k, piece, 1);
+    const bool isOnEdge = !beneath[k].isInside && FindEdgeAlong(k, piece, true);
     meetsGap[k] = !isOnEdge && VyrFaceBorder::Get(beneath[k].face)->GetGap() > resolution_;
     if (!beneath[k].isInside && !isOnEdge && !meetsGap[k]) return;
   }

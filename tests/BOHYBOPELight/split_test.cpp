@@ -613,7 +613,9 @@ TEST_F(HalvesThatMoved, PartBesideTheirSeam) {
   const struct {
     double seam, wall;
     VyrMathVector apart;
-  } cases[] = {{3.8456, 0.6935, {-0.00225, 0.00041, 0.0008}}, {1.2735, 4.4086, {0.00542, -0.00875, -0.01669}}};
+  } cases[] = {{3.8456, 0.6935, {-0.00225, 0.00041, 0.0008}},
+               {1.2735, 4.4086, {0.00542, -0.00875, -0.01669}},
+               {2.7234, 5.7181, {-0.00366, 0.00306, 0.00052}}};
   for (const auto& [seam, wall, apart] : cases) {
     SCOPED_TRACE(seam);
     CheckHalves(Join(ball, MakeWall(seam), apart), MakeWall(wall), 4 * kPi * kRadius * kRadius, apart.Norm());
