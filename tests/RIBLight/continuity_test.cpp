@@ -68,6 +68,21 @@ TEST_F(Continuity, HoldsRoundACircleOverAGap) {
   }
 }
 
+// A circle that only dips into the gap is closed by the piece there, also when it begins in that.
+TEST_F(Continuity, HoldsRoundACircleThatDipsIntoAGap) {
+  VyrBody* const joined = JoinTwo(0.08);
+  for (const double begin : {0., 0.1, 0.16, 3., -0.1}) {
+    SCOPED_TRACE(testing::Message() << "begins at " << begin);
+    const VyrMathVector x(std::cos(begin), std::sin(begin), 0), y(-x.GetY(), x.GetX(), 0);
+    SetShell(joined, Keep(factory_->CreateCylinder(VyrMathAxis({7.03, 5, -5}, x, y), 3, 0, Vyr2PI, 0, 10)));
+    StartAt({5, 5, 0});
+    Grow(1), Grow(-1);
+    EXPECT_EQ(rib_->GetType(), VyrTopRib::kClosed);
+    EXPECT_NEAR(GetLength(), 6 * VyrPI, 0.08);  // a piece as short as the gap may be lost there
+    rib_.reset();
+  }
+}
+
 // There the section passes two gaps at once, or crosses one of the sheets for less than the gap is wide.
 TEST_F(Continuity, HoldsBesideTheCornersOfFourSheets) {
   VyrBody* const joined = Join(MakeGridOfSheets(*factory_, 2, 10, 0.1));

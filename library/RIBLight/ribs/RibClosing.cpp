@@ -78,10 +78,10 @@ struct LeftSupports {
   VyrRawCollint atStart, atEnd, all;
 };
 
-// A piece of one solution that does not run round.
-bool IsOnePiece(VyrTopRibNuplet& first, VyrTopRibNuplet& last) {
+// A piece of one solution that does not run round. A single nuplet does so where the solution goes on in a gap.
+bool IsOnePiece(VyrTopRibNuplet& first, VyrTopRibNuplet& last, bool goesOnInGap) {
   VyrTopRibGeoNuplet* const solution = first.ReadGeoNuplet();
-  return &first == &last || (solution && solution == last.ReadGeoNuplet() && !solution->IsClosed());
+  return (&first == &last && !goesOnInGap) || (solution && solution == last.ReadGeoNuplet() && !solution->IsClosed());
 }
 
 // Seen in one direction the other end is no continuation. It may still be one when the rib cannot go on anywhere else.
@@ -142,7 +142,10 @@ bool VyrTopRib::CheckIfClosed(VyrTopRibPropagation propagation, bool connect, bo
   if (ribType_ != kOpen) return ribType_ == kClosed;
 
   VyrTopRibNuplet* const last = GetNuplet(endOfRib_);
-  if (IsOnePiece(*GetNuplet(startOfRib_), *last)) {
+  int confused, lowest, furthest;
+  GetConfusedPart(1, endOfRib_, confused, furthest);
+  GetConfusedPart(-1, startOfRib_, confused, lowest);
+  if (IsOnePiece(*GetNuplet(startOfRib_), *last, lowest < startOfRib_ || furthest > endOfRib_)) {
     ribType_ = kNotClosed;
     return false;
   }
@@ -158,8 +161,6 @@ bool VyrTopRib::CheckIfClosed(VyrTopRibPropagation propagation, bool connect, bo
     if (nuplet->IsSingleTrack()) GetSupportCandidates(direction, propagation, nuplet, false);
   };
   findGap(1, last);
-  int confused, lowest;
-  GetConfusedPart(-1, startOfRib_, confused, lowest);
   const int highest = startOfRib_;
   for (int i = lowest; i <= highest; ++i) {
     VyrTopRibNuplet* const start = GetNuplet(i);
