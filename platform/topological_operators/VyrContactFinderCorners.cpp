@@ -2,6 +2,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
 #include "VyrVertex.h"
@@ -93,12 +94,17 @@ int VyrContactFinder::AddCorner(const VyrMathPoint& point, const VyrContactSide 
   std::vector<int> candidates = nodes_.FindOn(number, sides[number].vertex), near;
   for (const VyrEdge* const edge : around)
     std::ranges::copy(nodes_.FindOn(number, edge), std::back_inserter(candidates));
+  const auto border = VyrFaceBorder::Get(face);
+  for (const int use : border->FindUsesNear({point, point}, reach))
+    std::ranges::copy(nodes_.FindOn(1 - number, border->GetUses()[use].edge), std::back_inserter(candidates));
   std::ranges::sort(candidates);
   candidates.erase(std::ranges::unique(candidates).begin(), candidates.end());
   for (const int i : candidates) {
     if (nodes_[i].main >= 0 || nodes_[i].point.DistanceTo(point) > reach) continue;
     const VyrContactSide &own = nodes_[i].sides[number], &there = nodes_[i].sides[1 - number];
-    const bool isAround = !own.vertex || own.vertex == sides[number].vertex;
+    // An edge of the other operand may pass beside the gap as closely as the gap is wide.
+    VyrEdge* const beside = there.edge && !own.edge && own.face ? VyrLocateInFace(own.face, own.onFace).edge : own.edge;
+    const bool isAround = own.vertex ? own.vertex == sides[number].vertex : beside && around.Locate(beside);
     if (isAround && (there.edge ? there.edge->IsBounding(face) : there.face == face)) near.push_back(i);
   }
   const int corner = nodes_.AddApart(point, sides[0], sides[1]);

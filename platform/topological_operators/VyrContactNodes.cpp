@@ -161,11 +161,12 @@ int VyrContactNodes::FindAcrossGap(const VyrMathPoint& point, const std::array<V
       }
     }
     if (near.empty()) continue;
-    const int main = near.front();
+    const int main = *std::ranges::min_element(near, {}, [&](int i) { return nodes_[i].point.DistanceTo(point); });
     nodes_[main].reach = reach;
+    // Those on either side of it may be too far apart for one place: the joined edge leads from one to the other.
+    const double room = 2 * gap + kReach * resolution_;
     for (const int i : near) {
-      if (i == main) continue;
-      Unite(main, i);
+      if (i != main && nodes_[i].point.DistanceTo(nodes_[main].point) < room) Unite(main, i);
     }
     return main;
   }

@@ -640,7 +640,8 @@ TEST_F(Splits, ReachIntoTheGapOfJoinedSheets) {
 TEST_F(Splits, DipIntoTheGapOfJoinedSheets) {
   constexpr struct {
     double x, y, radius, seam;
-  } kPunches[] = {{12.256, 6.907, 2.25, 1.3}, {8.764, 12.032, 1.357, 0.188}, {10.987, 7.035, 1, 5.888}};
+  } kPunches[] = {
+      {12.256, 6.907, 2.25, 1.3}, {8.764, 12.032, 1.357, 0.188}, {10.987, 7.035, 1, 5.888}, {8.886, 11.861, 1.132, 0}};
   VyrBody* const panel = MakePanelWithGaps();
   for (const auto& [x, y, radius, seam] : kPunches) {
     SCOPED_TRACE(x);
@@ -652,6 +653,18 @@ TEST_F(Splits, DipIntoTheGapOfJoinedSheets) {
       ASSERT_TRUE(result);
       EXPECT_NEAR(MeasureArea(result), area, 0.1);
     }
+  }
+}
+
+// One corner of the box lies just inside the sheet across from the others.
+TEST_F(Splits, EndBesideTheCornerOfJoinedSheets) {
+  VyrBody* const panel = MakePanelWithGaps();
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {9.997, 6.957, -5}, 5.5, 3.097, 10)));
+  constexpr double kHole = 5.5 * 3.097;
+  for (const auto& [side, area] : {std::pair(-1, kHole), {1, 400 - kHole}}) {
+    const VyrBody* const result = SplitShell(panel, box, side);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(MeasureArea(result), area, 0.5);
   }
 }
 
