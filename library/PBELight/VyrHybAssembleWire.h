@@ -5,7 +5,8 @@
 #include "VyrExtHybAssemble.h"
 
 // The join of wires: ends that lie within the tolerance become one vertex, and edges that hang together become wires.
-// Each runs the way its earliest input edge ran. Edges that shrink to a point go.
+// Each runs the way its earliest input edge ran. Edges that shrink to a point go, and of edges that run together all
+// the way only the first stays.
 class VyrHybAssembleWire : public VyrExtHybAssemble {
 public:
   VYR_META_CLASS(VyrHybAssembleWire, VyrExtHybAssemble)
@@ -35,6 +36,7 @@ private:
   void MergeVertices(VyrVertex* kept, VyrVertex* merged, VyrBody* body);
   void ReportInnerVertices(const VyrBody* result);
   void DropCollapsedEdges(std::vector<Member>& members, double tolerance);
+  void MergeRepeatedEdges(std::vector<Member>& members, double tolerance);
   void MakeDomains(VyrBody* result, const std::vector<Member>& members);
   void MakeWires(VyrBody* result, VyrBody* copies, const std::vector<Member>& members);
   void OrientLikeInput(const VyrListPtrVyrDomain& wires, const std::vector<Member>& members) const;

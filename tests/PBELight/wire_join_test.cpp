@@ -5,6 +5,7 @@
 #include "FactoryGuard.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
+#include "VyrCell.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
@@ -77,6 +78,20 @@ TEST_F(WireJoin, TheJournalTellsOfTheResultAsTheRunLeftIt) {
   const int count = countImages(false);
   EXPECT_GT(count, 0);
   EXPECT_EQ(countImages(true), count);
+}
+
+// Both halves of a wire hold what lies on the body that has cut it.
+TEST_F(WireJoin, WhatTwoWiresHaveInCommonIsThereOnce) {
+  VyrBody* const second = Keep(MakePolyline(*factory_, {{30, 5, 0}, {20, 0, 0}, {10, 0.01, 0}}));
+  const auto join = MakeJoin({Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 0}})), second}, 0.05);
+  join->Run();
+  const VyrBody* const joined = Keep(join->GetResult(journal_.get()));
+  ASSERT_EQ(joined->GetNbDomains(), 1);
+  EXPECT_EQ(joined->GetNbCells(1), 3);
+  VyrListPtrVyrGeometry images;
+  journal_->FindLasts(second->GetDomain(1)->GetCell(2), images);
+  ASSERT_EQ(images.Size(), 1);
+  EXPECT_TRUE(static_cast<VyrCell*>(images[1])->IsIn(joined));
 }
 
 TEST_F(WireJoin, GapsAboveTheToleranceStay) {

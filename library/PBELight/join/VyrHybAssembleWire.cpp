@@ -1,7 +1,9 @@
 #include "VyrHybAssembleWire.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <map>
 #include <memory>
 #include <unordered_map>
 
@@ -9,8 +11,10 @@
 #include "InputOrder.h"
 #include "VyrBody.h"
 #include "VyrCrvParam.h"
+#include "VyrCurveFoot.h"
 #include "VyrDomainsOf.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
@@ -38,6 +42,19 @@
 namespace {
 
 constexpr const char* kRunTwice = "TopOpIntHybOpInvalidRunManagement_ERR_7551";
+
+// Of edges between the same vertices.
+bool RunTogether(const VyrEdge& edge, const VyrEdge& other, double tolerance) {
+  const VyrCrvLimits range = other.GetLimits();
+  return std::ranges::all_of(std::array{0.21, 0.5, 0.83}, [&](double ratio) {
+    VyrCrvParam at;
+    at.SetParam(ratio, edge.GetLimits());
+    const VyrMathPoint place = edge.GetCurve()->EvalPoint(at);
+    const VyrCurve& curve = *other.GetCurve();
+    const double foot = VyrFindNearest(curve, place, range.GetLow().GetParam(), range.GetHigh().GetParam());
+    return curve.EvalPoint({foot, &curve}).DistanceTo(place) <= tolerance;
+  });
+}
 
 }  // namespace
 
@@ -88,6 +105,7 @@ void VyrHybAssembleWire::AssembleWires() {
   VyrBody* const result = GetFactory()->CreateBody();
   targetBodies_.Append(result);
   if (IsAtLevel(VyrKroVersionLevel_Join_BuildBody_Wire)) {
+    MergeRepeatedEdges(members, tolerance);
     MakeDomains(result, members);
   } else {
     MakeWires(result, copies.Get(), members);
@@ -192,6 +210,23 @@ void VyrHybAssembleWire::DropCollapsedEdges(std::vector<Member>& members, double
       return false;
     }
     HybOpeReport(VyrKroJournal::Deletion, member.edge, nullptr, nullptr, nullptr);
+    return true;
+  });
+}
+
+// What lies on the body that has cut a wire is in both its halves.
+void VyrHybAssembleWire::MergeRepeatedEdges(std::vector<Member>& members, double tolerance) {
+  std::map<std::pair<unsigned, unsigned>, VyrListPtrVyrEdge> betweenEnds;
+  std::erase_if(members, [&](const Member& member) {
+    VyrListPtrVyrEdge& kept =
+        betweenEnds[std::minmax(member.edge->GetStartVertex()->GetTag(), member.edge->GetEndVertex()->GetTag())];
+    const auto first =
+        std::ranges::find_if(kept, [&](const VyrEdge* edge) { return RunTogether(*member.edge, *edge, tolerance); });
+    if (first == kept.end()) {
+      kept.Append(member.edge);
+      return false;
+    }
+    HybOpeReport(VyrKroJournal::Modification, member.edge, *first, nullptr, nullptr);
     return true;
   });
 }
