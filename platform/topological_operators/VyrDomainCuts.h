@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <unordered_set>
 #include <vector>
 
@@ -23,6 +24,12 @@ public:
     VyrListPtrVyrCell cells;
     VyrListPtrVyrCell barriers;  // on the border of its faces
     short position = 10, confusedSense = 2;
+    // Its position against a reference, where that follows from the position of the pack behind its barriers.
+    struct Known {
+      const VyrTopology* reference;
+      short position;
+    };
+    std::optional<Known> fromBehind;
   };
 
   void AddBarrier(VyrCell* cell);

@@ -74,24 +74,28 @@ void VyrPackSide::GetReferenceFaces(const VyrCell* edge, VyrListPtrVyrCell& face
   reference_ ? edge->GetBoundedCells(reference_, faces) : operands_.GetBoundedCells(edge, faces);
 }
 
-short VyrPackSide::Find(const std::function<bool(const VyrCell*)>& isInPack, short* confusedSense) const {
+VyrPackSide::Place VyrPackSide::Find(const std::function<bool(const VyrCell*)>& isInPack, short* confusedSense) const {
   std::vector<std::pair<VyrEdge*, short>> answers;
   std::vector<Look> all;
   answers.reserve(barriers_.Size());
   all.reserve(barriers_.Size());
+  bool turnsBehind = !operands_.MayHoldOriginal();
   for (VyrCell* const barrier : barriers_) {
     if (barrier->GetDimension() != 1) continue;
     auto* const edge = static_cast<VyrEdge*>(barrier);
     const Looks looks = LookAt(edge, isInPack);
+    turnsBehind = turnsBehind && looks.size() == 1 && looks[0].behind;
     if (looks.empty()) continue;
-    if (all.empty() && FindConfusedFace(looks[0].face, confusedSense)) return FindSideBesideCommon(isInPack);
+    if (all.empty() && FindConfusedFace(looks[0].face, confusedSense)) return {FindSideBesideCommon(isInPack)};
     all.push_back(looks[0]);
-    const std::optional<short> side = FindSideAtEdge(looks[0]);
+    const std::optional<Side> side = FindSideAtEdge(looks[0]);
+    turnsBehind = turnsBehind && side && side->turnsBehind;
     // With the pack on both sides, the edge tells something only where the reference touches it. Where that goes
     // through, the pack lies on both sides.
-    const std::optional<short> behind = looks.size() > 1 ? FindSideAtEdge(looks[1]) : side;
-    if (side && behind && *side * *behind < 0 && !IsShort(*edge)) return 10;
-    if (side && behind == side) answers.emplace_back(edge, *side);
+    const std::optional<Side> behind = looks.size() > 1 ? FindSideAtEdge(looks[1]) : side;
+    if (!side || !behind) continue;
+    if (side->side * behind->side < 0 && !IsShort(*edge)) return {kNoSide};
+    if (side->side == behind->side) answers.emplace_back(edge, side->side);
   }
   const auto isUnanimous = [&] {
     return std::ranges::all_of(answers, [&](const auto& answer) { return answer.second == answers[0].second; });
@@ -100,11 +104,14 @@ short VyrPackSide::Find(const std::function<bool(const VyrCell*)>& isInPack, sho
   if (!isUnanimous()) {
     std::erase_if(answers, [](const auto& answer) { return IsShort(*answer.first); });
   }
-  if (!answers.empty() && isUnanimous()) return answers[0].second;
-  if (const short side = FindSideOfClosedShell(all); side != 10) return side;
+  if (!answers.empty() && isUnanimous()) {
+    turnsBehind = turnsBehind && !FindConfusedFace(all[0].behind);
+    return {answers[0].second, turnsBehind ? all[0].behind : nullptr};
+  }
+  if (const short side = FindSideOfClosedShell(all); side != kNoSide) return {side};
   // In a sliver, edges that only lie beside other edges may tell the wrong side.
   std::erase_if(answers, [&](const auto& answer) { return !LiesInFace(answer.first); });
-  return !answers.empty() && isUnanimous() ? answers[0].second : 10;
+  return {!answers.empty() && isUnanimous() ? answers[0].second : kNoSide};
 }
 
 short VyrPackSide::FindSideBesideCommon(const std::function<bool(const VyrCell*)>& isInPack) const {
@@ -262,6 +269,16 @@ bool VyrPackSide::IsNotedOn(VyrCell* face, VyrCell* other, const VyrMathPoint& p
 
 // ---- Sides
 
+namespace {
+VyrFace* FindFaceBehind(const VyrListPtrVyrCell& faces, const VyrEdge& edge, const VyrFace& face, short side) {
+  if (faces.Size() != 2) return nullptr;
+  auto* const other = static_cast<VyrFace*>(faces[faces[1] == &face ? 2 : 1]);
+  short own = 1, there = 1;
+  if (other->GetSurface(&there) != face.GetSurface(&own)) return nullptr;
+  return edge.GetSideInFace(other) * there == -side * own ? other : nullptr;
+}
+}  // namespace
+
 VyrPackSide::Looks VyrPackSide::LookAt(VyrEdge* edge, const std::function<bool(const VyrCell*)>& isInPack) const {
   VyrListPtrVyrCell faces;
   edge->GetBoundedCells(shell_, faces);
@@ -279,17 +296,18 @@ VyrPackSide::Looks VyrPackSide::LookAt(VyrEdge* edge, const std::function<bool(c
       const VyrMathPoint2D uv = there.EvalUV(0.5);
       VyrCrvEvalLocal local;
       there.pcurve->EvalAt(there.GetParam(0.5), 1, local);
-      Look look{edge, face, local.point, {}, {}, {}, {uv.GetX(), uv.GetY(), face->GetSurface()}};
+      Look look{edge, face, local.point, {}, {}, {}, {uv.GetX(), uv.GetY(), face->GetSurface()}, nullptr};
       look.along = local.d1 * (there.end > there.start ? 1.0 : -1.0);
       if (look.along.Normalize() == 0 || !face->EvalNormal(look.param, look.normal)) continue;
       look.inwards = (look.normal ^ look.along) * side;
+      look.behind = FindFaceBehind(faces, *edge, *face, side);
       looks.push_back(look);
     }
   }
   return looks;
 }
 
-std::optional<short> VyrPackSide::FindSideAtEdge(const Look& look) const {
+std::optional<VyrPackSide::Side> VyrPackSide::FindSideAtEdge(const Look& look) const {
   if (reference_ && reference_->IsATypeOf(VyrVolume::kTypeId)) {
     // A place inside the pack tells it for the whole pack.
     VyrSurParam inner;
@@ -297,23 +315,27 @@ std::optional<short> VyrPackSide::FindSideAtEdge(const Look& look) const {
     VyrPositionPtVolOperator position(look.face->GetFactory(), nullptr, look.face->GetSurface()->EvalPoint(inner),
                                       static_cast<VyrVolume*>(reference_));
     position.Run();
-    return static_cast<short>(position.GetPosition());
+    return Side{static_cast<short>(position.GetPosition())};
   }
   if (const short sense = reference_ ? GetSenseInWire(look.edge, reference_) : 0) {
     return FindSideOfWire(look, look.along * sense);
   }
   if (!look.edge->HasLyingLinks()) return std::nullopt;
-  // Active links first: quiet ones may come from former runs.
+  // Active links first: quiet ones may come from former runs. One that tells nothing here may do so behind the edge.
+  bool isFirst = true;
   for (const bool active : {true, false}) {
     for (int i = 1; const VyrLyingLink* const link = look.edge->GetLyingLinks().GetLink(i); ++i) {
       if (link->active != active || !IsReference(link->support)) continue;
-      if (const std::optional<short> side = FindSideAgainst(look, link->support)) return side;
+      if (const std::optional<Side> side = FindSideAgainst(look, link->support)) {
+        return Side{side->side, isFirst && side->turnsBehind};
+      }
+      isFirst = false;
     }
   }
   return std::nullopt;
 }
 
-std::optional<short> VyrPackSide::FindSideAgainst(const Look& look, VyrCell* support) const {
+std::optional<VyrPackSide::Side> VyrPackSide::FindSideAgainst(const Look& look, VyrCell* support) const {
   Carriers carriers;
   if (support->GetDimension() == 2) {
     if (const auto carrier = MakeCarrier(look, static_cast<VyrFace*>(support), nullptr)) carriers.push_back(*carrier);
@@ -338,10 +360,11 @@ std::optional<short> VyrPackSide::FindSideAgainst(const Look& look, VyrCell* sup
 }
 
 // Left of the wire, as it runs and with the shell's oriented normal up.
-std::optional<short> VyrPackSide::FindSideOfWire(const Look& look, const VyrMathVector& along) const {
+std::optional<VyrPackSide::Side> VyrPackSide::FindSideOfWire(const Look& look, const VyrMathVector& along) const {
   const VyrMathVector up = look.normal * GetSenseInShell(look.face);
   const double left = (up ^ along) * look.inwards;
-  return std::abs(left) < kVyrTangentSine ? std::nullopt : std::optional<short>(left > 0 ? -1 : 1);
+  if (std::abs(left) < kVyrTangentSine) return std::nullopt;
+  return Side{static_cast<short>(left > 0 ? -1 : 1)};
 }
 
 std::optional<VyrPackSide::Carrier> VyrPackSide::MakeCarrier(const Look& look, VyrFace* face, VyrEdge* border) const {
@@ -366,12 +389,12 @@ std::optional<VyrPackSide::Carrier> VyrPackSide::MakeCarrier(const Look& look, V
   return carrier;
 }
 
-std::optional<short> VyrPackSide::CompareWithFaces(const Look& look, const Carriers& carriers) const {
+std::optional<VyrPackSide::Side> VyrPackSide::CompareWithFaces(const Look& look, const Carriers& carriers) const {
   if (carriers.empty()) return std::nullopt;
   if (carriers.size() == 1) {
     const double rise = carriers[0].normal * look.inwards;
     if (std::abs(rise) < kVyrTangentSine) return StepInside(look, carriers[0]);
-    return rise > 0 ? -1 : 1;
+    return Side{static_cast<short>(rise > 0 ? -1 : 1), true};
   }
   // Round the edge from the first face to the side of its normal: what comes before the second face is that side.
   const Carrier& first = carriers[0];
@@ -382,11 +405,11 @@ std::optional<short> VyrPackSide::CompareWithFaces(const Look& look, const Carri
   const double opening = turn(carriers[1].inwards), at = turn(look.inwards);
   if (std::min(at, Vyr2PI - at) < kVyrTangentSine) return StepInside(look, first);
   if (std::abs(at - opening) < kVyrTangentSine) return StepInside(look, carriers[1]);
-  return at < opening ? -1 : 1;
+  return Side{static_cast<short>(at < opening ? -1 : 1)};
 }
 
 // The pack leaves the edge in the tangent plane: see where it goes.
-std::optional<short> VyrPackSide::StepInside(const Look& look, const Carrier& carrier) const {
+std::optional<VyrPackSide::Side> VyrPackSide::StepInside(const Look& look, const Carrier& carrier) const {
   const VyrSurface* const surface = look.face->GetSurface();
   const double resolution = surface->GetTolerance().GetResolution(), farthest = 0.1 * look.edge->GetLength();
   for (double step = std::min(10 * resolution, farthest); step > 0 && step <= farthest; step *= 2) {
@@ -396,7 +419,7 @@ std::optional<short> VyrPackSide::StepInside(const Look& look, const Carrier& ca
     VyrMathVector normal;
     if (!carrier.surface->EvalNormal(foot, normal)) return std::nullopt;
     const double height = (at - carrier.surface->EvalPoint(foot)) * normal * carrier.sense;
-    if (std::abs(height) > 0.1 * resolution) return height > 0 ? -1 : 1;
+    if (std::abs(height) > 0.1 * resolution) return Side{static_cast<short>(height > 0 ? -1 : 1)};
   }
   return std::nullopt;
 }

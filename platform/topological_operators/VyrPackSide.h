@@ -22,8 +22,13 @@ public:
   VyrPackSide(VyrShell* shell, const VyrListPtrVyrCell& barriers, VyrTopology* reference,
               const VyrCutOperands& operands);
 
+  struct Place {
+    short side;
+    // A face behind the first barrier, when a pack behind the same barriers surely lies on the other side. Else null.
+    VyrFace* behind = nullptr;
+  };
   // Only faces beside the barriers are asked about.
-  short Find(const std::function<bool(const VyrCell*)>& isInPack, short* confusedSense = nullptr) const;
+  Place Find(const std::function<bool(const VyrCell*)>& isInPack, short* confusedSense = nullptr) const;
   // The face with which this one coincides, with the relative sense of the shells there; null when there is none. Asked
   // of a face with a barrier on its border.
   VyrFace* FindConfusedFace(VyrFace* face, short* sense = nullptr) const;
@@ -41,6 +46,11 @@ private:
     VyrMathPoint at;
     VyrMathVector along, normal, inwards;  // the edge's own sense; the face's normal; into the face
     VyrSurParam param;
+    VyrFace* behind;  // where just one other face goes on there, on the same surface; else null
+  };
+  struct Side {
+    short side;
+    bool turnsBehind = false;  // to its opposite, where the same surface goes on behind the edge
   };
   // A face of the reference that carries the edge, or has it on its border.
   struct Carrier {
@@ -58,13 +68,13 @@ private:
   // One look from each side on which the pack lies.
   using Looks = VyrFewList<Look, 2>;
   Looks LookAt(VyrEdge* edge, const std::function<bool(const VyrCell*)>& isInPack) const;
-  std::optional<short> FindSideAtEdge(const Look& look) const;
-  std::optional<short> FindSideAgainst(const Look& look, VyrCell* support) const;
-  std::optional<short> FindSideOfWire(const Look& look, const VyrMathVector& along) const;
+  std::optional<Side> FindSideAtEdge(const Look& look) const;
+  std::optional<Side> FindSideAgainst(const Look& look, VyrCell* support) const;
+  std::optional<Side> FindSideOfWire(const Look& look, const VyrMathVector& along) const;
   std::optional<Carrier> MakeCarrier(const Look& look, VyrFace* face, VyrEdge* border) const;
   using Carriers = VyrFewList<Carrier, 2>;
-  std::optional<short> CompareWithFaces(const Look& look, const Carriers& carriers) const;
-  std::optional<short> StepInside(const Look& look, const Carrier& carrier) const;
+  std::optional<Side> CompareWithFaces(const Look& look, const Carriers& carriers) const;
+  std::optional<Side> StepInside(const Look& look, const Carrier& carrier) const;
   // Of a pack with a face that coincides. Mostly all do. Where bodies nearly lie in each other, no edge may part such a
   // face from others that lie clear of a closed shell: these tell the side.
   short FindSideBesideCommon(const std::function<bool(const VyrCell*)>& isInPack) const;

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "VyrBody.h"
 #include "VyrDomainCuts.h"
 #include "VyrEdge.h"
@@ -28,6 +30,21 @@ VyrDomainCuts::Pack& FindPackOf(VyrFace* seed, VyrShell* shell) {
   return *found;
 }
 
+void Place(VyrDomainCuts::Pack& pack, VyrShell* shell, VyrTopology* reference, const VyrCutOperands& operands) {
+  if (pack.fromBehind && pack.fromBehind->reference == reference) {
+    pack.position = pack.fromBehind->position;
+    return;
+  }
+  VyrDomainCuts& cuts = *VyrDomainCuts::Get(shell);
+  const auto isInPack = [&](const VyrCell* face) { return cuts.FindPack(face) == &pack; };
+  const VyrPackSide::Place place =
+      VyrPackSide(shell, pack.barriers, reference, operands).Find(isInPack, &pack.confusedSense);
+  pack.position = place.side;
+  VyrDomainCuts::Pack* const behind = place.behind ? cuts.FindPack(place.behind) : nullptr;
+  if (!behind || !std::ranges::equal(behind->barriers, pack.barriers)) return;
+  behind->fromBehind = {reference, static_cast<short>(-place.side)};
+}
+
 }  // namespace
 
 void VyrTopologicalOperator::SetOperands(const VyrListPtrVyrBody& operands, bool mayHoldOriginal) {
@@ -44,9 +61,7 @@ VyrFace** VyrTopologicalOperator::PropagatePositionVsDisconnector(VyrFace* seed,
   }
   VyrDomainCuts::Pack& pack = FindPackOf(seed, shell);
   if (position) {
-    VyrDomainCuts& cuts = *VyrDomainCuts::Get(shell);
-    const auto isInPack = [&](const VyrCell* face) { return cuts.FindPack(face) == &pack; };
-    pack.position = VyrPackSide(shell, pack.barriers, reference, operands_).Find(isInPack, &pack.confusedSense);
+    Place(pack, shell, reference, operands_);
     *position = pack.position;
     if (confusedSense && pack.position == 0) *confusedSense = pack.confusedSense;
   }
