@@ -27,6 +27,13 @@ std::vector<VyrContactFinder::Span> VyrContactFinder::PartAtGaps(const Branch& b
   const auto reaches = [&](const Stop& known, const VyrFaceTrimmer::Stop& stop) {
     return branch.GetPoint(known.at).DistanceTo(pcurve->EvalPoint({stop.at, pcurve})) < GetReach(known.node);
   };
+  // A node in the gap stands for what ends on either side of it. At an edge of the other operand its faces meet.
+  const auto moveStop = [&](const Stop& known, const VyrFaceTrimmer::Stop& stop) {
+    if (!reaches(known, stop)) return makeStop(stop);
+    const VyrContactSide& other = nodes_[known.node].sides[1 - number];
+    if (other.edge || other.vertex) return known;
+    return Stop{branch.curve->ConvertParam({stop.at, pcurve}, branch.curve).GetParam(), known.node, known.distance};
+  };
   const auto addWay = [&](const Stop& from, const Stop& to) {
     if (from.node == to.node) return;
     waysInGaps_.push_back({number, {from.node, to.node}, {branch.GetPoint(from.at), branch.GetPoint(to.at)}});
@@ -45,8 +52,8 @@ std::vector<VyrContactFinder::Span> VyrContactFinder::PartAtGaps(const Branch& b
     Stop last = span.start;
     for (auto from = first; from != parts.end();) {
       const auto to = std::find_if_not(from, parts.end(), isInside), next = std::find_if(to, parts.end(), isInside);
-      const Stop start = from == first && reaches(span.start, from->start) ? span.start : makeStop(from->start);
-      const Stop end = next == parts.end() && reaches(span.end, (to - 1)->end) ? span.end : makeStop((to - 1)->end);
+      const Stop start = from == first ? moveStop(span.start, from->start) : makeStop(from->start);
+      const Stop end = next == parts.end() ? moveStop(span.end, (to - 1)->end) : makeStop((to - 1)->end);
       inside.push_back({start, end});
       addWay(last, start);
       last = end;

@@ -130,11 +130,9 @@ void VyrFaceTrimmer::FindCrossings(VyrPCurve* pcurve, double low, double high, s
   for (const int near : border->FindUsesNear(box, 2 * resolution + border->GetGap())) {
     const VyrBorderUse use = border->GetUses()[near];
     if (!use.edge || (only_ && use.loop != only_)) continue;
-    if (border->GetGap() > resolution) {
-      const std::optional<double> at =
-          FindWayThrough(*pcurve, limits, box, use, border->GetUses()[GetNext(*border, near)]);
-      if (at) stops.push_back(*at);
-    }
+    const std::optional<double> through =
+        FindWayThrough(*pcurve, limits, box, use, border->GetUses()[GetNext(*border, near)]);
+    if (through) stops.push_back(*through);
     const VyrCrvLimits others(use.start, use.end);
     VyrMathBox other;
     use.pcurve->GetBoundingBox(other, &others);
@@ -169,6 +167,7 @@ bool VyrFaceTrimmer::AreOnePlace(const VyrPCurve* pcurve, double a, double b) co
 
 // Across the edge rather than along it.
 bool VyrFaceTrimmer::StaysInGap(const VyrPCurve* pcurve, double end, double crossing) const {
+  if (keepsInside_) return false;
   const VyrFacePlace start = Locate(pcurve, end), place = Locate(pcurve, crossing);
   if (start.position != 0 || place.position != 0 || start.edge != place.edge) return false;
   const VyrEdgeCurve* const curve = place.edge->GetCurve();

@@ -65,6 +65,18 @@ protected:
     join->Run();
     return Keep(join->GetResult());
   }
+  // Both parts together are the panel, whose gaps count to neither.
+  void CheckHole(VyrBody* panel, VyrBody* cutter, double hole, double room) {
+    double whole = 0;
+    for (const auto& [side, area] : {std::pair(-1, hole), {1, MeasureArea(panel) - hole}}) {
+      VyrBody* const result = SplitShell(panel, cutter, side);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(FindFaults(result), "");
+      EXPECT_NEAR(MeasureArea(result), area, room);
+      whole += MeasureArea(result);
+    }
+    EXPECT_NEAR(whole, MeasureArea(panel), 0.003);
+  }
   // The body that the error shows, if any.
   VyrBody* RunToError(VyrHybSplit& op, const char* key) {
     try {
@@ -628,11 +640,7 @@ TEST_F(Splits, ReachIntoTheGapOfJoinedSheets) {
   for (const VyrMathDirection& x : {VyrMathDirection(1, 0, 0), VyrMathDirection(1, 1, 0)}) {
     const VyrMathAxis axis({7.025, 5, -5}, x, kZ ^ x, kZ);
     VyrBody* const drill = Keep(MakeFreeShells(MakeCylinder(*factory_, axis, 3, 10)));
-    for (const auto& [side, area] : {std::pair(-1, 9 * kPi), {1, 400 - 9 * kPi}}) {
-      const VyrBody* const result = SplitShell(panel, drill, side);
-      ASSERT_TRUE(result);
-      EXPECT_NEAR(MeasureArea(result), area, 0.02);
-    }
+    CheckHole(panel, drill, 9 * kPi, 0.02);
   }
 }
 
@@ -648,11 +656,7 @@ TEST_F(Splits, DipIntoTheGapOfJoinedSheets) {
     const VyrMathVector toSeam(std::cos(seam), std::sin(seam), 0);
     VyrBody* const punch = Keep(Cylinder(AxisAt({x, y, -5}, toSeam, kZ ^ toSeam), radius, 10)(*factory_));
     const double hole = kPi * radius * radius;
-    for (const auto& [side, area] : {std::pair(-1, hole), {1, 400 - hole}}) {
-      const VyrBody* const result = SplitShell(panel, punch, side);
-      ASSERT_TRUE(result);
-      EXPECT_NEAR(MeasureArea(result), area, 0.1);
-    }
+    CheckHole(panel, punch, hole, 0.1);
   }
 }
 
@@ -661,11 +665,7 @@ TEST_F(Splits, EndBesideTheCornerOfJoinedSheets) {
   VyrBody* const panel = MakePanelWithGaps();
   VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {9.997, 6.957, -5}, 5.5, 3.097, 10)));
   constexpr double kHole = 5.5 * 3.097;
-  for (const auto& [side, area] : {std::pair(-1, kHole), {1, 400 - kHole}}) {
-    const VyrBody* const result = SplitShell(panel, box, side);
-    ASSERT_TRUE(result);
-    EXPECT_NEAR(MeasureArea(result), area, 0.5);
-  }
+  CheckHole(panel, box, kHole, 0.5);
 }
 
 // Between the seam and the corner of four sheets the punch runs in the gap.
@@ -674,11 +674,7 @@ TEST_F(Splits, ReachIntoTheGapBesideACorner) {
   for (const double radius : {1.2414, 1.26, 1.29}) {
     VyrBody* const punch = Keep(Cylinder(AxisAt({8.76, 10.147, -5}, kX, kY), radius, 10)(*factory_));
     const double hole = kPi * radius * radius;
-    for (const auto& [side, area] : {std::pair(-1, hole), {1, 400 - hole}}) {
-      const VyrBody* const result = SplitShell(panel, punch, side);
-      ASSERT_TRUE(result);
-      EXPECT_NEAR(MeasureArea(result), area, 0.2);
-    }
+    CheckHole(panel, punch, hole, 0.2);
   }
 }
 

@@ -185,7 +185,9 @@ TEST_F(FlexiblePlusTest, MovesWallsBesideAGap) {
     }
     flexible->SetFacesTransfo(faces, Shift({0, 0, -5}));
     ASSERT_EQ(flexible->Run(), 0);
-    EXPECT_NEAR(MeasureArea(Keep(flexible->GetResult())), 2 * (6000 + 1500 + 900), 3);
+    // The gap stays open, and beside a step the walls are higher by as much.
+    const double area = 2 * (6000 + 1500 + 900) - 60 * gap.GetX() + 160 * gap.GetZ();
+    EXPECT_NEAR(MeasureArea(Keep(flexible->GetResult())), area, 0.01);
   }
 }
 

@@ -105,16 +105,17 @@ void AddFlanks(const VyrBorderUse& use, std::vector<Flank>& flanks) {
   if (way != 0) flanks.push_back(flank);
 }
 
-// Border curves meet within the resolution only, and farther off where they cross the gap of a joined edge at a slant.
+// Border curves meet within the resolution only, and end farther apart at a joined vertex. What is one place in space
+// may be a whole turn away.
 void AddJoint(const VyrBorderUse& use, const VyrBorderUse& next, double resolution, std::vector<Flank>& flanks) {
-  constexpr double kFlattest = 0.02;
-  const double gap = std::max(use.edge->GetCurve()->GetGap(), next.edge->GetCurve()->GetGap());
+  constexpr double kSlowest = 0.02;  // of a surface, in space
+  const double apart = use.pcurve->EvalPoint(use.end).DistanceTo(next.pcurve->EvalPoint(next.start));
   VyrPCrvEvalLocal end, start;
   use.pcurve->EvalUVAt(use.end.GetParam(), 0, end);
   next.pcurve->EvalUVAt(next.start.GetParam(), 0, start);
   const VyrMathPoint2D from = end.uv + use.shift;
   const VyrMathVector2D step = start.uv + next.shift - from;
-  if (step.GetY() == 0 || std::abs(step.GetY()) > 2 * resolution + gap / kFlattest) return;
+  if (step.GetY() == 0 || std::abs(step.GetY()) > 2 * resolution + apart / kSlowest) return;
   flanks.push_back({nullptr, from - VyrMathPoint2D(0, 0), 0, 1, step});
 }
 
