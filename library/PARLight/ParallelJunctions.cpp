@@ -417,7 +417,7 @@ void VyrTopParallelCx2::AssemblePieces(VyrParallelRun& run, VyrG1Parallel& paral
 }
 
 void VyrTopParallelCx2::SimplifyJunctions(VyrParallelRun& run, VyrG1Parallel& parallel, std::vector<int> junctions) {
-  VyrTopData data(*GetTopData());
+  VyrTopData data(GetSoftwareConfiguration(), run.journal.get());
   const auto simplify = [&](std::vector<int> positions) {
     positions.push_back(0);
     ParallSimplif(run.factory, &data, positions.data(), parallel.raw);

@@ -105,8 +105,8 @@ StraightParallel VyrParallelInit::FindStraightParallel() {
   auto* const guide = wire_->GetNbCells() == 1 ? VyrAs<VyrEdge>(wire_->GetCell(1, &inWire)) : nullptr;
   VyrEdgeCurve* const curve = guide ? guide->GetCurve(&onCurve) : nullptr;
   // A mark on the guide is for the ribs to hand on.
-  if (!isOnePlane_ || !curve || !curve->IsStraight() || guide->GetClosingMark() || !IsEuclidean(*distanceTool_) ||
-      !distanceTool_->IsConstantLaw() || distanceTool_->GetNonApproxLaw()) {
+  if (!isOnePlane_ || !distanceTool_ || !curve || !curve->IsStraight() || guide->GetClosingMark() ||
+      !IsEuclidean(*distanceTool_) || !distanceTool_->IsConstantLaw() || distanceTool_->GetNonApproxLaw()) {
     return {};
   }
   VyrListPtrVyrCell carriers;

@@ -221,16 +221,13 @@ void ParallSimplif(VyrGeoFactory* factory, VyrTopData* topData, const int* posit
   }
 
   const Journal journal = MakeJournalLike(topData->GetJournal());
-  VyrTopData silent(topData->GetSoftwareConfiguration()), data(topData->GetSoftwareConfiguration(), journal.get());
+  VyrTopData data(topData->GetSoftwareConfiguration(), journal.get());
   VyrScratch<VyrBody> simpler(factory, factory->CreateBody());
-  const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(simpler.Get()->CreateSmartDuplicator(wire, &silent));
+  const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(simpler.Get()->CreateSmartDuplicator(wire, &data));
   duplicator->TransferTouch(1);
   duplicator->Run();
   VyrCellHashTable images;
-  for (VyrCell* const edge : merged) {
-    images.Insert(duplicator->GetImage(edge));
-    if (journal) journal->ReportModification({edge}, {duplicator->GetImage(edge)});
-  }
+  for (VyrCell* const edge : merged) images.Insert(duplicator->GetImage(edge));
   VyrSimplifyOperator simplifier(factory, &data);
   simplifier.SetBody(simpler.Get(), simpler.Get()->GetDomain(1));
   simplifier.SimplifyCells(images);

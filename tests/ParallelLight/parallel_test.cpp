@@ -45,6 +45,7 @@ protected:
   VyrBody* Offset(VyrBody* wire, VyrBody* shell, double distance, short side, bool isRounded = false) {
     const auto own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
     const std::unique_ptr<VyrTopParallel> op = Make(wire, shell, distance, side, own.get(), isRounded);
+    op->SetPLineSimplif(isSimplified_);
     EXPECT_EQ(op->Run(), 0);
     const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
     VyrBody* const result = op->GetResult(journal.get());
@@ -63,6 +64,8 @@ protected:
     join->Run();
     return Keep(join->GetResult());
   }
+
+  bool isSimplified_ = false;
 
 private:
   // Every edge comes from the wire and the shell, and every free end is told.
@@ -141,6 +144,17 @@ TEST_F(Parallel, TellsWhereItsCornersComeFrom) {
   EXPECT_TRUE(Offset(corner, sheet, 2, -1, true));
   VyrBody* const square = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}, true));
   for (const bool isRounded : {false, true}) EXPECT_TRUE(Offset(square, sheet, 2, 1, isRounded));
+}
+
+// A line and what leads it to the corner become one edge, which still comes from the wire.
+TEST_F(Parallel, WithSimplifiedCorners) {
+  isSimplified_ = true;
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
+  VyrBody* const angle = Keep(MakePolyline(*factory_, {{4, 4, 0}, {16, 4, 0}, {16, 16, 0}}));
+  VyrBody* const parallel = Offset(angle, sheet, 2, -1);
+  ASSERT_TRUE(parallel);
+  EXPECT_EQ(parallel->GetNbCells(1), 2);
+  EXPECT_NEAR(MeasureLength(parallel), 28, 1e-6);
 }
 
 // Each edge is offset on the faces near it.
