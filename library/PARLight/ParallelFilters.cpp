@@ -19,8 +19,10 @@
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrMathConstants.h"
 #include "VyrParallelRun.h"
 #include "VyrScratch.h"
+#include "VyrTopDistanceTool.h"
 #include "VyrTopParallelCx2.h"
 #include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
@@ -157,7 +159,13 @@ void VyrTopParallelCx2::SelectWiresOutOfMatter(VyrBody* wires, VyrBody* kept, sh
     if (isKept && wire->IsClosed() && mustStayApart) {
       constexpr double kRoom = 100;  // in resolutions, for gaps of the shell
       double offset = 0, distance = 0;
-      if (distanceTool_->GetType() % 2) ComputeInMatterAtVertex(wire->GetVertex(first), &offset, &distance);
+      VyrVertex* const vertex = wire->GetVertex(first);
+      if (distanceTool_->GetType() % 2) {
+        ComputeInMatterAtVertex(vertex, &offset, &distance);
+      } else if (const auto* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_)) {
+        distance = tool->FindWay(support_, vertex, workingWire_).value_or(VyrMathInfinite);
+        offset = least;
+      }
       isKept = std::abs(offset) - std::abs(distance) <= kRoom * GetFactory()->GetResolution() &&
                TestCrossingWithWorkingWire(wire) != 0;
     }

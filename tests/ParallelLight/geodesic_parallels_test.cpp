@@ -23,6 +23,7 @@
 #include "VyrMathQuickDiscretizeFunctionX.h"
 #include "VyrMathSetOfPointsND.h"
 #include "VyrMathTransformation.h"
+#include "VyrPLine.h"
 #include "VyrPNurbsCurve.h"
 #include "VyrParallelConnectTool.h"
 #include "VyrPlane.h"
@@ -429,6 +430,20 @@ TEST_F(GeodesicParallel, HasRoundCorners) {
       EXPECT_GT(std::hypot(x - 8, at.GetY() - 4), distance - 1e-3);
     });
   }
+}
+
+// Inside a polygon there is room for an inset up to some 11 mm; what the lines of a wider one cut from each other is
+// none.
+TEST_F(GeodesicParallel, EndsWhereAnInsetCollapses) {
+  VyrSurface* const round = factory_->CreateCylinder({}, 100, 0, 1, 0, 80);
+  VyrBody* const panel = Keep(MakeSurfaceBody(*factory_, round));
+  const double corners[][2] = {{64.7, 36.9}, {48.3, 60.7}, {33.9, 48.9}, {41.5, 28.2}};
+  const auto getCorner = [&](int i) { return VyrSurParam(corners[i % 4][0], corners[i % 4][1], round); };
+  VyrListPtrVyrCurve lines;
+  for (int i = 0; i < 4; ++i) lines.Append(factory_->CreatePLine(round, getCorner(i), getCorner(i + 1)));
+  VyrBody* const polygon = Keep(MakeWireBody(*factory_, lines));
+  EXPECT_TRUE(Offset(polygon, panel, 8, 1));
+  for (const double distance : {11.5, 12.0}) EXPECT_FALSE(Offset(polygon, panel, distance, 1));
 }
 
 // A guide that turns where it crosses a fold. Unfolded, the corner is that of a plane.
