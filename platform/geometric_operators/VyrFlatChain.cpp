@@ -185,11 +185,46 @@ bool VyrFlatChain::PassesPoint(const VyrMathPoint2D& at, const VyrMathPoint2D& o
   return std::max(speed, getSpeed(other)) * period < Vyr2PI * std::max(gap, surface_->GetTolerance().GetResolution());
 }
 
-double VyrFlatChain::MeasureParting(const Piece& arriving, const Piece& leaving, int round) const {
+double VyrFlatChain::GetRadius(const Piece& piece, double at, int round) const {
+  const VyrMathPoint2D place = piece.Eval(at);
+  VyrMathVector du, dv;
+  surface_->EvalFirstDerivatives({place.GetX(), place.GetY(), surface_}, du, dv);
+  return (round == 0 ? du : dv).Norm() * period_[round] / Vyr2PI;
+}
+
+double VyrFlatChain::GetRoomAtPole(int arriving, int leaving, int round) const {
+  return std::max(GetRadius(pieces_[arriving], pieces_[arriving].to, round),
+                  GetRadius(pieces_[leaving], pieces_[leaving].from, round));
+}
+
+VyrFlatChain::Piece VyrFlatChain::FindClearPiece(int number, int step, double beside, int round) const {
+  constexpr double kClear = 10;
+  const int count = static_cast<int>(pieces_.size());
+  Piece piece = pieces_[number];
+  for (int left = count - 2; left > 0; --left) {
+    const double outer = step < 0 ? piece.from : piece.to;
+    if (GetRadius(piece, outer, round) > kClear * beside) break;
+    if (GetRadius(piece, 0.5 * (piece.from + piece.to), round) > kClear * beside) break;
+    number = (number + step + count) % count;
+    Piece next = pieces_[number];
+    const VyrMathPoint2D end = piece.Eval(outer), start = next.Eval(step < 0 ? next.to : next.from);
+    if (PassesPoint(start, end, round)) break;
+    const auto getTurns = [&](int k) {
+      return period_[k] > 0 ? std::round(GetCoordinate(end - start, k) / period_[k]) * period_[k] : 0;
+    };
+    next.shift = next.shift + VyrMathVector2D(getTurns(0), getTurns(1));
+    piece = next;
+  }
+  return piece;
+}
+
+double VyrFlatChain::MeasureParting(int last, int next, int round) const {
   const auto getPlace = [](const Piece& piece, bool atEnd, double ratio) {
     return piece.Eval(std::lerp(piece.from, piece.to, atEnd ? 1 - ratio : ratio));
   };
-  const double pole = GetCoordinate(getPlace(leaving, false, 0), 1 - round);
+  const auto getPoint = [&](const VyrMathPoint2D& at) { return surface_->EvalPoint({at.GetX(), at.GetY(), surface_}); };
+  const VyrMathPoint2D end = getPlace(pieces_[last], true, 0), start = getPlace(pieces_[next], false, 0);
+  const double pole = GetCoordinate(start, 1 - round);
   const auto getDepth = [&](const VyrMathPoint2D& at) { return std::abs(GetCoordinate(at, 1 - round) - pole); };
   const auto findAt = [&](const Piece& piece, bool atEnd, double depth) {
     double near = 0, far = 0.5;
@@ -199,10 +234,11 @@ double VyrFlatChain::MeasureParting(const Piece& arriving, const Piece& leaving,
     }
     return getPlace(piece, atEnd, far);
   };
-  const auto getPoint = [&](const VyrMathPoint2D& at) { return surface_->EvalPoint({at.GetX(), at.GetY(), surface_}); };
   // Where one of them ends beside the pole, it may run as far aside for a while, and even across the other one.
-  const double gap = getPoint(getPlace(arriving, true, 0)).DistanceTo(getPoint(getPlace(leaving, false, 0)));
+  const double gap = getPoint(end).DistanceTo(getPoint(start));
   const double resolution = surface_->GetTolerance().GetResolution(), aside = std::max(resolution, 2 * gap);
+  const double beside = GetRoomAtPole(last, next, round);
+  const Piece arriving = FindClearPiece(last, -1, beside, round), leaving = FindClearPiece(next, 1, beside, round);
   const double reach = std::min(getDepth(getPlace(arriving, true, 0.5)), getDepth(getPlace(leaving, false, 0.5)));
   for (double depth = 10 * resolution; depth <= reach; depth = depth < reach ? std::min(4 * depth, reach) : 2 * reach) {
     const VyrMathPoint2D from = findAt(arriving, true, depth), to = findAt(leaving, false, depth);
@@ -213,37 +249,33 @@ double VyrFlatChain::MeasureParting(const Piece& arriving, const Piece& leaving,
 }
 
 // A piece that ends beside the pole has turned round it there: farther off it tells on which way it comes.
-double VyrFlatChain::MeasureWayBack(const Piece& arriving, const Piece& leaving, int round) const {
+double VyrFlatChain::MeasureWayBack(int last, int next, int round) const {
   constexpr double kFarther = 100;
-  const auto getRadius = [&](const Piece& piece, double at) {
-    const VyrMathPoint2D place = piece.Eval(at);
-    VyrMathVector du, dv;
-    surface_->EvalFirstDerivatives({place.GetX(), place.GetY(), surface_}, du, dv);
-    return (round == 0 ? du : dv).Norm() * period_[round] / Vyr2PI;
-  };
-  const double beside = std::max(getRadius(arriving, arriving.to), getRadius(leaving, leaving.from));
+  const double beside = GetRoomAtPole(last, next, round);
   const auto getWay = [&](const Piece& piece, double end, double other) {
     double near = 0, far = beside > surface_->GetTolerance().GetSmallLength() ? 0.5 : 0;
     for (int turn = 0; turn < 30 && far > 0; ++turn) {
       const double ratio = 0.5 * (near + far);
-      (getRadius(piece, std::lerp(end, other, ratio)) < kFarther * beside ? near : far) = ratio;
+      (GetRadius(piece, std::lerp(end, other, ratio), round) < kFarther * beside ? near : far) = ratio;
     }
     return GetCoordinate(piece.Eval(std::lerp(end, other, far)), round);
   };
+  const Piece arriving = FindClearPiece(last, -1, beside, round), leaving = FindClearPiece(next, 1, beside, round);
   return getWay(arriving, arriving.to, arriving.from) - getWay(leaving, leaving.from, leaving.to);
 }
 
 void VyrFlatChain::Unroll() {
   if (pieces_.empty()) return;
   const int count = static_cast<int>(pieces_.size());
-  const auto place = [&](const Piece& last, const Piece& piece, VyrMathVector2D& shift) {
+  const auto place = [&](int before, int next, VyrMathVector2D& shift) {
+    const Piece &last = pieces_[before], &piece = pieces_[next];
     const VyrMathPoint2D from = last.Eval(last.to), start = piece.Eval(piece.from);
     double moved[2] = {0, 0};
     for (const int k : {0, 1}) {
       if (period_[k] <= 0) continue;
       double turns = std::round(GetCoordinate(from - start, k) / period_[k]);
       if (PassesPoint(start, from, k)) {
-        const double gap = MeasureWayBack(last, piece, k);
+        const double gap = MeasureWayBack(before, next, k);
         // The chain goes along the pointed side with the region on its left: down at its upper end, up at its lower
         // end.
         const bool isUpper = BeginsAtUpperEnd(piece, 1 - k, *surface_);
@@ -258,7 +290,7 @@ void VyrFlatChain::Unroll() {
         }
         // Pieces that meet tangentially tell it by the side to which they part.
         if (std::abs(std::remainder(advance, period_[k])) < kSameWay * period_[k]) {
-          if (const double apart = MeasureParting(last, piece, k)) advance = forwards * apart > 0 ? 0 : period_[k];
+          if (const double apart = MeasureParting(before, next, k)) advance = forwards * apart > 0 ? 0 : period_[k];
         }
         turns = std::round((gap + forwards * advance) / period_[k]);
       }
@@ -267,10 +299,10 @@ void VyrFlatChain::Unroll() {
     shift = {moved[0], moved[1]};
   };
   for (int i = 1; i < count; ++i) {
-    place(pieces_[i - 1], pieces_[i], pieces_[i].shift);
+    place(i - 1, i, pieces_[i].shift);
   }
   VyrMathVector2D whole;
-  place(pieces_.back(), pieces_[0], whole);
+  place(count - 1, 0, whole);
   for (const int k : {0, 1}) {
     if (period_[k] > 0) turns_[k] = static_cast<int>(std::lround(GetCoordinate(whole, k) / period_[k]));
   }

@@ -82,9 +82,16 @@ private:
     VyrMathVector2D tangent;
   };
   // Of two pieces that meet at a pole: the way round it from the one to the other where they first are apart, else 0.
-  double MeasureParting(const Piece& arriving, const Piece& leaving, int round) const;
+  double MeasureParting(int arriving, int leaving, int round) const;
   // And how far round it the one arrives beyond where the other one leaves.
-  double MeasureWayBack(const Piece& arriving, const Piece& leaving, int round) const;
+  double MeasureWayBack(int arriving, int leaving, int round) const;
+  // Of the circle round a pole on which a piece is there.
+  double GetRadius(const Piece& piece, double at, int round) const;
+  // How far beside the pole one of them ends.
+  double GetRoomAtPole(int arriving, int leaving, int round) const;
+  // What stays so near to a pole may lie anywhere round it. The first piece beyond, backwards or forwards (-1, 1), that
+  // gets clear of it tells where the chain comes from; in the turns of the given one.
+  Piece FindClearPiece(int piece, int step, double beside, int round) const;
   void Unroll();
   bool PassesPoint(const VyrMathPoint2D& at, const VyrMathPoint2D& other, int direction) const;
   // The ways along poles and apexes from piece to piece.

@@ -573,9 +573,10 @@ TEST_F(Splits, PassACornerWhateverOtherBodiesHaveThere) {
 // The pole or apex of either half has a place of its own, and the wall passes beside one of them.
 class HalvesThatMoved : public Splits {
 protected:
-  VyrBody* MakeWall(double angle) {
+  VyrBody* MakeWall(double angle, double besideAxis = 0) {
     const VyrMathVector along(-std::sin(angle), std::cos(angle), 0);
-    return Keep(MakeSheet(*factory_, VyrMathPoint(0, 0, -20) - along * 20, along * 40, kZ * 40));
+    const VyrMathPoint middle = VyrMathPoint(0, 0, -20) + (along ^ kZ) * besideAxis;
+    return Keep(MakeSheet(*factory_, middle - along * 20, along * 40, kZ * 40));
   }
   VyrBody* Join(VyrBody* body, VyrBody* wall, const VyrMathVector& apart) {
     VyrTransfoManager mover(VyrMathTransformation({}, apart), factory_);
@@ -618,19 +619,22 @@ TEST_F(HalvesThatMoved, PartThroughTheirPole) {
   }
 }
 
-// Between both walls a face is left that is hardly wider than the gap.
+// Between both walls a face is left that is hardly wider than the gap. Beside the axis the wall passes the pole, too.
 TEST_F(HalvesThatMoved, PartBesideTheirSeam) {
   constexpr double kRadius = 6;
   VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, VyrMathAxis(), kRadius)));
   const struct {
     double seam, wall;
     VyrMathVector apart;
+    double besideAxis = 0;
   } cases[] = {{3.8456, 0.6935, {-0.00225, 0.00041, 0.0008}},
                {1.2735, 4.4086, {0.00542, -0.00875, -0.01669}},
-               {2.7234, 5.7181, {-0.00366, 0.00306, 0.00052}}};
-  for (const auto& [seam, wall, apart] : cases) {
+               {2.7234, 5.7181, {-0.00366, 0.00306, 0.00052}},
+               {4.7564, 7.4262, {0.00152, 0.01803, 0.00853}, -0.02625}};
+  for (const auto& [seam, wall, apart, besideAxis] : cases) {
     SCOPED_TRACE(seam);
-    CheckHalves(Join(ball, MakeWall(seam), apart), MakeWall(wall), 4 * kPi * kRadius * kRadius, apart.Norm());
+    CheckHalves(Join(ball, MakeWall(seam), apart), MakeWall(wall, besideAxis), 4 * kPi * kRadius * kRadius,
+                apart.Norm() + 2 * std::abs(besideAxis));
   }
 }
 
