@@ -42,12 +42,6 @@ bool IsConstant(const VyrLaw* law, double tolerance) {
   return least != 0 && greatest != 0 && greatest - least <= tolerance;
 }
 
-// A flat crossing of the border makes a small gap a long way.
-double GetDivisor(double incidence, double resolution) {
-  const double sine = std::sin(incidence);
-  return resolution > sine ? 0.001 : std::max(sine, 0.1);
-}
-
 }  // namespace
 
 bool VyrParallelNuplet::GetGapMax(int side, double& gap) {
@@ -86,9 +80,7 @@ bool VyrParallelNuplet::GetGapMax(int side, double& gap) {
   gap = std::max(gap, tolerance);
   VyrSupContact contact;
   GetSupContact(side, VyrTopRibPropagationNormal, kShell, &contact);
-  double incidence = 0;
-  const bool isKnown = contact.EvalAngleOfIncidence(incidence) && std::abs(incidence) <= VyrPI / 2;
-  gap /= GetDivisor(isKnown ? std::abs(incidence) : VyrPI / 2, resolution);
+  gap *= contact.EvalObliqueness();
 
   const auto* const track = VyrAs<VyrEdge>(GetTrack(kWire));
   if (!GetTrack(kWire)) return VyrKronull(), false;

@@ -133,6 +133,14 @@ bool LieApartAlongGap(VyrTopRibNuplet& nuplet, int side, VyrTopRibNuplet& next, 
   return from->GetMathPoint().DistanceTo(to->GetMathPoint()) > least;
 }
 
+// Where the faces overlap the next piece begins before this one ends. Nothing leads back along their edge.
+bool Overlap(VyrTopRibNuplet& nuplet, int side, const VyrTopRibNuplet& next, int nextSide) {
+  const VyrMathVector way =
+      next.GetEndVertex(nextSide, kRolling)->GetMathPoint() - nuplet.GetEndVertex(side, kRolling)->GetMathPoint();
+  VyrMathVector onward;
+  return nuplet.EvalTangentOnNuplet(side, kRolling, onward) && way * onward < 0;
+}
+
 // Along an edge of the guide its parallel only goes on: the next part does not begin before this one.
 bool LeadsBack(const VyrTopRibNuplet& nuplet, int side, const VyrTopRibNuplet& next, int nextSide) {
   const auto* const guide = VyrAs<VyrEdge>(GetSupportCell(nuplet, kGuide));
@@ -195,7 +203,8 @@ bool VyrParallelRib::CheckContinuity(VyrTopRibNuplet* nuplet1, int side1, VyrTop
       return false;
     }
     VyrNewConnexion alongEdge;
-    if (FindCouplingECrvSurface(nuplet1, side1, nuplet2, side2, alongEdge.Renew()) && alongEdge.Get()) {
+    if (!Overlap(*nuplet1, side1, *nuplet2, side2) &&
+        FindCouplingECrvSurface(nuplet1, side1, nuplet2, side2, alongEdge.Renew()) && alongEdge.Get()) {
       alongEdge.MoveTo(connexion);
     }
   }

@@ -38,6 +38,7 @@ VyrSurParam Unwind(const VyrSurface& surface, const VyrSurParam& at, const VyrSu
 
 GapBridges::GapBridges(VyrGeoFactory* factory, VyrBody* shell, VyrKroJournalList* journal)
     : factory_(factory),
+      shell_(shell),
       journal_(journal),
       resolution_(factory->GetResolution()),
       longestWay_(resolution_),
@@ -260,14 +261,26 @@ VyrEdge* GapBridges::Connect(VyrBody* body, const Step& before, const Step& afte
   return nullptr;
 }
 
+// What runs wholly in a gap lies on the joined edge, and on the surface of one of the faces beside.
+VyrFace* GapBridges::FindFaceUnder(VyrEdge& edge) const {
+  for (int i = 1; edge.HasLyingLinks(); ++i) {
+    const VyrLyingLink* const link = edge.GetLyingLinks().GetLink(i);
+    if (!link) break;
+    if (auto* const face = VyrAs<VyrFace>(link->support)) return face;
+    const auto* const joined = VyrAs<VyrEdge>(link->support);
+    VyrListPtrVyrCell faces;
+    if (joined) joined->GetBoundedCells(shell_, faces);
+    for (VyrCell* const cell : faces) {
+      auto* const face = VyrAs<VyrFace>(cell);
+      if (face && edge.GetCurve()->GetPCurve(face->GetSurface())) return face;
+    }
+  }
+  return nullptr;
+}
+
 // On the face of an edge, as far as its surface reaches.
 VyrEdge* GapBridges::Bridge(VyrBody* body, const End& from, const End& to, const Step& beside) const {
-  VyrFace* face = nullptr;
-  for (int i = 1; beside.edge->HasLyingLinks() && !face; ++i) {
-    const VyrLyingLink* const link = beside.edge->GetLyingLinks().GetLink(i);
-    if (!link) return nullptr;
-    face = VyrAs<VyrFace>(link->support);
-  }
+  VyrFace* const face = FindFaceUnder(*beside.edge);
   VyrSurface* const surface = face ? face->GetSurface() : nullptr;
   VyrSurParam start, end;
   if (!surface || !surface->GetParam(from.point, start) || !surface->GetParam(to.point, end)) return nullptr;

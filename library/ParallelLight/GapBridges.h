@@ -59,10 +59,12 @@ private:
   VyrMathPoint GoOn(const Step& step, bool atStart, const VyrMathPoint& beside) const;
   // None where the ends meet; they have one vertex then.
   VyrEdge* Connect(VyrBody* body, const Step& before, const Step& after) const;
+  VyrFace* FindFaceUnder(VyrEdge& edge) const;
   // On the face beside; null where its surface does not reach out.
   VyrEdge* Bridge(VyrBody* body, const End& from, const End& to, const Step& beside) const;
 
   VyrGeoFactory* factory_;
+  VyrBody* shell_;
   VyrKroJournalList* journal_;
   double resolution_, longestWay_;
   std::shared_ptr<const VyrFaceTree> faces_;

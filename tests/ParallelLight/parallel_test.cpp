@@ -309,6 +309,35 @@ TEST_F(Parallel, OverSheetsThatOverlap) {
   }
 }
 
+// At a flat angle the overlap is long, and so is the way over a gap, in which a piece may begin.
+TEST_F(Parallel, PassesOverlapsAndGapsAtAFlatAngle) {
+  const struct {
+    const char* what;
+    double gap, step, lean, distance;
+  } cases[] = {{"on sheets that touch", -0.0052, 0.0005, 0.0491, 0.297},
+               {"on sheets one above the other", -0.0243, 0.0088, 0.0348, 0.137},
+               {"beginning beside the overlap", -0.0176, -0.0071, 0.0343, 0.236},
+               {"beginning beside the gap", 0.0191, 0.003, 0.0416, 0.283}};
+  for (const auto& one : cases) {
+    VyrBody* const shell = Join({MakeSheet(*factory_, {0, -10, 0}, {20, 0, 0}, {0, 10, 0}),
+                                 MakeSheet(*factory_, {0, one.gap, one.step}, {20, 0, 0}, {0, 10, 0})});
+    const VyrMathPoint middle(10, 0, 0);
+    const VyrMathVector along(std::cos(one.lean), std::sin(one.lean), 0);
+    VyrBody* const guide = Keep(MakePolyline(*factory_, {middle - along * 7, middle - along * 6, middle + along * 7}));
+    const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory_, &data_, guide, shell));
+    layDown->SetTolerance(0.08);
+    layDown->Run();
+    VyrBody* const laid = Keep(layDown->GetResult());
+    for (const short side : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << one.what << ", side " << side);
+      VyrBody* const result = Offset(laid, shell, one.distance, side);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), 1);
+      EXPECT_NEAR(MeasureLength(result), 14, 0.05);
+    }
+  }
+}
+
 TEST_F(Parallel, OfACircleOverGaps) {
   const struct {
     const char* what;
