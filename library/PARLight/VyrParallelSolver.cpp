@@ -175,12 +175,12 @@ void ParallelSorter::DropPoints() {
       auto* const edge = VyrAs<VyrEdge>(piece->GetCell(i));
       if (!edge || edge->GetLength() >= factory_->GetResolution()) continue;
       deleted_.Append(edge);
+      VyrVertex *const start = edge->GetStartVertex(), *const end = edge->GetEndVertex();
       if (piece->GetNbCells() == 1) {
         raw_->RemoveDomain(piece, 1);
-        break;
+      } else {
+        piece->RemoveCell(i);
       }
-      VyrVertex *const start = edge->GetStartVertex(), *const end = edge->GetEndVertex();
-      piece->RemoveCell(i);
       if (start != end) VyrTopologicalOperator(factory_, &silent_).MergeVertices(start, end);
     }
   }

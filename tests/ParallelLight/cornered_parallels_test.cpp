@@ -501,6 +501,37 @@ TEST_F(CorneredParallels, GoOnToACornerInAGap) {
   }
 }
 
+// Inside a corner that lies in or beside a gap both parallels cross there, perhaps where they come onto a sheet.
+TEST_F(CorneredParallels, CrossInAGap) {
+  const struct {
+    const char* what;
+    double gap, step, up, from, turn, distance;
+  } cases[] = {{"between the sheets", 0.0256, 0.0082, 0.0128, 1.675, 0.209, 0.283},
+               {"at the border", 0.0070, -0.0070, 0.0019, 5.2, 0.971, 0.711}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, -10, 0}, {20, 0, 0}, {0, 10, 0})),
+                             Keep(MakeSheet(*factory_, {0, one.gap, one.step}, {20, 0, 0}, {0, 10, 0}))};
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+    join->SetTolerance(0.08);
+    join->Run();
+    VyrBody* const shell = Keep(join->GetResult());
+    const short side = std::sin(2 * one.from) > 0 ? 1 : -1;
+    const double to = one.from + side * one.turn;
+    const VyrMathPoint corner(10, one.up, 3);
+    VyrBody* const wire =
+        Keep(MakePolyline(*factory_, {corner - VyrMathVector(std::cos(one.from), std::sin(one.from), 0) * 4, corner,
+                                      corner + VyrMathVector(std::cos(to), std::sin(to), 0) * 4}));
+    VyrMathDirection down(0, 0, -1);
+    const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, wire, shell, &down));
+    projection->Run();
+    VyrBody* const result = Offset(Keep(projection->GetResult()), shell, one.distance, side, VyrExtrapolCorner);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(result), 8 - 2 * one.distance * std::tan(one.turn / 2), 0.02);
+  }
+}
+
 // The first line is shorter than the parallel is far. Of the second one's parallel that part stays which is far enough
 // from both; old models tell of the end that lies too near.
 TEST_F(CorneredParallels, BesideAShortLine) {
