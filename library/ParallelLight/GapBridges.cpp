@@ -249,8 +249,11 @@ VyrEdge* GapBridges::Connect(VyrBody* body, const Step& before, const Step& afte
       to.vertex = body->CreateVertex(factory_->CreateMacroPoint());
       VyrCarryLinksToCopy(from.vertex, to.vertex, false);
     }
-    VyrEdge* bridge = Bridge(body, from, to, before);
-    if (!bridge) bridge = Bridge(body, from, to, after);
+    // On the same face whichever way the wire runs: another one may cross it there.
+    const VyrFace *const own = FindFaceUnder(*before.edge), *const next = FindFaceUnder(*after.edge);
+    const bool isOnNext = own && next && next->GetTag() < own->GetTag();
+    VyrEdge* bridge = Bridge(body, from, to, isOnNext ? after : before);
+    if (!bridge) bridge = Bridge(body, from, to, isOnNext ? before : after);
     if (bridge && isOneVertex) after.edge->SetVertex(to.vertex, side);
     if (bridge) return bridge;
     if (isOneVertex) factory_->Remove(to.vertex);

@@ -532,6 +532,24 @@ TEST_F(CorneredParallels, CrossInAGap) {
   }
 }
 
+// Over a gap between sheets of different height the way there lies where the way back does, and crosses it.
+TEST_F(CorneredParallels, OfATriangleCrossInAGap) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, -10, 0}, {20, 0, 0}, {0, 10, 0})),
+                           Keep(MakeSheet(*factory_, {0, 0.0303, 0.026}, {20, 0, 0}, {0, 10, 0}))};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->SetTolerance(0.08);
+  join->Run();
+  VyrBody* const shell = Keep(join->GetResult());
+  VyrBody* const triangle = Keep(MakePolyline(*factory_, {{10, -0.6, 3}, {11, 2, 3}, {9, 2, 3}, {10, -0.6, 3}}));
+  VyrMathDirection down(0, 0, -1);
+  const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, triangle, shell, &down));
+  projection->Run();
+  VyrBody* const result = Offset(Keep(projection->GetResult()), shell, 0.22, 1, VyrExtrapolCorner);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+  EXPECT_NEAR(MeasureLength(result), 5.146, 0.02);
+}
+
 // The first line is shorter than the parallel is far. Of the second one's parallel that part stays which is far enough
 // from both; old models tell of the end that lies too near.
 TEST_F(CorneredParallels, BesideAShortLine) {
