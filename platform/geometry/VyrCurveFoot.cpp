@@ -94,11 +94,12 @@ double VyrFindNearest(const VyrCurveEvaluator& curve, const VyrMathPoint& point,
 double VyrFindNearest(const VyrCurve& curve, const VyrMathPoint& point, double low, double high) {
   if (!curve.IsStraight()) return VyrFindNearest(VyrGetEvaluator(curve), point, VyrGetKnots(curve, low, high));
   VyrCrvEvalLocal start, end;
-  curve.EvalAt(low, 0, start);
+  curve.EvalAt(low, 1, start);
   curve.EvalAt(high, 0, end);
-  const VyrMathVector way = end.point - start.point;
-  const double ratio = (point - start.point) * way / way.SquareNorm();
-  return ratio > 0 ? std::lerp(low, high, std::min(ratio, 1.0)) : low;
+  // What stands at an end is there, not a rounding beside it.
+  const double past = (point - start.point) * start.d1, ahead = (end.point - point) * start.d1;
+  if (!(past > 0)) return low;
+  return ahead > 0 ? std::min(low + past / start.d1.SquareNorm(), high) : high;
 }
 
 VyrCurveEvaluator VyrGetEvaluator(const VyrCurve& curve) {
