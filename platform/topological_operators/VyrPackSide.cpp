@@ -161,8 +161,8 @@ bool GetPlaceInside(VyrFace* face, VyrSurParam& at) {
 // Corners may be off by the resolution, so the normal of a narrow triangle tells less than their distances do.
 bool IsTriangleOn(const VyrFace* face, const VyrFace* other) {
   const auto* const plane = VyrAs<VyrPlane>(other->GetSurface());
+  if (!plane) return false;
   VyrListPtrVyrCell edges, corners;
-  face->GetAllCells(edges, 1);
   face->GetAllCells(corners, 0);
   const auto isStraight = [](const VyrCell* edge) {
     return static_cast<const VyrEdge*>(edge)->GetCurve()->IsStraight();
@@ -171,8 +171,9 @@ bool IsTriangleOn(const VyrFace* face, const VyrFace* other) {
     const VyrMathPoint place = static_cast<const VyrVertex*>(corner)->GetMathPoint();
     return plane->GetMathPlane().DistanceTo(place) <= face->GetTolerance().GetResolution();
   };
-  return plane && corners.Size() == 3 && edges.Size() == 3 && std::ranges::all_of(edges, isStraight) &&
-         std::ranges::all_of(corners, isOn);
+  if (corners.Size() != 3 || !std::ranges::all_of(corners, isOn)) return false;
+  face->GetAllCells(edges, 1);
+  return edges.Size() == 3 && std::ranges::all_of(edges, isStraight);
 }
 
 bool HaveOneTangentPlane(const VyrMathVector& normal, const VyrMathVector& other) {
@@ -282,7 +283,6 @@ VyrFace* FindFaceBehind(const VyrListPtrVyrCell& faces, const VyrEdge& edge, con
 VyrPackSide::Looks VyrPackSide::LookAt(VyrEdge* edge, const std::function<bool(const VyrCell*)>& isInPack) const {
   VyrListPtrVyrCell faces;
   edge->GetBoundedCells(shell_, faces);
-  faces.RemoveDuplicates();
   Looks looks;
   for (VyrCell* const cell : faces) {
     if (!isInPack(cell)) continue;

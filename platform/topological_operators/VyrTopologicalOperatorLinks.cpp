@@ -218,7 +218,10 @@ void VyrTopologicalOperator::CleanDisconnectInfo(VyrTopology* domainOrEdge, int 
   if (!cuts) return;
   // The barriers go on cutting other domains of the working body, and wait for those that they still part.
   VyrListPtrVyrCell cells;
-  for (VyrCell* const barrier : cuts->GetBarriers()) barrier->GetAllCells(cells);
+  for (VyrCell* const barrier : cuts->GetBarriers()) {
+    cells.Append(barrier);
+    for (const VyrUse& end : barrier->GetUses()) cells.Append(static_cast<VyrCell*>(end.held));
+  }
   cells.RemoveDuplicates();
   VyrDomainCuts::Forget(domainOrEdge);
   VyrListPtrVyrDomain others;
