@@ -133,7 +133,9 @@ void VyrDisconnector::AddEnds(const Cut& along, std::vector<Cut>& onVertices, st
 void VyrDisconnector::CutAtVertices() {
   const std::vector<Cut> cuts = FindCuts();
   std::vector<Cut> onVertices = Select(cuts, 0, 0), onEdges = Select(cuts, 0, 1);
-  for (const Cut& along : Select(cuts, 1, 1)) AddEnds(along, onVertices, onEdges);
+  const std::vector<Cut> stretches = Select(cuts, 1, 1);
+  mayHaveStretches_ = !stretches.empty();
+  for (const Cut& along : stretches) AddEnds(along, onVertices, onEdges);
   std::vector<VyrEdge*> order;
   std::unordered_map<VyrEdge*, std::vector<Cut>> cutsOfEdges;
   for (const Cut& cut : onEdges) {
@@ -211,6 +213,7 @@ void VyrDisconnector::CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts, const
 // ---- Edges along edges
 
 void VyrDisconnector::ReplaceStretches() {
+  if (!mayHaveStretches_) return;
   for (const Cut& cut : Select(FindCuts(), 1, 1)) {
     auto* const guest = static_cast<VyrEdge*>(cut.guest);
     auto* const border = static_cast<VyrEdge*>(cut.support);

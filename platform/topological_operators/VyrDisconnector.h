@@ -52,4 +52,5 @@ private:
   std::unordered_map<const VyrFace*, VyrListPtrVyrFace> piecesOfFaces_;
   std::unordered_map<VyrVertex*, VyrVertex*> heirs_;  // of replaced vertices
   VyrListPtrVyrEdge newEdges_;
+  bool mayHaveStretches_ = true;  // cuts at vertices bring no edge onto another one
 };
