@@ -2,6 +2,7 @@
 
 #include "FactoryGuard.h"
 #include "VyrCircle.h"
+#include "VyrCurveFoot.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrLine.h"
@@ -72,6 +73,27 @@ TEST_F(Curves, ParametersAreNearLengthsAndComeBackFromPoints) {
     }
     const double range = limits.GetHigh().GetParam() - limits.GetLow().GetParam();
     EXPECT_LT(std::abs(std::log2(range / length)), 1) << curve->GetTypeName();
+  }
+}
+
+// On short pieces far from the origin, too, and from points far beside them. What stands at an end is found there.
+TEST_F(Curves, NearestPlacesOfLines) {
+  const VyrMathVector aside(2, 2, 1);
+  for (const VyrMathPoint& origin : {VyrMathPoint(1, 2, 3), VyrMathPoint(4e5, -3e5, 2e5)}) {
+    const VyrLine* const line = Keep(factory_->CreateLine(origin, VyrMathDirection(1, -2, 2)));
+    for (const double length : {0.0, 0.01, 700.0}) {
+      const double low = 5, high = low + length;
+      for (const double ratio : {-0.5, 0.3, 0.9, 1.5}) {
+        const VyrMathPoint place = line->EvalPoint({low + ratio * length, line});
+        const double nearest = low + std::clamp(ratio, 0.0, 1.0) * length;
+        for (const double off : {0.0, 1000.0}) {
+          EXPECT_NEAR(VyrFindNearest(*line, place + aside * off, low, high), nearest, 1e-9) << length << " " << ratio;
+        }
+      }
+      for (const double end : {low, high}) {
+        EXPECT_EQ(VyrFindNearest(*line, line->EvalPoint({end, line}), low, high), end) << length;
+      }
+    }
   }
 }
 
