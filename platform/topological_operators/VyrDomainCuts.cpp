@@ -97,8 +97,10 @@ void VyrDomainCuts::FindPacks(const VyrListPtrVyrCell& faces) {
       if (!groups_->IsNamedAgain(i)) packs_[group].cells.Append(faces[i]);
     }
   }
+  VyrListPtrVyrCell beside;
   for (VyrCell* const barrier : barriers_) {
-    VyrListPtrVyrCell beside;
+    if (barrier->GetDimension() != 1) continue;  // corners part no faces
+    beside.RemoveAll();
     barrier->GetBoundedCells(nullptr, beside);
     for (const VyrCell* const face : beside) {
       Pack* const pack = FindPack(face);
