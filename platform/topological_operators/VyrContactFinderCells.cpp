@@ -192,8 +192,9 @@ void VyrContactFinder::DropShortPieces() {
     return corner && next && corner != next;
   };
   const auto areOneCorner = [&](int node, int other, int k) {
-    const VyrVertex* const corner = nodes_[node].sides[k].vertex;
-    return corner && corner == nodes_[other].sides[k].vertex;
+    const VyrContactSide &a = nodes_[node].sides[k], &b = nodes_[other].sides[k];
+    if (a.vertex && b.vertex) return a.vertex == b.vertex;
+    return (a.vertex && b.edge && a.vertex->IsBounding(b.edge)) || (b.vertex && a.edge && b.vertex->IsBounding(a.edge));
   };
   const std::vector<int> degrees = CountPiecesAtNodes();
   for (Piece& piece : pieces_) {
@@ -201,7 +202,7 @@ void VyrContactFinder::DropShortPieces() {
     if (start == end || areTwoCorners(start, end, 0) || areTwoCorners(start, end, 1)) continue;
     // What ends freely has gone there and back between two edges that nearly meet.
     const bool isSpur = degrees[piece.nodes[0]] == 1 || degrees[piece.nodes[1]] == 1;
-    // A corner is one place only.
+    // A corner is one place only, also with what crosses an edge beside its end there.
     const bool isAtCorner = areOneCorner(start, end, 0) || areOneCorner(start, end, 1);
     const double shortest = (isSpur || isAtCorner ? VyrContactNodes::kReach : 1) * resolution_;
     if (VyrGetCurveLength(*piece.curve, piece.from, piece.to) >= shortest) continue;

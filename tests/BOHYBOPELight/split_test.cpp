@@ -630,7 +630,8 @@ TEST_F(HalvesThatMoved, PartBesideTheirSeam) {
   } cases[] = {{3.8456, 0.6935, {-0.00225, 0.00041, 0.0008}},
                {1.2735, 4.4086, {0.00542, -0.00875, -0.01669}},
                {2.7234, 5.7181, {-0.00366, 0.00306, 0.00052}},
-               {4.7564, 7.4262, {0.00152, 0.01803, 0.00853}, -0.02625}};
+               {4.7564, 7.4262, {0.00152, 0.01803, 0.00853}, -0.02625},
+               {1.7057, 4.4525, {-0.00057, -0.00043, -0.00018}}};
   for (const auto& [seam, wall, apart, besideAxis] : cases) {
     SCOPED_TRACE(seam);
     CheckHalves(Join(ball, MakeWall(seam), apart), MakeWall(wall, besideAxis), 4 * kPi * kRadius * kRadius,
