@@ -1,7 +1,6 @@
 #include "VyrSheetSide.h"
 
 #include <algorithm>
-#include <array>
 
 #include "VyrCurveFoot.h"
 #include "VyrDistanceMinPtSur.h"
@@ -16,20 +15,26 @@
 #include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
-#include "VyrVertex.h"
 
 namespace {
-// The nearest place of a shell seen from a point.
+VyrMathPoint FindNearest(const VyrEdge& edge, const VyrMathPoint& point) {
+  const VyrEdgeCurve* const curve = edge.GetCurve();
+  const VyrCrvLimits range = edge.GetLimits();
+  const double foot = VyrFindNearest(*curve, point, range.GetLow().GetParam(), range.GetHigh().GetParam());
+  return curve->EvalPoint(VyrCrvParam(foot, curve));
+}
+
+// The nearest place of some faces seen from a point, and its side when they are those of a shell.
 class NearestPlace {
 public:
-  NearestPlace(const VyrShell& shell, const VyrMathPoint& point)
-      : shell_(shell), point_(point), resolution_(shell.GetTolerance().GetResolution()) {
-    const std::shared_ptr<const VyrFaceTree> faces = VyrFaceTree::Get(shell);
+  NearestPlace(const VyrFaceTree& faces, const VyrMathPoint& point, const VyrShell* shell = nullptr)
+      : shell_(shell), point_(point), resolution_(faces.GetFace(0)->GetTolerance().GetResolution()) {
     const auto isNear = [&](const VyrMathBox& box) { return box.DistanceTo(point_) <= distance_ + resolution_; };
-    faces->GetTree().Walk(isNear, [&](int i) { LookAt(faces->GetFace(i)); });
+    faces.GetTree().Walk(isNear, [&](int i) { LookAt(faces.GetFace(i)); });
   }
+  const VyrMathPoint& GetPlace() const { return place_; }
   // 0 for a place on a free border or a point on the shell.
-  short GetSide() const { return distance_ > resolution_ ? side_ : 0; }
+  short GetSide() const { return distance_ > resolution_ && !isContested_ ? side_ : 0; }
 
 private:
   void LookAt(VyrFace* face) {
@@ -49,13 +54,9 @@ private:
 
   // A sharp edge has the sides of the two faces between which it lies.
   void LookAt(const VyrEdge* edge) {
-    const VyrEdgeCurve* const curve = edge->GetCurve();
-    const VyrCrvLimits range = edge->GetLimits();
-    const double foot = VyrFindNearest(VyrGetEvaluator(*curve), point_,
-                                       VyrGetKnots(*curve, range.GetLow().GetParam(), range.GetHigh().GetParam()));
-    const VyrMathPoint place = curve->EvalPoint(VyrCrvParam(foot, curve));
+    const VyrMathPoint place = FindNearest(*edge, point_);
     VyrListPtrVyrCell beside;
-    edge->GetBoundedCells(&shell_, beside);
+    if (shell_) edge->GetBoundedCells(shell_, beside);
     VyrMathVector normal;
     for (VyrCell* const cell : beside) {
       auto* const face = static_cast<VyrFace*>(cell);
@@ -68,62 +69,113 @@ private:
   VyrMathVector GetNormal(const VyrFace* face, const VyrSurParam& at) const {
     short sense = 1;
     VyrMathVector normal;
-    shell_.GetPosition(face, &sense);
-    return face->EvalNormal(at, normal) ? normal * sense : VyrMathVector();
+    if (shell_) shell_->GetPosition(face, &sense);
+    return shell_ && face->EvalNormal(at, normal) ? normal * sense : VyrMathVector();
   }
 
+  // Among places as near as each other those on a free border count where they are nearer after all.
   void Take(const VyrMathPoint& place, const VyrMathVector& normal) {
     const double distance = place.DistanceTo(point_), height = (point_ - place) * normal;
     if (distance > distance_ + resolution_) return;
     const short side = height > 0 ? -1 : height < 0 ? 1 : 0;
-    side_ = distance < distance_ - resolution_ || side == side_ ? side : 0;
-    distance_ = std::min(distance, distance_);
+    const bool isNearer = distance < distance_ - resolution_;
+    isContested_ = !isNearer && (isContested_ || side * side_ < 0);
+    if (distance >= distance_) return;
+    distance_ = distance;
+    place_ = place;
+    side_ = side;
   }
 
-  const VyrShell& shell_;
+  const VyrShell* const shell_;
   const VyrMathPoint point_;
   const double resolution_;
   double distance_ = VyrMathInfinite;
+  VyrMathPoint place_;
   short side_ = 0;
+  bool isContested_ = false;
 };
 
-// The outermost corners along the model axes, and a place inside: what reaches beyond a sheet has one of them there.
-std::vector<VyrMathPoint> GetPlaces(const VyrListPtrVyrCell& cells) {
-  std::vector<VyrMathPoint> corners;
-  for (const VyrCell* const cell : cells) {
-    VyrListPtrVyrCell vertices;
-    cell->GetAllCells(vertices, 0);
-    for (const VyrCell* const vertex : vertices) {
-      corners.push_back(static_cast<const VyrVertex*>(vertex)->GetMathPoint());
+// Where a shell ends: the directions that lead out of it over its free border, each once.
+std::vector<VyrMathVector> FindWaysOut(const VyrShell& shell) {
+  constexpr double kSameWay = 0.9995;  // the cosine of two degrees
+  std::vector<VyrMathVector> ways;
+  for (VyrCell* const cell : VyrFaceTree::GetFreeBorder(shell)) {
+    auto* const edge = static_cast<VyrEdge*>(cell);
+    VyrListPtrVyrCell faces;
+    edge->GetBoundedCells(&shell, faces);
+    const int places = edge->GetCurve()->IsStraight() ? 1 : 16;
+    for (int i = 0; i < places && faces.Size(); ++i) {
+      auto* const face = static_cast<VyrFace*>(faces[1]);
+      VyrCrvParam at;
+      at.SetParam((i + 0.5) / places, edge->GetLimits());
+      VyrSurParam there;
+      VyrMathVector along, normal;
+      if (!edge->GetTangent(at, along) || !face->GetSurface()->GetParam(edge->GetCurve()->EvalPoint(at), there) ||
+          !face->EvalNormal(there, normal)) {
+        continue;
+      }
+      VyrMathVector out = (along ^ normal) * edge->GetSideInFace(face);
+      const auto isSame = [&](const VyrMathVector& way) { return way * out > kSameWay; };
+      if (out.Normalize() > 0 && std::ranges::none_of(ways, isSame)) ways.push_back(out);
     }
   }
-  std::vector<VyrMathPoint> places;
-  for (const VyrMathVector& axis : {VyrMathVector(1, 0, 0), VyrMathVector(0, 1, 0), VyrMathVector(0, 0, 1)}) {
-    if (corners.empty()) break;
-    const auto [low, high] = std::ranges::minmax_element(
-        corners, [&](const VyrMathPoint& a, const VyrMathPoint& b) { return (a - b) * axis < 0; });
-    places.insert(places.end(), {*low, *high});
+  return ways;
+}
+
+// What lies beyond the border of a sheet in part reaches out there farthest.
+class Outermost {
+public:
+  explicit Outermost(const VyrListPtrVyrCell& cells) : cells_(cells) {
+    VyrListPtrVyrFace faces;
+    for (VyrCell* const cell : cells) {
+      VyrMathBox box;
+      cell->GetBoundingBox(box);
+      box_.AddInside(box);
+      if (cell->GetDimension() == 2) faces.Append(static_cast<VyrFace*>(cell));
+    }
+    if (faces.Size()) faces_ = VyrFaceTree::Get(faces);
   }
-  VyrSurParam inner;
-  const bool hasPlace = cells[1]->GetDimension() == 1 || static_cast<VyrFace*>(cells[1])->GetInnerParam(inner);
-  if (hasPlace) places.push_back(cells[1]->GetRepresentativePoint());
-  return places;
+  VyrMathPoint Find(const VyrMathVector& way) const {
+    constexpr double kFar = 1e4;
+    VyrMathPoint low, high;
+    box_.GetExtremities(low, high);
+    const VyrMathPoint far = low + (high - low) * 0.5 + way * (kFar * low.DistanceTo(high));
+    if (faces_) return NearestPlace(*faces_, far).GetPlace();
+    VyrMathPoint found;
+    double least = VyrMathInfinite;
+    for (const VyrCell* const edge : cells_) {
+      const VyrMathPoint place = FindNearest(static_cast<const VyrEdge&>(*edge), far);
+      if (place.DistanceTo(far) >= least) continue;
+      found = place;
+      least = place.DistanceTo(far);
+    }
+    return found;
+  }
+
+private:
+  const VyrListPtrVyrCell& cells_;
+  VyrMathBox box_;
+  std::shared_ptr<const VyrFaceTree> faces_;
+};
+
+// Of a whole piece; 0 where it does not lie before the sheet, or not wholly.
+short FindSide(const VyrShell& sheet, const Outermost& outermost) {
+  const std::shared_ptr<const VyrFaceTree> faces = VyrFaceTree::Get(sheet);
+  short side = 0;
+  for (const VyrMathVector& way : FindWaysOut(sheet)) {
+    const short there = NearestPlace(*faces, outermost.Find(way), &sheet).GetSide();
+    if (there == 0 || there == -side) return 0;
+    side = there;
+  }
+  return side;
 }
 }  // namespace
 
 short VyrFindSideOfSheets(const VyrListPtrVyrShell& sheets, const VyrListPtrVyrCell& cells) {
-  const std::vector<VyrMathPoint> places = GetPlaces(cells);
+  const Outermost outermost(cells);
   short side = VyrPackSide::kNoSide;
   for (const VyrShell* const sheet : sheets) {
-    short here = 0;
-    for (const VyrMathPoint& place : places) {
-      const short there = NearestPlace(*sheet, place).GetSide();
-      if (there == 0 || there == -here) {
-        here = 0;
-        break;
-      }
-      here = there;
-    }
+    const short here = FindSide(*sheet, outermost);
     if (here == 0) continue;
     if (here == -side) return VyrPackSide::kNoSide;
     side = here;

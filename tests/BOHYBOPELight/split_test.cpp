@@ -988,6 +988,25 @@ TEST_F(Splits, OfWiresFromTheSameLines) {
   EXPECT_NEAR(MeasureLength(SplitWire(one, other, 1)), 40, 1e-6);
 }
 
+// The border runs across the axes of a ball of which a cap lies beyond it.
+TEST_F(Splits, LeaveOnBothSidesWhatHangsOverTheBorderOfTheCutter) {
+  const double root = std::sqrt(0.5);
+  const VyrMathVector up(0, root, root), across(0, root, -root);
+  const VyrMathPoint middle(5, 5, 5);
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, middle - (up + across) * 40, across * 80, up * 80));
+  for (const double height : {34.5, 35.9}) {
+    SCOPED_TRACE(height);
+    VyrBody* const parts = Keep(Box({0, 0, 0}, 10)(*factory_));
+    VyrBody* const ball =
+        Keep(MakeFreeShells(MakeSphere(*factory_, VyrMathAxis(middle + VyrMathVector(15, 0, 0) + up * height), 5)));
+    parts->AddDomain(ball->GetDomain(1));
+    const double whole = MeasureArea(ball), first = MeasureArea(SplitShell(parts, sheet, -1)) - 300,
+                 second = MeasureArea(SplitShell(parts, sheet, 1)) - 300;
+    EXPECT_NEAR(std::min(first, second), height + 5 > 40 ? whole : 0, 1e-6);
+    EXPECT_NEAR(std::max(first, second), whole, 1e-6);
+  }
+}
+
 // The cutter leaves the small ring at so flat an angle that the cut begins with a sharp bend.
 TEST_F(Splits, GiveHalvesThatJoinAgain) {
   constexpr double kMajor = 0.031, kMinor = 0.014;
