@@ -103,3 +103,23 @@ TEST_F(Continuity, HoldsBesideTheCornersOfFourSheets) {
     }
   }
 }
+
+// The circle turns back between the rows of sheets, and passes from one column to the other there.
+TEST_F(Continuity, HoldsWhereACircleTurnsBackInAGapBesideACorner) {
+  constexpr double kGap = 0.1, kRadius = 4;
+  VyrBody* const joined = Join(MakeGridOfSheets(*factory_, 2, 10, kGap));
+  for (const double depth : {0.03, 0.06, 0.09}) {
+    for (const double aside : {-0.3, 0., 0.2}) {
+      SCOPED_TRACE(testing::Message() << depth << " deep, " << aside << " beside the corner");
+      const VyrMathPoint centre(10 + kGap / 2 + aside, 10 + kGap - depth + kRadius, -5);
+      SetShell(joined, Keep(factory_->CreateCylinder({centre, {0, 1, 0}, {-1, 0, 0}}, kRadius, 0, Vyr2PI, 0, 10)));
+      rib_ = std::make_unique<VyrTopRib>();
+      rib_->SetMacroTool(macroTool_.get());
+      macroTool_->GetTool()->Clear();
+      StartAt({15, 15, 0});
+      Grow(1), Grow(-1);
+      EXPECT_EQ(rib_->GetType(), VyrTopRib::kClosed);
+      EXPECT_NEAR(GetLength(), 2 * VyrPI * kRadius, 2 * std::sqrt(2 * kRadius * depth) + 2 * kGap);
+    }
+  }
+}

@@ -402,14 +402,14 @@ double GetAllowedGap(VyrTopRib* rib, VyrTopRibNuplet* nuplet, int side, int supp
 }
 
 // Beside a corner a rib may pass two gaps at once. Its tracks point to each other then, and end no farther apart than
-// both gaps are wide for them.
+// both gaps are wide for them. What turns back in a gap goes twice as far as it would straight on.
 bool PassesBesideCorner(VyrTopRibNuplet* const nuplets[2], const int sides[2], int support, double allowed) {
   const VyrVertex* const ends[] = {nuplets[0]->GetEndVertex(sides[0], support),
                                    nuplets[1]->GetEndVertex(sides[1], support)};
   if (!ends[0] || !ends[1]) return false;
   const VyrMathVector way = ends[1]->GetMathPoint() - ends[0]->GetMathPoint();
   VyrMathVector out[2];
-  return way.Norm() <= allowed && nuplets[0]->EvalTangentOnNuplet(sides[0], support, out[0]) &&
+  return way.Norm() <= 2 * allowed && nuplets[0]->EvalTangentOnNuplet(sides[0], support, out[0]) &&
          nuplets[1]->EvalTangentOnNuplet(sides[1], support, out[1]) && way * out[0] > 0 && way * out[1] < 0;
 }
 
