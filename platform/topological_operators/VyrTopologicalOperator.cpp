@@ -46,9 +46,9 @@ VyrListPtrVyrCell GetCellsNear(const VyrTopology& top, const VyrTopology& other)
   int last = -1;
   for (const auto& [i, k] : tree->GetTree().FindPairs(otherTree->GetTree())) {
     if (std::exchange(last, i) == i) continue;
-    cells.Append(tree->GetFace(i));
     tree->GetFace(i)->GetAllCells(cells);
   }
+  cells.RemoveDuplicates();
   return cells;
 }
 }  // namespace
@@ -187,7 +187,8 @@ int VyrTopologicalOperator::ActivateBodies(VyrBody*& a, VyrBody* b, VyrDomain** 
   const VyrTopology *few = domainA && *domainA ? static_cast<VyrTopology*>(*domainA) : a,
                     *many = domainB ? static_cast<VyrTopology*>(domainB) : b;
   if (CountUses(*many) < CountUses(*few)) std::swap(few, many);
-  const auto isShared = [&](const VyrCell* cell) { return cell->IsIn(many); };
+  // Who holds a cell holds all below it, too: only those at the bottom are asked.
+  const auto isShared = [&](const VyrCell* cell) { return cell->GetUses().Size() == 0 && cell->IsIn(many); };
   if (a != b && std::ranges::none_of(GetCellsNear(*few, *many), isShared)) return 0;
 
   VyrBody* const copy = a->GetFactory()->CreateBody();
