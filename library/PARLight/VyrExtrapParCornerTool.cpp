@@ -213,15 +213,17 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
   if (std::abs(distances[0] - distances[1]) > resolution) return kRefused;
 
   // Around the corner, also where it lies in the gap between the guides. A corner in the gap of an edge of the
-  // support has its vertex on that edge.
+  // support has its vertex on that edge. Where the guides alone lie apart, their corner may stand off the support.
   const double gap = ends[0].place.DistanceTo(ends[1].place);
   const bool isApart = gap > resolution;
   const VyrMathPoint middle = ends[0].place + (ends[1].place - ends[0].place) * 0.5;
   const VyrMathPoint place = isApart ? FindCorner(ends).value_or(middle) : middle;
   // Half a resolution on either side would be too far for the arc.
   const bool isAtVertex = !isApart && ends[1].vertex->GetMathPoint().DistanceTo(place) <= resolution / 10;
-  const VyrScratch<VyrBody> centre(
-      factory, isAtVertex ? MakeVertexBody(factory, ends[1].vertex) : MakeBodyAt(factory, place, &silent));
+  const bool isOnSupport = !isApart || VyrGetGapUnder(ends[0].vertex, GetSupport()) > resolution;
+  const VyrScratch<VyrBody> centre(factory, isAtVertex    ? MakeVertexBody(factory, ends[1].vertex)
+                                            : isOnSupport ? MakeBodyAt(factory, place, &silent)
+                                                          : ProjectCentre(place));
   if (VyrIsMissing({centre.Get()})) return kSomethingMissing;
   corner = GetJunctionVertex(centre.Get(), 0);
 
@@ -408,10 +410,10 @@ VyrBody* VyrExtrapParCornerTool::CutArcAtBorder(const Circle& circle, VyrBody* l
   }
 }
 
-VyrBody* VyrExtrapParCornerTool::ProjectCentre(const VyrMathPoint& middle) {
+VyrBody* VyrExtrapParCornerTool::ProjectCentre(const VyrMathPoint& place) {
   VyrGeoFactory* const factory = GetFactory();
   VyrTopData silent(GetData().GetSoftwareConfiguration());
-  const VyrScratch<VyrBody> point(factory, MakeBodyAt(factory, middle, &silent));
+  const VyrScratch<VyrBody> point(factory, MakeBodyAt(factory, place, &silent));
   const std::unique_ptr<VyrHybProject> projection(
       VyrCreateTopProject(factory, &silent, point.Get(), GetSupport(), nullptr));
   if (!projection) return nullptr;
