@@ -264,7 +264,6 @@ void VyrContactFinder::Find() {
     DropShortPieces();
     JoinEndsAtCorners();
     FollowGaps();
-    JoinEndsAlongGaps();
     DropDeadEnds();
   }
   MakeStrings();

@@ -223,8 +223,6 @@ private:
   std::optional<Piece> MakePieceInGap(const WayInGap& way, VyrEdge* edge) const;
   // Joined edges at the node, in whose gap it may lie.
   VyrListPtrVyrEdge GetGapsAt(int operand, int node) const;
-  // The same for ends that no branch leads on to each other: a corner may have taken in the place where one turned.
-  void JoinEndsAlongGaps();
   // Where an edge only grazes a face, the branches of both faces beside it may come as one piece, or one that is in
   // neither: what then ends freely goes.
   void DropDeadEnds();

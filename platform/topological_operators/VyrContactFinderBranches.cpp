@@ -87,13 +87,17 @@ void VyrContactFinder::CrossSurfaces(const Surfaces& surfaces, const VyrSurLimit
 int VyrContactFinder::FindSeamNode(const Branch& branch, double end) const {
   constexpr double kFlattest = 0.02;  // sine between edge and crossed surface
   const VyrMathPoint point = branch.GetPoint(end);
+  const auto isOfSurface = [&](int k, const VyrEdge* edge) {
+    const VyrSurface* const own = k == 0 ? branch.surfaces.first : branch.surfaces.second;
+    return std::ranges::any_of(GetFacesBeside(k, edge), [&](const VyrFace* face) { return face->GetSurface() == own; });
+  };
   int nearest = -1;
   for (const int node : branch.nodes) {
     const double distance = nodes_[node].point.DistanceTo(point);
     if (nearest >= 0 && distance >= nodes_[nearest].point.DistanceTo(point)) continue;
     for (const int k : {0, 1}) {
       const VyrContactSide& side = nodes_[node].sides[k];
-      const double gap = side.edge ? side.edge->GetCurve()->GetGap() : 0;
+      const double gap = side.edge && isOfSurface(k, side.edge) ? side.edge->GetCurve()->GetGap() : 0;
       if (gap <= resolution_ || distance > nodes_.GetReachAcross(gap) / kFlattest) continue;
       const VyrCrvParam foot = VyrFindFootOn(*side.edge, point);
       VyrMathVector along;
@@ -188,9 +192,13 @@ void VyrContactFinder::AddEnds(Branch& branch) const {
     if (near != branch.nodes.end()) return Stop{end, *near, branch.GetPoint(end).DistanceTo(nodes_[*near].point)};
     const int node = FindSeamNode(branch, end);
     if (node < 0) return Stop{end, -1};
-    const auto getDistance = [&](double at) { return branch.GetPoint(at).DistanceTo(nodes_[node].point); };
-    std::erase_if(stops, [&](const Stop& stop) { return stop.node == node && getDistance(stop.at) <= GetReach(node); });
-    return Stop{end, node, getDistance(end)};
+    const VyrMathPoint point = branch.GetPoint(end);
+    std::erase_if(stops, [&](const Stop& stop) {
+      return stop.node == node && branch.GetPoint(stop.at).DistanceTo(point) <= GetReach(node);
+    });
+    // Beside the edge the branch goes on past its node.
+    if (std::ranges::count(stops, node, &Stop::node)) return Stop{end, -1};
+    return Stop{end, node, point.DistanceTo(nodes_[node].point)};
   };
   const auto reaches = [&](const Stop& stop, double end) {
     if (isAt(stop.node, end) && isAt(stop.node, 0.5 * (stop.at + end))) return true;

@@ -65,8 +65,8 @@ void VyrContactFinder::MakeNodesOfJoinedVertex(int number, VyrVertex* vertex) {
   const VyrListPtrVyrEdge around = GetEdgesAround(number, *vertex);
   const double gap = MeasureGap(*vertex, around);
   if (gap <= resolution_) return;
-  // The farthest curve ends a gap away, and what passes beside that end as closely may miss the edges around.
-  const double near = 2 * gap + resolution_;
+  // The farthest curve ends a gap away. What passes nearer may miss the edges around, all else crosses them.
+  const double near = gap + resolution_;
   VyrListPtrVyrFace own;
   for (const VyrEdge* const edge : around) own.Append(GetFacesBeside(number, edge));
   own.RemoveDuplicates();

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <map>
 
 #include "VyrContactFinder.h"
 #include "VyrEdge.h"
@@ -90,39 +89,6 @@ VyrListPtrVyrEdge VyrContactFinder::GetGapsAt(int number, int node) const {
     if (edge && edge->GetCurve()->GetGap() > resolution_) gaps.Append(edge);
   }
   return gaps;
-}
-
-void VyrContactFinder::JoinEndsAlongGaps() {
-  std::vector<int> degrees = CountPiecesAtNodes();
-  for (const int k : {0, 1}) {
-    std::map<std::pair<unsigned, VyrEdge*>, std::vector<std::pair<double, int>>> gaps;
-    for (int i = 0; i < nodes_.Size(); ++i) {
-      if (nodes_[i].main >= 0 || degrees[i] > 1) continue;
-      for (VyrEdge* const edge : GetGapsAt(k, i)) {
-        gaps[{edge->GetTag(), edge}].emplace_back(VyrFindFootOn(*edge, nodes_[i].point).GetParam(), i);
-      }
-    }
-    for (auto& [edge, places] : gaps) {
-      std::ranges::sort(places);
-      const auto isEnd = [&](const auto& place) { return degrees[place.second] == 1; };
-      for (auto start = std::ranges::find_if(places, isEnd); start != places.end();) {
-        const auto end = std::find_if(start + 1, places.end(), isEnd);
-        if (end == places.end()) break;
-        std::vector<Piece> way;
-        for (auto it = start; it != end; ++it) {
-          const int from = it->second, to = (it + 1)->second;
-          const WayInGap part{k, {from, to}, {nodes_[from].point, nodes_[to].point}};
-          if (const auto piece = MakePieceInGap(part, edge.second)) way.push_back(*piece);
-        }
-        const bool isWhole = static_cast<std::ptrdiff_t>(way.size()) == end - start;
-        if (isWhole) {
-          std::ranges::for_each(way, [&](const Piece& piece) { AddPiece(piece); });
-          for (const int node : {start->second, end->second}) ++degrees[node];
-        }
-        start = isWhole ? std::find_if(end + 1, places.end(), isEnd) : end;
-      }
-    }
-  }
 }
 
 std::optional<VyrContactFinder::Piece> VyrContactFinder::MakePieceInGap(const WayInGap& way, VyrEdge* edge) const {

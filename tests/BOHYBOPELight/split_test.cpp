@@ -683,6 +683,12 @@ TEST_F(Splits, ReachIntoTheGapBesideACorner) {
   }
 }
 
+// A small part of each sheet. The rest of the punch is in the gaps between.
+TEST_F(Splits, ReachAroundTheCornerOfJoinedSheets) {
+  VyrBody* const punch = Keep(Cylinder(AxisAt({10.049, 10.1745, -5}, kX, kY), 0.2632, 10)(*factory_));
+  CheckHole(MakePanelWithGaps(), punch, 0.17237, 0.001);
+}
+
 // The place of the corner is known no better than the gap is wide.
 TEST_F(Splits, EndInTheGapOfJoinedSheetsAtACorner) {
   const VyrMathVector across(std::sqrt(0.5), std::sqrt(0.5), 0), along(-std::sqrt(0.5), std::sqrt(0.5), 0);
