@@ -240,9 +240,17 @@ bool VyrConnect::SearchStart(VyrCurve* curve, int, double* initialPoint, VyrCrvP
   if (VyrFindNearest(point, border, VyrMathInfinite, place)) x[1] = place.b[0];
   const double low[2] = {onGuide->GetRange().low[0], onBorder->GetRange().low[0]};
   const double high[2] = {onGuide->GetRange().high[0], onBorder->GetRange().high[0]};
+  const double resolution = surface_->GetTolerance().GetResolution();
+  // At the end of the guide that the way leads to, nothing is left to run on along.
+  const auto leadsOn = [&] { return side_ > 0 ? x[0] < high[0] - resolution : x[0] > low[0] + resolution; };
+  if (tool->GetDistanceTool() && tool->GetDistanceTool()->GetType() % 2 == 0) {
+    // Places in space tell nothing of a distance along the shell: the parallel goes on where it has arrived.
+    t = VyrCrvParam(x[1], curve->GetParamOwner());
+    start = leadsOn();
+    return true;
+  }
   const StartEquations equations(*onGuide, *onBorder, *tool);
   const VyrRefinement refined = VyrRefine(equations, x, low, high);
-  const double resolution = surface_->GetTolerance().GetResolution();
   const VyrMathPoint found = onBorder->EvalPoint(x + 1);
   // Farther away it is another start.
   if (refined.residual > resolution / 100 || found.DistanceTo(near) > equations.GetDistance(x[0])) return false;
@@ -254,8 +262,7 @@ bool VyrConnect::SearchStart(VyrCurve* curve, int, double* initialPoint, VyrCrvP
   initialPoint[1] = uv[0];
   initialPoint[2] = uv[1];
   t = VyrCrvParam(x[1], curve->GetParamOwner());
-  // At the end of the guide that the way leads to, nothing is left to run on along.
-  start = side_ > 0 ? x[0] < high[0] - resolution : x[0] > low[0] + resolution;
+  start = leadsOn();
   return true;
 }
 

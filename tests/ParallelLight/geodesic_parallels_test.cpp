@@ -172,6 +172,25 @@ TEST_F(GeodesicParallel, IsAsSmoothAsTheShell) {
   }
 }
 
+// Of one of the four faces it crosses no more than a corner. Unrolled, it is a straight line.
+TEST_F(GeodesicParallel, CutsACornerOfAFace) {
+  VyrSurface* const round = factory_->CreateCylinder({}, 2, 0, 6, 0, 12);
+  VyrBody* const panel = Keep(MakeSurfaceBody(*factory_, round, 2, 2));
+  for (const double angle : {1.1, 2.0}) {
+    SCOPED_TRACE(angle);
+    const double x = std::cos(angle), y = std::sin(angle);
+    const short side = x > 0 ? -1 : 1;
+    // Its parallel at 3 mm passes the middle at 0.03 mm.
+    const double u = 6 + 2.97 * side * y, v = 6 - 2.97 * side * x;
+    VyrCurve* const line =
+        factory_->CreatePLine(round, {u - 1.2 * x, v - 1.2 * y, round}, {u + 1.8 * x, v + 1.8 * y, round});
+    const VyrBody* const parallel = Offset(Keep(MakeWireBody(*factory_, {line})), panel, 3, side);
+    ASSERT_TRUE(parallel);
+    EXPECT_EQ(parallel->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(parallel), 3, 1e-3);
+  }
+}
+
 // The face on which a guide lies is found by the guide, not by the poles of its curve.
 TEST_F(GeodesicParallel, OfASplineWithPolesBesideItsFace) {
   VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
