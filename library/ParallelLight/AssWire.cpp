@@ -7,8 +7,10 @@
 #include "InputOrder.h"
 #include "VyrBody.h"
 #include "VyrCreateTopAssemble.h"
+#include "VyrCrvParam.h"
 #include "VyrDomainsOf.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybAssemble.h"
@@ -43,6 +45,22 @@ Ends GetEnds(const VyrBody* body) {
 bool IsWire(const VyrBody* body) {
   const VyrDomain* const domain = body ? body->GetDomain(1) : nullptr;
   return domain && domain->GetDimension() == 1;
+}
+
+// Over a gap of the shell, from one edge to the next.
+bool Jumps(const VyrBody* body, double resolution) {
+  const auto* const wire = static_cast<VyrWire*>(body->GetDomain(1));
+  VyrMathPoint last;
+  for (int i = 1; i <= wire->GetNbCells(); ++i) {
+    short sense = 1;
+    const auto* const edge = static_cast<VyrEdge*>(wire->GetCell(i, &sense));
+    VyrCrvParam start, end;
+    edge->GetEndParams(start, end);
+    if (sense < 0) std::swap(start, end);
+    if (i > 1 && edge->GetCurve()->EvalPoint(start).DistanceTo(last) > resolution) return true;
+    last = edge->GetCurve()->EvalPoint(end);
+  }
+  return false;
 }
 
 short GetFirstSense(const VyrBody* body) {
@@ -81,21 +99,17 @@ public:
     return joined;
   }
 
-  // Wires that go on in one another, and meet nowhere else, share a vertex there. Null for others, which take a join.
+  // Wires without jumps that go on in one another share a vertex there. Null for others, which take a join.
   VyrBody* Chain(VyrBody* first, VyrBody* second) {
     // Journals of older models tell also of the cells that a join makes on the way.
     if (journal_ && !VyrIsAtLevel(silent_.GetSoftwareConfiguration(), VyrKroVersionLevel_Parallel_Journal_UnknownCells))
       return nullptr;
     if (!IsWire(first) || !IsWire(second) || first->GetNbDomains() != 1 || second->GetNbDomains() != 1) return nullptr;
-    const auto getEnds = [](const VyrBody* body) {
-      const auto* const wire = static_cast<VyrWire*>(body->GetDomain(1));
-      return std::pair(wire->GetVertex(0), wire->GetVertex(wire->GetNbCells()));
-    };
-    const auto meet = [&](const VyrVertex* a, const VyrVertex* b) {
-      return a->GetMathPoint().DistanceTo(b->GetMathPoint()) <= factory_->GetResolution();
-    };
-    if (first->GetDomain(1)->IsClosed() || second->GetDomain(1)->IsClosed() ||
-        !meet(getEnds(first).second, getEnds(second).first) || meet(getEnds(first).first, getEnds(second).second)) {
+    const double resolution = factory_->GetResolution();
+    const Ends ends[2] = {GetEnds(first), GetEnds(second)};
+    if (first->GetDomain(1)->IsClosed() || second->GetDomain(1)->IsClosed() || Jumps(first, resolution) ||
+        Jumps(second, resolution) || ends[0].end.DistanceTo(ends[1].start) > resolution ||
+        ends[0].start.DistanceTo(ends[1].end) <= resolution) {
       return nullptr;
     }
 
