@@ -14,6 +14,7 @@
 #include "VyrFaceBorder.h"
 #include "VyrFaceTree.h"
 #include "VyrMathDirection.h"
+#include "VyrPointOnEdgeCurve.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
 
@@ -71,14 +72,61 @@ VyrListPtrVyrEdge VyrFindGapsBeside(const VyrFace* face, const VyrMathPoint& pla
 
 namespace {
 
-// How far a place lies beside the normals of two faces at their edge. Between those of a smooth edge there is room
-// above it, or both faces see what is there.
-double GetDistanceToNormals(const VyrMathVector& place, const VyrMathVector& first, const VyrMathVector& second,
-                            const VyrMathVector& edge, bool isSmooth) {
-  const auto getSide = [&](const VyrMathVector& normal) { return (place ^ normal) * edge; };
-  const bool isBetween = getSide(first) * getSide(second) * (first * second) < 0;
-  if (isBetween && isSmooth) return std::abs(place * edge);
-  return std::min((place - first * (place * first)).Norm(), (place - second * (place * second)).Norm());
+bool IsSmooth(const VyrMathVector& first, const VyrMathVector& second, const VyrEdge& edge) {
+  return (first ^ second).Norm() < edge.GetTolerance().GetSharpnessAngle();
+}
+
+double GetDistanceToSegment(const VyrMathVector& from, const VyrMathVector& to) {
+  const VyrMathVector way = to - from;
+  const double length = way.SquareNorm();
+  return length > 0 ? (from + way * std::clamp(-(from * way) / length, 0.0, 1.0)).Norm() : from.Norm();
+}
+
+// How far a place lies beside the normals of faces that meet smoothly. Between these there is room above their edge or
+// vertex, or all faces see what is there.
+double GetDistanceToNormals(const VyrMathVector& place, const std::vector<VyrMathVector>& normals) {
+  // Where they pass the place, as seen from there.
+  std::vector<VyrMathVector> passes;
+  for (const VyrMathVector& normal : normals) {
+    const double height = normal * place;
+    if (height != 0) passes.push_back(normal * (place.SquareNorm() / height) - place);
+  }
+  const bool isOnOneSide = std::ranges::any_of(passes, [&](const VyrMathVector& first) {
+    return std::ranges::all_of(passes, [&](const VyrMathVector& other) { return (first ^ other) * place >= 0; });
+  });
+  if (!isOnOneSide && !passes.empty()) return 0;
+  double distance = place.Norm();
+  for (const VyrMathVector& from : passes) {
+    for (const VyrMathVector& to : passes) distance = std::min(distance, GetDistanceToSegment(from, to));
+  }
+  return distance;
+}
+
+// Of the faces that go on smoothly from those of an edge round its end.
+std::vector<VyrMathVector> GetNormalsAround(const VyrVertex& end, const VyrEdge& edge, const VyrMathVector& own) {
+  std::vector<VyrMathVector> normals;
+  VyrListPtrVyrCell around;
+  end.GetBoundedCells(edge.GetBody(), around);
+  for (const VyrCell* const cell : around) {
+    const auto* const other = static_cast<const VyrEdge*>(cell);
+    VyrCrvParam at;
+    if (!other->GetCurve() || !end.GetParamOnEdge(other, at)) continue;
+    for (const VyrMathVector& normal : VyrGetNormals(*other, at)) {
+      if (IsSmooth(own, normal, edge)) normals.push_back(normal);
+    }
+  }
+  return normals;
+}
+
+const VyrVertex* FindEnd(const VyrEdge& edge, const VyrCrvParam& at) {
+  VyrVertex* ends[2];
+  edge.GetVertices(ends[0], ends[1]);
+  const double resolution = edge.GetTolerance().GetResolution();
+  const VyrMathPoint place = edge.GetCurve()->EvalPoint(at);
+  for (const VyrVertex* const end : ends) {
+    if (end && end->GetPointOnEdge(&edge)->GetMathPoint().DistanceTo(place) < resolution) return end;
+  }
+  return nullptr;
 }
 
 }  // namespace
@@ -99,6 +147,7 @@ std::optional<VyrPlaceInGap> VyrFindPlaceInGap(const VyrEdge& edge, const VyrMat
   const std::vector<double> knots = VyrGetKnots(curve, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
   const VyrCrvParam at(VyrFindNearest(evaluate, point, knots), &curve);
   const VyrMathVector way = point - curve.EvalPoint(at);
+  const double resolution = edge.GetTolerance().GetResolution(), reach = curve.GetGap() + resolution;
   double beside = 0;
   if (direction) {
     const double height = way * VyrMathVector(*direction);
@@ -106,13 +155,14 @@ std::optional<VyrPlaceInGap> VyrFindPlaceInGap(const VyrEdge& edge, const VyrMat
   } else {
     const std::vector<VyrMathVector> normals = VyrGetNormals(edge, at);
     if (normals.size() < 2) return std::nullopt;
-    VyrMathVector along = curve.EvalFirstDerivative(at);
-    along.Normalize();
-    const bool isSmooth = (normals[0] ^ normals[1]).Norm() < edge.GetTolerance().GetSharpnessAngle();
-    if (!isSmooth && curve.GetGap() <= edge.GetTolerance().GetResolution()) return std::nullopt;
-    beside = GetDistanceToNormals(way, normals[0], normals[1], along, isSmooth);
+    const bool isSmooth = IsSmooth(normals[0], normals[1], edge);
+    if (!isSmooth && curve.GetGap() <= resolution) return std::nullopt;
+    beside = isSmooth ? GetDistanceToNormals(way, normals)
+                      : std::min(GetDistanceToNormals(way, {normals[0]}), GetDistanceToNormals(way, {normals[1]}));
+    const VyrVertex* const end = isSmooth && beside > reach ? FindEnd(edge, at) : nullptr;
+    if (end) beside = GetDistanceToNormals(way, GetNormalsAround(*end, edge, normals[0]));
   }
-  if (beside > curve.GetGap() + edge.GetTolerance().GetResolution()) return std::nullopt;
+  if (beside > reach) return std::nullopt;
   return VyrPlaceInGap{at, way.Norm()};
 }
 
