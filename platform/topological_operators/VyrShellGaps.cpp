@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -13,7 +14,9 @@
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrFaceTree.h"
+#include "VyrMathConstants.h"
 #include "VyrMathDirection.h"
+#include "VyrMathLine.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
@@ -72,50 +75,50 @@ VyrListPtrVyrEdge VyrFindGapsBeside(const VyrFace* face, const VyrMathPoint& pla
 
 namespace {
 
-bool IsSmooth(const VyrMathVector& first, const VyrMathVector& second, const VyrEdge& edge) {
-  return (first ^ second).Norm() < edge.GetTolerance().GetSharpnessAngle();
+bool IsSmooth(const VyrMathLine& first, const VyrMathLine& second, const VyrEdge& edge) {
+  return (first.GetDirection() ^ second.GetDirection()).Norm() < edge.GetTolerance().GetSharpnessAngle();
 }
 
+// Of the origin.
 double GetDistanceToSegment(const VyrMathVector& from, const VyrMathVector& to) {
   const VyrMathVector way = to - from;
   const double length = way.SquareNorm();
   return length > 0 ? (from + way * std::clamp(-(from * way) / length, 0.0, 1.0)).Norm() : from.Norm();
 }
 
-// How far a place lies beside the normals of faces that meet smoothly. Between these there is room above their edge or
+// How far a point lies beside the normals of faces that meet smoothly. Between these there is room above their edge or
 // vertex, or all faces see what is there.
-double GetDistanceToNormals(const VyrMathVector& place, const std::vector<VyrMathVector>& normals) {
-  // Where they pass the place, as seen from there.
+double GetDistanceToNormals(const VyrMathPoint& point, const std::vector<VyrMathLine>& normals) {
+  // Where they pass, seen from the point.
+  const VyrMathVector up = normals.front().GetDirection();
   std::vector<VyrMathVector> passes;
-  for (const VyrMathVector& normal : normals) {
-    const double height = normal * place;
-    if (height != 0) passes.push_back(normal * (place.SquareNorm() / height) - place);
+  for (const VyrMathLine& normal : normals) {
+    const VyrMathVector way = normal.Project(point) - point;
+    passes.push_back(way - up * (way * up));
   }
   const bool isOnOneSide = std::ranges::any_of(passes, [&](const VyrMathVector& first) {
-    return std::ranges::all_of(passes, [&](const VyrMathVector& other) { return (first ^ other) * place >= 0; });
+    return std::ranges::all_of(passes, [&](const VyrMathVector& other) { return (first ^ other) * up >= 0; });
   });
-  if (!isOnOneSide && !passes.empty()) return 0;
-  double distance = place.Norm();
+  if (!isOnOneSide) return 0;
+  double distance = VyrMathInfinite;
   for (const VyrMathVector& from : passes) {
     for (const VyrMathVector& to : passes) distance = std::min(distance, GetDistanceToSegment(from, to));
   }
   return distance;
 }
 
-// Of the faces that go on smoothly from those of an edge round its end.
-std::vector<VyrMathVector> GetNormalsAround(const VyrVertex& end, const VyrEdge& edge, const VyrMathVector& own) {
-  std::vector<VyrMathVector> normals;
+// Adds those of the faces that go on smoothly round the end of an edge.
+void AddNormalsAround(const VyrVertex& end, const VyrEdge& edge, std::vector<VyrMathLine>& normals) {
+  const VyrMathLine own = normals.front();
   VyrListPtrVyrCell around;
   end.GetBoundedCells(edge.GetBody(), around);
   for (const VyrCell* const cell : around) {
     const auto* const other = static_cast<const VyrEdge*>(cell);
     VyrCrvParam at;
-    if (!other->GetCurve() || !end.GetParamOnEdge(other, at)) continue;
-    for (const VyrMathVector& normal : VyrGetNormals(*other, at)) {
-      if (IsSmooth(own, normal, edge)) normals.push_back(normal);
-    }
+    if (other == &edge || !other->GetCurve() || !end.GetParamOnEdge(other, at)) continue;
+    std::ranges::copy_if(VyrGetNormalLines(*other, at), std::back_inserter(normals),
+                         [&](const VyrMathLine& normal) { return IsSmooth(own, normal, edge); });
   }
-  return normals;
 }
 
 const VyrVertex* FindEnd(const VyrEdge& edge, const VyrCrvParam& at) {
@@ -153,14 +156,17 @@ std::optional<VyrPlaceInGap> VyrFindPlaceInGap(const VyrEdge& edge, const VyrMat
     const double height = way * VyrMathVector(*direction);
     beside = std::sqrt(std::max(0.0, way.SquareNorm() - height * height));
   } else {
-    const std::vector<VyrMathVector> normals = VyrGetNormals(edge, at);
+    std::vector<VyrMathLine> normals = VyrGetNormalLines(edge, at);
     if (normals.size() < 2) return std::nullopt;
     const bool isSmooth = IsSmooth(normals[0], normals[1], edge);
     if (!isSmooth && curve.GetGap() <= resolution) return std::nullopt;
-    beside = isSmooth ? GetDistanceToNormals(way, normals)
-                      : std::min(GetDistanceToNormals(way, {normals[0]}), GetDistanceToNormals(way, {normals[1]}));
+    beside = isSmooth ? GetDistanceToNormals(point, normals)
+                      : std::min(normals[0].DistanceTo(point), normals[1].DistanceTo(point));
     const VyrVertex* const end = isSmooth && beside > reach ? FindEnd(edge, at) : nullptr;
-    if (end) beside = GetDistanceToNormals(way, GetNormalsAround(*end, edge, normals[0]));
+    if (end) {
+      AddNormalsAround(*end, edge, normals);
+      beside = GetDistanceToNormals(point, normals);
+    }
   }
   if (beside > reach) return std::nullopt;
   return VyrPlaceInGap{at, way.Norm()};
