@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -166,7 +167,10 @@ private:
   // What runs over the room between the normals of two faces comes down on both, or on neither. Where both have an
   // image of its end only the next face keeps its own.
   void DropEndsSeenTwice();
-  bool IsSeenBeside(const Piece& piece, const Piece& other, const VyrListPtrVyrEdge& joints) const;
+  // By one of those that may be, or by several that follow each other.
+  bool IsSeenBeside(const Piece& piece, const VyrListPtrVyrEdge& joints,
+                    const std::function<bool(const Piece&)>& mayBe) const;
+  bool AreBesideJoint(const Piece& piece, const Piece& other, double onSource, const VyrListPtrVyrEdge& joints) const;
   // Whether the next piece starts at the edge where the first one ends, or round a corner from it; not on another
   // layer.
   bool MeetAtJoints(const Piece& piece, const Piece& next, const VyrListPtrVyrEdge& joints) const;

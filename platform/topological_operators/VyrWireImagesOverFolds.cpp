@@ -45,17 +45,39 @@ bool VyrWireImages::MeetAtJoints(const Piece& piece, const Piece& next, const Vy
   });
 }
 
-bool VyrWireImages::IsSeenBeside(const Piece& piece, const Piece& other, const VyrListPtrVyrEdge& joints) const {
-  if (other.step != piece.step || other.face == piece.face) return false;
+bool VyrWireImages::IsSeenBeside(const Piece& piece, const VyrListPtrVyrEdge& joints,
+                                 const std::function<bool(const Piece&)>& mayBe) const {
+  if (!joints.Size() || !IsInGaps(piece.step, piece.from, piece.to, joints)) return false;
   const auto [low, high] = std::minmax(piece.from, piece.to);
-  const auto [otherLow, otherHigh] = std::minmax(other.from, other.to);
-  if (otherLow > low || otherHigh < high || !IsInGaps(piece.step, piece.from, piece.to, joints)) return false;
-  const VyrMathPoint source = GetSourcePoint(piece.step, 0.5 * (piece.from + piece.to)), middle = GetPoint(piece, 0.5);
+  std::vector<std::pair<double, double>> seen;
+  for (const Piece& other : pieces_) {
+    const auto [otherLow, otherHigh] = std::minmax(other.from, other.to);
+    const double from = std::max(low, otherLow), to = std::min(high, otherHigh);
+    if (other.step != piece.step || other.face == piece.face || from >= to || !mayBe(other)) continue;
+    if (AreBesideJoint(piece, other, 0.5 * (from + to), joints)) seen.emplace_back(from, to);
+  }
+  if (seen.empty()) return false;
+  // What is as near to one another as both sides of a gap leaves nothing out.
+  const Step& step = steps_[piece.step];
+  const double slack = GetReach(joints) * std::abs(step.end - step.start) / std::max(GetChord(piece.step), resolution_);
+  std::ranges::sort(seen);
+  double reached = low;
+  for (const auto& [from, to] : seen) {
+    if (from > reached + slack) return false;
+    reached = std::max(reached, to);
+  }
+  return reached + slack >= high;
+}
+
+bool VyrWireImages::AreBesideJoint(const Piece& piece, const Piece& other, double onSource,
+                                   const VyrListPtrVyrEdge& joints) const {
+  const VyrMathPoint source = GetSourcePoint(piece.step, onSource),
+                     image = GetPoint(piece, (onSource - piece.from) / (piece.to - piece.from));
   const auto [start, end] = std::minmax(other.start, other.end);
-  const VyrCrvParam foot(VyrFindNearest(*other.curve, middle, start, end), other.curve);
+  const VyrCrvParam foot(VyrFindNearest(*other.curve, image, start, end), other.curve);
   return std::ranges::any_of(joints, [&](const VyrEdge* joint) {
     const std::optional<VyrPlaceInGap> place = VyrFindPlaceInGap(*joint, source, nullptr);
-    return place && VyrIsBesidePlaceInGap(*joint, *place, source, *piece.face, middle) &&
+    return place && VyrIsBesidePlaceInGap(*joint, *place, source, *piece.face, image) &&
            VyrIsBesidePlaceInGap(*joint, *place, source, *other.face, other.curve->EvalPoint(foot));
   });
 }
@@ -78,10 +100,8 @@ void VyrWireImages::DropEndsSeenTwice() {
     const Piece& piece = pieces_[i];
     if (goesOn(piece)) continue;
     const bool isAlone = !isGoneOn(piece);
-    const VyrListPtrVyrEdge joints = FindJointsUnder(piece);
-    const bool isSeenTwice = joints.Size() && std::ranges::any_of(pieces_, [&](const Piece& other) {
-                               return (isAlone || isGoneOn(other)) && IsSeenBeside(piece, other, joints);
-                             });
+    const bool isSeenTwice =
+        IsSeenBeside(piece, FindJointsUnder(piece), [&](const Piece& other) { return isAlone || isGoneOn(other); });
     if (isSeenTwice) pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(i));
   }
 }

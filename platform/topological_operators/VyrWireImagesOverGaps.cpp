@@ -500,20 +500,21 @@ void VyrWireImages::DropWithinGaps() {
 }
 
 void VyrWireImages::DropWithinGaps(std::vector<std::vector<int>>& chains) const {
-  for (std::size_t i = chains.size(); i-- > 0;) {
-    const auto isBeside = [&](const Piece& piece, bool isWithin) {
-      const VyrListPtrVyrEdge joints = isWithin ? VyrListPtrVyrEdge() : FindJointsUnder(piece);
-      return (isWithin || joints.Size()) && std::ranges::any_of(chains, [&](const std::vector<int>& chain) {
-               return &chain != &chains[i] && std::ranges::any_of(chain, [&](int other) {
-                 return isWithin ? IsBesideInGap(piece, pieces_[other], false)
-                                 : IsSeenBeside(piece, pieces_[other], joints);
-               });
-             });
+  for (std::size_t i = chains.size(); i-- > 0 && chains.size() > 1;) {
+    const auto isInOtherChain = [&](const Piece& other) {
+      return std::ranges::any_of(chains, [&](const std::vector<int>& chain) {
+        return &chain != &chains[i] &&
+               std::ranges::any_of(chain, [&](int number) { return &pieces_[number] == &other; });
+      });
     };
-    const bool isSeenTwice =
-        chains.size() > 1 && std::ranges::all_of(chains[i], [&](int piece) {
-          return (IsWithinGaps(pieces_[piece]) && isBeside(pieces_[piece], true)) || isBeside(pieces_[piece], false);
-        });
+    const bool isSeenTwice = std::ranges::all_of(chains[i], [&](int number) {
+      const Piece& piece = pieces_[number];
+      const auto isBeside = [&](const Piece& other) {
+        return IsBesideInGap(piece, other, false) && isInOtherChain(other);
+      };
+      return (IsWithinGaps(piece) && std::ranges::any_of(pieces_, isBeside)) ||
+             IsSeenBeside(piece, FindJointsUnder(piece), isInOtherChain);
+    });
     if (isSeenTwice) chains.erase(chains.begin() + static_cast<std::ptrdiff_t>(i));
   }
 }
