@@ -79,6 +79,18 @@ bool IsSmooth(const VyrMathLine& first, const VyrMathLine& second, const VyrEdge
   return (first.GetDirection() ^ second.GetDirection()).Norm() < edge.GetTolerance().GetSharpnessAngle();
 }
 
+// Square to the edge, too, which over a gap does not quite run on the surfaces.
+std::vector<VyrMathLine> GetNormals(const VyrEdge& edge, const VyrCrvParam& at) {
+  VyrMathVector along = edge.GetCurve()->EvalFirstDerivative(at);
+  along.Normalize();
+  std::vector<VyrMathLine> normals = VyrGetNormalLines(edge, at);
+  for (VyrMathLine& normal : normals) {
+    const VyrMathVector up = normal.GetDirection();
+    normal.Set(normal.GetOrigin(), up - along * (up * along));
+  }
+  return normals;
+}
+
 // Of the origin.
 double GetDistanceToSegment(const VyrMathVector& from, const VyrMathVector& to) {
   const VyrMathVector way = to - from;
@@ -116,7 +128,7 @@ void AddNormalsAround(const VyrVertex& end, const VyrEdge& edge, std::vector<Vyr
     const auto* const other = static_cast<const VyrEdge*>(cell);
     VyrCrvParam at;
     if (other == &edge || !other->GetCurve() || !end.GetParamOnEdge(other, at)) continue;
-    std::ranges::copy_if(VyrGetNormalLines(*other, at), std::back_inserter(normals),
+    std::ranges::copy_if(GetNormals(*other, at), std::back_inserter(normals),
                          [&](const VyrMathLine& normal) { return IsSmooth(own, normal, edge); });
   }
 }
@@ -156,7 +168,7 @@ std::optional<VyrPlaceInGap> VyrFindPlaceInGap(const VyrEdge& edge, const VyrMat
     const double height = way * VyrMathVector(*direction);
     beside = std::sqrt(std::max(0.0, way.SquareNorm() - height * height));
   } else {
-    std::vector<VyrMathLine> normals = VyrGetNormalLines(edge, at);
+    std::vector<VyrMathLine> normals = GetNormals(edge, at);
     if (normals.size() < 2) return std::nullopt;
     const bool isSmooth = IsSmooth(normals[0], normals[1], edge);
     if (!isSmooth && curve.GetGap() <= resolution) return std::nullopt;

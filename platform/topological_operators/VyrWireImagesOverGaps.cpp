@@ -512,7 +512,8 @@ void VyrWireImages::DropWithinGaps(std::vector<std::vector<int>>& chains) const 
       const auto isBeside = [&](const Piece& other) {
         return IsBesideInGap(piece, other, false) && isInOtherChain(other);
       };
-      return (IsWithinGaps(piece) && std::ranges::any_of(pieces_, isBeside)) ||
+      // A way between two others stands for no part of the wire.
+      return piece.from == piece.to || (IsWithinGaps(piece) && std::ranges::any_of(pieces_, isBeside)) ||
              IsSeenBeside(piece, FindJointsUnder(piece), isInOtherChain);
     });
     if (isSeenTwice) chains.erase(chains.begin() + static_cast<std::ptrdiff_t>(i));
