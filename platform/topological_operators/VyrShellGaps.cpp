@@ -119,8 +119,9 @@ double GetDistanceToNormals(const VyrMathPoint& point, const std::vector<VyrMath
   return distance;
 }
 
-// Adds those of the faces that go on smoothly round the end of an edge.
-void AddNormalsAround(const VyrVertex& end, const VyrEdge& edge, std::vector<VyrMathLine>& normals) {
+// Of the faces that go on smoothly round the end of an edge, from those beside it.
+std::vector<VyrMathLine> GetNormalsAround(const VyrVertex& end, const VyrEdge& edge, const VyrCrvParam& there) {
+  std::vector<VyrMathLine> normals = VyrGetNormalLines(edge, there);
   const VyrMathLine own = normals.front();
   VyrListPtrVyrCell around;
   end.GetBoundedCells(edge.GetBody(), around);
@@ -128,9 +129,10 @@ void AddNormalsAround(const VyrVertex& end, const VyrEdge& edge, std::vector<Vyr
     const auto* const other = static_cast<const VyrEdge*>(cell);
     VyrCrvParam at;
     if (other == &edge || !other->GetCurve() || !end.GetParamOnEdge(other, at)) continue;
-    std::ranges::copy_if(GetNormals(*other, at), std::back_inserter(normals),
+    std::ranges::copy_if(VyrGetNormalLines(*other, at), std::back_inserter(normals),
                          [&](const VyrMathLine& normal) { return IsSmooth(own, normal, edge); });
   }
+  return normals;
 }
 
 const VyrVertex* FindEnd(const VyrEdge& edge, const VyrCrvParam& at) {
@@ -168,17 +170,14 @@ std::optional<VyrPlaceInGap> VyrFindPlaceInGap(const VyrEdge& edge, const VyrMat
     const double height = way * VyrMathVector(*direction);
     beside = std::sqrt(std::max(0.0, way.SquareNorm() - height * height));
   } else {
-    std::vector<VyrMathLine> normals = GetNormals(edge, at);
+    const std::vector<VyrMathLine> normals = GetNormals(edge, at);
     if (normals.size() < 2) return std::nullopt;
     const bool isSmooth = IsSmooth(normals[0], normals[1], edge);
     if (!isSmooth && curve.GetGap() <= resolution) return std::nullopt;
     beside = isSmooth ? GetDistanceToNormals(point, normals)
                       : std::min(normals[0].DistanceTo(point), normals[1].DistanceTo(point));
     const VyrVertex* const end = isSmooth && beside > reach ? FindEnd(edge, at) : nullptr;
-    if (end) {
-      AddNormalsAround(*end, edge, normals);
-      beside = GetDistanceToNormals(point, normals);
-    }
+    if (end) beside = GetDistanceToNormals(point, GetNormalsAround(*end, edge, at));
   }
   if (beside > reach) return std::nullopt;
   return VyrPlaceInGap{at, way.Norm()};
