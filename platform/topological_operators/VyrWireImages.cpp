@@ -398,7 +398,9 @@ void VyrWireImages::AddPiece(const Piece& piece) {
 
 bool VyrWireImages::IsInOrder(const Piece& a, const Piece& b) const {
   if (a.step != b.step) return a.step < b.step;
-  return steps_[a.step].start < steps_[a.step].end ? a.from < b.from : a.from > b.from;
+  // Of those that begin at one place the one that ends first leads to the other.
+  const auto [first, second] = a.from == b.from ? std::pair(a.to, b.to) : std::pair(a.from, b.from);
+  return steps_[a.step].start < steps_[a.step].end ? first < second : first > second;
 }
 
 void VyrWireImages::DropFarther() {
@@ -621,7 +623,7 @@ std::vector<std::vector<int>> VyrWireImages::ChainPieces() const {
     int best = -1;
     double nearest = VyrMathInfinite;
     for (const int i : starting[piece.nodes[1]]) {
-      if (!isClosed_ && !IsInOrder(piece, pieces_[i])) continue;
+      if (!isClosed_ && IsInOrder(pieces_[i], piece)) continue;
       const double way = GetWay(piece, pieces_[i]);
       if ((used[i] && i != first) || way >= nearest) continue;
       nearest = way;
