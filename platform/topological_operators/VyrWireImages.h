@@ -156,7 +156,9 @@ private:
   bool GoOnTo(Piece& piece, int end, const VyrMathPoint& place, const VyrListPtrVyrEdge& gaps) const;
   // Where the gap in which a piece ends goes on into the one from which the next piece starts; null when it does not.
   VyrVertex* FindCornerBetween(const Piece& piece, const Piece& next) const;
-  void LeadRound(VyrVertex& corner, const Piece& piece, const Piece& next, std::vector<Piece>& between);
+  void LeadRound(VyrVertex& corner, Piece& piece, Piece& next, std::vector<Piece>& between);
+  // Faces may overlap, but what they carry follows one another.
+  void PutInOrder(Piece& piece, Piece& next) const;
   // Along an edge on which the pieces end apart.
   Piece LeadAlong(Piece& piece, Piece& next) const;
   // Also those beside the end.

@@ -24,12 +24,15 @@ VyrCrvParam FindNearest(const VyrEdgeCurve& curve, const VyrMathPoint& place) {
 
 }  // namespace
 
+void VyrWireImages::PutInOrder(Piece& piece, Piece& next) const {
+  const Step& step = steps_[piece.step];
+  if (piece.step == next.step && (next.from - piece.to) * (step.end - step.start) < 0) std::swap(piece.to, next.from);
+}
+
 VyrWireImages::Piece VyrWireImages::LeadAlong(Piece& piece, Piece& next) const {
   const VyrContactSide &from = nodes_[piece.nodes[1]].sides[1], &to = nodes_[next.nodes[0]].sides[1];
-  // Faces may overlap, but what they carry follows one another.
-  const Step& step = steps_[piece.step];
+  PutInOrder(piece, next);
   const bool isOneStep = piece.step == next.step;
-  if (isOneStep && (next.from - piece.to) * (step.end - step.start) < 0) std::swap(piece.to, next.from);
   VyrEdgeCurve* const curve = from.edge->GetCurve();
   return {piece.step,
           piece.to,
@@ -205,7 +208,8 @@ VyrVertex* VyrWireImages::FindCornerBetween(const Piece& piece, const Piece& nex
   return nullptr;
 }
 
-void VyrWireImages::LeadRound(VyrVertex& corner, const Piece& piece, const Piece& next, std::vector<Piece>& between) {
+void VyrWireImages::LeadRound(VyrVertex& corner, Piece& piece, Piece& next, std::vector<Piece>& between) {
+  PutInOrder(piece, next);
   const bool isOneStep = piece.step == next.step;
   const double middle = 0.5 * (piece.to + next.from);
   // From the end of the piece to the corner, from there to the start of the next one.

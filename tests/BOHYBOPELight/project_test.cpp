@@ -206,6 +206,32 @@ TEST_F(Projections, SquareToSmoothPanelsPassTheFoldBetweenThese) {
   }
 }
 
+// Over the corner of four panels that lean to or from each other no edge has room for the whole way.
+TEST_F(Projections, SquareToSmoothPanelsPassTheirCorner) {
+  for (const double slope : {-0.002, 0.002}) {
+    VyrListPtrVyrBody sheets;
+    for (const double x : {-10, 10}) {
+      for (const double y : {-10, 10}) {
+        sheets.Append(Keep(MakeSheet(*factory_, {0, 0, 0}, {x, 0, 10 * slope}, {0, y, 10 * slope})));
+      }
+    }
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
+    join->Run();
+    VyrBody* const panels = Keep(join->GetResult());
+    for (const double height : {30.0, 100.0}) {
+      for (const auto& [from, to] : {std::pair(-5.0, 5.0), {-4.95, 5.05}, {-2.0, 2.1}}) {
+        SCOPED_TRACE("slope " + std::to_string(slope) + ", height " + std::to_string(height) + " from " +
+                     std::to_string(from));
+        VyrBody* const wire = Keep(MakePolyline(*factory_, {{-5, from, height}, {5, to, height}}));
+        const VyrBody* const result = Project(wire, panels);
+        ASSERT_TRUE(result);
+        EXPECT_EQ(result->GetNbDomains(), 1);
+        EXPECT_NEAR(MeasureLength(result), MeasureLength(wire), 5 * std::abs(slope) * height);
+      }
+    }
+  }
+}
+
 TEST_F(Projections, HaveTheLengthsOfClosedForms) {
   const Case cases[] = {
       {"line above a sheet", Line({1, 1, 5}, {9, 1, 8}), kSheet, kDown, {8}, 8},
