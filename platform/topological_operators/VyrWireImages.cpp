@@ -623,7 +623,9 @@ std::vector<std::vector<int>> VyrWireImages::ChainPieces() const {
     int best = -1;
     double nearest = VyrMathInfinite;
     for (const int i : starting[piece.nodes[1]]) {
-      if (!isClosed_ && IsInOrder(pieces_[i], piece)) continue;
+      // A way round a corner may stand for no part of the wire.
+      const bool isOnWay = piece.from == piece.to && !IsInOrder(pieces_[i], piece);
+      if (!isClosed_ && !isOnWay && !IsInOrder(piece, pieces_[i])) continue;
       const double way = GetWay(piece, pieces_[i]);
       if ((used[i] && i != first) || way >= nearest) continue;
       nearest = way;
