@@ -994,6 +994,19 @@ TEST_F(Splits, OfWiresFromTheSameLines) {
   EXPECT_NEAR(MeasureLength(SplitWire(one, other, 1)), 40, 1e-6);
 }
 
+// The wire passes twice through its middle, where four pieces then end.
+TEST_F(Splits, GiveSeveralWiresWherePiecesBranch) {
+  VyrListPtrVyrBody crossed{
+      Keep(MakePolyline(*factory_, {{-10, -10, 0}, {0, 0, 0}, {10, 10, 0}, {10, -10, 0}, {0, 0, 0}, {-10, 10, 0}}))};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &crossed));
+  join->Run();
+  VyrBody* const wire = Keep(join->GetResult());
+  ASSERT_EQ(wire->GetNbCells(0), 5);
+  VyrBody* const block = Keep(Box({5, -20, -20}, 40)(*factory_));
+  EXPECT_NEAR(MeasureLength(SplitWire(wire, block, -1)), 20 + 10 * std::sqrt(2), 1e-6);
+  EXPECT_NEAR(MeasureLength(SplitWire(wire, block, 1)), 30 * std::sqrt(2), 1e-6);
+}
+
 // The border runs across the axes of a ball of which a cap lies beyond it.
 TEST_F(Splits, LeaveOnBothSidesWhatHangsOverTheBorderOfTheCutter) {
   const double root = std::sqrt(0.5);
