@@ -352,7 +352,8 @@ void VyrWireImages::FollowGap(VyrEdge& gap, int step, double from, double to, st
     const double high = last < kProbes ? findLast(getProbe(last), getProbe(last + 1)) : to;
     const VyrPlaceInGap start = *find(low), end = *find(high);
     VyrEdgeCurve* const curve = gap.GetCurve();
-    if (OnlyCrosses(gap, curve->EvalPoint(start.onEdge), curve->EvalPoint(end.onEdge))) continue;
+    // What no face has an image of crosses to none.
+    if (!pieces_.empty() && OnlyCrosses(gap, curve->EvalPoint(start.onEdge), curve->EvalPoint(end.onEdge))) continue;
     VyrFace* const beside = *std::ranges::find_if(faces_, [&](const VyrFace* face) { return gap.IsBounding(face); });
     Piece piece{step,
                 low,

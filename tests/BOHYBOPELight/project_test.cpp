@@ -107,6 +107,7 @@ TEST_F(Projections, KeepTheirLengthInGapsAndWhereTheyLeaveThese) {
   const std::pair<const char*, std::vector<VyrMathPoint>> wires[] = {
       {"an edge over the corner between two gaps", {{1, 10.025, 3}, {7, 10.028, 3}, {12, 10.025, 3}, {19, 10.028, 3}}},
       {"a short edge in a gap, then one on a face", {{9.4, 10.04, 3}, {9.95, 10.01, 3}, {11.2, 9.1, 3}}},
+      {"a wire that is shorter than the gap is wide", {{5, 10.02, 3}, {5.04, 10.03, 3}}},
       {"a corner in a gap that the wire enters and leaves slowly", {{4, 10.8, 3}, {17.4, 10.005, 3}, {19, 10.1, 3}}},
   };
   for (const auto& [name, points] : wires) {
