@@ -111,12 +111,23 @@ void VyrSweptSurface::GrowProfile(double& low, double& high) {
 
 bool VyrSweptSurface::IsSameProfile(const VyrSweptSurface& other, const VyrMathTransformation& move,
                                     double factor) const {
-  if (!profile_->IsSameCurve(other.profile_, &move)) return false;
   const VyrCrvLimits limits = profile_->GetLimits();
-  for (const double ratio : {0.0, 0.3, 0.7, 1.0}) {
-    const double t = std::lerp(limits.GetLow().GetParam(), limits.GetHigh().GetParam(), ratio);
-    const VyrMathPoint moved = move * EvalProfilePoint(t);
-    if (!(moved.DistanceTo(other.EvalProfilePoint(factor * t)) <= GetTolerance().GetLengthTolerance())) return false;
+  std::vector<double> ends{limits.GetLow().GetParam()};
+  int nbPlaces = 3;
+  if (!profile_->IsSameCurve(other.profile_, &move)) {
+    // Curves on surfaces are not known by their poles. Two pieces of rational splines that agree in so many places are
+    // one.
+    if (profile_->GetTypeId() != other.profile_->GetTypeId()) return false;
+    profile_->GetBreaks(ends[0], limits.GetHigh().GetParam(), ends);
+    nbPlaces = 2 * VyrNurbsBasis::kMaxDegree + 1;
+  }
+  ends.push_back(limits.GetHigh().GetParam());
+  for (std::size_t piece = 1; piece < ends.size(); ++piece) {
+    for (int i = 0; i <= nbPlaces; ++i) {
+      const double t = std::lerp(ends[piece - 1], ends[piece], static_cast<double>(i) / nbPlaces);
+      const VyrMathPoint moved = move * EvalProfilePoint(t);
+      if (!(moved.DistanceTo(other.EvalProfilePoint(factor * t)) <= GetTolerance().GetLengthTolerance())) return false;
+    }
   }
   return true;
 }

@@ -17,6 +17,7 @@
 #include "VyrMathTransformation2D.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPLine.h"
+#include "VyrPNurbsCurve.h"
 #include "VyrPlane.h"
 #include "VyrSphere.h"
 #include "VyrTorus.h"
@@ -300,7 +301,17 @@ TEST_F(Surfaces, ImagesCarryTheirCurves) {
   const VyrMathTransformation turn(2.0, VyrMathLine(VyrMathPoint(1, 2, 3), VyrMathDirection(1, 1, 0)));
   const VyrMathTransformation mirror(VyrMath3x3Matrix(-x, y, z), away);
   const VyrMathTransformation scale(VyrMath3x3Matrix(x * 3, y * 3, z * 3), away);
-  for (const auto& [name, surface] : MakeSurfaceSamples(*factory_)) {
+  auto samples = MakeSurfaceSamples(*factory_);
+  // Profiles that lie on surfaces: a spline and a helix.
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane()));
+  VyrCurve* const spline =
+      Keep(factory_->CreatePNurbsCurve(plane, 3, {0, 1}, {4, 4}, {{5, 0}, {6, 3}, {9, 5}, {8, 9}}));
+  samples.push_back({"extrusion of a p-curve", factory_->CreateExtrusionSurface(spline, {0, 0, 1}, 0, 20)});
+  VyrCylinder* const cylinder = Keep(factory_->CreateCylinder(VyrMathAxis(), 9, 0, 3, 0, 30));
+  VyrCurve* const helix = Keep(factory_->CreatePLine(cylinder, {2, 3}, {12, 20}));
+  samples.push_back(
+      {"revolution of a p-curve", factory_->CreateRevolutionSurface(helix, VyrMathAxis({0, -20, 0}, x, y, z), 0, 2)});
+  for (const auto& [name, surface] : samples) {
     Keep(surface);
     const std::vector<VyrSurParam> places = GetPlaces(*surface);
     VyrCurve* line = Keep(factory_->CreatePLine(surface, places[1], places[14]));
