@@ -88,8 +88,8 @@ void GetRadii(const Shape& shape, double& u, double& v) {
 
 void GetParam(const Shape& shape, const VyrMathPoint& point, double* uv) {
   const VyrMathVector place = shape.frame.ToFrame(point);
-  const double angle = std::atan2(place.GetY(), place.GetX()), out = std::hypot(place.GetX(), place.GetY());
-  uv[0] = shape.radius * angle;
+  const double out = std::hypot(place.GetX(), place.GetY());
+  uv[0] = shape.radius * std::atan2(shape.hand * place.GetY(), place.GetX());
   switch (shape.kind) {
     case Shape::Plane:
       uv[0] = place.GetX();
@@ -132,7 +132,7 @@ std::vector<Plane> GetSidePlanes(const ShapeInView& in, int direction) {
     double u, v;
     GetRadii(shape, u, v);
     if (direction == 0) {
-      const double angle = side / u;
+      const double angle = shape.hand * side / u;
       planes.push_back({frame.GetOrigin(),
                         frame.GetSecondDirection() * std::cos(angle) - frame.GetFirstDirection() * std::sin(angle)});
       continue;
@@ -203,8 +203,8 @@ void SetParams(const ShapeInView& in, const Carrier& carrier, double t, double i
     toPole = pole - point;
     GetParam(in.shape, pole, uv);
     const VyrMathVector way = carrier.GetTangent(t) * (inner > t ? 1 : -1);
-    uv[0] = in.shape.radius *
-            std::atan2(way * in.shape.frame.GetSecondDirection(), way * in.shape.frame.GetFirstDirection());
+    uv[0] = in.shape.radius * std::atan2(in.shape.hand * (way * in.shape.frame.GetSecondDirection()),
+                                         way * in.shape.frame.GetFirstDirection());
     at = t + (inner - t) * VyrMathh1;
   }
   Unwrap(in.shape, near, uv);
@@ -401,6 +401,7 @@ VyrCanonicalShape VyrGetCanonicalShape(const VyrSurface* surface) {
   const auto* canonical = dynamic_cast<const VyrCanonicalSurface*>(basic);
   if (!canonical) return shape;
   shape.frame = canonical->GetAxis();
+  if (canonical->IsLeftHanded()) shape.hand = -1;
   if (const auto* cylinder = dynamic_cast<const VyrCylinder*>(basic)) {
     shape.kind = Shape::Cylinder;
     shape.radius = cylinder->GetRadius();

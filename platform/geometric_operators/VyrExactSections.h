@@ -14,6 +14,7 @@ struct VyrCanonicalShape {
   double radius = 0;  // at the origin's height for a cone, the major one for a torus
   double minor = 0;
   double slope = 0;  // growth of a cone's radius along its axis
+  int hand = 1;      // -1 where U runs the other way round the axis, as on mirrored surfaces
 };
 
 // A whole line (along the frame's third direction) or circle (from the first direction towards the second one).

@@ -15,12 +15,14 @@
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
 #include "VyrMathCurve.h"
+#include "VyrMathTransformation.h"
 #include "VyrNurbsCurve.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPCurve.h"
 #include "VyrPlane.h"
 #include "VyrSphere.h"
 #include "VyrTorus.h"
+#include "VyrTransfoManager.h"
 
 namespace {
 
@@ -313,7 +315,7 @@ TEST_F(SurfaceIntersection, FlatSurfacesMeetInTwoBranches) {
   }
 }
 
-// A part of a turn has no seam, but its angles begin anywhere.
+// A part of a turn has no seam, but its angles begin anywhere, and run the other way round on a mirrored surface.
 TEST_F(SurfaceIntersection, PatchesOfPartialTurnsKeepTheirCuts) {
   constexpr double kDegree = VyrPI / 180;
   for (const auto& [from, to] :
@@ -335,9 +337,13 @@ TEST_F(SurfaceIntersection, PatchesOfPartialTurnsKeepTheirCuts) {
     };
     for (const auto& one : cases) {
       SCOPED_TRACE(one.what);
-      for (const bool swapped : {false, true}) {
-        VyrSurface* const plane = Plane({}, one.normal);
-        const Result result = swapped ? Intersect(plane, one.patch) : Intersect(one.patch, plane);
+      VyrTransfoManager mirror(VyrMathTransformation(VyrMath3x3Matrix(kX, -kY, kZ), {}), factory_);
+      mirror.Add(one.patch);
+      mirror.Run();
+      auto* const mirrored = static_cast<VyrSurface*>(Keep(mirror.ReadImage(one.patch)));
+      VyrSurface* const plane = Plane({}, one.normal);
+      for (const Result& result : {Intersect(one.patch, plane), Intersect(plane, one.patch), Intersect(mirrored, plane),
+                                   Intersect(plane, mirrored)}) {
         EXPECT_EQ(result.curves, 1);
         EXPECT_NEAR(result.length, one.radius * (end - start), 1e-3 * result.length);
       }
