@@ -40,7 +40,7 @@ std::vector<VyrContactFinder::Span> VyrContactFinder::PartAtGaps(const Branch& b
   std::vector<Span> inside;
   for (const Span& span : spans) {
     const std::vector<VyrFaceTrimmer::Piece> parts =
-        VyrFaceTrimmer(face).KeepInside().Trim(pcurve, getParam(span.start), getParam(span.end));
+        VyrFaceTrimmer(face).KeepInside().EndOnBorder().Trim(pcurve, getParam(span.start), getParam(span.end));
     const auto first = std::ranges::find_if(parts, isInside);
     // Too short a way out of the face for a part of its own.
     const auto isInFace = [&](const Stop& stop) { return nodes_[stop.node].sides[number].GetCell() == face; };

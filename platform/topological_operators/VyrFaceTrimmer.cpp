@@ -167,7 +167,7 @@ bool VyrFaceTrimmer::AreOnePlace(const VyrPCurve* pcurve, double a, double b) co
 
 // Across the edge rather than along it.
 bool VyrFaceTrimmer::StaysInGap(const VyrPCurve* pcurve, double end, double crossing) const {
-  if (keepsInside_) return false;
+  if (endsOnBorder_) return false;
   const VyrFacePlace start = Locate(pcurve, end), place = Locate(pcurve, crossing);
   if (start.position != 0 || place.position != 0 || start.edge != place.edge) return false;
   const VyrEdgeCurve* const curve = place.edge->GetCurve();

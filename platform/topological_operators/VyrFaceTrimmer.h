@@ -16,6 +16,11 @@ public:
     keepsInside_ = true;
     return *this;
   }
+  // A piece ends on the border also where it goes on across the gap there and ends in that.
+  VyrFaceTrimmer& EndOnBorder() {
+    endsOnBorder_ = true;
+    return *this;
+  }
 
   // End of a piece: its parameter on the p-curve, and where it lies in the face.
   struct Stop {
@@ -48,5 +53,5 @@ private:
 
   const VyrFace* face_;
   const VyrLoop* only_;
-  bool keepsInside_ = false;
+  bool keepsInside_ = false, endsOnBorder_ = false;
 };
