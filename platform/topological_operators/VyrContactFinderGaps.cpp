@@ -4,6 +4,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
 #include "VyrFaceTrimmer.h"
 #include "VyrPCurve.h"
 
@@ -26,12 +27,17 @@ std::vector<VyrContactFinder::Span> VyrContactFinder::PartAtGaps(const Branch& b
   const auto reaches = [&](const Stop& known, const VyrFaceTrimmer::Stop& stop) {
     return branch.GetPoint(known.at).DistanceTo(pcurve->EvalPoint({stop.at, pcurve})) < GetReach(known.node);
   };
-  // A node in the gap stands for what ends on either side of it. At an edge of the other operand its faces meet.
+  // A node in the gap stands for what ends on either side of it. At an edge of the other operand its faces meet, unless
+  // they have come to the gap a way before.
   const auto moveStop = [&](const Stop& known, const VyrFaceTrimmer::Stop& stop) {
     if (!reaches(known, stop)) return makeStop(stop);
+    const double at = branch.curve->ConvertParam({stop.at, pcurve}, branch.curve).GetParam();
     const VyrContactSide& other = nodes_[known.node].sides[1 - number];
-    if (other.edge || other.vertex) return known;
-    return Stop{branch.curve->ConvertParam({stop.at, pcurve}, branch.curve).GetParam(), known.node, known.distance};
+    if (!other.edge && !other.vertex) return Stop{at, known.node, known.distance};
+    const VyrMathPoint point = branch.GetPoint(at);
+    const double room = nodes_.GetRoomInGap(VyrFaceBorder::Get(face)->GetGap());
+    if (branch.GetPoint(known.at).DistanceTo(point) < room) return known;
+    return Stop{at, nodes_.AddApart(point, MakeSide(beneath[0].face, point), MakeSide(beneath[1].face, point))};
   };
   const auto addWay = [&](const Stop& from, const Stop& to) {
     if (from.node == to.node) return;

@@ -163,10 +163,8 @@ int VyrContactNodes::FindAcrossGap(const VyrMathPoint& point, const std::array<V
     if (near.empty()) continue;
     const int main = *std::ranges::min_element(near, {}, [&](int i) { return nodes_[i].point.DistanceTo(point); });
     nodes_[main].reach = reach;
-    // Those on either side of it may be too far apart for one place: the joined edge leads from one to the other.
-    const double room = 2 * gap + kReach * resolution_;
     for (const int i : near) {
-      if (i != main && nodes_[i].point.DistanceTo(nodes_[main].point) < room) Unite(main, i);
+      if (i != main && nodes_[i].point.DistanceTo(nodes_[main].point) < GetRoomInGap(gap)) Unite(main, i);
     }
     return main;
   }

@@ -52,6 +52,8 @@ public:
 
   // How far apart both faces of a joined edge may end where something crosses it at a slant.
   double GetReachAcross(double gap) const { return 4 * gap + kReach * resolution_; }
+  // How far apart places in the gap may be one; from farther on the joined edge leads from one to the other.
+  double GetRoomInGap(double gap) const { return 2 * gap + kReach * resolution_; }
 
   int Add(const VyrMathPoint& point, const VyrContactSide& first, const VyrContactSide& second);
   // One that is known to be no other one.

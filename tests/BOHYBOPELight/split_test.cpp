@@ -653,8 +653,11 @@ TEST_F(Splits, ReachIntoTheGapOfJoinedSheets) {
 TEST_F(Splits, DipIntoTheGapOfJoinedSheets) {
   constexpr struct {
     double x, y, radius, seam;
-  } kPunches[] = {
-      {12.256, 6.907, 2.25, 1.3}, {8.764, 12.032, 1.357, 0.188}, {10.987, 7.035, 1, 5.888}, {8.886, 11.861, 1.132, 0}};
+  } kPunches[] = {{12.256, 6.907, 2.25, 1.3},
+                  {8.764, 12.032, 1.357, 0.188},
+                  {10.987, 7.035, 1, 5.888},
+                  {8.886, 11.861, 1.132, 0},
+                  {13.0184, 15.3247, 2.9727, 3.1329}};
   VyrBody* const panel = MakePanelWithGaps();
   for (const auto& [x, y, radius, seam] : kPunches) {
     SCOPED_TRACE(x);
