@@ -1,7 +1,7 @@
 #include "BodyMeasures.h"
+#include "CutTest.h"
 #include "Cutting.h"
 #include "HybridFactories.h"
-#include "HybridTest.h"
 #include "SplitFactories.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
@@ -14,98 +14,29 @@
 #include "VyrHybSplit.h"
 #include "VyrHybTrim.h"
 #include "VyrKroDiagnosis.h"
-#include "VyrMathConstants.h"
 #include "VyrNurbsSurface.h"
 #include "VyrOperatorRecord.h"
 #include "VyrPlane.h"
 #include "VyrShell.h"
 #include "VyrTessSettings.h"
-#include "VyrTopLayDownWiresOnShell.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrTransfoManager.h"
 
 namespace {
 
-constexpr double kPi = VyrPI;
-const VyrMathAxis kAxis;
-const VyrMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
-
-VyrMathAxis AxisAt(const VyrMathPoint& origin, const VyrMathVector& x, const VyrMathVector& y) {
-  return VyrMathAxis(origin, x, y, x ^ y);
-}
-
-class Splits : public HybridTest {
+class Splits : public CutTest {
 protected:
   using Front = std::unique_ptr<VyrHybSplit>;
 
-  static VyrHybSelectionMode SelectionOf(int side) {
-    return side < 0 ? POSITIVE_POSITIVE_SIDE : NEGATIVE_POSITIVE_SIDE;
-  }
   Front MakeShellSplit(VyrBody* shell, VyrBody* splitting, int side, VyrHybExtrapolationMode mode = NO_EXTRAPOLATION) {
     return Front(VyrCreateTopSplitShell(factory_, NewData(), shell, splitting, SelectionOf(side), mode));
-  }
-  VyrBody* SplitShell(VyrBody* shell, VyrBody* splitting, int side) {
-    return Run(*MakeShellSplit(shell, splitting, side), {shell, splitting});
   }
   VyrBody* SplitWire(VyrBody* wire, VyrBody* splitting, int side) {
     return Run(*Front(VyrCreateTopSplitWire(factory_, NewData(), wire, splitting, SelectionOf(side))),
                {wire, splitting});
   }
-  VyrBody* LayOn(VyrBody* shell, const std::vector<VyrMathPoint>& points) {
-    VyrTopLayDownWiresOnShell layDown(factory_, &data_, nullptr, Keep(MakePolyline(*factory_, points)), shell);
-    layDown.Run();
-    return Keep(layDown.GetResult());
-  }
-  // Four sheets of 10 x 10 that nearly meet, joined.
-  VyrBody* MakePanelWithGaps() {
-    VyrListPtrVyrBody sheets = MakeGridOfSheets(*factory_, 2, 10, 0.05);
-    for (VyrBody* const sheet : sheets) Keep(sheet);
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
-    join->SetTolerance(0.1);
-    join->Run();
-    return Keep(join->GetResult());
-  }
-  // Both parts together are the panel, whose gaps count to neither.
-  void CheckHole(VyrBody* panel, VyrBody* cutter, double hole, double room) {
-    double whole = 0;
-    for (const auto& [side, area] : {std::pair(-1, hole), {1, MeasureArea(panel) - hole}}) {
-      VyrBody* const result = SplitShell(panel, cutter, side);
-      ASSERT_TRUE(result);
-      EXPECT_EQ(FindFaults(result), "");
-      EXPECT_NEAR(MeasureArea(result), area, room);
-      whole += MeasureArea(result);
-    }
-    EXPECT_NEAR(whole, MeasureArea(panel), 0.003);
-  }
-  // The body that the error shows, if any.
-  VyrBody* RunToError(VyrHybSplit& op, const char* key) {
-    try {
-      op.Run();
-      ADD_FAILURE() << "no error";
-    } catch (const VyrError& error) {
-      EXPECT_STREQ(error.GetMsgId(), key);
-      VyrListPtr<VyrKroDiagnosis> diagnoses;
-      error.GetDiagnosisList(diagnoses, 1);
-      VyrListPtrVyrBody located, others;
-      for (const VyrKroDiagnosis* const diagnosis : diagnoses) diagnosis->GetLocation(located, others);
-      for (VyrBody* const body : located) Keep(body);
-      return located[1];
-    }
-    return nullptr;
-  }
 };
 
-using Maker = std::function<VyrBody*(VyrGeoFactory&)>;
-
-Maker Shells(const Maker& makeSolid) {
-  return [=](VyrGeoFactory& f) { return MakeFreeShells(makeSolid(f)); };
-}
-Maker Box(const VyrMathPoint& corner, double size) {
-  return Shells([=](VyrGeoFactory& f) { return MakeBox(f, corner, size, size, size); });
-}
-Maker Cylinder(const VyrMathAxis& axis, double radius, double height) {
-  return Shells([=](VyrGeoFactory& f) { return MakeCylinder(f, axis, radius, height); });
-}
 // Its normal points up.
 Maker Level(double z) {
   return [=](VyrGeoFactory& f) { return MakeSheet(f, {-20, -20, z}, {40, 0, 0}, {0, 40, 0}); };
@@ -478,233 +409,6 @@ TEST_F(Splits, FollowAnEdgeThatTheWireKnows) {
   ASSERT_TRUE(wire);
   const double whole = MeasureArea(first);
   EXPECT_NEAR(MeasureArea(SplitShell(first, wire, -1)) + MeasureArea(SplitShell(first, wire, 1)), whole, 0.01 * whole);
-}
-
-// The common edge runs on the sheet that was joined first, beside the other one.
-TEST_F(Splits, CrossTheGapOfAJoinedCorner) {
-  VyrBody* const floor = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
-  VyrBody* const side = Keep(MakeSheet(*factory_, {10, 0, 0.05}, {0, 0, 10}, {0, 10, 0}));
-  VyrBody* const across = Keep(MakeSheet(*factory_, {-5, 4, -5}, {20, 0, 0}, {0, 0, 20}));
-  for (const bool isFloorFirst : {true, false}) {
-    SCOPED_TRACE(isFloorFirst);
-    VyrListPtrVyrBody sheets{isFloorFirst ? floor : side, isFloorFirst ? side : floor};
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
-    join->SetTolerance(0.1);
-    join->Run();
-    VyrBody* const corner = Keep(join->GetResult());
-    for (const auto& [kept, area] : {std::pair(-1, 80.0), {1, 120.0}}) {
-      const VyrBody* const result = SplitShell(corner, across, kept);
-      ASSERT_TRUE(result);
-      EXPECT_NEAR(MeasureArea(result), area, 1e-6);
-    }
-  }
-}
-
-// The seams of the cylinder pass through the gap between the sheets, or beside it.
-TEST_F(Splits, CrossTheGapOfJoinedSheetsAtASeam) {
-  VyrBody* const left = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
-  VyrBody* const right = Keep(MakeSheet(*factory_, {10.05, 0, 0}, {10, 0, 0}, {0, 10, 0}));
-  VyrListPtrVyrBody sheets{left, right};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
-  join->SetTolerance(0.1);
-  join->Run();
-  VyrBody* const joined = Keep(join->GetResult());
-  for (const double seam : {-1.6, -1.58, -1.56, 1.56, 1.58, 1.6}) {
-    SCOPED_TRACE(seam);
-    const VyrMathVector x(std::cos(seam), std::sin(seam), 0), y(-std::sin(seam), std::cos(seam), 0);
-    VyrBody* const round = Keep(Cylinder(AxisAt({10, 5, -5}, x, y), 2, 10)(*factory_));
-    const VyrBody* const result = SplitShell(joined, round, -1);
-    ASSERT_TRUE(result);
-    EXPECT_NEAR(MeasureArea(result), 4 * kPi - 0.2, 1e-3);
-  }
-}
-
-// No edge is crossed where four sheets leave a gap between their corners, or one that does not bound the next sheet.
-TEST_F(Splits, PassTheCornerOfJoinedSheets) {
-  constexpr double kGap = 0.02, kWhole = 400;
-  VyrListPtrVyrBody sheets = MakeGridOfSheets(*factory_, 2, 10, kGap);
-  for (VyrBody* const sheet : sheets) Keep(sheet);
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
-  join->SetTolerance(0.1);
-  join->Run();
-  VyrBody* const panel = Keep(join->GetResult());
-  for (const double beside : {0.0, 0.004, 0.012}) {
-    for (const double angle : {0.3, 0.8, 1.2, 1.9, 2.4, 2.8}) {
-      SCOPED_TRACE(std::to_string(beside) + " beside the corner, at " + std::to_string(angle));
-      const VyrMathVector along(std::cos(angle), std::sin(angle), 0), aside(-std::sin(angle), std::cos(angle), 0);
-      const VyrMathPoint corner(10 + kGap / 2, 10 + kGap / 2, -5);
-      VyrBody* const wall = Keep(MakeSheet(*factory_, corner + aside * beside - along * 20, along * 40, kZ * 10));
-      for (const int side : {-1, 1}) {
-        const VyrBody* const result = SplitShell(panel, wall, side);
-        ASSERT_TRUE(result);
-        EXPECT_NEAR(MeasureArea(result), kWhole / 2, 20 * (beside + kGap));
-      }
-    }
-  }
-}
-
-// The body that the sheets come from had one more at their corner, which ends farther from it.
-TEST_F(Splits, PassACornerWhateverOtherBodiesHaveThere) {
-  VyrListPtrVyrBody sheets;
-  for (const auto& [x, y] : {std::pair{0.0, 0.0}, {10.01, 0.0}, {10.01, 10.01}, {-0.06, 10.07}}) {
-    sheets.Append(Keep(MakeSheet(*factory_, {x, y, 0}, kX * 10, kY * 10)));
-  }
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
-  join->SetTolerance(0.1);
-  join->Run();
-  VyrBody* const whole = join->GetResult();
-  VyrListPtrVyrCell faces;
-  whole->GetAllCells(faces, 2);
-  ASSERT_EQ(faces.Size(), 4);
-  VyrBody* const part = Keep(factory_->CreateBody());
-  VyrShell* const shell = part->CreateShell();
-  part->AddDomain(shell);
-  for (int i = 1; i <= 3; ++i) shell->AddCell(faces[i], 1);
-  part->Freeze();
-
-  const VyrMathVector along(std::cos(1.2), std::sin(1.2), 0), aside(-along.GetY(), along.GetX(), 0);
-  const VyrMathPoint start = VyrMathPoint(10.005, 10.005, -5) + aside * 0.05 - along * 20;
-  VyrBody* const wall = Keep(MakeSheet(*factory_, start, along * 40, kZ * 10));
-  const double area = MeasureArea(SplitShell(part, wall, 1));
-  factory_->Remove(whole);
-  EXPECT_NEAR(MeasureArea(SplitShell(part, wall, 1)), area, 1e-6);
-}
-
-// The pole or apex of either half has a place of its own, and the wall passes beside one of them.
-class HalvesThatMoved : public Splits {
-protected:
-  VyrBody* MakeWall(double angle, double besideAxis = 0) {
-    const VyrMathVector along(-std::sin(angle), std::cos(angle), 0);
-    const VyrMathPoint middle = VyrMathPoint(0, 0, -20) + (along ^ kZ) * besideAxis;
-    return Keep(MakeSheet(*factory_, middle - along * 20, along * 40, kZ * 40));
-  }
-  VyrBody* Join(VyrBody* body, VyrBody* wall, const VyrMathVector& apart) {
-    VyrTransfoManager mover(VyrMathTransformation({}, apart), factory_);
-    VyrBody* const half = Keep(SplitShell(body, wall, 1));
-    mover.Add(half);
-    mover.Run();
-    VyrListPtrVyrBody halves{Keep(SplitShell(body, wall, -1)), Keep(static_cast<VyrBody*>(mover.ReadImage(half)))};
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &halves));
-    join->SetTolerance(2 * apart.Norm());
-    join->Run();
-    return Keep(join->GetResult());
-  }
-  void CheckHalves(VyrBody* joined, VyrBody* wall, double area, double gap) {
-    for (const int side : {-1, 1}) {
-      VyrBody* const result = SplitShell(joined, wall, side);
-      ASSERT_TRUE(result);
-      EXPECT_NEAR(MeasureArea(result), area / 2, 20 * gap);
-      EXPECT_EQ(FindFaults(result), "");
-    }
-  }
-};
-
-TEST_F(HalvesThatMoved, PartThroughTheirPole) {
-  constexpr double kRadius = 5, kHeight = 8, kGap = 0.01;
-  const struct {
-    VyrBody* body;
-    double area;
-  } shapes[] = {{Keep(MakeFreeShells(MakeSphere(*factory_, VyrMathAxis(), kRadius))), 4 * kPi * kRadius * kRadius},
-                {Keep(MakeFreeShells(MakeCone(*factory_, VyrMathAxis(), kRadius, kHeight))),
-                 kPi * kRadius * (kRadius + std::hypot(kRadius, kHeight))}};
-  VyrBody* const first = MakeWall(0.5);
-  for (const auto& [body, area] : shapes) {
-    for (const VyrMathVector& apart : {VyrMathVector(0, 1, 0), {0.5, -0.7, 0.5}}) {
-      VyrBody* const joined = Join(body, first, apart * kGap);
-      for (const double angle : {0.9, 1.7, 2.8}) {
-        SCOPED_TRACE(std::to_string(area) + " at " + std::to_string(angle) + " apart " + std::to_string(apart.GetX()));
-        CheckHalves(joined, MakeWall(angle), area, kGap);
-      }
-    }
-  }
-}
-
-// Between both walls a face is left that is hardly wider than the gap. Beside the axis the wall passes the pole, too.
-TEST_F(HalvesThatMoved, PartBesideTheirSeam) {
-  constexpr double kRadius = 6;
-  VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, VyrMathAxis(), kRadius)));
-  const struct {
-    double seam, wall;
-    VyrMathVector apart;
-    double besideAxis = 0;
-  } cases[] = {{3.8456, 0.6935, {-0.00225, 0.00041, 0.0008}},
-               {1.2735, 4.4086, {0.00542, -0.00875, -0.01669}},
-               {2.7234, 5.7181, {-0.00366, 0.00306, 0.00052}},
-               {4.7564, 7.4262, {0.00152, 0.01803, 0.00853}, -0.02625},
-               {1.7057, 4.4525, {-0.00057, -0.00043, -0.00018}}};
-  for (const auto& [seam, wall, apart, besideAxis] : cases) {
-    SCOPED_TRACE(seam);
-    CheckHalves(Join(ball, MakeWall(seam), apart), MakeWall(wall, besideAxis), 4 * kPi * kRadius * kRadius,
-                apart.Norm() + 2 * std::abs(besideAxis));
-  }
-}
-
-// The drill leaves one sheet and does not reach the next one. A seam of the drill may lie there.
-TEST_F(Splits, ReachIntoTheGapOfJoinedSheets) {
-  VyrBody* const panel = MakePanelWithGaps();
-  for (const VyrMathDirection& x : {VyrMathDirection(1, 0, 0), VyrMathDirection(1, 1, 0)}) {
-    const VyrMathAxis axis({7.025, 5, -5}, x, kZ ^ x, kZ);
-    VyrBody* const drill = Keep(MakeFreeShells(MakeCylinder(*factory_, axis, 3, 10)));
-    CheckHole(panel, drill, 9 * kPi, 0.02);
-  }
-}
-
-// The rim leaves a sheet that ends beside the joined edge. The seam of the punch lies in the gap, or as near to it.
-TEST_F(Splits, DipIntoTheGapOfJoinedSheets) {
-  constexpr struct {
-    double x, y, radius, seam;
-  } kPunches[] = {{12.256, 6.907, 2.25, 1.3},
-                  {8.764, 12.032, 1.357, 0.188},
-                  {10.987, 7.035, 1, 5.888},
-                  {8.886, 11.861, 1.132, 0},
-                  {13.0184, 15.3247, 2.9727, 3.1329}};
-  VyrBody* const panel = MakePanelWithGaps();
-  for (const auto& [x, y, radius, seam] : kPunches) {
-    SCOPED_TRACE(x);
-    const VyrMathVector toSeam(std::cos(seam), std::sin(seam), 0);
-    VyrBody* const punch = Keep(Cylinder(AxisAt({x, y, -5}, toSeam, kZ ^ toSeam), radius, 10)(*factory_));
-    const double hole = kPi * radius * radius;
-    CheckHole(panel, punch, hole, 0.1);
-  }
-}
-
-// One corner of the box lies just inside the sheet across from the others.
-TEST_F(Splits, EndBesideTheCornerOfJoinedSheets) {
-  VyrBody* const panel = MakePanelWithGaps();
-  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {9.997, 6.957, -5}, 5.5, 3.097, 10)));
-  constexpr double kHole = 5.5 * 3.097;
-  CheckHole(panel, box, kHole, 0.5);
-}
-
-// Between the seam and the corner of four sheets the punch runs in the gap.
-TEST_F(Splits, ReachIntoTheGapBesideACorner) {
-  VyrBody* const panel = MakePanelWithGaps();
-  for (const double radius : {1.2414, 1.26, 1.29}) {
-    VyrBody* const punch = Keep(Cylinder(AxisAt({8.76, 10.147, -5}, kX, kY), radius, 10)(*factory_));
-    const double hole = kPi * radius * radius;
-    CheckHole(panel, punch, hole, 0.2);
-  }
-}
-
-// A small part of each sheet. The rest of the punch is in the gaps between.
-TEST_F(Splits, ReachAroundTheCornerOfJoinedSheets) {
-  VyrBody* const punch = Keep(Cylinder(AxisAt({10.049, 10.1745, -5}, kX, kY), 0.2632, 10)(*factory_));
-  CheckHole(MakePanelWithGaps(), punch, 0.17237, 0.001);
-}
-
-// The place of the corner is known no better than the gap is wide.
-TEST_F(Splits, EndInTheGapOfJoinedSheetsAtACorner) {
-  const VyrMathVector across(std::sqrt(0.5), std::sqrt(0.5), 0), along(-std::sqrt(0.5), std::sqrt(0.5), 0);
-  VyrBody* const near = Keep(MakeSheet(*factory_, VyrMathO + across * -10 + along * -5, across * 10, along * 10));
-  VyrBody* const far = Keep(MakeSheet(*factory_, VyrMathO + across * 0.05 + along * -5, across * 10, along * 10));
-  VyrListPtrVyrBody sheets{near, far};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
-  join->SetTolerance(0.1);
-  join->Run();
-  VyrBody* const box = Keep(Box({-2.98, -2.98, -1.5}, 3)(*factory_));
-  const VyrBody* const result = SplitShell(Keep(join->GetResult()), box, -1);
-  ASSERT_TRUE(result);
-  EXPECT_NEAR(MeasureArea(result), 9, 3 * 0.05);
 }
 
 // The normal of the support points down, so that the left side of the cutting wire is that of greater x.

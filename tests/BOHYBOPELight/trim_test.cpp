@@ -1,7 +1,7 @@
 #include "BodyMeasures.h"
+#include "CutTest.h"
 #include "Cutting.h"
 #include "HybridFactories.h"
-#include "HybridTest.h"
 #include "PatchBody.h"
 #include "SplitFactories.h"
 #include "SurfaceSamples.h"
@@ -12,91 +12,29 @@
 #include "VyrCylinder.h"
 #include "VyrEntryPoint.h"
 #include "VyrErrors.h"
-#include "VyrFaceTree.h"
 #include "VyrHybIntersect.h"
 #include "VyrHybSplit.h"
 #include "VyrHybTrim.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
-#include "VyrMathConstants.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPCurve.h"
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrReplay.h"
 #include "VyrTessSettings.h"
-#include "VyrTopLayDownWiresOnShell.h"
 
 namespace {
 
-constexpr double kPi = VyrPI;
-const VyrMathAxis kAxis;
-const VyrMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
-
-VyrMathAxis AxisAt(const VyrMathPoint& origin, const VyrMathVector& x, const VyrMathVector& y) {
-  return VyrMathAxis(origin, x, y, x ^ y);
-}
-
-using Maker = std::function<VyrBody*(VyrGeoFactory&)>;
-
-Maker Shells(const Maker& makeSolid) {
-  return [=](VyrGeoFactory& f) { return MakeFreeShells(makeSolid(f)); };
-}
-Maker Box(const VyrMathPoint& corner, double size) {
-  return Shells([=](VyrGeoFactory& f) { return MakeBox(f, corner, size, size, size); });
-}
-Maker Cylinder(const VyrMathAxis& axis, double radius, double height) {
-  return Shells([=](VyrGeoFactory& f) { return MakeCylinder(f, axis, radius, height); });
-}
-Maker Sphere(const VyrMathPoint& centre, double radius) {
-  return Shells([=](VyrGeoFactory& f) { return MakeSphere(f, AxisAt(centre, kX, kY), radius); });
-}
-
-class Trims : public HybridTest {
+class Trims : public CutTest {
 protected:
   using Front = std::unique_ptr<VyrHybTrim>;
 
-  // Side 1 is where the other shell's normal does not point: outside stays a union.
-  static VyrHybSelectionMode SelectionOf(int side1, int side2, bool withConfusion = true) {
-    const int mode = (side1 < 0 ? 1 : 2) + (side2 < 0 ? 0 : 2) + (withConfusion ? 0 : 4);
-    return static_cast<VyrHybSelectionMode>(mode);
-  }
-  VyrBody* Trim(VyrBody* first, VyrBody* second, int side1, int side2, bool withConfusion = true) {
-    const Front op(VyrCreateTopTrimShell(factory_, NewData(), first, second, SelectionOf(side1, side2, withConfusion),
-                                         NO_EXTRAPOLATION));
-    return Run(*op, {first, second});
-  }
   // One body with the domains of both.
   VyrBody* Unite(VyrBody* first, VyrBody* second) {
     first->AddDomain(Keep(second)->GetDomain(1));
     return first;
-  }
-  // The body that the error shows, if any.
-  VyrBody* RunToError(VyrHybTrim& op, const char* key) {
-    try {
-      op.Run();
-      ADD_FAILURE() << "no error";
-    } catch (const VyrError& error) {
-      EXPECT_STREQ(error.GetMsgId(), key);
-      return GetShownBody(error);
-    }
-    return nullptr;
-  }
-  VyrBody* GetShownBody(const VyrError& error) {
-    VyrListPtr<VyrKroDiagnosis> diagnoses;
-    error.GetDiagnosisList(diagnoses, 1);
-    VyrListPtrVyrBody located, others;
-    for (const VyrKroDiagnosis* const diagnosis : diagnoses) diagnosis->GetLocation(located, others);
-    for (const VyrListPtrVyrBody* const bodies : {&located, &others}) {
-      for (VyrBody* const body : *bodies) Keep(body);
-    }
-    return located[1];
-  }
-  VyrBody* LayOn(VyrBody* shell, const std::vector<VyrMathPoint>& points) {
-    VyrTopLayDownWiresOnShell layDown(factory_, &data_, nullptr, Keep(MakePolyline(*factory_, points)), shell);
-    layDown.Run();
-    return Keep(layDown.GetResult());
   }
 };
 
@@ -222,199 +160,6 @@ TEST_F(Trims, TurnFacesRightRoundASharedEdge) {
   VyrBody* const cone = Keep(MakeFreeShells(MakeCone(*factory_, AxisAt({-7.5, 5, 0}, -kZ, -kX), 2.5, 7.5)));
   const double common = MeasureVolume(Trim(ring, cone, -1, -1));
   EXPECT_NEAR(MeasureVolume(Trim(ring, cone, 1, -1)), 2 * kPi * kPi * 7.5 * 2.5 * 2.5 - common, 1e-2);
-}
-
-// An edge of the box dips into the rim of the cone and runs beside its side: nothing can be cut.
-TEST_F(Trims, RefuseSmallBodiesThatOnlyGraze) {
-  VyrMathVector up(0.67343, -0.31384, -0.66933), side = up ^ VyrMathVector(0.73535, 0.19148, 0.65008);
-  up.Normalize(), side.Normalize();
-  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 0.14211, 0.08921, 0.13993)));
-  VyrBody* const cone = Keep(
-      MakeFreeShells(MakeCone(*factory_, AxisAt({-0.03694, -0.03102, 0.08356}, side ^ up, side), 0.05326, 0.09755)));
-  EXPECT_EQ(GetErrorOf([&] { Trim(box, cone, 1, 1); }), "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
-}
-
-// Edges of a box that dip into a cone, or pass it by, by less than the resolution, which is a hundredth of the bodies.
-TEST_F(Trims, KeepVolumesOfSmallBodies) {
-  const struct {
-    const char* name;
-    double x, y, z, radius, height;
-    VyrMathPoint base;
-    VyrMathVector first, up;
-  } cases[] = {{"an edge and a corner pass by",
-                0.05775,
-                0.10611,
-                0.09267,
-                0.06074,
-                0.08073,
-                {0.03445, -0.04362, 0.00229},
-                {0.71815, 0.58398, 0.37844},
-                {-0.24375, 0.72048, -0.64923}},
-               {"an edge dips in",
-                0.06605,
-                0.09941,
-                0.06843,
-                0.0335,
-                0.10642,
-                {0.02176, 0.06666, 0.03758},
-                {0.90102, -0.04536, 0.43139},
-                {0.02962, 0.99863, 0.04315}},
-               {"short edges along a corner",
-                0.07108,
-                0.12102,
-                0.09981,
-                0.03308,
-                0.06702,
-                {0.0535, 0.08897, 0.01529},
-                {-0.39865, -0.78227, 0.47869},
-                {0.03895, -0.53593, -0.84337}}};
-  for (const auto& it : cases) {
-    VyrMathVector up = it.up, side = it.up ^ it.first;
-    up.Normalize(), side.Normalize();
-    VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, it.x, it.y, it.z)));
-    VyrBody* const cone =
-        Keep(MakeFreeShells(MakeCone(*factory_, AxisAt(it.base, side ^ up, side), it.radius, it.height)));
-    const double whole = it.x * it.y * it.z, other = kPi * it.radius * it.radius * it.height / 3;
-    for (const bool isSwapped : {false, true}) {
-      SCOPED_TRACE(it.name + std::string(isSwapped ? ", exchanged" : ""));
-      const auto measure = [&](int sideOfBox, int sideOfCone) {
-        const VyrBody* const result =
-            isSwapped ? Trim(cone, box, sideOfCone, sideOfBox) : Trim(box, cone, sideOfBox, sideOfCone);
-        return result ? std::abs(MeasureVolume(result)) : 0;
-      };
-      const double common = measure(-1, -1);
-      EXPECT_LT(common, 0.9 * other);
-      EXPECT_NEAR(measure(1, 1), whole + other - common, 0.01 * other);
-      EXPECT_NEAR(measure(1, -1), whole - common, 0.01 * other);
-      EXPECT_NEAR(measure(-1, 1), other - common, 0.01 * other);
-    }
-  }
-}
-
-// The rod stands out of a side of the box by less than the resolution, so that edges beside the sliver contradict each
-// other.
-TEST_F(Trims, KeepVolumesWhereARodTouchesASide) {
-  VyrBody* const rod = Keep(Cylinder(AxisAt({0, 2.5, 0}, kX, kY), 5, 12)(*factory_));
-  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0.0003, -2.4991, -5}, 7.5, 2.5, 7.5)));
-  const double whole = 300 * kPi, other = 140.625;
-  const double common = 2.5 * (12.5 * (kPi / 2 - std::asin(0.5)) - 1.25 * std::sqrt(18.75));
-  for (const auto& [side1, side2, volume] :
-       {std::tuple(1, 1, whole + other - common), {-1, -1, common}, {1, -1, whole - common}, {-1, 1, other - common}}) {
-    EXPECT_NEAR(std::abs(MeasureVolume(Trim(rod, box, side1, side2))), volume, 0.03);
-  }
-}
-
-// An edge of the box lies on the rod, and the side of the box leaves it with the rod's own tangent.
-TEST_F(Trims, KeepVolumesWhereAnEdgeTouchesARod) {
-  VyrBody* const rod = Keep(Cylinder(AxisAt({0, 0, 0}, kX, kY), 5, 4)(*factory_));
-  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {5, 0, -2}, 3, 4, 8)));
-  for (const bool isSwapped : {false, true}) {
-    EXPECT_NEAR(MeasureVolume(Trim(isSwapped ? box : rod, isSwapped ? rod : box, 1, 1)), 100 * kPi + 96, 1e-3);
-  }
-}
-
-// A side of the box dips into the rod by half a resolution, between two lines that end on the rest of the section.
-TEST_F(Trims, FollowBothSidesOfAShallowDip) {
-  VyrBody* const rod =
-      Keep(Cylinder(AxisAt({0, 0, 0}, VyrMathDirection(1, 1, 0), VyrMathDirection(-1, 1, 0)), 7.5, 6)(*factory_));
-  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {4, -5, -1}, 3.4995, 10, 4)));
-  const double whole = 337.5 * kPi, other = 139.98;
-  const double common = 3 * (5 * std::sqrt(31.25) + 56.25 * std::asin(5 / 7.5) - 40);
-  for (const auto& [side1, side2, volume] :
-       {std::tuple(1, 1, whole + other - common), {-1, -1, common}, {1, -1, whole - common}, {-1, 1, other - common}}) {
-    EXPECT_NEAR(std::abs(MeasureVolume(Trim(rod, box, side1, side2))), volume, 1e-3);
-  }
-}
-
-// An edge of the box dips into the rod, so that both sides leave it too near to the edge to cut anything off. The rim
-// of the cone runs beside an edge of the ring and looks out of it for a little.
-TEST_F(Trims, StayClosedWhereEdgesGraze) {
-  const Maker cone = Shells([](VyrGeoFactory& f) { return MakeCone(f, kAxis, 1.25, 2.5); });
-  const Maker ring = Shells([](VyrGeoFactory& f) { return MakeTorus(f, AxisAt({4.9995, 0, 0}, -kY, -kX), 5, 1.25); });
-  const Maker box = Shells([](VyrGeoFactory& f) { return MakeBox(f, {0, 0, 0}, 5, 6, 4); });
-  const Maker rod = Cylinder(AxisAt({-4.999, 2.5, -3.75}, -kX, kZ), 6.25, 1.25);
-  for (const auto& [makeFirst, makeSecond] : {std::pair(box, rod), {cone, ring}}) {
-    VyrBody *const first = Keep(makeFirst(*factory_)), *const second = Keep(makeSecond(*factory_));
-    for (const auto& [side1, side2] : {std::pair(1, 1), {1, -1}, {-1, 1}}) {
-      VyrListPtrVyrDomain shells;
-      Trim(first, second, side1, side2)->GetAllDomains(shells, 2, 2);
-      for (const VyrDomain* const shell : shells) {
-        EXPECT_EQ(VyrFaceTree::GetFreeBorder(static_cast<const VyrShell&>(*shell)).Size(), 0);
-      }
-    }
-  }
-}
-
-// The ball is cut out so deep that an edge of the hollow leads away just beneath the top of the box, where the cut
-// passes over it.
-TEST_F(Trims, CutAHollowBesideACornerOfItsRim) {
-  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {-6, -6, -12}, 12, 12, 12)));
-  const VyrMathAxis axis = AxisAt({0, 0, -4.9}, VyrMathDirection(8, 5, 0), VyrMathDirection(-5, 8, 0));
-  VyrBody* const hollow = Trim(box, Keep(MakeFreeShells(MakeSphere(*factory_, axis, 5))), 1, -1);
-  VyrBody* const other = Keep(MakeFreeShells(MakeBox(*factory_, {-7, 0.5295, -13}, 14, 8, 14)));
-  EXPECT_NEAR(MeasureVolume(Trim(hollow, other, -1, -1)), 567.410, 0.01);
-  EXPECT_NEAR(MeasureVolume(Trim(hollow, other, 1, -1)), 637.147, 0.01);
-}
-
-// Both tops share a strip that is as wide as the resolution.
-TEST_F(Trims, KeepANarrowStripOfBothSurfaces) {
-  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 7.5, 2.5, 3.75)));
-  VyrBody* const other = Keep(MakeFreeShells(MakeBox(*factory_, {7.499, -1.5625, -1.25}, 6.25, 3.75, 5)));
-  EXPECT_NEAR(MeasureArea(Trim(box, other, 1, 1)),
-              112.5 + 146.875 - 2 * 2.1875 * 3.75 - 0.001 * (2 * 3.75 + 2 * 2.1875), 1e-6);
-}
-
-// The pole lies above the bottom of the box by one resolution, a seam runs from there through the bottom.
-TEST_F(Trims, MakeNoShortEdgeBesideAPole) {
-  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {-2.5, 0, 0}, 2.5, 6.25, 3.75)));
-  VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, AxisAt({-1.25, 0, 0.001}, -kZ, -kX), 6.25)));
-  const double common = MeasureVolume(Trim(box, ball, -1, -1));
-  EXPECT_NEAR(MeasureVolume(Trim(box, ball, 1, -1)), 58.59375 - common, 1e-4);
-}
-
-// The cut passes a pole by half a resolution, with a hole on its other side.
-TEST_F(Trims, CutASmallSphereBesideItsPole) {
-  VyrMathVector x(-0.68789, -0.58165, -0.43415), z = x ^ VyrMathVector(0.27698, 0.34252, -0.89776);
-  x.Normalize(), z.Normalize();
-  const double radius = 0.06521, major = 0.06408, minor = 0.02845;
-  VyrBody* const ball = Keep(Sphere({0, 0, 0}, radius)(*factory_));
-  VyrBody* const ring =
-      Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({-0.02504, 0.02225, -0.00236}, x, z ^ x), major, minor)));
-  const double both = 4 * kPi / 3 * radius * radius * radius + 2 * kPi * kPi * major * minor * minor;
-  EXPECT_NEAR(MeasureVolume(Trim(ball, ring, 1, 1)) + MeasureVolume(Trim(ball, ring, -1, -1)), both, 0.01 * both);
-}
-
-// An edge of the result ends farther out than the curve that its last face still needs.
-TEST_F(Trims, KeepTheCurvesThatEdgesReachFor) {
-  const VyrMathVector height = kZ * 0.14603;
-  const std::vector<VyrMathPoint> base{{0.07115, 0.01677, 0}, {0.02619, 0.04491, 0},   {-0.03617, 0.08103, 0},
-                                       {-0.03983, 0.0102, 0}, {-0.03068, -0.05068, 0}, {0.03724, -0.03948, 0}};
-  PatchBody parts(*factory_);
-  const auto addFace = [&](const VyrMathVector& u, const VyrMathVector& v, const std::vector<VyrMathPoint>& border) {
-    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(border[0], u, v));
-    std::vector<VyrSurParam> places(border.size());
-    for (std::size_t i = 0; i < border.size(); ++i) plane->GetParam(border[i], places[i]);
-    parts.AddFace(plane, {parts.MakePolygon(plane, places)});
-  };
-  std::vector<VyrMathPoint> top;
-  for (const VyrMathPoint& corner : base) top.push_back(corner + height);
-  addFace(kX, kY, top);
-  addFace(kY, kX, {base.rbegin(), base.rend()});
-  for (std::size_t i = 0; i < top.size(); ++i) {
-    const VyrMathPoint &from = base[i], &to = base[(i + 1) % base.size()];
-    VyrMathVector along = to - from;
-    along.Normalize();
-    addFace(along, kZ, {from, to, to + height, from + height});
-  }
-  VyrBody* const prism = Keep(MakeFreeShells(parts.MakeSolid()));
-  VyrMathVector up(0.9189, 0.39323, -0.03145), side = up ^ VyrMathVector(-0.39317, 0.91943, 0.00846);
-  up.Normalize(), side.Normalize();
-  const double radius = 0.06988, length = 0.06727;
-  VyrBody* const rod = Keep(Cylinder(AxisAt({0.0575, -0.00403, 0.08854}, side ^ up, side), radius, length)(*factory_));
-  const double whole = kPi * radius * radius * length;
-  EXPECT_NEAR(std::abs(MeasureVolume(Trim(rod, prism, -1, -1))) + std::abs(MeasureVolume(Trim(rod, prism, 1, -1))),
-              whole, 0.02 * whole);
-  EXPECT_TRUE(Trim(rod, prism, -1, 1));
 }
 
 // What closes the two halves of a box is the same piece of the sheet.

@@ -1,0 +1,253 @@
+#include "BodyMeasures.h"
+#include "CutTest.h"
+#include "Cutting.h"
+#include "HybridFactories.h"
+#include "TestBodies.h"
+#include "VyrCreateTopAssemble.h"
+#include "VyrHybAssemble.h"
+#include "VyrShell.h"
+#include "VyrTransfoManager.h"
+
+namespace {
+
+// Sheets that nearly meet, joined over their gaps.
+class SplitsOfJoinedSheets : public CutTest {
+protected:
+  // Not removed with the test.
+  VyrBody* MakeJoined(VyrListPtrVyrBody& sheets, double tolerance = 0.1) {
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
+    join->SetTolerance(tolerance);
+    join->Run();
+    return join->GetResult();
+  }
+  VyrBody* Join(VyrListPtrVyrBody& sheets, double tolerance = 0.1) { return Keep(MakeJoined(sheets, tolerance)); }
+  // Four sheets of 10 x 10 that nearly meet, joined.
+  VyrBody* MakePanelWithGaps() {
+    VyrListPtrVyrBody sheets = MakeGridOfSheets(*factory_, 2, 10, 0.05);
+    for (VyrBody* const sheet : sheets) Keep(sheet);
+    return Join(sheets);
+  }
+  // Both parts together are the panel, whose gaps count to neither.
+  void CheckHole(VyrBody* panel, VyrBody* cutter, double hole, double room) {
+    double whole = 0;
+    for (const auto& [side, area] : {std::pair(-1, hole), {1, MeasureArea(panel) - hole}}) {
+      VyrBody* const result = SplitShell(panel, cutter, side);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(FindFaults(result), "");
+      EXPECT_NEAR(MeasureArea(result), area, room);
+      whole += MeasureArea(result);
+    }
+    EXPECT_NEAR(whole, MeasureArea(panel), 0.003);
+  }
+};
+
+}  // namespace
+
+// The common edge runs on the sheet that was joined first, beside the other one.
+TEST_F(SplitsOfJoinedSheets, CrossTheGapOfAJoinedCorner) {
+  VyrBody* const floor = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const side = Keep(MakeSheet(*factory_, {10, 0, 0.05}, {0, 0, 10}, {0, 10, 0}));
+  VyrBody* const across = Keep(MakeSheet(*factory_, {-5, 4, -5}, {20, 0, 0}, {0, 0, 20}));
+  for (const bool isFloorFirst : {true, false}) {
+    SCOPED_TRACE(isFloorFirst);
+    VyrListPtrVyrBody sheets{isFloorFirst ? floor : side, isFloorFirst ? side : floor};
+    VyrBody* const corner = Join(sheets);
+    for (const auto& [kept, area] : {std::pair(-1, 80.0), {1, 120.0}}) {
+      const VyrBody* const result = SplitShell(corner, across, kept);
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(MeasureArea(result), area, 1e-6);
+    }
+  }
+}
+
+// The seams of the cylinder pass through the gap between the sheets, or beside it.
+TEST_F(SplitsOfJoinedSheets, CrossTheGapOfJoinedSheetsAtASeam) {
+  VyrBody* const left = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const right = Keep(MakeSheet(*factory_, {10.05, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrListPtrVyrBody sheets{left, right};
+  VyrBody* const joined = Join(sheets);
+  for (const double seam : {-1.6, -1.58, -1.56, 1.56, 1.58, 1.6}) {
+    SCOPED_TRACE(seam);
+    const VyrMathVector x(std::cos(seam), std::sin(seam), 0), y(-std::sin(seam), std::cos(seam), 0);
+    VyrBody* const round = Keep(Cylinder(AxisAt({10, 5, -5}, x, y), 2, 10)(*factory_));
+    const VyrBody* const result = SplitShell(joined, round, -1);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(MeasureArea(result), 4 * kPi - 0.2, 1e-3);
+  }
+}
+
+// No edge is crossed where four sheets leave a gap between their corners, or one that does not bound the next sheet.
+TEST_F(SplitsOfJoinedSheets, PassTheCornerOfJoinedSheets) {
+  constexpr double kGap = 0.02, kWhole = 400;
+  VyrListPtrVyrBody sheets = MakeGridOfSheets(*factory_, 2, 10, kGap);
+  for (VyrBody* const sheet : sheets) Keep(sheet);
+  VyrBody* const panel = Join(sheets);
+  for (const double beside : {0.0, 0.004, 0.012}) {
+    for (const double angle : {0.3, 0.8, 1.2, 1.9, 2.4, 2.8}) {
+      SCOPED_TRACE(std::to_string(beside) + " beside the corner, at " + std::to_string(angle));
+      const VyrMathVector along(std::cos(angle), std::sin(angle), 0), aside(-std::sin(angle), std::cos(angle), 0);
+      const VyrMathPoint corner(10 + kGap / 2, 10 + kGap / 2, -5);
+      VyrBody* const wall = Keep(MakeSheet(*factory_, corner + aside * beside - along * 20, along * 40, kZ * 10));
+      for (const int side : {-1, 1}) {
+        const VyrBody* const result = SplitShell(panel, wall, side);
+        ASSERT_TRUE(result);
+        EXPECT_NEAR(MeasureArea(result), kWhole / 2, 20 * (beside + kGap));
+      }
+    }
+  }
+}
+
+// The body that the sheets come from had one more at their corner, which ends farther from it.
+TEST_F(SplitsOfJoinedSheets, PassACornerWhateverOtherBodiesHaveThere) {
+  VyrListPtrVyrBody sheets;
+  for (const auto& [x, y] : {std::pair{0.0, 0.0}, {10.01, 0.0}, {10.01, 10.01}, {-0.06, 10.07}}) {
+    sheets.Append(Keep(MakeSheet(*factory_, {x, y, 0}, kX * 10, kY * 10)));
+  }
+  VyrBody* const whole = MakeJoined(sheets);
+  VyrListPtrVyrCell faces;
+  whole->GetAllCells(faces, 2);
+  ASSERT_EQ(faces.Size(), 4);
+  VyrBody* const part = Keep(factory_->CreateBody());
+  VyrShell* const shell = part->CreateShell();
+  part->AddDomain(shell);
+  for (int i = 1; i <= 3; ++i) shell->AddCell(faces[i], 1);
+  part->Freeze();
+
+  const VyrMathVector along(std::cos(1.2), std::sin(1.2), 0), aside(-along.GetY(), along.GetX(), 0);
+  const VyrMathPoint start = VyrMathPoint(10.005, 10.005, -5) + aside * 0.05 - along * 20;
+  VyrBody* const wall = Keep(MakeSheet(*factory_, start, along * 40, kZ * 10));
+  const double area = MeasureArea(SplitShell(part, wall, 1));
+  factory_->Remove(whole);
+  EXPECT_NEAR(MeasureArea(SplitShell(part, wall, 1)), area, 1e-6);
+}
+
+// The pole or apex of either half has a place of its own, and the wall passes beside one of them.
+class HalvesThatMoved : public SplitsOfJoinedSheets {
+protected:
+  VyrBody* MakeWall(double angle, double besideAxis = 0) {
+    const VyrMathVector along(-std::sin(angle), std::cos(angle), 0);
+    const VyrMathPoint middle = VyrMathPoint(0, 0, -20) + (along ^ kZ) * besideAxis;
+    return Keep(MakeSheet(*factory_, middle - along * 20, along * 40, kZ * 40));
+  }
+  VyrBody* JoinHalves(VyrBody* body, VyrBody* wall, const VyrMathVector& apart) {
+    VyrTransfoManager mover(VyrMathTransformation({}, apart), factory_);
+    VyrBody* const half = Keep(SplitShell(body, wall, 1));
+    mover.Add(half);
+    mover.Run();
+    VyrListPtrVyrBody halves{Keep(SplitShell(body, wall, -1)), Keep(static_cast<VyrBody*>(mover.ReadImage(half)))};
+    return Join(halves, 2 * apart.Norm());
+  }
+  void CheckHalves(VyrBody* joined, VyrBody* wall, double area, double gap) {
+    for (const int side : {-1, 1}) {
+      VyrBody* const result = SplitShell(joined, wall, side);
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(MeasureArea(result), area / 2, 20 * gap);
+      EXPECT_EQ(FindFaults(result), "");
+    }
+  }
+};
+
+TEST_F(HalvesThatMoved, PartThroughTheirPole) {
+  constexpr double kRadius = 5, kHeight = 8, kGap = 0.01;
+  const struct {
+    VyrBody* body;
+    double area;
+  } shapes[] = {{Keep(MakeFreeShells(MakeSphere(*factory_, VyrMathAxis(), kRadius))), 4 * kPi * kRadius * kRadius},
+                {Keep(MakeFreeShells(MakeCone(*factory_, VyrMathAxis(), kRadius, kHeight))),
+                 kPi * kRadius * (kRadius + std::hypot(kRadius, kHeight))}};
+  VyrBody* const first = MakeWall(0.5);
+  for (const auto& [body, area] : shapes) {
+    for (const VyrMathVector& apart : {VyrMathVector(0, 1, 0), {0.5, -0.7, 0.5}}) {
+      VyrBody* const joined = JoinHalves(body, first, apart * kGap);
+      for (const double angle : {0.9, 1.7, 2.8}) {
+        SCOPED_TRACE(std::to_string(area) + " at " + std::to_string(angle) + " apart " + std::to_string(apart.GetX()));
+        CheckHalves(joined, MakeWall(angle), area, kGap);
+      }
+    }
+  }
+}
+
+// Between both walls a face is left that is hardly wider than the gap. Beside the axis the wall passes the pole, too.
+TEST_F(HalvesThatMoved, PartBesideTheirSeam) {
+  constexpr double kRadius = 6;
+  VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, VyrMathAxis(), kRadius)));
+  const struct {
+    double seam, wall;
+    VyrMathVector apart;
+    double besideAxis = 0;
+  } cases[] = {{3.8456, 0.6935, {-0.00225, 0.00041, 0.0008}},
+               {1.2735, 4.4086, {0.00542, -0.00875, -0.01669}},
+               {2.7234, 5.7181, {-0.00366, 0.00306, 0.00052}},
+               {4.7564, 7.4262, {0.00152, 0.01803, 0.00853}, -0.02625},
+               {1.7057, 4.4525, {-0.00057, -0.00043, -0.00018}}};
+  for (const auto& [seam, wall, apart, besideAxis] : cases) {
+    SCOPED_TRACE(seam);
+    CheckHalves(JoinHalves(ball, MakeWall(seam), apart), MakeWall(wall, besideAxis), 4 * kPi * kRadius * kRadius,
+                apart.Norm() + 2 * std::abs(besideAxis));
+  }
+}
+
+// The drill leaves one sheet and does not reach the next one. A seam of the drill may lie there.
+TEST_F(SplitsOfJoinedSheets, ReachIntoTheGapOfJoinedSheets) {
+  VyrBody* const panel = MakePanelWithGaps();
+  for (const VyrMathDirection& x : {VyrMathDirection(1, 0, 0), VyrMathDirection(1, 1, 0)}) {
+    const VyrMathAxis axis({7.025, 5, -5}, x, kZ ^ x, kZ);
+    VyrBody* const drill = Keep(MakeFreeShells(MakeCylinder(*factory_, axis, 3, 10)));
+    CheckHole(panel, drill, 9 * kPi, 0.02);
+  }
+}
+
+// The rim leaves a sheet that ends beside the joined edge. The seam of the punch lies in the gap, or as near to it.
+TEST_F(SplitsOfJoinedSheets, DipIntoTheGapOfJoinedSheets) {
+  constexpr struct {
+    double x, y, radius, seam;
+  } kPunches[] = {{12.256, 6.907, 2.25, 1.3},
+                  {8.764, 12.032, 1.357, 0.188},
+                  {10.987, 7.035, 1, 5.888},
+                  {8.886, 11.861, 1.132, 0},
+                  {13.0184, 15.3247, 2.9727, 3.1329}};
+  VyrBody* const panel = MakePanelWithGaps();
+  for (const auto& [x, y, radius, seam] : kPunches) {
+    SCOPED_TRACE(x);
+    const VyrMathVector toSeam(std::cos(seam), std::sin(seam), 0);
+    VyrBody* const punch = Keep(Cylinder(AxisAt({x, y, -5}, toSeam, kZ ^ toSeam), radius, 10)(*factory_));
+    const double hole = kPi * radius * radius;
+    CheckHole(panel, punch, hole, 0.1);
+  }
+}
+
+// One corner of the box lies just inside the sheet across from the others.
+TEST_F(SplitsOfJoinedSheets, EndBesideTheCornerOfJoinedSheets) {
+  VyrBody* const panel = MakePanelWithGaps();
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {9.997, 6.957, -5}, 5.5, 3.097, 10)));
+  constexpr double kHole = 5.5 * 3.097;
+  CheckHole(panel, box, kHole, 0.5);
+}
+
+// Between the seam and the corner of four sheets the punch runs in the gap.
+TEST_F(SplitsOfJoinedSheets, ReachIntoTheGapBesideACorner) {
+  VyrBody* const panel = MakePanelWithGaps();
+  for (const double radius : {1.2414, 1.26, 1.29}) {
+    VyrBody* const punch = Keep(Cylinder(AxisAt({8.76, 10.147, -5}, kX, kY), radius, 10)(*factory_));
+    const double hole = kPi * radius * radius;
+    CheckHole(panel, punch, hole, 0.2);
+  }
+}
+
+// A small part of each sheet. The rest of the punch is in the gaps between.
+TEST_F(SplitsOfJoinedSheets, ReachAroundTheCornerOfJoinedSheets) {
+  VyrBody* const punch = Keep(Cylinder(AxisAt({10.049, 10.1745, -5}, kX, kY), 0.2632, 10)(*factory_));
+  CheckHole(MakePanelWithGaps(), punch, 0.17237, 0.001);
+}
+
+// The place of the corner is known no better than the gap is wide.
+TEST_F(SplitsOfJoinedSheets, EndInTheGapOfJoinedSheetsAtACorner) {
+  const VyrMathVector across(std::sqrt(0.5), std::sqrt(0.5), 0), along(-std::sqrt(0.5), std::sqrt(0.5), 0);
+  VyrBody* const near = Keep(MakeSheet(*factory_, VyrMathO + across * -10 + along * -5, across * 10, along * 10));
+  VyrBody* const far = Keep(MakeSheet(*factory_, VyrMathO + across * 0.05 + along * -5, across * 10, along * 10));
+  VyrListPtrVyrBody sheets{near, far};
+  VyrBody* const box = Keep(Box({-2.98, -2.98, -1.5}, 3)(*factory_));
+  const VyrBody* const result = SplitShell(Join(sheets), box, -1);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(MeasureArea(result), 9, 3 * 0.05);
+}
