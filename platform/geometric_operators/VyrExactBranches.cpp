@@ -86,9 +86,20 @@ void GetRadii(const Shape& shape, double& u, double& v) {
   v = shape.kind == Shape::Torus ? shape.minor : shape.radius;
 }
 
+// How far the tips of a tube that reaches over the axis of its torus lie from the centre; 0 when it does not reach it.
+double GetTipHeight(const Shape& shape) {
+  const bool hasTips = shape.kind == Shape::Torus && shape.minor > shape.radius;
+  return hasTips ? std::sqrt((shape.minor - shape.radius) * (shape.minor + shape.radius)) : 0;
+}
+
 void GetParam(const Shape& shape, const VyrMathPoint& point, double* uv) {
-  const VyrMathVector place = shape.frame.ToFrame(point);
-  const double out = std::hypot(place.GetX(), place.GetY());
+  VyrMathVector place = shape.frame.ToFrame(point);
+  double out = std::hypot(place.GetX(), place.GetY());
+  // Between the tips the tube has passed the axis: U is that of the other side.
+  if (place.Norm() < GetTipHeight(shape)) {
+    place = VyrMathVector(-place.GetX(), -place.GetY(), place.GetZ());
+    out = -out;
+  }
   uv[0] = shape.radius * std::atan2(shape.hand * place.GetY(), place.GetX());
   switch (shape.kind) {
     case Shape::Plane:
@@ -114,6 +125,9 @@ std::vector<VyrMathPoint> GetPoles(const Shape& shape) {
   if (shape.kind == Shape::Cone) return {shape.frame.FromFrame(0, 0, -shape.radius / shape.slope)};
   if (shape.kind == Shape::Sphere) {
     return {shape.frame.FromFrame(0, 0, -shape.radius), shape.frame.FromFrame(0, 0, shape.radius)};
+  }
+  if (const double height = GetTipHeight(shape); height > 0) {
+    return {shape.frame.FromFrame(0, 0, -height), shape.frame.FromFrame(0, 0, height)};
   }
   return {};
 }
@@ -202,7 +216,9 @@ void SetParams(const ShapeInView& in, const Carrier& carrier, double t, double i
     // which the curve leaves, its derivative the one just beside.
     toPole = pole - point;
     GetParam(in.shape, pole, uv);
-    const VyrMathVector way = carrier.GetTangent(t) * (inner > t ? 1 : -1);
+    VyrMathVector way = carrier.GetTangent(t) * (inner > t ? 1 : -1);
+    // From the tip of a torus towards the other one the tube lies across the axis from its U.
+    if (GetTipHeight(in.shape) > 0 && way * (pole - in.shape.frame.GetOrigin()) < 0) way = -way;
     uv[0] = in.shape.radius * std::atan2(in.shape.hand * (way * in.shape.frame.GetSecondDirection()),
                                          way * in.shape.frame.GetFirstDirection());
     at = t + (inner - t) * VyrMathh1;

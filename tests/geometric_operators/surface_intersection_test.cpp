@@ -192,6 +192,25 @@ TEST_F(SurfaceIntersection, CanonicalPairsGiveExactLinesAndCircles) {
   }
 }
 
+// The tube reaches over the axis: its tips lie at the heights 4 and -4, and between them it is on the other side.
+TEST_F(SurfaceIntersection, PlanesThroughTheTipsOfATorusCutArcsOfItsTube) {
+  constexpr double kMajor = 3, kMinor = 5;
+  const double tip = std::atan2(4, -3);
+  const struct {
+    const char* name;
+    double low, high;
+  } kCases[] = {{"outside", 0, tip}, {"between the tips", tip, Vyr2PI - tip}};
+  for (const auto& one : kCases) {
+    SCOPED_TRACE(one.name);
+    VyrSurface* const torus = Keep(factory_->CreateTorus(VyrMathAxis(), kMajor, kMinor, 0.1, 0.4, one.low, one.high));
+    for (const double angle : {0.1, 0.3, 0.4}) {
+      const Result result = Intersect(torus, Plane({}, {-std::sin(angle), std::cos(angle), 0}));
+      EXPECT_EQ(result.curves, 1);
+      EXPECT_NEAR(result.length, kMinor * (one.high - one.low), 1e-3);
+    }
+  }
+}
+
 // There the angle on the ball turns half round within a few resolutions.
 TEST_F(SurfaceIntersection, CirclesPassBesideAPole) {
   constexpr double kRadius = 36;
