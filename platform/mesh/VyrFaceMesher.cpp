@@ -205,6 +205,39 @@ bool VyrFaceMesher::IsTooNearToBorder(int triangle, const VyrMathPoint2D& uv) co
   return false;
 }
 
+// Seen from a pole, two places may lie on one meridian or the other way round than in the parameter plane: the triangle
+// then has no area in space or is folded over. The side from the pole to the farther place gives way to one from the
+// nearer place.
+bool VyrFaceMesher::OpenFoldAtPole(int triangle) {
+  const auto& corners = triangulation_.GetTriangles()[triangle].corners;
+  const auto at = [&](int i) -> const Place& { return places_[corners[i % 3]]; };
+  for (int i = 0; i < 3; ++i) {
+    if (at(i).at.freeDirection == 0 || at(i + 1).at.freeDirection != 0 || at(i + 2).at.freeDirection != 0) continue;
+    const VyrMathVector next = at(i + 1).at.point - at(i).at.point, last = at(i + 2).at.point - at(i).at.point;
+    const bool isNextFarther = next.SquareNorm() > last.SquareNorm();
+    const VyrMathVector& normal = at(isNextFarther ? i + 2 : i + 1).normal;
+    const double length = isNextFarther ? next.Norm() : last.Norm();
+    if ((next ^ last) * normal > length * face_->GetTolerance().GetLengthTolerance()) return false;
+    return triangulation_.ChangeDiagonal(triangle, isNextFarther ? i : (i + 2) % 3);
+  }
+  return false;
+}
+
+// With the neighbours of those at a pole: a fold may only open once the next one has.
+void VyrFaceMesher::AppendChanged(std::deque<int>& waiting) {
+  for (const int changed : triangulation_.TakeChanged()) {
+    waiting.push_back(changed);
+    const VyrPlanarTriangulation::Triangle& here = triangulation_.GetTriangles()[changed];
+    if (!IsInside(changed) ||
+        std::none_of(here.corners, here.corners + 3, [&](int i) { return places_[i].at.freeDirection != 0; })) {
+      continue;
+    }
+    for (const auto& side : here.sides) {
+      if (!side.isFixed) waiting.push_back(side.neighbour);
+    }
+  }
+}
+
 // Goes through the triangles in the order in which they are made, until each one keeps the limits.
 void VyrFaceMesher::Refine() {
   if (isPlane_ && settings_.GetStep() >= VyrMathInfinite) return;
@@ -215,6 +248,10 @@ void VyrFaceMesher::Refine() {
     const int triangle = waiting.front();
     waiting.pop_front();
     if (!IsInside(triangle)) continue;
+    if (OpenFoldAtPole(triangle)) {
+      AppendChanged(waiting);
+      continue;
+    }
     const Split split = Judge(triangle);
     if (split.excess <= 1 + kRounding) continue;
     const auto [x, y] = ToGrid(split.uv);
@@ -227,7 +264,7 @@ void VyrFaceMesher::Refine() {
     places_[point].at = at;
     VyrMathVector normal;
     if (!isPlane_ && surface_->EvalNormal({at.uv.GetX(), at.uv.GetY()}, normal)) places_[point].normal = normal;
-    for (int changed : triangulation_.TakeChanged()) waiting.push_back(changed);
+    AppendChanged(waiting);
   }
 }
 

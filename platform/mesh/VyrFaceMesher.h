@@ -47,6 +47,8 @@ private:
   Split Judge(int triangle);
   Split JudgeSide(int a, int b);
   Split JudgeMiddle(const int corners[3]);
+  bool OpenFoldAtPole(int triangle);
+  void AppendChanged(std::deque<int>& waiting);
   bool IsTooNearToBorder(int triangle, const VyrMathPoint2D& uv) const;
   std::pair<int, int> ToGrid(const VyrMathPoint2D& uv) const;
   VyrMathPoint2D GetUVTowards(int place, const VyrMathPoint2D& other) const;

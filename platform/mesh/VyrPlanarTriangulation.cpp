@@ -159,6 +159,18 @@ void VyrPlanarTriangulation::Flip(int triangle, int side) {
   Set(other, q, b, p, there.sides[(back + 2) % 3], here.sides[(side + 1) % 3], {triangle, false, 0}, here.winding);
 }
 
+bool VyrPlanarTriangulation::ChangeDiagonal(int triangle, int side) {
+  const Triangle& here = triangles_[triangle];
+  if (here.sides[side].isFixed) return false;
+  const int a = here.corners[side], b = here.corners[(side + 1) % 3], p = here.corners[(side + 2) % 3];
+  int other, back;
+  FindSide(b, a, other, back);
+  const int q = triangles_[other].corners[(back + 2) % 3];
+  if (GetTurn(p, q, a) * GetTurn(p, q, b) >= 0) return false;
+  Flip(triangle, side);
+  return true;
+}
+
 void VyrPlanarTriangulation::Legalise(std::vector<std::pair<int, int>> sides) {
   while (!sides.empty()) {
     const auto [triangle, side] = sides.back();

@@ -49,9 +49,13 @@ TEST_F(Polyhedral, CopyOfASolidHasItsDomainsAndReportsEachCell) {
     EXPECT_EQ(lasts.Size(), cell->GetDimension() == 2 ? 2 : 1);
     for (VyrGeometry* last : lasts) EXPECT_EQ(poly->Owns(static_cast<VyrCell*>(last)), 1);
   }
-  const std::vector<int> sphere = Count(MakePoly(MakeSphere(factory_, VyrMathAxis(), 50)));
-  EXPECT_EQ(sphere[0] - sphere[1] + sphere[2], 2);
-  EXPECT_EQ(sphere[3], 1);
+  // At these limits several places of one meridian are neighbours of the tip of the cone.
+  for (VyrBody* const solid : {MakeSphere(factory_, VyrMathAxis(), 5), MakeCone(factory_, VyrMathAxis(), 5, 5)}) {
+    const std::vector<int> counts =
+        Count(VyrCreatePolyBody(&factory_, nullptr, solid, VyrTessSettings(0.02, 0.4, 0.3)));
+    EXPECT_EQ(counts[0] - counts[1] + counts[2], 2);
+    EXPECT_EQ(counts[3], 1);
+  }
 }
 
 // Two tetrahedra, piece by piece in turn: each shell is closed, and its faces look one way, whatever way the pieces do.
