@@ -255,11 +255,12 @@ std::vector<double> GetSteps(const Carrier& carrier, double from, double to, con
           : 2;
   std::vector<double> steps;
   for (int i = 0; i <= count; ++i) steps.push_back(std::lerp(from, to, static_cast<double>(i) / count));
+  const double step = steps[1] - from;
   for (const Shape& shape : {a.shape, b.shape}) {
     for (const VyrMathPoint& pole : GetPoles(shape)) {
       double t = carrier.GetParam(pole);
       if (carrier.IsCircle()) t += carrier.GetTurn() * std::ceil((from - t) / carrier.GetTurn());
-      if (carrier.Eval(t).DistanceTo(pole) > steps[1] - from) continue;
+      if (carrier.Eval(t).DistanceTo(pole) > step) continue;
       const auto next = std::ranges::upper_bound(steps, t);
       if (next == steps.begin() || next == steps.end()) continue;
       if (std::min(t - *(next - 1), *next - t) > resolution) steps.insert(next, t);

@@ -166,12 +166,7 @@ void VyrFlatChain::AddPointedSides() {
 // resolution or, where edges were joined over a gap, no farther from it than from the other piece; that counts where
 // the other one ends far round.
 bool VyrFlatChain::PassesPoint(const VyrMathPoint2D& at, const VyrMathPoint2D& other, int direction) const {
-  const auto getSpeed = [&](const VyrMathPoint2D& place) {
-    VyrMathVector du, dv;
-    surface_->EvalFirstDerivatives({place.GetX(), place.GetY(), surface_}, du, dv);
-    return (direction == 0 ? du : dv).Norm();
-  };
-  const double speed = getSpeed(at), period = period_[direction];
+  const double speed = GetSpeed(at, direction), period = period_[direction];
   if (speed < surface_->GetTolerance().GetThreshold()) return true;
   if (period <= 0 || std::abs(std::remainder(GetCoordinate(other - at, direction), period)) <= kSameWay * period) {
     return false;
@@ -182,14 +177,18 @@ bool VyrFlatChain::PassesPoint(const VyrMathPoint2D& at, const VyrMathPoint2D& o
   // The gap is as wide as the way to the point where the other piece ends there.
   constexpr double kRoom = 1.01;
   const double gap = kRoom * getPoint(at).DistanceTo(getPoint(other));
-  return std::max(speed, getSpeed(other)) * period < Vyr2PI * std::max(gap, surface_->GetTolerance().GetResolution());
+  return std::max(speed, GetSpeed(other, direction)) * period <
+         Vyr2PI * std::max(gap, surface_->GetTolerance().GetResolution());
+}
+
+double VyrFlatChain::GetSpeed(const VyrMathPoint2D& at, int direction) const {
+  VyrMathVector du, dv;
+  surface_->EvalFirstDerivatives({at.GetX(), at.GetY(), surface_}, du, dv);
+  return (direction == 0 ? du : dv).Norm();
 }
 
 double VyrFlatChain::GetRadius(const Piece& piece, double at, int round) const {
-  const VyrMathPoint2D place = piece.Eval(at);
-  VyrMathVector du, dv;
-  surface_->EvalFirstDerivatives({place.GetX(), place.GetY(), surface_}, du, dv);
-  return (round == 0 ? du : dv).Norm() * period_[round] / Vyr2PI;
+  return GetSpeed(piece.Eval(at), round) * period_[round] / Vyr2PI;
 }
 
 double VyrFlatChain::GetRoomAtPole(int arriving, int leaving, int round) const {
@@ -353,13 +352,16 @@ void VyrFlatChain::Bridge(int piece, int next) {
 // The integral of u dv - v du, measured from the start of the piece.
 double VyrFlatChain::MeasureSector(int piece, int firstChord) const {
   if (pieces_[piece].curve->IsStraight()) return 0;
-  constexpr double kExact = 1e-5;  // of a chord
+  constexpr double kExact = 1e-5, kRounding = 1e-14;  // of a chord, and of the places of its ends
   const VyrMathPoint2D origin = chords_[firstChord].start;
   double twice = 0;
   for (std::size_t k = firstChord; k < chords_.size(); ++k) {
     const Chord& chord = chords_[k];
     twice += (chord.start - origin) ^ (chord.end - chord.start);
-    twice += MeasureBow(piece, chord.from, chord.start, chord.to, chord.end, kExact * (chord.end - chord.start).Norm());
+    // Shorter chords are lost in the rounding of their ends.
+    const double rounding = kRounding * (1 + std::hypot(chord.start.GetX(), chord.start.GetY()));
+    const double exactness = std::max(kExact * (chord.end - chord.start).Norm(), rounding);
+    twice += MeasureBow(piece, chord.from, chord.start, chord.to, chord.end, exactness);
   }
   return twice;
 }

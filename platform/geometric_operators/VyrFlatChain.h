@@ -85,6 +85,8 @@ private:
   double MeasureParting(int arriving, int leaving, int round) const;
   // And how far round it the one arrives beyond where the other one leaves.
   double MeasureWayBack(int arriving, int leaving, int round) const;
+  // In space, along one of the parameters.
+  double GetSpeed(const VyrMathPoint2D& at, int direction) const;
   // Of the circle round a pole on which a piece is there.
   double GetRadius(const Piece& piece, double at, int round) const;
   // How far beside the pole one of them ends.

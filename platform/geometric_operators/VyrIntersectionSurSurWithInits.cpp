@@ -409,7 +409,7 @@ void VyrIntersectionSurSurWithInits::MoveBesidePole(const Guide& guide, std::vec
     const VyrMathPoint target = GetMiddle(*views[0], *views[1], node.x) + moves[0] * (1 - ratio) + moves[1] * ratio;
     for (const int side : {0, 1}) {
       double* const x = node.x + 2 * side;
-      const double* const near = nodes[from].x + 2 * side;
+      const double near[2] = {nodes[from].x[2 * side], nodes[from].x[2 * side + 1]};  // the place itself may move
       const bool isEnd = k == 0 || k == last;
       const VyrMathPoint point =
           isEnd ? inputs_[side].surface->EvalPoint(
