@@ -27,6 +27,12 @@
 
 namespace {
 
+double MeasureLength(const VyrBody* body) {
+  double length = 0;
+  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(body)) length += edge->GetLength();
+  return length;
+}
+
 // A geodesic that leaves the factory with this object.
 class TracedLine {
 public:
@@ -50,11 +56,7 @@ public:
     const VyrWire* const wire = GetFirstWire(body_.Get());
     return wire ? wire->GetVertex(wire->GetNbCells()) : nullptr;
   }
-  double GetLength() const {
-    double length = 0;
-    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(body_.Get())) length += edge->GetLength();
-    return length;
-  }
+  double GetLength() const { return MeasureLength(body_.Get()); }
 
 private:
   VyrScratch<VyrBody> body_;
@@ -200,9 +202,7 @@ std::optional<double> VyrTopGeodesicDistanceTool::FindWay(VyrBody* shell, VyrVer
     geodesic->Run();
     const VyrScratch<VyrBody> way(factory, geodesic->GetResult());
     if (!way.Get()) return std::nullopt;
-    double length = 0;
-    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(way.Get())) length += edge->GetLength();
-    return length;
+    return MeasureLength(way.Get());
   } catch (const VyrError&) {
     return std::nullopt;
   }

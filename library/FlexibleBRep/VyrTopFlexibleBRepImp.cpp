@@ -144,9 +144,8 @@ void VyrTopFlexibleBRepImp::SetComputeMode(VyrEdge* edge, short mode) {
 }
 
 void VyrTopFlexibleBRepImp::SetTransfo(VyrFace* face, const VyrMathTransformation& transfo, unsigned short level) {
-  if (!face || HasRecordOf(given_.faceTransfos, &VyrTopHealFaceTransfo::face, face) || level > 1) {
-    ThrowInvalidInput(kOnce);
-  }
+  if (!face || HasRecordOf(given_.faceTransfos, &VyrTopHealFaceTransfo::face, face)) ThrowInvalidInput(kOnce);
+  if (level > 1) ThrowInvalidInput("levels are 0 and 1");
   given_.faceTransfos.push_back({face, transfo, static_cast<short>(level)});
 }
 

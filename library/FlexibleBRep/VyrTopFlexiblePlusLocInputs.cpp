@@ -21,7 +21,8 @@
 
 namespace {
 constexpr const char *kMissing = "an input is missing, or its mode is neither 0 nor 1",
-                     *kOnce = "a cell that moves or has new geometry takes no second change";
+                     *kOnce = "a cell that moves or has new geometry takes no second change",
+                     *kEdgesAndSets = "edges are moved one by one, or in sets";
 
 template <class Cell>
 void TidyCells(VyrListPtr<Cell>& cells, unsigned int mode) {
@@ -82,7 +83,7 @@ void VyrTopFlexiblePlusLoc::AddFaceSet(VyrListPtrVyrFace& faces, const VyrMathTr
 void VyrTopFlexiblePlusLoc::AddEdgeSet(VyrListPtrVyrEdge& edges, const VyrMathTransformation& transfo,
                                        unsigned int mode) {
   TidyCells(edges, mode);
-  if (!edgesComeInSets_ && !edgeSets_.empty()) ThrowInvalidInput("edges are moved one by one, or in sets");
+  if (!edgesComeInSets_ && !edgeSets_.empty()) ThrowInvalidInput(kEdgesAndSets);
   const VyrListPtrVyrEdge moved = GetMovedEdges();
   for (const VyrEdge* const edge : edges) {
     if (moved.Locate(edge)) ThrowInvalidInput(kOnce);
@@ -94,7 +95,8 @@ void VyrTopFlexiblePlusLoc::AddEdgeSet(VyrListPtrVyrEdge& edges, const VyrMathTr
 }
 
 void VyrTopFlexiblePlusLoc::AddEdge(VyrEdge* edge, const VyrMathTransformation& transfo, unsigned int mode) {
-  if (VyrIsMissing({edge}) || mode > 1 || edgesComeInSets_) ThrowInvalidInput(kMissing);
+  if (VyrIsMissing({edge}) || mode > 1) ThrowInvalidInput(kMissing);
+  if (edgesComeInSets_) ThrowInvalidInput(kEdgesAndSets);
   RefuseGivenEdge(edge);
   EdgeSet& set = edgeSets_.emplace_back();
   set.edges = {edge};
@@ -126,7 +128,8 @@ void VyrTopFlexiblePlusLoc::AddVertexTransfo(VyrVertex* vertex, const VyrMathTra
 
 void VyrTopFlexiblePlusLoc::AddNewSurface(VyrFace* face, VyrSurface* surface, const VyrSurLimits* domain,
                                           short orientation) {
-  if (!face || !surface || !domain || (orientation != 1 && orientation != -1)) ThrowInvalidInput(kMissing);
+  if (!face || !surface || !domain) ThrowInvalidInput(kMissing);
+  if (orientation != 1 && orientation != -1) ThrowInvalidInput("a sense is 1 or -1");
   if (FindFaceSet(face) || HasNewSurface(face)) ThrowInvalidInput(kOnce);
   given_.newSurfaces.push_back({face, surface, *domain, orientation});
   if (VyrAs<VyrTorus>(surface)) return;

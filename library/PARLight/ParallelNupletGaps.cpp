@@ -11,7 +11,6 @@
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
 #include "VyrLocalAnalysis1D.h"
-#include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrParallelGeoNuplet.h"
 #include "VyrParallelMacroTool.h"

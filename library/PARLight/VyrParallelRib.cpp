@@ -300,7 +300,9 @@ bool VyrParallelRib::ClosesOverStart(int direction, VyrTopRibPropagation propaga
            RunsOver(*GetEndNuplet(direction), *GetEndNuplet(-direction), resolution);
   };
   if (!runsOver()) return false;
-  while (runsOver()) RemoveNuplet(GetEndNupletIndex(-direction), true);
+  do {
+    RemoveNuplet(GetEndNupletIndex(-direction), true);
+  } while (runsOver());
   CheckIfClosed(propagation, true, false);
   return true;
 }

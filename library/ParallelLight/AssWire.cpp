@@ -107,9 +107,9 @@ public:
     if (!IsWire(first) || !IsWire(second) || first->GetNbDomains() != 1 || second->GetNbDomains() != 1) return nullptr;
     const double resolution = factory_->GetResolution();
     const Ends ends[2] = {GetEnds(first), GetEnds(second)};
-    if (first->GetDomain(1)->IsClosed() || second->GetDomain(1)->IsClosed() || Jumps(first, resolution) ||
-        Jumps(second, resolution) || ends[0].end.DistanceTo(ends[1].start) > resolution ||
-        ends[0].start.DistanceTo(ends[1].end) <= resolution) {
+    if (first->GetDomain(1)->IsClosed() || second->GetDomain(1)->IsClosed() ||
+        ends[0].end.DistanceTo(ends[1].start) > resolution || ends[0].start.DistanceTo(ends[1].end) <= resolution ||
+        Jumps(first, resolution) || Jumps(second, resolution)) {
       return nullptr;
     }
 

@@ -224,10 +224,7 @@ void GapBridges::Extend(VyrBody* body, VyrWire* wire, bool atStart, const VyrMat
   const End beyond{vertex, to};
   VyrEdge* const extension = atStart ? Bridge(body, beyond, end, last) : Bridge(body, end, beyond, last);
   if (!extension) return factory_->Remove(vertex);
-  if (!atStart) return wire->AddCell(extension, 1);
-  wire->RemoveAllCells();
-  wire->AddCell(extension, 1);
-  for (const Step& step : steps) wire->AddCell(step.edge, step.sense);
+  wire->AddCell(extension, 1, atStart ? 1 : 0);
 }
 
 void GapBridges::LeadOn(VyrBody* body, VyrWire* wire, const VyrWire* next) const {

@@ -74,15 +74,15 @@ void VyrContactFinder::FollowGaps() {
   for (const WayInGap& way : waysInGaps_) {
     const int nodes[] = {nodes_.GetMain(way.nodes[0]), nodes_.GetMain(way.nodes[1])};
     if (nodes[0] == nodes[1] || degrees[nodes[0]] > 1 || degrees[nodes[1]] > 1) continue;
+    const VyrListPtrVyrEdge atEnd = GetGapsAt(way.operand, nodes[1]);
     for (VyrEdge* const edge : GetGapsAt(way.operand, nodes[0])) {
-      if (!GetGapsAt(way.operand, nodes[1]).Locate(edge)) continue;
+      if (!atEnd.Locate(edge)) continue;
       const std::optional<Piece> piece = MakePieceInGap(way, edge);
       if (!piece) continue;
       // The faces on both sides of the gap may tell of one way.
       const std::size_t before = pieces_.size();
       AddPiece(*piece);
-      if (pieces_.size() == before) break;
-      for (const int node : nodes) ++degrees[node];
+      for (const int node : nodes) degrees[node] += pieces_.size() > before;
       break;
     }
   }

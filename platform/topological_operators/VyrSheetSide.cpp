@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "VyrCurveFoot.h"
+#include "VyrContactNodes.h"
 #include "VyrDistanceMinPtSur.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -18,10 +18,7 @@
 
 namespace {
 VyrMathPoint FindNearest(const VyrEdge& edge, const VyrMathPoint& point) {
-  const VyrEdgeCurve* const curve = edge.GetCurve();
-  const VyrCrvLimits range = edge.GetLimits();
-  const double foot = VyrFindNearest(*curve, point, range.GetLow().GetParam(), range.GetHigh().GetParam());
-  return curve->EvalPoint(VyrCrvParam(foot, curve));
+  return edge.GetCurve()->EvalPoint(VyrFindFootOn(edge, point));
 }
 
 // The nearest place of some faces seen from a point, and its side when they are those of a shell.

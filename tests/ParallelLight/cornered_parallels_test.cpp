@@ -31,6 +31,18 @@ namespace {
 
 class CorneredParallels : public CellsTest {
 protected:
+  VyrBody* Join(VyrListPtrVyrBody& sheets, double tolerance) {
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+    join->SetTolerance(tolerance);
+    join->Run();
+    return Keep(join->GetResult());
+  }
+  VyrBody* ProjectDown(VyrBody* wire, VyrBody* shell) {
+    VyrMathDirection down(0, 0, -1);
+    const std::unique_ptr<VyrHybProject> project(VyrCreateTopProject(factory_, &data_, wire, shell, &down));
+    project->Run();
+    return Keep(project->GetResult());
+  }
   VyrBody* Offset(VyrBody* wire, VyrBody* shell, double distance, short side, int kind, double atEnd = 0) {
     const double places[2] = {0, 1}, values[2] = {distance, atEnd ? atEnd : distance};
     VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, values));
@@ -166,10 +178,7 @@ TEST_F(CorneredParallels, InAPlane) {
 TEST_F(CorneredParallels, ShortlyBeforeTheCentresOfRoundings) {
   VyrBody* const sheet = Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 1, 100, 0)));
   VyrBody* const above = Keep(MakeRounded(*factory_, {{20, 20, 2}, {30, 20, 2}, {30, 30, 2}, {20, 30, 2}}, 2));
-  VyrMathDirection down(0, 0, -1);
-  const std::unique_ptr<VyrHybProject> project(VyrCreateTopProject(factory_, &data_, above, sheet, &down));
-  project->Run();
-  VyrBody* const result = Offset(Keep(project->GetResult()), sheet, 1.99, 1, VyrExtrapolTangency);
+  VyrBody* const result = Offset(ProjectDown(above, sheet), sheet, 1.99, 1, VyrExtrapolTangency);
   ASSERT_TRUE(result);
   EXPECT_NEAR(MeasureLength(result), 24 + 0.02 * VyrPI, 2e-3);
 }
@@ -403,15 +412,9 @@ TEST_F(CorneredParallels, WithADistanceThatGrows) {
 TEST_F(CorneredParallels, RoundAWindowOverAGap) {
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {50, 0, 0}, {0, 60, 0})),
                            Keep(MakeSheet(*factory_, {50.01, 0, 0.01}, {50, 0.02, 0.01}, {-0.02, 60, 0}))};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-  join->SetTolerance(0.05);
-  join->Run();
-  VyrBody* const shell = Keep(join->GetResult());
+  VyrBody* const shell = Join(sheets, 0.05);
   VyrBody* const window = Keep(MakePolyline(*factory_, {{30, 20, 9}, {70, 20, 9}, {70, 40, 9}, {30, 40, 9}}, true));
-  VyrMathDirection down(0, 0, -1);
-  const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, window, shell, &down));
-  projection->Run();
-  VyrBody* const guide = Keep(projection->GetResult());
+  VyrBody* const guide = ProjectDown(window, shell);
   const double places[2] = {0, 1}, distances[2] = {8, 8};
   VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, distances));
   for (const int kind : {VyrExtrapolTangency, VyrExtrapolCorner}) {
@@ -438,10 +441,7 @@ TEST_F(CorneredParallels, RoundACornerInAGap) {
   constexpr double kGap = 0.03;
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, -10, 0}, {20, 0, 0}, {0, 10, 0})),
                            Keep(MakeSheet(*factory_, {0, kGap, kGap / 2}, {20, 0, 0}, {0, 10, 0}))};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-  join->SetTolerance(0.1);
-  join->Run();
-  VyrBody* const shell = Keep(join->GetResult());
+  VyrBody* const shell = Join(sheets, 0.1);
   const double places[2] = {0, 1}, distances[2] = {0.5, 0.5};
   VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, distances));
   const std::unique_ptr<VyrDistanceTool> distance(VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, law));
@@ -453,10 +453,7 @@ TEST_F(CorneredParallels, RoundACornerInAGap) {
     VyrBody* const wire = Keep(MakeWireBody(
         *factory_, {factory_->CreateCircle(VyrMathPlane(centre, {1, 0, 0}, {0, 1, 0}), 1, -1.2, 0.2),
                     factory_->CreateLine(corner, corner + VyrMathVector(std::sin(way), std::cos(way), 0) * 4)}));
-    VyrMathDirection down(0, 0, -1);
-    const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, wire, shell, &down));
-    projection->Run();
-    const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(tool.get(), Keep(projection->GetResult())));
+    const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(tool.get(), ProjectDown(wire, shell)));
     EXPECT_EQ(op->Run(), 0);
     const VyrBody* const result = Keep(op->GetResult(nullptr));
     ASSERT_TRUE(result);
@@ -470,10 +467,7 @@ TEST_F(CorneredParallels, GoOnToACornerInAGap) {
   constexpr double kGap = 0.02, kDistance = 0.3;
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, -10, 0}, {20, 0, 0}, {0, 10, 0})),
                            Keep(MakeSheet(*factory_, {0, kGap, 0}, {20, 0, 0}, {0, 10, 0}))};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-  join->SetTolerance(0.1);
-  join->Run();
-  VyrBody* const shell = Keep(join->GetResult());
+  VyrBody* const shell = Join(sheets, 0.1);
   const double places[2] = {0, 1}, distances[2] = {kDistance, kDistance};
   VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, distances));
   for (const double turn : {0.3, 0.6, 1.5}) {
@@ -482,13 +476,10 @@ TEST_F(CorneredParallels, GoOnToACornerInAGap) {
       const VyrMathPoint corner(10, 0.001, 3);
       const VyrMathVector before(std::cos(turn), -std::sin(turn), 0), after(std::cos(0.04), std::sin(0.04), 0);
       VyrBody* const wire = Keep(MakePolyline(*factory_, {corner - before * 4, corner, corner + after * 4}));
-      VyrMathDirection down(0, 0, -1);
-      const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, wire, shell, &down));
-      projection->Run();
       const std::unique_ptr<VyrDistanceTool> distance(VyrCreateTopEuclidianDistanceTool(factory_, &data_, side, law));
       const std::unique_ptr<VyrExtrapolParallelTool> tool(
           CreateExtrapolParallelTool(factory_, &data_, distance.get(), shell, VyrExtrapolCorner));
-      const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(tool.get(), Keep(projection->GetResult())));
+      const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(tool.get(), ProjectDown(wire, shell)));
       EXPECT_EQ(op->Run(), 0);
       VyrBody* const result = Keep(op->GetResult(nullptr));
       ASSERT_TRUE(result);
@@ -512,20 +503,14 @@ TEST_F(CorneredParallels, CrossInAGap) {
     SCOPED_TRACE(one.what);
     VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, -10, 0}, {20, 0, 0}, {0, 10, 0})),
                              Keep(MakeSheet(*factory_, {0, one.gap, one.step}, {20, 0, 0}, {0, 10, 0}))};
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-    join->SetTolerance(0.08);
-    join->Run();
-    VyrBody* const shell = Keep(join->GetResult());
+    VyrBody* const shell = Join(sheets, 0.08);
     const short side = std::sin(2 * one.from) > 0 ? 1 : -1;
     const double to = one.from + side * one.turn;
     const VyrMathPoint corner(10, one.up, 3);
     VyrBody* const wire =
         Keep(MakePolyline(*factory_, {corner - VyrMathVector(std::cos(one.from), std::sin(one.from), 0) * 4, corner,
                                       corner + VyrMathVector(std::cos(to), std::sin(to), 0) * 4}));
-    VyrMathDirection down(0, 0, -1);
-    const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, wire, shell, &down));
-    projection->Run();
-    VyrBody* const result = Offset(Keep(projection->GetResult()), shell, one.distance, side, VyrExtrapolCorner);
+    VyrBody* const result = Offset(ProjectDown(wire, shell), shell, one.distance, side, VyrExtrapolCorner);
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetNbDomains(), 1);
     EXPECT_NEAR(MeasureLength(result), 8 - 2 * one.distance * std::tan(one.turn / 2), 0.02);
@@ -536,15 +521,9 @@ TEST_F(CorneredParallels, CrossInAGap) {
 TEST_F(CorneredParallels, OfATriangleCrossInAGap) {
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, -10, 0}, {20, 0, 0}, {0, 10, 0})),
                            Keep(MakeSheet(*factory_, {0, 0.0303, 0.026}, {20, 0, 0}, {0, 10, 0}))};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-  join->SetTolerance(0.08);
-  join->Run();
-  VyrBody* const shell = Keep(join->GetResult());
+  VyrBody* const shell = Join(sheets, 0.08);
   VyrBody* const triangle = Keep(MakePolyline(*factory_, {{10, -0.6, 3}, {11, 2, 3}, {9, 2, 3}, {10, -0.6, 3}}));
-  VyrMathDirection down(0, 0, -1);
-  const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, triangle, shell, &down));
-  projection->Run();
-  VyrBody* const result = Offset(Keep(projection->GetResult()), shell, 0.22, 1, VyrExtrapolCorner);
+  VyrBody* const result = Offset(ProjectDown(triangle, shell), shell, 0.22, 1, VyrExtrapolCorner);
   ASSERT_TRUE(result);
   EXPECT_EQ(result->GetNbDomains(), 1);
   EXPECT_NEAR(MeasureLength(result), 5.146, 0.02);

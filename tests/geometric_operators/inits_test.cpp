@@ -128,7 +128,6 @@ TEST_F(Inits, WhereSurfacesDoNotTouchOnlyTheGapAlongTheNormalsIsLeft) {
   }
 }
 
-// Its rows are the same arch, moved aside: the speed along them changes by round-off only.
 // Halves of a ball, 0.02 apart: the short curve from one pole to the other runs straight, and round neither of them.
 TEST_F(Inits, ATangentCurveLeadsFromPoleToPole) {
   constexpr double kRadius = 5, kAside = 0.02;
@@ -157,6 +156,7 @@ TEST_F(Inits, ATangentCurveLeadsFromPoleToPole) {
   }
 }
 
+// Its rows are the same arch, moved aside: the speed along them changes by round-off only.
 TEST_F(Inits, AnArchedPanelHasNoPole) {
   std::vector<VyrMathPoint> poles;
   for (const double side : {-0.008, 24.992, 49.992}) {

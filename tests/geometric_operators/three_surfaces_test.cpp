@@ -28,6 +28,12 @@ protected:
   VyrSurface* Cylinder(const VyrMathVector& axis, double radius) {
     return Keep(factory_->CreateCylinder(VyrMathAxis::FromNormal({}, axis), radius, 0, Vyr2PI, -20, 20));
   }
+  static VyrInitialPoint3Sur StartNear(const VyrMathPoint& point, const VyrSurface* a, const VyrSurface* b,
+                                       const VyrSurface* c) {
+    VyrSurParam starts[3];
+    for (int i = 0; const VyrSurface* const surface : {a, b, c}) surface->GetParam(point, starts[i++]);
+    return VyrInitialPoint3Sur(starts[0], starts[1], starts[2]);
+  }
   int CountObjects() {
     int count = 0;
     for (VyrGeometry* one = factory_->Next(nullptr); one; one = factory_->Next(one)) ++count;
@@ -66,12 +72,7 @@ TEST_F(ThreeSurfaces, AGapClosesAtTheNearestCommonPoint) {
   VyrSurface* const cylinder = Cylinder(kZ, 5);
   VyrSurface* const side = Plane({0.02, 0, 0}, kX);
   VyrSurface* const floor = Plane({0, 0, 1}, kZ);
-  VyrSurParam starts[3];
-  const VyrMathPoint near(0.01, -5.02, 1.01);
-  cylinder->GetParam(near, starts[0]);
-  side->GetParam(near, starts[1]);
-  floor->GetParam(near, starts[2]);
-  VyrInitialPoint3Sur start(starts[0], starts[1], starts[2]);
+  VyrInitialPoint3Sur start = StartNear({0.01, -5.02, 1.01}, cylinder, side, floor);
   const std::unique_ptr<VyrHomotopy3Sur> homotopy(
       CreateHomotopy3Sur(factory_, nullptr, cylinder, 0, 0, side, 0, 0, floor, 0, 0, start, VyrSkillBasic));
   EXPECT_EQ(homotopy->GetDiagnostic(), 0);
@@ -85,15 +86,10 @@ TEST_F(ThreeSurfaces, AGapClosesAtTheNearestCommonPoint) {
 
 TEST_F(ThreeSurfaces, NoGapClosesOverThePoleOfABall) {
   VyrSurface* const ball = Keep(factory_->CreateSphere(VyrMathAxis(), 5, 0, Vyr2PI, -VyrPIBY2, VyrPIBY2));
-  const VyrMathPoint near(0.01, 0, 5);
   for (const double x : {0.004, -0.004}) {
     SCOPED_TRACE(x);
     VyrSurface *const side = Plane({x, 0, 0}, kX), *const across = Plane({}, kY);
-    VyrSurParam starts[3];
-    ball->GetParam(near, starts[0]);
-    side->GetParam(near, starts[1]);
-    across->GetParam(near, starts[2]);
-    VyrInitialPoint3Sur start(starts[0], starts[1], starts[2]);
+    VyrInitialPoint3Sur start = StartNear({0.01, 0, 5}, ball, side, across);
     const std::unique_ptr<VyrHomotopy3Sur> homotopy(
         CreateHomotopy3Sur(factory_, nullptr, ball, 0, 0, side, 0, 0, across, 0, 0, start, VyrSkillBasic));
     EXPECT_EQ(homotopy->GetDiagnostic(), x > 0 ? 0 : 2);

@@ -11,8 +11,6 @@
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
-#include "VyrSurParam.h"
-#include "VyrSurface.h"
 #include "VyrTopRib.h"
 #include "VyrTopRibNuplet.h"
 

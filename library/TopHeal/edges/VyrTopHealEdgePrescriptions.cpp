@@ -15,10 +15,6 @@
 
 // What a caller prescribes for an edge, what excludes what, and the changes from one kind of prescription to another.
 
-void VyrTopHealEdge::Require(bool isAllowed, const char* reason, std::source_location place) {
-  if (!isAllowed) ThrowInvalidInput(reason, place);
-}
-
 void VyrTopHealEdge::SetInputStartPoec(VyrPointOnEdgeCurve* point) {
   if (!VyrIsMissing({point})) given_.poecs[0] = point;
 }

@@ -50,10 +50,6 @@ VyrTopHealCanonicalX::VyrTopHealCanonicalX(VyrTopHealCanonicalXMgr* manager, Vyr
 
 VyrTopHealCanonicalX::~VyrTopHealCanonicalX() = default;
 
-void VyrTopHealCanonicalX::Require(bool isAllowed, const char* reason, std::source_location place) const {
-  if (!isAllowed) ThrowInvalidInput(reason, place);
-}
-
 // ---- Run
 
 int VyrTopHealCanonicalX::Run() {

@@ -8,6 +8,7 @@
 #include "VyrPlane.h"
 #include "VyrTopHealCanonicalX.h"
 #include "VyrTopHealEdge.h"
+#include "VyrTopHealErrors.h"
 #include "VyrTopHealFace.h"
 
 // Surfaces that touch along a straight line. Each case finds two points of the line; that both lie on both surfaces

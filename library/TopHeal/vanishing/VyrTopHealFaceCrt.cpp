@@ -16,10 +16,6 @@
 
 // Rewriting the model around vanishing faces: a thin band between two smooth borders goes, and its borders become one.
 
-void VyrTopHealFace::Require(bool isAllowed, const char* reason, std::source_location place) {
-  if (!isAllowed) ThrowInvalidInput(reason, place);
-}
-
 VyrTopHealFace* VyrTopHealFace::GetNeighbour(VyrTopHealEdge* edge) {
   return VyrCastToHealObject(edge->GetOtherFace(this));
 }

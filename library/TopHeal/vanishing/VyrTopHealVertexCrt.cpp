@@ -54,10 +54,6 @@ bool InsertBetween(VyrListPtr<T>& list, const T* a, const T* b, const Added& add
 }
 }  // namespace
 
-void VyrTopHealVertex::Require(bool isAllowed, const char* reason, std::source_location place) {
-  if (!isAllowed) ThrowInvalidInput(reason, place);
-}
-
 VyrTopHealEdge* VyrTopHealVertex::GetVanishingEdgeTo(const VyrTopHealVertex* vertex) {
   VyrTopHealEdge* found = nullptr;
   for (VyrTopHealEdge* const edge : GetHealEdges()) {
