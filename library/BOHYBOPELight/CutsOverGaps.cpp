@@ -191,14 +191,18 @@ void Bridge(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* cut, VyrBody* 
                                                  [&](const VyrEdge* edge) { return IsOverGap(edge, gapped, op); });
     if (!way.Size() || !gapped.ends.Locate(*stops.Find(end))) continue;
     VyrWire* const bridge = cut->CreateWire();
-    const VyrVertex* at = start;
+    const auto report = [&](VyrCell* cell) {
+      VyrListPtrVyrCell origins;
+      cell->GetLyingOnCells(shell, origins);
+      if (topData->GetJournal()) topData->GetJournal()->ReportCreation({origins[1], gapped.faces[1]}, cell);
+    };
+    VyrVertex* at = start;
     for (VyrEdge* const edge : way) {
       const bool isForward = edge->GetStartVertex() == at;
       bridge->AddCell(edge, isForward ? 1 : -1);
       at = isForward ? edge->GetEndVertex() : edge->GetStartVertex();
-      VyrListPtrVyrCell origins;
-      edge->GetLyingOnCells(shell, origins);
-      if (topData->GetJournal()) topData->GetJournal()->ReportCreation({origins[1], gapped.faces[1]}, edge);
+      report(edge);
+      if (at != end) report(at);
     }
     cut->AddDomain(bridge, 3);
     VyrTopCutting::DestroyCutting(bridge, face.Get());

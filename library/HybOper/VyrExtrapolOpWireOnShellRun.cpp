@@ -23,14 +23,15 @@
 #include "VyrWire.h"
 
 namespace {
-// The new end of a wire comes from the old one and from what stopped it.
-void ReportEnd(VyrKroJournalList& journal, VyrVertex* end, VyrCell* old, const VyrBody* shellBody) {
+// A vertex beyond the old end of a wire comes from that and from what it lies on: a border that stopped the wire, or
+// the edge over which it went.
+void ReportVertex(VyrKroJournalList& journal, VyrVertex* vertex, VyrCell* old, const VyrBody* shellBody) {
   VyrListPtrVyrCell supports, origins{old};
-  VyrTopologicalOperator::GetAllCellSupports(end, supports, 0);
+  VyrTopologicalOperator::GetAllCellSupports(vertex, supports, 0);
   for (VyrCell* const support : supports) {
     if (support->IsIn(shellBody)) origins.Append(support);
   }
-  journal.ReportCreation(origins, end);
+  journal.ReportCreation(origins, vertex);
 }
 }  // namespace
 
@@ -155,8 +156,11 @@ void VyrExtrapolOpWireOnShell::ExtendEnd(const VyrWire* wire, VyrVertex* vertex,
   if (!extension->GetNbCells()) return GetFactory()->Remove(extension);
   if (isStart) extension->Reverse();
   result->AddDomain(extension, 3);
-  VyrVertex* const end = extension->GetVertex(isStart ? 0 : extension->GetNbCells());
-  if (GetJournal()) ReportEnd(*GetJournal(), end, origin, shellBody_);
+  if (!GetJournal()) return;
+  const int count = extension->GetNbCells();
+  for (int i = 1; i <= count; ++i) {
+    ReportVertex(*GetJournal(), extension->GetVertex(isStart ? count - i : i), origin, shellBody_);
+  }
 }
 
 void VyrExtrapolOpWireOnShell::RunOperators(std::unique_ptr<VyrExtrapolWireOnShellAtVtxOpr> element, bool isEndless,

@@ -15,7 +15,6 @@
 #include "VyrMathConstants.h"
 #include "VyrPLine.h"
 #include "VyrReplay.h"
-#include "VyrReportedCells.h"
 #include "VyrSphere.h"
 #include "VyrTopExtrapolWireOnShell.h"
 #include "VyrTopLayDownWiresOnShell.h"
@@ -333,7 +332,7 @@ TEST_F(ExtrapolationOnShell, IsTracedAndReplayed) {
     EXPECT_GT(result->GetNbDomains(), 1);
     op.WriteOutput(output);
     VyrListPtrVyrCell cells;
-    VyrGetReportedCells(result, cells);
+    result->GetAllCells(cells);
     for (VyrCell* const cell : cells) {
       VyrListPtrVyrGeometry origins;
       journal->FindFirsts(cell, origins, 1);

@@ -38,12 +38,12 @@ VyrBody* HybridTest::Run(VyrHybOperatorImp& op, const VyrListPtrVyrBody& inputs)
 
 void HybridTest::CheckJournal(const VyrListPtrVyrBody& inputs, const VyrBody* result) {
   VyrListPtrVyrCell cells;
-  VyrGetReportedCells(result, cells);
+  result->GetAllCells(cells);
   for (VyrCell* cell : cells) {
     SCOPED_TRACE(cell->GetTypeName() + std::string("#") + std::to_string(cell->GetTag()));
     VyrListPtrVyrGeometry origins;
     journal_->FindFirsts(cell, origins, 1);
-    EXPECT_GT(origins.Size(), 0);
+    EXPECT_TRUE(origins.Size() > 0 || !VyrIsReportedCell(result, cell));
     for (VyrGeometry* origin : origins) {
       const auto holds = [&](const VyrBody* input) { return static_cast<VyrCell*>(origin)->IsIn(input); };
       EXPECT_TRUE(std::any_of(inputs.begin(), inputs.end(), holds)) << "comes from outside the inputs";

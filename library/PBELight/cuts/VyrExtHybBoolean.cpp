@@ -428,7 +428,7 @@ void VyrExtHybBoolean::ReportCopies(const VyrBody* first, const VyrBody* second)
     const int dimension = cell->GetDimension();
     const auto isToldOf = [&](const VyrBody* body) { return body && VyrIsReportedCell(body, cell); };
     const auto isInside = [&](const VyrBody* body) {
-      return body && dimension == body->GetDimension() - 1 && cell->IsIn(body);
+      return body && dimension < body->GetDimension() && cell->IsIn(body);
     };
     if (isToldOf(first) || isToldOf(second) || (withInnerEdges && dimension == 1)) {
       GetReport()->Report(VyrKroJournal::Modification, {cell}, {operandesDuplicator_->GetImage(cell)});
