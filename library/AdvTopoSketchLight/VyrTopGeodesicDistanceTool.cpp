@@ -6,7 +6,6 @@
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrCompositeLaw.h"
-#include "VyrDistanceMinBodyBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEntryPoint.h"
@@ -18,7 +17,6 @@
 #include "VyrLibraryName.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
-#include "VyrPoint.h"
 #include "VyrSearchPointOnFaces.h"
 #include "VyrSketchGeodesic.h"
 #include "VyrTopGeodesicPtPt.h"
@@ -183,26 +181,21 @@ std::optional<double> VyrTopGeodesicDistanceTool::FindTurn(VyrBody* shell, const
   return found - VyrPI;
 }
 
-std::optional<double> VyrTopGeodesicDistanceTool::FindWay(VyrBody* shell, VyrVertex* from, VyrBody* wire) const {
+std::optional<double> VyrTopGeodesicDistanceTool::FindWay(VyrBody* shell, const VyrMathPoint& from,
+                                                          const VyrMathPoint& to) const {
   VyrGeoFactory* const factory = GetFactory();
   VyrTopData silent(GetSoftwareConfiguration());
-  const VyrScratch<VyrBody> start(factory, MakeVertexBody(factory, from));
   try {
-    const std::unique_ptr<VyrDistanceMinBodyBody> nearest(
-        VyrCreateDistanceMinTopo(factory, &silent, start.Get(), wire, VyrSkillAdvanced));
-    nearest->SetPointComputationMode(1);
-    nearest->Run();
-    VyrPoint *own = nullptr, *onWire = nullptr;
-    nearest->GetPoints(own, onWire);
-    const VyrScratch<VyrPoint> points[] = {{factory, own}, {factory, onWire}};
-    if (!onWire) return std::nullopt;
-    const VyrScratch<VyrBody> end(factory, MakeBodyAt(factory, onWire->GetMathPoint(), &silent));
+    const VyrScratch<VyrBody> start(factory, MakeBodyAt(factory, from, &silent)),
+        end(factory, MakeBodyAt(factory, to, &silent));
     const std::unique_ptr<VyrTopGeodesicPtPt> geodesic(
         VyrCreateTopGeodesicPtPt(factory, &silent, start.Get(), end.Get(), shell));
     geodesic->Run();
     const VyrScratch<VyrBody> way(factory, geodesic->GetResult());
     if (!way.Get()) return std::nullopt;
-    return MeasureLength(way.Get());
+    double length = 0;
+    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(way.Get())) length += edge->GetLength();
+    return length;
   } catch (const VyrError&) {
     return std::nullopt;
   }

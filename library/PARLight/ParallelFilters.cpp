@@ -9,9 +9,11 @@
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrCompositeLaw.h"
+#include "VyrContactNodes.h"
 #include "VyrDistanceTool.h"
 #include "VyrDomainsOf.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrGeoFactory.h"
@@ -142,33 +144,23 @@ void VyrTopParallelCx2::SelectWiresOutOfMatter(VyrBody* wires, VyrBody* kept, sh
   // The straight ends of a thick wire's parallel run through those of the wire.
   const bool mustStayApart =
       least == greatest && extrapolationTool_ && extrapolationTool_->GetExtrapInfo() != VyrExtrapolThickWireStraight;
-  for (VyrDomain* const domain : VyrDomainsOf(wires)) {
-    auto* const wire = VyrAs<VyrWire>(domain);
-    if (VyrIsMissing({wire})) continue;
+  const auto isOutOfMatter = [&](VyrWire* wire) {
     const int count = wire->GetNbCells();
     int first = 0, last = count;
     if (usesMiddle && count > 1 && IsShared(wire->GetVertex(0), wire, wires) &&
         (wire->IsClosed() || IsShared(wire->GetVertex(count), wire, wires)))
       first = last = count / 2;
-    bool isKept = ComputeInMatterAtVertex(wire->GetVertex(first)) < 1;
-    if (isKept && level >= VyrKroVersionLevel_Parallel_CheckExtremitiesAfterTrim &&
-        ComputeInMatterAtVertex(wire->GetVertex(last)) >= 1)
-      isKept = TestCrossingWithWorkingWire(wire) != 0;
-    // At a great distance a closed parallel may turn inside out, with all its vertices beyond the wire. What cuts leave
-    // of such a one is too near.
-    if (isKept && wire->IsClosed() && mustStayApart) {
-      constexpr double kRoom = 100;  // in resolutions, for gaps of the shell
-      double offset = 0, distance = 0;
-      VyrVertex* const vertex = wire->GetVertex(first);
-      if (distanceTool_->GetType() % 2) {
-        ComputeInMatterAtVertex(vertex, &offset, &distance);
-      } else if (const auto* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_)) {
-        distance = tool->FindWay(support_, vertex, workingWire_).value_or(VyrMathInfinite);
-        offset = least;
-      }
-      isKept = std::abs(offset) - std::abs(distance) <= kRoom * GetFactory()->GetResolution() &&
-               TestCrossingWithWorkingWire(wire) != 0;
-    }
+    if (ComputeInMatterAtVertex(wire->GetVertex(first)) >= 1) return false;
+    return level < VyrKroVersionLevel_Parallel_CheckExtremitiesAfterTrim ||
+           ComputeInMatterAtVertex(wire->GetVertex(last)) < 1 || TestCrossingWithWorkingWire(wire) != 0;
+  };
+  for (VyrDomain* const domain : VyrDomainsOf(wires)) {
+    auto* const wire = VyrAs<VyrWire>(domain);
+    if (VyrIsMissing({wire})) continue;
+    // Both sides of a closed wire are parted by it: there the nearest place tells, and it does so for closed parallels.
+    // An open wire may come near on the side that has no parallel.
+    const bool isParted = mustStayApart && (wire->IsClosed() || workingWire_->GetDomain(1)->IsClosed());
+    const bool isKept = isParted ? IsApart(wire, std::abs(least)) : isOutOfMatter(wire);
     if (isKept) {
       kept->AddDomain(wire, 3);
       continue;
@@ -176,6 +168,37 @@ void VyrTopParallelCx2::SelectWiresOutOfMatter(VyrBody* wires, VyrBody* kept, sh
     hasDropped = 1;
     if (journal) journal->ReportDeletion(GetCellsToReport(wire));
   }
+}
+
+bool VyrTopParallelCx2::IsApart(const VyrWire* wire, double distance) {
+  struct Way {
+    VyrMathPoint from, to;
+    double length = VyrMathInfinite;
+  };
+  // All of a piece between two crossings is as near as the distance, or all of it is nearer. Where sharp corners make
+  // it longer than the wire beside it, it comes nearest at one of its ends.
+  Way nearest;
+  const VyrListPtrVyrEdge guides = VyrCellsOf<VyrEdge>(workingWire_);
+  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) {
+    for (const double ratio : {0.25, 0.5, 0.75}) {
+      VyrCrvParam at;
+      at.SetParam(ratio, edge->GetLimits());
+      Way way{edge->GetCurve()->EvalPoint(at), {}};
+      for (const VyrEdge* const guide : guides) {
+        const VyrMathPoint foot = guide->GetCurve()->EvalPoint(VyrFindFootOn(*guide, way.from));
+        const double length = way.from.DistanceTo(foot);
+        if (length < way.length) way.to = foot, way.length = length;
+      }
+      if (way.length < nearest.length) nearest = way;
+    }
+  }
+  double tolerance = 0;
+  const auto* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_);
+  if (tool) tool->GetTolerance(tolerance);
+  const double least = distance - std::max(tolerance, 3 * GetFactory()->GetResolution()) - 2 * GetWidestGap(support_);
+  if (nearest.length >= least) return true;
+  // Over a bent shell the way is longer than the distance in space.
+  return tool && tool->FindWay(support_, nearest.from, nearest.to).value_or(0) >= least;
 }
 
 int VyrTopParallelCx2::TestCrossingWithWorkingWire(VyrDomain* wire) {

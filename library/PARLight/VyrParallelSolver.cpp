@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "HybridFactories.h"
+#include "ParallelChecks.h"
 #include "SaveForDebug.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -13,8 +14,6 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
-#include "VyrFace.h"
-#include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybIntersect.h"
 #include "VyrIsMissing.h"
@@ -61,7 +60,6 @@ private:
                    std::vector<int>& senses);
   void Report(VyrKroJournal::Type type, const VyrWire* from, const VyrWire* to) const;
   VyrListPtrVyrVertex FindFreeEnds() const;
-  double GetWidestGap(const VyrBody* support) const;
   void Join(VyrVertex* kept, VyrVertex* merged);
 
   VyrGeoFactory* factory_;
@@ -227,15 +225,6 @@ void ParallelSorter::Join(VyrVertex* kept, VyrVertex* merged) {
   raw_->RemoveDomain(second, 1);
 }
 
-double ParallelSorter::GetWidestGap(const VyrBody* support) const {
-  double widest = factory_->GetResolution();  // smaller ones are not listed
-  const VyrListPtrVyrFace faces = support ? VyrCellsOf<VyrFace>(support) : VyrListPtrVyrFace();
-  if (!faces.Size()) return widest;
-  const std::shared_ptr<const VyrFaceTree> tree = VyrFaceTree::Get(faces);
-  for (const VyrEdge* const gap : tree->GetGaps()) widest = std::max(widest, gap->GetCurve()->GetGap());
-  return widest;
-}
-
 void ParallelSorter::JoinCloseEnds(VyrBody* support) {
   if (level_ < VyrKroVersionLevel_ParallelGraphMultiDomainManagement) return;
   const VyrListPtrVyrVertex ends = FindFreeEnds();
@@ -250,7 +239,8 @@ void ParallelSorter::JoinCloseEnds(VyrBody* support) {
   for (const VyrVertex* const end : ends) places.emplace_back(end->GetMathPoint(), end->GetMathPoint());
   const VyrBoxTree tree(places);
   // Only ends with another one in reach of some gap are asked for theirs.
-  const double widestReach = std::max(2 * reach, kVyrLongestWayAcross * GetWidestGap(support));
+  const double widestReach =
+      std::max(2 * reach, kVyrLongestWayAcross * std::max(GetWidestGap(support), factory_->GetResolution()));
   std::vector<VyrListPtrVyrEdge> gaps(ends.Size());
   for (int i = 0; i < ends.Size(); ++i) {
     if (tree.Find(places[i], widestReach).size() > 1) gaps[i] = VyrFindGapsUnder(ends[i + 1], support);

@@ -6,11 +6,15 @@
 #include "RibVersionSwitches.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
 #include "VyrDomain.h"
 #include "VyrDomainBorders.h"
 #include "VyrDomainsOf.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrEnvironment.h"
+#include "VyrFace.h"
+#include "VyrFaceTree.h"
 #include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrVertex.h"
@@ -76,4 +80,13 @@ int VyrCountEndsInside(const VyrBody* wires, VyrBody* shell) {
         std::ranges::count_if(ends, [&](VyrVertex* end) { return !VyrIsOnBorder(end, shell, border); }));
   }
   return count;
+}
+
+double GetWidestGap(const VyrBody* shell) {
+  double widest = 0;
+  const VyrListPtrVyrFace faces = shell ? VyrCellsOf<VyrFace>(shell) : VyrListPtrVyrFace();
+  if (!faces.Size()) return widest;
+  const std::shared_ptr<const VyrFaceTree> tree = VyrFaceTree::Get(faces);
+  for (const VyrEdge* const gap : tree->GetGaps()) widest = std::max(widest, gap->GetCurve()->GetGap());
+  return widest;
 }

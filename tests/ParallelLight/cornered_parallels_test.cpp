@@ -318,6 +318,18 @@ TEST_F(CorneredParallels, AtTheBorder) {
 }
 
 // Corners go over smooth and sharp edges, and the border may cut their circle.
+// An inset turns inside out when its guide is narrower than the distance. Where the border has cut one of its sides
+// away no other side cuts the rest.
+TEST_F(CorneredParallels, InsideAThinGuideAtTheBorder) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {100, 0, 0}, {0, 80, 0}));
+  VyrBody* const thin =
+      Keep(MakePolyline(*factory_, {{5.3, 36.9, 0}, {5.1, 60.7, 0}, {5, 48.9, 0}, {5.1, 28.2, 0}}, true));
+  for (const int kind : {VyrExtrapolCorner, VyrExtrapolTangency}) {
+    EXPECT_TRUE(Offset(thin, sheet, 0.05, 1, kind));
+    for (const double distance : {0.3, 6.0, 12.0}) EXPECT_FALSE(Offset(thin, sheet, distance, 1, kind)) << distance;
+  }
+}
+
 TEST_F(CorneredParallels, OverSeveralFaces) {
   VyrBody* const bend = Keep(MakeBend(*factory_));
   VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {}, 20, 20, 20)));
