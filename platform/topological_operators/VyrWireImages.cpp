@@ -453,7 +453,11 @@ void VyrWireImages::JoinEnds() {
     VyrEdge* const fold = from.sides[1].edge;
     const bool isParted = fold && fold == to.sides[1].edge && from.sides[1].onEdge != to.sides[1].onEdge &&
                           !OnlyCrosses(*fold, from.point, to.point);
-    if (EndInOverlap(joined.back(), next)) {
+    // Along the edge only where the wire itself jumps there, or folds.
+    const bool isOverGap =
+        isParted && isNear &&
+        (piece.step == next.step || piece.to != steps_[piece.step].end || next.from != steps_[next.step].start);
+    if (EndInOverlap(joined.back(), next) || (isOverGap && ExtendOverGap(joined.back(), next))) {
       joined.back().nodes[1] = next.nodes[0];
     } else if (isParted && isNear) {
       joined.push_back(LeadAlong(joined.back(), next));

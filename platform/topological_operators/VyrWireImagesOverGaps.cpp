@@ -465,7 +465,8 @@ double VyrWireImages::GetReach(const VyrListPtrVyrEdge& gaps) const {
 bool VyrWireImages::GoOnTo(Piece& piece, int end, const VyrMathPoint& place, const VyrListPtrVyrEdge& gaps) const {
   const double at = FindNearest(*piece.curve, place).GetParam();
   const VyrMathPoint there = piece.curve->EvalPoint({at, piece.curve});
-  if (!VyrIsAcrossGaps(gaps, there, place) || there.DistanceTo(place) > GetReach(gaps)) return false;
+  const double apart = there.DistanceTo(place);
+  if (apart > resolution_ && (apart > GetReach(gaps) || !VyrIsAcrossGaps(gaps, there, place))) return false;
   if ((piece.end - piece.start) * (end == 0 ? piece.end - at : at - piece.start) <= 0) return false;
   // Something must be left of it.
   if (there.DistanceTo(GetPoint(piece, 1 - end)) <= resolution_) return false;

@@ -85,21 +85,25 @@ TEST_F(LayDowns, GoOnWhereJoinedSheetsOverlap) {
   EXPECT_NEAR(MeasureLength(result), std::hypot(6, 1), 0.01);
 }
 
-// The line lies beside both sheets, which leave a gap or overlap: no part of it comes down twice or is lost.
+// The lines lie beside both sheets, which leave a gap or overlap: no part of them comes down twice or is lost, and none
+// follows the edge between, also where a line crosses it at a flat angle.
 TEST_F(LayDowns, PassFromSheetToSheetWithoutAJump) {
-  for (const double start : {10.03, 9.964}) {
+  for (const double start : {10.05, 9.964}) {
     VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
                              Keep(MakeSheet(*factory_, {start, 0, -0.0015}, {10, 0, 0}, {0, 10, 0}))};
     const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
     join->SetTolerance(0.1);
     join->Run();
-    VyrBody* const line = Keep(MakePolyline(*factory_, {{5, 2, 0.01}, {12, 9, 0.01}}));
-    const std::unique_ptr<VyrLayDownOperator> op = Make(line, Keep(join->GetResult()));
-    op->SetTolerance(0.1);
-    op->Run();
-    VyrBody* const result = Keep(op->GetResult());
-    ASSERT_TRUE(result);
-    EXPECT_NEAR(MeasureLength(result), std::hypot(7, 7), 0.001);
+    VyrBody* const joined = Keep(join->GetResult());
+    for (const double aside : {7.0, 1.6}) {
+      VyrBody* const line = Keep(MakePolyline(*factory_, {{10 - aside / 2, 2, 0.01}, {10 + aside / 2, 9, 0.01}}));
+      const std::unique_ptr<VyrLayDownOperator> op = Make(line, joined);
+      op->SetTolerance(0.15);
+      op->Run();
+      VyrBody* const result = Keep(op->GetResult());
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(MeasureLength(result), std::hypot(aside, 7), 0.001);
+    }
   }
 }
 

@@ -177,11 +177,11 @@ TEST_F(Projections, DoNotCrossTheHoleOfATubeThatIsJoinedWithAGap) {
   }
 }
 
-// Two panels that meet at a small angle leave room between their normals, or see the same part of a wire twice. Those
-// of a body keep an image on each side.
+// Two panels that meet at a small angle leave room between their normals, or see the same part of a wire twice: no way
+// there and back along the fold is left of it. Those of a body keep an image on each side.
 TEST_F(Projections, SquareToSmoothPanelsPassTheFoldBetweenThese) {
   constexpr double kHeight = 40, kThickness = 2;
-  for (const double fold : {-0.005, 0.005}) {
+  for (const double fold : {-0.005, -3e-6, 3e-6, 0.005}) {
     const double rise = 50 * std::tan(fold / 2), back = rise - kThickness;
     std::vector<VyrMathPoint> profile{{-50, 0, rise}, {0, 0, 0}, {50, 0, rise}};
     for (const int layers : {1, 2}) {
@@ -200,7 +200,8 @@ TEST_F(Projections, SquareToSmoothPanelsPassTheFoldBetweenThese) {
           ASSERT_TRUE(result && point);
           EXPECT_EQ(result->GetNbDomains(), layers);
           EXPECT_EQ(point->GetNbDomains(), layers);
-          EXPECT_NEAR(MeasureLength(result), 6 * layers, 1.1 * layers * std::abs(fold) * kHeight);
+          EXPECT_NEAR(MeasureLength(result), 6 * layers,
+                      layers * (1.1 * std::abs(fold) * kHeight + factory_->GetResolution()));
         }
       }
     }
