@@ -122,9 +122,12 @@ private:
   // What comes as near to a joined vertex as the curves around end apart passes through it.
   void MakeNodesOfJoinedVertices();
   void MakeNodesOfJoinedVertex(int operand, VyrVertex* vertex);
-  // Its node takes in those on the edges around.
+  // Those that may be one with it where the face of the other operand passes it.
+  std::vector<int> FindNodesAround(int operand, const VyrVertex& vertex, const VyrListPtrVyrEdge& around,
+                                   const VyrFace* face, double reach) const;
+  // Its node takes in those on the edges around. The faces that pass there grow by those that meet them there.
   int AddCorner(const VyrMathPoint& point, const VyrContactSide (&sides)[2], int operand,
-                const VyrListPtrVyrEdge& around, double reach);
+                const VyrListPtrVyrEdge& around, VyrListPtrVyrFace& passing, double reach);
   // Branches of the face with those beside the edge are cut at the node.
   void NoteOnSurfaces(int operand, const VyrEdge* edge, const VyrFace* face, int node);
   VyrListPtrVyrFace GetFacesBeside(int operand, const VyrEdge* edge) const;

@@ -72,46 +72,67 @@ void VyrContactFinder::MakeNodesOfJoinedVertex(int number, VyrVertex* vertex) {
   own.RemoveDuplicates();
   const VyrMathPoint point = vertex->GetMathPoint();
   const Operand& other = operands_[1 - number];
+  VyrListPtrVyrFace known;
   for (const int i : other.faceTree.Find({point, point}, near)) {
     VyrFace* const face = other.faces[i + 1];
     VyrContactSide sides[2];
     sides[number].vertex = vertex;
     sides[1 - number] = MakeSide(face, point);
     const VyrMathPoint foot = face->GetSurface()->EvalPoint(sides[1 - number].onFace);
-    if (foot.DistanceTo(point) > near) continue;
-    if (VyrLocateBesideGaps(face, sides[1 - number].onFace).position == 1) continue;
-    const int node = AddCorner(point, sides, number, around, nodes_.GetReachAcross(gap));
+    if (known.Locate(face) || foot.DistanceTo(point) > near) continue;
+    if (VyrLocateInFace(face, sides[1 - number].onFace, near).position == 1) continue;
+    VyrListPtrVyrFace passing{face};
+    const int node = AddCorner(point, sides, number, around, passing, nodes_.GetRoomInGap(gap));
     for (const VyrFace* const one : own) {
-      const Surfaces surfaces(one->GetSurface(), face->GetSurface());
-      nodesOfSurfaces_[number == 0 ? surfaces : Surfaces(surfaces.second, surfaces.first)].push_back(node);
+      for (const VyrFace* const there : passing) {
+        const Surfaces surfaces(one->GetSurface(), there->GetSurface());
+        nodesOfSurfaces_[number == 0 ? surfaces : Surfaces(surfaces.second, surfaces.first)].push_back(node);
+      }
     }
+    known.Append(passing);
   }
 }
 
-int VyrContactFinder::AddCorner(const VyrMathPoint& point, const VyrContactSide (&sides)[2], int number,
-                                const VyrListPtrVyrEdge& around, double reach) {
-  const VyrFace* const face = sides[1 - number].face;
-  std::vector<int> candidates = nodes_.FindOn(number, sides[number].vertex), near;
-  for (const VyrEdge* const edge : around)
-    std::ranges::copy(nodes_.FindOn(number, edge), std::back_inserter(candidates));
+std::vector<int> VyrContactFinder::FindNodesAround(int number, const VyrVertex& vertex, const VyrListPtrVyrEdge& around,
+                                                   const VyrFace* face, double reach) const {
+  std::vector<int> nodes = nodes_.FindOn(number, &vertex);
+  for (const VyrEdge* const edge : around) std::ranges::copy(nodes_.FindOn(number, edge), std::back_inserter(nodes));
   const auto border = VyrFaceBorder::Get(face);
+  const VyrMathPoint point = vertex.GetMathPoint();
   for (const int use : border->FindUsesNear({point, point}, reach))
-    std::ranges::copy(nodes_.FindOn(1 - number, border->GetUses()[use].edge), std::back_inserter(candidates));
-  std::ranges::sort(candidates);
-  candidates.erase(std::ranges::unique(candidates).begin(), candidates.end());
-  for (const int i : candidates) {
-    if (nodes_[i].main >= 0 || nodes_[i].point.DistanceTo(point) > reach) continue;
-    const VyrContactSide &own = nodes_[i].sides[number], &there = nodes_[i].sides[1 - number];
-    // An edge of the other operand may pass beside the gap as closely as the gap is wide.
-    VyrEdge* const beside = there.edge && !own.edge && own.face ? VyrLocateInFace(own.face, own.onFace).edge : own.edge;
-    const bool isAround = own.vertex ? own.vertex == sides[number].vertex : beside && around.Locate(beside);
-    if (isAround && (there.edge ? there.edge->IsBounding(face) : there.face == face)) near.push_back(i);
-  }
+    std::ranges::copy(nodes_.FindOn(1 - number, border->GetUses()[use].edge), std::back_inserter(nodes));
+  std::erase_if(nodes, [&](int i) { return nodes_[i].main >= 0 || nodes_[i].point.DistanceTo(point) > reach; });
+  std::ranges::sort(nodes);
+  nodes.erase(std::ranges::unique(nodes).begin(), nodes.end());
+  return nodes;
+}
+
+int VyrContactFinder::AddCorner(const VyrMathPoint& point, const VyrContactSide (&sides)[2], int number,
+                                const VyrListPtrVyrEdge& around, VyrListPtrVyrFace& passing, double reach) {
   const int corner = nodes_.AddApart(point, sides[0], sides[1]);
   nodes_[corner].reach = reach;
   nodes_[corner].isCorner = true;
-  nodes_[corner].isPlace = !near.empty();
-  for (const int i : near) nodes_.Unite(corner, i);
+  nodes_[corner].isPlace = false;
+  const auto isAround = [&](const VyrContactNode& node) {
+    const VyrContactSide &own = node.sides[number], &there = node.sides[1 - number];
+    if (own.vertex) return own.vertex == sides[number].vertex;
+    // An edge of the other operand may pass beside the gap as closely as the gap is wide.
+    VyrEdge* const beside = there.edge && !own.edge && own.face ? VyrLocateInFace(own.face, own.onFace).edge : own.edge;
+    return beside && around.Locate(beside);
+  };
+  // Where an edge passes, the faces on both sides of it do.
+  for (int k = 1; k <= passing.Size(); ++k) {
+    const VyrFace* const face = passing[k];
+    for (const int i : FindNodesAround(number, *sides[number].vertex, around, face, reach)) {
+      const VyrContactSide& there = nodes_[i].sides[1 - number];
+      const bool isOnFace = there.edge ? there.edge->IsBounding(face) : there.face == face;
+      if (i == corner || !isOnFace || !isAround(nodes_[i])) continue;
+      if (there.edge) passing.Append(GetFacesBeside(1 - number, there.edge));
+      passing.RemoveDuplicates();
+      nodes_.Unite(corner, i);
+      nodes_[corner].isPlace = true;
+    }
+  }
   return corner;
 }
 

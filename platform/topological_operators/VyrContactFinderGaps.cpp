@@ -27,13 +27,13 @@ std::vector<VyrContactFinder::Span> VyrContactFinder::PartAtGaps(const Branch& b
   const auto reaches = [&](const Stop& known, const VyrFaceTrimmer::Stop& stop) {
     return branch.GetPoint(known.at).DistanceTo(pcurve->EvalPoint({stop.at, pcurve})) < GetReach(known.node);
   };
-  // A node in the gap stands for what ends on either side of it. At an edge of the other operand its faces meet, unless
-  // they have come to the gap a way before.
+  // A node in the gap stands for what ends on either side of it, and one at a corner for what ends on all sheets
+  // around. At an edge of the other operand its faces meet, unless they have come to the gap a way before.
   const auto moveStop = [&](const Stop& known, const VyrFaceTrimmer::Stop& stop) {
     if (!reaches(known, stop)) return makeStop(stop);
     const double at = branch.curve->ConvertParam({stop.at, pcurve}, branch.curve).GetParam();
     const VyrContactSide& other = nodes_[known.node].sides[1 - number];
-    if (!other.edge && !other.vertex) return Stop{at, known.node, known.distance};
+    if ((!other.edge && !other.vertex) || nodes_[known.node].isCorner) return Stop{at, known.node, known.distance};
     const VyrMathPoint point = branch.GetPoint(at);
     const double room = nodes_.GetRoomInGap(VyrFaceBorder::Get(face)->GetGap());
     if (branch.GetPoint(known.at).DistanceTo(point) < room) return known;
@@ -71,6 +71,9 @@ std::vector<VyrContactFinder::Span> VyrContactFinder::PartAtGaps(const Branch& b
 
 void VyrContactFinder::FollowGaps() {
   std::vector<int> degrees = CountPiecesAtNodes();
+  // Short ones first: the branch may pass the face across the gap between two of its stretches on this one.
+  std::ranges::stable_sort(waysInGaps_, {},
+                           [](const WayInGap& way) { return way.points[0].DistanceTo(way.points[1]); });
   for (const WayInGap& way : waysInGaps_) {
     const int nodes[] = {nodes_.GetMain(way.nodes[0]), nodes_.GetMain(way.nodes[1])};
     if (nodes[0] == nodes[1] || degrees[nodes[0]] > 1 || degrees[nodes[1]] > 1) continue;

@@ -149,7 +149,7 @@ VyrVertex* VyrContactNodes::FindJoinedCorner(const VyrEdge* edge, const VyrMathP
 // at a slant comes to it farther off. Where a corner ends in the gap, the crossings of both its faces become one.
 int VyrContactNodes::FindAcrossGap(const VyrMathPoint& point, const std::array<VyrContactSide, 2>& sides) {
   for (const int k : {0, 1}) {
-    const VyrEdge* const joined = sides[k].edge;
+    const VyrEdge* const joined = sides[k].vertex ? nullptr : sides[k].edge;
     const double gap = joined ? joined->GetCurve()->GetGap() : 0;
     if (gap <= resolution_) continue;
     const double reach = GetReachAcross(gap);

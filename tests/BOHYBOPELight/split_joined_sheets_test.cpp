@@ -5,6 +5,7 @@
 #include "TestBodies.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrHybAssemble.h"
+#include "VyrMathLine.h"
 #include "VyrShell.h"
 #include "VyrTransfoManager.h"
 
@@ -216,12 +217,27 @@ TEST_F(SplitsOfJoinedSheets, DipIntoTheGapOfJoinedSheets) {
   }
 }
 
-// One corner of the box lies just inside the sheet across from the others.
+// One edge of the box passes beside the corner: just inside a sheet, in a gap, or where no sheet is near. The faces
+// beside it may leave one sheet for the next but one.
 TEST_F(SplitsOfJoinedSheets, EndBesideTheCornerOfJoinedSheets) {
+  constexpr struct {
+    double x, y, turn, length, width;
+  } kBoxes[] = {{9.997, 6.957, 0, 5.5, 3.097},
+                {9.995, 10.021, 5.179, 1.7305, 1.2392},
+                {10.0421, 9.9812, 0.9548, 5.8209, 4.2856},
+                {9.9983, 10.0413, 0.6087, 1.2988, 1.3335},
+                {10.0173, 10.0648, 3.1795, 4.5943, 1.1349}};
   VyrBody* const panel = MakePanelWithGaps();
-  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {9.997, 6.957, -5}, 5.5, 3.097, 10)));
-  constexpr double kHole = 5.5 * 3.097;
-  CheckHole(panel, box, kHole, 0.5);
+  for (const auto& [x, y, turn, length, width] : kBoxes) {
+    SCOPED_TRACE(x);
+    const VyrMathPoint corner(x, y, -5);
+    VyrBody* const straight = Keep(MakeFreeShells(MakeBox(*factory_, corner, length, width, 10)));
+    VyrTransfoManager turner(VyrMathTransformation(turn, VyrMathLine(corner, VyrMathDirection(0, 0, 1))), factory_);
+    turner.Add(straight);
+    turner.Run();
+    VyrBody* const box = Keep(static_cast<VyrBody*>(turner.ReadImage(straight)));
+    CheckHole(panel, box, length * width, 0.5);
+  }
 }
 
 // Between the seam and the corner of four sheets the punch runs in the gap.
