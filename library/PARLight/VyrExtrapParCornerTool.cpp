@@ -11,7 +11,6 @@
 #include "PlaceOnWire.h"
 #include "PrimitiveFactories.h"
 #include "SaveForDebug.h"
-#include "SplitFactories.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
@@ -24,7 +23,6 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrHybProject.h"
-#include "VyrHybSplit.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
@@ -401,10 +399,9 @@ VyrBody* VyrExtrapParCornerTool::CutArcAtBorder(const Circle& circle, VyrBody* l
     const VyrScratch<VyrBody> whole(GetFactory(), op->GetResult(journal));
     if (!whole.Get() || whole.Get()->GetDomain(1)->IsClosed()) return nullptr;
     const bool isBehind = (side == 0) != circle.runsBack;
-    const std::unique_ptr<VyrHybSplit> split(VyrCreateTopSplitWire(
-        GetFactory(), &silent, whole.Get(), limit, isBehind ? POSITIVE_POSITIVE_SIDE : NEGATIVE_NEGATIVE_SIDE));
-    split->Run();
-    return Orient(split->GetResult(), circle.runsBack);
+    return Orient(
+        CutPiece(GetFactory(), &silent, whole.Get(), limit, isBehind ? POSITIVE_POSITIVE_SIDE : NEGATIVE_NEGATIVE_SIDE),
+        circle.runsBack);
   } catch (const VyrError&) {
     return nullptr;  // it starts on the border
   }
@@ -458,10 +455,7 @@ void VyrExtrapParCornerTool::DeleteOverlap(VyrGeoFactory* factory, VyrTopData* t
   const VyrHybSelectionMode kept = vertex == GetJunctionVertex(wire, 1)   ? POSITIVE_POSITIVE_SIDE
                                    : vertex == GetJunctionVertex(wire, 0) ? NEGATIVE_NEGATIVE_SIDE
                                                                           : VyrHybSelectionMode(0);
-  const std::unique_ptr<VyrHybSplit> split(VyrCreateTopSplitWire(factory, &data, wire, cut.Get(), kept));
-  if (VyrIsMissing({split.get()})) return;
-  split->Run();
-  VyrBody* const rest = split->GetResult();
+  VyrBody* const rest = CutPiece(factory, &data, wire, cut.Get(), kept);
   if (!rest) return;
   factory->Remove(wire);
   wire = rest;

@@ -91,6 +91,7 @@ public:
     const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data, &bodies));
     if (VyrIsMissing({join.get()})) throw VyrTopOpIntError("TopOpInNull");
     join->SetTolerance(tolerance);
+    join->SetFreezeMode(VyrBodyFreezeOff);  // the next junction may carry the wire on
     join->Run();
     VyrBody* const joined = join->GetResult();
     if (!joined) throw VyrTopOpIntError("TopOpInNull");

@@ -1,6 +1,9 @@
 #include "ParallelJunction.h"
 
+#include <memory>
+
 #include "PrimitiveFactories.h"
+#include "SplitFactories.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCartesianPoint.h"
@@ -8,6 +11,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrGeoFactory.h"
+#include "VyrHybSplit.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrMassProperties1D.h"
 #include "VyrMathBox.h"
@@ -55,6 +59,15 @@ VyrBody* MakeVertexBody(VyrGeoFactory* factory, VyrVertex* vertex) {
 
 VyrBody* MakeBodyAt(VyrGeoFactory* factory, const VyrMathPoint& point, VyrTopData* topData) {
   return VyrCreateVertex(factory, topData, factory->CreateCartesianPoint(point));
+}
+
+VyrBody* CutPiece(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire, VyrBody* place,
+                  VyrHybSelectionMode kept) {
+  const std::unique_ptr<VyrHybSplit> split(VyrCreateTopSplitWire(factory, topData, wire, place, kept));
+  if (!split) return nullptr;
+  split->SetFreezeMode(VyrBodyFreezeOff);
+  split->Run();
+  return split->GetResult();
 }
 
 void ThrowLocated(VyrTopOpInError error, const VyrListPtrVyrBody& shown) {

@@ -3,6 +3,7 @@
 
 #include "VyrErrors.h"
 #include "VyrForward.h"
+#include "VyrHybSelectionMode.h"
 
 // Parts of a junction, where one guide and its parallel end and the next ones start. Side 0 is the end of the first,
 // side 1 the start of the second.
@@ -19,6 +20,8 @@ double GetJump(const VyrVertex& vertex);
 VyrBody* MakeVertexBody(VyrGeoFactory* factory, VyrVertex* vertex);
 // A new body with a vertex at a place.
 VyrBody* MakeBodyAt(VyrGeoFactory* factory, const VyrMathPoint& point, VyrTopData* topData);
+// What is left of a wire that is cut at a place. The next junction may carry it on: it is not frozen.
+VyrBody* CutPiece(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire, VyrBody* place, VyrHybSelectionMode kept);
 // Throws the error, located on the bodies: they go with it.
 [[noreturn]] void ThrowLocated(VyrTopOpInError error, const VyrListPtrVyrBody& shown);
 // The same on copies of the bodies.

@@ -4,7 +4,6 @@
 #include "HybridFactories.h"
 #include "ParallelChecks.h"
 #include "SaveForDebug.h"
-#include "SplitFactories.h"
 #include "TangencyJunction.h"
 #include "VyrAs.h"
 #include "VyrCX_NKro.h"
@@ -20,7 +19,6 @@
 #include "VyrFaceTrimmer.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybIntersect.h"
-#include "VyrHybSplit.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
@@ -444,11 +442,8 @@ void VyrExtrapParTangencyTool::RelimitateExtrapolation(Junction& junction) {
       junction.results[side] = std::exchange(junction.extensions[side], nullptr);
       continue;
     }
-    const std::unique_ptr<VyrHybSplit> split(VyrCreateTopSplitWire(
-        factory, &junction.reporting, target, cut, side ? POSITIVE_POSITIVE_SIDE : NEGATIVE_NEGATIVE_SIDE));
-    if (VyrIsMissing({split.get()})) continue;
-    split->Run();
-    VyrBody* const rest = split->GetResult();
+    VyrBody* const rest =
+        CutPiece(factory, &junction.reporting, target, cut, side ? POSITIVE_POSITIVE_SIDE : NEGATIVE_NEGATIVE_SIDE);
     if (isExtension) {
       junction.results[side] = rest;
     } else if (rest) {
@@ -487,10 +482,8 @@ bool VyrExtrapParTangencyTool::SolveDegeneratedSituation(Junction& junction) {
     VyrVertex* const vertex = GetJunctionVertex(cut.Get(), 0);
     journal->ReportCreation({}, vertex);
     journal->ReportDeletion({vertex});
-    const std::unique_ptr<VyrHybSplit> split(VyrCreateTopSplitWire(
-        factory, &data, piece, cut.Get(), side ? POSITIVE_POSITIVE_SIDE : NEGATIVE_NEGATIVE_SIDE));
-    split->Run();
-    VyrBody* const rest = split->GetResult();
+    VyrBody* const rest =
+        CutPiece(factory, &data, piece, cut.Get(), side ? POSITIVE_POSITIVE_SIDE : NEGATIVE_NEGATIVE_SIDE);
     if (!rest) continue;
     factory->Remove(piece);
     piece = rest;

@@ -210,7 +210,12 @@ TEST_F(Parallel, OverAGap) {
                 true},
                {"beside a sharp corner", {{9.468, 4.51, 0}, {9.965, 5, 0}, {4.965, 5.5, 0}}, -1, 9.9823},
                {"out of the shell at its end", {{4, 1.11957, 0}, {12.7, 9.81957, 0}}, 2, 10.5588},
-               {"between them past a vertex", {{5, 1, 0}, {5, 4, 0}, {5, 9, 0}}, -5.02, 8}};
+               {"between them past a vertex", {{5, 1, 0}, {5, 4, 0}, {5, 9, 0}}, -5.02, 8},
+               {"round a wire that follows the gap for a while",
+                {{15, 3, 0}, {10.05, 5, 0}, {10.05, 5.2, 0}, {5, 5.7, 0}},
+                0.5,
+                10.3536,
+                true}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
     VyrBody* const result = Offset(Keep(MakePolyline(*factory_, one.guide)), shell, one.distance, 1, one.isRounded);
