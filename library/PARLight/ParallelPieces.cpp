@@ -3,6 +3,7 @@
 #include <map>
 #include <unordered_set>
 
+#include "ParallelChecks.h"
 #include "ParallelJunction.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -288,7 +289,7 @@ void ParallelPieces::DropKnotsInGaps(VyrBody* support) {
     }
     return 0;
   };
-  const auto isInGap = [&](int first, int last) {
+  const auto isInGap = [&, widest = GetWidestGap(support)](int first, int last) {
     double length = 0, gap = 0;
     for (int i = first; i <= last; ++i) {
       const VyrWire* const wire = getWire(i);
@@ -296,7 +297,8 @@ void ParallelPieces::DropKnotsInGaps(VyrBody* support) {
         gap = std::max({gap, VyrGetGapUnder(wire->GetVertex(v), support), GetJump(*wire->GetVertex(v))});
       }
       for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) length += edge->GetLength();
-      if (length > kVyrLongestWayAcross * gap) return false;
+      // Where ends were moved to meet over a gap, curves may turn back beside it.
+      if (length > std::max(kVyrLongestWayAcross * gap, widest)) return false;
     }
     return true;
   };
