@@ -1,5 +1,7 @@
 #include "GeodesicArc.h"
 
+#include <cmath>
+
 #include "GeodesicFan.h"
 #include "PrimitiveFactories.h"
 #include "VyrAs.h"
@@ -72,21 +74,143 @@ private:
 
 using Piece = VyrRef<VyrConnectSolution>;
 
-// From one end of the circle to the other, each from where the one before it ends; none when there is a hole.
-std::vector<Piece> Chain(std::vector<Piece> pieces, const VyrCrvLimits& range, double resolution) {
+// What hangs together from one end of an arc on.
+struct Reach {
+  std::vector<Piece> pieces;
+  double end;   // where the arc leaves the shell, or the pieces have a hole
+  double next;  // from there on there may be more
+  bool isWhole = false;
+};
+
+Reach Chain(std::vector<Piece> pieces, double length, double resolution, int side) {
   std::ranges::sort(pieces, {}, [](const Piece& piece) { return piece->GetNodes().front().x[0]; });
-  std::vector<Piece> chain;
-  double reached = range.GetLow().GetParam();
+  std::vector<Reach> chains;  // each from its end to `next`
   for (const Piece& piece : pieces) {
-    const double end = piece->GetNodes().back().x[0];
-    if (end <= reached + resolution) continue;
-    if (piece->GetNodes().front().x[0] > reached + resolution) return {};
-    chain.push_back(piece);
-    reached = end;
+    const double start = piece->GetNodes().front().x[0], end = piece->GetNodes().back().x[0];
+    if (chains.empty() || start > chains.back().next + resolution) {
+      chains.push_back({{piece}, start, end});
+    } else if (end > chains.back().next + resolution) {
+      chains.back().pieces.push_back(piece);
+      chains.back().next = end;
+    }
   }
-  if (reached < range.GetHigh().GetParam() - resolution) return {};
-  return chain;
+  if (chains.empty()) return {{}, side * length, (1 - side) * length};
+  const std::size_t count = chains.size();
+  if (side == 0) {
+    const Reach& first = chains.front();
+    if (first.end > resolution) return {{}, 0, first.end};
+    return {first.pieces, first.next, count > 1 ? chains[1].end : length, first.next >= length - resolution};
+  }
+  const Reach& last = chains.back();
+  if (last.next < length - resolution) return {{}, length, last.next};
+  return {last.pieces, last.end, count > 1 ? chains[count - 2].next : 0, last.end <= resolution};
 }
+
+// The lines of a fan that are as long as the radius, by the length of the arc up to their ends.
+class ArcSearch {
+public:
+  ArcSearch(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* shell, const GeodesicFan& fan,
+            double radius, double from, double turn)
+      : factory_(factory),
+        configuration_(configuration),
+        shell_(shell),
+        fan_(fan),
+        radius_(radius),
+        from_(from),
+        length_(radius * turn),
+        resolution_(factory->GetResolution()),
+        spokes_(fan, from, radius),
+        ends_(factory, configuration, shell, VyrAs<VyrShell>(shell->GetDomain(1))),
+        lines_(factory, configuration, &spokes_, &ends_),
+        circle_(factory, nullptr) {
+    ends_.SetEnhancement(true);
+    const GeodesicFan::Ray first = fan.GetRay(from);
+    if (!first.face) return;
+    centre_ = first.face->GetSurface()->EvalPoint(first.at);
+    VyrMathVector normal;
+    first.face->EvalNormal(first.at, normal);
+    circle_.Replace(factory->CreateCircle({centre_, first.direction, normal ^ first.direction}, radius, 0, turn));
+  }
+
+  Reach Find(int side) {
+    if (!circle_.Get()) return {{}, 0, 0};
+    Search(0, length_);
+    Reach reach = Chain(pieces_, length_, resolution_, side);
+    // The search may step over the corner of a face.
+    const double room = kRoom * resolution_ * (side == 0 ? 1 : -1);
+    while (!reach.isWhole && IsHeld(reach.end + room)) {
+      const double before = reach.end;
+      Search(std::min(before - room, reach.next), std::max(before - room, reach.next));
+      reach = Chain(pieces_, length_, resolution_, side);
+      if (std::abs(reach.end - before) <= resolution_) break;
+    }
+    if (!reach.isWhole && !reach.pieces.empty()) reach.end = FindBorder(reach.end, room);
+    return reach;
+  }
+  // The curves of the pieces, which on both sides of an edge go on a little beyond it: they part in the middle.
+  VyrBody* Draw(const Reach& reach, int side) {
+    const std::vector<Piece>& pieces = reach.pieces;
+    std::vector<VyrCurve*> curves;
+    std::vector<VyrCrvLimits> parts;
+    VyrCrvParam start(side == 1 && !reach.isWhole ? reach.end : 0, circle_.Get());
+    for (std::size_t i = 0; i < pieces.size(); ++i) {
+      VyrCrvParam end(side == 0 && !reach.isWhole ? reach.end : length_, circle_.Get()), low, high;
+      if (i + 1 < pieces.size()) {
+        end.SetParam((pieces[i]->GetNodes().back().x[0] + pieces[i + 1]->GetNodes().front().x[0]) / 2);
+      }
+      pieces[i]->ReportParam(0, start, 1, low);
+      pieces[i]->ReportParam(0, end, 1, high);
+      curves.push_back(VyrAs<VyrCurve>(pieces[i]->GetTrack(1)));
+      parts.emplace_back(low, high);
+      start = end;
+    }
+    VyrTopData silent(configuration_);
+    return VyrCreateWire(factory_, &silent, static_cast<int>(curves.size()), curves.data(), parts.data(), nullptr);
+  }
+
+private:
+  static constexpr double kRoom = 20;  // in resolutions
+
+  bool IsHeld(double at) const {
+    return at >= 0 && at <= length_ &&
+           FindGeodesicEnd(factory_, configuration_, shell_, fan_, radius_, from_ + at / radius_).has_value();
+  }
+  void Search(double low, double high) {
+    VyrCrvLimits range(VyrCrvParam(std::max(low, 0.0), circle_.Get()),
+                       VyrCrvParam(std::min(high, length_), circle_.Get()));
+    for (VyrFace* const face : VyrCellsOf<VyrFace>(shell_)) {
+      if (face->GetLooseBox().DistanceTo(centre_) > radius_ + resolution_) continue;
+      VyrSurLimits limits = face->GetSurface()->GetLimits();
+      VyrGeodesicParallelComputer computer(configuration_, factory_, circle_.Get(), range, 1, 0, face->GetSurface(),
+                                           limits, 1, 0, nullptr, new EndsOnFace(configuration_, lines_, face), 0);
+      VyrListPtr<VyrConnectSolution> found;
+      computer.Compute(found);
+      for (VyrConnectSolution* const piece : found) pieces_.push_back(Piece::Adopt(piece));
+    }
+  }
+  // Beside the border, too, a piece goes on a little beyond it.
+  double FindBorder(double near, double room) const {
+    double held = near - room, beyond = near + room;
+    if (!IsHeld(held) || IsHeld(beyond)) return near;
+    while (std::abs(beyond - held) > resolution_ / 100) {
+      const double middle = (held + beyond) / 2;
+      (IsHeld(middle) ? held : beyond) = middle;
+    }
+    return held;
+  }
+
+  VyrGeoFactory* factory_;
+  VyrSoftwareConfiguration* configuration_;
+  VyrBody* shell_;
+  const GeodesicFan& fan_;
+  double radius_, from_, length_, resolution_;
+  Spokes spokes_;
+  VyrEndPointGeodesicCx2 ends_;
+  VyrSketchBaseCx2 lines_;
+  VyrMathPoint centre_;
+  VyrScratch<VyrCircle> circle_;
+  std::vector<Piece> pieces_;
+};
 
 }  // namespace
 
@@ -104,58 +228,17 @@ std::optional<VyrMathPoint> FindGeodesicEnd(VyrGeoFactory* factory, VyrSoftwareC
   VyrSurface* surface = nullptr;
   std::unique_ptr<VyrError> error;
   if (line) line->GetParameter(ray.face, end, direction, nullptr, 1, &length, &surface, &error);
-  if (!surface || length < radius - factory->GetResolution()) return std::nullopt;
+  if (!surface || length < radius - factory->GetResolution() / 100) return std::nullopt;
   return surface->EvalPoint(end);
 }
 
 VyrBody* MakeGeodesicArc(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* shell,
-                         const GeodesicFan& fan, double radius, double from, double turn) {
-  const GeodesicFan::Ray first = fan.GetRay(from);
-  if (!first.face) return nullptr;
+                         const GeodesicFan& fan, double radius, double from, double turn, int side) {
+  ArcSearch search(factory, configuration, shell, fan, radius, from, turn);
+  const Reach reach = search.Find(side);
+  if (reach.pieces.empty()) return nullptr;
   VyrTopData silent(configuration);
-  const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(shell);
-  const VyrMathPoint middle = first.face->GetSurface()->EvalPoint(first.at);
-  VyrMathVector normal;
-  first.face->EvalNormal(first.at, normal);
-  const VyrScratch<VyrCircle> circle(
-      factory, factory->CreateCircle({middle, first.direction, normal ^ first.direction}, radius, 0, turn));
-  Spokes spokes(fan, from, radius);
-  VyrEndPointGeodesicCx2 ends(factory, configuration, shell, VyrAs<VyrShell>(shell->GetDomain(1)));
-  ends.SetEnhancement(true);
-  VyrSketchBaseCx2 lines(factory, configuration, &spokes, &ends);
-
-  std::vector<Piece> pieces;
-  VyrCrvLimits range = circle.Get()->GetLimits();
-  const double resolution = factory->GetResolution();
-  for (VyrFace* const face : faces) {
-    if (face->GetLooseBox().DistanceTo(middle) > radius + resolution) continue;
-    VyrSurLimits limits = face->GetSurface()->GetLimits();
-    VyrGeodesicParallelComputer computer(configuration, factory, circle.Get(), range, 1, 0, face->GetSurface(), limits,
-                                         1, 0, nullptr, new EndsOnFace(configuration, lines, face), 0);
-    VyrListPtr<VyrConnectSolution> found;
-    computer.Compute(found);
-    for (VyrConnectSolution* const piece : found) pieces.push_back(Piece::Adopt(piece));
-  }
-  pieces = Chain(pieces, range, resolution);
-  if (pieces.empty()) return nullptr;
-
-  // On both sides of a border the pieces go on a little beyond it: they part in the middle.
-  std::vector<VyrCurve*> curves;
-  std::vector<VyrCrvLimits> parts;
-  VyrCrvParam start = range.GetLow();
-  for (std::size_t i = 0; i < pieces.size(); ++i) {
-    VyrCrvParam end = range.GetHigh(), low, high;
-    if (i + 1 < pieces.size()) {
-      end.SetParam((pieces[i]->GetNodes().back().x[0] + pieces[i + 1]->GetNodes().front().x[0]) / 2);
-    }
-    pieces[i]->ReportParam(0, start, 1, low);
-    pieces[i]->ReportParam(0, end, 1, high);
-    curves.push_back(VyrAs<VyrCurve>(pieces[i]->GetTrack(1)));
-    parts.emplace_back(low, high);
-    start = end;
-  }
-  VyrScratch<VyrBody> wire(
-      factory, VyrCreateWire(factory, &silent, static_cast<int>(curves.size()), curves.data(), parts.data(), nullptr));
+  VyrScratch<VyrBody> wire(factory, search.Draw(reach, side));
   const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory, &silent, wire.Get(), shell));
   layDown->Run();
   VyrBody* const laid = layDown->GetResult();

@@ -55,6 +55,12 @@ void ReportPieces(VyrBody** pieces, VyrBody* support, VyrKroJournalList* journal
   }
 }
 
+// The arc ends at the limit: its start at that of side 0, its end at the other one.
+bool Meets(const VyrBody* arc, const VyrBody* limit, int side) {
+  const VyrVertex *const end = GetJunctionVertex(arc, 1 - side), *const at = GetJunctionVertex(limit, 0);
+  return end && end->GetMathPoint().DistanceTo(at->GetMathPoint()) < 2 * arc->GetFactory()->GetResolution();
+}
+
 // Where a circle on the shell leaves the gap of an edge, on one of its curves.
 struct PlaceOnGap {
   VyrPCurve* curve;
@@ -174,7 +180,7 @@ VyrBody* VyrExtrapParCornerTool::ExtendToBorder(VyrBody** guides, VyrLaw** mappi
   VyrScratch<VyrBody> arcs[2] = {{factory, nullptr}, {factory, nullptr}};
   arcs[side].Replace(CutArcAtBorder(circle, limit.Get(), side, journal));
   const std::optional<Turn> turn = MeasureTurn(circle, ends[0].tangent, ends[1].tangent);
-  if (!arcs[side].Get() || (turn && !HoldImages(arcs, circle, *turn))) return nullptr;
+  if (turn && (!arcs[side].Get() || !HoldImages(arcs, circle, *turn))) return BendArc(circle, limit.Get(), side, *turn);
   return arcs[side].Keep();
 }
 
@@ -253,13 +259,11 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
   const std::optional<Turn> turn = MeasureTurn(circle, ends[0].tangent, ends[1].tangent);
   const auto found =
       VyrRef<VyrKroJournalList>::Adopt(journal ? new VyrKroJournalList(silent.GetSoftwareConfiguration()) : nullptr);
-  const bool isCircle = CutArcs(circle, limits, made, found.get()) && (!turn || HoldImages(made, circle, *turn));
-  if (isCircle) {
+  if (CutArcs(circle, limits, made, found.get()) && (!turn || HoldImages(made, circle, *turn))) {
     if (journal) journal->InsertJournal(found.get());
   } else {
-    made[0].Replace(turn ? BendArc(circle, limits, *turn) : nullptr);
     made[1].Replace(nullptr);
-    if (!made[0].Get()) return kRefused;
+    if (!turn || !BendArcs(circle, limits, *turn, made)) return kRefused;
   }
   // Only now: the pieces stay whole where no arc fits.
   if (isApart) {
@@ -300,22 +304,27 @@ std::optional<VyrExtrapParCornerTool::Turn> VyrExtrapParCornerTool::MeasureTurn(
   return Turn{std::move(fan), found < 0 ? from.GetAngleTo(to) : found - VyrPI};
 }
 
-VyrBody* VyrExtrapParCornerTool::BendArc(const Circle& circle, const VyrScratch<VyrBody> (&limits)[2],
-                                         const Turn& turn) {
-  VyrScratch<VyrBody> arc(GetFactory(), nullptr);
+VyrBody* VyrExtrapParCornerTool::BendArc(const Circle& circle, VyrBody* limit, int side, const Turn& turn) {
   if (turn.angle <= 0) return nullptr;
+  VyrScratch<VyrBody> arc(GetFactory(), nullptr);
   try {
     arc.Replace(MakeGeodesicArc(GetFactory(), GetData().GetSoftwareConfiguration(), GetSupport(), turn.fan,
-                                circle.radius, VyrPI / 2, turn.angle));
+                                circle.radius, VyrPI / 2, turn.angle, side));
   } catch (const VyrError&) {
     return nullptr;
   }
-  const auto meets = [&](int side) {
-    const VyrVertex* const end = GetJunctionVertex(arc.Get(), 1 - side);
-    const VyrVertex* const limit = GetJunctionVertex(limits[side].Get(), 0);
-    return end && end->GetMathPoint().DistanceTo(limit->GetMathPoint()) < 2 * GetFactory()->GetResolution();
-  };
-  return meets(0) && meets(1) ? arc.Keep() : nullptr;
+  return Meets(arc.Get(), limit, side) ? arc.Keep() : nullptr;
+}
+
+bool VyrExtrapParCornerTool::BendArcs(const Circle& circle, const VyrScratch<VyrBody> (&limits)[2], const Turn& turn,
+                                      VyrScratch<VyrBody> (&arcs)[2]) {
+  for (const int side : {0, 1}) {
+    arcs[side].Replace(BendArc(circle, limits[side].Get(), side, turn));
+    VyrDomain* const end = limits[side].Get()->GetDomain(1);
+    if (!arcs[side].Get() && !VyrCheckExtremitiesOnDomain(end, end, GetSupport())) return false;
+    if (side == 0 && Meets(arcs[0].Get(), limits[1].Get(), 1)) break;
+  }
+  return true;
 }
 
 // Then the border does not lie between both limits.

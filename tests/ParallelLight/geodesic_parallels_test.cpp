@@ -44,9 +44,11 @@ protected:
     return std::unique_ptr<VyrDistanceTool>(VyrCreateTopGeodesicDistanceTool(factory_, &data_, side, law));
   }
 
-  VyrBody* Offset(VyrBody* wire, VyrBody* shell, double distance, short side) {
+  VyrBody* Offset(VyrBody* wire, VyrBody* shell, double distance, short side, int corners = VyrExtrapolTangency) {
     const std::unique_ptr<VyrDistanceTool> tool = MakeTool(distance, side);
-    const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(factory_, &data_, wire, shell, tool.get()));
+    const std::unique_ptr<VyrExtrapolParallelTool> joints(
+        CreateExtrapolParallelTool(factory_, &data_, tool.get(), shell, corners));
+    const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(joints.get(), wire));
     EXPECT_EQ(op->Run(), 0);
     VyrBody* const result = op->GetResult();
     if (!result) return nullptr;
@@ -451,18 +453,50 @@ TEST_F(GeodesicParallel, HasRoundCorners) {
   }
 }
 
+// A panel of 100 by 80, bent about the axis z, with a wire of straight lines between places of its development.
+struct BentPanel {
+  VyrSurface* surface;
+  VyrBody *shell, *wire;
+
+  BentPanel(VyrGeoFactory& factory, const std::vector<std::array<double, 2>>& corners)
+      : surface(factory.CreateCylinder({}, 100, 0, 1, 0, 80)), shell(MakeSurfaceBody(factory, surface)) {
+    VyrListPtrVyrCurve lines;
+    for (std::size_t i = 1; i < corners.size(); ++i) {
+      lines.Append(factory.CreatePLine(surface, {corners[i - 1][0], corners[i - 1][1], surface},
+                                       {corners[i][0], corners[i][1], surface}));
+    }
+    wire = MakeWireBody(factory, lines);
+  }
+};
+
 // Inside a polygon there is room for an inset up to some 11 mm; what the lines of a wider one cut from each other is
 // none.
 TEST_F(GeodesicParallel, EndsWhereAnInsetCollapses) {
-  VyrSurface* const round = factory_->CreateCylinder({}, 100, 0, 1, 0, 80);
-  VyrBody* const panel = Keep(MakeSurfaceBody(*factory_, round));
-  const double corners[][2] = {{64.7, 36.9}, {48.3, 60.7}, {33.9, 48.9}, {41.5, 28.2}};
-  const auto getCorner = [&](int i) { return VyrSurParam(corners[i % 4][0], corners[i % 4][1], round); };
-  VyrListPtrVyrCurve lines;
-  for (int i = 0; i < 4; ++i) lines.Append(factory_->CreatePLine(round, getCorner(i), getCorner(i + 1)));
-  VyrBody* const polygon = Keep(MakeWireBody(*factory_, lines));
-  EXPECT_TRUE(Offset(polygon, panel, 8, 1));
-  for (const double distance : {11.5, 12.0}) EXPECT_FALSE(Offset(polygon, panel, distance, 1));
+  const BentPanel panel(*factory_, {{64.7, 36.9}, {48.3, 60.7}, {33.9, 48.9}, {41.5, 28.2}, {64.7, 36.9}});
+  Keep(panel.shell), Keep(panel.wire);
+  EXPECT_TRUE(Offset(panel.wire, panel.shell, 8, 1));
+  for (const double distance : {11.5, 12.0}) EXPECT_FALSE(Offset(panel.wire, panel.shell, distance, 1));
+}
+
+// The corner lies 16 mm from the border, so that an arc of 20 mm reaches over it.
+TEST_F(GeodesicParallel, RoundsACornerUpToTheBorder) {
+  const double toBorder = std::asin(0.8);
+  const struct {
+    std::vector<std::array<double, 2>> corners;
+    int nbWires;
+    double length;
+  } cases[] = {{{{26, 40}, {50, 16}, {74, 40}}, 2, 2 * (24 * std::sqrt(2) + 20 * (toBorder - VyrPI / 4))},
+               // The parallel of the second line lies beyond the border.
+               {{{60, 60}, {60, 16}, {20, 16}}, 1, 44 + 20 * toBorder}};
+  for (const auto& [corners, nbWires, length] : cases) {
+    const BentPanel panel(*factory_, corners);
+    Keep(panel.shell), Keep(panel.wire);
+    const short side = nbWires == 2 ? -1 : 1;
+    VyrBody* const result = Offset(panel.wire, panel.shell, 20, side, VyrExtrapolCorner);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), nbWires);
+    EXPECT_NEAR(MeasureLength(result), length, 5e-3);
+  }
 }
 
 // A guide that turns where it crosses a fold. Unfolded, the corner is that of a plane.
