@@ -372,8 +372,12 @@ void VyrIntersectRib::MergeAndContact(const Solutions& solutions, VyrListPtrVyrS
     for (const int side : {-1, 1}) {
       VyrVertex* const end = nuplet.GetEndVertex(side, support);
       if (!end || end == vertex || !VertexLiesOn(vertex, end)) continue;
-      merger.Merge(end, vertex, false, 0);
-      vertex = end;
+      if (isFarther(end)) {
+        merger.Merge(vertex, end, false, 0);
+      } else {
+        merger.Merge(end, vertex, false, 0);
+        vertex = end;
+      }
       isTrackEnd = true;
     }
     for (VyrVertex*& end : cuttingVertices_) {
