@@ -47,6 +47,25 @@ std::optional<VyrGapPassage> FindGap(const PlaceOnRib& from, int side) {
   return next ? VyrGapPassage::Find(*own, *next) : std::nullopt;
 }
 
+// A place beyond an end of its track lies in the gap there, which belongs to the nuplet before it.
+PlaceOnRib MoveIntoGap(const VyrMathPoint& place, const PlaceOnRib& on) {
+  const auto own = on.rib && !on.overGap ? FindTrack(*on.rib, on.nuplet, on.support, 1) : std::nullopt;
+  if (!own || on.at.IsUnset()) return on;
+  const bool isForward = own->from < own->to;
+  PlaceOnRib before = on;
+  if (isForward ? on.at < own->from : own->from < on.at) {
+    int left = on.rib->GetSize();
+    if (!FindNextTrack(on, -1, before.nuplet, left)) return on;
+  } else if (isForward ? on.at <= own->to : own->to <= on.at) {
+    return on;
+  }
+  const auto gap = FindGap(before, 1);
+  if (!gap) return on;
+  const VyrMathVector over = gap->GetPoint(1) - gap->GetPoint(0);
+  before.overGap = std::clamp((place - gap->GetPoint(0)) * over / over.SquareNorm(), 0.0, 1.0);
+  return before;
+}
+
 VyrWay FindWay(const VyrMathPoint& place, const PlaceOnRib& from, int side) {
   std::optional<VyrStretch> first = from.rib ? FindTrack(*from.rib, from.nuplet, from.support, side) : std::nullopt;
   if (!first) return VyrWay::Along(from.face, *from.track, from.at, side, place);
@@ -223,7 +242,8 @@ std::vector<CommonPlace> FindPlacesInGaps(const PlaceOnRib& first, const PlaceOn
 }
 
 VyrMeeting FindRibMeeting(const CommonPlace& place) {
-  const auto& [point, on] = place;
+  const VyrMathPoint& point = place.point;
+  const PlaceOnRib on[] = {MoveIntoGap(point, place.on[0]), MoveIntoGap(point, place.on[1])};
   const VyrWay first[] = {FindWay(point, on[0], -1), FindWay(point, on[0], 1)};
   const VyrWay second[] = {FindWay(point, on[1], -1), FindWay(point, on[1], 1)};
   return VyrFindMeeting(point, first, second, on[0].track->GetFactory()->GetResolution());
