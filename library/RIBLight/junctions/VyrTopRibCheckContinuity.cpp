@@ -383,12 +383,24 @@ double ReadGap(VyrTopRibNuplet& nuplet, int side) {
   return nuplet.GetGapMax(side, gap) ? gap : 0;
 }
 
+// At a slant the way over a gap is long, or over an overlap back. A track that lies wholly behind is not reached so.
+double GetObliqueness(VyrTopRibNuplet& nuplet, int side, int support, VyrTopRibNuplet& next, int nextSide) {
+  const VyrSupContact contact = GetContact(nuplet, side, support);
+  const VyrVertex *const end = contact.GetEndVertex(), *const start = next.GetEndVertex(nextSide, support);
+  const auto* const track = VyrAs<VyrEdge>(next.GetTrack(support));
+  VyrMathVector ahead;
+  if (end && start && track && nuplet.EvalTangentOnNuplet(side, support, ahead)) {
+    const VyrMathVector way = start->GetMathPoint() - end->GetMathPoint();
+    if (ahead * way < 0 && track->GetLength() < way.Norm()) return 1;
+  }
+  return contact.EvalObliqueness();
+}
+
 // What a nuplet end may leave open on its support where such a gap lies between the borders; neighbours that are points
 // on the support add theirs.
-double GetAllowedGap(VyrTopRib* rib, VyrTopRibNuplet* nuplet, int side, int support, double known) {
+double GetAllowedGap(VyrTopRib* rib, VyrTopRibNuplet* nuplet, int side, int support, double known, double obliqueness) {
   // Borders may lie apart by the resolution where no gap is known.
   const double resolution = GetTolerance(*nuplet).GetResolution();
-  const double obliqueness = GetContact(*nuplet, side, support).EvalObliqueness();
   double allowed = known > 0 ? known * obliqueness : resolution * (obliqueness - 1);
   while (rib && nuplet->IsVertexTrack(support)) {
     allowed += ReadGap(*nuplet, -side);
@@ -429,7 +441,8 @@ void AcceptSmallGaps(VyrTopRib* rib, VyrTopRibNuplet* const nuplets[2], const in
     }
     const int support = GetSupportNumber(*nuplets[0]->GetMacroTool(), i, rollingOnly);
     for (int k = 0; k < 2; ++k) {
-      const double ofEnd = GetAllowedGap(walked, nuplets[k], sides[k], support, known);
+      const double obliqueness = GetObliqueness(*nuplets[k], sides[k], support, *nuplets[1 - k], sides[1 - k]);
+      const double ofEnd = GetAllowedGap(walked, nuplets[k], sides[k], support, known, obliqueness);
       ofEnds = std::max(ofEnds, ofEnd);
       ofBothEnds += ofEnd;
       errors += nuplets[k]->GetErrorOnTracks(sides[k]);
