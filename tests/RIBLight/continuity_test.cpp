@@ -83,6 +83,47 @@ TEST_F(Continuity, HoldsRoundACircleThatDipsIntoAGap) {
   }
 }
 
+// It turns back in the gap between the rows, where its parameters begin.
+TEST_F(Continuity, HoldsRoundACircleThatBeginsWhereItTurnsBackInAGap) {
+  SetShell(Join(MakeGridOfSheets(*factory_, 2, 30, 0.1)), nullptr);
+  const double begin = 1.422, radius = 9.52;
+  const VyrMathVector x(std::cos(begin), std::sin(begin), 0), y(-x.GetY(), x.GetX(), 0);
+  for (const double top : {30.12, 30.09}) {
+    SCOPED_TRACE(top);
+    const VyrMathAxis axis({22.09, top - radius, -5}, x, y);
+    static_cast<SectionMacroTool&>(*macroTool_)
+        .SetCutter(Keep(factory_->CreateCylinder(axis, radius, 0, Vyr2PI, 0, 10)));
+    rib_ = std::make_unique<VyrTopRib>();
+    rib_->SetMacroTool(macroTool_.get());
+    macroTool_->GetTool()->Clear();
+    StartAt({45, 15, 0});
+    Grow(1), Grow(-1);
+    EXPECT_EQ(rib_->GetType(), VyrTopRib::kClosed);
+    EXPECT_NEAR(GetLength(), 2 * VyrPI * radius, 3);  // less what lies in the gaps
+  }
+}
+
+// From row to row, wherever in the gap between the columns, and on beside it.
+TEST_F(Continuity, HoldsAlongAGap) {
+  SetShell(Join(MakeGridOfSheets(*factory_, 2, 10, 0.1)), nullptr);
+  const struct {
+    double x, slope, overGap;  // what may be without a track
+  } cases[] = {{10.02, 0, 0}, {10.05, 0.0015, 0}, {10.05, -0.0015, 0}, {10.07, 0, 0}, {10.02, 0.006, 3.4}};
+  for (const auto& [x, slope, overGap] : cases) {
+    for (const double y : {5., 15.}) {
+      SCOPED_TRACE(testing::Message() << "at " << x << ", slope " << slope << ", from " << y);
+      VyrPlane* const cutter = Keep(factory_->CreatePlane({x, 10, 0}, {x + slope, 11, 0}, {x, 10, 1}));
+      static_cast<SectionMacroTool&>(*macroTool_).SetCutter(cutter);
+      rib_ = std::make_unique<VyrTopRib>();
+      rib_->SetMacroTool(macroTool_.get());
+      macroTool_->GetTool()->Clear();
+      StartAt({5, y, 0});
+      Grow(1), Grow(-1);
+      EXPECT_NEAR(GetLength(), 20.1 - overGap / 2, overGap / 2 + 0.2);
+    }
+  }
+}
+
 // There the section passes two gaps at once, or crosses one of the sheets for less than the gap is wide.
 TEST_F(Continuity, HoldsBesideTheCornersOfFourSheets) {
   VyrBody* const joined = Join(MakeGridOfSheets(*factory_, 2, 10, 0.1));

@@ -222,17 +222,22 @@ TEST_F(CrossingRibs, CrossAndTouchWhereFourSheetsMeet) {
   join->SetTolerance(0.15);
   join->Run();
   SetShell(Keep(join->GetResult()), nullptr);
-  const struct {
+  const struct Case {
     const char* name;
     VyrMathPoint place;
     VyrMathVector ways[2];
     double radius;  // of a circle that touches the first line there, instead of the second one
   } cases[] = {{"both over the square between the sheets", {10, 10, 0}, {{-0.52, 0.85, 0}, {-0.87, 0.48, 0}}, 0},
                {"one nearly along the gap", {19.98, 15, 0}, {{0.01, 1, 0}, {1, -0.4, 0}}, 0},
+               {"on a border, one at three degrees to the gap",
+                {10, 16.7434, 0},
+                {{0.0512, -0.9987, 0}, {-0.6023, -0.7983, 0}},
+                0},
                {"on a border", {5, 10, 0}, {{0.33, -0.95, 0}, {}}, 1.5},
+               {"on a border, at a flat slant", {15.4127, 9.9, 0}, {{-0.9977, -0.0685, 0}, {}}, 2.36},
                {"within the gap", {5, 9.95, 0}, {{0.95, 0.33, 0}, {}}, 1.5}};
-  for (const auto& one : cases) {
-    SCOPED_TRACE(one.name);
+  const auto meet = [&](const Case& one, bool isExchanged) {
+    SCOPED_TRACE(testing::Message() << one.name << (isExchanged ? ", exchanged" : ""));
     const VyrMathVector side(-one.ways[0].GetY(), one.ways[0].GetX(), 0);
     const auto getMiddle = [](const VyrMathPoint& of) {
       return VyrMathPoint(std::floor(of.GetX() / 10) * 10 + 5, std::floor(of.GetY() / 10) * 10 + 5, 0);
@@ -241,6 +246,7 @@ TEST_F(CrossingRibs, CrossAndTouchWhereFourSheetsMeet) {
     const VyrMathPoint centre = one.place + side * (one.radius / side.Norm());
     auto second = one.radius > 0 ? MakeCircle(centre, one.radius, 1, getMiddle(centre))
                                  : MakeRib(one.place, one.place + one.ways[1], getMiddle(one.place + one.ways[1] * 2));
+    if (isExchanged) std::swap(first, second);
     const std::vector<Crossing> crossings = Cross(*first, 0, *second, 0, false);
     EXPECT_EQ(crossings.size(), one.radius > 0 ? 0u : 1u);
     const std::vector<Crossing> all = Cross(*first, 0, *second, 0, false, true);
@@ -248,6 +254,9 @@ TEST_F(CrossingRibs, CrossAndTouchWhereFourSheetsMeet) {
     EXPECT_LT(all[0].place.DistanceTo(one.place), 0.3);
     first.reset(), second.reset();
     RemoveCrossings();
+  };
+  for (const Case& one : cases) {
+    for (const bool isExchanged : {false, true}) meet(one, isExchanged);
   }
 }
 

@@ -80,7 +80,8 @@ void VyrTopRibNuplet::CheckSolution() {
     if (!geometric) throw QuillonInternalError(kNoEdgeCurve);
     const auto* const edge = VyrAs<VyrEdge>(GetTrack(k + 1));
     if (!edge) {
-      CheckKO("Nuplet Track Dimension # GeoNuplet Track Dimension", 0);
+      // A transition is a point of the solution.
+      if (!transition_) CheckKO("Nuplet Track Dimension # GeoNuplet Track Dimension", 0);
       continue;
     }
     short onCurve = 1, alongGeometric = 1;

@@ -242,7 +242,7 @@ namespace {
 // Gaps of the vertices of contacts, which widen the search around them.
 class ContactGaps {
 public:
-  ContactGaps(VyrTopRibNuplet& nuplet, const VyrSupContact* contacts, double tolerance)
+  ContactGaps(VyrTopRibNuplet& nuplet, int contact, const VyrSupContact* contacts, double tolerance)
       : nuplet_(nuplet),
         contacts_(contacts),
         configuration_(nuplet.GetSoftwareConfiguration()),
@@ -256,6 +256,13 @@ public:
     for (int i = 1; i <= nuplet.GetDimension(); ++i) {
       double& gap = gaps_[i - 1];
       ComputeGapOnVertex(configuration_, GetVertex(i), body, gap, GetShell(i), nullptr);
+      // On this support the vertex may lie beyond all places that its own edges know.
+      VyrXParam* const param = nuplet.GetTool()->GetContactXParam(contact, i);
+      const auto* const face = VyrAs<VyrFace>(nuplet.GetSupp(i)->GetSuppCell());
+      if (gap >= resolution_ && face && param && !param->IsEmpty()) {
+        VyrMathPoint place = face->GetSurface()->EvalPoint(*param->GetSurParam());
+        ComputeGapOnVertex(configuration_, GetVertex(i), place, body, gap, GetShell(i));
+      }
       if (gap < resolution_) continue;
       tolerances_[i - 1] = std::max(tolerance, resolution_ + gap);
     }
@@ -309,7 +316,7 @@ bool VyrTopRibNuplet::IncludeContact(int side, int contact, VyrSupContact* conta
     if (!contacts[i].GetEndVertex()) return false;
   }
 
-  const ContactGaps gaps(*this, contacts, tolerance);
+  const ContactGaps gaps(*this, contact, contacts, tolerance);
   std::vector<Inclusion> inclusions(count);
   int reference = 0;
   for (int i = 1; i <= count; ++i) {

@@ -14,19 +14,26 @@
 
 #include "RibDebugDisplay.h"
 #include "RibValidity.h"
+#include "VyrAs.h"
 #include "VyrBoxedBlendUtilities.h"
+#include "VyrCurve.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrEnvironment.h"
 #include "VyrErrors.h"
+#include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroActivateDebug.h"
 #include "VyrKroOutput.h"
+#include "VyrSurface.h"
 #include "VyrTopRib.h"
 #include "VyrTopRibMacroTool.h"
 #include "VyrTopRibNuplet.h"
 #include "VyrTopRibNupletConnexion.h"
 #include "VyrTopRibTool.h"
+#include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
 
 namespace {
@@ -96,6 +103,36 @@ bool IsReversed(VyrTopRibNuplet& previous, VyrTopRibNuplet& first, int direction
     VyrKroOutput::GetOut() << (nbReversed ? "Ambiguous" : "Bad") << "  NupletFromSolNupletList\n";
   }
   return nbReversed > nbForward;
+}
+
+// Pieces within the gap of a border count as lying on it, but their tracks may still run through the faces.
+bool RunsInside(VyrTopRibNuplet& nuplet) {
+  VyrTopologicalOperator& op = nuplet.GetMacroTool()->GetTopologicalOperator();
+  const double resolution = nuplet.GetFactory()->GetResolution();
+  for (int s = 1; s <= nuplet.GetDimension(); ++s) {
+    auto* const face = VyrAs<VyrFace>(nuplet.GetSupp(s)->GetSuppCell());
+    const auto* const track = VyrAs<VyrEdge>(nuplet.GetTrack(s));
+    if (!face || !track) return false;
+    VyrCrvParam middle;
+    VyrSurParam at;
+    middle.SetParam(0.5, track->GetLimits());
+    if (!face->GetSurface()->GetParam(track->GetCurve()->EvalPoint(middle), at) ||
+        op.CalculatePosition(face, at, nullptr, nullptr, &resolution) != -1) {
+      return false;
+    }
+  }
+  return true;
+}
+
+// Nothing leads on from the pieces up to the index: the rib ends with the last one that runs inside, 0 for none.
+int IncludeInnerPieces(VyrTopRib& rib, int direction, int index) {
+  int last = index;
+  const int end = rib.GetEndNupletIndex(direction);
+  while (last * direction > end * direction && !RunsInside(*rib.GetNuplet(last))) last -= direction;
+  if (last * direction <= end * direction) return 0;
+  for (int i = end; i != last; i += direction) rib.GetNuplet(i + direction)->SetSolType(rib.GetNuplet(i));
+  rib.SetEndOfRib(last, direction);
+  return last;
 }
 
 bool IsEndOfExit(const VyrTopRibMacroTool& macroTool, const VyrVertex* vertex) {
@@ -292,9 +329,25 @@ private:
           IsEndOfExit(*rib.macroTool_, nuplet.GetEndVertex(direction, 1)) || ReachesStart(nuplet)) {
         return;
       }
-      if (!isInside(next, kInside)) continue;
-      for (; last != i + direction; last += direction) rib.SetEndOfRib(last + direction, direction);
+      if (!isInside(next, kInside) && !IsWhereSolutionBegins(nuplet)) continue;
+      for (; last != i + direction; last += direction) {
+        rib.GetNuplet(last + direction)->SetSolType(rib.GetNuplet(last));
+        rib.SetEndOfRib(last + direction, direction);
+      }
     }
+  }
+
+  // A closed solution goes on there; in a gap its beginning would else count as a place on the border.
+  bool IsWhereSolutionBegins(VyrTopRibNuplet& nuplet) const {
+    VyrTopRibGeoNuplet& solution = *nuplet.GetGeoNuplet();
+    const auto* const curve = solution.GetTrackDimension(0) == 1 ? VyrAs<VyrCurve>(solution.GetTrack(0)) : nullptr;
+    const VyrVertex* const vertex = nuplet.GetEndVertex(direction, 1);
+    if (!curve || !vertex) return false;
+    VyrCrvParam limits[2];
+    solution.GetParamsForInclusionTest(0, limits[0], limits[1]);
+    return std::all_of(std::begin(limits), std::end(limits), [&](const VyrCrvParam& limit) {
+      return curve->EvalPoint(limit).DistanceTo(vertex->GetMathPoint()) < rib.GetFactory()->GetResolution();
+    });
   }
 
   // The nuplet ends where the rib began, which may close there.
@@ -443,11 +496,13 @@ void VyrTopRib::GetNewNupletsInsideRibbon(int direction, VyrTopRibNuplet*& end, 
   int first = 0, last = 0;
   GetConfusedPart(direction, index, first, last);
   if (last * direction <= index * direction) {
+    const int passed = index;
     IncludeNextNupletInRibbon(direction, end, index, result, false);
     if (!result && !retryDone && GetNbLastSolNupletLists(direction)) {
       retry = retryDone = true;
     } else {
       goOn = false;
+      if (!result) result = IncludeInnerPieces(*this, direction, passed);
     }
     return;
   }
