@@ -327,7 +327,7 @@ VyrJournalIndex::Answer VyrJournalIndex::FindOrigins(VyrGeometry* object) const 
 }
 
 VyrJournalIndex::Answer VyrJournalIndex::FindCreated(VyrGeometry* object) const {
-  // All that the object has been on its way.
+  // All that the object has been on its way, and what was created from that.
   std::vector<VyrGeometry*> shapes{object};
   std::unordered_set<const VyrGeometry*> seen{object};
   std::vector<std::pair<int, VyrGeometry*>> created;
@@ -337,11 +337,9 @@ VyrJournalIndex::Answer VyrJournalIndex::FindCreated(VyrGeometry* object) const 
       const VyrKroJournalItem& item = GetItem(position);
       for (const auto& last : item.lasts_) {
         if (!last || last.get() == shapes[i]) continue;
-        if (item.type_ == VyrKroJournal::Creation) {
-          created.emplace_back(position, last.get());
-        } else if (IsChange(item.type_) && seen.insert(last.get()).second) {
-          shapes.push_back(last.get());
-        }
+        const bool isCreated = item.type_ == VyrKroJournal::Creation;
+        if (isCreated) created.emplace_back(position, last.get());
+        if ((isCreated || IsChange(item.type_)) && seen.insert(last.get()).second) shapes.push_back(last.get());
       }
     }
   }

@@ -42,7 +42,8 @@ public:
   // Last images, and first origins. An object that no item made is its own origin.
   Answer FindImages(VyrGeometry* object, bool throughCreations = true) const;
   Answer FindOrigins(VyrGeometry* object) const;
-  // Last images of what was created from the object, or from what it has become.
+  // Last images of all that goes back to the object by a creation, on however many steps: what has it among its
+  // origins, but for its own images.
   Answer FindCreated(VyrGeometry* object) const;
 
   // No item has made it, or the first one names it as its own origin.

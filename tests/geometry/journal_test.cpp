@@ -224,6 +224,13 @@ TEST_F(JournalTest, TassKeepsWhatTheJournalSays) {
       }
       return told;
     };
+    for (const char letter : there) {
+      for (const char origin : before) {
+        const bool isOrigin = Firsts(journal, letter).find(origin) != std::string::npos;
+        const std::string images = Lasts(journal, origin) + Lasts(journal, origin, 4);
+        ASSERT_EQ(isOrigin, images.find(letter) != std::string::npos) << origin << " and " << letter << " of " << text;
+      }
+    }
     const std::string told = tell();
     journal.Tass();
     const std::string compact = Read(journal);
