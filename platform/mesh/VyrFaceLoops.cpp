@@ -90,7 +90,8 @@ void VyrFaceLoops::Append(Points next, Points& line, VyrMathVector2D& turns) con
   if (!line.empty()) {
     const VyrMathPoint2D start = next.front().uv + turns;
     if (IsPole(line.back(), start)) {
-      AppendPole(start, line);
+      turns = turns + GetTurnsAtPole(start - line.back().uv, line.back().uv);
+      AppendPole(next.front().uv + turns, line);
     } else {
       turns = turns + GetWholeTurns(line.back().uv - start);
     }
@@ -119,13 +120,35 @@ bool VyrFaceLoops::Close(Points& line) const {
 bool VyrFaceLoops::IsPole(const VyrFaceBorderPoint& end, const VyrMathPoint2D& start) const {
   const VyrMathVector2D way = start - end.uv;
   if (way.Norm() <= resolution_) return false;
-  const double room = std::min(10 * resolution_, 0.1 * way.Norm());
+  // A border that passes beside a pole may go on a whole turn away.
+  const bool isTurn = (way - GetWholeTurns(way)).Norm() <= resolution_;
+  const double room = std::min((isTurn ? 1 : 10) * resolution_, 0.1 * way.Norm());
   for (double ratio : {0.25, 0.5}) {
     const VyrMathPoint2D between = end.uv + way * ratio;
     const VyrMathPoint point = surface_->EvalPoint({between.GetX(), between.GetY()});
     if (point.DistanceTo(end.point) > room) return false;
   }
   return true;
+}
+
+// The next edge may lie whole turns away. The face is what lies between both edges on its side of the border.
+VyrMathVector2D VyrFaceLoops::GetTurnsAtPole(const VyrMathVector2D& way, const VyrMathPoint2D& pole) const {
+  const bool isAlongU = std::abs(way.GetX()) > std::abs(way.GetY());
+  const double period = periods_[isAlongU ? 0 : 1], length = isAlongU ? way.GetX() : way.GetY();
+  const VyrMathVector2D half = isAlongU ? VyrMathVector2D(period / 2, 0) : VyrMathVector2D(0, period / 2);
+  const VyrMathPoint2D opposite = pole + half;
+  if (period == 0 ||
+      surface_->GetDistance({pole.GetX(), pole.GetY()}, {opposite.GetX(), opposite.GetY()}) > 10 * resolution_) {
+    return {};
+  }
+  const VyrSurLimits limits = surface_->GetLimits();
+  const VyrSurParam middle = limits.GetParam(0.5, 0.5);
+  const bool isHigh = isAlongU ? pole.GetY() > middle.GetV() : pole.GetX() > middle.GetU();
+  const int sense = (isHigh == isAlongU ? -1 : 1) * face_->GetGeometryOrientation();
+  constexpr double kNoise = 1e-4;
+  const double wanted = sense * length / period;  // above 0, up to a whole turn
+  const double turns = wanted < -kNoise ? std::ceil(-wanted - kNoise) : wanted > 1 + kNoise ? -std::floor(wanted) : 0;
+  return isAlongU ? VyrMathVector2D(sense * turns * period, 0) : VyrMathVector2D(0, sense * turns * period);
 }
 
 // As many points as the directions that leave the pole turn.

@@ -37,6 +37,7 @@ private:
   bool Close(Points& line) const;
 
   bool IsPole(const VyrFaceBorderPoint& end, const VyrMathPoint2D& start) const;
+  VyrMathVector2D GetTurnsAtPole(const VyrMathVector2D& way, const VyrMathPoint2D& pole) const;
   void AppendPole(const VyrMathPoint2D& start, Points& line) const;
   VyrMathVector2D GetWholeTurns(const VyrMathVector2D& way) const;
   void BringTogether();

@@ -305,4 +305,8 @@ void VyrFaceMesher::Collect() {
       nodes_[nodeOf[place]].uvs.push_back(GetUVTowards(place, others * 0.5));
     }
   }
+  // A border that passes beside a pole may leave it without a triangle.
+  for (int place = 0; place < static_cast<int>(places_.size()); ++place) {
+    if (nodeOf[place] >= 0 && nodes_[nodeOf[place]].uvs.empty()) nodes_[nodeOf[place]].uvs = {places_[place].at.uv};
+  }
 }

@@ -10,7 +10,6 @@
 #include "VyrContextForFastRunExt.h"
 #include "VyrHybTrim.h"
 #include "VyrNurbsSurface.h"
-#include "VyrReportedCells.h"
 #include "VyrTopCompatible.h"
 #include "VyrTopToolsCreateDomains.h"
 
@@ -62,6 +61,15 @@ protected:
     return body;
   }
 
+  // Cells of the result that are the cell or come from it.
+  static int CountImages(const Outcome& outcome, VyrCell* cell) {
+    VyrListPtrVyrGeometry images;
+    outcome.journal->FindLasts(cell, images);
+    outcome.journal->FindLasts(cell, images, 4);
+    images.RemoveDuplicates();
+    return std::ranges::count_if(
+        images, [&](const VyrGeometry* image) { return static_cast<const VyrCell*>(image)->IsIn(outcome.body); });
+  }
   static void ExpectSame(const Outcome& fast, const Outcome& full, const VyrListPtrVyrBody& inputs) {
     ASSERT_TRUE(fast.body && full.body);
     EXPECT_EQ(fast.body->GetNbDomains(), full.body->GetNbDomains());
@@ -83,12 +91,9 @@ protected:
     }
     for (const VyrBody* input : inputs) {
       VyrListPtrVyrCell cells;
-      VyrGetReportedCells(input, cells);
+      input->GetAllCells(cells);
       for (VyrCell* cell : cells) {
-        VyrListPtrVyrGeometry images, otherImages;
-        fast.journal->FindLasts(cell, images);
-        full.journal->FindLasts(cell, otherImages);
-        EXPECT_EQ(images.Size(), otherImages.Size()) << cell->GetTypeName() << cell->GetTag();
+        EXPECT_EQ(CountImages(fast, cell), CountImages(full, cell)) << cell->GetTypeName() << cell->GetTag();
       }
     }
   }

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "BodyMeasures.h"
 #include "FactoryGuard.h"
+#include "SplitFactories.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
@@ -10,6 +12,7 @@
 #include "VyrFace.h"
 #include "VyrGMPolyOperUtil.h"
 #include "VyrGeoFactory.h"
+#include "VyrHybSplit.h"
 #include "VyrIPolyMeshTriangleIterator.h"
 #include "VyrKroContainer.h"
 #include "VyrKroTessBody.h"
@@ -101,6 +104,31 @@ TEST_F(Tessellation, OfAGrainIsClosedToo) {
   Measure(*polygon, area, volume);
   EXPECT_NEAR(area / (4 * VyrPI * radius * radius), 1, 0.1);
   factory_.Remove(polygon);
+}
+
+// Cuts that pass a pole at 0.002: one border goes round it, the other ends beside it.
+TEST_F(Tessellation, OfAFaceWhoseBorderPassesBesideAPole) {
+  VyrTopData data;
+  VyrBody* const ball = MakeFreeShells(MakeSphere(factory_, {}, 1));
+  for (const double angle : {0.3, 1.5, 4.5, 4.8}) {
+    const VyrMathVector along(std::cos(angle), std::sin(angle), 0), aside(-along.GetY(), along.GetX(), 0);
+    const VyrMathVector down = aside * -0.7 - VyrMathVector(0, 0, 1);
+    VyrBody* const sheet =
+        MakeSheet(factory_, VyrMathPoint(0, 0, 1) + aside * 0.002 - along * 2 - down, along * 4, down * 4);
+    for (const VyrHybSelectionMode side : {POSITIVE_POSITIVE_SIDE, NEGATIVE_POSITIVE_SIDE}) {
+      SCOPED_TRACE(std::to_string(angle) + " " + std::to_string(side));
+      const std::unique_ptr<VyrHybSplit> split(
+          VyrCreateTopSplitShell(&factory_, &data, ball, sheet, side, NO_EXTRAPOLATION));
+      split->Run();
+      VyrBody* const part = split->GetResult();
+      VyrCldPolygon* const polygon = factory_.CreateCldPolygon();
+      ASSERT_EQ(TesselateInCl(part, VyrTessSettings(0.001, VyrMathInfinite, VyrPIBY4), polygon, 1, 1, 0, nullptr), 0);
+      double area, volume;
+      Measure(*polygon, area, volume);
+      EXPECT_NEAR(area / MeasureArea(part), 1, 0.01);
+      factory_.Remove(polygon);
+    }
+  }
 }
 
 // Between the nodes, too: no place of a triangle is farther from the surface than the sag.

@@ -52,6 +52,11 @@ VyrVertex* FindInPlace(const VyrVertex* vertex, const VyrListPtrVyrCell& faces, 
   return nullptr;
 }
 
+// A border edge has a fate; an inner one only names its image.
+void ReportEdge(VyrCell* edge, VyrEdge* image, bool isBorder, VyrKroJournalList& journal) {
+  journal.Report(isBorder ? VyrKroJournal::Modification : VyrKroJournal::Creation, {edge}, {image});
+}
+
 // As source code has it.
 VyrString Quote(const VyrString& text) {
   VyrString quoted = "\"";
@@ -261,11 +266,13 @@ VyrListPtrVyrCell VyrHybTrimShellContextForFastRunExt::JoinToOldResult(int input
     return images;
   };
   for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(originals.Get())) {
-    if (change.Is(vertex, VyrPAD::kAppeared)) continue;
     VyrListPtrVyrCell edges;
     vertex->GetBoundedCells(body, edges);
     const VyrListPtrVyrCell around = getImagesAround(edges);
-    if (around.Size() == 0) continue;
+    if (change.Is(vertex, VyrPAD::kAppeared) || around.Size() == 0) {
+      journal.ReportCreation({vertex}, copier->GetImage(vertex));
+      continue;
+    }
     VyrVertex* const old = FindInPlace(vertex, around, factory->GetResolution());
     if (!old) return {};
     substitution.ReplaceVertex(static_cast<VyrVertex*>(copier->GetImage(vertex)), old);
@@ -274,7 +281,7 @@ VyrListPtrVyrCell VyrHybTrimShellContextForFastRunExt::JoinToOldResult(int input
     const VyrListPtrVyrCell around = getImagesAround({edge});
     auto* const copy = static_cast<VyrEdge*>(copier->GetImage(edge));
     if (around.Size() == 0) {
-      if (edge->GetNbBoundedCells(body) == 1) journal.ReportModification({edge}, {copy});
+      ReportEdge(edge, copy, edge->GetNbBoundedCells(body) == 1, journal);
       continue;
     }
     VyrEdge* const old = FindInPlace(edge, around);
@@ -292,7 +299,7 @@ VyrListPtrVyrCell VyrHybTrimShellContextForFastRunExt::JoinToOldResult(int input
   return joined;
 }
 
-// An edge is told of where it is a border.
+// A border may have become an inner edge, or the other way round.
 void VyrHybTrimShellContextForFastRunExt::ReportChangedBorder(int input, VyrKroJournalList& journal) {
   const VyrPAD& change = *GetMultiPAD()->Get(input);
   for (VyrCell* const cell : change.GetElements(VyrPAD::kPersistent, VyrPAD::kEdges)) {
@@ -302,8 +309,8 @@ void VyrHybTrimShellContextForFastRunExt::ReportChangedBorder(int input, VyrKroJ
     const bool isBorder = cell->GetNbBoundedCells(change.GetBody(2)) == 1;
     if (wasBorder == isBorder) continue;
     journal.ForgetObjects({cell});
-    VyrEdge* const image = isBorder ? FindInPlace(static_cast<VyrEdge*>(cell), GetOldImages(faces[1])) : nullptr;
-    if (image) journal.ReportModification({cell}, {image});
+    VyrEdge* const image = FindInPlace(static_cast<VyrEdge*>(cell), GetOldImages(faces[1]));
+    if (image) ReportEdge(cell, image, isBorder, journal);
   }
 }
 
