@@ -1,5 +1,7 @@
 #pragma once
+#include <map>
 #include <optional>
+#include <tuple>
 #include <vector>
 
 #include "VyrRibForward.h"
@@ -23,10 +25,20 @@ struct CommonPlace {
 
 // How two ribs meet in a common place, also where tracks are joined there.
 VyrMeeting FindRibMeeting(const CommonPlace& place);
-// Ribs run on over the gaps between their tracks. There they may meet each other, or a track of the other one.
-// Only gaps behind the ends of the two nuplets count; those before them belong to the nuplets before.
-std::vector<CommonPlace> FindPlacesInGaps(const PlaceOnRib& first, const PlaceOnRib& second);
-// Whether the rib goes on from the nuplet over a gap, to the side 1 or -1.
-bool GoesOverGap(const PlaceOnRib& nuplet, int side);
 // Whether the rib comes from one nuplet to another one without leaving the surroundings of the place.
 bool IsLinkedWithin(const VyrMeeting& meeting, const VyrTopRib* rib, int from, int to, int support);
+
+// The gaps between the tracks of ribs, over which these run on. Each is looked up once: tracks must not move meanwhile.
+class RibGaps {
+public:
+  // Whether the rib goes on from the nuplet over a gap, to the side 1 or -1.
+  bool IsBeside(const PlaceOnRib& nuplet, int side) { return Find(nuplet, side).has_value(); }
+  // Where ribs meet in gaps: each other, or a track of the other one. Only gaps behind the ends of the two nuplets
+  // count; those before them belong to the nuplets before.
+  std::vector<CommonPlace> FindPlaces(const PlaceOnRib& first, const PlaceOnRib& second);
+
+private:
+  const std::optional<VyrGapPassage>& Find(const PlaceOnRib& nuplet, int side);
+
+  std::map<std::tuple<const VyrTopRib*, int, int, int>, std::optional<VyrGapPassage>> gaps_;
+};

@@ -189,7 +189,7 @@ void VyrIntersectRib::IntersectOnLink(const Step& step, const Track& track, Solu
     side.carrier = VyrAs<VyrEdge>(GetCarrier(op, side.edge, side.face));
     for (const int end : {0, 1}) {
       const int sense = &side == sides && cuttingDirection_ == -1 ? -1 : 1;
-      if (GoesOverGap(nuplets.on[&side == sides ? 1 : 0], end ? sense : -sense)) continue;
+      if (gaps_->IsBeside(nuplets.on[&side == sides ? 1 : 0], end ? sense : -sense)) continue;
       side.links[end] =
           &side == sides && cuttingLinkCells_[end] ? cuttingLinkCells_[end] : GetCarrier(op, side.ends[end], side.face);
     }
@@ -250,7 +250,7 @@ void VyrIntersectRib::IntersectOnLink(const Step& step, const Track& track, Solu
 void VyrIntersectRib::IntersectInGap(const Step& step, const Track& track, Solutions& solutions) {
   const CommonPlace nuplets = GetPlace({}, step, track);
   VyrVertex* const ends[] = {track.ends[1], cuttingNuplet_->GetEndVertex(1, stretches_[1].support)};
-  for (const CommonPlace& place : FindPlacesInGaps(nuplets.on[0], nuplets.on[1])) {
+  for (const CommonPlace& place : gaps_->FindPlaces(nuplets.on[0], nuplets.on[1])) {
     VyrVertex* const vertex = GetBody()->CreateVertex();
     const auto getDistance = [&](const PlaceOnRib& on) {
       return on.track->GetCurve()->EvalPoint(on.at).DistanceTo(place.point);

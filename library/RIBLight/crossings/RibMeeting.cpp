@@ -215,26 +215,28 @@ VyrCrvParam GetEnd(const PlaceOnRib& place) {
 
 }  // namespace
 
-bool GoesOverGap(const PlaceOnRib& nuplet, int side) {
-  return FindGap(nuplet, side).has_value();
+const std::optional<VyrGapPassage>& RibGaps::Find(const PlaceOnRib& nuplet, int side) {
+  const auto [gap, isNew] = gaps_.try_emplace({nuplet.rib, nuplet.support, nuplet.nuplet, side});
+  if (isNew) gap->second = FindGap(nuplet, side);
+  return gap->second;
 }
 
-std::vector<CommonPlace> FindPlacesInGaps(const PlaceOnRib& first, const PlaceOnRib& second) {
+std::vector<CommonPlace> RibGaps::FindPlaces(const PlaceOnRib& first, const PlaceOnRib& second) {
   std::vector<CommonPlace> places;
   const PlaceOnRib nuplets[2] = {first, second};
-  const std::optional<VyrGapPassage> gaps[2] = {FindGap(first, 1), FindGap(second, 1)};
-  if (gaps[0] && gaps[1]) {
-    if (const auto ratios = FindMeeting(*gaps[0], *gaps[1], first.track->GetFactory()->GetResolution())) {
-      CommonPlace& place = places.emplace_back(CommonPlace{gaps[0]->GetPoint((*ratios)[0]), {first, second}});
+  const std::optional<VyrGapPassage>* const gaps[2] = {&Find(first, 1), &Find(second, 1)};
+  if (*gaps[0] && *gaps[1]) {
+    if (const auto ratios = FindMeeting(**gaps[0], **gaps[1], first.track->GetFactory()->GetResolution())) {
+      CommonPlace& place = places.emplace_back(CommonPlace{(*gaps[0])->GetPoint((*ratios)[0]), {first, second}});
       for (const int i : {0, 1}) place.on[i].at = GetEnd(nuplets[i]), place.on[i].overGap = (*ratios)[i];
     }
   }
   for (const int i : {0, 1}) {
-    if (!gaps[i]) continue;
-    TrackBesideGap track(*gaps[i], nuplets[1 - i]);
+    if (!*gaps[i]) continue;
+    TrackBesideGap track(**gaps[i], nuplets[1 - i]);
     const std::optional<double> ratio = track.FindMeeting();
     if (!ratio) continue;
-    CommonPlace& place = places.emplace_back(CommonPlace{gaps[i]->GetPoint(*ratio), {first, second}});
+    CommonPlace& place = places.emplace_back(CommonPlace{(*gaps[i])->GetPoint(*ratio), {first, second}});
     place.on[i].at = GetEnd(nuplets[i]), place.on[i].overGap = *ratio;
     place.on[1 - i].at = track.GetPlaceOnTrack();
   }
