@@ -383,15 +383,20 @@ double ReadGap(VyrTopRibNuplet& nuplet, int side) {
   return nuplet.GetGapMax(side, gap) ? gap : 0;
 }
 
-// At a slant the way over a gap is long, or over an overlap back. A track that lies wholly behind is not reached so.
-double GetObliqueness(VyrTopRibNuplet& nuplet, int side, int support, VyrTopRibNuplet& next, int nextSide) {
+// At a slant the way over a gap is long, or over an overlap back: straight on, or in a bend no deeper than the gap.
+// What lies aside, or wholly behind, is not reached so.
+double GetObliqueness(VyrTopRibNuplet& nuplet, int side, int support, VyrTopRibNuplet& next, int nextSide, double gap) {
+  constexpr double kDeepest = 4;  // of a way that turns back in the gap, seen along its beginning
   const VyrSupContact contact = GetContact(nuplet, side, support);
   const VyrVertex *const end = contact.GetEndVertex(), *const start = next.GetEndVertex(nextSide, support);
   const auto* const track = VyrAs<VyrEdge>(next.GetTrack(support));
   VyrMathVector ahead;
   if (end && start && track && nuplet.EvalTangentOnNuplet(side, support, ahead)) {
+    ahead.Normalize();
     const VyrMathVector way = start->GetMathPoint() - end->GetMathPoint();
-    if (ahead * way < 0 && track->GetLength() < way.Norm()) return 1;
+    const double resolution = GetTolerance(nuplet).GetResolution();
+    if (ahead * way < 0 && track->GetLength() <= way.Norm() + gap) return 1;
+    if ((ahead ^ way).Norm() > kDeepest * std::max(gap, resolution)) return 1;
   }
   return contact.EvalObliqueness();
 }
@@ -441,7 +446,7 @@ void AcceptSmallGaps(VyrTopRib* rib, VyrTopRibNuplet* const nuplets[2], const in
     }
     const int support = GetSupportNumber(*nuplets[0]->GetMacroTool(), i, rollingOnly);
     for (int k = 0; k < 2; ++k) {
-      const double obliqueness = GetObliqueness(*nuplets[k], sides[k], support, *nuplets[1 - k], sides[1 - k]);
+      const double obliqueness = GetObliqueness(*nuplets[k], sides[k], support, *nuplets[1 - k], sides[1 - k], known);
       const double ofEnd = GetAllowedGap(walked, nuplets[k], sides[k], support, known, obliqueness);
       ofEnds = std::max(ofEnds, ofEnd);
       ofBothEnds += ofEnd;
