@@ -21,6 +21,7 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrMathPoint.h"
 #include "VyrMemVertMerger.h"
+#include "VyrPoint.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrTopRib.h"
 #include "VyrTopRibMacroTool.h"
@@ -252,13 +253,23 @@ void VyrIntersectRib::IntersectInGap(const Step& step, const Track& track, Solut
   VyrVertex* const ends[] = {track.ends[1], cuttingNuplet_->GetEndVertex(1, stretches_[1].support)};
   for (const CommonPlace& place : gaps_->FindPlaces(nuplets.on[0], nuplets.on[1])) {
     VyrVertex* const vertex = GetBody()->CreateVertex();
-    const auto getDistance = [&](const PlaceOnRib& on) {
-      return on.track->GetCurve()->EvalPoint(on.at).DistanceTo(place.point);
-    };
-    const int nearest = getDistance(place.on[1]) < getDistance(place.on[0]) ? 1 : 0;
+    // On this side of the gap or on the other one.
+    VyrPoint* points[] = {nullptr, nullptr};
+    double distances[2];
+    for (const int i : {0, 1}) {
+      const PlaceOnRib& on = place.on[i];
+      distances[i] = on.track->GetCurve()->EvalPoint(on.at).DistanceTo(place.point);
+      const VyrPoint* const all = on.overGap && ends[i] ? ends[i]->GetPoint() : nullptr;
+      for (int k = 1; all && k <= all->GetNbPoints(); ++k) {
+        const double distance = all->GetPoint(k)->GetMathPoint().DistanceTo(place.point);
+        if (distance < distances[i]) distances[i] = distance, points[i] = all->GetPoint(k);
+      }
+    }
+    const int nearest = distances[1] < distances[0] ? 1 : 0;
     for (const int i : {nearest, 1 - nearest}) {
       const PlaceOnRib& on = place.on[i];
       if (on.overGap && ends[i]) {
+        if (points[i]) vertex->JoinPoint(points[i]);
         vertex->JoinPoint(GetPointOn(on.track, ends[i], on.at));
         GetOperator().SetCutting(on.face, ends[i], vertex);
         continue;
