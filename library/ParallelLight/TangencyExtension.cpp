@@ -204,7 +204,7 @@ bool VyrExtrapParTangencyTool::ExtendPieces(Junction& junction) {
       if (isWire && !(junction.twists[side] && turnsTwists)) {
         ExtrapolWireOnShell(junction, side);
       } else {
-        ExtrapFromVertexAndDir(junction, side, tangent);
+        ExtrapFromVertexAndDir(junction, side, junction.GetEnd(side)->GetMathPoint(), tangent);
       }
     }
     VyrBody* const* const pieces = junction.pieces;
@@ -291,10 +291,10 @@ void VyrExtrapParTangencyTool::ExtrapolWireOnShell(Junction& junction, int side)
   SaveForDebug("Parallel_ExtrapolWireOnShell", {piece, junction.extensions[side]});
 }
 
-void VyrExtrapParTangencyTool::ExtrapFromVertexAndDir(Junction& junction, int side, const VyrMathVector& direction) {
+void VyrExtrapParTangencyTool::ExtrapFromVertexAndDir(Junction& junction, int side, const VyrMathPoint& from,
+                                                      const VyrMathVector& direction) {
   VyrGeoFactory* const factory = junction.factory;
-  const VyrScratch<VyrBody> start(factory,
-                                  MakeBodyAt(factory, junction.GetEnd(side)->GetMathPoint(), &junction.silent));
+  const VyrScratch<VyrBody> start(factory, MakeBodyAt(factory, from, &junction.silent));
   const std::unique_ptr<VyrExtrapDirOnShell> op(
       VyrCreateExtrapDirOnShell(factory, &junction.silent, start.Get(), &direction, GetSupport()));
   if (!op) return;

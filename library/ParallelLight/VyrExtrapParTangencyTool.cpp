@@ -2,11 +2,14 @@
 
 #include <cmath>
 
+#include "AssWire.h"
+#include "HybridFactories.h"
 #include "PlaceOnWire.h"
 #include "SaveForDebug.h"
 #include "TangencyJunction.h"
 #include "VyrAs.h"
 #include "VyrCX_NKro.h"
+#include "VyrCellsOf.h"
 #include "VyrCompositeLaw.h"
 #include "VyrDistanceTool.h"
 #include "VyrEdge.h"
@@ -16,6 +19,7 @@
 #include "VyrIsMissing.h"
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
+#include "VyrMathTransformation.h"
 #include "VyrParallelJoin.h"
 #include "VyrScratch.h"
 #include "VyrVertex.h"
@@ -120,13 +124,55 @@ VyrBody* VyrExtrapParTangencyTool::ExtendToBorder(VyrBody** guides, VyrLaw**, Vy
   }
   ExtrapolWireOnShell(junction, side);
   if (!junction.extensions[side]) return nullptr;
-  // The tip must lie beyond the border: from a nearer one the parallel would turn along the other guide.
-  const VyrMathPoint end = junction.GetEnd(side)->GetMathPoint();
-  const double turn = GetPieceTangent(guides[0], 0).GetAngleTo(GetPieceTangent(guides[1], 1));
-  const double toTip = end.DistanceTo(GetJunctionVertex(guides[side], side)->GetMathPoint()) * std::tan(turn / 2);
-  const VyrVertex* const last = GetJunctionVertex(junction.extensions[side], side);
-  if (last->GetMathPoint().DistanceTo(end) > toTip + junction.resolution) junction.DropExtension(side);
+  TurnAtTip(junction, side);
   return std::exchange(junction.extensions[side], nullptr);
+}
+
+void VyrExtrapParTangencyTool::TurnAtTip(Junction& junction, int side) {
+  VyrGeoFactory* const factory = junction.factory;
+  VyrVertex* const corner = GetJunctionVertex(junction.guides[side], side);
+  const VyrMathPoint centre = corner->GetMathPoint();
+  VyrMathVector along[2] = {GetPieceTangent(junction.guides[0], 0), GetPieceTangent(junction.guides[1], 1)};
+  for (VyrMathVector& tangent : along) tangent.Normalize();
+  VyrMathVector across = (along[0] + along[1]) * (side ? -1 : 1);
+  across.Normalize();
+
+  // The tip lies as far from one guide as from the other one.
+  const auto* const wire = static_cast<VyrWire*>(junction.extensions[side]->GetDomain(1));
+  double length = 0;
+  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) length += edge->GetLength();
+  const auto evalAt = [&](double way) { return EvalAlongWire(*wire, side ? length - way : way); };
+  if ((evalAt(length) - centre) * across <= junction.resolution) return;
+  double before = 0, beyond = length;
+  while (beyond - before > junction.resolution / 100) {
+    const double middle = (before + beyond) / 2;
+    ((evalAt(middle) - centre) * across < 0 ? before : beyond) = middle;
+  }
+  const VyrMathPoint tip = evalAt(before);
+  VyrScratch<VyrBody> upToTip(factory, nullptr);
+  if (before > junction.resolution) {
+    const VyrScratch<VyrBody> cut(factory, MakeBodyAt(factory, tip, &junction.silent));
+    upToTip.Replace(CutPiece(factory, &junction.reporting, junction.extensions[side], cut.Get(),
+                             side ? POSITIVE_POSITIVE_SIDE : NEGATIVE_NEGATIVE_SIDE));
+  }
+  junction.DropExtension(side);
+  if (!upToTip.Get()) return;
+
+  // The other parallel would begin at the image of the corner that is square to its guide. Where the shell holds all of
+  // the way there, it has begun.
+  const VyrMathVector normal = EvalShellNormal(factory, &junction.silent, GetSupport(), corner);
+  const double turn = along[0].GetAngleTo(along[1]) * ((along[0] ^ along[1]) * normal < 0 ? -1 : 1);
+  const VyrMathPoint image =
+      VyrMathTransformation(side ? -turn : turn, VyrMathLine(centre, normal)) * junction.GetEnd(side)->GetMathPoint();
+  ExtrapFromVertexAndDir(junction, side, tip, image - tip);
+  const VyrVertex* const last = GetJunctionVertex(junction.extensions[side], side);
+  if (!last || last->GetMathPoint().DistanceTo(tip) > image.DistanceTo(tip) + junction.resolution) {
+    return junction.DropExtension(side);
+  }
+  VyrBody* joined = upToTip.Keep();
+  const VyrScratch<VyrBody> onwards(factory, std::exchange(junction.extensions[side], nullptr));
+  AssWire(factory, &junction.reporting, side ? onwards.Get() : nullptr, joined, side ? nullptr : onwards.Get(), 0, 1);
+  junction.extensions[side] = joined;
 }
 
 // ---- Which sides go on
