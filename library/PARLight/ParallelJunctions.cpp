@@ -318,8 +318,14 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
   // The border may end an arc or a line before it arrives.
   if (isFilled && lastVertex->GetMathPoint().DistanceTo(nextVertex->GetMathPoint()) > run.resolution)
     endCode = startCode = VyrExtremityOnBorder;
-  else if (!keepsCodes && (!isFilled || (!closes && run.level >= VyrKroVersionLevel_Parallel_CutBySphere)))
-    endCode = startCode = VyrExtremityCut;
+  else if (!keepsCodes && (!isFilled || (!closes && run.level >= VyrKroVersionLevel_Parallel_CutBySphere))) {
+    // Pieces that would cross beyond the border end there.
+    const bool isOnBorder = endCode == VyrExtremityOnBorder || startCode == VyrExtremityOnBorder;
+    const bool isParted = isOnBorder && !isFilled && AreApart(run, pieces.bodies[0], pieces.bodies[1]);
+    for (int* const code : {&endCode, &startCode}) {
+      if (!isParted || *code != VyrExtremityOnBorder) *code = VyrExtremityCut;
+    }
+  }
 
   ReplaceWire(from, std::abs(from.end), pieces.bodies[0]->GetDomain(1));
   ReplaceStart(to, starting, pieces.bodies[1]->GetDomain(1));

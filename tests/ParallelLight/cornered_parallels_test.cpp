@@ -295,6 +295,8 @@ TEST_F(CorneredParallels, AtTheBorder) {
   VyrBody* const hook = Keep(MakePolyline(*factory_, {{5, 10, 0}, {18, 10, 0}, {18, 16, 0}}));
   // The second line has no parallel on the sheet, only what leads there from the tip.
   VyrBody* const bow = Keep(MakePolyline(*factory_, {{10, 16, 0}, {10, 4, 0}, {12, 2.5, 0}}));
+  // The parallels of both lines would cross beyond the border.
+  VyrBody* const bay = Keep(MakePolyline(*factory_, {{17.986, 3.3386, 0}, {15, 6, 0}, {9, 14, 0}}));
   const double side = 7 * std::sqrt(2), arc = 3.2 * (VyrPIBY2 - 2 * std::acos(3 / 3.2)),
                beyond = 2 * (13 * std::sqrt(2) - 9);
   const struct {
@@ -310,6 +312,7 @@ TEST_F(CorneredParallels, AtTheBorder) {
                {diamond, 3.2, VyrExtrapolTangency, 4, 4 * (13 * std::sqrt(2) - 6.4)},
                {hook, 4, VyrExtrapolTangency, 1, 15},
                {bow, 6, VyrExtrapolTangency, 1, 15 + 1 / 0.6},
+               {bay, 7, VyrExtrapolTangency, 1, 9},
                {hook, 4, VyrExtrapolCorner, 1, 13 + 4 * VyrPI / 6}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.distance);
