@@ -27,16 +27,16 @@ std::vector<VyrContactFinder::Span> VyrContactFinder::PartAtGaps(const Branch& b
   const auto reaches = [&](const Stop& known, const VyrFaceTrimmer::Stop& stop) {
     return branch.GetPoint(known.at).DistanceTo(pcurve->EvalPoint({stop.at, pcurve})) < GetReach(known.node);
   };
-  // A node in the gap stands for what ends on either side of it, and one at a corner for what ends on all sheets
-  // around. At an edge of the other operand its faces meet, unless they have come to the gap a way before.
+  // A node in the gap stands for what ends on the sheets around, unless it is an edge of the other operand whose faces
+  // have come to the gap a way before.
   const auto moveStop = [&](const Stop& known, const VyrFaceTrimmer::Stop& stop) {
     if (!reaches(known, stop)) return makeStop(stop);
     const double at = branch.curve->ConvertParam({stop.at, pcurve}, branch.curve).GetParam();
     const VyrContactSide& other = nodes_[known.node].sides[1 - number];
-    if ((!other.edge && !other.vertex) || nodes_[known.node].isCorner) return Stop{at, known.node, known.distance};
     const VyrMathPoint point = branch.GetPoint(at);
     const double room = nodes_.GetRoomInGap(VyrFaceBorder::Get(face)->GetGap());
-    if (branch.GetPoint(known.at).DistanceTo(point) < room) return known;
+    if ((!other.edge && !other.vertex) || branch.GetPoint(known.at).DistanceTo(point) < room)
+      return Stop{at, known.node, known.distance};
     return Stop{at, nodes_.AddApart(point, MakeSide(beneath[0].face, point), MakeSide(beneath[1].face, point))};
   };
   const auto addWay = [&](const Stop& from, const Stop& to) {

@@ -152,7 +152,7 @@ int VyrContactNodes::FindAcrossGap(const VyrMathPoint& point, const std::array<V
     const VyrEdge* const joined = sides[k].vertex ? nullptr : sides[k].edge;
     const double gap = joined ? joined->GetCurve()->GetGap() : 0;
     if (gap <= resolution_) continue;
-    const double reach = GetReachAcross(gap);
+    const double reach = gap + kReach * resolution_;
     std::vector<int> near;
     for (const int i : FindOn(k, joined)) {
       const VyrContactNode& node = nodes_[i];
@@ -164,7 +164,7 @@ int VyrContactNodes::FindAcrossGap(const VyrMathPoint& point, const std::array<V
     const int main = *std::ranges::min_element(near, {}, [&](int i) { return nodes_[i].point.DistanceTo(point); });
     nodes_[main].reach = reach;
     for (const int i : near) {
-      if (i != main && nodes_[i].point.DistanceTo(nodes_[main].point) < GetRoomInGap(gap)) Unite(main, i);
+      if (i != main) Unite(main, i);
     }
     return main;
   }

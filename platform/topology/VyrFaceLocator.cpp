@@ -13,8 +13,10 @@
 #include "VyrVertex.h"
 
 namespace {
-// The nearest vertex, else the nearest edge, within the tolerance.
-bool FindOnBorder(const VyrFace& face, const VyrMathPoint& point, double tolerance, VyrFacePlace& place) {
+// The nearest vertex, else the nearest edge, within the tolerance. What lies in a gap may count to a vertex only where
+// it is beyond the end of the nearest edge, not beside that.
+bool FindOnBorder(const VyrFace& face, const VyrMathPoint& point, double tolerance, VyrFacePlace& place,
+                  bool isBesideEdges = false) {
   const auto border = VyrFaceBorder::Get(&face);
   const double resolution = face.GetTolerance().GetResolution();
   const VyrMathBox box(point, point);
@@ -27,6 +29,7 @@ bool FindOnBorder(const VyrFace& face, const VyrMathPoint& point, double toleran
     return true;
   };
   const double reach = tolerance >= 0 ? tolerance : std::max(resolution, border->GetGap());
+  VyrVertex* beyond = nullptr;
   for (int i : border->FindUsesNear(box, reach)) {
     const VyrBorderUse use = border->GetUses()[i];
     if (!use.edge) {
@@ -42,7 +45,7 @@ bool FindOnBorder(const VyrFace& face, const VyrMathPoint& point, double toleran
     const VyrCrvParam ends[] = {use.side == -1 ? use.end : use.start, use.side == -1 ? use.start : use.end};
     for (int end : {0, 1}) {
       VyrVertex* const vertex = end == 0 ? use.edge->GetStartVertex() : use.edge->GetEndVertex();
-      if (!meetVertex(vertex, use.pcurve->EvalPoint(ends[end]), room)) continue;
+      if (!meetVertex(vertex, use.pcurve->EvalPoint(ends[end]), isBesideEdges ? resolution : room)) continue;
       place.edge = use.edge;
       place.side = use.side;
       place.onEdge = use.edge->GetCurve()->ConvertParam(ends[end], use.edge->GetCurve());
@@ -52,7 +55,14 @@ bool FindOnBorder(const VyrFace& face, const VyrMathPoint& point, double toleran
     place.edge = use.edge;
     place.side = use.side;
     place.onEdge = use.edge->GetCurve()->ConvertParam(at, use.edge->GetCurve());
+    beyond = nullptr;
+    for (int end : {0, 1}) {
+      if (!isBesideEdges || use.pcurve->EvalPoint(ends[end]).DistanceTo(use.pcurve->EvalPoint(at)) > resolution)
+        continue;
+      beyond = end == 0 ? use.edge->GetStartVertex() : use.edge->GetEndVertex();
+    }
   }
+  if (!place.vertex) place.vertex = beyond;
   return place.vertex || place.edge;
 }
 }  // namespace
@@ -71,5 +81,8 @@ VyrFacePlace VyrLocateBesideGaps(const VyrFace* face, const VyrSurParam& at) {
   const double resolution = face->GetTolerance().GetResolution();
   if (VyrFaceBorder::Get(face)->GetGap() <= resolution) return VyrLocateInFace(face, at);
   const VyrFacePlace place = VyrLocateInFace(face, at, resolution);
-  return place.position == 1 ? VyrLocateInFace(face, at) : place;
+  if (place.position != 1) return place;
+  VyrFacePlace inGap;
+  if (FindOnBorder(*face, face->GetSurface()->EvalPoint(at), -1, inGap, true)) inGap.position = 0;
+  return inGap;
 }

@@ -14,5 +14,6 @@ struct VyrFacePlace {
 // The parameter may be a period away. The tolerance is a distance in space; below 0 it is the resolution, or the gap of
 // a border edge where that is larger.
 VyrFacePlace VyrLocateInFace(const VyrFace* face, const VyrSurParam& at, double tolerance = -1.0);
-// The same, but what lies within the gap of a border edge is on that edge only outside the face.
+// The same, but what lies within the gap of a border edge is on that edge only outside the face, and on its end only
+// beyond that.
 VyrFacePlace VyrLocateBesideGaps(const VyrFace* face, const VyrSurParam& at);
