@@ -5,9 +5,11 @@
 #include "CreateExtrapolParallelTool.h"
 #include "GapBridges.h"
 #include "GuideEnds.h"
+#include "HybridFactories.h"
 #include "LayDownForParallel.h"
 #include "ParallelChecks.h"
 #include "ParallelJunction.h"
+#include "PlaceOnWire.h"
 #include "TwistBridge.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -19,6 +21,7 @@
 #include "VyrExtrapolParallelTool2.h"
 #include "VyrExtremityCode.h"
 #include "VyrGeoFactory.h"
+#include "VyrHybIntersect.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
@@ -98,6 +101,22 @@ bool AreApart(const VyrParallelRun& run, VyrBody* first, VyrBody* second) {
   const std::unique_ptr<VyrDistanceMinBodyBody> measure(
       VyrCreateDistanceMinTopo(run.factory, &silent, first, second, VyrSkillBasic));
   return !measure || measure->GetDistance() > run.resolution;
+}
+
+// Where the first piece may go on as the second: it turns there to the side of the parallel. Where it turns away the
+// second leads to the first.
+bool HaveCorner(const VyrParallelRun& run, VyrBody* support, VyrBody* first, VyrBody* second) {
+  VyrTopData silent(run.data.GetSoftwareConfiguration());
+  const std::unique_ptr<VyrHybIntersect> op(VyrCreateTopIntersect(run.factory, &silent, first, second));
+  op->Run();
+  const VyrScratch<VyrBody> common(run.factory, op->GetResult());
+  const VyrListPtrVyrVertex places = common.Get() ? VyrCellsOf<VyrVertex>(common.Get()) : VyrListPtrVyrVertex();
+  return std::any_of(places.begin(), places.end(), [&](VyrVertex* place) {
+    const PlaceOnWire on[2] = {FindPlaceOnWire(place, first), FindPlaceOnWire(place, second)};
+    if (!on[0].edge || !on[1].edge || on[0].at.IsUnset() || on[1].at.IsUnset()) return true;
+    const VyrMathVector normal = EvalShellNormal(run.factory, &silent, support, place);
+    return (on[0].GetTangent() ^ on[1].GetTangent()) * normal * run.side >= 0;
+  });
 }
 
 // Where the guide jumps over a gap its parallels end about as far apart, also where the shell has no gap under them:
@@ -266,7 +285,8 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
   pieces.Add(ending);
   pieces.Add(starting);
   const bool areNeighbours = to.rank == from.rank % run.g1Wires->GetNbDomains() + 1;
-  if (!areNeighbours && (ending == starting || AreApart(run, pieces.bodies[0], pieces.bodies[1]))) {
+  if (!areNeighbours && (ending == starting || AreApart(run, pieces.bodies[0], pieces.bodies[1]) ||
+                         !HaveCorner(run, support_, pieces.bodies[0], pieces.bodies[1]))) {
     endCode = startCode = VyrExtremityOnBorder;
     run.isParted = true;
     ExtendToBorder(run, from, 0);
@@ -319,12 +339,18 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
   if (isFilled && lastVertex->GetMathPoint().DistanceTo(nextVertex->GetMathPoint()) > run.resolution)
     endCode = startCode = VyrExtremityOnBorder;
   else if (!keepsCodes && (!isFilled || (!closes && run.level >= VyrKroVersionLevel_Parallel_CutBySphere))) {
-    // Pieces that would cross beyond the border end there.
-    const bool isOnBorder = endCode == VyrExtremityOnBorder || startCode == VyrExtremityOnBorder;
-    const bool isParted = isOnBorder && !isFilled && AreApart(run, pieces.bodies[0], pieces.bodies[1]);
-    for (int* const code : {&endCode, &startCode}) {
-      if (!isParted || *code != VyrExtremityOnBorder) *code = VyrExtremityCut;
-    }
+    // Pieces that would cross or turn beyond the border end there, one of them perhaps only within the resolution.
+    const bool isParted = !isFilled && (endCode == VyrExtremityOnBorder || startCode == VyrExtremityOnBorder) &&
+                          AreApart(run, pieces.bodies[0], pieces.bodies[1]);
+    const auto getCode = [&](int side) {
+      if (!isParted) return VyrExtremityCut;
+      const VyrScratch<VyrBody> end(run.factory,
+                                    MakeVertexBody(run.factory, GetJunctionVertex(pieces.bodies[side], side)));
+      VyrDomain* const vertex = end.Get()->GetDomain(1);
+      return VyrCheckExtremitiesOnDomain(vertex, vertex, support_) ? VyrExtremityOnBorder : VyrExtremityCut;
+    };
+    endCode = getCode(0);
+    startCode = getCode(1);
   }
 
   ReplaceWire(from, std::abs(from.end), pieces.bodies[0]->GetDomain(1));

@@ -297,6 +297,9 @@ TEST_F(CorneredParallels, AtTheBorder) {
   VyrBody* const bow = Keep(MakePolyline(*factory_, {{10, 16, 0}, {10, 4, 0}, {12, 2.5, 0}}));
   // The parallels of both lines would cross beyond the border.
   VyrBody* const bay = Keep(MakePolyline(*factory_, {{17.986, 3.3386, 0}, {15, 6, 0}, {9, 14, 0}}));
+  // Only the sides of its notch have parallels on the sheet. These cross in the notch, not at the other corners.
+  VyrBody* const dart = Keep(MakePolyline(*factory_, {{19, 8, 0}, {19.5, 19.5, 0}, {8, 19, 0}, {16, 16, 0}}, true));
+  const double beside = std::sqrt(73) - 3 * 5 / 11.0 + 3 * (VyrPIBY2 - std::atan(3 / 8.0) + std::asin(1 / 3.0));
   const double side = 7 * std::sqrt(2), arc = 3.2 * (VyrPIBY2 - 2 * std::acos(3 / 3.2)),
                beyond = 2 * (13 * std::sqrt(2) - 9);
   const struct {
@@ -312,6 +315,7 @@ TEST_F(CorneredParallels, AtTheBorder) {
                {diamond, 3.2, VyrExtrapolTangency, 4, 4 * (13 * std::sqrt(2) - 6.4)},
                {hook, 4, VyrExtrapolTangency, 1, 15},
                {bow, 6, VyrExtrapolTangency, 1, 15 + 1 / 0.6},
+               {dart, 3, VyrExtrapolCorner, 1, 2 * beside},
                {bay, 7, VyrExtrapolTangency, 1, 9},
                {hook, 4, VyrExtrapolCorner, 1, 13 + 4 * VyrPI / 6}};
   for (const auto& one : cases) {
