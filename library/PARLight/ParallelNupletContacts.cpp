@@ -255,14 +255,23 @@ std::unique_ptr<VyrCouplingParallel> Couple(const Crossing& crossing, VyrParalle
     if ((first->GetParam() < second->GetParam()) != (along * rising > 0)) second = first;
     first = crossing.onRolling;
   }
-  return GapCoupling{
+  std::unique_ptr<VyrCouplingParallel> coupling = GapCoupling{
       *crossing.rolling,
       {{{crossing.guide, crossing.onGuide, onFrom, wantedFrom}, {crossing.guide, crossing.onGuide, onTo, wantedTo}}},
       *support,
       static_cast<VyrParallelConnectTool&>(*connectTool),
       !crossing.onRolling,
-      {first, second}}
-      .Run();
+      {first, second}}.Run();
+  // Where a way would begin farther on, what is in the gap already leaves it.
+  constexpr double kFarthest = 3;  // in resolutions
+  const VyrEdgeCurve& curve = *crossing.rolling->GetCurve();
+  VyrCrvParam start;
+  if (coupling && crossing.onRolling && coupling->GetStartPOEC()->GetCrvParamOn(&curve, start) &&
+      curve.EvalPoint(start).DistanceTo(curve.EvalPoint(crossing.onRolling->GetParam())) >
+          kFarthest * support->GetTolerance().GetResolution()) {
+    return nullptr;
+  }
+  return coupling;
 }
 
 // In a corner, where several gaps meet, the guide may have its own end within them.

@@ -112,6 +112,37 @@ bool FindEndsOnEdge(const VyrSupContact (&contacts)[2], VyrSoftwareConfiguration
   return gap.ends[0] && gap.ends[1];
 }
 
+// A parallel that comes back to the face that it has left was in the gap between, or on the next face. Halfway it
+// tells.
+bool ReachesFaceBeyond(const GapEdge& gap, const VyrEdge* const (&guides)[2], VyrParallelConnectTool& tool,
+                       VyrTopRibMacroTool& macroTool) {
+  VyrFace* faces[2] = {gap.faces[0], nullptr};
+  auto* const shell = VyrAs<VyrShell>(macroTool.GetSupportDomain(kRolling));
+  if (gap.faces[0] != gap.faces[1] || !FindFacesBeside(gap.edge, shell, macroTool.GetSupportBody(kRolling), faces)) {
+    return false;
+  }
+  const VyrEdgeCurve* const curve = gap.edge->GetCurve();
+  VyrCrvParam halfway;
+  halfway.SetParam(0.5, gap.ends[0]->GetParam(), gap.ends[1]->GetParam());
+  VyrMathPoint sides[2];
+  for (const int i : {0, 1}) {
+    const VyrPCurve* const side = gap.edge->GetPCurve(faces[i]);
+    if (!side) return false;
+    sides[i] = side->EvalPoint(curve->ConvertParam(halfway, side));
+  }
+  double least = VyrMathInfinite, beyond = 0, room = 0;
+  for (const VyrEdge* const guide : guides) {
+    const VyrCrvParam foot = VyrFindFootOn(*guide, sides[0]);
+    VyrMathVector way = sides[0] - guide->GetCurve()->EvalPoint(foot);
+    const double length = way.Normalize();
+    if (length >= least) continue;
+    least = length;
+    beyond = std::abs(tool.GetDistanceAt(foot.GetParam())) - length;
+    room = (sides[1] - sides[0]) * way;
+  }
+  return beyond > room + gap.edge->GetTolerance().GetResolution();
+}
+
 // At a vertex of the wire the parallel may pass to another face without touching its edge: what lies between is no
 // longer than a point.
 bool AreOnePlace(VyrTopRibNuplet& nuplet, int side, VyrTopRibNuplet& next) {
@@ -336,7 +367,7 @@ bool VyrParallelRib::CoupleAcrossGap(VyrTopRibNuplet& nuplet1, int side1, VyrTop
     guideEnds[i] = vertex ? TopologicalBasic::GetGeometryOn(vertex, guides[i]) : nullptr;
   }
   VyrFace* const guideFace = FindFaceUnder(*guides[0], *GetMacroTool(), *distanceTool);
-  if (!guideFace) return false;
+  if (!guideFace || ReachesFaceBeyond(gap, guides, *connectTool, *GetMacroTool())) return false;
 
   if (guides[0]->GetCurve() != guides[1]->GetCurve()) {
     connectTool->SetAttributes({GetMacroTool()->GetSupportBody(kRolling), GetMacroTool()->GetSupportDomain(kRolling),

@@ -70,11 +70,18 @@ private:
   double offSquare_ = 0;
 };
 
-VyrCouplingParallel::Place VyrCouplingParallel::FindPlace(const Side& side) const {
+VyrCouplingParallel::Place VyrCouplingParallel::FindPlace(const Side& side, const Place* after) const {
   if (!tool_) throw VyrKroInputError("GeoOpInputMissing_ERR_110");
   const VyrCrvLimits limits = GetLimitsOn(*side.edge, rolling_.start ? rolling_ : GetLimits(0));
-  const double low = limits.GetLow().GetParam(), high = limits.GetHigh().GetParam();
+  double low = limits.GetLow().GetParam(), high = limits.GetHigh().GetParam();
   const double resolution = side.edge->GetTolerance().GetResolution();
+  if (after) {
+    constexpr double kBeside = 3;  // in resolutions
+    const double at = after->onEdge.GetParam();
+    const double step = kBeside * resolution / side.edge->EvalFirstDerivative(after->onEdge).Norm();
+    if (high - low <= 2 * step) return {};
+    (at - low < high - at ? low : high) = at - low < high - at ? at + step : at - step;
+  }
   std::vector<double> breaks;
   side.edge->GetBreaks(low, high, breaks);
   breaks.insert(breaks.begin(), low);
@@ -95,8 +102,7 @@ VyrCouplingParallel::Place VyrCouplingParallel::FindPlace(const Side& side) cons
     bestDistance = distance;
     best = place;
   };
-  offer(low);
-  offer(high);
+  if (!after) offer(low), offer(high);
   constexpr int kSteps = 16;
   double from = low, atFrom = eval(low);
   for (std::size_t i = 0; i + 1 < breaks.size(); ++i) {
@@ -195,6 +201,14 @@ bool VyrCouplingParallel::DecideGoodPOEC(VyrPointOnEdgeCurve* a, VyrPointOnEdgeC
       return point->GetMathPoint().DistanceTo(place) <= GetRolling().GetTolerance().GetResolution();
     };
     chosen_ = isThere(a) ? b : isThere(b) || getMiss(a) < getMiss(b) ? a : b;
+    // Where the sides overlap it has passed the second one already, and leaves it on the way along the edge.
+    const double way = chosen_->GetParam().GetParam() - from;
+    const double gap = GetRolling().GetGap() / GetRolling().EvalFirstDerivative(start).Norm();
+    const auto getMissAt = [&](double at) {
+      const VyrCrvParam onSide = GetRolling().ConvertParam({at, &GetRolling()}, sides_[1].edge);
+      return std::abs(measure.Eval(sides_[1].edge->EvalPoint(onSide)));
+    };
+    if (getMissAt(from + std::copysign(std::min(gap, 0.5 * std::abs(way)), way)) > getMissAt(from)) return false;
   }
   value = chosen_->GetParam().GetParam();
   return true;
@@ -212,6 +226,16 @@ int VyrCouplingParallel::Run() {
   }
   places_[0] = FindPlace(sides_[0]);
   places_[1] = FindPlace(sides_[1]);
+  isEndOfGap_ = false;
+  if (places_[1].onEdge.IsUnset() && chosen_ && !places_[0].onEdge.IsUnset()) {
+    // It may only dip into the gap.
+    const Place back = FindPlace(sides_[0], &places_[0]);
+    if (!back.onEdge.IsUnset()) {
+      places_[1] = back;
+      SetEnds(sides_[0].edge, places_[0].onEdge, sides_[0].edge, back.onEdge);
+      return 0;
+    }
+  }
   isEndOfGap_ = places_[1].onEdge.IsUnset() && chosen_ && chosen_->GetCrvParamOn(sides_[1].edge, places_[1].onEdge);
   if (isEndOfGap_) {
     // The guide may end before the edge does.

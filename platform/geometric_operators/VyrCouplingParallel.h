@@ -51,7 +51,8 @@ private:
   };
   class Measure;
 
-  Place FindPlace(const Side& side) const;
+  // Where the parallel reaches the rolling edge's curve on that side, farther on than a place where it did so before.
+  Place FindPlace(const Side& side, const Place* after = nullptr) const;
   // The stretch along which the parallel stays between the edge's curves.
   bool FindInside(Place (&ends)[2]) const;
   VyrCrvParam GetOnRolling(const Place& place) const;

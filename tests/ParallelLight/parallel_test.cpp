@@ -423,6 +423,51 @@ TEST_F(Parallel, AroundPolygonsOverGaps) {
   }
 }
 
+// They dip into the gap or onto the next sheet, and come back to the one that they have left.
+TEST_F(Parallel, AroundRoundedPolygonsBesideAGap) {
+  constexpr double kSize = 3;  // of the sharp polygon, from its centre
+  const struct {
+    const char* what;
+    double gap, step, up;
+    int corners;
+    double turn, radius, distance;
+    short side;
+  } cases[] = {{"onto the next sheet", 0.0355, 0.0175, 3.1257, 4, 1.1429, 0.6416, 0.6694, -1},
+               {"onto one that lies above", -0.025, 0.0379, 3.6174, 5, 5.0966, 0.9782, 1.1207, -1},
+               {"where an arc ends in the gap", 0.0191, 0.018, 2.3686, 3, 1.2559, 1.1035, 0.7491, -1},
+               {"where an arc ends beside the gap", 0.006, 0.0377, 2.4616, 3, 3.2051, 0.5448, 0.328, -1},
+               {"only into the gap", 0.0411, 0.0353, 3.2186, 4, 0.5888, 0.6215, 0.8146, -1},
+               {"inside", 0.0285, 0.0232, 0.1404, 3, 4.1076, 0.6683, 0.6527, 1}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    VyrBody* const shell = Join({MakeSheet(*factory_, {0, -10, 0}, {20, 0, 0}, {0, 10, 0}),
+                                 MakeSheet(*factory_, {0, one.gap, one.step}, {20, 0, 0}, {0, 10, 0})});
+    const double half = VyrPI / one.corners;
+    const auto getPoint = [&](int corner, double off, double beside) {
+      const double angle = one.turn + 2 * half * corner, away = kSize - one.radius / std::cos(half);
+      return VyrMathPoint(10 + away * std::cos(angle) + off * std::cos(angle + beside),
+                          one.up + away * std::sin(angle) + off * std::sin(angle + beside), 3);
+    };
+    VyrListPtrVyrCurve curves;
+    for (int i = 0; i < one.corners; ++i) {
+      const VyrMathPoint centre = getPoint(i, 0, 0);
+      curves.Append(
+          factory_->CreateCircle(VyrMathPlane(centre, getPoint(i, 1, 0) - centre, getPoint(i, 1, VyrPIBY2) - centre),
+                                 one.radius, -half, half));
+      curves.Append(factory_->CreateLine(getPoint(i, one.radius, half), getPoint(i + 1, one.radius, -half)));
+    }
+    VyrBody* const wire = Keep(MakeWireBody(*factory_, curves));
+    VyrMathDirection down(0, 0, -1);
+    const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, wire, shell, &down));
+    projection->Run();
+    VyrBody* const result = Offset(Keep(projection->GetResult()), shell, one.distance, one.side);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_TRUE(result->GetDomain(1)->IsClosed());
+    EXPECT_NEAR(MeasureLength(result), MeasureLength(wire) - one.side * one.distance * Vyr2PI, 0.1);
+  }
+}
+
 // What a tight arc turns on its way over a gap is no corner.
 TEST_F(Parallel, OfTightArcsOverAGap) {
   const struct {

@@ -311,9 +311,11 @@ TEST_F(Parallels, CrossAGapAlongTheEdge) {
     VyrCrvParam onA, onB;
     ASSERT_TRUE(start->GetCrvParamOn(a, onA) && end->GetCrvParamOn(b, onB));
     EXPECT_LT(a->EvalPoint(onA).DistanceTo({one.from, 10, 0}), 1e-6);
-    if (!one.isEndOfGap) {
-      EXPECT_LT(b->EvalPoint(onB).DistanceTo({one.to, 10, 0}), 1e-6);
-    }
+    if (one.isEndOfGap) continue;
+    EXPECT_LT(b->EvalPoint(onB).DistanceTo({one.to, 10, 0}), 1e-6);
+    // From where the first one is reached the second one lies behind.
+    VyrPointOnEdgeCurve* const reached = Keep(factory_->CreatePointOnEdgeCurve(edge, a, onA));
+    EXPECT_FALSE(coupling.DecideGoodPOEC(reached, high, towards, false));
   }
 }
 

@@ -22,6 +22,7 @@
 #include "VyrKroActivateDebug.h"
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
+#include "VyrShellGaps.h"
 #include "VyrSurface.h"
 #include "VyrTopRibMacroTool.h"
 #include "VyrTopRibTool.h"
@@ -430,6 +431,24 @@ bool PassesBesideCorner(VyrTopRibNuplet* const nuplets[2], const int sides[2], i
          nuplets[1]->EvalTangentOnNuplet(sides[1], support, out[1]) && way * out[0] > 0 && way * out[1] < 0;
 }
 
+// At a slant two ends may lie far apart on both sides of a gap, but not outside it. What leaves a face and comes back
+// to it has been on another one between, if not just in the gap.
+bool CrossesGap(VyrTopRibNuplet* const nuplets[2], const int sides[2], int support) {
+  VyrCell* const cells[] = {nuplets[0]->GetSupp(support)->GetSuppCell(), nuplets[1]->GetSupp(support)->GetSuppCell()};
+  if (VyrAs<VyrFace>(cells[0]) && cells[0] == cells[1]) return false;
+  VyrListPtrVyrEdge gaps;
+  for (const int k : {0, 1}) {
+    for (VyrCell* const cell : {cells[k], GetContact(*nuplets[k], sides[k], support).GetLinkCell()}) {
+      auto* const edge = VyrAs<VyrEdge>(cell);
+      if (edge && edge->GetCurve() && edge->GetCurve()->GetGap() > GetTolerance(*nuplets[k]).GetResolution())
+        gaps.AppendIfAbsent(edge);
+    }
+  }
+  const VyrVertex *const from = nuplets[0]->GetEndVertex(sides[0], support), *const to = nuplets[1]->GetEndVertex(
+                                                                                 sides[1], support);
+  return !gaps.Size() || !from || !to || VyrIsAcrossGaps(gaps, from->GetMathPoint(), to->GetMathPoint(), true);
+}
+
 // Lets a support off its deformation where the other supports and the tracks leave as much of a gap.
 void AcceptSmallGaps(VyrTopRib* rib, VyrTopRibNuplet* const nuplets[2], const int sides[2], bool rollingOnly,
                      const VyrRawColldouble& gaps, VyrTopRibNupletConnexion& connexion) {
@@ -445,8 +464,10 @@ void AcceptSmallGaps(VyrTopRib* rib, VyrTopRibNuplet* const nuplets[2], const in
       if (j != i) ofOthers = std::max(ofOthers, gaps[j]);
     }
     const int support = GetSupportNumber(*nuplets[0]->GetMacroTool(), i, rollingOnly);
+    const bool isCrossed = CrossesGap(nuplets, sides, support);
     for (int k = 0; k < 2; ++k) {
-      const double obliqueness = GetObliqueness(*nuplets[k], sides[k], support, *nuplets[1 - k], sides[1 - k], known);
+      const double obliqueness =
+          isCrossed ? GetObliqueness(*nuplets[k], sides[k], support, *nuplets[1 - k], sides[1 - k], known) : 1;
       const double ofEnd = GetAllowedGap(walked, nuplets[k], sides[k], support, known, obliqueness);
       ofEnds = std::max(ofEnds, ofEnd);
       ofBothEnds += ofEnd;
