@@ -252,7 +252,7 @@ std::optional<Pair> FindCrossing(const Junction& junction, const Track& first, c
                       junction.IsAtLevel(VyrKroVersionLevel_Fillet_WideLocalSelection2);
   if (isWide ? !SelectWidely(junction, first, second, isFound, pair) : !isFound) return std::nullopt;
 
-  // No nuplet may shrink to nothing.
+  // No nuplet may shrink to nothing, or turn round.
   const double tolerance = junction.GetTolerance().GetLengthTolerance();
   const double resolution = junction.GetTolerance().GetResolution();
   const auto isAt = [&](const Track& track, const VyrCrvParam& param, const VyrMathPoint& place) {
@@ -260,6 +260,13 @@ std::optional<Pair> FindCrossing(const Junction& junction, const Track& first, c
            track.curve->EvalPoint(param).DistanceTo(place) <= resolution - tolerance;
   };
   if (isAt(first, pair.first, first.startPoint) || isAt(second, pair.second, second.lastPoint)) return std::nullopt;
+  const auto turns = [](const VyrCrvParam& from, const VyrCrvParam& to, double before) {
+    return (to.GetParam() - from.GetParam()) * before < 0;
+  };
+  if (turns(first.start, pair.first, first.last.GetParam() - first.start.GetParam()) ||
+      turns(pair.second, second.last, second.last.GetParam() - second.start.GetParam())) {
+    return std::nullopt;
+  }
   return pair;
 }
 
