@@ -170,25 +170,38 @@ void VyrTopParallelCx2::SelectWiresOutOfMatter(VyrBody* wires, VyrBody* kept, sh
   }
 }
 
+namespace {
+
+// To the nearest place of a wire.
+struct Way {
+  Way() = default;
+  Way(const VyrMathPoint& place, const VyrListPtrVyrEdge& wire) : from(place) {
+    for (const VyrEdge* const edge : wire) {
+      const VyrMathPoint foot = edge->GetCurve()->EvalPoint(VyrFindFootOn(*edge, from));
+      const double distance = from.DistanceTo(foot);
+      if (distance < length) to = foot, length = distance;
+    }
+  }
+  VyrMathPoint from, to;
+  double length = VyrMathInfinite;
+};
+
+VyrMathPoint EvalInside(const VyrEdge& edge, double ratio) {
+  VyrCrvParam at;
+  at.SetParam(ratio, edge.GetLimits());
+  return edge.GetCurve()->EvalPoint(at);
+}
+
+}  // namespace
+
 bool VyrTopParallelCx2::IsApart(const VyrWire* wire, double distance) {
-  struct Way {
-    VyrMathPoint from, to;
-    double length = VyrMathInfinite;
-  };
   // All of a piece between two crossings is as near as the distance, or all of it is nearer. Where sharp corners make
   // it longer than the wire beside it, it comes nearest at one of its ends.
   Way nearest;
   const VyrListPtrVyrEdge guides = VyrCellsOf<VyrEdge>(workingWire_);
   for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) {
     for (const double ratio : {0.25, 0.5, 0.75}) {
-      VyrCrvParam at;
-      at.SetParam(ratio, edge->GetLimits());
-      Way way{edge->GetCurve()->EvalPoint(at), {}};
-      for (const VyrEdge* const guide : guides) {
-        const VyrMathPoint foot = guide->GetCurve()->EvalPoint(VyrFindFootOn(*guide, way.from));
-        const double length = way.from.DistanceTo(foot);
-        if (length < way.length) way.to = foot, way.length = length;
-      }
+      const Way way(EvalInside(*edge, ratio), guides);
       if (way.length < nearest.length) nearest = way;
     }
   }
@@ -199,6 +212,23 @@ bool VyrTopParallelCx2::IsApart(const VyrWire* wire, double distance) {
   if (nearest.length >= least) return true;
   // Over a bent shell the way is longer than the distance in space.
   return tool && tool->FindWay(support_, nearest.from, nearest.to).value_or(0) >= least;
+}
+
+bool VyrTopParallelCx2::HasParallel(const VyrParallelRun& run) {
+  const double distance = std::abs(run.leastDistance);
+  if (run.greatestDistance - run.leastDistance > run.resolution || distanceTool_->GetType() % 2 == 0) return false;
+  // An inset that has just collapsed has no room beyond.
+  constexpr double kLeastRoom = 10;
+  const double room = kLeastRoom * std::max(run.resolution, GetWidestGap(support_));
+  const VyrListPtrVyrEdge guides = VyrCellsOf<VyrEdge>(workingWire_);
+  return std::ranges::any_of(run.parallels, [&](const VyrG1Parallel& parallel) {
+    return std::ranges::any_of(VyrCellsOf<VyrEdge>(parallel.raw), [&](const VyrEdge* edge) {
+      const Way way(EvalInside(*edge, 0.5), guides);
+      if (way.length < distance / 2) return false;
+      const VyrMathPoint beyond = way.from + (way.from - way.to) * (room / way.length);
+      return Way(beyond, guides).length > distance + room / 2;
+    });
+  });
 }
 
 int VyrTopParallelCx2::TestCrossingWithWorkingWire(VyrDomain* wire) {

@@ -188,6 +188,12 @@ int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
     isWhole = VyrCountEndsInside(run.relimited, support_) <= (wire_->GetDomain(1)->IsClosed() ? 0 : nbImages);
   }
   if (run.relimited && !isWhole) Warn(*this, "TopOpInParallelIncompleteSolution_WNG_6328");
+  const bool isLost = !run.relimited || !run.relimited->GetNbDomains();
+  if (isLost && run.level >= VyrNewestKroLevel && HasParallel(run)) {
+    VyrListPtrVyrBody raws;
+    for (const VyrG1Parallel& parallel : run.parallels) raws.Append(parallel.raw);
+    ThrowLocated(GetFactory(), VyrTopOpInError("TopOpInParallelInvalidSol_ERR_6308"), raws);
+  }
   TakeResult(run);
   return 0;
 }
