@@ -33,7 +33,7 @@ private:
       Take(place, a, b);
       return;
     }
-    VyrVisitPairs(*a.tree, *b.tree, tolerance_, [&](int i, int j) {
+    VyrVisitPairs(*a.tree, *b.tree, tolerance_, limit_, [&](int i, int j) {
       const VyrPiece &pieceA = (*a.tree)[i], &pieceB = (*b.tree)[j];
       if (!VyrIsReadyForFinder(pieceA) || !VyrIsReadyForFinder(pieceB)) return VyrPairFate::Split;
       VyrPairRange whole;
@@ -49,6 +49,7 @@ private:
       if (isKnown(whole, false)) return VyrPairFate::Drop;
       VyrPlaceFinder finder(a.tree->GetView(), b.tree->GetView());
       VyrPlaceFinder::Wishes wishes;
+      wishes.limit = &limit_;
       wishes.bound = &tolerance_;
       wishes.tryParallel = true;
       wishes.found = [&](const VyrPlaceFinder::Found& found) { Take(found.place, a, b); };
@@ -124,6 +125,7 @@ private:
   VyrPieceTree &a_, &b_;
   const double tolerance_, resolution_, shortest_;
   std::vector<VyrCommonStretch> known_;
+  VyrSearchLimit limit_;
 };
 
 }  // namespace

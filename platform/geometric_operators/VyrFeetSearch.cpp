@@ -78,7 +78,7 @@ private:
       return;
     }
     if (a.GetDimension() == 0 && TakeFeetOfShape(a, b)) return;
-    VyrVisitPairs(*a.tree, *b.tree, bound_, [&](int i, int j) {
+    VyrVisitPairs(*a.tree, *b.tree, bound_, limit_, [&](int i, int j) {
       if (!MayBeStationary(*a.tree, i, *b.tree, j)) return VyrPairFate::Drop;
       if (a.GetDimension() == 2 && b.GetDimension() == 2) {
         // Where surfaces cross there is no end of places: only those count at which they are parallel. Surfaces side by
@@ -90,6 +90,7 @@ private:
       if (!VyrIsReadyForFinder((*a.tree)[i]) || !VyrIsReadyForFinder((*b.tree)[j])) return VyrPairFate::Split;
       VyrPlaceFinder finder(a.tree->GetView(), b.tree->GetView());
       VyrPlaceFinder::Wishes wishes;
+      wishes.limit = &limit_;
       wishes.bound = &bound_;
       wishes.minimaOnly = kind_ != VyrFeetKind::All;
       wishes.found = [&](const VyrPlaceFinder::Found& found) { Take(found, a, b); };
@@ -447,6 +448,7 @@ private:
   std::vector<Part> parts_;
   std::vector<Part> centres_;  // those found by following the centres of curvature
   std::vector<Touch> touches_;
+  VyrSearchLimit limit_;
   bool sideBySide_ = false;
 };
 

@@ -2,11 +2,16 @@
 
 #include <queue>
 
+#include "VyrErrors.h"
 #include "VyrMathConstants.h"
 #include "VyrPlaceFinder.h"
 #include "VyrSearchSides.h"
 #include "VyrShapeFeet.h"
 #include "VyrTolerance.h"
+
+void VyrSearchLimit::Refuse() {
+  throw VyrGeoObIntError("GeoOpEndlessSolutions_ERR_101");
+}
 
 namespace {
 

@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "VyrPieceTree.h"
+#include "VyrSearchLimit.h"
 
 // Common or nearest place of two inputs, with the parameters on each.
 struct VyrGeoPlace {
@@ -29,7 +30,7 @@ enum class VyrPairFate {
 // Hands every pair of pieces that may come within the margin of each other to `decide(i, j)`, from the whole downwards,
 // and halves the one that is larger or bends more where the answer is Split. Always in the same order.
 template <class Decide>
-void VyrVisitPairs(VyrPieceTree& a, VyrPieceTree& b, double margin, Decide decide);
+void VyrVisitPairs(VyrPieceTree& a, VyrPieceTree& b, double margin, VyrSearchLimit& limit, Decide decide);
 
 // Splits the piece of the pair that is larger or bends more: 1 the first one, 2 the second one, 0 when both are too
 // small.
@@ -68,9 +69,10 @@ void VyrFindCommon(VyrPieceTree& a, VyrPieceTree& b, double tolerance, double re
                    std::vector<VyrGeoPlace>& places, std::vector<VyrGeoStretch>& stretches, double shortest = -1);
 
 template <class Decide>
-void VyrVisitPairs(VyrPieceTree& a, VyrPieceTree& b, double margin, Decide decide) {
+void VyrVisitPairs(VyrPieceTree& a, VyrPieceTree& b, double margin, VyrSearchLimit& limit, Decide decide) {
   std::vector<std::pair<int, int>> open{{VyrPieceTree::kWhole, VyrPieceTree::kWhole}};
   while (!open.empty()) {
+    limit.CountStep();
     const auto [i, j] = open.back();
     open.pop_back();
     if (VyrLowerDistance(a[i], b[j]) > margin || decide(i, j) == VyrPairFate::Drop) continue;

@@ -1,7 +1,6 @@
 #include "VyrPlaceFinder.h"
 
 #include "VyrEquations.h"
-#include "VyrErrors.h"
 #include "VyrMathConstants.h"
 #include "VyrTolerance.h"
 
@@ -9,7 +8,6 @@ namespace {
 
 constexpr int kMost = 4;
 constexpr int kMostTurns = 30;
-constexpr int kMostRanges = 2000000;
 // Parts of the greatest second derivative: below the one there is nothing but rounding, below the other nothing that
 // leads to a place.
 constexpr double kRounding = 1e-13, kSingular = 1e-9;
@@ -340,11 +338,10 @@ void VyrPlaceFinder::Find(const VyrPiece& a, const VyrPiece& b, const Wishes& wi
     int halvings;
   };
   std::vector<Part> open{{whole, a.bounds, b.bounds, 0}};
-  int looked = 0;
+  VyrSearchLimit own;
+  VyrSearchLimit& limit = wishes.limit ? *wishes.limit : own;
   while (!open.empty()) {
-    if (++looked > kMostRanges) {
-      throw VyrGeoObIntError("GeoOpEndlessSolutions_ERR_101");
-    }
+    limit.CountStep();
     const Part part = open.back();
     open.pop_back();
     VyrPairRange range = part.range;

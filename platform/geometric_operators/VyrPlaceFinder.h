@@ -31,6 +31,8 @@ public:
     bool tryParallel = false;
     // True for an open range of which nothing new is to be expected.
     std::function<bool(const VyrPairRange&)> isKnown;
+    // Of the search that this is a part of; null when it stands for itself.
+    VyrSearchLimit* limit = nullptr;
   };
 
   VyrPlaceFinder(const VyrGeoView& a, const VyrGeoView& b)

@@ -204,7 +204,8 @@ void VyrSurSurSearch::CollectPairs() {
     return std::any_of(parting.begin(), parting.end(),
                        [&](const VyrMathPoint& known) { return known.DistanceTo(place) < size_ / 100; });
   };
-  VyrVisitPairs(a_, b_, resolution_, [&](int i, int j) {
+  VyrSearchLimit limit;
+  VyrVisitPairs(a_, b_, resolution_, limit, [&](int i, int j) {
     const VyrPiece &a = a_[i], &b = b_[j];
     if (commonArea_) return VyrPairFate::Drop;
     if (!a.smooth || !b.smooth) return VyrPairFate::Split;

@@ -6,6 +6,7 @@
 #include "FactoryGuard.h"
 #include "VyrCircle.h"
 #include "VyrCylinder.h"
+#include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrGeoSearch.h"
 #include "VyrGeoViews.h"
@@ -266,6 +267,13 @@ TEST_F(Common, FindsEveryCrossingOfRoundSurfaces) {
   }
   EXPECT_GT(clear, 550);
   EXPECT_GT(total, 1500);
+}
+
+TEST_F(Common, ASearchThatIsNeverDecidedEndsWithAnError) {
+  const View line = MakeLine({0, 0, 0}, {10, 0, 0});
+  VyrPieceTree a(line), b(line);
+  VyrSearchLimit limit;
+  EXPECT_THROW(VyrVisitPairs(a, b, kR, limit, [](int, int) { return VyrPairFate::Split; }), VyrGeoObIntError);
 }
 
 }  // namespace
