@@ -3,9 +3,9 @@
 #include "VyrErrors.h"
 #include "VyrGeometry.h"
 #include "VyrKroProgressBar.h"
-#include "VyrOperatorRecord.h"
+#include "VyrMakeOperatorRecord.h"
 
-VyrExtGeoOperator::VyrExtGeoOperator() : record_(std::make_shared<VyrOperatorRecord>()) {}
+VyrExtGeoOperator::VyrExtGeoOperator() : record_(VyrMakeOperatorRecord()) {}
 VyrExtGeoOperator::~VyrExtGeoOperator() = default;
 
 VyrKroWarning VyrExtGeoOperator::GetWarningMode() const {
@@ -19,14 +19,18 @@ void VyrExtGeoOperator::MustInterruptExecution(int step, int total) {
   }
 }
 
+// Inputs are held: a further run must still be able to tell that its host has removed one.
 void VyrOperatorRecord::AddInput(VyrGeometry* object, int type) {
   constexpr int kBody = 0x8000004;
   if (object && object->IsATypeOf(kBody) && bodyTypes_.try_emplace(object, type).first->second != type) return;
   inputs.push_back({object, type});
+  if (object) object->AddRef();
 }
 
 void VyrOperatorRecord::ClearInputs() {
-  inputs.clear();
+  for (const Input& input : std::exchange(inputs, {})) {
+    if (input.object) input.object->Release();
+  }
   bodyTypes_.clear();
 }
 

@@ -7,6 +7,7 @@
 #include "VyrKroOutput.h"
 #include "VyrKroRunScope.h"
 #include "VyrKroStream.h"
+#include "VyrMakeOperatorRecord.h"
 #include "VyrObjectRegistry.h"
 #include "VyrReplay.h"
 
@@ -51,7 +52,7 @@ void VyrKroOperator::SetResultStatus(short first, short second) {
 }
 
 VyrOperatorRecord& VyrKroOperator::GetRecord() const {
-  if (!record_) record_ = std::make_shared<VyrOperatorRecord>();
+  if (!record_) record_ = VyrMakeOperatorRecord();
   return *record_;
 }
 

@@ -21,6 +21,14 @@ VyrTopData WithConfiguration(VyrTopData data) {
   return data;
 }
 
+// A removed object has no factory.
+void RefuseStrangeInputs(const VyrOperatorRecord& record, const VyrGeoFactory* factory) {
+  const auto isStrange = [factory](const VyrOperatorRecord::Input& input) {
+    return input.object && input.object->GetFactory() != factory;
+  };
+  if (factory && std::ranges::any_of(record.inputs, isStrange)) throw VyrTopOpIntError("TopOpIntInvalidInput");
+}
+
 // Somebody may have removed the object meanwhile, and its memory may be gone.
 void RemoveByTag(VyrGeoFactory* factory, unsigned int tag) {
   if (factory) factory->Remove(factory->FindObjectFromTag(tag));
@@ -77,6 +85,7 @@ void VyrTopOperator::SetSoftwareConfiguration(VyrSoftwareConfiguration* configur
 
 int VyrTopOperator::Run() {
   const VyrKroRunScope scope;
+  RefuseStrangeInputs(GetRecord(), GetFactory());  // those of an earlier run may have gone since
   const int answer = VyrKroOperator::Run();
   NoteResults();
   return answer;
@@ -225,13 +234,7 @@ void VyrTopOperator::DeclareInputs() {
   if (GetRecord().inputsAreDeclared) return;
   GetRecord().inputsAreDeclared = true;
   RequireDefinitionOfInputAndOutputObjects();
-  // A removed object has no factory.
-  const auto isStrange = [this](const VyrOperatorRecord::Input& input) {
-    return input.object && input.object->GetFactory() != GetFactory();
-  };
-  if (!GetFactory() || std::ranges::none_of(GetRecord().inputs, isStrange)) return;
-  CleanDefinedInputAndOutputForMultiRun();
-  throw VyrTopOpIntError("TopOpIntInvalidInput");
+  RefuseStrangeInputs(GetRecord(), GetFactory());
 }
 
 void VyrTopOperator::CleanDefinedInputAndOutputForMultiRun() {

@@ -779,7 +779,7 @@ TEST_F(Trims, AreMadeForFittingBodiesOnly) {
     VyrBody* const gone = Box({5, 5, 5}, 10)(*factory_);
     const Front late(VyrCreateTopTrim(factory_, NewData(), isFirst ? gone : box, 1, isFirst ? box : gone, 1, nullptr));
     factory_->Remove(gone);
-    EXPECT_EQ(GetErrorOf([&] { late->Run(); }), "TopOpIntInvalidInput");
+    for (int turn = 0; turn < 2; ++turn) EXPECT_EQ(GetErrorOf([&] { late->Run(); }), "TopOpIntInvalidInput");
   }
   // One doubled side drops what is common, and leaves the other side as it is.
   const Front op(VyrCreateTopTrim(factory_, NewData(), box, 2, other, -1, nullptr));

@@ -209,6 +209,18 @@ TEST(Lifetimes, AResultThatNobodyTakesGoesWithItsOperator) {
   }
 }
 
+TEST(Lifetimes, AnInputThatWentBetweenTwoRunsIsRefused) {
+  VyrGeoFactory* const factory = VyrCreateKroContainer();
+  VyrTopData data;
+  VyrBody* const line = MakePolyline(*factory, {{2, 2, 0}, {8, 5, 0}});
+  const std::unique_ptr<VyrTopOperator> op(VyrCreateTopLayDown(factory, &data, line, Sheet(*factory)));
+  op->Run();
+  factory->Remove(line);
+  for (int turn = 0; turn < 3; ++turn) const VyrKroRunScope others;
+  EXPECT_THROW(op->Run(), VyrTopOpIntError);
+  VyrCloseKroContainer(factory);
+}
+
 // Whoever asks for the wire or shell itself has taken the result with it.
 TEST(Lifetimes, ADomainThatWasTakenOutlivesItsOperator) {
   VyrGeoFactory* const factory = VyrCreateKroContainer();
