@@ -71,10 +71,12 @@ short VyrWireExtrapolationOpImpl::GetEdgeOriInBody(VyrEdge* edge, VyrBody* body)
 // ---- Marks
 
 void VyrWireExtrapolationOpImpl::SetExtrapolation(VyrVertex* vertex, double length) {
+  ForgetUsedMarks();
   if (!VyrIsMissing({vertex}) && length >= GetFactory()->GetResolution()) SetMark({vertex, length, nullptr});
 }
 
 void VyrWireExtrapolationOpImpl::SetExtrapolation(VyrVertex* vertex, VyrPlane* plane) {
+  ForgetUsedMarks();
   if (!VyrIsMissing({vertex, plane})) SetMark({vertex, 0, plane});
 }
 
@@ -83,23 +85,27 @@ void VyrWireExtrapolationOpImpl::SetMark(const Mark& mark) {
   marks_.push_back(mark);
 }
 
+void VyrWireExtrapolationOpImpl::ForgetUsedMarks() {
+  if (std::exchange(marksAreUsed_, false)) marks_.clear();
+}
+
 // ---- The run
 
 int VyrWireExtrapolationOpImpl::RunOperator() {
-  const std::vector<Mark> marks = std::exchange(marks_, {});
+  marksAreUsed_ = true;
   SaveForDebug("Extrapol wire C2", {wireBody_});
   VyrxtContext context(wireBody_);
   context.SetJournal(GetJournal());
   context.SetVersion(VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_ExtrapolWire_Orientation) ? 2
                                                                                                            : version_);
   VyrListPtrVyrEdge prolonged;
-  for (const Mark& mark : marks) {
+  for (const Mark& mark : marks_) {
     VyrListPtrVyrCell edges;
     mark.vertex->GetBoundedCells(wireBody_, edges);
     if (edges.Size() != 1 || edges[1]->GetDimension() != 1) Fail();
     prolonged.AppendIfAbsent(static_cast<VyrEdge*>(edges[1]));
   }
-  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(wireBody_)) AddEdge(context, edge, marks);
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(wireBody_)) AddEdge(context, edge);
 
   VyrBody* result = CreateResultBody(context);
   if (supportBody_) result = RelimitBodyOnSupport(result, GetUnderlyingFaces(prolonged));
@@ -109,11 +115,11 @@ int VyrWireExtrapolationOpImpl::RunOperator() {
   return 1;
 }
 
-void VyrWireExtrapolationOpImpl::AddEdge(VyrxtContext& context, VyrEdge* edge, const std::vector<Mark>& marks) {
+void VyrWireExtrapolationOpImpl::AddEdge(VyrxtContext& context, VyrEdge* edge) {
   VyrVertex* vertices[2];
   edge->GetVertices(vertices[0], vertices[1]);
   const Mark* found[2] = {nullptr, nullptr};
-  for (const Mark& mark : marks) {
+  for (const Mark& mark : marks_) {
     for (const int end : {0, 1}) {
       if (mark.vertex == vertices[end]) found[end] = &mark;
     }

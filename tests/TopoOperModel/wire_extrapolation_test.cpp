@@ -35,6 +35,9 @@ protected:
     }
     VyrBody* const result = Keep(op.GetResult());
     EXPECT_EQ(op.GetResult(), result);
+    const std::string length = Round(MeasureLength(result));
+    op.Run();
+    EXPECT_EQ(Round(MeasureLength(Keep(op.GetResult()))), length) << "run again";
     EXPECT_EQ(FindFaults(result), "");
     EXPECT_EQ(result->GetNbDomains(), 1);
     // It runs the same way, and each new cell comes from the input.
@@ -51,7 +54,7 @@ protected:
       });
       EXPECT_TRUE(edge->IsIn(wire) || isTold) << origins.Size();
     }
-    return Round(MeasureLength(result));
+    return length;
   }
   static std::string Round(double length) {
     char text[32];
