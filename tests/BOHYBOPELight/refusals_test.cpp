@@ -5,6 +5,7 @@
 #include "TrimFactories.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrError.h"
+#include "VyrExtrapolWireToShellBoundary.h"
 #include "VyrHybAssemble.h"
 #include "VyrHybBoundary.h"
 #include "VyrHybIntersect.h"
@@ -49,6 +50,10 @@ TEST_F(Refusals, TellTheirReason) {
        [&] { run(VyrCreateTopTrim(factory_, NewData(), sheet, 1, line, 1, nullptr)); }},
       {"no edge of the border is given to start from",
        [&] { run(VyrCreateTopBoundary(factory_, NewData(), sheet, nullptr, nullptr, POINT_CONTINUITY)); }},
+      {"the chosen domain is not one of the body",
+       [&] { run(VyrCreateTopBoundary(factory_, NewData(), sheet, line->GetDomain(1), nullptr, NO_CONTINUITY)); }},
+      {"one wire and one shell are needed, in this order",
+       [&] { run(VyrCreateExtrapolWireToShellBoundary(factory_, NewData(), sheet, line, DYN_TANGENT_DIRECTION)); }},
       {"all faces are smaller than the tolerance of the join",
        [&] {
          VyrListPtrVyrBody sheets = grid;

@@ -1,6 +1,7 @@
 #include "VyrExtHybBoundary.h"
 
 #include "NewTopoProtectedUtilities.h"
+#include "RequireDomainOf.h"
 #include "VyrBody.h"
 #include "VyrCX_NKro.h"
 #include "VyrCell.h"
@@ -34,7 +35,9 @@ VyrExtHybBoundary::VyrExtHybBoundary(VyrGeoFactory* factory, VyrTopData* topData
       bodyToProceed_(body),
       domainToProceed_(domain),
       cellToPropagate_(cell),
-      propagateMode_(mode) {}
+      propagateMode_(mode) {
+  RequireDomainOf(body, domain);
+}
 
 int VyrExtHybBoundary::Run() {
   VyrKronull();

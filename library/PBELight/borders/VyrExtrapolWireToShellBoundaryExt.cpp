@@ -12,6 +12,7 @@
 #include "VyrOperatorIds.h"
 #include "VyrScratch.h"
 #include "VyrShell.h"
+#include "VyrUnexpectedHybInput.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
@@ -33,12 +34,14 @@ void VyrExtrapolWireToShellBoundaryExt::RequireDefinitionOfInputAndOutputObjects
 }
 
 int VyrExtrapolWireToShellBoundaryExt::RunOperator() {
+  const auto isOne = [](const VyrBody* body, int dimension) {
+    return body->GetNbDomains() == 1 && body->GetDomain(1)->GetDimension() == dimension;
+  };
+  if (!isOne(wireBody_.get(), 1) || !isOne(shellBody_.get(), 2)) {
+    throw VyrUnexpectedHybInput("one wire and one shell are needed, in this order");
+  }
   extrapolationDone_ = false;
   SetResult(wireBody_.get());
-  if (wireBody_->GetNbDomains() != 1 || shellBody_->GetNbDomains() != 1) {
-    VyrKronull();
-    return 0;
-  }
   const VyrDomain* const shell = shellBody_->GetDomain(1);
   if (shell->GetNbCells() == 1 && shell->GetCell(1)->IsInfinite()) {
     throw VyrTopOpIntError("TopOpInSmartProjectWithExtrapolationInfiniteSurface_ERR_6631");

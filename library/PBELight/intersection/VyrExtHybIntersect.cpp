@@ -1,6 +1,7 @@
 #include "VyrExtHybIntersect.h"
 
 #include "NewTopoProtectedUtilities.h"
+#include "RequireDomainOf.h"
 #include "VyrBody.h"
 #include "VyrCXTools.h"
 #include "VyrDomainsOf.h"
@@ -118,6 +119,8 @@ int VyrExtHybIntersect::GetTangentDesignCells(VyrListPtrVyrCell& cells) const {
 // ---------------------------------------------------------------------------------------------------- Runs
 
 void VyrExtHybIntersect::RunOnActivatedBodies(const std::function<void()>& steps) {
+  RequireDomainOf(body1ToIntersect_, domain1ToIntersect_);
+  RequireDomainOf(body2ToIntersect_, domain2ToIntersect_);
   struct WayBack {
     VyrExtHybIntersect* intersection;
     ~WayBack() {

@@ -1,6 +1,7 @@
 #include "VyrExtHybProject.h"
 
 #include "NewTopoProtectedUtilities.h"
+#include "RequireDomainOf.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCartesianPoint.h"
@@ -119,6 +120,8 @@ void VyrExtHybProject::SetRemoveArtefacts(int on) {
 int VyrExtHybProject::RunSteps(const std::function<void()>& steps) {
   RefuseAfterRun();
   if (VyrIsMissing({GetFactory(), bodyToProject_, support_})) return 0;
+  RequireDomainOf(bodyToProject_, domainToProject_);
+  RequireDomainOf(support_, domainSupport_);
   if (IsDumpInputActive()) {
     VyrKroOutput::GetOut() << " --- Dump Input Bodies --- " << GetOperatorId()->c_str() << "\n";
     for (VyrBody* const body : {bodyToProject_, support_}) NewTopoProtectedUtilities::HomeMadeDump(body);

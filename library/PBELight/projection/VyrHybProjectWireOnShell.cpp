@@ -66,7 +66,7 @@ int VyrHybProjectWireOnShell::RunOperator() {
     } else {
       Project();
     }
-    if (smartContext_ && extrapolationMode_ > 0 && GetTargetBody()->GetNbDomains()) ProlongToBorder();
+    if (smartContext_ && extrapolationMode_ > 0) ProlongToBorder();
     VyrListPtrVyrDomain shells;
     support_->GetAllDomains(shells, 2, 2);
     for (VyrDomain* const shell : shells) GetTopoOperator()->RecalculateTouched(shell);
@@ -199,6 +199,9 @@ void VyrHybProjectWireOnShell::UpdateDistanceTab(const VyrWireSmoothing& smoothi
 // ---------------------------------------------------------------------------------------------------- Border
 
 void VyrHybProjectWireOnShell::ProlongToBorder() {
+  // Several pieces end where the wire leaves the shell.
+  const bool isOneWire = GetTargetBody()->GetNbDomains() == 1 && GetTargetBody()->GetDomain(1)->GetDimension() == 1;
+  if (!isOneWire || support_->GetNbDomains() != 1) return;
   const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
   VyrTopData data(GetSoftwareConfiguration(), journal.get());
   std::unique_ptr<VyrExtrapolWireToShellBoundary> op(VyrCreateExtrapolWireToShellBoundary(
