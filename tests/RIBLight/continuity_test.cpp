@@ -83,23 +83,25 @@ TEST_F(Continuity, HoldsRoundACircleThatDipsIntoAGap) {
   }
 }
 
-// It turns back in the gap between the rows, where its parameters begin.
-TEST_F(Continuity, HoldsRoundACircleThatBeginsWhereItTurnsBackInAGap) {
-  SetShell(Join(MakeGridOfSheets(*factory_, 2, 30, 0.1)), nullptr);
-  const double begin = 1.422, radius = 9.52;
-  const VyrMathVector x(std::cos(begin), std::sin(begin), 0), y(-x.GetY(), x.GetX(), 0);
-  for (const double top : {30.12, 30.09}) {
-    SCOPED_TRACE(top);
-    const VyrMathAxis axis({22.09, top - radius, -5}, x, y);
-    static_cast<SectionMacroTool&>(*macroTool_)
-        .SetCutter(Keep(factory_->CreateCylinder(axis, radius, 0, Vyr2PI, 0, 10)));
-    rib_ = std::make_unique<VyrTopRib>();
-    rib_->SetMacroTool(macroTool_.get());
-    macroTool_->GetTool()->Clear();
-    StartAt({45, 15, 0});
+// They turn back between the rows: where their parameters begin, or just where the next sheet begins.
+TEST_F(Continuity, HoldsRoundCirclesThatTurnBackWhereAGapBeginsOrEnds) {
+  const struct {
+    double side;  // of each sheet
+    VyrMathPoint centre;
+    double radius, begin;
+  } cases[] = {{30, {22.09, 20.6, -5}, 9.52, 1.422},
+               {30, {22.09, 20.57, -5}, 9.52, 1.422},
+               {9.9, {10.6673, 7.51743649664, -5}, 2.48390905424, 0.131}};
+  for (const auto& [side, centre, radius, begin] : cases) {
+    SCOPED_TRACE(testing::Message() << "radius " << radius << " round " << centre.GetY());
+    const VyrMathVector x(std::cos(begin), std::sin(begin), 0), y(-x.GetY(), x.GetX(), 0);
+    SetShell(Join(MakeGridOfSheets(*factory_, 2, side, 0.1)),
+             Keep(factory_->CreateCylinder({centre, x, y}, radius, 0, Vyr2PI, 0, 10)));
+    StartAt({1.5 * side, side / 2, 0});
     Grow(1), Grow(-1);
     EXPECT_EQ(rib_->GetType(), VyrTopRib::kClosed);
-    EXPECT_NEAR(GetLength(), 2 * VyrPI * radius, 3);  // less what lies in the gaps
+    EXPECT_NEAR(GetLength(), 2 * VyrPI * radius - 1.5, 1.5);  // less what lies in the gaps
+    rib_.reset();
   }
 }
 
