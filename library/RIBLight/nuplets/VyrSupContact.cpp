@@ -233,7 +233,7 @@ VyrFace* VyrSupContact::GetFaceBeyondLink(VyrTopRibMacroTool* macroTool) const {
 }
 
 double VyrSupContact::EvalObliqueness() const {
-  constexpr double kGreatest = 1000;  // at a twentieth of a degree
+  constexpr double kGreatest = 10000;  // at 0.006 degrees
   double angle = 0;
   return EvalAngleOfIncidence(angle) ? 1 / std::max(std::sin(angle), 1 / kGreatest) : 1;
 }
