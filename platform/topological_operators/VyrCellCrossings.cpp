@@ -115,6 +115,7 @@ public:
         if (cell->IsIn(b)) common_.push_back(cell);
       }
     }
+    AddGapsAtCorners();
   }
 
   bool Hold(const VyrMathPoint& place) const {
@@ -126,6 +127,20 @@ public:
   }
 
 private:
+  // A face between the two that is narrower at the common corner than the gap of its joined edge keeps them apart no
+  // more than that edge would.
+  void AddGapsAtCorners() {
+    VyrListPtrVyrCell edges;
+    for (const VyrCell* const cell : common_) {
+      if (cell->GetDimension() == 0) cell->GetBoundedCells(nullptr, edges);
+    }
+    for (const VyrCell* const cell : edges) {
+      if (cell->GetDimension() != 1 || !(cell->IsIn(a_) || cell->IsIn(b_))) continue;
+      const VyrEdgeCurve* const curve = static_cast<const VyrEdge*>(cell)->GetCurve();
+      if (curve && 2 * curve->GetGap() > tolerance_) common_.push_back(cell);
+    }
+  }
+
   const VyrCell *a_, *b_;
   double tolerance_;
   std::vector<const VyrCell*> common_;
