@@ -1,6 +1,7 @@
 #include "VyrFlatChain.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "VyrMathConstants.h"
@@ -196,14 +197,34 @@ double VyrFlatChain::GetRoomAtPole(int arriving, int leaving, int round) const {
                   GetRadius(pieces_[leaving], pieces_[leaving].from, round));
 }
 
-VyrFlatChain::Piece VyrFlatChain::FindClearPiece(int number, int step, double beside, int round) const {
+bool VyrFlatChain::GetsClear(const Piece& piece, double outer, double beside, int round) const {
   constexpr double kClear = 10;
+  return GetRadius(piece, outer, round) > kClear * beside ||
+         GetRadius(piece, 0.5 * (piece.from + piece.to), round) > kClear * beside;
+}
+
+int VyrFlatChain::FindArriving(int before, int next, int round) const {
+  const int count = static_cast<int>(pieces_.size());
+  double beside = GetRoomAtPole(before, next, round);
+  int arriving = before;
+  for (int left = count - 2, number = before; left > 0; --left) {
+    const Piece& piece = pieces_[number];
+    const int previous = (number + count - 1) % count;
+    const bool passes = PassesPoint(piece.Eval(piece.from), pieces_[previous].Eval(pieces_[previous].to), round);
+    if (passes) beside = std::max(beside, GetRoomAtPole(previous, number, round));
+    if (GetsClear(piece, piece.from, beside, round)) return arriving;
+    number = previous;
+    if (passes) arriving = previous;
+  }
+  return before;
+}
+
+VyrFlatChain::Piece VyrFlatChain::FindClearPiece(int number, int step, double beside, int round) const {
   const int count = static_cast<int>(pieces_.size());
   Piece piece = pieces_[number];
   for (int left = count - 2; left > 0; --left) {
     const double outer = step < 0 ? piece.from : piece.to;
-    if (GetRadius(piece, outer, round) > kClear * beside) break;
-    if (GetRadius(piece, 0.5 * (piece.from + piece.to), round) > kClear * beside) break;
+    if (GetsClear(piece, outer, beside, round)) break;
     number = (number + step + count) % count;
     Piece next = pieces_[number];
     const VyrMathPoint2D end = piece.Eval(outer), start = next.Eval(step < 0 ? next.to : next.from);
@@ -263,18 +284,37 @@ double VyrFlatChain::MeasureWayBack(int last, int next, int round) const {
   return getWay(arriving, arriving.to, arriving.from) - getWay(leaving, leaving.from, leaving.to);
 }
 
+int VyrFlatChain::FindClearStart() const {
+  const int count = static_cast<int>(pieces_.size());
+  const auto isBesidePole = [&](int number) {
+    const int next = (number + 1) % count;
+    return std::ranges::any_of(std::array{0, 1}, [&](int k) {
+      return period_[k] > 0 &&
+             PassesPoint(pieces_[next].Eval(pieces_[next].from), pieces_[number].Eval(pieces_[number].to), k) &&
+             FindArriving(number, next, k) != number;
+    });
+  };
+  for (int i = 0; i < count; ++i) {
+    if (!isBesidePole(i)) return i;
+  }
+  return 0;
+}
+
 void VyrFlatChain::Unroll() {
   if (pieces_.empty()) return;
   const int count = static_cast<int>(pieces_.size());
-  const auto place = [&](int before, int next, VyrMathVector2D& shift) {
-    const Piece &last = pieces_[before], &piece = pieces_[next];
-    const VyrMathPoint2D from = last.Eval(last.to), start = piece.Eval(piece.from);
+  const auto place = [&](int next, VyrMathVector2D& shift) {
+    const int before = (next + count - 1) % count;
+    const Piece& piece = pieces_[next];
+    const VyrMathPoint2D from = pieces_[before].Eval(pieces_[before].to), start = piece.Eval(piece.from);
     double moved[2] = {0, 0};
     for (const int k : {0, 1}) {
       if (period_[k] <= 0) continue;
       double turns = std::round(GetCoordinate(from - start, k) / period_[k]);
       if (PassesPoint(start, from, k)) {
-        const double gap = MeasureWayBack(before, next, k);
+        const int arriving = FindArriving(before, next, k);
+        const Piece& last = pieces_[arriving];
+        const double gap = MeasureWayBack(arriving, next, k);
         // The chain goes along the pointed side with the region on its left: down at its upper end, up at its lower
         // end.
         const bool isUpper = BeginsAtUpperEnd(piece, 1 - k, *surface_);
@@ -289,7 +329,7 @@ void VyrFlatChain::Unroll() {
         }
         // Pieces that meet tangentially tell it by the side to which they part.
         if (std::abs(std::remainder(advance, period_[k])) < kSameWay * period_[k]) {
-          if (const double apart = MeasureParting(before, next, k)) advance = forwards * apart > 0 ? 0 : period_[k];
+          if (const double apart = MeasureParting(arriving, next, k)) advance = forwards * apart > 0 ? 0 : period_[k];
         }
         turns = std::round((gap + forwards * advance) / period_[k]);
       }
@@ -297,11 +337,15 @@ void VyrFlatChain::Unroll() {
     }
     shift = {moved[0], moved[1]};
   };
+  // Each is placed by those before it, so the first one must not depend on any.
+  const int first = FindClearStart();
   for (int i = 1; i < count; ++i) {
-    place(i - 1, i, pieces_[i].shift);
+    const int next = (first + i) % count;
+    place(next, pieces_[next].shift);
   }
   VyrMathVector2D whole;
-  place(count - 1, 0, whole);
+  place(first, whole);
+  for (int i = 0; i < first; ++i) pieces_[i].shift = pieces_[i].shift - whole;
   for (const int k : {0, 1}) {
     if (period_[k] > 0) turns_[k] = static_cast<int>(std::lround(GetCoordinate(whole, k) / period_[k]));
   }

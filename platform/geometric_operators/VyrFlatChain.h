@@ -94,6 +94,10 @@ private:
   // What stays so near to a pole may lie anywhere round it. The first piece beyond, backwards or forwards (-1, 1), that
   // gets clear of it tells where the chain comes from; in the turns of the given one.
   Piece FindClearPiece(int piece, int step, double beside, int round) const;
+  bool GetsClear(const Piece& piece, double outer, double beside, int round) const;
+  // Of the pieces before a pole the last one that was elsewhere: between two gaps an edge may lie wholly beside it.
+  int FindArriving(int before, int next, int round) const;
+  int FindClearStart() const;
   void Unroll();
   bool PassesPoint(const VyrMathPoint2D& at, const VyrMathPoint2D& other, int direction) const;
   // The ways along poles and apexes from piece to piece.
