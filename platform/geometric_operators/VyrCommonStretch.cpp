@@ -142,8 +142,8 @@ VyrGeoPlace VyrCommonStretch::Follow(double t, const VyrGeoPlace& from, bool& be
   place.a[0] = t;
   place.onA = curve_.EvalPoint(place.a);
   place.distance = VyrFindNear(other_, place.onA, place.b, &beyond);
-  // Round a sharp bend the way from the last pair may lead elsewhere.
-  if (place.distance > tolerance_ && from.distance <= tolerance_) {
+  // Round a sharp bend the way from the last pair may lead elsewhere, also to a place within the tolerance.
+  if (place.distance > std::min(tolerance_, 2 * from.distance + resolution_) && from.distance <= tolerance_) {
     double ahead[2];
     Foresee(t, from, ahead);
     bool isBeyond = false;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "VyrCommonStretch.h"
 #include "VyrCurve.h"
@@ -27,6 +28,27 @@ double GetLength(const VyrGeoStretch& stretch) {
     length += stretch.pairs[i].onA.DistanceTo(stretch.pairs[i - 1].onA);
   }
   return length;
+}
+
+bool StaysAt(const VyrGeoPlace& start, const VyrGeoPlace& end, const VyrGeoStretch& stretch, double tolerance) {
+  return stretch.end.onA.DistanceTo(start.onA) < tolerance && stretch.end.onA.DistanceTo(end.onA) > tolerance;
+}
+
+// A place so far on where the two run side by side.
+std::optional<VyrGeoPlace> FindBeside(const VyrGeoView& a, const VyrGeoView& b, const VyrGeoPlace& start,
+                                      const VyrGeoPlace& end, double way) {
+  VyrGeoPlace place = start;
+  VyrGeoJet jet;
+  a.Eval(start.a, 1, jet);
+  place.a[0] = std::min(start.a[0] + way / jet.d[0].Norm(), end.a[0]);
+  b.Eval(start.b, 1, jet);
+  const double step = std::min(way / jet.d[0].Norm(), std::abs(end.b[0] - start.b[0]));
+  place.b[0] += end.b[0] < start.b[0] ? -step : step;
+  place.onA = a.EvalPoint(place.a);
+  bool isBeyond = false;
+  place.distance = VyrFindNear(b, place.onA, place.b, &isBeyond);
+  place.onB = b.EvalPoint(place.b);
+  return isBeyond ? std::nullopt : std::optional(place);
 }
 
 // Both run together from end to end when they do so from one common end on and arrive at the other one.
@@ -69,6 +91,12 @@ bool RunTogether(const VyrGeoView& a, const VyrGeoView& b, double beginning, dou
       seed.onA = a.EvalPoint(seed.a);
     }
     whole.stretch = VyrCommonStretch(a, b, seed, tolerance, resolution).GetStretch();
+    // In a sharp bend either may begin beside the other one: they run together from some way on.
+    for (double way = resolution; way < tolerance && StaysAt(start, end, whole.stretch, tolerance); way *= 2) {
+      if (const auto next = FindBeside(a, b, start, end, way)) {
+        whole.stretch = VyrCommonStretch(a, b, *next, tolerance, resolution).GetStretch();
+      }
+    }
     // On closed curves both ways begin and end at one place: the turn tells them apart.
     if (b.IsWholeTurn(0)) {
       const double period = b.GetPeriod(0);

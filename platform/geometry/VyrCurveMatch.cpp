@@ -18,7 +18,7 @@ constexpr int kLeastPieces = 6;
 // stretches meet. The move is spread evenly, and null where the ends lie opposite each other.
 class Matcher {
 public:
-  Matcher(const VyrCurveStretch& first, const VyrCurveStretch& second)
+  Matcher(const VyrCurveStretch& first, const VyrCurveStretch& second, const VyrMathSetOfPointsND* pairs = nullptr)
       : first_(first),
         second_(second),
         evaluator_(VyrGetEvaluator(*second.curve)),
@@ -27,8 +27,9 @@ public:
     const double margin = (high_ - low_) / 4;  // feet of the ends may lie a little outside
     low_ -= margin;
     high_ += margin;
-    startMove_ = second.start - FindFoot(first.start, second.start);
-    endMove_ = second.end - FindFoot(first.end, second.end);
+    startMove_ = second.start - FindFoot(first.start, Foresee(pairs, 0, 1, second.start));
+    const int last = pairs ? pairs->GetNumberOfPoints() - 1 : 0;
+    endMove_ = second.end - FindFoot(first.end, Foresee(pairs, last, -1, second.end));
   }
 
   // Lets feet lie as far out as this place of the second curve.
@@ -62,6 +63,13 @@ public:
   }
 
 private:
+  // Beside a sharp bend an end has a foot on either side of it. The pairs that lead there tell the right one.
+  static double Foresee(const VyrMathSetOfPointsND* pairs, int end, int step, double known) {
+    if (!pairs || pairs->GetNumberOfPoints() < 4) return known;
+    const double *near = pairs->GetPoint(end + step), *far = pairs->GetPoint(end + 2 * step);
+    if (near[0] == far[0]) return known;
+    return std::lerp(far[1], near[1], (pairs->GetPoint(end)[0] - far[0]) / (near[0] - far[0]));
+  }
   double FindFoot(double t, double guess) const {
     VyrCrvEvalLocal at;
     first_.curve->EvalAt(t, 0, at);
@@ -180,7 +188,7 @@ VyrParamMap VyrMatchCurves(const VyrCurveStretch& first, const VyrCurveStretch& 
                            const VyrMathSetOfPointsND* pairs) {
   const VyrParamMap linear(first.start, first.end, second.start, second.end);
   if (first.curve->IsStraight() && second.curve->IsStraight()) return linear;
-  const Matcher matcher(first, second);
+  const Matcher matcher(first, second, pairs);
   const double tolerance = resolution / 200;
   // Every arc may have a speed of its own, and even ones keep pace at their knots and middles: the probes keep off
   // these.

@@ -168,6 +168,24 @@ TEST_F(HalvesThatMoved, PartThroughTheirPole) {
   }
 }
 
+// The wall passes so near to the apex that its edge bends there within the gap.
+TEST_F(HalvesThatMoved, JoinWhereTheirEdgeTurnsRoundTheApex) {
+  VyrBody* const cone = Keep(MakeFreeShells(MakeCone(*factory_, VyrMathAxis(), 9, 19)));
+  constexpr struct {
+    double wall, besideAxis, gap;
+  } kCases[] = {{0.1, 0.002, -0.003}, {3.43, 0.003, -0.02}, {2.32, 0.002, 0.02}};
+  for (const auto& [wall, besideAxis, gap] : kCases) {
+    SCOPED_TRACE(wall);
+    const VyrMathVector apart(0.3 * std::cos(wall) * gap, 0.3 * std::sin(wall) * gap, 0.95 * gap);
+    VyrBody* const joined = JoinHalves(cone, MakeWall(wall, besideAxis), apart);
+    ASSERT_TRUE(joined);
+    EXPECT_EQ(FindFaults(joined), "");
+    VyrListPtrVyrCell edges;
+    joined->GetAllCells(edges, 1);
+    for (const VyrCell* const edge : edges) EXPECT_EQ(edge->GetNbBoundedCells(joined), 2);
+  }
+}
+
 // Between both walls a face is left that is hardly wider than the gap. Beside the axis the wall passes the pole, too.
 TEST_F(HalvesThatMoved, PartBesideTheirSeam) {
   constexpr double kRadius = 6;

@@ -92,7 +92,7 @@ public:
     if (pairs_.size() < 2) return false;
     std::ranges::stable_sort(pairs_, {}, [](const Pair& pair) { return pair.params[0].GetParam(); });
     if (join_.IsDumpLongActive()) DumpPairs();
-    return Walk(part) && SpanPart(part) && DoEndsAnswer() && MakeCurve(part);
+    return (Walk(part) || WalkPastBends(part)) && SpanPart(part) && DoEndsAnswer() && MakeCurve(part);
   }
 
 private:
@@ -241,11 +241,29 @@ private:
   Heading GetHeading(const Pair& pair, int s) const {
     const Side& side = sides_[s];
     const int end = pair.ends[s];
+    const int sign = (end == 0) == (side.sense == 1) ? 1 : -1;
+    if (looksPastBends_) return {GetWayAhead(side, pair.params[s], sign), sign};
     const bool isMoved =
         std::abs(pair.params[s].GetParam() - side.params[end].GetParam()) > join_.GetParametricTolerance();
     return {strong_ && isMoved ? side.edge->GetTangentOn(side.curve, side.sense, pair.params[s], end)
                                : side.edge->GetTangent(end),
-            (end == 0) == (side.sense == 1) ? 1 : -1};
+            sign};
+  }
+
+  // Along the curve as far as the tolerance, or to its end.
+  VyrMathVector GetWayAhead(const Side& side, const VyrCrvParam& from, int sign) const {
+    const double speed = side.curve->EvalFirstDerivative(from).Norm();
+    const double low = side.limits.GetLow().GetParam(), high = side.limits.GetHigh().GetParam();
+    const double to = speed > 0 ? std::clamp(from.GetParam() + sign * tolerance_ / speed, low, high) : from.GetParam();
+    return side.curve->EvalPoint({to, side.curve}) - side.curve->EvalPoint(from);
+  }
+
+  // An end may lie in a bend narrower than the tolerance, where its tangent tells nothing.
+  bool WalkPastBends(VyrHybCommonPart& part) {
+    part = VyrHybCommonPart();
+    first_ = last_ = nullptr;
+    looksPastBends_ = true;
+    return Walk(part);
   }
 
   // Follows the pairs as long as the edges keep running the same way.
@@ -382,7 +400,8 @@ private:
   VyrFewList<Pair, 4> pairs_;
   int partner_[2][2] = {{-1, -1}, {-1, -1}};  // end of the other edge with the same vertex
   bool isPaired_[2][2] = {};
-  bool isInReach_[2][2] = {};       // of the other edge
+  bool isInReach_[2][2] = {};  // of the other edge
+  bool looksPastBends_ = false;
   bool judges_[2] = {true, false};  // whether the ends answer to each other
   const Pair *first_ = nullptr, *last_ = nullptr;
 };
