@@ -1,9 +1,12 @@
 #include "VyrCell.h"
 
+#include <algorithm>
+
 #include "VyrBody.h"
 #include "VyrBorderIterator.h"
 #include "VyrBoundedDomainIterator.h"
 #include "VyrBoundedWalk.h"
+#include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -282,6 +285,11 @@ VyrMathPoint VyrCell::GetRepresentativePoint() const {
   if (GetDimension() == 2 && static_cast<const VyrFace*>(this)->GetInnerParam(inside)) {
     return static_cast<const VyrSurface*>(geometry_)->EvalPoint(inside);
   }
+  // A face that is nowhere wider than the resolution lies on its border.
+  VyrListPtrVyrCell edges;
+  if (GetDimension() == 2 && geometry_) GetAllCells(edges, 1);
+  const auto getLength = [](const VyrCell* edge) { return static_cast<const VyrEdge*>(edge)->GetLength(); };
+  if (edges.Size()) return (*std::ranges::max_element(edges, {}, getLength))->GetRepresentativePoint();
   throw VyrTopOpIntError(15, "TopOpIntCellWithoutPlace");
 }
 

@@ -95,6 +95,15 @@ TEST_F(Places, AnApexHasANormalWithoutLength) {
 }
 
 // Faces that end on the seam do not lie across it, and a round border needs no room beside it.
+TEST_F(Places, EveryFaceHasAPoint) {
+  for (const double width : {5.0, 0.0015}) {  // the second one has no place that is not on its border
+    VyrBody* const strip = Keep(MakeSheet(*factory_, {0, 0, 0}, {9, 0, 0}, {0, width, 0}));
+    const VyrMathPoint point = VyrCellsOf<VyrFace>(strip)[1]->GetRepresentativePoint();
+    EXPECT_NEAR(point.GetY(), width / 2, width / 2 + 1e-9);
+    EXPECT_NEAR(point.GetX(), 4.5, 4.4);
+  }
+}
+
 TEST_F(Places, AFaceHasTheSmallestRectangleOfParameters) {
   const auto expectLimits = [](const VyrFace* face, const VyrSurParam& low, const VyrSurParam& high) {
     VyrSurLimits limits;
