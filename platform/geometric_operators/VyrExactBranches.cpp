@@ -1,6 +1,7 @@
 #include "VyrExactBranches.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "VyrCone.h"
@@ -339,13 +340,15 @@ void CutExactCurve(const VyrExactCurve& curve, const ShapeInView& a, const Shape
   if (curve.isCircle && places.empty()) places.push_back({0, 0, false, false});
   const int count = static_cast<int>(places.size());
 
-  // Whether the stretch behind a place lies inside both ranges.
+  // Whether the stretch behind a place lies inside both ranges. One may run beside a side, not on across it.
   const auto getNext = [&](int i) { return i + 1 < count ? places[i + 1].t : places[0].t + carrier.GetTurn(); };
   std::vector<bool> inside(count, false);
   for (int i = 0; i < count; ++i) {
     if (!curve.isCircle && i + 1 == count) break;
-    const VyrMathPoint middle = carrier.Eval((places[i].last + getNext(i)) / 2);
-    inside[i] = IsInside(a, middle, resolution) && IsInside(b, middle, resolution);
+    inside[i] = std::ranges::all_of(std::array{0.5, 0.001, 0.999}, [&](double ratio) {
+      const VyrMathPoint point = carrier.Eval(std::lerp(places[i].last, getNext(i), ratio));
+      return IsInside(a, point, resolution) && IsInside(b, point, resolution);
+    });
   }
 
   // A stretch begins behind a place that cuts or that the curve enters by. A whole circle begins on a seam.

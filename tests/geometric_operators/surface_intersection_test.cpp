@@ -139,6 +139,22 @@ TEST_F(SurfaceIntersection, ALineGrazesTheEndOfASurfaceOnce) {
   }
 }
 
+// One surface ends a little before the other one: the cut ends there on both.
+TEST_F(SurfaceIntersection, ACutEndsAlikeOnBothSurfaces) {
+  VyrSurface* const floor = Keep(factory_->CreatePlane(VyrMathPlane(VyrMathO, kX, kY)));
+  VyrSurface* const wall = Keep(factory_->CreatePlane(VyrMathPlane(VyrMathO, kY, kZ)));
+  for (const double beyond : {0.0005, 0.0012, 0.0019, 0.004}) {
+    SCOPED_TRACE(beyond);
+    VyrIntersectionSurSurGen section(factory_, nullptr, floor, wall);
+    section.HoldDomain({{-10, -10, floor}, {10, 10, floor}}, {{-10 - beyond, -10, wall}, {10, 10, wall}});
+    VyrEdgeCurve* const curve = Keep(section.GetEdgeCurve());
+    ASSERT_TRUE(curve);
+    double length = 0;
+    Check(curve, floor, wall, length);
+    EXPECT_NEAR(length, 20, 0.001);
+  }
+}
+
 TEST_F(SurfaceIntersection, CanonicalPairsGiveExactLinesAndCircles) {
   struct {
     const char* what;
