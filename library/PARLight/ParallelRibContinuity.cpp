@@ -112,15 +112,14 @@ bool FindEndsOnEdge(const VyrSupContact (&contacts)[2], VyrSoftwareConfiguration
   return gap.ends[0] && gap.ends[1];
 }
 
-// A parallel that comes back to the face that it has left was in the gap between, or on the next face. Halfway it
-// tells.
-bool ReachesFaceBeyond(const GapEdge& gap, const VyrEdge* const (&guides)[2], VyrParallelConnectTool& tool,
-                       VyrTopRibMacroTool& macroTool) {
-  VyrFace* faces[2] = {gap.faces[0], nullptr};
+// What leads along the edge lies in its gap halfway. A parallel that comes back to the face that it has left may have
+// been on the next face, and one that crosses the gap twice on either.
+bool LeavesGap(const GapEdge& gap, const VyrEdge* const (&guides)[2], VyrParallelConnectTool& tool,
+               VyrTopRibMacroTool& macroTool) {
+  const bool comesBack = gap.faces[0] == gap.faces[1];
+  VyrFace* faces[2] = {gap.faces[0], comesBack ? nullptr : gap.faces[1]};
   auto* const shell = VyrAs<VyrShell>(macroTool.GetSupportDomain(kRolling));
-  if (gap.faces[0] != gap.faces[1] || !FindFacesBeside(gap.edge, shell, macroTool.GetSupportBody(kRolling), faces)) {
-    return false;
-  }
+  if (!FindFacesBeside(gap.edge, shell, macroTool.GetSupportBody(kRolling), faces)) return false;
   const VyrEdgeCurve* const curve = gap.edge->GetCurve();
   VyrCrvParam halfway;
   halfway.SetParam(0.5, gap.ends[0]->GetParam(), gap.ends[1]->GetParam());
@@ -140,7 +139,10 @@ bool ReachesFaceBeyond(const GapEdge& gap, const VyrEdge* const (&guides)[2], Vy
     beyond = std::abs(tool.GetDistanceAt(foot.GetParam())) - length;
     room = (sides[1] - sides[0]) * way;
   }
-  return beyond > room + gap.edge->GetTolerance().GetResolution();
+  const double resolution = gap.edge->GetTolerance().GetResolution();
+  if (comesBack) return beyond > room + resolution;
+  const double slack = 2 * curve->GetGap() + resolution;
+  return beyond > std::max(room, 0.0) + slack || beyond < std::min(room, 0.0) - slack;
 }
 
 // At a vertex of the wire the parallel may pass to another face without touching its edge: what lies between is no
@@ -367,7 +369,7 @@ bool VyrParallelRib::CoupleAcrossGap(VyrTopRibNuplet& nuplet1, int side1, VyrTop
     guideEnds[i] = vertex ? TopologicalBasic::GetGeometryOn(vertex, guides[i]) : nullptr;
   }
   VyrFace* const guideFace = FindFaceUnder(*guides[0], *GetMacroTool(), *distanceTool);
-  if (!guideFace || ReachesFaceBeyond(gap, guides, *connectTool, *GetMacroTool())) return false;
+  if (!guideFace || LeavesGap(gap, guides, *connectTool, *GetMacroTool())) return false;
 
   if (guides[0]->GetCurve() != guides[1]->GetCurve()) {
     connectTool->SetAttributes({GetMacroTool()->GetSupportBody(kRolling), GetMacroTool()->GetSupportDomain(kRolling),

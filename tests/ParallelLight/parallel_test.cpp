@@ -437,7 +437,8 @@ TEST_F(Parallel, AroundRoundedPolygonsBesideAGap) {
                {"where an arc ends in the gap", 0.0191, 0.018, 2.3686, 3, 1.2559, 1.1035, 0.7491, -1},
                {"where an arc ends beside the gap", 0.006, 0.0377, 2.4616, 3, 3.2051, 0.5448, 0.328, -1},
                {"only into the gap", 0.0411, 0.0353, 3.2186, 4, 0.5888, 0.6215, 0.8146, -1},
-               {"inside", 0.0285, 0.0232, 0.1404, 3, 4.1076, 0.6683, 0.6527, 1}};
+               {"inside", 0.0285, 0.0232, 0.1404, 3, 4.1076, 0.6683, 0.6527, 1},
+               {"inside with sharp corners", 0.0432, 0.0322, 0.14, 3, 3.9902, 0.3797, 0.7202, 1}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
     VyrBody* const shell = Join({MakeSheet(*factory_, {0, -10, 0}, {20, 0, 0}, {0, 10, 0}),
@@ -464,7 +465,11 @@ TEST_F(Parallel, AroundRoundedPolygonsBesideAGap) {
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetNbDomains(), 1);
     EXPECT_TRUE(result->GetDomain(1)->IsClosed());
-    EXPECT_NEAR(MeasureLength(result), MeasureLength(wire) - one.side * one.distance * Vyr2PI, 0.1);
+    const bool isSharp = one.side == 1 && one.distance > one.radius;
+    EXPECT_NEAR(MeasureLength(result),
+                isSharp ? 2 * one.corners * std::tan(half) * (kSize * std::cos(half) - one.distance)
+                        : MeasureLength(wire) - one.side * one.distance * Vyr2PI,
+                0.1);
   }
 }
 
