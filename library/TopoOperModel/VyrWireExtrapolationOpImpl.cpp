@@ -61,6 +61,9 @@ const VyrString* VyrWireExtrapolationOpImpl::GetDefaultOperatorId() {
 
 void VyrWireExtrapolationOpImpl::RequireDefinitionOfInputAndOutputObjects() {
   AddInputBody(wireBody_, VyrTopCheckJournalInputBody);
+  for (VyrBody* const consulted : {supportBody_, wireTarget_}) {
+    if (consulted) AddInputBody(consulted, VyrTopCheckJournalInputObject);
+  }
   VyrTopOperator::RequireDefinitionOfInputAndOutputObjects();
 }
 

@@ -9,7 +9,7 @@ public:
   }
 
 private:
-  static constexpr int kMost = 2000000;
+  static constexpr int kMost = 5000000;
   [[noreturn]] static void Refuse();
 
   int steps_ = 0;
