@@ -1,6 +1,8 @@
 #include "VyrClosedTrim.h"
 
 #include <algorithm>
+#include <array>
+#include <unordered_map>
 
 #include "VyrBody.h"
 #include "VyrCellGroups.h"
@@ -32,6 +34,17 @@ bool IsClosed(const VyrBody& body) {
   const VyrListPtrVyrShell shells = GetShells(body);
   return shells.Size() > 0 && shells.Size() == body.GetNbDomains() &&
          std::ranges::all_of(shells, [](VyrShell* shell) { return !VyrFaceTree::GetFreeBorder(*shell).Size(); });
+}
+
+// Whether one face of either body is all that meets at some edge.
+bool GoOnOverAnEdge(const VyrListPtrVyrCell& cells, int ofFirst, const std::vector<int>& places) {
+  std::unordered_map<const VyrCell*, std::array<int, 2>> uses;  // only looked up
+  for (const int i : places) {
+    VyrListPtrVyrCell edges;
+    cells[i]->GetAllCells(edges, 1);
+    for (const VyrCell* const edge : edges) ++uses[edge][i > ofFirst];
+  }
+  return std::ranges::any_of(uses, [](const auto& use) { return use.second == std::array{1, 1}; });
 }
 
 // Whether a face has matter on one side of an edge that lies on it, and none on the other side.
@@ -162,13 +175,17 @@ void VyrClosedTrim::Orient(const VyrListPtrVyrCell& cells, int ofFirst, const Vy
     const bool followsFirst = places.front() <= ofFirst;
     VyrListPtrVyrCell piece;
     for (const int i : places) {
-      if (!followsFirst) piece.Append(cells[i]);
+      if (i > ofFirst) piece.Append(cells[i]);
     }
-    const bool turns = !followsFirst && TurnsRound(piece, first);
+    // Where closed bodies only touch, their faces leave both senses open: one of the second body keeps its own.
+    bool isTold = followsFirst && (!AreClosed() || GoOnOverAnEdge(cells, ofFirst, places));
+    const bool turns = !isTold && TurnsRound(piece, first);
     for (const int i : places) {
       if (i <= ofFirst) continue;
-      if (followsFirst) senses[i] = kFree;
-      if (turns && senses[i] != kFree) senses[i] = -senses[i];
+      if (isTold) senses[i] = kFree;
+      if (senses[i] == kFree) continue;
+      if (turns) senses[i] = -senses[i];
+      isTold = followsFirst;
     }
   }
 }

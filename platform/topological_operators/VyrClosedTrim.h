@@ -29,8 +29,8 @@ public:
   // that closes the result. False when it stays open all the same: some side was told wrong.
   bool PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrVyrShell& second);
   // Gives the cells that stay their senses for the result, where those of the first body, `ofFirst` many, come first.
-  // What hangs together with them takes its sense from them. Other pieces of the second body keep theirs, and turn
-  // round where they lie on the other side, as a cavity does.
+  // What hangs together with them takes its sense from them, unless the bodies only touch. Other pieces of the second
+  // body keep theirs, and turn round where they lie on the other side, as a cavity does.
   void Orient(const VyrListPtrVyrCell& cells, int ofFirst, const VyrCellGroups& groups, VyrRawCollint& senses);
 
 private:

@@ -93,6 +93,17 @@ TEST_F(GrazingTrims, KeepVolumesWhereARodTouchesASide) {
   }
 }
 
+// The rod lies on the base of the cone, two resolutions deep, from its own end to beyond the rim: all that they have in
+// common is one edge at which four faces meet.
+TEST_F(GrazingTrims, UniteARodWithTheBaseOnWhichItLies) {
+  VyrBody* const cone =
+      Keep(MakeFreeShells(MakeCone(*factory_, AxisAt({0, -253.126, 84.376}, -kY, -kZ), 421.875, 210.9375)));
+  VyrBody* const rod = Keep(Cylinder(AxisAt({-84.373, 0, 0}, -kZ, -kX), 84.375, 168.75)(*factory_));
+  const double both = MeasureVolume(cone) + MeasureVolume(rod);
+  EXPECT_NEAR(MeasureVolume(Trim(cone, rod, 1, 1)), both, 1);
+  EXPECT_NEAR(MeasureVolume(Trim(rod, cone, 1, 1)), both, 1);
+}
+
 // An edge of the box lies on the rod, and the side of the box leaves it with the rod's own tangent.
 TEST_F(GrazingTrims, KeepVolumesWhereAnEdgeTouchesARod) {
   VyrBody* const rod = Keep(Cylinder(AxisAt({0, 0, 0}, kX, kY), 5, 4)(*factory_));
