@@ -103,6 +103,13 @@ bool AreApart(const VyrParallelRun& run, VyrBody* first, VyrBody* second) {
   return !measure || measure->GetDistance() > run.resolution;
 }
 
+// Of one of two pieces that would cross or turn beyond the border: they end there, perhaps only within the resolution.
+int GetCodeOfEnd(const VyrParallelRun& run, VyrBody* support, const VyrBody* piece, int side) {
+  const VyrScratch<VyrBody> end(run.factory, MakeVertexBody(run.factory, GetJunctionVertex(piece, side)));
+  VyrDomain* const vertex = end.Get()->GetDomain(1);
+  return VyrCheckExtremitiesOnDomain(vertex, vertex, support) ? VyrExtremityOnBorder : VyrExtremityCut;
+}
+
 // Where the first piece may go on as the second: it turns there to the side of the parallel. Where it turns away the
 // second leads to the first.
 bool HaveCorner(const VyrParallelRun& run, VyrBody* support, VyrBody* first, VyrBody* second) {
@@ -339,20 +346,11 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
   if (isFilled && lastVertex->GetMathPoint().DistanceTo(nextVertex->GetMathPoint()) > run.resolution)
     endCode = startCode = VyrExtremityOnBorder;
   else if (!keepsCodes && (!isFilled || (!closes && run.level >= VyrKroVersionLevel_Parallel_CutBySphere))) {
-    // Pieces that would cross or turn beyond the border end there, one of them perhaps only within the resolution.
     const bool isParted = !isFilled && (endCode == VyrExtremityOnBorder || startCode == VyrExtremityOnBorder) &&
                           AreApart(run, pieces.bodies[0], pieces.bodies[1]);
-    const auto getCode = [&](int side) {
-      if (!isParted) return VyrExtremityCut;
-      const VyrScratch<VyrBody> end(run.factory,
-                                    MakeVertexBody(run.factory, GetJunctionVertex(pieces.bodies[side], side)));
-      VyrDomain* const vertex = end.Get()->GetDomain(1);
-      return VyrCheckExtremitiesOnDomain(vertex, vertex, support_) ? VyrExtremityOnBorder : VyrExtremityCut;
-    };
-    endCode = getCode(0);
-    startCode = getCode(1);
+    endCode = isParted ? GetCodeOfEnd(run, support_, pieces.bodies[0], 0) : VyrExtremityCut;
+    startCode = isParted ? GetCodeOfEnd(run, support_, pieces.bodies[1], 1) : VyrExtremityCut;
   }
-
   ReplaceWire(from, std::abs(from.end), pieces.bodies[0]->GetDomain(1));
   ReplaceStart(to, starting, pieces.bodies[1]->GetDomain(1));
   return 0;
