@@ -12,6 +12,8 @@
 bool VyrGeoTools::VyrGetConfusion(VyrGeoFactory*, VyrSoftwareConfiguration* configuration, const VyrCrvParam& a,
                                   const VyrCrvParam& b, VyrCurve* curve, double tolerance, int closed) {
   if (!curve) return VyrKronull(), false;
+  // Past the ends of a closed curve lengths say nothing.
+  if (curve->EvalPoint(a).DistanceTo(curve->EvalPoint(b)) > tolerance) return false;
   const std::unique_ptr<VyrMassProperties1D> lengths(VyrDynCreateMassProperties1D(curve, configuration));
   const double between = std::abs(lengths->GetLengthFromParams(a, b));
   if (between <= tolerance) return true;
