@@ -279,11 +279,12 @@ void ParallelPieces::DropConfusedEdges() {
 
 void ParallelPieces::DropKnotsInGaps(VyrBody* support) {
   const int count = body_.Get()->GetNbDomains();
-  const auto getWire = [this](int i) { return static_cast<VyrWire*>(body_.Get()->GetDomain(i)); };
+  // After the last one comes the first: the pieces of a closed wire begin anywhere.
+  const auto getWire = [&](int i) { return static_cast<VyrWire*>(body_.Get()->GetDomain((i - 1) % count + 1)); };
   // The last wire of a way that comes back to its start; 0 for none.
   const auto findLast = [&](int first) {
     const VyrVertex *const start = getWire(first)->GetVertex(0), *end = start;
-    for (int i = first; i <= count && getWire(i)->GetVertex(0) == end; ++i) {
+    for (int i = first; i < first + count && getWire(i)->GetVertex(0) == end; ++i) {
       end = getWire(i)->GetVertex(getWire(i)->GetNbCells());
       if (end == start) return i;
     }
@@ -306,7 +307,7 @@ void ParallelPieces::DropKnotsInGaps(VyrBody* support) {
   for (int i = 1; i <= count; ++i) {
     const int last = findLast(i);
     if (!last || !isInGap(i, last)) continue;
-    for (int k = i; k <= last && last - i + 1 < count; ++k) knots.Append(getWire(k));
+    for (int k = i; k <= last && last - i + 1 < count; ++k) knots.AppendIfAbsent(getWire(k));
     i = last;
   }
   Drop(knots);
