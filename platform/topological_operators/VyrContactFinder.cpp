@@ -470,9 +470,59 @@ void VyrContactFinder::AddCrossing(int number, VyrEdge* edge, VyrFace* face, con
 
 void VyrContactFinder::MakeNodesOfCrossings() {
   std::ranges::stable_sort(crossings_, {}, &Crossing::doubt);
+  std::map<std::pair<const VyrVertex*, const VyrFace*>, int> atPoles;  // only looked up
+  std::vector<int> nodes;
   for (const Crossing& it : crossings_) {
-    NoteOnSurfaces(it.operand, it.edge, it.face, nodes_.Add(it.point, it.sides[0], it.sides[1]));
+    const int node = nodes.emplace_back(nodes_.Add(it.point, it.sides[0], it.sides[1]));
+    NoteOnSurfaces(it.operand, it.edge, it.face, node);
+    const VyrVertex* const vertex = it.sides[it.operand].vertex;
+    if (vertex && IsAtPole(it.operand, it.edge, *vertex)) atPoles.emplace(std::pair(vertex, it.face), node);
   }
+  for (std::size_t i = 0; i < crossings_.size() && !atPoles.empty(); ++i) {
+    const Crossing& it = crossings_[i];
+    VyrVertex* ends[2];
+    it.edge->GetVertices(ends[0], ends[1]);
+    for (const VyrVertex* const end : ends) {
+      const auto known = atPoles.find({end, it.face});
+      if (known == atPoles.end() || !StaysOnFace(it, *end)) continue;
+      const int pole = nodes_.GetMain(known->second), node = nodes_.GetMain(nodes[i]);
+      if (pole == node) break;
+      nodes_[pole].reach = std::max(nodes_[pole].reach, nodes_[pole].point.DistanceTo(it.point) + resolution_);
+      nodes_[pole].isCorner = true;
+      nodes_.Unite(pole, node);
+      break;
+    }
+  }
+}
+
+// Of a surface beside the edge.
+bool VyrContactFinder::IsAtPole(int number, const VyrEdge* edge, const VyrVertex& vertex) const {
+  return std::ranges::any_of(GetFacesBeside(number, edge), [&](const VyrFace* face) {
+    const VyrSurface& surface = *face->GetSurface();
+    if (!surface.IsClosedU() && !surface.IsClosedV()) return false;
+    VyrSurParam at;
+    VyrMathVector du, dv;
+    surface.GetParam(vertex.GetMathPoint(), at);
+    surface.EvalFirstDerivatives(at, du, dv);
+    return (surface.IsClosedU() && du.Norm() * surface.GetPeriod(1) < resolution_) ||
+           (surface.IsClosedV() && dv.Norm() * surface.GetPeriod(2) < resolution_);
+  });
+}
+
+bool VyrContactFinder::StaysOnFace(const Crossing& crossing, const VyrVertex& end) const {
+  constexpr double kFarthest = 10;  // in resolutions
+  if (end.GetMathPoint().DistanceTo(crossing.point) > kFarthest * resolution_) return false;
+  VyrCrvParam at;
+  if (!end.GetParamOnEdge(crossing.edge, at)) return false;
+  const VyrEdgeCurve* const curve = crossing.edge->GetCurve();
+  const double from = at.GetParam(), to = crossing.sides[crossing.operand].onEdge.GetParam();
+  const VyrSurface* const surface = crossing.face->GetSurface();
+  return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double ratio) {
+    const VyrMathPoint point = curve->EvalPoint({std::lerp(from, to, ratio), curve});
+    VyrSurParam foot;
+    surface->GetParam(point, foot);
+    return surface->EvalPoint(foot).DistanceTo(point) < resolution_;
+  });
 }
 
 void VyrContactFinder::NoteOnSurfaces(int number, const VyrEdge* edge, const VyrFace* face, int node) {

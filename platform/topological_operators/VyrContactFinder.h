@@ -116,7 +116,12 @@ private:
   };
   void AddCrossing(int operand, VyrEdge* edge, VyrFace* face, const VyrCrvParam& onCurve, const VyrSurParam& at,
                    const VyrMathPoint& point);
+  // A pole that lies on a face is where all edges cross it that have hardly left the pole by then: what runs between
+  // them turns round the pole within the resolution.
   void MakeNodesOfCrossings();
+  bool IsAtPole(int operand, const VyrEdge* edge, const VyrVertex& vertex) const;
+  // Whether the edge lies on the face all the way from its end to the crossing.
+  bool StaysOnFace(const Crossing& crossing, const VyrVertex& end) const;
   // Of the operand: other bodies may have edges at the vertex, too.
   VyrListPtrVyrEdge GetEdgesAround(int operand, const VyrVertex& vertex) const;
   // What comes as near to a joined vertex as the curves around end apart passes through it.
@@ -184,6 +189,8 @@ private:
   // The ends that are no stops yet. One in the gap of a joined edge belongs to the node there.
   void AddEnds(Branch& branch) const;
   void AddPieceOf(const Branch& branch, Stop& start, Stop& end);
+  // Beside a pole the branch may turn round its vertex within the resolution: on the way to `to` it starts behind that.
+  double FindEndBeforeTurn(const Branch& branch, const Stop& stop, double to) const;
   // Part of a branch.
   struct Span {
     Stop start, end;

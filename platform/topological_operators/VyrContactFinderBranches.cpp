@@ -13,6 +13,7 @@
 #include "VyrIntersectionSurSurWithInits.h"
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
+#include "VyrVertex.h"
 #include "VyrWiden.h"
 
 // Surfaces against surfaces: their branches, cut at the nodes that the edges have given, lie in one face of each
@@ -234,6 +235,28 @@ bool VyrContactFinder::EndsOutside(const Branch& branch, Stop& stop, const Stop&
   });
 }
 
+double VyrContactFinder::FindEndBeforeTurn(const Branch& branch, const Stop& stop, double to) const {
+  constexpr double kBefore = 3;  // in distances from the vertex
+  constexpr double kSameWay = 0.8;
+  constexpr int kHalvings = 30;
+  const VyrContactSide* const sides = nodes_[stop.node].sides.data();
+  const VyrVertex* const vertex = sides[0].vertex ? sides[0].vertex : sides[1].vertex;
+  if (!vertex) return stop.at;
+  const auto getDistance = [&](double at) { return branch.GetPoint(at).DistanceTo(vertex->GetMathPoint()); };
+  const auto getWay = [&](double at) {
+    VyrMathVector way = branch.curve->EvalFirstDerivative({at, branch.curve});
+    way.Normalize();
+    return way;
+  };
+  const double beside = getDistance(stop.at);
+  double near = stop.at, far = to;
+  for (int i = 0; i < kHalvings; ++i) {
+    const double middle = 0.5 * (near + far);
+    (getDistance(middle) < kBefore * beside ? near : far) = middle;
+  }
+  return getWay(stop.at) * getWay(far) < kSameWay ? far : stop.at;
+}
+
 void VyrContactFinder::AddPieceOf(const Branch& branch, Stop& start, Stop& end) {
   if (end.at - start.at < resolution_ && start.node == end.node) return;
   Piece piece{branch.curve, start.at, end.at, {}, {}, {branch.pcurves[0], branch.pcurves[1]}};
@@ -265,8 +288,8 @@ void VyrContactFinder::AddPieceOf(const Branch& branch, Stop& start, Stop& end) 
     if (meetsGap[k]) spans = PartAtGaps(branch, k, beneath, spans);
   }
   for (const Span& span : spans) {
-    piece.from = span.start.at;
-    piece.to = span.end.at;
+    piece.from = FindEndBeforeTurn(branch, span.start, span.end.at);
+    piece.to = FindEndBeforeTurn(branch, span.end, span.start.at);
     piece.nodes[0] = span.start.node;
     piece.nodes[1] = span.end.node;
     AddPiece(piece);

@@ -206,6 +206,27 @@ TEST_F(HalvesThatMoved, PartBesideTheirSeam) {
   }
 }
 
+// The wall passes the pole as closely as the resolution, or a little farther off.
+TEST_F(HalvesThatMoved, JoinAgainWhenCutBesideTheirPole) {
+  VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, VyrMathAxis(), 5)));
+  VyrBody* const cone = Keep(MakeFreeShells(MakeCone(*factory_, VyrMathAxis(), 5, 8)));
+  const struct {
+    VyrBody* body;
+    double angle, besideAxis;
+  } cases[] = {
+      {ball, 2.684, 0.00138},
+      {cone, 0.803, -0.00097},
+      {cone, 2.69, -0.00031},
+      {cone, 2.109, 0.0006},
+  };
+  for (const auto& [body, angle, besideAxis] : cases) {
+    SCOPED_TRACE(angle);
+    VyrBody* const joined = JoinHalves(body, MakeWall(angle, besideAxis), {0.003, -0.004, 0.003});
+    EXPECT_EQ(FindFaults(joined), "");
+    for (const VyrEdge* const edge : CellsOf<VyrEdge>(joined)) EXPECT_EQ(edge->GetNbBoundedCells(joined), 2);
+  }
+}
+
 // The drill leaves one sheet and does not reach the next one. A seam of the drill may lie there.
 TEST_F(SplitsOfJoinedSheets, ReachIntoTheGapOfJoinedSheets) {
   VyrBody* const panel = MakePanelWithGaps();
