@@ -48,9 +48,9 @@ std::vector<VyrContactFinder::Span> VyrContactFinder::PartAtGaps(const Branch& b
     const std::vector<VyrFaceTrimmer::Piece> parts =
         VyrFaceTrimmer(face).KeepInside().EndOnBorder().Trim(pcurve, getParam(span.start), getParam(span.end));
     const auto first = std::ranges::find_if(parts, isInside);
-    // Too short a way out of the face for a part of its own.
-    const auto isInFace = [&](const Stop& stop) { return nodes_[stop.node].sides[number].GetCell() == face; };
-    if (first == parts.end() && (isInFace(span.start) || isInFace(span.end))) {
+    // Too short a way for a part of its own: only between places in gaps another edge may take its place.
+    const auto isInGap = [&](const Stop& stop) { return GetGapsAt(number, stop.node).Size() != 0; };
+    if (first == parts.end() && !(isInGap(span.start) && isInGap(span.end))) {
       inside.push_back(span);
       continue;
     }

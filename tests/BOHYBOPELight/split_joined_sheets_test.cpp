@@ -186,6 +186,16 @@ TEST_F(HalvesThatMoved, JoinWhereTheirEdgeTurnsRoundTheApex) {
   }
 }
 
+// The apex has no gap, but its faces have one elsewhere: the short way round the apex stays.
+TEST_F(HalvesThatMoved, PartBesideAnApexWithoutAGap) {
+  VyrBody* const cone = Keep(MakeFreeShells(MakeCone(*factory_, VyrMathAxis(), 5, 8)));
+  VyrBody* const floor = Keep(MakeSheet(*factory_, {-20, -20, 4}, kX * 40, kY * 40));
+  VyrBody* const joined = JoinHalves(cone, floor, {-0.003, -0.002, -0.003});
+  for (const double besideAxis : {0.0015, 0.005}) {
+    CheckHalves(joined, MakeWall(1.57, besideAxis), kPi * 5 * (5 + std::hypot(5, 8)), 0.01);
+  }
+}
+
 // Between both walls a face is left that is hardly wider than the gap. Beside the axis the wall passes the pole, too.
 TEST_F(HalvesThatMoved, PartBesideTheirSeam) {
   constexpr double kRadius = 6;
