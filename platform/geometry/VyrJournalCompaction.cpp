@@ -56,8 +56,12 @@ private:
   };
   // What the items that lead to an object say of it. Positions are the first of their kind, -1 for none.
   struct Making {
-    int creation = -1, creationWithInfo = -1, changeWithInfo = -1;
+    int creation = -1, creationWithInfo = -1, changeWithInfo = -1, parentWithInfo = -1;
     Objects parents;
+  };
+  struct Ancestry {
+    Objects origins;
+    int withInfo = -1;  // of the first item with info that leads to a parent without origins
   };
   struct Line {
     int position;
@@ -85,12 +89,16 @@ private:
   // Of two positions, -1 for none.
   static int GetEarlier(int a, int b) { return a < 0 || (b >= 0 && b < a) ? b : a; }
 
-  const VyrKroJournalInfo* GetFirstInfo(const Positions& steps) const {
+  int GetFirstWithInfo(const Positions& steps) const {
     for (int position : steps) {
-      if (const VyrKroJournalInfo* info = index_.GetItem(position).GetAssociatedInfo()) return info;
+      if (index_.GetItem(position).GetAssociatedInfo()) return position;
     }
-    return nullptr;
+    return -1;
   }
+  const VyrKroJournalInfo* GetInfo(int position) const {
+    return position < 0 ? nullptr : index_.GetItem(position).GetAssociatedInfo();
+  }
+  const VyrKroJournalInfo* GetFirstInfo(const Positions& steps) const { return GetInfo(GetFirstWithInfo(steps)); }
 
   // What was there before, with its fate, in the order in which items tell it; and what was made inside and is still
   // there.
@@ -149,10 +157,10 @@ private:
     const VyrJournalChains::Chain chain = backwards_.Follow(object);
     Making making = GetMaking(chain.end);
     making.parents.EraseIf([&](const VyrGeometry* parent) { return parent == object; });
-    const int withInfo =
-        making.creationWithInfo >= 0 ? making.creationWithInfo : GetEarlier(making.changeWithInfo, chain.withInfo);
-    origins_.push_back({object, making.creation, std::move(making.parents),
-                        withInfo >= 0 ? index_.GetItem(withInfo).GetAssociatedInfo() : nullptr});
+    int withInfo = making.creationWithInfo;
+    if (withInfo < 0) withInfo = GetEarlier(making.changeWithInfo, chain.withInfo);
+    if (withInfo < 0) withInfo = making.parentWithInfo;
+    origins_.push_back({object, making.creation, std::move(making.parents), GetInfo(withInfo)});
     origin_[index_.GetNumber(object)] = static_cast<int>(origins_.size());
   }
 
@@ -161,7 +169,9 @@ private:
     return makings_[object] = FindMaking(object);
   }
 
-  // Goes back through modifications to the creations.
+  // Goes back through modifications to the creations. A parent made inside gives way to its own origins. Without any it
+  // stays if it is still there. One that is gone would look as if it had been there before: it leaves only its info,
+  // which may be all that tells its children from others.
   Making FindMaking(VyrGeometry* object) {
     Making making;
     Objects shapes{object};
@@ -185,7 +195,10 @@ private:
         }
         making.creation = GetEarlier(making.creation, position);
         for (VyrGeometry* parent : firsts) {
-          for (VyrGeometry* first : FindOriginsOfParent(parent)) {
+          const Ancestry& ancestry = GetAncestry(parent);
+          const bool stays = ancestry.origins.empty() && stillThere_.Contains(index_.GetNumber(parent));
+          if (!stays) making.parentWithInfo = GetEarlier(making.parentWithInfo, ancestry.withInfo);
+          for (VyrGeometry* first : stays ? Objects{parent} : ancestry.origins) {
             const int number = index_.GetNumber(first);
             if (!seen.Contains(number) && parents.Insert(number)) making.parents.push_back(first);
           }
@@ -195,13 +208,11 @@ private:
     return making;
   }
 
-  // A parent made inside gives way to its own origins. Without any it stays if it is still there: one that is gone
-  // would look as if it had been there before.
-  Objects FindOriginsOfParent(VyrGeometry* parent) {
+  const Ancestry& GetAncestry(VyrGeometry* parent) {
     VyrGeometry* const end = backwards_.Follow(parent).end;
-    const Objects* const known = firstOrigins_.Find(end);
-    const Objects& origins = known ? *known : firstOrigins_[end] = index_.FindOrigins(end).objects;
-    return origins.empty() && stillThere_.Contains(index_.GetNumber(parent)) ? Objects{parent} : origins;
+    if (const Ancestry* const known = ancestries_.Find(end)) return *known;
+    const VyrJournalIndex::Answer answer = index_.FindOrigins(end);
+    return ancestries_[end] = {answer.objects, answer.objects.empty() ? GetFirstWithInfo(answer.steps) : -1};
   }
 
   Origin* FindOrigin(const VyrGeometry* object) {
@@ -331,7 +342,7 @@ private:
   VyrJournalChains forwards_{index_, VyrJournalChains::kForwards}, backwards_{index_, VyrJournalChains::kBackwards};
   // Of the ends of chains, which many objects share.
   VyrObjectTable<Making> makings_;
-  VyrObjectTable<Objects> firstOrigins_;
+  VyrObjectTable<Ancestry> ancestries_;
   Blocks<Fate> fates_;
   Objects madeInside_;
   Blocks<Origin> origins_;

@@ -157,6 +157,7 @@ TEST_F(JournalTest, TassWritesOneStepFromBeforeToAfter) {
       {"21 AB>e; 25 ef>g", "21 AB>g; 23 f>g"},                    // one origin of each kind
       {"21 >e; 21 e>F; 21 F>g; 26 e>", "21 >F; 21 F>g"},          // e must not look as if it had been there before
       {"21 >e; 21 >f; 21 ef>g; 26 f>", "21 >e; 21 e>g; 27 e>e"},  // nor as if it had become g
+      {"21 >e#1; 21 >f#2; 21 Ae>g; 21 Af>h; 26 ef>", "21 A>g#1; 21 A>h#2"},  // all that tells g from h
   };
   for (const auto& [before, after] : cases) {
     VyrKroJournalList journal;
