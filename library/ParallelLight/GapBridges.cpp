@@ -84,9 +84,9 @@ void GapBridges::SetSteps(VyrBody* body, VyrWire* wire, VyrRawCollint& marked, c
   }
 }
 
-// On the curves of the joined edge.
-bool GapBridges::RunsAlongGap(const Step& step) const {
-  return step.edge->GetCurve()->GetGap() > resolution_;
+double GapBridges::GetGapAlong(const Step& step) const {
+  const double gap = step.edge->GetCurve()->GetGap();
+  return gap > resolution_ ? gap : 0;
 }
 
 bool GapBridges::IsAcross(const VyrMathPoint& from, const VyrMathPoint& to, bool isFlat) const {
@@ -238,10 +238,11 @@ VyrEdge* GapBridges::Connect(VyrBody* body, const Step& before, const Step& afte
   End to = GetEnd(after, true);
   const short side = after.sense > 0 ? 1 : -1;
   const bool isOneVertex = from.vertex == to.vertex;
-  const bool isOnFaces = !RunsAlongGap(before) && !RunsAlongGap(after);
+  // What runs along the edge has passed the gap; from beside its end the next one begins.
+  const double passed = std::max(GetGapAlong(before), GetGapAlong(after));
   const bool isFlat =
       isOneVertex || GoesStraight(from.point, GetTangent(before, false), to.point, GetTangent(after, true));
-  if (isOnFaces && from.point.DistanceTo(to.point) > resolution_ && IsAcross(from.point, to.point, isFlat)) {
+  if (from.point.DistanceTo(to.point) > resolution_ + passed && IsAcross(from.point, to.point, isFlat)) {
     if (isOneVertex) {
       to.vertex = body->CreateVertex(factory_->CreateMacroPoint());
       VyrCarryLinksToCopy(from.vertex, to.vertex, false);

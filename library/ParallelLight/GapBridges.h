@@ -48,7 +48,9 @@ private:
   static VyrMathVector GetTangent(const Step& step, bool atStart);
   static std::vector<Step> GetSteps(const VyrWire* wire, const VyrRawCollint& marked);
   void SetSteps(VyrBody* body, VyrWire* wire, VyrRawCollint& marked, const std::vector<Step>& steps, bool isRing) const;
-  bool RunsAlongGap(const Step& step) const;
+  // Of the joined edge on whose curves the step runs; 0 on faces.
+  double GetGapAlong(const Step& step) const;
+  bool RunsAlongGap(const Step& step) const { return GetGapAlong(step) > 0; }
   // From where the step comes into the gap to where the other one leaves it.
   bool IsDip(const Step& comes, const Step& leaves) const;
   // All between lies in gaps. Only what dips into one at a flat angle may be long.
