@@ -76,7 +76,9 @@ VyrEdgeCurve* MakeCommonCurve(VyrEdge* a, VyrEdge* b, bool reversed) {
   double apart = 0;
   if (endsA[0] == endsB[0]) apart = first->EvalPoint(startA).DistanceTo(second->EvalPoint(startB));
   if (endsA[1] == endsB[1]) apart = std::max(apart, first->EvalPoint(endA).DistanceTo(second->EvalPoint(endB)));
-  tie->SetTolerance(std::max({resolution, first->GetGap(), second->GetGap(), apart + resolution / 10}));
+  // What begins on one side of a gap is just as far from the other side as the gap is wide.
+  const double widest = std::max({first->GetGap(), second->GetGap(), apart});
+  tie->SetTolerance(std::max(resolution, widest + resolution / 10));
   tie->Run();
   return tie->GetEdgeCurve();
 }

@@ -126,6 +126,26 @@ TEST_F(Continuity, HoldsAlongAGap) {
   }
 }
 
+// Nothing but the corner tells there which sheet comes next.
+TEST_F(Continuity, HoldsWhereAnEndOfAGapIsPassed) {
+  const struct {
+    double side;
+    VyrMathPoint corner;
+    VyrMathVector along;
+  } cases[] = {{9.9, {10, 9.9, 0}, {1, 0.00387, 0}},
+               {9.9, {20, 9.9, 0}, {1, 0.0004, 0}},
+               {299.9, {300, 300, 0}, {0.000228, 1, 0}}};
+  for (const auto& [side, corner, along] : cases) {
+    SCOPED_TRACE(testing::Message() << "corner " << corner.GetX() << " " << corner.GetY());
+    SetShell(Join(MakeGridOfSheets(*factory_, 3, side, 0.1)),
+             Keep(factory_->CreatePlane(corner, corner + along, corner + VyrMathVector(0, 0, 1))));
+    StartAt({side / 2, side / 2, 0});
+    Grow(1), Grow(-1);
+    EXPECT_NEAR(GetLength(), 3 * side, 0.3);
+    rib_.reset();
+  }
+}
+
 // There the section passes two gaps at once, or crosses one of the sheets for less than the gap is wide.
 TEST_F(Continuity, HoldsBesideTheCornersOfFourSheets) {
   VyrBody* const joined = Join(MakeGridOfSheets(*factory_, 2, 10, 0.1));

@@ -391,12 +391,13 @@ double GetObliqueness(VyrTopRibNuplet& nuplet, int side, int support, VyrTopRibN
   const VyrSupContact contact = GetContact(nuplet, side, support);
   const VyrVertex *const end = contact.GetEndVertex(), *const start = next.GetEndVertex(nextSide, support);
   const auto* const track = VyrAs<VyrEdge>(next.GetTrack(support));
+  const double length = track ? track->GetLength() : 0;  // a point has none
   VyrMathVector ahead;
-  if (end && start && track && nuplet.EvalTangentOnNuplet(side, support, ahead)) {
+  if (end && start && nuplet.EvalTangentOnNuplet(side, support, ahead)) {
     ahead.Normalize();
     const VyrMathVector way = start->GetMathPoint() - end->GetMathPoint();
     const double resolution = GetTolerance(nuplet).GetResolution();
-    if (ahead * way < 0 && track->GetLength() <= way.Norm() + gap) return 1;
+    if (ahead * way < 0 && length <= way.Norm() + gap) return 1;
     if ((ahead ^ way).Norm() > kDeepest * std::max(gap, resolution)) return 1;
   }
   return contact.EvalObliqueness();
