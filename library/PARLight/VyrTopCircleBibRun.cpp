@@ -13,6 +13,7 @@
 #include "VyrCornerInit.h"
 #include "VyrCrvParam.h"
 #include "VyrDistanceMinBodyBody.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -97,6 +98,26 @@ void Close(VyrGeoFactory* factory, VyrTopData& topData, VyrScratch<VyrBody>& arc
   auto* const wire = VyrAs<VyrWire>(arc.Get()->GetDomain(1));
   if (wire && !wire->IsClosed() && !VyrParallelCloseWire(factory, &topData, wire, closed) && closed)
     arc.Replace(closed);
+}
+
+// Borders and holes may part a circle: of its pieces only the one counts that holds the start.
+void KeepPieceAtStart(VyrTopData& topData, VyrBody* arc, VyrBody* start) {
+  VyrGeoFactory* const factory = arc->GetFactory();
+  VyrDomain* nearest = nullptr;
+  double least = VyrMathInfinite;
+  std::vector<VyrDomain*> pieces;
+  for (VyrDomain* const piece : VyrDomainsOf(arc)) pieces.push_back(piece);
+  for (VyrDomain* const piece : pieces) {
+    const VyrScratch<VyrBody> alone(factory, factory->CreateBody());
+    alone.Get()->AddDomain(piece, 3);
+    const std::unique_ptr<VyrDistanceMinBodyBody> measure(
+        VyrCreateDistanceMinTopo(factory, &topData, alone.Get(), start, VyrSkillBasic));
+    const double distance = measure ? measure->GetDistance() : VyrMathInfinite;
+    if (distance < least) nearest = piece, least = distance;
+  }
+  for (VyrDomain* const piece : pieces) {
+    if (nearest && piece != nearest) arc->RemoveDomain(piece, 1);
+  }
 }
 
 // Position of the vertex that stands for the given one on the wire, -1 for none.
@@ -360,6 +381,7 @@ int VyrTopCircleBib::RunOperator() {
   VyrTopData silent(GetSoftwareConfiguration());
   VyrScratch<VyrBody> arc(factory, MakeArcOnPlane());
   if (!arc.Get()) arc.Replace(BuildArc());
+  if (arc.Get() && arc.Get()->GetNbDomains() > 1 && start_.point) KeepPieceAtStart(silent, arc.Get(), start_.point);
   if (!arc.Get() || arc.Get()->GetNbDomains() != 1) throw VyrTopOpIntError(48, "TopOpIntCornerTooManySolutions");
   Close(factory, silent, arc);
   VyrBody* const laid = LayDown(factory, silent, arc.Get(), support_);
