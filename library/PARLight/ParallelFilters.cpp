@@ -2,8 +2,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "GuideEnds.h"
 #include "HybridFactories.h"
 #include "ParallelChecks.h"
+#include "PlaceOnWire.h"
 #include "SaveForDebug.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -192,6 +194,26 @@ VyrMathPoint EvalInside(const VyrEdge& edge, double ratio) {
   return edge.GetCurve()->EvalPoint(at);
 }
 
+// Sharp corners cut off more than round ones: all before both lines that meet at the tip.
+bool IsCutOff(const VyrParallelRun& run, VyrBody* support, const VyrMathPoint& place, double distance) {
+  const auto isBefore = [&](const VyrG1Parallel& from, const VyrG1Parallel& to) {
+    if (to.rank != from.rank % run.g1Wires->GetNbDomains() + 1) return false;
+    const GuideEnd ends[2] = {{from.guide, 0}, {to.guide, 1}};
+    if (!ends[0].isFound || !ends[1].isFound) return false;
+    VyrTopData silent(run.data.GetSoftwareConfiguration());
+    VyrMathVector normal = EvalShellNormal(run.factory, &silent, support, ends[0].vertex) * run.side;
+    normal.Normalize();
+    const VyrMathVector way = place - ends[0].place;
+    return (ends[0].tangent ^ ends[1].tangent) * normal < 0 && way * ends[0].tangent > 0 && way * ends[1].tangent < 0 &&
+           way * (normal ^ ends[0].tangent) < distance && way * (normal ^ ends[1].tangent) < distance;
+  };
+  const std::size_t count = run.parallels.size();
+  for (std::size_t i = 0; i < count; ++i) {
+    if (isBefore(run.parallels[i], run.parallels[(i + 1) % count])) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 bool VyrTopParallelCx2::IsApart(const VyrWire* wire, double distance) {
@@ -220,13 +242,15 @@ bool VyrTopParallelCx2::HasParallel(const VyrParallelRun& run) {
   // An inset that has just collapsed has no room beyond.
   constexpr double kLeastRoom = 10;
   const double room = kLeastRoom * std::max(run.resolution, GetWidestGap(support_));
+  const bool isSharp = extrapolationTool_->GetExtrapInfo() == VyrExtrapolTangency;
   const VyrListPtrVyrEdge guides = VyrCellsOf<VyrEdge>(workingWire_);
   return std::ranges::any_of(run.parallels, [&](const VyrG1Parallel& parallel) {
     return std::ranges::any_of(VyrCellsOf<VyrEdge>(parallel.raw), [&](const VyrEdge* edge) {
       const Way way(EvalInside(*edge, 0.5), guides);
       if (way.length < distance / 2) return false;
       const VyrMathPoint beyond = way.from + (way.from - way.to) * (room / way.length);
-      return Way(beyond, guides).length > distance + room / 2;
+      return Way(beyond, guides).length > distance + room / 2 &&
+             !(isSharp && IsCutOff(run, support_, beyond, distance + room));
     });
   });
 }
