@@ -270,6 +270,7 @@ int VyrTopParallelCx2::JoinParallels(VyrParallelRun& run) {
   if (cleansOutput_ && !run.cleaning3D && run.extrapolationStatus == 1) {
     for (VyrG1Parallel& parallel : parallels) CleanExtensions(run, parallel);
   }
+  AddPartsBetweenBorders(run);
   return 0;
 }
 
@@ -343,7 +344,8 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
   const VyrVertex* const lastVertex = GetJunctionVertex(fillings[0] ? fillings[0] : pieces.bodies[0], 0);
   const VyrVertex* const nextVertex = GetJunctionVertex(fillings[1] ? fillings[1] : pieces.bodies[1], 1);
   // The border may end an arc or a line before it arrives.
-  if (isFilled && lastVertex->GetMathPoint().DistanceTo(nextVertex->GetMathPoint()) > run.resolution)
+  from.isJoined = !isFilled || lastVertex->GetMathPoint().DistanceTo(nextVertex->GetMathPoint()) <= run.resolution;
+  if (!from.isJoined)
     endCode = startCode = VyrExtremityOnBorder;
   else if (!keepsCodes && (!isFilled || (!closes && run.level >= VyrKroVersionLevel_Parallel_CutBySphere))) {
     const bool isParted = !isFilled && (endCode == VyrExtremityOnBorder || startCode == VyrExtremityOnBorder) &&
@@ -375,6 +377,30 @@ void VyrTopParallelCx2::ExtendToBorder(VyrParallelRun& run, VyrG1Parallel& paral
   (side ? parallel.pieceBefore : parallel.pieceAfter) = extension;
   const int now = side ? parallel.start : parallel.end;
   (side ? parallel.startCodes : parallel.endCodes)[now - 1] = VyrExtremityOnBorder;
+}
+
+void VyrTopParallelCx2::AddPartsBetweenBorders(VyrParallelRun& run) {
+  if (run.isThickWire || run.isClosedG1 || !run.boundary) return;
+  const int count = run.g1Wires->GetNbDomains();
+  std::vector<char> isJoined(count + 1, 0);
+  for (const VyrG1Parallel& parallel : run.parallels) isJoined[parallel.rank] |= parallel.isJoined;
+  const int last = wire_->GetDomain(1)->IsClosed() ? count : count - 1;
+  for (int rank = 1, mapping = 0; rank <= last; mapping += run.g1Wires->GetDomain(rank++)->GetNbCells()) {
+    if (isJoined[rank]) continue;
+    VyrG1Parallel part = run.MakePiece(rank, mapping);
+    const VyrScratch<VyrBody> next(run.factory, run.factory->CreateBody());
+    next.Get()->AddDomain(run.g1Wires->GetDomain(rank % count + 1), 3);
+    VyrBody* guides[2] = {part.guide, next.Get()};
+    part.raw = static_cast<VyrExtrapolParallelTool2*>(extrapolationTool_)
+                   ->MakePartsBetweenBorders(guides, run.GetMappings(part), run.journal.get());
+    if (!part.raw) {
+      run.factory->Remove(part.guide);
+      continue;
+    }
+    part.startCodes.assign(part.raw->GetNbDomains(), VyrExtremityOnBorder);
+    part.endCodes = part.startCodes;
+    run.parallels.push_back(part);
+  }
 }
 
 // ---- Ends of each parallel

@@ -25,6 +25,15 @@ bool IsThickWire(const VyrBody* wire) {
 
 }  // namespace
 
+VyrG1Parallel VyrParallelRun::MakePiece(int rank, int firstMapping) const {
+  VyrG1Parallel piece;
+  piece.guide = factory->CreateBody();
+  piece.guide->AddDomain(g1Wires->GetDomain(rank), 3);
+  piece.rank = rank;
+  piece.firstMapping = firstMapping;
+  return piece;
+}
+
 int VyrTopParallelCx2::PrepareWire(VyrParallelRun& run) {
   run.isThickWire = run.level >= VyrKroVersionLevel_Parallel_ThickWireImpl && IsThickWire(wire_);
   RetrieveCleanOption(run.cleansInput, run.cleaning3D);
@@ -46,15 +55,8 @@ int VyrTopParallelCx2::PrepareWire(VyrParallelRun& run) {
   const int count = run.g1Wires->GetNbDomains();
   CheckIfOnlyOneClosedG1Wire(count, run.constantDistance, run.mappings.empty() ? nullptr : run.mappings.data(),
                              run.g1Wires, isG1, run.isClosedG1);
-  int mapping = 0;
-  for (int i = 1; i <= count; ++i) {
-    VyrG1Parallel parallel;
-    parallel.guide = run.factory->CreateBody();
-    parallel.guide->AddDomain(run.g1Wires->GetDomain(i), 3);
-    parallel.rank = i;
-    parallel.firstMapping = mapping;
-    mapping += run.g1Wires->GetDomain(i)->GetNbCells();
-    run.parallels.push_back(parallel);
+  for (int i = 1, mapping = 0; i <= count; mapping += run.g1Wires->GetDomain(i++)->GetNbCells()) {
+    run.parallels.push_back(run.MakePiece(i, mapping));
   }
 
   if (auto* const wire = VyrAs<VyrWire>(wire_->GetDomain(1))) wire->GetExtremities(run.inputStart, run.inputEnd);

@@ -22,10 +22,13 @@
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrHybIntersect.h"
 #include "VyrHybProject.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
+#include "VyrMathAxis.h"
+#include "VyrMathBox.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrParallelJoin.h"
@@ -33,6 +36,7 @@
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrScratch.h"
 #include "VyrShellGaps.h"
+#include "VyrSphere.h"
 #include "VyrSubstitution.h"
 #include "VyrTopCircle.h"
 #include "VyrTopDistanceTool.h"
@@ -137,6 +141,78 @@ void JoinAlongGap(VyrScratch<VyrBody> (&arcs)[2], const VyrMathPoint& centre, Vy
   }
 }
 
+// Between the ends of both parallels, seen from a convex corner: counter-clockwise about the third direction, from the
+// first one on.
+struct Sector {
+  // How far a place lies on the way from the first parallel to the second one.
+  double GetRatio(const VyrMathPoint& place, bool runsBack) const {
+    const VyrMathVector at = axis.ToFrame(place);
+    const double ratio = std::atan2(at.GetY(), at.GetX()) / turn;
+    return runsBack ? 1 - ratio : ratio;
+  }
+  VyrMathAxis axis;
+  double turn;
+};
+
+// None where the guides do not open a corner.
+std::optional<Sector> FindSector(const GuideEnd (&ends)[2], const VyrMathVector& normal, bool isLeft, double least) {
+  const VyrMathVector across[2] = {normal ^ ends[0].tangent, normal ^ ends[1].tangent};
+  const double turn = std::atan2((across[0] ^ across[1]) * normal / normal.Norm(), across[0] * across[1]);
+  if (isLeft ? turn > -least : turn < least) return std::nullopt;
+  const VyrMathVector first = isLeft ? across[1] : -across[0];
+  return Sector{{ends[0].place, first, normal ^ first, normal}, std::abs(turn)};
+}
+
+constexpr double kSteepest = VyrPI / 3;  // of a place seen from its corner, against the shell there
+
+// False when the shell ends nearer than the radius wherever one looks in the sector.
+bool IsInReach(const Sector& sector, double radius, const VyrBody* support) {
+  const VyrMathAxis& axis = sector.axis;
+  const VyrMathVector middle =
+      axis.GetFirstDirection() * std::cos(sector.turn / 2) + axis.GetSecondDirection() * std::sin(sector.turn / 2);
+  const double least = radius * std::cos(kSteepest) * std::cos(sector.turn / 2);
+  const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(support);
+  return std::any_of(faces.begin(), faces.end(), [&](const VyrFace* face) {
+    VyrMathPoint corners[8];
+    const auto reaches = [&](const auto& measure, double length) {
+      return std::ranges::any_of(
+          corners, [&](const VyrMathPoint& corner) { return measure(corner - axis.GetOrigin()) >= length; });
+    };
+    return face->GetLooseBox().GetExtremities(corners) &&
+           reaches([&](const VyrMathVector& way) { return way * middle; }, least) &&
+           reaches([](const VyrMathVector& way) { return way.Norm(); }, radius);
+  });
+}
+
+// One place on each arc about the corner that begins and ends on the border inside the sector.
+std::vector<VyrMathPoint> FindPlacesBetweenBorders(const Sector& sector, double radius, VyrBody* support,
+                                                   VyrTopData* topData) {
+  VyrGeoFactory* const factory = support->GetFactory();
+  const VyrScratch<VyrSurface> ball(factory,
+                                    factory->CreateSphere(sector.axis, radius, 0, sector.turn, -kSteepest, kSteepest));
+  const VyrScratch<VyrBody> patch(factory, VyrCreateSkin(factory, topData, ball.Get(), nullptr));
+  const std::unique_ptr<VyrHybIntersect> op(VyrCreateTopIntersect(factory, topData, support, patch.Get()));
+  op->Run();
+  const VyrScratch<VyrBody> common(factory, op->GetResult());
+  std::vector<VyrMathPoint> places;
+  if (!common.Get()) return places;
+  const auto isInside = [&](VyrVertex* end) {
+    const VyrMathVector at = sector.axis.ToFrame(end->GetMathPoint());
+    const double fromStart = at.GetY(), fromEnd = at.GetX() * std::sin(sector.turn) - at.GetY() * std::cos(sector.turn);
+    return std::min(fromStart, fromEnd) > factory->GetResolution();
+  };
+  for (const VyrDomain* const domain : VyrDomainsOf(common.Get())) {
+    const auto* const wire = VyrAs<VyrWire>(domain);
+    if (!wire || wire->IsClosed()) continue;
+    const int count = wire->GetNbCells();
+    if (!isInside(wire->GetVertex(0)) || !isInside(wire->GetVertex(count))) continue;
+    double length = 0;
+    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) length += edge->GetLength();
+    if (length > 2 * factory->GetResolution()) places.push_back(EvalAlongWire(*wire, length / 2));
+  }
+  return places;
+}
+
 }  // namespace
 
 int VyrExtrapParCornerTool::ComputeExtrapolationPar(VyrBody** guides, VyrLaw** mappings0, VyrLaw** mappings1,
@@ -182,6 +258,40 @@ VyrBody* VyrExtrapParCornerTool::ExtendToBorder(VyrBody** guides, VyrLaw** mappi
   const std::optional<Turn> turn = MeasureTurn(circle, ends[0].tangent, ends[1].tangent);
   if (turn && (!arcs[side].Get() || !HoldImages(arcs, circle, *turn))) return BendArc(circle, limit.Get(), side, *turn);
   return arcs[side].Keep();
+}
+
+VyrBody* VyrExtrapParCornerTool::MakePartsBetweenBorders(VyrBody** guides, VyrLaw** mappings,
+                                                         VyrKroJournalList* journal) {
+  VyrGeoFactory* const factory = GetFactory();
+  VyrDistanceTool* const tool = GetDistanceTool();
+  const VyrCompositeLaw* const law = tool ? tool->GetCompositeLaw() : nullptr;
+  if (VyrIsMissing({factory, GetSupport(), law})) return nullptr;
+  const GuideEnd ends[2] = {{guides[0], 0}, {guides[1], 1}};
+  if (!ends[0].isFound || !ends[1].isFound) return nullptr;
+  VyrTopData silent(GetData().GetSoftwareConfiguration());
+  const double distance =
+      EvalDistance(*law, mappings, FindPlaceOnWire(ends[0].vertex, guides[0]), factory->GetResolution());
+  const VyrMathVector normal = EvalShellNormal(factory, &silent, GetSupport(), ends[0].vertex);
+  const std::optional<Sector> sector =
+      FindSector(ends, normal, tool->GetSide() * distance > 0, GetSupport()->GetTolerance().GetAngularTolerance());
+  if (!sector || !IsInReach(*sector, std::abs(distance), GetSupport())) return nullptr;
+
+  const VyrScratch<VyrBody> centre(factory, MakeBodyAt(factory, ends[0].place, &silent));
+  const Circle circle{centre.Get(), std::abs(distance), tool->GetSide() * distance > 0};
+  const std::optional<Turn> turn = MeasureTurn(circle, ends[0].tangent, ends[1].tangent);
+  VyrUnfinishedBody parts(factory);
+  for (const VyrMathPoint& place : FindPlacesBetweenBorders(*sector, circle.radius, GetSupport(), &silent)) {
+    // Along a bent shell other curves than circles keep their distance.
+    if (turn && !IsImage(place, sector->GetRatio(place, circle.runsBack), circle, *turn)) continue;
+    const VyrScratch<VyrBody> start(factory, MakeBodyAt(factory, place, &silent));
+    const VyrScratch<VyrBody> arc(factory, Orient(CutArcThrough(circle, start.Get(), journal), circle.runsBack));
+    if (!arc.Get()) continue;
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(arc.Get())) {
+      if (journal) journal->ReportCreation({GetJunctionEdge(guides[0], 0), GetJunctionEdge(guides[1], 1)}, edge);
+    }
+    parts.Get()->AddDomain(arc.Get()->GetDomain(1), 3);
+  }
+  return parts.Get()->GetNbDomains() ? parts.Keep() : nullptr;
 }
 
 VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guides, VyrLaw** mappings0,
@@ -335,6 +445,13 @@ bool VyrExtrapParCornerTool::Touches(VyrBody* arc, VyrBody* limit) {
   return measure && measure->GetDistance() < GetFactory()->GetResolution();
 }
 
+bool VyrExtrapParCornerTool::IsImage(const VyrMathPoint& place, double ratio, const Circle& circle, const Turn& turn) {
+  const std::optional<VyrMathPoint> image =
+      FindGeodesicEnd(GetFactory(), GetData().GetSoftwareConfiguration(), GetSupport(), turn.fan, circle.radius,
+                      VyrPI / 2 + ratio * turn.angle);
+  return image && image->DistanceTo(place) <= GetFactory()->GetResolution();
+}
+
 // Along a bent shell other curves than circles keep their distance from a point.
 bool VyrExtrapParCornerTool::HoldImages(const VyrScratch<VyrBody> (&arcs)[2], const Circle& circle, const Turn& turn) {
   VyrTopData silent(GetData().GetSoftwareConfiguration());
@@ -397,17 +514,27 @@ VyrBody* VyrExtrapParCornerTool::CutArcBesideGap(const Circle& circle, const Vyr
   return nullptr;
 }
 
-VyrBody* VyrExtrapParCornerTool::CutArcAtBorder(const Circle& circle, VyrBody* limit, int side,
-                                                VyrKroJournalList* journal) {
+VyrBody* VyrExtrapParCornerTool::CutArcThrough(const Circle& circle, VyrBody* place, VyrKroJournalList* journal) {
   VyrTopData silent(GetData().GetSoftwareConfiguration());
   const std::unique_ptr<VyrTopCircle> op(
       VyrCreateTopCircle(GetFactory(), &silent, circle.centre, GetSupport(), circle.radius));
-  op->SetStartingPoint(limit);
+  op->SetStartingPoint(place);
   try {
     if (op->Run() >= 1) return nullptr;
-    const VyrScratch<VyrBody> whole(GetFactory(), op->GetResult(journal));
-    if (!whole.Get() || whole.Get()->GetDomain(1)->IsClosed()) return nullptr;
-    const bool isBehind = (side == 0) != circle.runsBack;
+  } catch (const VyrError&) {
+    return nullptr;
+  }
+  VyrScratch<VyrBody> arc(GetFactory(), op->GetResult(journal));
+  return arc.Get() && !arc.Get()->GetDomain(1)->IsClosed() ? arc.Keep() : nullptr;
+}
+
+VyrBody* VyrExtrapParCornerTool::CutArcAtBorder(const Circle& circle, VyrBody* limit, int side,
+                                                VyrKroJournalList* journal) {
+  VyrTopData silent(GetData().GetSoftwareConfiguration());
+  const VyrScratch<VyrBody> whole(GetFactory(), CutArcThrough(circle, limit, journal));
+  if (!whole.Get()) return nullptr;
+  const bool isBehind = (side == 0) != circle.runsBack;
+  try {
     return Orient(
         CutPiece(GetFactory(), &silent, whole.Get(), limit, isBehind ? POSITIVE_POSITIVE_SIDE : NEGATIVE_NEGATIVE_SIDE),
         circle.runsBack);

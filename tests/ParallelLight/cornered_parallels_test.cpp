@@ -4,6 +4,7 @@
 #include "CreateExtrapolParallelTool.h"
 #include "Cutting.h"
 #include "HybridFactories.h"
+#include "PatchBody.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrCircle.h"
@@ -299,6 +300,14 @@ TEST_F(CorneredParallels, AtTheBorder) {
   VyrBody* const bay = Keep(MakePolyline(*factory_, {{17.986, 3.3386, 0}, {15, 6, 0}, {9, 14, 0}}));
   // Only the sides of its notch have parallels on the sheet. These cross in the notch, not at the other corners.
   VyrBody* const dart = Keep(MakePolyline(*factory_, {{19, 8, 0}, {19.5, 19.5, 0}, {8, 19, 0}, {16, 16, 0}}, true));
+  // Its sides have no parallel on the sheet, its corners have.
+  VyrBody* const square = Keep(MakePolyline(*factory_, {{8, 8, 0}, {12, 8, 0}, {12, 12, 0}, {8, 12, 0}}, true));
+  // The circle about the corner of the hook runs into the hole, far from its arc.
+  PatchBody punched(*factory_);
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  punched.AddFace(plane, {punched.MakePolygon(plane, {{0, 0}, {20, 0}, {20, 20}, {0, 20}}),
+                          punched.MakePolygon(plane, {{13, 11}, {13, 13}, {16, 13}, {16, 11}})});
+  VyrBody* const withHole = Keep(punched.MakeShell());
   const double beside = std::sqrt(73) - 3 * 5 / 11.0 + 3 * (VyrPIBY2 - std::atan(3 / 8.0) + std::asin(1 / 3.0));
   const double side = 7 * std::sqrt(2), arc = 3.2 * (VyrPIBY2 - 2 * std::acos(3 / 3.2)),
                beyond = 2 * (13 * std::sqrt(2) - 9);
@@ -307,6 +316,7 @@ TEST_F(CorneredParallels, AtTheBorder) {
     double distance;
     int kind, nbWires;
     double length;
+    VyrBody* shell = nullptr;
   } cases[] = {{roof, 3.2, VyrExtrapolCorner, 2, 2 * side + arc},
                {diamond, 3.2, VyrExtrapolCorner, 4, 4 * (side + arc)},
                {roof, 4.5, VyrExtrapolCorner, 2, beyond},
@@ -317,17 +327,19 @@ TEST_F(CorneredParallels, AtTheBorder) {
                {bow, 6, VyrExtrapolTangency, 1, 15 + 1 / 0.6},
                {dart, 3, VyrExtrapolCorner, 1, 2 * beside},
                {bay, 7, VyrExtrapolTangency, 1, 9},
-               {hook, 4, VyrExtrapolCorner, 1, 13 + 4 * VyrPI / 6}};
+               {hook, 4, VyrExtrapolCorner, 1, 13 + 4 * VyrPI / 6},
+               {hook, 4, VyrExtrapolCorner, 1, 13 + 4 * VyrPI / 6, withHole},
+               {square, 10, VyrExtrapolCorner, 4, 40 * (std::asin(0.8) - std::asin(0.6))}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.distance);
-    VyrBody* const result = Offset(one.wire, sheet, one.distance, one.wire == roof ? 1 : -1, one.kind);
+    VyrBody* const shell = one.shell ? one.shell : sheet;
+    VyrBody* const result = Offset(one.wire, shell, one.distance, one.wire == roof ? 1 : -1, one.kind);
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetNbDomains(), one.nbWires);
     EXPECT_NEAR(MeasureLength(result), one.length, 1e-4);
   }
 }
 
-// Corners go over smooth and sharp edges, and the border may cut their circle.
 // An inset turns inside out when its guide is narrower than the distance. Where the border has cut one of its sides
 // away no other side cuts the rest.
 TEST_F(CorneredParallels, InsideAThinGuideAtTheBorder) {
@@ -340,6 +352,7 @@ TEST_F(CorneredParallels, InsideAThinGuideAtTheBorder) {
   }
 }
 
+// Corners go over smooth and sharp edges, and the border may cut their circle.
 TEST_F(CorneredParallels, OverSeveralFaces) {
   VyrBody* const bend = Keep(MakeBend(*factory_));
   VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {}, 20, 20, 20)));
