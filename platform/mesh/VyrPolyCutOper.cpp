@@ -143,6 +143,7 @@ void BuildDomains(VyrBody* into, const std::vector<VyrWholeCut::Pack>& packs, in
   VyrListPtrVyrDomain made;
   const std::unique_ptr<VyrTopToolsCreateDomains> builder(VyrCreateTopCreateDomains(into, cells, senses, made, &data));
   builder->UseGroups(&groups);
+  builder->PartAtBranches();
   builder->Run();
 }
 }  // namespace

@@ -1,5 +1,7 @@
 #include "VyrTopToolsCreateDomains.h"
 
+#include <algorithm>
+#include <map>
 #include <optional>
 
 #include "VyrBody.h"
@@ -10,6 +12,7 @@
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrKronull.h"
+#include "VyrVertex.h"
 #include "VyrVertexInVolume.h"
 #include "VyrWire.h"
 
@@ -27,14 +30,37 @@ int VyrTopToolsCreateDomains::RunOperator() {
     VyrKronull();
     return 1;
   }
-  std::optional<VyrCellGroups> own;
-  const VyrCellGroups& groups = groups_ ? *groups_ : own.emplace(cells_);
+  std::optional<VyrCellGroups> own, betweenBranches;
+  const VyrCellGroups& whole = groups_ ? *groups_ : own.emplace(cells_);
+  const VyrListPtrVyrCell branches = partsAtBranches_ ? FindBranches(whole) : VyrListPtrVyrCell();
+  const VyrCellGroups& groups = branches.Size() ? betweenBranches.emplace(cells_, branches) : whole;
   for (int group = 0; group < groups.Size(); ++group) {
     VyrDomain* const domain = BuildDomain(groups, group);
     into_->AddDomain(domain);
     made_.Append(domain);
   }
   return 0;
+}
+
+VyrListPtrVyrCell VyrTopToolsCreateDomains::FindBranches(const VyrCellGroups& groups) const {
+  VyrListPtrVyrCell branches;
+  for (int group = 0; group < groups.Size(); ++group) {
+    if (cells_[groups[group][0]]->GetDimension() != 1) continue;
+    std::map<unsigned, std::pair<VyrVertex*, int>> ends;
+    for (const int i : groups[group]) {
+      const auto* const edge = static_cast<const VyrEdge*>(cells_[i]);
+      for (VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+        auto& [vertex, count] = ends[end->GetTag()];
+        vertex = end;
+        ++count;
+      }
+    }
+    if (std::ranges::count_if(ends, [](const auto& end) { return end.second.second % 2 == 1; }) <= 2) continue;
+    for (const auto& [tag, end] : ends) {
+      if (end.second > 2) branches.Append(end.first);
+    }
+  }
+  return branches;
 }
 
 VyrDomain* VyrTopToolsCreateDomains::BuildDomain(const VyrCellGroups& groups, int group) {

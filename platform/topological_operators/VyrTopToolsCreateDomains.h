@@ -14,8 +14,11 @@ public:
   int RunOperator() override;
   // The connected sets of these cells, from one who knows them already and keeps them during the run.
   void UseGroups(const VyrCellGroups* groups) { groups_ = groups; }
+  // Edges that branch, so that no wire runs along all of them, become several wires, which end at the branches.
+  void PartAtBranches() { partsAtBranches_ = true; }
 
 private:
+  VyrListPtrVyrCell FindBranches(const VyrCellGroups& groups) const;
   VyrDomain* BuildDomain(const VyrCellGroups& groups, int group);
 
   VyrBody* into_;
@@ -23,6 +26,7 @@ private:
   VyrRawCollint senses_;
   VyrListPtrVyrDomain& made_;
   const VyrCellGroups* groups_ = nullptr;
+  bool partsAtBranches_ = false;
 };
 
 VyrTopToolsCreateDomains* VyrCreateTopCreateDomains(VyrBody* into, const VyrListPtrVyrCell& cells,

@@ -52,31 +52,6 @@ VyrListPtr<Kind> GetFreeDomains(const VyrBody* body, int dimension) {
   }
   return domains;
 }
-
-// Where edges that hang together branch so that no wire runs along all of them: pieces of wires that touch themselves
-// or each other do.
-VyrListPtrVyrCell FindBranches(const VyrListPtrVyrCell& cells) {
-  VyrListPtrVyrCell branches;
-  if (cells[1]->GetDimension() != 1) return branches;
-  const VyrCellGroups groups(cells);
-  for (int group = 0; group < groups.Size(); ++group) {
-    std::map<unsigned, std::pair<VyrVertex*, int>> ends;
-    for (const int i : groups[group]) {
-      const auto* const edge = static_cast<const VyrEdge*>(cells[i]);
-      for (VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
-        auto& [vertex, count] = ends[end->GetTag()];
-        vertex = end;
-        ++count;
-      }
-    }
-    if (std::ranges::count_if(ends, [](const auto& end) { return end.second.second % 2 == 1; }) <= 2) continue;
-    for (const auto& [tag, end] : ends) {
-      if (end.second > 2) branches.Append(end.first);
-    }
-  }
-  return branches;
-}
-
 }  // namespace
 
 void VyrExtHybBoolean::ActivateBodies(VyrTopData* topData, VyrBody*& first, VyrBody* second) {
@@ -410,11 +385,8 @@ void VyrExtHybBoolean::BuildTargetDomains(const Choice& choice, const VyrCellGro
     VyrTopData data(GetSoftwareConfiguration());
     VyrListPtrVyrDomain made;
     VyrTopToolsCreateDomains builder(GetTargetBody(), choice.cells, choice.senses, made, &data);
-    std::optional<VyrCellGroups> betweenBranches;
-    if (const VyrListPtrVyrCell branches = FindBranches(choice.cells); branches.Size()) {
-      groups = &betweenBranches.emplace(choice.cells, branches);
-    }
     builder.UseGroups(groups);
+    builder.PartAtBranches();
     builder.Run();
   }
   GetTopoOperator()->RecalculateTouched(GetTargetBody());
