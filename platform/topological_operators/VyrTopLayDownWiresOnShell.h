@@ -11,6 +11,8 @@ public:
 
   // The largest gap between wire and shell that is accepted; parts farther away are left out.
   void SetTolerance(double tolerance);
+  // Each edge of the result ends on the border of its face, also beside a corner in the gaps of joined sheets.
+  void SetEndOnBorders() { endsOnBorders_ = true; }
   void ActivateOldJournal() { SetReportsCarriers(false); }
   int RunOperator() override;
   unsigned char IsCompletelyLaidDown() { return losses_.empty(); }
@@ -19,6 +21,7 @@ public:
 
 private:
   double tolerance_;
+  bool endsOnBorders_ = false;
   std::vector<VyrWireImages::Loss> losses_;
 };
 

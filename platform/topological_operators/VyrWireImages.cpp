@@ -448,6 +448,12 @@ void VyrWireImages::JoinEnds() {
       MeetInGap(piece, next);
       continue;
     }
+    if (VyrVertex* const corner = FindCornerPassed(piece, next)) {
+      std::vector<Piece> between;
+      LeadRound(*corner, joined.back(), next, between);
+      joined.insert(joined.end(), between.begin(), between.end());
+      continue;
+    }
     const VyrContactNode &from = nodes_[piece.nodes[1]], &to = nodes_[next.nodes[0]];
     const bool isNear = from.point.DistanceTo(to.point) <= 2 * *layDown_ + resolution_;
     VyrEdge* const fold = from.sides[1].edge;

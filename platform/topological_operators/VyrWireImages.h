@@ -19,6 +19,8 @@ public:
 
   // Only what is no farther from the faces counts, and each part of a wire has one image, on the nearest face.
   void SetLayDown(double tolerance);
+  // What is laid down past a corner of joined sheets goes along their edges there, as cuts need it, not straight on.
+  void SetEndOnBorders() { endsOnBorders_ = true; }
   void SetDirection(const VyrMathDirection& direction) { direction_ = direction; }
   void SetMaxDistance(double distance) { maxDistance_ = distance; }
   // Of several images of a wire only the nearest one.
@@ -120,6 +122,8 @@ private:
   // Where faces overlap the way along their edge would lead back: a piece ends beside the start of the next one.
   bool EndInOverlap(Piece& piece, const Piece& next) const;
   bool ExtendOverGap(Piece& piece, Piece& next) const;
+  // That lies in gaps between the ends of two pieces whose faces have only this in common; null for none.
+  VyrVertex* FindCornerPassed(const Piece& piece, const Piece& next) const;
   // Up to a place on its source, if all on the way lies in a gap at that end, or at the neighbour's there.
   bool Extend(Piece& piece, int end, double to, const Piece* neighbour) const;
   void ExtendToEnd(Piece& piece, int end);
@@ -211,7 +215,7 @@ private:
   std::optional<double> layDown_;
   std::optional<VyrMathDirection> direction_;
   double maxDistance_;
-  bool onlyNearest_ = false, trapsErrors_ = false;
+  bool onlyNearest_ = false, trapsErrors_ = false, endsOnBorders_ = false;
 
   VyrContactNodes nodes_;
   std::vector<Image> images_;

@@ -208,14 +208,44 @@ VyrVertex* VyrWireImages::FindCornerBetween(const Piece& piece, const Piece& nex
   return nullptr;
 }
 
+VyrVertex* VyrWireImages::FindCornerPassed(const Piece& piece, const Piece& next) const {
+  if (!endsOnBorders_) return nullptr;
+  const VyrContactSide &from = nodes_[piece.nodes[1]].sides[1], &to = nodes_[next.nodes[0]].sides[1];
+  const auto ends = [](const Piece& there, const VyrEdge* edge) {
+    return there.along ? there.along == edge : edge->IsBounding(there.face);
+  };
+  if (!from.edge || !to.edge || ends(next, from.edge) || ends(piece, to.edge) ||
+      (from.vertex && from.vertex == to.vertex)) {
+    return nullptr;
+  }
+  VyrListPtrVyrEdge gaps = FindGapsNear(piece, 1);
+  gaps.Append(FindGapsNear(next, 0));
+  const Step &before = steps_[piece.step], &after = steps_[next.step];
+  const bool isInGaps = piece.step == next.step ? RunsInGaps(piece.step, piece.to, next.from, gaps)
+                                                : next.step == (piece.step + 1) % static_cast<int>(steps_.size()) &&
+                                                      RunsInGaps(piece.step, piece.to, before.end, gaps) &&
+                                                      RunsInGaps(next.step, after.start, next.from, gaps);
+  if (!isInGaps) return nullptr;
+  VyrListPtrVyrCell corners;
+  from.edge->GetCommonCells(to.edge, corners, 0);
+  const auto nearest = std::ranges::min_element(corners, {}, [end = GetPoint(piece, 1)](const VyrCell* corner) {
+    return end.DistanceTo(static_cast<const VyrVertex*>(corner)->GetMathPoint());
+  });
+  return nearest == corners.end() ? nullptr : static_cast<VyrVertex*>(*nearest);
+}
+
 void VyrWireImages::LeadRound(VyrVertex& corner, Piece& piece, Piece& next, std::vector<Piece>& between) {
   PutInOrder(piece, next);
   const bool isOneStep = piece.step == next.step;
   const double middle = 0.5 * (piece.to + next.from);
   // From the end of the piece to the corner, from there to the start of the next one.
   int node = -1;
+  for (const int end : {piece.nodes[1], next.nodes[0]}) {
+    if (nodes_[end].sides[1].vertex == &corner) node = end;
+  }
   for (const int end : {1, 0}) {
     Piece way = end == 1 ? piece : next;
+    if (way.nodes[end] == node) continue;
     const VyrContactSide there = nodes_[way.nodes[end]].sides[1];
     const Step& step = steps_[way.step];
     VyrFacePlace place{0, &corner, there.edge, 0, {}};

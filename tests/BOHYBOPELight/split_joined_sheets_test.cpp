@@ -88,11 +88,15 @@ TEST_F(SplitsOfJoinedSheets, PassTheCornerOfJoinedSheets) {
       SCOPED_TRACE(std::to_string(beside) + " beside the corner, at " + std::to_string(angle));
       const VyrMathVector along(std::cos(angle), std::sin(angle), 0), aside(-std::sin(angle), std::cos(angle), 0);
       const VyrMathPoint corner(10 + kGap / 2, 10 + kGap / 2, -5);
-      VyrBody* const wall = Keep(MakeSheet(*factory_, corner + aside * beside - along * 20, along * 40, kZ * 10));
-      for (const int side : {-1, 1}) {
-        const VyrBody* const result = SplitShell(panel, wall, side);
-        ASSERT_TRUE(result);
-        EXPECT_NEAR(MeasureArea(result), kWhole / 2, 20 * (beside + kGap));
+      const VyrMathPoint start = corner + aside * beside - along * 20;
+      VyrBody* const wall = Keep(MakeSheet(*factory_, start, along * 40, kZ * 10));
+      VyrBody* const line = Keep(MakePolyline(*factory_, {start + kZ * 5, start + kZ * 5 + along * 40}));
+      for (VyrBody* const cutter : {wall, line}) {
+        for (const int side : {-1, 1}) {
+          const VyrBody* const result = SplitShell(panel, cutter, side);
+          ASSERT_TRUE(result);
+          EXPECT_NEAR(MeasureArea(result), kWhole / 2, 20 * (beside + kGap));
+        }
       }
     }
   }

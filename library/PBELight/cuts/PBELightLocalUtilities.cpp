@@ -78,6 +78,7 @@ VyrBody* VyrLayDownForCut(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* 
     return Run(layDown, tolerance);
   }
   VyrTopLayDownWiresOnShell layDown(factory, topData, nullptr, body, support);
+  layDown.SetEndOnBorders();
   return Run(layDown, tolerance);
 }
 
