@@ -27,6 +27,7 @@
 #include "VyrPlane.h"
 #include "VyrRemoveLocated.h"
 #include "VyrTopParallel.h"
+#include "VyrTopParallelFreeze.h"
 
 namespace {
 
@@ -525,6 +526,28 @@ TEST_F(CorneredParallels, GoOnToACornerInAGap) {
                   kGap);
     }
   }
+}
+
+// The parallel runs along the edge up to the bend, and leaves the gap some way on.
+TEST_F(CorneredParallels, BendInAGap) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, -10, 0}, {20, 0, 0}, {0, 10, 0})),
+                           Keep(MakeSheet(*factory_, {0, 0.0237, -0.0078}, {20, 0, 0}, {0, 10, 0}))};
+  VyrBody* const shell = Join(sheets, 0.08);
+  const VyrMathPoint middle(9.54, 0, 3);
+  const VyrMathVector along(std::cos(0.0309), std::sin(0.0309), 0);
+  VyrBody* const wire = Keep(MakePolyline(*factory_, {middle - along * 7, middle - along * 6, middle + along * 7}));
+  const double places[2] = {0, 1}, distances[2] = {0.2026, 0.2026};
+  VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, distances));
+  const std::unique_ptr<VyrDistanceTool> distance(VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, law));
+  const std::unique_ptr<VyrExtrapolParallelTool> tool(
+      CreateExtrapolParallelTool(factory_, &data_, distance.get(), shell, VyrExtrapolCorner));
+  const std::unique_ptr<VyrTopParallelFreeze> op(CreateNONL1Parallel(tool.get(), ProjectDown(wire, shell)));
+  op->SetLayDownTolerance(0.08);
+  EXPECT_EQ(op->Run(), 0);
+  VyrBody* const result = Keep(op->GetResult());
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+  EXPECT_NEAR(MeasureLength(result), 14, 0.02);
 }
 
 // Inside a corner that lies in or beside a gap both parallels cross there, perhaps where they come onto a sheet.
