@@ -130,18 +130,20 @@ TEST_F(Continuity, HoldsAlongAGap) {
 TEST_F(Continuity, HoldsWhereAnEndOfAGapIsPassed) {
   const struct {
     double side;
-    VyrMathPoint corner;
+    VyrMathPoint place;  // at the corner
     VyrMathVector along;
-  } cases[] = {{9.9, {10, 9.9, 0}, {1, 0.00387, 0}},
-               {9.9, {20, 9.9, 0}, {1, 0.0004, 0}},
-               {299.9, {300, 300, 0}, {0.000228, 1, 0}}};
-  for (const auto& [side, corner, along] : cases) {
-    SCOPED_TRACE(testing::Message() << "corner " << corner.GetX() << " " << corner.GetY());
+    double start[2];  // in sheets
+  } cases[] = {{9.9, {10, 9.9, 0}, {1, 0.00387, 0}, {0.5, 0.5}},
+               {9.9, {20, 9.9, 0}, {1, 0.0004, 0}, {0.5, 0.5}},
+               {299.9, {300, 300, 0}, {0.000228, 1, 0}, {0.5, 0.5}},
+               {299.9, {299.9, 299.915, 0}, {1, -0.0818, 0}, {1.5, 0.5}}};
+  for (const auto& [side, place, along, start] : cases) {
+    SCOPED_TRACE(testing::Message() << "at " << place.GetX() << " " << place.GetY() << ", side " << side);
     SetShell(Join(MakeGridOfSheets(*factory_, 3, side, 0.1)),
-             Keep(factory_->CreatePlane(corner, corner + along, corner + VyrMathVector(0, 0, 1))));
-    StartAt({side / 2, side / 2, 0});
+             Keep(factory_->CreatePlane(place, place + along, place + VyrMathVector(0, 0, 1))));
+    StartAt({start[0] * side, start[1] * side, 0});
     Grow(1), Grow(-1);
-    EXPECT_NEAR(GetLength(), 3 * side, 0.3);
+    EXPECT_NEAR(GetLength(), 3 * side * along.Norm(), 1.5);  // less what lies in the gaps
     rib_.reset();
   }
 }

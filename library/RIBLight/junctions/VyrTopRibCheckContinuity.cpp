@@ -439,7 +439,10 @@ bool CrossesGap(VyrTopRibNuplet* const nuplets[2], const int sides[2], int suppo
   if (VyrAs<VyrFace>(cells[0]) && cells[0] == cells[1]) return false;
   VyrListPtrVyrEdge gaps;
   for (const int k : {0, 1}) {
-    for (VyrCell* const cell : {cells[k], GetContact(*nuplets[k], sides[k], support).GetLinkCell()}) {
+    VyrCell* const link = GetContact(*nuplets[k], sides[k], support).GetLinkCell();
+    VyrListPtrVyrCell around{cells[k], link};
+    if (VyrAs<VyrVertex>(link)) link->GetBoundedCells(nuplets[k]->GetSupportBody(support), around);
+    for (VyrCell* const cell : around) {
       auto* const edge = VyrAs<VyrEdge>(cell);
       if (edge && edge->GetCurve() && edge->GetCurve()->GetGap() > GetTolerance(*nuplets[k]).GetResolution())
         gaps.AppendIfAbsent(edge);
