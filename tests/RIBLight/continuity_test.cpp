@@ -35,9 +35,17 @@ TEST_F(Continuity, HoldsOverTheGapsOfJoinedSheets) {
       SCOPED_TRACE(testing::Message() << "gap " << gap << ", slope " << slope);
       SetShell(joined,
                Keep(factory_->CreatePlane({10 + gap / 2, 5, 0}, {11 + gap / 2, 5 + slope, 0}, {10 + gap / 2, 5, 1})));
-      StartAt({5, 5, 0});
-      Grow(1), Grow(-1);
-      EXPECT_EQ(rib_->GetEffectiveNumberOfNuplets(), 2);
+      double lengths[2];
+      for (const int sheet : {0, 1}) {
+        rib_ = std::make_unique<VyrTopRib>();
+        rib_->SetMacroTool(macroTool_.get());
+        macroTool_->GetTool()->Clear();
+        StartAt({sheet ? 15. : 5., 5, 0});
+        Grow(1), Grow(-1);
+        EXPECT_EQ(rib_->GetEffectiveNumberOfNuplets(), 2);
+        lengths[sheet] = GetLength();
+      }
+      EXPECT_NEAR(lengths[0], lengths[1], 1e-6) << "wherever it begins";
       rib_.reset();
     }
   }

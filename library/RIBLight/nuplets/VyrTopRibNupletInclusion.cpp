@@ -254,6 +254,9 @@ public:
     if (!isMeasured_) return;
     VyrBody* const body = nuplet.GetCreationBody();
     for (int i = 1; i <= nuplet.GetDimension(); ++i) {
+      // Beyond a joined edge the solution begins where the face does: no track lies in the gap, whichever way ribs run.
+      const VyrCell* const link = contacts[i - 1].GetLinkCell();
+      if (isBySupport_ && VyrAs<const VyrEdge>(link) && link != nuplet.GetSupp(i)->GetSuppCell()) continue;
       double& gap = gaps_[i - 1];
       ComputeGapOnVertex(configuration_, GetVertex(i), body, gap, GetShell(i), nullptr);
       // On this support the vertex may lie beyond all places that its own edges know.
