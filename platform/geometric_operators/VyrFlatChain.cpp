@@ -1,7 +1,6 @@
 #include "VyrFlatChain.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 #include "VyrMathConstants.h"
@@ -197,53 +196,60 @@ double VyrFlatChain::GetRoomAtPole(int arriving, int leaving, int round) const {
                   GetRadius(pieces_[leaving], pieces_[leaving].from, round));
 }
 
-bool VyrFlatChain::GetsClear(const Piece& piece, double outer, double beside, int round) const {
+double VyrFlatChain::MeasureTurns(const VyrMathPoint2D& end, const VyrMathPoint2D& start, int direction) const {
+  constexpr double kSameTie = 1e-6;  // half a turn is the same way round each time
+  const double period = period_[direction];
+  return period > 0 ? std::floor(GetCoordinate(end - start, direction) / period + 0.5 + kSameTie) : 0;
+}
+
+std::optional<VyrFlatChain::Passage> VyrFlatChain::FindPassage(int before, int next, int round) const {
   constexpr double kClear = 10;
-  return GetRadius(piece, outer, round) > kClear * beside ||
-         GetRadius(piece, 0.5 * (piece.from + piece.to), round) > kClear * beside;
-}
-
-int VyrFlatChain::FindArriving(int before, int next, int round) const {
   const int count = static_cast<int>(pieces_.size());
-  double beside = GetRoomAtPole(before, next, round);
-  int arriving = before;
-  for (int left = count - 2, number = before; left > 0; --left) {
-    const Piece& piece = pieces_[number];
-    const int previous = (number + count - 1) % count;
-    const bool passes = PassesPoint(piece.Eval(piece.from), pieces_[previous].Eval(pieces_[previous].to), round);
-    if (passes) beside = std::max(beside, GetRoomAtPole(previous, number, round));
-    if (GetsClear(piece, piece.from, beside, round)) return arriving;
-    number = previous;
-    if (passes) arriving = previous;
+  const double room = GetRoomAtPole(before, next, round);
+  Passage passage{pieces_[before], pieces_[next], room};
+  int numbers[2] = {before, next};
+  // Whether the run goes on beyond its first or last piece (0, 1).
+  enum class Way { kEnds, kGoesOn, kPassesNearer };
+  const auto look = [&](int side) {
+    const Piece& piece = side == 0 ? passage.arriving : passage.leaving;
+    const int other = (numbers[side] + (side == 0 ? count - 1 : 1)) % count;
+    const int first = side == 0 ? other : numbers[side], second = side == 0 ? numbers[side] : other;
+    const bool passes =
+        PassesPoint(pieces_[second].Eval(pieces_[second].from), pieces_[first].Eval(pieces_[first].to), round);
+    const double there = passes ? GetRoomAtPole(first, second, round) : 0, beside = std::max(passage.beside, there);
+    const double radius = std::max(GetRadius(piece, side == 0 ? piece.from : piece.to, round),
+                                   GetRadius(piece, 0.5 * (piece.from + piece.to), round));
+    if (radius > kClear * beside) return Way::kEnds;
+    if (passes && (there < room || (there == room && first < before))) return Way::kPassesNearer;
+    passage.beside = beside;
+    return Way::kGoesOn;
+  };
+  for (int left = count - 2;; --left) {
+    int side = 0;
+    Way way = look(side);
+    if (way == Way::kEnds) way = look(side = 1);
+    if (way == Way::kPassesNearer) return std::nullopt;
+    if (way == Way::kEnds || left <= 0) return passage;
+    Piece& piece = side == 0 ? passage.arriving : passage.leaving;
+    numbers[side] = (numbers[side] + (side == 0 ? count - 1 : 1)) % count;
+    Piece beyond = pieces_[numbers[side]];
+    double turns[2];
+    for (const int k : {0, 1}) {
+      turns[k] = period_[k] * (side == 0 ? -MeasureTurns(beyond.Eval(beyond.to), piece.Eval(piece.from), k)
+                                         : MeasureTurns(piece.Eval(piece.to), beyond.Eval(beyond.from), k));
+    }
+    beyond.shift = beyond.shift + VyrMathVector2D(turns[0], turns[1]);
+    piece = beyond;
   }
-  return before;
 }
 
-VyrFlatChain::Piece VyrFlatChain::FindClearPiece(int number, int step, double beside, int round) const {
-  const int count = static_cast<int>(pieces_.size());
-  Piece piece = pieces_[number];
-  for (int left = count - 2; left > 0; --left) {
-    const double outer = step < 0 ? piece.from : piece.to;
-    if (GetsClear(piece, outer, beside, round)) break;
-    number = (number + step + count) % count;
-    Piece next = pieces_[number];
-    const VyrMathPoint2D end = piece.Eval(outer), start = next.Eval(step < 0 ? next.to : next.from);
-    if (PassesPoint(start, end, round)) break;
-    const auto getTurns = [&](int k) {
-      return period_[k] > 0 ? std::round(GetCoordinate(end - start, k) / period_[k]) * period_[k] : 0;
-    };
-    next.shift = next.shift + VyrMathVector2D(getTurns(0), getTurns(1));
-    piece = next;
-  }
-  return piece;
-}
-
-double VyrFlatChain::MeasureParting(int last, int next, int round) const {
+double VyrFlatChain::MeasureParting(const Passage& passage, int round) const {
+  const auto& [arriving, leaving, beside] = passage;
   const auto getPlace = [](const Piece& piece, bool atEnd, double ratio) {
     return piece.Eval(std::lerp(piece.from, piece.to, atEnd ? 1 - ratio : ratio));
   };
   const auto getPoint = [&](const VyrMathPoint2D& at) { return surface_->EvalPoint({at.GetX(), at.GetY(), surface_}); };
-  const VyrMathPoint2D end = getPlace(pieces_[last], true, 0), start = getPlace(pieces_[next], false, 0);
+  const VyrMathPoint2D end = getPlace(arriving, true, 0), start = getPlace(leaving, false, 0);
   const double pole = GetCoordinate(start, 1 - round);
   const auto getDepth = [&](const VyrMathPoint2D& at) { return std::abs(GetCoordinate(at, 1 - round) - pole); };
   const auto findAt = [&](const Piece& piece, bool atEnd, double depth) {
@@ -257,8 +263,6 @@ double VyrFlatChain::MeasureParting(int last, int next, int round) const {
   // Where one of them ends beside the pole, it may run as far aside for a while, and even across the other one.
   const double gap = getPoint(end).DistanceTo(getPoint(start));
   const double resolution = surface_->GetTolerance().GetResolution(), aside = std::max(resolution, 2 * gap);
-  const double beside = GetRoomAtPole(last, next, round);
-  const Piece arriving = FindClearPiece(last, -1, beside, round), leaving = FindClearPiece(next, 1, beside, round);
   const double reach = std::min(getDepth(getPlace(arriving, true, 0.5)), getDepth(getPlace(leaving, false, 0.5)));
   for (double depth = 10 * resolution; depth <= reach; depth = depth < reach ? std::min(4 * depth, reach) : 2 * reach) {
     const VyrMathPoint2D from = findAt(arriving, true, depth), to = findAt(leaving, false, depth);
@@ -269,9 +273,9 @@ double VyrFlatChain::MeasureParting(int last, int next, int round) const {
 }
 
 // A piece that ends beside the pole has turned round it there: farther off it tells on which way it comes.
-double VyrFlatChain::MeasureWayBack(int last, int next, int round) const {
+double VyrFlatChain::MeasureWayBack(const Passage& passage, int round) const {
   constexpr double kFarther = 100;
-  const double beside = GetRoomAtPole(last, next, round);
+  const auto& [arriving, leaving, beside] = passage;
   const auto getWay = [&](const Piece& piece, double end, double other) {
     double near = 0, far = beside > surface_->GetTolerance().GetSmallLength() ? 0.5 : 0;
     for (int turn = 0; turn < 30 && far > 0; ++turn) {
@@ -280,24 +284,7 @@ double VyrFlatChain::MeasureWayBack(int last, int next, int round) const {
     }
     return GetCoordinate(piece.Eval(std::lerp(end, other, far)), round);
   };
-  const Piece arriving = FindClearPiece(last, -1, beside, round), leaving = FindClearPiece(next, 1, beside, round);
   return getWay(arriving, arriving.to, arriving.from) - getWay(leaving, leaving.from, leaving.to);
-}
-
-int VyrFlatChain::FindClearStart() const {
-  const int count = static_cast<int>(pieces_.size());
-  const auto isBesidePole = [&](int number) {
-    const int next = (number + 1) % count;
-    return std::ranges::any_of(std::array{0, 1}, [&](int k) {
-      return period_[k] > 0 &&
-             PassesPoint(pieces_[next].Eval(pieces_[next].from), pieces_[number].Eval(pieces_[number].to), k) &&
-             FindArriving(number, next, k) != number;
-    });
-  };
-  for (int i = 0; i < count; ++i) {
-    if (!isBesidePole(i)) return i;
-  }
-  return 0;
 }
 
 void VyrFlatChain::Unroll() {
@@ -310,11 +297,10 @@ void VyrFlatChain::Unroll() {
     double moved[2] = {0, 0};
     for (const int k : {0, 1}) {
       if (period_[k] <= 0) continue;
-      double turns = std::round(GetCoordinate(from - start, k) / period_[k]);
-      if (PassesPoint(start, from, k)) {
-        const int arriving = FindArriving(before, next, k);
-        const Piece& last = pieces_[arriving];
-        const double gap = MeasureWayBack(arriving, next, k);
+      double turns = MeasureTurns(from, start, k);
+      const std::optional<Passage> passage = PassesPoint(start, from, k) ? FindPassage(before, next, k) : std::nullopt;
+      if (passage) {
+        const double gap = MeasureWayBack(*passage, k);
         // The chain goes along the pointed side with the region on its left: down at its upper end, up at its lower
         // end.
         const bool isUpper = BeginsAtUpperEnd(piece, 1 - k, *surface_);
@@ -324,12 +310,13 @@ void VyrFlatChain::Unroll() {
         double advance = rest < -tolerance ? rest + period_[k] : rest;
         // Along nothing, or once round the point: the two sides of a seam, or back along the same curve.
         if (std::min(std::abs(advance), std::abs(advance - period_[k])) < tolerance) {
-          const bool turnsBack = piece.curve == last.curve && piece.from == last.to;
+          const bool turnsBack =
+              passage->leaving.curve == passage->arriving.curve && passage->leaving.from == passage->arriving.to;
           advance = turnsBack || forwards * -gap > 0.5 * period_[k] ? period_[k] : 0;
         }
         // Pieces that meet tangentially tell it by the side to which they part.
         if (std::abs(std::remainder(advance, period_[k])) < kSameWay * period_[k]) {
-          if (const double apart = MeasureParting(arriving, next, k)) advance = forwards * apart > 0 ? 0 : period_[k];
+          if (const double apart = MeasureParting(*passage, k)) advance = forwards * apart > 0 ? 0 : period_[k];
         }
         turns = std::round((gap + forwards * advance) / period_[k]);
       }
@@ -337,15 +324,11 @@ void VyrFlatChain::Unroll() {
     }
     shift = {moved[0], moved[1]};
   };
-  // Each is placed by those before it, so the first one must not depend on any.
-  const int first = FindClearStart();
   for (int i = 1; i < count; ++i) {
-    const int next = (first + i) % count;
-    place(next, pieces_[next].shift);
+    place(i, pieces_[i].shift);
   }
   VyrMathVector2D whole;
-  place(first, whole);
-  for (int i = 0; i < first; ++i) pieces_[i].shift = pieces_[i].shift - whole;
+  place(0, whole);
   for (const int k : {0, 1}) {
     if (period_[k] > 0) turns_[k] = static_cast<int>(std::lround(GetCoordinate(whole, k) / period_[k]));
   }

@@ -81,23 +81,27 @@ private:
     VyrMathPoint2D at;
     VyrMathVector2D tangent;
   };
-  // Of two pieces that meet at a pole: the way round it from the one to the other where they first are apart, else 0.
-  double MeasureParting(int arriving, int leaving, int round) const;
+  // Where the chain passes a pole. What stays near to the pole may lie anywhere round it: the pieces before and after
+  // that get clear of it tell where the chain comes from and goes to, in the turns of those that meet there.
+  struct Passage {
+    Piece arriving, leaving;
+    double beside;  // how far from the pole any of the pieces between them end
+  };
+  // Between the two the chain goes round the pole once, where it comes nearest to it: none where it does so at other
+  // pieces.
+  std::optional<Passage> FindPassage(int before, int next, int round) const;
+  // The way round the pole from the one piece to the other where they first are apart, else 0.
+  double MeasureParting(const Passage& passage, int round) const;
   // And how far round it the one arrives beyond where the other one leaves.
-  double MeasureWayBack(int arriving, int leaving, int round) const;
+  double MeasureWayBack(const Passage& passage, int round) const;
+  // Whole periods that bring the start of a piece nearest to the end of the one before.
+  double MeasureTurns(const VyrMathPoint2D& end, const VyrMathPoint2D& start, int direction) const;
   // In space, along one of the parameters.
   double GetSpeed(const VyrMathPoint2D& at, int direction) const;
   // Of the circle round a pole on which a piece is there.
   double GetRadius(const Piece& piece, double at, int round) const;
   // How far beside the pole one of them ends.
   double GetRoomAtPole(int arriving, int leaving, int round) const;
-  // What stays so near to a pole may lie anywhere round it. The first piece beyond, backwards or forwards (-1, 1), that
-  // gets clear of it tells where the chain comes from; in the turns of the given one.
-  Piece FindClearPiece(int piece, int step, double beside, int round) const;
-  bool GetsClear(const Piece& piece, double outer, double beside, int round) const;
-  // Of the pieces before a pole the last one that was elsewhere: between two gaps an edge may lie wholly beside it.
-  int FindArriving(int before, int next, int round) const;
-  int FindClearStart() const;
   void Unroll();
   bool PassesPoint(const VyrMathPoint2D& at, const VyrMathPoint2D& other, int direction) const;
   // The ways along poles and apexes from piece to piece.

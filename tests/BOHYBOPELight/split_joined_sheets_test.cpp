@@ -241,6 +241,24 @@ TEST_F(HalvesThatMoved, JoinAgainWhenCutBesideTheirPole) {
   }
 }
 
+// Beside the pole a short part of the seam lies between the wall and the other part of the seam.
+TEST_F(HalvesThatMoved, JoinAgainWhenCutAslantBesideTheirPole) {
+  constexpr double kRadius = 5;
+  VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, VyrMathAxis(), kRadius)));
+  constexpr struct {
+    double angle, besidePole, tilt;
+  } kCases[] = {{2.421, 0.0024, -0.24}, {5.984, -0.00137, 0.44}, {5.919, -0.00263, 0.16}};
+  for (const auto& [angle, besidePole, tilt] : kCases) {
+    SCOPED_TRACE(angle);
+    const VyrMathVector aside(std::cos(angle), std::sin(angle), 0), along = aside ^ kZ, up = kZ - aside * tilt;
+    const VyrMathPoint start = VyrMathPoint(0, 0, kRadius) + aside * besidePole - along * 20 - up * 20;
+    VyrBody* const wall = Keep(MakeSheet(*factory_, start, along * 40, up * 40));
+    for (const double way : {-0.003, 0.003}) {
+      EXPECT_EQ(FindFaults(JoinHalves(ball, wall, {way, way, way})), "");
+    }
+  }
+}
+
 // The drill leaves one sheet and does not reach the next one. A seam of the drill may lie there.
 TEST_F(SplitsOfJoinedSheets, ReachIntoTheGapOfJoinedSheets) {
   VyrBody* const panel = MakePanelWithGaps();
