@@ -72,6 +72,9 @@ void VyrContactFinder::MakeNodesOfJoinedVertex(int number, VyrVertex* vertex) {
   own.RemoveDuplicates();
   const VyrMathPoint point = vertex->GetMathPoint();
   const Operand& other = operands_[1 - number];
+  const bool isPole = std::ranges::any_of(around, [&](const VyrEdge* edge) { return IsAtPole(number, edge, *vertex); });
+  // Round a pole the sheets are hardly wider than the gap a way off.
+  const double reach = isPole ? nodes_.GetReachAcross(gap) : nodes_.GetRoomInGap(gap);
   VyrListPtrVyrFace known;
   for (const int i : other.faceTree.Find({point, point}, near)) {
     VyrFace* const face = other.faces[i + 1];
@@ -82,7 +85,7 @@ void VyrContactFinder::MakeNodesOfJoinedVertex(int number, VyrVertex* vertex) {
     if (known.Locate(face) || foot.DistanceTo(point) > near) continue;
     if (VyrLocateInFace(face, sides[1 - number].onFace, near).position == 1) continue;
     VyrListPtrVyrFace passing{face};
-    const int node = AddCorner(point, sides, number, around, passing, nodes_.GetRoomInGap(gap));
+    const int node = AddCorner(point, sides, number, around, passing, reach);
     for (const VyrFace* const one : own) {
       for (const VyrFace* const there : passing) {
         const Surfaces surfaces(one->GetSurface(), there->GetSurface());
