@@ -27,9 +27,12 @@ std::vector<VyrContactFinder::Span> VyrContactFinder::PartAtGaps(const Branch& b
   const auto reaches = [&](const Stop& known, const VyrFaceTrimmer::Stop& stop) {
     return branch.GetPoint(known.at).DistanceTo(pcurve->EvalPoint({stop.at, pcurve})) < GetReach(known.node);
   };
+  // What comes to an edge without a gap at a flat angle ends on its sheets in places farther apart.
+  const auto isSound = [&](const VyrEdge* edge) { return edge && edge->GetCurve()->GetGap() <= resolution_; };
   // A node in the gap stands for what ends on the sheets around, unless it is an edge of the other operand whose faces
   // have come to the gap a way before.
   const auto moveStop = [&](const Stop& known, const VyrFaceTrimmer::Stop& stop) {
+    if (isSound(stop.place.edge) && nodes_[known.node].sides[number].edge == stop.place.edge) return known;
     if (!reaches(known, stop)) return makeStop(stop);
     const double at = branch.curve->ConvertParam({stop.at, pcurve}, branch.curve).GetParam();
     const VyrContactSide& other = nodes_[known.node].sides[1 - number];

@@ -77,6 +77,27 @@ TEST_F(SplitsOfJoinedSheets, CrossTheGapOfJoinedSheetsAtASeam) {
   }
 }
 
+// The sheets in the middle are apart by less than the resolution, the others by more.
+TEST_F(SplitsOfJoinedSheets, CrossASoundEdgeBesideGapsAtAFlatAngle) {
+  constexpr double kGap = 0.01;
+  for (const auto& [within, angle] : {std::pair(0.00085, 0.23), {0.000682, 0.174}, {0.000461, 0.114}}) {
+    SCOPED_TRACE(angle);
+    VyrListPtrVyrBody sheets;
+    for (const double x : {0.0, 10 + within, 20 + within + kGap, -10 - kGap}) {
+      sheets.Append(Keep(MakeSheet(*factory_, {x, 0, 0}, kX * 10, kY * 10)));
+    }
+    VyrBody* const panel = Join(sheets);
+    const VyrMathVector along(std::sin(angle), std::cos(angle), 0);
+    VyrBody* const wall = Keep(MakeSheet(*factory_, VyrMathPoint(10, 5, -5) - along * 20, along * 40, kZ * 10));
+    for (const int side : {-1, 1}) {
+      VyrBody* const result = SplitShell(panel, wall, side);
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(MeasureArea(result), 200, 0.02);
+      EXPECT_EQ(FindFaults(result), "");
+    }
+  }
+}
+
 // No edge is crossed where four sheets leave a gap between their corners, or one that does not bound the next sheet.
 TEST_F(SplitsOfJoinedSheets, PassTheCornerOfJoinedSheets) {
   constexpr double kGap = 0.02, kWhole = 400;
@@ -188,6 +209,14 @@ TEST_F(HalvesThatMoved, JoinWhereTheirEdgeTurnsRoundTheApex) {
     joined->GetAllCells(edges, 1);
     for (const VyrCell* const edge : edges) EXPECT_EQ(edge->GetNbBoundedCells(joined), 2);
   }
+}
+
+// Round the apex of a slim cone its halves are narrower than their gap. The wall passes there from one to the other.
+TEST_F(HalvesThatMoved, PartBesideTheApexOfASlimCone) {
+  constexpr double kHeight = 20;
+  VyrBody* const cone = Keep(MakeFreeShells(MakeCone(*factory_, VyrMathAxis(), 5, kHeight)));
+  CheckHalves(JoinHalves(cone, MakeWall(2.044), {0.006, 0.003, -0.01}), MakeWall(3.595, 0.002),
+              kPi * 5 * (5 + std::hypot(5, kHeight)), 0.02);
 }
 
 // The apex has no gap, but its faces have one elsewhere: the short way round the apex stays.
