@@ -164,10 +164,22 @@ void VyrExtrapParTangencyTool::TurnAtTip(Junction& junction, int side) {
   const double turn = along[0].GetAngleTo(along[1]) * ((along[0] ^ along[1]) * normal < 0 ? -1 : 1);
   const VyrMathPoint image =
       VyrMathTransformation(side ? -turn : turn, VyrMathLine(centre, normal)) * junction.GetEnd(side)->GetMathPoint();
-  ExtrapFromVertexAndDir(junction, side, tip, image - tip);
-  const VyrVertex* const last = GetJunctionVertex(junction.extensions[side], side);
-  if (!last || last->GetMathPoint().DistanceTo(tip) > image.DistanceTo(tip) + junction.resolution) {
-    return junction.DropExtension(side);
+  const VyrMathVector beside = image - centre;
+  VyrMathVector direction = image - tip;
+  constexpr int kMostSteps = 5;
+  for (int step = 0; step < kMostSteps; ++step) {
+    junction.DropExtension(side);
+    ExtrapFromVertexAndDir(junction, side, tip, direction);
+    const VyrVertex* const last = GetJunctionVertex(junction.extensions[side], side);
+    if (!last || last->GetMathPoint().DistanceTo(tip) > image.DistanceTo(tip) + junction.resolution) {
+      return junction.DropExtension(side);
+    }
+    // Over a bent shell the way turns aside: it has to end as far from the line of the other guide as it began.
+    const VyrMathVector end = last->GetMathPoint() - centre;
+    const double off = std::hypot(beside.Norm(), end * along[1 - side]) - end.Norm();
+    if (std::abs(off) <= junction.resolution) break;
+    direction =
+        direction + beside * (off / beside.Norm() * image.DistanceTo(tip) / last->GetMathPoint().DistanceTo(tip));
   }
   VyrBody* joined = upToTip.Keep();
   const VyrScratch<VyrBody> onwards(factory, std::exchange(junction.extensions[side], nullptr));
