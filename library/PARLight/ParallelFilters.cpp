@@ -194,8 +194,9 @@ VyrMathPoint EvalInside(const VyrEdge& edge, double ratio) {
   return edge.GetCurve()->EvalPoint(at);
 }
 
-// Sharp corners cut off more than round ones: all before both lines that meet at the tip.
-bool IsCutOff(const VyrParallelRun& run, VyrBody* support, const VyrMathPoint& place, double distance) {
+// Sharp corners cut off more than round ones: all before both lines that meet at the tip. What has a corner of the
+// other side nearest lies there itself.
+bool IsCutOff(const VyrParallelRun& run, VyrBody* support, const Way& nearest, double distance) {
   const auto isBefore = [&](const VyrG1Parallel& from, const VyrG1Parallel& to) {
     if (to.rank != from.rank % run.g1Wires->GetNbDomains() + 1) return false;
     const GuideEnd ends[2] = {{from.guide, 0}, {to.guide, 1}};
@@ -203,9 +204,11 @@ bool IsCutOff(const VyrParallelRun& run, VyrBody* support, const VyrMathPoint& p
     VyrTopData silent(run.data.GetSoftwareConfiguration());
     VyrMathVector normal = EvalShellNormal(run.factory, &silent, support, ends[0].vertex) * run.side;
     normal.Normalize();
-    const VyrMathVector way = place - ends[0].place;
-    return (ends[0].tangent ^ ends[1].tangent) * normal < 0 && way * ends[0].tangent > 0 && way * ends[1].tangent < 0 &&
-           way * (normal ^ ends[0].tangent) < distance && way * (normal ^ ends[1].tangent) < distance;
+    if ((ends[0].tangent ^ ends[1].tangent) * normal >= 0)
+      return nearest.to.DistanceTo(ends[0].place) <= run.resolution;
+    const VyrMathVector way = nearest.from - ends[0].place;
+    return way * ends[0].tangent > 0 && way * ends[1].tangent < 0 && way * (normal ^ ends[0].tangent) < distance &&
+           way * (normal ^ ends[1].tangent) < distance;
   };
   const std::size_t count = run.parallels.size();
   for (std::size_t i = 0; i < count; ++i) {
@@ -248,9 +251,8 @@ bool VyrTopParallelCx2::HasParallel(const VyrParallelRun& run) {
     return std::ranges::any_of(VyrCellsOf<VyrEdge>(parallel.raw), [&](const VyrEdge* edge) {
       const Way way(EvalInside(*edge, 0.5), guides);
       if (way.length < distance / 2) return false;
-      const VyrMathPoint beyond = way.from + (way.from - way.to) * (room / way.length);
-      return Way(beyond, guides).length > distance + room / 2 &&
-             !(isSharp && IsCutOff(run, support_, beyond, distance + room));
+      const Way beyond(way.from + (way.from - way.to) * (room / way.length), guides);
+      return beyond.length > distance + room / 2 && !(isSharp && IsCutOff(run, support_, beyond, distance + room));
     });
   });
 }

@@ -351,6 +351,11 @@ TEST_F(CorneredParallels, InsideAThinGuideAtTheBorder) {
     EXPECT_TRUE(Offset(thin, sheet, 0.05, 1, kind));
     for (const double distance : {0.3, 6.0, 12.0}) EXPECT_FALSE(Offset(thin, sheet, distance, 1, kind)) << distance;
   }
+  // Twice as wide as the distance. In its bends is room for arcs, but not for sharp corners.
+  VyrBody* const clamp = Keep(MakePolyline(
+      *factory_, {{5, 5, 0}, {23, 5, 0}, {23, 18, 0}, {17, 18, 0}, {17, 11, 0}, {11, 11, 0}, {11, 18, 0}, {5, 18, 0}},
+      true));
+  EXPECT_FALSE(Offset(clamp, sheet, 3, 1, VyrExtrapolTangency));
 }
 
 // Corners go over smooth and sharp edges, and the border may cut their circle.
