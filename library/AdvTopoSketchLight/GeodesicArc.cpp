@@ -26,6 +26,7 @@
 #include "VyrStartPointCx2.h"
 #include "VyrSurface.h"
 #include "VyrTopData.h"
+#include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
 
 namespace {
@@ -74,6 +75,27 @@ private:
 
 using Piece = VyrRef<VyrConnectSolution>;
 
+// Pieces that hang together, by the length of the arc.
+struct ArcStretch {
+  std::vector<Piece> pieces;
+  double start, end;
+};
+
+std::vector<ArcStretch> Link(std::vector<Piece> pieces, double resolution) {
+  std::ranges::sort(pieces, {}, [](const Piece& piece) { return piece->GetNodes().front().x[0]; });
+  std::vector<ArcStretch> stretches;
+  for (const Piece& piece : pieces) {
+    const double start = piece->GetNodes().front().x[0], end = piece->GetNodes().back().x[0];
+    if (stretches.empty() || start > stretches.back().end + resolution) {
+      stretches.push_back({{piece}, start, end});
+    } else if (end > stretches.back().end + resolution) {
+      stretches.back().pieces.push_back(piece);
+      stretches.back().end = end;
+    }
+  }
+  return stretches;
+}
+
 // What hangs together from one end of an arc on.
 struct Reach {
   std::vector<Piece> pieces;
@@ -82,28 +104,18 @@ struct Reach {
   bool isWhole = false;
 };
 
-Reach Chain(std::vector<Piece> pieces, double length, double resolution, int side) {
-  std::ranges::sort(pieces, {}, [](const Piece& piece) { return piece->GetNodes().front().x[0]; });
-  std::vector<Reach> chains;  // each from its end to `next`
-  for (const Piece& piece : pieces) {
-    const double start = piece->GetNodes().front().x[0], end = piece->GetNodes().back().x[0];
-    if (chains.empty() || start > chains.back().next + resolution) {
-      chains.push_back({{piece}, start, end});
-    } else if (end > chains.back().next + resolution) {
-      chains.back().pieces.push_back(piece);
-      chains.back().next = end;
-    }
-  }
-  if (chains.empty()) return {{}, side * length, (1 - side) * length};
-  const std::size_t count = chains.size();
+Reach Chain(const std::vector<Piece>& pieces, double length, double resolution, int side) {
+  const std::vector<ArcStretch> stretches = Link(pieces, resolution);
+  if (stretches.empty()) return {{}, side * length, (1 - side) * length};
+  const std::size_t count = stretches.size();
   if (side == 0) {
-    const Reach& first = chains.front();
-    if (first.end > resolution) return {{}, 0, first.end};
-    return {first.pieces, first.next, count > 1 ? chains[1].end : length, first.next >= length - resolution};
+    const ArcStretch& first = stretches.front();
+    if (first.start > resolution) return {{}, 0, first.start};
+    return {first.pieces, first.end, count > 1 ? stretches[1].start : length, first.end >= length - resolution};
   }
-  const Reach& last = chains.back();
-  if (last.next < length - resolution) return {{}, length, last.next};
-  return {last.pieces, last.end, count > 1 ? chains[count - 2].next : 0, last.end <= resolution};
+  const ArcStretch& last = stretches.back();
+  if (last.end < length - resolution) return {{}, length, last.end};
+  return {last.pieces, last.start, count > 1 ? stretches[count - 2].end : 0, last.start <= resolution};
 }
 
 // The lines of a fan that are as long as the radius, by the length of the arc up to their ends.
@@ -147,14 +159,31 @@ public:
     if (!reach.isWhole && !reach.pieces.empty()) reach.end = FindBorder(reach.end, room);
     return reach;
   }
+  // What begins and ends at the border.
+  std::vector<ArcStretch> FindBetweenBorders() {
+    if (!circle_.Get()) return {};
+    Search(0, length_);
+    const double room = kRoom * resolution_;
+    std::vector<ArcStretch> found;
+    for (ArcStretch& stretch : Link(pieces_, resolution_)) {
+      if (stretch.end - stretch.start <= 2 * room || IsHeld(stretch.start - room) || IsHeld(stretch.end + room) ||
+          stretch.start <= room || stretch.end >= length_ - room) {
+        continue;
+      }
+      stretch.start = FindBorder(stretch.start, -room);
+      stretch.end = FindBorder(stretch.end, room);
+      found.push_back(std::move(stretch));
+    }
+    return found;
+  }
   // The curves of the pieces, which on both sides of an edge go on a little beyond it: they part in the middle.
-  VyrBody* Draw(const Reach& reach, int side) {
-    const std::vector<Piece>& pieces = reach.pieces;
+  VyrBody* Draw(const ArcStretch& stretch) {
+    const std::vector<Piece>& pieces = stretch.pieces;
     std::vector<VyrCurve*> curves;
     std::vector<VyrCrvLimits> parts;
-    VyrCrvParam start(side == 1 && !reach.isWhole ? reach.end : 0, circle_.Get());
+    VyrCrvParam start(stretch.start, circle_.Get());
     for (std::size_t i = 0; i < pieces.size(); ++i) {
-      VyrCrvParam end(side == 0 && !reach.isWhole ? reach.end : length_, circle_.Get()), low, high;
+      VyrCrvParam end(stretch.end, circle_.Get()), low, high;
       if (i + 1 < pieces.size()) {
         end.SetParam((pieces[i]->GetNodes().back().x[0] + pieces[i + 1]->GetNodes().front().x[0]) / 2);
       }
@@ -165,11 +194,22 @@ public:
       start = end;
     }
     VyrTopData silent(configuration_);
-    return VyrCreateWire(factory_, &silent, static_cast<int>(curves.size()), curves.data(), parts.data(), nullptr);
+    VyrScratch<VyrBody> wire(factory_, VyrCreateWire(factory_, &silent, static_cast<int>(curves.size()), curves.data(),
+                                                     parts.data(), nullptr));
+    return LayDown(wire);
   }
+  double GetLength() const { return length_; }
 
 private:
   static constexpr double kRoom = 20;  // in resolutions
+
+  VyrBody* LayDown(VyrScratch<VyrBody>& wire) const {
+    VyrTopData silent(configuration_);
+    const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory_, &silent, wire.Get(), shell_));
+    layDown->Run();
+    VyrBody* const laid = layDown->GetResult();
+    return laid == wire.Get() ? wire.Keep() : laid;
+  }
 
   bool IsHeld(double at) const {
     return at >= 0 && at <= length_ &&
@@ -237,10 +277,18 @@ VyrBody* MakeGeodesicArc(VyrGeoFactory* factory, VyrSoftwareConfiguration* confi
   ArcSearch search(factory, configuration, shell, fan, radius, from, turn);
   const Reach reach = search.Find(side);
   if (reach.pieces.empty()) return nullptr;
-  VyrTopData silent(configuration);
-  VyrScratch<VyrBody> wire(factory, search.Draw(reach, side));
-  const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory, &silent, wire.Get(), shell));
-  layDown->Run();
-  VyrBody* const laid = layDown->GetResult();
-  return laid == wire.Get() ? wire.Keep() : laid;
+  const double length = search.GetLength();
+  return search.Draw(
+      {reach.pieces, side == 1 && !reach.isWhole ? reach.end : 0, side == 0 && !reach.isWhole ? reach.end : length});
+}
+
+VyrBody* MakeGeodesicArcsBetweenBorders(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* shell,
+                                        const GeodesicFan& fan, double radius, double from, double turn) {
+  ArcSearch search(factory, configuration, shell, fan, radius, from, turn);
+  VyrUnfinishedBody arcs(factory);
+  for (const ArcStretch& stretch : search.FindBetweenBorders()) {
+    const VyrScratch<VyrBody> arc(factory, search.Draw(stretch));
+    if (arc.Get()) arcs.Get()->AddDomain(arc.Get()->GetDomain(1), 3);
+  }
+  return arcs.Get()->GetNbDomains() ? arcs.Keep() : nullptr;
 }

@@ -11,6 +11,9 @@ class GeodesicFan;
 // to the border, or from there to the end. The wire is the caller's, and lies on the shell; null where there is none.
 VyrBody* MakeGeodesicArc(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* shell,
                          const GeodesicFan& fan, double radius, double from, double turn, int side);
+// All parts that begin and end at the border instead of at an end of the arc, in one body; null without any.
+VyrBody* MakeGeodesicArcsBetweenBorders(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* shell,
+                                        const GeodesicFan& fan, double radius, double from, double turn);
 // One of these places; none where the shell ends before.
 std::optional<VyrMathPoint> FindGeodesicEnd(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                             VyrBody* shell, const GeodesicFan& fan, double radius, double angle);

@@ -103,6 +103,14 @@ bool AreApart(const VyrParallelRun& run, VyrBody* first, VyrBody* second) {
   return !measure || measure->GetDistance() > run.resolution;
 }
 
+// Whether the pieces of a corner, with what fills it, lead to one another.
+bool Meet(const VyrParallelRun& run, VyrBody* const (&fillings)[2], const std::vector<VyrBody*>& pieces) {
+  const auto getEnd = [&](int side) {
+    return GetJunctionVertex(fillings[side] ? fillings[side] : pieces[side], side)->GetMathPoint();
+  };
+  return getEnd(0).DistanceTo(getEnd(1)) <= run.resolution;
+}
+
 // Of one of two pieces that would cross or turn beyond the border: they end there, perhaps only within the resolution.
 int GetCodeOfEnd(const VyrParallelRun& run, VyrBody* support, const VyrBody* piece, int side) {
   const VyrScratch<VyrBody> end(run.factory, MakeVertexBody(run.factory, GetJunctionVertex(piece, side)));
@@ -341,11 +349,10 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
   if (areConnected || reach > 0) from.joinTarget = static_cast<int>(&to - run.parallels.data());
   from.pieceAfter = fillings[0];
   to.pieceBefore = fillings[1];
-  const VyrVertex* const lastVertex = GetJunctionVertex(fillings[0] ? fillings[0] : pieces.bodies[0], 0);
-  const VyrVertex* const nextVertex = GetJunctionVertex(fillings[1] ? fillings[1] : pieces.bodies[1], 1);
   // The border may end an arc or a line before it arrives.
-  from.isJoined = !isFilled || lastVertex->GetMathPoint().DistanceTo(nextVertex->GetMathPoint()) <= run.resolution;
-  if (!from.isJoined)
+  const bool isMet = Meet(run, fillings, pieces.bodies);
+  from.isJoined = isFilled ? isMet : !keepsCodes;
+  if (isFilled && !isMet)
     endCode = startCode = VyrExtremityOnBorder;
   else if (!keepsCodes && (!isFilled || (!closes && run.level >= VyrKroVersionLevel_Parallel_CutBySphere))) {
     const bool isParted = !isFilled && (endCode == VyrExtremityOnBorder || startCode == VyrExtremityOnBorder) &&

@@ -33,6 +33,7 @@
 #include "VyrPCurve.h"
 #include "VyrParallelJoin.h"
 #include "VyrParallelUtili.h"
+#include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrScratch.h"
 #include "VyrShellGaps.h"
@@ -144,12 +145,6 @@ void JoinAlongGap(VyrScratch<VyrBody> (&arcs)[2], const VyrMathPoint& centre, Vy
 // Between the ends of both parallels, seen from a convex corner: counter-clockwise about the third direction, from the
 // first one on.
 struct Sector {
-  // How far a place lies on the way from the first parallel to the second one.
-  double GetRatio(const VyrMathPoint& place, bool runsBack) const {
-    const VyrMathVector at = axis.ToFrame(place);
-    const double ratio = std::atan2(at.GetY(), at.GetX()) / turn;
-    return runsBack ? 1 - ratio : ratio;
-  }
   VyrMathAxis axis;
   double turn;
 };
@@ -163,6 +158,19 @@ std::optional<Sector> FindSector(const GuideEnd (&ends)[2], const VyrMathVector&
   return Sector{{ends[0].place, first, normal ^ first, normal}, std::abs(turn)};
 }
 
+bool IsFlat(const VyrBody* support) {
+  const VyrPlane* first = nullptr;
+  for (const VyrFace* const face : VyrCellsOf<VyrFace>(support)) {
+    const auto* const plane = VyrAs<VyrPlane>(face->GetSurface());
+    if (!first) first = plane;
+    if (!plane || (plane->GetMathPlane().GetNormal() ^ first->GetMathPlane().GetNormal()).Norm() >
+                      support->GetTolerance().GetAngularTolerance()) {
+      return false;
+    }
+  }
+  return true;
+}
+
 constexpr double kSteepest = VyrPI / 3;  // of a place seen from its corner, against the shell there
 
 // False when the shell ends nearer than the radius wherever one looks in the sector.
@@ -170,7 +178,8 @@ bool IsInReach(const Sector& sector, double radius, const VyrBody* support) {
   const VyrMathAxis& axis = sector.axis;
   const VyrMathVector middle =
       axis.GetFirstDirection() * std::cos(sector.turn / 2) + axis.GetSecondDirection() * std::sin(sector.turn / 2);
-  const double least = radius * std::cos(kSteepest) * std::cos(sector.turn / 2);
+  const double chord = radius * std::cos(kSteepest);  // also where the radius is measured along a bent shell
+  const double least = chord * std::cos(sector.turn / 2);
   const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(support);
   return std::any_of(faces.begin(), faces.end(), [&](const VyrFace* face) {
     VyrMathPoint corners[8];
@@ -180,7 +189,7 @@ bool IsInReach(const Sector& sector, double radius, const VyrBody* support) {
     };
     return face->GetLooseBox().GetExtremities(corners) &&
            reaches([&](const VyrMathVector& way) { return way * middle; }, least) &&
-           reaches([](const VyrMathVector& way) { return way.Norm(); }, radius);
+           reaches([](const VyrMathVector& way) { return way.Norm(); }, chord);
   });
 }
 
@@ -278,20 +287,27 @@ VyrBody* VyrExtrapParCornerTool::MakePartsBetweenBorders(VyrBody** guides, VyrLa
 
   const VyrScratch<VyrBody> centre(factory, MakeBodyAt(factory, ends[0].place, &silent));
   const Circle circle{centre.Get(), std::abs(distance), tool->GetSide() * distance > 0};
-  const std::optional<Turn> turn = MeasureTurn(circle, ends[0].tangent, ends[1].tangent);
-  VyrUnfinishedBody parts(factory);
-  for (const VyrMathPoint& place : FindPlacesBetweenBorders(*sector, circle.radius, GetSupport(), &silent)) {
-    // Along a bent shell other curves than circles keep their distance.
-    if (turn && !IsImage(place, sector->GetRatio(place, circle.runsBack), circle, *turn)) continue;
-    const VyrScratch<VyrBody> start(factory, MakeBodyAt(factory, place, &silent));
-    const VyrScratch<VyrBody> arc(factory, Orient(CutArcThrough(circle, start.Get(), journal), circle.runsBack));
-    if (!arc.Get()) continue;
-    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(arc.Get())) {
-      if (journal) journal->ReportCreation({GetJunctionEdge(guides[0], 0), GetJunctionEdge(guides[1], 1)}, edge);
+  // Along a bent shell other curves than circles keep their distance.
+  const std::optional<Turn> turn =
+      IsFlat(GetSupport()) ? std::nullopt : MeasureTurn(circle, ends[0].tangent, ends[1].tangent);
+  VyrScratch<VyrBody> parts(factory, nullptr);
+  if (turn) {
+    parts.Replace(MakeGeodesicArcsBetweenBorders(factory, silent.GetSoftwareConfiguration(), GetSupport(), turn->fan,
+                                                 circle.radius, VyrPI / 2, turn->angle));
+  } else {
+    for (const VyrMathPoint& place : FindPlacesBetweenBorders(*sector, circle.radius, GetSupport(), &silent)) {
+      const VyrScratch<VyrBody> start(factory, MakeBodyAt(factory, place, &silent));
+      const VyrScratch<VyrBody> arc(factory, Orient(CutArcThrough(circle, start.Get(), journal), circle.runsBack));
+      if (!arc.Get()) continue;
+      if (!parts.Get()) parts.Replace(factory->CreateBody());
+      parts.Get()->AddDomain(arc.Get()->GetDomain(1), 3);
     }
-    parts.Get()->AddDomain(arc.Get()->GetDomain(1), 3);
   }
-  return parts.Get()->GetNbDomains() ? parts.Keep() : nullptr;
+  if (!parts.Get()) return nullptr;
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(parts.Get())) {
+    if (journal) journal->ReportCreation({GetJunctionEdge(guides[0], 0), GetJunctionEdge(guides[1], 1)}, edge);
+  }
+  return parts.Keep();
 }
 
 VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guides, VyrLaw** mappings0,
@@ -443,13 +459,6 @@ bool VyrExtrapParCornerTool::Touches(VyrBody* arc, VyrBody* limit) {
   const std::unique_ptr<VyrDistanceMinBodyBody> measure(
       VyrCreateDistanceMinTopo(GetFactory(), &silent, arc, limit, VyrSkillBasic));
   return measure && measure->GetDistance() < GetFactory()->GetResolution();
-}
-
-bool VyrExtrapParCornerTool::IsImage(const VyrMathPoint& place, double ratio, const Circle& circle, const Turn& turn) {
-  const std::optional<VyrMathPoint> image =
-      FindGeodesicEnd(GetFactory(), GetData().GetSoftwareConfiguration(), GetSupport(), turn.fan, circle.radius,
-                      VyrPI / 2 + ratio * turn.angle);
-  return image && image->DistanceTo(place) <= GetFactory()->GetResolution();
 }
 
 // Along a bent shell other curves than circles keep their distance from a point.

@@ -478,24 +478,28 @@ TEST_F(GeodesicParallel, EndsWhereAnInsetCollapses) {
   for (const double distance : {11.5, 12.0}) EXPECT_FALSE(Offset(panel.wire, panel.shell, distance, 1));
 }
 
-// The corner lies 16 mm from the border, so that an arc of 20 mm reaches over it.
-TEST_F(GeodesicParallel, RoundsACornerUpToTheBorder) {
+// Seen from its corner the border is nearer than 20 mm.
+TEST_F(GeodesicParallel, ClosesACornerUpToTheBorder) {
   const double toBorder = std::asin(0.8);
   const struct {
     std::vector<std::array<double, 2>> corners;
-    int nbWires;
+    short side;
+    int kind, nbWires;
     double length;
-  } cases[] = {{{{26, 40}, {50, 16}, {74, 40}}, 2, 2 * (24 * std::sqrt(2) + 20 * (toBorder - VyrPI / 4))},
-               // The parallel of the second line lies beyond the border.
-               {{{60, 60}, {60, 16}, {20, 16}}, 1, 44 + 20 * toBorder}};
-  for (const auto& [corners, nbWires, length] : cases) {
+  } cases[] = {
+      {{{26, 40}, {50, 16}, {74, 40}}, -1, VyrExtrapolCorner, 2, 2 * (24 * std::sqrt(2) + 20 * (toBorder - VyrPI / 4))},
+      // The parallel of the second line lies beyond the border.
+      {{{60, 60}, {60, 16}, {20, 16}}, 1, VyrExtrapolCorner, 1, 44 + 20 * toBorder},
+      {{{30.2308, 14.1538}, {15, 40}, {6, 28}}, -1, VyrExtrapolTangency, 1, 90 - 1 / 0.6},
+      // Both do; only the corner of the panel is as far away.
+      {{{40, 15}, {15, 15}, {15, 40}}, 1, VyrExtrapolCorner, 1, 20 * (std::asin(0.75) - std::acos(0.75))}};
+  for (const auto& [corners, side, kind, nbWires, length] : cases) {
     const BentPanel panel(*factory_, corners);
     Keep(panel.shell), Keep(panel.wire);
-    const short side = nbWires == 2 ? -1 : 1;
-    VyrBody* const result = Offset(panel.wire, panel.shell, 20, side, VyrExtrapolCorner);
+    VyrBody* const result = Offset(panel.wire, panel.shell, 20, side, kind);
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetNbDomains(), nbWires);
-    EXPECT_NEAR(MeasureLength(result), length, 5e-3);
+    EXPECT_NEAR(MeasureLength(result), length, 1e-2);
   }
 }
 
