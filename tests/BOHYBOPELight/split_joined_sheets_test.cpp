@@ -270,20 +270,28 @@ TEST_F(HalvesThatMoved, JoinAgainWhenCutBesideTheirPole) {
   }
 }
 
-// Beside the pole a short part of the seam lies between the wall and the other part of the seam.
+// Beside the pole a short part of the seam lies between the wall and the other part of the seam. The edge of the cone
+// bends there, and a foot lies beyond the bend.
 TEST_F(HalvesThatMoved, JoinAgainWhenCutAslantBesideTheirPole) {
-  constexpr double kRadius = 5;
-  VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, VyrMathAxis(), kRadius)));
-  constexpr struct {
-    double angle, besidePole, tilt;
-  } kCases[] = {{2.421, 0.0024, -0.24}, {5.984, -0.00137, 0.44}, {5.919, -0.00263, 0.16}};
-  for (const auto& [angle, besidePole, tilt] : kCases) {
+  VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, VyrMathAxis(), 5)));
+  VyrBody* const cone = Keep(MakeFreeShells(MakeCone(*factory_, VyrMathAxis(), 5, 8)));
+  const struct {
+    VyrBody* body;
+    double height, angle, besidePole, tilt;
+    VyrMathVector apart;
+  } cases[] = {{ball, 5, 2.421, 0.0024, -0.24, {0.003, 0.003, 0.003}},
+               {ball, 5, 5.984, -0.00137, 0.44, {-0.003, -0.003, -0.003}},
+               {ball, 5, 5.919, -0.00263, 0.16, {0.003, 0.003, 0.003}},
+               {cone, 8, 5.909, 0.0023, 0.3, {-0.0011, -0.0021, -0.0055}}};
+  for (const auto& [body, height, angle, besidePole, tilt, apart] : cases) {
     SCOPED_TRACE(angle);
     const VyrMathVector aside(std::cos(angle), std::sin(angle), 0), along = aside ^ kZ, up = kZ - aside * tilt;
-    const VyrMathPoint start = VyrMathPoint(0, 0, kRadius) + aside * besidePole - along * 20 - up * 20;
-    VyrBody* const wall = Keep(MakeSheet(*factory_, start, along * 40, up * 40));
-    for (const double way : {-0.003, 0.003}) {
-      EXPECT_EQ(FindFaults(JoinHalves(ball, wall, {way, way, way})), "");
+    const VyrMathPoint start = VyrMathPoint(0, 0, height) + aside * besidePole - along * 20 - up * 20;
+    for (const double side : {-1, 1}) {
+      VyrBody* const wall = Keep(MakeSheet(*factory_, start, along * 40, up * 40));
+      VyrBody* const joined = JoinHalves(body, wall, apart * side);
+      EXPECT_EQ(FindFaults(joined), "");
+      for (const VyrEdge* const edge : CellsOf<VyrEdge>(joined)) EXPECT_EQ(edge->GetNbBoundedCells(joined), 2);
     }
   }
 }

@@ -92,7 +92,8 @@ public:
     if (pairs_.size() < 2) return false;
     std::ranges::stable_sort(pairs_, {}, [](const Pair& pair) { return pair.params[0].GetParam(); });
     if (join_.IsDumpLongActive()) DumpPairs();
-    return (Walk(part) || WalkPastBends(part)) && SpanPart(part) && DoEndsAnswer() && MakeCurve(part);
+    const auto isPart = [&] { return SpanPart(part) && DoEndsAnswer(); };
+    return ((Walk(part) && isPart()) || (WalkPastBends(part) && isPart())) && MakeCurve(part);
   }
 
 private:
@@ -250,6 +251,12 @@ private:
             sign};
   }
 
+  // Of the curve at an inner place.
+  VyrMathVector GetWayAt(const Pair& pair, int s) const {
+    if (!looksPastBends_) return sides_[s].curve->EvalFirstDerivative(pair.params[s]);
+    return GetWayAhead(sides_[s], pair.params[s], 1) - GetWayAhead(sides_[s], pair.params[s], -1);
+  }
+
   // Along the curve as far as the tolerance, or to its end.
   VyrMathVector GetWayAhead(const Side& side, const VyrCrvParam& from, int sign) const {
     const double speed = side.curve->EvalFirstDerivative(from).Norm();
@@ -286,7 +293,7 @@ private:
         }
       } else {
         const int s = known[0] ? 1 : 0;
-        headings[s].sign = sides_[s].curve->EvalFirstDerivative(pair.params[s]) * headings[1 - s].tangent < 0 ? -1 : 1;
+        headings[s].sign = GetWayAt(pair, s) * headings[1 - s].tangent < 0 ? -1 : 1;
       }
       for (int s = 0; s < 2; ++s) {
         if (signs[s] && headings[s].sign != signs[s]) ++changes[s];
