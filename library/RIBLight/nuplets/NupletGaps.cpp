@@ -2,7 +2,6 @@
 
 #include <array>
 #include <memory>
-#include <optional>
 
 #include "EvalAndDebug.h"
 #include "TopologicalBasic.h"
@@ -303,23 +302,15 @@ VyrListPtrVyrEdge SplitAt(VyrTopologicalOperator& op, VyrEdge* edge, const VyrCr
   return list;
 }
 
-// The part of the track between two places on its curve, in its own order, becomes one with the border edge. A track
-// may begin or end there; it has no part before or behind then.
+// The middle part of the track, between two places on its curve in its own order, becomes one with the border edge.
 VyrTrackPieces MergeWithBorder(VyrTopRibNuplet& nuplet, VyrDomain* domain, VyrEdge* track, VyrEdge* border,
-                               const std::optional<VyrCrvParam>& from, const std::optional<VyrCrvParam>& to,
-                               bool reversed) {
+                               const VyrCrvParam& from, const VyrCrvParam& to, bool reversed) {
   VyrTopologicalOperator& op = nuplet.GetMacroTool()->GetTopologicalOperator();
-  VyrEdge *before = nullptr, *middle = track, *after = nullptr;
-  VyrListPtrVyrEdge made;
-  const auto cut = [&](const VyrCrvParam& at, VyrEdge*& first, VyrEdge*& second) {
-    const VyrListPtrVyrEdge halves = SplitAt(op, middle, at);
-    if (made.Locate(middle)) made.RemovePosition(made.Locate(middle));
-    made.Append(halves);
-    first = halves[1], second = halves[2];
-  };
+  VyrListPtrVyrEdge made = SplitAt(op, track, from);
   try {
-    if (from) cut(*from, before, middle);
-    if (to) cut(*to, middle, after);
+    made.Append(SplitAt(op, made[2], to));
+    made.RemovePosition(2);
+    VyrEdge* const middle = made[2];
     op.MergeEdges(middle, border, reversed);
     VyrVertex* ends[2];
     VyrPointOnEdgeCurve* points[2];
@@ -327,18 +318,14 @@ VyrTrackPieces MergeWithBorder(VyrTopRibNuplet& nuplet, VyrDomain* domain, VyrEd
     middle->GetEndPoints(points[0], points[1]);
     if (reversed) std::swap(ends[0], ends[1]);
     // A track that ends just beyond a corner lies there too, and would take the corner over.
-    if (before) op.UnsetCutting(nullptr, ends[0], before->GetStartVertex());
-    if (after) op.UnsetCutting(nullptr, ends[1], after->GetEndVertex());
+    op.UnsetCutting(nullptr, ends[0], track->GetStartVertex());
+    op.UnsetCutting(nullptr, ends[1], track->GetEndVertex());
     op.SetCutting(domain, nullptr, border, 2, middle, ends[0], ends[1], points[0], points[1]);
+    return {{made[1], 1}, {middle, 0}, {made[3], 1}};
   } catch (...) {
     for (VyrEdge* const edge : made) op.DestroyEdge(edge);
     throw;
   }
-  VyrTrackPieces pieces;
-  if (before) pieces.push_back({before, 1});
-  pieces.push_back({middle, 0});
-  if (after) pieces.push_back({after, 1});
-  return pieces;
 }
 
 }  // namespace
@@ -380,16 +367,16 @@ bool IsEdgeLocationInEdgeGap(VyrTopRibNuplet& nuplet, VyrFace* face, VyrEdge* tr
     track->GetEndParams(ends[0], ends[1]);
     const bool reversed = (ends[0] < ends[1]) != (from < to);
     if (reversed) std::swap(from, to);
-    const auto findInner = [&](const VyrCrvParam& end, const VyrCrvParam& at) {
-      return whole.curve->IsEqualForCrvParam(end, at) ? std::nullopt : std::optional(at);
+    // Only a track that goes on beyond both ends of the gap can be divided there.
+    const auto isEqual = [&](const VyrCrvParam& a, const VyrCrvParam& b) {
+      return whole.curve->IsEqualForCrvParam(a, b);
     };
-    if (whole.curve->IsEqualForCrvParam(from, to)) return false;
+    if (isEqual(ends[0], from) || isEqual(from, to) || isEqual(to, ends[1])) return false;
     VyrDomain* domain = nuplet.GetSupportDomain(border.GetSupport());
     if (!domain) domain = TopologicalBasic::GetDomain(face, nuplet.GetSupportBody(border.GetSupport()));
     if (!domain) return false;
     const VyrRef<VyrEdge> held(track);
-    pieces =
-        MergeWithBorder(nuplet, domain, track, edge.edge, findInner(ends[0], from), findInner(ends[1], to), reversed);
+    pieces = MergeWithBorder(nuplet, domain, track, edge.edge, from, to, reversed);
     return true;
   }
   return false;
