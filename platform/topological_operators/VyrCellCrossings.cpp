@@ -318,7 +318,230 @@ std::optional<std::pair<VyrCrvParam, VyrCrvParam>> FindSelfCrossing(VyrCurve* cu
   return FindSelfCrossing(curve, middle, to, depth - 1);
 }
 
+// ---- Pieces of a flat border that come near each other
+
+using Chord = VyrFlatChain::Chord;
+using Piece = VyrFlatChain::Piece;
+
+// How far one chord lies beyond the other one, across the way of either and along it; negative where they are beside
+// each other.
+double MeasureApart(const Chord& a, const Chord& b, const VyrMathVector2D& shift) {
+  double apart = -VyrMathInfinite;
+  const auto look = [&](const Chord& on, const Chord& other, const VyrMathVector2D& moved) {
+    const VyrMathVector2D way = on.end - on.start, first = other.start + moved - on.start,
+                          last = other.end + moved - on.start;
+    const double length = way.Norm();
+    if (length == 0) return;
+    const double heights[] = {(way ^ first) / length, (way ^ last) / length};
+    const double places[] = {way * first / length, way * last / length};
+    apart = std::max({apart, std::min(heights[0], heights[1]), -std::max(heights[0], heights[1]),
+                      std::min(places[0], places[1]) - length, -std::max(places[0], places[1])});
+  };
+  look(a, b, shift);
+  look(b, a, -shift);
+  return apart;
+}
+
+// The largest sine between a part of a curve and its chord.
+double MeasureBend(const Piece& piece, const Chord& chord) {
+  const VyrMathVector2D way = chord.end - chord.start;
+  double bend = 0;
+  for (const double at : {chord.from, chord.to}) {
+    VyrMathVector2D tangent;
+    piece.Eval(at, &tangent);
+    bend = std::max(bend, std::abs(way ^ tangent) / (way.Norm() * tangent.Norm()));
+  }
+  return bend;
+}
+
+// Two parts of curves that leave a common place in ways so different that they do not meet again.
+bool PartAtOnce(const Piece& piece, const Chord& a, const Piece& other, const Chord& b, const VyrMathVector2D& shift,
+                double room) {
+  constexpr double kWideCosine = 0.9;  // no part bends by more than half as much
+  const VyrMathVector2D ways[] = {a.end - a.start, b.end - b.start};
+  for (const int i : {0, 1}) {
+    for (const int j : {0, 1}) {
+      const VyrMathVector2D between = (j == 0 ? b.start : b.end) + shift - (i == 0 ? a.start : a.end);
+      if (between.SquareNorm() > room * room) continue;
+      const double lengths = std::sqrt(ways[0].SquareNorm() * ways[1].SquareNorm());
+      const double product = ways[0] * ways[1] * (i == j ? 1 : -1);
+      if (product < kWideCosine * lengths) return true;
+      constexpr double kMargin = 1.1, kLeast = 1e-3;
+      return std::abs(ways[0] ^ ways[1]) >
+             (kMargin * (MeasureBend(piece, a) + MeasureBend(other, b)) + kLeast) * lengths;
+    }
+  }
+  return false;
+}
+
+// Whether two parts of curves come near each other elsewhere than where they join; halved as long as that tells more.
+bool MayMeet(const Piece& piece, const Chord& a, const Piece& other, const Chord& b, const VyrMathVector2D& shift,
+             double room, int halvings = 4) {
+  if (PartAtOnce(piece, a, other, b, shift, room) || MeasureApart(a, b, shift) > a.room + b.room) return false;
+  if (halvings == 0) return true;
+  const bool isFirst = (a.end - a.start).SquareNorm() > (b.end - b.start).SquareNorm();
+  Chord halves[] = {isFirst ? a : b, isFirst ? a : b};
+  halves[0].to = halves[1].from = 0.5 * (halves[0].from + halves[0].to);
+  halves[0].end = halves[1].start = (isFirst ? piece : other).Eval(halves[0].to);
+  return std::ranges::any_of(halves, [&](Chord& half) {
+    half.room *= 0.3;  // a quarter of the bow is left
+    return isFirst ? MayMeet(piece, half, other, b, shift, room, halvings - 1)
+                   : MayMeet(piece, a, other, half, shift, room, halvings - 1);
+  });
+}
+
+bool AreNear(const VyrEdge& a, const VyrEdge& b) {
+  VyrMathBox boxes[2];
+  return a.GetBoundingBox(boxes[0]) && b.GetBoundingBox(boxes[1]) && boxes[0].IsIntersecting(boxes[1], 0);
+}
+
+bool HasEdge(const VyrFace& face, const std::function<bool(const VyrEdge*)>& isMeant) {
+  for (const VyrUse& loop : face.GetUses()) {
+    for (const VyrUse& use : loop.held->GetUses()) {
+      if (use.held->GetDimension() == 1 && isMeant(static_cast<const VyrEdge*>(use.held))) return true;
+    }
+  }
+  return false;
+}
+
+// The pieces of a flat border, counted through all chains without the sides of poles, and which of them may meet
+// elsewhere than where they join.
+class NearPieces {
+public:
+  NearPieces(const VyrFlatBorder& border, const std::vector<bool>& isNew, double room)
+      : border_(border), isNew_(isNew), room_(room) {}
+
+  // Until `visit` answers true.
+  bool Visit(const std::function<bool(int, int)>& visit) const {
+    int first = 0;
+    for (const auto& chain : border_.GetChains()) {
+      for (const Chord& chord : chain->GetChords()) {
+        const int piece = first + chord.piece;
+        if (chord.isBridge || !chain->GetPieces()[chord.piece].curve || !isNew_[piece]) continue;
+        if (VisitNear(chain->GetPieces()[chord.piece], chord, piece, visit)) return true;
+      }
+      first += CountCurves(*chain);
+    }
+    return false;
+  }
+
+private:
+  static int CountCurves(const VyrFlatChain& chain) {
+    const auto& pieces = chain.GetPieces();
+    return static_cast<int>(std::ranges::count_if(pieces, [](const auto& piece) { return piece.curve != nullptr; }));
+  }
+
+  bool VisitNear(const Piece& own, const Chord& chord, int piece, const std::function<bool(int, int)>& visit) const {
+    const VyrMathVector2D room(chord.room + room_, chord.room + room_);
+    const VyrMathPoint2D low =
+        VyrMathPoint2D(std::min(chord.start.GetX(), chord.end.GetX()), std::min(chord.start.GetY(), chord.end.GetY())) -
+        room;
+    const VyrMathPoint2D high =
+        VyrMathPoint2D(std::max(chord.start.GetX(), chord.end.GetX()), std::max(chord.start.GetY(), chord.end.GetY())) +
+        room;
+    int first = 0;
+    bool isDone = false;
+    for (const auto& chain : border_.GetChains()) {
+      VisitImages(*chain, low, high, [&](const VyrMathVector2D& shift) {
+        const auto look = [&](const Chord& other) {
+          if (isDone || &other == &chord || other.isBridge) return;
+          const int number = first + other.piece;
+          const bool isPole = !chain->GetPieces()[other.piece].curve;
+          if (!isPole && isNew_[number] && number < piece) return;
+          const Piece& near = chain->GetPieces()[other.piece];
+          if (!isPole) {
+            isDone = MayMeet(own, chord, near, other, shift, room_) && visit(piece, number);
+          } else if (MeasureApart(chord, other, shift) <= chord.room + room_) {
+            isDone = VisitPole(*chain, other, first, piece, visit);
+          }
+        };
+        constexpr std::size_t kFew = 256;  // a tree over them takes longer than the look itself
+        if (chain->GetChords().size() > kFew) {
+          chain->VisitChords(low - shift, high - shift, look);
+        } else {
+          for (const Chord& other : chain->GetChords()) {
+            if (!other.IsApartFrom(low - shift, high - shift)) look(other);
+          }
+        }
+      });
+      if (isDone) return true;
+      first += CountCurves(*chain);
+    }
+    return false;
+  }
+
+  // What passes a pole so closely meets all that ends there, wherever they lie round it.
+  bool VisitPole(const VyrFlatChain& chain, const Chord& side, int first, int piece,
+                 const std::function<bool(int, int)>& visit) const {
+    const VyrMathVector2D way = side.end - side.start;
+    const int across = std::abs(way.GetX()) > std::abs(way.GetY()) ? 1 : 0;
+    const double level = VyrFlatChain::GetCoordinate(side.start, across);
+    const auto endsThere = [&](const Piece& one) {
+      return std::min(std::abs(VyrFlatChain::GetCoordinate(one.Eval(one.from), across) - level),
+                      std::abs(VyrFlatChain::GetCoordinate(one.Eval(one.to), across) - level)) < 0.1 * room_;
+    };
+    const auto& pieces = chain.GetPieces();
+    for (int i = 0; i < static_cast<int>(pieces.size()) && pieces[i].curve; ++i) {
+      if (first + i != piece && endsThere(pieces[i]) && visit(piece, first + i)) return true;
+    }
+    return false;
+  }
+
+  // In closed directions, with the whole periods that bring the chain to a place.
+  template <class Visit>
+  void VisitImages(const VyrFlatChain& chain, const VyrMathPoint2D& low, const VyrMathPoint2D& high,
+                   Visit visit) const {
+    VyrMathPoint start, end;
+    if (!chain.GetBox().GetExtremities(start, end)) return;
+    const double period[] = {border_.GetSurface()->GetPeriod(1), border_.GetSurface()->GetPeriod(2)};
+    const double from[] = {start.GetX(), start.GetY()}, to[] = {end.GetX(), end.GetY()};
+    int first[2] = {0, 0}, last[2] = {0, 0};
+    for (const int k : {0, 1}) {
+      const double least = VyrFlatChain::GetCoordinate(low, k) - to[k];
+      const double greatest = VyrFlatChain::GetCoordinate(high, k) - from[k];
+      if (period[k] <= 0 && (least > 0 || greatest < 0)) return;
+      if (period[k] <= 0) continue;
+      first[k] = static_cast<int>(std::ceil(least / period[k]));
+      last[k] = static_cast<int>(std::floor(greatest / period[k]));
+    }
+    for (int i = first[0]; i <= last[0]; ++i) {
+      for (int j = first[1]; j <= last[1]; ++j) visit(VyrMathVector2D(i * period[0], j * period[1]));
+    }
+  }
+
+  const VyrFlatBorder& border_;
+  const std::vector<bool>& isNew_;
+  double room_;
+};
+
 }  // namespace
+
+std::optional<std::pair<VyrEdge*, VyrEdge*>> VyrFindNewBorderCrossing(
+    const VyrFace* face, const std::function<bool(const VyrEdge*)>& isNew) {
+  if (!HasEdge(*face, isNew)) return std::nullopt;
+  const auto border = VyrFaceBorder::Get(face);
+  std::vector<VyrBorderUse> uses;
+  std::vector<bool> areNew;
+  for (const VyrBorderUse& use : border->GetUses()) {
+    if (!use.edge || use.side == 2) continue;
+    uses.push_back(use);
+    areNew.push_back(isNew(use.edge));
+  }
+  std::optional<std::pair<VyrEdge*, VyrEdge*>> found;
+  std::vector<std::pair<int, int>> known;
+  const double room = 2 * std::max(face->GetTolerance().GetResolution(), border->GetGap());
+  NearPieces(border->GetFlatBorder(), areNew, room).Visit([&](int a, int b) {
+    const std::pair<int, int> pair = std::minmax(a, b);
+    if (std::ranges::count(known, pair)) return false;
+    known.push_back(pair);
+    if (a != b && (uses[a].edge == uses[b].edge || !AreNear(*uses[a].edge, *uses[b].edge))) return false;
+    const bool cross = a == b ? VyrFindSelfCrossing(uses[a].edge).has_value()
+                              : FindBorderContact(uses[pair.first], uses[pair.second]).has_value();
+    if (cross) found.emplace(uses[a].edge, uses[b].edge);
+    return cross;
+  });
+  return found;
+}
 
 bool VyrVisitBorderCrossings(VyrFace* face,
                              const std::function<bool(VyrEdge*, VyrEdge*, VyrCheckDiagnosis::Contact)>& visit) {

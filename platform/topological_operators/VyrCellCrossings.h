@@ -12,6 +12,11 @@
 // crosses itself comes twice.
 bool VyrVisitBorderCrossings(VyrFace* face,
                              const std::function<bool(VyrEdge*, VyrEdge*, VyrCheckDiagnosis::Contact)>& visit);
+// Two border edges of a face that cross, the first one of them new; an edge that crosses itself comes twice. Cheap
+// enough for each face that an operator hands over: only what comes near a new edge is looked at closely. Edges inside
+// the face are left out.
+std::optional<std::pair<VyrEdge*, VyrEdge*>> VyrFindNewBorderCrossing(const VyrFace* face,
+                                                                      const std::function<bool(const VyrEdge*)>& isNew);
 // How two edges or two faces meet beside the cells that they share: faces that do not go through each other touch. The
 // places become domains of the body, if given.
 std::optional<VyrCheckDiagnosis::Contact> VyrFindContact(VyrCell* a, VyrCell* b, VyrBody* places = nullptr);

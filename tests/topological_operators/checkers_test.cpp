@@ -8,8 +8,11 @@
 #include "TestBodies.h"
 #include "VyrBody.h"
 #include "VyrCartesianPoint.h"
+#include "VyrCellCrossings.h"
+#include "VyrCellsOf.h"
 #include "VyrCheckerBody.h"
 #include "VyrCylinder.h"
+#include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrFaceBoundaryIntersectionChecker.h"
 #include "VyrLoop.h"
@@ -18,9 +21,12 @@
 #include "VyrNurbsCurve.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPCircle.h"
+#include "VyrPLine.h"
+#include "VyrPNurbsCurve.h"
 #include "VyrPlane.h"
 #include "VyrShell.h"
 #include "VyrShellIntersectionChecker.h"
+#include "VyrSphere.h"
 #include "VyrTorus.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
@@ -212,6 +218,41 @@ TEST_F(Checkers, BordersAndFacesCross) {
   VyrBody* const crossing = Keep(patches.MakeShell());
   EXPECT_EQ(FindPlaces(VyrCreateShellIntersectionChecker(factory_, nullptr, crossing)), std::pair(0, 1));
   EXPECT_NE(FindFaults(crossing), "");
+}
+
+// A pole is one place however far round it a border passes.
+TEST_F(Checkers, NewEdgesAreSeenToCrossTheBorder) {
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane(VyrMathO)));
+  VyrSphere* const sphere = Keep(factory_->CreateSphere(VyrMathAxis(), 10));
+  const double pole = 10 * VyrPIBY2, resolution = factory_->GetResolution();
+  // A hole under an arc that reaches up to a height.
+  const auto makeHole = [&](VyrSurface* surface, double top) {
+    const double foot = top - 3;
+    VyrPCurve* const arc = factory_->CreatePNurbsCurve(surface, 2, {0, 1}, {3, 3},
+                                                       {{4, foot, surface}, {6, top + 3, surface}, {8, foot, surface}});
+    VyrPCurve* const base = factory_->CreatePLine(surface, {4, foot, surface}, {8, foot, surface});
+    return PatchBody::Loop{{arc}, {base, -1}};
+  };
+  const struct {
+    const char* name;
+    VyrSurface* surface;
+    double height, top;
+    bool crosses;
+  } cases[] = {{"clear of the border", plane, 10, 9.99, false},
+               {"through it for a moment", plane, 10, 10.002, true},
+               {"clear of the pole", sphere, pole, pole - 0.1, false},
+               {"past the pole within the resolution", sphere, pole, pole - 0.5 * resolution, true}};
+  for (const auto& it : cases) {
+    PatchBody patch(*factory_);
+    const PatchBody::Loop outside = patch.MakePolygon(it.surface, {{0, 0}, {12, 0}, {12, it.height}, {0, it.height}});
+    patch.AddFace(it.surface, {outside, makeHole(it.surface, it.top)});
+    const VyrBody* const body = Keep(patch.MakeShell());
+    const VyrFace* const face = *VyrCellsOf<VyrFace>(body).begin();
+    const VyrDomain* const hole = face->GetDomain(2);
+    const auto isOfHole = [&](const VyrEdge* edge) { return edge == hole->GetCell(1) || edge == hole->GetCell(2); };
+    EXPECT_EQ(VyrFindNewBorderCrossing(face, isOfHole).has_value(), it.crosses) << it.name;
+    EXPECT_FALSE(VyrFindNewBorderCrossing(face, [](const VyrEdge*) { return false; })) << it.name;
+  }
 }
 
 // No face covers the middle of the other one.

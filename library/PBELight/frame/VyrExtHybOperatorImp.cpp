@@ -5,9 +5,14 @@
 #include "NewTopoProtectedUtilities.h"
 #include "SaveForDebug.h"
 #include "VyrBody.h"
+#include "VyrCellCrossings.h"
+#include "VyrCellsOf.h"
 #include "VyrDevelopmentStage.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrEnvironment.h"
 #include "VyrErrors.h"
+#include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
 #include "VyrKroIsUnderYrk.h"
@@ -18,6 +23,7 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrLoadTimeSwitches.h"
+#include "VyrObjectRegistry.h"
 #include "VyrSoftwareConfiguration.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopCheckJournal.h"
@@ -40,6 +46,18 @@ void RemoveAndForget(VyrBody*& body) {
 
 bool HasDomain(const VyrBody* body) {
   return body->GetNbDomains() > 0;
+}
+
+// Looks at the faces that the run has made, where they have new edges.
+void RefuseCrossedBorders(const VyrBody* body) {
+  if (!body || body->IsPolyhedral()) return;
+  const unsigned int first = body->GetFactory()->GetRegistry().GetFirstTagOfRun();
+  const auto isNew = [first](const VyrEdge* edge) { return edge->GetCurve()->GetTag() >= first; };
+  for (const VyrFace* const face : VyrCellsOf<VyrFace>(body)) {
+    if (face->GetTag() >= first && VyrFindNewBorderCrossing(face, isNew)) {
+      throw VyrTopOpInError("TopOpInBorderCrossesItself");
+    }
+  }
 }
 
 }  // namespace
@@ -419,6 +437,9 @@ void VyrExtHybOperatorImp::FinalTreatmentOnResults(VyrListPtrVyrBody& bodies,
     if (!body || HasDomain(body)) continue;
     GetFactory()->Remove(body, 0);
     body = nullptr;
+  }
+  if (!isStep_) {
+    for (const VyrBody* body : bodies) RefuseCrossedBorders(body);
   }
   for (VyrBody* body : bodies) FinalizeOutput(body);
 }
