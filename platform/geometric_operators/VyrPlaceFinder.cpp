@@ -467,6 +467,8 @@ bool VyrPlaceFinder::Settle(const VyrPairRange& range, double* x, VyrGeoPlace& p
       length = std::max(length, std::abs(next - x[i]) * std::min(speeds[i], 1.0));
       scale = std::max(scale, std::abs(next));
       x[i] = next;
+      // Far beyond its ends an input may have no point.
+      if (!std::isfinite(next)) return false;
     }
     if (!std::isfinite(length)) return false;
     // At rounding the steps no longer shrink.

@@ -208,12 +208,20 @@ bool VyrNurbsBasis::Extend(double low, double high, VyrNurbsPoles& poles) {
   for (const VyrNurbsPole& pole : poles) lightest = std::min(lightest, pole.w);
   // The derivatives on a shorter span would be rounding alone.
   const double least = VyrGetDefaultTolerance().GetParametricTolerance();
+  // So little beyond an end, as a share of the span there, its polynomial goes on: a span of its own would bend at
+  // will.
+  constexpr double kLittle = 1e-3;
+  double from = GetLow(), to = GetHigh();
+  if (low < from - least && from - low < kLittle * (knots_[degree_ + 1] - from)) from = low;
+  if (high > to + least && high - to < kLittle * (to - knots_[FindSpan(to)])) to = high;
+  const VyrNurbsBasis longer = GetPart(from, to);
+  const VyrNurbsPoles polesOfLonger = from < GetLow() || to > GetHigh() ? ConvertPoles(poles, longer) : poles;
   // As it is a conic goes on as itself, but not far.
   for (const bool isLevelled : {false, true}) {
-    VyrNurbsBasis basis = *this;
-    VyrNurbsPoles extended = poles;
-    if (high > GetHigh() + least) basis.ExtendHigh(high, isLevelled, extended);
-    if (low < GetLow() - least) {
+    VyrNurbsBasis basis = longer;
+    VyrNurbsPoles extended = polesOfLonger;
+    if (high > to + least) basis.ExtendHigh(high, isLevelled, extended);
+    if (low < from - least) {
       basis.Reverse(extended);
       basis.ExtendHigh(-low, isLevelled, extended);
       basis.Reverse(extended);

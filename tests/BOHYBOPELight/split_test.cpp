@@ -710,8 +710,11 @@ TEST_F(Splits, GiveSeveralWiresWherePiecesBranch) {
   VyrBody* const wire = Keep(join->GetResult());
   ASSERT_EQ(wire->GetNbCells(0), 5);
   VyrBody* const block = Keep(Box({5, -20, -20}, 40)(*factory_));
-  EXPECT_NEAR(MeasureLength(SplitWire(wire, block, -1)), 20 + 10 * std::sqrt(2), 1e-6);
-  EXPECT_NEAR(MeasureLength(SplitWire(wire, block, 1)), 30 * std::sqrt(2), 1e-6);
+  for (const bool isPolyhedral : {false, true}) {
+    if (isPolyhedral) wire->MarkPolyhedral(), block->MarkPolyhedral();
+    EXPECT_NEAR(MeasureLength(SplitWire(wire, block, -1)), 20 + 10 * std::sqrt(2), 1e-6);
+    EXPECT_NEAR(MeasureLength(SplitWire(wire, block, 1)), 30 * std::sqrt(2), 1e-6);
+  }
 }
 
 // The border runs across the axes of a ball of which a cap lies beyond it.

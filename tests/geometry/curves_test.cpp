@@ -167,12 +167,14 @@ TEST_F(Curves, SplinesGoOnForwardWhenTheyGrow) {
   }
 }
 
-TEST_F(Curves, KeepTheirCurvatureWhenTheyGrowByRoundingAlone) {
-  VyrNurbsCurve* wave = MakeWave();
-  const VyrCrvLimits limits = wave->GetLimits();
-  const VyrMathVector before = wave->EvalSecondDerivative(limits.GetHigh());
-  EXPECT_TRUE(wave->Extend({limits.GetLow(), {limits.GetHigh().GetParam() + 1e-13, wave}}));
-  EXPECT_LT((wave->EvalSecondDerivative(wave->GetLimits().GetHigh()) - before).Norm(), 1e-9);
+TEST_F(Curves, KeepTheirCurvatureWhenTheyHardlyGrow) {
+  for (const double more : {1e-13, 1.1e-6, 1e-5}) {
+    VyrNurbsCurve* const wave = MakeWave();
+    const VyrCrvLimits limits = wave->GetLimits();
+    const VyrMathVector before = wave->EvalSecondDerivative(limits.GetHigh());
+    EXPECT_TRUE(wave->Extend({{limits.GetLow().GetParam() - more, wave}, {limits.GetHigh().GetParam() + more, wave}}));
+    EXPECT_LT((wave->EvalSecondDerivative(wave->GetLimits().GetHigh()) - before).Norm(), 1e-5) << more;
+  }
 }
 
 // The weights of a quarter circle fall towards its ends.
