@@ -1,16 +1,20 @@
 #include "VyrWholeCut.h"
 
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
 #include "VyrDomainCuts.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrGeoFactory.h"
+#include "VyrKroJournalList.h"
+#include "VyrReportedCells.h"
 #include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTagTable.h"
 #include "VyrTopCutting.h"
 #include "VyrTopologicalOperator.h"
+#include "VyrVertex.h"
 #include "VyrWire.h"
 
 namespace {
@@ -51,6 +55,15 @@ std::vector<VyrWholeCut::Pack::Rim> FindRims(const VyrShell& shell, const VyrCel
 }
 }  // namespace
 
+// Pieces of a wire may end where it branches, inside it.
+void VyrWholeCut::ReportInnerVertices(const VyrBody* operand, const VyrSmartBodyDuplicator& duplicator) const {
+  if (!data_.GetJournal() || operand->GetDimension() != 1) return;
+  for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(operand)) {
+    if (VyrIsReportedCell(operand, vertex)) continue;
+    if (VyrCell* const copy = duplicator.GetImage(vertex)) data_.GetJournal()->ReportCreation({vertex}, copy);
+  }
+}
+
 VyrBody* VyrWholeCut::Cut(VyrBody* operand, VyrBody* reference, std::vector<Pack>& packs, bool stopAtClosure) {
   if (cutting_) VyrTopCutting::ActivateCutting(cutting_, operand, 0);
   VyrTopologicalOperator(factory_, &data_).RecalculateTouched(operand);
@@ -59,6 +72,7 @@ VyrBody* VyrWholeCut::Cut(VyrBody* operand, VyrBody* reference, std::vector<Pack
     const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(copy->CreateSmartDuplicator(operand, &data_));
     duplicator->TransferTouch(1);
     duplicator->Run();
+    ReportInnerVertices(operand, *duplicator);
     VyrListPtrVyrDomain domains;
     copy->GetAllDomains(domains, 1, 2);
     VyrTopologicalOperator op(factory_, &data_, copy);

@@ -38,6 +38,7 @@ public:
   VyrBody* Cut(VyrBody* operand, VyrBody* reference, std::vector<Pack>& packs, bool stopAtClosure = true);
 
 private:
+  void ReportInnerVertices(const VyrBody* operand, const VyrSmartBodyDuplicator& duplicator) const;
   void CutDomain(VyrTopologicalOperator& op, VyrDomain* domain, VyrBody* reference, std::vector<Pack>& packs,
                  bool stopAtClosure);
 
