@@ -217,14 +217,13 @@ std::optional<double> VyrFaceTrimmer::FindHiddenCrossing(const VyrPCurve* pcurve
 VyrEdge* VyrFaceTrimmer::FindEdgeAlong(const VyrPCurve* pcurve, const Piece& piece) const {
   const VyrFacePlace &start = piece.start.place, &end = piece.end.place;
   if (start.position != 0 || end.position != 0) return nullptr;
-  const auto getEdge = [&](double ratio) {
-    return Locate(pcurve, std::lerp(piece.start.at, piece.end.at, ratio)).edge;
-  };
-  VyrEdge* const edge = getEdge(0.5);
+  const auto locate = [&](double ratio) { return Locate(pcurve, std::lerp(piece.start.at, piece.end.at, ratio)); };
+  VyrEdge* const edge = locate(0.5).edge;
+  // At the corners of a short edge its neighbours are as near.
   const auto isOn = [&](const VyrFacePlace& place) {
     return place.vertex ? place.vertex->IsBounding(edge) : place.edge == edge;
   };
-  if (!edge || !isOn(start) || !isOn(end) || getEdge(0.25) != edge || getEdge(0.75) != edge) return nullptr;
+  if (!edge || !isOn(start) || !isOn(end) || !isOn(locate(0.25)) || !isOn(locate(0.75))) return nullptr;
   // What is shorter may as well run across.
   const double length =
       pcurve->EvalPoint({piece.start.at, pcurve}).DistanceTo(pcurve->EvalPoint({piece.end.at, pcurve}));

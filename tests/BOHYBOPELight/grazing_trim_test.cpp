@@ -104,6 +104,18 @@ TEST_F(GrazingTrims, UniteARodWithTheBaseOnWhichItLies) {
   EXPECT_NEAR(MeasureVolume(Trim(rod, cone, 1, 1)), both, 1);
 }
 
+// The seams of both balls lie two resolutions apart, so that the border of what they have in common has two edges as
+// short as that.
+TEST_F(GrazingTrims, PutBackWhatTheyTookBetweenSeamsThatNearlyMeet) {
+  const auto makeBall = [&](double y, double z) {
+    return Keep(MakeFreeShells(MakeSphere(*factory_, AxisAt({0, y, z}, kZ, -kY), 187.125)));
+  };
+  VyrBody *const lower = makeBall(0.0021117, -187.124748), *const upper = makeBall(0, 0);
+  VyrBody* const lens = Trim(upper, lower, -1, -1);
+  VyrBody* const rest = Trim(upper, lens, 1, -1);
+  EXPECT_NEAR(MeasureArea(Trim(rest, lens, 1, 1)), MeasureArea(upper), 1);
+}
+
 // An edge of the box lies on the rod, and the side of the box leaves it with the rod's own tangent.
 TEST_F(GrazingTrims, KeepVolumesWhereAnEdgeTouchesARod) {
   VyrBody* const rod = Keep(Cylinder(AxisAt({0, 0, 0}, kX, kY), 5, 4)(*factory_));
