@@ -8,7 +8,12 @@ namespace {
 class CommonSearch {
 public:
   CommonSearch(VyrPieceTree& a, VyrPieceTree& b, double tolerance, double resolution, double shortest)
-      : a_(a), b_(b), tolerance_(tolerance), resolution_(resolution), shortest_(shortest) {}
+      : a_(a),
+        b_(b),
+        tolerance_(tolerance),
+        resolution_(resolution),
+        shortest_(shortest),
+        limit_(a.GetView().GetDimension(), b.GetView().GetDimension()) {}
 
   void Run(std::vector<VyrGeoPlace>& places, std::vector<VyrGeoStretch>& stretches) {
     for (const VyrSearchSide& a : VyrGetSearchSides(a_)) {

@@ -20,7 +20,12 @@ double GetTurn(VyrPieceTree& tree, int piece) {
 class FeetSearch {
 public:
   FeetSearch(VyrPieceTree& a, VyrPieceTree& b, double maxDistance, VyrFeetKind kind, double resolution)
-      : wholeA_(a), wholeB_(b), bound_(maxDistance), kind_(kind), resolution_(resolution) {}
+      : wholeA_(a),
+        wholeB_(b),
+        bound_(maxDistance),
+        kind_(kind),
+        resolution_(resolution),
+        limit_(a.GetView().GetDimension(), b.GetView().GetDimension()) {}
 
   // The surfaces part so slowly there that the search would hardly come to an end.
   void AddTouch(const VyrGeoPlace& touch) {

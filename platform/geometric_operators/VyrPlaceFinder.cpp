@@ -338,7 +338,7 @@ void VyrPlaceFinder::Find(const VyrPiece& a, const VyrPiece& b, const Wishes& wi
     int halvings;
   };
   std::vector<Part> open{{whole, a.bounds, b.bounds, 0}};
-  VyrSearchLimit own;
+  VyrSearchLimit own(na_, n_ - na_);
   VyrSearchLimit& limit = wishes.limit ? *wishes.limit : own;
   while (!open.empty()) {
     limit.CountStep();

@@ -204,7 +204,7 @@ void VyrSurSurSearch::CollectPairs() {
     return std::any_of(parting.begin(), parting.end(),
                        [&](const VyrMathPoint& known) { return known.DistanceTo(place) < size_ / 100; });
   };
-  VyrSearchLimit limit;
+  VyrSearchLimit limit(2, 2);
   VyrVisitPairs(a_, b_, resolution_, limit, [&](int i, int j) {
     const VyrPiece &a = a_[i], &b = b_[j];
     if (commonArea_) return VyrPairFate::Drop;

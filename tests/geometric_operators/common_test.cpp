@@ -272,7 +272,7 @@ TEST_F(Common, FindsEveryCrossingOfRoundSurfaces) {
 TEST_F(Common, ASearchThatIsNeverDecidedEndsWithAnError) {
   const View line = MakeLine({0, 0, 0}, {10, 0, 0});
   VyrPieceTree a(line), b(line);
-  VyrSearchLimit limit;
+  VyrSearchLimit limit(1, 1);
   EXPECT_THROW(VyrVisitPairs(a, b, kR, limit, [](int, int) { return VyrPairFate::Split; }), VyrGeoObIntError);
 }
 
