@@ -20,6 +20,7 @@
 #include "VyrSimCurve.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrSubstitution.h"
+#include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
@@ -77,6 +78,7 @@ int VyrSweepBasic::Run() {
   const VyrKroRunScope run;
   hasFailed_ = false;
   if (!isRequested_ || !definition_) return VyrKronull(), 0;
+  RefuseRemovedInputs();
   try {
     Sweep();
   } catch (...) {
@@ -92,6 +94,21 @@ int VyrSweepBasic::Run() {
   Clear();
   NoteMade(result_);
   return 0;
+}
+
+void VyrSweepBasic::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(givenProfile_, VyrTopCheckJournalInputBody);
+  if (givenCenter_) AddInputBody(givenCenter_, VyrTopCheckJournalInputObject);
+  for (VyrSurface* const surface : existingSurfaces_) AddInputObject(surface, VyrTopCheckJournalInputObject);
+  VyrTopOperator::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void VyrSweepBasic::RefuseRemovedInputs() {
+  VyrListPtrVyrGeometry inputs{givenProfile_, givenCenter_};
+  for (VyrSurface* const surface : existingSurfaces_) inputs.Append(surface);
+  for (const VyrGeometry* const input : inputs) {
+    if (input && input->IsDeleted()) throw VyrTopOpIntError("TopOpIntInvalidInput");
+  }
 }
 
 void VyrSweepBasic::Sweep() {
@@ -258,7 +275,8 @@ VyrBody* VyrSweepBasic::MakeCenter(VyrCurve* path, const std::vector<VyrCrvParam
 }
 
 VyrBody* VyrSweepBasic::GetResult() {
-  if (hasFailed_ || !result_ || result_->GetDimension() < 0) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+  if (hasFailed_ || !result_ || result_->IsDeleted() || result_->GetDimension() < 0)
+    throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
   NoteTaken(result_);
   return result_;
 }

@@ -81,6 +81,9 @@ protected:
     }
   };
 
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void AppendStoredResults(VyrListPtrVyrBody& results) const override { results.Append(result_); }
+
   // ---- Steps of the run
   // Reports faces, free edges, and the free ends of what points have swept. Extended reports also tell of all edges
   // that one domain sweeps along a closed center, and leave out the profile behind caps.
@@ -160,6 +163,7 @@ private:
   }
   template <typename Action>
   void ForSections(const Action& act);
+  void RefuseRemovedInputs();
   void Sweep();
   void ReuseProfile();
   void SplitClosedEdges();

@@ -3,12 +3,16 @@
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrGeometry.h"
+#include "VyrInputKeeper.h"
 #include "VyrIsATypeOf.h"
 #include "VyrKroRunScope.h"
 #include "VyrSpareMemory.h"
 
 namespace {
 constexpr int kKindOfTopology = 0x8000002;
+
+// An object has gone that was there before the run, or was removed outside any: an operator may be waiting for it.
+bool hasLostInput = false;
 
 // Fetches each object while earlier ones are looked at: they were not read for long.
 template <class Objects, class Visit>
@@ -197,6 +201,7 @@ bool VyrObjectRegistry::GoesWithItsLastUser(VyrGeometry* part, int mode) {
 
 void VyrObjectRegistry::Bury(VyrGeometry* object) {
   newer_.push_back(object);
+  hasLostInput |= runStarts_.empty() || object->tag_ < runStarts_.front().firstTag;
   ClearSlot(object->tag_);
   object->life_ = VyrGeometry::Life::kRemoved;
 }
@@ -290,6 +295,7 @@ void VyrObjectRegistry::DeleteWhenEmpty() {
 }
 
 void VyrObjectRegistry::Close() {
+  VyrInputKeeper::AskAll();
   std::vector<VyrGeometry*> objects;
   objects.reserve(inMemory_);
   for (VyrGeometry* object = FindAfter(0); object; object = FindAfter(object->tag_)) objects.push_back(object);
@@ -311,6 +317,8 @@ void VyrObjectRegistry::Close() {
 // ---- Runs
 
 void VyrObjectRegistry::BeginOutermostRun() {
+  if (hasLostInput) VyrInputKeeper::AskAll();
+  hasLostInput = false;
   const std::vector<VyrObjectRegistry*> registries = GetRegistries();
   for (VyrObjectRegistry* registry : registries) {
     registry->FreeOlder();

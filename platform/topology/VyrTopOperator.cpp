@@ -4,6 +4,7 @@
 #include "VyrErrors.h"
 #include "VyrExtKroReplay.h"
 #include "VyrGeoFactory.h"
+#include "VyrInputKeeper.h"
 #include "VyrKroRunScope.h"
 #include "VyrKronull.h"
 #include "VyrObjectRegistry.h"
@@ -40,17 +41,38 @@ VyrTopOperator::VyrTopOperator(VyrGeoFactory* factory, const VyrTopData* data, i
     : VyrKroOperator(factory), data_(WithConfiguration(data ? *data : VyrTopData())) {
   SetFreezeMode(freezeMode);
   SetTopExtension(extension);
+  if (VyrKroRunScope::GetCurrent() != 0) return;  // it runs within this run, on what the outer operator holds
+  VyrInputKeeper::Enter(this, [this] {
+    VyrInputKeeper::Objects removed;
+    const auto keep = [&](VyrGeometry* object) {
+      if (object && object->IsDeleted()) removed.emplace_back(object);
+    };
+    VyrListPtrVyrBody results;
+    AppendStoredResults(results);
+    for (VyrBody* const result : results) keep(result);
+
+    VyrOperatorRecord& record = GetRecord();
+    if (record.inputsAreDeclared || !record.inputs.empty()) return removed;
+    struct Question {
+      VyrOperatorRecord& record;
+      ~Question() { record.ClearInputs(); }
+    } const question{record};
+    try {
+      RequireDefinitionOfInputAndOutputObjects();
+    } catch (const VyrError&) {  // the run will tell
+    }
+    for (const VyrOperatorRecord::Input& input : record.inputs) keep(input.object);
+    return removed;
+  });
 }
 
 VyrTopOperator::VyrTopOperator(VyrGeoFactory* factory, VyrKroJournalList* journal, int freezeMode,
                                VyrExtTopOperator* extension)
-    : VyrKroOperator(factory), data_(WithConfiguration({nullptr, journal})) {
-  SetFreezeMode(freezeMode);
-  SetTopExtension(extension);
-}
+    : VyrTopOperator(factory, std::make_unique<VyrTopData>(nullptr, journal).get(), freezeMode, extension) {}
 
 // The extension may still ask its front.
 VyrTopOperator::~VyrTopOperator() {
+  VyrInputKeeper::Leave(this);
   SetExtension(nullptr);
   for (const unsigned int tag : untaken_) RemoveByTag(GetFactory(), tag);
 }

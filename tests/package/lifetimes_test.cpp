@@ -13,6 +13,7 @@
 #include "QuillonProjection.h"
 #include "QuillonSweep.h"
 #include "TestBodies.h"
+#include "VyrAs.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroContainer.h"
 #include "VyrKroRunScope.h"
@@ -205,6 +206,26 @@ TEST(Lifetimes, AResultThatNobodyTakesGoesWithItsOperator) {
       EXPECT_TRUE(isTaken || CountObjectsAfter(*factory, last) == 0);
       EXPECT_FALSE(result && result->IsDeleted());
     }
+    VyrCloseKroContainer(factory);
+  }
+}
+
+TEST(Lifetimes, AnInputThatWentBeforeTheFirstRunIsRefused) {
+  for (const Family& family : GetFamilies()) {
+    if (family.name == std::string("sphere")) continue;  // it has none
+    SCOPED_TRACE(family.name);
+    VyrGeoFactory* const factory = VyrCreateKroContainer();
+    VyrTopData data;
+    std::optional<Made> made(family.make(*factory, data));
+    VyrListPtrVyrBody inputs;
+    for (VyrGeometry* it = factory->Next(nullptr); it; it = factory->Next(it)) {
+      VyrBody* const body = VyrAs<VyrBody>(it);
+      if (body && body->GetNbDomains()) inputs.Append(body);
+    }
+    for (VyrBody* const input : inputs) factory->Remove(input);
+    for (int turn = 0; turn < 3; ++turn) const VyrKroRunScope others;
+    EXPECT_THROW(made->op->Run(), VyrTopOpIntError);
+    made.reset();
     VyrCloseKroContainer(factory);
   }
 }
