@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "VyrBody.h"
+#include "VyrBoxTree.h"
 #include "VyrContactFinder.h"
 #include "VyrCurveFoot.h"
 #include "VyrDomain.h"
@@ -409,18 +410,30 @@ bool HasEdge(const VyrFace& face, const std::function<bool(const VyrEdge*)>& isM
 class NearPieces {
 public:
   NearPieces(const VyrFlatBorder& border, const std::vector<bool>& isNew, double room)
-      : border_(border), isNew_(isNew), room_(room) {}
+      : border_(border), isNew_(isNew), room_(room) {
+    constexpr std::size_t kFewChains = 8;
+    const auto& chains = border.GetChains();
+    const VyrSurface* const surface = border.GetSurface();
+    const bool isMany = chains.size() > kFewChains && surface->GetPeriod(1) <= 0 && surface->GetPeriod(2) <= 0;
+    std::vector<VyrMathBox> boxes;
+    int first = 0;
+    for (const auto& chain : chains) {
+      firsts_.push_back(first);
+      first += CountCurves(*chain);
+      if (isMany) boxes.push_back(chain->GetBox());
+    }
+    if (isMany) tree_ = VyrBoxTree(boxes);
+  }
 
   // Until `visit` answers true.
   bool Visit(const std::function<bool(int, int)>& visit) const {
-    int first = 0;
-    for (const auto& chain : border_.GetChains()) {
-      for (const Chord& chord : chain->GetChords()) {
-        const int piece = first + chord.piece;
-        if (chord.isBridge || !chain->GetPieces()[chord.piece].curve || !isNew_[piece]) continue;
-        if (VisitNear(chain->GetPieces()[chord.piece], chord, piece, visit)) return true;
+    for (std::size_t i = 0; i < firsts_.size(); ++i) {
+      const VyrFlatChain& chain = *border_.GetChains()[i];
+      for (const Chord& chord : chain.GetChords()) {
+        const Piece& own = chain.GetPieces()[chord.piece];
+        const int piece = firsts_[i] + chord.piece;
+        if (!chord.isBridge && own.curve && isNew_[piece] && VisitNear(own, chord, piece, visit)) return true;
       }
-      first += CountCurves(*chain);
     }
     return false;
   }
@@ -432,42 +445,46 @@ private:
   }
 
   bool VisitNear(const Piece& own, const Chord& chord, int piece, const std::function<bool(int, int)>& visit) const {
-    const VyrMathVector2D room(chord.room + room_, chord.room + room_);
-    const VyrMathPoint2D low =
-        VyrMathPoint2D(std::min(chord.start.GetX(), chord.end.GetX()), std::min(chord.start.GetY(), chord.end.GetY())) -
-        room;
-    const VyrMathPoint2D high =
-        VyrMathPoint2D(std::max(chord.start.GetX(), chord.end.GetX()), std::max(chord.start.GetY(), chord.end.GetY())) +
-        room;
-    int first = 0;
+    const auto [left, right] = std::minmax({chord.start.GetX(), chord.end.GetX()});
+    const auto [bottom, top] = std::minmax({chord.start.GetY(), chord.end.GetY()});
+    const double room = chord.room + room_;
+    const VyrMathPoint2D low(left - room, bottom - room), high(right + room, top + room);
     bool isDone = false;
-    for (const auto& chain : border_.GetChains()) {
-      VisitImages(*chain, low, high, [&](const VyrMathVector2D& shift) {
-        const auto look = [&](const Chord& other) {
-          if (isDone || &other == &chord || other.isBridge) return;
-          const int number = first + other.piece;
-          const bool isPole = !chain->GetPieces()[other.piece].curve;
-          if (!isPole && isNew_[number] && number < piece) return;
-          const Piece& near = chain->GetPieces()[other.piece];
-          if (!isPole) {
-            isDone = MayMeet(own, chord, near, other, shift, room_) && visit(piece, number);
-          } else if (MeasureApart(chord, other, shift) <= chord.room + room_) {
-            isDone = VisitPole(*chain, other, first, piece, visit);
-          }
-        };
-        constexpr std::size_t kFew = 256;  // a tree over them takes longer than the look itself
-        if (chain->GetChords().size() > kFew) {
-          chain->VisitChords(low - shift, high - shift, look);
-        } else {
-          for (const Chord& other : chain->GetChords()) {
-            if (!other.IsApartFrom(low - shift, high - shift)) look(other);
-          }
-        }
-      });
-      if (isDone) return true;
-      first += CountCurves(*chain);
+    const auto visitChain = [&](int number) {
+      if (!isDone) isDone = VisitChain(number, low, high, own, chord, piece, visit);
+    };
+    if (tree_.GetBox().IsEmpty()) {
+      for (int i = 0; i < static_cast<int>(firsts_.size()); ++i) visitChain(i);
+    } else {
+      for (const int i : tree_.Find({{low.GetX(), low.GetY(), 0}, {high.GetX(), high.GetY(), 0}})) visitChain(i);
     }
-    return false;
+    return isDone;
+  }
+
+  bool VisitChain(int chainNumber, const VyrMathPoint2D& low, const VyrMathPoint2D& high, const Piece& own,
+                  const Chord& chord, int piece, const std::function<bool(int, int)>& visit) const {
+    const VyrFlatChain& chain = *border_.GetChains()[chainNumber];
+    const int first = firsts_[chainNumber];
+    bool isDone = false;
+    VisitImages(chain, low, high, [&](const VyrMathVector2D& shift) {
+      const auto look = [&](const Chord& other) {
+        if (isDone || &other == &chord || other.isBridge) return;
+        const Piece& near = chain.GetPieces()[other.piece];
+        const int number = first + other.piece;
+        if (!near.curve) {
+          const bool isPassed = MeasureApart(chord, other, shift) <= chord.room + room_;
+          isDone = isPassed && VisitPole(chain, other, first, piece, visit);
+        } else if (!isNew_[number] || number >= piece) {
+          isDone = MayMeet(own, chord, near, other, shift, room_) && visit(piece, number);
+        }
+      };
+      constexpr std::size_t kFewChords = 256;  // a tree over them takes longer than the look itself
+      if (chain.GetChords().size() > kFewChords) return chain.VisitChords(low - shift, high - shift, look);
+      for (const Chord& other : chain.GetChords()) {
+        if (!other.IsApartFrom(low - shift, high - shift)) look(other);
+      }
+    });
+    return isDone;
   }
 
   // What passes a pole so closely meets all that ends there, wherever they lie round it.
@@ -512,6 +529,8 @@ private:
   const VyrFlatBorder& border_;
   const std::vector<bool>& isNew_;
   double room_;
+  std::vector<int> firsts_;  // the number of each chain's first piece
+  VyrBoxTree tree_;          // over many chains
 };
 
 }  // namespace
