@@ -1,6 +1,7 @@
 // Wires of a parallel that must not reach the result, and what its cleaning has to spare.
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "GuideEnds.h"
 #include "HybridFactories.h"
@@ -9,6 +10,7 @@
 #include "SaveForDebug.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrBoxTree.h"
 #include "VyrCellsOf.h"
 #include "VyrCompositeLaw.h"
 #include "VyrContactNodes.h"
@@ -67,7 +69,39 @@ VyrVertex* GetEnd(const VyrBody* body, int index, bool atEnd) {
   return atEnd ? last : first;
 }
 
+// From a place to the nearest one of a wire.
+struct Way {
+  VyrMathPoint from, to;
+  double length = VyrMathInfinite;
+};
+
 }  // namespace
+
+// The whole working wire, asked for the nearest place again and again.
+class VyrTopParallelCx2::Guide {
+public:
+  explicit Guide(const VyrBody* wire) : edges_(VyrCellsOf<VyrEdge>(wire)) {
+    std::vector<VyrMathBox> boxes(edges_.Size());
+    for (int i = 0; i < edges_.Size(); ++i) edges_[i + 1]->GetBoundingBox(boxes[i]);
+    tree_ = VyrBoxTree(boxes);
+  }
+  Way FindWay(const VyrMathPoint& place) const {
+    Way way{place, {}};
+    tree_.VisitNearestPairs(VyrBoxTree({{place, place}}), [&](int i, int, double squaredDistance) {
+      if (squaredDistance >= way.length * way.length) return false;
+      const VyrEdge& edge = *edges_[i + 1];
+      const VyrMathPoint foot = edge.GetCurve()->EvalPoint(VyrFindFootOn(edge, place));
+      const double distance = place.DistanceTo(foot);
+      if (distance < way.length) way.to = foot, way.length = distance;
+      return true;
+    });
+    return way;
+  }
+
+private:
+  VyrListPtrVyrEdge edges_;
+  VyrBoxTree tree_;
+};
 
 int VyrTopParallelCx2::SuppressInvalidDomains(VyrGeoFactory* factory, VyrTopData* topData, VyrBody*& wires,
                                               const VyrRawCollint& invalid, int& nbDomains,
@@ -156,13 +190,15 @@ void VyrTopParallelCx2::SelectWiresOutOfMatter(VyrBody* wires, VyrBody* kept, sh
     return level < VyrKroVersionLevel_Parallel_CheckExtremitiesAfterTrim ||
            ComputeInMatterAtVertex(wire->GetVertex(last)) < 1 || TestCrossingWithWorkingWire(wire) != 0;
   };
+  std::optional<Guide> guide;
   for (VyrDomain* const domain : VyrDomainsOf(wires)) {
     auto* const wire = VyrAs<VyrWire>(domain);
     if (VyrIsMissing({wire})) continue;
     // Both sides of a closed wire are parted by it: there the nearest place tells, and it does so for closed parallels.
     // An open wire may come near on the side that has no parallel.
     const bool isParted = mustStayApart && (wire->IsClosed() || workingWire_->GetDomain(1)->IsClosed());
-    const bool isKept = isParted ? IsApart(wire, std::abs(least)) : isOutOfMatter(wire);
+    if (isParted && !guide) guide.emplace(workingWire_);
+    const bool isKept = isParted ? IsApart(wire, *guide, std::abs(least)) : isOutOfMatter(wire);
     if (isKept) {
       kept->AddDomain(wire, 3);
       continue;
@@ -173,20 +209,6 @@ void VyrTopParallelCx2::SelectWiresOutOfMatter(VyrBody* wires, VyrBody* kept, sh
 }
 
 namespace {
-
-// To the nearest place of a wire.
-struct Way {
-  Way() = default;
-  Way(const VyrMathPoint& place, const VyrListPtrVyrEdge& wire) : from(place) {
-    for (const VyrEdge* const edge : wire) {
-      const VyrMathPoint foot = edge->GetCurve()->EvalPoint(VyrFindFootOn(*edge, from));
-      const double distance = from.DistanceTo(foot);
-      if (distance < length) to = foot, length = distance;
-    }
-  }
-  VyrMathPoint from, to;
-  double length = VyrMathInfinite;
-};
 
 VyrMathPoint EvalInside(const VyrEdge& edge, double ratio) {
   VyrCrvParam at;
@@ -219,14 +241,13 @@ bool IsCutOff(const VyrParallelRun& run, VyrBody* support, const Way& nearest, d
 
 }  // namespace
 
-bool VyrTopParallelCx2::IsApart(const VyrWire* wire, double distance) {
+bool VyrTopParallelCx2::IsApart(const VyrWire* wire, const Guide& guide, double distance) {
   // All of a piece between two crossings is as near as the distance, or all of it is nearer. Where sharp corners make
   // it longer than the wire beside it, it comes nearest at one of its ends.
   Way nearest;
-  const VyrListPtrVyrEdge guides = VyrCellsOf<VyrEdge>(workingWire_);
   for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) {
     for (const double ratio : {0.25, 0.5, 0.75}) {
-      const Way way(EvalInside(*edge, ratio), guides);
+      const Way way = guide.FindWay(EvalInside(*edge, ratio));
       if (way.length < nearest.length) nearest = way;
     }
   }
@@ -246,12 +267,12 @@ bool VyrTopParallelCx2::HasParallel(const VyrParallelRun& run) {
   constexpr double kLeastRoom = 10;
   const double room = kLeastRoom * std::max(run.resolution, GetWidestGap(support_));
   const bool isSharp = extrapolationTool_->GetExtrapInfo() == VyrExtrapolTangency;
-  const VyrListPtrVyrEdge guides = VyrCellsOf<VyrEdge>(workingWire_);
+  const Guide guide(workingWire_);
   return std::ranges::any_of(run.parallels, [&](const VyrG1Parallel& parallel) {
     return std::ranges::any_of(VyrCellsOf<VyrEdge>(parallel.raw), [&](const VyrEdge* edge) {
-      const Way way(EvalInside(*edge, 0.5), guides);
+      const Way way = guide.FindWay(EvalInside(*edge, 0.5));
       if (way.length < distance / 2) return false;
-      const Way beyond(way.from + (way.from - way.to) * (room / way.length), guides);
+      const Way beyond = guide.FindWay(way.from + (way.from - way.to) * (room / way.length));
       return beyond.length > distance + room / 2 && !(isSharp && IsCutOff(run, support_, beyond, distance + room));
     });
   });
