@@ -1,7 +1,6 @@
 #include "VyrClosedTrim.h"
 
 #include <algorithm>
-#include <array>
 #include <unordered_map>
 
 #include "VyrBody.h"
@@ -36,15 +35,18 @@ bool IsClosed(const VyrBody& body) {
          std::ranges::all_of(shells, [](VyrShell* shell) { return !VyrFaceTree::GetFreeBorder(*shell).Size(); });
 }
 
-// Whether one face of either body is all that meets at some edge.
-bool GoOnOverAnEdge(const VyrListPtrVyrCell& cells, int ofFirst, const std::vector<int>& places) {
-  std::unordered_map<const VyrCell*, std::array<int, 2>> uses;  // only looked up
-  for (const int i : places) {
+// Edges at which more than two faces meet, in the order of the faces.
+VyrListPtrVyrCell FindCrowdedEdges(const VyrListPtrVyrCell& faces) {
+  VyrListPtrVyrCell crowded;
+  std::unordered_map<const VyrCell*, int> uses;  // only looked up
+  for (const VyrCell* const face : faces) {
     VyrListPtrVyrCell edges;
-    cells[i]->GetAllCells(edges, 1);
-    for (const VyrCell* const edge : edges) ++uses[edge][i > ofFirst];
+    face->GetAllCells(edges, 1);
+    for (VyrCell* const edge : edges) {
+      if (++uses[edge] == 3) crowded.Append(edge);
+    }
   }
-  return std::ranges::any_of(uses, [](const auto& use) { return use.second == std::array{1, 1}; });
+  return crowded;
 }
 
 // Whether a face has matter on one side of an edge that lies on it, and none on the other side.
@@ -173,19 +175,32 @@ void VyrClosedTrim::Orient(const VyrListPtrVyrCell& cells, int ofFirst, const Vy
   for (int group = 0; group < groups.Size(); ++group) {
     const std::vector<int>& places = groups[group];
     const bool followsFirst = places.front() <= ofFirst;
-    VyrListPtrVyrCell piece;
+    VyrListPtrVyrCell all, ofSecond;
     for (const int i : places) {
-      if (i > ofFirst) piece.Append(cells[i]);
+      all.Append(cells[i]);
+      if (i > ofFirst) ofSecond.Append(cells[i]);
     }
-    // Where closed bodies only touch, their faces leave both senses open: one of the second body keeps its own.
-    bool isTold = followsFirst && (!AreClosed() || GoOnOverAnEdge(cells, ofFirst, places));
-    const bool turns = !isTold && TurnsRound(piece, first);
+    if (!ofSecond.Size()) continue;
+    if (!followsFirst) {
+      if (!TurnsRound(ofSecond, first)) continue;
+      for (const int i : places) {
+        if (senses[i] != kFree) senses[i] = -senses[i];
+      }
+      continue;
+    }
+    // Where closed bodies only touch, their faces leave both senses open: one face of each such part keeps its own.
+    std::vector<std::pair<int, int>> kept;
+    if (const VyrListPtrVyrCell crowded = AreClosed() ? FindCrowdedEdges(all) : VyrListPtrVyrCell(); crowded.Size()) {
+      const VyrCellGroups parts(all, crowded);
+      for (int part = 0; part < parts.Size(); ++part) {
+        const int front = places[parts[part].front() - 1];
+        if (front > ofFirst && senses[front] != kFree) kept.emplace_back(front, senses[front]);
+      }
+    }
     for (const int i : places) {
-      if (i <= ofFirst) continue;
-      if (isTold) senses[i] = kFree;
-      if (senses[i] == kFree) continue;
-      if (turns) senses[i] = -senses[i];
-      isTold = followsFirst;
+      if (i > ofFirst) senses[i] = kFree;
     }
+    const int turn = !kept.empty() && TurnsRound(ofSecond, first) ? -1 : 1;
+    for (const auto& [face, sense] : kept) senses[face] = turn * sense;
   }
 }

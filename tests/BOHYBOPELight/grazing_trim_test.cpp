@@ -99,9 +99,15 @@ TEST_F(GrazingTrims, UniteARodWithTheBaseOnWhichItLies) {
   VyrBody* const cone =
       Keep(MakeFreeShells(MakeCone(*factory_, AxisAt({0, -253.126, 84.376}, -kY, -kZ), 421.875, 210.9375)));
   VyrBody* const rod = Keep(Cylinder(AxisAt({-84.373, 0, 0}, -kZ, -kX), 84.375, 168.75)(*factory_));
-  const double both = MeasureVolume(cone) + MeasureVolume(rod);
-  EXPECT_NEAR(MeasureVolume(Trim(cone, rod, 1, 1)), both, 1);
-  EXPECT_NEAR(MeasureVolume(Trim(rod, cone, 1, 1)), both, 1);
+  for (const int rods : {1, 2}) {
+    if (rods == 2) {
+      VyrBody* const second = Keep(Cylinder(AxisAt({-84.373, -675.002, 0}, -kZ, -kX), 84.375, 168.75)(*factory_));
+      rod->AddDomain(second->GetDomain(1));
+    }
+    const double all = MeasureVolume(cone) + MeasureVolume(rod);
+    EXPECT_NEAR(MeasureVolume(Trim(cone, rod, 1, 1)), all, 1) << rods;
+    EXPECT_NEAR(MeasureVolume(Trim(rod, cone, 1, 1)), all, 1) << rods;
+  }
 }
 
 // The seams of both balls lie two resolutions apart, so that the border of what they have in common has two edges as
