@@ -23,6 +23,10 @@ void VyrInputKeeper::Leave(const void* op) noexcept {
   GetEntries().erase(op);
 }
 
+std::size_t VyrInputKeeper::CountOperators() {
+  return GetEntries().size();
+}
+
 void VyrInputKeeper::AskAll() {
   for (auto& [op, entry] : GetEntries()) {
     Objects now = entry.find();  // before the former ones go: the operator may still name them

@@ -15,4 +15,5 @@ public:
   static void Enter(const void* op, std::function<Objects()> find);
   static void Leave(const void* op) noexcept;
   static void AskAll();
+  static std::size_t CountOperators();
 };

@@ -317,9 +317,15 @@ void VyrObjectRegistry::Close() {
 // ---- Runs
 
 void VyrObjectRegistry::BeginOutermostRun() {
-  if (hasLostInput) VyrInputKeeper::AskAll();
-  hasLostInput = false;
   const std::vector<VyrObjectRegistry*> registries = GetRegistries();
+  if (hasLostInput) {
+    // Thousands of operators are not asked for the sake of a few objects: these wait for more.
+    std::size_t nbRemoved = 0;
+    for (const VyrObjectRegistry* registry : registries) nbRemoved += registry->newer_.size() + registry->older_.size();
+    if (nbRemoved < VyrInputKeeper::CountOperators()) return;
+    VyrInputKeeper::AskAll();
+    hasLostInput = false;
+  }
   for (VyrObjectRegistry* registry : registries) {
     registry->FreeOlder();
     registry->DeleteWhenEmpty();
