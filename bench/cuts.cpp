@@ -14,9 +14,9 @@
 namespace {
 
 VyrBody* MakeWavyWall(VyrGeoFactory& factory) {
-  VyrBody* const lying = MakeSurfaceBody(factory, MakeWavySurface(factory, 4, 200, 5));
+  VyrBody* const lying = MakeSurfaceBody(factory, MakeWavySurface(factory, 4, 100, 5));
   const VyrMathTransformation turn(VyrPIBY2, VyrMathLine(VyrMathO, VyrMathDirection(0, 1, 0)));
-  VyrTransfoManager manager(VyrMathTransformation({}, VyrMathVector(33.21, -50, 100)) * turn, &factory);
+  VyrTransfoManager manager(VyrMathTransformation({}, VyrMathVector(33.21, 0, 50)) * turn, &factory);
   manager.Add(lying);
   manager.Run();
   return static_cast<VyrBody*>(manager.ReadImage(lying));
@@ -29,7 +29,7 @@ void Cut(benchmark::State& state, Make make) {
   const int n = static_cast<int>(state.range(0));
   VyrBody* const waves = MakeSurfaceBody(*factory, MakeWavySurface(*factory), n, n);
   VyrBody* const wall =
-      state.range(1) ? MakeWavyWall(*factory) : MakeSheet(*factory, {33.21, -50, -50}, {0, 200, 0}, {0, 0, 100});
+      state.range(1) ? MakeWavyWall(*factory) : MakeSheet(*factory, {33.21, 0, -50}, {0, 100, 0}, {0, 0, 100});
   for (VyrBody* const body : {waves, wall}) body->Freeze();
   const auto cut = [&] {
     const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList);
