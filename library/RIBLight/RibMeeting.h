@@ -16,6 +16,7 @@ struct PlaceOnRib {
   int nuplet = 0;
   int support = 1;
   std::optional<double> overGap = {};  // how far on the way from the end of the track to the next one
+  bool isOnSolution = false;           // a track that became one with a border in a gap counts where its solution runs
 };
 
 struct CommonPlace {

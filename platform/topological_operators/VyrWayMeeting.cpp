@@ -16,6 +16,10 @@
 
 // ----------------------------------------------------------------------------------------------------------- A gap
 
+VyrMathPoint VyrStretch::EvalPoint(const VyrCrvParam& at) const {
+  return curve ? curve->EvalPoint(edge->GetCurve()->ConvertParam(at, curve)) : edge->GetCurve()->EvalPoint(at);
+}
+
 VyrMathVector VyrStretch::GetNormal(const VyrMathPoint& point) const {
   VyrSurParam at;
   VyrMathVector normal;
@@ -25,8 +29,8 @@ VyrMathVector VyrStretch::GetNormal(const VyrMathPoint& point) const {
 
 std::optional<VyrGapPassage> VyrGapPassage::Find(const VyrStretch& from, const VyrStretch& to) {
   VyrGapPassage gap;
-  gap.from_ = from.edge->GetCurve()->EvalPoint(from.to);
-  const VyrMathPoint end = to.edge->GetCurve()->EvalPoint(to.from);
+  gap.from_ = from.EvalPoint(from.to);
+  const VyrMathPoint end = to.EvalPoint(to.from);
   gap.over_ = end - gap.from_;
   if (gap.GetWidth() <= from.edge->GetFactory()->GetResolution()) return std::nullopt;
   // The sheets may lie at different heights there: only along them the way is bent.
@@ -114,7 +118,7 @@ VyrWay VyrWay::Along(const VyrFace* face, const VyrEdge& edge, const VyrCrvParam
 }
 
 VyrMathPoint VyrWay::Evaluate(const VyrCrvParam& at) const {
-  return stretch_.edge->GetCurve()->EvalPoint(at);
+  return stretch_.EvalPoint(at);
 }
 
 bool VyrWay::Reach(double distance) {
@@ -200,13 +204,16 @@ public:
     return std::any_of(std::begin(ways_), std::end(ways_),
                        [&](const VyrWay& way) { return way.GetPoint().DistanceTo(way.GetOrigin()) <= resolution_; });
   }
+  bool AreTogether(int way) const {
+    const VyrMathPoint& point = ways_[way].GetPoint();
+    // Twice: in the place itself they may be one resolution apart.
+    return std::min(point.DistanceTo(ways_[2].GetPoint()), point.DistanceTo(ways_[3].GetPoint())) <= 2 * resolution_;
+  }
   // Of the second curve on which a way of the first one lies, 1 or -1; 0 where they are not yet apart, but may still
   // be.
   int FindSide(int way) const {
     const VyrMathPoint& point = ways_[way].GetPoint();
-    // Twice: in the place itself they may be one resolution apart.
-    const double gap = std::min(point.DistanceTo(ways_[2].GetPoint()), point.DistanceTo(ways_[3].GetPoint()));
-    if (gap <= 2 * resolution_ && goesOn_[way] && goesOn_[2] && goesOn_[3]) return 0;
+    if (AreTogether(way) && goesOn_[way] && goesOn_[2] && goesOn_[3]) return 0;
     const VyrMathVector from = ways_[2].GetPoint() - place_;
     return GetTurn(normal_, from, point - place_) < GetTurn(normal_, from, ways_[3].GetPoint() - place_) ? 1 : -1;
   }
@@ -248,7 +255,10 @@ VyrMeeting VyrFindMeeting(const VyrMathPoint& place, const VyrWay (&first)[2], c
     if (step == 1 || !areApart()) meeting.reach = reach;
     curves.Reach(reach);
     for (const int i : {0, 1}) {
-      if (!sides[i]) sides[i] = curves.FindSide(i);
+      if (!sides[i]) {
+        sides[i] = curves.FindSide(i);
+        meeting.endsTogether = meeting.endsTogether || (sides[i] && curves.AreTogether(i));
+      }
       const std::optional<double> bend = curves.GetBend(i);
       // The bend of a smooth curve grows with the distance.
       if (!isKnown[i] && bend && bends[i]) {

@@ -18,6 +18,7 @@ struct VyrMeeting {
   VyrMathPoint place;
   Kind kind = kCrossing;
   double reach = 0;  // within it they are not yet apart: what else they have in common there is the same meeting
+  bool endsTogether = false;  // they are never apart: the kind is a guess
 };
 
 // An edge on a face between two parameters, as it is passed. The sense is 1 where the face's normal is that of the
@@ -27,7 +28,10 @@ struct VyrStretch {
   VyrCrvParam from, to;
   const VyrFace* face = nullptr;
   int sense = 1;
+  // Of the edge's curves the one that is passed: in a gap they lie apart. Null for that of the edge itself.
+  VyrCurve* curve = nullptr;
 
+  VyrMathPoint EvalPoint(const VyrCrvParam& at) const;
   // Null without a face or beside its surface.
   VyrMathVector GetNormal(const VyrMathPoint& point) const;
 };

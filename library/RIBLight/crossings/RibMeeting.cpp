@@ -11,13 +11,22 @@
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrPCurve.h"
 #include "VyrTopRib.h"
 #include "VyrTopRibNuplet.h"
 
 namespace {
 
+// A track in a gap has become one with the border there, but the rib runs where its solution does.
+VyrCurve* FindSolutionOn(const VyrTopRibNuplet& nuplet, int support, const VyrEdge& track, const VyrFace* face) {
+  VyrTopRibGeoNuplet* const solution = nuplet.ReadGeoNuplet();
+  const auto* const curve = solution && face ? VyrAs<VyrEdgeCurve>(solution->GetTrack(support - 1)) : nullptr;
+  VyrPCurve* const onFace = curve ? curve->GetPCurve(face->GetSurface()) : nullptr;
+  return onFace && track.GetCurve() != curve && track.GetCurve()->IsContaining(onFace) ? onFace : nullptr;
+}
+
 // The whole track of a nuplet, as it is passed on the way to one side.
-std::optional<VyrStretch> FindTrack(const VyrTopRib& rib, int nuplet, int support, int side) {
+std::optional<VyrStretch> FindTrack(const VyrTopRib& rib, int nuplet, int support, int side, bool onSolution = false) {
   const VyrTopRibNuplet& of = *rib.GetNuplet(nuplet);
   int sense = 1;
   const auto* const track = of.IsTransition() ? nullptr : VyrAs<VyrEdge>(of.GetTrack(support, &sense));
@@ -26,6 +35,7 @@ std::optional<VyrStretch> FindTrack(const VyrTopRib& rib, int nuplet, int suppor
       track, {}, {}, VyrAs<VyrFace>(of.GetSupp(support)->GetSuppCell()), of.GetSupp(support)->GetOrientation()};
   track->GetEndParams(stretch.from, stretch.to);
   if (sense * side < 0) std::swap(stretch.from, stretch.to);
+  if (onSolution) stretch.curve = FindSolutionOn(of, support, *track, stretch.face);
   return stretch;
 }
 
@@ -35,13 +45,13 @@ std::optional<VyrStretch> FindNextTrack(const PlaceOnRib& from, int side, int& n
   while (!next && left-- > 0) {
     nuplet = from.rib->GetAdjacentNupletIndex(side, nuplet, true);
     if (!nuplet) break;
-    next = FindTrack(*from.rib, nuplet, from.support, side);
+    next = FindTrack(*from.rib, nuplet, from.support, side, from.isOnSolution);
   }
   return next;
 }
 
 std::optional<VyrGapPassage> FindGap(const PlaceOnRib& from, int side) {
-  const auto own = from.rib ? FindTrack(*from.rib, from.nuplet, from.support, side) : std::nullopt;
+  const auto own = from.rib ? FindTrack(*from.rib, from.nuplet, from.support, side, from.isOnSolution) : std::nullopt;
   int nuplet = from.nuplet, left = own ? from.rib->GetSize() : 0;
   const auto next = FindNextTrack(from, side, nuplet, left);
   return next ? VyrGapPassage::Find(*own, *next) : std::nullopt;
@@ -67,7 +77,8 @@ PlaceOnRib MoveIntoGap(const VyrMathPoint& place, const PlaceOnRib& on) {
 }
 
 VyrWay FindWay(const VyrMathPoint& place, const PlaceOnRib& from, int side) {
-  std::optional<VyrStretch> first = from.rib ? FindTrack(*from.rib, from.nuplet, from.support, side) : std::nullopt;
+  std::optional<VyrStretch> first =
+      from.rib ? FindTrack(*from.rib, from.nuplet, from.support, side, from.isOnSolution) : std::nullopt;
   if (!first) return VyrWay::Along(from.face, *from.track, from.at, side, place);
   int nuplet = from.nuplet, left = from.rib->GetSize();
   const auto gap = from.overGap ? FindGap(from, 1) : std::nullopt;
@@ -245,10 +256,17 @@ std::vector<CommonPlace> RibGaps::FindPlaces(const PlaceOnRib& first, const Plac
 
 VyrMeeting FindRibMeeting(const CommonPlace& place) {
   const VyrMathPoint& point = place.point;
-  const PlaceOnRib on[] = {MoveIntoGap(point, place.on[0]), MoveIntoGap(point, place.on[1])};
-  const VyrWay first[] = {FindWay(point, on[0], -1), FindWay(point, on[0], 1)};
-  const VyrWay second[] = {FindWay(point, on[1], -1), FindWay(point, on[1], 1)};
-  return VyrFindMeeting(point, first, second, on[0].track->GetFactory()->GetResolution());
+  PlaceOnRib on[] = {MoveIntoGap(point, place.on[0]), MoveIntoGap(point, place.on[1])};
+  const auto find = [&] {
+    const VyrWay first[] = {FindWay(point, on[0], -1), FindWay(point, on[0], 1)};
+    const VyrWay second[] = {FindWay(point, on[1], -1), FindWay(point, on[1], 1)};
+    return VyrFindMeeting(point, first, second, on[0].track->GetFactory()->GetResolution());
+  };
+  const VyrMeeting meeting = find();
+  if (!meeting.endsTogether) return meeting;
+  // Along one border the tracks do not tell on which side of each other the ribs are.
+  for (PlaceOnRib& each : on) each.isOnSolution = true;
+  return find();
 }
 
 bool IsLinkedWithin(const VyrMeeting& meeting, const VyrTopRib* rib, int from, int to, int support) {
