@@ -345,6 +345,22 @@ VyrEdge* VyrContactFinder::FindEdgeAlong(int number, const Piece& piece, bool is
   return nullptr;
 }
 
+// In the gap of a joined edge both sheets have the same piece of the other operand's face. The one that is nearer to
+// the edge counts as on it, the other one may lie on its sheet still.
+double VyrContactFinder::GetRoomBetween(const Piece& first, const Piece& second) const {
+  double room = 2 * resolution_;
+  for (const int k : {0, 1}) {
+    if (first.supports[1 - k] != second.supports[1 - k]) continue;
+    for (const auto& [onEdge, beside] : {std::pair(&first, &second), std::pair(&second, &first)}) {
+      const VyrCell* const cell = onEdge->supports[k];
+      if (cell->GetDimension() != 1 || !cell->IsBounding(beside->supports[k])) continue;
+      const double gap = static_cast<const VyrEdge*>(cell)->GetCurve()->GetGap();
+      if (gap > resolution_) room = nodes_.GetRoomInGap(gap);
+    }
+  }
+  return room;
+}
+
 // One place in space between two nodes is one piece, however often it is found. What lies on an edge knows more. A
 // piece no longer than a node is none: -1.
 int VyrContactFinder::AddPiece(Piece piece) {
@@ -368,7 +384,7 @@ int VyrContactFinder::AddPiece(Piece piece) {
   for (const int i : between) {
     VyrCrvParam at;
     Piece& known = pieces_[i];
-    const bool isSame = middle.DistanceTo(getMiddle(known)) < 2 * resolution_ ||
+    const bool isSame = middle.DistanceTo(getMiddle(known)) < GetRoomBetween(known, piece) ||
                         (known.curve->GetParam(middle, at) && known.from < at.GetParam() && at.GetParam() < known.to);
     if (!isSame) continue;
     known.branches = std::min(known.branches, piece.branches) < 0 ? -1 : known.branches + piece.branches;

@@ -215,6 +215,8 @@ private:
   int AddNodeOnFaces(const VyrMathPoint& point, VyrFace* first, VyrFace* second);
   // Strictly: so near that both are one place. Else no farther than the gap of a joined edge, whose faces end apart.
   VyrEdge* FindEdgeAlong(int operand, const Piece& piece, bool isStrict) const;
+  // How far apart two pieces between the same nodes may be one.
+  double GetRoomBetween(const Piece& first, const Piece& second) const;
   // Its number, or that of the one that is there already.
   int AddPiece(Piece piece);
 

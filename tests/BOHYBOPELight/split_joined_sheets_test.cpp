@@ -249,6 +249,27 @@ TEST_F(HalvesThatMoved, PartBesideTheirSeam) {
   }
 }
 
+// On the short way from the joined edge to the seam the wall meets both sheets, farther apart than the resolution.
+TEST_F(HalvesThatMoved, PartBesideTheSeamOfACylinder) {
+  VyrBody* const cylinder = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(), 5, 10)));
+  const VyrMathPoint atSeam(5, 0, 4);
+  const auto makeWall = [&](const VyrMathPoint& middle, const VyrMathVector& normal) {
+    const VyrMathVector x = normal ^ kY, along = x / x.Norm(), y = normal ^ along, up = y / y.Norm();
+    return Keep(MakeSheet(*factory_, middle - along * 40 - up * 40, along * 80, up * 80));
+  };
+  VyrBody* const joined = JoinHalves(cylinder, makeWall(atSeam, {0.04, -0.56, -0.83}), {0.0084, 0.0052, -0.0174});
+  const VyrMathVector across(-0.93, 0.32, 0.17);
+  VyrBody* const wall = makeWall(atSeam + across * 0.01, across);
+  double whole = 0;
+  for (const int side : {-1, 1}) {
+    VyrBody* const result = SplitShell(joined, wall, side);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(FindFaults(result), "");
+    whole += MeasureArea(result);
+  }
+  EXPECT_NEAR(whole, MeasureArea(joined), 0.1);
+}
+
 // The wall passes the pole as closely as the resolution, or a little farther off.
 TEST_F(HalvesThatMoved, JoinAgainWhenCutBesideTheirPole) {
   VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, VyrMathAxis(), 5)));
