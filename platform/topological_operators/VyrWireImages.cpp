@@ -445,7 +445,7 @@ void VyrWireImages::JoinEnds() {
     const Piece& piece = joined.back();
     Piece& next = isLast ? joined.front() : pieces_[i + 1];
     if (piece.nodes[1] == next.nodes[0]) {
-      MeetInGap(piece, next);
+      MeetInGap(joined.back(), next);
       continue;
     }
     if (VyrVertex* const corner = FindCornerPassed(piece, next)) {

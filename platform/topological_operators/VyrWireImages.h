@@ -116,7 +116,9 @@ private:
   // What a wire does within the gaps of joined edges belongs to the pieces beside them: where it crosses at a flat
   // angle, passes a corner, bends, starts or ends there.
   void LeaveGapsToFaces();
-  void MeetInGap(const Piece& piece, Piece& next) const;
+  void MeetInGap(Piece& piece, Piece& next) const;
+  // Over a gap the longer one of two goes on where the wire cuts.
+  bool IsLongerCut(const Piece& piece, const Piece& other) const;
   // On the curve of a piece that is laid down, where that reaches so far.
   std::optional<double> FindImageOf(double onSource, const Piece& piece) const;
   // Where faces overlap the way along their edge would lead back: a piece ends beside the start of the next one.

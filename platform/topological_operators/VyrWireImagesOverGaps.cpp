@@ -84,10 +84,27 @@ void VyrWireImages::LeaveGapsToFaces() {
   }
 }
 
-// A wire that crosses a gap has none itself: the next piece begins where this one ends.
-void VyrWireImages::MeetInGap(const Piece& piece, Piece& next) const {
+// What cuts off less of a face than the gap is wide would reach beyond that part, whose border then crosses itself.
+// Only wires that cut ask for it.
+bool VyrWireImages::IsLongerCut(const Piece& piece, const Piece& other) const {
+  const auto getLength = [this](const Piece& there) {
+    const VyrMathPoint middle = GetPoint(there, 0.5);
+    return GetPoint(there, 0).DistanceTo(middle) + middle.DistanceTo(GetPoint(there, 1));
+  };
+  return endsOnBorders_ && getLength(piece) > getLength(other);
+}
+
+// A wire that crosses a gap has none itself: the longer piece goes on to the other one.
+void VyrWireImages::MeetInGap(Piece& piece, Piece& next) const {
   if (piece.step != next.step || piece.along || next.along || piece.to == next.from || !FindGapsNear(piece, 1).Size()) {
     return;
+  }
+  if (IsLongerCut(piece, next)) {
+    if (const std::optional<double> end = FindImageOf(next.from, piece)) {
+      piece.to = next.from;
+      piece.end = *end;
+      return;
+    }
   }
   const std::optional<double> start = FindImageOf(piece.to, next);
   if (!start) return;
@@ -137,6 +154,7 @@ bool VyrWireImages::ExtendOverGap(Piece& piece, Piece& next) const {
     return next.step == (piece.step + 1) % static_cast<int>(steps_.size()) && Extend(piece, 1, before.end, &next) &&
            Extend(next, 0, after.start, &piece);
   }
+  if (IsLongerCut(next, piece) && Extend(next, 0, piece.to, &piece)) return true;
   if (Extend(piece, 1, next.from, &next) || Extend(next, 0, piece.to, &piece)) return true;
   if (piece.along && next.along) {
     VyrListPtrVyrEdge gaps = FindGapsNear(piece, 1);
@@ -418,6 +436,10 @@ void VyrWireImages::GoOnOverGaps() {
     ++starts[piece.nodes[1]], ++ends[next->nodes[0]];
     const VyrContactSide from = nodes_[piece.nodes[1]].sides[1], to = nodes_[next->nodes[0]].sides[1];
     // They meet where the one ends that stays as it is.
+    if (IsLongerCut(*next, piece) && GoOnTo(*next, 0, GetPoint(piece, 1), gaps)) {
+      next->nodes[0] = piece.nodes[1];
+      continue;
+    }
     if (GoOnTo(piece, 1, GetPoint(*next, 0), gaps)) {
       piece.nodes[1] = next->nodes[0];
       continue;

@@ -123,6 +123,27 @@ TEST_F(SplitsOfJoinedSheets, PassTheCornerOfJoinedSheets) {
   }
 }
 
+// Less of a sheet is cut off there than its gap is wide.
+TEST_F(SplitsOfJoinedSheets, CutOffASliverBesideACorner) {
+  VyrListPtrVyrBody sheets = MakeGridOfSheets(*factory_, 2, 10, 0.0034);
+  for (VyrBody* const sheet : sheets) Keep(sheet);
+  VyrBody* const panel = Join(sheets, 0.0051);
+  for (const auto& [slope, beside] : {std::pair(0.3, -0.004), {1.3, -0.006}, {1.0, 0.006}, {3.0, 0.008}}) {
+    SCOPED_TRACE(slope);
+    const VyrMathVector along(15, 15 * slope, 0);
+    const VyrMathPoint middle(10, 10 + beside, 0);
+    VyrBody* const line = Keep(MakePolyline(*factory_, {middle - along, middle + along}));
+    double whole = 0;
+    for (const int side : {-1, 1}) {
+      VyrBody* const result = SplitShell(panel, line, side);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(FindFaults(result), "");
+      whole += MeasureArea(result);
+    }
+    EXPECT_NEAR(whole, 400, 1e-3);
+  }
+}
+
 // The body that the sheets come from had one more at their corner, which ends farther from it.
 TEST_F(SplitsOfJoinedSheets, PassACornerWhateverOtherBodiesHaveThere) {
   VyrListPtrVyrBody sheets;
