@@ -94,7 +94,6 @@ TEST_F(Places, AnApexHasANormalWithoutLength) {
   EXPECT_LT(normal.Norm(), 1e-6);
 }
 
-// Faces that end on the seam do not lie across it, and a round border needs no room beside it.
 TEST_F(Places, EveryFaceHasAPoint) {
   for (const double width : {5.0, 0.0015}) {  // the second one has no place that is not on its border
     VyrBody* const strip = Keep(MakeSheet(*factory_, {0, 0, 0}, {9, 0, 0}, {0, width, 0}));
@@ -104,6 +103,7 @@ TEST_F(Places, EveryFaceHasAPoint) {
   }
 }
 
+// Faces that end on the seam do not lie across it, and a round border needs no room beside it.
 TEST_F(Places, AFaceHasTheSmallestRectangleOfParameters) {
   const auto expectLimits = [](const VyrFace* face, const VyrSurParam& low, const VyrSurParam& high) {
     VyrSurLimits limits;
