@@ -137,7 +137,7 @@ public:
         circle_(factory, nullptr) {
     ends_.SetEnhancement(true);
     const GeodesicFan::Ray first = fan.GetRay(from);
-    if (!first.face) return;
+    if (!first.face || turn <= 0) return;
     centre_ = first.face->GetSurface()->EvalPoint(first.at);
     VyrMathVector normal;
     first.face->EvalNormal(first.at, normal);

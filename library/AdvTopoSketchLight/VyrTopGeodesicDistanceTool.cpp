@@ -193,9 +193,7 @@ std::optional<double> VyrTopGeodesicDistanceTool::FindWay(VyrBody* shell, const 
     geodesic->Run();
     const VyrScratch<VyrBody> way(factory, geodesic->GetResult());
     if (!way.Get()) return std::nullopt;
-    double length = 0;
-    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(way.Get())) length += edge->GetLength();
-    return length;
+    return MeasureLength(way.Get());
   } catch (const VyrError&) {
     return std::nullopt;
   }

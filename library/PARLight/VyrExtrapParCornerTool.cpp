@@ -431,7 +431,6 @@ std::optional<VyrExtrapParCornerTool::Turn> VyrExtrapParCornerTool::MeasureTurn(
 }
 
 VyrBody* VyrExtrapParCornerTool::BendArc(const Circle& circle, VyrBody* limit, int side, const Turn& turn) {
-  if (turn.angle <= 0) return nullptr;
   VyrScratch<VyrBody> arc(GetFactory(), nullptr);
   try {
     arc.Replace(MakeGeodesicArc(GetFactory(), GetData().GetSoftwareConfiguration(), GetSupport(), turn.fan,
