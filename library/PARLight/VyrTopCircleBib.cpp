@@ -45,9 +45,11 @@ void VyrTopCircleBib::RequireDefinitionOfInputAndOutputObjects() {
 
 void VyrTopCircleBib::SetStartingPoint(VyrBody* point, VyrListPtrVyrBody* bodies) {
   start_ = {point, point && bodies ? *bodies : VyrListPtrVyrBody()};
+  CleanDefinedInputAndOutputForMultiRun();
 }
 void VyrTopCircleBib::SetEndingPoint(VyrBody* point, VyrListPtrVyrBody* bodies) {
   end_ = {point, point && bodies ? *bodies : VyrListPtrVyrBody()};
+  CleanDefinedInputAndOutputForMultiRun();
 }
 
 void VyrTopCircleBib::SetStartingDirection(VyrMathVector*) {

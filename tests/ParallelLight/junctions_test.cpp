@@ -131,7 +131,7 @@ TEST_F(Junctions, SharpCornersMeet) {
 // Each limit also lies on the bodies that were named with it.
 TEST_F(Junctions, ACircleMeetsBodiesAtItsLimits) {
   VyrBody* const centre = Keep(MakePointBody(*factory_, {}));
-  VyrBody* const limits[2] = {Keep(MakePointBody(*factory_, {3, 0, 0})), Keep(MakePointBody(*factory_, {0, 3, 0}))};
+  VyrBody* const limits[2] = {Keep(MakePointBody(*factory_, {3, 0, 0})), MakePointBody(*factory_, {0, 3, 0})};
   VyrBody* const lines[2] = {Keep(Line({{1, 0, 0}, {9, 0, 0}})), Keep(Line({{0, 1, 0}, {0, 9, 0}}))};
   const std::unique_ptr<VyrTopCircle> circle(VyrCreateTopCircle(factory_, &data_, centre, support_, 3));
   VyrListPtrVyrBody first{lines[0]}, second{lines[1]};
@@ -149,6 +149,7 @@ TEST_F(Junctions, ACircleMeetsBodiesAtItsLimits) {
     EXPECT_EQ(carriers.Size(), 1);
   }
   circle->SetEndingPoint(Keep(MakePointBody(*factory_, {0, 4, 0})));
+  factory_->Remove(limits[1]);  // no longer an input
   EXPECT_EQ(circle->CheckInputs(), 8);
   EXPECT_EQ(circle->Run(), 1);
 }
