@@ -96,17 +96,22 @@ int VyrSweepBasic::Run() {
   return 0;
 }
 
+VyrListPtrVyrGeometry VyrSweepBasic::GetInputs() const {
+  VyrListPtrVyrGeometry inputs{givenProfile_};
+  if (givenCenter_) inputs.Append(givenCenter_);
+  for (VyrSurface* const surface : existingSurfaces_) inputs.Append(surface);
+  return inputs;
+}
+
 void VyrSweepBasic::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(givenProfile_, VyrTopCheckJournalInputBody);
-  if (givenCenter_) AddInputBody(givenCenter_, VyrTopCheckJournalInputObject);
-  for (VyrSurface* const surface : existingSurfaces_) AddInputObject(surface, VyrTopCheckJournalInputObject);
+  for (VyrGeometry* const input : GetInputs()) {
+    AddInputObject(input, input == givenProfile_ ? VyrTopCheckJournalInputBody : VyrTopCheckJournalInputObject);
+  }
   VyrTopOperator::RequireDefinitionOfInputAndOutputObjects();
 }
 
-void VyrSweepBasic::RefuseRemovedInputs() {
-  VyrListPtrVyrGeometry inputs{givenProfile_, givenCenter_};
-  for (VyrSurface* const surface : existingSurfaces_) inputs.Append(surface);
-  for (const VyrGeometry* const input : inputs) {
+void VyrSweepBasic::RefuseRemovedInputs() const {
+  for (const VyrGeometry* const input : GetInputs()) {
     if (input && input->IsDeleted()) throw VyrTopOpIntError("TopOpIntInvalidInput");
   }
 }

@@ -163,7 +163,8 @@ private:
   }
   template <typename Action>
   void ForSections(const Action& act);
-  void RefuseRemovedInputs();
+  VyrListPtrVyrGeometry GetInputs() const;  // the profile first
+  void RefuseRemovedInputs() const;
   void Sweep();
   void ReuseProfile();
   void SplitClosedEdges();

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <memory>
+#include <set>
 
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
@@ -547,12 +548,11 @@ std::optional<std::pair<VyrEdge*, VyrEdge*>> VyrFindNewBorderCrossing(
     areNew.push_back(isNew(use.edge));
   }
   std::optional<std::pair<VyrEdge*, VyrEdge*>> found;
-  std::vector<std::pair<int, int>> known;
+  std::set<std::pair<int, int>> known;
   const double room = 2 * std::max(face->GetTolerance().GetResolution(), border->GetGap());
   NearPieces(border->GetFlatBorder(), areNew, room).Visit([&](int a, int b) {
     const std::pair<int, int> pair = std::minmax(a, b);
-    if (std::ranges::count(known, pair)) return false;
-    known.push_back(pair);
+    if (!known.insert(pair).second) return false;
     if (a != b && (uses[a].edge == uses[b].edge || !AreNear(*uses[a].edge, *uses[b].edge))) return false;
     const bool cross = a == b ? VyrFindSelfCrossing(uses[a].edge).has_value()
                               : FindBorderContact(uses[pair.first], uses[pair.second]).has_value();

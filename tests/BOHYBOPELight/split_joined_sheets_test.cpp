@@ -40,6 +40,16 @@ protected:
     }
     EXPECT_NEAR(whole, MeasureArea(panel), 0.003);
   }
+  void CheckParts(VyrBody* body, VyrBody* cutter, double area, double room) {
+    double whole = 0;
+    for (const int side : {-1, 1}) {
+      VyrBody* const result = SplitShell(body, cutter, side);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(FindFaults(result), "");
+      whole += MeasureArea(result);
+    }
+    EXPECT_NEAR(whole, area, room);
+  }
 };
 
 }  // namespace
@@ -133,14 +143,7 @@ TEST_F(SplitsOfJoinedSheets, CutOffASliverBesideACorner) {
     const VyrMathVector along(15, 15 * slope, 0);
     const VyrMathPoint middle(10, 10 + beside, 0);
     VyrBody* const line = Keep(MakePolyline(*factory_, {middle - along, middle + along}));
-    double whole = 0;
-    for (const int side : {-1, 1}) {
-      VyrBody* const result = SplitShell(panel, line, side);
-      ASSERT_TRUE(result);
-      EXPECT_EQ(FindFaults(result), "");
-      whole += MeasureArea(result);
-    }
-    EXPECT_NEAR(whole, 400, 1e-3);
+    CheckParts(panel, line, 400, 1e-3);
   }
 }
 
@@ -281,14 +284,7 @@ TEST_F(HalvesThatMoved, PartBesideTheSeamOfACylinder) {
   VyrBody* const joined = JoinHalves(cylinder, makeWall(atSeam, {0.04, -0.56, -0.83}), {0.0084, 0.0052, -0.0174});
   const VyrMathVector across(-0.93, 0.32, 0.17);
   VyrBody* const wall = makeWall(atSeam + across * 0.01, across);
-  double whole = 0;
-  for (const int side : {-1, 1}) {
-    VyrBody* const result = SplitShell(joined, wall, side);
-    ASSERT_TRUE(result);
-    EXPECT_EQ(FindFaults(result), "");
-    whole += MeasureArea(result);
-  }
-  EXPECT_NEAR(whole, MeasureArea(joined), 0.1);
+  CheckParts(joined, wall, MeasureArea(joined), 0.1);
 }
 
 // The wall passes the pole as closely as the resolution, or a little farther off.
