@@ -4,7 +4,6 @@
 
 #include "VyrBody.h"
 #include "VyrCircle.h"
-#include "VyrDeviationLnCrv.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -53,11 +52,7 @@ bool VyrRevolBasic::IsNumericallyClosed() const {
   }
   GetProfile()->GetAllCells(edges, 1);
   for (const VyrCell* const cell : edges) {
-    const auto* const edge = static_cast<const VyrEdge*>(cell);
-    const std::unique_ptr<VyrDeviationLnCrv> deviation(CreateDeviationLnCrv(GetFactory(), line, edge->GetCurve()));
-    deviation->SetLimits(edge->GetLimits());
-    deviation->Run();
-    if (!(deviation->GetMaxDistance() < most)) return false;
+    if (!(VyrRevolPrismeTools::GetMaxDistance(*static_cast<const VyrEdge*>(cell), line) < most)) return false;
   }
   return true;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "VyrDeviationLnCrv.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -54,12 +55,6 @@ private:
   VyrLine* curve_ = nullptr;
 };
 
-bool IsAlong(const VyrEdge& edge, const VyrMathLine& axis, double tolerance) {
-  VyrCrvParam middle;
-  middle.SetParam(0.5, edge.GetLimits());
-  return edge.GetCurve()->IsStraight() && axis.DistanceTo(edge.GetCurve()->EvalPoint(middle)) <= tolerance;
-}
-
 // Between its ends, or at an end that does not count as lying on the axis.
 bool IsMeeting(const VyrEdge& edge, const AxisPart& axis, const VyrListPtrVyrCell& onAxis) {
   const std::unique_ptr<VyrIntersectionCrvCrv> meeting(
@@ -87,6 +82,13 @@ bool IsInside(const VyrFace& face, const VyrMathPoint& point) {
 
 }  // namespace
 
+double VyrRevolPrismeTools::GetMaxDistance(const VyrEdge& edge, const VyrMathLine& line) {
+  const std::unique_ptr<VyrDeviationLnCrv> deviation(CreateDeviationLnCrv(edge.GetFactory(), line, edge.GetCurve()));
+  deviation->SetLimits(edge.GetLimits());
+  deviation->Run();
+  return deviation->GetMaxDistance();
+}
+
 unsigned char VyrRevolPrismeTools::CheckIfRevolAxisCutsEdge(VyrEdge* edge, const VyrMathAxis& axis, double tolerance,
                                                             VyrListPtrVyrCell& onAxis, unsigned char onlyReport) {
   if (!edge) return VyrKronull(), 0;
@@ -98,7 +100,7 @@ unsigned char VyrRevolPrismeTools::CheckIfRevolAxisCutsEdge(VyrEdge* edge, const
     onAxis.AppendIfAbsent(end);
     ++ends;
   }
-  if (ends == 2 && IsAlong(*edge, near.GetLine(), tolerance)) {
+  if (ends == 2 && GetMaxDistance(*edge, near.GetLine()) <= tolerance) {
     onAxis.AppendIfAbsent(edge);
     return 0;
   }

@@ -6,7 +6,8 @@
 // and a face that it passes through, would meet themselves while they turn. Nothing changes in the profile.
 class VyrRevolPrismeTools {
 public:
-  // Both append the border cells that lie on the axis within the tolerance, and a straight edge that runs along it.
+  static double GetMaxDistance(const VyrEdge& edge, const VyrMathLine& line);
+  // Both append the border cells that lie on the axis within the tolerance, and an edge that runs along it.
   // They answer 1 for a conflict; without `onlyReport` it is thrown as an input error.
   static unsigned char CheckIfRevolAxisCutsEdge(VyrEdge* edge, const VyrMathAxis& axis, double tolerance,
                                                 VyrListPtrVyrCell& onAxis, unsigned char onlyReport = 0);

@@ -1,6 +1,7 @@
 #include "SweepTest.h"
 #include "VyrErrors.h"
 #include "VyrKroJournalItem.h"
+#include "VyrNurbsCurve.h"
 #include "VyrReportedCells.h"
 #include "VyrSphere.h"
 
@@ -102,6 +103,8 @@ TEST_F(Sweep, WhatMakesNoSenseIsAnInputErrorAndLeavesNothing) {
   VyrBody* const ring = Keep(MakeArcs(*factory_, VyrMathAxis(), 2, 0, Vyr2PI));
   VyrBody* const upright = Keep(MakeArcs(*factory_, VyrMathAxis(VyrMathO, z, x, z ^ x), 2, 0, Vyr2PI));
   VyrBody* const ball = Keep(MakeSurfaceBody(*factory_, factory_->CreateSphere(VyrMathAxis(), 5, 0, 3, -0.5, 1)));
+  VyrBody* const wave = Keep(MakeWireBody(
+      *factory_, {factory_->CreateNurbsCurve(3, {0, 1}, {4, 4}, {{0, 0, 0}, {5, 0, 3}, {-5, 0, 6}, {0, 0, 9}})}));
   const struct {
     const char *what, *key;
     std::unique_ptr<VyrSweepBasic> sweep;
@@ -120,6 +123,8 @@ TEST_F(Sweep, WhatMakesNoSenseIsAnInputErrorAndLeavesNothing) {
       {"angle that is no number", "TopOpInInvalidGeometry", MakeRevolution(sheet, nan, 1)},
       {"sheet across the axis", "TopOpInAxisProfileIntersection", MakeRevolution(across, 0, 1)},
       {"edge across the axis", "TopOpInAxisProfileIntersection", MakeRevolution(line({{-1, 0, 0}, {1, 0, 1}}), 0, 1)},
+      {"wave that crosses the axis halfway between its ends there", "TopOpInAxisProfileIntersection",
+       MakeRevolution(wave, 0, 1)},
       {"sheet square to the axis", "TopOpInProfilePerpendicularToAxis", MakeRevolution(flat, 0, 1)},
       {"chord square to the axis", "TopOpInInvalidGeometry", MakeRevolution(line({{-3, 2, 0}, {3, 2, 0}}), 0, 1)},
       {"wire that turns back to the axis", "TopOpInInvalidGeometry",

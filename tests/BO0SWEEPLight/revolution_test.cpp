@@ -1,5 +1,8 @@
 #include "PatchBody.h"
+#include "QlmLightProtectedUtilities.h"
 #include "SweepTest.h"
+#include "VyrCylinder.h"
+#include "VyrNurbsSurface.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
@@ -66,6 +69,35 @@ TEST_F(Revolution, MeasuresAreThoseOfPappus) {
     ASSERT_TRUE(body->GetBoundingBox(box));
     if (turn == -kQuarter) {
       EXPECT_LT(box.GetCenter().GetY(), 0);
+    }
+  }
+}
+
+// The edge on the axis stands still, whatever it runs on. What its sheet goes through is a sector at each height.
+TEST_F(Revolution, SheetsOfAnyFormMayStandOnTheAxis) {
+  const VyrMathVector x(1, 0, 0), y(0, 1, 0);
+  VyrCylinder* const quarter = factory_->CreateCylinder(VyrMathAxis({5, 0, 0}, -x, y, -x ^ y), 5, 0, VyrPIBY2, 0, 4);
+  const auto makeFreeForm = [&](const VyrMathPoint& corner) {
+    return factory_->CreateNurbsSurface(1, {0, 10}, {2, 2}, 1, {0, 10}, {2, 2},
+                                        {{0, 0, 0}, {10, 0, 0}, {0, 0, 10}, corner});
+  };
+  const struct {
+    const char* what;
+    VyrSurface* surface;
+    double squares;  // of the distances of the outer edge from the axis, summed up over the height
+  } cases[] = {{"quarter of a cylinder", quarter, 4 * 50},
+               {"flat", makeFreeForm({10, 0, 10}), 10 * 100},
+               {"twisted", makeFreeForm({9, 3, 10}), 2800.0 / 3}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.what);
+    VyrBody* const sheet = Keep(MakeSurfaceBody(*factory_, it.surface));
+    VyrBody* const border = Keep(QlmLightProtectedUtilities::Boundary(factory_, level_, sheet, nullptr));
+    for (const double turn : {1.0, Vyr2PI}) {
+      const VyrBody* const body = Run(*MakeRevolution(sheet, 0, turn));
+      EXPECT_EQ(FindFaults(const_cast<VyrBody*>(body)), "");
+      EXPECT_NEAR(MeasureVolume(body), turn / 2 * it.squares, 1e-6 * it.squares);
+      // The wire leaves the axis out.
+      EXPECT_EQ(Run(*MakeRevolution(border, 0, turn))->GetNbCells(2), turn == 1 ? 3 : 4);
     }
   }
 }
