@@ -279,8 +279,16 @@ VyrBody* VyrWireExtrapolationOpImpl::RelimitBodyOnSupport(VyrBody* result, const
       VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_ExtrapUpTo_UpToShellOnSupport)) {
     throw VyrTopOpInError("TopOpInExtrapolWireCurvatureProblem_ERR_6056");
   }
-  if (GetJournal()) GetJournal()->Tass();  // from the input to what was laid down
   VyrBody* const laid = laying->GetResult();
+  if (GetJournal()) {
+    GetJournal()->Tass();  // from the input to what was laid down
+    VyrListPtrVyrCell cells, passing;
+    result->GetAllCells(cells);
+    for (VyrCell* const cell : cells) {
+      if (!cell->IsIn(wireBody_) && !(laid && cell->IsIn(laid))) passing.Append(cell);
+    }
+    GetJournal()->ForgetObjects(passing);
+  }
   if (laid == result) wires.Keep();
   return laid;
 }

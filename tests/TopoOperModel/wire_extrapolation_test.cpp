@@ -35,6 +35,16 @@ protected:
     }
     VyrBody* const result = Keep(op.GetResult());
     EXPECT_EQ(op.GetResult(), result);
+    // An input cell leads to itself or to the result, not to what was only there on the way.
+    VyrListPtrVyrCell cells;
+    wire->GetAllCells(cells);
+    for (VyrCell* const cell : cells) {
+      VyrListPtrVyrGeometry images;
+      journal.FindLasts(cell, images);
+      for (const VyrGeometry* const image : images) {
+        EXPECT_TRUE(image == cell || static_cast<const VyrCell*>(image)->IsIn(result)) << cell->GetDimension();
+      }
+    }
     const std::string length = Round(MeasureLength(result));
     op.Run();
     EXPECT_EQ(Round(MeasureLength(Keep(op.GetResult()))), length) << "run again";
