@@ -2,6 +2,7 @@
 
 #include "BodyMeasures.h"
 #include "CellsTest.h"
+#include "Cutting.h"
 #include "JoinTest.h"
 #include "TestBodies.h"
 #include "VyrCreateTopAssemble.h"
@@ -81,6 +82,48 @@ TEST_F(HealingSelectionTest, FrozenEdgesAreKept) {
   VyrBody* const healed = Keep(healing->GetResult());
   EXPECT_NEAR(CellAt<VyrEdge>(healed, {5, 0, 10})->GetCurve()->GetGap(), 0.01, 1e-6);
   EXPECT_LT(CellAt<VyrEdge>(healed, {5, 10, 10})->GetCurve()->GetGap(), 1e-6);
+}
+
+TEST_F(HealingSelectionTest, OneGapOfAnOpenShellHoldsNoOther) {
+  // Sheets from corner to corner, every second one 0.02 too high.
+  const auto joinSheets = [&](const std::vector<VyrMathPoint>& corners, int nbRows) {
+    VyrListPtrVyrBody sheets;
+    for (std::size_t i = 1; i < corners.size(); ++i) {
+      const VyrMathVector way = corners[i] - corners[i - 1];
+      VyrMathVector up(-way.GetZ(), 0, way.GetX());
+      up.Normalize();
+      const VyrMathPoint start = corners[i - 1] + up * (i % 2 ? 0.02 : 0);
+      for (int k = 0; k < nbRows; ++k) {
+        sheets.Append(Keep(MakeSheet(*factory_, start + VyrMathVector(0, 10 * k, 0), way, {0, 10, 0})));
+      }
+    }
+    return Join(sheets, 0.1);
+  };
+  const std::vector<VyrMathPoint> bends{{0, 0, 0}, {10, 0, 0}, {18, 0, 6}, {18, 0, 16}, {10, 0, 22}};
+  // The second bend is so flat that its sheets meet far away.
+  const std::vector<VyrMathPoint> flatBend{{0, 0, 0}, {10, 0, 0}, {18, 0, 6}, {26, 0, 12.2}, {26, 0, 22.2}};
+  const struct {
+    const char* what;
+    const std::vector<VyrMathPoint>& corners;
+    int nbRows;
+    int frozen;  // 0 none
+  } cases[] = {{"first one frozen", bends, 1, 1},
+               {"second one frozen", bends, 1, 2},
+               {"third one frozen", bends, 1, 3},
+               {"one that cannot be healed", flatBend, 1, 0},
+               {"two in a row that cannot be healed", flatBend, 2, 0}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.what);
+    VyrBody* const body = joinSheets(it.corners, it.nbRows);
+    ASSERT_EQ(CountGaps(body), 3 * it.nbRows);
+    const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data_, body, ShellOf(body)));
+    healing->SetGlobalHealing(1);
+    if (it.frozen) healing->AddFrozenEdge(CellAt<VyrEdge>(body, it.corners[it.frozen] + VyrMathVector(0, 5, 0)));
+    healing->Run();
+    VyrBody* const healed = Keep(healing->GetResult());
+    EXPECT_EQ(CountGaps(healed), it.nbRows);
+    EXPECT_EQ(FindFaults(healed), "");
+  }
 }
 
 TEST_F(HealingSelectionTest, DataFromOtherSystemsAreHealed) {

@@ -35,17 +35,20 @@ bool VyrTopHealVertex::FreezeForBigGapAndSmallEdge() {
   return false;
 }
 
-// An edge that the run had to freeze holds its vertex with all edges there. Not so the corner of three faces: they have
-// one point in common whatever the edge does, and a body would else stay as it is for one place that cannot be healed.
+// An edge over a gap that the run had to freeze holds its vertex with all edges there; those without a gap hold nothing
+// in their turn. Nor is the corner of three faces held: they have one point in common whatever the edge does. A body
+// would else stay as it is for one place that cannot be healed.
 void VyrTopHealVertex::PropagFrozenComputation() {
   const bool isCorner = edges_.Size() == 3 && faces_.Size() == 3 && IsLocallyFullSharp();
   if (IsFree() || IsLocallyFullSmooth() || isCorner) return;
   const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
   const VyrTopHealContainer* const container = VyrGetHealContainer(this);
-  if (std::none_of(edges.begin(), edges.end(),
-                   [&](VyrTopHealEdge* edge) { return container->IsListedFrozenEdge(edge); })) {
-    return;
-  }
+  const auto holds = [&](VyrTopHealEdge* edge) {
+    if (!container->IsListedFrozenEdge(edge)) return false;
+    if (!edge->IsGapLoaded()) edge->ComputeGaps();
+    return edge->IsStoredGapAboveTrigger();
+  };
+  if (std::none_of(edges.begin(), edges.end(), holds)) return;
   Freeze();
   GetTrace() << "\nHVTx frozen via PropagFrozenComputation";
 }
