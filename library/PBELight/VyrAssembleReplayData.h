@@ -4,8 +4,6 @@
 // What a replayed join remembers of its record: the version, the kind of join that wrote it, and the counters of the
 // run that was recorded.
 struct AssembleReplayData {
-  static constexpr short kVersion = 23;
-
   short version;
   StitchingType type;
   int nbDiscardedCells = 0;

@@ -1,4 +1,6 @@
 // Record, replay, output check and printed test scenario of the joins.
+#include <iterator>
+
 #include "TopoDebugTools.h"
 #include "VyrAssembleReplayData.h"
 #include "VyrBody.h"
@@ -125,6 +127,7 @@ constexpr VyrOption<Recorded> kFurtherOptions[] = {{"ReturnSeparateBodies", &Rec
                                                    {"AllMergedEdgesRequired", &Recorded::allMergedEdgesRequired, 21},
                                                    {"", &Recorded::coincidenceDetection, 22}};
 constexpr VyrOption<Recorded> kNewestOptions[] = {{"SimplifyModeForNoChange", &Recorded::simplifyModeForNoChange, 23}};
+constexpr short kJoinRecordVersion = std::rbegin(kNewestOptions)->since;
 
 }  // namespace
 
@@ -132,7 +135,7 @@ void VyrExtHybAssemble::WriteInputExt(VyrKroStream& stream) {
   Redefinition();
   VyrExtTopOperator::WriteInput(stream);
   const Recorded options(options_, *this);
-  VyrRecordWriter record(stream, AssembleReplayData::kVersion);
+  VyrRecordWriter record(stream, kJoinRecordVersion);
   record.Write(options, kFirstOptions);
   for (const VyrListPtrVyrCell& group : cellsToMatch_) stream.WriteLong(group.Size());
   record.Write(options, kFurtherOptions);
@@ -184,7 +187,7 @@ bool VyrExtHybAssemble::ReadOptions(VyrRecordReader& record) {
 }
 
 VyrHybAssemble* VyrExtHybAssemble::Load(VyrKroStream& stream, short, short, StitchingType type) {
-  VyrRecordReader record(stream, AssembleReplayData::kVersion);
+  VyrRecordReader record(stream, kJoinRecordVersion);
   if (!record.IsSound()) return record.GiveUp();
   VyrListPtrVyrBody bodies;
   for (VyrGeometry* const object : record.GetInputs()) {
