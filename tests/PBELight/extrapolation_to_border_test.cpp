@@ -1,23 +1,25 @@
 #include <sstream>
 
 #include "BodyMeasures.h"
-#include "CellsTest.h"
 #include "Cutting.h"
+#include "HybridTest.h"
+#include "PrimitiveFactories.h"
 #include "TestBodies.h"
-#include "VyrErrors.h"
 #include "VyrExtrapolWireToShellBoundary.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
 #include "VyrMathConstants.h"
+#include "VyrMathPlane.h"
+#include "VyrPlane.h"
 #include "VyrReplay.h"
 #include "VyrReportedCells.h"
 #include "VyrTopLayDownWiresOnShell.h"
 
 namespace {
 
-class ExtrapolationToBorder : public CellsTest {
+class ExtrapolationToBorder : public HybridTest {
 protected:
   VyrBody* Lay(VyrBody* shell, VyrBody* line) {
     VyrTopLayDownWiresOnShell lay(factory_, nullptr, nullptr, Keep(line), shell);
@@ -111,11 +113,35 @@ TEST_F(ExtrapolationToBorder, RefusesAWireThatRunsIntoItself) {
   VyrBody* const hook = Lay(sheet, MakePolyline(*factory_, {{0, 3, 0}, {8, 3, 0}, {8, 8, 0}, {5, 8, 0}, {5, 5, 0}}));
   const std::unique_ptr<VyrExtrapolWireToShellBoundary> op(
       VyrCreateExtrapolWireToShellBoundary(factory_, &data_, hook, sheet, DYN_TANGENT_DIRECTION));
-  try {
-    op->Run();
-    FAIL();
-  } catch (const VyrTopOpIntError& error) {
-    EXPECT_STREQ(error.GetMsgId(), "TopOpInSmartProjectWithExtrapolationInfiniteSurface_ERR_6632");
+  EXPECT_EQ(GetErrorOf([&] { op->Run(); }), "TopOpInSmartProjectWithExtrapolationInfiniteSurface_ERR_6632");
+}
+
+// A closed wire has no end that could go on.
+TEST_F(ExtrapolationToBorder, NeedsABorderForOpenWiresOnly) {
+  VyrBody* const ring = Keep(MakePolyline(*factory_, {{2, 2, 0}, {6, 2, 0}, {6, 6, 0}}, true));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{2, 2, 0}, {6, 2, 0}}));
+  const auto makeBox = [&] { return MakeBox(*factory_, VyrMathO, 10, 10, 10); };
+  const struct {
+    const char* error;
+    VyrBody* support;
+  } cases[] = {
+      {"TopOpInSmartProjectWithExtrapolationInfiniteSurface_ERR_6631",
+       VyrCreateSkin(factory_, &data_, factory_->CreatePlane(VyrMathPlane(VyrMathO)), nullptr)},
+      {"TopOpInBoundaryClosedBody", MakeFreeShells(makeBox())},
+      {"TopOpIntHybOpUnexpectedOperatorInput_ERR_7550", makeBox()},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.error);
+    Keep(it.support);
+    const auto prolong = [&](VyrBody* wire) {
+      const std::unique_ptr<VyrExtrapolWireToShellBoundary> op(
+          VyrCreateExtrapolWireToShellBoundary(factory_, &data_, wire, it.support, DYN_TANGENT_DIRECTION));
+      op->Run();
+      EXPECT_FALSE(op->GetExtrapolationDone());
+      EXPECT_EQ(op->GetResult(), wire);
+    };
+    prolong(ring);
+    EXPECT_EQ(GetErrorOf([&] { prolong(line); }), it.error);
   }
 }
 

@@ -37,15 +37,19 @@ int VyrExtrapolWireToShellBoundaryExt::RunOperator() {
   const auto isOne = [](const VyrBody* body, int dimension) {
     return body->GetNbDomains() == 1 && body->GetDomain(1)->GetDimension() == dimension;
   };
-  if (!isOne(wireBody_.get(), 1) || !isOne(shellBody_.get(), 2)) {
+  const bool isWire = isOne(wireBody_.get(), 1);
+  const bool hasEnds = isWire && !wireBody_->GetDomain(1)->IsClosed();
+  if (!isWire || (hasEnds && !isOne(shellBody_.get(), 2))) {
     throw VyrUnexpectedHybInput("one wire and one shell are needed, in this order");
   }
   extrapolationDone_ = false;
   SetResult(wireBody_.get());
+  if (!hasEnds) return 0;
   const VyrDomain* const shell = shellBody_->GetDomain(1);
   if (shell->GetNbCells() == 1 && shell->GetCell(1)->IsInfinite()) {
     throw VyrTopOpIntError("TopOpInSmartProjectWithExtrapolationInfiniteSurface_ERR_6631");
   }
+  if (shell->IsClosed()) throw VyrTopOpInError(33, "TopOpInBoundaryClosedBody");
   VyrTopData* const data = CreateLocalTopData();
   const bool goesOn = options_.mode != DYN_NO_EXTRAPOLATION;
   const VyrScratch<VyrBody> laid(GetFactory(), goesOn ? LayWiresDown(GetFactory(), data, wireBody_.get(),
