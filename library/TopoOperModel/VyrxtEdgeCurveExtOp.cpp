@@ -151,6 +151,7 @@ void VyrxtEdgeCurveExtOp::CreateClosurePoint() {
 void VyrxtEdgeCurveExtOp::RefuseSelfIntersection() const {
   const VyrBody* const body = GetContext()->GetBody();
   const double way = GetWayTo(newEnd_), small = curve_->GetTolerance().GetParametricTolerance();
+  const VyrCrvParam halfway = GetParamAhead(way / 2);
   const auto isSame = [&](const VyrEdgeCurve* curve) { return curve == curve_ || curve_->IsSameCurve(curve); };
   const auto refuse = [&](const VyrEdgeCurve* curve, VyrCrvParam end) {
     if (curve != curve_ && !curve_->GetParam(curve->EvalPoint(end), end)) return;
@@ -172,6 +173,10 @@ void VyrxtEdgeCurveExtOp::RefuseSelfIntersection() const {
       VyrCrvParam ends[2];
       edge->GetEndParams(ends[0], ends[1]);
       for (const VyrCrvParam& end : ends) refuse(edge->GetCurve(), end);
+      // One that runs along the whole way ends nowhere on it.
+      VyrCrvParam at = halfway;
+      const bool isThere = edge->GetCurve() == curve_ || edge->GetCurve()->GetParam(curve_->EvalPoint(halfway), at);
+      if (isThere && way / 2 > small && edge->GetLimits().IsContaining(at)) ThrowSelfIntersection();
     }
   }
 }
@@ -242,6 +247,15 @@ double VyrxtEdgeCurveExtOp::GetWayTo(const VyrCrvParam& param) const {
   if (way > -curve_->GetTolerance().GetParametricTolerance() || !IsClosed()) return way;
   const VyrCrvLimits whole = curve_->GetLimits();
   return way + whole.GetHigh().GetParam() - whole.GetLow().GetParam();
+}
+
+VyrCrvParam VyrxtEdgeCurveExtOp::GetParamAhead(double way) const {
+  const VyrCrvLimits whole = curve_->GetLimits();
+  VyrCrvParam param = from_;
+  param.SetParam(from_.GetParam() + direction_ * way);
+  const double round = whole.GetHigh().GetParam() - whole.GetLow().GetParam();
+  if (IsClosed() && !whole.IsContaining(param)) param.SetParam(param.GetParam() - direction_ * round);
+  return param;
 }
 
 // ---- What kind of curve it is

@@ -6,6 +6,7 @@
 #include "VyrCurvePart.h"
 #include "VyrErrors.h"
 #include "VyrKroJournalList.h"
+#include "VyrLine.h"
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
 #include "VyrTopLayDownWiresOnShell.h"
@@ -94,17 +95,24 @@ TEST_F(WireExtrapolation, HasTheLengthOfItsClosedForm) {
   const auto segment = [&] { return MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}}); };
   const auto arc = [&] { return MakeArcs(*factory_, VyrMathAxis(), 10, 0, 1, 1); };
   const auto arcs = [&] { return MakeArcs(*factory_, VyrMathAxis(), 10, 0, 3, 3); };
-  // From 1 to 2 on a whole circle.
-  const auto partOfCircle = [&] {
+  // Wires of one edge on one curve, each between two parameters.
+  const auto onOneCurve = [&](VyrCurve* shape, const std::vector<std::pair<double, double>>& ranges) {
     VyrBody* const body = factory_->CreateBody();
-    VyrCurve* const circle = factory_->CreateCircle(VyrMathPlane(), 10);
-    const VyrCrvLimits limits({10, circle}, {20, circle});
-    VyrWire* const wire = body->CreateWire();
-    VyrEdgeCurve* const curve = factory_->CreateEdgeCurve({circle}, nullptr, nullptr);
-    wire->AddCell(VyrMakeEdge(body, {curve, VyrCrvLimits({10, curve->GetParamOwner()}, {20, curve->GetParamOwner()})},
-                              body->CreateVertex(), body->CreateVertex()));
-    body->AddDomain(wire);
+    VyrEdgeCurve* const curve = factory_->CreateEdgeCurve({shape}, nullptr, nullptr);
+    for (const auto& [low, high] : ranges) {
+      VyrWire* const wire = body->CreateWire();
+      const VyrCrvLimits range({low, curve->GetParamOwner()}, {high, curve->GetParamOwner()});
+      wire->AddCell(VyrMakeEdge(body, {curve, range}, body->CreateVertex(), body->CreateVertex()));
+      body->AddDomain(wire);
+    }
     return body;
+  };
+  const auto onCircle = [&](double low, double high) {
+    return [=, this] { return onOneCurve(factory_->CreateCircle(VyrMathPlane(), 10), {{low, high}}); };
+  };
+  const auto partOfCircle = onCircle(10, 20), circle = onCircle(0, 20 * VyrPI);
+  const auto touching = [&] {
+    return onOneCurve(factory_->CreateLine(VyrMathO, VyrMathPoint(30, 0, 0)), {{10, 14}, {14, 20}, {4, 10}});
   };
   const auto byLength = [](double before, double behind) {
     return [=](VyrWireExtrapolationOpImpl& op, VyrVertex* start, VyrVertex* end) {
@@ -129,6 +137,9 @@ TEST_F(WireExtrapolation, HasTheLengthOfItsClosedForm) {
       {"arc whose ends meet", arc, byLength(30, 30), "TopOpInExtrapolWireSelfIntersection_ERR_6055"},
       {"arcs over one another", arcs, byLength(0, 30), "TopOpInExtrapolWireSelfIntersection_ERR_6055"},
       {"arcs whose ends meet", arcs, byLength(20, 20), "TopOpInExtrapolWireSelfIntersection_ERR_6055"},
+      {"circle", circle, byLength(0, 5), "TopOpInExtrapolWireSelfIntersection_ERR_6055"},
+      {"over a part of the next wire", touching, byLength(0, 3), "TopOpInExtrapolWireSelfIntersection_ERR_6055"},
+      {"over the whole next wire", touching, byLength(6, 0), "TopOpInExtrapolWireSelfIntersection_ERR_6055"},
       {"over the start of a circle", partOfCircle, byLength(0, 45), Round(10 * (4.5 + VyrPIBY2))},
       {"back over the start of a circle", partOfCircle, byLength(5, 0), Round(10 * (1 + VyrPI / 6))},
   };
