@@ -60,7 +60,8 @@ public:
   // How free edges leave the vertex side by side: nothing to compare, none, one pair, or more than one partner.
   enum TangentPairs : short { kNoPairs = -1, kNoneTangent = 0, kOnePair = 1, kAmbiguous = 2 };
   TangentPairs GetTangentPairStatus();
-  bool IsAmbiguous() const { return tangentPairs_ == kAmbiguous; }
+  // Stays true when edges have merged since: some of them may still be free.
+  bool WasAmbiguous() const { return wasAmbiguous_; }
 
   static void GetCommonFaces(const VyrHybNewVertex* first, const VyrHybNewVertex* second,
                              VyrHashTable<VyrHybNewFace>& faces);
@@ -78,6 +79,7 @@ private:
   Edges edges_;
   VyrHybNewVertex* absorbedBy_ = nullptr;
   std::optional<TangentPairs> tangentPairs_;
+  bool wasAmbiguous_ = false;
   mutable std::optional<VyrMathPoint> barycenter_;
   mutable double radius_ = 0;
   double gap_ = 0;

@@ -113,6 +113,12 @@ TEST_F(JoinFindings, DoubtfulResultsAreToldWhenAsked) {
   EXPECT_EQ(JoinAndReadWarnings({left, right}), Texts{});
   EXPECT_EQ(JoinAndReadWarnings({left, right, MakeRectangle(VyrMathO, z, y)}),
             Texts{"TopOpIntJoinNonManifold_ERR_6624 3 3"});
+  // The third sheet has both ends of the edge, but bends away from it between them and stays by itself.
+  VyrBody* const bent = Keep(MakeSurfaceBody(
+      *factory_,
+      factory_->CreateNurbsSurface(2, {0, 10}, {3, 3}, 1, {0, 10}, {2, 2},
+                                   {{0, 0, 0}, {0, 5, 0.012}, {0, 10, 0}, {0, 0, 10}, {0, 5, 10}, {0, 10, 10}})));
+  EXPECT_EQ(JoinAndReadWarnings({left, right, bent}, 0.01), Texts{"TopOpIntJoinNonManifold_ERR_6624 3 2"});
 
   // Two bodies with a face in common; its border needs no word of its own.
   VyrBody* const both =

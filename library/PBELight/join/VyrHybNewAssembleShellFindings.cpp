@@ -142,7 +142,7 @@ void VyrHybNewAssembleShell::WarnOfAmbiguousVertices(const char* key) {
   Edges around;
   for (std::size_t i = 0, count = vertices_.size(); i < count; ++i) {
     VyrHybNewVertex& vertex = *vertices_[i];
-    if (!vertex.IsRemoved() && vertex.IsAmbiguous()) vertex.CollectMergeableEdges(around, filter);
+    if (!vertex.IsRemoved() && vertex.WasAmbiguous()) vertex.CollectMergeableEdges(around, filter);
   }
   if (!around.Size()) return;
   VyrListPtrVyrBody faceBodies, edgeBodies;

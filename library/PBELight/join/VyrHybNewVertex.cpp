@@ -277,7 +277,10 @@ void VyrHybNewVertex::CollectMergeableEdges(VyrHashTable<VyrHybNewEdge>& edges, 
 VyrHybNewVertex::TangentPairs VyrHybNewVertex::GetTangentPairStatus() {
   if (!tangentPairs_) {
     tangentPairs_ = ComputeTangentPairStatus();
-    if (tangentPairs_ == kAmbiguous) GetJoin()->SetAmbiguousVertexMet();
+    if (tangentPairs_ == kAmbiguous) {
+      wasAmbiguous_ = true;
+      GetJoin()->SetAmbiguousVertexMet();
+    }
   }
   return *tangentPairs_;
 }
