@@ -100,11 +100,15 @@ void JudgeByPlane(VyrBody* splitting, std::vector<VyrWholeCut::Pack>& packs) {
   }
 }
 
-[[noreturn]] void ThrowWithPlaces(const char* key, const VyrListPtrVyrBody& places) {
+VyrRef<VyrKroDiagnosis> MakeDiagnosis(const char* key, const VyrListPtrVyrBody& places) {
   const auto diagnosis = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(key));
   diagnosis->SetLocation(places);
+  return diagnosis;
+}
+
+[[noreturn]] void ThrowWithPlaces(const char* key, const VyrListPtrVyrBody& places) {
   VyrTopOpInError error(key);
-  error.AppendDiagnosis(diagnosis.get());
+  error.AppendDiagnosis(MakeDiagnosis(key, places).get());
   throw error;
 }
 
@@ -218,6 +222,12 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
   VyrClosedTrim closed(inputs[1], inputs[2], isByCells ? 0 : -sides_[0], isByCells ? 0 : -sides_[1], keepsCommon_);
   const bool isTrim = dimension_ == 2 && sides_[0] * sides_[1] != 0 && !isByCells;
   const bool isSplit = sides_[1] == 0 && !isByCells;
+  // The section of open shells may end inside them unless it was carried on.
+  const auto mustPart = [&] {
+    const auto isShell = [](const VyrBody* body) { return body->GetDimension() == 2; };
+    return extrapolation_ || isByCells || !std::ranges::all_of(inputs, isShell) || (isTrim && closed.AreClosed());
+  };
+  bool endsInside = false;
   const auto keepsCommon = [&](short sense) {
     return isTrim ? closed.KeepsCommon(sense) : keepsCommon_ && !halfSpace_;
   };
@@ -241,7 +251,8 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
       // Chosen cells need no side, but a split must part the shell.
       const bool needsNoSide = dimension_ == 1 || (sides_[i] == 2 && (pack.isPart || sides_[1] != 0));
       if (pack.position == kNoSide && pack.isReached && !needsNoSide) {
-        ThrowWithPlaces("TopOpInHybOpInvalidPosition_ERR_6605", {cutting.Release()});
+        if (mustPart()) ThrowWithPlaces("TopOpInHybOpInvalidPosition_ERR_6605", {cutting.Release()});
+        endsInside = true;
       }
     }
     for (VyrWholeCut::Pack& pack : packs) {
@@ -264,6 +275,9 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
     shells.Build(*result.Get());
   } else {
     BuildDomains(result.Get(), staying, ofFirst, closed, data);
+  }
+  if (endsInside && GetWarningMode() == VyrKroWarningOn) {
+    AppendWarning(MakeDiagnosis("TopOpInHybOpWarningAmbiguousCells_ERR_6609", {cutting.Release()}).get());
   }
   return result.Keep();
 }

@@ -5,7 +5,8 @@ class VyrPolyCuttingBody;
 
 // Splits and trims. Side 1 keeps the pieces to which the other body's normal points (left of a wire), -1 the opposite
 // ones, 2 chooses by cells. Shells that the cut does not reach may have no side and stay, unless both bodies are
-// closed; a shell that it reaches without parting it is an error. Common pieces come from the first body, or go.
+// closed. One that it reaches without parting it is an error, but where the section of two open shells ends inside:
+// then it stays, and a warning shows the section. Common pieces come from the first body, or go.
 class VyrPolyCutOper : public VyrPolyTopOper {
 public:
   VYR_META_CLASS(VyrPolyCutOper, VyrPolyTopOper)

@@ -169,11 +169,6 @@ TEST_F(Splits, TellWhyTheyCannotCut) {
                {"a shell that misses, to be extended", Level(3), TANGENT_DIRECTION, kNothing, 0},
                {"a wire that misses", wire({{4, 0, 3}, {4, 10, 3}}), NO_EXTRAPOLATION, kMisses, 0},
                {"a wire that ends inside", wire({{4, 0, 0}, {4, 7, 0}}), NO_EXTRAPOLATION, kTooShort, 7},
-               {"a shell that ends inside",
-                [](VyrGeoFactory& f) {
-                  return MakeSheet(f, {4, 2, -5}, {0, 5, 0}, {0, 0, 10});
-                },
-                NO_EXTRAPOLATION, kTooShort, 5},
                {"a ball that touches in a point", Shells([](VyrGeoFactory& f) {
                   return MakeSphere(f, AxisAt({5, 5, 2}, kX, kY), 2);
                 }),
@@ -184,6 +179,25 @@ TEST_F(Splits, TellWhyTheyCannotCut) {
     VyrBody *const first = Keep(sheet(*factory_)), *const second = Keep(it.splitting(*factory_));
     const VyrBody* const shown = RunToError(*MakeShellSplit(first, second, 1, it.mode), it.error);
     EXPECT_NEAR(shown ? MeasureLength(shown) : 0, it.shown, 1e-6);
+  }
+}
+
+// The section with a short wall ends inside the sheet, so that both its sides are the whole of it. A warning shows
+// that: the sheet, or the section of polyhedral bodies.
+TEST_F(Splits, KeepAShellThatTheyDoNotPart) {
+  for (const bool isPolyhedral : {false, true}) {
+    for (const int side : {1, -1}) {
+      VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
+      VyrBody* const wall = Keep(MakeSheet(*factory_, {4, 2, -5}, {0, 5, 0}, {0, 0, 10}));
+      if (isPolyhedral) sheet->MarkPolyhedral(), wall->MarkPolyhedral();
+      const Front op = MakeShellSplit(sheet, wall, side);
+      op->SetWarningMode(701);
+      EXPECT_NEAR(MeasureArea(Run(*op, {sheet, wall})), 100, 1e-6);
+      const std::unique_ptr<VyrError> warning(op->GetWarning());
+      ASSERT_TRUE(warning);
+      const VyrBody* const shown = GetShownBody(*warning);
+      EXPECT_NEAR(isPolyhedral ? MeasureLength(shown) : MeasureArea(shown), isPolyhedral ? 5 : 100, 1e-6);
+    }
   }
 }
 
@@ -202,6 +216,7 @@ TEST_F(Splits, LeaveNothingWhenWhatTheyGaveIsRemoved) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
   VyrBody *const wall = Keep(Wall(5)(*factory_)), *const crossing = Keep(Wall(5)(*factory_));
   crossing->AddDomain(Keep(MakeSheet(*factory_, {-5, 5, -5}, {20, 0, 0}, {0, 0, 20}))->GetDomain(1));
+  VyrBody* const shortLine = Keep(MakePolyline(*factory_, {{4, 0, 0}, {4, 7, 0}}));
   const auto count = [&] {
     int number = 0;
     for (const VyrGeometry* it = nullptr; (it = factory_->Next(it));) ++number;
@@ -228,10 +243,10 @@ TEST_F(Splits, LeaveNothingWhenWhatTheyGaveIsRemoved) {
   };
   expectNothingOf(MakeShellSplit(sheet, wall, 1).release(), "");
   expectNothingOf(MakeShellSplit(sheet, crossing, 1).release(), "TopOpInSplitShellByMultiWires_ERR_6250");
-  expectNothingOf(VyrCreateTopTrimShell(factory_, NewData(), sheet, wall, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION),
-                  "TopOpInHybOpInvalidPosition_ERR_6605");
-  expectNothingOf(VyrCreateTopTrimShell(factory_, NewData(), sheet, wall, POSITIVE_POSITIVE_SIDE, TANGENT_DIRECTION),
-                  "");
+  expectNothingOf(MakeShellSplit(sheet, shortLine, 1).release(), "TopOpInHybOpInvalidPosition_ERR_6605");
+  for (const VyrHybExtrapolationMode mode : {NO_EXTRAPOLATION, TANGENT_DIRECTION}) {
+    expectNothingOf(VyrCreateTopTrimShell(factory_, NewData(), sheet, wall, POSITIVE_POSITIVE_SIDE, mode), "");
+  }
 }
 
 TEST_F(Splits, KeepChosenPieces) {

@@ -223,6 +223,8 @@ TEST_F(Trims, TellWhyTheyCannotCut) {
   } cases[] = {{"misses", sheet, wall({5, 3, 1}), NO_EXTRAPOLATION, "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550", 0},
                {"misses, to be extended", sheet, wall({5, 3, 1}), TANGENT_DIRECTION,
                 "TopOpIntHybOpInvalidSplitTrimInput_ERR_7560", 0},
+               {"touches in a point", Sphere({0, 0, 0}, 5), Sphere({0, 0, 10}, 5), NO_EXTRAPOLATION,
+                "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550", 0},
                {"parts neither", sheet, wall({5, 8, -1}), NO_EXTRAPOLATION, "TopOpInHybOpInvalidPosition_ERR_6605", 2},
                {"comes round to itself", Box({0, 0, 0}, 10), wall({5, 3, 8}), TANGENT_DIRECTION,
                 "TopOpInExtrapolWireOnShellSelfIntersection_ERR_6051", 4}};
@@ -329,31 +331,25 @@ TEST_F(Trims, GoOnOverGaps) {
   }
 }
 
-// Either side of a shell that the cut does not part would be the whole of it.
-TEST_F(Trims, RefuseToCutWhatTheyDoNotPart) {
-  constexpr char kNotParted[] = "TopOpInHybOpInvalidPosition_ERR_6605";
-  constexpr char kMisses[] = "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550";
-  const Maker sheet = [](VyrGeoFactory& f) { return MakeSheet(f, VyrMathO, {10, 0, 0}, {0, 10, 0}); };
-  const auto wall = [](double start, double length) {
-    return [=](VyrGeoFactory& f) { return MakeSheet(f, {5, start, -1}, {0, length, 0}, {0, 0, 4}); };
-  };
+// Either side of a shell that the cut does not part is the whole of it, which a warning shows.
+TEST_F(Trims, KeepWhatTheyDoNotPart) {
   const struct {
     const char* name;
-    Maker first, second;
-    const char* error;
-    double shown;  // length of the section
-  } cases[] = {{"a wall that ends inside", sheet, wall(3, 4), kNotParted, 4},
-               {"a wall that is too long", sheet, wall(-1, 12), kNotParted, 10},
-               {"balls that touch in a point", Sphere({0, 0, 0}, 5), Sphere({0, 0, 10}, 5), kMisses, 0}};
+    double start, length, area, shown;
+  } cases[] = {{"a wall that ends inside", 3, 4, 100 + 12, 100}, {"a wall that is too long", -1, 12, 50 + 48, 48}};
   for (const auto& it : cases) {
     for (const bool isSwapped : {false, true}) {
       SCOPED_TRACE(it.name + std::string(isSwapped ? ", exchanged" : ""));
-      VyrBody *first = Keep(it.first(*factory_)), *second = Keep(it.second(*factory_));
+      VyrBody* first = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
+      VyrBody* second = Keep(MakeSheet(*factory_, {5, it.start, -1}, {0, it.length, 0}, {0, 0, 4}));
       if (isSwapped) std::swap(first, second);
       const Front op(
           VyrCreateTopTrimShell(factory_, NewData(), first, second, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
-      const VyrBody* const shown = RunToError(*op, it.error);
-      EXPECT_NEAR(shown ? MeasureLength(shown) : 0, it.shown, 1e-6);
+      op->SetWarningMode(701);
+      EXPECT_NEAR(MeasureArea(Run(*op, {first, second})), it.area, 1e-6);
+      const std::unique_ptr<VyrError> warning(op->GetWarning());
+      ASSERT_TRUE(warning);
+      EXPECT_NEAR(MeasureArea(GetShownBody(*warning)), it.shown, 1e-6);
     }
   }
 }

@@ -113,7 +113,10 @@ VyrHybSplitShell::Choice VyrHybSplitShell::Cut() try {
 
 VyrHybSplitShell::Choice VyrHybSplitShell::Select() {
   Choice choice;
-  VyrBody* const reference = splittingBody_->GetDimension() == 1 ? duplicatedCuttingBody_ : nullptr;
+  const bool isByWire = splittingBody_->GetDimension() == 1;
+  VyrBody* const reference = isByWire ? duplicatedCuttingBody_ : nullptr;
+  // The section with another shell may end inside this one unless it was carried on.
+  const bool mustPart = !KeepsHalfSpace() && (isByWire || GetExtrapolHybMode() == TANGENT_DIRECTION);
   PlaceAgainstAllBut(bodyToSplit_);
   for (VyrShell* const shell : GetShells(GetNearPart(bodyToSplit_))) {
     auto* const copy = static_cast<VyrShell*>(operandesDuplicator_->GetImage(static_cast<VyrDomain*>(shell)));
@@ -121,7 +124,7 @@ VyrHybSplitShell::Choice VyrHybSplitShell::Select() {
       SeparateDomainsWithKeepRemove(copy, 1, choice.cells, choice.senses);
     } else {
       SeparateDomains(copy, sideToKeep_, 1, reference, choice.cells, choice.senses);
-      if (!KeepsHalfSpace()) RequireSides(copy);
+      if (mustPart) RequireSides(copy);
     }
     GetTopoOperator()->CleanDisconnectInfo(copy, 0, 0);
     GetTopoOperator()->RecalculateTouched(shell);

@@ -184,9 +184,12 @@ VyrHybTrimShell::Choices VyrHybTrimShell::Select() {
   } else {
     choices = placesFirst ? PlaceAndSelect() : SeparateBySides();
   }
+  // The section of open shells may end inside them unless it was carried on.
+  const bool mustPart = !IsKeepRemoveActive() && (GetExtrapolHybMode() == TANGENT_DIRECTION ||
+                                                  VyrClosedTrim(body1ToCutCopy_, body2ToCut_, 0, 0, false).AreClosed());
   for (const short operand : {1, 2}) {
     for (VyrShell* const copy : GetCopies(operand)) {
-      if (!IsKeepRemoveActive()) RequireSides(copy);
+      if (mustPart) RequireSides(copy);
       GetTopoOperator()->CleanDisconnectInfo(copy, 0, 0);
     }
   }
