@@ -323,11 +323,12 @@ int VyrDistanceBodyBodyImpl::RunOperator() {
   return status;
 }
 
+// Where two places could not be told, as of a body inside another one, there may still be a distance.
 int VyrDistanceBodyBodyImpl::RunDriver(VyrDistanceBodyBodyDriverBase& search) {
   const int status = search.Run();
   std::unique_ptr<VyrDistanceDriverResult> found;
   search.TransferResult(found);
-  if (status == S_OK) result_ = std::move(*found);
+  result_ = std::move(*found);
   return status;
 }
 

@@ -96,6 +96,17 @@ TEST_F(DistanceByMeshes, ArePassedOverForFlatBodiesAndWires) {
   }
 }
 
+// Such a body is as near as can be, but no two places tell so.
+TEST_F(DistanceByMeshes, OfABodyInsideAnotherIsNothing) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  for (VyrBody* const inner :
+       {Keep(MakeBox(*factory_, {4, 4, 4}, 1, 1, 1)), Keep(MakePolyline(*factory_, {{2, 2, 2}, {3, 3, 3}}))}) {
+    const std::unique_ptr<VyrDistanceBodyBody> distance(VyrCreateDistanceBodyBodyOp(factory_, &data_, box, inner));
+    EXPECT_EQ(distance->Run(), 1);
+    EXPECT_EQ(distance->GetDistance(), 0);
+  }
+}
+
 TEST_F(DistanceByMeshes, TheReferencePointChoosesBetweenEquals) {
   const auto plane = [&](double z) {
     return Keep(MakeSurfaceBody(*factory_, factory_->CreatePlane(VyrMathPlane({0, 0, z}, {0, 0, 1}))));
