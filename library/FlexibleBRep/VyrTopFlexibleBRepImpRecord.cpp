@@ -348,7 +348,7 @@ void WriteLine(VyrKroOutput& out, const char* label, const List& list, Write wri
   out << label;
   for (const auto& entry : list) {
     write(entry);
-    out << " : ";
+    out << " ";
   }
   out << "\n";
 }

@@ -384,6 +384,7 @@ TEST_F(FlexibleBRepTest, IsReplayedFromItsRecord) {
   raised->SetNewSurface(lid, MakePlane({0, 0, 32}, {1, 0, 0}, {0, 1, 0}), nullptr, &kOutwards);
   raised->SetTargetPoint(CellAt<VyrVertex>(solid, {0, 0, 30}), {0, 0, 32});
   raised->SetCheckResultMode(1);
+  EXPECT_NE(getInputs(*raised).find("- Old Faces : " + std::to_string(lid->GetTag()) + "(-)  \n"), std::string::npos);
   const auto again = replay(*raised);
   ASSERT_TRUE(again);
   VyrBody* const result = Run(dynamic_cast<VyrTopFlexibleBRep&>(*again));
