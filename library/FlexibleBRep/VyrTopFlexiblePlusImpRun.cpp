@@ -9,6 +9,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrRemoveLocated.h"
 #include "VyrTopFlexiblePlusImp.h"
 #include "VyrTopFlexiblePlusLoc.h"
 #include "VyrTopHealRunTimes.h"
@@ -74,7 +75,10 @@ bool VyrTopFlexiblePlusImp::RunOnePass() {
   try {
     engine_->Run(status);
   } catch (const VyrError& error) {
-    if (pass_ == 1 && status == VyrFlxLR_KO_Inv) return false;
+    if (pass_ == 1 && status == VyrFlxLR_KO_Inv) {
+      VyrRemoveLocated(error);
+      return false;
+    }
     std::unique_ptr<VyrError> kept = error.Clone();
     if (pass_ == 2) VyrTopFlexConvertToBadTopology(kept);
     kept->Raise();

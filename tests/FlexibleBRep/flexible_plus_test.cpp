@@ -18,9 +18,11 @@
 #include "VyrErrors.h"
 #include "VyrHybAssemble.h"
 #include "VyrKroDebug.h"
+#include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrMathAxis.h"
+#include "VyrMathConstants.h"
 #include "VyrMathLine.h"
 #include "VyrMathPlane.h"
 #include "VyrNurbsSurface.h"
@@ -553,6 +555,27 @@ TEST_F(FlexiblePlusTest, RefusesInputsThatDoNotFit) {
     flexible->SetFacesTransfo(faces, up);
     test.give(*flexible);
     EXPECT_THROW(flexible->Run(), VyrTopOpIntError);
+  }
+}
+
+// A lid that stands upright closes no box, nor does it in the second pass.
+TEST_F(FlexiblePlusTest, LeavesOnlyTheBodiesThatItsErrorShows) {
+  VyrBody* const box = MakeFrozen(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
+  const auto flexible = MakeOperator(box);
+  VyrListPtrVyrFace lid{CellAt<VyrFace>(box, {5, 10, 30})};
+  flexible->SetFacesTransfo(lid, VyrMathTransformation(VyrPIBY2, VyrMathLine({5, 10, 30}, VyrMathVector(0, 1, 0))));
+  flexible->SetCreateErrorBody();
+  try {
+    flexible->Run();
+    FAIL();
+  } catch (const VyrError& error) {
+    VyrListPtr<VyrKroDiagnosis> diagnoses;
+    error.GetDiagnosisList(diagnoses, 1);
+    ASSERT_EQ(diagnoses.Size(), 1);
+    VyrListPtrVyrBody shown;
+    diagnoses[1]->GetBodiesMade(shown);
+    EXPECT_EQ(shown.Size(), 1);
+    for (VyrBody* const body : shown) Keep(body);
   }
 }
 
