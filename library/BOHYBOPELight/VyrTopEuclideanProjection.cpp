@@ -56,6 +56,7 @@ int VyrTopEuclideanProjection::RunOperator() {
   ForgetRun();
   MakeProjection();
   if (!hybridProjection_) {
+    RefuseBody();
     VyrKronull();
     return kNothingDone;
   }
@@ -72,25 +73,27 @@ void VyrTopEuclideanProjection::ForgetRun() {
   distance_ = 0;
 }
 
-// Inputs that do not fit are told by the check of what can be projected, if it finds the reason.
 void VyrTopEuclideanProjection::MakeProjection() {
   VyrTopData data(GetSoftwareConfiguration());
   try {
     hybridProjection_.reset(
         VyrCreateTopProject(GetFactory(), &data, body_, support_, direction_ ? &*direction_ : nullptr));
   } catch (const VyrError&) {
-    int mode = 1;
-    VyrTopCheckType::GetThrowMode(mode);
-    VyrTopCheckType::SetThrowMode(0);
-    const std::unique_ptr<VyrError> reason(VyrTopCheckType::IsBodyVIVValid(body_));
-    VyrTopCheckType::SetThrowMode(mode);
-    if (reason) reason->Raise();
     return;
   }
   if (!hybridProjection_) return;
   hybridProjection_->SetDomainToProject(domainToProject_);
   hybridProjection_->SetDomainSupport(domainSupport_);
   hybridProjection_->SetFreezeMode(0);
+}
+
+void VyrTopEuclideanProjection::RefuseBody() {
+  int mode = 1;
+  VyrTopCheckType::GetThrowMode(mode);
+  VyrTopCheckType::SetThrowMode(0);
+  const std::unique_ptr<VyrError> reason(VyrTopCheckType::IsBodyVIVValid(body_));
+  VyrTopCheckType::SetThrowMode(mode);
+  if (reason) reason->Raise();
 }
 
 VyrBody* VyrTopEuclideanProjection::Choose(VyrBody* solutions) {

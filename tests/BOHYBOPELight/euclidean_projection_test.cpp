@@ -78,7 +78,9 @@ TEST_F(EuclideanProjections, TellWhatCannotBeProjected) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
   VyrBody* const other = Keep(MakeSheet(*factory_, {0, 0, 5}, {10, 0, 0}, {0, 10, 0}));
   EXPECT_EQ(GetErrorOf([&] { Make(other, sheet)->Run(); }), "TopOpInNotVertex_ERR_5017");
-  EXPECT_EQ(Make(nullptr, sheet)->Run(), 999);
+  EXPECT_EQ(GetErrorOf([&] { Make(other, nullptr)->Run(); }), "TopOpInNotVertex_ERR_5017");
+  EXPECT_EQ(GetErrorOf([&] { Make(nullptr, sheet)->Run(); }), "TopOpInNull");
+  EXPECT_EQ(Make(Keep(MakePointBody(*factory_, {2, 2, 4})), nullptr)->Run(), 999);
 }
 
 }  // namespace
