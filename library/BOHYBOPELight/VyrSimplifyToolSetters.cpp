@@ -1,8 +1,10 @@
 #include "VyrSimplifyToolSetters.h"
 
+#include "HybridInterfaces.h"
 #include "VyrHybProject.h"
 #include "VyrHybProjectWireOnShell.h"
 #include "VyrIsMissing.h"
+#include "VyrToolBehind.h"
 
 namespace {
 VyrHybProjectWireOnShell* GetWireProjection(VyrHybProject* projection) {
@@ -22,4 +24,13 @@ void SetSimplifyToolParameters(VyrHybProject* projection, double tolerance, int 
   wires->SetTolerance(tolerance);
   wires->SetNewSmoothing(newSmoothing);
   wires->SetOutputWireCleaning3DMode(outputWireCleaning3D);
+}
+
+void SetSimplifyTool(VyrIKroHybProject* projection, VyrSimplifyParallelTool* tool) {
+  SetSimplifyTool(VyrToolBehind<VyrHybProject>(projection), tool);
+}
+
+void SetSimplifyToolParameters(VyrIKroHybProject* projection, double tolerance, int newSmoothing,
+                               int outputWireCleaning3D) {
+  SetSimplifyToolParameters(VyrToolBehind<VyrHybProject>(projection), tolerance, newSmoothing, outputWireCleaning3D);
 }

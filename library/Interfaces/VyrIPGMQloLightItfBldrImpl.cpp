@@ -722,12 +722,11 @@ public:
     ::VyrDynMassProperties1DOnEdgeFixed(properties);
   }
   void SetSimplifyTool(VyrIKroHybProject* projection, VyrSimplifyParallelTool* tool) override {
-    ::SetSimplifyTool(VyrToolBehind<VyrHybProject>(projection), tool);
+    ::SetSimplifyTool(projection, tool);
   }
   void SetSimplifyToolParameters(VyrIKroHybProject* projection, double tolerance, int newSmoothing,
                                  int outputWireCleaning3D) override {
-    ::SetSimplifyToolParameters(VyrToolBehind<VyrHybProject>(projection), tolerance, newSmoothing,
-                                outputWireCleaning3D);
+    ::SetSimplifyToolParameters(projection, tolerance, newSmoothing, outputWireCleaning3D);
   }
   unsigned char CheckFace(VyrBody* body, VyrFace* face, VyrListPtrVyrEdge* degenerateEdges) override {
     return ::CheckFace(body, face, degenerateEdges);

@@ -23,6 +23,7 @@
 #include "VyrPGMWireStatus.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
+#include "VyrSimplifyToolSetters.h"
 
 namespace {
 
@@ -216,6 +217,9 @@ TEST_F(BuiltOperatorsTest, BodiesAreProjectedJoinedAndBounded) {
       ROWS(CreateTopBoundary(f, d, floor, nullptr, side, TANGENT_CONTINUITY), 6),
       ROWS(CreateTopBoundary(f, d, floor, nullptr, nullptr, NO_CONTINUITY), 32),
   });
+  const auto projection = Adopt(builder_->VyrKroCreateTopProject(f, d, slope, floor, up));
+  SetSimplifyToolParameters(projection.get(), 0.25, 1, 0);
+  EXPECT_EQ(projection->GetTolerance(), 0.25);
 }
 
 TEST_F(BuiltOperatorsTest, GeometryBecomesCells) {
