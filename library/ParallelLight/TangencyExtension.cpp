@@ -238,8 +238,12 @@ bool VyrExtrapParTangencyTool::ExtendPieces(Junction& junction) {
   return true;
 }
 
-// Then the pieces would meet beyond it, and both stay as long as they are.
+// Then the pieces would meet beyond it, and both stay as long as they are. Where the distance jumps, they may run past
+// each other instead.
 bool VyrExtrapParTangencyTool::ReachesBorder(const Junction& junction) const {
+  const std::optional<Meeting> meeting = FindMeeting(junction);
+  const auto isAhead = [&](int side) { return meeting && (meeting->ways[side] > 0) != (junction.twists[side] != 0); };
+  if (!junction.isConstant && (!isAhead(0) || !isAhead(1))) return false;
   VyrListPtrVyrCell border;
   VyrTopDomainBoundingCells(GetSupport(), border, 1, GetSupport()->GetDomain(1));
   const auto reaches = [&](int side) {

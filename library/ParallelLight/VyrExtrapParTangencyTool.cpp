@@ -259,18 +259,24 @@ bool VyrExtrapParTangencyTool::TestDegeneratedSolution(const Junction& junction,
          fromStart * atStart < junction.resolution && -(fromEnd * atEnd) < junction.resolution;
 }
 
-// From each end along its tangent to where the tangents meet, and a little more.
-double VyrExtrapParTangencyTool::FindExtensionLength(const Junction& junction) const {
-  if (!junction.extends[0] || !junction.extends[1]) return -1;
+std::optional<VyrExtrapParTangencyTool::Meeting> VyrExtrapParTangencyTool::FindMeeting(const Junction& junction) const {
   VyrMathLine lines[2];
   for (const int side : {0, 1}) {
-    VyrMathVector tangent = GetPieceTangent(junction.pieces[side], side);
-    if (tangent.Norm() == 0) tangent = ComputeExtrapolTangency(junction, side);
-    lines[side].Set(junction.GetEnd(side)->GetMathPoint(), tangent);
+    VyrMathVector outwards = GetPieceTangent(junction.pieces[side], side) * (side ? -1 : 1);
+    if (outwards.Norm() == 0) outwards = ComputeExtrapolTangency(junction, side);
+    lines[side].Set(junction.GetEnd(side)->GetMathPoint(), outwards);
   }
-  double t0 = 0, t1 = 0;
+  Meeting meeting;
   int diagnostic = 0;
-  const double distance = lines[0].DistanceTo(lines[1], t0, t1, diagnostic);
-  if (diagnostic != 1) return -1;
-  return std::abs(lines[0].GetScale() * t0) + std::abs(lines[1].GetScale() * t1) + distance;
+  meeting.distance = lines[0].DistanceTo(lines[1], meeting.ways[0], meeting.ways[1], diagnostic);
+  if (diagnostic != 1) return std::nullopt;
+  for (const int side : {0, 1}) meeting.ways[side] *= lines[side].GetScale();
+  return meeting;
+}
+
+// Up to where the tangents meet, and a little more.
+double VyrExtrapParTangencyTool::FindExtensionLength(const Junction& junction) const {
+  if (!junction.extends[0] || !junction.extends[1]) return -1;
+  const std::optional<Meeting> meeting = FindMeeting(junction);
+  return meeting ? std::abs(meeting->ways[0]) + std::abs(meeting->ways[1]) + meeting->distance : -1;
 }

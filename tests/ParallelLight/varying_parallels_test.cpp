@@ -11,7 +11,9 @@
 #include "VyrErrors.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrLawUtilities.h"
+#include "VyrRemoveLocated.h"
 #include "VyrTopParallel.h"
+#include "VyrTopParallelFreeze.h"
 
 // A line of 16 whose distance grows, stays or falls from place to place: the parallel is a polyline.
 class VaryingParallel : public CellsTest {
@@ -64,5 +66,22 @@ TEST_F(VaryingParallel, FollowsTheLaw) {
         EXPECT_EQ(box.GetCenter().GetY() > 0, isLeft == (wire == forward));
       }
     }
+  }
+}
+
+// Sharp corners need tangents that meet: here they pass each other.
+TEST_F(VaryingParallel, IsRefusedWhereAnAllowedJumpLeavesNoCorner) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-40, -40, 0}, {80, 0, 0}, {0, 80, 0}));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{0, 0, 0}, {16, 0, 0}}));
+  const std::unique_ptr<VyrDistanceTool> tool(
+      VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, MakeLaw({0, 0.25, 1}, {1, 1, 3, 3})));
+  const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(factory_, &data_, line, sheet, tool.get()));
+  static_cast<VyrTopParallelFreeze&>(*op).UseG0LawAuthorized(1);
+  try {
+    op->Run();
+    ADD_FAILURE() << "is not refused";
+  } catch (const VyrError& error) {
+    EXPECT_STREQ(error.GetMsgId(), "TopOpInParallelExtrapolation");
+    VyrRemoveLocated(error);
   }
 }
