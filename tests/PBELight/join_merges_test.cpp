@@ -455,6 +455,18 @@ TEST_F(JoinMerges, FoldedSheetsAreRefusedWhenAnglesCount) {
   EXPECT_EQ(Count(joined), (Counts{1, 2, 7, 6}));
 }
 
+TEST_F(JoinMerges, SheetsThatOverlapALittleAreNotFolded) {
+  for (const double overlap : {0.0005, 0.004}) {
+    const VyrBody* const joined =
+        Join({MakeFlatSheet(0, 0), MakeFlatSheet(10 - overlap, 0)}, 0.02, [](VyrHybAssemble& join) {
+          join.SetAngleMode(1);
+          join.SetAngleValue(90);
+        });
+    ASSERT_TRUE(joined);
+    EXPECT_EQ(Count(joined), (Counts{1, 2, 7, 6}));
+  }
+}
+
 // The edge with the widest gap is the one that was not meant.
 TEST_F(JoinMerges, ABandWithHalfATwistOpensWhereItHasAGap) {
   const VyrListPtrVyrBody sheets = MakeHalfTwistedBand(0.002);

@@ -19,6 +19,7 @@
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
+#include "VyrMassProperties1D.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -367,6 +368,10 @@ void VyrHybNewEdge::TestAngleCriteria(VyrHybNewEdge* other, VyrEdgeCurve& merged
   if (!join->GetAngleMode() || borders_.empty() || other->borders_.empty()) return;
   const double angle = ComputeAngle(borders_[0], other->borders_[0], &merged, orientationProduct);
   if (angle <= join->GetAngleValue()) return;
+  // Sheets that overlap a little run back along each other at the sides of the overlap, which shrink to points.
+  const VyrCrvLimits limits = merged.GetLimits();
+  VyrMassProperties1D length(join->GetSoftwareConfiguration(), &merged);
+  if (std::abs(length.GetRoughLengthFromParams(limits.GetLow(), limits.GetHigh())) < join->GetTolerance()) return;
   VyrKroOutput& out = VyrKroOutput::GetOut();
   out << " --> VyrHybEdge::TestAngleCriteria : Angle  Criteria KO entre E1=";
   DumpTags(out);
@@ -376,7 +381,6 @@ void VyrHybNewEdge::TestAngleCriteria(VyrHybNewEdge* other, VyrEdgeCurve& merged
   constexpr const char* kKey = "TopOpIntHybOpInvalidAngleBetweenFaces_ERR_7558";
   VyrBody* const faces = join->MakeBodyOfCells({GetHFace(1)->GetOriginCell(), other->GetHFace(1)->GetOriginCell()});
   VyrGeoFactory& factory = *join->GetFactory();
-  const VyrCrvLimits limits = merged.GetLimits();
   VyrBody* const wire =
       MakeWireOnCurve(factory, merged, factory.CreatePointOnEdgeCurve(&merged, &merged, limits.GetLow()),
                       factory.CreatePointOnEdgeCurve(&merged, &merged, limits.GetHigh()));
