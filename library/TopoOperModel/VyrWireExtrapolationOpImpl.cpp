@@ -279,13 +279,14 @@ VyrBody* VyrWireExtrapolationOpImpl::RelimitBodyOnSupport(VyrBody* result, const
       VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_ExtrapUpTo_UpToShellOnSupport)) {
     throw VyrTopOpInError("TopOpInExtrapolWireCurvatureProblem_ERR_6056");
   }
-  VyrBody* const laid = laying->GetResult();
+  // A wire beside the support comes back as it is.
+  VyrBody* const laid = laying->GetResult() ? laying->GetResult() : result;
   if (GetJournal()) {
     GetJournal()->Tass();  // from the input to what was laid down
     VyrListPtrVyrCell cells, passing;
     result->GetAllCells(cells);
     for (VyrCell* const cell : cells) {
-      if (!cell->IsIn(wireBody_) && !(laid && cell->IsIn(laid))) passing.Append(cell);
+      if (!cell->IsIn(wireBody_) && !cell->IsIn(laid)) passing.Append(cell);
     }
     GetJournal()->ForgetObjects(passing);
   }

@@ -226,6 +226,12 @@ TEST_F(WireExtrapolation, LiesOnItsSupport) {
                 length == 10 ? Round(13) : "TopOpInExtrapolWireCurvatureProblem_ERR_6056");
     }
   }
+  // Older models take a wire that lies beside the support.
+  level_->SetLevel(7000);
+  EXPECT_EQ(Extend(
+                Keep(MakePolyline(*factory_, {{2, 4, 3}, {5, 4, 3}})),
+                [](auto& op, auto*, auto* end) { op.SetExtrapolation(end, 10); }, strip),
+            Round(13));
 }
 
 }  // namespace
