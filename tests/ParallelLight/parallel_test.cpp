@@ -264,6 +264,7 @@ TEST_F(Parallel, OverFourSheetsWithGaps) {
                 {{4.987622, 6.517567, 0}, {5.027344, 2.64485, 0}},
                 1.799345,
                 3.8729},
+               {"over the corner of one of them", 0.1, {{4.724776, 1.9, 0}, {2.407801, 9.4, 0}}, -1.494312, 7.8497},
                {"between them past their corner", 0.05, {{3.025, 2, 0}, {3.025, 8, 0}}, -2, 6},
                {"over one gap while the wire crosses the other",
                 0.02,

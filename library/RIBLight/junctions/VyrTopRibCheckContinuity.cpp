@@ -16,6 +16,7 @@
 #include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrFaceLocator.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
@@ -420,6 +421,33 @@ double GetAllowedGap(VyrTopRib* rib, VyrTopRibNuplet* nuplet, int side, int supp
   return allowed;
 }
 
+// Whether the way between two ends leads over a face that lies between their gaps and holds neither of them.
+bool LeavesOutFace(VyrTopRibNuplet* const nuplets[2], const int sides[2], int support, const VyrMathPoint& from,
+                   const VyrMathVector& way) {
+  constexpr int kSteps = 10;
+  const auto isUnder = [&](const VyrFace* face) {
+    for (int i = 1; i < kSteps; ++i) {
+      const VyrMathPoint place = from + way * (static_cast<double>(i) / kSteps);
+      VyrSurParam at;
+      if (face->GetSurface()->GetParam(place, at) && VyrLocateInFace(face, at).position == -1 &&
+          face->GetSurface()->EvalPoint(at).DistanceTo(place) <= GetTolerance(*nuplets[0]).GetResolution()) {
+        return true;
+      }
+    }
+    return false;
+  };
+  VyrListPtrVyrCell around;
+  for (const int k : {0, 1}) {
+    VyrCell* const link = GetContact(*nuplets[k], sides[k], support).GetLinkCell();
+    if (link) link->GetBoundedCells(nuplets[k]->GetSupportBody(support), around);
+  }
+  return std::any_of(around.begin(), around.end(), [&](const VyrCell* cell) {
+    const auto isOwn = [&](int k) { return cell == nuplets[k]->GetSupp(support)->GetSuppCell(); };
+    const auto* const face = VyrAs<VyrFace>(cell);
+    return face && !isOwn(0) && !isOwn(1) && isUnder(face);
+  });
+}
+
 // Beside a corner a rib may pass two gaps at once. Its tracks point to each other then, and end no farther apart than
 // both gaps are wide for them. What turns back in a gap goes twice as far as it would straight on.
 bool PassesBesideCorner(VyrTopRibNuplet* const nuplets[2], const int sides[2], int support, double allowed) {
@@ -429,7 +457,8 @@ bool PassesBesideCorner(VyrTopRibNuplet* const nuplets[2], const int sides[2], i
   const VyrMathVector way = ends[1]->GetMathPoint() - ends[0]->GetMathPoint();
   VyrMathVector out[2];
   return way.Norm() <= 2 * allowed && nuplets[0]->EvalTangentOnNuplet(sides[0], support, out[0]) &&
-         nuplets[1]->EvalTangentOnNuplet(sides[1], support, out[1]) && way * out[0] > 0 && way * out[1] < 0;
+         nuplets[1]->EvalTangentOnNuplet(sides[1], support, out[1]) && way * out[0] > 0 && way * out[1] < 0 &&
+         !LeavesOutFace(nuplets, sides, support, ends[0]->GetMathPoint(), way);
 }
 
 // At a slant two ends may lie far apart on both sides of a gap, but not outside it. What leaves a face and comes back
