@@ -59,6 +59,11 @@ bool VyrRevolBasic::IsNumericallyClosed() const {
 
 // ---- The axis and the profile
 
+std::vector<VyrCrvParam> VyrRevolBasic::FindCuts(const VyrEdge& edge) const {
+  const std::vector<VyrCrvParam> touches = VyrRevolPrismeTools::FindTouches(edge, GetAxis());
+  return touches.empty() ? VyrSweepBasic::FindCuts(edge) : touches;
+}
+
 void VyrRevolBasic::MakeSelfSafe() {
   const double turn = GetTurn();
   if (!(turn > GetFactory()->GetTolerance().GetAngularEpsilon())) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");

@@ -7,7 +7,7 @@
 // Turns a body about the third direction of an axis, from one angle to another, in radians from where the body stands.
 // The second angle may be the smaller one: then the turn goes backwards.
 // A turn that misses its start by less than the resolution is closed. The profile may have vertices on the axis and run
-// along it, but not cross it. Call SetSurfacicResult(0) before the run, or nothing is swept.
+// along it, and touch it, but not cross it. Call SetSurfacicResult(0) before the run, or nothing is swept.
 class VyrRevolBasic : public VyrSweepBasic {
 public:
   VYR_META_CLASS(VyrRevolBasic, VyrSweepBasic)
@@ -16,6 +16,8 @@ public:
                 double endAngle, unsigned char shiftSeam);
 
 protected:
+  // Also where it touches the axis.
+  std::vector<VyrCrvParam> FindCuts(const VyrEdge& edge) const override;
   void MakeSelfSafe() override;
   VyrBody* SweepCnt(VyrGeoFactory* factory) override;
   bool IsDegenerate(const VyrDomain* domain) const override;

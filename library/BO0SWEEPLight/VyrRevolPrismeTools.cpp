@@ -89,6 +89,42 @@ double VyrRevolPrismeTools::GetMaxDistance(const VyrEdge& edge, const VyrMathLin
   return deviation->GetMaxDistance();
 }
 
+std::vector<VyrCrvParam> VyrRevolPrismeTools::FindTouches(const VyrEdge& edge, const VyrMathAxis& axis) {
+  std::vector<VyrCrvParam> touches;
+  const AxisPart near(edge, axis, edge.GetTolerance().GetResolution());
+  if (!near.GetCurve()) return touches;
+  const VyrEdgeCurve& curve = *edge.GetCurve();
+  const VyrCrvLimits limits = edge.GetLimits();
+  // Beside a touch the edge lies on one side of the axis.
+  const auto isTouch = [&](const VyrCrvParam& at) {
+    constexpr double kBeside = 0.01;
+    VyrMathVector aside[2];
+    for (const int k : {0, 1}) {
+      VyrCrvParam beside;
+      beside.SetParam(kBeside, at, k ? limits.GetHigh() : limits.GetLow());
+      const VyrMathPoint place = curve.EvalPoint(beside);
+      aside[k] = place - near.GetLine().Project(place);
+    }
+    return aside[0] * aside[1] > 0;
+  };
+  const std::unique_ptr<VyrIntersectionCrvCrv> meeting(
+      VyrCreateIntersection(edge.GetFactory(), nullptr, near.GetCurve(), edge.GetCurve()));
+  meeting->SetLimits(limits, 2);
+  meeting->Run();
+  const double resolution = edge.GetTolerance().GetResolution();
+  meeting->BeginningPoint();
+  while (meeting->NextPoint()) {
+    const VyrMathPoint place = meeting->GetMathPoint(2);
+    const auto isAt = [&](const VyrCrvParam& end) { return curve.EvalPoint(end).DistanceTo(place) <= 2 * resolution; };
+    if (isAt(limits.GetLow()) || isAt(limits.GetHigh()) || !isTouch(meeting->GetCurveParam(2))) continue;
+    touches.push_back(meeting->GetCurveParam(2));
+  }
+  // One that runs along the axis is in no need of pieces.
+  if (!touches.empty() && GetMaxDistance(edge, near.GetLine()) <= resolution) touches.clear();
+  std::sort(touches.begin(), touches.end());
+  return touches;
+}
+
 unsigned char VyrRevolPrismeTools::CheckIfRevolAxisCutsEdge(VyrEdge* edge, const VyrMathAxis& axis, double tolerance,
                                                             VyrListPtrVyrCell& onAxis, unsigned char onlyReport) {
   if (!edge) return VyrKronull(), 0;

@@ -119,7 +119,7 @@ void VyrSweepBasic::RefuseRemovedInputs() const {
 void VyrSweepBasic::Sweep() {
   definition_->GetExtruder()->SetExistingSurfaces(&existingSurfaces_);
   profile_ = SweepProf(GetFactory());
-  SplitClosedEdges();
+  SplitEdges();
   MakeSelfSafe();
   center_ = SweepCnt(GetFactory());
   if (!center_) return VyrKronull();
@@ -195,18 +195,24 @@ VyrBody* VyrSweepBasic::SweepProf(VyrGeoFactory*) {
   return profile_;
 }
 
-// An edge that closes on one vertex would sweep a face that closes on itself, so a copy of the profile has it in two
-// pieces. The caller is told of his own cells only.
-void VyrSweepBasic::SplitClosedEdges() {
+std::vector<VyrCrvParam> VyrSweepBasic::FindCuts(const VyrEdge& edge) const {
+  if (!edge.GetStartVertex() || edge.GetStartVertex() != edge.GetEndVertex()) return {};
+  VyrCrvParam middle;
+  middle.SetParam(0.5, edge.GetLimits());
+  return {middle};
+}
+
+// A copy of the profile has the edges in pieces. The caller is told of his own cells only.
+void VyrSweepBasic::SplitEdges() {
   VyrListPtrVyrCell edges;
-  VyrListPtrVyrEdge closed;
+  std::vector<std::pair<VyrEdge*, std::vector<VyrCrvParam>>> cuts;
   profile_->GetAllCells(edges, 1);
   for (VyrCell* const cell : edges) {
     auto* const edge = static_cast<VyrEdge*>(cell);
-    if (edge->GetStartVertex() && edge->GetStartVertex() == edge->GetEndVertex()) closed.Append(edge);
+    if (std::vector<VyrCrvParam> places = FindCuts(*edge); !places.empty()) cuts.emplace_back(edge, std::move(places));
   }
-  if (!closed.Size()) return;
-  for (VyrEdge* const edge : closed) edge->Touch(profile_);
+  if (cuts.empty()) return;
+  for (const auto& [edge, places] : cuts) edge->Touch(profile_);
   VyrTopData data(GetSoftwareConfiguration());
   VyrBody *const copy = GetFactory()->CreateBody(), *const source = std::exchange(profile_, copy);
   splitProfile_ = copy;
@@ -216,14 +222,17 @@ void VyrSweepBasic::SplitClosedEdges() {
   source->GetAllCells(cells);
   for (VyrCell* const cell : cells) given_[static_cast<VyrCell*>(copier->GetImage(cell))] = cell;
   VyrTopologicalOperator splitter(GetFactory(), &data, copy);
-  for (VyrEdge* const edge : closed) {
-    auto* const image = static_cast<VyrEdge*>(copier->GetImage(edge));
-    VyrCrvParam middle;
-    middle.SetParam(0.5, image->GetLimits());
-    int count = 0;
-    const std::unique_ptr<VyrEdge*[], decltype(&std::free)> pieces(splitter.SplitEdge(image, middle, count),
-                                                                   &std::free);
-    for (int i = 0; i < count; ++i) given_[pieces[i]] = edge;
+  for (const auto& [edge, places] : cuts) {
+    auto* rest = static_cast<VyrEdge*>(copier->GetImage(edge));
+    for (const VyrCrvParam& place : places) {
+      int count = 0;
+      const std::unique_ptr<VyrEdge*[], decltype(&std::free)> pieces(splitter.SplitEdge(rest, place, count),
+                                                                     &std::free);
+      for (int i = 0; i < count; ++i) {
+        given_[pieces[i]] = edge;
+        if (pieces[i]->GetLimits().GetLow() >= place) rest = pieces[i];
+      }
+    }
   }
   copy->Freeze(this);
 }

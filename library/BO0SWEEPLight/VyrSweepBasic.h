@@ -95,6 +95,9 @@ protected:
   virtual VyrBody* SweepCnt(VyrGeoFactory* factory) = 0;
   // What is swept; throws when there is nothing. The body stays the derived class's.
   virtual VyrBody* SweepProf(VyrGeoFactory* factory);
+  // Where an edge of the profile has to be in pieces, in ascending order: one that closes on one vertex would sweep a
+  // face that closes on itself.
+  virtual std::vector<VyrCrvParam> FindCuts(const VyrEdge& edge) const;
   // Before any geometry is made.
   virtual void SetCenter() {}
   // Collects the skin of the matter that a shell passes through; the senses turn the oriented normals into the matter.
@@ -167,7 +170,7 @@ private:
   void RefuseRemovedInputs() const;
   void Sweep();
   void ReuseProfile();
-  void SplitClosedEdges();
+  void SplitEdges();
   // The caller's cell behind one of the profile's.
   VyrCell* GetGiven(VyrCell* profile) const;
   VyrCell* GetImage(const VyrCell* center, const VyrCell* profile) const;
