@@ -197,7 +197,7 @@ void VyrRemoveFacesInShell::Dump(VyrKroOutput& out) {
   VyrTopOperator::Dump(out);
   const char* const rule = "-------------------------------------------\n";
   out << rule << "     Remove Faces in Shell\n" << rule << "\n";
-  if (body_) out << "  _InitialBody = " << body_->GetTag() << "\n";
+  if (body_) out << "  _InitialBody = tag" << body_->GetTag() << "\n";
   out << "\n";
   if (checksManifold_) out << "  _CheckManifold = " << checksManifold_ << "\n\n";
   for (int i = 1; i <= faces_.Size(); ++i) {

@@ -1,3 +1,5 @@
+#include <sstream>
+
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "Cutting.h"
@@ -7,6 +9,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
+#include "VyrKroOutput.h"
 #include "VyrMathAxis.h"
 #include "VyrRemoveFacesInShell.h"
 
@@ -121,4 +124,17 @@ TEST_F(RemoveFaces, RefusesWhatIsNoFaceOfAShell) {
   VyrListPtrVyrCell faces;
   EXPECT_EQ(VyrCreateRemoveFacesInShell(factory_, &data_, nullptr, &faces), nullptr);
   EXPECT_EQ(VyrCreateRemoveFacesInShell(factory_, &data_, box, nullptr), nullptr);
+}
+
+TEST_F(RemoveFaces, TellTheirInputsInADump) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
+  VyrListPtrVyrCell lid{CellAt<VyrFace>(box, {5, 10, 30})};
+  const std::unique_ptr<VyrRemoveFacesInShell> op(VyrCreateRemoveFacesInShell(factory_, &data_, box, &lid));
+  std::ostringstream text;
+  VyrKroOutput out(text);
+  op->Dump(out);
+  for (const std::string& line : {"  _InitialBody = tag" + std::to_string(box->GetTag()) + "\n",
+                                  "  _FacesToRemove[1] =" + std::to_string(lid[1]->GetTag()) + "\n"}) {
+    EXPECT_NE(text.str().find(line), std::string::npos) << text.str();
+  }
 }
