@@ -30,6 +30,13 @@ struct VyrStraightExtension::Step {
   VyrContactSide place;  // of the end
 };
 
+VyrStraightExtension::VyrStraightExtension(VyrBody* shell, VyrKroJournalList* journal)
+    : shell_(shell), journal_(journal) {
+  VyrMathBox box;
+  shell->GetBoundingBox(box);
+  reach_ = 2 * box.GetSize().Norm();
+}
+
 void VyrStraightExtension::Extend(VyrBody* wires) const {
   VyrListPtrVyrDomain domains;
   wires->GetAllDomains(domains, 1, 1);
@@ -95,9 +102,6 @@ bool VyrStraightExtension::FindNext(const Step& from, Step& next) const {
     for (const VyrCell* const edge : edges) edge->GetBoundedCells(shell_, faces);
     faces.RemoveDuplicates();
   }
-  VyrMathBox box;
-  shell_->GetBoundingBox(box);
-  const double reach = 2 * box.GetSize().Norm();
   for (VyrCell* const cell : faces) {
     auto* const face = static_cast<VyrFace*>(cell);
     if (face == from.face) continue;
@@ -119,7 +123,7 @@ bool VyrStraightExtension::FindNext(const Step& from, Step& next) const {
     if (way.Normalize() == 0) continue;
     VyrSurParam ends[2];
     surface->GetParam(from.end, ends[0]);
-    surface->GetParam(from.end + way * reach, ends[1]);
+    surface->GetParam(from.end + way * reach_, ends[1]);
     VyrPLine* const line = face->GetFactory()->CreatePLine(surface, ends[0], ends[1]);
     const VyrCrvLimits limits = line->GetLimits();
     const VyrFaceTrimmer::Piece piece =

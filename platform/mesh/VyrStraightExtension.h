@@ -6,7 +6,7 @@
 class VyrStraightExtension {
 public:
   // The journal may be null.
-  VyrStraightExtension(VyrBody* shell, VyrKroJournalList* journal) : shell_(shell), journal_(journal) {}
+  VyrStraightExtension(VyrBody* shell, VyrKroJournalList* journal);
 
   // New edges and vertices join the wires and lie on the shell by quiet links. They come from the old end of the wire
   // and from the cells on which they lie.
@@ -20,4 +20,5 @@ private:
 
   VyrBody* shell_;
   VyrKroJournalList* journal_;
+  double reach_;  // longer than any way through a face
 };
