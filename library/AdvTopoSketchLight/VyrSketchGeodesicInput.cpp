@@ -75,7 +75,7 @@ Error VyrSketchGeodesicInput::ValidGeometry(VyrGeoFactory* factory) {
   if (!supportShell && !supportFace && !supportSurface) return MakeError("SupportNotDefine");
   if (!startVertex && !startPointOnSurface && !startParameter) return MakeError("StartingPointNotDefine");
   if (!direction) return MakeError("StartingDirectionNotDefine");
-  if (factory->GetResolution() > length) return MakeError("LengthNotDefine");
+  if (!(length >= factory->GetResolution())) return MakeError("LengthNotDefine");
   if (supportSurface && startSurface) return supportSurface == startSurface ? nullptr : MakeError("InvalidRelation");
 
   const bool isThere = startFace && (supportShell ? startFace->IsIn(supportShell) : startFace == supportFace);

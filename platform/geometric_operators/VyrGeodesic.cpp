@@ -177,7 +177,7 @@ VyrGeodesic::VyrGeodesic(VyrGeoFactory* factory, VyrSoftwareConfiguration* confi
       surface_(surface),
       start_(start),
       direction_(direction),
-      length_(length),
+      length_(std::min(length, surface->GetTolerance().GetInfinite())),  // steps are parts of it
       tolerance_(tolerance > 0 ? tolerance : surface->GetTolerance().GetResolution() / 10),
       limits_(surface->GetLimits()) {}
 

@@ -314,7 +314,9 @@ TEST_F(PointDirGeodesics, RefuseWhatGivesNoLine) {
   EXPECT_EQ(run(sheet, CellsOf<VyrEdge>(sheet)[1], &x, 5), "InvalidPoint");
   EXPECT_EQ(run(sheet, CellsOf<VyrFace>(other)[1], &x, 5), "InvalidRelation");
   EXPECT_EQ(run(sheet, face, nullptr, 5), "StartingDirectionNotDefine");
-  EXPECT_EQ(run(sheet, face, &x, factory_->GetResolution() / 2), "LengthNotDefine");
+  for (const double length : {factory_->GetResolution() / 2, std::nan("")}) {
+    EXPECT_EQ(run(sheet, face, &x, length), "LengthNotDefine");
+  }
 }
 
 // A frozen result knows no gaps between joined faces; otherwise the way over them counts.

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <limits>
 #include <memory>
 
 #include "FactoryGuard.h"
@@ -81,9 +82,11 @@ TEST_F(Geodesic, StopsExactlyOnItsLengthOrOnTheBorder) {
   const VyrPCurve* const inside = Make(waves, {20, 30, waves}, {1, 0.5, 0}, 40);
   ASSERT_NE(inside, nullptr);
   EXPECT_NEAR(GetLength(*inside), 40, 1e-4);
-  const VyrPCurve* const out = Make(waves, {20, 30, waves}, {1, 0.1, 0}, 400);
-  ASSERT_NE(out, nullptr);
-  EXPECT_EQ(out->EvalSurParam(out->GetLimits().GetHigh()).GetU(), 100);
+  for (const double length : {400.0, std::numeric_limits<double>::infinity()}) {
+    const VyrPCurve* const out = Make(waves, {20, 30, waves}, {1, 0.1, 0}, length);
+    ASSERT_NE(out, nullptr);
+    EXPECT_EQ(out->EvalSurParam(out->GetLimits().GetHigh()).GetU(), 100);
+  }
   // From the border inwards, and not outwards.
   EXPECT_NE(Make(waves, {0, 30, waves}, {1, 0, 0}, 10), nullptr);
   EXPECT_EQ(Make(waves, {0, 30, waves}, {-1, 0, 0}, 10), nullptr);
