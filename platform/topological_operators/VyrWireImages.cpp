@@ -1,6 +1,7 @@
 #include "VyrWireImages.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "VyrAs.h"
@@ -205,12 +206,13 @@ std::vector<int> VyrWireImages::FindFacesNear(const VyrEdge* edge) const {
 void VyrWireImages::FindImages(int step) {
   if (!steps_[step].edge->GetCurve()) return;
   std::vector<Target> targets;
+  std::unordered_map<const VyrSurface*, std::size_t> places;
   for (const int number : FindFacesNear(steps_[step].edge)) {
     VyrFace* const face = faces_[number + 1];
     if (!face->GetSurface()) continue;
-    const auto known = std::ranges::find(targets, face->GetSurface(), &Target::surface);
-    Target& target = known == targets.end() ? targets.emplace_back(Target{face->GetSurface(), {}}) : *known;
-    target.faces.push_back(face);
+    const auto [place, isNew] = places.try_emplace(face->GetSurface(), targets.size());
+    if (isNew) targets.push_back({face->GetSurface(), {}});
+    targets[place->second].faces.push_back(face);
   }
   for (const Target& target : targets) {
     try {
