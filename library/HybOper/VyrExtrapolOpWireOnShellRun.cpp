@@ -93,11 +93,14 @@ int VyrExtrapolOpWireOnShell::RunOperator() {
   }
   SaveForDebug("Extrapol wire pose sur", {shellBody_, wireBody_.get()});
   RequireLaidWires();
-  if (GetJournal()) GetJournal()->InsertJournal(layDownJournal_.get());
+  // The caller's journal takes it when the run went well.
+  const auto journal =
+      VyrRef<VyrKroJournalList>::Adopt(GetJournal() ? new VyrKroJournalList(GetSoftwareConfiguration()) : nullptr);
+  if (journal) journal->InsertJournal(layDownJournal_.get());
   SetDefaultBehaviour();
   VyrUnfinishedBody result(GetFactory());
   topologicalOperator_->SetWorkingBody(result.Get());
-  const std::unique_ptr<VyrSmartBodyDuplicator> copies = DuplicateWires(result.Get());
+  const std::unique_ptr<VyrSmartBodyDuplicator> copies = DuplicateWires(result.Get(), journal.get());
   EdgesOnFaces edges(*topologicalOperator_, shellBody_);
   for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(result.Get())) edges.Add(edge);
   for (int i = 1; i <= wireBody_->GetNbDomains(); ++i) {
@@ -108,10 +111,13 @@ int VyrExtrapolOpWireOnShell::RunOperator() {
     const auto* const copy = static_cast<VyrWire*>(copies->GetImage(wire));
     for (const int k : {0, 1}) {
       const VyrWireOnShellExtrSpecAttr* const mark = ends.laid[k] ? FindMark(ends.vertices[k]) : nullptr;
-      if (mark) ExtendEnd(copy, static_cast<VyrVertex*>(copies->GetImage(ends.laid[k])), *mark, result.Get(), edges);
+      if (!mark) continue;
+      auto* const end = static_cast<VyrVertex*>(copies->GetImage(ends.laid[k]));
+      ExtendEnd(copy, end, *mark, result.Get(), edges, journal.get());
     }
   }
   SaveForDebug("Extrapol wire pose sur apres", {shellBody_, wireBody_.get(), result.Get()});
+  if (journal) GetJournal()->TakeEntries(*journal);
   SetResult(result.Keep());
   return 1;
 }
@@ -128,10 +134,11 @@ VyrBody* VyrExtrapolOpWireOnShell::GetResult() {
 }
 
 // New vertices and edges also where the wires may not be changed.
-std::unique_ptr<VyrSmartBodyDuplicator> VyrExtrapolOpWireOnShell::DuplicateWires(VyrBody* result) const {
+std::unique_ptr<VyrSmartBodyDuplicator> VyrExtrapolOpWireOnShell::DuplicateWires(VyrBody* result,
+                                                                                 VyrKroJournalList* journal) const {
   VyrBody* const wires = GetLaidWires();
   for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(wires)) vertex->Touch(wires);
-  VyrTopData data(GetSoftwareConfiguration(), GetJournal());
+  VyrTopData data(GetSoftwareConfiguration(), journal);
   std::unique_ptr<VyrSmartBodyDuplicator> duplicator(result->CreateSmartDuplicator(wires, &data));
   duplicator->TransferTouch(1);
   duplicator->Run();
@@ -140,9 +147,8 @@ std::unique_ptr<VyrSmartBodyDuplicator> VyrExtrapolOpWireOnShell::DuplicateWires
 }
 
 void VyrExtrapolOpWireOnShell::ExtendEnd(const VyrWire* wire, VyrVertex* vertex, const VyrWireOnShellExtrSpecAttr& mark,
-                                         VyrBody* result, EdgesOnFaces& edges) {
-  auto element =
-      mark.CreateExtrapolationOperator(vertex, GetFactory(), result, shellBody_, GetJournal(), context_.get());
+                                         VyrBody* result, EdgesOnFaces& edges, VyrKroJournalList* journal) {
+  auto element = mark.CreateExtrapolationOperator(vertex, GetFactory(), result, shellBody_, journal, context_.get());
   if (VyrIsMissing({element.get()})) return;
   const bool isStart = vertex == wire->GetVertex(0);
   auto* const last = static_cast<VyrEdge*>(wire->GetCell(isStart ? 1 : wire->GetNbCells()));
@@ -156,10 +162,10 @@ void VyrExtrapolOpWireOnShell::ExtendEnd(const VyrWire* wire, VyrVertex* vertex,
   if (!extension->GetNbCells()) return GetFactory()->Remove(extension);
   if (isStart) extension->Reverse();
   result->AddDomain(extension, 3);
-  if (!GetJournal()) return;
+  if (!journal) return;
   const int count = extension->GetNbCells();
   for (int i = 1; i <= count; ++i) {
-    ReportVertex(*GetJournal(), extension->GetVertex(isStart ? count - i : i), origin, shellBody_);
+    ReportVertex(*journal, extension->GetVertex(isStart ? count - i : i), origin, shellBody_);
   }
 }
 

@@ -224,11 +224,14 @@ TEST_F(ExtrapolationOnShell, TellsWhyAWireCannotGoOn) {
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
     VyrBody* const wire = Lay(it.shell, it.wire);
-    VyrExtrapolOpWireOnShell op(factory_, nullptr, wire, it.shell);
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    VyrTopData data(level_, journal.get());
+    VyrExtrapolOpWireOnShell op(factory_, &data, wire, it.shell);
     Mark(op, wire, it.ends);
     double growth = 0;
     EXPECT_EQ(GetErrorOf([&] { op.Run(); }, &growth), kCrossing);
     EXPECT_NEAR(growth, it.length, 1e-3);
+    EXPECT_FALSE(journal->HasItems());
   }
 
   // Round a torus it may wind for ever.
