@@ -55,6 +55,12 @@ void VyrLocationTopology::CheckDomain(const VyrBody* body, const VyrDomain* doma
   }
 }
 
+void VyrLocationTopology::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputObject(const_cast<VyrBody*>(located_), VyrTopCheckJournalInputObject);
+  AddInputObject(const_cast<VyrBody*>(support_), VyrTopCheckJournalInputObject);
+  VyrTopOperator::RequireDefinitionOfInputAndOutputObjects();
+}
+
 void VyrLocationTopology::GetResult(VyrCell** support) {
   if (support) *support = result_;
 }

@@ -8,7 +8,7 @@ VyrLocationVertexOnShell::VyrLocationVertexOnShell(VyrGeoFactory* factory, VyrTo
                                                    VyrShell* shell)
     : VyrLocationTopology(factory, topData, located, vertexDomain, support, shell, 0) {}
 
-int VyrLocationVertexOnShell::Run() {
+int VyrLocationVertexOnShell::RunOperator() {
   if (!StartRun()) return 0;
   result_ = FindOnShell(GetLocatedVertex());
   return result_ != nullptr;

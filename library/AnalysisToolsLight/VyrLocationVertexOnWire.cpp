@@ -12,7 +12,7 @@ VyrLocationVertexOnWire::VyrLocationVertexOnWire(VyrGeoFactory* factory, VyrTopD
                                                  VyrVertexInVolume* vertexDomain, const VyrBody* support, VyrWire* wire)
     : VyrLocationTopology(factory, topData, located, vertexDomain, support, wire, 0) {}
 
-int VyrLocationVertexOnWire::Run() {
+int VyrLocationVertexOnWire::RunOperator() {
   if (!StartRun()) return 0;
   VyrVertex* const vertex = GetLocatedVertex();
   result_ = FindKnownSupport(vertex);

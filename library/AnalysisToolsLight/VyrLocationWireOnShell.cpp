@@ -218,12 +218,6 @@ VyrExtKroReplay* VyrLocationWireOnShell::IsRecordable(short& major, short& minor
   return new VyrQuillonLightFactory;
 }
 
-void VyrLocationWireOnShell::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputObject(const_cast<VyrBody*>(located_), VyrTopCheckJournalInputObject);
-  AddInputObject(const_cast<VyrBody*>(support_), VyrTopCheckJournalInputObject);
-  VyrTopOperator::RequireDefinitionOfInputAndOutputObjects();
-}
-
 void VyrLocationWireOnShell::Dump(VyrKroOutput& out) {
   out << " Body                                  :" << located_->GetTag() << "\n";
   out << " Wire                                  :" << locatedDomain_->GetTag() << "\n";

@@ -87,10 +87,10 @@ VyrTopParallelCx2::VyrTopParallelCx2(VyrGeoFactory* factory, VyrTopData* topData
 
 VyrTopParallelCx2::~VyrTopParallelCx2() {
   DropWorkingWire();
-  VyrLaw* const law = ownsLaw_ && distanceTool_ ? distanceTool_->GetGivenLaw() : nullptr;
+  const VyrRef<VyrLaw> law = ownsLaw_ && distanceTool_ ? distanceTool_->GetGivenLaw() : nullptr;
   ownExtrapolationTool_.reset();
   ownDistanceTool_.reset();
-  if (law) GetFactory()->Remove(law);
+  if (law) GetFactory()->Remove(law.get());
 }
 
 void VyrTopParallelCx2::DropWorkingWire() {

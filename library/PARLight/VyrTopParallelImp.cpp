@@ -22,6 +22,8 @@ VyrTopParallelImp::~VyrTopParallelImp() {
 // ---- Run
 
 int VyrTopParallelImp::RunOperator() {
+  const VyrLaw* const law = distanceTool_ ? distanceTool_->GetGivenLaw() : nullptr;
+  if (law && law->IsDeleted()) throw VyrTopOpIntError("TopOpIntInvalidInput");
   switch (RequireExtensible()->GetInputsDefinitionType()) {
     case VyrTopInputExact:
       return RunExactOperator();

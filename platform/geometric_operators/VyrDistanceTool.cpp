@@ -9,10 +9,10 @@ VyrDistanceTool::VyrDistanceTool(VyrGeoFactory* factory, VyrLaw* law) : factory_
 
 VyrCompositeLaw* VyrDistanceTool::GetLaw() const {
   if (!law_) return nullptr;
-  if (VyrCompositeLaw* composite = dynamic_cast<VyrCompositeLaw*>(law_)) return composite;
+  if (VyrCompositeLaw* composite = dynamic_cast<VyrCompositeLaw*>(law_.get())) return composite;
   if (!wrapped_ && factory_) {
     VyrRawCollPV pieces;
-    pieces.Append(law_);
+    pieces.Append(law_.get());
     // Tools may go after their factory.
     const VyrRef<VyrCompositeLaw> made(VyrLawUtilities(factory_).CreateCompositeLaw(pieces));
     wrapped_.reset(made.get(), [made](VyrCompositeLaw* law) {

@@ -6,6 +6,11 @@
 VyrChecker::VyrChecker(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body)
     : VyrTopOperator(factory, data), body_(body) {}
 
+void VyrChecker::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(body_, VyrTopCheckJournalInputObject);
+  VyrTopOperator::RequireDefinitionOfInputAndOutputObjects();
+}
+
 VyrCheckDiagnosis* VyrChecker::GetDiagnosis(int i) {
   return i >= 0 && i < GetNbDiagnoses() ? &diagnoses_[i] : nullptr;
 }

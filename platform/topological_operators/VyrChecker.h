@@ -18,6 +18,7 @@ public:
   // Mode 1 gives the places as a body that the caller removes; null when there are none.
   void SetTopologicalResultMode(int mode) { wantsPlaces_ = mode == 1; }
   void GetInvalidIntersections(VyrListPtrVyrCell& cells);
+  void RequireDefinitionOfInputAndOutputObjects() override;
 
 protected:
   VyrBody* body_;

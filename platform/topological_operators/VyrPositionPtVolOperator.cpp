@@ -1,6 +1,7 @@
 #include "VyrPositionPtVolOperator.h"
 
 #include "VyrDomainsOf.h"
+#include "VyrErrors.h"
 #include "VyrKronull.h"
 #include "VyrMatterLocator.h"
 #include "VyrShell.h"
@@ -14,8 +15,9 @@ VyrPositionPtVolOperator::VyrPositionPtVolOperator(VyrGeoFactory* factory, VyrTo
 VyrPositionPtVolOperator::~VyrPositionPtVolOperator() = default;
 
 int VyrPositionPtVolOperator::Run() {
+  if (volume_->IsDeleted()) throw VyrTopOpIntError("TopOpIntInvalidInput");
   VyrListPtrVyrShell shells;
-  for (VyrShell* const shell : VyrDomainsOf(volume_)) shells.Append(shell);
+  for (VyrShell* const shell : VyrDomainsOf(volume_.get())) shells.Append(shell);
   position_ = VyrMatterLocator(shells).Locate(point_);
   return 0;
 }

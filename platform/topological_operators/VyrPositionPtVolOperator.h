@@ -1,6 +1,7 @@
 #pragma once
 #include "VyrGeoOperator.h"
 #include "VyrMathPoint.h"
+#include "VyrRef.h"
 
 // Position of a point against the matter of a volume: -1 inside, 0 on the skin, 1 outside. Cavities are outside.
 class VyrPositionPtVolOperator : public VyrGeoOperator {
@@ -13,7 +14,7 @@ public:
 
 private:
   const VyrMathPoint point_;
-  VyrVolume* volume_;
+  const VyrRef<VyrVolume> volume_;
   int position_ = 1;
 };
 

@@ -2,6 +2,7 @@
 
 #include "CellsTest.h"
 #include "QuillonAnalysis.h"
+#include "QuillonBodies.h"
 #include "QuillonConstruction.h"
 #include "QuillonCuts.h"
 #include "QuillonExtrapolation.h"
@@ -17,8 +18,11 @@
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroContainer.h"
 #include "VyrKroRunScope.h"
+#include "VyrLocationVertexOnWire.h"
 #include "VyrPrismBasic.h"
 #include "VyrRevolBasic.h"
+#include "VyrTopTearEdges.h"
+#include "VyrVertexInVolume.h"
 
 namespace {
 
@@ -162,6 +166,18 @@ const std::vector<Family>& GetFamilies() {
        [](auto& f, auto& data) {
          return VyrCreateDistanceBodyBodyOp(&f, &data, Box(f), MakePointBody(f, {20, 5, 3}));
        }},
+      {"check", [](auto& f, auto& data) { return VyrCreateBodyChecker(&f, &data, Box(f), nullptr); }},
+      {"split by a surface",
+       [](auto& f, auto& data) {
+         return VyrCreateSplitBySurfaceOperator(&f, &data, f.CreatePlane(VyrMathPlane({0, 0, 4})), Box(f));
+       }},
+      {"tear edges", [](auto& f, auto& data) { return new VyrTopTearEdges(&f, &data, MakeBend(f), nullptr); }},
+      {"locate a vertex",
+       [](auto& f, auto& data) {
+         VyrBody *const point = MakePointBody(f, {2, 2, 0}), *const line = MakePolyline(f, {{2, 2, 0}, {5, 2, 0}});
+         return new VyrLocationVertexOnWire(&f, &data, point, static_cast<VyrVertexInVolume*>(point->GetDomain(1)),
+                                            line, static_cast<VyrWire*>(line->GetDomain(1)));
+       }},
   };
   return families;
 }
@@ -228,6 +244,18 @@ TEST(Lifetimes, AnInputThatWentBeforeTheFirstRunIsRefused) {
     made.reset();
     VyrCloseKroContainer(factory);
   }
+}
+
+TEST(Lifetimes, AParallelWhoseLawWentIsRefused) {
+  VyrGeoFactory* const factory = VyrCreateKroContainer();
+  VyrTopData data;
+  const auto parallel = std::ranges::find(GetFamilies(), std::string("parallel"), &Family::name);
+  std::optional<Made> made(parallel->make(*factory, data));
+  factory->Remove(made->tool->GetGivenLaw());
+  for (int turn = 0; turn < 3; ++turn) const VyrKroRunScope others;
+  EXPECT_THROW(made->op->Run(), VyrTopOpIntError);
+  made.reset();
+  VyrCloseKroContainer(factory);
 }
 
 TEST(Lifetimes, AnInputThatWentBetweenTwoRunsIsRefused) {

@@ -6,8 +6,10 @@
 #include "TestBodies.h"
 #include "VyrBody.h"
 #include "VyrDomainBorders.h"
+#include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroContainer.h"
+#include "VyrKroRunScope.h"
 #include "VyrPlane.h"
 #include "VyrPositionPtVolOperator.h"
 #include "VyrShell.h"
@@ -65,6 +67,17 @@ TEST_F(Matter, PointsAreInsideOnOrOutsideASolid) {
     SCOPED_TRACE(at.GetY());
     EXPECT_EQ(Locate(body, at), expected);
   }
+}
+
+TEST_F(Matter, AVolumeThatWentIsRefused) {
+  VyrBody* const box = MakeBox(factory_, VyrMathO, 10, 10, 10);
+  VyrListPtrVyrCell volumes;
+  box->GetAllCells(volumes, 3);
+  const std::unique_ptr<VyrPositionPtVolOperator> position(
+      VyrCreatePositionPtVolOperator(&factory_, {5, 5, 5}, static_cast<VyrVolume*>(volumes[1])));
+  factory_.Remove(box);
+  for (int turn = 0; turn < 3; ++turn) const VyrKroRunScope others;
+  EXPECT_THROW(position->Run(), VyrTopOpIntError);
 }
 
 // At twenty resolutions a way may enter a round face and leave it again within one.

@@ -53,6 +53,11 @@ VyrBody* VyrSplitBySurfaceOperatorZwr19::CreateCuttingBody(VyrKroJournalList& jo
   return body;
 }
 
+void VyrSplitBySurfaceOperatorZwr19::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(body_, VyrTopCheckJournalInputBody);
+  AddInputObject(surface_, VyrTopCheckJournalInputObject);
+}
+
 int VyrSplitBySurfaceOperatorZwr19::RunOperator() {
   constexpr int kNoResult = 1;
   DropResult();

@@ -289,6 +289,11 @@ void VyrTopTearEdges::RegroupEdgesToTear(const VyrListPtrVyrEdge& edges, VyrList
 
 // ---------------------------------------------------------------------------------------------------- Run
 
+void VyrTopTearEdges::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(shellBody_, VyrTopCheckJournalInputBody);
+  VyrTopOperator::RequireDefinitionOfInputAndOutputObjects();
+}
+
 int VyrTopTearEdges::RunOperator() {
   edgesMap_.clear();
   verticesMap_.clear();
