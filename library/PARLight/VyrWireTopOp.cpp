@@ -135,6 +135,10 @@ VyrWireTopOp::VyrWireTopOp(VyrSoftwareConfiguration* configuration, VyrGeoFactor
   SetCleanLoopExtensionsOnly(true);
 }
 
+void VyrWireTopOp::ThrowIfInterrupted(int step, int total) {
+  if (hostExtension_) hostExtension_->MustInterruptExecution(step, total);
+}
+
 VyrWireTopOp::~VyrWireTopOp() {
   SpecificCleanUp();
   CleanBodies();

@@ -88,3 +88,31 @@ TEST_F(SheetParallel, GoesOnToTheBorder) {
     EXPECT_NEAR(MeasureLength(result), one.length, 2e-3);
   }
 }
+
+// Wherever the host stops them, nothing of them is left.
+TEST_F(SheetParallel, CanBeStoppedAtAnyStep) {
+  static int stepsLeft;
+  VyrBody* const box = Keep(MakeFreeShells(Keep(MakeBox(*factory_, {0, 0, 0}, 30, 30, 30))));
+  VyrBody* const wires = MakeBodyOf({{{10, 0, 5}, {10, 0, 30}, {10, 30, 30}}, {{20, 0, 5}, {20, 0, 30}}});
+  const double places[2] = {0, 1}, values[2] = {3, 3};
+  VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, values));
+  const std::unique_ptr<VyrDistanceTool> distance(VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, law));
+  const std::unique_ptr<VyrExtrapolParallelTool> corners(
+      CreateExtrapolParallelTool(factory_, &data_, distance.get(), box, VyrExtrapolTangency));
+  int stops = 0;
+  for (bool wasStopped = true; wasStopped; ++stops) {
+    SCOPED_TRACE(stops);
+    const FactoryGuard guard(factory_);
+    stepsLeft = stops;
+    const std::unique_ptr<VyrTopParallelFreeze> op(CreateNONL1Parallel(corners.get(), wires));
+    op->EnableInterrupt([](int, int) -> unsigned char { return stepsLeft-- == 0; });
+    wasStopped = false;
+    try {
+      op->Run();
+    } catch (const VyrError& error) {
+      EXPECT_STREQ(error.GetMsgId(), "MathInteruptedOperator_ERR_110");
+      wasStopped = true;
+    }
+  }
+  EXPECT_GT(stops, 5);
+}

@@ -73,6 +73,7 @@ void VyrTopRibMacroTool::UpdateWithNewBody(VyrBody* oldBody, VyrBody* newBody) {
 
 void VyrTopRibMacroTool::SetRibTopOp(const VyrRibRegisters* registers) {
   registers_ = const_cast<VyrRibRegisters*>(registers);
+  SetMasterOperator(registers_);
 }
 
 VyrRibTopOp* VyrTopRibMacroTool::ReadRibTopOp() const {
