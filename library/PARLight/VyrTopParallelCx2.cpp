@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <exception>
 
 #include "LayDownForParallel.h"
 #include "SaveForDebug.h"
@@ -229,7 +230,7 @@ int VyrTopParallelCx2::ComputeParallel(short level, VyrTopData* topData, VyrComp
   run.extrapolationStatus = extrapolationTool_->GetExtrapInfo();
 
   int status = 0;
-  std::unique_ptr<VyrError> failure;
+  std::exception_ptr failure;
   try {
     status = PrepareWire(run);
     const bool isIdentity = result_ != nullptr;
@@ -241,8 +242,8 @@ int VyrTopParallelCx2::ComputeParallel(short level, VyrTopData* topData, VyrComp
     CleanUp(run, true);
     if (!status && result_) RequireWires(*result_);
     if (isReported) MakeReport(run.journal, run.inputStart, run.inputEnd, run.boundary);
-  } catch (const VyrError& error) {
-    failure = VyrTopOpErrorConverter(error);
+  } catch (...) {
+    failure = std::current_exception();
     try {
       BooleanCleanerForParallel(run.factory, topData, support_, this);
     } catch (const VyrError&) {
@@ -252,7 +253,7 @@ int VyrTopParallelCx2::ComputeParallel(short level, VyrTopData* topData, VyrComp
   }
   if (run.boundary) GetFactory()->Remove(run.boundary);
   if (status || failure) DropResult();
-  if (failure) failure->Raise();
+  if (failure) std::rethrow_exception(failure);
   if (status) return status;
 
   if (journal) journal->InsertJournal(run.journal.get());

@@ -89,9 +89,10 @@ TEST_F(SheetParallel, GoesOnToTheBorder) {
   }
 }
 
-// Wherever the host stops them, nothing of them is left.
+// Wherever the host stops them, by its answer or an error of its own, nothing of them is left.
 TEST_F(SheetParallel, CanBeStoppedAtAnyStep) {
   static int stepsLeft;
+  static bool throws;
   VyrBody* const box = Keep(MakeFreeShells(Keep(MakeBox(*factory_, {0, 0, 0}, 30, 30, 30))));
   VyrBody* const wires = MakeBodyOf({{{10, 0, 5}, {10, 0, 30}, {10, 30, 30}}, {{20, 0, 5}, {20, 0, 30}}});
   const double places[2] = {0, 1}, values[2] = {3, 3};
@@ -103,16 +104,22 @@ TEST_F(SheetParallel, CanBeStoppedAtAnyStep) {
   for (bool wasStopped = true; wasStopped; ++stops) {
     SCOPED_TRACE(stops);
     const FactoryGuard guard(factory_);
-    stepsLeft = stops;
+    stepsLeft = stops / 2;
+    throws = stops % 2;
     const std::unique_ptr<VyrTopParallelFreeze> op(CreateNONL1Parallel(corners.get(), wires));
-    op->EnableInterrupt([](int, int) -> unsigned char { return stepsLeft-- == 0; });
+    op->EnableInterrupt([](int, int) -> unsigned char {
+      if (stepsLeft-- != 0) return 0;
+      return throws ? throw std::bad_alloc() : 1;
+    });
     wasStopped = false;
     try {
       op->Run();
-    } catch (const VyrError& error) {
+    } catch (const VyrKroInputError& error) {
       EXPECT_STREQ(error.GetMsgId(), "MathInteruptedOperator_ERR_110");
+      wasStopped = true;
+    } catch (const std::bad_alloc&) {
       wasStopped = true;
     }
   }
-  EXPECT_GT(stops, 5);
+  EXPECT_GT(stops, 10);
 }
