@@ -6,6 +6,7 @@
 #include "TestBodies.h"
 #include "VyrErrors.h"
 #include "VyrKroOutput.h"
+#include "VyrKroProgressBar.h"
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
 #include "VyrPlane.h"
@@ -53,6 +54,19 @@ TEST_F(CoincidentEdgesFinders, TellWhereAndHowCloselyBordersRunTogether) {
 
   VyrListPtrVyrBody none;
   EXPECT_THROW(VyrTopCoincidentEdgesFinder::Create(factory_, &data_, &none), VyrTopOpIntError);
+}
+
+TEST_F(CoincidentEdgesFinders, LeaveNothingWhereverTheyAreStopped) {
+  VyrListPtrVyrBody squares{MakeSquare({0, 0, 0}), MakeSquare({10, 0, 0})};
+  for (const double end : {30, 90, 100}) {
+    SCOPED_TRACE(end);
+    const FactoryGuard guard(factory_);
+    VyrKroProgressBar bar([end](double percent) { return percent < end; });
+    const std::unique_ptr<VyrTopCoincidentEdgesFinder> finder(
+        VyrTopCoincidentEdgesFinder::Create(factory_, &data_, &squares));
+    finder->SetParentProgressBar(&bar, 0, 100);
+    EXPECT_THROW(finder->Run(), VyrKroInputError);
+  }
 }
 
 // On a support only edges on one surface count, and what runs along an extra body does not.

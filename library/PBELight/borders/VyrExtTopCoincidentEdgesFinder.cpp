@@ -39,9 +39,8 @@ int VyrExtTopCoincidentEdgesFinder::RunOperator() {
   CutOnEOPBodies(filter);
   VyrKroProgressBar::SetProgress(GetProgressBar(), 30);
   FindThroughJoin(filter);
-  VyrKroProgressBar::SetProgress(GetProgressBar(), 90);
+  VyrKroProgressBar::Close(GetProgressBar());  // the host may still stop it
   BuildResults();
-  VyrKroProgressBar::Close(GetProgressBar());
   return 0;
 }
 
