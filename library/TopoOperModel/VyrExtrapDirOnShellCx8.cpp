@@ -97,7 +97,7 @@ bool VyrExtrapDirOnShellCx8::FindWay(VyrMathVector& way) const {
     if (face->EvalNormal(at, normal)) seen = seen - normal * (seen * normal);
     if (seen.Norm() > way.Norm()) way = seen;
   }
-  if (way.Norm() <= 1e-9 * direction_.Norm()) throw VyrTopOpInError(46, "TopOpInParallelExtrapolation");
+  if (!(way.Norm() > 1e-9 * direction_.Norm())) throw VyrTopOpInError(46, "TopOpInParallelExtrapolation");
   way.Normalize();
   return true;
 }

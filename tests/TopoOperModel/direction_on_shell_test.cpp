@@ -58,9 +58,10 @@ TEST_F(DirectionOnShell, HasNoResultBesideTheShell) {
   op->Run();
   EXPECT_EQ(op->GetResult(nullptr), nullptr);
   VyrBody* const border = Keep(MakePointBody(*factory_, {0, 3, 0}));
-  const VyrMathVector back(-1, 0, 0);
-  EXPECT_THROW(
-      std::unique_ptr<VyrExtrapDirOnShell>(VyrCreateExtrapDirOnShell(factory_, &data_, border, &back, bend))->Run(),
-      VyrTopOpInError);
+  for (const VyrMathVector& nowhere : {VyrMathVector(-1, 0, 0), VyrMathVector(std::nan(""), 0, 0)}) {
+    const std::unique_ptr<VyrExtrapDirOnShell> none(
+        VyrCreateExtrapDirOnShell(factory_, &data_, border, &nowhere, bend));
+    EXPECT_THROW(none->Run(), VyrTopOpInError);
+  }
   EXPECT_THROW(VyrCreateExtrapDirOnShell(factory_, &data_, bend, &way, bend), VyrTopOpInError);
 }
