@@ -101,7 +101,9 @@ VyrDistanceBoxTree VyrDistanceMinAABBTreeBuilder::Build() {
   for (const auto& node : nodes_) leaves.push_back(node.get());
   VyrPolyAABBTreeNode* const root = BuildPart(leaves);
   VyrListPtr<VyrPolyAABBTreeNode> all;
-  for (auto& node : nodes_) all.Append(node.release());
+  for (const auto& node : nodes_) all.Append(node.get());
+  VyrDistanceBoxTree tree(new VyrPolyAABBTree(root, all));
+  for (auto& node : nodes_) node.release();  // the tree deletes them
   nodes_.clear();
-  return VyrDistanceBoxTree(new VyrPolyAABBTree(root, all));
+  return tree;
 }

@@ -34,6 +34,7 @@ double VyrPolyAABBTreeNode::UnionVolume(const VyrPolyAABBTreeNode& other) const 
 
 VyrPolyAABBTree::VyrPolyAABBTree(VyrPolyAABBTreeNode* root, const VyrListPtr<VyrPolyAABBTreeNode>& nodes)
     : root_(root) {
+  nodes_.reserve(nodes.Size());  // when this fails, the nodes are still the caller's
   for (VyrPolyAABBTreeNode* node : nodes) nodes_.emplace_back(node);
 }
 
