@@ -201,6 +201,28 @@ TEST_F(HealingSelectionTest, AForeignErrorLeavesNothingBehind) {
   EXPECT_GT(stops, 2);
 }
 
+TEST_F(HealingSelectionTest, AStoppedHealingLeavesNothingBehind) {
+  static int stepsLeft;
+  VyrBody* const body = MakeGapedBoxes(1);
+  int stops = 0;
+  for (bool wasStopped = true; wasStopped; ++stops) {
+    SCOPED_TRACE(stops);
+    const FactoryGuard guard(factory_);
+    stepsLeft = stops;
+    const std::unique_ptr<VyrTopHealOperator> heal(VyrCreateTopHealOperator(factory_, &data_, body));
+    heal->SetGlobalHealing(1);
+    heal->EnableInterrupt([](int, int) -> unsigned char { return stepsLeft-- == 0; });
+    wasStopped = false;
+    try {
+      heal->Run();
+      factory_->Remove(heal->GetResult());
+    } catch (const VyrKroInputError&) {
+      wasStopped = true;
+    }
+  }
+  EXPECT_GT(stops, 15) << "at each step and for each edge";
+}
+
 // Gaps below the trigger are left alone.
 TEST_F(HealingSelectionTest, TheTriggerDecidesWhatIsAGap) {
   for (const double trigger : {0.005, 0.05}) {

@@ -190,6 +190,7 @@ int VyrTopHealOpeImp::RunHealingTopo() {
   const auto run = [this](int stage, VyrTopHealPerf& timer, auto... phases) {
     const Timed timed(timer, debug_.timesRun);
     runStage_ = stage;
+    MustInterruptExecution(stage);
     (((this->*phases)()), ...);
   };
   using Self = VyrTopHealOpeImp;
@@ -429,7 +430,10 @@ void VyrTopHealOpeImp::ComputeGuides_nmf() {
 // ---- Healed curves
 
 void VyrTopHealOpeImp::ComputeHealedCurves() {
-  const auto compute = [](VyrTopHealEdge* edge) { edge->RunComputeHealedCurve(); };
+  const auto compute = [this](VyrTopHealEdge* edge) {
+    MustInterruptExecution(runStage_);
+    edge->RunComputeHealedCurve();
+  };
   {
     const QueuedEdges queued(*container_);
     ForScarEdges(*container_, compute);
