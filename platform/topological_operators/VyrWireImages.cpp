@@ -215,6 +215,7 @@ void VyrWireImages::FindImages(int step) {
     targets[place->second].faces.push_back(face);
   }
   for (const Target& target : targets) {
+    if (interruptionPoint_) interruptionPoint_();
     try {
       FindImages(step, target);
     } catch (const VyrError&) {

@@ -362,6 +362,36 @@ TEST_F(Projections, AreSmoothWhereTheShellIs) {
 }
 
 // What each option leaves of two lines over a box with two lids above it.
+// Wherever the host stops them, by its answer or an error of its own, nothing of them is left.
+TEST_F(Projections, CanBeStoppedOnTheirWayOverTheFaces) {
+  static int stepsLeft;
+  static bool throws;
+  VyrBody* const box = Keep(kBox(*factory_));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{2, 2, 20}, {8, 3, 20}, {8, 8, 20}}));
+  int stops = 0;
+  for (bool wasStopped = true; wasStopped; ++stops) {
+    SCOPED_TRACE(stops);
+    const FactoryGuard guard(factory_);
+    stepsLeft = stops / 2;
+    throws = stops % 2;
+    const std::unique_ptr<VyrHybProject> op = Make(line, box);
+    op->EnableInterrupt([](int, int) -> unsigned char {
+      if (stepsLeft-- != 0) return 0;
+      return throws ? throw std::bad_alloc() : 1;
+    });
+    wasStopped = false;
+    try {
+      op->Run();
+    } catch (const VyrKroInputError& error) {
+      EXPECT_STREQ(error.GetMsgId(), "MathInteruptedOperator_ERR_110");
+      wasStopped = true;
+    } catch (const std::bad_alloc&) {
+      wasStopped = true;
+    }
+  }
+  EXPECT_GT(stops, 4);
+}
+
 TEST_F(Projections, ObeyTheirOptions) {
   VyrBody* const support = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
   for (const double z : {12, 15}) {

@@ -129,10 +129,11 @@ int VyrExtHybProject::RunSteps(const std::function<void()>& steps) {
   if (!GetTargetBody()) SetTargetBody(GetFactory()->CreateBody(), 0);
   try {
     steps();
-  } catch (const VyrError& error) {
+  } catch (...) {
     for (VyrBody* const body : {bodyToProject_, support_}) NewTopoProtectedUtilities::CleanTemporaryBoolean(body);
     while (GetTargetBody()->GetNbDomains()) GetTargetBody()->RemoveDomain(GetTargetBody()->GetDomain(1), 1);
-    VyrTopOpErrorConverter(error)->Raise();
+    VyrTopOperator::CleanNewerUnused(GetTargetBody());
+    throw;
   }
   if (IsDumpLongActive()) DumpList();
   FinishRun();
