@@ -2,6 +2,7 @@
 
 #include <deque>
 
+#include "VyrBoundedWalk.h"
 #include "VyrCrvLimits.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -312,4 +313,57 @@ void VyrCellGroups::Orient(int group, VyrRawCollint& senses) const {
   }
   if (!free.empty()) Fitting(*this, group, free, senses).Run();
   for (const int i : groups_[group]) senses[i] = senses[first_[i]];
+}
+
+void VyrCellGroups::TurnAcross(const VyrListPtrVyrCell& edges, VyrRawCollint& senses) const {
+  struct Joint {
+    int first, second;
+    int turn;  // -1 when the faces look opposite ways
+  };
+  std::vector<Joint> joints;
+  for (const VyrCell* const edge : edges) {
+    std::vector<std::pair<int, int>> around;
+    VyrWalkBounded(*edge, nullptr, [&](const VyrBoundedUse& use) {
+      if (const int face = FindPlace(use.cell)) around.emplace_back(face, senses[face] * use.side);
+      return true;
+    });
+    if (around.size() != 2 || std::abs(around[0].second * around[1].second) != 1) continue;
+    joints.push_back({around[0].first, around[1].first, -around[0].second * around[1].second});
+  }
+  if (std::ranges::none_of(joints, [](const Joint& joint) { return joint.turn < 0; })) return;
+
+  // Neither do three or more faces at an edge tie each other.
+  VyrListPtrVyrCell barriers = edges;
+  VyrObjectTable<int> uses;
+  for (int i = 1; i <= cells_.Size(); ++i) {
+    if (first_[i] != i) continue;
+    WalkBorder(cells_[i], [&](VyrCell* border, short) {
+      if (++uses[border] == 3) barriers.Append(border);
+    });
+  }
+  const VyrCellGroups parts(cells_, barriers);
+  std::vector<std::vector<std::pair<int, int>>> beside(parts.Size());
+  for (const Joint& joint : joints) {
+    const int first = parts.groupOf_[joint.first], second = parts.groupOf_[joint.second];
+    beside[first].emplace_back(second, joint.turn);
+    beside[second].emplace_back(first, joint.turn);
+  }
+  std::vector<int> turns(parts.Size(), 0), open;
+  for (int part = 0; part < parts.Size(); ++part) {
+    if (turns[part]) continue;
+    turns[part] = 1;
+    open.push_back(part);
+    while (!open.empty()) {
+      const int from = open.back();
+      open.pop_back();
+      for (const auto& [to, turn] : beside[from]) {
+        if (turns[to]) continue;
+        turns[to] = turn * turns[from];
+        open.push_back(to);
+      }
+    }
+  }
+  for (int part = 0; part < parts.Size(); ++part) {
+    for (const int cell : parts[part]) senses[cell] *= turns[part];
+  }
 }

@@ -28,6 +28,9 @@ public:
   // else ties together is fitted there to the face beside it. Throws an input error for a group that cannot be
   // oriented.
   void Orient(int group, VyrRawCollint& senses) const;
+  // Two faces that are left of more at one of these edges may look opposite ways there. What hangs together without the
+  // edges then turns as a whole.
+  void TurnAcross(const VyrListPtrVyrCell& edges, VyrRawCollint& senses) const;
 
   // Calls back with each use that a cell makes of its border: the border cell and its side, 2 inside a face.
   template <class Visit>

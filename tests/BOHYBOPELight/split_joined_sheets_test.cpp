@@ -171,6 +171,23 @@ TEST_F(SplitsOfJoinedSheets, PassACornerWhateverOtherBodiesHaveThere) {
   EXPECT_NEAR(MeasureArea(SplitShell(part, wall, 1)), area, 1e-6);
 }
 
+// Three sheets meet at an edge, where the cut leaves two, whichever gave the others their sense.
+TEST_F(SplitsOfJoinedSheets, GiveOneSenseToWhatIsLeftAtAnEdge) {
+  VyrListPtrVyrBody sheets;
+  for (const VyrMathVector& across : {kZ * -10, kX * -10, kX * 10}) {
+    sheets.Append(Keep(MakeSheet(*factory_, VyrMathO, across, kY * 10)));
+  }
+  VyrBody* const level = Keep(MakeSheet(*factory_, {-20, -20, 0}, kX * 40, kY * 40));
+  for (int i = 0; i < 3; ++i) {
+    SCOPED_TRACE(i);
+    const VyrBody* const flat = SplitShell(Join(sheets), level, -1);
+    ASSERT_TRUE(flat);
+    EXPECT_NEAR(MeasureArea(flat), 200, 1e-6);
+    sheets.Append(sheets[1]);
+    sheets.RemovePosition(1);
+  }
+}
+
 // The pole or apex of either half has a place of its own, and the wall passes beside one of them.
 class HalvesThatMoved : public SplitsOfJoinedSheets {
 protected:

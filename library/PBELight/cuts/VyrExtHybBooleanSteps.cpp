@@ -1,4 +1,6 @@
 // Steps around a cut: reports, simplification, warnings, the end of the run.
+#include <optional>
+
 #include "HybridFactories.h"
 #include "NewTopoProtectedUtilities.h"
 #include "PBELightLocalUtilities.h"
@@ -384,7 +386,13 @@ void VyrExtHybBoolean::BuildTargetDomains(const Choice& choice, const VyrCellGro
   if (choice.cells.Size()) {
     VyrTopData data(GetSoftwareConfiguration());
     VyrListPtrVyrDomain made;
-    VyrTopToolsCreateDomains builder(GetTargetBody(), choice.cells, choice.senses, made, &data);
+    std::optional<VyrCellGroups> own;
+    if (!groups) groups = &own.emplace(choice.cells);
+    VyrRawCollint senses = choice.senses;
+    VyrListPtrVyrCell cut;
+    if (duplicatedCuttingBody_) duplicatedCuttingBody_->GetAllCells(cut, 1);
+    groups->TurnAcross(cut, senses);
+    VyrTopToolsCreateDomains builder(GetTargetBody(), choice.cells, senses, made, &data);
     builder.UseGroups(groups);
     builder.PartAtBranches();
     builder.Run();
