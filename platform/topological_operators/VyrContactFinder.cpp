@@ -361,8 +361,8 @@ double VyrContactFinder::GetRoomBetween(const Piece& first, const Piece& second)
   return room;
 }
 
-// One place in space between two nodes is one piece, however often it is found. What lies on an edge knows more. A
-// piece no longer than a node is none: -1.
+// One place in space between two nodes is one piece, however often it is found. What lies on an edge knows more, but
+// faces that do not end there are noted, too. A piece no longer than a node is none: -1.
 int VyrContactFinder::AddPiece(Piece piece) {
   const auto getMiddle = [](const Piece& of) {
     VyrCrvEvalLocal local;
@@ -389,7 +389,15 @@ int VyrContactFinder::AddPiece(Piece piece) {
     if (!isSame) continue;
     known.branches = std::min(known.branches, piece.branches) < 0 ? -1 : known.branches + piece.branches;
     for (const int k : {0, 1}) {
-      if (piece.supports[k]->GetDimension() < known.supports[k]->GetDimension()) known.supports[k] = piece.supports[k];
+      const bool isBetter = piece.supports[k]->GetDimension() < known.supports[k]->GetDimension();
+      const Piece& other = isBetter ? known : piece;
+      known.others[k].insert(known.others[k].end(), piece.others[k].begin(), piece.others[k].end());
+      if (other.supports[k]->GetDimension() == 2) {
+        const VyrCrvLimits limits({other.from, other.curve}, {other.to, other.curve});
+        known.others[k].push_back({static_cast<VyrFace*>(other.supports[k]), other.pcurves[k],
+                                   other.curve->ConvertLimits(limits, other.pcurves[k])});
+      }
+      if (isBetter) known.supports[k] = piece.supports[k];
     }
     return i;
   }

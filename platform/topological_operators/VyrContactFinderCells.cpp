@@ -336,6 +336,9 @@ VyrEdge* VyrContactFinder::MakeEdge(Piece& piece, int sense) {
     link.active = true;
     if (link.support->GetDimension() == 2) link.place = piece.pcurves[k];
     piece.edge->GetLyingLinks().Add(link);
+    for (const VyrWayInFace& way : piece.others[k]) {
+      if (way.face != link.support && !link.support->IsBounding(way.face)) VyrLayEdgeIn(piece.edge, way, true);
+    }
   }
   return piece.edge;
 }

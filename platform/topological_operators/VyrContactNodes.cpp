@@ -7,10 +7,13 @@
 #include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrLyingLinks.h"
 #include "VyrMacroPoint.h"
+#include "VyrMergedCurve.h"
+#include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrPointOnSurface.h"
 #include "VyrVertex.h"
@@ -80,6 +83,25 @@ void VyrLayVertexOn(VyrVertex* vertex, const VyrContactSide& side, bool active) 
   // The edge that ends there is asked for the place, too.
   if (side.vertex && side.edge) vertex->JoinPoint(side.vertex->GetPointOnEdge(side.edge));
   vertex->GetLyingLinks().Add(link);
+}
+
+void VyrLayEdgeIn(VyrEdge* edge, const VyrWayInFace& way, bool active) {
+  short orientation = 1;
+  VyrEdgeCurve* const curve = edge->GetCurve(&orientation);
+  VyrLyingLink link;
+  link.cell = edge;
+  link.support = way.face;
+  link.active = active;
+  link.place = curve->GetPCurve(way.face->GetSurface());
+  if (!link.place) {
+    // Other edges may be on the curve.
+    VyrMergedCurve* const merged =
+        edge->GetFactory()->CreateMergedCurve(curve, edge->GetLimits(), way.pcurve, way.limits);
+    if (!merged) throw VyrTopOpIntError(15, "TopOpIntCurveOffEdge");
+    edge->SetCurve(merged, orientation);
+    link.place = way.pcurve;
+  }
+  edge->GetLyingLinks().Add(link);
 }
 
 VyrContactNodes::Cube VyrContactNodes::GetCube(const VyrMathPoint& point, int x, int y, int z) const {

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "VyrBlockPool.h"
+#include "VyrCrvLimits.h"
 #include "VyrFaceLocator.h"
 #include "VyrMathPoint.h"
 #include "VyrSurParam.h"
@@ -27,6 +28,16 @@ VyrCrvParam VyrFindFootOn(const VyrEdge& edge, const VyrMathPoint& point);
 
 // Links a vertex to the cell on which it lies there, if any, and gives it a point on that cell.
 void VyrLayVertexOn(VyrVertex* vertex, const VyrContactSide& side, bool active);
+
+// Where an edge runs inside a face.
+struct VyrWayInFace {
+  VyrFace* face;
+  VyrPCurve* pcurve;
+  VyrCrvLimits limits;
+};
+
+// Links an edge to a face in which it lies, and gives it the p-curve there.
+void VyrLayEdgeIn(VyrEdge* edge, const VyrWayInFace& way, bool active);
 
 // A place that two operands have in common. It becomes one vertex for all that meets there.
 struct VyrContactNode {

@@ -4,6 +4,7 @@
 #include "HybridFactories.h"
 #include "TestBodies.h"
 #include "VyrCreateTopAssemble.h"
+#include "VyrCylinder.h"
 #include "VyrHybAssemble.h"
 #include "VyrMathLine.h"
 #include "VyrShell.h"
@@ -185,6 +186,40 @@ TEST_F(SplitsOfJoinedSheets, GiveOneSenseToWhatIsLeftAtAnEdge) {
     EXPECT_NEAR(MeasureArea(flat), 200, 1e-6);
     sheets.Append(sheets[1]);
     sheets.RemovePosition(1);
+  }
+}
+
+// A border that lies on another sheet does not keep that whole.
+TEST_F(SplitsOfJoinedSheets, CutWhatOthersStandOn) {
+  const auto sheet = [&](const VyrMathPoint& corner, const VyrMathVector& u, const VyrMathVector& v) {
+    return Keep(MakeSheet(*factory_, corner, u, v));
+  };
+  const auto pipe = [&](double from, double to) {
+    return Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder(kAxis, 5, 0, 2 * kPi, from, to), 2));
+  };
+  VyrBody *const wall = sheet({0, 0, -10}, kY * 10, kZ * 20), *const level = sheet({-20, -20, 0}, kX * 40, kY * 40);
+  const VyrListPtrVyrBody ribbed{wall, sheet({0, 0, 0}, {3, 0, 4}, kY * 10)};
+  const VyrListPtrVyrBody partlyRibbed{wall, sheet({0, 2, 0}, {3, 0, 4}, kY * 6)};
+  const VyrListPtrVyrBody piped{sheet({-10, -10, 0}, kX * 20, kY * 20), pipe(0, 1)};
+  const struct {
+    const char* name;
+    const VyrListPtrVyrBody& sheets;
+    VyrBody* cutter;
+    double positive, negative;
+  } cases[] = {
+      {"rib", ribbed, level, 150, 100},
+      {"short rib", partlyRibbed, level, 130, 100},
+      {"pipe by its cylinder", piped, pipe(-5, 5), 400 - 15 * kPi, 35 * kPi},
+  };
+  for (const auto& it : cases) {
+    VyrListPtrVyrBody sheets = it.sheets;
+    VyrBody* const body = Join(sheets, 0.001);
+    for (const int side : {-1, 1}) {
+      SCOPED_TRACE(it.name + std::string(side < 0 ? ", positive side" : ", negative side"));
+      const VyrBody* const result = SplitShell(body, it.cutter, side);
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(MeasureArea(result), side < 0 ? it.positive : it.negative, 1e-3);
+    }
   }
 }
 

@@ -719,6 +719,17 @@ TEST_F(Trims, FillAPocketAgain) {
   }
 }
 
+// A pin touches the first block along a line, and the second one fills the corner between them.
+TEST_F(Trims, FillACornerBesideWhatOnlyTouches) {
+  const Maker filling = Shells([](VyrGeoFactory& f) { return MakeBox(f, {1, 2, 0}, 3, 1, 3); });
+  VyrBody* body = Keep(Box({2, 3, 2}, 1)(*factory_));
+  for (const Maker& make : {Cylinder(AxisAt({0, 3, 1}, kY, kZ), 1, 3), filling}) {
+    body = Trim(body, Keep(make(*factory_)), 1, 1);
+    ASSERT_TRUE(body);
+  }
+  EXPECT_NEAR(MeasureVolume(body), 10 + 2 * kPi, 1e-6);
+}
+
 // A body that shares its faces with the other one, round ones, too, is told from the copy that is cut.
 TEST_F(Trims, GiveABodyBackFromOneThatSharesItsFaces) {
   VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)));
