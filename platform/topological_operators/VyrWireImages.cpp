@@ -382,7 +382,8 @@ void VyrWireImages::SetCurve(Piece& piece, Track& track, const VyrFaceTrimmer::P
   piece.end = piece.curve->ConvertParam({part.end.at, track.pcurve}, piece.curve).GetParam();
 }
 
-// A piece along an edge of two faces is found on both. What follows that edge knows more.
+// A piece along an edge of two faces is found on both. What follows that edge knows more, but faces that do not end
+// there are noted, too.
 void VyrWireImages::AddPiece(const Piece& piece) {
   const VyrMathPoint middle = GetPoint(piece, 0.5);
   if (piece.nodes[0] == piece.nodes[1] && nodes_.Covers(piece.nodes[0], middle)) return;
@@ -391,7 +392,16 @@ void VyrWireImages::AddPiece(const Piece& piece) {
     if (known.nodes[0] != piece.nodes[0] || known.nodes[1] != piece.nodes[1]) continue;
     VyrCrvParam at;
     if (GetPoint(known, 0.5).DistanceTo(middle) > 2 * resolution_ && !known.curve->GetParam(middle, at)) continue;
-    if (piece.along && !known.along) known = piece;
+    Piece other = piece;
+    if (piece.along && !known.along) {
+      std::swap(known, other);
+      known.others = other.others;
+    }
+    if (!other.along) {
+      const auto [low, high] = std::minmax(other.start, other.end);
+      const VyrCrvLimits limits({low, other.curve}, {high, other.curve});
+      known.others.push_back({other.face, other.pcurve, other.curve->ConvertLimits(limits, other.pcurve)});
+    }
     return;
   }
   pieces_.push_back(piece);
@@ -743,6 +753,9 @@ void VyrWireImages::MakeEdges(const Piece& piece, bool isFirst, bool isLast, Str
   link.support = piece.along ? static_cast<VyrCell*>(piece.along) : piece.face;
   if (!piece.along) link.place = piece.pcurve;
   edge->GetLyingLinks().Add(link);
+  for (const VyrWayInFace& way : piece.others) {
+    if (way.face != link.support && !link.support->IsBounding(way.face)) VyrLayEdgeIn(edge, way, false);
+  }
   string.edges.Append(edge);
   images_.push_back({edge, steps_[piece.step].edge, piece.face, link.support, piece.distance});
 }

@@ -96,6 +96,7 @@ private:
     double start, end;  // on its curve, as the wire runs
     int nodes[2];
     double distance;
+    std::vector<VyrWayInFace> others{};  // further faces in which it lies, such as those on which another one ends
   };
 
   std::vector<int> FindFacesNear(const VyrEdge* edge) const;

@@ -201,6 +201,7 @@ TEST_F(SplitsOfJoinedSheets, CutWhatOthersStandOn) {
   const VyrListPtrVyrBody ribbed{wall, sheet({0, 0, 0}, {3, 0, 4}, kY * 10)};
   const VyrListPtrVyrBody partlyRibbed{wall, sheet({0, 2, 0}, {3, 0, 4}, kY * 6)};
   const VyrListPtrVyrBody piped{sheet({-10, -10, 0}, kX * 20, kY * 20), pipe(0, 1)};
+  VyrBody* const foot = Keep(MakeArcs(*factory_, kAxis, 5, 0, 2 * kPi));
   const struct {
     const char* name;
     const VyrListPtrVyrBody& sheets;
@@ -210,6 +211,7 @@ TEST_F(SplitsOfJoinedSheets, CutWhatOthersStandOn) {
       {"rib", ribbed, level, 150, 100},
       {"short rib", partlyRibbed, level, 130, 100},
       {"pipe by its cylinder", piped, pipe(-5, 5), 400 - 15 * kPi, 35 * kPi},
+      {"pipe by its foot", piped, foot, 35 * kPi, 400 - 25 * kPi},
   };
   for (const auto& it : cases) {
     VyrListPtrVyrBody sheets = it.sheets;
