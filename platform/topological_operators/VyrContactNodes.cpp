@@ -32,11 +32,19 @@ bool AreBesideOneEdge(const VyrContactSide& a, const VyrContactSide& b) {
   return (a.edge && b.face && a.edge->IsBounding(b.face)) || (b.edge && a.face && b.edge->IsBounding(a.face));
 }
 
-// Whether two places on wires are one but for their vertex: not where a wire crosses itself.
+bool HaveCommonFace(const VyrCell* cell, const VyrCell* other) {
+  if (cell->GetDimension() == 2) return other->IsIn(cell);
+  VyrListPtrVyrCell bounded;
+  cell->GetBoundedCells(nullptr, bounded);
+  return std::ranges::any_of(bounded, [&](const VyrCell* one) { return HaveCommonFace(one, other); });
+}
+
+// Whether two places are one but for their vertex: not where a wire crosses itself, or the borders of two sheets cross.
 bool AreOnePass(const VyrContactSide& a, const VyrContactSide& b) {
   const VyrCell *const first = a.GetCell(), *const second = b.GetCell();
-  return !first || !second || a.face || b.face || first == second || first->IsBounding(second) ||
-         second->IsBounding(first);
+  if (!first || !second || first == second || first->IsBounding(second) || second->IsBounding(first)) return true;
+  if (first->GetDimension() == 2 || second->GetDimension() == 2) return true;
+  return (a.face || b.face) && HaveCommonFace(first, second);
 }
 }  // namespace
 

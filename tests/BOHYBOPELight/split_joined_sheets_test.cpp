@@ -189,7 +189,7 @@ TEST_F(SplitsOfJoinedSheets, GiveOneSenseToWhatIsLeftAtAnEdge) {
   }
 }
 
-// A border that lies on another sheet does not keep that whole.
+// Borders lie on another sheet or cross another border: what is below them is cut there, too.
 TEST_F(SplitsOfJoinedSheets, CutWhatOthersStandOn) {
   const auto sheet = [&](const VyrMathPoint& corner, const VyrMathVector& u, const VyrMathVector& v) {
     return Keep(MakeSheet(*factory_, corner, u, v));
@@ -202,6 +202,8 @@ TEST_F(SplitsOfJoinedSheets, CutWhatOthersStandOn) {
   const VyrListPtrVyrBody partlyRibbed{wall, sheet({0, 2, 0}, {3, 0, 4}, kY * 6)};
   const VyrListPtrVyrBody piped{sheet({-10, -10, 0}, kX * 20, kY * 20), pipe(0, 1)};
   VyrBody* const foot = Keep(MakeArcs(*factory_, kAxis, 5, 0, 2 * kPi));
+  const VyrListPtrVyrBody crossing{sheet({0, -10, 0}, kY * 20, kZ * 10), sheet({-10, 0, -10}, kX * 20, kZ * 10)};
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{3, 0, -10}, {0, 0, 0}, {0, 4, 10}}));
   const struct {
     const char* name;
     const VyrListPtrVyrBody& sheets;
@@ -212,6 +214,8 @@ TEST_F(SplitsOfJoinedSheets, CutWhatOthersStandOn) {
       {"short rib", partlyRibbed, level, 130, 100},
       {"pipe by its cylinder", piped, pipe(-5, 5), 400 - 15 * kPi, 35 * kPi},
       {"pipe by its foot", piped, foot, 35 * kPi, 400 - 25 * kPi},
+      {"crossing borders by a box", crossing, Keep(Box({-20, 0, 0}, 25)(*factory_)), 100, 300},
+      {"crossing borders by a wire", crossing, line, 235, 165},
   };
   for (const auto& it : cases) {
     VyrListPtrVyrBody sheets = it.sheets;
