@@ -123,6 +123,9 @@ ConvexValue Convexity(VyrTopData* topData, VyrDistanceTool* tool, VyrBody* suppo
   const bool isShort0 = over0 < least, isShort1 = over1 < least;
   if (!end0 || !end1) return (end0 ? isShort1 : isShort0) ? ConvexJunction : ConcaveJunction;
   if (isShort0 && isShort1) return ConvexJunction;
+  // Half a turn, as at the foot of a wall: both end square to both guides, on opposite sides of the corner.
+  const bool areSquare = std::abs(over0) < resolution && std::abs(over1) < resolution;
+  if (areSquare && (image0 - place0) * (image1 - place1) < 0) return ConvexJunction;
   const bool isMixed = isShort0 || isShort1;
   if (isMixed && mode == kTangency && isAtLevel(VyrKroVersionLevel_Parallel_IR_817153_Fixes)) return MixedJunction;
   if (mode != kThickWire) return isMixed ? ConvexJunction : ConcaveJunction;

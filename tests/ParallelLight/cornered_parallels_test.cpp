@@ -396,6 +396,21 @@ TEST_F(CorneredParallels, OverSeveralFaces) {
   }
 }
 
+// On the face in front of both the parallel makes half a turn: from below the floor up to the wall.
+TEST_F(CorneredParallels, AtTheFootOfAWall) {
+  PatchBody parts(*factory_);
+  VyrPlane* const planes[] = {factory_->CreatePlane(VyrMathPlane({}, {1, 0, 0}, {0, 1, 0})),
+                              factory_->CreatePlane(VyrMathPlane({}, {0, 1, 0}, {0, 0, 1})),
+                              factory_->CreatePlane(VyrMathPlane({}, {1, 0, 0}, {0, 0, 1}))};
+  for (const int i : {0, 1}) parts.AddFace(planes[i], {parts.MakePolygon(planes[i], {{0, 0}, {9, 0}, {9, 9}, {0, 9}})});
+  parts.AddFace(planes[2], {parts.MakePolygon(planes[2], {{-9, -9}, {9, -9}, {9, 0}, {0, 0}, {0, 9}, {-9, 9}})});
+  VyrBody* const guide = Keep(MakePolyline(*factory_, {{0, 9, 0}, {0, 0, 0}, {9, 0, 0}}));
+  VyrBody* const result = Offset(guide, Keep(parts.MakeShell()), 2, -1, VyrExtrapolCorner);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+  EXPECT_NEAR(MeasureLength(result), 18 + 2 * VyrPI, 1e-4);
+}
+
 // Hosts may do without a configuration. Then, too, nothing stays behind an acute corner, and a wire that is nearly
 // straight where it crosses an edge of the shell has its parallel in one piece.
 TEST_F(CorneredParallels, WithoutAConfiguration) {
