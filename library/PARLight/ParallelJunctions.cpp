@@ -355,8 +355,7 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
   if (isFilled && !isMet)
     endCode = startCode = VyrExtremityOnBorder;
   else if (!keepsCodes && (!isFilled || (!closes && run.level >= VyrKroVersionLevel_Parallel_CutBySphere))) {
-    const bool isParted = !isFilled && (endCode == VyrExtremityOnBorder || startCode == VyrExtremityOnBorder) &&
-                          AreApart(run, pieces.bodies[0], pieces.bodies[1]);
+    const bool isParted = !isFilled && AreApart(run, pieces.bodies[0], pieces.bodies[1]);
     endCode = isParted ? GetCodeOfEnd(run, support_, pieces.bodies[0], 0) : VyrExtremityCut;
     startCode = isParted ? GetCodeOfEnd(run, support_, pieces.bodies[1], 1) : VyrExtremityCut;
   }

@@ -309,6 +309,11 @@ TEST_F(CorneredParallels, AtTheBorder) {
   punched.AddFace(plane, {punched.MakePolygon(plane, {{0, 0}, {20, 0}, {20, 20}, {0, 20}}),
                           punched.MakePolygon(plane, {{13, 11}, {13, 13}, {16, 13}, {16, 11}})});
   VyrBody* const withHole = Keep(punched.MakeShell());
+  // The guide goes on where the sides of the notch would.
+  PatchBody notched(*factory_);
+  notched.AddFace(plane, {notched.MakePolygon(plane, {{10, 0}, {20, 0}, {20, 20}, {0, 20}, {0, 10}, {10, 10}})});
+  VyrBody* const withNotch = Keep(notched.MakeShell());
+  VyrBody* const fromNotch = Keep(MakePolyline(*factory_, {{10, 20, 0}, {10, 10, 0}, {20, 10, 0}}));
   const double beside = std::sqrt(73) - 3 * 5 / 11.0 + 3 * (VyrPIBY2 - std::atan(3 / 8.0) + std::asin(1 / 3.0));
   const double side = 7 * std::sqrt(2), arc = 3.2 * (VyrPIBY2 - 2 * std::acos(3 / 3.2)),
                beyond = 2 * (13 * std::sqrt(2) - 9);
@@ -330,6 +335,8 @@ TEST_F(CorneredParallels, AtTheBorder) {
                {bay, 7, VyrExtrapolTangency, 1, 9},
                {hook, 4, VyrExtrapolCorner, 1, 13 + 4 * VyrPI / 6},
                {hook, 4, VyrExtrapolCorner, 1, 13 + 4 * VyrPI / 6, withHole},
+               {fromNotch, 4, VyrExtrapolCorner, 2, 20, withNotch},
+               {fromNotch, 4, VyrExtrapolTangency, 2, 20, withNotch},
                {square, 10, VyrExtrapolCorner, 4, 40 * (std::asin(0.8) - std::asin(0.6))}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.distance);
