@@ -200,25 +200,27 @@ VyrConnect* VyrParallelNuplet::CreateConnectAlongEdge(VyrEdge& edge, VyrFace& fa
   }
   if (sense == 2) sense = onCurve * guide.inWire;
 
-  connectSide_ = tool.GetSide() * sense * (supportSense == -1 ? -1 : 1);
+  const short sideOfSupport = supportSense == -1 ? -1 : 1;
+  connectSide_ = tool.GetSide() * sense * sideOfSupport;
   guide.connectTool->SetSide(connectSide_);
   guide.connectTool->SetVariableAttribute(&face);
   if (!distanceTool || distanceTool->GetType() <= kLastTypeOnShell) {
     if (!support) return nullptr;
     guide.connectTool->SetSupportSurface(support->GetSurface(), 1);
   }
+  short inShell = 1;
+  macroTool.GetSupportDomain(kShell)->GetPosition(&face, &inShell);
+  const short sideOfFace = inShell * face.GetGeometryOrientation();
   if (macroTool.GetAsParallelMacroTool()->GetFlag()) {
     // On one plane the face itself tells the side.
-    short inShell = 1;
-    macroTool.GetSupportDomain(kShell)->GetPosition(&face, &inShell);
-    guide.connectTool->SetSide(tool.GetSide() * sense * inShell * face.GetGeometryOrientation());
+    guide.connectTool->SetSide(tool.GetSide() * sense * sideOfFace);
     guide.connectTool->SetSupportSurface(nullptr, 1);
   }
   SetOrientation(guide.inWire * onCurve);
   if (!isNear) return nullptr;
 
-  VyrConnect* const connect =
-      CreateConnect(GetFactory(), configuration, curve, 1, surface, 1, guide.connectTool, VyrSkillAdvanced);
+  VyrConnect* const connect = CreateConnect(GetFactory(), configuration, curve, 1, surface, sideOfFace * sideOfSupport,
+                                            guide.connectTool, VyrSkillAdvanced);
   connect->SetLimits(limits);
   connect->SetLimits(surfaceLimits);
   return connect;

@@ -92,10 +92,12 @@ private:
 VyrEuclidianParallelComputer::VyrEuclidianParallelComputer(VyrSoftwareConfiguration*, VyrGeoFactory* factory,
                                                            VyrCurve* guide, VyrCrvLimits& guideLimits, int,
                                                            unsigned char, VyrSurface* surface,
-                                                           VyrSurLimits& surfaceLimits, int, unsigned char,
+                                                           VyrSurLimits& surfaceLimits, int surfaceSense, unsigned char,
                                                            VyrParallelConnectTool* connectTool,
                                                            VyrMathSetOfPointsND* initialPoints, unsigned char)
-    : VyrParallelComputer(factory, guide, guideLimits, surface, surfaceLimits), connectTool_(connectTool) {
+    : VyrParallelComputer(factory, guide, guideLimits, surface, surfaceLimits),
+      connectTool_(connectTool),
+      surfaceSense_(surfaceSense) {
   if (!connectTool) throw VyrKroInputError("GeoOpInputMissing_ERR_110");
   for (int i = 0; initialPoints && i < initialPoints->GetNumberOfPoints(); ++i) {
     initialPoints_.emplace_back();
@@ -248,7 +250,29 @@ public:
                 });
   }
 
+  // All of it is nearest to one place of the guide.
+  bool StandsStill(const std::vector<VyrTraceNode>& nodes) const {
+    return nodes.back().x[0] - nodes.front().x[0] < kStill * guide_->GetRange().Size(0);
+  }
+  // Such an arc runs with the parallel on both sides of its wall, and like them over a stretch of the guide, a very
+  // short one. Seen with the plane's normal up, side 1 has the guide to its right.
+  void Spread(std::vector<VyrTraceNode>& nodes, int side) const {
+    const VyrTraceNode& middle = nodes[nodes.size() / 2];
+    const VyrMathVector out = middle.point - guide_->EvalPoint(middle.x);
+    if ((plane_->GetNormal() ^ out) * middle.tangent * side > 0) VyrReverse(nodes);
+    const double width = 2 * kStill * guide_->GetRange().Size(0), last = static_cast<double>(nodes.size() - 1);
+    for (std::size_t i = 0; i < nodes.size(); ++i) nodes[i].x[0] += (i / last - 0.5) * width;
+  }
+
 private:
+  static constexpr double kStill = 1e-8;  // of the guide
+
+  bool IsAtEndOfGuide(double t) const {
+    const VyrMathPoint place = guide_->EvalPoint(&t);
+    return place.DistanceTo(guide_->EvalPoint(guide_->GetRange().low)) < resolution_ ||
+           place.DistanceTo(guide_->EvalPoint(guide_->GetRange().high)) < resolution_;
+  }
+
   // Puts the place on the parallel, without leaving its place on the guide.
   bool Refine(VyrTraceNode& near) const {
     const double low[3] = {near.x[0], -1e30, -1e30}, high[3] = {near.x[0], 1e30, 1e30};
@@ -287,9 +311,13 @@ private:
     };
     if (std::none_of(nodes.begin(), nodes.end(), isElsewhere)) return false;
     if (nodes.back().x[0] < nodes.front().x[0]) VyrReverse(nodes);
-    // On a surface square to the guide, places all round one place of it are as far away: no parallel.
-    constexpr double kStill = 1e-8;  // of the guide
-    if (nodes.back().x[0] - nodes.front().x[0] < kStill * guide_->GetRange().Size(0)) return false;
+    // On a surface square to the guide, places all round one place of it are as far away. On a wall beside a line that
+    // is the way past it; about an end of the line it is none.
+    if (StandsStill(nodes)) {
+      if (!isStraight_ || !plane_ || IsAtEndOfGuide(nodes.front().x[0])) return false;
+      branches_.push_back(std::move(nodes));
+      return true;
+    }
     // Close behind a turn the trace may slip onto the branch before it.
     if (near.x[0] < nodes.front().x[0] || near.x[0] > nodes.back().x[0]) return false;
     // Where it leaves the surface at a flat angle, a known branch may end a little later when traced from another
@@ -501,7 +529,12 @@ void VyrEuclidianParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& solut
     if (smooth_) SmoothCorners(nodes, GetTolerance());
     VyrCrvEvalLocal at;
     guide_->EvalAt(middle.x[0], 1, at);
-    found.Append(new VyrConnectSolution(factory_, guide_, surface_, nodes, middle.tangent * at.d1 < 0));
+    const bool isStill = search.StandsStill(nodes);
+    if (isStill) {
+      const int sign = connectTool_->GetDistanceAt(middle.x[0]) < 0 ? -1 : 1;
+      search.Spread(nodes, connectTool_->GetSide() * surfaceSense_ * sign);
+    }
+    found.Append(new VyrConnectSolution(factory_, guide_, surface_, nodes, !isStill && middle.tangent * at.d1 < 0));
   }
   if (acceptPoint_) {
     search.FindPoints();

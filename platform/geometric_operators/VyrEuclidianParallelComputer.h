@@ -8,7 +8,8 @@
 class VyrEuclidianParallelComputer : public VyrParallelComputer {
 public:
   VYR_META_CLASS(VyrEuclidianParallelComputer, VyrParallelComputer)
-  // Initial points are (guide parameter, u, v): only the branches through them are then wanted.
+  // Initial points are (guide parameter, u, v): only the branches through them are then wanted. The sense is -1 where
+  // the surface's normal looks to the other side of the shell than that of the surface that carries the guide.
   VyrEuclidianParallelComputer(VyrSoftwareConfiguration* configuration, VyrGeoFactory* factory, VyrCurve* guide,
                                VyrCrvLimits& guideLimits, int guideSense, unsigned char flag1, VyrSurface* surface,
                                VyrSurLimits& surfaceLimits, int surfaceSense, unsigned char flag2,
@@ -24,5 +25,6 @@ private:
   int IsOnSide(const VyrTraceNode& node) const;
 
   VyrParallelConnectTool* connectTool_;
+  int surfaceSense_;
   std::vector<VyrTraceNode> initialPoints_;
 };

@@ -3,6 +3,7 @@
 #include "CreateExtrapolParallelTool.h"
 #include "Cutting.h"
 #include "HybridFactories.h"
+#include "PatchBody.h"
 #include "TestBodies.h"
 #include "VyrCircle.h"
 #include "VyrCreateTopAssemble.h"
@@ -544,6 +545,32 @@ TEST_F(Parallel, OfALineOverAFoldWithAGap) {
         ASSERT_TRUE(result);
         EXPECT_EQ(result->GetNbDomains(), 1);
         EXPECT_NEAR(MeasureLength(result), MeasureLength(laid), 0.03);
+      }
+    }
+  }
+}
+
+// The floor goes on beside a block. The parallel leads up its wall, which stands square to the line, and along its
+// side.
+TEST_F(Parallel, PastAWallSquareToALine) {
+  VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane({}, {1, 0, 0}, {0, 1, 0}));
+  VyrPlane* const wall = factory_->CreatePlane(VyrMathPlane({12, 0, 0}, {0, 1, 0}, {0, 0, 1}));
+  VyrPlane* const flank = factory_->CreatePlane(VyrMathPlane({0, 2, 0}, {1, 0, 0}, {0, 0, 1}));
+  for (const short outward : {1, -1}) {
+    PatchBody parts(*factory_);
+    parts.AddFace(floor, {parts.MakePolygon(floor, {{0, 0}, {20, 0}, {20, 2}, {12, 2}, {12, 9}, {0, 9}})}, outward);
+    parts.AddFace(wall, {parts.MakePolygon(wall, {{2, 0}, {9, 0}, {9, 9}, {2, 9}})}, -outward);
+    parts.AddFace(flank, {parts.MakePolygon(flank, {{12, 0}, {20, 0}, {20, 9}, {12, 9}})}, outward);
+    VyrBody* const shell = Keep(parts.MakeShell());
+    for (const short sense : {1, -1}) {
+      const double middle = 10, half = 9 * sense;
+      VyrBody* const line = Keep(MakePolyline(*factory_, {{middle - half, 1.5, 0}, {middle + half, 1.5, 0}}));
+      for (const double distance : {0.7, 4.0}) {
+        SCOPED_TRACE(testing::Message() << outward << sense << distance);
+        VyrBody* const result = Offset(line, shell, distance, outward * sense);
+        ASSERT_TRUE(result);
+        EXPECT_EQ(result->GetNbDomains(), 1);
+        EXPECT_NEAR(MeasureLength(result), 18 + distance * std::acos(0.5 / distance), 1e-4);
       }
     }
   }
