@@ -233,6 +233,8 @@ bool VyrExtrapParTangencyTool::ExtendPieces(Junction& junction) {
   if (!junction.crossing && !ReachesBorder(junction)) return false;
   for (const int side : {0, 1}) {
     if (junction.crossing) junction.DropExtension(side);
+    // A hole may end the other one before the tip.
+    if (junction.extensions[side]) TurnAtTip(junction, side);
     junction.results[side] = std::exchange(junction.extensions[side], nullptr);
   }
   return true;

@@ -309,6 +309,12 @@ TEST_F(CorneredParallels, AtTheBorder) {
   punched.AddFace(plane, {punched.MakePolygon(plane, {{0, 0}, {20, 0}, {20, 20}, {0, 20}}),
                           punched.MakePolygon(plane, {{13, 11}, {13, 13}, {16, 13}, {16, 11}})});
   VyrBody* const withHole = Keep(punched.MakeShell());
+  // One side ends in the hole, the other one turns at the tip and ends there, too.
+  PatchBody pierced(*factory_);
+  pierced.AddFace(plane, {pierced.MakePolygon(plane, {{0, 0}, {20, 0}, {20, 20}, {0, 20}}),
+                          pierced.MakePolygon(plane, {{6, 8}, {6, 10}, {11, 10}, {11, 8}})});
+  VyrBody* const beforeTip = Keep(pierced.MakeShell());
+  VyrBody* const elbow = Keep(MakePolyline(*factory_, {{0, 12, 0}, {10, 12, 0}, {10, 20, 0}}));
   // The guide goes on where the sides of the notch would.
   PatchBody notched(*factory_);
   notched.AddFace(plane, {notched.MakePolygon(plane, {{10, 0}, {20, 0}, {20, 20}, {0, 20}, {0, 10}, {10, 10}})});
@@ -335,6 +341,7 @@ TEST_F(CorneredParallels, AtTheBorder) {
                {bay, 7, VyrExtrapolTangency, 1, 9},
                {hook, 4, VyrExtrapolCorner, 1, 13 + 4 * VyrPI / 6},
                {hook, 4, VyrExtrapolCorner, 1, 13 + 4 * VyrPI / 6, withHole},
+               {elbow, 3, VyrExtrapolTangency, 2, 6 + 11 + 2, beforeTip},
                {fromNotch, 4, VyrExtrapolCorner, 2, 20, withNotch},
                {fromNotch, 4, VyrExtrapolTangency, 2, 20, withNotch},
                {square, 10, VyrExtrapolCorner, 4, 40 * (std::asin(0.8) - std::asin(0.6))}};
