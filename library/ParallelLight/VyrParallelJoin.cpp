@@ -113,8 +113,9 @@ ConvexValue Convexity(VyrTopData* topData, VyrDistanceTool* tool, VyrBody* suppo
   const VyrMathPoint image1 = end1 ? end1->GetMathPoint() : image0;
   if (const VyrTopDistanceTool* const onShell = VyrTopDistanceTool::CastToTopDistanceTool(tool)) {
     const auto turn = onShell->FindTurn(support, corner1, arriving, leaving);
-    // Straight on, as over a fold: the pieces meet by themselves.
-    if (turn) return *turn > support->GetTolerance().GetAngularTolerance() ? ConvexJunction : ConcaveJunction;
+    // Straight on, as over a fold, the pieces meet by themselves, but for those at the foot of a round wall.
+    if (turn && std::abs(*turn) > support->GetTolerance().GetAngularTolerance())
+      return *turn > 0 ? ConvexJunction : ConcaveJunction;
   }
   // How far each piece reaches over the square end of the other guide.
   const double over0 = (place0 - image1) * arriving, over1 = (image0 - place1) * leaving;

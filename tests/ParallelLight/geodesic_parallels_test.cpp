@@ -410,6 +410,26 @@ TEST_F(GeodesicParallel, RunsOnOverASharpFold) {
   }
 }
 
+// The line goes straight on up the wall of a boss. Its parallel on the floor ends short of the wall, and leads there.
+TEST_F(GeodesicParallel, RunsUpARoundWall) {
+  VyrListPtrVyrBody sheets{
+      Keep(MakeHoledSheet(*factory_, 40, 40, 10)),
+      Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder({{20, 20, 0}}, 10, 0, Vyr2PI, 0, 10), 2))};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->SetTolerance(0.01);
+  join->Run();
+  VyrBody* const shell = Keep(join->GetResult());
+  VyrBody* const guide = Keep(MakePolyline(*factory_, {{20, 2, 0}, {20, 10, 0}, {20, 10, 9}}));
+  for (const int kind : {VyrExtrapolCorner, VyrExtrapolTangency}) {
+    for (const short side : {1, -1}) {
+      VyrBody* const result = Offset(guide, shell, 0.5, side, kind);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), 1);
+      EXPECT_NEAR(MeasureLength(result), 17 + 0.5 * std::asin(0.025), 1e-3);
+    }
+  }
+}
+
 // No place of a model lies that far away.
 TEST_F(GeodesicParallel, RefusesADistanceThatCannotBeMeasured) {
   VyrBody* const guide = Keep(MakePolyline(*factory_, {{4, 1, 0}, {4, 7, 0}}));
