@@ -262,7 +262,7 @@ bool VyrTopParallelCx2::IsApart(const VyrWire* wire, const Guide& guide, double 
 
 bool VyrTopParallelCx2::HasParallel(const VyrParallelRun& run) {
   const double distance = std::abs(run.leastDistance);
-  if (run.greatestDistance - run.leastDistance > run.resolution || distanceTool_->GetType() % 2 == 0) return false;
+  if (run.greatestDistance - run.leastDistance > run.resolution) return false;
   // An inset that has just collapsed has no room beyond.
   constexpr double kLeastRoom = 10;
   const double room = kLeastRoom * std::max(run.resolution, GetWidestGap(support_));

@@ -27,6 +27,7 @@
 #include "VyrPNurbsCurve.h"
 #include "VyrParallelConnectTool.h"
 #include "VyrPlane.h"
+#include "VyrRemoveLocated.h"
 #include "VyrReplay.h"
 #include "VyrSketchGeodesic.h"
 #include "VyrTopGeodesicDistanceTool.h"
@@ -427,6 +428,19 @@ TEST_F(GeodesicParallel, RunsUpARoundWall) {
       EXPECT_EQ(result->GetNbDomains(), 1);
       EXPECT_NEAR(MeasureLength(result), 17 + 0.5 * std::asin(0.025), 1e-3);
     }
+  }
+}
+
+// Its pieces do not meet at the rims, and are lost.
+TEST_F(GeodesicParallel, RefusesWhatItCannotJoin) {
+  VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, {}, 20, 40)));
+  const double y = std::sqrt(364);
+  VyrBody* const section = Keep(MakePolyline(*factory_, {{6, y, 0}, {6, y, 40}, {6, -y, 40}, {6, -y, 0}}, true));
+  try {
+    Offset(section, pin, 5, 1);
+    FAIL();
+  } catch (const VyrTopOpInError& error) {
+    VyrRemoveLocated(error);
   }
 }
 
