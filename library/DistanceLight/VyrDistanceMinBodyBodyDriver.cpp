@@ -172,10 +172,11 @@ int VyrDistanceMinBodyBodyDriver::Dispatch(Result& result) {
     const int status = RunExchanged(result, [&] { return MeasureCells(a, b, result); });
     if (status < 0 || isTouching()) return std::min(status, S_OK);
   }
-  if (!volumeStep_ || !result) return result ? S_OK : S_FALSE;
-  if (const int status = LookIntoVolume(result); status < 0 || isTouching()) return std::min(status, S_OK);
-  const int status = RunExchanged(result, [&] { return LookIntoVolume(result); });
-  return std::min(status, S_OK);
+  if (volumeStep_) {
+    if (const int status = LookIntoVolume(result); status < 0 || isTouching()) return std::min(status, S_OK);
+    if (const int status = RunExchanged(result, [&] { return LookIntoVolume(result); }); status < 0) return status;
+  }
+  return result ? S_OK : S_FALSE;
 }
 
 template <class Step>
@@ -297,7 +298,10 @@ int VyrDistanceMinBodyBodyDriver::LookIntoVolume(Result& result) {
   if (own.dimension < 3) return S_FALSE;
   VyrDistanceMinVolumeBodyKernel kernel(GetFactory(), GetSoftwareConfiguration());
   KernelResult found;
-  const int status = kernel.Run(*result, own.body, found);
+  int status = result ? kernel.Run(*result, own.body, found) : S_FALSE;
+  // The nearest place tells nothing of other domains, and what lies deeper than the bound has none.
+  const bool isTold = result && own.body->GetNbDomains() == 1 && other.body->GetNbDomains() == 1;
+  if (status == S_FALSE && !signedMode_ && !isTold) status = kernel.RunOnDomains(own, other.body, found);
   if (status != S_OK) return status;
   if (!signedMode_) result = found->MakeDriverResult(GetFactory());
   result->enclosedBody = other.body;

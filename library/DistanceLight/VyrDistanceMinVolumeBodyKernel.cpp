@@ -1,7 +1,10 @@
 #include "VyrDistanceMinVolumeBodyKernel.h"
 
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrDistanceBodyData.h"
 #include "VyrDistanceDriverResult.h"
+#include "VyrDomainsOf.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceTree.h"
@@ -31,6 +34,12 @@ std::optional<bool> LeadsIntoMatter(const VyrDistanceDriverResult& best, short s
   return way * normal * senseInShell * sense > 0;
 }
 
+// Volumes have no place of their own, but their skin has.
+VyrCell* GetCellWithPlace(const VyrDomain* domain) {
+  VyrCell* const cell = domain ? domain->GetCell(1) : nullptr;
+  return cell && cell->GetDimension() == 3 ? GetCellWithPlace(cell->GetDomain(1)) : cell;
+}
+
 }  // namespace
 
 int VyrDistanceMinVolumeBodyKernel::Run(const VyrDistanceDriverResult& best, VyrBody* volumeBody,
@@ -46,12 +55,43 @@ int VyrDistanceMinVolumeBodyKernel::Run(const VyrDistanceDriverResult& best, Vyr
   if (!isInside) isInside = IsPointInVolume(static_cast<VyrVolume*>(volume), point);
   if (!isInside) return E_FAIL;
   if (!*isInside) return S_FALSE;
+  Enclose(volume, best.cells[1], point, result);
+  return S_OK;
+}
+
+int VyrDistanceMinVolumeBodyKernel::RunOnDomains(const VyrDistanceBodyData& volumes, const VyrBody* other,
+                                                 std::unique_ptr<VyrDistanceMinKernelResult>& result) {
+  result = nullptr;
+  std::vector<std::pair<VyrCell*, VyrMathPoint>> places;
+  for (const VyrDomain* const domain : VyrDomainsOf(other)) {
+    VyrCell* const cell = GetCellWithPlace(domain);
+    if (!cell) continue;
+    const VyrMathPoint point = cell->GetRepresentativePoint();
+    if (volumes.box.IsContaining(point)) places.emplace_back(cell, point);
+  }
+  if (places.empty()) return S_FALSE;
+  for (VyrVolume* const volume : VyrCellsOf<VyrVolume>(volumes.body)) {
+    VyrMathBox box;
+    volume->GetBoundingBox(box);
+    for (const auto& [cell, point] : places) {
+      if (!box.IsContaining(point)) continue;
+      const std::optional<bool> isInside = IsPointInVolume(volume, point);
+      if (!isInside) return E_FAIL;
+      if (!*isInside) continue;
+      Enclose(volume, cell, point, result);
+      return S_OK;
+    }
+  }
+  return S_FALSE;
+}
+
+void VyrDistanceMinVolumeBodyKernel::Enclose(VyrCell* volume, VyrCell* cell, const VyrMathPoint& point,
+                                             std::unique_ptr<VyrDistanceMinKernelResult>& result) {
   result = std::make_unique<VyrDistanceMinKernelResult>();
   result->squaredDistance = distanceBound_ = 0;
-  result->cells[0] = volume, result->cells[1] = best.cells[1];
+  result->cells[0] = volume, result->cells[1] = cell;
   result->hasParameters = result->onBoundary[0] = result->onBoundary[1] = true;
   result->places[0] = result->places[1] = point;
-  return S_OK;
 }
 
 std::optional<bool> VyrDistanceMinVolumeBodyKernel::IsPointInVolume(VyrVolume* volume, const VyrMathPoint& point) {

@@ -41,6 +41,8 @@ TEST_F(BodyDistance, AgreesWithClosedForms) {
   VyrGeoFactory& f = *factory_;
   const auto sphere = [&](double x, double y, double z, double r) { return Keep(MakeSphere(f, At({x, y, z}), r)); };
   VyrBody* const box = Keep(MakeBox(f, {0, 0, 0}, 10, 10, 10));
+  VyrBody* const balls = sphere(5, 5, 5, 1);  // the second one is nearer to the skin of the box
+  balls->AddDomain(sphere(5, 5, 12, 1)->GetDomain(1));
   const auto ballOfFaces = [&](const VyrMathPoint& centre, double r) {
     return Keep(MakeSurfaceBody(f, f.CreateSphere(At(centre), r), 12, 10));
   };
@@ -56,6 +58,7 @@ TEST_F(BodyDistance, AgreesWithClosedForms) {
       {"beside a corner", box, sphere(20, 20, 20, 3), 10 * std::sqrt(3) - 3},
       {"through a face", box, sphere(12, 5, 5, 3), 0},
       {"inside", box, sphere(5, 5, 5, 1), 0},
+      {"one of two balls inside", box, balls, 0},
       {"a vertex in a solid", box, Keep(MakePointBody(f, {5, 5, 9})), 0},
       {"beside the foot of a cone", Keep(MakeCone(f, At({60, 0, 0}), 10, 20)), sphere(40, 0, 3, 4), std::sqrt(109) - 4},
       {"a small sphere beside a small box", Keep(MakeBox(f, {0, 0, 0}, 0.1, 0.1, 0.1)), sphere(0.2, 0.05, 0.05, 0.03),
@@ -263,6 +266,9 @@ TEST_F(BodyDistance, KeepsToItsOptions) {
     auto& impl = static_cast<VyrDistanceBodyBodyImpl&>(*distance);
     const auto run = [&] { return distance->Run() == 0 ? distance->GetDistance() : f.GetInfinite(); };
     EXPECT_EQ(run(), 0);
+    distance->SetDistanceUpperBound(1);  // the skin is farther away
+    EXPECT_EQ(run(), 0);
+    distance->SetDistanceUpperBound(-1);
     impl.ActivateSignedDistance(true);
     EXPECT_NEAR(run(), -2, 1e-9);
     impl.ActivateVolumeContainmentCheck(false);
