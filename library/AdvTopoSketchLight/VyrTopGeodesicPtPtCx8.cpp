@@ -140,9 +140,13 @@ VyrBody* VyrTopGeodesicPtPtCx8::Solve(const VyrGeodesicPtPtRun& run, const VyrGe
     initialPathFound_ = converged_ = true;
     AlgoGeodesicPtPt(run, ends[origin], ends[1 - origin], shot);
   };
+  const auto hasMissed = [&] { return !initialPathFound_ || shot.distance > run.tolerance || !converged_; };
+  // The target may have moved since the given line was found.
+  if (parametersGiven_) AddSpareLength(run);
   if (direction_ == 0 || direction_ == 1) {
     shootFrom(direction_);
-    if (!initialPathFound_ || shot.distance > run.tolerance || !converged_) {
+    if (hasMissed() && std::exchange(parametersGiven_, false)) shootFrom(direction_ = 0);
+    if (hasMissed()) {
       TraceGeodesic("GeodesicPtPt->DIVERGENCE dans le sens ", direction_);
       TraceGeodesic("GeodesicPtPt->Tentative dans l'autre sens");
       direction_ = 1;

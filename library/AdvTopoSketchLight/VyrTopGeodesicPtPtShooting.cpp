@@ -28,12 +28,6 @@ bool IsAtLevel(const VyrGeodesicPtPtRun& run, int level) {
   return VyrIsAtLevel(run.topData->GetSoftwareConfiguration(), level);
 }
 
-// A line shoots beyond its target, but not round a small body once more.
-double GetSpareLength(const VyrGeodesicPtPtRun& run, double length) {
-  const bool isScaled = IsAtLevel(run, VyrKroVersionLevel_Sweep_XScaleR24SP1);
-  return std::min(length, isScaled ? run.factory->GetTolerance().GetScale() : 1.0);
-}
-
 // A point of the line is the vertex itself.
 bool IsAt(const VyrGeodesicPtPtRun& run, const VyrPoint* point, const VyrBody* vertexBody) {
   return point->GetMathPoint().DistanceTo(GetFirstVertex(vertexBody)->GetMathPoint()) < 0.1 * run.tolerance;
@@ -136,12 +130,17 @@ void VyrTopGeodesicPtPtCx8::StartAlong(const VyrGeodesicPtPtRun& run, VyrBody* p
   length_ = ComputeLengthWire(run.topData, path->GetDomain(1));
 }
 
+void VyrTopGeodesicPtPtCx8::AddSpareLength(const VyrGeodesicPtPtRun& run) {
+  const bool isScaled = IsAtLevel(run, VyrKroVersionLevel_Sweep_XScaleR24SP1);
+  length_ += std::min(length_, isScaled ? run.factory->GetTolerance().GetScale() : 1.0);
+}
+
 bool VyrTopGeodesicPtPtCx8::StartBackwards(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& origin,
                                            const VyrGeodesicEnd& target) {
   const VyrScratch<VyrBody> path(run.factory, ComputeInit(run, target, origin));
   if (!path.Get()) return false;
   StartAlong(run, path.Get(), origin, target);
-  length_ += GetSpareLength(run, length_);
+  AddSpareLength(run);
   return true;
 }
 
@@ -239,7 +238,7 @@ void VyrTopGeodesicPtPtCx8::AlgoGeodesicPtPt(const VyrGeodesicPtPtRun& run, cons
       initialPathFound_ = path.Get();
       if (!initialPathFound_) return VyrKronull();
       StartAlong(run, path.Get(), origin, target);
-      if (IsAtLevel(run, VyrKroVersionLevel_GeodesicPtPt_EdgeConfusion)) length_ += GetSpareLength(run, length_);
+      if (IsAtLevel(run, VyrKroVersionLevel_GeodesicPtPt_EdgeConfusion)) AddSpareLength(run);
     }
     for (const VyrPlaceOnFace& start : VyrSearchPlacesOnFaces(run.factory, run.topData, VyrCellsOf<VyrFace>(run.shell),
                                                               GetFirstVertex(origin.point))) {

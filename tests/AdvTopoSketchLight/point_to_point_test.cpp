@@ -221,6 +221,13 @@ TEST_F(PointToPointGeodesics, StartFromWhatAnotherRunHasFound) {
   Keep(first->GetResult());
   first->GetParam(direction, length, fromEnd);
   EXPECT_LT((direction - VyrMathVector(0, 5 * VyrPI, 10) / length).Norm(), 1e-5);
+  // The end has moved away since, by a little or a lot.
+  for (const double height : {20.5, 29.0}) {
+    const Operator moved = Make(pipe, {10, 0, 10}, {0, 10, height});
+    moved->SetParam(direction, length, fromEnd);
+    moved->Run();
+    EXPECT_NEAR(MeasureLength(Keep(moved->GetResult())), std::hypot(5 * VyrPI, height - 10), 1e-4);
+  }
 
   // The other way round the pipe.
   const Operator second = Make(pipe, {10, 0, 10}, {0, 10, 20});
