@@ -5,11 +5,13 @@
 #include "Cutting.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
+#include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopCircle.h"
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrDistanceTool.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolParallelTool2.h"
+#include "VyrHybAssemble.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
@@ -18,6 +20,7 @@
 #include "VyrPiecewiseConstantLaw.h"
 #include "VyrPlane.h"
 #include "VyrTopCircle.h"
+#include "VyrWire.h"
 
 namespace {
 
@@ -174,6 +177,21 @@ TEST_F(Junctions, ACircleRunsOverAFold) {
     const double away = (10 + 5 * aside) / length;  // from the fold
     EXPECT_NEAR(MeasureLength(line), 6 * (VyrPI - std::acos(away / 3)) + VyrPI * std::sqrt(9 - away * away), 1e-4);
   }
+}
+
+TEST_F(Junctions, ACircleClosesOverTheGapOfJoinedSheets) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 20, 0})),
+                           Keep(MakeSheet(*factory_, {10.05, 0, 0}, {10, 0, 0}, {0, 20, 0}))};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->SetTolerance(0.1);
+  join->Run();
+  const std::unique_ptr<VyrTopCircle> circle(
+      VyrCreateTopCircle(factory_, &data_, Keep(MakePointBody(*factory_, {9, 10, 0})), Keep(join->GetResult()), 3));
+  ASSERT_EQ(circle->Run(), 0);
+  VyrBody* const line = Keep(circle->GetResult(nullptr));
+  EXPECT_EQ(FindFaults(line), "");
+  EXPECT_TRUE(static_cast<VyrWire*>(line->GetDomain(1))->IsClosed());
+  EXPECT_NEAR(MeasureLength(line), 6 * VyrPI, 1e-3);
 }
 
 // A thick wire turns round at the end of a line: the journal tells what closes it.

@@ -156,9 +156,12 @@ bool VyrTopRib::CheckIfClosed(VyrTopRibPropagation propagation, bool connect, bo
     return false;
   }
 
-  // The gap between the ends is known from where they could go on. With a guide its corners would count as gaps, too.
+  // The gap between the ends is known from where they could go on. With a guide its corners would count as gaps, too; a
+  // centre has none.
   const auto findGap = [&](int direction, VyrTopRibNuplet* nuplet) {
-    if (nuplet->IsSingleTrack()) GetSupportCandidates(direction, propagation, nuplet, false);
+    int edges = 0;
+    for (int s = 1; s <= nuplet->GetDimension(); ++s) edges += !nuplet->IsVertexTrack(s);
+    if (nuplet->IsSingleTrack() || edges == 1) GetSupportCandidates(direction, propagation, nuplet, false);
   };
   findGap(1, last);
   const int highest = startOfRib_;
