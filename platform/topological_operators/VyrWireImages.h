@@ -8,6 +8,7 @@
 #include "VyrFaceTree.h"
 #include "VyrFaceTrimmer.h"
 #include "VyrForward.h"
+#include "VyrHashTable.h"
 #include "VyrMathDirection.h"
 
 // Images of wires on faces, square to them or along a direction: new edges that run as the wire does, cut at the edges
@@ -170,7 +171,7 @@ private:
   void PutInOrder(Piece& piece, Piece& next) const;
   // Along an edge on which the pieces end apart.
   Piece LeadAlong(Piece& piece, Piece& next) const;
-  // Also those beside the end.
+  // Also those beside the end. Where a neighbour takes no part there is no gap to cross.
   VyrListPtrVyrEdge FindGapsNear(const Piece& piece, int end) const;
   // Also other edges on which the piece ends: over a fold what lies square to one face is not so to the next one.
   VyrListPtrVyrEdge FindJointsNear(const Piece& piece, int end) const;
@@ -217,6 +218,7 @@ private:
   double resolution_;
   VyrListPtrVyrFace faces_;
   std::shared_ptr<const VyrFaceTree> tree_;
+  mutable VyrCellHashTable takingPart_;  // the faces, once there is a gap
   std::optional<double> layDown_;
   std::optional<VyrMathDirection> direction_;
   double maxDistance_;

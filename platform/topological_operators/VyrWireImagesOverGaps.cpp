@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "VyrAs.h"
+#include "VyrBoundedWalk.h"
 #include "VyrContactNodes.h"
 #include "VyrCurveFoot.h"
 #include "VyrEdge.h"
@@ -579,5 +580,15 @@ void VyrWireImages::DropWithinGaps(std::vector<std::vector<int>>& chains) const 
 }
 
 VyrListPtrVyrEdge VyrWireImages::FindGapsNear(const Piece& piece, int end) const {
-  return VyrFindGapsBeside(piece.face, GetPoint(piece, end));
+  VyrListPtrVyrEdge joined;
+  for (VyrEdge* const edge : VyrFindGapsBeside(piece.face, GetPoint(piece, end))) {
+    if (takingPart_.Size() == 0) takingPart_.Insert(faces_);
+    int sides = 0;
+    VyrWalkBounded(*edge, nullptr, [&](const VyrBoundedUse& use) {
+      sides += takingPart_.Contains(use.cell);
+      return sides < 2;
+    });
+    if (sides == 2) joined.Append(edge);
+  }
+  return joined;
 }

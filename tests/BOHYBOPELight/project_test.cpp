@@ -3,6 +3,7 @@
 #include "BodyMeasures.h"
 #include "HybridFactories.h"
 #include "HybridTest.h"
+#include "PrimitiveFactories.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrAs.h"
@@ -15,6 +16,7 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
+#include "VyrRemoveFacesInShell.h"
 #include "VyrSimplifyParallelTool.h"
 #include "VyrSimplifyToolSetters.h"
 
@@ -92,6 +94,23 @@ TEST_F(Projections, StayWholeAcrossTheGapOfJoinedSheets) {
     ASSERT_TRUE(point);
     EXPECT_EQ(point->GetNbDomains(), 1);
   }
+}
+
+// The edge keeps the curve of the sheet that was beside it.
+TEST_F(Projections, EndWhereAJoinedSheetHasGone) {
+  VyrListPtrVyrBody sheets{Keep(kSheet(*factory_)), Keep(MakeSheet(*factory_, {10.05, 0, 0}, {10, 0, 0}, {0, 10, 0}))};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
+  join->SetTolerance(0.1);
+  join->Run();
+  VyrBody* const joined = Keep(join->GetResult());
+  VyrListPtrVyrCell gone{CellAt<VyrFace>(joined, {15, 5, 0})};
+  const std::unique_ptr<VyrRemoveFacesInShell> remove(VyrCreateRemoveFacesInShell(factory_, NewData(), joined, &gone));
+  remove->Run();
+  const VyrBody* const result =
+      Project(Keep(MakePolyline(*factory_, {{6, 1, 5}, {12, 5, 5}, {6, 9, 5}})), Keep(remove->GetResult()), kDown);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 2);
+  EXPECT_NEAR(MeasureLength(result), 2 * std::hypot(4, 8.0 / 3), 1e-3);
 }
 
 TEST_F(Projections, KeepTheirLengthInGapsAndWhereTheyLeaveThese) {
