@@ -249,6 +249,16 @@ TEST_F(Splits, LeaveNothingWhenWhatTheyGaveIsRemoved) {
   }
 }
 
+TEST_F(Splits, ReachLinesWithinTheirTolerance) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 6, 0}));
+  VyrBody* const above = Keep(MakePolyline(*factory_, {{4, 0, 0.03}, {4, 6, 0.03}}));
+  const Front op = MakeShellSplit(sheet, above, 1);
+  op->SetTolerance(0.1);
+  const VyrBody* const result = Run(*op, {sheet, above});
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(MeasureArea(result), 36, 1e-6);
+}
+
 TEST_F(Splits, KeepChosenPieces) {
   const VyrMathPoint left{0, 5, 0}, right{10, 5, 0}, inner{5, 5, 0}, cut{5, 0, 0};
   const struct {

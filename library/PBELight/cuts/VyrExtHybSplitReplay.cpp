@@ -76,7 +76,7 @@ void VyrExtHybSplit::WriteInput(VyrKroStream& stream) {
   values.keepConfusion = GetKeepConfusion();
   values.withSupport = bodySupport_ != nullptr;
   values.withCuttingBody = inputCuttingBody_ != nullptr;
-  values.tolerance = std::max(tolSplit_, GetTolerance());
+  values.tolerance = GetTolSplit();
   values.extrapolMode = values.kind == kOnSupport ? GetExtrapolMode() != 0 : extrapolationMode_ == NO_EXTRAPOLATION;
   values.errorForClosedWire = options_.refusesSingleVertex;
   values.byLayDown = static_cast<short>(GetSelectedCellsByLayDownMode());
@@ -176,7 +176,7 @@ void VyrExtHybSplit::Dump(VyrKroOutput& out) {
   out << "\n\n";
   if (GetSelectedCellsByLayDownMode()) out << " Selected Cells by LayDown Available \n";
   out << "   ThrowErrorForClosedWireWithSingleVertexMode=" << ToText(options_.refusesSingleVertex)
-      << "\n Tolerance of the geometrically coincident elements = " << std::max(tolSplit_, GetTolerance())
+      << "\n Tolerance of the geometrically coincident elements = " << GetTolSplit()
       << "\n   ExtrapolMode=" << GetText(GetModeInForce())
       << "\n   SingleExtrapolMode=" << ToText(options_.extrapolatesEachWire)
       << "\n    KeepHalfSpaceMode=" << ToText(options_.keepsHalfSpace) << "\n Number of Cells To Keep = " << kept.Size()
@@ -196,7 +196,7 @@ VyrHybExtrapolationMode VyrExtHybSplit::GetModeInForce() {
 void VyrExtHybSplit::DumpScenario(VyrKroOutput& out, const VyrListPtrVyrCell& removed, const VyrListPtrVyrCell& kept) {
   constexpr char kLine[] = "//--------------------------------------------------\n";
   const short kind = GetVyrHybSplitType();
-  const double tolerance = std::max(tolSplit_, GetTolerance());
+  const double tolerance = GetTolSplit();
   const bool hasResult = GetTargetBody() && GetTargetBody()->GetNbDomains() > 0;
   out << kLine << "if ( S = Manager->CreateRqlScenario( \"XXX\", \"XXX" << VyrCX_NKro::kFileExtension << "\" ) )\n"
       << kLine << "{\n  START_Yrk;\n\n  VyrBody *BodyToCut = S->GetBodyFromTag(" << GetPersistentTagOf(bodyToSplit_)
