@@ -11,6 +11,7 @@
 #include "VyrErrors.h"
 #include "VyrHybAssemble.h"
 #include "VyrHybIntersect.h"
+#include "VyrHybProject.h"
 #include "VyrHybSplit.h"
 #include "VyrHybTrim.h"
 #include "VyrKroDiagnosis.h"
@@ -247,6 +248,20 @@ TEST_F(Splits, LeaveNothingWhenWhatTheyGaveIsRemoved) {
   for (const VyrHybExtrapolationMode mode : {NO_EXTRAPOLATION, TANGENT_DIRECTION}) {
     expectNothingOf(VyrCreateTopTrimShell(factory_, NewData(), sheet, wall, POSITIVE_POSITIVE_SIDE, mode), "");
   }
+}
+
+// A ring round a box, drawn or laid down there, does not lie on the sheet that cuts.
+TEST_F(Splits, RefuseWiresThatTellNoSide) {
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)));
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-5, -5, 4}, {20, 0, 0}, {0, 20, 0}));
+  VyrBody* const drawn = Keep(MakePolyline(*factory_, {{0, 0, 4}, {10, 0, 4}, {10, 10, 4}, {0, 10, 4}}, true));
+  const std::unique_ptr<VyrHybProject> lay(VyrCreateTopPoseSur(factory_, NewData(), drawn, box));
+  lay->Run();
+  VyrBody* const laid = Keep(lay->GetResult());
+  const Front alongLaid(VyrCreateTopSplit(factory_, NewData(), box, 1, sheet, laid));
+  EXPECT_NEAR(MeasureLength(RunToError(*alongLaid, "TopOpInHybOpInvalidPosition_ERR_6605")), 40, 1e-6);
+  const Front alongDrawn(VyrCreateTopSplit(factory_, NewData(), box, 1, sheet, drawn));
+  EXPECT_EQ(GetErrorOf([&] { alongDrawn->Run(); }), "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
 }
 
 TEST_F(Splits, ReachLinesWithinTheirTolerance) {

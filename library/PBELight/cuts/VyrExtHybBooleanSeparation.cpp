@@ -268,12 +268,15 @@ void VyrExtHybBoolean::FinalizePositioningOfShell(VyrShell* shell, VyrBody* refe
 
 void VyrExtHybBoolean::RequireSides(const VyrShell* shell) {
   VyrDomainCuts* const cuts = VyrDomainCuts::Get(shell);
-  // Between two cuts that disagree a piece has no side, either: it stays, and a warning shows it.
-  const auto lacksSide = [&](const VyrDomainCuts::Pack& pack) {
-    return pack.position == kUndetermined && !cuts->IsPartedOff(pack);
+  if (!cuts || !VyrDomainCuts::IsReached(*shell)) return;
+  const auto hasSide = [](const VyrDomainCuts::Pack& pack) { return pack.position != kUndetermined; };
+  // Between two cuts that disagree a piece has no side, either: it stays, and a warning shows it. But where the cut
+  // does not lie on the other body, none has one.
+  const bool tellsSides = std::ranges::any_of(cuts->GetPacks(), hasSide);
+  const auto isSound = [&](const VyrDomainCuts::Pack& pack) {
+    return hasSide(pack) || (tellsSides && cuts->IsPartedOff(pack));
   };
-  if (!cuts || std::ranges::none_of(cuts->GetPacks(), lacksSide) || !VyrDomainCuts::IsReached(*shell)) return;
-  RefuseSides();
+  if (!std::ranges::all_of(cuts->GetPacks(), isSound)) RefuseSides();
 }
 
 void VyrExtHybBoolean::RefuseSides() {

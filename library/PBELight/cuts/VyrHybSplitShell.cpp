@@ -50,7 +50,11 @@ int VyrHybSplitShell::RunOperator() {
       VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Split_SemiSpaceError)) {
     throw VyrTopOpInError("TopOpInHybOpSplitHalfSpace_ERR_7565");
   }
-  if (!cuttingBody_) DrawCuttingWire();
+  if (!cuttingBody_) {
+    DrawCuttingWire();
+  } else if (!VyrTopCutting::IsCuttingOrLyingOn(cuttingBody_, bodyToSplit_)) {
+    throw VyrUnexpectedHybInput<VyrTopOpInError>("the cutting wire does not lie on the body to cut");
+  }
   const auto steps = [this] {
     CollectTangentDesignFaces(cuttingBody_, bodyToSplit_, splittingBody_);
     BuildResult(Cut());
