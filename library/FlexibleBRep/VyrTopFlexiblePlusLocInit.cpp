@@ -133,7 +133,9 @@ void VyrTopFlexiblePlusLoc::CheckCRTInputs() const {
     return std::ranges::any_of(list, [&](const auto& given) { return given.edge == edge; });
   };
   require(options_.levelCRT == 100);
-  require(!given_.resCurves.empty() || borderBlocEdges_.Size() || !given_.laydowns.empty());
+  if (given_.resCurves.empty() && !borderBlocEdges_.Size() && given_.laydowns.empty()) {
+    ThrowInvalidInput("no edge is given its new curve");
+  }
   require(edgeSets_.empty() && vertexTransfos_.empty() && !given_.tangentEdges.Size());
   require(!wireMode_ && options_.checkResultMode == 0 && !options_.meanDim);
   for (const VyrFace* const face : given_.vanishingFaces) {

@@ -342,7 +342,6 @@ TEST_F(FlexiblePlusTest, ReachesGivenCurves) {
     VyrBody* const wanted = Keep(MakeBox(*factory_, {0, 0, low}, 10, 20, high - low));
     const auto flexible = MakeOperator(box);
     flexible->SetCRTLevel(100);
-    flexible->SetCheckResultMode(0);
     for (const bool isLid : {false, true}) {
       const double before = isLid ? height : 0, after = isLid ? high : low;
       VyrSurface* const surface = CellAt<VyrFace>(wanted, {5, 10, after})->GetSurface();
