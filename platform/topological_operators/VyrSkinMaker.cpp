@@ -185,8 +185,15 @@ VyrMathPoint2D GetMiddle(const VyrCurvePart& part) {
   return {at.GetU(), at.GetV()};
 }
 
-// A hole inside another one has no face around it.
-void RefuseNested(const VyrSurface* surface, const std::vector<VyrSkinMaker::Border>& holes) {
+bool HaveSameMiddle(const VyrCurvePart& a, const VyrCurvePart& b, double tolerance) {
+  VyrCrvParam middles[2];
+  middles[0].SetParam(0.5, a.limits);
+  middles[1].SetParam(0.5, b.limits);
+  return a.curve->EvalPoint(middles[0]).DistanceTo(b.curve->EvalPoint(middles[1])) <= tolerance;
+}
+
+// A hole inside another one has no face around it, nor has one that is there twice.
+void RefuseNested(const VyrSurface* surface, const std::vector<VyrSkinMaker::Border>& holes, double tolerance) {
   struct Hole {
     VyrFlatBorder border;
     VyrMathPoint2D low, high;
@@ -204,7 +211,11 @@ void RefuseNested(const VyrSurface* surface, const std::vector<VyrSkinMaker::Bor
   for (std::size_t i = 0; i < flat.size(); ++i) {
     for (std::size_t k = 0; k < flat.size(); ++k) {
       if (i == k || !mayHold(flat[k], flat[i])) continue;
-      if (!flat[k].border.IsInside(GetMiddle(holes[i].front()))) throw VyrTopOpInError("TopOpInBorderCrossesItself");
+      const VyrCurvePart& side = holes[i].front();
+      const auto isThere = [&](const VyrCurvePart& other) { return HaveSameMiddle(side, other, tolerance); };
+      if (!flat[k].border.IsInside(GetMiddle(side)) || std::ranges::any_of(holes[k], isThere)) {
+        throw VyrTopOpInError("TopOpInBorderCrossesItself");
+      }
     }
   }
 }
@@ -236,7 +247,7 @@ void VyrSkinMaker::TurnTowardsFace(const VyrSurface* surface, std::vector<Border
       if (!region.IsInside(GetMiddle(part))) throw VyrTopOpInError("TopOpInBorderCrossesItself");
     }
   }
-  RefuseNested(surface, holes);
+  RefuseNested(surface, holes, tolerance_);
 }
 
 // ---- Cells

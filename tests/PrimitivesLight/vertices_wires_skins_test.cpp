@@ -271,17 +271,21 @@ TEST_F(Primitives, WhatMakesNoSenseIsRefused) {
       op->Run();
     };
   };
-  const auto holeInHole = [&] {
-    std::vector<VyrPCurve*> rings;
-    for (const double radius : {5, 1, 2}) {
-      rings.push_back(Keep(factory_->CreatePCircle(plane, {0, 0, plane}, radius, 0, Vyr2PI)));
-    }
-    const std::unique_ptr<VyrTopSkin> op(VyrCreateTopSkin(factory_, &data_, plane, 1, rings.data(), nullptr, nullptr));
-    for (const int i : {1, 2}) op->AddInternalLoop(1, &rings[i], nullptr);
-    op->Run();
+  const auto holes = [&](double first, double second) {
+    return [=, this] {
+      std::vector<VyrPCurve*> rings;
+      for (const double radius : {5.0, first, second}) {
+        rings.push_back(Keep(factory_->CreatePCircle(plane, {0, 0, plane}, radius, 0, Vyr2PI)));
+      }
+      const std::unique_ptr<VyrTopSkin> op(
+          VyrCreateTopSkin(factory_, &data_, plane, 1, rings.data(), nullptr, nullptr));
+      for (const int i : {1, 2}) op->AddInternalLoop(1, &rings[i], nullptr);
+      op->Run();
+    };
   };
   const std::pair<std::function<void()>, const char*> cases[] = {
-      {holeInHole, "TopOpInBorderCrossesItself"},
+      {holes(1, 2), "TopOpInBorderCrossesItself"},
+      {holes(2, 2), "TopOpInBorderCrossesItself"},
       {polygon(plane, {{0, 0}, {10, 0}, {10, 10}}), "TopOpInOpenBorder"},
       {polygon(plane, {}), "TopOpInNull"},
       {polygon(ball, {{0, 0}, {0, 5}}), "TopOpInOpenBorder"},
