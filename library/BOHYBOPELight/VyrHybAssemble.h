@@ -42,7 +42,7 @@ public:
   VyrBody* GetSuppressBody();
   // Joins at these cells only.
   void SetCellsToMerge(VyrListPtrVyrCell cells);
-  // Cells that belong together whatever the tolerance says; one call for each group.
+  // Vertices that belong together whatever the tolerance says, or edges within it; one call for each group.
   void SetMatchingCells(const VyrListPtrVyrCell& cells);
   void SetMatchingCells(const VyrListPtrVyrCell* cells);
   // Closed shells become volumes.

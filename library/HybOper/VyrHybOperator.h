@@ -13,7 +13,7 @@ public:
 
   virtual short GetFreezeMode() = 0;
   virtual void SetFreezeMode(short mode) = 0;
-  virtual void SetTolerance(double tolerance) = 0;
+  virtual void SetTolerance(double tolerance) = 0;  // trims, disconnections, sections and splits of wires ignore it
   virtual double GetTolerance() = 0;
   VyrBody* GetResult() override = 0;
   VyrBody* GetResult(VyrKroJournalList* journal) override = 0;
