@@ -124,7 +124,10 @@ private:
 
   VyrCurve* JoinPLines() const {
     const VyrMathPoint2D start = first_.EvalUV(first_.from), middle = first_.EvalUV(first_.to);
-    const VyrMathPoint2D end = second_.EvalUV(second_.to);
+    // The second one may go on whole turns of the surface away.
+    const VyrMathVector2D gap = middle - second_.EvalUV(second_.from);
+    const VyrMathVector2D turns(GetWholeTurns(1, gap.GetX()), GetWholeTurns(2, gap.GetY()));
+    const VyrMathPoint2D end = second_.EvalUV(second_.to) + turns;
     const VyrMathVector2D way = end - start;
     const double aside = std::abs(way ^ (middle - start)) / std::max(way.Norm(), 1e-100);
     if (aside > factory_->GetTolerance().GetLengthTolerance()) return nullptr;
@@ -165,6 +168,11 @@ private:
     // Parameters are arc lengths.
     const double length = std::abs(first_.to - first_.from) + std::abs(second_.to - second_.from);
     return factory_->CreateCircle(plane, a.GetRadius(), 0, length / a.GetRadius());
+  }
+
+  double GetWholeTurns(int direction, double length) const {
+    const double period = GetSurface()->GetPeriod(direction);
+    return period > 0 ? period * std::round(length / period) : 0;
   }
 
   VyrSurface* GetSurface() const { return static_cast<VyrPCurve*>(first_.curve)->GetSurface(); }

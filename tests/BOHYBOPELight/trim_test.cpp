@@ -769,6 +769,27 @@ TEST_F(Trims, ObeyTheirOptions) {
   }
 }
 
+// Pieces of a rim grow together, over the seam of a round face, too.
+TEST_F(Trims, KeepTheirShapeWhenTheySimplify) {
+  const auto makeBlock = [&] { return Keep(MakeFreeShells(MakeBox(*factory_, VyrMathO, 60, 50, 40))); };
+  const auto up = [](double x, double y, double z) { return VyrMathAxis::FromNormal({x, y, z}, kZ); };
+  const struct {
+    const char* name;
+    VyrBody *first, *second;
+    int side1, side2;
+  } cases[] = {
+      {"a rod in a block", makeBlock(), Keep(Cylinder(up(20, 30, 30), 20, 40)(*factory_)), -1, -1},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    const Front op(VyrCreateTopTrimShell(factory_, NewData(), it.first, it.second, SelectionOf(it.side1, it.side2),
+                                         NO_EXTRAPOLATION));
+    op->SetSimplifyMode(1);
+    const double volume = MeasureVolume(Run(*op, {it.first, it.second}));
+    EXPECT_NEAR(volume, MeasureVolume(Trim(it.first, it.second, it.side1, it.side2)), 1e-3);
+  }
+}
+
 TEST_F(Trims, AreMadeForFittingBodiesOnly) {
   constexpr char kUnfit[] = "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550";
   VyrBody *const box = Keep(Box({0, 0, 0}, 10)(*factory_)), *const other = Keep(Box({5, 5, 5}, 10)(*factory_));
