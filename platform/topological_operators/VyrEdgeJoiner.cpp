@@ -51,8 +51,7 @@ bool VyrEdgeJoiner::Remove(VyrVertex* vertex) {
   VyrEdge* joined = JoinOnSameCurve(a, b, ends);
   if (!joined && (joinsLines_ || !a->GetCurve()->IsStraight())) joined = JoinOnSameShape(a, b, ends, links);
   if (!joined) return false;
-  Replace(vertex, a, b, joined);
-  for (const Link& link : links) joined->SetPCurve(link.face, link.pcurve, link.side);
+  Replace(vertex, a, b, joined, links);
   return true;
 }
 
@@ -225,7 +224,15 @@ VyrEdge* VyrEdgeJoiner::JoinOnSameShape(VyrEdge* a, VyrEdge* b, const Ends& ends
   return edge;
 }
 
-void VyrEdgeJoiner::Replace(VyrVertex* vertex, VyrEdge* a, VyrEdge* b, VyrEdge* by) {
+void VyrEdgeJoiner::Replace(VyrVertex* vertex, VyrEdge* a, VyrEdge* b, VyrEdge* by, const std::vector<Link>& links) {
+  VyrEdgeChain chain;
+  chain.edges.Append(by);
+  chain.senses.Append(1);
+  VyrListPtrVyrCell faces;
+  a->GetBoundedCells(within_, faces);
+  // First: a frozen face gives way to a copy, which takes its loops whole.
+  VyrSubstitution substitution(body_);
+  substitution.ReplaceEdge(a, chain);
   VyrListPtrVyrDomain domains;
   for (const VyrUse& use : b->GetHolders()) {
     if (use.holder->GetRole() == VyrTopology::kDomain) domains.AppendIfAbsent(static_cast<VyrDomain*>(use.holder));
@@ -233,10 +240,11 @@ void VyrEdgeJoiner::Replace(VyrVertex* vertex, VyrEdge* a, VyrEdge* b, VyrEdge* 
   for (VyrDomain* const domain : domains) {
     if (!domain->IsFrozen() && domain->IsIn(within_)) domain->RemoveCell(b);
   }
-  VyrEdgeChain chain;
-  chain.edges.Append(by);
-  chain.senses.Append(1);
-  VyrSubstitution(body_).ReplaceEdge(a, chain);
+  for (const Link& link : links) by->SetPCurve(substitution.GetPresent(link.face), link.pcurve, link.side);
+  for (VyrCell* const face : faces) {
+    VyrFace* const present = substitution.GetPresent(static_cast<VyrFace*>(face));
+    if (journal_ && present != face) journal_->ReportModification({face}, {present});
+  }
   VyrCarryLinksToSurvivor(b, by);
   VyrGeoFactory* const factory = body_->GetFactory();
   if (b->GetHolders().Size() == 0 && !b->IsProtected()) factory->GiveUp(b);

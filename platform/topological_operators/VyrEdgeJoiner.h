@@ -30,7 +30,7 @@ private:
     VyrPCurve* pcurve;
   };
   VyrEdge* JoinOnSameShape(VyrEdge* a, VyrEdge* b, const Ends& ends, std::vector<Link>& links) const;
-  void Replace(VyrVertex* vertex, VyrEdge* a, VyrEdge* b, VyrEdge* by);
+  void Replace(VyrVertex* vertex, VyrEdge* a, VyrEdge* b, VyrEdge* by, const std::vector<Link>& links);
 
   VyrBody* body_;
   const VyrTopology* within_;

@@ -769,16 +769,19 @@ TEST_F(Trims, ObeyTheirOptions) {
   }
 }
 
-// Pieces of a rim grow together, over the seam of a round face, too.
+// Pieces of a rim grow together, over the seam of a round face, too, and where the inputs still hold its faces.
 TEST_F(Trims, KeepTheirShapeWhenTheySimplify) {
   const auto makeBlock = [&] { return Keep(MakeFreeShells(MakeBox(*factory_, VyrMathO, 60, 50, 40))); };
   const auto up = [](double x, double y, double z) { return VyrMathAxis::FromNormal({x, y, z}, kZ); };
+  VyrBody* const withPost = Trim(makeBlock(), Keep(Cylinder(up(40, 40, 10), 15, 50)(*factory_)), 1, 1);
   const struct {
     const char* name;
     VyrBody *first, *second;
     int side1, side2;
   } cases[] = {
       {"a rod in a block", makeBlock(), Keep(Cylinder(up(20, 30, 30), 20, 40)(*factory_)), -1, -1},
+      {"a cone out of a block with a post", withPost, Keep(MakeFreeShells(MakeCone(*factory_, up(15, 40, 40), 20, 50))),
+       1, -1},
   };
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
