@@ -137,10 +137,10 @@ short VyrSweepBasic::GetOrientation(const VyrEdge& center, const VyrFace& profil
   if (profile.GetInnerParam(inside)) look(inside);
   VyrBorderIterator border(&profile);
   while (VyrCell* const edge = border.Next()) {
-    const auto* const pcurve = dynamic_cast<const VyrPCurve*>(border.GetLink());
+    VyrCrvParam start, end, middle;
+    const auto* const pcurve = dynamic_cast<const VyrPCurve*>(border.GetLink(nullptr, &start, &end));
     if (!pcurve || FindStanding(edge)) continue;
-    VyrCrvParam middle;
-    middle.SetParam(0.5, pcurve->GetLimits());
+    middle.SetParam(0.5, start, end);
     look(pcurve->EvalSurParam(middle));
   }
   const VyrTolerance& tolerance = GetFactory()->GetTolerance();

@@ -1,7 +1,9 @@
 #include "PatchBody.h"
 #include "QlmLightProtectedUtilities.h"
+#include "SplitFactories.h"
 #include "SweepTest.h"
 #include "VyrCylinder.h"
+#include "VyrHybSplit.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
@@ -23,6 +25,15 @@ TEST_F(Revolution, MeasuresAreThoseOfPappus) {
     VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, x, z));
     parts.AddFace(plane, {parts.MakePolygon(plane, {{0, 0}, {3, 0}, {3, 4}})});
     return parts.MakeShell();
+  };
+  // Its borders use parts of their curves only.
+  const auto cutSheet = [&] {
+    VyrBody* const whole = Keep(MakeSheet(*factory_, {-6, 0, 0}, x * 10, z * 3));
+    VyrBody* const wall = Keep(MakeSheet(*factory_, {0, -1, -1}, z ^ x, z * 5));
+    const std::unique_ptr<VyrHybSplit> split(
+        VyrCreateTopSplitShell(factory_, &data_, whole, wall, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    split->Run();
+    return split->GetResult();
   };
   const struct {
     double turn;
@@ -58,6 +69,7 @@ TEST_F(Revolution, MeasuresAreThoseOfPappus) {
       {kQuarter, {"sheet on the axis", sheet(0), {6, 9, 5}, kQuarter * (16 + 12) + 24, kQuarter * 2 * 12}},
       {kHalf, {"sheet on the axis", sheet(0), {6, 9, 5}, kHalf * (16 + 12) + 24, kHalf * 2 * 12}},
       {kFull, {"sheet on the axis", sheet(0), {4, 6, 4}, kFull * (16 + 12), kFull * 2 * 12}},
+      {kFull, {"sheet cut along the axis", cutSheet(), {4, 6, 4}, kFull * (16 + 12), kFull * 2 * 12}},
       {kFull, {"triangle with its tip on the axis", triangle(), {5, 10, 6}, VyrPI * (9 + 15 + 24), kFull * 2 * 6}},
   };
   for (const auto& [turn, wanted] : cases) {
