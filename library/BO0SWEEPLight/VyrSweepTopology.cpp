@@ -137,11 +137,14 @@ short VyrSweepBasic::GetOrientation(const VyrEdge& center, const VyrFace& profil
   if (profile.GetInnerParam(inside)) look(inside);
   VyrBorderIterator border(&profile);
   while (VyrCell* const edge = border.Next()) {
-    VyrCrvParam start, end, middle;
+    VyrCrvParam start, end, at;
     const auto* const pcurve = dynamic_cast<const VyrPCurve*>(border.GetLink(nullptr, &start, &end));
     if (!pcurve || FindStanding(edge)) continue;
-    middle.SetParam(0.5, start, end);
-    look(pcurve->EvalSurParam(middle));
+    // A corner alone may look the other way. Its vertex may stand still and tells nothing.
+    for (const double ratio : {0.01, 0.25, 0.5, 0.75, 0.99}) {
+      at.SetParam(ratio, start, end);
+      look(pcurve->EvalSurParam(at));
+    }
   }
   const VyrTolerance& tolerance = GetFactory()->GetTolerance();
   if (std::max(most, -least) < tolerance.GetThreshold()) {

@@ -105,6 +105,7 @@ TEST_F(Sweep, WhatMakesNoSenseIsAnInputErrorAndLeavesNothing) {
   VyrBody* const ball = Keep(MakeSurfaceBody(*factory_, factory_->CreateSphere(VyrMathAxis(), 5, 0, 3, -0.5, 1)));
   VyrBody* const wave = Keep(MakeWireBody(
       *factory_, {factory_->CreateNurbsCurve(3, {0, 1}, {4, 4}, {{0, 0, 0}, {5, 0, 3}, {-5, 0, 6}, {0, 0, 9}})}));
+  VyrBody* const slice = Keep(MakeSurfaceBody(*factory_, factory_->CreateSphere(VyrMathAxis(), 5, 0, 1.75, 0.35, 1.4)));
   const struct {
     const char *what, *key;
     std::unique_ptr<VyrSweepBasic> sweep;
@@ -117,6 +118,7 @@ TEST_F(Sweep, WhatMakesNoSenseIsAnInputErrorAndLeavesNothing) {
       {"ring whose halves sweep each other", "TopOpInInvalidGeometry", MakePrism(ring, 0, 5, {0, 1, 0})},
       {"wire that doubles back", "TopOpInInvalidGeometry", MakePrism(line({{0, 0, 0}, {4, 0, 0}, {1, 0, 1}}), 0, 5)},
       {"sheet that bends back", "TopOpInInvalidGeometry", MakePrism(ball, 0, 5)},
+      {"sheet of which one corner bends back", "TopOpInInvalidGeometry", MakePrism(slice, 0, 5, {1, 0, 0.2})},
       {"solid", "TopOpInInvalidGeometry", MakePrism(box, 0, 5)},
       {"no profile", "TopOpInInvalidProfileBody", MakePrism(nullptr, 0, 5)},
       {"no turn", "TopOpInInvalidGeometry", MakeRevolution(sheet, 1, 1)},
