@@ -7,6 +7,7 @@
 #include "VyrCartesianPoint.h"
 #include "VyrCircle.h"
 #include "VyrCloneAndMovePCurve.h"
+#include "VyrCone.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrExtrusionSurface.h"
@@ -208,7 +209,12 @@ void VyrPGMExtruder::MoveFace(Task& task) {
 
 void VyrPGMExtruder::Locate(const VyrSurface& surface, const VyrMathPoint& point, double* uv) const {
   VyrSurParam at;
-  if (surface.GetParam(point, at) == 0) ThrowNotSwept();
+  if (surface.GetParam(point, at) == 0) {
+    // What stands on the axis may miss the apex by less than counts.
+    const auto* const cone = dynamic_cast<const VyrCone*>(&surface);
+    if (!cone || cone->GetApex().DistanceTo(point) > factory_->GetResolution()) ThrowNotSwept();
+    cone->GetParam(cone->GetApex(), at);
+  }
   at.GetParams(uv[0], uv[1]);
 }
 

@@ -20,10 +20,10 @@ TEST_F(Revolution, MeasuresAreThoseOfPappus) {
   const VyrMathVector x(1, 0, 0), z(0, 0, 1);
   const auto bend = [&] { return MakePolyline(*factory_, {{4, 0, 0}, {4, 0, 3}, {8, 0, 6}}); };
   const auto sheet = [&](double from) { return MakeSheet(*factory_, {from, 0, 0}, x * 4, z * 3); };
-  const auto triangle = [&] {
+  const auto triangle = [&](double tip) {
     PatchBody parts(*factory_);
     VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, x, z));
-    parts.AddFace(plane, {parts.MakePolygon(plane, {{0, 0}, {3, 0}, {3, 4}})});
+    parts.AddFace(plane, {parts.MakePolygon(plane, {{tip, 0}, {3, 0}, {3, 4}})});
     return parts.MakeShell();
   };
   // Its borders use parts of their curves only.
@@ -70,7 +70,8 @@ TEST_F(Revolution, MeasuresAreThoseOfPappus) {
       {kHalf, {"sheet on the axis", sheet(0), {6, 9, 5}, kHalf * (16 + 12) + 24, kHalf * 2 * 12}},
       {kFull, {"sheet on the axis", sheet(0), {4, 6, 4}, kFull * (16 + 12), kFull * 2 * 12}},
       {kFull, {"sheet cut along the axis", cutSheet(), {4, 6, 4}, kFull * (16 + 12), kFull * 2 * 12}},
-      {kFull, {"triangle with its tip on the axis", triangle(), {5, 10, 6}, VyrPI * (9 + 15 + 24), kFull * 2 * 6}},
+      {kFull, {"triangle with its tip on the axis", triangle(0), {5, 10, 6}, VyrPI * (9 + 15 + 24), kFull * 2 * 6}},
+      {kFull, {"the same but for rounding", triangle(-1e-7), {5, 10, 6}, VyrPI * (9 + 15 + 24), kFull * 2 * 6}},
   };
   for (const auto& [turn, wanted] : cases) {
     SCOPED_TRACE(wanted.what);
