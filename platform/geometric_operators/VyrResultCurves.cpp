@@ -29,7 +29,7 @@ void AddNodesBetween(const VyrTraceNode& a, const VyrTraceNode& b, const std::ve
   // Even at a corner a span of half the length is twice as near. Where that fails, the curve itself is not known
   // better. But a cubic that strays by a good part of its span has yet to find the curve: beside a pole spans may fail
   // several times, until they are as short as the pole is near.
-  constexpr double kNearer = 0.7, kAstray = 0.05;
+  constexpr double kNearer = 0.7, kAstray = 0.05, kBending = 1e-6;
   VyrTraceNode guess, middle;
   VyrInterpolate(a, b, 0.5, guess);
   if (depth < kDeepest && a.point.DistanceTo(b.point) > tolerance && between(a, b, 0.5, middle)) {
@@ -49,7 +49,11 @@ void AddNodesBetween(const VyrTraceNode& a, const VyrTraceNode& b, const std::ve
       off = std::max(off, GetDistance(surfaces[i], swung,
                                       surfaces[i]->EvalPoint({guess.x[from], guess.x[from + 1], surfaces[i]})));
     }
-    if (off > tolerance && (off > kAstray * length || off < kNearer * std::max(before[0], before[1]))) {
+    // A curve on one surface follows another one, also in its bends: on a short span, as beside a pole, little is
+    // enough to turn it sharply.
+    const double bending = kBending * length * length / surfaces.front()->GetTolerance().GetResolution();
+    const bool isFar = off > (surfaces.size() == 1 ? std::min(tolerance, bending) : tolerance);
+    if (isFar && (off > kAstray * length || off < kNearer * std::max(before[0], before[1]))) {
       before = {before[1], off};
       AddNodesBetween(a, middle, surfaces, first, tolerance, between, depth + 1, before, nodes);
       AddNodesBetween(middle, b, surfaces, first, tolerance, between, depth + 1, before, nodes);

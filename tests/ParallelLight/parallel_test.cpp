@@ -187,6 +187,22 @@ TEST_F(Parallel, CrossesAnEdgeAtAFlatAngle) {
   }
 }
 
+// There the parameters of the sphere turn sharply, the wire does not.
+TEST_F(Parallel, BesideThePoleOfASphere) {
+  VyrBody* const sphere = Keep(MakeFreeShells(MakeSphere(*factory_, VyrMathAxis(), 10)));
+  for (const double missed : {0.002, 0.01, 0.05}) {
+    SCOPED_TRACE(missed);
+    const double tilt = 1 + missed / 10;
+    const VyrMathVector up(std::sin(tilt), 0, std::cos(tilt)), toPole(-std::cos(tilt), 0, std::sin(tilt));
+    const VyrMathAxis axis(VyrMathO + up * (10 * std::cos(1)), toPole, up ^ toPole, up);
+    VyrBody* const arc = Keep(MakeArcs(*factory_, axis, 10 * std::sin(1), -1.8, 1.3, 1));
+    VyrBody* const result = Offset(arc, sphere, 2, 1);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(result), 31 * std::sin(1 + 2 * std::asin(0.1)), 1e-3);
+  }
+}
+
 TEST_F(Parallel, OverAGap) {
   VyrBody* const shell = Join({MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}),
                                MakeSheet(*factory_, {10.05, 0, 0}, {9.95, 0, 0}, {0, 10, 0})});
