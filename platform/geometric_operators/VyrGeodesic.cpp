@@ -91,10 +91,12 @@ public:
     return jet.point.DistanceTo(GetNode(between).point) < tolerance_ / 3;
   }
 
+  // Rounding takes a line that runs along the border off it by a little, the more the longer it is.
   bool IsOutside(const State& at) const {
+    const double little = 100 * exactness_;
     const VyrGeoRange& range = surface_.GetRange();
     const auto isOutside = [&](int i) {
-      return !surface_.IsWholeTurn(i) && (at[i] < range.low[i] || at[i] > range.high[i]);
+      return !surface_.IsWholeTurn(i) && (at[i] < range.low[i] - little || at[i] > range.high[i] + little);
     };
     return isOutside(0) || isOutside(1);
   }
@@ -231,7 +233,9 @@ int VyrGeodesic::Run() {
       continue;
     }
     if (line.IsOutside(next)) {
-      if (line.StepOntoBorder(state, step, next) > exactness) nodes_.push_back(line.GetNode(next));
+      // What is left of a line that leads out at once is none.
+      const double least = nodes_.size() == 1 ? resolution : exactness;
+      if (line.StepOntoBorder(state, step, next) > least) nodes_.push_back(line.GetNode(next));
       break;
     }
     state = next;

@@ -77,6 +77,23 @@ TEST_F(Geodesic, LeavesAPoleInAnyDirection) {
   }
 }
 
+// Places and directions are rounded.
+TEST_F(Geodesic, RunsAlongABorder) {
+  for (int degrees = 0; degrees < 360; ++degrees) {
+    const double angle = degrees * VyrPI / 180;
+    const VyrMathVector x(std::cos(angle), std::sin(angle), 0), y(-std::sin(angle), std::cos(angle), 0);
+    VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane(VyrMathO, x * 100, y * 100)));
+    plane->SetLimits({VyrSurParam(0, 0, plane), VyrSurParam(1000, 100, plane)});
+    VyrSurParam start;
+    plane->GetParam(VyrMathO + x * 30, start);
+    for (const double aside : {0.0, 5e-8}) {
+      const VyrPCurve* const line = Make(plane, start, x - y * aside, 900);
+      ASSERT_NE(line, nullptr) << degrees;
+      EXPECT_LT(GetEnd(*line).DistanceTo(VyrMathO + x * 930), 1e-4) << degrees;
+    }
+  }
+}
+
 TEST_F(Geodesic, StopsExactlyOnItsLengthOrOnTheBorder) {
   VyrNurbsSurface* const waves = Keep(MakeWavySurface(*factory_));
   const VyrPCurve* const inside = Make(waves, {20, 30, waves}, {1, 0.5, 0}, 40);
