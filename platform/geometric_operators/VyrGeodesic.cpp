@@ -141,8 +141,8 @@ private:
   double exactness_, tolerance_;
 };
 
-// From a pole the line leaves along the meridian that runs its way. False elsewhere.
-bool LeavePole(VyrPieceTree& tree, const VyrMathVector& direction, double resolution, State& state) {
+// From a pole the line leaves along the meridian that runs its way. That may lie beyond the limits. False elsewhere.
+bool LeavePole(VyrPieceTree& tree, const VyrMathVector& direction, double resolution, State& state, bool& leadsOut) {
   double distance = 0;
   const VyrPole* const pole = tree.FindPole(state.data(), state.data(), distance);
   if (!pole || distance > resolution / 1000 || pole->normal.Norm() == 0) return false;
@@ -152,6 +152,11 @@ bool LeavePole(VyrPieceTree& tree, const VyrMathVector& direction, double resolu
   state[1 - held] = VyrFindWayFromPole(tree.GetView(), *pole, direction, speed);
   state[2 + held] = 1 / speed;
   state[3 - held] = 0;
+  constexpr double kAside = 1e-3;
+  VyrGeoJet jet;
+  VyrEvalTurned(tree.GetView(), state.data(), 1, jet);
+  const VyrMathVector way = jet.d[held] / speed;
+  leadsOut = std::abs(std::atan2((way ^ direction) * pole->normal, way * direction)) > kAside;
   return true;
 }
 
@@ -199,10 +204,12 @@ int VyrGeodesic::Run() {
   VyrGeoJet atStart;
   VyrEvalTurned(*view, state.data(), 1, atStart);
   VyrPieceTree tree(view);
-  if (!LeavePole(tree, direction_, resolution, state) &&
+  bool leadsOut = false;
+  if (!LeavePole(tree, direction_, resolution, state, leadsOut) &&
       (!VyrSolveInTangentPlane(atStart, direction_, state[2], state[3]) || std::hypot(state[2], state[3]) == 0)) {
     throw VyrGeometricObjectsInternalError("GeoObIntNoNormal_ERR_102");
   }
+  if (leadsOut) return 0;
   line.KeepSpeed(state);
 
   nodes_.push_back(line.GetNode(state));

@@ -90,6 +90,10 @@ TEST_F(GeodesicParallel, KeepsItsDistanceAlongTheShell) {
   VyrBody* const overSeam = Keep(MakeArcs(*factory_, {}, 10, 5, 7.5));
   VyrBody* const fromEdge = Keep(MakeArcs(*factory_, VyrMathAxis({0, 0, 6}, {1, 0, 0}, {0, 1, 0}), 8, 0, 2));
   VyrBody* const toEdge = Keep(MakeArcs(*factory_, VyrMathAxis({0, 0, 6}, {1, 0, 0}, {0, 1, 0}), 8, 1, VyrPI));
+  const VyrMathVector pole(0, 0, 1), up = pole * std::cos(1) + VyrMathVector(std::cos(3), std::sin(3), 0) * std::sin(1);
+  VyrBody* const overPole =
+      Keep(MakeArcs(*factory_, VyrMathAxis(VyrMathO + up * (10 * std::cos(1)), (up ^ pole) ^ up, up ^ pole, up),
+                    10 * std::sin(1), -1.5, 1.5, 1));
   // Unfolded, each is as far as the distance says.
   const struct {
     const char* what;
@@ -109,6 +113,8 @@ TEST_F(GeodesicParallel, KeepsItsDistanceAlongTheShell) {
        [](const VyrMathPoint& at) { return 10 * (std::asin(0.6) - std::asin(at.GetZ() / 10)); }},
       {"to an edge of a sphere", toEdge, sphere, 2, 1, 10 * (VyrPI - 1) * std::cos(std::asin(0.6) - 0.2),
        [](const VyrMathPoint& at) { return 10 * (std::asin(0.6) - std::asin(at.GetZ() / 10)); }},
+      {"over the pole of a sphere", overPole, sphere, 2, 1, 30 * std::sin(1.2),
+       [=](const VyrMathPoint& at) { return 10 * (up.GetAngleTo(at - VyrMathO) - 1); }},
       {"round a smooth bend and up a wall", across, bend, 6 + 2.5 * VyrPI + 3, 1, 6,
        [](const VyrMathPoint& at) { return 6 + 2.5 * VyrPI + at.GetZ() - 5 + std::abs(at.GetX() - 15); }},
       {"down a cone and over its rim", circle, cone, 30, 1, 50 * VyrPI,

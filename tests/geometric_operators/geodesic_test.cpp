@@ -75,6 +75,10 @@ TEST_F(Geodesic, LeavesAPoleInAnyDirection) {
       EXPECT_LT(GetEnd(*great).DistanceTo(expected), 1e-5);
     }
   }
+  VyrSurface* const half = Keep(factory_->CreateSphere(VyrMathAxis(), 5, 0, VyrPI, -VyrPIBY2, VyrPIBY2));
+  const VyrSurParam pole(1, 5 * VyrPIBY2, half);
+  EXPECT_NE(Make(half, pole, {0.1, 1, 0}, 12), nullptr);
+  EXPECT_EQ(Make(half, pole, {0.1, -1, 0}, 12), nullptr) << "there is only the other half";
 }
 
 // Places and directions are rounded.
