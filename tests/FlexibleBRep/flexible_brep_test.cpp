@@ -221,6 +221,23 @@ TEST_F(FlexibleBRepTest, ChangesRadiiOfExtrusions) {
   }
 }
 
+// Each half has an offset surface of its own.
+TEST_F(FlexibleBRepTest, WidensAHoleByOffsets) {
+  VyrPrismBasic push(factory_, &data_, Keep(MakeHoledSheet(*factory_, 40, 20, 5)), {0, 0, 1}, 0, 10);
+  push.SetSurfacicResult(0);
+  push.Run();
+  VyrBody* const plate = Keep(push.GetResult());
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(plate);
+  for (VyrFace* const face : CellsOf<VyrFace>(plate)) {
+    VyrSurface* const wall = face->GetSurface();
+    if (VyrAs<VyrCylinder>(wall)) flexible->SetNewSurface(face, Keep(factory_->CreateOffsetSurface(wall, 1)));
+  }
+  for (const double x : {15, 25}) flexible->SetCanonicalTangentEdge(CellAt<VyrEdge>(plate, {x, 10, 5}));
+  VyrBody* const changed = Run(*flexible);
+  ASSERT_TRUE(changed);
+  EXPECT_NEAR(MeasureVolume(changed), 8000 - 360 * std::numbers::pi, 1e-2);
+}
+
 // A round solid takes the surfaces of its moved copy, and nobody says which way they look. The copy gives the curves of
 // its rims, too; what is said about the rulings between the halves of the side must not lead to the other half of a
 // rim.

@@ -168,6 +168,8 @@ void VyrTopHealFace::CheckAndReplaceEqvSurfaces(VyrTopHealFace* face) {
       (IsCylinder() && face->IsCylinder()) || (IsCone() && face->IsCone()) || (IsTorus() && face->IsTorus());
   VyrSurface* const former = face->surface_;
   if (!isSameKind || !surface_ || surface_ == former || !surface_->IsSameSurface(former)) return;
+  // Half a round surface does not carry the other half.
+  if (!IsNotOfKind1()) return;
   const short turn = VyrTopHealIsSameSurfaceOrientation(surface_, former) ? 1 : -1;
   const auto take = [&](VyrTopHealFace& other) {
     if (other.surfaceOrientation_ == 0) VyrKronull();
