@@ -163,6 +163,27 @@ TEST_F(FlexiblePlusTest, MovesWallsBeyondSplineFaces) {
   }
 }
 
+// The floor is cut into four faces. Pushed out, it meets the walls beyond their borders.
+TEST_F(FlexiblePlusTest, MovesASplineFloorOfSeveralFaces) {
+  VyrPrismBasic push(factory_, &data_, Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_), 2, 2)), {0, 0, 1}, 0,
+                     40);
+  push.SetSurfacicResult(0);
+  push.Run();
+  VyrBody* const slab = Keep(push.GetResult());
+  for (const double way : {3.0, -3.0}) {
+    VyrListPtrVyrFace floor;
+    for (const double x : {25, 75}) {
+      for (const double y : {25, 75}) floor.Append(CellAt<VyrFace>(slab, {x, y, 0}));
+    }
+    const auto flexible = MakeOperator(slab);
+    flexible->SetFacesTransfo(floor, Shift({0, 0, way}));
+    ASSERT_EQ(flexible->Run(), 0) << way;
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), 10000 * (40 - way), 0.1);
+  }
+}
+
 // A lid of two sheets that stand 0.02 apart, in its plane or as a step. Each of them meets the walls by itself.
 TEST_F(FlexiblePlusTest, MovesWallsBesideAGap) {
   for (const VyrMathVector& gap : {VyrMathVector(0.02, 0, 0), VyrMathVector(0, 0, 0.02)}) {
