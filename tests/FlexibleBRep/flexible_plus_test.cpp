@@ -30,6 +30,7 @@
 #include "VyrPLine.h"
 #include "VyrPlane.h"
 #include "VyrPrismBasic.h"
+#include "VyrRevolBasic.h"
 #include "VyrSurface.h"
 #include "VyrTopFlexiblePlus.h"
 #include "VyrTorus.h"
@@ -181,6 +182,58 @@ TEST_F(FlexiblePlusTest, MovesASplineFloorOfSeveralFaces) {
     VyrBody* const result = Keep(flexible->GetResult());
     EXPECT_EQ(FindFaults(result), "");
     EXPECT_NEAR(MeasureVolume(result), 10000 * (40 - way), 0.1);
+  }
+}
+
+// Lines and arcs between the other faces go on until they meet the lid.
+TEST_F(FlexiblePlusTest, MovesLidsFar) {
+  const auto sweep = [&](VyrSweepBasic&& operation) {
+    operation.SetSurfacicResult(0);
+    operation.Run();
+    return Keep(operation.GetResult());
+  };
+  PatchBody rounded(*factory_), half(*factory_);
+  VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  const auto line = [](VyrPlane* plane, double x1, double y1, double x2, double y2) {
+    return PatchBody::Side{plane->GetFactory()->CreatePLine(plane, {x1, y1, plane}, {x2, y2, plane})};
+  };
+  const auto corner = [&](double x, double y, double start) {
+    return PatchBody::Side{factory_->CreatePCircle(floor, {x, y, floor}, 20, start, start + VyrPIBY2)};
+  };
+  rounded.AddFace(floor, {{line(floor, 20, 0, 380, 0), corner(380, 20, -VyrPIBY2), line(floor, 400, 20, 400, 180),
+                           corner(380, 180, 0), line(floor, 380, 200, 20, 200), corner(20, 180, VyrPIBY2),
+                           line(floor, 0, 180, 0, 20), corner(20, 20, VyrPI)}});
+  VyrBody* const plate = sweep(VyrPrismBasic(factory_, &data_, Keep(rounded.MakeShell()), {0, 0, 1}, 0, 100));
+  // Half a ball on a disc.
+  VyrPlane* const upright = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 0, 1}));
+  half.AddFace(upright, {{line(upright, 0, 0, 300, 0),
+                          line(upright, 300, 0, 300, 200),
+                          line(upright, 300, 200, 100, 200),
+                          {factory_->CreatePCircle(upright, {0, 200, upright}, 100, 0, VyrPIBY2)},
+                          line(upright, 0, 300, 0, 0)}});
+  VyrBody* const boss = sweep(VyrRevolBasic(factory_, &data_, Keep(half.MakeShell()), VyrMathAxis(), 0, Vyr2PI, 0));
+  const VyrMathTransformation tilt(std::atan(0.2), VyrMathLine({200, 0, 100}, VyrMathDirection(0, 1, 0)));
+  const struct {
+    const char* what;
+    VyrBody* solid;
+    VyrMathPoint lid;
+    VyrMathTransformation move;
+    double volume;
+  } cases[] = {{"tilted plate", plate, {200, 100, 100}, tilt, (80000 - (4 - VyrPI) * 400) * 100},
+               {"rim of a disc below half a ball",
+                boss,
+                {0, 0, 200},
+                Shift({0, 0, -40}),
+                VyrPI * (9e4 * 160 + 2e6 / 3 + 4e5 - 64000.0 / 3)}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.what);
+    const auto flexible = MakeOperator(it.solid);
+    VyrListPtrVyrFace lid{CellAt<VyrFace>(it.solid, it.lid)};
+    flexible->SetFacesTransfo(lid, it.move);
+    ASSERT_EQ(flexible->Run(), 0);
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), it.volume, 1e-6 * it.volume);
   }
 }
 

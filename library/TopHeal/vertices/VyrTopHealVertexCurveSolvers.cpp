@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "MovedParameters.h"
+#include "VyrBody.h"
 #include "VyrEdgeCurve.h"
 #include "VyrExtandSurLimits.h"
 #include "VyrExtrapolAndReconvergeSharpCrvSur.h"
@@ -10,6 +11,7 @@
 #include "VyrIntersectionCrvSur.h"
 #include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrMathBox.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSurface.h"
@@ -216,7 +218,7 @@ bool VyrTopHealVertex::CrossFaceWithPCurve(VyrTopHealEdge* edge, VyrTopHealEdge*
   if (hits.empty()) {
     if (!TouchesGivenGeometry() && !IsAtLevel(VyrKroVersionLevel_TopHeal_R21SP1)) return false;
     const short level = face->GetIsoParametricLevel();
-    const bool goesOn = (!face->IsFlexible() || level == -1 || level == 0) && IsStraight(curve);
+    const bool goesOn = (!face->IsFlexible() || level < 2) && IsStraight(curve);
     bool surfaceHasGrown = false;
     if (goesOn && ProlongToFace(pcurve, face, GetMiddleOn(face, sharp1, sharp2), hit.onFace, surfaceHasGrown)) {
       const VyrMathPoint place = face->GetSurface()->EvalPoint(hit.onFace);
@@ -245,8 +247,15 @@ bool VyrTopHealVertex::CrossFaceWithPCurve(VyrTopHealEdge* edge, VyrTopHealEdge*
       hit.onCurve = places->GetCurveParam();
       return true;
     }
-    if (ExtrapolateEdgeToVertex(edge) != 1) return false;
-    hits = CrossFace(pcurve, face, GetDomainOf(face));
+    if (ExtrapolateEdgeToVertex(edge) == 1) hits = CrossFace(pcurve, face, GetDomainOf(face));
+    // The face may have gone farther than that.
+    VyrMathBox box;
+    edge->GetBody()->GetBoundingBox(box);
+    int stamp = 3;
+    for (double length = 100 * run_.unit; hits.empty() && length < 2 * box.GetSize().Norm(); length *= 2) {
+      if (edge->Extrapolate(this, ++stamp, &length) != 1) break;
+      hits = CrossFace(pcurve, face, GetDomainOf(face));
+    }
     if (hits.empty()) return false;
   }
   hit = hits[0];
