@@ -20,13 +20,14 @@ struct VyrGrownShapes::Notes {
   std::unordered_map<const void*, Kept> kept;
   std::unordered_map<const VyrGeometry*, VyrSurLimits> surfaces;
   std::unordered_map<const VyrGeometry*, VyrCrvLimits> curves;
+  std::vector<std::pair<VyrRef<VyrCurve>, VyrCrvLimits>> reaches;
 };
 
 thread_local VyrGrownShapes::Notes* VyrGrownShapes::current_ = nullptr;
 
 VyrGrownShapes::VyrGrownShapes(VyrGeoFactory* factory) : notes_(current_) {
   if (notes_ || !factory) return;
-  own_.reset(new Notes{factory, factory->GetRegistry().GetLastTag(), {}, {}, {}});
+  own_.reset(new Notes{factory, factory->GetRegistry().GetLastTag(), {}, {}, {}, {}});
   current_ = notes_ = own_.get();
 }
 
@@ -35,6 +36,9 @@ VyrGrownShapes::~VyrGrownShapes() {
   current_ = nullptr;
   if (own_->kept.empty()) return;
   for (auto& [key, kept] : own_->kept) kept.putBack();
+  for (const auto& [curve, limits] : own_->reaches) {
+    if (!curve->IsDeleted() && !curve->GetLimits().IsContaining(limits)) curve->Extend(limits);
+  }
   struct Change : VyrGeometry {
     static void Note() { NoteChange(); }
   };
@@ -55,6 +59,10 @@ const VyrCrvLimits* VyrGrownShapes::GetFormerLimits(const VyrCurve* curve) const
   if (!notes_) return nullptr;
   const auto found = notes_->curves.find(curve);
   return found == notes_->curves.end() ? nullptr : &found->second;
+}
+
+void VyrGrownShapes::KeepReach(VyrCurve* curve, const VyrCrvLimits& limits) {
+  if (notes_ && curve && limits.GetState() == 0 && !IsNew(curve)) notes_->reaches.emplace_back(curve, limits);
 }
 
 bool VyrGrownShapes::IsWanted(const VyrGeometry& owner, const void* key) {

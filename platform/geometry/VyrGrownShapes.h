@@ -22,6 +22,8 @@ public:
   // Largest limits before it grew; null for what has not changed.
   const VyrSurLimits* GetFormerLimits(const VyrSurface* surface) const;
   const VyrCrvLimits* GetFormerLimits(const VyrCurve* curve) const;
+  // In the end the curve reaches that far all the same: something new lies there.
+  void KeepReach(VyrCurve* curve, const VyrCrvLimits& limits);
 
   // An object calls this before it changes these members of its own.
   template <class Owner, class... Members>

@@ -67,6 +67,9 @@ TEST_F(FlexiblePlusTest, MovesFaceOfBox) {
   VyrBody* const result = Keep(flexible->GetResult());
   EXPECT_EQ(FindFaults(result), "");
   EXPECT_NEAR(MeasureVolume(result), 7000, 1e-3);
+  for (const VyrEdge* const edge : CellsOf<VyrEdge>(result)) {
+    EXPECT_TRUE(edge->GetCurve()->GetLimits().IsContaining(edge->GetLimits())) << "it may share curves with the box";
+  }
   EXPECT_TRUE(flexible->GetFlexDone());
   EXPECT_FALSE(flexible->GetFullMoveDone());
   VyrListPtrVyrGeometry lasts;

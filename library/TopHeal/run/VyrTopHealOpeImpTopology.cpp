@@ -69,6 +69,10 @@ void VyrTopHealOpeImp::ComputeNewTopo() {
   SaveSharpnessForFrozenEdges_Ph2();
   RefuseLargerGaps();
   LieOnCopies(result);
+  // Curves that it shares with the input reach as far as its edges do.
+  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(result)) {
+    grown_.shapes->KeepReach(edge->GetCurve(), edge->GetLimits());
+  }
   if (options_.freezeBody) {
     VyrTopData topData(configuration_, topData_.GetJournal());
     VyrKroOutput::GetOut() << "\nComputeNewTopo - Completed lance\n";
