@@ -22,8 +22,8 @@
 #include "VyrTolerance.h"
 #include "VyrTopData.h"
 #include "VyrTopologicalOperator.h"
+#include "VyrUnfolding.h"
 #include "VyrVertex.h"
-#include "VyrVertexIterator.h"
 
 namespace {
 
@@ -42,29 +42,6 @@ VyrFace* FindOtherFace(const VyrTopology* within, const VyrFace* face, const Vyr
   return nullptr;
 }
 
-// A face as it is seen from a vertex of one of its edges, or from one that lies on the edge.
-struct Border {
-  VyrSurParam place;
-  VyrMathVector normal, along, into;  // along the edge, and across it into the face
-
-  Border(const VyrFace* face, const VyrEdge* edge, const VyrVertex* vertex) {
-    VyrEdgeCurve* const curve = edge->GetCurve();
-    short sense = 1;
-    const VyrPCurve* const pcurve = edge->GetPCurve(face, 2, &sense);
-    VyrCrvParam at;
-    if (!curve || !pcurve || !vertex->GetParamOnEdge(edge, at)) ThrowSketchError(kNoCell);
-    const VyrCrvParam there = curve->ConvertParam(at, pcurve);
-    place = pcurve->EvalSurParam(there);
-    along = pcurve->EvalFirstDerivative(there) * sense;
-    if (along.Normalize() == 0 || !face->EvalNormal(place, normal)) {
-      ThrowSketchError("TopoSketchOperators::TopoGeodesicEvalTangent eval");
-    }
-    const short side = edge->GetSideInFace(face);
-    if (side != 1 && side != -1) ThrowSketchError("TopoSketchOperators::TopoGeodesicEvalTangent cote");
-    into = (normal ^ along) * side;
-  }
-};
-
 // What a short way in space changes in the parameters of a surface.
 VyrMathVector2D FindStep(const VyrSurface& surface, const VyrSurParam& at, const VyrMathVector& way) {
   VyrMathVector du, dv;
@@ -78,8 +55,8 @@ VyrMathVector2D FindStep(const VyrSurface& surface, const VyrSurParam& at, const
 // The line keeps its angle with the edge.
 VyrGeodesicContinuation CarryOver(VyrFace* from, VyrFace* to, const VyrEdge* edge, const VyrVertex* vertex,
                                   const VyrMathVector& direction) {
-  const Border left(from, edge, vertex), entered(to, edge, vertex);
-  return {to, entered.place, entered.along * (direction * left.along) - entered.into * (direction * left.into), 0};
+  const VyrUnfoldedWay way = VyrUnfoldOverEdge(from, to, edge, vertex, direction);
+  return {way.face, way.place, way.direction, 0};
 }
 
 VyrMathVector GetArrivingDirection(const VyrEdge* piece) {
@@ -108,47 +85,6 @@ void KeepPlace(const VyrShell* shell, const VyrFace* face, const VyrEdge* piece,
   next.Shift(onward * (way * along) + aside * (way * across));
 }
 
-// Of the faces around a vertex those that lie one after another from a first one, each with the edge before it.
-struct Step {
-  VyrEdge* edge;
-  VyrFace* face;  // null behind a free border
-};
-
-std::vector<Step> WalkAround(VyrVertex* vertex, VyrShell* shell, VyrFace* first, int sense, VyrTopData& data) {
-  const std::unique_ptr<VyrVertexIterator> walk(vertex->CreateRadialIterator(shell, &data));
-  if (!walk) ThrowSketchError(kNoCell);
-  std::vector<VyrCell*> cells;
-  while (VyrCell* const cell = walk->Next()) cells.push_back(cell);
-  const int count = static_cast<int>(cells.size());
-  const int start = static_cast<int>(std::find(cells.begin(), cells.end(), first) - cells.begin());
-  if (start == count) return {};
-  const bool isClosed = count % 2 == 0;  // an open fan ends with an edge, as it begins
-  const auto getCell = [&](int distance) {
-    const int i = start + sense * distance;
-    return isClosed ? cells[(i % count + count) % count] : i >= 0 && i < count ? cells[i] : nullptr;
-  };
-  std::vector<Step> steps;
-  for (int i = 1; VyrEdge* const edge = VyrAs<VyrEdge>(getCell(i)); i += 2) {
-    steps.push_back({edge, VyrAs<VyrFace>(getCell(i + 1))});
-    if (!steps.back().face || steps.back().face == first) break;
-  }
-  return steps;
-}
-
-// The corner of the face at the vertex, which begins at the edge, holds the direction.
-bool IsDirectionInFaceSector(VyrFace* face, VyrEdge* edge, VyrEdge* nextEdge, VyrVertex* vertex,
-                             const VyrMathVector& direction) {
-  if (!nextEdge || nextEdge == edge) return nextEdge;
-  const Border first(face, edge, vertex), second(face, nextEdge, vertex);
-  const auto getWayOut = [&](const VyrEdge* border, const Border& seen) {
-    return vertex->GetSide(border) == -1 ? -seen.along : seen.along;
-  };
-  const VyrMathVector from = getWayOut(edge, first), to = getWayOut(nextEdge, second);
-  const VyrMathVector axis = from ^ first.into;
-  const double turn = from.GetAngleTo(direction, axis);
-  return turn <= from.GetAngleTo(to, axis) + kTenthOfDegree || turn >= Vyr2PI - kTenthOfDegree;
-}
-
 class VertexCrossing {
 public:
   VertexCrossing(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrShell* shell, VyrFace* face,
@@ -163,15 +99,15 @@ public:
 
   Continuations Find(bool stopAtGap, bool plainMode) const {
     VyrTopData data(configuration_);
-    const std::vector<Step> ways[2] = {WalkAround(vertex_, shell_, face_, 1, data),
-                                       WalkAround(vertex_, shell_, face_, -1, data)};
+    const std::vector<VyrFanStep> ways[2] = {VyrWalkAround(vertex_, shell_, face_, 1, &data),
+                                             VyrWalkAround(vertex_, shell_, face_, -1, &data)};
     if (ways[0].empty()) return {};
     if (ways[0].front().face == face_) return LeavePole(ways[0].front().edge);
     const bool seesGaps = VyrIsAtLevel(configuration_, VyrKroVersionLevel_ParallelGeodesic_PtDirEnhancement);
     const bool isOpen = seesGaps && GetGap(*ways[0].front().edge) > factory_->GetResolution();
     if (isOpen && stopAtGap) return {};
     Continuations found;
-    for (const std::vector<Step>& steps : ways) {
+    for (const std::vector<VyrFanStep>& steps : ways) {
       VyrGeodesicContinuation next;
       if (!(isOpen && !plainMode ? LeapOver(steps, next) : Unfold(steps, next))) continue;
       if (!isOpen) KeepPlace(shell_, face_, piece_, direction_, next);
@@ -199,25 +135,18 @@ private:
     return vertex_->GetParamOnEdge(&edge, at) ? edge.GetCurve()->GetGapAt(at) : 0;
   }
 
-  // The faces are laid out flat, one after another, until the line lies on one of them.
-  bool Unfold(const std::vector<Step>& steps, VyrGeodesicContinuation& next) const {
-    next.face = face_;
-    next.direction = direction_;
-    for (std::size_t i = 0; i < steps.size(); ++i) {
-      VyrFace* const face = steps[i].face;
-      if (!face || face == face_) return false;
-      next = CarryOver(next.face, face, steps[i].edge, vertex_, next.direction);
-      VyrEdge* const nextEdge = i + 1 < steps.size() ? steps[i + 1].edge : nullptr;
-      if (IsDirectionInFaceSector(face, steps[i].edge, nextEdge, vertex_, next.direction)) return true;
-    }
-    return false;
+  bool Unfold(const std::vector<VyrFanStep>& steps, VyrGeodesicContinuation& next) const {
+    VyrUnfoldedWay way{face_, {}, direction_};
+    if (!VyrUnfoldAround(vertex_, steps, way)) return false;
+    next = {way.face, way.place, way.direction, 0};
+    return true;
   }
 
   // Over a gap the first face that lies ahead takes the line.
-  bool LeapOver(const std::vector<Step>& steps, VyrGeodesicContinuation& next) const {
+  bool LeapOver(const std::vector<VyrFanStep>& steps, VyrGeodesicContinuation& next) const {
     VyrEdge* const own = steps.front().edge;
     VyrPointOnEdgeCurve* const point = vertex_->GetPointOnEdge(own);
-    for (const Step& step : steps) {
+    for (const VyrFanStep& step : steps) {
       if (!step.face || step.face == face_) return false;
       VyrMathVector direction = direction_;
       try {

@@ -29,6 +29,7 @@
 #include "VyrSurface.h"
 #include "VyrTopData.h"
 #include "VyrTopologicalOperator.h"
+#include "VyrUnfolding.h"
 #include "VyrVertex.h"
 
 namespace {
@@ -184,6 +185,28 @@ private:
         return stretch;
       } catch (const VyrError&) {
         // the line does not lead onto this face
+      }
+    }
+    return TraceOverCorner(way, face, length);
+  }
+
+  // Onto a face that shares only the vertex with the given one.
+  Stretch TraceOverCorner(const VyrGeodesicContinuation& way, VyrFace*& face, double length) {
+    const VyrMathPoint start = face->GetSurface()->EvalPoint(way.parameter);
+    for (VyrVertex* const corner : VyrCellsOf<VyrVertex>(face)) {
+      if (corner->GetMathPoint().DistanceTo(start) > resolution_) continue;
+      for (const int sense : {1, -1}) {
+        try {
+          VyrUnfoldedWay beyond{face, way.parameter, way.direction};
+          const auto fan = VyrWalkAround(corner, input_.supportShell, face, sense, &data_);
+          if (!VyrUnfoldAround(corner, fan, beyond)) continue;
+          const Stretch stretch = TraceOn(beyond.face, beyond.place, beyond.direction, length);
+          if (stretch.edges.Size() == 0) continue;
+          face = beyond.face;
+          return stretch;
+        } catch (const VyrError&) {
+          // this way round leads nowhere
+        }
       }
     }
     return {};

@@ -182,6 +182,23 @@ TEST_F(PointDirGeodesics, EndWhereTheClosedFormsSay) {
 }
 
 // The surface tells a place on its seam at one end of the turn, whichever half of the pipe is meant.
+// Whichever of them is given, and also onto the one that shares only the corner with it.
+TEST_F(PointDirGeodesics, LeaveACornerOntoAllItsFaces) {
+  VyrBody* const ridge = Keep(MakeRidge(*factory_));
+  for (const double y : {2.5, 7.5}) {
+    for (const double over : {1, -1}) {
+      for (const double along : {2, -2}) {
+        SCOPED_TRACE(testing::Message() << "from the face at " << y << " by " << over << ", " << along);
+        VyrFace* const top = CellAt<VyrFace>(ridge, {7.5, y, 10});
+        const Line line = Trace(ridge, {10, 5, 10}, {over, along, 0}, std::sqrt(5), top);
+        EXPECT_NEAR(line.length, std::sqrt(5), 1e-3);
+        const VyrMathPoint end = over > 0 ? VyrMathPoint(10, 5 + along, 9) : VyrMathPoint(9, 5 + along, 10);
+        EXPECT_LT(line.end.DistanceTo(end), 1e-3);
+      }
+    }
+  }
+}
+
 TEST_F(PointDirGeodesics, LeaveASeamOnBothSides) {
   VyrBody* const pipe = Keep(MakeShellOf(MakeCylinder(*factory_, VyrMathAxis(), 5, 20)));
   for (VyrFace* const face : CellsOf<VyrFace>(pipe)) {
