@@ -17,30 +17,20 @@ std::unique_ptr<VyrExtrapolWireOnShellAtVtxBorderOpr> VyrExtrapolWireOnShellAtVt
                                                                 shellBody_, journal_, context_);
 }
 
-std::unique_ptr<VyrExtrapolWireOnShellAtVtxBorderOpr> VyrExtrapolWireOnShellAtVtxBorderOpr::GoOn(VyrEdge* over,
-                                                                                                 VyrFace* face) {
+std::unique_ptr<VyrExtrapolWireOnShellAtVtxBorderOpr> VyrExtrapolWireOnShellAtVtxBorderOpr::GoOn(VyrEdge* over) {
   auto next = NewOperatorAtEndVertex();
-  next->ComputeStartConditionsFromPrev(this, over, face);
+  next->ComputeStartConditionsFromPrev(this, over);
   return next->GetFace() ? std::move(next) : nullptr;
 }
 
-// A vertex does not tell which face takes the wire over: the first one does on which an edge can be laid.
 std::unique_ptr<VyrExtrapolWireOnShellAtVtxOpr> VyrExtrapolWireOnShellAtVtxBorderOpr::GoOnFromVertex(
     VyrVertex* shellVertex) {
   if (!shellVertex) return nullptr;
-  VyrListPtrVyrCell edges;
-  shellVertex->GetBoundedCells(shellBody_, edges);
-  for (VyrCell* const edge : edges) {
-    VyrListPtrVyrCell faces;
-    edge->GetBoundedCells(shellBody_, faces);
-    for (VyrCell* const face : faces) {
-      auto next = GoOn(static_cast<VyrEdge*>(edge), static_cast<VyrFace*>(face));
-      VyrEdge* const trial = next && !next->StopsAtBorder() ? next->LayEdge() : nullptr;
-      if (!trial) continue;
-      factory_->Remove(trial);
-      next->startsAtShellVertex_ = true;
-      return next;
-    }
-  }
-  return nullptr;
+  auto next = NewOperatorAtEndVertex();
+  next->ComputeStartConditionsAround(this, shellVertex);
+  VyrEdge* const trial = next->GetFace() ? next->LayEdge() : nullptr;
+  if (!trial) return nullptr;
+  factory_->Remove(trial);
+  next->startsAtShellVertex_ = true;
+  return next;
 }

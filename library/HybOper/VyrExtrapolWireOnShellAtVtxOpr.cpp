@@ -16,7 +16,9 @@
 #include "VyrPCurve.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
+#include "VyrTopData.h"
 #include "VyrTopologicalOperator.h"
+#include "VyrUnfolding.h"
 #include "VyrVertex.h"
 
 VyrExtrapolWireOnShellAtVtxOpr::VyrExtrapolWireOnShellAtVtxOpr(VyrVertex* vertex, VyrShell* shell,
@@ -123,23 +125,43 @@ void VyrExtrapolWireOnShellAtVtxOpr::ComputeEndConditions() {
 
 // ---- From face to face
 
-void VyrExtrapolWireOnShellAtVtxOpr::ComputeStartConditionsFromPrev(VyrExtrapolWireOnShellAtVtxOpr* previous,
-                                                                    VyrEdge* over, VyrFace* face) {
+void VyrExtrapolWireOnShellAtVtxOpr::Follow(VyrExtrapolWireOnShellAtVtxOpr* previous) {
   prevOperator_ = previous;
   initCellForJournal_ = previous->initCellForJournal_;
   previousEdge_ = previous->resultEdge_ ? previous->resultEdge_ : previous->previousEdge_;
+}
+
+void VyrExtrapolWireOnShellAtVtxOpr::ComputeStartConditionsFromPrev(VyrExtrapolWireOnShellAtVtxOpr* previous,
+                                                                    VyrEdge* over) {
+  Follow(previous);
   start_.shellEdge = over;
-  VyrListPtrVyrCell candidates{face};
-  if (!face) {
-    candidates.RemoveAll();
-    over->GetBoundedCells(shellBody_, candidates);
-    // Over a seam the way leads back into the same face.
-    if (over->GetSideInFace(previous->face_) != 2) candidates.RemoveValue(previous->face_);
-  }
+  VyrListPtrVyrCell candidates;
+  over->GetBoundedCells(shellBody_, candidates);
+  // Over a seam the way leads back into the same face.
+  if (over->GetSideInFace(previous->face_) != 2) candidates.RemoveValue(previous->face_);
   for (VyrCell* const candidate : candidates) {
-    if (!CandidateForExtrapolation(static_cast<VyrFace*>(candidate), *previous, over)) continue;
-    face_ = static_cast<VyrFace*>(candidate);
-    return;
+    if (CandidateForExtrapolation(static_cast<VyrFace*>(candidate), *previous, over)) return;
+  }
+}
+
+void VyrExtrapolWireOnShellAtVtxOpr::ComputeStartConditionsAround(VyrExtrapolWireOnShellAtVtxOpr* previous,
+                                                                  VyrVertex* corner) {
+  Follow(previous);
+  VyrTopData data(GetConfiguration());
+  std::vector<VyrUnfoldedWay> ways;
+  for (const int sense : {1, -1}) {
+    VyrUnfoldedWay way{previous->face_, previous->end_.param, previous->GetWayOut()};
+    try {
+      if (VyrUnfoldAround(corner, VyrWalkAround(corner, shell_, way.face, sense, &data), way)) ways.push_back(way);
+    } catch (const VyrError&) {
+      // there is no way round here
+    }
+  }
+  // On a fold both lead to one place. At a pointed corner they lead apart, and the wire ends.
+  constexpr double kApart = 0.1;
+  if (ways.size() == 2 && ways[0].direction.GetAngleTo(ways[1].direction) > kApart) return;
+  for (const VyrUnfoldedWay& way : ways) {
+    if (StartOn(way.face, way.place, way.direction)) return;
   }
 }
 
@@ -184,7 +206,7 @@ bool VyrExtrapolWireOnShellAtVtxOpr::CandidateForExtrapolation(VyrFace* candidat
   VyrVertex* const vertex = below && below->IsBounding(over) ? below : left.vertex;
   VyrCrvParam at;
   VyrSurParam param;
-  VyrMathVector tangent, from, to, du, dv;
+  VyrMathVector tangent, from, to;
   // Beside a gap the wire ends on the face, not on the edge.
   if (!vertex->GetParamOnEdge(over, at) && !previous.resultEdge_) at = VyrFindFootOn(*over, vertex->GetMathPoint());
   if (!shell_->GetPosition(candidate) || at.IsUnset() || !FindOnBorder(over, at, candidate, left.param, param) ||
@@ -193,17 +215,27 @@ bool VyrExtrapolWireOnShellAtVtxOpr::CandidateForExtrapolation(VyrFace* candidat
     return false;
   }
   if (!AreCoherent(shell_, previous.face_, candidate, over)) to = -to;
-  previous.face_->GetSurface()->EvalFirstDerivatives(left.param, du, dv);
-  const VyrMathVector direction = du * left.direction.GetX() + dv * left.direction.GetY();
   const VyrMathTransformation unfolding(from.GetAngleTo(to, tangent), VyrMathLine(VyrMathO, tangent));
-  candidate->GetSurface()->EvalFirstDerivatives(param, du, dv);
-  VyrMathVector2D unfolded;
-  if (!GetVectorParamsOnSurface(unfolding * direction, du, dv, factory_->GetTolerance(), unfolded) ||
-      !ExtrapolationPossibleOnFace(candidate, param, unfolded)) {
+  return StartOn(candidate, param, unfolding * previous.GetWayOut());
+}
+
+VyrMathVector VyrExtrapolWireOnShellAtVtxOpr::GetWayOut() const {
+  VyrMathVector du, dv;
+  face_->GetSurface()->EvalFirstDerivatives(end_.param, du, dv);
+  return du * end_.direction.GetX() + dv * end_.direction.GetY();
+}
+
+bool VyrExtrapolWireOnShellAtVtxOpr::StartOn(VyrFace* face, VyrSurParam at, const VyrMathVector& direction) {
+  VyrMathVector du, dv;
+  face->GetSurface()->EvalFirstDerivatives(at, du, dv);
+  VyrMathVector2D step;
+  if (!GetVectorParamsOnSurface(direction, du, dv, factory_->GetTolerance(), step) ||
+      !ExtrapolationPossibleOnFace(face, at, step)) {
     return false;
   }
-  start_.param = param;
-  start_.direction = unfolded;
+  face_ = face;
+  start_.param = at;
+  start_.direction = step;
   return true;
 }
 

@@ -3,6 +3,7 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "Cutting.h"
+#include "PatchBody.h"
 #include "TestBodies.h"
 #include "VyrCylinder.h"
 #include "VyrError.h"
@@ -14,6 +15,7 @@
 #include "VyrKroStream.h"
 #include "VyrMathConstants.h"
 #include "VyrPLine.h"
+#include "VyrPlane.h"
 #include "VyrReplay.h"
 #include "VyrSphere.h"
 #include "VyrTopExtrapolWireOnShell.h"
@@ -81,6 +83,13 @@ std::vector<double> GetLengths(const VyrDomain* wire) {
 TEST_F(ExtrapolationOnShell, GoesStraightOnOverSmoothAndSharpEdges) {
   const auto slanted = [](double x, double y) { return std::hypot(x, y); };
   const double quarter = 2.5 * VyrPI;
+  // A wall and a floor of two by two faces each.
+  PatchBody fold(*factory_);
+  for (const VyrMathPlane& side : {VyrMathPlane(VyrMathO), VyrMathPlane(VyrMathO, {0, 1, 0}, {0, 0, 1})}) {
+    VyrPlane* const plane = factory_->CreatePlane(side);
+    plane->SetLimits({{0, 0, plane}, {20, 20, plane}});
+    fold.AddPatches(plane, 2, 2);
+  }
   const struct {
     const char* name;
     VyrBody* shell;
@@ -121,6 +130,11 @@ TEST_F(ExtrapolationOnShell, GoesStraightOnOverSmoothAndSharpEdges) {
        {{2, 2, 0}, {4, 4, 0}},
        {slanted(6, 6), slanted(10, 10), slanted(10, 10)},
        {30, 30, 0}},
+      {"over a corner of four faces on a fold",
+       fold.MakeShell(),
+       {{0, 12, 4}, {0, 10, 0}},
+       {slanted(10, 5), slanted(10, 5)},
+       {20, 0, 0}},
       {"along an edge between faces", MakeGridShell(*factory_, 3), {{12, 10, 0}, {14, 10, 0}}, {6, 10}, {30, 10, 0}},
       {"up to a hole", MakeHoledSheet(*factory_, 20, 10, 2), {{2, 5, 0}, {4, 5, 0}}, {4}, {8, 5, 0}},
   };
