@@ -60,15 +60,26 @@ private:
   VyrScratch<VyrBody> body_;
 };
 
-// Where a vertex lies on a shell; no face when it lies beside.
+// Where a vertex lies on a shell; no face when it lies beside. On a fold it is a face that holds the tangent, too.
 struct PlaceOnShell {
-  PlaceOnShell(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* shell, VyrVertex* vertex) {
+  PlaceOnShell(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* shell, VyrVertex* vertex,
+               const VyrMathVector& tangent = {}) {
+    constexpr double kAside = 1e-3;
     VyrTopData silent(configuration);
-    const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(shell);
-    VyrCrvParam onEdge;
-    int found = 0;
-    VyrSearchPointOnFaces(factory, &silent, &faces, vertex, at, found, onEdge, edge, nullptr);
-    face = faces[found];
+    VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(shell);
+    for (bool isHeld = false; !isHeld;) {
+      VyrSurParam place;
+      VyrCrvParam onEdge;
+      VyrEdge* border = nullptr;
+      int found = 0;
+      VyrSearchPointOnFaces(factory, &silent, &faces, vertex, place, found, onEdge, border, nullptr);
+      VyrFace* const next = faces[found];
+      VyrMathVector normal;
+      if (!next) break;
+      isHeld = next->EvalNormal(place, normal) && std::abs(normal * tangent) <= kAside * tangent.Norm();
+      if (!face || isHeld) face = next, at = place, edge = border;
+      faces.RemoveValue(next);
+    }
     if (face) shell->Owns(face, &orientation);
   }
 
@@ -115,7 +126,7 @@ bool VyrTopGeodesicDistanceTool::FindImage(VyrGeoFactory* factory, VyrTopData* t
     return true;
   }
   VyrSoftwareConfiguration* const configuration = topData->GetSoftwareConfiguration();
-  const PlaceOnShell onShell(factory, configuration, shellBody, start.vertex);
+  const PlaceOnShell onShell(factory, configuration, shellBody, start.vertex, start.place.GetTangent());
   VyrMathVector normal;
   if (VyrIsMissing({onShell.face}) || !onShell.face->EvalNormal(onShell.at, normal)) return false;
   const int side = onShell.orientation * GetSide() * (start.distance < 0 ? -1 : 1);
@@ -159,7 +170,7 @@ void VyrTopGeodesicDistanceTool::ComputeParallelImageFromTangent(VyrGeoFactory* 
   const double resolution = factory->GetResolution();
   const double distance = EvalDistance(*GetCompositeLaw(), mappings, place, resolution);
   VyrSoftwareConfiguration* const configuration = topData->GetSoftwareConfiguration();
-  const PlaceOnShell start(factory, configuration, shellBody, from);
+  const PlaceOnShell start(factory, configuration, shellBody, from, tangent);
   VyrMathVector normal;
   if (std::abs(distance) < resolution || !start.face || !start.face->EvalNormal(start.at, normal)) return;
   const int side = start.orientation * GetSide() * (distance < 0 ? -1 : 1);

@@ -94,6 +94,20 @@ TEST_F(GeodesicParallel, KeepsItsDistanceAlongTheShell) {
   VyrBody* const overPole =
       Keep(MakeArcs(*factory_, VyrMathAxis(VyrMathO + up * (10 * std::cos(1)), (up ^ pole) ^ up, up ^ pole, up),
                     10 * std::sin(1), -1.5, 1.5, 1));
+  PatchBody trough(*factory_);
+  const VyrMathVector left(0.8, 0, -0.6), right(0.8, 0, 0.6);
+  for (const VyrMathPlane& side : {VyrMathPlane(VyrMathO - left * 10, left, {0, 1, 0}), VyrMathPlane(VyrMathO),
+                                   VyrMathPlane({10, 0, 0}, right, {0, 1, 0})}) {
+    VyrPlane* const plane = factory_->CreatePlane(side);
+    plane->SetLimits({{0, 0, plane}, {10, 20, plane}});
+    trough.AddPatches(plane, 1, 1);
+  }
+  VyrBody* const folds = Keep(trough.MakeShell());
+  VyrBody* const fromFoldToFold = Keep(MakePolyline(*factory_, {{0, 10, 0}, {10, 10.2, 0}}));
+  const auto unfold = [](const VyrMathPoint& at) {
+    const double flat = std::clamp(at.GetX(), 0.0, 10.0);
+    return flat + (at.GetX() - flat) / 0.8;
+  };
   // Unfolded, each is as far as the distance says.
   const struct {
     const char* what;
@@ -115,6 +129,8 @@ TEST_F(GeodesicParallel, KeepsItsDistanceAlongTheShell) {
        [](const VyrMathPoint& at) { return 10 * (std::asin(0.6) - std::asin(at.GetZ() / 10)); }},
       {"over the pole of a sphere", overPole, sphere, 2, 1, 30 * std::sin(1.2),
        [=](const VyrMathPoint& at) { return 10 * (up.GetAngleTo(at - VyrMathO) - 1); }},
+      {"from fold to fold", fromFoldToFold, folds, 4, -1, std::hypot(10, 0.2),
+       [=](const VyrMathPoint& at) { return (10 + 0.02 * unfold(at) - at.GetY()) / std::hypot(1, 0.02); }},
       {"round a smooth bend and up a wall", across, bend, 6 + 2.5 * VyrPI + 3, 1, 6,
        [](const VyrMathPoint& at) { return 6 + 2.5 * VyrPI + at.GetZ() - 5 + std::abs(at.GetX() - 15); }},
       {"down a cone and over its rim", circle, cone, 30, 1, 50 * VyrPI,
