@@ -79,7 +79,7 @@ private:
       if (isOff[end]) continue;
       const VyrListPtrVyrCell edges = FindEdgesAt(laid.GetPoint(), Get(section_));
       VyrDomain* const wire = FindWireOf(Get(section_), edges);
-      if (edges.Size() != 1 || !wire) return false;
+      if (edges.Size() == 0 || !wire) return false;
       pieces_[end] = Hold(MakeBodyOf(run_.factory, {wire}));
     }
     if (isOff[0] && isOff[1]) throw VyrTopOpInError("TopOpInLineGeodesicPtPt_ERR_7101");

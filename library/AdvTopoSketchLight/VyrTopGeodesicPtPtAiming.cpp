@@ -121,6 +121,7 @@ void VyrTopGeodesicPtPtCx8::NewAlgoGeodesicPtPt(const VyrGeodesicPtPtRun& run, c
     if (!ComputeNormalOnShell(run, origin.laid, normal) || parametersGiven_) return;
     VyrPathThroughBoundary found;
     found.path = ComputeInit(run, origin, target);
+    if (!found.path) found.path = ComputeInit(run, target, origin);
     if (!found.path) found = CompleteIntersectionByBoundary(run, origin, target);
     VyrScratch<VyrBody> path(run.factory, found.path);
     const VyrScratch<VyrBody> targetPoint(run.factory, found.targetPoint), wire(run.factory, found.boundaryWire),

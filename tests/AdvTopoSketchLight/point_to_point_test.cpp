@@ -84,6 +84,11 @@ TEST_F(PointToPointGeodesics, AreStraightOnUnrolledShells) {
   VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, VyrMathAxis(), 10)));
   VyrBody* const bend = Keep(MakeBend(*factory_));
   VyrBody* const straw = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(), 0.1, 0.4)));
+  VyrBody* const tube =
+      Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder(VyrMathAxis(), 30, 0, Vyr2PI, 0, 100), 2));
+  const auto onTube = [](double angle, double z) {
+    return VyrMathPoint(30 * std::cos(angle), 30 * std::sin(angle), z);
+  };
   const struct {
     VyrBody* shell;
     VyrMathPoint from, to;
@@ -94,6 +99,7 @@ TEST_F(PointToPointGeodesics, AreStraightOnUnrolledShells) {
       {straw, {0.1, 0, 0.1}, {0, 0.1, 0.2}, std::hypot(0.05 * VyrPI, 0.1)},
       {box, {2, 3, 10}, {10, 4, 5}, std::hypot(13, 1)},
       {bend, {10, 1, 0}, {15, 7, 10}, std::hypot(2.5 * VyrPI + 5, 6)},  // from an edge
+      {tube, onTube(0, 30), onTube(2.967, 50), std::hypot(89.01, 20)},  // the section has a vertex there
       {ball, {10, 0, 0}, {0, 6, 8}, 5 * VyrPI},
       {ball, {0, 6, 8}, {0, -6, -8}, 10 * VyrPI},
       // The section of the start leads off the side.
