@@ -89,6 +89,10 @@ void VyrKroOperator::SetRecordStream(VyrKroStream* stream) {
   recordStream = stream;
 }
 
+VyrKroStream::~VyrKroStream() {
+  if (recordStream == this) recordStream = nullptr;
+}
+
 // Library, id and version pair stand first: they tell who reads the rest. The modes that every operator has follow.
 void VyrKroOperator::WriteRecord(VyrExtKroReplay& replay, short major, short minor) {
   VyrKroStream& stream = *std::exchange(recordStream, nullptr);

@@ -1,9 +1,9 @@
 #include "VyrKroStream.h"
 
-// What names geometry is defined in the geometry area, what names bodies in the topology area.
+// What names geometry is defined in the geometry area, what names bodies in the topology area. The
+// destructor stands with the operators, one of which may be about to write here.
 
 VyrKroStream::VyrKroStream() = default;
-VyrKroStream::~VyrKroStream() = default;
 
 void VyrKroStream::Rewind(VyrKroReplayContext* context) {
   context_ = context;

@@ -160,6 +160,18 @@ TEST_F(OperatorTest, ARecordGivesTheOperatorBack) {
   }
 }
 
+TEST_F(OperatorTest, ARecordThatIsGoneIsNotWritten) {
+  const std::unique_ptr<VyrTopOperator> op(MakeGather(factory_, VyrTopData(), {a_, b_}));
+  alignas(VyrKroStream) std::byte memory[sizeof(VyrKroStream)];
+  VyrKroStream* const stream = new (memory) VyrKroStream;
+  VyrKroOperator::SetRecordStream(stream);
+  stream->~VyrKroStream();
+  std::ranges::fill(memory, std::byte{0x41});
+  EXPECT_EQ(op->Run(), 0);
+  Keep(op->GetResult());
+  EXPECT_EQ(std::ranges::count(memory, std::byte{0x41}), sizeof(memory));
+}
+
 TEST_F(OperatorTest, DamagedRecordsAreRefused) {
   VyrKroReplayContext context(factory_);
   const std::function<void(VyrKroStream&)> damages[] = {
