@@ -89,13 +89,18 @@ short FindSide(const VyrMatterLocator& matter, const VyrListPtrVyrCell& faces, c
 VyrClosedTrim::VyrClosedTrim(const VyrBody* first, const VyrBody* second, int side1, int side2, bool keepsCommon)
     : bodies_{first, second}, sides_{static_cast<short>(side1), static_cast<short>(side2)}, keepsCommon_(keepsCommon) {}
 
+bool VyrClosedTrim::IsClosed(int operand) {
+  std::optional<bool>& isClosed = isClosed_[operand - 1];
+  if (!isClosed) isClosed = ::IsClosed(*bodies_[operand - 1]);
+  return *isClosed;
+}
+
 bool VyrClosedTrim::AreClosed() {
-  if (!areClosed_) areClosed_ = IsClosed(*bodies_[0]) && IsClosed(*bodies_[1]);
-  return *areClosed_;
+  return IsClosed(1) && IsClosed(2);
 }
 
 bool VyrClosedTrim::KeepsCommon(short sense) {
-  return std::abs(sense) == 1 && AreClosed() ? (sense == 1) == (sides_[0] == sides_[1]) : keepsCommon_;
+  return std::abs(sense) == 1 && (IsClosed(1) || IsClosed(2)) ? (sense == 1) == (sides_[0] == sides_[1]) : keepsCommon_;
 }
 
 short VyrClosedTrim::FindSide(const VyrListPtrVyrCell& faces, const VyrListPtrVyrCell& idleEdges, int operand) {
@@ -108,7 +113,7 @@ short VyrClosedTrim::FindSide(const VyrListPtrVyrCell& faces, const VyrListPtrVy
 short VyrClosedTrim::FindSideOfSplit(const VyrBody& splitting, const VyrListPtrVyrCell& cells,
                                      const VyrListPtrVyrCell& idleEdges) {
   const VyrListPtrVyrShell shells = GetShells(splitting);
-  if (IsClosed(splitting)) return ::FindSide(VyrMatterLocator(shells), cells, idleEdges);
+  if (::IsClosed(splitting)) return ::FindSide(VyrMatterLocator(shells), cells, idleEdges);
   return idleEdges.Size() ? VyrPackSide::kNoSide : VyrFindSideOfSheets(shells, cells);
 }
 

@@ -15,8 +15,9 @@ public:
   VyrClosedTrim(const VyrBody* first, const VyrBody* second, int side1, int side2, bool keepsCommon);
 
   bool AreClosed();
-  // Of a region that lies on both bodies. The sense is 1 where these look the same way, -1 the opposite way. Where the
-  // bodies are not closed, or nobody knows the sense, it is as the caller wants.
+  // Of a region that lies on both bodies. The sense is 1 where these look the same way, -1 the opposite way. A sheet
+  // that parts a closed body bounds matter, too. Where neither body is closed, or nobody knows the sense, it is as the
+  // caller wants.
   bool KeepsCommon(short sense);
   // Of connected faces of the first body or the second one: the side of the other one on which they lie. Edges of the
   // cut that part nothing there may only touch them. 10 where it can't be told.
@@ -34,11 +35,12 @@ public:
   void Orient(const VyrListPtrVyrCell& cells, int ofFirst, const VyrCellGroups& groups, VyrRawCollint& senses);
 
 private:
+  bool IsClosed(int operand);
   bool TurnsRound(const VyrListPtrVyrCell& ofSecond, const VyrListPtrVyrCell& ofFirst);
 
   const VyrBody* bodies_[2];
   short sides_[2];
   bool keepsCommon_;
-  std::optional<bool> areClosed_;
+  std::optional<bool> isClosed_[2];
   std::optional<VyrMatterLocator> matter_[2];
 };

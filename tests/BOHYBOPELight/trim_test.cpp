@@ -23,6 +23,7 @@
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrReplay.h"
+#include "VyrShell.h"
 #include "VyrTessSettings.h"
 
 namespace {
@@ -150,6 +151,32 @@ TEST_F(Trims, OfClosedBodiesAreClosed) {
         EXPECT_NEAR(measure(-1, -1), it.common, 1e-6);
         EXPECT_NEAR(MeasureVolume(Trim(second, first, 1, -1, withConfusion)), it.volume2 - it.common, 1e-6);
       }
+    }
+  }
+}
+
+// A post with a foot up to the parting level and an arm that begins there. Each half keeps the walls that bound its
+// matter, whether the caller wants common regions or not.
+TEST_F(Trims, PartASolidOnTheLevelOfItsFaces) {
+  const auto makeBox = [&](const VyrMathPoint& corner, double x, double y, double z) {
+    return Keep(MakeFreeShells(MakeBox(*factory_, corner, x, y, z)));
+  };
+  VyrBody* const foot = Trim(makeBox({0, 0, 0}, 10, 10, 40), makeBox({10, 0, 0}, 10, 10, 10), 1, 1);
+  VyrBody* const exact = Trim(foot, makeBox({-10, 0, 10}, 10, 10, 10), 1, 1);
+  const VyrTessSettings settings(0.1, VyrMathInfinite, VyrPIBY4);
+  VyrBody* const level = Keep(MakeSheet(*factory_, {-50, -50, 10}, {100, 0, 0}, {0, 100, 0}));
+  for (VyrBody* const post : {exact, Keep(VyrCreatePolyBody(factory_, NewData(), exact, settings))}) {
+    for (const bool withConfusion : {true, false}) {
+      SCOPED_TRACE((post == exact ? "exact" : "polyhedral") + std::string(withConfusion ? ", with" : ", without"));
+      for (const auto& [side, volume] : {std::pair(1, 2000), {-1, 4000}}) {
+        for (const VyrBody* const half :
+             {Trim(post, level, side, -1, withConfusion), Trim(level, post, -1, side, withConfusion)}) {
+          EXPECT_NEAR(std::abs(MeasureVolume(half)), volume, 1e-6);
+          EXPECT_TRUE(static_cast<const VyrShell*>(half->GetDomain(1))->IsClosed());
+        }
+      }
+      // The whole level with the lower half under it.
+      EXPECT_NEAR(MeasureArea(Trim(post, level, 1, 1, withConfusion)), 10000 - 200 + 800, 1e-6);
     }
   }
 }
