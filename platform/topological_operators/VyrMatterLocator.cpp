@@ -51,9 +51,11 @@ struct Hit {
 // Where a line through a point meets the surface of a face: beside the face, too.
 std::vector<Hit> FindHits(VyrFace* face, const VyrMathPoint& point, const VyrMathDirection& direction) {
   VyrSurface* const surface = face->GetSurface();
-  const auto* const plane = VyrAs<VyrPlane>(surface);
-  if (const double sine = plane ? plane->GetNormal() * direction : 0; std::abs(sine) > kGrazing) {
-    Hit hit{point + direction * ((plane->GetOrigin() - point) * plane->GetNormal() / sine), {}};
+  if (const auto* const plane = VyrAs<VyrPlane>(surface)) {
+    // However flatly they meet: the next face would be seen from behind.
+    const double sine = plane->GetNormal() * direction, depth = (plane->GetOrigin() - point) * plane->GetNormal();
+    if (std::abs(depth) >= std::abs(sine) * VyrMathInfinite) return {};
+    Hit hit{point + direction * (depth / sine), {}};
     plane->GetParam(hit.point, hit.at);
     return {hit};
   }

@@ -10,6 +10,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrKroContainer.h"
 #include "VyrKroRunScope.h"
+#include "VyrMatterLocator.h"
 #include "VyrPlane.h"
 #include "VyrPositionPtVolOperator.h"
 #include "VyrShell.h"
@@ -91,6 +92,31 @@ TEST_F(Matter, PointsBesideSmallRoundSolidsAreOutside) {
     const double x = reach * std::cos(angle), y = reach * std::sin(angle);
     EXPECT_EQ(Locate(sphere, {around * x, around * y, z * reach}), 1) << i;
     EXPECT_EQ(Locate(pin, {x, y, 2 * radius * height}), 1) << i;
+  }
+}
+
+// A way to the small face in the top passes it so flatly that it is within the resolution all over that face.
+TEST_F(Matter, PointsCloseAboveASmallFaceAreOutside) {
+  PatchBody slab(factory_);
+  const auto addWall = [&](const VyrMathPoint& origin, const VyrMathVector& u, const VyrMathVector& v,
+                           const std::vector<VyrSurParam>& corners) {
+    VyrPlane* const plane = factory_.CreatePlane(VyrMathPlane(origin, u, v));
+    slab.AddFace(plane, {slab.MakePolygon(plane, corners)});
+  };
+  const VyrMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  addWall({0, 0, 5}, x, y, {{300, 0}, {304, 0}, {304, 4}, {300, 4}});
+  addWall({0, 0, 5}, x, y, {{0, 0}, {300, 0}, {300, 4}, {304, 4}, {304, 0}, {600, 0}, {600, 400}, {0, 400}});
+  addWall(VyrMathO, y, x, {{0, 0}, {400, 0}, {400, 600}, {0, 600}});
+  addWall(VyrMathO, x, z, {{0, 0}, {600, 0}, {600, 5}, {304, 5}, {300, 5}, {0, 5}});
+  addWall({0, 400, 0}, z, x, {{0, 0}, {5, 0}, {5, 600}, {0, 600}});
+  addWall(VyrMathO, z, y, {{0, 0}, {5, 0}, {5, 400}, {0, 400}});
+  addWall({600, 0, 0}, y, z, {{0, 0}, {400, 0}, {400, 5}, {0, 5}});
+  VyrListPtrVyrDomain shells;
+  slab.MakeSolid()->GetAllDomains(shells, 2, 2);
+  const VyrMatterLocator matter(VyrListPtrVyrShell{static_cast<VyrShell*>(shells[1])});
+  for (const double x0 : {20, 100, 200}) {
+    for (const double above : {0.01, 0.05, 0.1})
+      EXPECT_EQ(matter.LookFrom({x0, 20, 5 + above}), 1) << x0 << ", " << above;
   }
 }
 
