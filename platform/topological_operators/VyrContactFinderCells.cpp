@@ -19,12 +19,24 @@
 // New edges and vertices from the pieces and places that were found.
 
 namespace {
+// Where bodies touch, an edge of one may run inside a face of the other.
+bool RunsInside(const VyrEdge& edge, VyrFace& face) {
+  VyrCrvParam middle;
+  middle.SetParam(0.5, edge.GetLimits());
+  const VyrMathPoint point = edge.GetCurve()->EvalPoint(middle);
+  const VyrSurface& surface = *face.GetSurface();
+  VyrSurParam at;
+  surface.GetParam(point, at);
+  return surface.EvalPoint(at).DistanceTo(point) < face.GetTolerance().GetResolution() &&
+         VyrLocateInFace(&face, at).position == -1;
+}
+
 // Whether a place is on an edge that only leads to a corner of the face: it lies beside that, however near.
-bool LeadsAway(const VyrContactSide& side, const VyrCell& face) {
-  if (side.vertex || !side.edge || face.GetDimension() != 2 || side.edge->IsBounding(&face)) return false;
+bool LeadsAway(const VyrContactSide& side, VyrCell& cell) {
+  if (side.vertex || !side.edge || cell.GetDimension() != 2 || side.edge->IsBounding(&cell)) return false;
   VyrListPtrVyrCell corners;
-  side.edge->GetCommonCells(&face, corners, 0);
-  return corners.Size() != 0;
+  side.edge->GetCommonCells(&cell, corners, 0);
+  return corners.Size() != 0 && !RunsInside(*side.edge, static_cast<VyrFace&>(cell));
 }
 }  // namespace
 

@@ -181,6 +181,22 @@ TEST_F(Trims, PartASolidOnTheLevelOfItsFaces) {
   }
 }
 
+// The line in which a boss touches the wall lies inside the face of the wall, and the section is divided there.
+TEST_F(Trims, PartABossWithTheWallThatItTouches) {
+  const auto makeBox = [&](const VyrMathPoint& corner, double x, double y, double z) {
+    return Keep(MakeFreeShells(MakeBox(*factory_, corner, x, y, z)));
+  };
+  VyrBody* const angle = Trim(makeBox({0, 0, 0}, 100, 80, 2), makeBox({0, 0, 2}, 100, 2, 18), 1, 1);
+  VyrBody* const level = Keep(MakeSheet(*factory_, {-50, -50, 10}, {200, 0, 0}, {0, 200, 0}));
+  for (const double x : {6.5, 10.0, 20.0, 40.0}) {
+    SCOPED_TRACE(x);
+    VyrBody* const boss = Keep(Cylinder(AxisAt({x, 6, 2}, kX, kY), 4, 14)(*factory_));
+    VyrBody* const part = Trim(angle, boss, 1, 1);
+    EXPECT_NEAR(MeasureVolume(Trim(part, level, 1, -1)), 100 * 80 * 2 + 100 * 2 * 8 + 16 * kPi * 8, 1e-3);
+    EXPECT_NEAR(MeasureVolume(Trim(part, level, -1, -1)), 100 * 2 * 10 + 16 * kPi * 6, 1e-3);
+  }
+}
+
 // A cone starts from a whole section of the torus, at which four faces meet in one edge, and its tip stands out.
 TEST_F(Trims, TurnFacesRightRoundASharedEdge) {
   VyrBody* const ring = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({0, 5, 0}, kX, kY), 7.5, 2.5)));
