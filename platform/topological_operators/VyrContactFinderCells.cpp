@@ -49,6 +49,9 @@ bool VyrContactFinder::FindBetweenFlatFaces() {
   for (int i = 0; i < contacts.GetNbNodes(); ++i) {
     nodes_.AddApart(contacts.GetPoint(i), contacts.GetSide(i, 0), contacts.GetSide(i, 1));
     nodes_[i].main = contacts.GetMain(i) == i ? -1 : contacts.GetMain(i);
+    for (const int k : {0, 1}) {
+      for (VyrVertex* const twin : contacts.GetTwins(i, k)) nodes_[i].passes.emplace_back().vertex = twin;
+    }
   }
   for (const VyrFlatContacts::Piece& piece : contacts.GetPieces()) {
     if (!AddFlatPiece(contacts, piece) || !piece.isRim) continue;

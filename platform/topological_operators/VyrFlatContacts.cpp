@@ -11,6 +11,7 @@
 #include "VyrLoop.h"
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
+#include "VyrSpatialHashTable.h"
 #include "VyrVertex.h"
 
 namespace {
@@ -48,6 +49,7 @@ bool VyrFlatContacts::Run() {
   const Pairs edges = edgeTrees[0].FindPairs(edgeTrees[1], reach);
   const Pairs edgesAndFaces[2] = {edgeTrees[0].FindPairs(operands_[1].faceTree, resolution_),
                                   edgeTrees[1].FindPairs(operands_[0].faceTree, resolution_)};
+  for (const int k : {0, 1}) UniteTwins(k, edgesAndFaces[k]);
   MeetCorners(edges);
   MeetCornersAndEdges(edges);
   CrossEdges(edges);
@@ -224,6 +226,36 @@ bool VyrFlatContacts::IsMet(int k, int edge, const Cell& other) const {
   const auto isThere = [&](int node) { return node >= 0 && IsOn(1 - k, nodes_[node].cells[1 - k], other); };
   return std::ranges::any_of(line.corners, [&](int corner) { return isThere(models_[k].corners[corner].node); }) ||
          std::ranges::any_of(line.nodes, isThere);
+}
+
+void VyrFlatContacts::UniteTwins(int k, const Pairs& edgesAndFaces) {
+  Model& model = models_[k];
+  std::vector<bool> isKnown(model.corners.size(), false);
+  VyrSpatialHashTable<Corner> places(resolution_);
+  for (const auto& [edge, face] : edgesAndFaces) {
+    for (const int number : model.edges[edge].corners) {
+      if (isKnown[number]) continue;
+      isKnown[number] = true;
+      Corner& corner = model.corners[number];
+      VyrListPtr<Corner> there;
+      places.RetrieveNeighbours(corner.point, there);
+      if (!there.Size()) {
+        places.Insert(&corner, corner.point);
+        continue;
+      }
+      Corner& first = *there[1];
+      const int main = static_cast<int>(&first - model.corners.data());
+      first.twins.push_back(corner.vertex);
+      for (const int own : corner.edges) {
+        std::ranges::replace(model.edges[own].corners, number, main);
+        first.edges.push_back(own);
+      }
+      for (const int own : corner.faces) {
+        std::ranges::replace(model.faces[own].corners, number, main);
+        if (std::ranges::find(first.faces, own) == first.faces.end()) first.faces.push_back(own);
+      }
+    }
+  }
 }
 
 // The nearest ones first: each corner has one partner at most.
@@ -553,6 +585,12 @@ VyrMathPoint VyrFlatContacts::GetPointOn(int node, int k) const {
   const Cell& cell = nodes_[node].cells[k];
   if (cell.dimension == 0) return models_[k].corners[cell.number].point;
   return cell.dimension == 1 ? EvalEdge(k, cell.number, nodes_[node].at[k]) : nodes_[node].point;
+}
+
+const VyrFewList<VyrVertex*>& VyrFlatContacts::GetTwins(int node, int k) const {
+  static const VyrFewList<VyrVertex*> kNone;
+  const Cell& cell = nodes_[node].cells[k];
+  return cell.dimension == 0 ? models_[k].corners[cell.number].twins : kNone;
 }
 
 VyrContactSide VyrFlatContacts::GetSide(int node, int k) const {

@@ -36,6 +36,8 @@ public:
   int GetMain(int node) const;
   const VyrMathPoint& GetPoint(int node) const { return nodes_[node].point; }
   VyrContactSide GetSide(int node, int operand) const;
+  // Where an operand touches itself the node lies on further vertices of it.
+  const VyrFewList<VyrVertex*>& GetTwins(int node, int operand) const;
   // The node as the cells of an operand have it: its places on both may lie a little apart.
   VyrMathPoint GetPointOn(int node, int operand) const;
   const std::vector<Piece>& GetPieces() const { return pieces_; }
@@ -50,6 +52,7 @@ private:
   struct Corner {
     VyrVertex* vertex;
     VyrMathPoint point;
+    VyrFewList<VyrVertex*> twins{};  // further vertices there: the body touches itself
     Numbers edges{}, faces{};
     int node = -1;  // its place on the other operand, if it has one
   };
@@ -89,6 +92,8 @@ private:
   bool ReadFaces(int operand);
   bool ReadFace(int operand, int number, const VyrObjectTable<int>& edges);
 
+  // Of the operand's edges near the other one: vertices in one place are one corner, with the cells of all.
+  void UniteTwins(int operand, const Pairs& edgesAndFaces);
   void MeetCorners(const Pairs& edges);
   void MeetCornersAndEdges(const Pairs& edges);
   void CrossEdges(const Pairs& edges);

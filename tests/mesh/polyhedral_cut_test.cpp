@@ -259,6 +259,35 @@ TEST_F(PolyhedralCut, ABodyThatTouchesItselfShowsWhere) {
   factory_.Remove(place);
 }
 
+// A corner of the other body meets all vertices that stand in one place.
+TEST_F(PolyhedralCut, GoesOnWhereABodyTouchesItselfInACorner) {
+  const auto makeBox = [&](const VyrMathPoint& corner, double depth = 10) {
+    return MakePoly(MakeFreeShells(MakeBox(factory_, corner, 10, depth, 10)));
+  };
+  const auto trim = [&](VyrBody* first, VyrBody* second, int side) {
+    const std::unique_ptr<VyrPolyCutOper> op(
+        VyrCreatePolyTrimShellsTopOper(&factory_, &data_, first, second, -1, side));
+    op->Run();
+    return op->GetResult();
+  };
+  constexpr int kUnited = -1, kCut = 1;
+  // A cube with two pockets that meet in its middle. One of them is filled again.
+  VyrBody* holed = MakePoly(MakeFreeShells(MakeBox(factory_, VyrMathO, 20, 20, 20)));
+  for (const VyrMathPoint& pocket : {VyrMathPoint(0, 0, 10), VyrMathPoint(10, 10, 0)}) {
+    holed = trim(holed, makeBox(pocket), kCut);
+  }
+  EXPECT_NEAR(MeasureVolume(trim(holed, makeBox({10, 10, 0}), kUnited)), 7000, 1e-6);
+  EXPECT_NEAR(MeasureVolume(trim(holed, makeBox({0, 10, 0}), kCut)), 5000, 1e-6);
+
+  // Cubes round a corner, then one between them: no wall stays inside.
+  VyrBody* cubes = makeBox({10, 0, 10}, 20);
+  cubes = trim(cubes, makeBox({0, 20, 10}), kUnited);
+  cubes = trim(cubes, makeBox({10, 10, 10}), kCut);
+  cubes = trim(cubes, makeBox({0, 10, 0}), kUnited);
+  cubes = trim(cubes, makeBox({10, 10, 0}), kUnited);
+  EXPECT_NEAR(MeasureArea(cubes), 2200, 1e-6);
+}
+
 TEST_F(PolyhedralCut, SplitWireKeepsOneEnd) {
   VyrBody* wire = MakePoly(MakePolyline(factory_, {{0, 5, 0}, {10, 5, 0}, {10, 15, 0}}));
   VyrBody* wall = MakePolySheet({4, 0, -5}, {0, 10, 0}, {0, 0, 15});
