@@ -9,6 +9,7 @@
 #include "PBELightLocalUtilities.h"
 #include "SaveForDebug.h"
 #include "VyrBody.h"
+#include "VyrCutErrors.h"
 #include "VyrDomain.h"
 #include "VyrDomainsOf.h"
 #include "VyrExtHybBoolean.h"
@@ -46,10 +47,9 @@ void DropPoints(VyrScratch<VyrBody>& wire) {
 }
 
 std::unique_ptr<VyrTopOpInError> MakeErrorOfPosition(VyrBody* shown) {
-  constexpr char kKey[] = "TopOpInHybOpInvalidPosition_ERR_6605";
-  const auto diagnosis = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(kKey));
+  auto error = std::make_unique<VyrTopOpInError>(VyrInvalidPosition("the cutting wire does not part the shell"));
+  const auto diagnosis = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(error->GetMsgId()));
   diagnosis->SetLocation({shown});
-  auto error = std::make_unique<VyrTopOpInError>(kKey);
   error->AppendDiagnosis(diagnosis.get());
   return error;
 }
@@ -101,7 +101,7 @@ VyrBody* TakeWires(VyrGeoFactory* factory, const VyrBody* wires) {
 
 void TellOfWiresThatDoNotMeet(const VyrError& error) {
   constexpr int kWiresDoNotMeet = 0x20008;
-  if (error.GetIdentifier() == kWiresDoNotMeet) throw VyrTopOpInError("TopOpInSplitShellByMultiWires_ERR_6250");
+  if (error.GetIdentifier() == kWiresDoNotMeet) throw VyrCrossingWires();
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "VyrCellGroups.h"
 #include "VyrClosedTrim.h"
 #include "VyrContactNodes.h"
+#include "VyrCutErrors.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -106,9 +107,8 @@ VyrRef<VyrKroDiagnosis> MakeDiagnosis(const char* key, const VyrListPtrVyrBody& 
   return diagnosis;
 }
 
-[[noreturn]] void ThrowWithPlaces(const char* key, const VyrListPtrVyrBody& places) {
-  VyrTopOpInError error(key);
-  error.AppendDiagnosis(MakeDiagnosis(key, places).get());
+[[noreturn]] void ThrowWithPlaces(VyrTopOpInError error, const VyrListPtrVyrBody& places) {
+  error.AppendDiagnosis(MakeDiagnosis(error.GetMsgId(), places).get());
   throw error;
 }
 
@@ -194,7 +194,7 @@ int VyrPolyCutOper::RunOperator() {
     constexpr int kWiresDoNotMeet = 0x20008;
     const auto* const wires = dynamic_cast<const VyrSubdPropagatePositionIntError*>(&error);
     if (!wires || wires->GetIdentifier() != kWiresDoNotMeet) throw;
-    throw VyrTopOpInError("TopOpInSplitShellByMultiWires_ERR_6250");
+    throw VyrCrossingWires();
   }
 }
 
@@ -251,7 +251,7 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
       // Chosen cells need no side, but a split must part the shell.
       const bool needsNoSide = dimension_ == 1 || (sides_[i] == 2 && (pack.isPart || sides_[1] != 0));
       if (pack.position == kNoSide && pack.isReached && !needsNoSide) {
-        if (mustPart()) ThrowWithPlaces("TopOpInHybOpInvalidPosition_ERR_6605", {cutting.Release()});
+        if (mustPart()) ThrowWithPlaces(VyrInvalidPosition(kVyrOpenSide), {cutting.Release()});
         endsInside = true;
       }
     }
@@ -269,7 +269,7 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
   VyrPackShells shells(staying, ofFirst);
   // Between bodies that nearly lie in each other, sides may have been told wrong.
   if (isTrim && !shells.AreClosedAtCut() && closed.AreClosed()) {
-    ThrowWithPlaces("TopOpInHybOpInvalidPosition_ERR_6605", {cutting.Release()});
+    ThrowWithPlaces(VyrInvalidPosition(kVyrOpenSide), {cutting.Release()});
   }
   if (IsSingleShell(*inputs[1]) && IsSingleShell(*inputs[2]) && shells.Orient()) {
     shells.Build(*result.Get());

@@ -62,6 +62,9 @@ VyrBody* CutTest::RunToError(VyrHybOperatorImp& op, const char* key) {
     ADD_FAILURE() << "no error";
   } catch (const VyrError& error) {
     EXPECT_STREQ(error.GetMsgId(), key);
+    for (const char* const ofMany : {"ERR_7550", "ERR_6605", "ERR_6250"}) {
+      EXPECT_TRUE(!std::string(key).ends_with(ofMany) || error.GetNLSParameter(1)) << "no reason";
+    }
     return GetShownBody(error);
   }
   return nullptr;

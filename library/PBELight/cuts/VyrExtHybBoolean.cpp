@@ -19,6 +19,7 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrCutErrors.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -478,7 +479,7 @@ void VyrExtHybBoolean::RemoveErrorBodies() {
 }
 
 void VyrExtHybBoolean::ThrowWithErrorBodies(const VyrTopOpInError* error) {
-  VyrTopOpInError located = error ? *error : VyrTopOpInError("TopOpInHybOpInvalidPosition_ERR_6605");
+  VyrTopOpInError located = error ? *error : VyrInvalidPosition(kVyrOpenSide);
   const std::string key = located.GetMsgId();
   // These show the chosen cells already.
   const bool isLocated = key == "TopOpInHybOpInvalidKeepRemoveInput_ERR_6606" ||

@@ -4,6 +4,7 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrCutErrors.h"
 #include "VyrDomainCuts.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
@@ -281,7 +282,7 @@ void VyrExtHybBoolean::RequireSides(const VyrShell* shell) {
 
 void VyrExtHybBoolean::RefuseSides() {
   if (!errorBodies_.Size()) SetErrorBody(duplicatedCuttingBody_);
-  throw VyrTopOpInError("TopOpInHybOpInvalidPosition_ERR_6605");
+  throw VyrInvalidPosition(kVyrOpenSide);
 }
 
 int VyrExtHybBoolean::SelectShell(VyrShell* shell, short side, short keepConfusionSide, VyrListPtrVyrCell& cells,

@@ -4,6 +4,7 @@
 #include "NewTopoProtectedUtilities.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrCutErrors.h"
 #include "VyrDomainBorders.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
@@ -112,7 +113,7 @@ VyrHybSplitShell::Choice VyrHybSplitShell::Cut() try {
 } catch (const VyrSubdPropagatePositionIntError& error) {
   constexpr int kWiresDoNotMeet = 0x20008;
   if (error.GetIdentifier() != kWiresDoNotMeet) throw;
-  throw VyrTopOpInError("TopOpInSplitShellByMultiWires_ERR_6250");
+  throw VyrCrossingWires();
 }
 
 VyrHybSplitShell::Choice VyrHybSplitShell::Select() {

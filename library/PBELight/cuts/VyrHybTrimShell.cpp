@@ -8,6 +8,7 @@
 #include "VyrCellCrossings.h"
 #include "VyrCellsOf.h"
 #include "VyrClosedTrim.h"
+#include "VyrCutErrors.h"
 #include "VyrDomainBorders.h"
 #include "VyrDomainCuts.h"
 #include "VyrEdge.h"
@@ -307,7 +308,7 @@ void VyrHybTrimShell::CheckUncutCrossings(const Choices& choices) {
     for (const int face : findNear(0, place)) {
       for (const int other : others) {
         if (VyrFindContact(choices[0].cells[face + 1], choices[1].cells[other + 1]) == VyrCheckDiagnosis::kCrossing) {
-          throw VyrTopOpInError("TopOpInHybOpInvalidPosition_ERR_6605");
+          throw VyrInvalidPosition("faces that stay cross each other");
         }
       }
     }
