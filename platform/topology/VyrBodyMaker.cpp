@@ -67,21 +67,32 @@ private:
     for (VyrGeometry* object : made) factory_.Remove(object);
   }
 
+  // Pieces and points by the caller's numbers.
   void CheckPoints(int dimension) const {
+    const auto isPoint = [&](int i) {
+      return i >= 0 && i < static_cast<int>(points_.size()) && std::isfinite(points_[i].DistanceTo(VyrMathO));
+    };
     const std::size_t least = dimension == 2 ? 3 : dimension + 1;
-    for (const std::vector<int>& piece : pieces_) {
-      bool fits = dimension >= 0 && dimension <= 2 && piece.size() >= least && (dimension > 0 || piece.size() == 1);
-      for (std::size_t i = 0; fits && i < piece.size(); ++i) {
-        fits = piece[i] >= 0 && piece[i] < static_cast<int>(points_.size()) &&
-               std::isfinite(points_[piece[i]].DistanceTo(VyrMathO));
-        const int next = piece[(i + 1) % piece.size()];
-        const bool isEdge = fits && (dimension == 2 || (dimension == 1 && i + 1 < piece.size()));
-        if (isEdge && next >= 0 && next < static_cast<int>(points_.size())) {
-          fits = factory_.AreDistinct(points_[piece[i]], points_[next]);
-        }
+    for (std::size_t number = 0; number < pieces_.size(); ++number) {
+      const std::vector<int>& piece = pieces_[number];
+      if (dimension < 0 || dimension > 2 || piece.size() < least || (dimension == 0 && piece.size() > 1)) {
+        Refuse(number, "does not fit the dimension");
       }
-      if (!fits) throw VyrTopOpInError(51, "TopOpIntInvalidInput");
+      for (const int point : piece) {
+        if (!isPoint(point)) Refuse(number, "has no point " + std::to_string(point));
+      }
+      for (std::size_t i = dimension == 2 ? 0 : 1; i < piece.size(); ++i) {
+        const int from = piece[(i + piece.size() - 1) % piece.size()], to = piece[i];
+        if (factory_.AreDistinct(points_[from], points_[to])) continue;
+        Refuse(number, "has the points " + std::to_string(from) + " and " + std::to_string(to) + " in one place");
+      }
     }
+  }
+
+  [[noreturn]] static void Refuse(std::size_t piece, const std::string& reason) {
+    VyrTopOpInError error(51, "TopOpIntInvalidInput");
+    error.SetNLSParameters(1, ("piece " + std::to_string(piece) + " " + reason).c_str());
+    throw error;
   }
 
   // The normal that the corners run round counter-clockwise.

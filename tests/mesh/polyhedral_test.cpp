@@ -8,6 +8,7 @@
 #include "VyrCell.h"
 #include "VyrCreatePolyBody.h"
 #include "VyrDomain.h"
+#include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroContainer.h"
 #include "VyrKroJournalList.h"
@@ -87,6 +88,22 @@ TEST_F(Polyhedral, EachConnectedSetOfPiecesIsOneCoherentShell) {
 }
 
 // Squares that touch, partly also along halves of sides and with a gap below the tolerance.
+TEST_F(Polyhedral, RefusedPiecesAreNamed) {
+  const std::vector<VyrMathPoint> points{{0, 0, 0}, {10, 0, 0}, {0, 10, 0}, {0, 10.0005, 0}};
+  const std::pair<std::vector<int>, const char*> cases[] = {{{1, 2, 3}, "piece 1 has the points 2 and 3 in one place"},
+                                                            {{2, 0, 3}, "piece 1 has the points 3 and 2 in one place"},
+                                                            {{0, 1, 4}, "piece 1 has no point 4"},
+                                                            {{0, 1}, "piece 1 does not fit the dimension"}};
+  for (const auto& [piece, reason] : cases) {
+    try {
+      factory_.CreatePolyBody(points, {{0, 1, 2}, piece});
+      ADD_FAILURE() << reason;
+    } catch (const VyrError& error) {
+      EXPECT_STREQ(error.GetNLSParameter(1), reason);
+    }
+  }
+}
+
 TEST_F(Polyhedral, JoinSewsSheets) {
   const auto sheet = [&](double x, double y, double dx, double dy) {
     return MakePoly(MakeSheet(factory_, {x, y, 0}, {dx, 0, 0}, {0, dy, 0}));
