@@ -2,8 +2,8 @@
 #include "VyrCurve.h"
 #include "VyrNurbsBasis.h"
 
-// Every other curve in space, ellipses included. The parameter runs over the knots. Extended in place it gains spans
-// outside the old knots.
+// Every other curve in space, ellipses included. The parameter runs over the knots of its basis: those given to the
+// factory, stretched to about the length of the curve. Extended in place it gains spans outside the old knots.
 class VyrNurbsCurve : public VyrCurve {
 public:
   VYR_META_CLASS(VyrNurbsCurve, VyrCurve)

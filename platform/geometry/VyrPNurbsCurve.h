@@ -3,7 +3,7 @@
 #include "VyrPCurve.h"
 
 // Every other p-curve: what intersections, projections and parallels leave on a surface. The parameter runs over the
-// knots.
+// knots of its basis: those given to the factory, stretched to about the length of the curve in space.
 class VyrPNurbsCurve : public VyrPCurve {
 public:
   VYR_META_CLASS(VyrPNurbsCurve, VyrPCurve)
