@@ -7,7 +7,8 @@
 #include "VyrRef.h"
 
 // How a parallel measures its distance. Keeps factory, law and side and owns none of them, but for the composite form
-// that it makes of a plain law. A law that was removed meanwhile can still be asked whether it was.
+// that it makes of a plain law. A law that was removed from its factory meanwhile can still be asked whether it was;
+// one without a factory may go before the tool.
 class VyrDistanceTool : public VyrKroVirtual {
 public:
   VYR_META_CLASS(VyrDistanceTool, VyrKroVirtual)
@@ -32,7 +33,7 @@ public:
   VyrCompositeLaw* GetLaw() const;
   VyrCompositeLaw* GetCompositeLaw() const { return GetLaw(); }
   // As it was given. A tool made from this one must take it: the composite form goes with this tool.
-  VyrLaw* GetGivenLaw() const { return law_.get(); }
+  VyrLaw* GetGivenLaw() const { return law_; }
   // Side of the wire on which the parallel lies, seen from the tip of the shell's normal: 1 left, -1 right.
   short GetSide() const { return side_; }
   void SetSide(short side) { side_ = side; }
@@ -40,7 +41,8 @@ public:
 
 private:
   VyrGeoFactory* factory_;
-  VyrRef<VyrLaw> law_;
+  VyrLaw* law_;
+  VyrRef<VyrLaw> held_;
   // Made at the first question when the law is a plain one; shared by copies.
   mutable std::shared_ptr<VyrCompositeLaw> wrapped_;
   short side_ = 1;
