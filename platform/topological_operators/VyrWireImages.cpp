@@ -719,7 +719,7 @@ VyrVertex* VyrWireImages::RequireVertex(int number, int side) {
   if (node.vertex) return node.vertex;
   node.vertex = into_->CreateVertex(into_->GetFactory()->CreateMacroPoint());
   VyrLayVertexOn(node.vertex, node.sides[1], false);
-  for (const VyrContactSide& side : node.passes) VyrLayVertexOn(node.vertex, side, false);
+  for (const VyrContactSide& pass : node.passes) VyrLayVertexOn(node.vertex, pass, false);
   ends_.push_back({node.vertex, node.sides[0].GetCell(), node.sides[1].GetCell(), node.sides[0].vertex ? 0 : side});
   return node.vertex;
 }
