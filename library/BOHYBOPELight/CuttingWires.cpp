@@ -99,11 +99,6 @@ VyrBody* TakeWires(VyrGeoFactory* factory, const VyrBody* wires) {
   return taken;
 }
 
-void TellOfWiresThatDoNotMeet(const VyrError& error) {
-  constexpr int kWiresDoNotMeet = 0x20008;
-  if (error.GetIdentifier() == kWiresDoNotMeet) throw VyrCrossingWires();
-}
-
 }  // namespace
 
 VyrBody* VyrHybSplitShellInitial(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell, VyrBody* splittingBody,
@@ -137,8 +132,7 @@ VyrBody* VyrHybSplitShellInitial(VyrGeoFactory* factory, VyrTopData* topData, Vy
   SaveForDebug("VyrCreateTopSplitShellInitialResult", {shell, wire.Get()});
   return wire.Keep();
 } catch (const VyrSubdPropagatePositionIntError& error) {
-  TellOfWiresThatDoNotMeet(error);
-  throw;
+  VyrThrowCutError(error);
 } catch (const VyrTopOpInError& error) {
   if (std::strcmp(error.GetMsgId(), "TopOpInExtrapolWireOnShellSelfIntersection_ERR_6051") != 0) throw;
   VyrTopOpInError told("TopOpInSplitShellByShellBadIntersect_ERR_6258");
@@ -176,8 +170,7 @@ VyrBody* VyrExtHybBoolean::VyrHybTrimShellInitial(VyrGeoFactory* factory, VyrTop
   }
   return wire.Keep();
 } catch (const VyrSubdPropagatePositionIntError& error) {
-  TellOfWiresThatDoNotMeet(error);
-  throw;
+  VyrThrowCutError(error);
 }
 
 VyrBody* VyrHybExtrapolSplitTrim(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire, VyrBody* shell) {

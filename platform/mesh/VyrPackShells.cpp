@@ -52,7 +52,8 @@ bool VyrPackShells::Orient() {
       if (!turns_[to.pack]) {
         turns_[to.pack] = turn;
         isAnyNew = true;
-      } else if (turns_[to.pack] != turn && !(isGiven(from.pack) && isGiven(to.pack))) {
+      } else if (turns_[to.pack] != turn) {
+        if (isGiven(from.pack) && isGiven(to.pack)) return false;
         throw VyrTopOpInError("TopOpInShellCannotBeOriented");
       }
     }

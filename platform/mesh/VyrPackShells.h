@@ -13,7 +13,8 @@ public:
   // At each edge of the cut faces meet in pairs.
   bool AreClosedAtCut() const;
   // All take their senses from the first shell. False when the edges with two faces do not tell them, as for what does
-  // not hang together with that shell. Throws an input error where they contradict each other.
+  // not hang together with that shell, or where two of its own pieces are left that look opposite ways. Throws an input
+  // error where they contradict each other.
   bool Orient();
   // One shell for each connected set, in the order of the first packs.
   void Build(VyrBody& into) const;

@@ -131,9 +131,9 @@ bool IsSingleShell(const VyrBody& body) {
 }
 
 // New domains of packs, of which so many, the first ones, come from the first body.
-void BuildDomains(VyrBody* into, const std::vector<VyrWholeCut::Pack>& packs, int ofFirst, VyrClosedTrim& closed,
-                  VyrTopData& data) {
-  VyrListPtrVyrCell cells;
+void BuildDomains(VyrBody* into, const std::vector<VyrWholeCut::Pack>& packs, int ofFirst, const VyrBody* cutting,
+                  VyrClosedTrim& closed, VyrTopData& data) {
+  VyrListPtrVyrCell cells, cut;
   VyrRawCollint senses;
   int cellsOfFirst = 0;
   for (const VyrWholeCut::Pack& pack : packs) {
@@ -144,6 +144,8 @@ void BuildDomains(VyrBody* into, const std::vector<VyrWholeCut::Pack>& packs, in
   if (cells.Size() == 0) return;
   const VyrCellGroups groups(cells);
   closed.Orient(cells, cellsOfFirst, groups, senses);
+  if (cutting) cutting->GetAllCells(cut, 1);
+  groups.TurnAcross(cut, senses);
   VyrListPtrVyrDomain made;
   const std::unique_ptr<VyrTopToolsCreateDomains> builder(VyrCreateTopCreateDomains(into, cells, senses, made, &data));
   builder->UseGroups(&groups);
@@ -191,10 +193,10 @@ int VyrPolyCutOper::RunOperator() {
       if (VyrBody* const places = dimension_ == 2 ? ShowSelfContacts(input) : nullptr) contacts.Append(places);
     }
     if (contacts.Size()) ThrowWithPlaces("TopOpInNonManifold", contacts);
-    constexpr int kWiresDoNotMeet = 0x20008;
-    const auto* const wires = dynamic_cast<const VyrSubdPropagatePositionIntError*>(&error);
-    if (!wires || wires->GetIdentifier() != kWiresDoNotMeet) throw;
-    throw VyrCrossingWires();
+    if (const auto* const inCut = dynamic_cast<const VyrSubdPropagatePositionIntError*>(&error)) {
+      VyrThrowCutError(*inCut);
+    }
+    throw;
   }
 }
 
@@ -274,7 +276,7 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
   if (IsSingleShell(*inputs[1]) && IsSingleShell(*inputs[2]) && shells.Orient()) {
     shells.Build(*result.Get());
   } else {
-    BuildDomains(result.Get(), staying, ofFirst, closed, data);
+    BuildDomains(result.Get(), staying, ofFirst, cutting.GetBody(), closed, data);
   }
   if (endsInside && GetWarningMode() == VyrKroWarningOn) {
     AppendWarning(MakeDiagnosis("TopOpInHybOpWarningAmbiguousCells_ERR_6609", {cutting.Release()}).get());

@@ -13,8 +13,14 @@ inline VyrTopOpInError VyrInvalidPosition(const char* reason,
   return error;
 }
 
-inline VyrTopOpInError VyrCrossingWires(std::source_location place = std::source_location::current()) {
-  VyrTopOpInError error("TopOpInSplitShellByMultiWires_ERR_6250", "VyrQuillon", place);
-  error.SetNLSParameters(1, "cutting edges meet where they have no common vertex");
-  return error;
+// Identifier of the error when edges of the cut meet where they have no common vertex.
+inline constexpr int kVyrWiresDoNotMeet = 0x20008;
+
+// Only in a handler, which has caught the error: throws it on, as one of the input when it tells of the cutting wires.
+[[noreturn]] inline void VyrThrowCutError(const VyrSubdPropagatePositionIntError& error,
+                                          std::source_location place = std::source_location::current()) {
+  if (error.GetIdentifier() != kVyrWiresDoNotMeet) throw;
+  VyrTopOpInError told("TopOpInSplitShellByMultiWires_ERR_6250", "VyrQuillon", place);
+  told.SetNLSParameters(1, "cutting edges meet where they have no common vertex");
+  throw told;
 }

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "BodyMeasures.h"
+#include "Cutting.h"
 #include "FactoryGuard.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
@@ -234,6 +235,23 @@ TEST_F(PolyhedralCut, BoxesThatOverlapALittleAslantKeepBothEnds) {
     trim->Run();
     EXPECT_TRUE(IsClosed(trim->GetResult()));
     EXPECT_NEAR(std::abs(MeasureVolume(trim->GetResult())), volume, 5) << side;
+  }
+}
+
+// Three sheets meet at an edge, where the cut leaves two, whichever gave the others their sense.
+TEST_F(PolyhedralCut, WhatIsLeftAtAnEdgeHasOneSense) {
+  const std::vector<VyrMathPoint> points = {{0, 0, 0},  {0, 10, 0},  {0, 0, -10}, {0, 10, -10},
+                                            {10, 0, 0}, {10, 10, 0}, {-10, 0, 0}, {-10, 10, 0}};
+  std::vector<std::vector<int>> sheets = {{2, 3, 1, 0}, {4, 5, 1, 0}, {6, 7, 1, 0}};
+  VyrBody* const level = MakePoly(MakeSheet(factory_, {-20, -20, 0}, {40, 0, 0}, {0, 40, 0}));
+  for (int i = 0; i < 3; ++i) {
+    SCOPED_TRACE(i);
+    const std::unique_ptr<VyrPolyCutOper> split(
+        VyrCreatePolySplitShellTopOper(&factory_, &data_, factory_.CreatePolyBody(points, sheets), level, 1));
+    split->Run();
+    EXPECT_EQ(FindFaults(split->GetResult()), "");
+    EXPECT_NEAR(MeasureArea(split->GetResult()), 200, 1e-6);
+    std::ranges::rotate(sheets, sheets.begin() + 1);
   }
 }
 

@@ -111,9 +111,7 @@ VyrHybSplitShell::Choice VyrHybSplitShell::Cut() try {
   for (VyrBody* const body : {bodyToSplit_, splittingBody_}) GetTopoOperator()->RecalculateTouched(body);
   return choice;
 } catch (const VyrSubdPropagatePositionIntError& error) {
-  constexpr int kWiresDoNotMeet = 0x20008;
-  if (error.GetIdentifier() != kWiresDoNotMeet) throw;
-  throw VyrCrossingWires();
+  VyrThrowCutError(error);
 }
 
 VyrHybSplitShell::Choice VyrHybSplitShell::Select() {

@@ -3,8 +3,8 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
+#include "VyrCutErrors.h"
 #include "VyrEdge.h"
-#include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrFlatBorder.h"
@@ -207,7 +207,8 @@ void VyrFaceArrangement::CheckCrossing(const VyrEdgeOnSurface& a, const VyrEdgeO
   while (crossing->NextPoint()) {
     const VyrMathPoint point = a.pcurve->EvalPoint(crossing->GetCurveParam(1));
     const double distance = b.pcurve->EvalPoint(crossing->GetCurveParam(2)).DistanceTo(point);
-    if (distance < surface_->GetTolerance().GetLengthTolerance()) throw VyrSubdPropagatePositionIntError(0x20008);
+    if (distance < surface_->GetTolerance().GetLengthTolerance())
+      throw VyrSubdPropagatePositionIntError(kVyrWiresDoNotMeet);
   }
 }
 
@@ -281,7 +282,7 @@ std::vector<VyrFaceArrangement::Halves> VyrFaceArrangement::WalkLoops() {
         loop.push_back(at);
       }
       // Edges that run together from a vertex, though they are not one, have no order round it.
-      if (at.member != i || at.side != side) throw VyrSubdPropagatePositionIntError(0x20008);
+      if (at.member != i || at.side != side) throw VyrSubdPropagatePositionIntError(kVyrWiresDoNotMeet);
     }
   }
   return loops;

@@ -1,10 +1,10 @@
 #include "VyrDisconnector.h"
 
 #include "VyrBody.h"
+#include "VyrCutErrors.h"
 #include "VyrDomainCuts.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
-#include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFewList.h"
 #include "VyrGeoFactory.h"
@@ -221,7 +221,7 @@ void VyrDisconnector::ReplaceStretches() {
     guest->GetVertices(start, end);
     border->GetVertices(from, to);
     const bool runsAlong = start == from && end == to, runsAgainst = start == to && end == from;
-    if (!runsAlong && !runsAgainst) throw VyrSubdPropagatePositionIntError(0x20008);
+    if (!runsAlong && !runsAgainst) throw VyrSubdPropagatePositionIntError(kVyrWiresDoNotMeet);
     BecomeBarrier(cut);
     VyrEdgeChain chain;
     chain.edges.Append(guest);

@@ -6,9 +6,9 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellWalk.h"
+#include "VyrCutErrors.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
-#include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrLoop.h"
@@ -212,7 +212,7 @@ VyrBody* VyrMakeMatterRegions(const std::vector<VyrBody*>& bodies, const VyrList
   }
   // Where two solids stay within the resolution of each other, the regions on both sides of a face may be taken for
   // one, or for none.
-  if (!sides.HaveRegions(isUsed)) throw VyrSubdPropagatePositionIntError(0x20008);
+  if (!sides.HaveRegions(isUsed)) throw VyrSubdPropagatePositionIntError(kVyrWiresDoNotMeet);
   std::vector<Shell> shells;
   for (const VyrSpaceRegions::Skin* const skin : ofMatter) {
     Shell& shell =
