@@ -55,7 +55,7 @@ VyrMathVector2D FindStep(const VyrSurface& surface, const VyrSurParam& at, const
 // The line keeps its angle with the edge.
 VyrGeodesicContinuation CarryOver(VyrFace* from, VyrFace* to, const VyrEdge* edge, const VyrVertex* vertex,
                                   const VyrMathVector& direction) {
-  const VyrUnfoldedWay way = VyrUnfoldOverEdge(from, to, edge, vertex, direction);
+  const VyrUnfoldedWay way = VyrUnfoldOverEdge({from, {}, direction}, to, edge, vertex);
   return {way.face, way.place, way.direction, 0};
 }
 
@@ -102,7 +102,6 @@ public:
     const std::vector<VyrFanStep> ways[2] = {VyrWalkAround(vertex_, shell_, face_, 1, &data),
                                              VyrWalkAround(vertex_, shell_, face_, -1, &data)};
     if (ways[0].empty()) return {};
-    if (ways[0].front().face == face_) return LeavePole(ways[0].front().edge);
     const bool seesGaps = VyrIsAtLevel(configuration_, VyrKroVersionLevel_ParallelGeodesic_PtDirEnhancement);
     const bool isOpen = seesGaps && GetGap(*ways[0].front().edge) > factory_->GetResolution();
     if (isOpen && stopAtGap) return {};
@@ -119,17 +118,6 @@ public:
   }
 
 private:
-  // The face closes around the vertex: the line goes straight on, but not over an apex.
-  Continuations LeavePole(const VyrEdge* seam) const {
-    const VyrPCurve* const pcurve = seam->GetPCurve(face_);
-    VyrCrvParam at;
-    VyrMathVector normal;
-    if (!pcurve || !vertex_->GetParamOnEdge(seam, at)) return {};
-    const VyrSurParam place = pcurve->EvalSurParam(seam->GetCurve()->ConvertParam(at, pcurve));
-    if (!face_->EvalNormal(place, normal)) return {};
-    return {{face_, place, direction_, 0}};
-  }
-
   double GetGap(const VyrEdge& edge) const {
     VyrCrvParam at;
     return vertex_->GetParamOnEdge(&edge, at) ? edge.GetCurve()->GetGapAt(at) : 0;

@@ -10,15 +10,20 @@
 #include "VyrExtrapolWireOnShellContext.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrGeoViews.h"
+#include "VyrGeodesic.h"
 #include "VyrIsAtLevel.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrMacroPoint.h"
 #include "VyrMathBox.h"
+#include "VyrMathVector2D.h"
 #include "VyrPLine.h"
+#include "VyrPieceTree.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrShellGaps.h"
 #include "VyrSimCurve.h"
+#include "VyrSphere.h"
 #include "VyrSurface.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
@@ -81,18 +86,43 @@ VyrEdge* VyrExtrapolWireOnShellAtVtxOpr::LayEdge() {
   return kept;
 }
 
-// A straight line in the parameter plane, as far as the surface goes.
-VyrEdge* VyrExtrapolWireOnShellAtVtxOpr::CreateEdgeAndGeometry() {
-  ExtrapolationPossibleOnFace(face_, start_.param, start_.direction);
-  VyrMathVector2D step = start_.direction;
-  if (step.Normalize() == 0) return nullptr;
+namespace {
+
+// On these a straight line in the parameters would wind round a pole and end there.
+bool LeadsToPoles(VyrSurface* surface) {
+  return VyrAs<VyrSphere>(surface) || !VyrPieceTree(VyrMakeView(surface)).GetPoles().empty();
+}
+
+}  // namespace
+
+// As far as the surface goes.
+VyrPCurve* VyrExtrapolWireOnShellAtVtxOpr::LayLine() {
+  EnterOverSeam(start_);
+  VyrSurface* const surface = face_->GetSurface();
+  if (LeadsToPoles(surface)) {
+    VyrMathBox box;
+    face_->GetBoundingBox(box);
+    constexpr double kLongest = 4;  // no way round a ball or a cone is longer, measured by its box
+    VyrListPtr<VyrPCurve> lines;
+    VyrGeodesic(factory_, GetConfiguration(), surface, start_.param, start_.direction, kLongest * box.GetSize().Norm(),
+                -1)
+        .GetPCurves(lines);
+    return lines.Size() ? lines[1] : nullptr;
+  }
+  VyrMathVector2D step;
+  if (!FindStep(start_, step) || step.Normalize() == 0) return nullptr;
   const VyrSurParam& from = start_.param;
-  VyrPLine* const line = factory_->CreatePLine(
-      face_->GetSurface(), from, {from.GetU() + step.GetX(), from.GetV() + step.GetY(), face_->GetSurface()});
+  VyrPLine* const line =
+      factory_->CreatePLine(surface, from, {from.GetU() + step.GetX(), from.GetV() + step.GetY(), surface});
+  if (line) line->SetLimits({{0, line}, line->GetMaxLimits().GetHigh()});
+  return line;
+}
+
+VyrEdge* VyrExtrapolWireOnShellAtVtxOpr::CreateEdgeAndGeometry() {
+  VyrPCurve* const line = LayLine();
   if (!line) return nullptr;
-  const VyrCrvParam start(0, line), end = line->GetMaxLimits().GetHigh();
-  line->SetLimits({start, end});
-  return MakeIsolateEdge(factory_->CreateSimCurve(line), start, end);
+  const VyrCrvLimits limits = line->GetLimits();
+  return MakeIsolateEdge(factory_->CreateSimCurve(line), limits.GetLow(), limits.GetHigh());
 }
 
 // On the curve of the wire's edge, when that lies on the surface of this face.

@@ -11,14 +11,12 @@
 #include "VyrExtrapolWireOnShellContext.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
-#include "VyrMathLine.h"
-#include "VyrMathTransformation.h"
+#include "VyrMathVector2D.h"
 #include "VyrPCurve.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrTopData.h"
 #include "VyrTopologicalOperator.h"
-#include "VyrUnfolding.h"
 #include "VyrVertex.h"
 
 VyrExtrapolWireOnShellAtVtxOpr::VyrExtrapolWireOnShellAtVtxOpr(VyrVertex* vertex, VyrShell* shell,
@@ -54,17 +52,6 @@ Cell* FindSupport(const VyrCell* cell, const VyrBody* body) {
     if (auto* const fitting = VyrAs<Cell>(support); fitting && fitting->IsIn(body)) found = fitting;
   }
   return found;
-}
-
-// Parts of a vector along two others, which may not be parallel. At a pole one of them vanishes.
-bool GetVectorParamsOnSurface(const VyrMathVector& vector, const VyrMathVector& du, const VyrMathVector& dv,
-                              const VyrTolerance& tolerance, VyrMathVector2D& result) {
-  const double a = du * du, b = du * dv, c = dv * dv, p = vector * du, q = vector * dv;
-  const double determinant = a * c - b * b;
-  if (std::min(du.Norm(), dv.Norm()) <= tolerance.GetSmallLength()) return false;
-  if (!(determinant > tolerance.GetRelativePrecision() * a * c)) return false;
-  result.SetCoord((p * c - q * b) / determinant, (q * a - p * b) / determinant);
-  return true;
 }
 
 }  // namespace
@@ -105,8 +92,9 @@ void VyrExtrapolWireOnShellAtVtxOpr::ComputeGeometriesAtVertex(VyrEdge* edge, Pl
   if (!pcurve || !place.vertex || !place.vertex->GetParamOnEdge(edge, at)) {
     throw VyrTopOpIntError("TopOpIntExtrapolWireOnShellInternalError_ERR_6052");
   }
-  pcurve->EvalUV(curve->ConvertParam(at, pcurve), VyrCrvEvalCommand::EvalUpToFirstDerivative, place.param,
-                 &place.direction);
+  const VyrCrvParam there = curve->ConvertParam(at, pcurve);
+  place.param = pcurve->EvalSurParam(there);
+  place.direction = pcurve->EvalFirstDerivative(there);
   if (orientation * curve->GetOrientation(pcurve) < 0) place.direction = -place.direction;
 }
 
@@ -150,7 +138,7 @@ void VyrExtrapolWireOnShellAtVtxOpr::ComputeStartConditionsAround(VyrExtrapolWir
   VyrTopData data(GetConfiguration());
   std::vector<VyrUnfoldedWay> ways;
   for (const int sense : {1, -1}) {
-    VyrUnfoldedWay way{previous->face_, previous->end_.param, previous->GetWayOut()};
+    VyrUnfoldedWay way = previous->GetWayOut();
     try {
       if (VyrUnfoldAround(corner, VyrWalkAround(corner, shell_, way.face, sense, &data), way)) ways.push_back(way);
     } catch (const VyrError&) {
@@ -161,91 +149,55 @@ void VyrExtrapolWireOnShellAtVtxOpr::ComputeStartConditionsAround(VyrExtrapolWir
   constexpr double kApart = 0.1;
   if (ways.size() == 2 && ways[0].direction.GetAngleTo(ways[1].direction) > kApart) return;
   for (const VyrUnfoldedWay& way : ways) {
-    if (StartOn(way.face, way.place, way.direction)) return;
+    if (StartOn(way)) return;
   }
 }
 
-namespace {
-
-// Where a vertex on a border edge of the face lies in it. At a seam it is the side that was not left.
-bool FindOnBorder(const VyrEdge* border, const VyrCrvParam& at, const VyrFace* face, const VyrSurParam& left,
-                  VyrSurParam& param) {
-  const auto evaluate = [&](short side) {
-    const VyrPCurve* const pcurve = border->GetPCurve(face, side);
-    return pcurve->EvalSurParam(border->GetCurve()->ConvertParam(at, pcurve));
-  };
-  const short side = border->GetSideInFace(face);
-  if (side == 0) return false;
-  param = evaluate(side == 2 ? 1 : side);
-  if (side == 2) {
-    const VyrSurParam other = evaluate(-1);
-    if (other.DistanceTo(left) > param.DistanceTo(left)) param = other;
-  }
-  return true;
-}
-
-// Whether two faces of a shell have their normals on one side of it. Beside an edge this is so when it runs along one
-// and against the other; a shell that is no manifold may not know.
-bool AreCoherent(const VyrShell* shell, const VyrFace* a, const VyrFace* b, const VyrEdge* between) {
-  const short sideA = between->GetSideInFace(a), sideB = between->GetSideInFace(b);
-  if (a != b && sideA != 0 && sideB != 0) return sideA != sideB;
-  short orientationA = 1, orientationB = 1;
-  shell->GetPosition(a, &orientationA);
-  shell->GetPosition(b, &orientationB);
-  return orientationA == orientationB;
-}
-
-}  // namespace
-
-// Turns the direction about the edge as if both faces were unfolded into one.
 bool VyrExtrapolWireOnShellAtVtxOpr::CandidateForExtrapolation(VyrFace* candidate,
                                                                const VyrExtrapolWireOnShellAtVtxOpr& previous,
                                                                VyrEdge* over) {
-  const Place& left = previous.end_;
-  VyrVertex* const below = RetrieveVertexUnderVertex(left.vertex);
-  VyrVertex* const vertex = below && below->IsBounding(over) ? below : left.vertex;
-  VyrCrvParam at;
-  VyrSurParam param;
-  VyrMathVector tangent, from, to;
-  // Beside a gap the wire ends on the face, not on the edge.
-  if (!vertex->GetParamOnEdge(over, at) && !previous.resultEdge_) at = VyrFindFootOn(*over, vertex->GetMathPoint());
-  if (!shell_->GetPosition(candidate) || at.IsUnset() || !FindOnBorder(over, at, candidate, left.param, param) ||
-      !over->GetTangent(at, tangent) || !previous.face_->EvalNormal(left.param, from) ||
-      !candidate->EvalNormal(param, to)) {
-    return false;
+  if (!shell_->GetPosition(candidate)) return false;
+  VyrVertex* const below = RetrieveVertexUnderVertex(previous.end_.vertex);
+  try {
+    return StartOn(VyrUnfoldOverEdge(previous.GetWayOut(), candidate, over,
+                                     below && below->IsBounding(over) ? below : previous.end_.vertex));
+  } catch (const VyrError&) {
+    return false;  // there is no way over this edge
   }
-  if (!AreCoherent(shell_, previous.face_, candidate, over)) to = -to;
-  const VyrMathTransformation unfolding(from.GetAngleTo(to, tangent), VyrMathLine(VyrMathO, tangent));
-  return StartOn(candidate, param, unfolding * previous.GetWayOut());
 }
 
-VyrMathVector VyrExtrapolWireOnShellAtVtxOpr::GetWayOut() const {
-  VyrMathVector du, dv;
-  face_->GetSurface()->EvalFirstDerivatives(end_.param, du, dv);
-  return du * end_.direction.GetX() + dv * end_.direction.GetY();
+VyrUnfoldedWay VyrExtrapolWireOnShellAtVtxOpr::GetWayOut() const {
+  return {face_, end_.param, end_.direction};
 }
 
-bool VyrExtrapolWireOnShellAtVtxOpr::StartOn(VyrFace* face, VyrSurParam at, const VyrMathVector& direction) {
+bool VyrExtrapolWireOnShellAtVtxOpr::StartOn(const VyrUnfoldedWay& way) {
+  face_ = way.face;
+  start_.param = way.place;
+  start_.direction = way.direction;
+  if (!EnterOverSeam(start_)) face_ = nullptr;
+  return face_;
+}
+
+bool VyrExtrapolWireOnShellAtVtxOpr::FindStep(const Place& from, VyrMathVector2D& step) const {
   VyrMathVector du, dv;
-  face->GetSurface()->EvalFirstDerivatives(at, du, dv);
-  VyrMathVector2D step;
-  if (!GetVectorParamsOnSurface(direction, du, dv, factory_->GetTolerance(), step) ||
-      !ExtrapolationPossibleOnFace(face, at, step)) {
+  face_->GetSurface()->EvalFirstDerivatives(from.param, du, dv);
+  const double a = du * du, b = du * dv, c = dv * dv, p = from.direction * du, q = from.direction * dv;
+  const double determinant = a * c - b * b;
+  if (std::min(du.Norm(), dv.Norm()) <= factory_->GetTolerance().GetSmallLength() ||
+      !(determinant > factory_->GetTolerance().GetRelativePrecision() * a * c)) {
     return false;
   }
-  face_ = face;
-  start_.param = at;
-  start_.direction = step;
+  step.SetCoord((p * c - q * b) / determinant, (q * a - p * b) / determinant);
   return true;
 }
 
-// The point may change to the other side of a seam. At a corner of the surface a slanted direction that leaves over one
-// of the two borders is refused.
-bool VyrExtrapolWireOnShellAtVtxOpr::ExtrapolationPossibleOnFace(VyrFace* face, VyrSurParam& param,
-                                                                 const VyrMathVector2D& direction) const {
-  const VyrSurface& surface = *face->GetSurface();
+// At a corner of the surface a slanted direction that leaves over one of the two borders is refused.
+bool VyrExtrapolWireOnShellAtVtxOpr::EnterOverSeam(Place& from) const {
+  VyrMathVector2D direction;
+  if (!FindStep(from, direction)) return true;
+  const VyrSurface& surface = *face_->GetSurface();
   const double tolerance = factory_->GetTolerance().GetParametricTolerance();
-  double low[2], high[2], at[2] = {param.GetU(), param.GetV()};
+  double low[2], high[2], at[2] = {from.param.GetU(), from.param.GetV()};
   surface.GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
   const double step[2] = {direction.GetX(), direction.GetY()};
   bool isAtCorner = true, isSlanted = true, leaves[2];
@@ -263,7 +215,7 @@ bool VyrExtrapolWireOnShellAtVtxOpr::ExtrapolationPossibleOnFace(VyrFace* face, 
     isSlanted = isSlanted && (grows || shrinks);
     leaves[k] = (isLow && shrinks) || (isHigh && grows);
   }
-  param.SetParams(at[0], at[1]);
+  from.param.SetParams(at[0], at[1]);
   return !isAtCorner || !isSlanted || leaves[0] == leaves[1];
 }
 

@@ -12,10 +12,10 @@ struct VyrUnfoldedWay {
   VyrMathVector direction;
 };
 
-// Over an edge to the next face, at a vertex of the edge or one that lies on it: the direction keeps its parts along
-// the edge and across it. An edge that bounds one of the faces not at all or twice is refused.
-VyrUnfoldedWay VyrUnfoldOverEdge(const VyrFace* from, VyrFace* to, const VyrEdge* edge, const VyrVertex* vertex,
-                                 const VyrMathVector& direction);
+// Over an edge to the next face, at a vertex of the edge or one that lies on it or in its gap: the direction keeps its
+// parts along the edge and across it. Over a seam it leads back into the same face, from the side away from its place.
+// An edge that does not bound one of the faces is refused.
+VyrUnfoldedWay VyrUnfoldOverEdge(const VyrUnfoldedWay& way, VyrFace* to, const VyrEdge* edge, const VyrVertex* vertex);
 
 // Of the faces around a vertex those that lie one after another from a first one, each with the edge before it.
 struct VyrFanStep {

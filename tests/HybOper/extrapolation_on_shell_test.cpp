@@ -5,6 +5,7 @@
 #include "Cutting.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
+#include "VyrCircle.h"
 #include "VyrCylinder.h"
 #include "VyrError.h"
 #include "VyrExtrapolDefaultTool.h"
@@ -202,17 +203,25 @@ TEST_F(ExtrapolationOnShell, FollowsAFreeForm) {
   EXPECT_NEAR(forth->GetVertex(2)->GetMathPoint().DistanceTo(getPoint(10, 0)), 0, 0.05);
 }
 
-// There the wire has no direction any more, however many faces meet.
-TEST_F(ExtrapolationOnShell, EndsAtAPole) {
+// On a ball it follows a great circle, over the pole or beside it, however many faces meet there.
+TEST_F(ExtrapolationOnShell, GoesOnOverDomes) {
   constexpr double kRadius = 10;
   VyrSurface* const half = factory_->CreateSphere(VyrMathAxis(), kRadius, 0, Vyr2PI, 0, VyrPI / 2);
   for (const int count : {1, 2, 4}) {
-    SCOPED_TRACE(count);
     VyrBody* const dome = Keep(MakeSurfaceBody(*factory_, half, count, 1));
-    for (const double u : {0.0, 10.0}) {
-      VyrBody* const wire = Lay(dome, MakeWireBody(*factory_, {factory_->CreatePLine(half, {u, 4}, {u, 6})}));
+    for (const double aside : {0.0, 0.01, 0.3, 1.2}) {
+      SCOPED_TRACE(testing::Message() << count << " faces, " << aside << " aside");
+      const VyrMathVector start(1, 0, 0), way(0, std::sin(aside), std::cos(aside));
+      const auto getPoint = [&](double angle) {
+        return VyrMathO + (start * std::cos(angle) + way * std::sin(angle)) * kRadius;
+      };
+      VyrCircle* const circle = factory_->CreateCircle(VyrMathPlane(VyrMathO, start, way), kRadius, 0.4, 0.6);
+      VyrBody* const wire = Lay(dome, MakeWireBody(*factory_, {circle}));
       VyrExtrapolOpWireOnShell op(factory_, nullptr, wire, dome);
-      EXPECT_NEAR(MeasureLength(Run(op, wire, dome)), kRadius * VyrPI / 2, 1e-3);
+      const VyrBody* const result = Run(op, wire, dome);
+      EXPECT_NEAR(MeasureLength(result), kRadius * VyrPI, 2e-3);
+      const auto* const last = static_cast<VyrWire*>(result->GetDomain(result->GetNbDomains()));
+      EXPECT_NEAR(last->GetVertex(last->GetNbCells())->GetMathPoint().DistanceTo(getPoint(VyrPI)), 0, 2e-3);
     }
   }
 }

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "VyrAs.h"
+#include "VyrContactNodes.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -22,48 +23,69 @@ constexpr double kTenthOfDegree = VyrPI / 1800;
   throw VyrTopOpIntError(15, "TopOpIntBadTopology");
 }
 
-// A face as it is seen from a vertex of one of its edges, or from one that lies on the edge.
+// A face as it is seen from a vertex of one of its edges, or from one that lies on the edge or in its gap.
 struct Border {
+  short side;
   VyrSurParam place;
   VyrMathVector normal, along, into;  // along the edge, and across it into the face
 
-  Border(const VyrFace* face, const VyrEdge* edge, const VyrVertex* vertex) {
+  Border(const VyrFace* face, const VyrEdge* edge, const VyrVertex* vertex, short ofSeam = 1)
+      : side(edge->GetSideInFace(face)) {
+    if (side == 2) side = ofSeam;
     VyrEdgeCurve* const curve = edge->GetCurve();
     short sense = 1;
-    const VyrPCurve* const pcurve = edge->GetPCurve(face, 2, &sense);
+    const VyrPCurve* const pcurve = side != 0 ? edge->GetPCurve(face, side, &sense) : nullptr;
+    if (!curve || !pcurve) ThrowBadTopology();
     VyrCrvParam at;
-    if (!curve || !pcurve || !vertex->GetParamOnEdge(edge, at)) ThrowBadTopology();
+    if (!vertex->GetParamOnEdge(edge, at)) at = VyrFindFootOn(*edge, vertex->GetMathPoint());
     const VyrCrvParam there = curve->ConvertParam(at, pcurve);
     place = pcurve->EvalSurParam(there);
     along = pcurve->EvalFirstDerivative(there) * sense;
     if (along.Normalize() == 0 || !face->EvalNormal(place, normal)) {
       ThrowBadTopology();
     }
-    const short side = edge->GetSideInFace(face);
-    if (side != 1 && side != -1) ThrowBadTopology();
     into = (normal ^ along) * side;
   }
 };
 
+// Of the two sides of a seam the one next to the place.
+Border SeeBorder(const VyrFace* face, const VyrEdge* edge, const VyrVertex* vertex, const VyrSurParam& place) {
+  const Border border(face, edge, vertex);
+  if (edge->GetSideInFace(face) != 2) return border;
+  const Border other(face, edge, vertex, -1);
+  return other.place.DistanceTo(place) < border.place.DistanceTo(place) ? other : border;
+}
+
 // The corner of the face at the vertex, which begins at the edge, holds the direction.
-bool IsDirectionInFaceSector(VyrFace* face, VyrEdge* edge, VyrEdge* nextEdge, VyrVertex* vertex,
-                             const VyrMathVector& direction) {
-  if (!nextEdge || nextEdge == edge) return nextEdge;
-  const Border first(face, edge, vertex), second(face, nextEdge, vertex);
+bool IsInCorner(const VyrUnfoldedWay& way, const VyrEdge* edge, const VyrEdge* nextEdge, const VyrVertex* vertex) {
+  if (nextEdge == edge) return true;
+  const Border first = SeeBorder(way.face, edge, vertex, way.place),
+               second = SeeBorder(way.face, nextEdge, vertex, way.place);
   const auto getWayOut = [&](const VyrEdge* border, const Border& seen) {
     return vertex->GetSide(border) == -1 ? -seen.along : seen.along;
   };
   const VyrMathVector from = getWayOut(edge, first), to = getWayOut(nextEdge, second);
   const VyrMathVector axis = from ^ first.into;
-  const double turn = from.GetAngleTo(direction, axis);
+  const double turn = from.GetAngleTo(way.direction, axis);
   return turn <= from.GetAngleTo(to, axis) + kTenthOfDegree || turn >= Vyr2PI - kTenthOfDegree;
+}
+
+// The face closes around the vertex: the way goes straight on, but not over an apex.
+bool LeavePole(const VyrVertex* vertex, const VyrEdge* seam, VyrUnfoldedWay& way) {
+  const VyrPCurve* const pcurve = seam->GetPCurve(way.face);
+  VyrCrvParam at;
+  VyrMathVector normal;
+  if (!pcurve || !vertex->GetParamOnEdge(seam, at)) return false;
+  way.place = pcurve->EvalSurParam(seam->GetCurve()->ConvertParam(at, pcurve));
+  return way.face->EvalNormal(way.place, normal);
 }
 
 }  // namespace
 
-VyrUnfoldedWay VyrUnfoldOverEdge(const VyrFace* from, VyrFace* to, const VyrEdge* edge, const VyrVertex* vertex,
-                                 const VyrMathVector& direction) {
-  const Border left(from, edge, vertex), entered(to, edge, vertex);
+VyrUnfoldedWay VyrUnfoldOverEdge(const VyrUnfoldedWay& way, VyrFace* to, const VyrEdge* edge, const VyrVertex* vertex) {
+  const Border left = SeeBorder(way.face, edge, vertex, way.place);
+  const Border entered(to, edge, vertex, static_cast<short>(-left.side));
+  const VyrMathVector& direction = way.direction;
   return {to, entered.place, entered.along * (direction * left.along) - entered.into * (direction * left.into)};
 }
 
@@ -84,19 +106,16 @@ std::vector<VyrFanStep> VyrWalkAround(VyrVertex* vertex, VyrShell* shell, const 
   std::vector<VyrFanStep> steps;
   for (int i = 1; VyrEdge* const edge = VyrAs<VyrEdge>(getCell(i)); i += 2) {
     steps.push_back({edge, VyrAs<VyrFace>(getCell(i + 1))});
-    if (!steps.back().face || steps.back().face == first) break;
+    if (!steps.back().face || i + 1 == count) break;
   }
   return steps;
 }
 
 bool VyrUnfoldAround(VyrVertex* vertex, const std::vector<VyrFanStep>& fan, VyrUnfoldedWay& way) {
-  const VyrFace* const first = way.face;
-  for (std::size_t i = 0; i < fan.size(); ++i) {
-    VyrFace* const face = fan[i].face;
-    if (!face || face == first) return false;
-    way = VyrUnfoldOverEdge(way.face, face, fan[i].edge, vertex, way.direction);
-    VyrEdge* const nextEdge = i + 1 < fan.size() ? fan[i + 1].edge : nullptr;
-    if (IsDirectionInFaceSector(face, fan[i].edge, nextEdge, vertex, way.direction)) return true;
+  if (fan.size() == 1 && fan.front().face == way.face) return LeavePole(vertex, fan.front().edge, way);
+  for (std::size_t i = 0; i + 1 < fan.size(); ++i) {
+    way = VyrUnfoldOverEdge(way, fan[i].face, fan[i].edge, vertex);
+    if (IsInCorner(way, fan[i].edge, fan[i + 1].edge, vertex)) return true;
   }
   return false;
 }
