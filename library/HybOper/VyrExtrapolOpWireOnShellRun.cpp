@@ -180,18 +180,18 @@ void VyrExtrapolOpWireOnShell::RunOperators(std::unique_ptr<VyrExtrapolWireOnShe
   int nbIdle = 0;
   while (element) {
     element->Run();
-    if (VyrEdge* const edge = element->GetResultEdge()) {
-      nbIdle = 0;
+    for (VyrEdge* const edge : element->GetResultEdges()) {
       extension->AddCell(edge);
-      if (element->ResultSelfIntVsFirstVx() ||
+      if (element->PassesFirstVertex(edge) ||
           (context_->GetOptions().checkSelfIntersection && edges.AreCrossedBy(edge, element->GetFace()))) {
         stop("TopOpInExtrapolWireOnShellSelfIntersection_ERR_6051");
       }
       edges.Add(edge);
-    } else if (const VyrEdge* const under = element->GetEndShellEdge()) {
-      // It may turn to each face beside the edge, but not for ever.
-      if (++nbIdle > 3 * under->GetNbBoundedCells(shellBody_)) stop("TopOpInParallelExtrapolation");
     }
+    // It may turn to each face beside an edge without getting on, but not for ever.
+    nbIdle = element->GetResultEdges().Size() ? 0 : nbIdle + 1;
+    const VyrEdge* const under = element->GetEndShellEdge();
+    if (under && nbIdle > 3 * under->GetNbBoundedCells(shellBody_)) stop("TopOpInParallelExtrapolation");
     chain.push_back(std::move(element));
     // Where there is no border, a wire may wind round the shell without ever meeting itself.
     constexpr int kMaxRounds = 20;

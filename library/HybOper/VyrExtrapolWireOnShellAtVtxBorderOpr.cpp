@@ -28,9 +28,9 @@ std::unique_ptr<VyrExtrapolWireOnShellAtVtxOpr> VyrExtrapolWireOnShellAtVtxBorde
   if (!shellVertex) return nullptr;
   auto next = NewOperatorAtEndVertex();
   next->ComputeStartConditionsAround(this, shellVertex);
-  VyrEdge* const trial = next->GetFace() ? next->LayEdge() : nullptr;
-  if (!trial) return nullptr;
-  factory_->Remove(trial);
+  const VyrListPtrVyrEdge trial = next->GetFace() ? next->LayEdges() : VyrListPtrVyrEdge();
+  if (!trial.Size()) return nullptr;
+  for (VyrEdge* const edge : trial) factory_->Remove(edge);
   next->startsAtShellVertex_ = true;
   return next;
 }

@@ -32,17 +32,19 @@ void VyrExtrapolWireOnShellAtVtxOpr::Run() {
   if (!face_) return;
   if (VyrEdge* const under = RetrieveEdgeUnderVertex(start_.vertex)) start_.shellEdge = under;
   if (StopsAtBorder()) return;
-  resultEdge_ = LayEdge();
-  if (!resultEdge_) {
+  resultEdges_ = LayEdges();
+  if (!resultEdges_.Size()) {
     // The way leaves the face at once: the next element tries the face beside it.
     if (!start_.shellEdge) start_.shellVertex = RetrieveVertexUnderVertex(start_.vertex);
     if (!start_.shellEdge && !start_.shellVertex) start_.shellEdge = FindGapBeside(start_.vertex);
     end_ = start_;
     return;
   }
-  if (journal_) journal_->ReportCreation({face_, initCellForJournal_}, resultEdge_);
-  end_.vertex = resultEdge_->GetEndVertex();
-  JoinToStart(resultEdge_);
+  if (journal_) {
+    for (VyrEdge* const edge : resultEdges_) journal_->ReportCreation({face_, initCellForJournal_}, edge);
+  }
+  end_.vertex = resultEdges_[resultEdges_.Size()]->GetEndVertex();
+  JoinToStart(resultEdges_[1]);
   ComputeEndConditions();
 }
 
@@ -70,20 +72,26 @@ void VyrExtrapolWireOnShellAtVtxOpr::JoinToStart(VyrEdge* edge) {
   context_->GetTopologicalOperator()->MergeVertices(start_.vertex, twin);
 }
 
-// Of the pieces between crossings with the border only the first one counts, as the others are reached through other
-// faces.
-VyrEdge* VyrExtrapolWireOnShellAtVtxOpr::LayEdge() {
+// A border that is only touched does not end the way, but parts it. Behind the first crossing the face is reached
+// through other faces.
+VyrListPtrVyrEdge VyrExtrapolWireOnShellAtVtxOpr::LayEdges() {
   VyrEdge* edge = context_->GetOptions().useExistingGeometry ? CreateEdgeOnExistingGeometry() : nullptr;
   if (!edge) edge = CreateEdgeAndGeometry();
-  if (!edge) return nullptr;
+  if (!edge) return {};
   int count = 0;
   short* positions = nullptr;
   VyrEdge** const pieces = context_->GetTopologicalOperator()->SplitEdge(edge, face_, count, &positions);
-  VyrEdge* const kept = count > 0 && positions[0] <= 0 ? pieces[0] : nullptr;
-  for (int i = kept ? 1 : 0; i < count; ++i) factory_->Remove(pieces[i]);
+  VyrListPtrVyrEdge edges;
+  bool goesOn = true;
+  for (int i = 0; i < count; ++i) {
+    goesOn = goesOn && positions[i] <= 0;
+    goesOn ? edges.Append(pieces[i]) : factory_->Remove(pieces[i]);
+    const VyrEdge* const met = goesOn ? RetrieveEdgeUnderVertex(pieces[i]->GetEndVertex()) : nullptr;
+    if (met && met->GetSideInFace(face_) == 2) goesOn = false;  // over a seam
+  }
   std::free(pieces);
   std::free(positions);
-  return kept;
+  return edges;
 }
 
 namespace {

@@ -5,7 +5,7 @@
 
 void VyrExtrapolWireOnShellAtVtxLengthOpr::Run() {
   VyrExtrapolWireOnShellAtVtxBorderOpr::Run();
-  if (GetResultEdge()) localLengthAchieved_ = GetResultEdge()->GetLength();
+  for (const VyrEdge* const edge : GetResultEdges()) localLengthAchieved_ += edge->GetLength();
   totalLengthAchieved_ += localLengthAchieved_;
 }
 

@@ -108,7 +108,7 @@ void VyrExtrapolWireOnShellAtVtxOpr::ComputeStartConditions(VyrEdge* wireEdge) {
 void VyrExtrapolWireOnShellAtVtxOpr::ComputeEndConditions() {
   end_.shellEdge = RetrieveEdgeUnderVertex(end_.vertex);
   if (!end_.shellEdge) end_.shellVertex = RetrieveVertexUnderVertex(end_.vertex);
-  ComputeGeometriesAtVertex(resultEdge_, end_);
+  ComputeGeometriesAtVertex(resultEdges_[resultEdges_.Size()], end_);
 }
 
 // ---- From face to face
@@ -116,7 +116,8 @@ void VyrExtrapolWireOnShellAtVtxOpr::ComputeEndConditions() {
 void VyrExtrapolWireOnShellAtVtxOpr::Follow(VyrExtrapolWireOnShellAtVtxOpr* previous) {
   prevOperator_ = previous;
   initCellForJournal_ = previous->initCellForJournal_;
-  previousEdge_ = previous->resultEdge_ ? previous->resultEdge_ : previous->previousEdge_;
+  const VyrListPtrVyrEdge& laid = previous->resultEdges_;
+  previousEdge_ = laid.Size() ? laid[laid.Size()] : previous->previousEdge_;
 }
 
 void VyrExtrapolWireOnShellAtVtxOpr::ComputeStartConditionsFromPrev(VyrExtrapolWireOnShellAtVtxOpr* previous,
@@ -219,12 +220,11 @@ bool VyrExtrapolWireOnShellAtVtxOpr::EnterOverSeam(Place& from) const {
   return !isAtCorner || !isSlanted || leaves[0] == leaves[1];
 }
 
-bool VyrExtrapolWireOnShellAtVtxOpr::ResultSelfIntVsFirstVx() const {
+bool VyrExtrapolWireOnShellAtVtxOpr::PassesFirstVertex(const VyrEdge* edge) const {
   const VyrExtrapolWireOnShellAtVtxOpr* first = this;
   while (first->prevOperator_) first = first->prevOperator_;
-  if (first == this || first->face_ != face_ || !resultEdge_) return false;
-  const std::unique_ptr<VyrDistanceMinPtCrv> distance(
-      VyrCreateDistanceMinLim(factory_, GetConfiguration(), first->start_.vertex->GetMathPoint(),
-                              resultEdge_->GetCurve(), resultEdge_->GetLimits()));
+  if (first == this || first->face_ != face_) return false;
+  const std::unique_ptr<VyrDistanceMinPtCrv> distance(VyrCreateDistanceMinLim(
+      factory_, GetConfiguration(), first->start_.vertex->GetMathPoint(), edge->GetCurve(), edge->GetLimits()));
   return distance->GetDistance() < factory_->GetTolerance().GetResolution();
 }

@@ -138,6 +138,11 @@ TEST_F(ExtrapolationOnShell, GoesStraightOnOverSmoothAndSharpEdges) {
        {20, 0, 0}},
       {"along an edge between faces", MakeGridShell(*factory_, 3), {{12, 10, 0}, {14, 10, 0}}, {6, 10}, {30, 10, 0}},
       {"up to a hole", MakeHoledSheet(*factory_, 20, 10, 2), {{2, 5, 0}, {4, 5, 0}}, {4}, {8, 5, 0}},
+      {"past a hole that it touches",
+       MakeHoledSheet(*factory_, 20, 10, 2),
+       {{2, 3, 0}, {4, 3, 0}},
+       {6, 10},
+       {20, 3, 0}},
   };
   for (const auto& it : cases) {
     Keep(it.shell);
