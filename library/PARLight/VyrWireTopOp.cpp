@@ -292,6 +292,12 @@ void VyrWireTopOp::CrossGaps() {
   if (!gaps && !isRing) return;
   if (gaps) gaps.MeetInGaps(body_, twistedEdges_);
   OpenWires open(*body_, gaps, isRing);
+  const auto drop = [this](int position) {
+    auto* const wire = static_cast<VyrWire*>(body_->GetDomain(position));
+    wires_.RemoveValue(wire);
+    twistedEdges_.erase(twistedEdges_.begin() + position - 1);
+    body_->RemoveDomain(wire, 1);
+  };
   for (int i = 1; i <= body_->GetNbDomains(); ++i) {
     auto* const wire = VyrAs<VyrWire>(body_->GetDomain(i));
     if (!wire) continue;
@@ -303,12 +309,15 @@ void VyrWireTopOp::CrossGaps() {
       int next = 1;
       while (body_->GetDomain(next) != other) ++next;
       GapBridges::Join(wire, twistedEdges_[i - 1], other, twistedEdges_[next - 1]);
-      wires_.RemoveValue(other);
-      twistedEdges_.erase(twistedEdges_.begin() + next - 1);
-      body_->RemoveDomain(other, 1);
+      drop(next);
       if (next < i) --i;
     }
     if (gaps || isJoined) gaps.Cross(body_, wire, twistedEdges_[i - 1], closes);
+  }
+  // What is left in a gap that another wire has crossed is no part of its own.
+  for (int i = body_->GetNbDomains(); gaps && i >= 1 && body_->GetNbDomains() > 1; --i) {
+    auto* const wire = VyrAs<VyrWire>(body_->GetDomain(i));
+    if (wire && !wire->IsClosed() && gaps.IsInGap(wire)) drop(i);
   }
 }
 

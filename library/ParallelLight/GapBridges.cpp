@@ -7,6 +7,7 @@
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrContactNodes.h"
+#include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
@@ -14,6 +15,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrLyingLinks.h"
 #include "VyrMacroPoint.h"
+#include "VyrPCurve.h"
 #include "VyrPLine.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrShellGaps.h"
@@ -112,6 +114,13 @@ VyrMathPoint GapBridges::GoOn(const Step& step, bool atStart, const VyrMathPoint
   return std::isfinite(share) && IsAcross(from, place) ? place : beside;
 }
 
+bool GapBridges::LiesBeside(const Step& before, const Step& step, const Step& after) const {
+  if (RunsAlongGap(step) || !IsAcross(GetEnd(step, true).point, GetEnd(step, false).point)) return false;
+  const VyrFace* const face = FindFaceUnder(*step.edge);
+  return face && GoesStraight(BringOver(face, GetEnd(before, false).point), GetTangent(before, false),
+                              BringOver(face, GetEnd(after, true).point), GetTangent(after, true));
+}
+
 // What runs along a gap between two faces, or before the first or after the last one, gives way to the straight way.
 void GapBridges::Cross(VyrBody* body, VyrWire* wire, VyrRawCollint& marked, bool isRing) const {
   std::vector<Step> steps = GetSteps(wire, marked);
@@ -119,6 +128,7 @@ void GapBridges::Cross(VyrBody* body, VyrWire* wire, VyrRawCollint& marked, bool
   if (isRing && onFace != steps.end()) std::rotate(steps.begin(), onFace, steps.end());
   std::vector<Step> kept;
   for (std::size_t i = 0; i < steps.size(); ++i) {
+    if (!kept.empty() && i + 1 < steps.size() && LiesBeside(kept.back(), steps[i], steps[i + 1])) continue;
     std::size_t next = i;
     while (next < steps.size() && RunsAlongGap(steps[next])) ++next;
     const bool hasBefore = !kept.empty(), hasAfter = next < steps.size();
@@ -146,6 +156,12 @@ VyrMathPoint GapBridges::GetEndPoint(const VyrWire* wire, bool atStart) {
   Step step;
   step.edge = static_cast<VyrEdge*>(wire->GetCell(atStart ? 1 : wire->GetNbCells(), &step.sense));
   return GetEnd(step, atStart).point;
+}
+
+bool GapBridges::IsInGap(const VyrWire* wire) const {
+  double length = 0;
+  for (const Step& step : GetSteps(wire, {})) length += step.edge->GetLength();
+  return length <= longestWay_ && IsAcross(GetEndPoint(wire, true), GetEndPoint(wire, false));
 }
 
 double GapBridges::GetWayTo(const VyrWire* from, const VyrWire* to, bool mayTouch) const {
@@ -233,31 +249,38 @@ void GapBridges::LeadOn(VyrBody* body, VyrWire* wire, const VyrWire* next) const
   if (GoesStraight(end, before, start, after)) Extend(body, wire, false, start);
 }
 
+// A vertex in a gap may have points on both sides of it, also on edges that the wire has left out.
+void GapBridges::SetOwnVertex(VyrBody* body, VyrEdge* bridge, bool atStart, const Step& beside) const {
+  VyrVertex* const former = atStart ? bridge->GetStartVertex() : bridge->GetEndVertex();
+  VyrVertex* const own = body->CreateVertex(factory_->CreateMacroPoint());
+  VyrCarryLinksToCopy(former, own, false);
+  const short side = atStart ? 1 : -1;
+  bridge->SetVertex(own, side);
+  beside.edge->SetVertex(own, static_cast<short>(-side * beside.sense));
+  if (!former->IsUsed()) factory_->GiveUp(former);
+}
+
 VyrEdge* GapBridges::Connect(VyrBody* body, const Step& before, const Step& after) const {
-  const End from = GetEnd(before, false);
-  End to = GetEnd(after, true);
-  const short side = after.sense > 0 ? 1 : -1;
+  const End from = GetEnd(before, false), to = GetEnd(after, true);
   const bool isOneVertex = from.vertex == to.vertex;
   // What runs along the edge has passed the gap; from beside its end the next one begins.
   const double passed = std::max(GetGapAlong(before), GetGapAlong(after));
   const bool isFlat =
       isOneVertex || GoesStraight(from.point, GetTangent(before, false), to.point, GetTangent(after, true));
   if (from.point.DistanceTo(to.point) > resolution_ + passed && IsAcross(from.point, to.point, isFlat)) {
-    if (isOneVertex) {
-      to.vertex = body->CreateVertex(factory_->CreateMacroPoint());
-      VyrCarryLinksToCopy(from.vertex, to.vertex, false);
-    }
     // On the same face whichever way the wire runs: another one may cross it there.
     const VyrFace *const own = FindFaceUnder(*before.edge), *const next = FindFaceUnder(*after.edge);
     const bool isOnNext = own && next && next->GetTag() < own->GetTag();
     VyrEdge* bridge = Bridge(body, from, to, isOnNext ? after : before);
     if (!bridge) bridge = Bridge(body, from, to, isOnNext ? before : after);
-    if (bridge && isOneVertex) after.edge->SetVertex(to.vertex, side);
-    if (bridge) return bridge;
-    if (isOneVertex) factory_->Remove(to.vertex);
+    if (bridge) {
+      SetOwnVertex(body, bridge, true, before);
+      SetOwnVertex(body, bridge, false, after);
+      return bridge;
+    }
   }
   if (isOneVertex) return nullptr;
-  after.edge->SetVertex(from.vertex, side);
+  after.edge->SetVertex(from.vertex, after.sense);
   if (!to.vertex->IsUsed()) factory_->GiveUp(to.vertex);
   return nullptr;
 }
@@ -279,12 +302,43 @@ VyrFace* GapBridges::FindFaceUnder(VyrEdge& edge) const {
   return nullptr;
 }
 
+// To the nearest place on the surface of the face. Where the faces of a joined edge end at different heights, what lies
+// beyond it would slip along the edge on the way: it stays beside the place to which the edge ties it.
+VyrMathPoint GapBridges::BringOver(const VyrFace* face, const VyrMathPoint& point) const {
+  VyrSurParam at;
+  if (!face->GetSurface()->GetParam(point, at)) return point;
+  const VyrMathPoint foot = face->GetSurface()->EvalPoint(at);
+  if (foot.DistanceTo(point) <= resolution_) return foot;
+  for (const VyrEdge* const edge : VyrFindGapsBeside(face, point)) {
+    const VyrEdgeCurve* const curve = edge->GetCurve();
+    VyrPCurve* const own = curve->GetPCurve(face->GetSurface());
+    VyrListPtrVyrCell faces;
+    edge->GetBoundedCells(shell_, faces);
+    for (VyrCell* const other : faces) {
+      VyrPCurve* const far = curve->GetPCurve(static_cast<VyrFace*>(other)->GetSurface());
+      if (other == face || !own || !far) continue;
+      const VyrCrvLimits limits = curve->ConvertLimits(edge->GetLimits(), far);
+      const VyrCrvParam beside(VyrFindNearest(*far, point, limits.GetLow().GetParam(), limits.GetHigh().GetParam()),
+                               far);
+      const VyrCrvParam tied = curve->ConvertParam(beside, own);
+      VyrMathVector along = own->EvalFirstDerivative(tied);
+      along.Normalize();
+      const VyrMathVector slip = foot - own->EvalPoint(tied) - (point - far->EvalPoint(beside));
+      return foot - along * (slip * along);
+    }
+  }
+  return foot;
+}
+
 // On the face of an edge, as far as its surface reaches.
 VyrEdge* GapBridges::Bridge(VyrBody* body, const End& from, const End& to, const Step& beside) const {
   VyrFace* const face = FindFaceUnder(*beside.edge);
   VyrSurface* const surface = face ? face->GetSurface() : nullptr;
   VyrSurParam start, end;
-  if (!surface || !surface->GetParam(from.point, start) || !surface->GetParam(to.point, end)) return nullptr;
+  if (!surface || !surface->GetParam(BringOver(face, from.point), start) ||
+      !surface->GetParam(BringOver(face, to.point), end)) {
+    return nullptr;
+  }
   end = Unwind(*surface, end, start);
   if (surface->EvalPoint(start).DistanceTo(surface->EvalPoint(end)) <= resolution_) return nullptr;
   VyrPLine* const line = factory_->CreatePLine(surface, start, end);

@@ -18,6 +18,8 @@ public:
   static VyrMathPoint GetEndPoint(const VyrWire* wire, bool atStart);
   // No way from one wire to the next is longer.
   double GetLongestWay() const { return longestWay_; }
+  // Nothing of it lies on a face beyond gaps.
+  bool IsInGap(const VyrWire* wire) const;
   // How far the second wire starts from the end of the first one, if all between lies in gaps, or if they touch and may
   // do so; else negative.
   double GetWayTo(const VyrWire* from, const VyrWire* to, bool mayTouch) const;
@@ -51,6 +53,8 @@ private:
   // Of the joined edge on whose curves the step runs; 0 on faces.
   double GetGapAlong(const Step& step) const;
   bool RunsAlongGap(const Step& step) const { return GetGapAlong(step) > 0; }
+  // Where faces end at different heights, a short piece on one of them lies beside the straight way of its neighbours.
+  bool LiesBeside(const Step& before, const Step& step, const Step& after) const;
   // From where the step comes into the gap to where the other one leaves it.
   bool IsDip(const Step& comes, const Step& leaves) const;
   // All between lies in gaps. Only what dips into one at a flat angle may be long.
@@ -59,9 +63,12 @@ private:
   static bool GoesStraight(const VyrMathPoint& from, const VyrMathVector& before, const VyrMathPoint& to,
                            const VyrMathVector& after);
   VyrMathPoint GoOn(const Step& step, bool atStart, const VyrMathPoint& beside) const;
+  // Where it meets its neighbour.
+  void SetOwnVertex(VyrBody* body, VyrEdge* bridge, bool atStart, const Step& beside) const;
   // None where the ends meet; they have one vertex then.
   VyrEdge* Connect(VyrBody* body, const Step& before, const Step& after) const;
   VyrFace* FindFaceUnder(VyrEdge& edge) const;
+  VyrMathPoint BringOver(const VyrFace* face, const VyrMathPoint& point) const;
   // On the face beside; null where its surface does not reach out.
   VyrEdge* Bridge(VyrBody* body, const End& from, const End& to, const Step& beside) const;
 

@@ -5,6 +5,7 @@
 #include "Cutting.h"
 #include "HybridFactories.h"
 #include "PatchBody.h"
+#include "SplitFactories.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrCircle.h"
@@ -16,7 +17,9 @@
 #include "VyrErrors.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrHybAssemble.h"
+#include "VyrHybBoundary.h"
 #include "VyrHybProject.h"
+#include "VyrHybSplit.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroJournalList.h"
 #include "VyrLine.h"
@@ -619,6 +622,37 @@ TEST_F(CorneredParallels, OfATriangleCrossInAGap) {
   ASSERT_TRUE(result);
   EXPECT_EQ(result->GetNbDomains(), 1);
   EXPECT_NEAR(MeasureLength(result), 5.146, 0.02);
+}
+
+// Two curved panels of a bonnet, joined a little apart and at different heights. A rim is cut off all round, and
+// another one from what is left.
+TEST_F(CorneredParallels, CutRimsOffJoinedPanels) {
+  constexpr double kSize = 200, kSeam = 80, kGap = 0.05;
+  const auto makePanel = [&](double from, double to, double height) {
+    std::vector<VyrMathPoint> poles;
+    for (const double y : {0.0, 0.5, 1.0}) {
+      for (const double x : {from, to}) poles.emplace_back(x, kSize * y, height + (y == 0.5 ? 12 : 0));
+    }
+    return Keep(MakeSurfaceBody(*factory_, factory_->CreateNurbsSurface(1, {0, 1}, {2, 2}, 2, {0, 1}, {3, 3}, poles)));
+  };
+  VyrListPtrVyrBody panels{makePanel(0, kSeam, 0), makePanel(kSeam + kGap, kSize, kGap)};
+  VyrBody* shell = Join(panels, 0.1);
+  for (const double width : {4, 2}) {
+    SCOPED_TRACE(width);
+    const std::unique_ptr<VyrHybBoundary> border(
+        VyrCreateTopBoundary(factory_, &data_, shell, nullptr, nullptr, NO_CONTINUITY));
+    border->Run();
+    VyrBody* const around = Keep(border->GetResult());
+    // Over the step it is as far from one panel's border only: the length judges.
+    VyrBody* const inset = Offset(around, shell, width, 1, VyrExtrapolTangency, width);
+    ASSERT_TRUE(inset);
+    EXPECT_NEAR(MeasureLength(inset), MeasureLength(around) - 8 * width, 1e-3);
+    const std::unique_ptr<VyrHybSplit> split(
+        VyrCreateTopSplitShell(factory_, &data_, shell, inset, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    split->Run();
+    shell = Keep(split->GetResult());
+  }
+  EXPECT_NEAR(MeasureArea(shell), 188 * 188, 200);
 }
 
 // The first line is shorter than the parallel is far. Of the second one's parallel that part stays which is far enough
