@@ -31,8 +31,10 @@
 #include "VyrRemoveLocated.h"
 #include "VyrScratch.h"
 #include "VyrShellGaps.h"
+#include "VyrSmartBodyDuplicator.h"
 #include "VyrTopDistanceTool.h"
 #include "VyrTopParallelCx2.h"
+#include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
@@ -134,26 +136,41 @@ bool HaveCorner(const VyrParallelRun& run, VyrBody* support, VyrBody* first, Vyr
   });
 }
 
+// The wire of a piece, to go on; null where it shrank to a vertex. What an earlier junction has made is finished: a
+// copy takes its place.
+VyrWire* OpenWire(const VyrParallelRun& run, VyrBody*& piece) {
+  auto* const wire = VyrAs<VyrWire>(piece->GetDomain(1));
+  if (!wire || !wire->IsFrozen()) return wire;
+  VyrTopData data(run.data.GetSoftwareConfiguration(), run.journal.get());
+  VyrUnfinishedBody copy(run.factory);
+  const std::unique_ptr<VyrSmartBodyDuplicator> copier(copy.Get()->CreateSmartDuplicator(piece, &data));
+  copier->SetFullDuplication(1);
+  copier->Run();
+  run.factory->Remove(piece);
+  piece = copy.Keep();
+  return static_cast<VyrWire*>(piece->GetDomain(1));
+}
+
 // Where the guide jumps over a gap its parallels end about as far apart, also where the shell has no gap under them:
 // there the first one goes on to the next. The answer is how far apart they may end to meet all the same; 0 when they
 // do not.
 double JoinOverJump(const VyrParallelRun& run, VyrBody* shell, const VyrBody* const (&guides)[2],
-                    const std::vector<VyrBody*>& pieces) {
+                    std::vector<VyrBody*>& pieces) {
   constexpr double kFarthest = 3;  // in jumps of the guide
   const double jump = GetJunctionPlace(guides[0], 0).DistanceTo(GetJunctionPlace(guides[1], 1));
   if (jump <= run.resolution ||
       GetJunctionPlace(pieces[0], 0).DistanceTo(GetJunctionPlace(pieces[1], 1)) >= kFarthest * jump) {
     return 0;
   }
-  GapBridges(run.factory, shell, run.journal.get())
-      .LeadOn(pieces[0], static_cast<VyrWire*>(pieces[0]->GetDomain(1)),
-              static_cast<const VyrWire*>(pieces[1]->GetDomain(1)));
+  VyrWire* const wire = OpenWire(run, pieces[0]);
+  const auto* const next = VyrAs<VyrWire>(pieces[1]->GetDomain(1));
+  if (wire && next) GapBridges(run.factory, shell, run.journal.get()).LeadOn(pieces[0], wire, next);
   return kFarthest * jump;
 }
 
 // Guides that turn where they jump over a gap would meet in it: as far as they are short of that their parallels go on.
 void LeadToCorner(const VyrParallelRun& run, VyrBody* shell, const VyrBody* const (&guides)[2],
-                  const std::vector<VyrBody*>& pieces) {
+                  std::vector<VyrBody*>& pieces) {
   const GuideEnd ends[2] = {{guides[0], 0}, {guides[1], 1}};
   if (!ends[0].isFound || !ends[1].isFound || ends[0].place.DistanceTo(ends[1].place) <= run.resolution) return;
   const std::optional<VyrMathPoint> corner = FindCorner(ends);
@@ -161,9 +178,9 @@ void LeadToCorner(const VyrParallelRun& run, VyrBody* shell, const VyrBody* cons
   const GapBridges bridges(run.factory, shell, run.journal.get());
   for (const int k : {0, 1}) {
     const double ahead = (*corner - ends[k].place) * ends[k].tangent;
-    if ((k ? -ahead : ahead) <= 0) continue;
-    const VyrMathPoint end = GetJunctionPlace(pieces[k], k);
-    bridges.Extend(pieces[k], static_cast<VyrWire*>(pieces[k]->GetDomain(1)), k == 1, end + ends[k].tangent * ahead);
+    VyrWire* const wire = (k ? -ahead : ahead) > 0 ? OpenWire(run, pieces[k]) : nullptr;
+    if (!wire) continue;
+    bridges.Extend(pieces[k], wire, k == 1, GetJunctionPlace(pieces[k], k) + ends[k].tangent * ahead);
   }
 }
 

@@ -624,6 +624,18 @@ TEST_F(CorneredParallels, OfATriangleCrossInAGap) {
   EXPECT_NEAR(MeasureLength(result), 5.146, 0.02);
 }
 
+// Two corners in a row: the short piece between them has been led to the first one when it goes on to the second.
+TEST_F(CorneredParallels, PassAStepInAGap) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, -10, 0}, {20, 0, 0}, {0, 10, 0})),
+                           Keep(MakeSheet(*factory_, {0, 0.031, 0}, {20, 0, 0}, {0, 10, 0}))};
+  VyrBody* const shell = Join(sheets, 0.1);
+  VyrBody* const wire = Keep(
+      MakePolyline(*factory_, {{10, -4, 3}, {10, -0.0017, 3}, {10.038, -0.0017, 3}, {10.038, 0.003, 3}, {9.17, 4, 3}}));
+  VyrBody* const result = Offset(ProjectDown(wire, shell), shell, 0.67, 1, VyrExtrapolTangency);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+}
+
 // Two curved panels of a bonnet, joined a little apart and at different heights. A rim is cut off all round, and
 // another one from what is left.
 TEST_F(CorneredParallels, CutRimsOffJoinedPanels) {
