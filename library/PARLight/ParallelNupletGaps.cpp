@@ -26,7 +26,7 @@
 
 namespace {
 
-constexpr int kPointAndDirection = 3;
+constexpr int kPoint = 1, kPointAndDirection = 3;
 
 VyrTopDistanceTool* GetDistanceTool(const VyrTopRibNuplet& nuplet) {
   VyrTopDistanceTool* tool = nullptr;
@@ -62,7 +62,9 @@ bool VyrParallelNuplet::GetGapMax(int side, double& gap) {
   if (distanceTool && distanceTool->GetType() % 2 != 0) {
     for (const int support : {kWire, kShell}) {
       double distance = 0, sine = 0;
-      if (!VyrTopRibNuplet::GetGapMax(side, support, kPointAndDirection, distance, sine, nullptr, nullptr)) continue;
+      // Where its faces fold the shell has no gap.
+      const int mode = support == kWire ? kPointAndDirection : kPoint;
+      if (!VyrTopRibNuplet::GetGapMax(side, support, mode, distance, sine, nullptr, nullptr)) continue;
       isMeasured = true;
       if (support == kWire && guide && end) {
         distance += std::asin(std::min(sine, 1.0)) * std::abs(GetLocalRadius(guide, end->GetParam()));

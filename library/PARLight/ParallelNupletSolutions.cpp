@@ -101,7 +101,7 @@ void VyrParallelNuplet::ComputeSolutions(int, VyrListPtrVyrTopRibNuplet& solutio
   }
   if (!connect) return;
 
-  const int count = connect->GetNumberOfSolutions();
+  const int count = connect->GetNumberOfSolutions(), alongGuide = GetOrientation();
   connect->BeginningSolution();
   for (int i = 0; i < count && connect->NextSolution(); ++i) {
     const VyrRef<VyrTopRibGeoNuplet> solution(CreateGeoNuplet(connect->GetSolution()));
@@ -113,6 +113,7 @@ void VyrParallelNuplet::ComputeSolutions(int, VyrListPtrVyrTopRibNuplet& solutio
     }
     solutions.Append(nuplet);
     nuplet->degenerateSolution_ = connect->IsTwistedSolution();
+    nuplet->SetOrientation(connect->GetSolution()->RunsAgainstGuide() ? -alongGuide : alongGuide);
     nuplet->SetGeoNuplet(solution.get());
   }
   if (solutions.Size() < 2) return;
@@ -216,11 +217,12 @@ VyrConnect* VyrParallelNuplet::CreateConnectAlongEdge(VyrEdge& edge, VyrFace& fa
     guide.connectTool->SetSide(tool.GetSide() * sense * sideOfFace);
     guide.connectTool->SetSupportSurface(nullptr, 1);
   }
+  const short sideOfNormal = static_cast<short>(tool.GetSide() * sense * sideOfFace * guide.connectTool->GetSide());
   SetOrientation(guide.inWire * onCurve);
   if (!isNear) return nullptr;
 
-  VyrConnect* const connect = CreateConnect(GetFactory(), configuration, curve, 1, surface, sideOfFace * sideOfSupport,
-                                            guide.connectTool, VyrSkillAdvanced);
+  VyrConnect* const connect =
+      CreateConnect(GetFactory(), configuration, curve, 1, surface, sideOfNormal, guide.connectTool, VyrSkillAdvanced);
   connect->SetLimits(limits);
   connect->SetLimits(surfaceLimits);
   return connect;
@@ -266,7 +268,8 @@ VyrParallelGeoNuplet* VyrParallelNuplet::CreateGeoNuplet(VyrConnectSolution* res
     short inWire = 1, onCurve = 1;
     macroTool->GetSupportDomain(kWire)->GetPosition(edge, &inWire);
     VyrEdgeCurve* const curve = edge->GetCurve(&onCurve);
-    return new VyrParallelGeoNuplet(result, factory, curve, inWire * onCurve);
+    const int sense = result && result->RunsAgainstGuide() ? -1 : 1;
+    return new VyrParallelGeoNuplet(result, factory, curve, inWire * onCurve * sense);
   }
   auto* const point = VyrAs<VyrPoint>(guide->GetGeometry());
   if (VyrIsMissing({point})) return nullptr;

@@ -202,6 +202,7 @@ bool AddsNothing(const VyrTopRibNuplet& nuplet, int side, const VyrTopRibNuplet&
     return face == GetSupportCell(nuplet, kRolling) && end && other &&
            end->GetMathPoint().DistanceTo(other->GetMathPoint()) <= resolution;
   }
+  if (GetSolution(nuplet).RunsAgainstGuide() != GetSolution(next).RunsAgainstGuide()) return false;
   double at[3];
   for (const int i : {0, 1, 2}) at[i] = VyrFindFootOn(*guide, vertices[i]->GetMathPoint()).GetParam();
   return (at[1] - at[0]) * (at[2] - at[1]) < 0;

@@ -307,6 +307,10 @@ int VyrParallelGeoNuplet::IsPointOnTrack(VyrGeoFactory* factory, VyrSoftwareConf
   return static_cast<int>(found.size());
 }
 
+bool VyrParallelGeoNuplet::RunsAgainstGuide() const {
+  return result_ && result_->RunsAgainstGuide();
+}
+
 void VyrParallelGeoNuplet::DeformEnd(int side, const VyrCrvParam& end, const VyrSurParam& newEnd,
                                      VyrMathVector2D* tangent) {
   if (VyrIsMissing({result_.get()})) return SetEndParam(1, side, end);

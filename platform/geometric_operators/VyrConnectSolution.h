@@ -40,6 +40,9 @@ public:
   void SetCuttingIndexes(int start, int end) { startIndex_ = start, endIndex_ = end; }
   // It runs backwards against the guide, or is a point.
   bool IsTwisted() const { return isTwisted_ || point_; }
+  // A parallel that keeps the guide on its side runs from this solution's end to its start.
+  bool RunsAgainstGuide() const { return runsAgainstGuide_; }
+  void SetAgainstGuide(bool runsAgainstGuide) { runsAgainstGuide_ = runsAgainstGuide; }
   bool IsPoint() const { return point_ != nullptr; }
   const std::vector<VyrTraceNode>& GetNodes() const { return nodes_; }
 
@@ -51,7 +54,7 @@ private:
   VyrGeometry* guide_;
   VyrSurface* surface_;
   std::vector<VyrTraceNode> nodes_;
-  bool isTwisted_;
+  bool isTwisted_, runsAgainstGuide_ = false;
   int startIndex_ = 1, endIndex_ = 2;
   VyrEdgeCurve* track_ = nullptr;
   VyrPoint* point_ = nullptr;  // in place of the track

@@ -23,6 +23,8 @@ private:
 
   // 1 on the side asked, 0 on the other one, -1 when that is not known.
   int IsOnSide(const VyrTraceNode& node) const;
+  int GetSideOnSurface(const VyrTraceNode& node) const;
+  bool RunsAgainstGuide(const VyrTraceNode& node) const;
 
   VyrParallelConnectTool* connectTool_;
   int surfaceSense_;

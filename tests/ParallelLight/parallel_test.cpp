@@ -566,27 +566,39 @@ TEST_F(Parallel, OfALineOverAFoldWithAGap) {
   }
 }
 
-// The floor goes on beside a block. The parallel leads up its wall, which stands square to the line, and along its
-// side.
-TEST_F(Parallel, PastAWallSquareToALine) {
+// The floor goes on beside a block. The parallel leads up its wall, which stands square to the line or leans to either
+// side, and along its flank. Where the wall leans back it passes places beside which the line has been already.
+TEST_F(Parallel, PastTheWallsOfABlockBesideALine) {
   VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane({}, {1, 0, 0}, {0, 1, 0}));
-  VyrPlane* const wall = factory_->CreatePlane(VyrMathPlane({12, 0, 0}, {0, 1, 0}, {0, 0, 1}));
   VyrPlane* const flank = factory_->CreatePlane(VyrMathPlane({0, 2, 0}, {1, 0, 0}, {0, 0, 1}));
-  for (const short outward : {1, -1}) {
-    PatchBody parts(*factory_);
-    parts.AddFace(floor, {parts.MakePolygon(floor, {{0, 0}, {20, 0}, {20, 2}, {12, 2}, {12, 9}, {0, 9}})}, outward);
-    parts.AddFace(wall, {parts.MakePolygon(wall, {{2, 0}, {9, 0}, {9, 9}, {2, 9}})}, -outward);
-    parts.AddFace(flank, {parts.MakePolygon(flank, {{12, 0}, {20, 0}, {20, 9}, {12, 9}})}, outward);
-    VyrBody* const shell = Keep(parts.MakeShell());
-    for (const short sense : {1, -1}) {
-      const double middle = 10, half = 9 * sense;
-      VyrBody* const line = Keep(MakePolyline(*factory_, {{middle - half, 1.5, 0}, {middle + half, 1.5, 0}}));
-      for (const double distance : {0.7, 4.0}) {
-        SCOPED_TRACE(testing::Message() << outward << sense << distance);
-        VyrBody* const result = Offset(line, shell, distance, outward * sense);
-        ASSERT_TRUE(result);
-        EXPECT_EQ(result->GetNbDomains(), 1);
-        EXPECT_NEAR(MeasureLength(result), 18 + distance * std::acos(0.5 / distance), 1e-4);
+  for (const double lean : {0.0, 0.003, -0.003, 0.5, -0.5}) {
+    VyrPlane* const wall =
+        factory_->CreatePlane(VyrMathPlane({12, 2, 0}, {-std::sin(lean), std::cos(lean), 0}, {0, 0, 1}));
+    const double depth = 7 / std::cos(lean), back = 12 - 7 * std::tan(lean);
+    for (const short outward : {1, -1}) {
+      PatchBody parts(*factory_);
+      parts.AddFace(floor, {parts.MakePolygon(floor, {{0, 0}, {20, 0}, {20, 2}, {12, 2}, {back, 9}, {0, 9}})}, outward);
+      parts.AddFace(wall, {parts.MakePolygon(wall, {{0, 0}, {depth, 0}, {depth, 9}, {0, 9}})}, -outward);
+      parts.AddFace(flank, {parts.MakePolygon(flank, {{12, 0}, {20, 0}, {20, 9}, {12, 9}})}, outward);
+      VyrBody* const shell = Keep(parts.MakeShell());
+      for (const short sense : {1, -1}) {
+        const double middle = 10, half = 9 * sense;
+        VyrBody* const line = Keep(MakePolyline(*factory_, {{middle - half, 1.5, 0}, {middle + half, 1.5, 0}}));
+        for (const double distance : {0.7, 4.0}) {
+          SCOPED_TRACE(testing::Message() << lean << " " << outward << sense << distance);
+          VyrBody* const result = Offset(line, shell, distance, outward * sense);
+          ASSERT_TRUE(result);
+          EXPECT_EQ(result->GetNbDomains(), 1);
+          const double turn = std::acos(0.5 / distance);
+          double onWall = 0;
+          constexpr int kSteps = 1000;
+          for (int i = 0; i < kSteps; ++i) {
+            const double at = turn * (i + 0.5) / kSteps;
+            onWall += distance * turn / kSteps * std::hypot(std::sin(at) / std::cos(lean), std::cos(at));
+          }
+          EXPECT_NEAR(MeasureLength(result), 18 - (distance - 0.5) * std::tan(lean) + onWall, 1e-4);
+          EXPECT_EQ(FindFaults(result), "");
+        }
       }
     }
   }

@@ -512,6 +512,20 @@ int VyrEuclidianParallelComputer::IsOnSide(const VyrTraceNode& node) const {
   return side * connectTool_->GetSide() > 0 ? 1 : 0;
 }
 
+// Seen with the surface's normal up, side 1 has the guide to its right.
+int VyrEuclidianParallelComputer::GetSideOnSurface(const VyrTraceNode& node) const {
+  return connectTool_->GetSide() * surfaceSense_ * (connectTool_->GetDistanceAt(node.x[0]) < 0 ? -1 : 1);
+}
+
+// On a wall that leans back towards where the guide comes from, what keeps the guide on its side leads back along it.
+bool VyrEuclidianParallelComputer::RunsAgainstGuide(const VyrTraceNode& node) const {
+  VyrCrvEvalLocal at;
+  guide_->EvalAt(node.x[0], 0, at);
+  VyrMathVector up;
+  surface_->EvalNormal({node.x[1], node.x[2], surface_}, up);
+  return (up ^ (node.point - at.point)) * node.tangent * GetSideOnSurface(node) > 0;
+}
+
 void VyrEuclidianParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& solutions) {
   Search search(*this);
   const bool areLines = search.FindLines();
@@ -531,10 +545,12 @@ void VyrEuclidianParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& solut
     guide_->EvalAt(middle.x[0], 1, at);
     const bool isStill = search.StandsStill(nodes);
     if (isStill) {
-      const int sign = connectTool_->GetDistanceAt(middle.x[0]) < 0 ? -1 : 1;
-      search.Spread(nodes, connectTool_->GetSide() * surfaceSense_ * sign);
+      search.Spread(nodes, GetSideOnSurface(middle));
     }
-    found.Append(new VyrConnectSolution(factory_, guide_, surface_, nodes, !isStill && middle.tangent * at.d1 < 0));
+    const bool isTwisted = !isStill && middle.tangent * at.d1 < 0;
+    auto* const solution = new VyrConnectSolution(factory_, guide_, surface_, nodes, isTwisted);
+    solution->SetAgainstGuide(!isStill && !isTwisted && RunsAgainstGuide(middle));
+    found.Append(solution);
   }
   if (acceptPoint_) {
     search.FindPoints();
