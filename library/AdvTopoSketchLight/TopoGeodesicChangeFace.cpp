@@ -187,11 +187,12 @@ void VyrGeodesicContinuation::EnterLimits() {
   double low[2], high[2], ahead = 0;
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
   const double place[2] = {parameter.GetU(), parameter.GetV()}, steps[2] = {step.GetX(), step.GetY()};
+  const double small = face->GetTolerance().GetSmallLength();
   for (const int k : {0, 1}) {
     const double missing = std::clamp(place[k], low[k], high[k]) - place[k];
-    if (missing * steps[k] > 0) ahead = std::max(ahead, missing / steps[k]);
+    if (std::abs(missing) > small && missing * steps[k] > 0) ahead = std::max(ahead, missing / steps[k]);
   }
-  const double reach = 10 * face->GetTolerance().GetResolution();
+  const double reach = face->GetTolerance().GetResolution();
   if (ahead < reach) Shift(onward * ahead), consumedLength += ahead;
   parameter = VyrSurParam(std::clamp(parameter.GetU(), low[0], high[0]), std::clamp(parameter.GetV(), low[1], high[1]),
                           face->GetSurface());

@@ -98,6 +98,9 @@ TEST_F(PointDirGeodesics, EndWhereTheClosedFormsSay) {
   const auto tube = [](VyrGeoFactory& factory) {
     return MakeSurfaceBody(factory, factory.CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, 0, 40));
   };
+  const auto staves = [](VyrGeoFactory& factory) {
+    return MakeSurfaceBody(factory, factory.CreateCylinder(VyrMathAxis(), 5, 0, VyrPI, 0, 40), 24);
+  };
   const auto ball = [](VyrGeoFactory& factory) {
     return MakeSurfaceBody(factory, factory.CreateSphere(VyrMathAxis(), 10));
   };
@@ -146,6 +149,7 @@ TEST_F(PointDirGeodesics, EndWhereTheClosedFormsSay) {
        1.7 * turn,
        1.7 * turn,
        {5 * std::cos(3.4 * VyrPI), 5 * std::sin(3.4 * VyrPI), 16.8}},
+      {"over many narrow faces", staves, {5, 0, 10}, {0, 15, 8}, 17, 17, {5 * std::cos(3), 5 * std::sin(3), 18}},
       {"over a pole inside a face",
        ball,
        {8, 6, 0},
@@ -181,7 +185,6 @@ TEST_F(PointDirGeodesics, EndWhereTheClosedFormsSay) {
   }
 }
 
-// The surface tells a place on its seam at one end of the turn, whichever half of the pipe is meant.
 // Whichever of them is given, and also onto the one that shares only the corner with it.
 TEST_F(PointDirGeodesics, LeaveACornerOntoAllItsFaces) {
   VyrBody* const ridge = Keep(MakeRidge(*factory_));
@@ -199,6 +202,7 @@ TEST_F(PointDirGeodesics, LeaveACornerOntoAllItsFaces) {
   }
 }
 
+// The surface tells a place on its seam at one end of the turn, whichever half of the pipe is meant.
 TEST_F(PointDirGeodesics, LeaveASeamOnBothSides) {
   VyrBody* const pipe = Keep(MakeShellOf(MakeCylinder(*factory_, VyrMathAxis(), 5, 20)));
   for (VyrFace* const face : CellsOf<VyrFace>(pipe)) {

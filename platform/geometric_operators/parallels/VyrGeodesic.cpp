@@ -94,9 +94,9 @@ public:
   // Rounding takes a line that runs along the border off it by a little, the more the longer it is.
   bool IsOutside(const State& at) const {
     const double little = 100 * exactness_;
-    const VyrGeoRange& range = surface_.GetRange();
     const auto isOutside = [&](int i) {
-      return !surface_.IsWholeTurn(i) && (at[i] < range.low[i] - little || at[i] > range.high[i] + little);
+      const double beyond = GetWayBeyond(at, i);
+      return beyond != 0 && Measure(at, i, beyond) > little;
     };
     return isOutside(0) || isOutside(1);
   }
@@ -110,9 +110,15 @@ public:
       (IsOutside(to) ? outside : inside) = middle;
     }
     Step(from, inside, to);
-    const VyrGeoRange& range = surface_.GetRange();
-    for (int i = 0; i < 2; ++i) {
-      if (!surface_.IsWholeTurn(i)) to[i] = std::clamp(to[i], range.low[i], range.high[i]);
+    constexpr double kAslant = 1e-3;
+    for (const int i : {0, 1}) {
+      const double border = to[i] - GetWayBeyond(to, i);
+      // A line that does not run along the border has crossed it just before.
+      for (int pass = 0; pass < 2 && to[i] != border && Measure(to, i, to[2 + i]) > kAslant; ++pass) {
+        inside = std::max(inside - (to[i] - border) / to[2 + i], 0.0);
+        Step(from, inside, to);
+      }
+      to[i] = border;
     }
     return inside;
   }
@@ -137,6 +143,18 @@ public:
   }
 
 private:
+  // How far the parameter lies beyond the limits.
+  double GetWayBeyond(const State& at, int i) const {
+    const VyrGeoRange& range = surface_.GetRange();
+    return surface_.IsWholeTurn(i) ? 0 : at[i] - std::clamp(at[i], range.low[i], range.high[i]);
+  }
+  // The length in space of a change of one parameter.
+  double Measure(const State& at, int i, double change) const {
+    VyrGeoJet jet;
+    VyrEvalTurned(surface_, at.data(), 1, jet);
+    return std::abs(change) * jet.d[i].Norm();
+  }
+
   const VyrGeoView& surface_;
   double exactness_, tolerance_;
 };
