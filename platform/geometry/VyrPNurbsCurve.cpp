@@ -1,5 +1,7 @@
 #include "VyrPNurbsCurve.h"
 
+#include <algorithm>
+
 #include "VyrGrownShapes.h"
 #include "VyrMathTransformation2D.h"
 
@@ -33,6 +35,37 @@ void VyrPNurbsCurve::Grow(double& low, double& high) {
   if (low < basis_.GetLow() || high > basis_.GetHigh()) basis_.Extend(low, high, poles_);
   low = std::max(low, basis_.GetLow());
   high = std::min(high, basis_.GetHigh());
+}
+
+bool VyrPNurbsCurve::IsPlainCubic() const {
+  return basis_.GetDegree() == 3 && std::ranges::all_of(poles_, [](const VyrNurbsPole& pole) { return pole.w == 1; });
+}
+
+bool VyrPNurbsCurve::GoOnAlong(const VyrPNurbsCurve& other) {
+  if (!IsPlainCubic() || !other.IsPlainCubic()) return false;
+  const bool isAbove = other.basis_.GetHigh() > basis_.GetHigh();
+  const VyrNurbsBasis own = isAbove ? basis_.GetPart(basis_.GetLow(), other.basis_.GetLow())
+                                    : basis_.GetPart(other.basis_.GetHigh(), basis_.GetHigh());
+  const VyrNurbsPoles ownPoles = basis_.ConvertPoles(poles_, own);
+  // The common knot keeps a continuous derivative, which takes no pole of its own.
+  VyrRawColldouble knots, more;
+  VyrRawCollint multiplicities, moreMultiplicities;
+  (isAbove ? own : other.basis_).GetKnots(knots, multiplicities);
+  (isAbove ? other.basis_ : own).GetKnots(more, moreMultiplicities);
+  multiplicities[multiplicities.Size()] = 2;
+  for (int i = 2; i <= more.Size(); ++i) {
+    knots.Append(more[i]);
+    multiplicities.Append(moreMultiplicities[i]);
+  }
+  VyrNurbsPoles poles = isAbove ? ownPoles : other.poles_;
+  const VyrNurbsPoles& rest = isAbove ? other.poles_ : ownPoles;
+  poles.pop_back();
+  poles.insert(poles.end(), rest.begin() + 1, rest.end());
+
+  VyrGrownShapes::Keep(*this, basis_, poles_);
+  basis_ = VyrNurbsBasis(3, knots, multiplicities);
+  poles_ = std::move(poles);
+  return Extend(GetMaxLimits());
 }
 
 VyrSurLimits VyrPNurbsCurve::GetPieceBox(double low, double high) const {

@@ -13,6 +13,9 @@ public:
 
   const VyrNurbsBasis& GetBasis() const { return basis_; }
   const VyrNurbsPoles& GetPoles() const { return poles_; }
+  // Goes on in place along another curve, from where that one begins or ends within this one with the same derivative.
+  // Old parameters keep their places. False, and nothing changed, unless both are cubics without weights.
+  bool GoOnAlong(const VyrPNurbsCurve& other);
 
   void GetKnots(double low, double high, std::vector<double>& knots) const override;
   void EvalUVAt(double t, int order, VyrPCrvEvalLocal& result) const override;
@@ -25,6 +28,8 @@ protected:
                           double& paramScale) const override;
 
 private:
+  bool IsPlainCubic() const;
+
   VyrNurbsBasis basis_;
   VyrNurbsPoles poles_;
 };

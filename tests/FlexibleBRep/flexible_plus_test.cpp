@@ -32,6 +32,7 @@
 #include "VyrPrismBasic.h"
 #include "VyrRevolBasic.h"
 #include "VyrSurface.h"
+#include "VyrTopFlexibleBRep.h"
 #include "VyrTopFlexiblePlus.h"
 #include "VyrTorus.h"
 
@@ -164,6 +165,30 @@ TEST_F(FlexiblePlusTest, MovesWallsBeyondSplineFaces) {
       EXPECT_EQ(FindFaults(result), "");
       EXPECT_NEAR(MeasureVolume(result), (100 + way) * 100 * 20, 0.1);
     }
+  }
+}
+
+// The curves between the lid and the walls grow on the way, with the p-curves by which the faces know them.
+TEST_F(FlexiblePlusTest, MovesOppositeWallsBesideASplineLid) {
+  VyrPrismBasic push(factory_, &data_, Keep(MakeSheet(*factory_, VyrMathO, {100, 0, 0}, {0, 60, 0})), {0, 0, 1}, -30,
+                     0);
+  push.SetSurfacicResult(0);
+  push.Run();
+  VyrBody* const box = Keep(push.GetResult());
+  const std::unique_ptr<VyrTopFlexibleBRep> wave(VyrCreateFlexibleBRepOperator(factory_, &data_, box));
+  wave->SetNewSurface(CellAt<VyrFace>(box, {50, 30, 0}), Keep(MakeWavySurface(*factory_)));
+  wave->Run();
+  VyrBody* const wavy = Keep(wave->GetResult());
+  for (const double way : {-2.5, 2.5, -8.0}) {
+    const auto flexible = MakeOperator(wavy);
+    VyrListPtrVyrFace left{CellAt<VyrFace>(wavy, {0, 30, -15})}, right{CellAt<VyrFace>(wavy, {100, 30, -15})};
+    flexible->SetFacesTransfo(left, Shift({-way, 0, 0}));
+    flexible->SetFacesTransfo(right, Shift({way, 0, 0}));
+    ASSERT_EQ(flexible->Run(), 0) << way;
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), (100 + 2 * way) * 60 * 30, 0.1);
+    EXPECT_EQ(FindFaults(wavy), "");
   }
 }
 

@@ -6,7 +6,6 @@
 #include "VyrGeoFactory.h"
 #include "VyrGeoViews.h"
 #include "VyrIntersectionCurve.h"
-#include "VyrMathSetOfPointsND.h"
 #include "VyrPCurve.h"
 #include "VyrPNurbsCurve.h"
 #include "VyrResultCurves.h"
@@ -15,7 +14,7 @@
 
 namespace {
 
-// One of the two p-curves, with the places that its successor runs through.
+// One of the two p-curves, with the places that it is to go on through.
 struct Member {
   VyrPCurve* curve;
   std::vector<VyrTrack::Place> places;
@@ -64,14 +63,21 @@ bool TraceOn(const Member (&members)[2], const double (&ends)[2], int side, doub
   return true;
 }
 
-// Lengthens a p-line or p-circle as it is, when the new places lie on it.
-bool GoesOn(const Member& member) {
-  if (member.curve->IsATypeOf(VyrPNurbsCurve::kTypeId)) return false;
-  const double exactness = member.curve->GetTolerance().GetLengthTolerance();
+// Leads the p-curve on through the places, in place, since faces and points rest on it. False when it can't go there,
+// as a p-line that would have to bend.
+bool GoOn(const Member& member) {
+  VyrPCurve& curve = *member.curve;
+  if (auto* const spline = dynamic_cast<VyrPNurbsCurve*>(&curve)) {
+    VyrPCurve* const rest = VyrMakeSpline(curve.GetFactory(), curve.GetSurface(), member.places);
+    const bool isDone = spline->GoOnAlong(static_cast<const VyrPNurbsCurve&>(*rest));
+    curve.GetFactory()->Remove(rest, 0);
+    return isDone;
+  }
+  const double exactness = curve.GetTolerance().GetLengthTolerance();
   for (const VyrTrack::Place& place : member.places) {
     if ((member.GetPlace(place.t).uv - place.uv).Norm() > exactness) return false;
   }
-  return member.curve->Extend({{member.places.front().t, member.curve}, {member.places.back().t, member.curve}});
+  return curve.Extend({{member.places.front().t, &curve}, {member.places.back().t, &curve}});
 }
 
 // Lengthens at one end, by an amount of the edge curve's parameter.
@@ -89,23 +95,19 @@ bool ExtendEnd(VyrIntersectionCurve* curve, int side, double amount) {
     if (!(at.d1.Norm() > 0)) return false;
     members[i].speed = 1 / at.d1.Norm();
   }
-  const double resolution = curve->GetTolerance().GetResolution();
+  // A little more, since the curves need not agree to the last digit on where they end.
+  constexpr double kMargin = 1.01;
   std::vector<VyrTraceNode> nodes;
-  if (!TraceOn(members, ends, side, amount / members[0].speed, resolution, nodes)) return false;
-
+  if (!TraceOn(members, ends, side, kMargin * amount / members[0].speed, curve->GetTolerance().GetResolution(),
+               nodes)) {
+    return false;
+  }
   // Both p-curves go on with the parameters that they had, each at its own speed.
   const short sense = curve->GetOrientation(members[1].curve);
-  std::vector<double> old{limits.GetLow().GetParam()};
-  curve->GetBreaks(limits.GetLow().GetParam(), limits.GetHigh().GetParam(), old);
-  old.push_back(limits.GetHigh().GetParam());
   for (int i = 0; i < 2; ++i) {
     Member& member = members[i];
-    for (const double t : old) {
-      member.places.push_back(
-          member.GetPlace(curve->ConvertParam({t, curve->GetParamOwner()}, member.curve).GetParam()));
-    }
-    if (side < 0) std::reverse(member.places.begin(), member.places.end());
     const int way = i == 0 ? side : side * sense;
+    member.places.push_back(member.GetPlace(ends[i]));
     double length = 0;
     for (std::size_t k = 1; k < nodes.size(); ++k) {
       length += VyrGetSpanLength(nodes[k - 1], nodes[k]);
@@ -115,35 +117,18 @@ bool ExtendEnd(VyrIntersectionCurve* curve, int side, double amount) {
                                VyrMathVector2D(dx[0], dx[1]) * (way / member.speed),
                                1});
     }
+    if (way < 0) std::ranges::reverse(member.places);
   }
-  VyrMathSetOfPointsND pairs(2);
-  const std::size_t count = members[0].places.size();
-  for (std::size_t k = 0; k < count; ++k) {
-    const std::size_t at = side > 0 ? k : count - 1 - k;
-    const double pair[2] = {members[0].places[at].t, members[1].places[at].t};
-    pairs.AddPoint(pair);
-  }
-  VyrPCurve* made[2];
-  for (int i = 0; i < 2; ++i) {
-    std::vector<VyrTrack::Place>& places = members[i].places;
-    if (places.front().t > places.back().t) std::reverse(places.begin(), places.end());
-    made[i] = GoesOn(members[i]) ? members[i].curve
-                                 : VyrMakeSpline(curve->GetFactory(), members[i].curve->GetSurface(), places);
-  }
-  curve->Rebuild(made[0], made[0]->GetLimits(), made[1], made[1]->GetLimits(), pairs,
-                 std::max(curve->GetGap(), resolution / 10));
-  // The former p-curves stay as long as a face or a point uses them.
-  for (int i = 0; i < 2; ++i) {
-    if (made[i] != members[i].curve) curve->GetFactory()->GiveUp(members[i].curve);
-  }
-  return true;
+  return GoOn(members[0]) && GoOn(members[1]);
 }
 
 }  // namespace
 
 bool VyrExtendIntersection(VyrIntersectionCurve* curve, const VyrCrvLimits& wanted) {
+  if (curve->Extend(wanted)) return true;  // its p-curves reach farther than it does
   const VyrCrvLimits limits = curve->GetLimits();
   const double below = limits.GetLow().GetParam() - wanted.GetLow().GetParam();
   const double above = wanted.GetHigh().GetParam() - limits.GetHigh().GetParam();
-  return (below <= 0 || ExtendEnd(curve, -1, below)) && (above <= 0 || ExtendEnd(curve, 1, above));
+  return (below <= 0 || ExtendEnd(curve, -1, below)) && (above <= 0 || ExtendEnd(curve, 1, above)) &&
+         curve->Extend(wanted);
 }
