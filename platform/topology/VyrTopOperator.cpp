@@ -23,11 +23,10 @@ VyrTopData WithConfiguration(VyrTopData data) {
 }
 
 // A removed object has no factory.
-void RefuseStrangeInputs(const VyrOperatorRecord& record, const VyrGeoFactory* factory) {
-  const auto isStrange = [factory](const VyrOperatorRecord::Input& input) {
-    return input.object && input.object->GetFactory() != factory;
-  };
-  if (factory && std::ranges::any_of(record.inputs, isStrange)) throw VyrTopOpIntError("TopOpIntInvalidInput");
+bool HasStrangeInputs(const VyrOperatorRecord& record, const VyrGeoFactory* factory) {
+  return factory && std::ranges::any_of(record.inputs, [factory](const VyrOperatorRecord::Input& input) {
+           return input.object && input.object->GetFactory() != factory;
+         });
 }
 
 // Somebody may have removed the object meanwhile, and its memory may be gone.
@@ -107,7 +106,12 @@ void VyrTopOperator::SetSoftwareConfiguration(VyrSoftwareConfiguration* configur
 
 int VyrTopOperator::Run() {
   const VyrKroRunScope scope;
-  RefuseStrangeInputs(GetRecord(), GetFactory());  // those of an earlier run may have gone since
+  VyrInputKeeper::Objects former;  // the operator may still name them
+  if (HasStrangeInputs(GetRecord(), GetFactory())) {
+    // The host may have set others for those that have gone since an earlier run.
+    for (const VyrOperatorRecord::Input& input : GetRecord().inputs) former.emplace_back(input.object);
+    CleanDefinedInputAndOutputForMultiRun();
+  }
   const int answer = VyrKroOperator::Run();
   NoteResults();
   return answer;
@@ -256,7 +260,7 @@ void VyrTopOperator::DeclareInputs() {
   if (GetRecord().inputsAreDeclared) return;
   GetRecord().inputsAreDeclared = true;
   RequireDefinitionOfInputAndOutputObjects();
-  RefuseStrangeInputs(GetRecord(), GetFactory());
+  if (HasStrangeInputs(GetRecord(), GetFactory())) throw VyrTopOpIntError("TopOpIntInvalidInput");
 }
 
 void VyrTopOperator::CleanDefinedInputAndOutputForMultiRun() {

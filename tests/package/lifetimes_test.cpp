@@ -15,12 +15,14 @@
 #include "QuillonSweep.h"
 #include "TestBodies.h"
 #include "VyrAs.h"
+#include "VyrCreateTopCircle.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroContainer.h"
 #include "VyrKroRunScope.h"
 #include "VyrLocationVertexOnWire.h"
 #include "VyrPrismBasic.h"
 #include "VyrRevolBasic.h"
+#include "VyrTopCircle.h"
 #include "VyrTopTearEdges.h"
 #include "VyrVertexInVolume.h"
 
@@ -267,6 +269,37 @@ TEST(Lifetimes, AnInputThatWentBetweenTwoRunsIsRefused) {
   factory->Remove(line);
   for (int turn = 0; turn < 3; ++turn) const VyrKroRunScope others;
   EXPECT_THROW(op->Run(), VyrTopOpIntError);
+  VyrCloseKroContainer(factory);
+}
+
+// What a host sets in place of an input that went is taken after the refusal.
+TEST(Lifetimes, AnInputThatWentCanBeExchanged) {
+  VyrGeoFactory* const factory = VyrCreateKroContainer();
+  VyrTopData data;
+  const auto run = [&](VyrTopOperator& op, VyrBody* input, const std::function<void()>& exchange) {
+    factory->Remove(input);
+    for (int turn = 0; turn < 3; ++turn) const VyrKroRunScope others;
+    EXPECT_THROW(op.Run(), VyrTopOpIntError);
+    exchange();
+    op.Run();
+  };
+  VyrBody *const point = MakePointBody(*factory, {20, 5, 3}), *const other = MakePointBody(*factory, {13, 5, 3});
+  const std::unique_ptr<VyrDistanceBodyBody> distance(
+      VyrCreateDistanceBodyBodyOp(factory, &data, Box(*factory), point));
+  run(*distance, point, [&] { distance->ReplaceBody(point, other); });
+  EXPECT_NEAR(distance->GetDistance(), 3, 1e-9);
+  VyrBody* const reference = Sheet(*factory);
+  const std::unique_ptr<VyrHybIntersect> section(
+      VyrCreateTopIntersect(factory, &data, Sheet(*factory), Wall(*factory)));
+  section->SetSingleSupportMode(1, reference);
+  run(*section, reference, [&] { section->SetSingleSupportMode(0, nullptr); });
+  EXPECT_EQ(CellsOf<VyrEdge>(section->GetResult()).Size(), 1);
+  VyrBody* const support = Sheet(*factory);
+  const std::unique_ptr<VyrTopCircle> corner(
+      VyrCreateTopCircle(factory, &data, MakePointBody(*factory, {5, 5, 0}), support, 2));
+  VyrBody* const start = MakePointBody(*factory, {7, 5, 0});
+  corner->SetStartingPoint(start);
+  run(*corner, start, [&] { corner->SetStartingPoint(MakePointBody(*factory, {5, 7, 0})); });
   VyrCloseKroContainer(factory);
 }
 
