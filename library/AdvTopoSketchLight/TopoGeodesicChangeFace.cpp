@@ -52,67 +52,57 @@ VyrMathVector2D FindStep(const VyrSurface& surface, const VyrSurParam& at, const
   return {(way ^ dv) * across / area, (du ^ way) * across / area};
 }
 
-// The line keeps its angle with the edge.
-VyrGeodesicContinuation CarryOver(VyrFace* from, VyrFace* to, const VyrEdge* edge, const VyrVertex* vertex,
-                                  const VyrMathVector& direction) {
-  const VyrUnfoldedWay way = VyrUnfoldOverEdge({from, {}, direction}, to, edge, vertex);
-  return {way.face, way.place, way.direction, 0};
-}
-
-VyrMathVector GetArrivingDirection(const VyrEdge* piece) {
+VyrUnfoldedWay FindArrival(VyrFace* face, const VyrEdge* piece) {
+  const VyrPCurve* const pcurve = face ? piece->GetCurve()->GetPCurve(face->GetSurface()) : nullptr;
   VyrCrvParam start, end;
   piece->GetEndParams(start, end);
-  VyrMathVector direction;
-  if (!piece->GetTangent(end, direction)) ThrowSketchError("TopSkechOerators:TopoGeodesicChangeFace calcul");
-  return direction;
+  VyrUnfoldedWay arriving;
+  arriving.face = face;
+  if (!pcurve || !piece->GetTangent(end, arriving.direction)) {
+    ThrowSketchError("TopSkechOerators:TopoGeodesicChangeFace calcul");
+  }
+  arriving.place = pcurve->EvalSurParam(piece->GetCurve()->ConvertParam(end, pcurve));
+  return arriving;
+}
+
+VyrGeodesicContinuation GoOn(const VyrUnfoldedWay& way) {
+  return {way.face, way.place, way.direction, 0};
 }
 
 // A piece that ends close before a border, or beside a vertex, counts as ending there. As far as it is off, the line is
 // off on the next face, too.
-void KeepPlace(const VyrShell* shell, const VyrFace* face, const VyrEdge* piece, const VyrMathVector& direction,
-               VyrGeodesicContinuation& next) {
-  const VyrPCurve* const pcurve = face ? piece->GetCurve()->GetPCurve(face->GetSurface()) : nullptr;
-  if (!pcurve) return;
-  VyrCrvParam start, end;
-  piece->GetEndParams(start, end);
-  const VyrSurParam last = pcurve->EvalSurParam(piece->GetCurve()->ConvertParam(end, pcurve));
-  const VyrMathVector way = pcurve->GetSurface()->EvalPoint(last) - next.face->GetSurface()->EvalPoint(next.parameter);
-  VyrMathVector along = direction, onward = next.direction;
+VyrGeodesicContinuation GoOnBeside(const VyrShell* shell, const VyrUnfoldedWay& arriving, const VyrUnfoldedWay& way) {
+  const VyrMathVector off =
+      arriving.face->GetSurface()->EvalPoint(arriving.place) - way.face->GetSurface()->EvalPoint(way.place);
+  VyrMathVector along = arriving.direction, onward = way.direction;
   along.Normalize();
   onward.Normalize();
-  const VyrMathVector across = EvalNormalInShell(shell, face, last) ^ along,
-                      aside = EvalNormalInShell(shell, next.face, next.parameter) ^ onward;
-  next.Shift(onward * (way * along) + aside * (way * across));
+  const VyrMathVector across = EvalNormalInShell(shell, arriving.face, arriving.place) ^ along,
+                      aside = EvalNormalInShell(shell, way.face, way.place) ^ onward;
+  VyrGeodesicContinuation next = GoOn(way);
+  next.Shift(onward * (off * along) + aside * (off * across));
+  return next;
 }
 
 class VertexCrossing {
 public:
-  VertexCrossing(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrShell* shell, VyrFace* face,
-                 VyrVertex* vertex, const VyrEdge* piece)
-      : factory_(factory),
-        configuration_(configuration),
-        shell_(shell),
-        face_(face),
-        vertex_(vertex),
-        piece_(piece),
-        direction_(GetArrivingDirection(piece)) {}
+  VertexCrossing(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrShell* shell, VyrVertex* vertex,
+                 const VyrUnfoldedWay& arriving)
+      : factory_(factory), configuration_(configuration), shell_(shell), vertex_(vertex), arriving_(arriving) {}
 
   Continuations Find(bool stopAtGap, bool plainMode) const {
     VyrTopData data(configuration_);
-    const std::vector<VyrFanStep> ways[2] = {VyrWalkAround(vertex_, shell_, face_, 1, &data),
-                                             VyrWalkAround(vertex_, shell_, face_, -1, &data)};
-    if (ways[0].empty()) return {};
+    const std::vector<VyrFanStep> fan = VyrWalkAround(vertex_, shell_, arriving_.face, 1, &data);
     const bool seesGaps = VyrIsAtLevel(configuration_, VyrKroVersionLevel_ParallelGeodesic_PtDirEnhancement);
-    const bool isOpen = seesGaps && GetGap(*ways[0].front().edge) > factory_->GetResolution();
+    const bool isOpen = seesGaps && !fan.empty() && GetGap(*fan.front().edge) > factory_->GetResolution();
     if (isOpen && stopAtGap) return {};
     Continuations found;
-    for (const std::vector<VyrFanStep>& steps : ways) {
-      VyrGeodesicContinuation next;
-      if (!(isOpen && !plainMode ? LeapOver(steps, next) : Unfold(steps, next))) continue;
-      if (!isOpen) KeepPlace(shell_, face_, piece_, direction_, next);
-      const bool isKnown = !found.empty() && found[0].face == next.face &&
-                           found[0].direction.GetAngleTo(next.direction) < kTenthOfDegree;
-      if (!isKnown) found.push_back(next);
+    if (isOpen && !plainMode) {
+      for (const auto& steps : {fan, VyrWalkAround(vertex_, shell_, arriving_.face, -1, &data)}) LeapOver(steps, found);
+      return found;
+    }
+    for (const VyrUnfoldedWay& way : VyrUnfoldAround(vertex_, shell_, arriving_, &data)) {
+      found.push_back(isOpen ? GoOn(way) : GoOnBeside(shell_, arriving_, way));
     }
     return found;
   }
@@ -123,41 +113,36 @@ private:
     return vertex_->GetParamOnEdge(&edge, at) ? edge.GetCurve()->GetGapAt(at) : 0;
   }
 
-  bool Unfold(const std::vector<VyrFanStep>& steps, VyrGeodesicContinuation& next) const {
-    VyrUnfoldedWay way{face_, {}, direction_};
-    if (!VyrUnfoldAround(vertex_, steps, way)) return false;
-    next = {way.face, way.place, way.direction, 0};
-    return true;
-  }
-
   // Over a gap the first face that lies ahead takes the line.
-  bool LeapOver(const std::vector<VyrFanStep>& steps, VyrGeodesicContinuation& next) const {
+  void LeapOver(const std::vector<VyrFanStep>& steps, Continuations& found) const {
     VyrEdge* const own = steps.front().edge;
     VyrPointOnEdgeCurve* const point = vertex_->GetPointOnEdge(own);
     for (const VyrFanStep& step : steps) {
-      if (!step.face || step.face == face_) return false;
-      VyrMathVector direction = direction_;
+      if (!step.face || step.face == arriving_.face) return;
+      VyrGeodesicContinuation next;
+      next.face = step.face;
+      VyrMathVector direction = arriving_.direction;
       try {
-        if (NewTopoGeodesicEvalTangent(factory_, configuration_, shell_, face_, step.face, step.edge, point, direction,
-                                       next.parameter, next.direction, next.consumedLength,
-                                       step.edge == own ? nullptr : own, nullptr, nullptr, nullptr)) {
-          next.face = step.face;
-          return true;
+        if (!NewTopoGeodesicEvalTangent(factory_, configuration_, shell_, arriving_.face, step.face, step.edge, point,
+                                        direction, next.parameter, next.direction, next.consumedLength,
+                                        step.edge == own ? nullptr : own, nullptr, nullptr, nullptr)) {
+          continue;
         }
       } catch (const VyrError&) {
-        // this face does not lie ahead
+        continue;  // this face does not lie ahead
       }
+      const bool isKnown = !found.empty() && found[0].face == next.face &&
+                           found[0].direction.GetAngleTo(next.direction) < kTenthOfDegree;
+      if (!isKnown) found.push_back(next);
+      return;
     }
-    return false;
   }
 
   VyrGeoFactory* factory_;
   VyrSoftwareConfiguration* configuration_;
   VyrShell* shell_;
-  VyrFace* face_;
   VyrVertex* vertex_;
-  const VyrEdge* piece_;  // that ends there
-  VyrMathVector direction_;
+  VyrUnfoldedWay arriving_;
 };
 
 // How far the line is shifted where it crosses the edge.
@@ -237,12 +222,13 @@ Continuations TopoGeodesicChangeFace(VyrGeoFactory* factory, VyrSoftwareConfigur
     if (supports.Size() == 0) return {};
     boundaryCell = supports[1];
   }
+  const VyrUnfoldedWay arriving = FindArrival(currentFace, piece);
   if (auto* const corner = VyrAs<VyrVertex>(boundaryCell)) {
-    return VertexCrossing(factory, configuration, shell, currentFace, corner, piece).Find(stopAtGap, plainMode);
+    return VertexCrossing(factory, configuration, shell, corner, arriving).Find(stopAtGap, plainMode);
   }
   auto* const edge = VyrAs<VyrEdge>(boundaryCell);
   if (!edge) ThrowSketchError(kNoCell);
-  VyrMathVector direction = GetArrivingDirection(piece);
+  VyrMathVector direction = arriving.direction;
   VyrFace* const next = FindOtherFace(shell ? static_cast<VyrTopology*>(shell) : body, currentFace, edge);
   if (!next) return {};
   if (crossedGap && VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_R19SP1)) {
@@ -252,9 +238,8 @@ Continuations TopoGeodesicChangeFace(VyrGeoFactory* factory, VyrSoftwareConfigur
   if (!plainMode && stopAtGap && gap >= resolution) return {};
   if (plainMode || gap <= resolution ||
       !VyrIsAtLevel(configuration, VyrKroVersionLevel_ParallelGeodesic_PtDirEnhancement)) {
-    VyrGeodesicContinuation onNext = CarryOver(currentFace, next, edge, end, direction);
-    if (gap <= resolution) KeepPlace(shell, currentFace, piece, direction, onNext);
-    return {onNext};
+    const VyrUnfoldedWay onNext = VyrUnfoldOverEdge(arriving, next, edge, end);
+    return {gap <= resolution ? GoOnBeside(shell, arriving, onNext) : GoOn(onNext)};
   }
   VyrGeodesicContinuation over;
   if (!TopoGeodesicEvalTangent(factory, configuration, shell, currentFace, next, edge, end, direction, over.parameter,

@@ -195,11 +195,9 @@ private:
     const VyrMathPoint start = face->GetSurface()->EvalPoint(way.parameter);
     for (VyrVertex* const corner : VyrCellsOf<VyrVertex>(face)) {
       if (corner->GetMathPoint().DistanceTo(start) > resolution_) continue;
-      for (const int sense : {1, -1}) {
+      const VyrUnfoldedWay leaving{face, way.parameter, way.direction};
+      for (const VyrUnfoldedWay& beyond : VyrUnfoldAround(corner, input_.supportShell, leaving, &data_)) {
         try {
-          VyrUnfoldedWay beyond{face, way.parameter, way.direction};
-          const auto fan = VyrWalkAround(corner, input_.supportShell, face, sense, &data_);
-          if (!VyrUnfoldAround(corner, fan, beyond)) continue;
           const Stretch stretch = TraceOn(beyond.face, beyond.place, beyond.direction, length);
           if (stretch.edges.Size() == 0) continue;
           face = beyond.face;

@@ -137,15 +137,7 @@ void VyrExtrapolWireOnShellAtVtxOpr::ComputeStartConditionsAround(VyrExtrapolWir
                                                                   VyrVertex* corner) {
   Follow(previous);
   VyrTopData data(GetConfiguration());
-  std::vector<VyrUnfoldedWay> ways;
-  for (const int sense : {1, -1}) {
-    VyrUnfoldedWay way = previous->GetWayOut();
-    try {
-      if (VyrUnfoldAround(corner, VyrWalkAround(corner, shell_, way.face, sense, &data), way)) ways.push_back(way);
-    } catch (const VyrError&) {
-      // there is no way round here
-    }
-  }
+  const std::vector<VyrUnfoldedWay> ways = VyrUnfoldAround(corner, shell_, previous->GetWayOut(), &data);
   // On a fold both lead to one place. At a pointed corner they lead apart, and the wire ends.
   constexpr double kApart = 0.1;
   if (ways.size() == 2 && ways[0].direction.GetAngleTo(ways[1].direction) > kApart) return;

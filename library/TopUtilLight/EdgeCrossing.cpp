@@ -30,8 +30,8 @@
 #include "VyrSoftwareConfiguration.h"
 #include "VyrTolerance.h"
 #include "VyrTopData.h"
+#include "VyrUnfolding.h"
 #include "VyrVertex.h"
-#include "VyrVertexIterator.h"
 
 namespace {
 
@@ -137,21 +137,6 @@ VyrVertex* FindEndAhead(VyrGeoFactory* factory, VyrSoftwareConfiguration* config
     if (!isMet) return vertices[i];
   }
   return nullptr;
-}
-
-// The edges around a vertex in the order in which a line would meet them that leaves one face over an edge for another
-// one: from that edge on, until the first face comes back.
-std::vector<VyrEdge*> ListEdgesAround(VyrSoftwareConfiguration* configuration, VyrVertex* vertex, VyrBody* body,
-                                      VyrEdge* edge, VyrFace* from, VyrFace* to) {
-  std::vector<VyrEdge*> edges{edge};
-  VyrTopData data(configuration);
-  const std::unique_ptr<VyrVertexIterator> walk(vertex->CreateRadialIterator(body, &data));
-  if (!walk) return edges;
-  walk->StartAt(edge, to);
-  for (VyrCell* cell = walk->Next(); cell && cell != from; cell = walk->Next()) {
-    if (cell != edge && cell->IsATypeOf(VyrEdge::kTypeId)) edges.push_back(static_cast<VyrEdge*>(cell));
-  }
-  return edges;
 }
 
 struct Continuation {
@@ -430,36 +415,34 @@ bool TopoGeodesicChangeFaceFromEdge(VyrGeoFactory* factory, VyrSoftwareConfigura
   VyrVertex* vertex = FindEndAhead(factory, configuration, edge, pcurve1, pcurve2, direction, crossingParameter);
   if (!vertex) return false;
 
-  const std::vector<VyrEdge*> edges = ListEdgesAround(configuration, vertex, body, edge, face1, face2);
   const VyrScratch<VyrPointOnEdgeCurve> point(
       factory, factory->CreatePointOnEdgeCurve(edge->GetCurve(), edge->GetCurve(), crossingParameter));
 
   // Round the vertex until the line finds a face ahead of it.
-  const auto search = [&](auto first, auto last) {
+  const auto search = [&](const std::vector<VyrFanStep>& fan) {
     Continuation found;
-    VyrFace *current = face1, *source = face1;  // the last face that the given edge bounds
-    for (; first != last; ++first) {
-      VyrFace* next = FindFaceBehind(*first, current, body);
-      if (!next) break;
+    VyrFace* source = face1;  // the last face that the given edge bounds
+    for (const VyrFanStep& step : fan) {
+      if (!step.face || step.face == face1) break;
       VyrSurParam place;
       double distance = 0;
       try {
-        if (NewTopoGeodesicEvalTangent(factory, configuration, shell, source, next, *first, point.Get(), direction,
-                                       place, found.direction, distance, *first == edge ? nullptr : edge, &found.pcurve,
-                                       &found.param, nullptr)) {
-          found.face = next;
+        if (NewTopoGeodesicEvalTangent(factory, configuration, shell, source, step.face, step.edge, point.Get(),
+                                       direction, place, found.direction, distance, step.edge == edge ? nullptr : edge,
+                                       &found.pcurve, &found.param, nullptr)) {
+          found.face = step.face;
           break;
         }
       } catch (const VyrError&) {
         // this edge cannot be crossed from here
       }
-      current = next;
-      if (edge->IsBounding(next)) source = next;
+      if (edge->IsBounding(step.face)) source = step.face;
     }
     return found;
   };
-  const Continuation forward = search(edges.begin(), edges.end());
-  const Continuation backward = search(edges.rbegin(), edges.rend());
+  VyrTopData data(configuration);
+  const Continuation forward = search(VyrWalkAround(vertex, shell, face1, 1, &data)),
+                     backward = search(VyrWalkAround(vertex, shell, face1, -1, &data));
   if (!forward.face || forward.face != backward.face) return false;
   faceOut = forward.face;
   crvParamOut = forward.param;

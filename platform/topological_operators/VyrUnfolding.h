@@ -25,6 +25,7 @@ struct VyrFanStep {
 std::vector<VyrFanStep> VyrWalkAround(VyrVertex* vertex, VyrShell* shell, const VyrFace* first, int sense,
                                       VyrTopData* data);
 
-// Takes a way that leaves the first face at the vertex to the first one in whose corner it then lies. False when there
-// is none.
-bool VyrUnfoldAround(VyrVertex* vertex, const std::vector<VyrFanStep>& fan, VyrUnfoldedWay& way);
+// The ways on from a vertex at which a way leaves its face: each way round it to the first face in whose corner it then
+// lies. Two that are one are told once; none where the faces do not go on.
+std::vector<VyrUnfoldedWay> VyrUnfoldAround(VyrVertex* vertex, VyrShell* shell, const VyrUnfoldedWay& way,
+                                            VyrTopData* data);

@@ -80,6 +80,16 @@ bool LeavePole(const VyrVertex* vertex, const VyrEdge* seam, VyrUnfoldedWay& way
   return way.face->EvalNormal(way.place, normal);
 }
 
+// Takes a way that leaves the first face to where it lies next. False when there is no such face.
+bool FollowFan(VyrVertex* vertex, const std::vector<VyrFanStep>& fan, VyrUnfoldedWay& way) {
+  if (fan.size() == 1 && fan.front().face == way.face) return LeavePole(vertex, fan.front().edge, way);
+  for (std::size_t i = 0; i + 1 < fan.size(); ++i) {
+    way = VyrUnfoldOverEdge(way, fan[i].face, fan[i].edge, vertex);
+    if (IsInCorner(way, fan[i].edge, fan[i + 1].edge, vertex)) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 VyrUnfoldedWay VyrUnfoldOverEdge(const VyrUnfoldedWay& way, VyrFace* to, const VyrEdge* edge, const VyrVertex* vertex) {
@@ -111,11 +121,20 @@ std::vector<VyrFanStep> VyrWalkAround(VyrVertex* vertex, VyrShell* shell, const 
   return steps;
 }
 
-bool VyrUnfoldAround(VyrVertex* vertex, const std::vector<VyrFanStep>& fan, VyrUnfoldedWay& way) {
-  if (fan.size() == 1 && fan.front().face == way.face) return LeavePole(vertex, fan.front().edge, way);
-  for (std::size_t i = 0; i + 1 < fan.size(); ++i) {
-    way = VyrUnfoldOverEdge(way, fan[i].face, fan[i].edge, vertex);
-    if (IsInCorner(way, fan[i].edge, fan[i + 1].edge, vertex)) return true;
+std::vector<VyrUnfoldedWay> VyrUnfoldAround(VyrVertex* vertex, VyrShell* shell, const VyrUnfoldedWay& way,
+                                            VyrTopData* data) {
+  std::vector<VyrUnfoldedWay> found;
+  for (const int sense : {1, -1}) {
+    VyrUnfoldedWay next = way;
+    const std::vector<VyrFanStep> fan = VyrWalkAround(vertex, shell, way.face, sense, data);
+    try {
+      if (!FollowFan(vertex, fan, next)) continue;
+    } catch (const VyrError&) {
+      continue;  // there is no way round here
+    }
+    const bool isKnown =
+        !found.empty() && found[0].face == next.face && found[0].direction.GetAngleTo(next.direction) < kTenthOfDegree;
+    if (!isKnown) found.push_back(next);
   }
-  return false;
+  return found;
 }
