@@ -49,6 +49,7 @@ public:
 
 private:
   class Equations;
+  class Outline;
 
   void Sample();
   void FindFeet(double t, std::vector<VyrTraceNode>& feet);
@@ -61,6 +62,7 @@ private:
   bool IsBeforeCentre(const VyrTraceNode& foot) const;
   bool IsKnown(const VyrTraceNode& foot) const;
   void Trace(const VyrTraceNode& foot);
+  void TraceOutline(const VyrTraceNode& foot);
   void CutWhereTurning(std::vector<VyrTraceNode> nodes);
   void EndInPole(std::vector<VyrTraceNode>& nodes);
   void AddImage(std::vector<VyrTraceNode> nodes);
@@ -75,6 +77,9 @@ private:
   std::optional<Centre> centre_;
   std::unique_ptr<Equations> equations_;
   std::unique_ptr<VyrTracer> tracer_;
+  // Along a direction.
+  std::unique_ptr<Outline> outline_;
+  std::unique_ptr<VyrTracer> outlineTracer_;
   std::vector<Image> images_;
   std::vector<Point> points_;
   // All that was followed, also what gave no image.

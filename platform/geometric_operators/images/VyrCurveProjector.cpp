@@ -110,6 +110,54 @@ private:
   int side_ = 0;
 };
 
+// The places at which the surface is seen from its edge along the direction, each next to the curve's point as one
+// looks that way.
+class VyrCurveProjector::Outline : public VyrTracedEquations {
+public:
+  Outline(const VyrGeoView& curve, const VyrGeoView& surface, const VyrMathVector& direction, double size)
+      : VyrTracedEquations(3), curve_(curve), surface_(surface), direction_(direction), size_(size) {}
+
+  bool EvalMotion(const double* x, double* values, double* derivatives, Motion& motion) const override {
+    VyrGeoJet c, s;
+    curve_.Eval(x, 1, c);
+    VyrEvalTurned(surface_, x + 1, 2, s);
+    VyrMathVector normal = s.d[0] ^ s.d[1];
+    const double area = normal.Normalize();
+    if (area == 0) return false;
+    const VyrMathVector way = s.point - c.point, along = normal ^ direction_;
+    values[0] = way * along;
+    values[1] = normal * direction_ * size_;
+    derivatives[0] = -(c.d[0] * along);
+    derivatives[3] = 0;
+    for (int k = 0; k < 2; ++k) {
+      VyrMathVector turn = ((s.dd[k] ^ s.d[1]) + (s.d[0] ^ s.dd[k + 1])) / area;
+      turn = turn - normal * (turn * normal);
+      derivatives[1 + k] = s.d[k] * along + way * (turn ^ direction_);
+      derivatives[4 + k] = turn * direction_ * size_;
+    }
+    motion.point = s.point;
+    motion.d[0] = VyrMathVector();
+    motion.d[1] = s.d[0];
+    motion.d[2] = s.d[1];
+    return true;
+  }
+  bool IsOn(const VyrTraceNode& node, double room) const {
+    double values[2], derivatives[6];
+    return Eval(node.x, values, derivatives) && std::abs(values[1]) < room;
+  }
+  // How far the curve passes beside the outline.
+  double GetDistance(const VyrTraceNode& node) const {
+    VyrGeoJet c;
+    curve_.Eval(node.x, 0, c);
+    return ((node.point - c.point) ^ direction_).Norm();
+  }
+
+private:
+  const VyrGeoView &curve_, &surface_;
+  VyrMathVector direction_;
+  double size_;  // makes a length of an angle
+};
+
 VyrCurveProjector::VyrCurveProjector(std::shared_ptr<const VyrGeoView> curve, std::shared_ptr<const VyrGeoView> surface,
                                      double resolution, const VyrMathDirection* direction, double bound, bool isLayDown)
     : surface_(std::move(surface)),
@@ -149,7 +197,12 @@ void VyrCurveProjector::Run() {
 
   std::vector<VyrTraceAxis> axes = VyrGetAxes({curve_.get(), surface_.get()});
   axes[0].period = 0;  // a closed curve has two ends here
-  tracer_ = std::make_unique<VyrTracer>(*equations_, axes, resolution_, std::max(size / 8, 10 * resolution_));
+  const double longestStep = std::max(size / 8, 10 * resolution_);
+  tracer_ = std::make_unique<VyrTracer>(*equations_, axes, resolution_, longestStep);
+  if (equations_->IsAlong()) {
+    outline_ = std::make_unique<Outline>(*curve_, *surface_, equations_->GetDirection(), size);
+    outlineTracer_ = std::make_unique<VyrTracer>(*outline_, axes, resolution_, longestStep);
+  }
   Sample();
   FindMissed();
 }
@@ -166,6 +219,7 @@ void VyrCurveProjector::Sample() {
       FindFeet(std::lerp(places[k], places[k + 1], double(step) / kSamples), feet);
       for (const VyrTraceNode& foot : feet) {
         if (!IsKnown(foot)) Trace(foot);
+        if (outline_ && !IsKnown(foot)) TraceOutline(foot);
       }
     }
   }
@@ -367,15 +421,31 @@ void VyrCurveProjector::Trace(const VyrTraceNode& foot) {
   points_.push_back({foot, true});
 }
 
+// Above the outline the equations do not tell which way to go, and just outside it they have no solution.
+void VyrCurveProjector::TraceOutline(const VyrTraceNode& foot) {
+  VyrTraceNode start = foot;
+  const double low[3] = {foot.x[0], tree_.GetView().GetRange().low[0], tree_.GetView().GetRange().low[1]};
+  const double high[3] = {foot.x[0], tree_.GetView().GetRange().high[0], tree_.GetView().GetRange().high[1]};
+  const VyrRefinement refined = VyrRefine(*outline_, start.x, low, high);
+  if (!refined.converged || refined.residual > resolution_ / 1000 || !outlineTracer_->SetTangent(start)) return;
+  std::vector<VyrTraceNode> nodes;
+  outlineTracer_->TraceBothWays(start, nodes);
+  const bool isFollowed = std::ranges::all_of(nodes, [&](const VyrTraceNode& node) {
+    return outline_->GetDistance(node) < resolution_ && equations_->GetDistance(node.x) <= bound_;
+  });
+  if (isFollowed) AddImage(std::move(nodes));
+}
+
 // An image may turn back along the curve, as behind the outline of a body: each part is one image.
 void VyrCurveProjector::CutWhereTurning(std::vector<VyrTraceNode> nodes) {
   std::vector<VyrTraceNode> part{nodes.front()};
   for (std::size_t i = 1; i < nodes.size(); ++i) {
-    if (nodes[i - 1].dx[0] * nodes[i].dx[0] < 0 && nodes[i].point.DistanceTo(nodes[i - 1].point) > resolution_) {
+    if (nodes[i - 1].dx[0] * nodes[i].dx[0] < 0) {
       double low = 0, high = 1;
       VyrTraceNode turn = nodes[i], middle;
-      for (int halving = 0; halving < 40 && tracer_->FindBetween(nodes[i - 1], nodes[i], (low + high) / 2, middle);
-           ++halving) {
+      const int halvings = nodes[i].point.DistanceTo(nodes[i - 1].point) > resolution_ ? 40 : 0;
+      for (int halving = 0;
+           halving < halvings && tracer_->FindBetween(nodes[i - 1], nodes[i], (low + high) / 2, middle); ++halving) {
         turn = middle;
         (middle.dx[0] * nodes[i].dx[0] < 0 ? low : high) = (low + high) / 2;
       }
@@ -465,5 +535,8 @@ bool VyrCurveProjector::OnlyPasses(const Image& image, std::size_t& nearest) con
 
 bool VyrCurveProjector::FindBetween(const VyrTraceNode& a, const VyrTraceNode& b, double ratio,
                                     VyrTraceNode& between) const {
+  if (outline_ && outline_->IsOn(a, resolution_ / 1000) && outline_->IsOn(b, resolution_ / 1000)) {
+    return outlineTracer_->FindBetween(a, b, ratio, between);
+  }
   return tracer_->FindBetween(a, b, ratio, between);
 }
