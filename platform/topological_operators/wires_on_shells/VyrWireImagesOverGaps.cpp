@@ -499,7 +499,9 @@ VyrWireImages::Piece* VyrWireImages::FindNextOverGap(const Piece& piece, const s
     if (!isAtGaps || !VyrIsAcrossGaps(both, GetPoint(piece, 1), GetPoint(next, 0), true)) {
       VyrListPtrVyrEdge around = FindJointsNear(next, 0);
       around.Append(joints);
-      if (!around.Size()) continue;
+      // Images that begin together lie side by side.
+      const bool beginTogether = next.step == piece.step && next.from == piece.from;
+      if (!around.Size() || beginTogether) continue;
       if (!IsWayInGaps(piece, next, around)) continue;
       if (!direction_ && !layDown_ && !MeetAtJoints(piece, next, around)) continue;
     }
