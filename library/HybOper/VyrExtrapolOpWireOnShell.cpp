@@ -1,6 +1,8 @@
 // What is prolonged, and how.
 #include "VyrExtrapolOpWireOnShell.h"
 
+#include <algorithm>
+
 #include "LaidWires.h"
 #include "VyrAs.h"
 #include "VyrCrvParam.h"
@@ -113,7 +115,7 @@ void VyrExtrapolOpWireOnShell::Append(VyrVertex* vertex, double length) {
     for (const int end : {0, 1}) {
       if (ends.vertices[end] != vertex) continue;
       AddMark(wire, shell, vertex, length,
-              mayFollowBorder && IsTangentToBoundaryAtVertex(ends.laid[end], ends.tangents[end]));
+              mayFollowBorder && GoesOnAlongBorder(ends.laid[end], end == 0 ? -ends.tangents[0] : ends.tangents[1]));
     }
   });
 }
@@ -141,7 +143,7 @@ void VyrExtrapolOpWireOnShell::SetDefaultBehaviour() {
     if (isOnBorder[0] && isOnBorder[1] &&
         VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_ExtrapolWire_R18SP5)) {
       for (const int end : {0, 1}) {
-        isTangent[end] = IsTangentToBoundaryAtVertex(ends.laid[end], ends.tangents[end]);
+        isTangent[end] = GoesOnAlongBorder(ends.laid[end], end == 0 ? -ends.tangents[0] : ends.tangents[1]);
       }
     }
     for (const int end : {0, 1}) {
@@ -152,15 +154,25 @@ void VyrExtrapolOpWireOnShell::SetDefaultBehaviour() {
   });
 }
 
-bool VyrExtrapolOpWireOnShell::IsTangentToBoundaryAtVertex(VyrVertex* vertex, const VyrMathVector& tangent) {
+bool VyrExtrapolOpWireOnShell::GoesOnAlongBorder(VyrVertex* vertex, const VyrMathVector& wayOut) const {
+  const auto isAlong = [&](const VyrEdge* edge, const VyrVertex* place, int sense) {
+    VyrCrvParam at;
+    VyrMathVector along;
+    return place->GetParamOnEdge(edge, at) && edge->GetTangent(at, along) && along.IsParallel(wayOut) &&
+           (sense == 0 || along * wayOut * sense > 0);
+  };
   VyrListPtrVyrCell supports;
   VyrTopologicalOperator::GetAllCellSupports(vertex, supports, 0);
   for (VyrCell* const support : supports) {
-    const auto* const edge = VyrAs<VyrEdge>(support);
-    VyrCrvParam at;
-    VyrMathVector along;
-    if (!edge) continue;
-    return vertex->GetParamOnEdge(edge, at) && edge->GetTangent(at, along) && along.IsParallel(tangent);
+    if (const auto* const edge = VyrAs<VyrEdge>(support)) return isAlong(edge, vertex, 0);
+    const auto* const corner = VyrAs<VyrVertex>(support);
+    if (!corner || !corner->IsIn(shellBody_)) continue;
+    VyrListPtrVyrCell edges;
+    corner->GetBoundedCells(shellBody_, edges);
+    return std::ranges::any_of(edges, [&](const VyrCell* cell) {
+      const auto* const edge = static_cast<const VyrEdge*>(cell);
+      return edge->GetNbBoundedCells(shellBody_) == 1 && isAlong(edge, corner, corner->GetSide(edge));
+    });
   }
   return false;
 }

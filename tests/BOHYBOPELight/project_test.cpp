@@ -3,6 +3,7 @@
 #include "BodyMeasures.h"
 #include "HybridFactories.h"
 #include "HybridTest.h"
+#include "PatchBody.h"
 #include "PrimitiveFactories.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
@@ -16,6 +17,7 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
+#include "VyrPlane.h"
 #include "VyrRemoveFacesInShell.h"
 #include "VyrSimplifyParallelTool.h"
 #include "VyrSimplifyToolSetters.h"
@@ -271,6 +273,20 @@ TEST_F(Projections, HaveTheLengthsOfClosedForms) {
       {"line past the centre of a sphere", Line({-8, -2.98, -5}, {8, 3.02, 5}), kSphere, {}, {15.6887, 15.6887}},
       {"line onto a sphere past its centre", Line({-8, 3, 9}, {8, 3, 9}), kSphere, kDown, {4 * kPi, 4 * kPi}, 9},
       {"circle onto a sphere from above", Circle({0, 0, 8}, 3), kSphere, kDown, {6 * kPi, 6 * kPi}, 4},
+      {"line from beside the outline of a cylinder",
+       Line({-9, 3, 0}, {-9, 2.99, 5}),
+       kCylinder,
+       VyrMathDirection(1, 0, 0),
+       {5.0147, 5.0147},
+       9},
+      {"circle above the outline of a sphere", Circle({0, 0, 8}, 5), kSphere, kDown, {10 * kPi}, 8},
+      {"circle just outside that", Circle({0, 0, 8}, 5 + 1e-9), kSphere, kDown, {10 * kPi}, 8},
+      {"line above the outline of a cylinder, aslant",
+       Line({-6, 3, -2}, {-6, 3, 4}),
+       kCylinder,
+       VyrMathDirection(2, 0, -1),
+       {6},
+       3 * std::sqrt(5)},
       {"point above a sheet", Point({1, 1, 5}), kSheet, {}, {0}, 5},
       {"point above a border", Point({0, 1, 5}), kSheet, kDown, {0}, 5},
       {"point beside a sheet", Point({-1, 1, 5}), kSheet, {}, {}},
@@ -342,6 +358,23 @@ TEST_F(Projections, OfALineOverAThousandFacesArriveWhole) {
             1000);
   faces.RemoveDuplicates();
   EXPECT_EQ(faces.Size(), 1000);
+}
+
+// The line leaves the corner through one wall. It comes down on both, at the height of their edges, and each image
+// keeps to its own.
+TEST_F(Projections, OnTwoWallsDoNotRunOnToTheirCorner) {
+  PatchBody corner(*factory_);
+  for (const auto& [x, y, rows, columns] : {std::tuple(kY, kZ, 1, 2), std::tuple(kZ, kX, 2, 1)}) {
+    VyrPlane* const wall = factory_->CreatePlane(VyrMathPlane(VyrMathO, x, y));
+    wall->SetLimits({{0, 0, wall}, {20, 20, wall}});
+    corner.AddPatches(wall, rows, columns);
+  }
+  const VyrBody* const result =
+      Project(Keep(MakePolyline(*factory_, {{5, 15, 10}, {15, -5, 10}})), Keep(corner.MakeShell()));
+  ASSERT_TRUE(result);
+  ASSERT_EQ(result->GetNbDomains(), 2);
+  EXPECT_NEAR(MeasureLength(result->GetDomain(1)), 15, 1e-3);
+  EXPECT_NEAR(MeasureLength(result->GetDomain(2)), 10, 1e-3);
 }
 
 // Also across seams, and where a face holds only a part of an image.

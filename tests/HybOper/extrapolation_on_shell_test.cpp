@@ -294,6 +294,7 @@ TEST_F(ExtrapolationOnShell, ProlongsWhatIsAskedFor) {
       {"from border to border", {{0, 5, 0}, {30, 5, 0}}, kMarkNone, 0, 30},
       {"one end short of the border", {{0, 5, 0}, {25, 5, 0}}, kMarkNone, 1, 30},
       {"on the border, unmarked", {{12, 0, 0}, {14, 0, 0}}, kMarkNone, 2, 30},
+      {"on the border from a corner of the shell to one of the faces", {{0, 0, 0}, {10, 0, 0}}, kMarkNone, 1, 30},
       {"on the border, marked", {{12, 0, 0}, {14, 0, 0}}, kMarkBoth, 0, 2},
       {"on the border, to follow it", {{12, 0, 0}, {14, 0, 0}}, kMarkBoth, 2, 30, followBorder},
       {"ends on edge and corner of faces", {{10, 5, 0}, {20, 10, 0}}, kMarkBoth, 2, 30 * std::hypot(1, 0.5)},
