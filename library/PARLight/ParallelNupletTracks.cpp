@@ -145,7 +145,13 @@ void VyrParallelNuplet::CutEdgeWithFace(VyrEdge* track, VyrCurve* curve, VyrFace
   // A corner goes as far as the face: what comes back on it is another arc.
   int firstOut = 2;
   while (firstOut <= solTypes.Size() && solTypes[firstOut] != VyrTopRibSupport::kOutside) ++firstOut;
-  for (int i = firstOut + 1; i <= solTypes.Size(); ++i) {
+  // A whole circle begins anywhere: the arc that comes back to its beginning goes on as the first one.
+  int last = solTypes.Size();
+  const VyrCrvLimits whole = curve->GetLimits();
+  if (curve->EvalPoint(whole.GetLow()).DistanceTo(curve->EvalPoint(whole.GetHigh())) < resolution) {
+    while (last > firstOut && solTypes[last] != VyrTopRibSupport::kOutside) --last;
+  }
+  for (int i = firstOut + 1; i <= last; ++i) {
     if (solTypes[i] % 2 != 0) ++solTypes[i];
   }
 }

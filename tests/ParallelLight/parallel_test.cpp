@@ -5,6 +5,7 @@
 #include "HybridFactories.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
+#include "TrimFactories.h"
 #include "VyrCircle.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopDistanceTools.h"
@@ -14,6 +15,7 @@
 #include "VyrExtrapolParallelTool.h"
 #include "VyrHybAssemble.h"
 #include "VyrHybProject.h"
+#include "VyrHybTrim.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroJournalItem.h"
@@ -600,6 +602,44 @@ TEST_F(Parallel, PastTheWallsOfABlockBesideALine) {
           EXPECT_EQ(FindFaults(result), "");
         }
       }
+    }
+  }
+}
+
+// Up the wall of a round boss, over its middle and down again. At its foot and at its rim the parallels of the pieces
+// end apart: on the floor an arc about the corner joins them, on the wall what is as far from the line above.
+TEST_F(Parallel, OverARoundBoss) {
+  constexpr double kRadius = 10, kHeight = 8, kReach = 15, kDistance = 4;
+  VyrBody* const floor = Keep(MakeFreeShells(MakeBox(*factory_, {-40, -40, -20}, 80, 80, 20)));
+  VyrBody* const boss = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis({0, 0, -5}), kRadius, 5 + kHeight)));
+  const std::unique_ptr<VyrHybTrim> unite(
+      VyrCreateTopTrimShell(factory_, &data_, floor, boss, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+  unite->Run();
+  VyrBody* const shell = Keep(unite->GetResult());
+
+  const double half = std::asin(kDistance / 2 / kRadius);  // of the turn about the boss that is as far on its wall
+  const double depth = std::sqrt(kDistance * kDistance - std::pow(kRadius * std::sin(2 * half), 2));
+  double bent = 0;
+  constexpr int kSteps = 1000;
+  const double end = std::asin(depth / kDistance);
+  for (int i = 0; i < kSteps; ++i) {
+    const double at = end * (i + 0.5) / kSteps, across = kDistance * std::cos(at);
+    const double turn = kDistance * std::sin(at) / std::sqrt(kRadius * kRadius - across * across);
+    bent += end / kSteps * std::hypot(kRadius * turn, across);
+  }
+  const double expected =
+      2 * (kReach + kDistance * half + kHeight - depth + bent + std::sqrt(kRadius * kRadius - kDistance * kDistance));
+  for (const double angle : {0.0, 0.02, 1.6, 2.5, 3.7, 5.0}) {
+    const VyrMathVector way(std::cos(angle), std::sin(angle), 0), up(0, 0, kHeight);
+    const VyrMathPoint foot = VyrMathO + way * kRadius, other = VyrMathO - way * kRadius;
+    VyrBody* const line =
+        Keep(MakePolyline(*factory_, {foot + way * kReach, foot, foot + up, other + up, other, other - way * kReach}));
+    for (const short side : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << angle << " " << side);
+      VyrBody* const result = Offset(line, shell, kDistance, side, true);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), 1);
+      EXPECT_NEAR(MeasureLength(result), expected, 2e-3);
     }
   }
 }

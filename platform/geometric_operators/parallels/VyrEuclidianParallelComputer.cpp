@@ -252,14 +252,12 @@ public:
 
   // All of it is nearest to one place of the guide.
   bool StandsStill(const std::vector<VyrTraceNode>& nodes) const {
-    return nodes.back().x[0] - nodes.front().x[0] < kStill * guide_->GetRange().Size(0);
+    const auto [first, last] =
+        std::ranges::minmax_element(nodes, {}, [](const VyrTraceNode& node) { return node.x[0]; });
+    return last->x[0] - first->x[0] < kStill * guide_->GetRange().Size(0);
   }
-  // Such an arc runs with the parallel on both sides of its wall, and like them over a stretch of the guide, a very
-  // short one. Seen with the plane's normal up, side 1 has the guide to its right.
-  void Spread(std::vector<VyrTraceNode>& nodes, int side) const {
-    const VyrTraceNode& middle = nodes[nodes.size() / 2];
-    const VyrMathVector out = middle.point - guide_->EvalPoint(middle.x);
-    if ((plane_->GetNormal() ^ out) * middle.tangent * side > 0) VyrReverse(nodes);
+  // The guide's parallels on both sides run over a stretch of it, and so does such an arc, over a very short one.
+  void Spread(std::vector<VyrTraceNode>& nodes) const {
     const double width = 2 * kStill * guide_->GetRange().Size(0), last = static_cast<double>(nodes.size() - 1);
     for (std::size_t i = 0; i < nodes.size(); ++i) nodes[i].x[0] += (i / last - 0.5) * width;
   }
@@ -310,7 +308,6 @@ private:
       return node.point.DistanceTo(nodes.front().point) >= resolution_;
     };
     if (std::none_of(nodes.begin(), nodes.end(), isElsewhere)) return false;
-    if (nodes.back().x[0] < nodes.front().x[0]) VyrReverse(nodes);
     // On a surface square to the guide, places all round one place of it are as far away. On a wall beside a line that
     // is the way past it; about an end of the line it is none.
     if (StandsStill(nodes)) {
@@ -318,15 +315,52 @@ private:
       branches_.push_back(std::move(nodes));
       return true;
     }
-    // Close behind a turn the trace may slip onto the branch before it.
-    if (near.x[0] < nodes.front().x[0] || near.x[0] > nodes.back().x[0]) return false;
-    // Where it leaves the surface at a flat angle, a known branch may end a little later when traced from another
-    // place.
-    const std::size_t half = nodes.size() / 2;
-    VyrTraceNode middle;
-    if (tracer_.FindBetween(nodes[half - 1], nodes[half], 0.5, middle) && IsKnown(middle)) return true;
-    branches_.push_back(std::move(nodes));
+    std::vector<std::vector<VyrTraceNode>> parts = PartAtTurns(nodes);
+    // Close behind a place where the parallel stands still the trace may slip onto the branch before it.
+    if (parts.size() == 1 && (near.x[0] < parts[0].front().x[0] || near.x[0] > parts[0].back().x[0])) return false;
+    for (std::vector<VyrTraceNode>& part : parts) {
+      // Where it leaves the surface at a flat angle, a known branch may end a little later when traced from another
+      // place.
+      const std::size_t half = part.size() / 2;
+      VyrTraceNode middle;
+      if (tracer_.FindBetween(part[half - 1], part[half], 0.5, middle) && IsKnown(middle)) continue;
+      branches_.push_back(std::move(part));
+    }
     return true;
+  }
+
+  // On a round wall a branch may turn back along the guide. Each of its parts runs one way, here with the guide.
+  std::vector<std::vector<VyrTraceNode>> PartAtTurns(const std::vector<VyrTraceNode>& nodes) const {
+    std::vector<std::vector<VyrTraceNode>> parts(1);
+    for (std::size_t i = 0; i < nodes.size(); ++i) {
+      parts.back().push_back(nodes[i]);
+      if (i + 1 == nodes.size() || nodes[i].dx[0] * nodes[i + 1].dx[0] >= 0) continue;
+      const VyrTraceNode turn = FindTurn(nodes[i], nodes[i + 1]);
+      constexpr double kSlowest = 1e-3;
+      if (std::abs(turn.dx[0]) > kSlowest * std::abs(nodes[i].dx[0]) ||
+          turn.point.DistanceTo(parts.back().front().point) < resolution_ ||
+          turn.point.DistanceTo(nodes.back().point) < resolution_) {
+        continue;
+      }
+      if (turn.point.DistanceTo(nodes[i].point) < resolution_) parts.back().pop_back();
+      parts.back().push_back(turn);
+      parts.push_back({turn});
+      if (turn.point.DistanceTo(nodes[i + 1].point) < resolution_) ++i;
+    }
+    for (std::vector<VyrTraceNode>& part : parts) {
+      if (part.back().x[0] < part.front().x[0]) VyrReverse(part);
+    }
+    return parts;
+  }
+  VyrTraceNode FindTurn(const VyrTraceNode& a, const VyrTraceNode& b) const {
+    double low = 0, high = 1;
+    VyrTraceNode turn = a;
+    for (int halving = 0; halving < 40; ++halving) {
+      const double middle = std::midpoint(low, high);
+      if (!tracer_.FindBetween(a, b, middle, turn)) return a;
+      (turn.dx[0] * a.dx[0] > 0 ? low : high) = middle;
+    }
+    return turn;
   }
 
   // False when the place lies outside by more than rounding.
@@ -545,7 +579,8 @@ void VyrEuclidianParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& solut
     guide_->EvalAt(middle.x[0], 1, at);
     const bool isStill = search.StandsStill(nodes);
     if (isStill) {
-      search.Spread(nodes, GetSideOnSurface(middle));
+      if (RunsAgainstGuide(middle)) VyrReverse(nodes);
+      search.Spread(nodes);
     }
     const bool isTwisted = !isStill && middle.tangent * at.d1 < 0;
     auto* const solution = new VyrConnectSolution(factory_, guide_, surface_, nodes, isTwisted);
