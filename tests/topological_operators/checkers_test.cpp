@@ -220,6 +220,26 @@ TEST_F(Checkers, BordersAndFacesCross) {
   EXPECT_NE(FindFaults(crossing), "");
 }
 
+// However the two are turned, and also where one is round.
+TEST_F(Checkers, FacesThatReachThroughEachOtherCross) {
+  const VyrMathVector u(2 / 3.0, -1 / 3.0, 2 / 3.0), v(2 / 3.0, 2 / 3.0, -1 / 3.0), w = u ^ v;
+  for (const bool isRound : {false, true}) {
+    for (const double depth : {0.0, 0.01}) {
+      PatchBody patches(*factory_);
+      VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane(VyrMathO, u, v));
+      patches.AddFace(floor, {patches.MakePolygon(floor, {{0, 0}, {10, 0}, {10, 10}, {0, 10}})});
+      const VyrMathPoint foot = VyrMathO + u * 5 + v * 2 - w * depth;
+      VyrSurface* const wall =
+          isRound ? static_cast<VyrSurface*>(factory_->CreateCylinder(VyrMathAxis(foot, u, v, w), 2, 0, VyrPI, 0, 10))
+                  : factory_->CreatePlane(VyrMathPlane(foot, v, w));
+      patches.AddFace(wall, {patches.MakePolygon(wall, {{0, 0}, {6, 0}, {6, 10}, {0, 10}})});
+      VyrBody* const body = Keep(patches.MakeShell());
+      EXPECT_EQ(FindPlaces(VyrCreateShellIntersectionChecker(factory_, nullptr, body)).second > 0, depth > 0)
+          << isRound;
+    }
+  }
+}
+
 // A pole is one place however far round it a border passes.
 TEST_F(Checkers, NewEdgesAreSeenToCrossTheBorder) {
   VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane(VyrMathO)));

@@ -142,7 +142,8 @@ void VyrIntersectionSurSur::Solve() {
     if (inputs_[i].surfaceLimits.GetState() != 0) trees_[i].reset();
     if (inputs_[i].surfaceLimits.IsEmpty() && inputs_[i].surfaceLimits.GetState() == 0) return;
   }
-  if (inputs_[0].surface == inputs_[1].surface) {
+  // A search would measure each place against its neighbours all along the line where the limits meet.
+  if (inputs_[0].surface->IsSameSurface(inputs_[1].surface)) {
     sameArea_ = true;
     return;
   }

@@ -20,6 +20,7 @@
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
+#include "VyrPartingPlane.h"
 #include "VyrPoint.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
@@ -627,6 +628,7 @@ std::optional<VyrCheckDiagnosis::Contact> VyrFindContact(VyrCell* a, VyrCell* b,
 }
 
 bool VyrDoFacesCross(VyrFace* a, VyrFace* b) {
+  if (VyrArePartedByPlane(*a, *b)) return false;
   const auto contact = VyrFindContact(a, b);
   return contact && *contact != VyrCheckDiagnosis::kTouch;
 }

@@ -1,0 +1,7 @@
+#pragma once
+#include "VyrForward.h"
+
+// Looks for a plane that has one face on either side. It shows that they touch at most, as most neighbours do, for far
+// less than it costs to look for what they have in common. False proves nothing: it is sought for straight sides, arcs
+// and the boxes of all else.
+bool VyrArePartedByPlane(const VyrFace& a, const VyrFace& b);

@@ -1,0 +1,155 @@
+#include "VyrPartingPlane.h"
+
+#include <algorithm>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "VyrCone.h"
+#include "VyrCylinder.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrFaceBorder.h"
+#include "VyrMathBox.h"
+#include "VyrMathCircle.h"
+#include "VyrMathConstants.h"
+#include "VyrMathLine.h"
+#include "VyrPlane.h"
+#include "VyrTolerance.h"
+
+namespace {
+
+// How far something reaches along a direction.
+struct Reach {
+  double low = VyrMathInfinite, high = -VyrMathInfinite;
+
+  void Add(double at) { low = std::min(low, at), high = std::max(high, at); }
+};
+
+struct Arc {
+  VyrMathCircle circle;
+  VyrMathVector middle;  // from the centre
+  double least;          // what its places have in common with that: the products are no smaller
+
+  Arc(const VyrMathCircle& whole, const VyrMathPoint& end, const VyrMathPoint& between)
+      : circle(whole), middle(between - whole.GetCenter()), least((end - whole.GetCenter()) * middle) {}
+
+  // What lies between its ends.
+  void AddTo(Reach& reach, const VyrMathVector& way) const {
+    const VyrMathVector normal = circle.GetPlane().GetNormal();
+    VyrMathVector farthest = way - normal * (way * normal);
+    if (farthest.Normalize() < VyrMathh2) return;  // all of it lies in one height
+    farthest = farthest * circle.GetRadius();
+    const double at = (circle.GetCenter() - VyrMathO) * way, height = farthest * way;
+    if (farthest * middle >= least) reach.Add(at + height);
+    if (farthest * middle <= -least) reach.Add(at - height);
+  }
+};
+
+// What holds a face.
+class Hull {
+public:
+  explicit Hull(const VyrFace& face) {
+    const VyrSurface* const surface = face.GetSurface()->GetBasicSurface();
+    const int type = surface->GetTypeId();
+    if (const auto* const plane = dynamic_cast<const VyrPlane*>(surface)) normal_ = plane->GetMathPlane().GetNormal();
+    // On these, straight lines lead from border to border.
+    const bool isRuled = normal_ || type == VyrCylinder::kTypeId || type == VyrCone::kTypeId;
+    const auto border = isRuled ? VyrFaceBorder::Get(&face) : nullptr;
+    constexpr std::size_t kMostEdges = 16;
+    if (!border || border->GetUses().size() > kMostEdges) {
+      AddBox(face);
+      return;
+    }
+    for (const VyrBorderUse use : border->GetUses()) {
+      if (use.edge) AddEdge(*use.edge);
+    }
+  }
+
+  bool IsEmpty() const { return points_.empty(); }
+  Reach GetReach(const VyrMathVector& way) const {
+    Reach reach;
+    if (normal_ && (*normal_ ^ way).Norm() < VyrMathh2) {
+      reach.Add((points_.front() - VyrMathO) * way);
+      return reach;
+    }
+    for (const VyrMathPoint& point : points_) reach.Add((point - VyrMathO) * way);
+    for (const Arc& arc : arcs_) arc.AddTo(reach, way);
+    return reach;
+  }
+  VyrMathPoint GetMiddle() const {
+    VyrMathVector sum;
+    for (const VyrMathPoint& point : points_) sum += point - VyrMathO;
+    return VyrMathO + sum / static_cast<double>(points_.size());
+  }
+  // Normals of planes that may part it from a neighbour, to which `towards` leads: its own, and those along its sides.
+  std::vector<VyrMathVector> GetPartingWays(const VyrMathVector& towards) const {
+    std::vector<VyrMathVector> ways;
+    if (normal_) ways.push_back(*normal_);
+    for (const VyrMathVector& side : sides_) {
+      ways.push_back(normal_ ? *normal_ ^ side : towards - side * (towards * side / side.SquareNorm()));
+    }
+    for (const Arc& arc : arcs_) {
+      if (!normal_) ways.push_back(arc.circle.GetPlane().GetNormal());
+    }
+    return ways;
+  }
+
+private:
+  void AddBox(const VyrCell& cell) {
+    VyrMathBox box;
+    VyrMathPoint low, high;
+    cell.GetBoundingBox(box);
+    if (!box.GetExtremities(low, high)) return;
+    for (const double x : {low.GetX(), high.GetX()}) {
+      for (const double y : {low.GetY(), high.GetY()}) {
+        for (const double z : {low.GetZ(), high.GetZ()}) points_.emplace_back(x, y, z);
+      }
+    }
+  }
+  void AddEdge(const VyrEdge& edge) {
+    const VyrEdgeCurve& curve = *edge.GetCurve();
+    const std::unique_ptr<const VyrMathCurve> shape(curve.GetMathCurve());
+    const auto* const circle = dynamic_cast<const VyrMathCircle*>(shape.get());
+    if (!circle && !dynamic_cast<const VyrMathLine*>(shape.get())) return AddBox(edge);
+    const VyrCrvLimits limits = edge.GetLimits();
+    const VyrMathPoint start = curve.EvalPoint(limits.GetLow()), end = curve.EvalPoint(limits.GetHigh());
+    points_.push_back(start);
+    points_.push_back(end);
+    if (circle) {
+      VyrCrvParam middle;
+      middle.SetParam(0.5, limits);
+      points_.push_back(curve.EvalPoint(middle));
+      arcs_.emplace_back(*circle, end, points_.back());
+    } else {
+      sides_.push_back(end - start);
+    }
+  }
+
+  std::optional<VyrMathVector> normal_;  // of a flat face
+  std::vector<VyrMathVector> sides_;
+  std::vector<VyrMathPoint> points_;
+  std::vector<Arc> arcs_;
+};
+
+}  // namespace
+
+bool VyrArePartedByPlane(const VyrFace& a, const VyrFace& b) {
+  const double resolution = a.GetTolerance().GetResolution(), deepest = resolution / 10;
+  const Hull hulls[2] = {Hull(a), Hull(b)};
+  if (hulls[0].IsEmpty() || hulls[1].IsEmpty()) return false;
+  const auto isBetween = [&](VyrMathVector way) {
+    if (way.Normalize() == 0) return false;
+    const Reach first = hulls[0].GetReach(way), second = hulls[1].GetReach(way);
+    // Two that lie in the plane may cover each other there.
+    return std::max(first.high, second.high) - std::min(first.low, second.low) > 2 * resolution &&
+           (first.low >= second.high - deepest || second.low >= first.high - deepest);
+  };
+  if (isBetween({1, 0, 0}) || isBetween({0, 1, 0}) || isBetween({0, 0, 1})) return true;
+  const VyrMathVector towards = hulls[1].GetMiddle() - hulls[0].GetMiddle();
+  return std::ranges::any_of(hulls, [&](const Hull& hull) {
+    const std::vector<VyrMathVector> ways = hull.GetPartingWays(towards);
+    return std::ranges::any_of(ways, isBetween);
+  });
+}
