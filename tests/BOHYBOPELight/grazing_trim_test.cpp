@@ -234,3 +234,11 @@ TEST_F(GrazingTrims, KeepTheCurvesThatEdgesReachFor) {
               whole, 0.02 * whole);
   EXPECT_TRUE(Trim(rod, prism, -1, 1));
 }
+
+// The section comes to an edge of the upright rod in one point, with no room between them there.
+TEST_F(GrazingTrims, StayApartWhereASectionTouchesAnEdge) {
+  VyrBody* const lying = Keep(Cylinder(AxisAt({10, 0, 20}, kZ, kX), 20, 10)(*factory_));
+  VyrBody* const upright = Keep(Cylinder(AxisAt({30, 0, 0}, -kY, kX), 10, 40)(*factory_));
+  EXPECT_NEAR(MeasureVolume(Trim(lying, upright, 1, 1)) + MeasureVolume(Trim(lying, upright, -1, -1)), 8000 * kPi,
+              0.01);
+}

@@ -180,10 +180,12 @@ void VyrFlatBorder::Meet(int chain, const Chord& chord, double whole, const VyrM
   if (std::max(along(chord.start), along(chord.end)) + room < 0 || nearest > std::min(best.way, 1.0)) return;
 
   const auto hit = [&](double met, const VyrMathVector2D& tangent) {
-    // At a seam the border is met twice in one place, with the region on both sides.
+    // At a seam the border is met twice in one place, with the region on both sides. A place where two borders touch,
+    // with the region between them, looks the same.
     const bool isSeam =
         best.chain >= 0 && std::abs(met - best.way) * length < surface_->GetTolerance().GetSmallLength();
     if (met < 0 || met > 1 || (met >= best.way && !isSeam)) return;
+    if (isSeam) best.doubt = std::min(best.doubt, std::min(met, best.way));
     const double sine = (tangent ^ way) / (tangent.Norm() * length);
     // The region lies to the left of the tangent; a way that turns right there leaves it.
     const bool fromInside = side_ * sine < 0;
