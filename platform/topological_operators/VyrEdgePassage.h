@@ -10,12 +10,12 @@
 // their own, and the edge has no more than some places in common with these. Parameters are those of the edge's curve.
 class VyrEdgePassage {
 public:
-  VyrEdgePassage(const VyrEdge* edge, const VyrSurface* surface);
+  VyrEdgePassage(const VyrEdge* edge, const VyrListPtrVyrFace& beside, const VyrSurface* surface);
 
   // Of a common place: no other one can be near.
   bool CrossesClearly(double at, const VyrSurParam& onSurface) const;
   // Of a stretch within the resolution.
-  bool OnlyPasses(double from, double to, const VyrListPtrVyrFace& beside) const;
+  bool OnlyPasses(double from, double to) const;
   // Where the edge crosses the surface, comes nearest to it, or ends.
   std::vector<double> FindPlaces(double from, double to) const;
   // A common place and the others that the edge reaches from it without leaving the resolution.
@@ -30,10 +30,12 @@ private:
     double speed, distance;
   };
   Sample Measure(double at) const;
+  VyrMathVector GetWay(const VyrMathPoint& point, const VyrMathVector& tangent) const;
   // Between two samples at which the member has opposite signs.
   Sample FindZero(Sample low, Sample high, double Sample::*value) const;
 
   const VyrEdgeCurve* curve_;
+  VyrListPtrVyrFace beside_;
   const VyrSurface* surface_;
   double resolution_, ends_[2];
 };

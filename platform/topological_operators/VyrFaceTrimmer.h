@@ -21,6 +21,11 @@ public:
     endsOnBorder_ = true;
     return *this;
   }
+  // The first or the last end of the curve was only found within the resolution: it gives way to a crossing there.
+  VyrFaceTrimmer& LoosenEnds(bool first, bool last) {
+    isLoose_[0] = first, isLoose_[1] = last;
+    return *this;
+  }
 
   // End of a piece: its parameter on the p-curve, and where it lies in the face.
   struct Stop {
@@ -53,5 +58,5 @@ private:
 
   const VyrFace* face_;
   const VyrLoop* only_;
-  bool keepsInside_ = false, endsOnBorder_ = false;
+  bool keepsInside_ = false, endsOnBorder_ = false, isLoose_[2] = {false, false};
 };

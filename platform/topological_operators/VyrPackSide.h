@@ -69,20 +69,21 @@ private:
   using Looks = VyrFewList<Look, 2>;
   Looks LookAt(VyrEdge* edge, const std::function<bool(const VyrCell*)>& isInPack) const;
   std::optional<Side> FindSideAtEdge(const Look& look) const;
-  std::optional<Side> FindSideAgainst(const Look& look, VyrCell* support) const;
   std::optional<Side> FindSideOfWire(const Look& look, const VyrMathVector& along) const;
   std::optional<Carrier> MakeCarrier(const Look& look, VyrFace* face, VyrEdge* border) const;
   using Carriers = VyrFewList<Carrier, 2>;
+  // None of an edge that the cut body itself has there.
+  void AddCarriers(const Look& look, VyrCell* support, Carriers& carriers) const;
   std::optional<Side> CompareWithFaces(const Look& look, const Carriers& carriers) const;
-  std::optional<Side> StepInside(const Look& look, const Carrier& carrier) const;
+  std::optional<Side> StepInside(const Look& look, const Carriers& tangent) const;
   // Of a pack with a face that coincides. Mostly all do. Where bodies nearly lie in each other, no edge may part such a
   // face from others that lie clear of a closed shell: these tell the side.
   short FindSideBesideCommon(const std::function<bool(const VyrCell*)>& isInPack) const;
   // In one of the reference, not only on an edge.
   bool LiesInFace(VyrEdge* edge) const;
   // Of a pack beside closed shells, by a place that is clear of them; 10 when there are none.
-  short FindSideOfClosedShell(const std::vector<Look>& looks) const;
-  VyrShell* FindClosedShell(const Look& look) const;
+  short FindSideOfClosedShells(const std::vector<Look>& looks) const;
+  void AddClosedShells(const Look& look, VyrListPtrVyrShell& shells) const;
 
   VyrShell* shell_;
   const VyrListPtrVyrCell& barriers_;

@@ -235,6 +235,52 @@ TEST_F(GrazingTrims, KeepTheCurvesThatEdgesReachFor) {
   EXPECT_TRUE(Trim(rod, prism, -1, 1));
 }
 
+// Where two bodies that are one by now touch each other in a line, or their edge touches the end of the third one.
+TEST_F(GrazingTrims, AddUpWhereAThirdBodyComesToATouch) {
+  const auto makeRod = [](const VyrMathPoint& end, const VyrMathVector& x, const VyrMathVector& y, double radius,
+                          double height) { return Cylinder(AxisAt(end, x, y), radius, height); };
+  const Maker makeWedge = [](VyrGeoFactory& factory) {
+    PatchBody parts(factory);
+    const VyrMathPoint corners[2][3] = {{{0, 0, 10}, {0, 30, 10}, {0, 0, 40}},
+                                        {{20, 0, 10}, {20, 30, 10}, {20, 0, 40}}};
+    const auto addFace = [&](const std::vector<VyrMathPoint>& points) {
+      VyrPlane* const plane =
+          factory.CreatePlane(VyrMathPlane(points[0], points[1] - points[0], points[2] - points[0]));
+      std::vector<VyrSurParam> places(points.size());
+      for (std::size_t i = 0; i < points.size(); ++i) plane->GetParam(points[i], places[i]);
+      parts.AddFace(plane, {parts.MakePolygon(plane, places)});
+    };
+    addFace({corners[0][0], corners[0][2], corners[0][1]});
+    addFace({corners[1][0], corners[1][1], corners[1][2]});
+    for (const int i : {0, 1, 2}) {
+      const int next = (i + 1) % 3;
+      addFace({corners[0][i], corners[0][next], corners[1][next], corners[1][i]});
+    }
+    return parts.MakeSolid();
+  };
+  const struct {
+    const char* name;
+    Maker bodies[3];
+  } cases[] = {{"an edge on a slope",
+                {Shells([](VyrGeoFactory& factory) {
+                   return MakeBox(factory, {10, 10, 30}, 30, 20, 20);
+                 }),
+                 Shells(makeWedge), makeRod({10, 30, 30}, -kZ, kY, 20, 10)}},
+               {"a rod on the end of another one",
+                {makeRod({30, 30, 0}, kY, kZ, 20, 10), makeRod({30, 0, 20}, kZ, kX, 10, 30),
+                 makeRod({30, 30, 10}, kY, kZ, 20, 10)}},
+               {"a section that touches the end of a rod",
+                {makeRod({10, 20, 10}, kY, kZ, 10, 30), makeRod({0, 0, 0}, kZ, kX, 20, 40),
+                 makeRod({0, 10, 0}, kY, kZ, 20, 20)}}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody* const first = Trim(Keep(it.bodies[0](*factory_)), Keep(it.bodies[1](*factory_)), 1, 1);
+    VyrBody* const third = Keep(it.bodies[2](*factory_));
+    const double all = MeasureVolume(first) + MeasureVolume(third);
+    EXPECT_NEAR(MeasureVolume(Trim(first, third, 1, 1)) + MeasureVolume(Trim(first, third, -1, -1)), all, 1e-6 * all);
+  }
+}
+
 // The section comes to an edge of the upright rod in one point, with no room between them there.
 TEST_F(GrazingTrims, StayApartWhereASectionTouchesAnEdge) {
   VyrBody* const lying = Keep(Cylinder(AxisAt({10, 0, 20}, kZ, kX), 20, 10)(*factory_));

@@ -444,7 +444,7 @@ void VyrContactFinder::CrossEdge(int number, VyrEdge* edge, const VyrMathBox& bo
   crossing->SetCurve(curve, limits);
   if (!crossing->HasSolution()) return;
   const VyrListPtrVyrFace beside = GetFacesBeside(number, edge);
-  const VyrEdgePassage passage(edge, surface);
+  const VyrEdgePassage passage(edge, beside, surface);
   const auto addPlaces = [&](const std::vector<double>& places) {
     for (const double place : places) {
       const VyrCrvParam onCurve(place, curve);
@@ -468,7 +468,7 @@ void VyrContactFinder::CrossEdge(int number, VyrEdge* edge, const VyrMathBox& bo
   while (crossing->NextCurve()) {
     VyrCrvParam start, end;
     crossing->GetCurveParams(1, start, end);
-    if (passage.OnlyPasses(start.GetParam(), end.GetParam(), beside)) {
+    if (passage.OnlyPasses(start.GetParam(), end.GetParam())) {
       addPlaces(passage.FindPlaces(start.GetParam(), end.GetParam()));
     } else {
       FollowStretch(number, edge, face, {start, end});
@@ -624,8 +624,11 @@ void VyrContactFinder::FollowTied(int number, VyrEdge* edge, VyrFace* face, cons
     NoteOnSurfaces(number, edge, face, node);
     return node;
   };
-  for (const VyrFaceTrimmer::Piece& part :
-       VyrFaceTrimmer(face).Trim(pcurve, start.GetParam(), end.GetParam(), &touches)) {
+  const VyrCrvLimits whole = edge->GetLimits();
+  VyrFaceTrimmer trimmer(face);
+  trimmer.LoosenEnds(tied.limits.GetLow().GetParam() > whole.GetLow().GetParam(),
+                     tied.limits.GetHigh().GetParam() < whole.GetHigh().GetParam());
+  for (const VyrFaceTrimmer::Piece& part : trimmer.Trim(pcurve, start.GetParam(), end.GetParam(), &touches)) {
     if (part.position == 1) continue;
     Piece piece{curve, 0, 0, {addNode(part.start), addNode(part.end)}, {}, {}};
     piece.from = curve->ConvertParam({part.start.at, pcurve}, curve).GetParam();

@@ -15,11 +15,11 @@ constexpr int kSteps = kVyrLevelSteps;
 // Above this sine the curvatures tell whether an edge crosses clearly.
 constexpr double kFlat = 0.005;
 // Shares of the resolution: an edge touches as far as rounding goes, is about to leave the surface, and is clear of it.
-constexpr double kTouching = 1e-6, kLeaving = 0.8, kClear = 1.5;
+constexpr double kTouching = 0.02, kLeaving = 0.8, kClear = 1.5;
 }  // namespace
 
-VyrEdgePassage::VyrEdgePassage(const VyrEdge* edge, const VyrSurface* surface)
-    : curve_(edge->GetCurve()), surface_(surface), resolution_(edge->GetTolerance().GetResolution()) {
+VyrEdgePassage::VyrEdgePassage(const VyrEdge* edge, const VyrListPtrVyrFace& beside, const VyrSurface* surface)
+    : curve_(edge->GetCurve()), beside_(beside), surface_(surface), resolution_(edge->GetTolerance().GetResolution()) {
   const VyrCrvLimits limits = edge->GetLimits();
   ends_[0] = limits.GetLow().GetParam();
   ends_[1] = limits.GetHigh().GetParam();
@@ -37,7 +37,23 @@ VyrEdgePassage::Sample VyrEdgePassage::Measure(double at) const {
   }
   surface_->EvalNormal(foot, normal);
   const VyrMathVector way = local.point - surface_->EvalPoint(foot);
-  return {at, local.point, normal, way * normal, local.d1 * normal, local.d1.Norm(), way.Norm()};
+  return {at, local.point, normal, way * normal, GetWay(local.point, local.d1) * normal, local.d1.Norm(), way.Norm()};
+}
+
+// A curve sways about its true way, which two faces tell exactly: where an edge touches a surface this decides the
+// place.
+VyrMathVector VyrEdgePassage::GetWay(const VyrMathPoint& point, const VyrMathVector& tangent) const {
+  if (beside_.Size() != 2) return tangent;
+  VyrMathVector normals[2];
+  for (const int k : {0, 1}) {
+    VyrSurParam at;
+    if (beside_[k + 1]->GetSurface()->GetParam(point, at) == 0) return tangent;
+    if (!beside_[k + 1]->EvalNormal(at, normals[k])) return tangent;
+  }
+  VyrMathVector way = normals[0] ^ normals[1];
+  constexpr double kClearAngle = 0.1;
+  if (way.Normalize() < kClearAngle) return tangent;
+  return way * (way * tangent);
 }
 
 bool VyrEdgePassage::CrossesClearly(double at, const VyrSurParam& onSurface) const {
@@ -58,10 +74,10 @@ bool VyrEdgePassage::CrossesClearly(double at, const VyrSurParam& onSurface) con
   return sine * sine > 2 * curvature * kReserve * resolution_;
 }
 
-bool VyrEdgePassage::OnlyPasses(double from, double to, const VyrListPtrVyrFace& beside) const {
-  if (!beside.Size()) return false;
+bool VyrEdgePassage::OnlyPasses(double from, double to) const {
+  if (!beside_.Size()) return false;
   // For each face how far from the edge it meets the surface, or nothing when it touches all along.
-  std::vector<double> aside(beside.Size(), -1.0);
+  std::vector<double> aside(beside_.Size(), -1.0);
   std::vector<double> heights;
   bool leaves = false;
   for (int i = 0; i <= kSteps; ++i) {
@@ -69,11 +85,11 @@ bool VyrEdgePassage::OnlyPasses(double from, double to, const VyrListPtrVyrFace&
     const double height = std::abs(sample.height);
     heights.push_back(sample.height);
     if (i % kSteps == 0 && height > kLeaving * resolution_) leaves = true;
-    for (int k = 0; k < beside.Size(); ++k) {
+    for (int k = 0; k < beside_.Size(); ++k) {
       VyrSurParam at;
       VyrMathVector own;
-      beside[k + 1]->GetSurface()->GetParam(sample.point, at);
-      if (!beside[k + 1]->EvalNormal(at, own)) continue;
+      beside_[k + 1]->GetSurface()->GetParam(sample.point, at);
+      if (!beside_[k + 1]->EvalNormal(at, own)) continue;
       const double sine = (own ^ sample.normal).Norm();
       if (sine > kVyrTangentSine) aside[k] = std::max(aside[k], height / sine);
     }

@@ -53,14 +53,22 @@ std::optional<double> FindWayThrough(const VyrPCurve& pcurve, const VyrCrvLimits
 
 std::vector<VyrFaceTrimmer::Piece> VyrFaceTrimmer::Trim(VyrPCurve* pcurve, double from, double to,
                                                         std::vector<Stop>* touches) const {
-  const double low = std::min(from, to), high = std::max(from, to);
+  double low = std::min(from, to), high = std::max(from, to);
   std::vector<double> places{low, high};
   std::vector<Stretch> stretches;
   FindCrossings(pcurve, low, high, places, stretches);
   std::sort(places.begin(), places.end());
+  const auto settle = [&](double& end, bool isLoose) {
+    const auto isThere = [&](double at) { return at != end && AreOnePlace(pcurve, at, end); };
+    const auto crossing = isLoose ? std::ranges::find_if(places, isThere) : places.end();
+    if (crossing != places.end()) end = *crossing;
+  };
+  settle(low, isLoose_[from > to]);
+  settle(high, isLoose_[from <= to]);
   // The ends stay, and of places that are one the first counts.
   std::vector<double> apart{low};
   for (const double at : places) {
+    if (at <= low || at >= high) continue;
     if (!AreOnePlace(pcurve, apart.back(), at) && !AreOnePlace(pcurve, at, high)) apart.push_back(at);
   }
   apart.push_back(high);

@@ -108,7 +108,7 @@ VyrPackSide::Place VyrPackSide::Find(const std::function<bool(const VyrCell*)>& 
     turnsBehind = turnsBehind && !FindConfusedFace(all[0].behind);
     return {answers[0].second, turnsBehind ? all[0].behind : nullptr};
   }
-  if (const short side = FindSideOfClosedShell(all); side != kNoSide) return {side};
+  if (const short side = FindSideOfClosedShells(all); side != kNoSide) return {side};
   // In a sliver, edges that only lie beside other edges may tell the wrong side.
   std::erase_if(answers, [&](const auto& answer) { return !LiesInFace(answer.first); });
   return {!answers.empty() && isUnanimous() ? answers[0].second : kNoSide};
@@ -125,8 +125,8 @@ short VyrPackSide::FindSideBesideCommon(const std::function<bool(const VyrCell*)
       if (!FindConfusedFace(look.face)) apart.push_back(look);
     }
   }
-  const short side = FindSideOfClosedShell(apart);
-  return side == 10 ? 0 : side;
+  const short side = FindSideOfClosedShells(apart);
+  return side == kNoSide ? 0 : side;
 }
 
 bool VyrPackSide::LiesInFace(VyrEdge* edge) const {
@@ -321,42 +321,49 @@ std::optional<VyrPackSide::Side> VyrPackSide::FindSideAtEdge(const Look& look) c
     return FindSideOfWire(look, look.along * sense);
   }
   if (!look.edge->HasLyingLinks()) return std::nullopt;
-  // Active links first: quiet ones may come from former runs. One that tells nothing here may do so behind the edge.
-  bool isFirst = true;
+  // Active links first: quiet ones may come from former runs.
   for (const bool active : {true, false}) {
+    Carriers carriers;
+    int supports = 0;
     for (int i = 1; const VyrLyingLink* const link = look.edge->GetLyingLinks().GetLink(i); ++i) {
       if (link->active != active || !IsReference(link->support)) continue;
-      if (const std::optional<Side> side = FindSideAgainst(look, link->support)) {
-        return Side{side->side, isFirst && side->turnsBehind};
+      ++supports;
+      if (short sense = 1; link->support->GetDimension() == 1 && IsWireEdge(operands_, link->support, sense)) {
+        VyrMathVector along;
+        if (!GetTangentBeside(static_cast<VyrEdge*>(link->support), look.at, along)) continue;
+        if (const std::optional<Side> side = FindSideOfWire(look, along * sense)) return side;
+      } else {
+        AddCarriers(look, link->support, carriers);
       }
-      isFirst = false;
+    }
+    if (std::optional<Side> side = CompareWithFaces(look, carriers)) {
+      // A support that tells nothing here may do so behind the edge.
+      side->turnsBehind = supports == 1 && carriers.size() == 1;
+      return side;
     }
   }
   return std::nullopt;
 }
 
-std::optional<VyrPackSide::Side> VyrPackSide::FindSideAgainst(const Look& look, VyrCell* support) const {
-  Carriers carriers;
+void VyrPackSide::AddCarriers(const Look& look, VyrCell* support, Carriers& carriers) const {
   if (support->GetDimension() == 2) {
     if (const auto carrier = MakeCarrier(look, static_cast<VyrFace*>(support), nullptr)) carriers.push_back(*carrier);
-  } else if (short sense = 1; support->GetDimension() == 1 && IsWireEdge(operands_, support, sense)) {
-    VyrMathVector along;
-    if (!GetTangentBeside(static_cast<VyrEdge*>(support), look.at, along)) return std::nullopt;
-    return FindSideOfWire(look, along * sense);
-  } else if (support->GetDimension() == 1) {
-    VyrListPtrVyrCell faces;
-    GetReferenceFaces(support, faces);
-    for (VyrCell* const face : faces) {
-      const auto carrier = MakeCarrier(look, static_cast<VyrFace*>(face), static_cast<VyrEdge*>(support));
-      if (!carrier) continue;
-      // An edge of the very body that is cut.
-      const bool isOwn = operands_.MayHoldOriginal() && carrier->surface == look.face->GetSurface() &&
-                         carrier->inwards * look.inwards > 0;
-      if (isOwn) return std::nullopt;
-      carriers.push_back(*carrier);
-    }
+    return;
   }
-  return CompareWithFaces(look, carriers);
+  if (support->GetDimension() != 1) return;
+  VyrListPtrVyrCell faces;
+  GetReferenceFaces(support, faces);
+  Carriers found;
+  for (VyrCell* const face : faces) {
+    const auto carrier = MakeCarrier(look, static_cast<VyrFace*>(face), static_cast<VyrEdge*>(support));
+    if (!carrier) continue;
+    // An edge of the very body that is cut.
+    const bool isOwn = operands_.MayHoldOriginal() && carrier->surface == look.face->GetSurface() &&
+                       carrier->inwards * look.inwards > 0;
+    if (isOwn) return;
+    found.push_back(*carrier);
+  }
+  for (const Carrier& carrier : found) carriers.push_back(carrier);
 }
 
 // Left of the wire, as it runs and with the shell's oriented normal up.
@@ -389,45 +396,49 @@ std::optional<VyrPackSide::Carrier> VyrPackSide::MakeCarrier(const Look& look, V
   return carrier;
 }
 
+// Of all faces round the edge the nearest one tells: nothing lies between it and the pack.
 std::optional<VyrPackSide::Side> VyrPackSide::CompareWithFaces(const Look& look, const Carriers& carriers) const {
   if (carriers.empty()) return std::nullopt;
-  if (carriers.size() == 1) {
-    const double rise = carriers[0].normal * look.inwards;
-    if (std::abs(rise) < kVyrTangentSine) return StepInside(look, carriers[0]);
-    return Side{static_cast<short>(rise > 0 ? -1 : 1), true};
-  }
-  // Round the edge from the first face to the side of its normal: what comes before the second face is that side.
-  const Carrier& first = carriers[0];
-  const auto turn = [&](const VyrMathVector& direction) {
-    const double angle = std::atan2(direction * first.normal, direction * first.inwards);
-    return angle < 0 ? angle + Vyr2PI : angle;
+  const auto getNearness = [&](const Carrier& carrier) {
+    if (carrier.inwards.Norm() == 0) return std::abs((carrier.normal ^ look.along) * look.inwards);
+    return carrier.inwards * look.inwards;
   };
-  const double opening = turn(carriers[1].inwards), at = turn(look.inwards);
-  if (std::min(at, Vyr2PI - at) < kVyrTangentSine) return StepInside(look, first);
-  if (std::abs(at - opening) < kVyrTangentSine) return StepInside(look, carriers[1]);
-  return Side{static_cast<short>(at < opening ? -1 : 1)};
+  const Carrier& nearest = *std::ranges::max_element(carriers, {}, getNearness);
+  const double rise = nearest.normal * look.inwards;
+  const bool isAhead = carriers.size() == 1 || getNearness(nearest) > 0;
+  if (std::abs(rise) >= kVyrTangentSine || !isAhead) return Side{static_cast<short>(rise > 0 ? -1 : 1)};
+  Carriers tangent;
+  for (const Carrier& carrier : carriers) {
+    const bool isTangent = std::abs(carrier.normal * look.inwards) < kVyrTangentSine;
+    if (isTangent && (carriers.size() == 1 || getNearness(carrier) > 0)) tangent.push_back(carrier);
+  }
+  return StepInside(look, tangent);
 }
 
 // The pack leaves the edge in the tangent plane: see where it goes.
-std::optional<VyrPackSide::Side> VyrPackSide::StepInside(const Look& look, const Carrier& carrier) const {
+std::optional<VyrPackSide::Side> VyrPackSide::StepInside(const Look& look, const Carriers& tangent) const {
   const VyrSurface* const surface = look.face->GetSurface();
   const double resolution = surface->GetTolerance().GetResolution(), farthest = 0.1 * look.edge->GetLength();
   for (double step = std::min(10 * resolution, farthest); step > 0 && step <= farthest; step *= 2) {
     const VyrMathPoint at = surface->EvalPoint(VyrStepOnSurface(surface, look.param, look.inwards * step));
-    VyrSurParam foot;
-    if (carrier.surface->GetParam(at, foot) == 0) return std::nullopt;
-    VyrMathVector normal;
-    if (!carrier.surface->EvalNormal(foot, normal)) return std::nullopt;
-    const double height = (at - carrier.surface->EvalPoint(foot)) * normal * carrier.sense;
-    if (std::abs(height) > 0.1 * resolution) return Side{static_cast<short>(height > 0 ? -1 : 1)};
+    double nearest = VyrMathInfinite;
+    for (const Carrier& carrier : tangent) {
+      VyrSurParam foot;
+      VyrMathVector normal;
+      if (carrier.surface->GetParam(at, foot) == 0) return std::nullopt;
+      if (!carrier.surface->EvalNormal(foot, normal)) return std::nullopt;
+      const double height = (at - carrier.surface->EvalPoint(foot)) * normal * carrier.sense;
+      if (std::abs(height) < std::abs(nearest)) nearest = height;
+    }
+    if (std::abs(nearest) > 0.1 * resolution) return Side{static_cast<short>(nearest > 0 ? -1 : 1)};
   }
   return std::nullopt;
 }
 
-VyrShell* VyrPackSide::FindClosedShell(const Look& look) const {
+void VyrPackSide::AddClosedShells(const Look& look, VyrListPtrVyrShell& shells) const {
   const VyrSurface* const own = look.face->GetSurface();
   VyrListPtrVyrCell faces;
-  if (!look.edge->HasLyingLinks()) return nullptr;
+  if (!look.edge->HasLyingLinks()) return;
   for (int i = 1; const VyrLyingLink* const link = look.edge->GetLyingLinks().GetLink(i); ++i) {
     if (!IsReference(link->support)) continue;
     faces.RemoveAll();
@@ -439,25 +450,22 @@ VyrShell* VyrPackSide::FindClosedShell(const Look& look) const {
     for (const VyrCell* const face : faces) {
       for (const VyrUse& use : face->GetHolders()) {
         if (use.holder == shell_ || use.holder->GetTypeId() != VyrShell::kTypeId) continue;
-        if (!operands_.Hold(use.holder)) continue;
         auto* const shell = static_cast<VyrShell*>(use.holder);
-        if (VyrFaceTree::GetFreeBorder(*shell).Size() == 0) return shell;
+        if (shells.Locate(shell) || !operands_.Hold(shell)) continue;
+        if (VyrFaceTree::GetFreeBorder(*shell).Size() == 0) shells.Append(shell);
       }
     }
   }
-  return nullptr;
 }
 
-short VyrPackSide::FindSideOfClosedShell(const std::vector<Look>& looks) const {
-  VyrShell* shell = nullptr;
-  for (const Look& look : looks) {
-    shell = FindClosedShell(look);
-    if (shell) break;
-  }
-  if (!shell) return 10;
+short VyrPackSide::FindSideOfClosedShells(const std::vector<Look>& looks) const {
+  VyrListPtrVyrShell shells;
   VyrListPtrVyrCell faces;
-  for (const Look& look : looks) faces.Append(look.face);
-  return FindAgainst(VyrMatterLocator({shell}), faces);
+  for (const Look& look : looks) {
+    AddClosedShells(look, shells);
+    faces.Append(look.face);
+  }
+  return shells.Size() ? FindAgainst(VyrMatterLocator(shells), faces) : kNoSide;
 }
 
 short VyrPackSide::FindAgainst(const VyrMatterLocator& matter, const VyrListPtrVyrCell& cells) {
