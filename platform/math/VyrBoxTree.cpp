@@ -2,92 +2,90 @@
 
 #include <algorithm>
 
+namespace {
+// Of the middle of a box.
+double GetPlace(const VyrMathBox& box, int axis) {
+  double coord[3];
+  box.GetCenter().GetCoord(coord);
+  return coord[axis];
+}
+}  // namespace
+
 VyrBoxTree::VyrBoxTree(const std::vector<VyrMathBox>& boxes) {
-  std::vector<Item> items;
-  items.reserve(boxes.size());
+  items_.reserve(boxes.size());
+  VyrMathBox all;
   for (int i = 0; i < static_cast<int>(boxes.size()); ++i) {
-    const VyrMathPoint centre = boxes[i].GetCenter();
-    if (!boxes[i].IsEmpty()) items.push_back({{centre.GetX(), centre.GetY(), centre.GetZ()}, i});
+    if (boxes[i].IsEmpty()) continue;
+    items_.push_back({boxes[i], i});
+    all.AddInside(boxes[i]);
   }
-  if (items.empty()) return;
-  nodes_.reserve(2 * items.size() - 1);
-  Build(boxes, items.data(), items.data() + items.size());
+  if (!items_.empty()) AddNode(0, static_cast<int>(items_.size()), all);
 }
 
-void VyrBoxTree::Build(const std::vector<VyrMathBox>& boxes, Item* from, Item* to) {
-  const std::size_t at = nodes_.size();
-  nodes_.emplace_back();
-  nodes_[at].item = from->number;
-  if (to - from < 2) {
-    nodes_[at].box = boxes[from->number];
-    return;
+void VyrBoxTree::AddNode(int first, int count, const VyrMathBox& box) const {
+  nodes_.push_back({box, box.GetSize().SquareNorm(), first, count});
+}
+
+// In the middle of its longest side. Where nearly all is on one side of that, by the number of boxes.
+int VyrBoxTree::Part(int at) const {
+  const int first = nodes_[at].first, count = nodes_[at].count;
+  const VyrMathVector size = nodes_[at].box.GetSize();
+  const double sides[] = {size.GetX(), size.GetY(), size.GetZ()};
+  const int axis = static_cast<int>(std::max_element(sides, sides + 3) - sides);
+  const double middle = GetPlace(nodes_[at].box, axis);
+  Item *const from = items_.data() + first, *const to = from + count;
+  Item* second = to;
+  VyrMathBox boxes[2];
+  for (Item* item = from; item != second;) {
+    const bool isBehind = GetPlace(item->box, axis) >= middle;
+    boxes[isBehind].AddInside(item->box);
+    isBehind ? std::swap(*item, *--second) : void(++item);
   }
-  std::array<double, 3> low = from->centre, high = low;
-  for (const Item* i = from; i != to; ++i) {
-    for (int k = 0; k < 3; ++k) low[k] = std::min(low[k], i->centre[k]), high[k] = std::max(high[k], i->centre[k]);
+  if (std::min(second - from, to - second) < (count + 7) / 8) {
+    second = from + count / 2;
+    std::nth_element(from, second, to, [&](const Item& a, const Item& b) {
+      return std::pair(GetPlace(a.box, axis), a.number) < std::pair(GetPlace(b.box, axis), b.number);
+    });
+    for (VyrMathBox& box : boxes) box.SetEmpty();
+    for (const Item* item = from; item != to; ++item) boxes[item >= second].AddInside(item->box);
   }
-  int axis = 0;
-  for (int k = 1; k < 3; ++k) axis = high[k] - low[k] > high[axis] - low[axis] ? k : axis;
-  Item* const middle = from + (to - from) / 2;
-  std::nth_element(from, middle, to, [axis](const Item& a, const Item& b) {
-    return a.centre[axis] != b.centre[axis] ? a.centre[axis] < b.centre[axis] : a.number < b.number;
-  });
-  Build(boxes, from, middle);
-  const std::size_t second = nodes_.size();
-  Build(boxes, middle, to);
-  CloseNode(at, second);
-}
-
-VyrBoxTree VyrBoxTree::InOrder(const std::vector<VyrMathBox>& boxes) {
-  VyrBoxTree tree;
-  tree.nodes_.reserve(2 * boxes.size());
-  if (!boxes.empty()) tree.BuildInOrder(boxes, 0, static_cast<int>(boxes.size()));
-  return tree;
-}
-
-void VyrBoxTree::BuildInOrder(const std::vector<VyrMathBox>& boxes, int from, int to) {
-  const std::size_t at = nodes_.size();
-  nodes_.push_back({boxes[from], 0, from});
-  if (to - from < 2) return;
-  const int middle = from + (to - from) / 2;
-  BuildInOrder(boxes, from, middle);
-  const std::size_t second = nodes_.size();
-  BuildInOrder(boxes, middle, to);
-  CloseNode(at, second);
-}
-
-void VyrBoxTree::CloseNode(std::size_t at, std::size_t second) {
-  nodes_[at].second = static_cast<int>(second);
-  nodes_[at].box = nodes_[at + 1].box;
-  nodes_[at].box.AddInside(nodes_[second].box);
-  nodes_[at].squareSize = nodes_[at].box.GetSize().SquareNorm();
+  const int children = nodes_[at].children = static_cast<int>(nodes_.size()), before = static_cast<int>(second - from);
+  AddNode(first, before, boxes[0]);
+  AddNode(first + before, count - before, boxes[1]);
+  return children;
 }
 
 std::vector<VyrMathBox> VyrBoxTree::Arrange(const std::vector<VyrMathBox>& boxes) const {
+  for (int at = 0; at < static_cast<int>(nodes_.size()); ++at) {
+    if (!IsLeaf(at)) GetChildren(at);
+  }
   std::vector<VyrMathBox> arranged(nodes_.size());
-  for (std::size_t at = nodes_.size(); at-- > 0;) {
-    const Node& node = nodes_[at];
-    arranged[at] = node.second ? arranged[at + 1] : boxes[node.item];
-    if (node.second) arranged[at].AddInside(arranged[node.second]);
+  for (int at = static_cast<int>(nodes_.size()) - 1; at >= 0; --at) {
+    if (IsLeaf(at)) {
+      arranged[at] = boxes[GetNumber(at)];
+      continue;
+    }
+    arranged[at] = arranged[nodes_[at].children];
+    arranged[at].AddInside(arranged[nodes_[at].children + 1]);
   }
   return arranged;
 }
 
 std::vector<int> VyrBoxTree::Find(const VyrMathBox& box, double tolerance) const {
-  // Halving leaves one side open at each level.
-  int open[8 * sizeof(int)], count = 0;
+  // One side stays open at each level.
+  int open[kDeepest], count = 0;
   std::vector<int> found;
   if (!nodes_.empty()) open[count++] = 0;
   while (count > 0) {
     const int at = open[--count];
-    const Node& node = nodes_[at];
-    if (!node.box.IsIntersecting(box, tolerance)) continue;
-    if (node.second) {
-      open[count++] = node.second;
-      open[count++] = at + 1;
+    if (!nodes_[at].box.IsIntersecting(box, tolerance)) continue;
+    if (!IsLeaf(at)) {
+      const int children = GetChildren(at);
+      open[count++] = children + 1;
+      open[count++] = children;
     } else {
       if (found.empty()) found.reserve(8);
-      found.push_back(node.item);
+      found.push_back(GetNumber(at));
     }
   }
   std::sort(found.begin(), found.end());

@@ -1,5 +1,4 @@
 #pragma once
-#include <array>
 #include <queue>
 #include <tuple>
 #include <type_traits>
@@ -7,14 +6,12 @@
 
 #include "VyrMathBox.h"
 
-// Tree over boxes that are given once, counted from 0. A question costs what its answer is large. Empty boxes are never
-// found.
+// Tree over boxes that are given once, counted from 0. A group of boxes is parted when a search first comes to it, so
+// that a tree costs what is asked of it. Empty boxes are never found.
 class VyrBoxTree {
 public:
   VyrBoxTree() = default;
   explicit VyrBoxTree(const std::vector<VyrMathBox>& boxes);
-  // For boxes that stand beside their neighbours, as along a curve: it is made faster.
-  static VyrBoxTree InOrder(const std::vector<VyrMathBox>& boxes);
 
   VyrMathBox GetBox() const { return nodes_.empty() ? VyrMathBox() : nodes_[0].box; }
 
@@ -37,25 +34,31 @@ public:
   std::vector<VyrMathBox> Arrange(const std::vector<VyrMathBox>& boxes) const;
 
 private:
-  struct Node {
-    VyrMathBox box;
-    int second = 0;  // the first child follows its parent; 0 for a leaf
-    int item = 0;
-    double squareSize = 0;  // of the diagonal; 0 for a leaf
-  };
-  // Of two nodes that are near each other the larger one is opened first, a leaf never.
-  static bool IsOpenedFirst(const Node& node, const Node& other) {
-    return node.second && (!other.second || node.squareSize >= other.squareSize);
-  }
   struct Item {
-    std::array<double, 3> centre;
+    VyrMathBox box;
     int number;
   };
-  void Build(const std::vector<VyrMathBox>& boxes, Item* from, Item* to);
-  void BuildInOrder(const std::vector<VyrMathBox>& boxes, int from, int to);
-  void CloseNode(std::size_t at, std::size_t second);
+  struct Node {
+    VyrMathBox box;
+    double squareSize;  // of the diagonal
+    int first, count;   // among the items
+    int children = 0;   // the place of the first one, before the other; 0 until they are made
+  };
+  // Groups halve, or lose an eighth at least.
+  static constexpr int kDeepest = 164;
 
-  std::vector<Node> nodes_;
+  bool IsLeaf(int at) const { return nodes_[at].count == 1; }
+  int GetNumber(int leaf) const { return items_[nodes_[leaf].first].number; }
+  int GetChildren(int at) const { return nodes_[at].children ? nodes_[at].children : Part(at); }
+  int Part(int at) const;
+  void AddNode(int first, int count, const VyrMathBox& box) const;
+  // Of two nodes that are near each other the larger one is opened first, a leaf never.
+  bool IsOpenedFirst(int at, const VyrBoxTree& other, int there) const {
+    return !IsLeaf(at) && (other.IsLeaf(there) || nodes_[at].squareSize >= other.nodes_[there].squareSize);
+  }
+
+  mutable std::vector<Item> items_;
+  mutable std::vector<Node> nodes_;
 };
 
 template <class Test, class Found>
@@ -65,17 +68,18 @@ void VyrBoxTree::Walk(Test test, Found found) const {
   while (!open.empty()) {
     const int at = open.back();
     open.pop_back();
-    const Node& node = nodes_[at];
+    const VyrMathBox box = nodes_[at].box;  // the test may search in this tree
     if constexpr (std::is_invocable_v<Test, const VyrMathBox&, int>) {
-      if (!test(node.box, at)) continue;
+      if (!test(box, at)) continue;
     } else {
-      if (!test(node.box)) continue;
+      if (!test(box)) continue;
     }
-    if (!node.second) {
-      found(node.item);
+    if (IsLeaf(at)) {
+      found(GetNumber(at));
     } else {
-      open.push_back(node.second);
-      open.push_back(at + 1);
+      const int children = GetChildren(at);
+      open.push_back(children + 1);
+      open.push_back(children);
     }
   }
 }
@@ -84,23 +88,27 @@ template <class Visit>
 void VyrBoxTree::VisitPairs(const VyrBoxTree& other, double tolerance, Visit visit) const {
   constexpr double kRounding = 1e-6;
   const double squaredReach = tolerance * tolerance * (1 + kRounding);
-  // Halving leaves one side open at each level of both trees.
-  std::pair<int, int> open[2 * 8 * sizeof(int)];
+  struct Pair {
+    int here, there;
+  };
+  // One side stays open at each level of both trees.
+  Pair open[2 * kDeepest];
   int count = 0;
   if (!nodes_.empty() && !other.nodes_.empty()) open[count++] = {0, 0};
   while (count > 0) {
     const auto [i, j] = open[--count];
-    const Node &a = nodes_[i], &b = other.nodes_[j];
     // Far boxes can be near along each axis by itself.
-    if (a.box.SquareDistanceTo(b.box) > squaredReach) continue;
-    if (!a.second && !b.second) {
-      if (!visit(a.item, b.item)) return;
-    } else if (IsOpenedFirst(a, b)) {
-      open[count++] = {i + 1, j};
-      open[count++] = {a.second, j};
-    } else {
-      open[count++] = {i, j + 1};
-      open[count++] = {i, b.second};
+    if (nodes_[i].box.SquareDistanceTo(other.nodes_[j].box) > squaredReach) continue;
+    if (IsOpenedFirst(i, other, j)) {
+      const int children = GetChildren(i);
+      open[count++] = {children, j};
+      open[count++] = {children + 1, j};
+    } else if (!other.IsLeaf(j)) {
+      const int children = other.GetChildren(j);
+      open[count++] = {i, children};
+      open[count++] = {i, children + 1};
+    } else if (!visit(GetNumber(i), other.GetNumber(j))) {
+      return;
     }
   }
 }
@@ -120,15 +128,14 @@ void VyrBoxTree::VisitNearestPairs(const VyrBoxTree& other, Visit visit) const {
   while (!open.empty()) {
     const auto [squaredDistance, i, j] = open.top();
     open.pop();
-    const Node &a = nodes_[i], &b = other.nodes_[j];
-    if (!a.second && !b.second) {
-      if (!visit(a.item, b.item, squaredDistance)) return;
-    } else if (IsOpenedFirst(a, b)) {
-      add(i + 1, j);
-      add(a.second, j);
-    } else {
-      add(i, j + 1);
-      add(i, b.second);
+    if (IsOpenedFirst(i, other, j)) {
+      const int children = GetChildren(i);
+      for (const int child : {children, children + 1}) add(child, j);
+    } else if (!other.IsLeaf(j)) {
+      const int children = other.GetChildren(j);
+      for (const int child : {children, children + 1}) add(i, child);
+    } else if (!visit(GetNumber(i), other.GetNumber(j), squaredDistance)) {
+      return;
     }
   }
 }

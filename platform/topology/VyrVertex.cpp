@@ -8,6 +8,7 @@
 #include "VyrKroSpecialAccess.h"
 #include "VyrKronull.h"
 #include "VyrMacroPoint.h"
+#include "VyrMathBox.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrTolerance.h"
 #include "VyrVertexIterator.h"
@@ -53,8 +54,13 @@ VyrMathPoint VyrVertex::GetMathPoint() const {
   return point->GetMathPoint();
 }
 
+// The points of a polyhedral vertex are all in one place.
 bool VyrVertex::GetBoundingBox(VyrMathBox& box) const {
-  return GetPoint() && GetPoint()->GetBoundingBox(box);
+  const VyrPoint* const point = GetPoint();
+  if (!point || !IsPolyhedral()) return point && point->GetBoundingBox(box);
+  const VyrMathPoint at = point->GetMathPoint();
+  box = VyrMathBox(at, at);
+  return true;
 }
 
 bool VyrVertex::HasPoint(const VyrPoint* point) const {

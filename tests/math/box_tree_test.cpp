@@ -24,3 +24,16 @@ TEST(BoxTree, FindsWhatAScanFinds) {
   EXPECT_EQ(tree.FindPairs(tree, 0.5), pairs);
   EXPECT_TRUE(VyrBoxTree().Find(boxes[0]).empty());
 }
+
+// Nearly all boxes are always in one half of the space.
+TEST(BoxTree, PartsBoxesThatCrowdTogether) {
+  std::vector<VyrMathBox> boxes;
+  for (int i = 0; i < 3000; ++i) {
+    const VyrMathPoint corner(std::ldexp(1000, -i / 3), 0, 0);
+    boxes.emplace_back(corner, corner);
+  }
+  const VyrBoxTree tree(boxes);
+  EXPECT_EQ(tree.Find(boxes[0]), (std::vector<int>{0, 1, 2}));
+  EXPECT_EQ(tree.FindPairs(VyrBoxTree({boxes[7]})).size(), 3u);
+  EXPECT_EQ(tree.Find(tree.GetBox()).size(), boxes.size());
+}

@@ -481,7 +481,7 @@ const VyrBoxTree& VyrFlatChain::GetTree() const {
   if (tree_.GetBox().IsEmpty()) {
     std::vector<VyrMathBox> boxes((chords_.size() + kInOneBox - 1) / kInOneBox);
     for (std::size_t i = 0; i < chords_.size(); ++i) boxes[i / kInOneBox].AddInside(chords_[i].GetBox());
-    tree_ = VyrBoxTree::InOrder(boxes);
+    tree_ = VyrBoxTree(boxes);
   }
   return tree_;
 }
