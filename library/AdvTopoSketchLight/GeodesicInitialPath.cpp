@@ -3,6 +3,7 @@
 #include "HybridFactories.h"
 #include "PrimitiveFactories.h"
 #include "SaveForDebug.h"
+#include "UnrolledWay.h"
 #include "VyrBody.h"
 #include "VyrCrvParam.h"
 #include "VyrDomainsOf.h"
@@ -45,14 +46,32 @@ VyrMathVector FindPlaneAcross(const VyrGeodesicPtPtRun& run, const VyrVertex* fi
   return VyrMathPlane(VyrMathO, chord).GetFirstDirection();
 }
 
+// The parts of a wire between two of its points, one or two. Throws when the wire does not hold them.
+std::vector<std::unique_ptr<VyrScratch<VyrBody>>> ExtractArcs(const VyrGeodesicPtPtRun& run, VyrBody* wire,
+                                                              VyrDomain* first, VyrDomain* second) {
+  const VyrWire* const whole = GetFirstWire(wire);
+  const VyrScratch<VyrBody> points(run.factory, MakeBodyOf(run.factory, {second, first}));
+  const VyrCutWire cut(run, wire, points.Get());
+  const int a = cut.GetPosition(first), b = cut.GetPosition(second), low = std::min(a, b), high = std::max(a, b);
+  if (low < 0) throw VyrTopOpInError(35, "TopOpInNotLyingOn");
+  std::vector<std::unique_ptr<VyrScratch<VyrBody>>> arcs;
+  const auto add = [&](int from, int to) {
+    arcs.push_back(std::make_unique<VyrScratch<VyrBody>>(run.factory, cut.CopyEdges(from, to)));
+  };
+  if (low == high) return arcs;
+  add(low, high);
+  if (whole && whole->IsClosed() && (low > 0 || high < cut.GetNbEdges())) add(high, low);
+  return arcs;
+}
+
 }  // namespace
 
-VyrBody* IntersectShellByPlane(const VyrGeodesicPtPtRun& run, VyrBody* first, VyrBody* second, VyrBody* normalPoint) {
+VyrBody* IntersectShellByPlane(const VyrGeodesicPtPtRun& run, VyrBody* first, VyrBody* second,
+                               const VyrMathVector& normal) {
   VyrVertex *const from = GetFirstVertex(first), *const to = GetFirstVertex(second);
   if (VyrIsMissing({run.factory, run.topData, from, to})) return nullptr;
-  VyrMathVector chord = to->GetMathPoint() - from->GetMathPoint(), normal;
+  VyrMathVector chord = to->GetMathPoint() - from->GetMathPoint();
   chord.Normalize();
-  ComputeNormalOnShell(run, normalPoint, normal);
   VyrMathVector across = normal ^ chord;
   if (across.Norm() < run.tolerance) {
     if (!VyrIsAtLevel(run.topData->GetSoftwareConfiguration(), VyrKroVersionLevel_GeodesicLinePtPt_RobR28)) {
@@ -97,44 +116,58 @@ VyrDomain* FindWireOf(const VyrBody* wires, const VyrListPtrVyrCell& edges) {
   return nullptr;
 }
 
-VyrBody* ComputeInit(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& first, const VyrGeodesicEnd& second) {
-  if (VyrIsMissing({run.factory, run.topData, first.point, second.point})) return nullptr;
+// Takes the part between the points of the section that holds a normal of the shell, when the line beside it is shorter
+// than the known one.
+void FindPathInPlane(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& first, const VyrGeodesicEnd& second,
+                     const VyrMathVector& normal, VyrScratch<VyrBody>& path, double& length) {
   try {
-    const VyrScratch<VyrBody> section(run.factory, IntersectShellByPlane(run, first.point, second.point, first.laid));
-    if (!section.Get()) return nullptr;
+    const VyrScratch<VyrBody> section(run.factory, IntersectShellByPlane(run, first.point, second.point, normal));
+    if (!section.Get()) return;
     SaveForDebug("GeodesicPtPt_InitComputation", {run.shell, section.Get()});
     const VyrLaidBody start(run, first.laid, section.Get()), end(run, second.laid, section.Get());
     VyrDomain* const wire = FindWireOf(section.Get(), FindEdgesAt(start.GetPoint(), section.Get()));
-    if (!wire || wire != FindWireOf(section.Get(), FindEdgesAt(end.GetPoint(), section.Get()))) return nullptr;
-    const VyrScratch<VyrBody> chosen(run.factory, MakeBodyOf(run.factory, {wire}));
-    double length = 0.0;
-    VyrBody* const arc = ExtractArc(run, chosen.Get(), start.GetPoint(), end.GetPoint(), length);
-    return arc ? OrientFromPoint(run, arc, first.point) : nullptr;
+    if (!wire || wire != FindWireOf(section.Get(), FindEdgesAt(end.GetPoint(), section.Get()))) return;
+    const VyrScratch<VyrBody> whole(run.factory, MakeBodyOf(run.factory, {wire}));
+    for (const auto& arc : ExtractArcs(run, whole.Get(), start.GetPoint(), end.GetPoint())) {
+      const double own = UnrollAlong(run.shell, *GetFirstWire(arc->Get())).length;
+      if (path.Get() && own >= length) continue;
+      path.Replace(OrientFromPoint(run, arc->Keep(), first.point));
+      length = own;
+    }
   } catch (const VyrError& error) {
     TraceGeodesic(error.what());
-    return nullptr;
   }
 }
 
-VyrBody* ExtractArc(const VyrGeodesicPtPtRun& run, VyrBody* wire, VyrDomain* first, VyrDomain* second, double& length) {
-  const VyrWire* const whole = GetFirstWire(wire);
-  const VyrScratch<VyrBody> points(run.factory, MakeBodyOf(run.factory, {second, first}));
-  const VyrCutWire cut(run, wire, points.Get());
-  const int a = cut.GetPosition(first), b = cut.GetPosition(second), low = std::min(a, b), high = std::max(a, b);
-  if (low < 0) throw VyrTopOpInError(35, "TopOpInNotLyingOn");
-  if (low == high) return nullptr;
-  const auto measure = [&](const VyrBody* arc) { return ComputeLengthWire(run.topData, arc->GetDomain(1)); };
-  VyrScratch<VyrBody> arc(run.factory, cut.CopyEdges(low, high));
-  length = measure(arc.Get());
-  if (whole && whole->IsClosed() && (low > 0 || high < cut.GetNbEdges())) {
-    VyrScratch<VyrBody> other(run.factory, cut.CopyEdges(high, low));
-    const double otherLength = measure(other.Get());
-    if (otherLength < length) {
-      length = otherLength;
-      return other.Keep();
-    }
+VyrBody* ComputeInit(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& first, const VyrGeodesicEnd& second) {
+  if (VyrIsMissing({run.factory, run.topData, first.point, second.point})) return nullptr;
+  VyrScratch<VyrBody> path(run.factory, nullptr);
+  double length = 0;
+  VyrMathVector normals[2];
+  ComputeNormalOnShell(run, first.laid, normals[0]);
+  ComputeNormalOnShell(run, second.laid, normals[1]);
+  const VyrMathVector chord =
+      GetFirstVertex(second.point)->GetMathPoint() - GetFirstVertex(first.point)->GetMathPoint();
+  const bool isLevel = normals[0] * normals[1] > 0.5;
+  // Where the shell may close between the points, the first section may run the longer way round. On a pin the second
+  // one runs evenly from one height to the other, on a cone near half a turn the third one.
+  for (VyrMathVector normal : {normals[0], normals[0] + normals[1], normals[0] ^ chord}) {
+    if (path.Get() && isLevel && length < 1.05 * chord.Norm()) break;
+    if (normal.Normalize() > 0) FindPathInPlane(run, first, second, normal, path, length);
   }
-  return arc.Keep();
+  return path.Keep();
+}
+
+VyrBody* ExtractArc(const VyrGeodesicPtPtRun& run, VyrBody* wire, VyrDomain* first, VyrDomain* second, double& length) {
+  VyrBody* shortest = nullptr;
+  for (const auto& arc : ExtractArcs(run, wire, first, second)) {
+    const double own = ComputeLengthWire(run.topData, arc->Get()->GetDomain(1));
+    if (shortest && own >= length) continue;
+    run.factory->Remove(shortest);
+    shortest = arc->Keep();
+    length = own;
+  }
+  return shortest;
 }
 
 VyrBody* OrientFromPoint(const VyrGeodesicPtPtRun& run, VyrBody* wire, VyrBody* point) {

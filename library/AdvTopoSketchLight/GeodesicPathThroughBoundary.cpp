@@ -41,7 +41,9 @@ public:
       : run_(run), ends_{first, second} {}
 
   void Run(VyrPathThroughBoundary& found) {
-    section_ = Hold(IntersectShellByPlane(run_, ends_[0].point, ends_[1].point, ends_[0].laid));
+    VyrMathVector normal;
+    ComputeNormalOnShell(run_, ends_[0].laid, normal);
+    section_ = Hold(IntersectShellByPlane(run_, ends_[0].point, ends_[1].point, normal));
     if (!Get(section_) || !FindPieces()) return;
     VyrBody* wires = nullptr;
     VyrGetBoundingWires(run_.factory, run_.topData, run_.shell, wires);

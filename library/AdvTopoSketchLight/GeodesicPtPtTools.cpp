@@ -1,6 +1,7 @@
 #include "GeodesicPtPtTools.h"
 
 #include "GeodesicInitialPath.h"
+#include "NormalInShell.h"
 #include "SplitFactories.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -118,9 +119,8 @@ bool ComputeNormalOnShell(const VyrGeodesicPtPtRun& run, VyrBody* laidPoint, Vyr
   int found = 0;
   VyrSearchPointOnFaces(run.factory, run.topData, &faces, vertex, at, found, onEdge, edge, nullptr);
   if (found < 1 || found > faces.Size()) return VyrKronull(), false;
-  if (!faces[found]->EvalNormal(at, normal)) return false;
-  normal = -normal;
-  return true;
+  normal = -EvalNormalInShell(run.shell, faces[found], at);
+  return normal.Norm() > 0;
 }
 
 // ---------------------------------------------------------------------------------------------------- Lines

@@ -2,6 +2,7 @@
 #include "GeodesicInitialPath.h"
 #include "HybridFactories.h"
 #include "SaveForDebug.h"
+#include "UnrolledWay.h"
 #include "VyrBody.h"
 #include "VyrCartesianPoint.h"
 #include "VyrCellsOf.h"
@@ -127,6 +128,8 @@ VyrGeodesicShot VyrTopGeodesicPtPtCx8::ComputeGeodesic(const VyrGeodesicPtPtRun&
 void VyrTopGeodesicPtPtCx8::StartAlong(const VyrGeodesicPtPtRun& run, VyrBody* path, const VyrGeodesicEnd& origin,
                                        const VyrGeodesicEnd& target) {
   ComputeTangentOfWire(run, GetFirstWire(path), origin.point, target.point, initialDirection_);
+  const VyrMathVector direction = UnrollAlong(shell_, *GetFirstWire(path)).direction;
+  if (direction.Norm() > 0) initialDirection_ = direction;
   length_ = ComputeLengthWire(run.topData, path->GetDomain(1));
 }
 

@@ -100,6 +100,9 @@ TEST_F(PointToPointGeodesics, AreStraightOnUnrolledShells) {
       {box, {2, 3, 10}, {10, 4, 5}, std::hypot(13, 1)},
       {bend, {10, 1, 0}, {15, 7, 10}, std::hypot(2.5 * VyrPI + 5, 6)},  // from an edge
       {tube, onTube(0, 30), onTube(2.967, 50), std::hypot(89.01, 20)},  // the section has a vertex there
+      // The section that stands square on the tube at the start leads the longer way round.
+      {tube, onTube(0, 40), onTube(0.8 * VyrPI, 90), std::hypot(24 * VyrPI, 50)},
+      {tube, onTube(0, 60), onTube(0.95 * VyrPI, 80), std::hypot(28.5 * VyrPI, 20)},
       {ball, {10, 0, 0}, {0, 6, 8}, 5 * VyrPI},
       {ball, {0, 6, 8}, {0, -6, -8}, 10 * VyrPI},
       // The section of the start leads off the side.
