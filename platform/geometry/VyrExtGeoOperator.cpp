@@ -2,6 +2,7 @@
 
 #include "VyrErrors.h"
 #include "VyrGeometry.h"
+#include "VyrHostedRun.h"
 #include "VyrKroProgressBar.h"
 #include "VyrMakeOperatorRecord.h"
 
@@ -14,9 +15,7 @@ VyrKroWarning VyrExtGeoOperator::GetWarningMode() const {
 
 void VyrExtGeoOperator::MustInterruptExecution(int step, int total) {
   VyrKroProgressBar::SetProgress(record_->progressBar, step, total);
-  if (record_->interrupt && record_->interrupt(step, total)) {
-    throw VyrKroInputError("MathInteruptedOperator_ERR_110", "VyrMathematics");
-  }
+  VyrHostedRun::Ask(record_->interrupt, step, total);
 }
 
 // Inputs are held: a further run must still be able to tell that its host has removed one.

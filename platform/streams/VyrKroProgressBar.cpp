@@ -1,6 +1,6 @@
 #include "VyrKroProgressBar.h"
 
-#include "VyrErrors.h"
+#include "VyrHostedRun.h"
 
 VyrKroProgressBar* VyrKroProgressBar::OpenChild(VyrKroProgressBar* parent, double start, double end) {
   if (!parent) return nullptr;
@@ -21,5 +21,5 @@ void VyrKroProgressBar::Advance(VyrKroProgressBar* bar, double step) {
 
 void VyrKroProgressBar::Report() {
   if (parent_) return SetProgress(parent_, start_ + (end_ - start_) * value_ / 100);
-  if (report_ && !report_(value_)) throw VyrKroInputError("MathInteruptedOperator_ERR_110", "VyrMathematics");
+  if (report_ && !report_(value_)) VyrHostedRun::Stop();
 }

@@ -4,11 +4,13 @@
 #include "VyrErrors.h"
 #include "VyrExtKroReplay.h"
 #include "VyrGeoFactory.h"
+#include "VyrHostedRun.h"
 #include "VyrInputKeeper.h"
 #include "VyrKroRunScope.h"
 #include "VyrKronull.h"
 #include "VyrObjectRegistry.h"
 #include "VyrRecordedBody.h"
+#include "VyrRemoveLocated.h"
 #include "VyrTopCheckJournal.h"
 
 namespace {
@@ -27,6 +29,18 @@ bool HasStrangeInputs(const VyrOperatorRecord& record, const VyrGeoFactory* fact
   return factory && std::ranges::any_of(record.inputs, [factory](const VyrOperatorRecord::Input& input) {
            return input.object && input.object->GetFactory() != factory;
          });
+}
+
+// Wires and shells that a failed run has begun and not put into a body yet.
+void RemoveLooseDomains(VyrGeoFactory* factory) {
+  if (!factory) return;
+  VyrObjectRegistry& registry = factory->GetRegistry();
+  VyrListPtrVyrGeometry loose;
+  for (VyrGeometry* object = registry.FindAfter(registry.GetFirstTagOfRun() - 1); object;
+       object = registry.FindAfter(object->GetTag())) {
+    if (object->IsATypeOf(kDomain) && !object->IsUsed() && !object->IsReferenced()) loose.Append(object);
+  }
+  for (VyrGeometry* const domain : loose) factory->Remove(domain);
 }
 
 // Somebody may have removed the object meanwhile, and its memory may be gone.
@@ -112,8 +126,21 @@ int VyrTopOperator::Run() {
     for (const VyrOperatorRecord::Input& input : GetRecord().inputs) former.emplace_back(input.object);
     CleanDefinedInputAndOutputForMultiRun();
   }
-  const int answer = VyrKroOperator::Run();
+  const VyrHostedRun hosted(GetRecord().interrupt);
+  int answer = 0;
+  try {
+    answer = VyrKroOperator::Run();
+  } catch (const VyrError& error) {
+    RemoveLooseDomains(GetFactory());
+    if (hosted.IsStopped()) VyrRemoveLocated(error);
+    hosted.ThrowIfStopped();
+    throw;
+  } catch (...) {
+    RemoveLooseDomains(GetFactory());
+    throw;
+  }
   NoteResults();
+  hosted.ThrowIfStopped();
   return answer;
 }
 

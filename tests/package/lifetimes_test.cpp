@@ -193,6 +193,34 @@ int CountObjectsAfter(const VyrGeoFactory& factory, unsigned int tag) {
 
 }  // namespace
 
+// Wherever a host stops an operator, the stop comes out as one, and nothing of the run is left.
+TEST(Lifetimes, AHostStopsAnyOperator) {
+  static int questionsLeft;
+  for (const Family& family : GetFamilies()) {
+    int stops = 0;
+    for (bool isStopped = true; isStopped; stops += 1 + stops / 4) {
+      SCOPED_TRACE(family.name + std::to_string(stops));
+      VyrGeoFactory* const factory = VyrCreateKroContainer();
+      VyrTopData data;
+      std::optional<Made> made(family.make(*factory, data));
+      const unsigned int last = factory->CreateBody()->GetTag();
+      questionsLeft = stops;
+      made->op->EnableInterrupt([](int, int) -> unsigned char { return questionsLeft-- == 0; });
+      isStopped = false;
+      try {
+        made->op->Run();
+      } catch (const VyrError& error) {
+        EXPECT_STREQ(error.GetMsgId(), "MathInteruptedOperator_ERR_110");
+        isStopped = true;
+      }
+      made.reset();
+      EXPECT_EQ(isStopped ? CountObjectsAfter(*factory, last) : 0, 0);
+      EXPECT_EQ(isStopped, questionsLeft < 0);
+      VyrCloseKroContainer(factory);
+    }
+  }
+}
+
 // Hosts keep operators in their main function, where they go last: each then cleans up in its factory.
 TEST(Lifetimes, OperatorsMayGoAfterTheirFactory) {
   for (const Family& family : GetFamilies()) {

@@ -4,6 +4,7 @@
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrGeoViews.h"
+#include "VyrHostedRun.h"
 #include "VyrKronull.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
@@ -117,6 +118,7 @@ int VyrGeoSolutions::FindInput(int which, bool isCurve) const {
 // ---- Running
 
 int VyrGeoSolutions::Run() {
+  VyrHostedRun::Ask();
   places_.clear();
   stretches_.clear();
   place_ = stretch_ = -1;

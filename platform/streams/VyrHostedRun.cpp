@@ -1,0 +1,37 @@
+#include "VyrHostedRun.h"
+
+#include <utility>
+
+#include "VyrErrors.h"
+
+VyrHostedRun* VyrHostedRun::current_ = nullptr;
+
+VyrHostedRun::VyrHostedRun(Question mustStop) : outer_(std::exchange(current_, this)), mustStop_(mustStop) {
+  if (!outer_) return;
+  if (!mustStop_) mustStop_ = outer_->mustStop_;
+  step_ = outer_->step_, total_ = outer_->total_;
+}
+
+VyrHostedRun::~VyrHostedRun() {
+  current_ = outer_;
+}
+
+void VyrHostedRun::Ask() {
+  if (!current_) return;
+  current_->ThrowIfStopped();
+  Ask(current_->mustStop_, current_->step_, current_->total_);
+}
+
+void VyrHostedRun::Ask(Question mustStop, int step, int total) {
+  if (current_) current_->step_ = step, current_->total_ = total;
+  if (mustStop && mustStop(step, total)) Stop();
+}
+
+void VyrHostedRun::Stop() {
+  for (VyrHostedRun* run = current_; run; run = run->outer_) run->isStopped_ = true;
+  throw VyrKroInputError("MathInteruptedOperator_ERR_110", "VyrMathematics");
+}
+
+void VyrHostedRun::ThrowIfStopped() const {
+  if (isStopped_) Stop();
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+// Stands on the stack while an operator runs for a host, who may want to stop it. Whatever takes long below it can ask,
+// whoever called that. A stop is remembered, so that it comes out as one whatever becomes of its error on the way.
+class VyrHostedRun {
+public:
+  // Answers whether the run must stop; null when nobody does. A run within another one has its host, too.
+  using Question = unsigned char (*)(int step, int total);
+
+  explicit VyrHostedRun(Question mustStop);
+  ~VyrHostedRun();
+  VyrHostedRun(const VyrHostedRun&) = delete;
+  VyrHostedRun& operator=(const VyrHostedRun&) = delete;
+
+  // Throws the stop when the host wants it.
+  static void Ask();
+  // The same for an operator that knows its host and how far it has come.
+  static void Ask(Question mustStop, int step, int total);
+  // Throws "MathInteruptedOperator_ERR_110" of the catalogue "VyrMathematics".
+  [[noreturn]] static void Stop();
+  bool IsStopped() const { return isStopped_; }
+  void ThrowIfStopped() const;
+
+private:
+  static VyrHostedRun* current_;
+
+  VyrHostedRun* outer_;
+  Question mustStop_;
+  int step_ = 0, total_ = 100;  // as last told
+  bool isStopped_ = false;
+};
