@@ -79,7 +79,7 @@ void HealWire(VyrGeoFactory* factory, VyrTopData& topData, VyrWire* raw, int sta
 void ExecuteParallel(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire, VyrBody* shell, int twistCheck,
                      int freeze, VyrDistanceTool* distanceTool, VyrLaw** mappings,
                      std::unique_ptr<VyrWireTopOp>& wireOperator, std::unique_ptr<VyrParallelInitBase>& init,
-                     VyrBody*& parallel, VyrExtTopOperator* hostExtension) {
+                     VyrBody*& parallel) {
   wireOperator.reset();
   init.reset();
   parallel = nullptr;
@@ -90,7 +90,6 @@ void ExecuteParallel(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire,
         MakeInit(topData->GetJournal(), into.Get(), wire, shell, twistCheck, distanceTool, mappings);
     auto newOperator =
         std::make_unique<VyrWireTopOp>(topData->GetSoftwareConfiguration(), factory, topData->GetJournal(), into.Get());
-    newOperator->SetHostExtension(hostExtension);
     if (newInit) newOperator->Append(newInit.get());
     newOperator->Run(freeze);
     init = std::move(newInit);

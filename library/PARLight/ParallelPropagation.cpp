@@ -101,7 +101,7 @@ int VyrTopParallelCx2::ComputeG1Parallel(VyrParallelRun& run, VyrG1Parallel& par
   std::unique_ptr<VyrWireTopOp> wireOperator;
   VyrTopData data(GetSoftwareConfiguration(), run.journal.get());
   ExecuteParallel(run.factory, &data, parallel.guide, support, twistCheck, 0, distanceTool_, run.GetMappings(parallel),
-                  wireOperator, init, parallel.raw, GetExtensible());
+                  wireOperator, init, parallel.raw);
   SaveForDebug("ParalleleG1Solution", {parallel.guide, support_, parallel.raw});
   ManageNoSolution(run.factory, run.givenData, parallel.raw, parallel.guide, run.boundary,
                    run.mappings.empty() ? nullptr : run.mappings.data(), parallel.firstMapping, parallel.guide);

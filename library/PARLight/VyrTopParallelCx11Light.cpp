@@ -124,7 +124,6 @@ int VyrTopParallelCx11Light::RunExactOperator() {
       if (simplifyTool_) parallel.SetSimplifyTool(simplifyTool_.get());
       parallel.Freeze(GetFreezeMode());
       parallel.SetWarningMode(GetWarningMode());
-      parallel.EnableInterrupt(GetRecord().interrupt);
       if (const int status = parallel.Run()) return status;
       NewTopoProtectedUtilities::TransferWarning(&parallel, RequireExtensible());
       one.result->Replace(parallel.GetResult());

@@ -14,6 +14,7 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrHostedRun.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
@@ -135,8 +136,8 @@ VyrWireTopOp::VyrWireTopOp(VyrSoftwareConfiguration* configuration, VyrGeoFactor
   SetCleanLoopExtensionsOnly(true);
 }
 
-void VyrWireTopOp::ThrowIfInterrupted(int step, int total) {
-  if (hostExtension_) hostExtension_->MustInterruptExecution(step, total);
+void VyrWireTopOp::ThrowIfInterrupted(int, int) {
+  VyrHostedRun::Ask();
 }
 
 VyrWireTopOp::~VyrWireTopOp() {

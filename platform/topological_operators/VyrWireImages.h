@@ -28,8 +28,6 @@ public:
   void SetOnlyNearest() { onlyNearest_ = true; }
   // Edges that cannot be projected on a face are left out there.
   void SetTrapErrors() { trapsErrors_ = true; }
-  // Called before an edge is laid on the next surface. It may throw, to stop the run.
-  void SetInterruptionPoint(std::function<void()> call) { interruptionPoint_ = std::move(call); }
 
   // New edges that follow each other, or a single vertex when the wire has shrunk to a point.
   struct String {
@@ -223,7 +221,6 @@ private:
   std::optional<VyrMathDirection> direction_;
   double maxDistance_;
   bool onlyNearest_ = false, trapsErrors_ = false, endsOnBorders_ = false;
-  std::function<void()> interruptionPoint_;
 
   VyrContactNodes nodes_;
   std::vector<Image> images_;

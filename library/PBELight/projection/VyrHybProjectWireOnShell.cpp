@@ -88,7 +88,6 @@ void VyrHybProjectWireOnShell::SetCommonOptions(VyrTopLayOnShell& op) {
   op.SetCoveredFaces(coveredFaces_);
   op.SetRemoveArtefacts(removeArtefacts_);
   op.SetWarningMode(GetWarningMode());
-  op.EnableInterrupt(GetRecord().interrupt);
   op.SetFreezeMode(0);  // the end of the run does it
 }
 

@@ -45,7 +45,6 @@ VyrBody* VyrTopLayOnShell::RequireTarget() {
 
 void VyrTopLayOnShell::LayWires(VyrWireImages& images) {
   VyrBody* const body = RequireTarget();
-  images.SetInterruptionPoint([this] { RequireExtensible()->MustInterruptExecution(0); });
   for (VyrDomain* const wire : GetSources(1)) {
     for (const VyrWireImages::String& string : images.Run(wire)) {
       if (string.point) {

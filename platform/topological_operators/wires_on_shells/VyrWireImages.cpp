@@ -16,6 +16,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrGeoViews.h"
 #include "VyrHashTable.h"
+#include "VyrHostedRun.h"
 #include "VyrKroJournalList.h"
 #include "VyrLyingLinks.h"
 #include "VyrMacroPoint.h"
@@ -215,7 +216,7 @@ void VyrWireImages::FindImages(int step) {
     targets[place->second].faces.push_back(face);
   }
   for (const Target& target : targets) {
-    if (interruptionPoint_) interruptionPoint_();
+    VyrHostedRun::Ask();
     try {
       FindImages(step, target);
     } catch (const VyrError&) {
