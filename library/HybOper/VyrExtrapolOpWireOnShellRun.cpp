@@ -1,3 +1,5 @@
+#include <limits>
+
 #include "SaveForDebug.h"
 #include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
@@ -157,8 +159,10 @@ void VyrExtrapolOpWireOnShell::ExtendEnd(const VyrWire* wire, VyrVertex* vertex,
   element->ComputeStartConditions(last);
 
   VyrWire* const extension = result->CreateWire();
-  const bool isEndless = mark.GetShell()->IsClosed() && !dynamic_cast<const VyrWireOnShellExtrSpecLengthAttr*>(&mark);
-  RunOperators(std::move(element), isEndless, extension, result, edges);
+  const bool isLimited = dynamic_cast<const VyrWireOnShellExtrSpecLengthAttr*>(&mark);
+  // Where there is a border, a long helix may still come to it.
+  const int mostRounds = isLimited ? std::numeric_limits<int>::max() : mark.GetShell()->IsClosed() ? 20 : 300;
+  RunOperators(std::move(element), mostRounds, extension, result, edges);
   if (!extension->GetNbCells()) return GetFactory()->Remove(extension);
   if (isStart) extension->Reverse();
   result->AddDomain(extension, 3);
@@ -169,7 +173,7 @@ void VyrExtrapolOpWireOnShell::ExtendEnd(const VyrWire* wire, VyrVertex* vertex,
   }
 }
 
-void VyrExtrapolOpWireOnShell::RunOperators(std::unique_ptr<VyrExtrapolWireOnShellAtVtxOpr> element, bool isEndless,
+void VyrExtrapolOpWireOnShell::RunOperators(std::unique_ptr<VyrExtrapolWireOnShellAtVtxOpr> element, int mostRounds,
                                             VyrWire* extension, VyrBody* result, EdgesOnFaces& edges) {
   const auto stop = [&](const char* key) {
     if (extension->GetNbCells()) result->AddDomain(extension, 3);
@@ -193,10 +197,9 @@ void VyrExtrapolOpWireOnShell::RunOperators(std::unique_ptr<VyrExtrapolWireOnShe
     const VyrEdge* const under = element->GetEndShellEdge();
     if (under && nbIdle > 3 * under->GetNbBoundedCells(shellBody_)) stop("TopOpInParallelExtrapolation");
     chain.push_back(std::move(element));
-    // Where there is no border, a wire may wind round the shell without ever meeting itself.
-    constexpr int kMaxRounds = 20;
+    // A wire may wind round the shell without ever meeting itself, or nearly so.
     const auto isHere = [&](const auto& before) { return before->GetFace() == chain.back()->GetFace(); };
-    if (isEndless && std::count_if(chain.begin(), chain.end(), isHere) > kMaxRounds) {
+    if (std::count_if(chain.begin(), chain.end(), isHere) > mostRounds) {
       stop("TopOpInParallelExtrapolation");
     }
     if (!context_->GetOptions().partialExtrapol) element = chain.back()->CreateNextOperator();

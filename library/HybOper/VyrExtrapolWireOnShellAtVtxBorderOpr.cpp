@@ -28,9 +28,7 @@ std::unique_ptr<VyrExtrapolWireOnShellAtVtxOpr> VyrExtrapolWireOnShellAtVtxBorde
   if (!shellVertex) return nullptr;
   auto next = NewOperatorAtEndVertex();
   next->ComputeStartConditionsAround(this, shellVertex);
-  const VyrListPtrVyrEdge trial = next->GetFace() ? next->LayEdges() : VyrListPtrVyrEdge();
-  if (!trial.Size()) return nullptr;
-  for (VyrEdge* const edge : trial) factory_->Remove(edge);
+  if (!next->GetFace()) return nullptr;
   next->startsAtShellVertex_ = true;
   return next;
 }

@@ -144,11 +144,11 @@ VyrEdge* VyrExtrapolWireOnShellAtVtxOpr::CreateEdgeOnExistingGeometry() {
   VyrCrvParam before, from;
   previousEdge_->GetEndParams(before, from);
   if (start_.vertex != previousEdge_->GetEndVertex()) std::swap(before, from);
-  const auto mayBeIn = [&](const VyrCrvParam& at) {
-    const short position = context_->GetTopologicalOperator()->CalculatePosition(
-        face_, pcurve->EvalSurParam(curve->ConvertParam(at, pcurve)));
-    return position == -1 || position == 2;
+  const auto locate = [&](const VyrCrvParam& at) {
+    return context_->GetTopologicalOperator()->CalculatePosition(face_,
+                                                                 pcurve->EvalSurParam(curve->ConvertParam(at, pcurve)));
   };
+  const auto mayBeIn = [&](const VyrCrvParam& at) { return locate(at) != 1; };
   if (!mayBeIn(from)) return nullptr;
   const auto getEnd = [&](const VyrCrvLimits& limits) { return before < from ? limits.GetHigh() : limits.GetLow(); };
   if (isStraight) {
@@ -164,6 +164,8 @@ VyrEdge* VyrExtrapolWireOnShellAtVtxOpr::CreateEdgeOnExistingGeometry() {
   }
   const VyrCrvParam to = getEnd(curve->GetLimits());
   if (std::abs(to.GetParam() - from.GetParam()) < factory_->GetTolerance().GetResolution()) return nullptr;
+  // A face may go on where the limits of its surface end the line.
+  if (isStraight && locate(to) == -1) return nullptr;
   return MakeIsolateEdge(curve, from, to);
 }
 

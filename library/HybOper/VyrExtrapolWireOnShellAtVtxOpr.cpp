@@ -11,6 +11,7 @@
 #include "VyrExtrapolWireOnShellContext.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrMathBox.h"
 #include "VyrMathVector2D.h"
 #include "VyrPCurve.h"
 #include "VyrShell.h"
@@ -141,8 +142,13 @@ void VyrExtrapolWireOnShellAtVtxOpr::ComputeStartConditionsAround(VyrExtrapolWir
   // On a fold both lead to one place. At a pointed corner they lead apart, and the wire ends.
   constexpr double kApart = 0.1;
   if (ways.size() == 2 && ways[0].direction.GetAngleTo(ways[1].direction) > kApart) return;
+  // Along an edge there may be room on one side of it only.
   for (const VyrUnfoldedWay& way : ways) {
-    if (StartOn(way)) return;
+    if (!StartOn(way)) continue;
+    const VyrListPtrVyrEdge trial = LayEdges();
+    for (VyrEdge* const edge : trial) factory_->Remove(edge);
+    if (trial.Size()) return;
+    face_ = nullptr;
   }
 }
 
@@ -214,9 +220,15 @@ bool VyrExtrapolWireOnShellAtVtxOpr::EnterOverSeam(Place& from) const {
 
 bool VyrExtrapolWireOnShellAtVtxOpr::PassesFirstVertex(const VyrEdge* edge) const {
   const VyrExtrapolWireOnShellAtVtxOpr* first = this;
-  while (first->prevOperator_) first = first->prevOperator_;
-  if (first == this || first->face_ != face_) return false;
-  const std::unique_ptr<VyrDistanceMinPtCrv> distance(VyrCreateDistanceMinLim(
-      factory_, GetConfiguration(), first->start_.vertex->GetMathPoint(), edge->GetCurve(), edge->GetLimits()));
-  return distance->GetDistance() < factory_->GetTolerance().GetResolution();
+  bool hasLeft = false;
+  for (; first->prevOperator_; first = first->prevOperator_) {
+    hasLeft = hasLeft || first->prevOperator_->resultEdges_.Size();
+  }
+  const VyrMathPoint start = first->start_.vertex->GetMathPoint();
+  const double resolution = factory_->GetTolerance().GetResolution();
+  VyrMathBox box;
+  if (!hasLeft || !edge->GetBoundingBox(box) || !box.IsContaining(start, resolution)) return false;
+  const std::unique_ptr<VyrDistanceMinPtCrv> distance(
+      VyrCreateDistanceMinLim(factory_, GetConfiguration(), start, edge->GetCurve(), edge->GetLimits()));
+  return distance->GetDistance() < resolution;
 }

@@ -262,16 +262,20 @@ TEST_F(ExtrapolationOnShell, TellsWhyAWireCannotGoOn) {
     EXPECT_FALSE(journal->HasItems());
   }
 
-  // Round a torus it may wind for ever.
-  VyrBody* const torus = Keep(MakeTorus(*factory_, VyrMathAxis(), 10, 3));
-  const double turn = 0.01;
-  VyrBody* const start = Lay(torus, {{13, 0, 0},
-                                     {(10 + 3 * std::cos(turn)) * std::cos(turn),
-                                      (10 + 3 * std::cos(turn)) * std::sin(turn), 3 * std::sin(turn)}});
-  VyrExtrapolOpWireOnShell winding(factory_, nullptr, start, torus);
-  Mark(winding, start, kMarkEnd);
-  double growth = 0;
-  EXPECT_EQ(GetErrorOf([&] { winding.Run(); }, &growth), "TopOpInParallelExtrapolation");
+  // Round a torus it may wind for ever, and nearly so round a tube.
+  const double turn = 0.01, radius = 10 + 3 * std::cos(turn);
+  VyrSurface* const tube = factory_->CreateCylinder(VyrMathAxis(), 13, 0, Vyr2PI, -10, 10);
+  const std::pair<VyrBody*, VyrMathPoint> endless[] = {
+      {MakeTorus(*factory_, VyrMathAxis(), 10, 3),
+       {radius * std::cos(turn), radius * std::sin(turn), 3 * std::sin(turn)}},
+      {MakeSurfaceBody(*factory_, tube, 2, 1), {13 * std::cos(turn), 13 * std::sin(turn), 1.5e-5}}};
+  for (const auto& [shell, end] : endless) {
+    VyrBody* const start = Lay(Keep(shell), {{13, 0, 0}, end});
+    VyrExtrapolOpWireOnShell winding(factory_, nullptr, start, shell);
+    Mark(winding, start, kMarkEnd);
+    double growth = 0;
+    EXPECT_EQ(GetErrorOf([&] { winding.Run(); }, &growth), "TopOpInParallelExtrapolation");
+  }
 
   VyrBody* const wire = Lay(sheet, {{5, 5, 0}, {8, 5, 0}, {8, 8, 0}});
   VyrExtrapolOpWireOnShell op(factory_, nullptr, wire, sheet);
