@@ -2,6 +2,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <unordered_set>
 #include <vector>
 
 #include "VyrContactNodes.h"
@@ -157,7 +158,7 @@ private:
   // What lies in a gap and comes down on the other side of it, too.
   void DropWithinGaps();
   void DropWithinGaps(std::vector<std::vector<int>>& chains) const;
-  Piece* FindNextOverGap(const Piece& piece, const std::vector<int>& ends, VyrListPtrVyrEdge& gaps);
+  Piece* FindNextOverGap(const Piece& piece, const std::unordered_set<const Piece*>& reached, VyrListPtrVyrEdge& gaps);
   // How far apart places may lie that are one over these gaps.
   double GetReach(const VyrListPtrVyrEdge& gaps) const;
   // On its own curve, to beside a place.

@@ -129,6 +129,7 @@ TEST_F(Projections, KeepTheirLengthInGapsAndWhereTheyLeaveThese) {
       {"an edge over the corner between two gaps", {{1, 10.025, 3}, {7, 10.028, 3}, {12, 10.025, 3}, {19, 10.028, 3}}},
       {"a short edge in a gap, then one on a face", {{9.4, 10.04, 3}, {9.95, 10.01, 3}, {11.2, 9.1, 3}}},
       {"a wire that is shorter than the gap is wide", {{5, 10.02, 3}, {5.04, 10.03, 3}}},
+      {"a wire that comes back beside its way over a gap", {{5, 2, 3}, {5, 11, 3}, {5.003, 2, 3}}},
       {"a corner in a gap that the wire enters and leaves slowly", {{4, 10.8, 3}, {17.4, 10.005, 3}, {19, 10.1, 3}}},
   };
   for (const auto& [name, points] : wires) {
@@ -413,7 +414,6 @@ TEST_F(Projections, AreSmoothWhereTheShellIs) {
   EXPECT_EQ(sharp, 0);
 }
 
-// What each option leaves of two lines over a box with two lids above it.
 // Wherever the host stops them, by its answer or an error of its own, nothing of them is left.
 TEST_F(Projections, CanBeStoppedOnTheirWayOverTheFaces) {
   static int stepsLeft;
@@ -444,6 +444,7 @@ TEST_F(Projections, CanBeStoppedOnTheirWayOverTheFaces) {
   EXPECT_GT(stops, 4);
 }
 
+// What each option leaves of two lines over a box with two lids above it.
 TEST_F(Projections, ObeyTheirOptions) {
   VyrBody* const support = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
   for (const double z : {12, 15}) {

@@ -1,6 +1,7 @@
 // How images of wires pass the gaps of joined edges.
 #include <algorithm>
 #include <ranges>
+#include <unordered_set>
 
 #include "VyrAs.h"
 #include "VyrBoundedWalk.h"
@@ -425,16 +426,22 @@ void VyrWireImages::GoOnOverGaps() {
     if (!direction_) DropEndsSeenTwice();
     UniteAlongGaps();
   }
-  std::vector<int> starts(nodes_.Size()), ends(nodes_.Size());
-  for (const Piece& piece : pieces_) ++starts[piece.nodes[0]], ++ends[piece.nodes[1]];
+  std::vector<std::vector<const Piece*>> starting(nodes_.Size());
+  for (const Piece& piece : pieces_) starting[piece.nodes[0]].push_back(&piece);
+  std::unordered_set<const Piece*> goingOn, reached;
+  for (const Piece& piece : pieces_) {
+    for (const Piece* const next : starting[piece.nodes[1]]) {
+      if (isClosed_ || IsInOrder(piece, *next)) goingOn.insert(&piece), reached.insert(next);
+    }
+  }
   std::vector<Piece> between;
   // From the last one: what ends in a gap may itself be the way to a later piece.
   for (Piece& piece : std::views::reverse(pieces_)) {
-    if (starts[piece.nodes[1]]) continue;
+    if (goingOn.contains(&piece)) continue;
     VyrListPtrVyrEdge gaps;
-    Piece* const next = FindNextOverGap(piece, ends, gaps);
+    Piece* const next = FindNextOverGap(piece, reached, gaps);
     if (!next) continue;
-    ++starts[piece.nodes[1]], ++ends[next->nodes[0]];
+    reached.insert(next);
     const VyrContactSide from = nodes_[piece.nodes[1]].sides[1], to = nodes_[next->nodes[0]].sides[1];
     // They meet where the one ends that stays as it is.
     if (IsLongerCut(*next, piece) && GoOnTo(*next, 0, GetPoint(piece, 1), gaps)) {
@@ -485,13 +492,14 @@ bool VyrWireImages::IsWayInGaps(const Piece& piece, const Piece& next, const Vyr
   }
 }
 
-// The next piece on the wire that starts in a gap there, where nothing ends.
-VyrWireImages::Piece* VyrWireImages::FindNextOverGap(const Piece& piece, const std::vector<int>& ends,
+// The next piece on the wire that starts in a gap there and is not reached yet.
+VyrWireImages::Piece* VyrWireImages::FindNextOverGap(const Piece& piece,
+                                                     const std::unordered_set<const Piece*>& reached,
                                                      VyrListPtrVyrEdge& gaps) {
   Piece* found = nullptr;
   const VyrListPtrVyrEdge own = FindGapsNear(piece, 1), joints = FindJointsNear(piece, 1);
   for (Piece& next : pieces_) {
-    if (&next == &piece || ends[next.nodes[0]] || (!isClosed_ && !IsInOrder(piece, next))) continue;
+    if (&next == &piece || reached.contains(&next) || (!isClosed_ && !IsInOrder(piece, next))) continue;
     if (found && GetWay(piece, next) >= GetWay(piece, *found)) continue;
     VyrListPtrVyrEdge both = FindGapsNear(next, 0);
     const bool isAtGaps = own.Size() && both.Size();
