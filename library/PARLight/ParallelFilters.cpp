@@ -180,6 +180,13 @@ void VyrTopParallelCx2::SelectWiresOutOfMatter(VyrBody* wires, VyrBody* kept, sh
   // The straight ends of a thick wire's parallel run through those of the wire.
   const bool mustStayApart =
       least == greatest && extrapolationTool_ && extrapolationTool_->GetExtrapInfo() != VyrExtrapolThickWireStraight;
+  // Where the parallel is some way off. Such a place lies on neither side, and counts as out of matter.
+  const auto isOnGuide = [&](VyrVertex* vertex) {
+    double offset = 0, distance = 0;
+    ComputeInMatterAtVertex(vertex, &offset, &distance);
+    const double resolution = GetFactory()->GetResolution();
+    return distance <= resolution && offset > 2 * resolution && offset < VyrMathInfinite;
+  };
   const auto isOutOfMatter = [&](VyrWire* wire) {
     const int count = wire->GetNbCells();
     int first = 0, last = count;
@@ -187,6 +194,7 @@ void VyrTopParallelCx2::SelectWiresOutOfMatter(VyrBody* wires, VyrBody* kept, sh
         (wire->IsClosed() || IsShared(wire->GetVertex(count), wire, wires)))
       first = last = count / 2;
     if (ComputeInMatterAtVertex(wire->GetVertex(first)) >= 1) return false;
+    if (isOnGuide(wire->GetVertex(0)) && isOnGuide(wire->GetVertex(count))) return false;
     return level < VyrKroVersionLevel_Parallel_CheckExtremitiesAfterTrim ||
            ComputeInMatterAtVertex(wire->GetVertex(last)) < 1 || TestCrossingWithWorkingWire(wire) != 0;
   };

@@ -399,7 +399,7 @@ void VyrTopParallelCx2::ExtendToBorder(VyrParallelRun& run, VyrG1Parallel& paral
   if (!extension) return;
   (side ? parallel.pieceBefore : parallel.pieceAfter) = extension;
   const int now = side ? parallel.start : parallel.end;
-  (side ? parallel.startCodes : parallel.endCodes)[now - 1] = VyrExtremityOnBorder;
+  (side ? parallel.startCodes : parallel.endCodes)[now - 1] = GetCodeOfEnd(run, support_, extension, side);
 }
 
 void VyrTopParallelCx2::AddPartsBetweenBorders(VyrParallelRun& run) {

@@ -60,6 +60,13 @@ void ReportPieces(VyrBody** pieces, VyrBody* support, VyrKroJournalList* journal
   }
 }
 
+// What fills a corner comes from both of its guides.
+void ReportCorner(const VyrBody* const* guides, const VyrBody* filling, VyrKroJournalList* journal) {
+  if (!filling || !journal) return;
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(filling))
+    journal->ReportCreation({GetJunctionEdge(guides[0], 0), GetJunctionEdge(guides[1], 1)}, edge);
+}
+
 // The arc ends at the limit: its start at that of side 0, its end at the other one.
 bool Meets(const VyrBody* arc, const VyrBody* limit, int side) {
   const VyrVertex *const end = GetJunctionVertex(arc, 1 - side), *const at = GetJunctionVertex(limit, 0);
@@ -232,11 +239,7 @@ int VyrExtrapParCornerTool::ComputeExtrapolationPar(VyrBody** guides, VyrLaw** m
   const ArcStatus status = MakeArc(guides, mappings0, mappings1, pieces, 2, results, corner, journal);
   if (status == kRefused) ThrowCannotExtrapolate(GetFactory(), pieces);
   if (status == kSomethingMissing) return 99;
-  for (const int side : {0, 1}) {
-    if (!results[side] || !journal) continue;
-    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(results[side]))
-      journal->ReportCreation({GetJunctionEdge(guides[0], 0), GetJunctionEdge(guides[1], 1)}, edge);
-  }
+  for (const int side : {0, 1}) ReportCorner(guides, results[side], journal);
   SaveForDebug("ExtrapParCorner_Circle", {guides[0], guides[1], pieces[0], pieces[1], results[0]});
   VyrTopData silent(GetData().GetSoftwareConfiguration());
   if (VyrIsAtLevel(silent.GetSoftwareConfiguration(), VyrKroVersionLevel_Parallel_TransfertBouchage))
@@ -264,8 +267,12 @@ VyrBody* VyrExtrapParCornerTool::ExtendToBorder(VyrBody** guides, VyrLaw** mappi
   const Circle circle{centre.Get(), std::abs(distance), tool->GetSide() * distance > 0};
   VyrScratch<VyrBody> arcs[2] = {{factory, nullptr}, {factory, nullptr}};
   arcs[side].Replace(CutArcAtBorder(circle, limit.Get(), side, journal));
+  // Without a border it ends where the one that comes to meet it has passed.
+  if (!arcs[side].Get()) arcs[side].Replace(CutQuarter(circle, limit.Get(), side, journal));
   const std::optional<Turn> turn = MeasureTurn(circle, ends[0].tangent, ends[1].tangent);
-  if (turn && (!arcs[side].Get() || !HoldImages(arcs, circle, *turn))) return BendArc(circle, limit.Get(), side, *turn);
+  if (turn && (!arcs[side].Get() || !HoldImages(arcs, circle, *turn)))
+    arcs[side].Replace(BendArc(circle, limit.Get(), side, *turn));
+  ReportCorner(guides, arcs[side].Get(), journal);
   return arcs[side].Keep();
 }
 
@@ -304,9 +311,7 @@ VyrBody* VyrExtrapParCornerTool::MakePartsBetweenBorders(VyrBody** guides, VyrLa
     }
   }
   if (!parts.Get()) return nullptr;
-  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(parts.Get())) {
-    if (journal) journal->ReportCreation({GetJunctionEdge(guides[0], 0), GetJunctionEdge(guides[1], 1)}, edge);
-  }
+  ReportCorner(guides, parts.Get(), journal);
   return parts.Keep();
 }
 
@@ -523,6 +528,42 @@ VyrBody* VyrExtrapParCornerTool::CutArcBesideGap(const Circle& circle, const Vyr
 }
 
 VyrBody* VyrExtrapParCornerTool::CutArcThrough(const Circle& circle, VyrBody* place, VyrKroJournalList* journal) {
+  VyrScratch<VyrBody> arc(GetFactory(), MakeCircle(circle, place, journal));
+  return arc.Get() && !arc.Get()->GetDomain(1)->IsClosed() ? arc.Keep() : nullptr;
+}
+
+VyrBody* VyrExtrapParCornerTool::CutQuarter(const Circle& circle, VyrBody* limit, int side,
+                                            VyrKroJournalList* journal) {
+  VyrTopData silent(GetData().GetSoftwareConfiguration());
+  const VyrScratch<VyrBody> whole(GetFactory(), MakeCircle(circle, limit, nullptr));
+  const auto* const wire = whole.Get() ? VyrAs<VyrWire>(whole.Get()->GetDomain(1)) : nullptr;
+  if (!wire || !wire->IsClosed()) return nullptr;
+  double length = 0;
+  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) length += edge->GetLength();
+  constexpr int kSteps = 360;
+  std::vector<VyrMathPoint> places;
+  for (int i = 0; i < kSteps; ++i) places.push_back(EvalAlongWire(*wire, length * i / kSteps));
+  const VyrMathPoint centre = GetJunctionVertex(circle.centre, 0)->GetMathPoint(),
+                     from = GetJunctionVertex(limit, 0)->GetMathPoint();
+  const auto nearest =
+      std::ranges::min_element(places, {}, [&](const VyrMathPoint& place) { return place.DistanceTo(from); });
+  // From the limit on, or back from it.
+  if ((side == 0) == circle.runsBack) {
+    std::rotate(places.begin(), nearest + 1, places.end());
+    std::ranges::reverse(places);
+  } else {
+    std::rotate(places.begin(), nearest, places.end());
+  }
+  const auto last =
+      std::ranges::find_if(places, [&](const VyrMathPoint& place) { return (place - centre) * (from - centre) <= 0; });
+  if (last == places.end()) return nullptr;
+  VyrScratch<VyrBody> limits[2] = {{GetFactory(), nullptr}, {GetFactory(), nullptr}};
+  limits[side].Replace(MakeVertexBody(GetFactory(), GetJunctionVertex(limit, 0)));
+  limits[1 - side].Replace(MakeBodyAt(GetFactory(), *last, &silent));
+  return CutArc(circle, limits, journal);
+}
+
+VyrBody* VyrExtrapParCornerTool::MakeCircle(const Circle& circle, VyrBody* place, VyrKroJournalList* journal) {
   VyrTopData silent(GetData().GetSoftwareConfiguration());
   const std::unique_ptr<VyrTopCircle> op(
       VyrCreateTopCircle(GetFactory(), &silent, circle.centre, GetSupport(), circle.radius));
@@ -532,8 +573,7 @@ VyrBody* VyrExtrapParCornerTool::CutArcThrough(const Circle& circle, VyrBody* pl
   } catch (const VyrError&) {
     return nullptr;
   }
-  VyrScratch<VyrBody> arc(GetFactory(), op->GetResult(journal));
-  return arc.Get() && !arc.Get()->GetDomain(1)->IsClosed() ? arc.Keep() : nullptr;
+  return op->GetResult(journal);
 }
 
 VyrBody* VyrExtrapParCornerTool::CutArcAtBorder(const Circle& circle, VyrBody* limit, int side,

@@ -122,7 +122,9 @@ ConvexValue Convexity(VyrTopData* topData, VyrDistanceTool* tool, VyrBody* suppo
   const double least =
       jump.Norm() > resolution ? -std::min(jump.Norm(), VyrGetGapUnder(corner0, support)) : -jump.Norm();
   const bool isShort0 = over0 < least, isShort1 = over1 < least;
-  if (!end0 || !end1) return (end0 ? isShort1 : isShort0) ? ConvexJunction : ConcaveJunction;
+  // The line leaves the shell's side there, as at the foot of a block: what has ended goes on about the corner.
+  const bool isFolded = jump.Norm() <= resolution && std::abs(end0 ? over1 : over0) < resolution;
+  if (!end0 || !end1) return isFolded || (end0 ? isShort1 : isShort0) ? ConvexJunction : ConcaveJunction;
   if (isShort0 && isShort1) return ConvexJunction;
   // Half a turn, as at the foot of a wall: both end square to both guides, on opposite sides of the corner.
   const bool areSquare = std::abs(over0) < resolution && std::abs(over1) < resolution;

@@ -68,6 +68,16 @@ protected:
     return Keep(join->GetResult());
   }
 
+  // The shell of a plate with its top at 0, with a boss on it or a pocket in it.
+  VyrBody* MakePlate(VyrBody* tool, bool isPocket = false) {
+    VyrBody* const plate = Keep(MakeFreeShells(MakeBox(*factory_, {-40, -40, -20}, 80, 80, 20)));
+    const std::unique_ptr<VyrHybTrim> op(
+        VyrCreateTopTrimShell(factory_, &data_, plate, Keep(MakeFreeShells(tool)),
+                              isPocket ? NEGATIVE_POSITIVE_SIDE : NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+    op->Run();
+    return Keep(op->GetResult());
+  }
+
   bool isSimplified_ = false;
 
 private:
@@ -610,12 +620,7 @@ TEST_F(Parallel, PastTheWallsOfABlockBesideALine) {
 // end apart: on the floor an arc about the corner joins them, on the wall what is as far from the line above.
 TEST_F(Parallel, OverARoundBoss) {
   constexpr double kRadius = 10, kHeight = 8, kReach = 15, kDistance = 4;
-  VyrBody* const floor = Keep(MakeFreeShells(MakeBox(*factory_, {-40, -40, -20}, 80, 80, 20)));
-  VyrBody* const boss = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis({0, 0, -5}), kRadius, 5 + kHeight)));
-  const std::unique_ptr<VyrHybTrim> unite(
-      VyrCreateTopTrimShell(factory_, &data_, floor, boss, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
-  unite->Run();
-  VyrBody* const shell = Keep(unite->GetResult());
+  VyrBody* const shell = MakePlate(MakeCylinder(*factory_, VyrMathAxis({0, 0, -5}), kRadius, 5 + kHeight));
 
   const double half = std::asin(kDistance / 2 / kRadius);  // of the turn about the boss that is as far on its wall
   const double depth = std::sqrt(kDistance * kDistance - std::pow(kRadius * std::sin(2 * half), 2));
@@ -640,6 +645,32 @@ TEST_F(Parallel, OverARoundBoss) {
       ASSERT_TRUE(result);
       EXPECT_EQ(result->GetNbDomains(), 1);
       EXPECT_NEAR(MeasureLength(result), expected, 2e-3);
+    }
+  }
+}
+
+// Where a boss or a pocket is narrower than the distance, its parallel stays on the floor beside it and goes round both
+// corners of the wire.
+TEST_F(Parallel, PastWhatIsNarrowerThanTheDistance) {
+  constexpr double kHalf = 5, kHeight = 8, kReach = 15;
+  const auto makeBox = [&](double low) { return MakeBox(*factory_, {-kHalf, -kHalf, low}, 2 * kHalf, 2 * kHalf, 13); };
+  const auto makePin = [&](double low) { return MakeCylinder(*factory_, VyrMathAxis({0, 0, low}), kHalf, 13); };
+  for (const short up : {1, -1}) {
+    const double low = up > 0 ? kHeight - 13 : -kHeight;
+    for (VyrBody* const shell : {MakePlate(makeBox(low), up < 0), MakePlate(makePin(low), up < 0)}) {
+      const double far = kHalf + kReach, height = up * kHeight;
+      VyrBody* const line = Keep(MakePolyline(
+          *factory_,
+          {{-far, 0, 0}, {-kHalf, 0, 0}, {-kHalf, 0, height}, {kHalf, 0, height}, {kHalf, 0, 0}, {far, 0, 0}}));
+      for (const double distance : {9.0, 18.0}) {
+        for (const short side : {1, -1}) {
+          SCOPED_TRACE(testing::Message() << up << " " << distance << " " << side);
+          VyrBody* const result = Offset(line, shell, distance, side, true);
+          ASSERT_TRUE(result);
+          EXPECT_EQ(result->GetNbDomains(), 1);
+          EXPECT_NEAR(MeasureLength(result), 2 * (kReach + distance * std::asin(kHalf / distance)), 1e-3);
+        }
+      }
     }
   }
 }
