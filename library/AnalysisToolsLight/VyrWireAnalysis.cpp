@@ -201,7 +201,7 @@ double VyrWireAnalysis::GetOffset(const VyrLaw* law, int position, const VyrCrvP
   law->GetExtrema(least, greatest);
   if (greatest - least < wire_->GetTolerance().GetResolution()) return (least + greatest) / 2;
   const VyrLaw* const mapping = GetMapping(position);
-  return mapping ? law->Eval(mapping->Eval(at.GetParam())) : 0;
+  return mapping ? law->EvalThrough(*mapping, at.GetParam()) : 0;
 }
 
 const VyrLaw* VyrWireAnalysis::GetMapping(int position) const {
@@ -219,10 +219,9 @@ bool VyrWireAnalysis::IsSmoothWithCircles(const End& before, const End& after, i
     if (!mapping) return true;
     if (GetKroLevel(configuration_.get(), "VyrWireAnalysis::NewIsEdgesG1") >=
         VyrKroVersionLevel_ParallelManagePointDiscontinuity) {
-      // A little before and behind the junction, whichever way the edge runs.
-      const double at = after.at.GetParam(), step = 0.1 * resolution, there = mapping->Eval(at);
-      const double margin = std::abs(mapping->Eval(at + step) - mapping->Eval(at - step));
-      return std::abs(circleLaw_->Eval(there + margin, 1) - circleLaw_->Eval(there - margin, 0)) < resolution;
+      const int previous = position > 1 ? position - 1 : wire_->GetNbCells();
+      return std::abs(GetOffset(circleLaw_, previous, before.at) - GetOffset(circleLaw_, position, after.at)) <
+             resolution;
     }
   }
   const double offset = GetOffset(circleLaw_, position, after.at);

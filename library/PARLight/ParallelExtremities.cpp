@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "ParallelChecks.h"
+#include "ParallelImages.h"
 #include "ParallelJunction.h"
 #include "PrimitiveFactories.h"
 #include "SaveForDebug.h"
@@ -50,32 +51,6 @@ struct Ends {
 
 bool AreNear(const VyrVertex* a, const VyrVertex* b, double resolution) {
   return a && b && a->GetPoint() && b->GetPoint() && a->GetMathPoint().DistanceTo(b->GetMathPoint()) < resolution;
-}
-
-// Where a wire starts (0) or ends (1), and its edge there.
-struct WireEnd {
-  int position;
-  VyrCrvParam at;
-};
-WireEnd GetWireEnd(const VyrWire* wire, int end) {
-  WireEnd found{end == 0 ? 1 : wire->GetNbCells(), {}};
-  short inWire = 1;
-  const auto* const edge = static_cast<VyrEdge*>(wire->GetCell(found.position, &inWire));
-  VyrCrvParam start, last;
-  edge->GetEndParams(start, last);
-  found.at = (inWire < 0) == (end == 0) ? last : start;
-  return found;
-}
-
-// The distance at one end of a wire; negative when the parallel lies on the other side.
-double EvalDistanceAt(const VyrLaw* law, VyrLaw* const* mappings, const VyrDomain* domain, int end) {
-  double least, greatest;
-  law->GetExtrema(least, greatest);
-  const auto* const wire = VyrAs<VyrWire>(domain);
-  if (!mappings || !wire) return (least + greatest) / 2;
-  const WireEnd place = GetWireEnd(wire, end);
-  const VyrLaw* const mapping = mappings[place.position - 1];
-  return law->Eval(mapping ? mapping->Eval(place.at.GetParam()) : 0);
 }
 
 // Of all places that a free end may have, that from which the rib tells it came.
@@ -212,7 +187,7 @@ void VyrTopParallelCx2::BuildCornerOffset(VyrBody** arcs, VyrBody** vertexBodies
     vertexBodies[end] = MakeVertexBody(factory, ends.vertices[end]);
     VyrTopData silent(GetSoftwareConfiguration());
     try {
-      const double distance = EvalDistanceAt(law, mappings, guide, end);
+      const double distance = EvalDistanceAtEnd(*law, mappings, guide, 1 - end);
       const auto findImage = [&](short onSide) {
         VyrGeometry* image = nullptr;
         tool->SetSide(onSide);
@@ -404,7 +379,7 @@ void VyrTopParallelCx2::CornerOffsetAtExtremities(VyrTopData* topData, VyrBody*&
     for (int i = 1; i <= wires->GetNbDomains(); ++i)
       present->Add(wires->GetDomain(i), getCode(startCodes, i), getCode(endCodes, i));
     for (int end = 0; end < 2; ++end) {
-      const double radius = std::abs(EvalDistanceAt(law, mappings, guide, end));
+      const double radius = std::abs(EvalDistanceAtEnd(*law, mappings, guide, 1 - end));
       if (radius < factory->GetResolution()) continue;
       const VyrScratch<VyrBody> centre(factory, MakeVertexBody(factory, ends[end]));
       const EndBall ball{ends[end], centre.Get(), radius, end, tangents[end] * (2 * end - 1)};

@@ -8,12 +8,14 @@
 #include "HybridFactories.h"
 #include "LayDownForParallel.h"
 #include "ParallelChecks.h"
+#include "ParallelImages.h"
 #include "ParallelJunction.h"
 #include "PlaceOnWire.h"
 #include "TwistBridge.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrCompositeLaw.h"
 #include "VyrDistanceMinBodyBody.h"
 #include "VyrDomainsOf.h"
 #include "VyrEdge.h"
@@ -184,6 +186,13 @@ void LeadToCorner(const VyrParallelRun& run, VyrBody* shell, const VyrBody* cons
   }
 }
 
+// Parallels at two distances need not meet.
+bool HasJump(VyrParallelRun& run, const VyrG1Parallel& from, const VyrG1Parallel& to) {
+  const double distances[2] = {EvalDistanceAtEnd(*run.law, run.GetMappings(from), from.guide->GetDomain(1), 0),
+                               EvalDistanceAtEnd(*run.law, run.GetMappings(to), to.guide->GetDomain(1), 1)};
+  return std::abs(distances[0] - distances[1]) > run.resolution;
+}
+
 // Where the distance varies or the shell has a gap, the parallels may end short of each other inside a corner too. No
 // arc fits there.
 bool EndShortOfCorner(const VyrParallelRun& run, VyrBody* shell, const VyrBody* guide,
@@ -331,6 +340,7 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
   VyrBody* fillings[2] = {nullptr, nullptr};
   int twists[2] = {from.end < 0, to.start < 0};
   bool areConnected = false;
+  const bool hasJump = HasJump(run, from, to);
   const auto extrapolate = [&](VyrExtrapolParallelTool& tool) {
     run.extrapolationStatus = tool.ComputeExtrapolationPar(guides, run.GetMappings(from), run.GetMappings(to),
                                                            pieces.bodies.data(), fillings, run.journal.get(), twists);
@@ -339,7 +349,7 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
   };
   try {
     extrapolate(*extrapolationTool_);
-    if (extrapolationTool_->GetExtrapInfo() == VyrExtrapolCorner && !fillings[0] && !fillings[1] &&
+    if (extrapolationTool_->GetExtrapInfo() == VyrExtrapolCorner && !fillings[0] && !fillings[1] && !hasJump &&
         EndShortOfCorner(run, support_, from.guide, pieces.bodies)) {
       VyrTopData silent(GetSoftwareConfiguration());
       const std::unique_ptr<VyrExtrapolParallelTool> sharp(
@@ -373,8 +383,13 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
     endCode = startCode = VyrExtremityOnBorder;
   else if (!keepsCodes && (!isFilled || (!closes && run.level >= VyrKroVersionLevel_Parallel_CutBySphere))) {
     const bool isParted = !isFilled && AreApart(run, pieces.bodies[0], pieces.bodies[1]);
-    endCode = isParted ? GetCodeOfEnd(run, support_, pieces.bodies[0], 0) : VyrExtremityCut;
-    startCode = isParted ? GetCodeOfEnd(run, support_, pieces.bodies[1], 1) : VyrExtremityCut;
+    const auto getCode = [&](int end) {
+      return !isParted ? VyrExtremityCut
+             : hasJump ? VyrExtremityImage
+                       : GetCodeOfEnd(run, support_, pieces.bodies[end], end);
+    };
+    endCode = getCode(0);
+    startCode = getCode(1);
   }
   ReplaceWire(from, std::abs(from.end), pieces.bodies[0]->GetDomain(1));
   ReplaceStart(to, starting, pieces.bodies[1]->GetDomain(1));

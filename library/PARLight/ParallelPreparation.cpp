@@ -1,4 +1,6 @@
 // From the given wire to the tangent pieces that are offset one by one.
+#include <algorithm>
+
 #include "LayDownForParallel.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -21,6 +23,18 @@ bool IsThickWire(const VyrBody* wire) {
   int vertices, edges, faces, volumes;
   wire->CountCells(vertices, edges, faces, volumes);
   return edges > 2 && edges == 2 * vertices - 2;
+}
+
+// In the order of the tangent pieces: the first one of a closed wire may begin before its start.
+std::vector<VyrLaw*> SortMappings(std::vector<VyrLaw*> mappings, const VyrDomain& wire, const VyrDomain& firstPiece) {
+  short sense = 1, inWire = 1;
+  const VyrCell* const start = firstPiece.GetCell(1, &sense);
+  for (std::size_t i = 0; i < mappings.size(); ++i) {
+    if (wire.GetCell(static_cast<int>(i) + 1, &inWire) != start || inWire != sense) continue;
+    std::rotate(mappings.begin(), mappings.begin() + i, mappings.end());
+    break;
+  }
+  return mappings;
 }
 
 }  // namespace
@@ -51,7 +65,7 @@ int VyrTopParallelCx2::PrepareWire(VyrParallelRun& run) {
                     ? CleanInputWire(run.level, run.givenData, run.journal.get(), mappings_, isG1, run.cleaningBodies)
                     : ComputeG1Wires(run.level, run.givenData, isG1);
   if (VyrIsMissing({run.g1Wires})) return 1;
-  run.mappings = mappings_;
+  run.mappings = SortMappings(mappings_, *workingWire_->GetDomain(1), *run.g1Wires->GetDomain(1));
   const int count = run.g1Wires->GetNbDomains();
   CheckIfOnlyOneClosedG1Wire(count, run.constantDistance, run.mappings.empty() ? nullptr : run.mappings.data(),
                              run.g1Wires, isG1, run.isClosedG1);

@@ -207,8 +207,8 @@ void VyrTopParallelCx2::ManageNoSolution(VyrGeoFactory* factory, VyrTopData* top
       VyrCrvParam low, high;
       static_cast<VyrEdge*>(wire->GetCell(isStart ? 1 : count))->GetLimits().GetExtremities(low, high);
       const VyrLaw& mapping = *mappings[firstMapping + (isStart ? 0 : count - 1)];
-      const auto [first, last] = std::minmax({mapping.Eval(low.GetParam()), mapping.Eval(high.GetParam())});
-      offset = law->Eval(isStart ? first : last);
+      const bool isRising = mapping.Eval(low.GetParam()) < mapping.Eval(high.GetParam());
+      offset = law->EvalThrough(mapping, (isStart == isRising ? low : high).GetParam());
     }
     const VyrScratch<VyrBody> end(factory, MakeVertexBody(factory, wire->GetVertex(isStart ? 0 : count)));
     const std::unique_ptr<VyrDistanceMinBodyBody> measure(

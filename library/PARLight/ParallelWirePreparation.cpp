@@ -317,7 +317,7 @@ void VyrTopParallelCx2::CheckIfOnlyOneClosedG1Wire(int nbDomains, double distanc
     const auto* const first = static_cast<VyrEdge*>(domain->GetCell(1, &inWire));
     const VyrCrvLimits limits = first->GetLimits();
     const bool isReversed = inWire * first->GetGeometryOrientation() < 0;
-    distance = law->Eval(mappings[0]->Eval((isReversed ? limits.GetHigh() : limits.GetLow()).GetParam()));
+    distance = law->EvalThrough(*mappings[0], (isReversed ? limits.GetHigh() : limits.GetLow()).GetParam());
   }
   isClosedG1 = resolution * resolution > distance * distance * squareSine;
 }

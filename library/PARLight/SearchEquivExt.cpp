@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "HybridFactories.h"
+#include "ParallelImages.h"
 #include "PrimitiveFactories.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -40,7 +41,7 @@ struct GuideEnd {
   double offset = 0;
 };
 
-GuideEnd ReadGuideEnd(const VyrWire* wire, bool isStart, const VyrLaw* law, VyrLaw** mappings, double resolution) {
+GuideEnd ReadGuideEnd(const VyrWire* wire, bool isStart, const VyrLaw* law, VyrLaw** mappings) {
   GuideEnd end;
   end.position = isStart ? 1 : wire->GetNbCells();
   short orientation = 1;
@@ -50,15 +51,7 @@ GuideEnd ReadGuideEnd(const VyrWire* wire, bool isStart, const VyrLaw* law, VyrL
   end.parameter = isStart == (orientation > 0) ? first : last;
   end.edge->GetTangent(end.parameter, end.tangent);
   end.point = wire->GetVertex(isStart ? 0 : end.position)->GetMathPoint();
-  if (!law) return end;
-  double least = 0, greatest = 0;
-  law->GetExtrema(least, greatest);
-  if (greatest - least < resolution) {
-    end.offset = (least + greatest) / 2;
-  } else if (mappings && mappings[end.position - 1]) {
-    end.offset = law->Eval(mappings[end.position - 1]->Eval(end.parameter.GetParam()));
-  }
-  end.offset = std::abs(end.offset);
+  if (law) end.offset = std::abs(EvalDistanceAtEnd(*law, mappings, wire, isStart));
   return end;
 }
 
@@ -130,8 +123,8 @@ int NewSearchEquivExt(VyrTopData* topData, VyrBody* support, VyrLaw* law, VyrLaw
   VyrGeoFactory* const factory = support->GetFactory();
   const double resolution = factory->GetResolution();
   VyrTopData data(topData->GetSoftwareConfiguration());
-  const GuideEnd guideEnds[2] = {ReadGuideEnd(guide, true, law, mappings, resolution),
-                                 ReadGuideEnd(guide, false, law, mappings, resolution)};
+  const GuideEnd guideEnds[2] = {ReadGuideEnd(guide, true, law, mappings),
+                                 ReadGuideEnd(guide, false, law, mappings)};
   VyrListPtrVyrCell border;
   VyrTopDomainBoundingCells(support, border, 1, support->GetDomain(1));
 
@@ -209,7 +202,7 @@ int SearchEquivExt(VyrTopData* topData, VyrBody* support, VyrLaw* law, VyrLaw** 
   VyrUnfinishedBody feet(factory);
   bool isExplained = true;
   for (const int side : {0, 1}) {
-    const GuideEnd guideEnd = ReadGuideEnd(guide, side == 0, law, mappings, resolution);
+    const GuideEnd guideEnd = ReadGuideEnd(guide, side == 0, law, mappings);
     int& holder = side ? end : start;
     for (int i = 1; i <= nbWires; ++i) {
       VyrVertex* const vertex = getEnd(i, side);

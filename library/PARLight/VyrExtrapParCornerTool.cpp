@@ -260,8 +260,7 @@ VyrBody* VyrExtrapParCornerTool::ExtendToBorder(VyrBody** guides, VyrLaw** mappi
   }
   const GuideEnd ends[2] = {{guides[0], 0}, {guides[1], 1}};
   if (!ends[0].isFound || !ends[1].isFound) return nullptr;
-  const double distance =
-      EvalDistance(*law, mappings, FindPlaceOnWire(ends[side].vertex, guides[side]), factory->GetResolution());
+  const double distance = EvalDistanceAtEnd(*law, mappings, ends[side].wire, side);
   const VyrScratch<VyrBody> centre(factory, MakeBodyAt(factory, ends[side].place, &silent));
   const VyrScratch<VyrBody> limit(factory, MakeVertexBody(factory, GetJunctionVertex(pieces[side], side)));
   const Circle circle{centre.Get(), std::abs(distance), tool->GetSide() * distance > 0};
@@ -285,8 +284,7 @@ VyrBody* VyrExtrapParCornerTool::MakePartsBetweenBorders(VyrBody** guides, VyrLa
   const GuideEnd ends[2] = {{guides[0], 0}, {guides[1], 1}};
   if (!ends[0].isFound || !ends[1].isFound) return nullptr;
   VyrTopData silent(GetData().GetSoftwareConfiguration());
-  const double distance =
-      EvalDistance(*law, mappings, FindPlaceOnWire(ends[0].vertex, guides[0]), factory->GetResolution());
+  const double distance = EvalDistanceAtEnd(*law, mappings, ends[0].wire, 0);
   const VyrMathVector normal = EvalShellNormal(factory, &silent, GetSupport(), ends[0].vertex);
   const std::optional<Sector> sector =
       FindSector(ends, normal, tool->GetSide() * distance > 0, GetSupport()->GetTolerance().GetAngularTolerance());
@@ -339,13 +337,10 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
   if (VyrIsMissing({pieceEnds[0], pieceEnds[1], ends[0].isFound ? ends : nullptr, ends[1].isFound ? ends : nullptr}))
     return kSomethingMissing;
 
-  // The distance may vary along the guides, but not jump at the corner.
-  double distances[2];
-  for (const int k : {0, 1}) {
-    const PlaceOnWire place = FindPlaceOnWire(ends[k].vertex, guides[k]);
-    distances[k] = EvalDistance(*law, k ? mappings1 : mappings0, place, resolution);
-  }
-  if (std::abs(distances[0] - distances[1]) > resolution) return kRefused;
+  // No arc leads from one distance to another one.
+  const double distances[2] = {EvalDistanceAtEnd(*law, mappings0, ends[0].wire, 0),
+                               EvalDistanceAtEnd(*law, mappings1, ends[1].wire, 1)};
+  if (std::abs(distances[0] - distances[1]) > resolution) return kNoArc;
 
   // Around the corner, also where it lies in the gap between the guides. A corner in the gap of an edge of the
   // support has its vertex on that edge. Where the guides alone lie apart, their corner may stand off the support.

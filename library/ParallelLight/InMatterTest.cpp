@@ -107,7 +107,20 @@ private:
   // Negative on the other side. Without a mapping the middle of the law counts.
   double EvalOffset(int edge, const VyrCrvParam& at) const {
     VyrLaw* const mapping = mappings_ ? mappings_[edge - 1] : nullptr;
-    return tool_.GetCompositeLaw()->Eval(mapping ? mapping->Eval(at.GetParam()) : 0.5);
+    const VyrCompositeLaw& law = *tool_.GetCompositeLaw();
+    return mapping ? law.EvalThrough(*mapping, at.GetParam()) : law.Eval(0.5);
+  }
+  // Where the distance jumps the end of the narrow band lies on the border of the wide one.
+  double EvalLeastOffset(VyrVertex* vertex, double offset) const {
+    VyrListPtrVyrCell edges;
+    vertex->GetBoundedCells(wire_, edges);
+    for (VyrCell* const edge : edges) {
+      VyrCrvParam at;
+      if (!vertex->GetParamOnEdge(static_cast<VyrEdge*>(edge), at)) continue;
+      const double own = EvalOffset(wire_->GetPosition(edge), at);
+      if (std::abs(own) < std::abs(offset)) offset = own;
+    }
+    return offset;
   }
   // Where the edges of the wire end beside each other, half of that gap may be missing.
   double GetGap(VyrVertex* vertex) const {
@@ -223,7 +236,10 @@ private:
         double gap = tolerance_;
         VyrListPtrVyrCell cells;
         vertex->GetLyingOnCells(piece, cells);
-        if (auto* const onVertex = VyrAs<VyrVertex>(cells[1])) gap = GetGap(onVertex);
+        if (auto* const onVertex = VyrAs<VyrVertex>(cells[1])) {
+          gap = GetGap(onVertex);
+          offset = EvalLeastOffset(onVertex, offset);
+        }
         result_ = Compare(vertex->GetMathPoint(), normal ^ place.GetTangent(), distance, offset, gap);
       }
       Note(distance, offset);

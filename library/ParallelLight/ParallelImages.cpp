@@ -50,12 +50,22 @@ bool ProjectOnEdge(const VyrVertex& vertex, VyrGeoFactory* factory, VyrSoftwareC
   return false;
 }
 
-double EvalDistance(const VyrCompositeLaw& law, VyrLaw** mappings, const PlaceOnWire& place, double resolution) {
+double EvalDistance(const VyrLaw& law, VyrLaw* const* mappings, const PlaceOnWire& place, double resolution) {
   double least, greatest;
   law.GetExtrema(least, greatest);
   if (!mappings || greatest - least <= resolution) return (least + greatest) / 2;
   VyrLaw* const mapping = mappings[place.position - 1];
-  return mapping ? law.Eval(mapping->Eval(place.at.GetParam())) : (least + greatest) / 2;
+  return mapping ? law.EvalThrough(*mapping, place.at.GetParam()) : (least + greatest) / 2;
+}
+
+double EvalDistanceAtEnd(const VyrLaw& law, VyrLaw* const* mappings, const VyrDomain* guide, int side) {
+  PlaceOnWire end;
+  end.position = side ? 1 : guide->GetNbCells();
+  end.edge = VyrAs<VyrEdge>(guide->GetCell(end.position, &end.orientation));
+  VyrCrvParam start, last;
+  if (end.edge) end.edge->GetEndParams(start, last);
+  end.at = (end.orientation > 0) == (side == 1) ? start : last;
+  return EvalDistance(law, end.edge ? mappings : nullptr, end, guide->GetTolerance().GetResolution());
 }
 
 namespace {

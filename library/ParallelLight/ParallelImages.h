@@ -24,7 +24,9 @@ VyrWire* GetFirstWire(const VyrBody* body);
 bool ProjectOnEdge(const VyrVertex& vertex, VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                    PlaceOnWire& found);
 // The distance that the law asks there. The mappings hold one law for each edge, or are null.
-double EvalDistance(const VyrCompositeLaw& law, VyrLaw** mappings, const PlaceOnWire& place, double resolution);
+double EvalDistance(const VyrLaw& law, VyrLaw* const* mappings, const PlaceOnWire& place, double resolution);
+// The same at the end (side 0) or at the start (side 1) of a guide.
+double EvalDistanceAtEnd(const VyrLaw& law, VyrLaw* const* mappings, const VyrDomain* guide, int side);
 
 // Where an image starts from: a vertex that lies on a wire, perhaps beside its cells, and the distance that the law
 // asks there, negative on the other side.

@@ -4,6 +4,7 @@
 
 #include "AssWire.h"
 #include "HybridFactories.h"
+#include "ParallelImages.h"
 #include "PlaceOnWire.h"
 #include "SaveForDebug.h"
 #include "TangencyJunction.h"
@@ -74,14 +75,8 @@ int VyrExtrapParTangencyTool::ComputeExtrapolationPar(VyrBody** guides, VyrLaw**
   double least = 0, greatest = 0;
   law->GetExtrema(least, greatest);
   junction.isConstant = greatest - least <= junction.resolution;
-  junction.distance = std::abs(least + greatest) / 2;
-  if (junction.isConstant) {
-    junction.guideGap = junction.guideEnds[0].DistanceTo(junction.guideEnds[1]);
-  } else if (mappings0) {
-    const VyrLaw* const mapping = mappings0[guides[0]->GetDomain(1)->GetNbCells() - 1];
-    const PlaceOnWire end = FindPlaceOnWire(guideEnds[0], guides[0]);
-    if (mapping && !end.at.IsUnset()) junction.distance = std::abs(law->Eval(mapping->Eval(end.at.GetParam())));
-  }
+  junction.distance = std::abs(EvalDistanceAtEnd(*law, mappings0, guides[0]->GetDomain(1), 0));
+  if (junction.isConstant) junction.guideGap = junction.guideEnds[0].DistanceTo(junction.guideEnds[1]);
 
   ChooseSides(junction);
   junction.extensionLength = FindExtensionLength(junction);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numeric>
 
 #include "VyrCloneManager.h"
 #include "VyrErrors.h"
@@ -67,7 +68,8 @@ double VyrLaw::Piece::EvalDerivative(int order, double t) const {
   return EvalPolynomial(derivative, kDegree, t - start);
 }
 
-double VyrLaw::Eval(double t, int side) const {
+// The parameter comes into the range.
+const VyrLaw::Piece& VyrLaw::FindPiece(double& t, int side) const {
   const double start = pieces_.front().start, end = pieces_.back().end;
   if (isPeriodic_ && (t < start || t > end)) t -= (end - start) * std::floor((t - start) / (end - start));
   t = std::clamp(t, start, end);
@@ -75,7 +77,21 @@ double VyrLaw::Eval(double t, int side) const {
   auto piece =
       std::lower_bound(pieces_.begin(), pieces_.end(), t, [](const Piece& p, double at) { return p.end < at; });
   if (side != 0 && piece + 1 != pieces_.end() && (piece + 1)->start <= t) ++piece;
-  return piece->Eval(t);
+  return *piece;
+}
+
+double VyrLaw::Eval(double t, int side) const {
+  return FindPiece(t, side).Eval(t);
+}
+
+double VyrLaw::EvalThrough(const VyrLaw& mapping, double t) const {
+  constexpr double kInwards = 1e-6;  // mappings of one wire, made anew, are less exact than laws
+  double start, end;
+  mapping.GetParameterRange(start, end);
+  const double at = mapping.Eval(t), way = (std::midpoint(mapping.Eval(start), mapping.Eval(end)) - at) * kInwards;
+  double inside = at + way;
+  const Piece& piece = FindPiece(inside, 1);
+  return piece.Eval(std::clamp(inside - way, piece.start, piece.end));
 }
 
 void VyrLaw::GetExtrema(double& least, double& greatest) const {

@@ -14,6 +14,8 @@ public:
 
   // Side 0 is the value from the left, 1 from the right: at a jump they differ.
   double Eval(double t, int side = 1) const;
+  // Where a mapping takes t. At an end of the mapping's range a jump of this law is left to its neighbour.
+  double EvalThrough(const VyrLaw& mapping, double t) const;
   // True extremes over the whole range, equal for a constant law.
   void GetExtrema(double& least, double& greatest) const;
   // May be infinite.
@@ -58,5 +60,7 @@ protected:
   bool isPeriodic_ = false;
 
 private:
+  const Piece& FindPiece(double& t, int side) const;
+
   ScaleOption scaleOption_;
 };

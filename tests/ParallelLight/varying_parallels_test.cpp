@@ -2,15 +2,19 @@
 
 #include "BodyMeasures.h"
 #include "CellsTest.h"
+#include "CreateExtrapolParallelTool.h"
 #include "Cutting.h"
 #include "TestBodies.h"
+#include "VyrCircle.h"
 #include "VyrCompositeLaw.h"
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrDistanceTool.h"
 #include "VyrErrors.h"
+#include "VyrExtrapolParallelTool.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrLawUtilities.h"
+#include "VyrMathConstants.h"
 #include "VyrRemoveLocated.h"
 #include "VyrTopParallel.h"
 #include "VyrTopParallelFreeze.h"
@@ -83,5 +87,43 @@ TEST_F(VaryingParallel, IsRefusedWhereAnAllowedJumpLeavesNoCorner) {
   } catch (const VyrError& error) {
     EXPECT_STREQ(error.GetMsgId(), "TopOpInParallelExtrapolation");
     VyrRemoveLocated(error);
+  }
+}
+
+// No arc leads from one distance to another one: the parallel ends on one side of the jump and goes on at the other.
+TEST_F(VaryingParallel, HasNoRoundCornerWhereAnAllowedJumpParts) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-40, -40, 0}, {80, 0, 0}, {0, 80, 0}));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{0, 0, 0}, {16, 0, 0}}));
+  VyrBody* const corner = Keep(MakePolyline(*factory_, {{0, 0, 0}, {16, 0, 0}, {16, 16, 0}}));
+  VyrBody* const circle = Keep(MakeWireBody(*factory_, {factory_->CreateCircle(VyrMathPlane(VyrMathO), 10)}));
+  VyrLaw* const once = MakeLaw({0, 0.5, 1}, {1, 1, 3, 3});
+  const struct {
+    const char* what;
+    VyrBody* wire;
+    VyrLaw* law;
+    short side;
+    int nbWires;
+    double length;
+  } cases[] = {{"on a line", line, once, 1, 2, 16},
+               {"outside a corner", corner, once, -1, 2, 32},
+               {"inside a corner", corner, once, 1, 1, 28},
+               {"on a circle", circle, once, 1, 2, VyrPI * (9 + 7)},
+               {"and back", circle, MakeLaw({0, 0.25, 0.5, 1}, {1, 1, 3, 3, 1, 1}), 1, 2, VyrPI / 2 * (3 * 9 + 7)}};
+  for (const auto& one : cases) {
+    for (const int corners : {VyrExtrapolCorner, VyrExtrapolThickWireCorner}) {
+      SCOPED_TRACE(testing::Message() << one.what << ", corners " << corners);
+      const std::unique_ptr<VyrDistanceTool> tool(
+          VyrCreateTopEuclidianDistanceTool(factory_, &data_, one.side, one.law));
+      const std::unique_ptr<VyrExtrapolParallelTool> joints(
+          CreateExtrapolParallelTool(factory_, &data_, tool.get(), sheet, corners));
+      const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(joints.get(), one.wire));
+      static_cast<VyrTopParallelFreeze&>(*op).UseG0LawAuthorized(1);
+      op->Run();
+      VyrBody* const result = op->GetResult();
+      ASSERT_TRUE(result);
+      EXPECT_EQ(FindFaults(Keep(result)), "");
+      EXPECT_EQ(result->GetNbDomains(), one.nbWires);
+      EXPECT_NEAR(MeasureLength(result), one.length, 1e-4);
+    }
   }
 }

@@ -34,12 +34,7 @@ VyrLaw* VyrParallelConnectTool::GetRadiusLaw() const {
 double VyrParallelConnectTool::GetDistanceAt(double t) const {
   const VyrLaw* const radius = GetRadiusLaw();
   if (!radius) throw VyrKroInputError("GeoOpInputNoLaw_ERR_113");
-  if (!edgeLaw_) return radius->Eval(t);
-  // Where the law jumps at an end of the edge, the value on the edge's own side counts.
-  double start, end;
-  edgeLaw_->GetParameterRange(start, end);
-  const double at = edgeLaw_->Eval(t), middle = (edgeLaw_->Eval(start) + edgeLaw_->Eval(end)) / 2;
-  return radius->Eval(at + (middle - at) * 1e-9);
+  return edgeLaw_ ? radius->EvalThrough(*edgeLaw_, t) : radius->Eval(t);
 }
 
 double VyrParallelConnectTool::MeasureSide(const VyrSurface& support, const VyrCrvEvalLocal& onGuide,
