@@ -77,7 +77,7 @@ VyrNurbsSurface::VyrNurbsSurface(VyrGeoFactory* factory, const VyrNurbsBasis& u,
 }
 
 std::shared_ptr<const VyrSplineBounds> VyrNurbsSurface::GetBounds() const {
-  if (!bounds_) bounds_ = std::make_shared<VyrSplineBounds>(u_, v_, poles_);
+  if (!bounds_) bounds_ = std::make_shared<VyrSplineBounds>(u_, v_, poles_, isClosed_[0], isClosed_[1]);
   return bounds_;
 }
 

@@ -1,6 +1,7 @@
 #include "VyrSplineBounds.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -15,9 +16,10 @@ double Measure(const VyrNurbsPole& pole, int coordinate) {
 
 }  // namespace
 
-VyrSplineBounds::Direction VyrSplineBounds::ReadBasis(const VyrNurbsBasis& basis) {
+VyrSplineBounds::Direction VyrSplineBounds::ReadBasis(const VyrNurbsBasis& basis, bool isClosed) {
   Direction direction;
   direction.degree = basis.GetDegree();
+  direction.isClosed = isClosed;
   VyrRawColldouble knots;
   VyrRawCollint multiplicities;
   basis.GetKnots(knots, multiplicities);
@@ -27,15 +29,16 @@ VyrSplineBounds::Direction VyrSplineBounds::ReadBasis(const VyrNurbsBasis& basis
   return direction;
 }
 
-VyrSplineBounds::VyrSplineBounds(const VyrNurbsBasis& basis, const VyrNurbsPoles& poles) {
-  directions_[0] = ReadBasis(basis);
+VyrSplineBounds::VyrSplineBounds(const VyrNurbsBasis& basis, const VyrNurbsPoles& poles, bool isClosed) {
+  directions_[0] = ReadBasis(basis, isClosed);
   directions_[1].knots = {0, 1};  // one constant span
   Fill(poles);
 }
 
-VyrSplineBounds::VyrSplineBounds(const VyrNurbsBasis& u, const VyrNurbsBasis& v, const VyrNurbsPoles& poles) {
-  directions_[0] = ReadBasis(u);
-  directions_[1] = ReadBasis(v);
+VyrSplineBounds::VyrSplineBounds(const VyrNurbsBasis& u, const VyrNurbsBasis& v, const VyrNurbsPoles& poles,
+                                 bool isClosedU, bool isClosedV) {
+  directions_[0] = ReadBasis(u, isClosedU);
+  directions_[1] = ReadBasis(v, isClosedV);
   Fill(poles);
 }
 
@@ -72,6 +75,14 @@ void VyrSplineBounds::Fill(const VyrNurbsPoles& poles) {
   }
 }
 
+void VyrSplineBounds::Direction::GoRound(double& low, double& high) const {
+  const double first = knots[degree], last = knots[knots.size() - degree - 1];
+  if (!isClosed || (low >= first && high <= last)) return;
+  const double turns = std::floor((low - first) / (last - first)) * (last - first);
+  low -= turns, high -= turns;
+  if (high > last) low = first, high = last;
+}
+
 void VyrSplineBounds::Direction::FindSpans(double low, double high, int& first, int& last) const {
   const auto begin = knots.begin() + degree, end = knots.end() - degree - 1;  // end: the last knot itself
   first = static_cast<int>(std::clamp(std::upper_bound(begin, end, low), begin + 1, end) - knots.begin()) - 1;
@@ -105,11 +116,12 @@ VyrSplineBounds::Reach VyrSplineBounds::GetReach(const VyrGeoRange& range) const
   for (int k = 0; k < 2; ++k) {
     const Direction& direction = directions_[k];
     int(&spans)[2] = reach.spans[k];
-    direction.FindSpans(range.low[k], range.high[k], spans[0], spans[1]);
+    direction.GoRound(reach.range.low[k], reach.range.high[k]);
+    direction.FindSpans(reach.range.low[k], reach.range.high[k], spans[0], spans[1]);
     isInOneSpan = isInOneSpan && spans[0] == spans[1];
     if (direction.degree == 0) continue;
     const double whole = direction.knots[spans[0] + 1] - direction.knots[spans[0]];
-    reach.isNarrow = reach.isNarrow || range.Size(k) < kMuchSmaller * whole;
+    reach.isNarrow = reach.isNarrow || reach.range.Size(k) < kMuchSmaller * whole;
   }
   reach.isNarrow = reach.isNarrow && isInOneSpan;
   return reach;

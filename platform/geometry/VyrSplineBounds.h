@@ -9,11 +9,13 @@
 // to, part by part, and so bound it without a single evaluation.
 class VyrSplineBounds {
 public:
-  VyrSplineBounds(const VyrNurbsBasis& basis, const VyrNurbsPoles& poles);
+  VyrSplineBounds(const VyrNurbsBasis& basis, const VyrNurbsPoles& poles, bool isClosed = false);
   // Poles with u running fastest.
-  VyrSplineBounds(const VyrNurbsBasis& u, const VyrNurbsBasis& v, const VyrNurbsPoles& poles);
+  VyrSplineBounds(const VyrNurbsBasis& u, const VyrNurbsBasis& v, const VyrNurbsPoles& poles, bool isClosedU,
+                  bool isClosedV);
 
-  // Over any range; close when it is a part of one span. With a coordinate (0 to 2) only that one is measured.
+  // Over any range, in any turn of a closed direction; close when it is a part of one span. With a coordinate (0 to 2)
+  // only that one is measured.
   VyrGeoBounds GetBounds(const VyrGeoRange& range, int coordinate = -1) const;
   VyrMathBox GetBox(const VyrGeoRange& range) const;
 
@@ -25,14 +27,17 @@ private:
   };
   struct Direction {
     int degree = 0;
+    bool isClosed = false;
     std::vector<double> knots;
+    // Into the first turn; one that runs over the seam becomes all of it.
+    void GoRound(double& low, double& high) const;
     // First and last span that a range touches.
     void FindSpans(double low, double high, int& first, int& last) const;
     // Poles over [low, high] of the derivative of an order, from those over its span; `stride` apart in both lists.
     void Narrow(int order, int span, double low, double high, const VyrNurbsPole* from, int stride,
                 VyrNurbsPole* to) const;
   };
-  static Direction ReadBasis(const VyrNurbsBasis& basis);
+  static Direction ReadBasis(const VyrNurbsBasis& basis, bool isClosed);
   static constexpr int GetIndex(int i, int j) { return (i + j) * (i + j + 1) / 2 + j; }
   void Fill(const VyrNurbsPoles& poles);
   // The spans that a range touches, and whether it is much smaller than one of them.

@@ -64,16 +64,21 @@ TEST_F(Views, PiecesHoldTheirInput) {
     CheckPieces(sample.name, VyrMakeView(sample.surface));
     // A curve that crosses it aslant, patch after patch.
     const VyrSurLimits limits = sample.surface->GetLimits();
-    std::vector<VyrSurParam> poles;
-    for (const auto& [u, v] : {std::pair(0.1, 0.2), {0.3, 0.9}, {0.6, 0.1}, {0.9, 0.7}}) {
-      const VyrSurParam pole = limits.GetParam(u, v);
-      poles.push_back({pole.GetU(), pole.GetV(), sample.surface});
+    // On a closed surface another one runs over the seam into the next turn.
+    for (const double turn : {0.0, 0.75}) {
+      const double moveU = turn * sample.surface->GetPeriod(1), moveV = turn * sample.surface->GetPeriod(2);
+      if (turn > 0 && moveU == 0 && moveV == 0) continue;
+      std::vector<VyrSurParam> poles;
+      for (const auto& [u, v] : {std::pair(0.1, 0.2), {0.3, 0.9}, {0.6, 0.1}, {0.9, 0.7}}) {
+        const VyrSurParam pole = limits.GetParam(u, v);
+        poles.push_back({pole.GetU() + moveU, pole.GetV() + moveV, sample.surface});
+      }
+      const double length = poles.front().DistanceTo(poles.back());
+      const VyrRawColldouble weights{1, 2, 0.5, 1};
+      CheckPieces(
+          sample.name + ", curve on it",
+          VyrMakeView(Keep(factory_->CreatePNurbsCurve(sample.surface, 3, {0, length}, {4, 4}, poles, &weights))));
     }
-    const double length = poles.front().DistanceTo(poles.back());
-    const VyrRawColldouble weights{1, 2, 0.5, 1};
-    CheckPieces(
-        sample.name + ", curve on it",
-        VyrMakeView(Keep(factory_->CreatePNurbsCurve(sample.surface, 3, {0, length}, {4, 4}, poles, &weights))));
   }
 }
 

@@ -493,7 +493,7 @@ private:
   const VyrSplineBounds& GetSpline() const {
     return bounds_.Get([this] {
       const VyrNurbsCurve& spline = static_cast<const VyrNurbsCurve&>(curve_);
-      return std::make_unique<VyrSplineBounds>(spline.GetBasis(), spline.GetPoles());
+      return std::make_unique<VyrSplineBounds>(spline.GetBasis(), spline.GetPoles(), period_[0] > 0);
     });
   }
 
