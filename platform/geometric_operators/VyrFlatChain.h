@@ -56,6 +56,8 @@ public:
   // Its sides without a curve stand behind the others.
   const std::vector<Piece>& GetPieces() const { return pieces_; }
   const std::vector<Chord>& GetChords() const { return chords_; }
+  // The middle of its longest chord is clear of corners, beside which pieces may have passed one another.
+  int GetLongestChord() const { return longestChord_; }
   // Whole periods from its start to its end.
   int GetTurns(int direction) const { return turns_[direction]; }
   bool IsRound() const { return turns_[0] != 0 || turns_[1] != 0; }
@@ -126,6 +128,7 @@ private:
   std::vector<Piece> pieces_;
   std::vector<double> sectors_;  // twice the area between each piece and the way from its start to its end
   std::vector<Chord> chords_;
+  int longestChord_ = 0;
   VyrMathBox box_;
   mutable std::optional<VyrMathBox> extent_;
   mutable VyrBoxTree tree_;  // over many chords, once it was asked for

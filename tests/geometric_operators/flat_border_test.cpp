@@ -157,6 +157,25 @@ TEST_F(FlatBorders, PiecesThatPassOneAnotherEncloseNothingOutside) {
 }
 
 // They cross three gaps away from where they end.
+// Two arcs leave a corner with one tangent. The gap there lets them pass one another for a while.
+TEST_F(FlatBorders, ACuspIsNoWayIn) {
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane()));
+  const auto makeArc = [&](double centre, double radius, double from, double to) {
+    return Keep(factory_->CreatePCircle(plane, {0, centre, plane}, radius, from, to));
+  };
+  constexpr double kGap = 5e-4, kBottom = -VyrPIBY2;
+  VyrFlatBorder border(plane);
+  border.AddChain({Along(makeArc(10, 10, kBottom, kBottom + 0.01)), Along(makeArc(10, 10, kBottom + 0.01, 0)),
+                   Line(plane, 10, 10, 5, 5 - kGap), Along(makeArc(5 - kGap, 5, kBottom, 0), -1)});
+  for (double u = 0.3; u < 9.5; u += 0.4) {
+    for (double v = 0.1; v < 10; v += 0.4) {
+      const double outer = std::hypot(u, v - 10), inner = std::hypot(u, v - 5), left = v - u;
+      if (std::abs(outer - 10) < 0.01 || std::abs(inner - 5) < 0.01 || std::abs(left) < 0.01) continue;
+      EXPECT_EQ(border.IsInside({u, v}), outer < 10 && inner > 5 && left < 0) << u << " " << v;
+    }
+  }
+}
+
 TEST_F(FlatBorders, PiecesThatPassOneAnotherAtASlantEncloseNothingOutside) {
   VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane()));
   VyrFlatBorder border(plane);

@@ -299,9 +299,13 @@ bool VyrFlatBorder::IsInside(const VyrMathPoint2D& at) const {
   const std::vector<ChordPlace> near = all > kLong ? FindNearChords(at) : std::vector<ChordPlace>();
   const int count = near.empty() ? all : static_cast<int>(near.size());
   Hit doubtful;
+  const auto getTarget = [&](int attempt) {
+    if (!near.empty()) return near[attempt % count];
+    if (attempt == 0) return ChordPlace{0, chains_[0]->GetLongestChord()};
+    return GetPlaceOf(static_cast<int>(attempt * 7919L % count));
+  };
   for (int attempt = 0; attempt < std::min(4 * count, 64); ++attempt) {
-    const auto [chain, number] =
-        near.empty() ? GetPlaceOf(static_cast<int>(attempt * 7919L % count)) : near[attempt % count];
+    const auto [chain, number] = getTarget(attempt);
     const Chord& target = chains_[chain]->GetChords()[number];
     if (target.isBridge) continue;
     const double ratio = 0.5 + 0.37 * std::sin(1.7 * (attempt / count));

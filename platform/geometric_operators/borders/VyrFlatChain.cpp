@@ -88,7 +88,14 @@ VyrFlatChain::VyrFlatChain(const VyrSurface* surface, short side, std::vector<Pi
   if (!IsRound()) area_ = MeasureArea();
   AddPointedSides();
   chords_.shrink_to_fit();
-  for (const Chord& chord : chords_) box_.AddInside(chord.GetBox());
+  double longest = 0;
+  for (const Chord& chord : chords_) {
+    box_.AddInside(chord.GetBox());
+    const double length = chord.isBridge || !pieces_[chord.piece].curve ? 0 : (chord.end - chord.start).SquareNorm();
+    if (length <= longest) continue;
+    longest = length;
+    longestChord_ = static_cast<int>(&chord - chords_.data());
+  }
 }
 
 bool VyrFlatChain::IsOf(const std::vector<Piece>& pieces) const {
