@@ -169,6 +169,7 @@ TEST_F(PointDirGeodesics, EndWhereTheClosedFormsSay) {
       {"along the edges of a grid", grid, {3, 10, 0}, {1, 0, 0}, 30, 30, {33, 10, 0}},
       {"to the border", grid, {3, 5, 0}, {0, -1, 0}, 30, 5, {3, 0, 0}},
       {"to a hole", holed, {3, 15, 0}, {1, 0, 0}, 30, 12, {15, 15, 0}},
+      {"just over the border of a hole", holed, {3, 15, 0}, {1, 0, 0}, 12.0006, 12, {15, 15, 0}},
       {"from the border onto the next face", box, {10, 5, 10}, {0, 0, -1}, 6, 6, {10, 5, 4}},
       {"from the border over an edge", box, {10, 5, 10}, {1, 0, 0}, 6, 6, {10, 5, 4}},
       // Too little of the line lies on the first face for an edge.

@@ -152,7 +152,7 @@ TEST_F(GeodesicParallel, KeepsItsDistanceAlongTheShell) {
         ADD_FAILURE();
         continue;
       }
-      EXPECT_NEAR(MeasureLength(result), it.length, 1e-3);
+      EXPECT_NEAR(MeasureLength(result), it.length, 2e-4);
       ForPointsOf(result, [&](const VyrMathPoint& at) { EXPECT_NEAR(it.measure(at), it.distance, 1e-3); });
     }
   }

@@ -6,7 +6,9 @@
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
 #include "VyrFaceTrimmer.h"
+#include "VyrFlatBorder.h"
 #include "VyrGeoFactory.h"
 #include "VyrHeapArray.h"
 #include "VyrKroJournalList.h"
@@ -63,7 +65,16 @@ VyrEdge** VyrTopologicalOperator::SplitEdge(VyrEdge* edge, VyrFace* face, int& c
   }
   VyrPCurve* const pcurve = RequirePCurve(edge, face);
   const VyrEdgeOnSurface there(edge, pcurve);
-  const std::vector<VyrFaceTrimmer::Piece> pieces = VyrFaceTrimmer(face, only).Trim(pcurve, there.start, there.end);
+  // An end that lies on nothing yet, close outside, may give way to the crossing before it.
+  const auto isLoose = [&](VyrVertex* end, int ratio) {
+    VyrListPtrVyrCell supports;
+    GetAllCellSupports(end, supports);
+    return !supports.Size() && !VyrFaceBorder::Get(face)->GetFlatBorder().IsInside(there.EvalUV(ratio));
+  };
+  const std::vector<VyrFaceTrimmer::Piece> pieces =
+      VyrFaceTrimmer(face, only)
+          .LoosenEnds(isLoose(edge->GetStartVertex(), 0), isLoose(edge->GetEndVertex(), 1))
+          .Trim(pcurve, there.start, there.end);
 
   VyrBody* const body = body_ ? body_.get() : edge->GetBody();
   const auto declareEnd = [&](VyrVertex* vertex, const VyrFacePlace& place) {
@@ -76,18 +87,28 @@ VyrEdge** VyrTopologicalOperator::SplitEdge(VyrEdge* edge, VyrFace* face, int& c
   };
   VyrListPtrVyrEdge made;
   VyrRawCollint sides;
-  VyrVertex* from = edge->GetStartVertex();
-  VyrPointOnEdgeCurve *point = nullptr, *last = nullptr;
-  edge->GetEndPoints(point, last);
-  declareEnd(from, pieces.front().start.place);
+  // A place of the edge with its vertex there; ends that have stayed keep theirs.
+  struct Stop {
+    VyrVertex* vertex;
+    VyrPointOnEdgeCurve* point;
+  };
+  Stop ends[2] = {{edge->GetStartVertex(), nullptr}, {edge->GetEndVertex(), nullptr}};
+  edge->GetEndPoints(ends[0].point, ends[1].point);
+  const double close = edge->GetTolerance().GetLengthTolerance();
+  const auto stopAt = [&](double at) {
+    const int end = std::abs(at - there.start) < std::abs(at - there.end) ? 0 : 1;
+    if (there.EvalPoint(end).DistanceTo(pcurve->EvalPoint({at, pcurve})) < close) return ends[end];
+    VyrPointOnEdgeCurve* const point = MakePoint(edge, edge->GetCurve()->ConvertParam({at, pcurve}, edge->GetCurve()));
+    return Stop{body->CreateVertex(body->GetFactory()->CreateMacroPoint({point})), point};
+  };
+  Stop from = stopAt(pieces.front().start.at);
+  declareEnd(from.vertex, pieces.front().start.place);
   for (const VyrFaceTrimmer::Piece& piece : pieces) {
-    const bool isLast = &piece == &pieces.back();
-    VyrPointOnEdgeCurve* const next =
-        isLast ? last : MakePoint(edge, edge->GetCurve()->ConvertParam({piece.end.at, pcurve}, edge->GetCurve()));
-    VyrVertex* const to =
-        isLast ? edge->GetEndVertex() : body->CreateVertex(body->GetFactory()->CreateMacroPoint({next}));
-    VyrEdge* const made1 = pieces.size() == 1 ? edge : VyrMakeEdgeOnSameCurve(body, edge, from, point, to, next);
-    declareEnd(to, piece.end.place);
+    const Stop to = stopAt(piece.end.at);
+    const bool isWhole = from.vertex == ends[0].vertex && to.vertex == ends[1].vertex;
+    VyrEdge* const made1 =
+        isWhole ? edge : VyrMakeEdgeOnSameCurve(body, edge, from.vertex, from.point, to.vertex, to.point);
+    declareEnd(to.vertex, piece.end.place);
     if (piece.position == -1) SetCutting(face, made1, pcurve);
     if (piece.along) {
       SetCutting(nullptr, nullptr, piece.along, 2, made1, piece.start.place.vertex, piece.end.place.vertex, nullptr,
@@ -96,9 +117,8 @@ VyrEdge** VyrTopologicalOperator::SplitEdge(VyrEdge* edge, VyrFace* face, int& c
     made.Append(made1);
     sides.Append(piece.position);
     from = to;
-    point = next;
   }
-  if (made.Size() > 1) {
+  if (made[1] != edge) {
     if (VyrKroJournalList* const journal = GetJournal()) journal->ReportModification({edge}, made);
     edge->GetFactory()->GiveUp(edge);
   }
