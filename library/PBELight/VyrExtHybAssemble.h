@@ -64,6 +64,8 @@ public:
   virtual void SetQuickMode(int on);
   virtual int GetQuickMode() { return options_.quickMode; }
 
+  VyrHybAssembleOptions& GetOptions() { return options_; }
+
   // ---- Options of all joins
   void SetSimplifyMode(int on);
   int GetSimplifyMode() const { return options_.simplifyMode; }
@@ -137,6 +139,12 @@ public:
   void IncreaseNbDisassembledEdges() { ++nbDisassembledEdges_; }
   int GetNbDisassembledEdges() const { return nbDisassembledEdges_; }
 
+  // Progress of the run in percent, and a place where the host may end it.
+  void Advance(int progress);
+  // The face goes into the body of suppressed cells.
+  void StoreSuppressedFaces(VyrFace* face);
+  bool IsLocalJoinActive() const { return GetCellsToMergeMode() && GetCellsToMerge().Size(); }
+
   // New bodies that show or hold cells, joined where they meet or each in a domain of its own.
   VyrBody* MakeBodyOfCells(const VyrListPtrVyrCell& cells);
   VyrBody* MakeBodyOfSeparateCells(const VyrListPtrVyrCell& cells);
@@ -160,6 +168,7 @@ protected:
   // One journal for each result body.
   void MultiplyInternalJournal();
 
+  int progress_ = 0;
   VyrListPtrVyrBody inputs_;
   VyrBody* suppressBody_ = nullptr;
   VyrListPtrVyrBody targetBodies_;

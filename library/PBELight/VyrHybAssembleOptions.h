@@ -1,8 +1,13 @@
 #pragma once
+#include <iterator>
 #include <optional>
 
+#include "VyrOptions.h"
+
 // What the three joins can be told. One that is not chosen stands for what the level of the run or the environment
-// says.
+// says. A new one is a member here and a row at the end of the table below, with the next version: record, dump and the
+// comparison with an earlier run follow. Callers set it in VyrExtHybAssemble::GetOptions, or by a function of its own
+// where more is to be done.
 struct VyrHybAssembleOptions {
   bool borderMode = true;
   bool firstPassMode = true;
@@ -29,3 +34,8 @@ struct VyrHybAssembleOptions {
 
   friend bool operator==(const VyrHybAssembleOptions&, const VyrHybAssembleOptions&) = default;
 };
+
+// The last part of the record; the older parts are told where it is written.
+inline constexpr VyrOption<VyrHybAssembleOptions> kVyrJoinNewestOptions[] = {
+    {"SimplifyModeForNoChange", &VyrHybAssembleOptions::simplifyModeForNoChange, 23}};
+inline constexpr short kVyrJoinRecordVersion = std::rbegin(kVyrJoinNewestOptions)->since;

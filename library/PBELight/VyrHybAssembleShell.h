@@ -126,7 +126,6 @@ private:
   unsigned int shellCounter_ = 1;
   std::unordered_map<unsigned int, int> shellSizes_;
   int cellCounter_ = 1;
-  int progress_ = 0;
   int changes_ = 0;
   std::unordered_set<const VyrCell*> reportedEdges_;
 };

@@ -4,7 +4,7 @@
 #include "VyrForward.h"
 #include "VyrKroVirtual.h"
 
-class VyrHybNewAssembleShell;
+class VyrExtHybAssemble;
 class VyrHybNewEdge;
 class VyrHybNewVertex;
 
@@ -13,7 +13,7 @@ class VyrHybNewVertex;
 class VyrHybAssembleShellDebug : public VyrKroVirtual {
 public:
   VYR_META_CLASS(VyrHybAssembleShellDebug, VyrKroVirtual)
-  explicit VyrHybAssembleShellDebug(VyrHybNewAssembleShell* owner) : owner_(owner) {}
+  explicit VyrHybAssembleShellDebug(VyrExtHybAssemble* owner) : owner_(owner) {}
   ~VyrHybAssembleShellDebug() override;
 
   // Shows it in a colour, scale 0 to 15; again with another colour when it is there.
@@ -27,7 +27,7 @@ private:
   template <class Copy>
   using Shown = std::map<const Copy*, VyrGeometry*>;
 
-  VyrHybNewAssembleShell* owner_;
+  VyrExtHybAssemble* owner_;
   Shown<VyrHybNewVertex> points_;
   Shown<VyrHybNewEdge> curves_;
 };

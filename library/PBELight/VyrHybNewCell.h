@@ -7,7 +7,8 @@
 #include "VyrKroVirtual.h"
 #include "VyrRef.h"
 
-class VyrHybNewAssembleShell;
+class JoinCells;
+class VyrExtHybAssemble;
 class VyrHybNewEdge;
 class VyrHybNewFace;
 class VyrHybNewVertex;
@@ -19,7 +20,7 @@ public:
   VYR_META_CLASS(VyrHybNewCell, VyrKroVirtual)
   VYR_IN_BLOCK_POOL()
   // Without an input cell the copy stands for something new, which gets its cell when the result is built.
-  VyrHybNewCell(VyrHybNewAssembleShell* join, VyrCell* cell);
+  VyrHybNewCell(JoinCells& cells, VyrCell* cell);
   VyrHybNewCell(const VyrHybNewCell& other);
   VyrHybNewCell& operator=(const VyrHybNewCell&) = delete;
   ~VyrHybNewCell() override;
@@ -39,7 +40,10 @@ public:
   // Null, and a report, for cells without one.
   virtual const VyrMathBox* GetBoundingBox();
 
-  VyrHybNewAssembleShell* GetJoin() const { return join_; }
+  // All copies of the join.
+  JoinCells& GetCells() const { return *cells_; }
+  // Its options.
+  VyrExtHybAssemble* GetJoin() const;
   // The input cell at first, later the cell of the result.
   VyrCell* GetCell() const { return cell_.get(); }
   VyrCell* GetOriginCell() const { return origin_.get(); }
@@ -73,14 +77,14 @@ public:
   void DumpShortTag(VyrKroOutput& out) const;
 
 protected:
-  friend class VyrHybNewAssembleShell;  // numbers its cells
+  friend class JoinCells;  // numbers them
   // What every cell does when it is removed.
   void MarkRemoved();
 
 private:
   VyrRef<VyrCell> cell_;
   int tag_ = 0;
-  VyrHybNewAssembleShell* join_;
+  JoinCells* cells_;
   VyrRef<VyrCell> origin_;
   bool removed_ = false;
   bool detached_;

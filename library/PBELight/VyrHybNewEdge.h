@@ -39,7 +39,7 @@ struct VyrHybCommonPart {
 class VyrHybNewEdge : public VyrHybNewCell {
 public:
   VYR_META_CLASS(VyrHybNewEdge, VyrHybNewCell)
-  VyrHybNewEdge(VyrHybNewAssembleShell* join, VyrEdge* edge);
+  VyrHybNewEdge(JoinCells& cells, VyrEdge* edge);
   ~VyrHybNewEdge() override;
   // Takes curve, points and vertices from the input edge.
   void InitFromInputEdge();

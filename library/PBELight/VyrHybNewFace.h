@@ -16,7 +16,7 @@ constexpr double kRazorBladeAngle = 160.0;
 class VyrHybNewFace : public VyrHybNewCell {
 public:
   VYR_META_CLASS(VyrHybNewFace, VyrHybNewCell)
-  VyrHybNewFace(VyrHybNewAssembleShell* join, VyrFace* face, short orientation);
+  VyrHybNewFace(JoinCells& cells, VyrFace* face, short orientation);
   // A further face for part of another one's borders, in the same shell.
   explicit VyrHybNewFace(const VyrHybNewFace& other);
   ~VyrHybNewFace() override;

@@ -8,7 +8,7 @@
 #include "VyrForward.h"
 #include "VyrMathPoint.h"
 
-class VyrHybNewAssembleShell;
+class VyrExtHybAssemble;
 class VyrHybNewEdge;
 class VyrHybNewFace;
 class VyrHybNewVertex;
@@ -53,7 +53,7 @@ public:
   // 1 start, 2 end.
   VyrMathPoint GetPoint(int end) const;
   // Finds places on the border's curve; made once.
-  VyrInclusionPtCrv* GetInclusion(VyrHybNewAssembleShell* join);
+  VyrInclusionPtCrv* GetInclusion(VyrExtHybAssemble* join);
   void ForgetInclusion();
   double GetRoughLength() const;
   VyrEdge* GetOriginInputEdge(VyrEdgeCurve** curve = nullptr) const;

@@ -3,7 +3,6 @@
 
 #include "VyrHashTable.h"
 
-class VyrHybNewAssembleShell;
 class VyrHybNewEdge;
 class VyrHybNewFace;
 

@@ -14,7 +14,7 @@ class VyrHybMergeFilters;
 class VyrHybNewVertex : public VyrHybNewCell {
 public:
   VYR_META_CLASS(VyrHybNewVertex, VyrHybNewCell)
-  VyrHybNewVertex(VyrHybNewAssembleShell* join, VyrVertex* vertex);
+  VyrHybNewVertex(JoinCells& cells, VyrVertex* vertex);
   ~VyrHybNewVertex() override;
 
   void Remove(short full) override;

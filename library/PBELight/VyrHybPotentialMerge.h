@@ -7,6 +7,7 @@
 #include "VyrCEFCoincidentEdges.h"
 #include "VyrHybNewEdge.h"
 
+class JoinCells;
 class VyrHybMergeFilters;
 class VyrKroOutput;
 struct VyrTBHCoincidence;
@@ -19,19 +20,17 @@ public:
   using List = std::vector<std::unique_ptr<VyrHybPotentialMerge>>;
 
   // Null when the two do not run together.
-  static std::unique_ptr<VyrHybPotentialMerge> Create(VyrHybNewAssembleShell& join, VyrHybNewEdge* edge1, int side1,
-                                                      VyrHybNewEdge* edge2, int side2, VyrHybMergeFilters& filter);
+  static std::unique_ptr<VyrHybPotentialMerge> Create(VyrHybNewEdge* edge1, int side1, VyrHybNewEdge* edge2, int side2,
+                                                      VyrHybMergeFilters& filter);
   VyrHybPotentialMerge(const VyrHybPotentialMerge&) = delete;
   VyrHybPotentialMerge& operator=(const VyrHybPotentialMerge&) = delete;
 
   // -1 when a is the safer one, 1 when b is, 0 when they are alike but for rounding.
   static int Compare(VyrHybPotentialMerge& a, VyrHybPotentialMerge& b);
-  // Executes the whole list and empties it.
-  static void SortAndExecute(List& list, VyrHybMergeFilters& filter, bool dump);
+  // The safest first.
+  static void Sort(List& list, bool dump);
   // The merged edge, or null.
   VyrHybNewEdge* Merge();
-  // Goes on with what then runs together at its ends.
-  VyrHybNewEdge* Execute(VyrHybMergeFilters& filter);
 
   VyrHybNewEdge* GetEdge(int i) const { return i == 1 ? edges_[0] : edges_[1]; }
   double GetGap() const;
@@ -51,14 +50,14 @@ public:
   void Dump(VyrKroOutput& out) const;
 
 private:
-  VyrHybPotentialMerge(VyrHybNewAssembleShell& join, VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, VyrHybCommonPart part)
-      : join_(join), edges_{edge1, edge2}, part_(std::move(part)) {}
+  VyrHybPotentialMerge(JoinCells& cells, VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, VyrHybCommonPart part)
+      : cells_(cells), edges_{edge1, edge2}, part_(std::move(part)) {}
   bool HasEdges() const;
   // The safer merge has the smaller one.
   using Rank = std::tuple<bool, bool, int, int, double, bool, float>;
   Rank GetRank();
 
-  VyrHybNewAssembleShell& join_;
+  JoinCells& cells_;
   VyrHybNewEdge* edges_[2];
   VyrHybCommonPart part_;
   std::optional<double> commonLength_;

@@ -3,6 +3,7 @@
 #include <optional>
 #include <variant>
 
+#include "VyrKroOutput.h"
 #include "VyrMathStream.h"
 
 // The options of an operator are one plain struct, which its setters, getters and copies use directly, and one table
@@ -65,6 +66,28 @@ void VyrWriteOptions(VyrMathStream& stream, const Options& options, const VyrOpt
   for (const VyrOption<Options>& option : table) {
     if (option.last == std::numeric_limits<short>::max())
       std::visit(Writer{stream, options, option.key}, option.member);
+  }
+}
+
+// A line with the number of each option that is not at its default.
+template <class Options, std::size_t count>
+void VyrDumpChosenOptions(VyrKroOutput& out, const Options& options, const VyrOption<Options> (&table)[count]) {
+  struct Reader {
+    double operator()(bool) const { return 0; }
+    double operator()(bool Options::*member) const { return options.*member; }
+    double operator()(short Options::*member) const { return options.*member; }
+    double operator()(int Options::*member) const { return options.*member; }
+    double operator()(double Options::*member) const { return options.*member; }
+    double operator()(VyrLength<Options> length) const { return options.*length.member; }
+    double operator()(std::optional<bool> Options::*member) const {
+      return (options.*member).has_value() ? *(options.*member) : -1;
+    }
+    const Options& options;
+  };
+  const Options usual;
+  for (const VyrOption<Options>& option : table) {
+    const double value = std::visit(Reader{options}, option.member);
+    if (value != std::visit(Reader{usual}, option.member)) out << "   " << option.key << "=" << value << "\n";
   }
 }
 

@@ -138,8 +138,7 @@ bool VyrHybAssembleShell::IsFirstPassContext() {
 }
 
 void VyrHybAssembleShell::Advance(int inFirstPass, int otherwise) {
-  progress_ += IsFirstPassContext() ? inFirstPass : otherwise;
-  MustInterruptExecution(std::clamp(progress_, 0, 100), 100);
+  VyrExtHybAssemble::Advance(IsFirstPassContext() ? inFirstPass : otherwise);
 }
 
 // ---------------------------------------------------------------------------------------------------- Questions

@@ -2,8 +2,9 @@
 
 #include "VyrCartesianPoint.h"
 #include "VyrCurve.h"
+#include "VyrExtHybAssemble.h"
 #include "VyrGeoFactory.h"
-#include "VyrHybNewAssembleShell.h"
+#include "VyrHybNewEdge.h"
 #include "VyrHybNewFaceBounding.h"
 #include "VyrHybNewVertex.h"
 #include "VyrKroActivateDebug.h"

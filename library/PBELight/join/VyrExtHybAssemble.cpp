@@ -9,6 +9,7 @@
 #include "VyrDomain.h"
 #include "VyrEnvironment.h"
 #include "VyrErrors.h"
+#include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybAssemble.h"
 #include "VyrHybErrors.h"
@@ -273,6 +274,19 @@ VyrBody* VyrExtHybAssemble::GetAllMergedEdges() {
 void VyrExtHybAssemble::GetAllResults(VyrBody**& bodies, VyrKroJournalList**& journals, int& count) {
   VyrExtHybOperatorImp::GetAllResults(bodies, journals, count);
   if (!GetCorrectTargetJournals()) std::fill_n(journals, count, nullptr);
+}
+
+void VyrExtHybAssemble::Advance(int progress) {
+  progress_ += progress;
+  MustInterruptExecution(std::clamp(progress_, 0, 100));
+}
+
+void VyrExtHybAssemble::StoreSuppressedFaces(VyrFace* face) {
+  if (VyrIsMissing({face})) return;
+  if (!suppressBody_) suppressBody_ = GetFactory()->CreateBody();
+  VyrShell* const shell = suppressBody_->CreateShell();
+  shell->AddCell(face);
+  suppressBody_->AddDomain(shell);
 }
 
 VyrBody* VyrExtHybAssemble::MakeBodyOfCells(const VyrListPtrVyrCell& cells) {

@@ -1,6 +1,4 @@
 // Record, replay, output check and printed test scenario of the joins.
-#include <iterator>
-
 #include "TopoDebugTools.h"
 #include "VyrAssembleReplayData.h"
 #include "VyrBody.h"
@@ -71,7 +69,7 @@ VyrExtKroReplay* VyrExtHybAssemble::IsRecordableExt(short& major, short& minor) 
 namespace {
 
 // The record holds the options in three parts: the sizes of the groups of matching cells, and the filter of a detection
-// of coincidence, stand between them. A new option comes last, with the next version.
+// of coincidence, stand between them. The last part stands with the options themselves.
 struct Recorded : VyrHybAssembleOptions {
   double tolerance = 0;
   bool isFullReport = false, isFailsafe = false;
@@ -126,8 +124,6 @@ constexpr VyrOption<Recorded> kFurtherOptions[] = {{"ReturnSeparateBodies", &Rec
                                                    {"CorrectTargetJournals", &Recorded::correctTargetJournals, 20},
                                                    {"AllMergedEdgesRequired", &Recorded::allMergedEdgesRequired, 21},
                                                    {"", &Recorded::coincidenceDetection, 22}};
-constexpr VyrOption<Recorded> kNewestOptions[] = {{"SimplifyModeForNoChange", &Recorded::simplifyModeForNoChange, 23}};
-constexpr short kJoinRecordVersion = std::rbegin(kNewestOptions)->since;
 
 }  // namespace
 
@@ -135,14 +131,14 @@ void VyrExtHybAssemble::WriteInputExt(VyrKroStream& stream) {
   Redefinition();
   VyrExtTopOperator::WriteInput(stream);
   const Recorded options(options_, *this);
-  VyrRecordWriter record(stream, kJoinRecordVersion);
+  VyrRecordWriter record(stream, kVyrJoinRecordVersion);
   record.Write(options, kFirstOptions);
   for (const VyrListPtrVyrCell& group : cellsToMatch_) stream.WriteLong(group.Size());
   record.Write(options, kFurtherOptions);
   if (options.coincidenceDetection == true && !VyrIsMissing({coincidenceFilter_.get()})) {
     coincidenceFilter_->Write(stream);
   }
-  record.Write(options, kNewestOptions);
+  record.Write(options_, kVyrJoinNewestOptions);
 }
 
 void VyrExtHybAssemble::WriteOptions(VyrKroStream& stream) {
@@ -178,7 +174,7 @@ bool VyrExtHybAssemble::ReadOptions(VyrRecordReader& record) {
   if (options.coincidenceDetection == true) {
     coincidenceFilter_ = VyrHybMergeFilters::Load(stream, record.GetFactory()->GetResolution(), options.tolerance);
   }
-  if (!record.Read(options, kNewestOptions)) return false;
+  if (!record.Read(static_cast<VyrHybAssembleOptions&>(options), kVyrJoinNewestOptions)) return false;
   options_ = options;
   SetTolerance(options.tolerance);
   SetAllCellsReport(options.isFullReport);
@@ -187,7 +183,7 @@ bool VyrExtHybAssemble::ReadOptions(VyrRecordReader& record) {
 }
 
 VyrHybAssemble* VyrExtHybAssemble::Load(VyrKroStream& stream, short, short, StitchingType type) {
-  VyrRecordReader record(stream, kJoinRecordVersion);
+  VyrRecordReader record(stream, kVyrJoinRecordVersion);
   if (!record.IsSound()) return record.GiveUp();
   VyrListPtrVyrBody bodies;
   for (VyrGeometry* const object : record.GetInputs()) {
@@ -353,6 +349,7 @@ void VyrExtHybAssemble::DumpOptions(VyrKroOutput& out) {
     }
     out << "\n";
   }
+  VyrDumpChosenOptions(out, options_, kVyrJoinNewestOptions);
   out << "   CellsToMatchMode=" << TrueOrFalse(GetCellsToMatchMode()) << "\n";
   if (GetCellsToMatchMode()) out << " with " << static_cast<int>(cellsToMatch_.size()) << " List of cells to merge\n";
   for (std::size_t i = 0; i < cellsToMatch_.size(); ++i) {

@@ -1,13 +1,14 @@
 #include <algorithm>
 #include <cmath>
 
+#include "JoinCells.h"
 #include "VyrConfusionCrvCrv.h"
 #include "VyrEdgeCurve.h"
+#include "VyrExtHybAssemble.h"
 #include "VyrFewList.h"
 #include "VyrGeoFactory.h"
 #include "VyrGeoFactoryProtected.h"
 #include "VyrHybMergeFilters.h"
-#include "VyrHybNewAssembleShell.h"
 #include "VyrHybNewEdge.h"
 #include "VyrHybNewFaceBounding.h"
 #include "VyrHybNewVertex.h"
@@ -56,15 +57,16 @@ struct Pair {
 // one another, and at the feet of ends on the other edge.
 class CommonPartFinder {
 public:
-  CommonPartFinder(VyrHybNewAssembleShell& join, VyrHybNewEdge* edge1, int curve1, VyrHybNewEdge* edge2, int curve2,
+  CommonPartFinder(JoinCells& cells, VyrHybNewEdge* edge1, int curve1, VyrHybNewEdge* edge2, int curve2,
                    double tolerance, bool exact, bool strong, bool refusesGaps)
-      : join_(join),
+      : cells_(cells),
+        join_(cells.GetJoin()),
         sides_{Side(edge1, curve1), Side(edge2, curve2)},
         tolerance_(tolerance),
         exact_(exact),
-        strong_(strong && join.IsAtLevel(VyrKroVersionLevel_NewJoin_StrongCurvature)),
-        refusesGaps_(refusesGaps && !join.IsAtLevel(VyrKroVersionLevel_Join_HybEdge_GetBoundingBox_New)),
-        resolution_(join.GetResolution()) {}
+        strong_(strong && join_.IsAtLevel(VyrKroVersionLevel_NewJoin_StrongCurvature)),
+        refusesGaps_(refusesGaps && !join_.IsAtLevel(VyrKroVersionLevel_Join_HybEdge_GetBoundingBox_New)),
+        resolution_(cells.GetResolution()) {}
 
   bool Find(VyrHybCommonPart& part) {
     if (!sides_[0].curve || !sides_[1].curve) return false;
@@ -212,7 +214,7 @@ private:
     const Side &from = sides_[a], &on = sides_[1 - a];
     int at = kInner;
     for (int i = 0; i < 2 && at == kInner; ++i) {
-      if (std::abs(foot.GetParam() - on.params[i].GetParam()) <= join_.GetParametricTolerance()) at = i;
+      if (std::abs(foot.GetParam() - on.params[i].GetParam()) <= cells_.GetParametricTolerance()) at = i;
     }
     const VyrMathPoint point = at == kInner ? on.curve->EvalPoint(foot) : on.points[at];
     if (at != kInner) {
@@ -245,7 +247,7 @@ private:
     const int sign = (end == 0) == (side.sense == 1) ? 1 : -1;
     if (looksPastBends_) return {GetWayAhead(side, pair.params[s], sign), sign};
     const bool isMoved =
-        std::abs(pair.params[s].GetParam() - side.params[end].GetParam()) > join_.GetParametricTolerance();
+        std::abs(pair.params[s].GetParam() - side.params[end].GetParam()) > cells_.GetParametricTolerance();
     return {strong_ && isMoved ? side.edge->GetTangentOn(side.curve, side.sense, pair.params[s], end)
                                : side.edge->GetTangent(end),
             sign};
@@ -356,7 +358,7 @@ private:
     auto* const maker = VyrGeoFactoryProtected::GetFactoryProtectedInterface(join_.GetFactory());
     if (sides_[0].curve == sides_[1].curve) {
       VyrCrvLimits common = part.limits[0];
-      if (common.SetToIntersection(part.limits[1]) <= join_.GetParametricTolerance()) return false;
+      if (common.SetToIntersection(part.limits[1]) <= cells_.GetParametricTolerance()) return false;
       part.limits[0] = part.limits[1] = common;
       part.curve.reset(maker->CreateSimCurve(sides_[0].curve, &common));
     } else {
@@ -399,7 +401,8 @@ private:
     }
   }
 
-  VyrHybNewAssembleShell& join_;
+  JoinCells& cells_;
+  VyrExtHybAssemble& join_;
   Side sides_[2];
   double tolerance_;
   bool exact_, strong_, refusesGaps_;
@@ -426,14 +429,15 @@ bool VyrHybNewEdge::CreateMergeEcrv(VyrHybMergeFilters& filter, VyrHybNewEdge* e
   double tolerance = 0;
   bool severalFaces = false;
   if (filter.RefusesPair(edge1, edge2, tolerance, severalFaces)) return false;
-  VyrHybNewAssembleShell& join = *edge1->GetJoin();
-  join.AddMergeAttempt(edge1, edge2);
+  VyrExtHybAssemble& join = *edge1->GetJoin();
+  JoinCells& cells = edge1->GetCells();
+  cells.GetMerges().AddMergeAttempt(edge1, edge2);
 
   const auto choose = [&join](const VyrHybNewEdge* edge, int curve) {
     if (join.GetUseEdgeCurveForMerge() == 1) return 0;
     return curve >= 0 ? curve : edge->GetFaceBorders().size() <= 1 ? 1 : 0;
   };
-  CommonPartFinder finder(join, edge1, choose(edge1, curve1), edge2, choose(edge2, curve2), tolerance,
+  CommonPartFinder finder(cells, edge1, choose(edge1, curve1), edge2, choose(edge2, curve2), tolerance,
                           filter.IsAtReferenceTolerance(), strong, filter.GetMoreTest() && severalFaces);
   VyrHybCommonPart found;
   if (!finder.Find(found)) return false;

@@ -2,8 +2,9 @@
 
 #include <algorithm>
 
+#include "JoinCells.h"
 #include "VyrEdge.h"
-#include "VyrHybNewAssembleShell.h"
+#include "VyrExtHybAssemble.h"
 #include "VyrHybNewEdge.h"
 #include "VyrHybNewFaceBounding.h"
 #include "VyrHybNewVertex.h"
@@ -17,7 +18,8 @@ enum FilterKind { kJoin = 0, kBorder = 1, kCoincidence = 2, kNone = 3 };
 
 bool AreApart(VyrHybNewEdge* first, VyrHybNewEdge* second, double tolerance) {
   const VyrMathBox *const a = first->GetBoundingBox(), *const b = second->GetBoundingBox();
-  return !a || !b || !a->IsIntersecting(*b, tolerance) || first->GetJoin()->LocateMergeAttempt(first, second);
+  return !a || !b || !a->IsIntersecting(*b, tolerance) ||
+         first->GetCells().GetMerges().LocateMergeAttempt(first, second);
 }
 
 bool HasDegenerate(VyrHybNewEdge* first, VyrHybNewEdge* second) {
@@ -66,8 +68,8 @@ bool VyrHybEdgeMergeFilter::RefusesPair(VyrHybNewEdge* first, VyrHybNewEdge* sec
 
 bool VyrHybJoinMergeFilter::RefusesMore(VyrHybNewEdge* first, VyrHybNewEdge* second, double tolerance,
                                         bool severalFaces) {
-  const VyrHybNewAssembleShell& join = *first->GetJoin();
-  if (join.ObjectionForMerge(first, second) || join.BelongToDisassembledEdges(first, second)) return true;
+  const JoinMerges& merges = first->GetCells().GetMerges();
+  if (merges.ObjectionForMerge(first, second) || merges.BelongToDisassembledEdges(first, second)) return true;
   if (moreTest_ != 1) return false;
   if (!AcceptsEdge(first) || !AcceptsEdge(second) || AreApart(first, second, tolerance)) return true;
   return severalFaces && (HasDegenerate(first, second) || first->SharesBaseShellWith(second));
@@ -79,7 +81,7 @@ bool VyrHybJoinMergeFilter::AcceptsEdge(VyrHybNewEdge* edge) {
   if (edge->IsExcludedFromLocalJoin() || edge->GetFaceBorders().empty()) return false;
   if (edge->GetFaceBorders().size() == 1) return true;
   if (nonManifoldAllowed_ < (sameAsReferenceTolerance_ ? 1 : 2)) return false;
-  if (!edge->GetJoin()->MergesEdgesWithGap() && edge->GetGap() > referenceTolerance_) return false;
+  if (!edge->GetCells().GetMerges().MergesEdgesWithGap() && edge->GetGap() > referenceTolerance_) return false;
   if (!edge->IsInitialEdge()) return edge->IsShared();
   return edge->IsInitialBorder() || edge->IsTwiceInLoop();
 }

@@ -1,15 +1,17 @@
 // How a join runs. Sheets that a user sees as one shell meet only nearly: their edges run side by side, with gaps up to
-// the tolerance. No input changes. Each face, edge and vertex gets a working copy, and all happens on the copies:
-//   MakeHybTopo         makes them. An edge has one *border* for each use by a face: a free edge has one, a seam two.
-//   MergeVertices       Vertices within the tolerance become one, and edges that leave them side by side are merged.
-//   MergeEdges          merges the other edges, the safest pairs first. The borders of both move to one new edge over
-//                       their *common part*; the rests stay edges. Where the borders of an input edge end up are its
-//                       *images*.
-//   CollapseShortEdges  shrinks to points what keeps nothing apart, such as the edges of *scraps*, faces that are too
-//                       small to be meant.
-//   AnalyzeOrientation  turns the faces to fit each other, and takes merges apart that make it impossible.
-//   MakeTopology        builds the result. A face that nothing has touched is the input's own, any other is a new one.
-//   MakeReport          tells the journal of it, from the images. Then needless borders go (Simplify).
+// the tolerance. No input changes. Each face, edge and vertex gets a working copy, and all happens on the copies: one
+// value, JoinCells, that the phases hand on.
+//   JoinInputs    makes it. An edge has one *border* for each use by a face: a free edge has one, a seam two.
+//   JoinMerger    Vertices within the tolerance become one, and edges that leave them side by side are merged. Then it
+//                 merges the other edges, the safest pairs first. The borders of both move to one new edge over their
+//                 *common part*; the rests stay edges. Where the borders of an input edge end up are its *images*. At
+//                 last it shrinks to points what keeps nothing apart, such as the edges of *scraps*, faces that are too
+//                 small to be meant.
+//   JoinOrienter  sees to it that the faces can be turned to fit each other, and takes merges apart that prevent it.
+//   JoinResult    builds the result. A face that nothing has touched is the input's own, any other is a new one.
+//   JoinReport    tells the journal of it, from the images.
+//   JoinSeams     follows the merged edges while needless borders go.
+// JoinFindings holds what is told of doubtful places.
 // A *fast run* takes over the result of an earlier join on nearly the same inputs instead. VyrHybAssembleWire joins
 // wires, VyrHybAssembleShell the shells of older models.
 
@@ -17,23 +19,23 @@
 
 #include <algorithm>
 
+#include "JoinCells.h"
+#include "JoinInputs.h"
+#include "JoinMerger.h"
+#include "JoinOrienter.h"
+#include "JoinReport.h"
+#include "JoinResult.h"
+#include "JoinSeams.h"
 #include "VyrBody.h"
 #include "VyrContextForFastRunExt.h"
-#include "VyrDevelopmentStage.h"
 #include "VyrEdge.h"
-#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFeatureLevel.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybErrors.h"
-#include "VyrHybMergeFilterKinds.h"
 #include "VyrHybNewFace.h"
 #include "VyrHybNewFaceBounding.h"
-#include "VyrHybNewShell.h"
-#include "VyrHybNewVertex.h"
-#include "VyrInclusionPtCrv.h"
-#include "VyrKroAttribute.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
@@ -42,25 +44,16 @@
 #include "VyrPolyJoinOper.h"
 #include "VyrShell.h"
 #include "VyrTimer.h"
-#include "VyrTolerance.h"
-#include "VyrTopBooleanOperator.h"
 #include "VyrTopCheckJournal.h"
 #include "VyrTopJoinContextForFastRunExt.h"
+#include "VyrTopLumpFromShells.h"
 #include "VyrTopOperator.h"
-#include "VyrTrace.h"
-#include "VyrVertex.h"
 
 VyrHybNewAssembleShell::VyrHybNewAssembleShell(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies,
                                                unsigned char fullAuthorised)
     : VyrExtHybAssemble(factory, topData, bodies, nullptr, fullAuthorised, NewShellStitching),
-      attributeKey_(VyrGiveUniqueAttributeKey()) {
-  if (VyrKroDebugAvailable() && VyrTrace("HybAssVisu", "Join : Merge visuel").IsActive()) {
-    debug_ = std::make_unique<VyrHybAssembleShellDebug>(this);
-  }
-  if (!factory) return;
-  resolution_ = factory->GetResolution();
-  parametricTolerance_ = factory->GetTolerance().GetParametricTolerance();
-}
+      cells_(std::make_unique<JoinCells>(*this)),
+      seams_(std::make_unique<JoinSeams>(*this)) {}
 
 VyrHybNewAssembleShell::~VyrHybNewAssembleShell() {
   CleanUp();
@@ -135,103 +128,105 @@ void VyrHybNewAssembleShell::SetUnsetOptions() {
 
 void VyrHybNewAssembleShell::RunSteps() {
   const bool cleansBorders = GetCleanBorderMode() == 1;
-  if (!cleansBorders) CheckMatchingCells();
+  if (!cleansBorders) JoinInputs::CheckMatchingCells(*this);
   VyrContextForFastRun* const fastRun = cleansBorders ? nullptr : GetContextForFastRun();
   if (fastRun && fastRun->GetExtensible()->GetStatus() != VyrFastRunImpossible && PrepareOrExecuteFastRun()) {
     if (GetVolumeCreationMode() == 1) CreateVolumesFromClosedShells();
     AddLowerDomains(*targetBodies_[1]);
-    merged_.fastResult = targetBodies_[1];
+    fastResult_ = targetBodies_[1];
     return;
   }
-  MakeHybTopo();
-  copiesAreComplete_ = true;
-  if (!cleansBorders) CheckHybTopo();
-  workingShell_ = GetWorkingBodyOp()->CreateShell();
-  GetWorkingBodyOp()->AddDomain(workingShell_);
+  FreezeInputs();
+  JoinInputs inputs(*cells_);
+  inputs.MakeHybTopo();
+  cells_->SetComplete(true);
+  if (!cleansBorders) inputs.CheckHybTopo();
+  VyrShell* const workingShell = CreateWorkingShell();
+  VyrHashTable<VyrHybNewFace> atJunctions;
   if (cleansBorders) {
-    CleanBorders();
+    JoinMerger(*cells_).CleanBorders();
   } else {
-    MergeCells();
+    atJunctions = MergeCells();
   }
-  copiesAreComplete_ = false;
+  cells_->SetComplete(false);
 
+  JoinResult result(*cells_, workingShell);
   static const int tinyFacesLevel =
       VyrGetFeatureLevel("Assemble_RemoveTinyFacesWithWrongOuterLocation",
                          VyrKroVersionLevel_Assemble_RemoveTinyFacesWithWrongOuterLocation);
-  if (IsAtLevel(tinyFacesLevel)) RemoveTinyFaces();
+  if (IsAtLevel(tinyFacesLevel)) result.RemoveTinyFaces(atJunctions);
   // Whoever regularizes asks for what is thin to go.
-  if (GetDoRegularization() != 1 && !GetNbRemainingFaces()) {
+  if (GetDoRegularization() != 1 && !cells_->GetNbRemainingFaces()) {
     throw VyrUnexpectedHybInput("all faces are smaller than the tolerance of the join");
   }
-  MakeTopology();
-  MakeDomains();
+  result.MakeTopology();
+  targetBodies_.Append(GetFactory()->CreateBody());
+  result.MakeDomains(*targetBodies_[1]);
   if (!cleansBorders && GetVolumeCreationMode() == 1) CreateVolumesFromClosedShells();
-  MakeReport();
-  DumpFaces();
-  MarkCellsForHiddenSeam();
+  MakeJoinReport(*cells_);
+  cells_->Dump();
+  result.MarkCellsForHiddenSeam();
   if (GetUseEdgeCurveForMerge() == 1 || GetSimplifyMode() || GetMakeConvexity() || GetAllMergedEdgesRequired()) {
-    ListMergedEdges();
+    seams_->List(*cells_);
   }
-  Simplify();
-  if (!cleansBorders && GetMakeConvexity() && !GetIsCVMFullReportingRequired()) SplitByConvexity();
+  seams_->Simplify(*cells_, targetBodies_, result.GetRebuiltFaces());
+  if (!cleansBorders && GetMakeConvexity() && !GetIsCVMFullReportingRequired()) {
+    seams_->SplitByConvexity(*cells_, targetBodies_);
+  }
   if (targetBodies_.Size()) AddLowerDomains(*targetBodies_[1]);
-  targetBodies_.Append(bodiesOfSuppressedFaces_);
-  bodiesOfSuppressedFaces_.RemoveAll();
+  targetBodies_.Append(cells_->GetFindings().TakeBodiesOfDiscardedFaces());
 }
 
-void VyrHybNewAssembleShell::MergeCells() {
+VyrHashTable<VyrHybNewFace> VyrHybNewAssembleShell::MergeCells() {
+  JoinMerger merger(*cells_);
   // A face alone has only itself to merge with.
-  const bool isAlone = GetDoRegularization() == 1 && GetNbRemainingFaces() == 1 &&
+  const bool isAlone = GetDoRegularization() == 1 && cells_->GetNbRemainingFaces() == 1 &&
                        IsAtLevel(VyrKroVersionLevel_Regularize_PerfoImprovement);
   if (!isAlone) {
-    MergeVertices(GetOrCreateMergeFilter(0, GetMergeInternalEdges() == 1 ? 0 : 1));
-    MergeEdges();
+    merger.MergeVertices(cells_->GetMerges().GetOrCreateMergeFilter(0, GetMergeInternalEdges() == 1 ? 0 : 1));
+    merger.MergeEdges();
   }
-  if (GetDoRegularization() == 1) Regularize();
-  CheckUnmergedEdges();
-  CollapseShortEdges();
-  for (const auto& edge : edges_) edge->ForgetMeasures();
-  if (IsAtLevel(VyrKroVersionLevel_Assemble_OneShot)) AnalyzeOrientation();
-  CreateHybShells();  // the faces of each group, turned to fit
-  if (!LeavesProblemsToTheEnd()) return;
-  for (std::size_t i = 0, count = faces_.size(); i < count; ++i) {
-    if (!faces_[i]->IsRemoved() && faces_[i]->IsDetached()) faces_[i]->SplitStrangled();
+  if (GetDoRegularization() == 1) merger.Regularize();
+  cells_->GetFindings().CheckUnmergedEdges();
+  merger.CollapseShortEdges();
+  for (const auto& edge : cells_->GetEdges()) edge->ForgetMeasures();
+  JoinOrienter orienter(*cells_);
+  if (IsAtLevel(VyrKroVersionLevel_Assemble_OneShot)) orienter.AnalyzeOrientation();
+  cells_->CreateHybShells();  // the faces of each group, turned to fit
+  if (cells_->LeavesProblemsToTheEnd()) {
+    for (std::size_t i = 0, count = cells_->GetFaces().size(); i < count; ++i) {
+      VyrHybNewFace& face = *cells_->GetFaces()[i];
+      if (!face.IsRemoved() && face.IsDetached()) face.SplitStrangled();
+    }
   }
+  return orienter.GetFacesAtJunctions();
 }
 
-int VyrHybNewAssembleShell::GetNbRemainingFaces() const {
-  return static_cast<int>(std::ranges::count_if(faces_, [](const auto& face) { return !face->IsRemoved(); }));
+VyrShell* VyrHybNewAssembleShell::CreateWorkingShell() {
+  VyrShell* const shell = GetWorkingBodyOp()->CreateShell();
+  GetWorkingBodyOp()->AddDomain(shell);
+  return shell;
+}
+
+void VyrHybNewAssembleShell::CreateVolumesFromClosedShells() {
+  VyrTopData data(GetSoftwareConfiguration(), GetReport());
+  for (VyrBody*& body : targetBodies_) {
+    if (!body) continue;
+    const std::unique_ptr<VyrTopLumpFromShells> lump(VyrCreateTopLumpFromShells(GetFactory(), &data, body));
+    if (!lump) continue;
+    lump->SetFreezeMode(VyrBodyFreezeOff);
+    lump->Run();
+    VyrBody* const solid = lump->GetResult();
+    if (!solid) continue;
+    GetFactory()->Remove(body);
+    body = solid;
+  }
 }
 
 void VyrHybNewAssembleShell::CleanUp() {
   coincidentEdges_.clear();
-  for (const auto& vertex : vertices_) DeleteAttribute(vertex->GetCell());
-  for (const auto& edge : edges_) DeleteAttribute(edge->GetCell());
-  for (const auto& face : faces_) DeleteAttribute(face->GetCell());
-  borders_.clear();
-  vertices_.clear();
-  edges_.clear();
-  faces_.clear();
-  shells_.clear();
-  for (const VyrRef<VyrEdgeCurve>& curve : mergedCurves_) {
-    if (!curve->IsDeleted() && !curve->IsUsed()) GetFactory()->Remove(curve.get());
-  }
-  mergedCurves_.clear();
-  for (VyrBody* body : bodiesOfSuppressedFaces_) GetFactory()->Remove(body);
-  bodiesOfSuppressedFaces_.RemoveAll();
-  for (auto& filter : filters_) filter.reset();
-  misfits_ = Misfits();
-  facesToSearch_.RemoveAll();
-  facesAtJunctions_.RemoveAll();
-  convexityPieces_.clear();
-  attempts_.RemoveAll();
-  disassembled_.RemoveAll();
-  ambiguousVertexMet_ = false;
-}
-
-void VyrHybNewAssembleShell::Advance(int progress) {
-  progress_ += progress;
-  MustInterruptExecution(progress_, 100);
+  cells_->Clear();
+  seams_->ForgetPieces();
 }
 
 int VyrHybNewAssembleShell::RunPolyOperator() {
@@ -244,130 +239,57 @@ int VyrHybNewAssembleShell::RunPolyOperator() {
   return RunPolyJoin(VyrCreatePolyBodyJoinTopOper);
 }
 
-// ---------------------------------------------------------------------------------------------------- Working copies
+// ---------------------------------------------------------------------------------------------------- Answers
 
-VyrHybNewVertex* VyrHybNewAssembleShell::CreateHVertex(VyrVertex* vertex) {
-  vertices_.push_back(std::make_unique<VyrHybNewVertex>(this, vertex));
-  vertices_.back()->tag_ = static_cast<int>(vertices_.size());
-  return vertices_.back().get();
+VyrBody* VyrHybNewAssembleShell::GetAllMergedEdges() {
+  if (IsDumpActive()) VyrKroOutput::GetOut() << "VyrHybNewAssembleShell::GetAllMergedEdges";
+  VyrExtHybAssemble::GetAllMergedEdges();
+  if (fastResult_) seams_->ListThoseOf(std::exchange(fastResult_, nullptr).get());
+  const VyrListPtrVyrCell edges = seams_->GetAll();
+  return edges.Size() ? MakeBodyOfSeparateCells(edges) : nullptr;
 }
 
-VyrHybNewEdge* VyrHybNewAssembleShell::CreateHEdge(VyrEdge* edge) {
-  edges_.push_back(std::make_unique<VyrHybNewEdge>(this, edge));
-  edges_.back()->tag_ = static_cast<int>(edges_.size());
-  return edges_.back().get();
-}
-
-VyrHybNewFace* VyrHybNewAssembleShell::CreateHFace(VyrFace* face, short orientation) {
-  faces_.push_back(std::make_unique<VyrHybNewFace>(this, face, orientation));
-  faces_.back()->tag_ = static_cast<int>(faces_.size());
-  return faces_.back().get();
-}
-
-VyrHybNewFace* VyrHybNewAssembleShell::CreateHFaceLike(const VyrHybNewFace& face) {
-  faces_.push_back(std::make_unique<VyrHybNewFace>(face));
-  faces_.back()->tag_ = static_cast<int>(faces_.size());
-  return faces_.back().get();
-}
-
-void VyrHybNewAssembleShell::AddHFaceBounding(std::unique_ptr<VyrHybNewFaceBounding> border) {
-  borders_.push_back(std::move(border));
-}
-
-namespace {
-
-VyrHybNewCell* GetCopy(const VyrCell* cell, int key) {
-  VyrHybNewCell* copy = nullptr;
-  return cell && cell->GetAttribute(key, sizeof(copy), &copy) ? copy : nullptr;
-}
-
-}  // namespace
-
-void VyrHybNewAssembleShell::PutAttribute(VyrCell* cell, VyrHybNewCell* copy) {
-  if (GetCopy(cell, attributeKey_)) {
-    VyrKroOutput::GetErr() << "error GetAttribute key " << attributeKey_ << " sur :" << cell << "\n";
+void VyrHybNewAssembleShell::GetImageEdgesFromInitialEdge(VyrEdge* edge, VyrBody* body, VyrFace* face,
+                                                          VyrListPtrVyrEdge& images) {
+  images.RemoveAll();
+  if (!edge || !body || cells_->GetEdges().empty()) {
+    VyrKronull();
+    return;
   }
-  cell->PutAttribute(attributeKey_, sizeof(copy), &copy);
-}
-
-void VyrHybNewAssembleShell::DeleteAttribute(VyrCell* cell) {
-  if (cell) cell->RemoveAttribute(attributeKey_);
-}
-
-VyrHybNewVertex* VyrHybNewAssembleShell::GetHVtx(const VyrVertex* vertex) const {
-  VyrHybNewCell* const copy = GetCopy(vertex, attributeKey_);
-  return copy ? copy->AsVertex() : nullptr;
-}
-
-VyrHybNewEdge* VyrHybNewAssembleShell::GetHEdge(const VyrEdge* edge) const {
-  VyrHybNewCell* const copy = GetCopy(edge, attributeKey_);
-  return copy ? copy->AsEdge() : nullptr;
-}
-
-VyrHybNewFace* VyrHybNewAssembleShell::GetHFace(const VyrFace* face) const {
-  VyrHybNewCell* const copy = GetCopy(face, attributeKey_);
-  return copy ? copy->AsFace() : nullptr;
-}
-
-VyrHybNewVertex* VyrHybNewAssembleShell::GetOrCreateHVtx(VyrVertex* vertex) {
-  VyrHybNewVertex* const known = GetHVtx(vertex);
-  return known ? known : CreateHVertex(vertex);
-}
-
-void VyrHybNewAssembleShell::LogFaceDestruction(VyrHybNewFace* face) {
-  if (face && copiesAreComplete_ && face->GetNbBorders()) IncreaseNbDiscardedCells();
-}
-
-VyrHybMergeFilters& VyrHybNewAssembleShell::GetOrCreateMergeFilter(short atTolerance, short moreTest) {
-  std::unique_ptr<VyrHybMergeFilters>& filter = filters_[2 * moreTest + atTolerance];
-  if (!filter) {
-    filter = std::make_unique<VyrHybJoinMergeFilter>(atTolerance ? GetTolerance() : resolution_, GetTolerance(),
-                                                     resolution_, moreTest);
-    filter->SetNonManifoldAllowed(GetNonManifoldAllowed_InternalValue());
+  if (face && !CheckInputFace(face, body)) return;
+  const VyrCell* seenFrom = face;
+  for (const auto& initial : cells_->GetEdges()) {
+    if (!initial->IsInitialEdge()) break;
+    if (initial->GetOriginCell() != edge) continue;
+    for (const VyrHybNewEdge* image : initial->GetImages()) {
+      for (const VyrHybNewFaceBounding* border : image->GetFaceBorders()) {
+        const VyrHybNewFace& own = *border->GetFace();
+        if (border->GetOrigin() != initial.get() || !image->GetCell() || image->GetCell()->IsDeleted()) continue;
+        if (!seenFrom && own.IsOf(body)) seenFrom = own.GetOriginCell();
+        if (own.GetOriginCell() != seenFrom) continue;
+        seams_->AppendPieces(static_cast<VyrEdge*>(image->GetCell()), images);
+      }
+    }
   }
-  return *filter;
 }
 
-void VyrHybNewAssembleShell::DumpFaces() {
-  if (!IsDumpActive()) return;
+// False, and a report, for a face that was not joined. The wrong body is only reported.
+bool VyrHybNewAssembleShell::CheckInputFace(const VyrFace* face, const VyrBody* body) const {
   VyrKroOutput& out = VyrKroOutput::GetOut();
-  for (const auto& face : faces_) {
-    face->DumpTags(out);
-    if (face->GetShell()) {
-      out << " (_NumShell=" << face->GetShell()->GetTag() << ")\n";
-    } else {
-      out << " (Pas de Shell associe a la face)\n";
-    }
-    for (const VyrHybNewFaceBounding* border : face->GetBorders()) {
-      out << "   ";
-      border->GetEdge()->DumpTags(out);
-      out << " :  ";
-      border->GetEdge()->GetStartVertex()->DumpTags(out);
-      out << " -> ";
-      border->GetEdge()->GetEndVertex()->DumpTags(out);
-      out << "\n";
-    }
+  const auto copy =
+      std::ranges::find_if(cells_->GetFaces(), [face](const auto& own) { return own->GetOriginCell() == face; });
+  if (copy == cells_->GetFaces().end()) {
+    out << " iInitFace#" << face->GetTag() << " is not in input faces of this Join operation, check your cell! \n";
+    VyrKronull();
+    return false;
   }
-  if (!IsDumpLongActive() || faces_.empty()) return;
-  out << " For coverage, dump of first face : \n";
-  faces_.front()->Dump();
+  if (!(*copy)->IsOf(body)) {
+    out << " iInitFace#" << face->GetTag() << " body is not iInitBody#" << body->GetTag() << "\n";
+    VyrKronull();
+  }
+  return true;
 }
 
 void VyrHybNewAssembleShell::DumpAllKeptHEdges() {
-  VyrKroOutput& out = VyrKroOutput::GetOut();
-  VyrHashTable<VyrHybNewVertex> vertices;
-  for (const auto& edge : edges_) {
-    if (edge->IsRemoved()) continue;
-    edge->DumpHTagAndOrigCellTags(out);
-    out << "     DegenerateStatus: " << edge->GetDegeneracy() << "\nVertices:";
-    edge->GetStartVertex()->DumpHTagAndOrigCellTags(out);
-    out << "; ";
-    edge->GetEndVertex()->DumpHTagAndOrigCellTags(out);
-    out << "\n";
-    vertices.Insert(edge->GetStartVertex());
-    vertices.Insert(edge->GetEndVertex());
-  }
-  for (const VyrHybNewVertex* vertex : vertices) {
-    if (vertex->HasFaceThreeTimes(nullptr)) out << "Vertex strangles face. HTag: " << vertex->GetTag();
-  }
+  cells_->DumpAllKeptHEdges();
 }

@@ -1,3 +1,7 @@
+#include "JoinCells.h"
+#include "JoinInputs.h"
+#include "JoinMerger.h"
+#include "JoinResult.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -13,11 +17,12 @@
 // What the search for coincident edges asks of the join, in place of a run.
 
 void VyrHybNewAssembleShell::IdentifyCoincidentEdges(VyrKroProgressBar* progress) {
-  CreateHybCells(GetInputBodies());
-  CreateHybShells();
+  FreezeInputs();
+  JoinInputs(*cells_).CreateHybCells(GetInputBodies());
+  cells_->CreateHybShells();
   coincidentEdges_.clear();
   if (VyrHybMergeFilters* filter = GetCoincidenceDetectionMergeFilter()) {
-    IdentifyPotentialMerges(*filter, coincidentEdges_, 0, progress);
+    JoinMerger(*cells_).IdentifyPotentialMerges(*filter, coincidentEdges_, 0, progress);
   } else {
     VyrKronull();
   }
@@ -25,7 +30,7 @@ void VyrHybNewAssembleShell::IdentifyCoincidentEdges(VyrKroProgressBar* progress
 
 void VyrHybNewAssembleShell::FillCoincidenceForSharedEdges(const VyrHybMergeFilters& filter,
                                                            VyrListPtrVyrCEFCoincidentEdges& records) const {
-  for (const auto& edge : edges_) {
+  for (const auto& edge : cells_->GetEdges()) {
     auto* const input = static_cast<VyrEdge*>(edge->GetOriginCell());
     if (edge->IsRemoved() || edge->GetSingleBody() || filter.ContainsEdge(input)) continue;
     std::vector<VyrCEFCoincidentEdges::Side> sides;
@@ -46,22 +51,23 @@ void VyrHybNewAssembleShell::FillCoincidenceForSharedEdges(const VyrHybMergeFilt
 
 void VyrHybNewAssembleShell::CutInputsOnMergedAreas_BridgeForCEF(VyrHybMergeFilters& filter, VyrListPtrVyrBody& bodies,
                                                                  VyrListPtrVyrCell& sharedEdges) {
-  CreateHybCells(GetInputBodies());
-  CreateHybShells();
-  workingShell_ = GetWorkingBodyOp()->CreateShell();
-  GetWorkingBodyOp()->AddDomain(workingShell_);
+  FreezeInputs();
+  JoinInputs(*cells_).CreateHybCells(GetInputBodies());
+  cells_->CreateHybShells();
+  VyrShell* const workingShell = CreateWorkingShell();
+  JoinMerger merger(*cells_);
   // In the order in which they are found: nothing is chosen here.
-  for (std::size_t known = 0; known < edges_.size();) {
+  for (std::size_t known = 0; known < cells_->GetEdges().size();) {
     VyrHybPotentialMerge::List merges;
-    IdentifyPotentialMerges(filter, merges, known);
-    known = edges_.size();
-    for (const auto& merge : merges) merge->Execute(filter);
+    merger.IdentifyPotentialMerges(filter, merges, known);
+    known = cells_->GetEdges().size();
+    for (const auto& merge : merges) merger.Execute(*merge, filter);
   }
-  MakeTopology();
+  JoinResult(*cells_, workingShell).MakeTopology();
 
   VyrHashTable<VyrBody> inputs;
   std::vector<VyrListPtrVyrCell> faces;
-  for (const auto& face : faces_) {
+  for (const auto& face : cells_->GetFaces()) {
     if (face->IsRemoved() || !face->GetCell()) continue;
     for (VyrBody* body : face->GetBodies()) {
       inputs.Insert(body);
@@ -70,7 +76,7 @@ void VyrHybNewAssembleShell::CutInputsOnMergedAreas_BridgeForCEF(VyrHybMergeFilt
     }
   }
   for (const VyrListPtrVyrCell& cells : faces) bodies.Append(MakeBodyOfCells(cells));
-  for (const auto& edge : edges_) {
+  for (const auto& edge : cells_->GetEdges()) {
     if (!edge->IsRemoved() && edge->IsShared() && edge->GetCell()) sharedEdges.Append(edge->GetCell());
   }
 }

@@ -1,3 +1,5 @@
+#include "JoinCells.h"
+#include "JoinInputs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrEdge.h"
@@ -32,7 +34,7 @@ VyrTopJoinContextForFastRun* VyrHybNewAssembleShell::GetOrCreateTopJoinContextFo
 bool VyrHybNewAssembleShell::IsFastRunAllowedByOptions() {
   return !GetSimplifyModeForNoChange() && !GetSuppressMode() && !GetAngleMode() && !GetIsCVMFullReportingRequired() &&
          !GetCellsToMergeMode() && !GetCellsToMatchMode() && GetDoRegularization() != 1 &&
-         GetKeepElemTillDelete() != 1 && GetMergeInternalEdges() != 1 && !IsWarningWanted();
+         GetKeepElemTillDelete() != 1 && GetMergeInternalEdges() != 1 && !cells_->GetFindings().IsWarningWanted();
 }
 
 VyrFastRunStatus VyrHybNewAssembleShell::PrepareOrExecuteFastRun() {
@@ -77,23 +79,11 @@ VyrFastRunStatus VyrHybNewAssembleShell::PrepareOrExecuteFastRun() {
 
 // The full run takes such faces apart before all else.
 bool VyrHybNewAssembleShell::FoldsBack(const VyrListPtrVyrBody& inputs) {
-  CreateHybFaces(inputs, inputs);
-  Edges folds;
-  const bool isFolded = std::ranges::any_of(
-      faces_, [&](const auto& face) { return face->GetNbBorders() > 1 && face->CheckAutoIntersection(folds); });
+  JoinInputs(*cells_).CreateHybFaces(inputs, inputs);
+  VyrHashTable<VyrHybNewEdge> folds;
+  const bool isFolded = std::ranges::any_of(cells_->GetFaces(), [&](const auto& face) {
+    return face->GetNbBorders() > 1 && face->CheckAutoIntersection(folds);
+  });
   CleanUp();
   return isFolded;
-}
-
-// Inner edges of the result that were none of an input. Rebuilt faces have copies of those, on the same curves.
-void VyrHybNewAssembleShell::ListMergedEdgesOf(const VyrBody* body) {
-  VyrHashTable<VyrEdgeCurve> innerCurves;
-  for (const VyrBody* const input : GetInputBodies()) {
-    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(input)) {
-      if (edge->GetNbBoundedCells(input) > 1) innerCurves.Insert(edge->GetCurve());
-    }
-  }
-  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(body)) {
-    if (edge->GetNbBoundedCells(body) > 1 && !innerCurves.Contains(edge->GetCurve())) merged_.withNewCurve.Insert(edge);
-  }
 }

@@ -1,22 +1,21 @@
 #include "VyrHybNewCell.h"
 
+#include "JoinCells.h"
 #include "VyrBody.h"
 #include "VyrCell.h"
-#include "VyrHybNewAssembleShell.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
 
-VyrHybNewCell::VyrHybNewCell(VyrHybNewAssembleShell* join, VyrCell* cell)
-    : cell_(cell), join_(join), origin_(cell), detached_(cell == nullptr) {
-  if (!join) VyrKronull();
-  if (join && cell) join->PutAttribute(cell, this);
+VyrHybNewCell::VyrHybNewCell(JoinCells& cells, VyrCell* cell)
+    : cell_(cell), cells_(&cells), origin_(cell), detached_(cell == nullptr) {
+  if (cell) cells.PutAttribute(cell, this);
 }
 
 VyrHybNewCell::VyrHybNewCell(const VyrHybNewCell& other)
     : VyrKroVirtual(),
       cell_(other.cell_),
-      join_(other.join_),
+      cells_(other.cells_),
       origin_(other.origin_),
       removed_(other.removed_),
       detached_(other.detached_),
@@ -26,26 +25,29 @@ VyrHybNewCell::VyrHybNewCell(const VyrHybNewCell& other)
 
 VyrHybNewCell::~VyrHybNewCell() = default;
 
+VyrExtHybAssemble* VyrHybNewCell::GetJoin() const {
+  return &cells_->GetJoin();
+}
+
 void VyrHybNewCell::MarkRemoved() {
   if (removed_) return;
-  if (cell_ && join_) join_->DeleteAttribute(cell_.get());
+  if (cell_) cells_->DeleteAttribute(cell_.get());
   cell_ = nullptr;
-  if (join_) join_->SetHCellRemovedStatus(1);
+  cells_->SetHCellRemovedStatus(true);
   removed_ = true;
 }
 
 void VyrHybNewCell::ReleaseInputCell() {
   if (detached_) return;
   detached_ = true;
-  if (cell_ && join_) join_->DeleteAttribute(cell_.get());
+  if (cell_) cells_->DeleteAttribute(cell_.get());
   cell_ = nullptr;
 }
 
 void VyrHybNewCell::SetCell(VyrCell* cell) {
-  if (VyrIsMissing({join_})) return;
-  if (cell_) join_->DeleteAttribute(cell_.get());
+  if (cell_) cells_->DeleteAttribute(cell_.get());
   cell_ = cell;
-  if (cell) join_->PutAttribute(cell, this);
+  if (cell) cells_->PutAttribute(cell, this);
 }
 
 void VyrHybNewCell::Dump() {

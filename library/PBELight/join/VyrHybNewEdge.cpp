@@ -2,14 +2,15 @@
 
 #include <algorithm>
 
+#include "JoinCells.h"
 #include "NewTopoProtectedUtilities.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
+#include "VyrExtHybAssemble.h"
 #include "VyrFewList.h"
 #include "VyrGeoFactory.h"
-#include "VyrHybNewAssembleShell.h"
 #include "VyrHybNewFace.h"
 #include "VyrHybNewFaceBounding.h"
 #include "VyrHybNewShell.h"
@@ -24,7 +25,7 @@
 #include "VyrUnexpectedHybInput.h"
 #include "VyrVertex.h"
 
-VyrHybNewEdge::VyrHybNewEdge(VyrHybNewAssembleShell* join, VyrEdge* edge) : VyrHybNewCell(join, edge) {}
+VyrHybNewEdge::VyrHybNewEdge(JoinCells& cells, VyrEdge* edge) : VyrHybNewCell(cells, edge) {}
 
 VyrHybNewEdge::~VyrHybNewEdge() = default;
 
@@ -49,7 +50,7 @@ void VyrHybNewEdge::InitFromInputEdge() {
   edge->GetEndPoints(points_[0], points_[1]);
   SetEdgeCurve(curve, orientation);
   VyrHybNewVertex* vertices[2];
-  for (int i = 0; i < 2; ++i) vertices[i] = GetJoin()->GetOrCreateHVtx(ends[i]);
+  for (int i = 0; i < 2; ++i) vertices[i] = GetCells().GetOrCreateHVtx(ends[i]);
   SetVertices(vertices[0], vertices[1]);
 }
 
@@ -246,7 +247,7 @@ bool VyrHybNewEdge::IsShorterThan(double tolerance) const {
 
 int VyrHybNewEdge::GetDegeneracy() {
   if (degeneracy_) return *degeneracy_;
-  const double resolution = GetJoin()->GetResolution(), tolerance = GetJoin()->GetTolerance();
+  const double resolution = GetCells().GetResolution(), tolerance = GetJoin()->GetTolerance();
   degeneracy_ = 0;
   if (IsShorterThan(resolution)) {
     // A closed edge also comes back to its start.
@@ -392,7 +393,7 @@ void VyrHybNewEdge::TrackOrientationProblem() {
   if (!GetJoin()->IsAtLevel(VyrKroVersionLevel_Join_TrackOrientationProblems)) return;
   const VyrHybNewFace *a = borders_[0]->GetFace(), *b = borders_[1]->GetFace();
   if (!a || !b || !a->GetShell() || a->GetShell() != b->GetShell()) return;
-  if (!a->GetShell()->AreCoherentAt(*this)) GetJoin()->AddEdgeWithOrientationProblem(this);
+  if (!a->GetShell()->AreCoherentAt(*this)) GetCells().AddEdgeWithOrientationProblem(this);
 }
 
 bool VyrHybNewEdge::BordersFace(const VyrHybNewFace* face) const {

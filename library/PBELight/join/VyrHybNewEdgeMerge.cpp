@@ -1,11 +1,13 @@
 #include <algorithm>
 
+#include "JoinCells.h"
 #include "VyrConfusionCrvCrv.h"
 #include "VyrEdgeCurve.h"
+#include "VyrExtHybAssemble.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrHybAssembleShellDebug.h"
 #include "VyrHybMergeFilters.h"
-#include "VyrHybNewAssembleShell.h"
 #include "VyrHybNewEdge.h"
 #include "VyrHybNewFace.h"
 #include "VyrHybNewFaceBounding.h"
@@ -67,20 +69,20 @@ struct Stretch {
     from = ends[end], to = ends[1 - end];
   }
 
-  bool IsLong(VyrHybNewAssembleShell& join) const {
+  bool IsLong(VyrExtHybAssemble& join) const {
     if ((curve->EvalPoint(from) - curve->EvalPoint(to)).Norm() >= join.GetTolerance()) return true;
     VyrMassProperties1D length(join.GetSoftwareConfiguration(), curve);
     return std::abs(length.GetRoughLengthFromParams(from, to)) >= join.GetTolerance();
   }
 
-  bool RunsAlong(const Stretch& other, double tolerance, VyrHybNewAssembleShell& join) const {
+  bool RunsAlong(const Stretch& other, double tolerance, const JoinCells& cells) const {
     if (curve == other.curve) {
       return VyrCrvLimits(from, to).SetToIntersection(VyrCrvLimits(other.from, other.to)) >
-             join.GetParametricTolerance();
+             cells.GetParametricTolerance();
     }
     const std::unique_ptr<VyrConfusionCrvCrv> confusion(
-        VyrCreateConfusion(join.GetFactory(), join.GetSoftwareConfiguration(), curve, other.curve, tolerance, from, to,
-                           other.from, other.to));
+        VyrCreateConfusion(cells.GetJoin().GetFactory(), cells.GetJoin().GetSoftwareConfiguration(), curve, other.curve,
+                           tolerance, from, to, other.from, other.to));
     confusion->Run();
     return confusion->IsConfused();
   }
@@ -108,7 +110,7 @@ bool VyrHybNewEdge::WouldMakeSkinNonOrientable(const VyrHybNewEdge* other, const
                                                bool sameOrientation) const {
   if (borders_.size() != 1 || other->borders_.size() != 1) return false;
   if (std::ranges::all_of(part.ends, [&](bool end) { return end == part.ends[0]; })) return false;
-  VyrHybNewAssembleShell& join = *GetJoin();
+  VyrExtHybAssemble& join = *GetJoin();
   const VyrHybNewEdge* const edges[2] = {this, other};
   for (int k = 0; k < 2; ++k) {
     const VyrHybNewEdge& opposite = *edges[1 - k];
@@ -141,7 +143,7 @@ bool VyrHybNewEdge::WouldMakeSkinNonOrientable(const VyrHybNewEdge* other, const
       }
       if (!isFacing || passed.size() != 1) return false;
       const Stretch next(*passed[0]->GetEdge(), start, join.GetUseEdgeCurveForMerge() == 1 ? nullptr : passed[0]);
-      return rest.RunsAlong(next, join.GetTolerance() + 2 * start->GetVertexGap(), join);
+      return rest.RunsAlong(next, join.GetTolerance() + 2 * start->GetVertexGap(), GetCells());
     };
     for (int end = 0; end < 2; ++end) {
       // An end of one edge falls inside the other one, whose face already passes there.
@@ -166,8 +168,9 @@ VyrHybNewEdge* VyrHybNewEdge::MergeWith(VyrHybNewEdge* other, VyrHybCommonPart& 
     VyrKronull();
     return nullptr;
   }
-  VyrHybNewAssembleShell* const join = GetJoin();
-  const bool settlesLater = join->LeavesProblemsToTheEnd();
+  VyrExtHybAssemble* const join = GetJoin();
+  JoinCells& cells = GetCells();
+  const bool settlesLater = cells.LeavesProblemsToTheEnd();
   if (settlesLater && WouldMakeSkinNonOrientable(other, part, orientations[0] == orientations[1])) return nullptr;
   TestAngleCriteria(other, *part.curve, orientations[0] * orientations[1]);
 
@@ -181,7 +184,7 @@ VyrHybNewEdge* VyrHybNewEdge::MergeWith(VyrHybNewEdge* other, VyrHybCommonPart& 
   if (!merged) return nullptr;
 
   // What is left over may now run back along its neighbours.
-  VyrHybMergeFilters& exact = join->GetOrCreateMergeFilter(0, 0);
+  VyrHybMergeFilters& exact = cells.GetMerges().GetOrCreateMergeFilter(0, 0);
   bool hasFolded = false;
   merged->AnalyseLoopsAtVertices();
   for (const auto& pieces : remainders) {
@@ -193,7 +196,7 @@ VyrHybNewEdge* VyrHybNewEdge::MergeWith(VyrHybNewEdge* other, VyrHybCommonPart& 
     if (merged->IsRemoved() || (!remainders[k][0] && !remainders[k][1])) continue;
     hasFolded |= merged->SolveAutoMerging(exact, &faces[k]);
   }
-  join->SetHasMerged();
+  cells.GetMerges().SetHasMerged();
   merged->SetShared(true);
   if (!settlesLater && !merged->KeepOrientation(*this, *other, faces, wereFree, hasFolded)) return nullptr;
   if (join->IsDumpActive()) {
@@ -215,13 +218,14 @@ VyrHybNewEdge* VyrHybNewEdge::MergeWith(VyrHybNewEdge* other, VyrHybCommonPart& 
       out << "\n";
     }
   }
-  if (VyrHybAssembleShellDebug* debug = join->GetDebug()) ShowMerge(*debug, merged, remainders);
+  if (VyrHybAssembleShellDebug* debug = cells.GetDebug()) ShowMerge(*debug, merged, remainders);
   return merged->IsRemoved() ? nullptr : merged;
 }
 
 VyrHybNewEdge* VyrHybNewEdge::CreateHybEdgeFromMerge(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, VyrHybCommonPart& part,
                                                      const short orientations[2]) {
-  VyrHybNewAssembleShell* const join = edge1->GetJoin();
+  VyrExtHybAssemble* const join = edge1->GetJoin();
+  JoinCells& cells = edge1->GetCells();
   VyrHybNewEdge* const edges[2] = {edge1, edge2};
   // Older levels count the two as changed also when they are not merged in the end.
   const bool releasesFirst = !join->IsAtLevel(VyrKroVersionLevel_Join_SmartCreateHybEdge);
@@ -273,10 +277,10 @@ VyrHybNewEdge* VyrHybNewEdge::CreateHybEdgeFromMerge(VyrHybNewEdge* edge1, VyrHy
   }
   if (vertices[0] == vertices[1]) return nullptr;
 
-  VyrHybNewEdge* const merged = join->CreateHEdge(nullptr);
+  VyrHybNewEdge* const merged = cells.CreateHEdge(nullptr);
   merged->SetVertices(vertices[0], vertices[1]);
   merged->SetEdgeCurve(part.curve.get(), 1);
-  join->KeepMergedCurve(part.curve.release());
+  cells.KeepMergedCurve(part.curve.release());
 
   VyrSurface* surfaces[2] = {nullptr, nullptr};
   for (int k = 0; k < 2; ++k) {
@@ -318,7 +322,7 @@ VyrHybNewEdge* VyrHybNewEdge::CreateMergedEdge(VyrHybNewEdge* edge1, VyrHybNewEd
 
 VyrHybNewEdge* VyrHybNewEdge::CreateRemainder(VyrHybNewVertex* start, VyrHybNewVertex* end) const {
   if (start == end) return nullptr;
-  VyrHybNewEdge* const piece = GetJoin()->CreateHEdge(nullptr);
+  VyrHybNewEdge* const piece = GetCells().CreateHEdge(nullptr);
   piece->SetVertices(start, end);
   piece->SetEdgeCurve(curve_.get(), orientation_);
   return piece;
@@ -387,8 +391,8 @@ void VyrHybNewEdge::CutInTwo(VyrHybNewEdge*& first, VyrHybNewEdge*& second) {
   const VyrCurve* const curve = borders_[0]->GetCurveAndLimits(nullptr, &start, &end);
   middle.SetParam(0.5, start, end);
   ReleaseInputCell();
-  VyrHybNewEdge* const half = GetJoin()->CreateHEdge(nullptr);
-  half->SetVertices(vertices_[0], GetJoin()->CreateHVertex(nullptr));
+  VyrHybNewEdge* const half = GetCells().CreateHEdge(nullptr);
+  half->SetVertices(vertices_[0], GetCells().CreateHVertex(nullptr));
   half->SetEdgeCurve(curve_.get(), orientation_);
   std::array<VyrHybNewEdge*, 2> rest{};
   SplitRemainders(half, 1, curve, VyrCrvLimits(start, middle), rest, false);
@@ -404,7 +408,8 @@ void VyrHybNewEdge::CutInTwo(VyrHybNewEdge*& first, VyrHybNewEdge*& second) {
 void VyrHybNewEdge::Disassemble(VyrHybNewEdge*& first, VyrHybNewEdge*& second) {
   first = second = nullptr;
   if (IsRemoved() || borders_.size() != 2) return;
-  VyrHybNewAssembleShell* const join = GetJoin();
+  VyrExtHybAssemble* const join = GetJoin();
+  JoinCells& cells = GetCells();
   join->IncreaseNbDisassembledEdges();
   const VyrHybNewFace* const faces[2] = {borders_[0]->GetFace(), borders_[1]->GetFace()};
   if (faces[0] == faces[1]) {
@@ -419,8 +424,8 @@ void VyrHybNewEdge::Disassemble(VyrHybNewEdge*& first, VyrHybNewEdge*& second) {
     ends[0][end] = ends[1][end] = vertex;
     const VyrHybNewVertex::Edges around = vertex->GetEdges();
     if (std::ranges::any_of(around, [this](const auto* e) { return e != this && e->borders_.size() != 1; })) continue;
-    if (join->LeavesProblemsToTheEnd()) vertex->ReleaseInputCell();
-    for (auto& side : ends) side[end] = join->CreateHVertex(nullptr);
+    if (cells.LeavesProblemsToTheEnd()) vertex->ReleaseInputCell();
+    for (auto& side : ends) side[end] = cells.CreateHVertex(nullptr);
     for (VyrHybNewEdge* edge : around) {
       if (edge != this) edge->VertexChanged(vertex, ends[edge->GetHFace(1) == faces[0] ? 0 : 1][end]);
     }
@@ -428,7 +433,7 @@ void VyrHybNewEdge::Disassemble(VyrHybNewEdge*& first, VyrHybNewEdge*& second) {
   VyrHybNewEdge* parts[2];
   const Borders borders = borders_;
   for (int k = 0; k < 2; ++k) {
-    parts[k] = join->CreateHEdge(nullptr);
+    parts[k] = cells.CreateHEdge(nullptr);
     parts[k]->SetVertices(ends[k][0], ends[k][1]);
     VyrEdgeCurve* inputCurve = nullptr;
     short sense = 1;
@@ -440,9 +445,9 @@ void VyrHybNewEdge::Disassemble(VyrHybNewEdge*& first, VyrHybNewEdge*& second) {
   Remove(1);
   for (int end = 0; end < 2; ++end) {
     VyrHybNewVertex *const a = ends[0][end], *const b = ends[1][end];
-    if (a != b && a->CanMergeWith(b, join->GetResolution())) a->Absorb(b);
+    if (a != b && a->CanMergeWith(b, cells.GetResolution())) a->Absorb(b);
   }
-  join->AddDisassembledCouple(parts[0], parts[1]);
+  cells.GetMerges().AddDisassembledCouple(parts[0], parts[1]);
   if (join->IsDumpActive()) VyrKroOutput::GetOut() << "END: VyrHybNewEdge::_Disassemble.";
   first = parts[0], second = parts[1];
 }

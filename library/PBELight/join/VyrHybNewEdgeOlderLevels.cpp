@@ -1,5 +1,6 @@
+#include "JoinCells.h"
+#include "VyrExtHybAssemble.h"
 #include "VyrFace.h"
-#include "VyrHybNewAssembleShell.h"
 #include "VyrHybNewEdge.h"
 #include "VyrHybNewFace.h"
 #include "VyrHybNewFaceBounding.h"
@@ -18,7 +19,7 @@ namespace {
 bool FitTogether(VyrHybNewFace* a, VyrHybNewFace* b) {
   VyrHashTable<VyrHybNewFace> reached;
   if (!VyrHybOrientation::Check(a, reached, nullptr) || !reached.Contains(b)) return false;
-  a->GetJoin()->GrowShell(a);
+  a->GetCells().GrowShell(a);
   return true;
 }
 
@@ -40,22 +41,23 @@ void TraceParts(const VyrHybNewEdge& edge, const char* text, const VyrHybNewEdge
 
 bool VyrHybNewEdge::KeepOrientation(const VyrHybNewEdge& from1, const VyrHybNewEdge& from2,
                                     const VyrHashTable<VyrHybNewFace> (&faces)[2], bool wereFree, bool hasFolded) {
-  VyrHybNewAssembleShell& join = *GetJoin();
+  VyrExtHybAssemble& join = *GetJoin();
+  JoinCells& cells = GetCells();
   if (!IsRemoved() && wereFree && borders_.size() == 2 && !VyrHybNewShell::AreCoherentAt(*this)) {
     hasFolded = true;
     Trace(*this, " !!! Result makes unorientable the skin !!! \n");
     const FoldResult result = AnalyseFutureEdgeAngle(from1, from2);
     if (result == kGivenUp) return false;
     if (result == kDoubtful && !join.IsAtLevel(VyrKroVersionLevel_Join_ReduceFailures)) {
-      if (!join.IsAtLevel(VyrKroVersionLevel_Assemble_OneShot)) join.ThrowForMobiusReason();
-      join.AddEdgeWithOrientationProblem(this);
+      if (!join.IsAtLevel(VyrKroVersionLevel_Assemble_OneShot)) cells.GetFindings().ThrowForMobiusReason();
+      cells.AddEdgeWithOrientationProblem(this);
     }
   }
 
   VyrHybNewFace *const a = faces[0].Get(1), *const b = faces[1].Get(1);
   bool isSuspect = false;
   if (!join.IsAtLevel(VyrKroVersionLevel_QuickerJoin)) {
-    if (!a->IsRemoved() && a->GetShell() != b->GetShell()) join.GrowShell(a);
+    if (!a->IsRemoved() && a->GetShell() != b->GetShell()) cells.GrowShell(a);
   } else if (hasFolded) {
     for (const auto& side : faces) {
       for (VyrHybNewFace* face : side) {
@@ -74,7 +76,7 @@ bool VyrHybNewEdge::KeepOrientation(const VyrHybNewEdge& from1, const VyrHybNewE
   }
   if (isSuspect && !IsRemoved() && join.IsAtLevel(VyrKroVersionLevel_Join_ReduceFailures) &&
       !join.IsAtLevel(VyrKroVersionLevel_Join_TrackOrientationProblems)) {
-    join.AddEdgeWithOrientationProblem(this);
+    cells.AddEdgeWithOrientationProblem(this);
   }
   return true;
 }
@@ -92,7 +94,8 @@ VyrHybNewEdge::FoldResult VyrHybNewEdge::AnalyseFutureEdgeAngle(const VyrHybNewE
     VyrKronull();
     return kGivenUp;
   }
-  VyrHybNewAssembleShell& join = *GetJoin();
+  VyrExtHybAssemble& join = *GetJoin();
+  JoinCells& cells = GetCells();
   VyrHybNewFace *const a = GetHFace(1), *const b = GetHFace(2);
   if (GetDegeneracy() == 1) {
     VyrKronull();
@@ -104,9 +107,9 @@ VyrHybNewEdge::FoldResult VyrHybNewEdge::AnalyseFutureEdgeAngle(const VyrHybNewE
   if (GetAngle() > kRazorBladeAngle) {
     if (!CollapseIfShort()) DisassembleOrSuppress(first, second);
     if (first && second) {
-      join.AddMergeAttempt(first, second);
-      join.EdgeMergedAndUnmerged(&from1, first);
-      join.EdgeMergedAndUnmerged(&from2, second);
+      cells.GetMerges().AddMergeAttempt(first, second);
+      cells.GetMerges().EdgeMergedAndUnmerged(&from1, first);
+      cells.GetMerges().EdgeMergedAndUnmerged(&from2, second);
       TraceParts(*this, "(just created) === Disassemble ==> ", *first, *second);
     }
     const bool toleratesFailure = !join.IsAtLevel(VyrKroVersionLevel_Join_ReduceFailures) && !join.GetFailsafeMode();
@@ -132,7 +135,7 @@ VyrHybNewEdge::FoldResult VyrHybNewEdge::AnalyseFutureEdgeAngle(const VyrHybNewE
     if (fold->CollapseIfShort()) continue;
     fold->DisassembleOrSuppress(first, second);
     if (!first || !second) continue;
-    join.AddMergeAttempt(first, second);
+    cells.GetMerges().AddMergeAttempt(first, second);
     TraceParts(*fold, " === Disassemble ==> ", *first, *second);
   }
   if (IsRemoved()) return kGivenUp;
@@ -153,9 +156,10 @@ VyrHybNewEdge::FoldResult VyrHybNewEdge::AnalyseFutureEdgeAngle(const VyrHybNewE
 void VyrHybNewEdge::DisassembleOrSuppress(VyrHybNewEdge*& first, VyrHybNewEdge*& second) {
   first = second = nullptr;
   if (IsRemoved() || borders_.size() != 2) return;
-  VyrHybNewAssembleShell& join = *GetJoin();
-  if (GetGap() > join.GetResolution()) {
-    if (join.IsWarningWanted()) join.AppendEdgeForWarningBody(this);
+  VyrExtHybAssemble& join = *GetJoin();
+  JoinCells& cells = GetCells();
+  if (GetGap() > cells.GetResolution()) {
+    if (cells.GetFindings().IsWarningWanted()) cells.GetFindings().AppendEdgeForWarningBody(this);
     Disassemble(first, second);
   } else if (join.GetSuppressMode() == 1) {
     for (VyrHybNewFace* face : {GetHFace(1), GetHFace(2)}) {
@@ -163,7 +167,7 @@ void VyrHybNewEdge::DisassembleOrSuppress(VyrHybNewEdge*& first, VyrHybNewEdge*&
       face->Remove(1);
     }
   } else if (!join.IsAtLevel(VyrKroVersionLevel_Join_ReduceFailures) && !join.GetFailsafeMode()) {
-    join.AppendEdgeForErrorBody(this);
+    cells.GetFindings().AppendEdgeForErrorBody(this);
     Disassemble(first, second);
     for (VyrHybNewEdge* part : {first, second}) {
       if (part) part->inError_ = true;

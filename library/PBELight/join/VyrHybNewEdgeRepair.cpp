@@ -2,13 +2,14 @@
 #include <cmath>
 #include <set>
 
+#include "JoinCells.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
+#include "VyrExtHybAssemble.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybMergeFilters.h"
-#include "VyrHybNewAssembleShell.h"
 #include "VyrHybNewEdge.h"
 #include "VyrHybNewFace.h"
 #include "VyrHybNewFaceBounding.h"
@@ -152,19 +153,21 @@ void VyrHybNewEdge::RemoveBackAndForthBorders() {
 // ---- Short edges
 
 bool VyrHybNewEdge::IsSmallEdgeToCollapse() {
-  VyrHybNewAssembleShell& join = *GetJoin();
+  VyrExtHybAssemble& join = *GetJoin();
+  JoinCells& cells = GetCells();
   if (join.IsAtLevel(VyrKroVersionLevel_Join_KeepShortInputEdges)) return !join.GetKeepSmallEdgesMode() && !initial_;
   const auto wasFree = [](const VyrHybNewFaceBounding* border) { return border->GetOrigin()->IsInitialBorder(); };
   if (!join.GetKeepSmallEdgesMode() && std::ranges::any_of(borders_, wasFree)) return true;
   if (initial_ || borders_.size() >= 2) return false;
-  const int stamp = join.TakeStamp();
+  const int stamp = cells.TakeStamp();
   Visit(stamp);
   return !vertices_[0]->FindFreeEdgeThroughDegenerateEdges(stamp);
 }
 
 bool VyrHybNewEdge::HasTouchingNeighbours() const {
-  VyrHybNewAssembleShell& join = *GetJoin();
-  const double reach = join.GetResolution() + join.GetFactory()->GetTolerance().GetLengthTolerance();
+  VyrExtHybAssemble& join = *GetJoin();
+  JoinCells& cells = GetCells();
+  const double reach = cells.GetResolution() + join.GetFactory()->GetTolerance().GetLengthTolerance();
   const auto passes = [&](VyrHybNewFaceBounding* border, const VyrMathPoint& point) {
     VyrCrvLimits limits;
     border->GetCurveAndLimits(nullptr, nullptr, nullptr, &limits);
@@ -251,12 +254,12 @@ void MergeLoopClosingBorders(VyrHybNewFaceBounding& first, VyrHybNewFaceBounding
                              const VyrHybNewVertex* opposite) {
   VyrHybNewEdge *const a = first.GetEdge(), *const b = second.GetEdge();
   if (a->GetNbCommonVertices(b) != 2 || a->GetOtherVertex(opposite) || first.GetFace()->IsSeam(first, second)) return;
-  VyrHybNewAssembleShell& join = *a->GetJoin();
+  JoinCells& cells = a->GetCells();
   VyrHybNewVertex* const vertices[2] = {a->GetStartVertex(), a->GetEndVertex()};
   VyrHybCommonPart part;
-  VyrHybNewEdge::CreateMergeEcrv(join.GetOrCreateMergeFilter(1, 0), a, GetIndex(&first), b, GetIndex(&second), part,
-                                 false);
-  if (join.LeavesProblemsToTheEnd()) join.RemoveMergeAttempt(a, b);
+  VyrHybNewEdge::CreateMergeEcrv(cells.GetMerges().GetOrCreateMergeFilter(1, 0), a, GetIndex(&first), b,
+                                 GetIndex(&second), part, false);
+  if (cells.LeavesProblemsToTheEnd()) cells.GetMerges().RemoveMergeAttempt(a, b);
   if (!part.IsWhole()) return;
   first.Detach();
   second.Detach();
@@ -285,7 +288,7 @@ void VyrHybNewEdge::RepairLoopAroundEnds(const VyrHybNewFaceBounding* border, co
 }
 
 bool VyrHybNewEdge::AnalyseLoopsAtVertices() {
-  const bool settlesLater = GetJoin()->LeavesProblemsToTheEnd();
+  const bool settlesLater = GetCells().LeavesProblemsToTheEnd();
   bool isFound = false;
   for (int end = 0; end < 2; ++end) {
     for (std::size_t i = 0; !IsRemoved() && i < borders_.size(); ++i) {
@@ -364,7 +367,7 @@ VyrBody* MakeWireOnCurve(VyrGeoFactory& factory, VyrEdgeCurve& curve, VyrPointOn
 }  // namespace
 
 void VyrHybNewEdge::TestAngleCriteria(VyrHybNewEdge* other, VyrEdgeCurve& merged, short orientationProduct) {
-  VyrHybNewAssembleShell* const join = GetJoin();
+  VyrExtHybAssemble* const join = GetJoin();
   if (!join->GetAngleMode() || borders_.empty() || other->borders_.empty()) return;
   const double angle = ComputeAngle(borders_[0], other->borders_[0], &merged, orientationProduct);
   if (angle <= join->GetAngleValue()) return;

@@ -3,14 +3,15 @@
 #include <algorithm>
 #include <map>
 
+#include "JoinCells.h"
 #include "VyrBody.h"
 #include "VyrBorderIterator.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
+#include "VyrExtHybAssemble.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybMergeFilterKinds.h"
-#include "VyrHybNewAssembleShell.h"
 #include "VyrHybNewEdge.h"
 #include "VyrHybNewFaceBounding.h"
 #include "VyrHybNewShell.h"
@@ -49,8 +50,8 @@ VyrSurParam GetMiddle(const VyrHybNewFaceBounding& border) {
 
 }  // namespace
 
-VyrHybNewFace::VyrHybNewFace(VyrHybNewAssembleShell* join, VyrFace* face, short orientation)
-    : VyrHybNewCell(join, face), inputOrientation_(orientation), orientation_(orientation) {}
+VyrHybNewFace::VyrHybNewFace(JoinCells& cells, VyrFace* face, short orientation)
+    : VyrHybNewCell(cells, face), inputOrientation_(orientation), orientation_(orientation) {}
 
 VyrHybNewFace::VyrHybNewFace(const VyrHybNewFace& other)
     : VyrHybNewCell(other),
@@ -105,9 +106,9 @@ bool VyrHybNewFace::CreateBoundings() {
 
 void VyrHybNewFace::CreateBorder(VyrEdge* edge, short side, int loopIndex, short loopKind, VyrCurve* curve,
                                  const VyrCrvParam& start, const VyrCrvParam& end) {
-  VyrHybNewEdge* own = loopKind == kInsideFace && side == -1 ? nullptr : GetJoin()->GetHEdge(edge);
+  VyrHybNewEdge* own = loopKind == kInsideFace && side == -1 ? nullptr : GetCells().GetHEdge(edge);
   if (!own) {
-    own = GetJoin()->CreateHEdge(edge);
+    own = GetCells().CreateHEdge(edge);
     own->InitFromInputEdge();
   }
   const short sense = side == -1 ? -1 : 1;
@@ -324,7 +325,7 @@ bool VyrHybNewFace::EnclosesNothing(const Borders& round) const {
   if (around < 2 * GetJoin()->GetTolerance()) return true;
   if (round.size() != 2 || IsSeam(*round[0], *round[1])) return false;
   VyrHybCommonPart part;
-  return VyrHybNewEdge::CreateMergeEcrv(GetJoin()->GetOrCreateMergeFilter(1, 0), round[0]->GetEdge(), 1,
+  return VyrHybNewEdge::CreateMergeEcrv(GetCells().GetMerges().GetOrCreateMergeFilter(1, 0), round[0]->GetEdge(), 1,
                                         round[1]->GetEdge(), 1, part, false) &&
          part.IsWhole();
 }
@@ -345,7 +346,7 @@ void VyrHybNewFace::CloseSeams() {
 bool VyrHybNewFace::CloseSeam(VyrHybNewEdge* a, VyrHybNewEdge* b) {
   if (a->GetNbCommonVertices(b) != 2 || !IsSeam(*a->GetFaceBorders()[0], *b->GetFaceBorders()[0])) return false;
   VyrHybCommonPart part;
-  if (!VyrHybNewEdge::CreateMergeEcrv(GetJoin()->GetOrCreateMergeFilter(1, 0), a, 1, b, 1, part, false) ||
+  if (!VyrHybNewEdge::CreateMergeEcrv(GetCells().GetMerges().GetOrCreateMergeFilter(1, 0), a, 1, b, 1, part, false) ||
       !part.IsWhole()) {
     return false;
   }
@@ -392,7 +393,7 @@ void VyrHybNewFace::SplitStrangled() {
   VyrHybNewFace* next = this;
   for (std::size_t i = 0; i < rounds.size(); ++i) {
     if (holders[i] >= 0) continue;
-    faces[i] = next ? next : GetJoin()->CreateHFaceLike(*this);
+    faces[i] = next ? next : GetCells().CreateHFaceLike(*this);
     next = nullptr;
   }
   for (std::size_t i = 0; i < rounds.size(); ++i) {
@@ -445,7 +446,8 @@ bool VyrHybNewFace::TurnsPositively() const {
 }
 
 bool VyrHybNewFace::CheckAutoIntersection(VyrHashTable<VyrHybNewEdge>& edges) {
-  VyrHybNewAssembleShell& join = *GetJoin();
+  VyrExtHybAssemble& join = *GetJoin();
+  JoinCells& cells = GetCells();
   autoIntersecting_ = false;
   // The vertex to which the common part reaches on each edge alone.
   const auto touched = [](const VyrHybNewEdge* edge, bool start, bool end) -> VyrHybNewVertex* {
@@ -453,7 +455,8 @@ bool VyrHybNewFace::CheckAutoIntersection(VyrHashTable<VyrHybNewEdge>& edges) {
   };
   const auto liesOnItself = [&](VyrHybNewEdge* a, VyrHybNewEdge* b, short atTolerance) {
     VyrHybCommonPart part;
-    if (!VyrHybNewEdge::CreateMergeEcrv(join.GetOrCreateMergeFilter(atTolerance, 0), a, -1, b, -1, part, false)) {
+    if (!VyrHybNewEdge::CreateMergeEcrv(cells.GetMerges().GetOrCreateMergeFilter(atTolerance, 0), a, -1, b, -1, part,
+                                        false)) {
       return false;
     }
     const VyrHybNewVertex* const vertex = touched(a, part.ends[0], part.ends[1]);
@@ -488,7 +491,7 @@ bool VyrHybNewFace::CheckAutoIntersection(VyrHashTable<VyrHybNewEdge>& edges) {
 
 void VyrHybNewFace::CollectSharpEdges(VyrHashTable<VyrHybNewEdge>& edges, double angle, bool onlyShared,
                                       const VyrHybNewEdge* except) {
-  const int stamp = GetJoin()->TakeStamp();
+  const int stamp = GetCells().TakeStamp();
   struct Step {
     VyrHybNewFace* face;
     std::size_t next = 0;
@@ -516,8 +519,9 @@ void VyrHybNewFace::JoinInnerSides() {
   const auto isFree = [](const VyrHybNewFaceBounding* border) {
     return border->GetEdge()->GetFaceBorders().size() == 1;
   };
-  VyrHybNewAssembleShell& join = *GetJoin();
-  VyrHybBorderMergeFilter filter(join.GetTolerance(), join.GetTolerance(), join.GetResolution(), 0);
+  VyrExtHybAssemble& join = *GetJoin();
+  JoinCells& cells = GetCells();
+  VyrHybBorderMergeFilter filter(join.GetTolerance(), join.GetTolerance(), cells.GetResolution(), 0);
   const auto merge = [&](VyrHybNewFaceBounding* border) {
     if (isFree(border)) {
       border->Detach();
@@ -563,7 +567,7 @@ VyrSurface* VyrHybNewFace::GetSurface(short* orientation) const {
 
 void VyrHybNewFace::Remove(short full) {
   if (IsRemoved()) return;
-  GetJoin()->LogFaceDestruction(this);
+  GetCells().LogFaceDestruction(this);
   MarkRemoved();
   if (full) {
     while (!borders_.empty()) borders_.back()->Detach();

@@ -1,8 +1,9 @@
 #include "VyrHybNewFaceBounding.h"
 
+#include "JoinCells.h"
 #include "VyrCurve.h"
 #include "VyrEdge.h"
-#include "VyrHybNewAssembleShell.h"
+#include "VyrExtHybAssemble.h"
 #include "VyrHybNewEdge.h"
 #include "VyrHybNewFace.h"
 #include "VyrHybNewVertex.h"
@@ -21,7 +22,7 @@ VyrHybNewFaceBounding* VyrHybNewFaceBounding::Create(VyrHybNewEdge* edge, VyrHyb
   border->place_ = place;
   border->curve_ = curve;
   border->start_ = start, border->end_ = end;
-  edge->GetJoin()->AddHFaceBounding(std::move(made));
+  edge->GetCells().AddHFaceBounding(std::move(made));
   edge->AddFaceBorder(border);
   face->AddBorder(border, position);
   origin->AddImage(edge);
@@ -53,7 +54,7 @@ VyrMathPoint VyrHybNewFaceBounding::GetPoint(int end) const {
   return *point;
 }
 
-VyrInclusionPtCrv* VyrHybNewFaceBounding::GetInclusion(VyrHybNewAssembleShell* join) {
+VyrInclusionPtCrv* VyrHybNewFaceBounding::GetInclusion(VyrExtHybAssemble* join) {
   if (VyrIsMissing({join, curve_})) return nullptr;
   if (!inclusion_) {
     inclusion_.reset(VyrCreateInclusion(join->GetFactory(), join->GetSoftwareConfiguration(), VyrMathPoint(), curve_,

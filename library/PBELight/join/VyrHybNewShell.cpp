@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <numeric>
 
-#include "VyrHybNewAssembleShell.h"
+#include "JoinCells.h"
+#include "VyrExtHybAssemble.h"
 #include "VyrHybNewEdge.h"
 #include "VyrHybNewFace.h"
 #include "VyrHybNewFaceBounding.h"
@@ -58,7 +59,7 @@ private:
 
 // Edges that say most about the right turn come first: those of many faces, exact ones, smooth ones, long ones.
 bool SaysMore(VyrHybNewEdge* a, VyrHybNewEdge* b) {
-  const double resolution = a->GetJoin()->GetResolution();
+  const double resolution = a->GetCells().GetResolution();
   const auto rank = [resolution](VyrHybNewEdge* edge) {
     const bool isPair = edge->GetFaceBorders().size() == 2;
     return std::tuple(isPair, isPair && edge->GetGap() > resolution, isPair && edge->GetAngle() > kRazorBladeAngle,
@@ -114,7 +115,7 @@ bool VyrHybNewShell::Grow(VyrHybNewFace* first, int stamp) {
 // in pairs on opposite sides.
 bool VyrHybOrientation::Check(VyrHybNewFace* first, VyrHashTable<VyrHybNewFace>& reached,
                               VyrHashTable<VyrHybNewEdge>* problems) {
-  const bool looksAtJunctions = first->GetJoin()->LeavesProblemsToTheEnd();
+  const bool looksAtJunctions = first->GetCells().LeavesProblemsToTheEnd();
   VyrHashTable<VyrHybNewFace> faces;
   VyrHashTable<VyrHybNewEdge> edges;
   faces.Insert(first);

@@ -2,12 +2,13 @@
 
 #include <algorithm>
 
+#include "JoinCells.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrExtHybAssemble.h"
 #include "VyrFewList.h"
 #include "VyrGeoFactory.h"
-#include "VyrHybNewAssembleShell.h"
 #include "VyrHybNewEdge.h"
 #include "VyrHybNewFace.h"
 #include "VyrHybNewFaceBounding.h"
@@ -56,7 +57,7 @@ bool FindPairOfEnds(const VyrHybNewVertex& a, const VyrHybNewVertex& b, bool los
 
 }  // namespace
 
-VyrHybNewVertex::VyrHybNewVertex(VyrHybNewAssembleShell* join, VyrVertex* vertex) : VyrHybNewCell(join, vertex) {}
+VyrHybNewVertex::VyrHybNewVertex(JoinCells& cells, VyrVertex* vertex) : VyrHybNewCell(cells, vertex) {}
 
 VyrHybNewVertex::~VyrHybNewVertex() = default;
 
@@ -279,7 +280,7 @@ VyrHybNewVertex::TangentPairs VyrHybNewVertex::GetTangentPairStatus() {
     tangentPairs_ = ComputeTangentPairStatus();
     if (tangentPairs_ == kAmbiguous) {
       wasAmbiguous_ = true;
-      GetJoin()->SetAmbiguousVertexMet();
+      GetCells().GetMerges().SetAmbiguousVertexMet();
     }
   }
   return *tangentPairs_;

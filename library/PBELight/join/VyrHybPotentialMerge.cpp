@@ -3,11 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "JoinCells.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrExtHybAssemble.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
-#include "VyrHybNewAssembleShell.h"
 #include "VyrHybNewFace.h"
 #include "VyrHybNewFaceBounding.h"
 #include "VyrKroOutput.h"
@@ -16,12 +17,13 @@
 #include "VyrTBHCoincidence.h"
 #include "VyrTolerance.h"
 
-std::unique_ptr<VyrHybPotentialMerge> VyrHybPotentialMerge::Create(VyrHybNewAssembleShell& join, VyrHybNewEdge* edge1,
-                                                                   int side1, VyrHybNewEdge* edge2, int side2,
+std::unique_ptr<VyrHybPotentialMerge> VyrHybPotentialMerge::Create(VyrHybNewEdge* edge1, int side1,
+                                                                   VyrHybNewEdge* edge2, int side2,
                                                                    VyrHybMergeFilters& filter) {
   VyrHybCommonPart part;
   if (!VyrHybNewEdge::CreateMergeEcrv(filter, edge1, side1, edge2, side2, part, true)) return nullptr;
-  return std::unique_ptr<VyrHybPotentialMerge>(new VyrHybPotentialMerge(join, edge1, edge2, std::move(part)));
+  return std::unique_ptr<VyrHybPotentialMerge>(
+      new VyrHybPotentialMerge(edge1->GetCells(), edge1, edge2, std::move(part)));
 }
 
 bool VyrHybPotentialMerge::HasEdges() const {
@@ -46,7 +48,7 @@ double VyrHybPotentialMerge::GetCommonLength() {
   const VyrCrvParam reached[2] = {part_.limits[0].GetLow(), part_.limits[0].GetHigh()};
   VyrMathPoint points[2];
   for (int i = 0; i < 2; ++i) {
-    const bool isEnd = std::abs(reached[i].GetParam() - ends[i].GetParam()) < join_.GetParametricTolerance();
+    const bool isEnd = std::abs(reached[i].GetParam() - ends[i].GetParam()) < cells_.GetParametricTolerance();
     points[i] = isEnd ? edge.GetFaceBorders()[0]->GetPoint((i == 0) == (sense == 1) ? 1 : 2)
                       : part_.curves[0]->EvalPoint(reached[i]);
   }
@@ -63,7 +65,7 @@ int VyrHybPotentialMerge::GetNbCommonVertices() const {
 }
 
 bool VyrHybPotentialMerge::IsCommonLengthOverResolution() {
-  return GetCommonLength() > join_.GetResolution();
+  return GetCommonLength() > cells_.GetResolution();
 }
 
 bool VyrHybPotentialMerge::IsRealCoincidence() {
@@ -125,12 +127,17 @@ VyrHybPotentialMerge::Rank VyrHybPotentialMerge::GetRank() {
   if (!HasEdges()) return {true, {}, {}, {}, {}, {}, {}};
   const double gap = GetGap();
   const int shared = GetNbSharedEdges(), apart = -GetNbCommonVertices();
-  if (gap <= join_.GetResolution()) {
-    return {false, false, shared, apart, std::round(gap / join_.GetFactory()->GetTolerance().GetLengthTolerance()),
-            {},    {}};
+  if (gap <= cells_.GetResolution()) {
+    return {false,
+            false,
+            shared,
+            apart,
+            std::round(gap / cells_.GetJoin().GetFactory()->GetTolerance().GetLengthTolerance()),
+            {},
+            {}};
   }
   const double length = GetCommonLength();
-  return {false, true, shared, apart, 0, length < join_.GetTolerance(), static_cast<float>(-length / gap)};
+  return {false, true, shared, apart, 0, length < cells_.GetJoin().GetTolerance(), static_cast<float>(-length / gap)};
 }
 
 int VyrHybPotentialMerge::Compare(VyrHybPotentialMerge& a, VyrHybPotentialMerge& b) {
@@ -146,26 +153,22 @@ VyrHybNewEdge* VyrHybPotentialMerge::Merge() {
   return merged;
 }
 
-VyrHybNewEdge* VyrHybPotentialMerge::Execute(VyrHybMergeFilters& filter) {
-  VyrHybNewEdge* const merged = Merge();
-  if (merged) join_.PropagateMergeFromVertices(*merged, filter);
-  return merged;
-}
-
-void VyrHybPotentialMerge::SortAndExecute(List& list, VyrHybMergeFilters& filter, bool dump) {
+void VyrHybPotentialMerge::Sort(List& list, bool dump) {
   // Alike ones keep their order, which goes through the model from neighbour to neighbour.
-  std::vector<std::pair<Rank, VyrHybPotentialMerge*>> sorted;
+  std::vector<std::pair<Rank, std::unique_ptr<VyrHybPotentialMerge>>> sorted;
   sorted.reserve(list.size());
-  for (const auto& merge : list) sorted.emplace_back(merge->GetRank(), merge.get());
-  std::ranges::stable_sort(sorted, {}, &std::pair<Rank, VyrHybPotentialMerge*>::first);
+  for (auto& merge : list) {
+    const Rank rank = merge->GetRank();
+    sorted.emplace_back(rank, std::move(merge));
+  }
+  std::ranges::stable_sort(sorted, {}, &std::pair<Rank, std::unique_ptr<VyrHybPotentialMerge>>::first);
   if (dump) {
     VyrKroOutput& out = VyrKroOutput::GetOut();
     out << "\nSorted potential merges:\n";
     for (const auto& [rank, merge] : sorted) merge->Dump(out);
     out << "\n";
   }
-  for (const auto& [rank, merge] : sorted) merge->Execute(filter);
-  list.clear();
+  std::ranges::transform(sorted, list.begin(), [](auto& entry) { return std::move(entry.second); });
 }
 
 void VyrHybPotentialMerge::Dump(VyrKroOutput& out) const {

@@ -1,15 +1,17 @@
+#include "JoinResult.h"
+
 #include <algorithm>
 
+#include "JoinCells.h"
 #include "VyrBody.h"
 #include "VyrDomainsOf.h"
 #include "VyrErrors.h"
+#include "VyrExtHybAssemble.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
-#include "VyrHybNewAssembleShell.h"
 #include "VyrHybNewFace.h"
 #include "VyrHybNewFaceBounding.h"
 #include "VyrHybNewShell.h"
-#include "VyrHybNewVertex.h"
 #include "VyrIsMissing.h"
 #include "VyrJoinDiagnosis.h"
 #include "VyrKroOutput.h"
@@ -19,15 +21,12 @@
 #include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrTopHiddenSeamCellDecorator.h"
-#include "VyrTopLumpFromShells.h"
 #include "VyrTopToolsCreateDomains.h"
-
-// Builds the result's faces, shells and volumes from the working copies.
 
 namespace {
 
 // A face that has only holes, as a ball may, is large however small its border is.
-bool ClosesAllRound(VyrFace* face, VyrHybNewAssembleShell& join) {
+bool ClosesAllRound(VyrFace* face, VyrExtHybAssemble& join) {
   VyrMathBox box;
   face->GetBoundingBox(box);
   const VyrMathVector size = box.GetSize();
@@ -44,27 +43,31 @@ bool ClosesAllRound(VyrFace* face, VyrHybNewAssembleShell& join) {
 
 }  // namespace
 
-void VyrHybNewAssembleShell::RemoveTinyFaces() {
-  if (IsDumpActive()) VyrKroOutput::GetOut() << "\nVyrHybNewAssembleShell::CheckTopology\n";
+JoinResult::JoinResult(JoinCells& cells, VyrShell* workingShell)
+    : cells_(cells), findings_(cells.GetFindings()), join_(cells.GetJoin()), workingShell_(workingShell) {}
+
+void JoinResult::RemoveTinyFaces(const VyrHashTable<VyrHybNewFace>& atJunctions) {
+  if (join_.IsDumpActive()) VyrKroOutput::GetOut() << "\nVyrHybNewAssembleShell::CheckTopology\n";
   std::vector<VyrHybNewFace*> gone;
-  for (const auto& face : faces_) {
-    if (face->IsRemoved() || !face->IsDetached() || facesAtJunctions_.Contains(face.get())) continue;
+  for (const auto& face : cells_.GetFaces()) {
+    if (face->IsRemoved() || !face->IsDetached() || atJunctions.Contains(face.get())) continue;
     if (!face->IsTiny()) continue;
     auto* const input = static_cast<VyrFace*>(face->GetOriginCell());
     if (input->GetNbDomains() == 1 && input->GetDomain(1)->GetNbCells() == face->GetNbBorders()) continue;
-    if (!face->TurnsPositively() && !ClosesAllRound(input, *this)) gone.push_back(face.get());
+    if (!face->TurnsPositively() && !ClosesAllRound(input, join_)) gone.push_back(face.get());
   }
   for (VyrHybNewFace* face : gone) face->Remove(1);
 }
 
-void VyrHybNewAssembleShell::MakeTopology() {
+void JoinResult::MakeTopology() {
   VyrKroOutput& out = VyrKroOutput::GetOut();
-  if (IsDumpActive()) out << "\nVyrHybNewAssembleShell::MakeTopology\n";
+  if (join_.IsDumpActive()) out << "\nVyrHybNewAssembleShell::MakeTopology\n";
   std::vector<VyrHybNewFace*> failed;
-  for (std::size_t i = 0; GetIsFullAutorized() && i < faces_.size(); ++i) {
-    if (!faces_[i]->IsRemoved() && faces_[i]->IsDetached()) faces_[i]->JoinInnerSides();
+  for (std::size_t i = 0; join_.GetIsFullAutorized() && i < cells_.GetFaces().size(); ++i) {
+    if (!cells_.GetFaces()[i]->IsRemoved() && cells_.GetFaces()[i]->IsDetached())
+      cells_.GetFaces()[i]->JoinInnerSides();
   }
-  for (const auto& face : faces_) {
+  for (const auto& face : cells_.GetFaces()) {
     if (face->IsRemoved()) continue;
     try {
       face->MakeTopology(workingShell_);
@@ -76,24 +79,24 @@ void VyrHybNewAssembleShell::MakeTopology() {
       failed.push_back(face.get());
     }
   }
-  if (IsDumpActive()) DumpResultFaces(out);
-  if (!failed.empty() && !GetSuppressMode()) {
+  if (join_.IsDumpActive()) DumpResultFaces(out);
+  if (!failed.empty() && !join_.GetSuppressMode()) {
     constexpr const char* kKey = "TopOpIntHybOpErrorFace_ERR_6617";
     VyrListPtrVyrCell faces;
     for (const VyrHybNewFace* face : failed) faces.Append(face->GetOriginCell());
-    VyrThrowDiagnosis(kKey, VyrMakeDiagnosis(kKey, {MakeBodyOfCells(faces)}));
+    VyrThrowDiagnosis(kKey, VyrMakeDiagnosis(kKey, {join_.MakeBodyOfCells(faces)}));
   }
   for (VyrHybNewFace* face : failed) Suppress(*face);
-  Advance(1);
+  join_.Advance(1);
 }
 
-void VyrHybNewAssembleShell::Suppress(VyrHybNewFace& face) {
-  StoreSuppressedFaces(static_cast<VyrFace*>(face.GetOriginCell()));
+void JoinResult::Suppress(VyrHybNewFace& face) {
+  join_.StoreSuppressedFaces(static_cast<VyrFace*>(face.GetOriginCell()));
   face.Remove(1);
 }
 
-void VyrHybNewAssembleShell::DumpResultFaces(VyrKroOutput& out) const {
-  for (const auto& face : faces_) {
+void JoinResult::DumpResultFaces(VyrKroOutput& out) const {
+  for (const auto& face : cells_.GetFaces()) {
     if (face->IsRemoved()) continue;
     face->DumpTags(out);
     out << "(_Shl#" << (face->GetShell() ? face->GetShell()->GetTag() : -1) << ")";
@@ -110,47 +113,46 @@ void VyrHybNewAssembleShell::DumpResultFaces(VyrKroOutput& out) const {
   }
 }
 
-void VyrHybNewAssembleShell::MakeDomains() {
+void JoinResult::MakeDomains(VyrBody& result) {
   VyrKroOutput& out = VyrKroOutput::GetOut();
-  if (IsDumpActive()) out << "\nVyrHybNewAssembleShell::MakeDomains\n";
-  VyrBody* const result = GetFactory()->CreateBody();
-  targetBodies_.Append(result);
+  if (join_.IsDumpActive()) out << "\nVyrHybNewAssembleShell::MakeDomains\n";
   VyrListPtrVyrCell faces;
-  for (const auto& face : faces_) {
+  for (const auto& face : cells_.GetFaces()) {
     if (!face->IsRemoved() && face->GetCell()) faces.Append(face->GetCell());
   }
-  AddFacesToBody(faces, result);
-  for (VyrDomain* const domain : VyrDomainsOf(result)) {
+  AddFacesToBody(faces, &result);
+  for (VyrDomain* const domain : VyrDomainsOf(&result)) {
     auto* const shell = static_cast<VyrShell*>(domain);
     KeepOrientation(shell);
-    if (!IsDumpActive()) continue;
+    if (!join_.IsDumpActive()) continue;
     out << "VyrHybNewAssembleShell::MakeDomains : shell cree, contenant " << shell->GetNbCells() << " faces.\n";
   }
-  if (IsDumpActive()) {
-    out << "VyrHybNewAssembleShell::MakeDomains : nb de shells : " << result->GetNbDomains() << "\n";
+  if (join_.IsDumpActive()) {
+    out << "VyrHybNewAssembleShell::MakeDomains : nb de shells : " << result.GetNbDomains() << "\n";
   }
 }
 
-void VyrHybNewAssembleShell::AddFacesToBody(VyrListPtrVyrCell faces, VyrBody* body) {
-  for (bool maySuppress = GetSuppressMode() != 0;; maySuppress = false) {
+void JoinResult::AddFacesToBody(VyrListPtrVyrCell faces, VyrBody* body) {
+  for (bool maySuppress = join_.GetSuppressMode() != 0;; maySuppress = false) {
     VyrHashTable<VyrHybNewFace> guilty;
     try {
       VyrRawCollint senses;
       senses.Size(faces.Size());
       for (int& sense : senses) sense = 2;
       VyrListPtrVyrDomain domains;
-      VyrTopData data(GetSoftwareConfiguration());
+      VyrTopData data(join_.GetSoftwareConfiguration());
       const std::unique_ptr<VyrTopToolsCreateDomains> builder(
           VyrCreateTopCreateDomains(body, faces, senses, domains, &data));
       builder->Run();
       return;
     } catch (const VyrError& caught) {
       VyrKroOutput::GetErr() << "VyrHybNewAssembleShell::MakeDomains : Erreur dans VyrTopToolsCreateDomains::Run \n";
-      if (maySuppress) guilty = FindCulprits().faces;
+      if (maySuppress) guilty = findings_.FindCulprits();
       if (!guilty.Size()) {
         const auto* const known = dynamic_cast<const VyrTopOpInError*>(&caught);
         const bool isLocated = known && !known->IsEmpty();
-        if (const std::unique_ptr<VyrError> error = isLocated ? nullptr : MakeErrorOfCulprits()) error->Raise();
+        if (const std::unique_ptr<VyrError> error = isLocated ? nullptr : findings_.MakeErrorOfCulprits())
+          error->Raise();
         throw;
       }
     }
@@ -163,46 +165,31 @@ void VyrHybNewAssembleShell::AddFacesToBody(VyrListPtrVyrCell faces, VyrBody* bo
   }
 }
 
-void VyrHybNewAssembleShell::KeepOrientation(VyrShell* shell) {
+void JoinResult::KeepOrientation(VyrShell* shell) {
   // The earliest input face decides.
   const VyrHybNewFace* first = nullptr;
   short orientation = 1;
   for (int i = 1; i <= shell->GetNbCells(); ++i) {
     short sense = 1;
-    const VyrHybNewFace* const face = GetHFace(static_cast<VyrFace*>(shell->GetCell(i, &sense)));
+    const VyrHybNewFace* const face = cells_.GetHFace(static_cast<VyrFace*>(shell->GetCell(i, &sense)));
     if (!face || (first && first->GetTag() < face->GetTag())) continue;
     first = face;
     orientation = sense;
   }
   if (VyrIsMissing({first})) return;
   if (orientation == first->GetOrientationInShell()) return;
-  if (IsDumpActive()) {
+  if (join_.IsDumpActive()) {
     VyrKroOutput::GetOut() << "VyrHybNewAssembleShell::MakeDomains : le shell doit etre inverse ... \n";
   }
   shell->Reverse();
 }
 
-void VyrHybNewAssembleShell::CreateVolumesFromClosedShells() {
-  VyrTopData data(GetSoftwareConfiguration(), GetReport());
-  for (VyrBody*& body : targetBodies_) {
-    if (!body) continue;
-    const std::unique_ptr<VyrTopLumpFromShells> lump(VyrCreateTopLumpFromShells(GetFactory(), &data, body));
-    if (!lump) continue;
-    lump->SetFreezeMode(VyrBodyFreezeOff);
-    lump->Run();
-    VyrBody* const solid = lump->GetResult();
-    if (!solid) continue;
-    GetFactory()->Remove(body);
-    body = solid;
-  }
-}
-
-void VyrHybNewAssembleShell::MarkCellsForHiddenSeam() {
-  if (!VyrTopHiddenSeamCellDecorator::IsActive(GetFactory())) return;
-  for (const auto& edge : edges_) {
+void JoinResult::MarkCellsForHiddenSeam() {
+  if (!VyrTopHiddenSeamCellDecorator::IsActive(join_.GetFactory())) return;
+  for (const auto& edge : cells_.GetEdges()) {
     if (edge->IsRemoved() || !edge->IsShared() || edge->GetFaceBorders().size() != 2 || !edge->IsHiddenSeam()) continue;
     VyrTopHiddenSeamCellDecorator::SetHiddenSeamCell(edge->GetCell(), edge->GetHFace(1)->GetCell(),
-                                                     edge->GetHFace(2)->GetCell(), GetSoftwareConfiguration());
+                                                     edge->GetHFace(2)->GetCell(), join_.GetSoftwareConfiguration());
     edge->SetHiddenSeamState(1);
   }
 }

@@ -1,3 +1,5 @@
+#include "JoinMerger.h"
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -7,17 +9,18 @@
 #include <unordered_map>
 #include <utility>
 
+#include "JoinCells.h"
+#include "VyrEdge.h"
+#include "VyrExtHybAssemble.h"
 #include "VyrFeatureLevel.h"
 #include "VyrHybMergeFilterKinds.h"
-#include "VyrHybNewAssembleShell.h"
-#include "VyrHybNewFace.h"
 #include "VyrHybNewFaceBounding.h"
 #include "VyrHybNewVertex.h"
 #include "VyrKroOutput.h"
 #include "VyrKroProgressBar.h"
 #include "VyrKroVersionLevels.h"
-#include "VyrKronull.h"
 #include "VyrPointTree.h"
+#include "VyrVertex.h"
 
 namespace {
 
@@ -146,12 +149,14 @@ private:
 
 }  // namespace
 
+JoinMerger::JoinMerger(JoinCells& cells) : cells_(cells), merges_(cells.GetMerges()), join_(cells.GetJoin()) {}
+
 // ---------------------------------------------------------------------------------------------------- Vertices
 
-std::vector<VyrHybNewVertex*> VyrHybNewAssembleShell::SelectVertices(VyrHybMergeFilters& filter) {
-  const int stamp = ++stamp_;
+std::vector<VyrHybNewVertex*> JoinMerger::SelectVertices(VyrHybMergeFilters& filter) {
+  const int stamp = cells_.TakeStamp();
   std::vector<VyrHybNewVertex*> vertices;
-  for (const auto& edge : edges_) {
+  for (const auto& edge : cells_.GetEdges()) {
     if (!filter.AcceptsEdge(edge.get())) continue;
     for (VyrHybNewVertex* const vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
       if (vertex->VisitFirst(stamp)) vertices.push_back(vertex);
@@ -167,26 +172,69 @@ std::vector<VyrHybNewVertex*> VyrHybNewAssembleShell::SelectVertices(VyrHybMerge
   return vertices;
 }
 
-void VyrHybNewAssembleShell::MergeVertices(VyrHybMergeFilters& filter) {
-  if (IsDumpActive()) VyrKroOutput::GetOut() << "\nVyrHybNewAssembleShell::MergeVertices_NewAlgo\n";
+void JoinMerger::MergeVertices(VyrHybMergeFilters& filter) {
+  if (join_.IsDumpActive()) VyrKroOutput::GetOut() << "\nVyrHybNewAssembleShell::MergeVertices_NewAlgo\n";
   std::vector<VyrHybNewVertex*> vertices;
-  if (GetCellsToMatchMode()) {
+  if (join_.GetCellsToMatchMode()) {
     vertices = MergeMatchingVertices();
   } else {
     vertices = SelectVertices(filter);
-    Advance(4);
+    join_.Advance(4);
     MergeNearVertices(filter, vertices);
   }
-  Advance(4);
+  join_.Advance(4);
   // Simple places first: what is merged there decides the doubtful ones.
-  const int stamp = ++stamp_;
+  const int stamp = cells_.TakeStamp();
   for (const bool onlySimple : {true, false}) {
     for (VyrHybNewVertex* vertex : vertices) PropagateMergeFromVertex(vertex, filter, stamp, onlySimple, false);
-    Advance(10);
+    join_.Advance(10);
   }
 }
 
-std::vector<VyrHybNewVertex*> VyrHybNewAssembleShell::MergeMatchingVertices() {
+std::vector<std::vector<VyrHybNewVertex*>> JoinMerger::FindMatchingVertices() const {
+  std::vector<std::vector<VyrHybNewVertex*>> groups;
+  VyrHashTable<VyrHybNewVertex> known;  // a vertex belongs to the first group that names it
+  std::vector<int> groupOf;
+  const auto add = [&](VyrHybNewVertex* vertex, int group) {
+    if (!known.Insert(vertex)) return;
+    groupOf.push_back(group);
+    groups[group].push_back(vertex);
+  };
+  const auto getGroup = [&](VyrHybNewVertex* vertex) {
+    if (!known.Contains(vertex)) {
+      groups.emplace_back();
+      add(vertex, static_cast<int>(groups.size()) - 1);
+    }
+    return groupOf[known.Locate(vertex) - 1];
+  };
+  for (const VyrListPtrVyrCell& cells : join_.GetListOfListOfCellsToMatch()) {
+    if (!cells.Size() || cells[1]->GetDimension() != 0) continue;
+    groups.emplace_back();
+    for (VyrCell* cell : cells) {
+      VyrHybNewVertex* const vertex = cells_.GetHVtx(static_cast<VyrVertex*>(cell));
+      if (vertex) add(vertex, static_cast<int>(groups.size()) - 1);
+    }
+  }
+  // Of edges the ends belong together that lie near each other.
+  for (const VyrListPtrVyrCell& cells : join_.GetListOfListOfCellsToMatch()) {
+    if (!cells.Size() || cells[1]->GetDimension() != 1) continue;
+    const VyrHybNewEdge* const first = cells_.GetHEdge(static_cast<VyrEdge*>(cells[1]));
+    for (int i = 2; first && i <= cells.Size(); ++i) {
+      const VyrHybNewEdge* const edge = cells_.GetHEdge(static_cast<VyrEdge*>(cells[i]));
+      if (!edge) continue;
+      VyrHybNewVertex* const ends[2] = {first->GetStartVertex(), first->GetEndVertex()};
+      VyrHybNewVertex* others[2] = {edge->GetStartVertex(), edge->GetEndVertex()};
+      const auto isNear = [&](int a, int b) { return ends[a]->CanMergeWith(others[b], join_.GetTolerance()); };
+      if (!isNear(0, 0) && isNear(0, 1)) std::swap(others[0], others[1]);
+      for (int end = 0; end < 2; ++end) {
+        if (isNear(end, end)) add(others[end], getGroup(ends[end]));
+      }
+    }
+  }
+  return groups;
+}
+
+std::vector<VyrHybNewVertex*> JoinMerger::MergeMatchingVertices() {
   std::vector<VyrHybNewVertex*> vertices;
   for (const std::vector<VyrHybNewVertex*>& group : FindMatchingVertices()) {
     vertices.insert(vertices.end(), group.begin(), group.end());
@@ -199,7 +247,7 @@ std::vector<VyrHybNewVertex*> VyrHybNewAssembleShell::MergeMatchingVertices() {
       }
       if (vertex->GetTag() < survivor->GetTag()) std::swap(survivor, vertex);
       survivor->Absorb(vertex);
-      hasMerged_ = true;
+      merges_.SetHasMerged();
     }
     // Edges between such vertices may lie as far apart.
     if (survivor && !survivor->IsRemoved()) survivor->UpdateVertexGap();
@@ -207,8 +255,7 @@ std::vector<VyrHybNewVertex*> VyrHybNewAssembleShell::MergeMatchingVertices() {
   return vertices;
 }
 
-void VyrHybNewAssembleShell::MergeNearVertices(VyrHybMergeFilters& filter,
-                                               const std::vector<VyrHybNewVertex*>& vertices) {
+void JoinMerger::MergeNearVertices(VyrHybMergeFilters& filter, const std::vector<VyrHybNewVertex*>& vertices) {
   VertexGrid grid(vertices, filter.GetMergeTolerance());
   VyrHashTable<VyrHybNewVertex> touched;
   for (int i = 0; i < static_cast<int>(vertices.size()); ++i) {
@@ -219,7 +266,7 @@ void VyrHybNewAssembleShell::MergeNearVertices(VyrHybMergeFilters& filter,
       bool deletedEdges = false;
       const bool wasTouched = touched.Contains(survivor) || touched.Contains(other);
       survivor->Absorb(other, &deletedEdges);
-      hasMerged_ = true;
+      merges_.SetHasMerged();
       if (deletedEdges || wasTouched) touched.Insert(survivor);
       if (!survivor->IsRemoved()) grid.Insert(current);
     };
@@ -232,36 +279,36 @@ void VyrHybNewAssembleShell::MergeNearVertices(VyrHybMergeFilters& filter,
       for (int k = findNext(j, -1); k >= 0; k = findNext(k, -1)) merge(k);
     }
   }
-  if (!IsAtLevel(VyrKroVersionLevel_Join_SolveAllAutoMerging)) return;
+  if (!join_.IsAtLevel(VyrKroVersionLevel_Join_SolveAllAutoMerging)) return;
   for (VyrHybNewVertex* vertex : touched) {
-    if (!vertex->IsRemoved()) vertex->SolveAutoMerging(GetOrCreateMergeFilter(0, 0));
+    if (!vertex->IsRemoved()) vertex->SolveAutoMerging(merges_.GetOrCreateMergeFilter(0, 0));
   }
 }
 
-VyrHybNewEdge* VyrHybNewAssembleShell::MergeAround(VyrHybNewVertex* vertex, VyrHybMergeFilters& filter,
-                                                   bool onlyTangent, bool leavesDoubtful) {
+VyrHybNewEdge* JoinMerger::MergeAround(VyrHybNewVertex* vertex, VyrHybMergeFilters& filter, bool onlyTangent,
+                                       bool leavesDoubtful) {
   constexpr double kPlain = 5;  // as many times as it is wide a plain merge is long
   const VyrHybNewVertex::Edges edges = vertex->GetEdges();
   for (std::size_t i = 0; i < edges.size(); ++i) {
     for (std::size_t j = i + 1; j < edges.size(); ++j) {
       if (edges[i]->SharesFaceWith(edges[j])) continue;
       if (onlyTangent && edges[i]->GetTangentAt(vertex) * edges[j]->GetTangentAt(vertex) <= 0.98) continue;
-      cellWasRemoved_ = false;
-      const auto merge = VyrHybPotentialMerge::Create(*this, edges[j], -1, edges[i], -1, filter);
+      cells_.SetHCellRemovedStatus(false);
+      const auto merge = VyrHybPotentialMerge::Create(edges[j], -1, edges[i], -1, filter);
       if (!merge) continue;
       if (leavesDoubtful && merge->GetCommonLength() < kPlain * merge->GetGap()) {
-        RemoveMergeAttempt(edges[j], edges[i]);
+        merges_.RemoveMergeAttempt(edges[j], edges[i]);
         continue;
       }
       if (VyrHybNewEdge* const merged = merge->Merge()) return merged;
-      if (cellWasRemoved_) return nullptr;
+      if (cells_.GetHCellRemovedStatus()) return nullptr;
     }
   }
   return nullptr;
 }
 
-void VyrHybNewAssembleShell::PropagateMergeFromVertex(VyrHybNewVertex* vertex, VyrHybMergeFilters& filter, int stamp,
-                                                      bool onlySimple, bool leavesDoubtful) {
+void JoinMerger::PropagateMergeFromVertex(VyrHybNewVertex* vertex, VyrHybMergeFilters& filter, int stamp,
+                                          bool onlySimple, bool leavesDoubtful) {
   std::vector<VyrHybNewVertex*> waiting{vertex};
   while (!waiting.empty()) {
     VyrHybNewVertex* const current = waiting.back();
@@ -269,21 +316,21 @@ void VyrHybNewAssembleShell::PropagateMergeFromVertex(VyrHybNewVertex* vertex, V
     if (!current || current->IsRemoved() || current->IsVisited(stamp)) continue;
     const VyrHybNewVertex::TangentPairs pairs = current->GetTangentPairStatus();
     if (pairs == VyrHybNewVertex::kNoPairs || (onlySimple && pairs != VyrHybNewVertex::kOnePair)) continue;
-    if (IsDumpLongActive()) {
+    if (join_.IsDumpLongActive()) {
       VyrKroOutput::GetOut() << " Try to merge around HVertex = ";
       current->DumpTags(VyrKroOutput::GetOut());
       VyrKroOutput::GetOut() << "\n";
     }
-    cellWasRemoved_ = false;
+    cells_.SetHCellRemovedStatus(false);
     VyrHybNewEdge* merged = MergeAround(current, filter, true, leavesDoubtful);
-    if (!merged && !cellWasRemoved_) merged = MergeAround(current, filter, false, leavesDoubtful);
+    if (!merged && !cells_.GetHCellRemovedStatus()) merged = MergeAround(current, filter, false, leavesDoubtful);
     if (merged) {
       // First on to the other end of the new edge, then back here.
       waiting.push_back(current);
       VyrHybNewVertex *const start = merged->GetStartVertex(), *const end = merged->GetEndVertex();
       if (start != current) waiting.push_back(start);
       if (end != current) waiting.push_back(end);
-    } else if (cellWasRemoved_) {
+    } else if (cells_.GetHCellRemovedStatus()) {
       waiting.push_back(current);
     } else {
       current->Visit(stamp);
@@ -291,52 +338,56 @@ void VyrHybNewAssembleShell::PropagateMergeFromVertex(VyrHybNewVertex* vertex, V
   }
 }
 
-// What hardly runs along is left to the list of all merges, where safer ones come first.
-void VyrHybNewAssembleShell::PropagateMergeFromVertices(VyrHybNewEdge& edge, VyrHybMergeFilters& filter) {
-  const int stamp = ++stamp_;
-  VyrHybNewVertex *const start = edge.GetStartVertex(), *const end = edge.GetEndVertex();
+void JoinMerger::Execute(VyrHybPotentialMerge& merge, VyrHybMergeFilters& filter) {
+  VyrHybNewEdge* const merged = merge.Merge();
+  if (!merged) return;
+  // What hardly runs along is left to the list of all merges, where safer ones come first.
+  const int stamp = cells_.TakeStamp();
+  VyrHybNewVertex *const start = merged->GetStartVertex(), *const end = merged->GetEndVertex();
   PropagateMergeFromVertex(start, filter, stamp, false, true);
   PropagateMergeFromVertex(end, filter, stamp, false, true);
 }
 
 // ---------------------------------------------------------------------------------------------------- Edges
 
-void VyrHybNewAssembleShell::MergeEdges() {
-  if (IsDumpActive()) VyrKroOutput::GetOut() << "\nVyrHybNewAssembleShell::MergeEdges_NewAlgo\n";
-  const short moreTest = GetMergeInternalEdges() == 1 ? 0 : 1;
+void JoinMerger::MergeEdges() {
+  if (join_.IsDumpActive()) VyrKroOutput::GetOut() << "\nVyrHybNewAssembleShell::MergeEdges_NewAlgo\n";
+  const short moreTest = join_.GetMergeInternalEdges() == 1 ? 0 : 1;
   constexpr int kProgress = 24;
-  if (GetTolerance() <= resolution_) return MergeEdgesWithTol(GetOrCreateMergeFilter(1, moreTest), kProgress);
-  MergeEdgesWithTol(GetOrCreateMergeFilter(0, moreTest), kProgress / 2);
-  attempts_.RemoveAll();
-  MergeEdgesWithTol(GetOrCreateMergeFilter(1, moreTest), kProgress / 2);
+  if (join_.GetTolerance() <= cells_.GetResolution())
+    return MergeEdgesWithTol(merges_.GetOrCreateMergeFilter(1, moreTest), kProgress);
+  MergeEdgesWithTol(merges_.GetOrCreateMergeFilter(0, moreTest), kProgress / 2);
+  merges_.ForgetAttempts();
+  MergeEdgesWithTol(merges_.GetOrCreateMergeFilter(1, moreTest), kProgress / 2);
 }
 
-void VyrHybNewAssembleShell::MergeEdgesWithTol(VyrHybMergeFilters& filter, int progress) {
-  if (!IsAtLevel(VyrKroVersionLevel_Assemble_OneShot)) return MergeEdgesOfFaces(filter, progress);
+void JoinMerger::MergeEdgesWithTol(VyrHybMergeFilters& filter, int progress) {
+  if (!join_.IsAtLevel(VyrKroVersionLevel_Assemble_OneShot)) return MergeEdgesOfFaces(filter, progress);
   static const int searchLevel =
       VyrGetFeatureLevel("Assemble_NewPotentialMergesPerf1", VyrKroVersionLevel_Assemble_NewPotentialMergesPerf1);
   // Merging makes new edges, which may find partners in their turn.
-  for (std::size_t known = 0; known < edges_.size();) {
+  for (std::size_t known = 0; known < cells_.GetEdges().size();) {
     VyrHybPotentialMerge::List list;
-    if (!known && !IsAtLevel(VyrKroVersionLevel_Join_EdgeMerging_Perfos)) {
+    if (!known && !join_.IsAtLevel(VyrKroVersionLevel_Join_EdgeMerging_Perfos)) {
       IdentifyMergesOfFaces(filter, list);
-    } else if (known && !IsAtLevel(searchLevel)) {
+    } else if (known && !join_.IsAtLevel(searchLevel)) {
       IdentifyMergesOfNewEdges(filter, list, known);
     } else {
       IdentifyPotentialMerges(filter, list, known);
     }
-    known = edges_.size();
-    VyrHybPotentialMerge::SortAndExecute(list, filter, IsDumpActive());
+    known = cells_.GetEdges().size();
+    VyrHybPotentialMerge::Sort(list, join_.IsDumpActive());
+    for (const auto& merge : list) Execute(*merge, filter);
   }
-  Advance(progress);
+  join_.Advance(progress);
 }
 
-void VyrHybNewAssembleShell::IdentifyPotentialMerges(VyrHybMergeFilters& filter, VyrHybPotentialMerge::List& list,
-                                                     std::size_t known, VyrKroProgressBar* progress) {
+void JoinMerger::IdentifyPotentialMerges(VyrHybMergeFilters& filter, VyrHybPotentialMerge::List& list,
+                                         std::size_t known, VyrKroProgressBar* progress) {
   const auto isNew = [known](const VyrHybNewEdge* edge) { return edge->GetTag() > static_cast<int>(known); };
-  const int selection = ++stamp_, ends = ++stamp_, endsOfNew = ++stamp_;
+  const int selection = cells_.TakeStamp(), ends = cells_.TakeStamp(), endsOfNew = cells_.TakeStamp();
   std::vector<VyrHybNewEdge*> selected;
-  for (const auto& edge : edges_) {
+  for (const auto& edge : cells_.GetEdges()) {
     if (!filter.AcceptsEdge(edge.get())) continue;
     edge->Visit(selection);
     selected.push_back(edge.get());
@@ -353,10 +404,11 @@ void VyrHybNewAssembleShell::IdentifyPotentialMerges(VyrHybMergeFilters& filter,
     }
   }
   VertexTree tree(std::move(vertices)), treeAtNewEdges(std::move(atNewEdges));
-  const double margin = 2 * std::min(tree.GetLargestRadius(), 100 * resolution_) + 2 * filter.GetMergeTolerance();
+  const double margin =
+      2 * std::min(tree.GetLargestRadius(), 100 * cells_.GetResolution()) + 2 * filter.GetMergeTolerance();
   // Those with two ends there are found twice.
   const auto findPartners = [&](VyrHybNewEdge* edge, VertexTree& among, int pieces, const auto& use) {
-    const int stamp = ++stamp_;
+    const int stamp = cells_.TakeStamp();
     for (const VyrMathBox& box : edge->GetSubBoxes(pieces)) {
       among.Find(box, margin, [&](VyrHybNewVertex* vertex) {
         if (!vertex->VisitFirst(stamp)) return;
@@ -369,7 +421,7 @@ void VyrHybNewAssembleShell::IdentifyPotentialMerges(VyrHybMergeFilters& filter,
   const auto findAllPartners = [&](VyrHybNewEdge* edge, const auto& use) {
     findPartners(edge, tree, CountPieces(*edge, tree.GetBox(), tree.Size()), use);
   };
-  std::vector<int> lastEdge(edges_.size() + 1);  // for which a partner was proposed
+  std::vector<int> lastEdge(cells_.GetEdges().size() + 1);  // for which a partner was proposed
   const auto propose = [&](VyrHybNewEdge* edge, VyrHybNewEdge* partner) {
     if (std::exchange(lastEdge[partner->GetTag()], edge->GetTag()) == edge->GetTag()) return;
     ProposeMerge(edge, partner, filter, list);
@@ -397,7 +449,7 @@ void VyrHybNewAssembleShell::IdentifyPotentialMerges(VyrHybMergeFilters& filter,
 }
 
 // A long edge that runs askew or bends is looked at in pieces, so that its box does not catch half of the model.
-int VyrHybNewAssembleShell::CountPieces(VyrHybNewEdge& edge, const VyrMathBox& model, int nbVertices) const {
+int JoinMerger::CountPieces(VyrHybNewEdge& edge, const VyrMathBox& model, int nbVertices) const {
   constexpr double kPieces = 200, kThin = 0.05;
   const VyrMathBox* const box = edge.GetBoundingBox();
   if (nbVertices <= 10 || !box) return 1;
@@ -410,84 +462,23 @@ int VyrHybNewAssembleShell::CountPieces(VyrHybNewEdge& edge, const VyrMathBox& m
   }
   std::ranges::sort(extents);
   if (ratio <= 0 || ratio >= kPieces || extents[1] < kThin * extents[2]) return 1;
-  const double most = std::ceil(edge.GetMinRoughLength() / resolution_);
+  const double most = std::ceil(edge.GetMinRoughLength() / cells_.GetResolution());
   return static_cast<int>(std::clamp(std::min(std::ceil(kPieces / ratio), most), 1.0, kPieces));
 }
 
-void VyrHybNewAssembleShell::ProposeMerge(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, VyrHybMergeFilters& filter,
-                                          VyrHybPotentialMerge::List& list) {
-  if (auto merge = VyrHybPotentialMerge::Create(*this, edge1, -1, edge2, -1, filter)) list.push_back(std::move(merge));
-}
-
-bool VyrHybNewAssembleShell::ObjectionForMerge(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2) const {
-  return GetMergeEdgesFromSameShell() == 0 && edge1->SharesBaseShellWith(edge2);
-}
-
-void VyrHybNewAssembleShell::Couples::Insert(const VyrHybNewEdge* a, const VyrHybNewEdge* b) {
-  const auto [elder, younger] = std::minmax({a->GetTag(), b->GetTag()});
-  if (static_cast<int>(partners_.size()) <= elder) partners_.resize(elder + 1);
-  VyrFewList<int>& partners = partners_[elder];
-  const int* const place = std::ranges::lower_bound(partners, younger);
-  if (place == partners.end() || *place != younger) partners.insert(place - partners.begin(), younger);
-}
-
-bool VyrHybNewAssembleShell::Couples::Contains(const VyrHybNewEdge* a, const VyrHybNewEdge* b) const {
-  const auto [elder, younger] = std::minmax({a->GetTag(), b->GetTag()});
-  return elder < static_cast<int>(partners_.size()) && std::ranges::binary_search(partners_[elder], younger);
-}
-
-void VyrHybNewAssembleShell::Couples::Remove(const VyrHybNewEdge* a, const VyrHybNewEdge* b) {
-  const auto [elder, younger] = std::minmax({a->GetTag(), b->GetTag()});
-  if (elder < static_cast<int>(partners_.size()))
-    partners_[elder].EraseIf([younger = younger](int tag) { return tag == younger; });
-}
-
-void VyrHybNewAssembleShell::AddMergeAttempt(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2) {
-  attempts_.Insert(edge1, edge2);
-}
-
-bool VyrHybNewAssembleShell::LocateMergeAttempt(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2) const {
-  return attempts_.Contains(edge1, edge2);
-}
-
-void VyrHybNewAssembleShell::RemoveMergeAttempt(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2) {
-  attempts_.Remove(edge1, edge2);
-}
-
-void VyrHybNewAssembleShell::AddDisassembledCouple(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2) {
-  if (edge1 && edge2) disassembled_.Insert(edge1, edge2);
-}
-
-bool VyrHybNewAssembleShell::BelongToDisassembledEdges(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2) const {
-  return IsAtLevel(VyrKroVersionLevel_Regularize_MoreThoroughAndStable) && disassembled_.Contains(edge1, edge2);
-}
-
-void VyrHybNewAssembleShell::EdgeMergedAndUnmerged(const VyrHybNewEdge* old, VyrHybNewEdge* now) {
-  if (!old || !now || disassembled_.IsEmpty()) return;
-  std::vector<VyrHybNewEdge*> partners;
-  for (const auto& edge : edges_) {
-    if (disassembled_.Contains(old, edge.get())) partners.push_back(edge.get());
-  }
-  for (VyrHybNewEdge* partner : partners) {
-    AddDisassembledCouple(now, partner);
-    AddMergeAttempt(now, partner);
-  }
-}
-
-bool VyrHybNewAssembleShell::MergesEdgesWithGap() const {
-  static const int level = VyrGetFeatureLevel("NewJoin_NoToleranceForMergeOfEqualEdges",
-                                              VyrKroVersionLevel_NewJoin_NoToleranceForMergeOfEqualEdges);
-  return IsAtLevel(level);
+void JoinMerger::ProposeMerge(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, VyrHybMergeFilters& filter,
+                              VyrHybPotentialMerge::List& list) {
+  if (auto merge = VyrHybPotentialMerge::Create(edge1, -1, edge2, -1, filter)) list.push_back(std::move(merge));
 }
 
 // ---------------------------------------------------------------------------------------------------- Short edges
 
-void VyrHybNewAssembleShell::CollapseShortEdges() {
-  if (IsDumpActive()) VyrKroOutput::GetOut() << "\nVyrHybNewAssembleShell::RemoveDegeneratedEdgesIfNecessary\n";
-  const bool worksInGroups = IsAtLevel(VyrKroVersionLevel_Join_NewCollapsing);
+void JoinMerger::CollapseShortEdges() {
+  if (join_.IsDumpActive()) VyrKroOutput::GetOut() << "\nVyrHybNewAssembleShell::RemoveDegeneratedEdgesIfNecessary\n";
+  const bool worksInGroups = join_.IsAtLevel(VyrKroVersionLevel_Join_NewCollapsing);
   Edges points, small;
-  for (std::size_t i = 0; i < edges_.size(); ++i) {
-    VyrHybNewEdge* const edge = edges_[i].get();
+  for (std::size_t i = 0; i < cells_.GetEdges().size(); ++i) {
+    VyrHybNewEdge* const edge = cells_.GetEdges()[i].get();
     int degeneracy = edge->IsRemoved() ? 0 : edge->GetDegeneracy();
     // A rest that the merges left at a corner may be longer than the resolution and yet keep nothing apart.
     if (worksInGroups && degeneracy == 2 && !edge->IsInitialEdge() && edge->HasTouchingNeighbours()) degeneracy = 1;
@@ -505,12 +496,12 @@ void VyrHybNewAssembleShell::CollapseShortEdges() {
 }
 
 // Where all edges that a face shares with others would go and free ones of its own stay, it would be a shell by itself.
-void VyrHybNewAssembleShell::KeepScrapsAttached(Edges& small) const {
+void JoinMerger::KeepScrapsAttached(Edges& small) const {
   const auto isShared = [](const VyrHybNewFaceBounding* border) {
     return border->GetEdge()->GetFaceBorders().size() > 1;
   };
   const auto stays = [&small](const VyrHybNewFaceBounding* border) { return !small.Contains(border->GetEdge()); };
-  for (const auto& face : faces_) {
+  for (const auto& face : cells_.GetFaces()) {
     if (small.Size() == 0 || face->IsRemoved() || !face->IsDetached() || !face->IsTiny()) continue;
     const auto& borders = face->GetBorders();
     if (std::ranges::any_of(borders, [&](const auto* border) { return isShared(border) && stays(border); })) continue;
@@ -523,7 +514,7 @@ void VyrHybNewAssembleShell::KeepScrapsAttached(Edges& small) const {
 
 // A group that is too wide for one vertex keeps its edges. A few of them may still bound a hole smaller than the
 // tolerance.
-void VyrHybNewAssembleShell::CloseHoles(const Edges& small) {
+void JoinMerger::CloseHoles(const Edges& small) {
   constexpr int kMostSides = 4;
   const auto isFree = [&small](VyrHybNewEdge* edge) {
     return !edge->IsRemoved() && !edge->IsClosed() && edge->GetFaceBorders().size() == 1 && small.Contains(edge);
@@ -551,42 +542,42 @@ void VyrHybNewAssembleShell::CloseHoles(const Edges& small) {
   }
 }
 
-void VyrHybNewAssembleShell::CleanBorders() {
-  VyrHybBorderMergeFilter filter(resolution_, resolution_, resolution_, 1);
+void JoinMerger::CleanBorders() {
+  VyrHybBorderMergeFilter filter(cells_.GetResolution(), cells_.GetResolution(), cells_.GetResolution(), 1);
   Edges points, small;
-  for (const auto& edge : edges_) {
+  for (const auto& edge : cells_.GetEdges()) {
     if (edge->IsRemoved()) continue;
     if (edge->GetDegeneracy() == 1) points.Insert(edge.get());
-    if (edge->IsSmallAtBorder(resolution_)) small.Insert(edge.get());
+    if (edge->IsSmallAtBorder(cells_.GetResolution())) small.Insert(edge.get());
   }
   VyrHybNewEdge::DegenerateEdgeGroups(points);
   VyrHybNewEdge::DegenerateEdgeGroups(small);
-  for (std::size_t from = 0; from < edges_.size();) {
+  for (std::size_t from = 0; from < cells_.GetEdges().size();) {
     Edges fresh;
-    for (; from < edges_.size(); ++from) {
-      if (!edges_[from]->IsRemoved()) fresh.Insert(edges_[from].get());
+    for (; from < cells_.GetEdges().size(); ++from) {
+      if (!cells_.GetEdges()[from]->IsRemoved()) fresh.Insert(cells_.GetEdges()[from].get());
     }
     VyrHybNewEdge::MergeConsecutiveEdgesInLoops(filter, fresh);
   }
 }
 
-void VyrHybNewAssembleShell::Regularize() {
-  VyrHybMergeFilters& filter = GetOrCreateMergeFilter(1, 0);
+void JoinMerger::Regularize() {
+  VyrHybMergeFilters& filter = merges_.GetOrCreateMergeFilter(1, 0);
   MergeVertices(filter);
   // Each edge is looked at once; collapsing and merging make new ones. Older models looked at all again.
-  const bool looksOnce = IsAtLevel(VyrKroVersionLevel_Regularize_MoreThoroughAndStable);
+  const bool looksOnce = join_.IsAtLevel(VyrKroVersionLevel_Regularize_MoreThoroughAndStable);
   std::size_t collapsed = 0, merged = 0;
-  while (collapsed < edges_.size() || (looksOnce && merged < edges_.size())) {
+  while (collapsed < cells_.GetEdges().size() || (looksOnce && merged < cells_.GetEdges().size())) {
     const bool isFirst = collapsed == 0;
     Edges small, fresh;
-    for (; collapsed < edges_.size(); ++collapsed) {
-      VyrHybNewEdge* const edge = edges_[collapsed].get();
+    for (; collapsed < cells_.GetEdges().size(); ++collapsed) {
+      VyrHybNewEdge* const edge = cells_.GetEdges()[collapsed].get();
       if (!edge->IsRemoved() && edge->GetDegeneracy()) small.Insert(edge);
     }
     const bool hasChanged = VyrHybNewEdge::DegenerateEdgeGroups(small);
-    if (!looksOnce) merged = isFirst || hasChanged ? 0 : edges_.size();
-    for (; merged < edges_.size(); ++merged) {
-      if (!edges_[merged]->IsRemoved()) fresh.Insert(edges_[merged].get());
+    if (!looksOnce) merged = isFirst || hasChanged ? 0 : cells_.GetEdges().size();
+    for (; merged < cells_.GetEdges().size(); ++merged) {
+      if (!cells_.GetEdges()[merged]->IsRemoved()) fresh.Insert(cells_.GetEdges()[merged].get());
     }
     VyrHybNewEdge::MergeConsecutiveEdgesInLoops(filter, fresh);
   }
