@@ -23,6 +23,7 @@
 #include "VyrPCircle.h"
 #include "VyrPlane.h"
 #include "VyrPrismBasic.h"
+#include "VyrRevolBasic.h"
 #include "VyrTopFlexibleBRep.h"
 #include "VyrTopFlexibleBRepImp.h"
 #include "VyrTransfoManager.h"
@@ -236,6 +237,32 @@ TEST_F(FlexibleBRepTest, WidensAHoleByOffsets) {
   VyrBody* const changed = Run(*flexible);
   ASSERT_TRUE(changed);
   EXPECT_NEAR(MeasureVolume(changed), 8000 - 360 * std::numbers::pi, 1e-2);
+}
+
+// The flat ends cut the new cone beyond the old ends of its surface.
+TEST_F(FlexibleBRepTest, OffsetsAPartOfACone) {
+  PatchBody half(*factory_);
+  VyrPlane* const upright = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 0, 1}));
+  half.AddFace(upright, {half.MakePolygon(upright, {{0, 0}, {12, 0}, {8, 3}, {0, 3}})});
+  VyrRevolBasic turn(factory_, &data_, Keep(half.MakeShell()), VyrMathAxis(), 0, 3, 0);
+  turn.SetSurfacicResult(0);
+  turn.Run();
+  VyrBody* const solid = Keep(turn.GetResult());
+  for (const double inwards : {0.5, -0.5}) {
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
+    for (VyrFace* const face : CellsOf<VyrFace>(solid)) {
+      VyrSurface* const side = face->GetSurface();
+      VyrMathVector normal;
+      if (!VyrAs<VyrCone>(side)) continue;
+      side->EvalNormal(side->GetDefaultParam(), normal);
+      const double sense = normal.GetZ() > 0 ? -1 : 1;
+      flexible->SetNewSurface(face, Keep(factory_->CreateOffsetSurface(side, sense * inwards)));
+    }
+    VyrBody* const changed = Run(*flexible);
+    ASSERT_TRUE(changed);
+    const double shift = inwards * 5 / 3, low = 12 - shift, high = 8 - shift;  // the side falls 3 on 4
+    EXPECT_NEAR(MeasureVolume(changed), 1.5 * (low * low + low * high + high * high), 1e-3);
+  }
 }
 
 // A round solid takes the surfaces of its moved copy, and nobody says which way they look. The copy gives the curves of

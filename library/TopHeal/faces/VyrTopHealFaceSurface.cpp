@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "HealReasons.h"
 #include "VyrAs.h"
 #include "VyrCanonicalSurface.h"
 #include "VyrEdgeCurve.h"
@@ -197,7 +198,9 @@ void VyrTopHealFace::GenInputDomain() {
   if (!isFlexible_) return GenDomainOfFixedFace();
   if (!domain_) {
     const bool hasOtherSurface = hasCanonicalSurface_ || equivalentSurfaceSource_;
-    if (isoParametricLevel_ == 2 || (hasOtherSurface && isoParametricLevel_ != 1)) ThrowInvalidInput();
+    if (isoParametricLevel_ == 2 || (hasOtherSurface && isoParametricLevel_ != 1)) {
+      ThrowInvalidInput(equivalentSurfaceSource_ ? kOneSurface : nullptr);
+    }
     if (isoParametricLevel_ != 1 || !IsCanonical()) return;
     GetFace()->GetParamLimits(domain_.emplace());
   }

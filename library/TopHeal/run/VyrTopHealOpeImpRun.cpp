@@ -15,6 +15,7 @@
 #include <exception>
 #include <limits>
 
+#include "HealReasons.h"
 #include "VyrBody.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
@@ -191,7 +192,14 @@ int VyrTopHealOpeImp::RunHealingTopo() {
     const Timed timed(timer, debug_.timesRun);
     runStage_ = stage;
     MustInterruptExecution(stage);
-    (((this->*phases)()), ...);
+    try {
+      (((this->*phases)()), ...);
+    } catch (VyrTopOpIntError& error) {
+      if (const char* const reason = error.GetNLSParameter(1) ? nullptr : GetHealReason(stage)) {
+        error.SetNLSParameters(1, reason);
+      }
+      throw;
+    }
   };
   using Self = VyrTopHealOpeImp;
   run(1, times_.options, &Self::InitializationForWire, &Self::OptionInitialization);

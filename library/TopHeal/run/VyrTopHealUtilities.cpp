@@ -345,6 +345,10 @@ void VyrTopHealExtrapolateSurfaceLimits(VyrGeoFactory* factory, VyrSoftwareConfi
   limitsChanged = surfaceExtrapolated = false;
   if (VyrIsMissing({factory, surface})) return;
   const double resolution = factory->GetResolution(), near = 10 * resolution;
+  // Curves on the way there may have led beyond the surface.
+  VyrSurLimits reached = surface->GetMaxLimits();
+  for (const VyrSurParam& param : {first, second}) reached.AddInside(param);
+  if (!surface->GetMaxLimits().IsContaining(reached, resolution)) surface->Extend(reached);
   const auto* const side = std::find_if(std::begin(kBorderSides), std::end(kBorderSides), [&](BorderSide border) {
     return IsOnBorder(*surface, first, border, near) && IsOnBorder(*surface, second, border, near);
   });

@@ -133,7 +133,9 @@ void VyrTopHealVertex::ComputeGuidesForFlexSharpCase() {
   }
   VyrTopOpFace* const common = sharps[1]->GetNbCommonFaces(sharps[2]) == 0 ? sharps[1]->FindSharedFace(sharps[2])
                                                                            : sharps[1]->GetCommonFace(sharps[2]);
-  if (VyrIsMissing({common, smooth->GetFace1(), smooth->GetFace2()}) || !common->IsFlexible()) ThrowBadTopology();
+  if (VyrIsMissing({common, smooth->GetFace1(), smooth->GetFace2()}) || !common->IsFlexible()) {
+    ThrowBadTopology(kSmoothNeighbour);
+  }
   if (!RunXCrvSurTwoFaces(smooth, sharps[1], sharps[2], VyrCastToStdHealObject(common), smooth->GetFaceAt(1),
                           smooth->GetFaceAt(2))) {
     ThrowBadTopology();
@@ -156,7 +158,7 @@ void VyrTopHealVertex::ComputeGuidesForSmoothToSharp(VyrTopHealEdge* smooth, Vyr
   }
 
   // One of the two faces has gone away from the other; their round one leads to the vertex beyond.
-  if (faces[0]->IsFlexible() == faces[1]->IsFlexible() || common->IsFlexible()) ThrowBadTopology();
+  if (faces[0]->IsFlexible() == faces[1]->IsFlexible() || common->IsFlexible()) ThrowBadTopology(kSmoothNeighbour);
   VyrTopOpFace* const moved = faces[faces[0]->IsFlexible() ? 0 : 1];
   VyrTopOpFace* const fixed = faces[faces[0]->IsFlexible() ? 1 : 0];
   VyrTopOpFace* leading = nullptr;
