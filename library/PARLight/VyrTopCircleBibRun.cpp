@@ -1,6 +1,7 @@
 // Builds the arc as a rib about the centre.
 #include <algorithm>
 
+#include "AssWire.h"
 #include "HybridFactories.h"
 #include "NearFaces.h"
 #include "ParallelJunction.h"
@@ -118,6 +119,21 @@ void KeepPieceAtStart(VyrTopData& topData, VyrBody* arc, VyrBody* start) {
   for (VyrDomain* const piece : pieces) {
     if (nearest && piece != nearest) arc->RemoveDomain(piece, 1);
   }
+}
+
+// Of two ribs from one place, one may come there and the other one leave. False when they are no two parts of an arc.
+bool JoinAtStart(VyrGeoFactory* factory, VyrTopData& topData, VyrScratch<VyrBody>& arc, VyrBody* other,
+                 const VyrBody* start) {
+  const auto isAt = [&](const VyrBody* part, int side) {
+    return !factory->AreDistinct(GetJunctionVertex(part, side)->GetMathPoint(), RequireVertex(start)->GetMathPoint());
+  };
+  const bool goesOn = isAt(arc.Get(), 0) && isAt(other, 1), goesBefore = isAt(other, 0) && isAt(arc.Get(), 1);
+  if (goesOn == goesBefore) return false;
+  VyrBody* joined = nullptr;
+  AssWire(factory, &topData, nullptr, joined, goesOn ? arc.Get() : other, 0, 1);
+  AssWire(factory, &topData, nullptr, joined, goesOn ? other : arc.Get(), 0, 1);
+  arc.Replace(joined);
+  return true;
 }
 
 // Position of the vertex that stands for the given one on the wire, -1 for none.
@@ -297,6 +313,7 @@ VyrBody* VyrTopCircleBib::BuildArc() {
   }
 
   std::unique_ptr<VyrError> firstError;
+  VyrScratch<VyrBody> found(factory, nullptr);
   for (std::size_t i = 0; i < std::max<std::size_t>(starts.faces.size(), 1); ++i) {
     VyrUnfinishedBody arc(factory);
     bool isDone = false;
@@ -321,8 +338,14 @@ VyrBody* VyrTopCircleBib::BuildArc() {
     }
     VyrTopologicalOperator(factory, &silent).RecalculateTouched(shell);
     VyrSubdBooleanCleaner({support}, this, &silent);
-    if (isDone) return arc.Keep();
+    if (!isDone) continue;
+    if (start_.point && arc.Get()->GetNbDomains() > 1) KeepPieceAtStart(silent, arc.Get(), start_.point);
+    if (end_.point || starts.faces.size() < 2) return arc.Keep();
+    // From a start on an edge it runs over one of the faces only; over the other one it comes there.
+    if (found.Get() && JoinAtStart(factory, silent, found, arc.Get(), start_.point)) return found.Keep();
+    if (!found.Get()) found.Replace(arc.Keep());
   }
+  if (found.Get()) return found.Keep();
   if (firstError) firstError->Raise();
   return nullptr;
 }
@@ -381,7 +404,6 @@ int VyrTopCircleBib::RunOperator() {
   VyrTopData silent(GetSoftwareConfiguration());
   VyrScratch<VyrBody> arc(factory, MakeArcOnPlane());
   if (!arc.Get()) arc.Replace(BuildArc());
-  if (arc.Get() && arc.Get()->GetNbDomains() > 1 && start_.point) KeepPieceAtStart(silent, arc.Get(), start_.point);
   if (!arc.Get() || arc.Get()->GetNbDomains() != 1) throw VyrTopOpIntError(48, "TopOpIntCornerTooManySolutions");
   Close(factory, silent, arc);
   VyrBody* const laid = LayDown(factory, silent, arc.Get(), support_);

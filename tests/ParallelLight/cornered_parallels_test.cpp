@@ -413,6 +413,18 @@ TEST_F(CorneredParallels, OverSeveralFaces) {
   }
 }
 
+// The arc starts on the edge between two faces, and ends at the border of one of them.
+TEST_F(CorneredParallels, FromAnInnerEdge) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  plane->SetLimits({VyrSurParam(0, 0, plane), VyrSurParam(100, 80, plane)});
+  PatchBody parts(*factory_);
+  parts.AddPatches(plane, 1, 2);
+  VyrBody* const guide = Keep(MakePolyline(*factory_, {{10, 40, 0}, {20, 40, 0}, {20, 10, 0}}));
+  VyrBody* const result = Offset(guide, Keep(parts.MakeShell()), 50, 1, VyrExtrapolCorner);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(MeasureLength(result), 30 + 50 * std::asin(0.8), 1e-4);
+}
+
 // On the face in front of both the parallel makes half a turn: from below the floor up to the wall.
 TEST_F(CorneredParallels, AtTheFootOfAWall) {
   PatchBody parts(*factory_);
