@@ -119,7 +119,7 @@ TEST_F(Projections, KeepTheirLengthInGapsAndWhereTheyLeaveThese) {
   constexpr double kGap = 0.05;
   VyrListPtrVyrBody sheets;
   for (const int i : {0, 1, 2, 3}) {
-    sheets.Append(Keep(MakeSheet(*factory_, {i / 2 * 10.0, i % 2 * (10 + kGap), 0}, {10, 0, 0}, {0, 10, 0})));
+    sheets.Append(Keep(MakeSheet(*factory_, {i / 2 * 10.0, i % 2 * (10 + kGap), 0.01 * i}, {10, 0, 0}, {0, 10, 0})));
   }
   const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
   join->SetTolerance(0.1);
@@ -129,7 +129,7 @@ TEST_F(Projections, KeepTheirLengthInGapsAndWhereTheyLeaveThese) {
       {"an edge over the corner between two gaps", {{1, 10.025, 3}, {7, 10.028, 3}, {12, 10.025, 3}, {19, 10.028, 3}}},
       {"a short edge in a gap, then one on a face", {{9.4, 10.04, 3}, {9.95, 10.01, 3}, {11.2, 9.1, 3}}},
       {"a wire that is shorter than the gap is wide", {{5, 10.02, 3}, {5.04, 10.03, 3}}},
-      {"a wire that comes back beside its way over a gap", {{5, 2, 3}, {5, 11, 3}, {5.003, 2, 3}}},
+      {"a wire that comes back beside its way over a gap", {{5, 2, 3}, {6.3, 13, 3}, {5.001, 2, 3}}},
       {"a corner in a gap that the wire enters and leaves slowly", {{4, 10.8, 3}, {17.4, 10.005, 3}, {19, 10.1, 3}}},
   };
   for (const auto& [name, points] : wires) {

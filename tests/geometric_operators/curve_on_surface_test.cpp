@@ -120,6 +120,14 @@ TEST_F(CurveOnSurface, PolesHideNoImage) {
       EXPECT_NEAR(length / (whole.GetHigh().GetParam() - whole.GetLow().GetParam()), double(above) / kSamples, 0.002);
     }
   }
+  // From there a line comes down whole, too.
+  const VyrMathDirection down(0, 0, -1);
+  VyrCurve* const line = Keep(factory_->CreateLine(VyrMathPoint(0, 0, 48), VyrMathPoint(5, 8, 63)));
+  const auto projection = Project(line, octant, &down);
+  ASSERT_TRUE(projection->NextCurve());
+  VyrCrvParam start, end;
+  projection->GetCurveParams(1, start, end);
+  EXPECT_NEAR(end.GetParam() - start.GetParam(), VyrMathVector(5, 8, 15).Norm(), 1e-6);
 }
 
 // Stretches of a curve on a surface, and how far the p-curve is off.

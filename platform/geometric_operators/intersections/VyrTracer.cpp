@@ -432,7 +432,7 @@ bool VyrTracer::EndsAt(const VyrTraceNode& from, double length, const VyrTraceNo
 VyrTraceEnd VyrTracer::Trace(const VyrTraceNode& start, std::vector<VyrTraceNode>& nodes, int* stop) const {
   nodes.assign(1, start);
   double length = longestStep_ / 4, traced = 0, turned = 0;
-  int startBreak = -1;
+  int startBreak = -1, stillSteps = 0;
   while (nodes.size() < kMostNodes) {
     VyrTraceNode from = nodes.back();
     Cell cell = GetCell(from, from.dx);
@@ -490,8 +490,11 @@ VyrTraceEnd VyrTracer::Trace(const VyrTraceNode& start, std::vector<VyrTraceNode
       nodes.push_back(end);
       return VyrTraceEnd::Closed;
     }
-    // Two unknowns may come to their ends at one place.
-    if (to.point.DistanceTo(from.point) < resolution_ / 1000) nodes.pop_back();
+    // Each unknown may come to its end at one place. In a pole one may run to and fro there for ever.
+    const bool isStill = to.point.DistanceTo(from.point) < resolution_ / 1000;
+    stillSteps = isStill ? stillSteps + 1 : 0;
+    if (stillSteps > equations_.unknowns) return VyrTraceEnd::Lost;
+    if (isStill) nodes.pop_back();
     nodes.push_back(to);
     if (reached >= 0 && (to.x[reached] >= cell.high[reached] ? cell.highIsLimit : cell.lowIsLimit)[reached]) {
       return VyrTraceEnd::Limit;

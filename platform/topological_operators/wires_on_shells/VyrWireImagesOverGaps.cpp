@@ -428,10 +428,20 @@ void VyrWireImages::GoOnOverGaps() {
   }
   std::vector<std::vector<const Piece*>> starting(nodes_.Size());
   for (const Piece& piece : pieces_) starting[piece.nodes[0]].push_back(&piece);
+  // Not where the wire comes back to a gap later: first it goes on over that.
+  const double reach = GetReach(tree_->GetGaps());
+  const auto crossesBefore = [&](const Piece& piece, const Piece& next) {
+    const double way = GetWay(piece, next);
+    return way > reach && std::ranges::any_of(pieces_, [&](const Piece& other) {
+             return GetPoint(other, 0).DistanceTo(GetPoint(piece, 1)) < reach && GetWay(piece, other) < way;
+           });
+  };
   std::unordered_set<const Piece*> goingOn, reached;
   for (const Piece& piece : pieces_) {
     for (const Piece* const next : starting[piece.nodes[1]]) {
-      if (isClosed_ || IsInOrder(piece, *next)) goingOn.insert(&piece), reached.insert(next);
+      if ((!isClosed_ && !IsInOrder(piece, *next)) || crossesBefore(piece, *next)) continue;
+      goingOn.insert(&piece);
+      reached.insert(next);
     }
   }
   std::vector<Piece> between;
