@@ -342,18 +342,16 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
                                EvalDistanceAtEnd(*law, mappings1, ends[1].wire, 1)};
   if (std::abs(distances[0] - distances[1]) > resolution) return kNoArc;
 
-  // Around the corner, also where it lies in the gap between the guides. A corner in the gap of an edge of the
-  // support has its vertex on that edge. Where the guides alone lie apart, their corner may stand off the support.
+  // Around the corner, also where it lies in the gap between the guides.
   const double gap = ends[0].place.DistanceTo(ends[1].place);
   const bool isApart = gap > resolution;
   const VyrMathPoint middle = ends[0].place + (ends[1].place - ends[0].place) * 0.5;
   const VyrMathPoint place = isApart ? FindCorner(ends).value_or(middle) : middle;
   // Half a resolution on either side would be too far for the arc.
   const bool isAtVertex = !isApart && ends[1].vertex->GetMathPoint().DistanceTo(place) <= resolution / 10;
-  const bool isOnSupport = !isApart || VyrGetGapUnder(ends[0].vertex, GetSupport()) > resolution;
-  const VyrScratch<VyrBody> centre(factory, isAtVertex    ? MakeVertexBody(factory, ends[1].vertex)
-                                            : isOnSupport ? MakeBodyAt(factory, place, &silent)
-                                                          : ProjectCentre(place));
+  const VyrScratch<VyrBody> centre(factory, isAtVertex ? MakeVertexBody(factory, ends[1].vertex)
+                                            : isApart  ? FindCentre(place, VyrGetGapUnder(ends[0].vertex, support))
+                                                       : MakeBodyAt(factory, place, &silent));
   if (VyrIsMissing({centre.Get()})) return kSomethingMissing;
   corner = GetJunctionVertex(centre.Get(), 0);
 
@@ -586,10 +584,10 @@ VyrBody* VyrExtrapParCornerTool::CutArcAtBorder(const Circle& circle, VyrBody* l
   }
 }
 
-VyrBody* VyrExtrapParCornerTool::ProjectCentre(const VyrMathPoint& place) {
+VyrBody* VyrExtrapParCornerTool::FindCentre(const VyrMathPoint& place, double gap) {
   VyrGeoFactory* const factory = GetFactory();
   VyrTopData silent(GetData().GetSoftwareConfiguration());
-  const VyrScratch<VyrBody> point(factory, MakeBodyAt(factory, place, &silent));
+  VyrScratch<VyrBody> point(factory, MakeBodyAt(factory, place, &silent));
   const std::unique_ptr<VyrHybProject> projection(
       VyrCreateTopProject(factory, &silent, point.Get(), GetSupport(), nullptr));
   if (!projection) return nullptr;
@@ -599,10 +597,16 @@ VyrBody* VyrExtrapParCornerTool::ProjectCentre(const VyrMathPoint& place) {
   for (VyrDomain* const foot : VyrDomainsOf(feet.Get())) {
     if (!nearest || projection->GetDistance(foot) < projection->GetDistance(nearest)) nearest = foot;
   }
-  if (!nearest) return nullptr;
-  VyrBody* const centre = factory->CreateBody();
-  centre->AddDomain(nearest, 3);
-  return centre;
+  if (!nearest) return gap > factory->GetResolution() ? point.Keep() : nullptr;
+  VyrScratch<VyrBody> centre(factory, factory->CreateBody());
+  centre.Get()->AddDomain(nearest, 3);
+  if (gap <= factory->GetResolution()) return centre.Keep();
+  // In a gap it may lie above the face beside, or between two faces.
+  VyrVertex* const foot = GetJunctionVertex(centre.Get(), 0);
+  VyrMathVector normal = EvalShellNormal(factory, &silent, GetSupport(), foot);
+  normal.Normalize();
+  const VyrMathVector way = foot->GetMathPoint() - place;
+  return (way ^ normal).Norm() <= factory->GetResolution() ? centre.Keep() : point.Keep();
 }
 
 void VyrExtrapParCornerTool::DeleteOverlap(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* end, VyrBody*& wire,

@@ -547,6 +547,34 @@ TEST_F(CorneredParallels, RoundACornerInAGap) {
   }
 }
 
+// Where a panel is missing, the border of the others turns above or below the one in the corner.
+TEST_F(CorneredParallels, RoundAMissingPanel) {
+  constexpr double kGap = 0.02, kDistance = 5;
+  for (const int missing : {0, 1}) {
+    SCOPED_TRACE(missing);
+    VyrListPtrVyrBody panels;
+    for (const int i : {0, 1, 2, 3}) {
+      const double x = i / 2 * (20 + kGap), y = i % 2 * (20 + kGap), height = i % 3 ? kGap / 2 : 0;
+      if (i != missing) panels.Append(Keep(MakeSheet(*factory_, {x, y, height}, {20, 0, 0}, {0, 20, 0})));
+    }
+    VyrBody* const shell = Join(panels, 0.1);
+    const std::unique_ptr<VyrHybBoundary> border(
+        VyrCreateTopBoundary(factory_, &data_, shell, nullptr, nullptr, NO_CONTINUITY));
+    border->Run();
+    const double places[2] = {0, 1}, distances[2] = {kDistance, kDistance};
+    VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, distances));
+    const std::unique_ptr<VyrDistanceTool> distance(VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, law));
+    const std::unique_ptr<VyrExtrapolParallelTool> tool(
+        CreateExtrapolParallelTool(factory_, &data_, distance.get(), shell, VyrExtrapolCorner));
+    const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(tool.get(), Keep(border->GetResult())));
+    EXPECT_EQ(op->Run(), 0);
+    const VyrBody* const result = Keep(op->GetResult());
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(result), 160 - 10 * kDistance + kDistance * VyrPI / 2, 4 * kGap);
+  }
+}
+
 // The second line runs nearly along the gap: the guide jumps over it for 0.4 and more.
 TEST_F(CorneredParallels, GoOnToACornerInAGap) {
   constexpr double kGap = 0.02, kDistance = 0.3;
