@@ -182,15 +182,15 @@ TEST_F(HealedModelTest, ObjectsChangeTheirStateAsAllowed) {
   const VyrListPtrVyrEdge cells = CellsOf<VyrEdge>(container.GetBody());
   VyrTopHealEdge* const edge = container.CreateHealEdge(cells[1], VyrTopHealScar);
   EXPECT_THROW(container.CreateHealEdge(cells[1], VyrTopHealScar), VyrTopOpIntError);
-  EXPECT_THROW(container.MakeEdgeScar(edge), VyrTopOpIntError);
-  container.MakeEdgeFree(edge);
+  EXPECT_THROW(container.Change(edge, VyrTopHealScar), VyrTopOpIntError);
+  container.Change(edge, VyrTopHealFree);
   EXPECT_EQ(container.GetNbScarEdges(), 0);
   EXPECT_EQ(container.GetFreeEdge(1), edge);
 
   // Both changes wait; then the first one is made, and the second one is not allowed any more.
   container.SetEdgeListsActive(false);
-  container.FreezeEdge(edge);
-  container.SetEdgeState8(edge);
+  container.Change(edge, VyrTopHealFrozen);
+  container.Change(edge, VyrTopHealRemoved);
   EXPECT_TRUE(edge->IsFree());
   EXPECT_THROW(container.SetEdgeListsActive(true), VyrTopOpIntError);
   EXPECT_TRUE(edge->IsFrozen());
@@ -203,7 +203,7 @@ TEST_F(HealedModelTest, ObjectsChangeTheirStateAsAllowed) {
   EXPECT_TRUE(isNew);
   EXPECT_EQ(container.GetOrCreateHealVertex(cell, VyrTopHealScar, &isNew), vertex);
   EXPECT_FALSE(isNew);
-  container.FreezeVertex(vertex);
+  container.Change(vertex, VyrTopHealFrozen);
   EXPECT_EQ(container.GetNbBorderVertices(), 0);
   EXPECT_TRUE(vertex->IsFrozen());
 }

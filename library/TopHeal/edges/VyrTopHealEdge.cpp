@@ -68,7 +68,7 @@ void VyrTopHealEdge::RunGuarded(void (VyrTopHealEdge::*step)()) {
   } catch (const VyrError&) {
     VyrTopHealContainer* const container = VyrGetHealContainer(this);
     container->AddUnsolvedCell(GetEdge());
-    container->SetEdgeState10(this);
+    container->Change(this, VyrTopHealUnsolved);
     if (run_.errorDiagnosisLevel != 2 && run_.errorDiagnosisLevel != 3) throw;
   }
 }
@@ -593,7 +593,7 @@ void VyrTopHealEdge::Dump() {
   VyrTopOpDump out(dumpLevel_, GetDumpStream());
   if (!out) return;
   out << "\n" << std::string(47, ' ') << "--- HealEdge ---";
-  if (gaps_.areKnown) out << "\n  Gap calcule : " << gaps_.before[0];
+  if (gaps_.distance) out << "\n  Gap calcule : " << *gaps_.distance;
   out << "\n  CellType    : " << VyrTopHealGetStateText(cellType_)
       << "\n  _Healed     : " << VyrGetFlagText(healed_.isDone) << "\n  _NbKO       : " << trials_.nbFailed
       << "\n  _Healed     : " << VyrGetFlagText(healed_.isDone) << "\n  _HOri       : " << healed_.orientation

@@ -113,7 +113,7 @@ VyrEdgeCurve* VyrTopHealEdge::AddForeignPCurves(VyrEdgeCurve* found) {
   }
   ++trials_.nbFailed;
   Trace("\nGetUpdatedHealedCurve : pas de courbe updatee trouvee pour l'edge ");
-  if (!run_.flexibleMode) VyrGetHealContainer(this)->FreezeEdge(this);
+  if (!run_.flexibleMode) VyrGetHealContainer(this)->Change(this, VyrTopHealFrozen);
   return nullptr;
 }
 
@@ -225,7 +225,7 @@ bool VyrTopHealEdge::HealFreeBorderByPLine() {
 // Faces that no longer meet all the way have no curve in common. Their edge keeps its gap, but its ends go with those
 // of its neighbours: else it would hold them where they were, and they theirs.
 void VyrTopHealEdge::FollowFormerCurvesOrFreeze() {
-  if (IsNonManifold() || !TieSimilarCurves()) return VyrGetHealContainer(this)->FreezeEdge(this);
+  if (IsNonManifold() || !TieSimilarCurves()) return VyrGetHealContainer(this)->Change(this, VyrTopHealFrozen);
   for (const int end : {0, 1}) healed_.params[end] = healed_.curve->ConvertParam(healed_.params[end], healed_.curve);
   SetHealedOrientation(healed_.params[0] < healed_.params[1] ? 1 : -1);
   healed_.isDone = healed_.isSharp = true;

@@ -103,7 +103,7 @@ void VyrTopHealEdge::MakeUnsolved() {
   VyrTopHealContainer* const container = VyrGetHealContainer(this);
   if (container->IsUnsolvedCell(GetEdge())) return;
   container->AddUnsolvedCell(GetEdge());
-  container->SetEdgeState10(this);
+  container->Change(this, VyrTopHealUnsolved);
 }
 
 void VyrTopHealEdge::ComputeHealedPoec(VyrTopOpVertex* vertex) {
@@ -307,10 +307,10 @@ void VyrTopHealEdge::FreezeEnds(VyrTopHealVertex* const (&ends)[2]) {
       end->Freeze();
       continue;
     }
-    container->FreezeVertex(end);
+    container->Change(end, VyrTopHealFrozen);
     VyrListPtrVyrTopHealEdge edges;
     end->GetEdges(edges);
-    for (VyrTopHealEdge* const edge : edges) container->FreezeEdge(edge);
+    for (VyrTopHealEdge* const edge : edges) container->Change(edge, VyrTopHealFrozen);
   }
 }
 

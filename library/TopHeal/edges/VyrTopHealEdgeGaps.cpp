@@ -23,21 +23,24 @@
 // How far the two faces of an edge are apart, before and after healing.
 
 namespace {
-// Gaps below it are not known.
-constexpr double kNotMeasured = -99.0;
+// How records of cells keep a gap that is not known.
+constexpr double kNotMeasured = -100;
+
+std::optional<double> ReadGap(double recorded) {
+  return recorded < kNotMeasured + 1 ? std::nullopt : std::optional(recorded);
+}
 }  // namespace
 
 // ---- Records of the cells
 
 VyrInfoTopEdge* VyrTopHealEdge::ReadStoredGaps() {
-  if (gaps_.areKnown || std::any_of(gaps_.before.begin(), gaps_.before.end(), [](double gap) { return gap > 0; })) {
-    ThrowBadTopology();
-  }
+  if (gaps_.distance) ThrowBadTopology();
   auto* const record = static_cast<VyrInfoTopEdge*>(GetContainer()->GetInfoOfCell(GetEdge()));
   if (!record) return nullptr;
-  gaps_.areKnown = true;
-  gaps_.before = {record->GetEdgeGap(), record->GetTangentGapMax(), record->GetTangentGapMin(),
-                  record->GetNormalGapMax()};
+  gaps_.distance = record->GetEdgeGap();
+  gaps_.greatestTangent = ReadGap(record->GetTangentGapMax());
+  gaps_.leastTangent = ReadGap(record->GetTangentGapMin());
+  gaps_.greatestNormal = ReadGap(record->GetNormalGapMax());
   return record;
 }
 
@@ -50,20 +53,19 @@ VyrShell* VyrTopHealEdge::ReadShellFromInfo() {
 }
 
 void VyrTopHealEdge::WriteInfo() {
-  const auto isKnown = [](double gap) { return gap >= kNotMeasured; };
-  if (!gaps_.areKnown || !isKnown(gaps_.before[0])) ThrowBadTopology();
-  if (IsStoredGapAboveTrigger() && !std::all_of(gaps_.before.begin(), gaps_.before.end(), isKnown)) ThrowBadTopology();
+  const bool areAllKnown = gaps_.greatestTangent && gaps_.leastTangent && gaps_.greatestNormal;
+  if (!gaps_.distance || (IsStoredGapAboveTrigger() && !areAllKnown)) ThrowBadTopology();
   if (ends_[0].nbPoints > 2 || ends_[1].nbPoints > 2) ThrowBadTopology();
   VyrInfoTopEdge* const record = VyrGetHealContainer(this)->CreateInfoTopEdge(GetEdge());
   if (VyrIsMissing({record})) return;
 
-  if (run_.level >= VyrKroVersionLevel_TopHeal_R21SP1 && gaps_.before[0] < run_.resolution) {
-    std::fill(gaps_.before.begin() + 1, gaps_.before.end(), 0.0);
+  if (run_.level >= VyrKroVersionLevel_TopHeal_R21SP1 && *gaps_.distance < run_.resolution) {
+    gaps_.greatestTangent = gaps_.leastTangent = gaps_.greatestNormal = 0.0;
   }
-  record->SetEdgeGap(gaps_.before[0]);
-  record->SetTangentGapMax(gaps_.before[1]);
-  record->SetTangentGapMin(gaps_.before[2]);
-  record->SetNormalGapMax(gaps_.before[3]);
+  record->SetEdgeGap(*gaps_.distance);
+  record->SetTangentGapMax(gaps_.greatestTangent.value_or(kNotMeasured));
+  record->SetTangentGapMin(gaps_.leastTangent.value_or(kNotMeasured));
+  record->SetNormalGapMax(gaps_.greatestNormal.value_or(kNotMeasured));
   if (ends_[0].nbPoints > 0) {
     record->SetStartCount(ends_[0].nbPoints);
     record->SetStartPoint1(std::move(ends_[0].points[0]));
@@ -86,33 +88,31 @@ void VyrTopHealEdge::ComputeGaps() {
   VyrEdge* const edge = GetEdge();
   if (VyrIsMissing({edge})) return;
   if (IsFreeBorder()) {
-    gaps_.before[0] = 0.0;
-    gaps_.areKnown = true;
+    gaps_.distance = 0.0;
     return;
   }
-  const bool isRepeated = gaps_.areKnown;
-  if (isRepeated && gaps_.before[1] >= kNotMeasured) ThrowBadTopology();
+  const bool isRepeated = gaps_.distance.has_value();
+  if (isRepeated && gaps_.greatestTangent) ThrowBadTopology();
   if (!isRepeated) {
     ReadStoredGaps();
-    if (!gaps_.areKnown && run_.flexibleMode) ComputePlanarGaps();
-    if (gaps_.areKnown) return;
+    if (!gaps_.distance && run_.flexibleMode) ComputePlanarGaps();
+    if (gaps_.distance) return;
   }
   if (!HasFaces()) Prepare();
   if (VyrIsMissing({sides_[0].face, sides_[1].face})) return;
   ConnectionGaps::Side sides[2];
   if (!ConnectionGaps::GetSides(*edge, {sides_[0].face->GetFace(), sides_[1].face->GetFace()}, sides)) return;
   if (!isRepeated) {
-    gaps_.before[0] = run_.reusesStoredGaps ? edge->GetCurve()->GetGap() : run_.edgeTriggerGap;
-    if (!run_.reusesStoredGaps || gaps_.before[0] > run_.edgeTriggerGap) {
+    gaps_.distance = run_.reusesStoredGaps ? edge->GetCurve()->GetGap() : run_.edgeTriggerGap;
+    if (!run_.reusesStoredGaps || *gaps_.distance > run_.edgeTriggerGap) {
       VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
       edge->GetEndPoints(start, end);
       VyrEdgeCurveQuality quality(GetContainer()->GetFactory(),
                                   GetControlledConfiguration_R19SP4Deployment(GetSoftwareConfiguration()),
                                   edge->GetCurve(), start, end, sides[0].pcurve, sides[1].pcurve);
-      gaps_.before[0] = quality.ComputeMaxGap();
+      gaps_.distance = quality.ComputeMaxGap();
     }
-    gaps_.areKnown = true;
-    if (gaps_.before[0] <= run_.edgeTriggerGap) return;
+    if (*gaps_.distance <= run_.edgeTriggerGap) return;
   }
   ComputeTangencyGaps(ConnectionGaps(GetContainer()->GetFactory(), GetSoftwareConfiguration(), *edge, sides,
                                      IsGeometricallySmooth(), true));
@@ -123,8 +123,8 @@ void VyrTopHealEdge::ComputeTangencyGaps(const ConnectionGaps& gaps) {
   const double tangent = gaps.GetTangent();
   const double greatest = *std::max_element(gaps.greatest.begin(), gaps.greatest.end());
   const bool dropsNegative = isSmooth || run_.level >= VyrKroVersionLevel_TopHeal_R28SP2_ExtrGap;
-  gaps_.before[1] = dropsNegative ? std::max(greatest, 0.0) : greatest;
-  gaps_.before[2] = gaps_.before[3] = tangent;
+  gaps_.greatestTangent = dropsNegative ? std::max(greatest, 0.0) : greatest;
+  gaps_.leastTangent = gaps_.greatestNormal = tangent;
 
   VyrKroOutput& out = VyrKroOutput::GetOut();
   if ((isSmooth ? run_.isDebug : GetDumpLevel() >= 10) && tangent + gaps.GetNormal() > run_.edgeTriggerGap &&
@@ -141,7 +141,7 @@ void VyrTopHealEdge::ComputeTangencyGaps(const ConnectionGaps& gaps) {
 
 // Between planes the gap is greatest at an end.
 void VyrTopHealEdge::ComputePlanarGaps() {
-  if (gaps_.areKnown) ThrowBadTopology();
+  if (gaps_.distance) ThrowBadTopology();
   if (!HasFaces()) Prepare();
   if (VyrIsMissing({sides_[0].face, sides_[1].face, sides_[0].surface, sides_[1].surface})) return;
   if (!sides_[0].face->IsPlane() || !sides_[1].face->IsPlane()) return;
@@ -153,12 +153,12 @@ void VyrTopHealEdge::ComputePlanarGaps() {
     if (count != 2) ThrowBadTopology();
     if ((second - first).Norm() >= gap.Norm()) gap = second - first;
   }
-  gaps_.before[0] = gap.Norm();
-  gaps_.areKnown = gaps_.areOfPlanes = true;
-  if (run_.edgeTriggerGap > gaps_.before[0]) return;
+  gaps_.distance = gap.Norm();
+  gaps_.areOfPlanes = true;
+  if (run_.edgeTriggerGap > *gaps_.distance) return;
 
-  gaps_.before[1] = 0.0;
-  gaps_.before[2] = gaps_.before[3] = gaps_.before[0];
+  gaps_.greatestTangent = 0.0;
+  gaps_.leastTangent = gaps_.greatestNormal = gaps_.distance;
   VyrMathVector normals[2];
   const VyrSurParam origin;
   if (!sides_[0].surface->EvalNormal(origin, normals[0]) || !sides_[1].surface->EvalNormal(origin, normals[1])) return;
@@ -169,19 +169,19 @@ void VyrTopHealEdge::ComputePlanarGaps() {
   normal.Normalize();
   // What lies along the planes.
   const double across = gap * normal;
-  gaps_.before[2] = gaps_.before[3] = std::sqrt(std::max(0.0, gap.SquareNorm() - across * across));
+  gaps_.leastTangent = gaps_.greatestNormal = std::sqrt(std::max(0.0, gap.SquareNorm() - across * across));
 }
 
 double VyrTopHealEdge::GetStoredGap() {
-  if (!gaps_.areKnown) ReadStoredGaps();
-  if (!gaps_.areKnown) ThrowBadTopology();
-  return gaps_.before[0];
+  if (!gaps_.distance) ReadStoredGaps();
+  if (!gaps_.distance) ThrowBadTopology();
+  return *gaps_.distance;
 }
 
 double VyrTopHealEdge::GetStoredGap4() {
-  if (gaps_.before[3] < kNotMeasured && !gaps_.areKnown) ReadStoredGaps();
-  if (gaps_.before[3] < kNotMeasured) ThrowBadTopology();
-  return gaps_.before[3];
+  if (!gaps_.greatestNormal && !gaps_.distance) ReadStoredGaps();
+  if (!gaps_.greatestNormal) ThrowBadTopology();
+  return *gaps_.greatestNormal;
 }
 
 bool VyrTopHealEdge::IsStoredGapAboveTrigger() {
@@ -189,7 +189,7 @@ bool VyrTopHealEdge::IsStoredGapAboveTrigger() {
 }
 
 bool VyrTopHealEdge::GetStoredNmfFlag() {
-  if (!gaps_.areKnown) ThrowBadTopology();
+  if (!gaps_.distance) ThrowBadTopology();
   return gaps_.areOfPlanes;
 }
 
@@ -205,12 +205,12 @@ void VyrTopHealEdge::SetOrigGapCC(double gap) {
 
 double VyrTopHealEdge::GetOrigGapECQ() {
   if (!HasOrigGapECQ()) ThrowInvalidInput();
-  return gaps_.ofEdgeCurve;
+  return *gaps_.ofEdgeCurve;
 }
 
 double VyrTopHealEdge::GetOrigGapCC() {
   if (!HasOrigGapCC()) ThrowInvalidInput();
-  return gaps_.ofCurves;
+  return *gaps_.ofCurves;
 }
 
 // ---- After healing
@@ -218,6 +218,6 @@ double VyrTopHealEdge::GetOrigGapCC() {
 double VyrTopHealEdge::GetImpactedGap() {
   if (IsFreeBorder()) return 0.0;
   if (trials_.nbFailed == 0 && !IsFree() && !IsScar()) return -1.0;
-  if (!healed_.isDone) return gaps_.before[0];
+  if (!healed_.isDone) return gaps_.distance.value_or(kNotMeasured);
   return VyrIsMissing({healed_.curve}) ? -1.0 : healed_.curve->GetGap();
 }

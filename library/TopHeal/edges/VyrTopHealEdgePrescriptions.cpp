@@ -219,11 +219,11 @@ void VyrTopHealEdge::InitForInvarMode() {
   VyrTopHealContainer* const container = VyrGetHealContainer(this);
   const bool startIsImposed = start->TouchesGivenGeometry();
   if (!startIsImposed && !end->TouchesGivenGeometry()) {
-    container->SetEdgeState5(this);
+    container->Change(this, VyrTopHealInvariant);
     return ReleaseSpecsToFree();
   }
   if (!given_.curve) {
-    if (!IsFree()) container->MakeEdgeFree(this);
+    if (!IsFree()) container->Change(this, VyrTopHealFree);
     return;
   }
   const auto isKnown = [](VyrTopHealVertex* vertex, const VyrPointOnEdgeCurve* healed) {
@@ -261,7 +261,7 @@ void VyrTopHealEdge::ReleaseSpecsToFree() {
   healed_.pcurves[0] = healed_.pcurves[1] = nullptr;
   given_.curve = nullptr;
   given_.poecs[0] = given_.poecs[1] = nullptr;
-  if (!IsFree()) VyrGetHealContainer(this)->MakeEdgeFree(this);
+  if (!IsFree()) VyrGetHealContainer(this)->Change(this, VyrTopHealFree);
   for (VyrTopOpVertex* const vertex : GetVertices()) {
     if (VyrTopHealVertex* const end = VyrCastToHealObject(vertex)) end->ResetInputPoecCache();
   }

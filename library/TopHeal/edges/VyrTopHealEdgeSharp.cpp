@@ -508,8 +508,8 @@ void VyrTopHealEdge::HoldDomainAroundGuides(double leastMargin) {
   const bool hasGuideMode = (run_.simplificationMode != 0 && run_.level >= VyrKroVersionLevel_XSimplif_R28SP1) ||
                             run_.level >= VyrKroVersionLevel_TopHeal_R27SP3_HoldDom ||
                             (VyrKroDebugAvailable() && VyrGetEnv("VyrTopHeal_HoldDom") == std::string_view("Yes"));
-  if (gaps_.before[1] < -99 || gaps_.before[2] < -99) ComputeGaps();
-  const double gap = std::max(gaps_.before[2], 5 * run_.resolution);
+  if (!gaps_.greatestTangent || !gaps_.leastTangent) ComputeGaps();
+  const double gap = std::max(gaps_.leastTangent.value_or(0), 5 * run_.resolution);
   const double margin = std::max({leastMargin, hasGuideMode ? 100 * run_.resolution : 0.0, 2 * gap});
   VyrSurLimits limits[2];
   for (int i = 0; i < 2; ++i) {

@@ -126,7 +126,7 @@ bool VyrTopHealEdge::CanHealWithoutGuide() {
   }
   if (run_.errorDiagnosisLevel == 3 && ((start && start->IsUnsolved()) || (end && end->IsUnsolved()))) {
     container->AddUnsolvedCell(GetEdge());
-    container->SetEdgeState10(this);
+    container->Change(this, VyrTopHealUnsolved);
     return false;
   }
   if (chain_.Size() == 0 || (start && end) || !(start ? start : end)->IsSimplified()) {
@@ -146,7 +146,7 @@ void VyrTopHealEdge::GiveUpHealedCurve() {
   healed_.relativeOrientation = 0;
   healed_.orientation = 1;
   Trace("\nHealSmooth : probleme dans le calcul de courbe (apres X OK) pour l'edge ");
-  if (!run_.flexibleMode && run_.simplificationMode == 0) VyrGetHealContainer(this)->FreezeEdge(this);
+  if (!run_.flexibleMode && run_.simplificationMode == 0) VyrGetHealContainer(this)->Change(this, VyrTopHealFrozen);
 }
 
 // The failed run may have left surfaces that reach farther.
@@ -189,7 +189,7 @@ void VyrTopHealEdge::HealSmooth(bool startSmooth, bool endSmooth) {
   CreateInits({guides_[0].get(), guides_[1].get()});
   AddGuides(*this, GetGuidePCurveTolerance(), 0, 1);
   if (!RunTangentIntersection()) {
-    VyrGetHealContainer(this)->FreezeEdge(this);
+    VyrGetHealContainer(this)->Change(this, VyrTopHealFrozen);
     return;
   }
   TakeTangentCurve(0, 1);
@@ -274,16 +274,15 @@ void VyrTopHealEdge::TakeTangentCurve(int initAtStart, int initAtEnd) {
 void VyrTopHealEdge::HoldSmoothDomainAroundGuides() {
   if (VyrIsMissing({sharpIntersection_.get(), sides_[0].face, sides_[1].face, guides_[0].get(), guides_[1].get()}))
     return;
-  constexpr double kNotMeasured = -99;
-  if (gaps_.before[1] < kNotMeasured || gaps_.before[2] < kNotMeasured) {
-    if (gaps_.areKnown && run_.edgeTriggerGap >= 1.01 * run_.resolution) {
-      if (gaps_.before[0] >= std::min(run_.edgeTriggerGap, 10 * run_.resolution)) ThrowBadTopology();
-      gaps_.before[2] = gaps_.before[0];
+  if (!gaps_.greatestTangent || !gaps_.leastTangent) {
+    if (gaps_.distance && run_.edgeTriggerGap >= 1.01 * run_.resolution) {
+      if (*gaps_.distance >= std::min(run_.edgeTriggerGap, 10 * run_.resolution)) ThrowBadTopology();
+      gaps_.leastTangent = gaps_.distance;
     } else {
       ComputeGaps();
     }
   }
-  const double margin = 2 * std::max(gaps_.before[2], 5 * run_.resolution);
+  const double margin = 2 * std::max(gaps_.leastTangent.value_or(0), 5 * run_.resolution);
   const VyrTopHealEndRecord &start = *guides_[0], &end = *guides_[1];
   const auto getDomain = [&](VyrTopOpFace& face, VyrSurface* surface, const VyrSurParam& from, const VyrSurParam& to) {
     VyrSurLimits limits = GetFaceLimits(face);

@@ -93,9 +93,9 @@ void VyrTopHealEdgeSimplifier::CheckSimplifiable() {
   ComputeEndGaps();
   for (VyrTopHealEdge* const edge : edges_) {
     if (edge != endEdge1_ && IsTurnedAgainstFirst(edge)) edge->SwapFaces();
-    container_->SetEdgeState6(edge);
+    container_->Change(edge, VyrTopHealSimplified);
   }
-  for (VyrTopHealVertex* const vertex : innerVertices_) container_->SetVertexState6(vertex);
+  for (VyrTopHealVertex* const vertex : innerVertices_) container_->Change(vertex, VyrTopHealSimplified);
   isSimplifiable_ = true;
 }
 
@@ -190,7 +190,7 @@ void VyrTopHealEdgeSimplifier::MakeUnsolved() {
   for (VyrTopHealEdge* const edge : edges_) {
     if (edge->IsUnsolved()) continue;
     container_->AddUnsolvedCell(edge->GetEdge());
-    container_->SetEdgeState10(edge);
+    container_->Change(edge, VyrTopHealUnsolved);
   }
 }
 
@@ -212,8 +212,8 @@ bool VyrTopHealEdgeSimplifier::ComputeMergedCurve() {
   // The corners at the far end are those of the last edge.
   const bool runAlike = endEdge1_->IsStartVertex(endVertex1_) != endEdge2_->IsStartVertex(endVertex2_);
   endEdge2_->CopyHealedCurveFrom(endEdge1_, runAlike);
-  container_->MakeEdgeScar(endEdge1_);
-  container_->MakeEdgeScar(endEdge2_);
+  container_->Change(endEdge1_, VyrTopHealScar);
+  container_->Change(endEdge2_, VyrTopHealScar);
   return true;
 }
 
@@ -221,7 +221,7 @@ bool VyrTopHealEdgeSimplifier::ComputeMergedCurve() {
 
 void VyrTopHealEdgeSimplifier::Simplify() {
   if (edges_.Size() < 2) ThrowInvalidInput();
-  for (VyrTopHealEdge* const edge : edges_) container_->SetEdgeState6(edge);
+  for (VyrTopHealEdge* const edge : edges_) container_->Change(edge, VyrTopHealSimplified);
   endEdge1_->SetCellType(VyrTopHealMerged);
 }
 
@@ -280,9 +280,9 @@ void VyrTopHealEdgeSimplifier::UpdateModel(const VyrListPtrVyrTopHealEdge& absor
     edge->SetStartVertex(nullptr, false);
     edge->SetEndVertex(nullptr, false);
     edge->TakeResultEdgeFrom(endEdge1_);
-    container_->SetEdgeState8(edge);
+    container_->Change(edge, VyrTopHealRemoved);
   }
-  for (VyrTopHealVertex* const vertex : innerVertices_) container_->SetVertexState8(vertex);
+  for (VyrTopHealVertex* const vertex : innerVertices_) container_->Change(vertex, VyrTopHealRemoved);
 }
 
 // ---- Beside merged faces

@@ -92,7 +92,7 @@ void VyrTopHealFaceSimplifier::PrepareMerge() {
   getObjects(internal, internalEdges_);
   getObjects(border, borderEdges_);
   JoinBorderEdges(internal);
-  for (VyrTopHealEdge* const edge : internalEdges_) container_->SetEdgeState8(edge);
+  for (VyrTopHealEdge* const edge : internalEdges_) container_->Change(edge, VyrTopHealRemoved);
 }
 
 // Where only edges from inside end, nothing separates the two border edges any more; without border edges the vertex
@@ -114,7 +114,7 @@ void VyrTopHealFaceSimplifier::JoinBorderEdges(const VyrListPtrVyrEdge& internal
         if (isKnown) left.Append(VyrCastToHealEdge(container_->GetObjectOfCell(cell)));
       }
       if (isKnown && left.Size() == 0 && container_->HasObject(vertex)) {
-        container_->SetVertexState8(VyrCastToHealVertex(container_->GetObjectOfCell(vertex)));
+        container_->Change(VyrCastToHealVertex(container_->GetObjectOfCell(vertex)), VyrTopHealRemoved);
       } else if (isKnown && left.Size() == 2 && CanBecomeOne(*left[1], *left[2])) {
         joined[left[1]].Append(left[2]);
         joined[left[2]].Append(left[1]);

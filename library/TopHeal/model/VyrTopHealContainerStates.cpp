@@ -1,18 +1,15 @@
+#include <algorithm>
+
 #include "VyrErrors.h"
 #include "VyrIsMissing.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealLoopCorner.h"
+#include "VyrTopHealRules.h"
 #include "VyrTopHealVertex.h"
 
 namespace {
-constexpr unsigned int Bit(VyrTopHealState state) {
-  return 1u << state;
-}
-constexpr unsigned int kScar = Bit(VyrTopHealScar), kFree = Bit(VyrTopHealFree), kFrozen = Bit(VyrTopHealFrozen),
-                       kBorder = Bit(VyrTopHealBorder), kSimplified = Bit(VyrTopHealSimplified);
-
 VyrTopHealState GetState(const VyrTopHealVertex& vertex) {
   return vertex.GetType();
 }
@@ -37,122 +34,62 @@ void AddNew(VyrListPtrVyrTopHealEdge& list, VyrTopHealEdge* edge) {
 }
 }  // namespace
 
-// States as sets of bits. From a state in `passes` nothing happens.
-struct VyrTopHealContainer::Change {
-  VyrTopHealState to;
-  unsigned int from;
-  unsigned int passes = 0;
-};
+std::span<const VyrTopHealRule> VyrTopHealContainer::GetRules(const VyrTopHealEdge*) {
+  return kVyrTopHealEdgeRules;
+}
+std::span<const VyrTopHealRule> VyrTopHealContainer::GetRules(const VyrTopHealVertex*) {
+  return kVyrTopHealVertexRules;
+}
 
 template <class Object>
-void VyrTopHealContainer::ChangeState(StateLists<Object>& lists, Object* object, const Change& change) {
+void VyrTopHealContainer::ChangeState(StateLists<Object>& lists, Object* object, VyrTopHealState to) {
   if (VyrIsMissing({object})) return;
   if (!lists.isActive) {
-    lists.waiting[change.to].AppendIfAbsent(object);
+    lists.waiting[to].AppendIfAbsent(object);
     return;
   }
   const VyrTopHealState state = GetState(*object);
-  if (change.passes & Bit(state)) return;
-  if (!(change.from & Bit(state))) ThrowBadTopology();
+  const auto rules = GetRules(object);
+  const auto rule = std::ranges::find(rules, to, &VyrTopHealRule::to);
+  if (rule == rules.end()) ThrowBadTopology();
+  if (rule->passes & VyrTopHealBits(state)) return;
+  if (!(rule->from & VyrTopHealBits(state))) ThrowBadTopology();
   lists.byState[state].Remove(object);
-  lists.byState[change.to].Append(object);
-  SetState(*object, change.to);
+  lists.byState[to].Append(object);
+  SetState(*object, to);
 }
 
-void VyrTopHealContainer::MakeEdgeScar(VyrTopHealEdge* edge) {
-  ChangeState(edgeLists_, edge, {VyrTopHealScar, kFree | kFrozen | kSimplified});
+void VyrTopHealContainer::Change(VyrTopHealEdge* edge, VyrTopHealState to) {
+  ChangeState(edgeLists_, edge, to);
 }
 
-void VyrTopHealContainer::MakeVertexScar(VyrTopHealVertex* vertex) {
-  ChangeState(vertexLists_, vertex, {VyrTopHealScar, kFree | kFrozen | kBorder});
-}
-
-void VyrTopHealContainer::MakeEdgeFree(VyrTopHealEdge* edge) {
-  ChangeState(edgeLists_, edge, {VyrTopHealFree, kScar});
-}
-
-void VyrTopHealContainer::MakeVertexFree(VyrTopHealVertex* vertex) {
-  ChangeState(vertexLists_, vertex, {VyrTopHealFree, kScar | kFrozen | kBorder, kFree});
-}
-
-void VyrTopHealContainer::FreezeEdge(VyrTopHealEdge* edge) {
-  ChangeState(edgeLists_, edge, {VyrTopHealFrozen, kScar | kFree, kFrozen});
-}
-
-void VyrTopHealContainer::FreezeVertex(VyrTopHealVertex* vertex) {
-  ChangeState(vertexLists_, vertex, {VyrTopHealFrozen, kScar | kFree | kBorder, kFrozen});
-}
-
-void VyrTopHealContainer::SetEdgeState5(VyrTopHealEdge* edge) {
-  ChangeState(edgeLists_, edge, {VyrTopHealInvariant, kScar | kFree});
-}
-
-void VyrTopHealContainer::SetVertexState5(VyrTopHealVertex* vertex) {
-  ChangeState(vertexLists_, vertex, {VyrTopHealInvariant, kScar | kFree});
-}
-
-void VyrTopHealContainer::SetEdgeState6(VyrTopHealEdge* edge) {
-  ChangeState(edgeLists_, edge, {VyrTopHealSimplified, kScar | kFree, kSimplified | Bit(VyrTopHealMerged)});
-}
-
-void VyrTopHealContainer::SetVertexState6(VyrTopHealVertex* vertex) {
-  ChangeState(vertexLists_, vertex, {VyrTopHealSimplified, kScar | kFree | kBorder, kSimplified});
-}
-
-void VyrTopHealContainer::SetEdgeState8(VyrTopHealEdge* edge) {
-  ChangeState(edgeLists_, edge, {VyrTopHealRemoved, kScar | kFree | kSimplified, Bit(VyrTopHealRemoved)});
-}
-
-void VyrTopHealContainer::SetVertexState8(VyrTopHealVertex* vertex) {
-  ChangeState(vertexLists_, vertex, {VyrTopHealRemoved, kScar | kFree | kSimplified, Bit(VyrTopHealRemoved)});
-}
-
-void VyrTopHealContainer::SetEdgeState10(VyrTopHealEdge* edge) {
-  ChangeState(edgeLists_, edge, {VyrTopHealUnsolved, kScar | kFree | kSimplified, Bit(VyrTopHealUnsolved)});
-}
-
-void VyrTopHealContainer::SetVertexState10(VyrTopHealVertex* vertex) {
-  ChangeState(vertexLists_, vertex, {VyrTopHealUnsolved, kScar | kFree | kSimplified, Bit(VyrTopHealUnsolved)});
+void VyrTopHealContainer::Change(VyrTopHealVertex* vertex, VyrTopHealState to) {
+  ChangeState(vertexLists_, vertex, to);
 }
 
 // ---- Changes that have waited
 
 void VyrTopHealContainer::SetVertexListsActive(bool active) {
   vertexLists_.isActive = active;
-  if (active) ReplayVertexChanges();
+  if (active) ReplayChanges(vertexLists_);
 }
 
 void VyrTopHealContainer::SetEdgeListsActive(bool active) {
   edgeLists_.isActive = active;
-  if (active) ReplayEdgeChanges();
+  if (active) ReplayChanges(edgeLists_);
 }
 
-void VyrTopHealContainer::ReplayVertexChanges() {
-  const auto replay = [&](VyrTopHealState state, void (VyrTopHealContainer::*change)(VyrTopHealVertex*)) {
-    for (VyrTopHealVertex* const vertex : std::exchange(vertexLists_.waiting[state], {})) (this->*change)(vertex);
-  };
-  replay(VyrTopHealScar, &VyrTopHealContainer::MakeVertexScar);
-  replay(VyrTopHealFree, &VyrTopHealContainer::MakeVertexFree);
-  replay(VyrTopHealFrozen, &VyrTopHealContainer::FreezeVertex);
-  replay(VyrTopHealSimplified, &VyrTopHealContainer::SetVertexState6);
-  replay(VyrTopHealRemoved, &VyrTopHealContainer::SetVertexState8);
-  replay(VyrTopHealUnsolved, &VyrTopHealContainer::SetVertexState10);
-  replay(VyrTopHealInvariant, &VyrTopHealContainer::SetVertexState5);
-}
-
-void VyrTopHealContainer::ReplayEdgeChanges() {
-  const auto replay = [&](VyrListPtrVyrTopHealEdge& waiting, void (VyrTopHealContainer::*change)(VyrTopHealEdge*)) {
-    for (VyrTopHealEdge* const edge : std::exchange(waiting, {})) (this->*change)(edge);
-  };
-  auto& waiting = edgeLists_.waiting;
-  replay(waiting[VyrTopHealScar], &VyrTopHealContainer::MakeEdgeScar);
-  replay(waiting[VyrTopHealFree], &VyrTopHealContainer::MakeEdgeFree);
-  replay(waiting[VyrTopHealFrozen], &VyrTopHealContainer::FreezeEdge);
-  replay(waiting[VyrTopHealSimplified], &VyrTopHealContainer::SetEdgeState6);
-  replay(waitingFixedTangentEdges_, &VyrTopHealContainer::MoveToFixedTangentEdges);
-  replay(waiting[VyrTopHealRemoved], &VyrTopHealContainer::SetEdgeState8);
-  replay(waiting[VyrTopHealUnsolved], &VyrTopHealContainer::SetEdgeState10);
-  replay(waiting[VyrTopHealInvariant], &VyrTopHealContainer::SetEdgeState5);
+template <class Object>
+void VyrTopHealContainer::ReplayChanges(StateLists<Object>& lists) {
+  for (const VyrTopHealRule& rule : GetRules(static_cast<const Object*>(nullptr))) {
+    // Edges whose tangent curves are given leave their list before any of them goes.
+    if constexpr (std::is_same_v<Object, VyrTopHealEdge>) {
+      if (rule.to == VyrTopHealRemoved) {
+        for (VyrTopHealEdge* const edge : std::exchange(waitingFixedTangentEdges_, {})) MoveToFixedTangentEdges(edge);
+      }
+    }
+    for (Object* const object : std::exchange(lists.waiting[rule.to], {})) ChangeState(lists, object, rule.to);
+  }
 }
 
 void VyrTopHealContainer::MoveToFixedTangentEdges(VyrTopHealEdge* edge) {
@@ -176,12 +113,12 @@ void VyrTopHealContainer::ListFrozen(StateLists<Object>& lists, Object* object) 
 }
 
 void VyrTopHealContainer::FreezeEdgeAndList(VyrTopHealEdge* edge) {
-  FreezeEdge(edge);
+  Change(edge, VyrTopHealFrozen);
   ListFrozen(edgeLists_, edge);
 }
 
 void VyrTopHealContainer::FreezeVertexAndList(VyrTopHealVertex* vertex) {
-  FreezeVertex(vertex);
+  Change(vertex, VyrTopHealFrozen);
   ListFrozen(vertexLists_, vertex);
 }
 

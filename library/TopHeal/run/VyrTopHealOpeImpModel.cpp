@@ -285,8 +285,8 @@ bool VyrTopHealOpeImp::FreezeIfSharp(VyrTopHealEdge* edge) {
   bool isSharp = false;
   for (VyrTopOpVertex* const vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
     if (!vertex || edge->IsLocallySmoothAt(vertex)) continue;
-    container_->FreezeEdge(edge);
-    container_->FreezeVertex(VyrCastToHealObject(vertex));
+    container_->Change(edge, VyrTopHealFrozen);
+    container_->Change(VyrCastToHealObject(vertex), VyrTopHealFrozen);
     isSharp = true;
   }
   return isSharp;
@@ -314,7 +314,7 @@ void VyrTopHealOpeImp::FreezeSharpObjects2() {
   container_->SetVertexListsActive(false);
   for (int i = 1; i <= container_->GetNbScarVertices(); ++i) {
     VyrTopHealVertex* const vertex = container_->GetScarVertex(i);
-    if (!vertex->IsLocallyFullSmooth()) container_->FreezeVertex(vertex);
+    if (!vertex->IsLocallyFullSmooth()) container_->Change(vertex, VyrTopHealFrozen);
   }
   container_->SetVertexListsActive(true);
 }
@@ -341,9 +341,9 @@ void VyrTopHealOpeImp::Propagate() {
   for (int i = 1; i <= container_->GetNbBorderVertices(); ++i) {
     VyrTopHealVertex* const vertex = container_->GetBorderVertex(i);
     if (options_.sasMode) {
-      container_->MakeVertexFree(vertex);
+      container_->Change(vertex, VyrTopHealFree);
     } else {
-      container_->MakeVertexScar(vertex);
+      container_->Change(vertex, VyrTopHealScar);
     }
   }
   container_->SetVertexListsActive(true);

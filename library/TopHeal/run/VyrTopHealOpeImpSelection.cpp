@@ -265,7 +265,7 @@ void VyrTopHealOpeImp::SelectEdge(VyrTopHealEdge* edge, int& nbIncurable) {
     TriggerFilterForHEdg(edge, leftOut, byTangentGaps);
   }
   if (!leftOut) {
-    container_->MakeEdgeScar(edge);
+    container_->Change(edge, VyrTopHealScar);
     chosen_.scarEdges.Append(cell);
     VyrListPtrVyrVertex& ends = options_.healEdgesOnly ? chosen_.borderVertices : chosen_.scarVertices;
     ends.Append(cell->GetStartVertex());

@@ -172,7 +172,7 @@ void VyrTopHealFace::ChangeHealModel_Chgf() {
   VyrTopHealEdge *const kept = borders[0], *const merged = borders[1];
   container->AddEdgeIndexToSecondList(kept);
   container->AddEdgeIndexToSecondList(merged);
-  container->SetEdgeState8(merged);
+  container->Change(merged, VyrTopHealRemoved);
   kept->SetMergeEdge(merged);
   merged->SetMergeEdge(kept);
   for (const VyrListPtrVyrTopHealEdge& run : runs) VyrTopHealSideRun(this, kept, merged).Remodel(run);

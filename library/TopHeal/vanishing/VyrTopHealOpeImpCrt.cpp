@@ -180,7 +180,8 @@ void VyrTopHealOpeImp::ChangeHealModel_Chgf() {
     Require(container_->GetFaceToVanish(i)->IsVanishModelValid());
   }
   for (int i = 1; i <= container_->GetNbFacesToVanish(); ++i) container_->GetFaceToVanish(i)->ChangeHealModel_Chgf();
-  for (int i = 1; i <= container_->GetNbEdgesToVanish(); ++i) container_->SetEdgeState8(container_->GetEdgeToVanish(i));
+  for (int i = 1; i <= container_->GetNbEdgesToVanish(); ++i)
+    container_->Change(container_->GetEdgeToVanish(i), VyrTopHealRemoved);
   Require(container_->GetNbAdjFaceChangeEdges() == static_cast<int>(inputs_.adjFaceChanges.size()));
   for (int i = 1; i <= container_->GetNbAdjFaceChangeEdges(); ++i) {
     VyrTopHealEdge* const edge = container_->GetAdjFaceChangeEdge(i);
@@ -196,7 +197,8 @@ void VyrTopHealOpeImp::ChangeHealModel_Vans() {
     Require(face->IsVanishModelValid());
     face->ChangeHealModel_Vans();
   }
-  for (int i = 1; i <= container_->GetNbEdgesToVanish(); ++i) container_->SetEdgeState8(container_->GetEdgeToVanish(i));
+  for (int i = 1; i <= container_->GetNbEdgesToVanish(); ++i)
+    container_->Change(container_->GetEdgeToVanish(i), VyrTopHealRemoved);
 }
 
 void VyrTopHealOpeImp::CompleteForCRT() {

@@ -45,8 +45,8 @@ VyrTopHealSideRun::Way VyrTopHealSideRun::GoRound(const End& end) const {
 
 void VyrTopHealSideRun::Remove(VyrTopHealVertex* vertex, VyrTopHealEdge* edge) const {
   VyrTopHealContainer* const container = VyrGetHealContainer(vanished_);
-  container->SetVertexState8(vertex);
-  container->SetEdgeState8(edge);
+  container->Change(vertex, VyrTopHealRemoved);
+  container->Change(edge, VyrTopHealRemoved);
 }
 
 void VyrTopHealSideRun::Remodel(const VyrListPtrVyrTopHealEdge& run) {
@@ -247,7 +247,7 @@ void VyrTopHealSideRun::RemodelThree(const VyrListPtrVyrTopHealEdge& run) const 
   for (int i : {a, b}) {
     middle->SetEndObject(inner[i], ends[i].vertex);
     rests[i]->SetEndObject(inner[i], ends[i].vertex);
-    VyrGetHealContainer(vanished_)->SetVertexState8(inner[i]);
+    VyrGetHealContainer(vanished_)->Change(inner[i], VyrTopHealRemoved);
   }
   if (ends[a].border == kept_) kept_->SetEndObject(ends[a].vertex, ends[b].vertex);
 }

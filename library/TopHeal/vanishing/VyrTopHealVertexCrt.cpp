@@ -88,7 +88,7 @@ void VyrTopHealVertex::TakeRing(VyrTopHealEdge* first, VyrTopHealEdge* last, con
     for (VyrTopHealEdge* const edge : ring) {
       if (edge->IsBoundedBy(vertex)) edge->SetEndObject(vertex, this);
     }
-    VyrGetHealContainer(this)->SetVertexState8(vertex);
+    VyrGetHealContainer(this)->Change(vertex, VyrTopHealRemoved);
   }
   edges_ = ring;
   faces_ = faces;

@@ -173,8 +173,8 @@ void VyrTopHealVertex::AddEdge(VyrTopOpEdge* edge) {
   VyrTopOpVertex::AddEdge(edge);
   const VyrTopHealEdge* const added = VyrCastToHealObject(edge);
   if (!added || IsScar() || cellType_ == VyrTopHealBorder || added->GetCellType() == cellType_) return;
-  if (added->IsScar()) VyrGetHealContainer(this)->MakeVertexScar(this);
-  if (added->IsFree()) VyrGetHealContainer(this)->MakeVertexFree(this);
+  if (added->IsScar()) VyrGetHealContainer(this)->Change(this, VyrTopHealScar);
+  if (added->IsFree()) VyrGetHealContainer(this)->Change(this, VyrTopHealFree);
 }
 
 bool VyrTopHealVertex::HasFrozenEdge() {

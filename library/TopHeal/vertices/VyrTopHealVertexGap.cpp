@@ -249,7 +249,7 @@ void VyrTopHealVertex::CheckForInvarMode() {
     if (face->IsFlexible()) return;
     isTransformed |= face->IsTransformed();
   }
-  if (isTransformed || !IsScar()) VyrGetHealContainer(this)->SetVertexState5(this);
+  if (isTransformed || !IsScar()) VyrGetHealContainer(this)->Change(this, VyrTopHealInvariant);
 }
 
 bool VyrTopHealVertex::CheckFlexibleResult(double tolerance, double vertexGap) {

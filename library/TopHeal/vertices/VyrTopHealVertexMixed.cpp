@@ -167,7 +167,7 @@ bool VyrTopHealVertex::ReconvergeOnSmoothEdge(VyrTopHealEdge* smooth, VyrTopHeal
     // The general way is left.
   }
   if (isFound) {
-    VyrGetHealContainer(this)->FreezeEdge(smooth);
+    VyrGetHealContainer(this)->Change(smooth, VyrTopHealFrozen);
   } else {
     // An end takes one guide only.
     for (VyrTopHealEdge* const edge : {smooth, a, b}) edge->FreeEndData(this);

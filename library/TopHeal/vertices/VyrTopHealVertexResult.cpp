@@ -29,7 +29,7 @@ void VyrTopHealVertex::RunGuarded(void (VyrTopHealVertex::*step)()) {
     VyrTopHealContainer* const container = VyrGetHealContainer(this);
     container->AddUnsolvedCell(GetVertex());
     // From the other states there is no way to this one.
-    if (IsScar() || IsFree() || IsSimplified()) container->SetVertexState10(this);
+    if (IsScar() || IsFree() || IsSimplified()) container->Change(this, VyrTopHealUnsolved);
     if (run_.errorDiagnosisLevel != 2 && run_.errorDiagnosisLevel != 3) throw;
   }
 }

@@ -174,14 +174,14 @@ void VyrTopMHealEdge::GetParamOnFaceAt(VyrTopOpVertex* vertex, VyrTopOpFace* fac
 
 void VyrTopMHealEdge::ComputeGaps() {
   ReadStoredGaps();
-  if (gaps_.areKnown) return;
+  if (gaps_.distance) return;
   if (!run_.sketcherMode) return VyrKronull();
   ComputePlanarGaps();
-  if (!gaps_.areKnown) VyrKronull();
+  if (!gaps_.distance) VyrKronull();
 }
 
 void VyrTopMHealEdge::ComputePlanarGaps() {
-  if (gaps_.areKnown) ThrowBadTopology();
+  if (gaps_.distance) ThrowBadTopology();
   if (!std::ranges::all_of(faces_, [](VyrTopOpFace* face) { return face->IsPlane(); })) return;
   double gap = 0;
   for (VyrTopOpVertex* const end : GetVertices()) {
@@ -190,8 +190,9 @@ void VyrTopMHealEdge::ComputePlanarGaps() {
     vertex->ComputeGap(true, false);
     gap = std::max(gap, vertex->GetGap());
   }
-  gaps_.before = {gap, 0, gap, gap};
-  gaps_.areKnown = gaps_.areOfPlanes = true;
+  gaps_.distance = gaps_.leastTangent = gaps_.greatestNormal = gap;
+  gaps_.greatestTangent = 0;
+  gaps_.areOfPlanes = true;
 }
 
 // ---- The two faces that make the curve
