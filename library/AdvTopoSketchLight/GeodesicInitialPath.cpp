@@ -175,9 +175,10 @@ VyrBody* OrientFromPoint(const VyrGeodesicPtPtRun& run, VyrBody* wire, VyrBody* 
   VyrVertex *start = nullptr, *end = nullptr;
   const VyrVertex* const wanted = GetFirstVertex(point);
   if (wire->GetNbDomains() == 1 && GetFirstWire(wire)) GetFirstWire(wire)->GetExtremities(start, end);
-  if (!start || !wanted || start->GetMathPoint().DistanceTo(wanted->GetMathPoint()) <= run.tolerance) {
-    return given.Keep();
-  }
+  if (!start || !end || !wanted) return given.Keep();
+  const VyrMathPoint place = wanted->GetMathPoint();
+  const double away = start->GetMathPoint().DistanceTo(place);
+  if (away <= run.tolerance || away <= end->GetMathPoint().DistanceTo(place)) return given.Keep();
   return ReverseWires(run, wire);
 }
 

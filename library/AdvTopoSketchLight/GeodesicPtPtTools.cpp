@@ -2,6 +2,7 @@
 
 #include "GeodesicInitialPath.h"
 #include "NormalInShell.h"
+#include "PrimitiveFactories.h"
 #include "SplitFactories.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -20,6 +21,7 @@
 #include "VyrLayDownOperator.h"
 #include "VyrLoadTimeSwitches.h"
 #include "VyrSearchPointOnFaces.h"
+#include "VyrShellGaps.h"
 #include "VyrSurParam.h"
 #include "VyrTopData.h"
 #include "VyrVertex.h"
@@ -28,6 +30,27 @@
 // ---------------------------------------------------------------------------------------------------- Lying bodies
 
 VyrLaidBody::VyrLaidBody(const VyrGeodesicPtPtRun& run, VyrBody* body, VyrBody* support) : made_(run.factory, nullptr) {
+  Lay(run, body, support);
+  VyrVertex* const point = VyrAs<VyrVertex>(body->GetDomain(1)->GetCell(1));
+  if (laid_ || !point || support == run.shell) return;
+  // A line on the shell may pass on the other side of the gap in which the point lies.
+  const double gap = VyrGetGapUnder(point, run.shell);
+  if (gap == 0) return;
+  VyrTopData silent(*run.topData);
+  const std::unique_ptr<VyrDistanceMinBodyBody> distance(
+      VyrCreateDistanceMinTopo(run.factory, &silent, body, support, VyrSkillAdvanced));
+  distance->SetPointComputationMode(1);
+  distance->Run();
+  VyrPoint *own = nullptr, *nearest = nullptr;
+  distance->GetPoints(own, nearest);
+  const VyrScratch<VyrPoint> held(run.factory, own);
+  VyrScratch<VyrBody> vertex(run.factory, VyrCreateVertex(run.factory, &silent, nearest));
+  if (distance->GetDistance() > run.tolerance + gap) return;
+  Lay(run, vertex.Get(), support);
+  if (laid_ == vertex.Get()) made_.Replace(vertex.Keep());
+}
+
+void VyrLaidBody::Lay(const VyrGeodesicPtPtRun& run, VyrBody* body, VyrBody* support) {
   VyrTopData silent(*run.topData);
   const std::unique_ptr<VyrLayDownOperator> op(VyrCreateTopLayDown(run.factory, &silent, body, support));
   op->Run();

@@ -194,7 +194,11 @@ private:
   Stretch TraceOverCorner(const VyrGeodesicContinuation& way, VyrFace*& face, double length) {
     const VyrMathPoint start = face->GetSurface()->EvalPoint(way.parameter);
     for (VyrVertex* const corner : VyrCellsOf<VyrVertex>(face)) {
-      if (corner->GetMathPoint().DistanceTo(start) > resolution_) continue;
+      double reach = resolution_;  // where gaps meet, the face has its corner beside the vertex
+      for (const VyrEdge* const border : VyrCellsOf<VyrEdge>(face)) {
+        if (corner->IsBounding(border)) reach += border->GetCurve()->GetGap();
+      }
+      if (corner->GetMathPoint().DistanceTo(start) > reach) continue;
       const VyrUnfoldedWay leaving{face, way.parameter, way.direction};
       for (const VyrUnfoldedWay& beyond : VyrUnfoldAround(corner, input_.supportShell, leaving, &data_)) {
         try {

@@ -162,8 +162,11 @@ VyrBody* VyrTopGeodesicPtPtCx8::Solve(const VyrGeodesicPtPtRun& run, const VyrGe
       throw VyrTopOpInError("TopOpInLineGeodesicPtPt_ERR_7100");
     }
     distance = shot.distance;
-    VyrBody* const piece = Cut(run, ends[origin], ends[1 - origin], shot);
-    return piece ? piece : shot.line->Keep();
+    if (VyrBody* const piece = Cut(run, ends[origin], ends[1 - origin], shot)) return piece;
+    const VyrWire& line = *GetFirstWire(shot.line->Get());
+    const VyrMathPoint end = line.GetVertex(line.GetNbCells())->GetMathPoint();
+    if (end.DistanceTo(GetFirstVertex(ends[1 - origin].point)->GetMathPoint()) < run.tolerance)
+      return shot.line->Keep();
   }
 
   const auto arriveFrom = [&](int origin) -> VyrBody* {

@@ -16,6 +16,7 @@
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrShellGaps.h"
 #include "VyrSketchGeodesicCx2.h"
 #include "VyrTopGeodesicPtPtCx8.h"
 #include "VyrVertex.h"
@@ -133,6 +134,16 @@ void VyrTopGeodesicPtPtCx8::StartAlong(const VyrGeodesicPtPtRun& run, VyrBody* p
   length_ = ComputeLengthWire(run.topData, path->GetDomain(1));
 }
 
+bool VyrTopGeodesicPtPtCx8::StartOverGaps(const VyrGeodesicEnd& origin, const VyrGeodesicEnd& target,
+                                          const VyrMathVector& normal) {
+  VyrVertex *const from = GetFirstVertex(origin.laid), *const to = GetFirstVertex(target.laid);
+  if (VyrGetGapUnder(from, shell_) == 0 && VyrGetGapUnder(to, shell_) == 0) return false;
+  const VyrMathVector chord = to->GetMathPoint() - from->GetMathPoint();
+  initialDirection_ = chord - normal * (chord * normal);
+  length_ = chord.Norm();
+  return true;
+}
+
 void VyrTopGeodesicPtPtCx8::AddSpareLength(const VyrGeodesicPtPtRun& run) {
   const bool isScaled = IsAtLevel(run, VyrKroVersionLevel_Sweep_XScaleR24SP1);
   length_ += std::min(length_, isScaled ? run.factory->GetTolerance().GetScale() : 1.0);
@@ -238,9 +249,9 @@ void VyrTopGeodesicPtPtCx8::AlgoGeodesicPtPt(const VyrGeodesicPtPtRun& run, cons
           run.factory->Remove(body);
         }
       }
-      initialPathFound_ = path.Get();
+      if (path.Get()) StartAlong(run, path.Get(), origin, target);
+      initialPathFound_ = path.Get() || StartOverGaps(origin, target, normal);
       if (!initialPathFound_) return VyrKronull();
-      StartAlong(run, path.Get(), origin, target);
       if (IsAtLevel(run, VyrKroVersionLevel_GeodesicPtPt_EdgeConfusion)) AddSpareLength(run);
     }
     for (const VyrPlaceOnFace& start : VyrSearchPlacesOnFaces(run.factory, run.topData, VyrCellsOf<VyrFace>(run.shell),

@@ -138,7 +138,17 @@ TEST_F(PointToPointGeodesics, CrossTheGapsOfAJoinedPanel) {
   join->SetTolerance(2 * gap);
   join->Run();
 
-  const Operator op = Make(Keep(join->GetResult()), from, to);
+  VyrBody* const panel = Keep(join->GetResult());
+  // Also from where it is joined.
+  for (const double v : {0.2, 0.9}) {
+    const VyrMathPoint onGap = getPlace(1, 1, v);
+    const Operator line = Make(panel, onGap, to);
+    line->Run();
+    ASSERT_TRUE(Keep(line->GetResult()));
+    EXPECT_NEAR(GetLength(*line), onGap.DistanceTo(to), 2 * gap);
+  }
+
+  const Operator op = Make(panel, from, to);
   double crossed = 0;
   auto& shooting = static_cast<VyrTopGeodesicPtPtCx8&>(*op);
   shooting.SetMeasureCrossedGaps(1);
