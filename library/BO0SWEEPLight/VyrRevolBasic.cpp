@@ -1,10 +1,13 @@
 #include "VyrRevolBasic.h"
 
 #include <cmath>
+#include <unordered_map>
 
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
 #include "VyrCircle.h"
 #include "VyrDomain.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -62,6 +65,40 @@ bool VyrRevolBasic::IsNumericallyClosed() const {
 std::vector<VyrCrvParam> VyrRevolBasic::FindCuts(const VyrEdge& edge) const {
   const std::vector<VyrCrvParam> touches = VyrRevolPrismeTools::FindTouches(edge, GetAxis());
   return touches.empty() ? VyrSweepBasic::FindCuts(edge) : touches;
+}
+
+std::vector<std::pair<VyrEdge*, VyrEdge*>> VyrRevolBasic::FindDoubles() const {
+  std::vector<std::pair<VyrEdge*, VyrEdge*>> doubles;
+  if (!VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Revol_MultiFaces_OnAxis)) return doubles;
+  const double resolution = GetFactory()->GetResolution();
+  struct Ray {
+    VyrEdge* edge;
+    VyrMathPoint foot, end;
+  };
+  std::unordered_map<const VyrEdgeCurve*, std::vector<Ray>> rays;
+  for (VyrDomain* const shell : VyrDomainsOf(GetProfile())) {
+    if (shell->GetDimension() != 2) continue;
+    rays.clear();
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(shell)) {
+      if (!edge->GetStartVertex() || !edge->GetEndVertex()) continue;
+      const bool startsThere = IsVertexOnRevolAxis(edge->GetStartVertex(), GetAxis(), resolution);
+      if (startsThere == IsVertexOnRevolAxis(edge->GetEndVertex(), GetAxis(), resolution)) continue;
+      if (edge->GetNbBoundedCells(shell) != 1) continue;
+      Ray ray{edge, edge->GetStartVertex()->GetMathPoint(), edge->GetEndVertex()->GetMathPoint()};
+      if (!startsThere) std::swap(ray.foot, ray.end);
+      std::vector<Ray>& known = rays[edge->GetCurve()];
+      const auto twin = std::ranges::find_if(known, [&](const Ray& other) {
+        return other.foot.DistanceTo(ray.foot) < resolution && other.end.DistanceTo(ray.end) < resolution;
+      });
+      if (twin == known.end()) {
+        known.push_back(ray);
+      } else {
+        doubles.emplace_back(twin->edge, edge);
+        known.erase(twin);
+      }
+    }
+  }
+  return doubles;
 }
 
 void VyrRevolBasic::MakeSelfSafe() {

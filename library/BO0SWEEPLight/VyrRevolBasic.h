@@ -18,6 +18,8 @@ public:
 protected:
   // Also where it touches the axis.
   std::vector<VyrCrvParam> FindCuts(const VyrEdge& edge) const override;
+  // Faces of a shell that meet at the axis may run on along one curve from there, each with an edge of its own.
+  std::vector<std::pair<VyrEdge*, VyrEdge*>> FindDoubles() const override;
   void MakeSelfSafe() override;
   VyrBody* SweepCnt(VyrGeoFactory* factory) override;
   bool IsDegenerate(const VyrDomain* domain) const override;

@@ -119,7 +119,7 @@ void VyrSweepBasic::RefuseRemovedInputs() const {
 void VyrSweepBasic::Sweep() {
   definition_->GetExtruder()->SetExistingSurfaces(&existingSurfaces_);
   profile_ = SweepProf(GetFactory());
-  SplitEdges();
+  PrepareEdges();
   MakeSelfSafe();
   center_ = SweepCnt(GetFactory());
   if (!center_) return VyrKronull();
@@ -202,8 +202,9 @@ std::vector<VyrCrvParam> VyrSweepBasic::FindCuts(const VyrEdge& edge) const {
   return {middle};
 }
 
-// A copy of the profile has the edges in pieces. The caller is told of his own cells only.
-void VyrSweepBasic::SplitEdges() {
+// A copy of the profile has the edges in pieces, and those that are to be one as one. The caller is told of his own
+// cells only.
+void VyrSweepBasic::PrepareEdges() {
   VyrListPtrVyrCell edges;
   std::vector<std::pair<VyrEdge*, std::vector<VyrCrvParam>>> cuts;
   profile_->GetAllCells(edges, 1);
@@ -211,8 +212,10 @@ void VyrSweepBasic::SplitEdges() {
     auto* const edge = static_cast<VyrEdge*>(cell);
     if (std::vector<VyrCrvParam> places = FindCuts(*edge); !places.empty()) cuts.emplace_back(edge, std::move(places));
   }
-  if (cuts.empty()) return;
+  const std::vector<std::pair<VyrEdge*, VyrEdge*>> doubles = FindDoubles();
+  if (cuts.empty() && doubles.empty()) return;
   for (const auto& [edge, places] : cuts) edge->Touch(profile_);
+  for (const auto& [kept, gone] : doubles) kept->Touch(profile_), gone->Touch(profile_);
   VyrTopData data(GetSoftwareConfiguration());
   VyrBody *const copy = GetFactory()->CreateBody(), *const source = std::exchange(profile_, copy);
   splitProfile_ = copy;
@@ -233,6 +236,18 @@ void VyrSweepBasic::SplitEdges() {
         if (pieces[i]->GetLimits().GetLow() >= place) rest = pieces[i];
       }
     }
+  }
+  VyrSubstitution sewing(copy);
+  for (const auto& [kept, gone] : doubles) {
+    auto* const by = static_cast<VyrEdge*>(copier->GetImage(kept));
+    auto* const old = static_cast<VyrEdge*>(copier->GetImage(gone));
+    const bool runsAlong = by->GetGeometryOrientation() == old->GetGeometryOrientation();
+    VyrVertex *const start = by->GetStartVertex(), *const end = by->GetEndVertex();
+    if (old->GetStartVertex() != (runsAlong ? start : end))
+      sewing.ReplaceVertex(old->GetStartVertex(), runsAlong ? start : end);
+    if (old->GetEndVertex() != (runsAlong ? end : start))
+      sewing.ReplaceVertex(old->GetEndVertex(), runsAlong ? end : start);
+    sewing.ReplaceEdge(old, {{by}, {runsAlong ? 1 : -1}});
   }
   copy->Freeze(this);
 }

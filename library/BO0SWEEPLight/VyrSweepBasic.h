@@ -98,6 +98,8 @@ protected:
   // Where an edge of the profile has to be in pieces, in ascending order: one that closes on one vertex would sweep a
   // face that closes on itself.
   virtual std::vector<VyrCrvParam> FindCuts(const VyrEdge& edge) const;
+  // Pairs of edges of the profile that have to be one.
+  virtual std::vector<std::pair<VyrEdge*, VyrEdge*>> FindDoubles() const { return {}; }
   // Before any geometry is made.
   virtual void SetCenter() {}
   // Collects the skin of the matter that a shell passes through; the senses turn the oriented normals into the matter.
@@ -170,7 +172,7 @@ private:
   void RefuseRemovedInputs() const;
   void Sweep();
   void ReuseProfile();
-  void SplitEdges();
+  void PrepareEdges();
   // The caller's cell behind one of the profile's.
   VyrCell* GetGiven(VyrCell* profile) const;
   VyrCell* GetImage(const VyrCell* center, const VyrCell* profile) const;

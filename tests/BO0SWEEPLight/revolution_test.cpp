@@ -4,10 +4,13 @@
 #include "SweepTest.h"
 #include "VyrCylinder.h"
 #include "VyrHybSplit.h"
+#include "VyrLoop.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrSimCurve.h"
 
 using Revolution = SweepTest;
 
@@ -182,6 +185,46 @@ TEST_F(Revolution, ATurnThatNearlyClosesIsFull) {
     EXPECT_EQ(body->GetNbCells(1), it.edges);
     const VyrMathPoint start(it.radius * std::cos(it.first), it.radius * std::sin(it.first), 0);
     EXPECT_LT(CellAt<VyrVertex>(body, start)->GetMathPoint().DistanceTo(start), 1e-6);
+  }
+}
+
+// Two triangles of one shell that meet along a line from the axis, each with an edge of its own on it.
+TEST_F(Revolution, EdgesOnOneCurveBecomeOneAtTheAxis) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, VyrMathVector(1, 0, 0), VyrMathVector(0, 0, 1)));
+  const auto makeLine = [&](const VyrSurParam& from, const VyrSurParam& to) {
+    return factory_->CreateSimCurve(factory_->CreatePLine(plane, from, to));
+  };
+  VyrSimCurve* const common = makeLine({0, 0, plane}, {3, 1, plane});
+  VyrBody* const profile = Keep(factory_->CreateBody());
+  VyrShell* const shell = profile->CreateShell();
+  profile->AddDomain(shell);
+  for (const double z : {4.0, -2.0}) {
+    const VyrSurParam corners[] = {{0, 0, plane}, {3, 1, plane}, {3, z, plane}};
+    VyrSimCurve* const curves[] = {common, makeLine(corners[1], corners[2]), makeLine(corners[2], corners[0])};
+    VyrVertex* vertices[3];
+    for (VyrVertex*& vertex : vertices) vertex = profile->CreateVertex();
+    VyrFace* const face = profile->CreateFace(plane);
+    VyrLoop* const loop = profile->CreateLoop();
+    face->AddDomain(loop);
+    VyrListPtrVyrEdge edges;
+    for (int i = 0; i < 3; ++i) {
+      VyrEdge* const edge = profile->CreateEdge(curves[i]);
+      const VyrCrvLimits limits = curves[i]->GetLimits();
+      edge->SetVertex(vertices[i], 1, factory_->CreatePointOnEdgeCurve(curves[i], curves[i], limits.GetLow()));
+      edge->SetVertex(vertices[(i + 1) % 3], -1,
+                      factory_->CreatePointOnEdgeCurve(curves[i], curves[i], limits.GetHigh()));
+      edges.Append(edge);
+    }
+    // The second one runs the other way round.
+    if (z < 0) std::ranges::reverse(edges);
+    for (VyrEdge* const edge : edges) loop->AddCell(edge, z < 0 ? -1 : 1);
+    shell->AddCell(face);
+  }
+  profile->Completed(1);
+  for (const double turn : {Vyr2PI, 2.0}) {
+    VyrBody* const body = Run(*MakeRevolution(profile, 0, turn));
+    EXPECT_EQ(FindFaults(body), "");
+    EXPECT_NEAR(MeasureVolume(body), turn * 2 * 9, 1e-4);
   }
 }
 
