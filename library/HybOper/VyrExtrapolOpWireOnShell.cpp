@@ -120,16 +120,22 @@ void VyrExtrapolOpWireOnShell::Append(VyrVertex* vertex, double length) {
   });
 }
 
+std::unique_ptr<VyrWireOnShellExtrSpecAttr> VyrExtrapolOpWireOnShell::MakeAttribute(VyrWire* wire, VyrShell* shell,
+                                                                                    double length) {
+  if (length > 0) return std::make_unique<VyrWireOnShellExtrSpecLengthAttr>(wire, shell, length);
+  return std::make_unique<VyrWireOnShellExtrSpecBorderAttr>(wire, shell);
+}
+
 void VyrExtrapolOpWireOnShell::AddMark(VyrWire* wire, VyrShell* shell, VyrVertex* vertex, double length,
                                        bool onBorder) {
-  std::unique_ptr<VyrWireOnShellExtrSpecAttr> attribute;
-  if (length > 0) {
-    attribute = std::make_unique<VyrWireOnShellExtrSpecLengthAttr>(wire, shell, length);
-  } else {
-    attribute = std::make_unique<VyrWireOnShellExtrSpecBorderAttr>(wire, shell);
-  }
+  auto attribute = MakeAttribute(wire, shell, length);
   attribute->SetExtrapolateOnBorder(onBorder);
   marks_.push_back({vertex, std::move(attribute)});
+}
+
+void VyrExtrapolOpWireOnShell::SetWays(const std::vector<VyrUnfoldedWay>& ways, double length) {
+  ways_ = ways;
+  lengthOfWays_ = length;
 }
 
 // All ends go on that do not reach the border. Of a wire that joins two places of the border, those do that touch it

@@ -36,6 +36,7 @@ unsigned int GetTag(const VyrGeometry* object) {
 }  // namespace
 
 VyrExtKroReplay* VyrExtrapolOpWireOnShell::IsRecordable(short& major, short& minor) {
+  if (!ways_.empty()) return nullptr;
   major = 1;
   minor = 2;
   return new VyrQuillonLightFactory;

@@ -90,21 +90,34 @@ private:
 
 int VyrExtrapolOpWireOnShell::RunOperator() {
   if (VyrIsMissing({GetFactory(), wireBody_.get(), shellBody_})) return 0;
+  const int dimension = ways_.empty() ? 1 : 0;
   for (VyrDomain* const domain : VyrDomainsOf(wireBody_.get())) {
-    if (domain->GetDimension() != 1) throw MakeInvalidWireError();
+    if (domain->GetDimension() != dimension) throw MakeInvalidWireError();
   }
   SaveForDebug("Extrapol wire pose sur", {shellBody_, wireBody_.get()});
-  RequireLaidWires();
   // The caller's journal takes it when the run went well.
   const auto journal =
       VyrRef<VyrKroJournalList>::Adopt(GetJournal() ? new VyrKroJournalList(GetSoftwareConfiguration()) : nullptr);
-  if (journal) journal->InsertJournal(layDownJournal_.get());
-  SetDefaultBehaviour();
   VyrUnfinishedBody result(GetFactory());
   topologicalOperator_->SetWorkingBody(result.Get());
-  const std::unique_ptr<VyrSmartBodyDuplicator> copies = DuplicateWires(result.Get(), journal.get());
   EdgesOnFaces edges(*topologicalOperator_, shellBody_);
-  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(result.Get())) edges.Add(edge);
+  if (ways_.empty()) {
+    ExtendWires(result.Get(), edges, journal.get());
+  } else {
+    DrawWire(result.Get(), edges, journal.get());
+  }
+  SaveForDebug("Extrapol wire pose sur apres", {shellBody_, wireBody_.get(), result.Get()});
+  if (journal) GetJournal()->TakeEntries(*journal);
+  SetResult(result.Keep());
+  return 1;
+}
+
+void VyrExtrapolOpWireOnShell::ExtendWires(VyrBody* result, EdgesOnFaces& edges, VyrKroJournalList* journal) {
+  RequireLaidWires();
+  if (journal) journal->InsertJournal(layDownJournal_.get());
+  SetDefaultBehaviour();
+  const std::unique_ptr<VyrSmartBodyDuplicator> copies = DuplicateWires(result, journal);
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(result)) edges.Add(edge);
   for (int i = 1; i <= wireBody_->GetNbDomains(); ++i) {
     VyrDomain* const wire = GetLaidWires()->GetDomain(i);
     Ends ends;
@@ -115,13 +128,22 @@ int VyrExtrapolOpWireOnShell::RunOperator() {
       const VyrWireOnShellExtrSpecAttr* const mark = ends.laid[k] ? FindMark(ends.vertices[k]) : nullptr;
       if (!mark) continue;
       auto* const end = static_cast<VyrVertex*>(copies->GetImage(ends.laid[k]));
-      ExtendEnd(copy, end, *mark, result.Get(), edges, journal.get());
+      ExtendEnd(copy, end, *mark, result, edges, journal);
     }
   }
-  SaveForDebug("Extrapol wire pose sur apres", {shellBody_, wireBody_.get(), result.Get()});
-  if (journal) GetJournal()->TakeEntries(*journal);
-  SetResult(result.Keep());
-  return 1;
+}
+
+void VyrExtrapolOpWireOnShell::DrawWire(VyrBody* result, EdgesOnFaces& edges, VyrKroJournalList* journal) {
+  const auto mark = MakeAttribute(nullptr, static_cast<VyrShell*>(shellBody_->GetDomain(1)), lengthOfWays_);
+  auto element = mark->CreateExtrapolationOperator(nullptr, GetFactory(), result, shellBody_, journal, context_.get());
+  if (VyrIsMissing({element.get()})) return;
+  VyrVertex* const origin = VyrCellsOf<VyrVertex>(wireBody_.get())[1];
+  element->SetInitCellForJournal(origin);
+  element->ComputeStartConditions(ways_);
+  const VyrWire* const wire = GoOn(std::move(element), *mark, true, result, edges);
+  for (int i = 0; wire && journal && i <= wire->GetNbCells(); ++i) {
+    ReportVertex(*journal, wire->GetVertex(i), origin, shellBody_);
+  }
 }
 
 VyrBody* VyrExtrapolOpWireOnShell::GetResult() {
@@ -158,19 +180,29 @@ void VyrExtrapolOpWireOnShell::ExtendEnd(const VyrWire* wire, VyrVertex* vertex,
   element->SetInitCellForJournal(origin);
   element->ComputeStartConditions(last);
 
+  const VyrWire* const extension = GoOn(std::move(element), mark, isStart, result, edges);
+  if (!extension || !journal) return;
+  const int count = extension->GetNbCells();
+  for (int i = 1; i <= count; ++i) {
+    ReportVertex(*journal, extension->GetVertex(isStart ? count - i : i), origin, shellBody_);
+  }
+}
+
+VyrWire* VyrExtrapolOpWireOnShell::GoOn(std::unique_ptr<VyrExtrapolWireOnShellAtVtxOpr> element,
+                                        const VyrWireOnShellExtrSpecAttr& mark, bool isStart, VyrBody* result,
+                                        EdgesOnFaces& edges) {
   VyrWire* const extension = result->CreateWire();
   const bool isLimited = dynamic_cast<const VyrWireOnShellExtrSpecLengthAttr*>(&mark);
   // Where there is a border, a long helix may still come to it.
   const int mostRounds = isLimited ? std::numeric_limits<int>::max() : mark.GetShell()->IsClosed() ? 20 : 300;
   RunOperators(std::move(element), mostRounds, extension, result, edges);
-  if (!extension->GetNbCells()) return GetFactory()->Remove(extension);
+  if (!extension->GetNbCells()) {
+    GetFactory()->Remove(extension);
+    return nullptr;
+  }
   if (isStart) extension->Reverse();
   result->AddDomain(extension, 3);
-  if (!journal) return;
-  const int count = extension->GetNbCells();
-  for (int i = 1; i <= count; ++i) {
-    ReportVertex(*journal, extension->GetVertex(isStart ? count - i : i), origin, shellBody_);
-  }
+  return extension;
 }
 
 void VyrExtrapolOpWireOnShell::RunOperators(std::unique_ptr<VyrExtrapolWireOnShellAtVtxOpr> element, int mostRounds,

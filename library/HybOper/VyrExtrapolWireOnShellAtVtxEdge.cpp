@@ -67,6 +67,10 @@ bool VyrExtrapolWireOnShellAtVtxOpr::StopsAtBorder() const {
 // A vertex far away stays apart: the wire then has a gap there.
 void VyrExtrapolWireOnShellAtVtxOpr::JoinToStart(VyrEdge* edge) {
   VyrVertex* const twin = edge->GetStartVertex();
+  if (!start_.vertex) {
+    start_.vertex = twin;
+    return;
+  }
   const double distance = start_.vertex->GetMathPoint().DistanceTo(twin->GetMathPoint());
   if (distance > 100 * factory_->GetTolerance().GetResolution()) return;
   context_->GetTopologicalOperator()->MergeVertices(start_.vertex, twin);
@@ -75,7 +79,8 @@ void VyrExtrapolWireOnShellAtVtxOpr::JoinToStart(VyrEdge* edge) {
 // A border that is only touched does not end the way, but parts it. Behind the first crossing the face is reached
 // through other faces.
 VyrListPtrVyrEdge VyrExtrapolWireOnShellAtVtxOpr::LayEdges() {
-  VyrEdge* edge = context_->GetOptions().useExistingGeometry ? CreateEdgeOnExistingGeometry() : nullptr;
+  const bool goesOnAsBefore = previousEdge_ && context_->GetOptions().useExistingGeometry;
+  VyrEdge* edge = goesOnAsBefore ? CreateEdgeOnExistingGeometry() : nullptr;
   if (!edge) edge = CreateEdgeAndGeometry();
   if (!edge) return {};
   int count = 0;

@@ -142,7 +142,11 @@ void VyrExtrapolWireOnShellAtVtxOpr::ComputeStartConditionsAround(VyrExtrapolWir
   // On a fold both lead to one place. At a pointed corner they lead apart, and the wire ends.
   constexpr double kApart = 0.1;
   if (ways.size() == 2 && ways[0].direction.GetAngleTo(ways[1].direction) > kApart) return;
-  // Along an edge there may be room on one side of it only.
+  ComputeStartConditions(ways);
+}
+
+// Along an edge there may be room on one side of it only.
+void VyrExtrapolWireOnShellAtVtxOpr::ComputeStartConditions(const std::vector<VyrUnfoldedWay>& ways) {
   for (const VyrUnfoldedWay& way : ways) {
     if (!StartOn(way)) continue;
     const VyrListPtrVyrEdge trial = LayEdges();

@@ -1,23 +1,22 @@
 #include "VyrExtrapDirOnShellCx8.h"
 
+#include <algorithm>
+
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
-#include "VyrCurvePart.h"
+#include "VyrCrvParam.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolOpWireOnShell.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
-#include "VyrLayDownOperator.h"
-#include "VyrLine.h"
-#include "VyrScratch.h"
 #include "VyrSearchPointOnFaces.h"
+#include "VyrShell.h"
 #include "VyrSurParam.h"
 #include "VyrSurface.h"
 #include "VyrTopCheckType.h"
 #include "VyrVertex.h"
-#include "VyrWire.h"
 
 VyrExtrapDirOnShell* VyrCreateExtrapDirOnShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* pointBody,
                                                const VyrMathVector* direction, VyrBody* shellBody) {
@@ -41,99 +40,77 @@ void VyrExtrapDirOnShellCx8::Forget() {
 
 int VyrExtrapDirOnShellCx8::Run() {
   Forget();
-  VyrMathVector way;
-  if (!FindWay(way)) return 0;
-  const VyrMathPoint start = VyrCellsOf<VyrVertex>(pointBody_)[1]->GetMathPoint();
-  const VyrMathVector step = way * (10 * GetFactory()->GetResolution());
-  // On the border of the shell there may be nothing behind the point.
-  VyrBody* const behind = LaySegment(start, start - step);
-  const VyrScratch<VyrBody> segment(GetFactory(), behind ? behind : LaySegment(start + step, start));
-  if (!segment.Get()) throw VyrTopOpInError(46, "TopOpInParallelExtrapolation");
-  const VyrMathPoint from = behind ? start : start + step;
-
+  const std::vector<VyrUnfoldedWay> ways = FindWays();
+  if (ways.empty()) return 0;
   auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
   VyrTopData data(GetSoftwareConfiguration(), journal.get());
   const std::unique_ptr<VyrExtrapolOpWireOnShell> extrapolation(
-      VyrCreateExtrapolOpWireOnShell(GetFactory(), &data, segment.Get(), shellBody_));
-  VyrVertex* ends[2];
-  segment.Get()->GetDomain(1)->GetExtremities(ends[0], ends[1]);
-  const bool isFirst = ends[0]->GetMathPoint().DistanceTo(from) < ends[1]->GetMathPoint().DistanceTo(from);
-  extrapolation->Append(ends[isFirst ? 0 : 1], length_);
+      VyrCreateExtrapolOpWireOnShell(GetFactory(), &data, pointBody_, shellBody_));
+  extrapolation->SetWays(ways, length_);
   extrapolation->SetNoSelfIntersectionCheck();
   extrapolation->SetFreezeMode(0);
   extrapolation->Run();
-  const VyrScratch<VyrBody> extended(GetFactory(), extrapolation->GetResult());
-  VyrWire* const wire = FindWireTo(from, extended.Get());
-  for (int i = 1; !behind && i <= extended.Get()->GetDomain(1)->GetNbCells(); ++i) {
-    short orientation = 1;
-    VyrCell* const edge = extended.Get()->GetDomain(1)->GetCell(i, &orientation);
-    wire->AddCell(edge, orientation);
-  }
-  resultBody_ = GetFactory()->CreateBody();
-  resultBody_->AddDomain(wire);
+  resultBody_ = extrapolation->GetResult();
+  if (!resultBody_) throw VyrTopOpInError(46, "TopOpInParallelExtrapolation");
   journal_ = std::move(journal);
   return 0;
 }
 
-bool VyrExtrapDirOnShellCx8::FindWay(VyrMathVector& way) const {
+std::vector<VyrUnfoldedWay> VyrExtrapDirOnShellCx8::FindWays() const {
   VyrTopData data(GetSoftwareConfiguration());
+  VyrVertex* const start = VyrCellsOf<VyrVertex>(pointBody_)[1];
+  const VyrMathPoint point = start->GetMathPoint();
   const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(shellBody_);
   VyrSurParam at;
   VyrCrvParam onEdge;
   VyrEdge* edge = nullptr;
   int found = 0;
-  VyrSearchPointOnFaces(GetFactory(), &data, &faces, VyrCellsOf<VyrVertex>(pointBody_)[1], at, found, onEdge, edge,
-                        nullptr);
-  if (found < 1 || found > faces.Size()) return VyrKronull(), false;
-  // From an edge it leads along the face that has more of it.
-  VyrListPtrVyrCell around{faces[found]};
-  if (edge) edge->GetBoundedCells(shellBody_, around);
-  const VyrMathPoint point = VyrCellsOf<VyrVertex>(pointBody_)[1]->GetMathPoint();
-  way = {};
-  for (VyrCell* const cell : around) {
-    const auto* const face = static_cast<const VyrFace*>(cell);
-    VyrMathVector normal, seen = direction_;
-    if (face != faces[found] && !face->GetSurface()->GetParam(point, at)) continue;
-    if (face->EvalNormal(at, normal)) seen = seen - normal * (seen * normal);
-    if (seen.Norm() > way.Norm()) way = seen;
-  }
-  if (!(way.Norm() > 1e-9 * direction_.Norm())) throw VyrTopOpInError(46, "TopOpInParallelExtrapolation");
-  way.Normalize();
-  return true;
-}
-
-VyrBody* VyrExtrapDirOnShellCx8::LaySegment(const VyrMathPoint& from, const VyrMathPoint& to) const {
-  VyrScratch<VyrBody> segment(GetFactory(), GetFactory()->CreateBody());
-  VyrLine* const line = GetFactory()->CreateLine(from, to);
-  VyrWire* const wire = segment.Get()->CreateWire();
-  wire->AddCell(VyrMakeEdge(segment.Get(), {line, line->GetLimits()}, segment.Get()->CreateVertex(),
-                            segment.Get()->CreateVertex()));
-  segment.Get()->AddDomain(wire);
-  VyrTopData data(GetSoftwareConfiguration());
-  const std::unique_ptr<VyrLayDownOperator> laying(VyrCreateTopLayDown(GetFactory(), &data, segment.Get(), shellBody_));
-  laying->Run();
-  VyrBody* const laid = laying->GetResult();
-  if (laid == segment.Get()) return segment.Keep();
-  if (laid && laid->GetNbDomains() == 1 && laid->GetDomain(1)->GetDimension() == 1) return laid;
-  if (laid) GetFactory()->Remove(laid);
-  return nullptr;
-}
-
-VyrWire* VyrExtrapDirOnShellCx8::FindWireTo(const VyrMathPoint& point, const VyrBody* extended) {
-  const double resolution = extended->GetTolerance().GetResolution();
-  VyrWire* found = nullptr;
-  for (int i = 1; i <= extended->GetNbDomains(); ++i) {
+  VyrSearchPointOnFaces(GetFactory(), &data, &faces, start, at, found, onEdge, edge, nullptr);
+  if (found < 1 || found > faces.Size()) return VyrKronull(), std::vector<VyrUnfoldedWay>();
+  VyrVertex* corner = nullptr;
+  VyrListPtrVyrCell around{faces[found]}, edges;
+  if (edge) {
     VyrVertex* ends[2];
-    extended->GetDomain(i)->GetExtremities(ends[0], ends[1]);
-    if (!ends[0] || !ends[1] || ends[1]->GetMathPoint().DistanceTo(point) >= resolution ||
-        ends[0]->GetMathPoint().DistanceTo(point) < resolution) {
-      continue;
+    edge->GetVertices(ends[0], ends[1]);
+    for (VyrVertex* const end : ends) {
+      if (end && end->GetMathPoint().DistanceTo(point) < GetFactory()->GetResolution()) corner = end;
     }
-    if (found) throw VyrTopOpInError(46, "TopOpInParallelExtrapolation");
-    found = static_cast<VyrWire*>(extended->GetDomain(i));
+    edges.Append(edge);
+    if (corner) corner->GetBoundedCells(shellBody_, edges);
+    for (const VyrCell* const border : edges) border->GetBoundedCells(shellBody_, around);
+    around.RemoveDuplicates();
   }
-  if (!found) throw VyrTopOpInError(46, "TopOpInParallelExtrapolation");
-  return found;
+  std::vector<VyrUnfoldedWay> ways;
+  for (VyrCell* const cell : around) {
+    auto* const face = static_cast<VyrFace*>(cell);
+    VyrMathVector normal;
+    if (face != faces[found] && !face->GetSurface()->GetParam(point, at)) continue;
+    if (face->EvalNormal(at, normal)) ways.push_back({face, at, direction_ - normal * (direction_ * normal)});
+  }
+  // It leads along the face that has most of it.
+  double longest = 0;
+  for (const VyrUnfoldedWay& way : ways) longest = std::max(longest, way.direction.Norm());
+  if (!(longest > 1e-9 * direction_.Norm())) throw VyrTopOpInError(46, "TopOpInParallelExtrapolation");
+  std::erase_if(ways, [&](const VyrUnfoldedWay& way) { return way.direction.Norm() < (1 - 1e-6) * longest; });
+  // What leaves that face at once goes on in the next one.
+  const std::vector<VyrUnfoldedWay> leaving = edge ? ways : std::vector<VyrUnfoldedWay>();
+  for (const VyrUnfoldedWay& way : leaving) {
+    try {
+      if (corner) {
+        const auto beyond = VyrUnfoldAround(corner, static_cast<VyrShell*>(shellBody_->GetDomain(1)), way, &data);
+        ways.insert(ways.end(), beyond.begin(), beyond.end());
+        continue;
+      }
+      VyrListPtrVyrCell others;
+      edge->GetBoundedCells(shellBody_, others);
+      for (VyrCell* const other : others) {
+        if (other != way.face) ways.push_back(VyrUnfoldOverEdge(way, static_cast<VyrFace*>(other), edge, start));
+      }
+    } catch (const VyrError&) {
+      // there is none
+    }
+  }
+  return ways;
 }
 
 VyrBody* VyrExtrapDirOnShellCx8::GetResult(VyrKroJournalList* journal) {

@@ -30,8 +30,16 @@ TEST_F(DirectionOnShell, LeadsToTheBorderOrAsFarAsWanted) {
                {{10, 3, 0}, {0, 1, 0}, -1, 5},
                {{15, 3, 15}, {0, 0, -1}, 2, 10},
                {{15, 3, 15}, {-1, 0, 0}, 2, 10},
-               // From the border inwards.
-               {{0, 3, 0}, {1, 0, 0}, 2.5, 10}};
+               // From the border inwards, and along it.
+               {{0, 3, 0}, {1, 0, 0}, 2.5, 10},
+               {{0, 3, 0}, {0, 1, 0}, -1, 5},
+               {{0, 3, 0}, {1e-9, -1, 0}, -1, 3},
+               // From corners of the shell and of its faces.
+               {{0, 0, 0}, {1, 2, 0}, -1, 4 * std::sqrt(5)},
+               {{15, 0, 15}, {-1, 0, 0}, 2, 10},
+               {{15, 8, 15}, {0, -1, 0}, -1, 8},
+               // Over the edge: the direction lies in the face behind the point.
+               {{15, 3, 15}, {1, 0, 1}, 2, 10}};
   for (const auto& it : cases) {
     VyrBody* const point = Keep(MakePointBody(*factory_, it.from));
     const std::unique_ptr<VyrExtrapDirOnShell> op(VyrCreateExtrapDirOnShell(factory_, &data_, point, &it.way, bend));
