@@ -66,7 +66,8 @@ private:
   struct Face {
     VyrFace* face = nullptr;
     const VyrMathPlane* plane = nullptr;
-    Numbers edges{}, corners{};
+    Numbers edges{}, corners{};  // near the other operand
+    bool isTriangle = false;
   };
   struct Model {
     std::vector<Corner> corners;

@@ -238,6 +238,28 @@ TEST_F(PolyhedralCut, BoxesThatOverlapALittleAslantKeepBothEnds) {
   }
 }
 
+// The top is two triangles, and the last hole lies across the edge between them.
+TEST_F(PolyhedralCut, AFaceWithManyHolesIsCutAcrossItsEdge) {
+  const auto makeBlock = [&](const VyrMathPoint& corner, const VyrMathVector& size) {
+    std::vector<VyrMathPoint> corners;
+    for (int i = 0; i < 8; ++i) {
+      corners.push_back(corner +
+                        VyrMathVector(i & 1 ? size.GetX() : 0, i & 2 ? size.GetY() : 0, i & 4 ? size.GetZ() : 0));
+    }
+    return factory_.CreatePolyBody(
+        corners, {{0, 2, 3, 1}, {4, 5, 7}, {4, 7, 6}, {0, 1, 5, 4}, {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}});
+  };
+  VyrBody* plate = makeBlock(VyrMathO, {100, 100, 5});
+  for (const auto& [x, y] : {std::pair{20, 5}, {35, 5}, {50, 5}, {65, 5}, {80, 5}, {60, 61}}) {
+    VyrBody* const pin = makeBlock(VyrMathPoint(x, y, -1), {10, 10, 7});
+    const std::unique_ptr<VyrPolyCutOper> trim(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, plate, pin, 1, -1));
+    trim->Run();
+    plate = trim->GetResult();
+  }
+  EXPECT_TRUE(IsClosed(plate));
+  EXPECT_NEAR(std::abs(MeasureVolume(plate)), 5 * (10000 - 600), 1e-3);
+}
+
 // Three sheets meet at an edge, where the cut leaves two, whichever gave the others their sense.
 TEST_F(PolyhedralCut, WhatIsLeftAtAnEdgeHasOneSense) {
   const std::vector<VyrMathPoint> points = {{0, 0, 0},  {0, 10, 0},  {0, 0, -10}, {0, 10, -10},

@@ -3,6 +3,7 @@
 #include <array>
 #include <optional>
 
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -20,6 +21,7 @@
 #include "VyrLyingLinks.h"
 #include "VyrPCurve.h"
 #include "VyrPieceTree.h"
+#include "VyrPlane.h"
 #include "VyrProjectionCrvSur.h"
 #include "VyrRef.h"
 #include "VyrShell.h"
@@ -201,7 +203,10 @@ void VyrContactFinder::FindNearCells() {
   SiftFaces();
   for (Operand& operand : operands_) {
     std::vector<VyrMathBox> boxes;
-    for (const VyrFace* const face : operand.faces) boxes.push_back(GetBoxOf(face));
+    for (const VyrFace* const face : operand.faces) {
+      // That of a flat face is as tight.
+      boxes.push_back(VyrAs<VyrPlane>(face->GetSurface()) ? face->GetLooseBox() : GetBoxOf(face));
+    }
     operand.faceTree = VyrBoxTree(boxes);
   }
   facePairs_ = operands_[0].faceTree.FindPairs(operands_[1].faceTree, resolution_);

@@ -124,12 +124,15 @@ bool VyrFlatContacts::ReadFace(int k, int number, const VyrObjectTable<int>& edg
   if (!plane) return false;
   face.plane = &plane->GetMathPlane();
   short location = 1;
+  bool isWhole = true;
   for (int i = 1; const VyrLoop* const loop = face.face->GetDomain(i, &location); ++i) {
     for (const VyrUse& use : loop->GetUses()) {
       if (location == kInside || std::abs(use.sense) != 1 || use.held->GetDimension() != 1) return false;
-      const int* const edge = edges.Find(use.held);
-      if (!edge) return face.edges = {}, true;  // far from the other operand
-      face.edges.push_back(*edge);
+      if (const int* const edge = edges.Find(use.held)) {
+        face.edges.push_back(*edge);
+      } else {
+        isWhole = false;  // far from the other operand
+      }
     }
   }
   for (const int edge : face.edges) {
@@ -141,6 +144,7 @@ bool VyrFlatContacts::ReadFace(int k, int number, const VyrObjectTable<int>& edg
       around.push_back(number);
     }
   }
+  face.isTriangle = isWhole && face.edges.size() == 3 && face.corners.size() == 3;
   return true;
 }
 
@@ -180,7 +184,7 @@ VyrFlatContacts::Numbers VyrFlatContacts::GetEdgesAround(int k, const Cell& cell
 // For points of its plane that are clear of its border.
 bool VyrFlatContacts::Contains(int k, int number, const VyrMathPoint& point) const {
   const Face& face = models_[k].faces[number];
-  if (face.edges.size() == 3 && face.corners.size() == 3) {
+  if (face.isTriangle) {
     const VyrMathVector& normal = face.plane->GetNormal();
     const auto isLeft = [&](int i) {
       const VyrMathPoint &a = models_[k].corners[face.corners[i]].point,
@@ -534,7 +538,7 @@ void VyrFlatContacts::AddPiece(const std::pair<int, int>& faces, int start, int 
     const int edge = FindEdgeBetween(k, number, start, end);
     piece.faces[k] = face.face;
     piece.supports[k] = edge < 0 ? static_cast<VyrCell*>(face.face) : models_[k].edges[edge].edge;
-    if (edge < 0 && face.edges.size() > 3 && !Contains(k, number, middle)) return;
+    if (edge < 0 && !face.isTriangle && !Contains(k, number, middle)) return;
   }
   std::vector<int>& between = piecesBetween_[{std::min(start, end), std::max(start, end)}];
   for (const int i : between) {

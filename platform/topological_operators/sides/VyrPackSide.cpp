@@ -12,6 +12,7 @@
 #include "VyrFaceBorder.h"
 #include "VyrFaceLocator.h"
 #include "VyrFaceTree.h"
+#include "VyrLoop.h"
 #include "VyrLyingLinks.h"
 #include "VyrMathConstants.h"
 #include "VyrMatterLocator.h"
@@ -161,19 +162,18 @@ bool GetPlaceInside(VyrFace* face, VyrSurParam& at) {
 // Corners may be off by the resolution, so the normal of a narrow triangle tells less than their distances do.
 bool IsTriangleOn(const VyrFace* face, const VyrFace* other) {
   const auto* const plane = VyrAs<VyrPlane>(other->GetSurface());
-  if (!plane) return false;
-  VyrListPtrVyrCell edges, corners;
-  face->GetAllCells(corners, 0);
-  const auto isStraight = [](const VyrCell* edge) {
-    return static_cast<const VyrEdge*>(edge)->GetCurve()->IsStraight();
+  if (!plane || face->GetNbDomains() != 1 || face->GetDomain(1)->GetNbCells() != 3) return false;
+  const auto isSideOn = [&](const VyrUse& use) {
+    if (use.held->GetDimension() != 1) return false;
+    const auto& edge = static_cast<const VyrEdge&>(*use.held);
+    const VyrMathPoint place = (use.sense == -1 ? edge.GetEndVertex() : edge.GetStartVertex())->GetMathPoint();
+    return edge.GetCurve()->IsStraight() &&
+           plane->GetMathPlane().DistanceTo(place) <= face->GetTolerance().GetResolution();
   };
-  const auto isOn = [&](const VyrCell* corner) {
-    const VyrMathPoint place = static_cast<const VyrVertex*>(corner)->GetMathPoint();
-    return plane->GetMathPlane().DistanceTo(place) <= face->GetTolerance().GetResolution();
-  };
-  if (corners.Size() != 3 || !std::ranges::all_of(corners, isOn)) return false;
-  face->GetAllCells(edges, 1);
-  return edges.Size() == 3 && std::ranges::all_of(edges, isStraight);
+  for (const VyrUse& use : face->GetDomain(1)->GetUses()) {
+    if (!isSideOn(use)) return false;
+  }
+  return true;
 }
 
 bool HaveOneTangentPlane(const VyrMathVector& normal, const VyrMathVector& other) {
