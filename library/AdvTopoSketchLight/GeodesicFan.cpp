@@ -12,6 +12,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
 #include "VyrGeoFactory.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
@@ -36,11 +37,10 @@ VyrMathVector EvalAxis(const VyrBody* shell, const VyrFace* face, const VyrSurPa
 }
 
 // One at an end of the edge, two inside it, none when the edge lies elsewhere.
-void AddWays(VyrGeoFactory* factory, const VyrBody* shell, const VyrFace* face, const VyrEdge* edge,
-             const VyrMathPoint& centre, int sense, std::vector<Way>& ways) {
+void AddWays(const VyrBody* shell, const VyrFace* face, const VyrEdge* edge, const VyrMathPoint& centre, double close,
+             int sense, std::vector<Way>& ways) {
   const VyrEdgeCurve* const curve = edge->GetCurve();
   const VyrPCurve* const border = edge->GetPCurve(face);
-  const double close = factory->GetResolution() + curve->GetGap();
   const VyrCrvParam foot = VyrFindFootOn(*edge, centre);
   VyrMathVector along, normal;
   if (!border || curve->EvalPoint(foot).DistanceTo(centre) > close || !edge->GetTangent(foot, along)) return;
@@ -60,11 +60,12 @@ std::vector<GeodesicFan::Sector> GeodesicFan::FindSectors(VyrGeoFactory* factory
   std::vector<Sector> sectors;
   VyrListPtrVyrFace near;
   for (VyrFace* const face : VyrCellsOf<VyrFace>(shell)) {
-    if (face->GetLooseBox().DistanceTo(middle) > factory->GetResolution()) continue;
+    // Where gaps meet, the corners of the faces lie farther apart than each gap is wide.
+    const double close = factory->GetResolution() + 2 * VyrFaceBorder::Get(face)->GetGap();
+    if (face->GetLooseBox().DistanceTo(middle) > close) continue;
     near.Append(face);
     std::vector<Way> ways;
-    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(face))
-      AddWays(factory, shell, face, edge, middle, sense, ways);
+    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(face)) AddWays(shell, face, edge, middle, close, sense, ways);
     if (ways.size() != 2 || ways[0].isStart == ways[1].isStart) continue;
     if (!ways[0].isStart) std::swap(ways[0], ways[1]);
     const VyrMathVector axis = EvalAxis(shell, face, ways[0].at, sense);

@@ -29,6 +29,7 @@
 #include "VyrNurbsSurface.h"
 #include "VyrPlane.h"
 #include "VyrRemoveLocated.h"
+#include "VyrTopGeodesicDistanceTool.h"
 #include "VyrTopParallel.h"
 #include "VyrTopParallelFreeze.h"
 
@@ -547,31 +548,42 @@ TEST_F(CorneredParallels, RoundACornerInAGap) {
   }
 }
 
-// Where a panel is missing, the border of the others turns above or below the one in the corner.
+// Where a panel is missing, the border of the others turns above or below the one in the corner. Leaning panels have
+// wider boxes.
 TEST_F(CorneredParallels, RoundAMissingPanel) {
   constexpr double kGap = 0.02, kDistance = 5;
-  for (const int missing : {0, 1}) {
-    SCOPED_TRACE(missing);
+  const double places[2] = {0, 1}, distances[2] = {kDistance, kDistance};
+  VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, distances));
+  const std::unique_ptr<VyrDistanceTool> tools[] = {
+      std::unique_ptr<VyrDistanceTool>(VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, law)),
+      std::unique_ptr<VyrDistanceTool>(VyrCreateTopGeodesicDistanceTool(factory_, &data_, 1, law))};
+  for (const int missing : {0, 1, 2, 3}) {
+    const VyrMathAxis frame = VyrMathAxis::FromNormal({}, {0.2, -0.7, 1});
     VyrListPtrVyrBody panels;
     for (const int i : {0, 1, 2, 3}) {
-      const double x = i / 2 * (20 + kGap), y = i % 2 * (20 + kGap), height = i % 3 ? kGap / 2 : 0;
-      if (i != missing) panels.Append(Keep(MakeSheet(*factory_, {x, y, height}, {20, 0, 0}, {0, 20, 0})));
+      const VyrMathPoint corner =
+          frame.FromFrame(i / 2 * (20 + kGap), i % 2 * (20 + kGap), i == 1 || i == 2 ? kGap / 2 : 0);
+      if (i == missing) continue;
+      panels.Append(
+          Keep(MakeSheet(*factory_, corner, frame.GetFirstDirection() * 20, frame.GetSecondDirection() * 20)));
     }
     VyrBody* const shell = Join(panels, 0.1);
     const std::unique_ptr<VyrHybBoundary> border(
         VyrCreateTopBoundary(factory_, &data_, shell, nullptr, nullptr, NO_CONTINUITY));
     border->Run();
-    const double places[2] = {0, 1}, distances[2] = {kDistance, kDistance};
-    VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, distances));
-    const std::unique_ptr<VyrDistanceTool> distance(VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, law));
-    const std::unique_ptr<VyrExtrapolParallelTool> tool(
-        CreateExtrapolParallelTool(factory_, &data_, distance.get(), shell, VyrExtrapolCorner));
-    const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(tool.get(), Keep(border->GetResult())));
-    EXPECT_EQ(op->Run(), 0);
-    const VyrBody* const result = Keep(op->GetResult());
-    ASSERT_TRUE(result);
-    EXPECT_EQ(result->GetNbDomains(), 1);
-    EXPECT_NEAR(MeasureLength(result), 160 - 10 * kDistance + kDistance * VyrPI / 2, 4 * kGap);
+    VyrBody* const guide = Keep(border->GetResult());
+    for (const auto& distance : tools) {
+      SCOPED_TRACE(testing::Message() << "without panel " << missing
+                                      << (distance == tools[0] ? "" : ", along the shell"));
+      const std::unique_ptr<VyrExtrapolParallelTool> tool(
+          CreateExtrapolParallelTool(factory_, &data_, distance.get(), shell, VyrExtrapolCorner));
+      const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(tool.get(), guide));
+      EXPECT_EQ(op->Run(), 0);
+      const VyrBody* const result = Keep(op->GetResult());
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), 1);
+      EXPECT_NEAR(MeasureLength(result), 160 - 10 * kDistance + kDistance * VyrPI / 2, 4 * kGap);
+    }
   }
 }
 
