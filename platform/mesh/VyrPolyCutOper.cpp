@@ -20,6 +20,7 @@
 #include "VyrPackShells.h"
 #include "VyrPlane.h"
 #include "VyrPolyCuttingBody.h"
+#include "VyrSide.h"
 #include "VyrTolerance.h"
 #include "VyrTopBodyTools.h"
 #include "VyrTopToolsCreateDomains.h"
@@ -29,7 +30,6 @@
 #include "VyrWholeCut.h"
 
 namespace {
-constexpr short kNoSide = 10;
 
 // Whether a piece holds or touches one of the cells, or what one of them has become. Points from elsewhere are laid
 // down.
@@ -95,7 +95,7 @@ void JudgeByPlane(VyrBody* splitting, std::vector<VyrWholeCut::Pack>& packs) {
   const VyrMathPoint origin = plane->EvalPoint(plane->GetDefaultParam());
   const double resolution = plane->GetTolerance().GetResolution();
   for (VyrWholeCut::Pack& pack : packs) {
-    if (pack.position != kNoSide) continue;
+    if (pack.position != VyrSideUnknown) continue;
     const double height = (pack.cells[1]->GetRepresentativePoint() - origin) * normal * sense;
     pack.position = std::abs(height) < resolution ? 0 : height > 0 ? -1 : 1;
   }
@@ -246,23 +246,23 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
       return isKept ? keep.Meets(pack) : pack.position != 0 && !remove.Meets(pack);
     };
     for (VyrWholeCut::Pack& pack : packs) {
-      if (isTrim && pack.position == kNoSide) pack.position = closed.FindSide(pack.cells, pack.idle, i + 1);
-      const bool isBeside = isSplit && pack.position == kNoSide && !pack.isReached;
+      if (isTrim && pack.position == VyrSideUnknown) pack.position = closed.FindSide(pack.cells, pack.idle, i + 1);
+      const bool isBeside = isSplit && pack.position == VyrSideUnknown && !pack.isReached;
       if (isBeside) pack.position = VyrClosedTrim::FindSideOfSplit(*inputs[2], pack.cells, {});
-      if (pack.comesRound && pack.position == kNoSide) throw VyrSubdPropagatePositionIntError(0x20006);
+      if (pack.comesRound && pack.position == VyrSideUnknown) throw VyrSubdPropagatePositionIntError(0x20006);
       // Chosen cells need no side, but a split must part the shell.
       const bool needsNoSide = dimension_ == 1 || (sides_[i] == 2 && (pack.isPart || sides_[1] != 0));
-      if (pack.position == kNoSide && pack.isReached && !needsNoSide) {
+      if (pack.position == VyrSideUnknown && pack.isReached && !needsNoSide) {
         if (mustPart()) ThrowWithPlaces(VyrInvalidPosition(kVyrOpenSide), {cutting.Release()});
         endsInside = true;
       }
     }
     for (VyrWholeCut::Pack& pack : packs) {
-      const bool stays = pack.position == 0 && i == 1 ? false
-                         : sides_[i] == 2             ? isChosen(pack)
-                         : pack.position == 0         ? keepsCommon(pack.commonSense)
-                         : pack.position == kNoSide   ? true
-                                                      : pack.position == -sides_[i];
+      const bool stays = pack.position == 0 && i == 1      ? false
+                         : sides_[i] == 2                  ? isChosen(pack)
+                         : pack.position == 0              ? keepsCommon(pack.commonSense)
+                         : pack.position == VyrSideUnknown ? true
+                                                           : pack.position == -sides_[i];
       if (stays) staying.push_back(std::move(pack));
     }
     if (i == 0) ofFirst = static_cast<int>(staying.size());

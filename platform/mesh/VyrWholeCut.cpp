@@ -10,6 +10,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrReportedCells.h"
 #include "VyrShell.h"
+#include "VyrSide.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTagTable.h"
 #include "VyrTopCutting.h"
@@ -104,7 +105,7 @@ void VyrWholeCut::CutDomain(VyrTopologicalOperator& op, VyrDomain* domain, VyrBo
     VyrCell* const seed = domain->GetCell(i);
     if (done.Contains(seed->GetTag())) continue;
     Pack pack;
-    pack.position = 10;
+    pack.position = VyrSideUnknown;
     if (isShell) {
       int count = 0;
       VyrFace** const faces = op.PropagatePositionVsDisconnector(
@@ -129,7 +130,7 @@ void VyrWholeCut::CutDomain(VyrTopologicalOperator& op, VyrDomain* domain, VyrBo
     pack.isPart = pack.cells.Size() < domain->GetNbCells();
     pack.isReached = isReached;
     pack.comesRound = !isShell && !isReached && !stopAtClosure && static_cast<VyrWire*>(domain)->IsClosed();
-    if (isShell && isReached && pack.position == 10)
+    if (isShell && isReached && pack.position == VyrSideUnknown)
       pack.idle = VyrDomainCuts::GetIdleEdges(*static_cast<VyrShell*>(domain));
     packs.push_back(std::move(pack));
   }

@@ -5,6 +5,7 @@
 
 #include "VyrCellGroups.h"
 #include "VyrKroAttribute.h"
+#include "VyrSide.h"
 #include "VyrTopology.h"
 
 // What a disconnection leaves on a domain until it is cleaned: the cells that part it, and the packs found so far.
@@ -23,7 +24,7 @@ public:
   struct Pack {
     VyrListPtrVyrCell cells;
     VyrListPtrVyrCell barriers;  // on the border of its faces
-    short position = 10, confusedSense = 2;
+    short position = VyrSideUnknown, confusedSense = 2;
     // Its position against a reference, where that follows from the position of the pack behind its barriers.
     struct Known {
       const VyrTopology* reference;

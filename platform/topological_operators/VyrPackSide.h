@@ -32,7 +32,6 @@ public:
   // The face with which this one coincides, with the relative sense of the shells there; null when there is none. Asked
   // of a face with a barrier on its border.
   VyrFace* FindConfusedFace(VyrFace* face, short* sense = nullptr) const;
-  static constexpr short kNoSide = 10;
   // In resolutions: a place farther from a face is surely beside it.
   static constexpr double kClear = 10;
   // Of faces or edges that do not cross closed shells, by a place that is clear of these.

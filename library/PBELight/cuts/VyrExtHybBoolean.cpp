@@ -223,16 +223,16 @@ int AppendAndTell(const VyrListPtrVyrCell& found, const char* what, VyrListPtrVy
 }  // namespace
 
 int VyrExtHybBoolean::GetAmbiguousCells(VyrListPtrVyrCell& cells) {
-  return AppendAndTell(FindResultCells(kUndetermined), "has Ambiguous Positionning", cells);
+  return AppendAndTell(FindResultCells(VyrSideUnknown), "has Ambiguous Positionning", cells);
 }
 int VyrExtHybBoolean::GetNbAmbiguousCells() {
-  return FindResultCells(kUndetermined).Size();
+  return FindResultCells(VyrSideUnknown).Size();
 }
 int VyrExtHybBoolean::GetConfusionCells(VyrListPtrVyrCell& cells) {
-  return AppendAndTell(FindResultCells(kInConfusion), "has Confusion Positionning", cells);
+  return AppendAndTell(FindResultCells(VyrSideOn), "has Confusion Positionning", cells);
 }
 int VyrExtHybBoolean::GetNbConfusionCells() {
-  return FindResultCells(kInConfusion).Size();
+  return FindResultCells(VyrSideOn).Size();
 }
 int VyrExtHybBoolean::GetTangentDesignCells(VyrListPtrVyrCell& cells) {
   return AppendAndTell(tangentDesignCells_, "is a Tangent Design", cells);

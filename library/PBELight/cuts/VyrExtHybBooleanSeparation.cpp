@@ -28,7 +28,7 @@
 struct VyrExtHybBoolean::Pack {
   VyrListPtrVyrCell cells;
   VyrRawCollint senses;
-  short position = kUndetermined;
+  short position = VyrSideUnknown;
   short commonSense = 2;  // 1 where it lies on the other body and looks the same way, -1 the opposite way
   bool isFlat = false;
   int number = 0;
@@ -133,12 +133,12 @@ VyrExtHybBoolean::Fate VyrExtHybBoolean::DecideOnFaces(const Pack& pack, short s
   bool stays = false;
   if (pack.position == side) {
     stays = true;
-  } else if (pack.position == kUndetermined) {
+  } else if (pack.position == VyrSideUnknown) {
     if (!isFlat && mayWait && options_.keepConfusion == 1) return kWaits;
     stays = !isFlat;
-  } else if (side == kUndetermined) {
+  } else if (side == VyrSideUnknown) {
     stays = options_.keepConfusion != 0;
-  } else if (pack.position == kInConfusion) {
+  } else if (pack.position == VyrSideOn) {
     stays = KeepsConfusion(pack, KeepsCommon(pack.commonSense) && keepConfusionSide != 0);
   }
   return stays ? kStays : kGoes;
@@ -185,7 +185,7 @@ int VyrExtHybBoolean::SeparateDomains(VyrShell* shell, short side, short keepCon
   Seeds seeds(shell);
   while (VyrCell* const seed = seeds.Next()) {
     Pack pack = FindPack(seed, shell, reference, true, options_.sewingSelection);
-    if (pack.position == kUndetermined) PlaceUnparted(*shell, pack);
+    if (pack.position == VyrSideUnknown) PlaceUnparted(*shell, pack);
     DumpPack(seed, pack, &side);
     pack.senses = seeds.Reach(pack.cells);
     if (DecideOnFaces(pack, side, keepConfusionSide, pack.isFlat, false) == kStays) {
@@ -270,7 +270,7 @@ void VyrExtHybBoolean::FinalizePositioningOfShell(VyrShell* shell, VyrBody* refe
 void VyrExtHybBoolean::RequireSides(const VyrShell* shell) {
   VyrDomainCuts* const cuts = VyrDomainCuts::Get(shell);
   if (!cuts || !VyrDomainCuts::IsReached(*shell)) return;
-  const auto hasSide = [](const VyrDomainCuts::Pack& pack) { return pack.position != kUndetermined; };
+  const auto hasSide = [](const VyrDomainCuts::Pack& pack) { return pack.position != VyrSideUnknown; };
   // Between two cuts that disagree a piece has no side, either: it stays, and a warning shows it. But where the cut
   // does not lie on the other body, none has one.
   const bool tellsSides = std::ranges::any_of(cuts->GetPacks(), hasSide);
@@ -298,7 +298,7 @@ int VyrExtHybBoolean::SelectShell(VyrShell* shell, short side, short keepConfusi
     Pack pack;
     int count = 0;
     VyrFace** const faces = GetTopoOperator()->GetPropagationResult(static_cast<VyrFace*>(seed), count, &pack.position);
-    if (pack.position == kInConfusion) pack.commonSense = VyrDomainCuts::Get(shell)->FindPack(seed)->confusedSense;
+    if (pack.position == VyrSideOn) pack.commonSense = VyrDomainCuts::Get(shell)->FindPack(seed)->confusedSense;
     pack.cells = VyrListPtrVyrCell(count);
     for (int i = 0; i < count; ++i) pack.cells.Append(faces[i]);
     std::free(faces);
@@ -324,17 +324,17 @@ int VyrExtHybBoolean::SeparateWire(VyrWire* wire, short side, short keepConfusio
                                    VyrKroJournalList* journal, VyrListPtrVyrCell& cells, VyrRawCollint& orientations) {
   if (VyrIsMissing({wire})) return 0;
   const short sideOfAll =
-      VyrDomainCuts::Get(wire) ? kUndetermined : FindSideOfUnparted(*wire, VyrCellsOf<VyrEdge>(wire));
+      VyrDomainCuts::Get(wire) ? VyrSideUnknown : FindSideOfUnparted(*wire, VyrCellsOf<VyrEdge>(wire));
   int kept = 0;
   Seeds seeds(wire);
   while (VyrCell* const seed = seeds.Next()) {
     // A closed wire without a side is an error.
-    Pack pack = FindPack(seed, wire, stopsAtClosure || sideOfAll != kUndetermined, true);
-    if (sideOfAll != kUndetermined) pack.position = sideOfAll;
+    Pack pack = FindPack(seed, wire, stopsAtClosure || sideOfAll != VyrSideUnknown, true);
+    if (sideOfAll != VyrSideUnknown) pack.position = sideOfAll;
     DumpPack(seed, pack, &side);
     pack.senses = seeds.Reach(pack.cells);
-    const bool stays = pack.position == side || pack.position == kUndetermined || side == kUndetermined ||
-                       (pack.position == kInConfusion && KeepsConfusion(pack, keepConfusionSide != 0));
+    const bool stays = pack.position == side || pack.position == VyrSideUnknown || side == VyrSideUnknown ||
+                       (pack.position == VyrSideOn && KeepsConfusion(pack, keepConfusionSide != 0));
     if (stays) {
       kept += Keep(pack, cells, orientations);
     } else {

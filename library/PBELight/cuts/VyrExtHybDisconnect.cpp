@@ -140,7 +140,7 @@ void VyrExtHybDisconnect::Separate(Domain* domain, Domain* copy) {
     PlaceAgainstAllBut(bodyToCut_);
     if (domain->GetDimension() == 1 &&
         !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Split_ClosingPointManagement)) {
-      SeparateDomains(copy, kUndetermined, 1, duplicatedCuttingBody_, cells, senses);
+      SeparateDomains(copy, VyrSideUnknown, 1, duplicatedCuttingBody_, cells, senses);
     } else {
       SeparateDomainsWithDisconnect(copy, static_cast<short>(options_.queryMode), duplicatedCuttingBody_, cells,
                                     senses);

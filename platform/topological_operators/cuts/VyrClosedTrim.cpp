@@ -17,6 +17,7 @@
 #include "VyrPackSide.h"
 #include "VyrSheetSide.h"
 #include "VyrShell.h"
+#include "VyrSide.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 
@@ -80,7 +81,7 @@ short FindSide(const VyrMatterLocator& matter, const VyrListPtrVyrCell& faces, c
     const auto isCrossed = [&](VyrCell* face) {
       return IsCrossed(static_cast<VyrFace*>(face), static_cast<VyrEdge*>(edge), matter);
     };
-    if (std::ranges::any_of(faces, isCrossed)) return VyrPackSide::kNoSide;
+    if (std::ranges::any_of(faces, isCrossed)) return VyrSideUnknown;
   }
   return VyrPackSide::FindAgainst(matter, faces);
 }
@@ -104,7 +105,7 @@ bool VyrClosedTrim::KeepsCommon(short sense) {
 }
 
 short VyrClosedTrim::FindSide(const VyrListPtrVyrCell& faces, const VyrListPtrVyrCell& idleEdges, int operand) {
-  if (!AreClosed()) return VyrPackSide::kNoSide;
+  if (!AreClosed()) return VyrSideUnknown;
   const int other = 2 - operand;
   if (!matter_[other]) matter_[other].emplace(GetShells(*bodies_[other]));
   return ::FindSide(*matter_[other], faces, idleEdges);
@@ -114,7 +115,7 @@ short VyrClosedTrim::FindSideOfSplit(const VyrBody& splitting, const VyrListPtrV
                                      const VyrListPtrVyrCell& idleEdges) {
   const VyrListPtrVyrShell shells = GetShells(splitting);
   if (::IsClosed(splitting)) return ::FindSide(VyrMatterLocator(shells), cells, idleEdges);
-  return idleEdges.Size() ? VyrPackSide::kNoSide : VyrFindSideOfSheets(shells, cells);
+  return idleEdges.Size() ? VyrSideUnknown : VyrFindSideOfSheets(shells, cells);
 }
 
 bool VyrClosedTrim::PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrVyrShell& second) {
@@ -140,9 +141,9 @@ bool VyrClosedTrim::PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrV
   std::vector<std::pair<VyrDomainCuts::Pack*, int>> narrow;
   for (const Cuts& cuts : all) {
     for (VyrDomainCuts::Pack& pack : cuts.ofShell->GetPacks()) {
-      if (pack.position != VyrPackSide::kNoSide) continue;
+      if (pack.position != VyrSideUnknown) continue;
       pack.position = FindSide(pack.cells, VyrDomainCuts::GetIdleEdges(*cuts.shell), cuts.operand);
-      if (pack.position != VyrPackSide::kNoSide || !AreClosed()) continue;
+      if (pack.position != VyrSideUnknown || !AreClosed()) continue;
       if (cuts.ofShell->IsPartedOff(pack)) narrow.emplace_back(&pack, cuts.operand);
     }
   }
@@ -169,7 +170,7 @@ bool VyrClosedTrim::TurnsRound(const VyrListPtrVyrCell& ofSecond, const VyrListP
   if (isOneSide || !ofFirst.Size() || !AreClosed()) return false;
   const short side1 = sides_[0] ? sides_[0] : FindSide(ofFirst, {}, 1);
   const short side2 = sides_[1] ? sides_[1] : FindSide(ofSecond, {}, 2);
-  return side1 != side2 && side1 != VyrPackSide::kNoSide && side2 != VyrPackSide::kNoSide;
+  return side1 != side2 && side1 != VyrSideUnknown && side2 != VyrSideUnknown;
 }
 
 void VyrClosedTrim::Orient(const VyrListPtrVyrCell& cells, int ofFirst, const VyrCellGroups& groups,

@@ -15,6 +15,7 @@
 #include "VyrLyingLinks.h"
 #include "VyrPCurve.h"
 #include "VyrShell.h"
+#include "VyrSide.h"
 #include "VyrSurface.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopologicalOperator.h"
@@ -197,7 +198,7 @@ short VyrTopologicalOperator::FindSideOfTrack(VyrFace* face, VyrEdge* piece) con
       if (std::abs(left) > 1e-4) return left > 0 ? -1 : 1;
     }
   }
-  return 10;
+  return VyrSideUnknown;
 }
 
 // The rims of the common region bound it: of what they part on the surface, the pieces inside both faces count.

@@ -10,6 +10,7 @@
 #include "VyrLyingLinks.h"
 #include "VyrPackSide.h"
 #include "VyrShell.h"
+#include "VyrSide.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
@@ -113,7 +114,7 @@ void VyrTopologicalOperator::PropagatePositionVsDisconnector(VyrWire* wire, VyrE
                                                              bool computePosition, VyrListPtrVyrEdge& edges,
                                                              short& position, short& flag) {
   flag = 0;
-  position = 10;
+  position = VyrSideUnknown;
   if (!wire || !seed) return VyrKronull();
   const VyrDomainCuts* const cuts = VyrDomainCuts::Get(wire);
   const auto isBarrier = [&](int vertex) { return cuts && cuts->IsBarrier(wire->GetVertex(vertex)); };

@@ -20,6 +20,7 @@
 #include "VyrPlane.h"
 #include "VyrPositionPtVolOperator.h"
 #include "VyrShell.h"
+#include "VyrSide.h"
 #include "VyrSurface.h"
 #include "VyrTagTable.h"
 #include "VyrTangentSine.h"
@@ -95,7 +96,7 @@ VyrPackSide::Place VyrPackSide::Find(const std::function<bool(const VyrCell*)>& 
     // through, the pack lies on both sides.
     const std::optional<Side> behind = looks.size() > 1 ? FindSideAtEdge(looks[1]) : side;
     if (!side || !behind) continue;
-    if (side->side * behind->side < 0 && !IsShort(*edge)) return {kNoSide};
+    if (side->side * behind->side < 0 && !IsShort(*edge)) return {VyrSideUnknown};
     if (side->side == behind->side) answers.emplace_back(edge, side->side);
   }
   const auto isUnanimous = [&] {
@@ -109,10 +110,10 @@ VyrPackSide::Place VyrPackSide::Find(const std::function<bool(const VyrCell*)>& 
     turnsBehind = turnsBehind && !FindConfusedFace(all[0].behind);
     return {answers[0].second, turnsBehind ? all[0].behind : nullptr};
   }
-  if (const short side = FindSideOfClosedShells(all); side != kNoSide) return {side};
+  if (const short side = FindSideOfClosedShells(all); side != VyrSideUnknown) return {side};
   // In a sliver, edges that only lie beside other edges may tell the wrong side.
   std::erase_if(answers, [&](const auto& answer) { return !LiesInFace(answer.first); });
-  return {!answers.empty() && isUnanimous() ? answers[0].second : kNoSide};
+  return {!answers.empty() && isUnanimous() ? answers[0].second : VyrSideUnknown};
 }
 
 short VyrPackSide::FindSideBesideCommon(const std::function<bool(const VyrCell*)>& isInPack) const {
@@ -127,7 +128,7 @@ short VyrPackSide::FindSideBesideCommon(const std::function<bool(const VyrCell*)
     }
   }
   const short side = FindSideOfClosedShells(apart);
-  return side == kNoSide ? 0 : side;
+  return side == VyrSideUnknown ? 0 : side;
 }
 
 bool VyrPackSide::LiesInFace(VyrEdge* edge) const {
@@ -465,7 +466,7 @@ short VyrPackSide::FindSideOfClosedShells(const std::vector<Look>& looks) const 
     AddClosedShells(look, shells);
     faces.Append(look.face);
   }
-  return shells.Size() ? FindAgainst(VyrMatterLocator(shells), faces) : kNoSide;
+  return shells.Size() ? FindAgainst(VyrMatterLocator(shells), faces) : VyrSideUnknown;
 }
 
 short VyrPackSide::FindAgainst(const VyrMatterLocator& matter, const VyrListPtrVyrCell& cells) {
@@ -476,5 +477,5 @@ short VyrPackSide::FindAgainst(const VyrMatterLocator& matter, const VyrListPtrV
     if (matter.IsNearSkin(point, kClear * cell->GetTolerance().GetResolution())) continue;
     if (const int side = matter.TryToLookFrom(point)) return static_cast<short>(side);
   }
-  return kNoSide;
+  return VyrSideUnknown;
 }

@@ -13,6 +13,7 @@
 #include "VyrMathConstants.h"
 #include "VyrPackSide.h"
 #include "VyrShell.h"
+#include "VyrSide.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 
@@ -170,11 +171,11 @@ short FindSide(const VyrShell& sheet, const Outermost& outermost) {
 
 short VyrFindSideOfSheets(const VyrListPtrVyrShell& sheets, const VyrListPtrVyrCell& cells) {
   const Outermost outermost(cells);
-  short side = VyrPackSide::kNoSide;
+  short side = VyrSideUnknown;
   for (const VyrShell* const sheet : sheets) {
     const short here = FindSide(*sheet, outermost);
     if (here == 0) continue;
-    if (here == -side) return VyrPackSide::kNoSide;
+    if (here == -side) return VyrSideUnknown;
     side = here;
   }
   return side;

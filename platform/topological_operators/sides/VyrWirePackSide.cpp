@@ -13,6 +13,7 @@
 #include "VyrMathConstants.h"
 #include "VyrMathPoint.h"
 #include "VyrShell.h"
+#include "VyrSide.h"
 #include "VyrSurface.h"
 #include "VyrTangentSine.h"
 #include "VyrTolerance.h"
@@ -388,7 +389,7 @@ bool IsConfused(VyrCell* edge) {
 
 short VyrFindWirePackSide(const VyrWire* wire, int first, int last, const VyrCutOperands& operands) {
   const VyrDomainCuts* const cuts = VyrDomainCuts::Get(wire);
-  if (!cuts) return 10;
+  if (!cuts) return VyrSideUnknown;
   const int count = wire->GetNbCells();
   if (IsConfused(wire->GetCell((first - 1 + count) % count + 1))) return 0;
   std::optional<short> answer;
@@ -401,8 +402,8 @@ short VyrFindWirePackSide(const VyrWire* wire, int first, int last, const VyrCut
     if (!way.curve || !cuts->IsBarrier(vertex)) continue;
     const std::optional<short> side = FindSideAtVertex(operands, vertex, way, isStart, wire);
     if (!side) continue;
-    if (answer && *answer != *side) return 10;
+    if (answer && *answer != *side) return VyrSideUnknown;
     answer = side;
   }
-  return answer.value_or(10);
+  return answer.value_or(VyrSideUnknown);
 }
