@@ -367,8 +367,7 @@ void VyrWireImages::SetCurve(Piece& piece, Track& track, const VyrFaceTrimmer::P
       VyrCrvParam onEdge = place.onEdge;
       if (place.vertex && place.vertex->GetParamOnEdge(part.along, onEdge)) return onEdge.GetParam();
       if (place.edge == part.along && !onEdge.IsUnset()) return onEdge.GetParam();
-      piece.curve->GetParam(track.pcurve->EvalPoint({at, track.pcurve}), onEdge);
-      return onEdge.GetParam();
+      return VyrFindFootOn(*part.along, track.pcurve->EvalPoint({at, track.pcurve})).GetParam();
     };
     piece.start = getParam(part.start.place, part.start.at);
     piece.end = getParam(part.end.place, part.end.at);
