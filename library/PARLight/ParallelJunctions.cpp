@@ -12,6 +12,7 @@
 #include "ParallelJunction.h"
 #include "PlaceOnWire.h"
 #include "TwistBridge.h"
+#include "UnwoundArc.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
@@ -22,6 +23,7 @@
 #include "VyrErrors.h"
 #include "VyrExtrapolParallelTool2.h"
 #include "VyrExtremityCode.h"
+#include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybIntersect.h"
 #include "VyrIsMissing.h"
@@ -193,6 +195,32 @@ bool HasJump(VyrParallelRun& run, const VyrG1Parallel& from, const VyrG1Parallel
   return std::abs(distances[0] - distances[1]) > run.resolution;
 }
 
+// Straight ways from the corner end at the foot of a wall that leads round a boss. What lies behind is as far away
+// along the foot. Fills the junction from the piece that ends straight ahead of the corner.
+bool FillBehindFoot(const VyrParallelRun& run, VyrBody* shell, const VyrBody* const (&guides)[2],
+                    const std::vector<VyrBody*>& pieces, VyrBody* (&fillings)[2]) {
+  const double distance = std::abs(run.leastDistance);
+  const VyrMathPoint corner = GetJunctionPlace(guides[0], 0);
+  if (run.greatestDistance - run.leastDistance > run.resolution || !AreApart(run, pieces[0], pieces[1])) return false;
+  for (const int side : {0, 1}) {
+    VyrVertex* const end = GetJunctionVertex(pieces[side], side);
+    VyrMathVector ahead = end->GetMathPoint() - corner;
+    VyrListPtrVyrCell carriers;
+    end->GetLyingOnCells(shell, carriers);
+    auto* const face = carriers.Size() == 1 ? VyrAs<VyrFace>(carriers[1]) : nullptr;
+    if (!face || std::abs(ahead.Normalize() - distance) > 2 * run.resolution) continue;
+    VyrTopData silent(run.data.GetSoftwareConfiguration());
+    fillings[side] = UnwoundArc{face, corner, ahead, distance}.Make(shell, silent, side == 1);
+    if (!fillings[side]) continue;
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(fillings[side])) {
+      if (run.journal)
+        run.journal->ReportCreation({face, GetJunctionEdge(guides[0], 0), GetJunctionEdge(guides[1], 1)}, edge);
+    }
+    return true;
+  }
+  return false;
+}
+
 // Where the distance varies or the shell has a gap, the parallels may end short of each other inside a corner too. No
 // arc fits there.
 bool EndShortOfCorner(const VyrParallelRun& run, VyrBody* shell, const VyrBody* guide,
@@ -348,7 +376,9 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
     areConnected = static_cast<VyrExtrapolParallelTool2&>(tool).GetConnexionInfo();
   };
   try {
-    extrapolate(*extrapolationTool_);
+    const bool isAlongShell = distanceTool_->GetType() % 2 == 0 && from.end > 0 && to.start > 0;
+    if (!isAlongShell || !FillBehindFoot(run, support_, {from.guide, to.guide}, pieces.bodies, fillings))
+      extrapolate(*extrapolationTool_);
     if (extrapolationTool_->GetExtrapInfo() == VyrExtrapolCorner && !fillings[0] && !fillings[1] && !hasJump &&
         EndShortOfCorner(run, support_, from.guide, pieces.bodies)) {
       VyrTopData silent(GetSoftwareConfiguration());

@@ -24,6 +24,10 @@ private:
   VyrTraceNode FindEnd(VyrTraceNode inside, double outside) const;
   void Refine(std::vector<VyrTraceNode>& nodes) const;
   bool RunsBack(const VyrTraceNode& node) const;
+  // Each part runs one way.
+  std::vector<std::vector<VyrTraceNode>> PartAtCusps(const std::vector<VyrTraceNode>& nodes) const;
+  bool FindJump(const VyrTraceNode& a, const VyrTraceNode& b, VyrTraceNode (&sides)[2]) const;
+  bool FindCusp(double low, double high, bool isBack, VyrTraceNode& cusp) const;
   // A solution that begins or ends near a place of the guide, between two places without an answer; empty without one.
   std::vector<VyrTraceNode> FindShort(double near, double before, double behind) const;
 

@@ -5,6 +5,7 @@
 #include "PatchBody.h"
 #include "PrimitiveFactories.h"
 #include "TestBodies.h"
+#include "TrimFactories.h"
 #include "VyrCone.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopParallel.h"
@@ -13,6 +14,7 @@
 #include "VyrExtrapolParallelTool.h"
 #include "VyrGeodesicDistanceTool.h"
 #include "VyrHybAssemble.h"
+#include "VyrHybTrim.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
@@ -449,6 +451,44 @@ TEST_F(GeodesicParallel, RunsUpARoundWall) {
       ASSERT_TRUE(result);
       EXPECT_EQ(result->GetNbDomains(), 1);
       EXPECT_NEAR(MeasureLength(result), 17 + 0.5 * std::asin(0.025), 1e-3);
+    }
+  }
+}
+
+// Up the wall of a round boss, over its middle and down again. On the floor, ways from the corner lead along the foot
+// of the boss and off it: their ends lie on an involute. On the wall, ways over the rim cross one another; what is
+// nearest stays.
+TEST_F(GeodesicParallel, PassesARoundBoss) {
+  constexpr double kRadius = 10, kHeight = 8, kReach = 15;
+  VyrBody* const floor = Keep(MakeFreeShells(MakeBox(*factory_, {-40, -40, -20}, 80, 80, 20)));
+  VyrBody* const boss = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis({0, 0, -5}), kRadius, 5 + kHeight)));
+  const std::unique_ptr<VyrHybTrim> unite(
+      VyrCreateTopTrimShell(factory_, &data_, floor, boss, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+  unite->Run();
+  VyrBody* const shell = Keep(unite->GetResult());
+  for (const double distance : {4.0, 5.5}) {
+    // Ways over the rim at this turn end as far round the boss as ways along the wall.
+    double low = distance / 2 / kRadius, high = std::asin(distance / kRadius);
+    const double last = high;
+    for (int halving = 0; halving < 50; ++halving) {
+      const double turn = (low + high) / 2;
+      const double round = kRadius * turn + (distance - kRadius * std::sin(turn)) * std::cos(turn);
+      (round < distance ? low : high) = turn;
+    }
+    const double depth = (distance - kRadius * std::sin(low)) * std::sin(low);
+    const double bent = 2 * kRadius * (std::cos(low) - std::cos(last)) - distance * (last - low);
+    const double expected = 2 * (kReach + distance * distance / 2 / kRadius + kHeight - depth + bent +
+                                 std::sqrt(kRadius * kRadius - distance * distance));
+    const VyrMathVector way(std::cos(distance), std::sin(distance), 0), up(0, 0, kHeight);
+    const VyrMathPoint foot = VyrMathO + way * kRadius, other = VyrMathO - way * kRadius;
+    VyrBody* const line =
+        Keep(MakePolyline(*factory_, {foot + way * kReach, foot, foot + up, other + up, other, other - way * kReach}));
+    for (const short side : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << distance << " " << side);
+      VyrBody* const result = Offset(line, shell, distance, side, side > 0 ? VyrExtrapolCorner : VyrExtrapolTangency);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), 1);
+      EXPECT_NEAR(MeasureLength(result), expected, 5e-3);
     }
   }
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "VyrConnectSolution.h"
 #include "VyrCurve.h"
@@ -84,6 +85,86 @@ void VyrGeodesicParallelComputer::Refine(std::vector<VyrTraceNode>& nodes) const
   VyrSetSmoothDerivatives(nodes, 3);
 }
 
+// Lines that a bent fold has turned towards each other cross from some length on: there their ends turn back. Where
+// neighbours take different ways, the parallel jumps.
+std::vector<std::vector<VyrTraceNode>> VyrGeodesicParallelComputer::PartAtCusps(
+    const std::vector<VyrTraceNode>& nodes) const {
+  const double resolution = surface_->GetTolerance().GetResolution();
+  std::vector<std::vector<VyrTraceNode>> parts(1);
+  const auto isShort = [&](const std::vector<VyrTraceNode>& part) {
+    return std::ranges::all_of(
+        part, [&](const VyrTraceNode& node) { return node.point.DistanceTo(part.front().point) <= resolution; });
+  };
+  bool isBack = RunsBack(nodes.front());
+  for (std::size_t i = 0; i < nodes.size(); ++i) {
+    VyrTraceNode cusp, sides[2];
+    if (i > 0 && FindJump(nodes[i - 1], nodes[i], sides)) {
+      parts.back().push_back(sides[0]);
+      parts.push_back({sides[1]});
+      isBack = RunsBack(nodes[i]);
+    } else if (i > 0 && RunsBack(nodes[i]) != isBack && FindCusp(nodes[i - 1].x[0], nodes[i].x[0], isBack, cusp)) {
+      isBack = !isBack;
+      parts.back().push_back(cusp);
+      parts.push_back({cusp});
+    }
+    parts.back().push_back(nodes[i]);
+  }
+  if (parts.size() == 1) return parts;
+  for (std::vector<VyrTraceNode>& part : parts) {
+    // Beside a cusp the places crowd.
+    if (part.size() < 3) continue;
+    std::vector<VyrTraceNode> spread{part.front()};
+    for (std::size_t i = 1; i + 1 < part.size(); ++i) {
+      if (part[i].point.DistanceTo(spread.back().point) > resolution &&
+          part[i].point.DistanceTo(part.back().point) > resolution) {
+        spread.push_back(part[i]);
+      }
+    }
+    spread.push_back(part.back());
+    part = std::move(spread);
+  }
+  std::erase_if(parts, isShort);
+  for (std::vector<VyrTraceNode>& part : parts) Refine(part);
+  return parts;
+}
+
+// Lines that start side by side may take different ways round something. Over a gap of the shell they also jump, but
+// not as far.
+bool VyrGeodesicParallelComputer::FindJump(const VyrTraceNode& a, const VyrTraceNode& b,
+                                           VyrTraceNode (&sides)[2]) const {
+  constexpr double kWidestGap = 250;  // in resolutions
+  constexpr double kFastest = 10;     // in ways along the guide
+  constexpr int kHalvings = 20;
+  const double least = kWidestGap * surface_->GetTolerance().GetResolution();
+  const auto getPlace = [&](double t) { return guide_->EvalPoint(VyrCrvParam(t, guide_->GetParamOwner())); };
+  if (a.point.DistanceTo(b.point) <= std::max(least, kFastest * getPlace(a.x[0]).DistanceTo(getPlace(b.x[0]))))
+    return false;
+  sides[0] = a, sides[1] = b;
+  for (int halving = 0; halving < kHalvings; ++halving) {
+    VyrTraceNode middle;
+    if (!FindNode(std::midpoint(sides[0].x[0], sides[1].x[0]), middle)) return true;
+    const bool isNearFirst = middle.point.DistanceTo(sides[0].point) < middle.point.DistanceTo(sides[1].point);
+    sides[isNearFirst ? 0 : 1] = middle;
+  }
+  return sides[0].point.DistanceTo(sides[1].point) > least;
+}
+
+bool VyrGeodesicParallelComputer::FindCusp(double low, double high, bool isBack, VyrTraceNode& cusp) const {
+  constexpr int kHalvings = 20;
+  for (int halving = 0; halving < kHalvings; ++halving) {
+    const double step = (high - low) / 8;
+    VyrTraceNode before, behind;
+    cusp = {};
+    if (!FindNode(std::midpoint(low, high), cusp) || !FindNode(cusp.x[0] - step, before) ||
+        !FindNode(cusp.x[0] + step, behind)) {
+      return false;
+    }
+    cusp.tangent = behind.point - before.point;
+    (RunsBack(cusp) == isBack ? low : high) = cusp.x[0];
+  }
+  return true;
+}
+
 std::vector<VyrTraceNode> VyrGeodesicParallelComputer::FindShort(double near, double before, double behind) const {
   VyrTraceNode inside;
   for (double step = (behind - before) / 2; function_->ContinueDichotomy(near, near + step); step /= 2) {
@@ -107,7 +188,8 @@ void VyrGeodesicParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& soluti
     for (std::size_t i = 1; i < nodes.size(); ++i) length += nodes[i].point.DistanceTo(nodes[i - 1].point);
     if (length > resolution) {
       Refine(nodes);
-      found.Append(new VyrConnectSolution(factory_, guide_, surface_, nodes, RunsBack(nodes[nodes.size() / 2])));
+      for (const std::vector<VyrTraceNode>& part : PartAtCusps(nodes))
+        found.Append(new VyrConnectSolution(factory_, guide_, surface_, part, RunsBack(part[part.size() / 2])));
     }
     nodes.clear();
   };

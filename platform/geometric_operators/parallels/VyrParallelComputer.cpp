@@ -37,21 +37,30 @@ void VyrParallelComputer::SmoothCorners(std::vector<VyrTraceNode>& nodes, double
 }
 
 void VyrParallelComputer::NumberEnds(const VyrListPtr<VyrConnectSolution>& solutions, double resolution) {
-  std::vector<VyrMathPoint> places;
-  const auto getNumber = [&](const VyrMathPoint& place) {
-    for (std::size_t i = 0; i < places.size(); ++i) {
-      if (places[i].DistanceTo(place) < resolution) return static_cast<int>(i) + 1;
+  constexpr double kSame = 10;  // the parallel may stand still there
+  // Where a parallel crosses itself, ends may meet that belong to other places of the guide.
+  struct End {
+    VyrMathPoint place, onGuide;
+  };
+  std::vector<End> ends;
+  const auto getNumber = [&](const VyrConnectSolution& solution, const VyrTraceNode& node) {
+    const auto* const guide = dynamic_cast<const VyrCurve*>(solution.GetGeometry(0));
+    const End end{node.point, guide ? guide->EvalPoint(VyrCrvParam(node.x[0], guide->GetParamOwner())) : node.point};
+    for (std::size_t i = 0; i < ends.size(); ++i) {
+      if (ends[i].place.DistanceTo(end.place) < resolution &&
+          ends[i].onGuide.DistanceTo(end.onGuide) < kSame * resolution)
+        return static_cast<int>(i) + 1;
     }
-    places.push_back(place);
-    return static_cast<int>(places.size());
+    ends.push_back(end);
+    return static_cast<int>(ends.size());
   };
   for (VyrConnectSolution* solution : solutions) {
     const std::vector<VyrTraceNode>& nodes = solution->GetNodes();
-    int start = getNumber(nodes.front().point), end = getNumber(nodes.back().point);
+    int start = getNumber(*solution, nodes.front()), end = getNumber(*solution, nodes.back());
     // A closed one was not cut: its ends are free.
     if (start == end) {
-      places.push_back(nodes.back().point);
-      end = static_cast<int>(places.size());
+      ends.push_back(ends[start - 1]);
+      end = static_cast<int>(ends.size());
     }
     solution->SetCuttingIndexes(start, end);
   }
