@@ -11,12 +11,14 @@
 #include "ReloadedOperator.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
+#include "TrimFactories.h"
 #include "VyrAs.h"
 #include "VyrCreateFlexibleOperators.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrHybAssemble.h"
+#include "VyrHybTrim.h"
 #include "VyrKroDebug.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
@@ -262,6 +264,35 @@ TEST_F(FlexiblePlusTest, MovesLidsFar) {
     VyrBody* const result = Keep(flexible->GetResult());
     EXPECT_EQ(FindFaults(result), "");
     EXPECT_NEAR(MeasureVolume(result), it.volume, 1e-6 * it.volume);
+  }
+}
+
+// The arcs beside the flat may run over the seam of the shaft, which its other edges keep to.
+TEST_F(FlexiblePlusTest, MovesAFlatOfAShaftWhereverTheSeamIs) {
+  constexpr double kRadius = 13, kLength = 48, kFlat = 8;
+  const auto getVolume = [=](double depth) {
+    const double segment =
+        kRadius * kRadius * std::acos(depth / kRadius) - depth * std::sqrt(kRadius * kRadius - depth * depth);
+    return VyrPI * kRadius * kRadius * kLength - segment * kFlat;
+  };
+  for (const double seam : {0.3, 1.5, 2.8, 3.6}) {
+    const VyrMathVector u(std::cos(seam), std::sin(seam), 0), v(-std::sin(seam), std::cos(seam), 0);
+    VyrBody* const shaft =
+        Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(VyrMathO, u, v, {0, 0, 1}), kRadius, kLength)));
+    VyrBody* const cutter = Keep(MakeFreeShells(MakeBox(*factory_, {-40, -30, kLength - kFlat}, 31, 60, 30)));
+    const std::unique_ptr<VyrHybTrim> cut(
+        VyrCreateTopTrimShell(factory_, &data_, shaft, cutter, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    cut->Run();
+    VyrBody* const part = Keep(cut->GetResult());
+    for (const double out : {0.5, -0.5}) {
+      const auto flexible = MakeOperator(part);
+      VyrListPtrVyrFace flat{CellAt<VyrFace>(part, {-9, 0, kLength - kFlat / 2})};
+      flexible->SetFacesTransfo(flat, Shift({-out, 0, 0}));
+      ASSERT_EQ(flexible->Run(), 0) << seam;
+      VyrBody* const result = Keep(flexible->GetResult());
+      EXPECT_EQ(FindFaults(result), "");
+      EXPECT_NEAR(MeasureVolume(result), getVolume(9 + out), 0.1);
+    }
   }
 }
 

@@ -75,10 +75,18 @@ void VyrTopHealLoopCorner::SnapParamsToSameSide() {
 void VyrTopHealLoopCorner::CheckZones() {
   if (!isComputed_) ThrowBadTopology();
   constexpr int kSpherePole = 16;
+  VyrSurParam places[2];
+  for (int i : {0, 1}) places[i] = sides_[i].pcurve->EvalSurParam(sides_[i].param);
+  // P-curves may run on over a seam: whole turns make no difference.
+  const VyrSurface& surface = *healFace_->GetSurface();
+  const auto getTurns = [&](int direction, double from, double to) {
+    const double period = surface.GetPeriod(direction);
+    return period > 0 ? period * std::round((to - from) / period) : 0.0;
+  };
+  places[1].SetParams(places[1].GetU() + getTurns(1, places[1].GetU(), places[0].GetU()),
+                      places[1].GetV() + getTurns(2, places[1].GetV(), places[0].GetV()));
   int zones[2] = {};
-  for (int i : {0, 1}) {
-    VyrTopHealLocateParamOnFaceBorders(sides_[i].pcurve->EvalSurParam(sides_[i].param), healFace_, zones[i]);
-  }
+  for (int i : {0, 1}) VyrTopHealLocateParamOnFaceBorders(places[i], healFace_, zones[i]);
   isSameZone_ = zones[0] == zones[1];
   if (!isSameZone_ && !(zones[0] & zones[1] & kSpherePole)) ThrowBadTopology();
 }
