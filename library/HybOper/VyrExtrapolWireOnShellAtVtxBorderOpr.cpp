@@ -2,12 +2,34 @@
 
 #include "VyrBody.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrVertex.h"
 
+namespace {
+
+// The end of a joined edge, where a vertex in the gap lies beside that.
+VyrVertex* FindCornerBeside(const VyrVertex* vertex, const VyrEdge* joined) {
+  if (!vertex || !joined) return nullptr;
+  VyrVertex* ends[2];
+  joined->GetVertices(ends[0], ends[1]);
+  for (VyrVertex* const end : ends) {
+    const bool isBeside =
+        end && end->GetMathPoint().DistanceTo(vertex->GetMathPoint()) <= 2 * joined->GetCurve()->GetGap();
+    if (isBeside) return end;
+  }
+  return nullptr;
+}
+
+}  // namespace
+
 std::unique_ptr<VyrExtrapolWireOnShellAtVtxOpr> VyrExtrapolWireOnShellAtVtxBorderOpr::CreateNextOperator() {
-  if (IsStuck()) return startsAtShellVertex_ ? nullptr : GoOnFromVertex(RetrieveVertexUnderVertex(GetEndVertex()));
+  if (IsStuck()) {
+    if (startsAtShellVertex_) return nullptr;
+    VyrVertex* const below = RetrieveVertexUnderVertex(GetEndVertex());
+    return GoOnFromVertex(below ? below : FindCornerBeside(GetEndVertex(), GetEndShellEdge()));
+  }
   if (GetEndShellVertex()) return GoOnFromVertex(GetEndShellVertex());
   return GetEndShellEdge() ? GoOn(GetEndShellEdge()) : nullptr;
 }

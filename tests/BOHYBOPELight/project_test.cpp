@@ -42,6 +42,12 @@ protected:
   static VyrExtHybProject& ExtensionOf(VyrHybProject& op) {
     return static_cast<VyrExtHybProject&>(*op.GetExtensible());
   }
+  VyrBody* Join(VyrListPtrVyrBody& sheets) {
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
+    join->SetTolerance(0.1);
+    join->Run();
+    return Keep(join->GetResult());
+  }
   VyrBody* Project(VyrBody* body, VyrBody* support, std::optional<VyrMathDirection> direction = {},
                    const Options& setOptions = {}) {
     const std::unique_ptr<VyrHybProject> op = Make(body, support, direction);
@@ -77,10 +83,7 @@ auto Point(VyrMathPoint at) {
 
 TEST_F(Projections, StayWholeAcrossTheGapOfJoinedSheets) {
   VyrListPtrVyrBody sheets{Keep(kSheet(*factory_)), Keep(MakeSheet(*factory_, {10.05, 0, 0}, {10, 0, 0}, {0, 10, 0}))};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
-  join->SetTolerance(0.1);
-  join->Run();
-  VyrBody* const joined = Keep(join->GetResult());
+  VyrBody* const joined = Join(sheets);
   const VyrBody* const result = Project(Keep(MakePolyline(*factory_, {{1, 5, 5}, {15, 5, 5}})), joined, kDown);
   ASSERT_TRUE(result);
   EXPECT_EQ(result->GetNbDomains(), 1);
@@ -101,10 +104,7 @@ TEST_F(Projections, StayWholeAcrossTheGapOfJoinedSheets) {
 // The edge keeps the curve of the sheet that was beside it.
 TEST_F(Projections, EndWhereAJoinedSheetHasGone) {
   VyrListPtrVyrBody sheets{Keep(kSheet(*factory_)), Keep(MakeSheet(*factory_, {10.05, 0, 0}, {10, 0, 0}, {0, 10, 0}))};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
-  join->SetTolerance(0.1);
-  join->Run();
-  VyrBody* const joined = Keep(join->GetResult());
+  VyrBody* const joined = Join(sheets);
   VyrListPtrVyrCell gone{CellAt<VyrFace>(joined, {15, 5, 0})};
   const std::unique_ptr<VyrRemoveFacesInShell> remove(VyrCreateRemoveFacesInShell(factory_, NewData(), joined, &gone));
   remove->Run();
@@ -121,10 +121,7 @@ TEST_F(Projections, KeepTheirLengthInGapsAndWhereTheyLeaveThese) {
   for (const int i : {0, 1, 2, 3}) {
     sheets.Append(Keep(MakeSheet(*factory_, {i / 2 * 10.0, i % 2 * (10 + kGap), 0.01 * i}, {10, 0, 0}, {0, 10, 0})));
   }
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
-  join->SetTolerance(0.1);
-  join->Run();
-  VyrBody* const joined = Keep(join->GetResult());
+  VyrBody* const joined = Join(sheets);
   const std::pair<const char*, std::vector<VyrMathPoint>> wires[] = {
       {"an edge over the corner between two gaps", {{1, 10.025, 3}, {7, 10.028, 3}, {12, 10.025, 3}, {19, 10.028, 3}}},
       {"a short edge in a gap, then one on a face", {{9.4, 10.04, 3}, {9.95, 10.01, 3}, {11.2, 9.1, 3}}},
@@ -157,10 +154,7 @@ TEST_F(Projections, StayWholeAlongSeamsAndPastTheCornerOfRoundSheets) {
       const double x = i % 2 ? gap / 2 : -gap / 2, y = i / 2 ? gap / 2 : -gap / 2;
       sheets.Append(makeSheet(i % 2 ? 0 : -0.4, i / 2 ? 0 : -10, 10, 0.4, {x, y, i == 3 ? 0.005 : 0}));
     }
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
-    join->SetTolerance(0.1);
-    join->Run();
-    VyrBody* const joined = Keep(join->GetResult());
+    VyrBody* const joined = Join(sheets);
     for (const double angle : {0.0, 0.0005, 0.003, 0.05, 0.7, 1.52, 1.568, VyrPI / 2}) {
       for (const double beside : {0.0, 0.004, -0.007}) {
         SCOPED_TRACE(std::to_string(gap) + " apart, " + std::to_string(beside) + " beside, at " +
@@ -529,6 +523,23 @@ TEST_F(Projections, AreTheSameForOlderModels) {
       EXPECT_TRUE(result->GetDomain(i)->IsClosed());
       EXPECT_NEAR(MeasureLength(result->GetDomain(i)), 6 * kPi, 1e-3);
     }
+  }
+}
+
+// The line ends where the gaps of four sheets meet.
+TEST_F(Projections, GoOnToTheBorderPastACornerInAGap) {
+  constexpr double kGap = 0.05;
+  VyrListPtrVyrBody sheets = MakeGridOfSheets(*factory_, 2, 10, kGap);
+  for (VyrBody* const sheet : sheets) Keep(sheet);
+  VyrBody* const joined = Join(sheets);
+  for (const VyrMathPoint& end : {VyrMathPoint(10, 10, 3), VyrMathPoint(10, 10 + kGap / 2, 3)}) {
+    const VyrBody* const result =
+        Project(Keep(MakePolyline(*factory_, {{12, 1, 3}, end})), joined, kDown, [](VyrHybProject& op) {
+          ExtensionOf(op).SetSmartContext(1);
+          ExtensionOf(op).SetExtrapolationMode(1);
+        });
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(MeasureLength(result), (20 + kGap) * std::hypot(1, 2.0 / 9), 3 * kGap);
   }
 }
 
