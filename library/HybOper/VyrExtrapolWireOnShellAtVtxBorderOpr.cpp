@@ -25,13 +25,14 @@ VyrVertex* FindCornerBeside(const VyrVertex* vertex, const VyrEdge* joined) {
 }  // namespace
 
 std::unique_ptr<VyrExtrapolWireOnShellAtVtxOpr> VyrExtrapolWireOnShellAtVtxBorderOpr::CreateNextOperator() {
-  if (IsStuck()) {
-    if (startsAtShellVertex_) return nullptr;
-    VyrVertex* const below = RetrieveVertexUnderVertex(GetEndVertex());
-    return GoOnFromVertex(below ? below : FindCornerBeside(GetEndVertex(), GetEndShellEdge()));
+  if (!IsStuck()) {
+    if (GetEndShellVertex()) return GoOnFromVertex(GetEndShellVertex());
+    if (!GetEndShellEdge()) return nullptr;
+    if (auto next = GoOn(GetEndShellEdge())) return next;
   }
-  if (GetEndShellVertex()) return GoOnFromVertex(GetEndShellVertex());
-  return GetEndShellEdge() ? GoOn(GetEndShellEdge()) : nullptr;
+  if (startsAtShellVertex_) return nullptr;
+  VyrVertex* const below = RetrieveVertexUnderVertex(GetEndVertex());
+  return GoOnFromVertex(below ? below : FindCornerBeside(GetEndVertex(), GetEndShellEdge()));
 }
 
 std::unique_ptr<VyrExtrapolWireOnShellAtVtxBorderOpr> VyrExtrapolWireOnShellAtVtxBorderOpr::NewOperatorAtEndVertex() {

@@ -6,6 +6,7 @@
 #include "VyrCellsOf.h"
 #include "VyrCrvParam.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolOpWireOnShell.h"
 #include "VyrFace.h"
@@ -72,8 +73,12 @@ std::vector<VyrUnfoldedWay> VyrExtrapDirOnShellCx8::FindWays() const {
   if (edge) {
     VyrVertex* ends[2];
     edge->GetVertices(ends[0], ends[1]);
+    const VyrEdgeCurve& curve = *edge->GetCurve();
     for (VyrVertex* const end : ends) {
-      if (end && end->GetMathPoint().DistanceTo(point) < GetFactory()->GetResolution()) corner = end;
+      VyrCrvParam there;
+      const bool isThere = end && end->GetParamOnEdge(edge, there) &&
+                           curve.EvalPoint(there).DistanceTo(curve.EvalPoint(onEdge)) < GetFactory()->GetResolution();
+      if (isThere) corner = end;
     }
     edges.Append(edge);
     if (corner) corner->GetBoundedCells(shellBody_, edges);
