@@ -246,7 +246,8 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
       return isKept ? keep.Meets(pack) : pack.position != 0 && !remove.Meets(pack);
     };
     for (VyrWholeCut::Pack& pack : packs) {
-      if (isTrim && pack.position == VyrSideUnknown) pack.position = closed.FindSide(pack.cells, pack.idle, i + 1);
+      if (isTrim && pack.position == VyrSideUnknown)
+        pack.position = closed.FindSide(pack.cells, pack.idle, i + 1, pack.isReached);
       const bool isBeside = isSplit && pack.position == VyrSideUnknown && !pack.isReached;
       if (isBeside) pack.position = VyrClosedTrim::FindSideOfSplit(*inputs[2], pack.cells, {});
       if (pack.comesRound && pack.position == VyrSideUnknown) throw VyrSubdPropagatePositionIntError(0x20006);

@@ -2,6 +2,7 @@
 
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
 #include "VyrCreatePolyBody.h"
 #include "VyrCylinder.h"
 #include "VyrEdge.h"
@@ -92,6 +93,23 @@ void VyrPolyTopOper::SetDistComputation(int on) {
   RequireAlways(on, 1);
 }
 
+namespace {
+
+// Edges between two triangles of one exact face come from that face.
+void ReportInnerEdges(const VyrBody& copy, VyrKroJournalList& journal) {
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(&copy)) {
+    VyrListPtrVyrCell around;
+    edge->GetBoundedCells(&copy, around);
+    VyrListPtrVyrGeometry origins;
+    journal.FindFirsts(edge, origins, 1);
+    if (origins.Size() || !around.Size()) continue;
+    journal.FindFirsts(around[1], origins, 1);
+    if (origins.Size()) journal.ReportCreation(origins, edge);
+  }
+}
+
+}  // namespace
+
 // Exact wires take part as polylines.
 bool VyrPolyTopOper::NeedsPolyhedralCopy(int input) const {
   return inputs_[input]->GetDimension() == 1;
@@ -109,6 +127,7 @@ int VyrPolyTopOper::RunOperator() {
     const VyrTessSettings settings(FindSag(*inputs_[i]), VyrMathInfinite, VyrPI);
     inputs[i] = VyrCreatePolyBody(GetFactory(), &data, inputs_[i], settings);
     prepared.Add(inputs[i]);
+    if (inputs[i]) ReportInnerEdges(*inputs[i], *journal);
   }
   if (MergesFlushFaces()) {
     const VyrFlushFaces flush(inputs[1], inputs[2], GetNamedCells());

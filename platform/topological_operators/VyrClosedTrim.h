@@ -20,8 +20,9 @@ public:
   // caller wants.
   bool KeepsCommon(short sense);
   // Of connected faces of the first body or the second one: the side of the other one on which they lie. Edges of the
-  // cut that part nothing there may only touch them. 10 where it can't be told.
-  short FindSide(const VyrListPtrVyrCell& faces, const VyrListPtrVyrCell& idleEdges, int operand);
+  // cut that part nothing there may only touch them. 10 where it can't be told. Of what an open body has parted off,
+  // the cut alone tells it.
+  short FindSide(const VyrListPtrVyrCell& faces, const VyrListPtrVyrCell& idleEdges, int operand, bool isPartedOff);
   // The same where the other body only splits the one to which the faces belong, or the edges of a wire. When it is
   // open, it has sides for what it does not touch and lies wholly before it.
   static short FindSideOfSplit(const VyrBody& splitting, const VyrListPtrVyrCell& cells,

@@ -763,6 +763,17 @@ TEST_F(Trims, FillAPocketAgain) {
 }
 
 // A pin touches the first block along a line, and the second one fills the corner between them.
+// A bar that was cut in two is one body of two lumps.
+TEST_F(Trims, GiveALumpBesideASheetToOneHalfOnly) {
+  VyrBody* const exact = Keep(Unite(Box({0, 0, 0}, 10)(*factory_), Box({20, 0, 0}, 10)(*factory_)));
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {4, -5, -5}, {0, 20, 0}, {0, 0, 20}));
+  const VyrTessSettings settings(0.1, VyrMathInfinite, VyrPIBY4);
+  for (VyrBody* const lumps : {exact, Keep(VyrCreatePolyBody(factory_, NewData(), exact, settings))}) {
+    EXPECT_NEAR(MeasureVolume(Trim(lumps, sheet, 1, -1)), 400, 1e-6);
+    EXPECT_NEAR(MeasureVolume(Trim(lumps, sheet, -1, -1)), 1600, 1e-6);
+  }
+}
+
 TEST_F(Trims, FillACornerBesideWhatOnlyTouches) {
   const Maker filling = Shells([](VyrGeoFactory& f) { return MakeBox(f, {1, 2, 0}, 3, 1, 3); });
   VyrBody* body = Keep(Box({2, 3, 2}, 1)(*factory_));

@@ -104,9 +104,10 @@ bool VyrClosedTrim::KeepsCommon(short sense) {
   return std::abs(sense) == 1 && (IsClosed(1) || IsClosed(2)) ? (sense == 1) == (sides_[0] == sides_[1]) : keepsCommon_;
 }
 
-short VyrClosedTrim::FindSide(const VyrListPtrVyrCell& faces, const VyrListPtrVyrCell& idleEdges, int operand) {
-  if (!AreClosed()) return VyrSideUnknown;
+short VyrClosedTrim::FindSide(const VyrListPtrVyrCell& faces, const VyrListPtrVyrCell& idleEdges, int operand,
+                              bool isPartedOff) {
   const int other = 2 - operand;
+  if (!AreClosed()) return isPartedOff ? VyrSideUnknown : FindSideOfSplit(*bodies_[other], faces, idleEdges);
   if (!matter_[other]) matter_[other].emplace(GetShells(*bodies_[other]));
   return ::FindSide(*matter_[other], faces, idleEdges);
 }
@@ -142,9 +143,10 @@ bool VyrClosedTrim::PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrV
   for (const Cuts& cuts : all) {
     for (VyrDomainCuts::Pack& pack : cuts.ofShell->GetPacks()) {
       if (pack.position != VyrSideUnknown) continue;
-      pack.position = FindSide(pack.cells, VyrDomainCuts::GetIdleEdges(*cuts.shell), cuts.operand);
+      const bool isPartedOff = cuts.ofShell->IsPartedOff(pack);
+      pack.position = FindSide(pack.cells, VyrDomainCuts::GetIdleEdges(*cuts.shell), cuts.operand, isPartedOff);
       if (pack.position != VyrSideUnknown || !AreClosed()) continue;
-      if (cuts.ofShell->IsPartedOff(pack)) narrow.emplace_back(&pack, cuts.operand);
+      if (isPartedOff) narrow.emplace_back(&pack, cuts.operand);
     }
   }
   const auto isOpenAt = [&](const VyrCell* barrier) {
@@ -168,8 +170,8 @@ bool VyrClosedTrim::PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrV
 bool VyrClosedTrim::TurnsRound(const VyrListPtrVyrCell& ofSecond, const VyrListPtrVyrCell& ofFirst) {
   const bool isOneSide = sides_[0] != 0 && sides_[0] == sides_[1];
   if (isOneSide || !ofFirst.Size() || !AreClosed()) return false;
-  const short side1 = sides_[0] ? sides_[0] : FindSide(ofFirst, {}, 1);
-  const short side2 = sides_[1] ? sides_[1] : FindSide(ofSecond, {}, 2);
+  const short side1 = sides_[0] ? sides_[0] : FindSide(ofFirst, {}, 1, true);
+  const short side2 = sides_[1] ? sides_[1] : FindSide(ofSecond, {}, 2, true);
   return side1 != side2 && side1 != VyrSideUnknown && side2 != VyrSideUnknown;
 }
 
