@@ -1,9 +1,11 @@
 #include <cmath>
+#include <vector>
 
 #include "CreateBorder.h"
 #include "ParallelSupports.h"
 #include "TrackParams.h"
 #include "VyrBody.h"
+#include "VyrContactNodes.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
@@ -16,6 +18,7 @@
 #include "VyrParallelMacroTool.h"
 #include "VyrParallelNuplet.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrSurface.h"
 #include "VyrTopData.h"
 #include "VyrTopRibTool.h"
 #include "VyrVertex.h"
@@ -142,17 +145,36 @@ void VyrParallelNuplet::CutEdgeWithFace(VyrEdge* track, VyrCurve* curve, VyrFace
   const bool isClosed = macroTool.GetStartingPoint(startFace, start) && macroTool.GetEndingPoint(startFace, end) &&
                         std::abs(start[0] - end[0]) < resolution && std::abs(start[1] - end[1]) < resolution;
   if (isClosed) return;
-  // A corner goes as far as the face: what comes back on it is another arc.
-  int firstOut = 2;
-  while (firstOut <= solTypes.Size() && solTypes[firstOut] != VyrTopRibSupport::kOutside) ++firstOut;
-  // A whole circle begins anywhere: the arc that comes back to its beginning goes on as the first one.
-  int last = solTypes.Size();
-  const VyrCrvLimits whole = curve->GetLimits();
-  if (curve->EvalPoint(whole.GetLow()).DistanceTo(curve->EvalPoint(whole.GetHigh())) < resolution) {
-    while (last > firstOut && solTypes[last] != VyrTopRibSupport::kOutside) --last;
+  // A corner goes as far as the face, from its start or from where it comes in: what comes back on it is another arc.
+  const int count = solTypes.Size();
+  const auto isOut = [&](int i) { return solTypes[i] == VyrTopRibSupport::kOutside; };
+  int kept = 1;
+  while (kept < count && isOut(kept)) ++kept;
+  if (macroTool.GetStartingPoint(face, start)) {
+    const VyrSurface* const surface = face->GetSurface();
+    const VyrMathPoint place = surface->EvalPoint({start[0], start[1], surface});
+    double least = VyrMathInfinite;
+    for (int i = 1; i <= count; ++i) {
+      const auto* const piece = VyrAs<VyrEdge>(cutCells[i]);
+      if (!piece || isOut(i)) continue;
+      const double distance = piece->GetCurve()->EvalPoint(VyrFindFootOn(*piece, place)).DistanceTo(place);
+      if (distance < least) kept = i, least = distance;
+    }
   }
-  for (int i = firstOut + 1; i <= last; ++i) {
-    if (solTypes[i] % 2 != 0) ++solTypes[i];
+  // A whole circle begins anywhere: it goes on there.
+  const VyrCrvLimits whole = curve->GetLimits();
+  const bool isRing = curve->EvalPoint(whole.GetLow()).DistanceTo(curve->EvalPoint(whole.GetHigh())) < resolution;
+  std::vector<bool> isKept(count + 1);
+  for (const int step : {1, count - 1}) {
+    for (int i = kept; !isOut(i);) {
+      isKept[i] = true;
+      const int next = (i - 1 + step) % count + 1;
+      if (isKept[next] || (!isRing && std::abs(next - i) > 1)) break;
+      i = next;
+    }
+  }
+  for (int i = 1; i <= count; ++i) {
+    if (!isKept[i] && solTypes[i] % 2 != 0) ++solTypes[i];
   }
 }
 

@@ -117,9 +117,16 @@ VyrBody* VyrExtrapParTangencyTool::ExtendToBorder(VyrBody** guides, VyrLaw**, Vy
                 GetDistanceTool()->GetSide(), 4) != ConvexJunction) {
     return nullptr;
   }
+  // Where the other guide leaves the shell's side there is no tip: the line goes on past the next corner, too, and
+  // meets what begins behind it.
+  const VyrMathVector aside = GetPieceTangent(guides[1 - side], 1 - side);
+  const VyrMathVector way = junction.GetEnd(side)->GetMathPoint() - GetJunctionPlace(guides[side], side);
+  const bool isFolded = std::abs(way * aside) <= junction.resolution;
+  constexpr double kFarthest = 2;  // in distances
+  if (isFolded) junction.extensionLength = kFarthest * way.Norm();
   ExtrapolWireOnShell(junction, side);
   if (!junction.extensions[side]) return nullptr;
-  TurnAtTip(junction, side);
+  if (!isFolded) TurnAtTip(junction, side);
   return std::exchange(junction.extensions[side], nullptr);
 }
 

@@ -649,8 +649,8 @@ TEST_F(Parallel, OverARoundBoss) {
   }
 }
 
-// Where a boss or a pocket is narrower than the distance, its parallel stays on the floor beside it and goes round both
-// corners of the wire.
+// Where a boss or a pocket is narrower than the distance, its parallel stays on the floor beside it: round the corners
+// of the wire on arcs, or straight on.
 TEST_F(Parallel, PastWhatIsNarrowerThanTheDistance) {
   constexpr double kHalf = 5, kHeight = 8, kReach = 15;
   const auto makeBox = [&](double low) { return MakeBox(*factory_, {-kHalf, -kHalf, low}, 2 * kHalf, 2 * kHalf, 13); };
@@ -669,6 +669,10 @@ TEST_F(Parallel, PastWhatIsNarrowerThanTheDistance) {
           ASSERT_TRUE(result);
           EXPECT_EQ(result->GetNbDomains(), 1);
           EXPECT_NEAR(MeasureLength(result), 2 * (kReach + distance * std::asin(kHalf / distance)), 1e-3);
+          VyrBody* const sharp = Offset(line, shell, distance, side);
+          ASSERT_TRUE(sharp);
+          EXPECT_EQ(sharp->GetNbDomains(), 1);
+          EXPECT_NEAR(MeasureLength(sharp), 2 * far, 1e-3);
         }
       }
     }
