@@ -27,7 +27,11 @@ VyrVertex* FindCornerBeside(const VyrVertex* vertex, const VyrEdge* joined) {
 std::unique_ptr<VyrExtrapolWireOnShellAtVtxOpr> VyrExtrapolWireOnShellAtVtxBorderOpr::CreateNextOperator() {
   if (!IsStuck()) {
     if (GetEndShellVertex()) return GoOnFromVertex(GetEndShellVertex());
-    if (!GetEndShellEdge()) return nullptr;
+    if (!GetEndShellEdge()) {
+      auto next = GetResultEdges().Size() ? NewOperatorAtEndVertex() : nullptr;
+      if (next) next->ComputeStartConditionsInFace(this);
+      return next;
+    }
     if (auto next = GoOn(GetEndShellEdge())) return next;
   }
   if (startsAtShellVertex_) return nullptr;

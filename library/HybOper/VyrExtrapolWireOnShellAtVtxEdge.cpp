@@ -115,7 +115,7 @@ VyrPCurve* VyrExtrapolWireOnShellAtVtxOpr::LayLine() {
   if (LeadsToPoles(surface)) {
     VyrMathBox box;
     face_->GetBoundingBox(box);
-    constexpr double kLongest = 4;  // no way round a ball or a cone is longer, measured by its box
+    constexpr double kLongest = 1.8;  // boxes: not quite round a ball, so that no line covers itself
     VyrListPtr<VyrPCurve> lines;
     VyrGeodesic(factory_, GetConfiguration(), surface, start_.param, start_.direction, kLongest * box.GetSize().Norm(),
                 -1)

@@ -121,6 +121,11 @@ void VyrExtrapolWireOnShellAtVtxOpr::Follow(VyrExtrapolWireOnShellAtVtxOpr* prev
   previousEdge_ = laid.Size() ? laid[laid.Size()] : previous->previousEdge_;
 }
 
+void VyrExtrapolWireOnShellAtVtxOpr::ComputeStartConditionsInFace(VyrExtrapolWireOnShellAtVtxOpr* previous) {
+  Follow(previous);
+  StartOn(previous->GetWayOut());
+}
+
 void VyrExtrapolWireOnShellAtVtxOpr::ComputeStartConditionsFromPrev(VyrExtrapolWireOnShellAtVtxOpr* previous,
                                                                     VyrEdge* over) {
   Follow(previous);

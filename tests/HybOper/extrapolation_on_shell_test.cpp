@@ -262,6 +262,19 @@ TEST_F(ExtrapolationOnShell, TellsWhyAWireCannotGoOn) {
     EXPECT_FALSE(journal->HasItems());
   }
 
+  // Round a ball it comes back, however many faces that has.
+  VyrSurface* const sphere = factory_->CreateSphere(VyrMathAxis(), 5);
+  for (const int count : {1, 2}) {
+    VyrBody* const ball = Keep(MakeSurfaceBody(*factory_, sphere, count, 1));
+    const double from = 0.7, to = 0.72;
+    VyrBody* const start =
+        Lay(ball, {{3 * std::cos(from), 3 * std::sin(from), 4}, {3 * std::cos(to), 3 * std::sin(to), 4}});
+    VyrExtrapolOpWireOnShell op(factory_, nullptr, start, ball);
+    Mark(op, start, kMarkEnd);
+    double growth = 0;
+    EXPECT_EQ(GetErrorOf([&] { op.Run(); }, &growth), kCrossing);
+  }
+
   // Round a torus it may wind for ever, and nearly so round a tube.
   const double turn = 0.01, radius = 10 + 3 * std::cos(turn);
   VyrSurface* const tube = factory_->CreateCylinder(VyrMathAxis(), 13, 0, Vyr2PI, -10, 10);
