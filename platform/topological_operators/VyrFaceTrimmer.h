@@ -48,6 +48,7 @@ private:
   };
   void FindCrossings(VyrPCurve* pcurve, double low, double high, std::vector<double>& stops,
                      std::vector<Stretch>& stretches) const;
+  void JoinTouches(const VyrPCurve* pcurve, std::vector<Stop>& stops, const std::vector<Stretch>& stretches) const;
   void JoinAlongEdges(const VyrPCurve* pcurve, std::vector<double>& places) const;
   bool AreOnePlace(const VyrPCurve* pcurve, double a, double b) const;
   bool StaysInGap(const VyrPCurve* pcurve, double end, double crossing) const;

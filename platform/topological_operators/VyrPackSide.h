@@ -73,6 +73,8 @@ private:
   using Carriers = VyrFewList<Carrier, 2>;
   // None of an edge that the cut body itself has there.
   void AddCarriers(const Look& look, VyrCell* support, Carriers& carriers) const;
+  static VyrMathVector GetWay(const Look& look, const Carrier& carrier);
+  static const Carrier* FindNearest(const Look& look, const Carriers& carriers);
   std::optional<Side> CompareWithFaces(const Look& look, const Carriers& carriers) const;
   std::optional<Side> StepInside(const Look& look, const Carriers& tangent) const;
   // Of a pack with a face that coincides. Mostly all do. Where bodies nearly lie in each other, no edge may part such a

@@ -288,3 +288,31 @@ TEST_F(GrazingTrims, StayApartWhereASectionTouchesAnEdge) {
   EXPECT_NEAR(MeasureVolume(Trim(lying, upright, 1, 1)) + MeasureVolume(Trim(lying, upright, -1, -1)), 8000 * kPi,
               0.01);
 }
+
+TEST_F(GrazingTrims, CutABallOutOfTheRodThatItTouchesAllRound) {
+  VyrBody* const rod = Keep(Cylinder(AxisAt({0, 0, -5}, kX, kY), 5, 10)(*factory_));
+  VyrBody* const ball = Keep(Sphere({0, 0, 0}, 5)(*factory_));
+  EXPECT_NEAR(MeasureVolume(Trim(rod, ball, -1, -1)), 500 * kPi / 3, 1e-3);
+  EXPECT_NEAR(MeasureVolume(Trim(rod, ball, 1, -1)), 250 * kPi / 3, 1e-3);
+}
+
+// The sections leave edges of the first body with their tangent, and stay within the resolution of them for a while.
+TEST_F(GrazingTrims, PutBackWhatLeavesTheirEdgesSlowly) {
+  const Maker ring = Shells([](VyrGeoFactory& factory) {
+    return MakeTorus(factory, AxisAt({5, 0, 0}, kY, kZ), 10, 5);
+  });
+  const struct {
+    const char* name;
+    Maker body, tool;
+  } cases[] = {{"a rod beside the inner circle of a ring", ring, Cylinder(AxisAt({5, 5, 5}, kY, kZ), 5, 20)},
+               {"a rod that touches the rim of another one", Cylinder(AxisAt({0, 0, -10}, kX, kY), 10, 10),
+                Cylinder(AxisAt({0, 10, 0}, kY, kZ), 10, 5)}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody *const body = Keep(it.body(*factory_)), *const tool = Keep(it.tool(*factory_));
+    VyrBody *const common = Trim(body, tool, -1, -1), *const rest = Trim(body, tool, 1, -1);
+    const double whole = MeasureVolume(body);
+    EXPECT_NEAR(MeasureVolume(common) + MeasureVolume(rest), whole, 1e-6 * whole);
+    EXPECT_NEAR(MeasureVolume(Trim(rest, common, 1, 1)), whole, 1e-6 * whole);
+  }
+}

@@ -13,6 +13,7 @@
 #include "VyrFaceBorder.h"
 #include "VyrFaceTree.h"
 #include "VyrFaceTrimmer.h"
+#include "VyrFewList.h"
 #include "VyrGeoFactory.h"
 #include "VyrGeoViews.h"
 #include "VyrIntersectionCrvCrv.h"
@@ -42,6 +43,25 @@ VyrMathBox GetBoxOf(const VyrTopology* cell) {
 void SortOnce(std::vector<int>& numbers) {
   std::ranges::sort(numbers);
   numbers.erase(std::ranges::unique(numbers).begin(), numbers.end());
+}
+
+// Of two edges that run together, each on the border of a face: whether the faces lie beside them the same way.
+bool AreOnOneSide(const VyrEdge& edge, const VyrFace& face, const VyrEdge& other, const VyrFace& otherFace) {
+  VyrCrvParam middle;
+  middle.SetParam(0.5, edge.GetLimits());
+  const VyrMathPoint point = edge.GetCurve()->EvalPoint(middle);
+  VyrMathVector inwards[2];
+  for (const int k : {0, 1}) {
+    const VyrEdge& border = k == 0 ? edge : other;
+    const VyrFace& own = k == 0 ? face : otherFace;
+    const short side = border.GetSideInFace(&own);
+    VyrSurParam at;
+    VyrMathVector normal, along;
+    if (std::abs(side) != 1 || !own.GetSurface()->GetParam(point, at) || !own.EvalNormal(at, normal)) return true;
+    if (!border.GetTangent(VyrFindFootOn(border, point), along)) return true;
+    inwards[k] = (normal ^ along) * side;
+  }
+  return inwards[0] * inwards[1] > 0;
 }
 
 using FacePairs = std::vector<std::pair<int, int>>;
@@ -607,13 +627,13 @@ void VyrContactFinder::FollowStretch(int number, VyrEdge* edge, VyrFace* face, c
 void VyrContactFinder::FollowTied(int number, VyrEdge* edge, VyrFace* face, const Tied& tied) {
   VyrEdgeCurve* const curve = tied.curve;
   VyrPCurve* const pcurve = tied.pcurve;
-  // The face of the edge that shares the other one's surface, when there is one, coincides with it beside the edge.
+  // Faces of the edge that share the other one's surface coincide with it beside the edge.
   VyrPCurve* ownPCurve = nullptr;
-  VyrFace* coplanar = nullptr;
+  VyrFewList<VyrFace*, 2> coplanar;
   for (VyrFace* const neighbour : GetFacesBeside(number, edge)) {
     if (!ownPCurve) ownPCurve = edge->GetPCurve(neighbour);
     VyrSurface* const own = neighbour->GetSurface();
-    if (own == face->GetSurface() || own->IsSameSurface(face->GetSurface())) coplanar = neighbour;
+    if (own == face->GetSurface() || own->IsSameSurface(face->GetSurface())) coplanar.push_back(neighbour);
   }
 
   const VyrCrvParam start = curve->ConvertParam(tied.limits.GetLow(), pcurve),
@@ -646,12 +666,14 @@ void VyrContactFinder::FollowTied(int number, VyrEdge* edge, VyrFace* face, cons
     piece.supports[1 - number] = part.along ? static_cast<VyrCell*>(part.along) : face;
     piece.pcurves[number] = ownPCurve;
     piece.pcurves[1 - number] = pcurve;
-    const std::size_t before = pieces_.size();
+    const int found = static_cast<int>(pieces_.size());
     AddPiece(piece);
-    if (coplanar && pieces_.size() > before) {
-      NoteCoincidence(number == 0 ? coplanar : face, number == 0 ? face : coplanar);
-      const int own = static_cast<int>(coplanar->GetTag()), other = static_cast<int>(face->GetTag());
-      rimPieces_[number == 0 ? std::pair(own, other) : std::pair(other, own)].push_back(static_cast<int>(before));
+    for (VyrFace* const own : coplanar) {
+      if (part.position == 1 || (part.along && !AreOnOneSide(*edge, *own, *part.along, *face))) continue;
+      VyrFace *const first = number == 0 ? own : face, *const second = number == 0 ? face : own;
+      NoteCoincidence(first, second);
+      if (found == static_cast<int>(pieces_.size())) continue;
+      rimPieces_[{static_cast<int>(first->GetTag()), static_cast<int>(second->GetTag())}].push_back(found);
     }
   }
   for (const VyrFaceTrimmer::Stop& touch : touches) addNode(touch);

@@ -1,7 +1,9 @@
 #include "VyrFaceTrimmer.h"
 
+#include <array>
 #include <optional>
 
+#include "VyrContactNodes.h"
 #include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -9,6 +11,7 @@
 #include "VyrFaceBorder.h"
 #include "VyrFlatBorder.h"
 #include "VyrIntersectionPCrvPCrv.h"
+#include "VyrLevelRun.h"
 #include "VyrLoop.h"
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
@@ -49,6 +52,54 @@ std::optional<double> FindWayThrough(const VyrPCurve& pcurve, const VyrCrvLimits
   return distance < 0.1 * way.Norm() ? std::optional(at) : std::nullopt;
 }
 
+// Where a curve only touches an edge beside which it stays within the resolution from one place to another, and maybe
+// farther; none where both run together.
+std::optional<double> FindTouch(const VyrPCurve& pcurve, const VyrCrvLimits& limits, double from, double to,
+                                const VyrEdge& edge) {
+  constexpr double kLeaving = 0.8, kSway = 0.02;  // shares of the resolution
+  const double resolution = edge.GetTolerance().GetResolution();
+  if (edge.GetCurve()->GetGap() > resolution) return std::nullopt;
+  const double most[] = {limits.GetLow().GetParam(), limits.GetHigh().GetParam()};
+  // What is shorter runs across.
+  constexpr double kShortest = 10;
+  if (pcurve.EvalPoint({from, &pcurve}).DistanceTo(pcurve.EvalPoint({to, &pcurve})) < kShortest * resolution) {
+    return std::nullopt;
+  }
+  // Mostly all of the curve or of the edge lies there.
+  const auto isCorner = [&](double at) {
+    const VyrMathPoint point = pcurve.EvalPoint({at, &pcurve});
+    return std::ranges::any_of(std::array{edge.GetStartVertex(), edge.GetEndVertex()}, [&](const VyrVertex* vertex) {
+      return vertex->GetMathPoint().DistanceTo(point) < resolution;
+    });
+  };
+  if ((from == most[0] && to == most[1]) || (isCorner(from) && isCorner(to))) return std::nullopt;
+  const auto measure = [&](double at) {
+    const VyrMathPoint point = pcurve.EvalPoint({at, &pcurve});
+    return edge.GetCurve()->EvalPoint(VyrFindFootOn(edge, point)).DistanceTo(point);
+  };
+  double ends[] = {from, to};
+  bool leaves = false;
+  for (const int end : {0, 1}) {
+    for (double step = 0.5 * (to - from); step > 0 && ends[end] != most[end]; step *= 2) {
+      const double next = end == 0 ? std::max(ends[0] - step, most[0]) : std::min(ends[1] + step, most[1]);
+      if (measure(next) > resolution) break;
+      ends[end] = next;
+    }
+    leaves = leaves || measure(ends[end]) > kLeaving * resolution;
+  }
+  if (!leaves && ends[0] == from && ends[1] == to) return std::nullopt;
+  std::vector<double> distances;
+  for (int i = 0; i <= kVyrLevelSteps; ++i) {
+    distances.push_back(measure(std::lerp(ends[0], ends[1], double(i) / kVyrLevelSteps)));
+  }
+  if (VyrRunsLevel(distances, resolution)) return std::nullopt;
+  // Curves sway a little: an end that is as near is the place.
+  const auto nearest = std::ranges::min_element(distances);
+  if (distances.front() < *nearest + kSway * resolution) return ends[0];
+  if (distances.back() < *nearest + kSway * resolution) return ends[1];
+  return std::lerp(ends[0], ends[1], double(nearest - distances.begin()) / kVyrLevelSteps);
+}
+
 }  // namespace
 
 std::vector<VyrFaceTrimmer::Piece> VyrFaceTrimmer::Trim(VyrPCurve* pcurve, double from, double to,
@@ -78,6 +129,7 @@ std::vector<VyrFaceTrimmer::Piece> VyrFaceTrimmer::Trim(VyrPCurve* pcurve, doubl
   if (apart.size() > 2 && StaysInGap(pcurve, apart.back(), apart.end()[-2])) apart.erase(apart.end() - 2);
   std::vector<Stop> stops;
   for (const double at : apart) stops.push_back({at, Locate(pcurve, at)});
+  JoinTouches(pcurve, stops, stretches);
   for (std::size_t i = 1; i < stops.size(); ++i) {
     std::optional<double> hidden = FindHiddenCrossing(pcurve, stops[i - 1], stops[i].at);
     if (!hidden) hidden = FindHiddenCrossing(pcurve, stops[i], stops[i - 1].at);
@@ -94,10 +146,12 @@ std::vector<VyrFaceTrimmer::Piece> VyrFaceTrimmer::Trim(VyrPCurve* pcurve, doubl
     if (!piece.along) piece.along = FindEdgeAlong(pcurve, piece);
     if (!piece.along) piece.position = Judge(pcurve, piece.start.at, piece.end.at);
     // A touch from outside, or a crossing that the tolerance has made up, cuts nothing.
-    const bool goesOn = !pieces.empty() && pieces.back().position == piece.position && !piece.along &&
-                        (piece.position == 1 || piece.start.place.position != 0);
+    const bool isAlongSame = piece.along && !pieces.empty() && pieces.back().along == piece.along;
+    const bool goesOn = !pieces.empty() && pieces.back().position == piece.position &&
+                        (isAlongSame ? !piece.start.place.vertex
+                                     : !piece.along && (piece.position == 1 || piece.start.place.position != 0));
     if (goesOn) {
-      if (touches && piece.start.place.position == 0) touches->push_back(piece.start);
+      if (touches && !piece.along && piece.start.place.position == 0) touches->push_back(piece.start);
       pieces.back().end = piece.end;
     } else {
       pieces.push_back(piece);
@@ -108,6 +162,35 @@ std::vector<VyrFaceTrimmer::Piece> VyrFaceTrimmer::Trim(VyrPCurve* pcurve, doubl
     for (Piece& piece : pieces) std::swap(piece.start, piece.end);
   }
   return pieces;
+}
+
+// Between crossings that noise has made, an edge that leaves the border with its tangent seems to lie on it.
+void VyrFaceTrimmer::JoinTouches(const VyrPCurve* pcurve, std::vector<Stop>& stops,
+                                 const std::vector<Stretch>& stretches) const {
+  const VyrCrvLimits limits({stops.front().at, pcurve}, {stops.back().at, pcurve});
+  std::vector<bool> isDropped(stops.size());
+  std::vector<double> touches;
+  for (std::size_t i = 1; i < stops.size(); ++i) {
+    const double from = stops[i - 1].at, to = stops[i].at, middle = 0.5 * (from + to);
+    const auto holds = [&](const Stretch& one) { return one.low <= middle && middle <= one.high; };
+    if (std::ranges::any_of(stretches, holds)) continue;
+    const VyrEdge* const edge = FindEdgeAlong(pcurve, {stops[i - 1], stops[i], 0});
+    const std::optional<double> touch = edge ? FindTouch(*pcurve, limits, from, to, *edge) : std::nullopt;
+    if (!touch) continue;
+    isDropped[i - 1] = isDropped[i] = true;
+    touches.push_back(*touch);
+  }
+  if (touches.empty()) return;
+  std::vector<Stop> left{stops.front()};
+  for (std::size_t i = 1; i + 1 < stops.size(); ++i) {
+    if (!isDropped[i]) left.push_back(stops[i]);
+  }
+  for (const double touch : touches) {
+    if (touch > left.front().at && touch < stops.back().at) left.push_back({touch, Locate(pcurve, touch)});
+  }
+  left.push_back(stops.back());
+  std::ranges::stable_sort(left, {}, &Stop::at);
+  stops = std::move(left);
 }
 
 // Of a short way along an edge the crossings tell single places only, which cut nothing.
@@ -157,11 +240,19 @@ void VyrFaceTrimmer::FindCrossings(VyrPCurve* pcurve, double low, double high, s
     while (crossing->NextCurve()) {
       VyrCrvParam start, end;
       crossing->GetCurveParams(1, start, end);
-      stops.push_back(start.GetParam());
-      stops.push_back(end.GetParam());
       stretches.push_back({std::min(start, end).GetParam(), std::max(start, end).GetParam(), use.edge});
     }
   }
+  std::erase_if(stretches, [&](const Stretch& stretch) {
+    const std::optional<double> touch = FindTouch(*pcurve, limits, stretch.low, stretch.high, *stretch.edge);
+    if (touch) stops.push_back(*touch);
+    return touch.has_value();
+  });
+  // What crosses an edge beside its end is at that.
+  std::erase_if(stops, [&](double at) {
+    return std::ranges::any_of(stretches, [&](const Stretch& one) { return one.low < at && at < one.high; });
+  });
+  for (const Stretch& stretch : stretches) stops.insert(stops.end(), {stretch.low, stretch.high});
 }
 
 bool VyrFaceTrimmer::AreOnePlace(const VyrPCurve* pcurve, double a, double b) const {

@@ -339,7 +339,7 @@ std::optional<VyrPackSide::Side> VyrPackSide::FindSideAtEdge(const Look& look) c
     }
     if (std::optional<Side> side = CompareWithFaces(look, carriers)) {
       // A support that tells nothing here may do so behind the edge.
-      side->turnsBehind = supports == 1 && carriers.size() == 1;
+      side->turnsBehind = side->turnsBehind && supports == 1;
       return side;
     }
   }
@@ -397,21 +397,52 @@ std::optional<VyrPackSide::Carrier> VyrPackSide::MakeCarrier(const Look& look, V
   return carrier;
 }
 
+// On the way on which the face leaves the edge; one that goes on behind it has two, of which the nearer one counts.
+VyrMathVector VyrPackSide::GetWay(const Look& look, const Carrier& carrier) {
+  if (carrier.inwards.Norm() > 0) return carrier.inwards;
+  const VyrMathVector way = carrier.normal ^ look.along;
+  return way * look.inwards < 0 ? -way : way;
+}
+
+// Faces that leave the edge in one plane are told apart farther away. Null where nothing tells.
+const VyrPackSide::Carrier* VyrPackSide::FindNearest(const Look& look, const Carriers& carriers) {
+  const auto getNearness = [&](const Carrier& carrier) { return GetWay(look, carrier) * look.inwards; };
+  const Carrier& nearest = *std::ranges::max_element(carriers, {}, getNearness);
+  const auto isAsNear = [&](const Carrier& other) {
+    return getNearness(nearest) - getNearness(other) < kVyrTangentSine &&
+           (nearest.normal * look.inwards > 0) != (other.normal * look.inwards > 0);
+  };
+  const auto other = std::ranges::find_if(carriers, isAsNear);
+  if (other == carriers.end() || std::abs(nearest.normal * look.inwards) < kVyrTangentSine) return &nearest;
+  const double resolution = look.face->GetTolerance().GetResolution(), farthest = 0.1 * look.edge->GetLength();
+  for (double step = std::min(10 * resolution, farthest); step > 0 && step <= farthest; step *= 2) {
+    double reach[2];
+    for (const int k : {0, 1}) {
+      const Carrier& carrier = k == 0 ? nearest : *other;
+      VyrSurParam at;
+      carrier.surface->GetParam(look.at, at);
+      at = VyrStepOnSurface(carrier.surface, at, GetWay(look, carrier) * step);
+      reach[k] = (carrier.surface->EvalPoint(at) - look.at) * look.inwards;
+    }
+    if (std::abs(reach[0] - reach[1]) > 0.1 * resolution) return reach[0] > reach[1] ? &nearest : &*other;
+  }
+  return nullptr;
+}
+
 // Of all faces round the edge the nearest one tells: nothing lies between it and the pack.
 std::optional<VyrPackSide::Side> VyrPackSide::CompareWithFaces(const Look& look, const Carriers& carriers) const {
-  if (carriers.empty()) return std::nullopt;
-  const auto getNearness = [&](const Carrier& carrier) {
-    if (carrier.inwards.Norm() == 0) return std::abs((carrier.normal ^ look.along) * look.inwards);
-    return carrier.inwards * look.inwards;
+  const Carrier* const nearest = carriers.empty() ? nullptr : FindNearest(look, carriers);
+  if (!nearest) return std::nullopt;
+  const auto isAhead = [&](const Carrier& carrier) {
+    return carriers.size() == 1 || GetWay(look, carrier) * look.inwards > 0;
   };
-  const Carrier& nearest = *std::ranges::max_element(carriers, {}, getNearness);
-  const double rise = nearest.normal * look.inwards;
-  const bool isAhead = carriers.size() == 1 || getNearness(nearest) > 0;
-  if (std::abs(rise) >= kVyrTangentSine || !isAhead) return Side{static_cast<short>(rise > 0 ? -1 : 1)};
+  const double rise = nearest->normal * look.inwards;
+  if (std::abs(rise) >= kVyrTangentSine || !isAhead(*nearest)) {
+    return Side{static_cast<short>(rise > 0 ? -1 : 1), carriers.size() == 1};
+  }
   Carriers tangent;
   for (const Carrier& carrier : carriers) {
-    const bool isTangent = std::abs(carrier.normal * look.inwards) < kVyrTangentSine;
-    if (isTangent && (carriers.size() == 1 || getNearness(carrier) > 0)) tangent.push_back(carrier);
+    if (std::abs(carrier.normal * look.inwards) < kVyrTangentSine && isAhead(carrier)) tangent.push_back(carrier);
   }
   return StepInside(look, tangent);
 }
