@@ -69,6 +69,12 @@ struct Stretch {
   VyrListPtrVyrEdge edges;
   bool endsInside = true;  // not on the face's border
   double leapt = 0;        // before it, over a gap
+
+  double GetLength() const {
+    double length = 0;
+    for (const VyrEdge* const edge : edges) length += edge->GetLength();
+    return length;
+  }
 };
 
 // Follows a line from face to face. What takes its pieces tells what becomes of them.
@@ -127,6 +133,8 @@ private:
       const Stretch stretch = Trace(way, face);
       if (stretch.edges.Size() == 0) continue;
       const double leapt = way.consumedLength + stretch.leapt;
+      // Along a gap it may be led back to its place, and would be so for ever.
+      if (leapt < 0 && stretch.GetLength() + leapt <= resolution_) continue;
       left_ -= leapt;
       LeapOver(leapt);
       for (VyrEdge* const edge : stretch.edges) Keep(edge, face, stretch.endsInside);

@@ -2,6 +2,7 @@
 #include "CellsTest.h"
 #include "CreateExtrapolParallelTool.h"
 #include "Cutting.h"
+#include "HybridFactories.h"
 #include "PatchBody.h"
 #include "PrimitiveFactories.h"
 #include "TestBodies.h"
@@ -14,6 +15,7 @@
 #include "VyrExtrapolParallelTool.h"
 #include "VyrGeodesicDistanceTool.h"
 #include "VyrHybAssemble.h"
+#include "VyrHybProject.h"
 #include "VyrHybTrim.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroReplayContext.h"
@@ -21,6 +23,7 @@
 #include "VyrLayDownOperator.h"
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
+#include "VyrMathDirection.h"
 #include "VyrMathLine.h"
 #include "VyrMathQuickDiscretizeFunctionX.h"
 #include "VyrMathSetOfPointsND.h"
@@ -416,6 +419,26 @@ TEST_F(GeodesicParallel, CrossesAGapAtAFlatAngle) {
   const auto* const wire = static_cast<VyrWire*>(result->GetDomain(1));
   EXPECT_NEAR(wire->GetVertex(0)->GetMathPoint().DistanceTo(wire->GetVertex(wire->GetNbCells())->GetMathPoint()),
               std::hypot(length, distances[0] - distances[1]), 0.02);
+}
+
+// A line from the guide's corner runs down the gap, where it was led back to its place for ever.
+TEST_F(GeodesicParallel, EndsBesideAGap) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0.0043}, {19.999, 0, 0}, {0, 22.5, 0})),
+                           Keep(MakeSheet(*factory_, {20.001, 0, 0}, {21, 0, 0}, {0, 22.5, 0}))};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->SetTolerance(0.1);
+  join->Run();
+  VyrBody* const shell = Keep(join->GetResult());
+  VyrBody* const drawn = Keep(
+      MakePolyline(*factory_, {{3.9025, 1.6946, 5}, {19.9994, 1.6946, 5}, {19.9999, 1.6936, 5}, {39.6147, 1.6926, 5}}));
+  VyrMathDirection down(0, 0, -1);
+  const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, drawn, shell, &down));
+  projection->Run();
+  VyrBody* const guide = Keep(projection->GetResult());
+  EXPECT_FALSE(Offset(guide, shell, 5.889, -1, VyrExtrapolCorner));
+  VyrBody* const inside = Offset(guide, shell, 5.889, 1, VyrExtrapolCorner);
+  ASSERT_TRUE(inside);
+  EXPECT_NEAR(MeasureLength(inside), 35.712, 0.02);
 }
 
 // On the far side of the fold the parallel of the near part runs against its guide in space, but not on the panel.
