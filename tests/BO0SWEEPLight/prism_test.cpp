@@ -1,7 +1,9 @@
 #include <array>
+#include <set>
 
 #include "SurfaceSamples.h"
 #include "SweepTest.h"
+#include "VyrAs.h"
 #include "VyrCartesianPoint.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCylinder.h"
@@ -76,6 +78,16 @@ TEST_F(Prism, PartsOfAProfileShareWhatTheyHaveInCommon) {
   Check({"", nullptr, {12 + 2, 20 + 1, 11}, 2 * 72 + 4 * (18 + 24), 72 * 4}, body);
   EXPECT_EQ(body->GetNbDomains(), 3);
   EXPECT_NEAR(MeasureLength(body->GetDomain(1)), 4, 1e-9);
+}
+
+// One for the four faces below and one for those above.
+TEST_F(Prism, FacesOnOneSurfaceStayOnOne) {
+  VyrBody* const solid = Run(*MakePrism(Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_), 2, 2)), 1, 20));
+  std::set<const VyrSurface*> surfaces;
+  for (const VyrFace* const face : CellsOf<VyrFace>(solid)) {
+    if (VyrAs<VyrNurbsSurface>(face->GetSurface())) surfaces.insert(face->GetSurface());
+  }
+  EXPECT_EQ(surfaces.size(), 2u);
 }
 
 // A joined edge runs as one of its two faces has it, and across a gap from the other.

@@ -86,7 +86,7 @@ void VyrTopHealEdgeSimplifier::CheckSimplifiable() {
   OrderChain();
   if (!TakesOtherEdges()) {
     for (VyrTopHealVertex* const vertex : innerVertices_) {
-      if (vertex->GetNbEdges() != 2) ThrowBadTopology();
+      if (vertex->GetNbEdges() != 2) ThrowBadTopology("other edges end on a border that is to become one edge");
     }
   }
   if (RunsSmoothlyIntoNeighbours()) return;

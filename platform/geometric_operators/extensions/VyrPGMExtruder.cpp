@@ -201,10 +201,16 @@ void VyrPGMExtruder::MoveFace(Task& task) {
     task.result.result_ = task.profile;
     return;
   }
-  VyrTransfoManager manager(motion, factory_);
-  manager.Add(task.profile);
-  manager.Run();
-  task.result.result_ = manager.ReadImage(task.profile);
+  // Faces on one surface stay on one.
+  const auto [point, curve, at] = task.centerPlace;
+  VyrSurface*& image = surfaces_[{task.profile->GetTag(), curve->GetTag(), at, at}];
+  if (!image || image->IsDeleted()) {
+    VyrTransfoManager manager(motion, factory_);
+    manager.Add(task.profile);
+    manager.Run();
+    image = static_cast<VyrSurface*>(manager.ReadImage(task.profile));
+  }
+  task.result.result_ = image;
 }
 
 void VyrPGMExtruder::Locate(const VyrSurface& surface, const VyrMathPoint& point, double* uv) const {
