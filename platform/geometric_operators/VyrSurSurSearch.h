@@ -60,6 +60,7 @@ private:
   static bool MayComeBack(const VyrPieceTree& tree, const VyrPiece& piece, const VyrPiece& facing,
                           const VyrMathVector& way, double bend);
   void FindTouch(const VyrPiece& a, const VyrPiece& b);
+  void SettleBeyondPieces(const VyrCommonNormalEquations& equations, VyrTraceNode& at) const;
   bool TraceValley(const VyrTraceNode& at, const VyrTouchGrowth& growth, Valley& valley) const;
   // In a valley; positive where it grows on both sides of it.
   double GetGap(const VyrTraceNode& node, const VyrTouchGrowth& growth) const;

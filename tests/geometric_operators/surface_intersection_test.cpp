@@ -296,6 +296,21 @@ TEST_F(SurfaceIntersection, EveryBranchOfOtherPairsIsFoundOnce) {
   }
 }
 
+// Pipes of one size cross in two places. The middle of the limits, where they are parted first, lies just beside one.
+TEST_F(SurfaceIntersection, PipesOfOneSizeCrossWhereverTheirLimitsLie) {
+  VyrSurface* const along = Keep(factory_->CreateCylinder(VyrMathAxis({}, kX, -kZ, kY), 2, 0, Vyr2PI, -30, 30));
+  VyrSurface* const across = Keep(factory_->CreateCylinder(VyrMathAxis({}, kY, kZ, kX), 2, 0, Vyr2PI, -30, 30));
+  for (const double aside : {0.0, 1e-8, 5e-7, 2e-6, 1e-4}) {
+    SCOPED_TRACE(aside);
+    VyrIntersectionSurSurGen section(factory_, nullptr, along, across);
+    const double quarter = VyrPI, half = 3.5;  // in lengths, as these surfaces are measured
+    section.HoldDomain({{quarter - half, -10 - aside, along}, {quarter + half, 10 - aside, along}},
+                       {{3 * quarter - half, -30, across}, {3 * quarter + half, 30, across}});
+    section.Run();
+    EXPECT_EQ(section.GetNumberOfCurves(), 4);
+  }
+}
+
 // Halves that lie a few resolutions aside of each other meet half way between, at an angle of less than a thousandth.
 TEST_F(SurfaceIntersection, SurfacesThatNearlyCoincideCrossOnce) {
   const auto makeCone = [&](const VyrMathPoint& origin) -> VyrSurface* {

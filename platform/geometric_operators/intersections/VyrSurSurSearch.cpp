@@ -334,6 +334,7 @@ void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
   }
   const VyrRefinement refined = VyrRefine(equations, at.x, low, high);
   if (!refined.converged || refined.residual > resolution_ / 100) return;
+  SettleBeyondPieces(equations, at);
   VyrGeoJet ofA, ofB;
   VyrEvalTurned(a_.GetView(), at.x, 1, ofA);
   VyrEvalTurned(b_.GetView(), at.x + 2, 1, ofB);
@@ -401,6 +402,22 @@ void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
     touch.isPassed = true;
   }
   touches_.push_back(touch);
+}
+
+// A place just beyond a side of its piece was found on that side: so near to a crossing, the surfaces seem to pass each
+// other there.
+void VyrSurSurSearch::SettleBeyondPieces(const VyrCommonNormalEquations& equations, VyrTraceNode& at) const {
+  const VyrGeoRange &a = a_.GetView().GetRange(), &b = b_.GetView().GetRange();
+  const double low[4] = {a.low[0], a.low[1], b.low[0], b.low[1]},
+               high[4] = {a.high[0], a.high[1], b.high[0], b.high[1]};
+  VyrTraceNode settled = at;
+  if (!VyrRefine(equations, settled.x, low, high).converged) return;
+  const auto getPoint = [this](const VyrTraceNode& node) {
+    VyrGeoJet jet;
+    VyrEvalTurned(a_.GetView(), node.x, 0, jet);
+    return jet.point;
+  };
+  if (getPoint(settled).DistanceTo(getPoint(at)) < resolution_) at = settled;
 }
 
 // Flat surfaces stay within the resolution for long where they only touch or cross at a saddle. Farther out they part,
