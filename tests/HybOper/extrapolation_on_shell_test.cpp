@@ -263,12 +263,10 @@ TEST_F(ExtrapolationOnShell, TellsWhyAWireCannotGoOn) {
   }
 
   // Round a ball it comes back, however many faces that has.
-  VyrSurface* const sphere = factory_->CreateSphere(VyrMathAxis(), 5);
+  VyrSurface* const sphere = factory_->CreateSphere(VyrMathAxis(), 25);
   for (const int count : {1, 2}) {
     VyrBody* const ball = Keep(MakeSurfaceBody(*factory_, sphere, count, 1));
-    const double from = 0.7, to = 0.72;
-    VyrBody* const start =
-        Lay(ball, {{3 * std::cos(from), 3 * std::sin(from), 4}, {3 * std::cos(to), 3 * std::sin(to), 4}});
+    VyrBody* const start = Lay(ball, MakeWireBody(*factory_, {factory_->CreatePLine(sphere, {50, 3}, {50.9, 3.5})}));
     VyrExtrapolOpWireOnShell op(factory_, nullptr, start, ball);
     Mark(op, start, kMarkEnd);
     double growth = 0;
