@@ -7,8 +7,11 @@
 #include "VyrFace.h"
 
 VyrFaceNeighbours::VyrFaceNeighbours(const std::vector<VyrFace*>& faces) : faces_(faces.begin(), faces.end()) {
+  constexpr std::size_t kMostlySides = 3;
   bool isAnyTwice = false;
   firstUses_.reserve(faces.size() + 1);
+  uses_.reserve(kMostlySides * faces.size());
+  borders_.reserve(kMostlySides * faces.size() / 2 + 1);
   firstUses_.push_back(0);
   for (const VyrCell* const face : faces_) {
     int& number = numbers_[face->GetTag()];
