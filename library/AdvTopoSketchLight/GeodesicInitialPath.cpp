@@ -129,7 +129,10 @@ void FindPathInPlane(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& first,
     if (!wire || wire != FindWireOf(section.Get(), FindEdgesAt(end.GetPoint(), section.Get()))) return;
     const VyrScratch<VyrBody> whole(run.factory, MakeBodyOf(run.factory, {wire}));
     for (const auto& arc : ExtractArcs(run, whole.Get(), start.GetPoint(), end.GetPoint())) {
-      const double own = UnrollAlong(run.shell, *GetFirstWire(arc->Get())).length;
+      VyrWire* const way = GetFirstWire(arc->Get());
+      const double walked = ComputeLengthWire(run.topData, way), unrolled = UnrollAlong(run.shell, *way).length;
+      // Far ways round a ring may unroll to short ones.
+      const double own = walked < 3 * unrolled ? unrolled : walked;
       if (path.Get() && own >= length) continue;
       path.Replace(OrientFromPoint(run, arc->Keep(), first.point));
       length = own;
@@ -151,7 +154,7 @@ VyrBody* ComputeInit(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& first,
   const bool isLevel = normals[0] * normals[1] > 0.5;
   // Where the shell may close between the points, the first section may run the longer way round. On a pin the second
   // one runs evenly from one height to the other, on a cone near half a turn the third one.
-  for (VyrMathVector normal : {normals[0], normals[0] + normals[1], normals[0] ^ chord}) {
+  for (VyrMathVector normal : {normals[0], normals[1], normals[0] + normals[1], normals[0] ^ chord}) {
     if (path.Get() && isLevel && length < 1.05 * chord.Norm()) break;
     if (normal.Normalize() > 0) FindPathInPlane(run, first, second, normal, path, length);
   }

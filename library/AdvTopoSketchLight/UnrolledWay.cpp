@@ -29,8 +29,9 @@ VyrFace* FindFaceUnder(VyrEdge* edge, VyrBody* shell) {
 // Two directions are carried along the wire without a turn; in them its tangent is seen flat.
 UnrolledWay UnrollAlong(VyrBody* shell, const VyrWire& wire) {
   constexpr int kSteps = 96;  // of an edge; even, as Simpson's rule asks
+  VyrMathPoint start, end;
   VyrMathVector x, y, firstX, firstY, normal;
-  double flatX = 0, flatY = 0;
+  double flatX = 0, flatY = 0, whole = 0;
   for (int i = 1; i <= wire.GetNbCells(); ++i) {
     short sense = 1;
     auto* const edge = static_cast<VyrEdge*>(wire.GetCell(i, &sense));
@@ -53,6 +54,8 @@ UnrolledWay UnrollAlong(VyrBody* shell, const VyrWire& wire) {
         surface->GetParam(curve->EvalPoint(at), place);
       }
       const VyrMathVector next = EvalNormalInShell(shell, face, place), tangent = curve->EvalFirstDerivative(at);
+      end = curve->EvalPoint(at);
+      if (i == 1 && step == 0) start = end;
       if (next.Norm() == 0) continue;  // in an apex
       if (normal.Norm() == 0) {
         firstX = tangent - next * (tangent * next);
@@ -67,8 +70,11 @@ UnrolledWay UnrollAlong(VyrBody* shell, const VyrWire& wire) {
       const double weight = part * (step == 0 || step == kSteps ? 1 : step % 2 == 1 ? 4 : 2);
       flatX += tangent * x * weight;
       flatY += tangent * y * weight;
+      whole += tangent.Norm() * std::abs(weight);
     }
   }
-  const double length = std::hypot(flatX, flatY);
-  return {length > 0 ? (firstX * flatX + firstY * flatY) / length : VyrMathVector(), length};
+  // Shorter than in space: these faces do not lie flat.
+  const double length = std::hypot(flatX, flatY), far = 0.999 * start.DistanceTo(end);
+  if (length < far || length == 0) return {{}, whole};
+  return {(firstX * flatX + firstY * flatY) / length, length};
 }

@@ -133,7 +133,6 @@ int VyrTopGeodesicPtPtCx8::RunOperator() {
 
 VyrBody* VyrTopGeodesicPtPtCx8::Solve(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd (&ends)[2],
                                       double& distance) {
-  halvesSteps_ = false;
   VyrGeodesicShot shot;
   const auto shootFrom = [&](int origin) {
     shot = {};
@@ -153,9 +152,10 @@ VyrBody* VyrTopGeodesicPtPtCx8::Solve(const VyrGeodesicPtPtRun& run, const VyrGe
       shootFrom(1);
     }
   }
-  if (shot.nearest && shot.distance < run.tolerance) {
+  // Up to the target. Null when the shot has missed.
+  const auto takeHit = [&](int origin) -> VyrBody* {
+    if (!shot.nearest || shot.distance >= run.tolerance) return nullptr;
     TraceGeodesic("GeodesicPtPt->La meilleure solution trouvee est a : ", shot.distance);
-    const int origin = direction_ == 0 ? 0 : 1;
     const VyrMathPoint start = GetFirstVertex(ends[origin].point)->GetMathPoint();
     if (shot.nearest->Get()->GetMathPoint().DistanceTo(start) < 0.1 * run.tolerance) {
       TraceGeodesic("GeodesicPtPt->Solution en extremite");
@@ -165,14 +165,37 @@ VyrBody* VyrTopGeodesicPtPtCx8::Solve(const VyrGeodesicPtPtRun& run, const VyrGe
     if (VyrBody* const piece = Cut(run, ends[origin], ends[1 - origin], shot)) return piece;
     const VyrWire& line = *GetFirstWire(shot.line->Get());
     const VyrMathPoint end = line.GetVertex(line.GetNbCells())->GetMathPoint();
-    if (end.DistanceTo(GetFirstVertex(ends[1 - origin].point)->GetMathPoint()) < run.tolerance)
-      return shot.line->Keep();
+    const bool isThere = end.DistanceTo(GetFirstVertex(ends[1 - origin].point)->GetMathPoint()) < run.tolerance;
+    return isThere ? shot.line->Keep() : nullptr;
+  };
+  VyrScratch<VyrBody> hit(run.factory, takeHit(direction_ == 0 ? 0 : 1));
+  if (hit.Get() && direction_ == 0 && !parametersGiven_) {
+    // The path from which it started can be made shorter until it is a geodesic: one that is longer leads elsewhere.
+    const double length = ComputeLengthWire(run.topData, hit.Get()->GetDomain(1));
+    if (length > pathLength_ + run.tolerance) {
+      const VyrMathVector direction = foundDirection_;
+      const double distanceOfFirst = distance;
+      shootFrom(1);
+      VyrScratch<VyrBody> other(run.factory, takeHit(1));
+      if (other.Get() && ComputeLengthWire(run.topData, other.Get()->GetDomain(1)) < length) {
+        direction_ = 1;
+        return other.Keep();
+      }
+      foundDirection_ = direction;
+      distance = distanceOfFirst;
+    }
   }
+  if (hit.Get()) return hit.Keep();
 
-  const auto arriveFrom = [&](int origin) -> VyrBody* {
-    shootFrom(origin);
+  const auto aim = [&](const VyrMathVector& direction) -> VyrBody* {
+    const bool wereGiven = std::exchange(parametersGiven_, true);
+    const VyrMathVector initialDirection = std::exchange(initialDirection_, direction);
+    shootFrom(direction_);
     distance = shot.distance;
-    return shot.nearest && distance < run.tolerance ? Cut(run, ends[origin], ends[1 - origin], shot) : nullptr;
+    parametersGiven_ = wereGiven;
+    initialDirection_ = initialDirection;
+    const bool isHit = shot.nearest && distance < run.tolerance;
+    return isHit ? Cut(run, ends[direction_], ends[1 - direction_], shot) : nullptr;
   };
 
   // Another first direction for each end.
@@ -185,21 +208,18 @@ VyrBody* VyrTopGeodesicPtPtCx8::Solve(const VyrGeodesicPtPtRun& run, const VyrGe
     NewAlgoGeodesicPtPt(run, ends[direction_], ends[1 - direction_], distance);
     hasPath |= initialPathFound_;
     if (foundDirection_.Norm() > run.factory->GetTolerance().GetSmallLength()) {
-      const bool wereGiven = std::exchange(parametersGiven_, true);
-      const VyrMathVector initialDirection = std::exchange(initialDirection_, foundDirection_);
-      VyrBody* const piece = arriveFrom(direction_);
-      parametersGiven_ = wereGiven;
-      initialDirection_ = initialDirection;
-      if (piece) return piece;
+      if (VyrBody* const piece = aim(foundDirection_)) return piece;
     }
     if (direction_ == 1) break;
   }
 
-  // Shorter steps: whole ones may lead off the shell.
+  // All round, and farther.
   const double pathLength = length_;
-  halvesSteps_ = true;
+  length_ *= 1.5;
   for (direction_ = 0; hasPath && direction_ <= 1; ++direction_) {
-    if (VyrBody* const piece = arriveFrom(direction_)) return piece;
+    for (const VyrMathVector& direction : LookAround(run, ends[direction_], ends[1 - direction_])) {
+      if (VyrBody* const piece = aim(direction)) return piece;
+    }
   }
   direction_ = 1;
   length_ = pathLength;

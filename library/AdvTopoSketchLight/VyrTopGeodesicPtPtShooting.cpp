@@ -16,6 +16,8 @@
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrMathConstants.h"
+#include "VyrMathPlane.h"
 #include "VyrShellGaps.h"
 #include "VyrSketchGeodesicCx2.h"
 #include "VyrTopGeodesicPtPtCx8.h"
@@ -131,7 +133,7 @@ void VyrTopGeodesicPtPtCx8::StartAlong(const VyrGeodesicPtPtRun& run, VyrBody* p
   ComputeTangentOfWire(run, GetFirstWire(path), origin.point, target.point, initialDirection_);
   const VyrMathVector direction = UnrollAlong(shell_, *GetFirstWire(path)).direction;
   if (direction.Norm() > 0) initialDirection_ = direction;
-  length_ = ComputeLengthWire(run.topData, path->GetDomain(1));
+  length_ = pathLength_ = ComputeLengthWire(run.topData, path->GetDomain(1));
 }
 
 bool VyrTopGeodesicPtPtCx8::StartOverGaps(const VyrGeodesicEnd& origin, const VyrGeodesicEnd& target,
@@ -140,7 +142,7 @@ bool VyrTopGeodesicPtPtCx8::StartOverGaps(const VyrGeodesicEnd& origin, const Vy
   if (VyrGetGapUnder(from, shell_) == 0 && VyrGetGapUnder(to, shell_) == 0) return false;
   const VyrMathVector chord = to->GetMathPoint() - from->GetMathPoint();
   initialDirection_ = chord - normal * (chord * normal);
-  length_ = chord.Norm();
+  length_ = pathLength_ = chord.Norm();
   return true;
 }
 
@@ -178,9 +180,9 @@ std::optional<VyrGeodesicShot> VyrTopGeodesicPtPtCx8::AlgoNewton(const VyrGeodes
   };
 
   VyrGeodesicShot best = shoot(initialDirection_);
-  if (!best.line) return giveUp();
+  if (!best.nearest) return giveUp();
   // A line that only moves away from the target starts again the other way.
-  bool flips = best.nearest && IsAt(run, best.nearest->Get(), origin.point);
+  bool flips = IsAt(run, best.nearest->Get(), origin.point);
   if (flips && IsOnBorder(run, origin.point)) {
     if (!initFromOrigin || !StartBackwards(run, origin, target)) return giveUp();
     best = shoot(initialDirection_);
@@ -192,44 +194,70 @@ std::optional<VyrGeodesicShot> VyrTopGeodesicPtPtCx8::AlgoNewton(const VyrGeodes
 
   const VyrTurnedDirection turned(normal, initialDirection_);
   if (!turned.IsSound()) return VyrKronull(), std::nullopt;
-  int nearShots = best.distance < run.tolerance;
-  const auto take = [&](VyrGeodesicShot& shot) {
-    nearShots = shot.distance < run.tolerance ? nearShots + 1 : 0;
-    if (shot.distance < best.distance) best = std::move(shot);
-  };
-  const double firstAngle = flips ? VyrPI : IsAtLevel(run, VyrKroVersionLevel_ParallelMaintenance_R26) ? 0.0001 : 0.001;
-  const double distanceAhead = best.distance;
-  VyrGeodesicShot shot = shoot(turned.At(firstAngle));
-  const double firstDistance = shot.distance;
-  if (!shot.line || firstDistance == distanceAhead) return giveUp();
-  take(shot);
-
-  // The end of the line moves by what may remain.
-  const double step = goal / std::max(length_, 1.0);
+  double angle = 0;  // of the best shot
+  if (flips) {
+    angle = VyrPI;
+    best = shoot(turned.At(angle));
+    if (!best.nearest) return giveUp();
+  }
+  // Each turn follows from how the last one has moved the foot of the target on the line. One that led away was too
+  // large.
+  constexpr double kMostTurn = 0.2;
+  const VyrMathPoint aim = GetFirstVertex(target.point)->GetMathPoint();
   const double leastTurn = run.factory->GetTolerance().GetAngularEpsilon();
-  double previous = firstAngle, distance = firstDistance;
-  double angle = firstAngle - firstAngle * distance / (distance - distanceAhead);
-  for (int count = 2; count < kMaxShots; ++count) {
-    if (std::abs(angle - previous) <= (std::abs(angle) + 1) * leastTurn || distance <= goal || nearShots >= 10) break;
-    TraceGeodesic("GeodesicPtPt->alpha= ", angle);
-    shot = shoot(turned.At(angle));
-    if (halvesSteps_ && shot.distance > distance) {
-      angle = (angle + previous) / 2;
-      continue;
-    }
-    distance = shot.distance;
-    take(shot);
-    if (distance <= goal) break;
-    const double beside = shoot(turned.At(angle + step)).distance;
-    if (beside == distance) {
+  double turn = IsAtLevel(run, VyrKroVersionLevel_ParallelMaintenance_R26) ? 0.0001 : 0.001, most = kMostTurn;
+  for (bool isProbe = true; best.distance > goal && shots < kMaxShots; isProbe = false) {
+    TraceGeodesic("GeodesicPtPt->alpha= ", angle + turn);
+    VyrGeodesicShot next = shoot(turned.At(angle + turn));
+    if (!next.nearest) return giveUp();
+    const VyrMathVector drift = (next.nearest->Get()->GetMathPoint() - best.nearest->Get()->GetMathPoint()) / turn;
+    if (drift.SquareNorm() == 0) {
+      if (best.distance < run.tolerance) break;
       TraceGeodesic("GeodesicPtPt->D1=D2!");
       return giveUp();
     }
-    previous = angle;
-    angle -= step * distance / (beside - distance);
+    if (next.distance < best.distance) {
+      best = std::move(next);
+      angle += turn;
+      most = kMostTurn;
+    } else if (!isProbe) {
+      most = std::abs(turn) / 2;
+    }
+    turn = std::clamp((aim - best.nearest->Get()->GetMathPoint()) * drift / drift.SquareNorm(), -most, most);
+    // Beside the target it may come to rest as well.
+    const bool isAtRest = best.distance > run.tolerance && std::abs(turn) * length_ < goal;
+    if (isAtRest || std::abs(turn) <= (std::abs(angle) + 1) * leastTurn) break;
   }
   foundDirection_ = best.direction;
   return best;
+}
+
+std::vector<VyrMathVector> VyrTopGeodesicPtPtCx8::LookAround(const VyrGeodesicPtPtRun& run,
+                                                             const VyrGeodesicEnd& origin,
+                                                             const VyrGeodesicEnd& target) const {
+  constexpr int kRays = 48, kMostAims = 4;
+  VyrMathVector normal;
+  const std::vector<VyrPlaceOnFace> places =
+      VyrSearchPlacesOnFaces(run.factory, run.topData, VyrCellsOf<VyrFace>(run.shell), GetFirstVertex(origin.point));
+  if (places.empty() || !ComputeNormalOnShell(run, origin.laid, normal)) return {};
+  const VyrTurnedDirection turned(normal, VyrMathPlane(VyrMathO, normal).GetFirstDirection());
+  std::vector<VyrGeodesicShot> rays(kRays);
+  for (int i = 0; i < kRays; ++i) {
+    rays[i] = ComputeGeodesic(run, turned.At(i * Vyr2PI / kRays), places[0], target.point, origin.point);
+  }
+  std::vector<const VyrGeodesicShot*> nearest;
+  for (int i = 0; i < kRays; ++i) {
+    const double distance = rays[i].distance;
+    if (distance <= rays[(i + 1) % kRays].distance && distance < rays[(i + kRays - 1) % kRays].distance) {
+      nearest.push_back(&rays[i]);
+    }
+  }
+  std::ranges::stable_sort(nearest, {}, &VyrGeodesicShot::distance);
+  std::vector<VyrMathVector> aims;
+  for (const VyrGeodesicShot* const ray : nearest) {
+    if (aims.size() < kMostAims) aims.push_back(ray->direction);
+  }
+  return aims;
 }
 
 void VyrTopGeodesicPtPtCx8::AlgoGeodesicPtPt(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& origin,

@@ -115,6 +115,20 @@ TEST_F(PointToPointGeodesics, AreStraightOnUnrolledShells) {
   }
 }
 
+// Sections of a ring lead far round it.
+TEST_F(PointToPointGeodesics, RunTheSameWayRoundARingThereAndBack) {
+  VyrBody* const ring = Keep(MakeFreeShells(MakeTorus(*factory_, VyrMathAxis(), 17, 2)));
+  const auto at = [](double round, double across) {
+    const double radius = 17 + 2 * std::cos(across);
+    return VyrMathPoint(radius * std::cos(round), radius * std::sin(round), 2 * std::sin(across));
+  };
+  for (const double across : {-1.4, 0.0}) {
+    const double there = Join(ring, at(0.2, 3), at(1.2, across));
+    EXPECT_NEAR(there, Join(ring, at(1.2, across), at(0.2, 3)), 1e-3);
+    EXPECT_LT(there, 15.1 + 2 * 3.3);  // along the inner side, then across
+  }
+}
+
 TEST_F(PointToPointGeodesics, AreTheShortestWayOverFreeForms) {
   const auto saddle = [](double x, double y) { return (x * x - y * y) / 20; };
   VyrBody* const sheet = Keep(MakeSaddle(*factory_, 10, 10));
@@ -141,7 +155,7 @@ TEST_F(PointToPointGeodesics, CrossTheGapsOfAJoinedPanel) {
   VyrBody* const panel = Keep(join->GetResult());
   // Also from where it is joined.
   for (const double v : {0.2, 0.9}) {
-    const VyrMathPoint onGap = getPlace(1, 1, v);
+    const VyrMathPoint onGap = getPlace(2, 0, v);
     const Operator line = Make(panel, onGap, to);
     line->Run();
     ASSERT_TRUE(Keep(line->GetResult()));
