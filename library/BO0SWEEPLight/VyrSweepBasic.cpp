@@ -9,6 +9,7 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
+#include "VyrHostedRun.h"
 #include "VyrIsAtLevel.h"
 #include "VyrKroOutput.h"
 #include "VyrKroRunScope.h"
@@ -79,8 +80,10 @@ int VyrSweepBasic::Run() {
   hasFailed_ = false;
   if (!isRequested_ || !definition_) return VyrKronull(), 0;
   RefuseRemovedInputs();
+  const VyrHostedRun hosted(GetRecord().interrupt);
   try {
     Sweep();
+    hosted.ThrowIfStopped();
   } catch (...) {
     hasFailed_ = true;
     Clear2();
@@ -88,6 +91,7 @@ int VyrSweepBasic::Run() {
     journal_->GetReport()->SetActiveMode(0);
     GetFactory()->Remove(std::exchange(result_, nullptr));
     CleanNewerUnused(givenProfile_);
+    hosted.ThrowIfStopped();
     throw;
   }
   Clear2();

@@ -7,6 +7,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrHostedRun.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSurface.h"
@@ -90,6 +91,7 @@ void VyrSweepBasic::ForPairs(VyrSweepBRep& grid, const Step& step) {
   for (int i = 0; i < grid.GetNbOfCell(); ++i) {
     VyrSweepBRepCell* const pair = grid.GetBCell(i);
     if (!pair || !pair->GetBCell()) continue;
+    VyrHostedRun::Ask();
     try {
       step(pair);
     } catch (const VyrError& error) {
