@@ -263,7 +263,8 @@ VyrBody* VyrExtrapParCornerTool::ExtendToBorder(VyrBody** guides, VyrLaw** mappi
   const double distance = EvalDistanceAtEnd(*law, mappings, ends[side].wire, side);
   const VyrScratch<VyrBody> centre(factory, MakeBodyAt(factory, ends[side].place, &silent));
   const VyrScratch<VyrBody> limit(factory, MakeVertexBody(factory, GetJunctionVertex(pieces[side], side)));
-  const Circle circle{centre.Get(), std::abs(distance), tool->GetSide() * distance > 0};
+  const Circle circle{centre.Get(), std::abs(distance), tool->GetSide() * distance > 0,
+                      VyrGetGapUnder(ends[0].vertex, GetSupport())};
   VyrScratch<VyrBody> arcs[2] = {{factory, nullptr}, {factory, nullptr}};
   arcs[side].Replace(CutArcAtBorder(circle, limit.Get(), side, journal));
   // Without a border it ends where the one that comes to meet it has passed.
@@ -291,7 +292,8 @@ VyrBody* VyrExtrapParCornerTool::MakePartsBetweenBorders(VyrBody** guides, VyrLa
   if (!sector || !IsInReach(*sector, std::abs(distance), GetSupport())) return nullptr;
 
   const VyrScratch<VyrBody> centre(factory, MakeBodyAt(factory, ends[0].place, &silent));
-  const Circle circle{centre.Get(), std::abs(distance), tool->GetSide() * distance > 0};
+  const Circle circle{centre.Get(), std::abs(distance), tool->GetSide() * distance > 0,
+                      VyrGetGapUnder(ends[0].vertex, GetSupport())};
   // Along a bent shell other curves than circles keep their distance.
   const std::optional<Turn> turn =
       IsFlat(GetSupport()) ? std::nullopt : MeasureTurn(circle, ends[0].tangent, ends[1].tangent);
@@ -378,7 +380,8 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
   }
 
   const double distance = (distances[0] + distances[1]) / 2;
-  const Circle circle{centre.Get(), std::abs(distance), side * distance > 0};
+  const Circle circle{centre.Get(), std::abs(distance), side * distance > 0,
+                      VyrGetGapUnder(ends[0].vertex, GetSupport())};
   VyrScratch<VyrBody> made[2] = {{factory, nullptr}, {factory, nullptr}};
   const std::optional<Turn> turn = MeasureTurn(circle, ends[0].tangent, ends[1].tangent);
   const auto found =
@@ -451,14 +454,15 @@ bool VyrExtrapParCornerTool::BendArcs(const Circle& circle, const VyrScratch<Vyr
 }
 
 // Then the border does not lie between both limits.
-bool VyrExtrapParCornerTool::Touches(VyrBody* arc, VyrBody* limit) {
+bool VyrExtrapParCornerTool::Touches(VyrBody* arc, VyrBody* limit, double gap) {
   VyrTopData silent(GetData().GetSoftwareConfiguration());
   const std::unique_ptr<VyrDistanceMinBodyBody> measure(
       VyrCreateDistanceMinTopo(GetFactory(), &silent, arc, limit, VyrSkillBasic));
-  return measure && measure->GetDistance() < GetFactory()->GetResolution();
+  return measure && measure->GetDistance() < GetFactory()->GetResolution() + gap;
 }
 
-// Along a bent shell other curves than circles keep their distance from a point.
+// Along a bent shell other curves than circles keep their distance from a point. From a gap the distance is known only
+// as well as that is wide.
 bool VyrExtrapParCornerTool::HoldImages(const VyrScratch<VyrBody> (&arcs)[2], const Circle& circle, const Turn& turn) {
   VyrTopData silent(GetData().GetSoftwareConfiguration());
   for (const double ratio : {0.25, 0.5, 0.75}) {
@@ -467,7 +471,9 @@ bool VyrExtrapParCornerTool::HoldImages(const VyrScratch<VyrBody> (&arcs)[2], co
                         VyrPI / 2 + ratio * turn.angle);
     if (!place) continue;
     const VyrScratch<VyrBody> image(GetFactory(), MakeBodyAt(GetFactory(), *place, &silent));
-    const auto isOn = [&](const VyrScratch<VyrBody>& arc) { return arc.Get() && Touches(arc.Get(), image.Get()); };
+    const auto isOn = [&](const VyrScratch<VyrBody>& arc) {
+      return arc.Get() && Touches(arc.Get(), image.Get(), circle.gap);
+    };
     if (!isOn(arcs[0]) && !isOn(arcs[1])) return false;
   }
   return true;

@@ -441,6 +441,32 @@ TEST_F(GeodesicParallel, EndsBesideAGap) {
   EXPECT_NEAR(MeasureLength(inside), 35.712, 0.02);
 }
 
+// A hand-drawn line has a small step where it comes into the gap or leaves it.
+TEST_F(GeodesicParallel, OfALineWithAStepInAGap) {
+  constexpr double kGap = 0.01;
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 40, 0})),
+                           Keep(MakeSheet(*factory_, {20 + kGap, 0, 3 * kGap}, {20, 0, 0}, {0, 40, 0}))};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->SetTolerance(0.1);
+  join->Run();
+  VyrBody* const shell = Keep(join->GetResult());
+  for (const double at : {20 - kGap / 2, 20 + kGap}) {
+    SCOPED_TRACE(at);
+    VyrBody* const drawn =
+        Keep(MakePolyline(*factory_, {{5, 10, 5}, {at, 10, 5}, {at + 0.3 * kGap, 10.001, 5}, {35, 10.001, 5}}));
+    VyrMathDirection down(0, 0, -1);
+    const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, drawn, shell, &down));
+    projection->Run();
+    VyrBody* const guide = Keep(projection->GetResult());
+    for (const short side : {1, -1}) {
+      VyrBody* const result = Offset(guide, shell, 4, side, VyrExtrapolCorner);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), 1);
+      EXPECT_NEAR(MeasureLength(result), 30, 0.05);
+    }
+  }
+}
+
 // On the far side of the fold the parallel of the near part runs against its guide in space, but not on the panel.
 TEST_F(GeodesicParallel, RunsOnOverASharpFold) {
   const double fold = 2, way = 0.3;
