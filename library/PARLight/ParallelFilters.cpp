@@ -1,11 +1,13 @@
 // Wires of a parallel that must not reach the result, and what its cleaning has to spare.
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
 
 #include "GuideEnds.h"
 #include "HybridFactories.h"
 #include "ParallelChecks.h"
+#include "ParallelJunction.h"
 #include "PlaceOnWire.h"
 #include "SaveForDebug.h"
 #include "VyrAs.h"
@@ -283,6 +285,29 @@ bool VyrTopParallelCx2::HasParallel(const VyrParallelRun& run) {
       const Way beyond = guide.FindWay(way.from + (way.from - way.to) * (room / way.length));
       return beyond.length > distance + room / 2 && !(isSharp && IsCutOff(run, support_, beyond, distance + room));
     });
+  });
+}
+
+bool VyrTopParallelCx2::PassesMatter(const VyrParallelRun& run) {
+  const double distance = std::abs(run.leastDistance);
+  // Sharp corners may do so on bent walls.
+  if (distanceTool_->GetType() % 2 == 0 || extrapolationTool_->GetExtrapInfo() != VyrExtrapolCorner ||
+      run.greatestDistance - run.leastDistance > run.resolution) {
+    return false;
+  }
+  const double least = distance - 10 * std::max(run.resolution, GetWidestGap(support_));
+  const Guide guide(workingWire_);
+  VyrTopData silent(GetSoftwareConfiguration());
+  const auto isInMatter = [&](const VyrMathPoint& place) {
+    if (guide.FindWay(place).length >= least) return false;
+    const VyrScratch<VyrBody> point(run.factory, MakeBodyAt(run.factory, place, &silent));
+    double offset = 0, nearest = 0;
+    return extrapolationTool_->ComputeInMatter(workingWire_, mappings_.empty() ? nullptr : mappings_.data(),
+                                               point.Get(), offset, nearest) >= 1;
+  };
+  return std::ranges::any_of(VyrCellsOf<VyrEdge>(run.relimited), [&](const VyrEdge* edge) {
+    return std::ranges::any_of(std::array{0.25, 0.5, 0.75},
+                               [&](double ratio) { return isInMatter(EvalInside(*edge, ratio)); });
   });
 }
 

@@ -189,7 +189,8 @@ int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
   }
   if (run.relimited && !isWhole) Warn(*this, "TopOpInParallelIncompleteSolution_WNG_6328");
   const bool isLost = !run.relimited || !run.relimited->GetNbDomains();
-  if (isLost && run.level >= VyrNewestKroLevel && HasParallel(run)) {
+  const bool isWrong = isLost ? HasParallel(run) : !options_.noTrim && PassesMatter(run);
+  if (isWrong && run.level >= VyrNewestKroLevel) {
     VyrListPtrVyrBody raws;
     for (const VyrG1Parallel& parallel : run.parallels) raws.Append(parallel.raw);
     ThrowLocated(GetFactory(), VyrTopOpInError("TopOpInParallelInvalidSol_ERR_6308"), raws);

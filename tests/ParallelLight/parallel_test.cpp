@@ -26,6 +26,7 @@
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
+#include "VyrRemoveLocated.h"
 #include "VyrReplay.h"
 #include "VyrTopParallelCx2.h"
 
@@ -69,8 +70,9 @@ protected:
   }
 
   // The shell of a plate with its top at 0, with a boss on it or a pocket in it.
-  VyrBody* MakePlate(VyrBody* tool, bool isPocket = false) {
-    VyrBody* const plate = Keep(MakeFreeShells(MakeBox(*factory_, {-40, -40, -20}, 80, 80, 20)));
+  VyrBody* MakePlate(VyrBody* tool, bool isPocket = false, double half = 40) {
+    VyrBody* const plate =
+        Keep(MakeFreeShells(MakeBox(*factory_, {-half, -half, -half / 2}, 2 * half, 2 * half, half / 2)));
     const std::unique_ptr<VyrHybTrim> op(
         VyrCreateTopTrimShell(factory_, &data_, plate, Keep(MakeFreeShells(tool)),
                               isPocket ? NEGATIVE_POSITIVE_SIDE : NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
@@ -674,6 +676,42 @@ TEST_F(Parallel, PastWhatIsNarrowerThanTheDistance) {
           EXPECT_EQ(sharp->GetNbDomains(), 1);
           EXPECT_NEAR(MeasureLength(sharp), 2 * far, 1e-3);
         }
+      }
+    }
+  }
+}
+
+// Aslant over a block about as large as the distance, where pieces of the parallel on its walls may be missing: what
+// the others would lead through is refused.
+TEST_F(Parallel, NeverComesNearerThanItsDistance) {
+  constexpr double kHalf = 10.92, kHeight = 5.86, kDistance = 23.21, kReach = 70;
+  VyrBody* const shell = MakePlate(MakeBox(*factory_, {-kHalf, -23.56, -5}, 2 * kHalf, 47.12, 5 + kHeight), false, 100);
+  // In through the left wall, out through the front one.
+  const VyrMathPoint in(-kHalf, -14.1, 0), out(-7.02, -23.56, 0);
+  VyrMathVector way = out - in;
+  way.Normalize();
+  const VyrMathVector up(0, 0, kHeight);
+  const std::vector<VyrMathPoint> points{in - way * kReach, in, in + up, out + up, out, out + way * kReach};
+  VyrBody* const line = Keep(MakePolyline(*factory_, points));
+  for (const short side : {1, -1}) {
+    VyrBody* result = nullptr;
+    try {
+      const std::unique_ptr<VyrTopParallel> op = Make(line, shell, kDistance, side, nullptr, true);
+      op->Run();
+      result = Keep(op->GetResult());
+    } catch (const VyrTopOpInError& error) {
+      VyrRemoveLocated(error);
+      continue;
+    }
+    ASSERT_TRUE(result);
+    for (const VyrEdge* const edge : CellsOf<VyrEdge>(result)) {
+      VyrCrvParam halfway;
+      halfway.SetParam(0.5, edge->GetLimits());
+      const VyrMathPoint place = edge->GetCurve()->EvalPoint(halfway);
+      for (std::size_t i = 1; i < points.size(); ++i) {
+        const VyrMathVector along = points[i] - points[i - 1], to = place - points[i - 1];
+        const double ratio = std::clamp(to * along / (along * along), 0.0, 1.0);
+        EXPECT_GT((to - along * ratio).Norm(), kDistance - 0.01);
       }
     }
   }
