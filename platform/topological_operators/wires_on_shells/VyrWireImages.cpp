@@ -22,6 +22,7 @@
 #include "VyrMacroPoint.h"
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
+#include "VyrMathPlane.h"
 #include "VyrMathSetOfPointsND.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -185,19 +186,37 @@ void VyrWireImages::Follow(const VyrKroJournalList& journal) {
 
 // ---- Finding
 
+namespace {
+// None for a curved edge, and for one that runs along the direction.
+std::optional<VyrMathPlane> FindPlaneOfWay(const VyrEdge& edge, const VyrMathDirection& direction) {
+  constexpr double kLeastSine = 1e-4;
+  const VyrEdgeCurve* const curve = edge.GetCurve();
+  if (!curve || !curve->IsStraight()) return std::nullopt;
+  const VyrCrvLimits limits = edge.GetLimits();
+  const VyrMathPoint start = curve->EvalPoint(limits.GetLow());
+  const VyrMathVector along = curve->EvalPoint(limits.GetHigh()) - start;
+  if ((along ^ direction).Norm() <= kLeastSine * along.Norm()) return std::nullopt;
+  return VyrMathPlane(start, along, direction);
+}
+}  // namespace
+
 std::vector<int> VyrWireImages::FindFacesNear(const VyrEdge* edge) const {
   VyrMathBox box;
   edge->GetBoundingBox(box);
   if (layDown_) return tree_->GetTree().Find(box, maxDistance_ + resolution_);
   if (!direction_) return tree_->FindFacing(box, maxDistance_);
-  // What the box meets on its way along the direction.
+  // What the box meets on its way along the direction. A straight edge stays in a plane there.
+  const std::optional<VyrMathPlane> plane = FindPlaneOfWay(*edge, *direction_);
   const VyrMathLine way(box.GetCenter(), *direction_);
   const VyrMathVector half = box.GetSize() * 0.5 + VyrMathVector(1, 1, 1) * resolution_;
   std::vector<int> found;
   tree_->GetTree().Walk(
       [&](const VyrMathBox& other) {
         VyrMathPoint low, high;
-        return other.GetExtremities(low, high) && VyrMathBox(low - half, high + half).IsIntersecting(way);
+        if (!other.GetExtremities(low, high) || !VyrMathBox(low - half, high + half).IsIntersecting(way)) return false;
+        VyrMathBox around = other;
+        around.Inflate(resolution_);
+        return !plane || around.IsIntersecting(*plane);
       },
       [&](int face) { found.push_back(face); });
   std::sort(found.begin(), found.end());
