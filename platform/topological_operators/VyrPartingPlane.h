@@ -2,6 +2,6 @@
 #include "VyrForward.h"
 
 // Looks for a plane that has one face on either side. It shows that they touch at most, as most neighbours do, for far
-// less than it costs to look for what they have in common. False proves nothing: it is sought for straight sides, arcs
-// and the boxes of all else.
+// less than it costs to look for what they have in common. False proves nothing: it is sought for straight sides, arcs,
+// poles and the boxes of all else.
 bool VyrArePartedByPlane(const VyrFace& a, const VyrFace& b);

@@ -15,6 +15,7 @@
 #include "VyrMathCircle.h"
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
+#include "VyrNurbsSurface.h"
 #include "VyrPlane.h"
 #include "VyrTolerance.h"
 
@@ -56,10 +57,14 @@ public:
     if (const auto* const plane = dynamic_cast<const VyrPlane*>(surface)) normal_ = plane->GetMathPlane().GetNormal();
     // On these, straight lines lead from border to border.
     const bool isRuled = normal_ || type == VyrCylinder::kTypeId || type == VyrCone::kTypeId;
+    if (const auto* const spline = dynamic_cast<const VyrNurbsSurface*>(surface); spline && AddPoles(*spline)) {
+      AddBox(face, corners_);
+      return;
+    }
     const auto border = isRuled ? VyrFaceBorder::Get(&face) : nullptr;
     constexpr std::size_t kMostEdges = 16;
     if (!border || border->GetUses().size() > kMostEdges) {
-      AddBox(face);
+      AddBox(face, points_);
       return;
     }
     for (const VyrBorderUse use : border->GetUses()) {
@@ -76,6 +81,11 @@ public:
     }
     for (const VyrMathPoint& point : points_) reach.Add((point - VyrMathO) * way);
     for (const Arc& arc : arcs_) arc.AddTo(reach, way);
+    if (!corners_.empty()) {
+      Reach inBox;
+      for (const VyrMathPoint& corner : corners_) inBox.Add((corner - VyrMathO) * way);
+      reach = {std::max(reach.low, inBox.low), std::min(reach.high, inBox.high)};
+    }
     return reach;
   }
   VyrMathPoint GetMiddle() const {
@@ -97,14 +107,24 @@ public:
   }
 
 private:
-  void AddBox(const VyrCell& cell) {
+  // They hold the whole surface, as closely as its border where that is straight. False when there are too many.
+  bool AddPoles(const VyrNurbsSurface& surface) {
+    constexpr int kMostPoles = 256;
+    const int countU = surface.GetNbPoles(1), countV = surface.GetNbPoles(2);
+    if (countU * countV > kMostPoles) return false;
+    for (int i = 1; i <= countU; ++i) {
+      for (int j = 1; j <= countV; ++j) points_.push_back(surface.GetPole(i, j));
+    }
+    return true;
+  }
+  static void AddBox(const VyrCell& cell, std::vector<VyrMathPoint>& corners) {
     VyrMathBox box;
     VyrMathPoint low, high;
     cell.GetBoundingBox(box);
     if (!box.GetExtremities(low, high)) return;
     for (const double x : {low.GetX(), high.GetX()}) {
       for (const double y : {low.GetY(), high.GetY()}) {
-        for (const double z : {low.GetZ(), high.GetZ()}) points_.emplace_back(x, y, z);
+        for (const double z : {low.GetZ(), high.GetZ()}) corners.emplace_back(x, y, z);
       }
     }
   }
@@ -112,7 +132,7 @@ private:
     const VyrEdgeCurve& curve = *edge.GetCurve();
     const std::unique_ptr<const VyrMathCurve> shape(curve.GetMathCurve());
     const auto* const circle = dynamic_cast<const VyrMathCircle*>(shape.get());
-    if (!circle && !dynamic_cast<const VyrMathLine*>(shape.get())) return AddBox(edge);
+    if (!circle && !dynamic_cast<const VyrMathLine*>(shape.get())) return AddBox(edge, points_);
     const VyrCrvLimits limits = edge.GetLimits();
     const VyrMathPoint start = curve.EvalPoint(limits.GetLow()), end = curve.EvalPoint(limits.GetHigh());
     points_.push_back(start);
@@ -130,6 +150,7 @@ private:
   std::optional<VyrMathVector> normal_;  // of a flat face
   std::vector<VyrMathVector> sides_;
   std::vector<VyrMathPoint> points_;
+  std::vector<VyrMathPoint> corners_;  // of a box that holds a part of a spline surface, too
   std::vector<Arc> arcs_;
 };
 
