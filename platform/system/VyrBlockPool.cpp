@@ -3,6 +3,7 @@
 #include <sys/mman.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cstdint>
 #include <new>
 #include <utility>
@@ -65,9 +66,13 @@ struct ChunkList {
   Chunk *first = nullptr, *last = nullptr;
 };
 
-// Chunks are cut from regions of the size of the system's large pages, which cost one fault each.
+// Chunks are cut from regions of the size of the system's large pages, which cost one fault each. Where the system has
+// none at hand, as in a virtual machine that must first get them itself, a large page costs several times as much as
+// the small ones in its place: then only every so many regions try again.
 struct Region {
   static constexpr std::size_t kSize = 1 << 21;
+  static constexpr std::chrono::microseconds kDear{600};
+  static constexpr int kSmallAfterDear = 63;
 
   void* TakeChunk() {
     if (next == end) {
@@ -76,15 +81,23 @@ struct Region {
     }
     return std::exchange(next, next + kChunkSize);
   }
-  static char* Map() {
+  char* Map() {
     void* const memory = mmap(nullptr, 2 * kSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
     if (memory == MAP_FAILED) throw std::bad_alloc();
     char* const low = static_cast<char*>(memory);
     const std::size_t before = -reinterpret_cast<std::uintptr_t>(low) & (kSize - 1);
     if (before > 0) munmap(low, before);
     munmap(low + before + kSize, kSize - before);
-    madvise(low + before, kSize, MADV_HUGEPAGE);
-    return low + before;
+    char* const start = low + before;
+    if (countSmall > 0) {
+      --countSmall;
+      return start;
+    }
+    madvise(start, kSize, MADV_HUGEPAGE);
+    const auto begin = std::chrono::steady_clock::now();
+    *static_cast<volatile char*>(start) = 0;
+    if (std::chrono::steady_clock::now() - begin > kDear) countSmall = kSmallAfterDear;
+    return start;
   }
   // The system takes the pages when it runs short of memory. Until then using them again costs nothing, while a new
   // large page can cost as much as making all that fits in it.
@@ -96,6 +109,7 @@ struct Region {
 
   static constexpr int kMostSpare = 512;
   char *next = nullptr, *end = nullptr;
+  int countSmall = 0;  // regions that take small pages
   char* spare[kMostSpare] = {};
   int countSpare = 0;
 };
