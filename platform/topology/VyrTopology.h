@@ -98,9 +98,7 @@ private:
   friend class VyrBody;
   bool IsUsableFromElsewhere(const VyrGeometry* object) const;
 
-  // The attribute lets what follows stand in the room that the lists leave at their ends.
-  [[no_unique_address]] VyrUseList uses_{VyrUseList::kHeld};
+  VyrUseList uses_{VyrUseList::kHeld}, holders_{VyrUseList::kHolders};
   const Role role_;
   bool frozen_ = false, polyhedral_ = false, protected_ = false;
-  [[no_unique_address]] VyrUseList holders_{VyrUseList::kHolders};
 };

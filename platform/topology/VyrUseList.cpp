@@ -2,15 +2,45 @@
 
 #include <utility>
 
+VyrUseList::~VyrUseList() {
+  delete GetLong();
+  FreeSlots();
+}
+
+void VyrUseList::FreeSlots() {
+  if (IsFar()) VyrBlockAllocator<VyrUse*>().deallocate(GetSlots(), GetCapacity());
+}
+
+VyrUseList::LongList& VyrUseList::NeedLong() const {
+  if (!slots_.far.longList) slots_.far.longList = new LongList;
+  return *slots_.far.longList;
+}
+
+void VyrUseList::Append(VyrUse* use) {
+  if (size_ == GetCapacity()) {
+    const unsigned larger = 3u << growth_;
+    VyrUse** const slots = VyrBlockAllocator<VyrUse*>().allocate(larger);
+    std::copy_n(GetSlots(), size_, slots);
+    LongList* const known = GetLong();
+    FreeSlots();
+    slots_.far = {slots, known};
+    ++growth_;
+  }
+  SetSlot(use, size_);
+  GetSlots()[size_++] = use;
+  ++count_;
+}
+
 VyrUse* VyrUseList::Get(int position) const {
   if (position < 1 || position > Size()) return nullptr;
   CloseHoles(position);
-  return slots_[position - 1];
+  return GetSlots()[position - 1];
 }
 
 int VyrUseList::GetPosition(const VyrUse* use) const {
-  while (HasHoles() && (!long_ || static_cast<unsigned>(GetSlot(use)) >= long_->dense)) {
-    CloseHoles(long_ ? long_->dense + 1 : count_);
+  const LongList* const known = GetLong();
+  while (HasHoles() && (!known || static_cast<unsigned>(GetSlot(use)) >= known->dense)) {
+    CloseHoles(known ? known->dense + 1 : count_);
   }
   return GetSlot(use) + 1;
 }
@@ -23,47 +53,42 @@ VyrUseList::Few VyrUseList::Find(const VyrTopology* other) const {
     }
     return uses;
   }
-  if (!long_) long_ = std::make_unique<LongList>();
-  if (!long_->index) {
-    long_->index.emplace();
-    for (VyrUse& use : *this) long_->index->emplace(GetOther(&use), &use);
+  LongList& known = NeedLong();
+  if (!known.index) {
+    known.index.emplace();
+    for (VyrUse& use : *this) known.index->emplace(GetOther(&use), &use);
   }
-  const auto [first, last] = long_->index->equal_range(other);
+  const auto [first, last] = known.index->equal_range(other);
   for (auto found = first; found != last; ++found) uses.push_back(found->second);
   std::sort(uses.begin(), uses.end(), [&](const VyrUse* a, const VyrUse* b) { return GetSlot(a) < GetSlot(b); });
   return uses;
 }
 
 void VyrUseList::Insert(VyrUse* use, int position) {
-  if (long_ && long_->index) long_->index->emplace(GetOther(use), use);
-  if (position < 1 || position > Size()) {
-    SetSlot(use, slots_.size());
-    slots_.push_back(use);
-    ++count_;
-    return;
-  }
-  CloseHoles(count_);
-  slots_.insert(position - 1, use);
-  ++count_;
+  if (LongList* const known = GetLong(); known && known->index) known->index->emplace(GetOther(use), use);
+  const bool isLast = position < 1 || position > Size();
+  if (!isLast) CloseHoles(count_);
+  Append(use);
+  if (isLast) return;
+  std::rotate(GetSlots() + position - 1, GetSlots() + size_ - 1, GetSlots() + size_);
   Renumber(position - 1);
 }
 
 void VyrUseList::Remove(VyrUse* use) {
-  if (!long_ && IsLong()) long_ = std::make_unique<LongList>();
-  if (long_ && long_->index) {
-    const auto [first, last] = long_->index->equal_range(GetOther(use));
-    long_->index->erase(std::find_if(first, last, [&](const auto& entry) { return entry.second == use; }));
+  LongList* const known = IsLong() ? &NeedLong() : GetLong();
+  if (known && known->index) {
+    const auto [first, last] = known->index->equal_range(GetOther(use));
+    known->index->erase(std::find_if(first, last, [&](const auto& entry) { return entry.second == use; }));
   }
   const unsigned slot = GetSlot(use);
   const bool isFirstHole = !HasHoles();
-  slots_[slot] = nullptr;
+  VyrUse** const slots = GetSlots();
+  slots[slot] = nullptr;
   --count_;
-  unsigned size = slots_.size();
-  while (size > 0 && !slots_[size - 1]) --size;
-  slots_.erase(slots_.begin() + size, slots_.end());
-  if (!long_) return;
-  if (!IsLong()) long_->index.reset();
-  unsigned &dense = long_->dense, &rest = long_->rest;
+  while (size_ > 0 && !slots[size_ - 1]) --size_;
+  if (!known) return;
+  if (!IsLong()) known->index.reset();
+  unsigned &dense = known->dense, &rest = known->rest;
   if (isFirstHole) {
     dense = slot;
     rest = slot + 1;
@@ -71,31 +96,33 @@ void VyrUseList::Remove(VyrUse* use) {
     if (slot + 1 < dense) rest = slot + 1;
     dense = slot;
   }
-  dense = std::min(dense, size);
-  rest = std::min(std::max(rest, dense), size);
+  dense = std::min<unsigned>(dense, size_);
+  rest = std::min<unsigned>(std::max(rest, dense), size_);
 }
 
 void VyrUseList::Reverse() {
   CloseHoles(count_);
-  std::reverse(slots_.begin(), slots_.end());
+  std::reverse(GetSlots(), GetSlots() + size_);
   Renumber(0);
 }
 
 void VyrUseList::CloseHoles(unsigned count) const {
   if (!HasHoles()) return;
-  unsigned dense = long_ ? long_->dense : 0, rest = long_ ? long_->rest : 0;
-  while (dense < (long_ ? count : count_)) {
-    while (!slots_[rest]) ++rest;
-    VyrUse* const use = std::exchange(slots_[rest++], nullptr);
+  LongList* const known = GetLong();
+  VyrUse** const slots = GetSlots();
+  unsigned dense = known ? known->dense : 0, rest = known ? known->rest : 0;
+  while (dense < (known ? count : count_)) {
+    while (!slots[rest]) ++rest;
+    VyrUse* const use = std::exchange(slots[rest++], nullptr);
     SetSlot(use, dense);
-    slots_[dense++] = use;
+    slots[dense++] = use;
   }
-  if (dense == count_) slots_.erase(slots_.begin() + dense, slots_.end());
-  if (!long_) return;
-  long_->dense = dense;
-  long_->rest = rest;
+  if (dense == count_) size_ = dense;
+  if (!known) return;
+  known->dense = dense;
+  known->rest = rest;
 }
 
 void VyrUseList::Renumber(unsigned from) {
-  for (unsigned i = from; i < slots_.size(); ++i) SetSlot(slots_[i], i);
+  for (unsigned i = from; i < size_; ++i) SetSlot(GetSlots()[i], i);
 }

@@ -26,13 +26,14 @@ static_assert(sizeof(VyrUse) == 32);
 
 // Ordered list of uses, by position from 1. Every use knows its slot, so finding and removing take constant time; a
 // removal leaves a hole, and reading by position closes only the holes before it. A walk may remove what it stands on,
-// and then reads nothing by position.
+// and then reads nothing by position. Each topological object has two such lists: they are as small as can be.
 class VyrUseList {
 public:
   enum End { kHeld = 0, kHolders = 1 };
   explicit VyrUseList(End end) : end_(end) {}
   VyrUseList(const VyrUseList&) = delete;
   VyrUseList& operator=(const VyrUseList&) = delete;
+  ~VyrUseList();
 
   int Size() const { return static_cast<int>(count_); }
   // Null outside.
@@ -52,18 +53,18 @@ public:
   class Iterator {
   public:
     Iterator(const VyrUseList* list, unsigned slot) : list_(list), slot_(slot) { Skip(); }
-    VyrUse& operator*() const { return *list_->slots_[slot_]; }
+    VyrUse& operator*() const { return *list_->GetSlots()[slot_]; }
     Iterator& operator++() {
       ++slot_;
       Skip();
       return *this;
     }
     // Only asked against the end.
-    bool operator!=(const Iterator&) const { return slot_ < list_->slots_.size(); }
+    bool operator!=(const Iterator&) const { return slot_ < list_->size_; }
 
   private:
     void Skip() {
-      while (slot_ < list_->slots_.size() && !list_->slots_[slot_]) ++slot_;
+      while (slot_ < list_->size_ && !list_->GetSlots()[slot_]) ++slot_;
     }
     const VyrUseList* list_;
     unsigned slot_;
@@ -72,7 +73,7 @@ public:
     if (HasHoles()) CloseHoles(count_);
     return Iterator(this, 0);
   }
-  Iterator end() const { return Iterator(this, slots_.size()); }
+  Iterator end() const { return Iterator(this, size_); }
 
 private:
   int GetSlot(const VyrUse* use) const { return end_ == kHeld ? use->slotInHolder : use->slotInHeld; }
@@ -84,7 +85,7 @@ private:
     }
   }
   const VyrTopology* GetOther(const VyrUse* use) const { return end_ == kHeld ? use->held : use->holder; }
-  bool HasHoles() const { return count_ < slots_.size(); }
+  bool HasHoles() const { return count_ < size_; }
   void CloseHoles(unsigned count) const;
   void Renumber(unsigned from);
 
@@ -96,9 +97,28 @@ private:
     unsigned dense = 0, rest = 0;
   };
 
-  // Most objects hold one or two others and are held by as many.
-  mutable VyrFewList<VyrUse*, 2> slots_;
-  mutable std::unique_ptr<LongList> long_;
-  unsigned count_ : 31 = 0;
+  // Most objects hold one or two others and are held by as many: these stand in the list itself. The next ones are the
+  // three sides of a triangle and the six edges at a corner of it.
+  static constexpr unsigned kNear = 2;
+  bool IsFar() const { return growth_ > 0; }
+  unsigned GetCapacity() const { return IsFar() ? 3u << (growth_ - 1) : kNear; }
+  VyrUse** GetSlots() const { return IsFar() ? slots_.far.first : slots_.near; }
+  LongList* GetLong() const { return IsFar() ? slots_.far.longList : nullptr; }
+  LongList& NeedLong() const;
+  void Append(VyrUse* use);
+  void FreeSlots();
+
+  union Slots {
+    VyrUse* near[kNear] = {};
+    struct {
+      VyrUse** first;
+      LongList* longList;
+    } far;
+  };
+  mutable Slots slots_;
+  mutable unsigned size_ : 27 = 0;  // slots, with the holes
+  unsigned growth_ : 5 = 0;
+  unsigned count_ : 27 = 0;
   unsigned end_ : 1;
 };
+static_assert(sizeof(VyrUseList) == 24);
