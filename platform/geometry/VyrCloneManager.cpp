@@ -125,6 +125,7 @@ VyrCloneManager::Objects VyrCloneManager::Collect() const {
   Objects found, members;
   const auto take = [&](VyrGeometry* object) {
     if (!object || images_.Get(object) || states.Get(object) != kLeft) return;
+    object->MakeWhole();
     states[object] = kTaken;
     found.push_back(object);
   };

@@ -49,7 +49,9 @@ VyrGeometry* VyrGeoFactory::FindObjectFromTag(unsigned int tag, int) const {
 }
 
 VyrGeometry* VyrGeoFactory::Next(const VyrGeometry* previous) const {
-  return registry_->FindAfter(previous ? previous->GetTag() : 0);
+  VyrGeometry* const next = registry_->FindAfter(previous ? previous->GetTag() : 0);
+  if (next) next->MakeWhole();
+  return next;
 }
 
 void VyrGeoFactory::Remove(VyrGeometry* object, int mode, VyrKroJournalList* journal) {

@@ -61,6 +61,8 @@ public:
   virtual bool ComputeOBB(VyrMathOBB& box) const;
   // Appends the objects on which this one rests directly, one entry for each use that AddUse has counted.
   virtual void GetChildren(VyrListPtrVyrGeometry& children, int mask = 16) const;
+  // Makes what the object has only been promised so far. Whoever asks the object for it gets it anyway.
+  virtual void MakeWhole() const {}
   // A copy in the manager's factory, made from the images of the children and moved by the manager's motion.
   virtual VyrGeometry* CreateImage(VyrCloneManager& manager) const;
   // Called when all images are made, for objects that were added to the manager by themselves.
@@ -102,6 +104,7 @@ protected:
 private:
   friend class VyrObjectRegistry;
   friend class VyrKroSpecialAccess;
+  friend class VyrLateMaking;
   enum class Life : unsigned char { kOutside, kAlive, kRemoved, kExpired };
 
   VyrGeometryAttributes& NeedAttributes();

@@ -66,6 +66,7 @@ void VyrKroDebug::Dump(const VyrGeometry* object, VyrKroOutput& out) {
     out << " from (" << low << ") to (" << high << ")";
   }
   VyrListPtrVyrGeometry children;
+  object->MakeWhole();
   object->GetChildren(children);
   out << (children.Size() > 0 ? " on" : "");
   for (const VyrGeometry* child : children) out << " " << child->GetTypeName() << "#" << child->GetTag();

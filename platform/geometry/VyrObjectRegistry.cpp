@@ -60,22 +60,37 @@ void VyrObjectRegistry::CloseAfterWorkers() {
 // ---- Objects by tag
 
 void VyrObjectRegistry::Enter(VyrGeometry* object) {
-  const unsigned int tag = lastTag_ + 1;
+  const bool isLate = lateTag_ != 0;
+  const unsigned int tag = isLate ? lateTag_ : lastTag_ + 1;
   if (tag == 0) throw VyrKroInternalError("TopOpIntTagsExhausted");
-  if (tag / kPageSize >= pages_.size()) {
-    pages_.push_back(std::make_unique<Page>());
-    // The last page was kept while it filled, also when it was empty by turns.
-    if (const std::size_t count = pages_.size(); count > 1 && pages_[count - 2]->live == 0) pages_[count - 2].reset();
-  }
-  Page& page = *pages_.back();
+  Page& page = NeedPage(tag);
   page.objects[tag % kPageSize] = object;
   ++page.live;
-  lastTag_ = tag;
+  ++(isLate ? lateTag_ : lastTag_);
   object->tag_ = tag;
   object->registry_ = this;
   object->life_ = VyrGeometry::Life::kAlive;
   ++inMemory_;
-  if ((runStarts_.empty() ? 0 : runStarts_.back().run) != VyrKroRunScope::GetCurrent()) NoteRun();
+  if (!isLate && (runStarts_.empty() ? 0 : runStarts_.back().run) != VyrKroRunScope::GetCurrent()) NoteRun();
+}
+
+unsigned int VyrObjectRegistry::Reserve(unsigned int count) {
+  if (count >= ~lastTag_) throw VyrKroInternalError("TopOpIntTagsExhausted");
+  const unsigned int first = lastTag_ + 1;
+  NeedPage(lastTag_ + count);
+  lastTag_ += count;
+  return first;
+}
+
+VyrObjectRegistry::Page& VyrObjectRegistry::NeedPage(unsigned int tag) {
+  const std::size_t number = tag / kPageSize, count = pages_.size();
+  if (number >= count) {
+    pages_.resize(number + 1);
+    // The last page was kept while it filled, also when it was empty by turns.
+    if (count > 0 && pages_[count - 1]->live == 0) pages_[count - 1].reset();
+  }
+  if (!pages_[number]) pages_[number] = std::make_unique<Page>();
+  return *pages_[number];
 }
 
 void VyrObjectRegistry::Forget(VyrGeometry* object) {
@@ -247,6 +262,7 @@ void VyrObjectRegistry::KeepPartsOf(VyrGeometry* removed) {
   while (!keeping.empty()) {
     VyrGeometry* const next = keeping.back();
     keeping.pop_back();
+    next->MakeWhole();
     next->KeepParts(keeping);
   }
 }
@@ -300,9 +316,15 @@ void VyrObjectRegistry::Close() {
   objects.reserve(inMemory_);
   for (VyrGeometry* object = FindAfter(0); object; object = FindAfter(object->tag_)) objects.push_back(object);
   for (VyrGeometry* object : objects) object->LeaveModel();
+  objects.insert(objects.end(), newer_.begin(), newer_.end());
+  objects.insert(objects.end(), older_.begin(), older_.end());
   for (VyrGeometry* object : objects) {
-    Bury(object);
+    if (!object->IsDeleted()) Bury(object);
     object->uses_ = 0;
+  }
+  // What somebody will read later can only be made now.
+  for (VyrGeometry* object : objects) {
+    if (object->IsHeld()) KeepPartsOf(object);
   }
   factory_ = nullptr;
   awaitRunEnd_.clear();

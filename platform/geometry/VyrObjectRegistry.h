@@ -29,6 +29,8 @@ public:
   // The live object with the next greater tag.
   VyrGeometry* FindAfter(unsigned int tag) const;
   unsigned int GetLastTag() const { return lastTag_; }
+  // For objects that will be made when somebody asks for them (VyrLateMaking). Answers the first of the tags.
+  unsigned int Reserve(unsigned int count);
   // First tag given since the innermost open run began.
   unsigned int GetFirstTagOfRun() const;
 
@@ -42,6 +44,7 @@ public:
 private:
   friend class VyrGeometry;
   friend class VyrKroSpecialAccess;
+  friend class VyrLateMaking;
   static constexpr unsigned int kPageSize = 256;
   struct Page {
     std::array<VyrGeometry*, kPageSize> objects{};
@@ -58,6 +61,7 @@ private:
   // For an object whose constructor has failed.
   void Forget(VyrGeometry* object);
   void NoteRun();
+  Page& NeedPage(unsigned int tag);
   void ClearSlot(unsigned int tag);
 
   struct Leaving {
@@ -87,6 +91,7 @@ private:
   bool isClosedByHost_ = false;
   std::vector<std::unique_ptr<Page>> pages_;
   unsigned int lastTag_ = 0;
+  unsigned int lateTag_ = 0;  // the next reserved one while such objects are made, else 0
   std::vector<RunStart> runStarts_;
   // In blocks, since large models come and go by turns.
   using Graveyard = std::deque<VyrGeometry*, VyrBlockAllocator<VyrGeometry*>>;

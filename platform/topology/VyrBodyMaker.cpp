@@ -1,25 +1,16 @@
 #include <algorithm>
 #include <cmath>
-#include <cstdint>
 #include <numeric>
 #include <span>
 
 #include "VyrBody.h"
-#include "VyrCartesianPoint.h"
-#include "VyrCellGroups.h"
 #include "VyrEdge.h"
-#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrFlatShapes.h"
 #include "VyrGeoFactory.h"
-#include "VyrKeyIndex.h"
-#include "VyrLine.h"
 #include "VyrLoop.h"
-#include "VyrMathPlane.h"
-#include "VyrMathPoint.h"
-#include "VyrPLine.h"
-#include "VyrPlane.h"
-#include "VyrPointOnEdgeCurve.h"
+#include "VyrObjectRegistry.h"
 #include "VyrShell.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
@@ -29,30 +20,28 @@
 namespace {
 using Pieces = std::vector<std::vector<int>>;
 
-struct SideRule {
-  unsigned Hash(std::uint64_t points) const { return VyrMixedHash(points); }
-  bool AreSame(std::uint64_t a, std::uint64_t b) const { return a == b; }
-};
-
 // Makes the cells of a polyhedral body, each vertex and edge once for the points that it names.
 class PolyBodyMaker {
 public:
-  PolyBodyMaker(VyrGeoFactory& factory, const std::vector<VyrMathPoint>& points, const Pieces& pieces)
-      : factory_(factory), points_(points), pieces_(pieces), vertices_(points.size()) {}
+  PolyBodyMaker(VyrGeoFactory& factory, const std::vector<VyrMathPoint>& points, const Pieces& pieces, int dimension)
+      : factory_(factory), points_(points), pieces_(pieces), dimension_(dimension) {}
 
-  VyrBody* Make(int dimension) {
-    CheckPoints(dimension);
-    if (dimension > 0) NumberSides();
-    if (dimension == 2) FindPiecesAtSides();
+  VyrBody* Make() {
+    CheckPoints();
+    NumberCorners();
+    NumberEdges();
+    FindPiecesAtEdges();
+    if (dimension_ == 2) FindPlanes();
     body_ = factory_.CreateBody();
     try {
       body_->MarkPolyhedral();
-      if (dimension == 2) {
-        MakePlanes();
-        MakeFaces();
-      }
-      if (dimension == 1) MakeWires();
-      if (dimension == 0) MakeVertexDomains();
+      MakeCells();
+      const bool isCoherent = LookOneWay();
+      if (dimension_ == 0) MakeVertexDomains();
+      if (dimension_ == 1) MakeWires();
+      if (dimension_ == 2 && isCoherent) MakeCoherentShells();
+      PromiseShapes();
+      if (!isCoherent) MakeShells();  // the shapes tell what belongs together where many faces meet
     } catch (...) {
       RemoveAllMade();
       throw;
@@ -62,26 +51,27 @@ public:
 
 private:
   void RemoveAllMade() {
-    VyrListPtrVyrGeometry made{body_};
-    for (VyrGeometry* next = factory_.Next(body_); next; next = factory_.Next(next)) made.Append(next);
+    VyrListPtrVyrGeometry made;
+    const VyrObjectRegistry& registry = factory_.GetRegistry();
+    for (VyrGeometry* next = body_; next; next = registry.FindAfter(next->GetTag())) made.Append(next);
     for (VyrGeometry* object : made) factory_.Remove(object);
   }
 
   // Pieces and points by the caller's numbers.
-  void CheckPoints(int dimension) const {
+  void CheckPoints() const {
     const auto isPoint = [&](int i) {
       return i >= 0 && i < static_cast<int>(points_.size()) && std::isfinite(points_[i].DistanceTo(VyrMathO));
     };
-    const std::size_t least = dimension == 2 ? 3 : dimension + 1;
+    const std::size_t least = dimension_ == 2 ? 3 : dimension_ + 1;
     for (std::size_t number = 0; number < pieces_.size(); ++number) {
       const std::vector<int>& piece = pieces_[number];
-      if (dimension < 0 || dimension > 2 || piece.size() < least || (dimension == 0 && piece.size() > 1)) {
+      if (dimension_ < 0 || dimension_ > 2 || piece.size() < least || (dimension_ == 0 && piece.size() > 1)) {
         Refuse(number, "does not fit the dimension");
       }
       for (const int point : piece) {
         if (!isPoint(point)) Refuse(number, "has no point " + std::to_string(point));
       }
-      for (std::size_t i = dimension == 2 ? 0 : 1; i < piece.size(); ++i) {
+      for (std::size_t i = dimension_ == 2 ? 0 : 1; i < piece.size(); ++i) {
         const int from = piece[(i + piece.size() - 1) % piece.size()], to = piece[i];
         if (factory_.AreDistinct(points_[from], points_[to])) continue;
         Refuse(number, "has the points " + std::to_string(from) + " and " + std::to_string(to) + " in one place");
@@ -95,142 +85,178 @@ private:
     throw error;
   }
 
-  // The normal that the corners run round counter-clockwise.
-  VyrMathPlane FindPlane(const std::vector<int>& corners) const {
-    const VyrMathPoint& origin = points_[corners[0]];
-    VyrMathVector normal;
-    for (std::size_t i = 1; i + 1 < corners.size(); ++i) {
-      normal += (points_[corners[i]] - origin) ^ (points_[corners[i + 1]] - origin);
+  // ---- The net
+
+  void NumberCorners() {
+    std::size_t count = 0;
+    for (const std::vector<int>& piece : pieces_) count += piece.size();
+    net_.corners.items.reserve(count);
+    net_.corners.ends.reserve(pieces_.size() + 1);
+    net_.corners.ends.push_back(0);
+    net_.points.reserve(points_.size());
+    std::vector<int> numbers(points_.size(), -1);
+    for (const std::vector<int>& piece : pieces_) {
+      for (const int point : piece) {
+        if (numbers[point] < 0) {
+          numbers[point] = static_cast<int>(net_.points.size());
+          net_.points.push_back(points_[point]);
+        }
+        net_.corners.items.push_back(numbers[point]);
+      }
+      net_.corners.ends.push_back(static_cast<int>(net_.corners.items.size()));
     }
-    if (normal.Norm() <= factory_.GetTolerance().GetSquareSmallLength()) ThrowNotPlanar();
-    const VyrMathPlane plane(origin, points_[corners[1]] - origin, normal ^ (points_[corners[1]] - origin));
-    if (!IsInPlane(corners, plane, factory_.GetResolution())) ThrowNotPlanar();
-    return plane;
+  }
+
+  // Polygons have a side from the last corner to the first one, too.
+  template <class Visit>
+  void VisitSides(const Visit& visit) const {
+    for (int piece = 0; piece < net_.corners.Size(); ++piece) {
+      const std::span<const int> corners = net_.corners[piece];
+      for (std::size_t i = 1; i < corners.size(); ++i) visit(piece, corners[i - 1], corners[i]);
+      if (dimension_ == 2) visit(piece, corners.back(), corners.front());
+    }
+  }
+
+  // The same number for the same two points. Each edge is sought at the end where fewer corners meet: there are few
+  // even where thousands meet at the other one.
+  void NumberEdges() {
+    const std::size_t count = net_.corners.items.size();
+    std::vector<int> nbMeeting(net_.points.size()), firstAt(net_.points.size(), -1), next;
+    for (const int corner : net_.corners.items) ++nbMeeting[corner];
+    sides_.reserve(count);
+    net_.edges.reserve(count / 2 + 1);
+    next.reserve(count / 2 + 1);
+    VisitSides([&](int, int from, int to) {
+      const bool isAtStart = std::pair(nbMeeting[from], from) < std::pair(nbMeeting[to], to);
+      const int at = isAtStart ? from : to, other = isAtStart ? to : from;
+      int edge = firstAt[at];
+      while (edge >= 0 && net_.edges[edge].start != other && net_.edges[edge].end != other) edge = next[edge];
+      if (edge < 0) {
+        edge = static_cast<int>(net_.edges.size());
+        net_.edges.push_back({from, to});
+        next.push_back(std::exchange(firstAt[at], edge));
+      }
+      sides_.push_back(edge);
+    });
+  }
+
+  void FindPiecesAtEdges() {
+    std::vector<int>&ends = net_.piecesAt.ends, &pieces = net_.piecesAt.items;
+    ends.resize(net_.edges.size() + 2);
+    if (dimension_ == 2) {
+      for (const int edge : sides_) ++ends[edge + 2];
+      std::partial_sum(ends.begin(), ends.end(), ends.begin());
+      pieces.resize(sides_.size());
+      auto side = sides_.begin();
+      VisitSides([&](int piece, int, int) { pieces[ends[*side++ + 1]++] = piece; });
+    }
+    ends.pop_back();
+  }
+
+  // Neighbours in one plane share it.
+  void FindPlanes() {
+    const int count = net_.corners.Size();
+    std::vector<VyrMathDirection> normals;
+    normals.reserve(count);
+    net_.planes.reserve(count);
+    senses_.reserve(count);
+    const auto isInPlane = [&](int piece, int of, double tolerance) {
+      const VyrMathPoint& origin = net_.points[net_.corners[of].front()];
+      return std::ranges::all_of(net_.corners[piece], [&](int corner) {
+        return std::abs((net_.points[corner] - origin) * normals[of]) <= tolerance;
+      });
+    };
+    auto side = sides_.begin();
+    for (int piece = 0; piece < count; ++piece) {
+      if (net_.FindNormal(piece).Norm() <= factory_.GetTolerance().GetSquareSmallLength()) ThrowNotPlanar();
+      normals.push_back(net_.FindPlane(piece).GetNormal());
+      if (!isInPlane(piece, piece, factory_.GetResolution())) ThrowNotPlanar();
+      int plane = piece;
+      for (std::size_t i = 0; i < net_.corners[piece].size(); ++i) {
+        for (const int other : net_.piecesAt[*side++]) {
+          if (plane < piece || other >= piece) break;
+          const int near = net_.planes[other];
+          if (isInPlane(piece, near, factory_.GetTolerance().GetLengthTolerance())) plane = near;
+        }
+      }
+      net_.planes.push_back(plane);
+      senses_.push_back(plane < piece && normals[piece] * normals[plane] < 0 ? -1 : 1);
+    }
   }
 
   [[noreturn]] static void ThrowNotPlanar() { throw VyrTopOpInError("TopOpInNotPlanar_ERR_5001"); }
 
-  bool IsInPlane(const std::vector<int>& corners, const VyrMathPlane& plane, double tolerance) const {
-    return std::all_of(corners.begin(), corners.end(),
-                       [&](int corner) { return plane.DistanceTo(points_[corner]) <= tolerance; });
+  // ---- The cells
+
+  template <class Cell>
+  std::vector<Cell*> CreateCells(int dimension, std::size_t count) {
+    std::vector<Cell*> cells;
+    cells.reserve(count);
+    while (cells.size() < count) cells.push_back(static_cast<Cell*>(body_->CreateCell(dimension)));
+    return cells;
   }
 
-  // The same number for the same two points.
-  void NumberSides() {
-    std::size_t count = 0;
-    for (const std::vector<int>& corners : pieces_) count += corners.size();
-    sides_.reserve(count);
-    VyrKeyIndex<std::uint64_t, int, SideRule> numbers(static_cast<int>(count / 2 + 1));
-    for (const std::vector<int>& corners : pieces_) {
-      for (std::size_t i = 0; i < corners.size(); ++i) {
-        const auto [low, high] = std::minmax({corners[i], corners[(i + 1) % corners.size()]});
-        const auto [side, isNew] =
-            numbers.Add(static_cast<std::uint64_t>(high) << 32 | static_cast<std::uint32_t>(low));
-        if (isNew) side->value = numbers.Size() - 1;
-        sides_.push_back(side->value);
-      }
+  void MakeCells() {
+    vertices_ = CreateCells<VyrVertex>(0, net_.points.size());
+    edges_ = CreateCells<VyrEdge>(1, net_.edges.size());
+    faces_ = CreateCells<VyrFace>(2, net_.planes.size());
+    for (std::size_t i = 0; i < edges_.size(); ++i) {
+      edges_[i]->SetVertex(vertices_[net_.edges[i].start], 1);
+      edges_[i]->SetVertex(vertices_[net_.edges[i].end], -1);
     }
-    edges_.resize(numbers.Size());
-    starts_.resize(numbers.Size());
-  }
-
-  void FindPiecesAtSides() {
-    ends_.resize(edges_.size() + 2);
-    for (const int side : sides_) ++ends_[side + 2];
-    std::partial_sum(ends_.begin(), ends_.end(), ends_.begin());
-    atSides_.resize(sides_.size());
+    for (VyrFace* const face : faces_) face->AddDomain(body_->CreateLoop());
     auto side = sides_.begin();
-    for (std::size_t piece = 0; piece < pieces_.size(); ++piece) {
-      for (std::size_t i = 0; i < pieces_[piece].size(); ++i) {
-        atSides_[ends_[*side++ + 1]++] = static_cast<int>(piece);
-      }
+    if (dimension_ == 2) {
+      VisitSides([&](int piece, int from, int) { AddEdge(*faces_[piece]->GetDomain(1), *side++, from); });
+    }
+    for (std::size_t i = 0; i < faces_.size(); ++i) {
+      if (senses_[i] < 0) faces_[i]->SetGeometryOrientation(-1);
     }
   }
 
-  // In their order; none for wires.
-  std::span<const int> GetPiecesAt(int side) const {
-    if (atSides_.empty()) return {};
-    return {atSides_.data() + ends_[side], atSides_.data() + ends_[side + 1]};
+  void AddEdge(VyrDomain& domain, int edge, int from) const {
+    domain.AddCell(edges_[edge], net_.edges[edge].start == from ? 1 : -1);
   }
 
-  // Neighbours in one plane share it.
-  void MakePlanes() {
-    planes_.reserve(pieces_.size());
-    senses_.reserve(pieces_.size());
-    auto side = sides_.begin();
-    for (int piece = 0; piece < static_cast<int>(pieces_.size()); ++piece) {
-      const std::vector<int>& corners = pieces_[piece];
-      const VyrMathPlane plane = FindPlane(corners);
-      VyrPlane* shared = nullptr;
-      for (std::size_t i = 0; i < corners.size(); ++i) {
-        for (const int other : GetPiecesAt(*side++)) {
-          if (shared || other >= piece) break;
-          VyrPlane* const near = planes_[other];
-          if (IsInPlane(corners, near->GetMathPlane(), factory_.GetTolerance().GetLengthTolerance())) shared = near;
-        }
-      }
-      planes_.push_back(shared ? shared : factory_.CreatePlane(plane));
-      senses_.push_back(shared && plane.GetNormal() * shared->GetNormal() < 0 ? -1 : 1);
-    }
-  }
+  // ---- The domains
 
-  void MakeFaces() {
-    auto side = sides_.begin();
-    VyrListPtrVyrCell faces(static_cast<int>(pieces_.size()));
-    for (std::size_t piece = 0; piece < pieces_.size(); ++piece) {
-      VyrFace* const face = body_->CreateFace(planes_[piece], senses_[piece]);
-      VyrLoop* const loop = body_->CreateLoop();
-      face->AddDomain(loop);
-      const std::vector<int>& corners = pieces_[piece];
-      for (std::size_t i = 0; i < corners.size(); ++i) {
-        VyrEdge* const edge = GetEdge(*side, corners[i], corners[(i + 1) % corners.size()]);
-        loop->AddCell(edge, starts_[*side++] == corners[i] ? 1 : -1);
-      }
-      faces.Append(face);
-    }
-    if (LookOneWay()) {
-      MakeCoherentShells(faces);
-    } else {
-      MakeShells(faces);
-    }
-  }
-
-  // Two pieces at most meet at each side, and run through it opposite ways.
+  // Two pieces at most meet at each edge, and run through it opposite ways.
   bool LookOneWay() const {
     std::vector<signed char> senses(edges_.size());
+    bool isCoherent = true;
+    if (dimension_ < 2) return isCoherent;
     auto side = sides_.begin();
-    for (const std::vector<int>& corners : pieces_) {
-      for (std::size_t i = 0; i < corners.size(); ++i, ++side) {
-        const signed char sense = corners[i] < corners[(i + 1) % corners.size()] ? 1 : -1;
-        if (GetPiecesAt(*side).size() > 2 || senses[*side] == sense) return false;
-        senses[*side] = sense;
-      }
-    }
-    return true;
+    VisitSides([&](int, int from, int to) {
+      const signed char sense = from < to ? 1 : -1;
+      isCoherent = isCoherent && net_.piecesAt[*side].size() <= 2 && senses[*side] != sense;
+      senses[*side++] = sense;
+    });
+    return isCoherent;
   }
 
   // One for each connected set, in the order of the first pieces.
-  void MakeCoherentShells(const VyrListPtrVyrCell& faces) {
-    std::vector<int> parents(pieces_.size());
+  void MakeCoherentShells() {
+    std::vector<int> parents(faces_.size());
     std::iota(parents.begin(), parents.end(), 0);
     const auto findFirst = [&](int piece) {
       while (parents[piece] != piece) piece = parents[piece] = parents[parents[piece]];
       return piece;
     };
-    for (int side = 0; side < static_cast<int>(edges_.size()); ++side) {
-      const int one = findFirst(GetPiecesAt(side).front()), other = findFirst(GetPiecesAt(side).back());
+    for (int edge = 0; edge < net_.piecesAt.Size(); ++edge) {
+      const int one = findFirst(net_.piecesAt[edge].front()), other = findFirst(net_.piecesAt[edge].back());
       parents[std::max(one, other)] = std::min(one, other);
     }
-    std::vector<VyrShell*> shells(pieces_.size());
-    for (int piece = 0; piece < static_cast<int>(pieces_.size()); ++piece) {
+    std::vector<VyrShell*> shells(faces_.size());
+    for (int piece = 0; piece < static_cast<int>(faces_.size()); ++piece) {
       VyrShell*& shell = shells[findFirst(piece)];
       if (!shell) body_->AddDomain(shell = body_->CreateShell());
-      shell->AddCell(faces[piece + 1], 1);
+      shell->AddCell(faces_[piece], 1);
     }
   }
 
-  void MakeShells(const VyrListPtrVyrCell& faces) {
-    VyrListPtrVyrCell ordered;
+  void MakeShells() {
+    VyrListPtrVyrCell faces, ordered;
+    for (VyrFace* const face : faces_) faces.Append(face);
     VyrRawCollint sizes, senses;
     body_->GroupConnectedCells(faces, ordered, sizes, &senses);
     int next = 1;
@@ -242,71 +268,44 @@ private:
   }
 
   void MakeWires() {
+    VyrWire* wire = nullptr;
+    int last = -1;
     auto side = sides_.begin();
-    for (const std::vector<int>& piece : pieces_) {
-      VyrWire* const wire = body_->CreateWire();
-      body_->AddDomain(wire);
-      for (std::size_t i = 1; i < piece.size(); ++i) {
-        VyrEdge* const edge = GetEdge(*side, piece[i - 1], piece[i]);
-        wire->AddCell(edge, starts_[*side++] == piece[i - 1] ? 1 : -1);
-      }
-      ++side;  // from the end to the start
-    }
+    VisitSides([&](int piece, int from, int) {
+      if (std::exchange(last, piece) != piece) body_->AddDomain(wire = body_->CreateWire());
+      AddEdge(*wire, *side++, from);
+    });
   }
 
   void MakeVertexDomains() {
-    for (const std::vector<int>& piece : pieces_) {
+    for (const int vertex : net_.corners.items) {
       VyrVertexInVolume* const domain = body_->CreateVertexDomain();
       body_->AddDomain(domain);
-      VyrVertex* const vertex = GetVertex(piece[0]);
-      if (!vertex->GetPoint()) vertex->JoinPoint(factory_.CreateCartesianPoint(points_[piece[0]]));
-      domain->AddCell(vertex);
+      domain->AddCell(vertices_[vertex]);
     }
   }
 
-  VyrVertex* GetVertex(int point) {
-    if (!vertices_[point]) vertices_[point] = body_->CreateVertex();
-    return vertices_[point];
-  }
-
-  VyrEdge* GetEdge(int side, int from, int to) {
-    VyrEdge*& edge = edges_[side];
-    if (edge) return edge;
-    VyrLine* const line = factory_.CreateLine(points_[from], points_[to]);
-    curves_.RemoveAll();
-    curves_.Append(line);
-    VyrFewList<VyrPlane*, 2> known;
-    for (const int piece : GetPiecesAt(side)) {
-      VyrPlane* const surface = planes_[piece];
-      if (std::find(known.begin(), known.end(), surface) != known.end()) continue;
-      known.push_back(surface);
-      VyrSurParam start, end;
-      surface->GetParam(points_[from], start);
-      surface->GetParam(points_[to], end);
-      curves_.Append(factory_.CreatePLine(surface, start, end));
-    }
-    VyrEdgeCurve* const curve = factory_.CreateEdgeCurve(curves_);
-    edge = body_->CreateEdge(curve);
-    starts_[side] = from;
-    const VyrCrvLimits limits = line->GetLimits();
-    edge->SetVertex(GetVertex(from), 1, factory_.CreatePointOnEdgeCurve(curve, line, limits.GetLow()));
-    edge->SetVertex(GetVertex(to), -1, factory_.CreatePointOnEdgeCurve(curve, line, limits.GetHigh()));
-    return edge;
+  // Who walks through the objects of the factory comes to the cells before what makes their shapes.
+  void PromiseShapes() {
+    const auto getTag = [](const auto& cells) { return cells.empty() ? 0 : cells.front()->GetTag(); };
+    auto* const shapes =
+        new VyrFlatShapes(&factory_, std::move(net_), {getTag(vertices_), getTag(edges_), getTag(faces_)});
+    for (VyrCell* const cell : vertices_) cell->AwaitShape(shapes);
+    for (VyrCell* const cell : edges_) cell->AwaitShape(shapes);
+    for (VyrCell* const cell : faces_) cell->AwaitShape(shapes);
   }
 
   VyrGeoFactory& factory_;
   const std::vector<VyrMathPoint>& points_;
   const Pieces& pieces_;
+  const int dimension_;
+  VyrFlatNet net_;
+  std::vector<int> sides_;           // edges, piece after piece
+  std::vector<signed char> senses_;  // of the pieces on their planes
   VyrBody* body_ = nullptr;
-  std::vector<VyrPlane*> planes_;    // of the pieces
-  std::vector<signed char> senses_;  // of their normals on these
   std::vector<VyrVertex*> vertices_;
-  std::vector<int> sides_;       // number of each side, piece after piece
-  std::vector<VyrEdge*> edges_;  // by number
-  std::vector<int> starts_;      // points at which these begin
-  // Pieces at the sides, side after side, and where those of each end; the first entry is 0.
-  std::vector<int> atSides_, ends_;
-  VyrListPtrVyrCurve curves_;  // of the edge that is being made
+  std::vector<VyrEdge*> edges_;
+  std::vector<VyrFace*> faces_;
 };
 }  // namespace
 
@@ -317,5 +316,5 @@ VyrBody* VyrGeoFactory::CreateBody(int, const char*, const char*, int) {
 
 VyrBody* VyrGeoFactory::CreatePolyBody(const std::vector<VyrMathPoint>& points,
                                        const std::vector<std::vector<int>>& pieces, int dimension) {
-  return PolyBodyMaker(*this, points, pieces).Make(dimension);
+  return PolyBodyMaker(*this, points, pieces, dimension).Make();
 }

@@ -21,7 +21,7 @@ void VyrReadAheadUpwards(const VyrTopology& object) {
 inline bool VyrCountsIn(const VyrEdge& edge, const VyrTopology* within) {
   if (edge.GetHolders().Size() > 0) return edge.IsIn(within);
   if (edge.IsGivenUp() && !edge.IsUsed()) return false;
-  return !within || (edge.GetCurve() && edge.IsMadeBy(within));
+  return !within || (edge.HasGeometry() && edge.IsMadeBy(within));
 }
 
 // Visits the uses by which a cell bounds other cells within a body or domain (null: everywhere), in the order in which

@@ -10,7 +10,10 @@
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrFlatShapes.h"
+#include "VyrGeoFactory.h"
 #include "VyrKronull.h"
+#include "VyrLateMaking.h"
 #include "VyrLyingLinks.h"
 #include "VyrMathBox.h"
 #include "VyrPCurve.h"
@@ -65,7 +68,32 @@ void VyrCell::Completed(int, const char*, VyrTopData*) {}
 
 // ---- Geometry
 
+void VyrCell::AwaitShape(VyrFlatShapes* shapes) {
+  PutGeometry(shapes);
+  awaitsShape_ = true;
+}
+
+const VyrFlatShapes* VyrCell::GetAwaitedShapes() const {
+  return awaitsShape_ ? static_cast<const VyrFlatShapes*>(geometry_) : nullptr;
+}
+
+void VyrCell::AskForShape() const {
+  auto& self = const_cast<VyrCell&>(*this);
+  auto& shapes = static_cast<VyrFlatShapes&>(*geometry_);
+  VyrLateMaking making(*this, shapes.GetFirstTagFor(*this));
+  self.awaitsShape_ = false;
+  try {
+    self.TakeShape(making.GetFactory(), shapes);
+  } catch (...) {
+    self.awaitsShape_ = true;
+    throw;
+  }
+  making.Keep();
+  if (!shapes.IsUsed() && shapes.GetFactory()) shapes.GetFactory()->Remove(&shapes);
+}
+
 VyrGeometry* VyrCell::GetGeometry(short* orientation) const {
+  MakeWhole();
   if (geometry_ && orientation) *orientation = orientation_;
   return geometry_;
 }
@@ -82,7 +110,7 @@ bool VyrCell::SetGeometry(VyrGeometry* geometry, short orientation) {
 }
 
 void VyrCell::LieAs(const VyrCell& original) {
-  PutGeometry(original.geometry_);
+  PutGeometry(original.GetGeometry());
   orientation_ = original.orientation_;
 }
 
@@ -276,6 +304,7 @@ void VyrCell::SetLink(VyrCell* bounded, VyrGeometry* link, short side) {
 
 VyrMathPoint VyrCell::GetRepresentativePoint() const {
   if (GetDimension() == 0) return static_cast<const VyrVertex*>(this)->GetMathPoint();
+  MakeWhole();
   if (GetDimension() == 1 && geometry_) {
     VyrCrvParam middle;
     middle.SetParam(0.5, static_cast<const VyrEdge*>(this)->GetLimits());
@@ -294,7 +323,7 @@ VyrMathPoint VyrCell::GetRepresentativePoint() const {
 }
 
 bool VyrCell::IsOnSurface(const VyrSurface* surface) const {
-  if (!surface || !geometry_) return false;
+  if (!surface || !GetGeometry()) return false;
   if (GetDimension() == 0) {
     VyrSurParam at;
     return static_cast<const VyrPoint*>(geometry_)->GetSurParamOn(surface, at);
@@ -304,5 +333,5 @@ bool VyrCell::IsOnSurface(const VyrSurface* surface) const {
 }
 
 bool VyrCell::Check() const {
-  return GetDimension() != 1 || static_cast<const VyrEdge*>(this)->HasSoundEnds();
+  return GetDimension() != 1 || awaitsShape_ || static_cast<const VyrEdge*>(this)->HasSoundEnds();
 }

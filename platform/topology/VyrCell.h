@@ -3,6 +3,7 @@
 
 #include "VyrTopology.h"
 
+class VyrFlatShapes;
 class VyrLyingLinks;
 
 // Base of vertex, edge, face and volume. A cell lies on a geometry with an orientation, and is bounded by cells of one
@@ -15,6 +16,9 @@ public:
   static constexpr int kTypeId = 0x8010004;
   ~VyrCell() override;
   void GetChildren(VyrListPtrVyrGeometry& children, int mask = 16) const override;
+  void MakeWhole() const final {
+    if (awaitsShape_) AskForShape();
+  }
   void Completed(int check = 0, const char* label = "", VyrTopData* data = nullptr) override;
 
   // Point, edge curve or surface, null before it is set; with the cell's orientation on it, 1 or -1.
@@ -23,8 +27,11 @@ public:
   virtual bool SetGeometry(VyrGeometry* geometry, short orientation = 1);
   // Gives a new copy in the same factory the place of the original.
   virtual void LieAs(const VyrCell& original);
+  bool HasGeometry() const { return geometry_ != nullptr; }
   short GetGeometryOrientation() const;
   void SetGeometryOrientation(short orientation);
+  // The cell of a new polyhedral body gets its geometry from there when it is first asked for it.
+  void AwaitShape(VyrFlatShapes* shapes);
   // The cell's own geometry on a cell that it bounds: point on edge curve, or p-curve. The side tells the ends of a
   // closed edge and the uses of a seam apart, 2 takes any.
   VyrGeometry* GetLink(const VyrCell* bounded, short side = 2) const;
@@ -81,13 +88,23 @@ protected:
   // What lies in the model space, so unbounded geometry gives a finite box.
   VyrMathBox ClipToModel(const VyrMathBox& box) const;
   // Also on a frozen cell.
-  void PutGeometry(VyrGeometry* geometry) { ReplaceUse(geometry_, geometry); }
+  void PutGeometry(VyrGeometry* geometry) {
+    MakeWhole();
+    ReplaceUse(geometry_, geometry);
+  }
+  // Null when the cell has its geometry.
+  const VyrFlatShapes* GetAwaitedShapes() const;
+  // Gives the cell what it has waited for.
+  virtual void TakeShape(VyrGeoFactory&, VyrFlatShapes&) {}
 
 private:
+  void AskForShape() const;
+
   // Body that made the cell, by its tag: the cell may outlive it.
   unsigned int makerTag_ = 0;
   VyrGeometry* geometry_ = nullptr;
   std::unique_ptr<VyrLyingLinks> lyingLinks_;
   signed char orientation_ = 1;
   signed char closingMark_ = 0;
+  bool awaitsShape_ = false;  // and rests on the VyrFlatShapes meanwhile
 };

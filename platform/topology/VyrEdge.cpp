@@ -8,6 +8,7 @@
 #include "VyrDomainsOf.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrFlatShapes.h"
 #include "VyrGeoFactory.h"
 #include "VyrKronull.h"
 #include "VyrLoop.h"
@@ -65,6 +66,7 @@ void VyrEdge::SetVertex(VyrVertex* vertex, short side, VyrPointOnEdgeCurve* poin
   if (!IsUsable(vertex)) return;
   if (point) IsUsable(point);
   RequireOpen();
+  MakeWhole();
   if (side != 1 && side != -1) side = GetEnd(1) ? -1 : 1;
   if (const VyrUse* former = GetEnd(side)) {
     WithdrawEndPoint(*former);
@@ -83,6 +85,7 @@ void VyrEdge::RemoveVertex(VyrVertex* vertex, short side) {
   for (VyrUse& use : GetUses()) {
     if (use.held != vertex || (std::abs(side) == 1 && use.sense != side)) continue;
     RequireOpen();
+    MakeWhole();
     WithdrawEndPoint(use);
     LetGo(&use);
   }
@@ -94,6 +97,7 @@ void VyrEdge::WithdrawEndPoint(const VyrUse& end) const {
 }
 
 void VyrEdge::SetEndPoint(short side, VyrPointOnEdgeCurve* point) {
+  MakeWhole();
   VyrPointOnEdgeCurve*& own = endPoints_[side == -1 ? 1 : 0];
   if (own == point) return;
   RequireOpen();
@@ -109,10 +113,12 @@ void VyrEdge::SetEndPoint(short side, VyrPointOnEdgeCurve* point) {
 }
 
 void VyrEdge::GiveEndPoints() const {
+  MakeWhole();
   for (const VyrUse& end : GetUses()) static_cast<VyrVertex*>(end.held)->JoinPoint(endPoints_[end.sense == 1 ? 0 : 1]);
 }
 
 void VyrEdge::GetEndPoints(VyrPointOnEdgeCurve*& start, VyrPointOnEdgeCurve*& end) const {
+  MakeWhole();
   start = endPoints_[0];
   end = endPoints_[1];
 }
@@ -195,8 +201,8 @@ bool VyrEdge::HasSoundEnds() const {
 }
 
 void VyrEdge::Completed(int, const char*, VyrTopData*) {
-  VyrEdgeCurve* const curve = GetCurve();
-  if (IsFrozen() || !curve) return;
+  VyrEdgeCurve* const curve = IsFrozen() || GetAwaitedShapes() ? nullptr : GetCurve();
+  if (!curve) return;
   VyrCrvParam start, stop;
   bool hasBoth = true;
   for (short side : {1, -1}) {
@@ -217,6 +223,20 @@ void VyrEdge::Completed(int, const char*, VyrTopData*) {
 
 VyrEdgeCurve* VyrEdge::GetCurve(short* orientation) const {
   return static_cast<VyrEdgeCurve*>(GetGeometry(orientation));
+}
+
+bool VyrEdge::IsStraight() const {
+  return GetAwaitedShapes() || (GetCurve() && GetCurve()->IsStraight());
+}
+
+double VyrEdge::GetGap() const {
+  return GetAwaitedShapes() || !GetCurve() ? 0 : GetCurve()->GetGap();
+}
+
+void VyrEdge::TakeShape(VyrGeoFactory& factory, VyrFlatShapes& shapes) {
+  const VyrFlatShapes::Segment made = shapes.MakeSegment(factory, *this);
+  VyrCell::PutGeometry(made.curve);
+  for (const int end : {0, 1}) ReplaceUse(endPoints_[end], made.ends[end]);
 }
 
 namespace {

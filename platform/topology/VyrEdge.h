@@ -40,6 +40,10 @@ public:
   bool GetTangent(const VyrCrvParam& at, VyrMathVector& tangent) const;
 
   VyrEdgeCurve* GetCurve(short* orientation = nullptr) const;
+  // Has a straight curve.
+  bool IsStraight() const;
+  // That of its curve.
+  double GetGap() const;
   // Vertices and faces stay linked; without end points the present ones stay.
   void SetCurve(VyrEdgeCurve* curve, short orientation, VyrPointOnEdgeCurve* start = nullptr,
                 VyrPointOnEdgeCurve* end = nullptr);
@@ -71,6 +75,7 @@ public:
 
 protected:
   void LeaveModel() override;
+  void TakeShape(VyrGeoFactory& factory, VyrFlatShapes& shapes) override;
 
 private:
   const VyrUse* GetEnd(short side) const;

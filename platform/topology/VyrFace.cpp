@@ -7,6 +7,7 @@
 #include "VyrErrors.h"
 #include "VyrFaceBorder.h"
 #include "VyrFaceLocator.h"
+#include "VyrFlatShapes.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroJournalList.h"
 #include "VyrLoop.h"
@@ -15,6 +16,7 @@
 #include "VyrMathConstants.h"
 #include "VyrMathVector.h"
 #include "VyrPCurve.h"
+#include "VyrPlane.h"
 #include "VyrSurLimits.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
@@ -29,13 +31,17 @@ VyrFace::~VyrFace() {
 
 bool VyrFace::GetBoundingBox(VyrMathBox& box) const {
   if (!GetSurface()) return VyrTopology::GetBoundingBox(box);
-  if (isBoxTight_) {
-    box = box_;
+  if (box_ && box_->isTight) {
+    box = box_->box;
   } else {
     box = ClipToModel(VyrFaceBorder::Get(this)->GetBox());
-    if (IsFrozen()) box_ = box, isBoxTight_ = true;
+    NoteBox(box, true);
   }
   return !box.IsEmpty();
+}
+
+void VyrFace::NoteBox(const VyrMathBox& box, bool isTight) const {
+  if (IsFrozen() && !GetAwaitedShapes()) box_.reset(new KnownBox{box, isTight});
 }
 
 VyrLoop* VyrFace::GetDomain(int i, short* location) const {
@@ -48,6 +54,14 @@ VyrSurface* VyrFace::GetSurface(short* orientation) const {
 
 bool VyrFace::SetSurface(VyrSurface* surface, short orientation) {
   return SetGeometry(surface, orientation);
+}
+
+bool VyrFace::IsFlat() const {
+  return GetAwaitedShapes() || (GetSurface() && GetSurface()->GetBasicSurface()->GetTypeId() == VyrPlane::kTypeId);
+}
+
+void VyrFace::TakeShape(VyrGeoFactory&, VyrFlatShapes& shapes) {
+  PutGeometry(shapes.NeedPlane(*this));
 }
 
 VyrSurface* VyrFace::GetBasicSurface() const {

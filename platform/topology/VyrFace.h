@@ -21,6 +21,8 @@ public:
   VyrMathBox GetLooseBox() const;
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
+  // Has a plane.
+  bool IsFlat() const;
   VyrLoop* GetDomain(int i, short* location = nullptr) const;
   // The face's side on the surface; times its side in the shell of a solid it gives the normal into the matter.
   VyrSurface* GetSurface(short* orientation = nullptr) const;
@@ -41,12 +43,21 @@ public:
   VyrFace* SmartDuplicate(VyrBody* body, VyrDomain* shell, VyrKroJournalList* journal = nullptr,
                           VyrDomain* into = nullptr);
 
+protected:
+  void TakeShape(VyrGeoFactory& factory, VyrFlatShapes& shapes) override;
+
 private:
   friend class VyrFaceBorder;
   bool FindLooseBox(VyrMathBox& box) const;
 
-  // Of a frozen face, once it was asked: the loose box or the tight one.
-  mutable bool isBoxTight_ = false;
+  // Of a frozen face that has its surface, once it was asked: the loose box or the tight one.
+  struct KnownBox {
+    VYR_IN_BLOCK_POOL()
+    VyrMathBox box;
+    bool isTight;
+  };
+  void NoteBox(const VyrMathBox& box, bool isTight) const;
+
   mutable int borderPlace_ = -1;  // among the borders that stand ready
-  mutable VyrMathBox box_;
+  mutable std::unique_ptr<KnownBox> box_;
 };

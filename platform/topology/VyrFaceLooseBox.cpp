@@ -16,7 +16,7 @@ namespace {
 // Straight lines from border to border cover such a face.
 bool IsWithinBorder(const VyrSurface& surface) {
   const int type = surface.GetBasicSurface()->GetTypeId();
-  return type == VyrPlane::kTypeId || type == VyrCylinder::kTypeId || type == VyrCone::kTypeId;
+  return type == VyrCylinder::kTypeId || type == VyrCone::kTypeId;
 }
 
 void AddBoxOf(const VyrCell& cell, VyrMathBox& box) {
@@ -24,11 +24,19 @@ void AddBoxOf(const VyrCell& cell, VyrMathBox& box) {
   if (cell.GetBoundingBox(own)) box.AddInside(own);
 }
 
+void AddVertex(const VyrVertex& vertex, VyrMathBox& box) {
+  if (vertex.IsPolyhedral()) {
+    box.AddInside(vertex.GetMathPoint());  // all its points lie there
+  } else {
+    AddBoxOf(vertex, box);
+  }
+}
+
 // Adds the edge, up to its gap. In a closed loop the next edge brings the other end.
 void AddEdge(const VyrEdge& edge, const VyrUse& use, VyrMathBox& box) {
-  if (!edge.GetCurve()->IsStraight()) return AddBoxOf(edge, box);
+  if (!edge.IsStraight()) return AddBoxOf(edge, box);
   for (const VyrUse& end : edge.GetUses()) {
-    if (std::abs(use.sense) != 1 || end.sense == use.sense) AddBoxOf(static_cast<const VyrVertex&>(*end.held), box);
+    if (std::abs(use.sense) != 1 || end.sense == use.sense) AddVertex(static_cast<const VyrVertex&>(*end.held), box);
   }
 }
 
@@ -45,14 +53,14 @@ bool AddParamBox(const VyrFace& face, const VyrEdge& edge, short side, VyrSurLim
 }  // namespace
 
 bool VyrFace::FindLooseBox(VyrMathBox& box) const {
-  const VyrSurface* const surface = GetSurface();
-  if (!surface || GetNbDomains() == 0) return false;
-  const bool isWithinBorder = IsWithinBorder(*surface);
+  const bool isFlat = IsFlat();
+  const VyrSurface* const surface = isFlat ? nullptr : GetSurface();
+  if ((!surface && !isFlat) || GetNbDomains() == 0) return false;
+  const bool isWithinBorder = isFlat || IsWithinBorder(*surface);
   // On a surface that closes on itself only the whole border tells which part is the face.
   if (!isWithinBorder && (surface->IsClosedU() || surface->IsClosedV())) return false;
   VyrSurLimits limits;
   double gap = 0;
-  const bool isFlat = surface->GetBasicSurface()->GetTypeId() == VyrPlane::kTypeId;
   for (int i = 1; i <= GetNbDomains(); ++i) {
     short location = 1;
     const VyrLoop* const loop = GetDomain(i, &location);
@@ -63,8 +71,8 @@ bool VyrFace::FindLooseBox(VyrMathBox& box) const {
         continue;
       }
       const auto& edge = static_cast<const VyrEdge&>(*use.held);
-      if (!edge.GetCurve()) return false;
-      gap = std::max(gap, edge.GetCurve()->GetGap());
+      if (!edge.HasGeometry()) return false;
+      gap = std::max(gap, edge.GetGap());
       if (isWithinBorder) {
         AddEdge(edge, use, box);
       } else if (!AddParamBox(*this, edge, use.sense, limits)) {
@@ -86,12 +94,13 @@ bool VyrFace::FindLooseBox(VyrMathBox& box) const {
 }
 
 VyrMathBox VyrFace::GetLooseBox() const {
-  if (!box_.IsEmpty()) return box_;
+  if (box_) return box_->box;
   VyrMathBox box;
-  if (!FindLooseBox(box)) {
+  if (FindLooseBox(box)) {
+    NoteBox(box, false);
+  } else {
     box.SetEmpty();
     GetBoundingBox(box);
   }
-  if (IsFrozen()) box_ = box;
   return box;
 }

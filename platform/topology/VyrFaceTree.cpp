@@ -1,6 +1,7 @@
 #include "VyrFaceTree.h"
 
 #include <algorithm>
+#include <bit>
 
 #include "VyrAs.h"
 #include "VyrCellWalk.h"
@@ -14,19 +15,63 @@
 #include "VyrNormalBox.h"
 #include "VyrPlane.h"
 #include "VyrPoint.h"
+#include "VyrPointOnEdgeCurve.h"
 #include "VyrShell.h"
 #include "VyrSignature.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
 
 namespace {
+constexpr double kRounding = 1e-3;  // of the resolution
+
+// Such an edge still ends where its vertices are.
+bool AwaitsCurve(const VyrEdge& edge) {
+  struct Waiting : VyrEdge {
+    static bool Test(const VyrEdge& one) { return (one.*(&Waiting::GetAwaitedShapes))() != nullptr; }
+  };
+  return Waiting::Test(edge);
+}
+
+void SignPlace(const VyrMathPoint& place, VyrSignature& signature) {
+  double coordinates[3];
+  place.GetCoord(coordinates);
+  for (const double coordinate : coordinates) signature.Add(std::bit_cast<std::uint64_t>(coordinate));
+}
+
+void SignEnds(const VyrEdge& edge, VyrSignature& signature) {
+  VyrPointOnEdgeCurve* points[2] = {};
+  if (!AwaitsCurve(edge)) edge.GetEndPoints(points[0], points[1]);
+  for (const VyrUse& end : edge.GetUses()) {
+    const VyrMathPoint place = static_cast<const VyrVertex*>(end.held)->GetMathPoint();
+    SignPlace(place, signature);
+    const VyrPointOnEdgeCurve* const own = points[end.sense == 1 ? 0 : 1];
+    const double rounding = kRounding * edge.GetTolerance().GetResolution();
+    if (own && own->GetMathPoint().DistanceTo(place) > rounding) SignPlace(own->GetMathPoint(), signature);
+  }
+}
+
+// A polyhedral face is told by its corners, whose shapes may not be made yet. False for another face.
+bool SignPolygon(const VyrFace& face, VyrSignature& signature) {
+  if (!face.IsPolyhedral() || !face.IsFlat()) return false;
+  signature.Add(face.GetGeometryOrientation());
+  for (const VyrUse& domain : face.GetUses()) {
+    for (const VyrUse& edge : domain.held->GetUses()) {
+      if (edge.held->GetDimension() != 1 || !static_cast<const VyrEdge&>(*edge.held).IsStraight()) return false;
+      signature.Add(edge.held->GetTag());
+      signature.Add(edge.sense);
+      SignEnds(static_cast<const VyrEdge&>(*edge.held), signature);
+    }
+  }
+  return true;
+}
+
 // From all on which the boxes depend: the borders, and the points of their vertices. Much less work than the boxes of
 // curved faces.
 std::uint64_t Sign(const std::vector<VyrFace*>& faces) {
   VyrSignature signature;
   for (const VyrFace* const face : faces) {
     signature.Add(face->GetTag());
-    if (!face->GetSurface()) continue;
+    if (SignPolygon(*face, signature) || !face->GetSurface()) continue;
     signature.Add(VyrFaceBorder::Sign(face));
     for (const VyrUse& domain : face->GetUses()) {
       for (const VyrUse& edge : domain.held->GetUses()) {
@@ -43,7 +88,6 @@ std::uint64_t Sign(const std::vector<VyrFace*>& faces) {
 
 // Over a gap the faces end beside their vertex. Polyhedral bodies have none.
 bool HasGap(const VyrVertex& vertex) {
-  constexpr double kRounding = 1e-3;  // of the resolution
   if (vertex.IsPolyhedral()) return false;
   const VyrPoint* const point = vertex.GetPoint();
   const VyrMathPoint at = vertex.GetMathPoint();
@@ -226,17 +270,14 @@ const VyrFaceNeighbours& VyrFaceTree::GetNeighbours() const {
 // Triangles from one corner to all sides cover a polygon, whatever holes and bays it has. Where it has some, triangles
 // turn against the others, and reach beyond it.
 bool VyrFaceTree::AddFacets(const VyrFace& face, int number, std::vector<VyrFacetTree::Facet>& facets) {
-  const auto* const plane = VyrAs<VyrPlane>(face.GetSurface());
-  if (!plane) return false;
-  const VyrMathVector normal = plane->GetNormal();
+  if (!face.IsFlat() || !(face.IsPolyhedral() || VyrAs<VyrPlane>(face.GetSurface()))) return false;
   const std::size_t first = facets.size();
   const VyrVertex* apex = nullptr;
-  bool turnsLeft = false, turnsRight = false;
   for (const VyrUse& loop : face.GetUses()) {
     for (const VyrUse& use : loop.held->GetUses()) {
       if (use.held->GetDimension() != 1) continue;
       const auto* const edge = static_cast<const VyrEdge*>(use.held);
-      if (!edge->GetCurve() || !edge->GetCurve()->IsStraight()) return false;
+      if (!edge->IsStraight()) return false;
       VyrVertex *start, *end;
       edge->GetVertices(start, end);
       if (!start || !end) return false;
@@ -244,14 +285,19 @@ bool VyrFaceTree::AddFacets(const VyrFace& face, int number, std::vector<VyrFace
       if (HasGap(*start)) return false;
       if (!apex) apex = start;
       if (start == apex || end == apex) continue;
-      const VyrMathPoint corners[] = {apex->GetMathPoint(), start->GetMathPoint(), end->GetMathPoint()};
-      const double turn = ((corners[1] - corners[0]) ^ (corners[2] - corners[0])) * normal;
-      turnsLeft = turnsLeft || turn > 0, turnsRight = turnsRight || turn < 0;
-      facets.push_back({{corners[0], corners[1], corners[2]}, number});
+      facets.push_back({{apex->GetMathPoint(), start->GetMathPoint(), end->GetMathPoint()}, number});
     }
   }
+  if (facets.size() <= first + 1) return facets.size() > first;
+  const VyrMathVector normal = static_cast<const VyrPlane*>(face.GetSurface()->GetBasicSurface())->GetNormal();
+  bool turnsLeft = false, turnsRight = false;
+  for (std::size_t i = first; i < facets.size(); ++i) {
+    const auto& corners = facets[i].corners;
+    const double turn = ((corners[1] - corners[0]) ^ (corners[2] - corners[0])) * normal;
+    turnsLeft = turnsLeft || turn > 0, turnsRight = turnsRight || turn < 0;
+  }
   for (std::size_t i = first; i < facets.size(); ++i) facets[i].isLoose = turnsLeft && turnsRight;
-  return facets.size() > first;
+  return true;
 }
 
 const VyrFacetTree* VyrFaceTree::GetFacets() const {

@@ -3,6 +3,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
+#include "VyrFlatShapes.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsATypeOf.h"
 #include "VyrKroSpecialAccess.h"
@@ -48,7 +49,20 @@ void VyrVertex::SetPoint(VyrPoint* point) {
   if (AsMacroPoint(former) && GetFactory()) GetFactory()->GiveUp(former);
 }
 
+// The ends of the edges there, as if each had joined when it was made.
+void VyrVertex::TakeShape(VyrGeoFactory& factory, VyrFlatShapes& shapes) {
+  VyrListPtrVyrPoint points;
+  for (const VyrUse& use : GetHolders()) {
+    if (use.holder->GetRole() != kCell) continue;
+    VyrPointOnEdgeCurve *start, *end;
+    static_cast<const VyrEdge*>(use.holder)->GetEndPoints(start, end);
+    if (VyrPoint* const point = use.sense == 1 ? start : end) points.Append(point);
+  }
+  PutGeometry(shapes.MakePoint(factory, *this, points));
+}
+
 VyrMathPoint VyrVertex::GetMathPoint() const {
+  if (const VyrFlatShapes* const shapes = GetAwaitedShapes()) return shapes->GetPlace(*this);
   const VyrPoint* const point = GetPoint();
   if (!point) throw VyrTopOpIntError(15, "TopOpIntVertexWithoutPoint");
   return point->GetMathPoint();
@@ -76,6 +90,7 @@ void VyrVertex::JoinPoint(VyrPoint* point) {
 }
 
 void VyrVertex::WithdrawPoint(VyrPoint* point, const VyrEdge* edge) {
+  if (GetAwaitedShapes()) return;  // it will ask the edges that it has then
   const VyrMacroPoint* const macroPoint = AsMacroPoint(GetPoint());
   if (!macroPoint || (IsFrozen() && IsShared(*macroPoint))) return;  // the others may need it
   if (macroPoint->GetNbPoints() < 2 || !macroPoint->IsContaining(point)) return;

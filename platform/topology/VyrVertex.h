@@ -38,4 +38,7 @@ public:
                     int* side = nullptr) const;
   // Null when the vertex is not in it. The caller deletes it.
   VyrVertexIterator* CreateRadialIterator(VyrTopology* within, VyrTopData* data);
+
+protected:
+  void TakeShape(VyrGeoFactory& factory, VyrFlatShapes& shapes) override;
 };

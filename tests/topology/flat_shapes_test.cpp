@@ -1,0 +1,100 @@
+#include <gtest/gtest.h>
+
+#include "FactoryGuard.h"
+#include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrKroContainer.h"
+#include "VyrKroRunScope.h"
+#include "VyrLoop.h"
+#include "VyrObjectRegistry.h"
+#include "VyrPCurve.h"
+#include "VyrPlane.h"
+#include "VyrPoint.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrRef.h"
+#include "VyrShell.h"
+#include "VyrVertex.h"
+
+namespace {
+// A pyramid over a square of two triangles.
+VyrBody* MakePyramid(VyrGeoFactory& factory) {
+  return factory.CreatePolyBody({{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}, {1, 1.1, 1.7}},
+                                {{0, 2, 1}, {0, 3, 2}, {0, 1, 4}, {1, 2, 4}, {2, 3, 4}, {3, 0, 4}});
+}
+
+// Each edge runs from vertex to vertex, and on both its faces.
+void ExpectWholeShapes(const VyrBody& body) {
+  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(&body)) {
+    VyrCrvParam start, end;
+    edge->GetEndParams(start, end);
+    EXPECT_LT(edge->GetCurve()->EvalPoint(start).DistanceTo(edge->GetStartVertex()->GetMathPoint()), 1e-12);
+    EXPECT_LT(edge->GetCurve()->EvalPoint(end).DistanceTo(edge->GetEndVertex()->GetMathPoint()), 1e-12);
+    EXPECT_TRUE(edge->Check());
+  }
+  for (const VyrFace* const face : VyrCellsOf<VyrFace>(&body)) {
+    for (const VyrUse& use : face->GetDomain(1)->GetUses()) {
+      const VyrPCurve* const pcurve = static_cast<const VyrEdge*>(use.held)->GetPCurve(face);
+      ASSERT_TRUE(pcurve);
+      EXPECT_EQ(pcurve->GetSurface(), face->GetSurface());
+    }
+  }
+}
+}  // namespace
+
+using FlatShapes = FactoryTest;
+
+TEST_F(FlatShapes, ComeWhenTheyAreAskedForAsIfMadeWithTheBody) {
+  VyrBody* const body = Keep(MakePyramid(*factory_));
+  body->Freeze();
+  const unsigned int last = factory_->GetRegistry().GetLastTag();
+  const unsigned long change = VyrGeometry::GetLastChange();
+  std::vector<VyrMathPoint> places;
+  for (const VyrVertex* const vertex : VyrCellsOf<VyrVertex>(body)) places.push_back(vertex->GetMathPoint());
+
+  const VyrKroRunScope run;
+  ExpectWholeShapes(*body);
+  std::size_t i = 0;
+  for (const VyrVertex* const vertex : VyrCellsOf<VyrVertex>(body)) {
+    EXPECT_EQ(vertex->GetPoint()->GetMathPoint(), places[i++]);
+    EXPECT_EQ(vertex->GetPoint()->GetNbPoints(), vertex->GetNbBoundedCells(body));
+  }
+  VyrListPtrVyrCell faces;
+  body->GetAllCells(faces, 2);
+  EXPECT_EQ(faces[1]->GetGeometry(), faces[2]->GetGeometry());
+  EXPECT_EQ(factory_->GetRegistry().GetLastTag(), last);
+  EXPECT_EQ(VyrGeometry::GetLastChange(), change);
+}
+
+TEST_F(FlatShapes, OfRemovedCellsCanStillBeRead) {
+  for (const bool isClosed : {false, true}) {
+    VyrGeoFactory* const factory = VyrCreateKroContainer();
+    VyrBody* const body = MakePyramid(*factory);
+    const VyrRef<VyrBody> held(body);
+    const VyrFace* const face = static_cast<VyrFace*>(body->GetDomain(1)->GetCell(3));
+    factory->Remove(body);
+    if (isClosed) VyrCloseKroContainer(factory);
+    for (int i = 0; i < 3; ++i) VyrKroRunScope run;
+    for (const VyrUse& use : face->GetDomain(1)->GetUses()) {
+      const auto& edge = static_cast<const VyrEdge&>(*use.held);
+      EXPECT_LT(edge.GetCurve()->EvalPoint(edge.GetLimits().GetLow()).DistanceTo(edge.GetStartVertex()->GetMathPoint()),
+                1e-12);
+      EXPECT_TRUE(edge.GetCurve()->GetPCurve(face->GetSurface()));
+    }
+    if (isClosed) continue;
+    EXPECT_FALSE(factory->Next(nullptr));
+    VyrCloseKroContainer(factory);
+  }
+}
+
+TEST_F(FlatShapes, OfSharedCellsOutliveTheBody) {
+  VyrBody* const body = MakePyramid(*factory_);
+  VyrBody* const other = Keep(factory_->CreateBody());
+  VyrShell* const shell = other->CreateShell();
+  other->AddDomain(shell);
+  shell->AddCell(body->GetDomain(1)->GetCell(4));
+  factory_->Remove(body);
+  ExpectWholeShapes(*other);
+}
