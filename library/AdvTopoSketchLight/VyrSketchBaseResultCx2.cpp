@@ -52,9 +52,10 @@ VyrSketchEndStatus VyrSketchBaseResultCx2::ReadEnd(const VyrFace* face, VyrSurPa
   }
   if (count == 0) ThrowSketchError("VyrSketchBaseResultCx2::GetParameter nbrep");
   if (mode == 0) {
-    // Only bridged gaps blur the length. A line that stops at a free border is simply short of it.
+    // Bridged gaps blur the length, and what is left behind an edge may be too short for a piece of the line. One that
+    // stops at a free border is simply short of it.
     const VyrTolerance& exactness = factory_->GetTolerance();
-    double tolerance = kLengthTolerance * length_;
+    double tolerance = std::max(kLengthTolerance * length_, exactness.GetResolution());
     if (tree_->IsComplete()) tolerance = std::min(tolerance, exactness.GetResolution());
     if (endsInside == 0 && count == 1) tolerance = exactness.GetLengthTolerance();
     if (std::abs(reached - length_) > tolerance) ThrowSketchError("VyrSketchBaseResultCx2::GetParameter length");
