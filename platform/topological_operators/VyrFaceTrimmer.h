@@ -50,7 +50,8 @@ private:
                      std::vector<Stretch>& stretches) const;
   void JoinTouches(const VyrPCurve* pcurve, std::vector<Stop>& stops, const std::vector<Stretch>& stretches) const;
   void JoinAlongEdges(const VyrPCurve* pcurve, std::vector<double>& places) const;
-  bool AreOnePlace(const VyrPCurve* pcurve, double a, double b) const;
+  // Along the curve; in resolutions.
+  bool AreOnePlace(const VyrPCurve* pcurve, double a, double b, double reach = 1) const;
   bool StaysInGap(const VyrPCurve* pcurve, double end, double crossing) const;
   std::optional<double> FindHiddenCrossing(const VyrPCurve* pcurve, const Stop& start, double to) const;
   VyrEdge* FindEdgeAlong(const VyrPCurve* pcurve, const Piece& piece) const;

@@ -289,6 +289,13 @@ TEST_F(GrazingTrims, StayApartWhereASectionTouchesAnEdge) {
               0.01);
 }
 
+// The wall of the rod runs out on two edges of the box: what they have in common there is no longer than the rod.
+TEST_F(GrazingTrims, EndWhereTheToolEnds) {
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, -10, 5}, 5, 15, 5)));
+  VyrBody* const rod = Keep(Cylinder(AxisAt({0, 0, 10}, -kX, kZ), 5, 2.5)(*factory_));
+  EXPECT_NEAR(MeasureVolume(Trim(box, rod, 1, -1)), 375 - 15.625 * kPi, 1e-3);
+}
+
 TEST_F(GrazingTrims, CutABallOutOfTheRodThatItTouchesAllRound) {
   VyrBody* const rod = Keep(Cylinder(AxisAt({0, 0, -5}, kX, kY), 5, 10)(*factory_));
   VyrBody* const ball = Keep(Sphere({0, 0, 0}, 5)(*factory_));

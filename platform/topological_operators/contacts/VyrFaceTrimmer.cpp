@@ -20,6 +20,9 @@
 
 namespace {
 
+// So far the tolerance carries a loose end, in resolutions, with a reserve for rounding.
+constexpr double kLooseReach = 1.01;
+
 // The use that follows in the same loop.
 int GetNext(const VyrFaceBorder& border, int use) {
   const VyrFaceBorder::Uses uses = border.GetUses();
@@ -93,11 +96,11 @@ std::optional<double> FindTouch(const VyrPCurve& pcurve, const VyrCrvLimits& lim
     distances.push_back(measure(std::lerp(ends[0], ends[1], double(i) / kVyrLevelSteps)));
   }
   if (VyrRunsLevel(distances, resolution)) return std::nullopt;
-  // Curves sway a little: an end that is as near is the place.
-  const auto nearest = std::ranges::min_element(distances);
-  if (distances.front() < *nearest + kSway * resolution) return ends[0];
-  if (distances.back() < *nearest + kSway * resolution) return ends[1];
-  return std::lerp(ends[0], ends[1], double(nearest - distances.begin()) / kVyrLevelSteps);
+  // At a corner from which both leave; curves sway a little there.
+  const double nearest = *std::ranges::min_element(distances);
+  if (distances.front() < nearest + kSway * resolution && isCorner(ends[0])) return ends[0];
+  if (distances.back() < nearest + kSway * resolution && isCorner(ends[1])) return ends[1];
+  return std::nullopt;
 }
 
 }  // namespace
@@ -110,7 +113,7 @@ std::vector<VyrFaceTrimmer::Piece> VyrFaceTrimmer::Trim(VyrPCurve* pcurve, doubl
   FindCrossings(pcurve, low, high, places, stretches);
   std::sort(places.begin(), places.end());
   const auto settle = [&](double& end, bool isLoose) {
-    const auto isThere = [&](double at) { return at != end && AreOnePlace(pcurve, at, end); };
+    const auto isThere = [&](double at) { return at != end && AreOnePlace(pcurve, at, end, kLooseReach); };
     const auto crossing = isLoose ? std::ranges::find_if(places, isThere) : places.end();
     if (crossing != places.end()) end = *crossing;
   };
@@ -248,20 +251,25 @@ void VyrFaceTrimmer::FindCrossings(VyrPCurve* pcurve, double low, double high, s
     if (touch) stops.push_back(*touch);
     return touch.has_value();
   });
-  // What crosses an edge beside its end is at that.
+  // Nothing else cuts the curve on the way, but a loose end gives way to what crosses it there.
+  const auto isAtLooseEnd = [&](double at) {
+    if (!isLoose_[0] && !isLoose_[1]) return false;
+    return AreOnePlace(pcurve, at, low, kLooseReach) || AreOnePlace(pcurve, at, high, kLooseReach);
+  };
   std::erase_if(stops, [&](double at) {
-    return std::ranges::any_of(stretches, [&](const Stretch& one) { return one.low < at && at < one.high; });
+    const auto holds = [&](const Stretch& one) { return one.low < at && at < one.high; };
+    return std::ranges::any_of(stretches, holds) && !isAtLooseEnd(at);
   });
   for (const Stretch& stretch : stretches) stops.insert(stops.end(), {stretch.low, stretch.high});
 }
 
-bool VyrFaceTrimmer::AreOnePlace(const VyrPCurve* pcurve, double a, double b) const {
+bool VyrFaceTrimmer::AreOnePlace(const VyrPCurve* pcurve, double a, double b, double reach) const {
   VyrCrvEvalLocal first, middle, last;
   pcurve->EvalAt(a, 0, first);
   pcurve->EvalAt(0.5 * (a + b), 0, middle);
   pcurve->EvalAt(b, 0, last);
   return first.point.DistanceTo(middle.point) + middle.point.DistanceTo(last.point) <
-         face_->GetTolerance().GetResolution();
+         reach * face_->GetTolerance().GetResolution();
 }
 
 // Across the edge rather than along it.
