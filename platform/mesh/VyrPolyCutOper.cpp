@@ -7,6 +7,7 @@
 #include "VyrClosedTrim.h"
 #include "VyrContactNodes.h"
 #include "VyrCutErrors.h"
+#include "VyrCutSlivers.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -279,6 +280,7 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
   } else {
     BuildDomains(result.Get(), staying, ofFirst, cutting.GetBody(), closed, data);
   }
+  if (dimension_ == 2 && cutting.GetBody()) VyrDropCutSlivers(result.Get(), *cutting.GetBody(), data);
   if (endsInside && GetWarningMode() == VyrKroWarningOn) {
     AppendWarning(MakeDiagnosis("TopOpInHybOpWarningAmbiguousCells_ERR_6609", {cutting.Release()}).get());
   }

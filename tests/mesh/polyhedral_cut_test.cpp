@@ -180,6 +180,25 @@ TEST_F(PolyhedralCut, NarrowCommonFacesHaveASide) {
   }
 }
 
+TEST_F(PolyhedralCut, CutsBesideACornerLeaveNoSlivers) {
+  // One face of the pyramid is narrow and leans, so that a cut just below the tip passes it in a short slanting piece.
+  const std::vector<VyrMathPoint> points{{0, 0, 10}, {10, 0, 0}, {11, 0.5, 0}, {-4, 9, 0}, {-6, -8, 0}};
+  VyrBody* const pyramid = factory_.CreatePolyBody(points, {{1, 2, 3, 4}, {0, 2, 1}, {0, 3, 2}, {0, 4, 3}, {0, 1, 4}});
+  // The piece is shorter than the resolution, or only the narrow face is thinner than that.
+  for (const double depth : {0.007, 0.012}) {
+    VyrBody* const box = MakePoly(MakeBox(factory_, {-5, -7, 10 - depth}, 10, 10, 10));
+    for (const bool keepsTip : {true, false}) {
+      SCOPED_TRACE(testing::Message() << depth << " below the tip, " << (keepsTip ? "the tip" : "the rest"));
+      const std::unique_ptr<VyrPolyCutOper> trim(
+          VyrCreatePolyTrimShellsTopOper(&factory_, &data_, pyramid, box, keepsTip ? 1 : -1, 1));
+      trim->Run();
+      EXPECT_EQ(FindFaults(trim->GetResult()), "");
+      EXPECT_EQ(trim->GetResult()->GetNbCells(2), keepsTip ? 4 : 6);
+      EXPECT_NEAR(MeasureVolume(trim->GetResult()), keepsTip ? 0 : MeasureVolume(pyramid), 1e-3);
+    }
+  }
+}
+
 TEST_F(PolyhedralCut, NearlyCoincidentBodiesAreClosedOrRefused) {
   const auto makeBall = [&](double x) {
     const VyrMathAxis axis({x, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});

@@ -1,0 +1,8 @@
+#pragma once
+#include "VyrForward.h"
+#include "VyrTopData.h"
+
+// Takes what is narrower than the resolution out of a polyhedral body that was cut: where the cut has passed a corner
+// closely it leaves edges without a length, and triangles whose sides run together. `cutting` has the edges of the cut,
+// and only these are looked at.
+void VyrDropCutSlivers(VyrBody* body, const VyrBody& cutting, VyrTopData& data);
