@@ -57,10 +57,62 @@ int VyrExtrapDirOnShellCx8::Run() {
   return 0;
 }
 
+namespace {
+
+VyrVertex* FindEndAt(const VyrEdge& edge, const VyrCrvParam& place, double resolution) {
+  VyrVertex* ends[2];
+  edge.GetVertices(ends[0], ends[1]);
+  const VyrEdgeCurve& curve = *edge.GetCurve();
+  for (VyrVertex* const end : ends) {
+    VyrCrvParam there;
+    const bool isThere = end && end->GetParamOnEdge(&edge, there) &&
+                         curve.EvalPoint(there).DistanceTo(curve.EvalPoint(place)) < resolution;
+    if (isThere) return end;
+  }
+  return nullptr;
+}
+
+// The first face, and those that meet it at the edge, or at the corner when there is one.
+VyrListPtrVyrCell FindFacesAround(VyrBody* shell, VyrFace* first, VyrEdge* edge, const VyrVertex* corner) {
+  VyrListPtrVyrCell faces{first}, edges;
+  if (edge) edges.Append(edge);
+  if (corner) corner->GetBoundedCells(shell, edges);
+  for (const VyrCell* const border : edges) border->GetBoundedCells(shell, faces);
+  faces.RemoveDuplicates();
+  return faces;
+}
+
+// A direction leads along the faces that have most of it.
+void KeepLongest(std::vector<VyrUnfoldedWay>& ways, double whole) {
+  constexpr double kLeastPart = 1e-9, kAsLong = 1 - 1e-6;
+  double longest = 0;
+  for (const VyrUnfoldedWay& way : ways) longest = std::max(longest, way.direction.Norm());
+  if (!(longest > kLeastPart * whole)) throw VyrTopOpInError(46, "TopOpInParallelExtrapolation");
+  std::erase_if(ways, [&](const VyrUnfoldedWay& way) { return way.direction.Norm() < kAsLong * longest; });
+}
+
+// Where a way goes on that leaves its face at once; none where it cannot.
+std::vector<VyrUnfoldedWay> FindWaysBeyond(VyrBody* shell, const VyrUnfoldedWay& way, const VyrEdge* edge,
+                                           const VyrVertex* start, VyrVertex* corner, VyrTopData& data) {
+  std::vector<VyrUnfoldedWay> beyond;
+  try {
+    if (corner) return VyrUnfoldAround(corner, static_cast<VyrShell*>(shell->GetDomain(1)), way, &data);
+    VyrListPtrVyrCell faces;
+    edge->GetBoundedCells(shell, faces);
+    for (VyrCell* const face : faces) {
+      if (face != way.face) beyond.push_back(VyrUnfoldOverEdge(way, static_cast<VyrFace*>(face), edge, start));
+    }
+  } catch (const VyrError&) {
+    // The faces do not meet there.
+  }
+  return beyond;
+}
+
+}  // namespace
+
 std::vector<VyrUnfoldedWay> VyrExtrapDirOnShellCx8::FindWays() const {
   VyrTopData data(GetSoftwareConfiguration());
   VyrVertex* const start = VyrCellsOf<VyrVertex>(pointBody_)[1];
-  const VyrMathPoint point = start->GetMathPoint();
   const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(shellBody_);
   VyrSurParam at;
   VyrCrvParam onEdge;
@@ -68,52 +120,20 @@ std::vector<VyrUnfoldedWay> VyrExtrapDirOnShellCx8::FindWays() const {
   int found = 0;
   VyrSearchPointOnFaces(GetFactory(), &data, &faces, start, at, found, onEdge, edge, nullptr);
   if (found < 1 || found > faces.Size()) return VyrKronull(), std::vector<VyrUnfoldedWay>();
-  VyrVertex* corner = nullptr;
-  VyrListPtrVyrCell around{faces[found]}, edges;
-  if (edge) {
-    VyrVertex* ends[2];
-    edge->GetVertices(ends[0], ends[1]);
-    const VyrEdgeCurve& curve = *edge->GetCurve();
-    for (VyrVertex* const end : ends) {
-      VyrCrvParam there;
-      const bool isThere = end && end->GetParamOnEdge(edge, there) &&
-                           curve.EvalPoint(there).DistanceTo(curve.EvalPoint(onEdge)) < GetFactory()->GetResolution();
-      if (isThere) corner = end;
-    }
-    edges.Append(edge);
-    if (corner) corner->GetBoundedCells(shellBody_, edges);
-    for (const VyrCell* const border : edges) border->GetBoundedCells(shellBody_, around);
-    around.RemoveDuplicates();
-  }
+  VyrVertex* const corner = edge ? FindEndAt(*edge, onEdge, GetFactory()->GetResolution()) : nullptr;
   std::vector<VyrUnfoldedWay> ways;
-  for (VyrCell* const cell : around) {
+  for (VyrCell* const cell : FindFacesAround(shellBody_, faces[found], edge, corner)) {
     auto* const face = static_cast<VyrFace*>(cell);
     VyrMathVector normal;
-    if (face != faces[found] && !face->GetSurface()->GetParam(point, at)) continue;
+    if (face != faces[found] && !face->GetSurface()->GetParam(start->GetMathPoint(), at)) continue;
     if (face->EvalNormal(at, normal)) ways.push_back({face, at, direction_ - normal * (direction_ * normal)});
   }
-  // It leads along the face that has most of it.
-  double longest = 0;
-  for (const VyrUnfoldedWay& way : ways) longest = std::max(longest, way.direction.Norm());
-  if (!(longest > 1e-9 * direction_.Norm())) throw VyrTopOpInError(46, "TopOpInParallelExtrapolation");
-  std::erase_if(ways, [&](const VyrUnfoldedWay& way) { return way.direction.Norm() < (1 - 1e-6) * longest; });
-  // What leaves that face at once goes on in the next one.
-  const std::vector<VyrUnfoldedWay> leaving = edge ? ways : std::vector<VyrUnfoldedWay>();
+  KeepLongest(ways, direction_.Norm());
+  if (!edge) return ways;
+  const std::vector<VyrUnfoldedWay> leaving = ways;
   for (const VyrUnfoldedWay& way : leaving) {
-    try {
-      if (corner) {
-        const auto beyond = VyrUnfoldAround(corner, static_cast<VyrShell*>(shellBody_->GetDomain(1)), way, &data);
-        ways.insert(ways.end(), beyond.begin(), beyond.end());
-        continue;
-      }
-      VyrListPtrVyrCell others;
-      edge->GetBoundedCells(shellBody_, others);
-      for (VyrCell* const other : others) {
-        if (other != way.face) ways.push_back(VyrUnfoldOverEdge(way, static_cast<VyrFace*>(other), edge, start));
-      }
-    } catch (const VyrError&) {
-      // there is none
-    }
+    const std::vector<VyrUnfoldedWay> beyond = FindWaysBeyond(shellBody_, way, edge, start, corner, data);
+    ways.insert(ways.end(), beyond.begin(), beyond.end());
   }
   return ways;
 }
