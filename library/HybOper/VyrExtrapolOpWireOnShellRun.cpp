@@ -1,4 +1,5 @@
 #include <limits>
+#include <unordered_map>
 
 #include "SaveForDebug.h"
 #include "VyrCX_NKro.h"
@@ -194,7 +195,10 @@ VyrWire* VyrExtrapolOpWireOnShell::GoOn(std::unique_ptr<VyrExtrapolWireOnShellAt
   VyrWire* const extension = result->CreateWire();
   const bool isLimited = dynamic_cast<const VyrWireOnShellExtrSpecLengthAttr*>(&mark);
   // Where there is a border, a long helix may still come to it.
-  const int mostRounds = isLimited ? std::numeric_limits<int>::max() : mark.GetShell()->IsClosed() ? 20 : 300;
+  constexpr int kRounds = 20, kRoundsToBorder = 300;
+  const int mostRounds = isLimited                     ? std::numeric_limits<int>::max()
+                         : mark.GetShell()->IsClosed() ? kRounds
+                                                       : kRoundsToBorder;
   RunOperators(std::move(element), mostRounds, extension, result, edges);
   if (!extension->GetNbCells()) {
     GetFactory()->Remove(extension);
@@ -213,6 +217,7 @@ void VyrExtrapolOpWireOnShell::RunOperators(std::unique_ptr<VyrExtrapolWireOnShe
   };
   // Elements know the one before.
   std::vector<std::unique_ptr<VyrExtrapolWireOnShellAtVtxOpr>> chain;
+  std::unordered_map<const VyrFace*, int> rounds;
   int nbIdle = 0;
   while (element) {
     element->Run();
@@ -230,10 +235,7 @@ void VyrExtrapolOpWireOnShell::RunOperators(std::unique_ptr<VyrExtrapolWireOnShe
     if (under && nbIdle > 3 * under->GetNbBoundedCells(shellBody_)) stop("TopOpInParallelExtrapolation");
     chain.push_back(std::move(element));
     // A wire may wind round the shell without ever meeting itself, or nearly so.
-    const auto isHere = [&](const auto& before) { return before->GetFace() == chain.back()->GetFace(); };
-    if (std::count_if(chain.begin(), chain.end(), isHere) > mostRounds) {
-      stop("TopOpInParallelExtrapolation");
-    }
+    if (++rounds[chain.back()->GetFace()] > mostRounds) stop("TopOpInParallelExtrapolation");
     if (!context_->GetOptions().partialExtrapol) element = chain.back()->CreateNextOperator();
   }
 }

@@ -119,6 +119,7 @@ void VyrExtrapolWireOnShellAtVtxOpr::Follow(VyrExtrapolWireOnShellAtVtxOpr* prev
   initCellForJournal_ = previous->initCellForJournal_;
   const VyrListPtrVyrEdge& laid = previous->resultEdges_;
   previousEdge_ = laid.Size() ? laid[laid.Size()] : previous->previousEdge_;
+  firstVertex_ = previous->firstVertex_ || !laid.Size() ? previous->firstVertex_ : previous->start_.vertex;
 }
 
 void VyrExtrapolWireOnShellAtVtxOpr::ComputeStartConditionsInFace(VyrExtrapolWireOnShellAtVtxOpr* previous) {
@@ -228,15 +229,11 @@ bool VyrExtrapolWireOnShellAtVtxOpr::EnterOverSeam(Place& from) const {
 }
 
 bool VyrExtrapolWireOnShellAtVtxOpr::PassesFirstVertex(const VyrEdge* edge) const {
-  const VyrExtrapolWireOnShellAtVtxOpr* first = this;
-  bool hasLeft = false;
-  for (; first->prevOperator_; first = first->prevOperator_) {
-    hasLeft = hasLeft || first->prevOperator_->resultEdges_.Size();
-  }
-  const VyrMathPoint start = first->start_.vertex->GetMathPoint();
+  if (!firstVertex_) return false;
+  const VyrMathPoint start = firstVertex_->GetMathPoint();
   const double resolution = factory_->GetTolerance().GetResolution();
   VyrMathBox box;
-  if (!hasLeft || !edge->GetBoundingBox(box) || !box.IsContaining(start, resolution)) return false;
+  if (!edge->GetBoundingBox(box) || !box.IsContaining(start, resolution)) return false;
   const std::unique_ptr<VyrDistanceMinPtCrv> distance(
       VyrCreateDistanceMinLim(factory_, GetConfiguration(), start, edge->GetCurve(), edge->GetLimits()));
   return distance->GetDistance() < resolution;
