@@ -53,13 +53,6 @@ int VyrDistanceFaceElementAccessor::GetVertexDerivatives(int vertex, VyrMathVect
   return faceMesh_->GetVertexDerivatives(vertex, du, dv);
 }
 
-int VyrDistanceFaceElementAccessor::GetVertexNormal(int vertex, VyrMathVector& normal) const {
-  VyrMathDirection direction;
-  const int status = faceMesh_->GetVertexDirection(vertex, direction);
-  if (status == S_OK) normal = direction;
-  return status;
-}
-
 int VyrDistanceFaceElementAccessor::GetTriangleVertices(int triangle, int vertices[3]) const {
   return mesh_->GetTriangleVertices(triangle, vertices);
 }

@@ -109,11 +109,6 @@ int VyrDistanceFaceMesh::GetVertexPointOnCell(int vertex, PointOnCellTess& place
   return S_OK;
 }
 
-int VyrDistanceFaceMesh::GetVertexDirection(int vertex, VyrMathDirection& normal) {
-  PointOnCellTess place;
-  return GetVertexPointOnCell(vertex, place) == S_OK && place.EvalDirection(normal) ? S_OK : E_FAIL;
-}
-
 int VyrDistanceFaceMesh::GetVertexDerivatives(int vertex, VyrMathVector& du, VyrMathVector& dv) {
   double u, v;
   if (!ReadSurfaceParam(vertex, u, v)) return E_FAIL;

@@ -56,27 +56,6 @@ void VyrGetReportedCells(const VyrBody* body, VyrListPtrVyrCell& cells) {
   VyrVisitReportedCells(body, [&](VyrCell* cell) { cells.Append(cell); });
 }
 
-// What bounds a frozen cell is frozen, too.
-void VyrGetNewReportedCells(const VyrBody* body, VyrListPtrVyrCell& cells) {
-  VyrTagSet found;
-  const auto append = [&](VyrCell* cell) {
-    if (!cell->IsFrozen() && found.Insert(cell->GetTag())) cells.Append(cell);
-  };
-  for (const VyrDomain* const domain : GetDomains(body)) {
-    VyrListPtrVyrCell open;
-    for (const VyrUse& use : domain->GetUses()) {
-      if (!use.held->IsFrozen()) open.Append(static_cast<VyrCell*>(use.held));
-    }
-    for (VyrCell* const cell : open) append(cell);
-    for (const VyrCell* const cell : open) {
-      if (!HasFreeBorder(*domain)) break;
-      VyrWalkCells(*cell, domain->GetDimension() - 1, [&](VyrCell* border) {
-        if (border->GetNbBoundedCells(domain) == 1) append(border);
-      });
-    }
-  }
-}
-
 bool VyrIsReportedCell(const VyrBody* body, const VyrCell* cell) {
   if (!GetDomainsOf(*cell, body).empty()) return true;
   VyrListPtrVyrCell bounded;

@@ -7,7 +7,5 @@
 // dimension of each domain, and its free border. One rule for inputs and results.
 void VyrGetReportedCells(const VyrBody* body, VyrListPtrVyrCell& cells);
 void VyrVisitReportedCells(const VyrBody* body, const std::function<void(VyrCell*)>& visit);
-// The same without frozen cells: what a run has made of its inputs.
-void VyrGetNewReportedCells(const VyrBody* body, VyrListPtrVyrCell& cells);
 // Asks for one cell whether it is among them.
 bool VyrIsReportedCell(const VyrBody* body, const VyrCell* cell);

@@ -18,8 +18,8 @@
 #include "VyrJoinDiagnosis.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
-#include "VyrTopData.h"
 #include "VyrShell.h"
+#include "VyrTopData.h"
 #include "VyrVertex.h"
 
 JoinInputs::JoinInputs(JoinCells& cells) : cells_(cells), join_(cells.GetJoin()) {}
