@@ -38,6 +38,8 @@ public:
   VyrContactSide GetSide(int node, int operand) const;
   // Where an operand touches itself the node lies on further vertices of it.
   const VyrFewList<VyrVertex*>& GetTwins(int node, int operand) const;
+  // So it does on a face that something of the other operand crosses there on its way.
+  const VyrFewList<VyrFace*>& GetTouchedFaces(int node, int operand) const { return nodes_[node].touched[operand]; }
   // The node as the cells of an operand have it: its places on both may lie a little apart.
   VyrMathPoint GetPointOn(int node, int operand) const;
   const std::vector<Piece>& GetPieces() const { return pieces_; }
@@ -79,6 +81,7 @@ private:
     Cell cells[2];
     double at[2] = {0, 0};  // from the start of an edge (0) to its end (1)
     int main = -1;          // the node with which it has become one
+    VyrFewList<VyrFace*> touched[2]{};
   };
   // The nearest cell to a corner so far, within its distance.
   struct Nearest {
@@ -133,6 +136,8 @@ private:
   void AddPiece(const std::pair<int, int>& faces, int start, int end, bool isRim);
   // Where an edge passes a corner closely, both ways round between them are there: the straight one stays.
   void DropDetours();
+  // Where an operand touches itself, a piece inside one of its faces passes a node of other ones.
+  void PartPiecesAtNodes();
   // The edge of a face that runs from one node to the other, -1 for none.
   int FindEdgeBetween(int operand, int face, int start, int end) const;
 

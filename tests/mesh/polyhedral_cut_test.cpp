@@ -199,6 +199,26 @@ TEST_F(PolyhedralCut, CutsBesideACornerLeaveNoSlivers) {
   }
 }
 
+TEST_F(PolyhedralCut, GoesOnWhereAnEdgeTouchesAFace) {
+  const auto trim = [&](VyrBody* a, VyrBody* b, int side, int otherSide) {
+    const std::unique_ptr<VyrPolyCutOper> op(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, a, b, side, otherSide));
+    op->Run();
+    return op->GetResult();
+  };
+  // A pillar stands in a hollow and touches a wall of it with one edge.
+  VyrBody* const pillar =
+      factory_.CreatePolyBody({{8, 5, 1}, {6, 6, 1}, {4, 5, 1}, {6, 4, 1}, {8, 5, 9}, {6, 6, 9}, {4, 5, 9}, {6, 4, 9}},
+                              {{0, 1, 2, 3}, {7, 6, 5, 4}, {1, 0, 4, 5}, {2, 1, 5, 6}, {3, 2, 6, 7}, {0, 3, 7, 4}});
+  VyrBody* const hollow =
+      trim(MakePoly(MakeBox(factory_, VyrMathO, 10, 10, 10)), MakePoly(MakeBox(factory_, {2, 2, 2}, 6, 6, 10)), -1, 1);
+  VyrBody* const body = trim(hollow, pillar, -1, -1);
+  const double whole = 1000 - 36 * 8 + 4 * 7, below = 500 - 36 * 3 + 4 * 3;
+  ASSERT_NEAR(MeasureVolume(body), whole, 1e-6);
+  VyrBody* const level = MakePolySheet({-5, -5, 5}, {20, 0, 0}, {0, 20, 0});
+  EXPECT_NEAR(MeasureVolume(trim(body, level, -1, 1)), below, 1e-6);
+  EXPECT_NEAR(MeasureVolume(trim(body, level, 1, 1)), whole - below, 1e-6);
+}
+
 TEST_F(PolyhedralCut, NearlyCoincidentBodiesAreClosedOrRefused) {
   const auto makeBall = [&](double x) {
     const VyrMathAxis axis({x, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});

@@ -51,6 +51,11 @@ bool VyrContactFinder::FindBetweenFlatFaces() {
     nodes_[i].main = contacts.GetMain(i) == i ? -1 : contacts.GetMain(i);
     for (const int k : {0, 1}) {
       for (VyrVertex* const twin : contacts.GetTwins(i, k)) nodes_[i].passes.emplace_back().vertex = twin;
+      for (VyrFace* const face : contacts.GetTouchedFaces(i, k)) {
+        VyrContactSide& pass = nodes_[i].passes.emplace_back();
+        pass.face = face;
+        face->GetSurface()->GetParam(contacts.GetPoint(i), pass.onFace);
+      }
     }
   }
   for (const VyrFlatContacts::Piece& piece : contacts.GetPieces()) {

@@ -59,6 +59,7 @@ bool VyrFlatContacts::Run() {
   }
   MakePieces();
   DropDetours();
+  PartPiecesAtNodes();
   return true;
 }
 
@@ -581,6 +582,42 @@ void VyrFlatContacts::DropDetours() {
     if (!isDropped[i]) kept.push_back(pieces_[i]);
   }
   pieces_ = kept;
+}
+
+void VyrFlatContacts::PartPiecesAtNodes() {
+  std::vector<VyrMathBox> boxes;
+  boxes.reserve(pieces_.size());
+  for (const Piece& piece : pieces_) boxes.emplace_back(nodes_[piece.nodes[0]].point, nodes_[piece.nodes[1]].point);
+  const VyrBoxTree tree(boxes);
+  std::map<int, std::vector<std::pair<double, int>>> stops;
+  for (int number = 0; number < GetNbNodes(); ++number) {
+    Node& node = nodes_[number];
+    if (node.main >= 0) continue;
+    for (const int i : tree.Find({node.point, node.point}, resolution_)) {
+      const Piece& piece = pieces_[i];
+      if (piece.nodes[0] == number || piece.nodes[1] == number) continue;
+      const auto isOn = [&](int k) {
+        const Numbers faces = GetFacesAround(k, node.cells[k]);
+        return std::ranges::any_of(faces, [&](int face) { return models_[k].faces[face].face == piece.supports[k]; });
+      };
+      const int k = isOn(0) ? 1 : 0;
+      if (!isOn(1 - k) || isOn(k) || piece.supports[k]->GetDimension() != 2) continue;
+      const VyrMathPoint &start = nodes_[piece.nodes[0]].point, &end = nodes_[piece.nodes[1]].point;
+      const double at = FindRatio(start, end, node.point);
+      if (!IsBetween(at) || (start + (end - start) * at).DistanceTo(node.point) >= resolution_) continue;
+      if (std::min(start.DistanceTo(node.point), end.DistanceTo(node.point)) < resolution_) continue;
+      node.touched[k].push_back(static_cast<VyrFace*>(piece.supports[k]));
+      stops[i].emplace_back(at, number);
+    }
+  }
+  for (auto& [number, along] : stops) {
+    std::ranges::sort(along);
+    for (const auto& [at, node] : along) {
+      Piece part = pieces_[number];
+      part.nodes[1] = pieces_[number].nodes[0] = node;
+      pieces_.push_back(part);
+    }
+  }
 }
 
 // ---- Answers
