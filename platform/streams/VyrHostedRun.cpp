@@ -24,7 +24,15 @@ void VyrHostedRun::Ask() {
 
 void VyrHostedRun::Ask(Question mustStop, int step, int total) {
   if (current_) current_->step_ = step, current_->total_ = total;
-  if (mustStop && mustStop(step, total)) Stop();
+  if (mustStop && IsWanted(mustStop, step, total)) Stop();
+}
+
+bool VyrHostedRun::IsWanted(Question mustStop, int step, int total) {
+  struct Pause {
+    VyrHostedRun* const run = std::exchange(current_, nullptr);
+    ~Pause() { current_ = run; }
+  } const pause;
+  return mustStop(step, total);
 }
 
 void VyrHostedRun::Stop() {

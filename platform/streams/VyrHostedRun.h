@@ -22,6 +22,9 @@ public:
   void ThrowIfStopped() const;
 
 private:
+  // What the host runs before it answers is no part of the run that asks.
+  static bool IsWanted(Question mustStop, int step, int total);
+
   static VyrHostedRun* current_;
 
   VyrHostedRun* outer_;

@@ -221,6 +221,27 @@ TEST(Lifetimes, AHostStopsAnyOperator) {
   }
 }
 
+// A host may show what there is so far before it answers.
+TEST(Lifetimes, AHostRunsOperatorsWhileItIsAsked) {
+  static VyrGeoFactory* factory;
+  static int questions;
+  factory = VyrCreateKroContainer();
+  questions = 0;
+  static const auto intersect = [] {
+    VyrTopData data;
+    return std::unique_ptr<VyrTopOperator>(VyrCreateTopIntersect(factory, &data, Sheet(*factory), Wall(*factory)));
+  };
+  const std::unique_ptr<VyrTopOperator> op = intersect();
+  op->EnableInterrupt([](int, int) -> unsigned char {
+    constexpr int kMost = 100;
+    if (++questions < kMost) intersect()->Run();
+    return questions >= kMost;
+  });
+  EXPECT_NO_THROW(op->Run());
+  EXPECT_GT(questions, 0);
+  VyrCloseKroContainer(factory);
+}
+
 // Hosts keep operators in their main function, where they go last: each then cleans up in its factory.
 TEST(Lifetimes, OperatorsMayGoAfterTheirFactory) {
   for (const Family& family : GetFamilies()) {
