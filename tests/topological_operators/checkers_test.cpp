@@ -1,5 +1,6 @@
 #include <functional>
 #include <memory>
+#include <numbers>
 
 #include "Cutting.h"
 #include "FactoryGuard.h"
@@ -11,6 +12,7 @@
 #include "VyrCellCrossings.h"
 #include "VyrCellsOf.h"
 #include "VyrCheckerBody.h"
+#include "VyrCone.h"
 #include "VyrCylinder.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
@@ -238,6 +240,24 @@ TEST_F(Checkers, FacesThatReachThroughEachOtherCross) {
           << isRound;
     }
   }
+}
+
+// Its side has one ring of edges, and a vertex in the apex.
+TEST_F(Checkers, ATipThatReachesThroughAFaceCrossesIt) {
+  PatchBody patches(*factory_);
+  const double radius = 5, half = radius * VyrPI;
+  VyrCone* const side =
+      factory_->CreateCone(VyrMathAxis(), radius, VyrPI / 4, 0, Vyr2PI, -radius * std::numbers::sqrt2, 0);
+  const VyrSurParam ring[] = {{2 * half, 0, side}, {half, 0, side}, {0, 0, side}};
+  patches.AddFace(side,
+                  {{{factory_->CreatePLine(side, ring[0], ring[1])}, {factory_->CreatePLine(side, ring[1], ring[2])}}});
+  VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane({0, 0, -4}));
+  patches.AddFace(floor, {patches.MakePolygon(floor, {{-5, -5}, {5, -5}, {5, 5}, {-5, 5}})});
+  VyrBody* const body = Keep(patches.MakeShell());
+  VyrDomain* const apex = body->CreateDomain(0, 2, 2);
+  apex->AddCell(body->CreateVertex(factory_->CreateCartesianPoint(side->GetApex())));
+  VyrCellsOf<VyrFace>(body)[1]->AddDomain(apex);
+  EXPECT_NE(FindFaults(body).find("faces that cross"), std::string::npos);
 }
 
 // A pole is one place however far round it a border passes.

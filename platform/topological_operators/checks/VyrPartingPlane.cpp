@@ -18,6 +18,7 @@
 #include "VyrNurbsSurface.h"
 #include "VyrPlane.h"
 #include "VyrTolerance.h"
+#include "VyrVertex.h"
 
 namespace {
 
@@ -68,7 +69,11 @@ public:
       return;
     }
     for (const VyrBorderUse use : border->GetUses()) {
-      if (use.edge) AddEdge(*use.edge);
+      if (use.edge) {
+        AddEdge(*use.edge);
+      } else {
+        points_.push_back(use.vertex->GetMathPoint());  // it may be the apex of a cone
+      }
     }
   }
 
