@@ -762,7 +762,6 @@ TEST_F(Trims, FillAPocketAgain) {
   }
 }
 
-// A pin touches the first block along a line, and the second one fills the corner between them.
 // A bar that was cut in two is one body of two lumps.
 TEST_F(Trims, GiveALumpBesideASheetToOneHalfOnly) {
   VyrBody* const exact = Keep(Unite(Box({0, 0, 0}, 10)(*factory_), Box({20, 0, 0}, 10)(*factory_)));
@@ -774,6 +773,7 @@ TEST_F(Trims, GiveALumpBesideASheetToOneHalfOnly) {
   }
 }
 
+// A pin touches the first block along a line, and the second one fills the corner between them.
 TEST_F(Trims, FillACornerBesideWhatOnlyTouches) {
   const Maker filling = Shells([](VyrGeoFactory& f) { return MakeBox(f, {1, 2, 0}, 3, 1, 3); });
   VyrBody* body = Keep(Box({2, 3, 2}, 1)(*factory_));

@@ -107,7 +107,8 @@ bool VyrClosedTrim::KeepsCommon(short sense) {
 short VyrClosedTrim::FindSide(const VyrListPtrVyrCell& faces, const VyrListPtrVyrCell& idleEdges, int operand,
                               bool isPartedOff) {
   const int other = 2 - operand;
-  if (!AreClosed()) return isPartedOff ? VyrSideUnknown : FindSideOfSplit(*bodies_[other], faces, idleEdges);
+  if (isPartedOff && !AreClosed()) return VyrSideUnknown;
+  if (!IsClosed(other + 1)) return FindSideOfSplit(*bodies_[other], faces, idleEdges);
   if (!matter_[other]) matter_[other].emplace(GetShells(*bodies_[other]));
   return ::FindSide(*matter_[other], faces, idleEdges);
 }
