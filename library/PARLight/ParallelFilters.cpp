@@ -1,6 +1,5 @@
 // Wires of a parallel that must not reach the result, and what its cleaning has to spare.
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <optional>
 
@@ -220,6 +219,15 @@ void VyrTopParallelCx2::SelectWiresOutOfMatter(VyrBody* wires, VyrBody* kept, sh
 
 namespace {
 
+// Where an edge is looked at, as shares of its limits.
+constexpr double kInside[] = {0.25, 0.5, 0.75};
+
+// As little as a distance may be off beside gaps tells nothing.
+double GetLeastRoom(const VyrParallelRun& run, const VyrBody* support) {
+  constexpr double kWidths = 10;
+  return kWidths * std::max(run.resolution, GetWidestGap(support));
+}
+
 VyrMathPoint EvalInside(const VyrEdge& edge, double ratio) {
   VyrCrvParam at;
   at.SetParam(ratio, edge.GetLimits());
@@ -256,7 +264,7 @@ bool VyrTopParallelCx2::IsApart(const VyrWire* wire, const Guide& guide, double 
   // it longer than the wire beside it, it comes nearest at one of its ends.
   Way nearest;
   for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) {
-    for (const double ratio : {0.25, 0.5, 0.75}) {
+    for (const double ratio : kInside) {
       const Way way = guide.FindWay(EvalInside(*edge, ratio));
       if (way.length < nearest.length) nearest = way;
     }
@@ -274,8 +282,7 @@ bool VyrTopParallelCx2::HasParallel(const VyrParallelRun& run) {
   const double distance = std::abs(run.leastDistance);
   if (run.greatestDistance - run.leastDistance > run.resolution) return false;
   // An inset that has just collapsed has no room beyond.
-  constexpr double kLeastRoom = 10;
-  const double room = kLeastRoom * std::max(run.resolution, GetWidestGap(support_));
+  const double room = GetLeastRoom(run, support_);
   const bool isSharp = extrapolationTool_->GetExtrapInfo() == VyrExtrapolTangency;
   const Guide guide(workingWire_);
   return std::ranges::any_of(run.parallels, [&](const VyrG1Parallel& parallel) {
@@ -295,7 +302,7 @@ bool VyrTopParallelCx2::PassesMatter(const VyrParallelRun& run) {
       run.greatestDistance - run.leastDistance > run.resolution) {
     return false;
   }
-  const double least = distance - 10 * std::max(run.resolution, GetWidestGap(support_));
+  const double least = distance - GetLeastRoom(run, support_);
   const Guide guide(workingWire_);
   VyrTopData silent(GetSoftwareConfiguration());
   const auto isInMatter = [&](const VyrMathPoint& place) {
@@ -306,8 +313,7 @@ bool VyrTopParallelCx2::PassesMatter(const VyrParallelRun& run) {
                                                point.Get(), offset, nearest) >= 1;
   };
   return std::ranges::any_of(VyrCellsOf<VyrEdge>(run.relimited), [&](const VyrEdge* edge) {
-    return std::ranges::any_of(std::array{0.25, 0.5, 0.75},
-                               [&](double ratio) { return isInMatter(EvalInside(*edge, ratio)); });
+    return std::ranges::any_of(kInside, [&](double ratio) { return isInMatter(EvalInside(*edge, ratio)); });
   });
 }
 

@@ -189,8 +189,8 @@ int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
   }
   if (run.relimited && !isWhole) Warn(*this, "TopOpInParallelIncompleteSolution_WNG_6328");
   const bool isLost = !run.relimited || !run.relimited->GetNbDomains();
-  const bool isWrong = isLost ? HasParallel(run) : !options_.noTrim && PassesMatter(run);
-  if (isWrong && run.level >= VyrNewestKroLevel) {
+  const auto isWrong = [&] { return isLost ? HasParallel(run) : !options_.noTrim && PassesMatter(run); };
+  if (run.level >= VyrNewestKroLevel && isWrong()) {
     VyrListPtrVyrBody raws;
     for (const VyrG1Parallel& parallel : run.parallels) raws.Append(parallel.raw);
     ThrowLocated(GetFactory(), VyrTopOpInError("TopOpInParallelInvalidSol_ERR_6308"), raws);
