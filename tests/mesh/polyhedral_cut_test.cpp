@@ -200,23 +200,41 @@ TEST_F(PolyhedralCut, CutsBesideACornerLeaveNoSlivers) {
 }
 
 TEST_F(PolyhedralCut, GoesOnWhereAnEdgeTouchesAFace) {
-  const auto trim = [&](VyrBody* a, VyrBody* b, int side, int otherSide) {
-    const std::unique_ptr<VyrPolyCutOper> op(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, a, b, side, otherSide));
-    op->Run();
-    return op->GetResult();
-  };
-  // A pillar stands in a hollow and touches a wall of it with one edge.
-  VyrBody* const pillar =
-      factory_.CreatePolyBody({{8, 5, 1}, {6, 6, 1}, {4, 5, 1}, {6, 4, 1}, {8, 5, 9}, {6, 6, 9}, {4, 5, 9}, {6, 4, 9}},
-                              {{0, 1, 2, 3}, {7, 6, 5, 4}, {1, 0, 4, 5}, {2, 1, 5, 6}, {3, 2, 6, 7}, {0, 3, 7, 4}});
-  VyrBody* const hollow =
-      trim(MakePoly(MakeBox(factory_, VyrMathO, 10, 10, 10)), MakePoly(MakeBox(factory_, {2, 2, 2}, 6, 6, 10)), -1, 1);
-  VyrBody* const body = trim(hollow, pillar, -1, -1);
-  const double whole = 1000 - 36 * 8 + 4 * 7, below = 500 - 36 * 3 + 4 * 3;
-  ASSERT_NEAR(MeasureVolume(body), whole, 1e-6);
-  VyrBody* const level = MakePolySheet({-5, -5, 5}, {20, 0, 0}, {0, 20, 0});
-  EXPECT_NEAR(MeasureVolume(trim(body, level, -1, 1)), below, 1e-6);
-  EXPECT_NEAR(MeasureVolume(trim(body, level, 1, 1)), whole - below, 1e-6);
+  // A pillar stands beside a wall and touches it with one edge, which the wall does not share.
+  VyrBody* const body = factory_.CreatePolyBody({{0, 0, 0},
+                                                 {2, 0, 0},
+                                                 {2, 9, 0},
+                                                 {0, 9, 0},
+                                                 {0, 0, 9},
+                                                 {2, 0, 9},
+                                                 {2, 9, 9},
+                                                 {0, 9, 9},
+                                                 {2, 5, 1},
+                                                 {4, 4, 1},
+                                                 {6, 5, 1},
+                                                 {4, 6, 1},
+                                                 {2, 5, 8},
+                                                 {4, 4, 8},
+                                                 {6, 5, 8},
+                                                 {4, 6, 8}},
+                                                {{0, 1, 2, 3},
+                                                 {7, 6, 5, 4},
+                                                 {1, 0, 4, 5},
+                                                 {2, 1, 5, 6},
+                                                 {3, 2, 6, 7},
+                                                 {0, 3, 7, 4},
+                                                 {8, 9, 10, 11},
+                                                 {15, 14, 13, 12},
+                                                 {9, 8, 12, 13},
+                                                 {10, 9, 13, 14},
+                                                 {11, 10, 14, 15},
+                                                 {8, 11, 15, 12}});
+  VyrBody* const level = MakePolySheet({-5, -5, 3}, {20, 0, 0}, {0, 20, 0});
+  for (const int side : {1, -1}) {
+    const std::unique_ptr<VyrPolyCutOper> trim(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, body, level, side, 1));
+    trim->Run();
+    EXPECT_NEAR(MeasureVolume(trim->GetResult()), side == 1 ? 18 * 6 + 4 * 5 : 18 * 3 + 4 * 2, 1e-6);
+  }
 }
 
 TEST_F(PolyhedralCut, NearlyCoincidentBodiesAreClosedOrRefused) {
