@@ -114,8 +114,7 @@ void VyrExtrapolOpWireOnShell::Append(VyrVertex* vertex, double length) {
   ForAllWiresOnShells([&](VyrWire* wire, VyrShell* shell, const Ends& ends) {
     for (const int end : {0, 1}) {
       if (ends.vertices[end] != vertex) continue;
-      AddMark(wire, shell, vertex, length,
-              mayFollowBorder && GoesOnAlongBorder(ends.laid[end], end == 0 ? -ends.tangents[0] : ends.tangents[1]));
+      AddMark(wire, shell, vertex, length, mayFollowBorder && GoesOnAlongBorder(ends.laid[end], ends.GetWayOut(end)));
     }
   });
 }
@@ -149,7 +148,7 @@ void VyrExtrapolOpWireOnShell::SetDefaultBehaviour() {
     if (isOnBorder[0] && isOnBorder[1] &&
         VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_ExtrapolWire_R18SP5)) {
       for (const int end : {0, 1}) {
-        isTangent[end] = GoesOnAlongBorder(ends.laid[end], end == 0 ? -ends.tangents[0] : ends.tangents[1]);
+        isTangent[end] = GoesOnAlongBorder(ends.laid[end], ends.GetWayOut(end));
       }
     }
     for (const int end : {0, 1}) {
