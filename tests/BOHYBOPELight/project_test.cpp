@@ -5,6 +5,7 @@
 #include "HybridTest.h"
 #include "PatchBody.h"
 #include "PrimitiveFactories.h"
+#include "StoppedRuns.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrAs.h"
@@ -416,32 +417,9 @@ TEST_F(Projections, AreSmoothWhereTheShellIs) {
 
 // Wherever the host stops them, by its answer or an error of its own, nothing of them is left.
 TEST_F(Projections, CanBeStoppedOnTheirWayOverTheFaces) {
-  static int stepsLeft;
-  static bool throws;
   VyrBody* const box = Keep(kBox(*factory_));
   VyrBody* const line = Keep(MakePolyline(*factory_, {{2, 2, 20}, {8, 3, 20}, {8, 8, 20}}));
-  int stops = 0;
-  for (bool wasStopped = true; wasStopped; ++stops) {
-    SCOPED_TRACE(stops);
-    const FactoryGuard guard(factory_);
-    stepsLeft = stops / 2;
-    throws = stops % 2;
-    const std::unique_ptr<VyrHybProject> op = Make(line, box);
-    op->EnableInterrupt([](int, int) -> unsigned char {
-      if (stepsLeft-- != 0) return 0;
-      return throws ? throw std::bad_alloc() : 1;
-    });
-    wasStopped = false;
-    try {
-      op->Run();
-    } catch (const VyrKroInputError& error) {
-      EXPECT_STREQ(error.GetMsgId(), "MathInteruptedOperator_ERR_110");
-      wasStopped = true;
-    } catch (const std::bad_alloc&) {
-      wasStopped = true;
-    }
-  }
-  EXPECT_GT(stops, 4);
+  EXPECT_GT(RunWithStops(factory_, [&] { return Make(line, box); }), 4);
 }
 
 // What each option leaves of two lines over a box with two lids above it.

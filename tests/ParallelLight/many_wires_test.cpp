@@ -2,6 +2,7 @@
 #include "CellsTest.h"
 #include "CreateExtrapolParallelTool.h"
 #include "Cutting.h"
+#include "StoppedRuns.h"
 #include "TestBodies.h"
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrCreateTopParallel.h"
@@ -91,8 +92,6 @@ TEST_F(SheetParallel, GoesOnToTheBorder) {
 
 // Wherever the host stops them, by its answer or an error of its own, nothing of them is left.
 TEST_F(SheetParallel, CanBeStoppedAtAnyStep) {
-  static int stepsLeft;
-  static bool throws;
   VyrBody* const box = Keep(MakeFreeShells(Keep(MakeBox(*factory_, {0, 0, 0}, 30, 30, 30))));
   VyrBody* const wires = MakeBodyOf({{{10, 0, 5}, {10, 0, 30}, {10, 30, 30}}, {{20, 0, 5}, {20, 0, 30}}});
   const double places[2] = {0, 1}, values[2] = {3, 3};
@@ -100,26 +99,7 @@ TEST_F(SheetParallel, CanBeStoppedAtAnyStep) {
   const std::unique_ptr<VyrDistanceTool> distance(VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, law));
   const std::unique_ptr<VyrExtrapolParallelTool> corners(
       CreateExtrapolParallelTool(factory_, &data_, distance.get(), box, VyrExtrapolTangency));
-  int stops = 0;
-  for (bool wasStopped = true; wasStopped; ++stops) {
-    SCOPED_TRACE(stops);
-    const FactoryGuard guard(factory_);
-    stepsLeft = stops / 2;
-    throws = stops % 2;
-    const std::unique_ptr<VyrTopParallelFreeze> op(CreateNONL1Parallel(corners.get(), wires));
-    op->EnableInterrupt([](int, int) -> unsigned char {
-      if (stepsLeft-- != 0) return 0;
-      return throws ? throw std::bad_alloc() : 1;
-    });
-    wasStopped = false;
-    try {
-      op->Run();
-    } catch (const VyrKroInputError& error) {
-      EXPECT_STREQ(error.GetMsgId(), "MathInteruptedOperator_ERR_110");
-      wasStopped = true;
-    } catch (const std::bad_alloc&) {
-      wasStopped = true;
-    }
-  }
-  EXPECT_GT(stops, 10);
+  EXPECT_GT(RunWithStops(factory_,
+                         [&] { return std::unique_ptr<VyrKroOperator>(CreateNONL1Parallel(corners.get(), wires)); }),
+            10);
 }
