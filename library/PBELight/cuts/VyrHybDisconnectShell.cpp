@@ -18,6 +18,7 @@
 #include "VyrOperatorIds.h"
 #include "VyrPolyDisconnectShellOper.h"
 #include "VyrShell.h"
+#include "VyrSide.h"
 #include "VyrTopBodyTools.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopJournalTools.h"
@@ -206,7 +207,7 @@ void VyrHybDisconnectShell::DumpOutput(VyrKroOutput& out) {
   VyrListPtrVyrCell negative, positive, unknown;
   for (VyrFace* const face : VyrCellsOf<VyrFace>(result)) {
     const int side = GetCorrespondingSide(face);
-    (side == -1 ? negative : side == 1 ? positive : unknown).Append(face);
+    (side == VyrSideBefore ? negative : side == VyrSideBehind ? positive : unknown).Append(face);
   }
   const auto list = [&](const VyrListPtrVyrCell& faces) {
     for (int i = 1; i <= faces.Size(); ++i) out << faces[i]->GetPersistentTag() << "\t" << (i % 15 == 0 ? "\n" : "");
