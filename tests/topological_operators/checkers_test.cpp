@@ -295,6 +295,36 @@ TEST_F(Checkers, NewEdgesAreSeenToCrossTheBorder) {
   }
 }
 
+// The profile is one curve, cut so that no face has a border that crosses itself.
+TEST_F(Checkers, FacesCrossWhereTheirCommonSurfacePassesItself) {
+  const auto makeProfile = [&](double x, double width) {
+    return factory_->CreateNurbsCurve(3, {0, 1}, {4, 4},
+                                      {{x, 0, 0}, {x + 10 + width, 0, 20}, {x - width, 0, 20}, {x + 10, 0, 0}});
+  };
+  const double loop = 30, onAxis = -5;
+  const struct {
+    const char* name;
+    VyrSurface* surface;
+    int countU, countV;
+    bool crosses;
+  } cases[] = {
+      {"extruded arch", factory_->CreateExtrusionSurface(makeProfile(0, 0), VyrMathDirection(0.1, 1, 0), 0, 9), 2, 1,
+       false},
+      {"extruded loop", factory_->CreateExtrusionSurface(makeProfile(0, loop), VyrMathDirection(0.1, 1, 0), 0, 9), 2, 1,
+       true},
+      {"turned arch", factory_->CreateRevolutionSurface(makeProfile(100, 0), VyrMathAxis(), 0, 1), 1, 2, false},
+      {"turned loop", factory_->CreateRevolutionSurface(makeProfile(100, loop), VyrMathAxis(), 0, 1), 1, 2, true},
+      {"past the axis by less than half a turn",
+       factory_->CreateRevolutionSurface(makeProfile(onAxis, 0), VyrMathAxis(), 0, 3), 1, 2, false},
+      {"past the axis and over the other side",
+       factory_->CreateRevolutionSurface(makeProfile(onAxis, 0), VyrMathAxis(), 0, 4), 1, 2, true},
+  };
+  for (const auto& it : cases) {
+    VyrBody* const body = Keep(MakeSurfaceBody(*factory_, it.surface, it.countU, it.countV));
+    EXPECT_EQ(FindFaults(body).find("faces that cross") != std::string::npos, it.crosses) << it.name;
+  }
+}
+
 // No face covers the middle of the other one.
 TEST_F(Checkers, FacesOnOneSurfaceOverlapInPart) {
   const std::vector<VyrSurParam> square{{1, 1}, {11, 1}, {11, 11}, {1, 11}};

@@ -22,6 +22,7 @@
 #include "VyrPCurve.h"
 #include "VyrPartingPlane.h"
 #include "VyrPoint.h"
+#include "VyrSheetCrossing.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrTopCutting.h"
@@ -630,7 +631,9 @@ std::optional<VyrCheckDiagnosis::Contact> VyrFindContact(VyrCell* a, VyrCell* b,
 bool VyrDoFacesCross(VyrFace* a, VyrFace* b) {
   if (VyrArePartedByPlane(*a, *b)) return false;
   const auto contact = VyrFindContact(a, b);
-  return contact && *contact != VyrCheckDiagnosis::kTouch;
+  if (contact && *contact != VyrCheckDiagnosis::kTouch) return true;
+  const CommonPlaces shared(a, b);
+  return VyrFindSheetCrossing(*a, *b, [&](const VyrMathPoint& place) { return shared.Hold(place); }).has_value();
 }
 
 std::optional<std::pair<VyrCrvParam, VyrCrvParam>> VyrFindSelfCrossing(const VyrEdge* edge) {
