@@ -154,6 +154,21 @@ private:
   void CrossWireEdges(VyrEdge* first, VyrEdge* second);
   VyrFace* FindCommonFace(VyrEdge* first, VyrEdge* second, VyrPCurve*& onFirst, VyrPCurve*& onSecond) const;
 
+  // The way from the end of a wire's edge to its vertex, where they lie apart.
+  struct WireGap {
+    VyrVertex* vertex;
+    VyrLine* line;
+    VyrMathBox box;
+    double width;
+  };
+  std::vector<WireGap> FindWireGaps(int operand) const;
+  void CrossWireGaps();
+  void CrossWireGap(int operand, const WireGap& gap, VyrFace* face);
+  // Against an edge or the way to a vertex.
+  void CrossWireGap(int operand, const WireGap& gap, VyrCurve* curve, const VyrCrvLimits& limits, VyrEdge* edge,
+                    VyrVertex* vertex);
+  void AddNodeInWireGap(int operand, const WireGap& gap, const VyrMathPoint& point, const VyrContactSide& there);
+
   // Each pair of surfaces once.
   void CrossSurfaces();
   void CrossSurfaces(const Surfaces& surfaces, const VyrSurLimits& first, const VyrSurLimits& second);

@@ -473,4 +473,21 @@ TEST_F(Intersections, GoOnOverTheGapsOfJoinedSheets) {
   }
 }
 
+// As the images of lines do that cross over the gap of a joined panel.
+TEST_F(Intersections, OfJoinedWiresThatCrossInTheirGaps) {
+  const auto makeWire = [&](const VyrMathPoint& place, const VyrMathVector& way) {
+    const VyrMathVector inGap = way * (0.005 / way.GetX());
+    VyrListPtrVyrBody lines{Keep(MakePolyline(*factory_, {place - way, place - inGap})),
+                            Keep(MakePolyline(*factory_, {place + inGap, place + way}))};
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &lines));
+    join->SetTolerance(0.1);
+    join->Run();
+    return Keep(join->GetResult());
+  };
+  const VyrBody* const common = Intersect(makeWire({10, 0, 0}, {8, 1, 0}), makeWire({10.001, 0, 0}, {6, 9, 0}));
+  ASSERT_TRUE(common);
+  EXPECT_EQ(common->GetNbDomains(), 1);
+  EXPECT_EQ(common->GetNbCells(0), 1);
+}
+
 }  // namespace

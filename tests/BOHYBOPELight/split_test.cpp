@@ -405,6 +405,31 @@ TEST_F(Splits, CutWires) {
   }
 }
 
+// Two lines that were joined over a gap, or past each other, are parted there at their vertex.
+TEST_F(Splits, CutJoinedWiresInTheirGap) {
+  for (const double gap : {0.01, -0.01}) {
+    for (const double place : {0.0, 0.2, 0.5, 0.8, 1.0}) {
+      for (const bool byWire : {true, false}) {
+        SCOPED_TRACE(testing::Message() << gap << ", " << place << (byWire ? ", by a wire" : ", by a shell"));
+        VyrListPtrVyrBody lines{Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}})),
+                                Keep(MakePolyline(*factory_, {{10 + gap, 0, 0}, {15, 0, 0}}))};
+        const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &lines));
+        join->SetTolerance(0.1);
+        join->Run();
+        VyrBody* const wire = Keep(join->GetResult());
+        const double x = 10 + gap * place;
+        VyrBody* const splitting = Keep(byWire ? MakePolyline(*factory_, {{x, 5, 0}, {x, -5, 0}}) : Wall(x)(*factory_));
+        for (const auto& [side, length] : {std::pair(-1, 5.0), {1, 10.0}}) {
+          const VyrBody* const result = SplitWire(wire, splitting, side);
+          ASSERT_TRUE(result);
+          EXPECT_EQ(result->GetNbCells(1), 1);
+          EXPECT_NEAR(MeasureLength(result), length, 0.011);
+        }
+      }
+    }
+  }
+}
+
 // The shell on which a wire lies has an edge where the wire is cut.
 TEST_F(Splits, CutLaidWiresAtTheirVertices) {
   VyrBody* const shell = Keep(MakeGridShell(*factory_, 2));

@@ -64,6 +64,15 @@ bool AreOnOneSide(const VyrEdge& edge, const VyrFace& face, const VyrEdge& other
   return inwards[0] * inwards[1] > 0;
 }
 
+// Joined edges may end beside their vertex.
+bool IsAtEnd(const VyrVertex& end, const VyrEdge& edge, const VyrMathPoint& point, double resolution) {
+  if (end.GetMathPoint().DistanceTo(point) < resolution) return true;
+  return std::ranges::any_of(std::array<short, 2>{1, -1}, [&](short side) {
+    VyrCrvParam at;
+    return end.GetParamOnEdge(&edge, at, side) && edge.GetCurve()->EvalPoint(at).DistanceTo(point) < resolution;
+  });
+}
+
 using FacePairs = std::vector<std::pair<int, int>>;
 
 // A face whose box meets so many others that most of them may be far from it.
@@ -284,6 +293,7 @@ void VyrContactFinder::Find() {
     } else {
       CrossWires();
     }
+    CrossWireGaps();
     SplitClosedPieces();
     SplitPiecesAtNodes();
     DropShortPieces();
@@ -319,7 +329,7 @@ VyrContactSide VyrContactFinder::MakeSide(VyrEdge* edge, const VyrMathPoint& poi
   VyrVertex* ends[2];
   edge->GetVertices(ends[0], ends[1]);
   for (VyrVertex* const end : ends) {
-    if (end && end->GetMathPoint().DistanceTo(point) < resolution_) side.vertex = end;
+    if (end && IsAtEnd(*end, *edge, point, resolution_)) side.vertex = end;
   }
   return side;
 }

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "VyrBody.h"
+#include "VyrContactNodes.h"
 #include "VyrCrvParam.h"
 #include "VyrCutOperands.h"
 #include "VyrDomainCuts.h"
@@ -99,7 +100,8 @@ std::optional<Crossed> FindWireAt(const VyrCutOperands& operands, VyrCell* suppo
     if (!domain || !domain->IsATypeOf(VyrWire::kTypeId)) continue;
     if (support->GetDimension() == 1) {
       VyrCrvParam at;
-      if (!edge->GetCurve()->GetParam(point, at)) continue;
+      // Where a joined wire is crossed in its gap, its vertex lies beside the edge.
+      if (!edge->GetCurve()->GetParam(point, at)) at = VyrFindFootOn(*edge, point);
       crossed.ways[0] = MakeWay(edge, at, sense);
       crossed.ways[1] = MakeWay(edge, at, -sense);
       continue;
