@@ -18,15 +18,15 @@ private:
 // Where two surfaces that touch along a curve are nearest to each other, square to the direction in which it runs.
 class VyrContactEquations : public VyrTracedEquations {
 public:
-  // Farther apart than the tolerance there is no contact.
-  VyrContactEquations(const VyrGeoView& a, const VyrGeoView& b, double tolerance)
-      : VyrTracedEquations(4), a_(a), b_(b), tolerance_(tolerance) {}
+  // Farther apart than the tolerance there is no contact. The size of the surfaces makes a length of an angle.
+  VyrContactEquations(const VyrGeoView& a, const VyrGeoView& b, double tolerance, double size)
+      : VyrTracedEquations(4), a_(a), b_(b), tolerance_(tolerance), size_(size) {}
   void SetDirection(const VyrMathVector& along) const override { along_ = along; }
   bool EvalMotion(const double* x, double* values, double* derivatives, Motion& motion) const override;
 
 private:
   const VyrGeoView &a_, &b_;
-  double tolerance_;
+  double tolerance_, size_;
   mutable VyrMathVector along_;
 };
 

@@ -72,13 +72,11 @@ private:
   std::optional<bool> CompareAround(const VyrTraceNode& at, double distance) const;
   bool IsInTouch(const VyrMathPoint& point, double radius) const;
 
+  void FindContactCurveNodes();
   void TraceFromTouches();
   bool FindWithin(const double* low, const double* high, double exactness, double bend, double* x) const;
   void StartIn(const Crossing& crossing);
-  void EndOnContactCurve(std::vector<VyrTraceNode>& nodes) const;
   void EndInContact(std::vector<VyrTraceNode>& nodes) const;
-  bool FindTouchBetween(const VyrTraceNode& from, const VyrTraceNode& to, VyrTraceNode& at) const;
-  void CutAtContactCurves();
   bool IsKnown(const VyrTraceNode& place) const;
   void AddBranch(VyrSurSurBranch branch, double reach);
   void BeginInRange(VyrSurSurBranch& branch) const;

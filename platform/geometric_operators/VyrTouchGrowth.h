@@ -8,6 +8,8 @@ struct VyrTouchGrowth {
   VyrMathVector direction[2];  // unit vectors in the tangent plane
 
   bool IsSaddle() const { return curvature[0] * curvature[1] < 0; }
+  // Along a unit vector in the tangent plane.
+  double GetAlong(const VyrMathVector& way) const;
   // Where the surfaces stay together to the second order: two lines across one another at a saddle. Each is one of the
   // two ways along a line.
   void GetCrossing(VyrMathVector (&ways)[2]) const;

@@ -11,6 +11,29 @@ namespace {
 // Bodies that touch or pass each other within the resolution.
 using GrazingTrims = CutTest;
 
+// Half of the box that the three vectors span, right-handed.
+Maker Wedge(const VyrMathPoint& corner, const VyrMathVector& first, const VyrMathVector& second,
+            const VyrMathVector& height) {
+  return Shells([=](VyrGeoFactory& factory) {
+    PatchBody parts(factory);
+    const auto addFace = [&](const std::vector<VyrMathPoint>& points) {
+      VyrPlane* const plane =
+          factory.CreatePlane(VyrMathPlane(points[0], points[1] - points[0], points[2] - points[0]));
+      std::vector<VyrSurParam> places(points.size());
+      for (std::size_t i = 0; i < points.size(); ++i) plane->GetParam(points[i], places[i]);
+      parts.AddFace(plane, {parts.MakePolygon(plane, places)});
+    };
+    const VyrMathPoint corners[] = {corner, corner + first, corner + second};
+    addFace({corners[0], corners[2], corners[1]});
+    addFace({corners[0] + height, corners[1] + height, corners[2] + height});
+    for (const int i : {0, 1, 2}) {
+      const VyrMathPoint &from = corners[i], &to = corners[(i + 1) % 3];
+      addFace({from, to, to + height, from + height});
+    }
+    return parts.MakeSolid();
+  });
+}
+
 }  // namespace
 
 // An edge of the box dips into the rim of the cone and runs beside its side: nothing can be cut.
@@ -239,25 +262,6 @@ TEST_F(GrazingTrims, KeepTheCurvesThatEdgesReachFor) {
 TEST_F(GrazingTrims, AddUpWhereAThirdBodyComesToATouch) {
   const auto makeRod = [](const VyrMathPoint& end, const VyrMathVector& x, const VyrMathVector& y, double radius,
                           double height) { return Cylinder(AxisAt(end, x, y), radius, height); };
-  const Maker makeWedge = [](VyrGeoFactory& factory) {
-    PatchBody parts(factory);
-    const VyrMathPoint corners[2][3] = {{{0, 0, 10}, {0, 30, 10}, {0, 0, 40}},
-                                        {{20, 0, 10}, {20, 30, 10}, {20, 0, 40}}};
-    const auto addFace = [&](const std::vector<VyrMathPoint>& points) {
-      VyrPlane* const plane =
-          factory.CreatePlane(VyrMathPlane(points[0], points[1] - points[0], points[2] - points[0]));
-      std::vector<VyrSurParam> places(points.size());
-      for (std::size_t i = 0; i < points.size(); ++i) plane->GetParam(points[i], places[i]);
-      parts.AddFace(plane, {parts.MakePolygon(plane, places)});
-    };
-    addFace({corners[0][0], corners[0][2], corners[0][1]});
-    addFace({corners[1][0], corners[1][1], corners[1][2]});
-    for (const int i : {0, 1, 2}) {
-      const int next = (i + 1) % 3;
-      addFace({corners[0][i], corners[0][next], corners[1][next], corners[1][i]});
-    }
-    return parts.MakeSolid();
-  };
   const struct {
     const char* name;
     Maker bodies[3];
@@ -265,7 +269,7 @@ TEST_F(GrazingTrims, AddUpWhereAThirdBodyComesToATouch) {
                 {Shells([](VyrGeoFactory& factory) {
                    return MakeBox(factory, {10, 10, 30}, 30, 20, 20);
                  }),
-                 Shells(makeWedge), makeRod({10, 30, 30}, -kZ, kY, 20, 10)}},
+                 Wedge({0, 0, 10}, {0, 30, 0}, {0, 0, 30}, {20, 0, 0}), makeRod({10, 30, 30}, -kZ, kY, 20, 10)}},
                {"a rod on the end of another one",
                 {makeRod({30, 30, 0}, kY, kZ, 20, 10), makeRod({30, 0, 20}, kZ, kX, 10, 30),
                  makeRod({30, 30, 10}, kY, kZ, 20, 10)}},
@@ -305,15 +309,18 @@ TEST_F(GrazingTrims, CutABallOutOfTheRodThatItTouchesAllRound) {
 
 // The sections leave edges of the first body with their tangent, and stay within the resolution of them for a while.
 TEST_F(GrazingTrims, PutBackWhatLeavesTheirEdgesSlowly) {
-  const Maker ring = Shells([](VyrGeoFactory& factory) {
-    return MakeTorus(factory, AxisAt({5, 0, 0}, kY, kZ), 10, 5);
-  });
+  const auto makeRing = [](const VyrMathAxis& axis) {
+    return Shells([=](VyrGeoFactory& factory) { return MakeTorus(factory, axis, 10, 5); });
+  };
   const struct {
     const char* name;
     Maker body, tool;
-  } cases[] = {{"a rod beside the inner circle of a ring", ring, Cylinder(AxisAt({5, 5, 5}, kY, kZ), 5, 20)},
+  } cases[] = {{"a rod beside the inner circle of a ring", makeRing(AxisAt({5, 0, 0}, kY, kZ)),
+                Cylinder(AxisAt({5, 5, 5}, kY, kZ), 5, 20)},
                {"a rod that touches the rim of another one", Cylinder(AxisAt({0, 0, -10}, kX, kY), 10, 10),
-                Cylinder(AxisAt({0, 10, 0}, kY, kZ), 10, 5)}};
+                Cylinder(AxisAt({0, 10, 0}, kY, kZ), 10, 5)},
+               {"a wedge whose edge touches a ring", makeRing(AxisAt({-5, -15, -5}, kZ, kX)),
+                Wedge({-10, -15, -0.5}, {0, -5, 0}, {10, 0, 0}, {0, 0, 10.5})}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
     VyrBody *const body = Keep(it.body(*factory_)), *const tool = Keep(it.tool(*factory_));
@@ -322,4 +329,43 @@ TEST_F(GrazingTrims, PutBackWhatLeavesTheirEdgesSlowly) {
     EXPECT_NEAR(MeasureVolume(common) + MeasureVolume(rest), whole, 1e-6 * whole);
     EXPECT_NEAR(MeasureVolume(Trim(rest, common, 1, 1)), whole, 1e-6 * whole);
   }
+}
+
+// Sections run into a place where the surfaces touch, and end there.
+TEST_F(GrazingTrims, AddUpWhereSectionsEndInATouch) {
+  const auto makeRing = [](const VyrMathAxis& axis) {
+    return Shells([=](VyrGeoFactory& factory) { return MakeTorus(factory, axis, 10, 5); });
+  };
+  const auto makeCone = [](const VyrMathAxis& axis) {
+    return Shells([=](VyrGeoFactory& factory) { return MakeCone(factory, axis, 10, 10); });
+  };
+  const struct {
+    const char* name;
+    Maker body, hole, tool;
+  } cases[] = {
+      {"cones that share a ruling", makeCone(AxisAt({0, 0, 0}, kZ, kX)), {}, makeCone(AxisAt({0, 0, 0}, kX, kY))},
+      {"a rod that fits a ring", makeRing(kAxis), {}, Cylinder(AxisAt({10, 0, 0}, -kZ, -kX), 5, 5)},
+      {"a ring in a hole that ends on the wall of its rod", Cylinder(AxisAt({0, 10, 5}, kY, kZ), 10, 10),
+       Cylinder(AxisAt({10, 15, 10}, kZ, kX), 5, 5), makeRing(AxisAt({10, 20, 10}, kZ, kX))}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody* body = Keep(it.body(*factory_));
+    if (it.hole) body = Trim(body, Keep(it.hole(*factory_)), 1, -1);
+    VyrBody* const tool = Keep(it.tool(*factory_));
+    const double all = MeasureVolume(body) + MeasureVolume(tool);
+    VyrBody* const common = Trim(body, tool, -1, -1);
+    ASSERT_TRUE(common);
+    EXPECT_NEAR(MeasureVolume(Trim(body, tool, 1, 1)) + MeasureVolume(common), all, 1e-6 * all);
+  }
+}
+
+// Between the top of the box, the ring and the rod a sliver is left, no thicker than two resolutions: the section of
+// ring and rod runs beside an edge there.
+TEST_F(GrazingTrims, LeaveASliverBesideARing) {
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {-5, -5, -5}, 5, 10, 5)));
+  VyrBody* const ring = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({0, -5, 5}, kY, kZ), 10, 5)));
+  VyrBody* const both = Trim(box, ring, 1, 1);
+  VyrBody* const rod = Keep(Cylinder(AxisAt({-5, -15, -5}, kX, -kZ), 5, 20)(*factory_));
+  EXPECT_NEAR(MeasureVolume(Trim(both, rod, 1, -1)) + MeasureVolume(Trim(both, rod, -1, -1)), MeasureVolume(both),
+              1e-3);
 }

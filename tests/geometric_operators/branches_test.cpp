@@ -158,6 +158,26 @@ TEST_P(BranchesOfSurfaces, NumberAndLengthFollowFromTheShapes) {
 
 const VyrMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
 
+// The cylinder touches a tube of the torus all round, and crosses it in two curves that run through that circle.
+TEST(Branches, RunIntoTheCurveOfContactThatTheyCross) {
+  for (const double size : {1.0, 100.0}) {
+    const View ring = MakeTorus({}, kZ, 10 * size, 5 * size), rod = MakeCylinder({10 * size, 0, 0}, kY, 5 * size, size);
+    VyrPieceTree treeA(ring), treeB(rod);
+    VyrSurSurSearch search(treeA, treeB, kResolution);
+    search.Run();
+    int ends = 0;
+    for (const VyrSurSurBranch& branch : search.GetBranches()) {
+      for (const double height : {5 * size, -5 * size}) {
+        if (branch.touches) continue;
+        const VyrMathPoint node(10 * size, 0, height);
+        ends += std::min(branch.nodes.front().point.DistanceTo(node), branch.nodes.back().point.DistanceTo(node)) <
+                kResolution / 10;
+      }
+    }
+    EXPECT_EQ(ends, 4) << size;
+  }
+}
+
 INSTANTIATE_TEST_SUITE_P(
     Pairs, BranchesOfSurfaces,
     testing::Values(

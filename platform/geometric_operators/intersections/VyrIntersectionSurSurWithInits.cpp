@@ -26,7 +26,7 @@ namespace {
 // touching there.
 class GuideEquations : public VyrEquations {
 public:
-  GuideEquations(const VyrGeoView& a, const VyrGeoView& b) : VyrEquations(4, 4), a_(a), contact_(a, b, 1e30) {}
+  GuideEquations(const VyrGeoView& a, const VyrGeoView& b) : VyrEquations(4, 4), a_(a), contact_(a, b, 1e30, 1) {}
   void SetPlace(const VyrMathPoint& point, const VyrMathVector& along) {
     point_ = point;
     along_ = along;

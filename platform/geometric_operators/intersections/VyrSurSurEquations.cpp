@@ -57,11 +57,11 @@ bool VyrContactEquations::EvalMotion(const double* x, double* values, double* de
   const VyrMathVector none, across = along_ ^ n, dn[4] = {nu, nv, none, none}, dm[4] = {none, none, mu, mv};
   values[0] = gap * along_;
   values[1] = gap * across;
-  values[2] = n * (along_ ^ m);
+  values[2] = size_ * (n * (along_ ^ m));
   for (int j = 0; j < 4; ++j) {
     derivatives[j] = d[j] * along_;
     derivatives[4 + j] = d[j] * across + gap * (along_ ^ dn[j]);
-    derivatives[8 + j] = dn[j] * (along_ ^ m) + n * (along_ ^ dm[j]);
+    derivatives[8 + j] = size_ * (dn[j] * (along_ ^ m) + n * (along_ ^ dm[j]));
   }
   motion.point = a.point;
   motion.d[0] = a.d[0];

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VyrContactCurveNodes.h"
 #include "VyrGeoViews.h"
 #include "VyrLevelRun.h"
 #include "VyrMathConstants.h"
@@ -80,7 +81,7 @@ VyrSurSurSearch::VyrSurSurSearch(VyrPieceTree& a, VyrPieceTree& b, double resolu
       resolution_(resolution),
       size_(std::min(a[VyrPieceTree::kWhole].GetDiagonal(), b[VyrPieceTree::kWhole].GetDiagonal())),
       meeting_(a.GetView(), b.GetView()),
-      contact_(a.GetView(), b.GetView(), resolution) {}
+      contact_(a.GetView(), b.GetView(), resolution, size_) {}
 
 void VyrSurSurSearch::Run() {
   contactTracer_ =
@@ -88,9 +89,9 @@ void VyrSurSurSearch::Run() {
   FindPoles();
   CollectPairs();
   if (commonArea_) return;
+  FindContactCurveNodes();
   TraceFromTouches();
   for (const Crossing& crossing : crossing_) StartIn(crossing);
-  CutAtContactCurves();
   std::erase_if(contacts_, [&](const VyrTraceNode& contact) {
     return std::any_of(branches_.begin(), branches_.end(), [&](const VyrSurSurBranch& branch) {
       return std::min(branch.nodes.front().point.DistanceTo(contact.point),
@@ -533,6 +534,16 @@ void VyrSurSurSearch::EndWherePenetrating(std::vector<VyrTraceNode>& nodes, cons
   nodes.push_back(end);
 }
 
+// A branch that runs through a curve along which the surfaces touch is cut there.
+void VyrSurSurSearch::FindContactCurveNodes() {
+  for (VyrSurSurBranch& branch : branches_) {
+    for (VyrContactCurveNode& node :
+         VyrFindContactCurveNodes(a_.GetView(), b_.GetView(), *contactTracer_, size_, resolution_, branch)) {
+      touches_.push_back({node.at, 0, std::move(node.ways)});
+    }
+  }
+}
+
 // Branches that leave the places where they cross.
 void VyrSurSurSearch::TraceFromTouches() {
   std::vector<VyrTraceNode> starts = atPoles_;
@@ -629,7 +640,6 @@ void VyrSurSurSearch::StartIn(const Crossing& crossing) {
   branch.closed = tracer_->TraceBothWays(start, branch.nodes);
   if (!branch.closed) {
     for (int end = 0; end < 2; ++end) {
-      EndOnContactCurve(branch.nodes);
       EndInContact(branch.nodes);
       VyrReverse(branch.nodes);
     }
@@ -642,35 +652,7 @@ void VyrSurSurSearch::StartIn(const Crossing& crossing) {
   }
 }
 
-// A branch that crosses a curve along which the surfaces touch has no direction there, and is lost just before.
-void VyrSurSurSearch::EndOnContactCurve(std::vector<VyrTraceNode>& nodes) const {
-  const VyrTraceNode last = nodes.back();
-  const double room = 5 * resolution_;
-  const std::vector<VyrTraceAxis> axes = VyrGetAxes({&a_.GetView(), &b_.GetView()});
-  for (std::size_t i = 0; i < branches_.size(); ++i) {
-    const std::vector<VyrTraceNode>& along = branches_[i].nodes;
-    for (std::size_t n = 0; branches_[i].touches && n + 1 < along.size(); ++n) {
-      if (!indexes_[i].boxes[n / kNodesOfBox].IsContaining(last.point, room)) continue;
-      const VyrMathVector chord = along[n + 1].point - along[n].point;
-      const double ratio = (last.point - along[n].point) * chord / chord.SquareNorm();
-      VyrTraceNode place;
-      if (!(ratio >= 0 && ratio <= 1) || !contactTracer_->FindBetween(along[n], along[n + 1], ratio, place)) continue;
-      const VyrMathVector way = place.point - last.point;
-      const double distance = way.Norm();
-      if (distance > room || distance < resolution_ / 1000 || way * last.tangent < 0.9 * distance) continue;
-      for (int k = 0; k < 4; ++k) {
-        const double period = axes[k].period;
-        if (period > 0) place.x[k] += period * std::round((last.x[k] - place.x[k]) / period);
-      }
-      std::copy(last.dx, last.dx + 4, place.dx);
-      place.tangent = last.tangent;
-      nodes.push_back(place);
-      return;
-    }
-  }
-}
-
-// The same holds at a pole in which the surfaces touch.
+// In a pole in which the surfaces touch a branch has no direction, and is lost just before.
 void VyrSurSurSearch::EndInContact(std::vector<VyrTraceNode>& nodes) const {
   constexpr double kAhead = 0.99;  // cosine
   const double room = 10 * resolution_, arrived = resolution_ / 1000;
@@ -682,55 +664,6 @@ void VyrSurSurSearch::EndInContact(std::vector<VyrTraceNode>& nodes) const {
     for (int k = 0; k < 4; ++k) end.x[k] += end.dx[k] * distance;
     end.point = contact.point;
     return nodes.push_back(end);
-  }
-}
-
-// The place between two nodes of a branch, not at one of them, where the normals are parallel.
-bool VyrSurSurSearch::FindTouchBetween(const VyrTraceNode& from, const VyrTraceNode& to, VyrTraceNode& at) const {
-  if (!IsInTouch(from.point, -from.point.DistanceTo(to.point))) return false;
-  const auto getSine = [&](double ratio) {
-    VyrInterpolate(from, to, ratio, at);
-    VyrGeoJet a, b;
-    VyrEvalTurned(a_.GetView(), at.x, 1, a);
-    VyrEvalTurned(b_.GetView(), at.x + 2, 1, b);
-    return std::sin((a.d[0] ^ a.d[1]).GetAngleTo(b.d[0] ^ b.d[1]));
-  };
-  double low = 0, high = 1;
-  while (high - low > VyrMathh2) {
-    const double third = (high - low) / 3;
-    if (getSine(low + third) < getSine(high - third)) {
-      high -= third;
-    } else {
-      low += third;
-    }
-  }
-  // As far as the cubic between the nodes tells.
-  constexpr double kParallel = 1e-3;
-  VyrTraceNode ahead;
-  VyrInterpolate(from, to, high, ahead);
-  if (low == 0 || high == 1 || getSine(low) > kParallel || !IsInTouch(at.point, 0)) return false;
-  VyrMathVector way = ahead.point - at.point;
-  return way.Normalize() > 0 && SetDerivatives(at, way);
-}
-
-// A step may also lead across a curve along which the surfaces touch.
-void VyrSurSurSearch::CutAtContactCurves() {
-  if (std::none_of(branches_.begin(), branches_.end(), [](const VyrSurSurBranch& one) { return one.touches; })) return;
-  for (std::size_t k = 0; k < branches_.size(); ++k) {
-    std::vector<VyrTraceNode>& nodes = branches_[k].nodes;
-    for (std::size_t i = 1; !branches_[k].touches && i < nodes.size(); ++i) {
-      VyrTraceNode cut;
-      if (!FindTouchBetween(nodes[i - 1], nodes[i], cut)) continue;
-      const auto isAt = [&](const VyrTraceNode& end) { return end.point.DistanceTo(cut.point) < 2 * resolution_; };
-      if (!branches_[k].closed && (isAt(nodes.front()) || isAt(nodes.back()))) continue;
-      VyrSurSurBranch rest;
-      rest.nodes.assign(nodes.begin() + i - 1, nodes.end());
-      nodes.resize(i + 1);
-      rest.nodes.front() = nodes.back() = cut;
-      branches_[k].closed = false;
-      AddBranch(std::move(rest), 0);
-      break;
-    }
   }
 }
 

@@ -6,6 +6,11 @@
 #include "VyrMathConstants.h"
 #include "VyrSurSurEquations.h"
 
+double VyrTouchGrowth::GetAlong(const VyrMathVector& way) const {
+  const double first = way * direction[0], second = way * direction[1];
+  return curvature[0] * first * first + curvature[1] * second * second;
+}
+
 void VyrTouchGrowth::GetCrossing(VyrMathVector (&ways)[2]) const {
   const double angle = std::atan(std::sqrt(std::abs(curvature[0] / curvature[1])));
   for (int i = 0; i < 2; ++i) {

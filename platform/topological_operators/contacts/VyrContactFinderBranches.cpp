@@ -300,11 +300,14 @@ bool VyrContactFinder::FindBeneath(int number, const Piece& piece, Beneath& bene
   VyrPCurve* const pcurve = piece.pcurves[number];
   const VyrSurface* const other = piece.pcurves[1 - number]->GetSurface();
   bool isOnLyingEdge = false;
+  double farthest = -1;
   for (const double ratio : {0.5, 0.31, 0.77}) {
     const VyrCrvParam at = piece.curve->ConvertParam({std::lerp(piece.from, piece.to, ratio), piece.curve}, pcurve);
     const VyrMathPoint point = pcurve->EvalPoint(at);
     const VyrSurParam uv = pcurve->EvalSurParam(at);
-    bool isOnBorder = false;
+    // So near to a border the exact place tells, best where the piece is farthest from it.
+    Beneath there;
+    double aside = 0;
     for (const int i : operands_[number].faceTree.Find(VyrMathBox(point, point), resolution_)) {
       VyrFace* const face = operands_[number].faces[i + 1];
       if (face->GetSurface() != pcurve->GetSurface()) continue;
@@ -312,15 +315,15 @@ bool VyrContactFinder::FindBeneath(int number, const Piece& piece, Beneath& bene
       if (place.position == -1) beneath = {face, true};
       if (place.position == -1) return true;
       if (place.position == 1) continue;
-      isOnBorder = true;
       if (place.edge && (place.edge->GetCurve()->GetPCurve(other) || lying_.contains({place.edge, other}))) {
         isOnLyingEdge = true;
       }
-      // So near to a border the exact place tells.
-      if (!beneath.isInside)
-        beneath = {face, VyrFaceBorder::Get(face)->GetFlatBorder().IsInside({uv.GetU(), uv.GetV()})};
+      if (place.edge) aside = place.edge->GetCurve()->EvalPoint(place.onEdge).DistanceTo(point);
+      if (!there.isInside) there = {face, VyrFaceBorder::Get(face)->GetFlatBorder().IsInside({uv.GetU(), uv.GetV()})};
     }
-    if (!isOnBorder) return false;
+    if (!there.face) return false;
+    if (aside > farthest) beneath = there;
+    farthest = std::max(farthest, aside);
   }
   return !isOnLyingEdge;
 }

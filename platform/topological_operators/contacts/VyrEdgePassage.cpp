@@ -14,6 +14,7 @@ namespace {
 constexpr int kSteps = kVyrLevelSteps;
 // Above this sine the curvatures tell whether an edge crosses clearly.
 constexpr double kFlat = 0.005;
+constexpr double kRoundingOfSine = 1e-12;
 // Shares of the resolution: an edge touches as far as rounding goes, is about to leave the surface, and is clear of it.
 constexpr double kTouching = 0.02, kLeaving = 0.8, kClear = 1.5;
 }  // namespace
@@ -37,7 +38,9 @@ VyrEdgePassage::Sample VyrEdgePassage::Measure(double at) const {
   }
   surface_->EvalNormal(foot, normal);
   const VyrMathVector way = local.point - surface_->EvalPoint(foot);
-  return {at, local.point, normal, way * normal, GetWay(local.point, local.d1) * normal, local.d1.Norm(), way.Norm()};
+  const double speed = local.d1.Norm(), slope = GetWay(local.point, local.d1) * normal;
+  const bool isLevel = std::abs(slope) < kRoundingOfSine * speed;
+  return {at, local.point, normal, way * normal, isLevel ? 0 : slope, speed, way.Norm()};
 }
 
 // A curve sways about its true way, which two faces tell exactly: where an edge touches a surface this decides the

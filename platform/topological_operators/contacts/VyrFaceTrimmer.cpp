@@ -64,7 +64,7 @@ std::optional<double> FindTouch(const VyrPCurve& pcurve, const VyrCrvLimits& lim
   if (edge.GetCurve()->GetGap() > resolution) return std::nullopt;
   const double most[] = {limits.GetLow().GetParam(), limits.GetHigh().GetParam()};
   // What is shorter runs across.
-  constexpr double kShortest = 10;
+  constexpr double kShortest = 2;
   if (pcurve.EvalPoint({from, &pcurve}).DistanceTo(pcurve.EvalPoint({to, &pcurve})) < kShortest * resolution) {
     return std::nullopt;
   }
