@@ -326,6 +326,26 @@ TEST_F(FlexiblePlusTest, MovesWallsBesideAGap) {
   }
 }
 
+// The front stands 0.03 before the sides. A steep lid meets them farther apart than they end in the body.
+TEST_F(FlexiblePlusTest, MovesASteepLidThatEndsOnGaps) {
+  const VyrMathVector x(40, 0, 0), y(0, 10, 17), z(0, 0, 20);
+  VyrListPtrVyrBody sheets{
+      Keep(MakeSheet(*factory_, {0, -0.03, 0}, x, z)), Keep(MakeSheet(*factory_, {0, 10, 17}, z, x)),
+      Keep(MakeSheet(*factory_, {0, 0, 0}, z, y)),     Keep(MakeSheet(*factory_, {40, 0, 0}, y, z)),
+      Keep(MakeSheet(*factory_, {0, 0, 0}, y, x)),     Keep(MakeSheet(*factory_, {0, 0, 20}, x, y))};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->SetTolerance(0.05);
+  join->Run();
+  VyrBody* const body = Keep(join->GetResult());
+  const auto flexible = MakeOperator(body);
+  VyrListPtrVyrFace lid{CellAt<VyrFace>(body, {20, 5, 28.5})};
+  flexible->SetFacesTransfo(lid, Shift({0, 0, 5}));
+  ASSERT_EQ(flexible->Run(), 0);
+  VyrBody* const result = Keep(flexible->GetResult());
+  EXPECT_EQ(FindFaults(result), "");
+  EXPECT_NEAR(std::abs(MeasureVolume(result)), 40 * 10 * 25, 0.03 * 40 * 25);
+}
+
 // Flat sides stay tangent to both ends, which move apart on half cylinders.
 TEST_F(FlexiblePlusTest, MovesRoundEndsApart) {
   PatchBody parts(*factory_);

@@ -5,12 +5,14 @@
 #include "TopoUtilitiesForLight.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrShell.h"
+#include "VyrSurface.h"
 #include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealContext.h"
@@ -312,6 +314,37 @@ struct FlexibleGaps {
     return gap + resolution <= after || (after >= 10 * resolution && gap <= 10.01 * resolution);
   }
 };
+
+// The curves of an edge that has a gap meet another face as far apart, farther at a slant, and still farther where they
+// run on apart behind their ends.
+double GetGapFromEdges(VyrTopHealVertex& vertex) {
+  constexpr double kLeastSine = 0.1, kBehindEnds = 1.5;
+  const VyrMathPoint place = vertex.GetNewVertex()->GetMathPoint();
+  VyrListPtrVyrTopHealEdge edges;
+  VyrListPtrVyrTopHealFace faces;
+  vertex.GetEdges(edges);
+  vertex.GetFaces(faces);
+  double widest = 0;
+  for (VyrTopHealEdge* const edge : edges) {
+    const double gap = edge->GetEdge()->GetCurve()->GetGap();
+    const VyrEdge* const result = edge->GetResultEdge();
+    VyrCrvParam at;
+    VyrMathVector tangent;
+    if (!result || !vertex.GetNewVertex()->GetParamOnEdge(result, at) || !result->GetTangent(at, tangent)) {
+      continue;
+    }
+    double sine = kLeastSine;
+    for (const VyrTopHealFace* const face : faces) {
+      const VyrFace* const crossed = face->GetNewFace();
+      VyrSurParam there;
+      VyrMathVector normal;
+      if (!crossed || result->IsBounding(crossed) || !crossed->GetSurface()->GetParam(place, there)) continue;
+      if (crossed->EvalNormal(there, normal)) sine = std::max(sine, std::abs(tangent * normal));
+    }
+    widest = std::max(widest, kBehindEnds * gap / sine);
+  }
+  return widest;
+}
 }  // namespace
 
 int VyrTopHealOpeImp::CheckFlexibleResults(VyrListPtrVyrVertex& newVertices, VyrListPtrVyrVertex& inputVertices,
@@ -348,6 +381,7 @@ int VyrTopHealOpeImp::CheckFlexibleResults(VyrListPtrVyrVertex& newVertices, Vyr
     const bool isReported = modes_.simplificationMode != 0 && modes_.reportsGaps && vertex->HasRecordedMaxGap();
     if (isReported && vertex->GetRecordedMaxGap() + r > gaps.after) return false;
     ComputeGapOnVertex(configuration_, input, body_, gaps.before, GetInputShellOf(*container_, input), nullptr);
+    if (gaps.after < GetGapFromEdges(*vertex) + r) return false;
     return gaps.IsWorseThan(gaps.before) && !isAccepted(vertex, gaps);
   };
 
