@@ -76,6 +76,7 @@ private:
   void TraceFromTouches();
   bool FindWithin(const double* low, const double* high, double exactness, double bend, double* x) const;
   void StartIn(const Crossing& crossing);
+  bool OnlyTouchesLimit(const VyrSurSurBranch& branch, VyrTraceNode& at) const;
   void EndInContact(std::vector<VyrTraceNode>& nodes) const;
   bool IsKnown(const VyrTraceNode& place) const;
   void AddBranch(VyrSurSurBranch branch, double reach);

@@ -369,3 +369,12 @@ TEST_F(GrazingTrims, LeaveASliverBesideARing) {
   EXPECT_NEAR(MeasureVolume(Trim(both, rod, 1, -1)) + MeasureVolume(Trim(both, rod, -1, -1)), MeasureVolume(both),
               1e-3);
 }
+
+TEST_F(GrazingTrims, MakeNoEdgeWhereTheRimOfABaseTouchesASide) {
+  for (const double size : {14, 60}) {
+    VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 6 * size, 5 * size, 4 * size)));
+    const VyrMathAxis axis = VyrMathAxis::FromNormal({6 * size, size, 0}, kY);
+    VyrBody* const cone = Keep(MakeFreeShells(MakeCone(*factory_, axis, 4 * size, 4 * size)));
+    EXPECT_EQ(Trim(box, cone, 1, -1)->GetNbCells(1), 18) << size;
+  }
+}

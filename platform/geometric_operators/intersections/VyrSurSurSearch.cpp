@@ -644,12 +644,33 @@ void VyrSurSurSearch::StartIn(const Crossing& crossing) {
       VyrReverse(branch.nodes);
     }
   }
-  if (GetLength(branch) < 2 * resolution_) {
+  const bool isPoint = GetLength(branch) < 2 * resolution_;
+  if (isPoint || OnlyTouchesLimit(branch, start)) {
     contacts_.push_back(start);  // a border that touches the other surface in one place
-    touches_.push_back({start, resolution_, {}});
+    touches_.push_back({start, std::max(resolution_, GetLength(branch)), {}});
   } else {
     AddBranch(std::move(branch), 0);
   }
+}
+
+// A branch that touches a limit from beyond it stays so near for a while that it seems to run along it.
+bool VyrSurSurSearch::OnlyTouchesLimit(const VyrSurSurBranch& branch, VyrTraceNode& at) const {
+  constexpr double kFlattest = 10;  // radius of the bend between both, in sizes
+  const double near = resolution_ / 1000, length = GetLength(branch);
+  if (branch.closed || length > 2 * std::sqrt(2 * near * kFlattest * size_)) return false;
+  const VyrTraceNode &first = branch.nodes.front(), &last = branch.nodes.back();
+  const std::vector<VyrTraceAxis> axes = VyrGetAxes({&a_.GetView(), &b_.GetView()});
+  for (int i = 0; i < 4; ++i) {
+    for (const double limit : {axes[i].low, axes[i].high}) {
+      const auto isThere = [&](const VyrTraceNode& node) { return std::abs(node.x[i] - limit) <= near; };
+      if (axes[i].period > 0 || !std::ranges::all_of(branch.nodes, isThere)) continue;
+      const double turn = first.dx[i] - last.dx[i];
+      if (std::abs(turn) * length < near / 10) return false;
+      VyrInterpolate(first, last, std::clamp(first.dx[i] / turn, 0.0, 1.0), at);
+      return true;
+    }
+  }
+  return false;
 }
 
 // In a pole in which the surfaces touch a branch has no direction, and is lost just before.
