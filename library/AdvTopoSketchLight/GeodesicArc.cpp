@@ -16,6 +16,7 @@
 #include "VyrGeodesicParallelComputer.h"
 #include "VyrLayDownOperator.h"
 #include "VyrMathBox.h"
+#include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
 #include "VyrMathQuickDiscretizeFunctionX.h"
 #include "VyrRef.h"
@@ -96,6 +97,29 @@ std::vector<ArcStretch> Link(std::vector<Piece> pieces, double resolution) {
   return stretches;
 }
 
+// Lines that leave the centre beside a rim cross it again, and behind it the arc runs back to where it came from.
+// Others reach these places sooner.
+void DropHook(ArcStretch& stretch, bool atEnd) {
+  constexpr double kNarrow = 0.25;  // its ends lie side by side
+  std::vector<Piece>& pieces = stretch.pieces;
+  if (!atEnd) std::ranges::reverse(pieces);
+  const auto getEnd = [](const Piece& piece, bool isLast) -> const VyrTraceNode& {
+    return isLast ? piece->GetNodes().back() : piece->GetNodes().front();
+  };
+  double length = 0;
+  std::size_t kept = pieces.size();
+  for (std::size_t i = pieces.size(); i-- > 0;) {
+    const std::vector<VyrTraceNode>& nodes = pieces[i]->GetNodes();
+    for (std::size_t k = 1; k < nodes.size(); ++k) length += nodes[k].point.DistanceTo(nodes[k - 1].point);
+    if (getEnd(pieces[i], !atEnd).point.DistanceTo(getEnd(pieces.back(), atEnd).point) < kNarrow * length) kept = i;
+  }
+  if (kept < pieces.size()) {
+    pieces.resize(kept);
+    if (kept) (atEnd ? stretch.end : stretch.start) = getEnd(pieces.back(), atEnd).x[0];
+  }
+  if (!atEnd) std::ranges::reverse(pieces);
+}
+
 // What hangs together from one end of an arc on.
 struct Reach {
   std::vector<Piece> pieces;
@@ -158,6 +182,26 @@ public:
     }
     if (!reach.isWhole && !reach.pieces.empty()) reach.end = FindBorder(reach.end, room);
     return reach;
+  }
+  // All parts between two of its places, without hooks.
+  std::vector<ArcStretch> FindAll(double low, double high) {
+    if (!circle_.Get()) return {};
+    Search(0, length_);
+    const double room = kRoom * resolution_;
+    std::vector<ArcStretch> found;
+    for (ArcStretch& stretch : Link(pieces_, resolution_)) {
+      if (stretch.start > room && !IsHeld(stretch.start - room)) stretch.start = FindBorder(stretch.start, -room);
+      if (stretch.end < length_ - room && !IsHeld(stretch.end + room)) stretch.end = FindBorder(stretch.end, room);
+      for (const bool atEnd : {true, false}) DropHook(stretch, atEnd);
+      stretch.start = std::max(stretch.start, low);
+      stretch.end = std::min(stretch.end, high);
+      std::erase_if(stretch.pieces, [&](const Piece& piece) {
+        const std::vector<VyrTraceNode>& nodes = piece->GetNodes();
+        return nodes.back().x[0] <= stretch.start || nodes.front().x[0] >= stretch.end;
+      });
+      if (!stretch.pieces.empty()) found.push_back(std::move(stretch));
+    }
+    return found;
   }
   // What begins and ends at the border.
   std::vector<ArcStretch> FindBetweenBorders() {
@@ -280,6 +324,25 @@ VyrBody* MakeGeodesicArc(VyrGeoFactory* factory, VyrSoftwareConfiguration* confi
   const double length = search.GetLength();
   return search.Draw(
       {reach.pieces, side == 1 && !reach.isWhole ? reach.end : 0, side == 0 && !reach.isWhole ? reach.end : length});
+}
+
+VyrBody* MakeGeodesicArcsAroundEnd(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* shell,
+                                   const GeodesicFan& fan, double radius) {
+  constexpr double kFirst = VyrPI / 2, kLast = 3 * VyrPI / 2;
+  constexpr double kBeside = 0.5;  // within which a hook shows whole
+  VyrUnfinishedBody arcs(factory);
+  double start = 0;
+  for (const double end : fan.GetFolds()) {
+    const double from = std::max(start, kFirst - kBeside), to = std::min(end, kLast + kBeside);
+    start = end;
+    if (from >= kLast || to <= kFirst) continue;
+    ArcSearch search(factory, configuration, shell, fan, radius, from, to - from);
+    for (const ArcStretch& stretch : search.FindAll(radius * (kFirst - from), radius * (kLast - from))) {
+      const VyrScratch<VyrBody> arc(factory, search.Draw(stretch));
+      if (arc.Get()) arcs.Get()->AddDomain(arc.Get()->GetDomain(1), 3);
+    }
+  }
+  return arcs.Get()->GetNbDomains() ? arcs.Keep() : nullptr;
 }
 
 VyrBody* MakeGeodesicArcsBetweenBorders(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* shell,

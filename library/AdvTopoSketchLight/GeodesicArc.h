@@ -14,6 +14,10 @@ VyrBody* MakeGeodesicArc(VyrGeoFactory* factory, VyrSoftwareConfiguration* confi
 // All parts that begin and end at the border instead of at an end of the arc, in one body; null without any.
 VyrBody* MakeGeodesicArcsBetweenBorders(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* shell,
                                         const GeodesicFan& fan, double radius, double from, double turn);
+// The half of them that closes a parallel around an end of its guide, behind a quarter turn. Each part of the fan makes
+// wires of its own.
+VyrBody* MakeGeodesicArcsAroundEnd(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* shell,
+                                   const GeodesicFan& fan, double radius);
 // One of these places; none where the shell ends before.
 std::optional<VyrMathPoint> FindGeodesicEnd(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                             VyrBody* shell, const GeodesicFan& fan, double radius, double angle);

@@ -137,6 +137,12 @@ double GeodesicFan::FindAngle(const VyrMathVector& direction) const {
   return found;
 }
 
+std::vector<double> GeodesicFan::GetFolds() const {
+  std::vector<double> folds;
+  for (const Sector& sector : sectors_) folds.push_back(sector.start + sector.angle);
+  return folds;
+}
+
 GeodesicFan::Ray GeodesicFan::GetRay(double angle) const {
   for (const Sector& sector : sectors_) {
     const double own = angle - sector.start;

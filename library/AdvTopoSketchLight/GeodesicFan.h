@@ -15,6 +15,8 @@ public:
 
   // The angle from the first direction; negative when the shell does not reach that far.
   double FindAngle(const VyrMathVector& direction) const;
+  // Where one part of the shell ends and the next one begins.
+  std::vector<double> GetFolds() const;
   // Where a line in that direction starts; no face when the shell does not reach that far.
   struct Ray {
     VyrFace* face = nullptr;

@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "GeodesicArc.h"
+#include "GeodesicFan.h"
 #include "ParallelChecks.h"
 #include "ParallelImages.h"
 #include "ParallelJunction.h"
@@ -25,6 +27,7 @@
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrMathBox.h"
+#include "VyrMathConstants.h"
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrRelimitWireBySphere.h"
@@ -43,9 +46,10 @@ namespace {
 // Start and end; none for a closed wire.
 struct Ends {
   VyrVertex* vertices[2] = {nullptr, nullptr};
+  VyrMathVector tangents[2];
 
   explicit Ends(const VyrDomain* domain) {
-    if (domain) domain->GetExtremities(vertices[0], vertices[1]);
+    if (domain) domain->GetExtremities(vertices[0], vertices[1], &tangents[0], &tangents[1]);
   }
 };
 
@@ -188,6 +192,13 @@ void VyrTopParallelCx2::BuildCornerOffset(VyrBody** arcs, VyrBody** vertexBodies
     VyrTopData silent(GetSoftwareConfiguration());
     try {
       const double distance = EvalDistanceAtEnd(*law, mappings, guide, 1 - end);
+      if (tool->GetType() % 2 == 0) {
+        // Along the shell the arc may run over folds, and the border may part it.
+        const GeodesicFan fan(factory, support_, ends.vertices[end], ends.tangents[end] * (end == 0 ? 1 : -1),
+                              side * distance > 0 ? -1 : 1);
+        arcs[end] = MakeGeodesicArcsAroundEnd(factory, GetSoftwareConfiguration(), support_, fan, std::abs(distance));
+        continue;
+      }
       const auto findImage = [&](short onSide) {
         VyrGeometry* image = nullptr;
         tool->SetSide(onSide);

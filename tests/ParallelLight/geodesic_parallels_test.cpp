@@ -542,6 +542,27 @@ TEST_F(GeodesicParallel, PassesARoundBoss) {
   }
 }
 
+// The guide turns shortly before it ends on the rim of a pin. Its last line has no parallel of its own: that of the
+// line before ends as far from the end as the distance.
+TEST_F(GeodesicParallel, EndsAroundAnEndOnARim) {
+  VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis({0, 0, -80}), 40, 80)));
+  const VyrMathPoint start(28, -3, 0), corner(37.3, -11.3, 0);
+  VyrMathVector along = corner - start;
+  along.Normalize();
+  const VyrMathVector left(-along.GetY(), along.GetX(), 0);
+  constexpr double kDistance = 5.5;
+  for (const double y : {-11.3, -11.06}) {
+    SCOPED_TRACE(y);
+    const VyrMathPoint end(std::sqrt(1600 - y * y), y, 0);
+    VyrBody* const result = Offset(Keep(MakePolyline(*factory_, {start, corner, end})), pin, kDistance, -1);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    const double height = kDistance - (end - start) * left;
+    EXPECT_NEAR(MeasureLength(result), (end - start) * along - std::sqrt(kDistance * kDistance - height * height),
+                1e-3);
+  }
+}
+
 // Its pieces do not meet at the rims, and are lost.
 TEST_F(GeodesicParallel, RefusesWhatItCannotJoin) {
   VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, {}, 20, 40)));
