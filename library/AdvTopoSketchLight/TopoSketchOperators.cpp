@@ -180,7 +180,7 @@ private:
     VyrMathVector direction = way.direction;
     VyrRawColldouble leaps;
     FindAdjacentFaceFromParam(factory_, configuration_, input_.supportBody, face, &place, beside, places.list,
-                              resolution_, nullptr, input_.supportShell, &direction, &leaps);
+                              resolution_, nullptr, input_.supportShell, &direction, &leaps, seesGaps_);
     const VyrMathVector normal = EvalNormalInShell(input_.supportShell, face, place);
     for (int i = beside.Size(); i >= 1; --i) {
       if (!beside[i]->IsIn(input_.supportShell) || length - leaps[i] <= resolution_) continue;

@@ -231,11 +231,12 @@ public:
   }
 
   // The place on the face that was found. False when the edge has no p-curve there.
-  bool Locate(VyrFace* behind, VyrMathVector* guide, VyrMathVector* direction, VyrSurParam& place, double& distance) {
+  bool Locate(VyrFace* behind, VyrMathVector* guide, VyrMathVector* direction, bool leapsOverGaps, VyrSurParam& place,
+              double& distance) {
     distance = 0;
     const VyrScratch<VyrPointOnEdgeCurve> point(factory_, factory_->CreatePointOnEdgeCurve(curve_, on_, at_));
-    const bool isCarried =
-        direction && curve_->GetGap() > tolerance_ && Carry(behind, point.Get(), *direction, place, distance);
+    const bool isCarried = direction && leapsOverGaps && curve_->GetGap() > tolerance_ &&
+                           Carry(behind, point.Get(), *direction, place, distance);
     if (!isCarried && !guide) {
       // The face's own curve: on a closed surface another one may lie a turn away.
       const VyrPCurve* own = edge_->GetPCurve(behind);
@@ -455,7 +456,8 @@ bool TopoGeodesicChangeFaceFromEdge(VyrGeoFactory* factory, VyrSoftwareConfigura
 int FindAdjacentFaceFromParam(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* body,
                               VyrFace* face, VyrSurParam* parameter, VyrListPtrVyrFace& faces,
                               VyrListPtrVyrSurParam& parameters, double tolerance, VyrMathVector* guide,
-                              VyrShell* shell, VyrMathVector* direction, VyrRawColldouble* distances) {
+                              VyrShell* shell, VyrMathVector* direction, VyrRawColldouble* distances,
+                              bool leapsOverGaps) {
   if (!face || !factory || !parameter) {
     VyrKronull();
     return 0;
@@ -474,7 +476,7 @@ int FindAdjacentFaceFromParam(VyrGeoFactory* factory, VyrSoftwareConfiguration* 
     auto found = std::make_unique<VyrSurParam>();
     double distance = 0;
     const double toBorder = direction ? place.GoToBorder(*direction) : 0;
-    if (!place.Locate(behind, guide, direction, *found, distance)) {
+    if (!place.Locate(behind, guide, direction, leapsOverGaps, *found, distance)) {
       VyrKronull();
       return 0;
     }

@@ -31,8 +31,9 @@ bool TopoGeodesicChangeFaceFromEdge(VyrGeoFactory* factory, VyrSoftwareConfigura
 
 // The faces behind the border edges on which a place lies, with the place on each of them. The parameters belong to the
 // list, and the next call with it deletes them. Of the two sides of a seam the direction, or else the guide, tells the
-// right one.
+// right one. Over a gap the direction leads straight on, or else the place is the opposite one.
 int FindAdjacentFaceFromParam(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* body,
                               VyrFace* face, VyrSurParam* parameter, VyrListPtrVyrFace& faces,
                               VyrListPtrVyrSurParam& parameters, double tolerance, VyrMathVector* guide,
-                              VyrShell* shell, VyrMathVector* direction, VyrRawColldouble* distances);
+                              VyrShell* shell, VyrMathVector* direction, VyrRawColldouble* distances,
+                              bool leapsOverGaps = true);
