@@ -26,6 +26,7 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrLoadTimeSwitches.h"
 #include "VyrMacroPoint.h"
+#include "VyrShellGaps.h"
 #include "VyrTopJournalTools.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
@@ -108,7 +109,7 @@ int VyrTopGeodesicPtPtCx8::RunOperator() {
     CheckPointsAreDistinct(run, startPoint_, endPoint_);
 
     double distance = 0.0;
-    VyrScratch<VyrBody> result(run.factory, Solve(run, ends, distance));
+    VyrScratch<VyrBody> result(run.factory, SolveOverGaps(run, ends, distance));
     if (direction_ == 1) result.Replace(ReverseWires(run, result.Get()));
     VyrLaidBody onShell(run, result.Get(), shell_);
     onShell.Require();
@@ -129,6 +130,27 @@ int VyrTopGeodesicPtPtCx8::RunOperator() {
     VyrTopOpErrorConverter(error)->Raise();
   }
   return 0;
+}
+
+VyrBody* VyrTopGeodesicPtPtCx8::SolveOverGaps(VyrGeodesicPtPtRun& run, const VyrGeodesicEnd (&ends)[2],
+                                              double& distance) {
+  const bool wereGiven = parametersGiven_;
+  const VyrMathVector direction = initialDirection_;
+  const double length = length_;
+  const int from = direction_;
+  try {
+    return Solve(run, ends, distance);
+  } catch (const VyrTopOpInError&) {
+    double gap = 0;
+    for (const VyrGeodesicEnd& end : ends) gap = std::max(gap, VyrGetGapUnder(GetFirstVertex(end.laid), shell_));
+    if (gap <= run.factory->GetResolution()) throw;
+    run.tolerance += gap;
+  }
+  parametersGiven_ = wereGiven;
+  initialDirection_ = direction;
+  length_ = length;
+  direction_ = from;
+  return Solve(run, ends, distance);
 }
 
 VyrBody* VyrTopGeodesicPtPtCx8::Solve(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd (&ends)[2],

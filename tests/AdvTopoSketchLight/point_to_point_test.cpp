@@ -173,6 +173,35 @@ TEST_F(PointToPointGeodesics, CrossTheGapsOfAJoinedPanel) {
   EXPECT_NEAR(crossed, gap, gap / 5);  // its width on the way
 }
 
+// Between four joined sheets: where a line leaves the gap at a flat angle, and where it comes to its other side.
+TEST_F(PointToPointGeodesics, BeginAndEndInGaps) {
+  const double gap = 0.05, next = 10 + gap;
+  VyrListPtrVyrBody sheets;
+  for (const double x : {0.0, next}) {
+    for (const double y : {0.0, next}) sheets.Append(Keep(MakeSheet(*factory_, {x, y, 0}, {10, 0, 0}, {0, 10, 0})));
+  }
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->SetTolerance(2 * gap);
+  join->Run();
+  VyrBody* const panel = Keep(join->GetResult());
+  const VyrMathPoint lines[][2] = {{{10, 2, 0}, {10.14, 9, 0}},
+                                   {{next, 3, 0}, {9.8, 9, 0}},
+                                   {{next, 0, 0}, {0, next, 0}},
+                                   {{next, 0, 0}, {10, 4, 0}}};
+  for (const auto& [from, to] : lines) {
+    SCOPED_TRACE(from.DistanceTo(to));
+    const Operator op = Make(panel, from, to);
+    op->Run();
+    VyrBody* const line = Keep(op->GetResult());
+    ASSERT_TRUE(line);
+    VyrVertex* ends[2];
+    line->GetDomain(1)->GetExtremities(ends[0], ends[1]);
+    EXPECT_LT(ends[0]->GetMathPoint().DistanceTo(from), 2 * gap);
+    EXPECT_LT(ends[1]->GetMathPoint().DistanceTo(to), 2 * gap);
+    EXPECT_NEAR(MeasureLength(line), from.DistanceTo(to), 2 * gap);
+  }
+}
+
 TEST_F(PointToPointGeodesics, DoNotFollowABorder) {
   VyrBody* const sheet = Keep(MakeHoledSheet(*factory_, 40, 30, 5));
   const double length = 20 + 5 * VyrPI;
