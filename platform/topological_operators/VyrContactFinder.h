@@ -147,6 +147,10 @@ private:
   std::vector<Tied> TieToSurface(VyrEdge* edge, VyrFace* face, const VyrCrvLimits& limits, double gap = 0) const;
   void FollowTied(int operand, VyrEdge* edge, VyrFace* face, const Tied& tied);
 
+  // Square to the edge, on the side of the face.
+  static std::optional<VyrMathVector> FindWayInto(const VyrFace& face, const VyrEdge& border,
+                                                  const VyrMathPoint& point);
+  static bool AreOnOneSide(const VyrEdge& edge, const VyrFace& face, const VyrEdge& other, const VyrFace& otherFace);
   void NoteCoincidence(VyrFace* first, VyrFace* second) const;
 
   // Wires against wires.
@@ -210,6 +214,7 @@ private:
   // Part of a branch.
   struct Span {
     Stop start, end;
+    bool isInside = false;  // both faces, though the branch as a whole may be in a gap
   };
   // Of the spans what lies in the face. Between these the branch is in the gap of a joined edge, which is noted.
   std::vector<Span> PartAtGaps(const Branch& branch, int operand, const Beneath (&beneath)[2],
@@ -238,6 +243,8 @@ private:
 
   void SplitClosedPieces();
   std::optional<double> FindOnPiece(int node, const Piece& piece);
+  // How far from a node the pieces along its edge may run.
+  double GetRoomBesideEdges(const VyrContactNode& node) const;
   // Other branches may end on a piece or pass through it.
   void SplitPiecesAtNodes();
   // By the parts of each, which may be none.
@@ -249,11 +256,15 @@ private:
   void FollowGaps();
   // None when the edge leaves the other operand by more than its gap.
   std::optional<Piece> MakePieceInGap(const WayInGap& way, VyrEdge* edge) const;
+  // Whether a piece leads from one node towards the other one within the gap of the edge.
+  bool IsFollowed(const VyrEdge& edge, int from, int to) const;
   // Joined edges at the node, in whose gap it may lie.
   VyrListPtrVyrEdge GetGapsAt(int operand, int node) const;
   // Where an edge only grazes a face, the branches of both faces beside it may come as one piece, or one that is in
   // neither: what then ends freely goes.
   void DropDeadEnds();
+  // A piece in the gap of a joined edge whose faces lie on both sides of what the edge meets there. They may overlap.
+  bool PartsJoinedFaces(const Piece& piece) const;
   // The nodes at the ends of a piece without a length become one.
   void DropShortPieces();
   std::vector<std::vector<Step>> ChainPieces() const;

@@ -72,6 +72,28 @@ TEST_F(SplitsOfJoinedSheets, CrossTheGapOfAJoinedCorner) {
   }
 }
 
+// As the middle plane of two mirrored halves does. The sheets may overlap there, one may lie higher, and the plane may
+// come out of the gap on its way or follow it only up to a corner.
+TEST_F(SplitsOfJoinedSheets, PartAlongTheirGap) {
+  for (const double gap : {0.03, -0.03}) {
+    for (const auto& [step, slant, reach] :
+         {std::tuple(0.0, 0.0, 10.0), {0.0, 0.06, 10.0}, {0.02, -0.04, 10.0}, {0.02, 0.0, 5.0}}) {
+      for (const double ratio : {0.0, 0.1, 0.5, 1.0}) {
+        SCOPED_TRACE(testing::Message() << gap << ", " << step << ", " << slant << ", " << reach << ", " << ratio);
+        VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
+                                 Keep(MakeSheet(*factory_, {10 + gap, 0, step}, {10, 0, 0}, {0, reach, 0}))};
+        VyrBody* const joined = Join(sheets);
+        VyrBody* const cutter = Keep(MakeSheet(*factory_, {10 + ratio * gap, -5, -5}, {slant, 20, 0}, {0, 0, 20}));
+        for (const auto& [side, area] : {std::pair(-1, 10 * reach), {1, 100.0}}) {
+          const VyrBody* const result = SplitShell(joined, cutter, side);
+          ASSERT_TRUE(result);
+          EXPECT_NEAR(MeasureArea(result), area, 0.7);
+        }
+      }
+    }
+  }
+}
+
 // The seams of the cylinder pass through the gap between the sheets, or beside it.
 TEST_F(SplitsOfJoinedSheets, CrossTheGapOfJoinedSheetsAtASeam) {
   VyrBody* const left = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));

@@ -45,25 +45,6 @@ void SortOnce(std::vector<int>& numbers) {
   numbers.erase(std::ranges::unique(numbers).begin(), numbers.end());
 }
 
-// Of two edges that run together, each on the border of a face: whether the faces lie beside them the same way.
-bool AreOnOneSide(const VyrEdge& edge, const VyrFace& face, const VyrEdge& other, const VyrFace& otherFace) {
-  VyrCrvParam middle;
-  middle.SetParam(0.5, edge.GetLimits());
-  const VyrMathPoint point = edge.GetCurve()->EvalPoint(middle);
-  VyrMathVector inwards[2];
-  for (const int k : {0, 1}) {
-    const VyrEdge& border = k == 0 ? edge : other;
-    const VyrFace& own = k == 0 ? face : otherFace;
-    const short side = border.GetSideInFace(&own);
-    VyrSurParam at;
-    VyrMathVector normal, along;
-    if (std::abs(side) != 1 || !own.GetSurface()->GetParam(point, at) || !own.EvalNormal(at, normal)) return true;
-    if (!border.GetTangent(VyrFindFootOn(border, point), along)) return true;
-    inwards[k] = (normal ^ along) * side;
-  }
-  return inwards[0] * inwards[1] > 0;
-}
-
 // Joined edges may end beside their vertex.
 bool IsAtEnd(const VyrVertex& end, const VyrEdge& edge, const VyrMathPoint& point, double resolution) {
   if (end.GetMathPoint().DistanceTo(point) < resolution) return true;
@@ -388,7 +369,8 @@ double VyrContactFinder::GetRoomBetween(const Piece& first, const Piece& second)
     if (first.supports[1 - k] != second.supports[1 - k]) continue;
     for (const auto& [onEdge, beside] : {std::pair(&first, &second), std::pair(&second, &first)}) {
       const VyrCell* const cell = onEdge->supports[k];
-      if (cell->GetDimension() != 1 || !cell->IsBounding(beside->supports[k])) continue;
+      const VyrCell* const next = beside->supports[k];
+      if (cell->GetDimension() != 1 || (cell != next && !cell->IsBounding(next))) continue;
       const double gap = static_cast<const VyrEdge*>(cell)->GetCurve()->GetGap();
       if (gap > resolution_) room = nodes_.GetRoomInGap(gap);
     }
@@ -687,6 +669,26 @@ void VyrContactFinder::FollowTied(int number, VyrEdge* edge, VyrFace* face, cons
     }
   }
   for (const VyrFaceTrimmer::Stop& touch : touches) addNode(touch);
+}
+
+std::optional<VyrMathVector> VyrContactFinder::FindWayInto(const VyrFace& face, const VyrEdge& border,
+                                                           const VyrMathPoint& point) {
+  const short side = border.GetSideInFace(&face);
+  VyrSurParam at;
+  VyrMathVector normal, along;
+  if (std::abs(side) != 1 || !face.GetSurface()->GetParam(point, at) || !face.EvalNormal(at, normal)) return {};
+  if (!border.GetTangent(VyrFindFootOn(border, point), along)) return {};
+  return (normal ^ along) * side;
+}
+
+// Of two edges that run together, each on the border of a face: whether the faces lie beside them the same way.
+bool VyrContactFinder::AreOnOneSide(const VyrEdge& edge, const VyrFace& face, const VyrEdge& other,
+                                    const VyrFace& otherFace) {
+  VyrCrvParam middle;
+  middle.SetParam(0.5, edge.GetLimits());
+  const VyrMathPoint point = edge.GetCurve()->EvalPoint(middle);
+  const std::optional<VyrMathVector> own = FindWayInto(face, edge, point), there = FindWayInto(otherFace, other, point);
+  return !own || !there || *own * *there > 0;
 }
 
 // Faces on one surface lie on each other: the first one on the second one, with the relative sense.

@@ -292,6 +292,7 @@ void VyrContactFinder::AddPieceOf(const Branch& branch, Stop& start, Stop& end) 
     piece.to = FindEndBeforeTurn(branch, span.end, span.start.at);
     piece.nodes[0] = span.start.node;
     piece.nodes[1] = span.end.node;
+    if (span.isInside) piece.branches = 1;
     AddPiece(piece);
   }
 }

@@ -134,15 +134,23 @@ std::optional<double> VyrContactFinder::FindOnPiece(int number, const Piece& pie
   if (LeadsAway(node.sides[0], *piece.supports[0]) || LeadsAway(node.sides[1], *piece.supports[1])) return std::nullopt;
   const double at = VyrFindNearest(*piece.curve, node.point, piece.from, piece.to);
   const bool isOnEdge = node.sides[0].edge == piece.supports[0] || node.sides[1].edge == piece.supports[1];
+  const double room = isOnEdge ? GetRoomBesideEdges(node) : resolution_;
   const double distance = piece.curve->EvalPoint({at, piece.curve}).DistanceTo(node.point);
-  if (at <= piece.from || at >= piece.to || distance > (isOnEdge ? VyrContactNodes::kReach : 1) * resolution_)
-    return std::nullopt;
+  if (at <= piece.from || at >= piece.to || distance > room) return std::nullopt;
   for (const int k : {0, 1}) {
     if (piece.supports[k]->GetDimension() != 1) continue;
     auto* const edge = static_cast<VyrEdge*>(piece.supports[k]);
     nodes_.Join(number, k, MakeSide(edge, node.point, VyrFindFootOn(*edge, node.point)));
   }
   return at;
+}
+
+double VyrContactFinder::GetRoomBesideEdges(const VyrContactNode& node) const {
+  double gap = 0;
+  for (const VyrContactSide& side : node.sides) {
+    if (side.edge) gap = std::max(gap, side.edge->GetCurve()->GetGap());
+  }
+  return gap > resolution_ ? nodes_.GetRoomInGap(gap) : VyrContactNodes::kReach * resolution_;
 }
 
 void VyrContactFinder::SplitPiecesAtNodes() {
@@ -159,7 +167,7 @@ void VyrContactFinder::SplitPiecesAtNodes() {
   for (int node = 0; node < nodes_.Size(); ++node) {
     if (nodes_[node].main >= 0) continue;
     const VyrMathPoint& point = nodes_[node].point;
-    for (const int i : tree.Find({point, point}, VyrContactNodes::kReach * resolution_)) {
+    for (const int i : tree.Find({point, point}, GetRoomBesideEdges(nodes_[node]))) {
       if (const std::optional<double> at = FindOnPiece(node, pieces_[i])) cuts[i].emplace_back(*at, node);
     }
   }
@@ -250,7 +258,7 @@ void VyrContactFinder::DropDeadEnds() {
     Piece& piece = pieces_[open.back()];
     open.pop_back();
     if (piece.isDropped || piece.branches < 0 || piece.branches % 2 == 1) continue;
-    if (degrees[piece.nodes[0]] != 1 && degrees[piece.nodes[1]] != 1) continue;
+    if ((degrees[piece.nodes[0]] != 1 && degrees[piece.nodes[1]] != 1) || PartsJoinedFaces(piece)) continue;
     piece.isDropped = true;
     for (const int node : piece.nodes) {
       if (--degrees[node] == 1) open.insert(open.end(), around[node].begin(), around[node].end());

@@ -7,6 +7,7 @@
 #include "VyrFaceBorder.h"
 #include "VyrFaceTrimmer.h"
 #include "VyrPCurve.h"
+#include "VyrSurface.h"
 
 // Joined sheets end on either side of a gap. A branch lies on a sheet only as far as the sheet's own border; from there
 // to where it comes back or crosses the joined edge, that edge takes its place.
@@ -20,8 +21,11 @@ std::vector<VyrContactFinder::Span> VyrContactFinder::PartAtGaps(const Branch& b
   const auto getParam = [&](const Stop& stop) {
     return branch.curve->ConvertParam({stop.at, branch.curve}, pcurve).GetParam();
   };
+  const auto getParamOnBranch = [&](double at) {
+    return branch.curve->ConvertParam({at, pcurve}, branch.curve).GetParam();
+  };
   const auto makeStop = [&](const VyrFaceTrimmer::Stop& stop) {
-    const double at = branch.curve->ConvertParam({stop.at, pcurve}, branch.curve).GetParam();
+    const double at = getParamOnBranch(stop.at);
     return Stop{at, AddNodeOnFaces(branch.GetPoint(at), beneath[0].face, beneath[1].face)};
   };
   const auto reaches = [&](const Stop& known, const VyrFaceTrimmer::Stop& stop) {
@@ -34,7 +38,7 @@ std::vector<VyrContactFinder::Span> VyrContactFinder::PartAtGaps(const Branch& b
   const auto moveStop = [&](const Stop& known, const VyrFaceTrimmer::Stop& stop) {
     if (isSound(stop.place.edge) && nodes_[known.node].sides[number].edge == stop.place.edge) return known;
     if (!reaches(known, stop)) return makeStop(stop);
-    const double at = branch.curve->ConvertParam({stop.at, pcurve}, branch.curve).GetParam();
+    const double at = getParamOnBranch(stop.at);
     const VyrContactSide& other = nodes_[known.node].sides[1 - number];
     const VyrMathPoint point = branch.GetPoint(at);
     const double room = nodes_.GetRoomInGap(VyrFaceBorder::Get(face)->GetGap());
@@ -46,10 +50,27 @@ std::vector<VyrContactFinder::Span> VyrContactFinder::PartAtGaps(const Branch& b
     if (from.node == to.node) return;
     waysInGaps_.push_back({number, {from.node, to.node}, {branch.GetPoint(from.at), branch.GetPoint(to.at)}});
   };
+  // Past a joined corner a part no longer than the gap there leads to no other place.
+  const auto isAtCorner = [&](const Stop& known, const VyrFaceTrimmer::Piece& part) {
+    return nodes_[known.node].isCorner && reaches(known, part.start) && reaches(known, part.end);
+  };
   std::vector<Span> inside;
-  for (const Span& span : spans) {
-    const std::vector<VyrFaceTrimmer::Piece> parts =
+  for (Span span : spans) {
+    std::vector<VyrFaceTrimmer::Piece> parts =
         VyrFaceTrimmer(face).KeepInside().EndOnBorder().Trim(pcurve, getParam(span.start), getParam(span.end));
+    if (const auto part = std::ranges::find_if(parts, isInside); parts.size() > 1 && part != parts.end()) {
+      if (isAtCorner(span.start, *part)) {
+        span.start.at = getParamOnBranch(part->end.at);
+        parts.erase(parts.begin(), part + 1);
+      }
+    }
+    if (const auto part = std::find_if(parts.rbegin(), parts.rend(), isInside);
+        parts.size() > 1 && part != parts.rend()) {
+      if (isAtCorner(span.end, *part)) {
+        span.end.at = getParamOnBranch(part->start.at);
+        parts.erase(part.base() - 1, parts.end());
+      }
+    }
     const auto first = std::ranges::find_if(parts, isInside);
     // Too short a way for a part of its own: only between places in gaps another edge may take its place.
     const auto isInGap = [&](const Stop& stop) { return GetGapsAt(number, stop.node).Size() != 0; };
@@ -62,7 +83,7 @@ std::vector<VyrContactFinder::Span> VyrContactFinder::PartAtGaps(const Branch& b
       const auto to = std::find_if_not(from, parts.end(), isInside), next = std::find_if(to, parts.end(), isInside);
       const Stop start = from == first ? moveStop(span.start, from->start) : makeStop(from->start);
       const Stop end = next == parts.end() ? moveStop(span.end, (to - 1)->end) : makeStop((to - 1)->end);
-      inside.push_back({start, end});
+      inside.push_back({start, end, beneath[1 - number].isInside});
       addWay(last, start);
       last = end;
       from = next;
@@ -82,7 +103,8 @@ void VyrContactFinder::FollowGaps() {
     if (nodes[0] == nodes[1] || degrees[nodes[0]] > 1 || degrees[nodes[1]] > 1) continue;
     const VyrListPtrVyrEdge atEnd = GetGapsAt(way.operand, nodes[1]);
     for (VyrEdge* const edge : GetGapsAt(way.operand, nodes[0])) {
-      if (!atEnd.Locate(edge)) continue;
+      if (!atEnd.Locate(edge) || IsFollowed(*edge, nodes[0], nodes[1]) || IsFollowed(*edge, nodes[1], nodes[0]))
+        continue;
       const std::optional<Piece> piece = MakePieceInGap(way, edge);
       if (!piece) continue;
       // The faces on both sides of the gap may tell of one way.
@@ -92,6 +114,22 @@ void VyrContactFinder::FollowGaps() {
       break;
     }
   }
+}
+
+bool VyrContactFinder::IsFollowed(const VyrEdge& edge, int from, int to) const {
+  const VyrEdgeCurve& curve = *edge.GetCurve();
+  const auto findFoot = [&](const VyrMathPoint& point) { return VyrFindFootOn(edge, point).GetParam(); };
+  const auto isBetween = [](double start, double at, double end) {
+    return (start < at && at <= end) || (end <= at && at < start);
+  };
+  const double start = findFoot(nodes_[from].point), end = findFoot(nodes_[to].point);
+  return std::ranges::any_of(pieces_, [&](const Piece& piece) {
+    if (piece.isDropped || (piece.nodes[0] != from && piece.nodes[1] != from)) return false;
+    const VyrMathPoint middle = piece.curve->EvalPoint({0.5 * (piece.from + piece.to), piece.curve});
+    const double foot = findFoot(middle), next = findFoot(nodes_[piece.nodes[piece.nodes[0] == from ? 1 : 0]].point);
+    return isBetween(start, foot, end) && isBetween(start, next, end) &&
+           curve.EvalPoint({foot, &curve}).DistanceTo(middle) < nodes_.GetRoomInGap(curve.GetGap());
+  });
 }
 
 VyrListPtrVyrEdge VyrContactFinder::GetGapsAt(int number, int node) const {
@@ -137,4 +175,22 @@ std::optional<VyrContactFinder::Piece> VyrContactFinder::MakePieceInGap(const Wa
     return piece;
   }
   return std::nullopt;
+}
+
+bool VyrContactFinder::PartsJoinedFaces(const Piece& piece) const {
+  for (const int k : {0, 1}) {
+    if (piece.supports[k]->GetDimension() != 1 || piece.supports[1 - k]->GetDimension() != 2) continue;
+    const auto* const edge = static_cast<const VyrEdge*>(piece.supports[k]);
+    const VyrListPtrVyrFace beside = GetFacesBeside(k, edge);
+    if (edge->GetCurve()->GetGap() <= resolution_ || beside.Size() != 2) continue;
+    const VyrMathPoint point = piece.curve->EvalPoint({0.5 * (piece.from + piece.to), piece.curve});
+    const auto* const other = static_cast<const VyrFace*>(piece.supports[1 - k]);
+    VyrSurParam at;
+    VyrMathVector normal;
+    const std::optional<VyrMathVector> ways[] = {FindWayInto(*beside[1], *edge, point),
+                                                 FindWayInto(*beside[2], *edge, point)};
+    if (!ways[0] || !ways[1] || !other->GetSurface()->GetParam(point, at) || !other->EvalNormal(at, normal)) continue;
+    return (*ways[0] * normal) * (*ways[1] * normal) < 0;
+  }
+  return false;
 }
