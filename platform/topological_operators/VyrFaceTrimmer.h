@@ -26,6 +26,11 @@ public:
     isLoose_[0] = first, isLoose_[1] = last;
     return *this;
   }
+  // The curve is the image of a part of this one, which may leave the surface over its end.
+  VyrFaceTrimmer& SetWhole(const VyrEdgeCurve* curve) {
+    whole_ = curve;
+    return *this;
+  }
 
   // End of a piece: its parameter on the p-curve, and where it lies in the face.
   struct Stop {
@@ -48,7 +53,8 @@ private:
   };
   void FindCrossings(VyrPCurve* pcurve, double low, double high, std::vector<double>& stops,
                      std::vector<Stretch>& stretches) const;
-  void JoinTouches(const VyrPCurve* pcurve, std::vector<Stop>& stops, const std::vector<Stretch>& stretches) const;
+  std::optional<Stop> JoinTouches(const VyrPCurve* pcurve, std::vector<Stop>& stops,
+                                  const std::vector<Stretch>& stretches) const;
   void JoinAlongEdges(const VyrPCurve* pcurve, std::vector<double>& places) const;
   // Along the curve; in resolutions.
   bool AreOnePlace(const VyrPCurve* pcurve, double a, double b, double reach = 1) const;
@@ -60,5 +66,6 @@ private:
 
   const VyrFace* face_;
   const VyrLoop* only_;
+  const VyrEdgeCurve* whole_ = nullptr;
   bool keepsInside_ = false, endsOnBorder_ = false, isLoose_[2] = {false, false};
 };

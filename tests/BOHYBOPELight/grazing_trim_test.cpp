@@ -309,21 +309,26 @@ TEST_F(GrazingTrims, CutABallOutOfTheRodThatItTouchesAllRound) {
 
 // The sections leave edges of the first body with their tangent, and stay within the resolution of them for a while.
 TEST_F(GrazingTrims, PutBackWhatLeavesTheirEdgesSlowly) {
-  const auto makeRing = [](const VyrMathAxis& axis) {
-    return Shells([=](VyrGeoFactory& factory) { return MakeTorus(factory, axis, 10, 5); });
+  const auto makeRing = [](const VyrMathAxis& axis, double size) {
+    return Shells([=](VyrGeoFactory& factory) { return MakeTorus(factory, axis, 10 * size, 5 * size); });
   };
   const struct {
     const char* name;
-    Maker body, tool;
-  } cases[] = {{"a rod beside the inner circle of a ring", makeRing(AxisAt({5, 0, 0}, kY, kZ)),
+    Maker body, tool, other = {};  // part of the body
+  } cases[] = {{"a rod beside the inner circle of a ring", makeRing(AxisAt({5, 0, 0}, kY, kZ), 1),
                 Cylinder(AxisAt({5, 5, 5}, kY, kZ), 5, 20)},
                {"a rod that touches the rim of another one", Cylinder(AxisAt({0, 0, -10}, kX, kY), 10, 10),
                 Cylinder(AxisAt({0, 10, 0}, kY, kZ), 10, 5)},
-               {"a wedge whose edge touches a ring", makeRing(AxisAt({-5, -15, -5}, kZ, kX)),
-                Wedge({-10, -15, -0.5}, {0, -5, 0}, {10, 0, 0}, {0, 0, 10.5})}};
+               {"a wedge whose edge touches a ring", makeRing(AxisAt({-5, -15, -5}, kZ, kX), 1),
+                Wedge({-10, -15, -0.5}, {0, -5, 0}, {10, 0, 0}, {0, 0, 10.5})},
+               {"a wedge whose edge touches a large ring", makeRing(AxisAt({0, 0, -50}, kY, kZ), 5),
+                Wedge({25, 50, -50}, {0, 100, 0}, {-50, 0, 0}, {0, 0, 50})},
+               {"a section of a ball that goes on into a rod", Sphere({0, 0, 10}, 10),
+                Cylinder(AxisAt({10, 10, 10}, kX, kY), 10, 30), Cylinder(AxisAt({0, -10, 10}, kZ, kX), 10, 10)}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
-    VyrBody *const body = Keep(it.body(*factory_)), *const tool = Keep(it.tool(*factory_));
+    VyrBody *body = Keep(it.body(*factory_)), *const tool = Keep(it.tool(*factory_));
+    if (it.other) body = Trim(body, Keep(it.other(*factory_)), 1, 1);
     VyrBody *const common = Trim(body, tool, -1, -1), *const rest = Trim(body, tool, 1, -1);
     const double whole = MeasureVolume(body);
     EXPECT_NEAR(MeasureVolume(common) + MeasureVolume(rest), whole, 1e-6 * whole);

@@ -642,9 +642,11 @@ void VyrContactFinder::FollowTied(int number, VyrEdge* edge, VyrFace* face, cons
     return node;
   };
   const VyrCrvLimits whole = edge->GetLimits();
+  const bool isPart[] = {tied.limits.GetLow().GetParam() > whole.GetLow().GetParam(),
+                         tied.limits.GetHigh().GetParam() < whole.GetHigh().GetParam()};
   VyrFaceTrimmer trimmer(face);
-  trimmer.LoosenEnds(tied.limits.GetLow().GetParam() > whole.GetLow().GetParam(),
-                     tied.limits.GetHigh().GetParam() < whole.GetHigh().GetParam());
+  trimmer.LoosenEnds(isPart[0], isPart[1]);
+  if (isPart[0] || isPart[1]) trimmer.SetWhole(curve);
   for (const VyrFaceTrimmer::Piece& part : trimmer.Trim(pcurve, start.GetParam(), end.GetParam(), &touches)) {
     if (part.position == 1) continue;
     Piece piece{curve, 0, 0, {addNode(part.start), addNode(part.end)}, {}, {}};

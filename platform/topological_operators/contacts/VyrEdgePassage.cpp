@@ -38,9 +38,7 @@ VyrEdgePassage::Sample VyrEdgePassage::Measure(double at) const {
   }
   surface_->EvalNormal(foot, normal);
   const VyrMathVector way = local.point - surface_->EvalPoint(foot);
-  const double speed = local.d1.Norm(), slope = GetWay(local.point, local.d1) * normal;
-  const bool isLevel = std::abs(slope) < kRoundingOfSine * speed;
-  return {at, local.point, normal, way * normal, isLevel ? 0 : slope, speed, way.Norm()};
+  return {at, local.point, normal, way * normal, GetWay(local.point, local.d1) * normal, local.d1.Norm(), way.Norm()};
 }
 
 // A curve sways about its true way, which two faces tell exactly: where an edge touches a surface this decides the
@@ -123,10 +121,11 @@ std::vector<double> VyrEdgePassage::FindPlaces(double from, double to) const {
   };
   reach(last);
   if (from <= ends_[0]) add(last);
+  const auto isLevel = [](const Sample& sample) { return std::abs(sample.slope) <= kRoundingOfSine * sample.speed; };
   for (int i = 1; i <= kSteps; ++i) {
     const Sample next = Measure(std::lerp(from, to, double(i) / kSteps));
-    if (last.slope != 0 && last.slope * next.slope <= 0) {
-      reach(FindZero(last, next, &Sample::slope));
+    if (!isLevel(last) && (isLevel(next) || last.slope * next.slope < 0)) {
+      reach(isLevel(next) ? next : FindZero(last, next, &Sample::slope));
       if (turn.height * last.slope <= 0) add(turn);
     }
     last = next;

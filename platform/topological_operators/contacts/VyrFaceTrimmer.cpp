@@ -56,9 +56,9 @@ std::optional<double> FindWayThrough(const VyrPCurve& pcurve, const VyrCrvLimits
 }
 
 // Where a curve only touches an edge beside which it stays within the resolution from one place to another, and maybe
-// farther; none where both run together.
-std::optional<double> FindTouch(const VyrPCurve& pcurve, const VyrCrvLimits& limits, double from, double to,
-                                const VyrEdge& edge) {
+// farther; none where both run together. The p-curve may be the image of a part of a whole curve.
+std::optional<double> FindTouch(const VyrPCurve& pcurve, const VyrCrvLimits& limits, const VyrEdgeCurve* whole,
+                                double from, double to, const VyrEdge& edge) {
   constexpr double kLeaving = 0.8, kSway = 0.02;  // shares of the resolution
   const double resolution = edge.GetTolerance().GetResolution();
   if (edge.GetCurve()->GetGap() > resolution) return std::nullopt;
@@ -75,18 +75,27 @@ std::optional<double> FindTouch(const VyrPCurve& pcurve, const VyrCrvLimits& lim
       return vertex->GetMathPoint().DistanceTo(point) < resolution;
     });
   };
-  if ((from == most[0] && to == most[1]) || (isCorner(from) && isCorner(to))) return std::nullopt;
+  if ((!whole && from == most[0] && to == most[1]) || (isCorner(from) && isCorner(to))) return std::nullopt;
   const auto measure = [&](double at) {
-    const VyrMathPoint point = pcurve.EvalPoint({at, &pcurve});
+    const VyrCrvParam onPCurve(at, &pcurve);
+    const VyrMathPoint point =
+        whole ? whole->EvalPoint(whole->ConvertParam(onPCurve, whole)) : pcurve.EvalPoint(onPCurve);
     return edge.GetCurve()->EvalPoint(VyrFindFootOn(edge, point)).DistanceTo(point);
   };
   double ends[] = {from, to};
   bool leaves = false;
   for (const int end : {0, 1}) {
+    double beyond = ends[end];
     for (double step = 0.5 * (to - from); step > 0 && ends[end] != most[end]; step *= 2) {
-      const double next = end == 0 ? std::max(ends[0] - step, most[0]) : std::min(ends[1] + step, most[1]);
-      if (measure(next) > resolution) break;
-      ends[end] = next;
+      beyond = end == 0 ? std::max(ends[0] - step, most[0]) : std::min(ends[1] + step, most[1]);
+      if (measure(beyond) > resolution) break;
+      ends[end] = beyond;
+    }
+    // Up to where it leaves.
+    constexpr int kHalvings = 8;
+    for (int i = 0; i < kHalvings && beyond != ends[end]; ++i) {
+      const double middle = 0.5 * (ends[end] + beyond);
+      (measure(middle) > resolution ? beyond : ends[end]) = middle;
     }
     leaves = leaves || measure(ends[end]) > kLeaving * resolution;
   }
@@ -132,7 +141,10 @@ std::vector<VyrFaceTrimmer::Piece> VyrFaceTrimmer::Trim(VyrPCurve* pcurve, doubl
   if (apart.size() > 2 && StaysInGap(pcurve, apart.back(), apart.end()[-2])) apart.erase(apart.end() - 2);
   std::vector<Stop> stops;
   for (const double at : apart) stops.push_back({at, Locate(pcurve, at)});
-  JoinTouches(pcurve, stops, stretches);
+  if (const std::optional<Stop> touch = JoinTouches(pcurve, stops, stretches)) {
+    if (touches) touches->push_back(*touch);
+    return {};
+  }
   for (std::size_t i = 1; i < stops.size(); ++i) {
     std::optional<double> hidden = FindHiddenCrossing(pcurve, stops[i - 1], stops[i].at);
     if (!hidden) hidden = FindHiddenCrossing(pcurve, stops[i], stops[i - 1].at);
@@ -167,9 +179,10 @@ std::vector<VyrFaceTrimmer::Piece> VyrFaceTrimmer::Trim(VyrPCurve* pcurve, doubl
   return pieces;
 }
 
-// Between crossings that noise has made, an edge that leaves the border with its tangent seems to lie on it.
-void VyrFaceTrimmer::JoinTouches(const VyrPCurve* pcurve, std::vector<Stop>& stops,
-                                 const std::vector<Stretch>& stretches) const {
+// Between crossings that noise has made, an edge that leaves the border with its tangent seems to lie on it. Where it
+// leaves the surface, too, there may be nothing else than the touch.
+std::optional<VyrFaceTrimmer::Stop> VyrFaceTrimmer::JoinTouches(const VyrPCurve* pcurve, std::vector<Stop>& stops,
+                                                                const std::vector<Stretch>& stretches) const {
   const VyrCrvLimits limits({stops.front().at, pcurve}, {stops.back().at, pcurve});
   std::vector<bool> isDropped(stops.size());
   std::vector<double> touches;
@@ -178,12 +191,13 @@ void VyrFaceTrimmer::JoinTouches(const VyrPCurve* pcurve, std::vector<Stop>& sto
     const auto holds = [&](const Stretch& one) { return one.low <= middle && middle <= one.high; };
     if (std::ranges::any_of(stretches, holds)) continue;
     const VyrEdge* const edge = FindEdgeAlong(pcurve, {stops[i - 1], stops[i], 0});
-    const std::optional<double> touch = edge ? FindTouch(*pcurve, limits, from, to, *edge) : std::nullopt;
+    const std::optional<double> touch = edge ? FindTouch(*pcurve, limits, whole_, from, to, *edge) : std::nullopt;
     if (!touch) continue;
+    if (whole_ && stops.size() == 2) return Stop{*touch, Locate(pcurve, *touch)};
     isDropped[i - 1] = isDropped[i] = true;
     touches.push_back(*touch);
   }
-  if (touches.empty()) return;
+  if (touches.empty()) return std::nullopt;
   std::vector<Stop> left{stops.front()};
   for (std::size_t i = 1; i + 1 < stops.size(); ++i) {
     if (!isDropped[i]) left.push_back(stops[i]);
@@ -194,6 +208,7 @@ void VyrFaceTrimmer::JoinTouches(const VyrPCurve* pcurve, std::vector<Stop>& sto
   left.push_back(stops.back());
   std::ranges::stable_sort(left, {}, &Stop::at);
   stops = std::move(left);
+  return std::nullopt;
 }
 
 // Of a short way along an edge the crossings tell single places only, which cut nothing.
@@ -247,7 +262,7 @@ void VyrFaceTrimmer::FindCrossings(VyrPCurve* pcurve, double low, double high, s
     }
   }
   std::erase_if(stretches, [&](const Stretch& stretch) {
-    const std::optional<double> touch = FindTouch(*pcurve, limits, stretch.low, stretch.high, *stretch.edge);
+    const std::optional<double> touch = FindTouch(*pcurve, limits, whole_, stretch.low, stretch.high, *stretch.edge);
     if (touch) stops.push_back(*touch);
     return touch.has_value();
   });
