@@ -110,6 +110,18 @@ TEST_F(SplitsOfJoinedSheets, CrossTheGapOfJoinedSheetsAtASeam) {
   }
 }
 
+// There the seam crosses both sheets, each beside its border.
+TEST_F(SplitsOfJoinedSheets, CrossAnOverlapAtASeam) {
+  const VyrMathVector toSeam(std::cos(kPi / 3), std::sin(kPi / 3), 0);
+  for (const double overlap : {0.003, 0.01}) {
+    VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
+                             Keep(MakeSheet(*factory_, {10 - overlap, 0, 0.004}, {10, 0, 0}, {0, 10, 0}))};
+    VyrBody* const joined = Join(sheets);
+    VyrBody* const pin = Keep(Cylinder(AxisAt({9, 5, -5}, toSeam, kZ ^ toSeam), 2, 10)(*factory_));
+    CheckHole(joined, pin, 4 * kPi, 0.1);
+  }
+}
+
 // The sheets in the middle are apart by less than the resolution, the others by more.
 TEST_F(SplitsOfJoinedSheets, CrossASoundEdgeBesideGapsAtAFlatAngle) {
   constexpr double kGap = 0.01;

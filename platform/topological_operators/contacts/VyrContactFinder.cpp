@@ -269,6 +269,7 @@ void VyrContactFinder::Find() {
       CrossEdges(0);
       CrossEdges(1);
       MakeNodesOfCrossings();
+      UniteNodesAcrossGaps();
       MakeNodesOfJoinedVertices();
       CrossSurfaces();
     } else {

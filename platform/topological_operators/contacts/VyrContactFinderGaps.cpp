@@ -12,6 +12,23 @@
 // Joined sheets end on either side of a gap. A branch lies on a sheet only as far as the sheet's own border; from there
 // to where it comes back or crosses the joined edge, that edge takes its place.
 
+void VyrContactFinder::UniteNodesAcrossGaps() {
+  for (int i = 0; i < nodes_.Size(); ++i) {
+    for (const int k : {0, 1}) {
+      const VyrEdge *const joined = nodes_[i].sides[k].edge, *const passing = nodes_[i].sides[1 - k].edge;
+      const double gap = joined && passing && nodes_[i].main < 0 ? joined->GetCurve()->GetGap() : 0;
+      if (gap <= resolution_) continue;
+      for (const int other : nodes_.FindOn(1 - k, passing)) {
+        const VyrContactSide& side = nodes_[other].sides[k];
+        if (other == i || nodes_[other].main >= 0 || side.edge || side.vertex || !joined->IsBounding(side.face))
+          continue;
+        if (nodes_[other].point.DistanceTo(nodes_[i].point) < gap + VyrContactNodes::kReach * resolution_)
+          nodes_.Unite(i, other);
+      }
+    }
+  }
+}
+
 std::vector<VyrContactFinder::Span> VyrContactFinder::PartAtGaps(const Branch& branch, int number,
                                                                  const Beneath (&beneath)[2],
                                                                  const std::vector<Span>& spans) {
