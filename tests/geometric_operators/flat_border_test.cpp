@@ -8,6 +8,7 @@
 #include "VyrMathAxis.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
+#include "VyrPNurbsCurve.h"
 #include "VyrPlane.h"
 #include "VyrSphere.h"
 #include "VyrTorus.h"
@@ -187,6 +188,36 @@ TEST_F(FlatBorders, PiecesThatPassOneAnotherAtASlantEncloseNothingOutside) {
       EXPECT_EQ(border.IsInside(at), isInside) << at.GetX() << " " << at.GetY();
     }
   }
+}
+
+// The lower side swings over to the other side of its chord at the middle.
+TEST_F(FlatBorders, ASideThatBendsBothWaysPartsTheRegionWhereItRuns) {
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane()));
+  constexpr double kSwing = 0.6;
+  VyrFlatBorder border(plane);
+  std::vector<VyrFlatBorder::Piece> pieces = Polygon(plane, {{0, 0}, {10, 0}, {10, 10}, {0, 10}});
+  const std::vector<VyrSurParam> poles{{0, 0}, {10.0 / 3, kSwing}, {20.0 / 3, -kSwing}, {10, 0}};
+  pieces[0] = Along(Keep(factory_->CreatePNurbsCurve(plane, 3, {0, 1}, {4, 4}, poles)));
+  border.AddChain(pieces);
+  for (double u = 0.25; u < 10; u += 0.25) {
+    const double t = u / 10, v = 3 * kSwing * t * (1 - t) * (1 - 2 * t);
+    EXPECT_TRUE(border.IsInside({u, v + 0.01})) << u;
+    EXPECT_FALSE(border.IsInside({u, v - 0.01})) << u;
+  }
+}
+
+// A slit whose sides have passed one another beside its tip, by less than the resolution.
+TEST_F(FlatBorders, ATipWhoseSidesCrossThrowsNoShadow) {
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane()));
+  VyrFlatBorder border(plane);
+  border.AddChain(Polygon(plane, {{0, 0}, {10, 0}, {10, 10}, {0, 10}}));
+  const std::vector<VyrSurParam> poles{{2, 5}, {4, 4.999}, {6, 4.999}, {8, 5.5}};
+  border.AddChain({Along(Keep(factory_->CreatePNurbsCurve(plane, 3, {0, 1}, {4, 4}, poles))), Line(plane, 8, 5.5, 8, 5),
+                   Line(plane, 8, 5, 2, 5)});
+  for (double u = 2; u < 2.6; u += 0.05) {
+    for (const double v : {3.0, 4.9, 5.1, 5.5, 7.0}) EXPECT_TRUE(border.IsInside({u, v})) << u << " " << v;
+  }
+  EXPECT_FALSE(border.IsInside({7.5, 5.2}));
 }
 
 TEST_F(FlatBorders, BandRoundACylinderHasTwoChainsThatTurn) {

@@ -12,6 +12,9 @@ namespace {
 
 // A way that meets a border at a smaller sine may have passed it by.
 constexpr double kSmallestSine = 1e-4;
+// Share of its room that half a chord needs: all others bend one way, the most unevenly where they are straight at one
+// end.
+constexpr double kRoomOfHalf = 0.32;
 // As many chains are looked at one by one as fast as in a tree.
 constexpr std::size_t kFewChains = 8;
 
@@ -46,7 +49,7 @@ double MeasureTurn(const VyrFlatChain::Piece& piece, const VyrFlatChain::Chord& 
   const bool isFar = std::abs(way ^ start) > chord.room * length || start * way > chord.room * length ||
                      end * way < -chord.room * length;
   if (chord.isBridge || isFar || chord.room <= 2 * smallest) return std::atan2(start ^ end, start * end);
-  const double middle = 0.5 * (chord.from + chord.to), less = 0.3 * chord.room;
+  const double middle = 0.5 * (chord.from + chord.to), less = kRoomOfHalf * chord.room;
   const VyrMathPoint2D centre = piece.Eval(middle);
   return MeasureTurn(piece, {chord.piece, false, chord.from, middle, chord.start, centre, less}, at) +
          MeasureTurn(piece, {chord.piece, false, middle, chord.to, centre, chord.end, less}, at);
@@ -176,16 +179,19 @@ void VyrFlatBorder::Meet(int chain, const Chord& chord, double whole, const VyrM
   const double h0 = height(chord.start), h1 = height(chord.end);
   if (std::min(h0, h1) > chord.room || std::max(h0, h1) < -chord.room) return;
   const double room = chord.room / length;
+  // Borders that run together so closely, as beside a cusp, may have passed one another.
+  const double close = surface_->GetTolerance().GetResolution() / length;
   const double nearest = std::min(along(chord.start), along(chord.end)) - room;
-  if (std::max(along(chord.start), along(chord.end)) + room < 0 || nearest > std::min(best.way, 1.0)) return;
+  if (std::max(along(chord.start), along(chord.end)) + room < 0 || nearest > std::min(best.way + close, 1.0)) return;
 
   const auto hit = [&](double met, const VyrMathVector2D& tangent) {
     // At a seam the border is met twice in one place, with the region on both sides. A place where two borders touch,
     // with the region between them, looks the same.
     const bool isSeam =
         best.chain >= 0 && std::abs(met - best.way) * length < surface_->GetTolerance().GetSmallLength();
-    if (met < 0 || met > 1 || (met >= best.way && !isSeam)) return;
-    if (isSeam) best.doubt = std::min(best.doubt, std::min(met, best.way));
+    if (met < 0 || met > 1) return;
+    if (best.chain >= 0 && std::abs(met - best.way) < close) best.doubt = std::min({best.doubt, met, best.way});
+    if (met >= best.way && !isSeam) return;
     const double sine = (tangent ^ way) / (tangent.Norm() * length);
     // The region lies to the left of the tangent; a way that turns right there leaves it.
     const bool fromInside = side_ * sine < 0;
@@ -214,7 +220,7 @@ void VyrFlatBorder::Meet(int chain, const Chord& chord, double whole, const VyrM
       return;
     }
     const VyrMathPoint2D centre = piece.Eval(middle);
-    const double less = std::max(0.3 * (chord.room - smallest), 0.0) + smallest;
+    const double less = std::max(kRoomOfHalf * (chord.room - smallest), 0.0) + smallest;
     Meet(chain, {chord.piece, false, chord.from, middle, chord.start, centre, less}, whole, from, to, leaving, best);
     Meet(chain, {chord.piece, false, middle, chord.to, centre, chord.end, less}, whole, from, to, leaving, best);
     return;

@@ -14,6 +14,9 @@ namespace {
 // less than this sine away from it.
 constexpr double kFlatness = 0.02;
 constexpr double kLargestSine = 0.2;
+// A curve that bends both ways between two places may leave the chord on either side of its middle, and a way may meet
+// it three times: it is divided until it hardly turns.
+constexpr double kStraight = 5e-5;
 constexpr int kDeepest = 24;
 // Share of a turn round a pole within which two pieces leave it the same way.
 constexpr double kSameWay = 0.01;
@@ -358,8 +361,15 @@ void VyrFlatChain::Flatten(int piece, double from, const Place& start, double to
     const VyrMathVector2D& tangent = place->tangent;
     isFlat = isFlat && std::abs(chord ^ tangent) <= kLargestSine * length * tangent.Norm() && chord * tangent >= 0;
   }
+  const auto getSine = [&](const Place& place) {
+    const double size = length * place.tangent.Norm();
+    return size > 0 ? (chord ^ place.tangent) / size : 0.0;
+  };
+  const double atStart = getSine(start), atEnd = getSine(end);
+  const double bendsBothWays = atStart * atEnd > 0 ? std::max(std::abs(atStart), std::abs(atEnd)) : 0;
+  isFlat = isFlat && bendsBothWays <= kStraight;
   if (isFlat || depth >= kDeepest) {
-    chords_.push_back({piece, false, from, to, start.at, end.at, 2 * sag + kNearEnd * length});
+    chords_.push_back({piece, false, from, to, start.at, end.at, 2 * sag + (kNearEnd + bendsBothWays) * length});
     return;
   }
   Flatten(piece, from, start, middle, centre, depth + 1);
