@@ -346,6 +346,36 @@ TEST_F(FlexiblePlusTest, MovesASteepLidThatEndsOnGaps) {
   EXPECT_NEAR(std::abs(MeasureVolume(result)), 40 * 10 * 25, 0.03 * 40 * 25);
 }
 
+// Its foot lies beyond the end of the old side then.
+TEST_F(FlexiblePlusTest, MovesTheTipOfATurnedPart) {
+  const double foot = 10, rim = 9.5, height = 6, top = 12;
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 0, 1}));
+  PatchBody outline(*factory_);
+  outline.AddFace(plane, {outline.MakePolygon(plane, {{0, 0}, {foot, 0}, {rim, height}, {0, top}})});
+  VyrRevolBasic turn(factory_, &data_, Keep(outline.MakeShell()), VyrMathAxis(), 0, Vyr2PI, 0);
+  turn.SetSurfacicResult(0);
+  turn.Run();
+  VyrBody* const part = MakeFrozen(turn.GetResult());
+  for (const double up : {-1.0, 1.0}) {
+    VyrListPtrVyrFace tip;
+    for (VyrFace* const face : CellsOf<VyrFace>(part)) {
+      VyrMathBox box;
+      face->GetBoundingBox(box);
+      if (box.GetCenter().GetZ() > height) tip.Append(face);
+    }
+    const auto flexible = MakeOperator(part);
+    flexible->SetFacesTransfo(tip, Shift({0, 0, up}));
+    ASSERT_EQ(flexible->Run(), 0) << up;
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    // Where the two sides of the outline meet now.
+    const double in = (foot - rim) / height, slope = (top - height) / rim;
+    const double z = (top + up - slope * foot) / (1 - slope * in), r = foot - in * z;
+    const double volume = VyrPI / 3 * (z * (foot * foot + foot * r + r * r) + (top + up - z) * r * r);
+    EXPECT_NEAR(MeasureVolume(result), volume, 0.01) << up;
+  }
+}
+
 // Flat sides stay tangent to both ends, which move apart on half cylinders.
 TEST_F(FlexiblePlusTest, MovesRoundEndsApart) {
   PatchBody parts(*factory_);

@@ -321,8 +321,8 @@ void VyrTopHealVertex::ComputeGuidesForFourEdgesOneSpec() {
     }
   }
   if (!given || !smooth || plain.Size() != 2) ThrowInvalidInput();
-  // A face that has gone out meets it beyond its end.
-  smooth->Extrapolate(this, 2);
+  // Either may have to go on beyond its end.
+  for (VyrTopHealEdge* const edge : {given, smooth}) edge->Extrapolate(this, 2);
   for (VyrTopHealEdge* const edge : plain) {
     VyrTopOpFace *flexible = edge->GetFace1(), *rigid = edge->GetFace2();
     if (!flexible || !rigid || flexible->IsFlexible() == rigid->IsFlexible()) ThrowBadTopology();
