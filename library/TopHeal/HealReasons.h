@@ -8,6 +8,8 @@ inline constexpr const char* kWideGap =
     "surfaces that meet in a vertex of a changed face lie too far apart there: heal the body first";
 inline constexpr const char* kOneSurface =
     "neighbours get new surfaces of one shape: give both of them the same surface";
+inline constexpr const char* kRoundPoles =
+    "a face would reach round both poles of its surface: part it between them first";
 
 // What an error tells that knows no more than the step in which it arose.
 inline const char* GetHealReason(int stage) {

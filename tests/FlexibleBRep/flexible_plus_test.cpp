@@ -376,6 +376,29 @@ TEST_F(FlexiblePlusTest, MovesTheTipOfATurnedPart) {
   }
 }
 
+// Both poles lie on its rim. No face can hold them both inside.
+TEST_F(FlexiblePlusTest, MovesTheFlatOfHalfABall) {
+  const double radius = 10;
+  VyrBody* const whole =
+      Keep(MakeFreeShells(MakeSphere(*factory_, VyrMathAxis(VyrMathO, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}), radius)));
+  VyrBody* const cutter = Keep(MakeFreeShells(MakeBox(*factory_, {-20, -20, 0}, 40, 40, 40)));
+  const std::unique_ptr<VyrHybTrim> cut(
+      VyrCreateTopTrimShell(factory_, &data_, whole, cutter, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  cut->Run();
+  VyrBody* const ball = Keep(cut->GetResult());
+  const auto move = [&](double by) {
+    const auto flexible = MakeOperator(ball);
+    VyrListPtrVyrFace faces{CellAt<VyrFace>(ball, {0, 0, 0})};
+    flexible->SetFacesTransfo(faces, Shift({0, 0, by}));
+    flexible->Run();
+    return Keep(flexible->GetResult());
+  };
+  VyrBody* const cap = move(-1);
+  EXPECT_EQ(FindFaults(cap), "");
+  EXPECT_NEAR(MeasureVolume(cap), VyrPI * 81 * (3 * radius - 9) / 3, 0.01);
+  EXPECT_THROW(move(1), VyrTopOpIntError);
+}
+
 // Flat sides stay tangent to both ends, which move apart on half cylinders.
 TEST_F(FlexiblePlusTest, MovesRoundEndsApart) {
   PatchBody parts(*factory_);

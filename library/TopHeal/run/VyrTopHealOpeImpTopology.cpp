@@ -1,7 +1,11 @@
+#include <algorithm>
+
+#include "HealReasons.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
+#include "VyrFaceBorder.h"
 #include "VyrGeoFactory.h"
 #include "VyrGrownShapes.h"
 #include "VyrIsAtLevel.h"
@@ -236,13 +240,25 @@ bool VyrTopHealOpeImp::TurnOverIfWrong(VyrFace* face) {
   return true;
 }
 
+namespace {
+bool RunsThroughPole(const VyrFace* face) {
+  const auto border = VyrFaceBorder::Get(face);
+  return std::ranges::any_of(border->GetFlatBorder().GetChains(), [](const auto& chain) {
+    return std::ranges::any_of(chain->GetPieces(), [](const auto& piece) { return !piece.curve; });
+  });
+}
+}  // namespace
+
 void VyrTopHealOpeImp::HandleSocketCases() {
   if (!options_.flexibleMode) ThrowInvalidInput();
   TurnOverFacesOfInvertedEdges();
   if (!orientationChanged_) {
     ForFaces(*container_, [this](VyrTopHealFace* face) {
       if (face->HasReplacedSurface() || face->GetNewFace()->GetNbDomains() != 1) return;
-      if (TurnOverIfWrong(face->GetNewFace())) orientationChanged_ = true;
+      if (!TurnOverIfWrong(face->GetNewFace())) return;
+      // What lay between the poles would have to reach round both of them.
+      if (RunsThroughPole(face->GetFace()) && !RunsThroughPole(face->GetNewFace())) ThrowBadTopology(kRoundPoles);
+      orientationChanged_ = true;
     });
   }
   ChooseSidesOfNewSurfaces();

@@ -14,6 +14,8 @@
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrMath3x3Matrix.h"
+#include "VyrMoveToPole.h"
 #include "VyrSurface.h"
 #include "VyrTopHealCasts.h"
 #include "VyrTopHealContext.h"
@@ -113,10 +115,36 @@ bool VyrTopHealVertex::BindStarts(Corner& corner) {
   return isRebound;
 }
 
+// No search gets away from a pole in the direction that does not count there. The tangent planes tell where to start.
+void VyrTopHealVertex::LeavePoles(Corner& corner) const {
+  VyrMathVector normals[3];
+  double heights[3];
+  bool isAtPole[3], isAnyAtPole = false;
+  for (int i = 0; i < 3; ++i) {
+    const VyrSurface& surface = *corner.surfaces[i];
+    double at[] = {corner.starts[i].GetU(), corner.starts[i].GetV()};
+    isAtPole[i] = VyrMoveToPole(surface, run_.resolution, at) >= 0;
+    isAnyAtPole |= isAtPole[i];
+    if (!surface.EvalNormal(corner.starts[i], normals[i])) return;
+    heights[i] = normals[i] * (surface.EvalPoint(corner.starts[i]) - VyrMathO);
+  }
+  VyrMathVector place;
+  if (!isAnyAtPole || VyrMath3x3Matrix(normals[0], normals[1], normals[2])
+                              .Transposed()
+                              .SolveFor({heights[0], heights[1], heights[2]}, place) != VyrMathSuccess) {
+    return;
+  }
+  for (int i = 0; i < 3; ++i) {
+    VyrSurParam start;
+    if (isAtPole[i] && corner.surfaces[i]->GetParam(VyrMathO + place, start) == 1) corner.starts[i] = start;
+  }
+}
+
 bool VyrTopHealVertex::Meet(Corner& corner, int* diagnostic) {
   const auto& surfaces = corner.surfaces;
   if (VyrIsMissing({surfaces[0], surfaces[1], surfaces[2]})) return false;
   const bool isRebound = run_.flexibleMode && !given_.target && !corner.isNearest && BindStarts(corner);
+  LeavePoles(corner);
   VyrInitialPoint3Sur initial(corner.starts[0], corner.starts[1], corner.starts[2]);
   std::unique_ptr<VyrHomotopy3Sur> search;
   const auto run = [&] {
