@@ -120,8 +120,9 @@ bool VyrFaceLoops::Close(Points& line) const {
 bool VyrFaceLoops::IsPole(const VyrFaceBorderPoint& end, const VyrMathPoint2D& start) const {
   const VyrMathVector2D way = start - end.uv;
   if (way.Norm() <= resolution_) return false;
-  // A border that passes beside a pole may go on a whole turn away.
-  const bool isTurn = (way - GetWholeTurns(way)).Norm() <= resolution_;
+  // A border that passes beside a pole may go on a whole turn away. Parameters count for little there.
+  const VyrMathPoint2D sameTurn = start - GetWholeTurns(way);
+  const bool isTurn = surface_->EvalPoint({sameTurn.GetX(), sameTurn.GetY()}).DistanceTo(end.point) <= resolution_;
   const double room = std::min((isTurn ? 1 : 10) * resolution_, 0.1 * way.Norm());
   for (double ratio : {0.25, 0.5}) {
     const VyrMathPoint2D between = end.uv + way * ratio;

@@ -109,12 +109,20 @@ TEST_F(Tessellation, OfAGrainIsClosedToo) {
 // Cuts that pass a pole at 0.002: one border goes round it, the other ends beside it.
 TEST_F(Tessellation, OfAFaceWhoseBorderPassesBesideAPole) {
   VyrTopData data;
-  VyrBody* const ball = MakeFreeShells(MakeSphere(factory_, {}, 1));
-  for (const double angle : {0.3, 1.5, 4.5, 4.8}) {
+  const struct {
+    double radius, angle, slope, beside;
+  } cases[] = {{1, 0.3, 0.7, 0.002},
+               {1, 1.5, 0.7, 0.002},
+               {1, 4.5, 0.7, 0.002},
+               {1, 4.8, 0.7, 0.002},
+               {10, 2.5 - VyrPIBY2, 0, -0.002}};
+  for (const auto& [radius, angle, slope, beside] : cases) {
+    VyrBody* const ball = MakeFreeShells(MakeSphere(factory_, {}, radius));
     const VyrMathVector along(std::cos(angle), std::sin(angle), 0), aside(-along.GetY(), along.GetX(), 0);
-    const VyrMathVector down = aside * -0.7 - VyrMathVector(0, 0, 1);
+    const VyrMathVector down = aside * -slope - VyrMathVector(0, 0, 1);
     VyrBody* const sheet =
-        MakeSheet(factory_, VyrMathPoint(0, 0, 1) + aside * 0.002 - along * 2 - down, along * 4, down * 4);
+        MakeSheet(factory_, VyrMathPoint(0, 0, radius) + aside * beside - (along * 2 + down) * radius,
+                  along * 4 * radius, down * 4 * radius);
     for (const VyrHybSelectionMode side : {POSITIVE_POSITIVE_SIDE, NEGATIVE_POSITIVE_SIDE}) {
       SCOPED_TRACE(std::to_string(angle) + " " + std::to_string(side));
       const std::unique_ptr<VyrHybSplit> split(
