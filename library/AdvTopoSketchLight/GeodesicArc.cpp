@@ -90,7 +90,10 @@ std::vector<ArcStretch> Link(std::vector<Piece> pieces, double resolution) {
     if (stretches.empty() || start > stretches.back().end + resolution) {
       stretches.push_back({{piece}, start, end});
     } else if (end > stretches.back().end + resolution) {
-      stretches.back().pieces.push_back(piece);
+      std::vector<Piece>& known = stretches.back().pieces;
+      // One that begins and ends within it says nothing more.
+      while (!known.empty() && known.back()->GetNodes().front().x[0] > start - resolution) known.pop_back();
+      known.push_back(piece);
       stretches.back().end = end;
     }
   }

@@ -13,76 +13,116 @@
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
+#include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
 #include "VyrMathConstants.h"
+#include "VyrMathPlane.h"
 #include "VyrPCurve.h"
 #include "VyrSearchPointOnFaces.h"
-#include "VyrSurface.h"
 #include "VyrTopData.h"
 #include "VyrVertex.h"
 
 namespace {
 
-// A border edge of a face that leads away from the centre.
-struct Way {
-  const VyrEdge* edge;
-  VyrSurParam at;
-  VyrMathVector out;
-  bool isStart;  // the face lies where the fan turns to
+// The corners of a face at a place, one after another as its border runs: the face lies on the left of it.
+class CornersOfFace {
+public:
+  CornersOfFace(const VyrFace* face, const VyrMathPoint& centre, double close)
+      : border_(VyrFaceBorder::Get(face)), uses_(border_->GetUses()), centre_(centre), close_(close) {}
+
+  struct Way {
+    const VyrEdge* edge;
+    bool isAlong;  // or against the edge
+    VyrSurParam at;
+    VyrMathVector out;
+  };
+  // Calls with the way on along the border, and with the one back.
+  template <class Take>
+  void Visit(Take take) const {
+    for (const int i : border_->FindUsesNear({centre_, centre_}, close_)) {
+      const VyrBorderUse use = uses_[i];
+      if (!IsBorder(use) || IsTiny(use)) continue;
+      if (IsNear(use, use.end)) {
+        int next = GetNext(i);
+        while (next != i && IsTiny(uses_[next])) next = GetNext(next);
+        const VyrBorderUse onward = uses_[next];
+        if (IsBorder(onward)) take(MakeWay(onward, onward.start, 1), MakeWay(use, use.end, -1));
+      } else if (!IsNear(use, use.start)) {
+        const VyrCrvParam foot = use.edge->GetCurve()->ConvertParam(VyrFindFootOn(*use.edge, centre_), use.pcurve);
+        if (IsNear(use, foot)) take(MakeWay(use, foot, 1), MakeWay(use, foot, -1));
+      }
+    }
+  }
+
+private:
+  static bool IsBorder(const VyrBorderUse& use) { return use.edge && (use.side == 1 || use.side == -1); }
+  bool IsNear(const VyrBorderUse& use, const VyrCrvParam& at) const {
+    return use.pcurve->EvalPoint(at).DistanceTo(centre_) <= close_;
+  }
+  // Where gaps meet, faces may have edges that are shorter than these are wide.
+  bool IsTiny(const VyrBorderUse& use) const {
+    if (!IsBorder(use) || !IsNear(use, use.start) || !IsNear(use, use.end)) return false;
+    VyrCrvParam middle;
+    middle.SetParam(0.5, use.start, use.end);
+    return IsNear(use, middle);
+  }
+  int GetNext(int i) const {
+    const VyrLoop* const loop = uses_[i].loop;
+    if (i + 1 < static_cast<int>(uses_.size()) && uses_[i + 1].loop == loop) return i + 1;
+    while (i > 0 && uses_[i - 1].loop == loop) --i;
+    return i;
+  }
+  static Way MakeWay(const VyrBorderUse& use, const VyrCrvParam& at, int sense) {
+    VyrMathVector out = use.pcurve->EvalFirstDerivative(at) * (use.end < use.start ? -sense : sense);
+    out.Normalize();
+    return {use.edge, use.side == sense, use.pcurve->EvalSurParam(at), out};
+  }
+
+  std::shared_ptr<const VyrFaceBorder> border_;
+  VyrFaceBorder::Uses uses_;
+  VyrMathPoint centre_;
+  double close_;
 };
-
-// Unit normal about which the fan turns.
-VyrMathVector EvalAxis(const VyrBody* shell, const VyrFace* face, const VyrSurParam& at, int sense) {
-  return EvalNormalInShell(shell, face, at) * sense;
-}
-
-// One at an end of the edge, two inside it, none when the edge lies elsewhere.
-void AddWays(const VyrBody* shell, const VyrFace* face, const VyrEdge* edge, const VyrMathPoint& centre, double close,
-             int sense, std::vector<Way>& ways) {
-  const VyrEdgeCurve* const curve = edge->GetCurve();
-  const VyrPCurve* const border = edge->GetPCurve(face);
-  const VyrCrvParam foot = VyrFindFootOn(*edge, centre);
-  VyrMathVector along, normal;
-  if (!border || curve->EvalPoint(foot).DistanceTo(centre) > close || !edge->GetTangent(foot, along)) return;
-  const VyrSurParam at = border->EvalSurParam(curve->ConvertParam(foot, border));
-  face->EvalNormal(at, normal);
-  const bool isStart = EvalAxis(shell, face, at, sense) * normal * edge->GetSideInFace(face) > 0;
-  const auto isAt = [&](const VyrVertex* end) { return end->GetMathPoint().DistanceTo(centre) <= close; };
-  if (!isAt(edge->GetEndVertex())) ways.push_back({edge, at, along, isStart});
-  if (!isAt(edge->GetStartVertex())) ways.push_back({edge, at, -along, !isStart});
-}
 
 }  // namespace
 
 std::vector<GeodesicFan::Sector> GeodesicFan::FindSectors(VyrGeoFactory* factory, VyrBody* shell,
-                                                          const VyrVertex* centre, int sense) {
+                                                          const VyrVertex* centre, const VyrMathVector& first,
+                                                          int sense) {
   const VyrMathPoint middle = centre->GetMathPoint();
+  const std::shared_ptr<const VyrFaceTree> tree = VyrFaceTree::Get(VyrCellsOf<VyrFace>(shell));
+  // Where gaps meet, the corners of the faces lie farther apart than each gap is wide.
+  double widest = 0;
+  for (const VyrEdge* const edge : tree->GetGaps()) widest = std::max(widest, edge->GetCurve()->GetGap());
   std::vector<Sector> sectors;
   VyrListPtrVyrFace near;
-  for (VyrFace* const face : VyrCellsOf<VyrFace>(shell)) {
-    // Where gaps meet, the corners of the faces lie farther apart than each gap is wide.
-    const double close = factory->GetResolution() + 2 * VyrFaceBorder::Get(face)->GetGap();
-    if (face->GetLooseBox().DistanceTo(middle) > close) continue;
+  for (const int i : tree->GetTree().Find({middle, middle}, factory->GetResolution() + 2 * widest)) {
+    VyrFace* const face = tree->GetFace(i);
     near.Append(face);
-    std::vector<Way> ways;
-    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(face)) AddWays(shell, face, edge, middle, close, sense, ways);
-    if (ways.size() != 2 || ways[0].isStart == ways[1].isStart) continue;
-    if (!ways[0].isStart) std::swap(ways[0], ways[1]);
-    const VyrMathVector axis = EvalAxis(shell, face, ways[0].at, sense);
-    sectors.push_back({face,
-                       ways[0].at,
-                       ways[0].out,
-                       axis ^ ways[0].out,
-                       ways[0].out.GetAngleTo(ways[1].out, axis),
-                       {ways[0].edge, ways[1].edge}});
+    using Way = CornersOfFace::Way;
+    const double close = factory->GetResolution() + 2 * VyrFaceBorder::Get(face)->GetGap();
+    CornersOfFace(face, middle, close).Visit([&](const Way& onward, const Way& back) {
+      VyrMathVector normal;
+      if (!face->EvalNormal(onward.at, normal)) return;
+      const VyrMathVector axis = EvalNormalInShell(shell, face, onward.at) * sense;
+      const bool turnsLeft = axis * normal > 0;
+      const Way &from = turnsLeft ? onward : back, &to = turnsLeft ? back : onward;
+      sectors.push_back({face,
+                         from.at,
+                         from.out,
+                         axis ^ from.out,
+                         from.out.GetAngleTo(to.out, axis),
+                         {{from.edge, from.isAlong}, {to.edge, to.isAlong}}});
+    });
   }
   if (!sectors.empty()) return sectors;
   VyrTopData silent;
   for (const VyrPlaceOnFace& place : VyrSearchPlacesOnFaces(factory, &silent, near, const_cast<VyrVertex*>(centre))) {
-    VyrMathVector du, dv;
-    place.face->GetSurface()->EvalFirstDerivatives(place.at, du, dv);
-    du.Normalize();
-    return {{place.face, place.at, du, EvalAxis(shell, place.face, place.at, sense) ^ du, Vyr2PI, {nullptr, nullptr}}};
+    const VyrMathVector axis = EvalNormalInShell(shell, place.face, place.at) * sense;
+    if (axis.Norm() == 0) continue;
+    VyrMathVector ahead = first - axis * (first * axis);
+    if (ahead.Normalize() == 0) ahead = VyrMathPlane(VyrMathO, axis).GetFirstDirection();
+    return {{place.face, place.at, ahead, axis ^ ahead, Vyr2PI, {}}};
   }
   return {};
 }
@@ -97,7 +137,7 @@ double GeodesicFan::Sector::FindAngle(const VyrMathVector& direction, double& mi
 
 GeodesicFan::GeodesicFan(VyrGeoFactory* factory, VyrBody* shell, const VyrVertex* centre, const VyrMathVector& first,
                          int sense) {
-  const std::vector<Sector> all = FindSectors(factory, shell, centre, sense);
+  const std::vector<Sector> all = FindSectors(factory, shell, centre, first, sense);
   const Sector* next = nullptr;
   double from = 0, least = VyrMathInfinite;
   for (const Sector& sector : all) {
@@ -118,8 +158,7 @@ GeodesicFan::GeodesicFan(VyrGeoFactory* factory, VyrBody* shell, const VyrVertex
     const Sector* const before = next;
     next = nullptr;
     for (const Sector& sector : all) {
-      const bool follows = &sector == before ? !sector.borders[0] : sector.borders[0] == before->borders[1];
-      if (follows) next = &sector;
+      if (sector.borders[0] == before->borders[1]) next = &sector;
     }
   }
 }

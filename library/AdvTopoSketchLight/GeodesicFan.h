@@ -26,19 +26,26 @@ public:
   Ray GetRay(double angle) const;
 
 private:
+  // A way out along an edge, or against it.
+  struct Border {
+    const VyrEdge* edge = nullptr;
+    bool isAlong = false;
+    bool operator==(const Border&) const = default;
+  };
   // Part of a face between two of its border edges at the centre, or all around it.
   struct Sector {
     VyrFace* face;
     VyrSurParam at;
     VyrMathVector first, aside;  // unit vectors in the face
     double angle;
-    const void* borders[2];  // both null when it goes all around
-    double start = 0;        // in the fan
+    Border borders[2];  // none when it goes all around
+    double start = 0;   // in the fan
 
     // Of the nearest direction in the sector; the miss is the angle between both.
     double FindAngle(const VyrMathVector& direction, double& miss) const;
   };
-  static std::vector<Sector> FindSectors(VyrGeoFactory* factory, VyrBody* shell, const VyrVertex* centre, int sense);
+  static std::vector<Sector> FindSectors(VyrGeoFactory* factory, VyrBody* shell, const VyrVertex* centre,
+                                         const VyrMathVector& first, int sense);
 
   std::vector<Sector> sectors_;
   double whole_ = 0;  // once around

@@ -1,6 +1,7 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "Cutting.h"
+#include "GeodesicFan.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
 #include "VyrCreateTopAssemble.h"
@@ -403,6 +404,24 @@ TEST_F(PointDirGeodesics, StartCloseBesideAGap) {
     Remove(geodesic);
     ASSERT_TRUE(result);
     EXPECT_NEAR(MeasureLength(Keep(result)), 0.5, 2 * gap);
+  }
+}
+
+// Around places on the seam of a pipe in one face: inside, and on its rim, where only one side has a way aside.
+TEST_F(PointDirGeodesics, FanOutFromASeam) {
+  VyrBody* const pipe = Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder({}, 10, 0, Vyr2PI, 0, 20)));
+  const VyrMathVector down(0, 0, -1), aside(0, 1, 0);
+  for (const double height : {5, 20}) {
+    const VyrBody* const point = Keep(MakePointBody(*factory_, {10, 0, height}));
+    const auto* const centre = static_cast<VyrVertex*>(point->GetDomain(1)->GetCell(1));
+    const double left = GeodesicFan(factory_, pipe, centre, down, 1).FindAngle(aside),
+                 right = GeodesicFan(factory_, pipe, centre, down, -1).FindAngle(aside);
+    EXPECT_NEAR(std::max(left, right), height < 20 ? 3 * VyrPIBY2 : VyrPIBY2, 1e-9);
+    if (height < 20) {
+      EXPECT_NEAR(std::min(left, right), VyrPIBY2, 1e-9);
+    } else {
+      EXPECT_LT(std::min(left, right), 0);
+    }
   }
 }
 
