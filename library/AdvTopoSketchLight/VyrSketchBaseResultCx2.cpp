@@ -72,7 +72,8 @@ VyrSketchEndStatus VyrSketchBaseResultCx2::ReadEnd(const VyrFace* face, VyrSurPa
     onward.Normalize();
     end->Shift(onward * missing);
   }
-  surParam = end->parameter;
+  // The line may have run over a seam of the face.
+  surParam = end->face ? MoveIntoTurn(*end->face, end->parameter) : end->parameter;
   endDirection = end->direction;
   if (surface && mode == 1 && end->face) *surface = end->face->GetSurface();
   return !isThere ? VyrSketchEndElsewhere : count == 1 ? VyrSketchEndFound : VyrSketchEndFoundAmongSeveral;

@@ -698,6 +698,27 @@ TEST_F(GeodesicParallel, HasRoundCornersOnFolds) {
   }
 }
 
+// A pipe in one face: the guide turns on its seam, and the parallels of both lines run over it.
+TEST_F(GeodesicParallel, CrossesTheSeamOfAFace) {
+  constexpr double kAround = 10 * Vyr2PI, kRise = 3;
+  VyrCylinder* const surface = factory_->CreateCylinder({}, 10, 0, Vyr2PI, 0, 20);
+  VyrBody* const pipe = Keep(MakeSurfaceBody(*factory_, surface));
+  for (const double end : {10 + kRise, 10 - kRise}) {
+    VyrListPtrVyrCurve lines;
+    lines.Append(factory_->CreatePLine(surface, {kAround - 5, 10 - kRise, surface}, {kAround, 10, surface}));
+    lines.Append(factory_->CreatePLine(surface, {0, 10, surface}, {5, end, surface}));
+    VyrBody* const guide = Keep(MakeWireBody(*factory_, lines));
+    for (const short side : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << end << " " << side);
+      VyrBody* const result = Offset(guide, pipe, 2, side);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), 1);
+      const double turn = end < 10 ? side * 2 * std::atan2(kRise, 5) : 0;
+      EXPECT_NEAR(MeasureLength(result), 2 * std::hypot(5, kRise) + 4 * std::tan(turn / 2), 1e-3);
+    }
+  }
+}
+
 // The curve of an edge may run against the wire, and the wire along an edge of the shell.
 TEST_F(GeodesicParallel, StartsSquareToEveryWire) {
   VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 20, 20, 20)));

@@ -165,6 +165,27 @@ bool VyrGeodesicParallelComputer::FindCusp(double low, double high, bool isBack,
   return true;
 }
 
+// Where the parallel runs over the seam of a closed surface its parameters begin anew.
+bool VyrGeodesicParallelComputer::FindSeam(const VyrTraceNode& a, const VyrTraceNode& b,
+                                           VyrTraceNode (&sides)[2]) const {
+  const auto isAcross = [&](const VyrTraceNode& from, const VyrTraceNode& to) {
+    const auto isTurned = [&](int k) {
+      const double period = surface_->GetPeriod(k);
+      return period > 0 && std::abs(to.x[k] - from.x[k]) > period / 2;
+    };
+    return isTurned(1) || isTurned(2);
+  };
+  if (!isAcross(a, b)) return false;
+  sides[0] = a, sides[1] = b;
+  const double exactness = surface_->GetTolerance().GetResolution() / 100;
+  while (sides[1].x[0] - sides[0].x[0] > exactness && function_->ContinueDichotomy(sides[0].x[0], sides[1].x[0])) {
+    VyrTraceNode middle;
+    if (!FindNode(std::midpoint(sides[0].x[0], sides[1].x[0]), middle)) break;
+    sides[isAcross(sides[0], middle) ? 1 : 0] = middle;
+  }
+  return true;
+}
+
 std::vector<VyrTraceNode> VyrGeodesicParallelComputer::FindShort(double near, double before, double behind) const {
   VyrTraceNode inside;
   for (double step = (behind - before) / 2; function_->ContinueDichotomy(near, near + step); step /= 2) {
@@ -201,6 +222,12 @@ void VyrGeodesicParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& soluti
       if (nodes.empty() && i > 0) {
         const VyrTraceNode end = FindEnd(node, before);
         if (end.x[0] < t) nodes.push_back(end);
+      }
+      VyrTraceNode sides[2];
+      if (!nodes.empty() && FindSeam(nodes.back(), node, sides)) {
+        nodes.push_back(sides[0]);
+        finish();
+        nodes.push_back(sides[1]);
       }
       nodes.push_back(node);
     } else if (!nodes.empty()) {
