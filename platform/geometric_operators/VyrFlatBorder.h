@@ -47,8 +47,11 @@ private:
     int chain, chord;
   };
   ChordPlace GetPlaceOf(int chord) const;
-  // A few chords near the place, the nearest first.
+  // A few chords near the place.
   std::vector<ChordPlace> FindNearChords(const VyrMathPoint2D& at) const;
+  int FindHoleBeside(const VyrMathPoint& at, double size) const;
+  // Some chords of a chain, its longest one first.
+  std::vector<ChordPlace> SpreadOver(int chain) const;
   // First chord that the straight way meets; with `leaving`, only where it leaves a region.
   Hit FindFirst(const VyrMathPoint2D& from, const VyrMathPoint2D& to, bool leaving, int except) const;
   // Parts of a chord are met with the length that it has as a whole.

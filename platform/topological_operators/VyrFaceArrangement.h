@@ -16,15 +16,19 @@ public:
     VyrEdgeOnSurface edge;
     short side;
   };
-  using Loop = std::vector<Use>;
+  struct Loop {
+    std::vector<Use> uses;
+    VyrLoop* whole = nullptr;  // in place of them: one that no segment has reached
+  };
   // The outer loop first.
   using Region = std::vector<Loop>;
 
   VyrFaceArrangement(VyrSurface* surface, short orientation) : surface_(surface), orientation_(orientation) {}
 
   void AddBorder(const VyrEdgeOnSurface& edge, short side);
-  // All of a face, which stays as it is meanwhile.
-  void AddBorder(const VyrFace& face);
+  // All of a face, which stays as it is meanwhile, and the segments that part it. Its pieces share the loops that these
+  // do not reach.
+  void AddParted(const VyrFace& face, const std::vector<VyrEdgeOnSurface>& segments);
   void AddSegment(const VyrEdgeOnSurface& edge);
 
   // Throws the error of a shell cut by several wires when segments cross without a common vertex. The region that keeps
@@ -50,13 +54,18 @@ private:
   struct Place {
     int star, position;
   };
+  struct WholeLoop {
+    VyrLoop* loop;
+    int number;  // in the parted face, from 0
+    int before;  // the first member that comes after it
+  };
 
   void CheckCrossings() const;
   // Where some ten lines cross in a plane, their ends tell.
   void CheckFewCrossings() const;
   bool HaveCommonEnd(int member, int other) const;
-  // Empty for what no segment comes near.
-  std::vector<VyrMathBox> GetBoxesBesideSegments() const;
+  // Empty for what no segment comes near. Edges of whole loops that one does come near are appended.
+  std::vector<VyrMathBox> GetBoxesBesideSegments(std::vector<VyrEdgeOnSurface>& ofWholeLoops) const;
   void CheckCrossing(const VyrEdgeOnSurface& a, const VyrEdgeOnSurface& b) const;
   // Without order.
   void CollectStars();
@@ -69,6 +78,8 @@ private:
   bool DropIdleSegments();
   // What takes part hangs together, and the surface is a plane: then one loop runs round each region of a face.
   bool HasOneLoopForEachRegion() const;
+  std::vector<Region> GroupRegions(const std::vector<Halves>& loops) const;
+  Loop MakeLoop(const Halves& halves) const;
 
   VyrSurface* surface_;
   short orientation_;
@@ -78,6 +89,7 @@ private:
   std::vector<std::array<Place, 2>> places_;  // of each member's start and end
   VyrListPtrVyrEdge idle_;
   const VyrFace* parted_ = nullptr;  // whose border this is
+  std::vector<WholeLoop> wholeLoops_;
 };
 
 // A new face on a surface with the loops of one region.

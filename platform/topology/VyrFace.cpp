@@ -3,6 +3,7 @@
 #include "VyrBody.h"
 #include "VyrBorderIterator.h"
 #include "VyrBoundedWalk.h"
+#include "VyrBoxTree.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFaceBorder.h"
@@ -118,13 +119,14 @@ namespace {
 bool FindInnerParam(const VyrFace& face, int step, VyrSurParam& param) {
   struct Place {
     VyrSurParam at;
-    double room = -1;  // to the nearest middle, once it is known
+    VyrMathBox point = {};  // in space, once it is asked for
+    bool isOutside = false;
   };
   const VyrSurface* const surface = face.GetSurface();
   const auto border = VyrFaceBorder::Get(&face);
   const VyrSurLimits& limits = border->GetParamLimits();
   std::vector<Place> places{{limits.GetParam(0.5, 0.5)}};
-  std::vector<VyrMathPoint> middles;
+  std::vector<VyrMathBox> middles;
   const double extent = limits.GetLow().DistanceTo(limits.GetHigh());
   for (const VyrBorderUse& use : border->GetUses()) {
     if (!use.edge || use.side == 2) continue;
@@ -132,7 +134,8 @@ bool FindInnerParam(const VyrFace& face, int step, VyrSurParam& param) {
     middle.SetParam(0.5, use.start, use.end);
     VyrPCrvEvalLocal at;
     use.pcurve->EvalUVAt(middle.GetParam(), 1, at);
-    middles.push_back(surface->EvalPoint({at.uv.GetX(), at.uv.GetY(), surface}));
+    const VyrMathPoint point = surface->EvalPoint({at.uv.GetX(), at.uv.GetY(), surface});
+    middles.emplace_back(point, point);
     VyrMathVector2D inward(-at.d1.GetY(), at.d1.GetX());
     if (middles.size() % step != 0 || inward.Normalize() == 0) continue;
     const int sense = (use.start < use.end ? 1 : -1) * face.GetGeometryOrientation();
@@ -142,21 +145,23 @@ bool FindInnerParam(const VyrFace& face, int step, VyrSurParam& param) {
     }
   }
   // Spares most of the feet on the border where it has many edges.
-  const auto measureRoom = [&](const VyrSurParam& at) {
-    const VyrMathPoint point = surface->EvalPoint(at);
-    double least = VyrMathInfinite;
-    for (const VyrMathPoint& middle : middles) least = std::min(least, middle.SquareDistanceTo(point));
-    return std::sqrt(least);
+  const VyrBoxTree tree(middles);
+  const auto isNearMiddle = [&](const VyrMathBox& point, double room) {
+    bool isNear = false;
+    tree.Walk([&](const VyrMathBox& box) { return !isNear && box.SquareDistanceTo(point) <= room * room; },
+              [&](int) { isNear = true; });
+    return isNear;
   };
   VyrMathPoint low, high;
   border->GetBox().GetExtremities(low, high);
   const double resolution = face.GetTolerance().GetResolution();
   for (double room = low.DistanceTo(high) / 8;; room /= 4) {
     for (Place& place : places) {
-      if (place.room < 0) place.room = measureRoom(place.at);
-      if (place.room <= room) continue;
+      if (place.isOutside) continue;
+      if (place.point.IsEmpty()) place.point.AddInside(surface->EvalPoint(place.at));
+      if (isNearMiddle(place.point, room)) continue;
       const int position = VyrLocateInFace(&face, place.at, std::max(room, resolution)).position;
-      if (position == 1) place.room = 0;
+      place.isOutside = position == 1;
       if (position != -1) continue;
       param = place.at;
       return true;

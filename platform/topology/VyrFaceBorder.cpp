@@ -71,16 +71,25 @@ std::shared_ptr<const VyrFaceBorder> VyrFaceBorder::Get(const VyrFace* face) {
   return border;
 }
 
-// The one with most loops that stands ready on the same surface: when the face was cut, it has nearly all of them.
+// When a face was cut, most of its loops run along edges that bound the former one, too. Of several such faces that one
+// which has most loops.
 std::shared_ptr<const VyrFaceBorder> VyrFaceBorder::FindKnown(const VyrFace* face) {
-  constexpr std::size_t kFewLoops = 4;
-  if (static_cast<std::size_t>(face->GetNbDomains()) <= kFewLoops) return nullptr;
+  constexpr int kFewLoops = 4;
   const Place* best = nullptr;
-  std::size_t most = kFewLoops;
-  for (const Place& place : GetPlaces()) {
-    if (!place.border || place.face == face || place.border->flat_.GetSurface() != face->GetSurface()) continue;
-    const std::size_t count = place.border->flat_.GetChains().size();
-    if (count > most && place.face->GetSurface() == face->GetSurface()) best = &place, most = count;
+  const auto look = [&](const VyrFace& other) {
+    if (&other == face || other.borderPlace_ < 0) return;
+    const Place& place = GetPlaces()[other.borderPlace_];
+    if (place.border->flat_.GetSurface() != face->GetSurface() || other.GetSurface() != face->GetSurface()) return;
+    if (!best || place.border->parts_.size() > best->border->parts_.size()) best = &place;
+  };
+  for (int i = face->GetNbDomains(); i > kFewLoops && !best; --i) {
+    const VyrUse* const first = face->GetDomain(i)->GetUses().Get(1);
+    if (!first) continue;
+    for (const VyrUse& use : first->held->GetHolders()) {
+      for (const VyrUse& upper : use.holder->GetHolders()) {
+        if (upper.holder->GetTypeId() == VyrFace::kTypeId) look(static_cast<const VyrFace&>(*upper.holder));
+      }
+    }
   }
   return best && best->border->IsUpToDate(best->face) ? best->border : nullptr;
 }

@@ -58,6 +58,8 @@ public:
   std::vector<int> FindUsesNear(const VyrMathBox& box, double tolerance) const;
   // The border without what lies inside the face.
   const VyrFlatBorder& GetFlatBorder() const { return flat_; }
+  // Along a loop, counted from 0. Null when that lies inside the face.
+  const std::shared_ptr<const VyrFlatChain>& GetChain(int loop) const { return parts_[loop].border->GetChain(); }
   // Smallest parameter rectangle of the face, within the surface's limits.
   const VyrSurLimits& GetParamLimits() const { return limits_; }
   const VyrMathBox& GetBox() const;

@@ -721,6 +721,28 @@ TEST_F(Trims, ShareWholeFacesWithTheirInputs) {
   EXPECT_EQ(doubtful[1], sphere);
 }
 
+// The loops of most holes are not reached by the wall: each half has its own, and the plate keeps all.
+TEST_F(Trims, PartAHoledPlateBetweenItsHolesAndThroughThem) {
+  VyrBody* plate = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 30, 30, 5)));
+  for (int i = 0; i < 9; ++i) {
+    plate = Trim(plate, Keep(Box(VyrMathPoint(10 * (i % 3) + 3, 10 * (i / 3) + 3, -1), 4)(*factory_)), 1, -1);
+  }
+  const double size = 30, depth = 3, hole = 16 * depth;
+  const auto measure = [](const VyrBody* body) { return std::abs(MeasureVolume(body)); };
+  EXPECT_NEAR(measure(plate), 5 * size * size - 9 * hole, 1e-6);
+  for (const double x : {9.0, 15.0}) {
+    VyrBody* const wall = Keep(MakeSheet(*factory_, {x, -5, -5}, {0, 40, 0}, {0, 0, 20}));
+    const double holesBefore = x < 10 ? 3 : 4.5;
+    for (const auto& [side, volume] : {std::pair(1, 5 * size * x - holesBefore * hole),
+                                       std::pair(-1, 5 * size * (size - x) - (9 - holesBefore) * hole)}) {
+      VyrBody* const half = Trim(plate, wall, side, -1);
+      EXPECT_NEAR(measure(half), volume, 1e-6) << x << ", " << side;
+      EXPECT_EQ(FindFaults(half), "");
+    }
+  }
+  EXPECT_EQ(FindFaults(plate), "");
+}
+
 // The tool holds the floor of its bore, too, turned round.
 TEST_F(Trims, AreNotMisledByTheToolOfAFormerOne) {
   VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 20, 16, 10)));

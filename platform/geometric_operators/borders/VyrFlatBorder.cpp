@@ -264,6 +264,7 @@ std::vector<VyrFlatBorder::ChordPlace> VyrFlatBorder::FindNearChords(const VyrMa
   };
   const VyrMathPoint image(getImage(0, middle.GetX()), getImage(1, middle.GetY()), 0);
   const double size = GetTree().GetBox().GetSize().Norm();
+  if (const int hole = FindHoleBeside(image, size); hole >= 0) return SpreadOver(hole);
   std::vector<std::tuple<double, int, int>> near;  // by the squared distances of their middles
   double reach = std::max(size / 1024, surface_->GetTolerance().GetResolution());
   for (; near.size() < kEnough && reach < VyrMathInfinite; reach *= 2) {
@@ -281,6 +282,26 @@ std::vector<VyrFlatBorder::ChordPlace> VyrFlatBorder::FindNearChords(const VyrMa
   near.erase(end, near.end());
   std::vector<ChordPlace> places;
   for (const auto& [squareDistance, chain, chord] : near) places.push_back({chain, chord});
+  return places;
+}
+
+// Among many small ones any chord of one nearby will do. Else -1.
+int VyrFlatBorder::FindHoleBeside(const VyrMathPoint& at, double size) const {
+  constexpr std::size_t kMostChords = 128;
+  if (chains_.size() <= kFewChains) return -1;
+  const double reach = 0.5 * size / std::sqrt(static_cast<double>(chains_.size()));
+  for (const int chain : GetTree().Find({at, at}, reach)) {
+    if (chains_[chain]->GetChords().size() <= kMostChords && chains_[chain]->GetArea() < 0) return chain;
+  }
+  return -1;
+}
+
+std::vector<VyrFlatBorder::ChordPlace> VyrFlatBorder::SpreadOver(int chain) const {
+  constexpr int kTargets = 16, kStep = 7;
+  const int count = static_cast<int>(chains_[chain]->GetChords().size());
+  std::vector<ChordPlace> places;
+  places.reserve(kTargets);
+  for (int i = 0; i < kTargets; ++i) places.push_back({chain, (chains_[chain]->GetLongestChord() + i * kStep) % count});
   return places;
 }
 

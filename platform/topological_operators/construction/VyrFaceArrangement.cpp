@@ -8,6 +8,7 @@
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrFlatBorder.h"
+#include "VyrHashTable.h"
 #include "VyrIntersectionPCrvPCrv.h"
 #include "VyrLoop.h"
 #include "VyrPCurve.h"
@@ -38,6 +39,19 @@ bool AreApart(const Line& a, const Line& b, double room) {
   return a.isStraight && b.isStraight && (a.LeavesAside(b, room) || b.LeavesAside(a, room));
 }
 
+// Of any face.
+VyrHashTable<VyrTopology> FindLoopsAt(const std::vector<VyrEdgeOnSurface>& segments) {
+  VyrHashTable<VyrTopology> loops;
+  for (const VyrEdgeOnSurface& segment : segments) {
+    for (const VyrUse& end : segment.edge->GetUses()) {
+      for (const VyrUse& edge : end.held->GetHolders()) {
+        for (const VyrUse& use : edge.holder->GetHolders()) loops.Insert(use.holder);
+      }
+    }
+  }
+  return loops;
+}
+
 VyrMathBox GetBox(const VyrEdgeOnSurface& edge) {
   const VyrCrvLimits limits({edge.start, edge.pcurve}, {edge.end, edge.pcurve});
   double low[2], high[2];
@@ -46,14 +60,25 @@ VyrMathBox GetBox(const VyrEdgeOnSurface& edge) {
 }
 }  // namespace
 
-void VyrFaceArrangement::AddBorder(const VyrFace& face) {
-  constexpr int kSegments = 4;  // mostly no more
+void VyrFaceArrangement::AddParted(const VyrFace& face, const std::vector<VyrEdgeOnSurface>& segments) {
+  constexpr int kFewLoops = 4;  // are walked as fast as they are told apart
   parted_ = &face;
-  int count = 0;
-  for (const VyrUse& domain : face.GetUses()) count += domain.held->GetUses().Size();
-  members_.reserve(count + kSegments);
+  const bool areMany = face.GetNbDomains() > kFewLoops;
+  const VyrHashTable<VyrTopology> reached = areMany ? FindLoopsAt(segments) : VyrHashTable<VyrTopology>();
+  const auto isWhole = [&](const VyrUse& domain) {
+    return areMany && VyrFaceBorder::GetLocation(domain) != 2 && !reached.Contains(domain.held) &&
+           domain.held->GetUses().Size() > 0 && domain.held->GetUses().Get(1)->held->GetDimension() == 1;
+  };
+  int count = 0, number = 0;
+  for (const VyrUse& domain : face.GetUses()) count += isWhole(domain) ? 0 : domain.held->GetUses().Size();
+  members_.reserve(count + segments.size());
   borderMembers_ = VyrAssocTable<int, VyrEdge>(count);
   for (const VyrUse& domain : face.GetUses()) {
+    ++number;
+    if (isWhole(domain)) {
+      wholeLoops_.push_back({static_cast<VyrLoop*>(domain.held), number - 1, static_cast<int>(members_.size())});
+      continue;
+    }
     const bool isInside = VyrFaceBorder::GetLocation(domain) == 2;
     for (const VyrUse& use : domain.held->GetUses()) {
       if (use.held->GetDimension() == 0) continue;
@@ -63,6 +88,7 @@ void VyrFaceArrangement::AddBorder(const VyrFace& face) {
       AddBorder({edge, pcurve}, isInside ? 2 : use.sense == -1 ? -1 : 1);
     }
   }
+  for (const VyrEdgeOnSurface& segment : segments) AddSegment(segment);
 }
 
 void VyrFaceArrangement::AddBorder(const VyrEdgeOnSurface& edge, short side) {
@@ -91,23 +117,35 @@ std::vector<VyrFaceArrangement::Region> VyrFaceArrangement::Run() {
   std::vector<Halves> loops = WalkLoops();
   while (DropIdleSegments()) loops = WalkLoops();
 
+  if (!HasOneLoopForEachRegion()) return GroupRegions(loops);
   std::vector<Region> regions;
   regions.reserve(loops.size());
-  const auto makeLoop = [&](const Halves& halves) {
-    Loop loop;
-    loop.reserve(halves.size());
-    for (const auto& [number, side] : halves) {
-      loop.push_back({members_[number].edge[side], static_cast<short>(side == 0 ? 1 : -1)});
-    }
-    return loop;
-  };
-  if (HasOneLoopForEachRegion()) {
-    for (const Halves& halves : loops) regions.emplace_back().push_back(makeLoop(halves));
-    return regions;
+  for (const Halves& halves : loops) regions.emplace_back().push_back(MakeLoop(halves));
+  return regions;
+}
+
+VyrFaceArrangement::Loop VyrFaceArrangement::MakeLoop(const Halves& halves) const {
+  Loop loop;
+  loop.uses.reserve(halves.size());
+  for (const auto& [number, side] : halves) {
+    loop.uses.push_back({members_[number].edge[side], static_cast<short>(side == 0 ? 1 : -1)});
   }
+  return loop;
+}
+
+std::vector<VyrFaceArrangement::Region> VyrFaceArrangement::GroupRegions(const std::vector<Halves>& loops) const {
   const std::shared_ptr<const VyrFaceBorder> known = parted_ ? VyrFaceBorder::Get(parted_) : nullptr;
   VyrFlatBorder border(surface_, orientation_, known ? &known->GetFlatBorder() : nullptr);
+  std::vector<Loop> all;
+  auto whole = wholeLoops_.begin();
+  const auto addWholeLoops = [&](int before) {
+    for (; whole != wholeLoops_.end() && whole->before <= before; ++whole) {
+      border.AddChain(known->GetChain(whole->number));
+      all.emplace_back().whole = whole->loop;
+    }
+  };
   for (const Halves& halves : loops) {
+    addWholeLoops(halves.front().member);
     std::vector<VyrFlatBorder::Piece> pieces;
     for (const auto& [number, side] : halves) {
       const VyrEdgeOnSurface& edge = members_[number].edge[side];
@@ -115,16 +153,19 @@ std::vector<VyrFaceArrangement::Region> VyrFaceArrangement::Run() {
       pieces.push_back({edge.pcurve, ends[side], ends[1 - side]});
     }
     border.AddChain(pieces);
+    all.push_back(MakeLoop(halves));
   }
+  addWholeLoops(static_cast<int>(members_.size()));
+  std::vector<Region> regions;
   for (const std::vector<int>& chains : border.GroupRegions()) {
     Region& region = regions.emplace_back();
-    for (const int chain : chains) region.push_back(makeLoop(loops[chain]));
+    for (const int chain : chains) region.push_back(std::move(all[chain]));
   }
   return regions;
 }
 
 bool VyrFaceArrangement::HasOneLoopForEachRegion() const {
-  if (!parted_ || !VyrAs<VyrPlane>(surface_)) return false;
+  if (!parted_ || !wholeLoops_.empty() || !VyrAs<VyrPlane>(surface_)) return false;
   std::vector<int> reached;  // stars
   reached.reserve(stars_.size() + 1);
   reached.push_back(0);
@@ -165,8 +206,9 @@ void VyrFaceArrangement::CheckFewCrossings() const {
 // Neighbours that share a vertex are taken to meet there only, and edges may pass each other closely.
 void VyrFaceArrangement::CheckCrossings() const {
   constexpr std::size_t kFew = 16;
-  if (members_.size() <= kFew) return CheckFewCrossings();
-  const std::vector<VyrMathBox> boxes = GetBoxesBesideSegments();
+  if (members_.size() <= kFew && wholeLoops_.empty()) return CheckFewCrossings();
+  std::vector<VyrEdgeOnSurface> ofWholeLoops;
+  const std::vector<VyrMathBox> boxes = GetBoxesBesideSegments(ofWholeLoops);
   std::vector<VyrMathBox> segments(members_.size());
   for (std::size_t i = 0; i < boxes.size(); ++i) {
     if (members_[i].isSegment) segments[i] = boxes[i];
@@ -178,10 +220,14 @@ void VyrFaceArrangement::CheckCrossings() const {
       if (!HaveCommonEnd(i, j)) CheckCrossing(members_[std::min(i, j)].edge[0], members_[std::max(i, j)].edge[0]);
     }
   }
+  for (const VyrEdgeOnSurface& edge : ofWholeLoops) {
+    for (const int segment : tree.Find(GetBox(edge))) CheckCrossing(edge, members_[segment].edge[0]);
+  }
 }
 
-std::vector<VyrMathBox> VyrFaceArrangement::GetBoxesBesideSegments() const {
+std::vector<VyrMathBox> VyrFaceArrangement::GetBoxesBesideSegments(std::vector<VyrEdgeOnSurface>& ofWholeLoops) const {
   std::vector<VyrMathBox> boxes(members_.size());
+  std::vector<int> usesOfWholeLoops;
   const std::shared_ptr<const VyrFaceBorder> border = parted_ ? VyrFaceBorder::Get(parted_) : nullptr;
   const double reach = border ? 2 * parted_->GetTolerance().GetResolution() + border->GetGap() : 0;
   for (std::size_t i = 0; i < boxes.size(); ++i) {
@@ -192,8 +238,14 @@ std::vector<VyrMathBox> VyrFaceArrangement::GetBoxesBesideSegments() const {
     edge.edge->GetBoundingBox(box);
     for (const int use : border->FindUsesNear(box, reach)) {
       const int* const near = borderMembers_.Find(border->GetUses()[use].edge);
-      if (near) boxes[*near - 1] = GetBox(members_[*near - 1].edge[0]);
+      near ? void(boxes[*near - 1] = GetBox(members_[*near - 1].edge[0])) : usesOfWholeLoops.push_back(use);
     }
+  }
+  std::ranges::sort(usesOfWholeLoops);
+  usesOfWholeLoops.erase(std::ranges::unique(usesOfWholeLoops).begin(), usesOfWholeLoops.end());
+  for (const int number : usesOfWholeLoops) {
+    const VyrBorderUse use = border->GetUses()[number];
+    if (use.edge) ofWholeLoops.emplace_back(use.edge, use.pcurve);
   }
   return boxes;
 }
@@ -314,10 +366,17 @@ bool VyrFaceArrangement::DropIdleSegments() {
 
 VyrFace* VyrMakeFace(VyrBody* body, VyrSurface* surface, short orientation, const VyrFaceArrangement::Region& region) {
   VyrFace* const face = body->CreateFace(surface, orientation);
-  for (const VyrFaceArrangement::Loop& uses : region) {
-    VyrLoop* const loop = body->CreateLoop(&uses == &region.front() ? 1 : -1);
+  for (const VyrFaceArrangement::Loop& made : region) {
+    const short location = &made == &region.front() ? 1 : -1;
+    // What may be changed is the parted face's, which goes.
+    if (made.whole && made.whole->CanBeChangedIn(body)) {
+      face->AddDomain(made.whole, location);
+      continue;
+    }
+    VyrLoop* const loop = body->CreateLoop(location);
     face->AddDomain(loop);
-    for (const VyrFaceArrangement::Use& use : uses) loop->AddCell(use.edge.edge, use.side, 0, use.edge.pcurve);
+    if (made.whole) loop->HoldAs(*made.whole, [](VyrTopology* edge) { return edge; });
+    for (const VyrFaceArrangement::Use& use : made.uses) loop->AddCell(use.edge.edge, use.side, 0, use.edge.pcurve);
   }
   return face;
 }

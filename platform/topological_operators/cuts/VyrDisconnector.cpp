@@ -6,6 +6,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
 #include "VyrFewList.h"
 #include "VyrGeoFactory.h"
 #include "VyrLoop.h"
@@ -234,6 +235,7 @@ void VyrDisconnector::ReplaceStretches() {
 // ---- Faces
 
 void VyrDisconnector::PartFaces() {
+  constexpr std::size_t kFewLoops = 4;
   struct Parted {
     VyrFace* face;
     std::vector<VyrFaceArrangement::Region> regions;
@@ -250,12 +252,13 @@ void VyrDisconnector::PartFaces() {
     short orientation = 1;
     VyrSurface* const surface = one.face->GetSurface(&orientation);
     VyrFaceArrangement arrangement(surface, orientation);
-    arrangement.AddBorder(*one.face);
+    std::vector<VyrEdgeOnSurface> segments;
     for (const Cut& cut : one.cuts) {
       auto* const edge = static_cast<VyrEdge*>(cut.guest);
       VyrGeometry* const place = cut.place ? cut.place : edge->GetCurve()->GetPCurve(surface);
-      arrangement.AddSegment({edge, static_cast<VyrPCurve*>(place)});
+      segments.emplace_back(edge, static_cast<VyrPCurve*>(place));
     }
+    arrangement.AddParted(*one.face, segments);
     one.regions = arrangement.Run();
     one.idle = arrangement.GetIdleSegments();
   }
@@ -272,6 +275,8 @@ void VyrDisconnector::PartFaces() {
     VyrListPtrVyrFace pieces;
     for (const VyrFaceArrangement::Region& region : one.regions) {
       pieces.Append(VyrMakeFace(body_, surface, orientation, region));
+      // It has most loops in common with the parted face, whose border stands ready now.
+      if (region.size() > kFewLoops) VyrFaceBorder::Get(pieces[pieces.Size()]);
     }
     piecesOfFaces_[one.face] = pieces;
     replaced.emplace_back(one.face, std::move(pieces));
