@@ -32,6 +32,7 @@ public:
   void SetGeometryOrientation(short orientation);
   // The cell of a new polyhedral body gets its geometry from there when it is first asked for it.
   void AwaitShape(VyrFlatShapes* shapes);
+  bool AwaitsShape() const { return awaitsShape_; }
   // The cell's own geometry on a cell that it bounds: point on edge curve, or p-curve. The side tells the ends of a
   // closed edge and the uses of a seam apart, 2 takes any.
   VyrGeometry* GetLink(const VyrCell* bounded, short side = 2) const;

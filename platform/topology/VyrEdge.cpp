@@ -201,7 +201,7 @@ bool VyrEdge::HasSoundEnds() const {
 }
 
 void VyrEdge::Completed(int, const char*, VyrTopData*) {
-  VyrEdgeCurve* const curve = IsFrozen() || GetAwaitedShapes() ? nullptr : GetCurve();
+  VyrEdgeCurve* const curve = IsFrozen() || AwaitsShape() ? nullptr : GetCurve();
   if (!curve) return;
   VyrCrvParam start, stop;
   bool hasBoth = true;
@@ -226,11 +226,11 @@ VyrEdgeCurve* VyrEdge::GetCurve(short* orientation) const {
 }
 
 bool VyrEdge::IsStraight() const {
-  return GetAwaitedShapes() || (GetCurve() && GetCurve()->IsStraight());
+  return AwaitsShape() || (GetCurve() && GetCurve()->IsStraight());
 }
 
 double VyrEdge::GetGap() const {
-  return GetAwaitedShapes() || !GetCurve() ? 0 : GetCurve()->GetGap();
+  return AwaitsShape() || !GetCurve() ? 0 : GetCurve()->GetGap();
 }
 
 void VyrEdge::TakeShape(VyrGeoFactory& factory, VyrFlatShapes& shapes) {

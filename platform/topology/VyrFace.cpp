@@ -42,7 +42,7 @@ bool VyrFace::GetBoundingBox(VyrMathBox& box) const {
 }
 
 void VyrFace::NoteBox(const VyrMathBox& box, bool isTight) const {
-  if (IsFrozen() && !GetAwaitedShapes()) box_.reset(new KnownBox{box, isTight});
+  if (IsFrozen() && !AwaitsShape()) box_.reset(new KnownBox{box, isTight});
 }
 
 VyrLoop* VyrFace::GetDomain(int i, short* location) const {
@@ -58,7 +58,7 @@ bool VyrFace::SetSurface(VyrSurface* surface, short orientation) {
 }
 
 bool VyrFace::IsFlat() const {
-  return GetAwaitedShapes() || (GetSurface() && GetSurface()->GetBasicSurface()->GetTypeId() == VyrPlane::kTypeId);
+  return AwaitsShape() || (GetSurface() && GetSurface()->GetBasicSurface()->GetTypeId() == VyrPlane::kTypeId);
 }
 
 void VyrFace::TakeShape(VyrGeoFactory&, VyrFlatShapes& shapes) {

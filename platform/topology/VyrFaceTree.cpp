@@ -24,14 +24,6 @@
 namespace {
 constexpr double kRounding = 1e-3;  // of the resolution
 
-// Such an edge still ends where its vertices are.
-bool AwaitsCurve(const VyrEdge& edge) {
-  struct Waiting : VyrEdge {
-    static bool Test(const VyrEdge& one) { return (one.*(&Waiting::GetAwaitedShapes))() != nullptr; }
-  };
-  return Waiting::Test(edge);
-}
-
 void SignPlace(const VyrMathPoint& place, VyrSignature& signature) {
   double coordinates[3];
   place.GetCoord(coordinates);
@@ -40,7 +32,8 @@ void SignPlace(const VyrMathPoint& place, VyrSignature& signature) {
 
 void SignEnds(const VyrEdge& edge, VyrSignature& signature) {
   VyrPointOnEdgeCurve* points[2] = {};
-  if (!AwaitsCurve(edge)) edge.GetEndPoints(points[0], points[1]);
+  // An edge that has no curve yet ends where its vertices are.
+  if (!edge.AwaitsShape()) edge.GetEndPoints(points[0], points[1]);
   for (const VyrUse& end : edge.GetUses()) {
     const VyrMathPoint place = static_cast<const VyrVertex*>(end.held)->GetMathPoint();
     SignPlace(place, signature);

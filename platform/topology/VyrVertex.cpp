@@ -90,7 +90,7 @@ void VyrVertex::JoinPoint(VyrPoint* point) {
 }
 
 void VyrVertex::WithdrawPoint(VyrPoint* point, const VyrEdge* edge) {
-  if (GetAwaitedShapes()) return;  // it will ask the edges that it has then
+  if (AwaitsShape()) return;  // it will ask the edges that it has then
   const VyrMacroPoint* const macroPoint = AsMacroPoint(GetPoint());
   if (!macroPoint || (IsFrozen() && IsShared(*macroPoint))) return;  // the others may need it
   if (macroPoint->GetNbPoints() < 2 || !macroPoint->IsContaining(point)) return;
