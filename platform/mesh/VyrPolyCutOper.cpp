@@ -201,6 +201,32 @@ int VyrPolyCutOper::RunOperator() {
   }
 }
 
+namespace {
+
+// Of closed shells: pieces too narrow for a place of their own, which have no side by now, stay where that closes the
+// result.
+void PlaceNarrowPacks(std::vector<VyrWholeCut::Pack> (&packs)[2], const std::array<int, 2>& keptSides,
+                      const std::function<bool(const VyrWholeCut::Pack&, int)>& stays) {
+  const auto isNarrow = [](const VyrWholeCut::Pack& pack) { return pack.position == VyrSideUnknown && pack.isReached; };
+  std::unordered_map<const VyrCell*, int> faces;  // that stay at an edge of the cut; only looked up
+  for (const int i : {0, 1}) {
+    for (const VyrWholeCut::Pack& pack : packs[i]) {
+      if (isNarrow(pack) || !stays(pack, i)) continue;
+      for (const VyrWholeCut::Pack::Rim& rim : pack.rims) faces[rim.edge] += std::abs(rim.side) == 1;
+    }
+  }
+  for (const int i : {0, 1}) {
+    for (VyrWholeCut::Pack& pack : packs[i]) {
+      if (!isNarrow(pack)) continue;
+      int balance = 0;
+      for (const VyrWholeCut::Pack::Rim& rim : pack.rims) balance += faces[rim.edge] % 2 != 0 ? 1 : -1;
+      pack.position = static_cast<short>(balance > 0 ? keptSides[i] : -keptSides[i]);
+    }
+  }
+}
+
+}  // namespace
+
 VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data) {
   VyrPolyCuttingBody cutting(GetFactory(), data, inputs[1], inputs[2], tolerance_);
   if (!cutting.GetBody() && !halfSpace_) {
@@ -218,9 +244,7 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
   VyrWholeCut cut(GetFactory(), data, cutting.GetBody());
   const Selection keep(keep_, GetInputs(), *data.GetJournal(), tolerance_),
       remove(remove_, GetInputs(), *data.GetJournal(), tolerance_);
-  std::vector<VyrWholeCut::Pack> staying;
   TemporaryBodies copies;
-  int ofFirst = 0;
   const bool isByCells = sides_[0] == 2 || sides_[1] == 2;
   VyrClosedTrim closed(inputs[1], inputs[2], isByCells ? 0 : -sides_[0], isByCells ? 0 : -sides_[1], keepsCommon_);
   const bool isTrim = dimension_ == 2 && sides_[0] * sides_[1] != 0 && !isByCells;
@@ -234,9 +258,14 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
   const auto keepsCommon = [&](short sense) {
     return isTrim ? closed.KeepsCommon(sense) : keepsCommon_ && !halfSpace_;
   };
+  const auto stays = [&](const VyrWholeCut::Pack& pack, int i) {
+    if (pack.position == 0) return i == 0 && keepsCommon(pack.commonSense);
+    return pack.position == VyrSideUnknown || pack.position == -sides_[i];
+  };
+  std::vector<VyrWholeCut::Pack> all[2], staying;
   for (const int i : {0, 1}) {
     if (sides_[i] == 0) continue;
-    std::vector<VyrWholeCut::Pack> packs;
+    std::vector<VyrWholeCut::Pack>& packs = all[i];
     const bool isAlongWires = inputs[i + 1]->GetDimension() >= 2 && inputs[2 - i]->GetDimension() == 1;
     VyrBody* const copy = cut.Cut(inputs[i + 1], isAlongWires ? nullptr : inputs[2 - i], packs, stopAtClosure_);
     copies.Add(copy);
@@ -254,18 +283,22 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
       if (pack.comesRound && pack.position == VyrSideUnknown) throw VyrSubdPropagatePositionIntError(0x20006);
       // Chosen cells need no side, but a split must part the shell.
       const bool needsNoSide = dimension_ == 1 || (sides_[i] == 2 && (pack.isPart || sides_[1] != 0));
-      if (pack.position == VyrSideUnknown && pack.isReached && !needsNoSide) {
+      const bool isLeftOpen = pack.position == VyrSideUnknown && pack.isReached && !needsNoSide;
+      if (isLeftOpen && !(isTrim && closed.AreClosed())) {
         if (mustPart()) ThrowWithPlaces(VyrInvalidPosition(kVyrOpenSide), {cutting.Release()});
         endsInside = true;
       }
     }
-    for (VyrWholeCut::Pack& pack : packs) {
-      const bool stays = pack.position == 0 && i == 1      ? false
-                         : sides_[i] == 2                  ? isChosen(pack)
-                         : pack.position == 0              ? keepsCommon(pack.commonSense)
-                         : pack.position == VyrSideUnknown ? true
-                                                           : pack.position == -sides_[i];
-      if (stays) staying.push_back(std::move(pack));
+    if (sides_[i] == 2) {
+      std::erase_if(packs,
+                    [&](const VyrWholeCut::Pack& pack) { return !isChosen(pack) || (pack.position == 0 && i == 1); });
+    }
+  }
+  if (isTrim && closed.AreClosed()) PlaceNarrowPacks(all, {-sides_[0], -sides_[1]}, stays);
+  int ofFirst = 0;
+  for (const int i : {0, 1}) {
+    for (VyrWholeCut::Pack& pack : all[i]) {
+      if (sides_[i] == 2 || stays(pack, i)) staying.push_back(std::move(pack));
     }
     if (i == 0) ofFirst = static_cast<int>(staying.size());
   }

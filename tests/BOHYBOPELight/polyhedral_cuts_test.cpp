@@ -73,6 +73,34 @@ protected:
   }
 };
 
+// Where two pipes of one radius meet, their triangles cut slivers off each other that have no inner place of their own.
+TEST_F(PolyhedralCuts, UnitePipesOfOneRadius) {
+  constexpr double kRadius = 29, kLength = 110;
+  const auto makePipe = [&](const VyrMathPoint& start, const VyrMathVector& x, const VyrMathVector& along,
+                            double length) {
+    return Make(
+        [=](VyrGeoFactory& f) {
+          return MakeFreeShells(MakeCylinder(f, VyrMathAxis(start, x, along ^ x, along), kRadius, length));
+        },
+        true);
+  };
+  constexpr double kTilt = VyrPI / 6, kAround = 5.926990817;
+  const VyrMathVector along(std::cos(kAround) * std::cos(kTilt), std::sin(kAround) * std::cos(kTilt), std::sin(kTilt));
+  VyrMathVector aside = along ^ kX;
+  aside.Normalize();
+  VyrBody *const pipe = makePipe({0, 0, -kLength}, kY, kZ, 2 * kLength), *const arm = makePipe({0, 0, 0}, aside ^ along,
+                                                                                               along, kLength);
+  double volume = 0;
+  for (const VyrHybSelectionMode side : {POSITIVE_POSITIVE_SIDE, NEGATIVE_NEGATIVE_SIDE}) {
+    const std::unique_ptr<VyrHybTrim> trim(
+        VyrCreateTopTrimShell(factory_, NewData(), pipe, arm, side, NO_EXTRAPOLATION));
+    trim->Run();
+    volume += MeasureVolume(Keep(trim->GetResult()));
+  }
+  const double whole = MeasureVolume(pipe) + MeasureVolume(arm);
+  EXPECT_NEAR(volume, whole, 1e-4 * whole);
+}
+
 }  // namespace
 
 TEST_F(PolyhedralCuts, GiveTheSameAsExactOnes) {
