@@ -154,7 +154,10 @@ VyrBody* ComputeInit(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& first,
   const bool isLevel = normals[0] * normals[1] > 0.5;
   // Where the shell may close between the points, the first section may run the longer way round. On a pin the second
   // one runs evenly from one height to the other, on a cone near half a turn the third one.
-  for (VyrMathVector normal : {normals[0], normals[1], normals[0] + normals[1], normals[0] ^ chord}) {
+  VyrMathVector along = normals[0] + normals[1], across = normals[0] ^ chord;
+  along.Normalize();
+  across.Normalize();
+  for (VyrMathVector normal : {normals[0], normals[1], along, across, across + along * 0.5, across - along * 0.5}) {
     if (path.Get() && isLevel && length < 1.05 * chord.Norm()) break;
     if (normal.Normalize() > 0) FindPathInPlane(run, first, second, normal, path, length);
   }

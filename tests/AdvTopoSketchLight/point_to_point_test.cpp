@@ -4,6 +4,7 @@
 #include "HybridTest.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
+#include "VyrCone.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCylinder.h"
 #include "VyrHybAssemble.h"
@@ -89,11 +90,22 @@ TEST_F(PointToPointGeodesics, AreStraightOnUnrolledShells) {
   const auto onTube = [](double angle, double z) {
     return VyrMathPoint(30 * std::cos(angle), 30 * std::sin(angle), z);
   };
+  // A low cone; places by their distance from where its apex would be.
+  const double steep = 0.6;
+  VyrBody* const cone =
+      Keep(MakeSurfaceBody(*factory_, factory_->CreateCone({}, 15 * std::sin(steep), steep, 0, Vyr2PI, 0, 26), 2));
+  const auto onCone = [&](double far, double angle) {
+    const double radius = far * std::sin(steep);
+    return VyrMathPoint(radius * std::cos(angle), radius * std::sin(angle), (far - 15) * std::cos(steep));
+  };
   const struct {
     VyrBody* shell;
     VyrMathPoint from, to;
     double length;
   } cases[] = {
+      // Sections leave the cone on one side of it, where the way is longer.
+      {cone, onCone(38, 1), onCone(40, 1 + 0.95 * VyrPI),
+       std::sqrt(38 * 38 + 40 * 40 - 2 * 38 * 40 * std::cos(0.95 * VyrPI * std::sin(steep)))},
       {pipe, {10, 0, 10}, {0, 10, 20}, 18.6209},
       {pipe, {10, 0, 10}, {10, 0, 25}, 15},
       {straw, {0.1, 0, 0.1}, {0, 0.1, 0.2}, std::hypot(0.05 * VyrPI, 0.1)},
