@@ -23,6 +23,7 @@
 #include "VyrMathTransformation.h"
 #include "VyrParallelJoin.h"
 #include "VyrScratch.h"
+#include "VyrTopDistanceTool.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
@@ -107,12 +108,15 @@ int VyrExtrapParTangencyTool::ComputeExtrapolationPar(VyrBody** guides, VyrLaw**
   return 1;
 }
 
-VyrBody* VyrExtrapParTangencyTool::ExtendToBorder(VyrBody** guides, VyrLaw**, VyrBody** pieces, int side,
+VyrBody* VyrExtrapParTangencyTool::ExtendToBorder(VyrBody** guides, VyrLaw** mappings, VyrBody** pieces, int side,
                                                   VyrKroJournalList* journal) {
-  if (VyrIsMissing({GetFactory(), GetSupport(), pieces[side]}) || pieces[side]->GetDimension() != 1) return nullptr;
+  const VyrLaw* const law = GetDistanceTool() ? GetDistanceTool()->GetCompositeLaw() : nullptr;
+  if (VyrIsMissing({GetFactory(), GetSupport(), law, pieces[side]}) || pieces[side]->GetDimension() != 1)
+    return nullptr;
   Junction junction(GetFactory(), GetData().GetSoftwareConfiguration(), journal);
   junction.guides = guides;
   junction.pieces = pieces;
+  junction.distance = std::abs(EvalDistanceAtEnd(*law, mappings, guides[side]->GetDomain(1), side));
   if (Convexity(&junction.silent, GetDistanceTool(), GetSupport(), guides[0], guides[1], pieces[0], pieces[1],
                 GetDistanceTool()->GetSide(), 4) != ConvexJunction) {
     return nullptr;
@@ -144,11 +148,18 @@ void VyrExtrapParTangencyTool::TurnAtTip(Junction& junction, int side) {
   double length = 0;
   for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) length += edge->GetLength();
   const auto evalAt = [&](double way) { return EvalAlongWire(*wire, side ? length - way : way); };
-  if ((evalAt(length) - centre) * across <= junction.resolution) return;
+  // Measured along the shell it is known how far: a fold on the way turns the line aside in space.
+  const VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(GetDistanceTool());
+  const std::optional<double> turnOnShell =
+      tool ? tool->FindTurn(GetSupport(), corner, along[0], along[1]) : std::nullopt;
+  const auto getWayPastTip = [&](double way) {
+    return turnOnShell ? way - junction.distance * std::tan(*turnOnShell / 2) : (evalAt(way) - centre) * across;
+  };
+  if (getWayPastTip(length) <= junction.resolution) return;
   double before = 0, beyond = length;
   while (beyond - before > junction.resolution / 100) {
     const double middle = (before + beyond) / 2;
-    ((evalAt(middle) - centre) * across < 0 ? before : beyond) = middle;
+    (getWayPastTip(middle) < 0 ? before : beyond) = middle;
   }
   const VyrMathPoint tip = evalAt(before);
   VyrScratch<VyrBody> upToTip(factory, nullptr);

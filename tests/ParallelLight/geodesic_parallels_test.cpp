@@ -719,6 +719,32 @@ TEST_F(GeodesicParallel, CrossesTheSeamOfAFace) {
   }
 }
 
+// The guide is a needle beside a ridge. Both parallels run on over it, and reach the border before they meet.
+TEST_F(GeodesicParallel, RunsOnBesideANeedleOverAFold) {
+  constexpr double kFold = -1, kHalf = 0.04, kDistance = 2;
+  PatchBody roof(*factory_);
+  for (const VyrMathPlane& side : {VyrMathPlane({-20, 0, 0}, {1, 0, 0}, {0, 1, 0}),
+                                   VyrMathPlane(VyrMathO, {std::cos(kFold), 0, std::sin(kFold)}, {0, 1, 0})}) {
+    VyrPlane* const plane = factory_->CreatePlane(side);
+    plane->SetLimits({{0, 0, plane}, {20, 40, plane}});
+    roof.AddPatches(plane, 1, 1);
+  }
+  VyrBody* const shell = Keep(roof.MakeShell());
+  for (const double way : {0.1, 0.2}) {
+    const VyrMathPoint tip(-1, 14, 0);
+    const double left = way - kHalf, right = way + kHalf;
+    const VyrMathPoint start = tip - VyrMathVector(std::sin(left), std::cos(left), 0) * 10,
+                       end = tip - VyrMathVector(std::sin(right), std::cos(right), 0) * 10;
+    VyrBody* const result = Offset(Keep(MakePolyline(*factory_, {start, tip, end})), shell, kDistance, -1);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 2);
+    EXPECT_NEAR(
+        MeasureLength(result),
+        20 + (26 + kDistance * std::sin(left)) / std::cos(left) + (26 - kDistance * std::sin(right)) / std::cos(right),
+        1e-3);
+  }
+}
+
 // The curve of an edge may run against the wire, and the wire along an edge of the shell.
 TEST_F(GeodesicParallel, StartsSquareToEveryWire) {
   VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 20, 20, 20)));
