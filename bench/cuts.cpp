@@ -1,5 +1,6 @@
 // Splits and trims shells of n by n wavy faces by a flat or wavy wall across them: about n faces are cut. And drills n
-// by n holes into a plate, one by one: the last one should not take much longer than the first.
+// by n holes into a plate, one by one: the last one should not take much longer than the first. And trims many lumps by
+// half as many sheets.
 #include <benchmark/benchmark.h>
 
 #include <memory>
@@ -75,7 +76,29 @@ void DrillHoles(benchmark::State& state) {
   }
 }
 
+// Each lump lies beside most sheets, which tell its side all the same.
+void TrimLumps(benchmark::State& state) {
+  VyrGeoFactory* const factory = VyrCreateKroContainer();
+  VyrBody *const lumps = factory->CreateBody(), *const sheets = factory->CreateBody();
+  for (int i = 0; i < state.range(0); ++i) {
+    const VyrMathPoint corner(10 * (i % 40), 10 * (i / 40), 0);
+    lumps->AddDomain(MakeFreeShells(MakeBox(*factory, corner, 6, 6, 6))->GetDomain(1));
+    if (i % 2) continue;
+    sheets->AddDomain(MakeSheet(*factory, corner + VyrMathVector(3, -1, -1), {0, 8, 0}, {0, 0, 8})->GetDomain(1));
+  }
+  for (VyrBody* const body : {lumps, sheets}) body->Freeze();
+  VyrTopData data;
+  for (auto _ : state) {
+    const std::unique_ptr<VyrHybTrim> op(
+        VyrCreateTopTrimShell(factory, &data, lumps, sheets, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    op->Run();
+    factory->Remove(op->GetResult());
+  }
+  VyrCloseKroContainer(factory);
+}
+
 BENCHMARK(DrillHoles)->Arg(1)->Arg(5)->Arg(10)->Unit(benchmark::kMillisecond)->Iterations(1);
+BENCHMARK(TrimLumps)->Arg(100)->Arg(400)->Arg(1600)->Unit(benchmark::kMillisecond);
 BENCHMARK(SplitWaves)->ArgsProduct({{10, 32, 100, 316}, {0, 1}})->Unit(benchmark::kMillisecond);
 BENCHMARK(TrimWaves)->ArgsProduct({{10, 32, 100, 316}, {0, 1}})->Unit(benchmark::kMillisecond);
 

@@ -279,7 +279,7 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
       if (isTrim && pack.position == VyrSideUnknown)
         pack.position = closed.FindSide(pack.cells, pack.idle, i + 1, pack.isReached);
       const bool isBeside = isSplit && pack.position == VyrSideUnknown && !pack.isReached;
-      if (isBeside) pack.position = VyrClosedTrim::FindSideOfSplit(*inputs[2], pack.cells, {});
+      if (isBeside) pack.position = closed.FindSideOfSplit(pack.cells, {});
       if (pack.comesRound && pack.position == VyrSideUnknown) throw VyrSubdPropagatePositionIntError(0x20006);
       // Chosen cells need no side, but a split must part the shell.
       const bool needsNoSide = dimension_ == 1 || (sides_[i] == 2 && (pack.isPart || sides_[1] != 0));

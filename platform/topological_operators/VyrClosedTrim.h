@@ -23,10 +23,11 @@ public:
   // cut that part nothing there may only touch them. 10 where it can't be told. Of what an open body has parted off,
   // the cut alone tells it.
   short FindSide(const VyrListPtrVyrCell& faces, const VyrListPtrVyrCell& idleEdges, int operand, bool isPartedOff);
-  // The same where the other body only splits the one to which the faces belong, or the edges of a wire. When it is
-  // open, it has sides for what it does not touch and lies wholly before it.
-  static short FindSideOfSplit(const VyrBody& splitting, const VyrListPtrVyrCell& cells,
-                               const VyrListPtrVyrCell& idleEdges);
+  // The same where the second body only splits the first one, to which the faces belong, or the edges of a wire. When
+  // it is open, it has sides for what it does not touch and lies wholly before it.
+  short FindSideOfSplit(const VyrListPtrVyrCell& cells, const VyrListPtrVyrCell& idleEdges) {
+    return FindSideAgainst(1, cells, idleEdges);
+  }
   // The packs of disconnected shells that have no side get one. Those too narrow for a place of their own stay where
   // that closes the result. False when it stays open all the same: some side was told wrong.
   bool PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrVyrShell& second);
@@ -36,6 +37,7 @@ public:
   void Orient(const VyrListPtrVyrCell& cells, int ofFirst, const VyrCellGroups& groups, VyrRawCollint& senses);
 
 private:
+  short FindSideAgainst(int body, const VyrListPtrVyrCell& cells, const VyrListPtrVyrCell& idleEdges);
   bool IsClosed(int operand);
   bool TurnsRound(const VyrListPtrVyrCell& ofSecond, const VyrListPtrVyrCell& ofFirst);
 

@@ -55,6 +55,7 @@ private:
   static constexpr double kTangent = 1e-4;  // the sine below which two faces touch
   struct Operand {
     std::vector<VyrDomain*> shells;
+    std::unordered_map<const VyrTopology*, int> shellNumbers;
     std::optional<std::unordered_set<const VyrCell*>> only;  // of their faces
     VyrListPtrVyrFace faces;                                 // near the other operand
     VyrBoxTree faceTree;

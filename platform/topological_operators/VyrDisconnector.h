@@ -37,6 +37,7 @@ private:
   std::vector<Cut> FindCuts() const;
   // An edge declared along another one with its ends cuts there, too.
   void AddEnds(const Cut& along, std::vector<Cut>& onVertices, std::vector<Cut>& onEdges) const;
+  void TellNeighbours(const VyrTopology& support, VyrCell* barrier) const;
   // The guest bounds the scope from now on.
   void BecomeBarrier(const Cut& cut);
   // Corners with a place of their own in the cut do not become one with a near one.
@@ -45,8 +46,9 @@ private:
   void ReplaceVertex(VyrVertex* old, VyrVertex* by);
 
   VyrBody* body_;
-  VyrTopology* scope_;          // what is cut
-  VyrListPtrVyrDomain owners_;  // what remembers the cut; the scope's own one first
+  VyrTopology* scope_;     // what is cut
+  VyrDomain* owner_;       // what remembers the cut; null for a free face
+  bool isInBody_ = false;  // with other domains that may share its cells
   VyrSubstitution borders_, faces_;
   std::unordered_map<const VyrEdge*, VyrListPtrVyrEdge> piecesOfEdges_;
   std::unordered_map<const VyrFace*, VyrListPtrVyrFace> piecesOfFaces_;

@@ -56,6 +56,8 @@ bool VyrTouchMarks::IsMarked(const VyrTopology* object, const VyrBody* body) con
 }
 
 bool VyrTouchMarks::HasMarkedIn(const VyrTopology* holder, const VyrBody* body) const {
+  const std::vector<VyrTopology*> held = CollectHeld(holder, marked_.Size());
+  if (!held.empty()) return std::ranges::any_of(held, [&](const VyrTopology* one) { return IsMarked(one, body); });
   for (const auto& [object, touches] : marked_) {
     if (Counts(touches, body) && object->IsIn(holder)) return true;
   }
@@ -110,6 +112,12 @@ VyrListPtrVyrCell VyrTouchMarks::FindIn(const VyrCellHashTable& cells, const Vyr
   return found;
 }
 
+bool VyrTouchMarks::HasCarrierIn(const VyrTopology* holder) const {
+  const std::vector<VyrTopology*> held = CollectHeld(holder, carriers_.Size());
+  if (!held.empty()) return std::ranges::any_of(held, [&](const VyrTopology* one) { return carriers_.Contains(one); });
+  return std::ranges::any_of(carriers_, [&](const VyrCell* cell) { return cell->IsIn(holder); });
+}
+
 void VyrTouchMarks::DropEnded() {
   for (int i = marked_.Size(); i > 0; --i) {
     if (!Counts(marked_.Get(i), nullptr)) marked_.Remove(marked_.GetKey(i));
@@ -146,8 +154,7 @@ int VyrTopology::IsTouched(const VyrBody* body) const {
     if (std::any_of(cells.begin(), cells.end(), carries)) return 2;
     return marks->IsMarked(this, body);
   }
-  const VyrCellHashTable& carriers = marks->GetCarriers();
-  if (std::any_of(carriers.begin(), carriers.end(), [&](VyrCell* cell) { return cell->IsIn(this); })) return 2;
+  if (marks->HasCarrierIn(this)) return 2;
   return marks->HasMarkedIn(this, body);
 }
 

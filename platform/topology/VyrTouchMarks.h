@@ -30,6 +30,7 @@ public:
   void SetCarrier(VyrCell* cell, bool carries);
   const VyrCellHashTable& GetCarriers() const { return carriers_; }
   VyrListPtrVyrCell GetCarriersIn(const VyrTopology* holder) const { return FindIn(carriers_, holder); }
+  bool HasCarrierIn(const VyrTopology* holder) const;
 
   // The object has left the model.
   void Forget(const VyrTopology* object);

@@ -112,7 +112,8 @@ void VyrExtHybSplit::DumpInputs() {
 short VyrExtHybSplit::FindSideOfUnparted(const VyrDomain& domain, const VyrListPtrVyrCell& cells) const {
   const auto* const shell = VyrAs<VyrShell>(&domain);
   const VyrListPtrVyrCell idleEdges = shell ? VyrDomainCuts::GetIdleEdges(*shell) : VyrListPtrVyrCell();
-  return VyrClosedTrim::FindSideOfSplit(*splittingBody_, cells, idleEdges);
+  if (!sides_) sides_ = std::make_unique<VyrClosedTrim>(bodyToSplit_, splittingBody_, 0, 0, false);
+  return sides_->FindSideOfSplit(cells, idleEdges);
 }
 
 void VyrExtHybSplit::BuildResult(const Choice& choice) {

@@ -135,6 +135,7 @@ void VyrContactFinder::SetOperand(int number, const VyrListPtrVyrDomain& domains
   if (only) operand.only.emplace(only->begin(), only->end());
   for (VyrDomain* const domain : domains) {
     if (domain->GetDimension() == 2) {
+      operand.shellNumbers.emplace(domain, static_cast<int>(operand.shells.size()));
       operand.shells.push_back(domain);
       continue;
     }
@@ -159,11 +160,19 @@ short VyrContactFinder::FindSense(int number, const VyrCell* cell) const {
   const Operand& operand = operands_[number];
   if (const auto alone = operand.senses.find(cell); alone != operand.senses.end()) return alone->second;
   if (operand.only && !operand.only->contains(cell)) return 0;
-  for (const VyrDomain* const shell : operand.shells) {
-    short sense = 1;
-    if (shell->GetPosition(cell, &sense)) return sense;
+  // Asks the shorter list: a cell of a long history is held by hundreds of shells, and an operand may have as many.
+  short sense = 1;
+  if (cell->GetHolders().Size() >= static_cast<int>(operand.shells.size())) {
+    const auto holds = [&](const VyrDomain* shell) { return shell->GetPosition(cell, &sense) != 0; };
+    return std::ranges::any_of(operand.shells, holds) ? sense : 0;
   }
-  return 0;
+  int first = static_cast<int>(operand.shells.size());
+  for (const VyrUse& use : cell->GetHolders()) {
+    const auto shell = operand.shellNumbers.find(use.holder);
+    if (shell != operand.shellNumbers.end()) first = std::min(first, shell->second);
+  }
+  return first < static_cast<int>(operand.shells.size()) && operand.shells[first]->GetPosition(cell, &sense) ? sense
+                                                                                                             : 0;
 }
 
 // The faces of both operands that may meet something of the other one. Only these are asked for more than a loose box.

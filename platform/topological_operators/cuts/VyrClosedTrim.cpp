@@ -106,18 +106,16 @@ bool VyrClosedTrim::KeepsCommon(short sense) {
 
 short VyrClosedTrim::FindSide(const VyrListPtrVyrCell& faces, const VyrListPtrVyrCell& idleEdges, int operand,
                               bool isPartedOff) {
-  const int other = 2 - operand;
   if (isPartedOff && !AreClosed()) return VyrSideUnknown;
-  if (!IsClosed(other + 1)) return FindSideOfSplit(*bodies_[other], faces, idleEdges);
-  if (!matter_[other]) matter_[other].emplace(GetShells(*bodies_[other]));
-  return ::FindSide(*matter_[other], faces, idleEdges);
+  return FindSideAgainst(2 - operand, faces, idleEdges);
 }
 
-short VyrClosedTrim::FindSideOfSplit(const VyrBody& splitting, const VyrListPtrVyrCell& cells,
-                                     const VyrListPtrVyrCell& idleEdges) {
-  const VyrListPtrVyrShell shells = GetShells(splitting);
-  if (::IsClosed(splitting)) return ::FindSide(VyrMatterLocator(shells), cells, idleEdges);
-  return idleEdges.Size() ? VyrSideUnknown : VyrFindSideOfSheets(shells, cells);
+short VyrClosedTrim::FindSideAgainst(int body, const VyrListPtrVyrCell& cells, const VyrListPtrVyrCell& idleEdges) {
+  if (!IsClosed(body + 1)) {
+    return idleEdges.Size() ? VyrSideUnknown : VyrFindSideOfSheets(GetShells(*bodies_[body]), cells);
+  }
+  if (!matter_[body]) matter_[body].emplace(GetShells(*bodies_[body]));
+  return ::FindSide(*matter_[body], cells, idleEdges);
 }
 
 bool VyrClosedTrim::PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrVyrShell& second) {

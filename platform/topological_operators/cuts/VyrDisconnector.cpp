@@ -40,21 +40,15 @@ Cuts Select(const Cuts& cuts, int guestDimension, int supportDimension) {
 VyrDisconnector::VyrDisconnector(VyrBody* body, VyrDomain* domain, VyrKroJournalList* journal)
     : body_(body),
       scope_(domain),
-      owners_{domain},
+      owner_(domain),
+      isInBody_(domain->IsIn(body)),
       borders_(body, journal, domain->IsIn(body) ? nullptr : domain),
-      faces_(body, journal, domain->IsIn(body) ? nullptr : domain) {
-  // Cells that other domains of the body share are cut there too.
-  VyrListPtrVyrDomain domains;
-  if (domain->IsIn(body)) body->GetAllDomains(domains, domain->GetDimension(), domain->GetDimension());
-  for (VyrDomain* const other : domains) {
-    if (other != domain) owners_.Append(other);
-  }
-}
+      faces_(body, journal, domain->IsIn(body) ? nullptr : domain) {}
 
 VyrDisconnector::VyrDisconnector(VyrBody* body, VyrFace* face, VyrShell* shell, VyrKroJournalList* journal)
     : body_(body),
       scope_(face),
-      owners_(shell ? VyrListPtrVyrDomain{shell} : VyrListPtrVyrDomain()),
+      owner_(shell),
       borders_(body, journal, shell ? static_cast<VyrTopology*>(shell) : face),
       faces_(shell ? body : nullptr, journal, shell) {}
 
@@ -78,10 +72,22 @@ std::vector<VyrDisconnector::Cut> VyrDisconnector::FindCuts() const {
   return cuts;
 }
 
-void VyrDisconnector::BecomeBarrier(const Cut& cut) {
-  for (int i = 1; i <= owners_.Size(); ++i) {
-    if (i == 1 || cut.support->IsIn(owners_[i])) VyrDomainCuts::Get(owners_[i], true)->AddBarrier(cut.guest);
+// Cells that other domains of the body share are cut there too.
+void VyrDisconnector::TellNeighbours(const VyrTopology& support, VyrCell* barrier) const {
+  for (const VyrUse& use : support.GetHolders()) {
+    if (use.holder->GetRole() == VyrTopology::kDomain) {
+      auto* const domain = static_cast<VyrDomain*>(use.holder);
+      const bool isLike = domain->GetSpaceDimension() == 3 && domain->GetDimension() == owner_->GetDimension();
+      if (isLike && domain != owner_ && domain->IsIn(body_)) VyrDomainCuts::Get(domain, true)->AddBarrier(barrier);
+      if (domain->GetSpaceDimension() == 3) continue;
+    }
+    TellNeighbours(*use.holder, barrier);
   }
+}
+
+void VyrDisconnector::BecomeBarrier(const Cut& cut) {
+  if (owner_) VyrDomainCuts::Get(owner_, true)->AddBarrier(cut.guest);
+  if (isInBody_) TellNeighbours(*cut.support, cut.guest);
   VyrLyingLinks& links = cut.guest->GetLyingLinks();
   for (int i = links.GetNbLinks(); i > 0; --i) {
     const VyrLyingLink* const link = links.GetLink(i);

@@ -226,12 +226,12 @@ void VyrTopologicalOperator::CleanDisconnectInfo(VyrTopology* domainOrEdge, int 
   VyrDomainCuts::Forget(domainOrEdge);
   VyrListPtrVyrDomain others;
   if (body_) body_->GetAllDomains(others);
+  std::vector<const VyrDomainCuts*> further;
+  for (const VyrDomain* const other : others) {
+    if (const VyrDomainCuts* const own = VyrDomainCuts::Get(other)) further.push_back(own);
+  }
   for (VyrCell* const cell : cells) {
-    const bool isWanted = std::any_of(others.begin(), others.end(), [&](const VyrDomain* other) {
-      const VyrDomainCuts* const further = VyrDomainCuts::Get(other);
-      return further && further->IsBarrier(cell);
-    });
-    if (isWanted) continue;
+    if (std::ranges::any_of(further, [&](const VyrDomainCuts* one) { return one->IsBarrier(cell); })) continue;
     MakeQuiet(cell, [&](const VyrLyingLink& link) { return !body_ || !link.support->IsIn(body_.get()); });
   }
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "VyrAs.h"
 #include "VyrContactNodes.h"
 #include "VyrDistanceMinPtSur.h"
 #include "VyrEdge.h"
@@ -12,6 +13,7 @@
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
 #include "VyrPackSide.h"
+#include "VyrPlane.h"
 #include "VyrShell.h"
 #include "VyrSide.h"
 #include "VyrSurface.h"
@@ -93,8 +95,9 @@ private:
   bool isContested_ = false;
 };
 
-// Where a shell ends: the directions that lead out of it over its free border, each once.
-std::vector<VyrMathVector> FindWaysOut(const VyrShell& shell) {
+// Where a shell ends: the directions that lead out of it over its free border, each once, until `visit` answers false.
+template <class Visit>
+void VisitWaysOut(const VyrShell& shell, Visit visit) {
   constexpr double kSameWay = 0.9995;  // the cosine of two degrees
   std::vector<VyrMathVector> ways;
   for (VyrCell* const cell : VyrFaceTree::GetFreeBorder(shell)) {
@@ -114,10 +117,11 @@ std::vector<VyrMathVector> FindWaysOut(const VyrShell& shell) {
       }
       VyrMathVector out = (along ^ normal) * edge->GetSideInFace(face);
       const auto isSame = [&](const VyrMathVector& way) { return way * out > kSameWay; };
-      if (out.Normalize() > 0 && std::ranges::none_of(ways, isSame)) ways.push_back(out);
+      if (out.Normalize() == 0 || !std::ranges::none_of(ways, isSame)) continue;
+      ways.push_back(out);
+      if (!visit(out)) return;
     }
   }
-  return ways;
 }
 
 // What lies beyond the border of a sheet in part reaches out there farthest.
@@ -133,6 +137,15 @@ public:
     }
     if (faces.Size()) faces_ = VyrFaceTree::Get(faces);
   }
+  // Sheets side by side ask for the same ways.
+  const VyrMathPoint& Get(const VyrMathVector& way) {
+    constexpr double kRounding = 1e-24;  // square of the way between two directions
+    const auto isSame = [&](const auto& one) { return (one.first - way).SquareNorm() < kRounding; };
+    const auto known = std::ranges::find_if(found_, isSame);
+    return known != found_.end() ? known->second : found_.emplace_back(way, Find(way)).second;
+  }
+
+private:
   VyrMathPoint Find(const VyrMathVector& way) const {
     constexpr double kFar = 1e4;
     VyrMathPoint low, high;
@@ -150,27 +163,45 @@ public:
     return found;
   }
 
-private:
   const VyrListPtrVyrCell& cells_;
   VyrMathBox box_;
   std::shared_ptr<const VyrFaceTree> faces_;
+  std::vector<std::pair<VyrMathVector, VyrMathPoint>> found_;
 };
 
+short FindSideOfPoint(const VyrShell& sheet, const VyrFaceTree& faces, const VyrMathPoint& point) {
+  const VyrFace* const face = faces.GetFace(0);
+  const double resolution = face->GetTolerance().GetResolution();
+  const auto* const plane = faces.GetNbFaces() == 1 ? VyrAs<VyrPlane>(face->GetSurface()) : nullptr;
+  if (!plane) return NearestPlace(faces, point, &sheet).GetSide();
+  // Beside a flat sheet its border is the nearest place.
+  const VyrMathPoint foot = plane->GetMathPlane().Project(point);
+  if (!faces.GetTree().GetBox().IsContaining(foot, resolution)) return 0;
+  VyrSurParam at;
+  VyrMathVector normal;
+  face->GetSurface()->GetParam(foot, at);
+  if (foot.DistanceTo(point) <= resolution || VyrLocateInFace(face, at).position != -1) return 0;
+  short sense = 1;
+  sheet.GetPosition(face, &sense);
+  face->EvalNormal(at, normal);
+  return (point - foot) * normal * sense > 0 ? -1 : 1;
+}
+
 // Of a whole piece; 0 where it does not lie before the sheet, or not wholly.
-short FindSide(const VyrShell& sheet, const Outermost& outermost) {
+short FindSide(const VyrShell& sheet, Outermost& outermost) {
   const std::shared_ptr<const VyrFaceTree> faces = VyrFaceTree::Get(sheet);
   short side = 0;
-  for (const VyrMathVector& way : FindWaysOut(sheet)) {
-    const short there = NearestPlace(*faces, outermost.Find(way), &sheet).GetSide();
-    if (there == 0 || there == -side) return 0;
-    side = there;
-  }
+  VisitWaysOut(sheet, [&](const VyrMathVector& way) {
+    const short there = FindSideOfPoint(sheet, *faces, outermost.Get(way));
+    side = there == -side ? 0 : there;
+    return side != 0;
+  });
   return side;
 }
 }  // namespace
 
 short VyrFindSideOfSheets(const VyrListPtrVyrShell& sheets, const VyrListPtrVyrCell& cells) {
-  const Outermost outermost(cells);
+  Outermost outermost(cells);
   short side = VyrSideUnknown;
   for (const VyrShell* const sheet : sheets) {
     const short here = FindSide(*sheet, outermost);
