@@ -49,7 +49,8 @@ VyrGeometry* VyrGeoFactory::FindObjectFromTag(unsigned int tag, int) const {
 }
 
 VyrGeometry* VyrGeoFactory::Next(const VyrGeometry* previous) const {
-  VyrGeometry* const next = registry_->FindAfter(previous ? previous->GetTag() : 0);
+  VyrGeometry* next = registry_->FindAfter(previous ? previous->GetTag() : 0);
+  while (next && next->GetTypeId() == 0) next = registry_->FindAfter(next->GetTag());  // no part of the model
   if (next) next->MakeWhole();
   return next;
 }

@@ -80,7 +80,8 @@ const VyrFlatShapes* VyrCell::GetAwaitedShapes() const {
 void VyrCell::AskForShape() const {
   auto& self = const_cast<VyrCell&>(*this);
   auto& shapes = static_cast<VyrFlatShapes&>(*geometry_);
-  VyrLateMaking making(*this, shapes.GetFirstTagFor(*this));
+  const VyrGeometry* const owner = shapes.GetOwner();
+  VyrLateMaking making(owner ? *owner : *this, shapes.GetFirstTagFor(*this));
   self.awaitsShape_ = false;
   try {
     self.TakeShape(making.GetFactory(), shapes);
@@ -110,7 +111,11 @@ bool VyrCell::SetGeometry(VyrGeometry* geometry, short orientation) {
 }
 
 void VyrCell::LieAs(const VyrCell& original) {
-  PutGeometry(original.GetGeometry());
+  if (original.awaitsShape_ && !original.geometry_->IsDeleted()) {
+    AwaitShape(static_cast<VyrFlatShapes*>(original.geometry_)->TakeCopy(original, *this));
+  } else {
+    PutGeometry(original.GetGeometry());
+  }
   orientation_ = original.orientation_;
 }
 

@@ -113,8 +113,12 @@ void VyrEdge::SetEndPoint(short side, VyrPointOnEdgeCurve* point) {
 }
 
 void VyrEdge::GiveEndPoints() const {
-  MakeWhole();
-  for (const VyrUse& end : GetUses()) static_cast<VyrVertex*>(end.held)->JoinPoint(endPoints_[end.sense == 1 ? 0 : 1]);
+  for (const VyrUse& end : GetUses()) {
+    auto* const vertex = static_cast<VyrVertex*>(end.held);
+    if (vertex->AwaitsShape()) continue;  // it will ask the edges that it has then
+    MakeWhole();
+    vertex->JoinPoint(endPoints_[end.sense == 1 ? 0 : 1]);
+  }
 }
 
 void VyrEdge::GetEndPoints(VyrPointOnEdgeCurve*& start, VyrPointOnEdgeCurve*& end) const {
@@ -152,9 +156,14 @@ VyrCrvLimits VyrEdge::GetLimits() const {
 }
 
 bool VyrEdge::GetBoundingBox(VyrMathBox& box) const {
+  VyrMathBox all;
+  if (AwaitsShape()) {
+    for (const VyrUse& end : GetUses()) all.AddInside(static_cast<const VyrVertex*>(end.held)->GetMathPoint());
+    box = ClipToModel(all);
+    return !box.IsEmpty();
+  }
   const VyrEdgeCurve* const curve = GetCurve();
   const VyrCrvLimits limits = curve ? GetLimits() : VyrCrvLimits();
-  VyrMathBox all;
   const bool hasCurve = curve && curve->GetBoundingBox(all, &limits);
   if (hasCurve) all.Inflate(curve->GetGap());
   for (const VyrUse& end : GetUses()) {
@@ -234,7 +243,7 @@ double VyrEdge::GetGap() const {
 }
 
 void VyrEdge::TakeShape(VyrGeoFactory& factory, VyrFlatShapes& shapes) {
-  const VyrFlatShapes::Segment made = shapes.MakeSegment(factory, *this);
+  const VyrFlatShapes::Segment made = shapes.NeedSegment(factory, *this);
   VyrCell::PutGeometry(made.curve);
   for (const int end : {0, 1}) ReplaceUse(endPoints_[end], made.ends[end]);
 }
@@ -267,7 +276,9 @@ void VyrEdge::SetCurve(VyrEdgeCurve* curve, short orientation, VyrPointOnEdgeCur
 void VyrEdge::LieAs(const VyrCell& original) {
   VyrCell::LieAs(original);
   const auto& edge = static_cast<const VyrEdge&>(original);
-  for (int end : {0, 1}) ReplaceUse(endPoints_[end], edge.endPoints_[end]);
+  if (!AwaitsShape()) {
+    for (int end : {0, 1}) ReplaceUse(endPoints_[end], edge.endPoints_[end]);
+  }
   stored_ = edge.stored_;
   SetClosingMark(nullptr, edge.GetClosingMark());
 }

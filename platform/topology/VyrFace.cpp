@@ -31,7 +31,7 @@ VyrFace::~VyrFace() {
 }
 
 bool VyrFace::GetBoundingBox(VyrMathBox& box) const {
-  if (!GetSurface()) return VyrTopology::GetBoundingBox(box);
+  if (AwaitsShape() || !GetSurface()) return VyrTopology::GetBoundingBox(box);  // around the edges
   if (box_ && box_->isTight) {
     box = box_->box;
   } else {

@@ -50,9 +50,9 @@ VyrMathPoint EvalEnd(const VyrMathPoint& from, const VyrMathPoint& to) {
 
 VyrFlatShapes::VyrFlatShapes(VyrGeoFactory* factory, VyrFlatNet net, const std::array<unsigned int, 3>& firstCells)
     : VyrGeometry(factory),
+      first_(this),
       net_(std::move(net)),
       places_(net_.points),
-      planes_(net_.planes.size()),
       firstCells_(firstCells),
       firstPlane_(factory->GetRegistry().Reserve(net_.planes.size())),
       firstPoint_(factory->GetRegistry().Reserve(kTagsOfPoint * net_.points.size())),
@@ -65,20 +65,58 @@ VyrFlatShapes::VyrFlatShapes(VyrGeoFactory* factory, VyrFlatNet net, const std::
 }
 
 void VyrFlatShapes::GetChildren(VyrListPtrVyrGeometry& children, int) const {
-  for (VyrPlane* const plane : planes_) {
-    if (plane) children.Append(plane);
-  }
+  if (first_ != this) children.Append(first_);
+  for (VyrGeometry* const shape : kept_) children.Append(shape);
+}
+
+// ---- Copies
+
+VyrFlatShapes::VyrFlatShapes(VyrFlatShapes& first) : VyrGeometry(first.GetFactory()), first_(&first) {
+  AddUse(&first);
+}
+
+void VyrFlatShapes::LeaveModel() {
+  if (first_->forCopies_ == this) first_->forCopies_ = nullptr;
+}
+
+VyrFlatShapes* VyrFlatShapes::TakeCopy(const VyrCell& original, const VyrCell& copy) {
+  VyrFlatShapes* const place = first_->NeedPlaceForCopy();
+  place->numbers_[copy.GetTag()] = GetNumber(original);
+  ++place->countCopies_;
+  return place;
+}
+
+// As many as there are cells wait together at most: the numbers of those that have gone stay until the last one goes.
+VyrFlatShapes* VyrFlatShapes::NeedPlaceForCopy() {
+  const std::size_t most = net_.points.size() + net_.edges.size() + net_.planes.size();
+  if (!forCopies_ || forCopies_->countCopies_ == most) forCopies_ = new VyrFlatShapes(*this);
+  isShared_ = true;
+  return forCopies_;
 }
 
 int VyrFlatShapes::GetNumber(const VyrCell& cell) const {
-  return static_cast<int>(cell.GetTag() - firstCells_[cell.GetDimension()]);
+  return first_ == this ? static_cast<int>(cell.GetTag() - firstCells_[cell.GetDimension()])
+                        : numbers_.Get(cell.GetTag());
 }
+
+// ---- What cells ask for
 
 unsigned int VyrFlatShapes::GetFirstTagFor(const VyrCell& cell) const {
   const int number = GetNumber(cell);
-  if (cell.GetDimension() == 0) return firstPoint_ + kTagsOfPoint * number;
-  if (cell.GetDimension() == 1) return firstCurve_ + kTagsOfCurve * number + net_.piecesAt.ends[number];
-  return firstPlane_ + net_.planes[number];
+  if (cell.GetDimension() == 0) return first_->firstPoint_ + kTagsOfPoint * number;
+  if (cell.GetDimension() == 1) {
+    return first_->firstCurve_ + kTagsOfCurve * number + first_->net_.piecesAt.ends[number];
+  }
+  return first_->firstPlane_ + first_->net_.planes[number];
+}
+
+void VyrFlatShapes::Keep(VyrGeometry* shape) {
+  kept_.push_back(shape);
+  AddUse(shape);
+}
+
+VyrPlane* VyrFlatShapes::NeedPlane(const VyrFace& face) {
+  return first_->NeedPlane(GetNumber(face));
 }
 
 // It may be needed for an edge before its faces ask, and all must get the same.
@@ -88,21 +126,29 @@ VyrPlane* VyrFlatShapes::NeedPlane(int piece) {
   if (plane) return plane;
   VyrLateMaking making(*this, firstPlane_ + first);
   VyrPlane* const made = making.GetFactory().CreatePlane(net_.FindPlane(first));
-  AddUse(made);
+  Keep(made);
   plane = made;
   making.Keep();
   return plane;
 }
 
-VyrPlane* VyrFlatShapes::NeedPlane(const VyrFace& face) {
-  return NeedPlane(GetNumber(face));
+VyrFlatShapes::Segment VyrFlatShapes::NeedSegment(VyrGeoFactory& factory, const VyrEdge& edge) {
+  const int number = GetNumber(edge);
+  if (!first_->isShared_) return MakeSegment(factory, number);
+  Segment& known = first_->segments_[number];
+  if (known.curve) return known;
+  const Segment made = first_->MakeSegment(factory, number);
+  for (VyrGeometry* const shape : {static_cast<VyrGeometry*>(made.curve), static_cast<VyrGeometry*>(made.ends[0]),
+                                   static_cast<VyrGeometry*>(made.ends[1])}) {
+    first_->Keep(shape);
+  }
+  return known = made;
 }
 
-VyrFlatShapes::Segment VyrFlatShapes::MakeSegment(VyrGeoFactory& factory, const VyrEdge& edge) {
-  const int number = GetNumber(edge);
-  const auto [start, end] = net_.edges[number];
+VyrFlatShapes::Segment VyrFlatShapes::MakeSegment(VyrGeoFactory& factory, int edge) {
+  const auto [start, end] = net_.edges[edge];
   VyrFewList<VyrPlane*, 2> planes;
-  for (const int piece : net_.piecesAt[number]) {
+  for (const int piece : net_.piecesAt[edge]) {
     VyrPlane* const plane = NeedPlane(piece);
     if (std::find(planes.begin(), planes.end(), plane) == planes.end()) planes.push_back(plane);
   }
@@ -121,12 +167,28 @@ VyrFlatShapes::Segment VyrFlatShapes::MakeSegment(VyrGeoFactory& factory, const 
   return made;
 }
 
-VyrMacroPoint* VyrFlatShapes::MakePoint(VyrGeoFactory& factory, const VyrVertex& vertex,
-                                        const VyrListPtrVyrPoint& ends) const {
-  return factory.CreateMacroPoint(ends.Size() ? ends
-                                              : VyrListPtrVyrPoint{factory.CreateCartesianPoint(GetPlace(vertex))});
+// The edges at a copy may have become others than those at the original: then it gets a point of its own.
+VyrMacroPoint* VyrFlatShapes::NeedPoint(VyrGeoFactory& factory, const VyrVertex& vertex,
+                                        const VyrListPtrVyrPoint& ends) {
+  const auto make = [&] {
+    return factory.CreateMacroPoint(ends.Size() ? ends
+                                                : VyrListPtrVyrPoint{factory.CreateCartesianPoint(GetPlace(vertex))});
+  };
+  if (!first_->isShared_) return make();
+  VyrMacroPoint*& known = first_->points_[GetNumber(vertex)];
+  if (!known) {
+    VyrMacroPoint* const made = make();
+    first_->Keep(made);
+    return known = made;
+  }
+  const auto isThere = [&](const VyrPoint* end) { return known->IsContaining(end); };
+  if (known->GetNbPoints() == std::max(ends.Size(), 1) && std::ranges::all_of(ends, isThere)) return known;
+  VyrLateMaking making(*first_, factory.GetRegistry().Reserve(kTagsOfPoint));
+  VyrMacroPoint* const other = make();
+  making.Keep();
+  return other;
 }
 
-VyrMathPoint VyrFlatShapes::GetPlace(const VyrVertex& vertex) const {
-  return places_[GetNumber(vertex)];
+const VyrMathPoint& VyrFlatShapes::GetPlace(const VyrVertex& vertex) const {
+  return first_->places_[GetNumber(vertex)];
 }

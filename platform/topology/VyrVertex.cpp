@@ -36,7 +36,7 @@ VyrVertex::VyrVertex(VyrGeoFactory* factory, VyrBody* maker) : VyrCell(factory, 
 
 void VyrVertex::LieAs(const VyrCell& original) {
   VyrCell::LieAs(original);
-  if (GetPoint() && !AsMacroPoint(GetPoint())) PutGeometry(new VyrMacroPoint(*GetPoint()));
+  if (!AwaitsShape() && GetPoint() && !AsMacroPoint(GetPoint())) PutGeometry(new VyrMacroPoint(*GetPoint()));
 }
 
 VyrPoint* VyrVertex::GetPoint() const {
@@ -58,7 +58,7 @@ void VyrVertex::TakeShape(VyrGeoFactory& factory, VyrFlatShapes& shapes) {
     static_cast<const VyrEdge*>(use.holder)->GetEndPoints(start, end);
     if (VyrPoint* const point = use.sense == 1 ? start : end) points.Append(point);
   }
-  PutGeometry(shapes.MakePoint(factory, *this, points));
+  PutGeometry(shapes.NeedPoint(factory, *this, points));
 }
 
 VyrMathPoint VyrVertex::GetMathPoint() const {
@@ -70,9 +70,11 @@ VyrMathPoint VyrVertex::GetMathPoint() const {
 
 // The points of a polyhedral vertex are all in one place.
 bool VyrVertex::GetBoundingBox(VyrMathBox& box) const {
-  const VyrPoint* const point = GetPoint();
-  if (!point || !IsPolyhedral()) return point && point->GetBoundingBox(box);
-  const VyrMathPoint at = point->GetMathPoint();
+  if (!AwaitsShape()) {
+    const VyrPoint* const point = GetPoint();
+    if (!point || !IsPolyhedral()) return point && point->GetBoundingBox(box);
+  }
+  const VyrMathPoint at = GetMathPoint();
   box = VyrMathBox(at, at);
   return true;
 }

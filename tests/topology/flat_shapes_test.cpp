@@ -9,6 +9,7 @@
 #include "VyrKroContainer.h"
 #include "VyrKroRunScope.h"
 #include "VyrLoop.h"
+#include "VyrMathBox.h"
 #include "VyrObjectRegistry.h"
 #include "VyrPCurve.h"
 #include "VyrPlane.h"
@@ -16,6 +17,7 @@
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrRef.h"
 #include "VyrShell.h"
+#include "VyrSmartBodyDuplicator.h"
 #include "VyrVertex.h"
 
 namespace {
@@ -23,6 +25,14 @@ namespace {
 VyrBody* MakePyramid(VyrGeoFactory& factory) {
   return factory.CreatePolyBody({{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}, {1, 1.1, 1.7}},
                                 {{0, 2, 1}, {0, 3, 2}, {0, 1, 4}, {1, 2, 4}, {2, 3, 4}, {3, 0, 4}});
+}
+
+VyrBody* MakeFullCopy(VyrBody* body) {
+  VyrBody* const copy = body->GetFactory()->CreateBody();
+  const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(copy->CreateSmartDuplicator(body, nullptr));
+  duplicator->SetFullDuplication(1);
+  duplicator->Run();
+  return copy;
 }
 
 // Each edge runs from vertex to vertex, and on both its faces.
@@ -69,11 +79,13 @@ TEST_F(FlatShapes, ComeWhenTheyAreAskedForAsIfMadeWithTheBody) {
 }
 
 TEST_F(FlatShapes, OfRemovedCellsCanStillBeRead) {
-  for (const bool isClosed : {false, true}) {
+  for (const auto& [isClosed, isCopy] : {std::pair(false, false), {true, false}, {false, true}, {true, true}}) {
     VyrGeoFactory* const factory = VyrCreateKroContainer();
-    VyrBody* const body = MakePyramid(*factory);
+    VyrBody* const original = MakePyramid(*factory);
+    VyrBody* const body = isCopy ? MakeFullCopy(original) : original;
     const VyrRef<VyrBody> held(body);
     const VyrFace* const face = static_cast<VyrFace*>(body->GetDomain(1)->GetCell(3));
+    factory->Remove(original);
     factory->Remove(body);
     if (isClosed) VyrCloseKroContainer(factory);
     for (int i = 0; i < 3; ++i) VyrKroRunScope run;
@@ -97,4 +109,44 @@ TEST_F(FlatShapes, OfSharedCellsOutliveTheBody) {
   shell->AddCell(body->GetDomain(1)->GetCell(4));
   factory_->Remove(body);
   ExpectWholeShapes(*other);
+}
+
+TEST_F(FlatShapes, AreSharedByCopiesWhoeverAsksFirst) {
+  for (const int first : {0, 1, 2}) {
+    VyrBody* const body = Keep(MakePyramid(*factory_));
+    body->Freeze();
+    VyrBody* const copy = Keep(MakeFullCopy(body));
+    VyrBody* const bodies[] = {body, copy, Keep(MakeFullCopy(copy))};
+    const unsigned int last = factory_->GetRegistry().GetLastTag();
+    ExpectWholeShapes(*bodies[first]);
+    for (const VyrBody* const other : bodies) {
+      ExpectWholeShapes(*other);
+      VyrListPtrVyrCell cells, same;
+      body->GetAllCells(cells);
+      other->GetAllCells(same);
+      for (int i = 1; i <= cells.Size(); ++i) EXPECT_EQ(same[i]->GetGeometry(), cells[i]->GetGeometry());
+    }
+    EXPECT_EQ(factory_->GetRegistry().GetLastTag(), last);
+  }
+}
+
+TEST_F(FlatShapes, OfACopyOutliveTheOriginal) {
+  VyrBody* const body = MakePyramid(*factory_);
+  static_cast<VyrFace*>(body->GetDomain(1)->GetCell(3))->GetSurface();
+  VyrBody* const copy = Keep(MakeFullCopy(body));
+  factory_->Remove(body);
+  for (int i = 0; i < 3; ++i) VyrKroRunScope run;
+  ExpectWholeShapes(*copy);
+}
+
+TEST_F(FlatShapes, AreNotNeededForABox) {
+  VyrBody* const body = Keep(MakePyramid(*factory_));
+  VyrMathBox box;
+  ASSERT_TRUE(body->GetBoundingBox(box));
+  VyrListPtrVyrCell cells;
+  body->GetAllCells(cells);
+  for (const VyrCell* const cell : cells) EXPECT_TRUE(cell->AwaitsShape());
+  VyrMathPoint low, high;
+  box.GetExtremities(low, high);
+  EXPECT_LT(low.DistanceTo({0, 0, 0}) + high.DistanceTo({3, 3, 1.7}), 1e-12);
 }
