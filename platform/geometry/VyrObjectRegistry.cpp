@@ -17,10 +17,14 @@ bool hasLostInput = false;
 // Fetches each object while earlier ones are looked at: they were not read for long.
 template <class Objects, class Visit>
 void VisitInTime(const Objects& objects, Visit visit) {
-  constexpr std::size_t kAhead = 8;
+  constexpr std::size_t kAhead = 8, kLine = 64;  // cells take two lines of the processor's cache
   auto later = objects.begin() + std::min(kAhead, objects.size());
   for (VyrGeometry* const object : objects) {
-    if (later != objects.end()) __builtin_prefetch(*later++);
+    if (later != objects.end()) {
+      const char* const next = reinterpret_cast<const char*>(*later++);
+      __builtin_prefetch(next);
+      __builtin_prefetch(next + kLine);
+    }
     visit(object);
   }
 }

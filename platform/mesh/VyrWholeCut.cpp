@@ -12,7 +12,6 @@
 #include "VyrShell.h"
 #include "VyrSide.h"
 #include "VyrSmartBodyDuplicator.h"
-#include "VyrTagTable.h"
 #include "VyrTopCutting.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
@@ -34,6 +33,39 @@ short GetSense(const VyrDomain& domain, const VyrCell& cell) {
   if (!only) domain.GetPosition(&cell, &sense);
   return only ? (only->sense == -1 ? -1 : 1) : sense;
 }
+
+// Tells cells of a domain by their places there. Those of a pack mostly stand in the order of the domain, which saves
+// asking each cell who holds it.
+class CellsInOrder {
+public:
+  explicit CellsInOrder(const VyrDomain& domain)
+      : domain_(domain), isDone_(domain.GetNbCells() + 1), steps_(kTurns * domain.GetNbCells()) {}
+
+  // The first use of a cell that no pack has yet.
+  bool IsNext(int place) {
+    const bool isNext = !isDone_[place] && domain_.GetPosition(domain_.GetCell(place)) == place;
+    if (isNext) next_ = place;
+    return isNext;
+  }
+  // Answers the sense of its first use.
+  short Take(const VyrCell* cell) {
+    short sense = 1;
+    while (next_ <= domain_.GetNbCells() && steps_-- > 0) {
+      if (domain_.GetCell(next_++, &sense) != cell) continue;
+      isDone_[next_ - 1] = true;
+      return sense;
+    }
+    next_ = domain_.GetPosition(cell, &sense) + 1;
+    isDone_[next_ - 1] = true;
+    return sense;
+  }
+
+private:
+  static constexpr int kTurns = 4;  // more packs than that leave most of the domain to others
+  const VyrDomain& domain_;
+  std::vector<bool> isDone_;
+  int steps_, next_ = 1;
+};
 
 std::vector<VyrWholeCut::Pack::Rim> FindRims(const VyrShell& shell, const VyrCell* seed) {
   std::vector<VyrWholeCut::Pack::Rim> rims;
@@ -100,10 +132,10 @@ void VyrWholeCut::CutDomain(VyrTopologicalOperator& op, VyrDomain* domain, VyrBo
   }
   const bool isReached =
       isShell ? VyrDomainCuts::IsReached(*static_cast<VyrShell*>(domain)) : VyrDomainCuts::Get(domain) != nullptr;
-  VyrTagSet done;
+  CellsInOrder cells(*domain);
   for (int i = 1; i <= domain->GetNbCells(); ++i) {
+    if (!cells.IsNext(i)) continue;
     VyrCell* const seed = domain->GetCell(i);
-    if (done.Contains(seed->GetTag())) continue;
     Pack pack;
     pack.position = VyrSideUnknown;
     if (isShell) {
@@ -123,10 +155,7 @@ void VyrWholeCut::CutDomain(VyrTopologicalOperator& op, VyrDomain* domain, VyrBo
       pack.cells.Append(edges);
     }
     pack.senses = VyrRawCollint(pack.cells.Size());
-    for (const VyrCell* const cell : pack.cells) {
-      pack.senses.Append(GetSense(*domain, *cell));
-      done.Insert(cell->GetTag());
-    }
+    for (const VyrCell* const cell : pack.cells) pack.senses.Append(cells.Take(cell));
     pack.isPart = pack.cells.Size() < domain->GetNbCells();
     pack.isReached = isReached;
     pack.comesRound = !isShell && !isReached && !stopAtClosure && static_cast<VyrWire*>(domain)->IsClosed();

@@ -31,7 +31,11 @@ struct Chunk {
   bool IsFull() const { return !freed && untouched + blockSize > kChunkSize; }
   void* Take() {
     ++used;
-    if (freed) return std::exchange(freed, *static_cast<void**>(freed));
+    if (freed) {
+      void* const block = std::exchange(freed, *static_cast<void**>(freed));
+      __builtin_prefetch(freed);  // the next one lies anywhere
+      return block;
+    }
     return reinterpret_cast<char*>(this) + std::exchange(untouched, untouched + blockSize);
   }
   void PutBack(void* block) {
