@@ -62,7 +62,6 @@ private:
     VyrEdge* edge;
     int corners[2];
     VyrMathPoint ends[2];
-    double params[2];
     Numbers faces{}, nodes{};  // nodes between its ends
   };
   struct Face {

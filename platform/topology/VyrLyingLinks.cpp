@@ -9,19 +9,16 @@
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrTouchMarks.h"
 
-VyrLyingLinks::Links::const_iterator VyrLyingLinks::FindPlace(const VyrCell* support, const VyrFace* seenFrom) const {
+VyrLyingLinks::Place VyrLyingLinks::FindPlace(const VyrCell* support, const VyrFace* seenFrom) {
   return std::find_if(links_.begin(), links_.end(), [&](const auto& link) {
     return link->support == support && (!seenFrom || link->seenFrom == seenFrom);
   });
 }
 
 VyrLyingLink* VyrLyingLinks::Find(const VyrCell* support, const VyrFace* seenFrom) const {
-  const auto found = FindPlace(support, seenFrom);
-  return found == links_.end() ? nullptr : found->get();
-}
-
-VyrLyingLink* VyrLyingLinks::GetLink(int i) const {
-  return i >= 1 && i <= GetNbLinks() ? links_[i - 1].get() : nullptr;
+  auto& self = const_cast<VyrLyingLinks&>(*this);
+  const Place found = self.FindPlace(support, seenFrom);
+  return found == self.links_.end() ? nullptr : found->get();
 }
 
 // Geometry stays in the model while the link lives, cells only readable.
@@ -47,10 +44,30 @@ void VyrLyingLinks::CountParts(const VyrLyingLink& link, bool on) {
   }
 }
 
+void VyrLyingLinks::CountLinks(VyrCell* guest, int links) {
+  constexpr unsigned kFew = 16;
+  if (guests_.size() == kFew) {
+    auto many = std::make_unique<VyrAssocTable<int, VyrCell>>();
+    for (const Guest& one : guests_) many->Insert(one.cell, one.links);
+    manyGuests_ = std::move(many);
+    guests_ = {};
+  }
+  if (manyGuests_) {
+    int& count = (*manyGuests_)[guest];
+    count += links;
+    if (count == 0) manyGuests_->Remove(guest);
+    return;
+  }
+  Guest* const known = std::ranges::find(guests_, guest, &Guest::cell);
+  if (known == guests_.end()) {
+    if (links != 0) guests_.push_back({guest, links});
+  } else if ((known->links += links) == 0) {
+    guests_.erase(known, known + 1);
+  }
+}
+
 void VyrLyingLinks::CountGuest(VyrCell* guest, int links, int active) {
-  int& count = guests_[guest];
-  count += links;
-  if (count == 0) guests_.Remove(guest);
+  CountLinks(guest, links);
   const bool before = HasActiveGuests();
   activeGuests_ += active;
   if (before == HasActiveGuests()) return;
@@ -68,16 +85,17 @@ void VyrLyingLinks::Add(const VyrLyingLink& link) {
       link.support->GetFactory() != owner_->GetFactory()) {
     throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
   }
-  const auto present = std::find_if(links_.begin(), links_.end(), [&](const auto& own) {
+  const Place present = std::find_if(links_.begin(), links_.end(), [&](const auto& own) {
     return own->support == link.support && own->seenFrom == link.seenFrom;
   });
   const bool isNew = present == links_.end();
-  VyrLyingLink* const kept = isNew ? links_.emplace_back(std::make_unique<VyrLyingLink>()).get() : present->get();
+  if (isNew) links_.push_back(std::make_unique<VyrLyingLink>());
+  VyrLyingLink* const kept = isNew ? links_.back().get() : present->get();
   try {
     if (links_.size() == 1 && isNew) NoteGuest(true);
     link.support->GetLyingLinks().CountGuest(owner_, isNew, link.active - kept->active);
   } catch (...) {
-    if (isNew) links_.pop_back();  // the carrier would count down what it has not counted
+    if (isNew) links_.erase(links_.end() - 1, links_.end());  // the carrier would count down what it has not counted
     if (links_.empty()) NoteGuest(false);
     throw;
   }
@@ -93,16 +111,16 @@ void VyrLyingLinks::SetActive(VyrLyingLink* link, bool active) {
   link->support->GetLyingLinks().CountGuest(owner_, 0, active ? 1 : -1);
 }
 
-void VyrLyingLinks::Withdraw(Links::const_iterator link) {
+void VyrLyingLinks::Withdraw(Place link) {
   const VyrLyingLink gone = **link;
-  links_.erase(link);
+  links_.erase(link, link + 1);
   if (links_.empty()) NoteGuest(false);
   gone.support->GetLyingLinks().CountGuest(owner_, -1, gone.active ? -1 : 0);
   CountParts(gone, false);
 }
 
 void VyrLyingLinks::Remove(VyrCell* support, VyrFace* seenFrom) {
-  const auto found = FindPlace(support, seenFrom);
+  const Place found = FindPlace(support, seenFrom);
   if (found != links_.end()) Withdraw(found);
 }
 
@@ -116,7 +134,9 @@ void VyrLyingLinks::RemoveAll() {
 }
 
 void VyrLyingLinks::GetGuests(VyrListPtrVyrCell& guests) const {
-  for (const auto& [guest, links] : guests_) guests.Append(guest);
+  for (const Guest& guest : guests_) guests.Append(guest.cell);
+  if (!manyGuests_) return;
+  for (const auto& [guest, links] : *manyGuests_) guests.Append(guest);
 }
 
 void VyrCell::GetLyingOnCells(VyrBody* support, VyrListPtrVyrCell& cells) {

@@ -1,9 +1,9 @@
 #pragma once
 #include <memory>
-#include <vector>
 
 #include "VyrAssocTable.h"
 #include "VyrBlockPool.h"
+#include "VyrFewList.h"
 #include "VyrForward.h"
 
 // What one cell lies on without bounding it. Active links cut the support when it is disconnected, quiet ones only
@@ -47,25 +47,31 @@ public:
 
   // Links of this cell, from 1 in the order of recording; null outside.
   int GetNbLinks() const { return static_cast<int>(links_.size()); }
-  VyrLyingLink* GetLink(int i) const;
+  VyrLyingLink* GetLink(int i) const { return i >= 1 && i <= GetNbLinks() ? links_[i - 1].get() : nullptr; }
 
   // Appends the cells that lie on this one, each once.
   void GetGuests(VyrListPtrVyrCell& guests) const;
   bool HasActiveGuests() const { return activeGuests_ > 0; }
 
 private:
-  using Links = std::vector<std::unique_ptr<VyrLyingLink>>;
-  Links::const_iterator FindPlace(const VyrCell* support, const VyrFace* seenFrom) const;
-  void Withdraw(Links::const_iterator link);
+  using Place = std::unique_ptr<VyrLyingLink>*;
+  Place FindPlace(const VyrCell* support, const VyrFace* seenFrom);
+  void Withdraw(Place link);
   static void CountParts(const VyrLyingLink& link, bool on);
   // Whether the owner lies on anything.
   void NoteGuest(bool isGuest);
   // On the carrier.
   void CountGuest(VyrCell* guest, int links, int active);
+  void CountLinks(VyrCell* guest, int links);
 
+  struct Guest {
+    VyrCell* cell;
+    int links;
+  };
   VyrCell* owner_;
-  Links links_;
-  VyrAssocTable<int, VyrCell> guests_;  // with the number of their links
+  VyrFewList<std::unique_ptr<VyrLyingLink>, 2> links_;
+  VyrFewList<Guest, 2> guests_;
+  std::unique_ptr<VyrAssocTable<int, VyrCell>> manyGuests_;  // takes the place of a long list
   int activeGuests_ = 0;
 };
 

@@ -70,17 +70,17 @@ bool VyrFlatContacts::ReadEdges(int k) {
   VyrObjectTable<int> corners;  // from 1
   model.edges.reserve(operands_[k].edges.Size());
   for (VyrEdge* const edge : operands_[k].edges) {
-    const VyrEdgeCurve* const curve = edge->GetCurve();
-    if (!curve || !curve->IsStraight() || curve->GetGap() > resolution_) return false;
+    if (!edge->IsStraight() || edge->GetGap() > resolution_) return false;
     VyrVertex* ends[2];
-    VyrCrvParam params[2];
     edge->GetVertices(ends[0], ends[1]);
     if (!ends[0] || !ends[1] || ends[0] == ends[1]) return false;
-    edge->GetEndParams(params[0], params[1]);
     const int number = static_cast<int>(model.edges.size());
-    Edge& line = model.edges.emplace_back(Edge{edge, {}, {}, {params[0].GetParam(), params[1].GetParam()}});
+    Edge& line = model.edges.emplace_back(Edge{edge, {}, {}});
+    // Most edges are only near the other operand: those that have no curve yet do without.
+    VyrCrvParam params[2];
+    if (!edge->AwaitsShape()) edge->GetEndParams(params[0], params[1]);
     for (const int end : {0, 1}) {
-      line.ends[end] = curve->EvalPoint(params[end]);
+      line.ends[end] = edge->AwaitsShape() ? ends[end]->GetMathPoint() : edge->GetCurve()->EvalPoint(params[end]);
       int& corner = corners[ends[end]];
       if (corner == 0) {
         model.corners.push_back({ends[end], ends[end]->GetMathPoint()});
@@ -642,7 +642,9 @@ VyrContactSide VyrFlatContacts::GetSide(int node, int k) const {
   } else if (cell.dimension == 1) {
     const Edge& line = models_[k].edges[cell.number];
     side.edge = line.edge;
-    side.onEdge = {std::lerp(line.params[0], line.params[1], nodes_[node].at[k]), line.edge->GetCurve()};
+    VyrCrvParam start, end;
+    line.edge->GetEndParams(start, end);
+    side.onEdge = {std::lerp(start.GetParam(), end.GetParam(), nodes_[node].at[k]), line.edge->GetCurve()};
   } else {
     side.face = models_[k].faces[cell.number].face;
     side.face->GetSurface()->GetParam(nodes_[node].point, side.onFace);
