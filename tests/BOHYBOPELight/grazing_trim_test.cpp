@@ -383,3 +383,10 @@ TEST_F(GrazingTrims, MakeNoEdgeWhereTheRimOfABaseTouchesASide) {
     EXPECT_EQ(Trim(box, cone, 1, -1)->GetNbCells(1), 18) << size;
   }
 }
+
+// An edge that the first union has made leaves the rim of the rod slowly.
+TEST_F(GrazingTrims, TakeARodInTwice) {
+  VyrBody* const rod = Keep(Cylinder(AxisAt({-50, 25, 0}, kZ - kY, -kY - kZ), 25, 50)(*factory_));
+  VyrBody* const both = Trim(rod, Keep(Cylinder(AxisAt({0, 50, -50}, kY, -kX), 50, 50)(*factory_)), 1, 1);
+  EXPECT_NEAR(MeasureVolume(Trim(both, rod, 1, 1)), MeasureVolume(both), 0.1);
+}

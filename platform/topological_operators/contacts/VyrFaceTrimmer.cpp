@@ -22,6 +22,8 @@ namespace {
 
 // So far the tolerance carries a loose end, in resolutions, with a reserve for rounding.
 constexpr double kLooseReach = 1.01;
+// By which share of the resolution curves stray from their true way.
+constexpr double kSway = 0.02;
 
 // The use that follows in the same loop.
 int GetNext(const VyrFaceBorder& border, int use) {
@@ -59,7 +61,7 @@ std::optional<double> FindWayThrough(const VyrPCurve& pcurve, const VyrCrvLimits
 // farther; none where both run together. The p-curve may be the image of a part of a whole curve.
 std::optional<double> FindTouch(const VyrPCurve& pcurve, const VyrCrvLimits& limits, const VyrEdgeCurve* whole,
                                 double from, double to, const VyrEdge& edge) {
-  constexpr double kLeaving = 0.8, kSway = 0.02;  // shares of the resolution
+  constexpr double kLeaving = 0.8;  // of the resolution
   const double resolution = edge.GetTolerance().GetResolution();
   if (edge.GetCurve()->GetGap() > resolution) return std::nullopt;
   const double most[] = {limits.GetLow().GetParam(), limits.GetHigh().GetParam()};
@@ -105,10 +107,12 @@ std::optional<double> FindTouch(const VyrPCurve& pcurve, const VyrCrvLimits& lim
     distances.push_back(measure(std::lerp(ends[0], ends[1], double(i) / kVyrLevelSteps)));
   }
   if (VyrRunsLevel(distances, resolution)) return std::nullopt;
-  // At a corner from which both leave; curves sway a little there.
+  // Where the curve ends, or at a corner from which both leave; curves sway a little there.
   const double nearest = *std::ranges::min_element(distances);
-  if (distances.front() < nearest + kSway * resolution && isCorner(ends[0])) return ends[0];
-  if (distances.back() < nearest + kSway * resolution && isCorner(ends[1])) return ends[1];
+  for (const int end : {0, 1}) {
+    const double distance = end == 0 ? distances.front() : distances.back();
+    if (distance < nearest + kSway * resolution && (ends[end] == most[end] || isCorner(ends[end]))) return ends[end];
+  }
   return std::nullopt;
 }
 
@@ -325,7 +329,14 @@ std::optional<double> VyrFaceTrimmer::FindHiddenCrossing(const VyrPCurve* pcurve
     side = Locate(pcurve, at).position;
     if (side == 0) near.push_back(at);
   }
-  const auto other = std::find_if(near.rbegin(), near.rend(), [&](double t) { return isInside(t) != (side == -1); });
+  // Curves sway a little about an edge that they leave slowly.
+  const auto isBeside = [&](double t) {
+    const VyrMathPoint point = pcurve->EvalPoint({t, pcurve});
+    const VyrCrvParam foot = VyrFindFootOn(*start.place.edge, point);
+    return start.place.edge->GetCurve()->EvalPoint(foot).DistanceTo(point) > kSway * resolution;
+  };
+  const auto other =
+      std::find_if(near.rbegin(), near.rend(), [&](double t) { return isInside(t) != (side == -1) && isBeside(t); });
   if (other == near.rend()) return std::nullopt;
   double before = *other;
   for (int i = 0; i < 50; ++i) {
