@@ -141,7 +141,7 @@ int VyrTopHealEdge::GetTangentRank() {
   const auto isPair = [&](Kind k1, Kind k2) { return kind1 == k1 && kind2 == k2; };
   Require(!isPair(Kind::kPlane, Kind::kPlane) && !isPair(Kind::kSphere, Kind::kSphere) &&
               !isPair(Kind::kPlane, Kind::kSphere),
-          "planes and spheres touch each other in no curve: an edge between them cannot stay tangent");
+          "planes and spheres touch each other in no curve: give an edge between them a curve");
 
   const bool isFixed1 = first.IsSurfaceFixed(), isFixed2 = second.IsSurfaceFixed();
   const bool isTwin = isPair(Kind::kCylinder, Kind::kCylinder) || isPair(Kind::kCone, Kind::kCone);

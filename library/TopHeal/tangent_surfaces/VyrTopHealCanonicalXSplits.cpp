@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "HealReasons.h"
 #include "VyrCone.h"
 #include "VyrCylinder.h"
 #include "VyrEdge.h"
@@ -38,7 +39,8 @@ double GetAngleToSeam(const VyrSurface& surface, const VyrTopHealEdge& edge) {
 void VyrTopHealCanonicalX::RunOnOneSurface() {
   VyrListPtrVyrTopHealCanonicalX pair;
   manager_->GetIntersectionsOnSurfacePair(sides_[0].surface, sides_[1].surface, pair);
-  if (pair.Size() != 2 || sides_[0].isMobile != sides_[1].isMobile) ThrowBadTopology();
+  if (pair.Size() != 2) ThrowBadTopology(kPartOfOneSurface);
+  if (sides_[0].isMobile != sides_[1].isMobile) ThrowBadTopology();
   VyrTopHealCanonicalX* const twin = pair[pair[1] == this ? 2 : 1];
   const VyrSurface& surface = *sides_[0].surface;
   bool isOnSeam = false;
