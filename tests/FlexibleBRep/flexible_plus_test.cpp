@@ -399,6 +399,41 @@ TEST_F(FlexiblePlusTest, MovesTheFlatOfHalfABall) {
   EXPECT_THROW(move(1), VyrTopOpIntError);
 }
 
+// The surface of the round wall ends with the face. Where the rims of both lids stand outside it, each end of the flat
+// comes as near to either end of a rim.
+TEST_F(FlexiblePlusTest, MovesTheFlatOfARoundBar) {
+  const double radius = 10, height = 20, depth = 6, angle = std::acos(depth / radius);
+  const double half = radius * std::sin(angle);
+  for (const double gap : {0.0, 0.03}) {
+    VyrListPtrVyrBody sheets{Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder(VyrMathAxis(), radius, angle,
+                                                                                      Vyr2PI - angle, 0, height))),
+                             Keep(MakeSheet(*factory_, {depth, -half, 0}, {0, 2 * half, 0}, {0, 0, height}))};
+    for (const double z : {0.0, height}) {
+      VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({0, 0, z}));
+      PatchBody lid(*factory_);
+      const double rim = radius + gap, end = std::acos(depth / rim), y = rim * std::sin(end);
+      lid.AddFace(plane, {{{factory_->CreatePCircle(plane, {0, 0, plane}, rim, end, Vyr2PI - end)},
+                           {factory_->CreatePLine(plane, {depth, -y, plane}, {depth, y, plane})}}});
+      sheets.Append(Keep(lid.MakeShell()));
+    }
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+    join->SetTolerance(0.1);
+    join->Run();
+    VyrBody* const bar = Keep(join->GetResult());
+    for (const double by : {0.5, -0.5}) {
+      const auto flexible = MakeOperator(bar);
+      VyrListPtrVyrFace flat{CellAt<VyrFace>(bar, {depth, 0, height / 2})};
+      flexible->SetFacesTransfo(flat, Shift({by, 0, 0}));
+      ASSERT_EQ(flexible->Run(), 0) << by;
+      VyrBody* const result = Keep(flexible->GetResult());
+      EXPECT_EQ(FindFaults(result), "");
+      const double cut = std::acos((depth + by) / radius);
+      const double area = radius * radius * (VyrPI - cut + std::sin(cut) * std::cos(cut));
+      EXPECT_NEAR(std::abs(MeasureVolume(result)), area * height, 1e-3 + gap * Vyr2PI * radius * height) << by;
+    }
+  }
+}
+
 // Flat sides stay tangent to both ends, which move apart on half cylinders.
 TEST_F(FlexiblePlusTest, MovesRoundEndsApart) {
   PatchBody parts(*factory_);

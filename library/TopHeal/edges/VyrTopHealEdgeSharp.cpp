@@ -487,9 +487,13 @@ void VyrTopHealEdge::HoldFlexibleDomain() {
     VyrTopHealFace* const face = GetFaceAt(i + 1);
     if (VyrIsMissing({face})) return;
     bool isChanged = false, isExtrapolated = false;
+    // The surface of a swept arc ends with the face, and a neighbour that goes out leads beyond.
+    const VyrSurLimits largest = surfaces[i]->GetMaxLimits();
+    const bool isInside =
+        largest.IsContaining(starts[i], run_.resolution) && largest.IsContaining(ends[i], run_.resolution);
     if (heldSide == i + 1) {
       face->GetFace()->GetParamLimits(limits[i]);
-    } else if (const VyrSurLimits* const domain = face->GetDomain()) {
+    } else if (const VyrSurLimits* const domain = isInside ? face->GetDomain() : nullptr) {
       VyrGeoFactory* const factory = GetContainer()->GetFactory();
       limits[i] = *domain;
       VyrTopHealExtendSurLimitsToParam(factory, surfaces[i], limits[i], starts[i], isChanged);

@@ -552,7 +552,33 @@ bool VyrTopHealLoopCorner::RunSpecialX() {
   });
 }
 
+// Curves that pass each other in a gap may come as near elsewhere: the end of an edge that was made anew tells where.
+bool VyrTopHealLoopCorner::RunDistFromGuide() {
+  return Try([this] {
+    VyrTopHealEdge* const healed = sides_[sides_[0].edge->IsHealed() ? 0 : 1].edge;
+    VyrTopHealEndRecord* guide = nullptr;
+    if (healed->IsHealed()) healed->GetEndSurParams(healVertex_, guide);
+    if (!guide) return false;
+    VyrMathPoint place;
+    healed->GetEndSurParamsPoint(guide, place);
+    const double largest = std::max(100 * run_.resolution, GetVertexGap());
+    VyrCrvParam params[2];
+    for (const int i : {0, 1}) {
+      const std::unique_ptr<VyrDistanceMinPtCrv> distance(VyrCreateDistanceMin(
+          GetContainer()->GetFactory(), GetSoftwareConfiguration(), place, sides_[i].pcurve, VyrSkillAdvanced));
+      distance->SetLimits(GetSearchLimits(sides_[i]));
+      distance->Run();
+      if (!distance->HasSolution() || distance->GetDistance() > largest) return false;
+      params[i] = distance->GetCurveParam();
+    }
+    for (const int i : {0, 1}) sides_[i].param = params[i];
+    SetTracePoints();
+    return true;
+  });
+}
+
 bool VyrTopHealLoopCorner::RunDistPCrvPCrv() {
+  if (RunDistFromGuide()) return true;
   return Try([this] {
     if (distanceCrvCrv_) ThrowBadTopology();
     distanceCrvCrv_.reset(VyrCreateDistanceMin(GetContainer()->GetFactory(), GetSoftwareConfiguration(),
