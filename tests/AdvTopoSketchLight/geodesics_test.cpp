@@ -105,6 +105,13 @@ TEST_F(PointDirGeodesics, EndWhereTheClosedFormsSay) {
   const auto ball = [](VyrGeoFactory& factory) {
     return MakeSurfaceBody(factory, factory.CreateSphere(VyrMathAxis(), 10));
   };
+  const auto dome = [](VyrGeoFactory& factory) {
+    return MakeSurfaceBody(factory, factory.CreateSphere(VyrMathAxis(), 5e4), 2, 2);
+  };
+  const auto toDome = [](double height) {
+    return VyrMathO +
+           VyrMathVector(std::cos(4) * std::cos(height), std::sin(4) * std::cos(height), std::sin(height)) * 5e4;
+  };
   const auto grid = [](VyrGeoFactory& factory) { return MakeGridShell(factory, 4); };
   const auto holed = [](VyrGeoFactory& factory) { return MakeHoledSheet(factory, 40, 30, 5); };
   const double turn = std::hypot(10 * VyrPI, 4);
@@ -158,6 +165,8 @@ TEST_F(PointDirGeodesics, EndWhereTheClosedFormsSay) {
        25,
        25,
        {8 * std::cos(2.5), 6 * std::cos(2.5), 10 * std::sin(2.5)}},
+      // So near to the pole of a large one steps are hardly exact.
+      {"over the pole of a large ball", dome, toDome(0.5), toDome(0.5 + VyrPIBY2) - VyrMathO, 1e5, 1e5, toDome(2.5)},
       {"over a seam of a sphere", ball, VyrMathO + side * 10, (along ^ side), 50, 50,
        VyrMathO + (side * std::cos(5) + (along ^ side) * (std::sin(5) / (along ^ side).Norm())) * 10},
       {"over the vertices of a grid",
@@ -183,7 +192,8 @@ TEST_F(PointDirGeodesics, EndWhereTheClosedFormsSay) {
     SCOPED_TRACE(it.name);
     const Line line = Trace(Keep(it.make(*factory_)), it.from, it.direction, it.length);
     EXPECT_NEAR(line.length, it.reached, 1e-3);  // without what is too short for an edge
-    EXPECT_LT(line.end.DistanceTo(it.end), 1e-4) << line.end.GetX() << " " << line.end.GetY() << " " << line.end.GetZ();
+    EXPECT_LT(line.end.DistanceTo(it.end), 1e-4 + 1e-8 * it.length)
+        << line.end.GetX() << " " << line.end.GetY() << " " << line.end.GetZ();
   }
 }
 

@@ -237,8 +237,9 @@ int VyrGeodesic::Run() {
     // Beside a pole rounding would turn the line: it comes near by halves and ends there.
     double toPole = 0;
     const VyrPole* const pole = FindPoleAhead(tree, state, tolerance_, toPole);
-    if (pole && toPole <= step) {
-      if (toPole <= 10 * resolution) {
+    const bool isThere = toPole <= std::min(left, 10 * resolution);
+    if (pole && (toPole <= step || isThere)) {
+      if (isThere) {
         state[pole->direction] = pole->constant;
         state[3 - pole->direction] = 0;
         nodes_.push_back(line.GetNode(state));
