@@ -73,9 +73,8 @@ bool PutOnSupport(const VyrTopRibSupport& support, int number, const VyrSupConta
   const VyrPointOnEdgeCurve* point = number == kShell && link ? nullptr : TopologicalBasic::GetGeometryOn(vertex, edge);
   // A track's own end vertex knows the edge that it comes from, the vertex behind it knows the next one too.
   if (!point && link) point = TopologicalBasic::GetGeometryOn(link, edge);
-  if (!point) return false;
-  *param.GetCrvParam() = point->GetParam();
-  return true;
+  // Its own parameter may be one of a neighbour on the same line.
+  return point && point->GetCrvParamOn(edge->GetCurve(), *param.GetCrvParam());
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "SplitFactories.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
+#include "TrimFactories.h"
 #include "VyrCircle.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopDistanceTools.h"
@@ -15,11 +16,13 @@
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrDistanceTool.h"
 #include "VyrErrors.h"
+#include "VyrExtractCellsOpe.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrHybAssemble.h"
 #include "VyrHybBoundary.h"
 #include "VyrHybProject.h"
 #include "VyrHybSplit.h"
+#include "VyrHybTrim.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroJournalList.h"
 #include "VyrLine.h"
@@ -735,4 +738,29 @@ TEST_F(CorneredParallels, BesideAShortLine) {
     EXPECT_STREQ(error.GetMsgId(), "TopOpInParallelExtInMatter_ERR_6306");
     VyrRemoveLocated(error);
   }
+}
+
+// A block stands on the seam of a boss: there the border of half its wall has two edges on one line.
+TEST_F(CorneredParallels, OfTheBorderOfAFace) {
+  VyrBody* part = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 40, 20)));
+  for (VyrBody* const more :
+       {MakeCylinder(*factory_, VyrMathAxis({10, 10, 18}), 3, 12), MakeBox(*factory_, {10, 10, 19}, 4, 4, 9)}) {
+    const std::unique_ptr<VyrHybTrim> unite(VyrCreateTopTrimShell(factory_, &data_, part, Keep(MakeFreeShells(more)),
+                                                                  NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+    unite->Run();
+    part = Keep(unite->GetResult());
+  }
+  const VyrListPtr<VyrFace> faces = CellsOf<VyrFace>(part);
+  const auto isHalf = [](const VyrFace* face) { return face->GetRepresentativePoint().DistanceTo({10, 7, 25}) < 0.1; };
+  const auto half = std::ranges::find_if(faces, isHalf);
+  ASSERT_NE(half, faces.end());
+  const std::unique_ptr<VyrExtractCellsOpe> extraction(
+      VyrCreateExtractCellsOpe(factory_, &data_, part, VyrListPtrVyrCell{*half}));
+  extraction->Run();
+  const std::unique_ptr<VyrHybBoundary> border(
+      VyrCreateTopBoundary(factory_, &data_, Keep(extraction->GetResult()), nullptr, nullptr, NO_CONTINUITY));
+  border->Run();
+  VyrBody* const inset = Offset(Keep(border->GetResult()), part, 0.5, 1, VyrExtrapolCorner);
+  ASSERT_TRUE(inset);
+  EXPECT_NEAR(MeasureLength(inset), 2 * 9 + 2 * 3 * (VyrPI - 4 * std::asin(0.25 / 3)), 1e-4);
 }
