@@ -34,11 +34,14 @@ private:
   struct Sight {
     int answer = 0;
     double steepness = 0;
+    bool meetsNothing = false;
   };
   // A way through everything counts only if it enters as often as it leaves: one that slipped through the gap of an
   // edge met the first face from behind.
   Sight LookAlong(const VyrMathPoint& point, const VyrMathVector& way, bool throughAll) const;
   int LookAtFaces(const VyrMathPoint& point, bool throughAll) const;
+  // Some way from the point out of the box meets no face.
+  bool IsOpenToAfar(const VyrMathPoint& point) const;
   int GetNbSkins() const { return shell_ ? faces_->GetNbFaces() : static_cast<int>(skins_.size()); }
   Skin GetSkin(int i) const;
   // Calls `visit` with the number of each face whose box passes the test.

@@ -96,6 +96,13 @@ TEST_F(Matter, PointsBesideSmallRoundSolidsAreOutside) {
 }
 
 // A way to the small face in the top passes it so flatly that it is within the resolution all over that face.
+// All ways from there to the faces pass within the resolution of the tip.
+TEST_F(Matter, PointsBeyondASharpTipAreOutside) {
+  VyrBody* const cone = MakeCone(factory_, VyrMathAxis(), 5, 15);
+  for (const double beyond : {0.0012, 0.002, 0.01, 1.0}) EXPECT_EQ(Locate(cone, {0, 0, 15 + beyond}), 1) << beyond;
+  EXPECT_EQ(Locate(cone, {0, 0, 14.99}), -1);
+}
+
 TEST_F(Matter, PointsCloseAboveASmallFaceAreOutside) {
   PatchBody slab(factory_);
   const auto addWall = [&](const VyrMathPoint& origin, const VyrMathVector& u, const VyrMathVector& v,

@@ -131,7 +131,19 @@ int VyrMatterLocator::LookFrom(const VyrMathPoint& point) const {
 }
 
 int VyrMatterLocator::TryToLookFrom(const VyrMathPoint& point) const {
-  return LookAtFaces(point, false);
+  if (const int answer = LookAtFaces(point, false)) return answer;
+  // Beside a sharp tip all ways to the faces pass the tip.
+  return IsOpenToAfar(point) ? TryToLookFromAfar() : 0;
+}
+
+bool VyrMatterLocator::IsOpenToAfar(const VyrMathPoint& point) const {
+  const VyrMathVector away = point - box_.GetCenter();
+  for (const VyrMathVector& way : {away, VyrMathVector(1, 0, 0), VyrMathVector(0, 1, 0), VyrMathVector(0, 0, 1)}) {
+    for (const double sense : {1.0, -1.0}) {
+      if (away * way * sense > 0 && LookAlong(point, way * sense, false).meetsNothing) return true;
+    }
+  }
+  return false;
 }
 
 int VyrMatterLocator::LookFromAfar() const {
@@ -231,5 +243,6 @@ VyrMatterLocator::Sight VyrMatterLocator::LookAlong(const VyrMathPoint& point, c
     return {};  // the way runs along a curved face
   }
   if (throughAll && (balance != 0 || !isClearThroughout)) return {};
+  sight.meetsNothing = nearest == VyrMathInfinite;
   return sight;
 }
