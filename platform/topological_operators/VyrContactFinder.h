@@ -159,6 +159,7 @@ private:
   // Wires against wires.
   void CrossWires();
   void CrossWireEdges(VyrEdge* first, VyrEdge* second);
+  bool IsContactOfSharedVertex(VyrEdge* const (&edges)[2], const VyrMathPoint& point) const;
   VyrFace* FindCommonFace(VyrEdge* first, VyrEdge* second, VyrPCurve*& onFirst, VyrPCurve*& onSecond) const;
 
   // The way from the end of a wire's edge to its vertex, where they lie apart.

@@ -4,10 +4,13 @@
 #include "HybridTest.h"
 #include "SplitFactories.h"
 #include "TestBodies.h"
+#include "TrimFactories.h"
 #include "VyrCreatePolyBody.h"
 #include "VyrErrors.h"
 #include "VyrHybDisconnect.h"
 #include "VyrHybIntersect.h"
+#include "VyrHybSplit.h"
+#include "VyrHybTrim.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrMathConstants.h"
 #include "VyrTessSettings.h"
@@ -216,6 +219,30 @@ TEST_F(Disconnections, PartAlongGivenSections) {
     EXPECT_EQ(packs[0].first + packs[1].first, 0);
     ExpectSameReplay(*Make(it.body, wall, section), {it.body, wall, section});
   }
+}
+
+// The groove of the first ring just reaches the wall. There the lines on both run so close to each other at first that
+// they seem to meet again.
+TEST_F(Disconnections, PartWhereLinesLeaveACornerTheSameWay) {
+  VyrGeoFactory& f = *factory_;
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(f, {5, -5, -30}, 5, 20, 30)));
+  VyrBody* const groove = Keep(MakeFreeShells(MakeTorus(f, VyrMathAxis::FromNormal({10, 15, 0}, kX), 10, 5)));
+  const std::unique_ptr<VyrHybTrim> trim(
+      VyrCreateTopTrimShell(factory_, NewData(), box, groove, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  VyrBody* const grooved = Run(*trim, {box, groove});
+  VyrBody* const ring = Keep(MakeFreeShells(MakeTorus(f, VyrMathAxis::FromNormal({-5, 10, -10}, kY), 10, 5)));
+  const std::unique_ptr<VyrHybIntersect> section(VyrCreateTopIntersect(factory_, NewData(), grooved, ring));
+  VyrBody* const lines = Run(*section, {grooved, ring});
+  const Front op = Make(grooved, lines);
+  double inside = 0;
+  for (VyrFace* const face : CellsOf<VyrFace>(Run(*op, {grooved, lines}))) {
+    const VyrMathPoint at = face->GetRepresentativePoint();
+    const double fromRing = std::hypot(std::hypot(at.GetX() + 5, at.GetZ() + 10) - 10, at.GetY() - 10);
+    if (fromRing < 5) inside += MeasureArea(face);
+  }
+  const std::unique_ptr<VyrHybSplit> split(
+      VyrCreateTopSplitShell(factory_, NewData(), grooved, ring, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  EXPECT_NEAR(inside, MeasureArea(Run(*split, {grooved, ring})), 1e-3);
 }
 
 TEST_F(Disconnections, TellWhatBecameOfEachCell) {

@@ -5,6 +5,7 @@
 
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeCurveComputation.h"
@@ -739,6 +740,28 @@ VyrFace* VyrContactFinder::FindCommonFace(VyrEdge* first, VyrEdge* second, VyrPC
   return nullptr;
 }
 
+// Edges that leave a common vertex the same way are met once more where they part: all the way there they are within
+// the resolution of each other.
+bool VyrContactFinder::IsContactOfSharedVertex(VyrEdge* const (&edges)[2], const VyrMathPoint& point) const {
+  for (VyrVertex* const vertex : {edges[0]->GetStartVertex(), edges[0]->GetEndVertex()}) {
+    if (!vertex || !vertex->IsBounding(edges[1])) continue;
+    const VyrMathPoint corner = vertex->GetMathPoint();
+    const auto runTogether = [&](double part) {
+      const VyrMathPoint between = corner + (point - corner) * part;
+      VyrMathPoint feet[2];
+      for (const int k : {0, 1}) {
+        const VyrCrvLimits limits = edges[k]->GetLimits();
+        const VyrEdgeCurve& curve = *edges[k]->GetCurve();
+        const double at = VyrFindNearest(curve, between, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
+        feet[k] = curve.EvalPoint(VyrCrvParam(at, &curve));
+      }
+      return feet[0].DistanceTo(feet[1]) <= resolution_;
+    };
+    if (runTogether(0.25) && runTogether(0.5) && runTogether(0.75)) return true;
+  }
+  return false;
+}
+
 void VyrContactFinder::CrossWireEdges(VyrEdge* first, VyrEdge* second) {
   VyrEdge* const edges[2] = {first, second};
   VyrEdgeCurve* const curves[2] = {first->GetCurve(), second->GetCurve()};
@@ -754,7 +777,10 @@ void VyrContactFinder::CrossWireEdges(VyrEdge* first, VyrEdge* second) {
     const VyrMathPoint point = used[0]->EvalPoint(at[0]);
     VyrContactSide sides[2];
     for (const int k : {0, 1}) sides[k] = MakeSide(edges[k], point, curves[k]->ConvertParam(at[k], curves[k]));
-    if (ignoresShared_ && !endsStretch && sides[0].vertex && sides[0].vertex == sides[1].vertex) return -1;
+    if (ignoresShared_ && !endsStretch &&
+        (sides[0].vertex ? sides[0].vertex == sides[1].vertex : IsContactOfSharedVertex(edges, point))) {
+      return -1;
+    }
     const int node = nodes_.Add(point, sides[0], sides[1]);
     if (face && linksToFaces_) commonFaceOf_[node] = face;
     return node;
