@@ -2,6 +2,7 @@
 
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrCellGroups.h"
 #include "VyrDomain.h"
 #include "VyrDomainsOf.h"
 #include "VyrEnvironment.h"
@@ -94,10 +95,13 @@ void VyrRemoveFacesInShell::Build(VyrBody* result) {
   for (VyrCell* const face : all) {
     if (!removed.Contains(face)) kept.Append(face);
   }
+  VyrRawCollint senses;
+  if (keepsOrientation_) {
+    senses = GetOrientations(kept);
+    VyrCellGroups::TurnWhereMoreMet(kept, senses);
+  }
   VyrListPtrVyrDomain domains;
-  VyrTopToolsCreateDomains(result, kept, keepsOrientation_ ? GetOrientations(kept) : VyrRawCollint(), domains,
-                           GetTopData())
-      .Run();
+  VyrTopToolsCreateDomains(result, kept, senses, domains, GetTopData()).Run();
   if (GetJournal()) Report(result, removed, border);
   result->Completed();
 }

@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "VyrBody.h"
+#include "VyrCellGroups.h"
 #include "VyrCellHashTableKro.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
@@ -107,9 +108,13 @@ Selection Select(const VyrListPtr<VyrExtractCellsInputData>& inputs, int dimensi
     dimension == 2 ? AddFaces(input->GetBody(), chosen, selection) : selection.cells.Insert(chosen);
   }
   if (!selection.cells.Size()) RefuseInputs();
-  if (dimension == 1) {
+  if (dimension == 2) {
+    VyrListPtrVyrCell faces;
+    for (VyrCell* const face : selection.cells) faces.Append(face);
+    VyrCellGroups::TurnWhereMoreMet(faces, selection.senses);
+  } else if (dimension == 1) {
     ChainEdges(selection);
-  } else if (dimension != 2) {
+  } else {
     if (selection.cells.Size() > 1) RefuseInputs();
     selection.senses.Append(1);
   }

@@ -367,3 +367,17 @@ void VyrCellGroups::TurnAcross(const VyrListPtrVyrCell& edges, VyrRawCollint& se
     for (const int cell : parts[part]) senses[cell] *= turns[part];
   }
 }
+
+void VyrCellGroups::TurnWhereMoreMet(const VyrListPtrVyrCell& faces, VyrRawCollint& senses) {
+  VyrObjectTable<int> looks;  // of the first face at each edge
+  VyrListPtrVyrCell misfits;
+  for (int i = 1; i <= faces.Size(); ++i) {
+    WalkBorder(faces[i], [&](VyrCell* edge, short side) {
+      const int look = senses[i] * side;
+      int& first = looks[edge];
+      if (first == look && std::abs(look) == 1 && edge->GetNbBoundedCells(nullptr) > 2) misfits.Append(edge);
+      if (first == 0) first = look;
+    });
+  }
+  if (misfits.Size()) VyrCellGroups(faces).TurnAcross(misfits, senses);
+}

@@ -31,6 +31,8 @@ public:
   // Two faces that are left of more at one of these edges may look opposite ways there. What hangs together without the
   // edges then turns as a whole.
   void TurnAcross(const VyrListPtrVyrCell& edges, VyrRawCollint& senses) const;
+  // The same for faces that were taken out of shells with the senses that they have there: at all edges where more met.
+  static void TurnWhereMoreMet(const VyrListPtrVyrCell& faces, VyrRawCollint& senses);
 
   // Calls back with each use that a cell makes of its border: the border cell and its side, 2 inside a face.
   template <class Visit>

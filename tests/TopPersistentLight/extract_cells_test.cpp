@@ -162,6 +162,34 @@ TEST_F(ExtractCellsTest, PriorityDomainsSettleTheOrientation) {
 }
 
 // Models of old levels extract from one domain after the other.
+// Two cubes that touch along an edge: of the four faces there, two in one plane look opposite ways.
+TEST_F(ExtractCellsTest, FacesThatTouchedAtAnEdgeMakeACoherentShell) {
+  std::vector<VyrMathPoint> points;
+  for (const double z : {0, 10}) {
+    for (const auto& [x, y] : {std::pair(0, 0), {10, 0}, {10, 10}, {0, 10}, {20, 10}, {20, 20}, {10, 20}}) {
+      points.emplace_back(x, y, z);
+    }
+  }
+  std::vector<std::vector<int>> polygons;
+  for (const auto& base : {std::vector<int>{0, 1, 2, 3}, {2, 4, 5, 6}}) {
+    polygons.push_back({base[3], base[2], base[1], base[0]});
+    polygons.push_back({base[0] + 7, base[1] + 7, base[2] + 7, base[3] + 7});
+    for (int i = 0; i < 4; ++i) {
+      const int next = base[(i + 1) % 4];
+      polygons.push_back({base[i], next, next + 7, base[i] + 7});
+    }
+  }
+  VyrBody* const cubes = Keep(factory_->CreatePolyBody(points, polygons));
+  ASSERT_FALSE(cubes->IsManifold());
+  const VyrListPtrVyrCell walls{CellAt<VyrFace>(cubes, {10, 5, 5}), CellAt<VyrFace>(cubes, {10, 15, 5})};
+  const Operator op(VyrCreateExtractCellsOpe(factory_, &data_, cubes, walls));
+  EXPECT_EQ(CellsOf<VyrFace>(RunAndCheck(*op)).Size(), 2);
+  VyrListPtrVyrCell inverted;
+  EXPECT_EQ(op->GetInvertedCells(inverted), S_OK);
+  EXPECT_EQ(inverted.Size(), 1);
+  EXPECT_EQ(CellsOf<VyrFace>(RunAndCheck(*MakeFast({{cubes, walls}}))).Size(), 2);
+}
+
 TEST_F(ExtractCellsTest, OlderModelsJoinWhatTheirDomainsGive) {
   held_->SetLevel(7000);
   VyrBody* const boxes = Keep(factory_->CreateBody());

@@ -1,6 +1,7 @@
 #include "VyrGMMorphantSelectFaceBasicOpe.h"
 
 #include "VyrBody.h"
+#include "VyrCellGroups.h"
 #include "VyrCellsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
@@ -106,6 +107,7 @@ int VyrGMMorphantSelectFaceBasicOpe::RunOperator() {
     cells.Append(face);
     senses.Append(sense);
   }
+  VyrCellGroups::TurnWhereMoreMet(cells, senses);
   VyrUnfinishedBody result(GetFactory());
   VyrListPtrVyrDomain made;
   if (cells.Size()) VyrTopToolsCreateDomains(result.Get(), cells, senses, made, GetTopData()).Run();

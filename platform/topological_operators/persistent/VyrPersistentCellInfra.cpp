@@ -210,8 +210,10 @@ VyrPersistentBody* VyrPersistentCellInfra::CreateExtractPersistentBody(VyrPersis
   if (source->IsPolyhedral()) body.Get()->MarkPolyhedral();
   VyrTopData data(GetSoftwareConfiguration());
   VyrListPtrVyrDomain domains;
-  VyrTopToolsCreateDomains builder(body.Get(), cells, orientations ? *orientations : VyrRawCollint(), domains, &data);
   const VyrCellGroups groups(cells, FindBranchings(cells));
+  VyrRawCollint senses = orientations ? *orientations : VyrRawCollint();
+  if (orientations && cells[1]->GetDimension() == 2) VyrCellGroups::TurnWhereMoreMet(cells, senses);
+  VyrTopToolsCreateDomains builder(body.Get(), cells, senses, domains, &data);
   builder.UseGroups(&groups);
   builder.Run();
   body.Get()->Completed(1);
