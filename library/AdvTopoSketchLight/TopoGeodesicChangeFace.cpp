@@ -162,6 +162,8 @@ void VyrGeodesicContinuation::Shift(const VyrMathVector& way) {
 }
 
 void VyrGeodesicContinuation::EnterLimits() {
+  // Curves that a cut has left on a closed surface may lie a whole turn beside the face.
+  parameter = MoveIntoTurn(*face, parameter);
   VyrSurLimits limits;
   face->GetParamLimits(limits);
   limits.SetToIntersection(face->GetSurface()->GetLimits());

@@ -222,8 +222,9 @@ private:
     return {};
   }
 
-  Stretch TraceOn(VyrFace* face, const VyrSurParam& from, const VyrMathVector& direction, double length) {
+  Stretch TraceOn(VyrFace* face, const VyrSurParam& place, const VyrMathVector& direction, double length) {
     VyrSurface* const surface = face ? face->GetSurface() : input_.startSurface;
+    const VyrSurParam from = face ? MoveIntoTurn(*face, place) : place;
     VyrListPtr<VyrPCurve> curves;
     const std::unique_ptr<VyrGeodesic> geodesic(CreateGeodesicPointDir(
         factory_, configuration_, surface, from, direction, length, input_.tolerance, VyrSkillAdvanced));

@@ -4,10 +4,12 @@
 #include "GeodesicFan.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
+#include "TrimFactories.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrHybAssemble.h"
+#include "VyrHybTrim.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
@@ -431,6 +433,27 @@ TEST_F(PointDirGeodesics, FanOutFromASeam) {
       EXPECT_NEAR(std::min(left, right), VyrPIBY2, 1e-9);
     } else {
       EXPECT_LT(std::min(left, right), 0);
+    }
+  }
+}
+
+// The cut has left curves around the foot that lie a whole turn beside the faces of the wall.
+TEST_F(PointDirGeodesics, RunUpABossThatWasUnited) {
+  VyrBody* const floor = Keep(MakeShellOf(MakeBox(*factory_, {-30, -20, -20}, 60, 40, 20)));
+  VyrBody* const boss = Keep(MakeShellOf(MakeCylinder(*factory_, VyrMathAxis({0, 0, -5}), 5, 13)));
+  const std::unique_ptr<VyrHybTrim> unite(
+      VyrCreateTopTrimShell(factory_, &data_, floor, boss, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+  unite->Run();
+  VyrBody* const shell = Keep(unite->GetResult());
+  for (const double at : {0.5, 2.0, 4.0}) {
+    for (const double sense : {1, -1}) {
+      SCOPED_TRACE(at * sense);
+      const VyrMathVector out(std::cos(at), std::sin(at), 0), round(-std::sin(at), std::cos(at), 0);
+      const VyrMathVector direction = round * (0.6 * sense) - out * 0.8;
+      const Line line = Trace(shell, VyrMathO + out * 5 - direction * 5, direction, 10);
+      const double end = at + 0.6 * sense;
+      EXPECT_NEAR(line.length, 10, 1e-4);
+      EXPECT_LT(line.end.DistanceTo({5 * std::cos(end), 5 * std::sin(end), 4}), 1e-4);
     }
   }
 }
