@@ -21,6 +21,8 @@ private:
   bool SolveForLines();
   // Of lines and arcs that lead away from a common end; false for all others.
   bool SolveAtCommonEnd();
+  // Of arcs of one circle that do not run together; false for all others.
+  bool SolveOnOneCircle();
 };
 
 VyrIntersectionCrvCrv* VyrCreateIntersection(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,

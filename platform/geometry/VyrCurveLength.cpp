@@ -2,9 +2,14 @@
 
 #include "VyrAs.h"
 #include "VyrCircle.h"
+#include "VyrCone.h"
 #include "VyrCurve.h"
+#include "VyrCylinder.h"
 #include "VyrPCircle.h"
+#include "VyrPLine.h"
+#include "VyrSphere.h"
 #include "VyrTolerance.h"
+#include "VyrTorus.h"
 
 namespace {
 // Gauss formula with eight places.
@@ -30,6 +35,19 @@ double Refine(const VyrCurve& curve, double low, double high, double whole, doub
   return Refine(curve, low, middle, left, tolerance / 2, depth - 1) +
          Refine(curve, middle, high, right, tolerance / 2, depth - 1);
 }
+
+// Along a parameter of a simple round surface: a circle, or a line.
+bool RunsRoundSurface(const VyrCurve* curve) {
+  const auto* const line = VyrAs<VyrPLine>(curve);
+  const VyrSurface* const surface = line ? line->GetSurface() : nullptr;
+  if (!VyrAs<VyrCylinder>(surface) && !VyrAs<VyrCone>(surface) && !VyrAs<VyrSphere>(surface) &&
+      !VyrAs<VyrTorus>(surface)) {
+    return false;
+  }
+  VyrPCrvEvalLocal at;
+  line->EvalUVAt(line->GetLimits().GetLow().GetParam(), 1, at);
+  return at.d1.GetX() == 0 || at.d1.GetY() == 0;
+}
 }  // namespace
 
 double VyrGetCurveLength(const VyrCurve& curve, double from, double to) {
@@ -47,7 +65,8 @@ double VyrGetCurveLength(const VyrCurve& curve, double from, double to) {
 
 double VyrGetEvenSpeed(const VyrCurve& curve) {
   const VyrCurve* const owner = curve.GetParamOwner();
-  if (!curve.IsStraight() && !VyrAs<VyrCircle>(owner) && !VyrAs<VyrPCircle>(owner)) return 0;
+  if (!curve.IsStraight() && !VyrAs<VyrCircle>(owner) && !VyrAs<VyrPCircle>(owner) && !RunsRoundSurface(owner))
+    return 0;
   VyrCrvEvalLocal at;
   curve.EvalAt(curve.GetLimits().GetLow().GetParam(), 1, at);
   return at.d1.Norm();

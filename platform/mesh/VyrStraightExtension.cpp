@@ -7,6 +7,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
+#include "VyrFaceTree.h"
 #include "VyrFaceTrimmer.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroJournalList.h"
@@ -15,6 +16,7 @@
 #include "VyrMathBox.h"
 #include "VyrPLine.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
@@ -33,7 +35,13 @@ struct VyrStraightExtension::Step {
 VyrStraightExtension::VyrStraightExtension(VyrBody* shell, VyrKroJournalList* journal)
     : shell_(shell), journal_(journal) {
   VyrMathBox box;
-  shell->GetBoundingBox(box);
+  VyrListPtrVyrDomain shells;
+  shell->GetAllDomains(shells, 2, 2);
+  for (const VyrDomain* const domain : shells) {
+    const std::shared_ptr<const VyrFaceTree> faces = VyrFaceTree::Get(static_cast<const VyrShell&>(*domain));
+    box.AddInside(faces->GetTree().GetBox());
+    faceCount_ += faces->GetNbFaces();
+  }
   reach_ = 2 * box.GetSize().Norm();
 }
 
@@ -64,15 +72,13 @@ void VyrStraightExtension::ExtendEnd(VyrBody* body, VyrWire* wire, bool atStart)
   if (dimension == 1) last.place.edge = static_cast<VyrEdge*>(carriers[1]);
   if (dimension == 2) last.place.face = static_cast<VyrFace*>(carriers[1]);
 
-  VyrListPtrVyrCell faces;
-  shell_->GetAllCells(faces, 2);
   std::vector<Step> steps;
   Step next;
-  while (static_cast<int>(steps.size()) <= 2 * faces.Size() && FindNext(last, next)) {
+  while (static_cast<int>(steps.size()) <= 2 * faceCount_ && FindNext(last, next)) {
     steps.push_back(next);
     last = next;
   }
-  if (static_cast<int>(steps.size()) > 2 * faces.Size()) {
+  if (static_cast<int>(steps.size()) > 2 * faceCount_) {
     for (const Step& step : steps) body->GetFactory()->Remove(step.line);
     return;
   }

@@ -20,5 +20,6 @@ private:
 
   VyrBody* shell_;
   VyrKroJournalList* journal_;
+  int faceCount_ = 0;
   double reach_;  // longer than any way through a face
 };

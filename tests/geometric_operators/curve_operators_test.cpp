@@ -225,6 +225,30 @@ TEST_F(CurveOperators, LinesThatCrossAtTheirEndsDoNotRunTogether) {
   }
 }
 
+// Drawn in a plane, and round a cylinder.
+TEST_F(CurveOperators, ArcsOfOneCircleMeetWhereTheyEndOrRunTogether) {
+  VyrCylinder* const pipe = Keep(factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, 0, 10));
+  const double half = pipe->GetPeriod(1) / 2;
+  const auto onPlane = [&](double from, double to) -> VyrPCurve* {
+    return Keep(factory_->CreatePCircle(plane_, {3, 4, plane_}, 5, from * VyrPI, to * VyrPI));
+  };
+  const auto onPipe = [&](double from, double to) -> VyrPCurve* {
+    return Keep(factory_->CreatePLine(pipe, {from * half, 4, pipe}, {to * half, 4, pipe}));
+  };
+  const struct {
+    double from, to;  // in half turns; the other arc is the first half
+    int points, stretches;
+  } cases[] = {{1, 2, 2, 0}, {1, 1.5, 1, 0}, {1.2, 1.8, 0, 0}, {0.5, 1.5, 0, 1}, {0, 1, 0, 1}};
+  for (const auto& one : cases) {
+    const std::pair<VyrPCurve*, VyrPCurve*> pairs[] = {{onPlane(0, 1), onPlane(one.from, one.to)},
+                                                       {onPipe(0, 1), onPipe(one.from, one.to)}};
+    for (const auto& [first, second] : pairs) {
+      const std::unique_ptr<VyrIntersectionPCrvPCrv> common(VyrCreateIntersection(factory_, nullptr, first, second));
+      EXPECT_EQ(common->GetNumberOfPoints(), one.points) << one.from << " to " << one.to;
+      EXPECT_EQ(common->GetNumberOfCurves(), one.stretches) << one.from << " to " << one.to;
+    }
+  }
+}
 TEST_F(CurveOperators, DistancesOfCurvesAndSurfaces) {
   VyrLine* line = Keep(factory_->CreateLine(VyrMathPoint(-30, 0, 13), VyrMathPoint(30, 0, 13)));
   VyrLine* other = Keep(factory_->CreateLine(VyrMathPoint(5, 2, 0), VyrMathPoint(5, 40, 0)));

@@ -16,6 +16,21 @@ struct Arc {
   VyrMathPoint ends[2];
   VyrMathVector ways[2];  // unit tangents at both ends, into the arc
   double length, turn;    // the turn is an angle, 0 for a line
+
+  double GetRadius() const { return length / turn; }
+  VyrMathPoint GetCentre() const { return ends[0] + toCentre * GetRadius(); }
+  // After a part of the turn.
+  VyrMathPoint Eval(double angle) const {
+    return GetCentre() + (ways[0] * std::sin(angle) - toCentre * std::cos(angle)) * GetRadius();
+  }
+  // The angle on the way at which the circle passes a point, less than a whole turn; -1 for one that lies elsewhere.
+  double FindTurnTo(const VyrMathPoint& point, double tolerance) const {
+    const VyrMathVector out = point - GetCentre();
+    double angle = std::atan2(out * ways[0], -(out * toCentre));
+    if (angle < 0) angle += Vyr2PI;
+    return Eval(angle).DistanceTo(point) <= tolerance ? angle : -1;
+  }
+  VyrMathVector toCentre;  // unit vector from the start of an arc
 };
 
 std::optional<Arc> GetArc(const VyrCurve& curve, const VyrCrvLimits& limits) {
@@ -29,7 +44,9 @@ std::optional<Arc> GetArc(const VyrCurve& curve, const VyrCrvLimits& limits) {
     curve.EvalAt(arc.params[k], 2, at);
     arc.ends[k] = at.point;
     arc.ways[k] = at.d1 * ((k ? -1 : 1) / speed);
-    arc.turn = at.d2.Norm() * arc.length / (speed * speed);
+    const double bend = at.d2.Norm();
+    arc.turn = bend * arc.length / (speed * speed);
+    if (k == 0 && bend > 0) arc.toCentre = at.d2 / bend;
   }
   return arc;
 }
@@ -109,8 +126,33 @@ bool VyrIntersectionCrvCrv::SolveAtCommonEnd() {
   return false;
 }
 
+// They can only meet at their ends.
+bool VyrIntersectionCrvCrv::SolveOnOneCircle() {
+  const std::optional<Arc> arcs[] = {GetArc(*inputs_[0].curve, GetLimits(0)), GetArc(*inputs_[1].curve, GetLimits(1))};
+  if (!arcs[0] || !arcs[1] || !(arcs[0]->turn > 0) || !(arcs[1]->turn > 0)) return false;
+  const double room = std::max(tolerance_, GetResolution()), same = 0.01 * room;
+  for (const int i : {0, 1}) {
+    if (arcs[i]->length < 100 * room || arcs[i]->GetCentre().DistanceTo(arcs[1 - i]->GetCentre()) > same) return false;
+    for (const double at : {0.0, 0.5 * arcs[i]->turn, arcs[i]->turn}) {
+      const double place = arcs[1 - i]->FindTurnTo(arcs[i]->Eval(at), same), margin = room / arcs[i]->GetRadius();
+      if (place < 0 || (place > margin && place < arcs[1 - i]->turn - margin)) return false;
+    }
+  }
+  std::vector<VyrGeoPlace> places;
+  for (const int i : {0, 1}) {
+    for (const int k : {0, 1}) {
+      const double distance = arcs[0]->ends[i].DistanceTo(arcs[1]->ends[k]);
+      if (distance <= room) {
+        places.push_back({{arcs[0]->params[i]}, {arcs[1]->params[k]}, arcs[0]->ends[i], arcs[1]->ends[k], distance});
+      }
+    }
+  }
+  AddPlaces(places, 0, 1);
+  return true;
+}
+
 void VyrIntersectionCrvCrv::Solve() {
-  if (SolveForLines() || SolveAtCommonEnd()) return;
+  if (SolveForLines() || SolveAtCommonEnd() || SolveOnOneCircle()) return;
   std::vector<VyrGeoPlace> places;
   std::vector<VyrGeoStretch> stretches;
   VyrFindCommon(GetTree(0), GetTree(1), tolerance_, GetResolution(), places, stretches);

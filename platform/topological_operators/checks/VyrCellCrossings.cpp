@@ -8,6 +8,7 @@
 #include "VyrBoxTree.h"
 #include "VyrContactFinder.h"
 #include "VyrCurveFoot.h"
+#include "VyrCurveLength.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -637,7 +638,7 @@ bool VyrDoFacesCross(VyrFace* a, VyrFace* b) {
 }
 
 std::optional<std::pair<VyrCrvParam, VyrCrvParam>> VyrFindSelfCrossing(const VyrEdge* edge) {
-  if (edge->GetCurve()->IsStraight()) return std::nullopt;
+  if (VyrGetEvenSpeed(*edge->GetCurve()) > 0) return std::nullopt;  // a line or an arc
   VyrCrvParam from, to;
   edge->GetEndParams(from, to);
   const auto [low, high] = std::minmax({from.GetParam(), to.GetParam()});
