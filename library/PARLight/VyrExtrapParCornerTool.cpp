@@ -237,7 +237,7 @@ int VyrExtrapParCornerTool::ComputeExtrapolationPar(VyrBody** guides, VyrLaw** m
   results[0] = results[1] = nullptr;
   VyrVertex* corner = nullptr;
   const ArcStatus status = MakeArc(guides, mappings0, mappings1, pieces, 2, results, corner, journal);
-  if (status == kRefused) ThrowCannotExtrapolate(GetFactory(), pieces);
+  if (status == kRefused) ThrowCannotExtrapolate(GetFactory(), pieces, kNoArcReason);
   if (status == kSomethingMissing) return 99;
   for (const int side : {0, 1}) ReportCorner(guides, results[side], journal);
   SaveForDebug("ExtrapParCorner_Circle", {guides[0], guides[1], pieces[0], pieces[1], results[0]});

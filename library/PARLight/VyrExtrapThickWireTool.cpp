@@ -35,7 +35,7 @@ int VyrExtrapThickWireTool::ComputeExtrapolationPar(VyrBody** guides, VyrLaw** m
   if (VyrIsMissing({GetDistanceTool(), GetFactory()})) return 1;
   VyrVertex* corner = nullptr;
   const ArcStatus status = MakeArc(guides, mappings0, mappings1, pieces, 3, results, corner, journal);
-  if (status == kRefused) ThrowCannotExtrapolate(GetFactory(), pieces);
+  if (status == kRefused) ThrowCannotExtrapolate(GetFactory(), pieces, kNoArcReason);
   if (status == kSomethingMissing) return 99;
   if (status == kNoArc || !journal) return 2;
   const CornerKind kind = FindKind(guides, corner);

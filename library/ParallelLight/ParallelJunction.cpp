@@ -86,12 +86,15 @@ void ThrowLocated(VyrGeoFactory* factory, VyrTopOpInError error, const VyrListPt
   ThrowLocated(std::move(error), shown);
 }
 
-void ThrowCannotExtrapolate(VyrGeoFactory* factory, VyrBody* const* pieces, std::source_location place) {
+void ThrowCannotExtrapolate(VyrGeoFactory* factory, VyrBody* const* pieces, const char* reason,
+                            std::source_location place) {
   VyrListPtrVyrBody shown;
   for (const int side : {0, 1}) {
     if (pieces[side]) shown.Append(pieces[side]);
   }
-  ThrowLocated(factory, VyrTopOpInError(46, "TopOpInParallelExtrapolation", "VyrQuillon", place), shown);
+  VyrTopOpInError error(46, "TopOpInParallelExtrapolation", "VyrQuillon", place);
+  error.SetNLSParameters(1, reason);
+  ThrowLocated(factory, error, shown);
 }
 
 VyrMathPoint EvalAlongWire(const VyrWire& wire, double length) {

@@ -94,7 +94,10 @@ int VyrExtrapParTangencyTool::ComputeExtrapolationPar(VyrBody** guides, VyrLaw**
     isShortened_ = true;
     return ComputeExtrapolationPar(guides, mappings0, mappings1, pieces, results, journal, twists);
   }
-  if (isStuck) ThrowCannotExtrapolate(junction.factory, pieces);
+  if (isStuck) {
+    ThrowCannotExtrapolate(junction.factory, pieces,
+                           "the parallels on both sides of a corner do not meet straight on: ask for round corners");
+  }
   // Pieces that cross are cut later; the others may meet all the same.
   if (junction.IsAtLevel(VyrKroVersionLevel_Parallel_SolveGapInExtrapolation3) && !hasMet && !wasExtended[0] &&
       !wasExtended[1] && !junction.IsOnePiece()) {

@@ -86,6 +86,7 @@ TEST_F(VaryingParallel, IsRefusedWhereAnAllowedJumpLeavesNoCorner) {
     ADD_FAILURE() << "is not refused";
   } catch (const VyrError& error) {
     EXPECT_STREQ(error.GetMsgId(), "TopOpInParallelExtrapolation");
+    EXPECT_NE(std::string(error.what()).find("round corners"), std::string::npos) << error.what();
     VyrRemoveLocated(error);
   }
 }
