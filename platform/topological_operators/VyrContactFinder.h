@@ -121,8 +121,6 @@ private:
   // A pole that lies on a face is where all edges cross it that have hardly left the pole by then: what runs between
   // them turns round the pole within the resolution.
   void MakeNodesOfCrossings();
-  // An edge that passes through the gap of a joined edge may cross a sheet beside it, too: that is one place.
-  void UniteNodesAcrossGaps();
   bool IsAtPole(int operand, const VyrEdge* edge, const VyrVertex& vertex) const;
   // Whether the edge lies on the face all the way from its end to the crossing.
   bool StaysOnFace(const Crossing& crossing, const VyrVertex& end) const;

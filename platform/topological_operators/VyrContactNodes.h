@@ -80,6 +80,8 @@ public:
   void Join(int node, int operand, const VyrContactSide& side);
   // The first one stands for both.
   void Unite(int node, int other);
+  // An edge that passes a joined edge within its gap may cross a sheet beside it, too: that is one place.
+  void UniteAcrossGaps();
   // The node that stands for this one.
   int GetMain(int node) const {
     while (nodes_[node].main >= 0) node = nodes_[node].main;

@@ -110,6 +110,33 @@ TEST_F(SplitsOfJoinedSheets, CrossTheGapOfJoinedSheetsAtASeam) {
   }
 }
 
+// Two joined panels cross where both have their gaps. The last one ends where the other one does: there a piece of the
+// section never leaves the corner.
+TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereTheirGapsMeet) {
+  const struct {
+    double start;
+    VyrMathVector shifts[4];
+  } cases[] = {{-1, {{0.002, 0.006, 0.02}, {0.004, -0.02, 0.004}, {-0.009, 0.019, 0.013}, {-0.02, 0.002, -0.007}}},
+               {0, {{0.006, -0.01, 0.013}, {-0.014, -0.004, -0.018}, {-0.011, -0.009, 0.004}, {-0.02, -0.009, 0.013}}}};
+  for (const auto& [start, shifts] : cases) {
+    SCOPED_TRACE(shifts[0].GetX());
+    const VyrMathVector across = kY * 20, along = kY * (20 - 2 * start);
+    const auto at = [&, &moves = shifts](int i, double x, double y, double z) {
+      return VyrMathPoint(x, y, z) + moves[i];
+    };
+    VyrListPtrVyrBody level{Keep(MakeSheet(*factory_, at(0, 0, 0, 0), kX * 10, across)),
+                            Keep(MakeSheet(*factory_, at(1, 10, 0, 0), kX * 10, across))};
+    VyrListPtrVyrBody upright{Keep(MakeSheet(*factory_, at(2, 10, start, -10), along, kZ * 10)),
+                              Keep(MakeSheet(*factory_, at(3, 10, start, 0), along, kZ * 10))};
+    VyrBody *const first = Join(level), *const second = Join(upright);
+    // The section ends inside the longer one, which stays whole.
+    const double area = 200 + (start < 0 ? 440 : 200);
+    for (const int side1 : {-1, 1}) {
+      for (const int side2 : {-1, 1}) EXPECT_NEAR(MeasureArea(Trim(first, second, side1, side2)), area, 1);
+    }
+  }
+}
+
 // There the seam crosses both sheets, each beside its border.
 TEST_F(SplitsOfJoinedSheets, CrossAnOverlapAtASeam) {
   const VyrMathVector toSeam(std::cos(kPi / 3), std::sin(kPi / 3), 0);

@@ -279,7 +279,7 @@ void VyrContactFinder::Find() {
       CrossEdges(0);
       CrossEdges(1);
       MakeNodesOfCrossings();
-      UniteNodesAcrossGaps();
+      nodes_.UniteAcrossGaps();
       MakeNodesOfJoinedVertices();
       CrossSurfaces();
     } else {

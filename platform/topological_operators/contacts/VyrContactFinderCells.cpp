@@ -120,6 +120,10 @@ void VyrContactFinder::SplitClosedPieces() {
       }
     }
     const int node = nodes_.Add(point, sides[0], sides[1]);
+    if (node == second.nodes[0]) {  // it never leaves the gap of a joined corner
+      pieces_[i].isDropped = true;
+      continue;
+    }
     second.from = pieces_[i].to = middle;
     second.nodes[0] = pieces_[i].nodes[1] = node;
     pieces_.push_back(second);
@@ -232,7 +236,12 @@ void VyrContactFinder::DropShortPieces() {
     const bool isSpur = degrees[piece.nodes[0]] == 1 || degrees[piece.nodes[1]] == 1;
     // A corner is one place only, also with what crosses an edge beside its end there.
     const bool isAtCorner = areOneCorner(start, end, 0) || areOneCorner(start, end, 1);
-    const double shortest = (isSpur || isAtCorner ? VyrContactNodes::kReach : 1) * resolution_;
+    double shortest = (isSpur || isAtCorner ? VyrContactNodes::kReach : 1) * resolution_;
+    // Along a joined edge what is no longer than its gap leads to no other place.
+    for (const VyrCell* const support : piece.supports) {
+      const double gap = support->GetDimension() == 1 ? static_cast<const VyrEdge*>(support)->GetCurve()->GetGap() : 0;
+      if (gap > resolution_) shortest = std::max(shortest, gap + VyrContactNodes::kReach * resolution_);
+    }
     if (VyrGetCurveLength(*piece.curve, piece.from, piece.to) >= shortest) continue;
     nodes_.Unite(start, end);
     piece.isDropped = true;

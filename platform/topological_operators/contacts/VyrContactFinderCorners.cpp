@@ -59,6 +59,16 @@ void VyrContactFinder::MakeNodesOfJoinedVertices() {
     vertices.RemoveDuplicates();
     for (VyrVertex* const vertex : vertices) MakeNodesOfJoinedVertex(k, vertex);
   }
+  // Where two joined vertices meet, each has told of it for some of the faces around.
+  std::map<std::pair<const VyrVertex*, const VyrVertex*>, int> met;  // only looked up
+  for (int i = 0; i < nodes_.Size(); ++i) {
+    const VyrVertex *const own = nodes_[i].sides[0].vertex, *const other = nodes_[i].sides[1].vertex;
+    if (nodes_[i].main >= 0 || !nodes_[i].isCorner || !own || !other) continue;
+    const auto [known, isFirst] = met.emplace(std::pair(own, other), i);
+    if (isFirst) continue;
+    nodes_.Unite(known->second, i);
+    nodes_[known->second].isPlace |= nodes_[i].isPlace;
+  }
 }
 
 void VyrContactFinder::MakeNodesOfJoinedVertex(int number, VyrVertex* vertex) {

@@ -12,23 +12,6 @@
 // Joined sheets end on either side of a gap. A branch lies on a sheet only as far as the sheet's own border; from there
 // to where it comes back or crosses the joined edge, that edge takes its place.
 
-void VyrContactFinder::UniteNodesAcrossGaps() {
-  for (int i = 0; i < nodes_.Size(); ++i) {
-    for (const int k : {0, 1}) {
-      const VyrEdge *const joined = nodes_[i].sides[k].edge, *const passing = nodes_[i].sides[1 - k].edge;
-      const double gap = joined && passing && nodes_[i].main < 0 ? joined->GetCurve()->GetGap() : 0;
-      if (gap <= resolution_) continue;
-      for (const int other : nodes_.FindOn(1 - k, passing)) {
-        const VyrContactSide& side = nodes_[other].sides[k];
-        if (other == i || nodes_[other].main >= 0 || side.edge || side.vertex || !joined->IsBounding(side.face))
-          continue;
-        if (nodes_[other].point.DistanceTo(nodes_[i].point) < gap + VyrContactNodes::kReach * resolution_)
-          nodes_.Unite(i, other);
-      }
-    }
-  }
-}
-
 std::vector<VyrContactFinder::Span> VyrContactFinder::PartAtGaps(const Branch& branch, int number,
                                                                  const Beneath (&beneath)[2],
                                                                  const std::vector<Span>& spans) {
@@ -196,12 +179,17 @@ std::optional<VyrContactFinder::Piece> VyrContactFinder::MakePieceInGap(const Wa
 
 bool VyrContactFinder::PartsJoinedFaces(const Piece& piece) const {
   for (const int k : {0, 1}) {
-    if (piece.supports[k]->GetDimension() != 1 || piece.supports[1 - k]->GetDimension() != 2) continue;
+    if (piece.supports[k]->GetDimension() != 1) continue;
     const auto* const edge = static_cast<const VyrEdge*>(piece.supports[k]);
     const VyrListPtrVyrFace beside = GetFacesBeside(k, edge);
     if (edge->GetCurve()->GetGap() <= resolution_ || beside.Size() != 2) continue;
     const VyrMathPoint point = piece.curve->EvalPoint({0.5 * (piece.from + piece.to), piece.curve});
-    const auto* const other = static_cast<const VyrFace*>(piece.supports[1 - k]);
+    VyrCell* const support = piece.supports[1 - k];
+    const VyrListPtrVyrFace others = support->GetDimension() == 2
+                                         ? VyrListPtrVyrFace{static_cast<VyrFace*>(support)}
+                                         : GetFacesBeside(1 - k, static_cast<VyrEdge*>(support));
+    if (!others.Size()) continue;
+    const VyrFace* const other = others[1];
     VyrSurParam at;
     VyrMathVector normal;
     const std::optional<VyrMathVector> ways[] = {FindWayInto(*beside[1], *edge, point),

@@ -9,6 +9,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
 #include "VyrGeoFactory.h"
 #include "VyrLyingLinks.h"
 #include "VyrMacroPoint.h"
@@ -199,6 +200,41 @@ int VyrContactNodes::FindAcrossGap(const VyrMathPoint& point, const std::array<V
     return main;
   }
   return -1;
+}
+
+void VyrContactNodes::UniteAcrossGaps() {
+  const auto findBesideGap = [&](int node, int k) {
+    const VyrContactSide &side = nodes_[node].sides[k], &passing = nodes_[node].sides[1 - k];
+    const VyrMathPoint& point = nodes_[node].point;
+    const auto border = VyrFaceBorder::Get(side.face);
+    if (border->GetGap() <= resolution_) return -1;
+    for (const int use : border->FindUsesNear({point, point}, border->GetGap() + kReach * resolution_)) {
+      const VyrEdge* const joined = border->GetUses()[use].edge;
+      const double gap = joined->GetCurve()->GetGap();
+      if (gap <= resolution_) continue;
+      const auto isNear = [&](int other) {
+        return other != node && nodes_[other].main < 0 &&
+               nodes_[other].point.DistanceTo(point) < gap + kReach * resolution_;
+      };
+      for (const int other : FindOn(k, joined)) {
+        if (isNear(other) && nodes_[other].sides[1 - k].edge == passing.edge) return other;
+      }
+      // Overlapping sheets it may cross both, and pass the edge itself.
+      for (const int other : FindOn(1 - k, passing.edge)) {
+        const VyrContactSide& there = nodes_[other].sides[k];
+        const bool isInNext = !there.vertex && !there.edge && there.face != side.face && joined->IsBounding(there.face);
+        if (isInNext && isNear(other)) return other;
+      }
+    }
+    return -1;
+  };
+  for (int node = 0; node < Size(); ++node) {
+    for (const int k : {0, 1}) {
+      const VyrContactSide& side = nodes_[node].sides[k];
+      if (nodes_[node].main >= 0 || side.vertex || side.edge || !side.face || !nodes_[node].sides[1 - k].edge) continue;
+      if (const int other = findBesideGap(node, k); other >= 0) Unite(other, node);
+    }
+  }
 }
 
 template <class Visit>
