@@ -24,6 +24,8 @@ public:
     VyrMathVector direction;
   };
   Ray GetRay(double angle) const;
+  // Once around.
+  double GetWhole() const { return whole_; }
 
 private:
   // A way out along an edge, or against it.

@@ -12,6 +12,14 @@ NearFaces::NearFaces(VyrBody* support, double reach) : support_(support), reach_
   tree_ = VyrFaceTree::Get(faces_);
 }
 
+VyrListPtrVyrFace NearFaces::Find(const VyrTopology* wire) const {
+  VyrMathBox box;
+  if (!tree_ || !wire->GetBoundingBox(box)) return faces_;
+  VyrListPtrVyrFace near;
+  for (const int i : tree_->GetTree().Find(box, reach_)) near.Append(faces_[i + 1]);
+  return near;
+}
+
 VyrBody* NearFaces::MakeShell(const VyrBody* wire) const {
   VyrMathBox box;
   if (!tree_ || !wire->GetBoundingBox(box)) return nullptr;

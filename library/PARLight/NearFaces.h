@@ -8,6 +8,7 @@ class NearFaces {
 public:
   // The parallels lie no farther than that from their wires.
   NearFaces(VyrBody* support, double reach);
+  VyrListPtrVyrFace Find(const VyrTopology* wire) const;
   // One shell in a new body, the caller's. Null when the whole shell does as well, or when the near faces hang together
   // by others only.
   VyrBody* MakeShell(const VyrBody* wire) const;

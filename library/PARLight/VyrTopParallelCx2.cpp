@@ -6,6 +6,8 @@
 //                       *extrapolation tool* does it, and so tells round corners from sharp ones.
 //   RelimitParallels    cuts all of them against one another and drops what lies in *matter*, the band between the wire
 //                       and the wanted distance.
+//   TraceFront          takes the place of these three along shells with folds and walls, where what lies behind a wall
+//                       belongs to no single guide: it draws the whole line at once (ShellFront).
 //   CompleteJournal     and MakeReport lead from the wire's edges and the shell's faces to those of the result.
 // The *distance tool* measures in space or along the shell. Its law may vary along the wire; a *mapping* leads from an
 // edge's curve to the place in the law. An end of the result is the *image* of one of the wire's ends, or it is cut or
@@ -33,6 +35,7 @@
 #include "VyrKroContainer.h"
 #include "VyrKroOutput.h"
 #include "VyrParallelRun.h"
+#include "VyrRemoveLocated.h"
 #include "VyrSimplifyParallelTool.h"
 #include "VyrSubdBooleanCleaner.h"
 #include "VyrTopDistanceTool.h"
@@ -198,6 +201,22 @@ void VyrTopParallelCx2::ThrowIfLooped(VyrBody* wires) {
 
 // ---- The computation
 
+// Where folds lead the ways from the wire, the whole front comes first; elsewhere it stands in where the pieces fail.
+int VyrTopParallelCx2::OffsetWire(VyrParallelRun& run) {
+  if (!TraceFront(run, true)) {
+    try {
+      int status = ComputeG1Parallels(run);
+      if (!status) status = JoinParallels(run);
+      return status ? status : RelimitParallels(run);
+    } catch (const VyrTopOpInError& error) {
+      if (!TraceFront(run, false)) throw;
+      VyrRemoveLocated(error);
+    }
+  }
+  TakeResult(run);
+  return 0;
+}
+
 int VyrTopParallelCx2::ComputeParallel(short level, VyrTopData* topData, VyrCompositeLaw* law,
                                        VyrKroJournalList* journal) {
   static const bool printsLaw = VyrKroDebugAvailable() && VyrGetEnv("PrintParallelLaw");
@@ -234,9 +253,7 @@ int VyrTopParallelCx2::ComputeParallel(short level, VyrTopData* topData, VyrComp
   try {
     status = PrepareWire(run);
     const bool isIdentity = result_ != nullptr;
-    if (!status && !isIdentity) status = ComputeG1Parallels(run);
-    if (!status && !isIdentity) status = JoinParallels(run);
-    if (!status && !isIdentity) status = RelimitParallels(run);
+    if (!status && !isIdentity) status = OffsetWire(run);
     const bool isReported = !status && result_ && run.journal;
     if (isReported) CompleteJournal(run);
     CleanUp(run, true);

@@ -563,17 +563,77 @@ TEST_F(GeodesicParallel, EndsAroundAnEndOnARim) {
   }
 }
 
-// Its pieces do not meet at the rims, and are lost.
-TEST_F(GeodesicParallel, RefusesWhatItCannotJoin) {
-  VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, {}, 20, 40)));
-  const double y = std::sqrt(364);
-  VyrBody* const section = Keep(MakePolyline(*factory_, {{6, y, 0}, {6, y, 40}, {6, -y, 40}, {6, -y, 0}}, true));
-  try {
-    Offset(section, pin, 5, 1);
-    FAIL();
-  } catch (const VyrTopOpInError& error) {
-    VyrRemoveLocated(error);
+// Of a plate with a block, whose front lies before the line or across it. On its unrolled faces the parallel consists
+// of lines and arcs.
+TEST_F(GeodesicParallel, PassesABlock) {
+  constexpr double kHeight = 9;
+  VyrBody* const floor = Keep(MakeFreeShells(MakeBox(*factory_, {-60, -60, -30}, 120, 120, 30)));
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-20, -15, -5}, 40, 30, 5 + kHeight)));
+  const std::unique_ptr<VyrHybTrim> unite(
+      VyrCreateTopTrimShell(factory_, &data_, floor, block, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+  unite->Run();
+  VyrBody* const shell = Keep(unite->GetResult());
+  const double slope = 0.2, reach = 25 * slope, turn = std::atan(slope),
+               whole = 50 * std::hypot(1, slope) + 2 * kHeight;
+  VyrBody* const across = Keep(MakePolyline(*factory_, {{-reach, -25, 0},
+                                                        {-15 * slope, -15, 0},
+                                                        {-15 * slope, -15, kHeight},
+                                                        {15 * slope, 15, kHeight},
+                                                        {15 * slope, 15, 0},
+                                                        {reach, 25, 0}}));
+  VyrBody* const beside = Keep(MakePolyline(*factory_, {{-40, -20, 0}, {40, -20, 0}}));
+  const struct {
+    const char* what;
+    VyrBody* wire;
+    double distance;
+    short side;
+    int corners;
+    double length;
+  } cases[] = {
+      {"up its front and about its corners", beside, 12, -1, VyrExtrapolCorner, 80 + 7 * VyrPI},
+      {"the same without corners of the wire", beside, 12, -1, VyrExtrapolTangency, 80 + 7 * VyrPI},
+      {"away from it", beside, 12, 1, VyrExtrapolCorner, 80},
+      {"over it", across, 4, 1, VyrExtrapolCorner, whole + 8 * turn - 16 * std::tan(turn / 2)},
+      {"over it on the other side", across, 4, -1, VyrExtrapolCorner, whole + 8 * turn - 16 * std::tan(turn / 2)},
+      {"over it with sharp corners", across, 4, 1, VyrExtrapolTangency, whole},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.what);
+    VyrBody* const result = Offset(it.wire, shell, it.distance, it.side, it.corners);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(result), it.length, 1e-3);
   }
+}
+
+// Ways from the line run on round the boss, and behind it those off its foot meet.
+TEST_F(GeodesicParallel, MeetsBehindARoundBoss) {
+  constexpr double kRadius = 8, kBefore = 3, kDistance = 24;
+  VyrBody* const floor = Keep(MakeFreeShells(MakeBox(*factory_, {-60, -60, -30}, 120, 120, 30)));
+  VyrBody* const boss = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis({0, 0, -5}), kRadius, 55)));
+  const std::unique_ptr<VyrHybTrim> unite(
+      VyrCreateTopTrimShell(factory_, &data_, floor, boss, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+  unite->Run();
+  VyrBody* const shell = Keep(unite->GetResult());
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{-40, -kRadius - kBefore, 0}, {40, -kRadius - kBefore, 0}}));
+  VyrBody* const result = Offset(line, shell, kDistance, -1, VyrExtrapolCorner);
+  ASSERT_TRUE(result);
+  const double rest = kDistance - kRadius - kBefore;  // of a string that has reached the side of the boss
+  const auto measure = [&](const VyrMathPoint& at) {
+    const double x = std::abs(at.GetX()), y = at.GetY(), fromAxis = std::hypot(x, y);
+    if (x >= kRadius || y <= 0) return y + kRadius + kBefore;
+    // Round the boss, then straight on.
+    const double turn = std::atan2(y, x) - std::acos(std::min(kRadius / fromAxis, 1.0));
+    return kRadius + kBefore + kRadius * turn + std::sqrt(std::max(fromAxis * fromAxis - kRadius * kRadius, 0.0));
+  };
+  ASSERT_LT(rest, kRadius * VyrPI / 2 + kRadius);
+  int onFloor = 0;
+  ForPointsOf(result, [&](const VyrMathPoint& at) {
+    if (at.GetZ() > 1e-3) return;
+    ++onFloor;
+    EXPECT_NEAR(measure(at), kDistance, 2e-3);
+  });
+  EXPECT_GT(onFloor, 60);
 }
 
 // No place of a model lies that far away.

@@ -1,0 +1,363 @@
+#include "FrontWires.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <set>
+
+#include "VyrBody.h"
+#include "VyrGeoFactory.h"
+#include "VyrMathConstants.h"
+
+namespace {
+
+using Nodes = std::vector<VyrTraceNode>;
+
+VyrMathPoint2D GetUV(const VyrTraceNode& node) {
+  return {node.x[0], node.x[1]};
+}
+
+VyrTraceNode EvalBetween(const ShellRays& rays, int face, const Nodes& nodes, double at) {
+  const int before = std::clamp(static_cast<int>(at), 0, static_cast<int>(nodes.size()) - 2);
+  const double ratio = at - before;
+  if (ratio <= 0) return nodes[before];
+  if (ratio >= 1) return nodes[before + 1];
+  VyrTraceNode node;
+  VyrInterpolate(nodes[before], nodes[before + 1], ratio, node);
+  node.point = rays.EvalPoint(face, GetUV(node));
+  return node;
+}
+
+double MeasureLength(const Nodes& nodes) {
+  double length = 0;
+  for (std::size_t i = 1; i < nodes.size(); ++i) length += nodes[i].point.DistanceTo(nodes[i - 1].point);
+  return length;
+}
+
+// Where two curves cross between these nodes, as numbers of nodes with a ratio; false when they do not.
+bool FindCrossing(const ShellRays& rays, int face, const Nodes& a, std::size_t i, const Nodes& b, std::size_t k,
+                  double& atA, double& atB) {
+  const VyrMathPoint2D a0 = GetUV(a[i]), a1 = GetUV(a[i + 1]), b0 = GetUV(b[k]), b1 = GetUV(b[k + 1]);
+  const VyrMathVector2D da = a1 - a0, db = b1 - b0;
+  constexpr double kBow = 0.02;  // of a curve beside its chord
+  const auto areApart = [room = kBow * (da.Norm() + db.Norm())](double p, double q, double r, double s) {
+    return std::max(p, q) + room < std::min(r, s) || std::max(r, s) + room < std::min(p, q);
+  };
+  if (areApart(a0.GetX(), a1.GetX(), b0.GetX(), b1.GetX()) || areApart(a0.GetY(), a1.GetY(), b0.GetY(), b1.GetY()))
+    return false;
+  const double area = da ^ db;
+  if (std::abs(area) <= 1e-12 * da.Norm() * db.Norm()) return false;
+  double x = std::clamp(((b0 - a0) ^ db) / area, 0.0, 1.0), y = std::clamp(((b0 - a0) ^ da) / area, 0.0, 1.0);
+  // On the curves themselves.
+  for (int pass = 0; pass < 8; ++pass) {
+    const auto eval = [&](const Nodes& nodes, std::size_t n, double ratio) {
+      VyrTraceNode node;
+      VyrInterpolate(nodes[n], nodes[n + 1], ratio, node);
+      return GetUV(node);
+    };
+    constexpr double kStep = 1e-5;
+    const VyrMathPoint2D p = eval(a, i, x), q = eval(b, k, y);
+    const VyrMathVector2D dp = (eval(a, i, x + kStep) - p) * (1 / kStep),
+                          dq = (eval(b, k, y + kStep) - q) * (1 / kStep);
+    const double slant = dp ^ dq;
+    if (slant == 0) return false;
+    const double moveX = ((q - p) ^ dq) / slant, moveY = ((q - p) ^ dp) / slant;
+    x += moveX, y += moveY;
+    constexpr double kFar = 2;
+    if (std::abs(x) > kFar || std::abs(y) > kFar) return false;
+    if (std::abs(moveX) + std::abs(moveY) < 1e-12) break;
+  }
+  (void)rays, (void)face;
+  constexpr double kAtNode = 1e-7;
+  if (std::min(x, y) < -kAtNode || std::max(x, y) > 1 + kAtNode) return false;
+  atA = i + x, atB = k + y;
+  return true;
+}
+
+// What two neighbouring strings sweep in one face.
+struct Strip {
+  const ShellRays::Leg &one, &other;
+  double baseOne, baseOther;  // lengths at which they start
+  double slantOne, slantOther, distance;
+
+  // The greatest length at which a string between the two may pass the place; none where that lies beside them.
+  std::optional<double> Measure(const VyrMathPoint2D& at, bool isFlat) const {
+    const std::optional<double> length = Interpolate(at);
+    if (!length || !isFlat) return length;
+    if (slantOne != 0 || slantOther != 0) {
+      double share = 1;
+      const double miss = MeasureToFront(other.to, share) - baseOther - other.end + distance * GetSurplus(1);
+      const double measured = MeasureToFront(at, share);
+      return measured - share * miss;
+    }
+    return MeasureFromOne(at) + std::abs(MeasureFromOne(other.to) - baseOther - other.end);
+  }
+
+private:
+  // By which a string to a sharp corner is longer than the distance, as a share of that.
+  double GetSurplus(double share) const { return 1 / std::cos(slantOne + share * (slantOther - slantOne)) - 1; }
+  // The same less the surplus; the share tells which string between the two passes there.
+  double MeasureToFront(const VyrMathPoint2D& at, double& share) const {
+    const VyrMathVector2D a = one.to - one.from, b = other.to - other.from;
+    VyrMathVector2D way = at - (one.from + a * (((other.from - one.from) ^ b) / (a ^ b)));
+    if (way * a < 0) way = -way;
+    const double turn = a.GetAngleTo(b);
+    share = turn > 0 ? std::min(a.GetAngleTo(way) / turn, 1.0) : 0;
+    return MeasureFromOne(at) - distance * GetSurplus(share);
+  }
+  // As if the strings ran as from one centre, or side by side.
+  double MeasureFromOne(const VyrMathPoint2D& at) const {
+    const VyrMathVector2D a = (one.to - one.from) * (1 / (one.end - one.start)),
+                          b = (other.to - other.from) * (1 / (other.end - other.start));
+    const double turn = a ^ b;
+    constexpr double kParallel = 1e-7;
+    if (std::abs(turn) < kParallel) return baseOne + one.start + (at - one.from) * a;
+    const double toCentre = ((other.from - one.from) ^ b) / turn;
+    const VyrMathVector2D way = at - (one.from + a * toCentre);
+    return baseOne + one.start + toCentre + (way * a < 0 ? -way.Norm() : way.Norm());
+  }
+  std::optional<double> Interpolate(const VyrMathPoint2D& at) const {
+    const std::optional<double> first =
+        Interpolate(at, {one.from, one.to, other.to}, {baseOne + one.start, baseOne + one.end, baseOther + other.end});
+    if (first) return first;
+    return Interpolate(at, {one.from, other.to, other.from},
+                       {baseOne + one.start, baseOther + other.end, baseOther + other.start});
+  }
+  static std::optional<double> Interpolate(const VyrMathPoint2D& at, const VyrMathPoint2D (&p)[3],
+                                           const double (&lengths)[3]) {
+    const double area = (p[1] - p[0]) ^ (p[2] - p[0]);
+    if (area == 0) return std::nullopt;
+    const double y = ((at - p[0]) ^ (p[2] - p[0])) / area, z = ((p[1] - p[0]) ^ (at - p[0])) / area, x = 1 - y - z;
+    if (std::min({x, y, z}) < 0) return std::nullopt;
+    return x * lengths[0] + y * lengths[1] + z * lengths[2];
+  }
+};
+
+}  // namespace
+
+FrontWires::FrontWires(VyrBody* shell, const ShellFront& front, double distance)
+    : front_(front), distance_(distance), resolution_(shell->GetFactory()->GetResolution()) {}
+
+// A part ends where the front comes over an edge, turns back or has a corner, and between two families, so that lines
+// and circles are seen as such. What is too short for a curve is left out; its neighbours meet there.
+void FrontWires::FindParts() {
+  const std::vector<ShellFront::String>& strings = front_.GetStrings();
+  Part part;
+  const auto begin = [&](int joint, bool isFree) {
+    part = Part();
+    part.joints[0] = joint;
+    part.isFree[0] = isFree;
+  };
+  const auto finish = [&](bool goesOn, bool isFree) {
+    int joint = part.joints[0];
+    if (part.nodes.size() > 1 && MeasureLength(part.nodes) > resolution_) {
+      part.joints[1] = joint = joints_++;
+      part.isFree[1] = !goesOn && isFree;
+      parts_.push_back(part);
+    } else if (!goesOn && isFree && !parts_.empty() && parts_.back().joints[1] == joint) {
+      parts_.back().isFree[1] = true;
+    }
+    const bool wasFree = part.isFree[0] && joint == part.joints[0];
+    if (goesOn) {
+      begin(joint, wasFree);
+    } else {
+      begin(joints_++, isFree);
+    }
+  };
+  begin(joints_++, true);
+  int way = 0;
+  for (std::size_t i = 0; i < strings.size(); ++i) {
+    const ShellFront::String& string = strings[i];
+    if (i > 0 && string.link != ShellFront::kSmooth) {
+      // Only a border ends the front.
+      finish(string.link != ShellFront::kBroken, !string.ray.isWhole || !strings[i - 1].ray.isWhole);
+      way = 0;
+    }
+    if (!string.ray.isWhole) continue;
+    if (!part.nodes.empty()) {
+      const VyrMathVector move = string.end.point - strings[i - 1].end.point;
+      if (move.Norm() <= resolution_ / 100) {
+        if (i + 1 == strings.size() || strings[i + 1].link != ShellFront::kSmooth) part.nodes.back() = string.end;
+        continue;
+      }
+      const int now = move * (string.end.tangent + strings[i - 1].end.tangent) < 0 ? -1 : 1;
+      if (way && now != way) {
+        const VyrTraceNode turn = part.nodes.back();
+        finish(true, false);
+        part.nodes = {turn};
+      }
+      way = now;
+    }
+    part.face = string.face, part.family = string.family;
+    part.nodes.push_back(string.end);
+    // Where the front jumps by a little over an edge or a corner, its parts meet all the same.
+    if (part.nodes.size() == 1 && string.link > ShellFront::kSmooth &&
+        string.end.point.DistanceTo(strings[i - 1].end.point) > resolution_ / 2) {
+      const VyrMathPoint2D place = front_.GetRays().FindParam(string.face, strings[i - 1].end.point);
+      part.nodes[0].point = front_.GetRays().EvalPoint(string.face, place);
+      part.nodes[0].x[0] = place.GetX(), part.nodes[0].x[1] = place.GetY();
+    }
+  }
+  finish(false, true);
+  if (front_.IsClosed() && !parts_.empty()) {
+    for (Part& one : parts_) {
+      if (one.joints[1] == parts_.back().joints[1]) one.joints[1] = parts_.front().joints[0];
+    }
+    parts_.front().isFree[0] = parts_.back().isFree[1] = false;
+  }
+  for (Part& one : parts_) {
+    const VyrMathVector first = one.nodes[1].point - one.nodes[0].point;
+    one.isTurned = first * (one.nodes[0].tangent + one.nodes[1].tangent) < 0;
+    if (!one.isTurned) continue;
+    for (VyrTraceNode& node : one.nodes) {
+      node.tangent *= -1;
+      for (double& change : node.dx) change *= -1;
+    }
+  }
+}
+
+void FrontWires::CutParts() {
+  std::vector<std::vector<Cut>> cuts(parts_.size());
+  for (std::size_t a = 0; a < parts_.size(); ++a) {
+    for (std::size_t b = a; b < parts_.size(); ++b) {
+      if (parts_[a].face != parts_[b].face) continue;
+      const Nodes &one = parts_[a].nodes, &next = parts_[b].nodes;
+      for (std::size_t i = 0; i + 1 < one.size(); ++i) {
+        for (std::size_t k = a == b ? i + 2 : 0; k + 1 < next.size(); ++k) {
+          double atA, atB;
+          if (!FindCrossing(front_.GetRays(), parts_[a].face, one, i, next, k, atA, atB)) continue;
+          // Neighbours meet at their joint.
+          const VyrMathPoint place = EvalBetween(front_.GetRays(), parts_[a].face, one, atA).point;
+          const auto isAtEnd = [&](const Nodes& nodes) {
+            return nodes.front().point.DistanceTo(place) < resolution_ ||
+                   nodes.back().point.DistanceTo(place) < resolution_;
+          };
+          if (a != b && (parts_[a].joints[1] == parts_[b].joints[0] || parts_[a].joints[0] == parts_[b].joints[1]) &&
+              isAtEnd(one) && isAtEnd(next)) {
+            continue;
+          }
+          // A node belongs to two spans.
+          constexpr double kSame = 1e-6;
+          const auto isKnown = [&](const Cut& cut) {
+            return std::abs(cut.at - atA) < kSame && std::ranges::any_of(cuts[b], [&](const Cut& other) {
+                     return other.joint == cut.joint && std::abs(other.at - atB) < kSame;
+                   });
+          };
+          if (std::ranges::any_of(cuts[a], isKnown)) continue;
+          cuts[a].push_back({atA, joints_});
+          cuts[b].push_back({atB, joints_});
+          ++joints_;
+        }
+      }
+    }
+  }
+  std::vector<Part> all;
+  for (std::size_t i = 0; i < parts_.size(); ++i) {
+    const Part& whole = parts_[i];
+    std::ranges::sort(cuts[i], {}, &Cut::at);
+    const double last = static_cast<double>(whole.nodes.size() - 1);
+    cuts[i].push_back({last, whole.joints[1]});
+    double from = 0;
+    int joint = whole.joints[0];
+    for (std::size_t k = 0; k < cuts[i].size(); ++k) {
+      Part part = whole;
+      part.joints[0] = joint, part.joints[1] = cuts[i][k].joint;
+      part.isFree[0] = whole.isFree[0] && k == 0;
+      part.isFree[1] = whole.isFree[1] && k + 1 == cuts[i].size();
+      part.nodes = {EvalBetween(front_.GetRays(), whole.face, whole.nodes, from)};
+      for (int n = static_cast<int>(from) + 1; n < cuts[i][k].at; ++n) part.nodes.push_back(whole.nodes[n]);
+      part.nodes.push_back(EvalBetween(front_.GetRays(), whole.face, whole.nodes, cuts[i][k].at));
+      from = cuts[i][k].at;
+      joint = part.joints[1];
+      all.push_back(std::move(part));
+    }
+  }
+  parts_ = std::move(all);
+}
+
+// The least length at which a string passes the place.
+double FrontWires::MeasureDepth(int face, const VyrMathPoint2D& at) const {
+  double least = VyrMathInfinite;
+  const std::vector<ShellFront::String>& strings = front_.GetStrings();
+  const auto getBase = [&](const ShellFront::String& string) {
+    return string.slant != 0 || !string.ray.isWhole ? string.before : distance_ - string.ray.GetLast().end;
+  };
+  const bool isFlat = front_.GetRays().IsFlat(face);
+  for (std::size_t i = 1; i < strings.size(); ++i) {
+    const ShellFront::String &a = strings[i - 1], &b = strings[i];
+    const std::size_t count = a.ray.legs.size();
+    if (a.family != b.family || count != b.ray.legs.size()) continue;
+    if (b.link != ShellFront::kSmooth && (a.ray.isWhole || b.ray.isWhole)) continue;
+    for (std::size_t k = 0; k < count; ++k) {
+      const ShellRays::Leg &one = a.ray.legs[k], &other = b.ray.legs[k];
+      if (one.face != face || other.face != face) continue;
+      const Strip strip{one, other, getBase(a), getBase(b), a.slant, b.slant, distance_};
+      if (const std::optional<double> length = strip.Measure(at, isFlat)) least = std::min(least, *length);
+    }
+  }
+  return least;
+}
+
+bool FrontWires::IsSwept(const Part& part) const {
+  const double room = front_.GetRays().IsFlat(part.face) ? resolution_ / 5 : 2 * resolution_ + 5e-4 * distance_;
+  const double last = static_cast<double>(part.nodes.size() - 1);
+  for (const double ratio : {0.5, 0.25, 0.75}) {
+    const VyrTraceNode node = EvalBetween(front_.GetRays(), part.face, part.nodes, ratio * last);
+    if (MeasureDepth(part.face, GetUV(node)) < distance_ - room) return true;
+  }
+  return false;
+}
+
+std::vector<FrontWires::Chain> FrontWires::Find() {
+  FindParts();
+  CutParts();
+  // Where it comes too near to an end of the wire the line ends.
+  std::set<int> atEnds;
+  std::vector<Part> kept;
+  for (const Part& part : parts_) {
+    if (front_.IsAboutEnd(part.family)) atEnds.insert({part.joints[0], part.joints[1]});
+  }
+  for (Part& part : parts_) {
+    if (part.isTurned || front_.IsAboutEnd(part.family) || IsSwept(part)) continue;
+    for (const int side : {0, 1}) part.isFree[side] |= atEnds.contains(part.joints[side]);
+    kept.push_back(std::move(part));
+  }
+  // Ends beyond a crossing at a flat angle lie hardly deeper than the front.
+  const auto isLoose = [](const std::vector<Part>& all, const Part& part, int side) {
+    return !part.isFree[side] &&
+           std::ranges::none_of(all, [&](const Part& other) { return other.joints[1 - side] == part.joints[side]; });
+  };
+  for (std::size_t before = 0; before != kept.size();) {
+    before = kept.size();
+    std::vector<Part> rest;
+    for (const Part& part : kept) {
+      if (!isLoose(kept, part, 0) && !isLoose(kept, part, 1)) rest.push_back(part);
+    }
+    kept = std::move(rest);
+  }
+  std::vector<Chain> chains;
+  std::vector<char> isUsed(kept.size(), 0);
+  const auto findNext = [&](int joint, int side) {
+    for (std::size_t i = 0; i < kept.size(); ++i) {
+      if (!isUsed[i] && kept[i].joints[side] == joint) return static_cast<int>(i);
+    }
+    return -1;
+  };
+  for (std::size_t i = 0; i < kept.size(); ++i) {
+    if (isUsed[i]) continue;
+    std::vector<int> order{static_cast<int>(i)};
+    isUsed[i] = 1;
+    for (int next; (next = findNext(kept[order.back()].joints[1], 0)) >= 0;) order.push_back(next), isUsed[next] = 1;
+    Chain chain;
+    chain.isClosed = kept[order.back()].joints[1] == kept[order.front()].joints[0];
+    for (int next; !chain.isClosed && (next = findNext(kept[order.front()].joints[0], 1)) >= 0;)
+      order.insert(order.begin(), next), isUsed[next] = 1;
+    chain.isWhole = chain.isClosed || (kept[order.front()].isFree[0] && kept[order.back()].isFree[1]);
+    for (const int one : order) {
+      if (MeasureLength(kept[one].nodes) > resolution_ || order.size() == 1)
+        chain.pieces.push_back(std::move(kept[one]));
+    }
+    if (!chain.pieces.empty()) chains.push_back(std::move(chain));
+  }
+  return chains;
+}

@@ -1,0 +1,45 @@
+#pragma once
+#include <vector>
+
+#include "ShellFront.h"
+
+// What is left of a front where no place is nearer to the wire than the distance: it is cut where it crosses itself,
+// and parts within the band that its strings have swept go.
+class FrontWires {
+public:
+  FrontWires(VyrBody* shell, const ShellFront& front, double distance);
+
+  // The pieces of each wire, one after another on one face each.
+  struct Piece {
+    int face, family;
+    std::vector<VyrTraceNode> nodes;
+  };
+  struct Chain {
+    std::vector<Piece> pieces;
+    bool isClosed = false;
+    // Its ends lie on the border of the shell or are those of the front.
+    bool isWhole = true;
+  };
+  std::vector<Chain> Find();
+
+private:
+  // A joint is a place where pieces meet, by number.
+  struct Part : Piece {
+    int joints[2];
+    bool isFree[2] = {false, false};  // at an end of the front, or at a border
+    bool isTurned = false;            // beyond a centre of curvature, where shorter strings come too
+  };
+  struct Cut {
+    double at;  // number of the node before, and the ratio of the way to the next
+    int joint;
+  };
+  void FindParts();
+  void CutParts();
+  double MeasureDepth(int face, const VyrMathPoint2D& at) const;
+  bool IsSwept(const Part& part) const;
+
+  const ShellFront& front_;
+  double distance_, resolution_;
+  std::vector<Part> parts_;
+  int joints_ = 0;
+};

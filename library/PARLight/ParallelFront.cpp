@@ -1,0 +1,151 @@
+// Parallels along shells with walls and bosses beside the wire. What the ribs of its pieces leave open is taken from
+// the front of all strings of the distance's length.
+#include <algorithm>
+
+#include "FrontWires.h"
+#include "NearFaces.h"
+#include "ParallelChecks.h"
+#include "PrimitiveFactories.h"
+#include "ShellFront.h"
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrDomainsOf.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrExtrapolParallelTool.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrLayDownOperator.h"
+#include "VyrMathConstants.h"
+#include "VyrPCurve.h"
+#include "VyrParallelCloseWire.h"
+#include "VyrParallelRun.h"
+#include "VyrResultCurves.h"
+#include "VyrScratch.h"
+#include "VyrSurface.h"
+#include "VyrTopDistanceTool.h"
+#include "VyrTopParallelCx2.h"
+#include "VyrUnfinishedBody.h"
+#include "VyrWire.h"
+
+namespace {
+
+// Whole turns away from the limits of its surface a curve would have no place on the face.
+void MoveIntoTurn(const VyrSurface& surface, std::vector<VyrTraceNode>& nodes) {
+  double low[2], high[2];
+  surface.GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  for (const int k : {0, 1}) {
+    const double period = surface.GetPeriod(k + 1), middle = nodes[nodes.size() / 2].x[k];
+    if (period == 0) continue;
+    const double move = period * std::round(((low[k] + high[k]) / 2 - middle) / period);
+    for (VyrTraceNode& node : nodes) node.x[k] += move;
+  }
+}
+
+VyrBody* MakeWire(VyrGeoFactory* factory, VyrTopData& topData, const ShellRays& rays, const FrontWires::Chain& chain,
+                  VyrBody* shell) {
+  std::vector<VyrCurve*> curves;
+  for (const FrontWires::Piece& piece : chain.pieces) {
+    std::vector<VyrTraceNode> nodes = piece.nodes;
+    VyrSurface* const surface = rays.GetSurface(piece.face);
+    MoveIntoTurn(*surface, nodes);
+    if (VyrPCurve* const curve = VyrMakePCurve(factory, surface, VyrGetTrack(nodes, surface, 0)))
+      curves.push_back(curve);
+  }
+  if (curves.empty()) return nullptr;
+  VyrScratch<VyrBody> wire(
+      factory, VyrCreateWire(factory, &topData, static_cast<int>(curves.size()), curves.data(), nullptr, nullptr));
+  if (!wire.Get()) return nullptr;
+  const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory, &topData, wire.Get(), shell));
+  layDown->Run();
+  if (layDown->GetResult() != wire.Get()) wire.Replace(layDown->GetResult());
+  if (!wire.Get() || wire.Get()->GetNbDomains() != 1) return nullptr;
+  VyrBody* closed = nullptr;
+  if (chain.isClosed && !VyrParallelCloseWire(factory, &topData, VyrAs<VyrWire>(wire.Get()->GetDomain(1)), closed) &&
+      closed) {
+    wire.Replace(closed);
+  }
+  return wire.Keep();
+}
+
+// Each edge comes from those of the wire from which its part of the front comes.
+void ReportOrigins(const VyrBody* wire, const FrontWires::Chain& chain, const ShellFront& front,
+                   VyrKroJournalList& journal) {
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) {
+    VyrCrvParam middle;
+    middle.SetParam(0.5, edge->GetLimits());
+    const VyrMathPoint place = edge->GetCurve()->EvalPoint(middle);
+    const auto measure = [&](const FrontWires::Piece& piece) {
+      double least = VyrMathInfinite;
+      for (std::size_t i = 1; i < piece.nodes.size(); ++i) {
+        const VyrMathPoint &a = piece.nodes[i - 1].point, &b = piece.nodes[i].point;
+        const double ratio = std::clamp((place - a) * (b - a) / (b - a).SquareNorm(), 0.0, 1.0);
+        least = std::min(least, place.DistanceTo(a + (b - a) * ratio));
+      }
+      return least;
+    };
+    const auto piece = std::ranges::min_element(chain.pieces, {}, measure);
+    VyrListPtrVyrGeometry parents;
+    for (VyrEdge* const origin : front.GetOrigins(piece->family)) parents.Append(origin);
+    journal.ReportCreation(parents, edge);
+  }
+}
+
+// Some string goes over a fold of the shell.
+bool PassesFold(const ShellFront& front) {
+  constexpr double kSmooth = 0.01;
+  const ShellRays& rays = front.GetRays();
+  return std::ranges::any_of(front.GetStrings(), [&](const ShellFront::String& string) {
+    const std::vector<ShellRays::Leg>& legs = string.ray.legs;
+    for (std::size_t i = 1; i < legs.size(); ++i) {
+      if (legs[i - 1].exit &&
+          (rays.EvalNormal(legs[i - 1].face, legs[i - 1].to) ^ rays.EvalNormal(legs[i].face, legs[i].from)).Norm() >
+              kSmooth) {
+        return true;
+      }
+    }
+    return false;
+  });
+}
+
+}  // namespace
+
+bool VyrTopParallelCx2::TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
+  const double distance = std::abs(run.greatestDistance);
+  const int kind = extrapolationTool_->GetExtrapInfo();
+  if (run.level < VyrNewestKroLevel || distanceTool_->GetType() % 2 != 0 || options_.noTrim || run.isThickWire ||
+      (kind != VyrExtrapolCorner && kind != VyrExtrapolTangency) || distance <= run.resolution ||
+      run.greatestDistance - run.leastDistance > run.resolution) {
+    return false;
+  }
+  const auto* const guide = VyrAs<VyrWire>(workingWire_->GetDomain(1));
+  if (!guide || workingWire_->GetNbDomains() != 1) return false;
+  try {
+    const bool isSharp = kind == VyrExtrapolTangency;
+    const double reach = run.resolution + distance * (isSharp ? ShellFront::kLongest : 1);
+    const ShellRays rays(support_, NearFaces(support_, reach).Find(guide));
+    if (onlyOverFolds && (!rays.HasFold() || GetWidestGap(support_) > run.resolution)) return false;
+    const ShellFront front(rays, support_, guide, run.side, distance, isSharp);
+    if (onlyOverFolds && (front.IsRounded() || !PassesFold(front))) return false;
+    std::vector<FrontWires::Chain> chains = FrontWires(support_, front, distance).Find();
+    if (chains.empty() || !std::ranges::all_of(chains, &FrontWires::Chain::isWhole)) return false;
+    VyrTopData silent(GetSoftwareConfiguration());
+    VyrUnfinishedBody wires(run.factory);
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+    for (const FrontWires::Chain& chain : chains) {
+      const VyrScratch<VyrBody> wire(run.factory, MakeWire(run.factory, silent, front.GetRays(), chain, support_));
+      if (!wire.Get()) return false;
+      ReportOrigins(wire.Get(), chain, front, *journal);
+      wires.Get()->AddDomain(wire.Get()->GetDomain(1), 3);
+    }
+    if (run.relimited) run.factory->Remove(run.relimited);
+    run.relimited = wires.Keep();
+    if (run.journal) run.journal->InsertJournal(journal.get());
+  } catch (const VyrError&) {
+    return false;
+  }
+  return true;
+}

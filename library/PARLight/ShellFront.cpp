@@ -1,0 +1,550 @@
+#include "ShellFront.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "GeodesicFan.h"
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrContactNodes.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrHostedRun.h"
+#include "VyrMassProperties1D.h"
+#include "VyrMathConstants.h"
+#include "VyrPCurve.h"
+#include "VyrSurface.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+
+namespace {
+
+// Lengths in resolutions. At the ends of a family ways may run along edges.
+constexpr double kInset = 1e-7;
+// Beside a corner rounding leads strings astray that start closer together than this. Those that touch a round edge
+// part with the root of what lies between them.
+constexpr double kClosest = 1e-7, kClosestToTouch = 1e-9;
+// So near to its start a string about a corner meets no border: it starts there.
+constexpr double kAtCorner = 1e-6;
+// The first string about a corner, as an angle: closer to a round edge rounding hides where it leaves the face.
+constexpr double kFirstTurn = 3e-7;
+constexpr double kStraight = 1e-7;
+constexpr double kBeside = 2;  // in resolutions
+constexpr double kAligned = 1e-3;
+// Strings stand unevenly, so that in even shapes they miss the corners.
+constexpr double kUneven = 0.137, kMiddle = 0.4871;
+
+struct CrossedEdge {
+  const ShellRays::Leg* leg;
+  double length;
+};
+
+// The edges that a string crosses beyond some length.
+std::vector<CrossedEdge> GetCrossedEdges(const ShellFront::String& string, double from) {
+  std::vector<CrossedEdge> crossings;
+  for (const ShellRays::Leg& leg : string.ray.legs) {
+    if (leg.exit && string.before + leg.end > from) crossings.push_back({&leg, string.before + leg.end});
+  }
+  return crossings;
+}
+
+// Over the same faces and edges.
+bool RunAlike(const ShellFront::String& a, const ShellFront::String& b) {
+  if (a.ray.isWhole != b.ray.isWhole || a.ray.legs.empty() || b.ray.legs.empty()) return false;
+  const std::vector<CrossedEdge> one = GetCrossedEdges(a, -1), other = GetCrossedEdges(b, -1);
+  return a.ray.legs.front().face == b.ray.legs.front().face && a.face == b.face &&
+         std::ranges::equal(
+             one, other, {}, [](const CrossedEdge& c) { return c.leg->exit; },
+             [](const CrossedEdge& c) { return c.leg->exit; });
+}
+
+VyrMathVector EvalAlong(const VyrEdge& edge, const VyrCrvParam& at) {
+  VyrMathVector along = edge.GetCurve()->EvalFirstDerivative(at);
+  along.Normalize();
+  return along;
+}
+
+// Of two strings side by side one touches a round edge where the other one misses it.
+bool PartAtTouch(const ShellFront::String& a, const ShellFront::String& b) {
+  constexpr double kSlant = 1e-2;
+  const std::vector<CrossedEdge> one = GetCrossedEdges(a, -1), other = GetCrossedEdges(b, -1);
+  std::size_t i = 0;
+  while (i < one.size() && i < other.size() && one[i].leg->exit == other[i].leg->exit) ++i;
+  for (const std::vector<CrossedEdge>* const crossings : {&one, &other}) {
+    if (i >= crossings->size()) continue;
+    const ShellRays::Leg& leg = *(*crossings)[i].leg;
+    if (!leg.exit->GetCurve()->IsStraight() &&
+        (EvalAlong(*leg.exit, VyrFindFootOn(*leg.exit, leg.exitAt)) ^ leg.ahead).Norm() < kSlant) {
+      return true;
+    }
+  }
+  return false;
+}
+
+// 1 or -1 as the front runs there with its direction or, behind a centre of curvature, against it; 0 where it turns.
+int GetWay(const VyrTraceNode& a, const VyrTraceNode& b) {
+  const VyrMathVector way = b.point - a.point;
+  const double atA = way * a.tangent, atB = way * b.tangent;
+  return atA > 0 && atB > 0 ? 1 : atA < 0 && atB < 0 ? -1 : 0;
+}
+
+// There the straight ways on from both sides of a corner need not meet.
+bool LiesOnRoundEdge(VyrVertex* vertex, VyrBody* shell) {
+  VyrListPtrVyrCell carriers, edges;
+  vertex->GetLyingOnCells(shell, carriers);
+  for (VyrCell* const carrier : carriers) {
+    edges.Append(carrier);
+    if (carrier->GetDimension() == 0) carrier->GetBoundedCells(shell, edges);
+  }
+  return std::ranges::any_of(edges, [](VyrCell* cell) {
+    const auto* const edge = VyrAs<VyrEdge>(cell);
+    return edge && !edge->GetCurve()->IsStraight();
+  });
+}
+
+}  // namespace
+
+ShellFront::ShellFront(const ShellRays& rays, VyrBody* shell, const VyrWire* wire, int side, double distance,
+                       bool isSharp)
+    : rays_(rays),
+      shell_(shell),
+      side_(side),
+      distance_(distance),
+      resolution_(shell->GetFactory()->GetResolution()),
+      isSharp_(isSharp) {
+  FollowWire(*wire);
+}
+
+void ShellFront::FollowWire(const VyrWire& wire) {
+  const int count = wire.GetNbCells();
+  if (!wire.IsClosed()) TurnEnd(wire, true);
+  nbBeforeWire_ = static_cast<int>(origins_.size());
+  for (int i = 1; i <= count; ++i) {
+    VyrHostedRun::Ask();
+    FollowEdge(wire, i);
+    if (i < count || wire.IsClosed()) TurnCorner(wire, i);
+  }
+  nbWithWire_ = static_cast<int>(origins_.size());
+  if (!wire.IsClosed()) return TurnEnd(wire, false);
+  // Back at the first string.
+  if (strings_.empty()) return;
+  Join(String(strings_.front()));
+  isClosed_ = strings_.back().link != kBroken;
+}
+
+void ShellFront::FollowEdge(const VyrWire& wire, int position) {
+  short sense = 1;
+  auto* const edge = static_cast<VyrEdge*>(wire.GetCell(position, &sense));
+  VyrEdgeCurve* const curve = edge->GetCurve();
+  VyrCrvParam from, to;
+  edge->GetEndParams(from, to);
+  if (sense < 0) std::swap(from, to);
+  const double way = to.GetParam() < from.GetParam() ? -1 : 1;
+
+  VyrListPtrVyrCell carriers, faces;
+  edge->GetLyingOnCells(shell_, carriers);
+  if (edge->IsIn(shell_)) carriers = {edge};
+  auto* const border = carriers.Size() ? VyrAs<VyrEdge>(carriers[1]) : nullptr;
+  int face = carriers.Size() && !border ? rays_.FindFace(VyrAs<VyrFace>(carriers[1])) : -1;
+  VyrCrvParam middle;
+  middle.SetParam(0.5, from, to);
+  if (border) {
+    const VyrMathVector along = EvalAlong(*edge, middle) * way;
+    const VyrCrvParam foot = VyrFindFootOn(*border, curve->EvalPoint(middle));
+    for (const ShellRays::Use& use : rays_.GetUses(border)) {
+      const ShellRays::BorderPlace place = rays_.EvalBorder(use, *border, foot);
+      if ((rays_.EvalNormal(use.face, place.uv) ^ along) * place.into * side_ > 0) face = use.face;
+    }
+  }
+  if (face < 0) return;
+  VyrSurface* const surface = rays_.GetSurface(face);
+  const VyrPCurve* const pcurve = curve->GetPCurve(surface);
+  const double length = edge->GetLength(), free = border ? 100 * resolution_ : 0;
+  const auto start = [=, this](double t) {
+    const VyrCrvParam at(t, curve);
+    VyrSurParam place;
+    if (pcurve) {
+      place = pcurve->EvalSurParam(curve->ConvertParam(at, pcurve));
+    } else {
+      surface->GetParam(curve->EvalPoint(at), place);
+    }
+    const VyrMathPoint2D uv(place.GetU(), place.GetV());
+    VyrMathVector along = curve->EvalFirstDerivative(at) * way;
+    along.Normalize();
+    return ShellRays::Start{face, uv, (rays_.EvalNormal(face, uv) ^ along) * side_, distance_, border, free};
+  };
+  constexpr int kLeast = 8, kMost = 200;
+  const int count = std::clamp(static_cast<int>(10 * length / distance_), kLeast, kMost);
+  const double speed = length / std::abs(to.GetParam() - from.GetParam());
+  origin_ = {edge};
+  Follow({start, from.GetParam(), to.GetParam(), speed, count, 0, kInset * resolution_ / speed});
+}
+
+void ShellFront::TurnCorner(const VyrWire& wire, int position) {
+  const int next = position % wire.GetNbCells() + 1;
+  VyrMathVector ways[2];
+  VyrVertex* const corner = wire.GetVertex(position);
+  VyrListPtrVyrEdge edges;
+  for (const int k : {0, 1}) {
+    short sense = 1;
+    auto* const edge = static_cast<VyrEdge*>(wire.GetCell(k ? next : position, &sense));
+    VyrCrvParam ends[2];
+    edge->GetEndParams(ends[0], ends[1]);
+    edge->GetTangent(ends[(sense > 0) != (k == 1)], ways[k]);
+    ways[k] *= sense;
+    edges.Append(edge);
+  }
+  const GeodesicFan fan(shell_->GetFactory(), shell_, corner, -ways[0], -side_);
+  const double found = fan.FindAngle(ways[1]), turn = found - VyrPI;
+  if (found < 0 || turn < kStraight) return;
+  const bool isSharp = isSharp_ && !LiesOnRoundEdge(corner, shell_);
+  if (isSharp && kLongest * std::cos(turn / 2) < 1) return;
+  isRounded_ |= isSharp_ && !isSharp;
+  const double low = VyrPI / 2, high = low + turn, middle = low + turn / 2;
+  const auto start = [&](double t) {
+    const GeodesicFan::Ray ray = fan.GetRay(t);
+    const double length = isSharp ? distance_ / std::cos(t < middle ? t - low : high - t) : distance_;
+    return ShellRays::Start{rays_.FindFace(ray.face), {ray.at.GetU(), ray.at.GetV()}, ray.direction, length, nullptr,
+                            kAtCorner * resolution_};
+  };
+  const int count = 4 + static_cast<int>(10 * turn);
+  origin_ = edges;
+  if (!isSharp) return Follow({start, low, high, distance_, count, 0, kFirstTurn});
+  Follow({start, low, middle, distance_, count, 0, kFirstTurn, 1});
+  Follow({start, middle, high, distance_, count, 0, kFirstTurn, -1});
+}
+
+// Half a turn about the end, up to where the front of the wire begins or from there on.
+void ShellFront::TurnEnd(const VyrWire& wire, bool atStart) {
+  const int position = atStart ? 1 : wire.GetNbCells();
+  short sense = 1;
+  auto* const edge = static_cast<VyrEdge*>(wire.GetCell(position, &sense));
+  VyrCrvParam ends[2];
+  edge->GetEndParams(ends[0], ends[1]);
+  VyrMathVector back;  // along the wire
+  edge->GetTangent(ends[(sense > 0) != atStart], back);
+  back *= atStart ? sense : -sense;
+  VyrVertex* const end = wire.GetVertex(atStart ? 0 : position);
+  const GeodesicFan fan(shell_->GetFactory(), shell_, end, back, atStart ? side_ : -side_);
+  const double last = std::min(3 * VyrPI / 2, fan.GetWhole());
+  const auto start = [&](double t) {
+    const GeodesicFan::Ray ray = fan.GetRay(t);
+    return ShellRays::Start{rays_.FindFace(ray.face), {ray.at.GetU(), ray.at.GetV()}, ray.direction, distance_, nullptr,
+                            kAtCorner * resolution_};
+  };
+  constexpr int kCount = 20;
+  origin_ = {edge};
+  Follow({start, atStart ? last : VyrPI / 2, atStart ? VyrPI / 2 : last, distance_, kCount, 0, kFirstTurn});
+}
+
+// ---- Strings one after another
+
+ShellFront::String ShellFront::Make(const Family& family, double t) const {
+  const ShellRays::Start start = family.start(t);
+  const double slant = family.towards > 0 ? t - family.low : family.towards < 0 ? t - family.high : 0;
+  String string{
+      rays_.Shoot(start), family.before, family.before + start.length, slant, family.number, t, kBroken, {}, -1};
+  if (string.ray.legs.empty()) return string;
+  const ShellRays::Leg& last = string.ray.GetLast();
+  string.face = last.face;
+  VyrTraceNode& end = string.end;
+  end.point = rays_.EvalPoint(last.face, last.to);
+  end.tangent = (last.ahead ^ rays_.EvalNormal(last.face, last.to)) * side_;
+  if (slant != 0) end.tangent = EvalSlantedTangent(family, t, string);
+  const VyrMathVector2D change = rays_.Flatten(last.face, last.to, end.tangent);
+  end.x[0] = last.to.GetX(), end.x[1] = last.to.GetY();
+  end.dx[0] = change.GetX(), end.dx[1] = change.GetY();
+  return string;
+}
+
+// Strings of uneven length: the next one tells where the front runs.
+VyrMathVector ShellFront::EvalSlantedTangent(const Family& family, double t, const String& string) const {
+  constexpr double kStep = 1e-5;
+  VyrMathVector tangent = string.end.tangent;
+  for (const double step : {kStep, -kStep}) {
+    const ShellRays::Ray next = rays_.Shoot(family.start(t + step));
+    if (next.legs.size() != string.ray.legs.size() || next.GetLast().face != string.face) continue;
+    VyrMathVector way = rays_.EvalPoint(string.face, next.GetLast().to) - string.end.point;
+    if (way.Normalize() == 0) continue;
+    return way * tangent < 0 ? -way : way;
+  }
+  return tangent;
+}
+
+void ShellFront::Follow(Family family) {
+  family.number = static_cast<int>(origins_.size());
+  origins_.push_back(origin_);
+  const double inset = std::copysign(family.inset, family.high - family.low), low = family.low + inset,
+               high = family.high - inset;
+  for (int i = 0; i <= family.count; ++i) {
+    const double place = i == 0 || i == family.count ? i : i + kUneven;
+    const String next = Make(family, low + (high - low) * place / family.count);
+    if (i == 0) {
+      Join(next);
+    } else {
+      Refine(family, next);
+    }
+  }
+}
+
+void ShellFront::Refine(const Family& family, const String& to) {
+  const String from = strings_.back();
+  const double gap = std::abs(to.t - from.t) * family.speed / resolution_;
+  bool isDone = gap <= kClosestToTouch || (gap <= kClosest && !PartAtTouch(from, to));
+  if (!isDone && RunAlike(from, to)) {
+    constexpr double kWidest = 0.05;  // turn between neighbours
+    const int way = GetWay(from.end, to.end);
+    isDone = !to.ray.isWhole || from.end.point.DistanceTo(to.end.point) < resolution_ / 100;
+    if (!isDone && way && (from.end.tangent ^ to.end.tangent).Norm() < kWidest) {
+      VyrTraceNode a = from.end, b = to.end, guess;
+      for (VyrTraceNode* const node : {&a, &b}) {
+        node->tangent *= way;
+        for (double& change : node->dx) change *= way;
+      }
+      VyrInterpolate(a, b, kMiddle, guess);
+      String middle = Make(family, from.t + kMiddle * (to.t - from.t));
+      const VyrMathVector miss = rays_.EvalPoint(to.face, {guess.x[0], guess.x[1]}) - middle.end.point;
+      if (RunAlike(from, middle) && GetWay(from.end, middle.end) == way && GetWay(middle.end, to.end) == way &&
+          (miss ^ middle.end.tangent).Norm() < resolution_ / 50)
+        isDone = true;
+    }
+  }
+  const double between = from.t + kMiddle * (to.t - from.t);
+  if (isDone || between == from.t || between == to.t) return Join(to);
+  String middle = Make(family, between);
+  Refine(family, middle);
+  Refine(family, to);
+}
+
+void ShellFront::Join(String to) {
+  constexpr std::size_t kMost = 100'000;
+  if (strings_.size() > kMost) throw VyrTopOpIntError(48, "TopOpIntCornerTooManySolutions");
+  if (strings_.empty()) return strings_.push_back(std::move(to));
+  const auto link = [&](double reach) {  // in resolutions
+    const String& from = strings_.back();
+    if (!from.ray.isWhole || !to.ray.isWhole) return kBroken;
+    if (from.family == to.family && RunAlike(from, to)) return kSmooth;
+    if (from.end.point.DistanceTo(to.end.point) > reach * resolution_) return kBroken;
+    return from.face == to.face ? kCorner : kOverEdge;
+  };
+  to.link = link(0.5);
+  constexpr int kMostFillings = 4;  // obstacles one behind another
+  for (int i = 0; i < kMostFillings && to.link == kBroken && strings_.back().ray.isWhole && to.ray.isWhole; ++i) {
+    if (!Fill(to)) break;
+    to.link = link(0.5);
+  }
+  // What turns so little that no edge fits between is no corner.
+  constexpr double kNoCorner = 3;
+  if (to.link == kBroken) to.link = link(kNoCorner);
+  strings_.push_back(std::move(to));
+}
+
+// ---- Behind obstacles
+
+VyrMathPoint ShellFront::FindPlace(const String& string, double length) const {
+  const double own = length - string.before;
+  for (const ShellRays::Leg& leg : string.ray.legs) {
+    if (leg.end < own && &leg != &string.ray.legs.back()) continue;
+    const double ratio = leg.end > leg.start ? std::clamp((own - leg.start) / (leg.end - leg.start), 0.0, 1.0) : 0;
+    return rays_.EvalPoint(leg.face, leg.from + (leg.to - leg.from) * ratio);
+  }
+  return string.end.point;
+}
+
+bool ShellFront::Fill(const String& to) {
+  constexpr int kDeepest = 8;
+  if (nesting_ > kDeepest) return false;
+  ++nesting_;
+  struct Leave {
+    int& nesting;
+    ~Leave() { --nesting; }
+  } const leave{nesting_};
+
+  const String from = strings_.back();
+  double known = std::max(from.before, to.before);
+  if (FillAtStart(to, known)) return true;
+  constexpr double kClose = 1e-3;
+  known += resolution_ / 10;
+  const std::vector<CrossedEdge> one = GetCrossedEdges(from, known), other = GetCrossedEdges(to, known);
+  for (std::size_t i = 0, k = 0; i < one.size() || k < other.size();) {
+    const bool isFirst = k == other.size() || (i < one.size() && one[i].length <= other[k].length);
+    if (i < one.size() && k < other.size() && one[i].leg->exit == other[k].leg->exit &&
+        std::abs(one[i].length - other[k].length) < kClose) {
+      ++i, ++k;
+      continue;
+    }
+    const CrossedEdge& crossing = isFirst ? one[i++] : other[k++];
+    // Up to there they run side by side.
+    if (FindPlace(from, crossing.length).DistanceTo(FindPlace(to, crossing.length)) > kBeside * resolution_)
+      return false;
+    if (FillBehind({crossing.leg->exit, crossing.leg->exitAt, crossing.leg->ahead, crossing.length, to.length}))
+      return true;
+  }
+  return false;
+}
+
+// Side by side along an edge, on both sides of it.
+bool ShellFront::FillAtStart(const String& to, double from) {
+  const String& last = strings_.back();
+  const double beside = from + resolution_ / 10;
+  const auto getFace = [&](const String& string) {
+    const auto leg = std::ranges::find_if(string.ray.legs,
+                                          [&](const ShellRays::Leg& one) { return string.before + one.end > beside; });
+    return leg == string.ray.legs.end() ? -1 : leg->face;
+  };
+  if (getFace(to) == getFace(last)) return false;
+  if (FindPlace(last, beside).DistanceTo(FindPlace(to, beside)) > resolution_ / 100) return false;
+  const String& later = last.before > to.before ? last : to;
+  const ShellRays::Leg& leg = later.ray.legs.front();
+  const VyrMathPoint at = rays_.EvalPoint(leg.face, leg.from);
+  const VyrMathVector ahead = later.ray.direction;
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(rays_.GetFace(leg.face))) {
+    const VyrCrvParam foot = VyrFindFootOn(*edge, at);
+    if (edge->GetCurve()->EvalPoint(foot).DistanceTo(at) > resolution_) continue;
+    const VyrMathVector along = EvalAlong(*edge, foot);
+    if ((along ^ ahead).Norm() > kAligned) continue;
+    if (Unwind(edge, foot, ahead, from, to.length)) return true;
+  }
+  return false;
+}
+
+// Where the way of the crossing string would only touch the edge.
+std::optional<VyrCrvParam> ShellFront::FindTouch(const Parting& parting) const {
+  constexpr double kSlant = 0.1;
+  const VyrEdge& edge = *parting.edge;
+  const VyrEdgeCurve& curve = *edge.GetCurve();
+  if (curve.IsStraight()) return std::nullopt;
+  const VyrCrvParam at = VyrFindFootOn(edge, parting.at);
+  const VyrMathVector along = EvalAlong(edge, at);
+  const VyrMathVector normal = along ^ parting.ahead;
+  if (normal.Norm() > kSlant) return std::nullopt;
+  VyrCrvParam ends[2];
+  edge.GetEndParams(ends[0], ends[1]);
+  const auto getSlant = [&](double t) {
+    const VyrMathVector there = EvalAlong(edge, VyrCrvParam(t, &curve));
+    return (there ^ parting.ahead) * normal;
+  };
+  if (normal.Norm() < kStraight) return at;
+  // Away from the crossing the slant shrinks to one side.
+  const double here = at.GetParam(), atHere = getSlant(here);
+  for (const VyrCrvParam& end : ends) {
+    const double span = end.GetParam() - here;
+    bool shrinks = true;
+    for (double part = 1e-3; part <= 1 && shrinks; part = part < 1 ? std::min(2 * part, 1.0) : 2) {
+      const double there = here + part * span, atThere = getSlant(there);
+      shrinks = atThere <= atHere;
+      if (atThere > 0) continue;
+      double low = here, high = there;
+      for (int i = 0; i < 60; ++i) (getSlant((low + high) / 2) > 0 ? low : high) = (low + high) / 2;
+      return VyrCrvParam(high, &curve);
+    }
+    if (shrinks && getSlant(end.GetParam()) < kAligned) return end;
+  }
+  return std::nullopt;
+}
+
+bool ShellFront::FillBehind(const Parting& parting) {
+  if (const std::optional<VyrCrvParam> touch = FindTouch(parting)) {
+    const double further = (parting.edge->GetCurve()->EvalPoint(*touch) - parting.at) * parting.ahead;
+    if (Unwind(parting.edge, *touch, parting.ahead, parting.length + further, parting.whole)) return true;
+  }
+  for (VyrVertex* const vertex : {parting.edge->GetStartVertex(), parting.edge->GetEndVertex()}) {
+    if (vertex->GetMathPoint().DistanceTo(parting.at) < resolution_)
+      return TurnAbout(vertex, parting.ahead, parting.length, parting.whole);
+  }
+  return false;
+}
+
+// Behind a corner around which there is more than a whole turn lies what only strings reach that bend there.
+bool ShellFront::TurnAbout(VyrVertex* vertex, const VyrMathVector& ahead, double before, double whole) {
+  const GeodesicFan fan(shell_->GetFactory(), shell_, vertex, -ahead, -side_);
+  const double turn = fan.GetWhole() - Vyr2PI;
+  const double left = whole - before;
+  if (turn < kStraight || left < resolution_) return false;
+  const auto start = [&](double t) {
+    const GeodesicFan::Ray ray = fan.GetRay(t);
+    return ShellRays::Start{rays_.FindFace(ray.face), {ray.at.GetU(), ray.at.GetV()}, ray.direction, left, nullptr,
+                            kAtCorner * resolution_};
+  };
+  Follow({start, VyrPI, VyrPI + turn, left, 4 + static_cast<int>(10 * turn), before, kFirstTurn});
+  return true;
+}
+
+// Strings that run along an edge and leave it straight ahead, into the one face and, when they have shrunk, into the
+// other one.
+bool ShellFront::Unwind(VyrEdge* edge, const VyrCrvParam& from, const VyrMathVector& ahead, double before,
+                        double whole) {
+  constexpr int kMostEdges = 30;  // of one obstacle
+  const double left = whole - before;
+  if (left < resolution_ || nesting_ > kMostEdges) return false;
+  VyrEdgeCurve* const curve = edge->GetCurve();
+  const int way = EvalAlong(*edge, from) * ahead < 0 ? -1 : 1;
+  VyrCrvParam ends[2];
+  edge->GetEndParams(ends[0], ends[1]);
+  VyrVertex* last = edge->GetEndVertex();
+  if ((ends[0] < ends[1]) != (way > 0)) std::swap(ends[0], ends[1]), last = edge->GetStartVertex();
+  VyrMassProperties1D measure(nullptr, curve);
+  const double rest = std::abs(measure.GetLengthFromParams(from, ends[1]));
+  const VyrCrvParam to = rest <= left ? ends[1] : measure.GetParamAtLength(from, way * left);
+
+  const ShellRays::Use* faces[2] = {nullptr, nullptr};  // where the last string runs, and where the next one does
+  bool bends[2] = {false, false};
+  if (rest > resolution_) {
+    for (const ShellRays::Use& use : rays_.GetUses(edge)) {
+      const ShellRays::BorderPlace place = rays_.EvalBorder(use, *edge, from);
+      const VyrMathVector normal = rays_.EvalNormal(use.face, place.uv);
+      const int k = (normal ^ ahead) * place.into * side_ > 0 ? 0 : 1;
+      if (faces[k]) return false;
+      faces[k] = &use;
+      VyrCrvParam near;
+      near.SetParam(0.1, from, to);
+      const ShellRays::BorderPlace further = rays_.EvalBorder(use, *edge, near);
+      // How the border turns, as seen in the face.
+      const double turn = further.along * way * place.into + place.along * way * -further.into;
+      if (turn > kStraight) return false;  // the edge does not part the strings here
+      bends[k] = turn < -kStraight;
+    }
+    if (!faces[0] || !faces[1]) return false;
+    if (!bends[0] && !bends[1] && !curve->IsStraight()) return false;
+  }
+  const auto release = [&](int k) {
+    if (!bends[k]) return;
+    const ShellRays::Use use = *faces[k];
+    const auto start = [&, use](double t) {
+      const VyrCrvParam at(t, curve);
+      const ShellRays::BorderPlace place = rays_.EvalBorder(use, *edge, at);
+      const double done = std::abs(measure.GetLengthFromParams(from, at));
+      return ShellRays::Start{use.face, place.uv, place.along * way, std::max(left - done, 0.0), nullptr, resolution_};
+    };
+    const double low = from.GetParam(), high = to.GetParam(), speed = std::min(rest, left) / std::abs(high - low);
+    Follow({start, k ? high : low, k ? low : high, speed, 12, before, kInset * resolution_ / speed});
+  };
+  release(0);
+  if (rest < left - resolution_) {
+    const VyrMathVector there = rest > resolution_ ? EvalAlong(*edge, ends[1]) * way : ahead;
+    VyrListPtrVyrCell cells;
+    last->GetBoundedCells(shell_, cells);
+    bool goesOn = false;
+    for (VyrCell* const cell : cells) {
+      auto* const next = VyrAs<VyrEdge>(cell);
+      if (!next || next == edge) continue;
+      const VyrCrvParam at = VyrFindFootOn(*next, last->GetMathPoint());
+      const VyrMathVector along = EvalAlong(*next, at) * (next->GetStartVertex() == last ? 1 : -1);
+      short sense = 1;
+      next->GetCurve(&sense);
+      if ((along * sense - there).Norm() > kAligned) continue;
+      ++nesting_;
+      goesOn = Unwind(next, at, there, before + rest, whole);
+      --nesting_;
+      if (goesOn) break;
+    }
+    if (!goesOn) goesOn = TurnAbout(last, there, before + rest, whole);
+    if (!goesOn && !bends[0] && !bends[1]) return false;
+  }
+  release(1);
+  return true;
+}

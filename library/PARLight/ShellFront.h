@@ -1,0 +1,94 @@
+#pragma once
+#include <functional>
+#include <optional>
+#include <vector>
+
+#include "ShellRays.h"
+#include "VyrTracer.h"
+
+class GeodesicFan;
+
+// Where taut strings of one length end that leave a wire on a shell to one side, from its start to its end: straight
+// ways square to the wire and about its corners, and behind whatever parts them strings that bend there, about a corner
+// of the shell or along an edge. The front crosses itself where the sides of the wire or of an obstacle come together.
+class ShellFront {
+public:
+  // Side 1 is the left of the wire. Round its corners strings may be longer, so that the front has a sharp one there.
+  ShellFront(const ShellRays& rays, VyrBody* shell, const VyrWire* wire, int side, double distance, bool isSharp);
+  // That of a sharp corner, in distances.
+  static constexpr double kLongest = 6;
+
+  // How a string goes on from the one before it.
+  enum Link : int { kBroken, kSmooth, kOverEdge, kCorner };
+  struct String {
+    ShellRays::Ray ray;
+    double before;  // its length up to the last bend, where the ray starts
+    double length;  // of the whole string
+    double slant;   // of the front there against square to the string, as it turns with the family
+    int family;     // strings with one kind of start
+    double t;       // in the family
+    Link link;      // to the one before
+    VyrTraceNode end;
+    int face = -1;  // where it ends
+  };
+  const std::vector<String>& GetStrings() const { return strings_; }
+  // It ends where it begins.
+  bool IsClosed() const { return isClosed_; }
+  // A sharp corner lies on a round edge, where it got an arc.
+  bool IsRounded() const { return isRounded_; }
+  const ShellRays& GetRays() const { return rays_; }
+  // The first and the last strings, about the ends of an open wire, only tell what lies nearer to these.
+  bool IsAboutEnd(int family) const { return family < nbBeforeWire_ || family >= nbWithWire_; }
+  // Edges of the wire from which the strings of a family come.
+  const VyrListPtrVyrEdge& GetOrigins(int family) const { return origins_[family]; }
+
+private:
+  struct Family {
+    std::function<ShellRays::Start(double)> start;
+    double low, high;  // high may be the lower one
+    double speed;      // how far apart strings are, for each unit
+    int count;         // of strings to begin with
+    double before;
+    double inset;     // of the first and the last one from the ends
+    int towards = 0;  // of strings to a sharp corner: 1 up to it, -1 beyond, 0 for others
+    int number = 0;
+  };
+  // Where the ways of two strings part that start side by side.
+  struct Parting {
+    VyrEdge* edge;
+    VyrMathPoint at;
+    VyrMathVector ahead;
+    double length, whole;  // up to there, and of the strings
+  };
+
+  void FollowWire(const VyrWire& wire);
+  void FollowEdge(const VyrWire& wire, int position);
+  void TurnCorner(const VyrWire& wire, int position);
+  void TurnEnd(const VyrWire& wire, bool atStart);
+  void Follow(Family family);
+  String Make(const Family& family, double t) const;
+  VyrMathVector EvalSlantedTangent(const Family& family, double t, const String& string) const;
+  void Refine(const Family& family, const String& to);
+  void Join(String to);
+  VyrMathPoint FindPlace(const String& string, double length) const;
+  // Strings for the gap between the last one and the next; false when none belong there.
+  bool Fill(const String& to);
+  bool FillAtStart(const String& to, double from);
+  bool FillBehind(const Parting& parting);
+  // Both take the length up to there and that of the whole string.
+  bool TurnAbout(VyrVertex* vertex, const VyrMathVector& ahead, double before, double whole);
+  bool Unwind(VyrEdge* edge, const VyrCrvParam& from, const VyrMathVector& ahead, double before, double whole);
+  std::optional<VyrCrvParam> FindTouch(const Parting& parting) const;
+
+  const ShellRays& rays_;
+  VyrBody* shell_;
+  int side_;
+  double distance_, resolution_;
+  bool isSharp_;
+  std::vector<String> strings_;
+  std::vector<VyrListPtrVyrEdge> origins_;
+  VyrListPtrVyrEdge origin_;               // of the families that come
+  int nbBeforeWire_ = 0, nbWithWire_ = 0;  // families
+  int nesting_ = 0;                        // of obstacles
+  bool isClosed_ = false, isRounded_ = false;
+};

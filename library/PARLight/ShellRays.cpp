@@ -1,0 +1,323 @@
+#include "ShellRays.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "NormalInShell.h"
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrCylinder.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrFaceBorder.h"
+#include "VyrGeoFactory.h"
+#include "VyrPCurve.h"
+#include "VyrPlane.h"
+#include "VyrSurface.h"
+
+namespace {
+
+constexpr double kEntry = 1e-9;  // so far a line that has come over an edge does not leave over it again
+
+// Places at which a part of a border that hardly bends meets a straight line, by the parameter of the border.
+template <class Visit>
+void FindMeetings(const VyrFlatChain::Piece& piece, double low, double high, const VyrMathPoint2D& from,
+                  const VyrMathVector2D& way, Visit visit) {
+  const auto getSide = [&](double t) { return way ^ (piece.Eval(t) - from); };
+  const auto getChange = [&](double t) {
+    VyrMathVector2D derivative;
+    piece.Eval(t, &derivative);
+    return way ^ derivative;
+  };
+  // Regula falsi that halves the weight of an end which stays.
+  const auto solve = [](const auto& f, double a, double fa, double b, double fb) {
+    for (int i = 0; i < 60 && std::abs(b - a) > 1e-14 * (1 + std::abs(a)); ++i) {
+      const double c = (a * fb - b * fa) / (fb - fa), fc = f(c);
+      if (fc == 0) return c;
+      if ((fc < 0) == (fb < 0)) {
+        fa /= 2;
+      } else {
+        a = b, fa = fb;
+      }
+      b = c, fb = fc;
+    }
+    return b;
+  };
+  const double atLow = getSide(low), atHigh = getSide(high);
+  if ((atLow < 0) != (atHigh < 0)) return visit(solve(getSide, low, atLow, high, atHigh));
+  if (piece.curve->IsStraight()) return;
+  const double changeLow = getChange(low), changeHigh = getChange(high);
+  if ((changeLow < 0) == (changeHigh < 0)) return;
+  const double top = solve(getChange, low, changeLow, high, changeHigh), atTop = getSide(top);
+  if ((atTop < 0) == (atLow < 0)) return;
+  visit(solve(getSide, low, atLow, top, atTop));
+  visit(solve(getSide, top, atTop, high, atHigh));
+}
+
+}  // namespace
+
+ShellRays::~ShellRays() = default;
+
+ShellRays::ShellRays(VyrBody* shell, const VyrListPtrVyrFace& faces) {
+  for (VyrFace* const face : faces) {
+    Chart chart{face, face->GetSurface(), VyrFaceBorder::Get(face), {}, 1, false};
+    chart.isFlat = VyrAs<VyrPlane>(chart.surface) || VyrAs<VyrCylinder>(chart.surface);
+    VyrSurParam inside;
+    VyrMathVector normal;
+    if (face->GetInnerParam(inside) && chart.surface->EvalNormal(inside, normal))
+      chart.sense = normal * EvalNormalInShell(shell, face, inside) < 0 ? -1 : 1;
+    const int number = static_cast<int>(charts_.size());
+    const auto& chains = chart.border->GetFlatBorder().GetChains();
+    for (std::size_t c = 0; c < chains.size(); ++c) {
+      const auto& pieces = chains[c]->GetPieces();
+      chart.edges.emplace_back(pieces.size(), nullptr);
+      for (const VyrBorderUse use : chart.border->GetUses()) {
+        for (std::size_t i = 0; i < pieces.size(); ++i) {
+          if (!use.edge || chart.edges[c][i] || pieces[i].curve != use.pcurve || !use.pcurve ||
+              pieces[i].from != use.start.GetParam()) {
+            continue;
+          }
+          chart.edges[c][i] = use.edge;
+          uses_[use.edge].push_back({number, static_cast<int>(c), static_cast<int>(i)});
+        }
+      }
+    }
+    numbers_[face] = number;
+    charts_.push_back(std::move(chart));
+  }
+}
+
+bool ShellRays::HasFold() const {
+  constexpr double kSmooth = 0.01;
+  return std::ranges::any_of(uses_, [&](const auto& edge) {
+    if (edge.second.size() != 2) return false;
+    VyrCrvParam middle;
+    middle.SetParam(0.5, edge.first->GetLimits());
+    VyrMathVector normals[2];
+    for (const int k : {0, 1}) {
+      const Use& use = edge.second[k];
+      normals[k] = EvalNormal(use.face, EvalBorder(use, *edge.first, middle).uv);
+    }
+    return (normals[0] ^ normals[1]).Norm() > kSmooth;
+  });
+}
+
+int ShellRays::FindFace(const VyrFace* face) const {
+  const auto found = numbers_.find(face);
+  return found == numbers_.end() ? -1 : found->second;
+}
+
+const std::vector<ShellRays::Use>& ShellRays::GetUses(const VyrEdge* edge) const {
+  static const std::vector<Use> kNone;
+  const auto found = uses_.find(edge);
+  return found == uses_.end() ? kNone : found->second;
+}
+
+ShellRays::Frame ShellRays::EvalFrame(const Chart& chart, const VyrMathPoint2D& at) const {
+  VyrSurDerivatives jet;
+  chart.surface->EvalAt(at.GetX(), at.GetY(), 1, jet);
+  Frame frame{jet.GetPoint(), jet(1, 0), jet(0, 1), jet(1, 0) ^ jet(0, 1)};
+  frame.normal.Normalize();
+  frame.normal *= chart.sense;
+  return frame;
+}
+
+VyrMathVector ShellRays::EvalNormal(int face, const VyrMathPoint2D& at) const {
+  return EvalFrame(charts_[face], at).normal;
+}
+
+VyrMathPoint ShellRays::EvalPoint(int face, const VyrMathPoint2D& at) const {
+  return charts_[face].surface->EvalPoint({at.GetX(), at.GetY(), charts_[face].surface});
+}
+
+VyrMathPoint2D ShellRays::FindParam(int face, const VyrMathPoint& point) const {
+  VyrSurParam at;
+  charts_[face].surface->GetParam(point, at);
+  return MoveIntoTurn(charts_[face], {at.GetU(), at.GetV()});
+}
+
+VyrMathVector2D ShellRays::Flatten(int face, const VyrMathPoint2D& at, const VyrMathVector& way) const {
+  const Frame frame = EvalFrame(charts_[face], at);
+  const double uu = frame.du * frame.du, uv = frame.du * frame.dv, vv = frame.dv * frame.dv, area = uu * vv - uv * uv;
+  if (area <= 0) return {};
+  const double u = way * frame.du, v = way * frame.dv;
+  return {(u * vv - v * uv) / area, (v * uu - u * uv) / area};
+}
+
+ShellRays::BorderPlace ShellRays::EvalBorder(const Use& use, const VyrEdge& edge, const VyrCrvParam& at) const {
+  const Chart& chart = charts_[use.face];
+  const VyrFlatBorder& border = chart.border->GetFlatBorder();
+  const VyrFlatChain::Piece& piece = border.GetChains()[use.chain]->GetPieces()[use.piece];
+  const double t = edge.GetCurve()->ConvertParam(at, piece.curve).GetParam();
+  VyrMathVector2D way;
+  BorderPlace place{piece.Eval(t, &way), {}, {}};
+  const Frame frame = EvalFrame(chart, place.uv);
+  place.along = frame.du * way.GetX() + frame.dv * way.GetY();
+  place.along.Normalize();
+  // The face lies to the left of its border, as seen from the border's side.
+  place.into = (frame.normal ^ place.along) * (border.GetSide() * chart.sense * (piece.to < piece.from ? -1 : 1));
+  place.along *= edge.GetCurve()->GetOrientation(piece.curve);
+  return place;
+}
+
+// A fraction of the least radius on the way.
+double ShellRays::FindStep(const Chart& chart, const VyrMathPoint2D& at, const VyrMathVector2D& way) const {
+  constexpr double kTurn = 0.1;
+  VyrSurDerivatives jet;
+  chart.surface->EvalAt(at.GetX(), at.GetY(), 2, jet);
+  const double u = way.GetX(), v = way.GetY();
+  const VyrMathVector along = jet(1, 0) * u + jet(0, 1) * v, across = (jet(1, 0) ^ jet(0, 1)) ^ along;
+  const double bend = (jet(2, 0) * (u * u) + jet(1, 1) * (2 * u * v) + jet(0, 2) * (v * v)).Norm(),
+               size = std::max({jet(2, 0).Norm() / jet(1, 0).SquareNorm(), jet(0, 2).Norm() / jet(0, 1).SquareNorm(),
+                                jet(1, 1).Norm() / (jet(1, 0).Norm() * jet(0, 1).Norm()), bend});
+  (void)across;
+  return kTurn / std::max(size, 1e-9);
+}
+
+void ShellRays::Advance(const Chart& chart, VyrMathPoint2D& at, VyrMathVector2D& way, double length) const {
+  if (chart.isFlat) {
+    at = at + way * length;
+    return;
+  }
+  struct State {
+    VyrMathVector2D at, way;
+  };
+  const auto getChange = [&](const State& state) -> State {
+    VyrSurDerivatives jet;
+    chart.surface->EvalAt(state.at.GetX(), state.at.GetY(), 2, jet);
+    const double u = state.way.GetX(), v = state.way.GetY();
+    const VyrMathVector bend = jet(2, 0) * (u * u) + jet(1, 1) * (2 * u * v) + jet(0, 2) * (v * v);
+    const VyrMathVector &du = jet(1, 0), &dv = jet(0, 1);
+    const double uu = du * du, uv = du * dv, vv = dv * dv, area = uu * vv - uv * uv;
+    if (area <= 0) return {state.way, {}};
+    const double a = bend * du, b = bend * dv;
+    return {state.way, {-(a * vv - b * uv) / area, -(b * uu - a * uv) / area}};
+  };
+  const auto go = [](const State& from, const State& change, double h) {
+    return State{from.at + change.at * h, from.way + change.way * h};
+  };
+  const State start{at, way}, k1 = getChange(start), k2 = getChange(go(start, k1, length / 2)),
+                              k3 = getChange(go(start, k2, length / 2)), k4 = getChange(go(start, k3, length));
+  at = start.at + (k1.at + k2.at * 2 + k3.at * 2 + k4.at) * (length / 6);
+  way = start.way + (k1.way + k2.way * 2 + k3.way * 2 + k4.way) * (length / 6);
+}
+
+ShellRays::Exit ShellRays::FindExit(const Chart& chart, const VyrMathPoint2D& from, const VyrMathPoint2D& to,
+                                    double length, const Entry& entry) const {
+  Exit first;
+  const VyrMathVector2D way = to - from;
+  const double square = way.SquareNorm();
+  if (square == 0) return first;
+  const VyrFlatBorder& border = chart.border->GetFlatBorder();
+  const auto& chains = border.GetChains();
+  for (std::size_t c = 0; c < chains.size(); ++c) {
+    const auto& pieces = chains[c]->GetPieces();
+    chains[c]->VisitChords(from, to, [&](const VyrFlatChain::Chord& chord) {
+      const VyrFlatChain::Piece& piece = pieces[chord.piece];
+      if (chord.isBridge || !piece.curve) return;
+      const VyrEdge* const edge = chart.edges[c][chord.piece];
+      const double free = !entry.edge || entry.edge == edge ? entry.free / length : 0;
+      // The face lies to the left of its border, as seen from the border's side: a line that comes in there starts on
+      // it.
+      const double leaves = piece.to < piece.from ? -border.GetSide() : border.GetSide();
+      FindMeetings(piece, chord.from, chord.to, from, way, [&](double t) {
+        VyrMathVector2D along;
+        const double ratio = (piece.Eval(t, &along) - from) * way / square;
+        if (ratio > free && ratio <= 1 && ratio < first.ratio && (along ^ way) * leaves < 0)
+          first = {ratio, static_cast<int>(c), static_cast<int>(chord.piece), t};
+      });
+    });
+  }
+  return first;
+}
+
+// Whole turns away a place is the same one: the border tells in which turn the face lies.
+VyrMathPoint2D ShellRays::MoveIntoTurn(const Chart& chart, const VyrMathPoint2D& at) const {
+  const double periods[2] = {chart.surface->GetPeriod(1), chart.surface->GetPeriod(2)};
+  if (periods[0] == 0 && periods[1] == 0) return at;
+  VyrMathPoint2D low, high;
+  chart.border->GetFlatBorder().GetExtremities(low, high);
+  const auto move = [](double x, double least, double greatest, double period) {
+    return period > 0 ? x + period * std::round(((least + greatest) / 2 - x) / period) : x;
+  };
+  return {move(at.GetX(), low.GetX(), high.GetX(), periods[0]), move(at.GetY(), low.GetY(), high.GetY(), periods[1])};
+}
+
+ShellRays::Ray ShellRays::Shoot(const Start& start) const {
+  constexpr int kMostLegs = 2000;
+  Ray ray{start.direction, {}, false};
+  if (start.face < 0) return ray;
+  int face = start.face;
+  VyrMathPoint2D at = MoveIntoTurn(charts_[face], start.uv);
+  VyrMathVector2D way = Flatten(face, at, start.direction);
+  Entry entry{start.border, start.free};
+  for (double done = 0; static_cast<int>(ray.legs.size()) < kMostLegs;) {
+    const Chart& chart = charts_[face];
+    const double left = start.length - done, step = chart.isFlat ? left : std::min(left, FindStep(chart, at, way));
+    VyrMathPoint2D to = at;
+    VyrMathVector2D wayThere = way;
+    Advance(chart, to, wayThere, step);
+    const Exit exit = step > 0 ? FindExit(chart, at, to, step, entry) : Exit();
+    Leg leg{face, at, to, done, done + step, nullptr, {}, {}};
+    if (exit.chain < 0) {
+      const Frame frame = EvalFrame(chart, to);
+      leg.ahead = frame.du * wayThere.GetX() + frame.dv * wayThere.GetY();
+      leg.ahead.Normalize();
+      ray.legs.push_back(leg);
+      done += step;
+      at = to, way = wayThere;
+      entry.free = std::max(entry.free - step, 0.0);
+      if (step < left) continue;
+      ray.isWhole = true;
+      return ray;
+    }
+    // On a bent face the way is no chord.
+    const auto& piece = chart.border->GetFlatBorder().GetChains()[exit.chain]->GetPieces()[exit.piece];
+    double length = exit.ratio * step, t = exit.at;
+    for (int i = 0; i < 4 && !chart.isFlat; ++i) {
+      to = at, wayThere = way;
+      Advance(chart, to, wayThere, length);
+      VyrMathVector2D along;
+      const VyrMathVector2D miss = piece.Eval(t, &along) - to;
+      const double area = wayThere ^ along;
+      if (area == 0) break;
+      length += (miss ^ along) / area;
+      t += (miss ^ wayThere) / area;
+    }
+    to = at, wayThere = way;
+    Advance(chart, to, wayThere, length);
+    VyrMathVector2D border;
+    leg.to = piece.Eval(t, &border);
+    leg.end = done + length;
+    const Frame frame = EvalFrame(chart, leg.to);
+    leg.ahead = frame.du * wayThere.GetX() + frame.dv * wayThere.GetY();
+    leg.ahead.Normalize();
+    leg.exit = chart.edges[exit.chain][exit.piece];
+    leg.exitAt = frame.point;
+    ray.legs.push_back(leg);
+    done = leg.end;
+    if (!leg.exit) return ray;
+
+    const Use* next = nullptr;
+    for (const Use& use : GetUses(leg.exit)) {
+      if (use.face != face || use.chain != exit.chain || use.piece != exit.piece) next = &use;
+    }
+    if (!next) return ray;
+    const Chart& entered = charts_[next->face];
+    const auto& side = entered.border->GetFlatBorder().GetChains()[next->chain]->GetPieces()[next->piece];
+    VyrMathVector along = frame.du * border.GetX() + frame.dv * border.GetY();
+    along.Normalize();
+    at = side.Eval(leg.exit->GetCurve()->ConvertParam(VyrCrvParam(t, piece.curve), side.curve).GetParam());
+    face = next->face;
+    const Frame beyond = EvalFrame(entered, at);
+    const VyrMathVector& normal = beyond.normal;
+    done += beyond.point.DistanceTo(frame.point);  // over a gap
+    ray.isWhole = done >= start.length;
+    if (ray.isWhole) return ray;
+    const VyrMathVector ahead = along * (leg.ahead * along) + (normal ^ along) * (leg.ahead * (frame.normal ^ along));
+    way = Flatten(face, at, ahead);
+    entry = {leg.exit, kEntry};
+  }
+  return ray;
+}

@@ -1,0 +1,105 @@
+#pragma once
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "VyrForward.h"
+#include "VyrMathPoint.h"
+#include "VyrMathVector.h"
+#include "VyrMathVector2D.h"
+
+class VyrFaceBorder;
+
+// Straightest lines over the faces of a shell, as if these were laid out flat, by the thousand: they make no geometry.
+// A line ends where it is as long as was asked for, or on a free border. Faces are told by their number.
+class ShellRays {
+public:
+  // The faces are those of the shell that the lines can reach.
+  ShellRays(VyrBody* shell, const VyrListPtrVyrFace& faces);
+  ~ShellRays();
+
+  struct Start {
+    int face = -1;  // none: there is no line
+    VyrMathPoint2D uv;
+    VyrMathVector direction;
+    double length = 0;
+    const VyrEdge* border = nullptr;  // on which it starts; null for any
+    double free = 0;                  // so far the line does not meet that
+  };
+  // Straight part in the parameter plane of one face.
+  struct Leg {
+    int face;
+    VyrMathPoint2D from, to;
+    double start, end;  // lengths
+    VyrEdge* exit;      // over which the line leaves the face, null for none
+    VyrMathPoint exitAt;
+    VyrMathVector ahead;  // at its end, in space
+  };
+  struct Ray {
+    VyrMathVector direction;  // at its start
+    std::vector<Leg> legs;
+    bool isWhole = false;
+    const Leg& GetLast() const { return legs.back(); }
+  };
+  Ray Shoot(const Start& start) const;
+
+  // A side of an edge that bounds a face.
+  struct Use {
+    int face, chain, piece;
+  };
+  const std::vector<Use>& GetUses(const VyrEdge* edge) const;
+
+  // Some edge is no smooth one.
+  bool HasFold() const;
+  int FindFace(const VyrFace* face) const;
+  VyrFace* GetFace(int face) const { return charts_[face].face; }
+  VyrSurface* GetSurface(int face) const { return charts_[face].surface; }
+  // Its parameters are lengths.
+  bool IsFlat(int face) const { return charts_[face].isFlat; }
+  // As the face is oriented in the shell.
+  VyrMathVector EvalNormal(int face, const VyrMathPoint2D& at) const;
+  VyrMathPoint EvalPoint(int face, const VyrMathPoint2D& at) const;
+  VyrMathPoint2D FindParam(int face, const VyrMathPoint& point) const;
+  // The change of both parameters that moves the point by the vector in the face.
+  VyrMathVector2D Flatten(int face, const VyrMathPoint2D& at, const VyrMathVector& way) const;
+  // A place on the curve of an edge as seen from a face that it bounds.
+  struct BorderPlace {
+    VyrMathPoint2D uv;
+    VyrMathVector along, into;  // of length 1: the way of the edge's curve, and square to it into the face
+  };
+  BorderPlace EvalBorder(const Use& use, const VyrEdge& edge, const VyrCrvParam& at) const;
+
+private:
+  struct Chart {
+    VyrFace* face;
+    VyrSurface* surface;
+    std::shared_ptr<const VyrFaceBorder> border;
+    std::vector<std::vector<VyrEdge*>> edges;  // of the pieces of each chain
+    double sense;                              // of du x dv to the normal in the shell
+    bool isFlat;                               // its parameters are lengths
+  };
+  struct Frame {
+    VyrMathPoint point;
+    VyrMathVector du, dv, normal;
+  };
+  struct Exit {
+    double ratio = 2;
+    int chain = -1, piece = -1;
+    double at = 0;
+  };
+  struct Entry {
+    const VyrEdge* edge;
+    double free;  // on that edge, or on all without one
+  };
+  Frame EvalFrame(const Chart& chart, const VyrMathPoint2D& at) const;
+  VyrMathPoint2D MoveIntoTurn(const Chart& chart, const VyrMathPoint2D& at) const;
+  // One step in the face; the direction is the change of the parameters for each unit of length.
+  void Advance(const Chart& chart, VyrMathPoint2D& at, VyrMathVector2D& way, double length) const;
+  double FindStep(const Chart& chart, const VyrMathPoint2D& at, const VyrMathVector2D& way) const;
+  Exit FindExit(const Chart& chart, const VyrMathPoint2D& from, const VyrMathPoint2D& to, double length,
+                const Entry& entry) const;
+
+  std::vector<Chart> charts_;
+  std::map<const VyrFace*, int> numbers_;
+  std::map<const VyrEdge*, std::vector<Use>> uses_;
+};
