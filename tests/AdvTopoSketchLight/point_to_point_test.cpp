@@ -4,10 +4,12 @@
 #include "HybridTest.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
+#include "TrimFactories.h"
 #include "VyrCone.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCylinder.h"
 #include "VyrHybAssemble.h"
+#include "VyrHybTrim.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalItem.h"
 #include "VyrSurLimits.h"
@@ -98,11 +100,18 @@ TEST_F(PointToPointGeodesics, AreStraightOnUnrolledShells) {
     const double radius = far * std::sin(steep);
     return VyrMathPoint(radius * std::cos(angle), radius * std::sin(angle), (far - 15) * std::cos(steep));
   };
+  VyrBody* const floor = Keep(MakeFreeShells(MakeBox(*factory_, {-30, -20, -20}, 60, 40, 20)));
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-4, -3, -5}, 8, 6, 13)));
+  const std::unique_ptr<VyrHybTrim> unite(
+      VyrCreateTopTrimShell(factory_, &data_, floor, block, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+  unite->Run();
+  VyrBody* const boss = Keep(unite->GetResult());
   const struct {
     VyrBody* shell;
     VyrMathPoint from, to;
     double length;
   } cases[] = {
+      {boss, {-4, -12, 0}, {-4, 12, 0}, 24},  // along its foot: the upright section holds a side of it
       // Sections leave the cone on one side of it, where the way is longer.
       {cone, onCone(38, 1), onCone(40, 1 + 0.95 * VyrPI),
        std::sqrt(38 * 38 + 40 * 40 - 2 * 38 * 40 * std::cos(0.95 * VyrPI * std::sin(steep)))},
