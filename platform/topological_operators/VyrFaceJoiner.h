@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "VyrForward.h"
+#include "VyrHashTable.h"
 #include "VyrSubstitution.h"
 
 // Makes one face of neighbours that go on in one surface, by taking out the edges between them. No face closes on
@@ -30,6 +31,8 @@ private:
   int FindGroup(VyrFace* face);
   int FindRoot(int group);
   void ForbidAcross(const VyrListPtrVyrEdge& removable);
+  void ForbidAcrossSlits(const VyrHashTable<VyrCell>& edges);
+  void Forbid(VyrFace* a, VyrFace* b);
   void TryToJoin(int a, int b);
   void JoinFaces(VyrListPtrVyrFace& faces, const VyrListPtrVyrEdge& removable);
 

@@ -73,6 +73,25 @@ TEST_F(JoinOptions, SimplificationStaysWithWhatWasJoined) {
   EXPECT_NEAR(MeasureArea(joined), 320, 1e-9);
 }
 
+// A joint that stays open between two of four sheets round a point: no face may lie on both sides of it.
+TEST_F(JoinOptions, SimplificationKeepsTheSlitOfALocalJoin) {
+  const VyrMathPoint corners[] = {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}};
+  const VyrMathPoint joints[] = {{10, 5, 0}, {15, 10, 0}, {10, 15, 0}};
+  VyrListPtrVyrBody sheets;
+  for (const VyrMathPoint& corner : corners) sheets.Append(MakeRectangle(corner, 10, 10));
+  VyrListPtrVyrCell edges;
+  for (int i = 0; i < 3; ++i) {
+    for (const int sheet : {i + 1, i + 2}) edges.Append(CellAt<VyrEdge>(sheets[sheet], joints[i]));
+  }
+  const VyrBody* const joined = Join(sheets, 0.001, [&](VyrHybAssemble& join) {
+    join.SetCellsToMerge(edges);
+    join.SetSimplifyMode(1);
+  });
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(joined->GetNbCells(2), 2);
+  EXPECT_NEAR(MeasureArea(joined), 400, 1e-9);
+}
+
 // Its edges are shared with the result, and one of them moves to the surface of the first sheet.
 TEST_F(JoinOptions, AJoinedShellIsSimplifiedWithItsNeighbour) {
   VyrBody* const wall = Keep(MakeSheet(*factory_, {10, 0, 0}, {0, 10, 0}, {0, 0, 10}));

@@ -1,8 +1,11 @@
 #include "VyrFaceJoiner.h"
 
+#include <array>
 #include <optional>
 
 #include "VyrBody.h"
+#include "VyrBoxTree.h"
+#include "VyrContactNodes.h"
 #include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -274,12 +277,46 @@ void VyrFaceJoiner::ForbidAcross(const VyrListPtrVyrEdge& removable) {
     edge->GetBoundedCells(within_, faces);
     for (VyrCell* const a : faces) {
       for (VyrCell* const b : faces) {
-        const auto first = numbers_.find(static_cast<VyrFace*>(a)), second = numbers_.find(static_cast<VyrFace*>(b));
-        if (a == b || first == numbers_.end() || second == numbers_.end()) continue;
-        groups_[first->second].forbidden.insert(second->second);
+        Forbid(static_cast<VyrFace*>(a), static_cast<VyrFace*>(b));
       }
     }
   }
+  ForbidAcrossSlits(others);
+}
+
+// Free edges that run together, as at a joint that was left open: a face on both sides would touch itself there.
+void VyrFaceJoiner::ForbidAcrossSlits(const VyrHashTable<VyrCell>& edges) {
+  std::vector<VyrEdge*> free;
+  std::vector<VyrMathBox> boxes;
+  for (VyrCell* const cell : edges) {
+    if (cell->GetNbBoundedCells(within_) != 1 || !static_cast<VyrEdge*>(cell)->GetCurve()) continue;
+    free.push_back(static_cast<VyrEdge*>(cell));
+    cell->GetBoundingBox(boxes.emplace_back());
+  }
+  const double resolution = body_->GetTolerance().GetResolution();
+  const auto lieTogether = [&](const VyrEdge& edge, const VyrEdge& other) {
+    return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double ratio) {
+      VyrCrvParam at;
+      at.SetParam(ratio, edge.GetLimits());
+      const VyrMathPoint point = edge.GetCurve()->EvalPoint(at);
+      return other.GetCurve()->EvalPoint(VyrFindFootOn(other, point)).DistanceTo(point) < resolution;
+    });
+  };
+  const VyrBoxTree tree(boxes);
+  for (const auto& [i, j] : tree.FindPairs(tree, resolution)) {
+    if (j <= i || (!lieTogether(*free[i], *free[j]) && !lieTogether(*free[j], *free[i]))) continue;
+    VyrListPtrVyrCell faces;
+    free[i]->GetBoundedCells(within_, faces);
+    free[j]->GetBoundedCells(within_, faces);
+    Forbid(static_cast<VyrFace*>(faces[1]), static_cast<VyrFace*>(faces[2]));
+  }
+}
+
+void VyrFaceJoiner::Forbid(VyrFace* a, VyrFace* b) {
+  const auto first = numbers_.find(a), second = numbers_.find(b);
+  if (a == b || first == numbers_.end() || second == numbers_.end()) return;
+  groups_[first->second].forbidden.insert(second->second);
+  groups_[second->second].forbidden.insert(first->second);
 }
 
 void VyrFaceJoiner::TryToJoin(int a, int b) {
