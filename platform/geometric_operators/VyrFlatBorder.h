@@ -60,6 +60,7 @@ private:
   // The first border that is met from a chain on the side of its region; with `leaving` as above. Nothing for an outer
   // chain.
   Hit LookOut(int chain, bool leaving) const;
+  Hit LookFromFarthest(int chain, const VyrMathVector2D& ahead, bool leaving) const;
   // Whether the chains run round the place as round the region. Only without closed directions.
   bool IsRunRound(const VyrMathPoint2D& at) const;
   VyrMathBox GetBox() const;

@@ -220,6 +220,21 @@ TEST_F(FlatBorders, ATipWhoseSidesCrossThrowsNoShadow) {
   EXPECT_FALSE(border.IsInside({7.5, 5.2}));
 }
 
+TEST_F(FlatBorders, AHoleThatTouchesTheBorderIsInTheRegion) {
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane()));
+  const auto makeBorder = [&](double angle, double reach) {
+    VyrFlatBorder border(plane);
+    border.AddChain({Along(Keep(factory_->CreatePCircle(plane, {0, 0, plane}, 10, 0, Vyr2PI)))});
+    const VyrMathPoint2D tip(reach * std::cos(angle), reach * std::sin(angle));
+    border.AddChain(Polygon(plane, {tip, {0, 0}, {-tip.GetY() / 2, tip.GetX() / 2}}));
+    return border.BoundsOneRegion();
+  };
+  for (double angle = 0; angle < Vyr2PI; angle += VyrPI / 12) {
+    EXPECT_TRUE(makeBorder(angle, 10)) << angle;
+    EXPECT_TRUE(makeBorder(angle, 9)) << angle;
+  }
+}
+
 TEST_F(FlatBorders, BandRoundACylinderHasTwoChainsThatTurn) {
   VyrCylinder* const cylinder = Keep(factory_->CreateCylinder(VyrMathAxis(), 2, 0, Vyr2PI, -10, 10));
   const double turn = 2 * Vyr2PI;

@@ -364,11 +364,23 @@ VyrFlatBorder::Hit VyrFlatBorder::LookOut(int number, bool leaving) const {
   } else if (chain.GetArea() >= 0) {
     return {};
   }
+  // A hole may touch another chain at its farthest place, and does not do so all round.
+  const VyrMathVector2D across(-ahead.GetY(), ahead.GetX()), ways[] = {ahead, -ahead, across, -across};
+  const int count = chain.IsRound() ? 1 : period_[0] > 0 || period_[1] > 0 ? 2 : 4;
+  for (int i = 0; i < count; ++i) {
+    const Hit hit = LookFromFarthest(number, ways[i], false);
+    if (hit.chain >= 0 && hit.IsClear() && hit.fromInside) return hit;
+  }
+  return LookFromFarthest(number, ahead, leaving);
+}
+
+VyrFlatBorder::Hit VyrFlatBorder::LookFromFarthest(int number, const VyrMathVector2D& ahead, bool leaving) const {
   const double reach = 2 * GetBox().GetSize().Norm() + period_[0] + period_[1];
   Hit hit;
   for (const double tilt : {0.0123, -0.0271, 0.0417, -0.0733, 0.1129, -0.1871}) {
     const VyrMathVector2D way = ahead + VyrMathVector2D(-ahead.GetY(), ahead.GetX()) * tilt;
-    const VyrMathPoint2D start = chain.FindFarthest(way) + way * (0.1 * surface_->GetTolerance().GetResolution());
+    const VyrMathPoint2D start =
+        chains_[number]->FindFarthest(way) + way * (0.1 * surface_->GetTolerance().GetResolution());
     // Most ways end nearby, and long ones pass many borders.
     for (double part = 1.0 / 1024; part <= 1; part *= 4) {
       hit = FindFirst(start, start + way * (reach * part), leaving, number);
