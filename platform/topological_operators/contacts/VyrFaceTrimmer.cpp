@@ -1,6 +1,7 @@
 #include "VyrFaceTrimmer.h"
 
 #include <array>
+#include <functional>
 #include <optional>
 
 #include "VyrContactNodes.h"
@@ -57,6 +58,26 @@ std::optional<double> FindWayThrough(const VyrPCurve& pcurve, const VyrCrvLimits
   return distance < 0.1 * way.Norm() ? std::optional(at) : std::nullopt;
 }
 
+// From a stretch on which a distance is no larger than the resolution on to where it becomes larger on either side.
+std::array<double, 2> FollowBeside(const std::function<double(double)>& measure, std::array<double, 2> ends,
+                                   const std::array<double, 2>& most, double resolution) {
+  const double length = ends[1] - ends[0];
+  for (const int end : {0, 1}) {
+    double beyond = ends[end];
+    for (double step = 0.5 * length; step > 0 && ends[end] != most[end]; step *= 2) {
+      beyond = end == 0 ? std::max(ends[0] - step, most[0]) : std::min(ends[1] + step, most[1]);
+      if (measure(beyond) > resolution) break;
+      ends[end] = beyond;
+    }
+    constexpr int kHalvings = 8;
+    for (int i = 0; i < kHalvings && beyond != ends[end]; ++i) {
+      const double middle = 0.5 * (ends[end] + beyond);
+      (measure(middle) > resolution ? beyond : ends[end]) = middle;
+    }
+  }
+  return ends;
+}
+
 // Where a curve only touches an edge beside which it stays within the resolution from one place to another, and maybe
 // farther; none where both run together. The p-curve may be the image of a part of a whole curve.
 std::optional<double> FindTouch(const VyrPCurve& pcurve, const VyrCrvLimits& limits, const VyrEdgeCurve* whole,
@@ -84,23 +105,8 @@ std::optional<double> FindTouch(const VyrPCurve& pcurve, const VyrCrvLimits& lim
         whole ? whole->EvalPoint(whole->ConvertParam(onPCurve, whole)) : pcurve.EvalPoint(onPCurve);
     return edge.GetCurve()->EvalPoint(VyrFindFootOn(edge, point)).DistanceTo(point);
   };
-  double ends[] = {from, to};
-  bool leaves = false;
-  for (const int end : {0, 1}) {
-    double beyond = ends[end];
-    for (double step = 0.5 * (to - from); step > 0 && ends[end] != most[end]; step *= 2) {
-      beyond = end == 0 ? std::max(ends[0] - step, most[0]) : std::min(ends[1] + step, most[1]);
-      if (measure(beyond) > resolution) break;
-      ends[end] = beyond;
-    }
-    // Up to where it leaves.
-    constexpr int kHalvings = 8;
-    for (int i = 0; i < kHalvings && beyond != ends[end]; ++i) {
-      const double middle = 0.5 * (ends[end] + beyond);
-      (measure(middle) > resolution ? beyond : ends[end]) = middle;
-    }
-    leaves = leaves || measure(ends[end]) > kLeaving * resolution;
-  }
+  const std::array<double, 2> ends = FollowBeside(measure, {from, to}, {most[0], most[1]}, resolution);
+  const bool leaves = std::max(measure(ends[0]), measure(ends[1])) > kLeaving * resolution;
   if (!leaves && ends[0] == from && ends[1] == to) return std::nullopt;
   std::vector<double> distances;
   for (int i = 0; i <= kVyrLevelSteps; ++i) {
