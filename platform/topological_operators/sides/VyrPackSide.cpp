@@ -12,6 +12,7 @@
 #include "VyrFaceBorder.h"
 #include "VyrFaceLocator.h"
 #include "VyrFaceTree.h"
+#include "VyrFewList.h"
 #include "VyrLoop.h"
 #include "VyrLyingLinks.h"
 #include "VyrMathConstants.h"
@@ -205,16 +206,29 @@ bool CrossAtRim(VyrFace* face, const VyrListPtrVyrCell& rim, VyrFace* other) {
 
 // The rim of a common region lies on the other face or on its border.
 VyrFace* VyrPackSide::FindConfusedFace(VyrFace* face, short* sense) const {
-  VyrListPtrVyrCell edges, rim, candidates;
-  face->GetAllCells(edges, 1);
-  for (VyrCell* const edge : edges) {
-    if (!edge->HasLyingLinks()) continue;
+  VyrListPtrVyrCell rim, candidates;
+  // What is left of a large face has thousands of edges, is asked for each piece beside it, and mostly meets few faces.
+  constexpr unsigned kFew = 8;
+  struct Support {
+    const VyrCell* cell;
+    bool isReference;
+  };
+  VyrFewList<Support, kFew> supports;
+  const auto addRim = [&](VyrCell* edge) {
+    if (edge->GetDimension() != 1 || !edge->HasLyingLinks()) return;
     for (int i = 1; const VyrLyingLink* const link = edge->GetLyingLinks().GetLink(i); ++i) {
-      if (!IsReference(link->support)) continue;
-      rim.AppendIfAbsent(edge);
-      if (link->support->GetDimension() == 2) candidates.AppendIfAbsent(link->support);
-      if (link->support->GetDimension() == 1) GetReferenceFaces(link->support, candidates);
+      const Support* const known = std::ranges::find(supports, link->support, &Support::cell);
+      const bool isNew = known == supports.end();
+      const bool isReference = isNew ? IsReference(link->support) : known->isReference;
+      if (isNew && supports.size() < kFew) supports.push_back({link->support, isReference});
+      if (!isReference) continue;
+      rim.Append(edge);
+      if (isNew && link->support->GetDimension() == 2) candidates.Append(link->support);
+      if (isNew && link->support->GetDimension() == 1) GetReferenceFaces(link->support, candidates);
     }
+  };
+  for (const VyrUse& loop : face->GetUses()) {
+    for (const VyrUse& use : loop.held->GetUses()) addRim(static_cast<VyrCell*>(use.held));
   }
   candidates.RemoveDuplicates();
   for (int i = candidates.Size(); i > 0; --i) {
@@ -222,6 +236,7 @@ VyrFace* VyrPackSide::FindConfusedFace(VyrFace* face, short* sense) const {
   }
   VyrSurParam inner;
   if (!candidates.Size() || !GetPlaceInside(face, inner)) return nullptr;
+  rim.RemoveDuplicates();
   const VyrMathPoint point = face->GetSurface()->EvalPoint(inner);
   for (VyrCell* const cell : candidates) {
     auto* const other = static_cast<VyrFace*>(cell);
