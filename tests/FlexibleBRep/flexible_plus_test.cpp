@@ -434,6 +434,36 @@ TEST_F(FlexiblePlusTest, MovesTheFlatOfARoundBar) {
   }
 }
 
+// The wall on its right passes the circle again half-way along the arc, and its true corner lies before the old start.
+TEST_F(FlexiblePlusTest, MovesARoundWallAlongItsNeighbours) {
+  const double radius = 10, height = 5;
+  const VyrMathPoint2D right(13, -10), left(-10, -10);
+  VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  const auto at = [&](const VyrMathPoint2D& point) { return VyrSurParam(point.GetX(), point.GetY(), floor); };
+  PatchBody outline(*factory_);
+  outline.AddFace(floor, {{{factory_->CreatePLine(floor, at(right), at({radius, 0}))},
+                           {factory_->CreatePCircle(floor, at({0, 0}), radius, 0, VyrPIBY2)},
+                           {factory_->CreatePLine(floor, at({0, radius}), at(left))},
+                           {factory_->CreatePLine(floor, at(left), at(right))}}});
+  VyrPrismBasic push(factory_, &data_, Keep(outline.MakeShell()), VyrMathDirection(0, 0, 1), 0, height);
+  push.SetSurfacicResult(0);
+  push.Run();
+  VyrBody* const part = MakeFrozen(push.GetResult());
+  const auto flexible = MakeOperator(part);
+  VyrListPtrVyrFace wall{CellAt<VyrFace>(part, {radius * std::sqrt(0.5), radius * std::sqrt(0.5), height / 2})};
+  flexible->SetFacesTransfo(wall, Shift({0, 1, 0}));
+  ASSERT_EQ(flexible->Run(), 0);
+  VyrBody* const result = Keep(flexible->GetResult());
+  EXPECT_EQ(FindFaults(result), "");
+  // Where the walls pass the circle about (0, 1).
+  const double t = (8 - std::sqrt(64 - 4.36)) / 2.18, s = (36 - std::sqrt(1296 + 380)) / 10;
+  const VyrMathPoint2D first(radius - 0.3 * t, t), last(-s, radius - 2 * s), centre(0, 1);
+  const double turn = std::atan2((first - centre) ^ (last - centre), (first - centre) * (last - centre));
+  const double straight = ((right ^ first) + (first ^ last) + (last ^ left) + (left ^ right)) / 2;
+  const double area = straight + radius * radius * (turn - std::sin(turn)) / 2;
+  EXPECT_NEAR(MeasureVolume(result), area * height, 1e-3);
+}
+
 // Flat sides stay tangent to both ends, which move apart on half cylinders.
 TEST_F(FlexiblePlusTest, MovesRoundEndsApart) {
   PatchBody parts(*factory_);

@@ -15,8 +15,11 @@
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrMath3x3Matrix.h"
+#include "VyrMathConstants.h"
+#include "VyrMathLine.h"
 #include "VyrMoveToPole.h"
 #include "VyrSurface.h"
+#include "VyrTolerance.h"
 #include "VyrTopHealCasts.h"
 #include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
@@ -250,13 +253,38 @@ void VyrTopHealVertex::GiveGuidesInOrder(const std::vector<VyrSurParam>& onFaces
 
 // ---- All points common to three surfaces
 
+namespace {
+// The surface of a swept arc ends with its face. Of two places where a neighbour passes its circle, the one that the
+// vertex goes to may lie beyond, and the other one would be taken for it.
+void GrowRound(VyrSurface& surface) {
+  const auto* const round = VyrAs<VyrCanonicalSurface>(surface.GetBasicSurface());
+  if (!round || surface.IsClosedU()) return;
+  double lowU, lowV, highU, highV;
+  const VyrSurLimits limits = surface.GetLimits();
+  limits.GetExtremities(lowU, lowV, highU, highV);
+  const VyrSurParam middle = limits.GetParam(0.5, 0.5);
+  VyrMathVector du, dv;
+  surface.EvalFirstDerivatives(middle, du, dv);
+  const VyrMathPoint point = surface.EvalPoint(middle);
+  const VyrMathLine axis(round->GetAxis().GetOrigin(), round->GetAxis().GetThirdDirection());
+  constexpr double kOpen = 0.99;  // of a turn; a whole one would have a seam
+  const double room = (kOpen * Vyr2PI * axis.DistanceTo(point) / du.Norm() - (highU - lowU)) / 2;
+  if (!(room > surface.GetTolerance().GetResolution())) return;
+  VyrSurLimits wanted;
+  wanted.SetExtremities(lowU - room, lowV, highU + room, highV, &surface);
+  surface.Extend(wanted);
+}
+}  // namespace
+
 std::unique_ptr<VyrIntersectionTriSur> VyrTopHealVertex::IntersectFaces(const VyrListPtrVyrTopHealFace& faces) {
   std::unique_ptr<VyrIntersectionTriSur> meeting(
       VyrCreateIntersectionTriSur(GetContainer()->GetFactory(), GetSoftwareConfiguration(), faces[1]->GetSurface(),
                                   faces[2]->GetSurface(), faces[3]->GetSurface()));
   const double most = 9 * GetContainer()->GetFactory()->GetModelSize();
   for (int i = 1; i <= 3; ++i) {
+    GrowRound(*faces[i]->GetSurface());
     VyrSurLimits limits = GetDomainOf(faces[i]);
+    if (faces[i]->IsCylinder() || faces[i]->IsCone()) limits.AddInside(faces[i]->GetSurface()->GetLimits());
     if (!faces[i]->GetDomain()) limits.SetToIntersection({{-most, -most}, {most, most}});
     meeting->SetLimits(limits, i);
   }
