@@ -13,6 +13,7 @@
 #include "TestBodies.h"
 #include "TrimFactories.h"
 #include "VyrAs.h"
+#include "VyrCone.h"
 #include "VyrCreateFlexibleOperators.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCylinder.h"
@@ -462,6 +463,56 @@ TEST_F(FlexiblePlusTest, MovesARoundWallAlongItsNeighbours) {
   const double straight = ((right ^ first) + (first ^ last) + (last ^ left) + (left ^ right)) / 2;
   const double area = straight + radius * radius * (turn - std::sin(turn)) / 2;
   EXPECT_NEAR(MeasureVolume(result), area * height, 1e-3);
+}
+
+// A cone beside a torus: its meridian crosses an arc that ends with the face, and crosses it again farther on.
+TEST_F(FlexiblePlusTest, MovesAConeBesideARoundRim) {
+  const VyrMathPoint2D centre(24, 4), inner(20, 10), outer(28, 10), foot(32, 0);
+  const double radius = std::sqrt(52);
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 0, 1}));
+  const auto at = [&](const VyrMathPoint2D& point) { return VyrSurParam(point.GetX(), point.GetY(), plane); };
+  const double start = std::atan2(6, 4), end = VyrPI - start;
+  PatchBody outline(*factory_);
+  outline.AddFace(plane, {{{factory_->CreatePLine(plane, at({20, 0}), at(foot))},
+                           {factory_->CreatePLine(plane, at(foot), at(outer))},
+                           {factory_->CreatePCircle(plane, at(centre), radius, start, end)},
+                           {factory_->CreatePLine(plane, at(inner), at({20, 0}))}}});
+  VyrBody* const sheet = Keep(outline.MakeShell());
+  for (const double angle : {Vyr2PI, 2.0}) {
+    VyrRevolBasic turn(factory_, &data_, sheet, VyrMathAxis(), 0, angle, 0);
+    turn.SetSurfacicResult(0);
+    turn.Run();
+    VyrBody* const ring = MakeFrozen(turn.GetResult());
+    for (const double up : {1.0, -1.0}) {
+      VyrListPtrVyrFace cone;
+      for (VyrFace* const face : CellsOf<VyrFace>(ring)) {
+        if (VyrAs<VyrCone>(face->GetSurface())) cone.Append(face);
+      }
+      const auto flexible = MakeOperator(ring);
+      flexible->SetFacesTransfo(cone, Shift({0, 0, up}));
+      ASSERT_EQ(flexible->Run(), 0) << angle << " " << up;
+      VyrBody* const result = Keep(flexible->GetResult());
+      EXPECT_EQ(FindFaults(result), "");
+      // The upper place where the moved line passes the circle.
+      const VyrMathVector2D way = (outer - foot) * (1 / (outer - foot).Norm()),
+                            from = foot + VyrMathVector2D(0, up) - centre;
+      const double along = -(from * way);
+      const double half = std::sqrt(radius * radius - (from + way * along).SquareNorm());
+      const VyrMathPoint2D corner = centre + from + way * (along + half), low(foot.GetX() + 0.4 * up, 0);
+      // Distance from the axis, summed over the triangles of the straight part and the segment of the circle.
+      double moment = 0;
+      const VyrMathPoint2D corners[] = {{20, 0}, low, corner, inner};
+      for (const int i : {1, 2}) {
+        const double area = ((corners[i] - corners[0]) ^ (corners[i + 1] - corners[0])) / 2;
+        moment += area * (corners[0].GetX() + corners[i].GetX() + corners[i + 1].GetX()) / 3;
+      }
+      const double first = std::atan2(corner.GetY() - centre.GetY(), corner.GetX() - centre.GetX());
+      const double opened = end - first, area = radius * radius * (opened - std::sin(opened)) / 2;
+      const double out = 2 * std::pow(radius * std::sin(opened / 2), 3) / (3 * area);
+      moment += area * (centre.GetX() + out * std::cos((first + end) / 2));
+      EXPECT_NEAR(MeasureVolume(result), moment * angle, 0.01) << angle << " " << up;
+    }
+  }
 }
 
 // Flat sides stay tangent to both ends, which move apart on half cylinders.

@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "VyrAs.h"
+#include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrGeoFactory.h"
 #include "VyrInclusionPtSur.h"
@@ -246,18 +247,32 @@ bool VyrTopHealVertex::FollowFixedBorders(const VyrListPtrVyrTopHealEdge& border
 }
 
 void VyrTopHealVertex::CrossCurves(VyrCurve* a, VyrCurve* b, VyrTopOpFace* faceA, VyrTopOpFace* faceB, VyrSurParam& onA,
-                                   VyrSurParam& onB) {
+                                   VyrSurParam& onB, const double* reach) {
   if (!a || !b) ThrowBadTopology();
   const std::unique_ptr<VyrIntersectionCrvCrv> crossing(
       VyrCreateIntersection(GetContainer()->GetFactory(), GetSoftwareConfiguration(), a, b));
   crossing->Run();
-  if (crossing->GetNumberOfPoints() != 1) ThrowBadTopology();
+  if (!reach && crossing->GetNumberOfPoints() != 1) ThrowBadTopology();
+  VyrMathPoint former;
+  GetAveragePoint(former);
+  VyrMathPoint places[2];
+  VyrCrvParam params[2];
+  const double farthest = reach ? *reach : VyrMathInfinite;
+  double nearest = farthest;
+  crossing->BeginningPoint();
+  while (crossing->NextPoint()) {
+    const double distance = crossing->GetMathPoint(1).DistanceTo(former);
+    if (distance >= nearest) continue;
+    nearest = distance;
+    for (const int i : {0, 1}) places[i] = crossing->GetMathPoint(i + 1), params[i] = crossing->GetCurveParam(i + 1);
+  }
+  if (nearest == farthest) ThrowBadTopology();
   const auto getParam = [&](VyrCurve* curve, VyrTopOpFace* face, int which) {
     if (const auto* const pcurve = VyrAs<VyrPCurve>(curve); pcurve && pcurve->GetSurface() == face->GetSurface()) {
-      return pcurve->EvalSurParam(crossing->GetCurveParam(which));
+      return pcurve->EvalSurParam(params[which - 1]);
     }
     VyrSurParam param;
-    if (!face->GetSurface()->GetParam(crossing->GetMathPoint(which), param)) ThrowBadTopology();
+    if (!face->GetSurface()->GetParam(places[which - 1], param)) ThrowBadTopology();
     return param;
   };
   onA = getParam(a, faceA, 1);
@@ -305,6 +320,22 @@ void VyrTopHealVertex::ComputeGuidesForTangentPair() {
   GiveGuide(plain, faces[1], found[0][best[0]], faces[0], found[1][best[1]]);
 }
 
+namespace {
+// How far an arc may go on at each of its ends without coming round to itself.
+double GetRoomBeyond(const VyrEdge& edge) {
+  constexpr double kShare = 0.45;
+  VyrCrvParam start, end, middle;
+  edge.GetEndParams(start, end);
+  middle.SetParam(0.5, start, end);
+  const VyrEdgeCurve& curve = *edge.GetCurve();
+  const VyrMathPoint point = curve.EvalPoint(middle);
+  const VyrMathVector a = curve.EvalPoint(start) - point, b = curve.EvalPoint(end) - point;
+  const double doubledArea = (a ^ b).Norm(), product = a.Norm() * b.Norm() * (b - a).Norm();
+  if (doubledArea <= 1e-9 * a.Norm() * b.Norm()) return VyrMathInfinite;
+  return kShare * (VyrPI * product / doubledArea - edge.GetLength());
+}
+}  // namespace
+
 void VyrTopHealVertex::ComputeGuidesForFourEdgesOneSpec() {
   if (IsNonManifold()) ThrowInvalidInput();
   VyrTopHealEdge *given = nullptr, *smooth = nullptr;
@@ -321,14 +352,26 @@ void VyrTopHealVertex::ComputeGuidesForFourEdgesOneSpec() {
     }
   }
   if (!given || !smooth || plain.Size() != 2) ThrowInvalidInput();
+  // Arcs pass each other twice. A place much farther off than the edge has gone is the other one.
+  constexpr double kFlattest = 4;
+  VyrMathPoint former;
+  GetAveragePoint(former);
+  const VyrCurve& moved = *given->GetHealedCurve();
+  const double reach =
+      100 * run_.resolution + kFlattest * std::min(moved.EvalPoint(moved.GetLimits().GetLow()).DistanceTo(former),
+                                                   moved.EvalPoint(moved.GetLimits().GetHigh()).DistanceTo(former));
   // Either may have to go on beyond its end.
-  for (VyrTopHealEdge* const edge : {given, smooth}) edge->Extrapolate(this, 2);
+  for (VyrTopHealEdge* const edge : {given, smooth}) {
+    const double length = std::min(std::max(given->GetLength(), smooth->GetLength()), GetRoomBeyond(*edge->GetEdge()));
+    edge->Extrapolate(this, 2, &length);
+  }
   for (VyrTopHealEdge* const edge : plain) {
     VyrTopOpFace *flexible = edge->GetFace1(), *rigid = edge->GetFace2();
     if (!flexible || !rigid || flexible->IsFlexible() == rigid->IsFlexible()) ThrowBadTopology();
     if (rigid->IsFlexible()) std::swap(flexible, rigid);
     VyrSurParam onFlexible, onRigid;
-    CrossCurves(given->GetHealedPCurve(flexible), smooth->GetPCurveOfFace(rigid), flexible, rigid, onFlexible, onRigid);
+    CrossCurves(given->GetHealedPCurve(flexible), smooth->GetPCurveOfFace(rigid), flexible, rigid, onFlexible, onRigid,
+                &reach);
     const VyrMathPoint place = flexible->GetSurface()->EvalPoint(onFlexible);
     if (place.DistanceTo(rigid->GetSurface()->EvalPoint(onRigid)) > run_.resolution) ThrowBadTopology();
     GiveGuide(edge, flexible, onFlexible, rigid, onRigid);

@@ -26,6 +26,7 @@
 #include "VyrTopHealFace.h"
 #include "VyrTopHealVertex.h"
 #include "VyrTopOpContainer.h"
+#include "VyrTorus.h"
 
 namespace {
 // Farthest distance between two of three points.
@@ -254,24 +255,32 @@ void VyrTopHealVertex::GiveGuidesInOrder(const std::vector<VyrSurParam>& onFaces
 // ---- All points common to three surfaces
 
 namespace {
-// The surface of a swept arc ends with its face. Of two places where a neighbour passes its circle, the one that the
-// vertex goes to may lie beyond, and the other one would be taken for it.
+// The surface of a swept or turned arc ends with its face. Of two places where a neighbour passes its circle, the one
+// that the vertex goes to may lie beyond, and the other one would be taken for it. The whole surface, but for a seam.
 void GrowRound(VyrSurface& surface) {
-  const auto* const round = VyrAs<VyrCanonicalSurface>(surface.GetBasicSurface());
-  if (!round || surface.IsClosedU()) return;
-  double lowU, lowV, highU, highV;
+  const VyrSurface& basic = *surface.GetBasicSurface();
+  const auto* const round = VyrAs<VyrCanonicalSurface>(&basic);
+  if (!round) return;
+  double low[2], high[2];
   const VyrSurLimits limits = surface.GetLimits();
-  limits.GetExtremities(lowU, lowV, highU, highV);
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
   const VyrSurParam middle = limits.GetParam(0.5, 0.5);
-  VyrMathVector du, dv;
-  surface.EvalFirstDerivatives(middle, du, dv);
-  const VyrMathPoint point = surface.EvalPoint(middle);
+  VyrMathVector speeds[2];
+  surface.EvalFirstDerivatives(middle, speeds[0], speeds[1]);
   const VyrMathLine axis(round->GetAxis().GetOrigin(), round->GetAxis().GetThirdDirection());
-  constexpr double kOpen = 0.99;  // of a turn; a whole one would have a seam
-  const double room = (kOpen * Vyr2PI * axis.DistanceTo(point) / du.Norm() - (highU - lowU)) / 2;
-  if (!(room > surface.GetTolerance().GetResolution())) return;
+  const auto* const torus = VyrAs<VyrTorus>(&basic);
+  const double radii[] = {axis.DistanceTo(surface.EvalPoint(middle)), torus ? torus->GetMinorRadius() : 0};
+  bool isOpen = false;
+  for (const int k : {0, 1}) {
+    constexpr double kOpen = 0.99;  // of a turn
+    const double room = (kOpen * Vyr2PI * radii[k] / speeds[k].Norm() - (high[k] - low[k])) / 2;
+    if (surface.GetPeriod(k + 1) > 0 || !(room > surface.GetTolerance().GetResolution())) continue;
+    low[k] -= room, high[k] += room;
+    isOpen = true;
+  }
+  if (!isOpen) return;
   VyrSurLimits wanted;
-  wanted.SetExtremities(lowU - room, lowV, highU + room, highV, &surface);
+  wanted.SetExtremities(low[0], low[1], high[0], high[1], &surface);
   surface.Extend(wanted);
 }
 }  // namespace
@@ -284,7 +293,7 @@ std::unique_ptr<VyrIntersectionTriSur> VyrTopHealVertex::IntersectFaces(const Vy
   for (int i = 1; i <= 3; ++i) {
     GrowRound(*faces[i]->GetSurface());
     VyrSurLimits limits = GetDomainOf(faces[i]);
-    if (faces[i]->IsCylinder() || faces[i]->IsCone()) limits.AddInside(faces[i]->GetSurface()->GetLimits());
+    if (faces[i]->IsCanonical() && !faces[i]->IsPlane()) limits.AddInside(faces[i]->GetSurface()->GetLimits());
     if (!faces[i]->GetDomain()) limits.SetToIntersection({{-most, -most}, {most, most}});
     meeting->SetLimits(limits, i);
   }
@@ -317,7 +326,19 @@ bool VyrTopHealVertex::RunXTriSur() {
   const VyrListPtrVyrTopHealFace faces = GetHealFaces();
   const auto meeting = IntersectFaces(faces);
   const int count = meeting->GetNumberOfPoints();
-  if (count == 0) {
+  VyrMathPoint former;
+  GetAveragePoint(former);
+  // A surface that cannot grow over its pole shows only a place much farther off than the faces have gone.
+  constexpr double kFlattest = 10;
+  double reach = 100 * run_.resolution;
+  for (VyrTopHealFace* const face : faces) {
+    if (!face->IsFlexible()) continue;
+    reach += kFlattest * face->GetSurface()->EvalPoint(ProjectMeanOn(face)).DistanceTo(former);
+  }
+  const auto isNear = [&] {
+    return faces[1]->GetSurface()->EvalPoint(GetNearest(*meeting, former)[0]).DistanceTo(former) < reach;
+  };
+  if (count == 0 || !isNear()) {
     const bool isFound = RunHomotopyForThreeFaces();
     RedrawEdgesThatStray();
     return isFound;
@@ -332,9 +353,7 @@ bool VyrTopHealVertex::RunXTriSur() {
   if (count > 1 && count < 7 && nbSpecial != 1 && sidesAreKnown) {
     if (!ChooseByNormals(*meeting, chosen)) return false;
   } else {
-    VyrMathPoint mean;
-    GetAveragePoint(mean);
-    chosen = GetNearest(*meeting, mean);
+    chosen = GetNearest(*meeting, former);
   }
   GiveGuidesInOrder(chosen);
   RedrawEdgesThatStray();
@@ -390,10 +409,18 @@ bool VyrTopHealVertex::ChooseByNormals(VyrIntersectionTriSur& operation, std::ve
     return (along < 0) == isLow ? 1 : -1;
   };
 
+  // Places on the other side of an axis are none.
+  constexpr double kFarther = 4;
+  VyrMathPoint former;
+  GetAveragePoint(former);
+  const double least = faces[1]->GetSurface()->EvalPoint(GetNearest(operation, former)[0]).DistanceTo(former);
+  const double farthest = kFarther * least + 100 * run_.resolution;
+
   double best = 999;
   bool isUndecided = false, hadTie = false;
   operation.BeginningPoint();
   while (operation.NextPoint()) {
+    if (operation.GetMathPoint(1).DistanceTo(former) > farthest) continue;
     const std::vector<VyrSurParam> params = GetParams(operation);
     double score = 0;
     for (int i = 0; i < 3; ++i) {
