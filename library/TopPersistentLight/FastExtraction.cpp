@@ -21,10 +21,6 @@
 
 namespace {
 
-[[noreturn]] void RefuseInputs() {
-  throw VyrTopOpInError("TopOpIntInvalidInput");
-}
-
 struct Selection {
   VyrCellHashTable cells;
   VyrRawCollint senses;
@@ -41,11 +37,12 @@ VyrListPtr<VyrExtractCellsInputData> GetInputs(const VyrqmoChainMaster& chain) {
 int FindCommonDimension(const VyrListPtr<VyrExtractCellsInputData>& inputs) {
   const int dimension = inputs[1]->GetDimension();
   for (const VyrExtractCellsInputData* const input : inputs) {
-    if (input->GetDimension() != dimension) RefuseInputs();
+    if (input->GetDimension() != dimension) VyrRefuseExtraction("the inputs give cells of different dimensions");
   }
   const bool isWholeOfSeveral =
       inputs.Size() == 1 && inputs[1]->IsWholeBody() && inputs[1]->GetBody()->GetNbDomains() > 1;
-  if (dimension < 0 || isWholeOfSeveral) RefuseInputs();
+  if (dimension < 0) VyrRefuseExtraction("an input gives no cells");
+  if (isWholeOfSeveral) VyrRefuseExtraction("the body has several domains: name the cells to take");
   return dimension;
 }
 
@@ -56,7 +53,7 @@ void AddFaces(const VyrBody* body, const VyrCellHashTable& chosen, Selection& se
     short sense = 1;
     for (int i = 1; VyrCell* const face = shell->GetCell(i, &sense); ++i) {
       if (!chosen.Contains(face)) continue;
-      if (!selection.cells.Insert(face)) RefuseInputs();  // of two shells, or of two inputs
+      if (!selection.cells.Insert(face)) VyrRefuseExtraction("a face is taken from two shells");
       selection.senses.Append(sense);
     }
   }
@@ -87,7 +84,8 @@ VyrEdge* FindStart(const VyrEdgeHashTable& edges) {
 void ChainEdges(Selection& selection) {
   VyrEdgeHashTable edges;
   edges.Insert(selection.cells);
-  if (VyrGMTopoUtilities::FastEdgeOrdering(edges, FindStart(edges)) < 0) RefuseInputs();
+  if (VyrGMTopoUtilities::FastEdgeOrdering(edges, FindStart(edges)) < 0)
+    VyrRefuseExtraction("the edges do not follow each other as one wire");
   const VyrEdge *const first = edges.Get(1), *const second = edges.Get(2);
   const VyrVertex* place = first->GetStartVertex();
   if (second && (place == second->GetStartVertex() || place == second->GetEndVertex())) place = first->GetEndVertex();
@@ -107,7 +105,7 @@ Selection Select(const VyrListPtr<VyrExtractCellsInputData>& inputs, int dimensi
     input->GetCells(dimension, chosen);
     dimension == 2 ? AddFaces(input->GetBody(), chosen, selection) : selection.cells.Insert(chosen);
   }
-  if (!selection.cells.Size()) RefuseInputs();
+  if (!selection.cells.Size()) VyrRefuseExtraction("no cells are left to take");
   if (dimension == 2) {
     VyrListPtrVyrCell faces;
     for (VyrCell* const face : selection.cells) faces.Append(face);
@@ -115,7 +113,7 @@ Selection Select(const VyrListPtr<VyrExtractCellsInputData>& inputs, int dimensi
   } else if (dimension == 1) {
     ChainEdges(selection);
   } else {
-    if (selection.cells.Size() > 1) RefuseInputs();
+    if (selection.cells.Size() > 1) VyrRefuseExtraction("only one vertex or volume can be taken at a time");
     selection.senses.Append(1);
   }
   return selection;
@@ -130,12 +128,12 @@ VyrBody* MakeVolume(VyrSoftwareConfiguration* configuration, VyrBody* shells, co
   VyrListPtrVyrDomain domains;
   VyrTopToolsCreateDomains(shells, cells, {}, domains, &data).Run();
   for (const VyrDomain* const shell : domains) {
-    if (!shell->IsClosed()) RefuseInputs();
+    if (!shell->IsClosed()) VyrRefuseExtraction("the faces do not close a volume");
   }
   VyrTopLumpFromShells filling(shells->GetFactory(), &data, shells);
   filling.Run();
   VyrBody* const solid = filling.GetResult();
-  if (!solid) RefuseInputs();
+  if (!solid) VyrRefuseExtraction("the faces bound no volume");
   return solid;
 }
 

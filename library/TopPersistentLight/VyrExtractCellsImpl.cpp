@@ -105,7 +105,7 @@ const VyrCellHashTable& VyrExtractCellsImpl::GetInputCells() const {
 
 VyrListPtrVyrCell VyrExtractCellsImpl::SelectCells(const VyrBody* body) const {
   const VyrCellHashTable& given = GetInputCells();
-  if (!given.Size()) throw VyrTopOpInError("TopOpIntInvalidInput");
+  if (!given.Size()) VyrRefuseExtraction("no cells are given");
   const int dimension = given.Get(1) ? given.Get(1)->GetDimension() : -1;
   VyrListPtrVyrCell all, selected;
   for (VyrCell* const cell : given) {

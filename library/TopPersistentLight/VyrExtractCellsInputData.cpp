@@ -8,6 +8,12 @@
 #include "VyrKroStream.h"
 #include "VyrqmoBodyUtil.h"
 
+void VyrRefuseExtraction(const char* reason) {
+  VyrTopOpInError error("TopOpIntInvalidInput");
+  error.SetNLSParameters(1, reason);
+  throw error;
+}
+
 namespace {
 constexpr short kVersion = 2;
 }
@@ -25,7 +31,7 @@ void VyrExtractCellsInputData::GetCells(int dimension, VyrCellHashTable& cells) 
   known.Insert(all);
   if (cells_) {
     for (const VyrCell* const cell : *cells_) {
-      if (!known.Contains(cell)) throw VyrTopOpInError("TopOpIntInvalidInput");
+      if (!known.Contains(cell)) VyrRefuseExtraction("a chosen cell is not in its body");
     }
   }
   for (VyrCell* const cell : all) {

@@ -28,3 +28,6 @@ private:
   const VyrCellHashTable* cells_ = nullptr;
   bool complementary_ = false;
 };
+
+// An input error that tells the caller what is wrong with the chosen cells.
+[[noreturn]] void VyrRefuseExtraction(const char* reason);

@@ -319,20 +319,26 @@ TEST_F(ExtractCellsTest, InputsThatMakeNoSenseAreRefused) {
   }
 
   const struct {
-    const char* name;
+    const char* reason;
     std::vector<Input> inputs;
   } fast[] = {
-      {"faces and edges", {{box, {lid}}, {other, {CellAt<VyrEdge>(other, {25, 0, 0})}}}},
-      {"a face twice", {{box, {lid}}, {twin, {lid}}}},
-      {"a face of another body", {{box, {strange}}}},
-      {"two vertices", {{box, {corners[1], corners[2]}}}},
-      {"nothing of a whole body", {{box, {}, true}}},
-      {"edges apart", {{box, {edge}}, {other, {CellAt<VyrEdge>(other, {25, 0, 0})}}}},
+      {"different dimensions", {{box, {lid}}, {other, {CellAt<VyrEdge>(other, {25, 0, 0})}}}},
+      {"taken from two shells", {{box, {lid}}, {twin, {lid}}}},
+      {"not in its body", {{box, {strange}}}},
+      {"only one vertex", {{box, {corners[1], corners[2]}}}},
+      {"gives no cells", {{box, {}, true}}},
+      {"as one wire", {{box, {edge}}, {other, {CellAt<VyrEdge>(other, {25, 0, 0})}}}},
   };
   for (const auto& row : fast) {
-    SCOPED_TRACE(row.name);
+    SCOPED_TRACE(row.reason);
     const Operator op = MakeFast(row.inputs);
-    EXPECT_EQ(GetErrorOf([&] { op->Run(); }), "TopOpIntInvalidInput");
+    try {
+      op->Run();
+      ADD_FAILURE() << "not refused";
+    } catch (const VyrTopOpInError& error) {
+      EXPECT_STREQ(error.GetMsgId(), "TopOpIntInvalidInput");
+      EXPECT_NE(std::string(error.what()).find(row.reason), std::string::npos) << error.what();
+    }
     EXPECT_FALSE(op->GetResult());
   }
 
