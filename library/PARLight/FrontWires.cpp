@@ -7,11 +7,14 @@
 
 #include "VyrBody.h"
 #include "VyrGeoFactory.h"
+#include "VyrMathBox.h"
 #include "VyrMathConstants.h"
 
 namespace {
 
 using Nodes = std::vector<VyrTraceNode>;
+
+constexpr double kBow = 0.02;  // of a curve beside its chord
 
 VyrMathPoint2D GetUV(const VyrTraceNode& node) {
   return {node.x[0], node.x[1]};
@@ -35,11 +38,9 @@ double MeasureLength(const Nodes& nodes) {
 }
 
 // Where two curves cross between these nodes, as numbers of nodes with a ratio; false when they do not.
-bool FindCrossing(const ShellRays& rays, int face, const Nodes& a, std::size_t i, const Nodes& b, std::size_t k,
-                  double& atA, double& atB) {
+bool FindCrossing(const Nodes& a, std::size_t i, const Nodes& b, std::size_t k, double& atA, double& atB) {
   const VyrMathPoint2D a0 = GetUV(a[i]), a1 = GetUV(a[i + 1]), b0 = GetUV(b[k]), b1 = GetUV(b[k + 1]);
   const VyrMathVector2D da = a1 - a0, db = b1 - b0;
-  constexpr double kBow = 0.02;  // of a curve beside its chord
   const auto areApart = [room = kBow * (da.Norm() + db.Norm())](double p, double q, double r, double s) {
     return std::max(p, q) + room < std::min(r, s) || std::max(r, s) + room < std::min(p, q);
   };
@@ -67,7 +68,6 @@ bool FindCrossing(const ShellRays& rays, int face, const Nodes& a, std::size_t i
     if (std::abs(x) > kFar || std::abs(y) > kFar) return false;
     if (std::abs(moveX) + std::abs(moveY) < 1e-12) break;
   }
-  (void)rays, (void)face;
   constexpr double kAtNode = 1e-7;
   if (std::min(x, y) < -kAtNode || std::max(x, y) > 1 + kAtNode) return false;
   atA = i + x, atB = k + y;
@@ -217,15 +217,27 @@ void FrontWires::FindParts() {
 }
 
 void FrontWires::CutParts() {
+  constexpr double kRoom = 10;
+  std::vector<VyrMathBox> boxes;
+  for (const Part& part : parts_) {
+    VyrMathBox& box = boxes.emplace_back();
+    box.SetEmpty();
+    double longest = 0;
+    for (std::size_t i = 0; i < part.nodes.size(); ++i) {
+      box.AddInside(part.nodes[i].point);
+      if (i > 0) longest = std::max(longest, part.nodes[i].point.DistanceTo(part.nodes[i - 1].point));
+    }
+    box.Inflate(kBow * longest);
+  }
   std::vector<std::vector<Cut>> cuts(parts_.size());
   for (std::size_t a = 0; a < parts_.size(); ++a) {
     for (std::size_t b = a; b < parts_.size(); ++b) {
-      if (parts_[a].face != parts_[b].face) continue;
+      if (parts_[a].face != parts_[b].face || !boxes[a].IsIntersecting(boxes[b], kRoom * resolution_)) continue;
       const Nodes &one = parts_[a].nodes, &next = parts_[b].nodes;
       for (std::size_t i = 0; i + 1 < one.size(); ++i) {
         for (std::size_t k = a == b ? i + 2 : 0; k + 1 < next.size(); ++k) {
           double atA, atB;
-          if (!FindCrossing(front_.GetRays(), parts_[a].face, one, i, next, k, atA, atB)) continue;
+          if (!FindCrossing(one, i, next, k, atA, atB)) continue;
           // Neighbours meet at their joint.
           const VyrMathPoint place = EvalBetween(front_.GetRays(), parts_[a].face, one, atA).point;
           const auto isAtEnd = [&](const Nodes& nodes) {

@@ -27,7 +27,7 @@ namespace {
 constexpr double kInset = 1e-7;
 // Beside a corner rounding leads strings astray that start closer together than this. Those that touch a round edge
 // part with the root of what lies between them.
-constexpr double kClosest = 1e-7, kClosestToTouch = 1e-9;
+constexpr double kClosest = 1e-7, kClosestToTouch = 1e-9, kClosestOnBent = 1e-5;
 // So near to its start a string about a corner meets no border: it starts there.
 constexpr double kAtCorner = 1e-6;
 // The first string about a corner, as an angle: closer to a round edge rounding hides where it leaves the face.
@@ -294,11 +294,16 @@ void ShellFront::Follow(Family family) {
 void ShellFront::Refine(const Family& family, const String& to) {
   const String from = strings_.back();
   const double gap = std::abs(to.t - from.t) * family.speed / resolution_;
-  bool isDone = gap <= kClosestToTouch || (gap <= kClosest && !PartAtTouch(from, to));
+  const auto isBent = [&](const ShellRays::Leg& leg) { return !rays_.IsFlat(leg.face); };
+  const bool runsBent = std::ranges::any_of(from.ray.legs, isBent) || std::ranges::any_of(to.ray.legs, isBent);
+  bool isDone = gap <= (runsBent ? kClosestOnBent : kClosestToTouch) || (gap <= kClosest && !PartAtTouch(from, to));
   if (!isDone && RunAlike(from, to)) {
     constexpr double kWidest = 0.05;  // turn between neighbours
     const int way = GetWay(from.end, to.end);
-    isDone = !to.ray.isWhole || from.end.point.DistanceTo(to.end.point) < resolution_ / 100;
+    // On bent faces the ways themselves are less exact.
+    const bool isFlat = rays_.IsFlat(to.face);
+    const double close = resolution_ * (isFlat ? 0.01 : 10), exact = resolution_ * (isFlat ? 0.02 : 0.1);
+    isDone = !to.ray.isWhole || from.end.point.DistanceTo(to.end.point) < close;
     if (!isDone && way && (from.end.tangent ^ to.end.tangent).Norm() < kWidest) {
       VyrTraceNode a = from.end, b = to.end, guess;
       for (VyrTraceNode* const node : {&a, &b}) {
@@ -309,7 +314,7 @@ void ShellFront::Refine(const Family& family, const String& to) {
       String middle = Make(family, from.t + kMiddle * (to.t - from.t));
       const VyrMathVector miss = rays_.EvalPoint(to.face, {guess.x[0], guess.x[1]}) - middle.end.point;
       if (RunAlike(from, middle) && GetWay(from.end, middle.end) == way && GetWay(middle.end, to.end) == way &&
-          (miss ^ middle.end.tangent).Norm() < resolution_ / 50)
+          (miss ^ middle.end.tangent).Norm() < exact)
         isDone = true;
     }
   }
@@ -321,7 +326,7 @@ void ShellFront::Refine(const Family& family, const String& to) {
 }
 
 void ShellFront::Join(String to) {
-  constexpr std::size_t kMost = 100'000;
+  constexpr std::size_t kMost = 20'000;
   if (strings_.size() > kMost) throw VyrTopOpIntError(48, "TopOpIntCornerTooManySolutions");
   if (strings_.empty()) return strings_.push_back(std::move(to));
   const auto link = [&](double reach) {  // in resolutions

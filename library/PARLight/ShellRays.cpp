@@ -163,15 +163,13 @@ ShellRays::BorderPlace ShellRays::EvalBorder(const Use& use, const VyrEdge& edge
 
 // A fraction of the least radius on the way.
 double ShellRays::FindStep(const Chart& chart, const VyrMathPoint2D& at, const VyrMathVector2D& way) const {
-  constexpr double kTurn = 0.1;
+  constexpr double kTurn = 0.05;
   VyrSurDerivatives jet;
   chart.surface->EvalAt(at.GetX(), at.GetY(), 2, jet);
   const double u = way.GetX(), v = way.GetY();
-  const VyrMathVector along = jet(1, 0) * u + jet(0, 1) * v, across = (jet(1, 0) ^ jet(0, 1)) ^ along;
   const double bend = (jet(2, 0) * (u * u) + jet(1, 1) * (2 * u * v) + jet(0, 2) * (v * v)).Norm(),
                size = std::max({jet(2, 0).Norm() / jet(1, 0).SquareNorm(), jet(0, 2).Norm() / jet(0, 1).SquareNorm(),
                                 jet(1, 1).Norm() / (jet(1, 0).Norm() * jet(0, 1).Norm()), bend});
-  (void)across;
   return kTurn / std::max(size, 1e-9);
 }
 
@@ -254,11 +252,19 @@ ShellRays::Ray ShellRays::Shoot(const Start& start) const {
   Entry entry{start.border, start.free};
   for (double done = 0; static_cast<int>(ray.legs.size()) < kMostLegs;) {
     const Chart& chart = charts_[face];
-    const double left = start.length - done, step = chart.isFlat ? left : std::min(left, FindStep(chart, at, way));
-    VyrMathPoint2D to = at;
-    VyrMathVector2D wayThere = way;
-    Advance(chart, to, wayThere, step);
-    const Exit exit = step > 0 ? FindExit(chart, at, to, step, entry) : Exit();
+    const double left = start.length - done;
+    double step = chart.isFlat ? left : std::min(left, FindStep(chart, at, way));
+    VyrMathPoint2D to;
+    VyrMathVector2D wayThere;
+    Exit exit;
+    // From the border a bent way may come back over it, beside its chord.
+    constexpr double kLeastStep = 1e-6;
+    for (bool isKnown = false; !isKnown; step = isKnown ? step : step / 2) {
+      to = at, wayThere = way;
+      Advance(chart, to, wayThere, step);
+      exit = step > 0 ? FindExit(chart, at, to, step, entry) : Exit();
+      isKnown = chart.isFlat || exit.chain >= 0 || step < kLeastStep || chart.border->GetFlatBorder().IsInside(to);
+    }
     Leg leg{face, at, to, done, done + step, nullptr, {}, {}};
     if (exit.chain < 0) {
       const Frame frame = EvalFrame(chart, to);

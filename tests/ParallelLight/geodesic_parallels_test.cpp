@@ -636,6 +636,31 @@ TEST_F(GeodesicParallel, MeetsBehindARoundBoss) {
   EXPECT_GT(onFloor, 60);
 }
 
+// Ways from a line beside a dome run up on it, each turned a little where it comes over its foot.
+TEST_F(GeodesicParallel, RunsUpADome) {
+  constexpr double kRadius = 10, kBefore = 3, kDistance = 8;
+  VyrBody* const floor = Keep(MakeFreeShells(MakeBox(*factory_, {-40, -40, -20}, 80, 80, 20)));
+  VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, {}, kRadius)));
+  const std::unique_ptr<VyrHybTrim> unite(
+      VyrCreateTopTrimShell(factory_, &data_, floor, ball, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+  unite->Run();
+  VyrBody* const shell = Keep(unite->GetResult());
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{-30, -kRadius - kBefore, 0}, {30, -kRadius - kBefore, 0}}));
+  VyrBody* const result = Offset(line, shell, kDistance, -1, VyrExtrapolCorner);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+  const auto measure = [&](const VyrMathPoint& at) {
+    if (at.GetZ() < 1e-6) return at.GetY() + kRadius + kBefore;
+    double least = kDistance + 1;
+    for (double turn = -1.5; turn < 1.5; turn += 1e-3) {
+      const VyrMathVector foot(std::sin(turn), -std::cos(turn), 0);
+      least = std::min(least, kBefore + kRadius * (1 - std::cos(turn)) + kRadius * foot.GetAngleTo(at - VyrMathO));
+    }
+    return least;
+  };
+  ForPointsOf(result, [&](const VyrMathPoint& at) { EXPECT_NEAR(measure(at), kDistance, 1e-3); });
+}
+
 // No place of a model lies that far away.
 TEST_F(GeodesicParallel, RefusesADistanceThatCannotBeMeasured) {
   VyrBody* const guide = Keep(MakePolyline(*factory_, {{4, 1, 0}, {4, 7, 0}}));
