@@ -53,6 +53,16 @@ void VyrFaceNeighbours::FindFacesBeside() {
   }
 }
 
+std::vector<const VyrCell*> VyrFaceNeighbours::FindBordersUsedOnce() const {
+  std::vector<int> counts(borders_.size());
+  for (const int border : uses_) ++counts[border - 1];
+  std::vector<const VyrCell*> found;
+  for (std::size_t i = 0; i < counts.size(); ++i) {
+    if (counts[i] == 1) found.push_back(borders_[i]);
+  }
+  return found;
+}
+
 int VyrFaceNeighbours::FindFace(const VyrCell* cell, int guess) const {
   if (guess > 0 && guess <= GetNbFaces() && faces_[guess - 1] == cell) return guess;
   const int number = numbers_.Get(cell->GetTag());

@@ -237,10 +237,18 @@ VyrListPtrVyrCell VyrFaceTree::GetFreeBorder(const VyrShell& shell) {
   const VyrFaceTree* const tree = IsValid(shell) && shell.isTreeFinal_ ? shell.faceTree_.get() : nullptr;
   if (tree && tree->freeBorder_) return *tree->freeBorder_;
   VyrListPtrVyrCell border;
-  VyrWalkCells(shell, 1, [&](VyrCell* edge) {
+  const auto look = [&](VyrCell* edge) {
     if (edge->GetNbBoundedCells(&shell) == 1) border.Append(edge);
-  });
-  if (tree) tree->freeBorder_ = border;
+  };
+  if (!tree) {
+    VyrWalkCells(shell, 1, look);
+    return border;
+  }
+  // Edges inside a face are used once, too.
+  for (const VyrCell* const cell : tree->GetNeighbours().FindBordersUsedOnce()) {
+    if (cell->GetDimension() == 1) look(const_cast<VyrCell*>(cell));
+  }
+  tree->freeBorder_ = border;
   return border;
 }
 

@@ -1,7 +1,7 @@
 #include "VyrClosedTrim.h"
 
 #include <algorithm>
-#include <unordered_map>
+#include <utility>
 
 #include "VyrBody.h"
 #include "VyrCellGroups.h"
@@ -19,6 +19,7 @@
 #include "VyrShell.h"
 #include "VyrSide.h"
 #include "VyrSurface.h"
+#include "VyrTagTable.h"
 #include "VyrTolerance.h"
 
 namespace {
@@ -38,13 +39,18 @@ bool IsClosed(const VyrBody& body) {
 
 // Edges at which more than two faces meet, in the order of the faces.
 VyrListPtrVyrCell FindCrowdedEdges(const VyrListPtrVyrCell& faces) {
+  struct Count {
+    int faces = 0, last = 0;  // the last one by its place
+  };
   VyrListPtrVyrCell crowded;
-  std::unordered_map<const VyrCell*, int> uses;  // only looked up
-  for (const VyrCell* const face : faces) {
-    VyrListPtrVyrCell edges;
-    face->GetAllCells(edges, 1);
-    for (VyrCell* const edge : edges) {
-      if (++uses[edge] == 3) crowded.Append(edge);
+  VyrTagMap<Count> counts;
+  for (int i = 1; i <= faces.Size(); ++i) {
+    for (const VyrUse& loop : faces[i]->GetUses()) {
+      for (const VyrUse& use : loop.held->GetUses()) {
+        if (use.held->GetDimension() != 1) continue;
+        Count& count = counts[use.held->GetTag()];
+        if (std::exchange(count.last, i) != i && ++count.faces == 3) crowded.Append(static_cast<VyrCell*>(use.held));
+      }
     }
   }
   return crowded;
