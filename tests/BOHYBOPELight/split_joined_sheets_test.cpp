@@ -9,6 +9,7 @@
 #include "VyrMathLine.h"
 #include "VyrShell.h"
 #include "VyrTransfoManager.h"
+#include "WavySheets.h"
 
 namespace {
 
@@ -135,6 +136,25 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereTheirGapsMeet) {
       for (const int side2 : {-1, 1}) EXPECT_NEAR(MeasureArea(Trim(first, second, side1, side2)), area, 1);
     }
   }
+}
+
+// The cut leaves slivers at the joint, and edges that reach a little past their curves.
+TEST_F(SplitsOfJoinedSheets, JoinAgainAlongTheirGap) {
+  const VyrMathVector shifts[] = {{0, -0.001, 0.008}, {0.002, -0.006, 0.01}, {0.007, 0, -0.002}, {0, 0.005, 0.001}};
+  VyrListPtrVyrBody sheets;
+  for (VyrBody* const sheet : MakeWavySheets(*factory_, 2)) {
+    VyrTransfoManager mover(VyrMathTransformation(VyrMath3x3Matrix(), shifts[sheets.Size()]), factory_);
+    mover.Add(Keep(sheet));
+    mover.Run();
+    sheets.Append(Keep(static_cast<VyrBody*>(mover.ReadImage(sheet))));
+  }
+  VyrBody *const panel = Join(sheets), *const cutter = Keep(MakeSheet(*factory_, {10, -5, -20}, kY * 40, kZ * 40));
+  VyrListPtrVyrBody halves{SplitShell(panel, cutter, -1), SplitShell(panel, cutter, 1)};
+  const VyrBody* const joined = Join(halves);
+  double border = 0;
+  for (const VyrEdge* const edge : CellsOf<VyrEdge>(joined))
+    border += edge->GetNbBoundedCells(joined) == 1 ? edge->GetLength() : 0;
+  EXPECT_NEAR(border, 80.07, 0.05);
 }
 
 // There the seam crosses both sheets, each beside its border.

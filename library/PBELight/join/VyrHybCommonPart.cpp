@@ -362,6 +362,11 @@ private:
       part.limits[0] = part.limits[1] = common;
       part.curve.reset(maker->CreateSimCurve(sides_[0].curve, &common));
     } else {
+      // A cut in the gap of a joined corner leaves edges that reach a little past their curves.
+      for (int s = 0; s < 2; ++s) {
+        VyrCrvLimits onCurve = sides_[s].curve->GetLimits();
+        if (onCurve.SetToIntersection(part.limits[s]) > 0) part.limits[s] = onCurve;
+      }
       // The older edge gives the parametrisation.
       const int a = sides_[0].edge->GetTag() <= sides_[1].edge->GetTag() ? 0 : 1, b = 1 - a;
       const auto [startA, endA] = GetRange(part, a);
