@@ -334,6 +334,7 @@ std::vector<FrontWires::Chain> FrontWires::Find() {
     for (const int side : {0, 1}) part.isFree[side] |= atEnds.contains(part.joints[side]);
     kept.push_back(std::move(part));
   }
+  isAllSwept_ = kept.empty() && !parts_.empty();
   // Ends beyond a crossing at a flat angle lie hardly deeper than the front.
   const auto isLoose = [](const std::vector<Part>& all, const Part& part, int side) {
     return !part.isFree[side] &&

@@ -21,6 +21,8 @@ public:
     bool isWhole = true;
   };
   std::vector<Chain> Find();
+  // Every place of the front that was found is nearer to the wire: there is no parallel.
+  bool IsAllSwept() const { return isAllSwept_; }
 
 private:
   // A joint is a place where pieces meet, by number.
@@ -42,4 +44,5 @@ private:
   double distance_, resolution_;
   std::vector<Part> parts_;
   int joints_ = 0;
+  bool isAllSwept_ = false;
 };

@@ -130,7 +130,9 @@ bool VyrTopParallelCx2::TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
     if (onlyOverFolds && (!rays.HasFold() || GetWidestGap(support_) > run.resolution)) return false;
     const ShellFront front(rays, support_, guide, run.side, distance, isSharp);
     if (onlyOverFolds && (front.IsRounded() || !PassesFold(front))) return false;
-    std::vector<FrontWires::Chain> chains = FrontWires(support_, front, distance).Find();
+    FrontWires left(support_, front, distance);
+    const std::vector<FrontWires::Chain> chains = left.Find();
+    if (onlyOverFolds && left.IsAllSwept()) return true;
     if (chains.empty() || !std::ranges::all_of(chains, &FrontWires::Chain::isWhole)) return false;
     VyrTopData silent(GetSoftwareConfiguration());
     VyrUnfinishedBody wires(run.factory);

@@ -661,6 +661,13 @@ TEST_F(GeodesicParallel, RunsUpADome) {
   ForPointsOf(result, [&](const VyrMathPoint& at) { EXPECT_NEAR(measure(at), kDistance, 1e-3); });
 }
 
+// Down the walls of a narrow block ways from a short line cross one another: all that they reach is nearer to its ends.
+TEST_F(GeodesicParallel, LeavesNothingWhereAllIsNearer) {
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-9, -7, -40}, 18, 14, 40)));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{-3, 3, 0}, {3, -3, 0}}));
+  for (const short side : {1, -1}) EXPECT_EQ(Offset(line, block, 19, side, VyrExtrapolCorner), nullptr);
+}
+
 // No place of a model lies that far away.
 TEST_F(GeodesicParallel, RefusesADistanceThatCannotBeMeasured) {
   VyrBody* const guide = Keep(MakePolyline(*factory_, {{4, 1, 0}, {4, 7, 0}}));
