@@ -85,6 +85,7 @@ private:
     int operand;
     int nodes[2];
     VyrMathPoint points[2];
+    bool isGuess = false;  // without a branch: only where the faces lie on both sides
   };
   using Surfaces = std::pair<VyrSurface*, VyrSurface*>;
 
@@ -256,6 +257,7 @@ private:
   void JoinEndsAtCorners();
   // Where a branch runs in the gap of a joined edge, the edge takes its place.
   void FollowGaps();
+  void AddWaysAlongGaps(int operand);
   // None when the edge leaves the other operand by more than its gap.
   std::optional<Piece> MakePieceInGap(const WayInGap& way, VyrEdge* edge) const;
   // Whether a piece leads from one node towards the other one within the gap of the edge.

@@ -138,6 +138,22 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereTheirGapsMeet) {
   }
 }
 
+// Free-form surfaces end with their sheets, so that nothing meets the cutter in the gap.
+TEST_F(SplitsOfJoinedSheets, PartAlongTheGapOfFreeFormSheets) {
+  for (const double gap : {0.01, 0.05}) {
+    VyrListPtrVyrBody sheets = MakeWavySheets(*factory_, 2, 10, gap);
+    for (VyrBody* const sheet : sheets) Keep(sheet);
+    VyrBody* const panel = Join(sheets);
+    VyrBody* const cutter = Keep(MakeSheet(*factory_, {-5, 10 + gap / 2, -20}, kX * 40, kZ * 40));
+    const double half = MeasureArea(panel) / 2;
+    for (const int side : {-1, 1}) {
+      const VyrBody* const result = SplitShell(panel, cutter, side);
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(MeasureArea(result), half, 1);
+    }
+  }
+}
+
 // The cut leaves slivers at the joint, and edges that reach a little past their curves.
 TEST_F(SplitsOfJoinedSheets, JoinAgainAlongTheirGap) {
   const VyrMathVector shifts[] = {{0, -0.001, 0.008}, {0.002, -0.006, 0.01}, {0.007, 0, -0.002}, {0, 0.005, 0.001}};

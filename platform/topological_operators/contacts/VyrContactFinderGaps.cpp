@@ -8,6 +8,7 @@
 #include "VyrFaceTrimmer.h"
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
+#include "VyrVertex.h"
 
 // Joined sheets end on either side of a gap. A branch lies on a sheet only as far as the sheet's own border; from there
 // to where it comes back or crosses the joined edge, that edge takes its place.
@@ -93,7 +94,38 @@ std::vector<VyrContactFinder::Span> VyrContactFinder::PartAtGaps(const Branch& b
   return inside;
 }
 
+// Free-form surfaces end with their sheets: in the gap between two of them nothing has a branch.
+void VyrContactFinder::AddWaysAlongGaps(int number) {
+  const Operand& other = operands_[1 - number];
+  for (VyrEdge* const edge : operands_[number].edges) {
+    const double gap = edge->GetCurve() ? edge->GetCurve()->GetGap() : 0;
+    if (gap <= resolution_) continue;
+    VyrMathBox box;
+    edge->GetBoundingBox(box);
+    for (const int i : other.faceTree.Find(box, gap + resolution_)) {
+      const VyrFace* const face = other.faces[i + 1];
+      std::vector<int> along = nodes_.FindOn(number, edge);
+      for (const VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()})
+        std::ranges::copy(nodes_.FindOn(number, end), std::back_inserter(along));
+      for (int& node : along) node = nodes_.GetMain(node);
+      std::ranges::sort(along);
+      along.erase(std::ranges::unique(along).begin(), along.end());
+      std::erase_if(along, [&](int node) {
+        const VyrContactSide& there = nodes_[node].sides[1 - number];
+        return there.face != face && !(there.edge && there.edge->IsBounding(face));
+      });
+      std::ranges::stable_sort(along, {},
+                               [&](int node) { return VyrFindFootOn(*edge, nodes_[node].point).GetParam(); });
+      for (std::size_t k = 1; k < along.size(); ++k) {
+        waysInGaps_.push_back(
+            {number, {along[k - 1], along[k]}, {nodes_[along[k - 1]].point, nodes_[along[k]].point}, true});
+      }
+    }
+  }
+}
+
 void VyrContactFinder::FollowGaps() {
+  for (const int k : {0, 1}) AddWaysAlongGaps(k);
   std::vector<int> degrees = CountPiecesAtNodes();
   // Short ones first: the branch may pass the face across the gap between two of its stretches on this one.
   std::ranges::stable_sort(waysInGaps_, {},
@@ -106,7 +138,7 @@ void VyrContactFinder::FollowGaps() {
       if (!atEnd.Locate(edge) || IsFollowed(*edge, nodes[0], nodes[1]) || IsFollowed(*edge, nodes[1], nodes[0]))
         continue;
       const std::optional<Piece> piece = MakePieceInGap(way, edge);
-      if (!piece) continue;
+      if (!piece || (way.isGuess && !PartsJoinedFaces(*piece))) continue;
       // The faces on both sides of the gap may tell of one way.
       const std::size_t before = pieces_.size();
       AddPiece(*piece);
