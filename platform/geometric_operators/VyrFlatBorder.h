@@ -39,6 +39,7 @@ private:
   struct Hit {
     double way = 2;  // from 0 to 1 along the way; more when nothing is met
     int chain = -1;
+    const VyrPCurve* curve = nullptr;  // of the border there
     bool fromInside = false;
     double doubt = 2;  // where the way first touches a border, or passes an end of a piece
     bool IsClear() const { return way < doubt; }
@@ -57,9 +58,9 @@ private:
   // Parts of a chord are met with the length that it has as a whole.
   void Meet(int chain, const Chord& chord, double whole, const VyrMathPoint2D& from, const VyrMathPoint2D& to,
             bool leaving, Hit& best) const;
-  // The first border that is met from a chain on the side of its region; with `leaving` as above. Nothing for an outer
-  // chain.
-  Hit LookOut(int chain, bool leaving) const;
+  // The first border that is met from a chain on the side of its region, or several where one direction tells nothing
+  // clear; with `leaving` as above. Nothing for an outer chain.
+  std::vector<Hit> LookOut(int chain, bool leaving) const;
   Hit LookFromFarthest(int chain, const VyrMathVector2D& ahead, bool leaving) const;
   // Whether the chains run round the place as round the region. Only without closed directions.
   bool IsRunRound(const VyrMathPoint2D& at) const;

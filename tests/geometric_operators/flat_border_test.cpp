@@ -332,7 +332,11 @@ TEST_F(FlatBorders, ChainsOfSeveralRegionsFindTheirOwn) {
   border.AddChain({Along(circle)});                                           // 2: disc in that hole
   border.AddChain(Polygon(plane, {{4, 4}, {4, 6}, {6, 6}, {6, 4}}));          // 3: hole of the disc
   border.AddChain(Polygon(plane, {{1, 1}, {1, 1.5}, {1.5, 1.5}, {1.5, 1}}));  // 4: second hole of the square
-  const std::vector<std::vector<int>> expected{{1, 0, 4}, {2, 3}};
+  // Holes that see each other before their border.
+  border.AddChain(Polygon(plane, {{6.5, 5}, {6.5, 6.5}, {7, 6.5}, {7, 5}}));          // 5: second hole of the disc
+  border.AddChain(Polygon(plane, {{10, 9}, {9.5, 8.8}, {9.5, 9.2}}));                 // 6: touches the square's side
+  border.AddChain(Polygon(plane, {{8.5, 8.9}, {8.5, 9.1}, {8.8, 9.1}, {8.8, 8.9}}));  // 7
+  const std::vector<std::vector<int>> expected{{1, 0, 4, 6, 7}, {2, 3, 5}};
   EXPECT_EQ(border.GroupRegions(), expected);
 }
 

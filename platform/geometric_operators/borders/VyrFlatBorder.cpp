@@ -190,7 +190,11 @@ void VyrFlatBorder::Meet(int chain, const Chord& chord, double whole, const VyrM
     const bool isSeam =
         best.chain >= 0 && std::abs(met - best.way) * length < surface_->GetTolerance().GetSmallLength();
     if (met < 0 || met > 1) return;
-    if (best.chain >= 0 && std::abs(met - best.way) < close) best.doubt = std::min({best.doubt, met, best.way});
+    // What parts two regions is the border of both, and tells clearly that one ends there.
+    const bool isCommon = best.curve == chains_[chain]->GetPieces()[chord.piece].curve;
+    if (best.chain >= 0 && !isCommon && std::abs(met - best.way) < close) {
+      best.doubt = std::min({best.doubt, met, best.way});
+    }
     if (met >= best.way && !isSeam) return;
     const double sine = (tangent ^ way) / (tangent.Norm() * length);
     // The region lies to the left of the tangent; a way that turns right there leaves it.
@@ -198,6 +202,7 @@ void VyrFlatBorder::Meet(int chain, const Chord& chord, double whole, const VyrM
     if ((leaving || isSeam) && !fromInside) return;
     best.way = met;
     best.chain = chain;
+    best.curve = chains_[chain]->GetPieces()[chord.piece].curve;
     best.fromInside = fromInside;
     if (std::abs(sine) <= kSmallestSine) best.doubt = std::min(best.doubt, met);
   };
@@ -352,7 +357,7 @@ bool VyrFlatBorder::IsInside(const VyrMathPoint2D& at) const {
 
 // ---- Regions
 
-VyrFlatBorder::Hit VyrFlatBorder::LookOut(int number, bool leaving) const {
+std::vector<VyrFlatBorder::Hit> VyrFlatBorder::LookOut(int number, bool leaving) const {
   // From the farthest place of a chain in one direction there is nothing of the chain ahead. When its region lies
   // there, the first border at which a way leaves it belongs to the same region. Round a closed direction the region
   // lies to the left of the chain, else the direction is one that is not closed.
@@ -364,14 +369,18 @@ VyrFlatBorder::Hit VyrFlatBorder::LookOut(int number, bool leaving) const {
   } else if (chain.GetArea() >= 0) {
     return {};
   }
-  // A hole may touch another chain at its farthest place, and does not do so all round.
+  // A hole may touch another chain at its farthest place, and does not do so all round. What lies in other directions
+  // may have been led here itself: then all of them count.
   const VyrMathVector2D across(-ahead.GetY(), ahead.GetX()), ways[] = {ahead, -ahead, across, -across};
   const int count = chain.IsRound() ? 1 : period_[0] > 0 || period_[1] > 0 ? 2 : 4;
+  std::vector<Hit> hits;
   for (int i = 0; i < count; ++i) {
     const Hit hit = LookFromFarthest(number, ways[i], false);
-    if (hit.chain >= 0 && hit.IsClear() && hit.fromInside) return hit;
+    if (hit.chain >= 0 && hit.IsClear() && hit.fromInside) hits.push_back(hit);
+    if (i == 0 && !hits.empty()) return hits;
   }
-  return LookFromFarthest(number, ahead, leaving);
+  if (hits.empty()) hits.push_back(LookFromFarthest(number, ahead, leaving));
+  return hits;
 }
 
 VyrFlatBorder::Hit VyrFlatBorder::LookFromFarthest(int number, const VyrMathVector2D& ahead, bool leaving) const {
@@ -393,8 +402,9 @@ VyrFlatBorder::Hit VyrFlatBorder::LookFromFarthest(int number, const VyrMathVect
 
 bool VyrFlatBorder::BoundsOneRegion() const {
   for (int i = 0; i < static_cast<int>(chains_.size()); ++i) {
-    const Hit hit = LookOut(i, false);
-    if (hit.chain >= 0 && hit.IsClear() && !hit.fromInside) return false;
+    for (const Hit& hit : LookOut(i, false)) {
+      if (hit.chain >= 0 && hit.IsClear() && !hit.fromInside) return false;
+    }
   }
   return GroupRegions().size() == 1;
 }
@@ -414,9 +424,13 @@ std::vector<std::vector<int>> VyrFlatBorder::GroupRegions() const {
   std::vector<bool> isHole(count, false);
   for (int i = 0; i < count; ++i) {
     isHole[i] = !chains_[i]->IsRound() && chains_[i]->GetArea() < 0;
-    const Hit hit = around[i] < 0 ? LookOut(i, true) : Hit();
-    const int next = hit.chain >= 0 ? hit.chain : around[i];
-    if (next >= 0) leader[lead(i)] = lead(next);
+    if (around[i] >= 0) {
+      leader[lead(i)] = lead(around[i]);
+      continue;
+    }
+    for (const Hit& hit : LookOut(i, true)) {
+      if (hit.chain >= 0) leader[lead(i)] = lead(hit.chain);
+    }
   }
   std::vector<std::vector<int>> regions;
   std::vector<int> region(count, -1);
