@@ -301,6 +301,7 @@ TEST_F(Checkers, FacesCrossWhereTheirCommonSurfacePassesItself) {
     return factory_->CreateNurbsCurve(3, {0, 1}, {4, 4},
                                       {{x, 0, 0}, {x + 10 + width, 0, 20}, {x - width, 0, 20}, {x + 10, 0, 0}});
   };
+  VyrCurve* const bow = factory_->CreateNurbsCurve(3, {0, 1}, {4, 4}, {{0, 0, 0}, {9, 0, 20}, {9, 0, 40}, {0, 0, 60}});
   const double loop = 30, onAxis = -5;
   const struct {
     const char* name;
@@ -312,6 +313,7 @@ TEST_F(Checkers, FacesCrossWhereTheirCommonSurfacePassesItself) {
        false},
       {"extruded loop", factory_->CreateExtrusionSurface(makeProfile(0, loop), VyrMathDirection(0.1, 1, 0), 0, 9), 2, 1,
        true},
+      {"extruded bow", factory_->CreateExtrusionSurface(bow, VyrMathDirection(0, 1, 0), 0, 9), 2, 1, false},
       {"turned arch", factory_->CreateRevolutionSurface(makeProfile(100, 0), VyrMathAxis(), 0, 1), 1, 2, false},
       {"turned loop", factory_->CreateRevolutionSurface(makeProfile(100, loop), VyrMathAxis(), 0, 1), 1, 2, true},
       {"past the axis by less than half a turn",

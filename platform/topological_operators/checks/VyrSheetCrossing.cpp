@@ -36,7 +36,7 @@ public:
     double offset = 0;
     const VyrSurface* const origin = VyrOffsetSurface::GetOrigin(surface_, offset);
     if (origin->IsATypeOf(VyrExtrusionSurface::kTypeId)) {
-      axis_ = VyrMathAxis(VyrMathO, static_cast<const VyrExtrusionSurface*>(origin)->GetDirection());
+      axis_ = VyrMathAxis::FromNormal(VyrMathO, static_cast<const VyrExtrusionSurface*>(origin)->GetDirection());
     } else if (origin->IsATypeOf(VyrRevolutionSurface::kTypeId)) {
       const auto* const turned = static_cast<const VyrRevolutionSurface*>(origin);
       axis_ = turned->GetAxis();
