@@ -44,6 +44,9 @@ private:
   void CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts, const VyrTagSet& corners);
   // Several vertices that cut at one place become one.
   void ReplaceVertex(VyrVertex* old, VyrVertex* by);
+  bool IsWithoutWidth(const VyrFaceArrangement::Region& region) const;
+  // The first one takes the place of the other, with which it runs together.
+  void UniteEdges(VyrEdge* edge, VyrEdge* other);
 
   VyrBody* body_;
   VyrTopology* scope_;     // what is cut

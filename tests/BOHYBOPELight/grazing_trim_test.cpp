@@ -390,3 +390,33 @@ TEST_F(GrazingTrims, TakeARodInTwice) {
   VyrBody* const both = Trim(rod, Keep(Cylinder(AxisAt({0, 50, -50}, kY, -kX), 50, 50)(*factory_)), 1, 1);
   EXPECT_NEAR(MeasureVolume(Trim(both, rod, 1, 1)), MeasureVolume(both), 0.1);
 }
+
+// What is left of a face or of a solid is thinner than the resolution there.
+TEST_F(GrazingTrims, CutBesideACornerWithoutRoom) {
+  const struct {
+    const char* name;
+    Maker body, other;
+    int side;  // of the other one that goes with the body
+    Maker tool;
+  } cases[] = {
+      {"between the rim of a rod and a block on it", Cylinder(AxisAt({0, 0, -10}, kX, kY), 10, 10),
+       Shells([](VyrGeoFactory& factory) {
+         return MakeBox(factory, {0, 0, 0}, 10, 6, 20);
+       }),
+       1, Shells([](VyrGeoFactory& factory) {
+         return MakeBox(factory, {5, 0.05, -5}, 10, 3, 10);
+       })},
+      {"across a wall that a hole touches", Shells([](VyrGeoFactory& factory) {
+         return MakeBox(factory, {0, 0, -10}, 20, 20, 30);
+       }),
+       Cylinder(AxisAt({-1, 5, 5}, kY, kZ), 5, 22), -1, Wedge({-5, -1, 0.05}, {0, 0, 10}, {10, 0, 0}, {0, 3, 0})}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody* const body = Trim(Keep(it.body(*factory_)), Keep(it.other(*factory_)), 1, it.side);
+    VyrBody* const tool = Keep(it.tool(*factory_));
+    const double whole = MeasureVolume(body);
+    EXPECT_NEAR(MeasureVolume(Trim(body, tool, 1, -1)) + MeasureVolume(Trim(body, tool, -1, -1)), whole, 1e-3);
+    EXPECT_NEAR(MeasureVolume(Trim(body, tool, 1, 1)) + MeasureVolume(Trim(body, tool, -1, -1)),
+                whole + MeasureVolume(tool), 1e-3);
+  }
+}

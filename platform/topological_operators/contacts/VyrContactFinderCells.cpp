@@ -263,10 +263,15 @@ void VyrContactFinder::DropDeadEnds() {
     for (const int node : pieces_[i].nodes) around[node].push_back(i);
     open.push_back(i);
   }
+  // Beside no edge both branches run through faces so close to each other that they part a wedge there.
+  const auto partsWedge = [](const Piece& piece) {
+    return piece.branches > 0 &&
+           std::ranges::all_of(piece.supports, [](const VyrCell* support) { return support->GetDimension() == 2; });
+  };
   while (!open.empty()) {
     Piece& piece = pieces_[open.back()];
     open.pop_back();
-    if (piece.isDropped || piece.branches < 0 || piece.branches % 2 == 1) continue;
+    if (piece.isDropped || piece.branches < 0 || piece.branches % 2 == 1 || partsWedge(piece)) continue;
     if ((degrees[piece.nodes[0]] != 1 && degrees[piece.nodes[1]] != 1) || PartsJoinedFaces(piece)) continue;
     piece.isDropped = true;
     for (const int node : piece.nodes) {

@@ -1,6 +1,9 @@
 #include "VyrDisconnector.h"
 
+#include <array>
+
 #include "VyrBody.h"
+#include "VyrContactNodes.h"
 #include "VyrCutErrors.h"
 #include "VyrDomainCuts.h"
 #include "VyrEdge.h"
@@ -34,6 +37,17 @@ Cuts Select(const Cuts& cuts, int guestDimension, int supportDimension) {
     return cut.guest->GetDimension() == guestDimension && cut.support->GetDimension() == supportDimension;
   });
   return selected;
+}
+
+bool RunTogether(const VyrEdge& edge, const VyrEdge& other) {
+  const VyrCrvLimits limits = edge.GetLimits();
+  return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double ratio) {
+    VyrCrvParam at;
+    at.SetParam(ratio, limits);
+    const VyrMathPoint point = edge.GetCurve()->EvalPoint(at);
+    const VyrMathPoint foot = other.GetCurve()->EvalPoint(VyrFindFootOn(other, point));
+    return foot.DistanceTo(point) < edge.GetTolerance().GetResolution();
+  });
 }
 }  // namespace
 
@@ -240,6 +254,25 @@ void VyrDisconnector::ReplaceStretches() {
 
 // ---- Faces
 
+// Two edges that leave a corner together may both be cut at one place: what lies between them there has no width.
+bool VyrDisconnector::IsWithoutWidth(const VyrFaceArrangement::Region& region) const {
+  if (region.size() != 1 || region.front().uses.size() != 2) return false;
+  VyrEdge* edges[2];
+  for (const int k : {0, 1}) edges[k] = region.front().uses[k].edge.edge;
+  const auto isOwn = [&](const VyrEdge* edge) {
+    return std::ranges::any_of(piecesOfEdges_, [&](const auto& cut) { return cut.second.Locate(edge) != 0; });
+  };
+  return edges[0] != edges[1] && RunTogether(*edges[0], *edges[1]) && isOwn(edges[0]) && isOwn(edges[1]);
+}
+
+void VyrDisconnector::UniteEdges(VyrEdge* edge, VyrEdge* other) {
+  VyrEdgeChain chain;
+  chain.edges.Append(edge);
+  chain.senses.Append(edge->GetStartVertex() == other->GetStartVertex() ? 1 : -1);
+  newEdges_.Remove(other);
+  borders_.ReplaceEdge(other, chain);
+}
+
 void VyrDisconnector::PartFaces() {
   constexpr std::size_t kFewLoops = 4;
   struct Parted {
@@ -269,6 +302,7 @@ void VyrDisconnector::PartFaces() {
     one.idle = arrangement.GetIdleSegments();
   }
   std::vector<std::pair<VyrFace*, VyrListPtrVyrFace>> replaced;
+  std::vector<std::pair<VyrEdge*, VyrEdge*>> twins;
   for (Parted& one : parted) {
     if (one.idle.Size() == static_cast<int>(one.cuts.size())) continue;
     for (const Cut& cut : one.cuts) {
@@ -280,6 +314,10 @@ void VyrDisconnector::PartFaces() {
     VyrSurface* const surface = one.face->GetSurface(&orientation);
     VyrListPtrVyrFace pieces;
     for (const VyrFaceArrangement::Region& region : one.regions) {
+      if (IsWithoutWidth(region)) {
+        twins.emplace_back(region.front().uses[0].edge.edge, region.front().uses[1].edge.edge);
+        continue;
+      }
       pieces.Append(VyrMakeFace(body_, surface, orientation, region));
       // It has most loops in common with the parted face, whose border stands ready now.
       if (region.size() > kFewLoops) VyrFaceBorder::Get(pieces[pieces.Size()]);
@@ -288,6 +326,7 @@ void VyrDisconnector::PartFaces() {
     replaced.emplace_back(one.face, std::move(pieces));
   }
   faces_.ReplaceFaces(replaced);
+  for (const auto& [edge, other] : twins) UniteEdges(edge, other);
 }
 
 VyrListPtrVyrFace VyrDisconnector::GetPieces(VyrFace* face) const {
