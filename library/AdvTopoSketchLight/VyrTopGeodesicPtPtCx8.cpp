@@ -5,20 +5,25 @@
 //                        points, then corrects it by how far each shot has missed (…Shooting.cpp).
 //   NewAlgoGeodesicPtPt  aims at the place where the path round a hole or along the border leaves that border, and goes
 //                        on from there (…Aiming.cpp).
-// When one way fails the other end shoots, then the other algorithm, then both with shorter steps. What has hit is cut
-// at the target and lies on the shell as one wire.
+// When one way fails the other end shoots. A straight way over the planes and cylinders of the shell (StraightWay.h)
+// that is shorter takes the place of what was found. Without any line the other algorithm follows, then shots all
+// round. What has hit is cut at the target and lies on the shell as one wire.
 
 #include "VyrTopGeodesicPtPtCx8.h"
 
 #include "GeodesicInitialPath.h"
 #include "PrimitiveFactories.h"
 #include "SaveForDebug.h"
+#include "StraightWay.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrCartesianPoint.h"
 #include "VyrCellsOf.h"
+#include "VyrCreateTopAssemble.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrHybAssemble.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalInfo.h"
@@ -26,6 +31,7 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrLoadTimeSwitches.h"
 #include "VyrMacroPoint.h"
+#include "VyrMathConstants.h"
 #include "VyrShellGaps.h"
 #include "VyrTopJournalTools.h"
 #include "VyrVertex.h"
@@ -153,8 +159,43 @@ VyrBody* VyrTopGeodesicPtPtCx8::SolveOverGaps(VyrGeodesicPtPtRun& run, const Vyr
   return Solve(run, ends, distance);
 }
 
+void VyrTopGeodesicPtPtCx8::Line::TakeShorter(const VyrGeodesicPtPtRun& run, VyrBody* other, double distanceOfOther,
+                                              const VyrTopGeodesicPtPtCx8& op) {
+  VyrScratch<VyrBody> held(run.factory, other);
+  const double own = other ? ComputeLengthWire(run.topData, other->GetDomain(1)) : VyrMathInfinite;
+  if (own >= length) return;
+  body.Replace(held.Keep());
+  length = own;
+  distance = distanceOfOther;
+  direction = op.foundDirection_;
+  origin = op.direction_;
+  if (op.crossedGaps_) crossedGaps = *op.crossedGaps_;
+}
+
 VyrBody* VyrTopGeodesicPtPtCx8::Solve(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd (&ends)[2],
                                       double& distance) {
+  Line best{{run.factory, nullptr}};
+  ShootAlongSection(run, ends, best);
+  // A given line stays.
+  const bool isHit = best.body.Get();
+  if (!isHit || !parametersGiven_) {
+    ShootStraight(run, ends, best);
+    const double chord =
+        GetFirstVertex(ends[0].point)->GetMathPoint().DistanceTo(GetFirstVertex(ends[1].point)->GetMathPoint());
+    // Lines that lead far round may be longer than one that follows the foot of a boss for a while.
+    constexpr double kFar = 1.5;
+    if (best.length > kFar * chord) ShootAlongEdges(run, ends, best, 2 * kFar * chord);
+    if (!isHit && best.length > kFar * chord) ShootAround(run, ends, best);
+  }
+  distance = best.distance;
+  foundDirection_ = best.direction;
+  direction_ = best.origin;
+  if (crossedGaps_) *crossedGaps_ = best.crossedGaps;
+  return best.body.Keep();
+}
+
+void VyrTopGeodesicPtPtCx8::ShootAlongSection(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd (&ends)[2],
+                                              Line& best) {
   VyrGeodesicShot shot;
   const auto shootFrom = [&](int origin) {
     shot = {};
@@ -174,52 +215,83 @@ VyrBody* VyrTopGeodesicPtPtCx8::Solve(const VyrGeodesicPtPtRun& run, const VyrGe
       shootFrom(1);
     }
   }
-  // Up to the target. Null when the shot has missed.
-  const auto takeHit = [&](int origin) -> VyrBody* {
-    if (!shot.nearest || shot.distance >= run.tolerance) return nullptr;
+  // Up to the target.
+  const auto takeHit = [&](int origin) {
+    if (!shot.nearest || shot.distance >= run.tolerance) return;
     TraceGeodesic("GeodesicPtPt->La meilleure solution trouvee est a : ", shot.distance);
     const VyrMathPoint start = GetFirstVertex(ends[origin].point)->GetMathPoint();
     if (shot.nearest->Get()->GetMathPoint().DistanceTo(start) < 0.1 * run.tolerance) {
       TraceGeodesic("GeodesicPtPt->Solution en extremite");
+      if (best.body.Get()) return;
       throw VyrTopOpInError("TopOpInLineGeodesicPtPt_ERR_7100");
     }
-    distance = shot.distance;
-    if (VyrBody* const piece = Cut(run, ends[origin], ends[1 - origin], shot)) return piece;
+    const double distance = shot.distance;
+    if (VyrBody* const piece = Cut(run, ends[origin], ends[1 - origin], shot)) {
+      return best.TakeShorter(run, piece, distance, *this);
+    }
     const VyrWire& line = *GetFirstWire(shot.line->Get());
     const VyrMathPoint end = line.GetVertex(line.GetNbCells())->GetMathPoint();
     const bool isThere = end.DistanceTo(GetFirstVertex(ends[1 - origin].point)->GetMathPoint()) < run.tolerance;
-    return isThere ? shot.line->Keep() : nullptr;
+    if (isThere) best.TakeShorter(run, shot.line->Keep(), distance, *this);
   };
-  VyrScratch<VyrBody> hit(run.factory, takeHit(direction_ == 0 ? 0 : 1));
-  if (hit.Get() && direction_ == 0 && !parametersGiven_) {
-    // The path from which it started can be made shorter until it is a geodesic: one that is longer leads elsewhere.
-    const double length = ComputeLengthWire(run.topData, hit.Get()->GetDomain(1));
-    if (length > pathLength_ + run.tolerance) {
-      const VyrMathVector direction = foundDirection_;
-      const double distanceOfFirst = distance;
-      shootFrom(1);
-      VyrScratch<VyrBody> other(run.factory, takeHit(1));
-      if (other.Get() && ComputeLengthWire(run.topData, other.Get()->GetDomain(1)) < length) {
-        direction_ = 1;
-        return other.Keep();
-      }
-      foundDirection_ = direction;
-      distance = distanceOfFirst;
+  takeHit(direction_ == 0 ? 0 : 1);
+  // The path from which it started can be made shorter until it is a geodesic: one that is longer leads elsewhere.
+  if (best.body.Get() && direction_ == 0 && !parametersGiven_ && best.length > pathLength_ + run.tolerance) {
+    direction_ = 1;
+    shootFrom(1);
+    takeHit(1);
+  }
+}
+
+VyrBody* VyrTopGeodesicPtPtCx8::ShootTowards(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd (&ends)[2],
+                                             const VyrMathVector& direction, double& distance) {
+  const bool wereGiven = std::exchange(parametersGiven_, true);
+  const VyrMathVector initialDirection = std::exchange(initialDirection_, direction);
+  VyrGeodesicShot shot;
+  initialPathFound_ = converged_ = true;
+  AlgoGeodesicPtPt(run, ends[direction_], ends[1 - direction_], shot);
+  distance = shot.distance;
+  parametersGiven_ = wereGiven;
+  initialDirection_ = initialDirection;
+  const bool isHit = shot.nearest && distance < run.tolerance;
+  return isHit ? Cut(run, ends[direction_], ends[1 - direction_], shot) : nullptr;
+}
+
+void VyrTopGeodesicPtPtCx8::ShootStraight(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd (&ends)[2], Line& best) {
+  const StraightWay way = FindStraightWay(run, ends[0], ends[1], best.length - run.tolerance);
+  if (way.length >= best.length) return;
+  if (!way.corners.empty()) {
+    direction_ = 0;
+    return best.TakeShorter(run, GoThrough(run, ends, way.corners), 0, *this);
+  }
+  for (direction_ = 0; direction_ <= 1 && best.length > way.length + run.tolerance; ++direction_) {
+    length_ = way.length;
+    AddSpareLength(run);
+    double distance = 0;
+    VyrBody* const line = ShootTowards(run, ends, way.directions[direction_], distance);
+    best.TakeShorter(run, line, distance, *this);
+  }
+}
+
+void VyrTopGeodesicPtPtCx8::ShootAlongEdges(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd (&ends)[2], Line& best,
+                                            double longest) {
+  for (direction_ = 0; direction_ <= 1; ++direction_) {
+    length_ = std::min(best.length, longest);
+    for (const VyrMathVector& direction : LookAlongEdges(run, ends[direction_], ends[1 - direction_])) {
+      double distance = 0;
+      VyrBody* const line = ShootTowards(run, ends, direction, distance);
+      best.TakeShorter(run, line, distance, *this);
     }
   }
-  if (hit.Get()) return hit.Keep();
+}
 
-  const auto aim = [&](const VyrMathVector& direction) -> VyrBody* {
-    const bool wereGiven = std::exchange(parametersGiven_, true);
-    const VyrMathVector initialDirection = std::exchange(initialDirection_, direction);
-    shootFrom(direction_);
-    distance = shot.distance;
-    parametersGiven_ = wereGiven;
-    initialDirection_ = initialDirection;
-    const bool isHit = shot.nearest && distance < run.tolerance;
-    return isHit ? Cut(run, ends[direction_], ends[1 - direction_], shot) : nullptr;
+void VyrTopGeodesicPtPtCx8::ShootAround(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd (&ends)[2], Line& best) {
+  double distance = 1;
+  const auto aim = [&](const VyrMathVector& direction) {
+    VyrBody* const line = ShootTowards(run, ends, direction, distance);
+    best.TakeShorter(run, line, distance, *this);
+    return line != nullptr;
   };
-
   // Another first direction for each end.
   bool hasPath = false;
   for (direction_ = 0;; direction_ = 1) {
@@ -229,9 +301,7 @@ VyrBody* VyrTopGeodesicPtPtCx8::Solve(const VyrGeodesicPtPtRun& run, const VyrGe
     distance = 1.0;
     NewAlgoGeodesicPtPt(run, ends[direction_], ends[1 - direction_], distance);
     hasPath |= initialPathFound_;
-    if (foundDirection_.Norm() > run.factory->GetTolerance().GetSmallLength()) {
-      if (VyrBody* const piece = aim(foundDirection_)) return piece;
-    }
+    if (foundDirection_.Norm() > run.factory->GetTolerance().GetSmallLength() && aim(foundDirection_)) return;
     if (direction_ == 1) break;
   }
 
@@ -240,13 +310,45 @@ VyrBody* VyrTopGeodesicPtPtCx8::Solve(const VyrGeodesicPtPtRun& run, const VyrGe
   length_ *= 1.5;
   for (direction_ = 0; hasPath && direction_ <= 1; ++direction_) {
     for (const VyrMathVector& direction : LookAround(run, ends[direction_], ends[1 - direction_])) {
-      if (VyrBody* const piece = aim(direction)) return piece;
+      if (aim(direction)) return;
     }
   }
+  if (best.body.Get()) return;
   direction_ = 1;
   length_ = pathLength;
   TraceGeodesic(hasPath ? "GeodesicPtPt->No Solution Found" : "GeodesicPtPt->No Init found");
   throw VyrTopOpInError(hasPath ? "TopOpInLineGeodesicPtPt_ERR_7100" : "TopOpInLineGeodesicPtPt_ERR_7101");
+}
+
+VyrBody* VyrTopGeodesicPtPtCx8::GoThrough(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd (&ends)[2],
+                                          const std::vector<VyrVertex*>& corners) {
+  std::vector<std::unique_ptr<VyrScratch<VyrBody>>> held;
+  const auto hold = [&](VyrBody* body) {
+    held.push_back(std::make_unique<VyrScratch<VyrBody>>(run.factory, body));
+    return body;
+  };
+  try {
+    VyrListPtrVyrBody parts;
+    VyrBody* from = ends[0].point;
+    for (std::size_t i = 0; i <= corners.size(); ++i) {
+      VyrBody* to = ends[1].point;
+      if (i < corners.size()) {
+        VyrPoint* const corner = run.factory->CreateCartesianPoint(corners[i]->GetMathPoint());
+        to = hold(VyrCreateVertex(run.factory, run.topData, corner));
+      }
+      VyrTopGeodesicPtPtCx8 part(run.factory, run.topData, from, to, shell_);
+      part.Run();
+      parts.Append(hold(part.GetResult()));
+      if (i == 0) foundDirection_ = part.foundDirection_;
+      from = to;
+    }
+    const std::unique_ptr<VyrHybAssemble> op(VyrCreateTopAssemble(run.factory, run.topData, &parts));
+    op->Run();
+    return OrientFromPoint(run, op->GetResult(), ends[0].point);
+  } catch (const VyrError& error) {
+    TraceGeodesic(error.what());
+    return nullptr;
+  }
 }
 
 VyrBody* VyrTopGeodesicPtPtCx8::Cut(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& origin,

@@ -1,4 +1,5 @@
 // Shoots at the target itself.
+#include "GeodesicFan.h"
 #include "GeodesicInitialPath.h"
 #include "HybridFactories.h"
 #include "SaveForDebug.h"
@@ -230,6 +231,26 @@ std::optional<VyrGeodesicShot> VyrTopGeodesicPtPtCx8::AlgoNewton(const VyrGeodes
   }
   foundDirection_ = best.direction;
   return best;
+}
+
+std::vector<VyrMathVector> VyrTopGeodesicPtPtCx8::LookAlongEdges(const VyrGeodesicPtPtRun& run,
+                                                                 const VyrGeodesicEnd& origin,
+                                                                 const VyrGeodesicEnd& target) const {
+  const VyrVertex* const start = GetFirstVertex(origin.laid);
+  const GeodesicFan fan(run.factory, run.shell, start,
+                        GetFirstVertex(target.point)->GetMathPoint() - start->GetMathPoint(), 1);
+  std::vector<VyrMathVector> aims;
+  const std::vector<VyrPlaceOnFace> places =
+      VyrSearchPlacesOnFaces(run.factory, run.topData, VyrCellsOf<VyrFace>(run.shell), GetFirstVertex(origin.point));
+  for (const double fold : fan.GetFolds()) {
+    const VyrMathVector direction = fan.GetRay(fold).direction;
+    if (direction.Norm() == 0) continue;
+    const bool isHit = std::ranges::any_of(places, [&](const VyrPlaceOnFace& place) {
+      return ComputeGeodesic(run, direction, place, target.point, origin.point).distance < run.tolerance;
+    });
+    if (isHit) aims.push_back(direction);
+  }
+  return aims;
 }
 
 std::vector<VyrMathVector> VyrTopGeodesicPtPtCx8::LookAround(const VyrGeodesicPtPtRun& run,

@@ -112,6 +112,10 @@ TEST_F(PointToPointGeodesics, AreStraightOnUnrolledShells) {
     double length;
   } cases[] = {
       {boss, {-4, -12, 0}, {-4, 12, 0}, 24},  // along its foot: the upright section holds a side of it
+      // Through corners: down one edge and straight out, and along two edges. A shorter way would bend at its foot.
+      {boss, {4, -3, 8}, {4, -12, 0}, 17},
+      {boss, {4, -3, 8}, {4, 12, 0}, 23},
+      {boss, {4, 0, 5}, {-12, 10, 0}, std::hypot(19, 12)},  // round its side, where sections lead over it
       // Sections leave the cone on one side of it, where the way is longer.
       {cone, onCone(38, 1), onCone(40, 1 + 0.95 * VyrPI),
        std::sqrt(38 * 38 + 40 * 40 - 2 * 38 * 40 * std::cos(0.95 * VyrPI * std::sin(steep)))},

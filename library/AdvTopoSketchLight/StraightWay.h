@@ -1,0 +1,14 @@
+#pragma once
+#include "GeodesicPtPtTools.h"
+#include "VyrMathConstants.h"
+
+// The shortest way between two points that runs straight over planes and cylinders of a shell, as if they were laid out
+// flat. Rays leave the first point all round; each one that comes by the second tells the way there.
+struct StraightWay {
+  double length = VyrMathInfinite;  // when none was found
+  VyrMathVector directions[2];      // in which it leaves the first point, and the second one on its way back
+  std::vector<VyrVertex*> corners;  // of the shell, through which it leads
+};
+// None that is as long as `longest`.
+StraightWay FindStraightWay(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& first, const VyrGeodesicEnd& second,
+                            double longest);
