@@ -44,9 +44,11 @@ private:
   void CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts, const VyrTagSet& corners);
   // Several vertices that cut at one place become one.
   void ReplaceVertex(VyrVertex* old, VyrVertex* by);
+  VyrVertex* GetPresent(VyrVertex* vertex) const;
   bool IsWithoutWidth(const VyrFaceArrangement::Region& region) const;
-  // The first one takes the place of the other, with which it runs together.
-  void UniteEdges(VyrEdge* edge, VyrEdge* other);
+  // Of two that run together the first one takes the place of the other.
+  void UniteEdges(const std::vector<std::pair<VyrEdge*, VyrEdge*>>& twins);
+  VyrListPtrVyrFace FindPinchedFaces() const;
 
   VyrBody* body_;
   VyrTopology* scope_;     // what is cut
@@ -56,6 +58,8 @@ private:
   std::unordered_map<const VyrEdge*, VyrListPtrVyrEdge> piecesOfEdges_;
   std::unordered_map<const VyrFace*, VyrListPtrVyrFace> piecesOfFaces_;
   std::unordered_map<VyrVertex*, VyrVertex*> heirs_;  // of replaced vertices
+  std::unordered_map<const VyrVertex*, int> cutsAt_;  // edges
+  std::vector<VyrVertex*> pinches_;                   // at which several edges were cut
   VyrListPtrVyrEdge newEdges_;
   bool mayHaveStretches_ = true;  // cuts at vertices bring no edge onto another one
 };

@@ -393,22 +393,21 @@ TEST_F(GrazingTrims, TakeARodInTwice) {
 
 // What is left of a face or of a solid is thinner than the resolution there.
 TEST_F(GrazingTrims, CutBesideACornerWithoutRoom) {
+  const auto makeBlock = [](const VyrMathPoint& corner, double x, double y, double z) {
+    return Shells([=](VyrGeoFactory& factory) { return MakeBox(factory, corner, x, y, z); });
+  };
+  const Maker disc = Cylinder(AxisAt({0, 0, -10}, kX, kY), 10, 10), block = makeBlock({0, 0, 0}, 10, 6, 20);
   const struct {
     const char* name;
     Maker body, other;
     int side;  // of the other one that goes with the body
     Maker tool;
   } cases[] = {
-      {"between the rim of a rod and a block on it", Cylinder(AxisAt({0, 0, -10}, kX, kY), 10, 10),
-       Shells([](VyrGeoFactory& factory) {
-         return MakeBox(factory, {0, 0, 0}, 10, 6, 20);
-       }),
-       1, Shells([](VyrGeoFactory& factory) {
-         return MakeBox(factory, {5, 0.05, -5}, 10, 3, 10);
-       })},
-      {"across a wall that a hole touches", Shells([](VyrGeoFactory& factory) {
-         return MakeBox(factory, {0, 0, -10}, 20, 20, 30);
-       }),
+      {"between the rim of a rod and a block on it", disc, block, 1, makeBlock({5, 0.05, -5}, 10, 3, 10)},
+      {"the same at a slant", disc, block, 1, Wedge({8, 4.72, -5}, {0, -9.2, 0}, {4, 0, 0}, {0, 0, 10})},
+      {"where an edge comes out of a rod", Cylinder(AxisAt({0, 0, -10}, kX, kY), 20, 30),
+       Wedge({20, 0, 5}, {-5, 0, -5}, {-5, 0, 5}, {0, 8, 0}), 1, makeBlock({0, 0.15, -20}, 30, 3, 40)},
+      {"across a wall that a hole touches", makeBlock({0, 0, -10}, 20, 20, 30),
        Cylinder(AxisAt({-1, 5, 5}, kY, kZ), 5, 22), -1, Wedge({-5, -1, 0.05}, {0, 0, 10}, {10, 0, 0}, {0, 3, 0})}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);

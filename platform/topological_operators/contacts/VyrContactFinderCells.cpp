@@ -228,6 +228,15 @@ void VyrContactFinder::DropShortPieces() {
     if (a.vertex && b.vertex) return a.vertex == b.vertex;
     return (a.vertex && b.edge && a.vertex->IsBounding(b.edge)) || (b.vertex && a.edge && b.vertex->IsBounding(a.edge));
   };
+  // On edges so close to each other that nothing is between them.
+  const auto areBesideEachOther = [&](int node, int other, int k) {
+    const auto isNear = [&](int from, int to) {
+      const VyrEdge* const edge = nodes_[to].sides[k].edge;
+      const VyrMathPoint& point = nodes_[from].point;
+      return edge && edge->GetCurve()->EvalPoint(VyrFindFootOn(*edge, point)).DistanceTo(point) < resolution_;
+    };
+    return nodes_[node].sides[k].edge != nodes_[other].sides[k].edge && isNear(node, other) && isNear(other, node);
+  };
   const std::vector<int> degrees = CountPiecesAtNodes();
   for (Piece& piece : pieces_) {
     const int start = nodes_.GetMain(piece.nodes[0]), end = nodes_.GetMain(piece.nodes[1]);
@@ -236,13 +245,17 @@ void VyrContactFinder::DropShortPieces() {
     const bool isSpur = degrees[piece.nodes[0]] == 1 || degrees[piece.nodes[1]] == 1;
     // A corner is one place only, also with what crosses an edge beside its end there.
     const bool isAtCorner = areOneCorner(start, end, 0) || areOneCorner(start, end, 1);
-    double shortest = (isSpur || isAtCorner ? VyrContactNodes::kReach : 1) * resolution_;
+    const double reach = VyrContactNodes::kReach * resolution_;
+    double shortest = isSpur || isAtCorner ? reach : resolution_;
     // Along a joined edge what is no longer than its gap leads to no other place.
     for (const VyrCell* const support : piece.supports) {
       const double gap = support->GetDimension() == 1 ? static_cast<const VyrEdge*>(support)->GetCurve()->GetGap() : 0;
       if (gap > resolution_) shortest = std::max(shortest, gap + VyrContactNodes::kReach * resolution_);
     }
-    if (VyrGetCurveLength(*piece.curve, piece.from, piece.to) >= shortest) continue;
+    const double length = VyrGetCurveLength(*piece.curve, piece.from, piece.to);
+    const bool isBetweenEdges =
+        length < reach && (areBesideEachOther(start, end, 0) || areBesideEachOther(start, end, 1));
+    if (length >= shortest && !isBetweenEdges) continue;
     nodes_.Unite(start, end);
     piece.isDropped = true;
   }

@@ -40,12 +40,16 @@ bool HaveCommonFace(const VyrCell* cell, const VyrCell* other) {
   return std::ranges::any_of(bounded, [&](const VyrCell* one) { return HaveCommonFace(one, other); });
 }
 
-// Whether two places are one but for their vertex: not where a wire crosses itself, or the borders of two sheets cross.
-bool AreOnePass(const VyrContactSide& a, const VyrContactSide& b) {
+// Whether two places are one but for their vertex: not where a wire crosses itself, or the borders of two sheets cross,
+// or where edges of a face pass each other without a gap.
+bool AreOnePass(const VyrContactSide& a, const VyrContactSide& b, double resolution) {
   const VyrCell *const first = a.GetCell(), *const second = b.GetCell();
   if (!first || !second || first == second || first->IsBounding(second) || second->IsBounding(first)) return true;
   if (first->GetDimension() == 2 || second->GetDimension() == 2) return true;
-  return (a.face || b.face) && HaveCommonFace(first, second);
+  const auto hasGap = [&](const VyrContactSide& side) {
+    return side.vertex || side.edge->GetCurve()->GetGap() > resolution;
+  };
+  return (a.face || b.face) && (hasGap(a) || hasGap(b)) && HaveCommonFace(first, second);
 }
 }  // namespace
 
@@ -132,7 +136,7 @@ void VyrContactNodes::Join(int node, int operand, const VyrContactSide& side) {
     auto* const corner = static_cast<VyrVertex*>(corners[1]);
     if (corner && Covers(node, corner->GetMathPoint())) known.vertex = corner;
   }
-  if (AreOnePass(known, side)) {
+  if (AreOnePass(known, side, resolution_)) {
     known.Join(side);
   } else {
     nodes_[node].passes.push_back(side);

@@ -173,13 +173,14 @@ void VyrDisconnector::CutAtVertices() {
   }
 }
 
+VyrVertex* VyrDisconnector::GetPresent(VyrVertex* vertex) const {
+  for (auto next = heirs_.find(vertex); next != heirs_.end(); next = heirs_.find(vertex)) vertex = next->second;
+  return vertex;
+}
+
 void VyrDisconnector::ReplaceVertex(VyrVertex* old, VyrVertex* by) {
-  const auto getPresent = [&](VyrVertex* vertex) {
-    for (auto next = heirs_.find(vertex); next != heirs_.end(); next = heirs_.find(vertex)) vertex = next->second;
-    return vertex;
-  };
-  old = getPresent(old);
-  by = getPresent(by);
+  old = GetPresent(old);
+  by = GetPresent(by);
   if (old == by) return;
   borders_.ReplaceVertex(old, by);
   heirs_[old] = by;
@@ -222,6 +223,7 @@ void VyrDisconnector::CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts, const
       ReplaceVertex(met, stop.vertex);
       continue;
     }
+    if (++cutsAt_[stop.vertex] == 2) pinches_.push_back(stop.vertex);
     const VyrEdgeChain chain = borders_.SplitEdge(last, stop.vertex, stop.point);
     pieces.RemovePosition(pieces.Size());
     pieces.Append(chain.edges);
@@ -265,12 +267,48 @@ bool VyrDisconnector::IsWithoutWidth(const VyrFaceArrangement::Region& region) c
   return edges[0] != edges[1] && RunTogether(*edges[0], *edges[1]) && isOwn(edges[0]) && isOwn(edges[1]);
 }
 
-void VyrDisconnector::UniteEdges(VyrEdge* edge, VyrEdge* other) {
-  VyrEdgeChain chain;
-  chain.edges.Append(edge);
-  chain.senses.Append(edge->GetStartVertex() == other->GetStartVertex() ? 1 : -1);
-  newEdges_.Remove(other);
-  borders_.ReplaceEdge(other, chain);
+void VyrDisconnector::UniteEdges(const std::vector<std::pair<VyrEdge*, VyrEdge*>>& twins) {
+  std::unordered_map<VyrEdge*, VyrEdge*> heirs;
+  const auto getPresent = [&](VyrEdge* edge) {
+    for (auto next = heirs.find(edge); next != heirs.end(); next = heirs.find(edge)) edge = next->second;
+    return edge;
+  };
+  for (const auto& [first, second] : twins) {
+    VyrEdge *const edge = getPresent(first), *const other = getPresent(second);
+    if (edge == other) continue;
+    heirs[other] = edge;
+    VyrEdgeChain chain;
+    chain.edges.Append(edge);
+    chain.senses.Append(edge->GetStartVertex() == other->GetStartVertex() ? 1 : -1);
+    newEdges_.Remove(other);
+    borders_.ReplaceEdge(other, chain);
+  }
+  // Of a tip without width nothing is left.
+  for (const auto& [first, second] : twins) {
+    VyrEdge* const edge = getPresent(first);
+    if (edge != first || edge->GetHolders().Size() != 0) continue;
+    newEdges_.Remove(edge);
+    edge->GetFactory()->GiveUp(edge);
+  }
+}
+
+// Edges that pass each other closely may be cut at one place: a face between them falls apart there.
+VyrListPtrVyrFace VyrDisconnector::FindPinchedFaces() const {
+  VyrListPtrVyrFace pinched;
+  for (VyrVertex* const vertex : pinches_) {
+    VyrListPtrVyrCell edges, faces;
+    GetPresent(vertex)->GetBoundedCells(scope_, edges);
+    std::unordered_map<const VyrCell*, int> ends;
+    for (VyrCell* const edge : edges) {
+      if (edge->GetDimension() != 1) continue;
+      faces.RemoveAll();
+      edge->GetBoundedCells(scope_, faces);
+      for (VyrCell* const face : faces) {
+        if (face->GetDimension() == 2 && ++ends[face] == 4) pinched.AppendIfAbsent(static_cast<VyrFace*>(face));
+      }
+    }
+  }
+  return pinched;
 }
 
 void VyrDisconnector::PartFaces() {
@@ -286,6 +324,9 @@ void VyrDisconnector::PartFaces() {
     auto* const face = static_cast<VyrFace*>(cut.support);
     if (parted.empty() || parted.back().face != face) parted.push_back({face, {}, {}, {}});
     parted.back().cuts.push_back(cut);
+  }
+  for (VyrFace* const face : FindPinchedFaces()) {
+    if (std::ranges::find(parted, face, &Parted::face) == parted.end()) parted.push_back({face, {}, {}, {}});
   }
   for (Parted& one : parted) {
     short orientation = 1;
@@ -304,7 +345,7 @@ void VyrDisconnector::PartFaces() {
   std::vector<std::pair<VyrFace*, VyrListPtrVyrFace>> replaced;
   std::vector<std::pair<VyrEdge*, VyrEdge*>> twins;
   for (Parted& one : parted) {
-    if (one.idle.Size() == static_cast<int>(one.cuts.size())) continue;
+    if (one.cuts.empty() ? one.regions.size() < 2 : one.idle.Size() == static_cast<int>(one.cuts.size())) continue;
     for (const Cut& cut : one.cuts) {
       if (one.idle.Locate(static_cast<VyrEdge*>(cut.guest))) continue;
       BecomeBarrier(cut);
@@ -326,7 +367,7 @@ void VyrDisconnector::PartFaces() {
     replaced.emplace_back(one.face, std::move(pieces));
   }
   faces_.ReplaceFaces(replaced);
-  for (const auto& [edge, other] : twins) UniteEdges(edge, other);
+  UniteEdges(twins);
 }
 
 VyrListPtrVyrFace VyrDisconnector::GetPieces(VyrFace* face) const {
