@@ -89,7 +89,10 @@ VyrFlatShapes* VyrFlatShapes::TakeCopy(const VyrCell& original, const VyrCell& c
 // As many as there are cells wait together at most: the numbers of those that have gone stay until the last one goes.
 VyrFlatShapes* VyrFlatShapes::NeedPlaceForCopy() {
   const std::size_t most = net_.points.size() + net_.edges.size() + net_.planes.size();
-  if (!forCopies_ || forCopies_->countCopies_ == most) forCopies_ = new VyrFlatShapes(*this);
+  if (!forCopies_ || forCopies_->countCopies_ == most) {
+    forCopies_ = new VyrFlatShapes(*this);
+    GetFactory()->GiveUp(forCopies_);  // it goes also when memory ends before the first copy waits there
+  }
   isShared_ = true;
   return forCopies_;
 }
@@ -110,9 +113,10 @@ unsigned int VyrFlatShapes::GetFirstTagFor(const VyrCell& cell) const {
   return first_->firstPlane_ + first_->net_.planes[number];
 }
 
-void VyrFlatShapes::Keep(VyrGeometry* shape) {
-  kept_.push_back(shape);
-  AddUse(shape);
+// All or none.
+void VyrFlatShapes::Keep(std::initializer_list<VyrGeometry*> shapes) {
+  kept_.insert(kept_.end(), shapes);
+  for (VyrGeometry* const shape : shapes) AddUse(shape);
 }
 
 VyrPlane* VyrFlatShapes::NeedPlane(const VyrFace& face) {
@@ -126,7 +130,7 @@ VyrPlane* VyrFlatShapes::NeedPlane(int piece) {
   if (plane) return plane;
   VyrLateMaking making(*this, firstPlane_ + first);
   VyrPlane* const made = making.GetFactory().CreatePlane(net_.FindPlane(first));
-  Keep(made);
+  Keep({made});
   plane = made;
   making.Keep();
   return plane;
@@ -138,10 +142,7 @@ VyrFlatShapes::Segment VyrFlatShapes::NeedSegment(VyrGeoFactory& factory, const 
   Segment& known = first_->segments_[number];
   if (known.curve) return known;
   const Segment made = first_->MakeSegment(factory, number);
-  for (VyrGeometry* const shape : {static_cast<VyrGeometry*>(made.curve), static_cast<VyrGeometry*>(made.ends[0]),
-                                   static_cast<VyrGeometry*>(made.ends[1])}) {
-    first_->Keep(shape);
-  }
+  first_->Keep({made.curve, made.ends[0], made.ends[1]});
   return known = made;
 }
 
@@ -167,7 +168,8 @@ VyrFlatShapes::Segment VyrFlatShapes::MakeSegment(VyrGeoFactory& factory, int ed
   return made;
 }
 
-// The edges at a copy may have become others than those at the original: then it gets a point of its own.
+// The edges at a copy may have become others than those at the original: then it gets a point of its own. So does a
+// removed vertex, whose edges may have no ends yet.
 VyrMacroPoint* VyrFlatShapes::NeedPoint(VyrGeoFactory& factory, const VyrVertex& vertex,
                                         const VyrListPtrVyrPoint& ends) {
   const auto make = [&] {
@@ -175,18 +177,20 @@ VyrMacroPoint* VyrFlatShapes::NeedPoint(VyrGeoFactory& factory, const VyrVertex&
                                                 : VyrListPtrVyrPoint{factory.CreateCartesianPoint(GetPlace(vertex))});
   };
   if (!first_->isShared_) return make();
-  VyrMacroPoint*& known = first_->points_[GetNumber(vertex)];
-  if (!known) {
-    VyrMacroPoint* const made = make();
-    first_->Keep(made);
-    return known = made;
+  if (!vertex.IsDeleted()) {
+    VyrMacroPoint*& known = first_->points_[GetNumber(vertex)];
+    if (!known) {
+      VyrMacroPoint* const made = make();
+      first_->Keep({made});
+      return known = made;
+    }
+    const auto isThere = [&](const VyrPoint* end) { return known->IsContaining(end); };
+    if (known->GetNbPoints() == std::max(ends.Size(), 1) && std::ranges::all_of(ends, isThere)) return known;
   }
-  const auto isThere = [&](const VyrPoint* end) { return known->IsContaining(end); };
-  if (known->GetNbPoints() == std::max(ends.Size(), 1) && std::ranges::all_of(ends, isThere)) return known;
-  VyrLateMaking making(*first_, factory.GetRegistry().Reserve(kTagsOfPoint));
-  VyrMacroPoint* const other = make();
+  VyrLateMaking making(vertex, factory.GetRegistry().Reserve(kTagsOfPoint));
+  VyrMacroPoint* const own = make();
   making.Keep();
-  return other;
+  return own;
 }
 
 const VyrMathPoint& VyrFlatShapes::GetPlace(const VyrVertex& vertex) const {

@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <initializer_list>
 
 #include "VyrFlatNet.h"
 #include "VyrGeometry.h"
@@ -43,7 +44,7 @@ private:
   int GetNumber(const VyrCell& cell) const;
   VyrPlane* NeedPlane(int piece);
   Segment MakeSegment(VyrGeoFactory& factory, int edge);
-  void Keep(VyrGeometry* shape);
+  void Keep(std::initializer_list<VyrGeometry*> shapes);
 
   VyrFlatShapes* const first_;  // itself, unless it is for copies
   VyrTagMap<int> numbers_;      // of the copies

@@ -139,6 +139,22 @@ TEST_F(FlatShapes, OfACopyOutliveTheOriginal) {
   ExpectWholeShapes(*copy);
 }
 
+// What a removed copy still gets is no part of the model, whoever of the others has asked before.
+TEST_F(FlatShapes, OfARemovedCopyLeaveNothingBehind) {
+  for (const bool isAskedBefore : {false, true}) {
+    VyrBody* const body = MakePyramid(*factory_);
+    const VyrRef<VyrBody> removed(MakeFullCopy(body));
+    VyrBody* const other = MakeFullCopy(body);
+    if (isAskedBefore) ExpectWholeShapes(*body);
+    factory_->Remove(removed.get());
+    for (int i = 0; i < 3; ++i) VyrKroRunScope run;
+    ExpectWholeShapes(*other);
+    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(removed.get())) EXPECT_TRUE(edge->GetCurve());
+    factory_->Remove(body);
+    factory_->Remove(other);
+  }
+}
+
 TEST_F(FlatShapes, AreNotNeededForABox) {
   VyrBody* const body = Keep(MakePyramid(*factory_));
   VyrMathBox box;
