@@ -23,6 +23,7 @@
 #include "VyrPCurve.h"
 #include "VyrParallelCloseWire.h"
 #include "VyrParallelRun.h"
+#include "VyrRemoveLocated.h"
 #include "VyrResultCurves.h"
 #include "VyrScratch.h"
 #include "VyrSurface.h"
@@ -146,7 +147,8 @@ bool VyrTopParallelCx2::TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
     if (run.relimited) run.factory->Remove(run.relimited);
     run.relimited = wires.Keep();
     if (run.journal) run.journal->InsertJournal(journal.get());
-  } catch (const VyrError&) {
+  } catch (const VyrError& error) {
+    VyrRemoveLocated(error);
     return false;
   }
   return true;

@@ -128,12 +128,13 @@ void ShellFront::FollowWire(const VyrWire& wire) {
     FollowEdge(wire, i);
     if (i < count || wire.IsClosed()) TurnCorner(wire, i);
   }
+  if (wire.IsClosed() && !strings_.empty()) {
+    // Back at the first string.
+    Join(String(strings_.front()));
+    isClosed_ = strings_.back().link != kBroken;
+  }
   nbWithWire_ = static_cast<int>(origins_.size());
-  if (!wire.IsClosed()) return TurnEnd(wire, false);
-  // Back at the first string.
-  if (strings_.empty()) return;
-  Join(String(strings_.front()));
-  isClosed_ = strings_.back().link != kBroken;
+  if (!wire.IsClosed()) TurnEnd(wire, false);
 }
 
 void ShellFront::FollowEdge(const VyrWire& wire, int position) {

@@ -44,15 +44,21 @@ void FindMeetings(const VyrFlatChain::Piece& piece, double low, double high, con
     }
     return b;
   };
+  const auto visitBetween = [&](double a, double atA, double b, double atB) {
+    if ((atA < 0) != (atB < 0)) visit(solve(getSide, a, atA, b, atB));
+  };
   const double atLow = getSide(low), atHigh = getSide(high);
-  if ((atLow < 0) != (atHigh < 0)) return visit(solve(getSide, low, atLow, high, atHigh));
-  if (piece.curve->IsStraight()) return;
-  const double changeLow = getChange(low), changeHigh = getChange(high);
-  if ((changeLow < 0) == (changeHigh < 0)) return;
-  const double top = solve(getChange, low, changeLow, high, changeHigh), atTop = getSide(top);
-  if ((atTop < 0) == (atLow < 0)) return;
-  visit(solve(getSide, low, atLow, top, atTop));
-  visit(solve(getSide, top, atTop, high, atHigh));
+  if (!piece.curve->IsStraight()) {
+    // One that starts on the border may leave over it close by: each side of the place farthest from it has its own.
+    const double changeLow = getChange(low), changeHigh = getChange(high);
+    if ((changeLow < 0) != (changeHigh < 0)) {
+      const double top = solve(getChange, low, changeLow, high, changeHigh), atTop = getSide(top);
+      visitBetween(low, atLow, top, atTop);
+      visitBetween(top, atTop, high, atHigh);
+      return;
+    }
+  }
+  visitBetween(low, atLow, high, atHigh);
 }
 
 }  // namespace

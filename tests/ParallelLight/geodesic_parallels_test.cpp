@@ -28,6 +28,7 @@
 #include "VyrMathQuickDiscretizeFunctionX.h"
 #include "VyrMathSetOfPointsND.h"
 #include "VyrMathTransformation.h"
+#include "VyrPCircle.h"
 #include "VyrPLine.h"
 #include "VyrPNurbsCurve.h"
 #include "VyrParallelConnectTool.h"
@@ -634,6 +635,41 @@ TEST_F(GeodesicParallel, MeetsBehindARoundBoss) {
     EXPECT_NEAR(measure(at), kDistance, 2e-3);
   });
   EXPECT_GT(onFloor, 60);
+}
+
+// Around half of the wall of a boss, whichever corner the guide begins at. On the floor the parallel unwinds from the
+// foot behind both corners, on top it keeps off them.
+TEST_F(GeodesicParallel, ClosesAroundHalfAWall) {
+  constexpr double kRadius = 3, kHeight = 10, kDistance = 0.5;
+  VyrBody* const floor = Keep(MakeFreeShells(MakeBox(*factory_, {-20, -20, -10}, 40, 40, 10)));
+  VyrBody* const boss = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis({0, 0, -5}), kRadius, 5 + kHeight)));
+  const std::unique_ptr<VyrHybTrim> unite(
+      VyrCreateTopTrimShell(factory_, &data_, floor, boss, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+  unite->Run();
+  VyrBody* const shell = Keep(unite->GetResult());
+  const double onFloor = VyrPI * (kRadius + kDistance) + VyrPI * kDistance + kDistance * kDistance / kRadius,
+               onTop =
+                   VyrPI * (kRadius - kDistance) + 2 * kDistance * (VyrPIBY2 - std::asin(kDistance / (2 * kRadius)));
+  const auto makeHalfTurn = [&](double z, double way) -> VyrCurve* {
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({0, 0, z}, {way, 0, 0}, {0, 1, 0}));
+    return factory_->CreatePCircle(plane, {0, 0, plane}, kRadius, 0, VyrPI);
+  };
+  const auto makeLine = [&](double x, double from, double to) -> VyrCurve* {
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 0, 1}));
+    return factory_->CreatePLine(plane, {x, from, plane}, {x, to, plane});
+  };
+  VyrCurve* around[] = {makeHalfTurn(0, 1), makeLine(-kRadius, 0, kHeight), makeHalfTurn(kHeight, -1),
+                        makeLine(kRadius, kHeight, 0)};
+  for (int first = 0; first < 4; ++first) {
+    SCOPED_TRACE(first);
+    std::ranges::rotate(around, around + 1);
+    VyrBody* const guide = Keep(VyrCreateWire(factory_, &data_, 4, around, nullptr, nullptr));
+    VyrBody* const result = Offset(guide, shell, kDistance, 1, VyrExtrapolCorner);
+    ASSERT_TRUE(result);
+    ASSERT_EQ(result->GetNbDomains(), 1);
+    EXPECT_TRUE(result->GetDomain(1)->IsClosed());
+    EXPECT_NEAR(MeasureLength(result), onFloor + onTop + 2 * kHeight, 1e-3);
+  }
 }
 
 // Ways from a line beside a dome run up on it, each turned a little where it comes over its foot.
