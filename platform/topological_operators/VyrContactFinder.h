@@ -248,6 +248,10 @@ private:
   std::optional<double> FindOnPiece(int node, const Piece& piece);
   // How far from a node the pieces along its edge may run.
   double GetRoomBesideEdges(const VyrContactNode& node) const;
+  VyrBoxTree MakeTreeOfPieces() const;
+  // Where two pieces touch on a face of the operand, away from their nodes.
+  std::vector<VyrMathPoint> FindTouches(const Piece& piece, const Piece& other, int operand) const;
+  void MakeNodesOfTouches();
   // Other branches may end on a piece or pass through it.
   void SplitPiecesAtNodes();
   // By the parts of each, which may be none.

@@ -419,3 +419,22 @@ TEST_F(GrazingTrims, CutBesideACornerWithoutRoom) {
                 whole + MeasureVolume(tool), 1e-3);
   }
 }
+
+// A hole comes to the sides of its plate, and a pocket ends above the highest line of a tunnel: what the cut has of one
+// touches what it has of the other.
+TEST_F(GrazingTrims, PartBodiesThatTouchThemselves) {
+  VyrBody* const plate = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 50, 40, 30)));
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-10, 20, -10}, {100, 0, 0}, {0, 0, 100}));
+  for (const double aside : {0.0, 1e-6, 1e-5}) {
+    const VyrMathAxis axis = AxisAt({25, 10, 15 + aside}, VyrMathDirection(1, 0, 1), VyrMathDirection(1, 0, -1));
+    VyrBody* const holed = Trim(plate, Keep(Cylinder(axis, 15, 40)(*factory_)), 1, -1);
+    EXPECT_NEAR(MeasureVolume(Trim(holed, sheet, 1, -1)), 30000 - 4500 * kPi, 0.1) << aside;
+    EXPECT_NEAR(MeasureVolume(Trim(holed, sheet, -1, -1)), 30000 - 2250 * kPi, 0.1) << aside;
+  }
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 40, 60)));
+  VyrBody* const tunnel = Trim(block, Keep(Cylinder(AxisAt({-1, 20, 20}, kY, kZ), 10, 62)(*factory_)), 1, -1);
+  VyrBody* const both = Trim(tunnel, Keep(Cylinder(AxisAt({30, -6, 36}, kX, -kZ), 6, 26)(*factory_)), 1, -1);
+  const double half = 72000 - 3000 * kPi;
+  EXPECT_NEAR(MeasureVolume(Trim(both, sheet, 1, -1)) + MeasureVolume(Trim(both, sheet, -1, -1)), 2 * half - 720 * kPi,
+              1);
+}

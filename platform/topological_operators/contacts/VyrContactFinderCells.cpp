@@ -6,6 +6,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrIntersectionPCrvPCrv.h"
 #include "VyrLyingLinks.h"
 #include "VyrMacroPoint.h"
 #include "VyrPCurve.h"
@@ -157,16 +158,77 @@ double VyrContactFinder::GetRoomBesideEdges(const VyrContactNode& node) const {
   return gap > resolution_ ? nodes_.GetRoomInGap(gap) : VyrContactNodes::kReach * resolution_;
 }
 
-void VyrContactFinder::SplitPiecesAtNodes() {
-  for (Piece& piece : pieces_) {
-    for (int& node : piece.nodes) node = nodes_.GetMain(node);
+std::vector<VyrMathPoint> VyrContactFinder::FindTouches(const Piece& piece, const Piece& other, int number) const {
+  constexpr double kFlattest = 0.1;  // sine; what crosses at more belongs to sheets that cross each other
+  VyrPCurve* const pcurves[] = {piece.pcurves[number], other.pcurves[number]};
+  if (pcurves[0]->IsStraight() && pcurves[1]->IsStraight()) return {};
+  VyrCrvLimits limits[2];
+  for (const int i : {0, 1}) {
+    const Piece& one = i == 0 ? piece : other;
+    limits[i] = one.curve->ConvertLimits({{one.from, one.curve}, {one.to, one.curve}}, pcurves[i]);
   }
+  const std::unique_ptr<VyrIntersectionPCrvPCrv> meeting(
+      VyrCreateIntersection(into_->GetFactory(), configuration_, pcurves[0], limits[0], pcurves[1], limits[1]));
+  meeting->Run();
+  std::vector<VyrMathPoint> places;
+  meeting->BeginningPoint();
+  while (meeting->NextPoint()) {
+    const VyrCrvParam at = meeting->GetCurveParam(1);
+    VyrMathVector ways[] = {pcurves[0]->EvalFirstDerivative(at),
+                            pcurves[1]->EvalFirstDerivative(meeting->GetCurveParam(2))};
+    for (VyrMathVector& way : ways) way.Normalize();
+    if ((ways[0] ^ ways[1]).Norm() < kFlattest) places.push_back(pcurves[0]->EvalPoint(at));
+  }
+  // Mostly they stay together for a while.
+  meeting->BeginningCurve();
+  while (meeting->NextCurve()) {
+    VyrCrvParam from, to;
+    meeting->GetCurveParams(1, from, to);
+    places.push_back(pcurves[0]->EvalPoint({0.5 * (from.GetParam() + to.GetParam()), pcurves[0]}));
+  }
+  std::erase_if(places, [&](const VyrMathPoint& place) {
+    const auto isEnd = [&](int node) { return nodes_.Covers(node, place); };
+    return std::ranges::any_of(piece.nodes, isEnd) || std::ranges::any_of(other.nodes, isEnd);
+  });
+  return places;
+}
+
+// An operand that touches itself has pieces on different faces that meet on one face of the other operand.
+void VyrContactFinder::MakeNodesOfTouches() {
+  const auto makeSide = [&](VyrCell* support, const VyrMathPoint& place) {
+    if (support->GetDimension() == 2) return MakeSide(static_cast<VyrFace*>(support), place);
+    auto* const edge = static_cast<VyrEdge*>(support);
+    return MakeSide(edge, place, VyrFindFootOn(*edge, place));
+  };
+  const VyrBoxTree tree = MakeTreeOfPieces();
+  for (const auto& [i, j] : tree.FindPairs(tree, resolution_)) {
+    const Piece &piece = pieces_[i], &other = pieces_[j];
+    if (j <= i || std::ranges::find_first_of(piece.nodes, other.nodes) != std::end(piece.nodes)) continue;
+    for (const int k : {0, 1}) {
+      if (piece.supports[k] != other.supports[k] || piece.supports[k]->GetDimension() != 2) continue;
+      for (const VyrMathPoint& place : FindTouches(piece, other, k)) {
+        const int node = nodes_.Add(place, makeSide(piece.supports[0], place), makeSide(piece.supports[1], place));
+        nodes_.Join(node, 1 - k, makeSide(other.supports[1 - k], place));
+      }
+    }
+  }
+}
+
+VyrBoxTree VyrContactFinder::MakeTreeOfPieces() const {
   std::vector<VyrMathBox> boxes;
   for (const Piece& piece : pieces_) {
     const VyrCrvLimits limits({piece.from, piece.curve}, {piece.to, piece.curve});
     piece.curve->GetBoundingBox(boxes.emplace_back(), &limits);
   }
-  const VyrBoxTree tree(boxes);
+  return VyrBoxTree(boxes);
+}
+
+void VyrContactFinder::SplitPiecesAtNodes() {
+  for (Piece& piece : pieces_) {
+    for (int& node : piece.nodes) node = nodes_.GetMain(node);
+  }
+  MakeNodesOfTouches();
+  const VyrBoxTree tree = MakeTreeOfPieces();
   std::map<int, std::vector<std::pair<double, int>>> cuts;
   for (int node = 0; node < nodes_.Size(); ++node) {
     if (nodes_[node].main >= 0) continue;
