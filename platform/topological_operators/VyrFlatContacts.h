@@ -129,9 +129,10 @@ private:
   template <class Visit>
   void VisitSharedNodes(Visit visit) const;
   void MakePieces();
-  // Of two faces with more than two common nodes. True where they lie on each other.
-  bool MakePiecesAlongEdges(const std::pair<int, int>& faces, const std::vector<int>& nodes);
-  void MakePiecesAlongLine(const std::pair<int, int>& faces, std::vector<int> nodes);
+  // Of two faces with more than two common nodes: those that follow each other on an edge of either face. Where the
+  // faces lie on each other, there are as many as nodes.
+  Pairs FindLinksAlongEdges(const std::pair<int, int>& faces, const std::vector<int>& nodes) const;
+  void MakePiecesAlongLine(const std::pair<int, int>& faces, std::vector<int> nodes, const Pairs& alongEdges);
   void AddPiece(const std::pair<int, int>& faces, int start, int end, bool isRim);
   // Where an edge passes a corner closely, both ways round between them are there: the straight one stays.
   void DropDetours();

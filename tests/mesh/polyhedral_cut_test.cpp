@@ -237,6 +237,43 @@ TEST_F(PolyhedralCut, GoesOnWhereAnEdgeTouchesAFace) {
   }
 }
 
+// A box goes into the notch of a cube and on beyond its open side. In the plane of that side their walls meet along two
+// edges of the notch, of which one has a vertex on its way.
+TEST_F(PolyhedralCut, WallsInOnePlaneMeetAlongABentBorder) {
+  const auto makeBox = [&](const VyrMathPoint& low, const VyrMathPoint& high) {
+    std::vector<VyrMathPoint> corners;
+    for (const double x : {low.GetX(), high.GetX()}) {
+      for (const double y : {low.GetY(), high.GetY()}) {
+        for (const double z : {low.GetZ(), high.GetZ()}) corners.emplace_back(x, y, z);
+      }
+    }
+    return factory_.CreatePolyBody(corners, {{1, 0, 4},
+                                             {2, 4, 0},
+                                             {1, 3, 0},
+                                             {3, 1, 5},
+                                             {3, 2, 0},
+                                             {3, 7, 2},
+                                             {5, 4, 6},
+                                             {5, 1, 4},
+                                             {6, 4, 2},
+                                             {7, 6, 2},
+                                             {7, 3, 5},
+                                             {7, 5, 6}});
+  };
+  const auto trim = [&](VyrBody* first, VyrBody* second, int sideOfSecond) {
+    const std::unique_ptr<VyrPolyCutOper> op(
+        VyrCreatePolyTrimShellsTopOper(&factory_, &data_, first, second, 1, sideOfSecond));
+    op->Run();
+    return op->GetResult();
+  };
+  VyrBody* const cube = makeBox({-20, -20, -20}, {20, 20, 20});
+  VyrBody* const notched = trim(cube, makeBox({-30, 0, -20}, {-10, 40, 10}), -1);
+  ASSERT_NEAR(std::abs(MeasureVolume(notched)), 64000 - 10 * 20 * 30, 1e-6);
+  VyrBody* const both = trim(notched, makeBox({-20, 0, -30}, {0, 60, 10}), 1);
+  EXPECT_NEAR(std::abs(MeasureVolume(both)), 58000 + 20 * 60 * 40 - 10 * 20 * 30, 1e-6);
+  EXPECT_TRUE(IsClosed(both));
+}
+
 TEST_F(PolyhedralCut, NearlyCoincidentBodiesAreClosedOrRefused) {
   const auto makeBall = [&](double x) {
     const VyrMathAxis axis({x, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});

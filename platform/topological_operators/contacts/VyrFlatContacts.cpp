@@ -484,12 +484,18 @@ void VyrFlatContacts::VisitSharedNodes(Visit visit) const {
 void VyrFlatContacts::MakePieces() {
   VisitSharedNodes([&](const std::pair<int, int>& faces, const std::vector<int>& nodes) {
     if (nodes.size() == 2) AddPiece(faces, nodes[0], nodes[1], false);
-    if (nodes.size() > 2 && !MakePiecesAlongEdges(faces, nodes)) MakePiecesAlongLine(faces, nodes);
+    if (nodes.size() <= 2) return;
+    const Pairs alongEdges = FindLinksAlongEdges(faces, nodes);
+    // All round the common part.
+    const bool isRim = alongEdges.size() >= nodes.size();
+    for (const auto& [start, end] : alongEdges) AddPiece(faces, start, end, isRim);
+    if (!isRim) MakePiecesAlongLine(faces, nodes, alongEdges);
   });
 }
 
-bool VyrFlatContacts::MakePiecesAlongEdges(const std::pair<int, int>& faces, const std::vector<int>& nodes) {
-  std::vector<std::pair<int, int>> found;
+VyrFlatContacts::Pairs VyrFlatContacts::FindLinksAlongEdges(const std::pair<int, int>& faces,
+                                                            const std::vector<int>& nodes) const {
+  Pairs found;
   for (const int k : {0, 1}) {
     const Cell face{2, k == 0 ? faces.first : faces.second};
     std::map<int, std::vector<int>> nodesOf;
@@ -505,13 +511,20 @@ bool VyrFlatContacts::MakePiecesAlongEdges(const std::pair<int, int>& faces, con
   }
   std::ranges::sort(found);
   found.erase(std::ranges::unique(found).begin(), found.end());
-  // All round the common part.
-  const bool isRim = found.size() >= nodes.size();
-  for (const auto& [start, end] : found) AddPiece(faces, start, end, isRim);
-  return isRim;
+  return found;
 }
 
-void VyrFlatContacts::MakePiecesAlongLine(const std::pair<int, int>& faces, std::vector<int> nodes) {
+void VyrFlatContacts::MakePiecesAlongLine(const std::pair<int, int>& faces, std::vector<int> nodes,
+                                          const Pairs& alongEdges) {
+  // Faces in one plane may meet along a bent border, which is no line: what edges connect needs no further piece.
+  std::map<int, int> parents;
+  const auto findFirst = [&](int node) {
+    for (auto next = parents.find(node); next != parents.end(); next = parents.find(node)) node = next->second;
+    return node;
+  };
+  for (const auto& [start, end] : alongEdges) {
+    if (const int a = findFirst(start), b = findFirst(end); a != b) parents[b] = a;
+  }
   VyrMathVector way;
   for (const int a : nodes) {
     for (const int b : {nodes.front(), nodes.back()}) {
@@ -520,7 +533,9 @@ void VyrFlatContacts::MakePiecesAlongLine(const std::pair<int, int>& faces, std:
     }
   }
   std::ranges::stable_sort(nodes, {}, [&](int node) { return (nodes_[node].point - VyrMathO) * way; });
-  for (std::size_t i = 1; i < nodes.size(); ++i) AddPiece(faces, nodes[i - 1], nodes[i], false);
+  for (std::size_t i = 1; i < nodes.size(); ++i) {
+    if (findFirst(nodes[i - 1]) != findFirst(nodes[i])) AddPiece(faces, nodes[i - 1], nodes[i], false);
+  }
 }
 
 int VyrFlatContacts::FindEdgeBetween(int k, int face, int start, int end) const {
