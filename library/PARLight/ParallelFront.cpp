@@ -128,6 +128,7 @@ bool VyrTopParallelCx2::TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
     const bool isSharp = kind == VyrExtrapolTangency;
     const double reach = run.resolution + distance * (isSharp ? ShellFront::kLongest : 1);
     const ShellRays rays(support_, NearFaces(support_, reach).Find(guide));
+    if (rays.TouchesItself()) return false;
     if (onlyOverFolds && (!rays.HasFold() || GetWidestGap(support_) > run.resolution)) return false;
     const ShellFront front(rays, support_, guide, run.side, distance, isSharp);
     if (onlyOverFolds && (front.IsRounded() || !PassesFold(front))) return false;

@@ -109,6 +109,10 @@ bool ShellRays::HasFold() const {
   });
 }
 
+bool ShellRays::TouchesItself() const {
+  return std::ranges::any_of(uses_, [](const auto& edge) { return edge.second.size() > 2; });
+}
+
 int ShellRays::FindFace(const VyrFace* face) const {
   const auto found = numbers_.find(face);
   return found == numbers_.end() ? -1 : found->second;

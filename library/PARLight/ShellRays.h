@@ -51,6 +51,8 @@ public:
 
   // Some edge is no smooth one.
   bool HasFold() const;
+  // More than two faces meet at an edge: no way over it is the only one.
+  bool TouchesItself() const;
   int FindFace(const VyrFace* face) const;
   VyrFace* GetFace(int face) const { return charts_[face].face; }
   VyrSurface* GetSurface(int face) const { return charts_[face].surface; }

@@ -672,6 +672,26 @@ TEST_F(GeodesicParallel, ClosesAroundHalfAWall) {
   }
 }
 
+// A hole touches the wall of a step, so that four faces meet there: no way along the shell is the only one.
+TEST_F(GeodesicParallel, IsRefusedWhereTheShellTouchesItself) {
+  VyrBody* shell = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 40, 20)));
+  for (VyrBody* const tool :
+       {MakeBox(*factory_, {40, -1, 10}, 6, 42, 20), MakeCylinder(*factory_, VyrMathAxis({50, 10, 10}), 4, 20)}) {
+    const std::unique_ptr<VyrHybTrim> cut(VyrCreateTopTrimShell(factory_, &data_, shell, Keep(MakeFreeShells(tool)),
+                                                                NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    cut->Run();
+    shell = Keep(cut->GetResult());
+  }
+  VyrBody* const guide =
+      Keep(MakePolyline(*factory_, {{46, 0, 10}, {46, 10, 10}, {46, 10, 20}, {46, 0, 20}, {46, 0, 10}}));
+  try {
+    Offset(guide, shell, 0.2, -1, VyrExtrapolCorner);
+    FAIL();
+  } catch (const VyrTopOpInError& error) {
+    VyrRemoveLocated(error);
+  }
+}
+
 // Ways from a line beside a dome run up on it, each turned a little where it comes over its foot.
 TEST_F(GeodesicParallel, RunsUpADome) {
   constexpr double kRadius = 10, kBefore = 3, kDistance = 8;
