@@ -95,19 +95,21 @@ bool FacePoint::IsPointProjectable(const VyrMathPoint& point, const VyrTolerance
   if (accessor_->GetNeighbours(vertex_, neighbours) != S_OK) return true;
   const VyrMathPoint& own = GetGeometry();
   const VyrMathVector way = point - own;
+  bool isOnBorder = false, isAlongNormal = false;
   for (const int neighbour : neighbours) {
     VyrMathPoint other;
     if (accessor_->GetVertexPoint(neighbour, other) != S_OK) continue;
     if (way * VyrMathDirection(other - own) >= tolerance.GetResolution()) return false;
     VyrRawCollint triangles;
-    if (!accessor_->IsBorderEdge(vertex_, neighbour) || way.Norm() <= sag ||
-        accessor_->GetTrianglesOfEdge(vertex_, neighbour, triangles) != S_OK || triangles.Size() != 1) {
-      continue;
+    if (way.Norm() <= sag || accessor_->GetTrianglesOfEdge(vertex_, neighbour, triangles) != S_OK) continue;
+    isOnBorder = isOnBorder || (triangles.Size() == 1 && accessor_->IsBorderEdge(vertex_, neighbour));
+    for (const int triangle : triangles) {
+      VyrMathPoint points[3];
+      if (isAlongNormal || accessor_->GetTrianglePoints(triangle, points) != S_OK) continue;
+      const VyrMathVector normal = (points[1] - points[0]) ^ (points[2] - points[0]);
+      isAlongNormal = LeansAlong(way, normal, GetAngleLimit(*accessor_, angle));
     }
-    VyrMathPoint points[3];
-    if (accessor_->GetTrianglePoints(triangles[1], points) != S_OK) continue;
-    const VyrMathVector normal = (points[1] - points[0]) ^ (points[2] - points[0]);
-    if (!LeansAlong(way, normal, GetAngleLimit(*accessor_, angle))) return false;
   }
-  return true;
+  // Round the tip of a cone the normals point everywhere.
+  return !isOnBorder || isAlongNormal;
 }

@@ -108,6 +108,19 @@ TEST_F(PointDistance, KeepsToCellsAndBounds) {
   VyrCloseKroContainer(other);
 }
 
+TEST_F(PointDistance, ReachesAConeBesideItsTip) {
+  const double radius = 3000, height = 4500, slope = std::hypot(radius, height), away = 7000;
+  const auto cone = Make(Keep(MakeCone(*factory_, VyrMathAxis(), radius, height)));
+  for (const double fromTip : {0.5, 30.0}) {
+    for (const double angle : {0.3, 3.3, 5.0}) {
+      const VyrMathVector out(std::cos(angle), std::sin(angle), 0), up(0, 0, 1);
+      const VyrMathPoint foot = VyrMathPoint(0, 0, height) + (out * radius - up * height) * (fromTip / slope);
+      EXPECT_NEAR(Measure(*cone, foot + (out * height + up * radius) * (away / slope)), away, 1e-6)
+          << fromTip << " " << angle;
+    }
+  }
+}
+
 TEST_F(PointDistance, IsReplayedFromItsRecord) {
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
   const auto describe = [](VyrTopOperator& any) {

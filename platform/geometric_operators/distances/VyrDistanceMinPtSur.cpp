@@ -2,6 +2,7 @@
 
 #include "VyrGeoViews.h"
 #include "VyrMakeOperator.h"
+#include "VyrShapeFeet.h"
 #include "VyrSurface.h"
 
 VyrDistanceMinPtSur::VyrDistanceMinPtSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
@@ -47,7 +48,9 @@ bool VyrDistanceMinPtSur::SolveNearStart() {
 }
 
 void VyrDistanceMinPtSur::Solve() {
-  if (hasStart_ && SolveNearStart()) return;
+  // Where all feet have a closed form, a way from the start could only miss the nearest, as beside the tip of a cone.
+  const bool needsStart = !dynamic_cast<const VyrShapeFeet*>(&GetTree(0).GetView());
+  if (hasStart_ && needsStart && SolveNearStart()) return;
   VyrPieceTree point(VyrMakeView(point_));
   std::vector<VyrGeoPlace> found;
   if (withBorders_) {
