@@ -245,6 +245,20 @@ TEST_F(Disconnections, PartWhereLinesLeaveACornerTheSameWay) {
   EXPECT_NEAR(inside, MeasureArea(Run(*split, {grooved, ring})), 1e-3);
 }
 
+TEST_F(Disconnections, PartBothSidesOfAPointWhereTheBodyTouchesItself) {
+  const auto makeBox = [](const VyrMathPoint& corner) -> Maker {
+    return [=](VyrGeoFactory& f) { return MakeFreeShells(MakeBox(f, corner, 10, 10, 10)); };
+  };
+  VyrBody* const body = Keep(Together({makeBox({0, 0, 0}), makeBox({10, 10, 10})})(*factory_));
+  const VyrMathPoint common(10, 10, 10);
+  VyrBody* const lines = Keep(Together({Wire({common, {6, 10, 4}, {10, 10, 2}, {10, 6, 4}}, true),
+                                        Wire({common, {14, 10, 16}, {10, 10, 18}, {10, 14, 16}}, true)})(*factory_));
+  const Front op = Make(body, lines);
+  VyrBody* const parted = Run(*op, {body, lines});
+  EXPECT_EQ(parted->GetNbCells(2), 12 + 4);
+  EXPECT_EQ(FindFaults(parted), "");
+}
+
 TEST_F(Disconnections, TellWhatBecameOfEachCell) {
   VyrBody *const sheet = Keep(MakeSquare(*factory_)), *const wire = Keep(Wire({{4, 0, 0}, {4, 10, 0}})(*factory_));
   auto* const drawn = CellsOf<VyrEdge>(wire)[1];

@@ -735,11 +735,13 @@ void VyrWireImages::RemoveUnusedCurves(const std::vector<std::vector<int>>& chai
 
 VyrVertex* VyrWireImages::RequireVertex(int number, int side) {
   VyrContactNode& node = nodes_[number];
-  if (node.vertex) return node.vertex;
-  node.vertex = into_->CreateVertex(into_->GetFactory()->CreateMacroPoint());
-  VyrLayVertexOn(node.vertex, node.sides[1], false);
-  for (const VyrContactSide& pass : node.passes) VyrLayVertexOn(node.vertex, pass, false);
-  ends_.push_back({node.vertex, node.sides[0].GetCell(), node.sides[1].GetCell(), node.sides[0].vertex ? 0 : side});
+  if (!node.vertex) {
+    node.vertex = into_->CreateVertex(into_->GetFactory()->CreateMacroPoint());
+    VyrLayVertexOn(node.vertex, node.sides[1], false);
+    ends_.push_back({node.vertex, node.sides[0].GetCell(), node.sides[1].GetCell(), node.sides[0].vertex ? 0 : side});
+  }
+  // Where the shell touches itself a later wire may come by on the other side.
+  for (const VyrContactSide& pass : std::exchange(node.passes, {})) VyrLayVertexOn(node.vertex, pass, false);
   return node.vertex;
 }
 
