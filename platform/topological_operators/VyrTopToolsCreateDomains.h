@@ -14,6 +14,8 @@ public:
   int RunOperator() override;
   // The connected sets of these cells, from one who knows them already and keeps them during the run.
   void UseGroups(const VyrCellGroups* groups) { groups_ = groups; }
+  // How the faces looked before, as `VyrCellGroups::Orient` takes it.
+  void SetFormerLooks(const VyrRawCollint& looks) { looks_ = looks; }
   // Edges that branch, so that no wire runs along all of them, become several wires, which end at the branches.
   void PartAtBranches() { partsAtBranches_ = true; }
 
@@ -23,7 +25,7 @@ private:
 
   VyrBody* into_;
   VyrListPtrVyrCell cells_;
-  VyrRawCollint senses_;
+  VyrRawCollint senses_, looks_;
   VyrListPtrVyrDomain& made_;
   const VyrCellGroups* groups_ = nullptr;
   bool partsAtBranches_ = false;

@@ -105,7 +105,8 @@ int VyrCellGroups::FindPlace(const VyrCell* cell) const {
 // The faces of one group that have no sense yet, with those beside them. What is given on both sides sets no condition.
 class VyrCellGroups::Fitting {
 public:
-  Fitting(const VyrCellGroups& groups, int group, const std::vector<int>& free, VyrRawCollint& senses);
+  Fitting(const VyrCellGroups& groups, int group, const std::vector<int>& free, VyrRawCollint& senses,
+          const VyrRawCollint& looks);
   void Run();
 
 private:
@@ -122,9 +123,12 @@ private:
   void ReadBorder(int cell, VyrTagMap<int>& numbers);
   std::vector<Use> SortAround(const Border& edge) const;
   std::vector<Use> SortAround(const Border& edge, double away) const;
+  // 1 or -1 where two faces had senses together before, else 0.
+  int GetFormerTurn(int face, int other) const;
 
   const VyrCellGroups& groups_;
   VyrRawCollint& senses_;
+  const VyrRawCollint& looks_;
   std::vector<int> members_;
   std::vector<bool> given_;  // by rank in the group
   std::vector<Use> uses_;    // face after face
@@ -133,8 +137,13 @@ private:
 };
 
 VyrCellGroups::Fitting::Fitting(const VyrCellGroups& groups, int group, const std::vector<int>& free,
-                                VyrRawCollint& senses)
-    : groups_(groups), senses_(senses), members_(free), given_(groups[group].size()), usesOf_(groups[group].size()) {
+                                VyrRawCollint& senses, const VyrRawCollint& looks)
+    : groups_(groups),
+      senses_(senses),
+      looks_(looks),
+      members_(free),
+      given_(groups[group].size()),
+      usesOf_(groups[group].size()) {
   if (2 * free.size() > groups[group].size()) {
     members_ = groups[group];
     std::erase_if(members_, [&](int i) { return groups.IsNamedAgain(i); });
@@ -216,8 +225,10 @@ std::vector<VyrCellGroups::Fitting::Use> VyrCellGroups::Fitting::SortAround(cons
     if (!face->EvalNormal(at, normal)) return {};
     VyrMathVector inwards = (normal ^ along) * use.side;
     if (away > 0) {
-      if (!face->GetSurface()->GetParam(place + inwards * away, at)) return {};
-      inwards = face->GetSurface()->EvalPoint(at) - place;
+      // The edge lies within the resolution of each surface, which may be farther than that.
+      const VyrMathPoint start = face->GetSurface()->EvalPoint(at);
+      if (!face->GetSurface()->GetParam(start + inwards * away, at)) return {};
+      inwards = face->GetSurface()->EvalPoint(at) - start;
     }
     if (around.empty()) first = inwards, second = along ^ first;
     around.emplace_back(std::atan2(inwards * second, inwards * first), use);
@@ -231,6 +242,11 @@ std::vector<VyrCellGroups::Fitting::Use> VyrCellGroups::Fitting::SortAround(cons
     sorted.push_back(around[i].second);
   }
   return sorted;
+}
+
+int VyrCellGroups::Fitting::GetFormerTurn(int face, int other) const {
+  if (!looks_.Size() || looks_[face] == 0 || std::abs(looks_[face]) != std::abs(looks_[other])) return 0;
+  return looks_[face] == looks_[other] ? 1 : -1;
 }
 
 void VyrCellGroups::Fitting::Run() {
@@ -274,7 +290,14 @@ void VyrCellGroups::Fitting::Run() {
     }
     const auto placed = std::find_if(uses.begin(), uses.end(), isPlaced);
     for (const Use& use : uses) {
-      if (!senses_[use.cell]) fit(*placed, use);
+      if (senses_[use.cell]) continue;
+      // Bodies that touch within the resolution stay as they were.
+      if (const int turn = GetFormerTurn(placed->cell, use.cell); turn && uses.size() % 2 == 0) {
+        senses_[use.cell] = turn * senses_[placed->cell];
+        open.push_back(use.cell);
+      } else {
+        fit(*placed, use);
+      }
       if (!open.empty()) return true;
     }
     return false;
@@ -303,7 +326,7 @@ void VyrCellGroups::Fitting::Run() {
   }
 }
 
-void VyrCellGroups::Orient(int group, VyrRawCollint& senses) const {
+void VyrCellGroups::Orient(int group, VyrRawCollint& senses, const VyrRawCollint& looks) const {
   senses.Size(cells_.Size());
   std::vector<int> free;
   for (const int i : groups_[group]) {
@@ -311,7 +334,7 @@ void VyrCellGroups::Orient(int group, VyrRawCollint& senses) const {
     senses[i] = 0;
     free.push_back(i);
   }
-  if (!free.empty()) Fitting(*this, group, free, senses).Run();
+  if (!free.empty()) Fitting(*this, group, free, senses, looks).Run();
   for (const int i : groups_[group]) senses[i] = senses[first_[i]];
 }
 

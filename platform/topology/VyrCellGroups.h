@@ -26,8 +26,9 @@ public:
   // Gives the faces of a group senses that make it a coherent shell, at their places in `senses`. Senses 1 and -1 that
   // stand there are obeyed, others are free. Two uses at an edge set a condition, three or more none; but what nothing
   // else ties together is fitted there to the face beside it. Throws an input error for a group that cannot be
-  // oriented.
-  void Orient(int group, VyrRawCollint& senses) const;
+  // oriented. Where four or more at an edge cannot be told apart, they keep how they looked before, if that is given:
+  // one number for all that had senses together, negative for the opposite one.
+  void Orient(int group, VyrRawCollint& senses, const VyrRawCollint& looks = {}) const;
   // Two faces that are left of more at one of these edges may look opposite ways there. What hangs together without the
   // edges then turns as a whole.
   void TurnAcross(const VyrListPtrVyrCell& edges, VyrRawCollint& senses) const;

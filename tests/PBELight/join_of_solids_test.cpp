@@ -5,8 +5,10 @@
 #include "BodyMeasures.h"
 #include "JoinTest.h"
 #include "TestBodies.h"
+#include "TrimFactories.h"
 #include "VyrBody.h"
 #include "VyrCreateTopAssemble.h"
+#include "VyrHybTrim.h"
 #include "VyrTopData.h"
 
 namespace {
@@ -34,6 +36,22 @@ TEST_F(JoinOfSolids, FacesCloseToTheSolidTheyCameFrom) {
     EXPECT_EQ(joined->GetDimension(), 3);
     EXPECT_NEAR(MeasureVolume(joined), MeasureVolume(row.solid), 1e-5 * MeasureVolume(row.solid));
   }
+}
+
+// Two pins of 0.1 mm that stand against each other share edges along which the resolution tells no sides.
+TEST_F(JoinOfSolids, SmallOnesThatTouchThemselvesKeepTheirVolume) {
+  const double size = 0.1;
+  VyrBody* const pin =
+      Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis::FromNormal({0, 0, 0}, {1, 0, 0}), size, size)));
+  VyrBody* const other =
+      Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis::FromNormal({size, size, 0}, {0, 1, 0}), size, size)));
+  VyrTopData data;
+  const std::unique_ptr<VyrHybTrim> trim(
+      VyrCreateTopTrimShell(factory_, &data, pin, other, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+  trim->Run();
+  VyrBody* const both = Keep(trim->GetResult());
+  EXPECT_NEAR(MeasureVolume(both), 0.0063, 0.0003);
+  EXPECT_NEAR(MeasureVolume(Join({both}, 0.001)), MeasureVolume(both), 1e-9);
 }
 
 // Older models went other ways to the same shape.

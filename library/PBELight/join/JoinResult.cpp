@@ -136,13 +136,18 @@ void JoinResult::AddFacesToBody(VyrListPtrVyrCell faces, VyrBody* body) {
   for (bool maySuppress = join_.GetSuppressMode() != 0;; maySuppress = false) {
     VyrHashTable<VyrHybNewFace> guilty;
     try {
-      VyrRawCollint senses;
-      senses.Size(faces.Size());
-      for (int& sense : senses) sense = 2;
+      VyrRawCollint senses, looks;
+      for (VyrCell* const cell : faces) {
+        const VyrHybNewFace* const face = cells_.GetHFace(static_cast<VyrFace*>(cell));
+        senses.Append(2);
+        const VyrBody* const from = face ? face->GetSingleBody() : nullptr;
+        looks.Append(from ? face->GetOrientationInInputShell() * static_cast<int>(from->GetTag()) : 0);
+      }
       VyrListPtrVyrDomain domains;
       VyrTopData data(join_.GetSoftwareConfiguration());
       const std::unique_ptr<VyrTopToolsCreateDomains> builder(
           VyrCreateTopCreateDomains(body, faces, senses, domains, &data));
+      builder->SetFormerLooks(looks);
       builder->Run();
       return;
     } catch (const VyrError& caught) {

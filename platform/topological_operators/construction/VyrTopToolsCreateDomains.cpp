@@ -78,7 +78,7 @@ VyrDomain* VyrTopToolsCreateDomains::BuildDomain(const VyrCellGroups& groups, in
     cells.Append(chain.edges);
     senses = chain.senses;
   } else {
-    if (dimension == 2) groups.Orient(group, senses_);
+    if (dimension == 2) groups.Orient(group, senses_, looks_);
     for (const int i : groups[group]) {
       if (groups.IsNamedAgain(i)) continue;
       cells.Append(cells_[i]);
