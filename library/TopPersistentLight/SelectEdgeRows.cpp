@@ -45,7 +45,11 @@ bool GetStartTangent(const VyrEdge& edge, VyrMathVector& tangent) {
 
 SelectEdgeRows::SelectEdgeRows(VyrBody* body, VyrSoftwareConfiguration* configuration, const VyrEdgeHashTable& inputs,
                                VyrCellHashTable& selected)
-    : body_(body), configuration_(configuration), inputs_(inputs), selected_(selected) {}
+    : body_(body), configuration_(configuration), inputs_(inputs), selected_(selected) {
+  VyrListPtrVyrCell faces;
+  body->GetAllCells(faces, 2);
+  facesOfBody_.Insert(faces);
+}
 
 VyrEdge* SelectEdgeRows::Run() {
   for (int i = 1; i <= inputs_.Size(); ++i) {
@@ -61,7 +65,9 @@ VyrEdge* SelectEdgeRows::SpreadFrom(VyrEdge* seed) {
   met.Insert(seed);
   for (int i = 1; i <= met.Size(); ++i) {
     VyrEdge* const edge = met.Get(i);
-    const VyrListPtrVyrFace faces = GetFaces(edge, body_);
+    VyrListPtrVyrFace faces = GetFaces(edge, body_);
+    // An edge names them as they were made, which is another order in each copy of the body.
+    std::ranges::sort(faces, {}, [this](VyrFace* face) { return facesOfBody_.Locate(face); });
     const short sharpness = faces.Size() == 2 ? GetSharpness(*edge, faces) : 0;
     if (sharpness == kSharp) {
       selected_.Insert(edge);

@@ -34,4 +34,5 @@ private:
   VyrSoftwareConfiguration* configuration_;
   const VyrEdgeHashTable& inputs_;
   VyrCellHashTable& selected_;
+  VyrCellHashTable facesOfBody_;
 };

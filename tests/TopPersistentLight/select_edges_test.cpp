@@ -4,7 +4,9 @@
 #include "PatchBody.h"
 #include "QuillonPersistent.h"
 #include "TestBodies.h"
+#include "TrimFactories.h"
 #include "VyrError.h"
+#include "VyrHybTrim.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroOutput.h"
 #include "VyrKroReplayContext.h"
@@ -14,6 +16,7 @@
 #include "VyrPLine.h"
 #include "VyrPrismBasic.h"
 #include "VyrReplay.h"
+#include "VyrTransfoManager.h"
 
 namespace {
 
@@ -167,6 +170,25 @@ TEST_F(SelectEdges, InRows) {
     EXPECT_EQ(Run(*Make(it.body, EdgesAt(it.body, it.edges), CSE_FILLET_LIKE_EDGE)).Size(), it.count);
     for (const char* name : {"VyrDevelopmentStage", "VyrQMO_SelectEdgeEnhancement"}) unsetenv(name);
   }
+}
+
+TEST_F(SelectEdges, TheSameRowsOnAMovedCopy) {
+  VyrBody* const slab = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 20, 20, 5)));
+  VyrBody* const bar = Keep(MakeFreeShells(MakeBox(*factory_, {-10, 5, 5}, 30, 5, 5)));
+  const std::unique_ptr<VyrHybTrim> trim(
+      VyrCreateTopTrimShell(factory_, &data_, slab, bar, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+  trim->Run();
+  VyrBody* const part = Keep(trim->GetResult());
+  VyrTransfoManager mover(VyrMathTransformation(1.1, VyrMathLine({3, 4, 5}, VyrMathVector(0.36, 0.48, 0.8))), factory_);
+  mover.Add(part);
+  mover.Run();
+  auto* const copy = Keep(static_cast<VyrBody*>(mover.ReadImage(part)));
+  const auto getImages = [&](VyrListPtrVyrEdge edges) {
+    for (VyrEdge*& edge : edges) edge = static_cast<VyrEdge*>(mover.ReadImage(edge));
+    return edges;
+  };
+  const VyrListPtrVyrEdge start = EdgesAt(part, {{20, 15, 5}}), row = Run(*Make(part, start, CSE_FILLET_LIKE_EDGE));
+  EXPECT_EQ(getImages(row), Run(*Make(copy, getImages(start), CSE_FILLET_LIKE_EDGE)));
 }
 
 TEST_F(SelectEdges, RefuseWhatCannotBeContinued) {
