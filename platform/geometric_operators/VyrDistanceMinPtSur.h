@@ -13,7 +13,7 @@ public:
   VyrDistanceMinPtSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, const VyrMathPoint& point,
                       VyrSurface* surface, const VyrSurLimits& limits);
   void SetPoint(const VyrMathPoint& point);
-  // The next run looks near the start only, and everywhere when that finds no foot, or the surface needs no search.
+  // The next run looks near the start only, and everywhere when that finds no foot.
   void SetInit(const VyrMathPoint& point, const VyrSurParam& start);
   // Both modes are one algorithm.
   void SetMode(bool mode);

@@ -2,7 +2,6 @@
 
 #include "VyrGeoViews.h"
 #include "VyrMakeOperator.h"
-#include "VyrShapeFeet.h"
 #include "VyrSurface.h"
 
 VyrDistanceMinPtSur::VyrDistanceMinPtSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
@@ -48,9 +47,7 @@ bool VyrDistanceMinPtSur::SolveNearStart() {
 }
 
 void VyrDistanceMinPtSur::Solve() {
-  // Where all feet have a closed form, a way from the start could only miss the nearest, as beside the tip of a cone.
-  const bool needsStart = !dynamic_cast<const VyrShapeFeet*>(&GetTree(0).GetView());
-  if (hasStart_ && needsStart && SolveNearStart()) return;
+  if (hasStart_ && SolveNearStart()) return;
   VyrPieceTree point(VyrMakeView(point_));
   std::vector<VyrGeoPlace> found;
   if (withBorders_) {

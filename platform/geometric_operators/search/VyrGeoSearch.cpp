@@ -264,6 +264,7 @@ private:
       }
       second[1] = jet_.d[0] * jet_.d[1] + (full ? gap_ * jet_.dd[1] : 0.0);
       const double determinant = second[0] * second[2] - second[1] * second[1];
+      if (IsAtPole(0) || IsAtPole(1)) break;
       if (second[0] <= 0 || determinant <= 1e-12 * second[0] * second[2]) continue;
       step[0] = (second[1] * slope[1] - second[2] * slope[0]) / determinant;
       step[1] = (second[1] * slope[0] - second[0] * slope[1]) / determinant;
@@ -273,6 +274,9 @@ private:
     const int k = jet_.d[0].SquareNorm() > jet_.d[1].SquareNorm() ? 0 : 1;
     if (jet_.d[k].SquareNorm() > 0) step[k] = -(gap_ * jet_.d[k]) / jet_.d[k].SquareNorm();
   }
+
+  // The parameter runs round the place without leaving it.
+  bool IsAtPole(int round) const { return jet_.d[round].Norm() <= 1e-9 * jet_.d[1 - round].Norm(); }
 
   // Shorter steps until the distance falls. False when it never does: rounding hides the rest of the way.
   bool Move() {
@@ -328,25 +332,54 @@ private:
     if (n_ < 2) return LeaveStandstill();
     for (int k = 0; k < 2; ++k) {
       const int round = 1 - k;
-      if (!held_[k] || jet_.d[round].Norm() > 1e-9 * jet_.d[k].Norm()) continue;
-      constexpr int kSides = 16;
+      if (!held_[k] || !IsAtPole(round)) continue;
       const VyrGeoRange& range = view_.GetRange();
       const double inwards = at_[k] <= range.low[k] ? 1 : -1;
-      double best[2] = {at_[0], at_[1]}, least = 0;
-      for (int i = 0; i <= kSides; ++i) {
-        double tried[2] = {at_[0], at_[1]};
-        tried[round] = std::lerp(range.low[round], range.high[round], double(i) / kSides);
-        VyrGeoJet jet;
-        view_.Eval(tried, 1, jet);
-        const double rise = inwards * (gap_ * jet.d[k]);
-        if (rise < least) least = rise, best[round] = tried[round];
-      }
-      if (least == 0) return false;
+      const double side = FindSideAtPole(k, inwards);
+      double next[2] = {at_[0], at_[1]};
+      next[round] = side;
+      VyrGeoJet jet;
+      view_.Eval(next, 1, jet);
+      const double fall = -inwards * (gap_ * jet.d[k]);
+      if (fall <= 0) return false;
       left_ = true;
-      best[k] += inwards * std::min(gap_.Norm(), 0.1 * range.Size(k));
-      return GoTo(best);
+      // The point may stand over a place close to the pole.
+      const double way = std::min(fall / jet.d[k].SquareNorm(), 0.1 * range.Size(k));
+      for (double part = 1; part > 1e-4; part /= 4) {
+        next[k] = at_[k] + inwards * part * way;
+        if (GoTo(next)) return true;
+      }
+      return false;
     }
     return false;
+  }
+
+  // The parameter round the pole of direction k at which the way inwards falls most.
+  double FindSideAtPole(int k, double inwards) const {
+    constexpr int kSides = 16, kHalvings = 24;
+    const int round = 1 - k;
+    const double low = view_.GetRange().low[round], high = view_.GetRange().high[round];
+    const auto getRise = [&](double side) {
+      double tried[2] = {at_[0], at_[1]};
+      tried[round] = side;
+      VyrGeoJet jet;
+      view_.Eval(tried, 1, jet);
+      return inwards * (gap_ * jet.d[k]);
+    };
+    double best = low, least = VyrMathInfinite;
+    for (int i = 0; i <= kSides; ++i) {
+      const double side = std::lerp(low, high, double(i) / kSides), rise = getRise(side);
+      if (rise < least) least = rise, best = side;
+    }
+    double step = (high - low) / kSides;
+    for (int i = 0; i < kHalvings; ++i) {
+      step /= 2;
+      for (const double side : {std::max(best - step, low), std::min(best + step, high)}) {
+        const double rise = getRise(side);
+        if (rise < least) least = rise, best = side;
+      }
+    }
+    return best;
   }
 
   // On a corner the derivatives are those of one side. The way on is the steeper one of the two.
