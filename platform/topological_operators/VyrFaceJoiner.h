@@ -32,6 +32,9 @@ private:
   int FindRoot(int group);
   void ForbidAcross(const VyrListPtrVyrEdge& removable);
   void ForbidAcrossSlits(const VyrHashTable<VyrCell>& edges);
+  void ForbidAcrossTouches();
+  // Those whose ends go with them come first.
+  VyrListPtrVyrEdge SortByEnds(const VyrListPtrVyrEdge& edges) const;
   void Forbid(VyrFace* a, VyrFace* b);
   void TryToJoin(int a, int b);
   void JoinFaces(VyrListPtrVyrFace& faces, const VyrListPtrVyrEdge& removable);

@@ -850,11 +850,15 @@ TEST_F(Trims, KeepTheirShapeWhenTheySimplify) {
   const auto makeBlock = [&] { return Keep(MakeFreeShells(MakeBox(*factory_, VyrMathO, 60, 50, 40))); };
   const auto up = [](double x, double y, double z) { return VyrMathAxis::FromNormal({x, y, z}, kZ); };
   VyrBody* const withPost = Trim(makeBlock(), Keep(Cylinder(up(40, 40, 10), 15, 50)(*factory_)), 1, 1);
+  VyrBody* const bored = Trim(Keep(MakeFreeShells(MakeBox(*factory_, VyrMathO, 30, 10, 30))),
+                              Keep(Cylinder(up(0, 0, -10), 5, 20)(*factory_)), 1, -1);
+  VyrBody* const cone = Keep(MakeFreeShells(MakeCone(*factory_, VyrMathAxis::FromNormal(VyrMathO, kY), 10, 10)));
   const struct {
     const char* name;
     VyrBody *first, *second;
     int side1, side2;
   } cases[] = {
+      {"a cone whose foot touches the wall in a point", bored, cone, 1, 1},
       {"a rod in a block", makeBlock(), Keep(Cylinder(up(20, 30, 30), 20, 40)(*factory_)), -1, -1},
       {"a cone out of a block with a post", withPost, Keep(MakeFreeShells(MakeCone(*factory_, up(15, 40, 40), 20, 50))),
        1, -1},

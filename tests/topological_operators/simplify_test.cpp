@@ -95,6 +95,26 @@ TEST_F(Simplify, ClosesNoCellOnItself) {
 }
 
 // One of the vertices stands where the circle starts.
+// A wall of four quarters with a notch in one of them. What must stay of the lines between them ends at the notch, as
+// far as the seam of the surface allows, whichever quarter it is.
+TEST_F(Simplify, ClosedWallsKeepTheLinesWhoseEndsStayAnyway) {
+  for (int notched = 0; notched < 4; ++notched) {
+    VyrBody* const wall =
+        MakeSurfaceBody(*factory_, factory_->CreateCylinder(VyrMathAxis(), 10, 0, Vyr2PI, 0, 10), 4, 2);
+    const double angle = (notched + 0.5) * VyrPIBY2;
+    const VyrMathPoint middle(10 * std::cos(angle), 10 * std::sin(angle), 7.5);
+    VyrListPtrVyrCell faces;
+    wall->GetAllCells(faces, 2);
+    for (VyrCell* const face : faces) {
+      if (face->GetRepresentativePoint().DistanceTo(middle) > 1) continue;
+      wall->GetDomain(1)->RemoveCell(face);
+      factory_->Remove(face);
+    }
+    const bool isAtSeam = notched == 0 || notched == 3;
+    EXPECT_EQ(Run(wall), isAtSeam ? (std::vector{6, 8, 2}) : (std::vector{7, 9, 2})) << notched;
+  }
+}
+
 TEST_F(Simplify, KeepsTheWayRoundAClosedCurve) {
   VyrEdgeCurve* const curve = factory_->CreateEdgeCurve({factory_->CreateCircle(VyrMathPlane(VyrMathO), 5)});
   const double low = curve->GetLimits().GetLow().GetParam(), high = curve->GetLimits().GetHigh().GetParam();

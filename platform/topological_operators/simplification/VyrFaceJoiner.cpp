@@ -23,6 +23,8 @@
 #include "VyrPCurve.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
+#include "VyrTolerance.h"
+#include "VyrVertex.h"
 
 namespace {
 // What is missing from a face that runs nearly all the way round may be the gap of a vertex.
@@ -250,8 +252,10 @@ void VyrFaceJoiner::Remove(const VyrListPtrVyrEdge& edges) {
     FindGroup(b);
   }
   ForbidAcross(edges);
+  ForbidAcrossTouches();
+  const VyrListPtrVyrEdge sorted = SortByEnds(edges);
   for (const bool alongSeam : {false, true}) {
-    for (VyrEdge* const edge : edges) {
+    for (VyrEdge* const edge : sorted) {
       VyrFace *a, *b;
       if (GetFaces(edge, within_, a, b) && RunsAlongSeam(edge, a) == alongSeam) TryToJoin(FindGroup(a), FindGroup(b));
     }
@@ -310,6 +314,58 @@ void VyrFaceJoiner::ForbidAcrossSlits(const VyrHashTable<VyrCell>& edges) {
     free[j]->GetBoundedCells(within_, faces);
     Forbid(static_cast<VyrFace*>(faces[1]), static_cast<VyrFace*>(faces[2]));
   }
+}
+
+// Where the shell touches itself in a point, each side has a vertex of its own: so would a face on both sides.
+void VyrFaceJoiner::ForbidAcrossTouches() {
+  VyrHashTable<VyrCell> vertices;
+  for (const Group& group : groups_) {
+    VyrListPtrVyrCell corners;
+    group.faces[1]->GetAllCells(corners, 0);
+    vertices.Insert(corners);
+  }
+  std::vector<VyrMathBox> places;
+  for (VyrCell* const vertex : vertices) {
+    const VyrMathPoint place = static_cast<VyrVertex*>(vertex)->GetMathPoint();
+    places.emplace_back(place, place);
+  }
+  const auto getFaces = [&](const VyrCell* vertex) {
+    VyrListPtrVyrCell edges, faces;
+    vertex->GetBoundedCells(within_, edges);
+    for (const VyrCell* const edge : edges) edge->GetBoundedCells(within_, faces);
+    return faces;
+  };
+  const VyrBoxTree tree(places);
+  for (const auto& [i, j] : tree.FindPairs(tree, body_->GetTolerance().GetResolution())) {
+    if (j <= i) continue;
+    for (VyrCell* const a : getFaces(vertices.Get(i + 1))) {
+      for (VyrCell* const b : getFaces(vertices.Get(j + 1))) Forbid(static_cast<VyrFace*>(a), static_cast<VyrFace*>(b));
+    }
+  }
+}
+
+// Of the edges that divide a closed surface some must stay. Best they do so where their ends stay anyway.
+VyrListPtrVyrEdge VyrFaceJoiner::SortByEnds(const VyrListPtrVyrEdge& edges) const {
+  constexpr int kSmooth = 2;
+  VyrHashTable<VyrCell> removable;
+  for (VyrEdge* const edge : edges) removable.Insert(edge);
+  const auto mayGo = [&](const VyrVertex* end) {
+    VyrListPtrVyrCell around;
+    std::vector<VyrEdge*> others;
+    if (end) end->GetBoundedCells(within_, around);
+    for (VyrCell* const edge : around) {
+      if (!removable.Contains(edge)) others.push_back(static_cast<VyrEdge*>(edge));
+    }
+    return others.empty() || (others.size() == 2 && end->GetContinuity(others[0], others[1]) == kSmooth);
+  };
+  std::vector<std::pair<int, VyrEdge*>> ranked;
+  for (VyrEdge* const edge : edges) {
+    ranked.emplace_back(-mayGo(edge->GetStartVertex()) - mayGo(edge->GetEndVertex()), edge);
+  }
+  std::ranges::stable_sort(ranked, {}, &std::pair<int, VyrEdge*>::first);
+  VyrListPtrVyrEdge sorted;
+  for (const auto& [rank, edge] : ranked) sorted.Append(edge);
+  return sorted;
 }
 
 void VyrFaceJoiner::Forbid(VyrFace* a, VyrFace* b) {
