@@ -9,6 +9,7 @@
 #include "VyrCartesianPoint.h"
 #include "VyrCellGroups.h"
 #include "VyrCellsOf.h"
+#include "VyrCutErrors.h"
 #include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -464,8 +465,10 @@ void VyrExtHybBoolean::FinishCut() {
 }
 
 int VyrExtHybBoolean::RunPolyCut(const std::function<std::unique_ptr<VyrPolyTopOper>(VyrTopData&)>& make,
-                                 const std::function<void()>& finish) {
+                                 const std::function<void()>& finish) try {
   RefuseAfterRun();
   if (!GetTopOperator() || !GetFactory()) return 1;
   return RunDelegate(make, IsJournalRequested(), finish);
+} catch (const VyrSubdPropagatePositionIntError& error) {
+  VyrThrowCutError(error);
 }

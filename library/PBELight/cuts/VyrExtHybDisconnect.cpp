@@ -4,6 +4,7 @@
 #include "HybridFactoryFrame.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrCutErrors.h"
 #include "VyrErrors.h"
 #include "VyrHashTable.h"
 #include "VyrHybDisconnect.h"
@@ -96,7 +97,7 @@ void VyrExtHybDisconnect::GenerateCuttingBody() {
   CheckLayDown(*cuttingJournal_);
 }
 
-int VyrExtHybDisconnect::RunOperator() {
+int VyrExtHybDisconnect::RunOperator() try {
   RefuseAfterRun();
   if (!cuttingBody_) GenerateCuttingBody();
   if (!bodyToCut_ || !cuttingBody_) throw VyrUnexpectedHybInput("there is nothing to cut with");
@@ -129,6 +130,8 @@ int VyrExtHybDisconnect::RunOperator() {
   journalOfRun_ = GetInternalReport();
   FinishRun(VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_HybDisconnectShell_CuttingJournal));
   return 0;
+} catch (const VyrSubdPropagatePositionIntError& error) {
+  VyrThrowCutError(error);
 }
 
 template <class Domain>
