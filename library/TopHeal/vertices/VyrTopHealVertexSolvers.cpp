@@ -1,6 +1,7 @@
 // The point common to the surfaces around a vertex, and other places of the vertex on its faces.
 #include <algorithm>
 #include <array>
+#include <functional>
 
 #include "VyrAs.h"
 #include "VyrCanonicalSurface.h"
@@ -338,7 +339,7 @@ bool VyrTopHealVertex::RunXTriSur() {
   const auto isNear = [&] {
     return faces[1]->GetSurface()->EvalPoint(GetNearest(*meeting, former)[0]).DistanceTo(former) < reach;
   };
-  if (count == 0 || !isNear()) {
+  if (count == 0 || (count == 1 && !isNear())) {
     const bool isFound = RunHomotopyForThreeFaces();
     RedrawEdgesThatStray();
     return isFound;
@@ -359,6 +360,27 @@ bool VyrTopHealVertex::RunXTriSur() {
   RedrawEdgesThatStray();
   return true;
 }
+
+namespace {
+struct Place {
+  std::vector<VyrSurParam> params;
+  std::array<VyrMathVector, 3> normals;
+  double way;  // from the former corner
+};
+
+// Round walls pass a neighbour twice, in one place with the opposite turn from face to face. As long as they meet, a
+// move leads to the place that has the turn of the former corner.
+void KeepTurn(const std::array<VyrMathVector, 3>& former, std::vector<Place>& places) {
+  constexpr double kLeastTurn = 1e-3;  // smooth corners have none
+  const auto getTurn = [](const std::array<VyrMathVector, 3>& normals) {
+    return normals[0] * (normals[1] ^ normals[2]);
+  };
+  const double turn = getTurn(former);
+  const auto isSame = [&](const Place& place) { return turn * getTurn(place.normals) > 0; };
+  if (std::abs(turn) < kLeastTurn || std::ranges::none_of(places, isSame)) return;
+  std::erase_if(places, std::not_fn(isSame));
+}
+}  // namespace
 
 bool VyrTopHealVertex::ChooseByNormals(VyrIntersectionTriSur& operation, std::vector<VyrSurParam>& chosen) {
   const VyrListPtrVyrTopHealFace faces = GetHealFaces();
@@ -409,23 +431,28 @@ bool VyrTopHealVertex::ChooseByNormals(VyrIntersectionTriSur& operation, std::ve
     return (along < 0) == isLow ? 1 : -1;
   };
 
-  // Places on the other side of an axis are none.
-  constexpr double kFarther = 4;
   VyrMathPoint former;
   GetAveragePoint(former);
-  const double least = faces[1]->GetSurface()->EvalPoint(GetNearest(operation, former)[0]).DistanceTo(former);
-  const double farthest = kFarther * least + 100 * run_.resolution;
+  std::vector<Place> places;
+  operation.BeginningPoint();
+  while (operation.NextPoint()) {
+    Place place{GetParams(operation), {}, operation.GetMathPoint(1).DistanceTo(former)};
+    for (int i = 0; i < 3; ++i) {
+      place.normals[i] = getNormal(faces[i + 1]->GetSurface(), place.params[i], sides[i]);
+    }
+    places.push_back(place);
+  }
+  KeepTurn(references, places);
+  // Places on the other side of an axis are none.
+  constexpr double kFarther = 4;
+  const double farthest = kFarther * std::ranges::min_element(places, {}, &Place::way)->way + 100 * run_.resolution;
+  std::erase_if(places, [&](const Place& place) { return place.way > farthest; });
 
   double best = 999;
   bool isUndecided = false, hadTie = false;
-  operation.BeginningPoint();
-  while (operation.NextPoint()) {
-    if (operation.GetMathPoint(1).DistanceTo(former) > farthest) continue;
-    const std::vector<VyrSurParam> params = GetParams(operation);
+  for (const auto& [params, normals, way] : places) {
     double score = 0;
-    for (int i = 0; i < 3; ++i) {
-      score += references[i].GetAngleTo(getNormal(faces[i + 1]->GetSurface(), params[i], sides[i]));
-    }
+    for (int i = 0; i < 3; ++i) score += references[i].GetAngleTo(normals[i]);
     isUndecided = false;
     if (std::abs(score - best) >= run_.resolution) {
       const bool isKept = hadTie && IsAtLevel(VyrKroVersionLevel_FlexPlus_R29SP3_TolForClosure);
