@@ -266,6 +266,8 @@ private:
   std::optional<Piece> MakePieceInGap(const WayInGap& way, VyrEdge* edge) const;
   // Whether a piece leads from one node towards the other one within the gap of the edge.
   bool IsFollowed(const VyrEdge& edge, int from, int to) const;
+  // Whether a piece of any other nodes runs along the edge, within its gap, on a part of the way between the two.
+  bool IsCutBetween(int operand, const VyrEdge& edge, const int (&nodes)[2]) const;
   // Joined edges at the node, in whose gap it may lie.
   VyrListPtrVyrEdge GetGapsAt(int operand, int node) const;
   // Where an edge only grazes a face, the branches of both faces beside it may come as one piece, or one that is in

@@ -112,13 +112,14 @@ TEST_F(SplitsOfJoinedSheets, CrossTheGapOfJoinedSheetsAtASeam) {
 }
 
 // Two joined panels cross where both have their gaps. The last one ends where the other one does: there a piece of the
-// section never leaves the corner.
+// section never leaves the corner. In the third case the section in the gap is the only one there.
 TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereTheirGapsMeet) {
   const struct {
     double start;
     VyrMathVector shifts[4];
   } cases[] = {{-1, {{0.002, 0.006, 0.02}, {0.004, -0.02, 0.004}, {-0.009, 0.019, 0.013}, {-0.02, 0.002, -0.007}}},
-               {0, {{0.006, -0.01, 0.013}, {-0.014, -0.004, -0.018}, {-0.011, -0.009, 0.004}, {-0.02, -0.009, 0.013}}}};
+               {0, {{0.006, -0.01, 0.013}, {-0.014, -0.004, -0.018}, {-0.011, -0.009, 0.004}, {-0.02, -0.009, 0.013}}},
+               {0, {{-0.012, 0.012, 0.006}, {-0.005, 0.001, -0.004}, {-0.001, 0, 0.019}, {-0.009, -0.002, 0.015}}}};
   for (const auto& [start, shifts] : cases) {
     SCOPED_TRACE(shifts[0].GetX());
     const VyrMathVector across = kY * 20, along = kY * (20 - 2 * start);

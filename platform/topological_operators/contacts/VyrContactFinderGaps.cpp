@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "VyrContactFinder.h"
+#include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
@@ -137,6 +138,7 @@ void VyrContactFinder::FollowGaps() {
     for (VyrEdge* const edge : GetGapsAt(way.operand, nodes[0])) {
       if (!atEnd.Locate(edge) || IsFollowed(*edge, nodes[0], nodes[1]) || IsFollowed(*edge, nodes[1], nodes[0]))
         continue;
+      if (way.isGuess && IsCutBetween(way.operand, *edge, nodes)) continue;
       const std::optional<Piece> piece = MakePieceInGap(way, edge);
       if (!piece || (way.isGuess && !PartsJoinedFaces(*piece))) continue;
       // The faces on both sides of the gap may tell of one way.
@@ -161,6 +163,28 @@ bool VyrContactFinder::IsFollowed(const VyrEdge& edge, int from, int to) const {
     const double foot = findFoot(middle), next = findFoot(nodes_[piece.nodes[piece.nodes[0] == from ? 1 : 0]].point);
     return isBetween(start, foot, end) && isBetween(start, next, end) &&
            curve.EvalPoint({foot, &curve}).DistanceTo(middle) < nodes_.GetRoomInGap(curve.GetGap());
+  });
+}
+
+bool VyrContactFinder::IsCutBetween(int number, const VyrEdge& edge, const int (&nodes)[2]) const {
+  const VyrEdgeCurve& curve = *edge.GetCurve();
+  const double room = nodes_.GetRoomInGap(curve.GetGap());
+  const auto getPoint = [&](double at) { return curve.EvalPoint({at, &curve}); };
+  const auto getRange = [&](const int(&ends)[2]) {
+    const double from = VyrFindFootOn(edge, nodes_[ends[0]].point).GetParam();
+    const double to = VyrFindFootOn(edge, nodes_[ends[1]].point).GetParam();
+    return std::pair(std::min(from, to), std::max(from, to));
+  };
+  const auto [start, end] = getRange(nodes);
+  return std::ranges::any_of(pieces_, [&](const Piece& piece) {
+    const VyrCell* const support = piece.supports[number];
+    if (piece.isDropped || (support != &edge && !edge.IsBounding(support))) return false;
+    const auto [first, last] = getRange(piece.nodes);
+    const double low = std::max(start, first), high = std::min(end, last);
+    if (low >= high || getPoint(low).DistanceTo(getPoint(high)) <= room) return false;
+    const VyrMathPoint middle = getPoint(0.5 * (low + high));
+    const double at = VyrFindNearest(*piece.curve, middle, piece.from, piece.to);
+    return piece.curve->EvalPoint({at, piece.curve}).DistanceTo(middle) < room;
   });
 }
 
