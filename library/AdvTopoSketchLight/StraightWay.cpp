@@ -104,7 +104,7 @@ public:
   }
 
   StraightWay Find() {
-    constexpr int kRays = 180;
+    constexpr int kRays = 180, kMostHalvings = 3;
     const double longest = found_.length;
     bool isOpen = false;  // the first fan ends at the border of the shell
     for (const GeodesicFan& fan : fans_) {
@@ -115,10 +115,7 @@ public:
         isOpen |= !fan.GetRay(angle).face;
         if (isOpen && !fan.GetRay(angle).face) break;
         View view = Look(fan, angle);
-        for (const Sight& sight : view.sights) {
-          TurnTo(fan, angle, sight);
-          if (const Sight* const other = FindSame(before, view, sight)) Close(fan, before, *other, view, sight);
-        }
+        SearchBetween(fan, before, view, i == 0 ? 0 : kMostHalvings);
         before = std::move(view);
       }
     }
@@ -204,6 +201,20 @@ private:
       at = {entered.GetU(), entered.GetV()};
     }
     return view;
+  }
+
+  // Where the second ray leads, and between the two: more closely where they part.
+  void SearchBetween(const GeodesicFan& fan, const View& one, const View& other, int halvings) {
+    if (halvings > 0 && one.edges != other.edges) {
+      const View middle = Look(fan, (one.angle + other.angle) / 2);
+      SearchBetween(fan, one, middle, halvings - 1);
+      SearchBetween(fan, middle, other, halvings - 1);
+      return;
+    }
+    for (const Sight& sight : other.sights) {
+      TurnTo(fan, other.angle, sight);
+      if (const Sight* const same = FindSame(one, other, sight)) Close(fan, one, *same, other, sight);
+    }
   }
 
   // Over straight edges the aim lies where it is seen. A ray that leads exactly through a corner does so on one side of

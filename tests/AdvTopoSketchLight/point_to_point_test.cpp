@@ -100,12 +100,15 @@ TEST_F(PointToPointGeodesics, AreStraightOnUnrolledShells) {
     const double radius = far * std::sin(steep);
     return VyrMathPoint(radius * std::cos(angle), radius * std::sin(angle), (far - 15) * std::cos(steep));
   };
-  VyrBody* const floor = Keep(MakeFreeShells(MakeBox(*factory_, {-30, -20, -20}, 60, 40, 20)));
-  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-4, -3, -5}, 8, 6, 13)));
-  const std::unique_ptr<VyrHybTrim> unite(
-      VyrCreateTopTrimShell(factory_, &data_, floor, block, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
-  unite->Run();
-  VyrBody* const boss = Keep(unite->GetResult());
+  const auto uniteWithFloor = [&](VyrBody* tool) {
+    VyrBody* const floor = Keep(MakeFreeShells(MakeBox(*factory_, {-30, -20, -20}, 60, 40, 20)));
+    const std::unique_ptr<VyrHybTrim> unite(VyrCreateTopTrimShell(factory_, &data_, floor, Keep(MakeFreeShells(tool)),
+                                                                  NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+    unite->Run();
+    return Keep(unite->GetResult());
+  };
+  VyrBody* const boss = uniteWithFloor(MakeBox(*factory_, {-4, -3, -5}, 8, 6, 13));
+  VyrBody* const pin = uniteWithFloor(MakeCylinder(*factory_, VyrMathAxis({0, 0, -5}), 3.62049496, 13));
   const struct {
     VyrBody* shell;
     VyrMathPoint from, to;
@@ -116,6 +119,8 @@ TEST_F(PointToPointGeodesics, AreStraightOnUnrolledShells) {
       {boss, {4, -3, 8}, {4, -12, 0}, 17},
       {boss, {4, -3, 8}, {4, 12, 0}, 23},
       {boss, {4, 0, 5}, {-12, 10, 0}, std::hypot(19, 12)},  // round its side, where sections lead over it
+      // It nearly passes the pin by: 13.71164 over the floor, then evenly up and round.
+      {pin, {10.5974474, 11.6924889, 0}, {-0.4905670, -3.5871057, 3.3428509}, 20.64015},
       // Sections leave the cone on one side of it, where the way is longer.
       {cone, onCone(38, 1), onCone(40, 1 + 0.95 * VyrPI),
        std::sqrt(38 * 38 + 40 * 40 - 2 * 38 * 40 * std::cos(0.95 * VyrPI * std::sin(steep)))},
