@@ -262,6 +262,9 @@ private:
   // Where a branch runs in the gap of a joined edge, the edge takes its place.
   void FollowGaps();
   void AddWaysAlongGaps(int operand);
+  // A branch that leaves a face over its edge at a small angle may end some way before or behind the place where the
+  // edge itself meets the other operand: it leads there. False when there is nothing like that.
+  bool FollowEdgesBetweenEnds();
   // None when the edge leaves the other operand by more than its gap.
   std::optional<Piece> MakePieceInGap(const WayInGap& way, VyrEdge* edge) const;
   // Whether a piece leads from one node towards the other one within the gap of the edge.

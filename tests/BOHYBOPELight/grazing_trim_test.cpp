@@ -1,10 +1,15 @@
 #include "BodyMeasures.h"
 #include "CutTest.h"
 #include "PatchBody.h"
+#include "PrimitiveFactories.h"
 #include "TestBodies.h"
 #include "VyrErrors.h"
 #include "VyrFaceTree.h"
+#include "VyrMathConstants.h"
+#include "VyrPCircle.h"
 #include "VyrPlane.h"
+#include "VyrPrismBasic.h"
+#include "VyrTopSkin.h"
 
 namespace {
 
@@ -437,4 +442,31 @@ TEST_F(GrazingTrims, PartBodiesThatTouchThemselves) {
   const double half = 72000 - 3000 * kPi;
   EXPECT_NEAR(MeasureVolume(Trim(both, sheet, 1, -1)) + MeasureVolume(Trim(both, sheet, -1, -1)), 2 * half - 720 * kPi,
               1);
+}
+
+// The seam of the tool starts on the wall of the bore, nearly along it, so that the section leaves the seam by rounding
+// only.
+TEST_F(GrazingTrims, FollowASeamToItsEnd) {
+  const auto makePin = [&](const VyrMathPoint& at, const VyrMathVector& x, const VyrMathVector& up, double from,
+                           double radius, double height) {
+    VyrMathVector side = up ^ x;
+    side.Normalize();
+    const VyrMathVector first = side ^ up;
+    const VyrMathVector u = first * std::cos(from) + side * std::sin(from);
+    VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane(at, u, up ^ u)));
+    VyrPCurve* circle = Keep(factory_->CreatePCircle(plane, {0, 0, plane}, radius, 0, Vyr2PI));
+    const std::unique_ptr<VyrTopSkin> skin(VyrCreateTopSkin(factory_, NewData(), plane, 1, &circle, nullptr, nullptr));
+    skin->Run();
+    VyrPrismBasic prism(factory_, NewData(), Keep(skin->GetResult()), up, 0, height);
+    prism.SetSurfacicResult(0);
+    prism.Run();
+    return Keep(prism.GetResult());
+  };
+  VyrBody* const rod = makePin({0, 0, 0}, kX, kZ, 0, 20, 40);
+  VyrBody* const bore = makePin({46.142135623730951, 14.142135623730947, 0}, kY, -kX, 1.8864715750517715, 15, 64);
+  VyrBody* const body = Trim(rod, bore, 1, -1);
+  VyrBody* const tool = makePin({19.989698348822852, -0.64184104190135194, 2.5365334085053481}, kX,
+                                {-0.0054293475314873404, -0.16909329927524117, -0.98558509441123154}, 0, 3, 18);
+  const double whole = MeasureVolume(body);
+  EXPECT_NEAR(MeasureVolume(Trim(body, tool, 1, -1)) + MeasureVolume(Trim(body, tool, -1, -1)), whole, 0.01);
 }

@@ -288,6 +288,7 @@ void VyrContactFinder::Find() {
     CrossWireGaps();
     SplitClosedPieces();
     SplitPiecesAtNodes();
+    if (FollowEdgesBetweenEnds()) SplitPiecesAtNodes();
     DropShortPieces();
     JoinEndsAtCorners();
     FollowGaps();

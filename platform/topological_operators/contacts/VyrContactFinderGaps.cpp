@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <numeric>
 
 #include "VyrContactFinder.h"
 #include "VyrCurveFoot.h"
@@ -148,6 +149,46 @@ void VyrContactFinder::FollowGaps() {
       break;
     }
   }
+}
+
+bool VyrContactFinder::FollowEdgesBetweenEnds() {
+  const auto staysOnFace = [&](const VyrEdge& edge, const VyrFace* face, int from, int to) {
+    const double middle = std::midpoint(VyrFindFootOn(edge, nodes_[from].point).GetParam(),
+                                        VyrFindFootOn(edge, nodes_[to].point).GetParam());
+    const VyrMathPoint point = edge.GetCurve()->EvalPoint({middle, edge.GetCurve()});
+    VyrSurParam foot;
+    return face && face->GetSurface()->GetParam(point, foot) != 0 &&
+           face->GetSurface()->EvalPoint(foot).DistanceTo(point) < resolution_;
+  };
+  const std::vector<int> degrees = CountPiecesAtNodes();
+  const std::size_t before = pieces_.size();
+  // What only grazes an edge ends there.
+  std::vector<bool> isOpen(degrees.size(), false);
+  for (const Piece& piece : pieces_) {
+    for (const int node : piece.nodes) isOpen[node] = degrees[node] == 1 && piece.branches == 1;
+  }
+  for (int end = 0; end < static_cast<int>(degrees.size()); ++end) {
+    for (const int k : {0, 1}) {
+      VyrEdge* const edge = nodes_[end].sides[k].vertex ? nullptr : nodes_[end].sides[k].edge;
+      if (!isOpen[end] || !edge) continue;
+      std::vector<int> others = nodes_.FindOn(k, edge);
+      for (const VyrVertex* const corner : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+        std::ranges::copy(nodes_.FindOn(k, corner), std::back_inserter(others));
+      }
+      std::erase_if(others, [&](int i) { return i == end || !isOpen[i]; });
+      const VyrMathPoint& point = nodes_[end].point;
+      const auto other = std::ranges::min_element(others, {}, [&](int i) { return nodes_[i].point.DistanceTo(point); });
+      if (other == others.end() || !staysOnFace(*edge, nodes_[end].sides[1 - k].face, end, *other)) continue;
+      const std::optional<Piece> piece = MakePieceInGap({k, {end, *other}, {point, nodes_[*other].point}}, edge);
+      const auto isReached = [&](int node, double at) {
+        return nodes_.Covers(node, piece->curve->EvalPoint({at, piece->curve}));
+      };
+      if (!piece || !isReached(piece->nodes[0], piece->from) || !isReached(piece->nodes[1], piece->to)) continue;
+      isOpen[end] = isOpen[*other] = false;
+      AddPiece(*piece);
+    }
+  }
+  return pieces_.size() > before;
 }
 
 bool VyrContactFinder::IsFollowed(const VyrEdge& edge, int from, int to) const {
