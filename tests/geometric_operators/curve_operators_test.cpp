@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "FactoryGuard.h"
+#include "SurfaceSamples.h"
 #include "VyrAutoIntersectionPCrv.h"
 #include "VyrCircle.h"
 #include "VyrCrvLengths.h"
@@ -20,6 +21,7 @@
 #include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
 #include "VyrNurbsCurve.h"
+#include "VyrNurbsSurface.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
 #include "VyrPNurbsCurve.h"
@@ -222,6 +224,25 @@ TEST_F(CurveOperators, LinesThatCrossAtTheirEndsDoNotRunTogether) {
     const std::unique_ptr<VyrIntersectionPCrvPCrv> crossing(VyrCreateIntersection(factory_, nullptr, line, side));
     EXPECT_GE(crossing->GetNumberOfPoints(), 1);
     EXPECT_EQ(crossing->GetNumberOfCurves(), 0);
+  }
+}
+
+TEST_F(CurveOperators, LinesOnAWavySurfaceMeetOnceWhereOneEnds) {
+  VyrSurface* const waves = Keep(MakeWavySurface(*factory_));
+  for (const double angle : {0.3, 1.0, VyrPIBY2, 2.8}) {
+    for (const double from : {0.0, -20.0}) {  // from the other's end, or from its middle
+      const double way[] = {20 * std::cos(angle), 20 * std::sin(angle)};
+      VyrPLine* const line = Keep(factory_->CreatePLine(waves, {40 + from, 50, waves}, {60, 50, waves}));
+      VyrPLine* const other = Keep(factory_->CreatePLine(waves, {40, 50, waves}, {40 + way[0], 50 + way[1], waves}));
+      const std::unique_ptr<VyrIntersectionPCrvPCrv> common(VyrCreateIntersection(factory_, nullptr, line, other));
+      EXPECT_EQ(common->GetNumberOfCurves(), 0) << angle;
+      ASSERT_EQ(common->GetNumberOfPoints(), 1) << angle;
+      common->BeginningPoint();
+      common->NextPoint();
+      const VyrMathPoint corner = waves->EvalPoint({40, 50, waves});
+      EXPECT_LT(line->EvalPoint(common->GetCurveParam(1)).DistanceTo(corner), 1e-6) << angle;
+      EXPECT_LT(other->EvalPoint(common->GetCurveParam(2)).DistanceTo(corner), 1e-6) << angle;
+    }
   }
 }
 

@@ -74,30 +74,46 @@ bool VyrCommonStretch::TakeCrossing(const VyrGeoPlace& seed) {
   if (other_.GetDimension() == 0 || apart.Norm() <= kLeastSine * jet.d[0].Norm()) return false;
 
   const double reach = tolerance_ / apart.Norm();
-  VyrGeoPlace ends[2] = {seed, seed};
+  const auto isNothing = [&](double step, const VyrGeoJet& there) {
+    return std::abs(step) * there.d[0].Norm() <= kNothing * tolerance_;
+  };
+  const auto isInside = [](const VyrGeoView& view, const double* at) {
+    for (int k = 0; k < view.GetDimension(); ++k) {
+      if (at[k] <= view.GetRange().low[k] || at[k] >= view.GetRange().high[k]) return false;
+    }
+    return true;
+  };
+  End ends[2] = {{seed, true}, {seed, true}};  // where a curve ends in the seed, the way does
   for (const int end : {0, 1}) {
-    VyrGeoPlace& place = ends[end];
+    VyrGeoPlace place = seed;
     place.a[0] += end == 0 ? -reach : reach;
-    if (place.a[0] <= curve_.GetRange().low[0] || place.a[0] >= curve_.GetRange().high[0]) return false;
+    if (!isInside(curve_, place.a)) {
+      const double last = std::clamp(place.a[0], curve_.GetRange().low[0], curve_.GetRange().high[0]);
+      if (curve_.IsWholeTurn(0) || !isNothing(last - seed.a[0], jet)) return false;
+      continue;
+    }
     Foresee(place.a[0], seed, place.b);
-    for (int k = 0; k < other_.GetDimension(); ++k) {
-      if (place.b[k] <= other_.GetRange().low[k] || place.b[k] >= other_.GetRange().high[k]) return false;
+    if (!isInside(other_, place.b)) {
+      if (other_.GetDimension() != 1 || !isNothing(place.b[0] - seed.b[0], other)) return false;
+      continue;
     }
     place.onA = curve_.EvalPoint(place.a);
     place.onB = other_.EvalPoint(place.b);
     place.distance = place.onA.DistanceTo(place.onB);
     if (std::abs(place.distance - tolerance_) > kStraight * tolerance_) return false;
+    ends[end] = {place, false};
   }
+  const VyrGeoPlace &low = ends[0].place, &high = ends[1].place;
   double corner = 0;
-  if (VyrFindCorner(curve_, 0, ends[0].a[0], ends[1].a[0], corner)) return false;
+  if (VyrFindCorner(curve_, 0, low.a[0], high.a[0], corner)) return false;
   for (int k = 0; k < other_.GetDimension(); ++k) {
-    const auto [low, high] = std::minmax(ends[0].b[k], ends[1].b[k]);
-    if (VyrFindCorner(other_, k, low - 2 * tolerance_, high + 2 * tolerance_, corner)) return false;
+    const auto [from, to] = std::minmax(low.b[k], high.b[k]);
+    if (VyrFindCorner(other_, k, from - 2 * tolerance_, to + 2 * tolerance_, corner)) return false;
   }
-  pairs_ = {ends[0], seed, ends[1]};
+  pairs_ = {low, seed, high};
   closest_ = seed;
-  low_ = {ends[0], false};
-  high_ = {ends[1], false};
+  low_ = ends[0];
+  high_ = ends[1];
   return isPoint_ = true;
 }
 
