@@ -49,6 +49,10 @@ void VyrTopDistanceTool::SetEdgeMaps(const int& count, CleanCurveEdgeMap** const
     if (!VyrIsMissing({maps[i]})) taken.emplace_back(maps[i]);
   }
   edgeMaps_ = std::move(taken);
+  mapsOfEdge_.clear();
+  for (std::size_t i = 0; i < edgeMaps_.size(); ++i) {
+    mapsOfEdge_[edgeMaps_[i]->GetEdge3D(nullptr)].push_back(static_cast<int>(i));
+  }
   UpdateComputationType();
 }
 
@@ -154,15 +158,16 @@ void VyrTopDistanceTool::FindSupportFaces(VyrCurve* curve, const VyrCrvParam& pa
 void VyrTopDistanceTool::FindSupportFaces(VyrEdge* edge, VyrListPtrVyrCell& faces, VyrRawCollint& orientations) {
   faces.RemoveAll();
   orientations.RemoveAll();
-  for (const std::shared_ptr<const CleanCurveEdgeMap>& map : edgeMaps_) {
-    if (map->GetEdge3D(nullptr) != edge) continue;
+  const auto own = mapsOfEdge_.find(edge);
+  if (own == mapsOfEdge_.end()) return;
+  for (const int i : own->second) {
     if (!faces.Size()) {  // mostly the only one
-      GetFaces(*map, faces, orientations);
+      GetFaces(*edgeMaps_[i], faces, orientations);
       continue;
     }
     VyrListPtrVyrCell some;
     VyrRawCollint senses;
-    if (!GetFaces(*map, some, senses)) continue;
+    if (!GetFaces(*edgeMaps_[i], some, senses)) continue;
     faces.Append(some);
     orientations.Append(senses);
   }

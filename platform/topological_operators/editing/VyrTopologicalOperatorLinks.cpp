@@ -75,6 +75,15 @@ void AppendCuttingCells(VyrCell* support, const VyrFace* seenFrom, VyrListPtrVyr
   }
 }
 
+bool HasActiveLink(VyrCell* cell, const std::function<bool(const VyrLyingLink&)>& test) {
+  if (!cell->HasLyingLinks()) return false;
+  const VyrLyingLinks& links = cell->GetLyingLinks();
+  for (int i = 1; const VyrLyingLink* const link = links.GetLink(i); ++i) {
+    if (link->active && test(*link)) return true;
+  }
+  return false;
+}
+
 void MakeQuiet(VyrCell* cell, const std::function<bool(const VyrLyingLink&)>& test) {
   if (!cell->HasLyingLinks()) return;
   VyrLyingLinks& links = cell->GetLyingLinks();
@@ -224,6 +233,8 @@ void VyrTopologicalOperator::CleanDisconnectInfo(VyrTopology* domainOrEdge, int 
   }
   cells.RemoveDuplicates();
   VyrDomainCuts::Forget(domainOrEdge);
+  const auto isElsewhere = [&](const VyrLyingLink& link) { return !body_ || !link.support->IsIn(body_.get()); };
+  if (std::ranges::none_of(cells, [&](VyrCell* cell) { return HasActiveLink(cell, isElsewhere); })) return;
   VyrListPtrVyrDomain others;
   if (body_) body_->GetAllDomains(others);
   std::vector<const VyrDomainCuts*> further;
@@ -232,6 +243,6 @@ void VyrTopologicalOperator::CleanDisconnectInfo(VyrTopology* domainOrEdge, int 
   }
   for (VyrCell* const cell : cells) {
     if (std::ranges::any_of(further, [&](const VyrDomainCuts* one) { return one->IsBarrier(cell); })) continue;
-    MakeQuiet(cell, [&](const VyrLyingLink& link) { return !body_ || !link.support->IsIn(body_.get()); });
+    MakeQuiet(cell, isElsewhere);
   }
 }

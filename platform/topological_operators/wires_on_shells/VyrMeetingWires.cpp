@@ -1,6 +1,7 @@
 #include "VyrMeetingWires.h"
 
 #include "VyrBody.h"
+#include "VyrBoxTree.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
@@ -95,20 +96,21 @@ void CutByItself(VyrWire* wire, VyrBody* wires, VyrBody* shells, VyrTopData* dat
   const double resolution = wires->GetTolerance().GetResolution();
   VyrTopologicalOperator cutter(wires->GetFactory(), data, wires);
   VyrListPtrVyrEdge edges;
-  std::vector<VyrMathBox> boxes(wire->GetNbCells() + 1);
-  bool meets = false;
+  std::vector<VyrMathBox> boxes(wire->GetNbCells());
   for (int i = 1; i <= wire->GetNbCells(); ++i) {
     edges.Append(static_cast<VyrEdge*>(wire->GetCell(i)));
-    edges[i]->GetBoundingBox(boxes[i]);
-    for (int k = 1; k < i; ++k) {
-      if (!boxes[i].IsIntersecting(boxes[k], resolution)) continue;
-      const VyrVertex *const start = edges[k]->GetStartVertex(), *const end = edges[k]->GetEndVertex();
-      if (start->IsBounding(edges[i]) || end->IsBounding(edges[i])) continue;
-      VyrFace* const face = FindCommonFace(edges[i], edges[k], shells);
-      int count = 0;
-      if (face) cutter.IntersectCuttingEdges(face, edges[k], edges[i], count, nullptr, 0, 1);
-      meets = meets || count > 0;
-    }
+    edges[i]->GetBoundingBox(boxes[i - 1]);
+  }
+  bool meets = false;
+  const VyrBoxTree tree(boxes);
+  for (const auto& [here, there] : tree.FindPairs(tree, resolution)) {
+    if (there >= here) continue;
+    VyrEdge *const edge = edges[here + 1], *const earlier = edges[there + 1];
+    if (earlier->GetStartVertex()->IsBounding(edge) || earlier->GetEndVertex()->IsBounding(edge)) continue;
+    VyrFace* const face = FindCommonFace(edge, earlier, shells);
+    int count = 0;
+    if (face) cutter.IntersectCuttingEdges(face, earlier, edge, count, nullptr, 0, 1);
+    meets = meets || count > 0;
   }
   if (meets) {
     cutter.DisconnectWire(wire);
@@ -124,17 +126,17 @@ void VyrLetWiresMeet(VyrBody* wires, VyrBody* shells, VyrTopData* data) {
   wires->GetAllDomains(domains, 1, 1);
   shells->GetAllDomains(supports, 2, 2);
   wires->IsLyingOn(shells);
-  std::vector<VyrMathBox> boxes(domains.Size() + 1);
-  for (int i = 1; i <= domains.Size(); ++i) domains[i]->GetBoundingBox(boxes[i]);
+  std::vector<VyrMathBox> boxes(domains.Size());
+  for (int i = 1; i <= domains.Size(); ++i) domains[i]->GetBoundingBox(boxes[i - 1]);
   for (VyrDomain* const wire : domains) CutByItself(static_cast<VyrWire*>(wire), wires, shells, data);
-  for (int i = 2; i <= domains.Size(); ++i) {
-    for (int k = 1; k < i; ++k) {
-      if (!boxes[i].IsIntersecting(boxes[k], wires->GetTolerance().GetResolution())) continue;
-      auto *const first = static_cast<VyrWire*>(domains[k]), *const second = static_cast<VyrWire*>(domains[i]);
-      for (VyrDomain* const shell : supports) {
-        CutByEachOther(first, second, wires, static_cast<VyrShell*>(shell), data);
-      }
-      LeaveOneOfEachPair(first, second, shells);
+  const VyrBoxTree tree(boxes);
+  for (const auto& [here, there] : tree.FindPairs(tree, wires->GetTolerance().GetResolution())) {
+    if (there >= here) continue;
+    auto* const first = static_cast<VyrWire*>(domains[there + 1]);
+    auto* const second = static_cast<VyrWire*>(domains[here + 1]);
+    for (VyrDomain* const shell : supports) {
+      CutByEachOther(first, second, wires, static_cast<VyrShell*>(shell), data);
     }
+    LeaveOneOfEachPair(first, second, shells);
   }
 }
