@@ -1,18 +1,22 @@
 // The parallel of a wire that runs over a strip of as many faces as it has edges: ten times the edges must cost at most
-// twelve times the time. The second strip has ten times the faces that the wire crosses: they must cost little.
+// twelve times the time. The second strip has ten times the faces that the wire crosses: they must cost little. The
+// third wire runs in zigzag beside an edge of a block, over which its parallel lies along the shell: the same growth.
 #include <benchmark/benchmark.h>
 
 #include <memory>
 
 #include "CellsTest.h"
+#include "CreateExtrapolParallelTool.h"
 #include "TestBodies.h"
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrDistanceTool.h"
+#include "VyrExtrapolParallelTool.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroContainer.h"
 #include "VyrKroJournalList.h"
 #include "VyrMathPoint.h"
+#include "VyrTopGeodesicDistanceTool.h"
 #include "VyrTopParallel.h"
 
 namespace {
@@ -56,7 +60,31 @@ void WireOnLongStrip(benchmark::State& state) {
   Measure(state, 10);
 }
 
+void WireBesideAnEdge(benchmark::State& state) {
+  VyrGeoFactory* const factory = VyrCreateKroContainer();
+  const int edges = static_cast<int>(state.range(0));
+  std::vector<VyrMathPoint> guide;
+  for (int i = 0; i <= edges; ++i) guide.emplace_back(10 * i, i % 2 ? 3 : 0, 0);
+  VyrBody* const shell = MakeFreeShells(MakeBox(*factory, {-20, -10, -50}, 10 * edges + 40, 60, 50));
+  VyrBody* const wire = MakePolyline(*factory, guide);
+  int found = 0;
+  for (auto _ : state) {
+    VyrTopData data;
+    const double places[2] = {0, 1}, values[2] = {12, 12};
+    VyrLaw* const law = factory->CreateInterpolatedLaw(2, places, values);
+    const std::unique_ptr<VyrDistanceTool> tool(VyrCreateTopGeodesicDistanceTool(factory, &data, -1, law));
+    const std::unique_ptr<VyrExtrapolParallelTool> corners(
+        CreateExtrapolParallelTool(factory, &data, tool.get(), shell, VyrExtrapolCorner));
+    const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(corners.get(), wire));
+    op->Run();
+    found = op->GetResult()->GetNbCells(1);
+  }
+  state.counters["edges"] = found;
+  VyrCloseKroContainer(factory);
+}
+
 BENCHMARK(WireOnStrip)->Arg(10)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond)->Iterations(1);
 BENCHMARK(WireOnLongStrip)->Arg(10)->Arg(100)->Unit(benchmark::kMillisecond)->Iterations(1);
+BENCHMARK(WireBesideAnEdge)->Arg(10)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond)->Iterations(1);
 
 }  // namespace

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <optional>
 #include <set>
 
 #include "VyrBody.h"
+#include "VyrBoxTree.h"
 #include "VyrGeoFactory.h"
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
@@ -135,6 +137,56 @@ private:
 
 }  // namespace
 
+// What all strings of a front sweep.
+class SweptBand {
+public:
+  SweptBand(const ShellFront& front, double distance) : rays_(front.GetRays()) {
+    const std::vector<ShellFront::String>& strings = front.GetStrings();
+    const auto getBase = [&](const ShellFront::String& string) {
+      return string.slant != 0 || !string.ray.isWhole ? string.before : distance - string.ray.GetLast().end;
+    };
+    for (std::size_t i = 1; i < strings.size(); ++i) {
+      const ShellFront::String &a = strings[i - 1], &b = strings[i];
+      const std::size_t count = a.ray.legs.size();
+      if (a.family != b.family || count != b.ray.legs.size()) continue;
+      if (b.link != ShellFront::kSmooth && (a.ray.isWhole || b.ray.isWhole)) continue;
+      for (std::size_t k = 0; k < count; ++k) {
+        const ShellRays::Leg &one = a.ray.legs[k], &other = b.ray.legs[k];
+        if (one.face != other.face) continue;
+        OnFace& on = faces_[one.face];
+        on.strips.push_back({one, other, getBase(a), getBase(b), a.slant, b.slant, distance});
+        VyrMathBox& box = on.boxes.emplace_back();
+        box.SetEmpty();
+        for (const VyrMathPoint2D& at : {one.from, one.to, other.from, other.to}) box.AddInside(Lift(at));
+      }
+    }
+    for (auto& [face, on] : faces_) on.tree = VyrBoxTree(on.boxes);
+  }
+
+  // The least length at which a string passes the place.
+  double MeasureDepth(int face, const VyrMathPoint2D& at) const {
+    double least = VyrMathInfinite;
+    const auto found = faces_.find(face);
+    if (found == faces_.end()) return least;
+    for (const int i : found->second.tree.Find({Lift(at), Lift(at)})) {
+      if (const std::optional<double> length = found->second.strips[i].Measure(at, rays_.IsFlat(face)))
+        least = std::min(least, *length);
+    }
+    return least;
+  }
+
+private:
+  struct OnFace {
+    std::vector<Strip> strips;
+    std::vector<VyrMathBox> boxes;  // of their parameters
+    VyrBoxTree tree;
+  };
+  static VyrMathPoint Lift(const VyrMathPoint2D& at) { return {at.GetX(), at.GetY(), 0}; }
+
+  const ShellRays& rays_;
+  std::map<int, OnFace> faces_;
+};
+
 FrontWires::FrontWires(VyrBody* shell, const ShellFront& front, double distance)
     : front_(front), distance_(distance), resolution_(shell->GetFactory()->GetResolution()) {}
 
@@ -230,36 +282,35 @@ void FrontWires::CutParts() {
     box.Inflate(kBow * longest);
   }
   std::vector<std::vector<Cut>> cuts(parts_.size());
-  for (std::size_t a = 0; a < parts_.size(); ++a) {
-    for (std::size_t b = a; b < parts_.size(); ++b) {
-      if (parts_[a].face != parts_[b].face || !boxes[a].IsIntersecting(boxes[b], kRoom * resolution_)) continue;
-      const Nodes &one = parts_[a].nodes, &next = parts_[b].nodes;
-      for (std::size_t i = 0; i + 1 < one.size(); ++i) {
-        for (std::size_t k = a == b ? i + 2 : 0; k + 1 < next.size(); ++k) {
-          double atA, atB;
-          if (!FindCrossing(one, i, next, k, atA, atB)) continue;
-          // Neighbours meet at their joint.
-          const VyrMathPoint place = EvalBetween(front_.GetRays(), parts_[a].face, one, atA).point;
-          const auto isAtEnd = [&](const Nodes& nodes) {
-            return nodes.front().point.DistanceTo(place) < resolution_ ||
-                   nodes.back().point.DistanceTo(place) < resolution_;
-          };
-          if (a != b && (parts_[a].joints[1] == parts_[b].joints[0] || parts_[a].joints[0] == parts_[b].joints[1]) &&
-              isAtEnd(one) && isAtEnd(next)) {
-            continue;
-          }
-          // A node belongs to two spans.
-          constexpr double kSame = 1e-6;
-          const auto isKnown = [&](const Cut& cut) {
-            return std::abs(cut.at - atA) < kSame && std::ranges::any_of(cuts[b], [&](const Cut& other) {
-                     return other.joint == cut.joint && std::abs(other.at - atB) < kSame;
-                   });
-          };
-          if (std::ranges::any_of(cuts[a], isKnown)) continue;
-          cuts[a].push_back({atA, joints_});
-          cuts[b].push_back({atB, joints_});
-          ++joints_;
+  const VyrBoxTree tree(boxes);
+  for (const auto& [a, b] : tree.FindPairs(tree, kRoom * resolution_)) {
+    if (b < a || parts_[a].face != parts_[b].face) continue;
+    const Nodes &one = parts_[a].nodes, &next = parts_[b].nodes;
+    for (std::size_t i = 0; i + 1 < one.size(); ++i) {
+      for (std::size_t k = a == b ? i + 2 : 0; k + 1 < next.size(); ++k) {
+        double atA, atB;
+        if (!FindCrossing(one, i, next, k, atA, atB)) continue;
+        // Neighbours meet at their joint.
+        const VyrMathPoint place = EvalBetween(front_.GetRays(), parts_[a].face, one, atA).point;
+        const auto isAtEnd = [&](const Nodes& nodes) {
+          return nodes.front().point.DistanceTo(place) < resolution_ ||
+                 nodes.back().point.DistanceTo(place) < resolution_;
+        };
+        if (a != b && (parts_[a].joints[1] == parts_[b].joints[0] || parts_[a].joints[0] == parts_[b].joints[1]) &&
+            isAtEnd(one) && isAtEnd(next)) {
+          continue;
         }
+        // A node belongs to two spans.
+        constexpr double kSame = 1e-6;
+        const auto isKnown = [&](const Cut& cut) {
+          return std::abs(cut.at - atA) < kSame && std::ranges::any_of(cuts[b], [&](const Cut& other) {
+                   return other.joint == cut.joint && std::abs(other.at - atB) < kSame;
+                 });
+        };
+        if (std::ranges::any_of(cuts[a], isKnown)) continue;
+        cuts[a].push_back({atA, joints_});
+        cuts[b].push_back({atB, joints_});
+        ++joints_;
       }
     }
   }
@@ -287,35 +338,12 @@ void FrontWires::CutParts() {
   parts_ = std::move(all);
 }
 
-// The least length at which a string passes the place.
-double FrontWires::MeasureDepth(int face, const VyrMathPoint2D& at) const {
-  double least = VyrMathInfinite;
-  const std::vector<ShellFront::String>& strings = front_.GetStrings();
-  const auto getBase = [&](const ShellFront::String& string) {
-    return string.slant != 0 || !string.ray.isWhole ? string.before : distance_ - string.ray.GetLast().end;
-  };
-  const bool isFlat = front_.GetRays().IsFlat(face);
-  for (std::size_t i = 1; i < strings.size(); ++i) {
-    const ShellFront::String &a = strings[i - 1], &b = strings[i];
-    const std::size_t count = a.ray.legs.size();
-    if (a.family != b.family || count != b.ray.legs.size()) continue;
-    if (b.link != ShellFront::kSmooth && (a.ray.isWhole || b.ray.isWhole)) continue;
-    for (std::size_t k = 0; k < count; ++k) {
-      const ShellRays::Leg &one = a.ray.legs[k], &other = b.ray.legs[k];
-      if (one.face != face || other.face != face) continue;
-      const Strip strip{one, other, getBase(a), getBase(b), a.slant, b.slant, distance_};
-      if (const std::optional<double> length = strip.Measure(at, isFlat)) least = std::min(least, *length);
-    }
-  }
-  return least;
-}
-
-bool FrontWires::IsSwept(const Part& part) const {
+bool FrontWires::IsSwept(const Part& part, const SweptBand& band) const {
   const double room = front_.GetRays().IsFlat(part.face) ? resolution_ / 5 : 2 * resolution_ + 5e-4 * distance_;
   const double last = static_cast<double>(part.nodes.size() - 1);
   for (const double ratio : {0.5, 0.25, 0.75}) {
     const VyrTraceNode node = EvalBetween(front_.GetRays(), part.face, part.nodes, ratio * last);
-    if (MeasureDepth(part.face, GetUV(node)) < distance_ - room) return true;
+    if (band.MeasureDepth(part.face, GetUV(node)) < distance_ - room) return true;
   }
   return false;
 }
@@ -326,27 +354,24 @@ std::vector<FrontWires::Chain> FrontWires::Find() {
   // Where it comes too near to an end of the wire the line ends.
   std::set<int> atEnds;
   std::vector<Part> kept;
+  const SweptBand band(front_, distance_);
   for (const Part& part : parts_) {
     if (front_.IsAboutEnd(part.family)) atEnds.insert({part.joints[0], part.joints[1]});
   }
   for (Part& part : parts_) {
-    if (part.isTurned || front_.IsAboutEnd(part.family) || IsSwept(part)) continue;
+    if (part.isTurned || front_.IsAboutEnd(part.family) || IsSwept(part, band)) continue;
     for (const int side : {0, 1}) part.isFree[side] |= atEnds.contains(part.joints[side]);
     kept.push_back(std::move(part));
   }
   isAllSwept_ = kept.empty() && !parts_.empty();
   // Ends beyond a crossing at a flat angle lie hardly deeper than the front.
-  const auto isLoose = [](const std::vector<Part>& all, const Part& part, int side) {
-    return !part.isFree[side] &&
-           std::ranges::none_of(all, [&](const Part& other) { return other.joints[1 - side] == part.joints[side]; });
-  };
   for (std::size_t before = 0; before != kept.size();) {
     before = kept.size();
-    std::vector<Part> rest;
-    for (const Part& part : kept) {
-      if (!isLoose(kept, part, 0) && !isLoose(kept, part, 1)) rest.push_back(part);
-    }
-    kept = std::move(rest);
+    std::vector<char> isStart(joints_, 0), isEnd(joints_, 0);
+    for (const Part& part : kept) isStart[part.joints[0]] = isEnd[part.joints[1]] = 1;
+    std::erase_if(kept, [&](const Part& part) {
+      return (!part.isFree[0] && !isEnd[part.joints[0]]) || (!part.isFree[1] && !isStart[part.joints[1]]);
+    });
   }
   std::vector<Chain> chains;
   std::vector<char> isUsed(kept.size(), 0);

@@ -3,6 +3,8 @@
 
 #include "ShellFront.h"
 
+class SweptBand;
+
 // What is left of a front where no place is nearer to the wire than the distance: it is cut where it crosses itself,
 // and parts within the band that its strings have swept go.
 class FrontWires {
@@ -37,8 +39,7 @@ private:
   };
   void FindParts();
   void CutParts();
-  double MeasureDepth(int face, const VyrMathPoint2D& at) const;
-  bool IsSwept(const Part& part) const;
+  bool IsSwept(const Part& part, const SweptBand& band) const;
 
   const ShellFront& front_;
   double distance_, resolution_;

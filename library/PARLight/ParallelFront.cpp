@@ -9,6 +9,7 @@
 #include "ShellFront.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrBoxTree.h"
 #include "VyrCellsOf.h"
 #include "VyrDomainsOf.h"
 #include "VyrEdge.h"
@@ -19,6 +20,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrLayDownOperator.h"
+#include "VyrMathBox.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrParallelCloseWire.h"
@@ -75,11 +77,21 @@ VyrBody* MakeWire(VyrGeoFactory* factory, VyrTopData& topData, const ShellRays& 
 // Each edge comes from those of the wire from which its part of the front comes.
 void ReportOrigins(const VyrBody* wire, const FrontWires::Chain& chain, const ShellFront& front,
                    VyrKroJournalList& journal) {
+  constexpr double kBow = 0.02;  // of a curve beside its chord
+  std::vector<VyrMathBox> boxes;
+  for (const FrontWires::Piece& piece : chain.pieces) {
+    VyrMathBox& box = boxes.emplace_back();
+    box.SetEmpty();
+    for (const VyrTraceNode& node : piece.nodes) box.AddInside(node.point);
+    box.Inflate(kBow * box.GetSize().Norm());
+  }
+  const VyrBoxTree tree(boxes);
   for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) {
     VyrCrvParam middle;
     middle.SetParam(0.5, edge->GetLimits());
     const VyrMathPoint place = edge->GetCurve()->EvalPoint(middle);
-    const auto measure = [&](const FrontWires::Piece& piece) {
+    const auto measure = [&](int number) {
+      const FrontWires::Piece& piece = chain.pieces[number];
       double least = VyrMathInfinite;
       for (std::size_t i = 1; i < piece.nodes.size(); ++i) {
         const VyrMathPoint &a = piece.nodes[i - 1].point, &b = piece.nodes[i].point;
@@ -88,9 +100,11 @@ void ReportOrigins(const VyrBody* wire, const FrontWires::Chain& chain, const Sh
       }
       return least;
     };
-    const auto piece = std::ranges::min_element(chain.pieces, {}, measure);
+    const std::vector<int> near = tree.Find({place, place}, wire->GetFactory()->GetResolution());
+    if (near.empty()) continue;
+    const int family = chain.pieces[*std::ranges::min_element(near, {}, measure)].family;
     VyrListPtrVyrGeometry parents;
-    for (VyrEdge* const origin : front.GetOrigins(piece->family)) parents.Append(origin);
+    for (VyrEdge* const origin : front.GetOrigins(family)) parents.Append(origin);
     journal.ReportCreation(parents, edge);
   }
 }

@@ -120,7 +120,9 @@ ShellFront::ShellFront(const ShellRays& rays, VyrBody* shell, const VyrWire* wir
 }
 
 void ShellFront::FollowWire(const VyrWire& wire) {
+  constexpr std::size_t kMost = 20'000, kMostForEdge = 200;
   const int count = wire.GetNbCells();
+  most_ = kMost + kMostForEdge * count;
   if (!wire.IsClosed()) TurnEnd(wire, true);
   nbBeforeWire_ = static_cast<int>(origins_.size());
   for (int i = 1; i <= count; ++i) {
@@ -327,8 +329,7 @@ void ShellFront::Refine(const Family& family, const String& to) {
 }
 
 void ShellFront::Join(String to) {
-  constexpr std::size_t kMost = 20'000;
-  if (strings_.size() > kMost) throw VyrTopOpIntError(48, "TopOpIntCornerTooManySolutions");
+  if (strings_.size() > most_) throw VyrTopOpIntError(48, "TopOpIntCornerTooManySolutions");
   if (strings_.empty()) return strings_.push_back(std::move(to));
   const auto link = [&](double reach) {  // in resolutions
     const String& from = strings_.back();

@@ -86,6 +86,7 @@ private:
   double distance_, resolution_;
   bool isSharp_;
   std::vector<String> strings_;
+  std::size_t most_ = 0;  // of them: beyond it the search is given up
   std::vector<VyrListPtrVyrEdge> origins_;
   VyrListPtrVyrEdge origin_;               // of the families that come
   int nbBeforeWire_ = 0, nbWithWire_ = 0;  // families
