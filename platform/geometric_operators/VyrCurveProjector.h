@@ -10,8 +10,8 @@
 
 // Finds the images of a curve on a surface, square to it or along a direction. Each image is one continuous branch in
 // rising parameter of the curve; it ends where the curve does, at the limits, in a pole that it comes within the
-// resolution of, where it would turn back, and where the distance exceeds the bound. The unknowns of its nodes are the
-// curve's parameter, then u and v; closed directions are not wrapped.
+// resolution of, where it would turn back or the curve touches the outline, and where the distance exceeds the bound.
+// The unknowns of its nodes are the curve's parameter, then u and v; closed directions are not wrapped.
 class VyrCurveProjector {
 public:
   struct Image {
@@ -64,6 +64,7 @@ private:
   void Trace(const VyrTraceNode& foot);
   void TraceOutline(const VyrTraceNode& foot);
   void CutWhereTurning(std::vector<VyrTraceNode> nodes);
+  void CutAtOutline(std::vector<VyrTraceNode> nodes);
   void EndInPole(std::vector<VyrTraceNode>& nodes);
   void AddImage(std::vector<VyrTraceNode> nodes);
   bool OnlyPasses(const Image& image, std::size_t& nearest) const;

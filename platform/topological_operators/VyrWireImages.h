@@ -203,6 +203,9 @@ private:
   void FindLosses();
   void AddLosses(const Place& from, const Place& to);
   std::vector<std::vector<int>> ChainPieces() const;
+  // Where the wire touches the outline of the faces, its images on both sides of that meet. Each goes on on its own
+  // side: on one face that is the way round a corner.
+  bool StaysRather(const Piece& piece, const Piece& next, const Piece& other) const;
   double GetWay(const Piece& from, const Piece& to) const;
   double GetDistance(const std::vector<int>& chain) const;
   VyrMathPoint GetSourcePoint(int step, double at) const;

@@ -330,6 +330,20 @@ TEST_F(Projections, HaveTheLengthsOfClosedForms) {
   }
 }
 
+// Wherever the circle starts, each side of the cylinder has a closed image with a corner at the outline.
+TEST_F(Projections, OfACircleThatTouchesAnOutlineStayOnTheirSides) {
+  VyrBody* const cylinder = Keep(kCylinder(*factory_));
+  for (const auto& [x, y] : {std::pair(kY, kZ), std::pair(kZ, kY), std::pair(-kY, kZ)}) {
+    VyrBody* const circle = Keep(MakeArcs(*factory_, AxisAt({8, 1.5, 0}, x, y), 1.5, 0, 2 * kPi));
+    const VyrBody* const images = Project(circle, cylinder, VyrMathDirection(-1, 0, 0));
+    ASSERT_EQ(images->GetNbDomains(), 2);
+    for (const int i : {1, 2}) {
+      EXPECT_TRUE(images->GetDomain(i)->IsClosed());
+      EXPECT_NEAR(MeasureLength(images->GetDomain(i)), 11.9142, 1e-3);
+    }
+  }
+}
+
 // A ramp of 1,000 faces. Each edge of the image comes from the line and from the face on which it lies.
 TEST_F(Projections, OfALineOverAThousandFacesArriveWhole) {
   std::vector<VyrMathPoint> profile;

@@ -145,6 +145,12 @@ public:
     double values[2], derivatives[6];
     return Eval(node.x, values, derivatives) && std::abs(values[1]) < room;
   }
+  // 1 on the side of the surface that looks along the direction, -1 on the other one, 0 within the room at the outline.
+  int GetSide(const VyrTraceNode& node, double room) const {
+    double values[2], derivatives[6];
+    if (!Eval(node.x, values, derivatives) || std::abs(values[1]) < room) return 0;
+    return values[1] > 0 ? 1 : -1;
+  }
   // How far the curve passes beside the outline.
   double GetDistance(const VyrTraceNode& node) const {
     VyrGeoJet c;
@@ -450,12 +456,40 @@ void VyrCurveProjector::CutWhereTurning(std::vector<VyrTraceNode> nodes) {
         (middle.dx[0] * nodes[i].dx[0] < 0 ? low : high) = (low + high) / 2;
       }
       part.push_back(turn);
-      AddImage(std::move(part));
+      CutAtOutline(std::move(part));
       part = {turn};
     }
     part.push_back(nodes[i]);
   }
-  AddImage(std::move(part));
+  CutAtOutline(std::move(part));
+}
+
+// Where the curve touches the outline, its images on both sides of the surface cross, and a trace goes over to the
+// other one.
+void VyrCurveProjector::CutAtOutline(std::vector<VyrTraceNode> nodes) {
+  int last = -1, side = 0;
+  for (int i = 0; outline_ && i < static_cast<int>(nodes.size()); ++i) {
+    const int there = outline_->GetSide(nodes[i], resolution_);
+    if (there == 0) continue;
+    if (there == -side) {
+      VyrTraceNode crossing = nodes[i], middle;
+      double low = 0, high = 1;
+      for (int halving = 0; halving < 40 && tracer_->FindBetween(nodes[last], nodes[i], (low + high) / 2, middle);
+           ++halving) {
+        crossing = middle;
+        (outline_->GetSide(middle, 0) == there ? high : low) = (low + high) / 2;
+      }
+      std::vector<VyrTraceNode> rest(nodes.begin() + i, nodes.end());
+      rest.insert(rest.begin(), crossing);
+      nodes.resize(last + 1);
+      nodes.push_back(crossing);
+      AddImage(std::move(nodes));
+      return CutAtOutline(std::move(rest));
+    }
+    last = i;
+    side = there;
+  }
+  AddImage(std::move(nodes));
 }
 
 // A trace loses its way just before a pole, and its last nodes are not sure of theirs.

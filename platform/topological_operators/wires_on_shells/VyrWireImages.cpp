@@ -669,7 +669,10 @@ std::vector<std::vector<int>> VyrWireImages::ChainPieces() const {
       const bool isOnWay = piece.from == piece.to && !IsInOrder(pieces_[i], piece);
       if (!isClosed_ && !isOnWay && !IsInOrder(piece, pieces_[i])) continue;
       const double way = GetWay(piece, pieces_[i]);
-      if ((used[i] && i != first) || way >= nearest) continue;
+      const bool areAsNear = direction_ && best >= 0 && std::abs(way - nearest) < resolution_;
+      if ((used[i] && i != first) || (areAsNear ? !StaysRather(piece, pieces_[i], pieces_[best]) : way >= nearest)) {
+        continue;
+      }
       nearest = way;
       best = i;
     }
@@ -690,6 +693,15 @@ std::vector<std::vector<int>> VyrWireImages::ChainPieces() const {
   // In the order of the wire.
   std::sort(chains.begin(), chains.end());
   return chains;
+}
+
+bool VyrWireImages::StaysRather(const Piece& piece, const Piece& next, const Piece& other) const {
+  if (next.face != piece.face || other.face != piece.face) return next.face == piece.face && other.face != piece.face;
+  // The tangents at the ends are not sure of their way there.
+  constexpr double kNear = 1.0 / 64;
+  const VyrMathVector come = GetPoint(piece, 1) - GetPoint(piece, 1 - kNear);
+  const auto getBend = [&](const Piece& one) { return come.GetAngleTo(GetPoint(one, kNear) - GetPoint(one, 0)); };
+  return getBend(next) > getBend(other);
 }
 
 // Along the wire, by the vertices on the way.
