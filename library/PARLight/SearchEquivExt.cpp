@@ -32,7 +32,7 @@
 namespace {
 
 // The start or the end of the offset wire, with the distance there.
-struct GuideEnd {
+struct OffsetEnd {
   VyrEdge* edge = nullptr;
   int position = 0;
   VyrCrvParam parameter;
@@ -41,8 +41,8 @@ struct GuideEnd {
   double offset = 0;
 };
 
-GuideEnd ReadGuideEnd(const VyrWire* wire, bool isStart, const VyrLaw* law, VyrLaw** mappings) {
-  GuideEnd end;
+OffsetEnd ReadOffsetEnd(const VyrWire* wire, bool isStart, const VyrLaw* law, VyrLaw** mappings) {
+  OffsetEnd end;
   end.position = isStart ? 1 : wire->GetNbCells();
   short orientation = 1;
   end.edge = static_cast<VyrEdge*>(wire->GetCell(end.position, &orientation));
@@ -56,7 +56,7 @@ GuideEnd ReadGuideEnd(const VyrWire* wire, bool isStart, const VyrLaw* law, VyrL
 }
 
 // The vertex lies where a circle about the guide's end, square to it, meets the shell.
-bool IsAtDistance(const VyrVertex* vertex, const GuideEnd& end, VyrGeoFactory* factory, VyrTopData& data,
+bool IsAtDistance(const VyrVertex* vertex, const OffsetEnd& end, VyrGeoFactory* factory, VyrTopData& data,
                   VyrBody* support) {
   const double resolution = factory->GetResolution();
   const VyrMathPoint place = vertex->GetMathPoint();
@@ -92,7 +92,7 @@ struct Origin {
     wireOperator.ReportVertex(vertex, wire, edge, at, &curve);
     isKnown = curve && !at.IsUnset();
   }
-  bool IsAt(const GuideEnd& end, double resolution) const {
+  bool IsAt(const OffsetEnd& end, double resolution) const {
     return isKnown && VyrGetCurveLength(*curve, at.GetParam(), end.parameter.GetParam()) < resolution;
   }
   // Keeps the place in a body of points.
@@ -123,8 +123,8 @@ int NewSearchEquivExt(VyrTopData* topData, VyrBody* support, VyrLaw* law, VyrLaw
   VyrGeoFactory* const factory = support->GetFactory();
   const double resolution = factory->GetResolution();
   VyrTopData data(topData->GetSoftwareConfiguration());
-  const GuideEnd guideEnds[2] = {ReadGuideEnd(guide, true, law, mappings),
-                                 ReadGuideEnd(guide, false, law, mappings)};
+  const OffsetEnd guideEnds[2] = {ReadOffsetEnd(guide, true, law, mappings),
+                                  ReadOffsetEnd(guide, false, law, mappings)};
   VyrListPtrVyrCell border;
   VyrTopDomainBoundingCells(support, border, 1, support->GetDomain(1));
 
@@ -136,7 +136,7 @@ int NewSearchEquivExt(VyrTopData* topData, VyrBody* support, VyrLaw* law, VyrLaw
   VyrUnfinishedBody feet(factory);
   std::vector<int> unexplained;
   for (const VyrWireEndRecord& record : ends) {
-    const GuideEnd& guideEnd = guideEnds[record.end];
+    const OffsetEnd& guideEnd = guideEnds[record.end];
     int& holder = record.end ? end : start;
     const Origin origin(*wireOperator, record.vertex);
     if (origin.curve == guideEnd.edge->GetCurve() && origin.IsAt(guideEnd, resolution)) {
@@ -202,7 +202,7 @@ int SearchEquivExt(VyrTopData* topData, VyrBody* support, VyrLaw* law, VyrLaw** 
   VyrUnfinishedBody feet(factory);
   bool isExplained = true;
   for (const int side : {0, 1}) {
-    const GuideEnd guideEnd = ReadGuideEnd(guide, side == 0, law, mappings);
+    const OffsetEnd guideEnd = ReadOffsetEnd(guide, side == 0, law, mappings);
     int& holder = side ? end : start;
     for (int i = 1; i <= nbWires; ++i) {
       VyrVertex* const vertex = getEnd(i, side);
