@@ -375,11 +375,15 @@ std::vector<FrontWires::Chain> FrontWires::Find() {
   }
   std::vector<Chain> chains;
   std::vector<char> isUsed(kept.size(), 0);
+  std::vector<std::vector<int>> atJoints[2];  // by their start, and by their end
+  for (const int side : {0, 1}) {
+    atJoints[side].resize(joints_);
+    for (std::size_t i = 0; i < kept.size(); ++i) atJoints[side][kept[i].joints[side]].push_back(static_cast<int>(i));
+  }
   const auto findNext = [&](int joint, int side) {
-    for (std::size_t i = 0; i < kept.size(); ++i) {
-      if (!isUsed[i] && kept[i].joints[side] == joint) return static_cast<int>(i);
-    }
-    return -1;
+    const std::vector<int>& there = atJoints[side][joint];
+    const auto next = std::ranges::find_if(there, [&](int i) { return !isUsed[i]; });
+    return next == there.end() ? -1 : *next;
   };
   for (std::size_t i = 0; i < kept.size(); ++i) {
     if (isUsed[i]) continue;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
 
 #include "NormalInShell.h"
 #include "VyrAs.h"
@@ -74,19 +75,22 @@ ShellRays::ShellRays(VyrBody* shell, const VyrListPtrVyrFace& faces) {
     if (face->GetInnerParam(inside) && chart.surface->EvalNormal(inside, normal))
       chart.sense = normal * EvalNormalInShell(shell, face, inside) < 0 ? -1 : 1;
     const int number = static_cast<int>(charts_.size());
+    std::unordered_map<const VyrPCurve*, std::vector<VyrBorderUse>> usesOn;  // a seam may have one curve for both
+    for (const VyrBorderUse use : chart.border->GetUses()) {
+      if (use.edge && use.pcurve) usesOn[use.pcurve].push_back(use);
+    }
     const auto& chains = chart.border->GetFlatBorder().GetChains();
     for (std::size_t c = 0; c < chains.size(); ++c) {
       const auto& pieces = chains[c]->GetPieces();
       chart.edges.emplace_back(pieces.size(), nullptr);
-      for (const VyrBorderUse use : chart.border->GetUses()) {
-        for (std::size_t i = 0; i < pieces.size(); ++i) {
-          if (!use.edge || chart.edges[c][i] || pieces[i].curve != use.pcurve || !use.pcurve ||
-              pieces[i].from != use.start.GetParam()) {
-            continue;
-          }
-          chart.edges[c][i] = use.edge;
-          uses_[use.edge].push_back({number, static_cast<int>(c), static_cast<int>(i)});
-        }
+      for (std::size_t i = 0; i < pieces.size(); ++i) {
+        const auto there = usesOn.find(pieces[i].curve);
+        if (there == usesOn.end()) continue;
+        const auto use = std::ranges::find_if(
+            there->second, [&](const VyrBorderUse& one) { return one.start.GetParam() == pieces[i].from; });
+        if (use == there->second.end()) continue;
+        chart.edges[c][i] = use->edge;
+        uses_[use->edge].push_back({number, static_cast<int>(c), static_cast<int>(i)});
       }
     }
     numbers_[face] = number;

@@ -51,6 +51,15 @@ protected:
     return std::unique_ptr<VyrDistanceTool>(VyrCreateTopGeodesicDistanceTool(factory_, &data_, side, law));
   }
 
+  // The shell of two solids.
+  VyrBody* Unite(VyrBody* first, VyrBody* second) {
+    const std::unique_ptr<VyrHybTrim> trim(VyrCreateTopTrimShell(factory_, &data_, Keep(MakeFreeShells(first)),
+                                                                 Keep(MakeFreeShells(second)), NEGATIVE_NEGATIVE_SIDE,
+                                                                 NO_EXTRAPOLATION));
+    trim->Run();
+    return Keep(trim->GetResult());
+  }
+
   VyrBody* Offset(VyrBody* wire, VyrBody* shell, double distance, short side, int corners = VyrExtrapolTangency) {
     const std::unique_ptr<VyrDistanceTool> tool = MakeTool(distance, side);
     const std::unique_ptr<VyrExtrapolParallelTool> joints(
@@ -510,12 +519,8 @@ TEST_F(GeodesicParallel, RunsUpARoundWall) {
 // nearest stays.
 TEST_F(GeodesicParallel, PassesARoundBoss) {
   constexpr double kRadius = 10, kHeight = 8, kReach = 15;
-  VyrBody* const floor = Keep(MakeFreeShells(MakeBox(*factory_, {-40, -40, -20}, 80, 80, 20)));
-  VyrBody* const boss = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis({0, 0, -5}), kRadius, 5 + kHeight)));
-  const std::unique_ptr<VyrHybTrim> unite(
-      VyrCreateTopTrimShell(factory_, &data_, floor, boss, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
-  unite->Run();
-  VyrBody* const shell = Keep(unite->GetResult());
+  VyrBody* const shell = Unite(MakeBox(*factory_, {-40, -40, -20}, 80, 80, 20),
+                               MakeCylinder(*factory_, VyrMathAxis({0, 0, -5}), kRadius, 5 + kHeight));
   for (const double distance : {4.0, 5.5}) {
     // Ways over the rim at this turn end as far round the boss as ways along the wall.
     double low = distance / 2 / kRadius, high = std::asin(distance / kRadius);
@@ -540,6 +545,41 @@ TEST_F(GeodesicParallel, PassesARoundBoss) {
       EXPECT_EQ(result->GetNbDomains(), 1);
       EXPECT_NEAR(MeasureLength(result), expected, 5e-3);
     }
+  }
+}
+
+// The section of a pin leads up its wall, over the top, down and back. Places are compared with straight ways on one
+// face, and on two over a rim.
+TEST_F(GeodesicParallel, FollowsASectionOfAPin) {
+  constexpr double kRadius = 20, kHeight = 40, kAt = 6, kDistance = 5;
+  const double half = std::sqrt(kRadius * kRadius - kAt * kAt), turn = std::atan2(half, kAt);
+  VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, {}, kRadius, kHeight)));
+  VyrBody* const section = Keep(
+      MakePolyline(*factory_, {{kAt, half, 0}, {kAt, half, kHeight}, {kAt, -half, kHeight}, {kAt, -half, 0}}, true));
+  const auto toChord = [&](double x, double y) { return std::hypot(x - kAt, std::max(0.0, std::abs(y) - half)); };
+  const auto measure = [&](const VyrMathPoint& at) {
+    const double x = at.GetX(), y = at.GetY(), angle = std::atan2(y, x);
+    const bool isOnWall = std::abs(std::hypot(x, y) - kRadius) < 1e-4;
+    double least = isOnWall ? kRadius * std::abs(std::abs(angle) - turn) : toChord(x, y);
+    for (double beside = -1; beside <= 1; beside += 0.002) {
+      if (isOnWall) {
+        const double rim = std::min(at.GetZ(), kHeight - at.GetZ()), there = angle + beside;
+        least = std::min(
+            least, std::hypot(kRadius * beside, rim) + toChord(kRadius * std::cos(there), kRadius * std::sin(there)));
+      } else {
+        const double there = std::copysign(turn, y) + beside;
+        least = std::min(least, std::hypot(kRadius * std::cos(there) - x, kRadius * std::sin(there) - y) +
+                                    kRadius * std::abs(beside));
+      }
+    }
+    return least;
+  };
+  for (const short side : {1, -1}) {
+    VyrBody* const result = Offset(section, pin, kDistance, side, VyrExtrapolCorner);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_TRUE(result->GetDomain(1)->IsClosed());
+    ForPointsOf(result, [&](const VyrMathPoint& at) { EXPECT_NEAR(measure(at), kDistance, 2e-3); });
   }
 }
 
@@ -568,12 +608,8 @@ TEST_F(GeodesicParallel, EndsAroundAnEndOnARim) {
 // of lines and arcs.
 TEST_F(GeodesicParallel, PassesABlock) {
   constexpr double kHeight = 9;
-  VyrBody* const floor = Keep(MakeFreeShells(MakeBox(*factory_, {-60, -60, -30}, 120, 120, 30)));
-  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-20, -15, -5}, 40, 30, 5 + kHeight)));
-  const std::unique_ptr<VyrHybTrim> unite(
-      VyrCreateTopTrimShell(factory_, &data_, floor, block, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
-  unite->Run();
-  VyrBody* const shell = Keep(unite->GetResult());
+  VyrBody* const shell =
+      Unite(MakeBox(*factory_, {-60, -60, -30}, 120, 120, 30), MakeBox(*factory_, {-20, -15, -5}, 40, 30, 5 + kHeight));
   const double slope = 0.2, reach = 25 * slope, turn = std::atan(slope),
                whole = 50 * std::hypot(1, slope) + 2 * kHeight;
   VyrBody* const across = Keep(MakePolyline(*factory_, {{-reach, -25, 0},
@@ -610,12 +646,8 @@ TEST_F(GeodesicParallel, PassesABlock) {
 // Ways from the line run on round the boss, and behind it those off its foot meet.
 TEST_F(GeodesicParallel, MeetsBehindARoundBoss) {
   constexpr double kRadius = 8, kBefore = 3, kDistance = 24;
-  VyrBody* const floor = Keep(MakeFreeShells(MakeBox(*factory_, {-60, -60, -30}, 120, 120, 30)));
-  VyrBody* const boss = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis({0, 0, -5}), kRadius, 55)));
-  const std::unique_ptr<VyrHybTrim> unite(
-      VyrCreateTopTrimShell(factory_, &data_, floor, boss, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
-  unite->Run();
-  VyrBody* const shell = Keep(unite->GetResult());
+  VyrBody* const shell = Unite(MakeBox(*factory_, {-60, -60, -30}, 120, 120, 30),
+                               MakeCylinder(*factory_, VyrMathAxis({0, 0, -5}), kRadius, 55));
   VyrBody* const line = Keep(MakePolyline(*factory_, {{-40, -kRadius - kBefore, 0}, {40, -kRadius - kBefore, 0}}));
   VyrBody* const result = Offset(line, shell, kDistance, -1, VyrExtrapolCorner);
   ASSERT_TRUE(result);
@@ -641,12 +673,8 @@ TEST_F(GeodesicParallel, MeetsBehindARoundBoss) {
 // foot behind both corners, on top it keeps off them.
 TEST_F(GeodesicParallel, ClosesAroundHalfAWall) {
   constexpr double kRadius = 3, kHeight = 10, kDistance = 0.5;
-  VyrBody* const floor = Keep(MakeFreeShells(MakeBox(*factory_, {-20, -20, -10}, 40, 40, 10)));
-  VyrBody* const boss = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis({0, 0, -5}), kRadius, 5 + kHeight)));
-  const std::unique_ptr<VyrHybTrim> unite(
-      VyrCreateTopTrimShell(factory_, &data_, floor, boss, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
-  unite->Run();
-  VyrBody* const shell = Keep(unite->GetResult());
+  VyrBody* const shell = Unite(MakeBox(*factory_, {-20, -20, -10}, 40, 40, 10),
+                               MakeCylinder(*factory_, VyrMathAxis({0, 0, -5}), kRadius, 5 + kHeight));
   const double onFloor = VyrPI * (kRadius + kDistance) + VyrPI * kDistance + kDistance * kDistance / kRadius,
                onTop =
                    VyrPI * (kRadius - kDistance) + 2 * kDistance * (VyrPIBY2 - std::asin(kDistance / (2 * kRadius)));
@@ -695,12 +723,7 @@ TEST_F(GeodesicParallel, IsRefusedWhereTheShellTouchesItself) {
 // Ways from a line beside a dome run up on it, each turned a little where it comes over its foot.
 TEST_F(GeodesicParallel, RunsUpADome) {
   constexpr double kRadius = 10, kBefore = 3, kDistance = 8;
-  VyrBody* const floor = Keep(MakeFreeShells(MakeBox(*factory_, {-40, -40, -20}, 80, 80, 20)));
-  VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, {}, kRadius)));
-  const std::unique_ptr<VyrHybTrim> unite(
-      VyrCreateTopTrimShell(factory_, &data_, floor, ball, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
-  unite->Run();
-  VyrBody* const shell = Keep(unite->GetResult());
+  VyrBody* const shell = Unite(MakeBox(*factory_, {-40, -40, -20}, 80, 80, 20), MakeSphere(*factory_, {}, kRadius));
   VyrBody* const line = Keep(MakePolyline(*factory_, {{-30, -kRadius - kBefore, 0}, {30, -kRadius - kBefore, 0}}));
   VyrBody* const result = Offset(line, shell, kDistance, -1, VyrExtrapolCorner);
   ASSERT_TRUE(result);

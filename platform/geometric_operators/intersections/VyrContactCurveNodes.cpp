@@ -7,32 +7,13 @@
 #include "VyrMathConstants.h"
 #include "VyrSurSurEquations.h"
 #include "VyrTouchGrowth.h"
+#include "VyrTracedInPlane.h"
 
 namespace {
 
 struct TouchingPair {
   const VyrGeoView &a, &b;
   double size, resolution;
-};
-
-// The common places in a plane.
-class MeetingInPlane : public VyrEquations {
-public:
-  MeetingInPlane(const TouchingPair& surfaces, const VyrMathPoint& origin, const VyrMathVector& normal)
-      : VyrEquations(4, 4), meeting_(surfaces.a, surfaces.b), origin_(origin), normal_(normal) {}
-
-  bool Eval(const double* x, double* values, double* derivatives) const override {
-    VyrTracedEquations::Motion motion;
-    if (!meeting_.EvalMotion(x, values, derivatives, motion)) return false;
-    values[3] = (motion.point - origin_) * normal_;
-    for (int i = 0; i < 4; ++i) derivatives[12 + i] = motion.d[i] * normal_;
-    return true;
-  }
-
-private:
-  VyrMeetingEquations meeting_;
-  VyrMathPoint origin_;
-  VyrMathVector normal_;
 };
 
 VyrMathVector GetAcross(const TouchingPair& surfaces, const VyrTraceNode& node) {
@@ -112,7 +93,9 @@ std::optional<VyrMathPoint> FindBeside(const TouchingPair& surfaces, const VyrTr
     high[i] = axes[i].period > 0 ? VyrMathInfinite : axes[i].high;
     x[i] = std::clamp(node.x[i] + distance * step[i], low[i], high[i]);
   }
-  const MeetingInPlane equations(surfaces, node.point + across * distance, across);
+  const VyrMeetingEquations meeting(surfaces.a, surfaces.b);
+  VyrTracedInPlane equations(meeting);
+  equations.SetPlane(node.point + across * distance, across);
   const VyrRefinement refined = VyrRefine(equations, x, low, high);
   if (!refined.converged || refined.residual > surfaces.resolution / 1000) return std::nullopt;
   VyrEvalTurned(surfaces.a, x, 0, a);

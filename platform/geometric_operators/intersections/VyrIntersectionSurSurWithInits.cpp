@@ -19,33 +19,9 @@
 #include "VyrShapeFeet.h"
 #include "VyrSurSurEquations.h"
 #include "VyrSurface.h"
+#include "VyrTracedInPlane.h"
 
 namespace {
-
-// Square to the direction of a guide at one of its places: the two points, and where the surfaces are nearest to
-// touching there.
-class GuideEquations : public VyrEquations {
-public:
-  GuideEquations(const VyrGeoView& a, const VyrGeoView& b) : VyrEquations(4, 4), a_(a), contact_(a, b, 1e30, 1) {}
-  void SetPlace(const VyrMathPoint& point, const VyrMathVector& along) {
-    point_ = point;
-    along_ = along;
-    contact_.SetDirection(along);
-  }
-  bool Eval(const double* x, double* values, double* derivatives) const override {
-    VyrTracedEquations::Motion motion;
-    if (!contact_.EvalMotion(x, values, derivatives, motion)) return false;
-    values[3] = (motion.point - point_) * along_;
-    for (int i = 0; i < 4; ++i) derivatives[12 + i] = motion.d[i] * along_;
-    return true;
-  }
-
-private:
-  const VyrGeoView& a_;
-  VyrContactEquations contact_;
-  VyrMathPoint point_;
-  VyrMathVector along_;
-};
 
 // Moves a place of a surface below a point close by.
 void MoveToFoot(const VyrGeoView& view, const VyrMathPoint& point, double* at) {
@@ -448,13 +424,16 @@ void VyrIntersectionSurSurWithInits::EndInPole(const double* init, const VyrTrac
 // One that is missing or far aside belongs to another part of the surfaces: then all stay as they are.
 bool VyrIntersectionSurSurWithInits::FindContacts(std::vector<VyrTraceNode>& nodes) const {
   const VyrGeoView &a = GetTree(0).GetView(), &b = GetTree(1).GetView();
-  GuideEquations equations(a, b);
+  // Square to the direction of a guide at one of its places: the two points, and where the surfaces are nearest to
+  // touching there.
+  const VyrContactEquations contact(a, b, 1e30, 1);
+  VyrTracedInPlane equations(contact);
   std::vector<VyrTraceNode> contacts = nodes;
   for (VyrTraceNode& node : contacts) {
     VyrGeoJet jet;
     VyrEvalTurned(a, node.x, 1, jet);
     const double u = node.x[0], v = node.x[1];
-    equations.SetPlace(node.point, node.tangent);
+    equations.SetPlane(node.point, node.tangent);
     const VyrRefinement refined = VyrRefine(equations, node.x);
     // Also when it came back to the place round the surface.
     const VyrMathVector way = jet.d[0] * (node.x[0] - u) + jet.d[1] * (node.x[1] - v);

@@ -102,22 +102,23 @@ void VyrContactFinder::AddWaysAlongGaps(int number) {
   for (VyrEdge* const edge : operands_[number].edges) {
     const double gap = edge->GetCurve() ? edge->GetCurve()->GetGap() : 0;
     if (gap <= resolution_) continue;
+    std::vector<int> nodes = nodes_.FindOn(number, edge);
+    for (const VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()})
+      std::ranges::copy(nodes_.FindOn(number, end), std::back_inserter(nodes));
+    for (int& node : nodes) node = nodes_.GetMain(node);
+    std::ranges::sort(nodes);
+    nodes.erase(std::ranges::unique(nodes).begin(), nodes.end());
+    if (nodes.size() < 2) continue;
+    std::ranges::stable_sort(nodes, {}, [&](int node) { return VyrFindFootOn(*edge, nodes_[node].point).GetParam(); });
     VyrMathBox box;
     edge->GetBoundingBox(box);
     for (const int i : other.faceTree.Find(box, gap + resolution_)) {
       const VyrFace* const face = other.faces[i + 1];
-      std::vector<int> along = nodes_.FindOn(number, edge);
-      for (const VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()})
-        std::ranges::copy(nodes_.FindOn(number, end), std::back_inserter(along));
-      for (int& node : along) node = nodes_.GetMain(node);
-      std::ranges::sort(along);
-      along.erase(std::ranges::unique(along).begin(), along.end());
-      std::erase_if(along, [&](int node) {
+      std::vector<int> along;
+      std::ranges::copy_if(nodes, std::back_inserter(along), [&](int node) {
         const VyrContactSide& there = nodes_[node].sides[1 - number];
-        return there.face != face && !(there.edge && there.edge->IsBounding(face));
+        return there.face == face || (there.edge && there.edge->IsBounding(face));
       });
-      std::ranges::stable_sort(along, {},
-                               [&](int node) { return VyrFindFootOn(*edge, nodes_[node].point).GetParam(); });
       for (std::size_t k = 1; k < along.size(); ++k) {
         waysInGaps_.push_back(
             {number, {along[k - 1], along[k]}, {nodes_[along[k - 1]].point, nodes_[along[k]].point}, true});
