@@ -5,6 +5,7 @@
 
 #include "GeodesicFan.h"
 #include "NormalInShell.h"
+#include "SmoothBorder.h"
 #include "TopoGeodesicChangeFace.h"
 #include "VyrAs.h"
 #include "VyrCellsOf.h"
@@ -93,19 +94,28 @@ private:
 class StraightWayFinder {
 public:
   StraightWayFinder(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& first, const VyrGeodesicEnd& second,
-                    double longest)
-      : run_(run), start_(GetFirstVertex(first.laid)), aim_(GetFirstVertex(second.laid)->GetMathPoint()) {
-    constexpr double kFarthest = 4;
+                    double longest, bool followsBorders)
+      : run_(run),
+        followsBorders_(followsBorders),
+        start_(GetFirstVertex(first.laid)),
+        aim_(GetFirstVertex(second.laid)->GetMathPoint()) {
     const VyrMathVector chord = aim_ - start_->GetMathPoint();
-    found_.length = std::min(longest, kFarthest * chord.Norm());
+    found_.length = longest;
     places_ =
         VyrSearchPlacesOnFaces(run.factory, run.topData, VyrCellsOf<VyrFace>(run.shell), GetFirstVertex(second.laid));
     for (const int sense : {1, -1}) fans_.emplace_back(run.factory, run.shell, start_, chord, sense);
   }
 
   StraightWay Find() {
-    constexpr int kRays = 180, kMostHalvings = 3;
     const double longest = found_.length;
+    SearchAllRound();
+    if (followsBorders_) SearchAlongBorders();
+    return found_.length < longest ? found_ : StraightWay();
+  }
+
+private:
+  void SearchAllRound() {
+    constexpr int kRays = 180, kMostHalvings = 3;
     bool isOpen = false;  // the first fan ends at the border of the shell
     for (const GeodesicFan& fan : fans_) {
       if (&fan != &fans_[0] && !isOpen) break;
@@ -114,15 +124,44 @@ public:
         const double angle = (i + 0.5) * fan.GetWhole() / kRays;
         isOpen |= !fan.GetRay(angle).face;
         if (isOpen && !fan.GetRay(angle).face) break;
-        View view = Look(fan, angle);
-        SearchBetween(fan, before, view, i == 0 ? 0 : kMostHalvings);
+        View view = Look({&fan}, angle);
+        SearchBetween({&fan}, before, view, i == 0 ? 0 : kMostHalvings);
         before = std::move(view);
       }
     }
-    return found_.length < longest ? found_ : StraightWay();
   }
 
-private:
+  // Round walls stand in the way of what lies behind them. A line may follow their foot, and leave it anywhere.
+  void SearchAlongBorders() {
+    constexpr int kRays = 60;
+    const VyrMathPoint start = start_->GetMathPoint();
+    for (const VyrPlaceOnFace& place :
+         VyrSearchPlacesOnFaces(run_.factory, run_.topData, VyrCellsOf<VyrFace>(run_.shell), start_)) {
+      if (!GetFlat(place.face).IsFlat()) continue;
+      for (const SmoothBorder& border : SmoothBorder::FindAt(place.face, start, run_.tolerance)) {
+        View before;
+        for (int i = 0; i < kRays; ++i) {
+          const double length = i * border.GetLength() / kRays;
+          if (length >= found_.length) break;
+          View view = Look({nullptr, &border}, length);
+          for (const Sight& sight : view.sights) {
+            if (const Sight* const same = FindSame(before, view, sight)) {
+              Close({nullptr, &border}, before, *same, view, sight);
+            }
+          }
+          before = std::move(view);
+        }
+      }
+    }
+  }
+
+  // What rays leave: the start at an angle, or a border that runs on from it after a length.
+  struct Source {
+    const GeodesicFan* fan = nullptr;
+    const SmoothBorder* border = nullptr;
+
+    GeodesicFan::Ray GetRay(double at) const { return fan ? fan->GetRay(at) : border->GetRay(at); }
+  };
   // The aim as it is seen from a ray, laid out flat.
   struct Sight {
     double ahead, aside;
@@ -132,10 +171,10 @@ private:
     std::size_t edges, corners;  // passed before
   };
   struct View {
-    double angle = 0;
+    double at = 0;  // the source
     std::vector<Sight> sights = {};
     std::vector<const VyrEdge*> edges = {};
-    std::vector<VyrVertex*> corners = {};
+    std::vector<VyrMathPoint> corners = {};
   };
 
   // The sight over the same edges.
@@ -151,14 +190,18 @@ private:
 
   const FlatFace& GetFlat(VyrFace* face) { return flat_.try_emplace(face, face, run_.shell).first->second; }
 
-  View Look(const GeodesicFan& fan, double angle) {
+  View Look(const Source& source, double from) {
     constexpr int kMostFaces = 64;
-    View view{angle};
-    const GeodesicFan::Ray ray = fan.GetRay(angle);
+    View view{from};
+    const GeodesicFan::Ray ray = source.GetRay(from);
     VyrFace* face = ray.face;
     VyrMathPoint2D at(ray.at.GetU(), ray.at.GetV());
     VyrMathVector direction = ray.direction;
     double walked = 0;
+    if (source.border) {
+      walked = from;
+      view.corners.push_back(ray.face->GetSurface()->EvalPoint(ray.at));
+    }
     for (int i = 0; face && i < kMostFaces && walked < found_.length; ++i) {
       const FlatFace& flat = GetFlat(face);
       if (!flat.IsFlat()) break;
@@ -190,7 +233,8 @@ private:
         const double close = 2 * run_.tolerance;
         const bool isPassed = place.DistanceTo(point) < close && place.DistanceTo(aim_) > close &&
                               place.DistanceTo(start_->GetMathPoint()) > close;
-        if (isPassed && std::ranges::find(view.corners, corner) == view.corners.end()) view.corners.push_back(corner);
+        const auto isSame = [&](const VyrMathPoint& known) { return known.DistanceTo(place) < close; };
+        if (isPassed && std::ranges::none_of(view.corners, isSame)) view.corners.push_back(place);
       }
       VyrSurParam entered;
       exit.next->GetSurface()->GetParam(point, entered);
@@ -204,16 +248,16 @@ private:
   }
 
   // Where the second ray leads, and between the two: more closely where they part.
-  void SearchBetween(const GeodesicFan& fan, const View& one, const View& other, int halvings) {
+  void SearchBetween(const Source& source, const View& one, const View& other, int halvings) {
     if (halvings > 0 && one.edges != other.edges) {
-      const View middle = Look(fan, (one.angle + other.angle) / 2);
-      SearchBetween(fan, one, middle, halvings - 1);
-      SearchBetween(fan, middle, other, halvings - 1);
+      const View middle = Look(source, (one.at + other.at) / 2);
+      SearchBetween(source, one, middle, halvings - 1);
+      SearchBetween(source, middle, other, halvings - 1);
       return;
     }
     for (const Sight& sight : other.sights) {
-      TurnTo(fan, other.angle, sight);
-      if (const Sight* const same = FindSame(one, other, sight)) Close(fan, one, *same, other, sight);
+      TurnTo(*source.fan, other.at, sight);
+      if (const Sight* const same = FindSame(one, other, sight)) Close(source, one, *same, other, sight);
     }
   }
 
@@ -226,31 +270,31 @@ private:
     const double beside = 0.1 * run_.tolerance / length;
     for (const double off : {0.0, beside, -beside}) {
       const double own = angle + turn + off;
-      if (own >= 0 && fan.GetRay(own).face && Take(fan, Look(fan, own))) return;
+      if (own >= 0 && fan.GetRay(own).face && Take({&fan}, Look({&fan}, own))) return;
     }
   }
 
   // The aim lies between two rays over the same edges.
-  void Close(const GeodesicFan& fan, const View& one, const Sight& oneSight, const View& other,
-             const Sight& otherSight) {
+  void Close(const Source& source, const View& one, const Sight& oneSight, const View& other, const Sight& otherSight) {
     constexpr int kMostSteps = 50;
     if (oneSight.aside * otherSight.aside >= 0) return;
     if (std::min(oneSight.ahead, otherSight.ahead) >= found_.length - run_.tolerance) return;
-    double low = one.angle, high = other.angle;
+    double low = one.at, high = other.at;
     for (int i = 0; i < kMostSteps; ++i) {
-      const View middle = Look(fan, (low + high) / 2);
+      const View middle = Look(source, (low + high) / 2);
       const Sight* const sight = FindSame(middle, other, otherSight);
-      if (!sight || Take(fan, middle)) return;
-      (sight->aside * oneSight.aside > 0 ? low : high) = middle.angle;
+      if (!sight || Take(source, middle)) return;
+      (sight->aside * oneSight.aside > 0 ? low : high) = middle.at;
     }
   }
 
   // False when the ray does not come to the aim, or not on a shorter way.
-  bool Take(const GeodesicFan& fan, const View& view) {
+  bool Take(const Source& source, const View& view) {
+    const double most = (source.fan ? 0.5 : 0.01) * run_.tolerance;
     for (const Sight& sight : view.sights) {
-      if (!sight.isReached || std::abs(sight.aside) > 0.5 * run_.tolerance || sight.ahead >= found_.length) continue;
+      if (!sight.isReached || std::abs(sight.aside) > most || sight.ahead >= found_.length) continue;
       found_.length = sight.ahead;
-      found_.directions[0] = fan.GetRay(view.angle).direction;
+      found_.directions[0] = source.GetRay(source.fan ? view.at : 0).direction;
       found_.directions[1] = -sight.arriving;
       found_.corners.assign(view.corners.begin(), view.corners.begin() + sight.corners);
       return true;
@@ -259,7 +303,8 @@ private:
   }
 
   const VyrGeodesicPtPtRun& run_;
-  const VyrVertex* start_;
+  const bool followsBorders_;
+  VyrVertex* start_;
   VyrMathPoint aim_;
   std::vector<VyrPlaceOnFace> places_;
   std::vector<GeodesicFan> fans_;
@@ -270,12 +315,13 @@ private:
 }  // namespace
 
 StraightWay FindStraightWay(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& first, const VyrGeodesicEnd& second,
-                            double longest) {
+                            double longest, bool followsBorders) {
   const double chord =
       GetFirstVertex(first.laid)->GetMathPoint().DistanceTo(GetFirstVertex(second.laid)->GetMathPoint());
   if (chord >= longest) return {};
-  const StraightWay there = StraightWayFinder(run, first, second, longest).Find();
-  StraightWay back = StraightWayFinder(run, second, first, std::min(longest, there.length - run.tolerance)).Find();
+  const StraightWay there = StraightWayFinder(run, first, second, longest, followsBorders).Find();
+  const double shorter = std::min(longest, there.length - run.tolerance);
+  StraightWay back = StraightWayFinder(run, second, first, shorter, followsBorders).Find();
   if (back.length >= there.length) return there;
   std::swap(back.directions[0], back.directions[1]);
   std::ranges::reverse(back.corners);

@@ -31,6 +31,7 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrLoadTimeSwitches.h"
 #include "VyrMacroPoint.h"
+#include "VyrMathBox.h"
 #include "VyrMathConstants.h"
 #include "VyrShellGaps.h"
 #include "VyrTopJournalTools.h"
@@ -48,6 +49,12 @@ double GetGap(const VyrBody* pointBody) {
     gap = std::max(gap, macro->GetMathPoint().DistanceTo(macro->GetPoint(i)->GetMathPoint()));
   }
   return gap;
+}
+
+double GetSize(const VyrBody& shell) {
+  VyrMathBox box;
+  shell.GetBoundingBox(box);
+  return box.GetSize().Norm();
 }
 
 // The wire's end carries the place of the point as well.
@@ -179,12 +186,13 @@ VyrBody* VyrTopGeodesicPtPtCx8::Solve(const VyrGeodesicPtPtRun& run, const VyrGe
   // A given line stays.
   const bool isHit = best.body.Get();
   if (!isHit || !parametersGiven_) {
-    ShootStraight(run, ends, best);
     const double chord =
         GetFirstVertex(ends[0].point)->GetMathPoint().DistanceTo(GetFirstVertex(ends[1].point)->GetMathPoint());
+    constexpr double kFar = 1.5, kVeryFar = 4;
+    ShootStraight(run, ends, best, kVeryFar * chord);
     // Lines that lead far round may be longer than one that follows the foot of a boss for a while.
-    constexpr double kFar = 1.5;
     if (best.length > kFar * chord) ShootAlongEdges(run, ends, best, 2 * kFar * chord);
+    if (!best.body.Get()) ShootStraight(run, ends, best, GetSize(*shell_));
     if (!isHit && best.length > kFar * chord) ShootAround(run, ends, best);
   }
   distance = best.distance;
@@ -257,12 +265,19 @@ VyrBody* VyrTopGeodesicPtPtCx8::ShootTowards(const VyrGeodesicPtPtRun& run, cons
   return isHit ? Cut(run, ends[direction_], ends[1 - direction_], shot) : nullptr;
 }
 
-void VyrTopGeodesicPtPtCx8::ShootStraight(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd (&ends)[2], Line& best) {
-  const StraightWay way = FindStraightWay(run, ends[0], ends[1], best.length - run.tolerance);
+void VyrTopGeodesicPtPtCx8::ShootStraight(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd (&ends)[2], Line& best,
+                                          double longest) {
+  const StraightWay way =
+      FindStraightWay(run, ends[0], ends[1], std::min(best.length - run.tolerance, longest), !isPart_);
   if (way.length >= best.length) return;
   if (!way.corners.empty()) {
     direction_ = 0;
-    return best.TakeShorter(run, GoThrough(run, ends, way.corners), 0, *this);
+    VyrScratch<VyrBody> line(run.factory, GoThrough(run, ends, way.corners));
+    // Where a part has found another way the line would bend.
+    const double allowed = 2 * run.tolerance * (way.corners.size() + 1);
+    if (!line.Get() || std::abs(ComputeLengthWire(run.topData, line.Get()->GetDomain(1)) - way.length) > allowed)
+      return;
+    return best.TakeShorter(run, line.Keep(), 0, *this);
   }
   for (direction_ = 0; direction_ <= 1 && best.length > way.length + run.tolerance; ++direction_) {
     length_ = way.length;
@@ -321,7 +336,7 @@ void VyrTopGeodesicPtPtCx8::ShootAround(const VyrGeodesicPtPtRun& run, const Vyr
 }
 
 VyrBody* VyrTopGeodesicPtPtCx8::GoThrough(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd (&ends)[2],
-                                          const std::vector<VyrVertex*>& corners) {
+                                          const std::vector<VyrMathPoint>& corners) {
   std::vector<std::unique_ptr<VyrScratch<VyrBody>>> held;
   const auto hold = [&](VyrBody* body) {
     held.push_back(std::make_unique<VyrScratch<VyrBody>>(run.factory, body));
@@ -333,10 +348,11 @@ VyrBody* VyrTopGeodesicPtPtCx8::GoThrough(const VyrGeodesicPtPtRun& run, const V
     for (std::size_t i = 0; i <= corners.size(); ++i) {
       VyrBody* to = ends[1].point;
       if (i < corners.size()) {
-        VyrPoint* const corner = run.factory->CreateCartesianPoint(corners[i]->GetMathPoint());
+        VyrPoint* const corner = run.factory->CreateCartesianPoint(corners[i]);
         to = hold(VyrCreateVertex(run.factory, run.topData, corner));
       }
       VyrTopGeodesicPtPtCx8 part(run.factory, run.topData, from, to, shell_);
+      part.isPart_ = true;
       part.Run();
       parts.Append(hold(part.GetResult()));
       if (i == 0) foundDirection_ = part.foundDirection_;

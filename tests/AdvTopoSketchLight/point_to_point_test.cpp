@@ -108,7 +108,8 @@ TEST_F(PointToPointGeodesics, AreStraightOnUnrolledShells) {
     return Keep(unite->GetResult());
   };
   VyrBody* const boss = uniteWithFloor(MakeBox(*factory_, {-4, -3, -5}, 8, 6, 13));
-  VyrBody* const pin = uniteWithFloor(MakeCylinder(*factory_, VyrMathAxis({0, 0, -5}), 3.62049496, 13));
+  const double radius = 3.62049496;
+  VyrBody* const pin = uniteWithFloor(MakeCylinder(*factory_, VyrMathAxis({0, 0, -5}), radius, 13));
   const struct {
     VyrBody* shell;
     VyrMathPoint from, to;
@@ -121,6 +122,11 @@ TEST_F(PointToPointGeodesics, AreStraightOnUnrolledShells) {
       {boss, {4, 0, 5}, {-12, 10, 0}, std::hypot(19, 12)},  // round its side, where sections lead over it
       // It nearly passes the pin by: 13.71164 over the floor, then evenly up and round.
       {pin, {10.5974474, 11.6924889, 0}, {-0.4905670, -3.5871057, 3.3428509}, 20.64015},
+      // What lies behind the pin is reached along its foot, and straight on from there.
+      {pin,
+       {radius, 0, 0},
+       {radius * std::cos(1.5) - 3 * std::sin(1.5), radius * std::sin(1.5) + 3 * std::cos(1.5), 0},
+       radius * 1.5 + 3},
       // Sections leave the cone on one side of it, where the way is longer.
       {cone, onCone(38, 1), onCone(40, 1 + 0.95 * VyrPI),
        std::sqrt(38 * 38 + 40 * 40 - 2 * 38 * 40 * std::cos(0.95 * VyrPI * std::sin(steep)))},

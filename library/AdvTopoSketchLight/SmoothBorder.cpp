@@ -1,0 +1,81 @@
+#include "SmoothBorder.h"
+
+#include <cmath>
+
+#include "VyrContactNodes.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrFaceBorder.h"
+#include "VyrPCurve.h"
+
+namespace {
+
+constexpr double kSmooth = 1e-4;
+
+// The use that follows in the same loop, or comes before it.
+int GetNeighbour(const VyrFaceBorder::Uses& uses, int use, int sense) {
+  const int count = static_cast<int>(uses.size());
+  const VyrLoop* const loop = uses[use].loop;
+  const auto isInLoop = [&](int i) { return i >= 0 && i < count && uses[i].loop == loop; };
+  if (isInLoop(use + sense)) return use + sense;
+  while (isInLoop(use - sense)) use -= sense;
+  return use;
+}
+
+}  // namespace
+
+std::vector<SmoothBorder> SmoothBorder::FindAt(VyrFace* face, const VyrMathPoint& place, double close) {
+  const std::shared_ptr<const VyrFaceBorder> border = VyrFaceBorder::Get(face);
+  const VyrFaceBorder::Uses uses = border->GetUses();
+  std::vector<SmoothBorder> found;
+  for (const int first : border->FindUsesNear({place, place}, close)) {
+    const VyrBorderUse use = uses[first];
+    if (!use.edge || std::abs(use.side) != 1) continue;
+    const VyrCrvParam foot = use.edge->GetCurve()->ConvertParam(VyrFindFootOn(*use.edge, place), use.pcurve);
+    if (use.pcurve->EvalPoint(foot).DistanceTo(place) > close) continue;
+    for (const int sense : {1, -1}) {
+      SmoothBorder way(face, sense);
+      const VyrCrvParam end = sense > 0 ? use.end : use.start;
+      if (use.pcurve->EvalPoint(end).DistanceTo(place) <= close) continue;
+      way.Add(use, foot, end);
+      VyrMathVector arriving = way.GetDirection(use, end);
+      bool isRound = arriving.GetAngleTo(way.GetDirection(use, foot)) > kSmooth;
+      for (int i = GetNeighbour(uses, first, sense); i != first; i = GetNeighbour(uses, i, sense)) {
+        const VyrBorderUse next = uses[i];
+        if (!next.edge || std::abs(next.side) != 1) break;
+        const VyrCrvParam from = sense > 0 ? next.start : next.end, to = sense > 0 ? next.end : next.start;
+        if (arriving.GetAngleTo(way.GetDirection(next, from)) > kSmooth) break;
+        way.Add(next, from, to);
+        arriving = way.GetDirection(next, to);
+        isRound = isRound || arriving.GetAngleTo(way.GetDirection(next, from)) > kSmooth;
+      }
+      if (isRound) found.push_back(std::move(way));
+    }
+  }
+  return found;
+}
+
+void SmoothBorder::Add(const VyrBorderUse& use, const VyrCrvParam& from, const VyrCrvParam& to) {
+  std::unique_ptr<VyrMassProperties1D> measure(VyrDynCreateMassProperties1D(use.pcurve));
+  const double length = std::abs(measure->GetLengthFromParams(from, to));
+  pieces_.push_back({use, from, length_, length, std::move(measure)});
+  length_ += length;
+}
+
+VyrMathVector SmoothBorder::GetDirection(const VyrBorderUse& use, const VyrCrvParam& at) const {
+  VyrMathVector direction = use.pcurve->EvalFirstDerivative(at) * (use.end < use.start ? -sense_ : sense_);
+  direction.Normalize();
+  return direction;
+}
+
+GeodesicFan::Ray SmoothBorder::GetRay(double length) const {
+  const Piece* piece = &pieces_[0];
+  for (const Piece& next : pieces_) {
+    if (next.start <= length) piece = &next;
+  }
+  const bool runsBack = (piece->use.end < piece->use.start) != (sense_ < 0);
+  const double way = std::min(length - piece->start, piece->length);
+  const VyrCrvParam at = piece->measure->GetParamAtLength(piece->from, runsBack ? -way : way);
+  return {face_, piece->use.pcurve->EvalSurParam(at), GetDirection(piece->use, at)};
+}
