@@ -85,7 +85,7 @@ double FindTurn(const Flank& flank, int way, double low, double high) {
 }
 
 void AddFlanks(const VyrBorderUse& use, std::vector<Flank>& flanks) {
-  constexpr int kSamples = 64;
+  constexpr int kSamples = 256;  // beside a pole a border may turn there and back within a short way
   const double start = std::min(use.start, use.end).GetParam(), end = std::max(use.start, use.end).GetParam();
   Flank flank{use.pcurve, use.shift, start, start, {}};
   int way = 0;
@@ -203,21 +203,44 @@ double IntegrateOver(const VyrFace& face, const std::function<double(double, dou
   return sum;
 }
 
-// Half the sum of its corners' cross products, along the face's normal; none for a face that is not flat with straight
-// edges.
-std::optional<VyrMathVector> MeasurePolygon(const VyrFace& face) {
-  if (!VyrAs<VyrPlane>(face.GetSurface())) return std::nullopt;
+// Half the cross products along an edge, from vertex to vertex by way of its curve, which may end beside them.
+VyrMathVector MeasureAlong(const VyrEdge& edge) {
+  const VyrEdgeCurve* const curve = edge.GetCurve();
+  VyrCrvParam from, to;
+  edge.GetEndParams(from, to);
+  const VyrMathPoint ends[] = {curve->EvalPoint(from), curve->EvalPoint(to)};
+  const VyrMathPoint way[] = {edge.GetStartVertex()->GetMathPoint(), ends[0], ends[1],
+                              edge.GetEndVertex()->GetMathPoint()};
+  VyrMathVector area;
+  for (const int k : {1, 2, 3}) area += ((way[k - 1] - VyrMathO) ^ (way[k] - VyrMathO)) * 0.5;
+  if (curve->IsStraight()) return area;
+  double beneath[3];
+  for (int k = 0; k < 3; ++k) {
+    const auto sweep = [&](double t) {
+      const VyrCrvParam at(t, curve);
+      const VyrMathVector both = (curve->EvalPoint(at) - ends[0]) ^ curve->EvalFirstDerivative(at);
+      return 0.5 * (k == 0 ? both.GetX() : k == 1 ? both.GetY() : both.GetZ());
+    };
+    const double low = from.GetParam(), high = to.GetParam();
+    beneath[k] = IntegrateClosely(sweep, low, high, Integrate(sweep, low, high, 1));
+  }
+  return area + VyrMathVector(beneath[0], beneath[1], beneath[2]);
+}
+
+// A third of a flat face's area times the height of its plane over the origin. Edges that nearly run together can't
+// mislead it. None for a face that is not flat.
+std::optional<double> MeasureBeneathFlat(const VyrFace& face) {
+  const auto* const plane = VyrAs<VyrPlane>(face.GetSurface());
+  if (!plane) return std::nullopt;
   VyrMathVector area;
   for (int i = 1; const VyrLoop* const loop = face.GetDomain(i); ++i) {
     for (const VyrUse& use : loop->GetUses()) {
       if (std::abs(use.sense) != 1 || use.held->GetDimension() != 1) continue;
-      const auto& edge = static_cast<const VyrEdge&>(*use.held);
-      if (!edge.GetCurve()->IsStraight()) return std::nullopt;
-      const VyrMathVector start = edge.GetStartVertex()->GetMathPoint() - VyrMathO;
-      area += (start ^ (edge.GetEndVertex()->GetMathPoint() - VyrMathO)) * (0.5 * use.sense);
+      area += MeasureAlong(static_cast<const VyrEdge&>(*use.held)) * use.sense;
     }
   }
-  return area;
+  const VyrMathVector& normal = plane->GetNormal();
+  return (plane->EvalPoint({0, 0}) - VyrMathO) * normal * (area * normal) / 3;
 }
 }  // namespace
 
@@ -245,8 +268,8 @@ double MeasureVolume(const VyrBody* body) {
       short inShell = 1, onSurface = 1;
       const auto* const face = static_cast<const VyrFace*>(shell->GetCell(i, &inShell));
       const VyrSurface* const surface = face->GetSurface(&onSurface);
-      if (const std::optional<VyrMathVector> area = MeasurePolygon(*face)) {
-        volume -= inShell * ((surface->EvalPoint({0, 0}) - VyrMathO) * *area) / 3;
+      if (const std::optional<double> beneath = MeasureBeneathFlat(*face)) {
+        volume -= inShell * *beneath;
         continue;
       }
       volume -= inShell * onSurface * IntegrateOver(*face, [&](double u, double v) {
