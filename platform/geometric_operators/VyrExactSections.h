@@ -5,6 +5,8 @@
 
 // Directions count as parallel up to here: at the far end of the model they are then apart by the resolution.
 inline constexpr double kVyrParallel = 1e-9;
+// In resolutions: what dips no deeper into a surface touches it, as far as rounding goes.
+inline constexpr double kVyrTouching = 0.02;
 
 // A plane, cylinder, cone, sphere or torus, by its frame. The third direction is the plane's normal or the axis.
 struct VyrCanonicalShape {

@@ -1,5 +1,6 @@
 #pragma once
 #include <unordered_map>
+#include <unordered_set>
 
 #include "VyrFaceArrangement.h"
 #include "VyrSubstitution.h"
@@ -46,7 +47,7 @@ private:
   void ReplaceVertex(VyrVertex* old, VyrVertex* by);
   VyrVertex* GetPresent(VyrVertex* vertex) const;
   bool IsWithoutWidth(const VyrFaceArrangement::Region& region) const;
-  // Of two that run together the first one takes the place of the other.
+  // Of two that run together the one that cuts takes the place of the other, or else the first one.
   void UniteEdges(const std::vector<std::pair<VyrEdge*, VyrEdge*>>& twins);
   VyrListPtrVyrFace FindPinchedFaces() const;
 
@@ -60,6 +61,7 @@ private:
   std::unordered_map<VyrVertex*, VyrVertex*> heirs_;  // of replaced vertices
   std::unordered_map<const VyrVertex*, int> cutsAt_;  // edges
   std::vector<VyrVertex*> pinches_;                   // at which several edges were cut
+  std::unordered_set<const VyrCell*> barriers_;       // that this cut has brought
   VyrListPtrVyrEdge newEdges_;
   bool mayHaveStretches_ = true;  // cuts at vertices bring no edge onto another one
 };

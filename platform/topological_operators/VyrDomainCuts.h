@@ -25,6 +25,7 @@ public:
     VyrListPtrVyrCell cells;
     VyrListPtrVyrCell barriers;  // on the border of its faces
     short position = VyrSideUnknown, confusedSense = 2;
+    bool isDoubtful = false;  // the position, as its barriers tell several
     // Its position against a reference, where that follows from the position of the pack behind its barriers.
     struct Known {
       const VyrTopology* reference;

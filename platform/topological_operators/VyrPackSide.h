@@ -26,6 +26,7 @@ public:
     short side;
     // A face behind the first barrier, when a pack behind the same barriers surely lies on the other side. Else null.
     VyrFace* behind = nullptr;
+    bool isDoubtful = false;  // some barriers tell the other side, and no place is clear
   };
   // Only faces beside the barriers are asked about.
   Place Find(const std::function<bool(const VyrCell*)>& isInPack, short* confusedSense = nullptr) const;

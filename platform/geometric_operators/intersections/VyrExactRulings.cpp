@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "VyrExactBranches.h"
+#include "VyrExactSections.h"
 #include "VyrExtrusionSurface.h"
 #include "VyrGeoSearch.h"
 #include "VyrGeoViews.h"
@@ -33,6 +35,81 @@ void Cut(double start, double speed, double least, double most, double& low, dou
   high = std::min(high, std::max(one, other));
 }
 
+// A profile that turns back within the resolution of the plane is found in one place only. It touches the plane there
+// as far as rounding goes, or crosses it on both sides of the turn.
+class ShallowTurns {
+public:
+  ShallowTurns(const VyrGeoView& profile, const VyrMathAxis& plane, double resolution)
+      : profile_(profile), plane_(plane), resolution_(resolution) {}
+
+  std::vector<VyrGeoPlace> Resolve(const std::vector<VyrGeoPlace>& places) const {
+    std::vector<VyrGeoPlace> all;
+    const auto add = [&](const VyrGeoPlace& place) {
+      const auto isKnown = [&](const VyrGeoPlace& known) {
+        return known.onA.DistanceTo(place.onA) < kNear * resolution_;
+      };
+      if (std::ranges::none_of(all, isKnown)) all.push_back(place);
+    };
+    for (const VyrGeoPlace& place : places) {
+      const std::optional<double> turn = Descend(place.a[0], &Sample::slope, &Sample::bend);
+      const Sample there = turn ? Measure(*turn) : Sample{};
+      if (!turn || std::abs(there.height) > resolution_) {
+        add(place);
+      } else if (std::abs(there.height) < kVyrTouching * resolution_ || there.height * there.bend >= 0) {
+        add(MakePlace(*turn));
+      } else {
+        const double half = std::sqrt(-2 * there.height / there.bend);
+        for (const double side : {-half, half}) {
+          if (const auto at = Descend(*turn + side, &Sample::height, &Sample::slope)) add(MakePlace(*at));
+        }
+      }
+    }
+    return all;
+  }
+
+private:
+  struct Sample {
+    double height, slope, bend, speed;
+  };
+  static constexpr double kNear = 0.1;
+
+  Sample Measure(double at) const {
+    VyrGeoJet jet;
+    profile_.Eval(&at, 2, jet);
+    const VyrMathVector& up = plane_.GetThirdDirection();
+    return {(jet.point - plane_.GetOrigin()) * up, jet.d[0] * up, jet.dd[0] * up, jet.d[0].Norm()};
+  }
+  // To the next place where the value is zero; none when that is not near or beyond the profile.
+  std::optional<double> Descend(double at, double Sample::*value, double Sample::*change) const {
+    constexpr int kSteps = 20;
+    constexpr double kExact = 1e-4;
+    const VyrGeoRange& range = profile_.GetRange();
+    for (int i = 0; i < kSteps; ++i) {
+      const Sample sample = Measure(at);
+      if (sample.*change == 0) return std::nullopt;
+      const double step = -(sample.*value) / (sample.*change);
+      at += step;
+      if (at < range.low[0] || at > range.high[0]) return std::nullopt;
+      if (std::abs(step) * sample.speed < kExact * resolution_) return at;
+    }
+    return std::nullopt;
+  }
+  VyrGeoPlace MakePlace(double at) const {
+    VyrGeoJet jet;
+    profile_.Eval(&at, 0, jet);
+    const VyrMathVector foot = plane_.ToFrame(jet.point);
+    VyrGeoPlace place;
+    place.a[0] = at;
+    place.b[0] = foot.GetX(), place.b[1] = foot.GetY();
+    place.onA = jet.point;
+    return place;
+  }
+
+  const VyrGeoView& profile_;
+  const VyrMathAxis& plane_;
+  double resolution_;
+};
+
 }  // namespace
 
 bool VyrFindRulings(VyrSurface* extruded, const VyrGeoRange& onExtruded, VyrSurface* plane, const VyrGeoRange& onPlane,
@@ -43,12 +120,14 @@ bool VyrFindRulings(VyrSurface* extruded, const VyrGeoRange& onExtruded, VyrSurf
   const VyrMathVector& direction = extrusion->GetDirection();
   if (std::abs(direction * shape.frame.GetThirdDirection()) > kVyrParallel) return false;
 
-  VyrPieceTree profile(VyrMakeIsoView(VyrMakeView(extruded, onExtruded), 1, onExtruded.low[1]));
+  const auto view = VyrMakeIsoView(VyrMakeView(extruded, onExtruded), 1, onExtruded.low[1]);
+  VyrPieceTree profile(view);
   VyrPieceTree flat(VyrMakeView(plane, GetRangeOpposite(profile[VyrPieceTree::kWhole].box, shape.frame)));
   std::vector<VyrGeoPlace> places;
   std::vector<VyrGeoStretch> stretches;
   VyrFindCommon(profile, flat, resolution, resolution, places, stretches);
   if (!stretches.empty()) return false;
+  places = ShallowTurns(*view, shape.frame, resolution).Resolve(places);
 
   const double across[2] = {direction * shape.frame.GetFirstDirection(), direction * shape.frame.GetSecondDirection()};
   for (const VyrGeoPlace& place : places) {

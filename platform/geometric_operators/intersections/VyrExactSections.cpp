@@ -46,7 +46,7 @@ Common Meet(const PlaneCurve& a, const PlaneCurve& b, double resolution, std::ve
   }
   // A circle's common points with a line or another circle lie on a chord square to this direction.
   VyrMathVector2D towards;
-  double until, touch;
+  double until, touch, dip;
   if (b.isCircle) {
     towards = b.centre - a.centre;
     const double apart = towards.Normalize();
@@ -54,16 +54,18 @@ Common Meet(const PlaneCurve& a, const PlaneCurve& b, double resolution, std::ve
     // Signed height of the gap between the circles, outside or inside one another.
     const double outside = apart - a.size - b.size, inside = std::abs(a.size - b.size) - apart;
     if (std::max(outside, inside) > resolution) return Common::Places;
+    dip = -std::max(outside, inside);
     until = (apart * apart + a.size * a.size - b.size * b.size) / (2 * apart);
     touch = outside > inside ? a.size + outside / 2 : a.size > b.size ? a.size - inside / 2 : -a.size - inside / 2;
   } else {
     towards = b.centre;
     until = touch = b.size - a.centre * towards;
-    if (std::abs(until) > a.size + resolution) return Common::Places;
+    dip = a.size - std::abs(until);
+    if (dip < -resolution) return Common::Places;
   }
-  // Circles that dip in by less than the resolution still cross in two places well apart.
+  // Circles that dip in by less than the resolution still cross in two places well apart, unless rounding tells it.
   const double square = a.size * a.size - until * until;
-  if (square < resolution * resolution) {
+  if (square < resolution * resolution || dip < kVyrTouching * resolution) {
     places.push_back(a.centre + towards * touch);
     return Common::Places;
   }

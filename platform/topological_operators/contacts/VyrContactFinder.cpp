@@ -55,6 +55,26 @@ bool IsAtEnd(const VyrVertex& end, const VyrEdge& edge, const VyrMathPoint& poin
   });
 }
 
+// In a sharp corner of a face a place may lie on both edges, though it is farther than that from their vertex.
+VyrVertex* FindSharpCorner(const VyrEdge& edge, const VyrMathPoint& point, double resolution) {
+  VyrVertex* ends[2];
+  edge.GetVertices(ends[0], ends[1]);
+  for (VyrVertex* const end : ends) {
+    if (!end || end->GetMathPoint().DistanceTo(point) > VyrContactNodes::kReach * resolution) continue;
+    VyrListPtrVyrCell faces, around;
+    edge.GetBoundedCells(nullptr, faces);
+    end->GetBoundedCells(nullptr, around);
+    const bool isOnNext = std::ranges::any_of(around, [&](const VyrCell* cell) {
+      if (cell == &edge || cell->GetDimension() != 1) return false;
+      const auto& next = static_cast<const VyrEdge&>(*cell);
+      return std::ranges::any_of(faces, [&](const VyrCell* face) { return next.IsBounding(face); }) &&
+             next.GetCurve()->EvalPoint(VyrFindFootOn(next, point)).DistanceTo(point) < resolution;
+    });
+    if (isOnNext) return end;
+  }
+  return nullptr;
+}
+
 using FacePairs = std::vector<std::pair<int, int>>;
 
 // A face whose box meets so many others that most of them may be far from it.
@@ -324,6 +344,7 @@ VyrContactSide VyrContactFinder::MakeSide(VyrEdge* edge, const VyrMathPoint& poi
   for (VyrVertex* const end : ends) {
     if (end && IsAtEnd(*end, *edge, point, resolution_)) side.vertex = end;
   }
+  if (!side.vertex) side.vertex = FindSharpCorner(*edge, point, resolution_);
   return side;
 }
 
@@ -334,6 +355,8 @@ VyrContactSide VyrContactFinder::MakeSide(VyrFace* face, const VyrFacePlace& pla
   side.onEdge = place.onEdge;
   side.face = face;
   side.onFace = at;
+  if (side.edge && !side.vertex)
+    side.vertex = FindSharpCorner(*side.edge, face->GetSurface()->EvalPoint(at), resolution_);
   return side;
 }
 

@@ -19,28 +19,6 @@
 
 // New edges and vertices from the pieces and places that were found.
 
-namespace {
-// Where bodies touch, an edge of one may run inside a face of the other.
-bool RunsInside(const VyrEdge& edge, VyrFace& face) {
-  VyrCrvParam middle;
-  middle.SetParam(0.5, edge.GetLimits());
-  const VyrMathPoint point = edge.GetCurve()->EvalPoint(middle);
-  const VyrSurface& surface = *face.GetSurface();
-  VyrSurParam at;
-  surface.GetParam(point, at);
-  return surface.EvalPoint(at).DistanceTo(point) < face.GetTolerance().GetResolution() &&
-         VyrLocateInFace(&face, at).position == -1;
-}
-
-// Whether a place is on an edge that only leads to a corner of the face: it lies beside that, however near.
-bool LeadsAway(const VyrContactSide& side, VyrCell& cell) {
-  if (side.vertex || !side.edge || cell.GetDimension() != 2 || side.edge->IsBounding(&cell)) return false;
-  VyrListPtrVyrCell corners;
-  side.edge->GetCommonCells(&cell, corners, 0);
-  return corners.Size() != 0 && !RunsInside(*side.edge, static_cast<VyrFace&>(cell));
-}
-}  // namespace
-
 bool VyrContactFinder::FindBetweenFlatFaces() {
   const Operand &a = operands_[0], &b = operands_[1];
   if (a.shells.empty() || b.shells.empty() || !a.senses.empty() || !b.senses.empty()) return false;
@@ -136,7 +114,6 @@ void VyrContactFinder::SplitClosedPieces() {
 std::optional<double> VyrContactFinder::FindOnPiece(int number, const Piece& piece) {
   if (piece.nodes[0] == number || piece.nodes[1] == number) return std::nullopt;
   VyrContactNode& node = nodes_[number];
-  if (LeadsAway(node.sides[0], *piece.supports[0]) || LeadsAway(node.sides[1], *piece.supports[1])) return std::nullopt;
   const double at = VyrFindNearest(*piece.curve, node.point, piece.from, piece.to);
   const bool isOnEdge = node.sides[0].edge == piece.supports[0] || node.sides[1].edge == piece.supports[1];
   const double room = isOnEdge ? GetRoomBesideEdges(node) : resolution_;
@@ -299,6 +276,13 @@ void VyrContactFinder::DropShortPieces() {
     };
     return nodes_[node].sides[k].edge != nodes_[other].sides[k].edge && isNear(node, other) && isNear(other, node);
   };
+  // One on an edge, and one in a face that ends there, hardly clear of the edge.
+  const auto isBesideEdge = [&](int node, int other, int k) {
+    const VyrContactSide &a = nodes_[node].sides[k], &b = nodes_[other].sides[k];
+    if (!a.edge || b.edge || b.vertex || !b.face || !a.edge->IsBounding(b.face)) return false;
+    const VyrMathPoint& point = nodes_[other].point;
+    return a.edge->GetCurve()->EvalPoint(VyrFindFootOn(*a.edge, point)).DistanceTo(point) < kVyrAlongEdge * resolution_;
+  };
   const std::vector<int> degrees = CountPiecesAtNodes();
   for (Piece& piece : pieces_) {
     const int start = nodes_.GetMain(piece.nodes[0]), end = nodes_.GetMain(piece.nodes[1]);
@@ -315,9 +299,10 @@ void VyrContactFinder::DropShortPieces() {
       if (gap > resolution_) shortest = std::max(shortest, gap + VyrContactNodes::kReach * resolution_);
     }
     const double length = VyrGetCurveLength(*piece.curve, piece.from, piece.to);
-    const bool isBetweenEdges =
-        length < reach && (areBesideEachOther(start, end, 0) || areBesideEachOther(start, end, 1));
-    if (length >= shortest && !isBetweenEdges) continue;
+    const auto isOnePlace = [&](int k) {
+      return areBesideEachOther(start, end, k) || isBesideEdge(start, end, k) || isBesideEdge(end, start, k);
+    };
+    if (length >= shortest && (length >= reach || !(isOnePlace(0) || isOnePlace(1)))) continue;
     nodes_.Unite(start, end);
     piece.isDropped = true;
   }

@@ -4,6 +4,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeOnSurface.h"
+#include "VyrExactSections.h"
 #include "VyrFace.h"
 #include "VyrLevelRun.h"
 #include "VyrSurface.h"
@@ -15,8 +16,8 @@ constexpr int kSteps = kVyrLevelSteps;
 // Above this sine the curvatures tell whether an edge crosses clearly.
 constexpr double kFlat = 0.005;
 constexpr double kRoundingOfSine = 1e-12;
-// Shares of the resolution: an edge touches as far as rounding goes, is about to leave the surface, and is clear of it.
-constexpr double kTouching = 0.02, kLeaving = 0.8, kClear = 1.5;
+// Shares of the resolution: an edge is about to leave the surface, and is clear of it.
+constexpr double kLeaving = 0.8, kClear = 1.5;
 }  // namespace
 
 VyrEdgePassage::VyrEdgePassage(const VyrEdge* edge, const VyrListPtrVyrFace& beside, const VyrSurface* surface)
@@ -115,7 +116,7 @@ std::vector<double> VyrEdgePassage::FindPlaces(double from, double to) const {
   // Between two turns the height changes its sign once at most.
   Sample last = Measure(from), turn = last;
   const auto reach = [&](Sample next) {
-    if (std::abs(next.height) < kTouching * resolution_) next.height = 0;
+    if (std::abs(next.height) < kVyrTouching * resolution_) next.height = 0;
     if (turn.height * next.height < 0) add(FindZero(turn, next, &Sample::height));
     turn = next;
   };

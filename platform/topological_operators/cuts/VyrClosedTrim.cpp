@@ -147,11 +147,16 @@ bool VyrClosedTrim::PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrV
   std::vector<std::pair<VyrDomainCuts::Pack*, int>> narrow;
   for (const Cuts& cuts : all) {
     for (VyrDomainCuts::Pack& pack : cuts.ofShell->GetPacks()) {
-      if (pack.position != VyrSideUnknown) continue;
+      if (pack.position != VyrSideUnknown && !(pack.isDoubtful && AreClosed())) continue;
       const bool isPartedOff = cuts.ofShell->IsPartedOff(pack);
+      const short told = pack.position;
       pack.position = FindSide(pack.cells, VyrDomainCuts::GetIdleEdges(*cuts.shell), cuts.operand, isPartedOff);
-      if (pack.position != VyrSideUnknown || !AreClosed()) continue;
-      if (isPartedOff) narrow.emplace_back(&pack, cuts.operand);
+      if (pack.position != VyrSideUnknown) continue;
+      if (isPartedOff && AreClosed()) {
+        narrow.emplace_back(&pack, cuts.operand);
+      } else {
+        pack.position = told;
+      }
     }
   }
   const auto isOpenAt = [&](const VyrCell* barrier) {

@@ -100,6 +100,7 @@ void VyrDisconnector::TellNeighbours(const VyrTopology& support, VyrCell* barrie
 }
 
 void VyrDisconnector::BecomeBarrier(const Cut& cut) {
+  barriers_.insert(cut.guest);
   if (owner_) VyrDomainCuts::Get(owner_, true)->AddBarrier(cut.guest);
   if (isInBody_) TellNeighbours(*cut.support, cut.guest);
   VyrLyingLinks& links = cut.guest->GetLyingLinks();
@@ -256,15 +257,14 @@ void VyrDisconnector::ReplaceStretches() {
 
 // ---- Faces
 
-// Two edges that leave a corner together may both be cut at one place: what lies between them there has no width.
+// Two edges that leave a corner together may both be cut at one place: what lies between them there has no width. One
+// of them may be what cuts.
 bool VyrDisconnector::IsWithoutWidth(const VyrFaceArrangement::Region& region) const {
   if (region.size() != 1 || region.front().uses.size() != 2) return false;
   VyrEdge* edges[2];
   for (const int k : {0, 1}) edges[k] = region.front().uses[k].edge.edge;
-  const auto isOwn = [&](const VyrEdge* edge) {
-    return std::ranges::any_of(piecesOfEdges_, [&](const auto& cut) { return cut.second.Locate(edge) != 0; });
-  };
-  return edges[0] != edges[1] && RunTogether(*edges[0], *edges[1]) && isOwn(edges[0]) && isOwn(edges[1]);
+  if (edges[0] == edges[1] || (barriers_.contains(edges[0]) && barriers_.contains(edges[1]))) return false;
+  return RunTogether(*edges[0], *edges[1]);
 }
 
 void VyrDisconnector::UniteEdges(const std::vector<std::pair<VyrEdge*, VyrEdge*>>& twins) {
@@ -274,8 +274,9 @@ void VyrDisconnector::UniteEdges(const std::vector<std::pair<VyrEdge*, VyrEdge*>
     return edge;
   };
   for (const auto& [first, second] : twins) {
-    VyrEdge *const edge = getPresent(first), *const other = getPresent(second);
-    if (edge == other) continue;
+    VyrEdge *edge = getPresent(first), *other = getPresent(second);
+    if (barriers_.contains(other)) std::swap(edge, other);
+    if (edge == other || barriers_.contains(other)) continue;
     heirs[other] = edge;
     VyrEdgeChain chain;
     chain.edges.Append(edge);
@@ -286,7 +287,7 @@ void VyrDisconnector::UniteEdges(const std::vector<std::pair<VyrEdge*, VyrEdge*>
   // Of a tip without width nothing is left.
   for (const auto& [first, second] : twins) {
     VyrEdge* const edge = getPresent(first);
-    if (edge != first || edge->GetHolders().Size() != 0) continue;
+    if (edge != first || barriers_.contains(edge) || edge->GetHolders().Size() != 0) continue;
     newEdges_.Remove(edge);
     edge->GetFactory()->GiveUp(edge);
   }

@@ -41,6 +41,7 @@ void Place(VyrDomainCuts::Pack& pack, VyrShell* shell, VyrTopology* reference, c
   const VyrPackSide::Place place =
       VyrPackSide(shell, pack.barriers, reference, operands).Find(isInPack, &pack.confusedSense);
   pack.position = place.side;
+  pack.isDoubtful = place.isDoubtful;
   VyrDomainCuts::Pack* const behind = place.behind ? cuts.FindPack(place.behind) : nullptr;
   if (!behind || !std::ranges::equal(behind->barriers, pack.barriers)) return;
   behind->fromBehind = {reference, static_cast<short>(-place.side)};

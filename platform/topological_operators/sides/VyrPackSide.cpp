@@ -114,7 +114,7 @@ VyrPackSide::Place VyrPackSide::Find(const std::function<bool(const VyrCell*)>& 
   if (const short side = FindSideOfClosedShells(all); side != VyrSideUnknown) return {side};
   // In a sliver, edges that only lie beside other edges may tell the wrong side.
   std::erase_if(answers, [&](const auto& answer) { return !LiesInFace(answer.first); });
-  return {!answers.empty() && isUnanimous() ? answers[0].second : VyrSideUnknown};
+  return {!answers.empty() && isUnanimous() ? answers[0].second : VyrSideUnknown, nullptr, true};
 }
 
 short VyrPackSide::FindSideBesideCommon(const std::function<bool(const VyrCell*)>& isInPack) const {

@@ -1,0 +1,146 @@
+#include "BodyMeasures.h"
+#include "CutTest.h"
+#include "PrimitiveFactories.h"
+#include "VyrPCircle.h"
+#include "VyrPLine.h"
+#include "VyrPlane.h"
+#include "VyrPrismBasic.h"
+#include "VyrRevolBasic.h"
+#include "VyrTopSkin.h"
+
+namespace {
+
+// A box with a corner at its place, or a pin around it.
+struct Tool {
+  bool adds;
+  VyrMathPoint place;
+  VyrMathVector x, up;
+  double size, width, height;  // a pin has no width
+};
+
+// Tools that stand on corners, edges and borders of earlier features, as users click them. Such places are only as
+// exact as the curves there.
+class PlacedTools : public CutTest {
+protected:
+  VyrBody* MakeSkin(VyrPlane* plane, std::vector<VyrPCurve*> curves) {
+    for (VyrPCurve* const curve : curves) Keep(curve);
+    const std::unique_ptr<VyrTopSkin> skin(
+        VyrCreateTopSkin(factory_, NewData(), plane, static_cast<int>(curves.size()), curves.data(), nullptr, nullptr));
+    skin->Run();
+    return Keep(skin->GetResult());
+  }
+  VyrBody* MakeOutline(const VyrMathPlane& frame, const std::vector<std::pair<double, double>>& corners) {
+    VyrPlane* const plane = Keep(factory_->CreatePlane(frame));
+    std::vector<VyrPCurve*> lines;
+    for (std::size_t i = 0; i < corners.size(); ++i) {
+      const auto &from = corners[i], &to = corners[(i + 1) % corners.size()];
+      lines.push_back(factory_->CreatePLine(plane, {from.first, from.second, plane}, {to.first, to.second, plane}));
+    }
+    return MakeSkin(plane, lines);
+  }
+  // The outline stands on the axis Z, as far round as the first angle tells.
+  VyrBody* Turn(const std::vector<std::pair<double, double>>& corners, double from, double to) {
+    const VyrMathPlane frame({0, 0, 0}, {std::cos(from), std::sin(from), 0}, kZ);
+    VyrRevolBasic turn(factory_, NewData(), MakeOutline(frame, corners), kAxis, 0, to - from, 0);
+    turn.SetSurfacicResult(0);
+    turn.Run();
+    return Keep(turn.GetResult());
+  }
+  VyrBody* Make(const Tool& tool) {
+    VyrMathVector up = tool.up, y = up ^ tool.x;
+    up.Normalize(), y.Normalize();
+    const VyrMathPlane frame(tool.place, tool.x, y);
+    VyrBody* outline = nullptr;
+    if (tool.width > 0) {
+      outline = MakeOutline(frame, {{0, 0}, {tool.size, 0}, {tool.size, tool.width}, {0, tool.width}});
+    } else {
+      VyrPlane* const plane = Keep(factory_->CreatePlane(frame));
+      outline = MakeSkin(plane, {factory_->CreatePCircle(plane, {0, 0, plane}, tool.size, 0, Vyr2PI)});
+    }
+    VyrPrismBasic prism(factory_, NewData(), outline, up, 0, tool.height);
+    prism.SetSurfacicResult(0);
+    prism.Run();
+    return Keep(prism.GetResult());
+  }
+};
+
+}  // namespace
+
+TEST_F(PlacedTools, CutAndUniteWhereTheyNearlyFitAFeature) {
+  const struct {
+    const char* name;
+    std::vector<std::pair<double, double>> profile;
+    double from, to;
+    std::vector<Tool> tools;  // the last one is judged
+  } cases[] = {
+      {"past the sharp corner that a slot left in a cone",
+       {{0, 0}, {10, 10}, {0, 20}},
+       0,
+       Vyr2PI,
+       {{true, {7.66616, 1.58692, 10.27321}, {-0.8165, 0.40825, 0.40825}, {0, -0.70711, 0.70711}, 11, 11, 16},
+        {true, {1.7821, -0.42398, 18.16816}, {0.57734, 0.57735, 0.57736}, {0.70933, -0.00445, -0.70486}, 11, 4, 100}}},
+      {"hardly inclined to the wall of a cut through a cone",
+       {{0, 0}, {15, 15}, {0, 30}},
+       0,
+       Vyr2PI,
+       {{false,
+         {-12.60635, -8.42779, 31.99102},
+         {0.40825, 0.8165, 0.40825},
+         {-0.57735, 0.57735, -0.57735},
+         20.64379,
+         20.64379,
+         100},
+        {false,
+         {-2.17023, 15.18271, 13.23241},
+         {-0.58347, 0.54994, -0.5976},
+         {-0.38888, -0.83519, -0.38888},
+         12,
+         4,
+         24}}},
+      {"a pin whose end runs beside the edge of a rib",
+       {{0, 0}, {10, 15}, {0, 30}},
+       1.71437,
+       6.42676,
+       {{true,
+         {-29.59526, 28.41943, -75.41321},
+         {-0.65994, 0.65994, 0.35911},
+         {0.25393, -0.25393, 0.9333},
+         14.34501,
+         4,
+         200},
+        {true, {-3.75918, 2.49207, 19.71092}, {0.25393, -0.25393, 0.9333}, {-0.65994, 0.65994, 0.35911}, 6, 0, 6}}},
+      {"across the line in which a block touches a round wall",
+       {{7, 0}, {15, 0}, {15, 20}, {7, 20}},
+       5.8303,
+       8.9719,
+       {{true, {13.4877, -6.5636, 5}, {0, 0, 1}, {0.4376, 0.8992, 0}, 22.561, 22.561, 100},
+        {true, {15.5292, 1.4729, 13.934}, {-0.9456, 0.2301, -0.2301}, {0, -0.7071, -0.7071}, 23.0763, 4, 24}}},
+      {"over a face that is a needle",
+       {{0, 0}, {15, 20}, {0, 40}},
+       3.7415,
+       10.0247,
+       {{true, {-9.0536, 1.1028, -17.3251}, {0.7858, -0.5673, 0.2462}, {-0.4952, -0.3387, 0.8}, 24.0117, 24.0117, 32},
+        {true, {-2.004, -15.7831, 18.7887}, {-0.5414, 0.7299, -0.4173}, {0.1703, 0.5812, 0.7957}, 2, 2, 4},
+        {true, {-1.7446, -14.8982, 20}, {-0.1683, -0.5792, -0.7976}, {0.7858, -0.5673, 0.2462}, 1.5921, 0, 100}}},
+      {"dipping into a pin as far as rounding goes",
+       {{0, 0}, {20, 0}, {20, 30}, {0, 30}},
+       0,
+       Vyr2PI,
+       {{false, {-7, 0, 15}, {0.408248, 0.408248, 0.816497}, {0.57735, 0.57735, -0.57735}, 30.88689, 30.88689, 36},
+        {true, {-3.314579, 24.779297, 0}, {-0.128978, -0.230298, 0.964535}, {0.872487, -0.488637, 0}, 15, 0, 30},
+        {true, {10.20219, 17.20219, 14.999999}, {-0.813941, 0.580948, 0}, kZ, 28.12649, 0, 13}}}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody* body = Turn(it.profile, it.from, it.to);
+    for (const Tool& step : it.tools) {
+      VyrBody* const tool = Make(step);
+      const double whole = MeasureVolume(body), other = MeasureVolume(tool);
+      if (&step == &it.tools.back()) {
+        const double common = MeasureVolume(Trim(body, tool, -1, -1));
+        EXPECT_NEAR(MeasureVolume(Trim(body, tool, 1, 1)), whole + other - common, 0.02);
+      } else {
+        body = Trim(body, tool, 1, step.adds ? 1 : -1);
+      }
+    }
+  }
+}
