@@ -84,6 +84,18 @@ TEST_F(BodyDistance, AgreesWithClosedForms) {
   }
 }
 
+TEST_F(BodyDistance, OfALineToAConeIsExactBesideItsTip) {
+  const double radius = 3000, height = 4500, slope = std::hypot(radius, height), away = 7000;
+  VyrBody* const cone = Keep(MakeFreeShells(MakeCone(*factory_, VyrMathAxis(), radius, height)));
+  for (const auto& [angle, fromTip] : {std::pair(4.5, 30.0), {5.2, 5.0}, {1.7, 5.0}}) {
+    const VyrMathVector out(std::cos(angle), std::sin(angle), 0), up(0, 0, 1), along = up ^ out;
+    const VyrMathPoint foot = VyrMathPoint(0, 0, height) + (out * radius - up * height) * (fromTip / slope);
+    const VyrMathPoint nearest = foot + (out * height + up * radius) * (away / slope);
+    VyrBody* const line = Keep(MakePolyline(*factory_, {nearest - along * 50, nearest + along * 70}));
+    EXPECT_NEAR(Run(cone, line)->GetDistance(), away, 1e-6) << angle;
+  }
+}
+
 // Faces on offsets of one surface are as far apart as the offsets say, unless the surface comes back on itself.
 TEST_F(BodyDistance, OfOffsetFacesOfAFoldIsThatOfItsLegs) {
   std::vector<VyrMathPoint> poles;

@@ -258,6 +258,7 @@ private:
       }
       if (held_[0] || held_[1]) {
         const int k = held_[0] ? 1 : 0;
+        if (n_ == 2 && IsAtPole(k)) return;
         if (second[2 * k] <= (full ? 1e-6 * jet_.d[k].SquareNorm() : 0.0)) continue;
         step[k] = -slope[k] / second[2 * k];
         return;

@@ -125,11 +125,33 @@ private:
   Local here_;
 };
 
+// At a pole one parameter of the place does not move it, which holds it there: the point opposite may lie beside it.
+bool LeavePole(const VyrGeoView& view, const VyrMathPoint& opposite, double* at, VyrMathPoint& own, double& distance) {
+  constexpr double kClose = 1e-6;
+  if (view.GetDimension() < 2) return false;
+  VyrGeoJet jet;
+  view.Eval(at, 1, jet);
+  const auto [least, greatest] = std::minmax({jet.d[0].Norm(), jet.d[1].Norm()});
+  if (least > kClose * greatest) return false;
+  double next[2] = {at[0], at[1]};
+  const double nearer = VyrFindNear(view, opposite, next);
+  if (nearer >= distance * (1 - 1e-14)) return false;
+  std::copy(next, next + 2, at);
+  own = view.EvalPoint(at);
+  distance = nearer;
+  return true;
+}
+
 }  // namespace
 
 bool VyrFindNearPair(const VyrGeoView& a, const VyrGeoView& b, VyrGeoPlace& place) {
-  PairWalk walk(a, b, place);
-  const bool ended = walk.Run();
-  place = walk.GetPlace();
-  return ended;
+  constexpr int kMostPoles = 4;
+  for (int i = 0;; ++i) {
+    PairWalk walk(a, b, place);
+    const bool ended = walk.Run();
+    place = walk.GetPlace();
+    const bool goesOn = i < kMostPoles && (LeavePole(a, place.onB, place.a, place.onA, place.distance) ||
+                                           LeavePole(b, place.onA, place.b, place.onB, place.distance));
+    if (!goesOn) return ended;
+  }
 }
