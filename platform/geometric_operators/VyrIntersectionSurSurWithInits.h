@@ -63,6 +63,7 @@ private:
   bool IsPole(int init) const;
   void EndInPole(const double* init, const VyrTraceNode& neighbour, VyrTraceNode& end) const;
   bool FindContacts(std::vector<VyrTraceNode>& nodes) const;
+  bool AreNearer(const std::vector<VyrTraceNode>& contacts, const std::vector<VyrTraceNode>& nodes) const;
 
   VyrSetOfSurParams *on1_ = nullptr, *on2_ = nullptr;
   int sign_ = 0;

@@ -19,6 +19,8 @@
 #include "VyrHybProject.h"
 #include "VyrHybSplit.h"
 #include "VyrHybTrim.h"
+#include "VyrLoop.h"
+#include "VyrMacroPoint.h"
 #include "VyrMathLine.h"
 #include "VyrMathTransformation.h"
 #include "VyrNurbsSurface.h"
@@ -26,8 +28,10 @@
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
+#include "VyrPointOnEdgeCurve.h"
 #include "VyrPrismBasic.h"
 #include "VyrSmartBodyDuplicator.h"
+#include "VyrSubstitution.h"
 #include "VyrTopHealOpeImp.h"
 #include "VyrTopHealOperator.h"
 #include "VyrTransfoManager.h"
@@ -58,6 +62,24 @@ protected:
     checker->Run();
     EXPECT_TRUE(checker->GetLogicalResult());
     return Keep(body);
+  }
+
+  // The face leaves the first stretch of a joined edge, from that end on, to its neighbour.
+  void EndLater(VyrBody* body, VyrFace* face, VyrEdge* joined, VyrVertex* end, double later) {
+    VyrEdgeCurve* const curve = joined->GetCurve();
+    VyrCrvParam at;
+    ASSERT_TRUE(end->GetParamOnEdge(joined, at));
+    const double way = at == joined->GetLimits().GetLow() ? later : -later;
+    VyrPointOnEdgeCurve* const point = factory_->CreatePointOnEdgeCurve(curve, curve, {at.GetParam() + way, curve});
+    VyrVertex* const next = body->CreateVertex(factory_->CreateMacroPoint({point}));
+    const VyrEdgeChain pieces = VyrSubstitution(body).SplitEdge(joined, next, point);
+    VyrLoop* const loop = face->GetDomain(1);
+    loop->RemoveCell(pieces.edges[end->IsBounding(pieces.edges[1]) ? 1 : 2]);
+    for (int i = 1; i <= loop->GetNbCells(); ++i) {
+      auto* const edge = static_cast<VyrEdge*>(loop->GetCell(i));
+      if (edge->GetStartVertex() == end) edge->SetVertex(next, 1);
+      if (edge->GetEndVertex() == end) edge->SetVertex(next, -1);
+    }
   }
 
   // The first body with the highest face of the second in the place of its own.
@@ -284,6 +306,30 @@ TEST_F(HealingTest, DrawsTangentLineAcrossGap) {
 }
 
 // The round end moves out; its smooth edges are the lines in which it touches the walls.
+// Four panels of a bonnet, a little apart and at different heights: they run level everywhere, but for rounding.
+TEST_F(HealingTest, JointsOfPanelsThatGoOnStayStraight) {
+  constexpr double kLength = 1140, kWidth = 1360, kX = 342, kY = 680, kGap = 0.009, kHalf = kGap / 2;
+  VyrListPtrVyrBody panels;
+  for (const bool isRight : {false, true}) {
+    for (const bool isUpper : {false, true}) {
+      const VyrMathPoint from(isRight ? kX + kHalf : 0, isUpper ? kY + kHalf : 0, isRight == isUpper ? 0 : kGap);
+      const VyrMathPoint to(isRight ? kLength : kX - kHalf, isUpper ? kWidth : kY - kHalf, 0);
+      panels.Append(Keep(MakeSurfaceBody(*factory_, MakeBonnetPanel(*factory_, kLength, kWidth, from, to))));
+    }
+  }
+  VyrBody* const healed = Heal(Join(panels, 0.1));
+  ASSERT_TRUE(healed);
+  for (const VyrEdge* const edge : CellsOf<VyrEdge>(healed)) {
+    if (edge->GetCurve()->GetNbCurves() < 2) continue;
+    for (int i = 0; i <= 50; ++i) {
+      VyrCrvParam at;
+      at.SetParam(i / 50.0, edge->GetLimits());
+      const VyrMathPoint place = edge->GetCurve()->EvalPoint(at);
+      EXPECT_LT(std::min(std::abs(place.GetX() - kX), std::abs(place.GetY() - kY)), kGap) << edge->GetTag();
+    }
+  }
+}
+
 TEST_F(HealingTest, ARoundEndStaysTangentToItsWalls) {
   VyrBody* const solid = Keep(MakeRoundedBox(*factory_, 10));
   VyrFace* const end = CellAt<VyrFace>(solid, {15, 0, 5});
@@ -452,8 +498,9 @@ TEST_F(HealingTest, AnOpenCornerWithoutGapLetsItsEdgesHeal) {
   EXPECT_LT(GetLargestGap(Heal(joined)), 1e-6);
 }
 
-// Two bent panels a gap apart, cut across their seam: the border keeps an edge along it, shorter than the gap is wide.
-// It must not turn round when its ends move, for the borders beside it would cross.
+// Two bent panels a gap apart, cut across their seam. One of them ends a little later along it, so that the other one
+// has a border edge there, shorter than the gap is wide: it must not turn round when its ends move, for the borders
+// beside it would cross.
 TEST_F(HealingTest, ABorderEdgeShorterThanTheGapKeepsItsWay) {
   struct {
     VyrMathVector move, bend;  // of the second panel
@@ -478,11 +525,12 @@ TEST_F(HealingTest, ABorderEdgeShorterThanTheGapKeepsItsWay) {
     projection->Run();
     const std::unique_ptr<VyrHybSplit> split(VyrCreateTopSplitShell(
         factory_, &data_, joined, Keep(projection->GetResult()), POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    split->SetFreezeMode(0);
     split->Run();
     VyrBody* const cut = Keep(split->GetResult());
-    double shortest = 1;
-    for (const VyrEdge* const edge : CellsOf<VyrEdge>(cut)) shortest = std::min(shortest, edge->GetLength());
-    EXPECT_LT(shortest, 0.002);
+    const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(cut);
+    VyrEdge* const seam = *std::ranges::max_element(edges, {}, [](VyrEdge* edge) { return edge->GetGap(); });
+    EndLater(cut, CellAt<VyrFace>(cut, {80, 25, 3.2}), seam, CellAt<VyrVertex>(cut, {60, 0, 4.8}), 0.0015);
     EXPECT_LT(GetLargestGap(Heal(cut)), 0.95 * GetLargestGap(cut));
   }
 }

@@ -1,5 +1,6 @@
 #include "SurfaceSamples.h"
 
+#include <array>
 #include <cmath>
 
 #include "VyrCone.h"
@@ -117,4 +118,20 @@ VyrNurbsSurface* MakeRationalOctant(VyrGeoFactory& factory, double radius) {
   const std::vector<VyrMathPoint> poles{{r, 0, 0}, {r, r, 0}, {0, r, 0}, {r, 0, r}, {r, r, r},
                                         {0, r, r}, {0, 0, r}, {0, 0, r}, {0, 0, r}};
   return factory.CreateNurbsSurface(2, knots, multiplicities, 2, knots, multiplicities, poles, &weights);
+}
+
+VyrNurbsSurface* MakeBonnetPanel(VyrGeoFactory& factory, double length, double width, const VyrMathPoint& from,
+                                 const VyrMathPoint& to) {
+  const auto getHeights = [](double a, double b, double whole) {
+    return std::array{0.12 * a * (1 - a / whole), 0.06 * (a + b - 2 * a * b / whole), 0.12 * b * (1 - b / whole)};
+  };
+  const auto alongX = getHeights(from.GetX(), to.GetX(), length), alongY = getHeights(from.GetY(), to.GetY(), width);
+  std::vector<VyrMathPoint> poles;
+  for (const int j : {0, 1, 2}) {
+    for (const int i : {0, 1, 2}) {
+      poles.emplace_back(std::lerp(from.GetX(), to.GetX(), i / 2.0), std::lerp(from.GetY(), to.GetY(), j / 2.0),
+                         from.GetZ() + alongX[i] + alongY[j]);
+    }
+  }
+  return factory.CreateNurbsSurface(2, {0, 1}, {3, 3}, 2, {0, 1}, {3, 3}, poles);
 }

@@ -13,5 +13,9 @@ std::vector<SurfaceSample> MakeSurfaceSamples(VyrGeoFactory& factory);
 
 // Cubic surface over [0, size] x [0, size] that waves with that height; n by n spans.
 VyrNurbsSurface* MakeWavySurface(VyrGeoFactory& factory, int spans = 4, double size = 100, double height = 5);
+// The rectangle from one corner to the other of a bonnet over [0, length] x [0, width], which rises by 0.12 at its
+// border. Panels beside one another go on smoothly; the lower corner's z lifts all.
+VyrNurbsSurface* MakeBonnetPanel(VyrGeoFactory& factory, double length, double width, const VyrMathPoint& from,
+                                 const VyrMathPoint& to);
 // Rational sphere patch: the eighth between the three axes, closed in one point.
 VyrNurbsSurface* MakeRationalOctant(VyrGeoFactory& factory, double radius);

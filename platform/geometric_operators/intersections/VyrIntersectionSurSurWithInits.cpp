@@ -83,6 +83,13 @@ VyrMathVector GetNormal(const VyrGeoView& view, const double* at) {
   return jet.d[0] ^ jet.d[1];
 }
 
+// By how much two surfaces come nearer on the way from one node to another, at which they run level.
+double GetNearer(const VyrGeoView& a, const VyrGeoView& b, const VyrTraceNode& from, const VyrTraceNode& level) {
+  VyrMathVector first = GetNormal(a, from.x), second = GetNormal(b, from.x + 2);
+  if (first.Normalize() == 0 || second.Normalize() == 0) return VyrMathInfinite;
+  return (first ^ second).Norm() * from.point.DistanceTo(level.point) / 2;
+}
+
 // Two planes meet in one line: between two inits inside the domain there is nothing to trace. Empty elsewhere.
 std::vector<VyrTraceNode> JoinOnPlanes(const std::vector<VyrTraceNode>& inits, const VyrSurface* const (&surfaces)[2],
                                        const VyrGeoView* const (&views)[2], const VyrTracer& tracer,
@@ -339,8 +346,10 @@ bool VyrIntersectionSurSurWithInits::FollowGuide(const Guide& guide, std::vector
     VyrSetSmoothDerivatives(nodes, 4);
     return true;
   }
-  if (!isOneSurface && !FindContacts(nodes)) {
+  if (!isOneSurface) {
+    std::vector<VyrTraceNode> contacts = nodes;
     for (VyrTraceNode& node : nodes) LayAboveEachOther(a, b, node);
+    if (FindContacts(contacts) && AreNearer(contacts, nodes)) nodes = std::move(contacts);
   }
   const int inits[2] = {guide.initAtStart, guide.initAtEnd};
   double moves[2][4];
@@ -443,6 +452,16 @@ bool VyrIntersectionSurSurWithInits::FindContacts(std::vector<VyrTraceNode>& nod
   }
   nodes = std::move(contacts);
   return true;
+}
+
+// Surfaces that go on side by side touch everywhere but for rounding: such contacts lie anywhere.
+bool VyrIntersectionSurSurWithInits::AreNearer(const std::vector<VyrTraceNode>& contacts,
+                                               const std::vector<VyrTraceNode>& nodes) const {
+  constexpr double kLeast = 0.001;  // in resolutions
+  const VyrGeoView &a = GetTree(0).GetView(), &b = GetTree(1).GetView();
+  double nearer = 0;
+  for (std::size_t k = 0; k < nodes.size(); ++k) nearer = std::max(nearer, GetNearer(a, b, nodes[k], contacts[k]));
+  return nearer > kLeast * GetResolution();
 }
 
 // ---- Results
