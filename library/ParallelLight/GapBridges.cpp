@@ -11,6 +11,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
+#include "VyrFaceLocator.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroJournalList.h"
 #include "VyrLyingLinks.h"
@@ -115,7 +116,10 @@ VyrMathPoint GapBridges::GoOn(const Step& step, bool atStart, const VyrMathPoint
 }
 
 bool GapBridges::LiesBeside(const Step& before, const Step& step, const Step& after) const {
-  if (RunsAlongGap(step) || !IsAcross(GetEnd(step, true).point, GetEnd(step, false).point)) return false;
+  if (RunsAlongGap(step) || !IsAcross(GetEnd(step, true).point, GetEnd(step, false).point) ||
+      !IsAcross(GetEnd(before, false).point, GetEnd(after, true).point)) {
+    return false;
+  }
   const VyrFace* const face = FindFaceUnder(*step.edge);
   return face && GoesStraight(BringOver(face, GetEnd(before, false).point), GetTangent(before, false),
                               BringOver(face, GetEnd(after, true).point), GetTangent(after, true));
@@ -265,12 +269,16 @@ VyrEdge* GapBridges::Connect(VyrBody* body, const Step& before, const Step& afte
   const bool isOneVertex = from.vertex == to.vertex;
   // What runs along the edge has passed the gap; from beside its end the next one begins.
   const double passed = std::max(GetGapAlong(before), GetGapAlong(after));
-  const bool isFlat =
-      isOneVertex || GoesStraight(from.point, GetTangent(before, false), to.point, GetTangent(after, true));
-  if (from.point.DistanceTo(to.point) > resolution_ + passed && IsAcross(from.point, to.point, isFlat)) {
-    // On the same face whichever way the wire runs: another one may cross it there.
-    const VyrFace *const own = FindFaceUnder(*before.edge), *const next = FindFaceUnder(*after.edge);
-    const bool isOnNext = own && next && next->GetTag() < own->GetTag();
+  const bool isStraight = GoesStraight(from.point, GetTangent(before, false), to.point, GetTangent(after, true));
+  const VyrFace *const own = FindFaceUnder(*before.edge), *const next = FindFaceUnder(*after.edge);
+  // Beside the gap of its guide it breaks off on a face. A step aside stays as it is.
+  const double way = from.point.DistanceTo(to.point);
+  const bool goesOn = isStraight && own && own == next && way <= longestWay_;
+  if (way > resolution_ + passed && (goesOn || IsAcross(from.point, to.point, isOneVertex || isStraight))) {
+    // On the face that reaches there, else on the same one whichever way the wire runs: another one may cross it there.
+    const VyrMathPoint middle = from.point + (to.point - from.point) * 0.5;
+    const bool isOverOwn = own && ReachesUnder(own, middle), isOverNext = next && ReachesUnder(next, middle);
+    const bool isOnNext = isOverOwn != isOverNext ? isOverNext : own && next && next->GetTag() < own->GetTag();
     VyrEdge* bridge = Bridge(body, from, to, isOnNext ? after : before);
     if (!bridge) bridge = Bridge(body, from, to, isOnNext ? before : after);
     if (bridge) {
@@ -328,6 +336,11 @@ VyrMathPoint GapBridges::BringOver(const VyrFace* face, const VyrMathPoint& poin
     }
   }
   return foot;
+}
+
+bool GapBridges::ReachesUnder(const VyrFace* face, const VyrMathPoint& point) const {
+  VyrSurParam at;
+  return face->GetSurface()->GetParam(BringOver(face, point), at) && VyrLocateBesideGaps(face, at).position < 0;
 }
 
 // On the face of an edge, as far as its surface reaches.

@@ -69,6 +69,8 @@ private:
   VyrEdge* Connect(VyrBody* body, const Step& before, const Step& after) const;
   VyrFace* FindFaceUnder(VyrEdge& edge) const;
   VyrMathPoint BringOver(const VyrFace* face, const VyrMathPoint& point) const;
+  // Also beyond the side of a gap.
+  bool ReachesUnder(const VyrFace* face, const VyrMathPoint& point) const;
   // On the face beside; null where its surface does not reach out.
   VyrEdge* Bridge(VyrBody* body, const End& from, const End& to, const Step& beside) const;
 

@@ -12,6 +12,7 @@
 #include "VyrCircle.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopDistanceTools.h"
+#include "VyrCreateTopHealOperator.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrDistanceTool.h"
@@ -33,6 +34,7 @@
 #include "VyrPlane.h"
 #include "VyrRemoveLocated.h"
 #include "VyrTopGeodesicDistanceTool.h"
+#include "VyrTopHealOperator.h"
 #include "VyrTopParallel.h"
 #include "VyrTopParallelFreeze.h"
 
@@ -691,35 +693,53 @@ TEST_F(CorneredParallels, PassAStepInAGap) {
   EXPECT_EQ(result->GetNbDomains(), 1);
 }
 
-// Two curved panels of a bonnet, joined a little apart and at different heights. A rim is cut off all round, and
-// another one from what is left.
+// A domed bonnet of two panels, joined a little apart or at different heights. A rim is cut off all round, and another
+// one from what is left: it is as long as that of the bonnet in one panel.
 TEST_F(CorneredParallels, CutRimsOffJoinedPanels) {
-  constexpr double kSize = 200, kSeam = 80, kGap = 0.05;
+  constexpr double kSize = 200, kSeam = 120;
   const auto makePanel = [&](double from, double to, double height) {
-    std::vector<VyrMathPoint> poles;
-    for (const double y : {0.0, 0.5, 1.0}) {
-      for (const double x : {from, to}) poles.emplace_back(x, kSize * y, height + (y == 0.5 ? 12 : 0));
-    }
-    return Keep(MakeSurfaceBody(*factory_, factory_->CreateNurbsSurface(1, {0, 1}, {2, 2}, 2, {0, 1}, {3, 3}, poles)));
+    VyrSurface* const panel = MakeBonnetPanel(*factory_, kSize, kSize, {from, 0, height}, {to, kSize, height});
+    return Keep(MakeSurfaceBody(*factory_, panel));
   };
-  VyrListPtrVyrBody panels{makePanel(0, kSeam, 0), makePanel(kSeam + kGap, kSize, kGap)};
-  VyrBody* shell = Join(panels, 0.1);
-  for (const double width : {4, 2}) {
-    SCOPED_TRACE(width);
-    const std::unique_ptr<VyrHybBoundary> border(
-        VyrCreateTopBoundary(factory_, &data_, shell, nullptr, nullptr, NO_CONTINUITY));
-    border->Run();
-    VyrBody* const around = Keep(border->GetResult());
-    // Over the step it is as far from one panel's border only: the length judges.
-    VyrBody* const inset = Offset(around, shell, width, 1, VyrExtrapolTangency, width);
-    ASSERT_TRUE(inset);
-    EXPECT_NEAR(MeasureLength(inset), MeasureLength(around) - 8 * width, 1e-3);
-    const std::unique_ptr<VyrHybSplit> split(
-        VyrCreateTopSplitShell(factory_, &data_, shell, inset, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
-    split->Run();
-    shell = Keep(split->GetResult());
+  const auto cutRims = [&](VyrBody* shell, std::vector<double>& lengths) {
+    for (const double width : {4, 2}) {
+      const std::unique_ptr<VyrHybBoundary> border(
+          VyrCreateTopBoundary(factory_, &data_, shell, nullptr, nullptr, NO_CONTINUITY));
+      border->Run();
+      // Over a step it is as far from one panel's border only.
+      VyrBody* const inset = Offset(Keep(border->GetResult()), shell, width, 1, VyrExtrapolTangency, width);
+      ASSERT_TRUE(inset);
+      lengths.push_back(MeasureLength(inset));
+      const std::unique_ptr<VyrHybSplit> split(
+          VyrCreateTopSplitShell(factory_, &data_, shell, inset, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+      split->Run();
+      shell = Keep(split->GetResult());
+    }
+    lengths.push_back(MeasureArea(shell) / kSize);
+  };
+  std::vector<double> ofOne;
+  cutRims(makePanel(0, kSize, 0), ofOne);
+  // Healing closes the gap, but leaves the step.
+  struct {
+    double apart, rise;
+    bool isHealed;
+  } const seams[] = {{0.05, 0.05, false}, {0.05, 0.05, true}, {0.01, 0, false}, {0, 0.01, false}};
+  for (const auto& [apart, rise, isHealed] : seams) {
+    SCOPED_TRACE(testing::Message() << apart << " apart, " << rise << " up" << (isHealed ? ", healed" : ""));
+    VyrListPtrVyrBody panels{makePanel(0, kSeam, 0), makePanel(kSeam + apart, kSize, rise)};
+    VyrBody* shell = Join(panels, 0.1);
+    if (isHealed) {
+      const std::unique_ptr<VyrTopHealOperator> heal(VyrCreateTopHealOperator(factory_, &data_, shell));
+      heal->SetGlobalHealing(1);
+      heal->Run();
+      shell = Keep(heal->GetResult());
+    }
+    std::vector<double> lengths;
+    cutRims(shell, lengths);
+    ASSERT_EQ(lengths.size(), ofOne.size());
+    // What leads over a gap need not have an edge there.
+    for (std::size_t i = 0; i < lengths.size(); ++i) EXPECT_NEAR(lengths[i], ofOne[i], 2 * (apart + rise) + 2e-4);
   }
-  EXPECT_NEAR(MeasureArea(shell), 188 * 188, 200);
 }
 
 // The first line is shorter than the parallel is far. Of the second one's parallel that part stays which is far enough
