@@ -4,8 +4,10 @@
 #include "HybridFactories.h"
 #include "TestBodies.h"
 #include "VyrCreateTopAssemble.h"
+#include "VyrCreateTopProject.h"
 #include "VyrCylinder.h"
 #include "VyrHybAssemble.h"
+#include "VyrHybProject.h"
 #include "VyrMathLine.h"
 #include "VyrShell.h"
 #include "VyrTransfoManager.h"
@@ -92,6 +94,24 @@ TEST_F(SplitsOfJoinedSheets, PartAlongTheirGap) {
         }
       }
     }
+  }
+}
+
+// Over a step a line seen from above comes to the one sheet a little farther along their common edge than it has left
+// the other one: that is one place.
+TEST_F(SplitsOfJoinedSheets, PartAlongALineProjectedOverAStep) {
+  for (const double aside : {-0.002, 0.002}) {
+    SCOPED_TRACE(aside);
+    VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 2}, {0, 10, 0})),
+                             Keep(MakeSheet(*factory_, {aside, 10, 0.03}, {10, 0, 2}, {0, 10, 0}))};
+    VyrBody* const joined = Join(sheets);
+    VyrBody* const line = Keep(MakePolyline(*factory_, {{2, -1, 5}, {8, 21, 5}}));
+    VyrMathDirection down(0, 0, -1);
+    const std::unique_ptr<VyrHybProject> project(VyrCreateTopProject(factory_, NewData(), line, joined, &down));
+    project->Run();
+    VyrBody* const cut = Keep(project->GetResult());
+    CheckParts(joined, cut, 200 * std::hypot(1, 0.2), 0.01);
+    EXPECT_EQ(CellsOf<VyrVertex>(SplitShell(joined, cut, 1)).Size(), 6);
   }
 }
 

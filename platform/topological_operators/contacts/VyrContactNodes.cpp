@@ -27,8 +27,9 @@ bool AreOneOnEdge(const VyrContactSide& a, const VyrContactSide& b, double resol
   return curve->EvalPoint(a.onEdge).DistanceTo(curve->EvalPoint(b.onEdge)) < resolution;
 }
 
-// Whether they are on one edge, or one on an edge and the other one in a face beside it.
+// Whether they are on one edge or vertex, or one on an edge and the other one in a face beside it.
 bool AreBesideOneEdge(const VyrContactSide& a, const VyrContactSide& b) {
+  if (a.vertex && a.vertex == b.vertex) return true;
   if (a.edge && b.edge) return a.edge == b.edge;
   return (a.edge && b.face && a.edge->IsBounding(b.face)) || (b.edge && a.face && b.edge->IsBounding(a.face));
 }

@@ -359,8 +359,13 @@ int VyrWireImages::AddNode(int step, double onSource, VyrFace* face, const VyrFa
   source.onEdge = {onSource, edge->GetCurve()};
   VyrVertex* ends[2];
   edge->GetVertices(ends[0], ends[1]);
+  // In the gap of a joined edge each edge of a wire has an end of its own.
+  const auto getPlace = [edge](const VyrVertex* end) {
+    const VyrPointOnEdgeCurve* const own = end->GetPointOnEdge(edge);
+    return own ? own->GetMathPoint() : end->GetMathPoint();
+  };
   for (VyrVertex* const end : ends) {
-    if (end && end->GetMathPoint().DistanceTo(GetSourcePoint(step, onSource)) < resolution_) source.vertex = end;
+    if (end && getPlace(end).DistanceTo(GetSourcePoint(step, onSource)) < resolution_) source.vertex = end;
   }
   carrier.vertex = place.vertex;
   carrier.edge = place.edge;
