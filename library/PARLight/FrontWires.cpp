@@ -6,6 +6,7 @@
 #include <optional>
 #include <set>
 
+#include "TracedNodes.h"
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
 #include "VyrGeoFactory.h"
@@ -18,10 +19,6 @@ using Nodes = std::vector<VyrTraceNode>;
 
 constexpr double kBow = 0.02;  // of a curve beside its chord
 
-VyrMathPoint2D GetUV(const VyrTraceNode& node) {
-  return {node.x[0], node.x[1]};
-}
-
 VyrTraceNode EvalBetween(const ShellRays& rays, int face, const Nodes& nodes, double at) {
   const int before = std::clamp(static_cast<int>(at), 0, static_cast<int>(nodes.size()) - 2);
   const double ratio = at - before;
@@ -31,12 +28,6 @@ VyrTraceNode EvalBetween(const ShellRays& rays, int face, const Nodes& nodes, do
   VyrInterpolate(nodes[before], nodes[before + 1], ratio, node);
   node.point = rays.EvalPoint(face, GetUV(node));
   return node;
-}
-
-double MeasureLength(const Nodes& nodes) {
-  double length = 0;
-  for (std::size_t i = 1; i < nodes.size(); ++i) length += nodes[i].point.DistanceTo(nodes[i - 1].point);
-  return length;
 }
 
 // Where two curves cross between these nodes, as numbers of nodes with a ratio; false when they do not.

@@ -11,10 +11,8 @@
 #include "SaveForDebug.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
-#include "VyrBoxTree.h"
 #include "VyrCellsOf.h"
 #include "VyrCompositeLaw.h"
-#include "VyrContactNodes.h"
 #include "VyrDistanceTool.h"
 #include "VyrDomainsOf.h"
 #include "VyrEdge.h"
@@ -35,6 +33,7 @@
 #include "VyrVertex.h"
 #include "VyrWire.h"
 #include "VyrWireIntersectionChecker.h"
+#include "WirePlaces.h"
 
 namespace {
 
@@ -70,39 +69,9 @@ VyrVertex* GetEnd(const VyrBody* body, int index, bool atEnd) {
   return atEnd ? last : first;
 }
 
-// From a place to the nearest one of a wire.
-struct Way {
-  VyrMathPoint from, to;
-  double length = VyrMathInfinite;
-};
+using Way = WirePlaces::Way;
 
 }  // namespace
-
-// The whole working wire, asked for the nearest place again and again.
-class VyrTopParallelCx2::Guide {
-public:
-  explicit Guide(const VyrBody* wire) : edges_(VyrCellsOf<VyrEdge>(wire)) {
-    std::vector<VyrMathBox> boxes(edges_.Size());
-    for (int i = 0; i < edges_.Size(); ++i) edges_[i + 1]->GetBoundingBox(boxes[i]);
-    tree_ = VyrBoxTree(boxes);
-  }
-  Way FindWay(const VyrMathPoint& place) const {
-    Way way{place, {}};
-    tree_.VisitNearestPairs(VyrBoxTree({{place, place}}), [&](int i, int, double squaredDistance) {
-      if (squaredDistance >= way.length * way.length) return false;
-      const VyrEdge& edge = *edges_[i + 1];
-      const VyrMathPoint foot = edge.GetCurve()->EvalPoint(VyrFindFootOn(edge, place));
-      const double distance = place.DistanceTo(foot);
-      if (distance < way.length) way.to = foot, way.length = distance;
-      return true;
-    });
-    return way;
-  }
-
-private:
-  VyrListPtrVyrEdge edges_;
-  VyrBoxTree tree_;
-};
 
 int VyrTopParallelCx2::SuppressInvalidDomains(VyrGeoFactory* factory, VyrTopData* topData, VyrBody*& wires,
                                               const VyrRawCollint& invalid, int& nbDomains,
@@ -199,7 +168,7 @@ void VyrTopParallelCx2::SelectWiresOutOfMatter(VyrBody* wires, VyrBody* kept, sh
     return level < VyrKroVersionLevel_Parallel_CheckExtremitiesAfterTrim ||
            ComputeInMatterAtVertex(wire->GetVertex(last)) < 1 || TestCrossingWithWorkingWire(wire) != 0;
   };
-  std::optional<Guide> guide;
+  std::optional<WirePlaces> guide;
   for (VyrDomain* const domain : VyrDomainsOf(wires)) {
     auto* const wire = VyrAs<VyrWire>(domain);
     if (VyrIsMissing({wire})) continue;
@@ -259,7 +228,7 @@ bool IsCutOff(const VyrParallelRun& run, VyrBody* support, const Way& nearest, d
 
 }  // namespace
 
-bool VyrTopParallelCx2::IsApart(const VyrWire* wire, const Guide& guide, double distance) {
+bool VyrTopParallelCx2::IsApart(const VyrWire* wire, const WirePlaces& guide, double distance) {
   // All of a piece between two crossings is as near as the distance, or all of it is nearer. Where sharp corners make
   // it longer than the wire beside it, it comes nearest at one of its ends.
   Way nearest;
@@ -284,7 +253,7 @@ bool VyrTopParallelCx2::HasParallel(const VyrParallelRun& run) {
   // An inset that has just collapsed has no room beyond.
   const double room = GetLeastRoom(run, support_);
   const bool isSharp = extrapolationTool_->GetExtrapInfo() == VyrExtrapolTangency;
-  const Guide guide(workingWire_);
+  const WirePlaces guide(workingWire_);
   return std::ranges::any_of(run.parallels, [&](const VyrG1Parallel& parallel) {
     return std::ranges::any_of(VyrCellsOf<VyrEdge>(parallel.raw), [&](const VyrEdge* edge) {
       const Way way = guide.FindWay(EvalInside(*edge, 0.5));
@@ -303,7 +272,7 @@ bool VyrTopParallelCx2::PassesMatter(const VyrParallelRun& run) {
     return false;
   }
   const double least = distance - GetLeastRoom(run, support_);
-  const Guide guide(workingWire_);
+  const WirePlaces guide(workingWire_);
   VyrTopData silent(GetSoftwareConfiguration());
   const auto isInMatter = [&](const VyrMathPoint& place) {
     if (guide.FindWay(place).length >= least) return false;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "FrontWires.h"
+#include "LevelLines.h"
 #include "NearFaces.h"
 #include "ParallelChecks.h"
 #include "PrimitiveFactories.h"
@@ -126,12 +127,63 @@ bool PassesFold(const ShellFront& front) {
   });
 }
 
+// Makes them the parallel; `report` tells the journal from where the edges of each come. False when one is no whole
+// wire.
+template <class Report>
+bool TakeChains(VyrParallelRun& run, const ShellRays& rays, const std::vector<FrontWires::Chain>& chains,
+                Report report) {
+  if (chains.empty() || !std::ranges::all_of(chains, &FrontWires::Chain::isWhole)) return false;
+  VyrSoftwareConfiguration* const configuration = run.data.GetSoftwareConfiguration();
+  VyrTopData silent(configuration);
+  VyrUnfinishedBody wires(run.factory);
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration));
+  for (const FrontWires::Chain& chain : chains) {
+    const VyrScratch<VyrBody> wire(run.factory, MakeWire(run.factory, silent, rays, chain, run.support));
+    if (!wire.Get()) return false;
+    report(wire.Get(), chain, *journal);
+    wires.Get()->AddDomain(wire.Get()->GetDomain(1), 3);
+  }
+  if (run.relimited) run.factory->Remove(run.relimited);
+  run.relimited = wires.Keep();
+  if (run.journal) run.journal->InsertJournal(journal.get());
+  return true;
+}
+
 }  // namespace
 
+bool VyrTopParallelCx2::TraceLevel(VyrParallelRun& run) {
+  const double distance = std::abs(run.greatestDistance);
+  const auto* const guide = VyrAs<VyrWire>(workingWire_->GetDomain(1));
+  if (run.level < VyrNewestKroLevel || options_.noTrim || run.isThickWire || distance <= run.resolution ||
+      extrapolationTool_->GetExtrapInfo() != VyrExtrapolCorner || !guide || workingWire_->GetNbDomains() != 1 ||
+      run.greatestDistance - run.leastDistance > run.resolution) {
+    return false;
+  }
+  constexpr double kReach = 2;  // of the strings that lead there over folds, in distances
+  try {
+    const ShellRays rays(support_, NearFaces(support_, kReach * distance + run.resolution).Find(guide));
+    if (rays.TouchesItself()) return false;
+    const std::vector<FrontWires::Chain> chains = LevelLines(rays, support_, *guide, run.side, distance).Find();
+    const WirePlaces places(guide);
+    return TakeChains(run, rays, chains,
+                      [&](const VyrBody* wire, const FrontWires::Chain&, VyrKroJournalList& journal) {
+                        for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) {
+                          VyrCrvParam middle;
+                          middle.SetParam(0.5, edge->GetLimits());
+                          journal.ReportCreation({places.FindWay(edge->GetCurve()->EvalPoint(middle)).edge}, edge);
+                        }
+                      });
+  } catch (const VyrError& error) {
+    VyrRemoveLocated(error);
+    return false;
+  }
+}
+
 bool VyrTopParallelCx2::TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
+  if (distanceTool_->GetType() % 2 != 0) return !onlyOverFolds && TraceLevel(run);
   const double distance = std::abs(run.greatestDistance);
   const int kind = extrapolationTool_->GetExtrapInfo();
-  if (run.level < VyrNewestKroLevel || distanceTool_->GetType() % 2 != 0 || options_.noTrim || run.isThickWire ||
+  if (run.level < VyrNewestKroLevel || options_.noTrim || run.isThickWire ||
       (kind != VyrExtrapolCorner && kind != VyrExtrapolTangency) || distance <= run.resolution ||
       run.greatestDistance - run.leastDistance > run.resolution) {
     return false;
@@ -149,22 +201,12 @@ bool VyrTopParallelCx2::TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
     FrontWires left(support_, front, distance);
     const std::vector<FrontWires::Chain> chains = left.Find();
     if (onlyOverFolds && left.IsAllSwept()) return true;
-    if (chains.empty() || !std::ranges::all_of(chains, &FrontWires::Chain::isWhole)) return false;
-    VyrTopData silent(GetSoftwareConfiguration());
-    VyrUnfinishedBody wires(run.factory);
-    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
-    for (const FrontWires::Chain& chain : chains) {
-      const VyrScratch<VyrBody> wire(run.factory, MakeWire(run.factory, silent, front.GetRays(), chain, support_));
-      if (!wire.Get()) return false;
-      ReportOrigins(wire.Get(), chain, front, *journal);
-      wires.Get()->AddDomain(wire.Get()->GetDomain(1), 3);
-    }
-    if (run.relimited) run.factory->Remove(run.relimited);
-    run.relimited = wires.Keep();
-    if (run.journal) run.journal->InsertJournal(journal.get());
+    return TakeChains(run, rays, chains,
+                      [&](const VyrBody* wire, const FrontWires::Chain& chain, VyrKroJournalList& journal) {
+                        ReportOrigins(wire, chain, front, journal);
+                      });
   } catch (const VyrError& error) {
     VyrRemoveLocated(error);
     return false;
   }
-  return true;
 }

@@ -187,7 +187,8 @@ int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
     const int nbImages = isGeodesic ? (images[0] != 0) + (images[1] != 0) : 2;
     isWhole = VyrCountEndsInside(run.relimited, support_) <= (wire_->GetDomain(1)->IsClosed() ? 0 : nbImages);
   }
-  if (run.relimited && !isWhole) isWhole = TraceFront(run, false);
+  // In space what the border parts is whole by itself.
+  if (run.relimited && !isWhole && !(run.isParted && distanceTool_->GetType() % 2)) isWhole = TraceFront(run, false);
   if (run.relimited && !isWhole) Warn(*this, "TopOpInParallelIncompleteSolution_WNG_6328");
   const bool isLost = !run.relimited || !run.relimited->GetNbDomains();
   const auto isWrong = [&] { return isLost ? HasParallel(run) : !options_.noTrim && PassesMatter(run); };

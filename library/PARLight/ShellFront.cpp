@@ -106,6 +106,59 @@ bool LiesOnRoundEdge(VyrVertex* vertex, VyrBody* shell) {
   });
 }
 
+// Strings square to an edge of a wire, by the parameter of its curve.
+struct Leaving {
+  // No start where the shell does not reach on that side.
+  Leaving(const ShellRays& rays, VyrBody* shell, const VyrWire& wire, int position, int side, double distance) {
+    short sense = 1;
+    edge = static_cast<VyrEdge*>(wire.GetCell(position, &sense));
+    VyrEdgeCurve* const curve = edge->GetCurve();
+    VyrCrvParam ends[2];
+    edge->GetEndParams(ends[0], ends[1]);
+    if (sense < 0) std::swap(ends[0], ends[1]);
+    from = ends[0].GetParam(), to = ends[1].GetParam();
+    const double way = to < from ? -1 : 1;
+
+    VyrListPtrVyrCell carriers;
+    edge->GetLyingOnCells(shell, carriers);
+    if (edge->IsIn(shell)) carriers = {edge};
+    auto* const border = carriers.Size() ? VyrAs<VyrEdge>(carriers[1]) : nullptr;
+    int face = carriers.Size() && !border ? rays.FindFace(VyrAs<VyrFace>(carriers[1])) : -1;
+    VyrCrvParam middle;
+    middle.SetParam(0.5, ends[0], ends[1]);
+    if (border) {
+      const VyrMathVector along = EvalAlong(*edge, middle) * way;
+      const VyrCrvParam foot = VyrFindFootOn(*border, curve->EvalPoint(middle));
+      for (const ShellRays::Use& use : rays.GetUses(border)) {
+        const ShellRays::BorderPlace place = rays.EvalBorder(use, *border, foot);
+        if ((rays.EvalNormal(use.face, place.uv) ^ along) * place.into * side > 0) face = use.face;
+      }
+    }
+    if (face < 0) return;
+    VyrSurface* const surface = rays.GetSurface(face);
+    const VyrPCurve* const pcurve = curve->GetPCurve(surface);
+    length = edge->GetLength();
+    const double free = border ? 100 * shell->GetFactory()->GetResolution() : 0;
+    start = [=, &rays](double t) {
+      const VyrCrvParam at(t, curve);
+      VyrSurParam place;
+      if (pcurve) {
+        place = pcurve->EvalSurParam(curve->ConvertParam(at, pcurve));
+      } else {
+        surface->GetParam(curve->EvalPoint(at), place);
+      }
+      const VyrMathPoint2D uv(place.GetU(), place.GetV());
+      VyrMathVector along = curve->EvalFirstDerivative(at) * way;
+      along.Normalize();
+      return ShellRays::Start{face, uv, (rays.EvalNormal(face, uv) ^ along) * side, distance, border, free};
+    };
+  }
+
+  std::function<ShellRays::Start(double)> start;
+  VyrEdge* edge;
+  double from, to, length = 0;
+};
+
 }  // namespace
 
 ShellFront::ShellFront(const ShellRays& rays, VyrBody* shell, const VyrWire* wire, int side, double distance,
@@ -140,51 +193,27 @@ void ShellFront::FollowWire(const VyrWire& wire) {
 }
 
 void ShellFront::FollowEdge(const VyrWire& wire, int position) {
-  short sense = 1;
-  auto* const edge = static_cast<VyrEdge*>(wire.GetCell(position, &sense));
-  VyrEdgeCurve* const curve = edge->GetCurve();
-  VyrCrvParam from, to;
-  edge->GetEndParams(from, to);
-  if (sense < 0) std::swap(from, to);
-  const double way = to.GetParam() < from.GetParam() ? -1 : 1;
-
-  VyrListPtrVyrCell carriers, faces;
-  edge->GetLyingOnCells(shell_, carriers);
-  if (edge->IsIn(shell_)) carriers = {edge};
-  auto* const border = carriers.Size() ? VyrAs<VyrEdge>(carriers[1]) : nullptr;
-  int face = carriers.Size() && !border ? rays_.FindFace(VyrAs<VyrFace>(carriers[1])) : -1;
-  VyrCrvParam middle;
-  middle.SetParam(0.5, from, to);
-  if (border) {
-    const VyrMathVector along = EvalAlong(*edge, middle) * way;
-    const VyrCrvParam foot = VyrFindFootOn(*border, curve->EvalPoint(middle));
-    for (const ShellRays::Use& use : rays_.GetUses(border)) {
-      const ShellRays::BorderPlace place = rays_.EvalBorder(use, *border, foot);
-      if ((rays_.EvalNormal(use.face, place.uv) ^ along) * place.into * side_ > 0) face = use.face;
-    }
-  }
-  if (face < 0) return;
-  VyrSurface* const surface = rays_.GetSurface(face);
-  const VyrPCurve* const pcurve = curve->GetPCurve(surface);
-  const double length = edge->GetLength(), free = border ? 100 * resolution_ : 0;
-  const auto start = [=, this](double t) {
-    const VyrCrvParam at(t, curve);
-    VyrSurParam place;
-    if (pcurve) {
-      place = pcurve->EvalSurParam(curve->ConvertParam(at, pcurve));
-    } else {
-      surface->GetParam(curve->EvalPoint(at), place);
-    }
-    const VyrMathPoint2D uv(place.GetU(), place.GetV());
-    VyrMathVector along = curve->EvalFirstDerivative(at) * way;
-    along.Normalize();
-    return ShellRays::Start{face, uv, (rays_.EvalNormal(face, uv) ^ along) * side_, distance_, border, free};
-  };
+  const Leaving leaving(rays_, shell_, wire, position, side_, distance_);
+  if (!leaving.start) return;
   constexpr int kLeast = 8, kMost = 200;
-  const int count = std::clamp(static_cast<int>(10 * length / distance_), kLeast, kMost);
-  const double speed = length / std::abs(to.GetParam() - from.GetParam());
-  origin_ = {edge};
-  Follow({start, from.GetParam(), to.GetParam(), speed, count, 0, kInset * resolution_ / speed});
+  const int count = std::clamp(static_cast<int>(10 * leaving.length / distance_), kLeast, kMost);
+  const double speed = leaving.length / std::abs(leaving.to - leaving.from);
+  origin_ = {leaving.edge};
+  Follow({leaving.start, leaving.from, leaving.to, speed, count, 0, kInset * resolution_ / speed});
+}
+
+std::vector<ShellRays::Start> ShellFront::LeaveWire(const ShellRays& rays, VyrBody* shell, const VyrWire& wire,
+                                                    int side, double distance) {
+  constexpr int kLeast = 5, kMost = 200;
+  std::vector<ShellRays::Start> starts;
+  for (int position = 1; position <= wire.GetNbCells(); ++position) {
+    const Leaving leaving(rays, shell, wire, position, side, distance);
+    if (!leaving.start) continue;
+    const int count = std::clamp(static_cast<int>(10 * leaving.length / distance), kLeast, kMost);
+    for (int i = 0; i < count; ++i)
+      starts.push_back(leaving.start(leaving.from + (leaving.to - leaving.from) * (i + kMiddle) / count));
+  }
+  return starts;
 }
 
 void ShellFront::TurnCorner(const VyrWire& wire, int position) {

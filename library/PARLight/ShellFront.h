@@ -18,6 +18,10 @@ public:
   // That of a sharp corner, in distances.
   static constexpr double kLongest = 6;
 
+  // Strings that leave all edges of a wire square to it, some to a distance.
+  static std::vector<ShellRays::Start> LeaveWire(const ShellRays& rays, VyrBody* shell, const VyrWire& wire, int side,
+                                                 double distance);
+
   // How a string goes on from the one before it.
   enum Link : int { kBroken, kSmooth, kOverEdge, kCorner };
   struct String {

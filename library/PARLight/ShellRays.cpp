@@ -145,6 +145,10 @@ VyrMathPoint ShellRays::EvalPoint(int face, const VyrMathPoint2D& at) const {
   return charts_[face].surface->EvalPoint({at.GetX(), at.GetY(), charts_[face].surface});
 }
 
+bool ShellRays::IsInside(int face, const VyrMathPoint2D& at) const {
+  return charts_[face].border->GetFlatBorder().IsInside(at);
+}
+
 VyrMathPoint2D ShellRays::FindParam(int face, const VyrMathPoint& point) const {
   VyrSurParam at;
   charts_[face].surface->GetParam(point, at);
@@ -173,6 +177,19 @@ ShellRays::BorderPlace ShellRays::EvalBorder(const Use& use, const VyrEdge& edge
   place.into = (frame.normal ^ place.along) * (border.GetSide() * chart.sense * (piece.to < piece.from ? -1 : 1));
   place.along *= edge.GetCurve()->GetOrientation(piece.curve);
   return place;
+}
+
+std::optional<ShellRays::Meeting> ShellRays::FindBorder(int face, const VyrMathPoint2D& from, const VyrMathPoint2D& to,
+                                                        const VyrEdge* start) const {
+  const Chart& chart = charts_[face];
+  const Exit exit = FindExit(chart, from, to, (to - from).Norm(), {start, kEntry});
+  if (exit.chain < 0) return std::nullopt;
+  VyrEdge* const edge = chart.edges[exit.chain][exit.piece];
+  if (!edge) return std::nullopt;
+  const VyrFlatChain::Piece& piece = chart.border->GetFlatBorder().GetChains()[exit.chain]->GetPieces()[exit.piece];
+  return Meeting{edge,
+                 {face, exit.chain, exit.piece},
+                 edge->GetCurve()->ConvertParam(VyrCrvParam(exit.at, piece.curve), edge->GetCurve())};
 }
 
 // A fraction of the least radius on the way.

@@ -1,8 +1,10 @@
 #pragma once
 #include <map>
 #include <memory>
+#include <optional>
 #include <vector>
 
+#include "VyrCrvParam.h"
 #include "VyrForward.h"
 #include "VyrMathPoint.h"
 #include "VyrMathVector.h"
@@ -61,6 +63,7 @@ public:
   // As the face is oriented in the shell.
   VyrMathVector EvalNormal(int face, const VyrMathPoint2D& at) const;
   VyrMathPoint EvalPoint(int face, const VyrMathPoint2D& at) const;
+  bool IsInside(int face, const VyrMathPoint2D& at) const;
   VyrMathPoint2D FindParam(int face, const VyrMathPoint& point) const;
   // The change of both parameters that moves the point by the vector in the face.
   VyrMathVector2D Flatten(int face, const VyrMathPoint2D& at, const VyrMathVector& way) const;
@@ -69,6 +72,15 @@ public:
     VyrMathPoint2D uv;
     VyrMathVector along, into;  // of length 1: the way of the edge's curve, and square to it into the face
   };
+  // Where a short way inside a face first comes over its border.
+  struct Meeting {
+    VyrEdge* edge;
+    Use use;
+    VyrCrvParam at;  // on the curve of the edge, nearly
+  };
+  // The way may start on an edge, or with no edge on any.
+  std::optional<Meeting> FindBorder(int face, const VyrMathPoint2D& from, const VyrMathPoint2D& to,
+                                    const VyrEdge* start) const;
   BorderPlace EvalBorder(const Use& use, const VyrEdge& edge, const VyrCrvParam& at) const;
 
 private:

@@ -7,7 +7,8 @@
 //   RelimitParallels    cuts all of them against one another and drops what lies in *matter*, the band between the wire
 //                       and the wanted distance.
 //   TraceFront          takes the place of these three along shells with folds and walls, where what lies behind a wall
-//                       belongs to no single guide: it draws the whole line at once (ShellFront).
+//                       belongs to no single guide: it draws the whole line at once (ShellFront). At a distance in
+//                       space it does so where they fail, as where the wire runs along an overhang (LevelLines).
 //   CompleteJournal     and MakeReport lead from the wire's edges and the shell's faces to those of the result.
 // The *distance tool* measures in space or along the shell. Its law may vary along the wire; a *mapping* leads from an
 // edge's curve to the place in the law. An end of the result is the *image* of one of the wire's ends, or it is cut or
@@ -208,7 +209,7 @@ int VyrTopParallelCx2::OffsetWire(VyrParallelRun& run) {
       int status = ComputeG1Parallels(run);
       if (!status) status = JoinParallels(run);
       return status ? status : RelimitParallels(run);
-    } catch (const VyrTopOpInError& error) {
+    } catch (const VyrError& error) {
       if (!TraceFront(run, false)) throw;
       VyrRemoveLocated(error);
     }

@@ -784,3 +784,33 @@ TEST_F(CorneredParallels, OfTheBorderOfAFace) {
   ASSERT_TRUE(inset);
   EXPECT_NEAR(MeasureLength(inset), 2 * 9 + 2 * 3 * (VyrPI - 4 * std::asin(0.25 / 3)), 1e-4);
 }
+
+// Where a block or a boss stands over a slot, the parallel of its foot goes down into the slot and up below the
+// overhang.
+TEST_F(CorneredParallels, OfAFootOverASlot) {
+  const auto cut = [&](VyrBody* part, VyrBody* tool, VyrHybSelectionMode mode) {
+    const std::unique_ptr<VyrHybTrim> trim(
+        VyrCreateTopTrimShell(factory_, &data_, part, Keep(MakeFreeShells(tool)), mode, NO_EXTRAPOLATION));
+    trim->Run();
+    return Keep(trim->GetResult());
+  };
+  VyrBody* const slotted = cut(Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 40, 20))),
+                               MakeBox(*factory_, {20, -1, 10}, 4, 42, 20), NEGATIVE_POSITIVE_SIDE);
+
+  VyrBody* const withBlock = cut(slotted, MakeBox(*factory_, {18, 20, 20}, 9, 7, 8), NEGATIVE_NEGATIVE_SIDE);
+  VyrBody* const front = Keep(MakePolyline(*factory_, {{18, 20, 20}, {27, 20, 20}, {27, 20, 28}, {18, 20, 28}}, true));
+  VyrBody* const around = Offset(front, withBlock, 0.5, 1, VyrExtrapolCorner);
+  ASSERT_TRUE(around);
+  EXPECT_NEAR(MeasureLength(around), 34 + 2 * VyrPI, 1e-4);
+
+  VyrBody* const withBoss =
+      cut(slotted, MakeCylinder(*factory_, VyrMathAxis({21, 20, 20}), 6, 9), NEGATIVE_NEGATIVE_SIDE);
+  VyrBody* const foot = Keep(MakeWireBody(
+      *factory_, {factory_->CreateCircle(VyrMathPlane({21, 20, 20}, {1, 0, 0}, {0, 1, 0}), 6, 0, Vyr2PI)}));
+  for (const short side : {1, -1}) {
+    VyrBody* const beside = Offset(foot, withBoss, 0.5, side, VyrExtrapolCorner);
+    ASSERT_TRUE(beside);
+    EXPECT_EQ(beside->GetNbDomains(), 1);
+    EXPECT_TRUE(beside->GetDomain(1)->IsClosed());
+  }
+}

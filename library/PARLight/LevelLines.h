@@ -1,0 +1,52 @@
+#pragma once
+#include <optional>
+
+#include "FrontWires.h"
+#include "WirePlaces.h"
+
+// Lines on a shell, to one side of a wire, that are everywhere as far from it in space as the distance. They are
+// followed face by face from places to which strings on the shell lead, so that they may run over folds, beneath the
+// wire and back.
+class LevelLines {
+public:
+  // Side 1 is the left of the wire.
+  LevelLines(const ShellRays& rays, VyrBody* shell, const VyrWire& wire, int side, double distance);
+
+  // They end on the border of the shell, and where an end of the open wire begins to be nearest. None when one of them
+  // is lost.
+  std::vector<FrontWires::Chain> Find() const;
+
+private:
+  struct Spot {
+    int face;
+    VyrTraceNode node;
+    VyrMathVector away;  // from the wire
+    bool isPastEnd;      // of an open wire
+  };
+  using Pieces = std::vector<FrontWires::Piece>;
+  enum End { kLost, kClosed, kFree };
+
+  std::optional<Spot> FindStart(const ShellRays::Ray& string) const;
+  std::optional<Spot> Describe(int face, const VyrMathPoint2D& at, int sense) const;
+  // The place on the line that is nearest to a place beside it.
+  std::optional<Spot> Settle(int face, VyrMathPoint2D at, int sense) const;
+  bool RunsSmoothly(const Spot& from, const Spot& to) const;
+  std::optional<VyrCrvParam> FindOnEdge(const VyrEdge& edge, VyrCrvParam at) const;
+  std::optional<Spot> TurnCorner(const Spot& spot, double step, int sense) const;
+  std::optional<Spot> PassVertex(VyrVertex* vertex, const Spot& spot, int sense) const;
+  // Sense 1 follows the wire.
+  End Follow(const Spot& start, int sense, Pieces& pieces) const;
+  bool IsOn(const std::vector<FrontWires::Chain>& chains, const Spot& spot) const;
+
+  const ShellRays& rays_;
+  VyrBody* shell_;
+  const VyrWire& guide_;
+  WirePlaces wire_;
+  int side_;
+  double distance_, resolution_;
+  struct WireEnd {
+    VyrMathPoint place;
+    VyrMathVector out;
+  };
+  std::vector<WireEnd> ends_;
+};

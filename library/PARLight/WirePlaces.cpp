@@ -1,0 +1,25 @@
+#include "WirePlaces.h"
+
+#include "VyrCellsOf.h"
+#include "VyrContactNodes.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+
+WirePlaces::WirePlaces(const VyrTopology* wire) : edges_(VyrCellsOf<VyrEdge>(wire)) {
+  std::vector<VyrMathBox> boxes(edges_.Size());
+  for (int i = 0; i < edges_.Size(); ++i) edges_[i + 1]->GetBoundingBox(boxes[i]);
+  tree_ = VyrBoxTree(boxes);
+}
+
+WirePlaces::Way WirePlaces::FindWay(const VyrMathPoint& place) const {
+  Way way{place, {}};
+  tree_.VisitNearestPairs(VyrBoxTree({{place, place}}), [&](int i, int, double squaredDistance) {
+    if (squaredDistance >= way.length * way.length) return false;
+    VyrEdge* const edge = edges_[i + 1];
+    const VyrMathPoint foot = edge->GetCurve()->EvalPoint(VyrFindFootOn(*edge, place));
+    const double distance = place.DistanceTo(foot);
+    if (distance < way.length) way = {place, foot, distance, edge};
+    return true;
+  });
+  return way;
+}

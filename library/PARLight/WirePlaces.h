@@ -1,0 +1,22 @@
+#pragma once
+#include "VyrBoxTree.h"
+#include "VyrEdge.h"
+#include "VyrMathConstants.h"
+#include "VyrMathPoint.h"
+
+// A wire that is asked for its nearest place again and again.
+class WirePlaces {
+public:
+  explicit WirePlaces(const VyrTopology* wire);
+
+  struct Way {
+    VyrMathPoint from, to;
+    double length = VyrMathInfinite;
+    VyrEdge* edge = nullptr;
+  };
+  Way FindWay(const VyrMathPoint& place) const;
+
+private:
+  VyrListPtrVyrEdge edges_;
+  VyrBoxTree tree_;
+};
