@@ -7,6 +7,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrLine.h"
 #include "VyrTopologicalOperator.h"
+#include "VyrWithReason.h"
 
 VyrPrismBasic::VyrPrismBasic(VyrGeoFactory* factory, VyrTopData* data, VyrBody* profile,
                              const VyrMathDirection& direction, double start, double end)
@@ -23,6 +24,7 @@ VyrBody* VyrPrismBasic::SweepCnt(VyrGeoFactory* factory) {
       std::abs(lengths_[1] - lengths_[0]) >= factory->GetResolution()
           ? factory->CreateLine(VyrMathO + direction_ * lengths_[0], VyrMathO + direction_ * lengths_[1])
           : nullptr;
-  if (!line) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+  if (!line)
+    throw VyrWithReason(VyrTopOpInError(10, "TopOpInInvalidGeometry"), "the prism is shorter than the resolution");
   return MakeCenter(line, {line->GetLimits().GetLow(), line->GetLimits().GetHigh()}, false);
 }

@@ -24,6 +24,7 @@
 #include "VyrSimplifyOperator.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
+#include "VyrWithReason.h"
 
 VyrRevolBasic::VyrRevolBasic(VyrGeoFactory* factory, VyrTopData* data, VyrBody* profile, const VyrMathAxis& axis,
                              double startAngle, double endAngle, unsigned char shiftSeam)
@@ -103,7 +104,8 @@ std::vector<std::pair<VyrEdge*, VyrEdge*>> VyrRevolBasic::FindDoubles() const {
 
 void VyrRevolBasic::MakeSelfSafe() {
   const double turn = GetTurn();
-  if (!(turn > GetFactory()->GetTolerance().GetAngularEpsilon())) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+  if (!(turn > GetFactory()->GetTolerance().GetAngularEpsilon()))
+    throw VyrWithReason(VyrTopOpInError(10, "TopOpInInvalidGeometry"), "the angles are equal");
   // What stays within the resolution while it turns stands still.
   const double tolerance = GetFactory()->GetResolution() / 2 / std::sin(std::min(turn, VyrPI) / 2);
   VyrMathBox box;
@@ -116,7 +118,8 @@ void VyrRevolBasic::MakeSelfSafe() {
     CollectOnAxis(domain, tolerance);
     isLeft |= domain.GetDimension() != 1 || HasChain(domain);
   }
-  if (!isLeft) throw VyrTopOpInError(2, "TopOpInInvalidProfileBody");
+  if (!isLeft)
+    throw VyrWithReason(VyrTopOpInError(2, "TopOpInInvalidProfileBody"), "the whole profile lies on the axis");
   if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Revol_MultiFaces_OnAxis)) PairVertices();
 }
 
@@ -143,7 +146,8 @@ void VyrRevolBasic::PairVertices() {
 void VyrRevolBasic::CollectOnAxis(const VyrDomain& domain, double tolerance) {
   if (domain.GetDimension() > 2) {
     VyrKroOutput::GetErr() << "Functional Error in VyrRevolBasic::Run: Domain Dimension Should > 2\n";
-    throw VyrTopOpInError(2, "TopOpInInvalidProfileBody");
+    throw VyrWithReason(VyrTopOpInError(2, "TopOpInInvalidProfileBody"),
+                        "a profile that bounds a volume cannot touch the axis");
   }
   VyrListPtrVyrCell found;
   for (int i = 1; i <= domain.GetNbCells(); ++i) {
@@ -160,7 +164,8 @@ void VyrRevolBasic::CollectOnAxis(const VyrDomain& domain, double tolerance) {
   VyrListPtrVyrCell edges;
   if (domain.GetDimension() == 2) domain.GetAllCells(edges, 1);
   if (edges.Size() && std::all_of(edges.begin(), edges.end(), [&](VyrCell* edge) { return onAxis_.Contains(edge); })) {
-    throw VyrTopOpInError(2, "TopOpInInvalidProfileBody");
+    throw VyrWithReason(VyrTopOpInError(2, "TopOpInInvalidProfileBody"),
+                        "the whole border of the profile lies on the axis");
   }
 }
 
@@ -172,7 +177,8 @@ bool VyrRevolBasic::HasChain(const VyrDomain& wire) const {
     if (!onAxis_.Contains(wire.GetCell(i))) rest.Append(wire.GetCell(i));
   }
   const int chains = GetProfile()->GroupConnectedCells(rest, ordered, sizes);
-  if (chains > 1) throw VyrTopOpInError(2, "TopOpInInvalidProfileBody");
+  if (chains > 1)
+    throw VyrWithReason(VyrTopOpInError(2, "TopOpInInvalidProfileBody"), "a wire would fall apart at the axis");
   return rest.Size() > 0;
 }
 
@@ -189,7 +195,7 @@ VyrBody* VyrRevolBasic::SweepCnt(VyrGeoFactory* factory) {
   const int way = end_ < start_ ? -1 : 1;
   if (way == -1) plane = VyrMathPlane(plane.GetOrigin(), plane.GetFirstDirection(), -plane.GetSecondDirection());
   VyrCircle* const circle = factory->CreateCircle(plane, kRadius, way * start_, way * end_);
-  if (!circle) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+  if (!circle) throw VyrWithReason(VyrTopOpInError(10, "TopOpInInvalidGeometry"), "the angles make no arc");
   const VyrCrvLimits limits = circle->GetLimits();
   if (!isFull_) return MakeCenter(circle, {limits.GetLow(), limits.GetHigh()}, false);
   VyrCrvParam middle;
@@ -232,7 +238,8 @@ void VyrRevolBasic::PostGeoExtrude() {
   for (const auto& [first, second] : flat) {
     VyrListPtrVyrGeometry joined;
     journal.FindLasts(first->GetBCell(), joined);
-    if (joined.Size() != 1) throw VyrTopOpInError(2, "TopOpInInvalidProfileBody");
+    if (joined.Size() != 1)
+      throw VyrWithReason(VyrTopOpInError(2, "TopOpInInvalidProfileBody"), "halves of a flat face do not join");
     if (joined[1] == first->GetBCell()) continue;
     first->SetBCell(static_cast<VyrCell*>(joined[1]));
     second->SetBCell(nullptr);

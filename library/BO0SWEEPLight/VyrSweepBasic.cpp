@@ -26,6 +26,7 @@
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
+#include "VyrWithReason.h"
 
 VyrSweepBasic::VyrSweepBasic(VyrGeoFactory* factory, VyrTopData* data, VyrBody* profile, VyrBody* center,
                              VyrSweepBasicInternalType type)
@@ -195,7 +196,7 @@ void VyrSweepBasic::ReuseProfile() {
 }
 
 VyrBody* VyrSweepBasic::SweepProf(VyrGeoFactory*) {
-  if (!profile_) throw VyrTopOpInError(2, "TopOpInInvalidProfileBody");
+  if (!profile_) throw VyrWithReason(VyrTopOpInError(2, "TopOpInInvalidProfileBody"), "there is no profile");
   return profile_;
 }
 
@@ -309,7 +310,8 @@ VyrBody* VyrSweepBasic::MakeCenter(VyrCurve* path, const std::vector<VyrCrvParam
 
 VyrBody* VyrSweepBasic::GetResult() {
   if (hasFailed_ || !result_ || result_->IsDeleted() || result_->GetDimension() < 0)
-    throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+    throw VyrWithReason(VyrTopOpInError(10, "TopOpInInvalidGeometry"),
+                        "nothing came out: the sweep was not run, has failed or cannot sweep such a profile");
   NoteTaken(result_);
   return result_;
 }

@@ -13,6 +13,7 @@
 #include "VyrSurface.h"
 #include "VyrSweepBasic.h"
 #include "VyrVertex.h"
+#include "VyrWithReason.h"
 
 namespace {
 
@@ -26,7 +27,8 @@ VyrGeometry* GetShared(const VyrSweepBRepCell& pair, const VyrSweepBRepCell& upp
 // Surfaces report what they cannot be made of in their own words.
 std::unique_ptr<VyrError> ForCaller(const VyrError& error) {
   const bool isOurs = !error.IsAKindOf("VyrKroInputError") || error.IsAKindOf("VyrTopOpInError");
-  return isOurs ? error.Clone() : std::make_unique<VyrTopOpInError>(10, "TopOpInInvalidGeometry");
+  if (isOurs) return error.Clone();
+  return VyrWithReason(VyrTopOpInError(10, "TopOpInInvalidGeometry"), error.GetMsgId()).Clone();
 }
 
 // The face's normal in the middle of one of its edges, turned so that the face lies to the left of the edge.
@@ -49,13 +51,16 @@ void RequireSides(VyrCell* first, VyrCell* between, VyrCell* second) {
   if (!between || !AreOnOneSurface(one, other)) return;
   const auto& edge = static_cast<const VyrEdge&>(*between);
   if (GetNormalBeside(*one, edge) * GetNormalBeside(*other, edge) > 0)
-    throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+    throw VyrWithReason(VyrTopOpInError(10, "TopOpInInvalidGeometry"),
+                        "the profile folds back on itself along the sweep");
 }
 
 // A vertex that stands still has no sides: there it depends on how far the faces reach round it.
 void RequireNoOverlap(VyrCell* first, VyrCell* second) {
   auto *const one = static_cast<VyrFace*>(first), *const other = static_cast<VyrFace*>(second);
-  if (AreOnOneSurface(one, other) && VyrDoFacesCross(one, other)) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+  if (AreOnOneSurface(one, other) && VyrDoFacesCross(one, other))
+    throw VyrWithReason(VyrTopOpInError(10, "TopOpInInvalidGeometry"),
+                        "parts of the result that meet on the axis would pass through each other");
 }
 
 // Edges of a wire that follow each other, with what they share.

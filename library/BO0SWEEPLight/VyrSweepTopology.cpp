@@ -15,6 +15,7 @@
 #include "VyrTolerance.h"
 #include "VyrTopToolsCreateDomains.h"
 #include "VyrVertex.h"
+#include "VyrWithReason.h"
 
 // The cells of a sweep before they have geometry. The border of a product is made of the products with the borders, and
 // all products are made once, so neighbours share them.
@@ -57,7 +58,9 @@ void VyrSweepBasic::RequireOneSide(const VyrDomain& center, const VyrDomain& she
       short sense = 1;
       const VyrCell* const face = shell.GetCell(j, &sense);
       const int side = along * sense * GetOrientation(path, static_cast<const VyrFace&>(*face));
-      if (first != 0 && side != first) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+      if (first != 0 && side != first)
+        throw VyrWithReason(VyrTopOpInError(10, "TopOpInInvalidGeometry"),
+                            "the profile turns both sides to the sweep, so the result would pass through itself");
       first = side;
     }
   }
@@ -148,10 +151,13 @@ short VyrSweepBasic::GetOrientation(const VyrEdge& center, const VyrFace& profil
   }
   const VyrTolerance& tolerance = GetFactory()->GetTolerance();
   if (std::max(most, -least) < tolerance.GetThreshold()) {
-    throw type_ == VyrSweepInternalRevolution ? VyrTopOpInError(24, "TopOpInProfilePerpendicularToAxis")
-                                              : VyrTopOpInError(10, "TopOpInInvalidGeometry");
+    throw type_ == VyrSweepInternalRevolution
+        ? VyrTopOpInError(24, "TopOpInProfilePerpendicularToAxis")
+        : VyrWithReason(VyrTopOpInError(10, "TopOpInInvalidGeometry"), "a part of the profile runs along the sweep");
   }
-  if (std::min(most, -least) > tolerance.GetAngularTolerance()) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+  if (std::min(most, -least) > tolerance.GetAngularTolerance())
+    throw VyrWithReason(VyrTopOpInError(10, "TopOpInInvalidGeometry"),
+                        "a face of the profile turns both sides to the sweep, so the result would pass through itself");
   return most < -least ? -ofCenter : ofCenter;
 }
 

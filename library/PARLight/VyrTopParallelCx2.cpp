@@ -43,6 +43,7 @@
 #include "VyrVertex.h"
 #include "VyrWire.h"
 #include "VyrWireIntersectionChecker.h"
+#include "VyrWithReason.h"
 
 namespace {
 
@@ -244,7 +245,7 @@ int VyrTopParallelCx2::ComputeParallel(short level, VyrTopData* topData, VyrComp
   law->GetExtrema(run.leastDistance, run.greatestDistance);
   // No place of a model is as far away, and squares of such distances cannot be told apart.
   if (!(std::max(std::abs(run.leastDistance), std::abs(run.greatestDistance)) < run.factory->GetInfinite()))
-    throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+    throw VyrWithReason(VyrTopOpInError(10, "TopOpInInvalidGeometry"), "the distance is greater than any model");
   // A negative distance lies on the other side.
   run.side = static_cast<short>(run.greatestDistance < 0 ? -distanceTool_->GetSide() : distanceTool_->GetSide());
   run.extrapolationStatus = extrapolationTool_->GetExtrapInfo();

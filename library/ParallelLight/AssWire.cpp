@@ -25,6 +25,7 @@
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
+#include "VyrWithReason.h"
 #include "WireExtremities.h"
 
 namespace {
@@ -175,7 +176,9 @@ void RequireOneContact(VyrGeoFactory* factory, const VyrTopData& topData, VyrBod
   const std::unique_ptr<VyrHybIntersect> intersect(VyrCreateTopIntersect(factory, &silent, first, second));
   intersect->Run();
   const VyrScratch<VyrBody> common(factory, intersect->GetResult());
-  if (common.Get() && common.Get()->GetNbDomains() != 1) throw VyrTopOpInError(46, "TopOpInParallelExtrapolation");
+  if (common.Get() && common.Get()->GetNbDomains() != 1)
+    throw VyrWithReason(VyrTopOpInError(46, "TopOpInParallelExtrapolation"),
+                        "pieces of the parallel meet at several places");
 }
 
 // What was built so far is only the image of a point.
@@ -224,7 +227,9 @@ VyrBody* JoinToWire(VyrGeoFactory* factory, const VyrTopData& topData, VyrBody* 
     joiner.Turn(joined, ends.start, runsBack);
   }
   // Callers go on with one wire: what lies too far away to be joined would be lost.
-  if (joined.Get() && joined.Get()->GetNbDomains() > 1) throw VyrTopOpInError(46, "TopOpInParallelExtrapolation");
+  if (joined.Get() && joined.Get()->GetNbDomains() > 1)
+    throw VyrWithReason(VyrTopOpInError(46, "TopOpInParallelExtrapolation"),
+                        "pieces of the parallel lie too far apart to be joined");
   return joined.Keep();
 }
 

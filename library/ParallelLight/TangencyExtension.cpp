@@ -36,6 +36,7 @@
 #include "VyrTopToolsDuplicateDomains.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
+#include "VyrWithReason.h"
 
 namespace {
 
@@ -282,7 +283,8 @@ void VyrExtrapParTangencyTool::ExtrapolWireOnShell(Junction& junction, int side)
   // A copy of the wire, and the extension unless the wire ends on the border.
   const int count = made ? made->GetNbDomains() : 0;
   if (count > 2 || (count == 1 && !junction.IsAtLevel(VyrKroVersionLevel_Parallel_ExtrapNoSol)))
-    throw VyrTopOpInError(46, "TopOpInParallelExtrapolation");
+    throw VyrWithReason(VyrTopOpInError(46, "TopOpInParallelExtrapolation"),
+                        "a piece cannot be carried on along its tangent, or only in several parts");
   if (count < 2) return;
   if (junction.IsAtLevel(VyrKroVersionLevel_Parallel_TransfertBouchage))
     TransferClosingMark(junction.silent, piece, side, made->GetDomain(2));

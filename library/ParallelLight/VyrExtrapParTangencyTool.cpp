@@ -26,6 +26,7 @@
 #include "VyrTopDistanceTool.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
+#include "VyrWithReason.h"
 
 namespace {
 
@@ -47,7 +48,8 @@ VyrMathVector GetPieceTangent(const VyrBody* piece, int side) {
 
 VyrExtrapParTangencyTool::Ends VyrExtrapParTangencyTool::ReadEnds(const VyrBody* piece) {
   const VyrVertex *const start = GetJunctionVertex(piece, 1), *const end = GetJunctionVertex(piece, 0);
-  if (!start || !end) throw VyrTopOpInError(46, "TopOpInParallelExtrapolation");
+  if (!start || !end)
+    throw VyrWithReason(VyrTopOpInError(46, "TopOpInParallelExtrapolation"), "a piece of the parallel has no ends");
   return {start->GetMathPoint(), end->GetMathPoint()};
 }
 

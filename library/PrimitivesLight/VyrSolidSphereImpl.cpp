@@ -23,6 +23,7 @@
 #include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
 #include "VyrVolume.h"
+#include "VyrWithReason.h"
 
 VyrSolidSphereImpl::VyrSolidSphereImpl(VyrGeoFactory* factory, const VyrMathPoint& centre, double radius,
                                        VyrKroJournalList* journal)
@@ -158,7 +159,7 @@ void VyrSolidSphereImpl::Build(VyrBody* body) {
   const bool isFinite = std::isfinite(centre_.GetX() + centre_.GetY() + centre_.GetZ() + radius_);
   const VyrTolerance& tolerance = GetFactory()->GetTolerance();
   if (!isFinite || radius_ <= tolerance.GetResolution() || radius_ > tolerance.GetInfinite()) {
-    throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+    throw VyrWithReason(VyrTopOpInError(10, "TopOpInInvalidGeometry"), "the centre or the radius is no usable number");
   }
   const bool sharesLines =
       hasTopData_ && GetSoftwareConfiguration() && VyrFatEdgeFixed(GetSoftwareConfiguration()) == 1;

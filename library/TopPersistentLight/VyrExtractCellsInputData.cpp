@@ -6,12 +6,11 @@
 #include "VyrExtractCellsImpl.h"
 #include "VyrKroOutput.h"
 #include "VyrKroStream.h"
+#include "VyrWithReason.h"
 #include "VyrqmoBodyUtil.h"
 
 void VyrRefuseExtraction(const char* reason) {
-  VyrTopOpInError error("TopOpIntInvalidInput");
-  error.SetNLSParameters(1, reason);
-  throw error;
+  throw VyrWithReason(VyrTopOpInError("TopOpIntInvalidInput"), reason);
 }
 
 namespace {

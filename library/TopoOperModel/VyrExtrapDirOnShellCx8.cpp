@@ -18,6 +18,7 @@
 #include "VyrSurface.h"
 #include "VyrTopCheckType.h"
 #include "VyrVertex.h"
+#include "VyrWithReason.h"
 
 VyrExtrapDirOnShell* VyrCreateExtrapDirOnShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* pointBody,
                                                const VyrMathVector* direction, VyrBody* shellBody) {
@@ -52,7 +53,8 @@ int VyrExtrapDirOnShellCx8::Run() {
   extrapolation->SetFreezeMode(0);
   extrapolation->Run();
   resultBody_ = extrapolation->GetResult();
-  if (!resultBody_) throw VyrTopOpInError(46, "TopOpInParallelExtrapolation");
+  if (!resultBody_)
+    throw VyrWithReason(VyrTopOpInError(46, "TopOpInParallelExtrapolation"), "the wire leaves the shell at once");
   journal_ = std::move(journal);
   return 0;
 }
@@ -87,7 +89,9 @@ void KeepLongest(std::vector<VyrUnfoldedWay>& ways, double whole) {
   constexpr double kLeastPart = 1e-9, kAsLong = 1 - 1e-6;
   double longest = 0;
   for (const VyrUnfoldedWay& way : ways) longest = std::max(longest, way.direction.Norm());
-  if (!(longest > kLeastPart * whole)) throw VyrTopOpInError(46, "TopOpInParallelExtrapolation");
+  if (!(longest > kLeastPart * whole))
+    throw VyrWithReason(VyrTopOpInError(46, "TopOpInParallelExtrapolation"),
+                        "the direction stands square on the shell");
   std::erase_if(ways, [&](const VyrUnfoldedWay& way) { return way.direction.Norm() < kAsLong * longest; });
 }
 

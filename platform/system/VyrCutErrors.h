@@ -1,5 +1,6 @@
 #pragma once
 #include "VyrErrors.h"
+#include "VyrWithReason.h"
 
 // Cuts that cannot be made, of exact and of polyhedral bodies. The reason is the parameter of the message: what() shows
 // it.
@@ -8,9 +9,7 @@ inline constexpr char kVyrOpenSide[] = "the cut leaves open on which side a piec
 
 inline VyrTopOpInError VyrInvalidPosition(const char* reason,
                                           std::source_location place = std::source_location::current()) {
-  VyrTopOpInError error("TopOpInHybOpInvalidPosition_ERR_6605", "VyrQuillon", place);
-  error.SetNLSParameters(1, reason);
-  return error;
+  return VyrWithReason(VyrTopOpInError("TopOpInHybOpInvalidPosition_ERR_6605", "VyrQuillon", place), reason);
 }
 
 // Identifier of the error when edges of the cut meet where they have no common vertex.
@@ -20,7 +19,6 @@ inline constexpr int kVyrWiresDoNotMeet = 0x20008;
 [[noreturn]] inline void VyrThrowCutError(const VyrSubdPropagatePositionIntError& error,
                                           std::source_location place = std::source_location::current()) {
   if (error.GetIdentifier() != kVyrWiresDoNotMeet) throw;
-  VyrTopOpInError told("TopOpInSplitShellByMultiWires_ERR_6250", "VyrQuillon", place);
-  told.SetNLSParameters(1, "cutting edges meet where they have no common vertex");
-  throw told;
+  throw VyrWithReason(VyrTopOpInError("TopOpInSplitShellByMultiWires_ERR_6250", "VyrQuillon", place),
+                      "cutting edges meet where they have no common vertex");
 }

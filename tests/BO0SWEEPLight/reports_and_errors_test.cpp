@@ -154,6 +154,8 @@ TEST_F(Sweep, WhatMakesNoSenseIsAnInputErrorAndLeavesNothing) {
       ADD_FAILURE() << "no error";
     } catch (const VyrTopOpInError& error) {
       EXPECT_STREQ(error.GetMsgId(), it.key);
+      const bool tellsAll = !std::string_view(it.key).starts_with("TopOpInInvalid");
+      EXPECT_TRUE(tellsAll || error.GetNLSParameter(1)) << "the key stands for many errors and needs a reason";
     }
   }
 }

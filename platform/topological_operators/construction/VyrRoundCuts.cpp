@@ -5,6 +5,7 @@
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
 #include "VyrSurface.h"
+#include "VyrWithReason.h"
 
 VyrFlatBorder VyrRoundCuts::Flatten(const VyrSurface* surface, const std::vector<Border>& borders) {
   VyrFlatBorder flat(surface, 1);
@@ -80,7 +81,9 @@ void VyrRoundCuts::CutRound(int direction, const VyrSurParam& from, bool hasSeam
       const double way = (half + shift) * period;
       return AddLine(direction, Move(from, direction, way), half == 0);
     });
-    if (!isCut) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+    if (!isCut)
+      throw VyrWithReason(VyrTopOpInError(10, "TopOpInInvalidGeometry"),
+                          "no line across the closed surface parts the face");
   }
 }
 

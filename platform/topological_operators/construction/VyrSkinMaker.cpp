@@ -17,6 +17,7 @@
 #include "VyrSurfaceClosure.h"
 #include "VyrSurfaceShape.h"
 #include "VyrVertex.h"
+#include "VyrWithReason.h"
 
 // ---- Whole surfaces
 
@@ -50,7 +51,9 @@ bool IsUsable(VyrSurface* surface, const VyrSurLimits& limits, double tolerance)
 }  // namespace
 
 void VyrSkinMaker::AddSurface(VyrSurface* surface, const VyrSurLimits& limits, const std::vector<Border>& holes) {
-  if (!IsUsable(surface, limits, tolerance_)) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+  if (!IsUsable(surface, limits, tolerance_))
+    throw VyrWithReason(VyrTopOpInError(10, "TopOpInInvalidGeometry"),
+                        "the limits lie outside the surface or enclose nothing");
   bool closes[2];
   for (const int k : {0, 1}) closes[k] = VyrSurfaceClosure(surface, limits, k + 1, tolerance_).IsG0();
   if (!holes.empty()) return AddHoledSurface(surface, limits, closes, holes);
@@ -129,7 +132,8 @@ void VyrSkinMaker::Settle(const VyrSurface* surface, std::vector<Border>& border
   for (Border& border : borders) {
     for (const VyrCurvePart& part : border) {
       if (static_cast<VyrPCurve*>(part.curve)->GetSurface() != surface)
-        throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+        throw VyrWithReason(VyrTopOpInError(10, "TopOpInInvalidGeometry"),
+                            "a curve of the border lies on another surface");
     }
     VyrSettleCurveParts(border, tolerance_);
     CheckChain(border);
@@ -285,7 +289,9 @@ VyrSkinMaker::Use VyrSkinMaker::AddSide(const VyrCurvePart& part) {
 
 void VyrSkinMaker::MakeEdge(Side& side) const {
   VyrEdgeCurve* const curve = into_->GetFactory()->CreateEdgeCurve(side.curves, side.limits.data(), side.senses.data());
-  if (!curve) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+  if (!curve)
+    throw VyrWithReason(VyrTopOpInError(10, "TopOpInInvalidGeometry"),
+                        "curves of the border that fall together have no common part");
   side.edge = VyrMakeEdge(into_, {curve, curve->GetLimits()}, side.start, side.end);
 }
 

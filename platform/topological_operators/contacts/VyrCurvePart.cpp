@@ -7,6 +7,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrVertex.h"
+#include "VyrWithReason.h"
 
 VyrMathPoint VyrCurvePart::GetEnd(bool last) const {
   return curve->EvalPoint(last == (sense == 1) ? limits.GetHigh() : limits.GetLow());
@@ -31,7 +32,7 @@ void VyrSettleCurveParts(std::vector<VyrCurvePart>& parts, double tolerance, con
   for (const VyrCurvePart& part : parts) {
     const VyrCrvParam low = part.limits.GetLow(), high = part.limits.GetHigh();
     if (part.limits.GetState() != 0 || !part.curve->GetMaxLimits().IsContaining(part.limits, tolerance)) {
-      throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+      throw VyrWithReason(VyrTopOpInError(10, "TopOpInInvalidGeometry"), "limits reach beyond their curve");
     }
     if (!AreOnePlace(*part.curve, low, high, tolerance)) {
       settled.push_back(part);
@@ -39,7 +40,8 @@ void VyrSettleCurveParts(std::vector<VyrCurvePart>& parts, double tolerance, con
     }
     VyrCrvParam at;
     at.SetParam(0.5, part.limits);
-    if (AreOnePlace(*part.curve, low, at, tolerance)) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+    if (AreOnePlace(*part.curve, low, at, tolerance))
+      throw VyrWithReason(VyrTopOpInError(10, "TopOpInInvalidGeometry"), "a curve is shorter than the resolution");
     if (IsInside(part, cut, tolerance)) at = cut;
     VyrCurvePart first = part, second = part;
     (part.sense == 1 ? first : second).limits = VyrCrvLimits(low, at);
@@ -69,7 +71,9 @@ VyrEdge* VyrMakeEdge(VyrBody* into, const VyrCurvePart& part, VyrVertex* start, 
   const bool isEdgeCurve = part.curve->IsATypeOf(VyrEdgeCurve::kTypeId);
   VyrEdgeCurve* const curve = isEdgeCurve ? static_cast<VyrEdgeCurve*>(part.curve)
                                           : factory->CreateEdgeCurve({part.curve}, &part.limits, nullptr);
-  if (!curve) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+  if (!curve)
+    throw VyrWithReason(VyrTopOpInError(10, "TopOpInInvalidGeometry"),
+                        "a curve has no part between the ends of its edge");
   const VyrCrvLimits limits = isEdgeCurve ? part.limits : curve->GetLimits();
   VyrEdge* const edge = into->CreateEdge(curve, part.sense);
   const bool runsUp = part.sense == 1;
