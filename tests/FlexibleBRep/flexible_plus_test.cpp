@@ -465,36 +465,44 @@ TEST_F(FlexiblePlusTest, MovesARoundWallAlongItsNeighbours) {
   EXPECT_NEAR(MeasureVolume(result), area * height, 1e-3);
 }
 
-// It passes the roof at a flat angle, and again much nearer to the former corner, where it would stand out above.
+// It passes the roof at a flat angle, and again much nearer to the former corner, where it would stand out above. Or it
+// stands out already, and nearly smoothly so.
 TEST_F(FlexiblePlusTest, MovesARoundWallAlongItsRoof) {
-  const double radius = 10, top = 9.8, bottom = 7.3, left = -10, height = 5;  // seen from the axis of the wall
-  const VyrMathPoint2D corner(std::sqrt(radius * radius - top * top), top),
-      foot(std::sqrt(radius * radius - bottom * bottom), bottom);
-  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
-  const auto at = [&](const VyrMathPoint2D& point) { return VyrSurParam(point.GetX(), point.GetY(), plane); };
-  const double start = std::atan2(foot.GetY(), foot.GetX()), end = std::atan2(corner.GetY(), corner.GetX());
-  PatchBody outline(*factory_);
-  outline.AddFace(plane, {{{factory_->CreatePCircle(plane, at({0, 0}), radius, start, end)},
-                           {factory_->CreatePLine(plane, at(corner), at({left, top}))},
-                           {factory_->CreatePLine(plane, at({left, top}), at({left, bottom}))},
-                           {factory_->CreatePLine(plane, at({left, bottom}), at(foot))}}});
-  VyrPrismBasic push(factory_, &data_, Keep(outline.MakeShell()), VyrMathDirection(0, 0, 1), 0, height);
-  push.SetSurfacicResult(0);
-  push.Run();
-  VyrBody* const part = MakeFrozen(push.GetResult());
-  const double middle = (start + end) / 2, right = 4.25, up = 0.15;
-  const auto flexible = MakeOperator(part);
-  VyrListPtrVyrFace wall{CellAt<VyrFace>(part, {radius * std::cos(middle), radius * std::sin(middle), height / 2})};
-  flexible->SetFacesTransfo(wall, Shift({right, up, 0}));
-  ASSERT_EQ(flexible->Run(), 0);
-  VyrBody* const result = Keep(flexible->GetResult());
-  EXPECT_EQ(FindFaults(result), "");
-  // Between the axis and the circle, below a height.
-  const auto getArea = [&](double y) {
-    return (y * std::sqrt(radius * radius - y * y) + radius * radius * std::asin(y / radius)) / 2;
-  };
-  const double area = getArea(top - up) - getArea(bottom - up) + (right - left) * (top - bottom);
-  EXPECT_NEAR(MeasureVolume(result), area * height, 1e-4);
+  const struct {
+    double top;
+    bool standsOut;
+  } cases[] = {{9.8, false}, {9.99984, true}};
+  for (const auto& [top, standsOut] : cases) {
+    const double radius = 10, bottom = 7.3, left = -10, height = 5;  // seen from the axis of the wall
+    const VyrMathPoint2D corner((standsOut ? -1 : 1) * std::sqrt(radius * radius - top * top), top),
+        foot(std::sqrt(radius * radius - bottom * bottom), bottom);
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+    const auto at = [&](const VyrMathPoint2D& point) { return VyrSurParam(point.GetX(), point.GetY(), plane); };
+    const double start = std::atan2(foot.GetY(), foot.GetX()), end = std::atan2(corner.GetY(), corner.GetX());
+    PatchBody outline(*factory_);
+    outline.AddFace(plane, {{{factory_->CreatePCircle(plane, at({0, 0}), radius, start, end)},
+                             {factory_->CreatePLine(plane, at(corner), at({left, top}))},
+                             {factory_->CreatePLine(plane, at({left, top}), at({left, bottom}))},
+                             {factory_->CreatePLine(plane, at({left, bottom}), at(foot))}}});
+    VyrPrismBasic push(factory_, &data_, Keep(outline.MakeShell()), VyrMathDirection(0, 0, 1), 0, height);
+    push.SetSurfacicResult(0);
+    push.Run();
+    VyrBody* const part = MakeFrozen(push.GetResult());
+    const double middle = (start + end) / 2, right = 4.25, up = 0.15;
+    const auto flexible = MakeOperator(part);
+    VyrListPtrVyrFace wall{CellAt<VyrFace>(part, {radius * std::cos(middle), radius * std::sin(middle), height / 2})};
+    flexible->SetFacesTransfo(wall, Shift({right, up, 0}));
+    ASSERT_EQ(flexible->Run(), 0);
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    // Between the axis and the circle, below a height.
+    const auto getArea = [&](double y) {
+      return (y * std::sqrt(radius * radius - y * y) + radius * radius * std::asin(y / radius)) / 2;
+    };
+    const double below = getArea(top - up), above = getArea(radius) - below;
+    const double area = below + (standsOut ? 2 * above : 0) - getArea(bottom - up) + (right - left) * (top - bottom);
+    EXPECT_NEAR(MeasureVolume(result), area * height, 1e-4);
+  }
 }
 
 // A cone beside a torus: its meridian crosses an arc that ends with the face, and crosses it again farther on.

@@ -322,6 +322,13 @@ std::vector<VyrSurParam> GetNearest(VyrIntersectionTriSur& operation, const VyrM
 }
 }  // namespace
 
+namespace {
+bool KnowsSides(const VyrListPtrVyrTopHealFace& faces) {
+  return std::none_of(faces.begin(), faces.end(),
+                      [](VyrTopHealFace* face) { return face->IsFlexible() && !face->HasUnitSurfaceOrientation(); });
+}
+}  // namespace
+
 bool VyrTopHealVertex::RunXTriSur() {
   if (!TouchesGivenGeometry() || faces_.Size() != 3) ThrowBadTopology();
   const VyrListPtrVyrTopHealFace faces = GetHealFaces();
@@ -347,11 +354,8 @@ bool VyrTopHealVertex::RunXTriSur() {
 
   const auto nbSpecial =
       std::count_if(faces.begin(), faces.end(), [](VyrTopHealFace* face) { return face->IsSpecialSurfaceType(); });
-  const bool sidesAreKnown = std::none_of(faces.begin(), faces.end(), [](VyrTopHealFace* face) {
-    return face->IsFlexible() && !face->HasUnitSurfaceOrientation();
-  });
   std::vector<VyrSurParam> chosen;
-  if (count > 1 && count < 7 && nbSpecial != 1 && sidesAreKnown) {
+  if (count > 1 && count < 7 && nbSpecial != 1 && KnowsSides(faces)) {
     if (!ChooseByNormals(*meeting, chosen)) return false;
   } else {
     chosen = GetNearest(*meeting, former);
@@ -361,8 +365,7 @@ bool VyrTopHealVertex::RunXTriSur() {
   return true;
 }
 
-namespace {
-struct Place {
+struct VyrTopHealVertex::CommonPlace {
   std::vector<VyrSurParam> params;
   std::array<VyrMathVector, 3> normals;
   double way;  // from the former corner
@@ -370,26 +373,25 @@ struct Place {
 
 // Round walls pass a neighbour twice, in one place with the opposite turn from face to face. As long as they meet, a
 // move leads to the place that has the turn of the former corner.
-void KeepTurn(const std::array<VyrMathVector, 3>& former, std::vector<Place>& places) {
+void VyrTopHealVertex::KeepTurn(const std::array<VyrMathVector, 3>& former, std::vector<CommonPlace>& places) {
   constexpr double kLeastTurn = 1e-3;  // smooth corners have none
   const auto getTurn = [](const std::array<VyrMathVector, 3>& normals) {
     return normals[0] * (normals[1] ^ normals[2]);
   };
   const double turn = getTurn(former);
-  const auto isSame = [&](const Place& place) { return turn * getTurn(place.normals) > 0; };
+  const auto isSame = [&](const CommonPlace& place) { return turn * getTurn(place.normals) > 0; };
   if (std::abs(turn) < kLeastTurn || std::ranges::none_of(places, isSame)) return;
   std::erase_if(places, std::not_fn(isSame));
 }
-}  // namespace
 
-bool VyrTopHealVertex::ChooseByNormals(VyrIntersectionTriSur& operation, std::vector<VyrSurParam>& chosen) {
+std::vector<VyrTopHealVertex::CommonPlace> VyrTopHealVertex::FindPlaces(VyrIntersectionTriSur& operation,
+                                                                        std::array<VyrMathVector, 3>& references) {
   const VyrListPtrVyrTopHealFace faces = GetHealFaces();
   const auto getNormal = [](const VyrSurface* surface, const VyrSurParam& at, short orientation) {
     VyrMathVector normal;
     surface->EvalNormal(at, normal);
     return orientation == -1 ? -normal : normal;
   };
-  std::array<VyrMathVector, 3> references;
   std::array<short, 3> sides;
   for (int i = 0; i < 3; ++i) {
     VyrTopHealFace* const face = faces[i + 1];
@@ -403,7 +405,23 @@ bool VyrTopHealVertex::ChooseByNormals(VyrIntersectionTriSur& operation, std::ve
     references[i] = getNormal(surface, at, orientation);
     sides[i] = face->IsFlexible() ? face->GetSurfaceOrientation() : orientation;
   }
+  VyrMathPoint former;
+  GetAveragePoint(former);
+  std::vector<CommonPlace> places;
+  operation.BeginningPoint();
+  while (operation.NextPoint()) {
+    CommonPlace place{GetParams(operation), {}, operation.GetMathPoint(1).DistanceTo(former)};
+    for (int i = 0; i < 3; ++i) {
+      place.normals[i] = getNormal(faces[i + 1]->GetSurface(), place.params[i], sides[i]);
+    }
+    places.push_back(place);
+  }
+  KeepTurn(references, places);
+  return places;
+}
 
+bool VyrTopHealVertex::ChooseByNormals(VyrIntersectionTriSur& operation, std::vector<VyrSurParam>& chosen) {
+  const VyrListPtrVyrTopHealFace faces = GetHealFaces();
   // At the seam of a closed surface one place is found twice: the edges tell from which side they come. Answers 1 for
   // the candidate, -1 for the present choice, 0 when the face does not tell.
   const auto compareAtSeam = [&](int i, const VyrSurParam& candidate) {
@@ -431,22 +449,13 @@ bool VyrTopHealVertex::ChooseByNormals(VyrIntersectionTriSur& operation, std::ve
     return (along < 0) == isLow ? 1 : -1;
   };
 
-  VyrMathPoint former;
-  GetAveragePoint(former);
-  std::vector<Place> places;
-  operation.BeginningPoint();
-  while (operation.NextPoint()) {
-    Place place{GetParams(operation), {}, operation.GetMathPoint(1).DistanceTo(former)};
-    for (int i = 0; i < 3; ++i) {
-      place.normals[i] = getNormal(faces[i + 1]->GetSurface(), place.params[i], sides[i]);
-    }
-    places.push_back(place);
-  }
-  KeepTurn(references, places);
+  std::array<VyrMathVector, 3> references;
+  std::vector<CommonPlace> places = FindPlaces(operation, references);
   // Places on the other side of an axis are none.
   constexpr double kFarther = 4;
-  const double farthest = kFarther * std::ranges::min_element(places, {}, &Place::way)->way + 100 * run_.resolution;
-  std::erase_if(places, [&](const Place& place) { return place.way > farthest; });
+  const double farthest =
+      kFarther * std::ranges::min_element(places, {}, &CommonPlace::way)->way + 100 * run_.resolution;
+  std::erase_if(places, [&](const CommonPlace& place) { return place.way > farthest; });
 
   double best = 999;
   bool isUndecided = false, hadTie = false;
@@ -478,7 +487,14 @@ bool VyrTopHealVertex::RunXTriSurNearVertex(VyrTopOpVertex* other) {
   if (count < 1 || count > 2) ThrowBadTopology();
   VyrMathPoint mean;
   other->GetAveragePoint(mean);
-  GiveGuidesInOrder(GetNearest(*meeting, mean));
+  std::vector<VyrSurParam> chosen = GetNearest(*meeting, mean);
+  // What is nearly smooth has a turn, too.
+  if (count == 2 && KnowsSides(GetHealFaces())) {
+    std::array<VyrMathVector, 3> references;
+    const std::vector<CommonPlace> places = FindPlaces(*meeting, references);
+    if (places.size() == 1) chosen = places[0].params;
+  }
+  GiveGuidesInOrder(chosen);
   return true;
 }
 
