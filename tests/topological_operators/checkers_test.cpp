@@ -80,6 +80,15 @@ TEST_F(Checkers, SoundBodiesPass) {
   }
 }
 
+// Turned like this, a glance from far away at the middle of the only face just touches the ball.
+TEST_F(Checkers, ABallOfOneFaceIsSound) {
+  const double turn = 2.46;
+  const VyrMathAxis axis({}, {std::cos(turn), std::sin(turn), 0}, {-std::sin(turn), std::cos(turn), 0}, {0, 0, 1});
+  PatchBody ball(*factory_);
+  ball.AddPatches(factory_->CreateSphere(axis, 8), 1, 1);
+  EXPECT_EQ(FindFaults(Keep(ball.MakeSolid())), "");
+}
+
 TEST_F(Checkers, EachFlawOfABodyIsNamed) {
   struct Flaw {
     const char* expected;

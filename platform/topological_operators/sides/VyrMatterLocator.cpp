@@ -178,8 +178,9 @@ int VyrMatterLocator::LookAtFaces(const VyrMathPoint& point, bool throughAll) co
     if (look(ways[1])) return best.answer;
     if (i == 0) ways[0] = ways[1];
   }
-  // Ways between two of them.
-  for (int i = 1; i < 8 && GetNbSkins() > 1; ++i) {
+  // Ways between two of them, or between the one and the middle.
+  if (GetNbSkins() == 1) ways[0] = box_.GetCenter() - point;
+  for (int i = 1; i < 8; ++i) {
     if (look(ways[0] * (i / 8.0) + ways[1] * (1 - i / 8.0))) return best.answer;
   }
   return best.answer;
