@@ -169,8 +169,11 @@ void CutToFoot(VyrCurveStretch& first, VyrCurveStretch& second, double VyrCurveS
   if (DoEndsMeet(first, end, second, end, resolution)) return;
   const VyrMathPoint a = EvalPoint(*first.curve, first.*end), b = EvalPoint(*second.curve, second.*end);
   const double onFirst = FindNearest(first, b), onSecond = FindNearest(second, a);
-  const auto isInside = [resolution](const VyrCurveStretch& stretch, double foot) {
-    return std::abs(foot - stretch.start) > resolution && std::abs(foot - stretch.end) > resolution;
+  // On a closed curve the foot may lie just before the end in question, so that nearly all of it would be cut off.
+  const auto isInside = [=](const VyrCurveStretch& stretch, double foot) {
+    if (std::abs(foot - stretch.start) <= resolution || std::abs(foot - stretch.end) <= resolution) return false;
+    return 2 * std::abs(foot - stretch.*end) <= std::abs(stretch.end - stretch.start) ||
+           !DoEndsMeet(stretch, &VyrCurveStretch::start, stretch, &VyrCurveStretch::end, resolution);
   };
   const bool cutsFirst = isInside(first, onFirst), cutsSecond = isInside(second, onSecond);
   const double fromFirst = EvalPoint(*first.curve, onFirst).DistanceTo(b),

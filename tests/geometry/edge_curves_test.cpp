@@ -142,6 +142,18 @@ TEST_F(EdgeCurves, TieAndMergeClosedCurves) {
   EXPECT_NEAR(arc->GetLimits().GetHigh().GetParam(), 40, 1e-9);
 }
 
+// Of one circle pushed aside the place that belongs to the first end is found just before the last one.
+TEST_F(EdgeCurves, TieClosedCurvesThatBeginAGapApart) {
+  const VyrMathVector along(1, 0, 0), across(0, 1, 0), aside(0.001, 0.0011, 0);
+  VyrCircle* const circle = Keep(factory_->CreateCircle(VyrMathPlane(VyrMathO, along, across), 10));
+  for (const int sense : {1, -1}) {
+    for (const VyrMathVector& move : {aside, -aside}) {
+      VyrCircle* const other = Keep(factory_->CreateCircle(VyrMathPlane(VyrMathO + move, along, across * sense), 10));
+      EXPECT_LT(Keep(factory_->CreateSimCurve({circle, other}, {1, sense}))->GetGap(), 1.01 * aside.Norm());
+    }
+  }
+}
+
 TEST_F(EdgeCurves, FollowEveryChangeOfPace) {
   for (const int arcs : {3, 5, 10, 20}) {
     VyrCircle* circle = Keep(factory_->CreateCircle(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}), 10));
