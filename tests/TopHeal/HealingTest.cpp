@@ -486,6 +486,41 @@ TEST_F(HealingTest, ShortEdgesBesideAPoleStay) {
   for (const VyrEdge* const edge : CellsOf<VyrEdge>(healed)) EXPECT_GT(edge->GetLength(), 0.03);
 }
 
+// The floor has a slit, an edge that it has on both sides. What ends where the slit begins keeps its gap, and is told.
+TEST_F(HealingTest, ABodyWithASlitIsHealedBesideIt) {
+  VyrListPtrVyrBody sheets = TakeApart(Keep(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30)));
+  for (VyrBody*& sheet : sheets) {
+    const double height = GetMiddleHeight(sheet);
+    if (height < 1) sheet = MakeFlatFace({{0, 0}, {4, 0}, {4, 5}, {4, 0}, {10, 0}, {10, 20}, {0, 20}}, -0.01);
+    if (height > 29) sheet = MakeFlatFace({{0, 0}, {10, 0}, {10, 20}, {0, 20}}, 30.01);
+  }
+  int nbTold = 0;
+  const VyrBody* const healed = Heal(Join(sheets, 0.1), &nbTold);
+  const VyrListPtr<VyrEdge> edges = CellsOf<VyrEdge>(healed);
+  EXPECT_EQ(edges.Size(), 14);
+  EXPECT_EQ(std::ranges::count_if(edges, [](const VyrEdge* edge) { return edge->GetCurve()->GetGap() > 1e-4; }), 2);
+  EXPECT_EQ(nbTold, 2);
+}
+
+// A lid is round, not flat, where its border goes on straight at each of three vertices.
+TEST_F(HealingTest, ARoundLidOfThreeArcsClosesInDataFromOtherSystems) {
+  VyrCylinder* const wall = factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, 0, 10);
+  PatchBody lid(*factory_);
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({0, 0, 10.01}, {1, 0, 0}, {0, 1, 0}));
+  PatchBody::Loop border;
+  for (int i = 0; i < 3; ++i) {
+    border.push_back({factory_->CreatePCircle(plane, {0, 0, plane}, 5, i * Vyr2PI / 3, (i + 1) * Vyr2PI / 3)});
+  }
+  lid.AddFace(plane, {border});
+  VyrBody* const joined = Join({Keep(MakeSurfaceBody(*factory_, wall, 3)), Keep(lid.MakeShell())}, 0.1);
+  ASSERT_NEAR(GetLargestGap(joined), 0.01, 1e-6);
+  const std::unique_ptr<VyrTopHealOperator> healing(
+      VyrCreateTopologicalHealing(factory_, &data_, joined, ShellOf(joined)));
+  healing->SetGlobalHealing(1);
+  healing->Run();
+  EXPECT_LT(GetLargestGap(Check(healing->GetResult())), 1e-6);
+}
+
 // Three faces round a corner that stays open on the fourth side. The middle one leans, so that the corner has no gap.
 TEST_F(HealingTest, AnOpenCornerWithoutGapLetsItsEdgesHeal) {
   const VyrMathPoint corner;

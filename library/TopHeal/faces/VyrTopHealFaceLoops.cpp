@@ -11,7 +11,8 @@
 #include "VyrTopHealFace.h"
 #include "VyrTopHealVertex.h"
 
-// Loops that are slivers, and chains of edges along one neighbour.
+// Loops that are slivers, and chains of edges along one neighbour. A sliver has a tip: where the edges go on straight
+// at every vertex, the loop is round.
 
 namespace {
 // Angle between the tangents of two edges at their vertex: 0 where they leave it side by side.
@@ -71,13 +72,15 @@ bool VyrTopHealFace::IsFlattenedTwoEdgeLoop(const VyrListPtrVyrTopHealEdge& edge
     return edges[1]->IsLocallySmoothAt(end) || edges[2]->IsLocallySmoothAt(end);
   };
   if (!isSmoothAt(ends[0]) && !isSmoothAt(ends[1])) return false;
+  bool isRound = true;
   for (VyrTopOpVertex* const end : ends) {
     const double opening = GetOpening(edges[1], edges[2], end);
+    isRound = isRound && VyrPI - opening < GetTolerance();
     if (opening < GetTolerance() || VyrPI - opening < GetTolerance()) continue;
     loopOrientationFlag_ = true;
     return false;
   }
-  return true;
+  return !isRound;
 }
 
 bool VyrTopHealFace::IsFlattenedThreeEdgeLoop(const VyrListPtrVyrTopHealEdge& edges) {
@@ -100,7 +103,7 @@ bool VyrTopHealFace::IsFlattenedThreeEdgeLoop(const VyrListPtrVyrTopHealEdge& ed
 
   const auto isTangent = [&](const LoopVertex& corner) { return corner.opening < tolerance; };
   const auto isFlat = [&](const LoopVertex& corner) { return isTangent(corner) || VyrPI - corner.opening < tolerance; };
-  if (std::all_of(corners, corners + 3, isFlat)) return true;
+  if (std::all_of(corners, corners + 3, isFlat)) return std::any_of(corners, corners + 3, isTangent);
   if (std::count_if(corners, corners + 3, isTangent) != 1) return false;
 
   const LoopVertex& tip = *std::find_if(corners, corners + 3, isTangent);

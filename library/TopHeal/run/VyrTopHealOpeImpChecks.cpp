@@ -225,6 +225,7 @@ const std::vector<VyrTopHealOpeImp::EdgeGap>& VyrTopHealOpeImp::GetResidualGaps(
   RequireResult();
   VyrListPtrVyrEdge cells = chosen_.scarEdges;
   if (options_.genHealMode) cells.Append(chosen_.incurableEdges);
+  cells.Append(chosen_.kept.edges);
   // An edge that follows a healed vertex may get a gap that it did not have.
   for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
     VyrTopHealEdge* const edge = container_->GetHealEdge(i);
@@ -235,7 +236,7 @@ const std::vector<VyrTopHealOpeImp::EdgeGap>& VyrTopHealOpeImp::GetResidualGaps(
   for (VyrEdge* const cell : cells) {
     VyrEdge* measured = cell;
     VyrBody* body = container_->GetResultBody();
-    double least = resolution_;
+    double least = chosen_.kept.Has(cell) ? options_.edgeTriggerGap : resolution_;
     if (container_->HasObject(cell)) {
       VyrTopHealEdge* const edge = VyrCastToHealEdge(container_->GetObjectOfCell(cell));
       if (edge->IsVanished()) continue;

@@ -131,11 +131,33 @@ private:
   std::unordered_set<const VyrVertex*> vertices_;
 };
 
-// A heal object for every cell of the shell; they know it where the container does not.
-void AddToModel(VyrTopHealContainer& container, VyrShell* shell, const NonManifoldCells* nonManifold) {
+// Edges that one face has on both sides, as seams and slits, or that close on one vertex, with their vertices and all
+// edges that end there. Faces and edges don't take turns around these vertices, so that no heal objects can stand for
+// them.
+VyrTopHealKeptCells FindCellsAtSeams(const VyrListPtrVyrShell& shells) {
+  VyrTopHealKeptCells kept;
+  for (const bool looksForSeams : {true, false}) {
+    for (const VyrShell* const shell : shells) {
+      for (VyrFace* const face : GetFaces(shell)) {
+        for (VyrEdge* const edge : GetBorder(face)) {
+          const VyrVertex *const start = edge->GetStartVertex(), *const end = edge->GetEndVertex();
+          if (looksForSeams && (start == end || edge->GetSideInFace(face) == 2)) kept.vertices.insert({start, end});
+          if (!looksForSeams && kept.Has(edge)) kept.edges.Append(edge);
+        }
+      }
+    }
+  }
+  kept.edges.RemoveDuplicates();
+  return kept;
+}
+
+// A heal object for every cell of the shell but the kept ones; they know it where the container does not.
+void AddToModel(VyrTopHealContainer& container, VyrShell* shell, const NonManifoldCells* nonManifold,
+                const VyrTopHealKeptCells& kept) {
   VyrShell* const given = container.HasShell() ? nullptr : shell;
   for (VyrFace* const face : GetFaces(shell)) {
     for (VyrEdge* const edge : GetBorder(face)) {
+      if (kept.Has(edge)) continue;
       if (nonManifold && nonManifold->Has(edge)) {
         container.GetOrCreateMHealEdge(edge, VyrTopHealFree);
       } else {
@@ -183,7 +205,8 @@ void VyrTopHealOpeImp::GenGlobalLists() {
 
 void VyrTopHealOpeImp::GenGlobalLists_c() {
   if (VyrIsMissing({shell_})) return;
-  AddToModel(*container_, shell_, nullptr);
+  chosen_.kept = FindCellsAtSeams({shell_});
+  AddToModel(*container_, shell_, nullptr, chosen_.kept);
   SelectCells();
 }
 
@@ -197,14 +220,15 @@ void VyrTopHealOpeImp::GenGlobalLists_all() {
     return GenGlobalLists_c();
   }
   container_->SetShells(chosen_.shells);
-  for (VyrShell* const shell : chosen_.shells) AddToModel(*container_, shell, nullptr);
+  chosen_.kept = FindCellsAtSeams(chosen_.shells);
+  for (VyrShell* const shell : chosen_.shells) AddToModel(*container_, shell, nullptr, chosen_.kept);
   SelectCells();
 }
 
 void VyrTopHealOpeImp::GenGlobalLists_nmf() {
   chosen_.shells = GetShells(body_);
   const NonManifoldCells nonManifold(chosen_.shells, body_);
-  for (VyrShell* const shell : chosen_.shells) AddToModel(*container_, shell, &nonManifold);
+  for (VyrShell* const shell : chosen_.shells) AddToModel(*container_, shell, &nonManifold, {});
   SelectCells();
 }
 
@@ -214,6 +238,17 @@ void VyrTopHealOpeImp::SelectCells() {
   chosen_.scarVertices.RemoveDuplicates();
   chosen_.borderVertices.RemoveDuplicates();
   if (options_.stepMode) FreezeForFlattenedFaces();
+  KeepEdgesAtSeams();
+}
+
+// They are frozen where a neighbour is healed; elsewhere they need no heal objects.
+void VyrTopHealOpeImp::KeepEdgesAtSeams() {
+  const std::unordered_set<const VyrVertex*> scars(chosen_.scarVertices.begin(), chosen_.scarVertices.end());
+  for (VyrEdge* const edge : chosen_.kept.edges) {
+    if (scars.contains(edge->GetStartVertex()) || scars.contains(edge->GetEndVertex())) {
+      chosen_.frozenEdges.Append(edge);
+    }
+  }
 }
 
 void VyrTopHealOpeImp::SelectVertices() {
@@ -222,6 +257,10 @@ void VyrTopHealOpeImp::SelectVertices() {
       options_.allShells && !options_.sketcherMode && softwareLevel_ >= VyrKroVersionLevel_TopHeal_R27SP2_NMF;
   for (int i = 1; i <= container_->GetNbHealVertices(); ++i) {
     VyrTopHealVertex* const vertex = container_->GetHealVertex(i);
+    if (chosen_.kept.Has(vertex->GetVertex())) {
+      vertex->SetNoGap();
+      continue;
+    }
     if (mayTouchShells) vertex->SetShellConflict(true);
     vertex->ComputeGap(true, false);
     if (!mayTouchShells && !options_.healEdgesOnly && vertex->IsGapAboveTrigger()) {
@@ -232,15 +271,16 @@ void VyrTopHealOpeImp::SelectVertices() {
 
 void VyrTopHealOpeImp::SelectEdges() {
   int nbIncurable = 0;
-  const std::unordered_set<const VyrEdge*> kept(named_.frozenEdges.begin(), named_.frozenEdges.end());
+  const std::unordered_set<const VyrEdge*> frozen(named_.frozenEdges.begin(), named_.frozenEdges.end());
   for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
     VyrTopHealEdge* const edge = container_->GetHealEdge(i);
-    if (kept.contains(edge->GetEdge())) {
-      edge->ComputeGaps();
-      chosen_.frozenEdges.Append(edge->GetEdge());
-    } else {
+    const bool isKept = chosen_.kept.Has(edge->GetEdge());
+    if (!isKept && !frozen.contains(edge->GetEdge())) {
       SelectEdge(edge, nbIncurable);
+      continue;
     }
+    edge->ComputeGaps();
+    if (!isKept) chosen_.frozenEdges.Append(edge->GetEdge());
   }
   if (!options_.sketcherMode || debug_.isOn) {
     VyrKroOutput::GetOut() << "\nNb de trous incurables sur edges detectes : " << nbIncurable;
@@ -318,10 +358,13 @@ void VyrTopHealOpeImp::TriggerFilterForHEdg(VyrTopHealEdge* edge, unsigned char&
 void VyrTopHealOpeImp::FreezeForFlattenedFaces() {
   if (!options_.globalHealing) ThrowBadTopology();
   ListEdgesInFaces();
-  for (int i = 1; i <= container_->GetNbHealFaces(); ++i) container_->GetHealFace(i)->OrderEdges();
+  const auto isKept = [this](const VyrEdge* edge) { return chosen_.kept.Has(edge); };
   for (int i = 1; i <= container_->GetNbHealFaces(); ++i) {
+    VyrTopHealFace* const face = container_->GetHealFace(i);
+    if (std::ranges::any_of(GetBorder(face->GetFace()), isKept)) continue;
+    face->OrderEdges();
     VyrListPtrVyrTopHealEdge flattened;
-    container_->GetHealFace(i)->FreezeForFlattenedFaces(flattened);
+    face->FreezeForFlattenedFaces(flattened);
     for (const VyrTopHealEdge* const edge : flattened) {
       chosen_.scarEdges.Remove(edge->GetEdge());
       chosen_.frozenEdges.AppendIfAbsent(edge->GetEdge());
