@@ -207,13 +207,14 @@ std::optional<LevelLines::Spot> LevelLines::TurnCorner(const Spot& spot, double 
 LevelLines::End LevelLines::Follow(const Spot& start, int sense, Pieces& pieces) const {
   constexpr int kMostSteps = 100'000;
   constexpr double kLeastStep = 1e-2, kAtVertex = 0.1;  // in resolutions
+  constexpr double kUneven = 0.4871;                    // so that in even shapes no step ends on a border
   const std::optional<Spot> first = Describe(start.face, GetUV(start.node), sense);
   if (!first) return kLost;
   Spot at = *first;
   const VyrEdge* border = nullptr;  // on which the line stands
   const auto begin = [&](const Spot& spot) { pieces.push_back({spot.face, 0, {spot.node}}); };
   begin(at);
-  const double longest = distance_ / 2, least = kLeastStep * resolution_;
+  const double longest = kUneven * distance_, least = kLeastStep * resolution_;
   double step = longest / 4, done = 0;
   for (int i = 0; i < kMostSteps; ++i) {
     VyrHostedRun::Ask();
@@ -250,12 +251,17 @@ LevelLines::End LevelLines::Follow(const Spot& start, int sense, Pieces& pieces)
       }
       next = Describe(at.face, rays_.EvalBorder(exit->use, *exit->edge, *place).uv, sense);
       if (!next) return kLost;
+    } else if (!rays_.IsInside(at.face, GetUV(next->node))) {
+      if (step <= least) return kLost;
+      step *= kUneven;
+      continue;
     }
     // Back at the start.
     const VyrMathVector way = first->node.point - at.node.point;
     const double length = next->node.point.DistanceTo(at.node.point), ahead = way * at.node.tangent;
     if (at.face == first->face && ahead > least && ahead <= length &&
-        (way ^ at.node.tangent).Norm() <= kWidestTurn * length) {
+        (way ^ at.node.tangent).Norm() <= kWidestTurn * length &&
+        (first->node.tangent - at.node.tangent).Norm() <= kWidestTurn) {
       pieces.back().nodes.push_back(first->node);
       return kClosed;
     }

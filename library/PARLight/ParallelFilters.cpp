@@ -264,7 +264,7 @@ bool VyrTopParallelCx2::HasParallel(const VyrParallelRun& run) {
   });
 }
 
-bool VyrTopParallelCx2::PassesMatter(const VyrParallelRun& run) {
+bool VyrTopParallelCx2::ComesNear(const VyrParallelRun& run, bool onAnySide) {
   const double distance = std::abs(run.leastDistance);
   // Sharp corners may do so on bent walls.
   if (distanceTool_->GetType() % 2 == 0 || extrapolationTool_->GetExtrapInfo() != VyrExtrapolCorner ||
@@ -276,14 +276,17 @@ bool VyrTopParallelCx2::PassesMatter(const VyrParallelRun& run) {
   VyrTopData silent(GetSoftwareConfiguration());
   const auto isInMatter = [&](const VyrMathPoint& place) {
     if (guide.FindWay(place).length >= least) return false;
+    if (onAnySide) return true;
     const VyrScratch<VyrBody> point(run.factory, MakeBodyAt(run.factory, place, &silent));
     double offset = 0, nearest = 0;
     return extrapolationTool_->ComputeInMatter(workingWire_, mappings_.empty() ? nullptr : mappings_.data(),
                                                point.Get(), offset, nearest) >= 1;
   };
-  return std::ranges::any_of(VyrCellsOf<VyrEdge>(run.relimited), [&](const VyrEdge* edge) {
-    return std::ranges::any_of(kInside, [&](double ratio) { return isInMatter(EvalInside(*edge, ratio)); });
-  });
+  const auto passes = [&](const VyrEdge* edge) {
+    const auto isNear = [&](double ratio) { return isInMatter(EvalInside(*edge, ratio)); };
+    return std::ranges::any_of(kInside, isNear) || (onAnySide && (isNear(0) || isNear(1)));
+  };
+  return std::ranges::any_of(VyrCellsOf<VyrEdge>(run.relimited), passes);
 }
 
 int VyrTopParallelCx2::TestCrossingWithWorkingWire(VyrDomain* wire) {

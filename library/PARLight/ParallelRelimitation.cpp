@@ -187,11 +187,15 @@ int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
     const int nbImages = isGeodesic ? (images[0] != 0) + (images[1] != 0) : 2;
     isWhole = VyrCountEndsInside(run.relimited, support_) <= (wire_->GetDomain(1)->IsClosed() ? 0 : nbImages);
   }
-  // In space what the border parts is whole by itself.
-  if (run.relimited && !isWhole && !(run.isParted && distanceTool_->GetType() % 2)) isWhole = TraceFront(run, false);
+  // In space what the border parts is whole by itself. Over folds an arc about a corner may come nearer to the rest of
+  // a closed wire.
+  const bool isBent = run.level >= VyrNewestKroLevel && isWhole && run.relimited && !options_.noTrim &&
+                      wire_->GetDomain(1)->IsClosed() && ComesNear(run, true);
+  if (run.relimited && (!isWhole || isBent) && !(run.isParted && distanceTool_->GetType() % 2))
+    isWhole |= TraceFront(run, false);
   if (run.relimited && !isWhole) Warn(*this, "TopOpInParallelIncompleteSolution_WNG_6328");
   const bool isLost = !run.relimited || !run.relimited->GetNbDomains();
-  const auto isWrong = [&] { return isLost ? HasParallel(run) : !options_.noTrim && PassesMatter(run); };
+  const auto isWrong = [&] { return isLost ? HasParallel(run) : !options_.noTrim && ComesNear(run, false); };
   if (run.level >= VyrNewestKroLevel && isWrong()) {
     VyrListPtrVyrBody raws;
     for (const VyrG1Parallel& parallel : run.parallels) raws.Append(parallel.raw);

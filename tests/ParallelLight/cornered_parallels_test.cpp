@@ -73,6 +73,26 @@ protected:
     return result;
   }
 
+  VyrBody* Cut(VyrBody* part, VyrBody* tool, VyrHybSelectionMode mode) {
+    const std::unique_ptr<VyrHybTrim> trim(
+        VyrCreateTopTrimShell(factory_, &data_, part, Keep(MakeFreeShells(tool)), mode, NO_EXTRAPOLATION));
+    trim->Run();
+    return Keep(trim->GetResult());
+  }
+  // Of the face with that middle.
+  VyrBody* GetBorder(VyrBody* part, const VyrMathPoint& middle) {
+    const VyrListPtr<VyrFace> faces = CellsOf<VyrFace>(part);
+    VyrFace* const face = *std::ranges::min_element(
+        faces, {}, [&](const VyrFace* one) { return one->GetRepresentativePoint().DistanceTo(middle); });
+    const std::unique_ptr<VyrExtractCellsOpe> extraction(
+        VyrCreateExtractCellsOpe(factory_, &data_, part, VyrListPtrVyrCell{face}));
+    extraction->Run();
+    const std::unique_ptr<VyrHybBoundary> border(
+        VyrCreateTopBoundary(factory_, &data_, Keep(extraction->GetResult()), nullptr, nullptr, NO_CONTINUITY));
+    border->Run();
+    return Keep(border->GetResult());
+  }
+
 private:
   // No point lies nearer to the wire; with round corners none is farther away.
   void CheckDistance(VyrBody* result, VyrBody* wire, double distance, bool isRound) {
@@ -763,24 +783,9 @@ TEST_F(CorneredParallels, BesideAShortLine) {
 // A block stands on the seam of a boss: there the border of half its wall has two edges on one line.
 TEST_F(CorneredParallels, OfTheBorderOfAFace) {
   VyrBody* part = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 40, 20)));
-  for (VyrBody* const more :
-       {MakeCylinder(*factory_, VyrMathAxis({10, 10, 18}), 3, 12), MakeBox(*factory_, {10, 10, 19}, 4, 4, 9)}) {
-    const std::unique_ptr<VyrHybTrim> unite(VyrCreateTopTrimShell(factory_, &data_, part, Keep(MakeFreeShells(more)),
-                                                                  NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
-    unite->Run();
-    part = Keep(unite->GetResult());
-  }
-  const VyrListPtr<VyrFace> faces = CellsOf<VyrFace>(part);
-  const auto isHalf = [](const VyrFace* face) { return face->GetRepresentativePoint().DistanceTo({10, 7, 25}) < 0.1; };
-  const auto half = std::ranges::find_if(faces, isHalf);
-  ASSERT_NE(half, faces.end());
-  const std::unique_ptr<VyrExtractCellsOpe> extraction(
-      VyrCreateExtractCellsOpe(factory_, &data_, part, VyrListPtrVyrCell{*half}));
-  extraction->Run();
-  const std::unique_ptr<VyrHybBoundary> border(
-      VyrCreateTopBoundary(factory_, &data_, Keep(extraction->GetResult()), nullptr, nullptr, NO_CONTINUITY));
-  border->Run();
-  VyrBody* const inset = Offset(Keep(border->GetResult()), part, 0.5, 1, VyrExtrapolCorner);
+  part = Cut(part, MakeCylinder(*factory_, VyrMathAxis({10, 10, 18}), 3, 12), NEGATIVE_NEGATIVE_SIDE);
+  part = Cut(part, MakeBox(*factory_, {10, 10, 19}, 4, 4, 9), NEGATIVE_NEGATIVE_SIDE);
+  VyrBody* const inset = Offset(GetBorder(part, {10, 7, 25}), part, 0.5, 1, VyrExtrapolCorner);
   ASSERT_TRUE(inset);
   EXPECT_NEAR(MeasureLength(inset), 2 * 9 + 2 * 3 * (VyrPI - 4 * std::asin(0.25 / 3)), 1e-4);
 }
@@ -788,23 +793,17 @@ TEST_F(CorneredParallels, OfTheBorderOfAFace) {
 // Where a block or a boss stands over a slot, the parallel of its foot goes down into the slot and up below the
 // overhang.
 TEST_F(CorneredParallels, OfAFootOverASlot) {
-  const auto cut = [&](VyrBody* part, VyrBody* tool, VyrHybSelectionMode mode) {
-    const std::unique_ptr<VyrHybTrim> trim(
-        VyrCreateTopTrimShell(factory_, &data_, part, Keep(MakeFreeShells(tool)), mode, NO_EXTRAPOLATION));
-    trim->Run();
-    return Keep(trim->GetResult());
-  };
-  VyrBody* const slotted = cut(Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 40, 20))),
+  VyrBody* const slotted = Cut(Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 40, 20))),
                                MakeBox(*factory_, {20, -1, 10}, 4, 42, 20), NEGATIVE_POSITIVE_SIDE);
 
-  VyrBody* const withBlock = cut(slotted, MakeBox(*factory_, {18, 20, 20}, 9, 7, 8), NEGATIVE_NEGATIVE_SIDE);
+  VyrBody* const withBlock = Cut(slotted, MakeBox(*factory_, {18, 20, 20}, 9, 7, 8), NEGATIVE_NEGATIVE_SIDE);
   VyrBody* const front = Keep(MakePolyline(*factory_, {{18, 20, 20}, {27, 20, 20}, {27, 20, 28}, {18, 20, 28}}, true));
   VyrBody* const around = Offset(front, withBlock, 0.5, 1, VyrExtrapolCorner);
   ASSERT_TRUE(around);
   EXPECT_NEAR(MeasureLength(around), 34 + 2 * VyrPI, 1e-4);
 
   VyrBody* const withBoss =
-      cut(slotted, MakeCylinder(*factory_, VyrMathAxis({21, 20, 20}), 6, 9), NEGATIVE_NEGATIVE_SIDE);
+      Cut(slotted, MakeCylinder(*factory_, VyrMathAxis({21, 20, 20}), 6, 9), NEGATIVE_NEGATIVE_SIDE);
   VyrBody* const foot = Keep(MakeWireBody(
       *factory_, {factory_->CreateCircle(VyrMathPlane({21, 20, 20}, {1, 0, 0}, {0, 1, 0}), 6, 0, Vyr2PI)}));
   for (const short side : {1, -1}) {
@@ -813,4 +812,15 @@ TEST_F(CorneredParallels, OfAFootOverASlot) {
     EXPECT_EQ(beside->GetNbDomains(), 1);
     EXPECT_TRUE(beside->GetDomain(1)->IsClosed());
   }
+}
+
+// Above the plate a groove is a tunnel through the boss. About the corners of its wall no arc keeps the distance from
+// the sides, which lead on below the boss.
+TEST_F(CorneredParallels, OfATunnelThroughABoss) {
+  VyrBody* part = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 40, 20)));
+  part = Cut(part, MakeCylinder(*factory_, VyrMathAxis({50, 20, 20}), 6, 10), NEGATIVE_NEGATIVE_SIDE);
+  const VyrMathAxis along({-1, 20, 20}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0});
+  part = Cut(part, MakeCylinder(*factory_, along, 3, 70), NEGATIVE_POSITIVE_SIDE);
+  VyrBody* const wall = GetBorder(part, {50, 20, 23});
+  for (const short side : {1, -1}) EXPECT_TRUE(Offset(wall, part, 0.5, side, VyrExtrapolCorner));
 }
