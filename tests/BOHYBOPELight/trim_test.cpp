@@ -873,6 +873,37 @@ TEST_F(Trims, KeepTheirShapeWhenTheySimplify) {
   }
 }
 
+// As bodies from elsewhere come: each face has a plane of its own, which ends with it.
+TEST_F(Trims, SimplifyTheSameUnionInAnyOrder) {
+  const auto makeBlock = [&](const VyrMathPoint& low, const VyrMathPoint& high) {
+    PatchBody parts(*factory_);
+    const VyrMathVector size = high - low;
+    const VyrMathVector sides[] = {{size.GetX(), 0, 0}, {0, size.GetY(), 0}, {0, 0, size.GetZ()}};
+    for (int i = 0; i < 3; ++i) {
+      const VyrMathVector &u = sides[(i + 1) % 3], &v = sides[(i + 2) % 3];
+      for (const bool isTop : {false, true}) {
+        VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(isTop ? low + sides[i] : low, u, v));
+        plane->SetLimits({VyrSurParam(0, 0, plane), VyrSurParam(u.Norm(), v.Norm(), plane)});
+        parts.AddPatches(plane, 1, 1, isTop ? 1 : -1);
+      }
+    }
+    return Keep(MakeFreeShells(parts.MakeSolid()));
+  };
+  VyrBody* const blocks[] = {makeBlock({0, -10, -15}, {5, 10, -5}), makeBlock({2.5, -40, -5}, {12.5, -10, 15}),
+                             makeBlock({-7.5, -10, -15}, {2.5, 10, 5})};
+  const auto unite = [&](VyrBody* first, VyrBody* second) {
+    const Front trim(VyrCreateTopTrimShell(factory_, &data_, first, second, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+    trim->SetSimplifyMode(1);
+    trim->Run();
+    return Keep(trim->GetResult());
+  };
+  for (const auto& [i, j, k] : {std::array{0, 1, 2}, {1, 0, 2}, {1, 2, 0}, {2, 0, 1}}) {
+    const VyrBody* const result = unite(unite(blocks[i], blocks[j]), blocks[k]);
+    EXPECT_EQ(result->GetNbCells(2), 14) << i << j << k;
+    EXPECT_EQ(result->GetNbCells(1), 34) << i << j << k;
+  }
+}
+
 TEST_F(Trims, AreMadeForFittingBodiesOnly) {
   constexpr char kUnfit[] = "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550";
   VyrBody *const box = Keep(Box({0, 0, 0}, 10)(*factory_)), *const other = Keep(Box({5, 5, 5}, 10)(*factory_));

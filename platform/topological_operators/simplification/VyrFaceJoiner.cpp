@@ -93,10 +93,12 @@ VyrPCurve* BringOnto(VyrSurface* surface, const VyrPCurve* from, VyrEdge* edge) 
   short orientation = 1;
   VyrEdgeCurve* const curve = edge->GetCurve(&orientation);
   if (VyrPCurve* const known = curve->GetPCurve(surface)) return known;
-  const VyrCrvLimits limits = from->GetLimits();
+  // The curve may go on beyond the edge, where the surface has no room.
+  const VyrCrvLimits limits = edge->GetLimits();
+  const VyrCrvParam a = curve->ConvertParam(limits.GetLow(), from), b = curve->ConvertParam(limits.GetHigh(), from);
   VyrPCurve* image = nullptr;
   VyrCrvParam start, end;
-  if (from->GetImageOn(surface, limits.GetLow(), limits.GetHigh(), image, start, end) != 0) return nullptr;
+  if (from->GetImageOn(surface, std::min(a, b), std::max(a, b), image, start, end) != 0) return nullptr;
   VyrMergedCurve* const merged =
       edge->GetFactory()->CreateMergedCurve(curve, edge->GetLimits(), image, image->GetLimits());
   if (!merged) throw VyrTopOpIntError(15, "TopOpIntCurveOffEdge");
