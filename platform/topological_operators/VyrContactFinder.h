@@ -202,6 +202,7 @@ private:
   };
   // False when there is none, and for what runs along an edge that lies on the other surface: that is found with it.
   bool FindBeneath(int operand, const Piece& piece, Beneath& beneath) const;
+  bool LiesOn(const VyrEdge& edge, const VyrCrvParam& at, const VyrSurface* surface) const;
 
   // ---- Steps along a branch, in their order
   void FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curve, const std::vector<int>& nodes,
@@ -296,9 +297,10 @@ private:
   VyrListPtrVyrFace commonFaces_;
   bool linksToFaces_ = false, ignoresShared_ = false, keepsStretches_ = false;
   VyrContactNodes nodes_;
-  std::map<Surfaces, std::vector<int>> nodesOfSurfaces_;          // only looked up, never walked
-  std::unordered_map<int, VyrFace*> commonFaceOf_;                // of nodes found on a common shell
-  std::set<std::pair<const VyrEdge*, const VyrSurface*>> lying_;  // only looked up
+  std::map<Surfaces, std::vector<int>> nodesOfSurfaces_;  // only looked up, never walked
+  std::unordered_map<int, VyrFace*> commonFaceOf_;        // of nodes found on a common shell
+  // Where edges lie on surfaces of the other operand; only looked up.
+  std::map<std::pair<const VyrEdge*, const VyrSurface*>, std::vector<VyrCrvLimits>> lying_;
   std::vector<Crossing> crossings_;
   std::vector<WayInGap> waysInGaps_;
   std::vector<Piece> pieces_;

@@ -80,6 +80,8 @@ public:
   void Join(int node, int operand, const VyrContactSide& side);
   // The first one stands for both.
   void Unite(int node, int other);
+  // Edges that cross do so in one place, though the faces beside them may tell several.
+  void UniteCrossings();
   // An edge that passes a joined edge within its gap may cross a sheet beside it, too: that is one place.
   void UniteAcrossGaps();
   // The node that stands for this one.

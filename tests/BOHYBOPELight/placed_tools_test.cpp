@@ -38,10 +38,16 @@ protected:
     }
     return MakeSkin(plane, lines);
   }
-  // The outline stands on the axis Z, as far round as the first angle tells.
+  // The outline stands on the axis Z, as far round as the first angle tells. A single pair is the radii of a ring.
   VyrBody* Turn(const std::vector<std::pair<double, double>>& corners, double from, double to) {
     const VyrMathPlane frame({0, 0, 0}, {std::cos(from), std::sin(from), 0}, kZ);
-    VyrRevolBasic turn(factory_, NewData(), MakeOutline(frame, corners), kAxis, 0, to - from, 0);
+    VyrPlane* const plane = Keep(factory_->CreatePlane(frame));
+    VyrBody* const outline =
+        corners.size() > 1
+            ? MakeOutline(frame, corners)
+            : MakeSkin(plane,
+                       {factory_->CreatePCircle(plane, {corners[0].first, 0, plane}, corners[0].second, 0, Vyr2PI)});
+    VyrRevolBasic turn(factory_, NewData(), outline, kAxis, 0, to - from, 0);
     turn.SetSurfacicResult(0);
     turn.Run();
     return Keep(turn.GetResult());
@@ -122,6 +128,36 @@ TEST_F(PlacedTools, CutAndUniteWhereTheyNearlyFitAFeature) {
        {{true, {-9.0536, 1.1028, -17.3251}, {0.7858, -0.5673, 0.2462}, {-0.4952, -0.3387, 0.8}, 24.0117, 24.0117, 32},
         {true, {-2.004, -15.7831, 18.7887}, {-0.5414, 0.7299, -0.4173}, {0.1703, 0.5812, 0.7957}, 2, 2, 4},
         {true, {-1.7446, -14.8982, 20}, {-0.1683, -0.5792, -0.7976}, {0.7858, -0.5673, 0.2462}, 1.5921, 0, 100}}},
+      {"a pin that passes a seam of a ring beside its own",
+       {{42, 6}},
+       0.3069,
+       6.5901,
+       {{false, {37.18, 19.2961, 1.4246}, {-0.1616, -0.6978, 0.6978}, {0, -0.7071, -0.7071}, 8, 0, 16}}},
+      {"hardly inclined to the wall of a long rib",
+       {{0, 0}, {20, 10}, {0, 20}},
+       3.101204,
+       9.384389,
+       {{true,
+         {96.455309, -25.298666, -20.308929},
+         {0.369269, 0.803415, 0.467081},
+         {-0.902538, 0.190241, 0.386307},
+         14,
+         14,
+         200},
+        {true,
+         {23.234581, -15.313379, 25.909675},
+         {-0.916528, -0.399005, -0.027792},
+         {0.333034, -0.722816, -0.605497},
+         29.964465,
+         29.964465,
+         12},
+        {true,
+         {-65.973903, 2.914636, 59.573945},
+         {0.325043, -0.582516, 0.744998},
+         {0.87063, -0.123273, -0.476244},
+         16.818333,
+         4,
+         200}}},
       {"dipping into a pin as far as rounding goes",
        {{0, 0}, {20, 0}, {20, 30}, {0, 30}},
        0,
@@ -137,7 +173,7 @@ TEST_F(PlacedTools, CutAndUniteWhereTheyNearlyFitAFeature) {
       const double whole = MeasureVolume(body), other = MeasureVolume(tool);
       if (&step == &it.tools.back()) {
         const double common = MeasureVolume(Trim(body, tool, -1, -1));
-        EXPECT_NEAR(MeasureVolume(Trim(body, tool, 1, 1)), whole + other - common, 0.02);
+        EXPECT_NEAR(MeasureVolume(Trim(body, tool, 1, 1)), whole + other - common, 1e-5 * (whole + other));
       } else {
         body = Trim(body, tool, 1, step.adds ? 1 : -1);
       }

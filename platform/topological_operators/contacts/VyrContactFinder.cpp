@@ -75,6 +75,18 @@ VyrVertex* FindSharpCorner(const VyrEdge& edge, const VyrMathPoint& point, doubl
   return nullptr;
 }
 
+// Of two edges that leave a corner together, whether the first one is the nearer to an edge that runs there, too.
+bool IsNearerEdge(const VyrCell& first, const VyrCell& second, const VyrCell& other, const VyrMathPoint& place) {
+  if (&first == &second || std::max({first.GetDimension(), second.GetDimension(), other.GetDimension()}) > 1)
+    return false;
+  const auto findFoot = [](const VyrCell& cell, const VyrMathPoint& point) {
+    const auto& edge = static_cast<const VyrEdge&>(cell);
+    return edge.GetCurve()->EvalPoint(VyrFindFootOn(edge, point));
+  };
+  const VyrMathPoint there = findFoot(other, place);
+  return findFoot(first, there).DistanceTo(there) < findFoot(second, there).DistanceTo(there);
+}
+
 using FacePairs = std::vector<std::pair<int, int>>;
 
 // A face whose box meets so many others that most of them may be far from it.
@@ -299,6 +311,7 @@ void VyrContactFinder::Find() {
       CrossEdges(0);
       CrossEdges(1);
       MakeNodesOfCrossings();
+      nodes_.UniteCrossings();
       nodes_.UniteAcrossGaps();
       MakeNodesOfJoinedVertices();
       CrossSurfaces();
@@ -441,7 +454,8 @@ int VyrContactFinder::AddPiece(Piece piece) {
     if (!isSame) continue;
     known.branches = std::min(known.branches, piece.branches) < 0 ? -1 : known.branches + piece.branches;
     for (const int k : {0, 1}) {
-      const bool isBetter = piece.supports[k]->GetDimension() < known.supports[k]->GetDimension();
+      const bool isBetter = piece.supports[k]->GetDimension() < known.supports[k]->GetDimension() ||
+                            IsNearerEdge(*piece.supports[k], *known.supports[k], *piece.supports[1 - k], middle);
       const Piece& other = isBetter ? known : piece;
       known.others[k].insert(known.others[k].end(), piece.others[k].begin(), piece.others[k].end());
       if (other.supports[k]->GetDimension() == 2) {
@@ -647,7 +661,7 @@ std::vector<VyrContactFinder::Tied> VyrContactFinder::TieToSurface(VyrEdge* edge
 }
 
 void VyrContactFinder::FollowStretch(int number, VyrEdge* edge, VyrFace* face, const VyrCrvLimits& limits) {
-  lying_.emplace(edge, face->GetSurface());
+  lying_[{edge, face->GetSurface()}].push_back(limits);
   for (const Tied& tied : TieToSurface(edge, face, limits)) FollowTied(number, edge, face, tied);
 }
 

@@ -297,6 +297,14 @@ void VyrContactFinder::AddPieceOf(const Branch& branch, Stop& start, Stop& end) 
   }
 }
 
+bool VyrContactFinder::LiesOn(const VyrEdge& edge, const VyrCrvParam& at, const VyrSurface* surface) const {
+  if (edge.GetCurve()->GetPCurve(surface)) return true;
+  const auto known = lying_.find({&edge, surface});
+  return known != lying_.end() && std::ranges::any_of(known->second, [&](const VyrCrvLimits& limits) {
+           return limits.GetLow().GetParam() <= at.GetParam() && at.GetParam() <= limits.GetHigh().GetParam();
+         });
+}
+
 bool VyrContactFinder::FindBeneath(int number, const Piece& piece, Beneath& beneath) const {
   VyrPCurve* const pcurve = piece.pcurves[number];
   const VyrSurface* const other = piece.pcurves[1 - number]->GetSurface();
@@ -316,9 +324,7 @@ bool VyrContactFinder::FindBeneath(int number, const Piece& piece, Beneath& bene
       if (place.position == -1) beneath = {face, true};
       if (place.position == -1) return true;
       if (place.position == 1) continue;
-      if (place.edge && (place.edge->GetCurve()->GetPCurve(other) || lying_.contains({place.edge, other}))) {
-        isOnLyingEdge = true;
-      }
+      if (place.edge && LiesOn(*place.edge, place.onEdge, other)) isOnLyingEdge = true;
       if (place.edge) aside = place.edge->GetCurve()->EvalPoint(place.onEdge).DistanceTo(point);
       if (!there.isInside) there = {face, VyrFaceBorder::Get(face)->GetFlatBorder().IsInside({uv.GetU(), uv.GetV()})};
     }

@@ -27,6 +27,10 @@ bool AreOneOnEdge(const VyrContactSide& a, const VyrContactSide& b, double resol
   return curve->EvalPoint(a.onEdge).DistanceTo(curve->EvalPoint(b.onEdge)) < resolution;
 }
 
+bool AreInsideOneEdge(const VyrContactSide& a, const VyrContactSide& b) {
+  return a.edge && a.edge == b.edge && !a.vertex && !b.vertex;
+}
+
 // Whether they are on one edge or vertex, or one on an edge and the other one in a face beside it.
 bool AreBesideOneEdge(const VyrContactSide& a, const VyrContactSide& b) {
   if (a.vertex && a.vertex == b.vertex) return true;
@@ -205,6 +209,20 @@ int VyrContactNodes::FindAcrossGap(const VyrMathPoint& point, const std::array<V
     return main;
   }
   return -1;
+}
+
+void VyrContactNodes::UniteCrossings() {
+  for (int node = 0; node < Size(); ++node) {
+    const VyrContactNode& own = nodes_[node];
+    if (own.main >= 0 || !own.sides[0].edge || !own.sides[1].edge) continue;
+    for (const int other : FindOn(0, own.sides[0].edge)) {
+      const VyrContactNode& there = nodes_[other];
+      if (other >= node || there.main >= 0 || !Covers(other, own.point)) continue;
+      if (!AreInsideOneEdge(own.sides[0], there.sides[0]) || !AreInsideOneEdge(own.sides[1], there.sides[1])) continue;
+      Unite(other, node);
+      break;
+    }
+  }
 }
 
 void VyrContactNodes::UniteAcrossGaps() {

@@ -164,17 +164,27 @@ bool VyrClosedTrim::PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrV
     if (barrier->GetDimension() == 1) barrier->GetBoundedCells(nullptr, faces);
     return std::ranges::count_if(faces, stays) % 2 != 0;
   };
-  for (const auto& [pack, operand] : narrow) {
+  const auto placeByBorder = [&](VyrDomainCuts::Pack& pack, int operand) {
     int balance = 0;
-    for (const VyrCell* const barrier : pack->barriers) {
+    for (const VyrCell* const barrier : pack.barriers) {
       if (barrier->GetDimension() == 1) balance += isOpenAt(barrier) ? 1 : -1;
     }
     const short side = sides_[operand - 1];
-    pack->position = balance > 0 ? side : static_cast<short>(-side);
+    pack.position = balance > 0 ? side : static_cast<short>(-side);
+  };
+  const auto isClosed = [&] {
+    return std::ranges::none_of(
+        all, [&](const Cuts& cuts) { return std::ranges::any_of(cuts.ofShell->GetBarriers(), isOpenAt); });
+  };
+  for (const auto& [pack, operand] : narrow) placeByBorder(*pack, operand);
+  if (!AreClosed() || isClosed()) return true;
+  // A region may lie on the other body where that has more in one piece, which lies beside this one as a whole.
+  for (const Cuts& cuts : all) {
+    for (VyrDomainCuts::Pack& pack : cuts.ofShell->GetPacks()) {
+      if (pack.position == 0 && cuts.ofShell->IsPartedOff(pack)) placeByBorder(pack, cuts.operand);
+    }
   }
-  return !AreClosed() || std::ranges::none_of(all, [&](const Cuts& cuts) {
-    return std::ranges::any_of(cuts.ofShell->GetBarriers(), isOpenAt);
-  });
+  return isClosed();
 }
 
 bool VyrClosedTrim::TurnsRound(const VyrListPtrVyrCell& ofSecond, const VyrListPtrVyrCell& ofFirst) {
