@@ -30,5 +30,7 @@ private:
   VyrCellHashTable cells_;  // all cells of the body, each dimension in its order
   std::vector<VyrPersistentCell*> identities_;  // of each of them
   std::unordered_map<const VyrPersistentCell*, std::vector<int>> places_;
+  // That hold a part of other ones, too: an edge that has grown together with one of which only a piece was left.
+  std::unordered_map<const VyrPersistentCell*, VyrListPtrVyrPersistentCell> parents_;
   VyrCellHashTable reported_;  // filled when it is first asked for
 };

@@ -103,3 +103,30 @@ TEST_F(PersistentBodiesTest, APieceThatGoesIsNotTakenForItsNeighbour) {
   ASSERT_EQ(written.SearchReportsAbout(pieces[2], reports), 1);
   EXPECT_EQ(reports[reports.Size()]->GetType(), VyrKroJournal::Deletion);
 }
+
+// The rim of a rod that stands out of a box: one half is whole, of the other one a piece is left, and both are one
+// edge. It keeps the name of the whole half, and knows the other one as well.
+TEST_F(PersistentBodiesTest, AnEdgeKnowsBothThatHaveGrownTogether) {
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 50, 40)));
+  VyrBody* const rod =
+      Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis::FromNormal({30, 10, 20}, {1, 0, 0}), 20, 30)));
+  VyrListPtrVyrPersistentBody inputs{infra_.CreatePersistentBody(box), infra_.CreatePersistentBody(rod)};
+  VyrKroJournalList journal(level_), names(level_);
+  VyrTopData data(level_, &journal);
+  const std::unique_ptr<VyrHybTrim> trim(
+      VyrCreateTopTrimShell(factory_, &data, box, rod, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  trim->SetSimplifyMode(1);
+  VyrPersistentBody* const common = Run(*trim, inputs);
+  ASSERT_TRUE(common);
+  VyrEdge* const rim = CellAt<VyrEdge>(Keep(infra_.GetBodyFromPersistentBody(common)), {30, 30, 20});
+  VyrListPtrVyrPersistentCell ofRod;
+  inputs[2]->GetAllCells(ofRod, 1);
+  EXPECT_EQ(
+      std::ranges::count_if(
+          ofRod, [&](VyrPersistentCell* identity) { return identity->GetCellRepresentation(nullptr, common) == rim; }),
+      1);
+  infra_.FillKroJournal(common, &names, &inputs, nullptr, false);
+  VyrListPtrVyrGeometry origins;
+  names.FindFirsts(rim, origins, 1);
+  EXPECT_EQ(origins.Size(), 2);
+}

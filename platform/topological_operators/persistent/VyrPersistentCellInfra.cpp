@@ -258,7 +258,12 @@ VyrPersistentBody* VyrPersistentCellInfra::Tie(VyrBody* body, const VyrListPtrVy
         if (origin) identity->parents_ = origin->parents;
         made->Enter(cell, identity);
       } else if (origin->modified.Size() == 1) {
-        made->Enter(cell, origin->modified[1]);
+        VyrPersistentCell* const identity = origin->modified[1];
+        made->Enter(cell, identity);
+        for (VyrPersistentCell* const parent : origin->parents) {
+          if (parent != identity && parent->GetDimension() == dimension)
+            made->parents_[identity].AppendIfAbsent(parent);
+        }
       } else {
         std::vector<VyrPersistentCell*> sources(origin->modified.begin(), origin->modified.end());
         std::sort(sources.begin(), sources.end());
@@ -269,6 +274,13 @@ VyrPersistentBody* VyrPersistentCellInfra::Tie(VyrBody* body, const VyrListPtrVy
         }
         made->Enter(cell, identity);
       }
+    }
+  }
+  for (const VyrPersistentBody* const input : inputs) {
+    if (!input) continue;
+    for (const auto& [identity, parents] : input->parents_) {
+      if (made->GetPlaces(identity).empty()) continue;
+      for (VyrPersistentCell* const parent : parents) made->parents_[identity].AppendIfAbsent(parent);
     }
   }
   return made;
@@ -313,6 +325,12 @@ void VyrPersistentCellInfra::FillKroJournal(VyrPersistentBody* result, VyrKroJou
     if (const VyrListPtrVyrGeometry* const own = before.Find(identity)) {
       remaining.Insert(identity);
       ReportChanges(*own, after, *journal);
+      if (const auto others = result->parents_.find(identity); others != result->parents_.end()) {
+        for (VyrPersistentCell* const parent : trace(others->second, true)) firsts.Append(before[parent]);
+        for (VyrGeometry* const cell : after) {
+          if (firsts.Size() && !own->Locate(cell)) journal->ReportCreation(firsts, cell);
+        }
+      }
       continue;
     }
     for (VyrPersistentCell* const source : trace(identity->merged_, false)) {
