@@ -306,26 +306,35 @@ TEST_F(HealingTest, DrawsTangentLineAcrossGap) {
 }
 
 // The round end moves out; its smooth edges are the lines in which it touches the walls.
-// Four panels of a bonnet, a little apart and at different heights: they run level everywhere, but for rounding.
+// Four panels of a bonnet, a little apart and at different heights: they run level everywhere, but for rounding. Their
+// surfaces reach up to the healed joints.
 TEST_F(HealingTest, JointsOfPanelsThatGoOnStayStraight) {
-  constexpr double kLength = 1140, kWidth = 1360, kX = 342, kY = 680, kGap = 0.009, kHalf = kGap / 2;
-  VyrListPtrVyrBody panels;
-  for (const bool isRight : {false, true}) {
-    for (const bool isUpper : {false, true}) {
-      const VyrMathPoint from(isRight ? kX + kHalf : 0, isUpper ? kY + kHalf : 0, isRight == isUpper ? 0 : kGap);
-      const VyrMathPoint to(isRight ? kLength : kX - kHalf, isUpper ? kWidth : kY - kHalf, 0);
-      panels.Append(Keep(MakeSurfaceBody(*factory_, MakeBonnetPanel(*factory_, kLength, kWidth, from, to))));
+  constexpr double kLength = 1140, kWidth = 1360, kX = 342, kY = 680;
+  for (const double gap : {0.009, 0.001}) {
+    SCOPED_TRACE(gap);
+    VyrListPtrVyrBody panels;
+    for (const bool isRight : {false, true}) {
+      for (const bool isUpper : {false, true}) {
+        const VyrMathPoint from(isRight ? kX + gap / 2 : 0, isUpper ? kY + gap / 2 : 0, isRight == isUpper ? 0 : gap);
+        const VyrMathPoint to(isRight ? kLength : kX - gap / 2, isUpper ? kWidth : kY - gap / 2, 0);
+        panels.Append(Keep(MakeSurfaceBody(*factory_, MakeBonnetPanel(*factory_, kLength, kWidth, from, to))));
+      }
     }
-  }
-  VyrBody* const healed = Heal(Join(panels, 0.1));
-  ASSERT_TRUE(healed);
-  for (const VyrEdge* const edge : CellsOf<VyrEdge>(healed)) {
-    if (edge->GetCurve()->GetNbCurves() < 2) continue;
-    for (int i = 0; i <= 50; ++i) {
-      VyrCrvParam at;
-      at.SetParam(i / 50.0, edge->GetLimits());
-      const VyrMathPoint place = edge->GetCurve()->EvalPoint(at);
-      EXPECT_LT(std::min(std::abs(place.GetX() - kX), std::abs(place.GetY() - kY)), kGap) << edge->GetTag();
+    VyrBody* const healed = Heal(Join(panels, 0.1));
+    ASSERT_TRUE(healed);
+    for (const VyrEdge* const edge : CellsOf<VyrEdge>(healed)) {
+      const VyrEdgeCurve* const curve = edge->GetCurve();
+      if (curve->GetNbCurves() < 2) continue;
+      for (int i = 0; i <= 50; ++i) {
+        VyrCrvParam at;
+        at.SetParam(i / 50.0, edge->GetLimits());
+        const VyrMathPoint place = curve->EvalPoint(at);
+        EXPECT_LT(std::min(std::abs(place.GetX() - kX), std::abs(place.GetY() - kY)), gap) << edge->GetTag();
+        for (VyrPCurve* on = curve->GetPCurve(nullptr); on; on = curve->GetPCurve(nullptr, on)) {
+          const VyrSurParam there = on->EvalSurParam(curve->ConvertParam(at, on));
+          EXPECT_TRUE(on->GetSurface()->GetLimits().IsContaining(there, 1e-4)) << edge->GetTag();
+        }
+      }
     }
   }
 }

@@ -55,7 +55,7 @@ bool GetResultPlace(VyrTopHealEdge& edge, VyrEdgeCurve*& curve, VyrCrvLimits& li
 }  // namespace
 
 void VyrTopHealOpeImp::FindGrownGeometry() {
-  const double tolerance = resolution_;
+  const double tolerance = 0.1 * resolution_;  // what stops on either side of an edge still meets
   for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
     VyrTopHealEdge& edge = *container_->GetHealEdge(i);
     VyrEdgeCurve* curve = nullptr;
@@ -71,11 +71,13 @@ void VyrTopHealOpeImp::FindGrownGeometry() {
     for (int k = 1; k <= curve->GetNbCurves(); ++k) isGrown = isGrown || isTooShort(curve->GetCurve(k));
     if (isGrown) grown_.curves.insert(curve);
     for (VyrPCurve* on = curve->GetPCurve(nullptr); on; on = curve->GetPCurve(nullptr, on)) {
-      const VyrSurLimits* const former = grown_.shapes->GetFormerLimits(on->GetSurface());
+      VyrSurface* const surface = on->GetSurface();
       const VyrCrvLimits piece = curve->ConvertLimits(place, on);
-      if (former && IsBeyond(*on->GetSurface(), on->GetParamBox(&piece), *former, tolerance)) {
-        grown_.surfaces.insert(on->GetSurface());
-      }
+      const VyrSurLimits box = on->GetParamBox(&piece);
+      // A p-curve is told beyond its surface, too, but nothing else would reach it there.
+      if (IsBeyond(*surface, box, surface->GetLimits(), tolerance)) surface->Extend(box);
+      const VyrSurLimits* const former = grown_.shapes->GetFormerLimits(surface);
+      if (former && IsBeyond(*surface, box, *former, tolerance)) grown_.surfaces.insert(surface);
     }
   }
 }
