@@ -116,11 +116,21 @@ VyrMathPoint GapBridges::GoOn(const Step& step, bool atStart, const VyrMathPoint
 }
 
 bool GapBridges::LiesBeside(const Step& before, const Step& step, const Step& after) const {
-  if (RunsAlongGap(step) || !IsAcross(GetEnd(step, true).point, GetEnd(step, false).point) ||
-      !IsAcross(GetEnd(before, false).point, GetEnd(after, true).point)) {
-    return false;
-  }
-  const VyrFace* const face = FindFaceUnder(*step.edge);
+  if (RunsAlongGap(step)) return false;
+  const VyrMathPoint from = GetEnd(before, false).point, to = GetEnd(after, true).point;
+  const VyrMathPoint start = GetEnd(step, true).point, end = GetEnd(step, false).point;
+  const bool isInGap = IsAcross(start, end) && IsAcross(from, to);
+  if (!isInGap && !(IsAcross(start, start) || IsAcross(end, end))) return false;
+  const VyrMathVector way = to - from;
+  const double length = way.Norm(), aside = ((start - from) ^ way).Norm() / length;
+  // In a bend it belongs there.
+  const double bend = (GetTangent(before, false) ^ GetTangent(after, true)).Norm() * length;
+  if (!isInGap && (length > longestWay_ || aside + 0.1 * resolution_ < bend)) return false;
+  return GoesStraightOn(FindFaceUnder(*step.edge), before, after);
+}
+
+// Seen on the face, whatever its height.
+bool GapBridges::GoesStraightOn(const VyrFace* face, const Step& before, const Step& after) const {
   return face && GoesStraight(BringOver(face, GetEnd(before, false).point), GetTangent(before, false),
                               BringOver(face, GetEnd(after, true).point), GetTangent(after, true));
 }
@@ -265,32 +275,36 @@ void GapBridges::SetOwnVertex(VyrBody* body, VyrEdge* bridge, bool atStart, cons
 }
 
 VyrEdge* GapBridges::Connect(VyrBody* body, const Step& before, const Step& after) const {
-  const End from = GetEnd(before, false), to = GetEnd(after, true);
-  const bool isOneVertex = from.vertex == to.vertex;
-  // What runs along the edge has passed the gap; from beside its end the next one begins.
-  const double passed = std::max(GetGapAlong(before), GetGapAlong(after));
-  const bool isStraight = GoesStraight(from.point, GetTangent(before, false), to.point, GetTangent(after, true));
-  const VyrFace *const own = FindFaceUnder(*before.edge), *const next = FindFaceUnder(*after.edge);
-  // Beside the gap of its guide it breaks off on a face. A step aside stays as it is.
-  const double way = from.point.DistanceTo(to.point);
-  const bool goesOn = isStraight && own && own == next && way <= longestWay_;
-  if (way > resolution_ + passed && (goesOn || IsAcross(from.point, to.point, isOneVertex || isStraight))) {
-    // On the face that reaches there, else on the same one whichever way the wire runs: another one may cross it there.
-    const VyrMathPoint middle = from.point + (to.point - from.point) * 0.5;
-    const bool isOverOwn = own && ReachesUnder(own, middle), isOverNext = next && ReachesUnder(next, middle);
-    const bool isOnNext = isOverOwn != isOverNext ? isOverNext : own && next && next->GetTag() < own->GetTag();
-    VyrEdge* bridge = Bridge(body, from, to, isOnNext ? after : before);
-    if (!bridge) bridge = Bridge(body, from, to, isOnNext ? before : after);
-    if (bridge) {
-      SetOwnVertex(body, bridge, true, before);
-      SetOwnVertex(body, bridge, false, after);
-      return bridge;
-    }
+  VyrEdge* const bridge = BridgeBetween(body, before, after);
+  if (bridge) {
+    SetOwnVertex(body, bridge, true, before);
+    SetOwnVertex(body, bridge, false, after);
+    return bridge;
   }
-  if (isOneVertex) return nullptr;
+  const End from = GetEnd(before, false), to = GetEnd(after, true);
+  if (from.vertex == to.vertex) return nullptr;
   after.edge->SetVertex(from.vertex, after.sense);
   if (!to.vertex->IsUsed()) factory_->GiveUp(to.vertex);
   return nullptr;
+}
+
+VyrEdge* GapBridges::BridgeBetween(VyrBody* body, const Step& before, const Step& after) const {
+  const End from = GetEnd(before, false), to = GetEnd(after, true);
+  // What runs along the edge has passed the gap; from beside its end the next one begins.
+  const double passed = std::max(GetGapAlong(before), GetGapAlong(after)), way = from.point.DistanceTo(to.point);
+  if (way <= resolution_ + passed) return nullptr;
+  const VyrFace *const own = FindFaceUnder(*before.edge), *const next = FindFaceUnder(*after.edge);
+  const bool isStraight = GoesStraight(from.point, GetTangent(before, false), to.point, GetTangent(after, true)) ||
+                          GoesStraightOn(own, before, after) || GoesStraightOn(next, before, after);
+  // Beside the gap of its guide it breaks off on a face. A step aside stays as it is.
+  const bool breaksOff = isStraight && way <= longestWay_;
+  if (!breaksOff && !IsAcross(from.point, to.point, isStraight || from.vertex == to.vertex)) return nullptr;
+  // On the face that reaches there, else on the same one whichever way the wire runs: another one may cross it there.
+  const VyrMathPoint middle = from.point + (to.point - from.point) * 0.5;
+  const bool isOverOwn = own && ReachesUnder(own, middle), isOverNext = next && ReachesUnder(next, middle);
+  const bool isOnNext = isOverOwn != isOverNext ? isOverNext : own && next && next->GetTag() < own->GetTag();
+  VyrEdge* const bridge = Bridge(body, from, to, isOnNext ? after : before);
+  return bridge ? bridge : Bridge(body, from, to, isOnNext ? before : after);
 }
 
 // What runs wholly in a gap lies on the joined edge, and on the surface of one of the faces beside.

@@ -53,8 +53,10 @@ private:
   // Of the joined edge on whose curves the step runs; 0 on faces.
   double GetGapAlong(const Step& step) const;
   bool RunsAlongGap(const Step& step) const { return GetGapAlong(step) > 0; }
-  // Where faces end at different heights, a short piece on one of them lies beside the straight way of its neighbours.
+  // Beside the gaps of the shell and of the guide a short piece may lie beside the straight way of its neighbours, as
+  // where faces end at different heights.
   bool LiesBeside(const Step& before, const Step& step, const Step& after) const;
+  bool GoesStraightOn(const VyrFace* face, const Step& before, const Step& after) const;
   // From where the step comes into the gap to where the other one leaves it.
   bool IsDip(const Step& comes, const Step& leaves) const;
   // All between lies in gaps. Only what dips into one at a flat angle may be long.
@@ -67,6 +69,7 @@ private:
   void SetOwnVertex(VyrBody* body, VyrEdge* bridge, bool atStart, const Step& beside) const;
   // None where the ends meet; they have one vertex then.
   VyrEdge* Connect(VyrBody* body, const Step& before, const Step& after) const;
+  VyrEdge* BridgeBetween(VyrBody* body, const Step& before, const Step& after) const;
   VyrFace* FindFaceUnder(VyrEdge& edge) const;
   VyrMathPoint BringOver(const VyrFace* face, const VyrMathPoint& point) const;
   // Also beyond the side of a gap.

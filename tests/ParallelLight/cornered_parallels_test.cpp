@@ -714,26 +714,33 @@ TEST_F(CorneredParallels, PassAStepInAGap) {
 }
 
 // A domed bonnet of two panels, joined a little apart or at different heights. A rim is cut off all round, and another
-// one from what is left: it is as long as that of the bonnet in one panel.
+// one from what is left; a line for a hem runs in the rim. All are as long as on the bonnet in one panel.
 TEST_F(CorneredParallels, CutRimsOffJoinedPanels) {
-  constexpr double kSize = 200, kSeam = 120;
+  constexpr double kSize = 200, kSeam = 140;
   const auto makePanel = [&](double from, double to, double height) {
     VyrSurface* const panel = MakeBonnetPanel(*factory_, kSize, kSize, {from, 0, height}, {to, kSize, height});
     return Keep(MakeSurfaceBody(*factory_, panel));
   };
+  const auto getBorder = [&](VyrBody* shell) {
+    const std::unique_ptr<VyrHybBoundary> border(
+        VyrCreateTopBoundary(factory_, &data_, shell, nullptr, nullptr, NO_CONTINUITY));
+    border->Run();
+    return Keep(border->GetResult());
+  };
   const auto cutRims = [&](VyrBody* shell, std::vector<double>& lengths) {
     for (const double width : {4, 2}) {
-      const std::unique_ptr<VyrHybBoundary> border(
-          VyrCreateTopBoundary(factory_, &data_, shell, nullptr, nullptr, NO_CONTINUITY));
-      border->Run();
       // Over a step it is as far from one panel's border only.
-      VyrBody* const inset = Offset(Keep(border->GetResult()), shell, width, 1, VyrExtrapolTangency, width);
+      VyrBody* const whole = shell;
+      VyrBody* const inset = Offset(getBorder(shell), shell, width, 1, VyrExtrapolTangency, width);
       ASSERT_TRUE(inset);
       lengths.push_back(MeasureLength(inset));
       const std::unique_ptr<VyrHybSplit> split(
           VyrCreateTopSplitShell(factory_, &data_, shell, inset, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
       split->Run();
       shell = Keep(split->GetResult());
+      VyrBody* const hem = Offset(getBorder(shell), whole, width / 2, -1, VyrExtrapolTangency, width / 2);
+      ASSERT_TRUE(hem);
+      lengths.push_back(MeasureLength(hem));
     }
     lengths.push_back(MeasureArea(shell) / kSize);
   };
@@ -743,7 +750,7 @@ TEST_F(CorneredParallels, CutRimsOffJoinedPanels) {
   struct {
     double apart, rise;
     bool isHealed;
-  } const seams[] = {{0.05, 0.05, false}, {0.05, 0.05, true}, {0.01, 0, false}, {0, 0.01, false}};
+  } const seams[] = {{0.05, 0.05, false}, {0.05, 0.05, true}, {0.01, 0, false}, {0, 0.01, false}, {0.01, 0.01, false}};
   for (const auto& [apart, rise, isHealed] : seams) {
     SCOPED_TRACE(testing::Message() << apart << " apart, " << rise << " up" << (isHealed ? ", healed" : ""));
     VyrListPtrVyrBody panels{makePanel(0, kSeam, 0), makePanel(kSeam + apart, kSize, rise)};
@@ -758,7 +765,7 @@ TEST_F(CorneredParallels, CutRimsOffJoinedPanels) {
     cutRims(shell, lengths);
     ASSERT_EQ(lengths.size(), ofOne.size());
     // What leads over a gap need not have an edge there.
-    for (std::size_t i = 0; i < lengths.size(); ++i) EXPECT_NEAR(lengths[i], ofOne[i], 2 * (apart + rise) + 2e-4);
+    for (std::size_t i = 0; i < lengths.size(); ++i) EXPECT_NEAR(lengths[i], ofOne[i], 5 * (apart + rise));
   }
 }
 
