@@ -130,6 +130,8 @@ private:
   // What comes as near to a joined vertex as the curves around end apart passes through it.
   void MakeNodesOfJoinedVertices();
   void MakeNodesOfJoinedVertex(int operand, VyrVertex* vertex);
+  // Faces that are joined there pass the vertex as one: whether the node has become one with another one of the vertex.
+  bool JoinToCorner(const std::vector<int>& corners, int operand, int node, double reach);
   // Those that may be one with it where the face of the other operand passes it.
   std::vector<int> FindNodesAround(int operand, const VyrVertex& vertex, const VyrListPtrVyrEdge& around,
                                    const VyrFace* face, double reach) const;
@@ -238,6 +240,9 @@ private:
   VyrContactSide MakeSide(VyrFace* face, const VyrFacePlace& place, const VyrSurParam& at) const;
   VyrContactSide MakeSide(VyrFace* face, const VyrMathPoint& point) const;
   int AddNodeOnFaces(const VyrMathPoint& point, VyrFace* first, VyrFace* second);
+  // How far from an edge a piece may run and still be along it. On a joined edge of the other operand the piece may be
+  // as far from its own place as the curves there are apart.
+  double GetRoomAlong(const VyrEdge& edge, const VyrCell* other) const;
   // Strictly: so near that both are one place. Else no farther than the gap of a joined edge, whose faces end apart.
   VyrEdge* FindEdgeAlong(int operand, const Piece& piece, bool isStrict) const;
   // How far apart two pieces between the same nodes may be one.
@@ -260,6 +265,9 @@ private:
   std::vector<int> CountPiecesAtNodes() const;
   // Past a corner that is joined over gaps two pieces may end on different edges: they meet at the corner.
   void JoinEndsAtCorners();
+  // A node at which pieces in several cells meet lies on what these have in common, though it may be as far from that
+  // as its gap is wide.
+  void LayNodesBetweenCells();
   // Where a branch runs in the gap of a joined edge, the edge takes its place.
   void FollowGaps();
   void AddWaysAlongGaps(int operand);

@@ -19,6 +19,8 @@ struct VyrContactSide {
   VyrSurParam onFace;
 
   VyrCell* GetCell() const;
+  // Whether the face holds it, also on its border.
+  bool IsOn(const VyrFace* of) const;
   // Takes over what is known better there.
   void Join(const VyrContactSide& other);
 };
@@ -35,6 +37,9 @@ struct VyrWayInFace {
   VyrPCurve* pcurve;
   VyrCrvLimits limits;
 };
+
+// Gives an edge the p-curve there, unless it has one on that surface.
+void VyrGivePCurve(VyrEdge* edge, const VyrWayInFace& way);
 
 // Links an edge to a face in which it lies, and gives it the p-curve there.
 void VyrLayEdgeIn(VyrEdge* edge, const VyrWayInFace& way, bool active);

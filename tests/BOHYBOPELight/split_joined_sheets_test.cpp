@@ -1,3 +1,5 @@
+#include <random>
+
 #include "BodyMeasures.h"
 #include "CutTest.h"
 #include "Cutting.h"
@@ -155,6 +157,39 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereTheirGapsMeet) {
     const double area = 200 + (start < 0 ? 440 : 200);
     for (const int side1 : {-1, 1}) {
       for (const int side2 : {-1, 1}) EXPECT_NEAR(MeasureArea(Trim(first, second, side1, side2)), area, 1);
+    }
+  }
+}
+
+// The joints run along each other, and their ends lie in one place or apart. Each sheet is moved at random within the
+// gap.
+TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsRunAlongJoints) {
+  for (const unsigned seed : {1, 3, 13, 20, 41, 64, 91, 112}) {
+    SCOPED_TRACE(seed);
+    const double gap = seed % 2 ? 0.02 : 0.005, shift = seed % 3 * 3.5;
+    std::mt19937 random(seed);
+    const auto draw = [&] { return 0.29 * gap * (2.0 * random() / std::mt19937::max() - 1); };
+    VyrListPtrVyrBody level, upright;
+    const auto add = [&](VyrListPtrVyrBody& sheets, const VyrMathPoint& corner, const VyrMathVector& along,
+                         const VyrMathVector& up) {
+      const double x = draw(), y = draw(), z = draw();
+      sheets.Append(Keep(MakeSheet(*factory_, corner + VyrMathVector(x, y, z), along, up)));
+    };
+    for (const double y : {0, 10, 20}) {
+      for (const double x : {0, 10}) add(level, {x, y, 0}, kX * 10, kY * 10);
+    }
+    for (double y = shift > 0 ? -10 : 0; y < 30; y += 10) {
+      for (const double z : {-10, 0}) add(upright, {10, y + shift, z}, kY * 10, kZ * 10);
+    }
+    VyrBody *const first = Join(level, gap * 1.2), *const second = Join(upright, gap * 1.2);
+    // The section ends inside the longer one, which stays whole.
+    const double area = 300 + (shift > 0 ? 800 : 300);
+    for (const int side1 : {-1, 1}) {
+      for (const int side2 : {-1, 1}) {
+        VyrBody* const result = Trim(first, second, side1, side2);
+        EXPECT_NEAR(MeasureArea(result), area, 60 * gap);
+        EXPECT_EQ(FindFaults(result), "");
+      }
     }
   }
 }

@@ -87,6 +87,10 @@ bool IsNearerEdge(const VyrCell& first, const VyrCell& second, const VyrCell& ot
   return findFoot(first, there).DistanceTo(there) < findFoot(second, there).DistanceTo(there);
 }
 
+double GetGapOf(const VyrCell* cell) {
+  return cell->GetDimension() == 1 ? static_cast<const VyrEdge*>(cell)->GetCurve()->GetGap() : 0;
+}
+
 using FacePairs = std::vector<std::pair<int, int>>;
 
 // A face whose box meets so many others that most of them may be far from it.
@@ -326,6 +330,7 @@ void VyrContactFinder::Find() {
     JoinEndsAtCorners();
     FollowGaps();
     DropDeadEnds();
+    LayNodesBetweenCells();
   }
   MakeStrings();
   for (int i = 0; i < nodes_.Size(); ++i) {
@@ -383,6 +388,12 @@ int VyrContactFinder::AddNodeOnFaces(const VyrMathPoint& point, VyrFace* first, 
   return nodes_.Add(point, MakeSide(first, point), MakeSide(second, point));
 }
 
+double VyrContactFinder::GetRoomAlong(const VyrEdge& edge, const VyrCell* other) const {
+  const double gap = GetGapOf(&edge), across = GetGapOf(other);
+  const double room = gap > resolution_ ? gap + resolution_ : kVyrAlongEdge * resolution_;
+  return across > resolution_ ? room + across : room;
+}
+
 // What leads from one place of an edge to another one and never gets clear of it would leave a face without width.
 VyrEdge* VyrContactFinder::FindEdgeAlong(int number, const Piece& piece, bool isStrict) const {
   if (piece.supports[number]->GetDimension() < 2) return nullptr;
@@ -397,14 +408,20 @@ VyrEdge* VyrContactFinder::FindEdgeAlong(int number, const Piece& piece, bool is
     if (cell->GetDimension() != 1) continue;
     auto* const edge = static_cast<VyrEdge*>(cell);
     if (!(end.vertex ? end.vertex->IsBounding(edge) : end.edge == edge)) continue;
-    const double room = isStrict ? resolution_ : std::max(kVyrAlongEdge * resolution_, edge->GetCurve()->GetGap());
+    const double room = isStrict ? resolution_ : GetRoomAlong(*edge, piece.supports[1 - number]);
+    if (!edge->IsBounding(piece.supports[number])) continue;
+    // On the face: over a gap both curves lie beside it.
+    VyrPCurve *const pcurve = piece.pcurves[number], *const border =
+                                                         edge->GetPCurve(static_cast<VyrFace*>(piece.supports[number]));
+    const VyrCrvLimits limits = edge->GetCurve()->ConvertLimits(edge->GetLimits(), border);
     const auto isNear = [&](double ratio) {
-      const VyrMathPoint point = piece.curve->EvalPoint({std::lerp(piece.from, piece.to, ratio), piece.curve});
-      const VyrCrvParam foot = VyrFindFootOn(*edge, point);
-      return edge->GetCurve()->EvalPoint(foot).DistanceTo(point) < room;
+      const VyrCrvParam at(std::lerp(piece.from, piece.to, ratio), piece.curve);
+      const VyrMathPoint point =
+          pcurve ? pcurve->EvalPoint(piece.curve->ConvertParam(at, pcurve)) : piece.curve->EvalPoint(at);
+      const double foot = VyrFindNearest(*border, point, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
+      return border->EvalPoint({foot, border}).DistanceTo(point) < room;
     };
-    if (edge->IsBounding(piece.supports[number]) && std::ranges::all_of(std::array{0.5, 0.25, 0.75}, isNear))
-      return edge;
+    if (std::ranges::all_of(std::array{0.5, 0.25, 0.75}, isNear)) return edge;
   }
   return nullptr;
 }
@@ -413,14 +430,17 @@ VyrEdge* VyrContactFinder::FindEdgeAlong(int number, const Piece& piece, bool is
 // the edge counts as on it, the other one may lie on its sheet still.
 double VyrContactFinder::GetRoomBetween(const Piece& first, const Piece& second) const {
   double room = 2 * resolution_;
+  const auto widen = [&](const VyrCell* cell) {
+    if (const double gap = GetGapOf(cell); gap > resolution_) room = std::max(room, nodes_.GetRoomInGap(gap));
+  };
   for (const int k : {0, 1}) {
     if (first.supports[1 - k] != second.supports[1 - k]) continue;
+    widen(first.supports[1 - k]);
     for (const auto& [onEdge, beside] : {std::pair(&first, &second), std::pair(&second, &first)}) {
       const VyrCell* const cell = onEdge->supports[k];
       const VyrCell* const next = beside->supports[k];
       if (cell->GetDimension() != 1 || (cell != next && !cell->IsBounding(next))) continue;
-      const double gap = static_cast<const VyrEdge*>(cell)->GetCurve()->GetGap();
-      if (gap > resolution_) room = nodes_.GetRoomInGap(gap);
+      widen(cell);
     }
   }
   return room;
@@ -436,8 +456,16 @@ int VyrContactFinder::AddPiece(Piece piece) {
   };
   const VyrMathPoint middle = getMiddle(piece);
   if (piece.nodes[0] == piece.nodes[1] && nodes_.Covers(piece.nodes[0], middle)) return -1;
-  for (const int k : {0, 1}) {
-    if (VyrEdge* const edge = FindEdgeAlong(k, piece, false)) piece.supports[k] = edge;
+  for (const int k : {0, 1, 0}) {
+    VyrEdge* const edge = FindEdgeAlong(k, piece, false);
+    if (!edge) continue;
+    // The sheets of a joined edge end apart: each at its own branch.
+    if (piece.branches > 0 && GetGapOf(edge) > resolution_) {
+      const VyrCrvLimits limits({piece.from, piece.curve}, {piece.to, piece.curve});
+      piece.others[k].push_back({static_cast<VyrFace*>(piece.supports[k]), piece.pcurves[k],
+                                 piece.curve->ConvertLimits(limits, piece.pcurves[k])});
+    }
+    piece.supports[k] = edge;
   }
   // Two nodes on edges may lie beside one place of a branch. These edges lead from one to the other without it.
   if (piece.supports[0]->GetDimension() == 1 && piece.supports[1]->GetDimension() == 1) {
@@ -452,6 +480,8 @@ int VyrContactFinder::AddPiece(Piece piece) {
     const bool isSame = middle.DistanceTo(getMiddle(known)) < GetRoomBetween(known, piece) ||
                         (known.curve->GetParam(middle, at) && known.from < at.GetParam() && at.GetParam() < known.to);
     if (!isSame) continue;
+    // Where a sheet reaches into the gap, it ends exactly where the other one passes.
+    const bool isExact = known.branches < 0 && piece.branches > 0;
     known.branches = std::min(known.branches, piece.branches) < 0 ? -1 : known.branches + piece.branches;
     for (const int k : {0, 1}) {
       const bool isBetter = piece.supports[k]->GetDimension() < known.supports[k]->GetDimension() ||
@@ -464,6 +494,14 @@ int VyrContactFinder::AddPiece(Piece piece) {
                                    other.curve->ConvertLimits(limits, other.pcurves[k])});
       }
       if (isBetter) known.supports[k] = piece.supports[k];
+    }
+    if (isExact &&
+        std::ranges::any_of(known.supports, [&](const VyrCell* cell) { return GetGapOf(cell) > resolution_; })) {
+      known.curve = piece.curve;
+      known.from = piece.from;
+      known.to = piece.to;
+      std::ranges::copy(piece.nodes, known.nodes);
+      std::ranges::copy(piece.pcurves, known.pcurves);
     }
     return i;
   }

@@ -1,3 +1,5 @@
+#include <utility>
+
 #include "VyrBody.h"
 #include "VyrContactFinder.h"
 #include "VyrCurveFoot.h"
@@ -201,8 +203,9 @@ VyrBoxTree VyrContactFinder::MakeTreeOfPieces() const {
 }
 
 void VyrContactFinder::SplitPiecesAtNodes() {
+  bool haveMoved = false;  // then two of them may be one now
   for (Piece& piece : pieces_) {
-    for (int& node : piece.nodes) node = nodes_.GetMain(node);
+    for (int& node : piece.nodes) haveMoved |= std::exchange(node, nodes_.GetMain(node)) != node;
   }
   MakeNodesOfTouches();
   const VyrBoxTree tree = MakeTreeOfPieces();
@@ -214,7 +217,7 @@ void VyrContactFinder::SplitPiecesAtNodes() {
       if (const std::optional<double> at = FindOnPiece(node, pieces_[i])) cuts[i].emplace_back(*at, node);
     }
   }
-  if (cuts.empty()) return;
+  if (cuts.empty() && !haveMoved) return;
   std::vector<std::vector<Piece>> parts;
   for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
     std::vector<std::pair<double, int>>& stops = cuts[i];
@@ -439,7 +442,12 @@ VyrEdge* VyrContactFinder::MakeEdge(Piece& piece, int sense) {
     if (link.support->GetDimension() == 2) link.place = piece.pcurves[k];
     piece.edge->GetLyingLinks().Add(link);
     for (const VyrWayInFace& way : piece.others[k]) {
-      if (way.face != link.support && !link.support->IsBounding(way.face)) VyrLayEdgeIn(piece.edge, way, true);
+      if (way.face == link.support) continue;
+      if (!link.support->IsBounding(way.face)) {
+        VyrLayEdgeIn(piece.edge, way, true);
+      } else if (static_cast<const VyrEdge*>(link.support)->GetCurve()->GetGap() > resolution_) {
+        VyrGivePCurve(piece.edge, way);  // the sheets end apart
+      }
     }
   }
   return piece.edge;

@@ -1,3 +1,7 @@
+#include <algorithm>
+#include <array>
+#include <optional>
+
 #include "VyrContactFinder.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -24,6 +28,38 @@ double MeasureGap(const VyrVertex& vertex, const VyrListPtrVyrEdge& around) {
     }
   }
   return gap;
+}
+
+// Where a point within reach of it lies on what all cells have in common: a face, else the nearest edge, else a vertex.
+std::optional<VyrContactSide> FindCommonPlace(const VyrListPtrVyrCell& cells, const VyrMathPoint& point, double reach) {
+  std::optional<VyrContactSide> nearest;
+  for (const int dimension : {2, 1, 0}) {
+    VyrListPtrVyrCell candidates;
+    cells[1]->GetAllCells(candidates, dimension);
+    if (cells[1]->GetDimension() == dimension) candidates.AppendIfAbsent(cells[1]);
+    for (VyrCell* const cell : candidates) {
+      const auto isIn = [&](const VyrCell* one) { return one == cell || cell->IsBounding(one); };
+      if (!std::ranges::all_of(cells, isIn)) continue;
+      VyrContactSide side;
+      VyrMathPoint foot = point;
+      if (dimension == 2) {
+        side.face = static_cast<VyrFace*>(cell);
+        side.face->GetSurface()->GetParam(point, side.onFace);
+      } else if (dimension == 1) {
+        side.edge = static_cast<VyrEdge*>(cell);
+        side.onEdge = VyrFindFootOn(*side.edge, point);
+        foot = side.edge->GetCurve()->EvalPoint(side.onEdge);
+      } else {
+        side.vertex = static_cast<VyrVertex*>(cell);
+        foot = side.vertex->GetMathPoint();
+      }
+      if (foot.DistanceTo(point) >= reach) continue;
+      reach = foot.DistanceTo(point);
+      nearest = side;
+    }
+    if (nearest) return nearest;
+  }
+  return std::nullopt;
 }
 
 }  // namespace
@@ -86,6 +122,7 @@ void VyrContactFinder::MakeNodesOfJoinedVertex(int number, VyrVertex* vertex) {
   // Round a pole the sheets are hardly wider than the gap a way off.
   const double reach = isPole ? nodes_.GetReachAcross(gap) : nodes_.GetRoomInGap(gap);
   VyrListPtrVyrFace known;
+  std::vector<int> corners;
   for (const int i : other.faceTree.Find({point, point}, near)) {
     VyrFace* const face = other.faces[i + 1];
     VyrContactSide sides[2];
@@ -103,7 +140,24 @@ void VyrContactFinder::MakeNodesOfJoinedVertex(int number, VyrVertex* vertex) {
       }
     }
     known.Append(passing);
+    if (!JoinToCorner(corners, number, node, reach)) corners.push_back(node);
   }
+}
+
+bool VyrContactFinder::JoinToCorner(const std::vector<int>& corners, int number, int node, double reach) {
+  VyrCell* const cell = nodes_[node].sides[1 - number].GetCell();
+  for (const int corner : corners) {
+    const int main = nodes_.GetMain(corner);
+    VyrCell* const other = nodes_[main].sides[1 - number].GetCell();
+    if (main == node || !cell || !other) continue;
+    const std::optional<VyrContactSide> common = FindCommonPlace({cell, other}, nodes_[node].point, reach);
+    if (!common) continue;
+    nodes_[main].isPlace |= nodes_[node].isPlace;
+    nodes_.Unite(main, node);
+    nodes_.Join(main, 1 - number, *common);
+    return true;
+  }
+  return false;
 }
 
 std::vector<int> VyrContactFinder::FindNodesAround(int number, const VyrVertex& vertex, const VyrListPtrVyrEdge& around,
@@ -138,8 +192,7 @@ int VyrContactFinder::AddCorner(const VyrMathPoint& point, const VyrContactSide 
     const VyrFace* const face = passing[k];
     for (const int i : FindNodesAround(number, *sides[number].vertex, around, face, reach)) {
       const VyrContactSide& there = nodes_[i].sides[1 - number];
-      const bool isOnFace = there.edge ? there.edge->IsBounding(face) : there.face == face;
-      if (i == corner || !isOnFace || !isAround(nodes_[i])) continue;
+      if (i == corner || !there.IsOn(face) || !isAround(nodes_[i])) continue;
       if (there.edge) passing.Append(GetFacesBeside(1 - number, there.edge));
       passing.RemoveDuplicates();
       nodes_.Unite(corner, i);
@@ -168,5 +221,28 @@ void VyrContactFinder::JoinEndsAtCorners() {
   for (Piece& piece : pieces_) {
     for (int& node : piece.nodes) node = nodes_.GetMain(node);
     if (piece.nodes[0] == piece.nodes[1]) piece.isDropped = true;
+  }
+}
+
+void VyrContactFinder::LayNodesBetweenCells() {
+  const auto hasGap = [&](const VyrEdge* edge) { return edge->GetCurve() && edge->GetCurve()->GetGap() > resolution_; };
+  const auto hasGaps = [&](const Operand& operand) { return std::ranges::any_of(operand.edges, hasGap); };
+  if (std::ranges::none_of(operands_, hasGaps)) return;
+  std::vector<std::array<VyrListPtrVyrCell, 2>> around(nodes_.Size());
+  for (const Piece& piece : pieces_) {
+    if (piece.isDropped) continue;
+    for (const int node : piece.nodes) {
+      for (const int k : {0, 1}) around[node][k].AppendIfAbsent(piece.supports[k]);
+    }
+  }
+  for (int i = 0; i < nodes_.Size(); ++i) {
+    for (const int k : {0, 1}) {
+      const VyrListPtrVyrCell& cells = around[i][k];
+      const VyrCell* const known = nodes_[i].sides[k].GetCell();
+      const auto liesIn = [&](const VyrCell* one) { return one == known || known->IsBounding(one); };
+      if (cells.Size() < 2 || !known || std::ranges::all_of(cells, liesIn)) continue;
+      const auto common = FindCommonPlace(cells, nodes_[i].point, GetReach(i));
+      if (common) nodes_[i].sides[k] = *common;
+    }
   }
 }

@@ -20,7 +20,10 @@ std::vector<VyrContactFinder::Span> VyrContactFinder::PartAtGaps(const Branch& b
                                                                  const std::vector<Span>& spans) {
   VyrFace* const face = beneath[number].face;
   VyrPCurve* const pcurve = branch.pcurves[number];
-  const auto isInside = [](const VyrFaceTrimmer::Piece& part) { return part.position == -1; };
+  // Along an edge without a gap the branch has a piece, too.
+  const auto isInside = [&](const VyrFaceTrimmer::Piece& part) {
+    return part.position == -1 || (part.along && part.along->GetCurve()->GetGap() <= resolution_);
+  };
   const auto getParam = [&](const Stop& stop) {
     return branch.curve->ConvertParam({stop.at, branch.curve}, pcurve).GetParam();
   };
@@ -57,8 +60,23 @@ std::vector<VyrContactFinder::Span> VyrContactFinder::PartAtGaps(const Branch& b
   const auto isAtCorner = [&](const Stop& known, const VyrFaceTrimmer::Piece& part) {
     return nodes_[known.node].isCorner && reaches(known, part.start) && reaches(known, part.end);
   };
+  // Within the gap all the way, however often it comes back to the sheet.
+  const auto staysInGap = [&](const Span& span) {
+    const Piece whole{branch.curve,
+                      span.start.at,
+                      span.end.at,
+                      {span.start.node, span.end.node},
+                      {beneath[0].face, beneath[1].face},
+                      {branch.pcurves[0], branch.pcurves[1]}};
+    const VyrEdge* const edge = FindEdgeAlong(number, whole, false);
+    return edge && !isSound(edge);
+  };
   std::vector<Span> inside;
   for (Span span : spans) {
+    if (beneath[number].isInside && staysInGap(span)) {
+      inside.push_back(span);
+      continue;
+    }
     std::vector<VyrFaceTrimmer::Piece> parts =
         VyrFaceTrimmer(face).KeepInside().EndOnBorder().Trim(pcurve, getParam(span.start), getParam(span.end));
     if (const auto part = std::ranges::find_if(parts, isInside); parts.size() > 1 && part != parts.end()) {
@@ -115,10 +133,8 @@ void VyrContactFinder::AddWaysAlongGaps(int number) {
     for (const int i : other.faceTree.Find(box, gap + resolution_)) {
       const VyrFace* const face = other.faces[i + 1];
       std::vector<int> along;
-      std::ranges::copy_if(nodes, std::back_inserter(along), [&](int node) {
-        const VyrContactSide& there = nodes_[node].sides[1 - number];
-        return there.face == face || (there.edge && there.edge->IsBounding(face));
-      });
+      std::ranges::copy_if(nodes, std::back_inserter(along),
+                           [&](int node) { return nodes_[node].sides[1 - number].IsOn(face); });
       for (std::size_t k = 1; k < along.size(); ++k) {
         waysInGaps_.push_back(
             {number, {along[k - 1], along[k]}, {nodes_[along[k - 1]].point, nodes_[along[k]].point}, true});
@@ -243,7 +259,12 @@ std::optional<VyrContactFinder::Piece> VyrContactFinder::MakePieceInGap(const Wa
   const int nodes[] = {nodes_.GetMain(way.nodes[0]), nodes_.GetMain(way.nodes[1])};
   const auto getFaces = [&](int node) {
     const VyrContactSide& side = nodes_[node].sides[1 - way.operand];
-    return side.edge ? GetFacesBeside(1 - way.operand, side.edge) : VyrListPtrVyrFace{side.face};
+    if (!side.vertex) return side.edge ? GetFacesBeside(1 - way.operand, side.edge) : VyrListPtrVyrFace{side.face};
+    VyrListPtrVyrFace faces;
+    for (const VyrEdge* const around : GetEdgesAround(1 - way.operand, *side.vertex))
+      faces.Append(GetFacesBeside(1 - way.operand, around));
+    faces.RemoveDuplicates();
+    return faces;
   };
   const auto findFoot = [&](const VyrMathPoint& point) { return VyrFindFootOn(*edge, point).GetParam(); };
   const double whole[] = {findFoot(nodes_[nodes[0]].point), findFoot(nodes_[nodes[1]].point)};

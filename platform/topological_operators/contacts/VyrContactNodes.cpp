@@ -63,6 +63,11 @@ VyrCell* VyrContactSide::GetCell() const {
   return edge ? static_cast<VyrCell*>(edge) : face;
 }
 
+bool VyrContactSide::IsOn(const VyrFace* of) const {
+  const VyrCell* const cell = GetCell();
+  return cell && (cell == of || cell->IsBounding(of));
+}
+
 void VyrContactSide::Join(const VyrContactSide& other) {
   if (!face) {
     face = other.face;
@@ -103,22 +108,24 @@ void VyrLayVertexOn(VyrVertex* vertex, const VyrContactSide& side, bool active) 
   vertex->GetLyingLinks().Add(link);
 }
 
-void VyrLayEdgeIn(VyrEdge* edge, const VyrWayInFace& way, bool active) {
+void VyrGivePCurve(VyrEdge* edge, const VyrWayInFace& way) {
   short orientation = 1;
   VyrEdgeCurve* const curve = edge->GetCurve(&orientation);
+  if (curve->GetPCurve(way.face->GetSurface())) return;
+  // Other edges may be on the curve.
+  VyrMergedCurve* const merged =
+      edge->GetFactory()->CreateMergedCurve(curve, edge->GetLimits(), way.pcurve, way.limits);
+  if (!merged) throw VyrTopOpIntError(15, "TopOpIntCurveOffEdge");
+  edge->SetCurve(merged, orientation);
+}
+
+void VyrLayEdgeIn(VyrEdge* edge, const VyrWayInFace& way, bool active) {
+  VyrGivePCurve(edge, way);
   VyrLyingLink link;
   link.cell = edge;
   link.support = way.face;
   link.active = active;
-  link.place = curve->GetPCurve(way.face->GetSurface());
-  if (!link.place) {
-    // Other edges may be on the curve.
-    VyrMergedCurve* const merged =
-        edge->GetFactory()->CreateMergedCurve(curve, edge->GetLimits(), way.pcurve, way.limits);
-    if (!merged) throw VyrTopOpIntError(15, "TopOpIntCurveOffEdge");
-    edge->SetCurve(merged, orientation);
-    link.place = way.pcurve;
-  }
+  link.place = edge->GetCurve()->GetPCurve(way.face->GetSurface());
   edge->GetLyingLinks().Add(link);
 }
 
