@@ -233,36 +233,43 @@ void VyrContactNodes::UniteCrossings() {
 }
 
 void VyrContactNodes::UniteAcrossGaps() {
-  const auto findBesideGap = [&](int node, int k) {
+  const auto uniteBesideGap = [&](int node, int k) {
     const VyrContactSide &side = nodes_[node].sides[k], &passing = nodes_[node].sides[1 - k];
     const VyrMathPoint& point = nodes_[node].point;
     const auto border = VyrFaceBorder::Get(side.face);
-    if (border->GetGap() <= resolution_) return -1;
+    if (border->GetGap() <= resolution_) return;
     for (const int use : border->FindUsesNear({point, point}, border->GetGap() + kReach * resolution_)) {
-      const VyrEdge* const joined = border->GetUses()[use].edge;
+      VyrEdge* const joined = border->GetUses()[use].edge;
       const double gap = joined->GetCurve()->GetGap();
       if (gap <= resolution_) continue;
+      const double reach = gap + kReach * resolution_;
       const auto isNear = [&](int other) {
-        return other != node && nodes_[other].main < 0 &&
-               nodes_[other].point.DistanceTo(point) < gap + kReach * resolution_;
+        return other != node && nodes_[other].main < 0 && nodes_[other].point.DistanceTo(point) < reach;
+      };
+      const auto uniteWith = [&](int other) {
+        nodes_[other].reach = std::max(nodes_[other].reach, reach);
+        Unite(other, node);
+        VyrContactSide onJoined;
+        onJoined.edge = joined;
+        onJoined.onEdge = VyrFindFootOn(*joined, nodes_[other].point);
+        if (!nodes_[other].sides[k].vertex && !nodes_[other].sides[k].edge) Join(other, k, onJoined);
       };
       for (const int other : FindOn(k, joined)) {
-        if (isNear(other) && nodes_[other].sides[1 - k].edge == passing.edge) return other;
+        if (isNear(other) && nodes_[other].sides[1 - k].edge == passing.edge) return uniteWith(other);
       }
       // Overlapping sheets it may cross both, and pass the edge itself.
       for (const int other : FindOn(1 - k, passing.edge)) {
         const VyrContactSide& there = nodes_[other].sides[k];
         const bool isInNext = !there.vertex && !there.edge && there.face != side.face && joined->IsBounding(there.face);
-        if (isInNext && isNear(other)) return other;
+        if (isInNext && isNear(other)) return uniteWith(other);
       }
     }
-    return -1;
   };
   for (int node = 0; node < Size(); ++node) {
     for (const int k : {0, 1}) {
       const VyrContactSide& side = nodes_[node].sides[k];
       if (nodes_[node].main >= 0 || side.vertex || side.edge || !side.face || !nodes_[node].sides[1 - k].edge) continue;
-      if (const int other = findBesideGap(node, k); other >= 0) Unite(other, node);
+      uniteBesideGap(node, k);
     }
   }
 }
