@@ -30,6 +30,17 @@ VyrTraceNode EvalBetween(const ShellRays& rays, int face, const Nodes& nodes, do
   return node;
 }
 
+// Its distance from the chords, and where that is, as the number of a node with a ratio.
+std::pair<double, double> FindNearest(const Nodes& nodes, const VyrMathPoint& place) {
+  std::pair<double, double> nearest(VyrMathInfinite, 0);
+  for (std::size_t i = 0; i + 1 < nodes.size(); ++i) {
+    const VyrMathVector span = nodes[i + 1].point - nodes[i].point;
+    const double ratio = std::clamp((place - nodes[i].point) * span / span.SquareNorm(), 0.0, 1.0);
+    nearest = std::min(nearest, {place.DistanceTo(nodes[i].point + span * ratio), i + ratio});
+  }
+  return nearest;
+}
+
 // Where two curves cross between these nodes, as numbers of nodes with a ratio; false when they do not.
 bool FindCrossing(const Nodes& a, std::size_t i, const Nodes& b, std::size_t k, double& atA, double& atB) {
   const VyrMathPoint2D a0 = GetUV(a[i]), a1 = GetUV(a[i + 1]), b0 = GetUV(b[k]), b1 = GetUV(b[k + 1]);
@@ -236,9 +247,7 @@ void FrontWires::FindParts() {
     // Where the front jumps by a little over an edge or a corner, its parts meet all the same.
     if (part.nodes.size() == 1 && string.link > ShellFront::kSmooth &&
         string.end.point.DistanceTo(strings[i - 1].end.point) > resolution_ / 2) {
-      const VyrMathPoint2D place = front_.GetRays().FindParam(string.face, strings[i - 1].end.point);
-      part.nodes[0].point = front_.GetRays().EvalPoint(string.face, place);
-      part.nodes[0].x[0] = place.GetX(), part.nodes[0].x[1] = place.GetY();
+      part.nodes[0] = MoveTo(strings[i - 1].end.point, part.face, part.nodes[0]);
     }
   }
   finish(false, true);
@@ -257,6 +266,39 @@ void FrontWires::FindParts() {
       for (double& change : node.dx) change *= -1;
     }
   }
+}
+
+// Where the front turns back on a part that goes, what is left may end just beside the part that goes on, as behind a
+// round edge that the wire meets square.
+void FrontWires::AddCutsAtCusps(std::vector<std::vector<Cut>>& cuts) const {
+  std::set<int> cusps;
+  for (const Part& part : parts_) {
+    if (part.isTurned) cusps.insert({part.joints[0], part.joints[1]});
+  }
+  for (const Part& part : parts_) {
+    for (const int side : {0, 1}) {
+      const int joint = part.joints[side];
+      if (part.isTurned || !cusps.contains(joint)) continue;
+      const VyrMathPoint& end = (side ? part.nodes.back() : part.nodes.front()).point;
+      for (std::size_t i = 0; i < parts_.size(); ++i) {
+        const Part& other = parts_[i];
+        if (&other == &part || other.isTurned || other.face != part.face || other.joints[0] == joint ||
+            other.joints[1] == joint) {
+          continue;
+        }
+        const auto [distance, at] = FindNearest(other.nodes, end);
+        if (distance <= resolution_ / 2) cuts[i].push_back({at, joint});
+      }
+    }
+  }
+}
+
+// On the face.
+VyrTraceNode FrontWires::MoveTo(const VyrMathPoint& place, int face, VyrTraceNode node) const {
+  const VyrMathPoint2D at = front_.GetRays().FindParam(face, place);
+  node.point = front_.GetRays().EvalPoint(face, at);
+  node.x[0] = at.GetX(), node.x[1] = at.GetY();
+  return node;
 }
 
 void FrontWires::CutParts() {
@@ -305,6 +347,7 @@ void FrontWires::CutParts() {
       }
     }
   }
+  AddCutsAtCusps(cuts);
   std::vector<Part> all;
   for (std::size_t i = 0; i < parts_.size(); ++i) {
     const Part& whole = parts_[i];
@@ -355,6 +398,15 @@ std::vector<FrontWires::Chain> FrontWires::Find() {
     kept.push_back(std::move(part));
   }
   isAllSwept_ = kept.empty() && !parts_.empty();
+  // Two that run side by side are one.
+  std::map<std::pair<int, int>, Nodes> known;
+  std::erase_if(kept, [&](const Part& part) {
+    const auto [first, isNew] = known.try_emplace({part.joints[0], part.joints[1]}, part.nodes);
+    const double middle = static_cast<double>(part.nodes.size() - 1) / 2;
+    return !isNew &&
+           FindNearest(first->second, EvalBetween(front_.GetRays(), part.face, part.nodes, middle).point).first <
+               resolution_ / 2;
+  });
   // Ends beyond a crossing at a flat angle lie hardly deeper than the front.
   for (std::size_t before = 0; before != kept.size();) {
     before = kept.size();
@@ -387,8 +439,21 @@ std::vector<FrontWires::Chain> FrontWires::Find() {
       order.insert(order.begin(), next), isUsed[next] = 1;
     chain.isWhole = chain.isClosed || (kept[order.front()].isFree[0] && kept[order.back()].isFree[1]);
     for (const int one : order) {
-      if (MeasureLength(kept[one].nodes) > resolution_ || order.size() == 1)
-        chain.pieces.push_back(std::move(kept[one]));
+      if (MeasureLength(kept[one].nodes) <= resolution_ && order.size() > 1) continue;
+      // Several that were left out may be longer.
+      if (!chain.pieces.empty()) {
+        Piece& last = chain.pieces.back();
+        VyrTraceNode &end = last.nodes.back(), &start = kept[one].nodes.front();
+        if (end.point.DistanceTo(start.point) > resolution_ / 2) {
+          const VyrTraceNode moved = MoveTo(start.point, last.face, end);
+          if (moved.point.DistanceTo(start.point) < resolution_ / 2) {
+            end = moved;
+          } else {
+            start = MoveTo(end.point, kept[one].face, start);
+          }
+        }
+      }
+      chain.pieces.push_back(std::move(kept[one]));
     }
     if (!chain.pieces.empty()) chains.push_back(std::move(chain));
   }

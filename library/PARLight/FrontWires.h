@@ -38,7 +38,9 @@ private:
     int joint;
   };
   void FindParts();
+  VyrTraceNode MoveTo(const VyrMathPoint& place, int face, VyrTraceNode node) const;
   void CutParts();
+  void AddCutsAtCusps(std::vector<std::vector<Cut>>& cuts) const;
   bool IsSwept(const Part& part, const SweptBand& band) const;
 
   const ShellFront& front_;

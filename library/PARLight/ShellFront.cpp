@@ -106,6 +106,29 @@ bool LiesOnRoundEdge(VyrVertex* vertex, VyrBody* shell) {
   });
 }
 
+// Strings that leave a corner, by the angle of its fan.
+class LeavingCorner {
+public:
+  LeavingCorner(const ShellRays& rays, const GeodesicFan& fan, double resolution)
+      : rays_(rays), fan_(fan), folds_(fan.GetFolds()), resolution_(resolution) {}
+
+  ShellRays::Start Make(double angle, double length) const {
+    // Along a fold that is round rounding hides where the string leaves the face.
+    for (const double fold : folds_) {
+      if (std::abs(angle - fold) < kFirstTurn) angle = fold + (angle < fold ? -kFirstTurn : kFirstTurn);
+    }
+    const GeodesicFan::Ray ray = fan_.GetRay(angle);
+    return {rays_.FindFace(ray.face), {ray.at.GetU(), ray.at.GetV()}, ray.direction, length, nullptr,
+            kAtCorner * resolution_};
+  }
+
+private:
+  const ShellRays& rays_;
+  const GeodesicFan& fan_;
+  std::vector<double> folds_;
+  double resolution_;
+};
+
 // Strings square to an edge of a wire, by the parameter of its curve.
 struct Leaving {
   // No start where the shell does not reach on that side.
@@ -237,11 +260,9 @@ void ShellFront::TurnCorner(const VyrWire& wire, int position) {
   if (isSharp && kLongest * std::cos(turn / 2) < 1) return;
   isRounded_ |= isSharp_ && !isSharp;
   const double low = VyrPI / 2, high = low + turn, middle = low + turn / 2;
+  const LeavingCorner leaving(rays_, fan, resolution_);
   const auto start = [&](double t) {
-    const GeodesicFan::Ray ray = fan.GetRay(t);
-    const double length = isSharp ? distance_ / std::cos(t < middle ? t - low : high - t) : distance_;
-    return ShellRays::Start{rays_.FindFace(ray.face), {ray.at.GetU(), ray.at.GetV()}, ray.direction, length, nullptr,
-                            kAtCorner * resolution_};
+    return leaving.Make(t, isSharp ? distance_ / std::cos(t < middle ? t - low : high - t) : distance_);
   };
   const int count = 4 + static_cast<int>(10 * turn);
   origin_ = edges;
@@ -263,11 +284,8 @@ void ShellFront::TurnEnd(const VyrWire& wire, bool atStart) {
   VyrVertex* const end = wire.GetVertex(atStart ? 0 : position);
   const GeodesicFan fan(shell_->GetFactory(), shell_, end, back, atStart ? side_ : -side_);
   const double last = std::min(3 * VyrPI / 2, fan.GetWhole());
-  const auto start = [&](double t) {
-    const GeodesicFan::Ray ray = fan.GetRay(t);
-    return ShellRays::Start{rays_.FindFace(ray.face), {ray.at.GetU(), ray.at.GetV()}, ray.direction, distance_, nullptr,
-                            kAtCorner * resolution_};
-  };
+  const LeavingCorner leaving(rays_, fan, resolution_);
+  const auto start = [&](double t) { return leaving.Make(t, distance_); };
   constexpr int kCount = 20;
   origin_ = {edge};
   Follow({start, atStart ? last : VyrPI / 2, atStart ? VyrPI / 2 : last, distance_, kCount, 0, kFirstTurn});
@@ -495,19 +513,21 @@ bool ShellFront::FillBehind(const Parting& parting) {
   return false;
 }
 
+// Strings that bend at the centre of the fan, between two of its angles.
+bool ShellFront::TurnBetween(const GeodesicFan& fan, double low, double high, double before, double whole) {
+  const double left = whole - before;
+  // As the first string about another corner, the way on may be off by as little as that.
+  if (high - low < 4 * kFirstTurn || left < resolution_) return false;
+  const LeavingCorner leaving(rays_, fan, resolution_);
+  const auto start = [&](double t) { return leaving.Make(t, left); };
+  Follow({start, low, high, left, 4 + static_cast<int>(10 * (high - low)), before, kFirstTurn});
+  return true;
+}
+
 // Behind a corner around which there is more than a whole turn lies what only strings reach that bend there.
 bool ShellFront::TurnAbout(VyrVertex* vertex, const VyrMathVector& ahead, double before, double whole) {
   const GeodesicFan fan(shell_->GetFactory(), shell_, vertex, -ahead, -side_);
-  const double turn = fan.GetWhole() - Vyr2PI;
-  const double left = whole - before;
-  if (turn < kStraight || left < resolution_) return false;
-  const auto start = [&](double t) {
-    const GeodesicFan::Ray ray = fan.GetRay(t);
-    return ShellRays::Start{rays_.FindFace(ray.face), {ray.at.GetU(), ray.at.GetV()}, ray.direction, left, nullptr,
-                            kAtCorner * resolution_};
-  };
-  Follow({start, VyrPI, VyrPI + turn, left, 4 + static_cast<int>(10 * turn), before, kFirstTurn});
-  return true;
+  return TurnBetween(fan, VyrPI, fan.GetWhole() - VyrPI, before, whole);
 }
 
 // Strings that run along an edge and leave it straight ahead, into the one face and, when they have shrunk, into the
@@ -573,9 +593,15 @@ bool ShellFront::Unwind(VyrEdge* edge, const VyrCrvParam& from, const VyrMathVec
       short sense = 1;
       next->GetCurve(&sense);
       if ((along * sense - there).Norm() > kAligned) continue;
+      // One side of the way on may open there, as where an overhang begins.
+      const GeodesicFan fan(shell_->GetFactory(), shell_, last, -there, -side_);
+      const double straight = std::max(fan.FindAngle(there), VyrPI),
+                   behind = std::max(fan.GetWhole() - VyrPI, straight);
+      goesOn = TurnBetween(fan, VyrPI, straight, before + rest, whole);
       ++nesting_;
-      goesOn = Unwind(next, at, there, before + rest, whole);
+      goesOn |= Unwind(next, at, there, before + rest, whole);
       --nesting_;
+      if (goesOn) TurnBetween(fan, straight, behind, before + rest, whole);
       if (goesOn) break;
     }
     if (!goesOn) goesOn = TurnAbout(last, there, before + rest, whole);

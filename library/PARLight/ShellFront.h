@@ -80,6 +80,7 @@ private:
   bool FillAtStart(const String& to, double from);
   bool FillBehind(const Parting& parting);
   // Both take the length up to there and that of the whole string.
+  bool TurnBetween(const GeodesicFan& fan, double low, double high, double before, double whole);
   bool TurnAbout(VyrVertex* vertex, const VyrMathVector& ahead, double before, double whole);
   bool Unwind(VyrEdge* edge, const VyrCrvParam& from, const VyrMathVector& ahead, double before, double whole);
   std::optional<VyrCrvParam> FindTouch(const Parting& parting) const;

@@ -741,6 +741,40 @@ TEST_F(GeodesicParallel, RunsUpADome) {
 }
 
 // Down the walls of a narrow block ways from a short line cross one another: all that they reach is nearer to its ends.
+// The block hangs over a pocket with a part of its foot. In the first case the border of its wall goes straight on over
+// the middle of the pocket's rim, in the second one a corner lies just beside it.
+TEST_F(GeodesicParallel, GoesDownIntoAPocketBelowABlock) {
+  const struct {
+    VyrMathPoint pocket;
+    double radius;
+    VyrMathPoint corner;
+    double width, y, length;
+    short side;
+  } cases[] = {{{20, 20, 10}, 5, {10, 20, 20}, 7, 20, 30 + VyrPI, 1},
+               {{30, 10, 10}, 7, {20, 10, 20}, 6, 16, 31.624, -1}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.radius);
+    VyrBody* part = Keep(MakeFreeShells(MakeBox(*factory_, {}, 60, 40, 20)));
+    for (const bool isBlock : {false, true}) {
+      VyrBody* const tool = isBlock ? MakeBox(*factory_, one.corner, one.width, one.width, 8)
+                                    : MakeCylinder(*factory_, VyrMathAxis(one.pocket), one.radius, 20);
+      const std::unique_ptr<VyrHybTrim> trim(
+          VyrCreateTopTrimShell(factory_, &data_, part, Keep(MakeFreeShells(tool)),
+                                isBlock ? NEGATIVE_NEGATIVE_SIDE : NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+      trim->Run();
+      part = Keep(trim->GetResult());
+    }
+    const double low = one.corner.GetX(), high = low + one.width;
+    VyrBody* const wall =
+        Keep(MakePolyline(*factory_, {{low, one.y, 20}, {high, one.y, 20}, {high, one.y, 28}, {low, one.y, 28}}, true));
+    VyrBody* const result = Offset(wall, part, 0.5, one.side, VyrExtrapolCorner);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_TRUE(result->GetDomain(1)->IsClosed());
+    EXPECT_NEAR(MeasureLength(result), one.length, 0.01);
+  }
+}
+
 TEST_F(GeodesicParallel, LeavesNothingWhereAllIsNearer) {
   VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-9, -7, -40}, 18, 14, 40)));
   VyrBody* const line = Keep(MakePolyline(*factory_, {{-3, 3, 0}, {3, -3, 0}}));
