@@ -507,23 +507,27 @@ TEST_F(FlexiblePlusTest, MovesARoundWallAlongItsRoof) {
 
 // A cone beside a torus: its meridian crosses an arc that ends with the face, and crosses it again farther on.
 TEST_F(FlexiblePlusTest, MovesAConeBesideARoundRim) {
-  const VyrMathPoint2D centre(24, 4), inner(20, 10), outer(28, 10), foot(32, 0);
-  const double radius = std::sqrt(52);
+  const VyrMathPoint2D centre(24, 4), inner(20, 10);
+  const double radius = std::sqrt(52), lean = 0.4, steep = std::atan2(6, 4), flat = std::atan(lean) + 0.02;
   VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 0, 1}));
   const auto at = [&](const VyrMathPoint2D& point) { return VyrSurParam(point.GetX(), point.GetY(), plane); };
-  const double start = std::atan2(6, 4), end = VyrPI - start;
-  PatchBody outline(*factory_);
-  outline.AddFace(plane, {{{factory_->CreatePLine(plane, at({20, 0}), at(foot))},
-                           {factory_->CreatePLine(plane, at(foot), at(outer))},
-                           {factory_->CreatePCircle(plane, at(centre), radius, start, end)},
-                           {factory_->CreatePLine(plane, at(inner), at({20, 0}))}}});
-  VyrBody* const sheet = Keep(outline.MakeShell());
-  for (const double angle : {Vyr2PI, 2.0}) {
-    VyrRevolBasic turn(factory_, &data_, sheet, VyrMathAxis(), 0, angle, 0);
-    turn.SetSurfacicResult(0);
-    turn.Run();
-    VyrBody* const ring = MakeFrozen(turn.GetResult());
-    for (const double up : {1.0, -1.0}) {
+  // In the second case the line passes the circle at a flat angle, and the corner goes much farther than the cone.
+  const struct { double start, up; } cases[] = {{steep, 1}, {steep, -1}, {flat, -0.1}};
+  for (const auto& [start, up] : cases) {
+    const double end = VyrPI - steep;
+    const VyrMathPoint2D outer = centre + VyrMathVector2D(std::cos(start), std::sin(start)) * radius;
+    const VyrMathPoint2D foot(outer.GetX() + lean * outer.GetY(), 0);
+    PatchBody outline(*factory_);
+    outline.AddFace(plane, {{{factory_->CreatePLine(plane, at({20, 0}), at(foot))},
+                             {factory_->CreatePLine(plane, at(foot), at(outer))},
+                             {factory_->CreatePCircle(plane, at(centre), radius, start, end)},
+                             {factory_->CreatePLine(plane, at(inner), at({20, 0}))}}});
+    VyrBody* const sheet = Keep(outline.MakeShell());
+    for (const double angle : {Vyr2PI, 2.0}) {
+      VyrRevolBasic turn(factory_, &data_, sheet, VyrMathAxis(), 0, angle, 0);
+      turn.SetSurfacicResult(0);
+      turn.Run();
+      VyrBody* const ring = MakeFrozen(turn.GetResult());
       VyrListPtrVyrFace cone;
       for (VyrFace* const face : CellsOf<VyrFace>(ring)) {
         if (VyrAs<VyrCone>(face->GetSurface())) cone.Append(face);
@@ -538,7 +542,7 @@ TEST_F(FlexiblePlusTest, MovesAConeBesideARoundRim) {
                             from = foot + VyrMathVector2D(0, up) - centre;
       const double along = -(from * way);
       const double half = std::sqrt(radius * radius - (from + way * along).SquareNorm());
-      const VyrMathPoint2D corner = centre + from + way * (along + half), low(foot.GetX() + 0.4 * up, 0);
+      const VyrMathPoint2D corner = centre + from + way * (along + half), low(foot.GetX() + lean * up, 0);
       // Distance from the axis, summed over the triangles of the straight part and the segment of the circle.
       double moment = 0;
       const VyrMathPoint2D corners[] = {{20, 0}, low, corner, inner};

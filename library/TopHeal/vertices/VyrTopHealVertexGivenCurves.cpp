@@ -1,8 +1,11 @@
 // Guide points beside edges whose curves are prescribed: such an edge says where the others may end.
 #include <algorithm>
+#include <array>
 #include <limits>
+#include <vector>
 
 #include "VyrAs.h"
+#include "VyrDistanceMinPtCrv.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrGeoFactory.h"
@@ -247,22 +250,28 @@ bool VyrTopHealVertex::FollowFixedBorders(const VyrListPtrVyrTopHealEdge& border
 }
 
 void VyrTopHealVertex::CrossCurves(VyrCurve* a, VyrCurve* b, VyrTopOpFace* faceA, VyrTopOpFace* faceB, VyrSurParam& onA,
-                                   VyrSurParam& onB, const double* reach) {
+                                   VyrSurParam& onB, const FormerCrossing* was) {
   if (!a || !b) ThrowBadTopology();
   const std::unique_ptr<VyrIntersectionCrvCrv> crossing(
       VyrCreateIntersection(GetContainer()->GetFactory(), GetSoftwareConfiguration(), a, b));
   crossing->Run();
-  if (!reach && crossing->GetNumberOfPoints() != 1) ThrowBadTopology();
+  if (!was && crossing->GetNumberOfPoints() != 1) ThrowBadTopology();
   VyrMathPoint former;
   GetAveragePoint(former);
   VyrMathPoint places[2];
   VyrCrvParam params[2];
-  const double farthest = reach ? *reach : VyrMathInfinite;
+  // Arcs pass each other twice, each time with another turn from one to the other.
+  constexpr double kLeastTurn = 1e-3;
+  const bool hasTurn = was && was->turn.Norm() > kLeastTurn;
+  const double farthest = was && !hasTurn ? was->reach : VyrMathInfinite;
   double nearest = farthest;
   crossing->BeginningPoint();
   while (crossing->NextPoint()) {
     const double distance = crossing->GetMathPoint(1).DistanceTo(former);
     if (distance >= nearest) continue;
+    const VyrMathVector turn =
+        a->EvalFirstDerivative(crossing->GetCurveParam(1)) ^ b->EvalFirstDerivative(crossing->GetCurveParam(2));
+    if (hasTurn && turn * was->turn < 0) continue;
     nearest = distance;
     for (const int i : {0, 1}) places[i] = crossing->GetMathPoint(i + 1), params[i] = crossing->GetCurveParam(i + 1);
   }
@@ -334,6 +343,14 @@ double GetRoomBeyond(const VyrEdge& edge) {
   if (doubledArea <= 1e-9 * a.Norm() * b.Norm()) return VyrMathInfinite;
   return kShare * (VyrPI * product / doubledArea - edge.GetLength());
 }
+
+// A tangent of the curve beside a place, in its own sense.
+VyrMathVector FollowCurve(VyrGeoFactory* factory, VyrCurve* curve, const VyrMathPoint& place,
+                          const VyrMathVector& tangent) {
+  VyrDistanceMinPtCrv foot(factory, nullptr, place, curve);
+  foot.Run();
+  return curve->EvalFirstDerivative(foot.GetCurveParam()) * tangent < 0 ? -tangent : tangent;
+}
 }  // namespace
 
 void VyrTopHealVertex::ComputeGuidesForFourEdgesOneSpec() {
@@ -352,29 +369,44 @@ void VyrTopHealVertex::ComputeGuidesForFourEdgesOneSpec() {
     }
   }
   if (!given || !smooth || plain.Size() != 2) ThrowInvalidInput();
-  // Arcs pass each other twice. A place much farther off than the edge has gone is the other one.
+  // Of arcs that run smoothly on, a place much farther off than the edge has gone is the other one.
   constexpr double kFlattest = 4;
   VyrMathPoint former;
   GetAveragePoint(former);
   const VyrCurve& moved = *given->GetHealedCurve();
-  const double reach =
+  FormerCrossing was;
+  was.reach =
       100 * run_.resolution + kFlattest * std::min(moved.EvalPoint(moved.GetLimits().GetLow()).DistanceTo(former),
                                                    moved.EvalPoint(moved.GetLimits().GetHigh()).DistanceTo(former));
+  const auto getFaces = [this](VyrTopHealEdge* edge) {
+    std::array<VyrTopOpFace*, 2> faces{edge->GetFace1(), edge->GetFace2()};
+    if (!faces[0] || !faces[1] || faces[0]->IsFlexible() == faces[1]->IsFlexible()) ThrowBadTopology();
+    if (faces[1]->IsFlexible()) std::swap(faces[0], faces[1]);
+    return faces;
+  };
+  std::vector<VyrMathVector> turns;
+  for (VyrTopHealEdge* const edge : plain) {
+    const auto [flexible, rigid] = getFaces(edge);
+    VyrCurve *const a = given->GetHealedPCurve(flexible), *const b = smooth->GetPCurveOfFace(rigid);
+    if (!a || !b) ThrowBadTopology();
+    VyrGeoFactory* const factory = GetContainer()->GetFactory();
+    turns.push_back(FollowCurve(factory, a, former, given->GetTangentAtVertex(this)) ^
+                    FollowCurve(factory, b, former, smooth->GetTangentAtVertex(this)));
+  }
   // Either may have to go on beyond its end.
   for (VyrTopHealEdge* const edge : {given, smooth}) {
     const double length = std::min(std::max(given->GetLength(), smooth->GetLength()), GetRoomBeyond(*edge->GetEdge()));
     edge->Extrapolate(this, 2, &length);
   }
-  for (VyrTopHealEdge* const edge : plain) {
-    VyrTopOpFace *flexible = edge->GetFace1(), *rigid = edge->GetFace2();
-    if (!flexible || !rigid || flexible->IsFlexible() == rigid->IsFlexible()) ThrowBadTopology();
-    if (rigid->IsFlexible()) std::swap(flexible, rigid);
+  for (int i = 1; i <= plain.Size(); ++i) {
+    const auto [flexible, rigid] = getFaces(plain[i]);
+    was.turn = turns[i - 1];
     VyrSurParam onFlexible, onRigid;
     CrossCurves(given->GetHealedPCurve(flexible), smooth->GetPCurveOfFace(rigid), flexible, rigid, onFlexible, onRigid,
-                &reach);
+                &was);
     const VyrMathPoint place = flexible->GetSurface()->EvalPoint(onFlexible);
     if (place.DistanceTo(rigid->GetSurface()->EvalPoint(onRigid)) > run_.resolution) ThrowBadTopology();
-    GiveGuide(edge, flexible, onFlexible, rigid, onRigid);
+    GiveGuide(plain[i], flexible, onFlexible, rigid, onRigid);
   }
 }
 
