@@ -181,6 +181,28 @@ TEST_F(Matter, SolidsThatTouchInOneShellBecomeAVolumeEach) {
   }
 }
 
+TEST_F(Matter, AWallThatIsThereTwiceBoundsOneVolume) {
+  const VyrMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const struct {
+    VyrMathPoint corner;
+    VyrMathVector u, v;
+  } walls[] = {{{}, x, y}, {{0, 0, 1}, x, y}, {{}, y, z}, {{1, 0, 0}, y, z}, {{}, z, x}, {{0, 1, 0}, z, x}};
+  for (std::size_t twice = 0; twice < std::size(walls); ++twice) {
+    PatchBody parts(factory_);
+    const auto addWall = [&](std::size_t i) {
+      VyrPlane* const plane = factory_.CreatePlane(VyrMathPlane(walls[i].corner, walls[i].u, walls[i].v));
+      parts.AddFace(plane, {parts.MakePolygon(plane, {{0, 0}, {1, 0}, {1, 1}, {0, 1}})});
+    };
+    for (std::size_t i = 0; i < std::size(walls); ++i) addWall(i);
+    addWall(twice);
+    VyrTopLumpFromShells lump(&factory_, nullptr, parts.MakeShell());
+    lump.Run();
+    ASSERT_NE(lump.GetResult(), nullptr) << "wall " << twice;
+    EXPECT_EQ(lump.GetResult()->GetNbCells(2), 6);
+    EXPECT_NEAR(MeasureVolume(lump.GetResult()), 1, 1e-9);
+  }
+}
+
 TEST_F(Matter, FreeBordersAreToldWithoutTheirInside) {
   const struct {
     VyrBody* body;

@@ -275,6 +275,9 @@ bool VyrSpaceRegions::CurvesBefore(const Blade& a, const Blade& b, double reach)
     apart = (b.StepInside(step) - a.StepInside(step) - atEdge) * a.turn;
     if (std::abs(apart) > resolution) break;
   }
+  // Of a face that is there twice the first one lies on the side of its normal, at whichever edge that is asked.
+  constexpr double kRounding = 0.01;
+  if (std::abs(apart) <= kRounding * resolution) return (a.face < b.face) == ((a.face < b.face ? a : b).side == -1);
   return apart > 0;
 }
 
