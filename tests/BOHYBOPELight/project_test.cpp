@@ -102,6 +102,23 @@ TEST_F(Projections, StayWholeAcrossTheGapOfJoinedSheets) {
   }
 }
 
+// Wherever in the gap: so the wire is known to have come to the border.
+TEST_F(Projections, EndAtTheCornerOfTwoJoinedSheets) {
+  const double gap = 0.02;
+  VyrListPtrVyrBody sheets;
+  for (const double x : {0.0, 10 + gap}) sheets.Append(Keep(MakeSheet(*factory_, {x, 0, 0}, {10, 0, 0}, {0, 10, 0})));
+  VyrBody* const joined = Join(sheets);
+  for (const double x : {10.0, 10 + gap / 2, 10 + gap}) {
+    const VyrBody* const result = Project(Keep(MakePolyline(*factory_, {{3, 5, 1}, {x, 0, 1}})), joined, kDown);
+    VyrVertex* ends[2];
+    result->GetDomain(1)->GetExtremities(ends[0], ends[1]);
+    VyrListPtrVyrCell supports;
+    ends[1]->GetLyingOnCells(joined, supports);
+    ASSERT_TRUE(supports.Size());
+    EXPECT_EQ(supports[1]->GetDimension(), 0) << x;
+  }
+}
+
 // The edge keeps the curve of the sheet that was beside it.
 TEST_F(Projections, EndWhereAJoinedSheetHasGone) {
   VyrListPtrVyrBody sheets{Keep(kSheet(*factory_)), Keep(MakeSheet(*factory_, {10.05, 0, 0}, {10, 0, 0}, {0, 10, 0}))};

@@ -376,6 +376,12 @@ int VyrWireImages::AddNode(int step, double onSource, VyrFace* face, const VyrFa
   const bool isAtGap = place.edge && !place.onEdge.IsUnset() && place.edge->GetCurve()->GetGap() > resolution_;
   const VyrMathPoint point =
       isAtGap ? place.edge->GetCurve()->EvalPoint(place.onEdge) : face->GetSurface()->EvalPoint(at);
+  if (place.edge && !place.vertex) {
+    place.edge->GetVertices(ends[0], ends[1]);
+    for (VyrVertex* const end : ends) {
+      if (end && end->GetMathPoint().DistanceTo(point) < resolution_) carrier.vertex = end;
+    }
+  }
   return isApart ? nodes_.AddApart(point, source, carrier) : nodes_.Add(point, source, carrier);
 }
 
