@@ -382,6 +382,12 @@ bool FrontWires::IsSwept(const Part& part, const SweptBand& band) const {
   return false;
 }
 
+bool FrontWires::IsBeside(const Piece& piece, const std::vector<VyrTraceNode>& nodes) const {
+  const double middle = static_cast<double>(piece.nodes.size() - 1) / 2;
+  const VyrTraceNode node = EvalBetween(front_.GetRays(), piece.face, piece.nodes, middle);
+  return FindNearest(nodes, node.point).first < resolution_ / 2;
+}
+
 std::vector<FrontWires::Chain> FrontWires::Find() {
   FindParts();
   CutParts();
@@ -402,10 +408,7 @@ std::vector<FrontWires::Chain> FrontWires::Find() {
   std::map<std::pair<int, int>, Nodes> known;
   std::erase_if(kept, [&](const Part& part) {
     const auto [first, isNew] = known.try_emplace({part.joints[0], part.joints[1]}, part.nodes);
-    const double middle = static_cast<double>(part.nodes.size() - 1) / 2;
-    return !isNew &&
-           FindNearest(first->second, EvalBetween(front_.GetRays(), part.face, part.nodes, middle).point).first <
-               resolution_ / 2;
+    return !isNew && IsBeside(part, first->second);
   });
   // Ends beyond a crossing at a flat angle lie hardly deeper than the front.
   for (std::size_t before = 0; before != kept.size();) {
@@ -457,5 +460,17 @@ std::vector<FrontWires::Chain> FrontWires::Find() {
     }
     if (!chain.pieces.empty()) chains.push_back(std::move(chain));
   }
-  return chains;
+  // What is left beside a whole line is the same one: the front runs there twice.
+  const auto isDouble = [&](const Piece& piece) {
+    return std::ranges::any_of(chains, [&](const Chain& chain) {
+      return chain.isWhole && std::ranges::any_of(chain.pieces, [&](const Piece& other) {
+               return other.face == piece.face && IsBeside(piece, other.nodes);
+             });
+    });
+  };
+  std::vector<Chain> own;
+  for (const Chain& chain : chains) {
+    if (chain.isWhole || !std::ranges::all_of(chain.pieces, isDouble)) own.push_back(chain);
+  }
+  return own;
 }

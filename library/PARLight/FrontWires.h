@@ -41,6 +41,8 @@ private:
   VyrTraceNode MoveTo(const VyrMathPoint& place, int face, VyrTraceNode node) const;
   void CutParts();
   void AddCutsAtCusps(std::vector<std::vector<Cut>>& cuts) const;
+  // Its middle lies on the curve of the nodes.
+  bool IsBeside(const Piece& piece, const std::vector<VyrTraceNode>& nodes) const;
   bool IsSwept(const Part& part, const SweptBand& band) const;
 
   const ShellFront& front_;

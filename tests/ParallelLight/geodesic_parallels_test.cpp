@@ -619,6 +619,10 @@ TEST_F(GeodesicParallel, PassesABlock) {
                                                         {15 * slope, 15, 0},
                                                         {reach, 25, 0}}));
   VyrBody* const beside = Keep(MakePolyline(*factory_, {{-40, -20, 0}, {40, -20, 0}}));
+  // Over a corner of the block, from side to side: behind it the sharp corners lie on the line from which they come.
+  const VyrMathPoint in(20, -7, 0), out(10, -15, 0);
+  const VyrMathVector up(0, 0, kHeight), way = out - in;
+  VyrBody* const overCorner = Keep(MakePolyline(*factory_, {in - way * 3, in, in + up, out + up, out, out + way * 3}));
   const struct {
     const char* what;
     VyrBody* wire;
@@ -633,6 +637,7 @@ TEST_F(GeodesicParallel, PassesABlock) {
       {"over it", across, 4, 1, VyrExtrapolCorner, whole + 8 * turn - 16 * std::tan(turn / 2)},
       {"over it on the other side", across, 4, -1, VyrExtrapolCorner, whole + 8 * turn - 16 * std::tan(turn / 2)},
       {"over it with sharp corners", across, 4, 1, VyrExtrapolTangency, whole},
+      {"over its corner with sharp corners", overCorner, 20, -1, VyrExtrapolTangency, 7 * way.Norm()},
   };
   for (const auto& it : cases) {
     SCOPED_TRACE(it.what);
