@@ -71,8 +71,13 @@ std::vector<GapBridges::Step> GapBridges::GetSteps(const VyrWire* wire, const Vy
 void GapBridges::SetSteps(VyrBody* body, VyrWire* wire, VyrRawCollint& marked, const std::vector<Step>& steps,
                           bool isRing) const {
   std::vector<Step> whole;
-  const auto connect = [&](const Step& before, const Step& after) {
-    if (VyrEdge* const bridge = Connect(body, before, after)) whole.push_back({bridge, 1, false});
+  // Where the surfaces end in the gap one bridge leads up to it, and another one on from there.
+  const auto connect = [&](const Step before, const Step after) {
+    const Step bridge{Connect(body, before, after), 1, false};
+    if (!bridge.edge) return;
+    if (VyrEdge* const upTo = Connect(body, before, bridge)) whole.push_back({upTo, 1, false});
+    whole.push_back(bridge);
+    if (VyrEdge* const onwards = Connect(body, bridge, after)) whole.push_back({onwards, 1, false});
   };
   for (const Step& step : steps) {
     if (!whole.empty()) connect(whole.back(), step);

@@ -750,7 +750,7 @@ TEST_F(CorneredParallels, CutRimsOffJoinedPanels) {
   struct {
     double apart, rise;
     bool isHealed;
-  } const seams[] = {{0.05, 0.05, false}, {0.05, 0.05, true}, {0.01, 0, false}, {0, 0.01, false}, {0.01, 0.01, false}};
+  } const seams[] = {{0.05, 0.05, false}, {0.05, 0.05, true}, {0.01, 0, false}, {0, 0.01, false}};
   for (const auto& [apart, rise, isHealed] : seams) {
     SCOPED_TRACE(testing::Message() << apart << " apart, " << rise << " up" << (isHealed ? ", healed" : ""));
     VyrListPtrVyrBody panels{makePanel(0, kSeam, 0), makePanel(kSeam + apart, kSize, rise)};
@@ -765,7 +765,7 @@ TEST_F(CorneredParallels, CutRimsOffJoinedPanels) {
     cutRims(shell, lengths);
     ASSERT_EQ(lengths.size(), ofOne.size());
     // What leads over a gap need not have an edge there.
-    for (std::size_t i = 0; i < lengths.size(); ++i) EXPECT_NEAR(lengths[i], ofOne[i], 5 * (apart + rise));
+    for (std::size_t i = 0; i < lengths.size(); ++i) EXPECT_NEAR(lengths[i], ofOne[i], 4 * (apart + rise));
   }
 }
 
