@@ -26,6 +26,8 @@
 
 namespace {
 
+constexpr double kStraight = 0.99;  // cosine
+
 // The parameter of a closed surface that is next to another one.
 VyrSurParam Unwind(const VyrSurface& surface, const VyrSurParam& at, const VyrSurParam& near) {
   double uv[2] = {at.GetU(), at.GetV()};
@@ -194,7 +196,6 @@ double GapBridges::GetWayTo(const VyrWire* from, const VyrWire* to, bool mayTouc
 // Then it may dip into a gap at a flat angle.
 bool GapBridges::GoesStraight(const VyrMathPoint& from, const VyrMathVector& before, const VyrMathPoint& to,
                               const VyrMathVector& after) {
-  constexpr double kStraight = 0.99;
   const VyrMathVector way = to - from;
   return std::min(way * before, way * after) > kStraight * way.Norm();
 }
@@ -308,8 +309,16 @@ VyrEdge* GapBridges::BridgeBetween(VyrBody* body, const Step& before, const Step
   const VyrMathPoint middle = from.point + (to.point - from.point) * 0.5;
   const bool isOverOwn = own && ReachesUnder(own, middle), isOverNext = next && ReachesUnder(next, middle);
   const bool isOnNext = isOverOwn != isOverNext ? isOverNext : own && next && next->GetTag() < own->GetTag();
-  VyrEdge* const bridge = Bridge(body, from, to, isOnNext ? after : before);
-  return bridge ? bridge : Bridge(body, from, to, isOnNext ? before : after);
+  // What goes on beside has no corner: one vertex stands for a step no wider than a gap.
+  const VyrMathVector comes = GetTangent(before, false), leaves = GetTangent(after, true);
+  const auto bridgeOn = [&](const Step& beside) -> VyrEdge* {
+    const VyrFace* const face = FindFaceUnder(*beside.edge);
+    const VyrMathVector on = face ? BringOver(face, to.point) - BringOver(face, from.point) : VyrMathVector();
+    const bool isAside = std::abs(on * comes) < 0.5 * on.Norm() && comes * leaves > kStraight;
+    return isAside && on.Norm() * kVyrLongestWayAcross <= longestWay_ ? nullptr : Bridge(body, from, to, beside);
+  };
+  VyrEdge* const bridge = bridgeOn(isOnNext ? after : before);
+  return bridge ? bridge : bridgeOn(isOnNext ? before : after);
 }
 
 // What runs wholly in a gap lies on the joined edge, and on the surface of one of the faces beside.

@@ -717,9 +717,18 @@ TEST_F(CorneredParallels, PassAStepInAGap) {
 // one from what is left; a line for a hem runs in the rim. All are as long as on the bonnet in one panel.
 TEST_F(CorneredParallels, CutRimsOffJoinedPanels) {
   constexpr double kSize = 200, kSeam = 140;
-  const auto makePanel = [&](double from, double to, double height) {
-    VyrSurface* const panel = MakeBonnetPanel(*factory_, kSize, kSize, {from, 0, height}, {to, kSize, height});
-    return Keep(MakeSurfaceBody(*factory_, panel));
+  // The surface may reach beyond the seam.
+  const auto makePanel = [&](double from, double to, double height, double beyond = 0) {
+    const double low = std::max(from - beyond, 0.0), high = std::min(to + beyond, kSize);
+    VyrSurface* const surface = MakeBonnetPanel(*factory_, kSize, kSize, {low, 0, height}, {high, kSize, height});
+    std::vector<VyrSurParam> corners;
+    for (const auto& [x, y] : {std::pair(from, 0.0), {to, 0.0}, {to, kSize}, {from, kSize}}) {
+      const double rise = 0.12 * (x * (1 - x / kSize) + y * (1 - y / kSize));
+      EXPECT_TRUE(surface->GetParam({x, y, height + rise}, corners.emplace_back()));
+    }
+    PatchBody panel(*factory_);
+    panel.AddFace(surface, {panel.MakePolygon(surface, corners)});
+    return Keep(panel.MakeShell());
   };
   const auto getBorder = [&](VyrBody* shell) {
     const std::unique_ptr<VyrHybBoundary> border(
@@ -750,10 +759,12 @@ TEST_F(CorneredParallels, CutRimsOffJoinedPanels) {
   struct {
     double apart, rise;
     bool isHealed;
-  } const seams[] = {{0.05, 0.05, false}, {0.05, 0.05, true}, {0.01, 0, false}, {0, 0.01, false}};
-  for (const auto& [apart, rise, isHealed] : seams) {
+    double beyond = 0;
+  } const seams[] = {
+      {0.05, 0.05, false}, {0.05, 0.05, true}, {0.01, 0, false}, {0, 0.01, false}, {0.02, 0.01, false, 10}};
+  for (const auto& [apart, rise, isHealed, beyond] : seams) {
     SCOPED_TRACE(testing::Message() << apart << " apart, " << rise << " up" << (isHealed ? ", healed" : ""));
-    VyrListPtrVyrBody panels{makePanel(0, kSeam, 0), makePanel(kSeam + apart, kSize, rise)};
+    VyrListPtrVyrBody panels{makePanel(0, kSeam, 0, beyond), makePanel(kSeam + apart, kSize, rise, beyond)};
     VyrBody* shell = Join(panels, 0.1);
     if (isHealed) {
       const std::unique_ptr<VyrTopHealOperator> heal(VyrCreateTopHealOperator(factory_, &data_, shell));

@@ -453,19 +453,19 @@ void VyrWireImages::GoOnOverGaps() {
     if (!next) continue;
     reached.insert(next);
     const VyrContactSide from = nodes_[piece.nodes[1]].sides[1], to = nodes_[next->nodes[0]].sides[1];
-    // They meet where the one ends that stays as it is.
-    if (IsLongerCut(*next, piece) && GoOnTo(*next, 0, GetPoint(piece, 1), gaps)) {
+    // They meet where the one ends that stays as it is: on the joined edge, if only one has come to it.
+    const bool endsInside = from.GetCell()->GetDimension() == 2, startsInside = to.GetCell()->GetDimension() == 2;
+    const auto leadBack = [&] {
+      if ((endsInside && !startsInside) || !GoOnTo(*next, 0, GetPoint(piece, 1), gaps)) return false;
       next->nodes[0] = piece.nodes[1];
-      continue;
-    }
-    if (GoOnTo(piece, 1, GetPoint(*next, 0), gaps)) {
+      return true;
+    };
+    if (((startsInside && !endsInside) || IsLongerCut(*next, piece)) && leadBack()) continue;
+    if ((endsInside || !startsInside) && GoOnTo(piece, 1, GetPoint(*next, 0), gaps)) {
       piece.nodes[1] = next->nodes[0];
       continue;
     }
-    if (GoOnTo(*next, 0, GetPoint(piece, 1), gaps)) {
-      next->nodes[0] = piece.nodes[1];
-      continue;
-    }
+    if (leadBack()) continue;
     if (LeadOver(piece, *next, between)) continue;
     if (from.edge && from.edge == to.edge && !from.onEdge.IsUnset() && !to.onEdge.IsUnset()) {
       between.push_back(LeadAlong(piece, *next));  // neither surface reaches so far
