@@ -6,6 +6,8 @@
 #include "VyrCheckDiagnosis.h"
 #include "VyrCrvParam.h"
 
+class VyrSideBySide;
+
 // Where cells meet although they should not. Neighbours may meet at the cells that they share, and nowhere else.
 
 // Visits each two border edges of a face that cross, with how they meet, until the visit answers true. An edge that
@@ -20,6 +22,7 @@ std::optional<std::pair<VyrEdge*, VyrEdge*>> VyrFindNewBorderCrossing(const VyrF
 // How two edges or two faces meet beside the cells that they share: faces that do not go through each other touch. The
 // places become domains of the body, if given.
 std::optional<VyrCheckDiagnosis::Contact> VyrFindContact(VyrCell* a, VyrCell* b, VyrBody* places = nullptr);
-bool VyrDoFacesCross(VyrFace* a, VyrFace* b);
+// Who asks for many pairs of the same faces keeps what was found out about each.
+bool VyrDoFacesCross(VyrFace* a, VyrFace* b, VyrSideBySide* views = nullptr);
 // The two parameters at which an edge passes one place, in rising order.
 std::optional<std::pair<VyrCrvParam, VyrCrvParam>> VyrFindSelfCrossing(const VyrEdge* edge);

@@ -28,6 +28,7 @@
 #include "VyrPlane.h"
 #include "VyrShell.h"
 #include "VyrShellIntersectionChecker.h"
+#include "VyrSideBySide.h"
 #include "VyrSphere.h"
 #include "VyrTorus.h"
 #include "VyrVertex.h"
@@ -248,6 +249,29 @@ TEST_F(Checkers, FacesThatReachThroughEachOtherCross) {
       EXPECT_EQ(FindPlaces(VyrCreateShellIntersectionChecker(factory_, nullptr, body)).second > 0, depth > 0)
           << isRound;
     }
+  }
+}
+
+// Neighbours that bend away from their common edge: the second one rolls back over the first one and ends on its way
+// down to it, or behind it.
+TEST_F(Checkers, BentNeighboursThatComeBackCross) {
+  const auto makeSheet = [&](const std::vector<VyrMathPoint>& profile) {
+    std::vector<VyrMathPoint> poles;
+    for (const double y : {0.0, 10.0}) {
+      for (const VyrMathPoint& point : profile) poles.push_back(point + VyrMathVector(0, y, 0));
+    }
+    return factory_->CreateNurbsSurface(2, {0, 1}, {3, 3}, 1, {0, 1}, {2, 2}, poles);
+  };
+  for (const auto& [height, crosses] : {std::pair(6.0, false), std::pair(1.0, false), std::pair(-4.0, true)}) {
+    PatchBody patches(*factory_);
+    patches.AddPatches(makeSheet({{0, 0, 0}, {5, 0, -1}, {10, 0, 0}}), 1, 1);
+    patches.AddPatches(makeSheet({{10, 0, 0}, {14, 0, 12}, {5, 0, height}}), 1, 1);
+    VyrBody* const body = Keep(patches.MakeShell());
+    ASSERT_EQ(body->GetNbCells(1), 7);
+    EXPECT_EQ(FindFaults(body).find("faces that cross") != std::string::npos, crosses) << height;
+    const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(body);
+    const auto isShared = [](const VyrMathPoint&) { return false; };
+    EXPECT_EQ(VyrSideBySide().Shows(*faces[1], *faces[2], isShared), !crosses) << height;
   }
 }
 

@@ -24,6 +24,7 @@
 #include "VyrPartingPlane.h"
 #include "VyrPoint.h"
 #include "VyrSheetCrossing.h"
+#include "VyrSideBySide.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrTopCutting.h"
@@ -629,12 +630,17 @@ std::optional<VyrCheckDiagnosis::Contact> VyrFindContact(VyrCell* a, VyrCell* b,
   return contact;
 }
 
-bool VyrDoFacesCross(VyrFace* a, VyrFace* b) {
+bool VyrDoFacesCross(VyrFace* a, VyrFace* b, VyrSideBySide* views) {
   if (VyrArePartedByPlane(*a, *b)) return false;
+  std::optional<CommonPlaces> shared;
+  const auto isShared = [&](const VyrMathPoint& place) {
+    if (!shared) shared.emplace(a, b);
+    return shared->Hold(place);
+  };
+  VyrSideBySide own;
+  if ((views ? views : &own)->Shows(*a, *b, isShared)) return false;
   const auto contact = VyrFindContact(a, b);
-  if (contact && *contact != VyrCheckDiagnosis::kTouch) return true;
-  const CommonPlaces shared(a, b);
-  return VyrFindSheetCrossing(*a, *b, [&](const VyrMathPoint& place) { return shared.Hold(place); }).has_value();
+  return (contact && *contact != VyrCheckDiagnosis::kTouch) || VyrFindSheetCrossing(*a, *b, isShared).has_value();
 }
 
 std::optional<std::pair<VyrCrvParam, VyrCrvParam>> VyrFindSelfCrossing(const VyrEdge* edge) {

@@ -18,6 +18,7 @@
 #include "VyrPoint.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrShell.h"
+#include "VyrSideBySide.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
@@ -274,6 +275,7 @@ void VyrCheckerBody::CheckCrossings(const VyrListPtrVyrCell& chosen) {
     face->GetBoundingBox(box);
   }
   const VyrBoxTree tree(boxes);
+  VyrSideBySide views;
   for (VyrCell* const cell : chosen) {
     if (!cell || cell->GetDimension() != 2) continue;
     auto* const face = static_cast<VyrFace*>(cell);
@@ -287,7 +289,7 @@ void VyrCheckerBody::CheckCrossings(const VyrListPtrVyrCell& chosen) {
       auto* const other = static_cast<VyrFace*>(faces->Get(i + 1));
       // Of two chosen faces the first one asks.
       const bool isAsked = other == face || (!cells_ && faces->Locate(face) > i + 1);
-      if (!isAsked && VyrDoFacesCross(face, other) &&
+      if (!isAsked && VyrDoFacesCross(face, other, &views) &&
           Report(face, other, "faces that cross", VyrCheckDiagnosis::kCrossingCells)) {
         return;
       }

@@ -6,6 +6,7 @@
 #include "VyrFace.h"
 #include "VyrMathBox.h"
 #include "VyrShell.h"
+#include "VyrSideBySide.h"
 
 int VyrShellIntersectionChecker::RunOperator() {
   diagnoses_.clear();
@@ -17,6 +18,7 @@ int VyrShellIntersectionChecker::RunOperator() {
 void VyrShellIntersectionChecker::FindCrossings() {
   VyrListPtrVyrDomain shells;
   body_->GetAllDomains(shells, 2, 2);
+  VyrSideBySide views;
   for (const VyrDomain* const shell : shells) {
     VyrListPtrVyrCell faces;
     shell->GetAllCells(faces, 2);
@@ -29,7 +31,7 @@ void VyrShellIntersectionChecker::FindCrossings() {
         auto *const a = static_cast<VyrFace*>(faces[i]), *const b = static_cast<VyrFace*>(faces[near + 1]);
         VyrListPtrVyrCell common;
         if (onlyDisjoint_) a->GetCommonCells(b, common);
-        if (common.Size() || !VyrDoFacesCross(a, b)) continue;
+        if (common.Size() || !VyrDoFacesCross(a, b, &views)) continue;
         if (Report(VyrCheckDiagnosis::kCrossingCells, a, b, "faces that cross")) return;
       }
     }
