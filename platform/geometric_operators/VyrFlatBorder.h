@@ -37,7 +37,8 @@ public:
 private:
   using Chord = VyrFlatChain::Chord;
   struct Hit {
-    double way = 2;  // from 0 to 1 along the way; more when nothing is met
+    double way = 2;       // from 0 to 1 along the way; more when nothing is met
+    VyrMathPoint2D from;  // where the way began, whole turns away for other images of the border
     int chain = -1;
     const VyrPCurve* curve = nullptr;  // of the border there
     bool fromInside = false;

@@ -6,14 +6,17 @@
 #include "TestBodies.h"
 #include "VyrBorderIterator.h"
 #include "VyrEdgeCurve.h"
+#include "VyrFaceLocator.h"
 #include "VyrLoop.h"
 #include "VyrLyingLinks.h"
 #include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
+#include "VyrPNurbsCurve.h"
 #include "VyrPlane.h"
 #include "VyrPointOnSurface.h"
+#include "VyrSphere.h"
 #include "VyrSurface.h"
 #include "VyrTorus.h"
 
@@ -104,6 +107,25 @@ TEST_F(Places, EveryFaceHasAPoint) {
 }
 
 // Faces that end on the seam do not lie across it, and a round border needs no room beside it.
+// The sides of the seam overlap by less than the resolution: all of the ball is inside its face.
+TEST_F(Places, AFaceReachesOverASeamWhoseSidesOverlap) {
+  VyrSurface* const ball = factory_->CreateSphere(VyrMathAxis(), 10);
+  double left = 0, low = 0, right = 0, high = 0;
+  ball->GetLimits().GetExtremities(left, low, right, high);
+  const double aside = 0.2 * factory_->GetResolution();
+  const auto drawSide = [&](double u, double bow, double from, double to) -> PatchBody::Side {
+    return {factory_->CreatePNurbsCurve(ball, 3, {0, 1}, {4, 4}, {{u, from}, {bow, from / 3}, {bow, to / 3}, {u, to}})};
+  };
+  PatchBody parts(*factory_);
+  parts.AddFace(ball, {{drawSide(right, right + aside, low, high), drawSide(left, left - aside, high, low)}});
+  const VyrFace* const face = CellsOf<VyrFace>(Keep(parts.MakeShell()))[1];
+  for (const double u : {0.05, 0.5, 0.95}) {
+    for (const double v : {0.05, 0.5, 0.95}) {
+      EXPECT_EQ(VyrLocateInFace(face, {std::lerp(left, right, u), std::lerp(low, high, v)}).position, -1);
+    }
+  }
+}
+
 TEST_F(Places, AFaceHasTheSmallestRectangleOfParameters) {
   const auto expectLimits = [](const VyrFace* face, const VyrSurParam& low, const VyrSurParam& high) {
     VyrSurLimits limits;

@@ -12,6 +12,8 @@ namespace {
 
 // A way that meets a border at a smaller sine may have passed it by.
 constexpr double kSmallestSine = 1e-4;
+// Along a way that meets a seam this flatly, its two sides lie so many times farther apart.
+constexpr double kFlatSeam = 10;
 // Share of its room that half a chord needs: all others bend one way, the most unevenly where they are straight at one
 // end.
 constexpr double kRoomOfHalf = 0.32;
@@ -180,27 +182,31 @@ void VyrFlatBorder::Meet(int chain, const Chord& chord, double whole, const VyrM
   if (std::min(h0, h1) > chord.room || std::max(h0, h1) < -chord.room) return;
   const double room = chord.room / length;
   // Borders that run together so closely, as beside a cusp, may have passed one another.
-  const double close = surface_->GetTolerance().GetResolution() / length;
+  const double resolution = surface_->GetTolerance().GetResolution(), close = resolution / length;
   const double nearest = std::min(along(chord.start), along(chord.end)) - room;
-  if (std::max(along(chord.start), along(chord.end)) + room < 0 || nearest > std::min(best.way + close, 1.0)) return;
+  const double last = std::min(best.way + kFlatSeam * close, 1.0);
+  if (std::max(along(chord.start), along(chord.end)) + room < 0 || nearest > last) return;
 
   const auto hit = [&](double met, const VyrMathVector2D& tangent) {
     // At a seam the border is met twice in one place, with the region on both sides. A place where two borders touch,
-    // with the region between them, looks the same.
-    const bool isSeam =
-        best.chain >= 0 && std::abs(met - best.way) * length < surface_->GetTolerance().GetSmallLength();
+    // with the region between them, looks the same, but for those a whole turn apart: they are two sides of a seam,
+    // also where they overlap a little.
     if (met < 0 || met > 1) return;
+    const double sine = (tangent ^ way) / (tangent.Norm() * length), apart = std::abs(met - best.way) * length;
+    const bool isTurnApart = best.chain >= 0 && (best.from - from).Norm() > resolution;
+    const bool isSeam = best.chain >= 0 && (isTurnApart ? apart * std::abs(sine) < resolution
+                                                        : apart < surface_->GetTolerance().GetSmallLength());
     // What parts two regions is the border of both, and tells clearly that one ends there.
     const bool isCommon = best.curve == chains_[chain]->GetPieces()[chord.piece].curve;
-    if (best.chain >= 0 && !isCommon && std::abs(met - best.way) < close) {
+    if (best.chain >= 0 && !isCommon && !isTurnApart && std::abs(met - best.way) < close) {
       best.doubt = std::min({best.doubt, met, best.way});
     }
     if (met >= best.way && !isSeam) return;
-    const double sine = (tangent ^ way) / (tangent.Norm() * length);
     // The region lies to the left of the tangent; a way that turns right there leaves it.
     const bool fromInside = side_ * sine < 0;
     if ((leaving || isSeam) && !fromInside) return;
     best.way = met;
+    best.from = from;
     best.chain = chain;
     best.curve = chains_[chain]->GetPieces()[chord.piece].curve;
     best.fromInside = fromInside;
@@ -349,7 +355,9 @@ bool VyrFlatBorder::IsInside(const VyrMathPoint2D& at) const {
     to = to + VyrMathVector2D(shift[0], shift[1]);
     const Hit hit = FindFirst(at, at + (to - at) * (1 + 1e-3), false, -1);
     if (hit.chain < 0) continue;
-    if (hit.IsClear()) return hit.fromInside;
+    // At a seam the other side may be the doubtful one.
+    const double close = isOpen ? 0 : surface_->GetTolerance().GetResolution() / (to - at).Norm();
+    if (hit.way + close < hit.doubt) return hit.fromInside;
     if (doubtful.chain < 0) doubtful = hit;
   }
   return isOpen ? IsRunRound(at) : doubtful.fromInside;
