@@ -153,14 +153,16 @@ bool TakeChains(VyrParallelRun& run, const ShellRays& rays, const std::vector<Fr
 
 bool VyrTopParallelCx2::TraceLevel(VyrParallelRun& run) {
   const double distance = std::abs(run.greatestDistance);
+  const int kind = extrapolationTool_->GetExtrapInfo();
   const auto* const guide = VyrAs<VyrWire>(workingWire_->GetDomain(1));
   if (run.level < VyrNewestKroLevel || options_.noTrim || run.isThickWire || distance <= run.resolution ||
-      extrapolationTool_->GetExtrapInfo() != VyrExtrapolCorner || !guide || workingWire_->GetNbDomains() != 1 ||
+      (kind != VyrExtrapolCorner && kind != VyrExtrapolTangency) || !guide || workingWire_->GetNbDomains() != 1 ||
       run.greatestDistance - run.leastDistance > run.resolution) {
     return false;
   }
   constexpr double kReach = 2;  // of the strings that lead there over folds, in distances
   try {
+    if (kind == VyrExtrapolTangency && ShellFront::HasSharpCorner(support_, *guide, run.side)) return false;
     const ShellRays rays(support_, NearFaces(support_, kReach * distance + run.resolution).Find(guide));
     if (rays.TouchesItself()) return false;
     const std::vector<FrontWires::Chain> chains = LevelLines(rays, support_, *guide, run.side, distance).Find();

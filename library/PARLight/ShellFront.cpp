@@ -106,6 +106,35 @@ bool LiesOnRoundEdge(VyrVertex* vertex, VyrBody* shell) {
   });
 }
 
+// Between the edge of a wire at a position and the next one.
+struct Corner {
+  Corner(VyrBody* shell, const VyrWire& wire, int position, int side)
+      : vertex(wire.GetVertex(position)),
+        arriving(GetWay(wire, position, 0)),
+        leaving(GetWay(wire, position % wire.GetNbCells() + 1, 1)),
+        fan(shell->GetFactory(), shell, vertex, -arriving, -side) {
+    const double found = fan.FindAngle(leaving);
+    if (found >= 0) turn = found - VyrPI;
+  }
+
+  VyrEdge* edges[2] = {nullptr, nullptr};
+  VyrVertex* vertex;
+  VyrMathVector arriving, leaving;
+  GeodesicFan fan;  // from the way back to the way on, on that side
+  double turn = 0;  // away from that side, as the shell goes there
+
+private:
+  VyrMathVector GetWay(const VyrWire& wire, int position, int k) {
+    short sense = 1;
+    edges[k] = static_cast<VyrEdge*>(wire.GetCell(position, &sense));
+    VyrCrvParam ends[2];
+    VyrMathVector way;
+    edges[k]->GetEndParams(ends[0], ends[1]);
+    edges[k]->GetTangent(ends[(sense > 0) != (k == 1)], way);
+    return way * sense;
+  }
+};
+
 // Strings that leave a corner, by the angle of its fan.
 class LeavingCorner {
 public:
@@ -225,6 +254,16 @@ void ShellFront::FollowEdge(const VyrWire& wire, int position) {
   Follow({leaving.start, leaving.from, leaving.to, speed, count, 0, kInset * resolution_ / speed});
 }
 
+bool ShellFront::HasSharpCorner(VyrBody* shell, const VyrWire& wire, int side) {
+  constexpr double kLeastTurn = 1e-3;
+  const int last = wire.IsClosed() ? wire.GetNbCells() : wire.GetNbCells() - 1;
+  for (int position = 1; position <= last; ++position) {
+    const Corner corner(shell, wire, position, side);
+    if (corner.turn > kLeastTurn && !LiesOnRoundEdge(corner.vertex, shell)) return true;
+  }
+  return false;
+}
+
 std::vector<ShellRays::Start> ShellFront::LeaveWire(const ShellRays& rays, VyrBody* shell, const VyrWire& wire,
                                                     int side, double distance) {
   constexpr int kLeast = 5, kMost = 200;
@@ -240,32 +279,19 @@ std::vector<ShellRays::Start> ShellFront::LeaveWire(const ShellRays& rays, VyrBo
 }
 
 void ShellFront::TurnCorner(const VyrWire& wire, int position) {
-  const int next = position % wire.GetNbCells() + 1;
-  VyrMathVector ways[2];
-  VyrVertex* const corner = wire.GetVertex(position);
-  VyrListPtrVyrEdge edges;
-  for (const int k : {0, 1}) {
-    short sense = 1;
-    auto* const edge = static_cast<VyrEdge*>(wire.GetCell(k ? next : position, &sense));
-    VyrCrvParam ends[2];
-    edge->GetEndParams(ends[0], ends[1]);
-    edge->GetTangent(ends[(sense > 0) != (k == 1)], ways[k]);
-    ways[k] *= sense;
-    edges.Append(edge);
-  }
-  const GeodesicFan fan(shell_->GetFactory(), shell_, corner, -ways[0], -side_);
-  const double found = fan.FindAngle(ways[1]), turn = found - VyrPI;
-  if (found < 0 || turn < kStraight) return;
-  const bool isSharp = isSharp_ && !LiesOnRoundEdge(corner, shell_);
+  const Corner corner(shell_, wire, position, side_);
+  const double turn = corner.turn;
+  if (turn < kStraight) return;
+  const bool isSharp = isSharp_ && !LiesOnRoundEdge(corner.vertex, shell_);
   if (isSharp && kLongest * std::cos(turn / 2) < 1) return;
   isRounded_ |= isSharp_ && !isSharp;
   const double low = VyrPI / 2, high = low + turn, middle = low + turn / 2;
-  const LeavingCorner leaving(rays_, fan, resolution_);
+  const LeavingCorner leaving(rays_, corner.fan, resolution_);
   const auto start = [&](double t) {
     return leaving.Make(t, isSharp ? distance_ / std::cos(t < middle ? t - low : high - t) : distance_);
   };
   const int count = 4 + static_cast<int>(10 * turn);
-  origin_ = edges;
+  origin_ = {corner.edges[0], corner.edges[1]};
   if (!isSharp) return Follow({start, low, high, distance_, count, 0, kFirstTurn});
   Follow({start, low, middle, distance_, count, 0, kFirstTurn, 1});
   Follow({start, middle, high, distance_, count, 0, kFirstTurn, -1});

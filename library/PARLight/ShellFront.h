@@ -22,6 +22,10 @@ public:
   static std::vector<ShellRays::Start> LeaveWire(const ShellRays& rays, VyrBody* shell, const VyrWire& wire, int side,
                                                  double distance);
 
+  // The wire turns away from that side where the parallels before and behind can meet straight on. On round edges they
+  // need not, and an arc leads on.
+  static bool HasSharpCorner(VyrBody* shell, const VyrWire& wire, int side);
+
   // How a string goes on from the one before it.
   enum Link : int { kBroken, kSmooth, kOverEdge, kCorner };
   struct String {

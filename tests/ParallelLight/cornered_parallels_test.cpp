@@ -842,3 +842,18 @@ TEST_F(CorneredParallels, OfATunnelThroughABoss) {
   VyrBody* const wall = GetBorder(part, {50, 20, 23});
   for (const short side : {1, -1}) EXPECT_TRUE(Offset(wall, part, 0.5, side, VyrExtrapolCorner));
 }
+
+// Up the wall of a pin and across its lid: on the round rim the lines before and behind a corner do not meet straight
+// on.
+TEST_F(CorneredParallels, OnARoundRim) {
+  VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(), 20, 40)));
+  const double y = std::sqrt(20. * 20 - 6 * 6);
+  VyrBody* const section = Keep(MakePolyline(*factory_, {{6, y, 0}, {6, y, 40}, {6, -y, 40}, {6, -y, 0}}, true));
+  for (const short side : {1, -1}) {
+    VyrBody *const sharp = Offset(section, pin, 5, side, VyrExtrapolTangency), *const round =
+                                                                                   Offset(section, pin, 5, side,
+                                                                                          VyrExtrapolCorner);
+    ASSERT_TRUE(sharp && round);
+    EXPECT_NEAR(MeasureLength(sharp), MeasureLength(round), 1e-3);
+  }
+}
