@@ -158,6 +158,8 @@ private:
   // What lies in a gap and comes down on the other side of it, too.
   void DropWithinGaps();
   void DropWithinGaps(std::vector<std::vector<int>>& chains) const;
+  // In the corner of several panels the image stands still while the wire crosses their gaps.
+  void DropStandstills(std::vector<int>& chain) const;
   Piece* FindNextOverGap(const Piece& piece, const std::unordered_set<const Piece*>& reached, VyrListPtrVyrEdge& gaps);
   // How far apart places may lie that are one over these gaps.
   double GetReach(const VyrListPtrVyrEdge& gaps) const;

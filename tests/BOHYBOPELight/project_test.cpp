@@ -119,6 +119,24 @@ TEST_F(Projections, EndAtTheCornerOfTwoJoinedSheets) {
   }
 }
 
+// The image stands still at the corner until the wire has crossed the gap.
+TEST_F(Projections, HaveNoEdgeWithoutALengthWhereFourSheetsMeet) {
+  const double gap = 0.02;
+  VyrListPtrVyrBody sheets;
+  for (const double x : {0.0, 10 + gap}) {
+    for (const double y : {0.0, 10 + gap}) {
+      sheets.Append(Keep(MakeSheet(*factory_, {x, y, 0}, {10, 0, 0}, {0, 10, 0})));
+    }
+  }
+  VyrBody* const joined = Join(sheets);
+  const VyrMathPoint middle(10, 10 + gap / 2, 1), away(12, 10 + gap / 2, 1);
+  for (const auto& [from, to] : {std::pair(middle, away), {away, middle}}) {
+    const VyrBody* const result = Project(Keep(MakePolyline(*factory_, {from, to})), joined, kDown);
+    EXPECT_EQ(result->GetNbCells(1), 1);
+    EXPECT_NEAR(MeasureLength(result), 2 - gap, 1e-6);
+  }
+}
+
 // The edge keeps the curve of the sheet that was beside it.
 TEST_F(Projections, EndWhereAJoinedSheetHasGone) {
   VyrListPtrVyrBody sheets{Keep(kSheet(*factory_)), Keep(MakeSheet(*factory_, {10.05, 0, 0}, {10, 0, 0}, {0, 10, 0}))};

@@ -599,6 +599,16 @@ void VyrWireImages::DropWithinGaps(std::vector<std::vector<int>>& chains) const 
   }
 }
 
+void VyrWireImages::DropStandstills(std::vector<int>& chain) const {
+  const auto standsStill = [&](int number) {
+    const Piece& piece = pieces_[number];
+    const VyrMathPoint middle = GetPoint(piece, 0.5);
+    return GetPoint(piece, 0).DistanceTo(middle) + middle.DistanceTo(GetPoint(piece, 1)) < 0.1 * resolution_;
+  };
+  while (chain.size() > 1 && standsStill(chain.front())) chain.erase(chain.begin());
+  while (chain.size() > 1 && standsStill(chain.back())) chain.pop_back();
+}
+
 VyrListPtrVyrEdge VyrWireImages::FindGapsNear(const Piece& piece, int end) const {
   VyrListPtrVyrEdge joined;
   for (VyrEdge* const edge : VyrFindGapsBeside(piece.face, GetPoint(piece, end))) {
