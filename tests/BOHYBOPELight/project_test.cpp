@@ -18,6 +18,7 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
+#include "VyrPCircle.h"
 #include "VyrPlane.h"
 #include "VyrRemoveFacesInShell.h"
 #include "VyrSimplifyParallelTool.h"
@@ -227,6 +228,20 @@ TEST_F(Projections, DoNotCrossTheHoleOfATubeThatIsJoinedWithAGap) {
       EXPECT_NEAR(MeasureLength(result), 18 - 2 * std::sqrt(25 - beside * beside), 2 * kGap);
     }
   }
+}
+
+// The wire turns back 0.08 beyond the rim, along which the lid lies a little beside the wall.
+TEST_F(Projections, DoNotFollowTheRimWhereTheyLeaveALid) {
+  PatchBody pin(*factory_);
+  pin.AddPatches(factory_->CreateCylinder(kAxis, 7, 0, 2 * kPi, 0, 7), 2, 1);
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({0, 0, 7}, kX, kY));
+  const VyrSurParam middle(-0.0005, 0, plane);
+  pin.AddFace(plane, {{{factory_->CreatePCircle(plane, middle, 7, 0, kPi)},
+                       {factory_->CreatePCircle(plane, middle, 7, kPi, 2 * kPi)}}});
+  VyrBody* const wire = Keep(MakePolyline(*factory_, {{-6.517, 2.555, 20}, {-6.369, -3.093, 20}, {-3.172, 1.094, 20}}));
+  const VyrBody* const result = Project(wire, Keep(pin.MakeShell()), kDown);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 2);
 }
 
 // Two panels that meet at a small angle leave room between their normals, or see the same part of a wire twice: no way

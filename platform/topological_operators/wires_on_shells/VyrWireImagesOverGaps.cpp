@@ -514,7 +514,11 @@ VyrWireImages::Piece* VyrWireImages::FindNextOverGap(const Piece& piece,
     VyrListPtrVyrEdge both = FindGapsNear(next, 0);
     const bool isAtGaps = own.Size() && both.Size();
     both.Append(own);
-    if (!isAtGaps || !VyrIsAcrossGaps(both, GetPoint(piece, 1), GetPoint(next, 0), true)) {
+    const VyrMathPoint from = GetPoint(piece, 1), to = GetPoint(next, 0);
+    const bool isAcross = isAtGaps && VyrIsAcrossGaps(both, from, to, true);
+    // A wire that leaves the shell for a while comes back in the gap of the same border.
+    const bool isAway = isAcross && direction_ && !VyrIsAcrossGaps(both, from, to) && !IsWayInGaps(piece, next, both);
+    if (!isAcross || isAway) {
       VyrListPtrVyrEdge around = FindJointsNear(next, 0);
       around.Append(joints);
       // Images that begin together lie side by side.
