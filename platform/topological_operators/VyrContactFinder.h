@@ -276,10 +276,21 @@ private:
   bool FollowEdgesBetweenEnds();
   // None when the edge leaves the other operand by more than its gap.
   std::optional<Piece> MakePieceInGap(const WayInGap& way, VyrEdge* edge) const;
+  // Numbers of pieces, to look up those that come into question.
+  struct PiecesByPlace {
+    explicit PiecesByPlace(int nodeCount) : atNodes(nodeCount) {}
+    void Add(int number, const Piece& piece) {
+      for (const int node : piece.nodes) atNodes[node].push_back(number);
+      for (const int k : {0, 1}) onSupports[k][piece.supports[k]].push_back(number);
+    }
+
+    std::vector<std::vector<int>> atNodes;
+    std::unordered_map<const VyrCell*, std::vector<int>> onSupports[2];
+  };
   // Whether a piece leads from one node towards the other one within the gap of the edge.
-  bool IsFollowed(const VyrEdge& edge, int from, int to) const;
+  bool IsFollowed(const PiecesByPlace& known, const VyrEdge& edge, int from, int to) const;
   // Whether a piece of any other nodes runs along the edge, within its gap, on a part of the way between the two.
-  bool IsCutBetween(int operand, const VyrEdge& edge, const int (&nodes)[2]) const;
+  bool IsCutBetween(const PiecesByPlace& known, int operand, const VyrEdge& edge, const int (&nodes)[2]) const;
   // Joined edges at the node, in whose gap it may lie.
   VyrListPtrVyrEdge GetGapsAt(int operand, int node) const;
   // Where an edge only grazes a face, the branches of both faces beside it may come as one piece, or one that is in

@@ -146,6 +146,8 @@ void VyrContactFinder::AddWaysAlongGaps(int number) {
 void VyrContactFinder::FollowGaps() {
   for (const int k : {0, 1}) AddWaysAlongGaps(k);
   std::vector<int> degrees = CountPiecesAtNodes();
+  PiecesByPlace known(nodes_.Size());
+  for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) known.Add(i, pieces_[i]);
   // Short ones first: the branch may pass the face across the gap between two of its stretches on this one.
   std::ranges::stable_sort(waysInGaps_, {},
                            [](const WayInGap& way) { return way.points[0].DistanceTo(way.points[1]); });
@@ -154,14 +156,15 @@ void VyrContactFinder::FollowGaps() {
     if (nodes[0] == nodes[1] || degrees[nodes[0]] > 1 || degrees[nodes[1]] > 1) continue;
     const VyrListPtrVyrEdge atEnd = GetGapsAt(way.operand, nodes[1]);
     for (VyrEdge* const edge : GetGapsAt(way.operand, nodes[0])) {
-      if (!atEnd.Locate(edge) || IsFollowed(*edge, nodes[0], nodes[1]) || IsFollowed(*edge, nodes[1], nodes[0]))
+      if (!atEnd.Locate(edge) || IsFollowed(known, *edge, nodes[0], nodes[1]) ||
+          IsFollowed(known, *edge, nodes[1], nodes[0]))
         continue;
-      if (way.isGuess && IsCutBetween(way.operand, *edge, nodes)) continue;
+      if (way.isGuess && IsCutBetween(known, way.operand, *edge, nodes)) continue;
       const std::optional<Piece> piece = MakePieceInGap(way, edge);
       if (!piece || (way.isGuess && !PartsJoinedFaces(*piece))) continue;
       // The faces on both sides of the gap may tell of one way.
       const std::size_t before = pieces_.size();
-      AddPiece(*piece);
+      if (const int added = AddPiece(*piece); added >= 0) known.Add(added, pieces_[added]);
       for (const int node : nodes) degrees[node] += pieces_.size() > before;
       break;
     }
@@ -208,15 +211,16 @@ bool VyrContactFinder::FollowEdgesBetweenEnds() {
   return pieces_.size() > before;
 }
 
-bool VyrContactFinder::IsFollowed(const VyrEdge& edge, int from, int to) const {
+bool VyrContactFinder::IsFollowed(const PiecesByPlace& known, const VyrEdge& edge, int from, int to) const {
   const VyrEdgeCurve& curve = *edge.GetCurve();
   const auto findFoot = [&](const VyrMathPoint& point) { return VyrFindFootOn(edge, point).GetParam(); };
   const auto isBetween = [](double start, double at, double end) {
     return (start < at && at <= end) || (end <= at && at < start);
   };
   const double start = findFoot(nodes_[from].point), end = findFoot(nodes_[to].point);
-  return std::ranges::any_of(pieces_, [&](const Piece& piece) {
-    if (piece.isDropped || (piece.nodes[0] != from && piece.nodes[1] != from)) return false;
+  return std::ranges::any_of(known.atNodes[from], [&](int i) {
+    const Piece& piece = pieces_[i];
+    if (piece.isDropped) return false;
     const VyrMathPoint middle = piece.curve->EvalPoint({0.5 * (piece.from + piece.to), piece.curve});
     const double foot = findFoot(middle), next = findFoot(nodes_[piece.nodes[piece.nodes[0] == from ? 1 : 0]].point);
     return isBetween(start, foot, end) && isBetween(start, next, end) &&
@@ -224,7 +228,8 @@ bool VyrContactFinder::IsFollowed(const VyrEdge& edge, int from, int to) const {
   });
 }
 
-bool VyrContactFinder::IsCutBetween(int number, const VyrEdge& edge, const int (&nodes)[2]) const {
+bool VyrContactFinder::IsCutBetween(const PiecesByPlace& known, int number, const VyrEdge& edge,
+                                    const int (&nodes)[2]) const {
   const VyrEdgeCurve& curve = *edge.GetCurve();
   const double room = nodes_.GetRoomInGap(curve.GetGap());
   const auto getPoint = [&](double at) { return curve.EvalPoint({at, &curve}); };
@@ -234,16 +239,23 @@ bool VyrContactFinder::IsCutBetween(int number, const VyrEdge& edge, const int (
     return std::pair(std::min(from, to), std::max(from, to));
   };
   const auto [start, end] = getRange(nodes);
-  return std::ranges::any_of(pieces_, [&](const Piece& piece) {
-    const VyrCell* const support = piece.supports[number];
-    if (piece.isDropped || (support != &edge && !edge.IsBounding(support))) return false;
+  const auto cuts = [&](int i) {
+    const Piece& piece = pieces_[i];
+    if (piece.isDropped) return false;
     const auto [first, last] = getRange(piece.nodes);
     const double low = std::max(start, first), high = std::min(end, last);
     if (low >= high || getPoint(low).DistanceTo(getPoint(high)) <= room) return false;
     const VyrMathPoint middle = getPoint(0.5 * (low + high));
     const double at = VyrFindNearest(*piece.curve, middle, piece.from, piece.to);
     return piece.curve->EvalPoint({at, piece.curve}).DistanceTo(middle) < room;
-  });
+  };
+  const auto isCutOn = [&](const VyrCell* support) {
+    const auto found = known.onSupports[number].find(support);
+    return found != known.onSupports[number].end() && std::ranges::any_of(found->second, cuts);
+  };
+  VyrListPtrVyrCell faces;
+  edge.GetBoundedCells(nullptr, faces);
+  return isCutOn(&edge) || std::ranges::any_of(faces, isCutOn);
 }
 
 VyrListPtrVyrEdge VyrContactFinder::GetGapsAt(int number, int node) const {

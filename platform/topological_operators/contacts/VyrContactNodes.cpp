@@ -233,6 +233,16 @@ void VyrContactNodes::UniteCrossings() {
 }
 
 void VyrContactNodes::UniteAcrossGaps() {
+  // Long edges pass many gaps.
+  const auto findFirstOn = [&](int k, const VyrCell* cell, const auto& isMeant) {
+    int first = -1;
+    const auto found = onCells_[k].find(cell);
+    if (found == onCells_[k].end()) return first;
+    for (const int node : found->second) {
+      if ((first < 0 || node < first) && isMeant(node)) first = node;
+    }
+    return first;
+  };
   const auto uniteBesideGap = [&](int node, int k) {
     const VyrContactSide &side = nodes_[node].sides[k], &passing = nodes_[node].sides[1 - k];
     const VyrMathPoint& point = nodes_[node].point;
@@ -254,15 +264,16 @@ void VyrContactNodes::UniteAcrossGaps() {
         onJoined.onEdge = VyrFindFootOn(*joined, nodes_[other].point);
         if (!nodes_[other].sides[k].vertex && !nodes_[other].sides[k].edge) Join(other, k, onJoined);
       };
-      for (const int other : FindOn(k, joined)) {
-        if (isNear(other) && nodes_[other].sides[1 - k].edge == passing.edge) return uniteWith(other);
-      }
+      const int onJoint = findFirstOn(
+          k, joined, [&](int other) { return isNear(other) && nodes_[other].sides[1 - k].edge == passing.edge; });
+      if (onJoint >= 0) return uniteWith(onJoint);
       // Overlapping sheets it may cross both, and pass the edge itself.
-      for (const int other : FindOn(1 - k, passing.edge)) {
+      const int inNext = findFirstOn(1 - k, passing.edge, [&](int other) {
         const VyrContactSide& there = nodes_[other].sides[k];
-        const bool isInNext = !there.vertex && !there.edge && there.face != side.face && joined->IsBounding(there.face);
-        if (isInNext && isNear(other)) return uniteWith(other);
-      }
+        return isNear(other) && !there.vertex && !there.edge && there.face != side.face &&
+               joined->IsBounding(there.face);
+      });
+      if (inNext >= 0) return uniteWith(inNext);
     }
   };
   for (int node = 0; node < Size(); ++node) {
