@@ -75,6 +75,9 @@ private:
     VyrEdge* edge = nullptr;
     int branches = -1;  // of surfaces that run there inside their faces; -1 for what lies on a face by itself
     bool isDropped = false;
+
+    // Within the face that supports it.
+    VyrWayInFace GetWay(int operand) const;
   };
   // A piece as a string runs through it: 1 from its first node to its second one.
   struct Step {
@@ -107,6 +110,8 @@ private:
   // The crossing with the face is made for its first edge.
   void CrossEdge(int operand, VyrEdge* edge, const VyrMathBox& box, VyrFace* face,
                  std::unique_ptr<VyrIntersectionCrvSur>& crossing);
+  // The sheets of a joined edge end apart: those beside which it does not run itself are crossed where they do.
+  void CrossFarSides(int operand, VyrEdge* edge, VyrFace* face);
   // A place that the tolerance alone has made is one with an exact place near it, whichever was found first: the exact
   // ones get their nodes first.
   struct Crossing {
@@ -245,8 +250,12 @@ private:
   double GetRoomAlong(const VyrEdge& edge, const VyrCell* other) const;
   // Strictly: so near that both are one place. Else no farther than the gap of a joined edge, whose faces end apart.
   VyrEdge* FindEdgeAlong(int operand, const Piece& piece, bool isStrict) const;
+  // Where overlapping sheets both have a piece between two places of their joint.
+  VyrEdge* FindJointBetween(const Piece& first, const Piece& second, int operand) const;
   // How far apart two pieces between the same nodes may be one.
   double GetRoomBetween(const Piece& first, const Piece& second) const;
+  // What runs along an edge of a face lies on that edge.
+  void LayAlongEdges(Piece& piece) const;
   // Its number, or that of the one that is there already.
   int AddPiece(Piece piece);
 

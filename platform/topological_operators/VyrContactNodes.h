@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 #include <deque>
+#include <optional>
 #include <unordered_map>
 #include <vector>
 
@@ -27,6 +28,10 @@ struct VyrContactSide {
 
 // The nearest place of an edge.
 VyrCrvParam VyrFindFootOn(const VyrEdge& edge, const VyrMathPoint& point);
+
+// Where a point within reach of it lies on what all cells have in common: a face, else the nearest edge, else a vertex.
+std::optional<VyrContactSide> VyrFindCommonPlace(const VyrListPtrVyrCell& cells, const VyrMathPoint& point,
+                                                 double reach);
 
 // Links a vertex to the cell on which it lies there, if any, and gives it a point on that cell.
 void VyrLayVertexOn(VyrVertex* vertex, const VyrContactSide& side, bool active);

@@ -194,6 +194,45 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsRunAlongJoints) {
   }
 }
 
+// A corner of the hole lies where four sheets meet, or its round wall passes there.
+TEST_F(SplitsOfJoinedSheets, HaveHolesThatEndWhereJointsMeet) {
+  for (const unsigned seed : {53, 78, 107, 199, 217, 290}) {
+    SCOPED_TRACE(seed);
+    const double gap = seed % 2 ? 0.05 : 0.01;
+    std::mt19937 random(seed);
+    const auto draw = [&](double most) { return most * (2.0 * random() / std::mt19937::max() - 1); };
+    VyrListPtrVyrBody sheets;
+    for (const double y : {0, 10}) {
+      for (const double x : {0, 10}) {
+        const double a = draw(0.29 * gap), b = draw(0.29 * gap), c = draw(0.29 * gap);
+        sheets.Append(Keep(MakeSheet(*factory_, {x + a, y + b, c}, kX * 10, kY * 10)));
+      }
+    }
+    VyrBody* const panel = Join(sheets, gap * 1.2);
+    const double x = 10 + draw(2 * gap), y = 10 + draw(2 * gap), turn = draw(kPi), size = 2 + draw(1);
+    const VyrMathVector along(std::cos(turn), std::sin(turn), 0);
+    const VyrMathPoint corner(x, y, -5);
+    VyrBody* punch = nullptr;
+    if (seed % 3 == 0) {
+      punch = Keep(Cylinder(AxisAt(corner + along * size, kX, kY), size, 10)(*factory_));
+    } else {
+      const VyrMathVector aside = kZ ^ along;
+      punch = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, size, size, 10)));
+      VyrTransfoManager mover(VyrMathTransformation(VyrMath3x3Matrix(along, aside, kZ), corner - VyrMathO), factory_);
+      mover.Add(punch);
+      mover.Run();
+      punch = Keep(static_cast<VyrBody*>(mover.ReadImage(punch)));
+    }
+    const double hole = seed % 3 == 0 ? kPi * size * size : size * size;
+    for (const auto& [side, area] : {std::pair(-1, hole), {1, MeasureArea(panel) - hole}}) {
+      VyrBody* const result = SplitShell(panel, punch, side);
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(MeasureArea(result), area, 20 * gap);
+      EXPECT_EQ(FindFaults(result), "");
+    }
+  }
+}
+
 // Free-form surfaces end with their sheets, so that nothing meets the cutter in the gap.
 TEST_F(SplitsOfJoinedSheets, PartAlongTheGapOfFreeFormSheets) {
   for (const double gap : {0.01, 0.05}) {

@@ -426,6 +426,21 @@ VyrEdge* VyrContactFinder::FindEdgeAlong(int number, const Piece& piece, bool is
   return nullptr;
 }
 
+VyrEdge* VyrContactFinder::FindJointBetween(const Piece& first, const Piece& second, int number) const {
+  const VyrCell *const sheet = first.supports[number], *const next = second.supports[number];
+  if (sheet == next || sheet->GetDimension() != 2 || next->GetDimension() != 2) return nullptr;
+  for (const int node : first.nodes) {
+    VyrEdge* const edge = nodes_[node].sides[number].edge;
+    if (!edge || GetGapOf(edge) <= resolution_ || !edge->IsBounding(sheet) || !edge->IsBounding(next)) continue;
+    const auto isOnEdge = [&](int one) {
+      const VyrContactSide& side = nodes_[one].sides[number];
+      return side.vertex ? side.vertex->IsBounding(edge) : side.edge == edge;
+    };
+    if (std::ranges::all_of(first.nodes, isOnEdge)) return edge;
+  }
+  return nullptr;
+}
+
 // In the gap of a joined edge both sheets have the same piece of the other operand's face. The one that is nearer to
 // the edge counts as on it, the other one may lie on its sheet still.
 double VyrContactFinder::GetRoomBetween(const Piece& first, const Piece& second) const {
@@ -436,6 +451,7 @@ double VyrContactFinder::GetRoomBetween(const Piece& first, const Piece& second)
   for (const int k : {0, 1}) {
     if (first.supports[1 - k] != second.supports[1 - k]) continue;
     widen(first.supports[1 - k]);
+    if (const VyrEdge* const joint = FindJointBetween(first, second, k)) widen(joint);
     for (const auto& [onEdge, beside] : {std::pair(&first, &second), std::pair(&second, &first)}) {
       const VyrCell* const cell = onEdge->supports[k];
       const VyrCell* const next = beside->supports[k];
@@ -444,6 +460,21 @@ double VyrContactFinder::GetRoomBetween(const Piece& first, const Piece& second)
     }
   }
   return room;
+}
+
+VyrWayInFace VyrContactFinder::Piece::GetWay(int number) const {
+  const VyrCrvLimits limits({from, curve}, {to, curve});
+  return {static_cast<VyrFace*>(supports[number]), pcurves[number], curve->ConvertLimits(limits, pcurves[number])};
+}
+
+void VyrContactFinder::LayAlongEdges(Piece& piece) const {
+  for (const int k : {0, 1, 0}) {
+    VyrEdge* const edge = FindEdgeAlong(k, piece, false);
+    if (!edge) continue;
+    // The sheets of a joined edge end apart: each at its own branch.
+    if (piece.branches > 0 && GetGapOf(edge) > resolution_) piece.others[k].push_back(piece.GetWay(k));
+    piece.supports[k] = edge;
+  }
 }
 
 // One place in space between two nodes is one piece, however often it is found. What lies on an edge knows more, but
@@ -456,22 +487,12 @@ int VyrContactFinder::AddPiece(Piece piece) {
   };
   const VyrMathPoint middle = getMiddle(piece);
   if (piece.nodes[0] == piece.nodes[1] && nodes_.Covers(piece.nodes[0], middle)) return -1;
-  for (const int k : {0, 1, 0}) {
-    VyrEdge* const edge = FindEdgeAlong(k, piece, false);
-    if (!edge) continue;
-    // The sheets of a joined edge end apart: each at its own branch.
-    if (piece.branches > 0 && GetGapOf(edge) > resolution_) {
-      const VyrCrvLimits limits({piece.from, piece.curve}, {piece.to, piece.curve});
-      piece.others[k].push_back({static_cast<VyrFace*>(piece.supports[k]), piece.pcurves[k],
-                                 piece.curve->ConvertLimits(limits, piece.pcurves[k])});
-    }
-    piece.supports[k] = edge;
-  }
+  LayAlongEdges(piece);
   // Two nodes on edges may lie beside one place of a branch. These edges lead from one to the other without it.
   if (piece.supports[0]->GetDimension() == 1 && piece.supports[1]->GetDimension() == 1) {
-    const auto getWay = [&](double end) { return piece.curve->EvalPoint({end, piece.curve}).DistanceTo(middle); };
+    const auto measure = [&](double end) { return piece.curve->EvalPoint({end, piece.curve}).DistanceTo(middle); };
     const double apart = nodes_[piece.nodes[0]].point.DistanceTo(nodes_[piece.nodes[1]].point);
-    if (getWay(piece.from) + getWay(piece.to) < apart / 2) return -1;
+    if (measure(piece.from) + measure(piece.to) < apart / 2) return -1;
   }
   std::vector<int>& between = piecesBetween_[std::minmax(piece.nodes[0], piece.nodes[1])];
   for (const int i : between) {
@@ -488,12 +509,11 @@ int VyrContactFinder::AddPiece(Piece piece) {
                             IsNearerEdge(*piece.supports[k], *known.supports[k], *piece.supports[1 - k], middle);
       const Piece& other = isBetter ? known : piece;
       known.others[k].insert(known.others[k].end(), piece.others[k].begin(), piece.others[k].end());
-      if (other.supports[k]->GetDimension() == 2) {
-        const VyrCrvLimits limits({other.from, other.curve}, {other.to, other.curve});
-        known.others[k].push_back({static_cast<VyrFace*>(other.supports[k]), other.pcurves[k],
-                                   other.curve->ConvertLimits(limits, other.pcurves[k])});
-      }
+      VyrEdge* const joint = FindJointBetween(known, piece, k);
+      if (joint) known.others[k].push_back(known.GetWay(k));
+      if (other.supports[k]->GetDimension() == 2) known.others[k].push_back(other.GetWay(k));
       if (isBetter) known.supports[k] = piece.supports[k];
+      if (joint) known.supports[k] = joint;
     }
     if (isExact &&
         std::ranges::any_of(known.supports, [&](const VyrCell* cell) { return GetGapOf(cell) > resolution_; })) {
@@ -525,6 +545,8 @@ void VyrContactFinder::CrossEdges(int number) {
   for (const auto& [edge, face] : pairs) {
     if (!own.edges[edge + 1]->IsBounding(other.faces[face + 1])) {
       CrossEdge(number, own.edges[edge + 1], own.edgeBoxes[edge], other.faces[face + 1], shared[face].crossing);
+      if (own.edges[edge + 1]->GetCurve() && GetGapOf(own.edges[edge + 1]) > resolution_)
+        CrossFarSides(number, own.edges[edge + 1], other.faces[face + 1]);
     }
     if (--shared[face].left == 0) shared[face].crossing.reset();
   }
@@ -576,6 +598,25 @@ void VyrContactFinder::CrossEdge(int number, VyrEdge* edge, const VyrMathBox& bo
       addPlaces(passage.FindPlaces(start.GetParam(), end.GetParam()));
     } else {
       FollowStretch(number, edge, face, {start, end});
+    }
+  }
+}
+
+void VyrContactFinder::CrossFarSides(int number, VyrEdge* edge, VyrFace* face) {
+  VyrEdgeCurve* const curve = edge->GetCurve();
+  for (int i = 2; i <= curve->GetNbCurves(); ++i) {
+    VyrCurve* const side = curve->GetCurve(i);
+    const VyrCrvLimits limits = curve->ConvertLimits(edge->GetLimits(), side);
+    const std::unique_ptr<VyrIntersectionCrvSur> crossing(
+        VyrCreateIntersection(into_->GetFactory(), configuration_, side, face->GetSurface()));
+    VyrSurLimits around;
+    face->GetParamLimits(around);
+    crossing->SetLimits(VyrWiden(*face->GetSurface(), around));
+    crossing->SetCurve(side, limits);
+    crossing->BeginningPoint();
+    while (crossing->NextPoint()) {
+      const VyrCrvParam onCurve = curve->ConvertParam(crossing->GetCurveParam(), curve);
+      AddCrossing(number, edge, face, onCurve, crossing->GetSurParam(), crossing->GetMathPoint(1));
     }
   }
 }

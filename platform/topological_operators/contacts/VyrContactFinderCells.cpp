@@ -297,11 +297,18 @@ void VyrContactFinder::DropShortPieces() {
     const double reach = VyrContactNodes::kReach * resolution_;
     double shortest = isSpur || isAtCorner ? reach : resolution_;
     // Along a joined edge what is no longer than its gap leads to no other place.
+    double length = VyrGetCurveLength(*piece.curve, piece.from, piece.to);
     for (const VyrCell* const support : piece.supports) {
-      const double gap = support->GetDimension() == 1 ? static_cast<const VyrEdge*>(support)->GetCurve()->GetGap() : 0;
-      if (gap > resolution_) shortest = std::max(shortest, gap + VyrContactNodes::kReach * resolution_);
+      if (support->GetDimension() != 1) continue;
+      const auto& edge = static_cast<const VyrEdge&>(*support);
+      const double gap = edge.GetCurve()->GetGap();
+      if (gap <= resolution_) continue;
+      shortest = std::max(shortest, gap + VyrContactNodes::kReach * resolution_);
+      const auto getFoot = [&](int node) {
+        return edge.GetCurve()->EvalPoint(VyrFindFootOn(edge, nodes_[node].point));
+      };
+      length = std::min(length, getFoot(start).DistanceTo(getFoot(end)));
     }
-    const double length = VyrGetCurveLength(*piece.curve, piece.from, piece.to);
     const auto isOnePlace = [&](int k) {
       return areBesideEachOther(start, end, k) || isBesideEdge(start, end, k) || isBesideEdge(end, start, k);
     };

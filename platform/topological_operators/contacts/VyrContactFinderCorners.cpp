@@ -30,38 +30,6 @@ double MeasureGap(const VyrVertex& vertex, const VyrListPtrVyrEdge& around) {
   return gap;
 }
 
-// Where a point within reach of it lies on what all cells have in common: a face, else the nearest edge, else a vertex.
-std::optional<VyrContactSide> FindCommonPlace(const VyrListPtrVyrCell& cells, const VyrMathPoint& point, double reach) {
-  std::optional<VyrContactSide> nearest;
-  for (const int dimension : {2, 1, 0}) {
-    VyrListPtrVyrCell candidates;
-    cells[1]->GetAllCells(candidates, dimension);
-    if (cells[1]->GetDimension() == dimension) candidates.AppendIfAbsent(cells[1]);
-    for (VyrCell* const cell : candidates) {
-      const auto isIn = [&](const VyrCell* one) { return one == cell || cell->IsBounding(one); };
-      if (!std::ranges::all_of(cells, isIn)) continue;
-      VyrContactSide side;
-      VyrMathPoint foot = point;
-      if (dimension == 2) {
-        side.face = static_cast<VyrFace*>(cell);
-        side.face->GetSurface()->GetParam(point, side.onFace);
-      } else if (dimension == 1) {
-        side.edge = static_cast<VyrEdge*>(cell);
-        side.onEdge = VyrFindFootOn(*side.edge, point);
-        foot = side.edge->GetCurve()->EvalPoint(side.onEdge);
-      } else {
-        side.vertex = static_cast<VyrVertex*>(cell);
-        foot = side.vertex->GetMathPoint();
-      }
-      if (foot.DistanceTo(point) >= reach) continue;
-      reach = foot.DistanceTo(point);
-      nearest = side;
-    }
-    if (nearest) return nearest;
-  }
-  return std::nullopt;
-}
-
 }  // namespace
 
 VyrListPtrVyrEdge VyrContactFinder::GetEdgesAround(int number, const VyrVertex& vertex) const {
@@ -150,7 +118,7 @@ bool VyrContactFinder::JoinToCorner(const std::vector<int>& corners, int number,
     const int main = nodes_.GetMain(corner);
     VyrCell* const other = nodes_[main].sides[1 - number].GetCell();
     if (main == node || !cell || !other) continue;
-    const std::optional<VyrContactSide> common = FindCommonPlace({cell, other}, nodes_[node].point, reach);
+    const std::optional<VyrContactSide> common = VyrFindCommonPlace({cell, other}, nodes_[node].point, reach);
     if (!common) continue;
     nodes_[main].isPlace |= nodes_[node].isPlace;
     nodes_.Unite(main, node);
@@ -184,8 +152,8 @@ int VyrContactFinder::AddCorner(const VyrMathPoint& point, const VyrContactSide 
     const VyrContactSide &own = node.sides[number], &there = node.sides[1 - number];
     if (own.vertex) return own.vertex == sides[number].vertex;
     // An edge of the other operand may pass beside the gap as closely as the gap is wide.
-    VyrEdge* const beside = there.edge && !own.edge && own.face ? VyrLocateInFace(own.face, own.onFace).edge : own.edge;
-    return beside && around.Locate(beside);
+    if (there.edge && !own.edge && own.face) return sides[number].vertex->IsBounding(own.face);
+    return own.edge && around.Locate(own.edge);
   };
   // Where an edge passes, the faces on both sides of it do.
   for (int k = 1; k <= passing.Size(); ++k) {
@@ -212,7 +180,9 @@ void VyrContactFinder::JoinEndsAtCorners() {
       if (!corner) continue;
       const auto [other, isFirst] = ends.emplace(std::pair(corner, nodes_[i].sides[1 - k].face), i);
       if (isFirst) continue;
-      nodes_[other->second].sides[k].vertex = corner;
+      // Two on one edge are where its sheets end.
+      VyrContactSide& side = nodes_[other->second].sides[k];
+      if (side.edge != nodes_[i].sides[k].edge) side.vertex = corner;
       nodes_.Unite(other->second, i);
       ends.erase(other);
       break;
@@ -228,21 +198,57 @@ void VyrContactFinder::LayNodesBetweenCells() {
   const auto hasGap = [&](const VyrEdge* edge) { return edge->GetCurve() && edge->GetCurve()->GetGap() > resolution_; };
   const auto hasGaps = [&](const Operand& operand) { return std::ranges::any_of(operand.edges, hasGap); };
   if (std::ranges::none_of(operands_, hasGaps)) return;
-  std::vector<std::array<VyrListPtrVyrCell, 2>> around(nodes_.Size());
+  struct End {
+    const Piece* piece;
+    int number;
+  };
+  std::vector<std::vector<End>> around(nodes_.Size());
   for (const Piece& piece : pieces_) {
     if (piece.isDropped) continue;
-    for (const int node : piece.nodes) {
-      for (const int k : {0, 1}) around[node][k].AppendIfAbsent(piece.supports[k]);
-    }
+    for (const int end : {0, 1}) around[piece.nodes[end]].push_back({&piece, end});
   }
+  // What only passes an edge within its gap does not touch it.
+  const auto findInside = [&](const End& end, int k) -> std::optional<VyrContactSide> {
+    const Piece& piece = *end.piece;
+    const VyrCrvParam at(end.number == 0 ? piece.from : piece.to, piece.curve);
+    auto* const face = static_cast<VyrFace*>(piece.supports[k]);
+    const VyrSurParam there = piece.pcurves[k]->EvalSurParam(piece.curve->ConvertParam(at, piece.pcurves[k]));
+    const VyrFacePlace place = VyrLocateBesideGaps(face, there);
+    return place.position == -1 ? std::optional(MakeSide(face, place, there)) : std::nullopt;
+  };
+  const auto endAsOne = [&](const std::vector<End>& ends) {
+    const auto getPoint = [](const End& end) {
+      const Piece& piece = *end.piece;
+      return piece.curve->EvalPoint({end.number == 0 ? piece.from : piece.to, piece.curve});
+    };
+    const VyrMathPoint first = getPoint(ends.front());
+    return std::ranges::all_of(ends, [&](const End& end) { return getPoint(end).DistanceTo(first) < 2 * resolution_; });
+  };
   for (int i = 0; i < nodes_.Size(); ++i) {
+    if (around[i].size() < 2) continue;
     for (const int k : {0, 1}) {
-      const VyrListPtrVyrCell& cells = around[i][k];
+      VyrListPtrVyrCell cells;
+      for (const End& end : around[i]) cells.AppendIfAbsent(end.piece->supports[k]);
       const VyrCell* const known = nodes_[i].sides[k].GetCell();
       const auto liesIn = [&](const VyrCell* one) { return one == known || known->IsBounding(one); };
-      if (cells.Size() < 2 || !known || std::ranges::all_of(cells, liesIn)) continue;
-      const auto common = FindCommonPlace(cells, nodes_[i].point, GetReach(i));
-      if (common) nodes_[i].sides[k] = *common;
+      if (!known) continue;
+      std::optional<VyrContactSide> side;
+      if (cells.Size() == 1 && cells[1]->GetDimension() == 2) {
+        if (known == cells[1] || !endAsOne(around[i])) continue;
+        side = findInside(around[i].front(), k);
+      } else if (!std::ranges::all_of(cells, liesIn)) {
+        double reach = GetReach(i);
+        for (const VyrCell* const cell : cells) {
+          if (cell->GetDimension() != 2) continue;
+          const double gap = VyrFaceBorder::Get(static_cast<const VyrFace*>(cell))->GetGap();
+          if (gap > resolution_) reach = std::max(reach, nodes_.GetReachAcross(gap));
+        }
+        side = VyrFindCommonPlace(cells, nodes_[i].point, reach);
+      }
+      if (side) nodes_[i].sides[k] = *side;
     }
+  }
+  for (Piece& piece : pieces_) {
+    if (!piece.isDropped) LayAlongEdges(piece);
   }
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <optional>
 
 #include "VyrCrvLimits.h"
 #include "VyrCurveFoot.h"
@@ -13,10 +14,12 @@
 #include "VyrGeoFactory.h"
 #include "VyrLyingLinks.h"
 #include "VyrMacroPoint.h"
+#include "VyrMathConstants.h"
 #include "VyrMergedCurve.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrPointOnSurface.h"
+#include "VyrSurface.h"
 #include "VyrVertex.h"
 
 namespace {
@@ -84,6 +87,38 @@ VyrCrvParam VyrFindFootOn(const VyrEdge& edge, const VyrMathPoint& point) {
   const VyrEdgeCurve& curve = *edge.GetCurve();
   const VyrCrvLimits limits = edge.GetLimits();
   return {VyrFindNearest(curve, point, limits.GetLow().GetParam(), limits.GetHigh().GetParam()), &curve};
+}
+
+std::optional<VyrContactSide> VyrFindCommonPlace(const VyrListPtrVyrCell& cells, const VyrMathPoint& point,
+                                                 double reach) {
+  std::optional<VyrContactSide> nearest;
+  for (const int dimension : {2, 1, 0}) {
+    VyrListPtrVyrCell candidates;
+    cells[1]->GetAllCells(candidates, dimension);
+    if (cells[1]->GetDimension() == dimension) candidates.AppendIfAbsent(cells[1]);
+    for (VyrCell* const cell : candidates) {
+      const auto isIn = [&](const VyrCell* one) { return one == cell || cell->IsBounding(one); };
+      if (!std::ranges::all_of(cells, isIn)) continue;
+      VyrContactSide side;
+      VyrMathPoint foot = point;
+      if (dimension == 2) {
+        side.face = static_cast<VyrFace*>(cell);
+        side.face->GetSurface()->GetParam(point, side.onFace);
+      } else if (dimension == 1) {
+        side.edge = static_cast<VyrEdge*>(cell);
+        side.onEdge = VyrFindFootOn(*side.edge, point);
+        foot = side.edge->GetCurve()->EvalPoint(side.onEdge);
+      } else {
+        side.vertex = static_cast<VyrVertex*>(cell);
+        foot = side.vertex->GetMathPoint();
+      }
+      if (foot.DistanceTo(point) >= reach) continue;
+      reach = foot.DistanceTo(point);
+      nearest = side;
+    }
+    if (nearest) return nearest;
+  }
+  return std::nullopt;
 }
 
 void VyrLayVertexOn(VyrVertex* vertex, const VyrContactSide& side, bool active) {
@@ -199,17 +234,31 @@ int VyrContactNodes::FindAcrossGap(const VyrMathPoint& point, const std::array<V
     const VyrEdge* const joined = sides[k].vertex ? nullptr : sides[k].edge;
     const double gap = joined ? joined->GetCurve()->GetGap() : 0;
     if (gap <= resolution_) continue;
-    const double reach = gap + kReach * resolution_;
+    const auto getGap = [&](const VyrContactSide& side) {
+      const double other = side.edge ? side.edge->GetCurve()->GetGap() : 0;
+      return other > resolution_ ? other : 0;
+    };
+    // Where two joints cross, both gaps count. Below 0 for places that have nothing in common there.
+    const auto getReach = [&](const VyrContactSide& side) {
+      if (side.edge && side.edge == sides[1 - k].edge) return GetReachAcross(gap + getGap(side));
+      double across = std::max(getGap(side), getGap(sides[1 - k]));
+      if (!AreBesideOneEdge(side, sides[1 - k])) {
+        VyrCell *const cell = side.GetCell(), *const other = sides[1 - k].GetCell();
+        const auto common = cell && other ? VyrFindCommonPlace({cell, other}, point, VyrMathInfinite) : std::nullopt;
+        if (!common) return -1.0;
+        across = std::max(across, getGap(*common));
+        if (!VyrFindCommonPlace({cell, other}, point, gap + across + kReach * resolution_)) return -1.0;
+      }
+      return gap + across + kReach * resolution_;
+    };
     std::vector<int> near;
     for (const int i : FindOn(k, joined)) {
       const VyrContactNode& node = nodes_[i];
-      if (node.main < 0 && node.point.DistanceTo(point) < reach && AreBesideOneEdge(node.sides[1 - k], sides[1 - k])) {
-        near.push_back(i);
-      }
+      if (node.main < 0 && node.point.DistanceTo(point) < getReach(node.sides[1 - k])) near.push_back(i);
     }
     if (near.empty()) continue;
     const int main = *std::ranges::min_element(near, {}, [&](int i) { return nodes_[i].point.DistanceTo(point); });
-    nodes_[main].reach = reach;
+    nodes_[main].reach = std::max(nodes_[main].reach, getReach(nodes_[main].sides[1 - k]));
     for (const int i : near) {
       if (i != main) Unite(main, i);
     }
