@@ -291,7 +291,10 @@ void VyrWireTopOp::CrossGaps() {
   const GapBridges gaps(factory_, macroTool.GetSupportBody(2), GetJournal());
   const bool isRing = macroTool.GetSupportDomain(1)->IsClosed();
   if (!gaps && !isRing) return;
-  if (gaps) gaps.MeetInGaps(body_, twistedEdges_);
+  if (gaps) {
+    gaps.DropRepeated(body_, twistedEdges_);
+    gaps.MeetInGaps(body_, twistedEdges_);
+  }
   OpenWires open(*body_, gaps, isRing);
   const auto drop = [this](int position) {
     auto* const wire = static_cast<VyrWire*>(body_->GetDomain(position));

@@ -1,6 +1,7 @@
 #include "GapBridges.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "VyrAs.h"
@@ -213,6 +214,28 @@ bool GapBridges::IsDip(const Step& comes, const Step& leaves) const {
   return in != out && isBetween(out, in, beyond) && isBetween(in, before, out);
 }
 
+void GapBridges::DropRepeated(VyrBody* body, std::vector<VyrRawCollint>& marked) const {
+  const auto getPlaces = [this](const Step& step) {
+    VyrCrvParam middle;
+    middle.SetParam(0.5, step.edge->GetLimits());
+    return std::array{GetEnd(step, true).point, step.edge->GetCurve()->EvalPoint(middle), GetEnd(step, false).point};
+  };
+  for (int i = 1; i < body->GetNbDomains(); ++i) {
+    auto* const wire = VyrAs<VyrWire>(body->GetDomain(i));
+    const auto* const next = VyrAs<VyrWire>(body->GetDomain(i + 1));
+    if (!wire || !next || wire->IsClosed() || next->IsClosed() || wire->GetNbCells() < 2) continue;
+    const auto last = getPlaces(GetSteps(wire, {}).back());
+    const auto isLast = [&](const Step& step) {
+      return std::ranges::equal(getPlaces(step), last, [&](const VyrMathPoint& a, const VyrMathPoint& b) {
+        return a.DistanceTo(b) <= resolution_;
+      });
+    };
+    if (!std::ranges::any_of(GetSteps(next, {}), isLast)) continue;
+    marked[i - 1].RemoveValue(wire->GetNbCells());
+    wire->RemoveCell(wire->GetNbCells());
+  }
+}
+
 void GapBridges::MeetInGaps(VyrBody* body, std::vector<VyrRawCollint>& marked) const {
   struct Run {
     VyrWire* wire;
@@ -381,7 +404,10 @@ VyrEdge* GapBridges::Bridge(VyrBody* body, const End& from, const End& to, const
     return nullptr;
   }
   end = Unwind(*surface, end, start);
-  if (surface->EvalPoint(start).DistanceTo(surface->EvalPoint(end)) <= resolution_) return nullptr;
+  // What hardly comes out of the gap has no edge of its own.
+  constexpr double kLeast = 0.1;  // of the way
+  const double least = std::max(resolution_, kLeast * from.point.DistanceTo(to.point));
+  if (surface->EvalPoint(start).DistanceTo(surface->EvalPoint(end)) <= least) return nullptr;
   VyrPLine* const line = factory_->CreatePLine(surface, start, end);
 
   VyrEdgeCurve* const curve = factory_->CreateEdgeCurve({line});

@@ -23,6 +23,8 @@ public:
   // How far the second wire starts from the end of the first one, if all between lies in gaps, or if they touch and may
   // do so; else negative.
   double GetWayTo(const VyrWire* from, const VyrWire* to, bool mayTouch) const;
+  // A wire that was begun anew beside a gap may hold the last edge of the one before it, too.
+  void DropRepeated(VyrBody* body, std::vector<VyrRawCollint>& marked) const;
   // A parallel that only dips into a gap runs along the edge to its end, and comes back from the other end. Both runs
   // give way to the stretch between: a wire ends where the next one, perhaps itself, leaves the gap.
   void MeetInGaps(VyrBody* body, std::vector<VyrRawCollint>& marked) const;

@@ -780,6 +780,29 @@ TEST_F(CorneredParallels, CutRimsOffJoinedPanels) {
   }
 }
 
+// Three panels that rise by steps: beside the second one a parallel begins anew.
+TEST_F(CorneredParallels, CutRimsOffThreePanels) {
+  constexpr double kSize = 200, kGap = 0.05;
+  VyrListPtrVyrBody panels;
+  for (const auto& [from, to, height] : {std::tuple(0.0, 60.0, 0.0), {60 + kGap, 140, 0.02}, {140 + kGap, 200, 0.03}}) {
+    VyrSurface* const panel = MakeBonnetPanel(*factory_, kSize, kSize, {from, 0, height}, {to, kSize, height});
+    panels.Append(Keep(MakeSurfaceBody(*factory_, panel)));
+  }
+  VyrBody* shell = Join(panels, 0.1);
+  for (const double width : {10, 5}) {
+    const std::unique_ptr<VyrHybBoundary> border(
+        VyrCreateTopBoundary(factory_, &data_, shell, nullptr, nullptr, NO_CONTINUITY));
+    border->Run();
+    VyrBody* const inset = Offset(Keep(border->GetResult()), shell, width, 1, VyrExtrapolTangency, width);
+    ASSERT_TRUE(inset);
+    const std::unique_ptr<VyrHybSplit> split(
+        VyrCreateTopSplitShell(factory_, &data_, shell, inset, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    split->Run();
+    shell = Keep(split->GetResult());
+  }
+  EXPECT_NEAR(MeasureArea(shell), 170 * 170, 150);
+}
+
 // The first line is shorter than the parallel is far. Of the second one's parallel that part stays which is far enough
 // from both; old models tell of the end that lies too near.
 TEST_F(CorneredParallels, BesideAShortLine) {
