@@ -94,11 +94,8 @@ private:
 class StraightWayFinder {
 public:
   StraightWayFinder(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& first, const VyrGeodesicEnd& second,
-                    double longest, bool followsBorders)
-      : run_(run),
-        followsBorders_(followsBorders),
-        start_(GetFirstVertex(first.laid)),
-        aim_(GetFirstVertex(second.laid)->GetMathPoint()) {
+                    double longest)
+      : run_(run), start_(GetFirstVertex(first.laid)), aim_(GetFirstVertex(second.laid)->GetMathPoint()) {
     const VyrMathVector chord = aim_ - start_->GetMathPoint();
     found_.length = longest;
     places_ =
@@ -106,10 +103,9 @@ public:
     for (const int sense : {1, -1}) fans_.emplace_back(run.factory, run.shell, start_, chord, sense);
   }
 
-  StraightWay Find() {
+  StraightWay Find(bool alongBorders) {
     const double longest = found_.length;
-    SearchAllRound();
-    if (followsBorders_) SearchAlongBorders();
+    alongBorders ? SearchAlongBorders() : SearchAllRound();
     return found_.length < longest ? found_ : StraightWay();
   }
 
@@ -303,7 +299,6 @@ private:
   }
 
   const VyrGeodesicPtPtRun& run_;
-  const bool followsBorders_;
   VyrVertex* start_;
   VyrMathPoint aim_;
   std::vector<VyrPlaceOnFace> places_;
@@ -315,13 +310,13 @@ private:
 }  // namespace
 
 StraightWay FindStraightWay(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& first, const VyrGeodesicEnd& second,
-                            double longest, bool followsBorders) {
+                            double longest, bool alongBorders) {
   const double chord =
       GetFirstVertex(first.laid)->GetMathPoint().DistanceTo(GetFirstVertex(second.laid)->GetMathPoint());
   if (chord >= longest) return {};
-  const StraightWay there = StraightWayFinder(run, first, second, longest, followsBorders).Find();
+  const StraightWay there = StraightWayFinder(run, first, second, longest).Find(alongBorders);
   const double shorter = std::min(longest, there.length - run.tolerance);
-  StraightWay back = StraightWayFinder(run, second, first, shorter, followsBorders).Find();
+  StraightWay back = StraightWayFinder(run, second, first, shorter).Find(alongBorders);
   if (back.length >= there.length) return there;
   std::swap(back.directions[0], back.directions[1]);
   std::ranges::reverse(back.corners);

@@ -9,6 +9,7 @@ struct StraightWay {
   VyrMathVector directions[2];        // in which it leaves the first point, and the second one on its way back
   std::vector<VyrMathPoint> corners;  // of the shell, through which it leads, and where it leaves a border
 };
-// None that is as long as `longest`. It may follow round borders at its ends, such as the foot of a pin.
+// None that is as long as `longest`. Along borders it follows a round one at one of the points first, such as the foot
+// of a pin.
 StraightWay FindStraightWay(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& first, const VyrGeodesicEnd& second,
-                            double longest, bool followsBorders);
+                            double longest, bool alongBorders);

@@ -267,8 +267,15 @@ VyrBody* VyrTopGeodesicPtPtCx8::ShootTowards(const VyrGeodesicPtPtRun& run, cons
 
 void VyrTopGeodesicPtPtCx8::ShootStraight(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd (&ends)[2], Line& best,
                                           double longest) {
-  const StraightWay way =
-      FindStraightWay(run, ends[0], ends[1], std::min(best.length - run.tolerance, longest), !isPart_);
+  for (const bool alongBorders : {false, true}) {
+    if (alongBorders && isPart_) return;
+    const double shorter = std::min(best.length - run.tolerance, longest);
+    Follow(run, ends, FindStraightWay(run, ends[0], ends[1], shorter, alongBorders), best);
+  }
+}
+
+void VyrTopGeodesicPtPtCx8::Follow(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd (&ends)[2],
+                                   const StraightWay& way, Line& best) {
   if (way.length >= best.length) return;
   if (!way.corners.empty()) {
     direction_ = 0;
