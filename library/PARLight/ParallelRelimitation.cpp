@@ -187,12 +187,13 @@ int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
     const int nbImages = isGeodesic ? (images[0] != 0) + (images[1] != 0) : 2;
     isWhole = VyrCountEndsInside(run.relimited, support_) <= (wire_->GetDomain(1)->IsClosed() ? 0 : nbImages);
   }
-  // In space what the border parts is whole by itself. Over folds an arc about a corner may come nearer to the rest of
-  // a closed wire.
-  const bool isBent = run.level >= VyrNewestKroLevel && isWhole && run.relimited && !options_.noTrim &&
-                      wire_->GetDomain(1)->IsClosed() && ComesNear(run, true);
-  if (run.relimited && (!isWhole || isBent) && !(run.isParted && distanceTool_->GetType() % 2))
-    isWhole |= TraceFront(run, false);
+  // In space the pieces of an open wire may lie apart, and those that the border parts. Over folds an arc about a
+  // corner may come nearer to the rest of a closed wire.
+  const bool isClosed = wire_->GetDomain(1)->IsClosed();
+  const bool isBent = run.level >= VyrNewestKroLevel && isWhole && run.relimited && !options_.noTrim && isClosed &&
+                      ComesNear(run, true);
+  const bool mayLieApart = run.isParted && distanceTool_->GetType() % 2 && (run.boundary || !isClosed);
+  if (run.relimited && (!isWhole || isBent) && !mayLieApart) isWhole |= TraceFront(run, false);
   if (run.relimited && !isWhole) Warn(*this, "TopOpInParallelIncompleteSolution_WNG_6328");
   const bool isLost = !run.relimited || !run.relimited->GetNbDomains();
   const auto isWrong = [&] { return isLost ? HasParallel(run) : !options_.noTrim && ComesNear(run, false); };

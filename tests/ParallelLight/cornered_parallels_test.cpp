@@ -880,3 +880,17 @@ TEST_F(CorneredParallels, OnARoundRim) {
     EXPECT_NEAR(MeasureLength(sharp), MeasureLength(round), 1e-3);
   }
 }
+
+// Of the foot of a block's wall a short part lies over a pocket, and a boss stands in the corner beside it.
+TEST_F(CorneredParallels, PastABossBesideAPocket) {
+  VyrBody* part = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 40, 20)));
+  part = Cut(part, MakeCylinder(*factory_, VyrMathAxis({40, 20, 10}), 6, 20), NEGATIVE_POSITIVE_SIDE);
+  part = Cut(part, MakeBox(*factory_, {30, 10, 20}, 6, 6, 8), NEGATIVE_NEGATIVE_SIDE);
+  part = Cut(part, MakeCylinder(*factory_, VyrMathAxis({30, 20, 20}), 7, 10), NEGATIVE_NEGATIVE_SIDE);
+  VyrBody* const wall = GetBorder(part, {36, 13, 24});
+  for (const short side : {1, -1}) {
+    VyrBody* const result = Offset(wall, part, 0.5, side, VyrExtrapolCorner);
+    ASSERT_TRUE(result);
+    EXPECT_TRUE(result->GetDomain(1)->IsClosed());
+  }
+}
