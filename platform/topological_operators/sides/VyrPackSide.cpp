@@ -231,12 +231,15 @@ VyrFace* VyrPackSide::FindConfusedFace(VyrFace* face, short* sense) const {
     for (const VyrUse& use : loop.held->GetUses()) addRim(static_cast<VyrCell*>(use.held));
   }
   candidates.RemoveDuplicates();
+  rim.RemoveDuplicates();
+  // Before a place inside the face is sought, which takes long among many holes.
   for (int i = candidates.Size(); i > 0; --i) {
-    if (!MayLieOn(face, static_cast<VyrFace*>(candidates[i]))) candidates.RemovePosition(i);
+    auto* const other = static_cast<VyrFace*>(candidates[i]);
+    const bool mayLieOn = MayLieOn(face, other) && (IsTriangleOn(face, other) || !CrossAtRim(face, rim, other));
+    if (!mayLieOn) candidates.RemovePosition(i);
   }
   VyrSurParam inner;
   if (!candidates.Size() || !GetPlaceInside(face, inner)) return nullptr;
-  rim.RemoveDuplicates();
   const VyrMathPoint point = face->GetSurface()->EvalPoint(inner);
   for (VyrCell* const cell : candidates) {
     auto* const other = static_cast<VyrFace*>(cell);
@@ -248,10 +251,11 @@ VyrFace* VyrPackSide::FindConfusedFace(VyrFace* face, short* sense) const {
     VyrMathVector own, there;
     if (!face->EvalNormal(inner, own) || !other->EvalNormal(at, there)) continue;
     const bool isTangent = HaveOneTangentPlane(own, there);
-    if (!isTangent && !IsTriangleOn(face, other)) continue;
+    const bool isTriangleOn = IsTriangleOn(face, other);
+    if (!isTangent && !isTriangleOn) continue;
     const int position = VyrLocateInFace(other, at).position;
     if (position == 1 || (position == 0 && !IsExactlyInside(other, at))) continue;
-    if (isTangent && CrossAtRim(face, rim, other)) continue;
+    if (isTangent && isTriangleOn && CrossAtRim(face, rim, other)) continue;
     if (operands_.MayHoldOriginal() && other->GetSurface() == face->GetSurface() && !IsNotedOn(face, other, point))
       continue;
     if (sense) *sense = (own * there > 0 ? 1 : -1) * GetSenseInShell(face) * operands_.GetSense(other);
