@@ -2,15 +2,6 @@
 
 #include <algorithm>
 
-namespace {
-// Of the middle of a box.
-double GetPlace(const VyrMathBox& box, int axis) {
-  double coord[3];
-  box.GetCenter().GetCoord(coord);
-  return coord[axis];
-}
-}  // namespace
-
 VyrBoxTree::VyrBoxTree(const std::vector<VyrMathBox>& boxes) {
   items_.reserve(boxes.size());
   VyrMathBox all;
@@ -32,19 +23,19 @@ int VyrBoxTree::Part(int at) const {
   const VyrMathVector size = nodes_[at].box.GetSize();
   const double sides[] = {size.GetX(), size.GetY(), size.GetZ()};
   const int axis = static_cast<int>(std::max_element(sides, sides + 3) - sides);
-  const double middle = GetPlace(nodes_[at].box, axis);
+  const double middle = nodes_[at].box.GetMiddle(axis);
   Item *const from = items_.data() + first, *const to = from + count;
   Item* second = to;
   VyrMathBox boxes[2];
   for (Item* item = from; item != second;) {
-    const bool isBehind = GetPlace(item->box, axis) >= middle;
+    const bool isBehind = item->box.GetMiddle(axis) >= middle;
     boxes[isBehind].AddInside(item->box);
     isBehind ? std::swap(*item, *--second) : void(++item);
   }
   if (std::min(second - from, to - second) < (count + 7) / 8) {
     second = from + count / 2;
     std::nth_element(from, second, to, [&](const Item& a, const Item& b) {
-      return std::pair(GetPlace(a.box, axis), a.number) < std::pair(GetPlace(b.box, axis), b.number);
+      return std::pair(a.box.GetMiddle(axis), a.number) < std::pair(b.box.GetMiddle(axis), b.number);
     });
     for (VyrMathBox& box : boxes) box.SetEmpty();
     for (const Item* item = from; item != to; ++item) boxes[item >= second].AddInside(item->box);

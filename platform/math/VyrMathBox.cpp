@@ -4,53 +4,8 @@
 #include "VyrMathLine.h"
 #include "VyrMathPlane.h"
 
-namespace {
-constexpr double kRounding = 8 * std::numeric_limits<double>::epsilon();
-}
-
-void VyrMathBox::SetEmpty() {
-  for (int i = 0; i < 3; ++i) low_[i] = VyrdoubleMax, high_[i] = -VyrdoubleMax;
-}
-
-void VyrMathBox::AddInside(const VyrMathPoint& point) {
-  double coord[3];
-  point.GetCoord(coord);
-  for (int i = 0; i < 3; ++i) {
-    low_[i] = std::min(low_[i], coord[i]);
-    high_[i] = std::max(high_[i], coord[i]);
-  }
-}
-
-void VyrMathBox::AddInside(const VyrMathBox& box) {
-  for (int i = 0; i < 3; ++i) {
-    low_[i] = std::min(low_[i], box.low_[i]);
-    high_[i] = std::max(high_[i], box.high_[i]);
-  }
-}
-
 void VyrMathBox::SetExtremities(double xmin, double xmax, double ymin, double ymax, double zmin, double zmax) {
   *this = VyrMathBox(VyrMathPoint(xmin, ymin, zmin), VyrMathPoint(xmax, ymax, zmax));
-}
-
-void VyrMathBox::SetToIntersection(const VyrMathBox& a, const VyrMathBox& b) {
-  bool isEmpty = false;
-  for (int i = 0; i < 3; ++i) {
-    low_[i] = std::max(a.low_[i], b.low_[i]);
-    high_[i] = std::min(a.high_[i], b.high_[i]);
-    isEmpty |= low_[i] > high_[i];
-  }
-  if (isEmpty) SetEmpty();
-}
-
-void VyrMathBox::Inflate(double margin) {
-  if (IsEmpty()) return;
-  bool isEmpty = false;
-  for (int i = 0; i < 3; ++i) {
-    low_[i] -= margin;
-    high_[i] += margin;
-    isEmpty |= low_[i] > high_[i];
-  }
-  if (isEmpty) SetEmpty();
 }
 
 void VyrMathBox::LocalScale(double ratio) {
@@ -81,16 +36,6 @@ bool VyrMathBox::GetExtremities(VyrMathPoint (&corners)[8]) const {
     corners[i].SetCoord((i & 1 ? high_ : low_)[0], (i & 2 ? high_ : low_)[1], (i & 4 ? high_ : low_)[2]);
   }
   return true;
-}
-
-VyrMathPoint VyrMathBox::GetCenter() const {
-  if (IsEmpty()) return VyrMathO;
-  return {(low_[0] + high_[0]) / 2, (low_[1] + high_[1]) / 2, (low_[2] + high_[2]) / 2};
-}
-
-VyrMathVector VyrMathBox::GetSize() const {
-  if (IsEmpty()) return {};
-  return {high_[0] - low_[0], high_[1] - low_[1], high_[2] - low_[2]};
 }
 
 double VyrMathBox::Volume() const {
@@ -150,16 +95,6 @@ bool VyrMathBox::IsIntersecting(const VyrMathPlane& plane) const {
 
 bool VyrMathBox::IsIntersecting(const VyrMathPoint& start, const VyrMathPoint& end) const {
   return IsIntersecting(VyrMathBox(start, end)) && IsCrossedBy(start, end - start);
-}
-
-double VyrMathBox::SquareDistanceTo(const VyrMathBox& other) const {
-  if (IsEmpty() || other.IsEmpty()) return VyrMathInfinite;
-  // Searches in trees ask this most of all: without jumps it takes half the time.
-  const auto squareGap = [&](int i) {
-    const double gap = std::max(other.low_[i] - high_[i], low_[i] - other.high_[i]);
-    return gap * std::max(gap, 0.0);
-  };
-  return (squareGap(0) + squareGap(1) + squareGap(2)) * (1 - kRounding);
 }
 
 double VyrMathBox::DistanceTo(const VyrMathPoint& point) const {

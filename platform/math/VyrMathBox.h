@@ -1,4 +1,7 @@
 #pragma once
+#include <algorithm>
+
+#include "VyrMathConstants.h"
 #include "VyrMathPoint.h"
 
 class VyrMathLine;
@@ -29,6 +32,8 @@ public:
   bool GetExtremities(double& xmin, double& xmax, double& ymin, double& ymax, double& zmin, double& zmax) const;
   bool GetExtremities(VyrMathPoint (&corners)[8]) const;
   VyrMathPoint GetCenter() const;
+  // The same along one axis, 0 to 2, of a box that is not empty.
+  double GetMiddle(int axis) const { return (low_[axis] + high_[axis]) / 2; }
   VyrMathVector GetSize() const;
   double Volume() const;
 
@@ -46,8 +51,74 @@ public:
   double DistanceTo(const VyrMathPoint& point) const;
 
 private:
+  static constexpr double kRounding = 8 * std::numeric_limits<double>::epsilon();
   double Rounding() const;
   bool IsCrossedBy(const VyrMathPoint& origin, const VyrMathVector& direction) const;
 
   double low_[3], high_[3];
 };
+
+// ---- What walks over whole models ask for
+
+inline void VyrMathBox::SetEmpty() {
+  for (int i = 0; i < 3; ++i) low_[i] = VyrdoubleMax, high_[i] = -VyrdoubleMax;
+}
+
+inline void VyrMathBox::AddInside(const VyrMathPoint& point) {
+  double coord[3];
+  point.GetCoord(coord);
+#pragma GCC unroll 3
+  for (int i = 0; i < 3; ++i) {
+    low_[i] = std::min(low_[i], coord[i]);
+    high_[i] = std::max(high_[i], coord[i]);
+  }
+}
+
+inline void VyrMathBox::AddInside(const VyrMathBox& box) {
+#pragma GCC unroll 3
+  for (int i = 0; i < 3; ++i) {
+    low_[i] = std::min(low_[i], box.low_[i]);
+    high_[i] = std::max(high_[i], box.high_[i]);
+  }
+}
+
+inline void VyrMathBox::SetToIntersection(const VyrMathBox& a, const VyrMathBox& b) {
+  bool isEmpty = false;
+  for (int i = 0; i < 3; ++i) {
+    low_[i] = std::max(a.low_[i], b.low_[i]);
+    high_[i] = std::min(a.high_[i], b.high_[i]);
+    isEmpty |= low_[i] > high_[i];
+  }
+  if (isEmpty) SetEmpty();
+}
+
+inline void VyrMathBox::Inflate(double margin) {
+  if (IsEmpty()) return;
+  bool isEmpty = false;
+  for (int i = 0; i < 3; ++i) {
+    low_[i] -= margin;
+    high_[i] += margin;
+    isEmpty |= low_[i] > high_[i];
+  }
+  if (isEmpty) SetEmpty();
+}
+
+inline VyrMathPoint VyrMathBox::GetCenter() const {
+  if (IsEmpty()) return VyrMathO;
+  return {(low_[0] + high_[0]) / 2, (low_[1] + high_[1]) / 2, (low_[2] + high_[2]) / 2};
+}
+
+inline VyrMathVector VyrMathBox::GetSize() const {
+  if (IsEmpty()) return {};
+  return {high_[0] - low_[0], high_[1] - low_[1], high_[2] - low_[2]};
+}
+
+inline double VyrMathBox::SquareDistanceTo(const VyrMathBox& other) const {
+  if (IsEmpty() || other.IsEmpty()) return VyrMathInfinite;
+  // Searches in trees ask this most of all: without jumps it takes half the time.
+  const auto squareGap = [&](int i) {
+    const double gap = std::max(other.low_[i] - high_[i], low_[i] - other.high_[i]);
+    return gap * std::max(gap, 0.0);
+  };
+  return (squareGap(0) + squareGap(1) + squareGap(2)) * (1 - kRounding);
+}

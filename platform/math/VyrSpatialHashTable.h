@@ -9,8 +9,8 @@
 #include "VyrErrors.h"
 #include "VyrMathPoint.h"
 
-// Objects found by their place: a grid with the tolerance as its cell size. Owns nothing; answers come in the order of
-// insertion. A tolerance that is not positive, or a place that is no number, throws a VyrMathInputError.
+// Objects found by their place in a grid. Owns nothing; answers come in the order of insertion. A tolerance that is not
+// positive, or a place that is no number, throws a VyrMathInputError.
 template <class T>
 class VyrSpatialHashTable {
 public:
@@ -27,12 +27,17 @@ public:
   // Appends every object nearer than the tolerance.
   void RetrieveNeighbours(const VyrMathPoint& point, VyrListPtr<T>& neighbours) const {
     std::vector<int> found;
-    const Cell center = CellOf(point);
-    for (int i = 0; i < 27; ++i) {
-      const auto cell = grid_.find({center[0] + i % 3 - 1, center[1] + i / 3 % 3 - 1, center[2] + i / 9 - 1});
-      if (cell == grid_.end()) continue;
-      for (int index : cell->second) {
-        if (entries_[index].point.DistanceTo(point) < tolerance_) found.push_back(index);
+    const VyrMathVector reach(tolerance_, tolerance_, tolerance_);
+    const Cell low = CellOf(point - reach), high = CellOf(point + reach);
+    for (Cell at = low; at[0] <= high[0]; ++at[0]) {
+      for (at[1] = low[1]; at[1] <= high[1]; ++at[1]) {
+        for (at[2] = low[2]; at[2] <= high[2]; ++at[2]) {
+          const auto cell = grid_.find(at);
+          if (cell == grid_.end()) continue;
+          for (int index : cell->second) {
+            if (entries_[index].point.DistanceTo(point) < tolerance_) found.push_back(index);
+          }
+        }
       }
     }
     std::sort(found.begin(), found.end());
@@ -60,9 +65,11 @@ private:
     VyrMathPoint point;
   };
 
+  // So large that most places and what is near them stand in one.
   Cell CellOf(const VyrMathPoint& point) const {
+    constexpr double kTolerances = 4;
     const auto index = [this](double coordinate) {
-      const double steps = coordinate / tolerance_;
+      const double steps = coordinate / (kTolerances * tolerance_);
       if (std::isnan(steps)) throw VyrMathInputError("MathPlaceIsNoNumber", "VyrMathematics");
       return static_cast<std::int64_t>(std::floor(std::clamp(steps, -4e18, 4e18)));
     };

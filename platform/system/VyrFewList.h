@@ -8,7 +8,8 @@
 
 // Growing array for the notes of which a model has hundreds of thousands and which mostly hold an entry or two: these
 // stand in the list itself, so that whole models are walked without a detour for each object. From 0, like a vector.
-template <class T, unsigned kNear = std::max<unsigned>(1, 8 / sizeof(T))>
+// Lists that threads of a host may use take their memory elsewhere than in the pool.
+template <class T, unsigned kNear = std::max<unsigned>(1, 8 / sizeof(T)), class Allocator = VyrBlockAllocator<T>>
 class VyrFewList {
 public:
   VyrFewList() = default;
@@ -17,7 +18,11 @@ public:
   VyrFewList(Iterator first, Iterator last) {
     for (; first != last; ++first) push_back(*first);
   }
-  VyrFewList(const VyrFewList& other) : VyrFewList(other.begin(), other.end()) {}
+  VyrFewList(const VyrFewList& other) : VyrFewList() {
+    reserve(other.size_);
+    std::uninitialized_copy(other.begin(), other.end(), begin());
+    size_ = other.size_;
+  }
   VyrFewList(VyrFewList&& other) noexcept { TakeOver(other); }
   VyrFewList& operator=(VyrFewList other) noexcept {
     Free();
@@ -39,10 +44,27 @@ public:
   bool operator==(const VyrFewList& other) const { return std::equal(begin(), end(), other.begin(), other.end()); }
 
   void push_back(T item) {
-    if (size_ == capacity_) Grow();
+    if (size_ == capacity_) reserve(2 * capacity_);
     std::construct_at(end(), std::move(item));
     ++size_;
   }
+  void reserve(unsigned capacity) {
+    if (capacity <= capacity_) return;
+    T* const larger = Allocator().allocate(capacity);
+    std::uninitialized_move(begin(), end(), larger);
+    const unsigned size = size_;
+    Free();
+    items_.far = larger;
+    size_ = size;
+    capacity_ = capacity;
+  }
+  // What is new gets the value.
+  void resize(unsigned size, const T& value) {
+    if (size < size_) erase(begin() + size, end());
+    if (size > capacity_) reserve(std::max(size, 2 * capacity_));
+    while (size_ < size) std::construct_at(begin() + size_++, value);
+  }
+  void clear() { erase(begin(), end()); }
   void insert(unsigned i, T item) {
     push_back(std::move(item));
     std::rotate(begin() + i, end() - 1, end());
@@ -69,18 +91,9 @@ private:
   };
 
   bool IsFar() const { return capacity_ > kNear; }
-  void Grow() {
-    T* const larger = VyrBlockAllocator<T>().allocate(2 * capacity_);
-    std::uninitialized_move(begin(), end(), larger);
-    const unsigned size = size_, capacity = 2 * capacity_;
-    Free();
-    items_.far = larger;
-    size_ = size;
-    capacity_ = capacity;
-  }
   void Free() {
     std::destroy(begin(), end());
-    if (IsFar()) VyrBlockAllocator<T>().deallocate(items_.far, capacity_);
+    if (IsFar()) Allocator().deallocate(items_.far, capacity_);
     size_ = 0;
     capacity_ = kNear;
   }

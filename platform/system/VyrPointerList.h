@@ -1,7 +1,10 @@
 #pragma once
-#include <vector>
+#include <memory>
+
+#include "VyrFewList.h"
 
 // What all lists of pointers share, compiled once: the lists themselves (VyrRawColl of a pointer) only give it types.
+// Most hold the sides of a triangle, or fewer: these stand in the list itself.
 class VyrPointerList {
 public:
   int Size() const { return static_cast<int>(items_.size()); }
@@ -20,8 +23,8 @@ protected:
   bool IsInside(int position) const { return position >= 1 && position <= Size(); }
   void*& At(int position) { return IsInside(position) ? items_[position - 1] : GetOutside(); }
   void* At(int position) const { return IsInside(position) ? items_[position - 1] : nullptr; }
-  void** Data() { return items_.data(); }
-  void* const* Data() const { return items_.data(); }
+  void** Data() { return items_.begin(); }
+  void* const* Data() const { return items_.begin(); }
 
   int Locate(const void* value, int from) const;
   void Append(void* value);
@@ -38,5 +41,5 @@ private:
   // A null that may be written to.
   static void*& GetOutside();
 
-  std::vector<void*> items_;
+  VyrFewList<void*, 3, std::allocator<void*>> items_;
 };
