@@ -8,14 +8,13 @@
 
 VyrFaceNeighbours::VyrFaceNeighbours(const std::vector<VyrFace*>& faces) : faces_(faces.begin(), faces.end()) {
   constexpr std::size_t kMostlySides = 3;
-  bool isAnyTwice = false;
   firstUses_.reserve(faces.size() + 1);
   uses_.reserve(kMostlySides * faces.size());
   borders_.reserve(kMostlySides * faces.size() / 2 + 1);
   firstUses_.push_back(0);
   for (const VyrCell* const face : faces_) {
     int& number = numbers_[face->GetTag()];
-    isAnyTwice |= number != 0;
+    isAnyTwice_ |= number != 0;
     if (number == 0) number = static_cast<int>(firstUses_.size());
     VyrCellGroups::WalkBorder(face, [&](const VyrCell* border, short) {
       int& known = numbers_[border->GetTag()];
@@ -28,10 +27,14 @@ VyrFaceNeighbours::VyrFaceNeighbours(const std::vector<VyrFace*>& faces) : faces
     firstUses_.push_back(static_cast<int>(uses_.size()));
   }
   uses_.shrink_to_fit();
-  if (!isAnyTwice) FindFacesBeside();
 }
 
-void VyrFaceNeighbours::FindFacesBeside() {
+bool VyrFaceNeighbours::KnowsFacesBeside() const {
+  if (!std::exchange(isBesideSought_, true) && !isAnyTwice_) FindFacesBeside();
+  return !firstBeside_.empty();
+}
+
+void VyrFaceNeighbours::FindFacesBeside() const {
   constexpr int kMost = 16;                                           // at one border
   std::vector<int> facesAt(uses_.size()), ends(borders_.size() + 2);  // of each border
   for (const int border : uses_) ++ends[border + 1];

@@ -22,16 +22,19 @@ public:
   std::vector<const VyrCell*> FindBordersUsedOnce() const;
   // Faces that have a border in common with it, each once for every such border. Not known where the shell uses a face
   // twice, or many faces meet at one border.
-  bool KnowsFacesBeside() const { return !firstBeside_.empty(); }
+  bool KnowsFacesBeside() const;
   std::span<const int> GetFacesBeside(int face) const { return GetPart(beside_, firstBeside_, face); }
 
 private:
-  void FindFacesBeside();
+  void FindFacesBeside() const;
   static std::span<const int> GetPart(const std::vector<int>& values, const std::vector<int>& firsts, int part) {
     return {values.data() + firsts[part - 1], values.data() + firsts[part]};
   }
 
   std::vector<const VyrCell*> faces_, borders_;
   VyrTagMap<int> numbers_;  // of faces, negative for borders
-  std::vector<int> uses_, firstUses_, beside_, firstBeside_;
+  std::vector<int> uses_, firstUses_;
+  bool isAnyTwice_ = false;
+  mutable bool isBesideSought_ = false;  // by the first who asked
+  mutable std::vector<int> beside_, firstBeside_;
 };
