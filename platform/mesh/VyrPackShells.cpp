@@ -69,7 +69,8 @@ void VyrPackShells::Build(VyrBody& into) const {
     VyrShell*& shell = shells[first];
     if (!shell) into.AddDomain(shell = into.CreateShell());
     for (int i = 1; i <= packs_[pack].cells.Size(); ++i) {
-      shell->AddCell(packs_[pack].cells[i], static_cast<short>(packs_[pack].senses[i] * turns_[pack]));
+      const auto sense = static_cast<short>(packs_[pack].senses[i] * turns_[pack]);
+      shell->TakeCell(packs_[pack].cells[i], *packs_[pack].domain, sense);
     }
   }
 }

@@ -137,6 +137,7 @@ void VyrWholeCut::CutDomain(VyrTopologicalOperator& op, VyrDomain* domain, VyrBo
     if (!cells.IsNext(i)) continue;
     VyrCell* const seed = domain->GetCell(i);
     Pack pack;
+    pack.domain = domain;
     pack.position = VyrSideUnknown;
     if (isShell) {
       int count = 0;

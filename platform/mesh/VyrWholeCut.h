@@ -17,6 +17,7 @@ public:
       const VyrCell* edge;
       short side;
     };
+    VyrDomain* domain;  // of the copy
     VyrListPtrVyrCell cells;
     VyrRawCollint senses;  // in their domain
     // -1 where the reference's normal points, or left of it; 1 opposite; 0 on it; 10 not determined.

@@ -173,10 +173,12 @@ void VyrCell::RemoveBoundingCell(VyrCell* border, short side) {
 }
 
 bool VyrCell::IsBounding(const VyrCell* upper, short* side) const {
-  if (!upper || upper == this || !IsIn(upper)) return false;
-  if (!side) return true;
-  *side = 2;
-  if (upper->GetDimension() != GetDimension() + 1) return true;
+  if (!upper || upper == this) return false;
+  if (!side || upper->GetDimension() != GetDimension() + 1) {
+    const bool isIn = IsIn(upper);
+    if (side && isIn) *side = 2;
+    return isIn;
+  }
   int ways = 0;
   const auto note = [&](short found) { *side = ++ways == 1 ? found : 2; };
   short found = 2;
@@ -185,7 +187,7 @@ bool VyrCell::IsBounding(const VyrCell* upper, short* side) const {
     while (const VyrCell* cell = border.Next(&found)) {
       if (cell == this) note(found);
     }
-    return true;
+    return ways > 0;
   }
   // From below: a face may have thousands of edges, an edge bounds few faces.
   for (const VyrUse& use : GetHolders()) {
@@ -194,7 +196,7 @@ bool VyrCell::IsBounding(const VyrCell* upper, short* side) const {
     if (use.holder->GetRole() != kDomain || use.holder->GetHolders().Find(upper).empty()) continue;
     note(static_cast<const VyrDomain*>(use.holder)->GetLocation() == 2 ? 2 : found);
   }
-  return true;
+  return ways > 0;
 }
 
 int VyrCell::GetPlaceIn(const VyrCell* cell) const {
@@ -290,7 +292,7 @@ VyrGeometry* VyrCell::GetLink(const VyrCell* bounded, short side) const {
     return static_cast<const VyrEdge*>(this)->GetPCurve(static_cast<const VyrFace*>(bounded), side);
   }
   const VyrUse* const inside = FindUseInside(*this, *bounded);
-  return inside ? inside->link : nullptr;
+  return inside ? inside->GetLink() : nullptr;
 }
 
 void VyrCell::SetLink(VyrCell* bounded, VyrGeometry* link, short side) {

@@ -79,7 +79,7 @@ VyrDomain* VyrDomain::FillImage(VyrDomain* image, const VyrCloneManager& manager
   const bool turns = GetDimension() == 2 && IsMirror(manager);
   for (const VyrUse& use : GetUses()) {
     const short sense = turns && std::abs(use.sense) == 1 ? -use.sense : use.sense;
-    image->AddCell(manager.GetPart(static_cast<VyrCell*>(use.held)), sense, 0, manager.GetPart(use.link));
+    image->AddCell(manager.GetPart(static_cast<VyrCell*>(use.held)), sense, 0, manager.GetPart(use.GetLink()));
   }
   return image;
 }

@@ -69,15 +69,33 @@ void VyrDomain::GetExtremities(VyrVertex*& first, VyrVertex*& last, VyrMathVecto
 
 // ---- Editing
 
+// A face that still awaits its shape has the border with which it was made.
+void VyrDomain::BeginEdit() {
+  RequireOpen();
+  if (GetSpaceDimension() != 2) return;
+  for (const VyrUse& use : GetHolders()) use.holder->MakeWhole();
+}
+
 void VyrDomain::AddCell(VyrCell* cell, short orientation, int position, VyrGeometry* link) {
   if (!IsUsable(cell)) return;
-  RequireOpen();
+  BeginEdit();
   if (cell->GetDimension() != GetDimension()) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
   if (link && IsUsable(link) && GetDimension() == 1) {
     if (!link->IsATypeOf(VyrPCurve::kTypeId)) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
     static_cast<VyrEdge*>(cell)->TakeMember(static_cast<VyrPCurve*>(link));
   }
   Hold(cell, orientation == 1 || orientation == -1 ? orientation : 2, position, link);
+}
+
+void VyrDomain::TakeCell(VyrCell* cell, VyrDomain& from, short orientation) {
+  BeginEdit();
+  from.BeginEdit();
+  const VyrUseList::Few uses = from.GetUsesOf(cell);
+  if (uses.size() == 1 && from.GetDimension() == GetDimension()) {
+    TakeOver(uses[0], orientation);
+  } else {
+    AddCell(cell, orientation);
+  }
 }
 
 void VyrDomain::SetLink(VyrUse* use, VyrGeometry* link) {
@@ -89,7 +107,7 @@ void VyrDomain::SetLink(VyrUse* use, VyrGeometry* link) {
 void VyrDomain::RemoveCell(const VyrCell* cell, short side) {
   for (VyrUse* use : GetUsesOf(cell)) {
     if (side != 2 && use->sense != side && use->sense != 2) continue;
-    RequireOpen();
+    BeginEdit();
     LetGo(use);
   }
 }
@@ -97,17 +115,17 @@ void VyrDomain::RemoveCell(const VyrCell* cell, short side) {
 void VyrDomain::RemoveCell(int position) {
   VyrUse* const use = GetUses().Get(position);
   if (!use) return;
-  RequireOpen();
+  BeginEdit();
   LetGo(use);
 }
 
 void VyrDomain::RemoveAllCells() {
-  if (GetNbCells() > 0) RequireOpen();
+  if (GetNbCells() > 0) BeginEdit();
   for (VyrUse& use : GetUses()) LetGo(&use);
 }
 
 void VyrDomain::ReplaceCells(const std::unordered_map<const VyrCell*, VyrListPtrVyrCell>& by) {
-  RequireOpen();
+  BeginEdit();
   struct Place {
     int position;
     const VyrListPtrVyrCell* cells;
@@ -136,7 +154,7 @@ void VyrDomain::ReplaceCells(const std::unordered_map<const VyrCell*, VyrListPtr
 
 void VyrDomain::Reverse() {
   if (GetNbCells() == 0) return;
-  RequireOpen();
+  BeginEdit();
   for (VyrUse& use : GetUses()) use.sense = use.sense == -1 ? 1 : -1;
   if (GetDimension() == 1) ReverseOrder();
   NoteChange();

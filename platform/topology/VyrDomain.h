@@ -34,6 +34,8 @@ public:
 
   // Position 0 and size + 1 append. The cell is shared; the link is the p-curve of an edge in a loop.
   void AddCell(VyrCell* cell, short orientation = 1, int position = 0, VyrGeometry* link = nullptr);
+  // Takes a cell out of another domain of the same kind, which has it once, and puts it last.
+  void TakeCell(VyrCell* cell, VyrDomain& from, short orientation);
   void SetLink(VyrUse* use, VyrGeometry* link);
   // Drops uses (side 2: all); the cells stay alive with their own borders.
   void RemoveCell(const VyrCell* cell, short side = 2);
@@ -58,6 +60,7 @@ protected:
   VyrTrailStep GetStep(int i) const;
 
 private:
+  void BeginEdit();
   void SettleSenses();
   // Runs around a face.
   bool IsBorder() const;

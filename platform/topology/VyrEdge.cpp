@@ -77,7 +77,7 @@ void VyrEdge::SetVertex(VyrVertex* vertex, short side, VyrPointOnEdgeCurve* poin
   if (point && point != own) {
     SetEndPoint(side, point);  // joins it to the vertex
   } else {
-    vertex->JoinPoint(own);
+    vertex->JoinEndPoint(own);
   }
 }
 
@@ -105,7 +105,7 @@ void VyrEdge::SetEndPoint(short side, VyrPointOnEdgeCurve* point) {
   VyrPointOnEdgeCurve* const former = own;
   if (const VyrUse* end = GetEnd(side == -1 ? -1 : 1)) {
     auto* const vertex = static_cast<VyrVertex*>(end->held);
-    vertex->JoinPoint(point);
+    vertex->JoinEndPoint(point);
     if (former) vertex->WithdrawPoint(former, this);
   }
   ReplaceUse(own, point);
@@ -279,7 +279,7 @@ void VyrEdge::LieAs(const VyrCell& original) {
   if (!AwaitsShape()) {
     for (int end : {0, 1}) ReplaceUse(endPoints_[end], edge.endPoints_[end]);
   }
-  stored_ = edge.stored_;
+  SetStoredSharpness(edge.GetStoredSharpness());
   SetClosingMark(nullptr, edge.GetClosingMark());
 }
 
@@ -370,7 +370,7 @@ VyrPCurve* VyrEdge::GetPCurve(const VyrFace* face, short side, short* sense, Vyr
   short orientation = 1;
   VyrEdgeCurve* const curve = GetCurve(&orientation);
   if (!use || !curve) return nullptr;
-  auto* const pcurve = use->link ? static_cast<VyrPCurve*>(use->link) : FindPCurve(*face, use->sense);
+  auto* const pcurve = use->GetLink() ? static_cast<VyrPCurve*>(use->GetLink()) : FindPCurve(*face, use->sense);
   if (!pcurve) return nullptr;
   if (sense) *sense = orientation * (curve->GetOrientation(pcurve) == -1 ? -1 : 1);
   VyrCrvParam ends[2];
@@ -428,11 +428,13 @@ void VyrEdge::SetPCurve(VyrFace* face, VyrPCurve* pcurve, short side, VyrPointOn
 // ---- Sharpness
 
 void VyrEdge::SetStoredSharpness(const VyrTopSharpness& sharpness) {
-  stored_ = sharpness;
+  storedSharpness_ = static_cast<signed char>(sharpness.sharpness);
+  storedConvexity_ = static_cast<signed char>(sharpness.convexity);
+  storedOrientation_ = static_cast<signed char>(sharpness.orientation);
 }
 
 bool VyrEdge::IsSmooth() const {
-  return stored_.sharpness == 2;
+  return storedSharpness_ == 2;
 }
 
 // Unit direction from the edge into the face, and the face's oriented normal.
@@ -477,7 +479,7 @@ double VyrEdge::EvalSharpness(VyrTopData*, const VyrCrvParam& at, VyrFace* first
 // The normals are compared at the ends, at breaks and between them, closer where the angle comes near the tolerance.
 VyrTopSharpness VyrEdge::GetSharpness(VyrTopData* data, VyrFace* first, VyrFace* second, VyrShell* shell,
                                       double tolerance) const {
-  if (stored_.sharpness != 0) return stored_;
+  if (storedSharpness_ != 0) return GetStoredSharpness();
   VyrTopSharpness result;
   const VyrEdgeCurve* const curve = GetCurve();
   if (!first || !second || !curve) return result;

@@ -70,7 +70,7 @@ public:
   VyrTopSharpness GetSharpness(VyrTopData* data, VyrFace* first, VyrFace* second, VyrShell* shell = nullptr,
                                double tolerance = 0.0087266463) const;
   void SetStoredSharpness(const VyrTopSharpness& sharpness);
-  const VyrTopSharpness& GetStoredSharpness() const { return stored_; }
+  VyrTopSharpness GetStoredSharpness() const { return {storedSharpness_, storedConvexity_, storedOrientation_}; }
   bool IsSmooth() const;
 
 protected:
@@ -88,6 +88,7 @@ private:
                    VyrMathVector& normal) const;
   bool HasFaceBeside(const VyrPCurve& pcurve, const VyrFace& face, short side) const;
 
-  VyrTopSharpness stored_;
+  // In the byte that the cell leaves.
+  signed char storedSharpness_ : 3 = 0, storedConvexity_ : 2 = 0, storedOrientation_ : 2 = 0;
   VyrPointOnEdgeCurve* endPoints_[2] = {nullptr, nullptr};
 };

@@ -49,6 +49,7 @@ protected:
 private:
   friend class VyrFaceBorder;
   bool FindLooseBox(VyrMathBox& box) const;
+  bool AddLooseBorder(VyrMathBox& box, double& gap) const;
 
   // Of a frozen face that has its surface, once it was asked: the loose box or the tight one.
   struct KnownBox {

@@ -132,7 +132,7 @@ std::uint64_t VyrFaceBorder::Sign(const VyrFace* face) {
       const VyrEdgeCurve* const curve = edge ? edge->GetCurve() : nullptr;
       VyrCrvParam start(0, curve), end(0, curve);
       if (curve) edge->GetEndParams(start, end);
-      add(use.link, start.GetParam(), end.GetParam());
+      add(use.GetLink(), start.GetParam(), end.GetParam());
       add(curve, use.sense, curve ? curve->GetGap() : 0);
       add(use.held, 0, 0);
     }

@@ -3,6 +3,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
+#include "VyrFlatShapes.h"
 #include "VyrLoop.h"
 #include "VyrPCurve.h"
 #include "VyrPlane.h"
@@ -53,6 +54,16 @@ bool AddParamBox(const VyrFace& face, const VyrEdge& edge, short side, VyrSurLim
 }  // namespace
 
 bool VyrFace::FindLooseBox(VyrMathBox& box) const {
+  double gap = 0;
+  const VyrFlatShapes* const shapes = GetAwaitedShapes();
+  if (!(shapes && shapes->AddCorners(*this, box)) && !AddLooseBorder(box, gap)) return false;
+  box.Inflate(2 * gap + GetTolerance().GetResolution());  // as much as the boxes of the edges
+  box = ClipToModel(box);
+  return !box.IsEmpty();
+}
+
+// Without the gap, up to which its edges lie beside the faces.
+bool VyrFace::AddLooseBorder(VyrMathBox& box, double& gap) const {
   const bool isFlat = IsFlat();
   const VyrSurface* const surface = isFlat ? nullptr : GetSurface();
   if ((!surface && !isFlat) || GetNbDomains() == 0) return false;
@@ -60,7 +71,6 @@ bool VyrFace::FindLooseBox(VyrMathBox& box) const {
   // On a surface that closes on itself only the whole border tells which part is the face.
   if (!isWithinBorder && (surface->IsClosedU() || surface->IsClosedV())) return false;
   VyrSurLimits limits;
-  double gap = 0;
   for (int i = 1; i <= GetNbDomains(); ++i) {
     short location = 1;
     const VyrLoop* const loop = GetDomain(i, &location);
@@ -88,9 +98,7 @@ bool VyrFace::FindLooseBox(VyrMathBox& box) const {
     whole.Inflate(0.1 * whole.GetSize().Norm());
     box.AddInside(whole);
   }
-  box.Inflate(2 * gap + GetTolerance().GetResolution());  // as much as the boxes of the edges
-  box = ClipToModel(box);
-  return !box.IsEmpty();
+  return true;
 }
 
 VyrMathBox VyrFace::GetLooseBox() const {

@@ -5,9 +5,11 @@
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrKroSpecialAccess.h"
 #include "VyrLateMaking.h"
 #include "VyrLine.h"
 #include "VyrMacroPoint.h"
+#include "VyrMathBox.h"
 #include "VyrObjectRegistry.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
@@ -195,4 +197,12 @@ VyrMacroPoint* VyrFlatShapes::NeedPoint(VyrGeoFactory& factory, const VyrVertex&
 
 const VyrMathPoint& VyrFlatShapes::GetPlace(const VyrVertex& vertex) const {
   return first_->places_[GetNumber(vertex)];
+}
+
+// Edits ask for the shapes of what they change.
+bool VyrFlatShapes::AddCorners(const VyrFace& face, VyrMathBox& box) const {
+  const std::size_t count = net_.points.size() + net_.edges.size() + net_.planes.size();
+  if (isShared_ || first_ != this || VyrKroSpecialAccess::GetUseCount(this) != static_cast<int>(count)) return false;
+  for (const int corner : net_.corners[GetNumber(face)]) box.AddInside(places_[corner]);
+  return true;
 }

@@ -34,6 +34,9 @@ public:
   VyrMacroPoint* NeedPoint(VyrGeoFactory& factory, const VyrVertex& vertex, const VyrListPtrVyrPoint& ends);
   // Where that point is.
   const VyrMathPoint& GetPlace(const VyrVertex& vertex) const;
+  // Adds the corners of a face while all cells are as they were made: false when the first one has got its shape, or a
+  // copy. Reads nothing of the model.
+  bool AddCorners(const VyrFace& face, VyrMathBox& box) const;
 
 protected:
   void LeaveModel() override;

@@ -49,7 +49,7 @@ bool VyrLoopBorder::IsOf(const VyrLoop& loop, short location) const {
   if (loop.GetNbCells() != static_cast<int>(uses_.size())) return false;
   auto own = uses_.begin();
   for (const VyrUse& use : loop.GetUses()) {
-    if (own->cell != use.held || own->pcurve != use.link) return false;
+    if (own->cell != use.held || own->pcurve != use.GetLink()) return false;
     if (own->pcurve && own->side != GetSide(use, location)) return false;
     ++own;
   }

@@ -88,7 +88,7 @@ void VyrSimplifyManager::KeepPlaceOf(const VyrCell& cell, const Objects& added) 
     keep(cell.GetGeometry());
     for (const VyrUse& loop : cell.GetUses()) {
       for (const VyrUse& use : loop.held->GetUses()) {
-        if (!added.contains(static_cast<VyrCell*>(use.held)->GetGeometry())) keep(use.link);
+        if (!added.contains(static_cast<VyrCell*>(use.held)->GetGeometry())) keep(use.GetLink());
       }
     }
   }

@@ -19,6 +19,20 @@ namespace {
 // Slot of a use that its held object does not list any more, since the holder has left the model.
 constexpr int kUnlisted = -1;
 
+// Edges of exact faces get a link sooner or later.
+VyrUse* MakeUse(VyrTopology* holder, VyrTopology* held, VyrGeometry* link, short sense) {
+  if (held->IsPolyhedral() && !link) return new VyrUse{holder, held, sense};
+  return new VyrLinkedUse{{holder, held, sense, true}, link};
+}
+
+void Delete(VyrUse* use) {
+  if (use->hasRoomForLink) {
+    delete static_cast<VyrLinkedUse*>(use);
+  } else {
+    delete use;
+  }
+}
+
 // What is held stands on a lower level than its holder.
 int GetLevel(const VyrTopology& object) {
   constexpr int kBodyLevel = 9;
@@ -118,26 +132,31 @@ int CountWaysDown(const VyrTopology& from, const VyrTopology* object, short side
 VyrTopology::VyrTopology(VyrGeoFactory* factory, Role role) : VyrGeometry(factory), role_(role) {}
 
 VyrTopology::~VyrTopology() {
-  for (VyrUse& use : uses_) delete &use;
+  for (VyrUse& use : uses_) Delete(&use);
 }
 
 // ---- Uses
 
 VyrUse* VyrTopology::Hold(VyrTopology* held, short sense, int position, VyrGeometry* link) {
-  auto* const use = new VyrUse{this, held, link, sense};
-  uses_.Insert(use, position);
+  VyrUse* const use = MakeUse(this, held, link, sense);
+  position == 0 ? uses_.Append(use) : uses_.Insert(use, position);
   if (IsDeleted()) {
     use->slotInHeld = kUnlisted;
   } else {
-    held->holders_.Insert(use);
+    held->holders_.Append(use);
   }
   AddUse(held);
   AddUse(link);
-  // What is put together of polyhedral parts alone is polyhedral. Edges may share their vertices with both kinds.
-  const auto judge = [held](const auto& self, VyrTopology& whole, const VyrTopology& part) -> void {
+  JudgeWith(*held);
+  return use;
+}
+
+// What is put together of polyhedral parts alone is polyhedral. Edges may share their vertices with both kinds.
+void VyrTopology::JudgeWith(const VyrTopology& held) {
+  const auto judge = [&held](const auto& self, VyrTopology& whole, const VyrTopology& part) -> void {
     if (whole.polyhedral_ == part.polyhedral_) return;
     if (part.polyhedral_) {
-      if (&part == held && whole.uses_.Size() > 1) return;  // what stood here before has an exact part
+      if (&part == &held && whole.uses_.Size() > 1) return;  // what stood here before has an exact part
       if (!whole.uses_.Get(whole.uses_.Size())->held->polyhedral_) return;
       for (const VyrUse& other : whole.uses_) {
         if (!other.held->polyhedral_) return;
@@ -146,25 +165,46 @@ VyrUse* VyrTopology::Hold(VyrTopology* held, short sense, int position, VyrGeome
     whole.polyhedral_ = part.polyhedral_;
     for (const VyrUse& above : whole.holders_) self(self, *above.holder, whole);
   };
-  if (role_ != kCell || held->role_ != kCell) judge(judge, *this, *held);
-  return use;
+  if (role_ != kCell || held.role_ != kCell) judge(judge, *this, held);
 }
 
 void VyrTopology::LetGo(VyrUse* use) {
   uses_.Remove(use);
   if (use->slotInHeld != kUnlisted) use->held->holders_.Remove(use);
-  EndUse(use->link);
+  EndUse(use->GetLink());
   EndUse(use->held);
-  delete use;
+  Delete(use);
+}
+
+void VyrTopology::TakeOver(VyrUse* use, short sense) {
+  VyrTopology* const held = use->held;
+  if (IsDeleted() || use->slotInHeld == kUnlisted || held->holders_.IsLong()) {  // these are found by their holders
+    Hold(held, sense, 0, use->GetLink());
+    use->holder->LetGo(use);
+    return;
+  }
+  use->holder->uses_.Remove(use);
+  use->holder = this;
+  use->sense = sense;
+  uses_.Append(use);
+  NoteChange();
+  JudgeWith(*held);
 }
 
 void VyrTopology::SetLinkOfUse(VyrUse* use, VyrGeometry* link) {
-  ReplaceUse(use->link, link);
+  if (!use->hasRoomForLink) {
+    auto* const linked = new VyrLinkedUse{*use, nullptr};
+    linked->hasRoomForLink = true;
+    uses_.Replace(use, linked);
+    if (use->slotInHeld != kUnlisted) use->held->holders_.Replace(use, linked);
+    Delete(use);
+    use = linked;
+  }
+  ReplaceUse(static_cast<VyrLinkedUse*>(use)->link, link);
 }
 
 void VyrTopology::SetOrder(const std::vector<VyrUse*>& order) {
-  for (VyrUse* use : order) uses_.Remove(use);
-  for (VyrUse* use : order) uses_.Insert(use);
+  uses_.SetOrder(order);
   NoteChange();
 }
 
@@ -181,7 +221,7 @@ void VyrTopology::LeaveModel() {
 void VyrTopology::GetChildren(VyrListPtrVyrGeometry& children, int) const {
   for (const VyrUse& use : uses_) {
     children.Append(use.held);
-    if (use.link) children.Append(use.link);
+    if (use.GetLink()) children.Append(use.GetLink());
   }
 }
 
@@ -268,6 +308,7 @@ void VyrTopology::RemoveDomain(VyrDomain* domain, int mode) {
   for (VyrUse& use : domain->GetHolders()) {
     if (use.holder != this) continue;
     if (role_ != kBody) RequireOpen();
+    MakeWhole();
     LetGo(&use);
     if (mode == 1 && domain->GetFactory()) domain->GetFactory()->Remove(domain);
     return;

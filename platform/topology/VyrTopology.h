@@ -28,7 +28,7 @@ public:
   // original is not checked again.
   template <class GetImage>
   void HoldAs(const VyrTopology& original, const GetImage& getImage) {
-    for (const VyrUse& use : original.uses_) Hold(getImage(use.held), use.sense, 0, use.link);
+    for (const VyrUse& use : original.uses_) Hold(getImage(use.held), use.sense, 0, use.GetLink());
   }
   // Not frozen, and held by no other body (null: by one at most).
   bool CanBeChangedIn(const VyrBody* body = nullptr) const;
@@ -84,6 +84,8 @@ protected:
   VyrUse* Hold(VyrTopology* held, short sense, int position = 0, VyrGeometry* link = nullptr);
   void LetGo(VyrUse* use);
   void SetLinkOfUse(VyrUse* use, VyrGeometry* link);
+  // Takes over the use of another holder, as its last one, which ends there.
+  void TakeOver(VyrUse* use, short sense);
   // All uses, each once.
   void SetOrder(const std::vector<VyrUse*>& order);
   void ReverseOrder() { uses_.Reverse(); }
@@ -97,6 +99,7 @@ protected:
 private:
   friend class VyrBody;
   bool IsUsableFromElsewhere(const VyrGeometry* object) const;
+  void JudgeWith(const VyrTopology& held);
 
   VyrUseList uses_{VyrUseList::kHeld}, holders_{VyrUseList::kHolders};
   const Role role_;

@@ -16,19 +16,18 @@ VyrUseList::LongList& VyrUseList::NeedLong() const {
   return *slots_.far.longList;
 }
 
-void VyrUseList::Append(VyrUse* use) {
-  if (size_ == GetCapacity()) {
-    const unsigned larger = 3u << growth_;
-    VyrUse** const slots = VyrBlockAllocator<VyrUse*>().allocate(larger);
-    std::copy_n(GetSlots(), size_, slots);
-    LongList* const known = GetLong();
-    FreeSlots();
-    slots_.far = {slots, known};
-    ++growth_;
-  }
-  SetSlot(use, size_);
-  GetSlots()[size_++] = use;
-  ++count_;
+void VyrUseList::NoteInIndex(VyrUse* use) {
+  if (LongList* const known = GetLong(); known && known->index) known->index->emplace(GetOther(use), use);
+}
+
+void VyrUseList::Grow() {
+  const unsigned larger = 3u << growth_;
+  VyrUse** const slots = VyrBlockAllocator<VyrUse*>().allocate(larger);
+  std::copy_n(GetSlots(), size_, slots);
+  LongList* const known = GetLong();
+  FreeSlots();
+  slots_.far = {slots, known};
+  ++growth_;
 }
 
 VyrUse* VyrUseList::Get(int position) const {
@@ -65,11 +64,9 @@ VyrUseList::Few VyrUseList::Find(const VyrTopology* other) const {
 }
 
 void VyrUseList::Insert(VyrUse* use, int position) {
-  if (LongList* const known = GetLong(); known && known->index) known->index->emplace(GetOther(use), use);
-  const bool isLast = position < 1 || position > Size();
-  if (!isLast) CloseHoles(count_);
+  if (position < 1 || position > Size()) return Append(use);
+  CloseHoles(count_);
   Append(use);
-  if (isLast) return;
   std::rotate(GetSlots() + position - 1, GetSlots() + size_ - 1, GetSlots() + size_);
   Renumber(position - 1);
 }
@@ -98,6 +95,21 @@ void VyrUseList::Remove(VyrUse* use) {
   }
   dense = std::min<unsigned>(dense, size_);
   rest = std::min<unsigned>(std::max(rest, dense), size_);
+}
+
+void VyrUseList::Replace(VyrUse* use, VyrUse* by) {
+  if (LongList* const known = GetLong()) known->index.reset();
+  GetSlots()[GetSlot(use)] = by;
+}
+
+void VyrUseList::SetOrder(const std::vector<VyrUse*>& order) {
+  CloseHoles(count_);
+  VyrUse** const slots = GetSlots();
+  for (unsigned i = 0; i < count_; ++i) {
+    if (slots[i] == order[i]) continue;
+    slots[i] = order[i];
+    SetSlot(order[i], i);
+  }
 }
 
 void VyrUseList::Reverse() {

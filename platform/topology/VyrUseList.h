@@ -2,6 +2,7 @@
 #include <memory>
 #include <optional>
 #include <unordered_map>
+#include <vector>
 
 #include "VyrBlockPool.h"
 #include "VyrFewList.h"
@@ -12,17 +13,28 @@
 struct VyrUse {
   VYR_IN_BLOCK_POOL()
 
+  // Place of the held cell on what the holder bounds: the p-curve of an edge in a loop.
+  inline VyrGeometry* GetLink() const;
+
   VyrTopology* holder = nullptr;
   VyrTopology* held = nullptr;
-  // Place of the held cell on what the holder bounds: the p-curve of an edge in a loop.
-  VyrGeometry* link = nullptr;
   // Sense of a cell in its domain, end of an edge (1 start, -1 end), or location of a domain (10: the domain's own).
-  // Uses are the most frequent objects of a model: two of them fill a line of the processor's cache.
-  short sense : 8 = 0;
+  // Uses are the most frequent objects of a model, and have only what each of them needs.
+  short sense : 7 = 0;
+  bool hasRoomForLink : 1 = false;
   long slotInHolder : 28 = 0;
   long slotInHeld : 28 = 0;
 };
-static_assert(sizeof(VyrUse) == 32);
+static_assert(sizeof(VyrUse) == 24);
+
+struct VyrLinkedUse : VyrUse {
+  VYR_IN_BLOCK_POOL()
+  VyrGeometry* link = nullptr;
+};
+
+VyrGeometry* VyrUse::GetLink() const {
+  return hasRoomForLink ? static_cast<const VyrLinkedUse*>(this)->link : nullptr;
+}
 
 // Ordered list of uses, by position from 1. Every use knows its slot, so finding and removing take constant time; a
 // removal leaves a hole, and reading by position closes only the holes before it. A walk may remove what it stands on,
@@ -39,10 +51,21 @@ public:
   // Null outside.
   VyrUse* Get(int position) const;
   int GetPosition(const VyrUse* use) const;
+  void Append(VyrUse* use) {
+    if (IsLong()) NoteInIndex(use);
+    if (size_ == GetCapacity()) Grow();
+    SetSlot(use, size_);
+    GetSlots()[size_++] = use;
+    ++count_;
+  }
   // Position 0 and any one beyond the end append.
-  void Insert(VyrUse* use, int position = 0);
+  void Insert(VyrUse* use, int position);
   void Remove(VyrUse* use);
+  // Another use takes the slot.
+  void Replace(VyrUse* use, VyrUse* by);
   void Reverse();
+  // All uses of the list, each once.
+  void SetOrder(const std::vector<VyrUse*>& order);
 
   // Those in which another object is at the other end, in the order of the list. Takes no longer in a long list: a cell
   // of a long history is held by hundreds of shells.
@@ -105,7 +128,8 @@ private:
   VyrUse** GetSlots() const { return IsFar() ? slots_.far.first : slots_.near; }
   LongList* GetLong() const { return IsFar() ? slots_.far.longList : nullptr; }
   LongList& NeedLong() const;
-  void Append(VyrUse* use);
+  void NoteInIndex(VyrUse* use);
+  void Grow();
   void FreeSlots();
 
   union Slots {

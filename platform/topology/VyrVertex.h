@@ -22,6 +22,10 @@ public:
   bool HasPoint(const VyrPoint* point) const;
   // The point joins the vertex's macro point, which is made when there is none; also on a frozen vertex.
   void JoinPoint(VyrPoint* point);
+  // The same for the end of an edge there: a vertex that awaits its shape will ask the edges that it has then.
+  void JoinEndPoint(VyrPoint* point) {
+    if (!AwaitsShape()) JoinPoint(point);
+  }
   // Takes it out again, unless it is the only one or the end of another edge there.
   void WithdrawPoint(VyrPoint* point, const VyrEdge* edge);
   // The vertex's own point on the edge's curve, also when it only lies on the edge; null when there is none. On an edge

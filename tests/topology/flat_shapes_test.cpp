@@ -166,3 +166,36 @@ TEST_F(FlatShapes, AreNotNeededForABox) {
   box.GetExtremities(low, high);
   EXPECT_LT(low.DistanceTo({0, 0, 0}) + high.DistanceTo({3, 3, 1.7}), 1e-12);
 }
+
+TEST_F(FlatShapes, LooseBoxesFollowABorderThatWasEdited) {
+  VyrBody* const body = Keep(MakePyramid(*factory_));
+  const auto getFace = [&](int i) { return static_cast<const VyrFace*>(body->GetDomain(1)->GetCell(i)); };
+  VyrLoop* const border = getFace(3)->GetDomain(1);
+  border->RemoveAllCells();
+  for (const VyrUse& use : getFace(5)->GetDomain(1)->GetUses()) {
+    border->AddCell(static_cast<VyrCell*>(use.held), use.sense);
+  }
+  VyrMathPoint ends[2][2];
+  for (const int i : {0, 1}) ASSERT_TRUE(getFace(i == 0 ? 3 : 5)->GetLooseBox().GetExtremities(ends[i][0], ends[i][1]));
+  EXPECT_EQ(ends[0][0], ends[1][0]);
+  EXPECT_EQ(ends[0][1], ends[1][1]);
+}
+
+TEST_F(FlatShapes, EdgesTakeALinkInTheirPlace) {
+  VyrBody* const body = Keep(MakePyramid(*factory_));
+  auto* const face = static_cast<VyrFace*>(body->GetDomain(1)->GetCell(4));
+  VyrListPtrVyrCell before, after;
+  face->GetAllCells(before);
+  for (VyrCell* const cell : before) {
+    if (cell->GetDimension() != 1) continue;
+    auto* const edge = static_cast<VyrEdge*>(cell);
+    const short side = edge->GetSideInFace(face);
+    edge->SetPCurve(face, edge->GetPCurve(face), side);
+    EXPECT_EQ(face->GetDomain(1)->GetUsesOf(edge)[0]->GetLink(), edge->GetPCurve(face));
+    EXPECT_EQ(edge->GetSideInFace(face), side);
+    EXPECT_EQ(edge->GetNbBoundedCells(body), 2);
+  }
+  face->GetAllCells(after);
+  EXPECT_EQ(after, before);
+  ExpectWholeShapes(*body);
+}

@@ -116,7 +116,7 @@ void VyrTopHealOpeImp::LieOnCopies(VyrBody* result) {
     for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(face)) grown_.curves.insert(edge->GetCurve());
     for (VyrDomain* const domain : VyrDomainsOf(face)) {
       for (const VyrUse& use : domain->GetUses()) {
-        if (use.held->GetDimension() == 0) copies.Add(use.link);
+        if (use.held->GetDimension() == 0) copies.Add(use.GetLink());
       }
     }
   }
@@ -158,7 +158,8 @@ void VyrTopHealOpeImp::LieOnCopies(VyrBody* result) {
     for (int i = 1; i <= face->GetNbDomains(); ++i) {
       VyrLoop* const loop = face->GetDomain(i);
       for (VyrUse& use : loop->GetUses()) {
-        if (!use.held->IsFrozen() && getImage(use.link) != use.link) loop->SetLink(&use, getImage(use.link));
+        VyrGeometry* const link = use.GetLink();
+        if (!use.held->IsFrozen() && getImage(link) != link) loop->SetLink(&use, getImage(link));
       }
     }
   }

@@ -83,7 +83,7 @@ void VyrFaceArrangement::AddParted(const VyrFace& face, const std::vector<VyrEdg
     for (const VyrUse& use : domain.held->GetUses()) {
       if (use.held->GetDimension() == 0) continue;
       auto* const edge = static_cast<VyrEdge*>(use.held);
-      auto* const pcurve = use.link ? static_cast<VyrPCurve*>(use.link) : edge->GetPCurve(&face, use.sense);
+      auto* const pcurve = use.GetLink() ? static_cast<VyrPCurve*>(use.GetLink()) : edge->GetPCurve(&face, use.sense);
       if (!pcurve) VyrFaceBorder::Get(&face);  // throws, and tells what is missing
       AddBorder({edge, pcurve}, isInside ? 2 : use.sense == -1 ? -1 : 1);
     }

@@ -334,6 +334,7 @@ void VyrDisconnector::PartFaces() {
     VyrSurface* const surface = one.face->GetSurface(&orientation);
     VyrFaceArrangement arrangement(surface, orientation);
     std::vector<VyrEdgeOnSurface> segments;
+    segments.reserve(one.cuts.size());
     for (const Cut& cut : one.cuts) {
       auto* const edge = static_cast<VyrEdge*>(cut.guest);
       VyrGeometry* const place = cut.place ? cut.place : edge->GetCurve()->GetPCurve(surface);
