@@ -1,12 +1,12 @@
 #include "SmoothBorder.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "VyrContactNodes.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
-#include "VyrFaceBorder.h"
 #include "VyrPCurve.h"
 
 namespace {
@@ -33,27 +33,34 @@ std::vector<SmoothBorder> SmoothBorder::FindAt(VyrFace* face, const VyrMathPoint
     const VyrBorderUse use = uses[first];
     if (!use.edge || std::abs(use.side) != 1) continue;
     const VyrCrvParam foot = use.edge->GetCurve()->ConvertParam(VyrFindFootOn(*use.edge, place), use.pcurve);
-    if (use.pcurve->EvalPoint(foot).DistanceTo(place) > close) continue;
+    const auto isAt = [&](const VyrCrvParam& at) { return use.pcurve->EvalPoint(at).DistanceTo(place) <= close; };
+    if (!isAt(foot)) continue;
     for (const int sense : {1, -1}) {
+      // The next one begins there, unless one edge is the whole ring.
+      if (isAt(sense > 0 ? use.end : use.start) && !isAt(sense > 0 ? use.start : use.end)) continue;
       SmoothBorder way(face, sense);
-      const VyrCrvParam end = sense > 0 ? use.end : use.start;
-      if (use.pcurve->EvalPoint(end).DistanceTo(place) <= close) continue;
-      way.Add(use, foot, end);
-      VyrMathVector arriving = way.GetDirection(use, end);
-      bool isRound = arriving.GetAngleTo(way.GetDirection(use, foot)) > kSmooth;
-      for (int i = GetNeighbour(uses, first, sense); i != first; i = GetNeighbour(uses, i, sense)) {
-        const VyrBorderUse next = uses[i];
-        if (!next.edge || std::abs(next.side) != 1) break;
-        const VyrCrvParam from = sense > 0 ? next.start : next.end, to = sense > 0 ? next.end : next.start;
-        if (arriving.GetAngleTo(way.GetDirection(next, from)) > kSmooth) break;
-        way.Add(next, from, to);
-        arriving = way.GetDirection(next, to);
-        isRound = isRound || arriving.GetAngleTo(way.GetDirection(next, from)) > kSmooth;
-      }
-      if (isRound) found.push_back(std::move(way));
+      way.Follow(uses, first, foot);
+      if (way.isRound_) found.push_back(std::move(way));
     }
   }
   return found;
+}
+
+void SmoothBorder::Follow(const VyrFaceBorder::Uses& uses, int first, const VyrCrvParam& foot) {
+  const VyrBorderUse start = uses[first];
+  VyrCrvParam end = sense_ > 0 ? start.end : start.start;
+  Add(start, foot, end);
+  VyrMathVector arriving = GetDirection(start, end);
+  for (int i = first; i != first || pieces_.size() == 1;) {
+    i = GetNeighbour(uses, i, sense_);
+    const VyrBorderUse next = uses[i];
+    if (!next.edge || std::abs(next.side) != 1) break;
+    const VyrCrvParam from = sense_ > 0 ? next.start : next.end;
+    if (arriving.GetAngleTo(GetDirection(next, from)) > kSmooth) break;
+    end = i == first ? foot : sense_ > 0 ? next.end : next.start;
+    Add(next, from, end);
+    arriving = GetDirection(next, end);
+  }
 }
 
 void SmoothBorder::Add(const VyrBorderUse& use, const VyrCrvParam& from, const VyrCrvParam& to) {
@@ -61,6 +68,7 @@ void SmoothBorder::Add(const VyrBorderUse& use, const VyrCrvParam& from, const V
   const double length = std::abs(measure->GetLengthFromParams(from, to));
   pieces_.push_back({use, from, length_, length, std::move(measure)});
   length_ += length;
+  isRound_ |= !use.edge->GetCurve()->IsStraight();
 }
 
 VyrMathVector SmoothBorder::GetDirection(const VyrBorderUse& use, const VyrCrvParam& at) const {

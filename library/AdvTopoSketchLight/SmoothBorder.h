@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "GeodesicFan.h"
+#include "VyrFaceBorder.h"
 #include "VyrLoopBorder.h"
 #include "VyrMassProperties1D.h"
 
@@ -24,6 +25,8 @@ private:
     std::unique_ptr<VyrMassProperties1D> measure;
   };
   SmoothBorder(VyrFace* face, int sense) : face_(face), sense_(sense) {}
+  // From a place on the first use on.
+  void Follow(const VyrFaceBorder::Uses& uses, int first, const VyrCrvParam& foot);
   void Add(const VyrBorderUse& use, const VyrCrvParam& from, const VyrCrvParam& to);
   VyrMathVector GetDirection(const VyrBorderUse& use, const VyrCrvParam& at) const;
 
@@ -31,4 +34,5 @@ private:
   int sense_;  // with the walk of the border or against it
   std::vector<Piece> pieces_;
   double length_ = 0;
+  bool isRound_ = false;
 };

@@ -12,6 +12,8 @@
 #include "VyrHybTrim.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalItem.h"
+#include "VyrPCircle.h"
+#include "VyrPlane.h"
 #include "VyrSurLimits.h"
 #include "VyrSurface.h"
 #include "VyrTopGeodesicPtPtCx8.h"
@@ -110,6 +112,18 @@ TEST_F(PointToPointGeodesics, AreStraightOnUnrolledShells) {
   VyrBody* const boss = uniteWithFloor(MakeBox(*factory_, {-4, -3, -5}, 8, 6, 13));
   const double radius = 3.62049496;
   VyrBody* const pin = uniteWithFloor(MakeCylinder(*factory_, VyrMathAxis({0, 0, -5}), radius, 13));
+  // Where a line comes to that follows the foot up to an angle and then goes straight on.
+  const auto behindPin = [&](double angle) {
+    const VyrMathVector out(std::cos(angle), std::sin(angle), 0);
+    return VyrMathO + out * radius + (VyrMathVector(0, 0, 1) ^ out) * 3;
+  };
+  // As bodies from elsewhere come: the foot is one edge.
+  PatchBody parts(*factory_);
+  VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  parts.AddFace(floor, {parts.MakePolygon(floor, {{-30, -20}, {30, -20}, {30, 20}, {-30, 20}}),
+                        {{factory_->CreatePCircle(floor, {0, 0, floor}, radius, 0, Vyr2PI), -1}}});
+  parts.AddPatches(factory_->CreateCylinder(VyrMathAxis(), radius, 0, Vyr2PI, 0, 8), 1, 1);
+  VyrBody* const ringed = Keep(parts.MakeShell());
   const struct {
     VyrBody* shell;
     VyrMathPoint from, to;
@@ -123,10 +137,9 @@ TEST_F(PointToPointGeodesics, AreStraightOnUnrolledShells) {
       // It nearly passes the pin by: 13.71164 over the floor, then evenly up and round.
       {pin, {10.5974474, 11.6924889, 0}, {-0.4905670, -3.5871057, 3.3428509}, 20.64015},
       // What lies behind the pin is reached along its foot, and straight on from there.
-      {pin,
-       {radius, 0, 0},
-       {radius * std::cos(1.5) - 3 * std::sin(1.5), radius * std::sin(1.5) + 3 * std::cos(1.5), 0},
-       radius * 1.5 + 3},
+      {pin, {radius, 0, 0}, behindPin(1.5), radius * 1.5 + 3},
+      {ringed, {radius, 0, 0}, behindPin(1.5), radius * 1.5 + 3},
+      {ringed, {radius * std::cos(0.3), -radius * std::sin(0.3), 0}, behindPin(1.2), radius * 1.5 + 3},
       // Sections leave the cone on one side of it, where the way is longer.
       {cone, onCone(38, 1), onCone(40, 1 + 0.95 * VyrPI),
        std::sqrt(38 * 38 + 40 * 40 - 2 * 38 * 40 * std::cos(0.95 * VyrPI * std::sin(steep)))},
