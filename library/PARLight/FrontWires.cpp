@@ -391,6 +391,24 @@ bool FrontWires::IsBeside(const Piece& piece, const std::vector<VyrTraceNode>& n
 std::vector<FrontWires::Chain> FrontWires::Find() {
   FindParts();
   CutParts();
+  const std::vector<Chain> chains = JoinParts(TakeLeft());
+  // What is left beside a whole line is the same one: the front runs there twice.
+  const auto isDouble = [&](const Piece& piece) {
+    return std::ranges::any_of(chains, [&](const Chain& chain) {
+      return chain.isWhole && std::ranges::any_of(chain.pieces, [&](const Piece& other) {
+               return other.face == piece.face && IsBeside(piece, other.nodes);
+             });
+    });
+  };
+  std::vector<Chain> own;
+  for (const Chain& chain : chains) {
+    if (chain.isWhole || !std::ranges::all_of(chain.pieces, isDouble)) own.push_back(chain);
+  }
+  return own;
+}
+
+// All but what is nearer to the wire, runs there twice or leads nowhere.
+std::vector<FrontWires::Part> FrontWires::TakeLeft() {
   // Where it comes too near to an end of the wire the line ends.
   std::set<int> atEnds;
   std::vector<Part> kept;
@@ -405,10 +423,12 @@ std::vector<FrontWires::Chain> FrontWires::Find() {
   }
   isAllSwept_ = kept.empty() && !parts_.empty();
   // Two that run side by side are one.
-  std::map<std::pair<int, int>, Nodes> known;
+  std::map<std::pair<int, int>, std::vector<Nodes>> known;
   std::erase_if(kept, [&](const Part& part) {
-    const auto [first, isNew] = known.try_emplace({part.joints[0], part.joints[1]}, part.nodes);
-    return !isNew && IsBeside(part, first->second);
+    std::vector<Nodes>& others = known[{part.joints[0], part.joints[1]}];
+    const bool isDouble = std::ranges::any_of(others, [&](const Nodes& nodes) { return IsBeside(part, nodes); });
+    if (!isDouble) others.push_back(part.nodes);
+    return isDouble;
   });
   // Ends beyond a crossing at a flat angle lie hardly deeper than the front.
   for (std::size_t before = 0; before != kept.size();) {
@@ -419,6 +439,10 @@ std::vector<FrontWires::Chain> FrontWires::Find() {
       return (!part.isFree[0] && !isEnd[part.joints[0]]) || (!part.isFree[1] && !isStart[part.joints[1]]);
     });
   }
+  return kept;
+}
+
+std::vector<FrontWires::Chain> FrontWires::JoinParts(std::vector<Part> kept) const {
   std::vector<Chain> chains;
   std::vector<char> isUsed(kept.size(), 0);
   std::vector<std::vector<int>> atJoints[2];  // by their start, and by their end
@@ -460,17 +484,5 @@ std::vector<FrontWires::Chain> FrontWires::Find() {
     }
     if (!chain.pieces.empty()) chains.push_back(std::move(chain));
   }
-  // What is left beside a whole line is the same one: the front runs there twice.
-  const auto isDouble = [&](const Piece& piece) {
-    return std::ranges::any_of(chains, [&](const Chain& chain) {
-      return chain.isWhole && std::ranges::any_of(chain.pieces, [&](const Piece& other) {
-               return other.face == piece.face && IsBeside(piece, other.nodes);
-             });
-    });
-  };
-  std::vector<Chain> own;
-  for (const Chain& chain : chains) {
-    if (chain.isWhole || !std::ranges::all_of(chain.pieces, isDouble)) own.push_back(chain);
-  }
-  return own;
+  return chains;
 }

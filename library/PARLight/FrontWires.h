@@ -44,6 +44,8 @@ private:
   // Its middle lies on the curve of the nodes.
   bool IsBeside(const Piece& piece, const std::vector<VyrTraceNode>& nodes) const;
   bool IsSwept(const Part& part, const SweptBand& band) const;
+  std::vector<Part> TakeLeft();
+  std::vector<Chain> JoinParts(std::vector<Part> kept) const;
 
   const ShellFront& front_;
   double distance_, resolution_;

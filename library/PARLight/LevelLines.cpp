@@ -19,6 +19,7 @@ namespace {
 constexpr double kExact = 1e-5;  // of the distance, in resolutions
 constexpr double kFlat = 1e-3;   // a shell that hardly leads away from the wire has no line there
 constexpr double kWidestTurn = 0.2;
+constexpr double kAtVertex = 0.1;  // in resolutions
 
 // One goes on as the other.
 void Append(FrontWires::Piece& to, const FrontWires::Piece& next) {
@@ -204,10 +205,47 @@ std::optional<LevelLines::Spot> LevelLines::TurnCorner(const Spot& spot, double 
   return Settle(spot.face, goOn(beyond->node), sense);
 }
 
+// Exactly where an end of the wire begins to be nearest.
+std::optional<LevelLines::Spot> LevelLines::FindLast(const Spot& at, const Spot& beyond, int sense) const {
+  const VyrMathPoint2D from = GetUV(at.node);
+  for (const WireEnd& end : ends_) {
+    const double before = (at.node.point - end.place) * end.out, after = (beyond.node.point - end.place) * end.out;
+    if (before >= 0 || after <= 0 || beyond.node.point.DistanceTo(end.place) > distance_ + resolution_) continue;
+    return Settle(at.face, from + (GetUV(beyond.node) - from) * (before / (before - after)), sense);
+  }
+  return std::nullopt;
+}
+
+std::optional<LevelLines::End> LevelLines::PassEdge(const ShellRays::Meeting& exit, const VyrCrvParam& place, int sense,
+                                                    Spot& at, const VyrEdge*& border) const {
+  std::optional<Spot> beyond;
+  VyrVertex* vertex = nullptr;
+  for (VyrVertex* const end : {exit.edge->GetStartVertex(), exit.edge->GetEndVertex()}) {
+    if (end->GetMathPoint().DistanceTo(at.node.point) < kAtVertex * resolution_) vertex = end;
+  }
+  if (vertex) {
+    beyond = PassVertex(vertex, at, sense);
+    border = nullptr;
+  } else {
+    const ShellRays::Use* other = nullptr;
+    for (const ShellRays::Use& use : rays_.GetUses(exit.edge)) {
+      if (use.face != exit.use.face || use.chain != exit.use.chain || use.piece != exit.use.piece) other = &use;
+    }
+    if (!other) return kFree;
+    const ShellRays::BorderPlace entry = rays_.EvalBorder(*other, *exit.edge, place);
+    beyond = Describe(other->face, entry.uv, sense);
+    if (beyond && beyond->node.tangent * entry.into < kFlat) return kLost;  // it runs along the edge
+    border = exit.edge;
+  }
+  if (!beyond) return kLost;
+  at = *beyond;
+  return std::nullopt;
+}
+
 LevelLines::End LevelLines::Follow(const Spot& start, int sense, Pieces& pieces) const {
   constexpr int kMostSteps = 100'000;
-  constexpr double kLeastStep = 1e-2, kAtVertex = 0.1;  // in resolutions
-  constexpr double kUneven = 0.4871;                    // so that in even shapes no step ends on a border
+  constexpr double kLeastStep = 1e-2;  // in resolutions
+  constexpr double kUneven = 0.4871;   // so that in even shapes no step ends on a border
   const std::optional<Spot> first = Describe(start.face, GetUV(start.node), sense);
   if (!first) return kLost;
   Spot at = *first;
@@ -228,14 +266,7 @@ LevelLines::End LevelLines::Follow(const Spot& start, int sense, Pieces& pieces)
     if (!isSmooth) next = TurnCorner(at, least, sense);
     if (!next) return kLost;
     if (next->isPastEnd) {
-      // Exactly where it begins to be nearest.
-      for (const WireEnd& end : ends_) {
-        const double before = (at.node.point - end.place) * end.out, after = (next->node.point - end.place) * end.out;
-        if (before >= 0 || after <= 0 || next->node.point.DistanceTo(end.place) > distance_ + resolution_) continue;
-        const std::optional<Spot> last =
-            Settle(at.face, from + (GetUV(next->node) - from) * (before / (before - after)), sense);
-        if (last) pieces.back().nodes.push_back(last->node);
-      }
+      if (const std::optional<Spot> last = FindLast(at, *next, sense)) pieces.back().nodes.push_back(last->node);
       return kFree;
     }
 
@@ -279,28 +310,7 @@ LevelLines::End LevelLines::Follow(const Spot& start, int sense, Pieces& pieces)
       continue;
     }
 
-    VyrEdge* const edge = exit->edge;
-    VyrVertex* vertex = nullptr;
-    for (VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
-      if (end->GetMathPoint().DistanceTo(at.node.point) < kAtVertex * resolution_) vertex = end;
-    }
-    std::optional<Spot> beyond;
-    if (vertex) {
-      beyond = PassVertex(vertex, at, sense);
-      border = nullptr;
-    } else {
-      const ShellRays::Use* other = nullptr;
-      for (const ShellRays::Use& use : rays_.GetUses(edge)) {
-        if (use.face != exit->use.face || use.chain != exit->use.chain || use.piece != exit->use.piece) other = &use;
-      }
-      if (!other) return kFree;
-      const ShellRays::BorderPlace entry = rays_.EvalBorder(*other, *edge, *place);
-      beyond = Describe(other->face, entry.uv, sense);
-      if (beyond && beyond->node.tangent * entry.into < kFlat) return kLost;  // it runs along the edge
-      border = edge;
-    }
-    if (!beyond) return kLost;
-    at = *beyond;
+    if (const std::optional<End> end = PassEdge(*exit, *place, sense, at, border)) return *end;
     begin(at);
     step = std::min(step, longest / 4);
   }

@@ -34,6 +34,11 @@ private:
   std::optional<VyrCrvParam> FindOnEdge(const VyrEdge& edge, VyrCrvParam at) const;
   std::optional<Spot> TurnCorner(const Spot& spot, double step, int sense) const;
   std::optional<Spot> PassVertex(VyrVertex* vertex, const Spot& spot, int sense) const;
+  std::optional<Spot> FindLast(const Spot& at, const Spot& beyond, int sense) const;
+  // Moves a place on an edge to where the line goes on behind, with the edge on which it stands then. Else tells how it
+  // ends.
+  std::optional<End> PassEdge(const ShellRays::Meeting& exit, const VyrCrvParam& place, int sense, Spot& at,
+                              const VyrEdge*& border) const;
   // Sense 1 follows the wire.
   End Follow(const Spot& start, int sense, Pieces& pieces) const;
   bool IsOn(const std::vector<FrontWires::Chain>& chains, const Spot& spot) const;
