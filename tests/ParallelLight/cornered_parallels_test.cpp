@@ -873,9 +873,8 @@ TEST_F(CorneredParallels, OnARoundRim) {
   const double y = std::sqrt(20. * 20 - 6 * 6);
   VyrBody* const section = Keep(MakePolyline(*factory_, {{6, y, 0}, {6, y, 40}, {6, -y, 40}, {6, -y, 0}}, true));
   for (const short side : {1, -1}) {
-    VyrBody *const sharp = Offset(section, pin, 5, side, VyrExtrapolTangency), *const round =
-                                                                                   Offset(section, pin, 5, side,
-                                                                                          VyrExtrapolCorner);
+    VyrBody* const sharp = Offset(section, pin, 5, side, VyrExtrapolTangency);
+    VyrBody* const round = Offset(section, pin, 5, side, VyrExtrapolCorner);
     ASSERT_TRUE(sharp && round);
     EXPECT_NEAR(MeasureLength(sharp), MeasureLength(round), 1e-3);
   }

@@ -745,7 +745,6 @@ TEST_F(GeodesicParallel, RunsUpADome) {
   ForPointsOf(result, [&](const VyrMathPoint& at) { EXPECT_NEAR(measure(at), kDistance, 1e-3); });
 }
 
-// Down the walls of a narrow block ways from a short line cross one another: all that they reach is nearer to its ends.
 // The block hangs over a pocket with a part of its foot. In the first case the border of its wall goes straight on over
 // the middle of the pocket's rim, in the second one a corner lies just beside it.
 TEST_F(GeodesicParallel, GoesDownIntoAPocketBelowABlock) {
@@ -780,6 +779,7 @@ TEST_F(GeodesicParallel, GoesDownIntoAPocketBelowABlock) {
   }
 }
 
+// Down the walls of a narrow block ways from a short line cross one another: all that they reach is nearer to its ends.
 TEST_F(GeodesicParallel, LeavesNothingWhereAllIsNearer) {
   VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-9, -7, -40}, 18, 14, 40)));
   VyrBody* const line = Keep(MakePolyline(*factory_, {{-3, 3, 0}, {3, -3, 0}}));

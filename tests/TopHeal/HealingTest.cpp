@@ -305,7 +305,6 @@ TEST_F(HealingTest, DrawsTangentLineAcrossGap) {
   EXPECT_NEAR(edge->GetStartVertex()->GetMathPoint().GetX(), 10, 1e-6);
 }
 
-// The round end moves out; its smooth edges are the lines in which it touches the walls.
 // Four panels of a bonnet, a little apart and at different heights: they run level everywhere, but for rounding. Their
 // surfaces reach up to the healed joints.
 TEST_F(HealingTest, JointsOfPanelsThatGoOnStayStraight) {
@@ -339,6 +338,7 @@ TEST_F(HealingTest, JointsOfPanelsThatGoOnStayStraight) {
   }
 }
 
+// The round end moves out; its smooth edges are the lines in which it touches the walls.
 TEST_F(HealingTest, ARoundEndStaysTangentToItsWalls) {
   VyrBody* const solid = Keep(MakeRoundedBox(*factory_, 10));
   VyrFace* const end = CellAt<VyrFace>(solid, {15, 0, 5});

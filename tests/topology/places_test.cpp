@@ -106,7 +106,6 @@ TEST_F(Places, EveryFaceHasAPoint) {
   }
 }
 
-// Faces that end on the seam do not lie across it, and a round border needs no room beside it.
 // The sides of the seam overlap by less than the resolution: all of the ball is inside its face.
 TEST_F(Places, AFaceReachesOverASeamWhoseSidesOverlap) {
   VyrSurface* const ball = factory_->CreateSphere(VyrMathAxis(), 10);
@@ -126,6 +125,7 @@ TEST_F(Places, AFaceReachesOverASeamWhoseSidesOverlap) {
   }
 }
 
+// Faces that end on the seam do not lie across it, and a round border needs no room beside it.
 TEST_F(Places, AFaceHasTheSmallestRectangleOfParameters) {
   const auto expectLimits = [](const VyrFace* face, const VyrSurParam& low, const VyrSurParam& high) {
     VyrSurLimits limits;
