@@ -18,6 +18,8 @@ public:
 
   const VyrSurface* GetSurface() const { return surface_; }
   short GetSide() const { return side_; }
+  // Not when the surface has closed on itself since.
+  bool IsUpToDate() const;
   const VyrFlatChain& AddChain(std::vector<Piece> pieces);
   // One that was made for the same surface and side.
   void AddChain(std::shared_ptr<const VyrFlatChain> chain);

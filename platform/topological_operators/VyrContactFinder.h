@@ -241,6 +241,9 @@ private:
   // corner in which they do not quite meet. Or it has come past a joined corner: the stop moves to the border.
   bool EndsOutside(const Branch& branch, Stop& stop, const Stop& next, const Beneath (&beneath)[2]) const;
 
+  // The end of an edge near a place that the next edge passes, too: in a sharp corner both do so farther from it than
+  // the resolution. Null for none.
+  VyrVertex* FindSharpCorner(const VyrEdge& edge, const VyrMathPoint& point) const;
   VyrContactSide MakeSide(VyrEdge* edge, const VyrMathPoint& point, const VyrCrvParam& at) const;
   VyrContactSide MakeSide(VyrFace* face, const VyrFacePlace& place, const VyrSurParam& at) const;
   VyrContactSide MakeSide(VyrFace* face, const VyrMathPoint& point) const;
@@ -307,6 +310,9 @@ private:
   void DropDeadEnds();
   // A piece in the gap of a joined edge whose faces lie on both sides of what the edge meets there. They may overlap.
   bool PartsJoinedFaces(const Piece& piece) const;
+  // Sections no larger than a place, as where a corner hardly reaches out of the other operand: they would part a
+  // crumb.
+  void DropCrumbs();
   // The nodes at the ends of a piece without a length become one.
   void DropShortPieces();
   std::vector<std::vector<Step>> ChainPieces() const;

@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 #include <deque>
+#include <functional>
 #include <optional>
 #include <unordered_map>
 #include <vector>
@@ -86,6 +87,9 @@ public:
   // The end of a joined edge to which a place is so near that what crosses there may miss the edges around; null for
   // none.
   VyrVertex* FindJoinedCorner(const VyrEdge* edge, const VyrMathPoint& point) const;
+  // Another one that is so near, on the same cells or beside them, that what leads from one to the other may be missed;
+  // -1 for none.
+  int FindBeside(int node, const std::function<bool(int)>& isMeant) const;
   // Adds what is known of a node's place on one operand.
   void Join(int node, int operand, const VyrContactSide& side);
   // The first one stands for both.

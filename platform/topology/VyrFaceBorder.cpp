@@ -105,8 +105,10 @@ void VyrFaceBorder::Forget(const VyrFace& face) {
 }
 
 bool VyrFaceBorder::IsUpToDate(const VyrFace* face) {
-  if (isFinal_ || checkedAt_ == VyrGeometry::GetLastChange()) return true;
-  if (signature_ != Sign(face)) return false;
+  // Also a frozen face stands on a surface that may grow until it closes on itself.
+  if (isFinal_) return flat_.IsUpToDate();
+  if (checkedAt_ == VyrGeometry::GetLastChange()) return true;
+  if (signature_ != Sign(face) || !flat_.IsUpToDate()) return false;
   checkedAt_ = VyrGeometry::GetLastChange();
   isFinal_ = face->IsFrozen();
   return true;

@@ -1,6 +1,8 @@
 #include "BodyMeasures.h"
 #include "CutTest.h"
 #include "PrimitiveFactories.h"
+#include "TestBodies.h"
+#include "VyrBody.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
@@ -158,6 +160,18 @@ TEST_F(PlacedTools, CutAndUniteWhereTheyNearlyFitAFeature) {
          16.818333,
          4,
          200}}},
+      {"a pin whose wall passes the corner of a joint",
+       {{0, 0}, {15, 10}, {0, 20}},
+       3.37302,
+       4.94381,
+       {{true, {-13.71371, -6.07735, 10}, {0.71938, -0.55728, -0.41465}, {0.28566, 0.78148, -0.5547}, 8, 0, 100},
+        {true,
+         {-4.25149, -2.61602, 19.17275},
+         {-0.95699, 0.07102, -0.28131},
+         {-0.22544, -0.79234, 0.5669},
+         15.80709,
+         0,
+         39}}},
       {"dipping into a pin as far as rounding goes",
        {{0, 0}, {20, 0}, {20, 30}, {0, 30}},
        0,
@@ -179,4 +193,13 @@ TEST_F(PlacedTools, CutAndUniteWhereTheyNearlyFitAFeature) {
       }
     }
   }
+}
+
+// The lower corners of the block hardly reach out of the ball.
+TEST_F(PlacedTools, LeaveNoCrumbs) {
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 10, 10, 30)));
+  VyrBody* const ball = Keep(Sphere({5, 5, 5}, std::sqrt(75) - 0.0008)(*factory_));
+  VyrBody* const rest = Trim(block, ball, 1, -1);
+  EXPECT_EQ(rest->GetNbDomains(), 1);
+  EXPECT_NEAR(MeasureVolume(rest) + MeasureVolume(Trim(block, ball, -1, -1)), 3000, 1e-3);
 }

@@ -3,8 +3,10 @@
 
 #include "BodyMeasures.h"
 #include "CellsTest.h"
+#include "PatchBody.h"
 #include "TestBodies.h"
 #include "VyrCartesianPoint.h"
+#include "VyrCylinder.h"
 #include "VyrDomainBorders.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -186,6 +188,21 @@ TEST_F(Life, AFaceKnowsTheCellsThatTookThePlaceOfOthers) {
   loop->AddCell(twin, 1, loop->GetPosition(old), old->GetLink(face));
   loop->RemoveCell(old);
   EXPECT_EQ(VyrLocateInFace(face, {4, 0}).edge, twin);
+}
+
+// As when a simplified cut has joined a neighbour to the same wall in another body.
+TEST_F(Life, AFrozenFaceStaysRightWhenItsSurfaceGrowsUntilItCloses) {
+  constexpr double kRadius = 10, kTurn = Vyr2PI * kRadius;
+  VyrCylinder* const surface = Keep(factory_->CreateCylinder(kAxis, kRadius, 0, 0.9 * Vyr2PI, 0, 20));
+  PatchBody parts(*factory_);
+  parts.AddPatches(surface, 1, 1, 1);
+  VyrBody* const body = Keep(parts.MakeShell());
+  body->Freeze();
+  const VyrFace* const face = VyrCellsOf<VyrFace>(body)[1];
+  EXPECT_EQ(VyrLocateInFace(face, {kTurn / 2, 10}).position, -1);
+  EXPECT_EQ(VyrLocateInFace(face, {1.5 * kTurn, 10}).position, 1);
+  surface->Extend({{0, 0, surface}, {kTurn, 20, surface}});
+  EXPECT_EQ(VyrLocateInFace(face, {1.5 * kTurn, 10}).position, -1);
 }
 
 TEST_F(Life, WhatCannotBeIsRefusedAndChangesNothing) {

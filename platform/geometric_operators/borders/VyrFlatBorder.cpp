@@ -73,6 +73,10 @@ void VyrFlatBorder::AddChain(std::shared_ptr<const VyrFlatChain> chain) {
   chains_.push_back(std::move(chain));
 }
 
+bool VyrFlatBorder::IsUpToDate() const {
+  return surface_->GetPeriod(1) == period_[0] && surface_->GetPeriod(2) == period_[1];
+}
+
 const VyrFlatChain& VyrFlatBorder::AddChain(std::vector<Piece> pieces) {
   const VyrFlatChain* like = nullptr;
   if (known_) {

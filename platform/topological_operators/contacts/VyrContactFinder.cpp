@@ -55,26 +55,6 @@ bool IsAtEnd(const VyrVertex& end, const VyrEdge& edge, const VyrMathPoint& poin
   });
 }
 
-// In a sharp corner of a face a place may lie on both edges, though it is farther than that from their vertex.
-VyrVertex* FindSharpCorner(const VyrEdge& edge, const VyrMathPoint& point, double resolution) {
-  VyrVertex* ends[2];
-  edge.GetVertices(ends[0], ends[1]);
-  for (VyrVertex* const end : ends) {
-    if (!end || end->GetMathPoint().DistanceTo(point) > VyrContactNodes::kReach * resolution) continue;
-    VyrListPtrVyrCell faces, around;
-    edge.GetBoundedCells(nullptr, faces);
-    end->GetBoundedCells(nullptr, around);
-    const bool isOnNext = std::ranges::any_of(around, [&](const VyrCell* cell) {
-      if (cell == &edge || cell->GetDimension() != 1) return false;
-      const auto& next = static_cast<const VyrEdge&>(*cell);
-      return std::ranges::any_of(faces, [&](const VyrCell* face) { return next.IsBounding(face); }) &&
-             next.GetCurve()->EvalPoint(VyrFindFootOn(next, point)).DistanceTo(point) < resolution;
-    });
-    if (isOnNext) return end;
-  }
-  return nullptr;
-}
-
 // Of two edges that leave a corner together, whether the first one is the nearer to an edge that runs there, too.
 bool IsNearerEdge(const VyrCell& first, const VyrCell& second, const VyrCell& other, const VyrMathPoint& place) {
   if (&first == &second || std::max({first.GetDimension(), second.GetDimension(), other.GetDimension()}) > 1)
@@ -327,6 +307,7 @@ void VyrContactFinder::Find() {
     SplitPiecesAtNodes();
     if (FollowEdgesBetweenEnds()) SplitPiecesAtNodes();
     DropShortPieces();
+    DropCrumbs();
     JoinEndsAtCorners();
     FollowGaps();
     DropDeadEnds();
@@ -353,6 +334,28 @@ bool VyrContactFinder::FillBody() {
 
 // ---- Places
 
+VyrVertex* VyrContactFinder::FindSharpCorner(const VyrEdge& edge, const VyrMathPoint& point) const {
+  const auto isNear = [&](const VyrEdge& next) {
+    return next.GetCurve()->EvalPoint(VyrFindFootOn(next, point)).DistanceTo(point) < resolution_;
+  };
+  VyrVertex* ends[2];
+  edge.GetVertices(ends[0], ends[1]);
+  for (VyrVertex* const end : ends) {
+    if (!end || end->GetMathPoint().DistanceTo(point) > VyrContactNodes::kReach * resolution_) continue;
+    for (const int k : {0, 1}) {
+      const VyrListPtrVyrFace faces = GetFacesBeside(k, &edge);
+      if (!faces.Size()) continue;
+      const VyrListPtrVyrEdge around = GetEdgesAround(k, *end);
+      const bool isOnNext = std::ranges::any_of(around, [&](const VyrEdge* next) {
+        const auto isBeside = [next](const VyrFace* face) { return next->IsBounding(face); };
+        return next != &edge && std::ranges::any_of(faces, isBeside) && isNear(*next);
+      });
+      if (isOnNext) return end;
+    }
+  }
+  return nullptr;
+}
+
 VyrContactSide VyrContactFinder::MakeSide(VyrEdge* edge, const VyrMathPoint& point, const VyrCrvParam& at) const {
   VyrContactSide side;
   side.edge = edge;
@@ -362,7 +365,7 @@ VyrContactSide VyrContactFinder::MakeSide(VyrEdge* edge, const VyrMathPoint& poi
   for (VyrVertex* const end : ends) {
     if (end && IsAtEnd(*end, *edge, point, resolution_)) side.vertex = end;
   }
-  if (!side.vertex) side.vertex = FindSharpCorner(*edge, point, resolution_);
+  if (!side.vertex) side.vertex = FindSharpCorner(*edge, point);
   return side;
 }
 
@@ -373,8 +376,7 @@ VyrContactSide VyrContactFinder::MakeSide(VyrFace* face, const VyrFacePlace& pla
   side.onEdge = place.onEdge;
   side.face = face;
   side.onFace = at;
-  if (side.edge && !side.vertex)
-    side.vertex = FindSharpCorner(*side.edge, face->GetSurface()->EvalPoint(at), resolution_);
+  if (side.edge && !side.vertex) side.vertex = FindSharpCorner(*side.edge, face->GetSurface()->EvalPoint(at));
   return side;
 }
 

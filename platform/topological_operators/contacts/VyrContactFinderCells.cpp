@@ -1,3 +1,4 @@
+#include <numeric>
 #include <utility>
 
 #include "VyrBody.h"
@@ -279,9 +280,11 @@ void VyrContactFinder::DropShortPieces() {
     };
     return nodes_[node].sides[k].edge != nodes_[other].sides[k].edge && isNear(node, other) && isNear(other, node);
   };
-  // One on an edge, and one in a face that ends there, hardly clear of the edge.
+  // One on an edge, and one in a face that ends there, hardly clear of it: where one edge of the other operand passes.
   const auto isBesideEdge = [&](int node, int other, int k) {
     const VyrContactSide &a = nodes_[node].sides[k], &b = nodes_[other].sides[k];
+    const VyrEdge* const passing = nodes_[node].sides[1 - k].edge;
+    if (!passing || passing != nodes_[other].sides[1 - k].edge) return false;
     if (!a.edge || b.edge || b.vertex || !b.face || !a.edge->IsBounding(b.face)) return false;
     const VyrMathPoint& point = nodes_[other].point;
     return a.edge->GetCurve()->EvalPoint(VyrFindFootOn(*a.edge, point)).DistanceTo(point) < kVyrAlongEdge * resolution_;
@@ -316,6 +319,12 @@ void VyrContactFinder::DropShortPieces() {
     nodes_.Unite(start, end);
     piece.isDropped = true;
   }
+  // In the corners of both faces the search may miss a piece as short.
+  const auto isEnd = [&](int node) { return degrees[node] == 1; };
+  for (int node = 0; node < static_cast<int>(degrees.size()); ++node) {
+    if (nodes_[node].main >= 0 || !isEnd(node)) continue;
+    if (const int other = nodes_.FindBeside(node, isEnd); other >= 0) nodes_.Unite(node, other);
+  }
   std::vector<std::vector<Piece>> left;
   for (Piece& piece : pieces_) {
     for (int& node : piece.nodes) node = nodes_.GetMain(node);
@@ -323,6 +332,31 @@ void VyrContactFinder::DropShortPieces() {
     if (!piece.isDropped) left.back().push_back(piece);
   }
   if (std::ranges::any_of(pieces_, &Piece::isDropped)) ReplacePieces(left);
+}
+
+void VyrContactFinder::DropCrumbs() {
+  if (!operands_[0].faces.Size() || !operands_[1].faces.Size()) return;
+  std::vector<int> heads(nodes_.Size());
+  std::iota(heads.begin(), heads.end(), 0);
+  const auto findHead = [&](int node) {
+    while (heads[node] != node) node = heads[node] = heads[heads[node]];
+    return node;
+  };
+  for (const Piece& piece : pieces_) {
+    if (!piece.isDropped) heads[findHead(piece.nodes[0])] = findHead(piece.nodes[1]);
+  }
+  std::vector<bool> isLarge(nodes_.Size(), false);
+  const double reach = VyrContactNodes::kReach * resolution_;
+  for (const Piece& piece : pieces_) {
+    if (piece.isDropped) continue;
+    const int head = findHead(piece.nodes[0]);
+    for (const double at : {piece.from, 0.5 * (piece.from + piece.to), piece.to}) {
+      if (piece.curve->EvalPoint({at, piece.curve}).DistanceTo(nodes_[head].point) > reach) isLarge[head] = true;
+    }
+  }
+  for (Piece& piece : pieces_) {
+    if (!isLarge[findHead(piece.nodes[0])]) piece.isDropped = true;
+  }
 }
 
 void VyrContactFinder::DropDeadEnds() {

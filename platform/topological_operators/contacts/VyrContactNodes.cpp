@@ -352,6 +352,19 @@ bool VyrContactNodes::IsBesideUsedOne(int node) const {
   return found;
 }
 
+int VyrContactNodes::FindBeside(int node, const std::function<bool(int)>& isMeant) const {
+  int found = -1;
+  const VyrContactNode& own = nodes_[node];
+  VisitNear(own.point, [&](int i) {
+    const VyrContactNode& other = nodes_[i];
+    if (i == node || other.main >= 0 || !Covers(i, own.point) || !isMeant(i)) return;
+    const bool isBeside =
+        AreBesideOneEdge(own.sides[0], other.sides[0]) && AreBesideOneEdge(own.sides[1], other.sides[1]);
+    if (isBeside && (found < 0 || i < found)) found = i;
+  });
+  return found;
+}
+
 int VyrContactNodes::Add(const VyrMathPoint& point, const VyrContactSide& first, const VyrContactSide& second) {
   int nearest = -1;
   VisitNear(point, [&](int i) {
