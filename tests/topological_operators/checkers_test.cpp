@@ -275,6 +275,19 @@ TEST_F(Checkers, BentNeighboursThatComeBackCross) {
   }
 }
 
+TEST_F(Checkers, AnyNumberOfNeighboursIsSeenSideBySide) {
+  PatchBody patches(*factory_);
+  patches.AddPatches(factory_->CreateNurbsSurface(
+                         2, {0, 1}, {3, 3}, 1, {0, 1}, {2, 2},
+                         {{0, 0, 0}, {500, 0, 100}, {1000, 0, 0}, {0, 100, 0}, {500, 100, 100}, {1000, 100, 0}}),
+                     1100, 1);
+  const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(Keep(patches.MakeShell()));
+  VyrSideBySide views;
+  for (int i = 1; i < faces.Size(); i += 2) {
+    ASSERT_TRUE(views.Shows(*faces[i], *faces[i + 1], [](const VyrMathPoint&) { return false; })) << i;
+  }
+}
+
 // Its side has one ring of edges, and a vertex in the apex.
 TEST_F(Checkers, ATipThatReachesThroughAFaceCrossesIt) {
   PatchBody patches(*factory_);

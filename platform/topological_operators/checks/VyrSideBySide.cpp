@@ -5,6 +5,7 @@
 #include <cmath>
 #include <optional>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "VyrEdge.h"
@@ -59,7 +60,8 @@ public:
         nothing_(1e-3 * face.GetTolerance().GetResolution()),
         tree_(VyrMakeView(surface_, &VyrFaceBorder::Get(&face)->GetParamLimits())) {
     PartBorder& border = borders_[VyrPieceTree::kWhole];
-    const VyrFaceBorder::Uses uses = VyrFaceBorder::Get(&face)->GetUses();
+    const auto ofFace = VyrFaceBorder::Get(&face);
+    const VyrFaceBorder::Uses uses = ofFace->GetUses();
     std::size_t first = 0;
     for (std::size_t i = 0; i < uses.size(); ++i) {
       const VyrBorderUse use = uses[i];
@@ -381,7 +383,7 @@ private:
 
 // 1 when the normals of neighbours look to the same side of both, -1 when they look to different ones.
 double FindCommonSense(const VyrFace& a, const VyrFace& b) {
-  for (const VyrBorderUse use : VyrFaceBorder::Get(&a)->GetUses()) {
+  for (const auto border = VyrFaceBorder::Get(&a); const VyrBorderUse use : border->GetUses()) {
     const int sides = use.edge ? use.edge->GetSideInFace(&a) * use.edge->GetSideInFace(&b) : 0;
     if (std::abs(sides) == 1) return -sides * a.GetGeometryOrientation() * b.GetGeometryOrientation();
   }
@@ -425,12 +427,11 @@ bool AreSeenApart(const CutFace& first, const CutFace& second, const PiecePair& 
 }  // namespace
 
 struct VyrSideBySide::Faces {
-  CutFace& Get(const VyrFace& face) {
+  // Both together: what is known of others may go to make room.
+  std::pair<CutFace&, CutFace&> Get(const VyrFace& a, const VyrFace& b) {
     constexpr std::size_t kMost = 1000;
-    const auto known = list.find(&face);
-    if (known != list.end()) return known->second;
     if (list.size() > kMost) list.clear();
-    return list.try_emplace(&face, face).first->second;
+    return {list.try_emplace(&a, a).first->second, list.try_emplace(&b, b).first->second};
   }
 
   std::unordered_map<const VyrFace*, CutFace> list;  // only looked up
@@ -442,7 +443,7 @@ VyrSideBySide::~VyrSideBySide() = default;
 bool VyrSideBySide::Shows(const VyrFace& a, const VyrFace& b,
                           const std::function<bool(const VyrMathPoint&)>& isShared) {
   constexpr int kMostPairs = 500;
-  CutFace &first = faces_->Get(a), &second = faces_->Get(b);
+  const auto [first, second] = faces_->Get(a, b);
   if (!first.IsKnown() || !second.IsKnown()) return false;
   const double resolution = a.GetTolerance().GetResolution(), margin = resolution / 10;
   const double sense = FindCommonSense(a, b);
