@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <iterator>
+#include <map>
 #include <optional>
+#include <utility>
 
 #include "VyrCrvLimits.h"
 #include "VyrCurveFoot.h"
@@ -28,10 +30,6 @@ bool AreOneOnEdge(const VyrContactSide& a, const VyrContactSide& b, double resol
   if (!a.edge || a.edge != b.edge || a.onEdge.IsUnset() || b.onEdge.IsUnset()) return false;
   const VyrEdgeCurve* const curve = a.edge->GetCurve();
   return curve->EvalPoint(a.onEdge).DistanceTo(curve->EvalPoint(b.onEdge)) < resolution;
-}
-
-bool AreInsideOneEdge(const VyrContactSide& a, const VyrContactSide& b) {
-  return a.edge && a.edge == b.edge && !a.vertex && !b.vertex;
 }
 
 // Whether they are on one edge or vertex, or one on an edge and the other one in a face beside it.
@@ -268,15 +266,19 @@ int VyrContactNodes::FindAcrossGap(const VyrMathPoint& point, const std::array<V
 }
 
 void VyrContactNodes::UniteCrossings() {
+  std::map<std::pair<const VyrEdge*, const VyrEdge*>, std::vector<int>> known;  // only looked up
+  const auto isInside = [this](int node) {
+    return std::ranges::all_of(nodes_[node].sides, [](const auto& side) { return side.edge && !side.vertex; });
+  };
   for (int node = 0; node < Size(); ++node) {
     const VyrContactNode& own = nodes_[node];
-    if (own.main >= 0 || !own.sides[0].edge || !own.sides[1].edge) continue;
-    for (const int other : FindOn(0, own.sides[0].edge)) {
-      const VyrContactNode& there = nodes_[other];
-      if (other >= node || there.main >= 0 || !Covers(other, own.point)) continue;
-      if (!AreInsideOneEdge(own.sides[0], there.sides[0]) || !AreInsideOneEdge(own.sides[1], there.sides[1])) continue;
-      Unite(other, node);
-      break;
+    if (own.main >= 0 || !isInside(node)) continue;
+    std::vector<int>& ofBoth = known[{own.sides[0].edge, own.sides[1].edge}];
+    const auto same = std::ranges::find_if(ofBoth, [&](int i) { return isInside(i) && Covers(i, own.point); });
+    if (same == ofBoth.end()) {
+      ofBoth.push_back(node);
+    } else {
+      Unite(*same, node);
     }
   }
 }
