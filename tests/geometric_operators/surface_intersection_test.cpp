@@ -483,6 +483,28 @@ TEST_F(SurfaceIntersection, SweptSurfacesMeetInLinesAndCirclesToo) {
   }
 }
 
+// Seen along a wall, its profile crosses the plane steeply in one place and touches it in another.
+TEST_F(SurfaceIntersection, AWallIsCutWhereItCrossesAPlaneThatItAlsoTouches) {
+  // Its height is 10 t (1 - t)^2 (1 + 1.5 t) at x = 10 t.
+  VyrCurve* const profile = Keep(factory_->CreateNurbsCurve(
+      4, {0, 1}, {5, 5},
+      {{-2, -2.016, 0}, {1.5, 1.176, 0}, {5, 7.830666666666667, 0}, {8.5, -4.004, 0}, {12, 1.344, 0}}));
+  VyrSurface* const wall = Keep(factory_->CreateExtrusionSurface(profile, kZ, -10, 10));
+  EXPECT_EQ(Intersect(wall, Plane({0, 0, 0}, kY)).lines, 2);
+}
+
+// It rises by half the resolution and comes back, before it leaves the plane for good.
+TEST_F(SurfaceIntersection, AWallThatBeginsInAPlaneIsCutThereToo) {
+  const VyrMathPoint origin(3.3, 7.1, 0);
+  for (const double turn : {0.0, 0.3, 0.7, 1.0, 1.3, 1.9, 2.6}) {
+    const VyrMathVector x(std::cos(turn), std::sin(turn), 0), y(-std::sin(turn), std::cos(turn), 0);
+    VyrCurve* const profile = Keep(factory_->CreateNurbsCurve(
+        2, {0, 1}, {3, 3}, {origin, origin + x * 50 + y * 0.01, origin + x * 100 - y * 0.18}));
+    VyrSurface* const wall = Keep(factory_->CreateExtrusionSurface(profile, kZ, -10, 10));
+    EXPECT_EQ(Intersect(wall, Plane(origin + x * 1.7, y)).lines, 2) << turn;
+  }
+}
+
 TEST_F(SurfaceIntersection, SurfacesThatCoincideOverAnAreaSaySo) {
   VyrNurbsSurface* const waves = Keep(MakeWavySurface(*factory_));
   VyrNurbsSurface* const flat = Keep(MakeWavySurface(*factory_, 4, 100, 0));

@@ -53,14 +53,19 @@ public:
     for (const VyrGeoPlace& place : places) {
       const std::optional<double> turn = Descend(place.a[0], &Sample::slope, &Sample::bend);
       const Sample there = turn ? Measure(*turn) : Sample{};
-      if (!turn || std::abs(there.height) > resolution_) {
+      if (!turn || std::abs(there.height) > resolution_ || !IsLevelUpTo(*turn, place.a[0])) {
         add(place);
       } else if (std::abs(there.height) < kVyrTouching * resolution_ || there.height * there.bend >= 0) {
         add(MakePlace(*turn));
       } else {
         const double half = std::sqrt(-2 * there.height / there.bend);
         for (const double side : {-half, half}) {
-          if (const auto at = Descend(*turn + side, &Sample::height, &Sample::slope)) add(MakePlace(*at));
+          const double near = std::clamp(*turn + side, profile_.GetRange().low[0], profile_.GetRange().high[0]);
+          if (const auto at = Descend(near, &Sample::height, &Sample::slope)) {
+            add(MakePlace(*at));
+          } else if (std::abs(Measure(near).height) < kVyrTouching * resolution_) {
+            add(MakePlace(near));  // the profile ends in the plane
+          }
         }
       }
     }
@@ -79,7 +84,12 @@ private:
     const VyrMathVector& up = plane_.GetThirdDirection();
     return {(jet.point - plane_.GetOrigin()) * up, jet.d[0] * up, jet.dd[0] * up, jet.d[0].Norm()};
   }
-  // To the next place where the value is zero; none when that is not near or beyond the profile.
+  // Whether the profile stays within the resolution of the plane on the way to a turn in it. Others may lie anywhere.
+  bool IsLevelUpTo(double turn, double from) const {
+    constexpr double kMost = 4;  // the slope lessens evenly, from one side of the plane to the other at most
+    return std::abs(Measure(from).slope * (turn - from)) < kMost * resolution_;
+  }
+  // To a place where the value is zero; none when that lies beyond the profile.
   std::optional<double> Descend(double at, double Sample::*value, double Sample::*change) const {
     constexpr int kSteps = 20;
     constexpr double kExact = 1e-4;
