@@ -320,9 +320,7 @@ std::vector<VyrSurParam> GetNearest(VyrIntersectionTriSur& operation, const VyrM
   }
   return nearest;
 }
-}  // namespace
 
-namespace {
 bool KnowsSides(const VyrListPtrVyrTopHealFace& faces) {
   return std::none_of(faces.begin(), faces.end(),
                       [](VyrTopHealFace* face) { return face->IsFlexible() && !face->HasUnitSurfaceOrientation(); });
