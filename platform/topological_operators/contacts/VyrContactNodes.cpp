@@ -249,12 +249,21 @@ int VyrContactNodes::FindAcrossGap(const VyrMathPoint& point, const std::array<V
       }
       return gap + across + kReach * resolution_;
     };
+    const auto known = onCells_[k].find(joined);
+    if (known == onCells_[k].end()) continue;
+    // Most nodes of a long joint are farther off than any reach.
+    const VyrFace* const face = sides[1 - k].vertex || sides[1 - k].edge ? nullptr : sides[1 - k].face;
+    const double widest = face ? VyrFaceBorder::Get(face)->GetGap() : getGap(sides[1 - k]);
     std::vector<int> near;
-    for (const int i : FindOn(k, joined)) {
+    for (const int i : known->second) {
       const VyrContactNode& node = nodes_[i];
-      if (node.main < 0 && node.point.DistanceTo(point) < getReach(node.sides[1 - k])) near.push_back(i);
+      const VyrContactSide& side = node.sides[1 - k];
+      const double apart = node.point.DistanceTo(point);
+      if (node.main >= 0 || apart >= GetReachAcross(gap + std::max(widest, getGap(side)))) continue;
+      if (apart < getReach(side)) near.push_back(i);
     }
     if (near.empty()) continue;
+    std::ranges::sort(near);
     const int main = *std::ranges::min_element(near, {}, [&](int i) { return nodes_[i].point.DistanceTo(point); });
     nodes_[main].reach = std::max(nodes_[main].reach, getReach(nodes_[main].sides[1 - k]));
     for (const int i : near) {
