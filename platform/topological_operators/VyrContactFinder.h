@@ -111,7 +111,7 @@ private:
   void CrossEdge(int operand, VyrEdge* edge, const VyrMathBox& box, VyrFace* face,
                  std::unique_ptr<VyrIntersectionCrvSur>& crossing);
   // The sheets of a joined edge end apart: those beside which it does not run itself are crossed where they do.
-  void CrossFarSides(int operand, VyrEdge* edge, VyrFace* face);
+  void CrossFarSides(int operand, VyrEdge* edge, VyrFace* face, VyrIntersectionCrvSur& crossing);
   // A place that the tolerance alone has made is one with an exact place near it, whichever was found first: the exact
   // ones get their nodes first.
   struct Crossing {

@@ -545,10 +545,15 @@ void VyrContactFinder::CrossEdges(int number) {
   std::vector<Shared> shared(other.faces.Size());
   for (const auto& [edge, face] : pairs) ++shared[face].left;
   for (const auto& [edge, face] : pairs) {
-    if (!own.edges[edge + 1]->IsBounding(other.faces[face + 1])) {
-      CrossEdge(number, own.edges[edge + 1], own.edgeBoxes[edge], other.faces[face + 1], shared[face].crossing);
-      if (own.edges[edge + 1]->GetCurve() && GetGapOf(own.edges[edge + 1]) > resolution_)
-        CrossFarSides(number, own.edges[edge + 1], other.faces[face + 1]);
+    VyrEdge* const one = own.edges[edge + 1];
+    VyrFace* const crossed = other.faces[face + 1];
+    if (!one->IsBounding(crossed)) {
+      std::unique_ptr<VyrIntersectionCrvSur>& crossing = shared[face].crossing;
+      CrossEdge(number, one, own.edgeBoxes[edge], crossed, crossing);
+      const bool isJoined = one->GetCurve() && GetGapOf(one) > resolution_;
+      // An edge on the surface crosses it nowhere.
+      if (isJoined && crossing && !one->GetCurve()->GetPCurve(crossed->GetSurface()))
+        CrossFarSides(number, one, crossed, *crossing);
     }
     if (--shared[face].left == 0) shared[face].crossing.reset();
   }
@@ -604,21 +609,15 @@ void VyrContactFinder::CrossEdge(int number, VyrEdge* edge, const VyrMathBox& bo
   }
 }
 
-void VyrContactFinder::CrossFarSides(int number, VyrEdge* edge, VyrFace* face) {
+void VyrContactFinder::CrossFarSides(int number, VyrEdge* edge, VyrFace* face, VyrIntersectionCrvSur& crossing) {
   VyrEdgeCurve* const curve = edge->GetCurve();
   for (int i = 2; i <= curve->GetNbCurves(); ++i) {
     VyrCurve* const side = curve->GetCurve(i);
-    const VyrCrvLimits limits = curve->ConvertLimits(edge->GetLimits(), side);
-    const std::unique_ptr<VyrIntersectionCrvSur> crossing(
-        VyrCreateIntersection(into_->GetFactory(), configuration_, side, face->GetSurface()));
-    VyrSurLimits around;
-    face->GetParamLimits(around);
-    crossing->SetLimits(VyrWiden(*face->GetSurface(), around));
-    crossing->SetCurve(side, limits);
-    crossing->BeginningPoint();
-    while (crossing->NextPoint()) {
-      const VyrCrvParam onCurve = curve->ConvertParam(crossing->GetCurveParam(), curve);
-      AddCrossing(number, edge, face, onCurve, crossing->GetSurParam(), crossing->GetMathPoint(1));
+    crossing.SetCurve(side, curve->ConvertLimits(edge->GetLimits(), side));
+    crossing.BeginningPoint();
+    while (crossing.NextPoint()) {
+      const VyrCrvParam onCurve = curve->ConvertParam(crossing.GetCurveParam(), curve);
+      AddCrossing(number, edge, face, onCurve, crossing.GetSurParam(), crossing.GetMathPoint(1));
     }
   }
 }
