@@ -90,6 +90,16 @@ TEST_F(Checkers, ABallOfOneFaceIsSound) {
   EXPECT_EQ(FindFaults(Keep(ball.MakeSolid())), "");
 }
 
+// Here that glance just touches the ring from inside its hole, and others near it pass through the hole.
+TEST_F(Checkers, ARingOfOneFaceIsSound) {
+  const double turn = 0.76, tilt = 0.48;
+  const VyrMathVector x(-std::sin(turn), std::cos(turn), 0),
+      z(std::sin(tilt) * std::cos(turn), std::sin(tilt) * std::sin(turn), std::cos(tilt));
+  PatchBody ring(*factory_);
+  ring.AddPatches(factory_->CreateTorus({{}, x, z ^ x, z}, 12, 5, 0, Vyr2PI, 0, Vyr2PI), 1, 1);
+  EXPECT_EQ(FindFaults(Keep(ring.MakeSolid())), "");
+}
+
 TEST_F(Checkers, EachFlawOfABodyIsNamed) {
   struct Flaw {
     const char* expected;

@@ -183,6 +183,16 @@ int VyrMatterLocator::LookAtFaces(const VyrMathPoint& point, bool throughAll) co
   for (int i = 1; i < 8; ++i) {
     if (look(ways[0] * (i / 8.0) + ways[1] * (1 - i / 8.0))) return best.answer;
   }
+  if (GetNbSkins() != 1) return best.answer;
+  // They may all lead through the hole of a ring.
+  const VyrFace* const ring = GetSkin(0).face;
+  VyrSurLimits limits;
+  ring->GetParamLimits(limits);
+  for (const double u : {0.25, 0.75}) {
+    for (const double v : {0.25, 0.75}) {
+      if (look(ring->GetSurface()->EvalPoint(limits.GetParam(u, v)) - point)) return best.answer;
+    }
+  }
   return best.answer;
 }
 
