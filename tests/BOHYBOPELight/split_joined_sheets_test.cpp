@@ -194,6 +194,24 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsRunAlongJoints) {
   }
 }
 
+// The level joint runs a little below the upright one, farther than the gaps there are wide.
+TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereAJointPassesBelowAnother) {
+  const auto make = [&](const VyrMathPoint& corner, const VyrMathVector& along, const VyrMathVector& up) {
+    return Keep(MakeSheet(*factory_, corner, along, up));
+  };
+  VyrListPtrVyrBody level{make({0, 0, -0.008}, kX * 9.997, kY * 30), make({10.007, 0, 0.003}, kX * 10, kY * 10),
+                          make({10.003, 10.006, -0.005}, kX * 10, kY * 20)};
+  VyrListPtrVyrBody upright{make({9.996, -5, 0.006}, kY * 17.11, kZ * 10),
+                            make({10.002, 12.1, 0.006}, kY * 22.9, kZ * 10),
+                            make({9.999, -5, -9.995}, kY * 40, kZ * 10)};
+  VyrBody *const first = Join(level, 0.024), *const second = Join(upright, 0.024);
+  for (const int side1 : {-1, 1}) {
+    for (const int side2 : {-1, 1}) {
+      EXPECT_NEAR(MeasureArea(Trim(first, second, side1, side2)), 300 + 800, 0.2);
+    }
+  }
+}
+
 // A corner of the hole lies where four sheets meet, or its round wall passes there.
 TEST_F(SplitsOfJoinedSheets, HaveHolesThatEndWhereJointsMeet) {
   for (const unsigned seed : {53, 78, 107, 199, 217, 290}) {

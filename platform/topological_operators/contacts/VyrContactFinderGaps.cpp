@@ -284,10 +284,22 @@ std::optional<VyrContactFinder::Piece> VyrContactFinder::MakePieceInGap(const Wa
   // Towards a corner the branch may turn away before.
   const double inner[] = {std::max(whole[first], findFoot(way.points[first])),
                           std::min(whole[last], findFoot(way.points[last]))};
+  if (inner[0] >= inner[1]) return std::nullopt;
   const VyrEdgeCurve* const own = edge->GetCurve();
   const VyrListPtrVyrFace others = getFaces(nodes[1]);
-  for (VyrFace* const face : getFaces(nodes[0])) {
-    if (!face || !others.Locate(face) || inner[0] >= inner[1]) continue;
+  std::vector<VyrFace*> faces;
+  std::ranges::copy_if(getFaces(nodes[0]), std::back_inserter(faces),
+                       [&](VyrFace* face) { return face && others.Locate(face); });
+  // Both nodes may lie on a joint of the other operand that the edge passes on one side: it runs in the face there.
+  if (faces.size() > 1) {
+    const VyrMathPoint middle = own->EvalPoint({std::midpoint(whole[0], whole[1]), own});
+    std::ranges::stable_sort(faces, {}, [&](const VyrFace* face) {
+      VyrSurParam at;
+      face->GetSurface()->GetParam(middle, at);
+      return VyrLocateBesideGaps(face, at).position;
+    });
+  }
+  for (VyrFace* const face : faces) {
     std::vector<Tied> all = TieToSurface(edge, face, {{whole[first], own}, {whole[last], own}}, own->GetGap());
     if (all.size() != 1) all = TieToSurface(edge, face, {{inner[0], own}, {inner[1], own}}, own->GetGap());
     if (all.size() != 1) continue;
