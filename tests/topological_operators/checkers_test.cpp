@@ -285,6 +285,31 @@ TEST_F(Checkers, BentNeighboursThatComeBackCross) {
   }
 }
 
+// A bent plate with a hundred holes, and a small sheet that stands in one of them or goes through the plate beside it.
+TEST_F(Checkers, ASheetMayPassThroughAHole) {
+  constexpr int kHoles = 10;
+  for (const auto& [column, crosses] : {std::pair(3.5, false), std::pair(4.0, true)}) {
+    VyrCylinder* const round = factory_->CreateCylinder(VyrMathAxis(), 100, 0, 3, 0, 300);
+    PatchBody parts(*factory_);
+    const auto at = [&](double u, double v) { return round->GetLimits().GetParam(u / kHoles, v / kHoles); };
+    std::vector<PatchBody::Loop> loops{
+        parts.MakePolygon(round, {at(0, 0), at(kHoles, 0), at(kHoles, kHoles), at(0, kHoles)})};
+    for (int i = 0; i < kHoles; ++i) {
+      for (int k = 0; k < kHoles; ++k) {
+        loops.push_back(parts.MakePolygon(
+            round, {at(i + 0.2, k + 0.2), at(i + 0.2, k + 0.8), at(i + 0.8, k + 0.8), at(i + 0.8, k + 0.2)}));
+      }
+    }
+    parts.AddFace(round, loops);
+    const VyrMathPoint middle = round->EvalPoint(at(column, 4.5));
+    const VyrMathVector outwards = VyrMathVector(middle.GetX(), middle.GetY(), 0) / 100;
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(middle, outwards, {0, 0, 1}));
+    parts.AddFace(plane, {parts.MakePolygon(plane, {{-5, -5, plane}, {5, -5, plane}, {5, 5, plane}, {-5, 5, plane}})});
+    const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(Keep(parts.MakeShell()));
+    EXPECT_EQ(VyrDoFacesCross(faces[1], faces[2]), crosses);
+  }
+}
+
 TEST_F(Checkers, AnyNumberOfNeighboursIsSeenSideBySide) {
   PatchBody patches(*factory_);
   patches.AddPatches(factory_->CreateNurbsSurface(

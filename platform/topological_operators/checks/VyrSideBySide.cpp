@@ -443,6 +443,7 @@ VyrSideBySide::~VyrSideBySide() = default;
 bool VyrSideBySide::Shows(const VyrFace& a, const VyrFace& b,
                           const std::function<bool(const VyrMathPoint&)>& isShared) {
   constexpr int kMostPairs = 500;
+  constexpr std::size_t kLongBorder = 100;  // chords
   const auto [first, second] = faces_->Get(a, b);
   if (!first.IsKnown() || !second.IsKnown()) return false;
   const double resolution = a.GetTolerance().GetResolution(), margin = resolution / 10;
@@ -451,16 +452,24 @@ bool VyrSideBySide::Shows(const VyrFace& a, const VyrFace& b,
   for (int count = 0; !open.empty(); ++count) {
     const PiecePair pair = open.back();
     open.pop_back();
-    if (first.GetBorder(pair.first).empty() || second.GetBorder(pair.second).empty()) continue;
+    const std::size_t lengths[] = {first.GetBorder(pair.first).size(), second.GetBorder(pair.second).size()};
+    if (lengths[0] == 0 || lengths[1] == 0) continue;
     const VyrPiece &own = first.GetPiece(pair.first), &other = second.GetPiece(pair.second);
-    if (VyrLowerDistance(own, other) > margin || AreSeenApart(first, second, pair, sense, margin)) continue;
+    if (VyrLowerDistance(own, other) > margin) continue;
+    // Of a face with many holes only the part beside the other face counts.
+    const bool isLong = std::max(lengths[0], lengths[1]) > kLongBorder;
+    if (!isLong && AreSeenApart(first, second, pair, sense, margin)) continue;
     const VyrPiece& smaller = own.GetDiagonal() < other.GetDiagonal() ? own : other;
     if (smaller.GetDiagonal() < resolution / 2 && isShared(smaller.middle.point)) continue;
     constexpr double kMoreTurned = 0.3;
-    const bool cutsFirst = own.smooth != other.smooth                      ? other.smooth
+    const bool cutsFirst = isLong                                          ? lengths[0] > lengths[1]
+                           : own.smooth != other.smooth                    ? other.smooth
                            : std::abs(own.turn - other.turn) > kMoreTurned ? own.turn > other.turn
                                                                            : &smaller == &other;
-    if (count > kMostPairs || !(cutsFirst ? first.Cut(pair.first) : second.Cut(pair.second))) return false;
+    if (count > kMostPairs || !(cutsFirst ? first.Cut(pair.first) : second.Cut(pair.second))) {
+      if (isLong && AreSeenApart(first, second, pair, sense, margin)) continue;
+      return false;
+    }
     for (const int half : {(cutsFirst ? own : other).firstHalf, (cutsFirst ? own : other).secondHalf}) {
       open.push_back(cutsFirst ? PiecePair{half, pair.second} : PiecePair{pair.first, half});
     }
