@@ -164,7 +164,7 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereTheirGapsMeet) {
 // The joints run along each other, and their ends lie in one place or apart. Each sheet is moved at random within the
 // gap.
 TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsRunAlongJoints) {
-  for (const unsigned seed : {1, 3, 13, 20, 41, 64, 91, 112}) {
+  for (const unsigned seed : {1, 3, 13, 20, 41, 64, 79, 91, 112}) {
     SCOPED_TRACE(seed);
     const double gap = seed % 2 ? 0.02 : 0.005, shift = seed % 3 * 3.5;
     std::mt19937 random(seed);

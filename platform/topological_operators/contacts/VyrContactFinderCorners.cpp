@@ -100,6 +100,8 @@ void VyrContactFinder::MakeNodesOfJoinedVertex(int number, VyrVertex* vertex) {
     if (known.Locate(face) || foot.DistanceTo(point) > near) continue;
     if (VyrLocateInFace(face, sides[1 - number].onFace, near).position == 1) continue;
     VyrListPtrVyrFace passing{face};
+    if (VyrEdge* const joint = sides[1 - number].edge) passing.Append(GetFacesBeside(1 - number, joint));
+    passing.RemoveDuplicates();
     const int node = AddCorner(point, sides, number, around, passing, reach);
     for (const VyrFace* const one : own) {
       for (const VyrFace* const there : passing) {
