@@ -120,13 +120,16 @@ private:
     VyrFace* face;
     VyrMathPoint point;
     VyrContactSide sides[2];
-    double doubt;  // how far edge and face stay apart there
+    double doubt;      // how far edge and face stay apart there
+    int passage = -1;  // equal for both sides of a gap that the face passes at a slant, in one place
   };
   void AddCrossing(int operand, VyrEdge* edge, VyrFace* face, const VyrCrvParam& onCurve, const VyrSurParam& at,
                    const VyrMathPoint& point);
   // A pole that lies on a face is where all edges cross it that have hardly left the pole by then: what runs between
   // them turns round the pole within the resolution.
   void MakeNodesOfCrossings();
+  // However far they lie apart.
+  void UniteFar(int first, int second);
   bool IsAtPole(int operand, const VyrEdge* edge, const VyrVertex& vertex) const;
   // Whether the edge lies on the face all the way from its end to the crossing.
   bool StaysOnFace(const Crossing& crossing, const VyrVertex& end) const;

@@ -4,6 +4,7 @@
 #include "CutTest.h"
 #include "Cutting.h"
 #include "HybridFactories.h"
+#include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopProject.h"
@@ -11,6 +12,7 @@
 #include "VyrHybAssemble.h"
 #include "VyrHybProject.h"
 #include "VyrMathLine.h"
+#include "VyrNurbsSurface.h"
 #include "VyrShell.h"
 #include "VyrTransfoManager.h"
 #include "WavySheets.h"
@@ -265,6 +267,22 @@ TEST_F(SplitsOfJoinedSheets, PartAlongTheGapOfFreeFormSheets) {
       EXPECT_NEAR(MeasureArea(result), half, 1);
     }
   }
+}
+
+// The punch passes both joints at a flat angle: it crosses their sides farther apart than they lie from each other.
+TEST_F(SplitsOfJoinedSheets, HaveHolesThatReachALittleOverTheirJoints) {
+  constexpr double kLength = 800, kWidth = 710, kX0 = 392.5, kY0 = 495.6, kGap = 0.037, kRadius = 11;
+  VyrListPtrVyrBody sheets;
+  for (const auto& [low, high, lift] : {std::tuple(0.0, kX0, 0.0), {kX0 + kGap, kLength, kGap}}) {
+    for (const auto& [left, right, step] : {std::tuple(0.0, kY0, 0.0), {kY0 + kGap, kWidth, kGap}}) {
+      const double height = lift == step ? 0 : kGap;
+      VyrSurface* const surface =
+          MakeBonnetPanel(*factory_, kLength, kWidth, {low, left, height}, {high, right, height});
+      sheets.Append(Keep(MakeSurfaceBody(*factory_, surface)));
+    }
+  }
+  VyrBody* const punch = Keep(Cylinder(AxisAt({382, 486.2, -50}, kX, kY), kRadius, 200)(*factory_));
+  CheckHole(Join(sheets), punch, kPi * kRadius * kRadius, 1);
 }
 
 // The cut leaves slivers at the joint, and edges that reach a little past their curves.

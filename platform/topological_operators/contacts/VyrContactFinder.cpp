@@ -609,15 +609,43 @@ void VyrContactFinder::CrossEdge(int number, VyrEdge* edge, const VyrMathBox& bo
   }
 }
 
+namespace {
+
+// Between two places of it.
+bool RunsAlong(const VyrEdgeCurve& curve, double from, double to, const VyrSurface& surface, double reach) {
+  return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double ratio) {
+    const VyrMathPoint point = curve.EvalPoint({std::lerp(from, to, ratio), &curve});
+    VyrSurParam foot;
+    surface.GetParam(point, foot);
+    return surface.EvalPoint(foot).DistanceTo(point) < reach;
+  });
+}
+
+}  // namespace
+
 void VyrContactFinder::CrossFarSides(int number, VyrEdge* edge, VyrFace* face, VyrIntersectionCrvSur& crossing) {
   VyrEdgeCurve* const curve = edge->GetCurve();
+  const double gap = curve->GetGap(), near = gap + VyrContactNodes::kReach * resolution_;
+  // Those of the edge itself were found just before.
+  const int end = static_cast<int>(crossings_.size());
+  int first = end;
+  while (first > 0 && crossings_[first - 1].edge == edge && crossings_[first - 1].face == face) --first;
   for (int i = 2; i <= curve->GetNbCurves(); ++i) {
     VyrCurve* const side = curve->GetCurve(i);
     crossing.SetCurve(side, curve->ConvertLimits(edge->GetLimits(), side));
     crossing.BeginningPoint();
     while (crossing.NextPoint()) {
+      const VyrMathPoint point = crossing.GetMathPoint(1);
       const VyrCrvParam onCurve = curve->ConvertParam(crossing.GetCurveParam(), curve);
-      AddCrossing(number, edge, face, onCurve, crossing.GetSurParam(), crossing.GetMathPoint(1));
+      const std::size_t count = crossings_.size();
+      AddCrossing(number, edge, face, onCurve, crossing.GetSurParam(), point);
+      for (int k = first; k < end && crossings_.size() > count; ++k) {
+        const VyrContactSide &here = crossings_[k].sides[number], &there = crossings_.back().sides[number];
+        const double apart = crossings_[k].point.DistanceTo(point);
+        const bool isOnePlace = !here.vertex && !there.vertex && apart > near && apart < nodes_.GetReachAcross(gap) &&
+                                RunsAlong(*curve, here.onEdge.GetParam(), onCurve.GetParam(), *face->GetSurface(), gap);
+        if (isOnePlace) crossings_[k].passage = crossings_.back().passage = k;
+      }
     }
   }
 }
@@ -638,13 +666,22 @@ void VyrContactFinder::AddCrossing(int number, VyrEdge* edge, VyrFace* face, con
   crossings_.push_back({number, edge, face, point, {sides[0], sides[1]}, doubt < kExact * resolution_ ? 0 : doubt});
 }
 
+void VyrContactFinder::UniteFar(int first, int second) {
+  const int main = nodes_.GetMain(first), other = nodes_.GetMain(second);
+  if (main == other) return;
+  nodes_[main].reach = std::max(nodes_[main].reach, nodes_[main].point.DistanceTo(nodes_[other].point) + resolution_);
+  nodes_.Unite(main, other);
+}
+
 void VyrContactFinder::MakeNodesOfCrossings() {
   std::ranges::stable_sort(crossings_, {}, &Crossing::doubt);
   std::map<std::pair<const VyrVertex*, const VyrFace*>, int> atPoles;  // only looked up
+  std::map<int, int> passages;
   std::vector<int> nodes;
   for (const Crossing& it : crossings_) {
     const int node = nodes.emplace_back(nodes_.Add(it.point, it.sides[0], it.sides[1]));
     NoteOnSurfaces(it.operand, it.edge, it.face, node);
+    if (it.passage >= 0) UniteFar(passages.emplace(it.passage, node).first->second, node);
     const VyrVertex* const vertex = it.sides[it.operand].vertex;
     if (vertex && IsAtPole(it.operand, it.edge, *vertex)) atPoles.emplace(std::pair(vertex, it.face), node);
   }
@@ -657,9 +694,8 @@ void VyrContactFinder::MakeNodesOfCrossings() {
       if (known == atPoles.end() || !StaysOnFace(it, *end)) continue;
       const int pole = nodes_.GetMain(known->second), node = nodes_.GetMain(nodes[i]);
       if (pole == node) break;
-      nodes_[pole].reach = std::max(nodes_[pole].reach, nodes_[pole].point.DistanceTo(it.point) + resolution_);
       nodes_[pole].isCorner = true;
-      nodes_.Unite(pole, node);
+      UniteFar(pole, node);
       break;
     }
   }
@@ -686,13 +722,7 @@ bool VyrContactFinder::StaysOnFace(const Crossing& crossing, const VyrVertex& en
   if (!end.GetParamOnEdge(crossing.edge, at)) return false;
   const VyrEdgeCurve* const curve = crossing.edge->GetCurve();
   const double from = at.GetParam(), to = crossing.sides[crossing.operand].onEdge.GetParam();
-  const VyrSurface* const surface = crossing.face->GetSurface();
-  return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double ratio) {
-    const VyrMathPoint point = curve->EvalPoint({std::lerp(from, to, ratio), curve});
-    VyrSurParam foot;
-    surface->GetParam(point, foot);
-    return surface->EvalPoint(foot).DistanceTo(point) < resolution_;
-  });
+  return RunsAlong(*curve, from, to, *crossing.face->GetSurface(), resolution_);
 }
 
 void VyrContactFinder::NoteOnSurfaces(int number, const VyrEdge* edge, const VyrFace* face, int node) {
