@@ -106,6 +106,15 @@ TEST_F(JoinFindings, FacesTooManyGoIntoABodyOfTheirOwnWhenAllowed) {
   for (VyrKroDiagnosis* diagnosis : diagnoses) diagnosis->Release();
 }
 
+// The two lie closer to each other than to their neighbour, which stays open.
+TEST_F(JoinFindings, ADoubleFaceThatIsJoinedWithItselfIsTold) {
+  const VyrMathVector x(10, 0, 0), y(0, 10, 0);
+  VyrBody* const left = MakeRectangle({-0.005, 0, 0}, -x, y);
+  const VyrListPtrVyrBody sheets{left, MakeRectangle(VyrMathO, x, y), MakeRectangle(VyrMathO, x, y)};
+  EXPECT_EQ(JoinAndReadWarnings(sheets, 0.01), Texts{"TopOpIntJoinWngOnRBE_ERR_6620 8 4"});
+  EXPECT_EQ(JoinAndReadWarnings({left, sheets[2]}, 0.01), Texts{});
+}
+
 TEST_F(JoinFindings, DoubtfulResultsAreToldWhenAsked) {
   const VyrMathVector x(10, 0, 0), y(0, 10, 0), z(0, 0, 10);
   VyrBody* const left = MakeRectangle(VyrMathO, -x, y);

@@ -76,6 +76,15 @@ void JoinFindings::WarnOfDisassembledEdges() {
   warned_ = {};
 }
 
+void JoinFindings::WarnOfDoubleFaces() {
+  if (!IsWarningWanted()) return;
+  for (const auto& edge : cells_.GetEdges()) {
+    const bool isMerged = !edge->IsRemoved() && !edge->IsInitialEdge() && edge->GetFaceBorders().size() == 2;
+    if (isMerged && edge->IsHiddenSeam() && edge->GetAngle() > kRazorBladeAngle) AppendEdgeForWarningBody(edge.get());
+  }
+  WarnOfDisassembledEdges();
+}
+
 void JoinFindings::ThrowForMobiusReason() {
   VyrListPtrVyrBody faceBodies(warned_.faces), edgeBodies(warned_.edges);
   faceBodies.Append(refused_.faces);

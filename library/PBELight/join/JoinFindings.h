@@ -23,6 +23,9 @@ public:
   void AppendEdgeForWarningBody(VyrHybNewEdge* edge);
   void AppendEdgeForErrorBody(VyrHybNewEdge* edge);
   void WarnOfDisassembledEdges();
+  // Two faces of one surface that are joined with each other and lie on one another: one of them is too many, and its
+  // neighbours may have stayed open for it.
+  void WarnOfDoubleFaces();
   [[noreturn]] void ThrowForMobiusReason();
   // Throws, or keeps bodies of the faces for the results where the join is to go on. Says nothing of faces that are
   // wanted in a body of their own.

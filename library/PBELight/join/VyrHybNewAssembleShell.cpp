@@ -192,6 +192,7 @@ VyrHashTable<VyrHybNewFace> VyrHybNewAssembleShell::MergeCells() {
   for (const auto& edge : cells_->GetEdges()) edge->ForgetMeasures();
   JoinOrienter orienter(*cells_);
   if (IsAtLevel(VyrKroVersionLevel_Assemble_OneShot)) orienter.AnalyzeOrientation();
+  cells_->GetFindings().WarnOfDoubleFaces();
   cells_->CreateHybShells();  // the faces of each group, turned to fit
   if (cells_->LeavesProblemsToTheEnd()) {
     for (std::size_t i = 0, count = cells_->GetFaces().size(); i < count; ++i) {
