@@ -128,6 +128,10 @@ private:
   // A pole that lies on a face is where all edges cross it that have hardly left the pole by then: what runs between
   // them turns round the pole within the resolution.
   void MakeNodesOfCrossings();
+  // The corner that two edges leave so closely side by side that they have not parted where they cross; -1 for none.
+  int FindCornerBefore(int node) const;
+  // Whether the edges are within the resolution of each other all the way.
+  bool RunTogether(const VyrEdge& first, const VyrEdge& second, const VyrMathPoint& from, const VyrMathPoint& to) const;
   // However far they lie apart.
   void UniteFar(int first, int second);
   bool IsAtPole(int operand, const VyrEdge* edge, const VyrVertex& vertex) const;

@@ -673,6 +673,43 @@ void VyrContactFinder::UniteFar(int first, int second) {
   nodes_.Unite(main, other);
 }
 
+bool VyrContactFinder::RunTogether(const VyrEdge& first, const VyrEdge& second, const VyrMathPoint& from,
+                                   const VyrMathPoint& to) const {
+  return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double part) {
+    const VyrMathPoint between = from + (to - from) * part;
+    const VyrMathPoint foot = first.GetCurve()->EvalPoint(VyrFindFootOn(first, between));
+    return foot.DistanceTo(second.GetCurve()->EvalPoint(VyrFindFootOn(second, between))) <= resolution_;
+  });
+}
+
+int VyrContactFinder::FindCornerBefore(int node) const {
+  const VyrContactNode& own = nodes_[node];
+  if (own.sides[0].vertex || own.sides[1].vertex || !own.sides[0].edge || !own.sides[1].edge) return -1;
+  constexpr double kFarthest = 50;  // in resolutions
+  const auto leadsOnlyTo = [&](int corner) {
+    return std::ranges::all_of(pieces_, [&](const Piece& piece) {
+      const int ends[] = {nodes_.GetMain(piece.nodes[0]), nodes_.GetMain(piece.nodes[1])};
+      return (ends[0] != node || ends[1] == corner) && (ends[1] != node || ends[0] == corner);
+    });
+  };
+  for (const int k : {0, 1}) {
+    const VyrEdge &edge = *own.sides[k].edge, &other = *own.sides[1 - k].edge;
+    VyrVertex* ends[2];
+    edge.GetVertices(ends[0], ends[1]);
+    for (const VyrVertex* const end : ends) {
+      if (!end) continue;
+      for (const int corner : nodes_.FindOn(k, end)) {
+        const VyrContactSide& there = nodes_[corner].sides[1 - k];
+        const bool isOnOther = there.vertex ? there.vertex->IsBounding(&other) : there.edge == &other;
+        const VyrMathPoint& point = nodes_[corner].point;
+        if (nodes_[corner].main >= 0 || !isOnOther || point.DistanceTo(own.point) > kFarthest * resolution_) continue;
+        if (RunTogether(edge, other, point, own.point) && leadsOnlyTo(corner)) return corner;
+      }
+    }
+  }
+  return -1;
+}
+
 void VyrContactFinder::MakeNodesOfCrossings() {
   std::ranges::stable_sort(crossings_, {}, &Crossing::doubt);
   std::map<std::pair<const VyrVertex*, const VyrFace*>, int> atPoles;  // only looked up
@@ -684,6 +721,10 @@ void VyrContactFinder::MakeNodesOfCrossings() {
     if (it.passage >= 0) UniteFar(passages.emplace(it.passage, node).first->second, node);
     const VyrVertex* const vertex = it.sides[it.operand].vertex;
     if (vertex && IsAtPole(it.operand, it.edge, *vertex)) atPoles.emplace(std::pair(vertex, it.face), node);
+  }
+  for (int node = 0; node < nodes_.Size(); ++node) {
+    if (nodes_[node].main >= 0) continue;
+    if (const int corner = FindCornerBefore(node); corner >= 0) UniteFar(corner, node);
   }
   for (std::size_t i = 0; i < crossings_.size() && !atPoles.empty(); ++i) {
     const Crossing& it = crossings_[i];
@@ -888,26 +929,11 @@ VyrFace* VyrContactFinder::FindCommonFace(VyrEdge* first, VyrEdge* second, VyrPC
   return nullptr;
 }
 
-// Edges that leave a common vertex the same way are met once more where they part: all the way there they are within
-// the resolution of each other.
+// Edges that leave a common vertex the same way are met once more where they part.
 bool VyrContactFinder::IsContactOfSharedVertex(VyrEdge* const (&edges)[2], const VyrMathPoint& point) const {
-  for (VyrVertex* const vertex : {edges[0]->GetStartVertex(), edges[0]->GetEndVertex()}) {
-    if (!vertex || !vertex->IsBounding(edges[1])) continue;
-    const VyrMathPoint corner = vertex->GetMathPoint();
-    const auto runTogether = [&](double part) {
-      const VyrMathPoint between = corner + (point - corner) * part;
-      VyrMathPoint feet[2];
-      for (const int k : {0, 1}) {
-        const VyrCrvLimits limits = edges[k]->GetLimits();
-        const VyrEdgeCurve& curve = *edges[k]->GetCurve();
-        const double at = VyrFindNearest(curve, between, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
-        feet[k] = curve.EvalPoint(VyrCrvParam(at, &curve));
-      }
-      return feet[0].DistanceTo(feet[1]) <= resolution_;
-    };
-    if (runTogether(0.25) && runTogether(0.5) && runTogether(0.75)) return true;
-  }
-  return false;
+  return std::ranges::any_of(std::array{edges[0]->GetStartVertex(), edges[0]->GetEndVertex()}, [&](VyrVertex* vertex) {
+    return vertex && vertex->IsBounding(edges[1]) && RunTogether(*edges[0], *edges[1], vertex->GetMathPoint(), point);
+  });
 }
 
 void VyrContactFinder::CrossWireEdges(VyrEdge* first, VyrEdge* second) {
