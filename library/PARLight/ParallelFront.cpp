@@ -127,6 +127,11 @@ bool PassesFold(const ShellFront& front) {
   });
 }
 
+bool MakesSharpCorners(VyrExtrapolParallelTool& tool) {
+  const int kind = tool.GetExtrapInfo();
+  return kind == VyrExtrapolTangency || kind == VyrExtrapolThickWireStraight;
+}
+
 // Makes them the parallel; `report` tells the journal from where the edges of each come. False when one is no whole
 // wire.
 template <class Report>
@@ -153,16 +158,14 @@ bool TakeChains(VyrParallelRun& run, const ShellRays& rays, const std::vector<Fr
 
 bool VyrTopParallelCx2::TraceLevel(VyrParallelRun& run) {
   const double distance = std::abs(run.greatestDistance);
-  const int kind = extrapolationTool_->GetExtrapInfo();
   const auto* const guide = VyrAs<VyrWire>(workingWire_->GetDomain(1));
-  if (run.level < VyrNewestKroLevel || options_.noTrim || run.isThickWire || distance <= run.resolution ||
-      (kind != VyrExtrapolCorner && kind != VyrExtrapolTangency) || !guide || workingWire_->GetNbDomains() != 1 ||
-      run.greatestDistance - run.leastDistance > run.resolution) {
+  if (run.level < VyrNewestKroLevel || options_.noTrim || run.isThickWire || distance <= run.resolution || !guide ||
+      workingWire_->GetNbDomains() != 1 || run.greatestDistance - run.leastDistance > run.resolution) {
     return false;
   }
   constexpr double kReach = 2;  // of the strings that lead there over folds, in distances
   try {
-    if (kind == VyrExtrapolTangency && ShellFront::HasSharpCorner(support_, *guide, run.side)) return false;
+    if (MakesSharpCorners(*extrapolationTool_) && ShellFront::HasSharpCorner(support_, *guide, run.side)) return false;
     const ShellRays rays(support_, NearFaces(support_, kReach * distance + run.resolution).Find(guide));
     if (rays.TouchesItself()) return false;
     const std::vector<FrontWires::Chain> chains = LevelLines(rays, support_, *guide, run.side, distance).Find();
@@ -184,16 +187,16 @@ bool VyrTopParallelCx2::TraceLevel(VyrParallelRun& run) {
 bool VyrTopParallelCx2::TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
   if (distanceTool_->GetType() % 2 != 0) return !onlyOverFolds && TraceLevel(run);
   const double distance = std::abs(run.greatestDistance);
-  const int kind = extrapolationTool_->GetExtrapInfo();
-  if (run.level < VyrNewestKroLevel || options_.noTrim || run.isThickWire ||
-      (kind != VyrExtrapolCorner && kind != VyrExtrapolTangency) || distance <= run.resolution ||
+  if (run.level < VyrNewestKroLevel || options_.noTrim || run.isThickWire || distance <= run.resolution ||
       run.greatestDistance - run.leastDistance > run.resolution) {
     return false;
   }
+  // The tools for thick wires tell more of their corners: with them the front only stands in.
+  if (onlyOverFolds && extrapolationTool_->GetExtrapInfo() > VyrExtrapolTangency) return false;
   const auto* const guide = VyrAs<VyrWire>(workingWire_->GetDomain(1));
   if (!guide || workingWire_->GetNbDomains() != 1) return false;
   try {
-    const bool isSharp = kind == VyrExtrapolTangency;
+    const bool isSharp = MakesSharpCorners(*extrapolationTool_);
     const double reach = run.resolution + distance * (isSharp ? ShellFront::kLongest : 1);
     const ShellRays rays(support_, NearFaces(support_, reach).Find(guide));
     if (rays.TouchesItself()) return false;

@@ -705,6 +705,31 @@ TEST_F(GeodesicParallel, ClosesAroundHalfAWall) {
   }
 }
 
+// Where a slot runs into a hole, the faces about the corners of its wall take more than a full turn. The tool for thick
+// wires makes the same corners of other wires.
+TEST_F(GeodesicParallel, ClosesAroundTheWallOfASlotIntoAHole) {
+  VyrBody* shell = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 40, 20)));
+  for (VyrBody* const tool :
+       {MakeCylinder(*factory_, VyrMathAxis({20, 20, -1}), 7, 30), MakeBox(*factory_, {20, -1, 10}, 4, 51, 20)}) {
+    const std::unique_ptr<VyrHybTrim> trim(VyrCreateTopTrimShell(factory_, &data_, shell, Keep(MakeFreeShells(tool)),
+                                                                 NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    trim->Run();
+    shell = Keep(trim->GetResult());
+  }
+  VyrBody* const wall = Keep(MakePolyline(*factory_, {{20, 27, 10}, {20, 40, 10}, {20, 40, 20}, {20, 27, 20}}, true));
+  for (const int corners : {VyrExtrapolCorner, VyrExtrapolThickWireCorner}) {
+    SCOPED_TRACE(corners);
+    for (const short side : {1, -1}) {
+      VyrBody* const result = Offset(wall, shell, 0.5, side, corners);
+      ASSERT_TRUE(result);
+      ASSERT_EQ(result->GetNbDomains(), 1);
+      EXPECT_TRUE(result->GetDomain(1)->IsClosed());
+      // Outside it has half a turn about each of the lower corners and none about the upper ones.
+      EXPECT_NEAR(MeasureLength(result), side == 1 ? 46 + VyrPI : 42, 0.05);
+    }
+  }
+}
+
 // A hole touches the wall of a step, so that four faces meet there: no way along the shell is the only one.
 TEST_F(GeodesicParallel, IsRefusedWhereTheShellTouchesItself) {
   VyrBody* shell = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 40, 20)));
