@@ -404,10 +404,9 @@ VyrEdge* GapBridges::Bridge(VyrBody* body, const End& from, const End& to, const
     return nullptr;
   }
   end = Unwind(*surface, end, start);
-  // What hardly comes out of the gap has no edge of its own.
-  constexpr double kLeast = 0.1;  // of the way
-  const double least = std::max(resolution_, kLeast * from.point.DistanceTo(to.point));
-  if (surface->EvalPoint(start).DistanceTo(surface->EvalPoint(end)) <= least) return nullptr;
+  // Places within two resolutions are one for a cut along the wire; farther from the joined edge it would end on the
+  // face.
+  if (surface->EvalPoint(start).DistanceTo(surface->EvalPoint(end)) <= 2 * resolution_) return nullptr;
   VyrPLine* const line = factory_->CreatePLine(surface, start, end);
 
   VyrEdgeCurve* const curve = factory_->CreateEdgeCurve({line});

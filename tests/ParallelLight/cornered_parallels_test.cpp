@@ -803,6 +803,33 @@ TEST_F(CorneredParallels, CutRimsOffThreePanels) {
   EXPECT_NEAR(MeasureArea(shell), 170 * 170, 150);
 }
 
+// The hem of a trimmed bonnet comes past the joint a little beside the end of its guide, and leads up to it.
+TEST_F(CorneredParallels, CutAlongTheHemOfJoinedPanels) {
+  constexpr double kSize = 200, kSeam = 92, kGap = 0.05;
+  VyrListPtrVyrBody panels;
+  for (const auto& [from, to] : {std::pair(0.0, kSeam), {kSeam + kGap, kSize}}) {
+    panels.Append(
+        Keep(MakeSurfaceBody(*factory_, MakeBonnetPanel(*factory_, kSize, kSize, {from, 0, 0}, {to, kSize, 0}))));
+  }
+  VyrBody* const whole = Join(panels, 0.1);
+  VyrBody* inner = whole;
+  for (const auto& [width, side] : {std::pair(10, 1), {5, -1}}) {
+    const std::unique_ptr<VyrHybBoundary> border(
+        VyrCreateTopBoundary(factory_, &data_, inner, nullptr, nullptr, NO_CONTINUITY));
+    border->Run();
+    VyrBody* const line =
+        Offset(Keep(border->GetResult()), whole, width, static_cast<short>(side), VyrExtrapolTangency, width);
+    ASSERT_TRUE(line);
+    const std::unique_ptr<VyrHybSplit> split(
+        VyrCreateTopSplitShell(factory_, &data_, whole, line, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    split->Run();
+    inner = Keep(split->GetResult());
+  }
+  constexpr double kRise = 0.12, kWidth = kSize - 2 * 5;  // the slope at the border, and what lies within the hem
+  const double slope = kRise * kWidth / kSize;
+  EXPECT_NEAR(MeasureArea(inner), kWidth * kWidth * (1 + slope * slope / 3), 30);
+}
+
 // The first line is shorter than the parallel is far. Of the second one's parallel that part stays which is far enough
 // from both; old models tell of the end that lies too near.
 TEST_F(CorneredParallels, BesideAShortLine) {
