@@ -36,6 +36,13 @@ protected:
     for (VyrBody* const sheet : sheets) Keep(sheet);
     return Join(sheets);
   }
+  VyrBody* MakeTurnedBox(const VyrMathPoint& corner, double turn, double length, double width) {
+    VyrBody* const straight = Keep(MakeFreeShells(MakeBox(*factory_, corner, length, width, 10)));
+    VyrTransfoManager turner(VyrMathTransformation(turn, VyrMathLine(corner, VyrMathDirection(0, 0, 1))), factory_);
+    turner.Add(straight);
+    turner.Run();
+    return Keep(static_cast<VyrBody*>(turner.ReadImage(straight)));
+  }
   // Both parts together are the panel, whose gaps count to neither.
   void CheckHole(VyrBody* panel, VyrBody* cutter, double hole, double room) {
     double whole = 0;
@@ -283,6 +290,15 @@ TEST_F(SplitsOfJoinedSheets, HaveHolesThatReachALittleOverTheirJoints) {
   }
   VyrBody* const punch = Keep(Cylinder(AxisAt({382, 486.2, -50}, kX, kY), kRadius, 200)(*factory_));
   CheckHole(Join(sheets), punch, kPi * kRadius * kRadius, 1);
+}
+
+// The corner of the punch is in the first sheet, as near to the joint as its gap is wide.
+TEST_F(SplitsOfJoinedSheets, HaveHolesWithACornerBesideTheirJoint) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0.0326, -0.0023, -0.0202}, kX * 10, kY * 10)),
+                           Keep(MakeSheet(*factory_, {0.0084, 10.0063, 0.0316}, kX * 10, kY * 10)),
+                           Keep(MakeSheet(*factory_, {9.9806, 0.0062, 0.0061}, kX * 10, kY * 20))};
+  constexpr double kLength = 2.25, kWidth = 1.13;
+  CheckHole(Join(sheets, 0.11), MakeTurnedBox({9.9365, 9.8709, -5}, 1.8209, kLength, kWidth), kLength * kWidth, 0.1);
 }
 
 // The cut leaves slivers at the joint, and edges that reach a little past their curves.
@@ -665,13 +681,7 @@ TEST_F(SplitsOfJoinedSheets, EndBesideTheCornerOfJoinedSheets) {
   VyrBody* const panel = MakePanelWithGaps();
   for (const auto& [x, y, turn, length, width] : kBoxes) {
     SCOPED_TRACE(x);
-    const VyrMathPoint corner(x, y, -5);
-    VyrBody* const straight = Keep(MakeFreeShells(MakeBox(*factory_, corner, length, width, 10)));
-    VyrTransfoManager turner(VyrMathTransformation(turn, VyrMathLine(corner, VyrMathDirection(0, 0, 1))), factory_);
-    turner.Add(straight);
-    turner.Run();
-    VyrBody* const box = Keep(static_cast<VyrBody*>(turner.ReadImage(straight)));
-    CheckHole(panel, box, length * width, 0.5);
+    CheckHole(panel, MakeTurnedBox({x, y, -5}, turn, length, width), length * width, 0.5);
   }
 }
 

@@ -188,11 +188,20 @@ void VyrContactFinder::AddEnds(Branch& branch) const {
   const auto isAt = [&](int node, double at) {
     return node >= 0 && nodes_[node].reach > 0 && nodes_.Covers(node, branch.GetPoint(at));
   };
+  // Where a face ends at the node, as at a corner beside the gap, the branch goes on without it.
+  const auto leavesFace = [&](int node, double end) {
+    const auto stop = std::ranges::find(stops, node, &Stop::node);
+    if (stop == stops.end()) return false;
+    const Piece rest{
+        branch.curve, std::min(stop->at, end), std::max(stop->at, end), {}, {}, {branch.pcurves[0], branch.pcurves[1]}};
+    Beneath beneath;
+    return !FindBeneath(0, rest, beneath) || !FindBeneath(1, rest, beneath);
+  };
   const auto makeEnd = [&](double end) {
     const auto near = std::ranges::find_if(branch.nodes, [&](int node) { return isAt(node, end); });
     if (near != branch.nodes.end()) return Stop{end, *near, branch.GetPoint(end).DistanceTo(nodes_[*near].point)};
     const int node = FindSeamNode(branch, end);
-    if (node < 0) return Stop{end, -1};
+    if (node < 0 || leavesFace(node, end)) return Stop{end, -1};
     const VyrMathPoint point = branch.GetPoint(end);
     std::erase_if(stops, [&](const Stop& stop) {
       return stop.node == node && branch.GetPoint(stop.at).DistanceTo(point) <= GetReach(node);
