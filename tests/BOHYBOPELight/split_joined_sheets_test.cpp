@@ -221,6 +221,24 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereAJointPassesBelowAnother) {
   }
 }
 
+// The lower upright sheet ends below the level ones, within its gap: its joint passes theirs at a slant, beside the
+// section.
+TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsPassAtASlant) {
+  constexpr double kTurn = 0.216185;
+  const VyrMathVector way(std::sin(kTurn), std::cos(kTurn), 0);
+  VyrListPtrVyrBody level{Keep(MakeSheet(*factory_, {0.0015, 0.0111, 0.0008}, kX * 20, kY * 10)),
+                          Keep(MakeSheet(*factory_, {20.0178, 0.0145, 0.0024}, kX * 20, kY * 10))};
+  VyrListPtrVyrBody upright{Keep(MakeSheet(*factory_, {16.855, -9.7664, -10.0093}, way * 30, kZ * 10)),
+                            Keep(MakeSheet(*factory_, {16.8836, -9.7711, -0.0188}, way * 30, kZ * 10))};
+  VyrBody *const first = Join(level), *const second = Join(upright);
+  // The section ends inside the upright ones, which stay whole.
+  const double left = 10 * (16.8836 + (5 + 9.7711) * std::tan(kTurn));
+  for (const int side2 : {-1, 1}) {
+    EXPECT_NEAR(MeasureArea(Trim(first, second, 1, side2)), 600 + left, 0.3);
+    EXPECT_NEAR(MeasureArea(Trim(first, second, -1, side2)), 1000 - left, 0.3);
+  }
+}
+
 // A corner of the hole lies where four sheets meet, or its round wall passes there.
 TEST_F(SplitsOfJoinedSheets, HaveHolesThatEndWhereJointsMeet) {
   for (const unsigned seed : {53, 78, 107, 199, 217, 290}) {

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <numeric>
 
 #include "VyrContactFinder.h"
@@ -146,6 +147,7 @@ void VyrContactFinder::AddWaysAlongGaps(int number) {
 void VyrContactFinder::FollowGaps() {
   for (const int k : {0, 1}) AddWaysAlongGaps(k);
   std::vector<int> degrees = CountPiecesAtNodes();
+  const std::size_t first = pieces_.size();
   PiecesByPlace known(nodes_.Size());
   for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) known.Add(i, pieces_[i]);
   // Short ones first: the branch may pass the face across the gap between two of its stretches on this one.
@@ -168,6 +170,18 @@ void VyrContactFinder::FollowGaps() {
       for (const int node : nodes) degrees[node] += pieces_.size() > before;
       break;
     }
+  }
+  // Where a joint passes another one beside the section, a way leads from nothing to nothing.
+  const auto isOnBorder = [&](int node) {
+    return std::ranges::any_of(std::array{0, 1}, [&](int k) {
+      const VyrContactSide& side = nodes_[node].sides[k];
+      const VyrListPtrVyrEdge edges = side.vertex ? GetEdgesAround(k, *side.vertex) : VyrListPtrVyrEdge{side.edge};
+      return std::ranges::any_of(edges, [&](VyrEdge* edge) { return edge && GetFacesBeside(k, edge).Size() < 2; });
+    });
+  };
+  for (std::size_t i = first; i < pieces_.size(); ++i) {
+    pieces_[i].isDropped |=
+        std::ranges::all_of(pieces_[i].nodes, [&](int node) { return degrees[node] == 1 && !isOnBorder(node); });
   }
 }
 
@@ -223,7 +237,8 @@ bool VyrContactFinder::IsFollowed(const PiecesByPlace& known, const VyrEdge& edg
     if (piece.isDropped) return false;
     const VyrMathPoint middle = piece.curve->EvalPoint({0.5 * (piece.from + piece.to), piece.curve});
     const double foot = findFoot(middle), next = findFoot(nodes_[piece.nodes[piece.nodes[0] == from ? 1 : 0]].point);
-    return isBetween(start, foot, end) && isBetween(start, next, end) &&
+    // It may end a little past the other node.
+    return isBetween(start, foot, end) && (start < end) == (start < next) && start != next &&
            curve.EvalPoint({foot, &curve}).DistanceTo(middle) < nodes_.GetRoomInGap(curve.GetGap());
   });
 }
