@@ -299,7 +299,10 @@ void VyrTopology::AddDomain(VyrDomain* domain, int location) {
   }
   const bool isFree = domain->GetHolders().Size() == (present ? 1 : 0) && !domain->IsFrozen();
   if (isFree && location != kOwnLocation) domain->SetLocation(location);
-  if (!present) present = Hold(domain, kOwnLocation);
+  if (!present) {
+    if (uses_.Size() > 0) MakeWhole();  // a copy that awaits its shape gets its only border here
+    present = Hold(domain, kOwnLocation);
+  }
   if (location != kOwnLocation) present->sense = location == domain->GetLocation() ? kOwnLocation : location;
 }
 

@@ -181,6 +181,18 @@ TEST_F(FlatShapes, LooseBoxesFollowABorderThatWasEdited) {
   EXPECT_EQ(ends[0][1], ends[1][1]);
 }
 
+TEST_F(FlatShapes, LooseBoxesFollowAFurtherBorder) {
+  VyrBody* const body = Keep(factory_->CreatePolyBody(
+      {{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {10, 0, 0}, {13, 0, 0}, {13, 3, 0}}, {{0, 1, 2}, {3, 4, 5}}));
+  const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(body);
+  VyrLoop* const border = body->CreateLoop();
+  for (const VyrUse& use : faces[2]->GetDomain(1)->GetUses()) {
+    border->AddCell(static_cast<VyrCell*>(use.held), use.sense);
+  }
+  faces[1]->AddDomain(border, 1);
+  EXPECT_TRUE(faces[1]->GetLooseBox().IsContaining(faces[2]->GetLooseBox(), 1e-9));
+}
+
 TEST_F(FlatShapes, EdgesTakeALinkInTheirPlace) {
   VyrBody* const body = Keep(MakePyramid(*factory_));
   auto* const face = static_cast<VyrFace*>(body->GetDomain(1)->GetCell(4));
