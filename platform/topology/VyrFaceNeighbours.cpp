@@ -30,7 +30,8 @@ VyrFaceNeighbours::VyrFaceNeighbours(const std::vector<VyrFace*>& faces) : faces
 }
 
 bool VyrFaceNeighbours::KnowsFacesBeside() const {
-  if (!std::exchange(isBesideSought_, true) && !isAnyTwice_) FindFacesBeside();
+  if (!isBesideSought_ && !isAnyTwice_) FindFacesBeside();
+  isBesideSought_ = true;
   return !firstBeside_.empty();
 }
 
@@ -43,17 +44,19 @@ void VyrFaceNeighbours::FindFacesBeside() const {
   for (int face = 1; face <= GetNbFaces(); ++face) {
     for (const int border : GetBordersOf(face)) facesAt[ends[border]++] = face;
   }
-  beside_.reserve(uses_.size());
-  firstBeside_.reserve(firstUses_.size());
-  firstBeside_.push_back(0);
+  std::vector<int> beside, firstBeside{0};
+  beside.reserve(uses_.size());
+  firstBeside.reserve(firstUses_.size());
   for (int face = 1; face <= GetNbFaces(); ++face) {
     for (const int border : GetBordersOf(face)) {
       for (const int other : GetPart(facesAt, ends, border)) {
-        if (other != face) beside_.push_back(other);
+        if (other != face) beside.push_back(other);
       }
     }
-    firstBeside_.push_back(static_cast<int>(beside_.size()));
+    firstBeside.push_back(static_cast<int>(beside.size()));
   }
+  beside_ = std::move(beside);
+  firstBeside_ = std::move(firstBeside);
 }
 
 std::vector<const VyrCell*> VyrFaceNeighbours::FindBordersUsedOnce() const {
