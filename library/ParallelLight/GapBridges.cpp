@@ -404,9 +404,11 @@ VyrEdge* GapBridges::Bridge(VyrBody* body, const End& from, const End& to, const
     return nullptr;
   }
   end = Unwind(*surface, end, start);
-  // Places within two resolutions are one for a cut along the wire; farther from the joined edge it would end on the
-  // face.
-  if (surface->EvalPoint(start).DistanceTo(surface->EvalPoint(end)) <= 2 * resolution_) return nullptr;
+  // What hardly comes out of the gap has no edge of its own, unless a cut along the wire would miss the joined edge:
+  // for that, places within two resolutions are one.
+  constexpr double kLeast = 0.1;  // of the way
+  const double least = std::clamp(kLeast * from.point.DistanceTo(to.point), resolution_, 2 * resolution_);
+  if (surface->EvalPoint(start).DistanceTo(surface->EvalPoint(end)) <= least) return nullptr;
   VyrPLine* const line = factory_->CreatePLine(surface, start, end);
 
   VyrEdgeCurve* const curve = factory_->CreateEdgeCurve({line});
