@@ -153,15 +153,29 @@ private:
       if (place.cell->GetDimension() == 3) {
         List(place.cell);
       } else {
-        VyrWalkCells(*place.cell, -1, [&](VyrCell* cell) { List(cell); });
+        ListChosenIn(place.cell);
       }
     }
   }
 
-  void List(VyrCell* cell) {
-    if (!copiesAll_ && !met_.Insert(cell->GetTag())) return;  // each is copied once
+  // A cut that reaches a face of many edges chooses few of these.
+  void ListChosenIn(VyrCell* cell) {
+    if (!IsChosen(cell) || !List(cell)) return;
+    for (const VyrUse& domain : cell->GetUses()) {
+      if (domain.held->GetRole() == VyrTopology::kCell) {
+        ListChosenIn(static_cast<VyrCell*>(domain.held));
+        continue;
+      }
+      for (const VyrUse& use : domain.held->GetUses()) ListChosenIn(static_cast<VyrCell*>(use.held));
+    }
+  }
+
+  // False for one that is listed already: each is copied once.
+  bool List(VyrCell* cell) {
+    if (!copiesAll_ && !met_.Insert(cell->GetTag())) return false;
     cells_.Append(cell);
     if (cell->HasLyingLinks()) withLinks_.Append(cell);
+    return true;
   }
 
   // Large models are walked as seldom as can be: all that is asked of a cell is asked here.
