@@ -12,6 +12,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
+#include "VyrMathSegment.h"
 
 namespace {
 
@@ -34,9 +35,10 @@ VyrTraceNode EvalBetween(const ShellRays& rays, int face, const Nodes& nodes, do
 std::pair<double, double> FindNearest(const Nodes& nodes, const VyrMathPoint& place) {
   std::pair<double, double> nearest(VyrMathInfinite, 0);
   for (std::size_t i = 0; i + 1 < nodes.size(); ++i) {
-    const VyrMathVector span = nodes[i + 1].point - nodes[i].point;
-    const double ratio = std::clamp((place - nodes[i].point) * span / span.SquareNorm(), 0.0, 1.0);
-    nearest = std::min(nearest, {place.DistanceTo(nodes[i].point + span * ratio), i + ratio});
+    VyrMathPoint foot;
+    double ratio;
+    const double length = DistanceMinToSegment(place, nodes[i].point, nodes[i + 1].point, foot, ratio);
+    nearest = std::min(nearest, {length, i + ratio});
   }
   return nearest;
 }

@@ -11,6 +11,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrHostedRun.h"
 #include "VyrMathConstants.h"
+#include "VyrMathSegment.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
@@ -323,9 +324,8 @@ bool LevelLines::IsOn(const std::vector<FrontWires::Chain>& chains, const Spot& 
     return std::ranges::any_of(chain.pieces, [&](const FrontWires::Piece& piece) {
       for (std::size_t i = 1; i < piece.nodes.size(); ++i) {
         const VyrMathPoint& a = piece.nodes[i - 1].point;
-        const VyrMathVector span = piece.nodes[i].point - a;
-        const double ratio = std::clamp((place - a) * span / span.SquareNorm(), 0.0, 1.0);
-        if (place.DistanceTo(a + span * ratio) <= kWidestTurn * span.Norm() + resolution_) return true;
+        const VyrMathPoint& b = piece.nodes[i].point;
+        if (DistanceMinToSegment(place, a, b) <= kWidestTurn * a.DistanceTo(b) + resolution_) return true;
       }
       return false;
     });

@@ -23,6 +23,7 @@
 #include "VyrLayDownOperator.h"
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
+#include "VyrMathSegment.h"
 #include "VyrPCurve.h"
 #include "VyrParallelCloseWire.h"
 #include "VyrParallelRun.h"
@@ -95,9 +96,7 @@ void ReportOrigins(const VyrBody* wire, const FrontWires::Chain& chain, const Sh
       const FrontWires::Piece& piece = chain.pieces[number];
       double least = VyrMathInfinite;
       for (std::size_t i = 1; i < piece.nodes.size(); ++i) {
-        const VyrMathPoint &a = piece.nodes[i - 1].point, &b = piece.nodes[i].point;
-        const double ratio = std::clamp((place - a) * (b - a) / (b - a).SquareNorm(), 0.0, 1.0);
-        least = std::min(least, place.DistanceTo(a + (b - a) * ratio));
+        least = std::min(least, DistanceMinToSegment(place, piece.nodes[i - 1].point, piece.nodes[i].point));
       }
       return least;
     };

@@ -321,9 +321,11 @@ TEST_F(HealingTest, JointsOfPanelsThatGoOnStayStraight) {
     }
     VyrBody* const healed = Heal(Join(panels, 0.1));
     ASSERT_TRUE(healed);
+    int joints = 0;
     for (const VyrEdge* const edge : CellsOf<VyrEdge>(healed)) {
       const VyrEdgeCurve* const curve = edge->GetCurve();
       if (curve->GetNbCurves() < 2) continue;
+      ++joints;
       for (int i = 0; i <= 50; ++i) {
         VyrCrvParam at;
         at.SetParam(i / 50.0, edge->GetLimits());
@@ -335,6 +337,7 @@ TEST_F(HealingTest, JointsOfPanelsThatGoOnStayStraight) {
         }
       }
     }
+    EXPECT_EQ(joints, 4);
   }
 }
 

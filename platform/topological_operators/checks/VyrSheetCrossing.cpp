@@ -15,6 +15,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
+#include "VyrMathSegment.h"
 #include "VyrMathTransformation2D.h"
 #include "VyrOffsetSurface.h"
 #include "VyrPLine.h"
@@ -81,12 +82,6 @@ struct ProfileChord {
   VyrMathPoint2D start, end;
 };
 
-double MeasureBeside(const VyrMathPoint2D& point, const VyrMathPoint2D& start, const VyrMathPoint2D& end) {
-  const VyrMathVector2D way = end - start, to = point - start;
-  const double square = way.SquareNorm();
-  return square > 0 ? (to - way * std::clamp(to * way / square, 0.0, 1.0)).Norm() : to.Norm();
-}
-
 // ProfileChords that stay with the profile within a tolerance.
 class ProfileChords {
 public:
@@ -120,7 +115,7 @@ private:
   void Add(const ProfileChord& chord, int halvings = 16) {
     const auto isNear = [&](double ratio) {
       const VyrMathPoint2D point = profile_.Eval(std::lerp(chord.from, chord.to, ratio)).seen;
-      return MeasureBeside(point, chord.start, chord.end) < tolerance_;
+      return DistanceMinToSegment(point, chord.start, chord.end) < tolerance_;
     };
     if (halvings == 0 || std::ranges::all_of(std::array{0.3, 0.7}, isNear)) return list_.push_back(chord);
     const double middle = 0.5 * (chord.from + chord.to);

@@ -14,6 +14,7 @@
 #include "VyrFaceBorder.h"
 #include "VyrGeoViews.h"
 #include "VyrMathConstants.h"
+#include "VyrMathSegment.h"
 #include "VyrPCurve.h"
 #include "VyrPieceTree.h"
 #include "VyrSurface.h"
@@ -42,12 +43,6 @@ struct BorderChord {
   double bow = 0;   // how far it leaves the chord
   double room = 0;  // the same with the gap of the edge
 };
-
-double MeasureAside(const VyrMathPoint& point, const VyrMathPoint& start, const VyrMathPoint& end) {
-  const VyrMathVector way = end - start, to = point - start;
-  const double square = way.SquareNorm();
-  return (to - way * (square > 0 ? std::clamp(to * way / square, 0.0, 1.0) : 0)).Norm();
-}
 
 // The border of what a face has over one piece of its surface; nothing where that lies beside the face.
 using PartBorder = std::vector<BorderChord>;
@@ -184,7 +179,7 @@ private:
     chord.bow = 0;
     for (const double ratio : {0.25, 0.5, 0.75}) {
       const VyrMathPoint between = GetPoint(GetParams(chord, std::lerp(chord.from, chord.to, ratio)));
-      chord.bow = std::max(chord.bow, kMargin * MeasureAside(between, chord.ends[0], chord.ends[1]));
+      chord.bow = std::max(chord.bow, kMargin * DistanceMinToSegment(between, chord.ends[0], chord.ends[1]));
     }
     chord.room = chord.bow + (chord.edge ? chord.edge->GetCurve()->GetGap() : 0);
   }
@@ -236,11 +231,7 @@ struct SeenChord {
   const VyrMathPoint2D& GetEnd(int at) const { return at == 0 ? start : end; }
   double GetLength() const { return (end - start).Norm(); }
   VyrMathVector2D LeaveFrom(int at) const { return at == 0 ? end - start : start - end; }
-  double MeasureTo(const VyrMathPoint2D& point) const {
-    const VyrMathVector2D way = end - start, to = point - start;
-    const double square = way.SquareNorm();
-    return (to - way * (square > 0 ? std::clamp(to * way / square, 0.0, 1.0) : 0)).Norm();
-  }
+  double MeasureTo(const VyrMathPoint2D& point) const { return DistanceMinToSegment(point, start, end); }
   double MeasureTo(const SeenChord& other) const {
     const auto parts = [](const SeenChord& one, const SeenChord& two) {
       const VyrMathVector2D way = one.end - one.start;
