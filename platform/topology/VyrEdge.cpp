@@ -367,10 +367,15 @@ short VyrEdge::GetSideInFace(const VyrFace* face) const {
 VyrPCurve* VyrEdge::GetPCurve(const VyrFace* face, short side, short* sense, VyrCrvParam* start,
                               VyrCrvParam* end) const {
   const VyrUse* const use = GetUseIn(face, side);
+  return use ? GetPCurve(*face, *use, sense, start, end) : nullptr;
+}
+
+VyrPCurve* VyrEdge::GetPCurve(const VyrFace& face, const VyrUse& use, short* sense, VyrCrvParam* start,
+                              VyrCrvParam* end) const {
   short orientation = 1;
   VyrEdgeCurve* const curve = GetCurve(&orientation);
-  if (!use || !curve) return nullptr;
-  auto* const pcurve = use->GetLink() ? static_cast<VyrPCurve*>(use->GetLink()) : FindPCurve(*face, use->sense);
+  if (!curve) return nullptr;
+  auto* const pcurve = use.GetLink() ? static_cast<VyrPCurve*>(use.GetLink()) : FindPCurve(face, use.sense);
   if (!pcurve) return nullptr;
   if (sense) *sense = orientation * (curve->GetOrientation(pcurve) == -1 ? -1 : 1);
   VyrCrvParam ends[2];

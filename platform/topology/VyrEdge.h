@@ -60,6 +60,9 @@ public:
   // The sense is -1 when the p-curve runs against the edge; the parameters are those of the edge's ends on it.
   VyrPCurve* GetPCurve(const VyrFace* face, short side = 2, short* sense = nullptr, VyrCrvParam* start = nullptr,
                        VyrCrvParam* end = nullptr) const;
+  // For its use in a loop of the face, which needs no search.
+  VyrPCurve* GetPCurve(const VyrFace& face, const VyrUse& use, short* sense, VyrCrvParam* start,
+                       VyrCrvParam* end) const;
   // Side -2 finds the use too, after the edge was turned on its curve. The points follow the curve's sense.
   void SetPCurve(VyrFace* face, VyrPCurve* pcurve, short side = 2, VyrPointOnEdgeCurve* first = nullptr,
                  VyrPointOnEdgeCurve* second = nullptr);

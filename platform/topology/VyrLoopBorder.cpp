@@ -26,7 +26,7 @@ VyrLoopBorder::VyrLoopBorder(const VyrFace* face, const VyrLoop* loop, short loc
     }
     auto* const edge = static_cast<VyrEdge*>(use.held);
     VyrCrvParam start, end;
-    VyrPCurve* const pcurve = edge->GetPCurve(face, use.sense, nullptr, &start, &end);
+    VyrPCurve* const pcurve = edge->GetPCurve(*face, use, nullptr, &start, &end);
     if (!pcurve) {
       VyrTopOpIntError error(15, "TopOpIntEdgeWithoutPCurve");
       error.SetNLSParameters(2, std::to_string(edge->GetTag()).c_str(), std::to_string(face->GetTag()).c_str());
