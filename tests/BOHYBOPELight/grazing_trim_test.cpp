@@ -444,6 +444,17 @@ TEST_F(GrazingTrims, PartBodiesThatTouchThemselves) {
               1);
 }
 
+// It touches both walls of the corner: its rim runs over the pocket from one to the other.
+TEST_F(GrazingTrims, UniteAHousingWithABossInItsCorner) {
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 40, 30, 20)));
+  VyrBody* const housing = Trim(block, Keep(MakeFreeShells(MakeBox(*factory_, {2, 2, 2}, 36, 26, 18))), 1, -1);
+  const VyrMathVector aside = kX * std::cos(kPi / 4) + kY * std::sin(kPi / 4);
+  for (const VyrMathVector& seam : {kX, aside}) {
+    VyrBody* const boss = Keep(Cylinder(AxisAt({7, 23, 2}, seam, kZ ^ seam), 5, 18)(*factory_));
+    EXPECT_NEAR(MeasureVolume(Trim(housing, boss, 1, 1)), 24000 - 16848 + 450 * kPi, 1e-2);
+  }
+}
+
 // The seam of the tool starts on the wall of the bore, nearly along it, so that the section leaves the seam by rounding
 // only.
 TEST_F(GrazingTrims, FollowASeamToItsEnd) {

@@ -192,7 +192,8 @@ bool VyrContactFinder::FollowEdgesBetweenEnds() {
     const VyrMathPoint point = edge.GetCurve()->EvalPoint({middle, edge.GetCurve()});
     VyrSurParam foot;
     return face && face->GetSurface()->GetParam(point, foot) != 0 &&
-           face->GetSurface()->EvalPoint(foot).DistanceTo(point) < resolution_;
+           face->GetSurface()->EvalPoint(foot).DistanceTo(point) < resolution_ &&
+           VyrLocateInFace(face, foot).position != 1;
   };
   const std::vector<int> degrees = CountPiecesAtNodes();
   const std::size_t before = pieces_.size();
