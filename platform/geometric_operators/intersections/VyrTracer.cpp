@@ -512,7 +512,10 @@ bool VyrTracer::TraceBothWays(const VyrTraceNode& start, std::vector<VyrTraceNod
   VyrReverse(back);
   Trace(back.front(), before);
   VyrReverse(before);
-  // The start may lie on a break.
+  // The start may lie on a break. One a trifle beside it was brought there on the way back: from outside the cell the
+  // equations are carried on straight, and places between this node and the next one would lie off the curve.
+  std::copy(before.back().x, before.back().x + equations_.unknowns, nodes.front().x);
+  nodes.front().point = before.back().point;
   if (!IsCorner(before.back(), nodes.front(), equations_.unknowns)) before.pop_back();
   nodes.insert(nodes.begin(), before.begin(), before.end());
   return false;
