@@ -7,8 +7,13 @@
 #include <set>
 
 #include "TracedNodes.h"
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
+#include "VyrCellsOf.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
@@ -19,6 +24,7 @@ namespace {
 using Nodes = std::vector<VyrTraceNode>;
 
 constexpr double kBow = 0.02;  // of a curve beside its chord
+constexpr double kBetween[] = {0.5, 0.25, 0.75};
 
 VyrTraceNode EvalBetween(const ShellRays& rays, int face, const Nodes& nodes, double at) {
   const int before = std::clamp(static_cast<int>(at), 0, static_cast<int>(nodes.size()) - 2);
@@ -192,7 +198,7 @@ private:
 };
 
 FrontWires::FrontWires(VyrBody* shell, const ShellFront& front, double distance)
-    : front_(front), distance_(distance), resolution_(shell->GetFactory()->GetResolution()) {}
+    : shell_(shell), front_(front), distance_(distance), resolution_(shell->GetFactory()->GetResolution()) {}
 
 // A part ends where the front comes over an edge, turns back or has a corner, and between two families, so that lines
 // and circles are seen as such. What is too short for a curve is left out; its neighbours meet there.
@@ -377,11 +383,27 @@ void FrontWires::CutParts() {
 bool FrontWires::IsSwept(const Part& part, const SweptBand& band) const {
   const double room = front_.GetRays().IsFlat(part.face) ? resolution_ / 5 : 2 * resolution_ + 5e-4 * distance_;
   const double last = static_cast<double>(part.nodes.size() - 1);
-  for (const double ratio : {0.5, 0.25, 0.75}) {
+  for (const double ratio : kBetween) {
     const VyrTraceNode node = EvalBetween(front_.GetRays(), part.face, part.nodes, ratio * last);
     if (band.MeasureDepth(part.face, GetUV(node)) < distance_ - room) return true;
   }
   return false;
+}
+
+bool FrontWires::Sweeps(const VyrBody* wires) const {
+  const ShellRays& rays = front_.GetRays();
+  const SweptBand band(front_, distance_);
+  const double least = distance_ - 2 * resolution_ - 5e-4 * distance_;
+  return std::ranges::any_of(VyrCellsOf<VyrEdge>(wires), [&](VyrEdge* edge) {
+    VyrListPtrVyrCell carriers;
+    edge->GetLyingOnCells(shell_, carriers);
+    const int face = carriers.Size() ? rays.FindFace(VyrAs<VyrFace>(carriers[1])) : -1;
+    return face >= 0 && std::ranges::any_of(kBetween, [&](double ratio) {
+             VyrCrvParam at;
+             at.SetParam(ratio, edge->GetLimits());
+             return band.MeasureDepth(face, rays.FindParam(face, edge->GetCurve()->EvalPoint(at))) < least;
+           });
+  });
 }
 
 bool FrontWires::IsBeside(const Piece& piece, const std::vector<VyrTraceNode>& nodes) const {

@@ -25,6 +25,8 @@ public:
   std::vector<Chain> Find();
   // Every place of the front that was found is nearer to the wire: there is no parallel.
   bool IsAllSwept() const { return isAllSwept_; }
+  // Some place of other wires on the shell is nearer to the wire than the distance.
+  bool Sweeps(const VyrBody* wires) const;
 
 private:
   // A joint is a place where pieces meet, by number.
@@ -47,6 +49,7 @@ private:
   std::vector<Part> TakeLeft();
   std::vector<Chain> JoinParts(std::vector<Part> kept) const;
 
+  VyrBody* shell_;
   const ShellFront& front_;
   double distance_, resolution_;
   std::vector<Part> parts_;

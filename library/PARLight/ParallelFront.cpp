@@ -155,6 +155,20 @@ bool TakeChains(VyrParallelRun& run, const ShellRays& rays, const std::vector<Fr
 
 }  // namespace
 
+// The strings that leave a whole wire to one side, and the faces on which they run.
+struct WholeFront {
+  WholeFront(std::unique_ptr<const ShellRays> ownRays, VyrBody* shell, const VyrWire* wire, int side, double distance,
+             bool isSharp)
+      : rays(std::move(ownRays)), front(*rays, shell, wire, side, distance, isSharp) {}
+
+  std::unique_ptr<const ShellRays> rays;
+  ShellFront front;
+};
+
+bool VyrTopParallelCx2::ComesNearAlongShell(const VyrParallelRun& run) {
+  return run.front && FrontWires(support_, run.front->front, std::abs(run.greatestDistance)).Sweeps(run.relimited);
+}
+
 bool VyrTopParallelCx2::TraceLevel(VyrParallelRun& run) {
   const double distance = std::abs(run.greatestDistance);
   const auto* const guide = VyrAs<VyrWire>(workingWire_->GetDomain(1));
@@ -190,18 +204,24 @@ bool VyrTopParallelCx2::TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
       run.greatestDistance - run.leastDistance > run.resolution) {
     return false;
   }
-  // The tools for thick wires tell more of their corners: with them the front only stands in.
-  if (onlyOverFolds && extrapolationTool_->GetExtrapInfo() > VyrExtrapolTangency) return false;
   const auto* const guide = VyrAs<VyrWire>(workingWire_->GetDomain(1));
   if (!guide || workingWire_->GetNbDomains() != 1) return false;
   try {
-    const bool isSharp = MakesSharpCorners(*extrapolationTool_);
-    const double reach = run.resolution + distance * (isSharp ? ShellFront::kLongest : 1);
-    const ShellRays rays(support_, NearFaces(support_, reach).Find(guide));
-    if (rays.TouchesItself()) return false;
-    if (onlyOverFolds && (!rays.HasFold() || GetWidestGap(support_) > run.resolution)) return false;
-    const ShellFront front(rays, support_, guide, run.side, distance, isSharp);
-    if (onlyOverFolds && (front.IsRounded() || !PassesFold(front))) return false;
+    if (!run.front) {
+      const bool isSharp = MakesSharpCorners(*extrapolationTool_);
+      const double reach = run.resolution + distance * (isSharp ? ShellFront::kLongest : 1);
+      auto rays = std::make_unique<const ShellRays>(support_, NearFaces(support_, reach).Find(guide));
+      if (rays->TouchesItself()) return false;
+      if (onlyOverFolds && (!rays->HasFold() || GetWidestGap(support_) > run.resolution)) return false;
+      run.front = std::make_shared<const WholeFront>(std::move(rays), support_, guide, run.side, distance, isSharp);
+    }
+    const ShellFront& front = run.front->front;
+    const ShellRays& rays = front.GetRays();
+    // The tools for thick wires tell more of their corners: with them the front only stands in.
+    if (onlyOverFolds &&
+        (extrapolationTool_->GetExtrapInfo() > VyrExtrapolTangency || front.IsRounded() || !PassesFold(front))) {
+      return false;
+    }
     FrontWires left(support_, front, distance);
     const std::vector<FrontWires::Chain> chains = left.Find();
     if (onlyOverFolds && left.IsAllSwept()) return true;

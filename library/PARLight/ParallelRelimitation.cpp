@@ -190,8 +190,8 @@ int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
   // In space the pieces of an open wire may lie apart, and those that the border parts. Over folds an arc about a
   // corner may come nearer to the rest of a closed wire.
   const bool isClosed = wire_->GetDomain(1)->IsClosed();
-  const bool isBent = run.level >= VyrNewestKroLevel && isWhole && run.relimited && !options_.noTrim && isClosed &&
-                      ComesNear(run, true);
+  const bool isBent = run.level >= VyrNewestKroLevel && isWhole && run.relimited && !options_.noTrim &&
+                      (ComesNearAlongShell(run) || (isClosed && ComesNear(run, true)));
   const bool mayLieApart = run.isParted && distanceTool_->GetType() % 2 && (run.boundary || !isClosed);
   if (run.relimited && (!isWhole || isBent) && !mayLieApart) isWhole |= TraceFront(run, false);
   if (run.relimited && !isWhole) Warn(*this, "TopOpInParallelIncompleteSolution_WNG_6328");

@@ -26,6 +26,7 @@
 #include "VyrMathDirection.h"
 #include "VyrMathLine.h"
 #include "VyrMathQuickDiscretizeFunctionX.h"
+#include "VyrMathSegment.h"
 #include "VyrMathSetOfPointsND.h"
 #include "VyrMathTransformation.h"
 #include "VyrPCircle.h"
@@ -545,6 +546,27 @@ TEST_F(GeodesicParallel, PassesARoundBoss) {
       EXPECT_EQ(result->GetNbDomains(), 1);
       EXPECT_NEAR(MeasureLength(result), expected, 5e-3);
     }
+  }
+}
+
+// Beside the middle of a lid the lines before and behind a corner on the rim turn towards it: carried on straight they
+// would come nearer.
+TEST_F(GeodesicParallel, KeepsItsDistanceFromACornerOnARoundRim) {
+  constexpr double kHalf = 16, kTop = 10, kDistance = 9;
+  VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(), 20, kTop)));
+  const VyrMathPoint from(-kHalf, 12, kTop), to(kHalf, 12, kTop);
+  const VyrMathVector up(0, 0, 8);
+  VyrBody* const line = Keep(MakePolyline(*factory_, {from - up, from, to, to - up}));
+  for (const int kind : {VyrExtrapolTangency, VyrExtrapolThickWireStraight}) {
+    VyrBody* const result = Offset(line, pin, kDistance, 1, kind);
+    ASSERT_TRUE(result);
+    int onLid = 0;
+    ForPointsOf(result, [&](const VyrMathPoint& at) {
+      if (at.GetZ() < kTop - 1e-6) return;
+      ++onLid;
+      EXPECT_NEAR(DistanceMinToSegment(at, from, to), kDistance, 2e-3);
+    });
+    EXPECT_GT(onLid, 20);
   }
 }
 
