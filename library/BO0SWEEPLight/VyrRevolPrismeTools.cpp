@@ -18,6 +18,7 @@
 #include "VyrMathBox.h"
 #include "VyrMathLine.h"
 #include "VyrSurface.h"
+#include "VyrSweepBasic.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
 
@@ -132,7 +133,7 @@ unsigned char VyrRevolPrismeTools::CheckIfRevolAxisCutsEdge(VyrEdge* edge, const
   if (!near.GetCurve()) return 0;
   int ends = 0;
   for (VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
-    if (!end || near.GetLine().DistanceTo(end->GetMathPoint()) > tolerance) continue;
+    if (!end || !VyrSweepBasic::IsVertexOnRevolAxis(end, axis, tolerance)) continue;
     onAxis.AppendIfAbsent(end);
     ++ends;
   }

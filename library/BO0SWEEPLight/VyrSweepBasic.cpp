@@ -358,7 +358,11 @@ bool VyrSweepBasic::IsVertexOnRevolAxis(const VyrVertex* vertex) const {
 bool VyrSweepBasic::IsVertexOnRevolAxis(const VyrVertex* vertex, const VyrMathAxis& axis, double tolerance) {
   if (!vertex) return VyrKronull(), false;
   const VyrMathLine line(axis.GetOrigin(), axis.GetThirdDirection());
-  return line.SquareDistanceTo(vertex->GetMathPoint()) < tolerance * tolerance;
+  const VyrPoint* const places = vertex->GetPoint();  // as far apart as the gap of a joint
+  for (int i = 1; places && i <= places->GetNbPoints(); ++i) {
+    if (line.SquareDistanceTo(places->GetPoint(i)->GetMathPoint()) <= tolerance * tolerance) return true;
+  }
+  return false;
 }
 
 // ---- Pairs

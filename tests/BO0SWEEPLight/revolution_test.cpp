@@ -1,5 +1,6 @@
 #include "PatchBody.h"
 #include "QlmLightProtectedUtilities.h"
+#include "QuillonJoin.h"
 #include "SplitFactories.h"
 #include "SweepTest.h"
 #include "VyrCylinder.h"
@@ -242,4 +243,19 @@ TEST_F(Revolution, TipsAtOnePlaceBecomeOneVertex) {
   EXPECT_EQ(FindFaults(body), "");
   EXPECT_EQ(body->GetNbCells(0), 1 + 8);
   EXPECT_NEAR(MeasureVolume(body), 2 * Vyr2PI * 2 * 4.5, 1e-4);
+}
+
+// The vertex at the joint lies in several places, of which any may be the one on the axis.
+TEST_F(Revolution, PlatesThatStandAsideOfEachOtherTurnAboutTheirCommonBorder) {
+  for (const double aside : {0.01, -0.01}) {
+    SCOPED_TRACE(aside);
+    VyrListPtrVyrBody plates{Keep(MakeSheet(*factory_, {0, 0, 0}, {50, 0, 0}, {0, 0, 50})),
+                             Keep(MakeSheet(*factory_, {0, aside, 50}, {50, 0, 0}, {0, 0, 50}))};
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &plates));
+    join->SetTolerance(0.1);
+    join->Run();
+    VyrBody* const turned = Run(*MakeRevolution(Keep(join->GetResult()), 0, Vyr2PI));
+    EXPECT_EQ(FindFaults(turned), "");
+    EXPECT_NEAR(MeasureVolume(turned), VyrPI * 50 * 50 * 100, 1);
+  }
 }
