@@ -86,7 +86,7 @@ VyrSketchGeodesicCx2::~VyrSketchGeodesicCx2() {
 }
 
 int VyrSketchGeodesicCx2::RunOperator() {
-  if (results_ && !givenBody_ && resultBody_ && resultBody_->IsDeleted()) Cleaner();
+  if (results_ && !HasResult()) Cleaner();
   VyrTopData data = *GetTopData();
   if (VyrIsMissing({GetFactory(), data.GetSoftwareConfiguration()}) || results_) return 0;
   const LocalJournal journal(data);
@@ -160,6 +160,14 @@ void VyrSketchGeodesicCx2::GetWire(VyrWire*& wire) const {
   wire = nullptr;
   if (current_) current_->GetWire(wire);
   if (wire) NoteTaken(resultBody_.get());
+}
+
+// False once the host has removed it.
+bool VyrSketchGeodesicCx2::HasResult() const {
+  if (!givenBody_ && resultBody_ && resultBody_->IsDeleted()) return false;
+  VyrWire* wire = nullptr;
+  results_->GetWire(wire);
+  return wire != nullptr;
 }
 
 void VyrSketchGeodesicCx2::RemoveWire() {

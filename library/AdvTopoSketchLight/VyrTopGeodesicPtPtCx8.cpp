@@ -37,6 +37,7 @@
 #include "VyrTopJournalTools.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
+#include "VyrWithReason.h"
 
 namespace {
 
@@ -105,6 +106,9 @@ void VyrTopGeodesicPtPtCx8::Forget() {
 int VyrTopGeodesicPtPtCx8::RunOperator() {
   if (VyrIsMissing({startPoint_, endPoint_, GetFactory()})) return 99;
   Forget();
+  if (shell_ && shell_->IsPolyhedral()) {
+    throw VyrWithReason(VyrTopOpInError("TopOpInLineGeodesicPtPt_ERR_7100"), "the shell is polyhedral");
+  }
   SaveForDebug("GeodesicPtPt_Inputs", {shell_, startPoint_, endPoint_});
   VyrTopData silent(GetSoftwareConfiguration());
   if (VyrIsMissing({silent.GetSoftwareConfiguration()})) return 99;

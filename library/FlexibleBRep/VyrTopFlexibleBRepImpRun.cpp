@@ -118,7 +118,7 @@ void VyrTopFlexibleBRepImp::PreHeal() {
                               options_.checkResultMode != 0 || hasGivenPoints || !given_.approxPoints.empty()),
          "replaced surfaces take no other new geometry and no check");
   Refuse(!replacesSurfaces && given_.newSurfaces.empty() && !edgesMoveOnly_.Size() && !hasGivenPoints,
-         "there is nothing to change");
+         "no face or edge gets new geometry; vertices move with their faces");
   Refuse(!replacesSurfaces && given_.newSurfaces.empty() && !given_.targetPoints.empty(),
          "without a new surface nothing takes a vertex to its target point");
   for (VyrTopHealTargetPoint& target : given_.targetPoints) {

@@ -7,6 +7,7 @@
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrGeoInput.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
@@ -114,7 +115,7 @@ void VyrTopFlexiblePlusImp::SetVerticesTransfo(VyrListPtrVyrVertex& vertices, co
 
 void VyrTopFlexiblePlusImp::SetVertexPoint(VyrVertex* vertex, const VyrMathPoint& point, int mode) {
   if (!takesVertices_) hasInvalidInput_ = true;
-  if (!vertex || HasGivenVertex(vertex) || !IsMode(mode)) {
+  if (!vertex || HasGivenVertex(vertex) || !IsMode(mode) || !VyrIsFinite(point)) {
     hasInvalidInput_ = true;
     return;
   }

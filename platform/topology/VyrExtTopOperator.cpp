@@ -10,6 +10,7 @@
 #include "VyrRecordedBody.h"
 #include "VyrTopCheckJournal.h"
 #include "VyrTopOperator.h"
+#include "VyrWithReason.h"
 
 VyrExtTopOperator::~VyrExtTopOperator() = default;
 
@@ -72,7 +73,11 @@ VyrTopInputDefinitionType VyrExtTopOperator::GetInputsDefinitionType() {
     (static_cast<VyrBody*>(input.object)->IsPolyhedral() ? hasPolyhedral : hasExact) = true;
   }
   if (!hasPolyhedral) return hasExact ? VyrTopInputExact : VyrTopInputUndefined;
-  if (!(hasExact ? Is_MixedPolyExactInputs_Allowed() : Is_PolyInputs_Allowed())) VyrThrowNotImplemented();
+  if (!(hasExact ? Is_MixedPolyExactInputs_Allowed() : Is_PolyInputs_Allowed())) {
+    throw VyrWithReason(VyrTopOpIntError(14, "TopOpIntNotImplemented"),
+                        hasExact && Is_PolyInputs_Allowed() ? "the bodies must all be polyhedral, or none of them"
+                                                            : "polyhedral bodies are not supported here");
+  }
   return hasExact ? VyrTopInputMixed : VyrTopInputPolyhedral;
 }
 

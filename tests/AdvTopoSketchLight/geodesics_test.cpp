@@ -287,6 +287,9 @@ TEST_F(PointDirGeodesics, AreTracedAgainWhenTheFirstLineWasRemoved) {
   EXPECT_FALSE(geodesic->GetResult());
   geodesic->Run();
   EXPECT_NEAR(MeasureLength(Keep(geodesic->GetResult())), 12, 1e-4);
+  static_cast<VyrSketchGeodesic&>(*geodesic).RemoveWire();
+  geodesic->Run();
+  EXPECT_NEAR(MeasureLength(Keep(geodesic->GetResult())), 12, 1e-4);
 }
 
 TEST_F(PointDirGeodesics, RunAgainFromTheirRecord) {

@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "HybridFactories.h"
 #include "HybridTest.h"
 #include "SplitFactories.h"
@@ -60,6 +62,12 @@ TEST_F(Refusals, TellTheirReason) {
          VyrHybAssemble* const join = VyrCreateTopAssemble(factory_, NewData(), &sheets);
          join->SetTolerance(100);
          run(join);
+       }},
+      {"the tolerance is not a number",
+       [&] {
+         VyrListPtrVyrBody sheets = grid;
+         std::unique_ptr<VyrHybAssemble>(VyrCreateTopAssemble(factory_, NewData(), &sheets))
+             ->SetTolerance(std::nan(""));
        }},
       {"factory, data or bodies are missing", [&] { run(VyrCreateTopAssemble(factory_, NewData(), nullptr)); }},
   };

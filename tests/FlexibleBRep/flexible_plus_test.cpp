@@ -904,6 +904,10 @@ TEST_F(FlexiblePlusTest, RefusesInputsThatDoNotFit) {
          flexible.SetVerticesTransfo(corners, up), flexible.SetVertexPoint(corner, {}, 0);
        }},
       {"unknown mode", [&](auto& flexible) { flexible.SetVertexPoint(corner, {}, 2); }},
+      {"endless way",
+       [&](auto& flexible) {
+         flexible.SetVertexPoint(corner, {HUGE_VAL, 0, 0}, 0);
+       }},
       {"too few modes",
        [&](auto& flexible) {
          VyrListPtrVyrEdge edges{rim};

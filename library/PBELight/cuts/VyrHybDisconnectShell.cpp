@@ -1,5 +1,7 @@
 #include "VyrHybDisconnectShell.h"
 
+#include <cmath>
+
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
@@ -24,6 +26,7 @@
 #include "VyrTopJournalTools.h"
 #include "VyrTopResultNotes.h"
 #include "VyrTopTools.h"
+#include "VyrUnexpectedHybInput.h"
 #include "VyrWire.h"
 
 VyrHybDisconnectShell::VyrHybDisconnectShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* bodyToDisconnect,
@@ -48,6 +51,7 @@ void VyrHybDisconnectShell::ReportInternalEdges() {
 }
 
 void VyrHybDisconnectShell::SetResultCleaning(unsigned char on, double tolerance) {
+  if (std::isnan(tolerance)) throw VyrUnexpectedHybInput("the tolerance is not a number");
   options_.cleanResult = on != 0;
   options_.cleaningTolerance = tolerance;
 }

@@ -1,5 +1,6 @@
 #include "VyrExtHybOperatorImp.h"
 
+#include <cmath>
 #include <cstring>
 
 #include "NewTopoProtectedUtilities.h"
@@ -30,6 +31,7 @@
 #include "VyrTopCutting.h"
 #include "VyrTopJournalTools.h"
 #include "VyrTrace.h"
+#include "VyrUnexpectedHybInput.h"
 
 namespace {
 
@@ -105,6 +107,7 @@ void VyrExtHybOperatorImp::SetFreezeMode(short mode) {
 
 void VyrExtHybOperatorImp::SetTolerance(double tolerance) {
   RefuseAfterRun();
+  if (std::isnan(tolerance)) throw VyrUnexpectedHybInput("the tolerance is not a number");
   const double resolution = GetFactory() ? GetFactory()->GetResolution() : 0.0;
   tolerance_ = std::max(tolerance, resolution);
 }

@@ -218,7 +218,7 @@ void RefuseNested(const VyrSurface* surface, const std::vector<VyrSkinMaker::Bor
       const VyrCurvePart& side = holes[i].front();
       const auto isThere = [&](const VyrCurvePart& other) { return HaveSameMiddle(side, other, tolerance); };
       if (!flat[k].border.IsInside(GetMiddle(side)) || std::ranges::any_of(holes[k], isThere)) {
-        throw VyrTopOpInError("TopOpInBorderCrossesItself");
+        throw VyrWithReason(VyrTopOpInError("TopOpInBorderCrossesItself"), "a hole lies in another one");
       }
     }
   }
@@ -248,7 +248,8 @@ void VyrSkinMaker::TurnTowardsFace(const VyrSurface* surface, std::vector<Border
   const VyrFlatBorder region = VyrRoundCuts::FlattenRegion(surface, around, tolerance_);
   for (const Border& hole : holes) {
     for (const VyrCurvePart& part : hole) {
-      if (!region.IsInside(GetMiddle(part))) throw VyrTopOpInError("TopOpInBorderCrossesItself");
+      if (region.IsInside(GetMiddle(part))) continue;
+      throw VyrWithReason(VyrTopOpInError("TopOpInBorderCrossesItself"), "a hole reaches out of the face");
     }
   }
   RefuseNested(surface, holes, tolerance_);
