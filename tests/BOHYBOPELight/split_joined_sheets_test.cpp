@@ -310,6 +310,18 @@ TEST_F(SplitsOfJoinedSheets, HaveHolesThatReachALittleOverTheirJoints) {
   CheckHole(Join(sheets), punch, kPi * kRadius * kRadius, 1);
 }
 
+// Where it does so the joint leads on for a short way, no longer than twice the reach of either end.
+TEST_F(SplitsOfJoinedSheets, HaveHolesWhoseRimCrossesTheirJointAtASlant) {
+  constexpr double kLength = 800, kWidth = 710, kX0 = 392.5, kGap = 0.02, kRadius = 20;
+  VyrListPtrVyrBody sheets;
+  for (const auto& [low, high] : {std::pair(0.0, kX0), {kX0 + kGap, kLength}}) {
+    VyrSurface* const surface = MakeBonnetPanel(*factory_, kLength, kWidth, {low, 0, 0}, {high, kWidth, 0});
+    sheets.Append(Keep(MakeSurfaceBody(*factory_, surface)));
+  }
+  VyrBody* const punch = Keep(Cylinder(AxisAt({kX0 + 19.46, 355, -50}, kX, kY), kRadius, 200)(*factory_));
+  CheckHole(Join(sheets), punch, kPi * kRadius * kRadius, 1);
+}
+
 // The corner of the punch is in the first sheet, as near to the joint as its gap is wide.
 TEST_F(SplitsOfJoinedSheets, HaveHolesWithACornerBesideTheirJoint) {
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0.0326, -0.0023, -0.0202}, kX * 10, kY * 10)),

@@ -262,8 +262,9 @@ bool VyrContactFinder::IsCutBetween(const PiecesByPlace& known, int number, cons
     const double low = std::max(start, first), high = std::min(end, last);
     if (low >= high || getPoint(low).DistanceTo(getPoint(high)) <= room) return false;
     const VyrMathPoint middle = getPoint(0.5 * (low + high));
+    // One that only begins there leads away.
     const double at = VyrFindNearest(*piece.curve, middle, piece.from, piece.to);
-    return piece.curve->EvalPoint({at, piece.curve}).DistanceTo(middle) < room;
+    return at > piece.from && at < piece.to && piece.curve->EvalPoint({at, piece.curve}).DistanceTo(middle) < room;
   };
   const auto isCutOn = [&](const VyrCell* support) {
     const auto found = known.onSupports[number].find(support);
