@@ -312,6 +312,16 @@ TEST_F(GrazingTrims, CutABallOutOfTheRodThatItTouchesAllRound) {
   EXPECT_NEAR(MeasureVolume(Trim(rod, ball, 1, -1)), 250 * kPi / 3, 1e-3);
 }
 
+// The middle of each of its faces is on the rim of the pocket, of which a groove has left two arcs.
+TEST_F(GrazingTrims, LeaveABallInThePocketThatItFits) {
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-15, -15, -14}, 30, 30, 14)));
+  VyrBody* const grooved = Trim(block, Keep(Cylinder(AxisAt({-16, 0, 0}, kY, kZ), 3, 32)(*factory_)), 1, -1);
+  VyrBody* const body = Trim(grooved, Keep(Cylinder(AxisAt({0, 0, -7}, kX, kY), 5, 8)(*factory_)), 1, -1);
+  VyrBody* const ball = Keep(Sphere({0, 0, 0}, 5)(*factory_));
+  EXPECT_NEAR(MeasureVolume(Trim(body, ball, 1, -1)), MeasureVolume(body), 1e-3);
+  EXPECT_NEAR(MeasureVolume(Trim(body, ball, 1, 1)), MeasureVolume(body) + 500 * kPi / 3, 1e-3);
+}
+
 // The sections leave edges of the first body with their tangent, and stay within the resolution of them for a while.
 TEST_F(GrazingTrims, PutBackWhatLeavesTheirEdgesSlowly) {
   const auto makeRing = [](const VyrMathAxis& axis, double size) {

@@ -18,6 +18,7 @@
 #include "VyrMathConstants.h"
 #include "VyrMatterLocator.h"
 #include "VyrPCurve.h"
+#include "VyrPlacesInFace.h"
 #include "VyrPlane.h"
 #include "VyrPositionPtVolOperator.h"
 #include "VyrShell.h"
@@ -520,12 +521,23 @@ short VyrPackSide::FindSideOfClosedShells(const std::vector<Look>& looks) const 
 }
 
 short VyrPackSide::FindAgainst(const VyrMatterLocator& matter, const VyrListPtrVyrCell& cells) {
+  short side = 0;
+  const auto tells = [&](const VyrCell* cell, const VyrMathPoint& point) {
+    if (matter.IsNearSkin(point, kClear * cell->GetTolerance().GetResolution())) return false;
+    side = static_cast<short>(matter.TryToLookFrom(point));
+    return side != 0;
+  };
   for (const VyrCell* const cell : cells) {
     VyrSurParam inner;
     if (cell->GetDimension() == 2 && !static_cast<const VyrFace*>(cell)->GetInnerParam(inner)) continue;
-    const VyrMathPoint point = cell->GetRepresentativePoint();
-    if (matter.IsNearSkin(point, kClear * cell->GetTolerance().GetResolution())) continue;
-    if (const int side = matter.TryToLookFrom(point)) return static_cast<short>(side);
+    if (tells(cell, cell->GetRepresentativePoint())) return side;
+  }
+  // The middle of each may touch the shells.
+  for (const VyrCell* const cell : cells) {
+    if (cell->GetDimension() != 2) continue;
+    const auto& face = static_cast<const VyrFace&>(*cell);
+    const auto tellsThere = [&](const VyrSurParam& at) { return tells(cell, face.GetSurface()->EvalPoint(at)); };
+    if (VyrServesInFace(face, tellsThere)) return side;
   }
   return VyrSideUnknown;
 }

@@ -15,6 +15,7 @@
 #include "VyrLoop.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
+#include "VyrPlacesInFace.h"
 #include "VyrSurface.h"
 #include "VyrTagTable.h"
 #include "VyrTolerance.h"
@@ -356,16 +357,8 @@ bool VyrSpaceRegions::GetPointBeside(const Skin& skin, VyrMathPoint& point) cons
     VyrSurParam at;
     if (side.face->GetInnerParam(at) && hasRoom(side, at)) return true;
   }
-  constexpr double kRatios[] = {0.37, 0.71, 0.13, 0.89};
   for (const Side& side : skin) {
-    VyrSurLimits limits;
-    side.face->GetParamLimits(limits);
-    for (const double u : kRatios) {
-      for (const double v : kRatios) {
-        const VyrSurParam at = limits.GetParam(u, v);
-        if (VyrLocateInFace(side.face, at).position == -1 && hasRoom(side, at)) return true;
-      }
-    }
+    if (VyrServesInFace(*side.face, [&](const VyrSurParam& at) { return hasRoom(side, at); })) return true;
   }
   return GetPointInThinRegion(skin, point);
 }
