@@ -102,6 +102,8 @@ private:
   double GetSpeed(const VyrMathPoint2D& at, int direction) const;
   // Of the circle round a pole on which a piece is there.
   double GetRadius(const Piece& piece, double at, int round) const;
+  // Whether the piece begins where the parameter in this direction ends, not where it starts.
+  bool BeginsAtUpperEnd(const Piece& piece, int direction) const;
   // How far beside the pole one of them ends.
   double GetRoomAtPole(int arriving, int leaving, int round) const;
   void Unroll();

@@ -323,6 +323,19 @@ TEST_F(FlatBorders, PiecesThatStopBesideAPoleRunRoundIt) {
   }
 }
 
+TEST_F(FlatBorders, APieceThatStartsBesideAPoleMayPassItNearerBy) {
+  // An eighth between two meridians: its border leaves the pole the long way round.
+  const double quarter = VyrPIBY2;
+  VyrSphere* const sphere = Keep(factory_->CreateSphere(VyrMathAxis(), 1));
+  VyrFlatBorder wedge(sphere);
+  wedge.AddChain({Line(sphere, 4 * quarter, -quarter, 4 * quarter, quarter),
+                  Line(sphere, 2 * quarter, quarter - 0.05, 3.5 * quarter, quarter - 0.02),
+                  Line(sphere, 3.5 * quarter, quarter - 0.02, 3.5 * quarter, -quarter)});
+  EXPECT_NEAR(wedge.GetChains()[0]->GetArea(), quarter * quarter, 0.1);
+  EXPECT_TRUE(wedge.IsInside({3.7 * quarter, 0}));
+  EXPECT_FALSE(wedge.IsInside({quarter, 0}));
+}
+
 TEST_F(FlatBorders, ChainsOfSeveralRegionsFindTheirOwn) {
   VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane()));
   VyrFlatBorder border(plane);

@@ -39,19 +39,6 @@ VyrMathPoint2D FindTurn(const VyrFlatChain::Piece& piece, double from, double to
   return at;
 }
 
-// Of a piece that begins at a pointed side. A torus without a hole goes on beyond that side, so the way on which the
-// piece leaves it tells more than the limits of the surface.
-bool BeginsAtUpperEnd(const VyrFlatChain::Piece& piece, int direction, const VyrSurface& surface) {
-  constexpr double kFirstStep = 1.0 / 16;
-  const double start = VyrFlatChain::GetCoordinate(piece.Eval(piece.from), direction);
-  const double rise =
-      VyrFlatChain::GetCoordinate(piece.Eval(std::lerp(piece.from, piece.to, kFirstStep)), direction) - start;
-  if (std::abs(rise) > surface.GetTolerance().GetResolution()) return rise < 0;
-  double low[2], high[2];
-  surface.GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
-  return std::abs(start - high[direction]) < std::abs(start - low[direction]);
-}
-
 }  // namespace
 
 VyrMathPoint2D VyrFlatChain::Piece::Eval(double t, VyrMathVector2D* derivative) const {
@@ -157,7 +144,7 @@ void VyrFlatChain::AddPointedSides() {
     // A piece that stops beside the point may have come nearer to it before: the way leads round behind it.
     const int up = 1 - along;
     const auto [least, greatest] = std::minmax({GetCoordinate(from, up), GetCoordinate(to, up)});
-    const double level = BeginsAtUpperEnd(next, up, *surface_) ? greatest : least;
+    const double level = BeginsAtUpperEnd(next, up) ? greatest : least;
     const auto lift = [&](const VyrMathPoint2D& at) {
       return along == 0 ? VyrMathPoint2D(at.GetX(), level) : VyrMathPoint2D(level, at.GetY());
     };
@@ -199,6 +186,27 @@ double VyrFlatChain::GetSpeed(const VyrMathPoint2D& at, int direction) const {
 
 double VyrFlatChain::GetRadius(const Piece& piece, double at, int round) const {
   return GetSpeed(piece.Eval(at), round) * period_[round] / Vyr2PI;
+}
+
+// Of a piece that begins at a pointed side, or beside it: there its circles grow smaller towards the point, which the
+// piece may first come nearer to. A torus without a hole goes on beyond that side, so the way on which a piece leaves
+// it tells more than the limits of the surface.
+bool VyrFlatChain::BeginsAtUpperEnd(const Piece& piece, int direction) const {
+  constexpr double kFirstStep = 1.0 / 16;
+  const VyrMathPoint2D at = piece.Eval(piece.from);
+  const double resolution = surface_->GetTolerance().GetResolution(),
+               radius = GetRadius(piece, piece.from, 1 - direction);
+  if (radius > resolution) {
+    const double step = 0.5 * radius / GetSpeed(at, direction);
+    const VyrMathVector2D up = direction == 0 ? VyrMathVector2D(step, 0) : VyrMathVector2D(0, step);
+    return GetSpeed(at + up, 1 - direction) < GetSpeed(at - up, 1 - direction);
+  }
+  const double start = GetCoordinate(at, direction);
+  const double rise = GetCoordinate(piece.Eval(std::lerp(piece.from, piece.to, kFirstStep)), direction) - start;
+  if (std::abs(rise) > resolution) return rise < 0;
+  double low[2], high[2];
+  surface_->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  return std::abs(start - high[direction]) < std::abs(start - low[direction]);
 }
 
 double VyrFlatChain::GetRoomAtPole(int arriving, int leaving, int round) const {
@@ -313,7 +321,7 @@ void VyrFlatChain::Unroll() {
         const double gap = MeasureWayBack(*passage, k);
         // The chain goes along the pointed side with the region on its left: down at its upper end, up at its lower
         // end.
-        const bool isUpper = BeginsAtUpperEnd(piece, 1 - k, *surface_);
+        const bool isUpper = BeginsAtUpperEnd(piece, 1 - k);
         const double forwards = side_ * (isUpper == (k == 0) ? -1 : 1);
         const double rest = std::fmod(forwards * -gap, period_[k]);
         const double tolerance = surface_->GetTolerance().GetResolution();
