@@ -481,6 +481,30 @@ TEST_F(HealingTest, HalvesOfAConeKeepTheirEndsAtTheApex) {
   EXPECT_EQ(healing->GetNbResidualGapEdges(), 0);
 }
 
+// A flat cone whose base lies 0.0009 beneath it: its halves part at lines that end within the resolution of that, but
+// meet it only 0.009 farther out.
+TEST_F(HealingTest, LinesOfAFlatConeGoOnToItsBase) {
+  VyrListPtrVyrBody sheets = TakeApart(Keep(MakeCone(*factory_, VyrMathAxis(), 5, 0.5)));
+  for (VyrBody*& sheet : sheets) {
+    if (GetMiddleHeight(sheet) > 0.1) continue;
+    VyrTransfoManager mover(VyrMathTransformation({}, {0.0008, 0, -0.0009}), factory_);
+    mover.Add(sheet);
+    mover.Run();
+    sheet = Keep(static_cast<VyrBody*>(mover.ReadImage(sheet)));
+  }
+  VyrBody* const joined = Join(sheets, 0.01);
+  const std::unique_ptr<VyrTopHealOperator> healing(
+      VyrCreateTopologicalHealing(factory_, &data_, joined, ShellOf(joined)));
+  healing->SetGlobalHealing(1);
+  healing->Run();
+  for (const VyrEdge* const edge : CellsOf<VyrEdge>(Check(healing->GetResult()))) {
+    VyrCrvParam start, end;
+    edge->GetEndParams(start, end);
+    EXPECT_LT(edge->GetCurve()->EvalPoint(start).DistanceTo(edge->GetStartVertex()->GetMathPoint()), 1e-4);
+    EXPECT_LT(edge->GetCurve()->EvalPoint(end).DistanceTo(edge->GetEndVertex()->GetMathPoint()), 1e-4);
+  }
+}
+
 // A vertex is not taken for the pole that lies 0.04 beside it.
 TEST_F(HealingTest, ShortEdgesBesideAPoleStay) {
   VyrBody* const solid = Keep(MakeSphere(*factory_, VyrMathAxis(), 0.1));

@@ -41,6 +41,24 @@ bool IsNearlyStraight(const VyrCurve& curve, double angle, double resolution) {
   return std::min(first.Norm(), last.Norm()) > resolution && first.GetAngleTo(chord) < angle &&
          last.GetAngleTo(chord) < angle;
 }
+
+// The end of a curve that meets a surface flatly lies on that within the resolution, and yet well before the crossing.
+bool StopsShort(const VyrCurve& curve, const VyrCrvParam& onCurve, const VyrSurface& surface,
+                const VyrSurParam& onSurface) {
+  constexpr double kFarthest = 100;  // in resolutions: beyond that the two are tangent
+  const double resolution = surface.GetTolerance().GetResolution();
+  const VyrCrvLimits limits = curve.GetLimits();
+  const VyrMathPoint place = curve.EvalPoint(onCurve);
+  const bool isLow = place.DistanceTo(curve.EvalPoint(limits.GetLow())) <= resolution;
+  if (!isLow && place.DistanceTo(curve.EvalPoint(limits.GetHigh())) > resolution) return false;
+  VyrMathVector du, dv, onwards = curve.EvalFirstDerivative(onCurve) * (isLow ? -1.0 : 1.0);
+  surface.EvalFirstDerivatives(onSurface, du, dv);
+  onwards.Normalize();
+  VyrMathVector normal = du ^ dv;
+  normal.Normalize();
+  const double missing = (surface.EvalPoint(onSurface) - place) * normal, slope = onwards * normal;
+  return missing * slope > resolution * slope * slope && std::abs(missing) < kFarthest * resolution * std::abs(slope);
+}
 }  // namespace
 
 std::vector<VyrTopHealVertex::CurveHit> VyrTopHealVertex::CrossFace(VyrCurve* curve, VyrTopHealFace* face,
@@ -53,7 +71,8 @@ std::vector<VyrTopHealVertex::CurveHit> VyrTopHealVertex::CrossFace(VyrCurve* cu
   std::vector<CurveHit> hits;
   crossing->BeginningPoint();
   while (crossing->NextPoint()) {
-    hits.push_back({crossing->GetSurParam(), crossing->GetCurveParam()});
+    const CurveHit hit{crossing->GetSurParam(), crossing->GetCurveParam()};
+    if (!StopsShort(*curve, hit.onCurve, *face->GetSurface(), hit.onFace)) hits.push_back(hit);
   }
   return hits;
 }
