@@ -147,5 +147,13 @@ TEST_F(Places, AFaceHasTheSmallestRectangleOfParameters) {
     disc.AddFace(plane, {{{factory_->CreatePCircle(plane, middle, size, 0.3, 2)},
                           {factory_->CreatePCircle(plane, middle, size, 2, Vyr2PI + 0.3)}}});
     expectLimits(VyrCellsOf<VyrFace>(Keep(disc.MakeShell()))[1], {0, size}, {2 * size, 3 * size});
+
+    // It turns just in the middle of its edge.
+    PatchBody bow(*factory_);
+    const VyrSurParam left(0, 0), right(size, 0), ahead(size / 2, -size / 100);
+    bow.AddFace(plane, {{{factory_->CreatePNurbsCurve(plane, 2, {0, 1}, {3, 3}, {left, ahead, right})},
+                         {factory_->CreatePLine(plane, right, {0, size})},
+                         {factory_->CreatePLine(plane, {0, size}, left)}}});
+    expectLimits(VyrCellsOf<VyrFace>(Keep(bow.MakeShell()))[1], {0, -size / 200}, {size, size});
   }
 }

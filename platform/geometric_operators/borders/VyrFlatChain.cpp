@@ -465,7 +465,8 @@ const VyrMathBox& VyrFlatChain::GetExtent() const {
     if (chord.isBridge || !piece.curve || piece.curve->IsStraight()) continue;
     const double places[] = {chord.from, 0.5 * (chord.from + chord.to), chord.to};
     VyrMathVector2D tangents[3];
-    for (const int i : {0, 1, 2}) piece.Eval(places[i], &tangents[i]);
+    for (const int i : {0, 2}) piece.Eval(places[i], &tangents[i]);
+    add(piece.Eval(places[1], &tangents[1]));  // it may turn just there
     for (const int i : {0, 1}) {
       if (tangents[i].GetX() * tangents[i + 1].GetX() < 0) add(FindTurn(piece, places[i], places[i + 1], 0));
       if (tangents[i].GetY() * tangents[i + 1].GetY() < 0) add(FindTurn(piece, places[i], places[i + 1], 1));
