@@ -5,6 +5,8 @@
 #include "VyrMathPoint.h"
 #include "VyrMathVector.h"
 
+struct VyrCrvEvalLocal;
+
 // How an edge runs where it stays within the resolution of a surface. It may lie on the surface there. Or it only
 // passes, at a small angle or with a touch of higher order: the faces beside it then meet the surface along curves of
 // their own, and the edge has no more than some places in common with these. Parameters are those of the edge's curve.
@@ -30,7 +32,7 @@ private:
     double speed, distance;
   };
   Sample Measure(double at) const;
-  VyrMathVector GetWay(const VyrMathPoint& point, const VyrMathVector& tangent) const;
+  void PutBetweenFaces(VyrCrvEvalLocal& local) const;
   // Between two samples at which the member has opposite signs.
   Sample FindZero(Sample low, Sample high, double Sample::*value) const;
 

@@ -198,7 +198,14 @@ TEST_F(PlacedTools, CutAndUniteWhereTheyNearlyFitAFeature) {
          {-0.041807, -0.003, -0.999121},
          3.169223,
          4,
-         6.338445}}}};
+         6.338445}}},
+      {"across the flat top of a pin that lies in another one",
+       {{0, 0}, {20, 0}, {20, 30}, {0, 30}},
+       0,
+       Vyr2PI,
+       {{false, {-7, 0, 15}, {0.408248, 0.408248, 0.816497}, {0.57735, 0.57735, -0.57735}, 30.88689, 30.88689, 36},
+        {true, {-3.314579, 24.779297, 0}, {-0.343957, -0.614154, 0.710288}, {0.872487, -0.488637, 0}, 15, 0, 30},
+        {true, {10.20219, 17.20219, 14.9999}, {1, 0, 0}, {0, 0, 1}, 28.12649, 0, 13}}}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
     VyrBody* body = Turn(it.profile, it.from, it.to);

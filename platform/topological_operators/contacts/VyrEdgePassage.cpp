@@ -30,6 +30,7 @@ VyrEdgePassage::VyrEdgePassage(const VyrEdge* edge, const VyrListPtrVyrFace& bes
 VyrEdgePassage::Sample VyrEdgePassage::Measure(double at) const {
   VyrCrvEvalLocal local;
   curve_->EvalAt(at, 1, local);
+  PutBetweenFaces(local);
   VyrSurParam foot;
   VyrMathVector normal;
   // A foot close to a seam is put on it, where the normal no longer follows the edge.
@@ -39,23 +40,29 @@ VyrEdgePassage::Sample VyrEdgePassage::Measure(double at) const {
   }
   surface_->EvalNormal(foot, normal);
   const VyrMathVector way = local.point - surface_->EvalPoint(foot);
-  return {at, local.point, normal, way * normal, GetWay(local.point, local.d1) * normal, local.d1.Norm(), way.Norm()};
+  return {at, local.point, normal, way * normal, local.d1 * normal, local.d1.Norm(), way.Norm()};
 }
 
-// A curve sways about its true way, which two faces tell exactly: where an edge touches a surface this decides the
-// place.
-VyrMathVector VyrEdgePassage::GetWay(const VyrMathPoint& point, const VyrMathVector& tangent) const {
-  if (beside_.Size() != 2) return tangent;
+// A curve sways about its true way, which two faces tell exactly: where an edge hardly leaves a surface this decides
+// the place.
+void VyrEdgePassage::PutBetweenFaces(VyrCrvEvalLocal& local) const {
+  if (beside_.Size() != 2) return;
   VyrMathVector normals[2];
+  double heights[2];
   for (const int k : {0, 1}) {
+    const VyrSurface* const surface = beside_[k + 1]->GetSurface();
     VyrSurParam at;
-    if (beside_[k + 1]->GetSurface()->GetParam(point, at) == 0) return tangent;
-    if (!beside_[k + 1]->EvalNormal(at, normals[k])) return tangent;
+    if (surface->GetParam(local.point, at) == 0) return;
+    if (!beside_[k + 1]->EvalNormal(at, normals[k])) return;
+    heights[k] = (surface->EvalPoint(at) - local.point) * normals[k];
   }
   VyrMathVector way = normals[0] ^ normals[1];
   constexpr double kClearAngle = 0.1;
-  if (way.Normalize() < kClearAngle) return tangent;
-  return way * (way * tangent);
+  const double sine = way.Normalize();
+  if (sine < kClearAngle) return;
+  local.d1 = way * (way * local.d1);
+  const VyrMathVector aside = ((normals[1] ^ way) * heights[0] + (way ^ normals[0]) * heights[1]) / sine;
+  if (aside.Norm() < resolution_) local.point += aside;
 }
 
 bool VyrEdgePassage::CrossesClearly(double at, const VyrSurParam& onSurface) const {
