@@ -72,6 +72,8 @@ private:
   void SortStars();
   // Of three ends or more.
   VyrFewList<int, 4> SortAround(const Star& star) const;
+  bool EnclosesRegion(const Star& star, const VyrFewList<int, 4>& order) const;
+  void PutShortOnesRight(const Star& star, VyrFewList<int, 4>& order) const;
   std::vector<Halves> WalkLoops();
   // The half that goes on where this one ends: the first one clockwise from the way back.
   Half GetNext(const Half& half) const;

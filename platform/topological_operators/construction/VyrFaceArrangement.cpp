@@ -282,8 +282,40 @@ VyrFewList<int, 4> VyrFaceArrangement::SortAround(const Star& star) const {
   }
   VyrSpokes spokes(surface_);
   for (const auto& [member, end] : star) spokes.Add(members_[member].edge[0], end);
-  const std::vector<int> order = spokes.Sort();
-  return {order.begin(), order.end()};
+  const std::vector<int> sorted = spokes.Sort();
+  VyrFewList<int, 4> order(sorted.begin(), sorted.end());
+  PutShortOnesRight(star, order);
+  return order;
+}
+
+// Whether each border use has the region on its own side only, and each segment on both.
+bool VyrFaceArrangement::EnclosesRegion(const Star& star, const VyrFewList<int, 4>& order) const {
+  const auto isInRegion = [&](int position, bool isAfter) {
+    const auto& [number, end] = star[order[position]];
+    const Member& member = members_[number];
+    return member.isUsed[isAfter == (orientation_ > 0) ? end : 1 - end];
+  };
+  const int count = static_cast<int>(order.size());
+  for (int i = 0; i < count; ++i) {
+    if (isInRegion(i, true) != isInRegion((i + 1) % count, false)) return false;
+  }
+  return true;
+}
+
+// Edges of a few resolutions that lead from their vertex to a corner close by may seem to have changed sides.
+void VyrFaceArrangement::PutShortOnesRight(const Star& star, VyrFewList<int, 4>& order) const {
+  constexpr double kShort = 10;  // resolutions
+  if (EnclosesRegion(star, order)) return;
+  const double shortest = kShort * surface_->GetTolerance().GetResolution();
+  const auto isShort = [&](int spoke) { return members_[star[spoke].first].edge[0].edge->GetLength() < shortest; };
+  const int count = static_cast<int>(order.size());
+  for (int i = 0; i < count; ++i) {
+    int &first = order[i], &second = order[(i + 1) % count];
+    if (!isShort(first) || !isShort(second)) continue;
+    std::swap(first, second);
+    if (EnclosesRegion(star, order)) return;
+    std::swap(first, second);
+  }
 }
 
 void VyrFaceArrangement::CollectStars() {
