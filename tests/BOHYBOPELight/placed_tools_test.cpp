@@ -230,7 +230,25 @@ TEST_F(PlacedTools, CutAndUniteWhereTheyNearlyFitAFeature) {
          {0, 0.707107, -0.707107},
          10,
          10,
-         10}}}};
+         10}}},
+      {"along an edge that curves away from its wall",
+       {{0, 0}, {15, 0}, {9, 30}, {0, 30}},
+       0,
+       Vyr2PI,
+       {{true,
+         {-8.096107, 0.211733, 3.393789},
+         {0.908256, -0.082058, -0.41029},
+         {-0.418416, -0.178124, -0.890618},
+         5.931501,
+         0,
+         11.863002},
+        {true,
+         {-14.079854, 37.485191, 12.044303},
+         {-0.999232, -0.007686, 0.038432},
+         {0, -0.980581, -0.196116},
+         8.352761,
+         4,
+         76}}}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
     VyrBody* body = Turn(it.profile, it.from, it.to);

@@ -39,6 +39,14 @@ bool AreBesideOneEdge(const VyrContactSide& a, const VyrContactSide& b) {
   return (a.edge && b.face && a.edge->IsBounding(b.face)) || (b.edge && a.face && b.edge->IsBounding(a.face));
 }
 
+// Or in one face, or one of them in a corner at the other one's edge.
+bool AreBesideOneCell(const VyrContactSide& a, const VyrContactSide& b) {
+  const auto isAtEnd = [](const VyrContactSide& corner, const VyrContactSide& side) {
+    return corner.vertex && side.edge && corner.vertex->IsBounding(side.edge);
+  };
+  return (a.GetCell() && a.GetCell() == b.GetCell()) || isAtEnd(a, b) || isAtEnd(b, a) || AreBesideOneEdge(a, b);
+}
+
 bool HaveCommonFace(const VyrCell* cell, const VyrCell* other) {
   if (cell->GetDimension() == 2) return other->IsIn(cell);
   VyrListPtrVyrCell bounded;
@@ -370,7 +378,7 @@ int VyrContactNodes::FindBeside(int node, const std::function<bool(int)>& isMean
     const VyrContactNode& other = nodes_[i];
     if (i == node || other.main >= 0 || !Covers(i, own.point) || !isMeant(i)) return;
     const bool isBeside =
-        AreBesideOneEdge(own.sides[0], other.sides[0]) && AreBesideOneEdge(own.sides[1], other.sides[1]);
+        AreBesideOneCell(own.sides[0], other.sides[0]) && AreBesideOneCell(own.sides[1], other.sides[1]);
     if (isBeside && (found < 0 || i < found)) found = i;
   });
   return found;
