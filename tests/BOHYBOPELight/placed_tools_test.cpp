@@ -248,7 +248,13 @@ TEST_F(PlacedTools, CutAndUniteWhereTheyNearlyFitAFeature) {
          {0, -0.980581, -0.196116},
          8.352761,
          4,
-         76}}}};
+         76}}},
+      {"a pin that passes through the top of a ring",
+       {{37, 7}},
+       0,
+       Vyr2PI,
+       {{false, {0, -37, -7}, {1, 0, 0}, {0, 0, 1}, 48.145612, 4, 32},
+        {false, {-85.448368, -33, 0.000005}, {0, 1, 0}, {1, 0, 0}, 7, 0, 200}}}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
     VyrBody* body = Turn(it.profile, it.from, it.to);

@@ -390,7 +390,7 @@ void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
   Touch touch{at, getReach(std::max(slight, steep / 100)), {}};
   if (!growth.IsSaddle()) {
     contacts_.push_back(at);
-  } else if (std::sqrt(apart / steep) < resolution_) {
+  } else if (apart < kTogether * resolution_ || std::sqrt(apart / steep) < resolution_) {
     // Branches cross here; a little farther apart they only bend past one another.
     VyrMathVector ways[2];
     growth.GetCrossing(ways);
