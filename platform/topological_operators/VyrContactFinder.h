@@ -315,6 +315,7 @@ private:
   // Where an edge only grazes a face, the branches of both faces beside it may come as one piece, or one that is in
   // neither: what then ends freely goes.
   void DropDeadEnds();
+  bool IsPartOfTouch(const Piece& piece) const;
   // A piece in the gap of a joined edge whose faces lie on both sides of what the edge meets there. They may overlap.
   bool PartsJoinedFaces(const Piece& piece) const;
   // Sections no larger than a place, as where a corner hardly reaches out of the other operand: they would part a

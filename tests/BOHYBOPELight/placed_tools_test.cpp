@@ -3,12 +3,14 @@
 #include "PrimitiveFactories.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
 #include "VyrPrismBasic.h"
 #include "VyrRevolBasic.h"
 #include "VyrTopSkin.h"
+#include "VyrVertex.h"
 
 namespace {
 
@@ -278,4 +280,33 @@ TEST_F(PlacedTools, LeaveNoCrumbs) {
   VyrBody* const rest = Trim(block, ball, 1, -1);
   EXPECT_EQ(rest->GetNbDomains(), 1);
   EXPECT_NEAR(MeasureVolume(rest) + MeasureVolume(Trim(block, ball, -1, -1)), 3000, 1e-3);
+}
+
+TEST_F(PlacedTools, TouchARoundWallWithoutACut) {
+  VyrBody* const pin = Make({true, {100, -41, 0}, kY, -kX, 11, 0, 200});
+  // Its lower face dips into the pin by no more than a hundredth of the resolution.
+  VyrBody* const block = Make(
+      {true, {-0.134315, -45.998195, 10.99761}, {-0.000013, -0.000478, 1}, {0.026863, 0.999639, 0.000478}, 5, 5, 10});
+  EXPECT_EQ(GetErrorOf([&] { Trim(pin, block, 1, 1); }), "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
+}
+
+// A ring lies on a beam. Where a pin passes through both, their walls touch under the middle of the ring's tube.
+TEST_F(PlacedTools, CrossATouchInOnePlace) {
+  VyrBody* const ring = Turn({{27, 4}}, 0, VyrPI);
+  VyrBody* const beam = Make({true, {28, 27, -4}, {0, 0, -1}, {-1, 0, 0}, 4, 4, 56});
+  VyrBody* const pin = Make({false,
+                             {-7.910499, 42.314842, -13.964251},
+                             {0.988431, 0.097662, -0.116041},
+                             {0.151669, -0.636466, 0.756246},
+                             13.691251,
+                             0,
+                             54.765});
+  VyrBody* const cut = Trim(Trim(ring, beam, 1, 1), pin, 1, -1);
+  std::vector<VyrMathPoint> touches;
+  for (const VyrVertex* const vertex : VyrCellsOf<VyrVertex>(cut)) {
+    const VyrMathPoint place = vertex->GetMathPoint();
+    if (place.DistanceTo({7.288, 25.998, -4}) < 0.1) touches.push_back(place);
+  }
+  ASSERT_EQ(touches.size(), 1u);
+  EXPECT_NEAR(std::hypot(touches[0].GetX(), touches[0].GetY()), 27, 1e-4);
 }

@@ -138,6 +138,43 @@ double VyrContactFinder::GetRoomBesideEdges(const VyrContactNode& node) const {
   return gap > resolution_ ? nodes_.GetRoomInGap(gap) : VyrContactNodes::kReach * resolution_;
 }
 
+namespace {
+
+// Curves that touch each other are nearest anywhere within their accuracy, or even cross beside the place. Where they
+// run the same way it is sharp.
+double FindSharpTouch(const VyrPCurve& curve, const VyrCrvLimits& limits, const VyrPCurve& other,
+                      const VyrCrvLimits& otherLimits, double at, double resolution) {
+  constexpr int kHalvings = 30;
+  VyrMathVector normal;
+  if (!curve.GetSurface()->EvalNormal(curve.EvalSurParam({at, &curve}), normal)) return at;
+  double apart = 0;
+  const auto getTurn = [&](double here) {
+    const VyrCrvParam own(here, &curve);
+    const VyrMathPoint point = curve.EvalPoint(own);
+    const VyrCrvParam foot(
+        VyrFindNearest(other, point, otherLimits.GetLow().GetParam(), otherLimits.GetHigh().GetParam()), &other);
+    apart = other.EvalPoint(foot).DistanceTo(point);
+    VyrMathVector ways[] = {curve.EvalFirstDerivative(own), other.EvalFirstDerivative(foot)};
+    for (VyrMathVector& way : ways) way.Normalize();
+    return (ways[0] ^ ways[1]) * normal * (ways[0] * ways[1] < 0 ? -1 : 1);
+  };
+  const double low = limits.GetLow().GetParam(), high = limits.GetHigh().GetParam();
+  const double speed = curve.EvalFirstDerivative({at, &curve}).Norm();
+  for (double room = 10 * resolution / speed; room < high - low; room *= 2) {
+    double from = std::max(at - room, low), to = std::min(at + room, high);
+    const double start = getTurn(from), end = getTurn(to);
+    if (start * end > 0) continue;
+    for (int i = 0; i < kHalvings; ++i) {
+      const double middle = 0.5 * (from + to);
+      (getTurn(middle) * start > 0 ? from : to) = middle;
+    }
+    return apart < resolution ? from : at;
+  }
+  return at;
+}
+
+}  // namespace
+
 std::vector<VyrMathPoint> VyrContactFinder::FindTouches(const Piece& piece, const Piece& other, int number) const {
   constexpr double kFlattest = 0.1;  // sine; what crosses at more belongs to sheets that cross each other
   VyrPCurve* const pcurves[] = {piece.pcurves[number], other.pcurves[number]};
@@ -151,20 +188,24 @@ std::vector<VyrMathPoint> VyrContactFinder::FindTouches(const Piece& piece, cons
       VyrCreateIntersection(into_->GetFactory(), configuration_, pcurves[0], limits[0], pcurves[1], limits[1]));
   meeting->Run();
   std::vector<VyrMathPoint> places;
+  const auto addTouch = [&](double at) {
+    const double sharp = FindSharpTouch(*pcurves[0], limits[0], *pcurves[1], limits[1], at, resolution_);
+    places.push_back(pcurves[0]->EvalPoint({sharp, pcurves[0]}));
+  };
   meeting->BeginningPoint();
   while (meeting->NextPoint()) {
     const VyrCrvParam at = meeting->GetCurveParam(1);
     VyrMathVector ways[] = {pcurves[0]->EvalFirstDerivative(at),
                             pcurves[1]->EvalFirstDerivative(meeting->GetCurveParam(2))};
     for (VyrMathVector& way : ways) way.Normalize();
-    if ((ways[0] ^ ways[1]).Norm() < kFlattest) places.push_back(pcurves[0]->EvalPoint(at));
+    if ((ways[0] ^ ways[1]).Norm() < kFlattest) addTouch(at.GetParam());
   }
   // Mostly they stay together for a while.
   meeting->BeginningCurve();
   while (meeting->NextCurve()) {
     VyrCrvParam from, to;
     meeting->GetCurveParams(1, from, to);
-    places.push_back(pcurves[0]->EvalPoint({0.5 * (from.GetParam() + to.GetParam()), pcurves[0]}));
+    addTouch(0.5 * (from.GetParam() + to.GetParam()));
   }
   std::erase_if(places, [&](const VyrMathPoint& place) {
     const auto isEnd = [&](int node) { return nodes_.Covers(node, place); };
@@ -359,6 +400,48 @@ void VyrContactFinder::DropCrumbs() {
   }
 }
 
+namespace {
+
+// How fast the surface bends towards its normal on a way in its tangent plane, by the square of the way.
+double GetBend(const VyrSurface& surface, const VyrSurParam& at, const VyrMathVector& way,
+               const VyrMathVector& normal) {
+  VyrSurDerivatives d;
+  surface.EvalAt(at.GetU(), at.GetV(), 2, d);
+  const VyrMathVector &u = d(1, 0), &v = d(0, 1);
+  const double uu = u * u, uv = u * v, vv = v * v, determinant = uu * vv - uv * uv;
+  if (determinant <= 1e-12 * uu * vv) return 0;
+  const double du = (vv * (way * u) - uv * (way * v)) / determinant,
+               dv = (uu * (way * v) - uv * (way * u)) / determinant;
+  return (d(2, 0) * du * du + 2 * d(1, 1) * du * dv + d(0, 2) * dv * dv) * normal;
+}
+
+}  // namespace
+
+// Where surfaces hardly pass through each other only parts of their branches may be found. They end inside both faces,
+// and these stay within the resolution on the whole way across to where they part.
+bool VyrContactFinder::IsPartOfTouch(const Piece& piece) const {
+  const auto isInside = [&](int node) {
+    return std::ranges::all_of(nodes_[node].sides,
+                               [](const VyrContactSide& side) { return !side.vertex && !side.edge; });
+  };
+  if (!std::ranges::all_of(piece.nodes, isInside)) return false;
+  const VyrCrvParam middle(0.5 * (piece.from + piece.to), piece.curve);
+  const VyrMathPoint point = piece.curve->EvalPoint(middle);
+  VyrSurParam at[2];
+  VyrMathVector normals[2];
+  for (const int k : {0, 1}) {
+    const VyrSurface* const surface = piece.pcurves[k]->GetSurface();
+    if (!surface->GetParam(point, at[k]) || !surface->EvalNormal(at[k], normals[k])) return false;
+  }
+  const VyrMathVector along = normals[0] ^ normals[1];
+  const double sine = along.Norm();
+  if (sine < kTangent) return false;  // they may touch along a line that ends there
+  const VyrMathVector across = (normals[0] ^ along) / sine;
+  const double bend = GetBend(*piece.pcurves[0]->GetSurface(), at[0], across, normals[0]) -
+                      GetBend(*piece.pcurves[1]->GetSurface(), at[1], across, normals[0]);
+  return sine * sine < 2 * std::abs(bend) * resolution_;
+}
+
 void VyrContactFinder::DropDeadEnds() {
   std::vector<std::vector<int>> around(nodes_.Size());
   std::vector<int> degrees = CountPiecesAtNodes(), open;
@@ -375,7 +458,8 @@ void VyrContactFinder::DropDeadEnds() {
   while (!open.empty()) {
     Piece& piece = pieces_[open.back()];
     open.pop_back();
-    if (piece.isDropped || piece.branches < 0 || piece.branches % 2 == 1 || partsWedge(piece)) continue;
+    if (piece.isDropped || piece.branches < 0) continue;
+    if ((piece.branches % 2 == 1 || partsWedge(piece)) && !IsPartOfTouch(piece)) continue;
     if ((degrees[piece.nodes[0]] != 1 && degrees[piece.nodes[1]] != 1) || PartsJoinedFaces(piece)) continue;
     piece.isDropped = true;
     for (const int node : piece.nodes) {
