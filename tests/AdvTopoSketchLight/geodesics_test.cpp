@@ -216,6 +216,19 @@ TEST_F(PointDirGeodesics, LeaveACornerOntoAllItsFaces) {
   }
 }
 
+// Where the disc is widest, the line comes to the end of its surface right behind the rim.
+TEST_F(PointDirGeodesics, CrossARimWhereItLies) {
+  constexpr double kAngle = VyrPIBY2 - 0.015, kAcross = 0.28;
+  VyrBody* const pin = Keep(MakeShellOf(MakeCylinder(*factory_, VyrMathAxis(), 5, 20)));
+  const auto getPoint = [](double angle, double z) {
+    return VyrMathPoint(5 * std::cos(angle), 5 * std::sin(angle), z);
+  };
+  const VyrMathVector along(-std::sin(kAngle), std::cos(kAngle), 0), out(std::cos(kAngle), std::sin(kAngle), 0);
+  const VyrMathVector way = along * std::cos(kAcross) + out * std::sin(kAcross);
+  const Line line = Trace(pin, getPoint(kAngle, 20) - way * 2, way, 2 + 5);
+  EXPECT_LT(line.end.DistanceTo(getPoint(kAngle + std::cos(kAcross), 20 - 5 * std::sin(kAcross))), 1e-4);
+}
+
 // The surface tells a place on its seam at one end of the turn, whichever half of the pipe is meant.
 TEST_F(PointDirGeodesics, LeaveASeamOnBothSides) {
   VyrBody* const pipe = Keep(MakeShellOf(MakeCylinder(*factory_, VyrMathAxis(), 5, 20)));
