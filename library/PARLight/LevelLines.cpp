@@ -86,10 +86,11 @@ std::optional<LevelLines::Spot> LevelLines::FindStart(const ShellRays::Ray& stri
     const auto crosses = [&](const auto& self, double from, const WirePlaces::Way& a, double to,
                              const WirePlaces::Way& b) -> bool {
       constexpr double kRounding = 1e-6;
-      const double step = a.from.DistanceTo(b.from);
-      if (b.length < resolution_) return true;
+      const double close = std::min(resolution_, distance_ / 20);
+      const double step = (to - from) * (leg.end - leg.start);
+      if (b.length < close) return true;
       if (a.length + b.length > step * (1 + kRounding) || b.length > step * (1 - kRounding)) return false;
-      if (step < resolution_) return true;
+      if (step < close) return true;
       const double middle = (from + to) / 2;
       const WirePlaces::Way between = look(middle);
       return self(self, from, a, middle, between) || self(self, middle, between, to, b);

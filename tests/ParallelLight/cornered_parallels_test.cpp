@@ -859,26 +859,33 @@ TEST_F(CorneredParallels, OfTheBorderOfAFace) {
 }
 
 // Where a block or a boss stands over a slot, the parallel of its foot goes down into the slot and up below the
-// overhang.
+// overhang, also at a few resolutions.
 TEST_F(CorneredParallels, OfAFootOverASlot) {
-  VyrBody* const slotted = Cut(Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 40, 20))),
-                               MakeBox(*factory_, {20, -1, 10}, 4, 42, 20), NEGATIVE_POSITIVE_SIDE);
+  for (const double s : {1.0, 0.005}) {
+    VyrBody* const slotted =
+        Cut(Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60 * s, 40 * s, 20 * s))),
+            MakeBox(*factory_, {20 * s, -s, 10 * s}, 4 * s, 42 * s, 20 * s), NEGATIVE_POSITIVE_SIDE);
 
-  VyrBody* const withBlock = Cut(slotted, MakeBox(*factory_, {18, 20, 20}, 9, 7, 8), NEGATIVE_NEGATIVE_SIDE);
-  VyrBody* const front = Keep(MakePolyline(*factory_, {{18, 20, 20}, {27, 20, 20}, {27, 20, 28}, {18, 20, 28}}, true));
-  VyrBody* const around = Offset(front, withBlock, 0.5, 1, VyrExtrapolCorner);
-  ASSERT_TRUE(around);
-  EXPECT_NEAR(MeasureLength(around), 34 + 2 * VyrPI, 1e-4);
+    VyrBody* const withBlock =
+        Cut(slotted, MakeBox(*factory_, {18 * s, 20 * s, 20 * s}, 9 * s, 7 * s, 8 * s), NEGATIVE_NEGATIVE_SIDE);
+    const VyrMathVector x(9 * s, 0, 0), z(0, 0, 8 * s);
+    const VyrMathPoint corner(18 * s, 20 * s, 20 * s);
+    VyrBody* const front = Keep(MakePolyline(*factory_, {corner, corner + x, corner + x + z, corner + z}, true));
+    VyrBody* const around = Offset(front, withBlock, 0.5 * s, 1, VyrExtrapolCorner);
+    ASSERT_TRUE(around);
+    EXPECT_NEAR(MeasureLength(around), (34 + 2 * VyrPI) * s, 1e-4);
 
-  VyrBody* const withBoss =
-      Cut(slotted, MakeCylinder(*factory_, VyrMathAxis({21, 20, 20}), 6, 9), NEGATIVE_NEGATIVE_SIDE);
-  VyrBody* const foot = Keep(MakeWireBody(
-      *factory_, {factory_->CreateCircle(VyrMathPlane({21, 20, 20}, {1, 0, 0}, {0, 1, 0}), 6, 0, Vyr2PI)}));
-  for (const short side : {1, -1}) {
-    VyrBody* const beside = Offset(foot, withBoss, 0.5, side, VyrExtrapolCorner);
-    ASSERT_TRUE(beside);
-    EXPECT_EQ(beside->GetNbDomains(), 1);
-    EXPECT_TRUE(beside->GetDomain(1)->IsClosed());
+    const VyrMathPoint centre(21 * s, 20 * s, 20 * s);
+    VyrBody* const withBoss =
+        Cut(slotted, MakeCylinder(*factory_, VyrMathAxis(centre), 6 * s, 9 * s), NEGATIVE_NEGATIVE_SIDE);
+    VyrBody* const foot = Keep(MakeWireBody(
+        *factory_, {factory_->CreateCircle(VyrMathPlane(centre, {1, 0, 0}, {0, 1, 0}), 6 * s, 0, Vyr2PI)}));
+    for (const short side : {1, -1}) {
+      VyrBody* const beside = Offset(foot, withBoss, 0.5 * s, side, VyrExtrapolCorner);
+      ASSERT_TRUE(beside);
+      EXPECT_EQ(beside->GetNbDomains(), 1);
+      EXPECT_TRUE(beside->GetDomain(1)->IsClosed());
+    }
   }
 }
 

@@ -115,6 +115,7 @@ private:
   VyrCell* FindMissingLink();
   VyrCell* GetNearestVertex(const VyrListPtrVyrCell& cells) const;
   bool MeasureDirectly(double& gap, double& baseGap, bool& isClosed);
+  bool PassesVertex(int i) const;
   bool MeasureThroughCommonCell(double& gap, double& baseGap, bool& isClosed);
 
   VyrTopRib* rib_;
@@ -341,6 +342,13 @@ bool SupportJunction::MeasureDirectly(double& gap, double& baseGap, bool& isClos
   return true;
 }
 
+// Only in a gap is what ends a little beside a vertex led there. Elsewhere the other track may lie on another side of
+// it.
+bool SupportJunction::PassesVertex(int i) const {
+  VyrBody* const body = ends_[i].nuplet.GetSupportBody(support_);
+  return commonVertex_ && body && VyrGetGapUnder(commonVertex_, body) <= tolerance_.GetResolution();
+}
+
 // A track may end off the common cell; it has to be led there.
 bool SupportJunction::MeasureThroughCommonCell(double& gap, double& baseGap, bool& isClosed) {
   const double resolution = tolerance_.GetResolution();
@@ -351,7 +359,8 @@ bool SupportJunction::MeasureThroughCommonCell(double& gap, double& baseGap, boo
     VyrVertex* const target = keepsEnd(1 - i) ? GetEndVertex(1 - i) : commonVertex_;
     if (!target) return false;
     if (ComputeGap(configuration_, GetEndVertex(i), end.contact.GetTrackCell(), end.cell, target, commonCell_, end.cell,
-                   gap, baseGap, nullptr, nullptr, nullptr)) {
+                   gap, baseGap, nullptr, nullptr, nullptr) &&
+        (gap <= resolution || !PassesVertex(i))) {
       supportGap += std::max(resolution, gap);
     } else {
       connexion->SetStatus(i, connexion->GetStatus(i) | kDeformed);
