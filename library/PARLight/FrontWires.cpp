@@ -198,7 +198,13 @@ private:
 };
 
 FrontWires::FrontWires(VyrBody* shell, const ShellFront& front, double distance)
-    : shell_(shell), front_(front), distance_(distance), resolution_(shell->GetFactory()->GetResolution()) {}
+    : shell_(shell),
+      front_(front),
+      band_(std::make_unique<const SweptBand>(front, distance)),
+      distance_(distance),
+      resolution_(shell->GetFactory()->GetResolution()) {}
+
+FrontWires::~FrontWires() = default;
 
 // A part ends where the front comes over an edge, turns back or has a corner, and between two families, so that lines
 // and circles are seen as such. What is too short for a curve is left out; its neighbours meet there.
@@ -380,19 +386,20 @@ void FrontWires::CutParts() {
   parts_ = std::move(all);
 }
 
-bool FrontWires::IsSwept(const Part& part, const SweptBand& band) const {
-  const double room = front_.GetRays().IsFlat(part.face) ? resolution_ / 5 : 2 * resolution_ + 5e-4 * distance_;
+bool FrontWires::IsSwept(int face, const VyrMathPoint2D& at) const {
+  const double room = front_.GetRays().IsFlat(face) ? resolution_ / 5 : 2 * resolution_ + 5e-4 * distance_;
+  return band_->MeasureDepth(face, at) < distance_ - room;
+}
+
+bool FrontWires::IsSwept(const Part& part) const {
   const double last = static_cast<double>(part.nodes.size() - 1);
-  for (const double ratio : kBetween) {
-    const VyrTraceNode node = EvalBetween(front_.GetRays(), part.face, part.nodes, ratio * last);
-    if (band.MeasureDepth(part.face, GetUV(node)) < distance_ - room) return true;
-  }
-  return false;
+  return std::ranges::any_of(kBetween, [&](double ratio) {
+    return IsSwept(part.face, GetUV(EvalBetween(front_.GetRays(), part.face, part.nodes, ratio * last)));
+  });
 }
 
 bool FrontWires::Sweeps(const VyrBody* wires) const {
   const ShellRays& rays = front_.GetRays();
-  const SweptBand band(front_, distance_);
   const double least = distance_ - 2 * resolution_ - 5e-4 * distance_;
   return std::ranges::any_of(VyrCellsOf<VyrEdge>(wires), [&](VyrEdge* edge) {
     VyrListPtrVyrCell carriers;
@@ -401,7 +408,7 @@ bool FrontWires::Sweeps(const VyrBody* wires) const {
     return face >= 0 && std::ranges::any_of(kBetween, [&](double ratio) {
              VyrCrvParam at;
              at.SetParam(ratio, edge->GetLimits());
-             return band.MeasureDepth(face, rays.FindParam(face, edge->GetCurve()->EvalPoint(at))) < least;
+             return band_->MeasureDepth(face, rays.FindParam(face, edge->GetCurve()->EvalPoint(at))) < least;
            });
   });
 }
@@ -436,12 +443,11 @@ std::vector<FrontWires::Part> FrontWires::TakeLeft() {
   // Where it comes too near to an end of the wire the line ends.
   std::set<int> atEnds;
   std::vector<Part> kept;
-  const SweptBand band(front_, distance_);
   for (const Part& part : parts_) {
     if (front_.IsAboutEnd(part.family)) atEnds.insert({part.joints[0], part.joints[1]});
   }
   for (Part& part : parts_) {
-    if (part.isTurned || front_.IsAboutEnd(part.family) || IsSwept(part, band)) continue;
+    if (part.isTurned || front_.IsAboutEnd(part.family) || IsSwept(part)) continue;
     for (const int side : {0, 1}) part.isFree[side] |= atEnds.contains(part.joints[side]);
     kept.push_back(std::move(part));
   }

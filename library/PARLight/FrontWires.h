@@ -1,4 +1,5 @@
 #pragma once
+#include <memory>
 #include <vector>
 
 #include "ShellFront.h"
@@ -10,6 +11,7 @@ class SweptBand;
 class FrontWires {
 public:
   FrontWires(VyrBody* shell, const ShellFront& front, double distance);
+  ~FrontWires();
 
   // The pieces of each wire, one after another on one face each.
   struct Piece {
@@ -25,6 +27,8 @@ public:
   std::vector<Chain> Find();
   // Every place of the front that was found is nearer to the wire: there is no parallel.
   bool IsAllSwept() const { return isAllSwept_; }
+  // A string that is shorter than the distance leads there, or on from there.
+  bool IsSwept(int face, const VyrMathPoint2D& at) const;
   // Some place of other wires on the shell is nearer to the wire than the distance.
   bool Sweeps(const VyrBody* wires) const;
 
@@ -45,12 +49,13 @@ private:
   void AddCutsAtCusps(std::vector<std::vector<Cut>>& cuts) const;
   // Its middle lies on the curve of the nodes.
   bool IsBeside(const Piece& piece, const std::vector<VyrTraceNode>& nodes) const;
-  bool IsSwept(const Part& part, const SweptBand& band) const;
+  bool IsSwept(const Part& part) const;
   std::vector<Part> TakeLeft();
   std::vector<Chain> JoinParts(std::vector<Part> kept) const;
 
   VyrBody* shell_;
   const ShellFront& front_;
+  std::unique_ptr<const SweptBand> band_;
   double distance_, resolution_;
   std::vector<Part> parts_;
   int joints_ = 0;

@@ -266,12 +266,12 @@ bool VyrTopParallelCx2::HasParallel(const VyrParallelRun& run) {
 
 bool VyrTopParallelCx2::ComesNear(const VyrParallelRun& run, bool onAnySide) {
   const double distance = std::abs(run.leastDistance);
-  // Sharp corners may do so on bent walls.
-  if (distanceTool_->GetType() % 2 == 0 || extrapolationTool_->GetExtrapInfo() != VyrExtrapolCorner ||
+  if (distanceTool_->GetType() % 2 == 0 || (!onAnySide && extrapolationTool_->GetExtrapInfo() != VyrExtrapolCorner) ||
       run.greatestDistance - run.leastDistance > run.resolution) {
     return false;
   }
-  const double least = distance - GetLeastRoom(run, support_);
+  const double least =
+      distance - (onAnySide ? std::max(run.resolution, 2 * GetWidestGap(support_)) : GetLeastRoom(run, support_));
   const WirePlaces guide(workingWire_);
   VyrTopData silent(GetSoftwareConfiguration());
   const auto isInMatter = [&](const VyrMathPoint& place) {
@@ -284,7 +284,13 @@ bool VyrTopParallelCx2::ComesNear(const VyrParallelRun& run, bool onAnySide) {
   };
   const auto passes = [&](const VyrEdge* edge) {
     const auto isNear = [&](double ratio) { return isInMatter(EvalInside(*edge, ratio)); };
-    return std::ranges::any_of(kInside, isNear) || (onAnySide && (isNear(0) || isNear(1)));
+    if (!onAnySide) return std::ranges::any_of(kInside, isNear);
+    // What was carried on over a round edge is nearest just behind it.
+    constexpr int kSteps = 10;
+    for (int i = 0; i <= kSteps; ++i) {
+      if (isNear(static_cast<double>(i) / kSteps)) return true;
+    }
+    return false;
   };
   return std::ranges::any_of(VyrCellsOf<VyrEdge>(run.relimited), passes);
 }

@@ -7,6 +7,7 @@
 #include "NearFaces.h"
 #include "ParallelChecks.h"
 #include "PrimitiveFactories.h"
+#include "SharpTips.h"
 #include "ShellFront.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -178,11 +179,20 @@ bool VyrTopParallelCx2::TraceLevel(VyrParallelRun& run) {
   }
   constexpr double kReach = 2;  // of the strings that lead there over folds, in distances
   try {
-    if (MakesSharpCorners(*extrapolationTool_) && ShellFront::HasSharpCorner(support_, *guide, run.side)) return false;
+    const bool isSharp = MakesSharpCorners(*extrapolationTool_);
+    if (isSharp && !ShellFront::FindCorners(support_, *guide, run.side, false).empty()) return false;
     const ShellRays rays(support_, NearFaces(support_, kReach * distance + run.resolution).Find(guide));
     if (rays.TouchesItself()) return false;
-    const std::vector<FrontWires::Chain> chains = LevelLines(rays, support_, *guide, run.side, distance).Find();
+    std::vector<FrontWires::Chain> chains = LevelLines(rays, support_, *guide, run.side, distance).Find();
     const WirePlaces places(guide);
+    if (isSharp) {
+      const auto isFree = [&](int face, const VyrMathPoint2D& at) {
+        return places.FindWay(rays.EvalPoint(face, at)).length > distance - run.resolution / 10;
+      };
+      const SharpTips tips(rays, ShellFront::FindCorners(support_, *guide, run.side, true), distance, run.resolution,
+                           isFree);
+      for (FrontWires::Chain& chain : chains) tips.Put(chain);
+    }
     return TakeChains(run, rays, chains,
                       [&](const VyrBody* wire, const FrontWires::Chain&, VyrKroJournalList& journal) {
                         for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) {
@@ -215,16 +225,23 @@ bool VyrTopParallelCx2::TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
       if (onlyOverFolds && (!rays->HasFold() || GetWidestGap(support_) > run.resolution)) return false;
       run.front = std::make_shared<const WholeFront>(std::move(rays), support_, guide, run.side, distance, isSharp);
     }
+    if (onlyOverFolds && !PassesFold(run.front->front)) {
+      run.front = nullptr;
+      return false;
+    }
     const ShellFront& front = run.front->front;
     const ShellRays& rays = front.GetRays();
     // The tools for thick wires tell more of their corners: with them the front only stands in.
-    if (onlyOverFolds &&
-        (extrapolationTool_->GetExtrapInfo() > VyrExtrapolTangency || front.IsRounded() || !PassesFold(front))) {
-      return false;
-    }
+    if (onlyOverFolds && (extrapolationTool_->GetExtrapInfo() > VyrExtrapolTangency || front.IsRounded())) return false;
     FrontWires left(support_, front, distance);
-    const std::vector<FrontWires::Chain> chains = left.Find();
+    std::vector<FrontWires::Chain> chains = left.Find();
     if (onlyOverFolds && left.IsAllSwept()) return true;
+    if (front.IsRounded()) {
+      const auto isFree = [&](int face, const VyrMathPoint2D& at) { return !left.IsSwept(face, at); };
+      const SharpTips tips(rays, ShellFront::FindCorners(support_, *guide, run.side, true), distance, run.resolution,
+                           isFree);
+      for (FrontWires::Chain& chain : chains) tips.Put(chain);
+    }
     return TakeChains(run, rays, chains,
                       [&](const VyrBody* wire, const FrontWires::Chain& chain, VyrKroJournalList& journal) {
                         ReportOrigins(wire, chain, front, journal);

@@ -187,11 +187,11 @@ int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
     const int nbImages = isGeodesic ? (images[0] != 0) + (images[1] != 0) : 2;
     isWhole = VyrCountEndsInside(run.relimited, support_) <= (wire_->GetDomain(1)->IsClosed() ? 0 : nbImages);
   }
-  // In space the pieces of an open wire may lie apart, and those that the border parts. Over folds an arc about a
-  // corner may come nearer to the rest of a closed wire.
+  // In space the pieces of an open wire may lie apart, and those that the border parts. Over folds what leads about a
+  // corner may come nearer to the wire.
   const bool isClosed = wire_->GetDomain(1)->IsClosed();
   const bool isBent = run.level >= VyrNewestKroLevel && isWhole && run.relimited && !options_.noTrim &&
-                      (ComesNearAlongShell(run) || (isClosed && ComesNear(run, true)));
+                      (ComesNearAlongShell(run) || ((isClosed || run.parallels.size() > 1) && ComesNear(run, true)));
   const bool mayLieApart = run.isParted && distanceTool_->GetType() % 2 && (run.boundary || !isClosed);
   if (run.relimited && (!isWhole || isBent) && !mayLieApart) isWhole |= TraceFront(run, false);
   if (run.relimited && !isWhole) Warn(*this, "TopOpInParallelIncompleteSolution_WNG_6328");

@@ -254,14 +254,16 @@ void ShellFront::FollowEdge(const VyrWire& wire, int position) {
   Follow({leaving.start, leaving.from, leaving.to, speed, count, 0, kInset * resolution_ / speed});
 }
 
-bool ShellFront::HasSharpCorner(VyrBody* shell, const VyrWire& wire, int side) {
+std::vector<VyrMathPoint> ShellFront::FindCorners(VyrBody* shell, const VyrWire& wire, int side, bool onRoundEdges) {
   constexpr double kLeastTurn = 1e-3;
+  std::vector<VyrMathPoint> corners;
   const int last = wire.IsClosed() ? wire.GetNbCells() : wire.GetNbCells() - 1;
   for (int position = 1; position <= last; ++position) {
     const Corner corner(shell, wire, position, side);
-    if (corner.turn > kLeastTurn && !LiesOnRoundEdge(corner.vertex, shell)) return true;
+    if (corner.turn > kLeastTurn && LiesOnRoundEdge(corner.vertex, shell) == onRoundEdges)
+      corners.push_back(corner.vertex->GetMathPoint());
   }
-  return false;
+  return corners;
 }
 
 std::vector<ShellRays::Start> ShellFront::LeaveWire(const ShellRays& rays, VyrBody* shell, const VyrWire& wire,

@@ -22,9 +22,9 @@ public:
   static std::vector<ShellRays::Start> LeaveWire(const ShellRays& rays, VyrBody* shell, const VyrWire& wire, int side,
                                                  double distance);
 
-  // The wire turns away from that side where the parallels before and behind can meet straight on. On round edges they
-  // need not, and an arc leads on.
-  static bool HasSharpCorner(VyrBody* shell, const VyrWire& wire, int side);
+  // Where the wire turns away from that side, on round edges of the shell or elsewhere. On round ones the parallels
+  // before and behind need not meet straight on, and an arc leads on.
+  static std::vector<VyrMathPoint> FindCorners(VyrBody* shell, const VyrWire& wire, int side, bool onRoundEdges);
 
   // How a string goes on from the one before it.
   enum Link : int { kBroken, kSmooth, kOverEdge, kCorner };

@@ -901,16 +901,18 @@ TEST_F(CorneredParallels, OfATunnelThroughABoss) {
 }
 
 // Up the wall of a pin and across its lid: on the round rim the lines before and behind a corner do not meet straight
-// on.
+// on. Where an arc about the corner leads over the lid, both its ends go straight on instead.
 TEST_F(CorneredParallels, OnARoundRim) {
   VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(), 20, 40)));
   const double y = std::sqrt(20. * 20 - 6 * 6);
   VyrBody* const section = Keep(MakePolyline(*factory_, {{6, y, 0}, {6, y, 40}, {6, -y, 40}, {6, -y, 0}}, true));
+  const double turn = std::asin(6. / 20) - std::asin(2.5 / 20);
   for (const short side : {1, -1}) {
     VyrBody* const sharp = Offset(section, pin, 5, side, VyrExtrapolTangency);
     VyrBody* const round = Offset(section, pin, 5, side, VyrExtrapolCorner);
     ASSERT_TRUE(sharp && round);
-    EXPECT_NEAR(MeasureLength(sharp), MeasureLength(round), 1e-3);
+    const double longer = side > 0 ? 4 * 5 * (2 * std::tan(turn / 2) - turn) : 0;
+    EXPECT_NEAR(MeasureLength(sharp), MeasureLength(round) + longer, 2e-3);
   }
 }
 

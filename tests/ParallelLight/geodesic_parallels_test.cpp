@@ -550,23 +550,25 @@ TEST_F(GeodesicParallel, PassesARoundBoss) {
 }
 
 // Beside the middle of a lid the lines before and behind a corner on the rim turn towards it: carried on straight they
-// would come nearer.
+// would come nearer. They meet where both ends of the arc about the corner go straight on.
 TEST_F(GeodesicParallel, KeepsItsDistanceFromACornerOnARoundRim) {
-  constexpr double kHalf = 16, kTop = 10, kDistance = 9;
-  VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(), 20, kTop)));
-  const VyrMathPoint from(-kHalf, 12, kTop), to(kHalf, 12, kTop);
+  constexpr double kRadius = 20, kBeside = 12, kHalf = 16, kTop = 10, kDistance = 9;
+  VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(), kRadius, kTop)));
+  const VyrMathPoint from(-kHalf, kBeside, kTop), to(kHalf, kBeside, kTop);
   const VyrMathVector up(0, 0, 8);
   VyrBody* const line = Keep(MakePolyline(*factory_, {from - up, from, to, to - up}));
+  const double turn = std::asin(kBeside / kRadius) - std::asin(kDistance / 2 / kRadius);
   for (const int kind : {VyrExtrapolTangency, VyrExtrapolThickWireStraight}) {
     VyrBody* const result = Offset(line, pin, kDistance, 1, kind);
     ASSERT_TRUE(result);
-    int onLid = 0;
+    double least = VyrMathInfinite, greatest = 0;
     ForPointsOf(result, [&](const VyrMathPoint& at) {
       if (at.GetZ() < kTop - 1e-6) return;
-      ++onLid;
-      EXPECT_NEAR(DistanceMinToSegment(at, from, to), kDistance, 2e-3);
+      const double distance = DistanceMinToSegment(at, from, to);
+      least = std::min(least, distance), greatest = std::max(greatest, distance);
     });
-    EXPECT_GT(onLid, 20);
+    EXPECT_NEAR(least, kDistance, 1e-3);
+    EXPECT_NEAR(greatest, kDistance / std::cos(turn / 2), 1e-3);
   }
 }
 
