@@ -134,7 +134,17 @@ bool GapBridges::LiesBeside(const Step& before, const Step& step, const Step& af
   // In a bend it belongs there.
   const double bend = (GetTangent(before, false) ^ GetTangent(after, true)).Norm() * length;
   if (!isInGap && (length > longestWay_ || aside + 0.1 * resolution_ < bend)) return false;
-  return GoesStraightOn(FindFaceUnder(*step.edge), before, after);
+  const VyrFace* const face = FindFaceUnder(*step.edge);
+  return GoesStraightOn(face, before, after) && (isInGap || !LiesOnWay(face, step, from, to));
+}
+
+bool GapBridges::LiesOnWay(const VyrFace* face, const Step& step, const VyrMathPoint& from,
+                           const VyrMathPoint& to) const {
+  const VyrMathPoint start = BringOver(face, from);
+  const VyrMathVector way = BringOver(face, to) - start;
+  return std::ranges::all_of(std::array{true, false}, [&](bool atStart) {
+    return ((GetEnd(step, atStart).point - start) ^ way).Norm() <= resolution_ * way.Norm();
+  });
 }
 
 // Seen on the face, whatever its height.
@@ -146,6 +156,9 @@ bool GapBridges::GoesStraightOn(const VyrFace* face, const Step& before, const S
 // What runs along a gap between two faces, or before the first or after the last one, gives way to the straight way.
 void GapBridges::Cross(VyrBody* body, VyrWire* wire, VyrRawCollint& marked, bool isRing) const {
   std::vector<Step> steps = GetSteps(wire, marked);
+  // Beside a gap the wire may have gone back a little, and come on the same way again.
+  const auto repeated = std::ranges::unique(steps, [this](const Step& a, const Step& b) { return AreOnePlace(a, b); });
+  steps.erase(repeated.begin(), repeated.end());
   const auto onFace = std::ranges::find_if(steps, [this](const Step& step) { return !RunsAlongGap(step); });
   if (isRing && onFace != steps.end()) std::rotate(steps.begin(), onFace, steps.end());
   std::vector<Step> kept;
@@ -214,23 +227,24 @@ bool GapBridges::IsDip(const Step& comes, const Step& leaves) const {
   return in != out && isBetween(out, in, beyond) && isBetween(in, before, out);
 }
 
-void GapBridges::DropRepeated(VyrBody* body, std::vector<VyrRawCollint>& marked) const {
-  const auto getPlaces = [this](const Step& step) {
+bool GapBridges::AreOnePlace(const Step& one, const Step& other) const {
+  const auto getPlaces = [](const Step& step) {
     VyrCrvParam middle;
     middle.SetParam(0.5, step.edge->GetLimits());
     return std::array{GetEnd(step, true).point, step.edge->GetCurve()->EvalPoint(middle), GetEnd(step, false).point};
   };
+  return std::ranges::equal(getPlaces(one), getPlaces(other), [this](const VyrMathPoint& a, const VyrMathPoint& b) {
+    return a.DistanceTo(b) <= resolution_;
+  });
+}
+
+void GapBridges::DropRepeated(VyrBody* body, std::vector<VyrRawCollint>& marked) const {
   for (int i = 1; i < body->GetNbDomains(); ++i) {
     auto* const wire = VyrAs<VyrWire>(body->GetDomain(i));
     const auto* const next = VyrAs<VyrWire>(body->GetDomain(i + 1));
     if (!wire || !next || wire->IsClosed() || next->IsClosed() || wire->GetNbCells() < 2) continue;
-    const auto last = getPlaces(GetSteps(wire, {}).back());
-    const auto isLast = [&](const Step& step) {
-      return std::ranges::equal(getPlaces(step), last, [&](const VyrMathPoint& a, const VyrMathPoint& b) {
-        return a.DistanceTo(b) <= resolution_;
-      });
-    };
-    if (!std::ranges::any_of(GetSteps(next, {}), isLast)) continue;
+    const Step last = GetSteps(wire, {}).back();
+    if (std::ranges::none_of(GetSteps(next, {}), [&](const Step& step) { return AreOnePlace(step, last); })) continue;
     marked[i - 1].RemoveValue(wire->GetNbCells());
     wire->RemoveCell(wire->GetNbCells());
   }

@@ -58,7 +58,10 @@ private:
   // Beside the gaps of the shell and of the guide a short piece may lie beside the straight way of its neighbours, as
   // where faces end at different heights.
   bool LiesBeside(const Step& before, const Step& step, const Step& after) const;
+  // Seen on the face, whatever the heights.
+  bool LiesOnWay(const VyrFace* face, const Step& step, const VyrMathPoint& from, const VyrMathPoint& to) const;
   bool GoesStraightOn(const VyrFace* face, const Step& before, const Step& after) const;
+  bool AreOnePlace(const Step& one, const Step& other) const;
   // From where the step comes into the gap to where the other one leaves it.
   bool IsDip(const Step& comes, const Step& leaves) const;
   // All between lies in gaps. Only what dips into one at a flat angle may be long.

@@ -48,6 +48,12 @@ protected:
     join->Run();
     return Keep(join->GetResult());
   }
+  VyrBody* Heal(VyrBody* shell) {
+    const std::unique_ptr<VyrTopHealOperator> heal(VyrCreateTopHealOperator(factory_, &data_, shell));
+    heal->SetGlobalHealing(1);
+    heal->Run();
+    return Keep(heal->GetResult());
+  }
   VyrBody* ProjectDown(VyrBody* wire, VyrBody* shell) {
     VyrMathDirection down(0, 0, -1);
     const std::unique_ptr<VyrHybProject> project(VyrCreateTopProject(factory_, &data_, wire, shell, &down));
@@ -766,12 +772,7 @@ TEST_F(CorneredParallels, CutRimsOffJoinedPanels) {
     SCOPED_TRACE(testing::Message() << apart << " apart, " << rise << " up" << (isHealed ? ", healed" : ""));
     VyrListPtrVyrBody panels{makePanel(0, kSeam, 0, beyond), makePanel(kSeam + apart, kSize, rise, beyond)};
     VyrBody* shell = Join(panels, 0.1);
-    if (isHealed) {
-      const std::unique_ptr<VyrTopHealOperator> heal(VyrCreateTopHealOperator(factory_, &data_, shell));
-      heal->SetGlobalHealing(1);
-      heal->Run();
-      shell = Keep(heal->GetResult());
-    }
+    if (isHealed) shell = Heal(shell);
     std::vector<double> lengths;
     cutRims(shell, lengths);
     ASSERT_EQ(lengths.size(), ofOne.size());
@@ -803,31 +804,44 @@ TEST_F(CorneredParallels, CutRimsOffThreePanels) {
   EXPECT_NEAR(MeasureArea(shell), 170 * 170, 150);
 }
 
-// The hem of a trimmed bonnet comes past the joint a little beside the end of its guide, and leads up to it.
+// The hem of a trimmed bonnet comes past the joint a little beside the end of its guide, and leads up to it. At panels
+// that end at different heights it has short pieces there, which lie on its way.
 TEST_F(CorneredParallels, CutAlongTheHemOfJoinedPanels) {
-  constexpr double kSize = 200, kSeam = 92, kGap = 0.05;
-  VyrListPtrVyrBody panels;
-  for (const auto& [from, to] : {std::pair(0.0, kSeam), {kSeam + kGap, kSize}}) {
-    panels.Append(
-        Keep(MakeSurfaceBody(*factory_, MakeBonnetPanel(*factory_, kSize, kSize, {from, 0, 0}, {to, kSize, 0}))));
+  constexpr double kSize = 200;
+  const struct {
+    double seam, gap, step, inset, hem;
+    bool isHealed;
+  } cases[] = {{92, 0.05, 0, 10, 5, false},
+               {124, 0, 0.03, 20, 6, false},
+               {124, 0.003, 0.03, 20, 6, true},
+               {124, 0.003, 0.03, 20, 14, true}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(testing::Message() << "step " << one.step << ", hem " << one.hem);
+    VyrListPtrVyrBody panels;
+    for (const auto& [from, to, height] : {std::tuple(0.0, one.seam, 0.0), {one.seam + one.gap, kSize, one.step}}) {
+      VyrSurface* const surface = MakeBonnetPanel(*factory_, kSize, kSize, {from, 0, height}, {to, kSize, height});
+      panels.Append(Keep(MakeSurfaceBody(*factory_, surface)));
+    }
+    VyrBody* whole = Join(panels, 0.1);
+    if (one.isHealed) whole = Heal(whole);
+    VyrBody* inner = whole;
+    for (const auto& [width, side] : {std::pair(one.inset, 1), {one.hem, -1}}) {
+      const std::unique_ptr<VyrHybBoundary> border(
+          VyrCreateTopBoundary(factory_, &data_, inner, nullptr, nullptr, NO_CONTINUITY));
+      border->Run();
+      VyrBody* const line =
+          Offset(Keep(border->GetResult()), whole, width, static_cast<short>(side), VyrExtrapolTangency, width);
+      ASSERT_TRUE(line);
+      const std::unique_ptr<VyrHybSplit> split(
+          VyrCreateTopSplitShell(factory_, &data_, whole, line, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+      split->Run();
+      inner = Keep(split->GetResult());
+    }
+    // The slope at the border, and what lies within the hem, seen from above.
+    const double rise = 0.12, width = kSize - 2 * (one.inset - one.hem) / std::hypot(1, rise);
+    const double slope = rise * width / kSize;
+    EXPECT_NEAR(MeasureArea(inner), width * width * (1 + slope * slope / 3), 30);
   }
-  VyrBody* const whole = Join(panels, 0.1);
-  VyrBody* inner = whole;
-  for (const auto& [width, side] : {std::pair(10, 1), {5, -1}}) {
-    const std::unique_ptr<VyrHybBoundary> border(
-        VyrCreateTopBoundary(factory_, &data_, inner, nullptr, nullptr, NO_CONTINUITY));
-    border->Run();
-    VyrBody* const line =
-        Offset(Keep(border->GetResult()), whole, width, static_cast<short>(side), VyrExtrapolTangency, width);
-    ASSERT_TRUE(line);
-    const std::unique_ptr<VyrHybSplit> split(
-        VyrCreateTopSplitShell(factory_, &data_, whole, line, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
-    split->Run();
-    inner = Keep(split->GetResult());
-  }
-  constexpr double kRise = 0.12, kWidth = kSize - 2 * 5;  // the slope at the border, and what lies within the hem
-  const double slope = kRise * kWidth / kSize;
-  EXPECT_NEAR(MeasureArea(inner), kWidth * kWidth * (1 + slope * slope / 3), 30);
 }
 
 // The first line is shorter than the parallel is far. Of the second one's parallel that part stays which is far enough
