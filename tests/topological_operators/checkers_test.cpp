@@ -323,6 +323,23 @@ TEST_F(Checkers, AnyNumberOfNeighboursIsSeenSideBySide) {
   }
 }
 
+// Two halves of a sheet that winds to and fro, one beside the other all along.
+TEST_F(Checkers, NeighboursThatWindAreSeenSideBySide) {
+  constexpr int kTurns = 6;
+  std::vector<VyrMathPoint> poles;
+  VyrRawColldouble knots;
+  VyrRawCollint multiplicities;
+  for (int i = 0; i <= kTurns + 2; ++i) poles.emplace_back(100 + 5 * i, 0, i % 2 * 60);
+  for (int i = 0; i <= kTurns; ++i) {
+    knots.Append(i);
+    multiplicities.Append(i % kTurns == 0 ? 4 : 1);
+  }
+  VyrCurve* const profile = factory_->CreateNurbsCurve(3, knots, multiplicities, poles);
+  VyrSurface* const wound = factory_->CreateRevolutionSurface(profile, VyrMathAxis(), 0, 2);
+  const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(Keep(MakeSurfaceBody(*factory_, wound, 2, 1)));
+  EXPECT_TRUE(VyrSideBySide().Shows(*faces[1], *faces[2], [](const VyrMathPoint&) { return false; }));
+}
+
 // Its side has one ring of edges, and a vertex in the apex.
 TEST_F(Checkers, ATipThatReachesThroughAFaceCrossesIt) {
   PatchBody patches(*factory_);

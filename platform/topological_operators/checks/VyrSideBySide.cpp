@@ -42,6 +42,8 @@ struct BorderChord {
   Joint joints[2];
   double bow = 0;   // how far it leaves the chord
   double room = 0;  // the same with the gap of the edge
+  // Once they were asked for.
+  mutable std::shared_ptr<const std::array<BorderChord, 2>> halves = nullptr;
 };
 
 // The border of what a face has over one piece of its surface; nothing where that lies beside the face.
@@ -142,8 +144,11 @@ public:
     return true;
   }
 
-  std::array<BorderChord, 2> Halve(const BorderChord& chord) const {
-    return CutAt(chord, 0.5 * (chord.from + chord.to));
+  const std::array<BorderChord, 2>& Halve(const BorderChord& chord) const {
+    if (!chord.halves) {
+      chord.halves = std::make_shared<std::array<BorderChord, 2>>(CutAt(chord, 0.5 * (chord.from + chord.to)));
+    }
+    return *chord.halves;
   }
 
 private:
@@ -192,6 +197,7 @@ private:
 
   std::array<BorderChord, 2> CutAt(const BorderChord& whole, double at) const {
     BorderChord first = whole, second = whole;
+    first.halves = second.halves = nullptr;
     first.params[1] = second.params[0] = GetParams(whole, at);
     first.ends[1] = second.ends[0] = GetPoint(first.params[1]);
     first.to = second.from = at;
@@ -231,6 +237,14 @@ struct SeenChord {
   const VyrMathPoint2D& GetEnd(int at) const { return at == 0 ? start : end; }
   double GetLength() const { return (end - start).Norm(); }
   VyrMathVector2D LeaveFrom(int at) const { return at == 0 ? end - start : start - end; }
+  // Whether the boxes around both show that they lie farther apart.
+  bool IsFarFrom(const SeenChord& other, double room) const {
+    const auto isFar = [room](double a, double b, double c, double d) {
+      return std::min(a, b) - std::max(c, d) > room || std::min(c, d) - std::max(a, b) > room;
+    };
+    return isFar(start.GetX(), end.GetX(), other.start.GetX(), other.end.GetX()) ||
+           isFar(start.GetY(), end.GetY(), other.start.GetY(), other.end.GetY());
+  }
   double MeasureTo(const VyrMathPoint2D& point) const { return DistanceMinToSegment(point, start, end); }
   double MeasureTo(const SeenChord& other) const {
     const auto parts = [](const SeenChord& one, const SeenChord& two) {
@@ -275,7 +289,8 @@ private:
   // They have nothing in common but a place where both of them end, or where one ends at the edge of the other.
   bool AreApart(const BorderChord& a, const SeenChord& seenA, const BorderChord& b, const SeenChord& seenB,
                 int halvings) const {
-    if ((a.edge && a.edge == b.edge) || seenA.MeasureTo(seenB) > a.room + b.room + resolution_) return true;
+    const double room = a.room + b.room + resolution_;
+    if ((a.edge && a.edge == b.edge) || seenA.IsFarFrom(seenB, room) || seenA.MeasureTo(seenB) > room) return true;
     const double bend = 4 * a.bow / seenA.GetLength() + 4 * b.bow / seenB.GetLength() + kLeastAngle;
     int joints = 0;
     bool isWide = true;
@@ -433,13 +448,16 @@ VyrSideBySide::~VyrSideBySide() = default;
 
 bool VyrSideBySide::Shows(const VyrFace& a, const VyrFace& b,
                           const std::function<bool(const VyrMathPoint&)>& isShared) {
-  constexpr int kMostPairs = 500;
+  // Surfaces that turn a lot have many parts. Where they meet, only small ones are left, and more don't help.
+  constexpr int kMostPairs = 5000, kMostSmallPairs = 200;
+  constexpr double kSmall = 10;             // resolutions
   constexpr std::size_t kLongBorder = 100;  // chords
   const auto [first, second] = faces_->Get(a, b);
   if (!first.IsKnown() || !second.IsKnown()) return false;
   const double resolution = a.GetTolerance().GetResolution(), margin = resolution / 10;
   const double sense = FindCommonSense(a, b);
   std::vector<PiecePair> open{{VyrPieceTree::kWhole, VyrPieceTree::kWhole}};
+  int small = 0;
   for (int count = 0; !open.empty(); ++count) {
     const PiecePair pair = open.back();
     open.pop_back();
@@ -452,12 +470,14 @@ bool VyrSideBySide::Shows(const VyrFace& a, const VyrFace& b,
     if (!isLong && AreSeenApart(first, second, pair, sense, margin)) continue;
     const VyrPiece& smaller = own.GetDiagonal() < other.GetDiagonal() ? own : other;
     if (smaller.GetDiagonal() < resolution / 2 && isShared(smaller.middle.point)) continue;
+    if (smaller.GetDiagonal() < kSmall * resolution) ++small;
     constexpr double kMoreTurned = 0.3;
     const bool cutsFirst = isLong                                          ? lengths[0] > lengths[1]
                            : own.smooth != other.smooth                    ? other.smooth
                            : std::abs(own.turn - other.turn) > kMoreTurned ? own.turn > other.turn
                                                                            : &smaller == &other;
-    if (count > kMostPairs || !(cutsFirst ? first.Cut(pair.first) : second.Cut(pair.second))) {
+    const bool isHopeless = count > kMostPairs || small > kMostSmallPairs;
+    if (isHopeless || !(cutsFirst ? first.Cut(pair.first) : second.Cut(pair.second))) {
       if (isLong && AreSeenApart(first, second, pair, sense, margin)) continue;
       return false;
     }
