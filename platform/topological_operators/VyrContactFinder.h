@@ -62,6 +62,7 @@ private:
     VyrListPtrVyrEdge edges;
     std::vector<VyrMathBox> edgeBoxes;
     VyrBoxTree edgeTree;
+    double gap = 0;                                    // the widest one of the edges
     std::unordered_map<const VyrCell*, short> senses;  // of edges in their wires, and of cells that were given alone
   };
   // Part of a common curve that lies in one cell of each operand.
@@ -258,17 +259,20 @@ private:
   // How far from an edge a piece may run and still be along it. On a joined edge of the other operand the piece may be
   // as far from its own place as the curves there are apart.
   double GetRoomAlong(const VyrEdge& edge, const VyrCell* other) const;
+  // Whether a piece in a face stays within the room of an edge of that.
+  bool RunsAlongEdge(const Piece& piece, int operand, const VyrEdge& edge, double room) const;
   // Strictly: so near that both are one place. Else no farther than the gap of a joined edge, whose faces end apart.
   VyrEdge* FindEdgeAlong(int operand, const Piece& piece, bool isStrict) const;
-  // Where overlapping sheets both have a piece between two places of their joint.
-  VyrEdge* FindJointBetween(const Piece& first, const Piece& second, int operand) const;
-  // How far apart two pieces between the same nodes may be one.
-  double GetRoomBetween(const Piece& first, const Piece& second) const;
+  // The edge that two pieces have in common on an operand, or that parts them there.
+  VyrEdge* FindEdgeBetween(const Piece& first, const Piece& second, int operand) const;
+  // Of the joints within which the sheets of both operands may have the same piece once more; 0 for none.
+  double GetGapBetween(const Piece& first, const Piece& second) const;
   // What runs along an edge of a face lies on that edge.
   void LayAlongEdges(Piece& piece) const;
   // Its number, or that of the one that is there already.
   int AddPiece(Piece piece);
 
+  bool HasGaps() const { return std::max(operands_[0].gap, operands_[1].gap) > resolution_; }
   void SplitClosedPieces();
   std::optional<double> FindOnPiece(int node, const Piece& piece);
   // How far from a node the pieces along its edge may run.
@@ -281,9 +285,28 @@ private:
   void SplitPiecesAtNodes();
   // By the parts of each, which may be none.
   void ReplacePieces(const std::vector<std::vector<Piece>>& parts);
+  // Without those that were dropped, between the nodes that are left.
+  void SettlePieces();
   std::vector<int> CountPiecesAtNodes() const;
-  // Past a corner that is joined over gaps two pieces may end on different edges: they meet at the corner.
-  void JoinEndsAtCorners();
+  // What is found more than once in a gap becomes one piece, which ends in one place.
+  void UniteInGaps();
+  // A piece that runs along a joint from beside its end begins at that end.
+  void BeginAtJoinedVertices();
+  VyrVertex* FindJoinedVertexAt(int operand, const VyrContactSide& side, const VyrMathPoint& point) const;
+  // Where both lie on an operand, also in neighbouring cells.
+  std::optional<VyrContactSide> FindCommonSide(int node, int other, int operand) const;
+  // A vertex is one place, unless the other operand comes by more than once.
+  bool UniteAtVertices();
+  // Two pieces that leave a node together and stay in one gap end together, too.
+  bool UniteSideBySide();
+  // The first one is the shorter.
+  bool AreSideBySide(const Piece& piece, const Piece& other, int node) const;
+  // What ends on both sides of a gap goes on through it.
+  bool UniteFreeEnds();
+  // Within which two nodes lie; 0 for none.
+  double GetGapAt(int node, int other) const;
+  // How far from the vertex the curves around end.
+  double GetGapAround(int operand, const VyrVertex& vertex) const;
   // A node at which pieces in several cells meet lies on what these have in common, though it may be as far from that
   // as its gap is wide.
   void LayNodesBetweenCells();

@@ -142,15 +142,17 @@ TEST_F(SplitsOfJoinedSheets, CrossTheGapOfJoinedSheetsAtASeam) {
   }
 }
 
-// Two joined panels cross where both have their gaps. The last one ends where the other one does: there a piece of the
-// section never leaves the corner. In the third case the section in the gap is the only one there.
+// Two joined panels cross where both have their gaps. In the third case the section in the gap is the only one there.
+// It ends where the other one does: there a piece of the section never leaves the corner. In the last one both sheets
+// of either panel cross those of the other one.
 TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereTheirGapsMeet) {
   const struct {
     double start;
     VyrMathVector shifts[4];
   } cases[] = {{-1, {{0.002, 0.006, 0.02}, {0.004, -0.02, 0.004}, {-0.009, 0.019, 0.013}, {-0.02, 0.002, -0.007}}},
                {0, {{0.006, -0.01, 0.013}, {-0.014, -0.004, -0.018}, {-0.011, -0.009, 0.004}, {-0.02, -0.009, 0.013}}},
-               {0, {{-0.012, 0.012, 0.006}, {-0.005, 0.001, -0.004}, {-0.001, 0, 0.019}, {-0.009, -0.002, 0.015}}}};
+               {0, {{-0.012, 0.012, 0.006}, {-0.005, 0.001, -0.004}, {-0.001, 0, 0.019}, {-0.009, -0.002, 0.015}}},
+               {-1, {{0.01, -0.004, -0.003}, {0.002, -0.018, 0.001}, {0, 0.002, -0.014}, {-0.013, -0.003, -0.018}}}};
   for (const auto& [start, shifts] : cases) {
     SCOPED_TRACE(shifts[0].GetX());
     const VyrMathVector across = kY * 20, along = kY * (20 - 2 * start);
@@ -173,7 +175,7 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereTheirGapsMeet) {
 // The joints run along each other, and their ends lie in one place or apart. Each sheet is moved at random within the
 // gap.
 TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsRunAlongJoints) {
-  for (const unsigned seed : {1, 3, 13, 20, 41, 64, 79, 91, 112}) {
+  for (const unsigned seed : {1, 3, 13, 20, 27, 41, 64, 79, 91, 112, 359, 415, 633}) {
     SCOPED_TRACE(seed);
     const double gap = seed % 2 ? 0.02 : 0.005, shift = seed % 3 * 3.5;
     std::mt19937 random(seed);
@@ -241,7 +243,7 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsPassAtASlant) {
 
 // A corner of the hole lies where four sheets meet, or its round wall passes there.
 TEST_F(SplitsOfJoinedSheets, HaveHolesThatEndWhereJointsMeet) {
-  for (const unsigned seed : {53, 78, 107, 199, 217, 290}) {
+  for (const unsigned seed : {53, 78, 107, 199, 217, 290, 1154, 2305, 2650}) {
     SCOPED_TRACE(seed);
     const double gap = seed % 2 ? 0.05 : 0.01;
     std::mt19937 random(seed);

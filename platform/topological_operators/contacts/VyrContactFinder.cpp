@@ -273,7 +273,10 @@ void VyrContactFinder::FindNearCells() {
 
 void VyrContactFinder::BuildEdgeTrees() {
   for (Operand& operand : operands_) {
-    for (const VyrEdge* const edge : operand.edges) operand.edgeBoxes.push_back(GetBoxOf(edge));
+    for (const VyrEdge* const edge : operand.edges) {
+      operand.edgeBoxes.push_back(GetBoxOf(edge));
+      if (edge->GetCurve()) operand.gap = std::max(operand.gap, edge->GetCurve()->GetGap());
+    }
     operand.edgeTree = VyrBoxTree(operand.edgeBoxes);
   }
 }
@@ -308,7 +311,7 @@ void VyrContactFinder::Find() {
     if (FollowEdgesBetweenEnds()) SplitPiecesAtNodes();
     DropShortPieces();
     DropCrumbs();
-    JoinEndsAtCorners();
+    UniteInGaps();
     FollowGaps();
     DropDeadEnds();
     LayNodesBetweenCells();
@@ -396,6 +399,20 @@ double VyrContactFinder::GetRoomAlong(const VyrEdge& edge, const VyrCell* other)
   return across > resolution_ ? room + across : room;
 }
 
+// On the face: over a gap both curves lie beside it.
+bool VyrContactFinder::RunsAlongEdge(const Piece& piece, int number, const VyrEdge& edge, double room) const {
+  VyrPCurve *const pcurve = piece.pcurves[number], *const border =
+                                                       edge.GetPCurve(static_cast<VyrFace*>(piece.supports[number]));
+  const VyrCrvLimits limits = edge.GetCurve()->ConvertLimits(edge.GetLimits(), border);
+  return std::ranges::all_of(std::array{0.5, 0.25, 0.75}, [&](double ratio) {
+    const VyrCrvParam at(std::lerp(piece.from, piece.to, ratio), piece.curve);
+    const VyrMathPoint point =
+        pcurve ? pcurve->EvalPoint(piece.curve->ConvertParam(at, pcurve)) : piece.curve->EvalPoint(at);
+    const double foot = VyrFindNearest(*border, point, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
+    return border->EvalPoint({foot, border}).DistanceTo(point) < room;
+  });
+}
+
 // What leads from one place of an edge to another one and never gets clear of it would leave a face without width.
 VyrEdge* VyrContactFinder::FindEdgeAlong(int number, const Piece& piece, bool isStrict) const {
   if (piece.supports[number]->GetDimension() < 2) return nullptr;
@@ -407,61 +424,31 @@ VyrEdge* VyrContactFinder::FindEdgeAlong(int number, const Piece& piece, bool is
     edges.Append(start.edge);
   }
   for (VyrCell* const cell : edges) {
-    if (cell->GetDimension() != 1) continue;
+    if (cell->GetDimension() != 1 || !cell->IsBounding(piece.supports[number])) continue;
     auto* const edge = static_cast<VyrEdge*>(cell);
     if (!(end.vertex ? end.vertex->IsBounding(edge) : end.edge == edge)) continue;
     const double room = isStrict ? resolution_ : GetRoomAlong(*edge, piece.supports[1 - number]);
-    if (!edge->IsBounding(piece.supports[number])) continue;
-    // On the face: over a gap both curves lie beside it.
-    VyrPCurve *const pcurve = piece.pcurves[number], *const border =
-                                                         edge->GetPCurve(static_cast<VyrFace*>(piece.supports[number]));
-    const VyrCrvLimits limits = edge->GetCurve()->ConvertLimits(edge->GetLimits(), border);
-    const auto isNear = [&](double ratio) {
-      const VyrCrvParam at(std::lerp(piece.from, piece.to, ratio), piece.curve);
-      const VyrMathPoint point =
-          pcurve ? pcurve->EvalPoint(piece.curve->ConvertParam(at, pcurve)) : piece.curve->EvalPoint(at);
-      const double foot = VyrFindNearest(*border, point, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
-      return border->EvalPoint({foot, border}).DistanceTo(point) < room;
-    };
-    if (std::ranges::all_of(std::array{0.5, 0.25, 0.75}, isNear)) return edge;
+    if (RunsAlongEdge(piece, number, *edge, room)) return edge;
   }
   return nullptr;
 }
 
-VyrEdge* VyrContactFinder::FindJointBetween(const Piece& first, const Piece& second, int number) const {
-  const VyrCell *const sheet = first.supports[number], *const next = second.supports[number];
-  if (sheet == next || sheet->GetDimension() != 2 || next->GetDimension() != 2) return nullptr;
-  for (const int node : first.nodes) {
-    VyrEdge* const edge = nodes_[node].sides[number].edge;
-    if (!edge || GetGapOf(edge) <= resolution_ || !edge->IsBounding(sheet) || !edge->IsBounding(next)) continue;
-    const auto isOnEdge = [&](int one) {
-      const VyrContactSide& side = nodes_[one].sides[number];
-      return side.vertex ? side.vertex->IsBounding(edge) : side.edge == edge;
-    };
-    if (std::ranges::all_of(first.nodes, isOnEdge)) return edge;
-  }
-  return nullptr;
+VyrEdge* VyrContactFinder::FindEdgeBetween(const Piece& first, const Piece& second, int number) const {
+  VyrCell *const own = first.supports[number], *const other = second.supports[number];
+  if (own == other) return own->GetDimension() == 1 ? static_cast<VyrEdge*>(own) : nullptr;
+  const VyrMathPoint middle = first.curve->EvalPoint({0.5 * (first.from + first.to), first.curve});
+  const auto common = VyrFindCommonPlace({own, other}, middle, nodes_.GetReachAcross(operands_[number].gap));
+  return common ? common->edge : nullptr;
 }
 
-// In the gap of a joined edge both sheets have the same piece of the other operand's face. The one that is nearer to
-// the edge counts as on it, the other one may lie on its sheet still.
-double VyrContactFinder::GetRoomBetween(const Piece& first, const Piece& second) const {
-  double room = 2 * resolution_;
-  const auto widen = [&](const VyrCell* cell) {
-    if (const double gap = GetGapOf(cell); gap > resolution_) room = std::max(room, nodes_.GetRoomInGap(gap));
-  };
+double VyrContactFinder::GetGapBetween(const Piece& first, const Piece& second) const {
+  double gap = 0;
   for (const int k : {0, 1}) {
-    if (first.supports[1 - k] != second.supports[1 - k]) continue;
-    widen(first.supports[1 - k]);
-    if (const VyrEdge* const joint = FindJointBetween(first, second, k)) widen(joint);
-    for (const auto& [onEdge, beside] : {std::pair(&first, &second), std::pair(&second, &first)}) {
-      const VyrCell* const cell = onEdge->supports[k];
-      const VyrCell* const next = beside->supports[k];
-      if (cell->GetDimension() != 1 || (cell != next && !cell->IsBounding(next))) continue;
-      widen(cell);
-    }
+    const VyrEdge* const edge = FindEdgeBetween(first, second, k);
+    if (!edge && first.supports[k] != second.supports[k]) return 0;
+    if (edge) gap = std::max(gap, edge->GetCurve()->GetGap());
   }
-  return room;
+  return gap > resolution_ ? gap : 0;
 }
 
 VyrWayInFace VyrContactFinder::Piece::GetWay(int number) const {
@@ -496,11 +483,13 @@ int VyrContactFinder::AddPiece(Piece piece) {
     const double apart = nodes_[piece.nodes[0]].point.DistanceTo(nodes_[piece.nodes[1]].point);
     if (measure(piece.from) + measure(piece.to) < apart / 2) return -1;
   }
-  std::vector<int>& between = piecesBetween_[std::minmax(piece.nodes[0], piece.nodes[1])];
-  for (const int i : between) {
+  std::vector<int>& ofNodes = piecesBetween_[std::minmax(piece.nodes[0], piece.nodes[1])];
+  for (const int i : ofNodes) {
     VyrCrvParam at;
     Piece& known = pieces_[i];
-    const bool isSame = middle.DistanceTo(getMiddle(known)) < GetRoomBetween(known, piece) ||
+    const double gap = GetGapBetween(known, piece);
+    const double room = gap > 0 ? nodes_.GetRoomInGap(gap) : 2 * resolution_;
+    const bool isSame = middle.DistanceTo(getMiddle(known)) < room ||
                         (known.curve->GetParam(middle, at) && known.from < at.GetParam() && at.GetParam() < known.to);
     if (!isSame) continue;
     // Where a sheet reaches into the gap, it ends exactly where the other one passes.
@@ -511,7 +500,10 @@ int VyrContactFinder::AddPiece(Piece piece) {
                             IsNearerEdge(*piece.supports[k], *known.supports[k], *piece.supports[1 - k], middle);
       const Piece& other = isBetter ? known : piece;
       known.others[k].insert(known.others[k].end(), piece.others[k].begin(), piece.others[k].end());
-      VyrEdge* const joint = FindJointBetween(known, piece, k);
+      const bool areSheets = known.supports[k] != piece.supports[k] && known.supports[k]->GetDimension() == 2 &&
+                             piece.supports[k]->GetDimension() == 2;
+      VyrEdge* const between = areSheets ? FindEdgeBetween(known, piece, k) : nullptr;
+      VyrEdge* const joint = between && GetGapOf(between) > resolution_ ? between : nullptr;
       if (joint) known.others[k].push_back(known.GetWay(k));
       if (other.supports[k]->GetDimension() == 2) known.others[k].push_back(other.GetWay(k));
       if (isBetter) known.supports[k] = piece.supports[k];
@@ -527,9 +519,9 @@ int VyrContactFinder::AddPiece(Piece piece) {
     }
     return i;
   }
-  between.push_back(static_cast<int>(pieces_.size()));
+  ofNodes.push_back(static_cast<int>(pieces_.size()));
   pieces_.push_back(piece);
-  return between.back();
+  return ofNodes.back();
 }
 
 // ---- Edges against faces

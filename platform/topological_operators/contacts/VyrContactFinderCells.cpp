@@ -84,7 +84,7 @@ bool VyrContactFinder::AddFlatPiece(const VyrFlatContacts& contacts, const VyrFl
 // No edge is closed on one vertex.
 void VyrContactFinder::SplitClosedPieces() {
   for (std::size_t i = 0; i < pieces_.size(); ++i) {
-    if (pieces_[i].nodes[0] != pieces_[i].nodes[1]) continue;
+    if (pieces_[i].isDropped || pieces_[i].nodes[0] != pieces_[i].nodes[1]) continue;
     Piece second = pieces_[i];
     const double middle = 0.5 * (second.from + second.to);
     VyrContactSide sides[2];
@@ -366,13 +366,19 @@ void VyrContactFinder::DropShortPieces() {
     if (nodes_[node].main >= 0 || !isEnd(node)) continue;
     if (const int other = nodes_.FindBeside(node, isEnd); other >= 0) nodes_.Unite(node, other);
   }
+  SettlePieces();
+}
+
+void VyrContactFinder::SettlePieces() {
+  bool hasChanged = false;
   std::vector<std::vector<Piece>> left;
   for (Piece& piece : pieces_) {
-    for (int& node : piece.nodes) node = nodes_.GetMain(node);
+    for (int& node : piece.nodes) hasChanged |= std::exchange(node, nodes_.GetMain(node)) != node;
+    hasChanged |= piece.isDropped;
     left.emplace_back();
     if (!piece.isDropped) left.back().push_back(piece);
   }
-  if (std::ranges::any_of(pieces_, &Piece::isDropped)) ReplacePieces(left);
+  if (hasChanged) ReplacePieces(left);
 }
 
 void VyrContactFinder::DropCrumbs() {

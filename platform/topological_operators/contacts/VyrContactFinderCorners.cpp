@@ -13,25 +13,6 @@
 
 // Vertices that several sheets share within a gap. What crosses the sheets ends there at as many places.
 
-namespace {
-
-// How far from the vertex the curves around end.
-double MeasureGap(const VyrVertex& vertex, const VyrListPtrVyrEdge& around) {
-  double gap = 0;
-  for (const VyrEdge* const edge : around) {
-    VyrCrvParam at;
-    if (!vertex.GetParamOnEdge(edge, at)) continue;
-    const VyrEdgeCurve* const curve = edge->GetCurve();
-    for (int i = 1; const VyrCurve* const side = curve->GetCurve(i); ++i) {
-      const VyrMathPoint end = side->EvalPoint(curve->ConvertParam(at, side));
-      gap = std::max(gap, end.DistanceTo(vertex.GetMathPoint()));
-    }
-  }
-  return gap;
-}
-
-}  // namespace
-
 VyrListPtrVyrEdge VyrContactFinder::GetEdgesAround(int number, const VyrVertex& vertex) const {
   VyrListPtrVyrCell cells;
   vertex.GetBoundedCells(nullptr, cells);
@@ -45,18 +26,31 @@ VyrListPtrVyrEdge VyrContactFinder::GetEdgesAround(int number, const VyrVertex& 
   return edges;
 }
 
+double VyrContactFinder::GetGapAround(int number, const VyrVertex& vertex) const {
+  double gap = 0;
+  for (const VyrEdge* const edge : GetEdgesAround(number, vertex)) {
+    VyrCrvParam at;
+    if (!vertex.GetParamOnEdge(edge, at)) continue;
+    const VyrEdgeCurve* const curve = edge->GetCurve();
+    for (int i = 1; const VyrCurve* const side = curve->GetCurve(i); ++i) {
+      const VyrMathPoint end = side->EvalPoint(curve->ConvertParam(at, side));
+      gap = std::max(gap, end.DistanceTo(vertex.GetMathPoint()));
+    }
+  }
+  return gap;
+}
+
 void VyrContactFinder::MakeNodesOfJoinedVertices() {
   for (const int k : {0, 1}) {
+    const double widest = operands_[k].gap;
+    if (widest <= resolution_) continue;
+    // What was cut there may end beside the vertex without a gap of its own.
     VyrListPtrVyrVertex vertices;
     for (const VyrEdge* const edge : operands_[k].edges) {
-      const double gap = edge->GetCurve() ? edge->GetCurve()->GetGap() : 0;
-      if (gap <= resolution_) continue;
-      VyrVertex* ends[2];
-      edge->GetVertices(ends[0], ends[1]);
-      for (VyrVertex* const end : ends) {
+      for (VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
         if (!end) continue;
         const VyrMathPoint point = end->GetMathPoint();
-        const bool isNear = !operands_[1 - k].faceTree.Find({point, point}, nodes_.GetReachAcross(gap)).empty();
+        const bool isNear = !operands_[1 - k].faceTree.Find({point, point}, nodes_.GetReachAcross(widest)).empty();
         if (isNear) vertices.Append(end);
       }
     }
@@ -77,7 +71,7 @@ void VyrContactFinder::MakeNodesOfJoinedVertices() {
 
 void VyrContactFinder::MakeNodesOfJoinedVertex(int number, VyrVertex* vertex) {
   const VyrListPtrVyrEdge around = GetEdgesAround(number, *vertex);
-  const double gap = MeasureGap(*vertex, around);
+  const double gap = GetGapAround(number, *vertex);
   if (gap <= resolution_) return;
   // The farthest curve ends a gap away. What passes nearer may miss the edges around, all else crosses them.
   const double near = gap + resolution_;
@@ -172,34 +166,8 @@ int VyrContactFinder::AddCorner(const VyrMathPoint& point, const VyrContactSide 
   return corner;
 }
 
-void VyrContactFinder::JoinEndsAtCorners() {
-  const std::vector<int> degrees = CountPiecesAtNodes();
-  std::map<std::pair<const VyrVertex*, const VyrFace*>, int> ends;  // only looked up
-  for (int i = 0; i < nodes_.Size(); ++i) {
-    if (degrees[i] != 1) continue;
-    for (const int k : {0, 1}) {
-      VyrVertex* const corner = nodes_.FindJoinedCorner(nodes_[i].sides[k].edge, nodes_[i].point);
-      if (!corner) continue;
-      const auto [other, isFirst] = ends.emplace(std::pair(corner, nodes_[i].sides[1 - k].face), i);
-      if (isFirst) continue;
-      // Two on one edge are where its sheets end.
-      VyrContactSide& side = nodes_[other->second].sides[k];
-      if (side.edge != nodes_[i].sides[k].edge) side.vertex = corner;
-      nodes_.Unite(other->second, i);
-      ends.erase(other);
-      break;
-    }
-  }
-  for (Piece& piece : pieces_) {
-    for (int& node : piece.nodes) node = nodes_.GetMain(node);
-    if (piece.nodes[0] == piece.nodes[1]) piece.isDropped = true;
-  }
-}
-
 void VyrContactFinder::LayNodesBetweenCells() {
-  const auto hasGap = [&](const VyrEdge* edge) { return edge->GetCurve() && edge->GetCurve()->GetGap() > resolution_; };
-  const auto hasGaps = [&](const Operand& operand) { return std::ranges::any_of(operand.edges, hasGap); };
-  if (std::ranges::none_of(operands_, hasGaps)) return;
+  if (!HasGaps()) return;
   struct End {
     const Piece* piece;
     int number;
@@ -218,16 +186,8 @@ void VyrContactFinder::LayNodesBetweenCells() {
     const VyrFacePlace place = VyrLocateBesideGaps(face, there);
     return place.position == -1 ? std::optional(MakeSide(face, place, there)) : std::nullopt;
   };
-  const auto endAsOne = [&](const std::vector<End>& ends) {
-    const auto getPoint = [](const End& end) {
-      const Piece& piece = *end.piece;
-      return piece.curve->EvalPoint({end.number == 0 ? piece.from : piece.to, piece.curve});
-    };
-    const VyrMathPoint first = getPoint(ends.front());
-    return std::ranges::all_of(ends, [&](const End& end) { return getPoint(end).DistanceTo(first) < 2 * resolution_; });
-  };
   for (int i = 0; i < nodes_.Size(); ++i) {
-    if (around[i].size() < 2) continue;
+    if (around[i].empty()) continue;
     for (const int k : {0, 1}) {
       VyrListPtrVyrCell cells;
       for (const End& end : around[i]) cells.AppendIfAbsent(end.piece->supports[k]);
@@ -236,13 +196,16 @@ void VyrContactFinder::LayNodesBetweenCells() {
       if (!known) continue;
       std::optional<VyrContactSide> side;
       if (cells.Size() == 1 && cells[1]->GetDimension() == 2) {
-        if (known == cells[1] || !endAsOne(around[i])) continue;
+        if (known == cells[1] || around[i].size() < 2) continue;
+        const auto isInside = [&](const End& end) { return findInside(end, k).has_value(); };
+        if (!std::ranges::all_of(around[i], isInside)) continue;
         side = findInside(around[i].front(), k);
       } else if (!std::ranges::all_of(cells, liesIn)) {
         double reach = GetReach(i);
         for (const VyrCell* const cell : cells) {
-          if (cell->GetDimension() != 2) continue;
-          const double gap = VyrFaceBorder::Get(static_cast<const VyrFace*>(cell))->GetGap();
+          const double gap = cell->GetDimension() == 1
+                                 ? static_cast<const VyrEdge*>(cell)->GetCurve()->GetGap()
+                                 : VyrFaceBorder::Get(static_cast<const VyrFace*>(cell))->GetGap();
           if (gap > resolution_) reach = std::max(reach, nodes_.GetReachAcross(gap));
         }
         side = VyrFindCommonPlace(cells, nodes_[i].point, reach);

@@ -164,6 +164,13 @@ void VyrContactFinder::FollowGaps() {
       if (way.isGuess && IsCutBetween(known, way.operand, *edge, nodes)) continue;
       const std::optional<Piece> piece = MakePieceInGap(way, edge);
       if (!piece || (way.isGuess && !PartsJoinedFaces(*piece))) continue;
+      // Beside its node the edge may end at a corner of the other operand.
+      for (const int end : {0, 1}) {
+        auto* const face = static_cast<VyrFace*>(piece->supports[1 - way.operand]);
+        const VyrMathPoint point = piece->curve->EvalPoint({end == 0 ? piece->from : piece->to, piece->curve});
+        if (nodes_.Covers(piece->nodes[end], point))
+          nodes_.Join(piece->nodes[end], 1 - way.operand, MakeSide(face, point));
+      }
       // The faces on both sides of the gap may tell of one way.
       const std::size_t before = pieces_.size();
       if (const int added = AddPiece(*piece); added >= 0) known.Add(added, pieces_[added]);
