@@ -134,17 +134,7 @@ bool GapBridges::LiesBeside(const Step& before, const Step& step, const Step& af
   // In a bend it belongs there.
   const double bend = (GetTangent(before, false) ^ GetTangent(after, true)).Norm() * length;
   if (!isInGap && (length > longestWay_ || aside + 0.1 * resolution_ < bend)) return false;
-  const VyrFace* const face = FindFaceUnder(*step.edge);
-  return GoesStraightOn(face, before, after) && (isInGap || !LiesOnWay(face, step, from, to));
-}
-
-bool GapBridges::LiesOnWay(const VyrFace* face, const Step& step, const VyrMathPoint& from,
-                           const VyrMathPoint& to) const {
-  const VyrMathPoint start = BringOver(face, from);
-  const VyrMathVector way = BringOver(face, to) - start;
-  return std::ranges::all_of(std::array{true, false}, [&](bool atStart) {
-    return ((GetEnd(step, atStart).point - start) ^ way).Norm() <= resolution_ * way.Norm();
-  });
+  return GoesStraightOn(FindFaceUnder(*step.edge), before, after);
 }
 
 // Seen on the face, whatever its height.
@@ -352,7 +342,11 @@ VyrEdge* GapBridges::BridgeBetween(VyrBody* body, const Step& before, const Step
     const VyrFace* const face = FindFaceUnder(*beside.edge);
     const VyrMathVector on = face ? BringOver(face, to.point) - BringOver(face, from.point) : VyrMathVector();
     const bool isAside = std::abs(on * comes) < 0.5 * on.Norm() && comes * leaves > kStraight;
-    return isAside && on.Norm() * kVyrLongestWayAcross <= longestWay_ ? nullptr : Bridge(body, from, to, beside);
+    if (isAside && on.Norm() * kVyrLongestWayAcross <= longestWay_) return nullptr;
+    // What lies on the other face is left to that.
+    const End start{from.vertex, face == own ? from.point : FindEntry(own, to.point, from.point)};
+    const End end{to.vertex, face == next ? to.point : FindEntry(next, from.point, to.point)};
+    return Bridge(body, start, end, beside);
   };
   VyrEdge* const bridge = bridgeOn(isOnNext ? after : before);
   return bridge ? bridge : bridgeOn(isOnNext ? before : after);
@@ -406,6 +400,16 @@ VyrMathPoint GapBridges::BringOver(const VyrFace* face, const VyrMathPoint& poin
 bool GapBridges::ReachesUnder(const VyrFace* face, const VyrMathPoint& point) const {
   VyrSurParam at;
   return face->GetSurface()->GetParam(BringOver(face, point), at) && VyrLocateBesideGaps(face, at).position < 0;
+}
+
+VyrMathPoint GapBridges::FindEntry(const VyrFace* face, const VyrMathPoint& from, const VyrMathPoint& to) const {
+  if (!face || ReachesUnder(face, from) || !ReachesUnder(face, to)) return to;
+  VyrMathPoint outside = from, inside = to;
+  while (outside.DistanceTo(inside) > 0.1 * resolution_) {
+    const VyrMathPoint middle = outside + (inside - outside) * 0.5;
+    (ReachesUnder(face, middle) ? inside : outside) = middle;
+  }
+  return inside;
 }
 
 // On the face of an edge, as far as its surface reaches.

@@ -58,8 +58,6 @@ private:
   // Beside the gaps of the shell and of the guide a short piece may lie beside the straight way of its neighbours, as
   // where faces end at different heights.
   bool LiesBeside(const Step& before, const Step& step, const Step& after) const;
-  // Seen on the face, whatever the heights.
-  bool LiesOnWay(const VyrFace* face, const Step& step, const VyrMathPoint& from, const VyrMathPoint& to) const;
   bool GoesStraightOn(const VyrFace* face, const Step& before, const Step& after) const;
   bool AreOnePlace(const Step& one, const Step& other) const;
   // From where the step comes into the gap to where the other one leaves it.
@@ -79,6 +77,8 @@ private:
   VyrMathPoint BringOver(const VyrFace* face, const VyrMathPoint& point) const;
   // Also beyond the side of a gap.
   bool ReachesUnder(const VyrFace* face, const VyrMathPoint& point) const;
+  // Where a way comes onto the face; its end when that lies beside it.
+  VyrMathPoint FindEntry(const VyrFace* face, const VyrMathPoint& from, const VyrMathPoint& to) const;
   // On the face beside; null where its surface does not reach out.
   VyrEdge* Bridge(VyrBody* body, const End& from, const End& to, const Step& beside) const;
 

@@ -804,22 +804,20 @@ TEST_F(CorneredParallels, CutRimsOffThreePanels) {
   EXPECT_NEAR(MeasureArea(shell), 170 * 170, 150);
 }
 
-// The hem of a trimmed bonnet comes past the joint a little beside the end of its guide, and leads up to it. At panels
-// that end at different heights it has short pieces there, which lie on its way.
+// The hem of a trimmed bonnet comes past the joint a little beside the end of its guide, and leads up to it. Where
+// healed panels end at different heights, one face reaches under the other one.
 TEST_F(CorneredParallels, CutAlongTheHemOfJoinedPanels) {
-  constexpr double kSize = 200;
   const struct {
-    double seam, gap, step, inset, hem;
+    double size, seam, gap, step, inset, hem;
     bool isHealed;
-  } cases[] = {{92, 0.05, 0, 10, 5, false},
-               {124, 0, 0.03, 20, 6, false},
-               {124, 0.003, 0.03, 20, 6, true},
-               {124, 0.003, 0.03, 20, 14, true}};
+  } cases[] = {
+      {200, 92, 0.05, 0, 10, 5, false}, {200, 124, 0, 0.03, 20, 6, false}, {390, 196.4, 0.047, 0.0276, 38, 19.3, true}};
   for (const auto& one : cases) {
     SCOPED_TRACE(testing::Message() << "step " << one.step << ", hem " << one.hem);
     VyrListPtrVyrBody panels;
-    for (const auto& [from, to, height] : {std::tuple(0.0, one.seam, 0.0), {one.seam + one.gap, kSize, one.step}}) {
-      VyrSurface* const surface = MakeBonnetPanel(*factory_, kSize, kSize, {from, 0, height}, {to, kSize, height});
+    for (const auto& [from, to, height] : {std::tuple(0.0, one.seam, 0.0), {one.seam + one.gap, one.size, one.step}}) {
+      VyrSurface* const surface =
+          MakeBonnetPanel(*factory_, one.size, one.size, {from, 0, height}, {to, one.size, height});
       panels.Append(Keep(MakeSurfaceBody(*factory_, surface)));
     }
     VyrBody* whole = Join(panels, 0.1);
@@ -838,8 +836,8 @@ TEST_F(CorneredParallels, CutAlongTheHemOfJoinedPanels) {
       inner = Keep(split->GetResult());
     }
     // The slope at the border, and what lies within the hem, seen from above.
-    const double rise = 0.12, width = kSize - 2 * (one.inset - one.hem) / std::hypot(1, rise);
-    const double slope = rise * width / kSize;
+    const double rise = 0.12, width = one.size - 2 * (one.inset - one.hem) / std::hypot(1, rise);
+    const double slope = rise * width / one.size;
     EXPECT_NEAR(MeasureArea(inner), width * width * (1 + slope * slope / 3), 30);
   }
 }
