@@ -405,11 +405,14 @@ bool FrontWires::Sweeps(const VyrBody* wires) const {
     VyrListPtrVyrCell carriers;
     edge->GetLyingOnCells(shell_, carriers);
     const int face = carriers.Size() ? rays.FindFace(VyrAs<VyrFace>(carriers[1])) : -1;
-    return face >= 0 && std::ranges::any_of(kBetween, [&](double ratio) {
-             VyrCrvParam at;
-             at.SetParam(ratio, edge->GetLimits());
-             return band_->MeasureDepth(face, rays.FindParam(face, edge->GetCurve()->EvalPoint(at))) < least;
-           });
+    // What was carried on over a round edge is nearest just behind it.
+    constexpr int kSteps = 10;
+    for (int i = 1; i < kSteps && face >= 0; ++i) {
+      VyrCrvParam at;
+      at.SetParam(static_cast<double>(i) / kSteps, edge->GetLimits());
+      if (band_->MeasureDepth(face, rays.FindParam(face, edge->GetCurve()->EvalPoint(at))) < least) return true;
+    }
+    return false;
   });
 }
 

@@ -67,6 +67,8 @@ bool SharpTips::PutOne(std::vector<FrontWires::Piece>& pieces, std::size_t numbe
   add({*first, arriving});
   add({leaving, *last});
   add({last, piece.nodes.end()});
+  const auto isTooShort = [&](const FrontWires::Piece& part) { return MeasureLength(part.nodes) <= resolution_; };
+  if (std::ranges::any_of(parts, isTooShort)) return false;
   pieces.erase(pieces.begin() + number);
   pieces.insert(pieces.begin() + number, parts.begin(), parts.end());
   return true;
