@@ -15,6 +15,7 @@
 #include "VyrDistanceTool.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
+#include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
@@ -23,6 +24,7 @@
 #include "VyrMathTransformation.h"
 #include "VyrParallelJoin.h"
 #include "VyrScratch.h"
+#include "VyrSurface.h"
 #include "VyrTopDistanceTool.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
@@ -42,6 +44,21 @@ bool HasCusp(const VyrWire& wire, double angle) {
 VyrMathVector GetPieceTangent(const VyrBody* piece, int side) {
   const auto* const wire = VyrAs<VyrWire>(piece->GetDomain(1));
   return wire ? wire->GetTangentAtEnd(side ? 1 : wire->GetNbCells(), side ? 1 : -1) : VyrMathVector();
+}
+
+// Square to the face on which the piece ends: where that is on a fold, the vertex knows two of them.
+std::optional<VyrMathVector> EvalNormalAtEnd(const VyrBody* piece, int side, VyrBody* shell) {
+  VyrEdge* const edge = piece->GetDimension() == 1 ? GetJunctionEdge(piece, side) : nullptr;
+  VyrListPtrVyrCell carriers;
+  if (edge) edge->GetLyingOnCells(shell, carriers);
+  const auto* const face = carriers.Size() == 1 ? VyrAs<VyrFace>(carriers[1]) : nullptr;
+  VyrSurParam at;
+  VyrMathVector normal;
+  if (!face || !face->GetSurface()->GetParam(GetJunctionVertex(piece, side)->GetMathPoint(), at) ||
+      !face->GetSurface()->EvalNormal(at, normal)) {
+    return std::nullopt;
+  }
+  return normal;
 }
 
 }  // namespace
@@ -248,7 +265,8 @@ VyrMathVector VyrExtrapParTangencyTool::ComputeExtrapolTangency(const Junction& 
   VyrVertex* const end = junction.GetEnd(side);
   const VyrMathVector outwards = GetPieceTangent(junction.guides[side], side) * (side ? -1 : 1);
   VyrTopData silent(junction.silent);
-  const VyrMathVector normal = EvalShellNormal(junction.factory, &silent, GetSupport(), end);
+  const std::optional<VyrMathVector> onPiece = EvalNormalAtEnd(junction.pieces[side], side, GetSupport());
+  const VyrMathVector normal = onPiece ? *onPiece : EvalShellNormal(junction.factory, &silent, GetSupport(), end);
   const VyrMathVector tangent = normal ^ (end->GetMathPoint() - junction.guideEnds[side]);
   return tangent * outwards < 0 ? -tangent : tangent;
 }

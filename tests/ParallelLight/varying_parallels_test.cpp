@@ -5,6 +5,7 @@
 #include "CreateExtrapolParallelTool.h"
 #include "Cutting.h"
 #include "TestBodies.h"
+#include "TrimFactories.h"
 #include "VyrCircle.h"
 #include "VyrCompositeLaw.h"
 #include "VyrCreateTopDistanceTools.h"
@@ -12,12 +13,15 @@
 #include "VyrDistanceTool.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolParallelTool.h"
+#include "VyrHybTrim.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrLawUtilities.h"
+#include "VyrLine.h"
 #include "VyrMathConstants.h"
 #include "VyrRemoveLocated.h"
 #include "VyrTopParallel.h"
 #include "VyrTopParallelFreeze.h"
+#include "VyrVertex.h"
 
 // A line of 16 whose distance grows, stays or falls from place to place: the parallel is a polyline.
 class VaryingParallel : public CellsTest {
@@ -70,6 +74,34 @@ TEST_F(VaryingParallel, FollowsTheLaw) {
         EXPECT_EQ(box.GetCenter().GetY() > 0, isLeft == (wire == forward));
       }
     }
+  }
+}
+
+// Down the wall of a hole, half round its rim and up again: where the wall ends the line goes on over the rim.
+TEST_F(VaryingParallel, HasSharpCornersOnTheRimOfAHole) {
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 40, 20, 20)));
+  VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis({20, 10, -1}), 6, 22)));
+  const std::unique_ptr<VyrHybTrim> trim(
+      VyrCreateTopTrimShell(factory_, &data_, block, pin, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  trim->Run();
+  VyrBody* const part = Keep(trim->GetResult());
+  VyrBody* const wire = Keep(
+      MakeWireBody(*factory_, {factory_->CreateLine(VyrMathPoint(26, 10, 20), VyrMathPoint(26, 10, 0)),
+                               factory_->CreateCircle(VyrMathPlane({20, 10, 0}, {1, 0, 0}, {0, 1, 0}), 6, 0, VyrPI),
+                               factory_->CreateLine(VyrMathPoint(14, 10, 0), VyrMathPoint(14, 10, 20))}));
+  for (const short side : {1, -1}) {
+    const std::unique_ptr<VyrDistanceTool> tool(
+        VyrCreateTopEuclidianDistanceTool(factory_, &data_, side, MakeLaw({0, 1}, {0.5, 0.65})));
+    const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(factory_, &data_, wire, part, tool.get()));
+    op->Run();
+    VyrBody* const result = op->GetResult();
+    ASSERT_TRUE(result);
+    EXPECT_EQ(FindFaults(Keep(result)), "");
+    ASSERT_EQ(result->GetNbDomains(), 1);
+    VyrVertex *start = nullptr, *end = nullptr;
+    result->GetDomain(1)->GetExtremities(start, end);
+    EXPECT_NEAR(start->GetMathPoint().DistanceTo({26, 10, 20}), 0.5, 1e-3);
+    EXPECT_NEAR(end->GetMathPoint().DistanceTo({14, 10, 20}), 0.65, 1e-3);
   }
 }
 
