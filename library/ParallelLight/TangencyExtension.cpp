@@ -80,9 +80,8 @@ bool VyrExtrapParTangencyTool::Junction::IsAtLevel(int level) const {
 }
 
 int VyrExtrapParTangencyTool::Junction::GetFirstEnd(int side) const {
-  // An extension starts at its own side; a piece that meets one is followed from there too.
-  const bool fromStart = extensions[side] ? side == 0 : extensions[1 - side] ? side == 1 : side == 0;
-  return fromStart ? 1 : 2;
+  // From the corner: the first piece ends there, and so does the extension of the second one.
+  return (side == 0) == (extensions[side] != nullptr) ? 1 : 2;
 }
 
 VyrBody* VyrExtrapParTangencyTool::Junction::Intersect(VyrBody* a, VyrBody* b, bool isReported) {

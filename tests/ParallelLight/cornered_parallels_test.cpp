@@ -928,6 +928,21 @@ TEST_F(CorneredParallels, OnARoundRim) {
   }
 }
 
+// Where a boss hangs over a groove: the lines along both edges of its underside cross at both corners.
+TEST_F(CorneredParallels, InsideAnUndersideOfTwoEdges) {
+  VyrBody* part = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 40, 20)));
+  const VyrMathAxis along({-1, 10, 20}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0});
+  part = Cut(part, MakeCylinder(*factory_, along, 6, 70), NEGATIVE_POSITIVE_SIDE);
+  part = Cut(part, MakeCylinder(*factory_, VyrMathAxis({20, 20, 20}), 7, 10), NEGATIVE_NEGATIVE_SIDE);
+  VyrBody* const underside = GetBorder(part, {20, 14.5, 20});
+  const double half = std::sqrt(6.8 * 6.8 - 4.2 * 4.2);
+  for (const int kind : {VyrExtrapolTangency, VyrExtrapolCorner}) {
+    VyrBody* const inset = Offset(underside, part, 0.2, 1, kind);
+    ASSERT_TRUE(inset);
+    EXPECT_NEAR(MeasureLength(inset), 2 * half + 2 * 6.8 * std::asin(half / 6.8), 1e-3);
+  }
+}
+
 // Of the foot of a block's wall a short part lies over a pocket, and a boss stands in the corner beside it.
 TEST_F(CorneredParallels, PastABossBesideAPocket) {
   VyrBody* part = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 40, 20)));
