@@ -1,6 +1,7 @@
 #include <sstream>
 
 #include "BodyMeasures.h"
+#include "Cutting.h"
 #include "HybridFactories.h"
 #include "HybridTest.h"
 #include "SplitFactories.h"
@@ -99,6 +100,23 @@ TEST_F(PolyhedralCuts, UnitePipesOfOneRadius) {
   }
   const double whole = MeasureVolume(pipe) + MeasureVolume(arm);
   EXPECT_NEAR(volume, whole, 1e-4 * whole);
+}
+
+// The rim of the notch passes below the foot of the pin, beside a corner of both by little more than the resolution.
+TEST_F(PolyhedralCuts, CutANotchBelowAPin) {
+  const auto makePin = [&](const VyrMathPoint& foot, double radius, double height) {
+    return Make([=](VyrGeoFactory& f) { return MakeFreeShells(MakeCylinder(f, VyrMathAxis(foot), radius, height)); },
+                true);
+  };
+  const auto trim = [&](VyrBody* first, VyrBody* second, VyrHybSelectionMode side) {
+    const std::unique_ptr<VyrHybTrim> op(
+        VyrCreateTopTrimShell(factory_, NewData(), first, second, side, NO_EXTRAPOLATION));
+    op->Run();
+    return Keep(op->GetResult());
+  };
+  VyrBody* const plate = Make([](VyrGeoFactory& f) { return MakeFreeShells(MakeBox(f, {0, 0, 0}, 60, 40, 3)); }, true);
+  VyrBody* const body = trim(plate, makePin({26.5, 1, 3}, 0.5, 5), NEGATIVE_NEGATIVE_SIDE);
+  EXPECT_EQ(FindFaults(trim(body, makePin({30, 0, 0}, 4, 3), NEGATIVE_POSITIVE_SIDE)), "");
 }
 
 }  // namespace

@@ -575,6 +575,8 @@ void VyrFlatContacts::DropDetours() {
   std::vector<bool> isDropped(pieces_.size(), false);
   for (int node = 0; node < GetNbNodes(); ++node) {
     if (around[node].size() != 2) continue;
+    // Two edges that cross go on there.
+    if (nodes_[node].cells[0].dimension == 1 && nodes_[node].cells[1].dimension == 1) continue;
     int ends[2];
     for (const int k : {0, 1}) {
       const int(&nodes)[2] = pieces_[around[node][k]].nodes;
