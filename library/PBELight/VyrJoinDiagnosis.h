@@ -11,9 +11,11 @@ inline VyrRef<VyrKroDiagnosis> VyrMakeDiagnosis(const char* key, const VyrListPt
   return diagnosis;
 }
 
-// Ends the join with an input error that carries the finding.
-[[noreturn]] inline void VyrThrowDiagnosis(const char* key, const VyrRef<VyrKroDiagnosis>& diagnosis) {
+// Ends the join with an input error that carries the finding. The reason is the parameter of the message.
+[[noreturn]] inline void VyrThrowDiagnosis(const char* key, const VyrRef<VyrKroDiagnosis>& diagnosis,
+                                           const char* reason = nullptr) {
   VyrTopOpInError error(key);
+  if (reason) error.SetNLSParameters(1, reason);
   error.AppendDiagnosis(diagnosis.get());
   throw error;
 }

@@ -5,3 +5,4 @@
 #include "VyrHybAssemble.h"
 #include "VyrTopBoundaryHomogenize.h"
 #include "VyrTopCoincidentEdgesFinder.h"
+#include "VyrTopologicalOperator.h"

@@ -7,11 +7,13 @@
 
 #include "BodyMeasures.h"
 #include "CellsTest.h"
+#include "Cutting.h"
 #include "JoinTest.h"
 #include "PatchBody.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
+#include "VyrCloneManager.h"
 #include "VyrCone.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCylinder.h"
@@ -267,12 +269,36 @@ TEST_F(JoinMerges, PolesAndSeams) {
   const VyrBody* const finned = Join(KeepAll({ball.MakeShell(), fin.MakeShell()}));
   ASSERT_TRUE(finned);
   EXPECT_EQ(Count(finned), (Counts{1, 2, 4, 4}));
+}
 
-  // An edge that ends where it starts has no ends to be joined at.
-  PatchBody tube(*factory_);
-  tube.AddPatches(factory_->CreateCylinder(axis, 10, 0, Vyr2PI, 0, 20), 1, 1);
-  const auto join = MakeJoin({Keep(tube.MakeShell()), MakeFlatSheet(0, 0)}, 0.001);
-  EXPECT_EQ(FindRefusal(*join), "TopOpInJoinDegenerateEdge_ERR_6628");
+// A pin as other systems give it: one round face with a seam, and circles of one edge.
+TEST_F(JoinMerges, EdgesThatEndWhereTheyStartAreSplitFirst) {
+  PatchBody wall(*factory_);
+  wall.AddPatches(factory_->CreateCylinder(VyrMathAxis(), 10, 0, Vyr2PI, 0, 20), 1, 1);
+  VyrListPtrVyrBody sheets{Keep(wall.MakeShell())};
+  for (const double height : {0, 20}) {
+    PatchBody lid(*factory_);
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({0, 0, height}, {1, 0, 0}, {0, 1, 0}));
+    lid.AddFace(plane, {{{factory_->CreatePCircle(plane, {0, 0, plane}, 10, 0, Vyr2PI)}}});
+    sheets.Append(Keep(lid.MakeShell()));
+  }
+  EXPECT_EQ(FindRefusal(*MakeJoin(sheets, 0.001)), "TopOpInJoinDegenerateEdge_ERR_6628");
+
+  // The refused join has frozen them.
+  EXPECT_THROW(DivideEdge(sheets[2], CellsOf<VyrEdge>(sheets[2])[1], 1), VyrError);
+  VyrCloneManager copier(factory_);
+  for (VyrBody* const sheet : sheets) copier.Add(sheet);
+  copier.Run();
+  for (VyrBody*& sheet : sheets) {
+    sheet = Keep(static_cast<VyrBody*>(copier.ReadImage(sheet)));
+    for (VyrEdge* const edge : CellsOf<VyrEdge>(sheet)) {
+      if (edge->GetStartVertex() == edge->GetEndVertex()) DivideEdge(sheet, edge, 1);
+    }
+  }
+  VyrBody* const pin = Join(sheets, 0.001, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+  ASSERT_TRUE(pin);
+  EXPECT_EQ(Count(pin), (Counts{1, 3, 5, 4}));
+  EXPECT_NEAR(MeasureVolume(pin), 2000 * VyrPI, 1e-3);
 }
 
 // Where results may be non-manifold, sheets can stand on an edge inside a face.

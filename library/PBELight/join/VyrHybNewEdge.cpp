@@ -100,7 +100,8 @@ void VyrHybNewEdge::SetVertices(VyrHybNewVertex* start, VyrHybNewVertex* end) {
     VyrCell* const vertex = start->GetOriginCell();
     if (VyrIsMissing({vertex})) return;
     constexpr const char* kKey = "TopOpInJoinDegenerateEdge_ERR_6628";
-    VyrThrowDiagnosis(kKey, VyrMakeDiagnosis(kKey, {GetJoin()->MakeBodyOfCells({vertex})}));
+    VyrThrowDiagnosis(kKey, VyrMakeDiagnosis(kKey, {GetJoin()->MakeBodyOfCells({vertex})}),
+                      "an edge ends where it starts: split it first, with VyrTopologicalOperator::SplitEdge");
   }
   vertices_ = {start, end};
   start->AddEdge(this);

@@ -25,6 +25,7 @@
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
+#include "VyrWithReason.h"
 
 // Splitting of edges, wires, faces and shells.
 
@@ -49,6 +50,21 @@ VyrPCurve* RequirePCurve(VyrEdge* edge, VyrFace* face) {
 VyrPointOnEdgeCurve* MakePoint(VyrEdge* edge, const VyrCrvParam& at) {
   VyrEdgeCurve* const curve = edge->GetCurve();
   return edge->GetFactory()->CreatePointOnEdgeCurve(curve, curve, at);
+}
+
+// Not at an end. A frozen body would keep the edge beside its pieces.
+bool CanSplitAt(const VyrEdge& edge, const VyrCrvParam& place, const VyrBody* body) {
+  const VyrEdgeCurve* const curve = edge.GetCurve();
+  VyrCrvParam start, end;
+  edge.GetEndParams(start, end);
+  if (curve->IsEqualForCrvParam(place, start) || curve->IsEqualForCrvParam(place, end) ||
+      !edge.GetLimits().IsContaining(place)) {
+    return false;
+  }
+  if (edge.IsFrozen() && (body ? body : edge.GetBody())->IsFrozen()) {
+    throw VyrWithReason(VyrTopOpIntError(15, "TopOpIntFrozenObject"), "the body is frozen: split the edge in a copy");
+  }
+  return true;
 }
 
 }  // namespace
@@ -134,7 +150,10 @@ VyrEdge** VyrTopologicalOperator::SplitEdge(VyrEdge* edge, const VyrCrvParam& at
     VyrKronull();
     return nullptr;
   }
-  return SplitEdge(edge, MakePoint(edge, curve->ConvertParam(at, curve)), count);
+  const VyrCrvParam place = curve->ConvertParam(at, curve);
+  if (CanSplitAt(*edge, place, body_.get())) return SplitEdge(edge, MakePoint(edge, place), count);
+  count = 1;
+  return VyrMakeHeapArray(VyrListPtrVyrEdge{edge});
 }
 
 VyrEdge** VyrTopologicalOperator::SplitEdge(VyrEdge* edge, VyrPointOnEdgeCurve* at, int& count) {
@@ -143,13 +162,10 @@ VyrEdge** VyrTopologicalOperator::SplitEdge(VyrEdge* edge, VyrPointOnEdgeCurve* 
     VyrKronull();
     return nullptr;
   }
-  VyrCrvParam place, start, end;
+  VyrCrvParam place;
   if (!at->GetCrvParamOn(edge->GetCurve(), place)) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
-  edge->GetEndParams(start, end);
   VyrListPtrVyrEdge pieces{edge};
-  const VyrEdgeCurve* const curve = edge->GetCurve();
-  if (!curve->IsEqualForCrvParam(place, start) && !curve->IsEqualForCrvParam(place, end) &&
-      edge->GetLimits().IsContaining(place)) {
+  if (CanSplitAt(*edge, place, body_.get())) {
     VyrBody* const body = body_ ? body_.get() : edge->GetBody();
     VyrVertex* const vertex = body->CreateVertex(body->GetFactory()->CreateMacroPoint({at}));
     pieces = VyrSubstitution(body, GetJournal()).SplitEdge(edge, vertex, at).edges;
