@@ -169,17 +169,38 @@ bool RunTogether(const VyrBorderUse& a, const VyrBorderUse& b, double from, doub
   return true;
 }
 
+// The vertices that two edges share, and both ends of one between them that is shorter than the tolerance: it cuts off
+// the tip of their corner.
+VyrListPtrVyrCell FindCommonVertices(VyrEdge* a, VyrEdge* b, double tolerance) {
+  VyrListPtrVyrCell common;
+  a->GetCommonCells(b, common, 0);
+  for (VyrVertex* const vertex : {a->GetStartVertex(), a->GetEndVertex()}) {
+    VyrListPtrVyrCell edges;
+    if (vertex) vertex->GetBoundedCells(nullptr, edges);
+    for (VyrCell* const cell : edges) {
+      if (cell == a || cell == b || cell->GetDimension() != 1) continue;
+      const auto* const between = static_cast<const VyrEdge*>(cell);
+      VyrVertex* const other =
+          between->GetStartVertex() == vertex ? between->GetEndVertex() : between->GetStartVertex();
+      if (other && other->IsBounding(b) && between->GetLength() < tolerance) {
+        for (VyrVertex* const end : {vertex, other}) common.AppendIfAbsent(end);
+      }
+    }
+  }
+  return common;
+}
+
 // How two uses of a face's border meet away from a vertex that both edges share. Edges that leave it tangentially part
 // some way behind it.
 std::optional<VyrCheckDiagnosis::Contact> FindBorderContact(const VyrBorderUse& a, const VyrBorderUse& b) {
   if (a.edge == b.edge) return std::nullopt;
-  VyrListPtrVyrCell common;
-  a.edge->GetCommonCells(b.edge, common, 0);
   const std::unique_ptr<VyrIntersectionPCrvPCrv> crossing(
       VyrCreateIntersection(a.edge->GetFactory(), nullptr, a.pcurve, {a.start, a.end}, b.pcurve, {b.start, b.end}));
   crossing->Run();
   const double tolerance = 2 * std::max({a.edge->GetTolerance().GetResolution(), a.edge->GetCurve()->GetGap(),
                                          b.edge->GetCurve()->GetGap()});
+  if (!crossing->HasSolution()) return std::nullopt;
+  const VyrListPtrVyrCell common = FindCommonVertices(a.edge, b.edge, tolerance);
   const auto isAtCommon = [&](const VyrMathPoint& point) {
     return std::any_of(common.begin(), common.end(),
                        [&](const VyrCell* vertex) { return Covers(vertex, point, tolerance); });
