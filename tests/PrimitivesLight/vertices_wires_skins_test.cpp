@@ -236,6 +236,18 @@ TEST_F(Primitives, NoFaceGoesAllRound) {
   }
 }
 
+// Its long sides come nearer to each other than the resolution beside the short one, which cuts off their tip.
+TEST_F(Primitives, SkinsHaveBluntTips) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  const VyrSurParam corners[] = {
+      {0, 0, plane}, {-0.253996, 0.169715, plane}, {-0.255081, 0.171198, plane}, {0.158227, 0, plane}};
+  VyrPCurve* lines[4];
+  for (const int i : {0, 1, 2, 3}) lines[i] = factory_->CreatePLine(plane, corners[i], corners[(i + 1) % 4]);
+  const std::unique_ptr<VyrTopSkin> op(VyrCreateTopSkin(factory_, &data_, plane, 4, lines, nullptr, nullptr));
+  op->Run();
+  EXPECT_EQ(FindFaults(Keep(op->GetResult())), "");
+}
+
 TEST_F(Primitives, WhatMakesNoSenseIsRefused) {
   VyrCurve* const line = Keep(factory_->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(10, 0, 0)));
   VyrCurve* const other = Keep(factory_->CreateLine(VyrMathPoint(20, 0, 0), VyrMathPoint(30, 0, 0)));

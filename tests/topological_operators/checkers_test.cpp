@@ -230,9 +230,6 @@ TEST_F(Checkers, BordersAndFacesCross) {
   EXPECT_EQ(FindPlaces(VyrCreateFaceBoundaryIntersectionChecker(factory_, nullptr, sound)), std::pair(0, 0));
   VyrBody* const notched = MakePolygonSheet({{0, 0}, {10, 0}, {10, 10}, {5, -5}, {0, 10}});
   EXPECT_EQ(FindPlaces(VyrCreateFaceBoundaryIntersectionChecker(factory_, nullptr, notched)), std::pair(2, 0));
-  // Beside a tip that was cut off the sides are as near to each other as at a tip.
-  VyrBody* const blunt = MakePolygonSheet({{0.0033, 0}, {10, 0}, {9.81, 1.94}, {0.0048, 0.00095}});
-  EXPECT_EQ(FindPlaces(VyrCreateFaceBoundaryIntersectionChecker(factory_, nullptr, blunt)), std::pair(0, 0));
 
   PatchBody patches(*factory_);
   for (const VyrMathPlane& plane :
