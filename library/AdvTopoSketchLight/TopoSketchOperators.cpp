@@ -254,7 +254,6 @@ private:
     maker->SetFreezeMode(VyrBodyFreezeOff);
     maker->Run();
     VyrBody* const body = maker->GetResult();
-    constexpr double kShortest = 10;  // along a border, in resolutions
     Stretch stretch;
     bool isInside = true;
     for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(body)) {
@@ -264,10 +263,6 @@ private:
       for (int i = 0; i < count; ++i) {
         VyrEdge* const piece = pieces ? pieces[i] : edge;
         isInside = isInside && (!positions || positions[i] != 1);
-        // A line that ends right behind the border seems to lie on it from where it has crossed it.
-        if (isInside && i > 0 && positions[i - 1] == -1 && positions[i] == 0) {
-          isInside = piece->GetLength() > kShortest * resolution_;
-        }
         if (isInside) {
           loose_.Add(piece);
           stretch.edges.Append(piece);

@@ -5,19 +5,20 @@
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrTolerance.h"
 #include "VyrVertex.h"
 
 namespace {
 
-// The end of a joined edge, where a vertex in the gap lies beside that.
-VyrVertex* FindCornerBeside(const VyrVertex* vertex, const VyrEdge* joined) {
-  if (!vertex || !joined) return nullptr;
+// The end of an edge, where a vertex on it, or in its gap, lies beside that.
+VyrVertex* FindCornerBeside(const VyrVertex* vertex, const VyrEdge* edge) {
+  if (!vertex || !edge) return nullptr;
+  constexpr double kBeside = 10;  // in resolutions
+  const double reach = 2 * edge->GetCurve()->GetGap() + kBeside * edge->GetTolerance().GetResolution();
   VyrVertex* ends[2];
-  joined->GetVertices(ends[0], ends[1]);
+  edge->GetVertices(ends[0], ends[1]);
   for (VyrVertex* const end : ends) {
-    const bool isBeside =
-        end && end->GetMathPoint().DistanceTo(vertex->GetMathPoint()) <= 2 * joined->GetCurve()->GetGap();
-    if (isBeside) return end;
+    if (end && end->GetMathPoint().DistanceTo(vertex->GetMathPoint()) <= reach) return end;
   }
   return nullptr;
 }

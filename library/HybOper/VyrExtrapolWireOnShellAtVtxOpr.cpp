@@ -232,6 +232,9 @@ bool VyrExtrapolWireOnShellAtVtxOpr::PassesFirstVertex(const VyrEdge* edge) cons
   if (!firstVertex_) return false;
   const VyrMathPoint start = firstVertex_->GetMathPoint();
   const double resolution = factory_->GetTolerance().GetResolution();
+  // Beside a corner of the shell the first edges may be hardly longer than that.
+  constexpr double kNotGone = 5;
+  if (start_.vertex && start_.vertex->GetMathPoint().DistanceTo(start) < kNotGone * resolution) return false;
   VyrMathBox box;
   if (!edge->GetBoundingBox(box) || !box.IsContaining(start, resolution)) return false;
   const std::unique_ptr<VyrDistanceMinPtCrv> distance(

@@ -164,6 +164,26 @@ TEST_F(ExtrapolationOnShell, GoesStraightOnOverSmoothAndSharpEdges) {
   }
 }
 
+// The first edges on are hardly longer than the resolution, or too short to be.
+TEST_F(ExtrapolationOnShell, GoesOnFromBesideACorner) {
+  VyrBody* const shell = Keep(MakeGridShell(*factory_, 2));
+  const struct {
+    double beside, before, angle;
+  } cases[] = {{0.0003, 0.002, 0.3}, {0.0008, 0.0008, 0.3}, {0.0012, 0.002, 2.5}, {0.0001, 0.009, 0.02}};
+  for (const auto& [beside, before, angle] : cases) {
+    SCOPED_TRACE(testing::Message() << beside << " beside, " << before << " before, at " << angle);
+    const VyrMathVector way(std::cos(angle), std::sin(angle), 0), aside(-way.GetY(), way.GetX(), 0);
+    const VyrMathPoint end = VyrMathPoint(10, 10, 0) + aside * beside - way * before;
+    VyrBody* const wire = Lay(shell, {end - way * 5, end});
+    VyrExtrapolOpWireOnShell op(factory_, nullptr, wire, shell);
+    Mark(op, wire, kMarkEnd);
+    const auto* const extension = static_cast<VyrWire*>(Run(op, wire, shell)->GetDomain(2));
+    ASSERT_TRUE(extension);
+    const VyrMathPoint border = VyrMathPoint(10, 10, 0) + way * (10 / std::abs(way.GetX()));
+    EXPECT_LT(extension->GetVertex(extension->GetNbCells())->GetMathPoint().DistanceTo(border), 5e-3);
+  }
+}
+
 // On a cylinder the way is a helix, wherever the surface begins and however it is cut. The wire lies before the seam,
 // on it or behind it.
 TEST_F(ExtrapolationOnShell, WindsRoundACylinder) {

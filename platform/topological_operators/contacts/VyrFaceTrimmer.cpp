@@ -370,7 +370,8 @@ VyrEdge* VyrFaceTrimmer::FindEdgeAlong(const VyrPCurve* pcurve, const Piece& pie
     return place.vertex ? place.vertex->GetMathPoint() : edge->GetCurve()->EvalPoint(place.onEdge);
   };
   const bool isLong = length > 3 * face_->GetTolerance().GetResolution();
-  return isLong || getPoint(start).DistanceTo(getPoint(end)) > 0.95 * length ? edge : nullptr;
+  constexpr double kAlong = 0.999;  // else a curve that ends close behind the edge would bend there
+  return isLong || getPoint(start).DistanceTo(getPoint(end)) > kAlong * length ? edge : nullptr;
 }
 
 // A place that happens to touch the border tells nothing: ask at others too. What is never farther from it than the
