@@ -405,11 +405,12 @@ bool FrontWires::Sweeps(const VyrBody* wires) const {
     VyrListPtrVyrCell carriers;
     edge->GetLyingOnCells(shell_, carriers);
     const int face = carriers.Size() ? rays.FindFace(VyrAs<VyrFace>(carriers[1])) : -1;
-    // What was carried on over a round edge is nearest just behind it.
+    // What was carried on over a round edge is nearest just beside it.
     constexpr int kSteps = 10;
-    for (int i = 1; i < kSteps && face >= 0; ++i) {
+    constexpr double kAtEnd = 1e-3;
+    for (int i = 0; i <= kSteps && face >= 0; ++i) {
       VyrCrvParam at;
-      at.SetParam(static_cast<double>(i) / kSteps, edge->GetLimits());
+      at.SetParam(std::clamp(static_cast<double>(i) / kSteps, kAtEnd, 1 - kAtEnd), edge->GetLimits());
       if (band_->MeasureDepth(face, rays.FindParam(face, edge->GetCurve()->EvalPoint(at))) < least) return true;
     }
     return false;

@@ -132,6 +132,18 @@ bool MakesSharpCorners(VyrExtrapolParallelTool& tool) {
   return kind == VyrExtrapolTangency || kind == VyrExtrapolThickWireStraight;
 }
 
+std::vector<VyrMathPoint> GetPlaces(const std::vector<ShellFront::WireCorner>& corners, bool onlyOnRoundEdges) {
+  std::vector<VyrMathPoint> places;
+  for (const ShellFront::WireCorner& corner : corners) {
+    if (corner.isOnRoundEdge || !onlyOnRoundEdges) places.push_back(corner.place);
+  }
+  return places;
+}
+
+void PutTips(std::vector<FrontWires::Chain>& chains, const SharpTips& tips) {
+  for (FrontWires::Chain& chain : chains) tips.Put(chain);
+}
+
 // Makes them the parallel; `report` tells the journal from where the edges of each come. False when one is no whole
 // wire.
 template <class Report>
@@ -180,7 +192,10 @@ bool VyrTopParallelCx2::TraceLevel(VyrParallelRun& run) {
   constexpr double kReach = 2;  // of the strings that lead there over folds, in distances
   try {
     const bool isSharp = MakesSharpCorners(*extrapolationTool_);
-    if (isSharp && !ShellFront::FindCorners(support_, *guide, run.side, false).empty()) return false;
+    const std::vector<ShellFront::WireCorner> corners =
+        isSharp ? ShellFront::FindCorners(support_, *guide, run.side) : std::vector<ShellFront::WireCorner>();
+    if (!std::ranges::all_of(corners, [](const auto& corner) { return corner.isOnRoundEdge || corner.hasTip; }))
+      return false;
     const ShellRays rays(support_, NearFaces(support_, kReach * distance + run.resolution).Find(guide));
     if (rays.TouchesItself()) return false;
     std::vector<FrontWires::Chain> chains = LevelLines(rays, support_, *guide, run.side, distance).Find();
@@ -189,9 +204,7 @@ bool VyrTopParallelCx2::TraceLevel(VyrParallelRun& run) {
       const auto isFree = [&](int face, const VyrMathPoint2D& at) {
         return places.FindWay(rays.EvalPoint(face, at)).length > distance - run.resolution / 10;
       };
-      const SharpTips tips(rays, ShellFront::FindCorners(support_, *guide, run.side, true), distance, run.resolution,
-                           isFree);
-      for (FrontWires::Chain& chain : chains) tips.Put(chain);
+      PutTips(chains, {rays, GetPlaces(corners, false), distance, run.resolution, isFree});
     }
     return TakeChains(run, rays, chains,
                       [&](const VyrBody* wire, const FrontWires::Chain&, VyrKroJournalList& journal) {
@@ -238,9 +251,8 @@ bool VyrTopParallelCx2::TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
     if (onlyOverFolds && left.IsAllSwept()) return true;
     if (front.IsRounded()) {
       const auto isFree = [&](int face, const VyrMathPoint2D& at) { return !left.IsSwept(face, at); };
-      const SharpTips tips(rays, ShellFront::FindCorners(support_, *guide, run.side, true), distance, run.resolution,
-                           isFree);
-      for (FrontWires::Chain& chain : chains) tips.Put(chain);
+      const std::vector<VyrMathPoint> places = GetPlaces(ShellFront::FindCorners(support_, *guide, run.side), true);
+      PutTips(chains, {rays, places, distance, run.resolution, isFree});
     }
     return TakeChains(run, rays, chains,
                       [&](const VyrBody* wire, const FrontWires::Chain& chain, VyrKroJournalList& journal) {

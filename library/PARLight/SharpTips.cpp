@@ -4,19 +4,10 @@
 #include <cmath>
 
 #include "TracedNodes.h"
+#include "VyrAs.h"
+#include "VyrPlane.h"
 
 namespace {
-
-// Where the way on from one place of a line meets the way back from a later one.
-std::optional<VyrMathPoint2D> FindTip(const VyrTraceNode& from, const VyrTraceNode& to) {
-  constexpr double kLeastTurn = 1e-3;
-  const VyrMathVector2D on(from.dx[0], from.dx[1]), back(to.dx[0], to.dx[1]), way = GetUV(to) - GetUV(from);
-  const double turn = on ^ back;
-  if (std::abs(turn) < kLeastTurn) return std::nullopt;
-  const double ahead = (way ^ back) / turn, behind = (on ^ way) / turn;
-  if (ahead <= 0 || behind <= 0) return std::nullopt;
-  return GetUV(from) + on * ahead;
-}
 
 // A line that comes there from another face goes on as it can; on the same one it may have been cut.
 bool GoesOn(const FrontWires::Piece& before, const FrontWires::Piece& next) {
@@ -26,58 +17,113 @@ bool GoesOn(const FrontWires::Piece& before, const FrontWires::Piece& next) {
 
 }  // namespace
 
-bool SharpTips::IsFreeWay(int face, const VyrMathPoint2D& from, const VyrMathPoint2D& to) const {
-  return std::ranges::all_of(std::initializer_list<double>{0.1, 0.4, 0.7, 1}, [&](double ratio) {
+FrontWires::Piece SharpTips::MakeLine(const FrontWires::Piece& piece, const VyrMathPoint& from,
+                                      const VyrMathPoint& to) const {
+  FrontWires::Piece line{piece.face, piece.family, {}};
+  VyrMathVector way = to - from;
+  way.Normalize();
+  for (const VyrMathPoint& place : {from, to}) {
+    const VyrMathPoint2D at = rays_.FindParam(piece.face, place);
+    const VyrMathVector2D change = rays_.Flatten(piece.face, at, way);
+    VyrTraceNode& node = line.nodes.emplace_back();
+    node.point = place, node.tangent = way;
+    node.x[0] = at.GetX(), node.x[1] = at.GetY();
+    node.dx[0] = change.GetX(), node.dx[1] = change.GetY();
+  }
+  return line;
+}
+
+bool SharpTips::IsFreeWay(const FrontWires::Piece& line) const {
+  const VyrMathPoint2D from = GetUV(line.nodes.front()), to = GetUV(line.nodes.back());
+  return std::ranges::all_of(std::initializer_list<double>{0.05, 0.35, 0.65, 0.95}, [&](double ratio) {
     const VyrMathPoint2D at = from + (to - from) * ratio;
-    return rays_.IsInside(face, at) && isFree_(face, at);
+    return rays_.IsInside(line.face, at) && isFree_(line.face, at);
   });
 }
 
-bool SharpTips::PutOne(std::vector<FrontWires::Piece>& pieces, std::size_t number, const VyrMathPoint& corner) const {
+std::optional<SharpTips::Arc> SharpTips::FindArc(const Pieces& pieces, std::size_t number, const VyrMathPoint& corner,
+                                                 bool isFirst) const {
   constexpr double kOnArc = 0.02;  // in resolutions
-  const FrontWires::Piece piece = pieces[number];
-  const int face = piece.face;
-  if (rays_.EvalPoint(face, rays_.FindParam(face, corner)).DistanceTo(corner) > resolution_) return false;
+  const auto& [face, family, nodes] = pieces[number];
+  if (!VyrAs<VyrPlane>(rays_.GetSurface(face)) ||
+      rays_.EvalPoint(face, rays_.FindParam(face, corner)).DistanceTo(corner) > resolution_)
+    return std::nullopt;
   const auto isOnArc = [&](const VyrTraceNode& node) {
     return std::abs(node.point.DistanceTo(corner) - distance_) < kOnArc * resolution_;
   };
-  const auto first = std::ranges::find_if(piece.nodes, isOnArc);
-  const auto beyond = std::find_if_not(first, piece.nodes.end(), isOnArc);
-  if (beyond - first < 2) return false;
-  const auto last = beyond - 1;
-  const bool isCut = (number > 0 && first == piece.nodes.begin() && !GoesOn(pieces[number - 1], piece)) ||
-                     (number + 1 < pieces.size() && beyond == piece.nodes.end() && !GoesOn(piece, pieces[number + 1]));
-  const std::optional<VyrMathPoint2D> tip = isCut ? std::nullopt : FindTip(*first, *last);
-  if (!tip) return false;
-  const VyrMathPoint place = rays_.EvalPoint(face, *tip);
-  if (place.DistanceTo(corner) > ShellFront::kLongest * distance_ || !IsFreeWay(face, GetUV(*first), *tip) ||
-      !IsFreeWay(face, GetUV(*last), *tip)) {
+  const auto first = std::ranges::find_if(nodes, isOnArc), beyond = std::find_if_not(first, nodes.end(), isOnArc);
+  if (beyond - first < 2) return std::nullopt;
+  // Nodes beside an arc may lie on the line that touches it.
+  Arc arc{number,
+          static_cast<std::size_t>(first - nodes.begin()),
+          static_cast<std::size_t>(beyond - nodes.begin()) - 1,
+          first->point - corner,
+          first->tangent,
+          0,
+          0};
+  VyrMathVector& moved = isFirst ? arc.start : arc.across;
+  const VyrMathVector& kept = isFirst ? arc.across : arc.start;
+  moved = moved - kept * (moved * kept / kept.SquareNorm());
+  arc.start.Normalize();
+  arc.across.Normalize();
+  const VyrMathVector end = (beyond - 1)->point - corner, on = (beyond - 1)->tangent;
+  const bool endsHere = beyond != nodes.end() || number + 1 == pieces.size();
+  arc.turn = endsHere ? std::atan2(-(on * arc.start), on * arc.across) : std::atan2(end * arc.across, end * arc.start);
+  return arc.turn > 0 ? std::optional(arc) : std::nullopt;
+}
+
+bool SharpTips::PutAt(Pieces& pieces, std::size_t number, const VyrMathPoint& corner) const {
+  constexpr double kLeastTurn = 1e-3;
+  std::vector<Arc> arcs;
+  double whole = 0;
+  for (std::size_t i = number; i < pieces.size(); ++i) {
+    std::optional<Arc> arc = FindArc(pieces, i, corner, i == number);
+    if (!arc || (i > number && arc->first > 0)) break;
+    arc->from = whole;
+    whole += arc->turn;
+    arcs.push_back(*arc);
+    if (arc->last + 1 < pieces[i].nodes.size()) break;
+  }
+  if (arcs.empty() || whole < kLeastTurn || ShellFront::kLongest * std::cos(whole / 2) < 1) return false;
+  const Arc &first = arcs.front(), &last = arcs.back();
+  const std::vector<VyrTraceNode> before = pieces[first.piece].nodes, after = pieces[last.piece].nodes;
+  if ((first.first == 0 && first.piece > 0 && !GoesOn(pieces[first.piece - 1], pieces[first.piece])) ||
+      (last.last + 1 == after.size() && last.piece + 1 < pieces.size() &&
+       !GoesOn(pieces[last.piece], pieces[last.piece + 1]))) {
     return false;
   }
-  VyrTraceNode arriving = *first, leaving = *last;
-  for (VyrTraceNode* const node : {&arriving, &leaving}) {
-    node->point = place;
-    node->x[0] = tip->GetX(), node->x[1] = tip->GetY();
+
+  Pieces parts;
+  if (first.first > 0) parts.push_back(pieces[first.piece]), parts.back().nodes.resize(first.first + 1);
+  for (const Arc& arc : arcs) {
+    // On both tangents, which meet halfway.
+    const auto eval = [&](double angle) {
+      const double own = angle - arc.from, length = distance_ / std::cos(std::min(angle, whole - angle));
+      return corner + (arc.start * std::cos(own) + arc.across * std::sin(own)) * length;
+    };
+    const double end = arc.from + arc.turn, tip = whole / 2, room = resolution_ / distance_;
+    std::vector<VyrMathPoint> places{&arc == &first ? before[first.first].point : eval(arc.from)};
+    if (tip > arc.from + room && tip < end - room) places.push_back(eval(tip));
+    places.push_back(&arc == &last ? after[last.last].point : eval(end));
+    for (std::size_t i = 1; i < places.size(); ++i) {
+      parts.push_back(MakeLine(pieces[arc.piece], places[i - 1], places[i]));
+      if (!IsFreeWay(parts.back())) return false;
+    }
   }
-  std::vector<FrontWires::Piece> parts;
-  const auto add = [&](std::vector<VyrTraceNode> nodes) {
-    if (nodes.size() > 1) parts.push_back({face, piece.family, std::move(nodes)});
-  };
-  add({piece.nodes.begin(), first + 1});
-  add({*first, arriving});
-  add({leaving, *last});
-  add({last, piece.nodes.end()});
+  if (last.last + 1 < after.size()) {
+    parts.push_back(pieces[last.piece]);
+    parts.back().nodes.erase(parts.back().nodes.begin(), parts.back().nodes.begin() + last.last);
+  }
   const auto isTooShort = [&](const FrontWires::Piece& part) { return MeasureLength(part.nodes) <= resolution_; };
   if (std::ranges::any_of(parts, isTooShort)) return false;
-  pieces.erase(pieces.begin() + number);
+  pieces.erase(pieces.begin() + first.piece, pieces.begin() + last.piece + 1);
   pieces.insert(pieces.begin() + number, parts.begin(), parts.end());
   return true;
 }
 
 void SharpTips::Put(FrontWires::Chain& chain) const {
   for (std::size_t i = 0; i < chain.pieces.size(); ++i) {
-    if (!rays_.IsFlat(chain.pieces[i].face)) continue;
-    const auto put = [&](const VyrMathPoint& corner) { return PutOne(chain.pieces, i, corner); };
+    const auto put = [&](const VyrMathPoint& corner) { return PutAt(chain.pieces, i, corner); };
     while (std::ranges::any_of(corners_, put)) {
     }
   }

@@ -135,6 +135,10 @@ private:
   }
 };
 
+bool HasTip(double turn) {
+  return ShellFront::kLongest * std::cos(turn / 2) >= 1;
+}
+
 // Strings that leave a corner, by the angle of its fan.
 class LeavingCorner {
 public:
@@ -254,14 +258,14 @@ void ShellFront::FollowEdge(const VyrWire& wire, int position) {
   Follow({leaving.start, leaving.from, leaving.to, speed, count, 0, kInset * resolution_ / speed});
 }
 
-std::vector<VyrMathPoint> ShellFront::FindCorners(VyrBody* shell, const VyrWire& wire, int side, bool onRoundEdges) {
+std::vector<ShellFront::WireCorner> ShellFront::FindCorners(VyrBody* shell, const VyrWire& wire, int side) {
   constexpr double kLeastTurn = 1e-3;
-  std::vector<VyrMathPoint> corners;
+  std::vector<WireCorner> corners;
   const int last = wire.IsClosed() ? wire.GetNbCells() : wire.GetNbCells() - 1;
   for (int position = 1; position <= last; ++position) {
     const Corner corner(shell, wire, position, side);
-    if (corner.turn > kLeastTurn && LiesOnRoundEdge(corner.vertex, shell) == onRoundEdges)
-      corners.push_back(corner.vertex->GetMathPoint());
+    if (corner.turn <= kLeastTurn) continue;
+    corners.push_back({corner.vertex->GetMathPoint(), LiesOnRoundEdge(corner.vertex, shell), HasTip(corner.turn)});
   }
   return corners;
 }
@@ -285,7 +289,7 @@ void ShellFront::TurnCorner(const VyrWire& wire, int position) {
   const double turn = corner.turn;
   if (turn < kStraight) return;
   const bool isSharp = isSharp_ && !LiesOnRoundEdge(corner.vertex, shell_);
-  if (isSharp && kLongest * std::cos(turn / 2) < 1) return;
+  if (isSharp && !HasTip(turn)) return;
   isRounded_ |= isSharp_ && !isSharp;
   const double low = VyrPI / 2, high = low + turn, middle = low + turn / 2;
   const LeavingCorner leaving(rays_, corner.fan, resolution_);

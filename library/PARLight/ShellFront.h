@@ -22,9 +22,14 @@ public:
   static std::vector<ShellRays::Start> LeaveWire(const ShellRays& rays, VyrBody* shell, const VyrWire& wire, int side,
                                                  double distance);
 
-  // Where the wire turns away from that side, on round edges of the shell or elsewhere. On round ones the parallels
-  // before and behind need not meet straight on, and an arc leads on.
-  static std::vector<VyrMathPoint> FindCorners(VyrBody* shell, const VyrWire& wire, int side, bool onRoundEdges);
+  // Where the wire turns away from that side. On round edges the parallels before and behind need not meet straight on,
+  // and an arc leads on.
+  struct WireCorner {
+    VyrMathPoint place;
+    bool isOnRoundEdge;
+    bool hasTip;  // the lines beside it meet not too far away, as they do on a flat shell
+  };
+  static std::vector<WireCorner> FindCorners(VyrBody* shell, const VyrWire& wire, int side);
 
   // How a string goes on from the one before it.
   enum Link : int { kBroken, kSmooth, kOverEdge, kCorner };

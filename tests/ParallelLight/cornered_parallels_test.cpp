@@ -928,6 +928,24 @@ TEST_F(CorneredParallels, OnARoundRim) {
   }
 }
 
+// Down into a pocket and out of it again, which is narrower than the distance. In space the lines beside a corner come
+// nearer to what lies behind the next one.
+TEST_F(CorneredParallels, OverAPocketNarrowerThanTheDistance) {
+  VyrBody* const plate = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, -80}, 200, 200, 80)));
+  VyrBody* const part = Cut(plate, MakeBox(*factory_, {90, 78, -18}, 20, 44, 40), NEGATIVE_POSITIVE_SIDE);
+  const VyrMathVector way(-10, 9, 0), down(0, 0, -18);
+  const VyrMathPoint middle(100, 100, 0);
+  VyrBody* const line = Keep(MakePolyline(*factory_, {middle - way * 5, middle - way, middle - way + down,
+                                                      middle + way + down, middle + way, middle + way * 5}));
+  for (const int kind : {VyrExtrapolTangency, VyrExtrapolCorner}) {
+    for (const short side : {1, -1}) {
+      VyrBody* const result = Offset(line, part, 21, side, kind);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), 1);
+    }
+  }
+}
+
 // Where a boss hangs over a groove: the lines along both edges of its underside cross at both corners.
 TEST_F(CorneredParallels, InsideAnUndersideOfTwoEdges) {
   VyrBody* part = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 40, 20)));
