@@ -6,9 +6,10 @@ VyrTurnRange::VyrTurnRange(double low, double high, double turn)
     : low_(low - std::max(turn - (high - low), 0.0) / 2), turn_(turn) {}
 
 void VyrTurnRange::Grow(double presentLow, double presentHigh, double& low, double& high) {
-  const double room = turn_ - (presentHigh - presentLow), more = (presentLow - low) + (high - presentHigh);
+  const double room = std::max(turn_ - (presentHigh - presentLow), 0.0);
+  const double more = (presentLow - low) + (high - presentHigh);
   if (more > room) {
-    const double share = std::max(room, 0.0) / more;
+    const double share = room / more;
     low = presentLow - (presentLow - low) * share;
     high = presentHigh + (high - presentHigh) * share;
   }

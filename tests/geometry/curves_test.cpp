@@ -194,6 +194,17 @@ TEST_F(Curves, RationalOnesGrowFarAndKeepTheirCurvature) {
   }
 }
 
+// Rounding may make a turn seem longer than one.
+TEST_F(Curves, AFullCircleStaysWhenItIsToReachWhatItHas) {
+  for (int i = 1; i <= 100; ++i) {
+    VyrCircle* const circle = factory_->CreateCircle(VyrMathPlane(), 0.37 * i, 0.1 * i, 0.1 * i + Vyr2PI);
+    const VyrCrvLimits before = circle->GetLimits();
+    EXPECT_TRUE(circle->Extend(before)) << i;
+    EXPECT_EQ(circle->GetLimits().GetLow().GetParam(), before.GetLow().GetParam()) << i;
+    factory_->Remove(circle);
+  }
+}
+
 TEST_F(Curves, AClosedCircleHasTwoParametersAtOnePoint) {
   const VyrCircle* circle = Keep(factory_->CreateCircle(VyrMathPlane(), 2, 1.0, 1.0 + Vyr2PI));
   const VyrCrvLimits limits = circle->GetLimits();
