@@ -3,8 +3,8 @@
 
 // Gives edges the geometry of their masters, in place: bodies must not share the cells of their borders. An edge then
 // has the very curve of its master, with its image on the edge's own face. Where it meets other edges, all of them end
-// in one place: where they cross on the face. An edge keeps its own geometry when its master has no image there, or
-// when a corner would be torn apart.
+// in one place: where they cross on the face. An edge keeps its own geometry when its master has no image there, when
+// it ends at a pole of its surface, or when a corner would be torn apart.
 class VyrTBHTransfer {
 public:
   VyrTBHTransfer(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, const VyrListPtrVyrBody& bodies,
@@ -30,6 +30,7 @@ private:
   };
 
   bool MakeCurve(const VyrTBHMasters::Choice& choice, Target& target);
+  bool EndsAtPole(VyrEdge* edge, const VyrFace* face) const;
   VyrPCurve* MakeImage(VyrPCurve* master, VyrCrvLimits& limits, VyrFace* face);
   // How far a corner may move along a border.
   double GetReach() const { return 3 * (tolerance_ + resolution_); }

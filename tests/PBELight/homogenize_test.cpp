@@ -4,6 +4,7 @@
 #include "CellsTest.h"
 #include "Cutting.h"
 #include "PatchBody.h"
+#include "PrimitiveFactories.h"
 #include "TestBodies.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCylinder.h"
@@ -13,11 +14,13 @@
 #include "VyrKroOutput.h"
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
-#include "VyrPCurve.h"
+#include "VyrPCircle.h"
 #include "VyrPGMTopMakers.h"
 #include "VyrPlane.h"
 #include "VyrReplay.h"
+#include "VyrSphere.h"
 #include "VyrTopMultiResult.h"
+#include "VyrTopSkin.h"
 #include "WavySheets.h"
 
 namespace {
@@ -138,6 +141,17 @@ TEST_F(Homogenisations, KeepToWhatRunsTogetherFromEndToEnd) {
     body.AddPatches(factory_->CreateCylinder(axis, 5, 0, 2, 0, high - low), 1, 1);
     return body.MakeShell();
   };
+  // Both halves of its border lie on one circle.
+  const auto lid = [&] {
+    VyrPCurve* circle = factory_->CreatePCircle(ground, {10, 10, ground}, 4, 0, Vyr2PI);
+    const std::unique_ptr<VyrTopSkin> skin(VyrCreateTopSkin(factory_, &data_, ground, 1, &circle, nullptr, nullptr));
+    skin->Run();
+    return skin->GetResult();
+  };
+  const auto gore = [&](double start, double lift) {
+    const VyrMathAxis axis({0, 0, lift}, {1, 0, 0}, {0, 1, 0});
+    return MakeSurfaceBody(*factory_, factory_->CreateSphere(axis, 5, start, start + 1, 0, VyrPIBY2));
+  };
   const auto first = [&] { return sheet({0, 0, 0}, {10, 0, 0}, {0, 10, 0}); };
   const struct {
     const char* name;
@@ -171,6 +185,8 @@ TEST_F(Homogenisations, KeepToWhatRunsTogetherFromEndToEnd) {
        0,
        {50, 99.75}},
       {"tubes end to end", {tube(0, 10, 5, 5), tube(10.005, 20, 5, 5)}, 0.01, 1, {100, 100}},
+      {"a lid in its hole", {lid(), MakeHoledSheet(*factory_, 20, 20, 4.005)}, 0.01, 4, {16 * VyrPI, 400 - 16 * VyrPI}},
+      {"patches that end at a pole", {gore(0, 0), gore(Vyr2PI - 1, 0.005)}, 0.01, 0, {25, 25}},
       {"tubes side by side", {tube(0, 10, 5, 5), tube(0, 10, 7.001, 5)}, 0.01, 1, {100, 100.05}},
   };
   for (const auto& row : rows) {

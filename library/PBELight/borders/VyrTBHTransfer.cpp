@@ -1,11 +1,13 @@
 #include "VyrTBHTransfer.h"
 
 #include "VyrAs.h"
+#include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIntersectionCrvCrv.h"
+#include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrProjectionCrvSur.h"
@@ -64,7 +66,7 @@ bool VyrTBHTransfer::MakeCurve(const VyrTBHMasters::Choice& choice, Target& targ
   const VyrTBHCoincidence::Side &own = choice.GetOwn(), &master = choice.GetMaster();
   auto* const curve = VyrAs<VyrPCurve>(master.curve);
   const VyrListPtrVyrFace faces = GetBounded<VyrFace>(own.edge), masterFaces = GetBounded<VyrFace>(master.edge);
-  if (!curve || faces.Size() != 1 || masterFaces.Size() != 1) return false;
+  if (!curve || faces.Size() != 1 || masterFaces.Size() != 1 || EndsAtPole(own.edge, faces[1])) return false;
   for (const VyrFace* const face : {faces[1], masterFaces[1]}) face->GetSurface()->Extend(GetRoom(face));
   VyrCrvLimits limits = Widen(*curve, master.limits);
   curve->Extend(limits);
@@ -87,6 +89,28 @@ bool VyrTBHTransfer::MakeCurve(const VyrTBHMasters::Choice& choice, Target& targ
     target.ends[end] = target.curve->ConvertParam(at, target.curve);
   }
   return true;
+}
+
+// Parameters turn round there: a border that moves a little runs past it, and misses its neighbours on the face.
+bool VyrTBHTransfer::EndsAtPole(VyrEdge* edge, const VyrFace* face) const {
+  VyrCrvParam start, end;
+  const VyrPCurve* const curve = edge->GetPCurve(face, 2, nullptr, &start, &end);
+  if (!curve) return false;
+  const VyrSurface& surface = *face->GetSurface();
+  const VyrSurLimits limits = surface.GetLimits();
+  const double size[] = {limits.GetHigh().GetU() - limits.GetLow().GetU(),
+                         limits.GetHigh().GetV() - limits.GetLow().GetV()};
+  VyrMathVector middle[2];
+  surface.EvalFirstDerivatives(surface.GetDefaultParam(), middle[0], middle[1]);
+  for (const VyrCrvParam& at : {start, end}) {
+    VyrMathVector there[2];
+    surface.EvalFirstDerivatives(curve->EvalSurParam(at), there[0], there[1]);
+    for (const int k : {0, 1}) {
+      const bool isNarrow = there[k].Norm() * size[k] < Vyr2PI * GetReach();
+      if (isNarrow && there[k].Norm() < middle[k].Norm() / 2) return true;
+    }
+  }
+  return false;
 }
 
 // The master's curve itself on a common surface. The limits become those of the image.
@@ -171,8 +195,12 @@ void VyrTBHTransfer::LetMeet(VyrVertex* vertex, VyrFace* face, VyrEdge* first, V
   Target* const targets[2] = {&GetOrCreateTarget(first), &GetOrCreateTarget(second)};
   const int ends[2] = {first->GetStartVertex() == vertex ? 0 : 1, second->GetStartVertex() == vertex ? 0 : 1};
   if (targets[0]->master && targets[0]->master == targets[1]->master) {
-    const VyrCrvParam at = targets[0]->curve->ConvertParam(targets[0]->ends[ends[0]], targets[0]->master);
-    targets[1]->ends[ends[1]] = targets[1]->curve->ConvertParam(at, targets[1]->curve);
+    // A closed curve comes to one of its corners twice.
+    const VyrEdgeCurve* const curve = targets[1]->curve;
+    VyrCrvParam& at = targets[1]->ends[ends[1]];
+    const VyrCrvLimits limits = curve->GetLimits();
+    at.SetParam(VyrFindFoot(VyrGetEvaluator(*curve), targets[0]->GetPoint(ends[0]), curve->ReadParam(at),
+                            curve->ReadParam(limits.GetLow()), curve->ReadParam(limits.GetHigh())));
     return;
   }
   if (targets[0]->GetPoint(ends[0]).DistanceTo(targets[1]->GetPoint(ends[1])) <= resolution_) return;
