@@ -90,12 +90,16 @@ void VyrDomain::AddCell(VyrCell* cell, short orientation, int position, VyrGeome
 void VyrDomain::TakeCell(VyrCell* cell, VyrDomain& from, short orientation) {
   BeginEdit();
   from.BeginEdit();
-  const VyrUseList::Few uses = from.GetUsesOf(cell);
-  if (uses.size() == 1 && from.GetDimension() == GetDimension()) {
-    TakeOver(uses[0], orientation);
-  } else {
-    AddCell(cell, orientation);
+  if (from.GetDimension() != GetDimension()) return AddCell(cell, orientation);
+  // Most cells come in the order of their domain, but for a few that stay there. Sought by its holders, a cell of a
+  // long history would need an index of them.
+  constexpr int kFewStay = 16;
+  for (int i = 1; i <= kFewStay; ++i) {
+    VyrUse* const use = from.GetUses().Get(i);
+    if (use && use->held == cell) return TakeOver(use, orientation);
   }
+  const VyrUseList::Few uses = from.GetUsesOf(cell);
+  uses.size() == 1 ? TakeOver(uses[0], orientation) : AddCell(cell, orientation);
 }
 
 void VyrDomain::SetLink(VyrUse* use, VyrGeometry* link) {

@@ -114,38 +114,37 @@ bool VyrFaceBorder::IsUpToDate(const VyrFace* face) {
   return true;
 }
 
-// From everything that can change under a face, edge by edge: tags, since addresses are given again, and parameters.
-std::uint64_t VyrFaceBorder::Sign(const VyrFace* face) {
-  short orientation = 1;
-  const VyrSurface* const surface = face->GetSurface(&orientation);
-  if (!surface) throw VyrTopOpIntError(15, "TopOpIntFaceWithoutSurface");
+namespace {
+VyrSurface* NeedSurface(const VyrFace& face) {
+  if (VyrSurface* const surface = face.GetSurface()) return surface;
+  throw VyrTopOpIntError(15, "TopOpIntFaceWithoutSurface");
+}
+
+// From what can change under a face beside its loops, and from the signatures of these.
+template <class SignLoop>
+std::uint64_t SignFace(const VyrFace& face, const SignLoop& signLoop) {
+  const VyrSurface* const surface = NeedSurface(face);
   VyrSignature signature;
-  const auto add = [&](const VyrGeometry* object, double start, double end) {
-    signature.Add(object ? object->GetTag() : 0);
-    signature.Add(std::bit_cast<std::uint64_t>(start));
-    signature.Add(std::bit_cast<std::uint64_t>(end));
-  };
-  add(surface, orientation, 0);
-  for (const VyrUse& domain : face->GetUses()) {
-    const auto* const loop = static_cast<const VyrLoop*>(domain.held);
-    add(loop, loop->GetLocation(), 0);
-    for (const VyrUse& use : loop->GetUses()) {
-      const auto* const edge = use.held->GetDimension() == 1 ? static_cast<const VyrEdge*>(use.held) : nullptr;
-      const VyrEdgeCurve* const curve = edge ? edge->GetCurve() : nullptr;
-      VyrCrvParam start(0, curve), end(0, curve);
-      if (curve) edge->GetEndParams(start, end);
-      add(use.GetLink(), start.GetParam(), end.GetParam());
-      add(curve, use.sense, curve ? curve->GetGap() : 0);
-      add(use.held, 0, 0);
-    }
+  signature.Add(surface->GetTag());
+  signature.Add(static_cast<std::uint64_t>(face.GetGeometryOrientation()));
+  int number = 0;
+  for (const VyrUse& domain : face.GetUses()) {
+    const auto& loop = static_cast<const VyrLoop&>(*domain.held);
+    signature.Add(loop.GetTag());
+    signature.Add(static_cast<std::uint64_t>(loop.GetLocation()));
+    signature.Add(signLoop(loop, number++));
   }
-  if (face->GetUses().Size() == 0) {
+  if (number == 0) {
     double low[2], high[2];
     surface->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
-    add(surface, low[0], high[0]);
-    add(surface, low[1], high[1]);
+    for (const double limit : {low[0], low[1], high[0], high[1]}) signature.Add(std::bit_cast<std::uint64_t>(limit));
   }
   return signature.Get();
+}
+}  // namespace
+
+std::uint64_t VyrFaceBorder::Sign(const VyrFace* face) {
+  return SignFace(*face, [](const VyrLoop& loop, int) { return VyrLoopBorder::Sign(loop); });
 }
 
 short VyrFaceBorder::GetLocation(const VyrUse& loop) {
@@ -153,10 +152,9 @@ short VyrFaceBorder::GetLocation(const VyrUse& loop) {
 }
 
 VyrFaceBorder::VyrFaceBorder(const VyrFace* face, const VyrFaceBorder* known)
-    : signature_(Sign(face)),
-      checkedAt_(VyrGeometry::GetLastChange()),
+    : checkedAt_(VyrGeometry::GetLastChange()),
       isFinal_(face->IsFrozen()),
-      flat_(face->GetSurface(), face->GetGeometryOrientation(), known ? &known->flat_ : nullptr) {
+      flat_(NeedSurface(*face), face->GetGeometryOrientation(), known ? &known->flat_ : nullptr) {
   parts_.reserve(face->GetNbDomains());
   std::size_t expected = 0;
   for (const VyrUse& domain : face->GetUses()) {
@@ -173,6 +171,7 @@ VyrFaceBorder::VyrFaceBorder(const VyrFace* face, const VyrFaceBorder* known)
     count_ += part->GetNbUses();
     gap_ = std::max(gap_, part->GetGap());
   }
+  signature_ = SignFace(*face, [&](const VyrLoop&, int i) { return parts_[i].border->GetSignature(); });
   flat_.Close();
   FindLimits(face->GetSurface());
 }

@@ -89,7 +89,7 @@ private:
   void AddExtremes(VyrMathBox& box) const;
   bool IsUpToDate(const VyrFace* face);
 
-  std::uint64_t signature_;
+  std::uint64_t signature_ = 0;
   unsigned long checkedAt_;
   bool isFinal_;
   std::vector<Part> parts_;

@@ -1,5 +1,6 @@
 #include "VyrLoopBorder.h"
 
+#include <bit>
 #include <utility>
 
 #include "VyrEdge.h"
@@ -8,6 +9,7 @@
 #include "VyrFace.h"
 #include "VyrLoop.h"
 #include "VyrPCurve.h"
+#include "VyrSignature.h"
 #include "VyrVertex.h"
 
 namespace {
@@ -16,7 +18,8 @@ short GetSide(const VyrUse& use, short location) {
 }
 }  // namespace
 
-VyrLoopBorder::VyrLoopBorder(const VyrFace* face, const VyrLoop* loop, short location, VyrFlatBorder& flat) {
+VyrLoopBorder::VyrLoopBorder(const VyrFace* face, const VyrLoop* loop, short location, VyrFlatBorder& flat)
+    : signature_(Sign(*loop)) {
   std::vector<VyrFlatBorder::Piece> pieces;
   uses_.reserve(loop->GetNbCells());
   for (const VyrUse& use : loop->GetUses()) {
@@ -43,6 +46,26 @@ VyrLoopBorder::VyrLoopBorder(const VyrFace* face, const VyrLoop* loop, short loc
     flat.AddChain(std::move(pieces));
     chain_ = flat.GetChains().back();
   }
+}
+
+// Edge by edge: tags, since addresses are given again, and parameters.
+std::uint64_t VyrLoopBorder::Sign(const VyrLoop& loop) {
+  VyrSignature signature;
+  const auto add = [&](const VyrGeometry* object, double start, double end) {
+    signature.Add(object ? object->GetTag() : 0);
+    signature.Add(std::bit_cast<std::uint64_t>(start));
+    signature.Add(std::bit_cast<std::uint64_t>(end));
+  };
+  for (const VyrUse& use : loop.GetUses()) {
+    const auto* const edge = use.held->GetDimension() == 1 ? static_cast<const VyrEdge*>(use.held) : nullptr;
+    const VyrEdgeCurve* const curve = edge ? edge->GetCurve() : nullptr;
+    VyrCrvParam start(0, curve), end(0, curve);
+    if (curve) edge->GetEndParams(start, end);
+    add(use.GetLink(), start.GetParam(), end.GetParam());
+    add(curve, use.sense, curve ? curve->GetGap() : 0);
+    signature.Add(use.held->GetTag());
+  }
+  return signature.Get();
 }
 
 bool VyrLoopBorder::IsOf(const VyrLoop& loop, short location) const {

@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -31,6 +32,10 @@ public:
 
   // The loop has the same edges on the same p-curves. Says nothing of what has changed in these.
   bool IsOf(const VyrLoop& loop, short location) const;
+  // Number that differs when anything has changed on which the border along a loop depends.
+  static std::uint64_t Sign(const VyrLoop& loop);
+  // That number as it was when the border was made.
+  std::uint64_t GetSignature() const { return signature_; }
   // Null for a loop inside the face.
   const std::shared_ptr<const VyrFlatChain>& GetChain() const { return chain_; }
   std::size_t GetNbUses() const { return uses_.size(); }
@@ -57,6 +62,7 @@ private:
   };
   const Boxes& GetBoxes() const;
 
+  std::uint64_t signature_;
   std::vector<Use> uses_;
   std::shared_ptr<const VyrFlatChain> chain_;
   std::vector<VyrFlatBorder::Piece> inner_;
