@@ -13,6 +13,10 @@ inline constexpr const char* kPartOfOneSurface =
 inline constexpr const char* kRoundPoles =
     "a face would reach round both poles of its surface: part it between them first";
 
+inline constexpr const char* kSeam =
+    "a changed face reaches an edge that one face has on both sides, or that ends where it starts: part that face "
+    "there first, as into halves";
+
 // What an error tells that knows no more than the step in which it arose.
 inline const char* GetHealReason(int stage) {
   if (stage < 20) return nullptr;

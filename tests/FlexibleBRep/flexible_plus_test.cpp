@@ -82,6 +82,27 @@ TEST_F(FlexiblePlusTest, MovesFaceOfBox) {
   EXPECT_EQ(lasts[1], CellAt<VyrFace>(result, {5, 10, 35}));
 }
 
+// The round face of a pin from another system may close on itself.
+TEST_F(FlexiblePlusTest, TellsWhichFaceToPartAtASeam) {
+  PatchBody parts(*factory_);
+  parts.AddPatches(factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, 0, 10), 1, 1);
+  for (const short up : {1, -1}) {
+    VyrPlane* const lid =
+        factory_->CreatePlane(VyrMathPlane({0, 0, up > 0 ? 10.0 : 0.0}, {1, 0, 0}, {0, double(up), 0}));
+    parts.AddFace(lid, {{{factory_->CreatePCircle(lid, {0, 0, lid}, 5, 0, Vyr2PI)}}});
+  }
+  VyrBody* const pin = MakeFrozen(parts.MakeSolid());
+  const auto flexible = MakeOperator(pin);
+  VyrListPtrVyrFace faces{CellAt<VyrFace>(pin, {0, 0, 10})};
+  flexible->SetFacesTransfo(faces, Shift({0, 0, 5}));
+  try {
+    flexible->Run();
+    FAIL();
+  } catch (const VyrError& error) {
+    EXPECT_NE(std::string(error.what()).find("part that face"), std::string::npos) << error.what();
+  }
+}
+
 // All faces are turned over then; the body goes on looking the way it did, with a volume or without.
 TEST_F(FlexiblePlusTest, MovesALidPastTheFloor) {
   const double before = MeasureVolume(Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)));

@@ -195,9 +195,9 @@ int VyrTopHealOpeImp::RunHealingTopo() {
     try {
       (((this->*phases)()), ...);
     } catch (VyrTopOpIntError& error) {
-      if (const char* const reason = error.GetNLSParameter(1) ? nullptr : GetHealReason(stage)) {
-        error.SetNLSParameters(1, reason);
-      }
+      if (error.GetNLSParameter(1)) throw;
+      const char* const reason = options_.flexibleMode && IsAtSeam() ? kSeam : GetHealReason(stage);
+      if (reason) error.SetNLSParameters(1, reason);
       throw;
     }
   };

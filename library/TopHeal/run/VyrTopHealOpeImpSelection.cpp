@@ -485,3 +485,9 @@ void VyrTopHealOpeImp::AddScarIfNecessary() {
   }
   for (const VyrTopHealBorderPoint& point : inputs_.borderPoints) chosen_.scarVertices.AppendIfAbsent(point.vertex);
 }
+
+bool VyrTopHealOpeImp::IsAtSeam() const {
+  const VyrTopHealKeptCells kept = FindCellsAtSeams(shell_ ? VyrListPtrVyrShell{shell_} : GetShells(body_));
+  return std::ranges::any_of(chosen_.scarVertices, [&](const VyrVertex* vertex) { return kept.Has(vertex); }) ||
+         std::ranges::any_of(chosen_.scarEdges, [&](const VyrEdge* edge) { return kept.Has(edge); });
+}
