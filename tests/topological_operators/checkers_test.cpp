@@ -20,6 +20,7 @@
 #include "VyrLoop.h"
 #include "VyrMacroPoint.h"
 #include "VyrMathConstants.h"
+#include "VyrMathLine.h"
 #include "VyrNurbsCurve.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPCircle.h"
@@ -31,6 +32,7 @@
 #include "VyrSideBySide.h"
 #include "VyrSphere.h"
 #include "VyrTorus.h"
+#include "VyrTransfoManager.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 #include "VyrWireIntersectionChecker.h"
@@ -243,6 +245,31 @@ TEST_F(Checkers, BordersAndFacesCross) {
 }
 
 // However the two are turned, and also where one is round.
+// A hook whose tip comes back to its stem, within the resolution or not.
+TEST_F(Checkers, ABorderMeetsItselfHoweverTheBodyLies) {
+  for (const double apart : {0.0004, 0.0025}) {
+    const double low = 5 - apart / 2, high = 5 + apart / 2;
+    VyrBody* const hook = MakePolygonSheet({{0, 0},
+                                            {10, 0},
+                                            {10, low},
+                                            {6, low},
+                                            {6, 3},
+                                            {3, 3},
+                                            {3, 7},
+                                            {6, 7},
+                                            {6, high},
+                                            {12, high},
+                                            {12, 10},
+                                            {0, 10}});
+    VyrTransfoManager turn(VyrMathTransformation(0.7, VyrMathLine(VyrMathO, VyrMathPoint(1, 2, 3))), factory_);
+    turn.Add(hook);
+    turn.Run();
+    for (VyrBody* const body : {hook, Keep(static_cast<VyrBody*>(turn.ReadImage(hook)))}) {
+      EXPECT_EQ(FindFaults(body).find("crosses itself") != std::string::npos, apart < 0.001) << apart;
+    }
+  }
+}
+
 TEST_F(Checkers, FacesThatReachThroughEachOtherCross) {
   const VyrMathVector u(2 / 3.0, -1 / 3.0, 2 / 3.0), v(2 / 3.0, 2 / 3.0, -1 / 3.0), w = u ^ v;
   for (const bool isRound : {false, true}) {

@@ -591,12 +591,13 @@ bool VyrVisitBorderCrossings(VyrFace* face,
                              const std::function<bool(VyrEdge*, VyrEdge*, VyrCheckDiagnosis::Contact)>& visit) {
   const auto border = VyrFaceBorder::Get(face);
   const VyrFaceBorder::Uses uses = border->GetUses();
+  const double resolution = face->GetTolerance().GetResolution();
   for (int i = 0; i < static_cast<int>(uses.size()); ++i) {
     VyrMathBox box;
     VyrEdge* const edge = uses[i].edge;
     if (!edge || !edge->GetBoundingBox(box)) continue;
     if (VyrFindSelfCrossing(edge) && visit(edge, edge, VyrCheckDiagnosis::kSelfCrossing)) return true;
-    for (const int near : border->FindUsesNear(box, 0)) {
+    for (const int near : border->FindUsesNear(box, resolution)) {
       if (near <= i || !uses[near].edge) continue;
       const auto contact = FindBorderContact(uses[i], uses[near]);
       if (contact && visit(edge, uses[near].edge, *contact)) return true;

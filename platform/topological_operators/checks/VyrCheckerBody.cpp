@@ -285,7 +285,7 @@ void VyrCheckerBody::CheckCrossings(const VyrListPtrVyrCell& chosen) {
     if (VyrVisitBorderCrossings(face, tell)) return;
     VyrMathBox box;
     face->GetBoundingBox(box);
-    for (const int i : tree.Find(box)) {
+    for (const int i : tree.Find(box, face->GetTolerance().GetResolution())) {
       auto* const other = static_cast<VyrFace*>(faces->Get(i + 1));
       // Of two chosen faces the first one asks.
       const bool isAsked = other == face || (!cells_ && faces->Locate(face) > i + 1);
