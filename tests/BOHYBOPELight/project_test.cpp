@@ -178,6 +178,15 @@ TEST_F(Projections, KeepTheirLengthInGapsAndWhereTheyLeaveThese) {
   }
 }
 
+// The arc comes from outside, touches the far side of a joint and lies in its gap for less than a hundredth of its way.
+TEST_F(Projections, FollowAGapHoweverShortTheirWayThere) {
+  constexpr double kGap = 0.005, kFar = 20 + 2 * kGap, kReach = 30 + 2 * kGap;
+  VyrListPtrVyrBody sheets = MakeGridOfSheets(*factory_, 3, 10, kGap);
+  for (VyrBody* const sheet : sheets) Keep(sheet);
+  VyrBody* const arc = Keep(MakeArcs(*factory_, VyrMathAxis({kReach, 0, 3}), kFar, 0.3, VyrPI, 1));
+  EXPECT_NEAR(MeasureLength(Project(arc, Join(sheets), kDown)), kFar * VyrPIBY2, 5 * kGap);
+}
+
 // Beside a corner the border of a sheet is open by the gap, and a wire beside a seam may lie on both sheets or on none.
 TEST_F(Projections, StayWholeAlongSeamsAndPastTheCornerOfRoundSheets) {
   const auto makeSheet = [&](double u, double v, double length, double angle, const VyrMathVector& off) {

@@ -313,10 +313,17 @@ VyrListPtrVyrEdge VyrWireImages::FindGapsUnder(int step, double length) const {
   constexpr int kLeast = 2, kMore = 64;
   const VyrMathDirection* const direction = direction_ ? &*direction_ : nullptr;
   const int probes = kLeast + static_cast<int>(kMore * GetChord(step) / length);
-  VyrListPtrVyrEdge gaps;
+  std::vector<double> places;
   for (int i = 0; i <= probes; ++i) {
-    const VyrMathPoint point =
-        GetSourcePoint(step, std::lerp(steps_[step].start, steps_[step].end, double(i) / probes));
+    places.push_back(std::lerp(steps_[step].start, steps_[step].end, double(i) / probes));
+  }
+  // Of a wire that leaves a face for a gap a short part may lie there.
+  for (const Piece& piece : std::ranges::equal_range(pieces_, step, {}, &Piece::step)) {
+    places.insert(places.end(), {piece.from, piece.to});
+  }
+  VyrListPtrVyrEdge gaps;
+  for (const double at : places) {
+    const VyrMathPoint point = GetSourcePoint(step, at);
     for (VyrEdge* const edge : tree_->FindGapsUnder(point, direction, maxDistance_)) {
       if (gaps.Locate(edge) == 0 && VyrFindPlaceInGap(*edge, point, direction)) gaps.Append(edge);
     }
