@@ -2,8 +2,9 @@
 #include "VyrTopOperator.h"
 
 // Sews a skin onto a body, where free borders of both run together within the tolerance, and gives one body of copies.
-// The skin turns to fit the body. Without a common border both stand in the result side by side. An inner border of
-// either one stays open. A body without free shells, as a solid is, ends the run with an input error.
+// The skin turns to fit the body, and so do shells of the body that it ties to an earlier one. Without a common border
+// both stand in the result side by side. An inner border of either one stays open. A body without free shells, as a
+// solid is, ends the run with an input error.
 class VyrTopSewSkin : public VyrTopOperator {
 public:
   VYR_META_CLASS(VyrTopSewSkin, VyrTopOperator)

@@ -195,6 +195,21 @@ TEST_F(RunnersTest, ASkinIsSewnAlongItsBorder) {
   EXPECT_FALSE(VyrTopLightUtil::CallSew(solid, left, 1, context_));
 }
 
+// The skin ties two sheets together that look opposite ways.
+TEST_F(RunnersTest, ASewnBodyLooksOneWay) {
+  VyrBody* const apart = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  apart->AddDomain(Keep(MakeSheet(*factory_, {20, 0, 0}, {0, 10, 0}, {10, 0, 0}))->GetDomain(1), 3);
+  for (const bool isTurned : {false, true}) {
+    const VyrMathVector x(10, 0, 0), y(0, 10, 0);
+    VyrBody* const skin = Keep(MakeSheet(*factory_, {10, 0, 0}, isTurned ? y : x, isTurned ? x : y));
+    const std::unique_ptr<VyrTopSewSkin> sewing(VyrCreateSewSkin(factory_, &data_, apart, skin));
+    sewing->Run();
+    VyrBody* const sewn = Keep(sewing->GetResult());
+    EXPECT_EQ(FindFaults(sewn), "");
+    EXPECT_EQ(sewn->GetNbDomains(), 1);
+  }
+}
+
 // The lid is turned against the pipe, so that its halves begin elsewhere, and does not quite reach it.
 TEST_F(RunnersTest, ARoundLidIsSewnOnAcrossAGap) {
   VyrPersistentBody* const rod =

@@ -2,6 +2,7 @@
 
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
+#include "VyrCellGroups.h"
 #include "VyrCellsOf.h"
 #include "VyrContactNodes.h"
 #include "VyrDomain.h"
@@ -31,11 +32,13 @@ public:
   Seam(VyrBody* body, const VyrTopData& data, double tolerance)
       : body_(body), data_(data), tolerance_(tolerance), op_(body->GetFactory(), &data_, body) {}
 
-  void Run(const VyrListPtrVyrDomain& shells, const VyrListPtrVyrDomain& skins) {
+  // Answers the border of the skins.
+  VyrListPtrVyrCell Run(const VyrListPtrVyrDomain& shells, const VyrListPtrVyrDomain& skins) {
     MergeVertices(GetBorder(shells), GetBorder(skins));
     CutEdges(GetBorder(shells), GetBorder(skins));
     CutEdges(GetBorder(skins), GetBorder(shells));
     MergeEdges(GetBorder(shells), GetBorder(skins));
+    return VyrListPtrVyrCell(GetBorder(skins));
   }
 
 private:
@@ -122,26 +125,6 @@ private:
   VyrTopologicalOperator op_;
 };
 
-// Turns a shell that runs along a common edge the same way as its neighbour there. The senses of all possible
-// neighbours are given.
-void TurnToFit(VyrDomain* shell, const VyrBody* body, const std::unordered_map<const VyrCell*, short>& neighbours) {
-  for (int i = 1; i <= shell->GetNbCells(); ++i) {
-    short sense = 1;
-    auto* const face = static_cast<VyrFace*>(shell->GetCell(i, &sense));
-    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(face)) {
-      VyrListPtrVyrCell faces;
-      edge->GetBoundedCells(body, faces);
-      for (const VyrCell* const other : faces) {
-        const auto found = neighbours.find(other);
-        if (found == neighbours.end()) continue;
-        const int side = found->second * edge->GetSideInFace(static_cast<const VyrFace*>(other));
-        if (side == sense * edge->GetSideInFace(face)) shell->Reverse();
-        return;
-      }
-    }
-  }
-}
-
 }  // namespace
 
 VyrTopSewSkin::VyrTopSewSkin(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body, VyrBody* skin)
@@ -177,19 +160,16 @@ int VyrTopSewSkin::RunOperator() {
       throw error;
     }
   }
-  Seam(sewn.Get(), *GetTopData(), tolerance_).Run(shells[0], shells[1]);
+  const VyrListPtrVyrCell seams = Seam(sewn.Get(), *GetTopData(), tolerance_).Run(shells[0], shells[1]);
 
   VyrListPtrVyrCell faces;
   VyrRawCollint senses;
-  std::unordered_map<const VyrCell*, short> ofBody;
-  for (const int input : {0, 1}) {
-    for (VyrDomain* const shell : shells[input]) {
-      if (input == 1) TurnToFit(shell, sewn.Get(), ofBody);
+  for (const VyrListPtrVyrDomain& old : shells) {
+    for (const VyrDomain* const shell : old) {
       for (int i = 1; i <= shell->GetNbCells(); ++i) {
         short sense = 1;
         faces.Append(shell->GetCell(i, &sense));
         senses.Append(sense);
-        if (input == 0) ofBody[faces[faces.Size()]] = sense;
       }
     }
   }
@@ -199,6 +179,8 @@ int VyrTopSewSkin::RunOperator() {
       GetFactory()->GiveUp(shell);
     }
   }
+  // The first shell of the body stays as it is.
+  VyrCellGroups(faces).TurnAcross(seams, senses);
   VyrListPtrVyrDomain made;
   VyrTopToolsCreateDomains(sewn.Get(), faces, senses, made, GetTopData()).Run();
   sewn.Get()->Completed();
