@@ -3,6 +3,7 @@
 #include "HybridFactories.h"
 #include "PrimitiveFactories.h"
 #include "SaveForDebug.h"
+#include "StraightWay.h"
 #include "UnrolledWay.h"
 #include "VyrBody.h"
 #include "VyrCrvParam.h"
@@ -157,8 +158,12 @@ VyrBody* ComputeInit(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& first,
   VyrMathVector along = normals[0] + normals[1], across = normals[0] ^ chord;
   along.Normalize();
   across.Normalize();
+  constexpr double kNear = 1.5;
   for (VyrMathVector normal : {normals[0], normals[1], along, across, across + along * 0.5, across - along * 0.5}) {
     if (path.Get() && isLevel && length < 1.05 * chord.Norm()) break;
+    // What is shorter is found by itself there.
+    const VyrMathPoint start = GetFirstVertex(first.point)->GetMathPoint();
+    if (path.Get() && length < kNear * chord.Norm() && RunsStraight(run.shell, start, start + chord, length)) break;
     if (normal.Normalize() > 0) FindPathInPlane(run, first, second, normal, path, length);
   }
   return path.Keep();

@@ -15,18 +15,23 @@
 #include "VyrFaceBorder.h"
 #include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
+#include "VyrMathBox.h"
 #include "VyrSearchPointOnFaces.h"
 #include "VyrSurface.h"
 #include "VyrVertex.h"
 
 namespace {
 
-// A face on a plane or a cylinder, where a straight way is straight in the parameters.
+// On a plane or a cylinder, where a straight way is straight in the parameters.
+bool IsUnrollable(const VyrFace& face) {
+  return face.IsFlat() || VyrAs<VyrCylinder>(face.GetBasicSurface());
+}
+
 class FlatFace {
 public:
   FlatFace(VyrFace* face, VyrBody* shell)
       : face_(face), shell_(shell), surface_(face->GetSurface()), border_(VyrFaceBorder::Get(face)) {
-    isFlat_ = face->IsFlat() || VyrAs<VyrCylinder>(face->GetBasicSurface());
+    isFlat_ = IsUnrollable(*face);
     for (const int i : {0, 1}) periods_[i] = surface_->GetPeriod(i + 1);
     for (const VyrBorderUse use : border_->GetUses()) edges_[use.pcurve] = use.edge;
   }
@@ -308,6 +313,13 @@ private:
 };
 
 }  // namespace
+
+bool RunsStraight(const VyrBody* shell, const VyrMathPoint& first, const VyrMathPoint& second, double length) {
+  VyrMathBox around(first + (second - first) * 0.5, first + (second - first) * 0.5);
+  around.Inflate(length / 2);
+  const std::shared_ptr<const VyrFaceTree> tree = VyrFaceTree::Get(VyrCellsOf<VyrFace>(shell));
+  return std::ranges::all_of(tree->GetTree().Find(around), [&](int i) { return IsUnrollable(*tree->GetFace(i)); });
+}
 
 StraightWay FindStraightWay(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& first, const VyrGeodesicEnd& second,
                             double longest, bool alongBorders) {
