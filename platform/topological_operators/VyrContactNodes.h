@@ -2,6 +2,7 @@
 #include <array>
 #include <deque>
 #include <functional>
+#include <map>
 #include <optional>
 #include <unordered_map>
 #include <vector>
@@ -118,6 +119,27 @@ private:
   };
   // The node at which a joined edge crosses beside an edge that passes through its gap, -1 for none.
   int FindAcrossGap(const VyrMathPoint& point, const std::array<VyrContactSide, 2>& sides);
+  // The nodes on one cell, in the order in which they were found there. A long joint has thousands: these are sought by
+  // their places on an axis, too.
+  class OnCell {
+  public:
+    explicit OnCell(const VyrCell& cell) : cell_(cell) {}
+    void Add(int node, const VyrContactNodes& all);
+    const std::vector<int>& GetAll() const { return nodes_; }
+    // In any order, with some that lie farther off.
+    template <class Visit>
+    void VisitNear(const VyrMathPoint& point, double reach, Visit visit) const;
+
+  private:
+    static constexpr std::size_t kFew = 64;
+    double GetPlace(const VyrMathPoint& point) const;
+
+    const VyrCell& cell_;
+    std::vector<int> nodes_;
+    std::multimap<double, int> byPlace_;  // of many
+    int axis_ = 0;
+  };
+
   // What the node is known to lie on now.
   void Register(int node, int operand, const VyrCell* known, const VyrCell* cell);
   template <class Visit>
@@ -128,5 +150,6 @@ private:
   // In blocks: they are large, and grow one by one.
   std::deque<VyrContactNode, VyrBlockAllocator<VyrContactNode>> nodes_;
   std::unordered_map<Cube, std::vector<int>, CubeHash> grid_;
-  std::array<std::unordered_map<const VyrCell*, std::vector<int>>, 2> onCells_;  // only looked up
+  std::array<std::unordered_map<const VyrCell*, OnCell>, 2> onCells_;  // only looked up
+  double widestGap_ = 0;                                               // of the edges among them
 };

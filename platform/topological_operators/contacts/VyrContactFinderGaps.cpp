@@ -115,6 +115,16 @@ std::vector<VyrContactFinder::Span> VyrContactFinder::PartAtGaps(const Branch& b
   return inside;
 }
 
+namespace {
+void AddFacesAt(VyrCell* cell, VyrListPtrVyrCell& faces) {
+  if (!cell || cell->GetDimension() > 2) return;
+  if (cell->GetDimension() == 2) return void(faces.AppendIfAbsent(cell));
+  VyrListPtrVyrCell bounded;
+  cell->GetBoundedCells(nullptr, bounded);
+  for (VyrCell* const upper : bounded) AddFacesAt(upper, faces);
+}
+}  // namespace
+
 // Free-form surfaces end with their sheets: in the gap between two of them nothing has a branch.
 void VyrContactFinder::AddWaysAlongGaps(int number) {
   const Operand& other = operands_[1 - number];
@@ -129,13 +139,16 @@ void VyrContactFinder::AddWaysAlongGaps(int number) {
     nodes.erase(std::ranges::unique(nodes).begin(), nodes.end());
     if (nodes.size() < 2) continue;
     std::ranges::stable_sort(nodes, {}, [&](int node) { return VyrFindFootOn(*edge, nodes_[node].point).GetParam(); });
+    std::unordered_map<const VyrCell*, std::vector<int>> onFaces;  // only looked up
+    for (const int node : nodes) {
+      VyrListPtrVyrCell faces;
+      AddFacesAt(nodes_[node].sides[1 - number].GetCell(), faces);
+      for (const VyrCell* const face : faces) onFaces[face].push_back(node);
+    }
     VyrMathBox box;
     edge->GetBoundingBox(box);
     for (const int i : other.faceTree.Find(box, gap + resolution_)) {
-      const VyrFace* const face = other.faces[i + 1];
-      std::vector<int> along;
-      std::ranges::copy_if(nodes, std::back_inserter(along),
-                           [&](int node) { return nodes_[node].sides[1 - number].IsOn(face); });
+      const std::vector<int>& along = onFaces[other.faces[i + 1]];
       for (std::size_t k = 1; k < along.size(); ++k) {
         waysInGaps_.push_back(
             {number, {along[k - 1], along[k]}, {nodes_[along[k - 1]].point, nodes_[along[k]].point}, true});

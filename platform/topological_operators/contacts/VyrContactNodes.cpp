@@ -16,6 +16,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrLyingLinks.h"
 #include "VyrMacroPoint.h"
+#include "VyrMathBox.h"
 #include "VyrMathConstants.h"
 #include "VyrMergedCurve.h"
 #include "VyrPCurve.h"
@@ -199,13 +200,40 @@ void VyrContactNodes::Join(int node, int operand, const VyrContactSide& side) {
 }
 
 void VyrContactNodes::Register(int node, int operand, const VyrCell* known, const VyrCell* cell) {
-  if (cell && cell != known) onCells_[operand][cell].push_back(node);
+  if (!cell || cell == known) return;
+  onCells_[operand].try_emplace(cell, *cell).first->second.Add(node, *this);
+  if (cell->GetDimension() != 1) return;
+  widestGap_ = std::max(widestGap_, static_cast<const VyrEdge*>(cell)->GetCurve()->GetGap());
+}
+
+double VyrContactNodes::OnCell::GetPlace(const VyrMathPoint& point) const {
+  return axis_ == 0 ? point.GetX() : axis_ == 1 ? point.GetY() : point.GetZ();
+}
+
+void VyrContactNodes::OnCell::Add(int node, const VyrContactNodes& all) {
+  nodes_.push_back(node);
+  if (nodes_.size() <= kFew) return;
+  if (!byPlace_.empty()) return void(byPlace_.emplace(GetPlace(all[node].point), node));
+  VyrMathBox box;
+  cell_.GetBoundingBox(box);
+  const VyrMathVector size = box.GetSize();
+  if (size.GetY() > size.GetX()) axis_ = 1;
+  if (size.GetZ() > std::max(size.GetX(), size.GetY())) axis_ = 2;
+  for (const int known : nodes_) byPlace_.emplace(GetPlace(all[known].point), known);
+}
+
+template <class Visit>
+void VyrContactNodes::OnCell::VisitNear(const VyrMathPoint& point, double reach, Visit visit) const {
+  if (byPlace_.empty()) return void(std::ranges::for_each(nodes_, visit));
+  const double place = GetPlace(point);
+  const auto end = byPlace_.upper_bound(place + reach);
+  for (auto next = byPlace_.lower_bound(place - reach); next != end; ++next) visit(next->second);
 }
 
 std::vector<int> VyrContactNodes::FindOn(int operand, const VyrCell* cell) const {
   const auto found = onCells_[operand].find(cell);
   if (found == onCells_[operand].end()) return {};
-  std::vector<int> nodes = found->second;
+  std::vector<int> nodes = found->second.GetAll();
   std::ranges::sort(nodes);
   return nodes;
 }
@@ -263,13 +291,13 @@ int VyrContactNodes::FindAcrossGap(const VyrMathPoint& point, const std::array<V
     const VyrFace* const face = sides[1 - k].vertex || sides[1 - k].edge ? nullptr : sides[1 - k].face;
     const double widest = face ? VyrFaceBorder::Get(face)->GetGap() : getGap(sides[1 - k]);
     std::vector<int> near;
-    for (const int i : known->second) {
+    known->second.VisitNear(point, GetReachAcross(gap + std::max(widest, widestGap_)), [&](int i) {
       const VyrContactNode& node = nodes_[i];
       const VyrContactSide& side = node.sides[1 - k];
       const double apart = node.point.DistanceTo(point);
-      if (node.main >= 0 || apart >= GetReachAcross(gap + std::max(widest, getGap(side)))) continue;
+      if (node.main >= 0 || apart >= GetReachAcross(gap + std::max(widest, getGap(side)))) return;
       if (apart < getReach(side)) near.push_back(i);
-    }
+    });
     if (near.empty()) continue;
     std::ranges::sort(near);
     const int main = *std::ranges::min_element(near, {}, [&](int i) { return nodes_[i].point.DistanceTo(point); });
@@ -302,13 +330,14 @@ void VyrContactNodes::UniteCrossings() {
 
 void VyrContactNodes::UniteAcrossGaps() {
   // Long edges pass many gaps.
-  const auto findFirstOn = [&](int k, const VyrCell* cell, const auto& isMeant) {
+  const auto findFirstOn = [&](int k, const VyrCell* cell, const VyrMathPoint& point, double reach,
+                               const auto& isMeant) {
     int first = -1;
     const auto found = onCells_[k].find(cell);
     if (found == onCells_[k].end()) return first;
-    for (const int node : found->second) {
+    found->second.VisitNear(point, reach, [&](int node) {
       if ((first < 0 || node < first) && isMeant(node)) first = node;
-    }
+    });
     return first;
   };
   const auto uniteBesideGap = [&](int node, int k) {
@@ -332,11 +361,12 @@ void VyrContactNodes::UniteAcrossGaps() {
         onJoined.onEdge = VyrFindFootOn(*joined, nodes_[other].point);
         if (!nodes_[other].sides[k].vertex && !nodes_[other].sides[k].edge) Join(other, k, onJoined);
       };
-      const int onJoint = findFirstOn(
-          k, joined, [&](int other) { return isNear(other) && nodes_[other].sides[1 - k].edge == passing.edge; });
+      const int onJoint = findFirstOn(k, joined, point, reach, [&](int other) {
+        return isNear(other) && nodes_[other].sides[1 - k].edge == passing.edge;
+      });
       if (onJoint >= 0) return uniteWith(onJoint);
       // Overlapping sheets it may cross both, and pass the edge itself.
-      const int inNext = findFirstOn(1 - k, passing.edge, [&](int other) {
+      const int inNext = findFirstOn(1 - k, passing.edge, point, reach, [&](int other) {
         const VyrContactSide& there = nodes_[other].sides[k];
         return isNear(other) && !there.vertex && !there.edge && there.face != side.face &&
                joined->IsBounding(there.face);
