@@ -92,6 +92,12 @@ VyrMathCurve* VyrCanonicalSurface::CreateIsoCurve(const VyrSurParam& at, VyrIsoP
   return new VyrMathCircle(d.GetPoint() + d(0, 2) / (curvature * curvature), -d(0, 2), d(0, 1), 1 / curvature);
 }
 
+VyrCanonicalSurface* VyrCanonicalSurface::CreateOver(const VyrSurLimits& domain) const {
+  VyrCanonicalSurface* const made = CreateScaled(GetFactory(), axis_, 1, domain);
+  made->hand_ = hand_;
+  return made;
+}
+
 void VyrCanonicalSurface::GetReachV(double& low, double& high) const {
   high = GetTolerance().GetInfinite();
   low = -high;

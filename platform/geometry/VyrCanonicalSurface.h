@@ -18,6 +18,8 @@ public:
   double GetPeriod(int direction) const override;
   int GetParam(const VyrMathPoint& point, VyrSurParam& param) const override;
   VyrMathCurve* CreateIsoCurve(const VyrSurParam& at, VyrIsoParameter kind) const override;
+  // A new one with the same parameters over another domain, which may lead over a seam.
+  VyrCanonicalSurface* CreateOver(const VyrSurLimits& domain) const;
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
 protected:

@@ -53,9 +53,8 @@ void AddCrossings(const std::function<double(double)>& along, double from, doubl
   }
 }
 
-// Distance in whole turns that brings a value into the limits of a closed direction.
-double GetTurnsInto(const VyrSurface& surface, int direction, double value) {
-  const double period = surface.GetPeriod(direction);
+// Distance in whole turns that brings a value into the limits.
+double GetTurnsInto(const VyrSurface& surface, int direction, double value, double period) {
   const VyrSurParam middle = surface.GetMaxLimits().GetParam(0.5, 0.5);
   const double off = (direction == 1 ? middle.GetU() : middle.GetV()) - value;
   // Either side of the seam is inside.
@@ -178,9 +177,14 @@ int VyrPCurve::GetImageOn(VyrSurface* target, const VyrCrvParam& p1, const VyrCr
   VyrPCrvEvalLocal middle;
   EvalUVAt((t1 + t2) / 2, 0, middle);
   const VyrMathPoint2D place = map * middle.uv;
-  const VyrMathVector2D shift(GetTurnsInto(*target, 1, place.GetX()), GetTurnsInto(*target, 2, place.GetY()));
   const VyrMathPoint2D origin = map * VyrMathPoint2D(), u = map * VyrMathPoint2D(1, 0) - origin,
                        v = map * VyrMathPoint2D(0, 1) - origin;
+  // Also a target that is open may have been made of what lies on both sides of this one's seam.
+  const VyrMathVector2D turnU = u * surface_->GetPeriod(1), turnV = v * surface_->GetPeriod(2);
+  const double periodU = std::max({target->GetPeriod(1), std::abs(turnU.GetX()), std::abs(turnV.GetX())}),
+               periodV = std::max({target->GetPeriod(2), std::abs(turnU.GetY()), std::abs(turnV.GetY())});
+  const VyrMathVector2D shift(GetTurnsInto(*target, 1, place.GetX(), periodU),
+                              GetTurnsInto(*target, 2, place.GetY(), periodV));
   const double matrix[4] = {u.GetX(), v.GetX(), u.GetY(), v.GetY()};
   double scale = 1;
   VyrPCurve* const made = CreateMapped(GetFactory(), target, {matrix, origin + shift}, scale);

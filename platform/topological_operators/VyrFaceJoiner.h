@@ -15,6 +15,10 @@ public:
   // The journals may be null; the second one hears what became of the edges.
   VyrFaceJoiner(VyrBody* body, VyrDomain* only, VyrKroJournalList* journal, VyrKroJournalList* edgeJournal);
 
+  // Parameters of a surface, with the whole turns there; 0 where there are none.
+  struct Range {
+    double low[2], high[2], turn[2];
+  };
   // Two faces at the edge on one surface.
   static bool IsRemovable(const VyrEdge* edge, const VyrTopology* within);
   // Takes out as many of the edges as it can. Each one is removable.
@@ -25,7 +29,8 @@ private:
   struct Group {
     VyrListPtrVyrFace faces;
     std::set<int> forbidden;  // groups with an edge between that must stay
-    double low[2], high[2];   // range in the parameters of the first face's surface
+    VyrSurface* surface;      // for all of them: that of the first one, or one that leads over its seam
+    Range range;              // there
   };
 
   int FindGroup(VyrFace* face);
@@ -37,7 +42,7 @@ private:
   VyrListPtrVyrEdge SortByEnds(const VyrListPtrVyrEdge& edges) const;
   void Forbid(VyrFace* a, VyrFace* b);
   void TryToJoin(int a, int b);
-  void JoinFaces(VyrListPtrVyrFace& faces, const VyrListPtrVyrEdge& removable);
+  void JoinFaces(Group& group, const VyrListPtrVyrEdge& removable);
 
   VyrBody* body_;
   const VyrTopology* within_;

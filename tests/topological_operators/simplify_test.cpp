@@ -110,8 +110,7 @@ TEST_F(Simplify, ClosedWallsKeepTheLinesWhoseEndsStayAnyway) {
       wall->GetDomain(1)->RemoveCell(face);
       factory_->Remove(face);
     }
-    const bool isAtSeam = notched == 0 || notched == 3;
-    EXPECT_EQ(Run(wall), isAtSeam ? (std::vector{6, 8, 2}) : (std::vector{7, 9, 2})) << notched;
+    EXPECT_EQ(Run(wall), (std::vector{6, 8, 2})) << notched;
   }
 }
 

@@ -3,8 +3,10 @@
 #include <array>
 #include <optional>
 
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
+#include "VyrCanonicalSurface.h"
 #include "VyrContactNodes.h"
 #include "VyrDomainsOf.h"
 #include "VyrEdge.h"
@@ -55,25 +57,6 @@ short CompareNormals(const VyrFace* a, const VyrFace* b, const VyrEdge* edge) {
   return normals[0] * normals[1] < 0 ? -1 : 1;
 }
 
-// Faces go on in one surface at the edge. No face may lie across a seam; where two closed surfaces share a place, their
-// seams need not.
-bool GoesOn(const VyrEdge* edge, const VyrFace* a, const VyrFace* b) {
-  const VyrSurface *first = a->GetSurface(), *second = b->GetSurface();
-  const bool isClosed = first->IsClosedU() || first->IsClosedV();
-  if (first != second) return !isClosed && first->IsSameSurface(second);
-  if (!isClosed) return true;
-  VyrCrvParam middle;
-  middle.SetParam(0.5, edge->GetLimits());
-  VyrSurParam places[2];
-  const VyrFace* const faces[2] = {a, b};
-  for (const int i : {0, 1}) {
-    const VyrPCurve* const pcurve = edge->GetPCurve(faces[i], edge->GetSideInFace(faces[i]));
-    if (!pcurve) return false;
-    places[i] = pcurve->EvalSurParam(edge->GetCurve()->ConvertParam(middle, pcurve));
-  }
-  return !first->AreDistinct(places[0], places[1]);
-}
-
 // What divides a closed surface into the faces of a body runs along its seam, and goes last: so pieces grow together to
 // the faces that they were before.
 bool RunsAlongSeam(const VyrEdge* edge, const VyrFace* face) {
@@ -106,17 +89,22 @@ VyrPCurve* BringOnto(VyrSurface* surface, const VyrPCurve* from, VyrEdge* edge) 
   return merged->GetPCurve(surface);
 }
 
-// A range of parameters as it lies on another surface of the same shape; false when no map is known.
-bool MapRange(const VyrSurface* from, const double low[2], const double high[2], const VyrSurface* onto,
-              double newLow[2], double newHigh[2]) {
+// A range of parameters, and the whole turns there, as they lie on another surface of the same shape; false when no map
+// is known.
+bool MapRange(const VyrSurface* from, const VyrFaceJoiner::Range& range, const VyrSurface* onto,
+              VyrFaceJoiner::Range& mapped) {
   VyrMathTransformation2D map;
   if (from != onto && !from->IsSameSurface(onto, nullptr, &map)) return false;
+  const auto& [low, high, turn] = range;
   const VyrMathPoint2D a = map * VyrMathPoint2D(low[0], low[1]), b = map * VyrMathPoint2D(high[0], high[1]),
                        c = map * VyrMathPoint2D(low[0], high[1]), d = map * VyrMathPoint2D(high[0], low[1]);
-  newLow[0] = std::min({a.GetX(), b.GetX(), c.GetX(), d.GetX()});
-  newHigh[0] = std::max({a.GetX(), b.GetX(), c.GetX(), d.GetX()});
-  newLow[1] = std::min({a.GetY(), b.GetY(), c.GetY(), d.GetY()});
-  newHigh[1] = std::max({a.GetY(), b.GetY(), c.GetY(), d.GetY()});
+  mapped.low[0] = std::min({a.GetX(), b.GetX(), c.GetX(), d.GetX()});
+  mapped.high[0] = std::max({a.GetX(), b.GetX(), c.GetX(), d.GetX()});
+  mapped.low[1] = std::min({a.GetY(), b.GetY(), c.GetY(), d.GetY()});
+  mapped.high[1] = std::max({a.GetY(), b.GetY(), c.GetY(), d.GetY()});
+  const VyrMathVector2D turns = map * VyrMathPoint2D(turn[0], turn[1]) - map * VyrMathPoint2D();
+  mapped.turn[0] = std::max(std::abs(turns.GetX()), onto->GetPeriod(1));
+  mapped.turn[1] = std::max(std::abs(turns.GetY()), onto->GetPeriod(2));
   return true;
 }
 
@@ -134,6 +122,31 @@ bool MakeRoom(VyrSurface* surface, const double low[2], const double high[2]) {
   VyrSurLimits wanted;
   wanted.SetExtremities(low[0], low[1], high[0], high[1], surface);
   return surface->GetLimits().IsContaining(wanted) || surface->Extend(wanted);
+}
+
+bool IsInside(const VyrSurface& surface, const VyrFaceJoiner::Range& range, int direction) {
+  double low[2], high[2];
+  surface.GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  const double rounding = surface.GetTolerance().GetParametricTolerance();
+  return low[direction] - rounding <= range.low[direction] && range.high[direction] <= high[direction] + rounding;
+}
+
+// Faces on both sides of a seam need a surface that goes on there. Null where that is not known.
+VyrSurface* MakeOverSeam(const VyrSurface* surface, const VyrFaceJoiner::Range& range) {
+  const auto* const canonical = VyrAs<VyrCanonicalSurface>(surface);
+  if (!canonical) return nullptr;
+  double low[2], high[2];
+  surface->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  for (const int i : {0, 1}) {
+    if (IsInside(*surface, range, i)) continue;
+    // No border lies on the limits.
+    const double extent = range.high[i] - range.low[i], margin = std::min(extent / 100, (range.turn[i] - extent) / 4);
+    low[i] = range.low[i] - margin;
+    high[i] = range.high[i] + margin;
+  }
+  VyrSurLimits domain;
+  domain.SetExtremities(low[0], low[1], high[0], high[1], surface);
+  return canonical->CreateOver(domain);
 }
 
 // Edges of other bodies give way to own ones where they go over to another surface.
@@ -165,13 +178,13 @@ private:
   std::unordered_map<const VyrEdge*, VyrEdge*> copyOf_;
 };
 
-// What the faces cover together on the surface of the first one. None where they overlap, and where a border has no
-// exact image there though the surfaces agree.
-std::optional<VyrFaceArrangement::Region> FindCommonRegion(const VyrListPtrVyrFace& faces,
+// What the faces cover together on a surface that runs as that of the first one does. None where they overlap, and
+// where a border has no exact image there though the surfaces agree.
+std::optional<VyrFaceArrangement::Region> FindCommonRegion(const VyrListPtrVyrFace& faces, VyrSurface* surface,
                                                            const VyrHashTable<VyrEdge>& inside, OwnEdges& ownEdges) {
   VyrFace* const first = faces[1];
   short orientation = 1;
-  VyrSurface* const surface = first->GetSurface(&orientation);
+  first->GetSurface(&orientation);
   VyrFaceArrangement arrangement(surface, orientation);
   for (VyrFace* const face : faces) {
     for (const VyrLoop* const loop : VyrDomainsOf(face)) {
@@ -227,7 +240,7 @@ VyrFaceJoiner::VyrFaceJoiner(VyrBody* body, VyrDomain* only, VyrKroJournalList* 
 
 bool VyrFaceJoiner::IsRemovable(const VyrEdge* edge, const VyrTopology* within) {
   VyrFace *a, *b;
-  return GetFaces(edge, within, a, b) && GoesOn(edge, a, b) && !IsFold(edge, a, b);
+  return GetFaces(edge, within, a, b) && a->GetSurface()->IsSameSurface(b->GetSurface()) && !IsFold(edge, a, b);
 }
 
 int VyrFaceJoiner::FindRoot(int group) {
@@ -240,7 +253,11 @@ int VyrFaceJoiner::FindGroup(VyrFace* face) {
   if (!isNew) return FindRoot(place->second);
   VyrMathPoint2D low, high;
   VyrFaceBorder::Get(face)->GetFlatBorder().GetExtremities(low, high);
-  Group group{{face}, {}, {low.GetX(), low.GetY()}, {high.GetX(), high.GetY()}};
+  VyrSurface* const surface = face->GetSurface();
+  Group group{{face},
+              {},
+              surface,
+              {{low.GetX(), low.GetY()}, {high.GetX(), high.GetY()}, {surface->GetPeriod(1), surface->GetPeriod(2)}}};
   groups_.push_back(std::move(group));
   parents_.push_back(place->second);
   return place->second;
@@ -263,7 +280,7 @@ void VyrFaceJoiner::Remove(const VyrListPtrVyrEdge& edges) {
     }
   }
   for (std::size_t i = 0; i < groups_.size(); ++i) {
-    if (groups_[i].faces.Size() > 1) JoinFaces(groups_[i].faces, edges);
+    if (groups_[i].faces.Size() > 1) JoinFaces(groups_[i], edges);
   }
 }
 
@@ -380,20 +397,27 @@ void VyrFaceJoiner::Forbid(VyrFace* a, VyrFace* b) {
 void VyrFaceJoiner::TryToJoin(int a, int b) {
   if (a == b || groups_[a].forbidden.contains(b)) return;
   Group &into = groups_[a], &from = groups_[b];
-  VyrSurface* const surface = into.faces[1]->GetSurface();
-  double fromLow[2], fromHigh[2], low[2], high[2];
-  if (!MapRange(from.faces[1]->GetSurface(), from.low, from.high, surface, fromLow, fromHigh)) return;
+  Range range;
+  if (!MapRange(from.surface, from.range, into.surface, range)) return;
+  bool leadsOverSeam = false;
   for (const int i : {0, 1}) {
-    const double period = surface->GetPeriod(i + 1);
-    const double middle = (into.low[i] + into.high[i]) / 2, other = (fromLow[i] + fromHigh[i]) / 2;
-    const double turn = period > 0 ? std::round((middle - other) / period) * period : 0;
-    low[i] = std::min(into.low[i], fromLow[i] + turn);
-    high[i] = std::max(into.high[i], fromHigh[i] + turn);
-    if (period > 0 && high[i] - low[i] >= period * (1 - kWholeTurn)) return;
+    const double turn = range.turn[i] = std::max(range.turn[i], into.range.turn[i]);
+    const double middle = (into.range.low[i] + into.range.high[i]) / 2, other = (range.low[i] + range.high[i]) / 2;
+    const double shift = turn > 0 ? std::round((middle - other) / turn) * turn : 0;
+    range.low[i] = std::min(into.range.low[i], range.low[i] + shift);
+    range.high[i] = std::max(into.range.high[i], range.high[i] + shift);
+    if (turn > 0 && range.high[i] - range.low[i] >= turn * (1 - kWholeTurn)) return;
+    leadsOverSeam |= into.surface->GetPeriod(i + 1) > 0 && !IsInside(*into.surface, range, i);
   }
-  if (from.faces[1]->GetSurface() != surface && !MakeRoom(surface, low, high)) return;
-  std::copy(low, low + 2, into.low);
-  std::copy(high, high + 2, into.high);
+  if (leadsOverSeam) {
+    VyrSurface* const wider = MakeOverSeam(into.surface, range);
+    if (!wider) return;
+    body_->GetFactory()->GiveUp(wider);  // unless the faces are joined
+    into.surface = wider;
+  } else if (from.surface != into.surface && !MakeRoom(into.surface, range.low, range.high)) {
+    return;
+  }
+  into.range = range;
   into.faces.Append(from.faces);
   from.faces.RemoveAll();
   for (const int other : from.forbidden) {
@@ -405,7 +429,8 @@ void VyrFaceJoiner::TryToJoin(int a, int b) {
   parents_[b] = a;
 }
 
-void VyrFaceJoiner::JoinFaces(VyrListPtrVyrFace& faces, const VyrListPtrVyrEdge& removable) {
+void VyrFaceJoiner::JoinFaces(Group& group, const VyrListPtrVyrEdge& removable) {
+  VyrListPtrVyrFace& faces = group.faces;
   VyrKroHashTable together;
   for (VyrFace*& face : faces) together.Insert(face = substitution_.GetPresent(face));
   VyrHashTable<VyrEdge> inside;
@@ -414,12 +439,12 @@ void VyrFaceJoiner::JoinFaces(VyrListPtrVyrFace& faces, const VyrListPtrVyrEdge&
     if (GetFaces(edge, within_, a, b) && together.Contains(a) && together.Contains(b)) inside.Insert(edge);
   }
   OwnEdges ownEdges(body_);
-  const std::optional<VyrFaceArrangement::Region> region = FindCommonRegion(faces, inside, ownEdges);
+  const std::optional<VyrFaceArrangement::Region> region = FindCommonRegion(faces, group.surface, inside, ownEdges);
   if (!region) return ownEdges.GiveUp();  // the faces stay
 
   short orientation = 1;
-  VyrSurface* const surface = faces[1]->GetSurface(&orientation);
-  VyrFace* const joined = VyrMakeFace(body_, surface, orientation, *region);
+  faces[1]->GetSurface(&orientation);
+  VyrFace* const joined = VyrMakeFace(body_, group.surface, orientation, *region);
   ReplaceFaces(faces, joined, within_);
   VyrListPtrVyrGeometry gone;
   for (VyrEdge* const edge : inside) gone.Append(edge);
