@@ -1,7 +1,20 @@
 #pragma once
+#include <vector>
+
 #include "VyrForward.h"
+#include "VyrMathVector2D.h"
 
 // Lengthens an intersection curve and its p-curves in place, by tracing on where its two surfaces meet. Their
 // parameters keep their places. False when the intersection ends before the wanted limits; the curve may have grown on
 // the way.
 bool VyrExtendIntersection(VyrIntersectionCurve* curve, const VyrCrvLimits& wanted);
+
+// In the parameters of two surfaces, with the way on from there by unit length in space.
+struct VyrPlaceOnBoth {
+  VyrMathPoint2D at[2];
+  VyrMathVector2D way[2];
+};
+// A new edge curve where two surfaces meet, from the first to the last of some places in order. Null when the surfaces
+// do not meet all the way. They may touch at the ends.
+VyrEdgeCurve* VyrMakeIntersectionThrough(VyrSurface* first, VyrSurface* second,
+                                         const std::vector<VyrPlaceOnBoth>& places);

@@ -30,6 +30,8 @@ private:
     VyrPCurve* pcurve;
   };
   VyrEdge* JoinOnSameShape(VyrEdge* a, VyrEdge* b, const Ends& ends, std::vector<Link>& links) const;
+  // All along a new curve.
+  VyrEdge* MakeEdge(VyrEdgeCurve* curve, const Ends& ends) const;
   void Replace(VyrVertex* vertex, VyrEdge* a, VyrEdge* b, VyrEdge* by, const std::vector<Link>& links);
 
   VyrBody* body_;

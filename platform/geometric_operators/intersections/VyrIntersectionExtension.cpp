@@ -11,6 +11,7 @@
 #include "VyrResultCurves.h"
 #include "VyrSurSurEquations.h"
 #include "VyrSurface.h"
+#include "VyrTolerance.h"
 
 namespace {
 
@@ -131,4 +132,54 @@ bool VyrExtendIntersection(VyrIntersectionCurve* curve, const VyrCrvLimits& want
   const double above = wanted.GetHigh().GetParam() - limits.GetHigh().GetParam();
   return (below <= 0 || ExtendEnd(curve, -1, below)) && (above <= 0 || ExtendEnd(curve, 1, above)) &&
          curve->Extend(wanted);
+}
+
+VyrEdgeCurve* VyrMakeIntersectionThrough(VyrSurface* first, VyrSurface* second,
+                                         const std::vector<VyrPlaceOnBoth>& places) {
+  VyrSurface* const surfaces[] = {first, second};
+  std::shared_ptr<const VyrGeoView> views[2];
+  for (const int i : {0, 1}) {
+    const VyrSurLimits widest = surfaces[i]->GetMaxLimits();
+    views[i] = VyrMakeView(surfaces[i], &widest);
+  }
+  const VyrMeetingEquations equations(*views[0], *views[1]);
+  const double resolution = first->GetTolerance().GetResolution();
+  std::vector<VyrTraceNode> nodes;
+  double longest = 0;
+  for (const VyrPlaceOnBoth& place : places) {
+    VyrTraceNode& node = nodes.emplace_back();
+    for (const int i : {0, 1}) {
+      node.x[2 * i] = place.at[i].GetX(), node.x[2 * i + 1] = place.at[i].GetY();
+      node.dx[2 * i] = place.way[i].GetX(), node.dx[2 * i + 1] = place.way[i].GetY();
+    }
+    const VyrRefinement refined = VyrRefine(equations, node.x);
+    if (!refined.converged || refined.residual > resolution / 100) return nullptr;
+    node.point = first->EvalPoint({node.x[0], node.x[1], first});
+    if (first->EvalPoint({place.at[0].GetX(), place.at[0].GetY(), first}).DistanceTo(node.point) > resolution) {
+      return nullptr;
+    }
+    if (nodes.size() > 1) longest = std::max(longest, node.point.DistanceTo(nodes[nodes.size() - 2].point));
+  }
+  const VyrTracer tracer(equations, VyrGetAxes({views[0].get(), views[1].get()}), resolution, longest);
+  for (std::size_t i = 0; i < nodes.size(); ++i) {
+    const VyrMathVector along = nodes[std::min(i + 1, nodes.size() - 1)].point - nodes[i > 0 ? i - 1 : 0].point;
+    VyrTraceNode there = nodes[i];
+    if (tracer.SetTangent(there, &along)) {
+      nodes[i] = there;
+      continue;
+    }
+    if (i > 0 && i + 1 < nodes.size()) return nullptr;
+    VyrMathVector du, dv;
+    first->EvalFirstDerivatives({nodes[i].x[0], nodes[i].x[1], first}, du, dv);
+    nodes[i].tangent = du * nodes[i].dx[0] + dv * nodes[i].dx[1];
+    if (nodes[i].tangent.Normalize() == 0) return nullptr;
+  }
+  bool isWhole = true;
+  VyrAddNodes(nodes, {first, second}, 0, resolution / 20,
+              [&](const VyrTraceNode& a, const VyrTraceNode& b, double part, VyrTraceNode& between) {
+                const bool isFound = tracer.FindBetween(a, b, part, between);
+                isWhole = isWhole && isFound;
+                return isFound;
+              });
+  return isWhole ? VyrMakeEdgeCurve(first->GetFactory(), first, second, nodes) : nullptr;
 }

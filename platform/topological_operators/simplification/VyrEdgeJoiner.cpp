@@ -1,5 +1,7 @@
 #include "VyrEdgeJoiner.h"
 
+#include <array>
+
 #include "VyrBody.h"
 #include "VyrCircle.h"
 #include "VyrDomain.h"
@@ -7,11 +9,13 @@
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrIntersectionExtension.h"
 #include "VyrKroJournalList.h"
 #include "VyrLine.h"
 #include "VyrLyingLinks.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
+#include "VyrPNurbsCurve.h"
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSubstitution.h"
@@ -179,6 +183,46 @@ private:
   VyrGeoFactory* factory_;
   const ::Run &first_, &second_;
 };
+
+// Two edges between the same two faces that follow one another where the surfaces meet. The p-curves of each are given
+// in the order of the faces.
+VyrEdgeCurve* JoinIntersections(const std::array<const VyrEdge*, 2>& edges, const std::array<const VyrVertex*, 2>& from,
+                                const std::array<std::array<VyrCurve*, 2>, 2>& pcurves) {
+  VyrSurface* surfaces[2];
+  for (const int face : {0, 1}) {
+    for (const int i : {0, 1}) {
+      if (!pcurves[i][face] || !pcurves[i][face]->IsATypeOf(VyrPCurve::kTypeId)) return nullptr;
+    }
+    surfaces[face] = static_cast<VyrPCurve*>(pcurves[0][face])->GetSurface();
+    if (static_cast<VyrPCurve*>(pcurves[1][face])->GetSurface() != surfaces[face]) return nullptr;
+  }
+  if (surfaces[0]->IsSameSurface(surfaces[1])) return nullptr;
+  constexpr int kSteps = 4;  // on each edge
+  std::vector<VyrPlaceOnBoth> places;
+  for (const int i : {0, 1}) {
+    const Run runs[] = {{*edges[i], pcurves[i][0], from[i]}, {*edges[i], pcurves[i][1], from[i]}};
+    // Their parameters are tied by the edge.
+    VyrCrvParam start, end;
+    edges[i]->GetEndParams(start, end);
+    if (edges[i]->GetStartVertex() != from[i]) std::swap(start, end);
+    for (int step = i; step <= kSteps; ++step) {
+      const VyrEdgeCurve* const curve = edges[i]->GetCurve();
+      const VyrCrvParam at(std::lerp(start.GetParam(), end.GetParam(), double(step) / kSteps), curve);
+      VyrPlaceOnBoth& place = places.emplace_back();
+      for (const int face : {0, 1}) {
+        const auto* const pcurve = static_cast<VyrPCurve*>(pcurves[i][face]);
+        const double there = curve->ConvertParam(at, pcurve).GetParam();
+        VyrPCrvEvalLocal local;
+        VyrCrvEvalLocal inSpace;
+        pcurve->EvalUVAt(there, 1, local);
+        pcurve->EvalAt(there, 1, inSpace);
+        place.at[face] = local.uv;
+        place.way[face] = local.d1 * ((runs[face].to < runs[face].from ? -1 : 1) / inSpace.d1.Norm());
+      }
+    }
+  }
+  return VyrMakeIntersectionThrough(surfaces[0], surfaces[1], places);
+}
 }  // namespace
 
 // A new curve from the p-curves on the faces, or from the curves in space of edges without a face.
@@ -204,6 +248,16 @@ VyrEdge* VyrEdgeJoiner::JoinOnSameShape(VyrEdge* a, VyrEdge* b, const Ends& ends
   }
   if (pairs.empty()) pairs.push_back({one->GetCurve()->GetReferenceCurve(), other->GetCurve()->GetReferenceCurve()});
 
+  const auto isSpline = [](const auto& pair) {
+    return pair.first && pair.second && pair.first->IsATypeOf(VyrPNurbsCurve::kTypeId);
+  };
+  if (links.size() == 2 && std::ranges::any_of(pairs, isSpline)) {
+    VyrEdgeCurve* const curve = JoinIntersections(
+        {one, other}, {ends.first, middle}, {{{pairs[0].first, pairs[1].first}, {pairs[0].second, pairs[1].second}}});
+    if (!curve) return nullptr;
+    for (Link& link : links) link.pcurve = curve->GetPCurve(link.face->GetSurface());
+    return MakeEdge(curve, ends);
+  }
   VyrListPtrVyrCurve curves;
   for (const auto& [first, second] : pairs) {
     const bool areComparable = first && second;
@@ -216,7 +270,11 @@ VyrEdge* VyrEdgeJoiner::JoinOnSameShape(VyrEdge* a, VyrEdge* b, const Ends& ends
     if (!links.empty()) links[curves.Size()].pcurve = static_cast<VyrPCurve*>(joined);
     curves.Append(joined);
   }
-  VyrEdgeCurve* const curve = factory->CreateEdgeCurve(curves);
+  return MakeEdge(factory->CreateEdgeCurve(curves), ends);
+}
+
+VyrEdge* VyrEdgeJoiner::MakeEdge(VyrEdgeCurve* curve, const Ends& ends) const {
+  VyrGeoFactory* const factory = body_->GetFactory();
   const VyrCrvLimits limits = curve->GetLimits();
   VyrEdge* const edge = body_->CreateEdge(curve);
   edge->SetVertex(ends.first, 1, factory->CreatePointOnEdgeCurve(curve, curve, limits.GetLow()));
