@@ -45,6 +45,9 @@ public:
   VyrHybNewFaceBounding* GetNeighbourBorder(const VyrHybNewFaceBounding* border, int end) const;
   VyrHybNewFaceBounding* GetNeighbourBorderAtVertex(const VyrHybNewFaceBounding* border,
                                                     const VyrHybNewVertex* vertex) const;
+  // The same, where the loop goes on after the slits that begin at the vertex.
+  VyrHybNewFaceBounding* GetNeighbourBehindSlits(const VyrHybNewFaceBounding* border,
+                                                 const VyrHybNewVertex* vertex) const;
   // Follows the loop from an end of a border away from it, to another vertex or once around: whether all edges on the
   // way are shorter than the tolerance. Gives up, with what it passed, when they are not. The vertices are those left.
   bool WalkOverShortEdges(const VyrHybNewFaceBounding* border, const VyrHybNewVertex* from, const VyrHybNewVertex* to,

@@ -301,6 +301,25 @@ TEST_F(JoinMerges, EdgesThatEndWhereTheyStartAreSplitFirst) {
   EXPECT_NEAR(MeasureVolume(pin), 2000 * VyrPI, 1e-3);
 }
 
+// Three sheets around a corner, a little apart. In one of them a slit begins there.
+TEST_F(JoinMerges, ASlitAtACornerHindersNoMerge) {
+  struct {
+    VyrMathVector front, floor, side;  // how far each sheet stands off
+    double slit;
+  } const corners[] = {{{0.00041, -0.0004, 0.00041}, {-0.00083, -0.00104, 0.00083}, {-0.00099, 0.00085, 0.0002}, 0.578},
+                       {{0.00088, 0.00056, 0.00052}, {-0.00084, -0.0006, 0.00111}, {0.00085, 0.00103, 0}, 0.214}};
+  for (const auto& [front, floor, side, slit] : corners) {
+    const double x = floor.GetX(), y = floor.GetY();
+    VyrBody* const slitted =
+        MakeFlatFace({{x, y}, {x + slit, y + slit}, {x, y}, {x + 10, y}, {x + 10, y + 10}, {x, y + 10}}, floor.GetZ());
+    const VyrBody* const joined = Join({Keep(MakeSheet(*factory_, VyrMathO + front, {0, 0, 10}, {10, 0, 0})), slitted,
+                                        Keep(MakeSheet(*factory_, VyrMathO + side, {0, 10, 0}, {0, 0, 10}))},
+                                       0.0044);
+    ASSERT_TRUE(joined);
+    EXPECT_EQ(Count(joined), (Counts{1, 3, 10, 8})) << slit;
+  }
+}
+
 // Where results may be non-manifold, sheets can stand on an edge inside a face.
 TEST_F(JoinMerges, SheetsStandOnAnEdgeInsideAFace) {
   VyrBody* const floor = MakeFlatSheet(0, 0);

@@ -153,6 +153,20 @@ VyrHybNewFaceBounding* VyrHybNewFace::GetNeighbourBorderAtVertex(const VyrHybNew
   return GetNeighbourBorder(border, border->GetEdge()->GetStartVertex() == vertex ? 1 : 2);
 }
 
+VyrHybNewFaceBounding* VyrHybNewFace::GetNeighbourBehindSlits(const VyrHybNewFaceBounding* border,
+                                                              const VyrHybNewVertex* vertex) const {
+  VyrHybNewFaceBounding* next = GetNeighbourBorderAtVertex(border, vertex);
+  for (int i = 0; next && i < GetNbBorders(); ++i) {
+    const auto isOtherSide = [next](const VyrHybNewFaceBounding* b) {
+      return b != next && b->GetEdge() == next->GetEdge();
+    };
+    const auto back = std::ranges::find_if(borders_, isOtherSide);
+    if (back == borders_.end() || IsSeam(*next, **back)) return next;
+    next = GetNeighbourBorderAtVertex(*back, vertex);
+  }
+  return next;
+}
+
 VyrHybNewFace::Borders VyrHybNewFace::GetLoop(const VyrHybNewFaceBounding* first) const {
   Borders loop;
   const int start = GetPosition(first) - 1, count = GetNbBorders();
@@ -174,7 +188,7 @@ bool VyrHybNewFace::WalkOverShortEdges(const VyrHybNewFaceBounding* border, cons
   bool areShort = true;
   for (int i = 1; i <= GetNbBorders(); ++i) {
     VyrHybNewFaceBounding* const next =
-        followsLoop ? GetNeighbourBorderAtVertex(border, vertex)
+        followsLoop ? GetNeighbourBehindSlits(border, vertex)
                     : borders_[(GetPosition(border) - 1 + step + GetNbBorders()) % GetNbBorders()];
     if (!next) break;
     passed.push_back(next);
@@ -304,7 +318,13 @@ bool VyrHybNewFace::MayJoinVertices(const VyrHybNewVertex* a, const VyrHybNewVer
   Borders parts[2] = {{loop.begin(), middle}, {middle, loop.end()}};
   const auto isShort = [](const VyrHybNewFaceBounding* border) { return border->GetEdge()->GetDegeneracy() != 0; };
   for (const Borders& part : parts) {
-    if (std::ranges::all_of(part, isShort) || EnclosesNothing(part)) return true;
+    // A slit that begins between the two is passed out and back.
+    Borders round;
+    const auto isSlit = [&part](const VyrHybNewFaceBounding* border) {
+      return std::ranges::count(part, border->GetEdge(), &VyrHybNewFaceBounding::GetEdge) == 2;
+    };
+    std::ranges::remove_copy_if(part, std::back_inserter(round), isSlit);
+    if (std::ranges::all_of(round, isShort) || EnclosesNothing(round)) return true;
   }
   if (parts[1].size() > parts[0].size()) std::swap(parts[0], parts[1]);
   if (GetPosition(parts[1], parts[0]) >= 0) return true;
