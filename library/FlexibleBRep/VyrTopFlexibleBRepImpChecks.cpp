@@ -41,9 +41,7 @@ void VyrTopFlexibleBRepImp::CheckResult() {
   checkOK_ = options_.checkResultMode == 0 || GetAutoLightResult();
   if (checkOK_ && options_.checkResultMode == kFaceBorders) checkOK_ = !HasSelfIntersectingFace();
   if (checkOK_ && options_.checkResultMode == kBody) checkOK_ = IsBodySound();
-  if (checkOK_) return;
-  if (!options_.accessCheckedRes) throw VyrTopOpIntError("TopOpIntBadTopology");
-  KeepRejectedResult();
+  if (!checkOK_ && options_.accessCheckedRes) KeepRejectedResult();
 }
 
 // A checker that fails rejects the result, too.

@@ -67,7 +67,8 @@ void VyrTopFlexibleBRepImp::ComputeNewTopo() {
   run(20, times_.check, &VyrTopFlexibleBRepImp::CheckResult);
   if (checkOK_) run(60, times_.completion, &VyrTopFlexibleBRepImp::CompleteNewTopo);
   runPhase_ = 80;
-  if (!checkOK_ && !options_.accessCheckedRes) ThrowBadTopology();
+  if (!checkOK_ && !options_.accessCheckedRes)
+    ThrowBadTopology("faces of the result cross or turn over: go a shorter way");
 }
 
 // ---- Inputs

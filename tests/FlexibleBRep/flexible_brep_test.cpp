@@ -360,7 +360,12 @@ TEST_F(FlexibleBRepTest, NamesFacesWhoseResultsAreRejected) {
   const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
   flexible->SetNewSurface(lid, Keep(MakePlane({0, 0, -5}, {1, 0, 0}, {0, 1, 0})));
   flexible->SetCheckResultMode(2);
-  EXPECT_THROW(flexible->Run(), VyrTopOpIntError);
+  try {
+    flexible->Run();
+    ADD_FAILURE();
+  } catch (const VyrTopOpIntError& error) {
+    EXPECT_NE(std::string(error.what()).find("turn over"), std::string::npos) << error.what();
+  }
   VyrListPtrVyrCell cells;
   flexible->GetUncomputedCells(cells);
   EXPECT_TRUE(cells.Locate(lid));
