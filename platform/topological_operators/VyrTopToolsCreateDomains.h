@@ -16,7 +16,8 @@ public:
   void UseGroups(const VyrCellGroups* groups) { groups_ = groups; }
   // How the faces looked before, as `VyrCellGroups::Orient` takes it.
   void SetFormerLooks(const VyrRawCollint& looks) { looks_ = looks; }
-  // Edges that branch, so that no wire runs along all of them, become several wires, which end at the branches.
+  // Edges that branch, so that no wire runs along all of them, become several wires, which end at the branches. Where
+  // the given orientations run against each other along one wire, the first of them counts.
   void PartAtBranches() { partsAtBranches_ = true; }
 
 private:

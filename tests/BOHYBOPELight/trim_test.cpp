@@ -514,6 +514,28 @@ TEST_F(Trims, CutWires) {
   }
 }
 
+// A wire that begins on the other one and comes back to it: pieces of it may run against each other in the result.
+TEST_F(Trims, OfWiresTurnPiecesToFormOne) {
+  std::vector<VyrMathPoint> way{{0, 0, 0}, {0, 5, 0}, {10, 5, 0}, {10, -5, 0}, {5, -5, 0}, {5, 2, 0}};
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}}));
+  for (const bool isTurned : {false, true}) {
+    if (isTurned) std::ranges::reverse(way);
+    VyrBody* const round = Keep(MakePolyline(*factory_, way));
+    double sum = 0;
+    for (const int side1 : {-1, 1}) {
+      for (const int side2 : {-1, 1}) {
+        SCOPED_TRACE(testing::Message() << isTurned << side1 << side2);
+        const Front op(VyrCreateTopTrimWire(factory_, NewData(), round, line, SelectionOf(side1, side2)));
+        const VyrBody* const result = Run(*op, {round, line});
+        ASSERT_TRUE(result);
+        EXPECT_EQ(result->GetNbDomains(), 1);
+        sum += MeasureLength(result);
+      }
+    }
+    EXPECT_NEAR(sum, 2 * (42 + 10), 1e-6);
+  }
+}
+
 TEST_F(Trims, OfWiresKeepChosenPieces) {
   VyrBody* const line = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}}));
   VyrBody* const cross = Keep(MakePolyline(*factory_, {{4, -2, 0}, {4, 5, 0}}));

@@ -4,7 +4,6 @@
 #include "HybridFactoryFrame.h"
 #include "PBELightLocalUtilities.h"
 #include "VyrBody.h"
-#include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrHybErrors.h"
 #include "VyrHybIntersect.h"
@@ -18,7 +17,6 @@
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopCutting.h"
-#include "VyrVertex.h"
 #include "VyrWire.h"
 
 VyrHybSplitWire::VyrHybSplitWire(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* bodyToSplit,
@@ -132,25 +130,6 @@ VyrHybSplitWire::Choice VyrHybSplitWire::Select() {
   return choice;
 }
 
-namespace {
-
-// Whether wires end at a common vertex: the pieces of two wires may form one, which then has one sense.
-bool GoOn(const VyrListPtrVyrCell& cells, const VyrRawCollint& senses, const VyrListPtrVyrCell& before) {
-  const auto getEnd = [](VyrCell* edge, bool atStart) {
-    VyrVertex *start = nullptr, *end = nullptr;
-    static_cast<VyrEdge*>(edge)->GetVertices(start, end);
-    return atStart ? start : end;
-  };
-  const int last = cells.Size();
-  const VyrVertex* const ends[] = {getEnd(cells[1], senses[1] == 1), getEnd(cells[last], senses[last] != 1)};
-  return std::ranges::any_of(before, [&](VyrCell* known) {
-    return std::ranges::any_of(
-        ends, [&](const VyrVertex* end) { return end && (getEnd(known, true) == end || getEnd(known, false) == end); });
-  });
-}
-
-}  // namespace
-
 void VyrHybSplitWire::SelectBySide(const VyrWire* wire, VyrWire* copy, Choice& choice) {
   VyrBody* const reference =
       duplicatedCuttingBody_ && duplicatedCuttingBody_->GetDimension() == 1 ? duplicatedCuttingBody_ : nullptr;
@@ -159,14 +138,7 @@ void VyrHybSplitWire::SelectBySide(const VyrWire* wire, VyrWire* copy, Choice& c
     SeparateDomains(copy, sideToKeep_, 1, reference, choice.cells, choice.senses);
     return;
   }
-  VyrListPtrVyrCell cells;
-  VyrRawCollint senses;
-  SeparateDomainsWithSigns(copy, sideToKeep_, 1, reference, cells, senses);
-  if (cells.Size() && GoOn(cells, senses, choice.cells)) {
-    for (int& sense : senses) sense = kFreeOrientation;
-  }
-  choice.cells.Append(cells);
-  choice.senses.Append(senses);
+  SeparateDomainsWithSigns(copy, sideToKeep_, 1, reference, choice.cells, choice.senses);
 }
 
 // ---------------------------------------------------------------------------------------------------- Polyhedral

@@ -74,7 +74,9 @@ VyrDomain* VyrTopToolsCreateDomains::BuildDomain(const VyrCellGroups& groups, in
       senses.Append(senses_[i]);
     }
     VyrEdgeChain chain;
-    if (!VyrEdgeChain::Build(edges, senses, chain)) throw VyrTopOpInError("TopOpInEdgesDoNotChain");
+    const bool isChained = VyrEdgeChain::Build(edges, senses, chain) ||
+                           (partsAtBranches_ && VyrEdgeChain::BuildByFirst(edges, senses, chain));
+    if (!isChained) throw VyrTopOpInError("TopOpInEdgesDoNotChain");
     cells.Append(chain.edges);
     senses = chain.senses;
   } else {

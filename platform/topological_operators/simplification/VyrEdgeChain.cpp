@@ -124,9 +124,7 @@ bool FollowFromBreak(const Links& links, int breakAt, VyrEdgeChain& chain) {
     if (!FollowGivenOrder(turned, firstSense, attempt)) continue;
     const bool isFree = std::ranges::none_of(links, [](const Link& link) { return link.given != 0; });
     if (isFree && attempt.senses[attempt.edges.Locate(links[0].edge)] != 1) {
-      attempt.edges.Reverse();
-      std::reverse(attempt.senses.begin(), attempt.senses.end());
-      for (int& sense : attempt.senses) sense = -sense;
+      attempt.Reverse();
     }
     chain = attempt;
     return true;
@@ -165,4 +163,16 @@ bool VyrEdgeChain::Build(const VyrListPtrVyrEdge& edges, const VyrRawCollint& se
   }
   if (once.empty()) return false;
   return ChainAll(once, chain) || (once.size() < all.size() && ChainAll(all, chain));
+}
+
+bool VyrEdgeChain::BuildByFirst(const VyrListPtrVyrEdge& edges, const VyrRawCollint& senses, VyrEdgeChain& chain) {
+  if (!Build(edges, {}, chain)) return false;
+  if (chain.senses[chain.edges.Locate(edges[1])] == -senses[1]) chain.Reverse();
+  return true;
+}
+
+void VyrEdgeChain::Reverse() {
+  edges.Reverse();
+  std::reverse(senses.begin(), senses.end());
+  for (int& sense : senses) sense = -sense;
 }
