@@ -256,6 +256,7 @@ private:
   VyrContactSide MakeSide(VyrFace* face, const VyrFacePlace& place, const VyrSurParam& at) const;
   VyrContactSide MakeSide(VyrFace* face, const VyrMathPoint& point) const;
   int AddNodeOnFaces(const VyrMathPoint& point, VyrFace* first, VyrFace* second);
+  static double GetGapOf(const VyrCell* cell);
   // How far from an edge a piece may run and still be along it. On a joined edge of the other operand the piece may be
   // as far from its own place as the curves there are apart.
   double GetRoomAlong(const VyrEdge& edge, const VyrCell* other) const;
@@ -276,7 +277,7 @@ private:
   void SplitClosedPieces();
   std::optional<double> FindOnPiece(int node, const Piece& piece);
   // How far from a node the pieces along its edge may run.
-  double GetRoomBesideEdges(const VyrContactNode& node) const;
+  double GetRoomBesideEdges(const VyrContactNode& node, const Piece& piece) const;
   VyrBoxTree MakeTreeOfPieces() const;
   // Where two pieces touch on a face of the operand, away from their nodes.
   std::vector<VyrMathPoint> FindTouches(const Piece& piece, const Piece& other, int operand) const;
@@ -285,14 +286,17 @@ private:
   void SplitPiecesAtNodes();
   // By the parts of each, which may be none.
   void ReplacePieces(const std::vector<std::vector<Piece>>& parts);
+  // Whether pieces end at other nodes now: then two of them may be one.
+  bool UseMainNodes();
   // Without those that were dropped, between the nodes that are left.
   void SettlePieces();
   std::vector<int> CountPiecesAtNodes() const;
   // What is found more than once in a gap becomes one piece, which ends in one place.
   void UniteInGaps();
-  // A piece that runs along a joint from beside its end begins at that end.
-  void BeginAtJoinedVertices();
-  VyrVertex* FindJoinedVertexAt(int operand, const VyrContactSide& side, const VyrMathPoint& point) const;
+  // A piece that runs along a joint from beside its end begins at that end. From the given piece on.
+  void BeginAtJoinedVertices(std::size_t first);
+  // The gap of the other operand there counts, too.
+  VyrVertex* FindJoinedVertexAt(int operand, int node, double gapThere) const;
   // Where both lie on an operand, also in neighbouring cells.
   std::optional<VyrContactSide> FindCommonSide(int node, int other, int operand) const;
   // A vertex is one place, unless the other operand comes by more than once.
@@ -312,6 +316,8 @@ private:
   void LayNodesBetweenCells();
   // Where a branch runs in the gap of a joined edge, the edge takes its place.
   void FollowGaps();
+  // Of the pieces made there, by how many meet at each node.
+  void DropFreeWays(std::size_t first, const std::vector<int>& degrees);
   void AddWaysAlongGaps(int operand);
   // A branch that leaves a face over its edge at a small angle may end some way before or behind the place where the
   // edge itself meets the other operand: it leads there. False when there is nothing like that.

@@ -143,17 +143,22 @@ TEST_F(SplitsOfJoinedSheets, CrossTheGapOfJoinedSheetsAtASeam) {
 }
 
 // Two joined panels cross where both have their gaps. In the third case the section in the gap is the only one there.
-// It ends where the other one does: there a piece of the section never leaves the corner. In the last one both sheets
-// of either panel cross those of the other one.
+// It ends where the other one does: there a piece of the section never leaves the corner. Then both sheets of either
+// panel cross those of the other one, the lower level sheets pass through the gap of the upright ones, and the border
+// of a level sheet ends farther out than the section.
 TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereTheirGapsMeet) {
   const struct {
     double start;
     VyrMathVector shifts[4];
-  } cases[] = {{-1, {{0.002, 0.006, 0.02}, {0.004, -0.02, 0.004}, {-0.009, 0.019, 0.013}, {-0.02, 0.002, -0.007}}},
-               {0, {{0.006, -0.01, 0.013}, {-0.014, -0.004, -0.018}, {-0.011, -0.009, 0.004}, {-0.02, -0.009, 0.013}}},
-               {0, {{-0.012, 0.012, 0.006}, {-0.005, 0.001, -0.004}, {-0.001, 0, 0.019}, {-0.009, -0.002, 0.015}}},
-               {-1, {{0.01, -0.004, -0.003}, {0.002, -0.018, 0.001}, {0, 0.002, -0.014}, {-0.013, -0.003, -0.018}}}};
-  for (const auto& [start, shifts] : cases) {
+    bool isSideBySide = false;  // the upright ones
+  } cases[] = {
+      {-1, {{0.002, 0.006, 0.02}, {0.004, -0.02, 0.004}, {-0.009, 0.019, 0.013}, {-0.02, 0.002, -0.007}}},
+      {0, {{0.006, -0.01, 0.013}, {-0.014, -0.004, -0.018}, {-0.011, -0.009, 0.004}, {-0.02, -0.009, 0.013}}},
+      {0, {{-0.012, 0.012, 0.006}, {-0.005, 0.001, -0.004}, {-0.001, 0, 0.019}, {-0.009, -0.002, 0.015}}},
+      {-1, {{0.01, -0.004, -0.003}, {0.002, -0.018, 0.001}, {0, 0.002, -0.014}, {-0.013, -0.003, -0.018}}},
+      {-1, {{-0.018, 0.016, -0.01}, {-0.013, 0.017, -0.008}, {-0.017, 0.011, -0.017}, {-0.003, 0.002, -0.002}}},
+      {-1, {{0.018, -0.005, 0.017}, {-0.001, 0.001, -0.014}, {-0.015, 0.012, -0.003}, {0.004, 0.012, -0.017}}, true}};
+  for (const auto& [start, shifts, isSideBySide] : cases) {
     SCOPED_TRACE(shifts[0].GetX());
     const VyrMathVector across = kY * 20, along = kY * (20 - 2 * start);
     const auto at = [&, &moves = shifts](int i, double x, double y, double z) {
@@ -161,13 +166,19 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereTheirGapsMeet) {
     };
     VyrListPtrVyrBody level{Keep(MakeSheet(*factory_, at(0, 0, 0, 0), kX * 10, across)),
                             Keep(MakeSheet(*factory_, at(1, 10, 0, 0), kX * 10, across))};
-    VyrListPtrVyrBody upright{Keep(MakeSheet(*factory_, at(2, 10, start, -10), along, kZ * 10)),
-                              Keep(MakeSheet(*factory_, at(3, 10, start, 0), along, kZ * 10))};
+    const VyrMathVector length = isSideBySide ? along * 0.5 : along, height = kZ * (isSideBySide ? 20 : 10);
+    VyrListPtrVyrBody upright{
+        Keep(MakeSheet(*factory_, at(2, 10, start, -10), length, height)),
+        Keep(MakeSheet(*factory_, isSideBySide ? at(3, 10, 10, -10) : at(3, 10, start, 0), length, height))};
     VyrBody *const first = Join(level), *const second = Join(upright);
     // The section ends inside the longer one, which stays whole.
     const double area = 200 + (start < 0 ? 440 : 200);
     for (const int side1 : {-1, 1}) {
-      for (const int side2 : {-1, 1}) EXPECT_NEAR(MeasureArea(Trim(first, second, side1, side2)), area, 1);
+      for (const int side2 : {-1, 1}) {
+        VyrBody* const result = Trim(first, second, side1, side2);
+        EXPECT_NEAR(MeasureArea(result), area, 1);
+        EXPECT_EQ(FindFaults(result), "");
+      }
     }
   }
 }
@@ -243,7 +254,7 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsPassAtASlant) {
 
 // A corner of the hole lies where four sheets meet, or its round wall passes there.
 TEST_F(SplitsOfJoinedSheets, HaveHolesThatEndWhereJointsMeet) {
-  for (const unsigned seed : {53, 78, 107, 199, 217, 290, 1154, 2305, 2650}) {
+  for (const unsigned seed : {53, 78, 107, 199, 217, 290, 329, 1154, 1232, 1889, 2305, 2650}) {
     SCOPED_TRACE(seed);
     const double gap = seed % 2 ? 0.05 : 0.01;
     std::mt19937 random(seed);

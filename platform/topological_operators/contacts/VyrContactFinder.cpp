@@ -24,6 +24,7 @@
 #include "VyrPCurve.h"
 #include "VyrPieceTree.h"
 #include "VyrPlane.h"
+#include "VyrPointOnEdgeCurve.h"
 #include "VyrProjectionCrvSur.h"
 #include "VyrRef.h"
 #include "VyrShell.h"
@@ -65,10 +66,6 @@ bool IsNearerEdge(const VyrCell& first, const VyrCell& second, const VyrCell& ot
   };
   const VyrMathPoint there = findFoot(other, place);
   return findFoot(first, there).DistanceTo(there) < findFoot(second, there).DistanceTo(there);
-}
-
-double GetGapOf(const VyrCell* cell) {
-  return cell->GetDimension() == 1 ? static_cast<const VyrEdge*>(cell)->GetCurve()->GetGap() : 0;
 }
 
 using FacePairs = std::vector<std::pair<int, int>>;
@@ -275,7 +272,14 @@ void VyrContactFinder::BuildEdgeTrees() {
   for (Operand& operand : operands_) {
     for (const VyrEdge* const edge : operand.edges) {
       operand.edgeBoxes.push_back(GetBoxOf(edge));
-      if (edge->GetCurve()) operand.gap = std::max(operand.gap, edge->GetCurve()->GetGap());
+      if (!edge->GetCurve()) continue;
+      operand.gap = std::max(operand.gap, edge->GetCurve()->GetGap());
+      // What was cut along a joint may end beside its vertex and have no gap of its own.
+      for (const VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+        if (!end) continue;
+        const double apart = end->GetPointOnEdge(edge)->GetMathPoint().DistanceTo(end->GetMathPoint());
+        operand.gap = std::max(operand.gap, apart);
+      }
     }
     operand.edgeTree = VyrBoxTree(operand.edgeBoxes);
   }
@@ -336,6 +340,10 @@ bool VyrContactFinder::FillBody() {
 }
 
 // ---- Places
+
+double VyrContactFinder::GetGapOf(const VyrCell* cell) {
+  return cell->GetDimension() == 1 ? static_cast<const VyrEdge*>(cell)->GetCurve()->GetGap() : 0;
+}
 
 VyrVertex* VyrContactFinder::FindSharpCorner(const VyrEdge& edge, const VyrMathPoint& point) const {
   const auto isNear = [&](const VyrEdge& next) {
@@ -477,12 +485,17 @@ int VyrContactFinder::AddPiece(Piece piece) {
   const VyrMathPoint middle = getMiddle(piece);
   if (piece.nodes[0] == piece.nodes[1] && nodes_.Covers(piece.nodes[0], middle)) return -1;
   LayAlongEdges(piece);
-  // Two nodes on edges may lie beside one place of a branch. These edges lead from one to the other without it.
-  if (piece.supports[0]->GetDimension() == 1 && piece.supports[1]->GetDimension() == 1) {
-    const auto measure = [&](double end) { return piece.curve->EvalPoint({end, piece.curve}).DistanceTo(middle); };
-    const double apart = nodes_[piece.nodes[0]].point.DistanceTo(nodes_[piece.nodes[1]].point);
-    if (measure(piece.from) + measure(piece.to) < apart / 2) return -1;
-  }
+  // Two nodes of an edge may lie beside one place of a branch. The edge leads from one to the other without it.
+  const auto measure = [&](double end) { return piece.curve->EvalPoint({end, piece.curve}).DistanceTo(middle); };
+  const double length = measure(piece.from) + measure(piece.to);
+  const auto isPassed = [&](const VyrCell* support) {
+    if (support->GetDimension() != 1) return false;
+    const auto& edge = static_cast<const VyrEdge&>(*support);
+    const auto getFoot = [&](int node) { return edge.GetCurve()->EvalPoint(VyrFindFootOn(edge, nodes_[node].point)); };
+    return length < getFoot(piece.nodes[0]).DistanceTo(getFoot(piece.nodes[1])) / 2;
+  };
+  const double apart = nodes_[piece.nodes[0]].point.DistanceTo(nodes_[piece.nodes[1]].point);
+  if (length < apart / 2 && std::ranges::any_of(piece.supports, isPassed)) return -1;
   std::vector<int>& ofNodes = piecesBetween_[std::minmax(piece.nodes[0], piece.nodes[1])];
   for (const int i : ofNodes) {
     VyrCrvParam at;

@@ -86,6 +86,12 @@ void VyrContactFinder::SplitClosedPieces() {
   for (std::size_t i = 0; i < pieces_.size(); ++i) {
     if (pieces_[i].isDropped || pieces_[i].nodes[0] != pieces_[i].nodes[1]) continue;
     Piece second = pieces_[i];
+    // What never leaves its place is none.
+    const double reach = std::max(nodes_[second.nodes[0]].reach, VyrContactNodes::kReach * resolution_);
+    if (VyrGetCurveLength(*second.curve, second.from, second.to) < 2 * reach) {
+      pieces_[i].isDropped = true;
+      continue;
+    }
     const double middle = 0.5 * (second.from + second.to);
     VyrContactSide sides[2];
     const VyrMathPoint point = second.curve->EvalPoint({middle, second.curve});
@@ -119,7 +125,7 @@ std::optional<double> VyrContactFinder::FindOnPiece(int number, const Piece& pie
   VyrContactNode& node = nodes_[number];
   const double at = VyrFindNearest(*piece.curve, node.point, piece.from, piece.to);
   const bool isOnEdge = node.sides[0].edge == piece.supports[0] || node.sides[1].edge == piece.supports[1];
-  const double room = isOnEdge ? GetRoomBesideEdges(node) : resolution_;
+  const double room = isOnEdge ? GetRoomBesideEdges(node, piece) : resolution_;
   const double distance = piece.curve->EvalPoint({at, piece.curve}).DistanceTo(node.point);
   if (at <= piece.from || at >= piece.to || distance > room) return std::nullopt;
   for (const int k : {0, 1}) {
@@ -130,10 +136,10 @@ std::optional<double> VyrContactFinder::FindOnPiece(int number, const Piece& pie
   return at;
 }
 
-double VyrContactFinder::GetRoomBesideEdges(const VyrContactNode& node) const {
-  double gap = 0;
+double VyrContactFinder::GetRoomBesideEdges(const VyrContactNode& node, const Piece& piece) const {
+  double gap = std::max(GetGapOf(piece.supports[0]), GetGapOf(piece.supports[1]));
   for (const VyrContactSide& side : node.sides) {
-    if (side.edge) gap = std::max(gap, side.edge->GetCurve()->GetGap());
+    if (side.edge) gap = std::max(gap, GetGapOf(side.edge));
   }
   return gap > resolution_ ? nodes_.GetRoomInGap(gap) : VyrContactNodes::kReach * resolution_;
 }
@@ -245,17 +251,15 @@ VyrBoxTree VyrContactFinder::MakeTreeOfPieces() const {
 }
 
 void VyrContactFinder::SplitPiecesAtNodes() {
-  bool haveMoved = false;  // then two of them may be one now
-  for (Piece& piece : pieces_) {
-    for (int& node : piece.nodes) haveMoved |= std::exchange(node, nodes_.GetMain(node)) != node;
-  }
+  const bool haveMoved = UseMainNodes();
   MakeNodesOfTouches();
   const VyrBoxTree tree = MakeTreeOfPieces();
   std::map<int, std::vector<std::pair<double, int>>> cuts;
+  const double room = nodes_.GetRoomInGap(HasGaps() ? std::max(operands_[0].gap, operands_[1].gap) : 0);
   for (int node = 0; node < nodes_.Size(); ++node) {
     if (nodes_[node].main >= 0) continue;
     const VyrMathPoint& point = nodes_[node].point;
-    for (const int i : tree.Find({point, point}, GetRoomBesideEdges(nodes_[node]))) {
+    for (const int i : tree.Find({point, point}, room)) {
       if (const std::optional<double> at = FindOnPiece(node, pieces_[i])) cuts[i].emplace_back(*at, node);
     }
   }
@@ -369,16 +373,22 @@ void VyrContactFinder::DropShortPieces() {
   SettlePieces();
 }
 
-void VyrContactFinder::SettlePieces() {
-  bool hasChanged = false;
-  std::vector<std::vector<Piece>> left;
+bool VyrContactFinder::UseMainNodes() {
+  bool haveMoved = false;
   for (Piece& piece : pieces_) {
-    for (int& node : piece.nodes) hasChanged |= std::exchange(node, nodes_.GetMain(node)) != node;
-    hasChanged |= piece.isDropped;
+    for (int& node : piece.nodes) haveMoved |= std::exchange(node, nodes_.GetMain(node)) != node;
+  }
+  return haveMoved;
+}
+
+void VyrContactFinder::SettlePieces() {
+  if (!UseMainNodes() && std::ranges::none_of(pieces_, &Piece::isDropped)) return;
+  std::vector<std::vector<Piece>> left;
+  for (const Piece& piece : pieces_) {
     left.emplace_back();
     if (!piece.isDropped) left.back().push_back(piece);
   }
-  if (hasChanged) ReplacePieces(left);
+  ReplacePieces(left);
 }
 
 void VyrContactFinder::DropCrumbs() {

@@ -44,7 +44,6 @@ void VyrContactFinder::MakeNodesOfJoinedVertices() {
   for (const int k : {0, 1}) {
     const double widest = operands_[k].gap;
     if (widest <= resolution_) continue;
-    // What was cut there may end beside the vertex without a gap of its own.
     VyrListPtrVyrVertex vertices;
     for (const VyrEdge* const edge : operands_[k].edges) {
       for (VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {

@@ -4,6 +4,7 @@
 
 #include "VyrContactFinder.h"
 #include "VyrCurveFoot.h"
+#include "VyrCurveLength.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
@@ -170,27 +171,45 @@ void VyrContactFinder::FollowGaps() {
     const int nodes[] = {nodes_.GetMain(way.nodes[0]), nodes_.GetMain(way.nodes[1])};
     if (nodes[0] == nodes[1] || degrees[nodes[0]] > 1 || degrees[nodes[1]] > 1) continue;
     const VyrListPtrVyrEdge atEnd = GetGapsAt(way.operand, nodes[1]);
-    for (VyrEdge* const edge : GetGapsAt(way.operand, nodes[0])) {
-      if (!atEnd.Locate(edge) || IsFollowed(known, *edge, nodes[0], nodes[1]) ||
-          IsFollowed(known, *edge, nodes[1], nodes[0]))
-        continue;
-      if (way.isGuess && IsCutBetween(known, way.operand, *edge, nodes)) continue;
+    std::vector<VyrEdge*> joints;
+    std::ranges::copy_if(GetGapsAt(way.operand, nodes[0]), std::back_inserter(joints),
+                         [&](VyrEdge* edge) { return atEnd.Locate(edge) != 0; });
+    const auto isFollowed = [&](const VyrEdge* edge) {
+      return IsFollowed(known, *edge, nodes[0], nodes[1]) || IsFollowed(known, *edge, nodes[1], nodes[0]) ||
+             IsCutBetween(known, way.operand, *edge, nodes);
+    };
+    const auto follow = [&](VyrEdge* edge) {
       const std::optional<Piece> piece = MakePieceInGap(way, edge);
-      if (!piece || (way.isGuess && !PartsJoinedFaces(*piece))) continue;
+      if (!piece || (way.isGuess && !PartsJoinedFaces(*piece))) return false;
       // Beside its node the edge may end at a corner of the other operand.
       for (const int end : {0, 1}) {
-        auto* const face = static_cast<VyrFace*>(piece->supports[1 - way.operand]);
         const VyrMathPoint point = piece->curve->EvalPoint({end == 0 ? piece->from : piece->to, piece->curve});
-        if (nodes_.Covers(piece->nodes[end], point))
-          nodes_.Join(piece->nodes[end], 1 - way.operand, MakeSide(face, point));
+        if (!nodes_.Covers(piece->nodes[end], point)) continue;
+        auto* const face = static_cast<VyrFace*>(piece->supports[1 - way.operand]);
+        nodes_.Join(piece->nodes[end], 1 - way.operand, MakeSide(face, point));
       }
       // The faces on both sides of the gap may tell of one way.
       const std::size_t before = pieces_.size();
       if (const int added = AddPiece(*piece); added >= 0) known.Add(added, pieces_[added]);
       for (const int node : nodes) degrees[node] += pieces_.size() > before;
-      break;
+      return true;
+    };
+    if (std::ranges::any_of(joints, isFollowed) || std::ranges::any_of(joints, follow) || way.isGuess) continue;
+    // Where a branch passes beside a corner, no joint leads from one to the other.
+    const double apart = nodes_[nodes[0]].point.DistanceTo(nodes_[nodes[1]].point);
+    if (degrees[nodes[0]] != 1 || degrees[nodes[1]] != 1 ||
+        apart > nodes_.GetReachAcross(2 * operands_[way.operand].gap)) {
+      continue;
     }
+    UniteFar(nodes[0], nodes[1]);
+    degrees[nodes[0]] = 2;
   }
+  UseMainNodes();
+  BeginAtJoinedVertices(first);
+  DropFreeWays(first, degrees);
+}
+
+void VyrContactFinder::DropFreeWays(std::size_t first, const std::vector<int>& degrees) {
   // Where a joint passes another one beside the section, a way leads from nothing to nothing.
   const auto isOnBorder = [&](int node) {
     return std::ranges::any_of(std::array{0, 1}, [&](int k) {
@@ -200,9 +219,20 @@ void VyrContactFinder::FollowGaps() {
     });
   };
   for (std::size_t i = first; i < pieces_.size(); ++i) {
-    pieces_[i].isDropped |=
-        std::ranges::all_of(pieces_[i].nodes, [&](int node) { return degrees[node] == 1 && !isOnBorder(node); });
+    Piece& piece = pieces_[i];
+    const auto isFree = [&](int node) { return degrees[node] == 1; };
+    piece.isDropped |= std::ranges::all_of(piece.nodes, [&](int node) { return isFree(node) && !isOnBorder(node); });
+    // What ends within the gap leads to no other place.
+    const double gap = std::max(GetGapOf(piece.supports[0]), GetGapOf(piece.supports[1]));
+    if (piece.isDropped || piece.nodes[0] == piece.nodes[1] || std::ranges::none_of(piece.nodes, isFree) ||
+        VyrGetCurveLength(*piece.curve, piece.from, piece.to) >= nodes_.GetRoomInGap(gap)) {
+      continue;
+    }
+    piece.isDropped = true;
+    const int end = isFree(piece.nodes[0]) ? 0 : 1;
+    UniteFar(piece.nodes[1 - end], piece.nodes[end]);
   }
+  UseMainNodes();
 }
 
 bool VyrContactFinder::FollowEdgesBetweenEnds() {

@@ -15,28 +15,23 @@
 
 void VyrContactFinder::UniteInGaps() {
   if (HasGaps()) {
-    BeginAtJoinedVertices();
+    BeginAtJoinedVertices(0);
     while (UniteAtVertices() || UniteSideBySide() || UniteFreeEnds()) SettlePieces();
-  }
-  // What has led from one to the other stays in the gap.
-  for (Piece& piece : pieces_) {
-    if (piece.isDropped || piece.nodes[0] != piece.nodes[1]) continue;
-    const double reach = std::max(nodes_[piece.nodes[0]].reach, VyrContactNodes::kReach * resolution_);
-    piece.isDropped = VyrGetCurveLength(*piece.curve, piece.from, piece.to) < 2 * reach;
   }
   SplitClosedPieces();
 }
 
-void VyrContactFinder::BeginAtJoinedVertices() {
-  for (const Piece& piece : pieces_) {
+void VyrContactFinder::BeginAtJoinedVertices(std::size_t first) {
+  for (std::size_t i = first; i < pieces_.size(); ++i) {
+    const Piece& piece = pieces_[i];
     if (piece.isDropped || piece.nodes[0] == piece.nodes[1]) continue;
     for (const int k : {0, 1}) {
-      if (operands_[k].gap <= resolution_) continue;
       VyrVertex* corners[2];
       VyrListPtrVyrEdge around[2];
       for (const int end : {0, 1}) {
         const VyrContactSide& side = nodes_[piece.nodes[end]].sides[k];
-        corners[end] = side.vertex ? side.vertex : FindJoinedVertexAt(k, side, nodes_[piece.nodes[end]].point);
+        corners[end] =
+            side.vertex ? side.vertex : FindJoinedVertexAt(k, piece.nodes[end], GetGapOf(piece.supports[1 - k]));
         if (corners[end]) around[end] = GetEdgesAround(k, *corners[end]);
         if (!corners[end] && side.edge) around[end].Append(side.edge);
       }
@@ -46,7 +41,7 @@ void VyrContactFinder::BeginAtJoinedVertices() {
         return edge->IsBounding(piece.supports[k]) &&
                RunsAlongEdge(piece, k, *edge, GetRoomAlong(*edge, piece.supports[1 - k]));
       };
-      if (std::ranges::none_of(around[0], runsAlong)) continue;
+      if ((corners[0] && corners[0] == corners[1]) || std::ranges::none_of(around[0], runsAlong)) continue;
       for (const int end : {0, 1}) {
         if (!corners[end] || nodes_[piece.nodes[end]].sides[k].vertex) continue;
         VyrContactSide side;
@@ -57,10 +52,11 @@ void VyrContactFinder::BeginAtJoinedVertices() {
   }
 }
 
-VyrVertex* VyrContactFinder::FindJoinedVertexAt(int number, const VyrContactSide& side,
-                                                const VyrMathPoint& point) const {
+VyrVertex* VyrContactFinder::FindJoinedVertexAt(int number, int node, double gapThere) const {
+  const VyrContactSide& side = nodes_[node].sides[number];
+  const VyrMathPoint& point = nodes_[node].point;
   // Around a vertex curves may end farther apart than the sheets beside any edge.
-  const double farthest = nodes_.GetReachAcross(operands_[number].gap);
+  const double farthest = nodes_.GetReachAcross(std::max(operands_[number].gap, gapThere));
   VyrListPtrVyrVertex vertices;
   const auto addEnds = [&](const VyrEdge* edge) {
     for (VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
@@ -80,7 +76,7 @@ VyrVertex* VyrContactFinder::FindJoinedVertexAt(int number, const VyrContactSide
   for (VyrVertex* const vertex : vertices) {
     const double distance = vertex->GetMathPoint().DistanceTo(point);
     if (distance >= reach) continue;
-    const double gap = GetGapAround(number, *vertex);
+    const double gap = std::max(GetGapAround(number, *vertex), gapThere);
     if (gap <= resolution_ || distance >= nodes_.GetRoomInGap(gap)) continue;
     nearest = vertex;
     reach = distance;
