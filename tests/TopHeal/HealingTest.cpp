@@ -538,6 +538,25 @@ TEST_F(HealingTest, ABodyWithASlitIsHealedBesideIt) {
   EXPECT_EQ(nbTold, 2);
 }
 
+// Two boxes that touch along an edge, or in a corner. The floor of the lower one lies 0.01 beneath its walls.
+TEST_F(HealingTest, ABodyThatTouchesItselfIsHealedElsewhere) {
+  for (const double aside : {0.0, 10.0}) {
+    VyrListPtrVyrBody sheets = TakeApart(Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)));
+    sheets.Append(TakeApart(Keep(MakeBox(*factory_, {10, aside, 10}, 10, 10, 10))));
+    for (VyrBody*& sheet : sheets) {
+      if (GetMiddleHeight(sheet) < 1) sheet = MakeFlatFace({{0, 0}, {10, 0}, {10, 10}, {0, 10}}, -0.01);
+    }
+    VyrBody* const joined = Join(sheets, 0.05, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+    ASSERT_GT(GetLargestGap(joined), 0.009);
+    const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data_, joined));
+    healing->SetGlobalHealing(1);
+    healing->Run();
+    const VyrBody* const healed = Check(healing->GetResult());
+    EXPECT_LT(GetLargestGap(healed), 1e-6) << aside;
+    EXPECT_NEAR(MeasureVolume(healed), 2001, 1e-3);
+  }
+}
+
 // A lid is round, not flat, where its border goes on straight at each of three vertices.
 TEST_F(HealingTest, ARoundLidOfThreeArcsClosesInDataFromOtherSystems) {
   VyrCylinder* const wall = factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, 0, 10);

@@ -10,6 +10,7 @@
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
+#include "VyrLoop.h"
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
 #include "VyrShell.h"
@@ -131,23 +132,65 @@ private:
   std::unordered_set<const VyrVertex*> vertices_;
 };
 
-// Edges that one face has on both sides, as seams and slits, or that close on one vertex, with their vertices and all
-// edges that end there. Faces and edges don't take turns around these vertices, so that no heal objects can stand for
-// them.
-VyrTopHealKeptCells FindCellsAtSeams(const VyrListPtrVyrShell& shells) {
-  VyrTopHealKeptCells kept;
-  for (const bool looksForSeams : {true, false}) {
-    for (const VyrShell* const shell : shells) {
-      for (VyrFace* const face : GetFaces(shell)) {
-        for (VyrEdge* const edge : GetBorder(face)) {
-          const VyrVertex *const start = edge->GetStartVertex(), *const end = edge->GetEndVertex();
-          if (looksForSeams && (start == end || edge->GetSideInFace(face) == 2)) kept.vertices.insert({start, end});
-          if (!looksForSeams && kept.Has(edge)) kept.edges.Append(edge);
-        }
-      }
+// Whether the faces around a vertex hang together over its edges, as told loop by loop.
+class Fans {
+public:
+  void Add(const VyrLoop& loop) {
+    const VyrUseList& uses = loop.GetUses();
+    const VyrUse* before = nullptr;
+    for (const VyrUse& use : uses) before = &use;
+    for (const VyrUse& use : uses) {
+      if (use.held->GetDimension() != 1) return;
+      const auto *const arriving = static_cast<const VyrEdge*>(before->held), *const leaving =
+                                                                                  static_cast<const VyrEdge*>(use.held);
+      Join(use.sense == -1 ? leaving->GetEndVertex() : leaving->GetStartVertex(), arriving, leaving);
+      before = &use;
     }
   }
-  kept.edges.RemoveDuplicates();
+  void GetTorn(std::unordered_set<const VyrVertex*>& vertices) const {
+    for (const auto& [vertex, fans] : fans_) {
+      if (fans.size() > 1) vertices.insert(vertex);
+    }
+  }
+
+private:
+  using Edges = std::vector<const VyrEdge*>;
+  void Join(const VyrVertex* vertex, const VyrEdge* a, const VyrEdge* b) {
+    std::vector<Edges>& fans = fans_[vertex];
+    Edges joined{a, b};
+    std::erase_if(fans, [&](const Edges& fan) {
+      if (std::ranges::find_first_of(fan, Edges{a, b}) == fan.end()) return false;
+      joined.insert(joined.end(), fan.begin(), fan.end());
+      return true;
+    });
+    fans.push_back(std::move(joined));
+  }
+  std::unordered_map<const VyrVertex*, std::vector<Edges>> fans_;
+};
+
+// Edges that one face has on both sides, as seams and slits, that close on one vertex, or that more than two faces
+// have, with their vertices and those where a shell touches itself or another one, and all edges that end there. Faces
+// and edges don't take turns around these vertices, so that no heal objects can stand for them.
+VyrTopHealKeptCells FindCellsAtSeams(const VyrListPtrVyrShell& shells) {
+  VyrTopHealKeptCells kept;
+  VyrListPtrVyrEdge edges;
+  std::unordered_map<const VyrEdge*, int> uses;
+  Fans fans;
+  for (const VyrShell* const shell : shells) {
+    for (VyrFace* const face : GetFaces(shell)) {
+      for (VyrEdge* const edge : GetBorder(face)) {
+        const VyrVertex *const start = edge->GetStartVertex(), *const end = edge->GetEndVertex();
+        if (start == end || edge->GetSideInFace(face) == 2 || ++uses[edge] > 2) kept.vertices.insert({start, end});
+        edges.Append(edge);
+      }
+      for (int i = 1; const VyrLoop* const loop = face->GetDomain(i); ++i) fans.Add(*loop);
+    }
+  }
+  fans.GetTorn(kept.vertices);
+  edges.RemoveDuplicates();
+  for (VyrEdge* const edge : edges) {
+    if (kept.Has(edge)) kept.edges.Append(edge);
+  }
   return kept;
 }
 

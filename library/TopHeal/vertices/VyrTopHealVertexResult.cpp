@@ -147,6 +147,7 @@ void VyrTopHealVertex::BuildHealedMacroPoint() {
   if (healedMacroPoint_) return VyrKronull();
   if (!IsComplete()) {
     const VyrTopHealState before = std::exchange(stateForCreation_, VyrTopHealNtrl);
+    if (!run_.flexibleMode) SetShellConflict(true);  // where shells touch all edges stay
     Complete();
     stateForCreation_ = before;
   }
