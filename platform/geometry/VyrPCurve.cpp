@@ -191,7 +191,9 @@ int VyrPCurve::GetImageOn(VyrSurface* target, const VyrCrvParam& p1, const VyrCr
   if (!made) return 1;
   const VyrCrvParam start(t1 * scale, made), end(t2 * scale, made);
   const VyrCrvLimits piece(start, end);
-  if (!target->GetLimits().IsContaining(made->GetParamBox(&piece), GetTolerance().GetParametricTolerance())) {
+  // Sections leave the border of their surface by rounding, and the boxes of splines are somewhat wide.
+  const double rounding = GetTolerance().GetResolution() / 10;
+  if (!target->GetLimits().IsContaining(made->GetParamBox(&piece), rounding)) {
     GetFactory()->Remove(made, 0);  // the target stays, also when nothing else uses it yet
     return 1;
   }

@@ -313,23 +313,31 @@ TEST_F(PlacedTools, CrossATouchInOnePlace) {
   EXPECT_NEAR(std::hypot(touches[0].GetX(), touches[0].GetY()), 27, 1e-4);
 }
 
-// Of two pins on each other, whose seams stand apart, a half stays, with a hole through the round wall.
 TEST_F(PlacedTools, LeaveTheSameCellsInAnyOrderOnceSimplified) {
-  const Tool lower{true, VyrMathO, kX, kZ, 10, 0, 10}, upper{true, {0, 0, 10}, {1, 1, 0}, kZ, 10, 0, 10};
-  const Tool half{false, {-20, -20, -5}, kX, kZ, 20, 40, 30}, hole{false, {-20, 0, 10}, kY, kX, 4, 0, 40};
   const auto cut = [&](VyrBody* body, const Tool& tool) { return Trim(body, Make(tool), 1, tool.adds ? 1 : -1); };
-  VyrBody* const bodies[] = {cut(cut(cut(Make(lower), upper), half), hole),
-                             cut(cut(cut(Make(upper), lower), hole), half),
-                             Trim(cut(cut(Make(lower), hole), half), cut(cut(Make(upper), half), hole), 1, 1)};
-  for (VyrBody* const body : bodies) {
+  const auto count = [&](VyrBody* body) {
     VyrBody* const copy = Keep(factory_->CreateBody());
     const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(copy->CreateSmartDuplicator(body, NewData()));
     duplicator->SetFullDuplication(1);
     duplicator->Run();
-    VyrSimplifyOperator(factory_, NewData(), copy).Run();
+    VyrSimplifyOperator simplify(factory_, NewData(), copy);
+    simplify.SetSpecialMode(2);
+    simplify.Run();
     copy->Completed(1);
     int counts[4];
     copy->CountCells(counts[0], counts[1], counts[2], counts[3]);
-    EXPECT_EQ(std::vector(counts, counts + 3), (std::vector{8, 12, 6}));
-  }
+    return std::vector(counts, counts + 3);
+  };
+  // Of two pins on each other, whose seams stand apart, a half stays, with a hole through the round wall.
+  const Tool lower{true, VyrMathO, kX, kZ, 10, 0, 10}, upper{true, {0, 0, 10}, {1, 1, 0}, kZ, 10, 0, 10};
+  const Tool half{false, {-20, -20, -5}, kX, kZ, 20, 40, 30}, hole{false, {-20, 0, 10}, kY, kX, 4, 0, 40};
+  const std::vector<int> halfWithHole{8, 12, 6};
+  EXPECT_EQ(count(cut(cut(cut(Make(lower), upper), half), hole)), halfWithHole);
+  EXPECT_EQ(count(cut(cut(cut(Make(upper), lower), hole), half)), halfWithHole);
+  EXPECT_EQ(count(Trim(cut(cut(Make(lower), hole), half), cut(cut(Make(upper), half), hole), 1, 1)), halfWithHole);
+  // A pin passes through two that stand side by side, and ends on the axis of one.
+  const Tool wide{true, {0, 0, -5}, -kY, kZ, 10, 0, 5}, slim{true, {0, -10, -5}, kX, kZ, 5, 0, 5};
+  const Tool across{true, {-10, -10, 0}, {0, -1, 1}, kX, 10, 0, 10};
+  const std::vector<int> three = count(cut(cut(Make(wide), slim), across));
+  EXPECT_EQ(count(cut(cut(Make(slim), across), wide)), three);
 }
