@@ -265,11 +265,12 @@ bool VyrTopParallelCx2::HasParallel(const VyrParallelRun& run) {
 }
 
 bool VyrTopParallelCx2::ComesNear(const VyrParallelRun& run, bool onAnySide) {
-  const double distance = std::abs(run.leastDistance);
-  if (distanceTool_->GetType() % 2 == 0 || (!onAnySide && extrapolationTool_->GetExtrapInfo() != VyrExtrapolCorner) ||
-      run.greatestDistance - run.leastDistance > run.resolution) {
+  const bool varies = run.greatestDistance - run.leastDistance > run.resolution;
+  if (distanceTool_->GetType() % 2 == 0 || (onAnySide && varies) ||
+      (!onAnySide && extrapolationTool_->GetExtrapInfo() != VyrExtrapolCorner)) {
     return false;
   }
+  const double distance = std::min(std::abs(run.leastDistance), std::abs(run.greatestDistance));
   const double least =
       distance - (onAnySide ? std::max(run.resolution, 2 * GetWidestGap(support_)) : GetLeastRoom(run, support_));
   const WirePlaces guide(workingWire_);

@@ -105,6 +105,39 @@ TEST_F(VaryingParallel, HasSharpCornersOnTheRimOfAHole) {
   }
 }
 
+// Along a groove below a boss that hangs over it. Only at one distance the line is followed round the overhang.
+TEST_F(VaryingParallel, IsRefusedWhereItWouldComeNearer) {
+  const auto cut = [&](VyrBody* body, VyrBody* tool, VyrHybSelectionMode mode) {
+    const std::unique_ptr<VyrHybTrim> trim(
+        VyrCreateTopTrimShell(factory_, &data_, body, Keep(MakeFreeShells(tool)), mode, NO_EXTRAPOLATION));
+    trim->Run();
+    return Keep(trim->GetResult());
+  };
+  VyrBody* part = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 40, 20)));
+  part = cut(part, MakeCylinder(*factory_, VyrMathAxis({10, 30, 20}), 4, 10), NEGATIVE_NEGATIVE_SIDE);
+  const VyrMathAxis along({-1, 30, 20}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0});
+  part = cut(part, MakeCylinder(*factory_, along, 3, 70), NEGATIVE_POSITIVE_SIDE);
+  VyrBody* const line = Keep(MakePolyline(
+      *factory_,
+      {{60, 0, 20}, {0, 0, 20}, {0, 27, 20}, {10 - std::sqrt(7), 27, 20}, {10 + std::sqrt(7), 27, 20}, {60, 27, 20}}));
+  for (const double last : {0.5, 0.65}) {
+    const std::unique_ptr<VyrDistanceTool> tool(
+        VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, MakeLaw({0, 1}, {0.5, last})));
+    const std::unique_ptr<VyrExtrapolParallelTool> joints(
+        CreateExtrapolParallelTool(factory_, &data_, tool.get(), part, VyrExtrapolCorner));
+    const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(joints.get(), line));
+    std::string error;
+    try {
+      op->Run();
+      EXPECT_EQ(FindFaults(Keep(op->GetResult())), "");
+    } catch (const VyrError& thrown) {
+      error = thrown.GetMsgId();
+      VyrRemoveLocated(thrown);
+    }
+    EXPECT_EQ(error, last > 0.5 ? "TopOpInParallelInvalidSol_ERR_6308" : "");
+  }
+}
+
 // Sharp corners need tangents that meet: here they pass each other.
 TEST_F(VaryingParallel, IsRefusedWhereAnAllowedJumpLeavesNoCorner) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {-40, -40, 0}, {80, 0, 0}, {0, 80, 0}));
