@@ -489,6 +489,24 @@ TEST_F(Splits, CutWiresOnASupport) {
   }
 }
 
+// A ring round a box and the rim of its bottom, an edge where faces meet at a right angle: sides go round that fold.
+TEST_F(Splits, CutWiresWhereTheSupportIsFolded) {
+  VyrBody* const box = Keep(Box({0, 0, 0}, 10)(*factory_));
+  NewData();
+  VyrBody* const rim = LayOn(box, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {0, 0, 0}});
+  VyrBody* const band = LayOn(box, {{10, 5, 5}, {10, 5, 0}, {0, 5, 0}, {0, 5, 5}});
+  for (const bool cutsRim : {false, true}) {
+    VyrBody *const wire = cutsRim ? rim : band, *const cutting = cutsRim ? band : rim;
+    for (const short side : {-1, 1}) {
+      SCOPED_TRACE(testing::Message() << cutsRim << side);
+      const Front op(VyrCreateTopSplitOnSupport(factory_, NewData(), wire, side, cutting, box));
+      const VyrBody* const result = Run(*op, {rim, band, box});
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(MeasureLength(result), cutsRim ? 20 : 10, 1e-6);
+    }
+  }
+}
+
 // The cutting wire ends before it reaches the other one.
 TEST_F(Splits, CutWiresOnASupportByExtrapolation) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));

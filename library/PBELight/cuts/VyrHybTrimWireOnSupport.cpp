@@ -2,6 +2,7 @@
 
 #include "HybridFactories.h"
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
@@ -14,6 +15,7 @@
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopCutting.h"
+#include "VyrVertex.h"
 #include "VyrWire.h"
 
 VyrHybTrimWireOnSupport::VyrHybTrimWireOnSupport(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1,
@@ -137,7 +139,9 @@ void VyrHybTrimWireOnSupport::MakeReport() {
 
 void VyrHybTrimWireOnSupport::Assemble() {
   const int count = GetTargetBody()->GetNbDomains();
-  if (count < 2) return;
+  // What branches can't be one wire.
+  const auto isBranch = [this](const VyrVertex* vertex) { return vertex->GetNbBoundedCells(GetTargetBody()) > 2; };
+  if (count < 2 || std::ranges::any_of(VyrCellsOf<VyrVertex>(GetTargetBody()), isBranch)) return;
   VyrListPtrVyrBody pieces;
   std::vector<std::unique_ptr<VyrScratch<VyrBody>>> owners;
   for (int i = 1; i <= count; ++i) {

@@ -120,38 +120,6 @@ std::optional<Crossed> FindWireAt(const VyrCutOperands& operands, VyrCell* suppo
   return crossed;
 }
 
-// Left of a wire is what comes first when one turns from its way on to its way back.
-std::optional<short> CompareWithWire(const Way& way, const Crossed& crossed, VyrMathVector up) {
-  // A way that begins along the wire is judged where it leaves it.
-  constexpr double kAside = 0.01;
-  VyrMathVector leaves = way.direction;
-  for (const Way& along : crossed.ways) {
-    if ((along.direction ^ leaves).Norm() > kVyrTangentSine || along.direction * leaves < 0) continue;
-    const VyrMathVector aside = FindParting(way, along);
-    if (aside.Norm() == 0) return std::nullopt;
-    leaves = leaves + aside * kAside;
-    leaves.Normalize();
-    break;
-  }
-  if (up.Norm() == 0) {
-    up = crossed.ways[0].direction ^ leaves;
-    if (up.Norm() < kVyrTangentSine) up = crossed.ways[1].direction ^ leaves;
-    if (up.Normalize() < kVyrTangentSine) return std::nullopt;
-    const double first = std::abs(up.GetX()) > kVyrTangentSine   ? up.GetX()
-                         : std::abs(up.GetY()) > kVyrTangentSine ? up.GetY()
-                                                                 : up.GetZ();
-    if (first < 0) up = -up;
-  }
-  const VyrMathVector on = crossed.ways[0].direction, left = up ^ on;
-  const auto turn = [&](const VyrMathVector& direction) {
-    const double angle = std::atan2(direction * left, direction * on);
-    return angle < 0 ? angle + Vyr2PI : angle;
-  };
-  const double at = turn(leaves), back = turn(crossed.ways[1].direction);
-  if (std::min({at, Vyr2PI - at, std::abs(at - back)}) < kVyrTangentSine) return std::nullopt;
-  return at < back ? -1 : 1;
-}
-
 // A way that leaves at so small an angle may come back before it has left by more than the resolution: see where it
 // goes.
 constexpr double kFlatSine = 0.15;
@@ -277,6 +245,125 @@ std::optional<short> CompareWithSectors(const VyrCutOperands& operands, const Wa
                                                                        : std::optional<short>(rise > 0 ? -1 : 1);
 }
 
+// The faces around a point on an edge or a vertex of a shell, laid out flat: angles run on from face to face, to the
+// left with the oriented normals up.
+class Fan {
+public:
+  explicit Fan(std::vector<Sector> sectors = {}) {
+    const auto getRay = [](const Sector& sector, bool isLast) {
+      return isLast == RunsLeft(sector) ? sector.GetLastRay() : sector.ray;
+    };
+    // An open fan begins at the border.
+    const auto follows = [&](const Sector& next, const Sector& sector) {
+      return (getRay(sector, true) - getRay(next, false)).Norm() < kVyrTangentSine;
+    };
+    for (std::size_t i = 0; i < sectors.size(); ++i) {
+      const auto isAfter = [&](const Sector& other) { return follows(sectors[i], other); };
+      if (std::ranges::none_of(sectors, isAfter)) std::swap(sectors[0], sectors[i]);
+    }
+    while (!sectors.empty()) {
+      auto next = sectors.begin();
+      if (!sectors_.empty()) {
+        next = std::ranges::find_if(sectors, [&](const Sector& other) { return follows(other, sectors_.back()); });
+        if (next == sectors.end()) {
+          sectors_.clear();
+          break;
+        }
+      }
+      starts_.push_back(turn_);
+      turn_ += next->opening;
+      sectors_.push_back(*next);
+      sectors.erase(next);
+    }
+  }
+
+  bool IsEmpty() const { return sectors_.empty(); }
+  double GetTurn() const { return turn_; }
+  double GetAngle(const VyrMathVector& direction) const {
+    double least = 2, angle = 0;
+    for (std::size_t i = 0; i < sectors_.size(); ++i) {
+      const Sector& sector = sectors_[i];
+      double within = sector.Turn(direction);
+      if (within > sector.opening) within = within - sector.opening < Vyr2PI - within ? sector.opening : 0;
+      const VyrMathVector there = sector.ray * std::cos(within) + sector.inwards * std::sin(within);
+      const double off = (direction - there).Norm();
+      if (off >= least) continue;
+      least = off;
+      angle = starts_[i] + (RunsLeft(sector) ? within : sector.opening - within);
+    }
+    return angle;
+  }
+
+private:
+  static bool RunsLeft(const Sector& sector) { return (sector.ray ^ sector.inwards) * sector.normal > 0; }
+
+  std::vector<Sector> sectors_;
+  std::vector<double> starts_;
+  double turn_ = 0;
+};
+
+// Where one of the cells is known to lie on a vertex or an edge of a shell.
+Fan FindFan(const VyrCutOperands& operands, const VyrListPtrVyrCell& cells, const VyrMathPoint& point) {
+  for (const int dimension : {0, 1}) {
+    for (VyrCell* const cell : cells) {
+      const VyrLyingLinks* const links = cell->HasLyingLinks() ? &cell->GetLyingLinks() : nullptr;
+      for (int i = 1; const VyrLyingLink* const link = links ? links->GetLink(i) : nullptr; ++i) {
+        if (link->support->GetDimension() != dimension) continue;
+        if (std::vector<Sector> sectors = FindSectorsAt(operands, link->support, point); !sectors.empty()) {
+          return Fan(std::move(sectors));
+        }
+      }
+    }
+  }
+  return Fan();
+}
+
+// By the turns from a wire's way on to a place beside it and to its way back.
+std::optional<short> JudgeTurns(double at, double back, double whole) {
+  if (std::min({at, whole - at, std::abs(at - back)}) < kVyrTangentSine) return std::nullopt;
+  return at < back ? -1 : 1;
+}
+
+// Left of a wire is what comes first when one turns from its way on to its way back.
+std::optional<short> CompareWithWire(const Way& way, const Crossed& crossed, VyrMathVector up, const Fan& fan) {
+  // A way that begins along the wire is judged where it leaves it.
+  constexpr double kAside = 0.01;
+  VyrMathVector leaves = way.direction;
+  for (const Way& along : crossed.ways) {
+    if ((along.direction ^ leaves).Norm() > kVyrTangentSine || along.direction * leaves < 0) continue;
+    const VyrMathVector aside = FindParting(way, along);
+    if (aside.Norm() == 0) return std::nullopt;
+    leaves = leaves + aside * kAside;
+    leaves.Normalize();
+    break;
+  }
+  if (!fan.IsEmpty()) {
+    const double whole = fan.GetTurn();
+    double ways[2];
+    for (const int k : {0, 1}) {
+      const bool isEnd = !crossed.ways[k].curve;
+      ways[k] = fan.GetAngle(crossed.ways[isEnd ? 1 - k : k].direction) + (isEnd ? whole / 2 : 0);
+    }
+    const auto turn = [&](double angle) { return std::fmod(angle - ways[0] + 2 * whole, whole); };
+    return JudgeTurns(turn(fan.GetAngle(leaves)), turn(ways[1]), whole);
+  }
+  if (up.Norm() == 0) {
+    up = crossed.ways[0].direction ^ leaves;
+    if (up.Norm() < kVyrTangentSine) up = crossed.ways[1].direction ^ leaves;
+    if (up.Normalize() < kVyrTangentSine) return std::nullopt;
+    const double first = std::abs(up.GetX()) > kVyrTangentSine   ? up.GetX()
+                         : std::abs(up.GetY()) > kVyrTangentSine ? up.GetY()
+                                                                 : up.GetZ();
+    if (first < 0) up = -up;
+  }
+  const VyrMathVector on = crossed.ways[0].direction, left = up ^ on;
+  const auto turn = [&](const VyrMathVector& direction) {
+    const double angle = std::atan2(direction * left, direction * on);
+    return angle < 0 ? angle + Vyr2PI : angle;
+  };
+  return JudgeTurns(turn(leaves), turn(crossed.ways[1].direction), Vyr2PI);
+}
+
 // The wire that is cut may be a copy: the vertex still lies on the original, which has the same curves there. Another
 // wire may share some of them.
 bool IsOriginal(const VyrCutOperands& operands, VyrCell* support, const VyrListPtrVyrCell& ownEdges) {
@@ -365,7 +452,12 @@ std::optional<short> FindSideAtVertex(const VyrCutOperands& operands, VyrVertex*
       EvalShellNormal(operands, static_cast<VyrFace*>(faces[1]), point, up);
     break;
   }
-  if (crossed) return CompareWithWire(way, *crossed, up);
+  if (crossed) {
+    VyrListPtrVyrCell cells = ownEdges;
+    cells.Append(vertex);
+    if (other) cells.Append(other);
+    return CompareWithWire(way, *crossed, up, FindFan(operands, cells, point));
+  }
   if (!sectors.empty()) return CompareWithSectors(operands, way, sectors);
   if (up.Norm() > 0 && !isAlone) {
     const double rise = up * way.direction;
