@@ -178,6 +178,12 @@ struct WholeFront {
   ShellFront front;
 };
 
+bool VyrTopParallelCx2::LacksTip(const VyrParallelRun& run) {
+  const auto* const guide = VyrAs<VyrWire>(workingWire_->GetDomain(1));
+  if (run.level < VyrNewestKroLevel || !guide || !MakesSharpCorners(*extrapolationTool_)) return false;
+  return !std::ranges::all_of(ShellFront::FindCorners(support_, *guide, run.side), &ShellFront::WireCorner::hasTip);
+}
+
 bool VyrTopParallelCx2::ComesNearAlongShell(const VyrParallelRun& run) {
   return run.front && FrontWires(support_, run.front->front, std::abs(run.greatestDistance)).Sweeps(run.relimited);
 }

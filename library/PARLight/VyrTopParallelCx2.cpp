@@ -18,6 +18,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <exception>
 
 #include "LayDownForParallel.h"
@@ -211,8 +212,14 @@ int VyrTopParallelCx2::OffsetWire(VyrParallelRun& run) {
       if (!status) status = JoinParallels(run);
       return status ? status : RelimitParallels(run);
     } catch (const VyrError& error) {
-      if (!TraceFront(run, false)) throw;
+      const bool isTraced = TraceFront(run, false);
+      const bool isExplained = std::strcmp(error.GetMsgId(), "TopOpInParallelInvalidSol_ERR_6308") != 0;
+      if (!isTraced && (isExplained || !LacksTip(run))) throw;
       VyrRemoveLocated(error);
+      if (!isTraced) {
+        throw VyrWithReason(VyrTopOpInError(46, "TopOpInParallelExtrapolation"),
+                            "the lines on both sides of a sharp corner do not meet: ask for round corners");
+      }
     }
   }
   TakeResult(run);

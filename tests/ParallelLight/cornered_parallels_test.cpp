@@ -946,6 +946,25 @@ TEST_F(CorneredParallels, OverAPocketNarrowerThanTheDistance) {
   }
 }
 
+// A block stands half over a groove. At the end of its overhang the outline of its wall turns back on itself.
+TEST_F(CorneredParallels, AskForRoundOnesWhereNoLinesMeet) {
+  VyrBody* part = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 40, 20)));
+  const VyrMathAxis along({-1, 10, 20}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0});
+  part = Cut(part, MakeCylinder(*factory_, along, 4, 70), NEGATIVE_POSITIVE_SIDE);
+  part = Cut(part, MakeBox(*factory_, {20, 10, 20}, 6, 6, 8), NEGATIVE_NEGATIVE_SIDE);
+  VyrBody* const wall = GetBorder(part, {20, 13, 24});
+  for (const short side : {1, -1}) EXPECT_TRUE(Offset(wall, part, 0.5, side, VyrExtrapolCorner));
+  std::string reason;
+  for (const short side : {1, -1}) {
+    try {
+      Offset(wall, part, 0.5, side, VyrExtrapolTangency);
+    } catch (const VyrTopOpInError& error) {
+      reason += error.what();
+    }
+  }
+  EXPECT_NE(reason.find("round corners"), std::string::npos) << reason;
+}
+
 // Where a boss hangs over a groove: the lines along both edges of its underside cross at both corners.
 TEST_F(CorneredParallels, InsideAnUndersideOfTwoEdges) {
   VyrBody* part = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 40, 20)));
