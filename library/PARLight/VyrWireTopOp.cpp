@@ -291,17 +291,20 @@ void VyrWireTopOp::CrossGaps() {
   const GapBridges gaps(factory_, macroTool.GetSupportBody(2), GetJournal());
   const bool isRing = macroTool.GetSupportDomain(1)->IsClosed();
   if (!gaps && !isRing) return;
-  if (gaps) {
-    gaps.DropRepeated(body_, twistedEdges_);
-    gaps.MeetInGaps(body_, twistedEdges_);
-  }
-  OpenWires open(*body_, gaps, isRing);
   const auto drop = [this](int position) {
     auto* const wire = static_cast<VyrWire*>(body_->GetDomain(position));
     wires_.RemoveValue(wire);
     twistedEdges_.erase(twistedEdges_.begin() + position - 1);
     body_->RemoveDomain(wire, 1);
   };
+  if (gaps) {
+    for (int i = body_->GetNbDomains(); i >= 1; --i) {
+      if (gaps.IsRepeated(body_, i)) drop(i);
+    }
+    gaps.DropRepeated(body_, twistedEdges_);
+    gaps.MeetInGaps(body_, twistedEdges_);
+  }
+  OpenWires open(*body_, gaps, isRing);
   for (int i = 1; i <= body_->GetNbDomains(); ++i) {
     auto* const wire = VyrAs<VyrWire>(body_->GetDomain(i));
     if (!wire) continue;

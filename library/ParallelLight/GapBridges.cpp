@@ -231,13 +231,38 @@ bool GapBridges::AreOnePlace(const Step& one, const Step& other) const {
 void GapBridges::DropRepeated(VyrBody* body, std::vector<VyrRawCollint>& marked) const {
   for (int i = 1; i < body->GetNbDomains(); ++i) {
     auto* const wire = VyrAs<VyrWire>(body->GetDomain(i));
-    const auto* const next = VyrAs<VyrWire>(body->GetDomain(i + 1));
-    if (!wire || !next || wire->IsClosed() || next->IsClosed() || wire->GetNbCells() < 2) continue;
-    const Step last = GetSteps(wire, {}).back();
-    if (std::ranges::none_of(GetSteps(next, {}), [&](const Step& step) { return AreOnePlace(step, last); })) continue;
-    marked[i - 1].RemoveValue(wire->GetNbCells());
-    wire->RemoveCell(wire->GetNbCells());
+    if (!wire || wire->IsClosed()) continue;
+    std::vector<Step> later;
+    for (int k = i + 1; k <= body->GetNbDomains(); ++k) {
+      const auto* const next = VyrAs<VyrWire>(body->GetDomain(k));
+      if (next && !next->IsClosed()) std::ranges::copy(GetSteps(next, {}), std::back_inserter(later));
+    }
+    const auto isRepeated = [&](const Step& last) {
+      return std::ranges::any_of(later, [&](const Step& step) { return AreOnePlace(step, last); });
+    };
+    while (wire->GetNbCells() > 1 && isRepeated(GetSteps(wire, {}).back())) {
+      marked[i - 1].RemoveValue(wire->GetNbCells());
+      wire->RemoveCell(wire->GetNbCells());
+    }
   }
+}
+
+bool GapBridges::IsRepeated(const VyrBody* body, int number) const {
+  const auto* const own = VyrAs<VyrWire>(body->GetDomain(number));
+  if (!own || own->IsClosed()) return false;
+  const std::vector<Step> steps = GetSteps(own, {});
+  for (int i = 1; i <= body->GetNbDomains(); ++i) {
+    const auto* const wire = VyrAs<VyrWire>(body->GetDomain(i));
+    const int more = wire ? wire->GetNbCells() - own->GetNbCells() : -1;
+    // Of two equal ones the first stays.
+    if (i == number || more < 0 || (more == 0 && i > number)) continue;
+    const std::vector<Step> others = GetSteps(wire, {});
+    const auto isThere = [&](const Step& step) {
+      return std::ranges::any_of(others, [&](const Step& other) { return AreOnePlace(step, other); });
+    };
+    if (std::ranges::all_of(steps, isThere)) return true;
+  }
+  return false;
 }
 
 void GapBridges::MeetInGaps(VyrBody* body, std::vector<VyrRawCollint>& marked) const {
@@ -344,8 +369,13 @@ VyrEdge* GapBridges::BridgeBetween(VyrBody* body, const Step& before, const Step
     const bool isAside = std::abs(on * comes) < 0.5 * on.Norm() && comes * leaves > kStraight;
     if (isAside && on.Norm() * kVyrLongestWayAcross <= longestWay_) return nullptr;
     // What lies on the other face is left to that.
-    const End start{from.vertex, face == own ? from.point : FindEntry(own, to.point, from.point)};
-    const End end{to.vertex, face == next ? to.point : FindEntry(next, from.point, to.point)};
+    End start{from.vertex, face == own ? from.point : FindEntry(own, to.point, from.point)};
+    End end{to.vertex, face == next ? to.point : FindEntry(next, from.point, to.point)};
+    if (&beside == &before) {
+      end.point = KeepStraight(face, start.point, comes, end.point);
+    } else {
+      start.point = KeepStraight(face, end.point, leaves, start.point);
+    }
     return Bridge(body, start, end, beside);
   };
   VyrEdge* const bridge = bridgeOn(isOnNext ? after : before);
@@ -409,7 +439,17 @@ VyrMathPoint GapBridges::FindEntry(const VyrFace* face, const VyrMathPoint& from
     const VyrMathPoint middle = outside + (inside - outside) * 0.5;
     (ReachesUnder(face, middle) ? inside : outside) = middle;
   }
-  return inside;
+  // What lies so near beside a gap is one place with it for a cut.
+  double gap = 0;
+  for (const VyrEdge* const edge : VyrFindGapsBeside(face, inside)) gap = std::max(gap, edge->GetCurve()->GetGap());
+  return inside.DistanceTo(to) <= std::min(gap / 4, 2 * resolution_) ? to : inside;
+}
+
+VyrMathPoint GapBridges::KeepStraight(const VyrFace* face, const VyrMathPoint& from, const VyrMathVector& tangent,
+                                      const VyrMathPoint& to) const {
+  const VyrMathPoint place = face ? BringOver(face, to) : to;
+  const VyrMathPoint straight = from + tangent * ((place - from) * tangent);
+  return straight.DistanceTo(place) <= resolution_ ? straight : to;
 }
 
 // On the face of an edge, as far as its surface reaches.

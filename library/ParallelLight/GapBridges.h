@@ -23,8 +23,10 @@ public:
   // How far the second wire starts from the end of the first one, if all between lies in gaps, or if they touch and may
   // do so; else negative.
   double GetWayTo(const VyrWire* from, const VyrWire* to, bool mayTouch) const;
-  // A wire that was begun anew beside a gap may hold the last edge of the one before it, too.
+  // A wire that was begun anew beside a gap may hold the last edges of one before it, too.
   void DropRepeated(VyrBody* body, std::vector<VyrRawCollint>& marked) const;
+  // All of the wire is in another one, too.
+  bool IsRepeated(const VyrBody* body, int wire) const;
   // A parallel that only dips into a gap runs along the edge to its end, and comes back from the other end. Both runs
   // give way to the stretch between: a wire ends where the next one, perhaps itself, leaves the gap.
   void MeetInGaps(VyrBody* body, std::vector<VyrRawCollint>& marked) const;
@@ -79,6 +81,10 @@ private:
   bool ReachesUnder(const VyrFace* face, const VyrMathPoint& point) const;
   // Where a way comes onto the face; its end when that lies beside it.
   VyrMathPoint FindEntry(const VyrFace* face, const VyrMathPoint& from, const VyrMathPoint& to) const;
+  // A way that ends within the resolution beside a straight one ends on that: turned aside on a short way, it would be
+  // a corner for the parallels of the wire.
+  VyrMathPoint KeepStraight(const VyrFace* face, const VyrMathPoint& from, const VyrMathVector& tangent,
+                            const VyrMathPoint& to) const;
   // On the face beside; null where its surface does not reach out.
   VyrEdge* Bridge(VyrBody* body, const End& from, const End& to, const Step& beside) const;
 

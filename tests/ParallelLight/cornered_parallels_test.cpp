@@ -805,13 +805,16 @@ TEST_F(CorneredParallels, CutRimsOffThreePanels) {
 }
 
 // The hem of a trimmed bonnet comes past the joint a little beside the end of its guide, and leads up to it. Where
-// healed panels end at different heights, one face reaches under the other one.
+// healed panels end at different heights, one face reaches under the other one, and a bridge aside would be a corner.
 TEST_F(CorneredParallels, CutAlongTheHemOfJoinedPanels) {
   const struct {
     double size, seam, gap, step, inset, hem;
     bool isHealed;
-  } cases[] = {
-      {200, 92, 0.05, 0, 10, 5, false}, {200, 124, 0, 0.03, 20, 6, false}, {390, 196.4, 0.047, 0.0276, 38, 19.3, true}};
+  } cases[] = {{200, 92, 0.05, 0, 10, 5, false},
+               {200, 124, 0, 0.03, 20, 6, false},
+               {390, 196.4, 0.047, 0.0276, 38, 19.3, true},
+               {200, 124, 0.003, 0.03, 20, 6, true},
+               {110, 68.64, 0.019, 0.0415, 9, 4, true}};
   for (const auto& one : cases) {
     SCOPED_TRACE(testing::Message() << "step " << one.step << ", hem " << one.hem);
     VyrListPtrVyrBody panels;
