@@ -5,6 +5,7 @@
 #include "FactoryGuard.h"
 #include "SurfaceSamples.h"
 #include "VyrCircle.h"
+#include "VyrCone.h"
 #include "VyrCylinder.h"
 #include "VyrError.h"
 #include "VyrExtrapolAndReconvergeSharpCrvSur.h"
@@ -16,9 +17,11 @@
 #include "VyrIntersectionSurSurGen.h"
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
+#include "VyrMathSetOfPointsND.h"
 #include "VyrNurbsCurve.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPLine.h"
+#include "VyrPNurbsCurve.h"
 #include "VyrPlane.h"
 #include "VyrSphere.h"
 
@@ -46,6 +49,25 @@ protected:
     section.HoldDomain({}, half);
     return Keep(section.GetEdgeCurve());
   }
+  // What healing leaves where two faces on equal surfaces go on into each other.
+  VyrCurve* Ruling(VyrSurface* surface, VyrSurface* equal, double from, double to) {
+    VyrPCurve* lines[2];
+    VyrMathSetOfPointsND pairs(2);
+    for (const int i : {0, 1}) {
+      VyrSurface* const own = i == 0 ? surface : equal;
+      const double third = (to - from) / 3;
+      lines[i] = Keep(factory_->CreatePNurbsCurve(own, 3, {0, to - from}, {4, 4},
+                                                  {{3, from}, {3, from + third}, {3, from + 2 * third}, {3, to}}));
+    }
+    const VyrCrvLimits limits[] = {lines[0]->GetLimits(), lines[1]->GetLimits()};
+    for (const bool isHigh : {false, true}) {
+      double pair[2];
+      for (const int i : {0, 1}) pair[i] = (isHigh ? limits[i].GetHigh() : limits[i].GetLow()).GetParam();
+      pairs.AddPoint(pair);
+    }
+    return Keep(factory_->CreateIntersectionCurve(lines[0], limits[0], lines[1], limits[1], pairs, 0));
+  }
+  VyrSurface* Cone() { return Keep(factory_->CreateCone(VyrMathAxis(), 5, VyrPIBY4, 0, Vyr2PI, -7, 20)); }
 };
 
 TEST_F(Growth, CurvesAreLengthenedInPlaceAndKeepTheirOldPoints) {
@@ -59,6 +81,7 @@ TEST_F(Growth, CurvesAreLengthenedInPlaceAndKeepTheirOldPoints) {
       {"p-line", Keep(factory_->CreatePLine(Plane({}, kZ), {1, 2}, {3, 5}))},
       {"edge curve", Keep(factory_->CreateEdgeCurve({Spline()}))},
       {"intersection curve", Section()},
+      {"line on two equal surfaces", Ruling(Cone(), Cone(), 4, 9)},
   };
   for (const auto& one : cases) {
     for (const int direction : {1, -1}) {
@@ -92,6 +115,16 @@ TEST_F(Growth, ACircleDoesNotGrowBeyondItsTurn) {
   const VyrCrvLimits before = arc->GetLimits();
   EXPECT_THROW(VyrExtrapolCurve(factory_, arc, before.GetHigh(), 5, 1, nullptr).Run(), VyrError);
   EXPECT_EQ(arc->GetLimits().GetHigh().GetParam(), before.GetHigh().GetParam());
+}
+
+TEST_F(Growth, ALineOfAConeGrowsTowardsTheApex) {
+  VyrCurve* const line = Ruling(Cone(), Cone(), 4, 9);
+  const VyrCrvParam low = line->GetLimits().GetLow();
+  const VyrMathPoint end = line->EvalPoint(low);
+  EXPECT_TRUE(VyrExtrapolCurve(factory_, line, low, 100, -1, nullptr).RunAsFarAsItGoes());
+  const double way = line->EvalPoint(line->GetLimits().GetLow()).DistanceTo(end), apex = end.DistanceTo({0, 0, -5});
+  EXPECT_GT(way, 0.49 * apex);
+  EXPECT_LE(way, apex);
 }
 
 TEST_F(Growth, ACurveIsProlongedUntilItMeetsASurface) {

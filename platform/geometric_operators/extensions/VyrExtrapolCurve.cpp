@@ -66,9 +66,16 @@ bool VyrExtrapolCurve::RunAsFarAsItGoes() {
   try {
     Run();
   } catch (const VyrGeometricObjectsInternalError&) {
-    VyrCrvLimits wanted = before;
-    wanted.AddInside({from_.GetParam() + direction_ * length_, curve_->GetParamOwner()});
-    curve_->Extend(wanted);
+    auto* const intersection = dynamic_cast<VyrIntersectionCurve*>(curve_);
+    const auto extend = [&](double length) {
+      VyrCrvLimits wanted = before;
+      wanted.AddInside({from_.GetParam() + direction_ * length, curve_->GetParamOwner()});
+      return intersection ? VyrExtendIntersection(intersection, wanted) : curve_->Extend(wanted);
+    };
+    // What follows two surfaces ends with them, as at an apex: then half of the way may be left.
+    constexpr int kMostHalvings = 8;
+    double length = length_;
+    for (int i = 0; !extend(length) && intersection && i < kMostHalvings; ++i) length /= 2;
   }
   return direction_ * (getEnd(curve_->GetLimits()) - getEnd(before)) > curve_->GetTolerance().GetParametricTolerance();
 }

@@ -64,6 +64,55 @@ bool TraceOn(const Member (&members)[2], const double (&ends)[2], int side, doub
   return true;
 }
 
+// The way by which the parameters of a surface go along a tangent there.
+VyrMathVector2D FindWay(const VyrSurface& surface, const VyrSurParam& at, const VyrMathVector& tangent) {
+  VyrMathVector du, dv;
+  surface.EvalFirstDerivatives(at, du, dv);
+  const double uu = du * du, uv = du * dv, vv = dv * dv, determinant = uu * vv - uv * uv;
+  if (!(determinant > 0)) return {};
+  const double u = du * tangent, v = dv * tangent;
+  return {(u * vv - v * uv) / determinant, (v * uu - u * uv) / determinant};
+}
+
+// The same where the surfaces run together, so that no intersection leads on: straight in the parameters of the first
+// one, as long as that stays on the other.
+bool GoStraight(const Member (&members)[2], const double (&ends)[2], int side, double length, double resolution,
+                std::vector<VyrTraceNode>& nodes) {
+  constexpr int kSteps = 8;
+  const VyrSurface& first = *members[0].curve->GetSurface();
+  const VyrSurface& second = *members[1].curve->GetSurface();
+  const VyrSurLimits widest = first.GetMaxLimits();
+  const VyrTrack::Place end = members[0].GetPlace(ends[0]);
+  const VyrMathVector2D way = end.d * double(side);
+  VyrMathPoint2D at = end.uv, beside = members[1].GetPlace(ends[1]).uv;
+  for (int i = 0; i <= kSteps; ++i) {
+    const VyrSurParam place(at.GetX(), at.GetY(), &first);
+    VyrMathVector du, dv;
+    first.EvalFirstDerivatives(place, du, dv);
+    VyrTraceNode& node = nodes.emplace_back();
+    node.point = first.EvalPoint(place);
+    node.tangent = du * way.GetX() + dv * way.GetY();
+    const double speed = node.tangent.Normalize();
+    VyrSurParam foot;
+    if (!(speed > 0) || !widest.IsContaining(place) || second.GetParam(node.point, foot) == 0) return false;
+    if (second.EvalPoint(foot).DistanceTo(node.point) > resolution) return false;
+    const double periods[] = {second.GetPeriod(1), second.GetPeriod(2)};
+    double own[] = {foot.GetU(), foot.GetV()};
+    for (const int k : {0, 1}) {
+      const double before = k == 0 ? beside.GetX() : beside.GetY();
+      if (periods[k] > 0) own[k] += periods[k] * std::round((before - own[k]) / periods[k]);
+    }
+    beside.SetCoord(own[0], own[1]);
+    const VyrMathVector2D wayThere = FindWay(second, foot, node.tangent);
+    const double x[] = {at.GetX(), at.GetY(), own[0], own[1]};
+    const double dx[] = {way.GetX() / speed, way.GetY() / speed, wayThere.GetX(), wayThere.GetY()};
+    std::ranges::copy(x, node.x);
+    std::ranges::copy(dx, node.dx);
+    at = at + way * (length / kSteps / speed);
+  }
+  return true;
+}
+
 // Leads the p-curve on through the places, in place, since faces and points rest on it. False when it can't go there,
 // as a p-line that would have to bend.
 bool GoOn(const Member& member) {
@@ -99,26 +148,28 @@ bool ExtendEnd(VyrIntersectionCurve* curve, int side, double amount) {
   // A little more, since the curves need not agree to the last digit on where they end.
   constexpr double kMargin = 1.01;
   std::vector<VyrTraceNode> nodes;
-  if (!TraceOn(members, ends, side, kMargin * amount / members[0].speed, curve->GetTolerance().GetResolution(),
-               nodes)) {
-    return false;
+  const double way = kMargin * amount / members[0].speed;
+  const double resolution = curve->GetTolerance().GetResolution();
+  if (!TraceOn(members, ends, side, way, resolution, nodes)) {
+    nodes.clear();
+    if (!GoStraight(members, ends, side, way, resolution, nodes)) return false;
   }
   // Both p-curves go on with the parameters that they had, each at its own speed.
   const short sense = curve->GetOrientation(members[1].curve);
   for (int i = 0; i < 2; ++i) {
     Member& member = members[i];
-    const int way = i == 0 ? side : side * sense;
+    const int sideThere = i == 0 ? side : side * sense;
     member.places.push_back(member.GetPlace(ends[i]));
     double length = 0;
     for (std::size_t k = 1; k < nodes.size(); ++k) {
       length += VyrGetSpanLength(nodes[k - 1], nodes[k]);
       const double *x = nodes[k].x + 2 * i, *dx = nodes[k].dx + 2 * i;
-      member.places.push_back({ends[i] + way * length * member.speed,
+      member.places.push_back({ends[i] + sideThere * length * member.speed,
                                {x[0], x[1]},
-                               VyrMathVector2D(dx[0], dx[1]) * (way / member.speed),
+                               VyrMathVector2D(dx[0], dx[1]) * (sideThere / member.speed),
                                1});
     }
-    if (way < 0) std::ranges::reverse(member.places);
+    if (sideThere < 0) std::ranges::reverse(member.places);
   }
   return GoOn(members[0]) && GoOn(members[1]);
 }
