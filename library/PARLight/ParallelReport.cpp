@@ -124,23 +124,24 @@ void VyrTopParallelCx2::CompleteJournal(VyrParallelRun& run) {
 
 void VyrTopParallelCx2::CleanUp(VyrParallelRun& run, bool isReported) {
   VyrTopData data(GetSoftwareConfiguration(), isReported ? run.journal.get() : nullptr);
-  const auto erase = [&](const std::vector<VyrBody*>& bodies) {
+  // When memory ends meanwhile, a second call finds what is left.
+  const auto erase = [&](std::vector<VyrBody*> bodies) {
+    std::erase_if(bodies, [](const VyrBody* body) { return !body || body->IsDeleted(); });
     VyrTopParallelErase(run.factory, &data, static_cast<int>(bodies.size()), bodies.data());
   };
-  // Nothing is left behind for a second call.
-  const std::vector<VyrG1Parallel> parallels = std::exchange(run.parallels, {});
   for (VyrBody* VyrG1Parallel::*const member :
        {&VyrG1Parallel::raw, &VyrG1Parallel::pieceBefore, &VyrG1Parallel::pieceAfter, &VyrG1Parallel::guide}) {
     std::vector<VyrBody*> bodies;
-    for (const VyrG1Parallel& parallel : parallels) bodies.push_back(parallel.*member);
+    for (const VyrG1Parallel& parallel : run.parallels) bodies.push_back(parallel.*member);
     erase(bodies);
   }
-  erase({std::exchange(run.g1Wires, nullptr), std::exchange(run.relimited, nullptr),
-         std::exchange(run.strayEnds, nullptr)});
-  VyrBody* const working = std::exchange(workingWire_, nullptr);
-  if (working != wire_) erase({working});
-  const VyrListPtrVyrBody cleaned = std::exchange(run.cleaningBodies, {});
-  erase({cleaned.begin(), cleaned.end()});
+  run.parallels.clear();
+  erase({run.g1Wires, run.relimited, run.strayEnds});
+  run.g1Wires = run.relimited = run.strayEnds = nullptr;
+  if (workingWire_ != wire_) erase({workingWire_});
+  workingWire_ = nullptr;
+  erase({run.cleaningBodies.begin(), run.cleaningBodies.end()});
+  run.cleaningBodies.RemoveAll();
   if (VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_)) {
     tool->SetBody2D(nullptr);
     tool->SetBody3D(nullptr);

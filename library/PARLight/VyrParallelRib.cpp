@@ -10,6 +10,7 @@
 #include "ParallelNuplets.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrCleanUp.h"
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -136,9 +137,11 @@ VyrParallelRib::VyrParallelRib(VyrTopRibMacroTool* macroTool) {
 }
 
 VyrParallelRib::~VyrParallelRib() {
-  for (const VyrRef<VyrEdge>& edge : exportedEdges_) {
-    if (!edge->IsDeleted()) VyrTopCutting::DesactivateCutting(edge.get());
-  }
+  VyrCleanUp([this] {
+    for (const VyrRef<VyrEdge>& edge : exportedEdges_) {
+      if (!edge->IsDeleted()) VyrTopCutting::DesactivateCutting(edge.get());
+    }
+  });
 }
 
 bool VyrParallelRib::GetCandid(VyrTopRibNuplet* nuplet) {

@@ -68,6 +68,8 @@ void VyrObjectRegistry::Enter(VyrGeometry* object) {
   const unsigned int tag = isLate ? lateTag_ : lastTag_ + 1;
   if (tag == 0) throw VyrKroInternalError("TopOpIntTagsExhausted");
   Page& page = NeedPage(tag);
+  if (!isLate && (runStarts_.empty() ? 0 : runStarts_.back().run) != VyrKroRunScope::GetCurrent()) NoteRun();
+  // From here on nothing needs memory: an object that fails to begin does not leave again.
   page.objects[tag % kPageSize] = object;
   ++page.live;
   ++(isLate ? lateTag_ : lastTag_);
@@ -75,7 +77,6 @@ void VyrObjectRegistry::Enter(VyrGeometry* object) {
   object->registry_ = this;
   object->life_ = VyrGeometry::Life::kAlive;
   ++inMemory_;
-  if (!isLate && (runStarts_.empty() ? 0 : runStarts_.back().run) != VyrKroRunScope::GetCurrent()) NoteRun();
 }
 
 unsigned int VyrObjectRegistry::Reserve(unsigned int count) {
@@ -130,7 +131,7 @@ VyrGeometry* VyrObjectRegistry::FindAfter(unsigned int tag) const {
 // Runs are numbered as they begin, so what was made since a run began are the entries from its number on.
 void VyrObjectRegistry::NoteRun() {
   const int run = VyrKroRunScope::GetCurrent();
-  unsigned int firstTag = lastTag_;
+  unsigned int firstTag = lastTag_ + 1;
   while (!runStarts_.empty() && runStarts_.back().run > run) {
     firstTag = runStarts_.back().firstTag;
     runStarts_.pop_back();

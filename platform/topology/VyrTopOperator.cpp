@@ -52,8 +52,8 @@ void RemoveByTag(VyrGeoFactory* factory, unsigned int tag) {
 VyrTopOperator::VyrTopOperator(VyrGeoFactory* factory, const VyrTopData* data, int freezeMode,
                                VyrExtTopOperator* extension)
     : VyrKroOperator(factory), data_(WithConfiguration(data ? *data : VyrTopData())) {
+  SetTopExtension(extension);  // first, as it goes with the operator from here on
   SetFreezeMode(freezeMode);
-  SetTopExtension(extension);
   if (VyrKroRunScope::GetCurrent() != 0) return;  // it runs within this run, on what the outer operator holds
   VyrInputKeeper::Enter(this, [this] {
     VyrInputKeeper::Objects removed;

@@ -1,6 +1,7 @@
 #include "VyrUnfinishedBody.h"
 
 #include "VyrBody.h"
+#include "VyrCleanUp.h"
 #include "VyrGeoFactory.h"
 #include "VyrTopOperator.h"
 
@@ -9,11 +10,7 @@ VyrUnfinishedBody::VyrUnfinishedBody(VyrGeoFactory* factory) : body_(factory->Cr
 // The loose ends go first: the search for them begins at the body.
 VyrUnfinishedBody::~VyrUnfinishedBody() {
   if (!body_ || body_->IsDeleted()) return;
-  try {
-    VyrTopOperator::CleanNewerUnused(body_);
-  } catch (const std::bad_alloc&) {
-    // No memory to look for them: they stay.
-  }
+  VyrCleanUp([this] { VyrTopOperator::CleanNewerUnused(body_); });
   body_->GetFactory()->Remove(body_);
 }
 

@@ -25,6 +25,7 @@
 #include "VyrKronull.h"
 #include "VyrLoadTimeSwitches.h"
 #include "VyrObjectRegistry.h"
+#include "VyrScratch.h"
 #include "VyrSoftwareConfiguration.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopCheckJournal.h"
@@ -78,10 +79,11 @@ VyrExtHybOperatorImp::VyrExtHybOperatorImp(VyrGeoFactory* factory, VyrTopData* t
   }
   local.SetJournal(internalReport_.get());
   if (factory) {
-    workingBody_ = factory->CreateBody();
-    targetBody_ = factory->CreateBody();
     tolerance_ = factory->GetResolution();
-    topoOperator_ = std::make_unique<VyrTopBooleanOperator>(factory, &local, workingBody_);
+    VyrScratch<VyrBody> working(factory, factory->CreateBody()), target(factory, factory->CreateBody());
+    topoOperator_ = std::make_unique<VyrTopBooleanOperator>(factory, &local, working.Get());
+    workingBody_ = working.Keep();
+    targetBody_ = target.Keep();
   } else {
     VyrKronull();
   }

@@ -5,6 +5,7 @@
 #include "RibDebugDisplay.h"
 #include "RibWireUtilities.h"
 #include "VyrBody.h"
+#include "VyrCleanUp.h"
 #include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrIsMissing.h"
@@ -48,6 +49,8 @@ const char* FindEndFault(const VyrTopRibNuplet& before, const VyrTopRibNuplet& a
 VyrTopRib::VyrTopRib() = default;
 
 VyrTopRib::~VyrTopRib() {
+  VyrCleanUp([this] { ClearExportedNuplets(); });
+  RazExportedPart();
   RemoveAllNuplets();
   if (debugGeometry_.Size()) ClearDebugGeometry(debugGeometry_);
 }
@@ -191,13 +194,16 @@ void VyrTopRib::SetList(VyrListPtrVyrTopRibNuplet& list, int start, int end, int
   }
 }
 
-void VyrTopRib::RemoveAllNuplets() {
+void VyrTopRib::ClearExportedNuplets() {
   RemoveWireUtilities();  // they hold the tracks
-  if (GetSize() && firstExportedNuplet_ && lastExportedNuplet_) {
-    for (int i = LastExported(-1); i <= LastExported(1); ++i) {
-      if (nupletList_[i]) nupletList_[i]->ClearOutputs();
-    }
+  if (GetSize() == 0 || !firstExportedNuplet_ || !lastExportedNuplet_) return;
+  for (int i = LastExported(-1); i <= LastExported(1); ++i) {
+    if (nupletList_[i]) nupletList_[i]->ClearOutputs();
   }
+}
+
+void VyrTopRib::RemoveAllNuplets() {
+  ClearExportedNuplets();
   for (const VyrTopRibNuplet* const nuplet : nupletList_) delete nuplet;
   nupletList_.RemoveAll();
   RemoveLastSolNuplet(-1);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VyrCleanUp.h"
 #include "VyrCurve.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -21,7 +22,7 @@ VyrConnectSolution::VyrConnectSolution(VyrGeoFactory* factory, VyrGeometry* guid
 }
 
 VyrConnectSolution::~VyrConnectSolution() {
-  DropTrack();
+  VyrCleanUp([this] { DropTrack(); });
 }
 
 void VyrConnectSolution::DropTrack() {
@@ -45,13 +46,14 @@ void VyrConnectSolution::MakeTrack() {
     return;
   }
   const VyrTrack track = VyrGetTrack(nodes_, surface_, 1);
+  pairs_.clear();
+  pairs_.reserve(nodes_.size());  // once the track is there, nothing fails any more
   VyrPCurve* const curve = VyrMakePCurve(factory_, surface_, track);
   if (!curve) throw VyrGeometricObjectsInternalError("GeoObIntTrack_ERR_103");
   track_ = factory_->CreateEdgeCurve({curve});
   VyrKroSpecialAccess::IncUseCount(track_);
   const double low = curve->GetLimits().GetLow().GetParam(), high = curve->GetLimits().GetHigh().GetParam();
   const double scale = (high - low) / (track.places.back().t - track.places.front().t);
-  pairs_.clear();
   guideEnd_.reset();
   for (std::size_t i = 0; i < nodes_.size(); ++i) {
     const double w = low + scale * (track.places[i].t - track.places.front().t), t = nodes_[i].x[0];

@@ -560,6 +560,16 @@ bool VyrEuclidianParallelComputer::RunsAgainstGuide(const VyrTraceNode& node) co
   return (up ^ (node.point - at.point)) * node.tangent * GetSideOnSurface(node) > 0;
 }
 
+namespace {
+// They go when a later one fails.
+struct Solutions {
+  ~Solutions() {
+    for (VyrConnectSolution* const solution : list) solution->Release();
+  }
+  VyrListPtr<VyrConnectSolution> list;
+};
+}  // namespace
+
 void VyrEuclidianParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& solutions) {
   Search search(*this);
   const bool areLines = search.FindLines();
@@ -569,7 +579,7 @@ void VyrEuclidianParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& solut
     search.GoOnBehindTurns();
     search.JoinBranches();
   }
-  VyrListPtr<VyrConnectSolution> found;
+  Solutions found;
   for (std::vector<VyrTraceNode>& nodes : search.GetBranches()) {
     const VyrTraceNode middle = nodes[nodes.size() / 2];
     if (IsOnSide(middle) != 1) continue;
@@ -585,16 +595,17 @@ void VyrEuclidianParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& solut
     const bool isTwisted = !isStill && middle.tangent * at.d1 < 0;
     auto* const solution = new VyrConnectSolution(factory_, guide_, surface_, nodes, isTwisted);
     solution->SetAgainstGuide(!isStill && !isTwisted && RunsAgainstGuide(middle));
-    found.Append(solution);
+    found.list.Append(solution);
   }
   if (acceptPoint_) {
     search.FindPoints();
     for (std::vector<VyrTraceNode>& nodes : search.GetPoints()) {
       if (IsOnSide(nodes.front()) == 1) {
-        found.Append(new VyrConnectSolution(factory_, guide_, surface_, nodes, false));
+        found.list.Append(new VyrConnectSolution(factory_, guide_, surface_, nodes, false));
       }
     }
   }
-  NumberEnds(found, surface_->GetTolerance().GetResolution());
-  solutions.Append(found);
+  NumberEnds(found.list, surface_->GetTolerance().GetResolution());
+  solutions.Append(found.list);
+  found.list.RemoveAll();
 }
