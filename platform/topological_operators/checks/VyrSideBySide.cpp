@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "VyrCanonicalSurface.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
@@ -17,6 +18,7 @@
 #include "VyrMathSegment.h"
 #include "VyrPCurve.h"
 #include "VyrPieceTree.h"
+#include "VyrPlane.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
@@ -430,6 +432,11 @@ bool AreSeenApart(const CutFace& first, const CutFace& second, const PiecePair& 
   return isApart(0) || (sense != 0 && (isApart(kTilt) || isApart(-kTilt)));
 }
 
+bool IsElementary(const VyrFace& face) {
+  const VyrSurface* const surface = face.GetSurface()->GetBasicSurface();
+  return surface->IsATypeOf(VyrPlane::kTypeId) || surface->IsATypeOf(VyrCanonicalSurface::kTypeId);
+}
+
 }  // namespace
 
 struct VyrSideBySide::Faces {
@@ -448,8 +455,10 @@ VyrSideBySide::~VyrSideBySide() = default;
 
 bool VyrSideBySide::Shows(const VyrFace& a, const VyrFace& b,
                           const std::function<bool(const VyrMathPoint&)>& isShared) {
-  // Surfaces that turn a lot have many parts. Where they meet, only small ones are left, and more don't help.
-  constexpr int kMostPairs = 5000, kMostSmallPairs = 200;
+  // Free-form surfaces that turn a lot have many parts, and take long to be crossed. Where they meet, only small ones
+  // are left, and more don't help.
+  const int mostPairs = IsElementary(a) && IsElementary(b) ? 500 : 5000;
+  constexpr int kMostSmallPairs = 200;
   constexpr double kSmall = 10;             // resolutions
   constexpr std::size_t kLongBorder = 100;  // chords
   const auto [first, second] = faces_->Get(a, b);
@@ -476,7 +485,7 @@ bool VyrSideBySide::Shows(const VyrFace& a, const VyrFace& b,
                            : own.smooth != other.smooth                    ? other.smooth
                            : std::abs(own.turn - other.turn) > kMoreTurned ? own.turn > other.turn
                                                                            : &smaller == &other;
-    const bool isHopeless = count > kMostPairs || small > kMostSmallPairs;
+    const bool isHopeless = count > mostPairs || small > kMostSmallPairs;
     if (isHopeless || !(cutsFirst ? first.Cut(pair.first) : second.Cut(pair.second))) {
       if (isLong && AreSeenApart(first, second, pair, sense, margin)) continue;
       return false;
