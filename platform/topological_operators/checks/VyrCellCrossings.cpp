@@ -9,6 +9,7 @@
 #include "VyrContactFinder.h"
 #include "VyrCurveFoot.h"
 #include "VyrCurveLength.h"
+#include "VyrCylinder.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -22,6 +23,7 @@
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrPartingPlane.h"
+#include "VyrPlane.h"
 #include "VyrPoint.h"
 #include "VyrSheetCrossing.h"
 #include "VyrSideBySide.h"
@@ -401,10 +403,12 @@ bool PartAtOnce(const Piece& piece, const Chord& a, const Piece& other, const Ch
   return false;
 }
 
-// Whether two parts of curves come near each other elsewhere than where they join; halved as long as that tells more.
+// Whether two parts of curves come within reach of each other elsewhere than where they join; halved as long as that
+// tells more.
 bool MayMeet(const Piece& piece, const Chord& a, const Piece& other, const Chord& b, const VyrMathVector2D& shift,
-             double room, int halvings = 4) {
-  if (PartAtOnce(piece, a, other, b, shift, room) || MeasureApart(a, b, shift) > a.room + b.room) return false;
+             double room, double reach, int halvings = 4) {
+  if (PartAtOnce(piece, a, other, b, shift, room)) return false;
+  if (MeasureApart(a, b, shift) > a.room + b.room + reach) return false;
   if (halvings == 0) return true;
   const bool isFirst = (a.end - a.start).SquareNorm() > (b.end - b.start).SquareNorm();
   Chord halves[] = {isFirst ? a : b, isFirst ? a : b};
@@ -412,8 +416,8 @@ bool MayMeet(const Piece& piece, const Chord& a, const Piece& other, const Chord
   halves[0].end = halves[1].start = (isFirst ? piece : other).Eval(halves[0].to);
   return std::ranges::any_of(halves, [&](Chord& half) {
     half.room *= 0.3;  // a quarter of the bow is left
-    return isFirst ? MayMeet(piece, half, other, b, shift, room, halvings - 1)
-                   : MayMeet(piece, a, other, half, shift, room, halvings - 1);
+    return isFirst ? MayMeet(piece, half, other, b, shift, room, reach, halvings - 1)
+                   : MayMeet(piece, a, other, half, shift, room, reach, halvings - 1);
   });
 }
 
@@ -435,8 +439,8 @@ bool HasEdge(const VyrFace& face, const std::function<bool(const VyrEdge*)>& isM
 // elsewhere than where they join.
 class NearPieces {
 public:
-  NearPieces(const VyrFlatBorder& border, const std::vector<bool>& isNew, double room)
-      : border_(border), isNew_(isNew), room_(room) {
+  NearPieces(const VyrFlatBorder& border, const std::vector<bool>& isNew, double room, double reach = 0)
+      : border_(border), isNew_(isNew), room_(room), reach_(reach) {
     constexpr std::size_t kFewChains = 8;
     const auto& chains = border.GetChains();
     const VyrSurface* const surface = border.GetSurface();
@@ -501,7 +505,7 @@ private:
           const bool isPassed = MeasureApart(chord, other, shift) <= chord.room + room_;
           isDone = isPassed && VisitPole(chain, other, first, piece, visit);
         } else if (!isNew_[number] || number >= piece) {
-          isDone = MayMeet(own, chord, near, other, shift, room_) && visit(piece, number);
+          isDone = MayMeet(own, chord, near, other, shift, room_, reach_) && visit(piece, number);
         }
       };
       constexpr std::size_t kFewChords = 256;  // a tree over them takes longer than the look itself
@@ -554,9 +558,54 @@ private:
 
   const VyrFlatBorder& border_;
   const std::vector<bool>& isNew_;
-  double room_;
+  double room_, reach_;
   std::vector<int> firsts_;  // the number of each chain's first piece
   VyrBoxTree tree_;          // over many chains
+};
+
+// Tells edges apart that part at a common vertex, as nearly all neighbours on a border do: by their flat images, where
+// parameters are lengths.
+class Corners {
+public:
+  explicit Corners(const VyrFace& face) {
+    const int type = face.GetSurface()->GetBasicSurface()->GetTypeId();
+    if (type != VyrPlane::kTypeId && type != VyrCylinder::kTypeId) return;
+    isKnown_ = true;
+    const auto border = VyrFaceBorder::Get(&face);
+    std::vector<int> numbers;
+    for (int i = 0; const VyrBorderUse use : border->GetUses()) {
+      if (use.edge && use.side != 2) numbers.push_back(i);
+      ++i;
+    }
+    room_ = 2 * std::max(face.GetTolerance().GetResolution(), border->GetGap());
+    const std::vector<bool> all(numbers.size(), true);
+    NearPieces(border->GetFlatBorder(), all, room_, room_).Visit([&](int a, int b) {
+      near_.insert(std::minmax(numbers[a], numbers[b]));
+      return false;
+    });
+  }
+
+  // Of two uses, the first one with the lower number.
+  bool Part(const VyrBorderUse& a, int first, const VyrBorderUse& b, int second) const {
+    return isKnown_ && a.side != 2 && b.side != 2 && !near_.contains({first, second}) && JoinCleanly(*a.edge, *b.edge);
+  }
+
+private:
+  // They have a vertex in common, and no other ends near each other.
+  bool JoinCleanly(const VyrEdge& a, const VyrEdge& b) const {
+    bool isJoined = false;
+    for (const VyrVertex* const own : {a.GetStartVertex(), a.GetEndVertex()}) {
+      for (const VyrVertex* const other : {b.GetStartVertex(), b.GetEndVertex()}) {
+        isJoined |= own == other;
+        if (own != other && own->GetMathPoint().DistanceTo(other->GetMathPoint()) < 2 * room_) return false;
+      }
+    }
+    return isJoined;
+  }
+
+  bool isKnown_ = false;
+  double room_ = 0;
+  std::set<std::pair<int, int>> near_;  // uses
 };
 
 }  // namespace
@@ -591,16 +640,18 @@ bool VyrVisitBorderCrossings(VyrFace* face,
                              const std::function<bool(VyrEdge*, VyrEdge*, VyrCheckDiagnosis::Contact)>& visit) {
   const auto border = VyrFaceBorder::Get(face);
   const VyrFaceBorder::Uses uses = border->GetUses();
-  const double resolution = face->GetTolerance().GetResolution();
+  const Corners corners(*face);
   for (int i = 0; i < static_cast<int>(uses.size()); ++i) {
     VyrMathBox box;
-    VyrEdge* const edge = uses[i].edge;
-    if (!edge || !edge->GetBoundingBox(box)) continue;
-    if (VyrFindSelfCrossing(edge) && visit(edge, edge, VyrCheckDiagnosis::kSelfCrossing)) return true;
-    for (const int near : border->FindUsesNear(box, resolution)) {
-      if (near <= i || !uses[near].edge) continue;
-      const auto contact = FindBorderContact(uses[i], uses[near]);
-      if (contact && visit(edge, uses[near].edge, *contact)) return true;
+    const VyrBorderUse use = uses[i];
+    if (!use.edge || !use.edge->GetBoundingBox(box)) continue;
+    if (VyrFindSelfCrossing(use.edge) && visit(use.edge, use.edge, VyrCheckDiagnosis::kSelfCrossing)) return true;
+    for (const int near : border->FindUsesNear(box, 0)) {
+      if (near <= i) continue;
+      const VyrBorderUse other = uses[near];
+      if (!other.edge || corners.Part(use, i, other, near)) continue;
+      const auto contact = FindBorderContact(use, other);
+      if (contact && visit(use.edge, other.edge, *contact)) return true;
     }
   }
   return false;
