@@ -4,10 +4,10 @@
 
 #include "VyrForward.h"
 
-// Looks at pairs of faces from far away, part by part where they are bent. Where both are seen side by side all along,
-// they have nothing in common but the cells that they share, as most neighbours on bent surfaces. That takes far less
-// than to look for what they have in common. What is found out about a face serves all pairs: it stays as it is
-// meanwhile.
+// Looks at pairs of faces from far away, part by part where they are bent and no plane parts them. Where both are seen
+// side by side all along, they have nothing in common but the cells that they share, as most neighbours on bent
+// surfaces. That takes far less than to look for what they have in common. What is found out about a face serves all
+// pairs: it stays as it is meanwhile.
 class VyrSideBySide {
 public:
   VyrSideBySide();

@@ -22,7 +22,6 @@
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
-#include "VyrPartingPlane.h"
 #include "VyrPlane.h"
 #include "VyrPoint.h"
 #include "VyrSheetCrossing.h"
@@ -704,7 +703,6 @@ std::optional<VyrCheckDiagnosis::Contact> VyrFindContact(VyrCell* a, VyrCell* b,
 }
 
 bool VyrDoFacesCross(VyrFace* a, VyrFace* b, VyrSideBySide* views) {
-  if (VyrArePartedByPlane(*a, *b)) return false;
   std::optional<CommonPlaces> shared;
   const auto isShared = [&](const VyrMathPoint& place) {
     if (!shared) shared.emplace(a, b);

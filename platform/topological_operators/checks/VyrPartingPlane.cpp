@@ -1,8 +1,10 @@
 #include "VyrPartingPlane.h"
 
 #include <algorithm>
+#include <array>
 #include <memory>
 #include <optional>
+#include <unordered_map>
 #include <vector>
 
 #include "VyrCone.h"
@@ -161,21 +163,31 @@ private:
 
 }  // namespace
 
-bool VyrArePartedByPlane(const VyrFace& a, const VyrFace& b) {
+struct VyrPartingPlane::Hulls {
+  std::unordered_map<const VyrFace*, Hull> list;  // only looked up
+};
+
+VyrPartingPlane::VyrPartingPlane() : hulls_(std::make_unique<Hulls>()) {}
+VyrPartingPlane::~VyrPartingPlane() = default;
+
+bool VyrPartingPlane::Parts(const VyrFace& a, const VyrFace& b) {
   const double resolution = a.GetTolerance().GetResolution(), deepest = resolution / 10;
-  const Hull hulls[2] = {Hull(a), Hull(b)};
-  if (hulls[0].IsEmpty() || hulls[1].IsEmpty()) return false;
+  constexpr std::size_t kMost = 1000;
+  if (hulls_->list.size() > kMost) hulls_->list.clear();
+  const std::array hulls = {&hulls_->list.try_emplace(&a, a).first->second,
+                            &hulls_->list.try_emplace(&b, b).first->second};
+  if (hulls[0]->IsEmpty() || hulls[1]->IsEmpty()) return false;
   const auto isBetween = [&](VyrMathVector way) {
     if (way.Normalize() == 0) return false;
-    const Reach first = hulls[0].GetReach(way), second = hulls[1].GetReach(way);
+    const Reach first = hulls[0]->GetReach(way), second = hulls[1]->GetReach(way);
     // Two that lie in the plane may cover each other there.
     return std::max(first.high, second.high) - std::min(first.low, second.low) > 2 * resolution &&
            (first.low >= second.high - deepest || second.low >= first.high - deepest);
   };
   if (isBetween({1, 0, 0}) || isBetween({0, 1, 0}) || isBetween({0, 0, 1})) return true;
-  const VyrMathVector towards = hulls[1].GetMiddle() - hulls[0].GetMiddle();
-  return std::ranges::any_of(hulls, [&](const Hull& hull) {
-    const std::vector<VyrMathVector> ways = hull.GetPartingWays(towards);
+  const VyrMathVector towards = hulls[1]->GetMiddle() - hulls[0]->GetMiddle();
+  return std::ranges::any_of(hulls, [&](const Hull* hull) {
+    const std::vector<VyrMathVector> ways = hull->GetPartingWays(towards);
     return std::ranges::any_of(ways, isBetween);
   });
 }

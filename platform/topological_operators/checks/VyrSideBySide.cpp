@@ -17,6 +17,7 @@
 #include "VyrMathConstants.h"
 #include "VyrMathSegment.h"
 #include "VyrPCurve.h"
+#include "VyrPartingPlane.h"
 #include "VyrPieceTree.h"
 #include "VyrPlane.h"
 #include "VyrSurface.h"
@@ -448,6 +449,7 @@ struct VyrSideBySide::Faces {
   }
 
   std::unordered_map<const VyrFace*, CutFace> list;  // only looked up
+  VyrPartingPlane plane;
 };
 
 VyrSideBySide::VyrSideBySide() : faces_(std::make_unique<Faces>()) {}
@@ -455,6 +457,7 @@ VyrSideBySide::~VyrSideBySide() = default;
 
 bool VyrSideBySide::Shows(const VyrFace& a, const VyrFace& b,
                           const std::function<bool(const VyrMathPoint&)>& isShared) {
+  if (faces_->plane.Parts(a, b)) return true;
   // Free-form surfaces that turn a lot have many parts, and take long to be crossed. Where they meet, only small ones
   // are left, and more don't help.
   const int mostPairs = IsElementary(a) && IsElementary(b) ? 500 : 5000;
