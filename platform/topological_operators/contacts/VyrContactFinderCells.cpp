@@ -368,7 +368,17 @@ void VyrContactFinder::DropShortPieces() {
   const auto isEnd = [&](int node) { return degrees[node] == 1; };
   for (int node = 0; node < static_cast<int>(degrees.size()); ++node) {
     if (nodes_[node].main >= 0 || !isEnd(node)) continue;
-    if (const int other = nodes_.FindBeside(node, isEnd); other >= 0) nodes_.Unite(node, other);
+    int other = nodes_.FindBeside(node, isEnd);
+    // What ends in a corner may go on from beside it.
+    const bool isInCorner = nodes_[node].sides[0].vertex || nodes_[node].sides[1].vertex;
+    const auto leadsOn = [&](int next) {
+      return degrees[next] > 1 && std::ranges::none_of(pieces_, [&](const Piece& piece) {
+               return !piece.isDropped && std::ranges::count(piece.nodes, node) &&
+                      std::ranges::count(piece.nodes, next);
+             });
+    };
+    if (other < 0 && isInCorner) other = nodes_.FindBeside(node, leadsOn);
+    if (other >= 0) nodes_.Unite(node, other);
   }
   SettlePieces();
 }
