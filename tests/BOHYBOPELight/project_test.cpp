@@ -104,6 +104,21 @@ TEST_F(Projections, StayWholeAcrossTheGapOfJoinedSheets) {
 }
 
 // Wherever in the gap: so the wire is known to have come to the border.
+// The riser of a step stands along the direction: its images above and below are two wires, however closely the sheets
+// are joined.
+TEST_F(Projections, EndAtAWallAlongTheDirection) {
+  for (const double gap : {0.0, 0.005}) {
+    SCOPED_TRACE(gap);
+    VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 10}, kX * 10, kY * 10)),
+                             Keep(MakeSheet(*factory_, {10 + gap, 0, 0}, kY * 10, kZ * 10)),
+                             Keep(MakeSheet(*factory_, {10, 0, -gap}, kX * 10, kY * 10))};
+    VyrBody* const line = Keep(MakePolyline(*factory_, {{2, 4, 20}, {18, 6, 20}}));
+    const VyrBody* const result = Project(line, Join(sheets), VyrMathDirection(0, 0, -1));
+    ASSERT_EQ(result->GetNbDomains(), 2);
+    for (const int i : {1, 2}) EXPECT_NEAR(MeasureLength(result->GetDomain(i)), 8 * std::hypot(1, 0.125), 0.01);
+  }
+}
+
 TEST_F(Projections, EndAtTheCornerOfTwoJoinedSheets) {
   const double gap = 0.02;
   VyrListPtrVyrBody sheets;

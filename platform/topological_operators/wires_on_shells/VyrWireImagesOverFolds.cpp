@@ -31,9 +31,10 @@ VyrListPtrVyrEdge VyrWireImages::FindJointsNear(const Piece& piece, int end) con
 }
 
 bool VyrWireImages::MeetAtJoints(const Piece& piece, const Piece& next, const VyrListPtrVyrEdge& joints) const {
-  const auto isBeside = [this](const Piece& ending, int end, const VyrEdge& joint) {
+  const VyrMathDirection* const direction = direction_ ? &*direction_ : nullptr;
+  const auto isBeside = [&](const Piece& ending, int end, const VyrEdge& joint) {
     const VyrMathPoint source = GetSourcePoint(ending.step, end == 0 ? ending.from : ending.to);
-    const std::optional<VyrPlaceInGap> place = VyrFindPlaceInGap(joint, source, nullptr);
+    const std::optional<VyrPlaceInGap> place = VyrFindPlaceInGap(joint, source, direction);
     return place && VyrIsBesidePlaceInGap(joint, *place, source, *ending.face, GetPoint(ending, end));
   };
   return std::ranges::any_of(joints, [&](const VyrEdge* from) {

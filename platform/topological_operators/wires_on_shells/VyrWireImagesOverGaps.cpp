@@ -515,6 +515,12 @@ VyrWireImages::Piece* VyrWireImages::FindNextOverGap(const Piece& piece,
                                                      VyrListPtrVyrEdge& gaps) {
   Piece* found = nullptr;
   const VyrListPtrVyrEdge own = FindGapsNear(piece, 1), joints = FindJointsNear(piece, 1);
+  // No image runs along the direction: what lies far apart there is on another layer.
+  const double reach = GetReach(tree_->GetGaps());
+  const auto isOnOtherLayer = [&](const VyrMathVector& way) {
+    const double along = std::abs(way * *direction_);
+    return along > kVyrLongestWayAcross * (reach + std::sqrt(std::max(0.0, way.SquareNorm() - along * along)));
+  };
   for (Piece& next : pieces_) {
     if (&next == &piece || reached.contains(&next) || (!isClosed_ && !IsInOrder(piece, next))) continue;
     if (found && GetWay(piece, next) >= GetWay(piece, *found)) continue;
@@ -522,6 +528,7 @@ VyrWireImages::Piece* VyrWireImages::FindNextOverGap(const Piece& piece,
     const bool isAtGaps = own.Size() && both.Size();
     both.Append(own);
     const VyrMathPoint from = GetPoint(piece, 1), to = GetPoint(next, 0);
+    if (direction_ && isOnOtherLayer(to - from)) continue;
     const bool isAcross = isAtGaps && VyrIsAcrossGaps(both, from, to, true);
     // A wire that leaves the shell for a while comes back in the gap of the same border.
     const bool isAway = isAcross && direction_ && !VyrIsAcrossGaps(both, from, to) && !IsWayInGaps(piece, next, both);
@@ -532,7 +539,7 @@ VyrWireImages::Piece* VyrWireImages::FindNextOverGap(const Piece& piece,
       const bool beginTogether = next.step == piece.step && next.from == piece.from;
       if (!around.Size() || beginTogether) continue;
       if (!IsWayInGaps(piece, next, around)) continue;
-      if (!direction_ && !layDown_ && !MeetAtJoints(piece, next, around)) continue;
+      if (!layDown_ && !MeetAtJoints(piece, next, around)) continue;
     }
     found = &next;
     gaps = both;
