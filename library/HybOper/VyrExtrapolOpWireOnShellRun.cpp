@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <limits>
 #include <unordered_map>
 
@@ -11,11 +12,13 @@
 #include "VyrExtrapolWireOnShellContext.h"
 #include "VyrExtrapolationAttributes.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybErrors.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrMathBox.h"
+#include "VyrPointOnEdgeCurve.h"
 #include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTolerance.h"
@@ -60,20 +63,26 @@ public:
     }
   }
 
-  // A common vertex is no crossing.
+  // A common vertex is no crossing. In the gap of a joint one edge ends beside the other's start.
   bool AreCrossedBy(VyrEdge* edge, VyrFace* face) const {
     const auto found = edges_.find(face);
     if (found == edges_.end()) return false;
     VyrMathBox box;
     edge->GetBoundingBox(box);
+    const double reach = VyrFaceBorder::Get(face)->GetGap() + 2 * edge->GetTolerance().GetResolution();
     for (const Known& known : found->second) {
       if (!box.IsIntersecting(known.box, edge->GetTolerance().GetResolution())) continue;
       int count = 0;
       VyrVertex** crossings = nullptr;
       op_.IntersectCuttingEdges(face, edge, known.edge, count, &crossings, 1, 1);
-      for (int i = 0; i < count; ++i) op_.DestroyVertex(crossings[i]);
+      bool isCrossed = false;
+      for (int i = 0; i < count; ++i) {
+        const VyrMathPoint place = crossings[i]->GetMathPoint();
+        isCrossed |= !EndsBeside(*edge, place, reach) || !EndsBeside(*known.edge, place, reach);
+        op_.DestroyVertex(crossings[i]);
+      }
       std::free(crossings);
-      if (count > 0) return true;
+      if (isCrossed) return true;
     }
     return false;
   }
@@ -83,6 +92,12 @@ private:
     VyrEdge* edge;
     VyrMathBox box;
   };
+
+  static bool EndsBeside(const VyrEdge& edge, const VyrMathPoint& place, double reach) {
+    VyrPointOnEdgeCurve* ends[2];
+    edge.GetEndPoints(ends[0], ends[1]);
+    return std::ranges::any_of(ends, [&](const auto* end) { return end->GetMathPoint().DistanceTo(place) < reach; });
+  }
 
   VyrTopologicalOperator& op_;
   const VyrBody* shellBody_;

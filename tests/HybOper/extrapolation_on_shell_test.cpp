@@ -4,22 +4,28 @@
 #include "CellsTest.h"
 #include "Cutting.h"
 #include "PatchBody.h"
+#include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrCircle.h"
+#include "VyrCreateTopAssemble.h"
+#include "VyrCreateTopHealOperator.h"
 #include "VyrCylinder.h"
 #include "VyrError.h"
 #include "VyrExtrapolDefaultTool.h"
 #include "VyrExtrapolOpWireOnShell.h"
+#include "VyrHybAssemble.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroOutput.h"
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
 #include "VyrMathConstants.h"
+#include "VyrNurbsSurface.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
 #include "VyrReplay.h"
 #include "VyrSphere.h"
 #include "VyrTopExtrapolWireOnShell.h"
+#include "VyrTopHealOperator.h"
 #include "VyrTopLayDownWiresOnShell.h"
 #include "VyrTopSplitShellByWires.h"
 
@@ -181,6 +187,44 @@ TEST_F(ExtrapolationOnShell, GoesOnFromBesideACorner) {
     ASSERT_TRUE(extension);
     const VyrMathPoint border = VyrMathPoint(10, 10, 0) + way * (10 / std::abs(way.GetX()));
     EXPECT_LT(extension->GetVertex(extension->GetNbCells())->GetMathPoint().DistanceTo(border), 5e-3);
+  }
+}
+
+// Healed panels end at different heights. At a flat angle the way runs along their joint for a while, and begins on the
+// next panel beside its end.
+TEST_F(ExtrapolationOnShell, CrossesAJointAtAFlatAngle) {
+  constexpr double kSize = 800, kSeam = 394, kCut = 516, kGap = 0.002, kStep = 0.003;
+  const struct {
+    double left, low, right, high, height;
+  } places[] = {{0, 0, kSize, kSeam, 0},
+                {kCut + kGap, kSeam + kGap, kSize, kSize, -kStep / 2},
+                {0, kSeam + kGap, kCut, kSize, kStep}};
+  VyrListPtrVyrBody panels;
+  VyrSurface* surface = nullptr;
+  for (const auto& it : places) {
+    surface = MakeBonnetPanel(*factory_, kSize, kSize, {it.left, it.low, it.height}, {it.right, it.high, it.height});
+    panels.Append(Keep(MakeSurfaceBody(*factory_, surface)));
+  }
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &panels));
+  join->SetTolerance(0.1);
+  join->Run();
+  const std::unique_ptr<VyrTopHealOperator> heal(VyrCreateTopHealOperator(factory_, &data_, Keep(join->GetResult())));
+  heal->SetGlobalHealing(1);
+  heal->Run();
+  VyrBody* const shell = Keep(heal->GetResult());
+  for (const double slope : {0.02, 0.04}) {
+    SCOPED_TRACE(slope);
+    VyrSurParam ends[2];
+    for (const int k : {0, 1}) {
+      const double x = 450 - 60 * k, y = kSeam + slope * (x - 350);
+      surface->GetParam({x, y, 0.12 * (x * (1 - x / kSize) + y * (1 - y / kSize)) + kStep}, ends[k]);
+    }
+    VyrBody* const wire = Lay(shell, MakeWireBody(*factory_, {factory_->CreatePLine(surface, ends[0], ends[1])}));
+    VyrExtrapolOpWireOnShell op(factory_, nullptr, wire, shell);
+    const VyrBody* const result = Run(op, wire, shell);
+    double length = 0;
+    for (int i = 1; i <= result->GetNbDomains(); ++i) length += MeasureLength(result->GetDomain(i));
+    EXPECT_NEAR(length, kSize * (1 + 0.12 * 0.12 / 6), 1);
   }
 }
 
