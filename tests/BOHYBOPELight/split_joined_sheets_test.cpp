@@ -144,8 +144,8 @@ TEST_F(SplitsOfJoinedSheets, CrossTheGapOfJoinedSheetsAtASeam) {
 
 // Two joined panels cross where both have their gaps. In the third case the section in the gap is the only one there.
 // It ends where the other one does: there a piece of the section never leaves the corner. Then both sheets of either
-// panel cross those of the other one, the lower level sheets pass through the gap of the upright ones, and the border
-// of a level sheet ends farther out than the section.
+// panel cross those of the other one, the lower level sheets pass through the gap of the upright ones, the border
+// of a level sheet ends farther out than the section, and an upright sheet crosses a level one halfway.
 TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereTheirGapsMeet) {
   const struct {
     double start;
@@ -157,7 +157,8 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereTheirGapsMeet) {
       {0, {{-0.012, 0.012, 0.006}, {-0.005, 0.001, -0.004}, {-0.001, 0, 0.019}, {-0.009, -0.002, 0.015}}},
       {-1, {{0.01, -0.004, -0.003}, {0.002, -0.018, 0.001}, {0, 0.002, -0.014}, {-0.013, -0.003, -0.018}}},
       {-1, {{-0.018, 0.016, -0.01}, {-0.013, 0.017, -0.008}, {-0.017, 0.011, -0.017}, {-0.003, 0.002, -0.002}}},
-      {-1, {{0.018, -0.005, 0.017}, {-0.001, 0.001, -0.014}, {-0.015, 0.012, -0.003}, {0.004, 0.012, -0.017}}, true}};
+      {-1, {{0.018, -0.005, 0.017}, {-0.001, 0.001, -0.014}, {-0.015, 0.012, -0.003}, {0.004, 0.012, -0.017}}, true},
+      {-1, {{-0.007, 0.009, 0.012}, {-0.004, 0.01, 0.001}, {0.001, 0.02, 0}, {-0.007, -0.016, -0.013}}}};
   for (const auto& [start, shifts, isSideBySide] : cases) {
     SCOPED_TRACE(shifts[0].GetX());
     const VyrMathVector across = kY * 20, along = kY * (20 - 2 * start);

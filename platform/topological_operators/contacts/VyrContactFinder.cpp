@@ -312,7 +312,8 @@ void VyrContactFinder::Find() {
     CrossWireGaps();
     SplitClosedPieces();
     SplitPiecesAtNodes();
-    if (FollowEdgesBetweenEnds()) SplitPiecesAtNodes();
+    // On joints pieces have nodes in common only when they are known to lie there.
+    if (FollowEdgesBetweenEnds() || HasGaps()) SplitPiecesAtNodes();
     DropShortPieces();
     DropCrumbs();
     UniteInGaps();

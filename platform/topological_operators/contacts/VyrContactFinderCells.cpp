@@ -87,7 +87,8 @@ void VyrContactFinder::SplitClosedPieces() {
     if (pieces_[i].isDropped || pieces_[i].nodes[0] != pieces_[i].nodes[1]) continue;
     Piece second = pieces_[i];
     // What never leaves its place is none.
-    const double reach = std::max(nodes_[second.nodes[0]].reach, VyrContactNodes::kReach * resolution_);
+    const double gap = std::max(GetGapOf(second.supports[0]), GetGapOf(second.supports[1]));
+    const double reach = std::max(nodes_[second.nodes[0]].reach, nodes_.GetRoomInGap(gap > resolution_ ? gap : 0));
     if (VyrGetCurveLength(*second.curve, second.from, second.to) < 2 * reach) {
       pieces_[i].isDropped = true;
       continue;

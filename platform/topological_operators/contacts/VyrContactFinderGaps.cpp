@@ -190,7 +190,9 @@ void VyrContactFinder::FollowGaps() {
       }
       // The faces on both sides of the gap may tell of one way.
       const std::size_t before = pieces_.size();
-      if (const int added = AddPiece(*piece); added >= 0) known.Add(added, pieces_[added]);
+      const int added = AddPiece(*piece);
+      if (added < 0) return false;
+      known.Add(added, pieces_[added]);
       for (const int node : nodes) degrees[node] += pieces_.size() > before;
       return true;
     };

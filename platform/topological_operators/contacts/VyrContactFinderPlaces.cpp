@@ -157,9 +157,14 @@ bool VyrContactFinder::UniteSideBySide() {
         const int end = piece.nodes[piece.nodes[0] == node], last = other.nodes[other.nodes[0] == node];
         if (end == last || lengths[i] > lengths[j] || hasMoved[node] || hasMoved[end] || hasMoved[last]) continue;
         if (!AreSideBySide(piece, other, node)) continue;
-        if (nodes_[end].point.DistanceTo(nodes_[last].point) > nodes_.GetReachAcross(GetGapBetween(piece, other)))
-          continue;
-        UniteFar(end, last);
+        const double gap = GetGapBetween(piece, other);
+        if (nodes_[end].point.DistanceTo(nodes_[last].point) > nodes_.GetReachAcross(gap)) continue;
+        // What overlaps where sheets end leads to no other place.
+        if (lengths[j] < nodes_.GetRoomInGap(gap)) {
+          UniteFar(node, last);
+          hasMoved[node] = true;
+        }
+        UniteFar(last, end);
         hasMoved[end] = hasMoved[last] = hasUnited = true;
       }
     }
