@@ -250,8 +250,13 @@ bool VyrTopParallelCx2::TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
     }
     const ShellFront& front = run.front->front;
     const ShellRays& rays = front.GetRays();
-    // The tools for thick wires tell more of their corners: with them the front only stands in.
-    if (onlyOverFolds && (extrapolationTool_->GetExtrapInfo() > VyrExtrapolTangency || front.IsRounded())) return false;
+    if (onlyOverFolds && front.IsRounded()) return false;
+    // The tools for thick wires tell more of their corners: with them the front only stands in, but their arcs about
+    // corners on round edges can take minutes.
+    if (onlyOverFolds && extrapolationTool_->GetExtrapInfo() > VyrExtrapolTangency &&
+        GetPlaces(ShellFront::FindCorners(support_, *guide, run.side), true).empty()) {
+      return false;
+    }
     FrontWires left(support_, front, distance);
     std::vector<FrontWires::Chain> chains = left.Find();
     if (onlyOverFolds && left.IsAllSwept()) return true;

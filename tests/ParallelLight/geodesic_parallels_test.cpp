@@ -549,6 +549,21 @@ TEST_F(GeodesicParallel, PassesARoundBoss) {
   }
 }
 
+// Beside the middle of a boss its corners lie askew on the round foot and rim.
+TEST_F(GeodesicParallel, OfAThickWireOverARoundBoss) {
+  VyrBody* const shell =
+      Unite(MakeBox(*factory_, {-40, -40, -20}, 80, 80, 20), MakeCylinder(*factory_, VyrMathAxis({0, 0, -5}), 10, 13));
+  const double half = std::sqrt(84);
+  VyrBody* const line = Keep(
+      MakePolyline(*factory_, {{-30, 4, 0}, {-half, 4, 0}, {-half, 4, 8}, {half, 4, 8}, {half, 4, 0}, {30, 4, 0}}));
+  for (const short side : {1, -1}) {
+    VyrBody* const plain = Offset(line, shell, 4, side, VyrExtrapolCorner);
+    VyrBody* const thick = Offset(line, shell, 4, side, VyrExtrapolThickWireCorner);
+    ASSERT_TRUE(plain && thick);
+    EXPECT_NEAR(MeasureLength(thick), MeasureLength(plain), 1e-3);
+  }
+}
+
 // Beside the middle of a lid the lines before and behind a corner on the rim turn towards it: carried on straight they
 // would come nearer. They meet where both ends of the arc about the corner go straight on.
 TEST_F(GeodesicParallel, KeepsItsDistanceFromACornerOnARoundRim) {
