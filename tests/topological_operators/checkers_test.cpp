@@ -270,6 +270,21 @@ TEST_F(Checkers, ABorderMeetsItselfHoweverTheBodyLies) {
   }
 }
 
+TEST_F(Checkers, ABorderWithALoopCrossesItself) {
+  for (const double width : {0.0, 30.0}) {
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+    PatchBody patch(*factory_);
+    const PatchBody::Side bow{
+        factory_->CreatePNurbsCurve(plane, 3, {0, 1}, {4, 4},
+                                    {{0, 0, plane}, {10 + width, 20, plane}, {-width, 20, plane}, {10, 0, plane}}),
+        1};
+    const PatchBody::Side back{factory_->CreatePLine(plane, {10, 0, plane}, {0, 0, plane}), 1};
+    patch.AddFace(plane, {{bow, back}});
+    const std::string faults = FindFaults(Keep(patch.MakeShell()));
+    EXPECT_EQ(faults.find("border that crosses itself") != std::string::npos, width > 0) << faults;
+  }
+}
+
 TEST_F(Checkers, FacesThatReachThroughEachOtherCross) {
   const VyrMathVector u(2 / 3.0, -1 / 3.0, 2 / 3.0), v(2 / 3.0, 2 / 3.0, -1 / 3.0), w = u ^ v;
   for (const bool isRound : {false, true}) {

@@ -584,6 +584,10 @@ public:
     });
   }
 
+  // Whether an edge is seen not to come back to itself.
+  bool RunsClear(const VyrBorderUse& use, int number) const {
+    return isKnown_ && use.side != 2 && !near_.contains({number, number});
+  }
   // Of two uses, the first one with the lower number.
   bool Part(const VyrBorderUse& a, int first, const VyrBorderUse& b, int second) const {
     return isKnown_ && a.side != 2 && b.side != 2 && !near_.contains({first, second}) && JoinCleanly(*a.edge, *b.edge);
@@ -644,7 +648,8 @@ bool VyrVisitBorderCrossings(VyrFace* face,
     VyrMathBox box;
     const VyrBorderUse use = uses[i];
     if (!use.edge || !use.edge->GetBoundingBox(box)) continue;
-    if (VyrFindSelfCrossing(use.edge) && visit(use.edge, use.edge, VyrCheckDiagnosis::kSelfCrossing)) return true;
+    const bool crossesItself = !corners.RunsClear(use, i) && VyrFindSelfCrossing(use.edge);
+    if (crossesItself && visit(use.edge, use.edge, VyrCheckDiagnosis::kSelfCrossing)) return true;
     for (const int near : border->FindUsesNear(box, 0)) {
       if (near <= i) continue;
       const VyrBorderUse other = uses[near];
