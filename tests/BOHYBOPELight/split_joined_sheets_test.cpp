@@ -690,6 +690,19 @@ TEST_F(SplitsOfJoinedSheets, ReachIntoTheGapOfJoinedSheets) {
   }
 }
 
+// The seam of the upper tube lies less than half a gap beside the place where the rim leaves that. The surfaces of both
+// reach farther than their sheets.
+TEST_F(SplitsOfJoinedSheets, PunchATubeBesideItsSeam) {
+  constexpr double kGap = 0.037, kTurn = 0.0314;
+  const VyrMathVector x(std::cos(kTurn), std::sin(kTurn), 0), y(-std::sin(kTurn), std::cos(kTurn), 0);
+  VyrListPtrVyrBody tubes;
+  for (const auto& [low, end, side] : {std::tuple(0.0, 50.0, 1), {40 + kGap, 50 + kGap, -1}}) {
+    VyrBody* const whole = Keep(Cylinder(AxisAt({0, 0, low}, x, y), 100, 60)(*factory_));
+    tubes.Append(SplitShell(whole, Keep(MakeSheet(*factory_, {-200, -200, end}, kX * 400, kY * 400)), side));
+  }
+  CheckHole(Join(tubes), Keep(Cylinder(AxisAt({60, 0, 39.5}, kY, kZ), 11, 100)(*factory_)), 380.47, 0.1);
+}
+
 // The rim leaves a sheet that ends beside the joined edge. The seam of the punch lies in the gap, or as near to it.
 TEST_F(SplitsOfJoinedSheets, DipIntoTheGapOfJoinedSheets) {
   constexpr struct {

@@ -334,8 +334,12 @@ bool VyrContactFinder::FindBeneath(int number, const Piece& piece, Beneath& bene
       if (place.position == -1) return true;
       if (place.position == 1) continue;
       if (place.edge && LiesOn(*place.edge, place.onEdge, other)) isOnLyingEdge = true;
-      if (place.edge) aside = place.edge->GetCurve()->EvalPoint(place.onEdge).DistanceTo(point);
-      if (!there.isInside) there = {face, VyrFaceBorder::Get(face)->GetFlatBorder().IsInside({uv.GetU(), uv.GetV()})};
+      const double away = place.edge ? place.edge->GetCurve()->EvalPoint(place.onEdge).DistanceTo(point) : 0;
+      const bool isInside = VyrFaceBorder::Get(face)->GetFlatBorder().IsInside({uv.GetU(), uv.GetV()});
+      // Where several faces end at a gap, it is the nearest one.
+      if (there.face && (there.isInside != isInside ? there.isInside : away > aside + resolution_)) continue;
+      there = {face, isInside};
+      aside = away;
     }
     if (!there.face) return false;
     if (aside > farthest) beneath = there;
