@@ -16,5 +16,4 @@ struct VyrPlaceOnBoth {
 };
 // A new edge curve where two surfaces meet, from the first to the last of some places in order. Null when the surfaces
 // do not meet all the way. They may touch at the ends.
-VyrEdgeCurve* VyrMakeIntersectionThrough(VyrSurface* first, VyrSurface* second,
-                                         const std::vector<VyrPlaceOnBoth>& places);
+VyrEdgeCurve* VyrMakeIntersectionThrough(VyrSurface* first, VyrSurface* second, std::vector<VyrPlaceOnBoth> places);

@@ -74,6 +74,18 @@ protected:
     prism.Run();
     return Keep(prism.GetResult());
   }
+  // A copy.
+  VyrBody* Simplify(VyrBody* body) {
+    VyrBody* const copy = Keep(factory_->CreateBody());
+    const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(copy->CreateSmartDuplicator(body, NewData()));
+    duplicator->SetFullDuplication(1);
+    duplicator->Run();
+    VyrSimplifyOperator simplify(factory_, NewData(), copy);
+    simplify.SetSpecialMode(2);
+    simplify.Run();
+    copy->Completed(1);
+    return copy;
+  }
 };
 
 }  // namespace
@@ -335,16 +347,8 @@ TEST_F(PlacedTools, CrossATouchInOnePlace) {
 TEST_F(PlacedTools, LeaveTheSameCellsInAnyOrderOnceSimplified) {
   const auto cut = [&](VyrBody* body, const Tool& tool) { return Trim(body, Make(tool), 1, tool.adds ? 1 : -1); };
   const auto count = [&](VyrBody* body) {
-    VyrBody* const copy = Keep(factory_->CreateBody());
-    const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(copy->CreateSmartDuplicator(body, NewData()));
-    duplicator->SetFullDuplication(1);
-    duplicator->Run();
-    VyrSimplifyOperator simplify(factory_, NewData(), copy);
-    simplify.SetSpecialMode(2);
-    simplify.Run();
-    copy->Completed(1);
     int counts[4];
-    copy->CountCells(counts[0], counts[1], counts[2], counts[3]);
+    Simplify(body)->CountCells(counts[0], counts[1], counts[2], counts[3]);
     return std::vector(counts, counts + 3);
   };
   // Of two pins on each other, whose seams stand apart, a half stays, with a hole through the round wall.

@@ -6,7 +6,9 @@
 #include "SurfaceSamples.h"
 #include "VyrCircle.h"
 #include "VyrCone.h"
+#include "VyrCurveLength.h"
 #include "VyrCylinder.h"
+#include "VyrEdgeCurve.h"
 #include "VyrError.h"
 #include "VyrExtrapolAndReconvergeSharpCrvSur.h"
 #include "VyrExtrapolCurve.h"
@@ -14,6 +16,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrHomotopyCrvSur.h"
 #include "VyrIntersectionCurve.h"
+#include "VyrIntersectionExtension.h"
 #include "VyrIntersectionSurSurGen.h"
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
@@ -204,6 +207,29 @@ TEST_F(Growth, ALineBeyondTheSeamIsMetThere) {
   EXPECT_FALSE(operation.SurfaceHasBeenExtrapolated());
   EXPECT_LT(at.GetU(), 0);
   EXPECT_NEAR(cylinder->EvalPoint(at).GetY(), -0.01, 1e-6);
+}
+
+// Half of the ellipse in which a slanted plane cuts a cylinder, over the line opposite to the seam. One quarter is
+// known a turn farther back.
+TEST_F(Growth, SectionsLeadThroughPlacesOfSeveralTurns) {
+  VyrCylinder* const cylinder = Keep(factory_->CreateCylinder(VyrMathAxis(), 10, 0, Vyr2PI, -20, 20));
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane(VyrMathO, {2, 0, 1}, {0, 1, 0})));
+  std::vector<VyrPlaceOnBoth> places;
+  for (int i = 0; i <= 8; ++i) {
+    const double angle = VyrPIBY2 + i * VyrPI / 8;
+    VyrSurParam onCylinder, onPlane;
+    const VyrMathPoint point(10 * std::cos(angle), 10 * std::sin(angle), 5 * std::cos(angle));
+    cylinder->GetParam(point, onCylinder);
+    plane->GetParam(point, onPlane);
+    const double turn = i > 4 ? cylinder->GetPeriod(1) : 0;
+    places.push_back({{{onCylinder.GetU() - turn, onCylinder.GetV()}, {onPlane.GetU(), onPlane.GetV()}}, {}});
+  }
+  const VyrEdgeCurve* const curve = Keep(VyrMakeIntersectionThrough(cylinder, plane, places));
+  ASSERT_NE(curve, nullptr);
+  const double longer = std::sqrt(125);
+  const VyrCrvLimits limits = curve->GetLimits();
+  EXPECT_NEAR(VyrGetCurveLength(*curve, limits.GetLow().GetParam(), limits.GetHigh().GetParam()),
+              2 * longer * std::comp_ellint_2(std::sqrt(1 - 100 / (longer * longer))), 1e-3);
 }
 
 }  // namespace

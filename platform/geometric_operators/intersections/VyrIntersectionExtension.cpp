@@ -185,8 +185,36 @@ bool VyrExtendIntersection(VyrIntersectionCurve* curve, const VyrCrvLimits& want
          curve->Extend(wanted);
 }
 
-VyrEdgeCurve* VyrMakeIntersectionThrough(VyrSurface* first, VyrSurface* second,
-                                         const std::vector<VyrPlaceOnBoth>& places) {
+namespace {
+
+// The places may be known in different turns of a closed surface. False when they lead over its seam.
+bool PutIntoOneTurn(const VyrSurface& surface, int number, std::vector<VyrPlaceOnBoth>& places) {
+  double low[2], high[2];
+  surface.GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  const double rounding = surface.GetTolerance().GetResolution();
+  for (const int direction : {0, 1}) {
+    const double period = surface.GetPeriod(direction + 1);
+    if (period == 0) continue;
+    std::vector<double> along;
+    for (const VyrPlaceOnBoth& place : places) {
+      const double at = direction == 0 ? place.at[number].GetX() : place.at[number].GetY();
+      along.push_back(along.empty() ? at : at - period * std::round((at - along.back()) / period));
+    }
+    const auto [least, greatest] = std::ranges::minmax(along);
+    const double shift = -period * std::floor((0.5 * (least + greatest) - low[direction]) / period);
+    if (least + shift < low[direction] - rounding || greatest + shift > high[direction] + rounding) return false;
+    for (std::size_t i = 0; i < places.size(); ++i) {
+      VyrMathPoint2D& at = places[i].at[number];
+      at = direction == 0 ? VyrMathPoint2D(along[i] + shift, at.GetY()) : VyrMathPoint2D(at.GetX(), along[i] + shift);
+    }
+  }
+  return true;
+}
+
+}  // namespace
+
+VyrEdgeCurve* VyrMakeIntersectionThrough(VyrSurface* first, VyrSurface* second, std::vector<VyrPlaceOnBoth> places) {
+  if (!PutIntoOneTurn(*first, 0, places) || !PutIntoOneTurn(*second, 1, places)) return nullptr;
   VyrSurface* const surfaces[] = {first, second};
   std::shared_ptr<const VyrGeoView> views[2];
   for (const int i : {0, 1}) {

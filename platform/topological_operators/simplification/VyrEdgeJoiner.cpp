@@ -4,6 +4,7 @@
 
 #include "VyrBody.h"
 #include "VyrCircle.h"
+#include "VyrCurveLength.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -18,6 +19,7 @@
 #include "VyrPNurbsCurve.h"
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrResultCurves.h"
 #include "VyrSubstitution.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
@@ -251,10 +253,17 @@ VyrEdge* VyrEdgeJoiner::JoinOnSameShape(VyrEdge* a, VyrEdge* b, const Ends& ends
   const auto isSpline = [](const auto& pair) {
     return pair.first && pair.second && pair.first->IsATypeOf(VyrPNurbsCurve::kTypeId);
   };
+  constexpr double kNearby = 10;  // resolutions
   if (links.size() == 2 && std::ranges::any_of(pairs, isSpline)) {
     VyrEdgeCurve* const curve = JoinIntersections(
         {one, other}, {ends.first, middle}, {{{pairs[0].first, pairs[1].first}, {pairs[0].second, pairs[1].second}}});
     if (!curve) return nullptr;
+    const VyrCrvLimits limits = curve->GetLimits();
+    const double length = VyrGetCurveLength(*curve, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
+    if (std::abs(length - a->GetLength() - b->GetLength()) > kNearby * body_->GetTolerance().GetResolution()) {
+      VyrRemoveScratch(factory, curve);  // it went another way
+      return nullptr;
+    }
     for (Link& link : links) link.pcurve = curve->GetPCurve(link.face->GetSurface());
     return MakeEdge(curve, ends);
   }
