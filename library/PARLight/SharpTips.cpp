@@ -51,9 +51,14 @@ std::optional<SharpTips::Arc> SharpTips::FindArc(const Pieces& pieces, std::size
   const auto isOnArc = [&](const VyrTraceNode& node) {
     return std::abs(node.point.DistanceTo(corner) - distance_) < kOnArc * resolution_;
   };
-  const auto first = std::ranges::find_if(nodes, isOnArc), beyond = std::find_if_not(first, nodes.end(), isOnArc);
+  auto first = std::ranges::find_if(nodes, isOnArc), beyond = std::find_if_not(first, nodes.end(), isOnArc);
   if (beyond - first < 2) return std::nullopt;
-  // Nodes beside an arc may lie on the line that touches it.
+  // The lines that touch the arc may begin between two nodes: those next to it tell where.
+  const auto touchesArc = [&](const VyrTraceNode& node) {
+    return std::abs(((node.point - corner) ^ node.tangent).Norm() - distance_) < kOnArc * resolution_;
+  };
+  if (first - nodes.begin() > 1 && touchesArc(*(first - 1))) --first;
+  if (nodes.end() - beyond > 1 && touchesArc(*beyond)) ++beyond;
   Arc arc{number,
           static_cast<std::size_t>(first - nodes.begin()),
           static_cast<std::size_t>(beyond - nodes.begin()) - 1,

@@ -927,7 +927,7 @@ TEST_F(CorneredParallels, OnARoundRim) {
     VyrBody* const round = Offset(section, pin, 5, side, VyrExtrapolCorner);
     ASSERT_TRUE(sharp && round);
     const double longer = side > 0 ? 4 * 5 * (2 * std::tan(turn / 2) - turn) : 0;
-    EXPECT_NEAR(MeasureLength(sharp), MeasureLength(round) + longer, 2e-3);
+    EXPECT_NEAR(MeasureLength(sharp), MeasureLength(round) + longer, 1e-4);
   }
 }
 
