@@ -134,6 +134,11 @@ TEST_F(Checkers, EachFlawOfABodyIsNamed) {
          VyrMacroPoint* const moved = factory_->CreateMacroPoint({factory_->CreateCartesianPoint({0.1, 0, 0})});
          vertex->SetPoint(moved);
        }},
+      {"edge without an end vertex",
+       [](VyrBody*, VyrShell*, VyrFace* face) {
+         auto* const edge = static_cast<VyrEdge*>(face->GetDomain(1)->GetCell(1));
+         edge->RemoveVertex(edge->GetStartVertex(), 1);
+       }},
       {"edge without a p-curve on its face",
        [this](VyrBody* body, VyrShell* shell, VyrFace* face) {
          // Another plane object, to which no edge has been fitted.

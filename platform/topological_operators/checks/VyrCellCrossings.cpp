@@ -599,6 +599,7 @@ private:
     bool isJoined = false;
     for (const VyrVertex* const own : {a.GetStartVertex(), a.GetEndVertex()}) {
       for (const VyrVertex* const other : {b.GetStartVertex(), b.GetEndVertex()}) {
+        if (!own || !other) return false;
         isJoined |= own == other;
         if (own != other && own->GetMathPoint().DistanceTo(other->GetMathPoint()) < 2 * room_) return false;
       }
