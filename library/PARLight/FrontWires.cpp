@@ -507,7 +507,10 @@ std::vector<FrontWires::Chain> FrontWires::JoinParts(std::vector<Part> kept) con
         VyrTraceNode &end = last.nodes.back(), &start = kept[one].nodes.front();
         if (end.point.DistanceTo(start.point) > resolution_ / 2) {
           const VyrTraceNode moved = MoveTo(start.point, last.face, end);
-          if (moved.point.DistanceTo(start.point) < resolution_ / 2) {
+          // Beside a corner both may reach beyond the other one: led back, a short one would be no curve.
+          const bool isShorter =
+              last.face == kept[one].face && MeasureLength(last.nodes) < MeasureLength(kept[one].nodes);
+          if (!isShorter && moved.point.DistanceTo(start.point) < resolution_ / 2) {
             end = moved;
           } else {
             start = MoveTo(end.point, kept[one].face, start);

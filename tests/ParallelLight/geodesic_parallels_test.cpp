@@ -587,6 +587,26 @@ TEST_F(GeodesicParallel, KeepsItsDistanceFromACornerOnARoundRim) {
   }
 }
 
+// Up the wall of a pin, to the middle of its lid, back to the rim and down: just below the rim the lines beside its
+// corners cross, on a small pin within the resolution.
+TEST_F(GeodesicParallel, IsTheSameOnASmallPin) {
+  for (const short side : {1, -1}) {
+    double whole = 0;
+    for (const double s : {1.0, 0.005}) {
+      VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(), 20 * s, 10 * s)));
+      VyrBody* const line = Keep(MakePolyline(*factory_, {{-16 * s, -12 * s, 2 * s},
+                                                          {-16 * s, -12 * s, 10 * s},
+                                                          {0, 0, 10 * s},
+                                                          {16 * s, -12 * s, 10 * s},
+                                                          {16 * s, -12 * s, 2 * s}}));
+      VyrBody* const result = Offset(line, pin, 4 * s, side);
+      ASSERT_TRUE(result);
+      if (whole == 0) whole = MeasureLength(result);
+      EXPECT_NEAR(MeasureLength(result), whole * s, 1e-4);
+    }
+  }
+}
+
 // The section of a pin leads up its wall, over the top, down and back. Places are compared with straight ways on one
 // face, and on two over a rim.
 TEST_F(GeodesicParallel, FollowsASectionOfAPin) {
