@@ -222,6 +222,23 @@ TEST_F(Checkers, WiresCrossAndOverlap) {
   }
 }
 
+TEST_F(Checkers, EdgesNeedNoPointOfTheirOwnAtAVertex) {
+  const auto getEdge = [](VyrBody* body) {
+    VyrListPtrVyrCell edges;
+    body->GetAllCells(edges, 1);
+    return static_cast<VyrEdge*>(edges[1]);
+  };
+  VyrBody* const body = Keep(factory_->CreateBody());
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}}));
+  VyrEdge* const edge = Keep(body->CreateEdge(getEdge(line)->GetCurve()));
+  for (const short side : {1, -1}) {
+    VyrCartesianPoint* const point = factory_->CreateCartesianPoint({side == 1 ? 0.0 : 10.0, 0, 0});
+    edge->SetVertex(body->CreateVertex(factory_->CreateMacroPoint({point})), side, nullptr);
+  }
+  VyrEdge* const across = getEdge(Keep(MakePolyline(*factory_, {{5, -5, 0}, {5, 5, 0}})));
+  EXPECT_TRUE(VyrFindContact(edge, across));
+}
+
 TEST_F(Checkers, OneEdgeCanCrossItself) {
   for (const double width : {30.0, 0.0}) {
     VyrNurbsCurve* const curve =

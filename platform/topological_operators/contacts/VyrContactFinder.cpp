@@ -276,9 +276,8 @@ void VyrContactFinder::BuildEdgeTrees() {
       operand.gap = std::max(operand.gap, edge->GetCurve()->GetGap());
       // What was cut along a joint may end beside its vertex and have no gap of its own.
       for (const VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
-        if (!end) continue;
-        const double apart = end->GetPointOnEdge(edge)->GetMathPoint().DistanceTo(end->GetMathPoint());
-        operand.gap = std::max(operand.gap, apart);
+        const VyrPointOnEdgeCurve* const own = end ? end->GetPointOnEdge(edge) : nullptr;
+        if (own) operand.gap = std::max(operand.gap, own->GetMathPoint().DistanceTo(end->GetMathPoint()));
       }
     }
     operand.edgeTree = VyrBoxTree(operand.edgeBoxes);
