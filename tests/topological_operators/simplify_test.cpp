@@ -94,7 +94,6 @@ TEST_F(Simplify, ClosesNoCellOnItself) {
   EXPECT_EQ(Run(MakeBox(*factory_, VyrMathO, 1, 2, 3)), (Counts{8, 12, 6}));
 }
 
-// One of the vertices stands where the circle starts.
 // A wall of four quarters with a notch in one of them. What must stay of the lines between them ends at the notch, as
 // far as the seam of the surface allows, whichever quarter it is.
 TEST_F(Simplify, ClosedWallsKeepTheLinesWhoseEndsStayAnyway) {
@@ -114,6 +113,7 @@ TEST_F(Simplify, ClosedWallsKeepTheLinesWhoseEndsStayAnyway) {
   }
 }
 
+// One of the vertices stands where the circle starts.
 TEST_F(Simplify, KeepsTheWayRoundAClosedCurve) {
   VyrEdgeCurve* const curve = factory_->CreateEdgeCurve({factory_->CreateCircle(VyrMathPlane(VyrMathO), 5)});
   const double low = curve->GetLimits().GetLow().GetParam(), high = curve->GetLimits().GetHigh().GetParam();
