@@ -227,6 +227,18 @@ TEST_F(SurfaceIntersection, PlanesThroughTheTipsOfATorusCutArcsOfItsTube) {
   }
 }
 
+// The limits are the highest and the lowest circle of the tube, where the planes there only touch it.
+TEST_F(SurfaceIntersection, PlanesThroughTheAxisCutHalfATubeInHalfCircles) {
+  for (int i = 0; i < 20; ++i) {
+    const double angle = 0.3 * i, minor = 3 + 0.1 * i;
+    const VyrMathAxis axis(VyrMathPoint(0, 0, 13));
+    VyrSurface* const torus = Keep(factory_->CreateTorus(axis, 40, minor, 0, Vyr2PI, -VyrPIBY2, VyrPIBY2));
+    const Result result = Intersect(torus, Plane({}, {-std::sin(angle), std::cos(angle), 0}));
+    EXPECT_EQ(result.curves, 2) << i;
+    EXPECT_NEAR(result.length, Vyr2PI * minor, 1e-3) << i;
+  }
+}
+
 // There the angle on the ball turns half round within a few resolutions.
 TEST_F(SurfaceIntersection, CirclesPassBesideAPole) {
   constexpr double kRadius = 36;

@@ -70,8 +70,10 @@ public:
     }
     const double x = curve_.frame.GetFirstDirection() * plane.normal;
     const double y = curve_.frame.GetSecondDirection() * plane.normal, length = std::hypot(x, y);
-    if (length < kVyrParallel || std::abs(height) > length * curve_.radius) return;
-    const double middle = std::atan2(y, x), half = std::acos(height / (length * curve_.radius));
+    // Where a torus ends on its highest circle, the plane there touches what runs up to it, whatever rounding says.
+    constexpr double kRounding = 1e-9;
+    if (length < kVyrParallel || std::abs(height) > length * curve_.radius * (1 + kRounding)) return;
+    const double middle = std::atan2(y, x), half = std::acos(std::clamp(height / (length * curve_.radius), -1.0, 1.0));
     for (const double angle : {middle - half, middle + half}) {
       params.push_back(curve_.radius * (angle - Vyr2PI * std::floor(angle / Vyr2PI)));
     }
