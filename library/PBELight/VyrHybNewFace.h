@@ -98,6 +98,8 @@ private:
   using Borders = std::vector<VyrHybNewFaceBounding*>;
   // The loop of a border, beginning with it.
   Borders GetLoop(const VyrHybNewFaceBounding* first) const;
+  // The other border of this face along the same edge, as a slit or a seam has; null when there is none.
+  VyrHybNewFaceBounding* FindOtherSide(const VyrHybNewFaceBounding& border) const;
   // Passes a vertex more than once with edges that it uses once.
   bool IsStrangled(const Borders& loop) const;
   bool EnclosesNothing(const Borders& round) const;

@@ -12,11 +12,9 @@ inline constexpr const char* kPartOfOneSurface =
     "faces that share a surface keep the edges between them only as halves of a whole turn: give the edge a curve";
 inline constexpr const char* kRoundPoles =
     "a face would reach round both poles of its surface: part it between them first";
-
 inline constexpr const char* kSeam =
     "a changed face reaches a seam or slit, an edge that ends where it starts, or a place where the body touches "
-    "itself: "
-    "part that face there first, as into halves";
+    "itself: part that face there first, as into halves";
 
 // What an error tells that knows no more than the step in which it arose.
 inline const char* GetHealReason(int stage) {

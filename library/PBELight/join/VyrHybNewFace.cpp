@@ -157,14 +157,18 @@ VyrHybNewFaceBounding* VyrHybNewFace::GetNeighbourBehindSlits(const VyrHybNewFac
                                                               const VyrHybNewVertex* vertex) const {
   VyrHybNewFaceBounding* next = GetNeighbourBorderAtVertex(border, vertex);
   for (int i = 0; next && i < GetNbBorders(); ++i) {
-    const auto isOtherSide = [next](const VyrHybNewFaceBounding* b) {
-      return b != next && b->GetEdge() == next->GetEdge();
-    };
-    const auto back = std::ranges::find_if(borders_, isOtherSide);
-    if (back == borders_.end() || IsSeam(*next, **back)) return next;
-    next = GetNeighbourBorderAtVertex(*back, vertex);
+    const VyrHybNewFaceBounding* const back = FindOtherSide(*next);
+    if (!back || IsSeam(*next, *back)) return next;
+    next = GetNeighbourBorderAtVertex(back, vertex);
   }
   return next;
+}
+
+VyrHybNewFaceBounding* VyrHybNewFace::FindOtherSide(const VyrHybNewFaceBounding& border) const {
+  const auto& uses = border.GetEdge()->GetFaceBorders();
+  const auto other = std::ranges::find_if(
+      uses, [&](const VyrHybNewFaceBounding* use) { return use != &border && use->GetFace() == this; });
+  return other == uses.end() ? nullptr : *other;
 }
 
 VyrHybNewFace::Borders VyrHybNewFace::GetLoop(const VyrHybNewFaceBounding* first) const {
@@ -320,8 +324,9 @@ bool VyrHybNewFace::MayJoinVertices(const VyrHybNewVertex* a, const VyrHybNewVer
   for (const Borders& part : parts) {
     // A slit that begins between the two is passed out and back.
     Borders round;
-    const auto isSlit = [&part](const VyrHybNewFaceBounding* border) {
-      return std::ranges::count(part, border->GetEdge(), &VyrHybNewFaceBounding::GetEdge) == 2;
+    const auto isSlit = [&](const VyrHybNewFaceBounding* border) {
+      const VyrHybNewFaceBounding* const back = FindOtherSide(*border);
+      return back && std::ranges::find(part, back) != part.end();
     };
     std::ranges::remove_copy_if(part, std::back_inserter(round), isSlit);
     if (std::ranges::all_of(round, isShort) || EnclosesNothing(round)) return true;
