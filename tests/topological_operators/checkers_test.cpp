@@ -266,7 +266,6 @@ TEST_F(Checkers, BordersAndFacesCross) {
   EXPECT_NE(FindFaults(crossing), "");
 }
 
-// However the two are turned, and also where one is round.
 // A hook whose tip comes back to its stem, within the resolution or not.
 TEST_F(Checkers, ABorderMeetsItselfHoweverTheBodyLies) {
   for (const double apart : {0.0004, 0.0025}) {
@@ -307,6 +306,7 @@ TEST_F(Checkers, ABorderWithALoopCrossesItself) {
   }
 }
 
+// However the two are turned, and also where one is round.
 TEST_F(Checkers, FacesThatReachThroughEachOtherCross) {
   const VyrMathVector u(2 / 3.0, -1 / 3.0, 2 / 3.0), v(2 / 3.0, 2 / 3.0, -1 / 3.0), w = u ^ v;
   for (const bool isRound : {false, true}) {

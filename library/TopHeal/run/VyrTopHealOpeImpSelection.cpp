@@ -141,8 +141,8 @@ public:
     for (const VyrUse& use : uses) before = &use;
     for (const VyrUse& use : uses) {
       if (use.held->GetDimension() != 1) return;
-      const auto *const arriving = static_cast<const VyrEdge*>(before->held), *const leaving =
-                                                                                  static_cast<const VyrEdge*>(use.held);
+      const auto* const arriving = static_cast<const VyrEdge*>(before->held);
+      const auto* const leaving = static_cast<const VyrEdge*>(use.held);
       Join(use.sense == -1 ? leaving->GetEndVertex() : leaving->GetStartVertex(), arriving, leaving);
       before = &use;
     }
