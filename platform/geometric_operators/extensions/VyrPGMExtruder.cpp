@@ -26,6 +26,7 @@
 #include "VyrPointOnSurface.h"
 #include "VyrResultCurves.h"
 #include "VyrRevolutionSurface.h"
+#include "VyrSolveInPlane.h"
 #include "VyrTransfoManager.h"
 
 namespace {
@@ -278,11 +279,7 @@ VyrPCurve* VyrPGMExtruder::MakePCurve(const Task& task, const VyrPGMExtruded& fa
       std::copy(before->dx, before->dx + 2, node.dx);
       return;
     }
-    const double uu = du * du, uw = du * dv, vv = dv * dv, determinant = uu * vv - uw * uw;
-    if (length > 0 && determinant > 0) {
-      node.dx[0] = ((node.tangent * du) * vv - (node.tangent * dv) * uw) / determinant;
-      node.dx[1] = ((node.tangent * dv) * uu - (node.tangent * du) * uw) / determinant;
-    }
+    if (length > 0) VyrSolveInPlane(du, dv, node.tangent, node.dx[0], node.dx[1]);
   };
 
   constexpr int kHalf = 12;

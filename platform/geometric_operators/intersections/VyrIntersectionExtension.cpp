@@ -9,6 +9,7 @@
 #include "VyrPCurve.h"
 #include "VyrPNurbsCurve.h"
 #include "VyrResultCurves.h"
+#include "VyrSolveInPlane.h"
 #include "VyrSurSurEquations.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
@@ -64,16 +65,6 @@ bool TraceOn(const Member (&members)[2], const double (&ends)[2], int side, doub
   return true;
 }
 
-// The way by which the parameters of a surface go along a tangent there.
-VyrMathVector2D FindWay(const VyrSurface& surface, const VyrSurParam& at, const VyrMathVector& tangent) {
-  VyrMathVector du, dv;
-  surface.EvalFirstDerivatives(at, du, dv);
-  const double uu = du * du, uv = du * dv, vv = dv * dv, determinant = uu * vv - uv * uv;
-  if (!(determinant > 0)) return {};
-  const double u = du * tangent, v = dv * tangent;
-  return {(u * vv - v * uv) / determinant, (v * uu - u * uv) / determinant};
-}
-
 // The same where the surfaces run together, so that no intersection leads on: straight in the parameters of the first
 // one, as long as that stays on the other.
 bool GoStraight(const Member (&members)[2], const double (&ends)[2], int side, double length, double resolution,
@@ -103,11 +94,11 @@ bool GoStraight(const Member (&members)[2], const double (&ends)[2], int side, d
       if (periods[k] > 0) own[k] += periods[k] * std::round((before - own[k]) / periods[k]);
     }
     beside.SetCoord(own[0], own[1]);
-    const VyrMathVector2D wayThere = FindWay(second, foot, node.tangent);
     const double x[] = {at.GetX(), at.GetY(), own[0], own[1]};
-    const double dx[] = {way.GetX() / speed, way.GetY() / speed, wayThere.GetX(), wayThere.GetY()};
     std::ranges::copy(x, node.x);
-    std::ranges::copy(dx, node.dx);
+    node.dx[0] = way.GetX() / speed, node.dx[1] = way.GetY() / speed;
+    second.EvalFirstDerivatives(foot, du, dv);
+    if (!VyrSolveInPlane(du, dv, node.tangent, node.dx[2], node.dx[3])) return false;
     at = at + way * (length / kSteps / speed);
   }
   return true;

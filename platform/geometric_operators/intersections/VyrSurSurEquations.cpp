@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "VyrMathNormal.h"
+#include "VyrSolveInPlane.h"
 
 void VyrEvalTurned(const VyrGeoView& surface, const double* at, int order, VyrGeoJet& jet) {
   double turned[2] = {at[0], at[1]};
@@ -94,12 +95,7 @@ bool VyrCommonNormalEquations::Eval(const double* x, double* values, double* der
 }
 
 bool VyrSolveInTangentPlane(const VyrGeoJet& jet, const VyrMathVector& way, double& du, double& dv) {
-  const double uu = jet.d[0] * jet.d[0], uv = jet.d[0] * jet.d[1], vv = jet.d[1] * jet.d[1];
-  const double determinant = uu * vv - uv * uv, u = way * jet.d[0], v = way * jet.d[1];
-  if (!(determinant > 1e-14 * uu * vv)) return false;
-  du = (u * vv - v * uv) / determinant;
-  dv = (v * uu - u * uv) / determinant;
-  return true;
+  return VyrSolveInPlane(jet.d[0], jet.d[1], way, du, dv);
 }
 
 std::vector<VyrTraceAxis> VyrGetAxes(std::initializer_list<const VyrGeoView*> views) {

@@ -15,6 +15,7 @@
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrSolveInPlane.h"
 #include "VyrSurface.h"
 #include "VyrVertex.h"
 #include "VyrVertexInVolume.h"
@@ -434,11 +435,8 @@ double GetBend(const VyrSurface& surface, const VyrSurParam& at, const VyrMathVe
                const VyrMathVector& normal) {
   VyrSurDerivatives d;
   surface.EvalAt(at.GetU(), at.GetV(), 2, d);
-  const VyrMathVector &u = d(1, 0), &v = d(0, 1);
-  const double uu = u * u, uv = u * v, vv = v * v, determinant = uu * vv - uv * uv;
-  if (determinant <= 1e-12 * uu * vv) return 0;
-  const double du = (vv * (way * u) - uv * (way * v)) / determinant,
-               dv = (uu * (way * v) - uv * (way * u)) / determinant;
+  double du = 0, dv = 0;
+  if (!VyrSolveInPlane(d(1, 0), d(0, 1), way, du, dv)) return 0;
   return (d(2, 0) * du * du + 2 * d(1, 1) * du * dv + d(0, 2) * dv * dv) * normal;
 }
 

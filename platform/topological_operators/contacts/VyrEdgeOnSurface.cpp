@@ -4,6 +4,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrPCurve.h"
+#include "VyrSolveInPlane.h"
 #include "VyrSurface.h"
 
 VyrEdgeOnSurface::VyrEdgeOnSurface(VyrEdge* edgeThere, VyrPCurve* curveThere) : edge(edgeThere), pcurve(curveThere) {
@@ -33,8 +34,7 @@ VyrMathPoint VyrEdgeOnSurface::EvalPoint(double ratio) const {
 VyrSurParam VyrStepOnSurface(const VyrSurface* surface, const VyrSurParam& from, const VyrMathVector& way) {
   VyrMathVector du, dv;
   surface->EvalFirstDerivatives(from, du, dv);
-  const double uu = du * du, uv = du * dv, vv = dv * dv, determinant = uu * vv - uv * uv;
-  if (determinant <= 0) return from;
-  const double bu = way * du, bv = way * dv;
-  return {from.GetU() + (vv * bu - uv * bv) / determinant, from.GetV() + (uu * bv - uv * bu) / determinant, surface};
+  double u = 0, v = 0;
+  if (!VyrSolveInPlane(du, dv, way, u, v)) return from;
+  return {from.GetU() + u, from.GetV() + v, surface};
 }
