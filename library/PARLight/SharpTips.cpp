@@ -5,6 +5,7 @@
 
 #include "TracedNodes.h"
 #include "VyrAs.h"
+#include "VyrMathBox.h"
 #include "VyrPlane.h"
 
 namespace {
@@ -16,6 +17,18 @@ bool GoesOn(const FrontWires::Piece& before, const FrontWires::Piece& next) {
 }
 
 }  // namespace
+
+SharpTips::SharpTips(const ShellRays& rays, std::vector<VyrMathPoint> corners, double distance, double resolution,
+                     IsFree isFree)
+    : rays_(rays),
+      corners_(std::move(corners)),
+      distance_(distance),
+      resolution_(resolution),
+      isFree_(std::move(isFree)) {
+  std::vector<VyrMathBox> boxes;
+  for (const VyrMathPoint& corner : corners_) boxes.push_back({corner, corner});
+  tree_ = VyrBoxTree(boxes);
+}
 
 FrontWires::Piece SharpTips::MakeLine(const FrontWires::Piece& piece, const VyrMathPoint& from,
                                       const VyrMathPoint& to) const {
@@ -126,10 +139,17 @@ bool SharpTips::PutAt(Pieces& pieces, std::size_t number, const VyrMathPoint& co
   return true;
 }
 
+std::vector<int> SharpTips::FindCornersBeside(const FrontWires::Piece& piece) const {
+  VyrMathBox box;
+  box.SetEmpty();
+  for (const VyrTraceNode& node : piece.nodes) box.AddInside(node.point);
+  return tree_.Find(box, distance_ + resolution_);
+}
+
 void SharpTips::Put(FrontWires::Chain& chain) const {
   for (std::size_t i = 0; i < chain.pieces.size(); ++i) {
-    const auto put = [&](const VyrMathPoint& corner) { return PutAt(chain.pieces, i, corner); };
-    while (std::ranges::any_of(corners_, put)) {
+    const auto put = [&](int corner) { return PutAt(chain.pieces, i, corners_[corner]); };
+    while (std::ranges::any_of(FindCornersBeside(chain.pieces[i]), put)) {
     }
   }
 }
