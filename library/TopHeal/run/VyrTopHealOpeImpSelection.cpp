@@ -1,3 +1,4 @@
+#include <array>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -154,18 +155,20 @@ public:
   }
 
 private:
-  using Edges = std::vector<const VyrEdge*>;
+  // The edges at which a fan ends. Those between them have both of their faces there.
+  using Ends = std::array<const VyrEdge*, 2>;
   void Join(const VyrVertex* vertex, const VyrEdge* a, const VyrEdge* b) {
-    std::vector<Edges>& fans = fans_[vertex];
-    Edges joined{a, b};
-    std::erase_if(fans, [&](const Edges& fan) {
-      if (std::ranges::find_first_of(fan, Edges{a, b}) == fan.end()) return false;
-      joined.insert(joined.end(), fan.begin(), fan.end());
+    std::vector<Ends>& fans = fans_[vertex];
+    Ends joined{a, b};
+    std::erase_if(fans, [&](const Ends& fan) {
+      const auto common = std::ranges::find_first_of(joined, fan);
+      if (common == joined.end()) return false;
+      *common = fan[*common == fan[0] ? 1 : 0];
       return true;
     });
-    fans.push_back(std::move(joined));
+    fans.push_back(joined);
   }
-  std::unordered_map<const VyrVertex*, std::vector<Edges>> fans_;
+  std::unordered_map<const VyrVertex*, std::vector<Ends>> fans_;
 };
 
 // Edges that one face has on both sides, as seams and slits, that close on one vertex, or that more than two faces
