@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <map>
 #include <optional>
 #include <set>
@@ -324,21 +325,32 @@ private:
   bool FollowEdgesBetweenEnds();
   // None when the edge leaves the other operand by more than its gap.
   std::optional<Piece> MakePieceInGap(const WayInGap& way, VyrEdge* edge) const;
-  // Numbers of pieces, to look up those that come into question.
-  struct PiecesByPlace {
-    explicit PiecesByPlace(int nodeCount) : atNodes(nodeCount) {}
-    void Add(int number, const Piece& piece) {
-      for (const int node : piece.nodes) atNodes[node].push_back(number);
-      for (const int k : {0, 1}) onSupports[k][piece.supports[k]].push_back(number);
-    }
+  // To look up those pieces that come into question.
+  class PiecesByPlace {
+  public:
+    explicit PiecesByPlace(int nodeCount) : atNodes_(nodeCount) {}
+    // A known piece again, when it may run elsewhere now.
+    void Add(int number, const Piece& piece);
+    const std::vector<int>& GetAt(int node) const { return atNodes_[node]; }
+    // Calls `visit` with the number and the supports of each one near the box, until it answers true.
+    template <class Visit>
+    bool VisitNear(const VyrMathBox& box, double room, Visit visit);
 
-    std::vector<std::vector<int>> atNodes;
-    std::unordered_map<const VyrCell*, std::vector<int>> onSupports[2];
+  private:
+    struct Entry {
+      int number;
+      std::array<const VyrCell*, 2> supports;
+    };
+    std::vector<std::vector<int>> atNodes_;
+    std::vector<Entry> entries_;
+    std::vector<VyrMathBox> boxes_;  // of the entries
+    VyrBoxTree tree_;                // over the first of them
+    std::size_t inTree_ = 0;
   };
   // Whether a piece leads from one node towards the other one within the gap of the edge.
   bool IsFollowed(const PiecesByPlace& known, const VyrEdge& edge, int from, int to) const;
   // Whether a piece of any other nodes runs along the edge, within its gap, on a part of the way between the two.
-  bool IsCutBetween(const PiecesByPlace& known, int operand, const VyrEdge& edge, const int (&nodes)[2]) const;
+  bool IsCutBetween(PiecesByPlace& known, int operand, const VyrEdge& edge, const int (&nodes)[2]) const;
   // Joined edges at the node, in whose gap it may lie.
   VyrListPtrVyrEdge GetGapsAt(int operand, int node) const;
   // Where an edge only grazes a face, the branches of both faces beside it may come as one piece, or one that is in

@@ -160,6 +160,7 @@ void VyrContactFinder::AddWaysAlongGaps(int number) {
 
 void VyrContactFinder::FollowGaps() {
   for (const int k : {0, 1}) AddWaysAlongGaps(k);
+  if (waysInGaps_.empty()) return;
   std::vector<int> degrees = CountPiecesAtNodes();
   const std::size_t first = pieces_.size();
   PiecesByPlace known(nodes_.Size());
@@ -254,18 +255,29 @@ bool VyrContactFinder::FollowEdgesBetweenEnds() {
   for (const Piece& piece : pieces_) {
     for (const int node : piece.nodes) isOpen[node] = degrees[node] == 1 && piece.branches == 1;
   }
+  std::unordered_map<const VyrEdge*, std::vector<int>> openOn[2];  // only looked up
+  const auto findOpenOn = [&](int k, const VyrEdge* edge) -> const std::vector<int>& {
+    const auto [found, isNew] = openOn[k].try_emplace(edge);
+    std::vector<int>& open = found->second;
+    if (isNew) {
+      open = nodes_.FindOn(k, edge);
+      for (const VyrVertex* const corner : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+        std::ranges::copy(nodes_.FindOn(k, corner), std::back_inserter(open));
+      }
+    }
+    std::erase_if(open, [&](int i) { return !isOpen[i]; });
+    return open;
+  };
   for (int end = 0; end < static_cast<int>(degrees.size()); ++end) {
     for (const int k : {0, 1}) {
       VyrEdge* const edge = nodes_[end].sides[k].vertex ? nullptr : nodes_[end].sides[k].edge;
       if (!isOpen[end] || !edge) continue;
-      std::vector<int> others = nodes_.FindOn(k, edge);
-      for (const VyrVertex* const corner : {edge->GetStartVertex(), edge->GetEndVertex()}) {
-        std::ranges::copy(nodes_.FindOn(k, corner), std::back_inserter(others));
-      }
-      std::erase_if(others, [&](int i) { return i == end || !isOpen[i]; });
+      const std::vector<int>& others = findOpenOn(k, edge);
       const VyrMathPoint& point = nodes_[end].point;
-      const auto other = std::ranges::min_element(others, {}, [&](int i) { return nodes_[i].point.DistanceTo(point); });
-      if (other == others.end() || !staysOnFace(*edge, nodes_[end].sides[1 - k].face, end, *other)) continue;
+      const auto other = std::ranges::min_element(
+          others, {}, [&](int i) { return i == end ? VyrMathInfinite : nodes_[i].point.DistanceTo(point); });
+      if (other == others.end() || *other == end || !staysOnFace(*edge, nodes_[end].sides[1 - k].face, end, *other))
+        continue;
       const std::optional<Piece> piece = MakePieceInGap({k, {end, *other}, {point, nodes_[*other].point}}, edge);
       const auto isReached = [&](int node, double at) {
         return nodes_.Covers(node, piece->curve->EvalPoint({at, piece->curve}));
@@ -285,7 +297,7 @@ bool VyrContactFinder::IsFollowed(const PiecesByPlace& known, const VyrEdge& edg
     return (start < at && at <= end) || (end <= at && at < start);
   };
   const double start = findFoot(nodes_[from].point), end = findFoot(nodes_[to].point);
-  return std::ranges::any_of(known.atNodes[from], [&](int i) {
+  return std::ranges::any_of(known.GetAt(from), [&](int i) {
     const Piece& piece = pieces_[i];
     if (piece.isDropped) return false;
     const VyrMathPoint middle = piece.curve->EvalPoint({0.5 * (piece.from + piece.to), piece.curve});
@@ -296,7 +308,29 @@ bool VyrContactFinder::IsFollowed(const PiecesByPlace& known, const VyrEdge& edg
   });
 }
 
-bool VyrContactFinder::IsCutBetween(const PiecesByPlace& known, int number, const VyrEdge& edge,
+void VyrContactFinder::PiecesByPlace::Add(int number, const Piece& piece) {
+  for (const int node : piece.nodes) atNodes_[node].push_back(number);
+  entries_.push_back({number, {piece.supports[0], piece.supports[1]}});
+  const VyrCrvLimits limits({piece.from, piece.curve}, {piece.to, piece.curve});
+  piece.curve->GetBoundingBox(boxes_.emplace_back(), &limits);
+}
+
+template <class Visit>
+bool VyrContactFinder::PiecesByPlace::VisitNear(const VyrMathBox& box, double room, Visit visit) {
+  const std::size_t added = boxes_.size() - inTree_;
+  if (added * added > boxes_.size()) {
+    tree_ = VyrBoxTree(boxes_);
+    inTree_ = boxes_.size();
+  }
+  const auto isMeant = [&](int i) { return visit(entries_[i].number, entries_[i].supports); };
+  if (std::ranges::any_of(tree_.Find(box, room), isMeant)) return true;
+  for (std::size_t i = inTree_; i < boxes_.size(); ++i) {
+    if (boxes_[i].IsIntersecting(box, room) && isMeant(static_cast<int>(i))) return true;
+  }
+  return false;
+}
+
+bool VyrContactFinder::IsCutBetween(PiecesByPlace& known, int number, const VyrEdge& edge,
                                     const int (&nodes)[2]) const {
   const VyrEdgeCurve& curve = *edge.GetCurve();
   const double room = nodes_.GetRoomInGap(curve.GetGap());
@@ -307,6 +341,7 @@ bool VyrContactFinder::IsCutBetween(const PiecesByPlace& known, int number, cons
     return std::pair(std::min(from, to), std::max(from, to));
   };
   const auto [start, end] = getRange(nodes);
+  if (start >= end) return false;
   const auto cuts = [&](int i) {
     const Piece& piece = pieces_[i];
     if (piece.isDropped) return false;
@@ -318,13 +353,13 @@ bool VyrContactFinder::IsCutBetween(const PiecesByPlace& known, int number, cons
     const double at = VyrFindNearest(*piece.curve, middle, piece.from, piece.to);
     return at > piece.from && at < piece.to && piece.curve->EvalPoint({at, piece.curve}).DistanceTo(middle) < room;
   };
-  const auto isCutOn = [&](const VyrCell* support) {
-    const auto found = known.onSupports[number].find(support);
-    return found != known.onSupports[number].end() && std::ranges::any_of(found->second, cuts);
-  };
-  VyrListPtrVyrCell faces;
-  edge.GetBoundedCells(nullptr, faces);
-  return isCutOn(&edge) || std::ranges::any_of(faces, isCutOn);
+  VyrMathBox box;
+  const VyrCrvLimits limits({start, &curve}, {end, &curve});
+  curve.GetBoundingBox(box, &limits);
+  return known.VisitNear(box, room, [&](int i, const auto& supports) {
+    const VyrCell* const support = supports[number];
+    return (support == &edge || edge.IsBounding(support)) && cuts(i);
+  });
 }
 
 VyrListPtrVyrEdge VyrContactFinder::GetGapsAt(int number, int node) const {
