@@ -18,6 +18,7 @@
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrShell.h"
+#include "VyrSolveInPlane.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrTopData.h"
@@ -46,10 +47,9 @@ VyrFace* FindOtherFace(const VyrTopology* within, const VyrFace* face, const Vyr
 VyrMathVector2D FindStep(const VyrSurface& surface, const VyrSurParam& at, const VyrMathVector& way) {
   VyrMathVector du, dv;
   surface.EvalFirstDerivatives(at, du, dv);
-  const VyrMathVector across = du ^ dv;
-  const double area = across.SquareNorm();
-  if (area == 0) return {0, 0};
-  return {(way ^ dv) * across / area, (du ^ way) * across / area};
+  double u = 0, v = 0;
+  VyrSolveInPlane(du, dv, way, u, v);
+  return {u, v};
 }
 
 VyrUnfoldedWay FindArrival(VyrFace* face, const VyrEdge* piece) {

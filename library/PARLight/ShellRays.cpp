@@ -15,6 +15,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrPCurve.h"
 #include "VyrPlane.h"
+#include "VyrSolveInPlane.h"
 #include "VyrSurface.h"
 
 namespace {
@@ -157,10 +158,9 @@ VyrMathPoint2D ShellRays::FindParam(int face, const VyrMathPoint& point) const {
 
 VyrMathVector2D ShellRays::Flatten(int face, const VyrMathPoint2D& at, const VyrMathVector& way) const {
   const Frame frame = EvalFrame(charts_[face], at);
-  const double uu = frame.du * frame.du, uv = frame.du * frame.dv, vv = frame.dv * frame.dv, area = uu * vv - uv * uv;
-  if (area <= 0) return {};
-  const double u = way * frame.du, v = way * frame.dv;
-  return {(u * vv - v * uv) / area, (v * uu - u * uv) / area};
+  double u = 0, v = 0;
+  VyrSolveInPlane(frame.du, frame.dv, way, u, v);
+  return {u, v};
 }
 
 ShellRays::BorderPlace ShellRays::EvalBorder(const Use& use, const VyrEdge& edge, const VyrCrvParam& at) const {
@@ -217,11 +217,9 @@ void ShellRays::Advance(const Chart& chart, VyrMathPoint2D& at, VyrMathVector2D&
     chart.surface->EvalAt(state.at.GetX(), state.at.GetY(), 2, jet);
     const double u = state.way.GetX(), v = state.way.GetY();
     const VyrMathVector bend = jet(2, 0) * (u * u) + jet(1, 1) * (2 * u * v) + jet(0, 2) * (v * v);
-    const VyrMathVector &du = jet(1, 0), &dv = jet(0, 1);
-    const double uu = du * du, uv = du * dv, vv = dv * dv, area = uu * vv - uv * uv;
-    if (area <= 0) return {state.way, {}};
-    const double a = bend * du, b = bend * dv;
-    return {state.way, {-(a * vv - b * uv) / area, -(b * uu - a * uv) / area}};
+    double a = 0, b = 0;
+    VyrSolveInPlane(jet(1, 0), jet(0, 1), bend, a, b);
+    return {state.way, {-a, -b}};
   };
   const auto go = [](const State& from, const State& change, double h) {
     return State{from.at + change.at * h, from.way + change.way * h};
