@@ -1,6 +1,8 @@
 #include "VyrVertexIterator.h"
 
+#include <algorithm>
 #include <set>
+#include <vector>
 
 #include "VyrBody.h"
 #include "VyrBoundedWalk.h"
@@ -32,16 +34,20 @@ struct Corner {
 class Surroundings {
 public:
   Surroundings(const VyrVertex& vertex, const VyrTopology* within) {
-    VyrListPtrVyrFace faces;
+    std::vector<FaceThere> faces;
     VyrWalkBounded(vertex, within, [&](const VyrBoundedUse& use) {
+      const int end = static_cast<int>(ends_.size());
       ends_.push_back({static_cast<VyrEdge*>(use.cell), use.side, {}});
       VyrWalkBounded(*use.cell, within, [&](const VyrBoundedUse& above) {
-        faces.AppendIfAbsent(static_cast<VyrFace*>(above.cell));
+        auto* const face = static_cast<VyrFace*>(above.cell);
+        auto known = std::ranges::find(faces, face, &FaceThere::face);
+        if (known == faces.end()) known = faces.insert(known, {face, {}});
+        known->ends.push_back(end);
         return true;
       });
       return true;
     });
-    for (VyrFace* face : faces) AddCorners(face);
+    for (const FaceThere& face : faces) AddCorners(face);
     isMet_.resize(ends_.size());
   }
 
@@ -68,18 +74,25 @@ public:
   }
 
 private:
-  int FindEnd(const VyrCell* edge, short side) const {
-    for (std::size_t i = 0; i < ends_.size(); ++i) {
-      if (ends_[i].edge == edge && ends_[i].side == side) return static_cast<int>(i);
+  // A face at the vertex with those ends that bound it: a vertex may have thousands of both.
+  struct FaceThere {
+    VyrFace* face;
+    std::vector<int> ends;
+  };
+
+  int FindEnd(const FaceThere& there, const VyrCell* edge, short side) const {
+    for (const int i : there.ends) {
+      if (ends_[i].edge == edge && ends_[i].side == side) return i;
     }
     return -1;
   }
 
   // A face may have thousands of loops: only the uses of the edges at the vertex are looked at, in the face's order.
-  void AddCorners(VyrFace* face) {
+  void AddCorners(const FaceThere& there) {
+    VyrFace* const face = there.face;
     std::set<std::pair<int, int>> places;  // loops, and in them the edges that may arrive at the vertex
-    for (const End& end : ends_) {
-      for (const VyrUse& use : end.edge->GetHolders()) {
+    for (const int end : there.ends) {
+      for (const VyrUse& use : ends_[end].edge->GetHolders()) {
         for (const VyrUse* const loop : use.holder->GetHolders().Find(face)) {
           const int number = face->GetUses().GetPosition(loop), count = use.holder->GetUses().Size();
           const int position = use.holder->GetUses().GetPosition(&use);
@@ -93,7 +106,7 @@ private:
       short before = 1, after = 1;
       const VyrCell* const arriving = loop->GetCell(position, &before);
       const VyrCell* const leaving = loop->GetCell(position % loop->GetNbCells() + 1, &after);
-      const int from = FindEnd(arriving, -before), to = FindEnd(leaving, after);
+      const int from = FindEnd(there, arriving, -before), to = FindEnd(there, leaving, after);
       if (from < 0 || to < 0) continue;
       const int corner = static_cast<int>(corners_.size());
       corners_.push_back({face, {from, to}});
