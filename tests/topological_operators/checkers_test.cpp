@@ -291,6 +291,26 @@ TEST_F(Checkers, ABorderMeetsItselfHoweverTheBodyLies) {
   }
 }
 
+// Edges that cross in their middles, and short ones that leave a corner within each other's reach.
+TEST_F(Checkers, BordersMeetInTheMiddleAndBesideACorner) {
+  const auto find = [&](const std::vector<std::pair<double, double>>& corners) {
+    VyrListPtrVyrCell faces;
+    MakePolygonSheet(corners)->GetAllCells(faces, 2);
+    auto* const face = static_cast<VyrFace*>(faces[1]);
+    const bool isCrossed = VyrFindNewBorderCrossing(face, [](const VyrEdge*) { return true; }).has_value();
+    std::vector<VyrCheckDiagnosis::Contact> contacts;
+    VyrVisitBorderCrossings(face, [&](VyrEdge*, VyrEdge*, VyrCheckDiagnosis::Contact contact) {
+      contacts.push_back(contact);
+      return false;
+    });
+    return std::pair(isCrossed, contacts);
+  };
+  using Contacts = std::vector<VyrCheckDiagnosis::Contact>;
+  EXPECT_EQ(find({{0, 0}, {4, 4}, {4, 0}, {0, 4}}), std::pair(true, Contacts{VyrCheckDiagnosis::kCrossing}));
+  const Contacts contacts = find({{0.0793, 0.08}, {0, 0.06}, {0.04, 0.05}, {0.06, 0.1105}, {0.05, 0.08}}).second;
+  EXPECT_EQ(std::ranges::count(contacts, VyrCheckDiagnosis::kCommonStretch), 1);
+}
+
 TEST_F(Checkers, ABorderWithALoopCrossesItself) {
   for (const double width : {0.0, 30.0}) {
     VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));

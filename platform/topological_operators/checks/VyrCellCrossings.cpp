@@ -382,21 +382,29 @@ double MeasureBend(const Piece& piece, const Chord& chord) {
   return bend;
 }
 
-// Two parts of curves that leave a common place in ways so different that they do not meet again.
+// Two parts of curves that leave a common place in ways so different that they do not meet again, and get out of each
+// other's reach.
 bool PartAtOnce(const Piece& piece, const Chord& a, const Piece& other, const Chord& b, const VyrMathVector2D& shift,
-                double room) {
+                double room, double reach) {
   constexpr double kWideCosine = 0.9;  // no part bends by more than half as much
   const VyrMathVector2D ways[] = {a.end - a.start, b.end - b.start};
+  // Inside of both they may as well cross where two chords end.
+  const auto isEnd = [](const Piece& of, double at) {
+    return std::min(std::abs(at - of.from), std::abs(at - of.to)) <= 1e-9 * std::abs(of.to - of.from);
+  };
   for (const int i : {0, 1}) {
     for (const int j : {0, 1}) {
+      const bool isJoint = isEnd(piece, i == 0 ? a.from : a.to) && isEnd(other, j == 0 ? b.from : b.to);
+      if (&piece != &other && !isJoint) continue;
       const VyrMathVector2D between = (j == 0 ? b.start : b.end) + shift - (i == 0 ? a.start : a.end);
       if (between.SquareNorm() > room * room) continue;
       const double lengths = std::sqrt(ways[0].SquareNorm() * ways[1].SquareNorm());
       const double product = ways[0] * ways[1] * (i == j ? 1 : -1);
       if (product < kWideCosine * lengths) return true;
       constexpr double kMargin = 1.1, kLeast = 1e-3;
-      return std::abs(ways[0] ^ ways[1]) >
-             (kMargin * (MeasureBend(piece, a) + MeasureBend(other, b)) + kLeast) * lengths;
+      const double across = std::abs(ways[0] ^ ways[1]);
+      return across > (kMargin * (MeasureBend(piece, a) + MeasureBend(other, b)) + kLeast) * lengths &&
+             across >= reach * std::max(ways[0].Norm(), ways[1].Norm());
     }
   }
   return false;
@@ -406,7 +414,7 @@ bool PartAtOnce(const Piece& piece, const Chord& a, const Piece& other, const Ch
 // tells more.
 bool MayMeet(const Piece& piece, const Chord& a, const Piece& other, const Chord& b, const VyrMathVector2D& shift,
              double room, double reach, int halvings = 4) {
-  if (PartAtOnce(piece, a, other, b, shift, room)) return false;
+  if (PartAtOnce(piece, a, other, b, shift, room, reach)) return false;
   if (MeasureApart(a, b, shift) > a.room + b.room + reach) return false;
   if (halvings == 0) return true;
   const bool isFirst = (a.end - a.start).SquareNorm() > (b.end - b.start).SquareNorm();
@@ -562,7 +570,7 @@ private:
   VyrBoxTree tree_;          // over many chains
 };
 
-// Tells edges apart that part at a common vertex, as nearly all neighbours on a border do: by their flat images, where
+// Tells edges apart that have at most a common vertex, as nearly all of a border do: by their flat images, where
 // parameters are lengths.
 class Corners {
 public:
@@ -590,21 +598,20 @@ public:
   }
   // Of two uses, the first one with the lower number.
   bool Part(const VyrBorderUse& a, int first, const VyrBorderUse& b, int second) const {
-    return isKnown_ && a.side != 2 && b.side != 2 && !near_.contains({first, second}) && JoinCleanly(*a.edge, *b.edge);
+    return isKnown_ && a.side != 2 && b.side != 2 && !near_.contains({first, second}) &&
+           HaveClearEnds(*a.edge, *b.edge);
   }
 
 private:
-  // They have a vertex in common, and no other ends near each other.
-  bool JoinCleanly(const VyrEdge& a, const VyrEdge& b) const {
-    bool isJoined = false;
+  // But for common vertices no ends lie near each other.
+  bool HaveClearEnds(const VyrEdge& a, const VyrEdge& b) const {
     for (const VyrVertex* const own : {a.GetStartVertex(), a.GetEndVertex()}) {
       for (const VyrVertex* const other : {b.GetStartVertex(), b.GetEndVertex()}) {
         if (!own || !other) return false;
-        isJoined |= own == other;
         if (own != other && own->GetMathPoint().DistanceTo(other->GetMathPoint()) < 2 * room_) return false;
       }
     }
-    return isJoined;
+    return true;
   }
 
   bool isKnown_ = false;
