@@ -20,9 +20,12 @@
 #include "VyrKroStream.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrMathConstants.h"
+#include "VyrMathTransformation.h"
 #include "VyrPlane.h"
 #include "VyrSurface.h"
 #include "VyrTessSettings.h"
+#include "VyrTopExtractFace.h"
+#include "VyrTransfoManager.h"
 #include "WavySheets.h"
 
 namespace {
@@ -471,6 +474,32 @@ TEST_F(Intersections, GoOnOverTheGapsOfJoinedSheets) {
       EXPECT_NEAR(area, MeasureArea(panel), 0.05) << way.GetY();
     }
   }
+}
+
+// The section lies so flat to the roof that it meets the two sides of the joints there far apart.
+TEST_F(Intersections, CrossTheRoofOfABoxOfJoinedSheets) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 30, 20, 10));
+  const VyrMathVector shifts[] = {{0.0006, -0.0002, 0.001},      {0.00137, -0.00021, 0.00104},
+                                  {-0.00137, -0.0008, 0.00044},  {-0.00066, -0.00082, 0.00046},
+                                  {-0.00046, -0.00126, 0.00084}, {-0.00001, 0.00044, 0.00019}};
+  VyrListPtrVyrBody sheets;
+  for (VyrFace* const face : CellsOf<VyrFace>(box)) {
+    VyrTopExtractFace extract(factory_, &data_, {face}, 0);
+    extract.OneBody();
+    extract.Run();
+    VyrTransfoManager shift(VyrMathTransformation({}, shifts[sheets.Size()]), factory_);
+    shift.Add(Keep(extract.GetResult()));
+    shift.Run();
+    sheets.Append(Keep(static_cast<VyrBody*>(shift.ReadImage(extract.GetResult()))));
+  }
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
+  join->SetTolerance(0.0075);
+  join->Run();
+  constexpr double kSlope = 0.07, kHeight = 9.316, kAlongWall = (10 - kHeight) / kSlope;
+  VyrBody* const cutter =
+      Keep(MakeSheet(*factory_, {-60, -60, kHeight - 60 * kSlope}, {120, 0, 120 * kSlope}, {0, 120, 0}));
+  EXPECT_NEAR(MeasureLength(Intersect(Keep(join->GetResult()), cutter)),
+              2 * (20 + std::hypot(kAlongWall, kAlongWall * kSlope)), 0.1);
 }
 
 // As the images of lines do that cross over the gap of a joined panel.

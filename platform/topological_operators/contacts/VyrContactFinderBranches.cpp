@@ -87,6 +87,7 @@ void VyrContactFinder::CrossSurfaces(const Surfaces& surfaces, const VyrSurLimit
 
 int VyrContactFinder::FindSeamNode(const Branch& branch, double end) const {
   constexpr double kFlattest = 0.02;  // sine between edge and crossed surface
+  constexpr double kTight = 0.01;     // in resolutions, of a gap that is none
   const VyrMathPoint point = branch.GetPoint(end);
   const auto isOfSurface = [&](int k, const VyrEdge* edge) {
     const VyrSurface* const own = k == 0 ? branch.surfaces.first : branch.surfaces.second;
@@ -99,7 +100,9 @@ int VyrContactFinder::FindSeamNode(const Branch& branch, double end) const {
     for (const int k : {0, 1}) {
       const VyrContactSide& side = nodes_[node].sides[k];
       const double gap = side.edge && isOfSurface(k, side.edge) ? side.edge->GetCurve()->GetGap() : 0;
-      if (gap <= resolution_ || distance > nodes_.GetReachAcross(gap) / kFlattest) continue;
+      // Also where the sheets lie nearer to each other than the resolution.
+      const double reach = gap > resolution_ ? nodes_.GetReachAcross(gap) : 2 * resolution_ + gap;
+      if (gap <= kTight * resolution_ || distance > reach / kFlattest) continue;
       const VyrCrvParam foot = VyrFindFootOn(*side.edge, point);
       VyrMathVector along;
       if (side.edge->GetCurve()->EvalPoint(foot).DistanceTo(point) > gap + resolution_ ||
@@ -112,7 +115,7 @@ int VyrContactFinder::FindSeamNode(const Branch& branch, double end) const {
       VyrMathVector normal;
       crossed->GetParam(point, there);
       if (!crossed->EvalNormal(there, normal)) continue;
-      if (distance * std::max(std::abs(along * normal), kFlattest) <= nodes_.GetReachAcross(gap)) nearest = node;
+      if (distance * std::max(std::abs(along * normal), kFlattest) <= reach) nearest = node;
     }
   }
   return nearest;
@@ -240,6 +243,11 @@ bool VyrContactFinder::EndsOutside(const Branch& branch, Stop& stop, const Stop&
     if (inside == parts.end()) return true;
     const VyrCrvParam border(inside->start.at, pcurve);
     stop.at = branch.curve->ConvertParam(border, branch.curve).GetParam();
+    // At a flat angle the node on a joined edge lies farther along that than it reaches.
+    if (const int node = FindSeamNode(branch, stop.at); node >= 0 && node != next.node) {
+      stop = {stop.at, node, branch.GetPoint(stop.at).DistanceTo(nodes_[node].point)};
+      return false;
+    }
     return !nodes_.FindJoinedCorner(inside->start.place.edge, pcurve->EvalPoint(border));
   });
 }
