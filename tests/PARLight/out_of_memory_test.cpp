@@ -19,6 +19,7 @@ namespace {
 long allocationsLeft = -1;
 }  // namespace
 
+#ifndef __SANITIZE_ADDRESS__  // which has its own
 [[gnu::noinline]] void* operator new(std::size_t size) {
   const bool fails = allocationsLeft == 0;
   if (allocationsLeft >= 0) --allocationsLeft;
@@ -32,11 +33,15 @@ long allocationsLeft = -1;
 void operator delete(void* memory, std::size_t) noexcept {
   ::operator delete(memory);
 }
+#endif
 
 namespace {
 
 // Memory ends once, and is there again: also while something is cleaned up.
 TEST(OutOfMemory, AParallelFailsAndTheNextOneRuns) {
+#ifdef __SANITIZE_ADDRESS__
+  GTEST_SKIP() << "memory does not end under the sanitizer";
+#endif
   VyrGeoFactory& factory = *VyrCreateKroContainer();
   VyrTopData data;
   VyrBody* const sheet = MakeSheet(factory, {0, 0, 0}, {50, 0, 0}, {0, 50, 0});
