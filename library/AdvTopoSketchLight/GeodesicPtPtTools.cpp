@@ -26,6 +26,7 @@
 #include "VyrTopData.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
+#include "VyrWithReason.h"
 
 // ---------------------------------------------------------------------------------------------------- Lying bodies
 
@@ -64,7 +65,9 @@ void VyrLaidBody::Lay(const VyrGeodesicPtPtRun& run, VyrBody* body, VyrBody* sup
 }
 
 VyrBody* VyrLaidBody::Require(VyrLayDownDiagnostic least) const {
-  if (!laid_ || diagnostic_ > least) throw VyrTopOpInError(35, "TopOpInNotLyingOn");
+  if (!laid_ || diagnostic_ > least)
+    throw VyrWithReason(VyrTopOpInError(35, "TopOpInNotLyingOn"),
+                        "a point does not lie on the shell: project it first");
   return laid_;
 }
 
@@ -129,7 +132,8 @@ void CheckPointsAreDistinct(const VyrGeodesicPtPtRun& run, VyrBody* first, VyrBo
   const std::unique_ptr<VyrDistanceMinBodyBody> distance(
       VyrCreateDistanceMinTopo(run.factory, &silent, first, second, VyrSkillBasic));
   if (VyrIsMissing({distance.get()})) return;
-  if (distance->GetDistance() <= run.factory->GetResolution()) throw VyrTopOpInError(35, "TopOpInNotLyingOn");
+  if (distance->GetDistance() <= run.factory->GetResolution())
+    throw VyrWithReason(VyrTopOpInError(35, "TopOpInNotLyingOn"), "both points are the same");
 }
 
 bool ComputeNormalOnShell(const VyrGeodesicPtPtRun& run, VyrBody* laidPoint, VyrMathVector& normal) {

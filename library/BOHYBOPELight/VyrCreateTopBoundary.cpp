@@ -6,12 +6,16 @@
 #include "VyrHybBoundary.h"
 #include "VyrHybBoundaryShell.h"
 #include "VyrHybBoundaryWire.h"
+#include "VyrWithReason.h"
 
 VyrHybBoundary* VyrCreateTopBoundary(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body, VyrDomain* domain,
                                      VyrCell* cell, VyrHybPropagateMode mode) {
   if (!factory || !topData || !body) throw VyrTopOpInError(1, "TopOpInNullProfileBody");
   VyrCheckHybridInputs("VyrCreateTopBoundary", {body});
-  if (!domain && body->GetNbDomains() != 1) throw VyrTopOpInError(23, "TopOpInInvalidBodySize");
+  if (!domain && body->GetNbDomains() != 1) {
+    throw VyrWithReason(VyrTopOpInError(23, "TopOpInInvalidBodySize"),
+                        "the body has not just one domain: say which one's border is meant");
+  }
   if (!domain) domain = body->GetDomain(1);
   std::unique_ptr<VyrExtHybBoundary> extension;
   if (domain->GetDimension() == 2) {

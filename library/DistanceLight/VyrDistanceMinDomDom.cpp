@@ -8,6 +8,7 @@
 #include "VyrMathBox.h"
 #include "VyrTopTools.h"
 #include "VyrVertex.h"
+#include "VyrWithReason.h"
 
 namespace {
 
@@ -27,7 +28,7 @@ VyrBody* MakeBodyOf(VyrCell* cell) {
 
 template <class T>
 std::pair<VyrBody*, VyrBody*> MakeBodiesOf(T* first, T* second) {
-  if (first == second) throw VyrTopOpInError("TopOpInNull");
+  if (first == second) throw VyrWithReason(VyrTopOpInError("TopOpInNull"), "the same cell or domain is given twice");
   return {MakeBodyOf(first), MakeBodyOf(second)};
 }
 

@@ -10,11 +10,12 @@
 #include "VyrKroOutput.h"
 #include "VyrLoadTimeSwitches.h"
 #include "VyrPoint.h"
+#include "VyrWithReason.h"
 
 namespace {
 
 void RequireTwoBodies(const VyrBody* body1, const VyrBody* body2) {
-  if (body1 && body1 == body2) throw VyrTopOpInError("TopOpInNull");
+  if (body1 && body1 == body2) throw VyrWithReason(VyrTopOpInError("TopOpInNull"), "the same body is given twice");
 }
 
 // ---- The line of a comparison: values that each end with a comma

@@ -11,6 +11,7 @@
 #include "VyrKronull.h"
 #include "VyrPoint.h"
 #include "VyrTopOpEnvironment.h"
+#include "VyrWithReason.h"
 
 VyrDistanceMinImplOld::VyrDistanceMinImplOld(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1,
                                              VyrBody* body2)
@@ -27,7 +28,7 @@ VyrDistanceMinImplOld::~VyrDistanceMinImplOld() {
 void VyrDistanceMinImplOld::RequireTwoBodies() {
   if (!bodies_[0] || bodies_[0] != bodies_[1]) return;
   isDone_ = 1;
-  throw VyrTopOpInError("TopOpInNull");
+  throw VyrWithReason(VyrTopOpInError("TopOpInNull"), "the same body is given twice");
 }
 
 void VyrDistanceMinImplOld::ForgetResults() {

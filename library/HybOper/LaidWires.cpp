@@ -5,6 +5,7 @@
 #include "VyrErrors.h"
 #include "VyrScratch.h"
 #include "VyrTopLayDownWiresOnShell.h"
+#include "VyrWithReason.h"
 
 VyrBody* LayWiresDown(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wires, VyrBody* shells, double tolerance) {
   VyrListPtrVyrDomain guides, supports;
@@ -21,6 +22,8 @@ VyrBody* LayWiresDown(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire
   op->Run();
   VyrScratch<VyrBody> laid(factory, op->GetResult());
   const bool isWhole = laid.Get() && op->IsCompletelyLaidDown() && laid.Get()->GetNbDomains() == guides.Size();
-  if (!isWhole) throw VyrTopOpInError(35, "TopOpInNotLyingOn");
+  if (!isWhole)
+    throw VyrWithReason(VyrTopOpInError(35, "TopOpInNotLyingOn"),
+                        "the wires do not wholly lie on the shell: project them first");
   return laid.Keep();
 }

@@ -29,6 +29,7 @@
 #include "VyrVertexPointsMinDistance.h"
 #include "VyrWire.h"
 #include "VyrWireIntersectionChecker.h"
+#include "VyrWithReason.h"
 
 namespace {
 
@@ -113,7 +114,7 @@ Laid LayDownWithin(VyrGeoFactory* factory, VyrTopData& data, VyrBody* wire, VyrB
     if (checker->GetLogicalResult()) throw VyrTopOpInError("TopOpInParallelSelfIntersectedWire_ERR_6304");
     SaveForDebug("LayDownForParallel_ErreurPosage.NKro", {shell, wire, laid.body});
   }
-  throw VyrTopOpInError(35, "TopOpInNotLyingOn");
+  throw VyrWithReason(VyrTopOpInError(35, "TopOpInNotLyingOn"), "the wire does not lie on the shell: project it first");
 }
 
 // Origins outside the wire are left out. An edge that comes from faces alone belongs to those edges of the wire that

@@ -10,4 +10,5 @@
 #include "VyrHybSplit.h"
 #include "VyrHybTrim.h"
 #include "VyrSplitBySurfaceOperator.h"
+#include "VyrTopMultiDisconnect.h"
 #include "VyrTopTearEdges.h"

@@ -4,4 +4,5 @@
 #include "VyrExtrapDirOnShell.h"
 #include "VyrExtrapolOpWireOnShell.h"
 #include "VyrExtrapolWireToShellBoundary.h"
+#include "VyrTopExtrapolWireOnShell.h"
 #include "VyrWireExtrapolationOpImpl.h"

@@ -3,7 +3,9 @@
 // bodies made of chosen cells of other bodies.
 #include "QuillonModel.h"
 #include "VyrExtractCellsOpe.h"
+#include "VyrKroProgressBar.h"
 #include "VyrPersistentCellInfra.h"
 #include "VyrSelectEdgeOpe.h"
+#include "VyrTopHealOperator.h"
 #include "VyrTopLightUtil.h"
 #include "VyrqmoPersistentContext.h"

@@ -39,7 +39,7 @@ void VyrTopHealOpeImp::CheckOptions() const {
   const bool hasFolds = !inputs_.edgeFolds.empty() || !inputs_.vertexFolds.empty();
 
   for (const short level : {options_.surfaceExtrapolationLevel, options_.frsLevel}) Refuse(level != 0 && level != 1);
-  Refuse(options_.healEdgesOnly && !options_.globalHealing);
+  Refuse(options_.healEdgesOnly && !options_.globalHealing, "only a global healing leaves vertices out");
   Refuse(options_.sketcherMode && (options_.stepMode || !options_.flexibleMode));
   Refuse(options_.flexibleMode ? options_.keepFPC : hasPoints || hasResCurves);
   Refuse(options_.globalHealing && (hasPoints || hasResCurves || options_.flexibleMode));
@@ -63,7 +63,8 @@ void VyrTopHealOpeImp::CheckOptions() const {
                                  modes_.replacesFrontier || workingBody_ || inputs_.tangentEdges.Size()));
   Refuse(modes_.invarMode < 0 || modes_.invarMode > 2);
   Refuse(modes_.wireMode && !options_.flexibleMode);
-  Refuse(options_.allShells && (options_.flexibleMode || !options_.globalHealing || shell_));
+  Refuse(options_.allShells && (options_.flexibleMode || !options_.globalHealing || shell_),
+         "without a shell of its own the whole body is healed: SetGlobalHealing(1)");
   Refuse(modes_.wantsErrorBody && (!options_.flexibleMode || modes_.errorDiagnosisLevel != 0 ||
                                    (modes_.isoParametricLevel != 1 && !modes_.wireMode)));
   Refuse(inputs_.vanishingFaces.Size() && !inputs_.vanishingEdges.Size() && inputs_.adjFaceChanges.empty());
@@ -72,7 +73,7 @@ void VyrTopHealOpeImp::CheckOptions() const {
   Refuse(inputs_.vanishingFaces.Size() && hasFolds);
   Refuse(hasCrt && (simplifiesCells || modes_.laydownIsSet));
   Refuse(hasInconsistentInput_ && options_.flexibleMode);
-  Refuse(named_.scarEdges.Size() && options_.globalHealing);
+  Refuse(named_.scarEdges.Size() && options_.globalHealing, "either all gaps are healed or those of the given edges");
 }
 
 void VyrTopHealOpeImp::OptionInitialization() {
