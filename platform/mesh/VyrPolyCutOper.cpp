@@ -201,34 +201,142 @@ int VyrPolyCutOper::RunOperator() {
   }
 }
 
-namespace {
+// The pieces of both bodies, and which of them stay.
+class VyrPolyCutOper::Pieces {
+public:
+  Pieces(VyrPolyCutOper& op, const VyrListPtrVyrBody& inputs, VyrTopData& data, VyrPolyCuttingBody& cutting)
+      : op_(op),
+        inputs_(inputs),
+        data_(data),
+        cutting_(cutting),
+        cut_(op.GetFactory(), data, cutting.GetBody()),
+        keep_(op.keep_, op.GetInputs(), *data.GetJournal(), op.tolerance_),
+        remove_(op.remove_, op.GetInputs(), *data.GetJournal(), op.tolerance_),
+        isByCells_(op.sides_[0] == 2 || op.sides_[1] == 2),
+        isTrim_(op.dimension_ == 2 && op.sides_[0] * op.sides_[1] != 0 && !isByCells_),
+        isSplit_(op.sides_[1] == 0 && !isByCells_),
+        closed_(inputs[1], inputs[2], isByCells_ ? 0 : -op.sides_[0], isByCells_ ? 0 : -op.sides_[1], op.keepsCommon_) {
+  }
 
-// Of closed shells: pieces too narrow for a place of their own, which have no side by now, stay where that closes the
-// result.
-void PlaceNarrowPacks(std::vector<VyrWholeCut::Pack> (&packs)[2], const std::array<int, 2>& keptSides,
-                      const std::function<bool(const VyrWholeCut::Pack&, int)>& stays) {
-  const auto isNarrow = [](const VyrWholeCut::Pack& pack) { return pack.position == VyrSideUnknown && pack.isReached; };
-  std::unordered_map<const VyrCell*, int> faces;  // that stay at an edge of the cut; only looked up
-  for (const int i : {0, 1}) {
-    for (const VyrWholeCut::Pack& pack : packs[i]) {
-      if (isNarrow(pack) || !stays(pack, i)) continue;
-      for (const VyrWholeCut::Pack::Rim& rim : pack.rims) faces[rim.edge] += std::abs(rim.side) == 1;
+  // Of the first body (0) or the second one (1).
+  void Cut(int i) {
+    VyrBody *const body = inputs_[i + 1], *const other = inputs_[2 - i];
+    const bool isAlongWires = body->GetDimension() >= 2 && other->GetDimension() == 1;
+    copies_.Add(cut_.Cut(body, isAlongWires ? nullptr : other, packs_[i], op_.stopAtClosure_));
+    if (op_.halfSpace_) JudgeByPlane(other, packs_[i]);
+    for (Pack& pack : packs_[i]) {
+      FindSide(pack, i);
+      RequireSide(pack, i);
+    }
+    if (op_.sides_[i] == 2) DropUnchosen(i);
+  }
+
+  void Build(VyrBody* result) {
+    if (IsClosedTrim()) PlaceNarrowPacks();
+    int ofFirst = 0;
+    const std::vector<Pack> staying = TakeStaying(ofFirst);
+    VyrPackShells shells(staying, ofFirst);
+    // Between bodies that nearly lie in each other, sides may have been told wrong.
+    if (isTrim_ && !shells.AreClosedAtCut() && closed_.AreClosed()) ThrowOpenSide();
+    if (IsSingleShell(*inputs_[1]) && IsSingleShell(*inputs_[2]) && shells.Orient()) {
+      shells.Build(*result);
+    } else {
+      BuildDomains(result, staying, ofFirst, cutting_.GetBody(), closed_, data_);
+    }
+    if (op_.dimension_ == 2 && cutting_.GetBody()) VyrDropCutSlivers(result, *cutting_.GetBody(), data_);
+  }
+
+  // The section of open shells does so unless it was carried on: what it does not part stays whole.
+  bool EndInside() const { return endInside_; }
+
+private:
+  using Pack = VyrWholeCut::Pack;
+
+  bool IsClosedTrim() { return isTrim_ && closed_.AreClosed(); }
+  [[noreturn]] void ThrowOpenSide() { ThrowWithPlaces(VyrInvalidPosition(kVyrOpenSide), {cutting_.Release()}); }
+
+  // Where the cut tells none, the other body does.
+  void FindSide(Pack& pack, int i) {
+    if (pack.position != VyrSideUnknown) return;
+    if (isTrim_) {
+      pack.position = closed_.FindSide(pack.cells, pack.idle, i + 1, pack.isReached);
+    } else if (isSplit_ && !pack.isReached) {
+      pack.position = closed_.FindSideOfSplit(pack.cells, {});
     }
   }
-  for (const int i : {0, 1}) {
-    for (VyrWholeCut::Pack& pack : packs[i]) {
-      if (!isNarrow(pack)) continue;
-      int balance = 0;
-      for (const VyrWholeCut::Pack::Rim& rim : pack.rims) balance += faces[rim.edge] % 2 != 0 ? 1 : -1;
-      pack.position = static_cast<short>(balance > 0 ? keptSides[i] : -keptSides[i]);
+
+  void RequireSide(const Pack& pack, int i) {
+    if (pack.position != VyrSideUnknown) return;
+    if (pack.comesRound) throw VyrSubdPropagatePositionIntError(0x20006);
+    // Chosen cells need no side, but a split must part the shell.
+    const bool needsNoSide = op_.dimension_ == 1 || (op_.sides_[i] == 2 && (pack.isPart || op_.sides_[1] != 0));
+    if (!pack.isReached || needsNoSide || IsClosedTrim()) return;
+    const auto isShell = [](const VyrBody* body) { return body->GetDimension() == 2; };
+    if (op_.extrapolation_ || isByCells_ || !std::ranges::all_of(inputs_, isShell)) ThrowOpenSide();
+    endInside_ = true;
+  }
+
+  // What nobody has named follows from what was named on the same body. What is common comes once at most.
+  void DropUnchosen(int i) {
+    const bool isKept = std::ranges::any_of(packs_[i], [&](const Pack& pack) { return keep_.Meets(pack); });
+    std::erase_if(packs_[i], [&](const Pack& pack) {
+      const bool isChosen = isKept ? keep_.Meets(pack) : pack.position != 0 && !remove_.Meets(pack);
+      return !isChosen || (pack.position == 0 && i == 1);
+    });
+  }
+
+  bool Stays(const Pack& pack, int i) {
+    if (pack.position != 0) return pack.position == VyrSideUnknown || pack.position == -op_.sides_[i];
+    return i == 0 && (isTrim_ ? closed_.KeepsCommon(pack.commonSense) : op_.keepsCommon_ && !op_.halfSpace_);
+  }
+
+  // Of closed shells: pieces too narrow for a place of their own, which have no side by now, stay where that closes the
+  // result.
+  void PlaceNarrowPacks() {
+    const auto isNarrow = [](const Pack& pack) { return pack.position == VyrSideUnknown && pack.isReached; };
+    std::unordered_map<const VyrCell*, int> faces;  // that stay at an edge of the cut; only looked up
+    for (const int i : {0, 1}) {
+      for (const Pack& pack : packs_[i]) {
+        if (isNarrow(pack) || !Stays(pack, i)) continue;
+        for (const Pack::Rim& rim : pack.rims) faces[rim.edge] += std::abs(rim.side) == 1;
+      }
+    }
+    for (const int i : {0, 1}) {
+      for (Pack& pack : packs_[i]) {
+        if (!isNarrow(pack)) continue;
+        int balance = 0;
+        for (const Pack::Rim& rim : pack.rims) balance += faces[rim.edge] % 2 != 0 ? 1 : -1;
+        pack.position = static_cast<short>(balance > 0 ? -op_.sides_[i] : op_.sides_[i]);
+      }
     }
   }
-}
 
-}  // namespace
+  // Those of the first body come first.
+  std::vector<Pack> TakeStaying(int& ofFirst) {
+    std::vector<Pack> staying;
+    for (const int i : {0, 1}) {
+      for (Pack& pack : packs_[i]) {
+        if (op_.sides_[i] == 2 || Stays(pack, i)) staying.push_back(std::move(pack));
+      }
+      if (i == 0) ofFirst = static_cast<int>(staying.size());
+    }
+    return staying;
+  }
 
-VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data) {
-  VyrPolyCuttingBody cutting(GetFactory(), data, inputs[1], inputs[2], tolerance_);
+  VyrPolyCutOper& op_;
+  const VyrListPtrVyrBody& inputs_;
+  VyrTopData& data_;
+  VyrPolyCuttingBody& cutting_;
+  VyrWholeCut cut_;
+  const Selection keep_, remove_;
+  const bool isByCells_, isTrim_, isSplit_;
+  TemporaryBodies copies_;
+  VyrClosedTrim closed_;
+  std::vector<Pack> packs_[2];
+  bool endInside_ = false;
+};
+
+void VyrPolyCutOper::PrepareCut(VyrPolyCuttingBody& cutting, const VyrListPtrVyrBody& inputs) const {
   if (!cutting.GetBody() && !halfSpace_) {
     if (extrapolation_ || (dimension_ != 2 && sides_[1] == 0)) {
       throw VyrTopOpInError("TopOpIntHybOpInvalidSplitTrimInput_ERR_7560");
@@ -241,80 +349,18 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
   if (dimension_ == 1 && !stopAtClosure_ && cutting.IsSingleVertex() && inputs[1]->GetDomain(1)->IsClosed()) {
     throw VyrTopOpInError("TopOpInHybOpInvalidPropagate_ERR_6603");
   }
-  VyrWholeCut cut(GetFactory(), data, cutting.GetBody());
-  const Selection keep(keep_, GetInputs(), *data.GetJournal(), tolerance_),
-      remove(remove_, GetInputs(), *data.GetJournal(), tolerance_);
-  TemporaryBodies copies;
-  const bool isByCells = sides_[0] == 2 || sides_[1] == 2;
-  VyrClosedTrim closed(inputs[1], inputs[2], isByCells ? 0 : -sides_[0], isByCells ? 0 : -sides_[1], keepsCommon_);
-  const bool isTrim = dimension_ == 2 && sides_[0] * sides_[1] != 0 && !isByCells;
-  const bool isSplit = sides_[1] == 0 && !isByCells;
-  // The section of open shells may end inside them unless it was carried on.
-  const auto mustPart = [&] {
-    const auto isShell = [](const VyrBody* body) { return body->GetDimension() == 2; };
-    return extrapolation_ || isByCells || !std::ranges::all_of(inputs, isShell) || (isTrim && closed.AreClosed());
-  };
-  bool endsInside = false;
-  const auto keepsCommon = [&](short sense) {
-    return isTrim ? closed.KeepsCommon(sense) : keepsCommon_ && !halfSpace_;
-  };
-  const auto stays = [&](const VyrWholeCut::Pack& pack, int i) {
-    if (pack.position == 0) return i == 0 && keepsCommon(pack.commonSense);
-    return pack.position == VyrSideUnknown || pack.position == -sides_[i];
-  };
-  std::vector<VyrWholeCut::Pack> all[2], staying;
+}
+
+VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data) {
+  VyrPolyCuttingBody cutting(GetFactory(), data, inputs[1], inputs[2], tolerance_);
+  PrepareCut(cutting, inputs);
+  Pieces pieces(*this, inputs, data, cutting);
   for (const int i : {0, 1}) {
-    if (sides_[i] == 0) continue;
-    std::vector<VyrWholeCut::Pack>& packs = all[i];
-    const bool isAlongWires = inputs[i + 1]->GetDimension() >= 2 && inputs[2 - i]->GetDimension() == 1;
-    VyrBody* const copy = cut.Cut(inputs[i + 1], isAlongWires ? nullptr : inputs[2 - i], packs, stopAtClosure_);
-    copies.Add(copy);
-    if (halfSpace_) JudgeByPlane(inputs[2 - i], packs);
-    // What nobody has named follows from what was named on the same body. What is common comes once at most.
-    const bool isKept = std::ranges::any_of(packs, [&](const VyrWholeCut::Pack& pack) { return keep.Meets(pack); });
-    const auto isChosen = [&](const VyrWholeCut::Pack& pack) {
-      return isKept ? keep.Meets(pack) : pack.position != 0 && !remove.Meets(pack);
-    };
-    for (VyrWholeCut::Pack& pack : packs) {
-      if (isTrim && pack.position == VyrSideUnknown)
-        pack.position = closed.FindSide(pack.cells, pack.idle, i + 1, pack.isReached);
-      const bool isBeside = isSplit && pack.position == VyrSideUnknown && !pack.isReached;
-      if (isBeside) pack.position = closed.FindSideOfSplit(pack.cells, {});
-      if (pack.comesRound && pack.position == VyrSideUnknown) throw VyrSubdPropagatePositionIntError(0x20006);
-      // Chosen cells need no side, but a split must part the shell.
-      const bool needsNoSide = dimension_ == 1 || (sides_[i] == 2 && (pack.isPart || sides_[1] != 0));
-      const bool isLeftOpen = pack.position == VyrSideUnknown && pack.isReached && !needsNoSide;
-      if (isLeftOpen && !(isTrim && closed.AreClosed())) {
-        if (mustPart()) ThrowWithPlaces(VyrInvalidPosition(kVyrOpenSide), {cutting.Release()});
-        endsInside = true;
-      }
-    }
-    if (sides_[i] == 2) {
-      std::erase_if(packs,
-                    [&](const VyrWholeCut::Pack& pack) { return !isChosen(pack) || (pack.position == 0 && i == 1); });
-    }
-  }
-  if (isTrim && closed.AreClosed()) PlaceNarrowPacks(all, {-sides_[0], -sides_[1]}, stays);
-  int ofFirst = 0;
-  for (const int i : {0, 1}) {
-    for (VyrWholeCut::Pack& pack : all[i]) {
-      if (sides_[i] == 2 || stays(pack, i)) staying.push_back(std::move(pack));
-    }
-    if (i == 0) ofFirst = static_cast<int>(staying.size());
+    if (sides_[i] != 0) pieces.Cut(i);
   }
   VyrUnfinishedBody result(GetFactory());
-  VyrPackShells shells(staying, ofFirst);
-  // Between bodies that nearly lie in each other, sides may have been told wrong.
-  if (isTrim && !shells.AreClosedAtCut() && closed.AreClosed()) {
-    ThrowWithPlaces(VyrInvalidPosition(kVyrOpenSide), {cutting.Release()});
-  }
-  if (IsSingleShell(*inputs[1]) && IsSingleShell(*inputs[2]) && shells.Orient()) {
-    shells.Build(*result.Get());
-  } else {
-    BuildDomains(result.Get(), staying, ofFirst, cutting.GetBody(), closed, data);
-  }
-  if (dimension_ == 2 && cutting.GetBody()) VyrDropCutSlivers(result.Get(), *cutting.GetBody(), data);
-  if (endsInside && GetWarningMode() == VyrKroWarningOn) {
+  pieces.Build(result.Get());
+  if (pieces.EndInside() && GetWarningMode() == VyrKroWarningOn) {
     AppendWarning(MakeDiagnosis("TopOpInHybOpWarningAmbiguousCells_ERR_6609", {cutting.Release()}).get());
   }
   return result.Keep();

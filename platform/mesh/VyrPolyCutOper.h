@@ -33,6 +33,11 @@ protected:
   VyrListPtrVyrCell GetNamedCells() const override;
 
 private:
+  class Pieces;
+
+  // Errors and extensions of what is to cut.
+  void PrepareCut(VyrPolyCuttingBody& cutting, const VyrListPtrVyrBody& inputs) const;
+
   int sides_[2], dimension_;
   bool halfSpace_ = false, stopAtClosure_ = true, keepsCommon_ = true;
   VyrListPtrVyrCell remove_, keep_;
