@@ -57,6 +57,12 @@ private:
   void FindPoles();
   void StartAtPole(int surface, int held, double value);
   void CollectPairs();
+  bool BelongsToTip(const VyrPiece& piece) const;
+  VyrPairFate JudgeFlatPair(int i, int j);
+  std::optional<VyrPairFate> JudgeShallowPair(int i, int j);
+  bool IsNoMoreThanTouch(const VyrPiece& a, const VyrPiece& b);
+  bool AreFinest(const VyrPiece& a, const VyrPiece& b) const;
+  bool MayComeBack(const VyrPiece& a, const VyrPiece& b, const VyrMathVector& way, double bend) const;
   static bool MayComeBack(const VyrPieceTree& tree, const VyrPiece& piece, const VyrPiece& facing,
                           const VyrMathVector& way, double bend);
   void FindTouch(const VyrPiece& a, const VyrPiece& b);
@@ -89,6 +95,8 @@ private:
   VyrContactEquations contact_;
   std::unique_ptr<VyrTracer> tracer_, contactTracer_;
   std::vector<Crossing> crossing_;
+  // Surfaces that go on from each other along a border are together there in many small pieces, and part beside it.
+  std::vector<VyrMathPoint> partings_;
   std::vector<Touch> touches_;
   // Starts of branches at poles and apexes, where the equations do not tell the way.
   std::vector<VyrTraceNode> atPoles_;

@@ -198,85 +198,102 @@ void VyrSurSurSearch::StartAtPole(int surface, int held, double value) {
 // Flat pairs of pieces that can only cross are kept for later; where the normals may be parallel, the search goes on
 // until the pieces are apart or a touch is found.
 void VyrSurSurSearch::CollectPairs() {
-  double sum = 0, squares = 0;
-  // Surfaces that go on from each other along a border are together there in many small pieces, and part beside it.
-  std::vector<VyrMathPoint> parting;
-  const auto isKnownToPart = [&](const VyrMathPoint& place) {
-    return std::any_of(parting.begin(), parting.end(),
-                       [&](const VyrMathPoint& known) { return known.DistanceTo(place) < size_ / 100; });
-  };
   VyrSearchLimit limit(2, 2);
   VyrVisitPairs(a_, b_, resolution_, limit, [&](int i, int j) {
     const VyrPiece &a = a_[i], &b = b_[j];
     if (commonArea_) return VyrPairFate::Drop;
     if (!a.smooth || !b.smooth) return VyrPairFate::Split;
-    for (const VyrPiece* piece : {&a, &b}) {
-      const double radius = piece->GetDiagonal() / 2;
-      if (piece->turn < VyrPI) continue;
-      // The tip of a cone never gets flat: what is smaller than this belongs to the branches around it.
-      if (radius < resolution_ / 20) return VyrPairFate::Drop;
-      if (radius < size_ / 100 && IsInTouch(piece->middle.point, radius)) return VyrPairFate::Drop;
-    }
-    const double turn = a.turn + b.turn;
-    if (a.turn < kFlat && b.turn < kFlat) {
-      const VyrMathVector n = a.middle.d[0] ^ a.middle.d[1], m = b.middle.d[0] ^ b.middle.d[1];
-      const double angle = n.GetAngleTo(m), between = std::min(angle, VyrPI - angle);
-      // The directions in which a branch may run then differ by less than 30 degrees: there is one at most.
-      const bool canOnlyCross = turn < between / 2;
-      // What nearly parallel pieces hide when they are as flat as this is no more than a touch.
-      const bool isFinest = a.spread + b.spread < resolution_ / 20;
-      // Beside a limit there may still be two pieces of it. Many branches run all along one: short pieces are taken as
-      // they are.
-      const bool isLong = !isFinest && std::min(a.GetDiagonal(), b.GetDiagonal()) > size_ / 40;
-      const auto mayComeBack = [&](const VyrMathVector& way, double bend) {
-        return isLong && (MayComeBack(a_, a, b, way, bend) || MayComeBack(b_, b, a, way, bend));
-      };
-      const auto addCrossing = [&](const VyrShallowPair* shallow) {
-        crossing_.push_back({i, j, shallow ? std::optional(*shallow) : std::nullopt});
-        const double size = std::min(a.GetDiagonal(), b.GetDiagonal());
-        sum += size;
-        squares += size * size;
-      };
-      if (!canOnlyCross && between < kShallow) {
-        const VyrShallowPair shallow = VyrMeasureShallowPair(a_.GetView(), a, b_.GetView(), b, resolution_);
-        VyrTraceNode at;
-        std::copy(shallow.at, shallow.at + 4, at.x);
-        if (shallow.fate == VyrShallowPair::Together && !isKnownToPart(a.middle.point)) {
-          commonArea_ = IsSameArea(at);
-          if (!commonArea_) parting.push_back(a.middle.point);
-        }
-        if (shallow.fate == VyrShallowPair::CrossesOnce) {
-          // Where the gap grows as slowly as this, it may never leave the resolution.
-          const double radius = size_ / 4;
-          if (shallow.slope * radius < 2 * resolution_ && IsSameAround(at, radius)) commonArea_ = true;
-          if (!commonArea_ && mayComeBack(shallow.way, shallow.bend)) return VyrPairFate::Split;
-          addCrossing(&shallow);
-        }
-        if (commonArea_ || shallow.IsSettled()) return VyrPairFate::Drop;
-      }
-      if (!canOnlyCross && a.spread + b.spread < 5 * resolution_) {
-        const VyrPiece& smaller = a.GetDiagonal() < b.GetDiagonal() ? a : b;
-        const double radius = smaller.GetDiagonal() / 2;
-        if (IsInTouch(smaller.middle.point, radius)) return VyrPairFate::Drop;
-        // Beside a known touch nothing new is sought before the pieces are clear of it, and in the finest ones nothing
-        // that the larger ones did not show.
-        const bool isLarge = a.spread + b.spread > resolution_ || radius > size_ / 50;
-        if (isLarge && !IsInTouch(smaller.middle.point, -radius)) FindTouch(a, b);
-        if (commonArea_ || IsInTouch(smaller.middle.point, radius)) return VyrPairFate::Drop;
-      }
-      if (canOnlyCross || isFinest) {
-        // The margin is for touches: here the surfaces have to meet.
-        if (VyrLowerDistance(a, b) > resolution_ / 1000) return VyrPairFate::Drop;
-        if (mayComeBack(n ^ m, turn / std::sin(between))) return VyrPairFate::Split;
-        addCrossing(nullptr);
-        return VyrPairFate::Drop;
-      }
-    }
-    return VyrPairFate::Split;
+    if (BelongsToTip(a) || BelongsToTip(b)) return VyrPairFate::Drop;
+    return a.turn < kFlat && b.turn < kFlat ? JudgeFlatPair(i, j) : VyrPairFate::Split;
   });
+  double sum = 0, squares = 0;
+  for (const Crossing& crossing : crossing_) {
+    const double size = std::min(a_[crossing.a].GetDiagonal(), b_[crossing.b].GetDiagonal());
+    sum += size;
+    squares += size * size;
+  }
   // As long as the flat pieces are, by their share of the whole.
   const double longestStep = crossing_.empty() ? size_ / 20 : 2 * squares / sum;
   tracer_ = std::make_unique<VyrTracer>(meeting_, VyrGetAxes({&a_.GetView(), &b_.GetView()}), resolution_, longestStep);
+}
+
+// The tip of a cone never gets flat: a small piece there belongs to the branches around it.
+bool VyrSurSurSearch::BelongsToTip(const VyrPiece& piece) const {
+  if (piece.turn < VyrPI) return false;
+  const double radius = piece.GetDiagonal() / 2;
+  return radius < resolution_ / 20 || (radius < size_ / 100 && IsInTouch(piece.middle.point, radius));
+}
+
+VyrPairFate VyrSurSurSearch::JudgeFlatPair(int i, int j) {
+  const VyrPiece &a = a_[i], &b = b_[j];
+  const VyrMathVector n = a.middle.d[0] ^ a.middle.d[1], m = b.middle.d[0] ^ b.middle.d[1];
+  const double angle = n.GetAngleTo(m), between = std::min(angle, VyrPI - angle), turn = a.turn + b.turn;
+  // The directions in which a branch may run then differ by less than 30 degrees: there is one at most.
+  const bool canOnlyCross = turn < between / 2;
+  if (!canOnlyCross) {
+    if (between < kShallow) {
+      if (const std::optional<VyrPairFate> fate = JudgeShallowPair(i, j)) return *fate;
+    }
+    if (IsNoMoreThanTouch(a, b)) return VyrPairFate::Drop;
+    if (!AreFinest(a, b)) return VyrPairFate::Split;
+  }
+  // The margin is for touches: here the surfaces have to meet.
+  if (VyrLowerDistance(a, b) > resolution_ / 1000) return VyrPairFate::Drop;
+  if (MayComeBack(a, b, n ^ m, turn / std::sin(between))) return VyrPairFate::Split;
+  crossing_.push_back({i, j, std::nullopt});
+  return VyrPairFate::Drop;
+}
+
+// Pieces that are nearly parallel are measured against each other. None when that leaves open what they have in common.
+std::optional<VyrPairFate> VyrSurSurSearch::JudgeShallowPair(int i, int j) {
+  const VyrPiece &a = a_[i], &b = b_[j];
+  const VyrShallowPair shallow = VyrMeasureShallowPair(a_.GetView(), a, b_.GetView(), b, resolution_);
+  VyrTraceNode at;
+  std::copy(shallow.at, shallow.at + 4, at.x);
+  const auto isKnownToPart = [&] {
+    return std::ranges::any_of(
+        partings_, [&](const VyrMathPoint& known) { return known.DistanceTo(a.middle.point) < size_ / 100; });
+  };
+  if (shallow.fate == VyrShallowPair::Together && !isKnownToPart()) {
+    commonArea_ = IsSameArea(at);
+    if (!commonArea_) partings_.push_back(a.middle.point);
+  }
+  if (shallow.fate == VyrShallowPair::CrossesOnce) {
+    // Where the gap grows as slowly as this, it may never leave the resolution.
+    const double radius = size_ / 4;
+    if (shallow.slope * radius < 2 * resolution_ && IsSameAround(at, radius)) commonArea_ = true;
+    if (!commonArea_ && MayComeBack(a, b, shallow.way, shallow.bend)) return VyrPairFate::Split;
+    crossing_.push_back({i, j, shallow});
+  }
+  if (commonArea_ || shallow.IsSettled()) return VyrPairFate::Drop;
+  return std::nullopt;
+}
+
+// Small pieces that may be parallel: a touch is sought between them, unless they lie in a known one.
+bool VyrSurSurSearch::IsNoMoreThanTouch(const VyrPiece& a, const VyrPiece& b) {
+  const double spread = a.spread + b.spread;
+  if (spread >= 5 * resolution_) return false;
+  const VyrPiece& smaller = a.GetDiagonal() < b.GetDiagonal() ? a : b;
+  const VyrMathPoint& place = smaller.middle.point;
+  const double radius = smaller.GetDiagonal() / 2;
+  if (IsInTouch(place, radius)) return true;
+  // Beside a known touch nothing new is sought before the pieces are clear of it, and in the finest ones nothing that
+  // the larger ones did not show.
+  const bool isLarge = spread > resolution_ || radius > size_ / 50;
+  if (isLarge && !IsInTouch(place, -radius)) FindTouch(a, b);
+  return commonArea_ || IsInTouch(place, radius);
+}
+
+// What nearly parallel pieces hide when they are as flat as this is no more than a touch.
+bool VyrSurSurSearch::AreFinest(const VyrPiece& a, const VyrPiece& b) const {
+  return a.spread + b.spread < resolution_ / 20;
+}
+
+// Beside a limit there may still be two pieces of a branch. Many branches run all along one: short pieces are taken as
+// they are.
+bool VyrSurSurSearch::MayComeBack(const VyrPiece& a, const VyrPiece& b, const VyrMathVector& way, double bend) const {
+  if (AreFinest(a, b) || std::min(a.GetDiagonal(), b.GetDiagonal()) <= size_ / 40) return false;
+  return MayComeBack(a_, a, b, way, bend) || MayComeBack(b_, b, a, way, bend);
 }
 
 // Whether the branch with a facing piece, which runs this way and bends by an angle there, may leave the range over one
