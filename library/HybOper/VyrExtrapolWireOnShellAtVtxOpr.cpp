@@ -1,6 +1,8 @@
 // Where an element starts and ends.
 #include "VyrExtrapolWireOnShellAtVtxOpr.h"
 
+#include <algorithm>
+
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrContactNodes.h"
@@ -65,10 +67,32 @@ VyrVertex* VyrExtrapolWireOnShellAtVtxOpr::RetrieveVertexUnderVertex(VyrVertex* 
   return FindSupport<VyrVertex>(vertex, shellBody_);
 }
 
-// That of the wire's edge, since the vertex may lie between several. A wire that runs along an edge of the shell may go
-// on in either face beside it; where that edge has a gap, the wire knows only one of them.
+VyrEdge* VyrExtrapolWireOnShellAtVtxOpr::StepBack(const VyrEdge* edge, VyrVertex*& vertex) const {
+  VyrVertex* ends[2];
+  edge->GetVertices(ends[0], ends[1]);
+  vertex = ends[ends[0] == vertex];
+  VyrListPtrVyrCell edges;
+  if (vertex) vertex->GetBoundedCells(workingBody_, edges);
+  edges.RemoveValue(edge);
+  return edges.Size() == 1 ? static_cast<VyrEdge*>(edges[1]) : nullptr;
+}
+
+// That of the wire's edge, since the vertex may lie between several. A short edge right behind a fold may lie on both
+// sides of it, and the wire comes from the other one. A wire that runs along an edge of the shell may go on in either
+// face beside it; where that edge has a gap, the wire knows only one of them.
 VyrFace* VyrExtrapolWireOnShellAtVtxOpr::GetSupportFace(VyrEdge* wireEdge) const {
-  if (auto* const face = FindSupport<VyrFace>(wireEdge, shellBody_)) return face;
+  if (auto* const face = FindSupport<VyrFace>(wireEdge, shellBody_)) {
+    VyrVertex* vertex = start_.vertex;
+    VyrListPtrVyrCell supports, left;
+    VyrTopologicalOperator::GetAllCellSupports(wireEdge, supports, 0);
+    if (const VyrEdge* const before = supports.Size() > 1 ? StepBack(wireEdge, vertex) : nullptr) {
+      VyrTopologicalOperator::GetAllCellSupports(before, left, 0);
+    }
+    const auto entered = std::ranges::find_if(supports, [&](VyrCell* support) {
+      return VyrAs<VyrFace>(support) && support->IsIn(shellBody_) && !left.Locate(support);
+    });
+    return left.Size() && entered != supports.end() ? static_cast<VyrFace*>(*entered) : face;
+  }
   const VyrEdge* along = FindSupport<VyrEdge>(wireEdge, shellBody_);
   if (!along) along = RetrieveEdgeUnderVertex(start_.vertex);
   if (!along) return nullptr;
@@ -85,10 +109,10 @@ VyrFace* VyrExtrapolWireOnShellAtVtxOpr::GetSupportFace(VyrEdge* wireEdge) const
 // ---- Conditions at the ends
 
 // The direction is that of the edge, whether it starts or ends here.
-void VyrExtrapolWireOnShellAtVtxOpr::ComputeGeometriesAtVertex(VyrEdge* edge, Place& place) const {
+void VyrExtrapolWireOnShellAtVtxOpr::ComputeGeometriesAtVertex(const VyrFace* face, VyrEdge* edge, Place& place) const {
   short orientation = 1;
   VyrEdgeCurve* const curve = edge ? edge->GetCurve(&orientation) : nullptr;
-  VyrPCurve* const pcurve = curve && face_ ? curve->GetPCurve(face_->GetSurface()) : nullptr;
+  VyrPCurve* const pcurve = curve && face ? curve->GetPCurve(face->GetSurface()) : nullptr;
   VyrCrvParam at;
   if (!pcurve || !place.vertex || !place.vertex->GetParamOnEdge(edge, at)) {
     throw VyrTopOpIntError("TopOpIntExtrapolWireOnShellInternalError_ERR_6052");
@@ -102,14 +126,62 @@ void VyrExtrapolWireOnShellAtVtxOpr::ComputeGeometriesAtVertex(VyrEdge* edge, Pl
 void VyrExtrapolWireOnShellAtVtxOpr::ComputeStartConditions(VyrEdge* wireEdge) {
   previousEdge_ = wireEdge;
   face_ = GetSupportFace(wireEdge);
-  ComputeGeometriesAtVertex(wireEdge, start_);
-  if (start_.vertex->GetSide(wireEdge) == 1) start_.direction = -start_.direction;
+  ComputeWayOut(face_, wireEdge, start_);
+  GoOnAsBeforeEdges(wireEdge);
+}
+
+void VyrExtrapolWireOnShellAtVtxOpr::ComputeWayOut(const VyrFace* face, VyrEdge* edge, Place& place) const {
+  ComputeGeometriesAtVertex(face, edge, place);
+  if (place.vertex->GetSide(edge) == 1) place.direction = -place.direction;
+}
+
+// A wire that ends within the resolution behind an edge of the shell lies along that edge from where it came there, and
+// maybe along the next one. It goes on as it came.
+void VyrExtrapolWireOnShellAtVtxOpr::GoOnAsBeforeEdges(VyrEdge* wireEdge) {
+  std::vector<VyrEdge*> along;  // from the end back
+  std::vector<VyrVertex*> passed{start_.vertex};
+  VyrEdge* edge = wireEdge;
+  while (edge && FindSupport<VyrEdge>(edge, shellBody_)) {
+    along.push_back(edge);
+    VyrVertex* vertex = passed.back();
+    edge = StepBack(edge, vertex);
+    passed.push_back(vertex);
+  }
+  Place came;
+  came.vertex = passed.back();
+  VyrUnfoldedWay way{FindSupport<VyrFace>(edge, shellBody_), {}, {}};
+  if (along.empty() || !way.face) return;
+  ComputeWayOut(way.face, edge, came);
+  way.direction = came.direction;
+  VyrTopData data(GetConfiguration());
+  constexpr double kReach = 1.5;  // in resolutions, with a reserve for curves that sway
+  double aside = 0;
+  for (std::size_t i = along.size(); i-- > 0;) {
+    const auto* const below = FindSupport<VyrEdge>(along[i], shellBody_);
+    if (!below->IsBounding(way.face)) {
+      VyrVertex* const corner = RetrieveVertexUnderVertex(passed[i + 1]);
+      if (!corner) return;
+      const std::vector<VyrUnfoldedWay> ways = VyrUnfoldAround(corner, shell_, way, &data);
+      const auto next = std::ranges::find_if(ways, [&](const auto& one) { return below->IsBounding(one.face); });
+      if (next == ways.end()) return;
+      way = *next;
+    }
+    const VyrMathVector covered = passed[i]->GetMathPoint() - passed[i + 1]->GetMathPoint();
+    aside += (covered ^ way.direction).Norm() / way.direction.Norm();
+    if (covered * way.direction <= 0 || aside > kReach * factory_->GetTolerance().GetResolution()) return;
+    const VyrPCurve* const border = below->GetPCurve(way.face);
+    const VyrCrvParam foot = VyrFindFootOn(*below, passed[i]->GetMathPoint());
+    way.place = border->EvalSurParam(below->GetCurve()->ConvertParam(foot, border));
+  }
+  face_ = way.face;
+  start_.param = way.place;
+  start_.direction = way.direction;
 }
 
 void VyrExtrapolWireOnShellAtVtxOpr::ComputeEndConditions() {
   end_.shellEdge = RetrieveEdgeUnderVertex(end_.vertex);
   if (!end_.shellEdge) end_.shellVertex = RetrieveVertexUnderVertex(end_.vertex);
-  ComputeGeometriesAtVertex(resultEdges_[resultEdges_.Size()], end_);
+  ComputeGeometriesAtVertex(face_, resultEdges_[resultEdges_.Size()], end_);
 }
 
 // ---- From face to face

@@ -175,7 +175,14 @@ TEST_F(ExtrapolationOnShell, GoesOnFromBesideACorner) {
   VyrBody* const shell = Keep(MakeGridShell(*factory_, 2));
   const struct {
     double beside, before, angle;
-  } cases[] = {{0.0003, 0.002, 0.3}, {0.0008, 0.0008, 0.3}, {0.0012, 0.002, 2.5}, {0.0001, 0.009, 0.02}};
+  } cases[] = {{0.0003, 0.002, 0.3},
+               {0.0008, 0.0008, 0.3},
+               {0.0012, 0.002, 2.5},
+               {0.0001, 0.009, 0.02},
+               // laid along an edge, and the next one, at their end
+               {0.0009, 0.0001, 0.35},
+               {0.0005, 3, 0.01},
+               {0.0007, -0.01, 0.04}};
   for (const auto& [beside, before, angle] : cases) {
     SCOPED_TRACE(testing::Message() << beside << " beside, " << before << " before, at " << angle);
     const VyrMathVector way(std::cos(angle), std::sin(angle), 0), aside(-way.GetY(), way.GetX(), 0);
@@ -225,6 +232,29 @@ TEST_F(ExtrapolationOnShell, CrossesAJointAtAFlatAngle) {
     double length = 0;
     for (int i = 1; i <= result->GetNbDomains(); ++i) length += MeasureLength(result->GetDomain(i));
     EXPECT_NEAR(length, kSize * (1 + 0.12 * 0.12 / 6), 1);
+  }
+}
+
+// What reaches 1.4 resolutions over a sharp fold lies on both sides of it.
+TEST_F(ExtrapolationOnShell, GoesOnFromRightBehindAFold) {
+  const double fold = 2.4, angle = 0.4, over = 0.0014;
+  const VyrMathVector down(std::cos(fold), 0, std::sin(fold));
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, VyrMathO, {-10, 0, 0}, {0, 10, 0})),
+                           Keep(MakeSheet(*factory_, VyrMathO, down * 10, {0, 10, 0}))};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->Run();
+  VyrBody* const shell = Keep(join->GetResult());
+  const auto getPoint = [&](double x) {
+    return VyrMathPoint(0, 3 + x * std::tan(angle), 0) + (x < 0 ? VyrMathVector(x, 0, 0) : down * x);
+  };
+  for (const int side : {1, -1}) {
+    VyrBody* const wire = Lay(shell, {getPoint(-4 * side), getPoint(0), getPoint(over * side)});
+    VyrExtrapolOpWireOnShell op(factory_, nullptr, wire, shell);
+    Mark(op, wire, kMarkEnd);
+    const auto* const extension = static_cast<VyrWire*>(Run(op, wire, shell)->GetDomain(2));
+    ASSERT_TRUE(extension);
+    const VyrMathPoint end = extension->GetVertex(extension->GetNbCells())->GetMathPoint();
+    EXPECT_LT(end.DistanceTo(getPoint(side > 0 ? 10 : -3 / std::tan(angle))), 0.02);
   }
 }
 

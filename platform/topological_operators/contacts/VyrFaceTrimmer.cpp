@@ -204,7 +204,10 @@ std::optional<VyrFaceTrimmer::Stop> VyrFaceTrimmer::JoinTouches(const VyrPCurve*
     const std::optional<double> touch = edge ? FindTouch(*pcurve, limits, whole_, from, to, *edge) : std::nullopt;
     if (!touch) continue;
     if (whole_ && stops.size() == 2) return Stop{*touch, Locate(pcurve, *touch)};
-    isDropped[i - 1] = isDropped[i] = true;
+    // At a corner the curve comes from beside another edge.
+    for (const std::size_t end : {i - 1, i}) {
+      isDropped[end] = isDropped[end] || !stops[end].place.vertex || stops[end].at == *touch;
+    }
     touches.push_back(*touch);
   }
   if (touches.empty()) return std::nullopt;
