@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "VyrContactNodes.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrFace.h"
 #include "VyrPCurve.h"
 

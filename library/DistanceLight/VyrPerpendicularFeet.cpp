@@ -2,9 +2,9 @@
 
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
-#include "VyrContactNodes.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrFace.h"
 #include "VyrFaceLocator.h"
 #include "VyrFaceTree.h"
@@ -59,10 +59,7 @@ VyrPerpendicularFoot VyrPerpendicularFeet::Find(const VyrMathPoint& point) const
 bool VyrPerpendicularFeet::HasEdgeWithin(const VyrMathPoint& point, double distance) const {
   bool isFound = false;
   const auto isNear = [&](const VyrMathBox& box) { return !isFound && box.DistanceTo(point) < distance; };
-  edgeTree_.Walk(isNear, [&](int i) {
-    const VyrEdge& edge = *edges_[i + 1];
-    isFound = edge.GetCurve()->EvalPoint(VyrFindFootOn(edge, point)).DistanceTo(point) < distance;
-  });
+  edgeTree_.Walk(isNear, [&](int i) { isFound = VyrGetDistanceFrom(*edges_[i + 1], point) < distance; });
   return isFound;
 }
 

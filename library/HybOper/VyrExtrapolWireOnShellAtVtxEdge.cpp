@@ -3,9 +3,9 @@
 
 #include "VyrAs.h"
 #include "VyrBody.h"
-#include "VyrContactNodes.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrExtrapolWireOnShellAtVtxOpr.h"
 #include "VyrExtrapolWireOnShellContext.h"
 #include "VyrFace.h"

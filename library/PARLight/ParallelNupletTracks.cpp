@@ -5,9 +5,9 @@
 #include "ParallelSupports.h"
 #include "TrackParams.h"
 #include "VyrBody.h"
-#include "VyrContactNodes.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
+#include "VyrEdgeFoot.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -157,7 +157,7 @@ void VyrParallelNuplet::CutEdgeWithFace(VyrEdge* track, VyrCurve* curve, VyrFace
     for (int i = 1; i <= count; ++i) {
       const auto* const piece = VyrAs<VyrEdge>(cutCells[i]);
       if (!piece || isOut(i)) continue;
-      const double distance = piece->GetCurve()->EvalPoint(VyrFindFootOn(*piece, place)).DistanceTo(place);
+      const double distance = VyrGetDistanceFrom(*piece, place);
       if (distance < least) kept = i, least = distance;
     }
   }

@@ -8,10 +8,10 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
-#include "VyrContactNodes.h"
 #include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrExtremityCode.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroVersionLevels.h"
@@ -45,8 +45,7 @@ const VyrVertex* FindVertex(const VyrWire* wire, const VyrVertex* vertex, double
 double GetDistanceBeside(const VyrEdge* edge, const VyrEdge* other) {
   VyrCrvParam middle;
   middle.SetParam(0.5, edge->GetLimits());
-  const VyrMathPoint place = edge->GetCurve()->EvalPoint(middle);
-  return other->GetCurve()->EvalPoint(VyrFindFootOn(*other, place)).DistanceTo(place);
+  return VyrGetDistanceFrom(*other, edge->GetCurve()->EvalPoint(middle));
 }
 
 bool IsSpline(const VyrEdge* edge) {

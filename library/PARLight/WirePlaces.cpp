@@ -1,9 +1,9 @@
 #include "WirePlaces.h"
 
 #include "VyrCellsOf.h"
-#include "VyrContactNodes.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 
 WirePlaces::WirePlaces(const VyrTopology* wire) : edges_(VyrCellsOf<VyrEdge>(wire)) {
   std::vector<VyrMathBox> boxes(edges_.Size());
@@ -16,7 +16,7 @@ WirePlaces::Way WirePlaces::FindWay(const VyrMathPoint& place) const {
   tree_.VisitNearestPairs(VyrBoxTree({{place, place}}), [&](int i, int, double squaredDistance) {
     if (squaredDistance >= way.length * way.length) return false;
     VyrEdge* const edge = edges_[i + 1];
-    const VyrMathPoint foot = edge->GetCurve()->EvalPoint(VyrFindFootOn(*edge, place));
+    const VyrMathPoint foot = VyrGetFootOn(*edge, place);
     const double distance = place.DistanceTo(foot);
     if (distance < way.length) way = {place, foot, distance, edge};
     return true;

@@ -5,12 +5,12 @@
 #include "VyrCellCrossings.h"
 #include "VyrCellGroups.h"
 #include "VyrClosedTrim.h"
-#include "VyrContactNodes.h"
 #include "VyrCutErrors.h"
 #include "VyrCutSlivers.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceLocator.h"
@@ -71,8 +71,7 @@ private:
   }
   bool LiesOn(const VyrMathPoint& place, VyrCell* cell) const {
     if (cell->GetDimension() == 1) {
-      const auto* const edge = static_cast<VyrEdge*>(cell);
-      return edge->GetCurve()->EvalPoint(VyrFindFootOn(*edge, place)).DistanceTo(place) <= tolerance_;
+      return VyrGetDistanceFrom(*static_cast<VyrEdge*>(cell), place) <= tolerance_;
     }
     const auto* const face = static_cast<VyrFace*>(cell);
     VyrSurParam at;

@@ -364,6 +364,9 @@ private:
   void DropCrumbs();
   // The nodes at the ends of a piece without a length become one.
   void DropShortPieces();
+  // Whether both its ends are one, though it may be longer than the resolution.
+  bool StaysInOnePlace(const Piece& piece, int start, int end, bool isSpur) const;
+  void UniteEndsBesideNodes(const std::vector<int>& degrees);
   std::vector<std::vector<Step>> ChainPieces() const;
   // 1 when the piece runs along (second normal) x (first normal), -1 against it, 0 when the faces touch.
   int GetRunningSense(const Piece& piece) const;

@@ -28,9 +28,6 @@ struct VyrContactSide {
   void Join(const VyrContactSide& other);
 };
 
-// The nearest place of an edge.
-VyrCrvParam VyrFindFootOn(const VyrEdge& edge, const VyrMathPoint& point);
-
 // Where a point within reach of it lies on what all cells have in common: a face, else the nearest edge, else a vertex.
 std::optional<VyrContactSide> VyrFindCommonPlace(const VyrListPtrVyrCell& cells, const VyrMathPoint& point,
                                                  double reach);

@@ -13,6 +13,7 @@
 #include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrFaceLocator.h"
@@ -107,8 +108,7 @@ double FindSine(const VyrCell* a, const VyrCell* b, const VyrMathPoint& place) {
 
 // The same along an edge, as far as its curves lie apart.
 bool RunsBy(const VyrEdge& edge, const VyrMathPoint& place, double tolerance, double sine) {
-  const VyrMathPoint foot = edge.GetCurve()->EvalPoint(VyrFindFootOn(edge, place));
-  return place.DistanceTo(foot) < edge.GetCurve()->GetGap() / std::max(sine, kLeastSine) + tolerance;
+  return VyrGetDistanceFrom(edge, place) < edge.GetCurve()->GetGap() / std::max(sine, kLeastSine) + tolerance;
 }
 
 // The places that two cells share anyhow.

@@ -4,10 +4,10 @@
 #include "VyrBoxTree.h"
 #include "VyrCellGroups.h"
 #include "VyrCellsOf.h"
-#include "VyrContactNodes.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceTree.h"
@@ -107,7 +107,7 @@ private:
       std::vector<VyrEdge*>& alike = open[getKey(edge)];
       const VyrMathPoint middle = edge->GetRepresentativePoint();
       const auto found = std::find_if(alike.begin(), alike.end(), [&](const VyrEdge* first) {
-        return first->GetCurve()->EvalPoint(VyrFindFootOn(*first, middle)).DistanceTo(middle) <= tolerance_;
+        return VyrGetDistanceFrom(*first, middle) <= tolerance_;
       });
       if (found == alike.end()) continue;
       VyrEdge* const first = *found;

@@ -10,6 +10,7 @@
 #include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrFaceTree.h"
@@ -54,12 +55,9 @@ bool IsAtEnd(const VyrVertex& end, const VyrEdge& edge, const VyrMathPoint& poin
 bool IsNearerEdge(const VyrCell& first, const VyrCell& second, const VyrCell& other, const VyrMathPoint& place) {
   if (&first == &second || std::max({first.GetDimension(), second.GetDimension(), other.GetDimension()}) > 1)
     return false;
-  const auto findFoot = [](const VyrCell& cell, const VyrMathPoint& point) {
-    const auto& edge = static_cast<const VyrEdge&>(cell);
-    return edge.GetCurve()->EvalPoint(VyrFindFootOn(edge, point));
-  };
-  const VyrMathPoint there = findFoot(other, place);
-  return findFoot(first, there).DistanceTo(there) < findFoot(second, there).DistanceTo(there);
+  const VyrMathPoint there = VyrGetFootOn(static_cast<const VyrEdge&>(other), place);
+  return VyrGetDistanceFrom(static_cast<const VyrEdge&>(first), there) <
+         VyrGetDistanceFrom(static_cast<const VyrEdge&>(second), there);
 }
 
 using FacePairs = std::vector<std::pair<int, int>>;
@@ -340,9 +338,7 @@ double VyrContactFinder::GetGapOf(const VyrCell* cell) {
 }
 
 VyrVertex* VyrContactFinder::FindSharpCorner(const VyrEdge& edge, const VyrMathPoint& point) const {
-  const auto isNear = [&](const VyrEdge& next) {
-    return next.GetCurve()->EvalPoint(VyrFindFootOn(next, point)).DistanceTo(point) < resolution_;
-  };
+  const auto isNear = [&](const VyrEdge& next) { return VyrGetDistanceFrom(next, point) < resolution_; };
   VyrVertex* ends[2];
   edge.GetVertices(ends[0], ends[1]);
   for (VyrVertex* const end : ends) {
@@ -485,7 +481,7 @@ int VyrContactFinder::AddPiece(Piece piece) {
   const auto isPassed = [&](const VyrCell* support) {
     if (support->GetDimension() != 1) return false;
     const auto& edge = static_cast<const VyrEdge&>(*support);
-    const auto getFoot = [&](int node) { return edge.GetCurve()->EvalPoint(VyrFindFootOn(edge, nodes_[node].point)); };
+    const auto getFoot = [&](int node) { return VyrGetFootOn(edge, nodes_[node].point); };
     return length < getFoot(piece.nodes[0]).DistanceTo(getFoot(piece.nodes[1])) / 2;
   };
   const double apart = nodes_[piece.nodes[0]].point.DistanceTo(nodes_[piece.nodes[1]].point);

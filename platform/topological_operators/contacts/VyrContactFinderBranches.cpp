@@ -5,6 +5,7 @@
 #include "VyrContactFinder.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrFaceTrimmer.h"

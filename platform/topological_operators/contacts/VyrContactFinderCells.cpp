@@ -7,6 +7,7 @@
 #include "VyrCurveLength.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIntersectionPCrvPCrv.h"
@@ -308,65 +309,75 @@ std::vector<int> VyrContactFinder::CountPiecesAtNodes() const {
   return counts;
 }
 
+namespace {
+// What two nodes have in common on one operand.
+bool AreTwoCorners(const VyrContactSide& a, const VyrContactSide& b) {
+  return a.vertex && b.vertex && a.vertex != b.vertex;
+}
+
+// Also with what crosses an edge beside its end there.
+bool AreOneCorner(const VyrContactSide& a, const VyrContactSide& b) {
+  if (a.vertex && b.vertex) return a.vertex == b.vertex;
+  return (a.vertex && b.edge && a.vertex->IsBounding(b.edge)) || (b.vertex && a.edge && b.vertex->IsBounding(a.edge));
+}
+
+// On edges so close to each other that nothing is between them.
+bool AreBesideEachOther(const VyrContactNode& a, const VyrContactNode& b, int k, double resolution) {
+  const VyrEdge *const first = a.sides[k].edge, *const second = b.sides[k].edge;
+  return first && second && first != second && VyrGetDistanceFrom(*second, a.point) < resolution &&
+         VyrGetDistanceFrom(*first, b.point) < resolution;
+}
+
+// One on an edge, and one in a face that ends there, hardly clear of it: where one edge of the other operand passes.
+bool IsBesideEdge(const VyrContactNode& onEdge, const VyrContactNode& inFace, int k, double resolution) {
+  const VyrEdge* const passing = onEdge.sides[1 - k].edge;
+  if (!passing || passing != inFace.sides[1 - k].edge) return false;
+  const VyrContactSide &a = onEdge.sides[k], &b = inFace.sides[k];
+  if (!a.edge || b.edge || b.vertex || !b.face || !a.edge->IsBounding(b.face)) return false;
+  return VyrGetDistanceFrom(*a.edge, inFace.point) < kVyrAlongEdge * resolution;
+}
+}  // namespace
+
 void VyrContactFinder::DropShortPieces() {
-  const auto areTwoCorners = [&](int node, int other, int k) {
-    const VyrVertex *const corner = nodes_[node].sides[k].vertex, *const next = nodes_[other].sides[k].vertex;
-    return corner && next && corner != next;
-  };
-  const auto areOneCorner = [&](int node, int other, int k) {
-    const VyrContactSide &a = nodes_[node].sides[k], &b = nodes_[other].sides[k];
-    if (a.vertex && b.vertex) return a.vertex == b.vertex;
-    return (a.vertex && b.edge && a.vertex->IsBounding(b.edge)) || (b.vertex && a.edge && b.vertex->IsBounding(a.edge));
-  };
-  // On edges so close to each other that nothing is between them.
-  const auto areBesideEachOther = [&](int node, int other, int k) {
-    const auto isNear = [&](int from, int to) {
-      const VyrEdge* const edge = nodes_[to].sides[k].edge;
-      const VyrMathPoint& point = nodes_[from].point;
-      return edge && edge->GetCurve()->EvalPoint(VyrFindFootOn(*edge, point)).DistanceTo(point) < resolution_;
-    };
-    return nodes_[node].sides[k].edge != nodes_[other].sides[k].edge && isNear(node, other) && isNear(other, node);
-  };
-  // One on an edge, and one in a face that ends there, hardly clear of it: where one edge of the other operand passes.
-  const auto isBesideEdge = [&](int node, int other, int k) {
-    const VyrContactSide &a = nodes_[node].sides[k], &b = nodes_[other].sides[k];
-    const VyrEdge* const passing = nodes_[node].sides[1 - k].edge;
-    if (!passing || passing != nodes_[other].sides[1 - k].edge) return false;
-    if (!a.edge || b.edge || b.vertex || !b.face || !a.edge->IsBounding(b.face)) return false;
-    const VyrMathPoint& point = nodes_[other].point;
-    return a.edge->GetCurve()->EvalPoint(VyrFindFootOn(*a.edge, point)).DistanceTo(point) < kVyrAlongEdge * resolution_;
-  };
   const std::vector<int> degrees = CountPiecesAtNodes();
   for (Piece& piece : pieces_) {
     const int start = nodes_.GetMain(piece.nodes[0]), end = nodes_.GetMain(piece.nodes[1]);
-    if (start == end || areTwoCorners(start, end, 0) || areTwoCorners(start, end, 1)) continue;
     // What ends freely has gone there and back between two edges that nearly meet.
     const bool isSpur = degrees[piece.nodes[0]] == 1 || degrees[piece.nodes[1]] == 1;
-    // A corner is one place only, also with what crosses an edge beside its end there.
-    const bool isAtCorner = areOneCorner(start, end, 0) || areOneCorner(start, end, 1);
-    const double reach = VyrContactNodes::kReach * resolution_;
-    double shortest = isSpur || isAtCorner ? reach : resolution_;
-    // Along a joined edge what is no longer than its gap leads to no other place.
-    double length = VyrGetCurveLength(*piece.curve, piece.from, piece.to);
-    for (const VyrCell* const support : piece.supports) {
-      if (support->GetDimension() != 1) continue;
-      const auto& edge = static_cast<const VyrEdge&>(*support);
-      const double gap = edge.GetCurve()->GetGap();
-      if (gap <= resolution_) continue;
-      shortest = std::max(shortest, gap + VyrContactNodes::kReach * resolution_);
-      const auto getFoot = [&](int node) {
-        return edge.GetCurve()->EvalPoint(VyrFindFootOn(edge, nodes_[node].point));
-      };
-      length = std::min(length, getFoot(start).DistanceTo(getFoot(end)));
-    }
-    const auto isOnePlace = [&](int k) {
-      return areBesideEachOther(start, end, k) || isBesideEdge(start, end, k) || isBesideEdge(end, start, k);
-    };
-    if (length >= shortest && (length >= reach || !(isOnePlace(0) || isOnePlace(1)))) continue;
+    if (start == end || !StaysInOnePlace(piece, start, end, isSpur)) continue;
     nodes_.Unite(start, end);
     piece.isDropped = true;
   }
-  // In the corners of both faces the search may miss a piece as short.
+  UniteEndsBesideNodes(degrees);
+  SettlePieces();
+}
+
+bool VyrContactFinder::StaysInOnePlace(const Piece& piece, int start, int end, bool isSpur) const {
+  const VyrContactNode &first = nodes_[start], &last = nodes_[end];
+  const auto isAnySide = [&](const auto& isMeant) {
+    return isMeant(first.sides[0], last.sides[0]) || isMeant(first.sides[1], last.sides[1]);
+  };
+  if (isAnySide(AreTwoCorners)) return false;
+  const double reach = VyrContactNodes::kReach * resolution_;
+  double shortest = isSpur || isAnySide(AreOneCorner) ? reach : resolution_;
+  double length = VyrGetCurveLength(*piece.curve, piece.from, piece.to);
+  // Along a joined edge what is no longer than its gap leads to no other place.
+  for (const VyrCell* const support : piece.supports) {
+    const double gap = GetGapOf(support);
+    if (gap <= resolution_) continue;
+    const auto& edge = static_cast<const VyrEdge&>(*support);
+    shortest = std::max(shortest, gap + reach);
+    length = std::min(length, VyrGetFootOn(edge, first.point).DistanceTo(VyrGetFootOn(edge, last.point)));
+  }
+  if (length < shortest) return true;
+  return length < reach && std::ranges::any_of(std::array{0, 1}, [&](int k) {
+           return AreBesideEachOther(first, last, k, resolution_) || IsBesideEdge(first, last, k, resolution_) ||
+                  IsBesideEdge(last, first, k, resolution_);
+         });
+}
+
+// In the corners of both faces the search may miss a short piece.
+void VyrContactFinder::UniteEndsBesideNodes(const std::vector<int>& degrees) {
   const auto isEnd = [&](int node) { return degrees[node] == 1; };
   for (int node = 0; node < static_cast<int>(degrees.size()); ++node) {
     if (nodes_[node].main >= 0 || !isEnd(node)) continue;
@@ -382,7 +393,6 @@ void VyrContactFinder::DropShortPieces() {
     if (other < 0 && isInCorner) other = nodes_.FindBeside(node, leadsOn);
     if (other >= 0) nodes_.Unite(node, other);
   }
-  SettlePieces();
 }
 
 bool VyrContactFinder::UseMainNodes() {

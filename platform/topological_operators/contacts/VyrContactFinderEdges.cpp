@@ -9,6 +9,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeCurveComputation.h"
+#include "VyrEdgeFoot.h"
 #include "VyrEdgePassage.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
@@ -168,8 +169,7 @@ bool VyrContactFinder::RunTogether(const VyrEdge& first, const VyrEdge& second, 
                                    const VyrMathPoint& to) const {
   return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double part) {
     const VyrMathPoint between = from + (to - from) * part;
-    const VyrMathPoint foot = first.GetCurve()->EvalPoint(VyrFindFootOn(first, between));
-    return foot.DistanceTo(second.GetCurve()->EvalPoint(VyrFindFootOn(second, between))) <= resolution_;
+    return VyrGetFootOn(first, between).DistanceTo(VyrGetFootOn(second, between)) <= resolution_;
   });
 }
 

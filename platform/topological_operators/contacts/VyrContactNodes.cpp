@@ -10,6 +10,7 @@
 #include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
@@ -88,12 +89,6 @@ void VyrContactSide::Join(const VyrContactSide& other) {
     onEdge = other.onEdge;
   }
   if (!vertex) vertex = other.vertex;
-}
-
-VyrCrvParam VyrFindFootOn(const VyrEdge& edge, const VyrMathPoint& point) {
-  const VyrEdgeCurve& curve = *edge.GetCurve();
-  const VyrCrvLimits limits = edge.GetLimits();
-  return {VyrFindNearest(curve, point, limits.GetLow().GetParam(), limits.GetHigh().GetParam()), &curve};
 }
 
 std::optional<VyrContactSide> VyrFindCommonPlace(const VyrListPtrVyrCell& cells, const VyrMathPoint& point,

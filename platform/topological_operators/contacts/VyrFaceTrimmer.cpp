@@ -4,10 +4,10 @@
 #include <functional>
 #include <optional>
 
-#include "VyrContactNodes.h"
 #include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrFlatBorder.h"
@@ -103,7 +103,7 @@ std::optional<double> FindTouch(const VyrPCurve& pcurve, const VyrCrvLimits& lim
     const VyrCrvParam onPCurve(at, &pcurve);
     const VyrMathPoint point =
         whole ? whole->EvalPoint(whole->ConvertParam(onPCurve, whole)) : pcurve.EvalPoint(onPCurve);
-    return edge.GetCurve()->EvalPoint(VyrFindFootOn(edge, point)).DistanceTo(point);
+    return VyrGetDistanceFrom(edge, point);
   };
   const std::array<double, 2> ends = FollowBeside(measure, {from, to}, {most[0], most[1]}, resolution);
   const bool leaves = std::max(measure(ends[0]), measure(ends[1])) > kLeaving * resolution;

@@ -8,6 +8,7 @@
 #include "VyrDomainCuts.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrFewList.h"
@@ -39,16 +40,6 @@ Cuts Select(const Cuts& cuts, int guestDimension, int supportDimension) {
   return selected;
 }
 
-bool RunTogether(const VyrEdge& edge, const VyrEdge& other) {
-  const VyrCrvLimits limits = edge.GetLimits();
-  return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double ratio) {
-    VyrCrvParam at;
-    at.SetParam(ratio, limits);
-    const VyrMathPoint point = edge.GetCurve()->EvalPoint(at);
-    const VyrMathPoint foot = other.GetCurve()->EvalPoint(VyrFindFootOn(other, point));
-    return foot.DistanceTo(point) < edge.GetTolerance().GetResolution();
-  });
-}
 }  // namespace
 
 VyrDisconnector::VyrDisconnector(VyrBody* body, VyrDomain* domain, VyrKroJournalList* journal)
@@ -264,7 +255,7 @@ bool VyrDisconnector::IsWithoutWidth(const VyrFaceArrangement::Region& region) c
   VyrEdge* edges[2];
   for (const int k : {0, 1}) edges[k] = region.front().uses[k].edge.edge;
   if (edges[0] == edges[1] || (barriers_.contains(edges[0]) && barriers_.contains(edges[1]))) return false;
-  return RunTogether(*edges[0], *edges[1]);
+  return VyrRunsAlong(*edges[0], *edges[1], edges[0]->GetTolerance().GetResolution());
 }
 
 void VyrDisconnector::UniteEdges(const std::vector<std::pair<VyrEdge*, VyrEdge*>>& twins) {

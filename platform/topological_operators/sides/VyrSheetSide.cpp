@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "VyrAs.h"
-#include "VyrContactNodes.h"
 #include "VyrDistanceMinPtSur.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrFace.h"
 #include "VyrFaceLocator.h"
 #include "VyrFaceTree.h"
@@ -20,10 +20,6 @@
 #include "VyrTolerance.h"
 
 namespace {
-VyrMathPoint FindNearest(const VyrEdge& edge, const VyrMathPoint& point) {
-  return edge.GetCurve()->EvalPoint(VyrFindFootOn(edge, point));
-}
-
 // The nearest place of some faces seen from a point, and its side when they are those of a shell.
 class NearestPlace {
 public:
@@ -54,7 +50,7 @@ private:
 
   // A sharp edge has the sides of the two faces between which it lies.
   void LookAt(const VyrEdge* edge) {
-    const VyrMathPoint place = FindNearest(*edge, point_);
+    const VyrMathPoint place = VyrGetFootOn(*edge, point_);
     VyrListPtrVyrCell beside;
     if (shell_) edge->GetBoundedCells(shell_, beside);
     VyrMathVector normal;
@@ -155,7 +151,7 @@ private:
     VyrMathPoint found;
     double least = VyrMathInfinite;
     for (const VyrCell* const edge : cells_) {
-      const VyrMathPoint place = FindNearest(static_cast<const VyrEdge&>(*edge), far);
+      const VyrMathPoint place = VyrGetFootOn(static_cast<const VyrEdge&>(*edge), far);
       if (place.DistanceTo(far) >= least) continue;
       found = place;
       least = place.DistanceTo(far);

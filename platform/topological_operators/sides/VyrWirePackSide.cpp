@@ -3,12 +3,12 @@
 #include <optional>
 
 #include "VyrBody.h"
-#include "VyrContactNodes.h"
 #include "VyrCrvParam.h"
 #include "VyrCutOperands.h"
 #include "VyrDomainCuts.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrFace.h"
 #include "VyrLyingLinks.h"
 #include "VyrMathConstants.h"

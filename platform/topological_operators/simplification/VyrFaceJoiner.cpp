@@ -11,6 +11,7 @@
 #include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceArrangement.h"
@@ -317,17 +318,10 @@ void VyrFaceJoiner::ForbidAcrossSlits(const VyrHashTable<VyrCell>& edges) {
     cell->GetBoundingBox(boxes.emplace_back());
   }
   const double resolution = body_->GetTolerance().GetResolution();
-  const auto lieTogether = [&](const VyrEdge& edge, const VyrEdge& other) {
-    return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double ratio) {
-      VyrCrvParam at;
-      at.SetParam(ratio, edge.GetLimits());
-      const VyrMathPoint point = edge.GetCurve()->EvalPoint(at);
-      return other.GetCurve()->EvalPoint(VyrFindFootOn(other, point)).DistanceTo(point) < resolution;
-    });
-  };
   const VyrBoxTree tree(boxes);
   for (const auto& [i, j] : tree.FindPairs(tree, resolution)) {
-    if (j <= i || (!lieTogether(*free[i], *free[j]) && !lieTogether(*free[j], *free[i]))) continue;
+    if (j <= i) continue;
+    if (!VyrRunsAlong(*free[i], *free[j], resolution) && !VyrRunsAlong(*free[j], *free[i], resolution)) continue;
     VyrListPtrVyrCell faces;
     free[i]->GetBoundedCells(within_, faces);
     free[j]->GetBoundedCells(within_, faces);

@@ -10,6 +10,7 @@
 #include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrEdgeNormals.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
@@ -28,8 +29,7 @@ bool VyrRunsInGaps(const VyrListPtrVyrEdge& gaps, const std::function<VyrMathPoi
   for (int i = 0; i <= kProbes; ++i) {
     const VyrMathPoint place = way(double(i) / kProbes);
     const bool isInOne = std::ranges::any_of(gaps, [&](const VyrEdge* edge) {
-      const VyrEdgeCurve* const curve = edge->GetCurve();
-      return curve->EvalPoint(VyrFindFootOn(*edge, place)).DistanceTo(place) <= kReach * curve->GetGap() + tolerance;
+      return VyrGetDistanceFrom(*edge, place) <= kReach * edge->GetCurve()->GetGap() + tolerance;
     });
     if (!isInOne) return false;
   }

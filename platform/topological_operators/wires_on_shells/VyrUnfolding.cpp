@@ -4,9 +4,9 @@
 #include <memory>
 
 #include "VyrAs.h"
-#include "VyrContactNodes.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrMathConstants.h"

@@ -10,6 +10,7 @@
 #include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrError.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"

@@ -1,0 +1,11 @@
+#pragma once
+#include "VyrCrvParam.h"
+#include "VyrForward.h"
+#include "VyrMathPoint.h"
+
+// The place of an edge that is nearest to a point, ends included, and how far away it is.
+VyrCrvParam VyrFindFootOn(const VyrEdge& edge, const VyrMathPoint& point);
+VyrMathPoint VyrGetFootOn(const VyrEdge& edge, const VyrMathPoint& point);
+double VyrGetDistanceFrom(const VyrEdge& edge, const VyrMathPoint& point);
+// Whether the edge lies on the other one at its quarters: edges that only meet at their ends do not.
+bool VyrRunsAlong(const VyrEdge& edge, const VyrEdge& other, double tolerance);
