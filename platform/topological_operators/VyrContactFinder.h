@@ -347,6 +347,10 @@ private:
     VyrBoxTree tree_;                // over the first of them
     std::size_t inTree_ = 0;
   };
+  // Whether a joint leads all the way, or what runs there is known.
+  bool FollowJoint(const WayInGap& way, const int (&nodes)[2], PiecesByPlace& known, std::vector<int>& degrees);
+  // The piece's number, -1 for none.
+  int AddPieceAlong(const WayInGap& way, VyrEdge* joint);
   // Whether a piece leads from one node towards the other one within the gap of the edge.
   bool IsFollowed(const PiecesByPlace& known, const VyrEdge& edge, int from, int to) const;
   // Whether a piece of any other nodes runs along the edge, within its gap, on a part of the way between the two.

@@ -162,43 +162,17 @@ void VyrContactFinder::AddWaysAlongGaps(int number) {
 void VyrContactFinder::FollowGaps() {
   for (const int k : {0, 1}) AddWaysAlongGaps(k);
   if (waysInGaps_.empty()) return;
+  // Short ones first: the branch may pass the face across the gap between two of its stretches on this one.
+  std::ranges::stable_sort(waysInGaps_, {},
+                           [](const WayInGap& way) { return way.points[0].DistanceTo(way.points[1]); });
   std::vector<int> degrees = CountPiecesAtNodes();
   const std::size_t first = pieces_.size();
   PiecesByPlace known(nodes_.Size());
   for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) known.Add(i, pieces_[i]);
-  // Short ones first: the branch may pass the face across the gap between two of its stretches on this one.
-  std::ranges::stable_sort(waysInGaps_, {},
-                           [](const WayInGap& way) { return way.points[0].DistanceTo(way.points[1]); });
   for (const WayInGap& way : waysInGaps_) {
     const int nodes[] = {nodes_.GetMain(way.nodes[0]), nodes_.GetMain(way.nodes[1])};
     if (nodes[0] == nodes[1] || degrees[nodes[0]] > 1 || degrees[nodes[1]] > 1) continue;
-    const VyrListPtrVyrEdge atEnd = GetGapsAt(way.operand, nodes[1]);
-    std::vector<VyrEdge*> joints;
-    std::ranges::copy_if(GetGapsAt(way.operand, nodes[0]), std::back_inserter(joints),
-                         [&](VyrEdge* edge) { return atEnd.Locate(edge) != 0; });
-    const auto isFollowed = [&](const VyrEdge* edge) {
-      return IsFollowed(known, *edge, nodes[0], nodes[1]) || IsFollowed(known, *edge, nodes[1], nodes[0]) ||
-             IsCutBetween(known, way.operand, *edge, nodes);
-    };
-    const auto follow = [&](VyrEdge* edge) {
-      const std::optional<Piece> piece = MakePieceInGap(way, edge);
-      if (!piece || (way.isGuess && !PartsJoinedFaces(*piece))) return false;
-      // Beside its node the edge may end at a corner of the other operand.
-      for (const int end : {0, 1}) {
-        const VyrMathPoint point = piece->curve->EvalPoint({end == 0 ? piece->from : piece->to, piece->curve});
-        if (!nodes_.Covers(piece->nodes[end], point)) continue;
-        auto* const face = static_cast<VyrFace*>(piece->supports[1 - way.operand]);
-        nodes_.Join(piece->nodes[end], 1 - way.operand, MakeSide(face, point));
-      }
-      // The faces on both sides of the gap may tell of one way.
-      const std::size_t before = pieces_.size();
-      const int added = AddPiece(*piece);
-      if (added < 0) return false;
-      known.Add(added, pieces_[added]);
-      for (const int node : nodes) degrees[node] += pieces_.size() > before;
-      return true;
-    };
-    if (std::ranges::any_of(joints, isFollowed) || std::ranges::any_of(joints, follow) || way.isGuess) continue;
+    if (FollowJoint(way, nodes, known, degrees) || way.isGuess) continue;
     // Where a branch passes beside a corner, no joint leads from one to the other.
     const double apart = nodes_[nodes[0]].point.DistanceTo(nodes_[nodes[1]].point);
     if (degrees[nodes[0]] != 1 || degrees[nodes[1]] != 1 ||
@@ -211,6 +185,42 @@ void VyrContactFinder::FollowGaps() {
   UseMainNodes();
   BeginAtJoinedVertices(first);
   DropFreeWays(first, degrees);
+}
+
+bool VyrContactFinder::FollowJoint(const WayInGap& way, const int (&nodes)[2], PiecesByPlace& known,
+                                   std::vector<int>& degrees) {
+  const VyrListPtrVyrEdge atEnd = GetGapsAt(way.operand, nodes[1]);
+  std::vector<VyrEdge*> joints;
+  std::ranges::copy_if(GetGapsAt(way.operand, nodes[0]), std::back_inserter(joints),
+                       [&](VyrEdge* edge) { return atEnd.Locate(edge) != 0; });
+  const auto isKnown = [&](const VyrEdge* joint) {
+    return IsFollowed(known, *joint, nodes[0], nodes[1]) || IsFollowed(known, *joint, nodes[1], nodes[0]) ||
+           IsCutBetween(known, way.operand, *joint, nodes);
+  };
+  if (std::ranges::any_of(joints, isKnown)) return true;
+  // The faces on both sides of the gap may tell of one way.
+  const std::size_t before = pieces_.size();
+  for (VyrEdge* const joint : joints) {
+    const int added = AddPieceAlong(way, joint);
+    if (added < 0) continue;
+    known.Add(added, pieces_[added]);
+    for (const int node : nodes) degrees[node] += pieces_.size() > before;
+    return true;
+  }
+  return false;
+}
+
+int VyrContactFinder::AddPieceAlong(const WayInGap& way, VyrEdge* joint) {
+  const std::optional<Piece> piece = MakePieceInGap(way, joint);
+  if (!piece || (way.isGuess && !PartsJoinedFaces(*piece))) return -1;
+  // Beside its node the edge may end at a corner of the other operand.
+  for (const int end : {0, 1}) {
+    const VyrMathPoint point = piece->curve->EvalPoint({end == 0 ? piece->from : piece->to, piece->curve});
+    if (!nodes_.Covers(piece->nodes[end], point)) continue;
+    auto* const face = static_cast<VyrFace*>(piece->supports[1 - way.operand]);
+    nodes_.Join(piece->nodes[end], 1 - way.operand, MakeSide(face, point));
+  }
+  return AddPiece(*piece);
 }
 
 void VyrContactFinder::DropFreeWays(std::size_t first, const std::vector<int>& degrees) {
