@@ -236,6 +236,7 @@ private:
     Stop start, end;
     bool isInside = false;  // both faces, though the branch as a whole may be in a gap
   };
+  class GapParting;
   // Of the spans what lies in the face. Between these the branch is in the gap of a joined edge, which is noted.
   std::vector<Span> PartAtGaps(const Branch& branch, int operand, const Beneath (&beneath)[2],
                                const std::vector<Span>& spans);

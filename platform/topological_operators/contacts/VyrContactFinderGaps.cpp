@@ -18,103 +18,132 @@
 // Joined sheets end on either side of a gap. A branch lies on a sheet only as far as the sheet's own border; from there
 // to where it comes back or crosses the joined edge, that edge takes its place.
 
-std::vector<VyrContactFinder::Span> VyrContactFinder::PartAtGaps(const Branch& branch, int number,
-                                                                 const Beneath (&beneath)[2],
-                                                                 const std::vector<Span>& spans) {
-  VyrFace* const face = beneath[number].face;
-  VyrPCurve* const pcurve = branch.pcurves[number];
-  // Along an edge without a gap the branch has a piece, too.
-  const auto isInside = [&](const VyrFaceTrimmer::Piece& part) {
-    return part.position == -1 || (part.along && part.along->GetCurve()->GetGap() <= resolution_);
-  };
-  const auto getParam = [&](const Stop& stop) {
-    return branch.curve->ConvertParam({stop.at, branch.curve}, pcurve).GetParam();
-  };
-  const auto getParamOnBranch = [&](double at) {
-    return branch.curve->ConvertParam({at, pcurve}, branch.curve).GetParam();
-  };
-  const auto makeStop = [&](const VyrFaceTrimmer::Stop& stop) {
-    const double at = getParamOnBranch(stop.at);
-    return Stop{at, AddNodeOnFaces(branch.GetPoint(at), beneath[0].face, beneath[1].face)};
-  };
-  const auto reaches = [&](const Stop& known, const VyrFaceTrimmer::Stop& stop) {
-    return branch.GetPoint(known.at).DistanceTo(pcurve->EvalPoint({stop.at, pcurve})) < GetReach(known.node);
-  };
-  // What comes to an edge without a gap at a flat angle ends on its sheets in places farther apart.
-  const auto isSound = [&](const VyrEdge* edge) { return edge && edge->GetCurve()->GetGap() <= resolution_; };
-  // A node in the gap stands for what ends on the sheets around, unless it is an edge of the other operand whose faces
-  // have come to the gap a way before.
-  const auto moveStop = [&](const Stop& known, const VyrFaceTrimmer::Stop& stop) {
-    if (isSound(stop.place.edge) && nodes_[known.node].sides[number].edge == stop.place.edge) return known;
-    if (!reaches(known, stop)) return makeStop(stop);
-    const double at = getParamOnBranch(stop.at);
-    const VyrContactSide& other = nodes_[known.node].sides[1 - number];
-    const VyrMathPoint point = branch.GetPoint(at);
-    const double room = nodes_.GetRoomInGap(VyrFaceBorder::Get(face)->GetGap());
-    if ((!other.edge && !other.vertex) || branch.GetPoint(known.at).DistanceTo(point) < room)
-      return Stop{at, known.node, known.distance};
-    return Stop{at, nodes_.AddApart(point, MakeSide(beneath[0].face, point), MakeSide(beneath[1].face, point))};
-  };
-  const auto addWay = [&](const Stop& from, const Stop& to) {
-    if (from.node == to.node) return;
-    waysInGaps_.push_back({number, {from.node, to.node}, {branch.GetPoint(from.at), branch.GetPoint(to.at)}});
-  };
-  // Past a joined corner a part no longer than the gap there leads to no other place.
-  const auto isAtCorner = [&](const Stop& known, const VyrFaceTrimmer::Piece& part) {
-    return nodes_[known.node].isCorner && reaches(known, part.start) && reaches(known, part.end);
-  };
-  // Within the gap all the way, however often it comes back to the sheet.
-  const auto staysInGap = [&](const Span& span) {
-    const Piece whole{branch.curve,
-                      span.start.at,
-                      span.end.at,
-                      {span.start.node, span.end.node},
-                      {beneath[0].face, beneath[1].face},
-                      {branch.pcurves[0], branch.pcurves[1]}};
-    const VyrEdge* const edge = FindEdgeAlong(number, whole, false);
-    return edge && !isSound(edge);
-  };
-  std::vector<Span> inside;
-  for (Span span : spans) {
-    if (beneath[number].isInside && staysInGap(span)) {
-      inside.push_back(span);
-      continue;
-    }
-    std::vector<VyrFaceTrimmer::Piece> parts =
-        VyrFaceTrimmer(face).KeepInside().EndOnBorder().Trim(pcurve, getParam(span.start), getParam(span.end));
-    if (const auto part = std::ranges::find_if(parts, isInside); parts.size() > 1 && part != parts.end()) {
-      if (isAtCorner(span.start, *part)) {
-        span.start.at = getParamOnBranch(part->end.at);
-        parts.erase(parts.begin(), part + 1);
+class VyrContactFinder::GapParting {
+public:
+  GapParting(VyrContactFinder& finder, const Branch& branch, int number, const Beneath (&beneath)[2])
+      : finder_(finder), branch_(branch), number_(number), beneath_(beneath), pcurve_(branch.pcurves[number]) {}
+
+  std::vector<Span> Run(const std::vector<Span>& spans) {
+    for (const Span& span : spans) {
+      if (beneath_[number_].isInside && StaysInGap(span)) {
+        inside_.push_back(span);
+      } else {
+        Part(span);
       }
     }
-    if (const auto part = std::find_if(parts.rbegin(), parts.rend(), isInside);
-        parts.size() > 1 && part != parts.rend()) {
-      if (isAtCorner(span.end, *part)) {
-        span.end.at = getParamOnBranch(part->start.at);
-        parts.erase(part.base() - 1, parts.end());
-      }
-    }
+    return std::move(inside_);
+  }
+
+private:
+  using Piece = VyrFaceTrimmer::Piece;
+
+  void Part(Span span) {
+    const auto isInside = [&](const Piece& part) { return IsInside(part); };
+    std::vector<Piece> parts = VyrFaceTrimmer(beneath_[number_].face)
+                                   .KeepInside()
+                                   .EndOnBorder()
+                                   .Trim(pcurve_, GetParam(span.start), GetParam(span.end));
+    DropPartsAtCorners(span, parts);
     const auto first = std::ranges::find_if(parts, isInside);
     // Too short a way for a part of its own: only between places in gaps another edge may take its place.
-    const auto isInGap = [&](const Stop& stop) { return GetGapsAt(number, stop.node).Size() != 0; };
-    if (first == parts.end() && !(isInGap(span.start) && isInGap(span.end))) {
-      inside.push_back(span);
-      continue;
-    }
+    if (first == parts.end() && !(IsInGap(span.start) && IsInGap(span.end))) return inside_.push_back(span);
     Stop last = span.start;
     for (auto from = first; from != parts.end();) {
       const auto to = std::find_if_not(from, parts.end(), isInside), next = std::find_if(to, parts.end(), isInside);
-      const Stop start = from == first ? moveStop(span.start, from->start) : makeStop(from->start);
-      const Stop end = next == parts.end() ? moveStop(span.end, (to - 1)->end) : makeStop((to - 1)->end);
-      inside.push_back({start, end, beneath[1 - number].isInside});
-      addWay(last, start);
+      const Stop start = from == first ? MoveStop(span.start, from->start) : MakeStop(from->start);
+      const Stop end = next == parts.end() ? MoveStop(span.end, (to - 1)->end) : MakeStop((to - 1)->end);
+      inside_.push_back({start, end, beneath_[1 - number_].isInside});
+      AddWay(last, start);
       last = end;
       from = next;
     }
-    addWay(last, span.end);
+    AddWay(last, span.end);
   }
-  return inside;
+
+  // Past a joined corner a part no longer than the gap there leads to no other place.
+  void DropPartsAtCorners(Span& span, std::vector<Piece>& parts) const {
+    const auto isInside = [&](const Piece& part) { return IsInside(part); };
+    const auto isAt = [&](const Stop& known, const Piece& part) {
+      return finder_.nodes_[known.node].isCorner && Reaches(known, part.start) && Reaches(known, part.end);
+    };
+    if (const auto part = std::ranges::find_if(parts, isInside);
+        parts.size() > 1 && part != parts.end() && isAt(span.start, *part)) {
+      span.start.at = GetParamOnBranch(part->end.at);
+      parts.erase(parts.begin(), part + 1);
+    }
+    if (const auto part = std::find_if(parts.rbegin(), parts.rend(), isInside);
+        parts.size() > 1 && part != parts.rend() && isAt(span.end, *part)) {
+      span.end.at = GetParamOnBranch(part->start.at);
+      parts.erase(part.base() - 1, parts.end());
+    }
+  }
+
+  // ---- Questions
+  bool IsSound(const VyrEdge* edge) const { return edge && edge->GetCurve()->GetGap() <= finder_.resolution_; }
+  // Along an edge without a gap the branch has a piece, too.
+  bool IsInside(const Piece& part) const { return part.position == -1 || IsSound(part.along); }
+  bool IsInGap(const Stop& stop) const { return finder_.GetGapsAt(number_, stop.node).Size() != 0; }
+  bool Reaches(const Stop& known, const VyrFaceTrimmer::Stop& stop) const {
+    return branch_.GetPoint(known.at).DistanceTo(pcurve_->EvalPoint({stop.at, pcurve_})) < finder_.GetReach(known.node);
+  }
+  // Within the gap all the way, however often it comes back to the sheet.
+  bool StaysInGap(const Span& span) const {
+    const VyrContactFinder::Piece whole{branch_.curve,
+                                        span.start.at,
+                                        span.end.at,
+                                        {span.start.node, span.end.node},
+                                        {beneath_[0].face, beneath_[1].face},
+                                        {branch_.pcurves[0], branch_.pcurves[1]}};
+    const VyrEdge* const edge = finder_.FindEdgeAlong(number_, whole, false);
+    return edge && !IsSound(edge);
+  }
+
+  // ---- Places
+  double GetParam(const Stop& stop) const {
+    return branch_.curve->ConvertParam({stop.at, branch_.curve}, pcurve_).GetParam();
+  }
+  double GetParamOnBranch(double at) const {
+    return branch_.curve->ConvertParam({at, pcurve_}, branch_.curve).GetParam();
+  }
+  Stop MakeStop(const VyrFaceTrimmer::Stop& stop) {
+    const double at = GetParamOnBranch(stop.at);
+    return {at, finder_.AddNodeOnFaces(branch_.GetPoint(at), beneath_[0].face, beneath_[1].face)};
+  }
+  // A node in the gap stands for what ends on the sheets around, unless it is an edge of the other operand whose faces
+  // have come to the gap a way before.
+  Stop MoveStop(const Stop& known, const VyrFaceTrimmer::Stop& stop) {
+    VyrContactNodes& nodes = finder_.nodes_;
+    // What comes to an edge without a gap at a flat angle ends on its sheets in places farther apart.
+    if (IsSound(stop.place.edge) && nodes[known.node].sides[number_].edge == stop.place.edge) return known;
+    if (!Reaches(known, stop)) return MakeStop(stop);
+    const double at = GetParamOnBranch(stop.at);
+    const VyrContactSide& other = nodes[known.node].sides[1 - number_];
+    const VyrMathPoint point = branch_.GetPoint(at);
+    const double room = nodes.GetRoomInGap(VyrFaceBorder::Get(beneath_[number_].face)->GetGap());
+    if ((!other.edge && !other.vertex) || branch_.GetPoint(known.at).DistanceTo(point) < room) {
+      return {at, known.node, known.distance};
+    }
+    return {at, nodes.AddApart(point, finder_.MakeSide(beneath_[0].face, point),
+                               finder_.MakeSide(beneath_[1].face, point))};
+  }
+  void AddWay(const Stop& from, const Stop& to) {
+    if (from.node == to.node) return;
+    finder_.waysInGaps_.push_back(
+        {number_, {from.node, to.node}, {branch_.GetPoint(from.at), branch_.GetPoint(to.at)}});
+  }
+
+  VyrContactFinder& finder_;
+  const Branch& branch_;
+  const int number_;
+  const Beneath (&beneath_)[2];
+  VyrPCurve* const pcurve_;
+  std::vector<Span> inside_;
+};
+
+std::vector<VyrContactFinder::Span> VyrContactFinder::PartAtGaps(const Branch& branch, int number,
+                                                                 const Beneath (&beneath)[2],
+                                                                 const std::vector<Span>& spans) {
+  return GapParting(*this, branch, number, beneath).Run(spans);
 }
 
 namespace {
