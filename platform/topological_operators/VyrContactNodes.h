@@ -114,8 +114,17 @@ private:
       return static_cast<std::size_t>((cube[0] * 73856093L) ^ (cube[1] * 19349663L) ^ (cube[2] * 83492791L));
     }
   };
+  // Of a joined edge, else 0.
+  double GetGap(const VyrContactSide& side) const;
+  // How far from a place in the gap of a joint a known one may be and still be one with it, by where they lie on the
+  // other operand. Below 0 when they have nothing in common there.
+  double GetReachInGap(double gap, const VyrMathPoint& point, const VyrContactSide& side,
+                       const VyrContactSide& known) const;
   // The node at which a joined edge crosses beside an edge that passes through its gap, -1 for none.
   int FindAcrossGap(const VyrMathPoint& point, const std::array<VyrContactSide, 2>& sides);
+  void UniteBesideGap(int node, int operand);
+  // Where what passes the node crosses the joint, or the next sheet; -1 for none.
+  int FindAtJoint(int node, int operand, const VyrEdge& joint, double reach) const;
   // The nodes on one cell, in the order in which they were found there. A long joint has thousands: these are sought by
   // their places on an axis, too.
   class OnCell {

@@ -256,47 +256,49 @@ VyrVertex* VyrContactNodes::FindJoinedCorner(const VyrEdge* edge, const VyrMathP
   return nullptr;
 }
 
+double VyrContactNodes::GetGap(const VyrContactSide& side) const {
+  const double gap = side.edge ? side.edge->GetCurve()->GetGap() : 0;
+  return gap > resolution_ ? gap : 0;
+}
+
+double VyrContactNodes::GetReachInGap(double gap, const VyrMathPoint& point, const VyrContactSide& side,
+                                      const VyrContactSide& known) const {
+  // Where two joints cross, both gaps count.
+  if (known.edge && known.edge == side.edge) return GetReachAcross(gap + GetGap(known));
+  double across = std::max(GetGap(known), GetGap(side));
+  if (!AreBesideOneEdge(known, side)) {
+    VyrCell *const cell = known.GetCell(), *const other = side.GetCell();
+    const auto common = cell && other ? VyrFindCommonPlace({cell, other}, point, VyrMathInfinite) : std::nullopt;
+    if (!common) return -1;
+    across = std::max(across, GetGap(*common));
+    if (!VyrFindCommonPlace({cell, other}, point, gap + across + kReach * resolution_)) return -1;
+  }
+  return gap + across + kReach * resolution_;
+}
+
 // Either face of a joined edge ends within its gap, and what is as near to that end counts as on the edge. What crosses
 // at a slant comes to it farther off. Where a corner ends in the gap, the crossings of both its faces become one.
 int VyrContactNodes::FindAcrossGap(const VyrMathPoint& point, const std::array<VyrContactSide, 2>& sides) {
   for (const int k : {0, 1}) {
-    const VyrEdge* const joined = sides[k].vertex ? nullptr : sides[k].edge;
-    const double gap = joined ? joined->GetCurve()->GetGap() : 0;
-    if (gap <= resolution_) continue;
-    const auto getGap = [&](const VyrContactSide& side) {
-      const double other = side.edge ? side.edge->GetCurve()->GetGap() : 0;
-      return other > resolution_ ? other : 0;
-    };
-    // Where two joints cross, both gaps count. Below 0 for places that have nothing in common there.
-    const auto getReach = [&](const VyrContactSide& side) {
-      if (side.edge && side.edge == sides[1 - k].edge) return GetReachAcross(gap + getGap(side));
-      double across = std::max(getGap(side), getGap(sides[1 - k]));
-      if (!AreBesideOneEdge(side, sides[1 - k])) {
-        VyrCell *const cell = side.GetCell(), *const other = sides[1 - k].GetCell();
-        const auto common = cell && other ? VyrFindCommonPlace({cell, other}, point, VyrMathInfinite) : std::nullopt;
-        if (!common) return -1.0;
-        across = std::max(across, getGap(*common));
-        if (!VyrFindCommonPlace({cell, other}, point, gap + across + kReach * resolution_)) return -1.0;
-      }
-      return gap + across + kReach * resolution_;
-    };
-    const auto known = onCells_[k].find(joined);
+    const VyrContactSide& passing = sides[1 - k];
+    const double gap = sides[k].vertex ? 0 : GetGap(sides[k]);
+    const auto known = gap > 0 ? onCells_[k].find(sides[k].edge) : onCells_[k].end();
     if (known == onCells_[k].end()) continue;
     // Most nodes of a long joint are farther off than any reach.
-    const VyrFace* const face = sides[1 - k].vertex || sides[1 - k].edge ? nullptr : sides[1 - k].face;
-    const double widest = face ? VyrFaceBorder::Get(face)->GetGap() : getGap(sides[1 - k]);
+    const VyrFace* const face = passing.vertex || passing.edge ? nullptr : passing.face;
+    const double widest = face ? VyrFaceBorder::Get(face)->GetGap() : GetGap(passing);
     std::vector<int> near;
     known->second.VisitNear(point, GetReachAcross(gap + std::max(widest, widestGap_)), [&](int i) {
       const VyrContactNode& node = nodes_[i];
       const VyrContactSide& side = node.sides[1 - k];
       const double apart = node.point.DistanceTo(point);
-      if (node.main >= 0 || apart >= GetReachAcross(gap + std::max(widest, getGap(side)))) return;
-      if (apart < getReach(side)) near.push_back(i);
+      if (node.main >= 0 || apart >= GetReachAcross(gap + std::max(widest, GetGap(side)))) return;
+      if (apart < GetReachInGap(gap, point, passing, side)) near.push_back(i);
     });
     if (near.empty()) continue;
     std::ranges::sort(near);
     const int main = *std::ranges::min_element(near, {}, [&](int i) { return nodes_[i].point.DistanceTo(point); });
-    nodes_[main].reach = std::max(nodes_[main].reach, getReach(nodes_[main].sides[1 - k]));
+    nodes_[main].reach = std::max(nodes_[main].reach, GetReachInGap(gap, point, passing, nodes_[main].sides[1 - k]));
     for (const int i : near) {
       if (i != main) Unite(main, i);
     }
@@ -324,58 +326,59 @@ void VyrContactNodes::UniteCrossings() {
 }
 
 void VyrContactNodes::UniteAcrossGaps() {
-  // Long edges pass many gaps.
-  const auto findFirstOn = [&](int k, const VyrCell* cell, const VyrMathPoint& point, double reach,
-                               const auto& isMeant) {
-    int first = -1;
-    const auto found = onCells_[k].find(cell);
-    if (found == onCells_[k].end()) return first;
-    found->second.VisitNear(point, reach, [&](int node) {
-      if ((first < 0 || node < first) && isMeant(node)) first = node;
-    });
-    return first;
-  };
-  const auto uniteBesideGap = [&](int node, int k) {
-    const VyrContactSide &side = nodes_[node].sides[k], &passing = nodes_[node].sides[1 - k];
-    const VyrMathPoint& point = nodes_[node].point;
-    const auto border = VyrFaceBorder::Get(side.face);
-    if (border->GetGap() <= resolution_) return;
-    for (const int use : border->FindUsesNear({point, point}, border->GetGap() + kReach * resolution_)) {
-      VyrEdge* const joined = border->GetUses()[use].edge;
-      const double gap = joined->GetCurve()->GetGap();
-      if (gap <= resolution_) continue;
-      const double reach = gap + kReach * resolution_;
-      const auto isNear = [&](int other) {
-        return other != node && nodes_[other].main < 0 && nodes_[other].point.DistanceTo(point) < reach;
-      };
-      const auto uniteWith = [&](int other) {
-        nodes_[other].reach = std::max(nodes_[other].reach, reach);
-        Unite(other, node);
-        VyrContactSide onJoined;
-        onJoined.edge = joined;
-        onJoined.onEdge = VyrFindFootOn(*joined, nodes_[other].point);
-        if (!nodes_[other].sides[k].vertex && !nodes_[other].sides[k].edge) Join(other, k, onJoined);
-      };
-      const int onJoint = findFirstOn(k, joined, point, reach, [&](int other) {
-        return isNear(other) && nodes_[other].sides[1 - k].edge == passing.edge;
-      });
-      if (onJoint >= 0) return uniteWith(onJoint);
-      // Overlapping sheets it may cross both, and pass the edge itself.
-      const int inNext = findFirstOn(1 - k, passing.edge, point, reach, [&](int other) {
-        const VyrContactSide& there = nodes_[other].sides[k];
-        return isNear(other) && !there.vertex && !there.edge && there.face != side.face &&
-               joined->IsBounding(there.face);
-      });
-      if (inNext >= 0) return uniteWith(inNext);
-    }
-  };
   for (int node = 0; node < Size(); ++node) {
     for (const int k : {0, 1}) {
       const VyrContactSide& side = nodes_[node].sides[k];
       if (nodes_[node].main >= 0 || side.vertex || side.edge || !side.face || !nodes_[node].sides[1 - k].edge) continue;
-      uniteBesideGap(node, k);
+      UniteBesideGap(node, k);
     }
   }
+}
+
+// The node lies in a face, and may be as near to one of its joints as that is wide.
+void VyrContactNodes::UniteBesideGap(int node, int operand) {
+  const VyrMathPoint& point = nodes_[node].point;
+  const auto border = VyrFaceBorder::Get(nodes_[node].sides[operand].face);
+  if (border->GetGap() <= resolution_) return;
+  for (const int use : border->FindUsesNear({point, point}, border->GetGap() + kReach * resolution_)) {
+    VyrEdge* const joint = border->GetUses()[use].edge;
+    const double gap = joint->GetCurve()->GetGap(), reach = gap + kReach * resolution_;
+    const int other = gap > resolution_ ? FindAtJoint(node, operand, *joint, reach) : -1;
+    if (other < 0) continue;
+    nodes_[other].reach = std::max(nodes_[other].reach, reach);
+    Unite(other, node);
+    const VyrContactSide& there = nodes_[other].sides[operand];
+    if (there.vertex || there.edge) return;
+    VyrContactSide onJoint;
+    onJoint.edge = joint;
+    onJoint.onEdge = VyrFindFootOn(*joint, nodes_[other].point);
+    return Join(other, operand, onJoint);
+  }
+}
+
+int VyrContactNodes::FindAtJoint(int node, int operand, const VyrEdge& joint, double reach) const {
+  const VyrContactNode& own = nodes_[node];
+  const VyrEdge* const passing = own.sides[1 - operand].edge;
+  const VyrFace* const face = own.sides[operand].face;
+  // Long edges pass many gaps.
+  const auto findFirstOn = [&](int k, const VyrEdge* edge, const auto& isMeant) {
+    int first = -1;
+    const auto found = onCells_[k].find(edge);
+    if (found == onCells_[k].end()) return first;
+    found->second.VisitNear(own.point, reach, [&](int other) {
+      const bool isNear = other != node && nodes_[other].main < 0 && nodes_[other].point.DistanceTo(own.point) < reach;
+      if ((first < 0 || other < first) && isNear && isMeant(nodes_[other])) first = other;
+    });
+    return first;
+  };
+  const int onJoint = findFirstOn(
+      operand, &joint, [&](const VyrContactNode& other) { return other.sides[1 - operand].edge == passing; });
+  if (onJoint >= 0) return onJoint;
+  // Overlapping sheets it may cross both, and pass the edge itself.
+  return findFirstOn(1 - operand, passing, [&](const VyrContactNode& other) {
+    const VyrContactSide& there = other.sides[operand];
+    return !there.vertex && !there.edge && there.face != face && joint.IsBounding(there.face);
+  });
 }
 
 template <class Visit>
