@@ -78,8 +78,13 @@ private:
     int branches = -1;  // of surfaces that run there inside their faces; -1 for what lies on a face by itself
     bool isDropped = false;
 
+    VyrMathPoint GetMiddle() const;
     // Within the face that supports it.
     VyrWayInFace GetWay(int operand) const;
+  };
+  struct PieceEnd {
+    const Piece* piece;
+    int number;  // 0 where it starts
   };
   // A piece as a string runs through it: 1 from its first node to its second one.
   struct Step {
@@ -274,6 +279,11 @@ private:
   void LayAlongEdges(Piece& piece) const;
   // Its number, or that of the one that is there already.
   int AddPiece(Piece piece);
+  bool IsPassedByEdge(const Piece& piece, const VyrMathPoint& middle) const;
+  // Of two pieces between the same nodes, by the middle of the second one.
+  bool IsSame(const Piece& known, const Piece& piece, const VyrMathPoint& middle) const;
+  // The first one then knows what both do.
+  void Unite(Piece& known, const Piece& piece, const VyrMathPoint& middle) const;
 
   bool HasGaps() const { return std::max(operands_[0].gap, operands_[1].gap) > resolution_; }
   void SplitClosedPieces();
@@ -316,6 +326,10 @@ private:
   // A node at which pieces in several cells meet lies on what these have in common, though it may be as far from that
   // as its gap is wide.
   void LayNodesBetweenCells();
+  // The place that the pieces around tell; none when the node lies well.
+  std::optional<VyrContactSide> FindSideBetween(const std::vector<PieceEnd>& ends, int node, int operand) const;
+  // In one face: what only passes an edge within its gap does not touch it. None where any end is on the border.
+  std::optional<VyrContactSide> FindSideInside(const std::vector<PieceEnd>& ends, int operand) const;
   // Where a branch runs in the gap of a joined edge, the edge takes its place.
   void FollowGaps();
   // Of the pieces made there, by how many meet at each node.

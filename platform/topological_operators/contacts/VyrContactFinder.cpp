@@ -449,6 +449,12 @@ double VyrContactFinder::GetGapBetween(const Piece& first, const Piece& second) 
   return gap > resolution_ ? gap : 0;
 }
 
+VyrMathPoint VyrContactFinder::Piece::GetMiddle() const {
+  VyrCrvEvalLocal local;
+  curve->EvalAt(0.5 * (from + to), 0, local);
+  return local.point;
+}
+
 VyrWayInFace VyrContactFinder::Piece::GetWay(int number) const {
   const VyrCrvLimits limits({from, curve}, {to, curve});
   return {static_cast<VyrFace*>(supports[number]), pcurves[number], curve->ConvertLimits(limits, pcurves[number])};
@@ -467,62 +473,64 @@ void VyrContactFinder::LayAlongEdges(Piece& piece) const {
 // One place in space between two nodes is one piece, however often it is found. What lies on an edge knows more, but
 // faces that do not end there are noted, too. A piece no longer than a node is none: -1.
 int VyrContactFinder::AddPiece(Piece piece) {
-  const auto getMiddle = [](const Piece& of) {
-    VyrCrvEvalLocal local;
-    of.curve->EvalAt(0.5 * (of.from + of.to), 0, local);
-    return local.point;
-  };
-  const VyrMathPoint middle = getMiddle(piece);
+  const VyrMathPoint middle = piece.GetMiddle();
   if (piece.nodes[0] == piece.nodes[1] && nodes_.Covers(piece.nodes[0], middle)) return -1;
   LayAlongEdges(piece);
-  // Two nodes of an edge may lie beside one place of a branch. The edge leads from one to the other without it.
-  const auto measure = [&](double end) { return piece.curve->EvalPoint({end, piece.curve}).DistanceTo(middle); };
-  const double length = measure(piece.from) + measure(piece.to);
-  const auto isPassed = [&](const VyrCell* support) {
-    if (support->GetDimension() != 1) return false;
-    const auto& edge = static_cast<const VyrEdge&>(*support);
-    const auto getFoot = [&](int node) { return VyrGetFootOn(edge, nodes_[node].point); };
-    return length < getFoot(piece.nodes[0]).DistanceTo(getFoot(piece.nodes[1])) / 2;
-  };
-  const double apart = nodes_[piece.nodes[0]].point.DistanceTo(nodes_[piece.nodes[1]].point);
-  if (length < apart / 2 && std::ranges::any_of(piece.supports, isPassed)) return -1;
+  if (IsPassedByEdge(piece, middle)) return -1;
   std::vector<int>& ofNodes = piecesBetween_[std::minmax(piece.nodes[0], piece.nodes[1])];
-  for (const int i : ofNodes) {
-    VyrCrvParam at;
-    Piece& known = pieces_[i];
-    const double gap = GetGapBetween(known, piece);
-    const double room = gap > 0 ? nodes_.GetRoomInGap(gap) : 2 * resolution_;
-    const bool isSame = middle.DistanceTo(getMiddle(known)) < room ||
-                        (known.curve->GetParam(middle, at) && known.from < at.GetParam() && at.GetParam() < known.to);
-    if (!isSame) continue;
-    // Where a sheet reaches into the gap, it ends exactly where the other one passes.
-    const bool isExact = known.branches < 0 && piece.branches > 0;
-    known.branches = std::min(known.branches, piece.branches) < 0 ? -1 : known.branches + piece.branches;
-    for (const int k : {0, 1}) {
-      const bool isBetter = piece.supports[k]->GetDimension() < known.supports[k]->GetDimension() ||
-                            IsNearerEdge(*piece.supports[k], *known.supports[k], *piece.supports[1 - k], middle);
-      const Piece& other = isBetter ? known : piece;
-      known.others[k].insert(known.others[k].end(), piece.others[k].begin(), piece.others[k].end());
-      const bool areSheets = known.supports[k] != piece.supports[k] && known.supports[k]->GetDimension() == 2 &&
-                             piece.supports[k]->GetDimension() == 2;
-      VyrEdge* const between = areSheets ? FindEdgeBetween(known, piece, k) : nullptr;
-      VyrEdge* const joint = between && GetGapOf(between) > resolution_ ? between : nullptr;
-      if (joint) known.others[k].push_back(known.GetWay(k));
-      if (other.supports[k]->GetDimension() == 2) known.others[k].push_back(other.GetWay(k));
-      if (isBetter) known.supports[k] = piece.supports[k];
-      if (joint) known.supports[k] = joint;
-    }
-    if (isExact &&
-        std::ranges::any_of(known.supports, [&](const VyrCell* cell) { return GetGapOf(cell) > resolution_; })) {
-      known.curve = piece.curve;
-      known.from = piece.from;
-      known.to = piece.to;
-      std::ranges::copy(piece.nodes, known.nodes);
-      std::ranges::copy(piece.pcurves, known.pcurves);
-    }
-    return i;
+  const auto known = std::ranges::find_if(ofNodes, [&](int i) { return IsSame(pieces_[i], piece, middle); });
+  if (known != ofNodes.end()) {
+    Unite(pieces_[*known], piece, middle);
+    return *known;
   }
   ofNodes.push_back(static_cast<int>(pieces_.size()));
   pieces_.push_back(piece);
   return ofNodes.back();
+}
+
+// Two nodes of an edge may lie beside one place of a branch. The edge leads from one to the other without it.
+bool VyrContactFinder::IsPassedByEdge(const Piece& piece, const VyrMathPoint& middle) const {
+  const auto measure = [&](double end) { return piece.curve->EvalPoint({end, piece.curve}).DistanceTo(middle); };
+  const double length = measure(piece.from) + measure(piece.to);
+  const VyrMathPoint &start = nodes_[piece.nodes[0]].point, &end = nodes_[piece.nodes[1]].point;
+  return length < start.DistanceTo(end) / 2 && std::ranges::any_of(piece.supports, [&](const VyrCell* support) {
+           if (support->GetDimension() != 1) return false;
+           const auto& edge = static_cast<const VyrEdge&>(*support);
+           return length < VyrGetFootOn(edge, start).DistanceTo(VyrGetFootOn(edge, end)) / 2;
+         });
+}
+
+bool VyrContactFinder::IsSame(const Piece& known, const Piece& piece, const VyrMathPoint& middle) const {
+  const double gap = GetGapBetween(known, piece);
+  const double room = gap > 0 ? nodes_.GetRoomInGap(gap) : 2 * resolution_;
+  VyrCrvParam at;
+  return middle.DistanceTo(known.GetMiddle()) < room ||
+         (known.curve->GetParam(middle, at) && known.from < at.GetParam() && at.GetParam() < known.to);
+}
+
+void VyrContactFinder::Unite(Piece& known, const Piece& piece, const VyrMathPoint& middle) const {
+  // Where a sheet reaches into the gap, it ends exactly where the other one passes.
+  const bool isExact = known.branches < 0 && piece.branches > 0;
+  known.branches = std::min(known.branches, piece.branches) < 0 ? -1 : known.branches + piece.branches;
+  for (const int k : {0, 1}) {
+    const bool isBetter = piece.supports[k]->GetDimension() < known.supports[k]->GetDimension() ||
+                          IsNearerEdge(*piece.supports[k], *known.supports[k], *piece.supports[1 - k], middle);
+    const Piece& other = isBetter ? known : piece;
+    known.others[k].insert(known.others[k].end(), piece.others[k].begin(), piece.others[k].end());
+    const bool areSheets = known.supports[k] != piece.supports[k] && known.supports[k]->GetDimension() == 2 &&
+                           piece.supports[k]->GetDimension() == 2;
+    VyrEdge* const between = areSheets ? FindEdgeBetween(known, piece, k) : nullptr;
+    VyrEdge* const joint = between && GetGapOf(between) > resolution_ ? between : nullptr;
+    if (joint) known.others[k].push_back(known.GetWay(k));
+    if (other.supports[k]->GetDimension() == 2) known.others[k].push_back(other.GetWay(k));
+    if (isBetter) known.supports[k] = piece.supports[k];
+    if (joint) known.supports[k] = joint;
+  }
+  const auto isJoint = [&](const VyrCell* cell) { return GetGapOf(cell) > resolution_; };
+  if (!isExact || std::ranges::none_of(known.supports, isJoint)) return;
+  known.curve = piece.curve;
+  known.from = piece.from;
+  known.to = piece.to;
+  std::ranges::copy(piece.nodes, known.nodes);
+  std::ranges::copy(piece.pcurves, known.pcurves);
 }

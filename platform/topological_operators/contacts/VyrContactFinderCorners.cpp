@@ -167,52 +167,53 @@ int VyrContactFinder::AddCorner(const VyrMathPoint& point, const VyrContactSide 
 
 void VyrContactFinder::LayNodesBetweenCells() {
   if (!HasGaps()) return;
-  struct End {
-    const Piece* piece;
-    int number;
-  };
-  std::vector<std::vector<End>> around(nodes_.Size());
+  std::vector<std::vector<PieceEnd>> around(nodes_.Size());
   for (const Piece& piece : pieces_) {
     if (piece.isDropped) continue;
     for (const int end : {0, 1}) around[piece.nodes[end]].push_back({&piece, end});
   }
-  // What only passes an edge within its gap does not touch it.
-  const auto findInside = [&](const End& end, int k) -> std::optional<VyrContactSide> {
-    const Piece& piece = *end.piece;
-    const VyrCrvParam at(end.number == 0 ? piece.from : piece.to, piece.curve);
-    auto* const face = static_cast<VyrFace*>(piece.supports[k]);
-    const VyrSurParam there = piece.pcurves[k]->EvalSurParam(piece.curve->ConvertParam(at, piece.pcurves[k]));
-    const VyrFacePlace place = VyrLocateBesideGaps(face, there);
-    return place.position == -1 ? std::optional(MakeSide(face, place, there)) : std::nullopt;
-  };
   for (int i = 0; i < nodes_.Size(); ++i) {
     if (around[i].empty()) continue;
     for (const int k : {0, 1}) {
-      VyrListPtrVyrCell cells;
-      for (const End& end : around[i]) cells.AppendIfAbsent(end.piece->supports[k]);
-      const VyrCell* const known = nodes_[i].sides[k].GetCell();
-      const auto liesIn = [&](const VyrCell* one) { return one == known || known->IsBounding(one); };
-      if (!known) continue;
-      std::optional<VyrContactSide> side;
-      if (cells.Size() == 1 && cells[1]->GetDimension() == 2) {
-        if (known == cells[1] || around[i].size() < 2) continue;
-        const auto isInside = [&](const End& end) { return findInside(end, k).has_value(); };
-        if (!std::ranges::all_of(around[i], isInside)) continue;
-        side = findInside(around[i].front(), k);
-      } else if (!std::ranges::all_of(cells, liesIn)) {
-        double reach = GetReach(i);
-        for (const VyrCell* const cell : cells) {
-          const double gap = cell->GetDimension() == 1
-                                 ? static_cast<const VyrEdge*>(cell)->GetCurve()->GetGap()
-                                 : VyrFaceBorder::Get(static_cast<const VyrFace*>(cell))->GetGap();
-          if (gap > resolution_) reach = std::max(reach, nodes_.GetReachAcross(gap));
-        }
-        side = VyrFindCommonPlace(cells, nodes_[i].point, reach);
-      }
-      if (side) nodes_[i].sides[k] = *side;
+      if (const std::optional<VyrContactSide> side = FindSideBetween(around[i], i, k)) nodes_[i].sides[k] = *side;
     }
   }
   for (Piece& piece : pieces_) {
     if (!piece.isDropped) LayAlongEdges(piece);
   }
+}
+
+std::optional<VyrContactSide> VyrContactFinder::FindSideBetween(const std::vector<PieceEnd>& ends, int node,
+                                                                int number) const {
+  const VyrCell* const known = nodes_[node].sides[number].GetCell();
+  if (!known) return std::nullopt;
+  VyrListPtrVyrCell cells;
+  for (const PieceEnd& end : ends) cells.AppendIfAbsent(end.piece->supports[number]);
+  if (cells.Size() == 1 && cells[1]->GetDimension() == 2) {
+    return known == cells[1] || ends.size() < 2 ? std::nullopt : FindSideInside(ends, number);
+  }
+  const auto liesIn = [&](const VyrCell* one) { return one == known || known->IsBounding(one); };
+  if (std::ranges::all_of(cells, liesIn)) return std::nullopt;
+  double reach = GetReach(node);
+  for (const VyrCell* const cell : cells) {
+    const double gap =
+        cell->GetDimension() == 1 ? GetGapOf(cell) : VyrFaceBorder::Get(static_cast<const VyrFace*>(cell))->GetGap();
+    if (gap > resolution_) reach = std::max(reach, nodes_.GetReachAcross(gap));
+  }
+  return VyrFindCommonPlace(cells, nodes_[node].point, reach);
+}
+
+std::optional<VyrContactSide> VyrContactFinder::FindSideInside(const std::vector<PieceEnd>& ends, int number) const {
+  std::optional<VyrContactSide> first;
+  for (const PieceEnd& end : ends) {
+    const Piece& piece = *end.piece;
+    const VyrCrvParam at(end.number == 0 ? piece.from : piece.to, piece.curve);
+    const VyrPCurve* const pcurve = piece.pcurves[number];
+    const VyrSurParam there = pcurve->EvalSurParam(piece.curve->ConvertParam(at, pcurve));
+    auto* const face = static_cast<VyrFace*>(piece.supports[number]);
+    const VyrFacePlace place = VyrLocateBesideGaps(face, there);
+    if (place.position != -1) return std::nullopt;
+    if (!first) first = MakeSide(face, place, there);
+  }
+  return first;
 }
