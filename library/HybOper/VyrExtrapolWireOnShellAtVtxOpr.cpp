@@ -9,6 +9,7 @@
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolWireOnShellContext.h"
 #include "VyrFace.h"

@@ -9,6 +9,7 @@
 
 #include "VyrBlockPool.h"
 #include "VyrCrvLimits.h"
+#include "VyrEdgeFoot.h"
 #include "VyrFaceLocator.h"
 #include "VyrMathPoint.h"
 #include "VyrSurParam.h"
