@@ -180,6 +180,8 @@ private:
   void CrossWires();
   void CrossWireEdges(VyrEdge* first, VyrEdge* second);
   bool IsContactOfSharedVertex(VyrEdge* const (&edges)[2], const VyrMathPoint& point) const;
+  // Edges that end beside their common vertex may cross there.
+  bool IsInGapOfSharedVertex(VyrEdge* const (&edges)[2], const VyrMathPoint& point) const;
   VyrFace* FindCommonFace(VyrEdge* first, VyrEdge* second, VyrPCurve*& onFirst, VyrPCurve*& onSecond) const;
 
   // The way from the end of a wire's edge to its vertex, where they lie apart.
@@ -335,6 +337,8 @@ private:
   // Of the pieces made there, by how many meet at each node.
   void DropFreeWays(std::size_t first, const std::vector<int>& degrees);
   void AddWaysAlongGaps(int operand);
+  // At a flat angle a sheet reaches a long way beyond the other one of its joint: the section goes on where both are.
+  void DropOverlaps();
   // A branch that leaves a face over its edge at a small angle may end some way before or behind the place where the
   // edge itself meets the other operand: it leads there. False when there is nothing like that.
   bool FollowEdgesBetweenEnds();

@@ -2,6 +2,7 @@
 #include "Cutting.h"
 #include "HybridFactories.h"
 #include "HybridTest.h"
+#include "JoinedSheets.h"
 #include "SplitFactories.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
@@ -218,6 +219,36 @@ TEST_F(Disconnections, PartAlongGivenSections) {
     EXPECT_NEAR(packs[1].second, it.large, 1e-6);
     EXPECT_EQ(packs[0].first + packs[1].first, 0);
     ExpectSameReplay(*Make(it.body, wall, section), {it.body, wall, section});
+  }
+}
+
+// The edges of the sections end beside their vertices, where several sheets are joined.
+TEST_F(Disconnections, PartJoinedSheetsAlongGivenSections) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 30, 20, 10));
+  VyrBody* const joined = Keep(JoinShiftedFaces(box,
+                                                {{0.0006, -0.0002, 0.001},
+                                                 {0.00137, -0.00021, 0.00104},
+                                                 {-0.00137, -0.0008, 0.00044},
+                                                 {-0.00066, -0.00082, 0.00046},
+                                                 {-0.00046, -0.00126, 0.00084},
+                                                 {-0.00001, 0.00044, 0.00019}},
+                                                0.0075));
+  const struct {
+    VyrMathPoint corner;
+    double width;
+    std::vector<double> areas;
+  } cases[] = {
+      {{25, -5, -5}, 10, {25, 50, 2125}}, {{25, -5, 0}, 10, {25, 50, 2125}}, {{25, 15, -5}, 5, {25, 25, 25, 2125}}};
+  for (const auto& it : cases) {
+    VyrBody* const tool = Keep(MakeFreeShells(MakeBox(*factory_, it.corner, 5, it.width, 10)));
+    const std::unique_ptr<VyrHybIntersect> meets(VyrCreateTopIntersect(factory_, NewData(), joined, tool));
+    meets->Run();
+    VyrBody* const section = Keep(meets->GetResult());
+    ASSERT_TRUE(section);
+    const Front op = Make(joined, tool, section);
+    const Packs packs = GetPacks<VyrFace>(*op, Run(*op, {joined, tool, section}));
+    ASSERT_EQ(packs.size(), it.areas.size());
+    for (std::size_t i = 0; i < packs.size(); ++i) EXPECT_NEAR(packs[i].second, it.areas[i], 0.1);
   }
 }
 

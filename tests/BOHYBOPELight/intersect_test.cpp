@@ -2,6 +2,7 @@
 #include "Cutting.h"
 #include "HybridFactories.h"
 #include "HybridTest.h"
+#include "JoinedSheets.h"
 #include "SplitFactories.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
@@ -20,12 +21,9 @@
 #include "VyrKroStream.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrMathConstants.h"
-#include "VyrMathTransformation.h"
 #include "VyrPlane.h"
 #include "VyrSurface.h"
 #include "VyrTessSettings.h"
-#include "VyrTopExtractFace.h"
-#include "VyrTransfoManager.h"
 #include "WavySheets.h"
 
 namespace {
@@ -476,30 +474,32 @@ TEST_F(Intersections, GoOnOverTheGapsOfJoinedSheets) {
   }
 }
 
-// The section lies so flat to the roof that it meets the two sides of the joints there far apart.
-TEST_F(Intersections, CrossTheRoofOfABoxOfJoinedSheets) {
+// The section lies so flat to the roof or the floor that it meets the two sides of the joints there far apart.
+TEST_F(Intersections, CrossABoxOfJoinedSheetsAtFlatAngles) {
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 30, 20, 10));
-  const VyrMathVector shifts[] = {{0.0006, -0.0002, 0.001},      {0.00137, -0.00021, 0.00104},
-                                  {-0.00137, -0.0008, 0.00044},  {-0.00066, -0.00082, 0.00046},
-                                  {-0.00046, -0.00126, 0.00084}, {-0.00001, 0.00044, 0.00019}};
-  VyrListPtrVyrBody sheets;
-  for (VyrFace* const face : CellsOf<VyrFace>(box)) {
-    VyrTopExtractFace extract(factory_, &data_, {face}, 0);
-    extract.OneBody();
-    extract.Run();
-    VyrTransfoManager shift(VyrMathTransformation({}, shifts[sheets.Size()]), factory_);
-    shift.Add(Keep(extract.GetResult()));
-    shift.Run();
-    sheets.Append(Keep(static_cast<VyrBody*>(shift.ReadImage(extract.GetResult()))));
+  VyrBody* const joined = Keep(JoinShiftedFaces(box,
+                                                {{0.0006, -0.0002, 0.001},
+                                                 {0.00137, -0.00021, 0.00104},
+                                                 {-0.00137, -0.0008, 0.00044},
+                                                 {-0.00066, -0.00082, 0.00046},
+                                                 {-0.00046, -0.00126, 0.00084},
+                                                 {-0.00001, 0.00044, 0.00019}},
+                                                0.0075));
+  const struct {
+    VyrMathVector along, across;
+    double width, height, slope, end;  // the cut starts at the height and leaves the box through its end
+  } cases[] = {{{1, 0, 0}, {0, 1, 0}, 20, 9.316, 0.07, 10},
+               {{0, 1, 0}, {1, 0, 0}, 30, 1, -0.07, 0},
+               {{0, 1, 0}, {1, 0, 0}, 30, 0.5, -0.05, 0}};
+  for (const auto& it : cases) {
+    const VyrMathVector way = it.along + VyrMathVector(0, 0, it.slope);
+    const VyrMathPoint corner = VyrMathPoint(0, 0, it.height) + way * -60 + it.across * -60;
+    const VyrBody* const section = Intersect(joined, Keep(MakeSheet(*factory_, corner, way * 120, it.across * 120)));
+    ASSERT_TRUE(section);
+    EXPECT_EQ(section->GetNbDomains(), 1) << it.slope;
+    const double length = way.Norm() * (it.end - it.height) / it.slope;
+    EXPECT_NEAR(MeasureLength(section), 2 * (it.width + length), 0.1);
   }
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
-  join->SetTolerance(0.0075);
-  join->Run();
-  constexpr double kSlope = 0.07, kHeight = 9.316, kAlongWall = (10 - kHeight) / kSlope;
-  VyrBody* const cutter =
-      Keep(MakeSheet(*factory_, {-60, -60, kHeight - 60 * kSlope}, {120, 0, 120 * kSlope}, {0, 120, 0}));
-  EXPECT_NEAR(MeasureLength(Intersect(Keep(join->GetResult()), cutter)),
-              2 * (20 + std::hypot(kAlongWall, kAlongWall * kSlope)), 0.1);
 }
 
 // As the images of lines do that cross over the gap of a joined panel.

@@ -309,6 +309,7 @@ void VyrContactFinder::Find() {
     DropCrumbs();
     UniteInGaps();
     FollowGaps();
+    DropOverlaps();
     DropDeadEnds();
     LayNodesBetweenCells();
   }

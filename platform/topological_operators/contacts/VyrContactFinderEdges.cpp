@@ -19,6 +19,7 @@
 #include "VyrIntersectionCrvSur.h"
 #include "VyrLyingLinks.h"
 #include "VyrPCurve.h"
+#include "VyrPointOnEdgeCurve.h"
 #include "VyrProjectionCrvSur.h"
 #include "VyrSurface.h"
 #include "VyrVertex.h"
@@ -427,6 +428,19 @@ bool VyrContactFinder::IsContactOfSharedVertex(VyrEdge* const (&edges)[2], const
   });
 }
 
+bool VyrContactFinder::IsInGapOfSharedVertex(VyrEdge* const (&edges)[2], const VyrMathPoint& point) const {
+  return std::ranges::any_of(std::array{edges[0]->GetStartVertex(), edges[0]->GetEndVertex()}, [&](VyrVertex* vertex) {
+    if (!vertex || !vertex->IsBounding(edges[1])) return false;
+    const VyrMathPoint corner = vertex->GetMathPoint();
+    double gap = 0;
+    for (const VyrEdge* const edge : edges) {
+      if (const VyrPointOnEdgeCurve* const end = vertex->GetPointOnEdge(edge))
+        gap = std::max(gap, end->GetMathPoint().DistanceTo(corner));
+    }
+    return corner.DistanceTo(point) < nodes_.GetRoomInGap(gap);
+  });
+}
+
 void VyrContactFinder::CrossWireEdges(VyrEdge* first, VyrEdge* second) {
   VyrEdge* const edges[2] = {first, second};
   VyrEdgeCurve* const curves[2] = {first->GetCurve(), second->GetCurve()};
@@ -442,10 +456,8 @@ void VyrContactFinder::CrossWireEdges(VyrEdge* first, VyrEdge* second) {
     const VyrMathPoint point = used[0]->EvalPoint(at[0]);
     VyrContactSide sides[2];
     for (const int k : {0, 1}) sides[k] = MakeSide(edges[k], point, curves[k]->ConvertParam(at[k], curves[k]));
-    if (ignoresShared_ && !endsStretch &&
-        (sides[0].vertex ? sides[0].vertex == sides[1].vertex : IsContactOfSharedVertex(edges, point))) {
-      return -1;
-    }
+    const bool isShared = sides[0].vertex ? sides[0].vertex == sides[1].vertex : IsContactOfSharedVertex(edges, point);
+    if (ignoresShared_ && !endsStretch && (isShared || IsInGapOfSharedVertex(edges, point))) return -1;
     const int node = nodes_.Add(point, sides[0], sides[1]);
     if (face && linksToFaces_) commonFaceOf_[node] = face;
     return node;

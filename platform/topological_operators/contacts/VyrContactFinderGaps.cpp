@@ -278,6 +278,30 @@ void VyrContactFinder::DropFreeWays(std::size_t first, const std::vector<int>& d
   UseMainNodes();
 }
 
+void VyrContactFinder::DropOverlaps() {
+  const auto runsAlongJoint = [&](const Piece& piece, int k) {
+    const VyrListPtrVyrEdge joints = GetGapsAt(k, piece.nodes[0]), atEnd = GetGapsAt(k, piece.nodes[1]);
+    return std::ranges::any_of(joints, [&](VyrEdge* joint) {
+      if (!atEnd.Locate(joint) || GetFacesBeside(k, joint).Size() < 2) return false;
+      if (piece.supports[k]->GetDimension() == 1) return piece.supports[k] == joint;
+      return joint->IsBounding(piece.supports[k]) &&
+             RunsAlongEdge(piece, k, *joint, GetRoomAlong(*joint, piece.supports[1 - k]));
+    });
+  };
+  std::vector<int> degrees = CountPiecesAtNodes();
+  const auto isOverlap = [&](const Piece& piece) {
+    const auto [least, most] = std::minmax(degrees[piece.nodes[0]], degrees[piece.nodes[1]]);
+    return !piece.isDropped && least == 1 && most > 2 && (runsAlongJoint(piece, 0) || runsAlongJoint(piece, 1));
+  };
+  for (Piece& piece : pieces_) {
+    if (!isOverlap(piece)) continue;
+    piece.isDropped = true;
+    for (const int node : piece.nodes) {
+      if (--degrees[node] == 0) nodes_[node].isPlace = false;
+    }
+  }
+}
+
 bool VyrContactFinder::FollowEdgesBetweenEnds() {
   const auto staysOnFace = [&](const VyrEdge& edge, const VyrFace* face, int from, int to) {
     const double middle = std::midpoint(VyrFindFootOn(edge, nodes_[from].point).GetParam(),

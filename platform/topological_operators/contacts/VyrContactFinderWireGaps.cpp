@@ -69,6 +69,7 @@ void VyrContactFinder::CrossWireGap(int number, const WireGap& gap, VyrFace* fac
 
 void VyrContactFinder::CrossWireGap(int number, const WireGap& gap, VyrCurve* curve, const VyrCrvLimits& limits,
                                     VyrEdge* edge, VyrVertex* vertex) {
+  if (ignoresShared_ && (edge ? gap.vertex->IsBounding(edge) : gap.vertex == vertex)) return;
   const std::unique_ptr<VyrIntersectionCrvCrv> crossing(
       VyrCreateIntersection(into_->GetFactory(), configuration_, gap.line, curve));
   crossing->SetLimits(gap.line->GetLimits(), 1);
