@@ -312,6 +312,18 @@ TEST_F(GrazingTrims, CutABallOutOfTheRodThatItTouchesAllRound) {
   EXPECT_NEAR(MeasureVolume(Trim(rod, ball, 1, -1)), 250 * kPi / 3, 1e-3);
 }
 
+// They touch in a circle of the tube, which runs through both poles of the ball.
+TEST_F(GrazingTrims, PutABallIntoTheRingThatItFits) {
+  VyrMathVector axis(-2, -3, 1), x = VyrMathVector(1, 2, 0.3) ^ axis;
+  axis.Normalize(), x.Normalize();
+  const VyrMathVector y = axis ^ x;
+  VyrBody* const ring = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({0, 0, 0}, x, y), 10, 5)));
+  const VyrMathPoint centre = VyrMathPoint(0, 0, 0) + x * 6 + y * 8;
+  VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, AxisAt(centre, x, y), 5)));
+  EXPECT_NEAR(MeasureVolume(Trim(ball, ring, -1, -1)), 500 * kPi / 3, 1e-3);
+  EXPECT_NEAR(MeasureVolume(Trim(ring, ball, 1, -1)), 500 * kPi * kPi - 500 * kPi / 3, 1e-3);
+}
+
 // The middle of each of its faces is on the rim of the pocket, of which a groove has left two arcs.
 TEST_F(GrazingTrims, LeaveABallInThePocketThatItFits) {
   VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-15, -15, -14}, 30, 30, 14)));

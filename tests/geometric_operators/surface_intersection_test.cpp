@@ -195,6 +195,7 @@ TEST_F(SurfaceIntersection, CanonicalPairsGiveExactLinesAndCircles) {
       {"spheres", Sphere({}, 5), Sphere({6, 0, 0}, 4, kX), 0, 1, 0},
       {"touching spheres", Sphere({}, 5), Sphere({9, 0, 0}, 4), 0, 0, 1},
       {"sphere and torus", Sphere({}, 10), Torus({}, kZ, 10, 2), 0, 2, 0},
+      {"sphere that fits a torus", Sphere({6, 8, 0}, 2, kX), Torus({}, kZ, 10, 2), 0, 1, 0},
       {"tori", Torus({}, kZ, 10, 2), Torus({0, 0, 1}, kZ, 11, 2), 0, 2, 0},
   };
   for (const auto& one : cases) {

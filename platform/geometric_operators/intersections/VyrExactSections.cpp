@@ -267,6 +267,20 @@ bool FindThroughTorusAxis(const Shape& plane, const Shape& torus, double resolut
   return true;
 }
 
+// A ball that fits the tube of a torus touches it all along one circle.
+bool FindBallInTube(const Shape& ball, const Shape& torus, double resolution, VyrExactSections& sections) {
+  if (ball.kind != Shape::Sphere || torus.kind != Shape::Torus || torus.minor >= torus.radius) return false;
+  const double play = torus.minor - ball.radius;
+  if (play > resolution || play < -kVyrTouching * resolution) return false;
+  const VyrMathPoint& centre = ball.frame.GetOrigin();
+  const VyrMathVector &axis = torus.frame.GetThirdDirection(), from = centre - torus.frame.GetOrigin();
+  VyrMathVector out = from - axis * (from * axis);
+  if (std::hypot(out.Normalize() - torus.radius, from * axis) > resolution / 100) return false;
+  sections.curves.push_back(MakeCircle(VyrMathAxis(centre, out, axis, out ^ axis), torus.minor));
+  sections.answer = VyrExactSections::Known;
+  return true;
+}
+
 }  // namespace
 
 VyrExactSections VyrFindExactSections(const Shape& a, const Shape& b, double resolution) {
@@ -285,6 +299,7 @@ VyrExactSections VyrFindExactSections(const Shape& a, const Shape& b, double res
   }
   if (FindCoaxial(first, second, resolution, sections)) return sections;
   if (FindFromOneApex(first, second, resolution, sections)) return sections;
+  if (FindBallInTube(first, second, resolution, sections)) return sections;
   FindParallelLines(first, second, resolution, sections);
   return sections;
 }
