@@ -9,6 +9,7 @@
 #include "PBELightLocalUtilities.h"
 #include "SaveForDebug.h"
 #include "VyrBody.h"
+#include "VyrClosedTrim.h"
 #include "VyrCutErrors.h"
 #include "VyrDomain.h"
 #include "VyrDomainsOf.h"
@@ -164,7 +165,8 @@ VyrBody* VyrExtHybBoolean::VyrHybTrimShellInitial(VyrGeoFactory* factory, VyrTop
     NewTopoProtectedUtilities::CreateOrdersFromCuttingBody(topData->GetSoftwareConfiguration(), body1, body2,
                                                            wire.Get(), journal, 1);
   }
-  if (mode == TANGENT_DIRECTION) {
+  // Where a section of closed bodies ends, they only touch.
+  if (mode == TANGENT_DIRECTION && (cuttingBody || !VyrClosedTrim(body1, body2, 0, 0, false).AreClosed())) {
     CarryOn(factory, topData, body1, wire, false, cuttingBody ? nullptr : body2);
     CarryOn(factory, topData, body2, wire, false, cuttingBody ? nullptr : body1);
   }

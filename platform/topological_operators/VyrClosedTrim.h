@@ -33,7 +33,8 @@ public:
   bool PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrVyrShell& second);
   // Gives the cells that stay their senses for the result, where those of the first body, `ofFirst` many, come first.
   // What hangs together with them takes its sense from them, unless the bodies only touch. Other pieces of the second
-  // body keep theirs, and turn round where they lie on the other side, as a cavity does.
+  // body keep theirs, and turn round where they lie on the other side, as a cavity does, or are all that bounds what
+  // the second body leaves of the first one.
   void Orient(const VyrListPtrVyrCell& cells, int ofFirst, const VyrCellGroups& groups, VyrRawCollint& senses);
 
 private:

@@ -2,8 +2,10 @@
 #include "CutTest.h"
 #include "PrimitiveFactories.h"
 #include "TestBodies.h"
+#include "TrimFactories.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrHybTrim.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
@@ -321,6 +323,18 @@ TEST_F(PlacedTools, TouchARoundWallWithoutACut) {
   VyrBody* const block = Make(
       {true, {-0.134315, -45.998195, 10.99761}, {-0.000013, -0.000478, 1}, {0.026863, 0.999639, 0.000478}, 5, 5, 10});
   EXPECT_EQ(GetErrorOf([&] { Trim(pin, block, 1, 1); }), "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
+}
+
+// Three quarters of a wheel lie in a pin, which their sharp rim touches all along.
+TEST_F(PlacedTools, TakeAWheelOutOfThePinThatItsRimTouches) {
+  VyrBody* const wheel = Turn({{0, 0}, {20, 5}, {0, 10}}, 0, 1.5 * VyrPI);
+  VyrBody* const pin = Make({true, {0, 0, -10}, kX, kZ, 20, 0, 30});
+  const double ofWheel = 1000 * VyrPI, ofPin = 12000 * VyrPI;
+  VyrBody* const rest = Trim(pin, wheel, 1, -1);
+  EXPECT_NEAR(MeasureVolume(rest), ofPin - ofWheel, 1e-3);
+  EXPECT_NEAR(MeasureVolume(Trim(pin, rest, 1, -1)), ofWheel, 1e-3);
+  const auto unite = VyrCreateTopTrimShell(factory_, NewData(), wheel, pin, SelectionOf(1, 1), TANGENT_DIRECTION);
+  EXPECT_NEAR(MeasureVolume(Run(*std::unique_ptr<VyrHybTrim>(unite), {wheel, pin})), ofPin, 1e-3);
 }
 
 // A ring lies on a beam. Where a pin passes through both, their walls touch under the middle of the ring's tube.

@@ -189,7 +189,8 @@ bool VyrClosedTrim::PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrV
 
 bool VyrClosedTrim::TurnsRound(const VyrListPtrVyrCell& ofSecond, const VyrListPtrVyrCell& ofFirst) {
   const bool isOneSide = sides_[0] != 0 && sides_[0] == sides_[1];
-  if (isOneSide || !ofFirst.Size() || !AreClosed()) return false;
+  if (isOneSide || !AreClosed()) return false;
+  if (!ofFirst.Size()) return sides_[0] > 0 && sides_[1] < 0;
   const short side1 = sides_[0] ? sides_[0] : FindSide(ofFirst, {}, 1, true);
   const short side2 = sides_[1] ? sides_[1] : FindSide(ofSecond, {}, 2, true);
   return side1 != side2 && side1 != VyrSideUnknown && side2 != VyrSideUnknown;
