@@ -153,7 +153,7 @@ void VyrSelectCurveParallelTool::AskShell(VyrEdge* edge, Choice& choice) {
   const auto [first, second] = FindSupports(edge, support_, static_cast<VyrShell*>(supportShell_));
   choice.face = first.face;
   choice.faceOrientation = first.faceOrientation;
-  const bool isEuclidean = distanceTool_->GetType() % 2 != 0;
+  const bool isEuclidean = distanceTool_->MeasuresInSpace();
   if (!first.pcurve || !second.face || !isEuclidean || GetLevel() < VyrKroVersionLevel_Parallel_PreciseTwist) return;
   const Track track = FindTrack(edge, *first.face, *second.face, topData_.GetSoftwareConfiguration(),
                                 factory ? factory->GetResolution() : VyrMathInfinite);

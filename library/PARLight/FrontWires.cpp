@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <deque>
 #include <map>
 #include <optional>
 #include <set>
+#include <utility>
 
 #include "TracedNodes.h"
 #include "VyrAs.h"
@@ -265,20 +267,26 @@ void FrontWires::FindParts() {
     }
   }
   finish(false, true);
-  if (front_.IsClosed() && !parts_.empty()) {
-    for (Part& one : parts_) {
-      if (one.joints[1] == parts_.back().joints[1]) one.joints[1] = parts_.front().joints[0];
-    }
-    parts_.front().isFree[0] = parts_.back().isFree[1] = false;
+  if (front_.IsClosed() && !parts_.empty()) CloseRing();
+  for (Part& one : parts_) MarkTurned(one);
+}
+
+void FrontWires::CloseRing() {
+  Part &first = parts_.front(), &last = parts_.back();
+  const int joint = last.joints[1];
+  for (Part& part : parts_) {
+    if (part.joints[1] == joint) part.joints[1] = first.joints[0];
   }
-  for (Part& one : parts_) {
-    const VyrMathVector first = one.nodes[1].point - one.nodes[0].point;
-    one.isTurned = first * (one.nodes[0].tangent + one.nodes[1].tangent) < 0;
-    if (!one.isTurned) continue;
-    for (VyrTraceNode& node : one.nodes) {
-      node.tangent *= -1;
-      for (double& change : node.dx) change *= -1;
-    }
+  first.isFree[0] = last.isFree[1] = false;
+}
+
+void FrontWires::MarkTurned(Part& part) {
+  const VyrTraceNode &start = part.nodes[0], &next = part.nodes[1];
+  part.isTurned = (next.point - start.point) * (start.tangent + next.tangent) < 0;
+  if (!part.isTurned) return;
+  for (VyrTraceNode& node : part.nodes) {
+    node.tangent *= -1;
+    for (double& change : node.dx) change *= -1;
   }
 }
 
@@ -316,6 +324,15 @@ VyrTraceNode FrontWires::MoveTo(const VyrMathPoint& place, int face, VyrTraceNod
 }
 
 void FrontWires::CutParts() {
+  std::vector<std::vector<Cut>> cuts(parts_.size());
+  AddCutsAtCrossings(cuts);
+  AddCutsAtCusps(cuts);
+  std::vector<Part> all;
+  for (std::size_t i = 0; i < parts_.size(); ++i) SplitPart(parts_[i], std::move(cuts[i]), all);
+  parts_ = std::move(all);
+}
+
+void FrontWires::AddCutsAtCrossings(std::vector<std::vector<Cut>>& cuts) {
   constexpr double kRoom = 10;
   std::vector<VyrMathBox> boxes;
   for (const Part& part : parts_) {
@@ -328,7 +345,6 @@ void FrontWires::CutParts() {
     }
     box.Inflate(kBow * longest);
   }
-  std::vector<std::vector<Cut>> cuts(parts_.size());
   const VyrBoxTree tree(boxes);
   for (const auto& [a, b] : tree.FindPairs(tree, kRoom * resolution_)) {
     if (b < a || parts_[a].face != parts_[b].face) continue;
@@ -337,16 +353,8 @@ void FrontWires::CutParts() {
       for (std::size_t k = a == b ? i + 2 : 0; k + 1 < next.size(); ++k) {
         double atA, atB;
         if (!FindCrossing(one, i, next, k, atA, atB)) continue;
-        // Neighbours meet at their joint.
         const VyrMathPoint place = EvalBetween(front_.GetRays(), parts_[a].face, one, atA).point;
-        const auto isAtEnd = [&](const Nodes& nodes) {
-          return nodes.front().point.DistanceTo(place) < resolution_ ||
-                 nodes.back().point.DistanceTo(place) < resolution_;
-        };
-        if (a != b && (parts_[a].joints[1] == parts_[b].joints[0] || parts_[a].joints[0] == parts_[b].joints[1]) &&
-            isAtEnd(one) && isAtEnd(next)) {
-          continue;
-        }
+        if (MeetAtJoint(parts_[a], parts_[b], place)) continue;
         // A node belongs to two spans.
         constexpr double kSame = 1e-6;
         const auto isKnown = [&](const Cut& cut) {
@@ -361,29 +369,34 @@ void FrontWires::CutParts() {
       }
     }
   }
-  AddCutsAtCusps(cuts);
-  std::vector<Part> all;
-  for (std::size_t i = 0; i < parts_.size(); ++i) {
-    const Part& whole = parts_[i];
-    std::ranges::sort(cuts[i], {}, &Cut::at);
-    const double last = static_cast<double>(whole.nodes.size() - 1);
-    cuts[i].push_back({last, whole.joints[1]});
-    double from = 0;
-    int joint = whole.joints[0];
-    for (std::size_t k = 0; k < cuts[i].size(); ++k) {
-      Part part = whole;
-      part.joints[0] = joint, part.joints[1] = cuts[i][k].joint;
-      part.isFree[0] = whole.isFree[0] && k == 0;
-      part.isFree[1] = whole.isFree[1] && k + 1 == cuts[i].size();
-      part.nodes = {EvalBetween(front_.GetRays(), whole.face, whole.nodes, from)};
-      for (int n = static_cast<int>(from) + 1; n < cuts[i][k].at; ++n) part.nodes.push_back(whole.nodes[n]);
-      part.nodes.push_back(EvalBetween(front_.GetRays(), whole.face, whole.nodes, cuts[i][k].at));
-      from = cuts[i][k].at;
-      joint = part.joints[1];
-      all.push_back(std::move(part));
-    }
+}
+
+// Neighbours do.
+bool FrontWires::MeetAtJoint(const Part& a, const Part& b, const VyrMathPoint& place) const {
+  const auto isAtEnd = [&](const Part& part) {
+    return part.nodes.front().point.DistanceTo(place) < resolution_ ||
+           part.nodes.back().point.DistanceTo(place) < resolution_;
+  };
+  const bool areNeighbours = &a != &b && (a.joints[1] == b.joints[0] || a.joints[0] == b.joints[1]);
+  return areNeighbours && isAtEnd(a) && isAtEnd(b);
+}
+
+void FrontWires::SplitPart(const Part& whole, std::vector<Cut> cuts, std::vector<Part>& parts) const {
+  std::ranges::sort(cuts, {}, &Cut::at);
+  cuts.push_back({static_cast<double>(whole.nodes.size() - 1), whole.joints[1]});
+  Cut from{0, whole.joints[0]};
+  for (std::size_t k = 0; k < cuts.size(); ++k) {
+    const Cut& to = cuts[k];
+    Part part = whole;
+    part.joints[0] = from.joint, part.joints[1] = to.joint;
+    part.isFree[0] = whole.isFree[0] && k == 0;
+    part.isFree[1] = whole.isFree[1] && k + 1 == cuts.size();
+    part.nodes = {EvalBetween(front_.GetRays(), whole.face, whole.nodes, from.at)};
+    for (int n = static_cast<int>(from.at) + 1; n < to.at; ++n) part.nodes.push_back(whole.nodes[n]);
+    part.nodes.push_back(EvalBetween(front_.GetRays(), whole.face, whole.nodes, to.at));
+    parts.push_back(std::move(part));
+    from = to;
   }
-  parts_ = std::move(all);
 }
 
 bool FrontWires::IsSwept(int face, const VyrMathPoint2D& at) const {
@@ -477,49 +490,47 @@ std::vector<FrontWires::Part> FrontWires::TakeLeft() {
 }
 
 std::vector<FrontWires::Chain> FrontWires::JoinParts(std::vector<Part> kept) const {
-  std::vector<Chain> chains;
   std::vector<char> isUsed(kept.size(), 0);
   std::vector<std::vector<int>> atJoints[2];  // by their start, and by their end
   for (const int side : {0, 1}) {
     atJoints[side].resize(joints_);
     for (std::size_t i = 0; i < kept.size(); ++i) atJoints[side][kept[i].joints[side]].push_back(static_cast<int>(i));
   }
-  const auto findNext = [&](int joint, int side) {
+  const auto takeNext = [&](int joint, int side) {
     const std::vector<int>& there = atJoints[side][joint];
     const auto next = std::ranges::find_if(there, [&](int i) { return !isUsed[i]; });
-    return next == there.end() ? -1 : *next;
+    if (next == there.end()) return -1;
+    isUsed[*next] = 1;
+    return *next;
   };
+  std::vector<Chain> chains;
   for (std::size_t i = 0; i < kept.size(); ++i) {
-    if (isUsed[i]) continue;
-    std::vector<int> order{static_cast<int>(i)};
-    isUsed[i] = 1;
-    for (int next; (next = findNext(kept[order.back()].joints[1], 0)) >= 0;) order.push_back(next), isUsed[next] = 1;
+    if (std::exchange(isUsed[i], 1)) continue;
+    std::deque<int> order{static_cast<int>(i)};
+    for (int next; (next = takeNext(kept[order.back()].joints[1], 0)) >= 0;) order.push_back(next);
     Chain chain;
     chain.isClosed = kept[order.back()].joints[1] == kept[order.front()].joints[0];
-    for (int next; !chain.isClosed && (next = findNext(kept[order.front()].joints[0], 1)) >= 0;)
-      order.insert(order.begin(), next), isUsed[next] = 1;
+    for (int next; !chain.isClosed && (next = takeNext(kept[order.front()].joints[0], 1)) >= 0;) order.push_front(next);
     chain.isWhole = chain.isClosed || (kept[order.front()].isFree[0] && kept[order.back()].isFree[1]);
     for (const int one : order) {
       if (MeasureLength(kept[one].nodes) <= resolution_ && order.size() > 1) continue;
-      // Several that were left out may be longer.
-      if (!chain.pieces.empty()) {
-        Piece& last = chain.pieces.back();
-        VyrTraceNode &end = last.nodes.back(), &start = kept[one].nodes.front();
-        if (end.point.DistanceTo(start.point) > resolution_ / 2) {
-          const VyrTraceNode moved = MoveTo(start.point, last.face, end);
-          // Beside a corner both may reach beyond the other one: led back, a short one would be no curve.
-          const bool isShorter =
-              last.face == kept[one].face && MeasureLength(last.nodes) < MeasureLength(kept[one].nodes);
-          if (!isShorter && moved.point.DistanceTo(start.point) < resolution_ / 2) {
-            end = moved;
-          } else {
-            start = MoveTo(end.point, kept[one].face, start);
-          }
-        }
-      }
+      if (!chain.pieces.empty()) Connect(chain.pieces.back(), kept[one]);
       chain.pieces.push_back(std::move(kept[one]));
     }
     if (!chain.pieces.empty()) chains.push_back(std::move(chain));
   }
   return chains;
+}
+
+void FrontWires::Connect(Piece& piece, Piece& next) const {
+  VyrTraceNode &end = piece.nodes.back(), &start = next.nodes.front();
+  if (end.point.DistanceTo(start.point) <= resolution_ / 2) return;
+  const VyrTraceNode moved = MoveTo(start.point, piece.face, end);
+  // Beside a corner both may reach beyond the other one: led back, a short one would be no curve.
+  const bool isShorter = piece.face == next.face && MeasureLength(piece.nodes) < MeasureLength(next.nodes);
+  if (!isShorter && moved.point.DistanceTo(start.point) < resolution_ / 2) {
+    end = moved;
+  } else {
+    start = MoveTo(end.point, next.face, start);
+  }
 }

@@ -44,14 +44,21 @@ private:
     int joint;
   };
   void FindParts();
+  void CloseRing();
+  static void MarkTurned(Part& part);
   VyrTraceNode MoveTo(const VyrMathPoint& place, int face, VyrTraceNode node) const;
   void CutParts();
+  void AddCutsAtCrossings(std::vector<std::vector<Cut>>& cuts);
   void AddCutsAtCusps(std::vector<std::vector<Cut>>& cuts) const;
+  bool MeetAtJoint(const Part& a, const Part& b, const VyrMathPoint& place) const;
+  void SplitPart(const Part& whole, std::vector<Cut> cuts, std::vector<Part>& parts) const;
   // Its middle lies on the curve of the nodes.
   bool IsBeside(const Piece& piece, const std::vector<VyrTraceNode>& nodes) const;
   bool IsSwept(const Part& part) const;
   std::vector<Part> TakeLeft();
   std::vector<Chain> JoinParts(std::vector<Part> kept) const;
+  // What was left out between them may be longer than a place.
+  void Connect(Piece& piece, Piece& next) const;
 
   VyrBody* shell_;
   const ShellFront& front_;

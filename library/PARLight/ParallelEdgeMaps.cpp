@@ -518,7 +518,7 @@ void VyrTopParallelCx2::FillCleanCurveEdgeMaps(VyrBody* wire, VyrBody* cleaned, 
   for (int i = 1; i <= wire->GetNbDomains(); ++i) count += wire->GetDomain(i)->GetNbCells();
   if (isCleaned && images.Size() != count) return VyrKronull();
   EdgeMapBuilder builder(GetFactory(), GetSoftwareConfiguration(), wire, cleaned, vertices, vertexImages, tolerance,
-                         distanceTool_->GetType() % 2 == 0, maps);
+                         !distanceTool_->MeasuresInSpace(), maps);
   int index = 0;
   for (int i = 1; i <= wire->GetNbDomains(); ++i) {
     auto* const domain = VyrAs<VyrWire>(wire->GetDomain(i));

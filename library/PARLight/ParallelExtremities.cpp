@@ -112,7 +112,7 @@ void VyrTopParallelCx2::ClassifyWireExtremities(VyrGeoFactory* factory, VyrTopDa
       stop = 10;
     }
   }
-  if (nbInputDomains != 1 || distanceTool_->GetType() % 2 != 0 || stop != 0) return;
+  if (nbInputDomains != 1 || distanceTool_->MeasuresInSpace() || stop != 0) return;
   std::replace(startCodes.begin(), startCodes.end(), -startWire, static_cast<int>(VyrExtremityImage));
   std::replace(endCodes.begin(), endCodes.end(), -endWire, static_cast<int>(VyrExtremityImage));
 }
@@ -192,7 +192,7 @@ void VyrTopParallelCx2::BuildCornerOffset(VyrBody** arcs, VyrBody** vertexBodies
     VyrTopData silent(GetSoftwareConfiguration());
     try {
       const double distance = EvalDistanceAtEnd(*law, mappings, guide, 1 - end);
-      if (tool->GetType() % 2 == 0) {
+      if (!tool->MeasuresInSpace()) {
         // Along the shell the arc may run over folds, and the border may part it.
         const GeodesicFan fan(factory, support_, ends.vertices[end], ends.tangents[end] * (end == 0 ? 1 : -1),
                               side * distance > 0 ? -1 : 1);
@@ -252,7 +252,7 @@ void VyrTopParallelCx2::EnsureExtremityCoherence(int status, int nbG1Wires, shor
     return;
   }
 
-  const bool isEuclidean = distanceTool_->GetType() % 2 != 0;
+  const bool isEuclidean = distanceTool_->MeasuresInSpace();
   bool isWrong = nbG1Wires > 1 && nbWires > 1 && (isEuclidean || level >= VyrKroVersionLevel_Fillet_R19SP3);
   if (nbG1Wires == 1 && isEuclidean && level >= VyrKroVersionLevel_Parallel_ThrowWhenInvalidBody) {
     const VyrListPtrVyrFace faces = support_ ? VyrCellsOf<VyrFace>(support_) : VyrListPtrVyrFace();

@@ -266,7 +266,7 @@ bool VyrTopParallelCx2::HasParallel(const VyrParallelRun& run) {
 
 bool VyrTopParallelCx2::ComesNear(const VyrParallelRun& run, bool onAnySide) {
   const bool varies = run.greatestDistance - run.leastDistance > run.resolution;
-  if (distanceTool_->GetType() % 2 == 0 || (onAnySide && varies) ||
+  if (!distanceTool_->MeasuresInSpace() || (onAnySide && varies) ||
       (!onAnySide && extrapolationTool_->GetExtrapInfo() != VyrExtrapolCorner)) {
     return false;
   }

@@ -188,13 +188,19 @@ bool VyrTopParallelCx2::ComesNearAlongShell(const VyrParallelRun& run) {
   return run.front && FrontWires(support_, run.front->front, std::abs(run.greatestDistance)).Sweeps(run.relimited);
 }
 
-bool VyrTopParallelCx2::TraceLevel(VyrParallelRun& run) {
-  const double distance = std::abs(run.greatestDistance);
-  const auto* const guide = VyrAs<VyrWire>(workingWire_->GetDomain(1));
-  if (run.level < VyrNewestKroLevel || options_.noTrim || run.isThickWire || distance <= run.resolution || !guide ||
-      workingWire_->GetNbDomains() != 1 || run.greatestDistance - run.leastDistance > run.resolution) {
-    return false;
+const VyrWire* VyrTopParallelCx2::GetGuideToTrace(const VyrParallelRun& run) const {
+  const bool varies = run.greatestDistance - run.leastDistance > run.resolution;
+  if (run.level < VyrNewestKroLevel || options_.noTrim || run.isThickWire || varies ||
+      std::abs(run.greatestDistance) <= run.resolution || workingWire_->GetNbDomains() != 1) {
+    return nullptr;
   }
+  return VyrAs<VyrWire>(workingWire_->GetDomain(1));
+}
+
+bool VyrTopParallelCx2::TraceLevel(VyrParallelRun& run) {
+  const VyrWire* const guide = GetGuideToTrace(run);
+  if (!guide) return false;
+  const double distance = std::abs(run.greatestDistance);
   constexpr double kReach = 2;  // of the strings that lead there over folds, in distances
   try {
     const bool isSharp = MakesSharpCorners(*extrapolationTool_);
@@ -227,36 +233,14 @@ bool VyrTopParallelCx2::TraceLevel(VyrParallelRun& run) {
 }
 
 bool VyrTopParallelCx2::TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
-  if (distanceTool_->GetType() % 2 != 0) return !onlyOverFolds && TraceLevel(run);
+  if (distanceTool_->MeasuresInSpace()) return !onlyOverFolds && TraceLevel(run);
+  const VyrWire* const guide = GetGuideToTrace(run);
+  if (!guide) return false;
   const double distance = std::abs(run.greatestDistance);
-  if (run.level < VyrNewestKroLevel || options_.noTrim || run.isThickWire || distance <= run.resolution ||
-      run.greatestDistance - run.leastDistance > run.resolution) {
-    return false;
-  }
-  const auto* const guide = VyrAs<VyrWire>(workingWire_->GetDomain(1));
-  if (!guide || workingWire_->GetNbDomains() != 1) return false;
   try {
-    if (!run.front) {
-      const bool isSharp = MakesSharpCorners(*extrapolationTool_);
-      const double reach = run.resolution + distance * (isSharp ? ShellFront::kLongest : 1);
-      auto rays = std::make_unique<const ShellRays>(support_, NearFaces(support_, reach).Find(guide));
-      if (rays->TouchesItself()) return false;
-      if (onlyOverFolds && (!rays->HasFold() || GetWidestGap(support_) > run.resolution)) return false;
-      run.front = std::make_shared<const WholeFront>(std::move(rays), support_, guide, run.side, distance, isSharp);
-    }
-    if (onlyOverFolds && !PassesFold(run.front->front)) {
-      run.front = nullptr;
-      return false;
-    }
+    if (!SpanFront(run, *guide, onlyOverFolds) || (onlyOverFolds && !TellsAllOverFolds(run, *guide))) return false;
     const ShellFront& front = run.front->front;
     const ShellRays& rays = front.GetRays();
-    if (onlyOverFolds && front.IsRounded()) return false;
-    // The tools for thick wires tell more of their corners: with them the front only stands in, but their arcs about
-    // corners on round edges can take minutes.
-    if (onlyOverFolds && extrapolationTool_->GetExtrapInfo() > VyrExtrapolTangency &&
-        GetPlaces(ShellFront::FindCorners(support_, *guide, run.side), true).empty()) {
-      return false;
-    }
     FrontWires left(support_, front, distance);
     std::vector<FrontWires::Chain> chains = left.Find();
     if (onlyOverFolds && left.IsAllSwept()) return true;
@@ -273,4 +257,28 @@ bool VyrTopParallelCx2::TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
     VyrRemoveLocated(error);
     return false;
   }
+}
+
+bool VyrTopParallelCx2::SpanFront(VyrParallelRun& run, const VyrWire& guide, bool onlyOverFolds) {
+  if (run.front) return true;
+  const double distance = std::abs(run.greatestDistance);
+  const bool isSharp = MakesSharpCorners(*extrapolationTool_);
+  const double reach = run.resolution + distance * (isSharp ? ShellFront::kLongest : 1);
+  auto rays = std::make_unique<const ShellRays>(support_, NearFaces(support_, reach).Find(&guide));
+  if (rays->TouchesItself()) return false;
+  if (onlyOverFolds && (!rays->HasFold() || GetWidestGap(support_) > run.resolution)) return false;
+  run.front = std::make_shared<const WholeFront>(std::move(rays), support_, &guide, run.side, distance, isSharp);
+  return true;
+}
+
+bool VyrTopParallelCx2::TellsAllOverFolds(VyrParallelRun& run, const VyrWire& guide) const {
+  if (!PassesFold(run.front->front)) {
+    run.front = nullptr;
+    return false;
+  }
+  if (run.front->front.IsRounded()) return false;
+  // The tools for thick wires tell more of their corners: with them the front only stands in, but their arcs about
+  // corners on round edges can take minutes.
+  return extrapolationTool_->GetExtrapInfo() <= VyrExtrapolTangency ||
+         !GetPlaces(ShellFront::FindCorners(support_, guide, run.side), true).empty();
 }

@@ -336,6 +336,52 @@ int VyrTopParallelCx2::JoinParallels(VyrParallelRun& run) {
   return 0;
 }
 
+// Between two pieces of the parallel.
+struct VyrTopParallelCx2::Corner {
+  VyrG1Parallel &from, &to;
+  std::vector<VyrBody*>& pieces;
+  bool hasJump;  // of the distance
+  // Pieces that both end on the border, or between which another one has no parallel, need not meet.
+  bool mayStayOpen;
+  VyrBody* fillings[2] = {nullptr, nullptr};
+};
+
+bool VyrTopParallelCx2::FillCorner(VyrParallelRun& run, Corner& corner) {
+  VyrG1Parallel &from = corner.from, &to = corner.to;
+  VyrBody* guides[2] = {from.guide, to.guide};
+  int twists[2] = {from.end < 0, to.start < 0};
+  bool areConnected = false;
+  const auto extrapolate = [&](VyrExtrapolParallelTool& tool) {
+    run.extrapolationStatus =
+        tool.ComputeExtrapolationPar(guides, run.GetMappings(from), run.GetMappings(to), corner.pieces.data(),
+                                     corner.fillings, run.journal.get(), twists);
+    // All extrapolation tools derive from the second form.
+    areConnected = static_cast<VyrExtrapolParallelTool2&>(tool).GetConnexionInfo();
+  };
+  try {
+    const bool isAlongShell = !distanceTool_->MeasuresInSpace() && from.end > 0 && to.start > 0;
+    if (!isAlongShell || !FillBehindFoot(run, support_, {from.guide, to.guide}, corner.pieces, corner.fillings)) {
+      extrapolate(*extrapolationTool_);
+    }
+    const bool isFilled = corner.fillings[0] || corner.fillings[1];
+    if (extrapolationTool_->GetExtrapInfo() == VyrExtrapolCorner && !isFilled && !corner.hasJump &&
+        EndShortOfCorner(run, support_, from.guide, corner.pieces)) {
+      VyrTopData silent(GetSoftwareConfiguration());
+      const std::unique_ptr<VyrExtrapolParallelTool> sharp(
+          CreateExtrapolParallelTool(GetFactory(), &silent, distanceTool_, support_, VyrExtrapolTangency));
+      extrapolate(*sharp);
+    }
+  } catch (const VyrError& error) {
+    constexpr int kCannotExtrapolate = 46;
+    if (run.level < VyrKroVersionLevel_Parallel_MultiDomainResult || error.GetIdentifier() != kCannotExtrapolate ||
+        !corner.mayStayOpen) {
+      throw;
+    }
+    VyrRemoveLocated(error);
+  }
+  return areConnected;
+}
+
 int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1Parallel& to, bool closes) {
   if (VyrIsMissing({from.raw, to.raw})) return 99;
   if (!from.end || !to.start) return 0;
@@ -364,38 +410,10 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
     return 0;
   }
   if (from.end > 0 && to.start > 0) LeadToCorner(run, support_, {from.guide, to.guide}, pieces.bodies);
-  VyrBody* guides[2] = {from.guide, to.guide};
-  VyrBody* fillings[2] = {nullptr, nullptr};
-  int twists[2] = {from.end < 0, to.start < 0};
-  bool areConnected = false;
-  const bool hasJump = HasJump(run, from, to);
-  const auto extrapolate = [&](VyrExtrapolParallelTool& tool) {
-    run.extrapolationStatus = tool.ComputeExtrapolationPar(guides, run.GetMappings(from), run.GetMappings(to),
-                                                           pieces.bodies.data(), fillings, run.journal.get(), twists);
-    // All extrapolation tools derive from the second form.
-    areConnected = static_cast<VyrExtrapolParallelTool2&>(tool).GetConnexionInfo();
-  };
-  try {
-    const bool isAlongShell = distanceTool_->GetType() % 2 == 0 && from.end > 0 && to.start > 0;
-    if (!isAlongShell || !FillBehindFoot(run, support_, {from.guide, to.guide}, pieces.bodies, fillings))
-      extrapolate(*extrapolationTool_);
-    if (extrapolationTool_->GetExtrapInfo() == VyrExtrapolCorner && !fillings[0] && !fillings[1] && !hasJump &&
-        EndShortOfCorner(run, support_, from.guide, pieces.bodies)) {
-      VyrTopData silent(GetSoftwareConfiguration());
-      const std::unique_ptr<VyrExtrapolParallelTool> sharp(
-          CreateExtrapolParallelTool(GetFactory(), &silent, distanceTool_, support_, VyrExtrapolTangency));
-      extrapolate(*sharp);
-    }
-  } catch (const VyrError& error) {
-    // Pieces that both end on the border, or between which another one has no parallel, need not meet.
-    constexpr int kCannotExtrapolate = 46;
-    const bool isGap = keepsCodes || (closes && (run.g1Wires->GetNbDomains() != from.rank || to.rank != 1));
-    if (run.level < VyrKroVersionLevel_Parallel_MultiDomainResult || error.GetIdentifier() != kCannotExtrapolate ||
-        !isGap) {
-      throw;
-    }
-    VyrRemoveLocated(error);
-  }
+  const bool isWhole = run.g1Wires->GetNbDomains() == from.rank && to.rank == 1;
+  Corner corner{from, to, pieces.bodies, HasJump(run, from, to), keepsCodes || (closes && !isWhole)};
+  const bool areConnected = FillCorner(run, corner);
+  VyrBody* const(&fillings)[2] = corner.fillings;
   for (const VyrBody* const filling : fillings) {
     if (filling && run.cleaning3D == 1 && !run.extrapolationStatus) keptCells_.Append(VyrCellsOf<VyrEdge>(filling));
   }
@@ -414,9 +432,9 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
   else if (!keepsCodes && (!isFilled || (!closes && run.level >= VyrKroVersionLevel_Parallel_CutBySphere))) {
     const bool isParted = !isFilled && AreApart(run, pieces.bodies[0], pieces.bodies[1]);
     const auto getCode = [&](int end) {
-      return !isParted ? VyrExtremityCut
-             : hasJump ? VyrExtremityImage
-                       : GetCodeOfEnd(run, support_, pieces.bodies[end], end);
+      return !isParted        ? VyrExtremityCut
+             : corner.hasJump ? VyrExtremityImage
+                              : GetCodeOfEnd(run, support_, pieces.bodies[end], end);
     };
     endCode = getCode(0);
     startCode = getCode(1);
@@ -558,7 +576,7 @@ void VyrTopParallelCx2::SimplifyJunctions(VyrParallelRun& run, VyrG1Parallel& pa
 void VyrTopParallelCx2::CleanExtensions(VyrParallelRun& run, VyrG1Parallel& parallel) {
   VyrListPtrVyrCell fixed;
   if (run.level >= VyrKroVersionLevel_Parallel_MissingSolTask) {
-    if (distanceTool_->GetType() % 2 && run.level >= VyrKroVersionLevel_Parallel_LayExtrapWireG1ForClean &&
+    if (distanceTool_->MeasuresInSpace() && run.level >= VyrKroVersionLevel_Parallel_LayExtrapWireG1ForClean &&
         LayDown(run, parallel.raw)) {
       VyrKroOutput::GetOut() << "ST5 debug: LayDown done for clean\n";
     }

@@ -59,7 +59,7 @@ bool VyrParallelNuplet::GetGapMax(int side, double& gap) {
   auto* const guide = VyrAs<VyrEdge>(GetSupp(kWire)->GetSuppCell());
   const VyrPointOnEdgeCurve* const end = GetEndPointOnEdgeCurve(side, kWire);
   bool isMeasured = false;
-  if (distanceTool && distanceTool->GetType() % 2 != 0) {
+  if (distanceTool && distanceTool->MeasuresInSpace()) {
     for (const int support : {kWire, kShell}) {
       double distance = 0, sine = 0;
       // Where its faces fold the shell has no gap.
@@ -77,7 +77,7 @@ bool VyrParallelNuplet::GetGapMax(int side, double& gap) {
 
   const double resolution = GetFactory()->GetResolution();
   double tolerance = 0;
-  if (distanceTool && distanceTool->GetType() > 2) distanceTool->GetComputeParallelTolerance(tolerance);
+  if (distanceTool && distanceTool->IsOfLibrary()) distanceTool->GetComputeParallelTolerance(tolerance);
   gap = std::max(gap, tolerance);
   VyrSupContact contact;
   GetSupContact(side, VyrTopRibPropagationNormal, kShell, &contact);

@@ -80,7 +80,7 @@ struct VyrParallelNuplet::EdgeReport {
     auto* const last = VyrAs<VyrEdge>(contacts[kGuide - 1].GetBaseCell());
     VyrVertex* const vertex = GetContactVertex(kGuide);
     if (!vertex || !guide || !last || HaveSameEnds(*guide, *last) || !distanceTool ||
-        distanceTool->GetType() % 2 == 0 || !IsAtLevel(VyrKroVersionLevel_Parallel_EndEdgeReportInit) ||
+        !distanceTool->MeasuresInSpace() || !IsAtLevel(VyrKroVersionLevel_Parallel_EndEdgeReportInit) ||
         !VyrAs<VyrFace>(GetSupportCell(nuplet, kRolling)) || !VyrAs<VyrFace>(contacts[kRolling - 1].GetBaseCell())) {
       return false;
     }

@@ -156,7 +156,7 @@ bool VyrParallelNuplet::ExtendGuide(VyrEdge& edge, VyrTopDistanceTool& distanceT
   GetSupp(kWire)->GetGeometry(configuration, same, edgeCurve, orientation, 0, limits, isExtended, &ratios[0],
                               &ratios[1]);
   curve = edgeCurve;
-  if (curve && isExtended && distanceTool.GetType() > 2) distanceTool.ExpandMaps(&edge, limits);
+  if (curve && isExtended && distanceTool.IsOfLibrary()) distanceTool.ExpandMaps(&edge, limits);
   return isExtended;
 }
 
@@ -171,7 +171,7 @@ VyrConnect* VyrParallelNuplet::CreateConnectAlongEdge(VyrEdge& edge, VyrFace& fa
   VyrCurve* curve = edge.GetCurve();
   VyrCrvLimits limits = edge.GetLimits();
   const bool isExtended =
-      distanceTool && distanceTool->GetType() % 2 != 0 && ExtendGuide(edge, *distanceTool, curve, limits);
+      distanceTool && distanceTool->MeasuresInSpace() && ExtendGuide(edge, *distanceTool, curve, limits);
   if (VyrIsMissing({curve})) return nullptr;
 
   VyrFace* sameFace = nullptr;

@@ -160,7 +160,7 @@ void VyrTopParallelCx2::FindEndsOfGuide(VyrParallelRun& run, VyrG1Parallel& para
     ClassifyWireExtremities(run.factory, run.givenData, nbWires, stop, parallel.startCodes, parallel.endCodes,
                             parallel.raw, nbGuides, parallel.start, parallel.end, wireOperator, run.strayEnds);
   }
-  if (distanceTool_->GetType() % 2 && run.level >= VyrKroVersionLevel_Parallel_SuppressInvalidDomain &&
+  if (distanceTool_->MeasuresInSpace() && run.level >= VyrKroVersionLevel_Parallel_SuppressInvalidDomain &&
       invalid.Size() &&
       SuppressInvalidDomains(run.factory, run.givenData, parallel.raw, invalid, nbWires, run.journal.get())) {
     stop = 0;

@@ -152,9 +152,8 @@ void TrimParallels(VyrParallelRun& run) {
 }  // namespace
 
 int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
-  const bool isEmpty = std::none_of(run.parallels.begin(), run.parallels.end(),
-                                    [](const VyrG1Parallel& parallel) { return parallel.raw->GetNbDomains() > 0; });
-  if (isEmpty) return 0;
+  const auto isEmpty = [](const VyrG1Parallel& parallel) { return parallel.raw->GetNbDomains() == 0; };
+  if (std::ranges::all_of(run.parallels, isEmpty)) return 0;
   if (options_.noTrim) {
     run.relimited = run.factory->CreateBody();
     for (const VyrG1Parallel& parallel : run.parallels) {
@@ -165,45 +164,61 @@ int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
   } else {
     TrimParallels(run);
   }
-  // Models of one old level refuse what newer ones only warn of.
-  const bool refuses = run.level >= VyrKroVersionLevel_EuclidianParallel_CheckRelimitation &&
-                       run.level < VyrKroVersionLevel_EuclidianParallel_CheckRelimitation_BackToOldBehavior;
-  int isWhole = !run.isParted;
-  if (run.relimited && distanceTool_->GetType() % 2 &&
-      (refuses || run.level >= VyrKroVersionLevel_ParallelMaintenance_R26)) {
-    int isValid = 1;
-    CheckEuclParallelExtremities(run.factory, run.givenData, run.relimited, isValid);
-    if (!isValid && refuses) {
-      run.factory->Remove(run.relimited);
-      run.relimited = nullptr;
-    }
-    isWhole &= isValid;
-  }
-  if (isWhole && run.relimited && !options_.noTrim && run.level >= VyrKroVersionLevel_ParallelMaintenance_R26) {
-    // Only the ends of the wire have images inside the shell. Those at a distance in space have been checked.
-    int images[2] = {0, 0};
-    const bool isGeodesic = distanceTool_->GetType() % 2 == 0;
-    if (isGeodesic) FindImagesOfEnds(run, images);
-    const int nbImages = isGeodesic ? (images[0] != 0) + (images[1] != 0) : 2;
-    isWhole = VyrCountEndsInside(run.relimited, support_) <= (wire_->GetDomain(1)->IsClosed() ? 0 : nbImages);
-  }
-  // In space the pieces of an open wire may lie apart, and those that the border parts. Over folds what leads about a
-  // corner may come nearer to the wire.
-  const bool isClosed = wire_->GetDomain(1)->IsClosed();
-  const bool isBent = run.level >= VyrNewestKroLevel && isWhole && run.relimited && !options_.noTrim &&
-                      (ComesNearAlongShell(run) || ((isClosed || run.parallels.size() > 1) && ComesNear(run, true)));
-  const bool mayLieApart = run.isParted && distanceTool_->GetType() % 2 && (run.boundary || !isClosed);
-  if (run.relimited && (!isWhole || isBent) && !mayLieApart) isWhole |= TraceFront(run, false);
+  bool isWhole = CheckEndsInSpace(run) && !run.isParted && HasNoOpenEnds(run);
+  if (run.relimited && (!isWhole || LeadsTooNear(run)) && !MayLieApart(run)) isWhole |= TraceFront(run, false);
   if (run.relimited && !isWhole) Warn(*this, "TopOpInParallelIncompleteSolution_WNG_6328");
-  const bool isLost = !run.relimited || !run.relimited->GetNbDomains();
-  const auto isWrong = [&] { return isLost ? HasParallel(run) : !options_.noTrim && ComesNear(run, false); };
-  if (run.level >= VyrNewestKroLevel && isWrong()) {
-    VyrListPtrVyrBody raws;
-    for (const VyrG1Parallel& parallel : run.parallels) raws.Append(parallel.raw);
-    ThrowLocated(GetFactory(), VyrTopOpInError("TopOpInParallelInvalidSol_ERR_6308"), raws);
-  }
+  RefuseWrongResult(run);
   TakeResult(run);
   return 0;
+}
+
+// Whether the ends of a parallel at a distance in space lie where they may. Models of one old level refuse what newer
+// ones only warn of.
+bool VyrTopParallelCx2::CheckEndsInSpace(VyrParallelRun& run) {
+  const bool refuses = run.level >= VyrKroVersionLevel_EuclidianParallel_CheckRelimitation &&
+                       run.level < VyrKroVersionLevel_EuclidianParallel_CheckRelimitation_BackToOldBehavior;
+  const bool isAsked = refuses || run.level >= VyrKroVersionLevel_ParallelMaintenance_R26;
+  if (!run.relimited || !distanceTool_->MeasuresInSpace() || !isAsked) return true;
+  int isValid = 1;
+  CheckEuclParallelExtremities(run.factory, run.givenData, run.relimited, isValid);
+  if (!isValid && refuses) {
+    run.factory->Remove(run.relimited);
+    run.relimited = nullptr;
+  }
+  return isValid != 0;
+}
+
+// Only the ends of the wire have images inside the shell. Those at a distance in space have been checked.
+bool VyrTopParallelCx2::HasNoOpenEnds(VyrParallelRun& run) {
+  if (!run.relimited || options_.noTrim || run.level < VyrKroVersionLevel_ParallelMaintenance_R26) return true;
+  int images[2] = {1, 1};
+  if (!distanceTool_->MeasuresInSpace()) {
+    images[0] = images[1] = 0;
+    FindImagesOfEnds(run, images);
+  }
+  const int mostInside = wire_->GetDomain(1)->IsClosed() ? 0 : (images[0] != 0) + (images[1] != 0);
+  return VyrCountEndsInside(run.relimited, support_) <= mostInside;
+}
+
+// Over folds what leads about a corner may come nearer to the wire.
+bool VyrTopParallelCx2::LeadsTooNear(const VyrParallelRun& run) {
+  if (run.level < VyrNewestKroLevel || options_.noTrim) return false;
+  const bool hasCorners = wire_->GetDomain(1)->IsClosed() || run.parallels.size() > 1;
+  return ComesNearAlongShell(run) || (hasCorners && ComesNear(run, true));
+}
+
+// In space the pieces of an open wire may, and those that the border parts.
+bool VyrTopParallelCx2::MayLieApart(const VyrParallelRun& run) const {
+  return run.isParted && distanceTool_->MeasuresInSpace() && (run.boundary || !wire_->GetDomain(1)->IsClosed());
+}
+
+void VyrTopParallelCx2::RefuseWrongResult(const VyrParallelRun& run) {
+  if (run.level < VyrNewestKroLevel) return;
+  const bool isLost = !run.relimited || !run.relimited->GetNbDomains();
+  if (isLost ? !HasParallel(run) : options_.noTrim || !ComesNear(run, false)) return;
+  VyrListPtrVyrBody raws;
+  for (const VyrG1Parallel& parallel : run.parallels) raws.Append(parallel.raw);
+  ThrowLocated(GetFactory(), VyrTopOpInError("TopOpInParallelInvalidSol_ERR_6308"), raws);
 }
 
 int VyrTopParallelCx2::CutParallels(VyrParallelRun& run) {
@@ -232,9 +247,8 @@ int VyrTopParallelCx2::CutParallels(VyrParallelRun& run) {
 
   int found[2] = {0, 0};
   FindImagesOfEnds(run, found);
-  constexpr short kFirstLibraryType = 3;
-  if (!isClosed && distanceTool_->GetType() >= kFirstLibraryType &&
-      run.level >= VyrKroVersionLevel_Parallel_CasDeLaMarche && !(found[0] && found[1])) {
+  if (!isClosed && distanceTool_->IsOfLibrary() && run.level >= VyrKroVersionLevel_Parallel_CasDeLaMarche &&
+      !(found[0] && found[1])) {
     RelimitWithArcs(run, found);
     if (keepsCuts && run.relimited) FindIntersectionVertices(run.relimited, run.journal.get(), keptCells_);
   } else if (run.journal) {
@@ -297,7 +311,7 @@ void VyrTopParallelCx2::RelimitWithArcs(VyrParallelRun& run, const int (&found)[
   run.relimited = nullptr;
   VyrLaw** const mappings = mappings_.empty() ? nullptr : mappings_.data();
   VyrBody *arcs[2] = {nullptr, nullptr}, *vertexBodies[2] = {nullptr, nullptr};
-  const bool cutsEnds = run.level >= VyrKroVersionLevel_Parallel_CutBySphere && distanceTool_->GetType() % 2;
+  const bool cutsEnds = run.level >= VyrKroVersionLevel_Parallel_CutBySphere && distanceTool_->MeasuresInSpace();
   bool wantsArcs = !cutsEnds;
   if (cutsEnds) {
     run.data.SetJournal(run.journal.get());

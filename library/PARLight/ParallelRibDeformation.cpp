@@ -140,7 +140,7 @@ void VyrParallelRib::SupressAndDeform(int index) {
     }
     int cleaning = 0;
     if (distanceTool) distanceTool->GetCleaningMode(cleaning, nullptr);
-    const bool isCleaned = distanceTool && distanceTool->GetType() % 2 != 0 && distanceTool->GetType() >= 3 &&
+    const bool isCleaned = distanceTool && distanceTool->MeasuresInSpace() && distanceTool->IsOfLibrary() &&
                            isAtLevel(VyrKroVersionLevel_Parallel_Hermetisation) && cleaning > 0;
     if (!isCleaned) {
       VyrMathVector2D toNext, toPrevious;

@@ -269,7 +269,7 @@ void VyrParallelRib::CloseSmallGaps() {
   VyrParallelMacroTool* const macroTool = GetMacroTool()->GetAsParallelMacroTool();
   VyrTopDistanceTool* distanceTool = nullptr;
   if (macroTool) macroTool->GetDistanceTool(distanceTool);
-  if (!distanceTool || distanceTool->GetType() % 2 == 0) return;
+  if (!distanceTool || !distanceTool->MeasuresInSpace()) return;
   for (int i = 1; i <= GetSize(); ++i) {
     const int first = i;
     while (i <= GetSize() && !GetNuplet(i)->IsTransition()) ++i;

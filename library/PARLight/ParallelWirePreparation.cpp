@@ -192,7 +192,7 @@ void VyrTopParallelCx2::SplitAtPointDiscontinuities(VyrGeoFactory* factory, VyrT
   if (VyrIsMissing({factory, law, wire_, distanceTool_})) return;
   const auto* const chain = VyrAs<VyrCompositeLaw>(law);
   const auto* const domain = VyrAs<VyrWire>(wire_->GetDomain(1));
-  if (distanceTool_->GetType() % 2 == 0 || !domain || !chain || chain->GetNumberOfBreaks() < 3) return;
+  if (!distanceTool_->MeasuresInSpace() || !domain || !chain || chain->GetNumberOfBreaks() < 3) return;
   const Mappings mappings(factory, topData, wire_);
   if (mappings.Get().empty()) return VyrKronull();
 

@@ -425,7 +425,7 @@ std::optional<VyrExtrapParCornerTool::Turn> VyrExtrapParCornerTool::MeasureTurn(
                                                                                 const VyrMathVector& from,
                                                                                 const VyrMathVector& to) {
   VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(GetDistanceTool());
-  if (!tool || tool->GetType() % 2 != 0) return std::nullopt;
+  if (!tool || tool->MeasuresInSpace()) return std::nullopt;
   GeodesicFan fan(GetFactory(), GetSupport(), GetJunctionVertex(circle.centre, 0), -from, circle.runsBack ? -1 : 1);
   const double found = fan.FindAngle(to);
   return Turn{std::move(fan), found < 0 ? from.GetAngleTo(to) : found - VyrPI};

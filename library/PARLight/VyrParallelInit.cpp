@@ -36,7 +36,7 @@
 namespace {
 
 bool IsEuclidean(const VyrTopDistanceTool& tool) {
-  return tool.GetType() % 2 != 0;
+  return tool.MeasuresInSpace();
 }
 
 // Where faces overlap, a rib passes from one to the other somewhere in between, and a new nuplet reaches farther than
@@ -77,7 +77,7 @@ void VyrParallelInit::CheckBodies() {
   VyrGeoFactory* const factory = GetFactory();
   const double sharp = factory->GetTolerance().GetSharpnessAngle();
   double angle = 0;
-  const bool hasAngle = distanceTool_->GetType() > 2 && distanceTool_->GetAngleTolerance(angle);
+  const bool hasAngle = distanceTool_->IsOfLibrary() && distanceTool_->GetAngleTolerance(angle);
   angle = hasAngle ? std::max(angle, sharp) : sharp;
 
   // With an angle of its own a bend only counts when it opens a gap.

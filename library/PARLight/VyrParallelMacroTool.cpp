@@ -98,7 +98,7 @@ VyrMathSetOfPointsND* VyrParallelMacroTool::TakeStartingPoints() {
 }
 
 bool VyrParallelMacroTool::KeepsDistanceInSpace() const {
-  return distanceTool_ && distanceTool_->GetType() % 2 == 1;  // the others are geodesic
+  return distanceTool_ && distanceTool_->MeasuresInSpace();
 }
 
 bool VyrParallelMacroTool::GetStartingPoint(VyrFace* face, double (&uv)[2]) const {

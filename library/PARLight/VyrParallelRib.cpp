@@ -234,7 +234,7 @@ bool VyrParallelRib::CheckNupWireTrackIfAlreadyUsed(VyrTopRibNuplet* nuplet) {
   VyrTopDistanceTool* distanceTool = nullptr;
   if (macroTool) macroTool->GetDistanceTool(distanceTool);
   // Distances in space may give several parallels of one place.
-  if (!distanceTool || distanceTool->GetType() % 2 != 0) return false;
+  if (!distanceTool || distanceTool->MeasuresInSpace()) return false;
   const auto* const guide = VyrAs<VyrEdge>(GetSupportCell(*nuplet, kGuide));
   const GuideRange range(*nuplet);
   if (!guide || range.IsEmpty()) return false;

@@ -157,7 +157,7 @@ void VyrTopParallelCx2::RetrieveCleanOption(unsigned char& cleansInput, int& cle
   if (!tool) return;
   const VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
   const double resolution = GetFactory()->GetResolution();
-  const bool isGeodesic = tool->GetType() % 2 == 0;
+  const bool isGeodesic = !tool->MeasuresInSpace();
   tool->SetCleaningMode(0, nullptr);
   tool->SetEdgeMaps(0, nullptr);
   if (VyrIsAtLevel(configuration, isGeodesic ? VyrKroVersionLevel_ParallelGeodesic_InputClean

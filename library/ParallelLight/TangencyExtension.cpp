@@ -333,8 +333,8 @@ void VyrExtrapParTangencyTool::IntersectExtrapolWithParallel(Junction& junction)
   VyrBody* common[2] = {nullptr, nullptr};
   double ways[2] = {VyrMathInfinite, VyrMathInfinite};
   const double tolerance = junction.factory->GetTolerance().GetLengthTolerance();
-  const bool comparesWays =
-      GetDistanceTool()->GetType() % 2 && junction.IsAtLevel(VyrKroVersionLevel_ParallelMaintenance_IR081371_R20SP6);
+  const bool comparesWays = GetDistanceTool()->MeasuresInSpace() &&
+                            junction.IsAtLevel(VyrKroVersionLevel_ParallelMaintenance_IR081371_R20SP6);
   for (const int side : {0, 1}) {
     if (common[0] && (!comparesWays || ways[0] <= tolerance)) break;
     common[side] = junction.Intersect(junction.extensions[side], junction.pieces[1 - side]);
@@ -367,7 +367,7 @@ bool VyrExtrapParTangencyTool::CheckGapBetweenWireToExtrap(Junction& junction, G
   }
   if (tolerance <= junction.resolution) return false;
 
-  const bool asksBand = mode == kLastChance || (tool && tool->GetType() % 2 && cleaning > 0);
+  const bool asksBand = mode == kLastChance || (tool && tool->MeasuresInSpace() && cleaning > 0);
   const VyrMathPoint ends[2] = {junction.GetEnd(0)->GetMathPoint(), junction.GetEnd(1)->GetMathPoint()};
   double best = VyrMathInfinite;
   for (const int side : {0, 1}) {

@@ -27,7 +27,7 @@ VyrTopDistanceTool::VyrTopDistanceTool(VyrGeoFactory* factory, VyrTopData* topDa
 VyrTopDistanceTool::~VyrTopDistanceTool() = default;
 
 VyrTopDistanceTool* VyrTopDistanceTool::CastToTopDistanceTool(VyrDistanceTool* tool) {
-  return tool && tool->GetType() > 2 ? dynamic_cast<VyrTopDistanceTool*>(tool) : nullptr;
+  return tool && tool->IsOfLibrary() ? dynamic_cast<VyrTopDistanceTool*>(tool) : nullptr;
 }
 
 VyrParallelComputer* VyrTopDistanceTool::GetParallelComputer(VyrCurve* guide, VyrCrvLimits& guideLimits, int guideSense,
@@ -167,15 +167,15 @@ int VyrTopDistanceTool::GetCleanOutputWireTolerance(double& tolerance) const {
 }
 
 void VyrTopDistanceTool::SetNonApproxLaw(VyrCompositeLaw* law) {
-  if (GetType() % 2) nonApproxLaw_ = law;
+  if (MeasuresInSpace()) nonApproxLaw_ = law;
 }
 
 void VyrTopDistanceTool::SetApproxDiagnostic(VyrApproxDiagnostic diagnostic) {
-  if (GetType() % 2) approxDiagnostic_ = diagnostic;
+  if (MeasuresInSpace()) approxDiagnostic_ = diagnostic;
 }
 
 void VyrTopDistanceTool::SetApproxDeviation(double deviation) {
-  if (GetType() % 2) approxDeviation_ = deviation;
+  if (MeasuresInSpace()) approxDeviation_ = deviation;
 }
 
 void VyrTopDistanceTool::CopyOptionsTo(VyrTopDistanceTool& copy) const {

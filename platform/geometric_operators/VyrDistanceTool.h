@@ -16,6 +16,9 @@ public:
 
   // 1 plain euclidean, 2 plain geodesic; tools of the library: 3 and 5 euclidean, 4 and 6 geodesic, 7 directional.
   virtual short GetType() const = 0;
+  // Else along the shell.
+  bool MeasuresInSpace() const { return GetType() % 2 != 0; }
+  bool IsOfLibrary() const { return GetType() > 2; }
   // A new computer for each call, the caller's; null when the connect tool is missing and for a directional tool.
   virtual VyrParallelComputer* GetParallelComputer(VyrCurve* guide, VyrCrvLimits& guideLimits, int guideSense,
                                                    unsigned char flag1, VyrSurface* surface,
