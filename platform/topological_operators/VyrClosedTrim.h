@@ -38,6 +38,8 @@ public:
   void Orient(const VyrListPtrVyrCell& cells, int ofFirst, const VyrCellGroups& groups, VyrRawCollint& senses);
 
 private:
+  class CutShells;
+
   short FindSideAgainst(int body, const VyrListPtrVyrCell& cells, const VyrListPtrVyrCell& idleEdges);
   bool IsClosed(int operand);
   bool TurnsRound(const VyrListPtrVyrCell& ofSecond, const VyrListPtrVyrCell& ofFirst);

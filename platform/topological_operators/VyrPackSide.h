@@ -62,6 +62,10 @@ private:
 
   bool IsReference(const VyrCell* cell) const;
   void GetReferenceFaces(const VyrCell* edge, VyrListPtrVyrCell& faces) const;
+  // Those on which edges of the face's border lie, and these edges.
+  void FindReferencesAtRim(const VyrFace* face, VyrListPtrVyrCell& rim, VyrListPtrVyrCell& faces) const;
+  // At a place inside the face: 1 where both coincide and look the same way, -1 the opposite way, else 0.
+  short CompareAt(VyrFace* face, const VyrSurParam& inner, const VyrListPtrVyrCell& rim, VyrFace* other) const;
   short GetSenseInShell(const VyrFace* face) const;
   // Faces that share their surface are told apart by what the contact has noted on them.
   bool IsNotedOn(VyrCell* face, VyrCell* other, const VyrMathPoint& point) const;

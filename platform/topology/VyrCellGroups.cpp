@@ -125,6 +125,15 @@ private:
   std::vector<Use> SortAround(const Border& edge, double away) const;
   // 1 or -1 where two faces had senses together before, else 0.
   int GetFormerTurn(int face, int other) const;
+  bool IsGiven(int cell) const { return given_[groups_.rank_[cell]]; }
+
+  void SpreadAll();
+  // Over the edges of one face.
+  void Spread(int cell);
+  void Place(int cell, int sense);
+  void Fit(const Use& from, const Use& to);
+  // At an edge of three or more faces. False when all there have their places.
+  bool PlaceNextAt(const Border& border);
 
   const VyrCellGroups& groups_;
   VyrRawCollint& senses_;
@@ -134,6 +143,8 @@ private:
   std::vector<Use> uses_;    // face after face
   std::vector<std::pair<int, int>> usesOf_;
   std::vector<Border> borders_;
+  std::deque<int> open_;            // placed, but not those beside them
+  std::deque<const Border*> ties_;  // edges of three or more faces, for what is left
 };
 
 VyrCellGroups::Fitting::Fitting(const VyrCellGroups& groups, int group, const std::vector<int>& free,
@@ -250,80 +261,82 @@ int VyrCellGroups::Fitting::GetFormerTurn(int face, int other) const {
 }
 
 void VyrCellGroups::Fitting::Run() {
-  const auto isGiven = [&](int i) { return given_[groups_.rank_[i]]; };
-  std::deque<int> open;
-  std::deque<const Border*> ties;  // edges of three or more faces, for what is left
-  // The products of sense and side are opposite on the two sides of an edge.
-  const auto fit = [&](const Use& from, const Use& to) {
-    const bool isSeam = from.cell == to.cell, isInner = std::abs(from.side) != 1 || std::abs(to.side) != 1;
-    if (isSeam || isInner) return;
-    const int sense = -senses_[from.cell] * from.side * to.side;
-    if (!senses_[to.cell]) {
-      senses_[to.cell] = sense;
-      open.push_back(to.cell);
-    } else if (senses_[to.cell] != sense && !(isGiven(from.cell) && isGiven(to.cell))) {
-      throw VyrTopOpInError("TopOpInShellCannotBeOriented");
-    }
-  };
-  const auto spread = [&](int i) {
-    const auto [begin, end] = usesOf_[groups_.rank_[i]];
-    for (int k = begin; k < end; ++k) {
-      const Border& border = borders_[uses_[k].border];
-      if (border.count > 2) ties.push_back(&border);
-      if (border.count != 2) continue;
-      const Use &first = uses_[border.first], &last = uses_[border.last];
-      first.cell == i ? fit(first, last) : fit(last, first);
-    }
-  };
-  // One face at a time: what hangs together with it comes first. False when none is left to place.
-  const auto join = [&](const Border& border) {
-    const auto isPlaced = [&](const Use& use) { return senses_[use.cell] != 0; };
-    std::vector<Use> uses;
-    for (int k = border.first; k >= 0; k = uses_[k].next) uses.push_back(uses_[k]);
-    if (std::all_of(uses.begin(), uses.end(), isPlaced)) return false;
-    // Matter and void take turns round an edge.
-    const std::vector<Use> around = uses.size() % 2 == 0 ? SortAround(border) : std::vector<Use>();
-    for (std::size_t i = 0; i < around.size(); ++i) {
-      const Use &one = around[i], &next = around[(i + 1) % around.size()];
-      if (isPlaced(one) != isPlaced(next)) fit(isPlaced(one) ? one : next, isPlaced(one) ? next : one);
-      if (!open.empty()) return true;
-    }
-    const auto placed = std::find_if(uses.begin(), uses.end(), isPlaced);
-    for (const Use& use : uses) {
-      if (senses_[use.cell]) continue;
-      // Bodies that touch within the resolution stay as they were.
-      if (const int turn = GetFormerTurn(placed->cell, use.cell); turn && uses.size() % 2 == 0) {
-        senses_[use.cell] = turn * senses_[placed->cell];
-        open.push_back(use.cell);
-      } else {
-        fit(*placed, use);
-      }
-      if (!open.empty()) return true;
-    }
-    return false;
-  };
-  const auto spreadAll = [&] {
-    while (!open.empty() || !ties.empty()) {
-      if (!open.empty()) {
-        const int next = open.front();
-        open.pop_front();
-        spread(next);
-      } else if (!join(*ties.front())) {
-        ties.pop_front();
-      }
-    }
-  };
-
   for (const int i : members_) {
-    if (isGiven(i)) open.push_back(i);
+    if (IsGiven(i)) open_.push_back(i);
   }
-  spreadAll();
+  SpreadAll();
   for (const int i : members_) {
     if (senses_[i]) continue;
-    senses_[i] = 1;
-    open.push_back(i);
-    spreadAll();
+    Place(i, 1);
+    SpreadAll();
   }
+}
+
+// One face at a time: what hangs together with it comes first.
+void VyrCellGroups::Fitting::SpreadAll() {
+  while (!open_.empty() || !ties_.empty()) {
+    if (!open_.empty()) {
+      const int next = open_.front();
+      open_.pop_front();
+      Spread(next);
+    } else if (!PlaceNextAt(*ties_.front())) {
+      ties_.pop_front();
+    }
+  }
+}
+
+void VyrCellGroups::Fitting::Spread(int cell) {
+  const auto [begin, end] = usesOf_[groups_.rank_[cell]];
+  for (int k = begin; k < end; ++k) {
+    const Border& border = borders_[uses_[k].border];
+    if (border.count > 2) ties_.push_back(&border);
+    if (border.count != 2) continue;
+    const Use &first = uses_[border.first], &last = uses_[border.last];
+    first.cell == cell ? Fit(first, last) : Fit(last, first);
+  }
+}
+
+void VyrCellGroups::Fitting::Place(int cell, int sense) {
+  senses_[cell] = sense;
+  open_.push_back(cell);
+}
+
+// The products of sense and side are opposite on the two sides of an edge.
+void VyrCellGroups::Fitting::Fit(const Use& from, const Use& to) {
+  const bool isSeam = from.cell == to.cell, isInner = std::abs(from.side) != 1 || std::abs(to.side) != 1;
+  if (isSeam || isInner) return;
+  const int sense = -senses_[from.cell] * from.side * to.side;
+  if (!senses_[to.cell]) {
+    Place(to.cell, sense);
+  } else if (senses_[to.cell] != sense && !(IsGiven(from.cell) && IsGiven(to.cell))) {
+    throw VyrTopOpInError("TopOpInShellCannotBeOriented");
+  }
+}
+
+bool VyrCellGroups::Fitting::PlaceNextAt(const Border& border) {
+  const auto isPlaced = [&](const Use& use) { return senses_[use.cell] != 0; };
+  std::vector<Use> uses;
+  for (int k = border.first; k >= 0; k = uses_[k].next) uses.push_back(uses_[k]);
+  if (std::ranges::all_of(uses, isPlaced)) return false;
+  // Matter and void take turns round an edge.
+  const std::vector<Use> around = uses.size() % 2 == 0 ? SortAround(border) : std::vector<Use>();
+  for (std::size_t i = 0; i < around.size(); ++i) {
+    const Use &one = around[i], &next = around[(i + 1) % around.size()];
+    if (isPlaced(one) != isPlaced(next)) Fit(isPlaced(one) ? one : next, isPlaced(one) ? next : one);
+    if (!open_.empty()) return true;
+  }
+  const auto placed = std::ranges::find_if(uses, isPlaced);
+  for (const Use& use : uses) {
+    if (senses_[use.cell]) continue;
+    // Bodies that touch within the resolution stay as they were.
+    if (const int turn = GetFormerTurn(placed->cell, use.cell); turn && uses.size() % 2 == 0) {
+      Place(use.cell, turn * senses_[placed->cell]);
+    } else {
+      Fit(*placed, use);
+    }
+    if (!open_.empty()) return true;
+  }
+  return false;
 }
 
 void VyrCellGroups::Orient(int group, VyrRawCollint& senses, const VyrRawCollint& looks) const {

@@ -124,67 +124,90 @@ short VyrClosedTrim::FindSideAgainst(int body, const VyrListPtrVyrCell& cells, c
   return ::FindSide(*matter_[body], cells, idleEdges);
 }
 
-bool VyrClosedTrim::PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrVyrShell& second) {
+// The disconnected shells of both bodies, on the way to a closed result.
+class VyrClosedTrim::CutShells {
+public:
+  CutShells(VyrClosedTrim& trim, const VyrListPtrVyrShell& first, const VyrListPtrVyrShell& second) : trim_(trim) {
+    for (const int operand : {1, 2}) {
+      for (const VyrShell* const shell : operand == 1 ? first : second) {
+        if (VyrDomainCuts* const cuts = VyrDomainCuts::Get(shell)) all_.push_back({cuts, shell, operand});
+      }
+    }
+  }
+
+  void PlaceRest() {
+    std::vector<std::pair<VyrDomainCuts::Pack*, int>> narrow;
+    for (const Cuts& cuts : all_) {
+      for (VyrDomainCuts::Pack& pack : cuts.ofShell->GetPacks()) {
+        const bool isTold = pack.position != VyrSideUnknown && !(pack.isDoubtful && trim_.AreClosed());
+        if (!isTold && !FindSide(cuts, pack)) narrow.emplace_back(&pack, cuts.operand);
+      }
+    }
+    for (const auto& [pack, operand] : narrow) PlaceByBorder(*pack, operand);
+  }
+  // A region may lie on the other body where that has more in one piece, which lies beside this one as a whole.
+  void PlaceCommonByBorder() {
+    for (const Cuts& cuts : all_) {
+      for (VyrDomainCuts::Pack& pack : cuts.ofShell->GetPacks()) {
+        if (pack.position == 0 && cuts.ofShell->IsPartedOff(pack)) PlaceByBorder(pack, cuts.operand);
+      }
+    }
+  }
+  bool IsResultClosed() const {
+    return std::ranges::none_of(all_, [&](const Cuts& cuts) {
+      return std::ranges::any_of(cuts.ofShell->GetBarriers(), [&](const VyrCell* cell) { return IsOpenAt(cell); });
+    });
+  }
+
+private:
   struct Cuts {
     VyrDomainCuts* ofShell;
     const VyrShell* shell;
     int operand;
   };
-  std::vector<Cuts> all;
-  for (const int operand : {1, 2}) {
-    for (const VyrShell* const shell : operand == 1 ? first : second) {
-      if (VyrDomainCuts* const cuts = VyrDomainCuts::Get(shell)) all.push_back({cuts, shell, operand});
-    }
+
+  // False for a pack too narrow for a place of its own.
+  bool FindSide(const Cuts& cuts, VyrDomainCuts::Pack& pack) {
+    const bool isPartedOff = cuts.ofShell->IsPartedOff(pack);
+    const short told = pack.position;
+    pack.position = trim_.FindSide(pack.cells, VyrDomainCuts::GetIdleEdges(*cuts.shell), cuts.operand, isPartedOff);
+    if (pack.position != VyrSideUnknown) return true;
+    if (isPartedOff && trim_.AreClosed()) return false;
+    pack.position = told;
+    return true;
   }
-  const auto stays = [&](const VyrCell* face) {
-    return std::ranges::any_of(all, [&](const Cuts& cuts) {
-      const VyrDomainCuts::Pack* const pack = cuts.ofShell->FindPack(face);
-      if (!pack) return false;
-      return pack->position == 0 ? cuts.operand == 1 && KeepsCommon(pack->confusedSense)
-                                 : pack->position == sides_[cuts.operand - 1];
-    });
-  };
-  std::vector<std::pair<VyrDomainCuts::Pack*, int>> narrow;
-  for (const Cuts& cuts : all) {
-    for (VyrDomainCuts::Pack& pack : cuts.ofShell->GetPacks()) {
-      if (pack.position != VyrSideUnknown && !(pack.isDoubtful && AreClosed())) continue;
-      const bool isPartedOff = cuts.ofShell->IsPartedOff(pack);
-      const short told = pack.position;
-      pack.position = FindSide(pack.cells, VyrDomainCuts::GetIdleEdges(*cuts.shell), cuts.operand, isPartedOff);
-      if (pack.position != VyrSideUnknown) continue;
-      if (isPartedOff && AreClosed()) {
-        narrow.emplace_back(&pack, cuts.operand);
-      } else {
-        pack.position = told;
-      }
-    }
-  }
-  const auto isOpenAt = [&](const VyrCell* barrier) {
-    VyrListPtrVyrCell faces;
-    if (barrier->GetDimension() == 1) barrier->GetBoundedCells(nullptr, faces);
-    return std::ranges::count_if(faces, stays) % 2 != 0;
-  };
-  const auto placeByBorder = [&](VyrDomainCuts::Pack& pack, int operand) {
+  void PlaceByBorder(VyrDomainCuts::Pack& pack, int operand) const {
     int balance = 0;
     for (const VyrCell* const barrier : pack.barriers) {
-      if (barrier->GetDimension() == 1) balance += isOpenAt(barrier) ? 1 : -1;
+      if (barrier->GetDimension() == 1) balance += IsOpenAt(barrier) ? 1 : -1;
     }
-    const short side = sides_[operand - 1];
+    const short side = trim_.sides_[operand - 1];
     pack.position = balance > 0 ? side : static_cast<short>(-side);
-  };
-  const auto isClosed = [&] {
-    return std::ranges::none_of(
-        all, [&](const Cuts& cuts) { return std::ranges::any_of(cuts.ofShell->GetBarriers(), isOpenAt); });
-  };
-  for (const auto& [pack, operand] : narrow) placeByBorder(*pack, operand);
-  if (!AreClosed() || isClosed()) return true;
-  // A region may lie on the other body where that has more in one piece, which lies beside this one as a whole.
-  for (const Cuts& cuts : all) {
-    for (VyrDomainCuts::Pack& pack : cuts.ofShell->GetPacks()) {
-      if (pack.position == 0 && cuts.ofShell->IsPartedOff(pack)) placeByBorder(pack, cuts.operand);
-    }
   }
-  return isClosed();
+  bool IsOpenAt(const VyrCell* barrier) const {
+    VyrListPtrVyrCell faces;
+    if (barrier->GetDimension() == 1) barrier->GetBoundedCells(nullptr, faces);
+    return std::ranges::count_if(faces, [&](const VyrCell* face) { return Stays(face); }) % 2 != 0;
+  }
+  bool Stays(const VyrCell* face) const {
+    return std::ranges::any_of(all_, [&](const Cuts& cuts) {
+      const VyrDomainCuts::Pack* const pack = cuts.ofShell->FindPack(face);
+      if (!pack) return false;
+      return pack->position == 0 ? cuts.operand == 1 && trim_.KeepsCommon(pack->confusedSense)
+                                 : pack->position == trim_.sides_[cuts.operand - 1];
+    });
+  }
+
+  VyrClosedTrim& trim_;
+  std::vector<Cuts> all_;
+};
+
+bool VyrClosedTrim::PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrVyrShell& second) {
+  CutShells shells(*this, first, second);
+  shells.PlaceRest();
+  if (!AreClosed() || shells.IsResultClosed()) return true;
+  shells.PlaceCommonByBorder();
+  return shells.IsResultClosed();
 }
 
 bool VyrClosedTrim::TurnsRound(const VyrListPtrVyrCell& ofSecond, const VyrListPtrVyrCell& ofFirst) {

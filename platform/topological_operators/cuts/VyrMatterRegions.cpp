@@ -180,53 +180,28 @@ bool Encloses(const VyrSpaceRegions::Skin& skin) {
   return VyrMatterLocator(std::move(faces)).LookFromAfar() == 1;
 }
 
-}  // namespace
-
-VyrBody* VyrMakeMatterRegions(const std::vector<VyrBody*>& bodies, const VyrListPtrVyrBody& originals) {
-  VyrUnfinishedBody unfinished(originals[1]->GetFactory());
-  VyrBody* const result = unfinished.Get();
-  VyrListPtrVyrFace faces;
-  VyrTagSet known;
-  for (const VyrBody* const body : bodies) {
-    VyrWalkCells(*body, 2, [&](VyrCell* cell) {
-      if (known.Insert(cell->GetTag())) faces.Append(static_cast<VyrFace*>(cell));
-    });
-  }
-  Matter matter(originals);
-  const SidesOfMatter sides(bodies);
-  std::vector<const VyrSpaceRegions::Skin*> ofMatter;
-  VyrTagSet usedSides[2];
-  const auto isUsed = [&](const VyrCell* face, short sense) { return usedSides[sense > 0].Contains(face->GetTag()); };
-  const VyrSpaceRegions regions(matter.IsAny() ? faces : VyrListPtrVyrFace());
-  for (const VyrSpaceRegions::Skin& skin : regions.GetSkins()) {
-    const int looks = sides.LooksIntoMatter(skin);
-    if (looks == -1) continue;
-    VyrMathPoint inside;
-    if (looks == 0) {
-      if (!regions.GetPointBeside(skin, inside)) continue;
-      // A sliver has no room for that point.
-      if (!matter.Holds(inside) && !(sides.DoesAnyLookIntoMatter(skin) && Encloses(skin))) continue;
+// The solids between faces, each of one region.
+class RegionsOfMatter {
+public:
+  RegionsOfMatter(const std::vector<VyrBody*>& bodies, const VyrListPtrVyrBody& originals)
+      : matter_(originals),
+        sides_(bodies),
+        faces_(FindFaces(bodies)),
+        regions_(matter_.IsAny() ? faces_ : VyrListPtrVyrFace()) {
+    for (const VyrSpaceRegions::Skin& skin : regions_.GetSkins()) {
+      if (!IsMatter(skin)) continue;
+      skins_.push_back(&skin);
+      for (const VyrSpaceRegions::Side& side : skin) usedSides_[side.sense > 0].Insert(side.face->GetTag());
     }
-    ofMatter.push_back(&skin);
-    for (const VyrSpaceRegions::Side& side : skin) usedSides[side.sense > 0].Insert(side.face->GetTag());
+    // Where two solids stay within the resolution of each other, the regions on both sides of a face may be taken for
+    // one, or for none.
+    const auto isUsed = [&](const VyrCell* face, short sense) { return IsUsed(face, sense); };
+    if (!sides_.HaveRegions(isUsed)) throw VyrSubdPropagatePositionIntError(kVyrWiresDoNotMeet);
   }
-  // Where two solids stay within the resolution of each other, the regions on both sides of a face may be taken for
-  // one, or for none.
-  if (!sides.HaveRegions(isUsed)) throw VyrSubdPropagatePositionIntError(kVyrWiresDoNotMeet);
-  std::vector<Shell> shells;
-  for (const VyrSpaceRegions::Skin* const skin : ofMatter) {
-    Shell& shell =
-        shells.emplace_back(Shell{result->CreateShell(1), sides.LooksInFromOutside(*skin) || Encloses(*skin)});
-    if (!shell.isOuter) regions.GetPointBeside(*skin, shell.inside);
-    for (const VyrSpaceRegions::Side& side : *skin) shell.shell->AddCell(side.face, side.sense);
-  }
-  if (!std::ranges::all_of(shells, &Shell::isOuter)) {
-    for (Shell& shell : shells) shell.shell->GetBoundingBox(shell.box);
-  }
-  for (Shell& shell : shells) {
-    if (!shell.isOuter) FindOuterShell(shell, shells);
-  }
-  if (!shells.empty()) {
+
+  void AddVolumes(VyrBody* result) const {
+    const std::vector<Shell> shells = MakeShells(result);
+    if (shells.empty()) return;
     VyrLump* const lump = result->CreateLump();
     for (std::size_t i = 0; i < shells.size(); ++i) {
       if (!shells[i].isOuter) continue;
@@ -242,19 +217,76 @@ VyrBody* VyrMakeMatterRegions(const std::vector<VyrBody*>& bodies, const VyrList
     result->AddDomain(lump);
   }
 
-  VyrListPtrVyrCell others;
-  for (VyrFace* const face : faces) {
-    if (!isUsed(face, 1) && !isUsed(face, -1)) others.Append(face);
-  }
-  VyrListPtrVyrDomain made;
-  if (others.Size()) {
+  // Faces that bound none of the solids.
+  void AddSheets(VyrBody* result) const {
+    VyrListPtrVyrCell others;
+    for (VyrFace* const face : faces_) {
+      if (!IsUsed(face, 1) && !IsUsed(face, -1)) others.Append(face);
+    }
+    if (!others.Size()) return;
+    VyrListPtrVyrDomain made;
     const std::unique_ptr<VyrTopToolsCreateDomains> maker(VyrCreateTopCreateDomains(result, others, {}, made, nullptr));
     maker->Run();
   }
+
+private:
+  static VyrListPtrVyrFace FindFaces(const std::vector<VyrBody*>& bodies) {
+    VyrListPtrVyrFace faces;
+    VyrTagSet known;
+    for (const VyrBody* const body : bodies) {
+      VyrWalkCells(*body, 2, [&](VyrCell* cell) {
+        if (known.Insert(cell->GetTag())) faces.Append(static_cast<VyrFace*>(cell));
+      });
+    }
+    return faces;
+  }
+
+  bool IsMatter(const VyrSpaceRegions::Skin& skin) {
+    const int looks = sides_.LooksIntoMatter(skin);
+    if (looks != 0) return looks == 1;
+    VyrMathPoint inside;
+    if (!regions_.GetPointBeside(skin, inside)) return false;
+    // A sliver has no room for that point.
+    return matter_.Holds(inside) || (sides_.DoesAnyLookIntoMatter(skin) && Encloses(skin));
+  }
+
+  bool IsUsed(const VyrCell* face, short sense) const { return usedSides_[sense > 0].Contains(face->GetTag()); }
+
+  std::vector<Shell> MakeShells(VyrBody* result) const {
+    std::vector<Shell> shells;
+    for (const VyrSpaceRegions::Skin* const skin : skins_) {
+      Shell& shell =
+          shells.emplace_back(Shell{result->CreateShell(1), sides_.LooksInFromOutside(*skin) || Encloses(*skin)});
+      if (!shell.isOuter) regions_.GetPointBeside(*skin, shell.inside);
+      for (const VyrSpaceRegions::Side& side : *skin) shell.shell->AddCell(side.face, side.sense);
+    }
+    if (std::ranges::all_of(shells, &Shell::isOuter)) return shells;
+    for (Shell& shell : shells) shell.shell->GetBoundingBox(shell.box);
+    for (Shell& shell : shells) {
+      if (!shell.isOuter) FindOuterShell(shell, shells);
+    }
+    return shells;
+  }
+
+  Matter matter_;
+  const SidesOfMatter sides_;
+  const VyrListPtrVyrFace faces_;
+  const VyrSpaceRegions regions_;
+  std::vector<const VyrSpaceRegions::Skin*> skins_;  // of matter
+  VyrTagSet usedSides_[2];
+};
+
+}  // namespace
+
+VyrBody* VyrMakeMatterRegions(const std::vector<VyrBody*>& bodies, const VyrListPtrVyrBody& originals) {
+  VyrUnfinishedBody result(originals[1]->GetFactory());
+  const RegionsOfMatter regions(bodies, originals);
+  regions.AddVolumes(result.Get());
+  regions.AddSheets(result.Get());
   for (const VyrBody* const body : bodies) {
     for (int i = 1; VyrDomain* const domain = body->GetDomain(i); ++i) {
-      if (domain->GetDimension() < 2) result->AddDomain(domain);
+      if (domain->GetDimension() < 2) result.Get()->AddDomain(domain);
     }
   }
-  return unfinished.Keep();
+  return result.Keep();
 }

@@ -208,6 +208,27 @@ bool CrossAtRim(VyrFace* face, const VyrListPtrVyrCell& rim, VyrFace* other) {
 // The rim of a common region lies on the other face or on its border.
 VyrFace* VyrPackSide::FindConfusedFace(VyrFace* face, short* sense) const {
   VyrListPtrVyrCell rim, candidates;
+  FindReferencesAtRim(face, rim, candidates);
+  // Before a place inside the face is sought, which takes long among many holes.
+  for (int i = candidates.Size(); i > 0; --i) {
+    auto* const other = static_cast<VyrFace*>(candidates[i]);
+    const bool mayLieOn = MayLieOn(face, other) && (IsTriangleOn(face, other) || !CrossAtRim(face, rim, other));
+    if (!mayLieOn) candidates.RemovePosition(i);
+  }
+  VyrSurParam inner;
+  if (!candidates.Size() || !GetPlaceInside(face, inner)) return nullptr;
+  for (VyrCell* const cell : candidates) {
+    auto* const other = static_cast<VyrFace*>(cell);
+    if (other == face || other->IsIn(shell_)) continue;
+    const int looks = CompareAt(face, inner, rim, other);
+    if (looks == 0) continue;
+    if (sense) *sense = looks * GetSenseInShell(face) * operands_.GetSense(other);
+    return other;
+  }
+  return nullptr;
+}
+
+void VyrPackSide::FindReferencesAtRim(const VyrFace* face, VyrListPtrVyrCell& rim, VyrListPtrVyrCell& faces) const {
   // What is left of a large face has thousands of edges, is asked for each piece beside it, and mostly meets few faces.
   constexpr unsigned kFew = 8;
   struct Support {
@@ -224,45 +245,35 @@ VyrFace* VyrPackSide::FindConfusedFace(VyrFace* face, short* sense) const {
       if (isNew && supports.size() < kFew) supports.push_back({link->support, isReference});
       if (!isReference) continue;
       rim.Append(edge);
-      if (isNew && link->support->GetDimension() == 2) candidates.Append(link->support);
-      if (isNew && link->support->GetDimension() == 1) GetReferenceFaces(link->support, candidates);
+      if (isNew && link->support->GetDimension() == 2) faces.Append(link->support);
+      if (isNew && link->support->GetDimension() == 1) GetReferenceFaces(link->support, faces);
     }
   };
   for (const VyrUse& loop : face->GetUses()) {
     for (const VyrUse& use : loop.held->GetUses()) addRim(static_cast<VyrCell*>(use.held));
   }
-  candidates.RemoveDuplicates();
+  faces.RemoveDuplicates();
   rim.RemoveDuplicates();
-  // Before a place inside the face is sought, which takes long among many holes.
-  for (int i = candidates.Size(); i > 0; --i) {
-    auto* const other = static_cast<VyrFace*>(candidates[i]);
-    const bool mayLieOn = MayLieOn(face, other) && (IsTriangleOn(face, other) || !CrossAtRim(face, rim, other));
-    if (!mayLieOn) candidates.RemovePosition(i);
-  }
-  VyrSurParam inner;
-  if (!candidates.Size() || !GetPlaceInside(face, inner)) return nullptr;
+}
+
+short VyrPackSide::CompareAt(VyrFace* face, const VyrSurParam& inner, const VyrListPtrVyrCell& rim,
+                             VyrFace* other) const {
   const VyrMathPoint point = face->GetSurface()->EvalPoint(inner);
-  for (VyrCell* const cell : candidates) {
-    auto* const other = static_cast<VyrFace*>(cell);
-    if (other == face || other->IsIn(shell_)) continue;
-    VyrSurParam at;
-    if (other->GetSurface()->GetParam(point, at) == 0) continue;
-    const double resolution = face->GetTolerance().GetResolution();
-    if (other->GetSurface()->EvalPoint(at).DistanceTo(point) > resolution) continue;
-    VyrMathVector own, there;
-    if (!face->EvalNormal(inner, own) || !other->EvalNormal(at, there)) continue;
-    const bool isTangent = HaveOneTangentPlane(own, there);
-    const bool isTriangleOn = IsTriangleOn(face, other);
-    if (!isTangent && !isTriangleOn) continue;
-    const int position = VyrLocateInFace(other, at).position;
-    if (position == 1 || (position == 0 && !IsExactlyInside(other, at))) continue;
-    if (isTangent && isTriangleOn && CrossAtRim(face, rim, other)) continue;
-    if (operands_.MayHoldOriginal() && other->GetSurface() == face->GetSurface() && !IsNotedOn(face, other, point))
-      continue;
-    if (sense) *sense = (own * there > 0 ? 1 : -1) * GetSenseInShell(face) * operands_.GetSense(other);
-    return other;
+  VyrSurParam at;
+  VyrMathVector own, there;
+  if (other->GetSurface()->GetParam(point, at) == 0 ||
+      other->GetSurface()->EvalPoint(at).DistanceTo(point) > face->GetTolerance().GetResolution() ||
+      !face->EvalNormal(inner, own) || !other->EvalNormal(at, there)) {
+    return 0;
   }
-  return nullptr;
+  const bool isTangent = HaveOneTangentPlane(own, there), isTriangleOn = IsTriangleOn(face, other);
+  if (!isTangent && !isTriangleOn) return 0;
+  const int position = VyrLocateInFace(other, at).position;
+  if (position == 1 || (position == 0 && !IsExactlyInside(other, at))) return 0;
+  if (isTangent && isTriangleOn && CrossAtRim(face, rim, other)) return 0;
+  const bool sharesSurface = operands_.MayHoldOriginal() && other->GetSurface() == face->GetSurface();
+  if (sharesSurface && !IsNotedOn(face, other, point)) return 0;
+  return own * there > 0 ? 1 : -1;
 }
 
 // The operands may not hold a shell that is a copy.
