@@ -258,7 +258,7 @@ private:
   void FindSide(Pack& pack, int i) {
     if (pack.position != VyrSideUnknown) return;
     if (isTrim_) {
-      pack.position = closed_.FindSide(pack.cells, pack.idle, i + 1, pack.isReached);
+      pack.position = closed_.FindSide(pack.cells, pack.idle, i + 1, pack.isPartedOff);
     } else if (isSplit_ && !pack.isReached) {
       pack.position = closed_.FindSideOfSplit(pack.cells, {});
     }

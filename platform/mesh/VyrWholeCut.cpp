@@ -148,6 +148,9 @@ void VyrWholeCut::CutDomain(VyrTopologicalOperator& op, VyrDomain* domain, VyrBo
       for (int k = 0; k < count; ++k) pack.cells.Append(faces[k]);
       std::free(faces);
       pack.rims = FindRims(static_cast<VyrShell&>(*domain), seed);
+      VyrDomainCuts* const cuts = VyrDomainCuts::Get(domain);
+      const VyrDomainCuts::Pack* const found = cuts ? cuts->FindPack(seed) : nullptr;
+      pack.isPartedOff = found && cuts->IsPartedOff(*found);
     } else {
       short flag = 0;
       VyrListPtrVyrEdge edges;

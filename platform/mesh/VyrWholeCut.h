@@ -22,12 +22,13 @@ public:
     VyrRawCollint senses;  // in their domain
     // -1 where the reference's normal points, or left of it; 1 opposite; 0 on it; 10 not determined.
     short position;
-    bool isPart;              // of its domain; else the cut has not parted that
-    bool isReached = false;   // its shell by an edge of the cut, or its wire
-    bool comesRound = false;  // a closed wire that the cut does not reach, unless packs stop at the closure
-    VyrListPtrVyrCell idle;   // edges of the cut on its shell that part nothing
-    short commonSense = 2;    // 1 where it lies on the reference and looks the same way, -1 the opposite way
-    std::vector<Rim> rims;    // of faces
+    bool isPart;               // of its domain; else the cut has not parted that
+    bool isReached = false;    // its shell by an edge of the cut, or its wire
+    bool isPartedOff = false;  // by edges of the cut all along its border
+    bool comesRound = false;   // a closed wire that the cut does not reach, unless packs stop at the closure
+    VyrListPtrVyrCell idle;    // edges of the cut on its shell that part nothing
+    short commonSense = 2;     // 1 where it lies on the reference and looks the same way, -1 the opposite way
+    std::vector<Rim> rims;     // of faces
   };
 
   // Links of the cutting body stay quiet outside a cut. It may be null: then nothing is parted.

@@ -89,6 +89,16 @@ TEST_F(PolyhedralCut, TrimJoinsTheKeptSides) {
   EXPECT_NEAR(MeasureArea(result), 60 + 100, 1e-2);
 }
 
+TEST_F(PolyhedralCut, ASheetThatTouchesAnEdgeOfABoxStaysWholeOutside) {
+  VyrBody* box = MakePoly(MakeFreeShells(MakeBox(factory_, VyrMathO, 10, 10, 10)));
+  VyrBody* sheet = MakePolySheet({20, -10, 0}, {0, 30, 0}, {-20, 0, 20});
+  for (const int kept : {1, -1}) {
+    const std::unique_ptr<VyrPolyCutOper> trim(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, box, sheet, -1, kept));
+    trim->Run();
+    EXPECT_NEAR(MeasureArea(trim->GetResult()), kept == 1 ? 600 : 600 + 600 * std::sqrt(2), 1e-6);
+  }
+}
+
 TEST_F(PolyhedralCut, FlushFacesMeetAsPolygons) {
   // A square plate whose caps are triangles round their middles.
   const auto makePlate = [&](double x, double y) {
