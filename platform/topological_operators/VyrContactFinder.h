@@ -74,6 +74,7 @@ private:
     VyrCell* supports[2];
     VyrPCurve* pcurves[2];
     std::vector<VyrWayInFace> others[2]{};  // further faces in which it lies, such as those on which a support ends
+    std::vector<VyrCell*> along[2]{};       // further edges, where an operand touches itself
     VyrEdge* edge = nullptr;
     int branches = -1;  // of surfaces that run there inside their faces; -1 for what lies on a face by itself
     bool isDropped = false;

@@ -17,12 +17,13 @@ public:
     const VyrBoxTree& faceTree;
     const VyrListPtrVyrEdge& edges;  // of faces that come near the other set
   };
-  // A straight piece between two nodes, in one cell of each operand.
+  // A straight piece between two nodes, in one cell of each operand, or in several where that touches itself.
   struct Piece {
     int nodes[2];
     VyrCell* supports[2];
-    VyrFace* faces[2];  // that have it in common; of several pairs the first one
-    bool isRim;         // of what two faces in one plane have in common
+    VyrFace* faces[2];                  // that have it in common; of several pairs the first one
+    bool isRim;                         // of what two faces in one plane have in common
+    VyrFewList<VyrCell*> further[2]{};  // supports
   };
 
   VyrFlatContacts(const Operand& first, const Operand& second, double resolution);
@@ -35,7 +36,9 @@ public:
   // The node, counted from 0, with which this one has become one; itself when it stands.
   int GetMain(int node) const;
   const VyrMathPoint& GetPoint(int node) const { return nodes_[node].point; }
-  VyrContactSide GetSide(int node, int operand) const;
+  VyrContactSide GetSide(int node, int operand) const { return MakeSide(node, operand, nodes_[node].cells[operand]); }
+  // On the further cells that an operand has there: it touches itself, or they are too near each other to be parted.
+  std::vector<VyrContactSide> GetFurtherSides(int node, int operand) const;
   // Where an operand touches itself the node lies on further vertices of it.
   const VyrFewList<VyrVertex*>& GetTwins(int node, int operand) const;
   // So it does on a face that something of the other operand crosses there on its way.
@@ -81,6 +84,7 @@ private:
     double at[2] = {0, 0};  // from the start of an edge (0) to its end (1)
     int main = -1;          // the node with which it has become one
     VyrFewList<VyrFace*> touched[2]{};
+    VyrFewList<Cell> further[2]{};  // cells without a common one
   };
   // The nearest cell to a corner so far, within its distance.
   struct Nearest {
@@ -110,7 +114,10 @@ private:
   // Places that are apart by less than the resolution on one edge, or within two faces. False when there are none.
   bool UniteNearNodes();
   bool UniteOnEdge(int operand, int edge);
+  bool UniteInPlaces();
   bool Unite(int node, int other);
+  // Where a node is when it comes on one more cell; false when that lies apart, unless they `mayTouch`.
+  bool AddCell(int operand, Node& place, const Cell& cell, bool mayTouch) const;
   void TakeOverCrossings(int node, int operand);
   void MoveOnto(int node, int operand, const Cell& cell);
   // The cell on which nodes of two cells may both lie; none when that is too far from the point.
@@ -119,6 +126,9 @@ private:
   // In the cell or its border.
   bool IsOn(int operand, const Cell& cell, const Cell& upper) const;
   bool Contains(int operand, int face, const VyrMathPoint& point) const;
+  bool IsNodeOn(int operand, int node, const Cell& upper) const;
+  Numbers GetFacesAt(int operand, int node) const;
+  Numbers GetEdgesAt(int operand, int node) const;
   Numbers GetFacesAround(int operand, const Cell& cell) const;
   Numbers GetEdgesAround(int operand, const Cell& cell) const;
   VyrMathPoint EvalEdge(int operand, int edge, double at) const;
@@ -134,6 +144,7 @@ private:
   Pairs FindLinksAlongEdges(const std::pair<int, int>& faces, const std::vector<int>& nodes) const;
   void MakePiecesAlongLine(const std::pair<int, int>& faces, std::vector<int> nodes, const Pairs& alongEdges);
   void AddPiece(const std::pair<int, int>& faces, int start, int end, bool isRim);
+  static void AddSupport(Piece& piece, int operand, VyrCell* support);
   // Where an edge passes a corner closely, both ways round between them are there: the straight one stays.
   void DropDetours();
   // Where an operand touches itself, a piece inside one of its faces passes a node of other ones.
@@ -141,10 +152,12 @@ private:
   // The edge of a face that runs from one node to the other, -1 for none.
   int FindEdgeBetween(int operand, int face, int start, int end) const;
 
+  VyrContactSide MakeSide(int node, int operand, const Cell& cell) const;
+
   const Operand operands_[2];
   const double resolution_;
   Model models_[2];
   std::vector<Node> nodes_;
   std::vector<Piece> pieces_;
-  std::map<std::array<int, 2>, std::vector<int>> piecesBetween_;
+  std::map<std::array<int, 2>, int> piecesBetween_;
 };

@@ -381,26 +381,67 @@ TEST_F(PolyhedralCut, WhatIsLeftAtAnEdgeHasOneSense) {
   }
 }
 
-TEST_F(PolyhedralCut, ABodyThatTouchesItselfShowsWhere) {
-  // Two boxes with an edge each in one place.
+namespace {
+// Two boxes of one height in one shell, the second one moved aslant.
+VyrBody* MakeTwoBoxes(VyrGeoFactory& factory, double moved) {
   std::vector<VyrMathPoint> points;
   std::vector<std::vector<int>> faces;
-  for (const int at : {0, 10}) {
+  for (const double at : {0.0, moved}) {
     const int n = static_cast<int>(points.size());
     for (int i = 0; i < 8; ++i) points.emplace_back(at + (i & 1) * 10, at + (i & 2) * 5, (i & 4) * 2.5);
     for (const auto& [a, b, c, d] : std::vector<std::array<int, 4>>{
              {0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4}, {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}}) {
-      faces.push_back({n + a, n + b, n + c, n + d});
+      faces.push_back({n + d, n + c, n + b, n + a});
     }
   }
-  VyrBody* const boxes = factory_.CreatePolyBody(points, faces);
+  return factory.CreatePolyBody(points, faces);
+}
+}  // namespace
+
+TEST_F(PolyhedralCut, ABodyThatCrossesItselfShowsWhere) {
+  VyrBody* const boxes = MakeTwoBoxes(factory_, 7);
   VyrBody* const cutter = MakePoly(MakeBox(factory_, {5, 5, 2}, 10, 10, 3));
   const FactoryGuard guard(&factory_);
   const std::unique_ptr<VyrPolyCutOper> trim(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, boxes, cutter, 1, 1));
   VyrBody* const place = RunAndGetPlaceOfError(*trim, "TopOpInNonManifold");
   ASSERT_TRUE(place);
-  EXPECT_NEAR(MeasureLength(place), 10, 1e-6);
+  EXPECT_EQ(place->GetNbDomains(), 4) << "two corners, below and above";
   factory_.Remove(place);
+}
+
+// Two edges without a common vertex stand in one place.
+TEST_F(PolyhedralCut, GoesOnWhereABodyTouchesItselfAlongAnEdge) {
+  VyrBody* const boxes = MakeTwoBoxes(factory_, 10);
+  VyrBody* const cutter = MakePoly(MakeFreeShells(MakeBox(factory_, {5, 5, 2}, 10, 10, 3)));
+  constexpr double kCommon = 2 * 5 * 5 * 3;
+  const double expected[2][2] = {{2000 + 300 - kCommon, 2000 - kCommon}, {300 - kCommon, kCommon}};
+  for (const int i : {0, 1}) {
+    for (const int k : {0, 1}) {
+      const std::unique_ptr<VyrPolyCutOper> trim(
+          VyrCreatePolyTrimShellsTopOper(&factory_, &data_, boxes, cutter, i == 0 ? -1 : 1, k == 0 ? -1 : 1));
+      trim->Run();
+      EXPECT_NEAR(std::abs(MeasureVolume(trim->GetResult())), expected[i][k], 1e-6);
+      EXPECT_EQ(FindFaults(trim->GetResult()), "");
+    }
+  }
+}
+
+// A boss stands at a wall and touches it along a line; a pipe touches both there.
+TEST_F(PolyhedralCut, GoesOnWhereThreeRoundWallsTouch) {
+  const auto make = [&](VyrBody* exact) { return MakePoly(MakeFreeShells(exact)); };
+  const auto trim = [&](VyrBody* first, VyrBody* second, int side) {
+    const std::unique_ptr<VyrPolyCutOper> op(
+        VyrCreatePolyTrimShellsTopOper(&factory_, &data_, first, second, -1, side));
+    op->Run();
+    return op->GetResult();
+  };
+  VyrBody* body =
+      trim(make(MakeBox(factory_, VyrMathO, 80, 60, 3)), make(MakeBox(factory_, {75, 0, 3}, 2, 60, 30)), -1);
+  body = trim(body, make(MakeCylinder(factory_, {{72.25, 12, 3}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, 2.75, 15)), -1);
+  VyrBody* const pipe = make(MakeCylinder(factory_, {{-1, 15, 10.5}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}}, 3, 82));
+  VyrBody *const cut = trim(body, pipe, 1), *const united = trim(body, pipe, -1);
+  EXPECT_EQ(FindFaults(cut), "");
+  EXPECT_NEAR(MeasureVolume(united) - MeasureVolume(cut), MeasureVolume(pipe), 1e-3);
 }
 
 // A corner of the other body meets all vertices that stand in one place.

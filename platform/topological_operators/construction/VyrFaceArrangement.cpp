@@ -302,16 +302,21 @@ bool VyrFaceArrangement::EnclosesRegion(const Star& star, const VyrFewList<int, 
   return true;
 }
 
-// Edges of a few resolutions that lead from their vertex to a corner close by may seem to have changed sides.
+// Edges of a few resolutions that lead from their vertex to a corner close by may seem to have changed sides, and so
+// may two that lead to the same corner.
 void VyrFaceArrangement::PutShortOnesRight(const Star& star, VyrFewList<int, 4>& order) const {
   constexpr double kShort = 10;  // resolutions
   if (EnclosesRegion(star, order)) return;
   const double shortest = kShort * surface_->GetTolerance().GetResolution();
   const auto isShort = [&](int spoke) { return members_[star[spoke].first].edge[0].edge->GetLength() < shortest; };
+  const auto leadToOne = [&](int spoke, int other) {
+    const auto getFarStar = [&](int one) { return places_[star[one].first][1 - star[one].second].star; };
+    return getFarStar(spoke) == getFarStar(other);
+  };
   const int count = static_cast<int>(order.size());
   for (int i = 0; i < count; ++i) {
     int &first = order[i], &second = order[(i + 1) % count];
-    if (!isShort(first) || !isShort(second)) continue;
+    if (!(isShort(first) && isShort(second)) && !leadToOne(first, second)) continue;
     std::swap(first, second);
     if (EnclosesRegion(star, order)) return;
     std::swap(first, second);

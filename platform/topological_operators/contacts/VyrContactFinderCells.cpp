@@ -35,6 +35,7 @@ bool VyrContactFinder::FindBetweenFlatFaces() {
     nodes_[i].main = contacts.GetMain(i) == i ? -1 : contacts.GetMain(i);
     for (const int k : {0, 1}) {
       for (VyrVertex* const twin : contacts.GetTwins(i, k)) nodes_[i].passes.emplace_back().vertex = twin;
+      for (const VyrContactSide& side : contacts.GetFurtherSides(i, k)) nodes_[i].passes.push_back(side);
       for (VyrFace* const face : contacts.GetTouchedFaces(i, k)) {
         VyrContactSide& pass = nodes_[i].passes.emplace_back();
         pass.face = face;
@@ -56,10 +57,10 @@ bool VyrContactFinder::AddFlatPiece(const VyrFlatContacts& contacts, const VyrFl
   Piece piece{nullptr, 0, 0, {found.nodes[0], found.nodes[1]}, {found.supports[0], found.supports[1]}, {}};
   VyrListPtrVyrCurve curves;
   for (const int k : {0, 1}) {
-    VyrListPtrVyrCell faces{found.supports[k]};
-    if (found.supports[k]->GetDimension() == 1) {
-      faces.RemoveAll();
-      found.supports[k]->GetBoundedCells(nullptr, faces);
+    VyrListPtrVyrCell supports{found.supports[k]}, faces;
+    for (VyrCell* const support : found.further[k]) supports.Append(support);
+    for (VyrCell* const support : supports) {
+      support->GetDimension() == 1 ? support->GetBoundedCells(nullptr, faces) : faces.Append(support);
     }
     VyrFewList<const VyrSurface*, 2> known;
     for (VyrCell* const face : faces) {
@@ -72,6 +73,13 @@ bool VyrContactFinder::AddFlatPiece(const VyrFlatContacts& contacts, const VyrFl
       if (!pcurve) return false;
       if (!piece.pcurves[k]) piece.pcurves[k] = pcurve;
       curves.Append(pcurve);
+    }
+    for (VyrCell* const support : found.further[k]) {
+      if (support->GetDimension() == 1) {
+        piece.along[k].push_back(support);
+      } else {
+        piece.others[k].push_back({static_cast<VyrFace*>(support), nullptr, {}});
+      }
     }
   }
   piece.curve = factory->CreateEdgeCurve(curves);
@@ -601,6 +609,13 @@ VyrEdge* VyrContactFinder::MakeEdge(Piece& piece, int sense) {
     link.active = true;
     if (link.support->GetDimension() == 2) link.place = piece.pcurves[k];
     piece.edge->GetLyingLinks().Add(link);
+    for (VyrCell* const edge : piece.along[k]) {
+      VyrLyingLink further;
+      further.cell = piece.edge;
+      further.support = edge;
+      further.active = true;
+      piece.edge->GetLyingLinks().Add(further);
+    }
     for (const VyrWayInFace& way : piece.others[k]) {
       if (way.face == link.support) continue;
       if (!link.support->IsBounding(way.face)) {

@@ -37,6 +37,13 @@ bool FindNearestPlaces(const VyrMathPoint (&a)[2], const VyrMathPoint (&b)[2], d
   return true;
 }
 
+template <class List>
+void AppendOnce(List& list, const List& others) {
+  for (const auto& other : others) {
+    if (std::ranges::find(list, other) == list.end()) list.push_back(other);
+  }
+}
+
 }  // namespace
 
 VyrFlatContacts::VyrFlatContacts(const Operand& first, const Operand& second, double resolution)
@@ -182,6 +189,23 @@ VyrFlatContacts::Numbers VyrFlatContacts::GetEdgesAround(int k, const Cell& cell
   return cell.dimension == 1 ? Numbers{cell.number} : Numbers();
 }
 
+bool VyrFlatContacts::IsNodeOn(int k, int node, const Cell& upper) const {
+  const auto isOn = [&](const Cell& cell) { return IsOn(k, cell, upper); };
+  return isOn(nodes_[node].cells[k]) || std::ranges::any_of(nodes_[node].further[k], isOn);
+}
+
+VyrFlatContacts::Numbers VyrFlatContacts::GetFacesAt(int k, int node) const {
+  Numbers faces = GetFacesAround(k, nodes_[node].cells[k]);
+  for (const Cell& cell : nodes_[node].further[k]) AppendOnce(faces, GetFacesAround(k, cell));
+  return faces;
+}
+
+VyrFlatContacts::Numbers VyrFlatContacts::GetEdgesAt(int k, int node) const {
+  Numbers edges = GetEdgesAround(k, nodes_[node].cells[k]);
+  for (const Cell& cell : nodes_[node].further[k]) AppendOnce(edges, GetEdgesAround(k, cell));
+  return edges;
+}
+
 // For points of its plane that are clear of its border.
 bool VyrFlatContacts::Contains(int k, int number, const VyrMathPoint& point) const {
   const Face& face = models_[k].faces[number];
@@ -228,7 +252,7 @@ void VyrFlatContacts::NoteOnCell(int node, int k) {
 
 bool VyrFlatContacts::IsMet(int k, int edge, const Cell& other) const {
   const Edge& line = models_[k].edges[edge];
-  const auto isThere = [&](int node) { return node >= 0 && IsOn(1 - k, nodes_[node].cells[1 - k], other); };
+  const auto isThere = [&](int node) { return node >= 0 && IsNodeOn(1 - k, node, other); };
   return std::ranges::any_of(line.corners, [&](int corner) { return isThere(models_[k].corners[corner].node); }) ||
          std::ranges::any_of(line.nodes, isThere);
 }
@@ -360,6 +384,24 @@ bool VyrFlatContacts::UniteNearNodes() {
       if (a != b && nodes_[a].point.DistanceTo(nodes_[b].point) < resolution_) any |= Unite(a, b);
     }
   });
+  return any || UniteInPlaces();
+}
+
+// Whatever cells they lie on.
+bool VyrFlatContacts::UniteInPlaces() {
+  std::vector<int> numbers;
+  std::vector<VyrMathBox> boxes;
+  for (int node = 0; node < GetNbNodes(); ++node) {
+    if (nodes_[node].main >= 0) continue;
+    numbers.push_back(node);
+    boxes.emplace_back(nodes_[node].point, nodes_[node].point);
+  }
+  const VyrBoxTree tree(boxes);
+  bool any = false;
+  for (const auto& [i, j] : tree.FindPairs(tree, resolution_)) {
+    const int a = GetMain(numbers[i]), b = GetMain(numbers[j]);
+    if (i < j && a != b && nodes_[a].point.DistanceTo(nodes_[b].point) < resolution_) any |= Unite(a, b);
+  }
   return any;
 }
 
@@ -389,21 +431,37 @@ bool VyrFlatContacts::UniteOnEdge(int k, int edge) {
   return false;
 }
 
+bool VyrFlatContacts::AddCell(int k, Node& place, const Cell& cell, bool mayTouch) const {
+  const auto join = [&](Cell& known) {
+    const Cell common = FindCommonCell(k, known, cell, place.point);
+    if (common.dimension >= 0) known = common;
+    return common.dimension >= 0;
+  };
+  if (join(place.cells[k]) || std::ranges::any_of(place.further[k], join)) return true;
+  if (mayTouch) place.further[k].push_back(cell);
+  return mayTouch;
+}
+
 // All or nothing: a corner has one place on the other operand, so that its node comes along.
 bool VyrFlatContacts::Unite(int node, int other) {
   std::vector<int> all{node, other};
-  Cell cells[2] = {nodes_[node].cells[0], nodes_[node].cells[1]};
+  Node place = nodes_[node];
   for (std::size_t i = 1; i < all.size(); ++i) {
+    const Node& added = nodes_[all[i]];
+    const bool mayTouch = added.point.DistanceTo(place.point) < resolution_;
     for (const int k : {0, 1}) {
-      cells[k] = FindCommonCell(k, cells[k], nodes_[all[i]].cells[k], nodes_[node].point);
-      if (cells[k].dimension < 0) return false;
-      const int present = cells[k].dimension == 0 ? GetMain(models_[k].corners[cells[k].number].node) : -1;
+      if (!AddCell(k, place, added.cells[k], mayTouch)) return false;
+      for (const Cell& cell : added.further[k]) {
+        if (!AddCell(k, place, cell, mayTouch)) return false;
+      }
+      const int present = place.cells[k].dimension == 0 ? GetMain(models_[k].corners[place.cells[k].number].node) : -1;
       if (present >= 0 && std::ranges::find(all, present) == all.end()) all.push_back(present);
     }
   }
   for (const int one : all) nodes_[one].main = one == node ? -1 : node;
   for (const int k : {0, 1}) {
-    if (nodes_[node].cells[k] != cells[k]) MoveOnto(node, k, cells[k]);
+    nodes_[node].further[k] = place.further[k];
+    if (nodes_[node].cells[k] != place.cells[k]) MoveOnto(node, k, place.cells[k]);
   }
   return true;
 }
@@ -421,12 +479,11 @@ void VyrFlatContacts::MoveOnto(int node, int k, const Cell& cell) {
 
 // An edge crosses an edge or a face once: where the node has come on both.
 void VyrFlatContacts::TakeOverCrossings(int node, int k) {
-  const Cell own = nodes_[node].cells[k], other = nodes_[node].cells[1 - k];
-  for (const int edge : GetEdgesAround(k, own)) {
+  for (const int edge : GetEdgesAt(k, node)) {
     for (const int crossing : models_[k].edges[edge].nodes) {
       Node& it = nodes_[crossing];
       if (crossing == node || it.main >= 0 || it.cells[k] != Cell{1, edge}) continue;
-      if (it.cells[1 - k].dimension > 0 && IsOn(1 - k, other, it.cells[1 - k])) it.main = node;
+      if (it.cells[1 - k].dimension > 0 && IsNodeOn(1 - k, node, it.cells[1 - k])) it.main = node;
     }
   }
 }
@@ -465,8 +522,8 @@ void VyrFlatContacts::VisitSharedNodes(Visit visit) const {
   std::vector<std::pair<std::pair<int, int>, int>> shared;
   for (int node = 0; node < GetNbNodes(); ++node) {
     if (GetMain(node) != node) continue;
-    const Numbers others = GetFacesAround(1, nodes_[node].cells[1]);
-    for (const int face : GetFacesAround(0, nodes_[node].cells[0])) {
+    const Numbers others = GetFacesAt(1, node);
+    for (const int face : GetFacesAt(0, node)) {
       for (const int other : others) shared.push_back({{face, other}, node});
     }
   }
@@ -500,7 +557,7 @@ VyrFlatContacts::Pairs VyrFlatContacts::FindLinksAlongEdges(const std::pair<int,
     const Cell face{2, k == 0 ? faces.first : faces.second};
     std::map<int, std::vector<int>> nodesOf;
     for (const int node : nodes) {
-      for (const int edge : GetEdgesAround(k, nodes_[node].cells[k])) {
+      for (const int edge : GetEdgesAt(k, node)) {
         if (IsOn(k, {1, edge}, face)) nodesOf[edge].push_back(node);
       }
     }
@@ -539,8 +596,8 @@ void VyrFlatContacts::MakePiecesAlongLine(const std::pair<int, int>& faces, std:
 }
 
 int VyrFlatContacts::FindEdgeBetween(int k, int face, int start, int end) const {
-  for (const int edge : GetEdgesAround(k, nodes_[start].cells[k])) {
-    if (IsOn(k, {1, edge}, {2, face}) && IsOn(k, nodes_[end].cells[k], {1, edge})) return edge;
+  for (const int edge : GetEdgesAt(k, start)) {
+    if (IsOn(k, {1, edge}, {2, face}) && IsNodeOn(k, end, {1, edge})) return edge;
   }
   return -1;
 }
@@ -556,15 +613,23 @@ void VyrFlatContacts::AddPiece(const std::pair<int, int>& faces, int start, int 
     piece.supports[k] = edge < 0 ? static_cast<VyrCell*>(face.face) : models_[k].edges[edge].edge;
     if (edge < 0 && !face.isTriangle && !Contains(k, number, middle)) return;
   }
-  std::vector<int>& between = piecesBetween_[{std::min(start, end), std::max(start, end)}];
-  for (const int i : between) {
-    if (std::ranges::equal(pieces_[i].supports, piece.supports)) {
-      if (isRim && !pieces_[i].isRim) pieces_[i] = piece;
-      return;
-    }
+  const auto [known, isNew] =
+      piecesBetween_.try_emplace({std::min(start, end), std::max(start, end)}, static_cast<int>(pieces_.size()));
+  if (isNew) return pieces_.push_back(piece);
+  Piece& there = pieces_[known->second];
+  if (isRim && !there.isRim) {
+    there.isRim = true;
+    std::ranges::copy(piece.faces, there.faces);
   }
-  between.push_back(static_cast<int>(pieces_.size()));
-  pieces_.push_back(piece);
+  for (const int k : {0, 1}) AddSupport(there, k, piece.supports[k]);
+}
+
+void VyrFlatContacts::AddSupport(Piece& piece, int k, VyrCell* support) {
+  const auto holds = [&](VyrCell*& known) {
+    if (support->IsBounding(known)) known = support;
+    return known == support || known->IsBounding(support);
+  };
+  if (!holds(piece.supports[k]) && std::ranges::none_of(piece.further[k], holds)) piece.further[k].push_back(support);
 }
 
 void VyrFlatContacts::DropDetours() {
@@ -583,13 +648,13 @@ void VyrFlatContacts::DropDetours() {
       ends[k] = nodes[nodes[0] == node ? 1 : 0];
     }
     const auto straight = piecesBetween_.find({std::min(ends[0], ends[1]), std::max(ends[0], ends[1])});
-    if (ends[0] == ends[1] || straight == piecesBetween_.end() || isDropped[straight->second.front()]) continue;
+    if (ends[0] == ends[1] || straight == piecesBetween_.end() || isDropped[straight->second]) continue;
     const VyrMathPoint &start = nodes_[ends[0]].point, &end = nodes_[ends[1]].point, &point = nodes_[node].point;
     const VyrMathPoint foot = start + (end - start) * std::clamp(FindRatio(start, end, point), 0.0, 1.0);
     if (foot.DistanceTo(point) >= VyrContactNodes::kReach * resolution_) continue;
     nodes_[node].main = ends[0];
     for (const int piece : around[node]) isDropped[piece] = true;
-    for (const int piece : straight->second) pieces_[piece].isRim = false;
+    pieces_[straight->second].isRim = false;
     for (const int k : {0, 1}) {
       around[ends[k]].EraseIf([&](int piece) { return piece == around[node][k]; });
     }
@@ -614,7 +679,7 @@ void VyrFlatContacts::PartPiecesAtNodes() {
       const Piece& piece = pieces_[i];
       if (piece.nodes[0] == number || piece.nodes[1] == number) continue;
       const auto isOn = [&](int k) {
-        const Numbers faces = GetFacesAround(k, node.cells[k]);
+        const Numbers faces = GetFacesAt(k, number);
         return std::ranges::any_of(faces, [&](int face) { return models_[k].faces[face].face == piece.supports[k]; });
       };
       const int k = isOn(0) ? 1 : 0;
@@ -651,8 +716,13 @@ const VyrFewList<VyrVertex*>& VyrFlatContacts::GetTwins(int node, int k) const {
   return cell.dimension == 0 ? models_[k].corners[cell.number].twins : kNone;
 }
 
-VyrContactSide VyrFlatContacts::GetSide(int node, int k) const {
-  const Cell& cell = nodes_[node].cells[k];
+std::vector<VyrContactSide> VyrFlatContacts::GetFurtherSides(int node, int k) const {
+  std::vector<VyrContactSide> sides;
+  for (const Cell& cell : nodes_[node].further[k]) sides.push_back(MakeSide(node, k, cell));
+  return sides;
+}
+
+VyrContactSide VyrFlatContacts::MakeSide(int node, int k, const Cell& cell) const {
   VyrContactSide side;
   if (cell.dimension == 0) {
     side.vertex = models_[k].corners[cell.number].vertex;
@@ -661,7 +731,9 @@ VyrContactSide VyrFlatContacts::GetSide(int node, int k) const {
     side.edge = line.edge;
     VyrCrvParam start, end;
     line.edge->GetEndParams(start, end);
-    side.onEdge = {std::lerp(start.GetParam(), end.GetParam(), nodes_[node].at[k]), line.edge->GetCurve()};
+    const bool isOwn = cell == nodes_[node].cells[k];
+    const double at = isOwn ? nodes_[node].at[k] : FindFoot(k, cell.number, nodes_[node].point);
+    side.onEdge = {std::lerp(start.GetParam(), end.GetParam(), at), line.edge->GetCurve()};
   } else {
     side.face = models_[k].faces[cell.number].face;
     side.face->GetSurface()->GetParam(nodes_[node].point, side.onFace);
