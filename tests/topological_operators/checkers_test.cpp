@@ -442,6 +442,16 @@ TEST_F(Checkers, ATipThatReachesThroughAFaceCrossesIt) {
   EXPECT_NE(FindFaults(body).find("faces that cross"), std::string::npos);
 }
 
+// Its lower side is long, but hardly below the floor.
+TEST_F(Checkers, WhatReachesThroughAFaceByLessThanTheResolutionTouchesIt) {
+  for (const double depth : {0.0007, 0.003}) {
+    const std::vector<VyrMathPoint> points{{0, 0, 0},      {9, 0, 0},      {9, 9, 0}, {0, 9, 0},
+                                           {2, 3, -depth}, {7, 3, -depth}, {4, 5, 3}};
+    VyrBody* const body = Keep(factory_->CreatePolyBody(points, {{0, 1, 2, 3}, {4, 5, 6}}));
+    EXPECT_EQ(FindFaults(body).empty(), depth < 0.001) << depth;
+  }
+}
+
 // A pole is one place however far round it a border passes.
 TEST_F(Checkers, NewEdgesAreSeenToCrossTheBorder) {
   VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane(VyrMathO)));

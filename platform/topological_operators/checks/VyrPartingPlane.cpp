@@ -171,7 +171,7 @@ VyrPartingPlane::VyrPartingPlane() : hulls_(std::make_unique<Hulls>()) {}
 VyrPartingPlane::~VyrPartingPlane() = default;
 
 bool VyrPartingPlane::Parts(const VyrFace& a, const VyrFace& b) {
-  const double resolution = a.GetTolerance().GetResolution(), deepest = resolution / 10;
+  const double resolution = a.GetTolerance().GetResolution();
   constexpr std::size_t kMost = 1000;
   if (hulls_->list.size() > kMost) hulls_->list.clear();
   const std::array hulls = {&hulls_->list.try_emplace(&a, a).first->second,
@@ -180,9 +180,10 @@ bool VyrPartingPlane::Parts(const VyrFace& a, const VyrFace& b) {
   const auto isBetween = [&](VyrMathVector way) {
     if (way.Normalize() == 0) return false;
     const Reach first = hulls[0]->GetReach(way), second = hulls[1]->GetReach(way);
-    // Two that lie in the plane may cover each other there.
+    // Two that lie in the plane may cover each other there. Cuts bring corners into one place that lie apart by less
+    // than the resolution: what reaches no farther through the plane only touches.
     return std::max(first.high, second.high) - std::min(first.low, second.low) > 2 * resolution &&
-           (first.low >= second.high - deepest || second.low >= first.high - deepest);
+           (first.low >= second.high - resolution || second.low >= first.high - resolution);
   };
   if (isBetween({1, 0, 0}) || isBetween({0, 1, 0}) || isBetween({0, 0, 1})) return true;
   const VyrMathVector towards = hulls[1]->GetMiddle() - hulls[0]->GetMiddle();
