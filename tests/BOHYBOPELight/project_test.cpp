@@ -3,6 +3,7 @@
 #include "BodyMeasures.h"
 #include "HybridFactories.h"
 #include "HybridTest.h"
+#include "JoinedSheets.h"
 #include "PatchBody.h"
 #include "PrimitiveFactories.h"
 #include "StoppedRuns.h"
@@ -610,6 +611,32 @@ TEST_F(Projections, GoOnToTheBorderPastACornerInAGap) {
 }
 
 // An arc goes on round its centre, or straight on.
+// The lines leave the body over a joint and come back near to where they left it.
+TEST_F(Projections, LeaveJoinedSheetsOverTheirEdges) {
+  const std::vector<VyrMathVector> shifts = {{0.0006, -0.0002, 0.001},      {0.00137, -0.00021, 0.00104},
+                                             {-0.00137, -0.0008, 0.00044},  {-0.00066, -0.00082, 0.00046},
+                                             {-0.00046, -0.00126, 0.00084}, {-0.00001, 0.00044, 0.00019}};
+  const struct {
+    VyrBody* solid;
+    std::vector<VyrMathPoint> line;
+    VyrMathDirection direction;
+    std::vector<double> lengths;
+  } cases[] = {{MakeCylinder(*factory_, kAxis, 5, 10), {{20, 1, 5}, {20, 1.2, 15}}, {1, 0, 0}, {5.001, 5.001}},
+               {MakeBox(*factory_, {0, 0, 0}, 30, 20, 10),
+                {{10, 40, 5}, {11, 40, 10.03}, {12, 40, 5}},
+                {0, 1, 0},
+                {5.1, 5.1, 5.1, 5.1}}};
+  for (const auto& it : cases) {
+    const std::vector<VyrMathVector> own(shifts.begin(), shifts.begin() + Keep(it.solid)->GetNbCells(2));
+    const VyrBody* const image =
+        Project(Keep(MakePolyline(*factory_, it.line)), Keep(JoinShiftedFaces(it.solid, own, 0.0075)), it.direction);
+    ASSERT_TRUE(image);
+    ASSERT_EQ(image->GetNbDomains(), static_cast<int>(it.lengths.size()));
+    for (int i = 1; i <= image->GetNbDomains(); ++i)
+      EXPECT_NEAR(MeasureLength(image->GetDomain(i)), it.lengths[i - 1], 0.01);
+  }
+}
+
 TEST_F(Projections, GoOnToTheBorder) {
   constexpr short kStraight = 1, kRound = 2;
   const auto arc = [](VyrGeoFactory& f) { return MakeArcs(f, VyrMathAxis({5, 0, 9}), 5, kPi / 3, 2 * kPi / 3, 1); };

@@ -1,5 +1,6 @@
 // How images of wires pass the gaps of joined edges.
 #include <algorithm>
+#include <numeric>
 #include <ranges>
 #include <unordered_set>
 
@@ -22,6 +23,16 @@ namespace {
 VyrCrvParam FindNearest(const VyrEdgeCurve& curve, const VyrMathPoint& place) {
   const VyrCrvLimits limits = curve.GetLimits();
   return {VyrFindNearest(curve, place, limits.GetLow().GetParam(), limits.GetHigh().GetParam()), &curve};
+}
+
+// Seen along the direction an edge may turn back: then a short way crosses it in two places that lie behind each other.
+bool TurnsBack(const VyrEdgeCurve& curve, const VyrCrvParam& from, const VyrCrvParam& to,
+               const VyrMathDirection& direction, double length) {
+  const VyrCrvParam middle(std::midpoint(from.GetParam(), to.GetParam()), &curve);
+  const auto measure = [&](const VyrCrvParam& end) {
+    return ((curve.EvalPoint(end) - curve.EvalPoint(middle)) ^ VyrMathVector(direction)).Norm();
+  };
+  return measure(from) + measure(to) > 2 * length;
 }
 
 }  // namespace
@@ -409,6 +420,10 @@ void VyrWireImages::FollowGap(VyrEdge& gap, int step, double from, double to, st
     const double high = last < kProbes ? findLast(getProbe(last), getProbe(last + 1)) : to;
     const VyrPlaceInGap start = *find(low), end = *find(high);
     VyrEdgeCurve* const curve = gap.GetCurve();
+    if (direction && TurnsBack(*curve, start.onEdge, end.onEdge, *direction,
+                               GetSourcePoint(step, low).DistanceTo(GetSourcePoint(step, high)) + GetReach({&gap}))) {
+      continue;
+    }
     // What no face has an image of crosses to none.
     if (!pieces_.empty() && OnlyCrosses(gap, curve->EvalPoint(start.onEdge), curve->EvalPoint(end.onEdge))) continue;
     VyrFace* const beside = *std::ranges::find_if(faces_, [&](const VyrFace* face) { return gap.IsBounding(face); });
@@ -531,7 +546,8 @@ VyrWireImages::Piece* VyrWireImages::FindNextOverGap(const Piece& piece,
     if (direction_ && isOnOtherLayer(to - from)) continue;
     const bool isAcross = isAtGaps && VyrIsAcrossGaps(both, from, to, true);
     // A wire that leaves the shell for a while comes back in the gap of the same border.
-    const bool isAway = isAcross && direction_ && !VyrIsAcrossGaps(both, from, to) && !IsWayInGaps(piece, next, both);
+    const bool isAway =
+        isAcross && direction_ && from.DistanceTo(to) > GetReach(both) && !IsWayInGaps(piece, next, both);
     if (!isAcross || isAway) {
       VyrListPtrVyrEdge around = FindJointsNear(next, 0);
       around.Append(joints);
