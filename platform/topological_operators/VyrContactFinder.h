@@ -383,6 +383,10 @@ private:
   bool IsPartOfTouch(const Piece& piece) const;
   // A piece in the gap of a joined edge whose faces lie on both sides of what the edge meets there. They may overlap.
   bool PartsJoinedFaces(const Piece& piece) const;
+  // On which side of the other one a face leaves its joint: 1 where that one's normal points, 0 within it. A face that
+  // runs beside it is there as a whole.
+  std::optional<int> FindSideBeside(const VyrEdge& joint, const VyrFace& face, const VyrFace& other,
+                                    const VyrMathPoint& point) const;
   // Sections no larger than a place, as where a corner hardly reaches out of the other operand: they would part a
   // crumb.
   void DropCrumbs();

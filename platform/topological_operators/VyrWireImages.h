@@ -105,6 +105,9 @@ private:
   void AddOwnTracks(const Step& step, VyrSurface* surface, std::vector<Track>& tracks) const;
   void AddProjections(int step, const Target& target, std::vector<Track>& tracks);
   void AddPoint(int step, VyrFace* face, const VyrSurParam& at, double distance);
+  // On the border of the face, where an end of the source is known to lie, though it may be as far from there as joined
+  // sheets are apart.
+  std::optional<VyrFacePlace> FindKnownPlace(int step, double onTrack, const VyrFace* face, const Track& track) const;
   // By the border of the face.
   void CutTrack(int step, VyrFace* face, Track& track);
   int AddNode(int step, double onSource, VyrFace* face, const VyrFacePlace& place, const VyrSurParam& at,

@@ -235,20 +235,27 @@ TEST_F(Disconnections, PartJoinedSheetsAlongGivenSections) {
                                                 0.0075));
   const struct {
     VyrMathPoint corner;
-    double width;
+    VyrMathVector size;
     std::vector<double> areas;
-  } cases[] = {
-      {{25, -5, -5}, 10, {25, 50, 2125}}, {{25, -5, 0}, 10, {25, 50, 2125}}, {{25, 15, -5}, 5, {25, 25, 25, 2125}}};
+  } cases[] = {{{25, -5, -5}, {5, 10, 10}, {25, 50, 2125}},          {{25, -5, 0}, {5, 10, 10}, {25, 50, 2125}},
+               {{25, 15, -5}, {5, 5, 10}, {25, 25, 25, 2125}},       {{25, 0, 5}, {10, 10, 5}, {25, 50, 50, 2075}},
+               {{10, 0, -5}, {15, 15, 15}, {150, 225, 225, 1600}},   {{0, 20, 0}, {35, 5, 15}, {300, 1900}},
+               {{25, 0, 0}, {10, 25, 10}, {50, 100, 100, 250, 1700}}};
   for (const auto& it : cases) {
-    VyrBody* const tool = Keep(MakeFreeShells(MakeBox(*factory_, it.corner, 5, it.width, 10)));
+    const VyrMathVector& size = it.size;
+    VyrBody* const tool = Keep(MakeFreeShells(MakeBox(*factory_, it.corner, size.GetX(), size.GetY(), size.GetZ())));
     const std::unique_ptr<VyrHybIntersect> meets(VyrCreateTopIntersect(factory_, NewData(), joined, tool));
     meets->Run();
     VyrBody* const section = Keep(meets->GetResult());
     ASSERT_TRUE(section);
-    const Front op = Make(joined, tool, section);
-    const Packs packs = GetPacks<VyrFace>(*op, Run(*op, {joined, tool, section}));
-    ASSERT_EQ(packs.size(), it.areas.size());
-    for (std::size_t i = 0; i < packs.size(); ++i) EXPECT_NEAR(packs[i].second, it.areas[i], 0.1);
+    for (const bool isGiven : {true, false}) {
+      const Front op = isGiven ? Make(joined, tool, section) : Make(joined, section);
+      const VyrBody* const result = Run(*op, {joined, tool, section});
+      ASSERT_TRUE(result);
+      const Packs packs = GetPacks<VyrFace>(*op, result);
+      ASSERT_EQ(packs.size(), it.areas.size());
+      for (std::size_t i = 0; i < packs.size(); ++i) EXPECT_NEAR(packs[i].second, it.areas[i], 0.1);
+    }
   }
 }
 

@@ -200,7 +200,8 @@ void VyrContactFinder::FollowGaps() {
   for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) known.Add(i, pieces_[i]);
   for (const WayInGap& way : waysInGaps_) {
     const int nodes[] = {nodes_.GetMain(way.nodes[0]), nodes_.GetMain(way.nodes[1])};
-    if (nodes[0] == nodes[1] || degrees[nodes[0]] > 1 || degrees[nodes[1]] > 1) continue;
+    const auto [least, most] = std::minmax(degrees[nodes[0]], degrees[nodes[1]]);
+    if (nodes[0] == nodes[1] || least > 1 || (most > 1 && (least == 0 || !way.isGuess))) continue;
     if (FollowJoint(way, nodes, known, degrees) || way.isGuess) continue;
     // Where a branch passes beside a corner, no joint leads from one to the other.
     const double apart = nodes_[nodes[0]].point.DistanceTo(nodes_[nodes[1]].point);
@@ -500,13 +501,25 @@ bool VyrContactFinder::PartsJoinedFaces(const Piece& piece) const {
                                          ? VyrListPtrVyrFace{static_cast<VyrFace*>(support)}
                                          : GetFacesBeside(1 - k, static_cast<VyrEdge*>(support));
     if (!others.Size()) continue;
-    const VyrFace* const other = others[1];
-    VyrSurParam at;
-    VyrMathVector normal;
-    const std::optional<VyrMathVector> ways[] = {FindWayInto(*beside[1], *edge, point),
-                                                 FindWayInto(*beside[2], *edge, point)};
-    if (!ways[0] || !ways[1] || !other->GetSurface()->GetParam(point, at) || !other->EvalNormal(at, normal)) continue;
-    return (*ways[0] * normal) * (*ways[1] * normal) < 0;
+    const std::optional<int> sides[] = {FindSideBeside(*edge, *beside[1], *others[1], point),
+                                        FindSideBeside(*edge, *beside[2], *others[1], point)};
+    if (sides[0] && sides[1]) return *sides[0] != *sides[1];
   }
   return false;
+}
+
+std::optional<int> VyrContactFinder::FindSideBeside(const VyrEdge& joint, const VyrFace& face, const VyrFace& other,
+                                                    const VyrMathPoint& point) const {
+  constexpr double kParallel = 0.01;
+  const std::optional<VyrMathVector> way = FindWayInto(face, joint, point);
+  const VyrSurface& surface = *other.GetSurface();
+  VyrSurParam at;
+  VyrMathVector normal;
+  if (!way || !surface.GetParam(point, at) || !other.EvalNormal(at, normal)) return std::nullopt;
+  if (const double rise = *way * normal; std::abs(rise) > kParallel) return rise > 0 ? 1 : -1;
+  VyrPCurve* const border = joint.GetPCurve(&face);
+  const VyrMathPoint end = border->EvalPoint(joint.GetCurve()->ConvertParam(VyrFindFootOn(joint, point), border));
+  if (!surface.GetParam(end, at)) return std::nullopt;
+  const double height = (end - surface.EvalPoint(at)) * normal;
+  return std::abs(height) <= resolution_ ? 0 : height > 0 ? 1 : -1;
 }

@@ -318,13 +318,51 @@ void VyrWireImages::AddPoint(int step, VyrFace* face, const VyrSurParam& at, dou
   if (!isKnown) points_.push_back({step, node, face, distance});
 }
 
+std::optional<VyrFacePlace> VyrWireImages::FindKnownPlace(int step, double at, const VyrFace* face,
+                                                          const Track& track) const {
+  const VyrEdge* const edge = steps_[step].edge;
+  const VyrMathPoint point = GetSourcePoint(step, ConvertBack(track.pairs, at));
+  VyrVertex* ends[2];
+  edge->GetVertices(ends[0], ends[1]);
+  for (VyrVertex* const end : ends) {
+    const VyrPointOnEdgeCurve* const own = end && end->HasLyingLinks() ? end->GetPointOnEdge(edge) : nullptr;
+    if (!own || own->GetMathPoint().DistanceTo(point) > resolution_) continue;
+    // What only crosses a joint there has its own way of doing so.
+    VyrListPtrVyrCell around;
+    end->GetBoundedCells(nullptr, around);
+    const auto followsBorder = [&](VyrCell* other) {
+      return other->GetDimension() == 1 && FindFollowed(static_cast<VyrEdge*>(other), face);
+    };
+    if (std::ranges::none_of(around, followsBorder)) continue;
+    for (int i = 1; const VyrLyingLink* const link = end->GetLyingLinks().GetLink(i); ++i) {
+      if (link->support->GetDimension() == 2 || !link->support->IsBounding(face)) continue;
+      VyrFacePlace place;
+      place.position = 0;
+      if (link->support->GetDimension() == 0) {
+        place.vertex = static_cast<VyrVertex*>(link->support);
+      } else {
+        place.edge = static_cast<VyrEdge*>(link->support);
+        place.onEdge = VyrFindFootOn(*place.edge, end->GetMathPoint());
+      }
+      return place;
+    }
+  }
+  return std::nullopt;
+}
+
 void VyrWireImages::CutTrack(int step, VyrFace* face, Track& track) {
   if (track.pairs.size() < 2) return;
   VyrEdge* const followed = layDown_ ? FindFollowed(steps_[step].edge, face) : nullptr;
   const bool rises = steps_[step].start < steps_[step].end;
   const double from = rises ? track.pairs.front().second : track.pairs.back().second,
                to = rises ? track.pairs.back().second : track.pairs.front().second;
-  for (VyrFaceTrimmer::Piece& part : VyrFaceTrimmer(face).KeepInside().Trim(track.pcurve, from, to)) {
+  std::vector<VyrFaceTrimmer::Piece> parts = VyrFaceTrimmer(face).KeepInside().Trim(track.pcurve, from, to);
+  if (layDown_ && !parts.empty()) {
+    if (const auto place = FindKnownPlace(step, parts.front().start.at, face, track))
+      parts.front().start.place = *place;
+    if (const auto place = FindKnownPlace(step, parts.back().end.at, face, track)) parts.back().end.place = *place;
+  }
+  for (VyrFaceTrimmer::Piece& part : parts) {
     if (followed && IsOn(part.start.place, followed) && IsOn(part.end.place, followed)) {
       part.along = followed;
       part.position = 0;
