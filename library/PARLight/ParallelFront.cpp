@@ -244,6 +244,11 @@ bool VyrTopParallelCx2::TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
     FrontWires left(support_, front, distance);
     std::vector<FrontWires::Chain> chains = left.Find();
     if (onlyOverFolds && left.IsAllSwept()) return true;
+    // Pieces with sharp corners stay where the front has as many wires, with arcs in the place of those corners.
+    if (front.IsRounded() && run.relimited && run.relimited->GetNbDomains() == static_cast<int>(chains.size()) &&
+        !VyrCountEndsInside(run.relimited, support_) && !left.Sweeps(run.relimited)) {
+      return true;
+    }
     if (front.IsRounded()) {
       const auto isFree = [&](int face, const VyrMathPoint2D& at) { return !left.IsSwept(face, at); };
       const std::vector<VyrMathPoint> places = GetPlaces(ShellFront::FindCorners(support_, *guide, run.side), true);

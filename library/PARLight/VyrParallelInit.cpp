@@ -309,7 +309,7 @@ bool VyrParallelInit::BelongToARib(int list) {
     const bool isCovered = std::any_of(ribs_.begin(), ribs_.end(), [&](const std::unique_ptr<VyrTopRib>& rib) {
       const int own = number++;
       if (!rib || !rib->GetSize() || !ComesNear(own, reach)) return false;
-      const int from = isEuclidean ? rib->GetStartOfRib() : 0, to = isEuclidean ? rib->GetEndOfRib() : 0;
+      const int from = rib->GetStartOfRib(), to = rib->GetEndOfRib();
       return rib->Contains(nuplet, nullptr, 0, from, to, nullptr, false) || rib->ContainsInvalidCopyOf(nuplet) ||
              IsInOverlapWith(*rib, *nuplet);
     });

@@ -238,10 +238,12 @@ bool VyrParallelRib::CheckNupWireTrackIfAlreadyUsed(VyrTopRibNuplet* nuplet) {
   const auto* const guide = VyrAs<VyrEdge>(GetSupportCell(*nuplet, kGuide));
   const GuideRange range(*nuplet);
   if (!guide || range.IsEmpty()) return false;
-  return std::any_of(GetNupletList().begin(), GetNupletList().end(), [&](VyrTopRibNuplet* own) {
-    const auto* const ownGuide = VyrAs<VyrEdge>(GetSupportCell(*own, kGuide));
-    return ownGuide && ownGuide->GetCurve() == guide->GetCurve() && GuideRange(*own).Contains(range);
-  });
+  // What lies beyond the ends of the rib is not handed out.
+  for (int i = std::max(GetStartOfRib(), 1); i <= GetEndOfRib(); ++i) {
+    const auto* const ownGuide = VyrAs<VyrEdge>(GetSupportCell(*GetNuplet(i), kGuide));
+    if (ownGuide && ownGuide->GetCurve() == guide->GetCurve() && GuideRange(*GetNuplet(i)).Contains(range)) return true;
+  }
+  return false;
 }
 
 void VyrParallelRib::IncludeNextNupletInRibbon(int direction, VyrTopRibNuplet*& end, int& index, int& result,

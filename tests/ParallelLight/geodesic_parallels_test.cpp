@@ -479,6 +479,78 @@ TEST_F(GeodesicParallel, OfALineWithAStepInAGap) {
 }
 
 // On the far side of the fold the parallel of the near part runs against its guide in space, but not on the panel.
+// Two plates with a fillet of 20 mm between them, as long along the way over them as across it.
+class BentSheet {
+public:
+  explicit BentSheet(VyrGeoFactory& factory)
+      : parts_(factory),
+        surfaces_{factory.CreatePlane(VyrMathPlane({-kRadius * std::sin(1), 0, kRadius * (std::cos(1) - 1)},
+                                                   {std::cos(1), 0, std::sin(1)}, {0, 1, 0})),
+                  factory.CreateCylinder(VyrMathAxis({0, 0, -kRadius}, VyrMathVector(0, 0, 1), {1, 0, 0}, {0, 1, 0}),
+                                         kRadius, -1, 0, 0, kSize),
+                  factory.CreatePlane(VyrMathPlane(VyrMathO))} {}
+
+  VyrBody* Make(int part, const std::vector<VyrSurParam>& window) {
+    for (const int i : {0, 1, 2}) {
+      const auto [from, to] = kEnds[i];
+      std::vector<PatchBody::Loop> loops{
+          parts_.MakePolygon(surfaces_[i], {{from, 0}, {to, 0}, {to, kSize}, {from, kSize}})};
+      if (i == part) loops.push_back(parts_.MakePolygon(surfaces_[i], window));
+      parts_.AddFace(surfaces_[i], loops);
+    }
+    return parts_.MakeShell();
+  }
+  // Over all three, there or back.
+  VyrListPtrVyrCurve MakeLine(double across, short sense) const {
+    VyrListPtrVyrCurve line;
+    for (int i = sense > 0 ? 0 : 2; i >= 0 && i <= 2; i += sense) {
+      VyrSurParam from(kEnds[i].first, across), to(kEnds[i].second, across);
+      if (sense < 0) std::swap(from, to);
+      line.Append(surfaces_[i]->GetFactory()->CreatePLine(surfaces_[i], from, to));
+    }
+    return line;
+  }
+
+  static constexpr double kRadius = 20, kSize = 60;
+
+private:
+  // Of each part along the way, in its own measure.
+  static constexpr std::pair<double, double> kEnds[] = {{-kSize, 0}, {-kRadius, 0}, {0, kSize}};
+  PatchBody parts_;
+  VyrSurface* surfaces_[3];
+};
+
+// What lies behind a window that only just reaches the parallel was lost.
+TEST_F(GeodesicParallel, GoesOnBehindAWindow) {
+  for (const double over : {0.02, 0.2, 2.0}) {
+    BentSheet sheet(*factory_);
+    const double low = 6 - over;
+    VyrBody* const shell = Keep(sheet.Make(2, {{20, low}, {10, low + 10}, {30, low + 10}}));
+    for (const short side : {1, -1}) {
+      const VyrBody* const result = Offset(Keep(MakeWireBody(*factory_, sheet.MakeLine(0, side))), shell, 6, side);
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(MeasureLength(result), 2 * BentSheet::kSize + BentSheet::kRadius - 2 * over, 1e-2);
+    }
+  }
+}
+
+// Where the border of the shell cuts off one side, the corners that are left stay sharp.
+TEST_F(GeodesicParallel, OfAWindowBesideTheBorder) {
+  BentSheet sheet(*factory_);
+  const std::vector<VyrSurParam> window{{-12, 4}, {-12, 8}, {-8, 8}, {-8, 4}};
+  VyrBody* const shell = Keep(sheet.Make(1, window));
+  VyrListPtrVyrCurve border;
+  for (VyrEdge* const edge : CellsOf<VyrEdge>(shell)) {
+    if (edge->GetLength() < 5) border.Append(edge->GetCurve());
+  }
+  VyrBody* const guide = Keep(MakeWireBody(*factory_, border));
+  double length = 0;
+  for (const short side : {1, -1}) {
+    if (const VyrBody* const result = Offset(guide, shell, 10, side)) length += MeasureLength(result);
+  }
+  EXPECT_NEAR(length, 24 + 2 * 18, 1e-2);
+}
+
 TEST_F(GeodesicParallel, RunsOnOverASharpFold) {
   const double fold = 2, way = 0.3;
   const VyrMathVector beyond(std::cos(fold), 0, std::sin(fold));
