@@ -163,6 +163,8 @@ public:
   static VyrHybNewEdge* CreateMergedEdge(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, VyrHybCommonPart& part,
                                          const short orientations[2], Remainders& remainders);
   void CutInTwo(VyrHybNewEdge*& first, VyrHybNewEdge*& second);
+  // A free edge for one border, on the input's curve.
+  static VyrHybNewEdge* TakeOff(VyrHybNewFaceBounding& border, VyrHybNewVertex* start, VyrHybNewVertex* end);
   // Back into one edge for each of its two faces.
   void Disassemble(VyrHybNewEdge*& first, VyrHybNewEdge*& second);
 

@@ -2,6 +2,7 @@
 #include <optional>
 #include <vector>
 
+#include "VyrBlade.h"
 #include "VyrForward.h"
 #include "VyrMathPoint.h"
 #include "VyrMathVector.h"
@@ -28,18 +29,6 @@ public:
   bool GetPointBeside(const Skin& skin, VyrMathPoint& point) const;
 
 private:
-  // A face where it leaves an edge, by its angle round the edge.
-  struct Blade {
-    int face;
-    short side;    // the edge's in the face
-    double angle;  // of the tangent plane
-    const VyrSurface* surface;
-    VyrSurParam at;
-    VyrMathVector inwards, turn;  // square to the edge, and to both as the angle grows
-
-    VyrMathPoint StepInside(double length) const;
-  };
-  static bool CurvesBefore(const Blade& a, const Blade& b, double reach);
   struct Use {
     int face;
     const VyrPCurve* pcurve;
@@ -56,12 +45,10 @@ private:
   void DropLooseTouches();
   std::vector<const Other*> ChooseSurest();
   void JoinAround(const Other& other);
-  // Faces that leave in one direction are told apart within the reach.
-  static void SortBlades(std::vector<Blade>& blades, double reach);
-  void KeepSidesApart(std::vector<Blade>& blades, const VyrEdge& edge);
-  bool JoinsSides(const std::vector<Blade>& blades);
+  void KeepSidesApart(std::vector<VyrBlade>& blades, const VyrEdge& edge);
+  bool JoinsSides(const std::vector<VyrBlade>& blades);
   // The sides of a blade and of the next one that look at each other.
-  static std::pair<int, int> GetJoint(const std::vector<Blade>& blades, std::size_t i);
+  static std::pair<int, int> GetJoint(const std::vector<VyrBlade>& blades, std::size_t i);
   void CollectSkins();
   static bool GetPointInThinRegion(const Skin& skin, VyrMathPoint& point);
   int FindRoot(int side);

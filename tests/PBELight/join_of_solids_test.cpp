@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
+#include <cmath>
+#include <set>
 
 #include "BodyMeasures.h"
 #include "JoinTest.h"
@@ -8,8 +11,10 @@
 #include "TrimFactories.h"
 #include "VyrBody.h"
 #include "VyrCreateTopAssemble.h"
+#include "VyrCreateTopHealOperator.h"
 #include "VyrHybTrim.h"
 #include "VyrTopData.h"
+#include "VyrTopHealOperator.h"
 
 namespace {
 
@@ -52,6 +57,58 @@ TEST_F(JoinOfSolids, SmallOnesThatTouchThemselvesKeepTheirVolume) {
   VyrBody* const both = Keep(trim->GetResult());
   EXPECT_NEAR(MeasureVolume(both), 0.0063, 0.0003);
   EXPECT_NEAR(MeasureVolume(Join({both}, 0.001)), MeasureVolume(both), 1e-9);
+}
+
+// The sides of cubes, each a sheet of its own. All on one plane have slipped together, past those on other planes.
+VyrListPtrVyrBody MakeSidesOfCubes(VyrGeoFactory& factory, const std::set<std::array<int, 3>>& cubes, double side) {
+  constexpr double kSlip = 0.004;
+  VyrListPtrVyrBody sheets;
+  for (const std::array<int, 3>& cube : cubes) {
+    for (int axis = 0; axis < 3; ++axis) {
+      for (const int end : {0, 1}) {
+        std::array<int, 3> beside = cube;
+        beside[axis] += end ? 1 : -1;
+        if (cubes.contains(beside)) continue;
+        const auto along = [](int k, double length) {
+          return VyrMathVector(k == 0 ? length : 0, k == 1 ? length : 0, k == 2 ? length : 0);
+        };
+        const int u = (axis + 1) % 3, v = (axis + 2) % 3;
+        const VyrMathPoint corner = VyrMathO + along(axis, side * (cube[axis] + end)) +
+                                    along(u, side * cube[u] + kSlip) + along(v, side * cube[v] - kSlip * axis);
+        sheets.Append(MakeSheet(factory, corner, along(u, side), along(v, side)));
+      }
+    }
+  }
+  return sheets;
+}
+
+// Where four faces meet, those that go straight on fit best, but they would pass through each other.
+TEST_F(JoinOfSolids, SheetsWithGapsCloseToSolidsThatTouch) {
+  const struct {
+    const char* name;
+    std::set<std::array<int, 3>> cubes;
+    int solids;
+  } rows[] = {{"two along an edge", {{0, 0, 0}, {1, 1, 0}}, 2},
+              {"two in a corner", {{0, 0, 0}, {1, 1, 1}}, 2},
+              {"one along an edge", {{0, 0, 0}, {1, 1, 0}, {0, 0, 1}, {0, 1, 1}, {1, 0, 1}, {1, 1, 1}}, 1},
+              {"three in a row", {{0, 0, 0}, {1, 1, 0}, {0, 0, 1}, {1, 1, 1}, {0, 1, 2}}, 3}};
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    const double side = 10, volume = std::pow(side, 3) * static_cast<double>(row.cubes.size());
+    VyrBody* const joined = Join(KeepAll(MakeSidesOfCubes(*factory_, row.cubes, side)), 0.02,
+                                 [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+    ASSERT_TRUE(joined);
+    EXPECT_EQ(joined->GetNbCells(3), row.solids);
+    EXPECT_NEAR(MeasureVolume(joined), volume, 1e-3 * volume);
+
+    VyrTopData data;
+    const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data, joined));
+    healing->SetGlobalHealing(1);
+    healing->Run();
+    VyrBody* const healed = Keep(healing->GetResult());
+    EXPECT_EQ(healing->GetNbResidualGapEdges(), 0);
+    EXPECT_NEAR(MeasureVolume(healed), volume, 1e-3 * volume);
+  }
 }
 
 // Older models went other ways to the same shape.

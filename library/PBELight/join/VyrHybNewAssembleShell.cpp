@@ -7,6 +7,7 @@
 //                 *common part*; the rests stay edges. Where the borders of an input edge end up are its *images*. At
 //                 last it shrinks to points what keeps nothing apart, such as the edges of *scraps*, faces that are too
 //                 small to be meant.
+//   JoinTouches   pairs faces anew where a closed shell would pass through itself along an edge.
 //   JoinOrienter  sees to it that the faces can be turned to fit each other, and takes merges apart that prevent it.
 //   JoinResult    builds the result. A face that nothing has touched is the input's own, any other is a new one.
 //   JoinReport    tells the journal of it, from the images.
@@ -26,6 +27,7 @@
 #include "JoinReport.h"
 #include "JoinResult.h"
 #include "JoinSeams.h"
+#include "JoinTouches.h"
 #include "VyrBody.h"
 #include "VyrContextForFastRunExt.h"
 #include "VyrEdge.h"
@@ -189,6 +191,7 @@ VyrHashTable<VyrHybNewFace> VyrHybNewAssembleShell::MergeCells() {
   if (GetDoRegularization() == 1) merger.Regularize();
   cells_->GetFindings().CheckUnmergedEdges();
   merger.CollapseShortEdges();
+  if (cells_->LeavesProblemsToTheEnd()) JoinTouches(*cells_).Run();
   for (const auto& edge : cells_->GetEdges()) edge->ForgetMeasures();
   JoinOrienter orienter(*cells_);
   if (IsAtLevel(VyrKroVersionLevel_Assemble_OneShot)) orienter.AnalyzeOrientation();

@@ -405,6 +405,18 @@ void VyrHybNewEdge::CutInTwo(VyrHybNewEdge*& first, VyrHybNewEdge*& second) {
   }
 }
 
+VyrHybNewEdge* VyrHybNewEdge::TakeOff(VyrHybNewFaceBounding& border, VyrHybNewVertex* start, VyrHybNewVertex* end) {
+  VyrHybNewEdge* const own = border.GetEdge()->GetCells().CreateHEdge(nullptr);
+  own->SetVertices(start, end);
+  VyrEdgeCurve* inputCurve = nullptr;
+  short sense = 1;
+  const VyrCurve* const curve = border.GetCurveAndLimits(&sense);
+  border.GetOriginInputEdge(&inputCurve);
+  if (inputCurve) own->SetEdgeCurve(inputCurve, inputCurve->GetOrientation(curve) * sense);
+  border.MoveToEdge(own);
+  return own;
+}
+
 void VyrHybNewEdge::Disassemble(VyrHybNewEdge*& first, VyrHybNewEdge*& second) {
   first = second = nullptr;
   if (IsRemoved() || borders_.size() != 2) return;
@@ -432,16 +444,7 @@ void VyrHybNewEdge::Disassemble(VyrHybNewEdge*& first, VyrHybNewEdge*& second) {
   }
   VyrHybNewEdge* parts[2];
   const Borders borders = borders_;
-  for (int k = 0; k < 2; ++k) {
-    parts[k] = cells.CreateHEdge(nullptr);
-    parts[k]->SetVertices(ends[k][0], ends[k][1]);
-    VyrEdgeCurve* inputCurve = nullptr;
-    short sense = 1;
-    const VyrCurve* const curve = borders[k]->GetCurveAndLimits(&sense);
-    borders[k]->GetOriginInputEdge(&inputCurve);
-    if (inputCurve) parts[k]->SetEdgeCurve(inputCurve, inputCurve->GetOrientation(curve) * sense);
-  }
-  for (int k = 0; k < 2; ++k) borders[k]->MoveToEdge(parts[k]);
+  for (int k = 0; k < 2; ++k) parts[k] = TakeOff(*borders[k], ends[k][0], ends[k][1]);
   Remove(1);
   for (int end = 0; end < 2; ++end) {
     VyrHybNewVertex *const a = ends[0][end], *const b = ends[1][end];

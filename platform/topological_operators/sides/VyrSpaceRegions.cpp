@@ -23,15 +23,6 @@
 
 namespace {
 
-// Faces that leave an edge within this angle are told apart by how they go on: where they touch, the edge may lie a
-// little off the place.
-constexpr double kSameAngle = 0.05;
-
-double GetAngle(const VyrMathVector& way, const VyrMathVector& zero, const VyrMathVector& quarter) {
-  const double angle = std::atan2(way * quarter, way * zero);
-  return angle < 0 ? angle + Vyr2PI : angle;
-}
-
 std::vector<VyrMatterLocator::Skin> AsSkins(const VyrListPtrVyrFace& faces) {
   std::vector<VyrMatterLocator::Skin> skins;
   for (VyrFace* const face : faces) skins.push_back({face, 1});
@@ -219,22 +210,15 @@ void VyrSpaceRegions::JoinAround(const Other& other) {
   VyrMathVector along;
   if (!edge->GetTangent(middle, along)) return;
   along.Normalize();
-  VyrMathVector zero, quarter;
-  std::vector<Blade> blades;
+  std::vector<VyrBlade> blades;
   for (const Use& it : other.uses) {
     const VyrFace* const face = faces_[it.face + 1];
     const VyrSurParam at = it.pcurve->EvalSurParam(edge->GetCurve()->ConvertParam(middle, it.pcurve));
     VyrMathVector normal;
     if (!face->EvalNormal(at, normal)) continue;
-    const VyrMathVector inwards = (normal ^ along) * it.side;
-    if (blades.empty()) {
-      zero = inwards;
-      quarter = along ^ inwards;
-    }
-    blades.push_back(
-        {it.face, it.side, GetAngle(inwards, zero, quarter), face->GetSurface(), at, inwards, along ^ inwards});
+    blades.emplace_back(it.face, it.side, *face->GetSurface(), at, normal, along);
   }
-  SortBlades(blades, 0.25 * edge->GetLength());
+  VyrBlade::Sort(blades, 0.25 * edge->GetLength());
   if (other.isOfSolids) KeepSidesApart(blades, *edge);
   for (std::size_t i = 0; i < blades.size(); ++i) {
     const auto& [side, next] = GetJoint(blades, i);
@@ -263,48 +247,15 @@ int VyrSpaceRegions::FindRoot(int side) {
   return side;
 }
 
-VyrMathPoint VyrSpaceRegions::Blade::StepInside(double length) const {
-  return surface->EvalPoint(VyrStepOnSurface(surface, at, inwards * length));
-}
-
-bool VyrSpaceRegions::CurvesBefore(const Blade& a, const Blade& b, double reach) {
-  const double resolution = a.surface->GetTolerance().GetResolution();
-  // The faces may lie apart a little at the edge itself.
-  const VyrMathVector atEdge = b.StepInside(0) - a.StepInside(0);
-  double apart = 0;
-  for (double step = std::min(10 * resolution, reach); step <= reach; step *= 2) {
-    apart = (b.StepInside(step) - a.StepInside(step) - atEdge) * a.turn;
-    if (std::abs(apart) > resolution) break;
-  }
-  // Of a face that is there twice the first one lies on the side of its normal, at whichever edge that is asked.
-  constexpr double kRounding = 0.01;
-  if (std::abs(apart) <= kRounding * resolution) return (a.face < b.face) == ((a.face < b.face ? a : b).side == -1);
-  return apart > 0;
-}
-
-void VyrSpaceRegions::SortBlades(std::vector<Blade>& blades, double reach) {
-  // Just before a full turn is as good as just behind its start.
-  for (Blade& blade : blades) {
-    if (blade.angle > Vyr2PI - kSameAngle) blade.angle -= Vyr2PI;
-  }
-  std::stable_sort(blades.begin(), blades.end(), [](const Blade& a, const Blade& b) { return a.angle < b.angle; });
-  for (std::size_t i = 1; i < blades.size(); ++i) {
-    for (std::size_t k = i; k > 0 && blades[k].angle - blades[k - 1].angle < kSameAngle; --k) {
-      if (!CurvesBefore(blades[k], blades[k - 1], reach)) break;
-      std::swap(blades[k], blades[k - 1]);
-    }
-  }
-}
-
 // What lies between two neighbours round the edge is one region. The edge's side in a face is the sense in which the
 // face's normal turns round the edge.
-std::pair<int, int> VyrSpaceRegions::GetJoint(const std::vector<Blade>& blades, std::size_t i) {
-  const Blade &blade = blades[i], &next = blades[(i + 1) % blades.size()];
+std::pair<int, int> VyrSpaceRegions::GetJoint(const std::vector<VyrBlade>& blades, std::size_t i) {
+  const VyrBlade &blade = blades[i], &next = blades[(i + 1) % blades.size()];
   return {GetSide(blade.face, blade.side), GetSide(next.face, -next.side)};
 }
 
 // Whether a face would get one region on both sides that has two so far.
-bool VyrSpaceRegions::JoinsSides(const std::vector<Blade>& blades) {
+bool VyrSpaceRegions::JoinsSides(const std::vector<VyrBlade>& blades) {
   std::map<int, int> next;
   const auto find = [&](int root) {
     for (auto it = next.find(root); it != next.end(); it = next.find(root)) root = it->second;
@@ -315,7 +266,7 @@ bool VyrSpaceRegions::JoinsSides(const std::vector<Blade>& blades) {
     const int a = find(FindRoot(side)), b = find(FindRoot(other));
     if (a != b) next[a] = b;
   }
-  return std::ranges::any_of(blades, [&](const Blade& blade) {
+  return std::ranges::any_of(blades, [&](const VyrBlade& blade) {
     const int front = FindRoot(GetSide(blade.face, 1)), back = FindRoot(GetSide(blade.face, -1));
     return front != back && find(front) == find(back);
   });
@@ -323,19 +274,19 @@ bool VyrSpaceRegions::JoinsSides(const std::vector<Blade>& blades) {
 
 // A solid has its matter on one side of its skin. Where it would not, two neighbours were taken in the wrong order that
 // are hardly apart as far as they reach.
-void VyrSpaceRegions::KeepSidesApart(std::vector<Blade>& blades, const VyrEdge& edge) {
+void VyrSpaceRegions::KeepSidesApart(std::vector<VyrBlade>& blades, const VyrEdge& edge) {
   if (!JoinsSides(blades)) return;
   std::vector<std::pair<double, std::size_t>> gaps;
   for (std::size_t i = 0; i < blades.size(); ++i) {
-    const Blade &blade = blades[i], &next = blades[(i + 1) % blades.size()];
+    const VyrBlade &blade = blades[i], &next = blades[(i + 1) % blades.size()];
     const double turn = next.angle - blade.angle;
-    const double gap = (turn < -kSameAngle ? turn + Vyr2PI : turn) *
+    const double gap = (turn < -VyrBlade::kSameAngle ? turn + Vyr2PI : turn) *
                        std::min(GetDepth(*faces_[blade.face + 1], edge), GetDepth(*faces_[next.face + 1], edge));
     if (gap < VyrContactNodes::kReach * edge.GetTolerance().GetResolution()) gaps.emplace_back(gap, i);
   }
   std::ranges::sort(gaps);
   for (const auto& [gap, i] : gaps) {
-    std::vector<Blade> changed = blades;
+    std::vector<VyrBlade> changed = blades;
     std::swap(changed[i], changed[(i + 1) % changed.size()]);
     if (JoinsSides(changed)) continue;
     blades = changed;

@@ -1,0 +1,228 @@
+#include "JoinTouches.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "JoinCells.h"
+#include "TurnedGroups.h"
+#include "VyrBlade.h"
+#include "VyrExtHybAssemble.h"
+#include "VyrFace.h"
+#include "VyrHybNewFaceBounding.h"
+#include "VyrMatterLocator.h"
+#include "VyrPCurve.h"
+#include "VyrSurface.h"
+
+VyrHybNewVertex* JoinTouches::Way::GetFrom() const {
+  return isTurned ? edge->GetEndVertex() : edge->GetStartVertex();
+}
+
+VyrHybNewVertex* JoinTouches::Way::GetTo() const {
+  return isTurned ? edge->GetStartVertex() : edge->GetEndVertex();
+}
+
+int JoinTouches::Place::Use::GetFace() const {
+  return border->GetFace()->GetTag();
+}
+
+void JoinTouches::Run() {
+  if (const std::vector<Place> places = FindPlaces(); !places.empty()) {
+    const std::vector<int> senses = FindMatter(places);
+    for (const Place& place : places) PairAnew(place, senses);
+  }
+  // Those that come new are whole.
+  for (std::size_t i = 0, count = cells_.GetVertices().size(); i < count; ++i) PartVertex(*cells_.GetVertices()[i]);
+}
+
+std::vector<JoinTouches::Place> JoinTouches::FindPlaces() const {
+  constexpr std::size_t kLeastOfTwoRounds = 4;
+  const auto mayTouch = [](const VyrHybNewEdge* edge) {
+    return !edge->IsRemoved() && !edge->IsClosed() && (!edge->IsInitialEdge() || edge->GetFaceBorders().size() == 1);
+  };
+  // Merges that crossed may have left several vertices at one spot.
+  std::vector<std::vector<VyrHybNewVertex*>> spots;
+  for (const auto& vertex : cells_.GetVertices()) {
+    if (!vertex->IsRemoved() && vertex->GetEdges().size() >= kLeastOfTwoRounds) spots.push_back({vertex.get()});
+  }
+  std::vector<Place> places;
+  const int stamp = cells_.TakeStamp();
+  for (std::size_t i = 0; i < spots.size(); ++i) {
+    std::vector<Way> ways;
+    bool hasGap = false;
+    for (VyrHybNewVertex* vertex : spots[i]) {
+      hasGap |= HasGap(*vertex);
+      for (VyrHybNewEdge* edge : vertex->GetEdges()) {
+        if (!edge->IsVisited(stamp) && mayTouch(edge)) ways.push_back({edge, edge->GetEndVertex() == vertex});
+      }
+    }
+    for (const Way& first : ways) {
+      if (first.edge->IsVisited(stamp)) continue;
+      Place place;
+      std::ranges::copy_if(ways, std::back_inserter(place.ways), [&](const Way& way) {
+        return way.edge == first.edge || (!way.edge->IsVisited(stamp) && RunTogether(first, way));
+      });
+      std::size_t nbFaces = 0;
+      for (const Way& way : place.ways) nbFaces += way.edge->GetFaceBorders().size();
+      // Faces that meet exactly have a common edge already, which is well where all others do so too.
+      if (nbFaces < 4 || nbFaces % 2 == 1 || (place.ways.size() == 1 && !hasGap)) continue;
+      std::vector<VyrHybNewVertex*> ends;
+      for (const Way& way : place.ways) {
+        way.edge->Visit(stamp);
+        if (std::ranges::find(ends, way.GetTo()) == ends.end()) ends.push_back(way.GetTo());
+      }
+      if (ends.size() > 1) spots.push_back(ends);
+      SortAround(place);
+      if (!place.around.empty()) places.push_back(place);
+    }
+  }
+  return places;
+}
+
+bool JoinTouches::RunTogether(const Way& a, const Way& b) const {
+  if (a.edge->GetTangentAt(a.GetFrom()) * b.edge->GetTangentAt(b.GetFrom()) <= 0) return false;
+  if (a.GetTo() != b.GetTo() && !a.GetTo()->CanMergeWith(b.GetTo(), cells_.GetJoin().GetTolerance())) return false;
+  VyrHybCommonPart part;
+  return VyrHybNewEdge::CreateMergeEcrv(cells_.GetMerges().GetOrCreateMergeFilter(1, 0), a.edge, 0, b.edge, 0, part,
+                                        false);
+}
+
+void JoinTouches::SortAround(Place& place) {
+  const VyrHybNewEdge& first = *place.ways.front().edge;
+  const auto getMiddle = [](const VyrCrvParam& start, const VyrCrvParam& end) {
+    VyrCrvParam middle;
+    middle.SetParam(0.5, start, end);
+    return middle;
+  };
+  short sense = 1;
+  VyrCrvParam start, end;
+  const VyrCurve* const curve = first.GetCurveAndLimits(0, &sense, &start, &end);
+  VyrMathVector along = curve->EvalFirstDerivative(getMiddle(start, end)) * sense;
+  along.Normalize();
+  std::vector<Place::Use> uses;
+  std::vector<VyrBlade> blades;
+  for (const Way& way : place.ways) {
+    const int turn = way.isTurned == place.ways.front().isTurned ? 1 : -1;
+    for (VyrHybNewFaceBounding* border : way.edge->GetFaceBorders()) {
+      short orientation = 1;
+      const VyrSurface* const surface = border->GetFace()->GetSurface(&orientation);
+      const auto* const pcurve = dynamic_cast<const VyrPCurve*>(border->GetCurveAndLimits(nullptr, &start, &end));
+      VyrMathVector normal;
+      if (!pcurve) return;
+      const VyrSurParam at = pcurve->EvalSurParam(getMiddle(start, end));
+      const bool isSlit =
+          std::ranges::any_of(uses, [&](const Place::Use& use) { return use.border->GetFace() == border->GetFace(); });
+      if (isSlit || !surface->EvalNormal(at, normal)) return;
+      uses.push_back({border, static_cast<short>(border->GetSide() * turn)});
+      blades.emplace_back(static_cast<int>(blades.size()), uses.back().side, *surface, at, normal * orientation, along);
+    }
+  }
+  VyrBlade::Sort(blades, 0.25 * first.GetMinRoughLength());
+  for (const VyrBlade& blade : blades) place.around.push_back(uses[blade.face]);
+}
+
+std::vector<int> JoinTouches::FindMatter(const std::vector<Place>& places) const {
+  std::set<const VyrHybNewEdge*> touching;
+  TurnedGroups groups(static_cast<int>(cells_.GetFaces().size()) + 1);
+  std::vector<int> doubtful;
+  const auto join = [&](int a, short sideA, int b, short sideB) {
+    if (!groups.Join(a, b, -sideA * sideB)) doubtful.push_back(a);
+  };
+  for (const Place& place : places) {
+    for (const Way& way : place.ways) touching.insert(way.edge);
+    // Matter and void take turns round an edge.
+    for (std::size_t i = 0; i < place.around.size(); ++i) {
+      const Place::Use &use = place.around[i], &next = place.GetNext(i);
+      join(use.GetFace(), use.side, next.GetFace(), next.side);
+    }
+  }
+  for (const auto& edge : cells_.GetEdges()) {
+    if (edge->IsRemoved() || touching.contains(edge.get())) continue;
+    const VyrHybNewEdge::Borders& borders = edge->GetFaceBorders();
+    if (borders.size() % 2 == 1) doubtful.push_back(borders[0]->GetFace()->GetTag());
+    if (borders.size() != 2 || borders[0]->GetFace() == borders[1]->GetFace()) continue;
+    join(borders[0]->GetFace()->GetTag(), borders[0]->GetSide(), borders[1]->GetFace()->GetTag(),
+         borders[1]->GetSide());
+  }
+
+  std::map<int, std::vector<VyrMatterLocator::Skin>> skins;
+  for (const Place& place : places) skins[groups.Find(place.around.front().GetFace())];
+  for (const int face : doubtful) skins.erase(groups.Find(face));
+  for (const auto& face : cells_.GetFaces()) {
+    const auto skin = face->IsRemoved() ? skins.end() : skins.find(groups.Find(face->GetTag()));
+    if (skin == skins.end()) continue;
+    skin->second.push_back(
+        {static_cast<VyrFace*>(face->GetOriginCell()), static_cast<short>(groups.GetTurn(face->GetTag()))});
+  }
+  std::vector<int> senses(cells_.GetFaces().size() + 1);
+  std::map<int, int> looks;
+  for (const auto& [group, skin] : skins) looks[group] = VyrMatterLocator(skin).TryToLookFromAfar();
+  for (int face = 1; face < static_cast<int>(senses.size()); ++face) {
+    const auto look = looks.find(groups.Find(face));
+    if (look != looks.end()) senses[face] = look->second * groups.GetTurn(face);
+  }
+  return senses;
+}
+
+void JoinTouches::PairAnew(const Place& place, const std::vector<int>& senses) {
+  // Vertices that met elsewhere may have taken short edges with them.
+  if (std::ranges::any_of(place.around, [](const Place::Use& use) { return use.border->IsDetached(); })) return;
+  std::vector<std::pair<VyrHybNewFaceBounding*, VyrHybNewFaceBounding*>> pairs;
+  for (std::size_t i = 0; i < place.around.size(); ++i) {
+    const Place::Use &use = place.around[i], &next = place.GetNext(i);
+    const bool isMatterBetween = senses[use.GetFace()] * use.side > 0;
+    const VyrHybNewEdge* const edge = use.border->GetEdge();
+    const bool isPair = edge == next.border->GetEdge() && edge->GetFaceBorders().size() == 2;
+    if (isMatterBetween && !isPair) pairs.emplace_back(use.border, next.border);
+  }
+  if (pairs.empty()) return;
+  const Way& first = place.ways.front();
+  for (const Way& way : place.ways) {
+    if (way.GetFrom() != first.GetFrom()) first.GetFrom()->Absorb(way.GetFrom());
+    if (way.GetTo() != first.GetTo()) first.GetTo()->Absorb(way.GetTo());
+  }
+  for (const auto& [a, b] : pairs) {
+    for (VyrHybNewFaceBounding* border : {a, b}) {
+      VyrHybNewEdge* const edge = border->GetEdge();
+      edge->ReleaseInputCell();
+      VyrHybNewEdge::TakeOff(*border, edge->GetStartVertex(), edge->GetEndVertex());
+      if (edge->GetFaceBorders().empty()) edge->Remove(1);
+    }
+  }
+  for (const auto& [a, b] : pairs) {
+    VyrHybCommonPart part;
+    VyrHybMergeFilters& filter = cells_.GetMerges().GetOrCreateMergeFilter(1, 0);
+    if (VyrHybNewEdge::CreateMergeEcrv(filter, a->GetEdge(), -1, b->GetEdge(), -1, part, true)) {
+      a->GetEdge()->MergeWith(b->GetEdge(), part);
+    }
+  }
+}
+
+bool JoinTouches::HasGap(const VyrHybNewVertex& vertex) const {
+  double radius = 0;
+  vertex.GetBarycenter(&radius);
+  return 2 * radius > cells_.GetResolution();
+}
+
+void JoinTouches::PartVertex(VyrHybNewVertex& vertex) {
+  constexpr int kLeastOfTwoRounds = 4;
+  const auto isFree = [](const VyrHybNewEdge* edge) { return edge->GetFaceBorders().size() < 2; };
+  const VyrHybNewVertex::Edges edges = vertex.GetEdges();
+  if (vertex.IsRemoved() || edges.size() < kLeastOfTwoRounds || std::ranges::any_of(edges, isFree)) return;
+  if (!HasGap(vertex)) return;
+  VyrHashTable<VyrHybNewEdge> around;
+  for (VyrHybNewEdge* edge : edges) {
+    if (around.Contains(edge)) continue;
+    const int first = around.Size() + 1;
+    around.Insert(edge);
+    for (int i = first; i <= around.Size(); ++i) {
+      for (VyrHybNewEdge* other : edges) {
+        if (around.Get(i)->SharesFaceWith(other)) around.Insert(other);
+      }
+    }
+    if (first == 1) continue;
+    vertex.ReleaseInputCell();
+    VyrHybNewVertex* const own = cells_.CreateHVertex(nullptr);
+    for (int i = first; i <= around.Size(); ++i) around.Get(i)->VertexChanged(&vertex, own);
+  }
+}

@@ -1,0 +1,51 @@
+#pragma once
+#include <vector>
+
+#include "VyrForward.h"
+
+class JoinCells;
+class VyrHybNewEdge;
+class VyrHybNewFaceBounding;
+class VyrHybNewVertex;
+
+// Where a closed shell touches itself along an edge, four faces meet. Merges within the tolerance know two faces at a
+// time and like those best that go straight on: such pairs pass through each other there. This phase pairs the faces
+// anew, so that each pair has matter between its faces. Open shells don't tell where matter is and stay as they are.
+class JoinTouches {
+public:
+  explicit JoinTouches(JoinCells& cells) : cells_(cells) {}
+
+  void Run();
+
+private:
+  struct Way {
+    VyrHybNewEdge* edge;
+    bool isTurned;
+    VyrHybNewVertex* GetFrom() const;
+    VyrHybNewVertex* GetTo() const;
+  };
+  // Edges that run together, and all borders there in their order round them.
+  struct Place {
+    struct Use {
+      VyrHybNewFaceBounding* border;
+      short side;  // of the face along the first edge
+      int GetFace() const;
+    };
+    std::vector<Way> ways;
+    std::vector<Use> around;
+    const Use& GetNext(std::size_t i) const { return around[(i + 1) % around.size()]; }
+  };
+
+  std::vector<Place> FindPlaces() const;
+  bool RunTogether(const Way& a, const Way& b) const;
+  static void SortAround(Place& place);
+  // The senses of all faces, by their tags, in which their normals look into matter; 0 where nothing tells.
+  std::vector<int> FindMatter(const std::vector<Place>& places) const;
+  void PairAnew(const Place& place, const std::vector<int>& senses);
+
+  bool HasGap(const VyrHybNewVertex& vertex) const;
+  // One vertex for each round of faces that hang together there.
+  void PartVertex(VyrHybNewVertex& vertex);
+
+  JoinCells& cells_;
+};
