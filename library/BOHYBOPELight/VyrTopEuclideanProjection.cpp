@@ -98,6 +98,10 @@ void VyrTopEuclideanProjection::RefuseBody() {
 
 VyrBody* VyrTopEuclideanProjection::Choose(VyrBody* solutions) {
   if (!solutions) return nullptr;
+  if (!solutions->GetNbDomains()) {  // what a triangle body gives when no place is found
+    GetFactory()->Remove(solutions);
+    return nullptr;
+  }
   std::vector<double> distances;
   for (VyrDomain* const domain : VyrDomainsOf(solutions)) {
     distances.push_back(hybridProjection_->GetDistance(domain));

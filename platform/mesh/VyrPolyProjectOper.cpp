@@ -1,6 +1,7 @@
 #include "VyrPolyProjectOper.h"
 
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -34,7 +35,7 @@ struct Foot {
 class FootFinder {
 public:
   FootFinder(VyrGeoFactory* factory, VyrTopData& data, VyrBody* support, const VyrMathDirection* direction)
-      : factory_(factory), op_(factory, &data, support), direction_(direction) {
+      : factory_(factory), support_(support), op_(factory, &data, support), direction_(direction) {
     if (support->GetDimension() < 2) {
       support->GetAllCells(edges_, 1);
       return;
@@ -61,6 +62,7 @@ public:
       const std::vector<int> near = direction_ ? faces_->FindOnWay(point, *direction_, VyrMathInfinite)
                                                : faces_->FindFacing(VyrMathBox(point, point), VyrMathInfinite);
       for (const int face : near) add(FindOnFace(faces_->GetFace(face), point));
+      if (!direction_) add(FindOnFold(point, feet));
     }
     std::stable_sort(feet.begin(), feet.end(), [](const Foot& a, const Foot& b) { return a.distance < b.distance; });
     return feet;
@@ -106,7 +108,55 @@ private:
     return {edge, factory_->CreatePointOnEdgeCurve(curve, curve, at), place, place.DistanceTo(point)};
   }
 
+  // Seen from beside a round body that facets stand for, the nearest place mostly lies on a fold between two of them.
+  Foot FindOnFold(const VyrMathPoint& point, const std::vector<Foot>& feet) const {
+    double nearest = VyrMathInfinite;
+    for (const Foot& foot : feet) nearest = std::min(nearest, foot.distance);
+    VyrEdge* fold = nullptr;
+    VyrMathPoint place;
+    const VyrBoxTree here({VyrMathBox(point, point)});
+    faces_->GetTree().VisitNearestPairs(here, [&](int face, int, double squareDistance) {
+      if (squareDistance >= nearest * nearest) return false;
+      for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(faces_->GetFace(face))) {
+        VyrMathPoint onEdge;
+        double ratio;
+        DistanceMinToSegment(point, edge->GetStartVertex()->GetMathPoint(), edge->GetEndVertex()->GetMathPoint(),
+                             onEdge, ratio);
+        if (const double distance = onEdge.DistanceTo(point); distance < nearest) {
+          nearest = distance;
+          fold = edge;
+          place = onEdge;
+        }
+      }
+      return true;
+    });
+    return fold && IsRoundAt(*fold, place) ? FindOnEdge(fold, point) : Foot{};
+  }
+
+  bool IsRoundAt(const VyrEdge& fold, const VyrMathPoint& place) const {
+    for (const VyrVertex* const end : {fold.GetStartVertex(), fold.GetEndVertex()}) {
+      if (factory_->AreDistinct(end->GetMathPoint(), place)) continue;
+      VyrListPtrVyrCell around;
+      end->GetBoundedCells(support_, around);
+      return std::ranges::all_of(around, [&](VyrCell* edge) { return IsRound(*static_cast<VyrEdge*>(edge)); });
+    }
+    return IsRound(fold);
+  }
+
+  // Whether the two facets may stand for one smooth face.
+  bool IsRound(const VyrEdge& fold) const {
+    constexpr double kMostTurned = VyrPIBY4 + 0.01;  // meshes of round faces turn no more from facet to facet
+    VyrListPtrVyrCell faces;
+    fold.GetBoundedCells(support_, faces);
+    if (faces.Size() != 2) return false;
+    VyrCrvParam middle;
+    middle.SetParam(0.5, fold.GetLimits());
+    return fold.EvalSharpness(nullptr, middle, static_cast<VyrFace*>(faces[1]), static_cast<VyrFace*>(faces[2])) <=
+           kMostTurned;
+  }
+
   VyrGeoFactory* factory_;
+  VyrBody* support_;
   VyrTopologicalOperator op_;
   const VyrMathDirection* direction_;
   VyrListPtrVyrCell edges_;                   // of a wire

@@ -2,6 +2,8 @@
 #include "Cutting.h"
 #include "HybridTest.h"
 #include "TestBodies.h"
+#include "VyrCreatePolyBody.h"
+#include "VyrTessSettings.h"
 #include "VyrTopProjection.h"
 
 namespace {
@@ -72,6 +74,29 @@ TEST_F(EuclideanProjections, DrawTheLineToAPoint) {
   EXPECT_NEAR(MeasureLength(second), 7, 1e-6);
   EXPECT_TRUE(first->IsDeleted());
   EXPECT_FALSE(op->GetLine(result->GetDomain(3))) << "the point lies on the sheet";
+}
+
+// Beside a round body the nearest place mostly lies on a fold between facets. A sharp edge is no place, as on the body
+// that the facets stand for.
+TEST_F(EuclideanProjections, FindTheNearestPlaceOnFacets) {
+  const VyrTessSettings coarse(0.1, VyrMathInfinite, VyrPIBY4);
+  const auto makeFacets = [&](VyrBody* body) {
+    return Keep(VyrCreatePolyBody(factory_, NewData(), Keep(body), coarse));
+  };
+  VyrBody* const pin = makeFacets(MakeCylinder(*factory_, VyrMathAxis(VyrMathO), 4, 10));
+  VyrBody* const box = makeFacets(MakeBox(*factory_, VyrMathO, 10, 10, 10));
+  for (const double angle : {0.0, 0.2, 0.5, 1.3, 4.0}) {
+    SCOPED_TRACE(angle);
+    VyrBody* const point = Keep(MakePointBody(*factory_, {9 * std::cos(angle), 9 * std::sin(angle), 3}));
+    const std::unique_ptr<VyrTopProjection> op = Make(point, pin);
+    op->SetBestSolWanted(1);
+    op->Run();
+    ASSERT_TRUE(Keep(op->GetResult()));
+    EXPECT_NEAR(op->GetDistance(nullptr), 5, 0.15);
+  }
+  const std::unique_ptr<VyrTopProjection> beside = Make(Keep(MakePointBody(*factory_, {-3, -4, 5})), box);
+  beside->Run();
+  EXPECT_FALSE(beside->GetResult());
 }
 
 TEST_F(EuclideanProjections, TellWhatCannotBeProjected) {
