@@ -103,8 +103,9 @@ VyrGeometry* VyrExtrusionSurface::CreateImage(VyrCloneManager& manager) const {
   const Motion move(manager);
   VyrCurve* profile = manager.GetPart(profile_);
   const double scaleU = GetScale(*profile_, *profile);
-  auto* image = new VyrExtrusionSurface(move.factory, profile, move(direction_),
-                                        Scale(GetMaxLimits(), scaleU, move.scale));
+  auto* image =
+      new VyrExtrusionSurface(move.factory, profile, move(direction_), Scale(GetMaxLimits(), scaleU, move.scale));
+  image->CloseAs(*this);
   return Limit(image, *this, scaleU, move.scale);
 }
 
@@ -118,6 +119,7 @@ VyrGeometry* VyrRevolutionSurface::CreateImage(VyrCloneManager& manager) const {
   const VyrMathAxis axis(move(axis_.GetOrigin()), first, third ^ first, third);
   auto* image = new VyrRevolutionSurface(move.factory, profile, axis, uScale_ * move.scale,
                                          Scale(GetMaxLimits(), move.scale, scaleV));
+  image->CloseAs(*this);
   return Limit(image, *this, move.scale, scaleV);
 }
 

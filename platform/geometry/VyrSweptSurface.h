@@ -25,6 +25,9 @@ protected:
   // or the scale of the move, as profiles count in knots or in lengths.
   bool IsSameProfile(const VyrSweptSurface& other, const VyrMathTransformation& move, double factor) const;
   void AddProfileTo(VyrMathBox& box, double low, double high) const;
+  // An image comes back to its start only where the original does: that may have taken a part of a curve which has been
+  // limited to its whole turn since.
+  void CloseAs(const VyrSweptSurface& original) { isClosed_ = original.isClosed_; }
 
   VyrCurve* profile_;
 

@@ -15,6 +15,7 @@
 #include "VyrMathLine.h"
 #include "VyrMathTransformation.h"
 #include "VyrMathTransformation2D.h"
+#include "VyrNurbsCurve.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPLine.h"
 #include "VyrPNurbsCurve.h"
@@ -311,6 +312,14 @@ TEST_F(Surfaces, ImagesCarryTheirCurves) {
   VyrCurve* const helix = Keep(factory_->CreatePLine(cylinder, {2, 3}, {12, 20}));
   samples.push_back(
       {"revolution of a p-curve", factory_->CreateRevolutionSurface(helix, VyrMathAxis({0, -20, 0}, x, y, z), 0, 2)});
+  // Swept along a part of a closed curve that has its whole length again.
+  VyrCurve* const ring = Keep(factory_->CreateNurbsCurve(
+      3, {0, 10, 20}, {4, 1, 4}, {{30, 0, 0}, {45, 0, 5}, {45, 0, 30}, {20, 0, 20}, {30, 0, 0}}));
+  const VyrCrvLimits whole = ring->GetLimits();
+  ring->SetLimits({{2, ring}, {9, ring}});
+  samples.push_back({"extrusion of a part", factory_->CreateExtrusionSurface(ring, y, 0, 20)});
+  samples.push_back({"revolution of a part", factory_->CreateRevolutionSurface(ring, VyrMathAxis(), 0, 2)});
+  ring->SetLimits(whole);
   for (const auto& [name, surface] : samples) {
     Keep(surface);
     const std::vector<VyrSurParam> places = GetPlaces(*surface);
