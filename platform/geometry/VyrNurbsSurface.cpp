@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VyrAddBreaksOfTurns.h"
 #include "VyrErrors.h"
 #include "VyrGrownShapes.h"
 #include "VyrMathBox.h"
@@ -161,7 +162,14 @@ double VyrNurbsSurface::GetPeriod(int direction) const {
 }
 
 void VyrNurbsSurface::GetBreaks(int direction, double low, double high, std::vector<double>& breaks) const {
-  GetBasis(direction).GetInnerKnots(low, high, breaks);
+  const VyrNurbsBasis& basis = GetBasis(direction);
+  if (!isClosed_[direction - 1]) {
+    basis.GetInnerKnots(low, high, breaks);
+    return;
+  }
+  std::vector<double> inside;
+  basis.GetInnerKnots(basis.GetLow(), basis.GetHigh(), inside);
+  VyrAddBreaksOfTurns(*this, direction, inside, low, high, breaks);
 }
 
 bool VyrNurbsSurface::GetNbArcs(int& arcsU, int& arcsV) const {

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <span>
 
+#include "VyrAddBreaksOfTurns.h"
 #include "VyrCircle.h"
 #include "VyrErrors.h"
 #include "VyrLine.h"
@@ -70,7 +71,15 @@ double VyrSweptSurface::GetPeriod(int direction) const {
 }
 
 void VyrSweptSurface::GetBreaks(int direction, double low, double high, std::vector<double>& breaks) const {
-  if (direction == profileDirection_) profile_->GetBreaks(low, high, breaks);
+  if (direction != profileDirection_) return;
+  if (!isClosed_) {
+    profile_->GetBreaks(low, high, breaks);
+    return;
+  }
+  const VyrSurParam first = GetMaxLimits().GetLow(), last = GetMaxLimits().GetHigh();
+  std::vector<double> inside;
+  profile_->GetBreaks(direction == 1 ? first.GetU() : first.GetV(), direction == 1 ? last.GetU() : last.GetV(), inside);
+  VyrAddBreaksOfTurns(*this, direction, inside, low, high, breaks);
 }
 
 void VyrSweptSurface::GetChildren(VyrListPtrVyrGeometry& children, int) const {

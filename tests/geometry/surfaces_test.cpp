@@ -186,6 +186,27 @@ TEST_F(Surfaces, Closure) {
 }
 
 // Old parameters keep their points, new limits are really evaluated, closed borders and poles hold.
+TEST_F(Surfaces, BreaksComeBackWithEachTurn) {
+  VyrCurve* const ring = Keep(factory_->CreateNurbsCurve(
+      3, {0, 10, 20}, {4, 1, 4}, {{30, 0, 0}, {45, 0, 5}, {45, 0, 30}, {20, 0, 20}, {30, 0, 0}}));
+  std::vector<SurfaceSample> samples = MakeSurfaceSamples(*factory_);
+  samples.push_back({"closed extrusion", factory_->CreateExtrusionSurface(ring, {0, 1, 0}, 0, 20)});
+  for (const auto& [name, surface] : samples) {
+    Keep(surface);
+    if (name != "closed nurbs" && name != "closed extrusion") continue;
+    const double low = surface->GetMaxLimits().GetLow().GetU(), turn = surface->GetPeriod(1);
+    std::vector<double> once, twice, expected;
+    surface->GetBreaks(1, low, low + turn, once);
+    surface->GetBreaks(1, low - turn, low + turn, twice);
+    for (const double place : once) expected.push_back(place - turn);
+    expected.push_back(low);
+    expected.insert(expected.end(), once.begin(), once.end());
+    ASSERT_FALSE(once.empty()) << name;
+    ASSERT_EQ(twice.size(), expected.size()) << name;
+    for (std::size_t i = 0; i < twice.size(); ++i) EXPECT_NEAR(twice[i], expected[i], 1e-9) << name;
+  }
+}
+
 TEST_F(Surfaces, ExtendInPlace) {
   for (const auto& [name, surface] : MakeSurfaceSamples(*factory_)) {
     Keep(surface);
