@@ -288,7 +288,8 @@ private:
   // The first one then knows what both do.
   void Unite(Piece& known, const Piece& piece, const VyrMathPoint& middle) const;
 
-  bool HasGaps() const { return std::max(operands_[0].gap, operands_[1].gap) > resolution_; }
+  double GetWidestGap() const { return std::max(operands_[0].gap, operands_[1].gap); }
+  bool HasGaps() const { return GetWidestGap() > resolution_; }
   void SplitClosedPieces();
   std::optional<double> FindOnPiece(int node, const Piece& piece);
   // How far from a node the pieces along its edge may run.
@@ -299,6 +300,9 @@ private:
   void MakeNodesOfTouches();
   // Other branches may end on a piece or pass through it.
   void SplitPiecesAtNodes();
+  // By the number of a piece: where it is cut, and at which node.
+  using Cuts = std::map<int, std::vector<std::pair<double, int>>>;
+  void CutPieces(Cuts& cuts);
   // By the parts of each, which may be none.
   void ReplacePieces(const std::vector<std::vector<Piece>>& parts);
   // Whether pieces end at other nodes now: then two of them may be one.
@@ -322,6 +326,8 @@ private:
   bool AreSideBySide(const Piece& piece, const Piece& other, int node) const;
   // What ends on both sides of a gap goes on through it.
   bool UniteFreeEnds();
+  // Around the joined vertices at a node; 0 for none.
+  double GetGapAtCorner(int node) const;
   // Within which two nodes lie; 0 for none.
   double GetGapAt(int node, int other) const;
   // How far from the vertex the curves around end.
@@ -333,6 +339,8 @@ private:
   std::optional<VyrContactSide> FindSideBetween(const std::vector<PieceEnd>& ends, int node, int operand) const;
   // In one face: what only passes an edge within its gap does not touch it. None where any end is on the border.
   std::optional<VyrContactSide> FindSideInside(const std::vector<PieceEnd>& ends, int operand) const;
+  // What stays in the gap of a joint on its way from there lies on it.
+  void LayNodesOnJoints();
   // Where a branch runs in the gap of a joined edge, the edge takes its place.
   void FollowGaps();
   // Of the pieces made there, by how many meet at each node.
@@ -340,6 +348,18 @@ private:
   void AddWaysAlongGaps(int operand);
   // At a flat angle a sheet reaches a long way beyond the other one of its joint: the section goes on where both are.
   void DropOverlaps();
+  // Where either operand ends.
+  bool IsOnFreeBorder(int node) const;
+  // Two ends of the section that lie in one gap, however far apart, with the pieces that end there.
+  struct OpenPair {
+    int nodes[2], pieces[2];
+  };
+  std::vector<OpenPair> FindOpenPairs() const;
+  bool AreInOneGap(int node, int other) const;
+  // Sheets that overlap have their sections past each other's ends.
+  bool CutPastEnds();
+  // The section goes on through each gap in which it ends.
+  void LinkOpenEnds();
   // A branch that leaves a face over its edge at a small angle may end some way before or behind the place where the
   // edge itself meets the other operand: it leads there. False when there is nothing like that.
   bool FollowEdgesBetweenEnds();

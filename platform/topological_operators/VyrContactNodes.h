@@ -147,6 +147,7 @@ private:
     int axis_ = 0;
   };
 
+  bool IsAtCorner(int node, const VyrVertex& corner, std::array<const VyrEdge*, 2> edges) const;
   // What the node is known to lie on now.
   void Register(int node, int operand, const VyrCell* known, const VyrCell* cell);
   template <class Visit>

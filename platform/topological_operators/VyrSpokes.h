@@ -25,14 +25,16 @@ private:
     const VyrCurve* curve;
     double start, end;  // at the vertex, and at the other end
     VyrMathPoint2D at, beside;
-    VyrMathVector direction;
-    double length;
+    VyrMathPoint origin = {};  // of the curve there
+    VyrMathVector direction = {};
+    double length = 0;
 
     // From the vertex (0) to the other end (1).
     VyrMathPoint EvalPoint(double ratio) const;
   };
   int Add(Spoke spoke);
   VyrMathVector FindNormal() const;
+  std::vector<VyrMathVector> FindDirections() const;
   // Gives each spoke the normal of its own side when the vertex stands on a crease. Answers the way of the crease, or a
   // vector without length.
   VyrMathVector FindCrease(std::vector<VyrMathVector>& normals) const;

@@ -158,7 +158,10 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereTheirGapsMeet) {
       {-1, {{0.01, -0.004, -0.003}, {0.002, -0.018, 0.001}, {0, 0.002, -0.014}, {-0.013, -0.003, -0.018}}},
       {-1, {{-0.018, 0.016, -0.01}, {-0.013, 0.017, -0.008}, {-0.017, 0.011, -0.017}, {-0.003, 0.002, -0.002}}},
       {-1, {{0.018, -0.005, 0.017}, {-0.001, 0.001, -0.014}, {-0.015, 0.012, -0.003}, {0.004, 0.012, -0.017}}, true},
-      {-1, {{-0.007, 0.009, 0.012}, {-0.004, 0.01, 0.001}, {0.001, 0.02, 0}, {-0.007, -0.016, -0.013}}}};
+      {-1, {{-0.007, 0.009, 0.012}, {-0.004, 0.01, 0.001}, {0.001, 0.02, 0}, {-0.007, -0.016, -0.013}}},
+      {-1, {{0.006, 0.011, -0.004}, {-0.008, 0.02, 0.014}, {0.006, 0, 0.003}, {0.017, 0.009, -0.005}}},
+      {-1, {{-0.018, 0.019, 0.002}, {-0.018, -0.012, 0.006}, {-0.014, -0.001, -0.019}, {-0.013, 0.003, 0.007}}},
+      {-1, {{0.017, 0.002, -0.008}, {0.01, 0.002, -0.008}, {0.016, -0.018, -0.009}, {-0.017, -0.003, 0.016}}}};
   for (const auto& [start, shifts, isSideBySide] : cases) {
     SCOPED_TRACE(shifts[0].GetX());
     const VyrMathVector across = kY * 20, along = kY * (20 - 2 * start);
@@ -253,9 +256,39 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsPassAtASlant) {
   }
 }
 
+// The joint of the upright sheets runs along the section and crosses that of the level ones at a flat angle: what
+// crosses the sheets there lies up to a millimetre apart on either side of a joint.
+TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsCrossAtAFlatAngle) {
+  for (const unsigned seed : {10, 145, 376, 496, 516, 551, 569, 619, 631, 664, 719, 757, 875, 990}) {
+    SCOPED_TRACE(seed);
+    std::mt19937 random(seed);
+    const auto draw = [&](double most) { return most * (2.0 * random() / std::mt19937::max() - 1); };
+    const double gap = seed % 3 == 0 ? 0.05 : seed % 3 == 1 ? 0.02 : 0.005, turn = draw(0.25), crossing = 15 + draw(10);
+    const auto make = [&](const VyrMathPoint& corner, const VyrMathVector& u, const VyrMathVector& v) {
+      const double x = draw(0.29 * gap), y = draw(0.29 * gap), z = draw(0.29 * gap);
+      return Keep(MakeSheet(*factory_, corner + VyrMathVector(x, y, z), u, v));
+    };
+    const VyrMathVector way(std::sin(turn), std::cos(turn), 0);
+    const VyrMathPoint start = VyrMathPoint(10, crossing, 0) - way * (crossing + 5);
+    VyrListPtrVyrBody level{make({0, 0, 0}, kX * 10, kY * 30), make({10, 0, 0}, kX * 10, kY * 30)};
+    VyrListPtrVyrBody upright{make(start - kZ * 10, way * 40, kZ * 10), make(start, way * 40, kZ * 10)};
+    VyrBody *const first = Join(level, gap * 1.2), *const second = Join(upright, gap * 1.2);
+    // The section ends inside the upright ones, which stay whole.
+    const double left = 300 + 30 * (15 - crossing) * std::tan(turn);
+    for (const int side2 : {-1, 1}) {
+      for (const auto& [side1, area] : {std::pair(1, left), {-1, 600 - left}}) {
+        VyrBody* const result = Trim(first, second, side1, side2);
+        EXPECT_NEAR(MeasureArea(result), 800 + area, 60 * gap);
+        EXPECT_EQ(FindFaults(result), "");
+      }
+    }
+  }
+}
+
 // A corner of the hole lies where four sheets meet, or its round wall passes there.
 TEST_F(SplitsOfJoinedSheets, HaveHolesThatEndWhereJointsMeet) {
-  for (const unsigned seed : {53, 78, 107, 199, 217, 290, 329, 1154, 1232, 1889, 2305, 2650}) {
+  for (const unsigned seed :
+       {53, 78, 107, 199, 217, 290, 329, 1154, 1232, 1442, 1889, 2305, 2650, 2999, 20792, 21293, 22141, 24209}) {
     SCOPED_TRACE(seed);
     const double gap = seed % 2 ? 0.05 : 0.01;
     std::mt19937 random(seed);

@@ -24,19 +24,14 @@ VyrMathPoint VyrSpokes::Spoke::EvalPoint(double ratio) const {
 }
 
 int VyrSpokes::Add(const VyrEdgeOnSurface& edge, int end) {
-  return Add({edge.pcurve,
-              edge.GetParam(end),
-              edge.GetParam(1 - end),
-              edge.EvalUV(end),
-              edge.EvalUV(end ? 0.99 : 0.01),
-              {},
-              0});
+  return Add(
+      {edge.pcurve, edge.GetParam(end), edge.GetParam(1 - end), edge.EvalUV(end), edge.EvalUV(end ? 0.99 : 0.01)});
 }
 
 int VyrSpokes::Add(const VyrEdge* edge, int end) {
   VyrCrvParam ends[2];
   edge->GetEndParams(ends[0], ends[1]);
-  Spoke spoke{edge->GetCurve(), ends[end].GetParam(), ends[1 - end].GetParam(), {}, {}, {}, 0};
+  Spoke spoke{edge->GetCurve(), ends[end].GetParam(), ends[1 - end].GetParam(), {}, {}};
   const auto locate = [&](double ratio) {
     VyrSurParam at;
     surface_->GetParam(spoke.EvalPoint(ratio), at);
@@ -54,6 +49,7 @@ int VyrSpokes::Add(Spoke spoke) {
   spoke.direction =
       EvalAtDistance(spoke, std::min(10 * surface_->GetTolerance().GetResolution(), spoke.length / 2)) - at;
   spoke.direction.Normalize();
+  spoke.origin = at;
   spokes_.push_back(spoke);
   return Size() - 1;
 }
@@ -93,18 +89,36 @@ VyrMathVector VyrSpokes::FindCrease(std::vector<VyrMathVector>& normals) const {
   return crease;
 }
 
+// Joined edges begin beside their vertex: there it counts where they are when they have left the place of all starts.
+std::vector<VyrMathVector> VyrSpokes::FindDirections() const {
+  VyrMathVector middle;
+  double spread = 0;
+  for (const Spoke& spoke : spokes_) {
+    middle = middle + (spoke.origin - VyrMathO) / Size();
+    for (const Spoke& other : spokes_) spread = std::max(spread, spoke.origin.DistanceTo(other.origin));
+  }
+  const bool isJoined = spread > 2 * surface_->GetTolerance().GetResolution();
+  std::vector<VyrMathVector> directions;
+  for (const Spoke& spoke : spokes_) {
+    directions.push_back(isJoined ? EvalAtDistance(spoke, spread) - VyrMathO - middle : spoke.direction);
+    directions.back().Normalize();
+  }
+  return directions;
+}
+
 std::vector<int> VyrSpokes::Sort(bool byCurvature) const {
   std::vector<int> order(spokes_.size());
   std::iota(order.begin(), order.end(), 0);
   if (Size() < 2) return order;
   const VyrMathVector normal = FindNormal();
   std::vector<VyrMathVector> normals(spokes_.size(), normal);
+  const std::vector<VyrMathVector> directions = FindDirections();
   VyrMathVector first = FindCrease(normals);
-  if (first.Norm() == 0) first = spokes_[0].direction - normal * (normal * spokes_[0].direction);
+  if (first.Norm() == 0) first = directions[0] - normal * (normal * directions[0]);
   first.Normalize();
   std::vector<double> angles;
   for (int i = 0; i < Size(); ++i) {
-    const VyrMathVector& direction = spokes_[i].direction;
+    const VyrMathVector& direction = directions[i];
     angles.push_back(std::atan2(direction * (normals[i] ^ first), direction * first));
   }
   std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return angles[a] < angles[b]; });

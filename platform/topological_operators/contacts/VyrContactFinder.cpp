@@ -309,6 +309,8 @@ void VyrContactFinder::Find() {
     DropCrumbs();
     UniteInGaps();
     FollowGaps();
+    LinkOpenEnds();
+    UniteInGaps();
     DropOverlaps();
     DropDeadEnds();
     LayNodesBetweenCells();
@@ -422,11 +424,17 @@ VyrEdge* VyrContactFinder::FindEdgeAlong(int number, const Piece& piece, bool is
   } else if (start.edge) {
     edges.Append(start.edge);
   }
+  // Around a joined corner curves end farther apart than beside the edge.
+  double atCorners = 0;
+  for (const VyrVertex* const corner : {start.vertex, end.vertex}) {
+    if (corner && !isStrict && HasGaps()) atCorners = std::max(atCorners, GetGapAround(number, *corner));
+  }
   for (VyrCell* const cell : edges) {
     if (cell->GetDimension() != 1 || !cell->IsBounding(piece.supports[number])) continue;
     auto* const edge = static_cast<VyrEdge*>(cell);
     if (!(end.vertex ? end.vertex->IsBounding(edge) : end.edge == edge)) continue;
-    const double room = isStrict ? resolution_ : GetRoomAlong(*edge, piece.supports[1 - number]);
+    const double along = GetRoomAlong(*edge, piece.supports[1 - number]);
+    const double room = isStrict ? resolution_ : std::max(along, atCorners + resolution_);
     if (RunsAlongEdge(piece, number, *edge, room)) return edge;
   }
   return nullptr;
@@ -436,7 +444,7 @@ VyrEdge* VyrContactFinder::FindEdgeBetween(const Piece& first, const Piece& seco
   VyrCell *const own = first.supports[number], *const other = second.supports[number];
   if (own == other) return own->GetDimension() == 1 ? static_cast<VyrEdge*>(own) : nullptr;
   const VyrMathPoint middle = first.curve->EvalPoint({0.5 * (first.from + first.to), first.curve});
-  const auto common = VyrFindCommonPlace({own, other}, middle, nodes_.GetReachAcross(operands_[number].gap));
+  const auto common = VyrFindCommonPlace({own, other}, middle, nodes_.GetReachAcross(GetWidestGap()));
   return common ? common->edge : nullptr;
 }
 
@@ -505,7 +513,12 @@ bool VyrContactFinder::IsSame(const Piece& known, const Piece& piece, const VyrM
   const double gap = GetGapBetween(known, piece);
   const double room = gap > 0 ? nodes_.GetRoomInGap(gap) : 2 * resolution_;
   VyrCrvParam at;
-  return middle.DistanceTo(known.GetMiddle()) < room ||
+  // In a gap one may be longer than the other one, also past their common ends.
+  const auto isBeside = [&] {
+    const double foot = VyrFindNearest(*known.curve, middle, known.from, known.to);
+    return foot > known.from && foot < known.to && known.curve->EvalPoint({foot, known.curve}).DistanceTo(middle) < room;
+  };
+  return middle.DistanceTo(known.GetMiddle()) < room || (gap > 0 && isBeside()) ||
          (known.curve->GetParam(middle, at) && known.from < at.GetParam() && at.GetParam() < known.to);
 }
 

@@ -265,7 +265,7 @@ void VyrContactFinder::SplitPiecesAtNodes() {
   const bool haveMoved = UseMainNodes();
   MakeNodesOfTouches();
   const VyrBoxTree tree = MakeTreeOfPieces();
-  std::map<int, std::vector<std::pair<double, int>>> cuts;
+  Cuts cuts;
   const double room = nodes_.GetRoomInGap(HasGaps() ? std::max(operands_[0].gap, operands_[1].gap) : 0);
   for (int node = 0; node < nodes_.Size(); ++node) {
     if (nodes_[node].main >= 0) continue;
@@ -274,13 +274,17 @@ void VyrContactFinder::SplitPiecesAtNodes() {
       if (const std::optional<double> at = FindOnPiece(node, pieces_[i])) cuts[i].emplace_back(*at, node);
     }
   }
-  if (cuts.empty() && !haveMoved) return;
+  if (!cuts.empty() || haveMoved) CutPieces(cuts);
+}
+
+void VyrContactFinder::CutPieces(Cuts& cuts) {
   std::vector<std::vector<Piece>> parts;
   for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
     std::vector<std::pair<double, int>>& stops = cuts[i];
     std::sort(stops.begin(), stops.end());
     Piece rest = pieces_[i];
     std::vector<Piece>& ofPiece = parts.emplace_back();
+    if (rest.isDropped) continue;
     for (const auto& [at, node] : stops) {
       Piece& part = ofPiece.emplace_back(rest);
       part.to = rest.from = at;

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "VyrContactFinder.h"
+#include "VyrCurveLength.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
@@ -175,9 +176,14 @@ void VyrContactFinder::LayNodesBetweenCells() {
   for (int i = 0; i < nodes_.Size(); ++i) {
     if (around[i].empty()) continue;
     for (const int k : {0, 1}) {
-      if (const std::optional<VyrContactSide> side = FindSideBetween(around[i], i, k)) nodes_[i].sides[k] = *side;
+      VyrContactSide& own = nodes_[i].sides[k];
+      if (const std::optional<VyrContactSide> side = FindSideBetween(around[i], i, k)) own = *side;
+      // Several nodes of a joint may have been taken for one place on it.
+      if (own.edge && !own.vertex && GetGapOf(own.edge) > resolution_)
+        own.onEdge = VyrFindFootOn(*own.edge, nodes_[i].point);
     }
   }
+  LayNodesOnJoints();
   for (Piece& piece : pieces_) {
     if (!piece.isDropped) LayAlongEdges(piece);
   }
@@ -216,4 +222,50 @@ std::optional<VyrContactSide> VyrContactFinder::FindSideInside(const std::vector
     if (!first) first = MakeSide(face, place, there);
   }
   return first;
+}
+
+void VyrContactFinder::LayNodesOnJoints() {
+  std::vector<VyrFewList<int>> around(nodes_.Size());
+  for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
+    if (pieces_[i].isDropped) continue;
+    for (const int node : pieces_[i].nodes) around[node].push_back(i);
+  }
+  const auto runsAlong = [&](const Piece& piece, int k, const VyrEdge& joint) {
+    const VyrCell* const support = piece.supports[k];
+    if (support->GetDimension() == 1) return support == &joint;
+    return joint.IsBounding(support) && RunsAlongEdge(piece, k, joint, GetRoomAlong(joint, piece.supports[1 - k]));
+  };
+  std::vector<std::pair<int, int>> open;  // nodes on joints, with the operand
+  for (int i = 0; i < nodes_.Size(); ++i) {
+    for (const int k : {0, 1}) {
+      if (!around[i].empty() && GetGapsAt(k, i).Size()) open.emplace_back(i, k);
+    }
+  }
+  while (!open.empty()) {
+    const auto [node, k] = open.back();
+    open.pop_back();
+    for (const int i : around[node]) {
+      const int next = pieces_[i].nodes[pieces_[i].nodes[0] == node];
+      VyrContactSide& side = nodes_[next].sides[k];
+      if (side.edge || side.vertex || around[next].size() < 2) continue;
+      for (VyrEdge* const joint : GetGapsAt(k, node)) {
+        // What only reaches a little over it has a place of its own.
+        const auto getFoot = [&](int one) { return VyrGetFootOn(*joint, nodes_[one].point); };
+        const auto goesOn = [&](int one) {
+          const auto& nodes = pieces_[one].nodes;
+          return getFoot(nodes[0]).DistanceTo(getFoot(nodes[1])) > VyrContactNodes::kReach * resolution_ &&
+                 runsAlong(pieces_[one], k, *joint);
+        };
+        const auto isLong = [&](int one) {
+          return VyrGetCurveLength(*pieces_[one].curve, pieces_[one].from, pieces_[one].to) >
+                 nodes_.GetReachAcross(GetGapOf(joint));
+        };
+        if (std::ranges::none_of(around[next], isLong) || !std::ranges::all_of(around[next], goesOn)) continue;
+        side.edge = joint;
+        side.onEdge = VyrFindFootOn(*joint, nodes_[next].point);
+        open.emplace_back(next, k);
+        break;
+      }
+    }
+  }
 }

@@ -253,19 +253,111 @@ int VyrContactFinder::AddPieceAlong(const WayInGap& way, VyrEdge* joint) {
   return AddPiece(*piece);
 }
 
+bool VyrContactFinder::IsOnFreeBorder(int node) const {
+  return std::ranges::any_of(std::array{0, 1}, [&](int k) {
+    const VyrContactSide& side = nodes_[node].sides[k];
+    const VyrListPtrVyrEdge edges = side.vertex ? GetEdgesAround(k, *side.vertex) : VyrListPtrVyrEdge{side.edge};
+    return std::ranges::any_of(edges, [&](VyrEdge* edge) { return edge && GetFacesBeside(k, edge).Size() < 2; });
+  });
+}
+
+std::vector<VyrContactFinder::OpenPair> VyrContactFinder::FindOpenPairs() const {
+  struct End {
+    int node, piece;
+  };
+  const std::vector<int> degrees = CountPiecesAtNodes();
+  std::vector<End> ends;
+  for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
+    for (const int node : pieces_[i].nodes) {
+      if (!pieces_[i].isDropped && degrees[node] == 1 && !IsOnFreeBorder(node)) ends.push_back({node, i});
+    }
+  }
+  constexpr double kFlattest = 0.02;  // sine between a joint and the sheets that it crosses
+  std::vector<VyrMathBox> boxes;
+  for (const End& end : ends) boxes.emplace_back(nodes_[end.node].point, nodes_[end.node].point);
+  const VyrBoxTree tree(boxes);
+  std::vector<std::pair<double, OpenPair>> pairs;
+  for (const auto& [i, j] : tree.FindPairs(tree, nodes_.GetReachAcross(GetWidestGap()) / kFlattest)) {
+    const End &end = ends[i], &other = ends[j];
+    if (i >= j || !AreInOneGap(end.node, other.node)) continue;
+    const double apart = nodes_[end.node].point.DistanceTo(nodes_[other.node].point);
+    pairs.push_back({apart, {{end.node, other.node}, {end.piece, other.piece}}});
+  }
+  std::ranges::stable_sort(pairs, {}, &std::pair<double, OpenPair>::first);
+  std::vector<OpenPair> nearest;
+  std::set<int> taken;  // only looked up
+  for (const auto& [apart, pair] : pairs) {
+    if (taken.contains(pair.nodes[0]) || taken.contains(pair.nodes[1])) continue;
+    taken.insert({pair.nodes[0], pair.nodes[1]});
+    nearest.push_back(pair);
+  }
+  return nearest;
+}
+
+bool VyrContactFinder::CutPastEnds() {
+  bool hasCut = false;
+  for (const OpenPair& pair : FindOpenPairs()) {
+    for (const int k : {0, 1}) {
+      Piece& piece = pieces_[pair.pieces[k]];
+      const Piece& other = pieces_[pair.pieces[1 - k]];
+      const int node = pair.nodes[1 - k];
+      const VyrMathPoint place = other.curve->EvalPoint({other.nodes[0] == node ? other.from : other.to, other.curve});
+      const double at = VyrFindNearest(*piece.curve, place, piece.from, piece.to);
+      const VyrMathPoint foot = piece.curve->EvalPoint({at, piece.curve});
+      const int end = piece.nodes[0] == pair.nodes[k] ? 0 : 1;
+      const VyrMathPoint last = piece.curve->EvalPoint({end == 0 ? piece.from : piece.to, piece.curve});
+      if (at <= piece.from || at >= piece.to || foot.DistanceTo(last) < resolution_ ||
+          foot.DistanceTo(place) > nodes_.GetRoomInGap(GetWidestGap())) {
+        continue;
+      }
+      Piece part = piece;
+      part.nodes[end] = node;
+      (end == 0 ? part.from : part.to) = at;
+      piece.isDropped = true;
+      pieces_.push_back(part);
+      hasCut = true;
+      break;
+    }
+  }
+  return hasCut;
+}
+
+void VyrContactFinder::LinkOpenEnds() {
+  // A piece that is too short for what it leads over then goes, and leaves another end.
+  for (std::vector<OpenPair> pairs = FindOpenPairs(); !pairs.empty(); pairs = FindOpenPairs()) {
+    for (const OpenPair& pair : pairs) UniteFar(pair.nodes[0], pair.nodes[1]);
+    SettlePieces();
+  }
+}
+
+bool VyrContactFinder::AreInOneGap(int node, int other) const {
+  constexpr double kTight = 0.01;  // in resolutions, of a gap that is none
+  double gap = 0;
+  std::optional<VyrContactSide> common[2];
+  for (const int k : {0, 1}) {
+    common[k] = FindCommonSide(node, other, k);
+    if (!common[k]) return false;
+    if (common[k]->edge) gap += GetGapOf(common[k]->edge);
+    if (common[k]->vertex) gap += GetGapAround(k, *common[k]->vertex);
+  }
+  if (gap <= kTight * resolution_) return false;
+  gap += resolution_;
+  return std::ranges::all_of(std::array{node, other}, [&](int one) {
+    const VyrMathPoint& point = nodes_[one].point;
+    return std::ranges::all_of(common, [&](const auto& side) {
+      if (!side->edge) return true;
+      return VyrGetFootOn(*side->edge, point).DistanceTo(point) < nodes_.GetReachAcross(gap);
+    });
+  });
+}
+
 void VyrContactFinder::DropFreeWays(std::size_t first, const std::vector<int>& degrees) {
   // Where a joint passes another one beside the section, a way leads from nothing to nothing.
-  const auto isOnBorder = [&](int node) {
-    return std::ranges::any_of(std::array{0, 1}, [&](int k) {
-      const VyrContactSide& side = nodes_[node].sides[k];
-      const VyrListPtrVyrEdge edges = side.vertex ? GetEdgesAround(k, *side.vertex) : VyrListPtrVyrEdge{side.edge};
-      return std::ranges::any_of(edges, [&](VyrEdge* edge) { return edge && GetFacesBeside(k, edge).Size() < 2; });
-    });
-  };
   for (std::size_t i = first; i < pieces_.size(); ++i) {
     Piece& piece = pieces_[i];
     const auto isFree = [&](int node) { return degrees[node] == 1; };
-    piece.isDropped |= std::ranges::all_of(piece.nodes, [&](int node) { return isFree(node) && !isOnBorder(node); });
+    piece.isDropped |=
+        std::ranges::all_of(piece.nodes, [&](int node) { return isFree(node) && !IsOnFreeBorder(node); });
     // What ends within the gap leads to no other place.
     const double gap = std::max(GetGapOf(piece.supports[0]), GetGapOf(piece.supports[1]));
     if (piece.isDropped || piece.nodes[0] == piece.nodes[1] || std::ranges::none_of(piece.nodes, isFree) ||
@@ -290,9 +382,15 @@ void VyrContactFinder::DropOverlaps() {
     });
   };
   std::vector<int> degrees = CountPiecesAtNodes();
+  // What ends within the gap leads nowhere else, either.
+  const auto endsInGap = [&](const Piece& piece) {
+    return HasGaps() && VyrGetCurveLength(*piece.curve, piece.from, piece.to) < nodes_.GetRoomInGap(GetWidestGap()) &&
+           std::ranges::none_of(piece.nodes, [&](int node) { return degrees[node] == 1 && IsOnFreeBorder(node); });
+  };
   const auto isOverlap = [&](const Piece& piece) {
     const auto [least, most] = std::minmax(degrees[piece.nodes[0]], degrees[piece.nodes[1]]);
-    return !piece.isDropped && least == 1 && most > 2 && (runsAlongJoint(piece, 0) || runsAlongJoint(piece, 1));
+    return !piece.isDropped && least == 1 && most > 2 &&
+           (endsInGap(piece) || runsAlongJoint(piece, 0) || runsAlongJoint(piece, 1));
   };
   for (Piece& piece : pieces_) {
     if (!isOverlap(piece)) continue;
@@ -413,10 +511,12 @@ bool VyrContactFinder::IsCutBetween(PiecesByPlace& known, int number, const VyrE
     const auto [first, last] = getRange(piece.nodes);
     const double low = std::max(start, first), high = std::min(end, last);
     if (low >= high || getPoint(low).DistanceTo(getPoint(high)) <= room) return false;
-    const VyrMathPoint middle = getPoint(0.5 * (low + high));
     // One that only begins there leads away.
-    const double at = VyrFindNearest(*piece.curve, middle, piece.from, piece.to);
-    return at > piece.from && at < piece.to && piece.curve->EvalPoint({at, piece.curve}).DistanceTo(middle) < room;
+    return std::ranges::all_of(std::array{0.1, 0.5, 0.9}, [&](double ratio) {
+      const VyrMathPoint point = getPoint(std::lerp(low, high, ratio));
+      const double at = VyrFindNearest(*piece.curve, point, piece.from, piece.to);
+      return at > piece.from && at < piece.to && piece.curve->EvalPoint({at, piece.curve}).DistanceTo(point) < room;
+    });
   };
   VyrMathBox box;
   const VyrCrvLimits limits({start, &curve}, {end, &curve});

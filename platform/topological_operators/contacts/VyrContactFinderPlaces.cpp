@@ -16,7 +16,7 @@
 void VyrContactFinder::UniteInGaps() {
   if (HasGaps()) {
     BeginAtJoinedVertices(0);
-    while (UniteAtVertices() || UniteSideBySide() || UniteFreeEnds()) SettlePieces();
+    while (UniteAtVertices() || UniteSideBySide() || UniteFreeEnds() || CutPastEnds()) SettlePieces();
   }
   SplitClosedPieces();
 }
@@ -88,7 +88,7 @@ std::optional<VyrContactSide> VyrContactFinder::FindCommonSide(int node, int oth
   VyrCell *const cell = nodes_[node].sides[number].GetCell(), *const there = nodes_[other].sides[number].GetCell();
   if (!cell || !there) return std::nullopt;
   const VyrMathPoint& point = nodes_[node].point;
-  const double reach = point.DistanceTo(nodes_[other].point) + nodes_.GetReachAcross(operands_[number].gap);
+  const double reach = point.DistanceTo(nodes_[other].point) + nodes_.GetReachAcross(GetWidestGap());
   return VyrFindCommonPlace({cell, there}, point, reach);
 }
 
@@ -132,11 +132,15 @@ bool VyrContactFinder::AreSideBySide(const Piece& piece, const Piece& other, int
   };
   if (getWay(piece) * getWay(other) <= 0) return false;
   const double gap = GetGapBetween(piece, other);
-  return gap > 0 && std::ranges::all_of(std::array{0.0, 0.25, 0.5, 0.75, 1.0}, [&](double ratio) {
-           const VyrMathPoint point = getPoint(piece, ratio);
-           const double at = VyrFindNearest(*other.curve, point, other.from, other.to);
-           return other.curve->EvalPoint({at, other.curve}).DistanceTo(point) < nodes_.GetRoomInGap(gap);
-         });
+  if (gap <= 0) return false;
+  // At the node they may begin as far apart as that reaches.
+  const double room = nodes_.GetRoomInGap(gap), roomAtNode = std::max(room, nodes_[node].reach);
+  const double start = piece.nodes[0] == node ? 0 : 1;
+  return std::ranges::all_of(std::array{0.0, 0.25, 0.5, 0.75, 1.0}, [&](double ratio) {
+    const VyrMathPoint point = getPoint(piece, ratio);
+    const double at = VyrFindNearest(*other.curve, point, other.from, other.to);
+    return other.curve->EvalPoint({at, other.curve}).DistanceTo(point) < (ratio == start ? roomAtNode : room);
+  });
 }
 
 bool VyrContactFinder::UniteSideBySide() {
@@ -150,15 +154,33 @@ bool VyrContactFinder::UniteSideBySide() {
   }
   std::vector<bool> hasMoved(nodes_.Size(), false);
   bool hasUnited = false;
+  Cuts cuts;
   for (int node = 0; node < static_cast<int>(around.size()); ++node) {
     for (const int i : around[node]) {
       for (const int j : around[node]) {
         const Piece &piece = pieces_[i], &other = pieces_[j];
         const int end = piece.nodes[piece.nodes[0] == node], last = other.nodes[other.nodes[0] == node];
-        if (end == last || lengths[i] > lengths[j] || hasMoved[node] || hasMoved[end] || hasMoved[last]) continue;
+        if (lengths[i] > lengths[j] || hasMoved[node] || hasMoved[end] || hasMoved[last]) continue;
+        // A corner that hardly reaches into a joined one cuts nothing off.
+        if (i != j && end == last && node != end &&
+            lengths[i] + lengths[j] < nodes_.GetReachAcross(GetGapAtCorner(node))) {
+          UniteFar(node, end);
+          hasMoved[node] = hasMoved[end] = hasUnited = true;
+        }
+        if (end == last) continue;
         if (!AreSideBySide(piece, other, node)) continue;
         const double gap = GetGapBetween(piece, other);
-        if (nodes_[end].point.DistanceTo(nodes_[last].point) > nodes_.GetReachAcross(gap)) continue;
+        if (nodes_[end].point.DistanceTo(nodes_[last].point) > nodes_.GetReachAcross(gap)) {
+          // At a flat angle the sheets are crossed far apart: the longer one is the same as far as the shorter one
+          // goes.
+          const VyrMathPoint point =
+              piece.curve->EvalPoint({end == piece.nodes[0] ? piece.from : piece.to, piece.curve});
+          const double at = VyrFindNearest(*other.curve, point, other.from, other.to);
+          if (at <= other.from || at >= other.to) continue;
+          cuts[j].emplace_back(at, end);
+          hasMoved[node] = hasMoved[end] = hasMoved[last] = hasUnited = true;
+          continue;
+        }
         // What overlaps where sheets end leads to no other place.
         if (lengths[j] < nodes_.GetRoomInGap(gap)) {
           UniteFar(node, last);
@@ -169,7 +191,20 @@ bool VyrContactFinder::UniteSideBySide() {
       }
     }
   }
+  if (!cuts.empty()) {
+    UseMainNodes();
+    CutPieces(cuts);
+  }
   return hasUnited;
+}
+
+double VyrContactFinder::GetGapAtCorner(int node) const {
+  double widest = 0;
+  for (const int k : {0, 1}) {
+    const VyrVertex* const corner = nodes_[node].sides[k].vertex;
+    if (corner) widest = std::max(widest, GetGapAround(k, *corner));
+  }
+  return widest > resolution_ ? widest : 0;
 }
 
 double VyrContactFinder::GetGapAt(int node, int other) const {

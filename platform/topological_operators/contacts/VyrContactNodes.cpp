@@ -175,6 +175,17 @@ bool VyrContactNodes::Covers(int node, const VyrMathPoint& point) const {
   return nodes_[node].point.DistanceTo(point) < std::max(kReach * resolution_, nodes_[node].reach);
 }
 
+// Joined edges end beside their corner.
+bool VyrContactNodes::IsAtCorner(int node, const VyrVertex& corner, std::array<const VyrEdge*, 2> edges) const {
+  const VyrMathPoint place = corner.GetMathPoint();
+  double gap = 0;
+  for (const VyrEdge* const edge : edges) {
+    const VyrPointOnEdgeCurve* const end = corner.GetPointOnEdge(edge);
+    gap = std::max({gap, edge->GetCurve()->GetGap(), end ? end->GetMathPoint().DistanceTo(place) : 0});
+  }
+  return Covers(node, place) || (gap > resolution_ && nodes_[node].point.DistanceTo(place) < GetRoomInGap(gap));
+}
+
 // What lies on two edges, close to where they meet, is at their corner.
 void VyrContactNodes::Join(int node, int operand, const VyrContactSide& side) {
   VyrContactSide& known = nodes_[node].sides[operand];
@@ -183,7 +194,7 @@ void VyrContactNodes::Join(int node, int operand, const VyrContactSide& side) {
     VyrListPtrVyrCell corners;
     known.edge->GetCommonCells(side.edge, corners, 0);
     auto* const corner = static_cast<VyrVertex*>(corners[1]);
-    if (corner && Covers(node, corner->GetMathPoint())) known.vertex = corner;
+    if (corner && IsAtCorner(node, *corner, {known.edge, side.edge})) known.vertex = corner;
   }
   if (AreOnePass(known, side, resolution_)) {
     known.Join(side);
