@@ -150,6 +150,10 @@ private:
   void FollowGap(VyrEdge& gap, int step, double from, double to, std::vector<Piece>& found);
   // Images of a wire that crosses a gap end on both sides of it, or in it.
   void GoOnOverGaps();
+  // Where pieces on several faces meet they do so on what these have in common, though the gap may be between.
+  void LayNodesBetweenFaces();
+  // An end on a face, within the gap of a joined edge, lies on that edge when the wire goes on from there.
+  VyrContactSide LayBesideJoint(int node, const VyrMathPoint& end, VyrEdge& joint);
   // Each face of a joined edge tells of a part of the way along it.
   void UniteAlongGaps();
   bool IsWithinGaps(const Piece& piece) const;

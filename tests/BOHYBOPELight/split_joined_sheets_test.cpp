@@ -397,6 +397,22 @@ TEST_F(SplitsOfJoinedSheets, JoinAgainAlongTheirGap) {
   EXPECT_NEAR(border, 80.07, 0.05);
 }
 
+// The wires have corners beside the joint, where the sheets overlap, or pass its gap at a flat angle from one to the
+// other.
+TEST_F(SplitsOfJoinedSheets, AreCutAlongWiresWithCornersInTheirGap) {
+  const struct {
+    VyrMathPoint next;  // corner of the second sheet
+    std::vector<VyrMathPoint> wire;
+  } cases[] = {{{0, 99.95, 0}, {{0, 80.5, 0}, {150.231, 100.03, 0}, {300, 119.5, 0}}},
+               {{0, 99.95, 0}, {{150, 0, 0}, {150, 99.94, 0}, {150, 99.99, 0}, {150, 199.95, 0}}},
+               {{0, 100.05, 0.01}, {{0, 80.5, 0}, {149.769, 99.97, 0}, {150, 100, 0.01}, {300, 119.5, 0.01}}}};
+  for (const auto& it : cases) {
+    VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, kX * 300, kY * 100)),
+                             Keep(MakeSheet(*factory_, it.next, kX * 300, kY * 100))};
+    CheckParts(Join(sheets), Keep(MakePolyline(*factory_, it.wire)), 60000, 0.1);
+  }
+}
+
 // There the seam crosses both sheets, each beside its border.
 TEST_F(SplitsOfJoinedSheets, CrossAnOverlapAtASeam) {
   const VyrMathVector toSeam(std::cos(kPi / 3), std::sin(kPi / 3), 0);

@@ -116,7 +116,10 @@ std::vector<VyrWireImages::String> VyrWireImages::Run(VyrDomain* wire) {
     FollowGaps();
   }
   GoOnOverGaps();
-  if (layDown_) FindLosses();
+  if (layDown_) {
+    LayNodesBetweenFaces();
+    FindLosses();
+  }
 
   std::vector<std::vector<int>> chains = ChainPieces();
   DropWithinGaps(chains);

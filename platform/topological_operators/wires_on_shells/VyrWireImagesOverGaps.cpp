@@ -63,7 +63,7 @@ VyrWireImages::Piece VyrWireImages::LeadAlong(Piece& piece, Piece& next) const {
 bool VyrWireImages::OnlyCrosses(const VyrEdge& edge, const VyrMathPoint& from, const VyrMathPoint& to) const {
   const double length = from.DistanceTo(to), gap = edge.GetCurve()->GetGap();
   return gap > resolution_ && length <= std::max(2 * gap, VyrContactNodes::kReach * resolution_) &&
-         (!layDown_ || length <= *layDown_);
+         (!layDown_ || length <= std::max(*layDown_, 2 * resolution_));
 }
 
 // What crosses a gap at a flat angle seems to follow its edge there, though it only passes from one face to the next.
@@ -443,6 +443,16 @@ void VyrWireImages::FollowGap(VyrEdge& gap, int step, double from, double to, st
   }
 }
 
+VyrContactSide VyrWireImages::LayBesideJoint(int node, const VyrMathPoint& end, VyrEdge& joint) {
+  const double gap = joint.GetCurve()->GetGap();
+  VyrContactSide side;
+  side.edge = &joint;
+  side.onEdge = VyrFindFootOn(joint, end);
+  const double apart = joint.GetCurve()->EvalPoint(side.onEdge).DistanceTo(end);
+  if (gap > resolution_ && apart <= gap + resolution_) nodes_.Join(node, 1, side);
+  return nodes_[node].sides[1];
+}
+
 void VyrWireImages::GoOnOverGaps() {
   if (!layDown_) {
     if (!direction_) DropEndsSeenTwice();
@@ -474,7 +484,7 @@ void VyrWireImages::GoOnOverGaps() {
     Piece* const next = FindNextOverGap(piece, reached, gaps);
     if (!next) continue;
     reached.insert(next);
-    const VyrContactSide from = nodes_[piece.nodes[1]].sides[1], to = nodes_[next->nodes[0]].sides[1];
+    VyrContactSide from = nodes_[piece.nodes[1]].sides[1], to = nodes_[next->nodes[0]].sides[1];
     // They meet where the one ends that stays as it is: on the joined edge, if only one has come to it.
     const bool endsInside = from.GetCell()->GetDimension() == 2, startsInside = to.GetCell()->GetDimension() == 2;
     const auto leadBack = [&] {
@@ -489,6 +499,8 @@ void VyrWireImages::GoOnOverGaps() {
     }
     if (leadBack()) continue;
     if (LeadOver(piece, *next, between)) continue;
+    if (!from.edge && to.edge) from = LayBesideJoint(piece.nodes[1], GetPoint(piece, 1), *to.edge);
+    if (!to.edge && from.edge) to = LayBesideJoint(next->nodes[0], GetPoint(*next, 0), *from.edge);
     if (from.edge && from.edge == to.edge && !from.onEdge.IsUnset() && !to.onEdge.IsUnset()) {
       between.push_back(LeadAlong(piece, *next));  // neither surface reaches so far
       continue;
@@ -501,6 +513,41 @@ void VyrWireImages::GoOnOverGaps() {
   }
   pieces_.insert(pieces_.end(), between.begin(), between.end());
   std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
+}
+
+void VyrWireImages::LayNodesBetweenFaces() {
+  struct Meeting {
+    VyrListPtrVyrCell carriers;
+    int ends = 0;
+    VyrMathPoint place;
+  };
+  std::vector<Meeting> meetings(nodes_.Size());
+  for (const Piece& piece : pieces_) {
+    for (const int end : {0, 1}) {
+      Meeting& meeting = meetings[piece.nodes[end]];
+      meeting.carriers.AppendIfAbsent(piece.along ? static_cast<VyrCell*>(piece.along) : piece.face);
+      meeting.place = GetPoint(piece, end);
+      ++meeting.ends;
+    }
+  }
+  const double reach = GetReach(tree_->GetGaps());
+  for (int node = 0; node < nodes_.Size(); ++node) {
+    const Meeting& meeting = meetings[node];
+    VyrContactSide& side = nodes_[node].sides[1];
+    const VyrCell* const known = side.GetCell();
+    const auto liesOn = [&](const VyrCell* cell) { return cell == known || known->IsBounding(cell); };
+    if (meeting.ends < 2 || !known) continue;
+    if (!std::ranges::all_of(meeting.carriers, liesOn)) {
+      if (const auto common = VyrFindCommonPlace(meeting.carriers, nodes_[node].point, reach)) side = *common;
+    } else if (meeting.carriers.Size() == 1 && known != meeting.carriers[1] &&
+               meeting.carriers[1]->GetDimension() == 2) {
+      // The other sheet has ended there, but the wire stays on this one.
+      VyrContactSide inside;
+      inside.face = static_cast<VyrFace*>(meeting.carriers[1]);
+      inside.face->GetSurface()->GetParam(meeting.place, inside.onFace);
+      if (VyrLocateBesideGaps(inside.face, inside.onFace).position == -1) side = inside;
+    }
+  }
 }
 
 bool VyrWireImages::IsInGaps(int step, double from, double to, const VyrListPtrVyrEdge& gaps) const {
