@@ -67,6 +67,7 @@ private:
   void ListFirstPassEdges();
   void CheckLocalJoin();
   void CheckHybTopo();
+  void PrepareEdges(VyrHybFace& face);
   void DropFace(VyrHybFace* face);
   void TreatInvalidFaces(const std::vector<VyrHybFace*>& faces);
   void MergeEdgesOfDroppedFaces(const std::vector<std::pair<VyrHybEdge*, VyrHybEdge*>>& pairs,

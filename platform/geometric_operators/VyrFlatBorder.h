@@ -58,9 +58,14 @@ private:
   std::vector<ChordPlace> SpreadOver(int chain) const;
   // First chord that the straight way meets; with `leaving`, only where it leaves a region.
   Hit FindFirst(const VyrMathPoint2D& from, const VyrMathPoint2D& to, bool leaving, int except) const;
+  struct Way;
   // Parts of a chord are met with the length that it has as a whole.
-  void Meet(int chain, const Chord& chord, double whole, const VyrMathPoint2D& from, const VyrMathPoint2D& to,
-            bool leaving, Hit& best) const;
+  void Meet(const Way& way, int chain, const Chord& chord, double whole, Hit& best) const;
+  // Of the way with a piece whose ends, at these heights, lie on both sides of it.
+  static VyrMathPoint2D FindCrossing(const Way& way, const Piece& piece, const Chord& chord, double h0, double h1,
+                                     VyrMathVector2D& tangent);
+  void TakeHit(const Way& way, int chain, const VyrPCurve* curve, double met, const VyrMathVector2D& tangent,
+               Hit& best) const;
   // The first border that is met from a chain on the side of its region, or several where one direction tells nothing
   // clear; with `leaving` as above. Nothing for an outer chain.
   std::vector<Hit> LookOut(int chain, bool leaving) const;

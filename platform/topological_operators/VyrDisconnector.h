@@ -34,6 +34,10 @@ private:
     VyrCell* support;
     VyrGeometry* place;
   };
+  struct PartedFace;
+  std::vector<PartedFace> FindPartedFaces();
+  // Two edges between which nothing is left are twins.
+  VyrListPtrVyrFace MakePieces(const PartedFace& parted, std::vector<std::pair<VyrEdge*, VyrEdge*>>& twins) const;
   // Cells with active links to cells of the scope; those on one support follow one another.
   std::vector<Cut> FindCuts() const;
   // An edge declared along another one with its ends cuts there, too.

@@ -203,6 +203,24 @@ void VyrHybAssembleShell::DropFace(VyrHybFace* face) {
   face->Discard(1);
 }
 
+void VyrHybAssembleShell::PrepareEdges(VyrHybFace& face) {
+  std::vector<VyrHybEdge*> edges;
+  for (int i = 1; i <= face.GetNbEdges(); ++i) edges.push_back(face.GetEdge(i));
+  if (std::ranges::any_of(edges, [](auto* e) { return e->GetEdgeStatus() == VyrHybEdge::kDegeneratedEdge; })) {
+    const int count = face.RemoveDegeneratedEdges(false);
+    if (IsDumpActive()) {
+      VyrKroOutput::GetOut() << "CheckHybTopo face = " << face.GetTag() << "  --> EliminateDegenerateEdges done on "
+                             << count << " degenerates Unmerged edges\n";
+    }
+  }
+  // Loops of one closed edge are cut, so that they can be merged.
+  for (VyrHybEdge* edge : edges) {
+    if (!edge->IsDiscarded() && edge->IsClosed() && edge->IsActive() && !edge->IsDegenerated()) {
+      face.CutAMonoEdgeLoop(edge);
+    }
+  }
+}
+
 void VyrHybAssembleShell::CheckHybTopo() {
   const bool dumps = IsDumpActive(), dumpsLong = IsDumpLongActive();
   VyrKroOutput& out = VyrKroOutput::GetOut();
@@ -216,21 +234,7 @@ void VyrHybAssembleShell::CheckHybTopo() {
   std::vector<VyrHybEdge::Common> commons;
   for (VyrHybCell* cell : faces_) {
     auto* const face = static_cast<VyrHybFace*>(cell);
-    std::vector<VyrHybEdge*> edges;
-    for (int i = 1; i <= face->GetNbEdges(); ++i) edges.push_back(face->GetEdge(i));
-    if (std::ranges::any_of(edges, [](auto* e) { return e->GetEdgeStatus() == VyrHybEdge::kDegeneratedEdge; })) {
-      const int count = face->RemoveDegeneratedEdges(false);
-      if (dumps) {
-        out << "CheckHybTopo face = " << face->GetTag() << "  --> EliminateDegenerateEdges done on " << count
-            << " degenerates Unmerged edges\n";
-      }
-    }
-    // Loops of one closed edge are cut, so that they can be merged.
-    for (VyrHybEdge* edge : edges) {
-      if (!edge->IsDiscarded() && edge->IsClosed() && edge->IsActive() && !edge->IsDegenerated()) {
-        face->CutAMonoEdgeLoop(edge);
-      }
-    }
+    PrepareEdges(*face);
     const int count = face->GetNbEdges();
     if (dumps && count < 3) {
       static constexpr const char* kTexts[] = {

@@ -182,6 +182,25 @@ void CheckNuplets(VyrArrayOfNupletsLists& lists) {
 
 }  // namespace
 
+VyrListPtrVyrTopRibNuplet VyrTopRibNuplet::CutFromContacts(int direction, bool isLinked, bool isFreeAtStart,
+                                                           bool isFreeAtEnd, VyrListPtrVyrTopRibNuplet& chain,
+                                                           unsigned char* severalFaces) {
+  const bool isClosed = isFreeAtEnd && IsClosedInSpace(*this);
+  const std::unique_ptr<VyrTopRibNuplet> rest(!isFreeAtStart && (isClosed || isLinked) ? CreateNupletBefore(direction)
+                                                                                       : nullptr);
+  CutAndSynchronize(direction, chain, severalFaces);
+  VyrListPtrVyrTopRibNuplet before;
+  if (rest) rest->CutAndSynchronize(direction, before, severalFaces);
+  if (!isClosed) return before;
+  if (rest) {
+    Connect(chain, before, direction);
+    chain.Append(before);
+  } else if (isFreeAtStart && IsSingleTrack()) {
+    JoinAcrossSeam(chain, direction);
+  }
+  return {};
+}
+
 void VyrTopRibNuplet::ComputeNuplets(int direction, VyrArrayOfNupletsLists& lists, unsigned char* severalFaces) {
   ThrowIfInterrupted();
   if (direction != 1 && direction != -1) throw QuillonInternalError(0x20013);
@@ -215,22 +234,9 @@ void VyrTopRibNuplet::ComputeNuplets(int direction, VyrArrayOfNupletsLists& list
       lists.AddNextList();
       VyrListPtrVyrTopRibNuplet& list = lists.GetLastList();
       try {
-        const bool isClosed = isFreeAtEnd && IsClosedInSpace(*nuplet);
-        const std::unique_ptr<VyrTopRibNuplet> rest(
-            !isFreeAtStart && (isClosed || before) ? nuplet->CreateNupletBefore(direction) : nullptr);
-        nuplet->CutAndSynchronize(direction, list, severalFaces);
-        if (rest) {
-          VyrListPtrVyrTopRibNuplet others;
-          rest->CutAndSynchronize(direction, others, severalFaces);
-          if (isClosed) {
-            Connect(list, others, direction);
-            list.Append(others);
-          } else {
-            rests.push_back({before, {others.begin(), others.end()}});
-          }
-        } else if (isClosed && isFreeAtStart && nuplet->IsSingleTrack()) {
-          JoinAcrossSeam(list, direction);
-        }
+        const VyrListPtrVyrTopRibNuplet rest =
+            nuplet->CutFromContacts(direction, before != nullptr, isFreeAtStart, isFreeAtEnd, list, severalFaces);
+        if (rest.Size()) rests.push_back({before, {rest.begin(), rest.end()}});
       } catch (const VyrError& error) {
         if (!firstError) firstError = error.Clone();
         if (nuplet != this) {

@@ -272,6 +272,12 @@ void VyrParting::UpdateCutPartingFaces() {
       [&](int i) { partings_[i - 1].crossMode == 2 ? UpdateCutPartingFacesOnBoundary(i) : UpdateCutPartingFaces(i); });
 }
 
+namespace {
+bool IsSense(int orientation) {
+  return std::abs(orientation) == 1;
+}
+}  // namespace
+
 void VyrParting::UpdateCutPartingFaces(int parting) {
   Element& element = Get(parting);
   if (!element.shell || !initialBody_) throw QuillonInternalError(0x20002);
@@ -282,7 +288,6 @@ void VyrParting::UpdateCutPartingFaces(int parting) {
   VyrCell* const volume = initialShell_->GetBoundedCell(initialBody_);
   const bool watchesVolume = volume && isAtLevel(VyrKroVersionLevel_RelimParting_R25SP3);
   const bool mayStayUnplaced = !volume && isAtLevel(VyrKroVersionLevel_Fillet_UpdateCutPartingFace_SheetBody);
-  const auto isKnown = [](int orientation) { return orientation == 1 || orientation == -1; };
 
   short found = element.orientation;
   const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(element.shell);
@@ -304,29 +309,29 @@ void VyrParting::UpdateCutPartingFaces(int parting) {
     }
     VyrListPtrVyrFace cells;
     for (int i = 0; i < count; ++i) cells.Append(piece[i]);
-
-    int type = kUnknown;
-    if (position == -1) {
-      if (!isKnown(element.orientation)) throw VyrTopOpInError("TopOpInPartingOrientation_ERR_6160");
-      type = kSide1;
-    } else if (position == 1) {
-      type = kSide2;
-    } else if (position == 0) {
-      // A parting without orientation takes that of its first piece on the initial shell.
-      if (!isKnown(element.orientation)) {
-        if (isKnown(found) && found != sense) throw VyrTopOpInError("TopOpInPartingOrientation_ERR_6160");
-        found = sense;
-      }
-      if (isKnown(sense * found)) type = kOn | (sense * found == 1 ? kSide1 : kSide2);
-    }
+    const int type = GetTypeOfPiece(position, sense, element.orientation, found);
     if (type != kUnknown) {
       InsertFaces(cells, type, parting);
     } else if (!mayStayUnplaced || faces.Size() == 1) {
       throw VyrTopOpInError("TopOpInLimitingVsInitialBody_ERR_6103");
     }
   }
-  if (!isKnown(element.orientation) && isKnown(found)) element.orientation = found;
+  if (!IsSense(element.orientation) && IsSense(found)) element.orientation = found;
   DissolveShell(parting);
+}
+
+int VyrParting::GetTypeOfPiece(short position, short sense, short orientation, short& found) {
+  if (position == 1) return kSide2;
+  if (position == -1) {
+    if (!IsSense(orientation)) throw VyrTopOpInError("TopOpInPartingOrientation_ERR_6160");
+    return kSide1;
+  }
+  if (position != 0) return kUnknown;
+  if (!IsSense(orientation)) {
+    if (IsSense(found) && found != sense) throw VyrTopOpInError("TopOpInPartingOrientation_ERR_6160");
+    found = sense;
+  }
+  return IsSense(sense * found) ? kOn | (sense * found == 1 ? kSide1 : kSide2) : kUnknown;
 }
 
 // Its faces stand in the shells of the pieces now.
@@ -412,29 +417,32 @@ void VyrParting::UpdateCuttingEdges() {
       for (int f = 1; shell && f <= shell->GetNbCells(); ++f) {
         short inShell = 1;
         auto* const face = static_cast<VyrFace*>(shell->GetCell(f, &inShell));
-        const int orientation = GetOrientation(partingFaces_.Find(face)->parting);
-        for (const VyrLoop* const loop : VyrDomainsOf(face)) {
-          for (int e = 1; e <= loop->GetNbCells(); ++e) {
-            short inLoop = 1, supportSide = 2;
-            auto* const edge = static_cast<VyrEdge*>(loop->GetCell(e, &inLoop));
-            VyrCell* const support = FindSupportOfCut(edge, *this);
-            if (!support) continue;
-            initialShell_->Owns(support, &supportSide);
-            // An edge of the shell has no side there.
-            const int sign = inLoop * inShell, side = supportSide == 2 ? 0 : supportSide * sign * orientation;
-            if (CuttingEdge* const known = found.Find(edge)) {
-              if (known->support.get() != support) throw QuillonInternalError(0x20002);
-              if (known->side != side * pass) known->side = 0;
-              continue;
-            }
-            found.Insert(edge, {support, short(side), 0});
-            edges.Append(edge);
-          }
-        }
+        const int sense = inShell * GetOrientation(partingFaces_.Find(face)->parting);
+        for (const VyrLoop* const loop : VyrDomainsOf(face)) AddCuttingEdges(*loop, sense, pass, found, edges);
       }
     }
   }
   NumberCuttingWires(found, edges);
+}
+
+void VyrParting::AddCuttingEdges(const VyrLoop& loop, int sense, int pass, VyrAssocTable<CuttingEdge, VyrEdge>& found,
+                                 VyrListPtrVyrEdge& edges) const {
+  for (int e = 1; e <= loop.GetNbCells(); ++e) {
+    short inLoop = 1, supportSide = 2;
+    auto* const edge = static_cast<VyrEdge*>(loop.GetCell(e, &inLoop));
+    VyrCell* const support = FindSupportOfCut(edge, *this);
+    if (!support) continue;
+    initialShell_->Owns(support, &supportSide);
+    // An edge of the shell has no side there.
+    const int side = supportSide == 2 ? 0 : supportSide * inLoop * sense;
+    if (CuttingEdge* const known = found.Find(edge)) {
+      if (known->support.get() != support) throw QuillonInternalError(0x20002);
+      if (known->side != side * pass) known->side = 0;
+      continue;
+    }
+    found.Insert(edge, {support, short(side), 0});
+    edges.Append(edge);
+  }
 }
 
 // A wire goes on as long as just two edges meet.

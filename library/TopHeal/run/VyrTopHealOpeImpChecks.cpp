@@ -36,30 +36,22 @@ VyrShell* GetResultShellOf(const VyrTopHealContainer& container, VyrCell* cell) 
   return container.HasShell() ? container.GetResultHolder() : VyrTopTools::GetShell(container.GetResultBody(), cell);
 }
 
-// Cells by the gap that they had and have, for the debug report.
+// Cells by the gap that they had and have. Smaller ones than a healing is asked for do not count.
 class GapReport {
 public:
-  explicit GapReport(double resolution) : resolution_(resolution) {}
+  GapReport(double resolution, double smallest) : resolution_(resolution), smallest_(smallest) {}
 
-  void Count(double before, double after) {
-    for (std::size_t i = 0; i < std::size(kClasses); ++i) {
-      before_[i] += before > kClasses[i] * resolution_;
-      after_[i] += after > kClasses[i] * resolution_;
-    }
-    sumBefore_ += before;
-    sumAfter_ += after;
-    maxBefore_ = std::max(maxBefore_, before);
-    maxAfter_ = std::max(maxAfter_, after);
+  // Whether it has grown too much.
+  bool Add(double before, double after) {
+    if (std::max(before, after) < smallest_) return false;
+    Count(before, after);
+    const double huge = kHuge * resolution_;
+    const bool isAsBefore = after < before + resolution_ && (after < huge || before > huge);
+    if (after < smallest_ || isAsBefore) return false;
+    ++nbGrown_;
+    nbStops_ += MayStopRun(before, after);
+    return true;
   }
-  // Grown so much that a run might be given up for it.
-  void CountStop(double before, double after) {
-    const double r = resolution_;
-    const bool isHuge = after > 100 * r && before < 100 * r;
-    const double factor = before < 100 * r ? 1.2 : before < 1000 * r ? 1.05 : 1.0;
-    const double margin = before < 100 * r || before >= 1000 * r ? 0.0 : 50 * r;
-    nbStops_ += isHuge || (after > 10 * r && after > factor * before + margin);
-  }
-  void CountGrown() { ++nbGrown_; }
   int GetNbGrown() const { return nbGrown_; }
   bool IsPositive() const { return nbGrown_ == 0 && sumAfter_ <= sumBefore_; }
 
@@ -75,8 +67,28 @@ public:
   }
 
 private:
-  static constexpr int kClasses[] = {100, 10, 2, 1};
-  double resolution_;
+  static constexpr int kHuge = 100;  // in resolutions
+  static constexpr int kClasses[] = {kHuge, 10, 2, 1};
+
+  void Count(double before, double after) {
+    for (std::size_t i = 0; i < std::size(kClasses); ++i) {
+      before_[i] += before > kClasses[i] * resolution_;
+      after_[i] += after > kClasses[i] * resolution_;
+    }
+    sumBefore_ += before;
+    sumAfter_ += after;
+    maxBefore_ = std::max(maxBefore_, before);
+    maxAfter_ = std::max(maxAfter_, after);
+  }
+  bool MayStopRun(double before, double after) const {
+    const double r = resolution_, huge = kHuge * r;
+    if (after > huge && before < huge) return true;
+    const double factor = before < huge ? 1.2 : before < 10 * huge ? 1.05 : 1.0;
+    const double margin = before < huge || before >= 10 * huge ? 0.0 : huge / 2;
+    return after > 10 * r && after > factor * before + margin;
+  }
+
+  double resolution_, smallest_;
   int before_[4] = {}, after_[4] = {};
   double sumBefore_ = 0.0, sumAfter_ = 0.0, maxBefore_ = 0.0, maxAfter_ = 0.0;
   int nbGrown_ = 0, nbStops_ = 0;
@@ -128,36 +140,30 @@ int VyrTopHealOpeImp::CheckIfLargerGapsInResult(unsigned char& flag) {
   flag = 0;
   if (options_.sketcherMode || !options_.globalHealing) return -1;
   if (!container_->GetResultBodyIfAny()) ThrowBadTopology();
-  const double r = resolution_;
   VyrBody* const body = container_->GetResultBody();
   VyrKroOutput& out = VyrKroOutput::GetOut();
+  const auto tell = [&](bool isTrue, const char* text) {
+    if (isTrue) out << text;
+  };
 
-  GapReport ofVertices(r);
+  GapReport ofVertices(resolution_, options_.vertexTriggerGap);
   for (int i = 1; i <= container_->GetNbHealVertices(); ++i) {
     VyrTopHealVertex* const vertex = container_->GetHealVertex(i);
     if (debug_.isOn && !vertex->IsScar() && !vertex->IsFree() && vertex->HasNewMacroPoint()) ThrowBadTopology();
     if (!vertex->HasOrigGap()) continue;
     VyrVertex* const result = vertex->GetNewVertex();
     if (!result) ThrowBadTopology();
-    const double before = vertex->GetOrigGap();
-    double after = 0.0;
-    ComputeGapOnVertex(configuration_, result, body, after, GetResultShellOf(*container_, result), nullptr);
-    if (std::max(before, after) < options_.vertexTriggerGap) continue;
-    ofVertices.Count(before, after);
-    if (after < options_.vertexTriggerGap) continue;
-    if (after < before + r && (after < 100 * r || before > 100 * r)) continue;
-    ofVertices.CountGrown();
-    ofVertices.CountStop(before, after);
-    if (debug_.isOn) {
-      out << "\n Agrandissement Gap confirme : " << after << " > OrigGap = " << before;
-      if (vertex->IsFrozen()) out << "  ce sommet est frozen";
-      if (vertex->HasFrozenEdge()) out << "  ce sommet est borde par une arete frozen";
-      if (vertex->HasFailedIntersectionEdge()) out << "  ce sommet est borde par une X KO";
-      if (vertex->HasInvalidatedEdge()) out << "  ce sommet est borde par une arete invalidee";
-    }
+    double gap = 0.0;
+    ComputeGapOnVertex(configuration_, result, body, gap, GetResultShellOf(*container_, result), nullptr);
+    if (!ofVertices.Add(vertex->GetOrigGap(), gap) || !debug_.isOn) continue;
+    out << "\n Agrandissement Gap confirme : " << gap << " > OrigGap = " << vertex->GetOrigGap();
+    tell(vertex->IsFrozen(), "  ce sommet est frozen");
+    tell(vertex->HasFrozenEdge(), "  ce sommet est borde par une arete frozen");
+    tell(vertex->HasFailedIntersectionEdge(), "  ce sommet est borde par une X KO");
+    tell(vertex->HasInvalidatedEdge(), "  ce sommet est borde par une arete invalidee");
   }
 
-  GapReport ofEdges(r);
+  GapReport ofEdges(resolution_, options_.edgeTriggerGap);
   for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
     VyrTopHealEdge* const edge = container_->GetHealEdge(i);
     if (!edge->HasOrigGapECQ()) continue;
@@ -165,25 +171,17 @@ int VyrTopHealOpeImp::CheckIfLargerGapsInResult(unsigned char& flag) {
     if (edge->IsFreeBorder()) continue;
     VyrEdge* const result = edge->GetResultEdge();
     if (!result) ThrowBadTopology();
-    const double before = edge->GetOrigGapECQ();
-    double after = 0.0;
-    VyrTopHealComputeEdgeGap(factory_, configuration_, GetResultShellOf(*container_, result), body, result, after);
-    if (std::max(before, after) < options_.edgeTriggerGap) continue;
-    ofEdges.Count(before, after);
-    if (after < options_.edgeTriggerGap) continue;
-    if (after < before + r && (after < 100 * r || before > 100 * r)) continue;
-    ofEdges.CountGrown();
-    ofEdges.CountStop(before, after);
-    if (debug_.isOn) {
-      out << "\n Agrandissement Gap confirme : " << after << " > OrigGap = " << before;
-      if (edge->IsFrozen()) out << "  cette arete est frozen";
-      if (edge->GetNbKO() != 0) out << "  cette arete a une X KO";
-      if (edge->GetNbInvalidations() != 0) out << "  cette arete a ete invalidee/GP";
-    }
+    double gap = 0.0;
+    VyrTopHealComputeEdgeGap(factory_, configuration_, GetResultShellOf(*container_, result), body, result, gap);
+    if (!ofEdges.Add(edge->GetOrigGapECQ(), gap) || !debug_.isOn) continue;
+    out << "\n Agrandissement Gap confirme : " << gap << " > OrigGap = " << edge->GetOrigGapECQ();
+    tell(edge->IsFrozen(), "  cette arete est frozen");
+    tell(edge->GetNbKO() != 0, "  cette arete a une X KO");
+    tell(edge->GetNbInvalidations() != 0, "  cette arete a ete invalidee/GP");
   }
 
   if (debug_.isLight) {
-    if (modes_.gapCreationTolerance > r) out << "\n _GapCreationTol = " << modes_.gapCreationTolerance;
+    if (modes_.gapCreationTolerance > resolution_) out << "\n _GapCreationTol = " << modes_.gapCreationTolerance;
     out << "\n _VtxTriggerGap  = " << options_.vertexTriggerGap << "\n _EdgTriggerGap  = " << options_.edgeTriggerGap;
     ofVertices.Write("V", "sommets");
     ofEdges.Write("E", "aretes");

@@ -141,15 +141,28 @@ void VyrFlatBorder::VisitChains(const VyrMathPoint2D& from, const VyrMathPoint2D
   GetTree().Walk([&](const VyrMathBox& box) { return box.IsIntersecting(start, end); }, visit);
 }
 
+struct VyrFlatBorder::Way {
+  Way(const VyrMathPoint2D& start, const VyrMathPoint2D& end, bool leavingOnly)
+      : from(start), way(end - start), length(way.Norm()), isLeaving(leavingOnly) {}
+
+  double GetHeight(const VyrMathPoint2D& at) const { return (way ^ (at - from)) / length; }
+  double GetRatio(const VyrMathPoint2D& at) const { return way * (at - from) / (length * length); }
+
+  const VyrMathPoint2D& from;
+  const VyrMathVector2D way;
+  const double length;
+  const bool isLeaving;  // only where it leaves a region
+};
+
 VyrFlatBorder::Hit VyrFlatBorder::FindFirst(const VyrMathPoint2D& from, const VyrMathPoint2D& to, bool leaving,
                                             int except) const {
   Hit best;
   const auto meet = [&](const VyrMathPoint2D& start, const VyrMathPoint2D& end) {
+    const Way way(start, end, leaving);
     VisitChains(start, end, [&](int chain) {
       if (chain == except) return;
-      chains_[chain]->VisitChords(start, end, [&](const Chord& chord) {
-        Meet(chain, chord, (chord.end - chord.start).Norm(), start, end, leaving, best);
-      });
+      chains_[chain]->VisitChords(
+          start, end, [&](const Chord& chord) { Meet(way, chain, chord, (chord.end - chord.start).Norm(), best); });
     });
   };
   if (period_[0] <= 0 && period_[1] <= 0) {
@@ -176,77 +189,52 @@ VyrFlatBorder::Hit VyrFlatBorder::FindFirst(const VyrMathPoint2D& from, const Vy
   return best;
 }
 
-void VyrFlatBorder::Meet(int chain, const Chord& chord, double whole, const VyrMathPoint2D& from,
-                         const VyrMathPoint2D& to, bool leaving, Hit& best) const {
-  const VyrMathVector2D way = to - from;
-  const double length = way.Norm();
-  const auto height = [&](const VyrMathPoint2D& at) { return (way ^ (at - from)) / length; };
-  const auto along = [&](const VyrMathPoint2D& at) { return way * (at - from) / (length * length); };
-  const double h0 = height(chord.start), h1 = height(chord.end);
+void VyrFlatBorder::Meet(const Way& way, int chain, const Chord& chord, double whole, Hit& best) const {
+  const double h0 = way.GetHeight(chord.start), h1 = way.GetHeight(chord.end);
   if (std::min(h0, h1) > chord.room || std::max(h0, h1) < -chord.room) return;
-  const double room = chord.room / length;
-  // Borders that run together so closely, as beside a cusp, may have passed one another.
-  const double resolution = surface_->GetTolerance().GetResolution(), close = resolution / length;
-  const double nearest = std::min(along(chord.start), along(chord.end)) - room;
-  const double last = std::min(best.way + kFlatSeam * close, 1.0);
-  if (std::max(along(chord.start), along(chord.end)) + room < 0 || nearest > last) return;
+  const double room = chord.room / way.length, close = surface_->GetTolerance().GetResolution() / way.length;
+  const auto [low, high] = std::minmax({way.GetRatio(chord.start), way.GetRatio(chord.end)});
+  const double nearest = low - room;
+  if (high + room < 0 || nearest > std::min(best.way + kFlatSeam * close, 1.0)) return;
 
-  const auto hit = [&](double met, const VyrMathVector2D& tangent) {
-    // At a seam the border is met twice in one place, with the region on both sides. A place where two borders touch,
-    // with the region between them, looks the same, but for those a whole turn apart: they are two sides of a seam,
-    // also where they overlap a little.
-    if (met < 0 || met > 1) return;
-    const double sine = (tangent ^ way) / (tangent.Norm() * length), apart = std::abs(met - best.way) * length;
-    const bool isTurnApart = best.chain >= 0 && (best.from - from).Norm() > resolution;
-    const bool isSeam = best.chain >= 0 && (isTurnApart ? apart * std::abs(sine) < resolution
-                                                        : apart < surface_->GetTolerance().GetSmallLength());
-    // What parts two regions is the border of both, and tells clearly that one ends there.
-    const bool isCommon = best.curve == chains_[chain]->GetPieces()[chord.piece].curve;
-    if (best.chain >= 0 && !isCommon && !isTurnApart && std::abs(met - best.way) < close) {
-      best.doubt = std::min({best.doubt, met, best.way});
-    }
-    if (met >= best.way && !isSeam) return;
-    // The region lies to the left of the tangent; a way that turns right there leaves it.
-    const bool fromInside = side_ * sine < 0;
-    if ((leaving || isSeam) && !fromInside) return;
-    best.way = met;
-    best.from = from;
-    best.chain = chain;
-    best.curve = chains_[chain]->GetPieces()[chord.piece].curve;
-    best.fromInside = fromInside;
-    if (std::abs(sine) <= kSmallestSine) best.doubt = std::min(best.doubt, met);
-  };
   const Piece& piece = chains_[chain]->GetPieces()[chord.piece];
-  const double smallest = VyrFlatChain::kNearEnd * whole;
   if (chord.isBridge) {
     best.doubt = std::min(best.doubt, nearest);
+    const VyrMathVector2D along = chord.end - chord.start;
     if (h0 * h1 < 0) {
-      hit(along(chord.start + (chord.end - chord.start) * (h0 / (h0 - h1))), chord.end - chord.start);
+      TakeHit(way, chain, piece.curve, way.GetRatio(chord.start + along * (h0 / (h0 - h1))), along, best);
     }
     return;
   }
-  if (h0 * h1 >= 0 || std::min(std::abs(h0), std::abs(h1)) <= smallest) {
-    // A touch, or a crossing at an end: look closer until only a point is left, or a stretch that runs along the way.
-    const bool runsAlong = std::max(std::abs(h0), std::abs(h1)) + chord.room <= 4 * smallest;
-    const double middle = 0.5 * (chord.from + chord.to);
-    const bool isPoint = (chord.end - chord.start).Norm() <= smallest || middle == chord.from || middle == chord.to;
-    if (runsAlong || isPoint) {
-      best.doubt = std::min(best.doubt, nearest);
-      return;
-    }
-    const VyrMathPoint2D centre = piece.Eval(middle);
-    const double less = std::max(kRoomOfHalf * (chord.room - smallest), 0.0) + smallest;
-    Meet(chain, {chord.piece, false, chord.from, middle, chord.start, centre, less}, whole, from, to, leaving, best);
-    Meet(chain, {chord.piece, false, middle, chord.to, centre, chord.end, less}, whole, from, to, leaving, best);
+  const double smallest = VyrFlatChain::kNearEnd * whole;
+  const bool isTouch = h0 * h1 >= 0 || std::min(std::abs(h0), std::abs(h1)) <= smallest;
+  if (!isTouch) {
+    VyrMathVector2D tangent;
+    const VyrMathPoint2D place = FindCrossing(way, piece, chord, h0, h1, tangent);
+    return TakeHit(way, chain, piece.curve, way.GetRatio(place), chord.to < chord.from ? -tangent : tangent, best);
+  }
+  // A touch, or a crossing at an end: look closer until only a point is left, or a stretch that runs along the way.
+  const bool runsAlong = std::max(std::abs(h0), std::abs(h1)) + chord.room <= 4 * smallest;
+  const double middle = 0.5 * (chord.from + chord.to);
+  const bool isPoint = (chord.end - chord.start).Norm() <= smallest || middle == chord.from || middle == chord.to;
+  if (runsAlong || isPoint) {
+    best.doubt = std::min(best.doubt, nearest);
     return;
   }
-  // Between the ends the height changes its sign once: close in on it.
+  const VyrMathPoint2D centre = piece.Eval(middle);
+  const double less = std::max(kRoomOfHalf * (chord.room - smallest), 0.0) + smallest;
+  Meet(way, chain, {chord.piece, false, chord.from, middle, chord.start, centre, less}, whole, best);
+  Meet(way, chain, {chord.piece, false, middle, chord.to, centre, chord.end, less}, whole, best);
+}
+
+// Between the ends the height changes its sign once: closes in on it.
+VyrMathPoint2D VyrFlatBorder::FindCrossing(const Way& way, const Piece& piece, const Chord& chord, double h0, double h1,
+                                           VyrMathVector2D& tangent) {
   double low = chord.from, high = chord.to, at = low + (high - low) * h0 / (h0 - h1);
   VyrMathPoint2D place;
-  VyrMathVector2D tangent;
   for (int turn = 0; turn < 60; ++turn) {
     place = piece.Eval(at, &tangent);
-    const double h = height(place), slope = (way ^ tangent) / length;
+    const double h = way.GetHeight(place), slope = (way.way ^ tangent) / way.length;
     const double smallestStep = 1e-14 * (std::abs(at) + std::abs(high - low));
     // On a straight piece the first place is the right one.
     if (std::abs(h) <= smallestStep * std::abs(slope)) break;
@@ -257,7 +245,37 @@ void VyrFlatBorder::Meet(int chain, const Chord& chord, double whole, const VyrM
     if (std::abs(step) <= smallestStep) break;
     at += step;
   }
-  hit(along(place), chord.to < chord.from ? -tangent : tangent);
+  return place;
+}
+
+// At a seam the border is met twice in one place, with the region on both sides. A place where two borders touch, with
+// the region between them, looks the same, but for those a whole turn apart: they are two sides of a seam, also where
+// they overlap a little.
+void VyrFlatBorder::TakeHit(const Way& way, int chain, const VyrPCurve* curve, double met,
+                            const VyrMathVector2D& tangent, Hit& best) const {
+  if (met < 0 || met > 1) return;
+  const double resolution = surface_->GetTolerance().GetResolution();
+  const double sine = (tangent ^ way.way) / (tangent.Norm() * way.length);
+  const double apart = std::abs(met - best.way) * way.length;
+  const bool isTurnApart = best.chain >= 0 && (best.from - way.from).Norm() > resolution;
+  const bool isSeam = best.chain >= 0 && (isTurnApart ? apart * std::abs(sine) < resolution
+                                                      : apart < surface_->GetTolerance().GetSmallLength());
+  // Borders that run together so closely, as beside a cusp, may have passed one another. But what parts two regions is
+  // the border of both, and tells clearly that one ends there.
+  const bool areClose = std::abs(met - best.way) < resolution / way.length;
+  if (best.chain >= 0 && best.curve != curve && !isTurnApart && areClose) {
+    best.doubt = std::min({best.doubt, met, best.way});
+  }
+  if (met >= best.way && !isSeam) return;
+  // The region lies to the left of the tangent; a way that turns right there leaves it.
+  const bool fromInside = side_ * sine < 0;
+  if ((way.isLeaving || isSeam) && !fromInside) return;
+  best.way = met;
+  best.from = way.from;
+  best.chain = chain;
+  best.curve = curve;
+  best.fromInside = fromInside;
+  if (std::abs(sine) <= kSmallestSine) best.doubt = std::min(best.doubt, met);
 }
 
 VyrFlatBorder::ChordPlace VyrFlatBorder::GetPlaceOf(int chord) const {

@@ -429,6 +429,39 @@ bool VyrTracer::EndsAt(const VyrTraceNode& from, double length, const VyrTraceNo
          middle.point.DistanceTo(guess.point) < std::max(resolution_, 0.02 * distance);
 }
 
+bool VyrTracer::LeadsOut(const VyrTraceNode& node, const Cell& cell) const {
+  for (int i = 0; i < equations_.unknowns; ++i) {
+    const double ahead = node.dx[i] * longestStep_;
+    if (ahead > resolution_ && cell.highIsLimit[i] && node.x[i] >= cell.high[i]) return true;
+    if (ahead < -resolution_ && cell.lowIsLimit[i] && node.x[i] <= cell.low[i]) return true;
+  }
+  return false;
+}
+
+int VyrTracer::FindStop(const VyrTraceNode& from, double length, VyrTraceNode& end) const {
+  for (std::size_t i = 0; i < stops_.size(); ++i) {
+    if (EndsAt(from, length, stops_[i], end)) return static_cast<int>(i);
+  }
+  return -1;
+}
+
+bool VyrTracer::GoOn(Cell& cell, const VyrTraceNode& from, double& length, VyrTraceNode& to, int& reached) const {
+  double towards[VyrEquations::kMost];
+  std::copy(from.dx, from.dx + VyrEquations::kMost, towards);
+  while (length >= resolution_ / 1000) {
+    if (!Advance(cell, from, length, to, reached)) {
+      length /= 2;
+    } else if (reached >= 0 && towards[reached] != 0 && to.point.DistanceTo(from.point) < resolution_ / 1000) {
+      // The curve turns back to the break that it comes from: the step is made across it.
+      towards[reached] = 0;
+      cell = GetCell(from, towards);
+    } else {
+      return true;
+    }
+  }
+  return false;
+}
+
 VyrTraceEnd VyrTracer::Trace(const VyrTraceNode& start, std::vector<VyrTraceNode>& nodes, int* stop) const {
   nodes.assign(1, start);
   double length = longestStep_ / 4, traced = 0, turned = 0;
@@ -436,13 +469,7 @@ VyrTraceEnd VyrTracer::Trace(const VyrTraceNode& start, std::vector<VyrTraceNode
   while (nodes.size() < kMostNodes) {
     VyrTraceNode from = nodes.back();
     Cell cell = GetCell(from, from.dx);
-    // A limit that the way leads out of.
-    for (int i = 0; i < equations_.unknowns; ++i) {
-      const double ahead = from.dx[i] * longestStep_;
-      const bool out = (ahead > resolution_ && cell.highIsLimit[i] && from.x[i] >= cell.high[i]) ||
-                       (ahead < -resolution_ && cell.lowIsLimit[i] && from.x[i] <= cell.low[i]);
-      if (out) return VyrTraceEnd::Limit;
-    }
+    if (LeadsOut(from, cell)) return VyrTraceEnd::Limit;
     // On a break the derivatives of the next cell hold.
     if (SetTangent(from, cell, &from.tangent)) {
       // Over a crease the curve may turn by more than a right angle: it goes on into the next cell all the same.
@@ -459,27 +486,13 @@ VyrTraceEnd VyrTracer::Trace(const VyrTraceNode& start, std::vector<VyrTraceNode
     }
 
     VyrTraceNode to, end;
-    for (std::size_t i = 0; i < stops_.size(); ++i) {
-      if (!EndsAt(from, length, stops_[i], end)) continue;
+    if (const int number = FindStop(from, length, end); number >= 0) {
       nodes.push_back(end);
-      if (stop) *stop = static_cast<int>(i);
+      if (stop) *stop = number;
       return VyrTraceEnd::Stop;
     }
     int reached = -1;
-    double towards[VyrEquations::kMost];
-    std::copy(from.dx, from.dx + VyrEquations::kMost, towards);
-    while (true) {
-      const bool found = Advance(cell, from, length, to, reached);
-      if (found && reached >= 0 && towards[reached] != 0 && to.point.DistanceTo(from.point) < resolution_ / 1000) {
-        // The curve turns back to the break that it comes from: the step is made across it.
-        towards[reached] = 0;
-        cell = GetCell(from, towards);
-        continue;
-      }
-      if (found) break;
-      length /= 2;
-      if (length < resolution_ / 1000) return VyrTraceEnd::Lost;
-    }
+    if (!GoOn(cell, from, length, to, reached)) return VyrTraceEnd::Lost;
     const double turn = from.tangent.GetAngleTo(to.tangent);
     turned += turn;
     // A closed curve turns all the way round, however small it is.

@@ -303,64 +303,80 @@ VyrListPtrVyrFace VyrDisconnector::FindPinchedFaces() const {
   return pinched;
 }
 
-void VyrDisconnector::PartFaces() {
-  constexpr std::size_t kFewLoops = 4;
-  struct Parted {
-    VyrFace* face;
-    std::vector<VyrFaceArrangement::Region> regions;
-    VyrListPtrVyrEdge idle;
-    VyrFewList<Cut, 2> cuts;
-  };
-  std::vector<Parted> parted;
-  for (const Cut& cut : Select(FindCuts(), 1, 2)) {
-    auto* const face = static_cast<VyrFace*>(cut.support);
-    if (parted.empty() || parted.back().face != face) parted.push_back({face, {}, {}, {}});
-    parted.back().cuts.push_back(cut);
-  }
-  for (VyrFace* const face : FindPinchedFaces()) {
-    if (std::ranges::find(parted, face, &Parted::face) == parted.end()) parted.push_back({face, {}, {}, {}});
-  }
-  for (Parted& one : parted) {
-    short orientation = 1;
-    VyrSurface* const surface = one.face->GetSurface(&orientation);
+struct VyrDisconnector::PartedFace {
+  explicit PartedFace(VyrFace* parted) : face(parted), surface(parted->GetSurface(&orientation)) {}
+
+  void FindRegions() {
     VyrFaceArrangement arrangement(surface, orientation);
     std::vector<VyrEdgeOnSurface> segments;
-    segments.reserve(one.cuts.size());
-    for (const Cut& cut : one.cuts) {
+    segments.reserve(cuts.size());
+    for (const Cut& cut : cuts) {
       auto* const edge = static_cast<VyrEdge*>(cut.guest);
       VyrGeometry* const place = cut.place ? cut.place : edge->GetCurve()->GetPCurve(surface);
       segments.emplace_back(edge, static_cast<VyrPCurve*>(place));
     }
-    arrangement.AddParted(*one.face, segments);
-    one.regions = arrangement.Run();
-    one.idle = arrangement.GetIdleSegments();
+    arrangement.AddParted(*face, segments);
+    regions = arrangement.Run();
+    idle = arrangement.GetIdleSegments();
   }
+  bool IsParted() const { return cuts.empty() ? regions.size() > 1 : idle.Size() != static_cast<int>(cuts.size()); }
+
+  VyrFace* face;
+  short orientation = 1;
+  VyrSurface* surface;
+  VyrFewList<Cut, 2> cuts{};
+  std::vector<VyrFaceArrangement::Region> regions{};
+  VyrListPtrVyrEdge idle{};  // guests that part nothing
+};
+
+std::vector<VyrDisconnector::PartedFace> VyrDisconnector::FindPartedFaces() {
+  std::vector<PartedFace> parted;
+  for (const Cut& cut : Select(FindCuts(), 1, 2)) {
+    auto* const face = static_cast<VyrFace*>(cut.support);
+    if (parted.empty() || parted.back().face != face) parted.emplace_back(face);
+    parted.back().cuts.push_back(cut);
+  }
+  for (VyrFace* const face : FindPinchedFaces()) {
+    if (std::ranges::find(parted, face, &PartedFace::face) == parted.end()) parted.emplace_back(face);
+  }
+  return parted;
+}
+
+void VyrDisconnector::PartFaces() {
+  std::vector<PartedFace> parted = FindPartedFaces();
+  for (PartedFace& one : parted) one.FindRegions();
   std::vector<std::pair<VyrFace*, VyrListPtrVyrFace>> replaced;
   std::vector<std::pair<VyrEdge*, VyrEdge*>> twins;
-  for (Parted& one : parted) {
-    if (one.cuts.empty() ? one.regions.size() < 2 : one.idle.Size() == static_cast<int>(one.cuts.size())) continue;
+  for (const PartedFace& one : parted) {
+    if (!one.IsParted()) continue;
     for (const Cut& cut : one.cuts) {
-      if (one.idle.Locate(static_cast<VyrEdge*>(cut.guest))) continue;
+      auto* const edge = static_cast<VyrEdge*>(cut.guest);
+      if (one.idle.Locate(edge)) continue;
       BecomeBarrier(cut);
-      newEdges_.Append(static_cast<VyrEdge*>(cut.guest));
+      newEdges_.Append(edge);
     }
-    short orientation = 1;
-    VyrSurface* const surface = one.face->GetSurface(&orientation);
-    VyrListPtrVyrFace pieces;
-    for (const VyrFaceArrangement::Region& region : one.regions) {
-      if (IsWithoutWidth(region)) {
-        twins.emplace_back(region.front().uses[0].edge.edge, region.front().uses[1].edge.edge);
-        continue;
-      }
-      pieces.Append(VyrMakeFace(body_, surface, orientation, region));
-      // It has most loops in common with the parted face, whose border stands ready now.
-      if (region.size() > kFewLoops) VyrFaceBorder::Get(pieces[pieces.Size()]);
-    }
+    VyrListPtrVyrFace pieces = MakePieces(one, twins);
     piecesOfFaces_[one.face] = pieces;
     replaced.emplace_back(one.face, std::move(pieces));
   }
   faces_.ReplaceFaces(replaced);
   UniteEdges(twins);
+}
+
+VyrListPtrVyrFace VyrDisconnector::MakePieces(const PartedFace& parted,
+                                              std::vector<std::pair<VyrEdge*, VyrEdge*>>& twins) const {
+  constexpr std::size_t kFewLoops = 4;
+  VyrListPtrVyrFace pieces;
+  for (const VyrFaceArrangement::Region& region : parted.regions) {
+    if (IsWithoutWidth(region)) {
+      twins.emplace_back(region.front().uses[0].edge.edge, region.front().uses[1].edge.edge);
+      continue;
+    }
+    pieces.Append(VyrMakeFace(body_, parted.surface, parted.orientation, region));
+    // It has most loops in common with the parted face, whose border stands ready now.
+    if (region.size() > kFewLoops) VyrFaceBorder::Get(pieces[pieces.Size()]);
+  }
+  return pieces;
 }
 
 VyrListPtrVyrFace VyrDisconnector::GetPieces(VyrFace* face) const {
