@@ -227,9 +227,9 @@ VyrMathVector MeasureAlong(const VyrEdge& edge) {
   return area + VyrMathVector(beneath[0], beneath[1], beneath[2]);
 }
 
-// A third of a flat face's area times the height of its plane over the origin. Edges that nearly run together can't
+// A third of a flat face's area times the height of its plane over a point. Edges that nearly run together can't
 // mislead it. None for a face that is not flat.
-std::optional<double> MeasureBeneathFlat(const VyrFace& face) {
+std::optional<double> MeasureBeneathFlat(const VyrFace& face, const VyrMathPoint& from) {
   const auto* const plane = VyrAs<VyrPlane>(face.GetSurface());
   if (!plane) return std::nullopt;
   VyrMathVector area;
@@ -240,7 +240,7 @@ std::optional<double> MeasureBeneathFlat(const VyrFace& face) {
     }
   }
   const VyrMathVector& normal = plane->GetNormal();
-  return (plane->EvalPoint({0, 0}) - VyrMathO) * normal * (area * normal) / 3;
+  return (plane->EvalPoint({0, 0}) - from) * normal * (area * normal) / 3;
 }
 }  // namespace
 
@@ -262,20 +262,27 @@ double MeasureArea(const VyrTopology* topology) {
 double MeasureVolume(const VyrBody* body) {
   VyrListPtrVyrDomain shells;
   body->GetAllDomains(shells, 2, 2);
+  // From afar the gaps of a small body would count as much as the body.
+  VyrMathBox box;
+  for (const VyrDomain* shell : shells) {
+    VyrMathBox part;
+    if (shell->GetBoundingBox(part)) box.AddInside(part);
+  }
+  const VyrMathPoint middle = box.GetCenter();
   double volume = 0;
   for (const VyrDomain* shell : shells) {
     for (int i = 1; i <= shell->GetNbCells(); ++i) {
       short inShell = 1, onSurface = 1;
       const auto* const face = static_cast<const VyrFace*>(shell->GetCell(i, &inShell));
       const VyrSurface* const surface = face->GetSurface(&onSurface);
-      if (const std::optional<double> beneath = MeasureBeneathFlat(*face)) {
+      if (const std::optional<double> beneath = MeasureBeneathFlat(*face, middle)) {
         volume -= inShell * *beneath;
         continue;
       }
       volume -= inShell * onSurface * IntegrateOver(*face, [&](double u, double v) {
                   VyrMathVector du, dv;
                   surface->EvalFirstDerivatives({u, v}, du, dv);
-                  return (surface->EvalPoint({u, v}) - VyrMathO) * (du ^ dv) / 3;
+                  return (surface->EvalPoint({u, v}) - middle) * (du ^ dv) / 3;
                 });
     }
   }
