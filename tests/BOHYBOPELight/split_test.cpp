@@ -892,3 +892,28 @@ TEST_F(Splits, OfBodiesThatShareCells) {
   EXPECT_EQ(result->GetNbDomains(), 1);
   EXPECT_NEAR(MeasureLength(result), 8, 1e-6);
 }
+
+// A plane leaned by less than the resolution over the whole face lies on it.
+TEST_F(Splits, FacesOfVerySmallBodiesLieOnAPlaneThatLeans) {
+  const double size = 0.2;
+  const struct {
+    const char* name;
+    Maker make;
+    double area, common;
+  } rows[] = {{"box", Box({0, 0, 0}, size), 6 * size * size, size * size},
+              {"pin", Cylinder(kAxis, size / 2, size), 1.5 * kPi * size * size, kPi * size * size / 4}};
+  for (const auto& row : rows) {
+    for (const double lean : {0.0, 0.0005, 0.002}) {
+      SCOPED_TRACE(std::string(row.name) + " leaned by " + std::to_string(lean));
+      VyrBody* const body = Keep(row.make(*factory_));
+      VyrBody* const plane = Keep(MakeSheet(*factory_, {-1, -1, -lean}, {2, 0, 2 * lean}, {0, 2, 0}));
+      double area = 0;
+      for (const auto side : {POSITIVE_POSITIVE_SIDE_NO_CONFUSION, NEGATIVE_POSITIVE_SIDE_NO_CONFUSION}) {
+        const Front op(VyrCreateTopSplitShell(factory_, NewData(), body, plane, side, NO_EXTRAPOLATION));
+        op->Run();
+        if (VyrBody* const part = op->GetResult()) area += MeasureArea(Keep(part));
+      }
+      EXPECT_NEAR(area, row.area - row.common, 1e-4 * row.area);
+    }
+  }
+}

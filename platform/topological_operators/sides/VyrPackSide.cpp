@@ -162,19 +162,29 @@ bool GetPlaceInside(VyrFace* face, VyrSurParam& at) {
   return IsExactlyInside(face, at);
 }
 
-// Corners may be off by the resolution, so the normal of a narrow triangle tells less than their distances do.
-bool IsTriangleOn(const VyrFace* face, const VyrFace* other) {
+// Corners may be off by the resolution, so the normal of a narrow triangle or of a very small face tells less than the
+// distances of its border do.
+bool IsBorderOn(const VyrFace* face, const VyrFace* other) {
   const auto* const plane = VyrAs<VyrPlane>(other->GetSurface());
-  if (!plane || face->GetNbDomains() != 1 || face->GetDomain(1)->GetNbCells() != 3) return false;
-  const auto isSideOn = [&](const VyrUse& use) {
+  if (!plane || !face->GetSurface()->IsATypeOf(VyrPlane::kTypeId)) return false;
+  const auto isNear = [&](const VyrMathPoint& place) {
+    return plane->GetMathPlane().DistanceTo(place) <= face->GetTolerance().GetResolution();
+  };
+  short location = 0;
+  const VyrLoop* outer = face->GetDomain(1, &location);
+  for (int i = 2; outer && location != 1; ++i) outer = face->GetDomain(i, &location);
+  if (!outer) return false;
+  for (const VyrUse& use : outer->GetUses()) {
     if (use.held->GetDimension() != 1) return false;
     const auto& edge = static_cast<const VyrEdge&>(*use.held);
-    const VyrMathPoint place = (use.sense == -1 ? edge.GetEndVertex() : edge.GetStartVertex())->GetMathPoint();
-    return edge.GetCurve()->IsStraight() &&
-           plane->GetMathPlane().DistanceTo(place) <= face->GetTolerance().GetResolution();
-  };
-  for (const VyrUse& use : face->GetDomain(1)->GetUses()) {
-    if (!isSideOn(use)) return false;
+    if (!isNear((use.sense == -1 ? edge.GetEndVertex() : edge.GetStartVertex())->GetMathPoint())) return false;
+    if (edge.GetCurve()->IsStraight()) continue;
+    VyrCrvParam start, end, at;
+    edge.GetEndParams(start, end);
+    for (const double ratio : {0.25, 0.5, 0.75}) {
+      at.SetParam(ratio, start, end);
+      if (!isNear(edge.GetCurve()->EvalPoint(at))) return false;
+    }
   }
   return true;
 }
@@ -186,7 +196,7 @@ bool HaveOneTangentPlane(const VyrMathVector& normal, const VyrMathVector& other
 // Planes tell by their normals, before a place inside the face is sought.
 bool MayLieOn(const VyrFace* face, const VyrFace* other) {
   const auto *const own = VyrAs<VyrPlane>(face->GetSurface()), *const there = VyrAs<VyrPlane>(other->GetSurface());
-  return !own || !there || HaveOneTangentPlane(own->GetNormal(), there->GetNormal()) || IsTriangleOn(face, other);
+  return !own || !there || HaveOneTangentPlane(own->GetNormal(), there->GetNormal()) || IsBorderOn(face, other);
 }
 
 // Faces that cross at the rim of a region are two there, however near they stay in between.
@@ -212,7 +222,7 @@ VyrFace* VyrPackSide::FindConfusedFace(VyrFace* face, short* sense) const {
   // Before a place inside the face is sought, which takes long among many holes.
   for (int i = candidates.Size(); i > 0; --i) {
     auto* const other = static_cast<VyrFace*>(candidates[i]);
-    const bool mayLieOn = MayLieOn(face, other) && (IsTriangleOn(face, other) || !CrossAtRim(face, rim, other));
+    const bool mayLieOn = MayLieOn(face, other) && (IsBorderOn(face, other) || !CrossAtRim(face, rim, other));
     if (!mayLieOn) candidates.RemovePosition(i);
   }
   VyrSurParam inner;
@@ -266,11 +276,11 @@ short VyrPackSide::CompareAt(VyrFace* face, const VyrSurParam& inner, const VyrL
       !face->EvalNormal(inner, own) || !other->EvalNormal(at, there)) {
     return 0;
   }
-  const bool isTangent = HaveOneTangentPlane(own, there), isTriangleOn = IsTriangleOn(face, other);
-  if (!isTangent && !isTriangleOn) return 0;
+  const bool isTangent = HaveOneTangentPlane(own, there), isBorderOn = IsBorderOn(face, other);
+  if (!isTangent && !isBorderOn) return 0;
   const int position = VyrLocateInFace(other, at).position;
   if (position == 1 || (position == 0 && !IsExactlyInside(other, at))) return 0;
-  if (isTangent && isTriangleOn && CrossAtRim(face, rim, other)) return 0;
+  if (isTangent && isBorderOn && CrossAtRim(face, rim, other)) return 0;
   const bool sharesSurface = operands_.MayHoldOriginal() && other->GetSurface() == face->GetSurface();
   if (sharesSurface && !IsNotedOn(face, other, point)) return 0;
   return own * there > 0 ? 1 : -1;
