@@ -25,6 +25,7 @@
 #include "VyrReplay.h"
 #include "VyrShell.h"
 #include "VyrTessSettings.h"
+#include "VyrTransfoManager.h"
 
 namespace {
 
@@ -893,6 +894,28 @@ TEST_F(Trims, KeepTheirShapeWhenTheySimplify) {
     const double volume = MeasureVolume(Run(*op, {it.first, it.second}));
     EXPECT_NEAR(volume, MeasureVolume(Trim(it.first, it.second, it.side1, it.side2)), 1e-3);
   }
+}
+
+// A block in two halves, grown together again where it is drilled: each hole leaves less of the seam, and a side that
+// it does not touch loses a vertex. That side still belongs to the copy that is drilled.
+TEST_F(Trims, LeaveCopiesAsTheyAreWhenTheySimplify) {
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, VyrMathO, 20, 10, 10)));
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {10, -5, -5}, {0, 20, 0}, {0, 0, 20}));
+  const auto drill = [&](VyrBody* body, const VyrMathAxis& axis) {
+    VyrBody* const pin = Keep(Cylinder(axis, 2, 5)(*factory_));
+    const Front op(VyrCreateTopTrimShell(factory_, NewData(), body, pin, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    op->SetSimplifyMode(1);
+    return Run(*op, {body, pin});
+  };
+  VyrBody* const halves = Trim(Trim(block, sheet, -1, -1), Trim(block, sheet, 1, -1), 1, 1);
+  VyrBody* const drilled = drill(halves, AxisAt({10, 5, 8}, kX, kY));
+  VyrTransfoManager copies(VyrMathTransformation(), factory_);
+  copies.Add(drilled);
+  copies.Run();
+  const VyrBody* const again =
+      drill(Keep(static_cast<VyrBody*>(copies.ReadImage(drilled))), AxisAt({10, -2, 5}, kZ, kX));
+  EXPECT_NEAR(MeasureVolume(again), 2000 - 20 * kPi, 1e-6);
+  EXPECT_EQ(again->GetNbCells(1), drill(drilled, AxisAt({10, -2, 5}, kZ, kX))->GetNbCells(1));
 }
 
 // As bodies from elsewhere come: each face has a plane of its own, which ends with it.

@@ -330,7 +330,13 @@ void VyrHybTrimShell::MakeSimplify() {
   const bool goesByJournal =
       VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_TrimShell_NewSimplificationAlgorithm);
   const VyrCellHashTable edges = goesByJournal ? GetCellsToSimplifyFromJournal() : CollectCellsToSimplify();
-  if (edges.Size()) SimplifyTargetBody(edges);
+  if (!edges.Size()) return;
+  // At its ends a merged face changes others that no cut has touched, and those are still the inputs' own: what is
+  // frozen gives way to copies.
+  for (VyrBody* const input : {body1ToCut_, body2ToCut_}) {
+    if (!input->IsFrozen()) input->Freeze();
+  }
+  SimplifyTargetBody(edges);
 }
 
 // The edges of all cells of the result that the journal names.
