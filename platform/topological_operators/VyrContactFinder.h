@@ -346,6 +346,11 @@ private:
   // Of the pieces made there, by how many meet at each node.
   void DropFreeWays(std::size_t first, const std::vector<int>& degrees);
   void AddWaysAlongGaps(int operand);
+  // The joint within whose gap a piece runs, on its edge or on one of its faces; null for none.
+  VyrEdge* FindJointAlong(const Piece& piece, int operand) const;
+  // Beside a sheet that runs parallel to what is met, the other one may reach through that by less than the gap: when
+  // both lie on one side, this parts nothing.
+  void DropBesideJoints();
   // At a flat angle a sheet reaches a long way beyond the other one of its joint: the section goes on where both are.
   void DropOverlaps();
   // Where either operand ends.
@@ -404,9 +409,13 @@ private:
   // A piece in the gap of a joined edge whose faces lie on both sides of what the edge meets there. They may overlap.
   bool PartsJoinedFaces(const Piece& piece) const;
   // On which side of the other one a face leaves its joint: 1 where that one's normal points, 0 within it. A face that
-  // runs beside it is there as a whole.
-  std::optional<int> FindSideBeside(const VyrEdge& joint, const VyrFace& face, const VyrFace& other,
-                                    const VyrMathPoint& point) const;
+  // runs parallel to it is there as a whole.
+  struct SideBeside {
+    int side;
+    bool isParallel;
+  };
+  std::optional<SideBeside> FindSideBeside(const VyrEdge& joint, const VyrFace& face, const VyrFace& other,
+                                           const VyrMathPoint& point) const;
   // Sections no larger than a place, as where a corner hardly reaches out of the other operand: they would part a
   // crumb.
   void DropCrumbs();

@@ -371,6 +371,51 @@ void VyrContactFinder::DropFreeWays(std::size_t first, const std::vector<int>& d
   UseMainNodes();
 }
 
+VyrEdge* VyrContactFinder::FindJointAlong(const Piece& piece, int number) const {
+  const auto isJoint = [&](const VyrEdge* edge) {
+    return edge && GetGapOf(edge) > resolution_ && GetFacesBeside(number, edge).Size() == 2;
+  };
+  VyrCell* const support = piece.supports[number];
+  if (support->GetDimension() == 1)
+    return isJoint(static_cast<VyrEdge*>(support)) ? static_cast<VyrEdge*>(support) : nullptr;
+  const auto border = VyrFaceBorder::Get(static_cast<VyrFace*>(support));
+  if (border->GetGap() <= resolution_) return nullptr;
+  const VyrMathPoint middle = piece.curve->EvalPoint({0.5 * (piece.from + piece.to), piece.curve});
+  for (const int use : border->FindUsesNear({middle, middle}, border->GetGap() + resolution_)) {
+    VyrEdge* const edge = border->GetUses()[use].edge;
+    if (isJoint(edge) && RunsAlongEdge(piece, number, *edge, GetRoomAlong(*edge, piece.supports[1 - number])))
+      return edge;
+  }
+  return nullptr;
+}
+
+void VyrContactFinder::DropBesideJoints() {
+  const auto partsNothing = [&](const Piece& piece, int k) {
+    const VyrEdge* const joint = FindJointAlong(piece, k);
+    if (!joint) return false;
+    VyrCell* const support = piece.supports[1 - k];
+    const VyrListPtrVyrFace others = support->GetDimension() == 2
+                                         ? VyrListPtrVyrFace{static_cast<VyrFace*>(support)}
+                                         : GetFacesBeside(1 - k, static_cast<VyrEdge*>(support));
+    const VyrListPtrVyrFace sheets = GetFacesBeside(k, joint);
+    const VyrMathPoint middle = piece.curve->EvalPoint({0.5 * (piece.from + piece.to), piece.curve});
+    return others.Size() && std::ranges::all_of(others, [&](const VyrFace* other) {
+             const std::optional<SideBeside> first = FindSideBeside(*joint, *sheets[1], *other, middle),
+                                             second = FindSideBeside(*joint, *sheets[2], *other, middle);
+             return first && second && first->side != 0 && first->side == second->side &&
+                    (first->isParallel || second->isParallel);
+           });
+  };
+  std::vector<int> degrees = CountPiecesAtNodes();
+  for (Piece& piece : pieces_) {
+    if (piece.isDropped || (!partsNothing(piece, 0) && !partsNothing(piece, 1))) continue;
+    piece.isDropped = true;
+    for (const int node : piece.nodes) {
+      if (--degrees[node] == 0) nodes_[node].isPlace = false;
+    }
+  }
+}
+
 void VyrContactFinder::DropOverlaps() {
   const auto runsAlongJoint = [&](const Piece& piece, int k) {
     const VyrListPtrVyrEdge joints = GetGapsAt(k, piece.nodes[0]), atEnd = GetGapsAt(k, piece.nodes[1]);
@@ -601,25 +646,26 @@ bool VyrContactFinder::PartsJoinedFaces(const Piece& piece) const {
                                          ? VyrListPtrVyrFace{static_cast<VyrFace*>(support)}
                                          : GetFacesBeside(1 - k, static_cast<VyrEdge*>(support));
     if (!others.Size()) continue;
-    const std::optional<int> sides[] = {FindSideBeside(*edge, *beside[1], *others[1], point),
-                                        FindSideBeside(*edge, *beside[2], *others[1], point)};
-    if (sides[0] && sides[1]) return *sides[0] != *sides[1];
+    const std::optional<SideBeside> sides[] = {FindSideBeside(*edge, *beside[1], *others[1], point),
+                                               FindSideBeside(*edge, *beside[2], *others[1], point)};
+    if (sides[0] && sides[1]) return sides[0]->side != sides[1]->side;
   }
   return false;
 }
 
-std::optional<int> VyrContactFinder::FindSideBeside(const VyrEdge& joint, const VyrFace& face, const VyrFace& other,
-                                                    const VyrMathPoint& point) const {
+std::optional<VyrContactFinder::SideBeside> VyrContactFinder::FindSideBeside(const VyrEdge& joint, const VyrFace& face,
+                                                                             const VyrFace& other,
+                                                                             const VyrMathPoint& point) const {
   constexpr double kParallel = 0.01;
   const std::optional<VyrMathVector> way = FindWayInto(face, joint, point);
   const VyrSurface& surface = *other.GetSurface();
   VyrSurParam at;
   VyrMathVector normal;
   if (!way || !surface.GetParam(point, at) || !other.EvalNormal(at, normal)) return std::nullopt;
-  if (const double rise = *way * normal; std::abs(rise) > kParallel) return rise > 0 ? 1 : -1;
+  if (const double rise = *way * normal; std::abs(rise) > kParallel) return SideBeside{rise > 0 ? 1 : -1, false};
   VyrPCurve* const border = joint.GetPCurve(&face);
   const VyrMathPoint end = border->EvalPoint(joint.GetCurve()->ConvertParam(VyrFindFootOn(joint, point), border));
   if (!surface.GetParam(end, at)) return std::nullopt;
   const double height = (end - surface.EvalPoint(at)) * normal;
-  return std::abs(height) <= resolution_ ? 0 : height > 0 ? 1 : -1;
+  return SideBeside{std::abs(height) <= resolution_ ? 0 : height > 0 ? 1 : -1, true};
 }

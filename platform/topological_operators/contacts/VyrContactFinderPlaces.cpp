@@ -15,6 +15,8 @@
 
 void VyrContactFinder::UniteInGaps() {
   if (HasGaps()) {
+    DropBesideJoints();
+    SettlePieces();
     BeginAtJoinedVertices(0);
     while (UniteAtVertices() || UniteSideBySide() || UniteFreeEnds() || CutPastEnds()) SettlePieces();
   }
