@@ -36,8 +36,8 @@ private:
   };
   struct PartedFace;
   std::vector<PartedFace> FindPartedFaces();
-  // Two edges between which nothing is left are twins.
-  VyrListPtrVyrFace MakePieces(const PartedFace& parted, std::vector<std::pair<VyrEdge*, VyrEdge*>>& twins) const;
+  // The edges round what has no width are told.
+  VyrListPtrVyrFace MakePieces(const PartedFace& parted, std::vector<VyrListPtrVyrEdge>& withoutWidth) const;
   // Cells with active links to cells of the scope; those on one support follow one another.
   std::vector<Cut> FindCuts() const;
   // An edge declared along another one with its ends cuts there, too.
@@ -51,9 +51,12 @@ private:
   void ReplaceVertex(VyrVertex* old, VyrVertex* by);
   VyrVertex* GetPresent(VyrVertex* vertex) const;
   bool IsWithoutWidth(const VyrFaceArrangement::Region& region) const;
-  // Of two that run together the one that cuts takes the place of the other, or else the first one.
-  void UniteEdges(const std::vector<std::pair<VyrEdge*, VyrEdge*>>& twins);
+  // The edges round regions without width: the longest one gives way to the others. Of two that run together the one
+  // that cuts stays, or else the first one.
+  void UniteEdges(const std::vector<VyrListPtrVyrEdge>& borders);
   VyrListPtrVyrFace FindPinchedFaces() const;
+  // Edges that have taken the place of two sides of a face: it has no width there.
+  std::vector<std::pair<VyrFace*, VyrListPtrVyrEdge>> FindFolds() const;
 
   VyrBody* body_;
   VyrTopology* scope_;     // what is cut
@@ -67,5 +70,6 @@ private:
   std::vector<VyrVertex*> pinches_;                   // at which several edges were cut
   std::unordered_set<const VyrCell*> barriers_;       // that this cut has brought
   VyrListPtrVyrEdge newEdges_;
+  std::vector<VyrEdge*> folds_;   // in place of several edges
   bool mayHaveStretches_ = true;  // cuts at vertices bring no edge onto another one
 };

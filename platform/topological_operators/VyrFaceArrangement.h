@@ -27,8 +27,9 @@ public:
 
   void AddBorder(const VyrEdgeOnSurface& edge, short side);
   // All of a face, which stays as it is meanwhile, and the segments that part it. Its pieces share the loops that these
-  // do not reach.
-  void AddParted(const VyrFace& face, const std::vector<VyrEdgeOnSurface>& segments);
+  // do not reach. Folds are edges that two sides of the border have become: the face ends before them.
+  void AddParted(const VyrFace& face, const std::vector<VyrEdgeOnSurface>& segments,
+                 const VyrListPtrVyrEdge& folds = {});
   void AddSegment(const VyrEdgeOnSurface& edge);
 
   // Throws the error of a shell cut by several wires when segments cross without a common vertex. The region that keeps

@@ -17,13 +17,17 @@ public:
     const VyrBoxTree& faceTree;
     const VyrListPtrVyrEdge& edges;  // of faces that come near the other set
   };
+  // A corner, an edge or a face of an operand, by its number there.
+  struct Cell {
+    int dimension = -1, number = -1;
+    bool operator==(const Cell&) const = default;
+  };
   // A straight piece between two nodes, in one cell of each operand, or in several where that touches itself.
   struct Piece {
     int nodes[2];
-    VyrCell* supports[2];
-    VyrFace* faces[2];                  // that have it in common; of several pairs the first one
-    bool isRim;                         // of what two faces in one plane have in common
-    VyrFewList<VyrCell*> further[2]{};  // supports
+    int faces[2];  // that have it in common; of several pairs the first one
+    bool isRim;    // of what two faces in one plane have in common
+    VyrFewList<Cell> cells[2]{};
   };
 
   VyrFlatContacts(const Operand& first, const Operand& second, double resolution);
@@ -41,19 +45,16 @@ public:
   std::vector<VyrContactSide> GetFurtherSides(int node, int operand) const;
   // Where an operand touches itself the node lies on further vertices of it.
   const VyrFewList<VyrVertex*>& GetTwins(int node, int operand) const;
-  // So it does on a face that something of the other operand crosses there on its way.
-  const VyrFewList<VyrFace*>& GetTouchedFaces(int node, int operand) const { return nodes_[node].touched[operand]; }
   // The node as the cells of an operand have it: its places on both may lie a little apart.
   VyrMathPoint GetPointOn(int node, int operand) const;
   const std::vector<Piece>& GetPieces() const { return pieces_; }
+  VyrFace* GetFace(int operand, const Piece& piece) const { return models_[operand].faces[piece.faces[operand]].face; }
+  // The cells of an operand in which a piece lies.
+  VyrListPtrVyrCell GetSupports(int operand, const Piece& piece) const;
 
 private:
   // Of the cells around one, which mostly are few.
   using Numbers = VyrFewList<int, 6>;
-  struct Cell {
-    int dimension = -1, number = -1;
-    bool operator==(const Cell&) const = default;
-  };
   struct Corner {
     VyrVertex* vertex;
     VyrMathPoint point;
@@ -81,9 +82,8 @@ private:
   struct Node {
     VyrMathPoint point;
     Cell cells[2];
-    double at[2] = {0, 0};  // from the start of an edge (0) to its end (1)
-    int main = -1;          // the node with which it has become one
-    VyrFewList<VyrFace*> touched[2]{};
+    double at[2] = {0, 0};          // from the start of an edge (0) to its end (1)
+    int main = -1;                  // the node with which it has become one
     VyrFewList<Cell> further[2]{};  // cells without a common one
   };
   // The nearest cell to a corner so far, within its distance.
@@ -115,9 +115,16 @@ private:
   bool UniteNearNodes();
   bool UniteOnEdge(int operand, int edge);
   bool UniteInPlaces();
+  // Nodes come on further edges that pass them: of other faces where the operand touches itself, or of a face that is
+  // too narrow there. False when there are none.
+  bool MeetNearEdges(int operand, const VyrBoxTree& edges);
   bool Unite(int node, int other);
   // Where a node is when it comes on one more cell; false when that lies apart, unless they `mayTouch`.
   bool AddCell(int operand, Node& place, const Cell& cell, bool mayTouch) const;
+  // What is on a corner is on its edges and faces anyhow.
+  void DropUpperCells(int operand, Node& place) const;
+  // False when it stays as it is.
+  bool ComeOn(int node, int operand, Cell cell);
   void TakeOverCrossings(int node, int operand);
   void MoveOnto(int node, int operand, const Cell& cell);
   // The cell on which nodes of two cells may both lie; none when that is too far from the point.
@@ -144,11 +151,15 @@ private:
   Pairs FindLinksAlongEdges(const std::pair<int, int>& faces, const std::vector<int>& nodes) const;
   void MakePiecesAlongLine(const std::pair<int, int>& faces, std::vector<int> nodes, const Pairs& alongEdges);
   void AddPiece(const std::pair<int, int>& faces, int start, int end, bool isRim);
-  static void AddSupport(Piece& piece, int operand, VyrCell* support);
+  void AddSupport(Piece& piece, int operand, const Cell& cell) const;
   // Where an edge passes a corner closely, both ways round between them are there: the straight one stays.
   void DropDetours();
-  // Where an operand touches itself, a piece inside one of its faces passes a node of other ones.
-  void PartPiecesAtNodes();
+  // Where an operand touches itself, a piece inside one of its faces passes a node of other ones: that comes on the
+  // face, too. False when there is none.
+  bool MeetTouchedFaces();
+  // Nodes on an edge between the ends of a piece that runs along it come on all of its cells. False when there are
+  // none.
+  bool MeetAlongEdges();
   // The edge of a face that runs from one node to the other, -1 for none.
   int FindEdgeBetween(int operand, int face, int start, int end) const;
 

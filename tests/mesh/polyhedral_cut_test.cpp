@@ -304,7 +304,7 @@ TEST_F(PolyhedralCut, NearlyCoincidentBodiesAreClosedOrRefused) {
 }
 
 // Two boxes, the second one a little aside and turned a little.
-TEST_F(PolyhedralCut, SidesThatAreToldWrongLeaveNoOpenBody) {
+TEST_F(PolyhedralCut, SidesThatAreToldWrongAreFoundByWhatClosesTheBody) {
   const auto makeBox = [&](double aside, double turn) {
     std::vector<VyrMathPoint> corners;
     for (int i = 0; i < 8; ++i) {
@@ -317,8 +317,9 @@ TEST_F(PolyhedralCut, SidesThatAreToldWrongLeaveNoOpenBody) {
   VyrBody *const box = makeBox(0, 0), *const other = makeBox(0.001, 1e-4);
   for (const int side : {1, -1}) {
     const std::unique_ptr<VyrPolyCutOper> trim(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, box, other, side, -1));
-    VyrBody* const place = RunAndGetPlaceOfError(*trim, "TopOpInHybOpInvalidPosition_ERR_6605");
-    EXPECT_TRUE(place || IsClosed(trim->GetResult())) << side;
+    trim->Run();
+    EXPECT_TRUE(IsClosed(trim->GetResult())) << side;
+    EXPECT_NEAR(std::abs(MeasureVolume(trim->GetResult())), side == 1 ? 0 : 8000, 2) << side;
   }
 }
 
@@ -442,6 +443,50 @@ TEST_F(PolyhedralCut, GoesOnWhereThreeRoundWallsTouch) {
   VyrBody *const cut = trim(body, pipe, 1), *const united = trim(body, pipe, -1);
   EXPECT_EQ(FindFaults(cut), "");
   EXPECT_NEAR(MeasureVolume(united) - MeasureVolume(cut), MeasureVolume(pipe), 1e-3);
+}
+
+// The tip of a tetrahedron stands on the edge of a box. The plane along that edge has a corner there for one of them,
+// and the middle of a side for the other.
+TEST_F(PolyhedralCut, PartsABodyThatTouchesItselfInTheMiddleOfAnEdge) {
+  std::vector<VyrMathPoint> points;
+  for (int i = 0; i < 8; ++i) points.emplace_back(i & 1 ? 20 : 0, i & 2 ? 10 : 0, i & 4 ? 10 : 0);
+  for (const VyrMathPoint& point : {VyrMathPoint(10, 10, 10), {8, 14, 13}, {12, 14, 13}, {10, 13, 15}}) {
+    points.push_back(point);
+  }
+  VyrBody* const body = factory_.CreatePolyBody(points, {{1, 3, 2, 0},
+                                                         {6, 7, 5, 4},
+                                                         {4, 5, 1, 0},
+                                                         {3, 7, 6, 2},
+                                                         {2, 6, 4, 0},
+                                                         {5, 7, 3, 1},
+                                                         {10, 9, 8},
+                                                         {11, 10, 8},
+                                                         {9, 11, 8},
+                                                         {10, 11, 9}});
+  VyrBody* const wall = MakePolySheet({-5, -5, -5}, {30, 0, 0}, {0, 30, 30});
+  double halves = 0;
+  for (const int side : {1, -1}) {
+    const std::unique_ptr<VyrPolyCutOper> op(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, body, wall, side, 1));
+    op->Run();
+    EXPECT_EQ(FindFaults(op->GetResult()), "");
+    halves += std::abs(MeasureVolume(op->GetResult()));
+  }
+  EXPECT_NEAR(halves, std::abs(MeasureVolume(body)), 1e-6);
+}
+
+// The tip of a face is cut off where it is narrower than the resolution, by an edge that lies nearly along its sides.
+TEST_F(PolyhedralCut, NarrowTipsEndWhereTheirSidesMeet) {
+  const std::vector<VyrMathPoint> points{{0, 0, 0}, {100, 0, 0}, {100, 0.06, 0}, {50, -10, 20}};
+  VyrBody* const body = factory_.CreatePolyBody(points, {{0, 1, 2}, {0, 3, 1}, {1, 3, 2}, {2, 3, 0}});
+  VyrBody* const wall = MakePolySheet({1.5 - 10 * 2.4, -9, -20}, {10 * 4.8, 18, 0}, {0, 0, 60});
+  double halves = 0;
+  for (const int side : {1, -1}) {
+    const std::unique_ptr<VyrPolyCutOper> op(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, body, wall, side, 1));
+    op->Run();
+    EXPECT_EQ(FindFaults(op->GetResult()), "");
+    halves += MeasureVolume(op->GetResult());
+  }
+  EXPECT_NEAR(halves, MeasureVolume(body), 0.01);
 }
 
 // A corner of the other body meets all vertices that stand in one place.

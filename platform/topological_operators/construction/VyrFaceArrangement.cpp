@@ -60,10 +60,11 @@ VyrMathBox GetBox(const VyrEdgeOnSurface& edge) {
 }
 }  // namespace
 
-void VyrFaceArrangement::AddParted(const VyrFace& face, const std::vector<VyrEdgeOnSurface>& segments) {
+void VyrFaceArrangement::AddParted(const VyrFace& face, const std::vector<VyrEdgeOnSurface>& segments,
+                                   const VyrListPtrVyrEdge& folds) {
   constexpr int kFewLoops = 4;  // are walked as fast as they are told apart
   parted_ = &face;
-  const bool areMany = face.GetNbDomains() > kFewLoops;
+  const bool areMany = face.GetNbDomains() > kFewLoops && !segments.empty() && !folds.Size();
   const VyrHashTable<VyrTopology> reached = areMany ? FindLoopsAt(segments) : VyrHashTable<VyrTopology>();
   const auto isWhole = [&](const VyrUse& domain) {
     return areMany && VyrFaceBorder::GetLocation(domain) != 2 && !reached.Contains(domain.held) &&
@@ -83,6 +84,7 @@ void VyrFaceArrangement::AddParted(const VyrFace& face, const std::vector<VyrEdg
     for (const VyrUse& use : domain.held->GetUses()) {
       if (use.held->GetDimension() == 0) continue;
       auto* const edge = static_cast<VyrEdge*>(use.held);
+      if (folds.Size() && folds.Locate(edge)) continue;
       auto* const pcurve = use.GetLink() ? static_cast<VyrPCurve*>(use.GetLink()) : edge->GetPCurve(&face, use.sense);
       if (!pcurve) VyrFaceBorder::Get(&face);  // throws, and tells what is missing
       AddBorder({edge, pcurve}, isInside ? 2 : use.sense == -1 ? -1 : 1);

@@ -36,17 +36,13 @@ bool VyrContactFinder::FindBetweenFlatFaces() {
     for (const int k : {0, 1}) {
       for (VyrVertex* const twin : contacts.GetTwins(i, k)) nodes_[i].passes.emplace_back().vertex = twin;
       for (const VyrContactSide& side : contacts.GetFurtherSides(i, k)) nodes_[i].passes.push_back(side);
-      for (VyrFace* const face : contacts.GetTouchedFaces(i, k)) {
-        VyrContactSide& pass = nodes_[i].passes.emplace_back();
-        pass.face = face;
-        face->GetSurface()->GetParam(contacts.GetPoint(i), pass.onFace);
-      }
     }
   }
   for (const VyrFlatContacts::Piece& piece : contacts.GetPieces()) {
     if (!AddFlatPiece(contacts, piece) || !piece.isRim) continue;
-    NoteCoincidence(piece.faces[0], piece.faces[1]);
-    rimPieces_[{static_cast<int>(piece.faces[0]->GetTag()), static_cast<int>(piece.faces[1]->GetTag())}].push_back(
+    VyrFace *const first = contacts.GetFace(0, piece), *const second = contacts.GetFace(1, piece);
+    NoteCoincidence(first, second);
+    rimPieces_[{static_cast<int>(first->GetTag()), static_cast<int>(second->GetTag())}].push_back(
         static_cast<int>(pieces_.size()) - 1);
   }
   return true;
@@ -54,11 +50,12 @@ bool VyrContactFinder::FindBetweenFlatFaces() {
 
 bool VyrContactFinder::AddFlatPiece(const VyrFlatContacts& contacts, const VyrFlatContacts::Piece& found) {
   VyrGeoFactory* const factory = into_->GetFactory();
-  Piece piece{nullptr, 0, 0, {found.nodes[0], found.nodes[1]}, {found.supports[0], found.supports[1]}, {}};
+  Piece piece{nullptr, 0, 0, {found.nodes[0], found.nodes[1]}, {}, {}};
   VyrListPtrVyrCurve curves;
   for (const int k : {0, 1}) {
-    VyrListPtrVyrCell supports{found.supports[k]}, faces;
-    for (VyrCell* const support : found.further[k]) supports.Append(support);
+    const VyrListPtrVyrCell supports = contacts.GetSupports(k, found);
+    VyrListPtrVyrCell faces;
+    piece.supports[k] = supports[1];
     for (VyrCell* const support : supports) {
       support->GetDimension() == 1 ? support->GetBoundedCells(nullptr, faces) : faces.Append(support);
     }
@@ -74,11 +71,11 @@ bool VyrContactFinder::AddFlatPiece(const VyrFlatContacts& contacts, const VyrFl
       if (!piece.pcurves[k]) piece.pcurves[k] = pcurve;
       curves.Append(pcurve);
     }
-    for (VyrCell* const support : found.further[k]) {
-      if (support->GetDimension() == 1) {
-        piece.along[k].push_back(support);
+    for (int i = 2; i <= supports.Size(); ++i) {
+      if (supports[i]->GetDimension() == 1) {
+        piece.along[k].push_back(supports[i]);
       } else {
-        piece.others[k].push_back({static_cast<VyrFace*>(support), nullptr, {}});
+        piece.others[k].push_back({static_cast<VyrFace*>(supports[i]), nullptr, {}});
       }
     }
   }

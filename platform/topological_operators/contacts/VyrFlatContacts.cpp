@@ -62,11 +62,16 @@ bool VyrFlatContacts::Run() {
   CrossEdges(edges);
   for (const int k : {0, 1}) MeetCornersAndFaces(k, edgesAndFaces[k]);
   for (const int k : {0, 1}) CrossFaces(k, edgesAndFaces[k]);
-  while (UniteNearNodes()) {
-  }
-  MakePieces();
-  DropDetours();
-  PartPiecesAtNodes();
+  do {
+    while (UniteNearNodes()) {
+    }
+  } while (MeetNearEdges(0, edgeTrees[0]) | MeetNearEdges(1, edgeTrees[1]));
+  do {
+    pieces_.clear();
+    piecesBetween_.clear();
+    MakePieces();
+    DropDetours();
+  } while (MeetTouchedFaces() || MeetAlongEdges());
   return true;
 }
 
@@ -405,6 +410,22 @@ bool VyrFlatContacts::UniteInPlaces() {
   return any;
 }
 
+bool VyrFlatContacts::MeetNearEdges(int k, const VyrBoxTree& edges) {
+  bool any = false;
+  for (int number = 0; number < GetNbNodes(); ++number) {
+    if (nodes_[number].main >= 0) continue;
+    const VyrMathPoint point = nodes_[number].point;
+    for (const int edge : edges.Find({point, point}, resolution_)) {
+      const double at = FindFoot(k, edge, point);
+      if (nodes_[number].main >= 0 || EvalEdge(k, edge, at).DistanceTo(point) >= resolution_) continue;
+      const auto isInside = [&](int face) { return nodes_[number].cells[k] == Cell{2, face}; };
+      if (IsNodeOn(k, number, {1, edge}) || std::ranges::any_of(models_[k].edges[edge].faces, isInside)) continue;
+      any |= ComeOn(number, k, {1, edge});
+    }
+  }
+  return any;
+}
+
 bool VyrFlatContacts::UniteOnEdge(int k, int edge) {
   Edge& line = models_[k].edges[edge];
   line.nodes.EraseIf([&](int node) { return nodes_[node].main >= 0 || nodes_[node].cells[k] != Cell{1, edge}; });
@@ -437,9 +458,43 @@ bool VyrFlatContacts::AddCell(int k, Node& place, const Cell& cell, bool mayTouc
     if (common.dimension >= 0) known = common;
     return common.dimension >= 0;
   };
-  if (join(place.cells[k]) || std::ranges::any_of(place.further[k], join)) return true;
-  if (mayTouch) place.further[k].push_back(cell);
-  return mayTouch;
+  const bool isJoined = join(place.cells[k]) || std::ranges::any_of(place.further[k], join);
+  if (!isJoined && mayTouch) place.further[k].push_back(cell);
+  DropUpperCells(k, place);
+  return isJoined || mayTouch;
+}
+
+void VyrFlatContacts::DropUpperCells(int k, Node& place) const {
+  if (place.further[k].empty()) return;
+  VyrFewList<Cell> all = place.further[k], kept;
+  all.insert(0, place.cells[k]);
+  for (const Cell& cell : all) {
+    const auto isBelow = [&](const Cell& other) { return other != cell && IsOn(k, other, cell); };
+    if (std::ranges::none_of(all, isBelow) && std::ranges::find(kept, cell) == kept.end()) kept.push_back(cell);
+  }
+  place.cells[k] = kept.front();
+  place.further[k] = {kept.begin() + 1, kept.end()};
+}
+
+bool VyrFlatContacts::ComeOn(int node, int k, Cell cell) {
+  if (cell.dimension == 1) {
+    const VyrMathPoint &point = nodes_[node].point, foot = EvalEdge(k, cell.number, FindFoot(k, cell.number, point));
+    for (const int corner : models_[k].edges[cell.number].corners) {
+      const VyrMathPoint& end = models_[k].corners[corner].point;
+      if (std::min(end.DistanceTo(point), end.DistanceTo(foot)) < resolution_) cell = {0, corner};
+    }
+  }
+  if (cell.dimension == 0) {
+    int& present = models_[k].corners[cell.number].node;
+    if (present >= 0) return GetMain(present) != node && Unite(node, GetMain(present));
+    present = node;
+  }
+  Node place = nodes_[node];
+  place.further[k].push_back(cell);
+  DropUpperCells(k, place);
+  nodes_[node].further[k] = place.further[k];
+  if (nodes_[node].cells[k] != place.cells[k]) MoveOnto(node, k, place.cells[k]);
+  return true;
 }
 
 // All or nothing: a corner has one place on the other operand, so that its node comes along.
@@ -448,7 +503,8 @@ bool VyrFlatContacts::Unite(int node, int other) {
   Node place = nodes_[node];
   for (std::size_t i = 1; i < all.size(); ++i) {
     const Node& added = nodes_[all[i]];
-    const bool mayTouch = added.point.DistanceTo(place.point) < resolution_;
+    const double reach = i == 1 ? resolution_ : VyrContactNodes::kReach * resolution_;
+    const bool mayTouch = added.point.DistanceTo(place.point) < reach;
     for (const int k : {0, 1}) {
       if (!AddCell(k, place, added.cells[k], mayTouch)) return false;
       for (const Cell& cell : added.further[k]) {
@@ -603,14 +659,14 @@ int VyrFlatContacts::FindEdgeBetween(int k, int face, int start, int end) const 
 }
 
 void VyrFlatContacts::AddPiece(const std::pair<int, int>& faces, int start, int end, bool isRim) {
-  Piece piece{{start, end}, {}, {}, isRim};
+  Piece piece{{start, end}, {}, isRim};
   const VyrMathPoint middle = nodes_[start].point + (nodes_[end].point - nodes_[start].point) * 0.5;
   for (const int k : {0, 1}) {
     const int number = k == 0 ? faces.first : faces.second;
     const Face& face = models_[k].faces[number];
     const int edge = FindEdgeBetween(k, number, start, end);
-    piece.faces[k] = face.face;
-    piece.supports[k] = edge < 0 ? static_cast<VyrCell*>(face.face) : models_[k].edges[edge].edge;
+    piece.faces[k] = number;
+    piece.cells[k].push_back(edge < 0 ? Cell{2, number} : Cell{1, edge});
     if (edge < 0 && !face.isTriangle && !Contains(k, number, middle)) return;
   }
   const auto [known, isNew] =
@@ -621,15 +677,17 @@ void VyrFlatContacts::AddPiece(const std::pair<int, int>& faces, int start, int 
     there.isRim = true;
     std::ranges::copy(piece.faces, there.faces);
   }
-  for (const int k : {0, 1}) AddSupport(there, k, piece.supports[k]);
+  for (const int k : {0, 1}) AddSupport(there, k, piece.cells[k].front());
 }
 
-void VyrFlatContacts::AddSupport(Piece& piece, int k, VyrCell* support) {
-  const auto holds = [&](VyrCell*& known) {
-    if (support->IsBounding(known)) known = support;
-    return known == support || known->IsBounding(support);
-  };
-  if (!holds(piece.supports[k]) && std::ranges::none_of(piece.further[k], holds)) piece.further[k].push_back(support);
+void VyrFlatContacts::AddSupport(Piece& piece, int k, const Cell& cell) const {
+  for (Cell& known : piece.cells[k]) {
+    if (IsOn(k, known, cell)) return;
+    if (!IsOn(k, cell, known)) continue;
+    known = cell;
+    return;
+  }
+  piece.cells[k].push_back(cell);
 }
 
 void VyrFlatContacts::DropDetours() {
@@ -666,43 +724,73 @@ void VyrFlatContacts::DropDetours() {
   pieces_ = kept;
 }
 
-void VyrFlatContacts::PartPiecesAtNodes() {
+bool VyrFlatContacts::MeetTouchedFaces() {
   std::vector<VyrMathBox> boxes;
   boxes.reserve(pieces_.size());
   for (const Piece& piece : pieces_) boxes.emplace_back(nodes_[piece.nodes[0]].point, nodes_[piece.nodes[1]].point);
   const VyrBoxTree tree(boxes);
-  std::map<int, std::vector<std::pair<double, int>>> stops;
+  bool any = false;
   for (int number = 0; number < GetNbNodes(); ++number) {
-    Node& node = nodes_[number];
-    if (node.main >= 0) continue;
-    for (const int i : tree.Find({node.point, node.point}, resolution_)) {
+    const VyrMathPoint& point = nodes_[number].point;
+    if (nodes_[number].main >= 0) continue;
+    for (const int i : tree.Find({point, point}, resolution_)) {
       const Piece& piece = pieces_[i];
-      if (piece.nodes[0] == number || piece.nodes[1] == number) continue;
-      const auto isOn = [&](int k) {
-        const Numbers faces = GetFacesAt(k, number);
-        return std::ranges::any_of(faces, [&](int face) { return models_[k].faces[face].face == piece.supports[k]; });
-      };
+      const auto isOn = [&](int k) { return IsNodeOn(k, number, {2, piece.faces[k]}); };
       const int k = isOn(0) ? 1 : 0;
-      if (!isOn(1 - k) || isOn(k) || piece.supports[k]->GetDimension() != 2) continue;
+      if (!isOn(1 - k) || isOn(k) || piece.cells[k].front().dimension != 2) continue;
       const VyrMathPoint &start = nodes_[piece.nodes[0]].point, &end = nodes_[piece.nodes[1]].point;
-      const double at = FindRatio(start, end, node.point);
-      if (!IsBetween(at) || (start + (end - start) * at).DistanceTo(node.point) >= resolution_) continue;
-      if (std::min(start.DistanceTo(node.point), end.DistanceTo(node.point)) < resolution_) continue;
-      node.touched[k].push_back(static_cast<VyrFace*>(piece.supports[k]));
-      stops[i].emplace_back(at, number);
+      const double at = FindRatio(start, end, point);
+      if (!IsBetween(at) || (start + (end - start) * at).DistanceTo(point) >= resolution_) continue;
+      if (std::min(start.DistanceTo(point), end.DistanceTo(point)) < VyrContactNodes::kReach * resolution_) continue;
+      any |= ComeOn(number, k, {2, piece.faces[k]});
     }
   }
-  for (auto& [number, along] : stops) {
-    std::ranges::sort(along);
-    for (const auto& [at, node] : along) {
-      Piece part = pieces_[number];
-      part.nodes[1] = pieces_[number].nodes[0] = node;
-      pieces_.push_back(part);
+  return any;
+}
+
+bool VyrFlatContacts::MeetAlongEdges() {
+  std::vector<std::vector<int>> nodesOf[2];
+  for (const int k : {0, 1}) nodesOf[k].resize(models_[k].edges.size());
+  for (int node = 0; node < GetNbNodes(); ++node) {
+    if (nodes_[node].main >= 0) continue;
+    for (const int k : {0, 1}) {
+      for (const int edge : GetEdgesAt(k, node)) nodesOf[k][edge].push_back(node);
     }
   }
+  bool any = false;
+  for (const Piece& piece : pieces_) {
+    const auto meetAll = [&](int node) {
+      for (const int k : {0, 1}) {
+        for (const Cell& cell : piece.cells[k]) {
+          if (!IsNodeOn(k, node, cell)) any |= ComeOn(node, k, cell);
+        }
+      }
+    };
+    for (const int k : {0, 1}) {
+      for (const Cell& cell : piece.cells[k]) {
+        if (cell.dimension != 1) continue;
+        const auto find = [&](int node) { return FindFoot(k, cell.number, nodes_[node].point); };
+        const auto [from, to] = std::minmax({find(piece.nodes[0]), find(piece.nodes[1])});
+        for (const int node : nodesOf[k][cell.number]) {
+          const bool isEnd = node == piece.nodes[0] || node == piece.nodes[1];
+          if (!isEnd && find(node) > from && find(node) < to) meetAll(node);
+        }
+      }
+    }
+  }
+  return any;
 }
 
 // ---- Answers
+
+VyrListPtrVyrCell VyrFlatContacts::GetSupports(int k, const Piece& piece) const {
+  VyrListPtrVyrCell supports;
+  for (const Cell& cell : piece.cells[k]) {
+    supports.Append(cell.dimension == 1 ? static_cast<VyrCell*>(models_[k].edges[cell.number].edge)
+                                        : models_[k].faces[cell.number].face);
+  }
+  return supports;
+}
 
 VyrMathPoint VyrFlatContacts::GetPointOn(int node, int k) const {
   const Cell& cell = nodes_[node].cells[k];

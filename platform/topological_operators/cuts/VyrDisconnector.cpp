@@ -1,6 +1,7 @@
 #include "VyrDisconnector.h"
 
 #include <array>
+#include <functional>
 
 #include "VyrBody.h"
 #include "VyrContactNodes.h"
@@ -229,6 +230,7 @@ void VyrDisconnector::CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts, const
 
 void VyrDisconnector::ReplaceStretches() {
   if (!mayHaveStretches_) return;
+  VyrTagSet replacing;
   for (const Cut& cut : Select(FindCuts(), 1, 1)) {
     auto* const guest = static_cast<VyrEdge*>(cut.guest);
     auto* const border = static_cast<VyrEdge*>(cut.support);
@@ -243,44 +245,79 @@ void VyrDisconnector::ReplaceStretches() {
     chain.senses.Append(runsAlong ? 1 : -1);
     borders_.ReplaceEdge(border, chain);
     newEdges_.Append(guest);
+    if (!replacing.Insert(guest->GetTag())) folds_.push_back(guest);
   }
 }
 
 // ---- Faces
 
 // Two edges that leave a corner together may both be cut at one place: what lies between them there has no width. One
-// of them may be what cuts.
+// of them may be what cuts. Triangles may be cut beside that place, too: a short edge leads from one to the other.
 bool VyrDisconnector::IsWithoutWidth(const VyrFaceArrangement::Region& region) const {
-  if (region.size() != 1 || region.front().uses.size() != 2) return false;
-  VyrEdge* edges[2];
-  for (const int k : {0, 1}) edges[k] = region.front().uses[k].edge.edge;
-  if (edges[0] == edges[1] || (barriers_.contains(edges[0]) && barriers_.contains(edges[1]))) return false;
-  return VyrRunsAlong(*edges[0], *edges[1], edges[0]->GetTolerance().GetResolution());
+  const std::vector<VyrFaceArrangement::Use>& uses = region.front().uses;
+  const auto getLength = [](const VyrFaceArrangement::Use& use) { return use.edge.edge->GetLength(); };
+  const auto isBarrier = [&](const VyrFaceArrangement::Use& use) { return barriers_.contains(use.edge.edge); };
+  if (region.size() != 1 || uses.size() < 2 || uses.size() > 3) return false;
+  const VyrEdge* const longest = std::ranges::max_element(uses, {}, getLength)->edge.edge;
+  const bool areTwo = uses.size() == 2;
+  if (areTwo ? std::ranges::all_of(uses, isBarrier) : barriers_.contains(longest) || !longest->IsPolyhedral()) {
+    return false;
+  }
+  const auto isLongest = [&](const VyrFaceArrangement::Use& use) { return use.edge.edge == longest; };
+  const auto runsAlong = [&](const VyrFaceArrangement::Use& use) {
+    return isLongest(use) || VyrRunsAlong(*use.edge.edge, *longest, longest->GetTolerance().GetResolution());
+  };
+  return std::ranges::count_if(uses, isLongest) == 1 && std::ranges::all_of(uses, runsAlong);
 }
 
-void VyrDisconnector::UniteEdges(const std::vector<std::pair<VyrEdge*, VyrEdge*>>& twins) {
-  std::unordered_map<VyrEdge*, VyrEdge*> heirs;
-  const auto getPresent = [&](VyrEdge* edge) {
-    for (auto next = heirs.find(edge); next != heirs.end(); next = heirs.find(edge)) edge = next->second;
-    return edge;
+void VyrDisconnector::UniteEdges(const std::vector<VyrListPtrVyrEdge>& borders) {
+  std::unordered_map<const VyrEdge*, VyrListPtrVyrEdge> heirs;
+  const std::function<void(VyrEdge*, VyrListPtrVyrEdge&)> addPresent = [&](VyrEdge* edge, VyrListPtrVyrEdge& all) {
+    const auto found = heirs.find(edge);
+    if (found != heirs.end()) {
+      for (VyrEdge* const heir : VyrListPtrVyrEdge(found->second)) addPresent(heir, all);
+    } else if (all.Locate(edge)) {
+      all.Remove(edge);  // on both sides
+    } else {
+      all.Append(edge);
+    }
   };
-  for (const auto& [first, second] : twins) {
-    VyrEdge *edge = getPresent(first), *other = getPresent(second);
-    if (barriers_.contains(other)) std::swap(edge, other);
-    if (edge == other || barriers_.contains(other)) continue;
-    heirs[other] = edge;
+  for (const VyrListPtrVyrEdge& border : borders) {
+    VyrListPtrVyrEdge present;
+    for (VyrEdge* const edge : border) addPresent(edge, present);
+    if (present.Size() < 2) continue;
+    // Of two equal ones the last one.
+    VyrEdge* old = nullptr;
+    for (VyrEdge* const edge : present) {
+      const bool isLonger = !old || present.Size() == 2 || edge->GetLength() > old->GetLength();
+      if (!barriers_.contains(edge) && isLonger) old = edge;
+    }
+    if (!old) continue;
+    present.Remove(old);
     VyrEdgeChain chain;
-    chain.edges.Append(edge);
-    chain.senses.Append(edge->GetStartVertex() == other->GetStartVertex() ? 1 : -1);
-    newEdges_.Remove(other);
-    borders_.ReplaceEdge(other, chain);
+    for (const VyrVertex* at = old->GetStartVertex(); present.Size();) {
+      const auto next = std::ranges::find_if(present, [&](VyrEdge* edge) { return at->IsBounding(edge); });
+      if (next == present.end()) break;
+      VyrEdge* const edge = *next;
+      const bool runsAlong = edge->GetStartVertex() == at;
+      chain.edges.Append(edge);
+      chain.senses.Append(runsAlong ? 1 : -1);
+      at = runsAlong ? edge->GetEndVertex() : edge->GetStartVertex();
+      present.Remove(edge);
+    }
+    if (present.Size()) continue;
+    heirs[old] = chain.edges;
+    newEdges_.Remove(old);
+    borders_.ReplaceEdge(old, chain);
   }
   // Of a tip without width nothing is left.
-  for (const auto& [first, second] : twins) {
-    VyrEdge* const edge = getPresent(first);
-    if (edge != first || barriers_.contains(edge) || edge->GetHolders().Size() != 0) continue;
-    newEdges_.Remove(edge);
-    edge->GetFactory()->GiveUp(edge);
+  for (const VyrListPtrVyrEdge& border : borders) {
+    for (VyrEdge* const edge : border) {
+      if (heirs.contains(edge) || barriers_.contains(edge) || edge->GetHolders().Size() != 0) continue;
+      if (edge->IsGivenUp()) continue;
+      newEdges_.Remove(edge);
+      edge->GetFactory()->GiveUp(edge);
+    }
   }
 }
 
@@ -303,6 +340,25 @@ VyrListPtrVyrFace VyrDisconnector::FindPinchedFaces() const {
   return pinched;
 }
 
+std::vector<std::pair<VyrFace*, VyrListPtrVyrEdge>> VyrDisconnector::FindFolds() const {
+  std::vector<std::pair<VyrFace*, VyrListPtrVyrEdge>> folds;
+  for (VyrEdge* const edge : folds_) {
+    VyrListPtrVyrCell faces;
+    edge->GetBoundedCells(scope_, faces);
+    for (VyrCell* const cell : faces) {
+      auto* const face = static_cast<VyrFace*>(cell);
+      if (edge->GetSideInFace(face) != 2) continue;
+      const auto known = std::ranges::find(folds, face, &std::pair<VyrFace*, VyrListPtrVyrEdge>::first);
+      if (known == folds.end()) {
+        folds.push_back({face, {edge}});
+      } else {
+        known->second.AppendIfAbsent(edge);
+      }
+    }
+  }
+  return folds;
+}
+
 struct VyrDisconnector::PartedFace {
   explicit PartedFace(VyrFace* parted) : face(parted), surface(parted->GetSurface(&orientation)) {}
 
@@ -315,16 +371,20 @@ struct VyrDisconnector::PartedFace {
       VyrGeometry* const place = cut.place ? cut.place : edge->GetCurve()->GetPCurve(surface);
       segments.emplace_back(edge, static_cast<VyrPCurve*>(place));
     }
-    arrangement.AddParted(*face, segments);
+    arrangement.AddParted(*face, segments, folds);
     regions = arrangement.Run();
     idle = arrangement.GetIdleSegments();
   }
-  bool IsParted() const { return cuts.empty() ? regions.size() > 1 : idle.Size() != static_cast<int>(cuts.size()); }
+  bool IsParted() const {
+    if (folds.Size()) return true;
+    return cuts.empty() ? regions.size() > 1 : idle.Size() != static_cast<int>(cuts.size());
+  }
 
   VyrFace* face;
   short orientation = 1;
   VyrSurface* surface;
   VyrFewList<Cut, 2> cuts{};
+  VyrListPtrVyrEdge folds{};
   std::vector<VyrFaceArrangement::Region> regions{};
   VyrListPtrVyrEdge idle{};  // guests that part nothing
 };
@@ -336,9 +396,12 @@ std::vector<VyrDisconnector::PartedFace> VyrDisconnector::FindPartedFaces() {
     if (parted.empty() || parted.back().face != face) parted.emplace_back(face);
     parted.back().cuts.push_back(cut);
   }
-  for (VyrFace* const face : FindPinchedFaces()) {
-    if (std::ranges::find(parted, face, &PartedFace::face) == parted.end()) parted.emplace_back(face);
-  }
+  const auto require = [&](VyrFace* face) -> PartedFace& {
+    const auto known = std::ranges::find(parted, face, &PartedFace::face);
+    return known == parted.end() ? parted.emplace_back(face) : *known;
+  };
+  for (VyrFace* const face : FindPinchedFaces()) require(face);
+  for (auto& [face, edges] : FindFolds()) require(face).folds = std::move(edges);
   return parted;
 }
 
@@ -346,7 +409,7 @@ void VyrDisconnector::PartFaces() {
   std::vector<PartedFace> parted = FindPartedFaces();
   for (PartedFace& one : parted) one.FindRegions();
   std::vector<std::pair<VyrFace*, VyrListPtrVyrFace>> replaced;
-  std::vector<std::pair<VyrEdge*, VyrEdge*>> twins;
+  std::vector<VyrListPtrVyrEdge> withoutWidth;
   for (const PartedFace& one : parted) {
     if (!one.IsParted()) continue;
     for (const Cut& cut : one.cuts) {
@@ -355,21 +418,22 @@ void VyrDisconnector::PartFaces() {
       BecomeBarrier(cut);
       newEdges_.Append(edge);
     }
-    VyrListPtrVyrFace pieces = MakePieces(one, twins);
+    VyrListPtrVyrFace pieces = MakePieces(one, withoutWidth);
     piecesOfFaces_[one.face] = pieces;
     replaced.emplace_back(one.face, std::move(pieces));
   }
   faces_.ReplaceFaces(replaced);
-  UniteEdges(twins);
+  UniteEdges(withoutWidth);
 }
 
 VyrListPtrVyrFace VyrDisconnector::MakePieces(const PartedFace& parted,
-                                              std::vector<std::pair<VyrEdge*, VyrEdge*>>& twins) const {
+                                              std::vector<VyrListPtrVyrEdge>& withoutWidth) const {
   constexpr std::size_t kFewLoops = 4;
   VyrListPtrVyrFace pieces;
   for (const VyrFaceArrangement::Region& region : parted.regions) {
     if (IsWithoutWidth(region)) {
-      twins.emplace_back(region.front().uses[0].edge.edge, region.front().uses[1].edge.edge);
+      VyrListPtrVyrEdge& border = withoutWidth.emplace_back();
+      for (const VyrFaceArrangement::Use& use : region.front().uses) border.Append(use.edge.edge);
       continue;
     }
     pieces.Append(VyrMakeFace(body_, parted.surface, parted.orientation, region));
