@@ -66,6 +66,7 @@ private:
   static bool MayComeBack(const VyrPieceTree& tree, const VyrPiece& piece, const VyrPiece& facing,
                           const VyrMathVector& way, double bend);
   void FindTouch(const VyrPiece& a, const VyrPiece& b);
+  double MeasureChange(const VyrTraceNode& at, const VyrTouchGrowth& growth) const;
   void SettleBeyondPieces(const VyrCommonNormalEquations& equations, VyrTraceNode& at) const;
   bool TraceValley(const VyrTraceNode& at, const VyrTouchGrowth& growth, Valley& valley) const;
   // In a valley; positive where it grows on both sides of it.

@@ -104,11 +104,12 @@ private:
   int FindBreak(const VyrTraceNode& node, const Cell& cell, int sense) const;
   bool SetTangent(VyrTraceNode& node, const Cell& cell, const VyrMathVector* along) const;
   void TakeValues(const VyrTraceNode& place, VyrTraceNode& node) const;
-  bool EndsAt(const VyrTraceNode& from, double length, const VyrTraceNode& stop, VyrTraceNode& end) const;
+  bool EndsAt(const Cell& cell, const VyrTraceNode& from, double length, const VyrTraceNode& stop,
+              VyrTraceNode& end) const;
   // Over a limit of the cell.
   bool LeadsOut(const VyrTraceNode& node, const Cell& cell) const;
   // The stop that ends the next step; -1 for none.
-  int FindStop(const VyrTraceNode& from, double length, VyrTraceNode& end) const;
+  int FindStop(const Cell& cell, const VyrTraceNode& from, double length, VyrTraceNode& end) const;
   // Makes a step, a shorter one where the curve bends too much. False when it gets nowhere.
   bool GoOn(Cell& cell, const VyrTraceNode& from, double& length, VyrTraceNode& to, int& reached) const;
   bool Advance(const Cell& cell, const VyrTraceNode& from, double length, VyrTraceNode& to, int& reached) const;

@@ -324,6 +324,47 @@ TEST_F(SurfaceIntersection, PipesOfOneSizeCrossWhereverTheirLimitsLie) {
   }
 }
 
+// They touch all round the tube, and cross in two curves from the lowest place of that circle to the highest one.
+TEST_F(SurfaceIntersection, APipeCrossesTheRingThatItGoesOnFrom) {
+  const struct {
+    double major, minor, at, turn;  // where it leaves the ring, and where its seam lies
+  } cases[] = {{16.3, 6.5, 0.1, 4.3}, {10.8, 2.8, 5.5, 2.2}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.major);
+    const VyrMathVector out = kX * std::cos(one.at) + kY * std::sin(one.at), way = kZ ^ out;
+    const VyrMathVector seam = out * std::cos(one.turn) + kZ * std::sin(one.turn);
+    VyrSurface* const pipe = Keep(factory_->CreateCylinder(
+        VyrMathAxis(VyrMathO + out * one.major, seam, way ^ seam, way), one.minor, 0, Vyr2PI, -40, 40));
+    VyrSurface* const ring =
+        Keep(factory_->CreateTorus(VyrMathAxis({}, kX, kY, kZ), one.major, one.minor, 0, Vyr2PI, 0, Vyr2PI));
+    EXPECT_EQ(Intersect(ring, pipe).curves, 3);
+  }
+}
+
+// The same where both end in the line along which the pipe leaves the ring on top.
+TEST_F(SurfaceIntersection, AQuarterOfAPipeCrossesHalfARing) {
+  VyrMathVector up(1, 2, 3), out(3, 0, -1);
+  up.Normalize(), out.Normalize();
+  const VyrMathVector way = up ^ out;
+  const double major = 76.8, minor = 25;
+  VyrSurface* const ring =
+      Keep(factory_->CreateTorus(VyrMathAxis(VyrMathO, out, way, up), major, minor, 0, Vyr2PI, 0, VyrPI));
+  VyrSurface* const pipe =
+      Keep(factory_->CreateCylinder(VyrMathAxis(VyrMathO + out * major, -out, up, way), minor, 0, VyrPIBY2, -38, 38));
+  VyrIntersectionSurSurGen section(factory_, nullptr, ring, pipe);
+  section.Run();
+  EXPECT_EQ(section.GetNumberOfCurves(), 3);
+  section.BeginningCurve();
+  while (section.NextCurve()) {
+    VyrEdgeCurve* const curve = Keep(section.GetEdgeCurve());
+    const VyrCrvLimits ends = curve->GetLimits();
+    const VyrMathPoint top = VyrMathO + out * major + up * minor;
+    EXPECT_LT(
+        std::min(curve->EvalPoint(ends.GetLow()).DistanceTo(top), curve->EvalPoint(ends.GetHigh()).DistanceTo(top)),
+        1e-4);
+  }
+}
+
 // Halves that lie a few resolutions aside of each other meet half way between, at an angle of less than a thousandth.
 TEST_F(SurfaceIntersection, SurfacesThatNearlyCoincideCrossOnce) {
   const auto makeCone = [&](const VyrMathPoint& origin) -> VyrSurface* {

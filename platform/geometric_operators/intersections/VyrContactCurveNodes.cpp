@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <utility>
 
 #include "VyrMathConstants.h"
 #include "VyrSurSurEquations.h"
 #include "VyrTouchGrowth.h"
-#include "VyrTracedInPlane.h"
 
 namespace {
 
@@ -77,29 +77,60 @@ bool EndInNode(const TouchingPair& surfaces, double usual, std::vector<VyrTraceN
   return true;
 }
 
-// Where the other branch is this far from the contact. It runs nearly straight there, and the equations know it well.
+// A place beside a node on the first surface, its foot on the second one, and the signed gap between them.
+struct Beside {
+  double x[4];
+  VyrMathPoint point;
+  double gap;
+};
+
+std::optional<Beside> MeasureBeside(const TouchingPair& surfaces, const VyrTraceNode& node, const VyrMathVector& way) {
+  constexpr int kTurns = 8;  // each leaves hardly more than the share that the gap is of the radii
+  Beside beside;
+  VyrGeoJet a, b;
+  double step[2];
+  VyrEvalTurned(surfaces.a, node.x, 1, a);
+  if (!VyrSolveInTangentPlane(a, way, step[0], step[1])) return std::nullopt;
+  for (const int i : {0, 1}) beside.x[i] = node.x[i] + step[i], beside.x[2 + i] = node.x[2 + i];
+  VyrEvalTurned(surfaces.a, beside.x, 0, a);
+  beside.point = a.point;
+  for (int turn = 0; turn < kTurns; ++turn) {
+    VyrEvalTurned(surfaces.b, beside.x + 2, 1, b);
+    if (!VyrSolveInTangentPlane(b, a.point - b.point, step[0], step[1])) return std::nullopt;
+    for (const int i : {0, 1}) beside.x[2 + i] += step[i];
+  }
+  VyrEvalTurned(surfaces.b, beside.x + 2, 1, b);
+  VyrMathVector normal = b.d[0] ^ b.d[1];
+  normal.Normalize();
+  beside.gap = (a.point - b.point) * normal;
+  return beside;
+}
+
+// Where the other branch is this far across the contact. Along the contact the gap grows evenly there, but so slowly
+// that the equations of a meeting lead anywhere.
 std::optional<VyrMathPoint> FindBeside(const TouchingPair& surfaces, const VyrTraceNode& node,
                                        const VyrMathVector& across, double distance) {
-  double x[4], low[4], high[4], step[4];
-  VyrGeoJet a, b;
-  VyrEvalTurned(surfaces.a, node.x, 1, a);
-  VyrEvalTurned(surfaces.b, node.x + 2, 1, b);
-  if (!VyrSolveInTangentPlane(a, across, step[0], step[1]) || !VyrSolveInTangentPlane(b, across, step[2], step[3])) {
-    return std::nullopt;
+  constexpr int kMostSteps = 20;
+  constexpr double kFarthest = 10, kExact = 1e-7;  // in distances
+  VyrMathVector along = node.tangent;
+  double last = 0, next = distance / 4;
+  std::optional<Beside> before = MeasureBeside(surfaces, node, across * distance), beside;
+  for (int i = 0; i < kMostSteps && before; ++i) {
+    beside = MeasureBeside(surfaces, node, across * distance + along * next);
+    if (!beside || beside->gap == before->gap) break;
+    const double change = -beside->gap * (next - last) / (beside->gap - before->gap);
+    if (std::abs(change) < kExact * distance) break;
+    last = std::exchange(next, next + change);
+    if (!(std::abs(next) < kFarthest * distance)) return std::nullopt;
+    before = beside;
   }
+  if (!beside || std::abs(beside->gap) > surfaces.resolution / 1000) return std::nullopt;
   const std::vector<VyrTraceAxis> axes = VyrGetAxes({&surfaces.a, &surfaces.b});
   for (int i = 0; i < 4; ++i) {
-    low[i] = axes[i].period > 0 ? -VyrMathInfinite : axes[i].low;
-    high[i] = axes[i].period > 0 ? VyrMathInfinite : axes[i].high;
-    x[i] = std::clamp(node.x[i] + distance * step[i], low[i], high[i]);
+    const double beyond = std::max(axes[i].low - beside->x[i], beside->x[i] - axes[i].high);
+    if (axes[i].period == 0 && beyond > surfaces.resolution / 10) return std::nullopt;
   }
-  const VyrMeetingEquations meeting(surfaces.a, surfaces.b);
-  VyrTracedInPlane equations(meeting);
-  equations.SetPlane(node.point + across * distance, across);
-  const VyrRefinement refined = VyrRefine(equations, x, low, high);
-  if (!refined.converged || refined.residual > surfaces.resolution / 1000) return std::nullopt;
-  VyrEvalTurned(surfaces.a, x, 0, a);
-  return a.point;
+  return beside->point;
 }
 
 std::vector<VyrMathVector> FindWays(const TouchingPair& surfaces, const VyrTraceNode& node) {

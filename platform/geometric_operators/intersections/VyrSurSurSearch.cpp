@@ -398,8 +398,9 @@ void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
       return AddBranch(std::move(valley.curve), getReach(least));
     }
   }
-  // Without any difference of curvature the place tells nothing of what is around it.
-  if (steep < 2 * resolution_ / (size_ * size_)) {
+  // Without any difference of curvature the place tells nothing of what is around it. Where the difference changes its
+  // sign, along a contact that another branch crosses, there is hardly any.
+  if (steep < 2 * resolution_ / (size_ * size_) || MeasureChange(at, growth) * getTogether(steep) > steep) {
     touches_.push_back({at, std::min(size_ / 8, std::cbrt(6 * resolution_ / change)), {}});
     return;
   }
@@ -420,6 +421,21 @@ void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
     touch.isPassed = true;
   }
   touches_.push_back(touch);
+}
+
+// How fast the greater difference of the curvatures changes around a place.
+double VyrSurSurSearch::MeasureChange(const VyrTraceNode& at, const VyrTouchGrowth& growth) const {
+  const double distance = size_ / 1000;
+  double greatest = 0;
+  for (const VyrMathVector& way : growth.direction) {
+    VyrTraceNode beside = at;
+    VyrTouchGrowth there;
+    if (!SetDerivatives(beside, way)) continue;
+    for (int i = 0; i < 4; ++i) beside.x[i] += distance * beside.dx[i];
+    if (!VyrGetTouchGrowth(a_.GetView(), b_.GetView(), beside.x, there)) continue;
+    greatest = std::max(greatest, std::abs(there.GetAlong(growth.direction[0]) - growth.curvature[0]));
+  }
+  return greatest / distance;
 }
 
 // A place just beyond a side of its piece was found on that side: so near to a crossing, the surfaces seem to pass each

@@ -408,8 +408,10 @@ void VyrTracer::TakeValues(const VyrTraceNode& place, VyrTraceNode& node) const 
   }
 }
 
-// Whether the curve ends in a stop that lies ahead within a step.
-bool VyrTracer::EndsAt(const VyrTraceNode& from, double length, const VyrTraceNode& stop, VyrTraceNode& end) const {
+// Whether the curve ends in a stop that lies ahead within a step. One in another cell waits until the curve comes
+// there.
+bool VyrTracer::EndsAt(const Cell& cell, const VyrTraceNode& from, double length, const VyrTraceNode& stop,
+                       VyrTraceNode& end) const {
   const VyrMathVector way = stop.point - from.point, arriving = -stop.tangent;
   const double distance = way.Norm();
   if (distance > 1.2 * length || distance < resolution_) return false;
@@ -419,6 +421,9 @@ bool VyrTracer::EndsAt(const VyrTraceNode& from, double length, const VyrTraceNo
   }
   end = from;
   TakeValues(stop, end);
+  for (int i = 0; i < equations_.unknowns; ++i) {
+    if (std::max(end.x[i] - cell.high[i], cell.low[i] - end.x[i]) > resolution_ / 1000) return false;
+  }
   end.point = stop.point;
   end.tangent = arriving;
   for (int i = 0; i < equations_.unknowns; ++i) end.dx[i] = -stop.dx[i];
@@ -438,9 +443,9 @@ bool VyrTracer::LeadsOut(const VyrTraceNode& node, const Cell& cell) const {
   return false;
 }
 
-int VyrTracer::FindStop(const VyrTraceNode& from, double length, VyrTraceNode& end) const {
+int VyrTracer::FindStop(const Cell& cell, const VyrTraceNode& from, double length, VyrTraceNode& end) const {
   for (std::size_t i = 0; i < stops_.size(); ++i) {
-    if (EndsAt(from, length, stops_[i], end)) return static_cast<int>(i);
+    if (EndsAt(cell, from, length, stops_[i], end)) return static_cast<int>(i);
   }
   return -1;
 }
@@ -486,7 +491,7 @@ VyrTraceEnd VyrTracer::Trace(const VyrTraceNode& start, std::vector<VyrTraceNode
     }
 
     VyrTraceNode to, end;
-    if (const int number = FindStop(from, length, end); number >= 0) {
+    if (const int number = FindStop(cell, from, length, end); number >= 0) {
       nodes.push_back(end);
       if (stop) *stop = number;
       return VyrTraceEnd::Stop;
