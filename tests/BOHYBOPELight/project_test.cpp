@@ -625,7 +625,11 @@ TEST_F(Projections, LeaveJoinedSheetsOverTheirEdges) {
                {MakeBox(*factory_, {0, 0, 0}, 30, 20, 10),
                 {{10, 40, 5}, {11, 40, 10.03}, {12, 40, 5}},
                 {0, 1, 0},
-                {5.1, 5.1, 5.1, 5.1}}};
+                {5.1, 5.1, 5.1, 5.1}},
+               {MakeBox(*factory_, {0, 0, 0}, 30, 20, 10),
+                {{10, 40, 5}, {10.3, 40, 10.03}, {10.6, 40, 5}},
+                {0, 1, 0},
+                {5.009, 5.009, 5.009, 5.009}}};
   for (const auto& it : cases) {
     const std::vector<VyrMathVector> own(shifts.begin(), shifts.begin() + Keep(it.solid)->GetNbCells(2));
     const VyrBody* const image =

@@ -484,8 +484,8 @@ void VyrWireImages::AddPiece(const Piece& piece) {
 
 bool VyrWireImages::IsInOrder(const Piece& a, const Piece& b) const {
   if (a.step != b.step) return a.step < b.step;
-  // Of those that begin at one place the one that ends first leads to the other.
-  const auto [first, second] = a.from == b.from ? std::pair(a.to, b.to) : std::pair(a.from, b.from);
+  // Sheets may overlap, and one begin before the other one ends.
+  const double first = a.from + a.to, second = b.from + b.to;
   return steps_[a.step].start < steps_[a.step].end ? first < second : first > second;
 }
 
