@@ -298,7 +298,8 @@ void ParallelPieces::DropKnotsInGaps(VyrBody* support) {
       }
       for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) length += edge->GetLength();
       // Where ends were moved to meet over a gap, curves may turn back beside it.
-      if (length > std::max(kVyrLongestWayAcross * gap, widest)) return false;
+      constexpr double kThereAndBack = 4;  // widths, over a corner of four faces
+      if (length > std::max(kVyrLongestWayAcross * gap, kThereAndBack * widest)) return false;
     }
     return true;
   };

@@ -135,11 +135,12 @@ int NewSearchEquivExt(VyrTopData* topData, VyrBody* support, VyrLaw* law, VyrLaw
   bool isImage[2] = {false, false};
   VyrUnfinishedBody feet(factory);
   std::vector<int> unexplained;
+  constexpr double kBeside = 5;  // in resolutions: so far the border may cut a parallel off beside its end
   for (const VyrWireEndRecord& record : ends) {
     const OffsetEnd& guideEnd = guideEnds[record.end];
     int& holder = record.end ? end : start;
     const Origin origin(*wireOperator, record.vertex);
-    if (origin.curve == guideEnd.edge->GetCurve() && origin.IsAt(guideEnd, resolution)) {
+    if (origin.curve == guideEnd.edge->GetCurve() && origin.IsAt(guideEnd, kBeside * resolution)) {
       holder = record.wire;
       isImage[record.end] = true;
       continue;

@@ -279,6 +279,7 @@ ShellRays::Ray ShellRays::Shoot(const Start& start) const {
   VyrMathPoint2D at = MoveIntoTurn(charts_[face], start.uv);
   VyrMathVector2D way = Flatten(face, at, start.direction);
   Entry entry{start.border, start.free};
+  int nbBeside = 0;
   for (double done = 0; static_cast<int>(ray.legs.size()) < kMostLegs;) {
     const Chart& chart = charts_[face];
     const double left = start.length - done;
@@ -294,6 +295,9 @@ ShellRays::Ray ShellRays::Shoot(const Start& start) const {
       exit = step > 0 ? FindExit(chart, at, to, step, entry) : Exit();
       isKnown = chart.isFlat || exit.chain >= 0 || step < kLeastStep || chart.border->GetFlatBorder().IsInside(to);
     }
+    // A way that runs along the border of a bent face may get beside it, and lead nowhere from there.
+    constexpr int kMostBeside = 10;
+    if (!chart.isFlat && exit.chain < 0 && step < kLeastStep && step < left && ++nbBeside > kMostBeside) return ray;
     Leg leg{face, at, to, done, done + step, nullptr, {}, {}};
     if (exit.chain < 0) {
       const Frame frame = EvalFrame(chart, to);
@@ -320,6 +324,7 @@ ShellRays::Ray ShellRays::Shoot(const Start& start) const {
       length += (miss ^ along) / area;
       t += (miss ^ wayThere) / area;
     }
+    if (!(length >= 0 && length <= 2 * step)) length = exit.ratio * step, t = exit.at;  // nearly along the border
     to = at, wayThere = way;
     Advance(chart, to, wayThere, length);
     VyrMathVector2D border;

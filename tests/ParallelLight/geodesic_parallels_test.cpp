@@ -5,17 +5,21 @@
 #include "HybridFactories.h"
 #include "PatchBody.h"
 #include "PrimitiveFactories.h"
+#include "SplitFactories.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
 #include "VyrCone.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrCylinder.h"
+#include "VyrDomainsOf.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrGeodesicDistanceTool.h"
 #include "VyrHybAssemble.h"
+#include "VyrHybBoundary.h"
 #include "VyrHybProject.h"
+#include "VyrHybSplit.h"
 #include "VyrHybTrim.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroReplayContext.h"
@@ -40,6 +44,7 @@
 #include "VyrTopGeodesicDistanceTool.h"
 #include "VyrTopParallel.h"
 #include "VyrTopParallelFreeze.h"
+#include "WavySheets.h"
 
 namespace {
 
@@ -433,6 +438,55 @@ TEST_F(GeodesicParallel, CrossesAGapAtAFlatAngle) {
 }
 
 // A line from the guide's corner runs down the gap, where it was led back to its place for ever.
+// The joint is crossed at a flat angle beside the corner of four panels: only a knot of 0.03 mm there was left.
+TEST_F(GeodesicParallel, OfACircleBesideTheCornerOfFourPanels) {
+  VyrListPtrVyrBody sheets = MakeWavySheets(*factory_, 2, 30, 0.02);
+  for (VyrBody* const sheet : sheets) Keep(sheet);
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->SetTolerance(0.1);
+  join->Run();
+  VyrBody* const shell = Keep(join->GetResult());
+  VyrMathDirection down(0, 0, -1);
+  for (const VyrMathPoint& centre : {VyrMathPoint(21.86, 28.61, 9), VyrMathPoint(38, 31.29, 9)}) {
+    VyrBody* const circle = Keep(MakeArcs(*factory_, VyrMathAxis(centre, {1, 0, 0}, {0, 1, 0}), 7, 0, Vyr2PI));
+    const std::unique_ptr<VyrHybProject> image(VyrCreateTopProject(factory_, &data_, circle, shell, &down));
+    image->Run();
+    VyrBody* const guide = Keep(image->GetResult());
+    double length = 0;
+    for (const short side : {1, -1}) {
+      if (const VyrBody* const result = Offset(guide, shell, 1.6, side)) length += MeasureLength(result);
+    }
+    EXPECT_NEAR(length, 2 * MeasureLength(guide), 0.1);
+  }
+}
+
+// On waves its ends lie up to 2 resolutions beside the border, and the window parts it.
+TEST_F(GeodesicParallel, OfABorderPastAWindow) {
+  constexpr double kSize = 150, kRadius = 6, kDistance = 18, kAside = 1.5;
+  VyrListPtrVyrBody sheets = MakeWavySheets(*factory_, 2, kSize / 2, 0);
+  for (VyrBody* const sheet : sheets) Keep(sheet);
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->Run();
+  const VyrMathAxis axis({kSize / 2, kDistance + kAside, -kSize}, VyrMathVector(1, 0, 0), {0, 1, 0}, {0, 0, 1});
+  VyrBody* const drill = Keep(MakeFreeShells(MakeCylinder(*factory_, axis, kRadius, 2 * kSize)));
+  const std::unique_ptr<VyrHybSplit> cut(VyrCreateTopSplitShell(factory_, &data_, Keep(join->GetResult()), drill,
+                                                                NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+  cut->Run();
+  VyrBody* const shell = Keep(cut->GetResult());
+  const std::unique_ptr<VyrHybBoundary> border(
+      VyrCreateTopBoundary(factory_, &data_, shell, nullptr, nullptr, NO_CONTINUITY));
+  border->Run();
+  double length = 0;
+  for (VyrDomain* const loop : VyrDomainsOf(Keep(border->GetResult()))) {
+    if (MeasureLength(loop) < kSize) continue;
+    VyrBody* const guide = Keep(factory_->CreateBody());
+    guide->AddDomain(loop, 3);
+    if (const VyrBody* const result = Offset(guide, shell, kDistance, 1)) length += MeasureLength(result);
+  }
+  const double window = 2 * std::sqrt(kRadius * kRadius - kAside * kAside);
+  EXPECT_NEAR(length, 4 * kSize - 8 * kDistance - window, 1);
+}
+
 TEST_F(GeodesicParallel, EndsBesideAGap) {
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0.0043}, {19.999, 0, 0}, {0, 22.5, 0})),
                            Keep(MakeSheet(*factory_, {20.001, 0, 0}, {21, 0, 0}, {0, 22.5, 0}))};
