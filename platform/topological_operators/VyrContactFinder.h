@@ -80,6 +80,8 @@ private:
     bool isDropped = false;
 
     VyrMathPoint GetMiddle() const;
+    // Of the piece itself, which may be beside the node.
+    VyrMathPoint GetEnd(int node) const;
     // Within the face that supports it.
     VyrWayInFace GetWay(int operand) const;
   };
@@ -322,6 +324,8 @@ private:
   bool UniteAtVertices();
   // Two pieces that leave a node together and stay in one gap end together, too.
   bool UniteSideBySide();
+  // Where a piece passes a place; none when that lies past its ends.
+  static std::optional<double> FindBeside(const VyrMathPoint& point, const Piece& piece);
   // The first one is the shorter.
   bool AreSideBySide(const Piece& piece, const Piece& other, int node) const;
   // What ends on both sides of a gap goes on through it.

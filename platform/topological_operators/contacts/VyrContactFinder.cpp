@@ -464,6 +464,10 @@ VyrMathPoint VyrContactFinder::Piece::GetMiddle() const {
   return local.point;
 }
 
+VyrMathPoint VyrContactFinder::Piece::GetEnd(int node) const {
+  return curve->EvalPoint({nodes[0] == node ? from : to, curve});
+}
+
 VyrWayInFace VyrContactFinder::Piece::GetWay(int number) const {
   const VyrCrvLimits limits({from, curve}, {to, curve});
   return {static_cast<VyrFace*>(supports[number]), pcurves[number], curve->ConvertLimits(limits, pcurves[number])};
@@ -515,8 +519,8 @@ bool VyrContactFinder::IsSame(const Piece& known, const Piece& piece, const VyrM
   VyrCrvParam at;
   // In a gap one may be longer than the other one, also past their common ends.
   const auto isBeside = [&] {
-    const double foot = VyrFindNearest(*known.curve, middle, known.from, known.to);
-    return foot > known.from && foot < known.to && known.curve->EvalPoint({foot, known.curve}).DistanceTo(middle) < room;
+    const std::optional<double> foot = FindBeside(middle, known);
+    return foot && known.curve->EvalPoint({*foot, known.curve}).DistanceTo(middle) < room;
   };
   return middle.DistanceTo(known.GetMiddle()) < room || (gap > 0 && isBeside()) ||
          (known.curve->GetParam(middle, at) && known.from < at.GetParam() && at.GetParam() < known.to);

@@ -298,22 +298,19 @@ bool VyrContactFinder::CutPastEnds() {
   bool hasCut = false;
   for (const OpenPair& pair : FindOpenPairs()) {
     for (const int k : {0, 1}) {
-      Piece& piece = pieces_[pair.pieces[k]];
-      const Piece& other = pieces_[pair.pieces[1 - k]];
-      const int node = pair.nodes[1 - k];
-      const VyrMathPoint place = other.curve->EvalPoint({other.nodes[0] == node ? other.from : other.to, other.curve});
-      const double at = VyrFindNearest(*piece.curve, place, piece.from, piece.to);
-      const VyrMathPoint foot = piece.curve->EvalPoint({at, piece.curve});
-      const int end = piece.nodes[0] == pair.nodes[k] ? 0 : 1;
-      const VyrMathPoint last = piece.curve->EvalPoint({end == 0 ? piece.from : piece.to, piece.curve});
-      if (at <= piece.from || at >= piece.to || foot.DistanceTo(last) < resolution_ ||
+      const int node = pair.nodes[k], next = pair.nodes[1 - k];
+      Piece part = pieces_[pair.pieces[k]];
+      const VyrMathPoint place = pieces_[pair.pieces[1 - k]].GetEnd(next);
+      const std::optional<double> at = FindBeside(place, part);
+      if (!at) continue;
+      const VyrMathPoint foot = part.curve->EvalPoint({*at, part.curve});
+      if (foot.DistanceTo(part.GetEnd(node)) < resolution_ ||
           foot.DistanceTo(place) > nodes_.GetRoomInGap(GetWidestGap())) {
         continue;
       }
-      Piece part = piece;
-      part.nodes[end] = node;
-      (end == 0 ? part.from : part.to) = at;
-      piece.isDropped = true;
+      (part.nodes[0] == node ? part.from : part.to) = *at;
+      std::ranges::replace(part.nodes, node, next);
+      pieces_[pair.pieces[k]].isDropped = true;
       pieces_.push_back(part);
       hasCut = true;
       break;
@@ -429,7 +426,7 @@ void VyrContactFinder::DropOverlaps() {
   std::vector<int> degrees = CountPiecesAtNodes();
   // What ends within the gap leads nowhere else, either.
   const auto endsInGap = [&](const Piece& piece) {
-    return HasGaps() && VyrGetCurveLength(*piece.curve, piece.from, piece.to) < nodes_.GetRoomInGap(GetWidestGap()) &&
+    return VyrGetCurveLength(*piece.curve, piece.from, piece.to) < nodes_.GetRoomInGap(GetWidestGap()) &&
            std::ranges::none_of(piece.nodes, [&](int node) { return degrees[node] == 1 && IsOnFreeBorder(node); });
   };
   const auto isOverlap = [&](const Piece& piece) {

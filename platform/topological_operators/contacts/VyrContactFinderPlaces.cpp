@@ -145,6 +145,11 @@ bool VyrContactFinder::AreSideBySide(const Piece& piece, const Piece& other, int
   });
 }
 
+std::optional<double> VyrContactFinder::FindBeside(const VyrMathPoint& point, const Piece& piece) {
+  const double at = VyrFindNearest(*piece.curve, point, piece.from, piece.to);
+  return at > piece.from && at < piece.to ? std::optional(at) : std::nullopt;
+}
+
 bool VyrContactFinder::UniteSideBySide() {
   std::vector<VyrFewList<int>> around(nodes_.Size());
   std::vector<double> lengths;
@@ -175,11 +180,12 @@ bool VyrContactFinder::UniteSideBySide() {
         if (nodes_[end].point.DistanceTo(nodes_[last].point) > nodes_.GetReachAcross(gap)) {
           // At a flat angle the sheets are crossed far apart: the longer one is the same as far as the shorter one
           // goes.
-          const VyrMathPoint point =
-              piece.curve->EvalPoint({end == piece.nodes[0] ? piece.from : piece.to, piece.curve});
-          const double at = VyrFindNearest(*other.curve, point, other.from, other.to);
-          if (at <= other.from || at >= other.to) continue;
-          cuts[j].emplace_back(at, end);
+          const std::optional<double> at = FindBeside(piece.GetEnd(end), other);
+          const auto hasGoneAlong = [&] {
+            return other.curve->EvalPoint({*at, other.curve}).DistanceTo(other.GetEnd(node)) > lengths[i] / 2;
+          };
+          if (!at || !hasGoneAlong()) continue;
+          cuts[j].emplace_back(*at, end);
           hasMoved[node] = hasMoved[end] = hasMoved[last] = hasUnited = true;
           continue;
         }
