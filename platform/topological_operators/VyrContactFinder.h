@@ -357,6 +357,8 @@ private:
   void DropBesideJoints();
   // At a flat angle a sheet reaches a long way beyond the other one of its joint: the section goes on where both are.
   void DropOverlaps();
+  // The number of pieces at each node, without those of a third face at an edge: 1 where the section breaks off.
+  std::vector<int> CountUsualPieces() const;
   // Where either operand ends.
   bool IsOnFreeBorder(int node) const;
   // Two ends of the section that lie in one gap, however far apart, with the pieces that end there.

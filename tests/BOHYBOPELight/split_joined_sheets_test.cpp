@@ -259,7 +259,7 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsPassAtASlant) {
 // The joint of the upright sheets runs along the section and crosses that of the level ones at a flat angle: what
 // crosses the sheets there lies up to a millimetre apart on either side of a joint.
 TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsCrossAtAFlatAngle) {
-  for (const unsigned seed : {10, 145, 376, 496, 516, 551, 569, 619, 631, 664, 719, 757, 875, 990}) {
+  for (const unsigned seed : {10, 145, 376, 496, 516, 551, 569, 631, 664, 757, 875, 990, 3, 7, 15, 16, 19}) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
     const auto draw = [&](double most) { return most * (2.0 * random() / std::mt19937::max() - 1); };
@@ -273,13 +273,16 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsCrossAtAFlatAngle) {
     VyrListPtrVyrBody level{make({0, 0, 0}, kX * 10, kY * 30), make({10, 0, 0}, kX * 10, kY * 30)};
     VyrListPtrVyrBody upright{make(start - kZ * 10, way * 40, kZ * 10), make(start, way * 40, kZ * 10)};
     VyrBody *const first = Join(level, gap * 1.2), *const second = Join(upright, gap * 1.2);
-    // The section ends inside the upright ones, which stay whole.
+    // The section ends inside the upright ones, which stay whole. A third panel parts the result.
+    VyrListPtrVyrBody across{make({-30, 25, -16}, kX * 80, kZ * 16), make({-30, 25, 0}, kX * 80, kZ * 16)};
+    VyrBody* const third = Join(across, gap * 1.2);
     const double left = 300 + 30 * (15 - crossing) * std::tan(turn);
     for (const int side2 : {-1, 1}) {
       for (const auto& [side1, area] : {std::pair(1, left), {-1, 600 - left}}) {
         VyrBody* const result = Trim(first, second, side1, side2);
         EXPECT_NEAR(MeasureArea(result), 800 + area, 60 * gap);
         EXPECT_EQ(FindFaults(result), "");
+        if (side1 == -1 && side2 == -1) CheckParts(result, third, MeasureArea(result), 60 * gap);
       }
     }
   }

@@ -194,7 +194,7 @@ void VyrContactFinder::FollowGaps() {
   // Short ones first: the branch may pass the face across the gap between two of its stretches on this one.
   std::ranges::stable_sort(waysInGaps_, {},
                            [](const WayInGap& way) { return way.points[0].DistanceTo(way.points[1]); });
-  std::vector<int> degrees = CountPiecesAtNodes();
+  std::vector<int> degrees = CountUsualPieces();
   const std::size_t first = pieces_.size();
   PiecesByPlace known(nodes_.Size());
   for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) known.Add(i, pieces_[i]);
@@ -251,6 +251,24 @@ int VyrContactFinder::AddPieceAlong(const WayInGap& way, VyrEdge* joint) {
     nodes_.Join(piece->nodes[end], 1 - way.operand, MakeSide(face, point));
   }
   return AddPiece(*piece);
+}
+
+std::vector<int> VyrContactFinder::CountUsualPieces() const {
+  const auto countFaces = [&](int node) {
+    int most = 2;
+    for (const int k : {0, 1}) {
+      const VyrContactSide& side = nodes_[node].sides[k];
+      for (const VyrEdge* const edge : side.vertex ? GetEdgesAround(k, *side.vertex) : VyrListPtrVyrEdge{side.edge}) {
+        if (edge) most = std::max(most, GetFacesBeside(k, edge).Size());
+      }
+    }
+    return most;
+  };
+  std::vector<int> counts = CountPiecesAtNodes();
+  for (int node = 0; node < nodes_.Size(); ++node) {
+    if (counts[node] > 1) counts[node] = std::max(counts[node] - (countFaces(node) - 2), 1);
+  }
+  return counts;
 }
 
 bool VyrContactFinder::IsOnFreeBorder(int node) const {
@@ -426,12 +444,12 @@ void VyrContactFinder::DropOverlaps() {
   std::vector<int> degrees = CountPiecesAtNodes();
   // What ends within the gap leads nowhere else, either.
   const auto endsInGap = [&](const Piece& piece) {
-    return VyrGetCurveLength(*piece.curve, piece.from, piece.to) < nodes_.GetRoomInGap(GetWidestGap()) &&
-           std::ranges::none_of(piece.nodes, [&](int node) { return degrees[node] == 1 && IsOnFreeBorder(node); });
+    return VyrGetCurveLength(*piece.curve, piece.from, piece.to) < nodes_.GetRoomInGap(GetWidestGap());
   };
   const auto isOverlap = [&](const Piece& piece) {
     const auto [least, most] = std::minmax(degrees[piece.nodes[0]], degrees[piece.nodes[1]]);
-    return !piece.isDropped && least == 1 && most > 2 &&
+    const int end = piece.nodes[degrees[piece.nodes[0]] == 1 ? 0 : 1];
+    return !piece.isDropped && least == 1 && most > 2 && !IsOnFreeBorder(end) &&
            (endsInGap(piece) || runsAlongJoint(piece, 0) || runsAlongJoint(piece, 1));
   };
   for (Piece& piece : pieces_) {

@@ -227,7 +227,7 @@ double VyrContactFinder::GetGapAt(int node, int other) const {
 }
 
 bool VyrContactFinder::UniteFreeEnds() {
-  const std::vector<int> degrees = CountPiecesAtNodes();
+  const std::vector<int> degrees = CountUsualPieces();
   std::vector<int> ends;
   std::vector<VyrMathBox> boxes;
   for (int i = 0; i < nodes_.Size(); ++i) {
