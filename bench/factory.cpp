@@ -1,3 +1,4 @@
+// Points, and bodies of triangles, made and removed again: the time grows with their number.
 #include <benchmark/benchmark.h>
 
 #include <cmath>

@@ -1,3 +1,5 @@
+// Two shells of n by n faces cut each other: the time grows with the faces that are cut, about n, so that ten times the
+// faces cost some four times the time.
 #include <benchmark/benchmark.h>
 
 #include "SurfaceSamples.h"

@@ -1,3 +1,4 @@
+// What one question costs on a surface of each kind, and on splines of ever more spans.
 #include <benchmark/benchmark.h>
 
 #include "SurfaceSamples.h"

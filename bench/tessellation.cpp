@@ -1,3 +1,4 @@
+// Triangles of one wavy face ever finer, and of ever more faces: the time for one triangle stays the same.
 #include <benchmark/benchmark.h>
 
 #include "SurfaceSamples.h"
@@ -25,7 +26,6 @@ void Tessellate(benchmark::State& state, VyrBody* body, const VyrTessSettings& s
       benchmark::Counter(triangles, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
 }
 
-// One wavy face ever finer, and ever more faces: the time for one triangle stays the same.
 void OneFace(benchmark::State& state) {
   VyrGeoFactory* factory = VyrCreateKroContainer();
   VyrBody* body = MakeSurfaceBody(*factory, MakeWavySurface(*factory, 8));

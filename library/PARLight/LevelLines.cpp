@@ -244,6 +244,15 @@ std::optional<LevelLines::End> LevelLines::PassEdge(const ShellRays::Meeting& ex
   return std::nullopt;
 }
 
+// On a step of this length.
+bool LevelLines::ComesBackTo(const Spot& first, const Spot& at, double least, double length) {
+  const VyrMathVector way = first.node.point - at.node.point;
+  const double ahead = way * at.node.tangent;
+  return at.face == first.face && ahead > least && ahead <= length &&
+         (way ^ at.node.tangent).Norm() <= kWidestTurn * length &&
+         (first.node.tangent - at.node.tangent).Norm() <= kWidestTurn;
+}
+
 LevelLines::End LevelLines::Follow(const Spot& start, int sense, Pieces& pieces) const {
   constexpr int kMostSteps = 100'000;
   constexpr double kLeastStep = 1e-2;  // in resolutions
@@ -289,12 +298,8 @@ LevelLines::End LevelLines::Follow(const Spot& start, int sense, Pieces& pieces)
       step *= kUneven;
       continue;
     }
-    // Back at the start.
-    const VyrMathVector way = first->node.point - at.node.point;
-    const double length = next->node.point.DistanceTo(at.node.point), ahead = way * at.node.tangent;
-    if (at.face == first->face && ahead > least && ahead <= length &&
-        (way ^ at.node.tangent).Norm() <= kWidestTurn * length &&
-        (first->node.tangent - at.node.tangent).Norm() <= kWidestTurn) {
+    const double length = next->node.point.DistanceTo(at.node.point);
+    if (ComesBackTo(*first, at, least, length)) {
       pieces.back().nodes.push_back(first->node);
       return kClosed;
     }

@@ -150,6 +150,9 @@ private:
   void FollowGap(VyrEdge& gap, int step, double from, double to, std::vector<Piece>& found);
   // Images of a wire that crosses a gap end on both sides of it, or in it.
   void GoOnOverGaps();
+  // Pieces that meet the next one anyhow, and those that they reach.
+  void FindNeighbours(std::unordered_set<const Piece*>& goingOn, std::unordered_set<const Piece*>& reached) const;
+  void JoinOverGap(Piece& piece, Piece& next, const VyrListPtrVyrEdge& gaps, std::vector<Piece>& between);
   // Where pieces on several faces meet they do so on what these have in common, though the gap may be between.
   void LayNodesBetweenFaces();
   // An end on a face, within the gap of a joined edge, lies on that edge when the wire goes on from there.

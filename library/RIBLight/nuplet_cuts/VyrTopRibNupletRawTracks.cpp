@@ -105,12 +105,9 @@ bool VyrTopRibNuplet::CreateRawTracks(int direction, bool severalSolutions) {
 }
 
 VyrCell* VyrTopRibNuplet::CreateRawTrack(int i) {
-  VyrTopRibSupport& support = *GetSupp(i);
-  const int supportDimension = support.GetDimension();
   if (!geoNuplet_) throw QuillonInternalError(0x20021);
-  VyrTopRibGeoNuplet& geo = *geoNuplet_;
-  short trackDimension = geo.GetTrackDimension(i - 1);
-  VyrGeometry* geometry = geo.GetTrack(i - 1);
+  short trackDimension = geoNuplet_->GetTrackDimension(i - 1);
+  VyrGeometry* geometry = geoNuplet_->GetTrack(i - 1);
   VyrBody* const body = GetCreationBody();
   if (VyrIsMissing({geometry, body})) return nullptr;
 
@@ -118,46 +115,15 @@ VyrCell* VyrTopRibNuplet::CreateRawTrack(int i) {
   std::array<VyrVertex*, 2> ends{};
   if (!GetTool()->MustCreateExtraNuplet()) ends = {GetVertexInNuplet(-1, i), GetVertexInNuplet(1, i)};
   std::array<bool, 2> isCutting = {ends[0] != nullptr, ends[1] != nullptr};
-
-  if (trackDimension == 1 && !transition_) {
-    VyrVertex* const vertex = GetEndVertex(-1, i) ? GetEndVertex(-1, i) : GetEndVertex(1, i);
-    VyrCrvParam start, end;
-    if (vertex && GetEndParam(-1, i, start) && GetEndParam(1, i, end) &&
-        geo.IsDegenerate(GetSoftwareConfiguration(), i - 1, start, end, GetFactory()->GetResolution())) {
-      if (GetTopRibDebug(kTrackDebug)) {
-        VyrKroOutput::GetOut() << "VyrTopRibNuplet::GeoTrack degeneree\n";
-        if (auto* const curve = VyrAs<VyrCurve>(geometry)) {
-          ShowLimits(GetFactory(), curve, VyrCrvLimits(start, end), 0, 0, 0, "GeoTrack", &debugGeometries_, nullptr);
-        }
-        VyrKroActivateDebug::CheckPoint("GeoTrack KO");
-        ClearDebugGeometry(debugGeometries_);
-      }
-      if (!CreateDegeneratedGeoTrack(i, vertex, trackDimension, geometry)) return nullptr;
-    }
-  }
+  if (!ReplaceDegeneratedGeometry(i, trackDimension, geometry)) return nullptr;
 
   VyrCell* track = nullptr;
   if (trackDimension == 1) {
+    const VyrTopRibSupport& support = *GetSupp(i);
+    const int supportDimension = support.GetDimension();
     if (supportDimension != 1 && supportDimension != 2) throw QuillonInternalError(0x20014);
-    auto* const curve = VyrAs<VyrEdgeCurve>(geometry);
-    if (VyrIsMissing({curve})) return nullptr;
-    // The edge runs along the nuplet when this is 1, whatever the sense of its curve.
-    const int sense = orientation_ * geo.GetCommonTrackOrientation();
-    VyrEdge* const edge = body->CreateEdge(curve, static_cast<short>(sense * geo.GetTrackOrientation(i - 1)));
-    if (VyrIsMissing({edge})) return nullptr;
-    VyrEdgeBorder border;
-    border.start = geo.GetEndParam(i - 1, sense == -1 ? 1 : -1);
-    border.end = geo.GetEndParam(i - 1, sense == -1 ? -1 : 1);
-    border.face = VyrAs<VyrFace>(support.GetSuppCell());
-    border.pcurve = geo.GetReference(i - 1);
-    if (orientation_ == -1) std::swap(ends[0], ends[1]);
-    border.startVertex = ends[0], border.endVertex = ends[1];
-    CreateBorder(body, GetSoftwareConfiguration(), edge, border);
-    ends = {border.startVertex, border.endVertex};
-    if (orientation_ == -1) std::swap(ends[0], ends[1]);
-    if (GetCheckOption() > 1 && !edge->Check()) CheckKO("Wrong raw track");
+    track = CreateRawEdge(i, VyrAs<VyrEdgeCurve>(geometry), ends);
     if (supportDimension == 1 && support.GetSupportType() == 2) isCutting = {};
-    track = edge;
   } else if (trackDimension == 0) {
     auto* const point = VyrAs<VyrPoint>(geometry);
     if (VyrIsMissing({point})) return nullptr;
@@ -181,6 +147,47 @@ VyrCell* VyrTopRibNuplet::CreateRawTrack(int i) {
     AddEndVertex(side, nullptr, i);
   }
   return track;
+}
+
+bool VyrTopRibNuplet::ReplaceDegeneratedGeometry(int i, short& trackDimension, VyrGeometry*& geometry) {
+  if (trackDimension != 1 || transition_) return true;
+  VyrVertex* const vertex = GetEndVertex(-1, i) ? GetEndVertex(-1, i) : GetEndVertex(1, i);
+  VyrCrvParam start, end;
+  if (!vertex || !GetEndParam(-1, i, start) || !GetEndParam(1, i, end) ||
+      !geoNuplet_->IsDegenerate(GetSoftwareConfiguration(), i - 1, start, end, GetFactory()->GetResolution())) {
+    return true;
+  }
+  if (GetTopRibDebug(kTrackDebug)) {
+    VyrKroOutput::GetOut() << "VyrTopRibNuplet::GeoTrack degeneree\n";
+    if (auto* const curve = VyrAs<VyrCurve>(geometry)) {
+      ShowLimits(GetFactory(), curve, VyrCrvLimits(start, end), 0, 0, 0, "GeoTrack", &debugGeometries_, nullptr);
+    }
+    VyrKroActivateDebug::CheckPoint("GeoTrack KO");
+    ClearDebugGeometry(debugGeometries_);
+  }
+  return CreateDegeneratedGeoTrack(i, vertex, trackDimension, geometry);
+}
+
+VyrEdge* VyrTopRibNuplet::CreateRawEdge(int i, VyrEdgeCurve* curve, std::array<VyrVertex*, 2>& ends) {
+  if (VyrIsMissing({curve})) return nullptr;
+  VyrBody* const body = GetCreationBody();
+  VyrTopRibGeoNuplet& geo = *geoNuplet_;
+  // The edge runs along the nuplet when this is 1, whatever the sense of its curve.
+  const int sense = orientation_ * geo.GetCommonTrackOrientation();
+  VyrEdge* const edge = body->CreateEdge(curve, static_cast<short>(sense * geo.GetTrackOrientation(i - 1)));
+  if (VyrIsMissing({edge})) return nullptr;
+  VyrEdgeBorder border;
+  border.start = geo.GetEndParam(i - 1, sense == -1 ? 1 : -1);
+  border.end = geo.GetEndParam(i - 1, sense == -1 ? -1 : 1);
+  border.face = VyrAs<VyrFace>(GetSupp(i)->GetSuppCell());
+  border.pcurve = geo.GetReference(i - 1);
+  if (orientation_ == -1) std::swap(ends[0], ends[1]);
+  border.startVertex = ends[0], border.endVertex = ends[1];
+  CreateBorder(body, GetSoftwareConfiguration(), edge, border);
+  ends = {border.startVertex, border.endVertex};
+  if (orientation_ == -1) std::swap(ends[0], ends[1]);
+  if (GetCheckOption() > 1 && !edge->Check()) CheckKO("Wrong raw track");
+  return edge;
 }
 
 bool VyrTopRibNuplet::CreateDegeneratedGeoTrack(int i, VyrVertex* vertex, short& trackDimension,

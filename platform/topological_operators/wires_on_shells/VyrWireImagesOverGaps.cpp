@@ -458,6 +458,24 @@ void VyrWireImages::GoOnOverGaps() {
     if (!direction_) DropEndsSeenTwice();
     UniteAlongGaps();
   }
+  std::unordered_set<const Piece*> goingOn, reached;
+  FindNeighbours(goingOn, reached);
+  std::vector<Piece> between;
+  // From the last one: what ends in a gap may itself be the way to a later piece.
+  for (Piece& piece : std::views::reverse(pieces_)) {
+    if (goingOn.contains(&piece)) continue;
+    VyrListPtrVyrEdge gaps;
+    Piece* const next = FindNextOverGap(piece, reached, gaps);
+    if (!next) continue;
+    reached.insert(next);
+    JoinOverGap(piece, *next, gaps, between);
+  }
+  pieces_.insert(pieces_.end(), between.begin(), between.end());
+  std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
+}
+
+void VyrWireImages::FindNeighbours(std::unordered_set<const Piece*>& goingOn,
+                                   std::unordered_set<const Piece*>& reached) const {
   std::vector<std::vector<const Piece*>> starting(nodes_.Size());
   for (const Piece& piece : pieces_) starting[piece.nodes[0]].push_back(&piece);
   // Not where the wire comes back to a gap later: first it goes on over that.
@@ -468,7 +486,6 @@ void VyrWireImages::GoOnOverGaps() {
              return GetPoint(other, 0).DistanceTo(GetPoint(piece, 1)) < reach && GetWay(piece, other) < way;
            });
   };
-  std::unordered_set<const Piece*> goingOn, reached;
   for (const Piece& piece : pieces_) {
     for (const Piece* const next : starting[piece.nodes[1]]) {
       if ((!isClosed_ && !IsInOrder(piece, *next)) || crossesBefore(piece, *next)) continue;
@@ -476,43 +493,32 @@ void VyrWireImages::GoOnOverGaps() {
       reached.insert(next);
     }
   }
-  std::vector<Piece> between;
-  // From the last one: what ends in a gap may itself be the way to a later piece.
-  for (Piece& piece : std::views::reverse(pieces_)) {
-    if (goingOn.contains(&piece)) continue;
-    VyrListPtrVyrEdge gaps;
-    Piece* const next = FindNextOverGap(piece, reached, gaps);
-    if (!next) continue;
-    reached.insert(next);
-    VyrContactSide from = nodes_[piece.nodes[1]].sides[1], to = nodes_[next->nodes[0]].sides[1];
-    // They meet where the one ends that stays as it is: on the joined edge, if only one has come to it.
-    const bool endsInside = from.GetCell()->GetDimension() == 2, startsInside = to.GetCell()->GetDimension() == 2;
-    const auto leadBack = [&] {
-      if ((endsInside && !startsInside) || !GoOnTo(*next, 0, GetPoint(piece, 1), gaps)) return false;
-      next->nodes[0] = piece.nodes[1];
-      return true;
-    };
-    if (((startsInside && !endsInside) || IsLongerCut(*next, piece)) && leadBack()) continue;
-    if ((endsInside || !startsInside) && GoOnTo(piece, 1, GetPoint(*next, 0), gaps)) {
-      piece.nodes[1] = next->nodes[0];
-      continue;
-    }
-    if (leadBack()) continue;
-    if (LeadOver(piece, *next, between)) continue;
-    if (!from.edge && to.edge) from = LayBesideJoint(piece.nodes[1], GetPoint(piece, 1), *to.edge);
-    if (!to.edge && from.edge) to = LayBesideJoint(next->nodes[0], GetPoint(*next, 0), *from.edge);
-    if (from.edge && from.edge == to.edge && !from.onEdge.IsUnset() && !to.onEdge.IsUnset()) {
-      between.push_back(LeadAlong(piece, *next));  // neither surface reaches so far
-      continue;
-    }
-    if (VyrVertex* const corner = FindCornerBetween(piece, *next)) {
-      LeadRound(*corner, piece, *next, between);
-      continue;
-    }
-    next->nodes[0] = piece.nodes[1];
+}
+
+// They meet where the one ends that stays as it is: on the joined edge, if only one has come to it.
+void VyrWireImages::JoinOverGap(Piece& piece, Piece& next, const VyrListPtrVyrEdge& gaps, std::vector<Piece>& between) {
+  VyrContactSide from = nodes_[piece.nodes[1]].sides[1], to = nodes_[next.nodes[0]].sides[1];
+  const bool endsInside = from.GetCell()->GetDimension() == 2, startsInside = to.GetCell()->GetDimension() == 2;
+  const auto leadBack = [&] {
+    if ((endsInside && !startsInside) || !GoOnTo(next, 0, GetPoint(piece, 1), gaps)) return false;
+    next.nodes[0] = piece.nodes[1];
+    return true;
+  };
+  if (((startsInside && !endsInside) || IsLongerCut(next, piece)) && leadBack()) return;
+  if ((endsInside || !startsInside) && GoOnTo(piece, 1, GetPoint(next, 0), gaps)) {
+    piece.nodes[1] = next.nodes[0];
+    return;
   }
-  pieces_.insert(pieces_.end(), between.begin(), between.end());
-  std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
+  if (leadBack() || LeadOver(piece, next, between)) return;
+  if (!from.edge && to.edge) from = LayBesideJoint(piece.nodes[1], GetPoint(piece, 1), *to.edge);
+  if (!to.edge && from.edge) to = LayBesideJoint(next.nodes[0], GetPoint(next, 0), *from.edge);
+  if (from.edge && from.edge == to.edge && !from.onEdge.IsUnset() && !to.onEdge.IsUnset()) {
+    between.push_back(LeadAlong(piece, next));  // neither surface reaches so far
+  } else if (VyrVertex* const corner = FindCornerBetween(piece, next)) {
+    LeadRound(*corner, piece, next, between);
+  } else {
+    next.nodes[0] = piece.nodes[1];
+  }
 }
 
 void VyrWireImages::LayNodesBetweenFaces() {
