@@ -1,0 +1,382 @@
+#include "BodyMeasures.h"
+#include "CellsTest.h"
+#include "Cutting.h"
+#include "FlexiblePlusTest.h"
+#include "PatchBody.h"
+#include "ReloadedOperator.h"
+#include "TestBodies.h"
+#include "TrimFactories.h"
+#include "VyrAs.h"
+#include "VyrCone.h"
+#include "VyrCreateTopAssemble.h"
+#include "VyrCylinder.h"
+#include "VyrHybAssemble.h"
+#include "VyrHybTrim.h"
+#include "VyrKroDiagnosis.h"
+#include "VyrKroJournalList.h"
+#include "VyrMathAxis.h"
+#include "VyrMathConstants.h"
+#include "VyrMathLine.h"
+#include "VyrMathPlane.h"
+#include "VyrPCircle.h"
+#include "VyrPLine.h"
+#include "VyrPlane.h"
+#include "VyrPrismBasic.h"
+#include "VyrRevolBasic.h"
+#include "VyrSurface.h"
+#include "VyrTopFlexiblePlus.h"
+#include "VyrTorus.h"
+
+namespace {
+
+// The arcs beside the flat may run over the seam of the shaft, which its other edges keep to.
+TEST_F(FlexiblePlusTest, MovesAFlatOfAShaftWhereverTheSeamIs) {
+  constexpr double kRadius = 13, kLength = 48, kFlat = 8;
+  const auto getVolume = [=](double depth) {
+    const double segment =
+        kRadius * kRadius * std::acos(depth / kRadius) - depth * std::sqrt(kRadius * kRadius - depth * depth);
+    return VyrPI * kRadius * kRadius * kLength - segment * kFlat;
+  };
+  for (const double seam : {0.3, 1.5, 2.8, 3.6}) {
+    const VyrMathVector u(std::cos(seam), std::sin(seam), 0), v(-std::sin(seam), std::cos(seam), 0);
+    VyrBody* const shaft =
+        Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(VyrMathO, u, v, {0, 0, 1}), kRadius, kLength)));
+    VyrBody* const cutter = Keep(MakeFreeShells(MakeBox(*factory_, {-40, -30, kLength - kFlat}, 31, 60, 30)));
+    const std::unique_ptr<VyrHybTrim> cut(
+        VyrCreateTopTrimShell(factory_, &data_, shaft, cutter, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    cut->Run();
+    VyrBody* const part = Keep(cut->GetResult());
+    for (const double out : {0.5, -0.5}) {
+      const auto flexible = MakeOperator(part);
+      VyrListPtrVyrFace flat{CellAt<VyrFace>(part, {-9, 0, kLength - kFlat / 2})};
+      flexible->SetFacesTransfo(flat, Shift({-out, 0, 0}));
+      ASSERT_EQ(flexible->Run(), 0) << seam;
+      VyrBody* const result = Keep(flexible->GetResult());
+      EXPECT_EQ(FindFaults(result), "");
+      EXPECT_NEAR(MeasureVolume(result), getVolume(9 + out), 0.1);
+    }
+  }
+}
+
+// A lid of two sheets that stand 0.02 apart, in its plane or as a step. Each of them meets the walls by itself.
+TEST_F(FlexiblePlusTest, MovesWallsBesideAGap) {
+  for (const VyrMathVector& gap : {VyrMathVector(0.02, 0, 0), VyrMathVector(0, 0, 0.02)}) {
+    const VyrMathVector x(100, 0, 0), y(0, 60, 0), z(0, 0, 10);
+    VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 10}, x / 2, y)),
+                             Keep(MakeSheet(*factory_, VyrMathPoint(50, 0, 10) + gap, x / 2, y)),
+                             Keep(MakeSheet(*factory_, {0, 0, 0}, y, x)),
+                             Keep(MakeSheet(*factory_, {0, 0, 0}, x, z)),
+                             Keep(MakeSheet(*factory_, {0, 60, 0}, z, x)),
+                             Keep(MakeSheet(*factory_, {0, 0, 0}, z, y)),
+                             Keep(MakeSheet(*factory_, {100, 0, 0}, y, z))};
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+    join->SetTolerance(0.1);
+    join->Run();
+    VyrBody* const box = Keep(join->GetResult());
+    const auto flexible = MakeOperator(box);
+    VyrListPtrVyrFace faces;
+    for (VyrFace* const face : CellsOf<VyrFace>(box)) {
+      VyrMathBox extent;
+      face->GetBoundingBox(extent);
+      if (extent.GetCenter().GetZ() < 9) faces.Append(face);
+    }
+    flexible->SetFacesTransfo(faces, Shift({0, 0, -5}));
+    ASSERT_EQ(flexible->Run(), 0);
+    // The gap stays open, and beside a step the walls are higher by as much.
+    const double area = 2 * (6000 + 1500 + 900) - 60 * gap.GetX() + 160 * gap.GetZ();
+    EXPECT_NEAR(MeasureArea(Keep(flexible->GetResult())), area, 0.01);
+  }
+}
+
+// The front stands 0.03 before the sides. A steep lid meets them farther apart than they end in the body.
+TEST_F(FlexiblePlusTest, MovesASteepLidThatEndsOnGaps) {
+  const VyrMathVector x(40, 0, 0), y(0, 10, 17), z(0, 0, 20);
+  VyrListPtrVyrBody sheets{
+      Keep(MakeSheet(*factory_, {0, -0.03, 0}, x, z)), Keep(MakeSheet(*factory_, {0, 10, 17}, z, x)),
+      Keep(MakeSheet(*factory_, {0, 0, 0}, z, y)),     Keep(MakeSheet(*factory_, {40, 0, 0}, y, z)),
+      Keep(MakeSheet(*factory_, {0, 0, 0}, y, x)),     Keep(MakeSheet(*factory_, {0, 0, 20}, x, y))};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->SetTolerance(0.05);
+  join->Run();
+  VyrBody* const body = Keep(join->GetResult());
+  const auto flexible = MakeOperator(body);
+  VyrListPtrVyrFace lid{CellAt<VyrFace>(body, {20, 5, 28.5})};
+  flexible->SetFacesTransfo(lid, Shift({0, 0, 5}));
+  ASSERT_EQ(flexible->Run(), 0);
+  VyrBody* const result = Keep(flexible->GetResult());
+  EXPECT_EQ(FindFaults(result), "");
+  EXPECT_NEAR(std::abs(MeasureVolume(result)), 40 * 10 * 25, 0.03 * 40 * 25);
+}
+
+// Its foot lies beyond the end of the old side then.
+TEST_F(FlexiblePlusTest, MovesTheTipOfATurnedPart) {
+  const double foot = 10, rim = 9.5, height = 6, top = 12;
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 0, 1}));
+  PatchBody outline(*factory_);
+  outline.AddFace(plane, {outline.MakePolygon(plane, {{0, 0}, {foot, 0}, {rim, height}, {0, top}})});
+  VyrRevolBasic turn(factory_, &data_, Keep(outline.MakeShell()), VyrMathAxis(), 0, Vyr2PI, 0);
+  turn.SetSurfacicResult(0);
+  turn.Run();
+  VyrBody* const part = MakeFrozen(turn.GetResult());
+  for (const double up : {-1.0, 1.0}) {
+    VyrListPtrVyrFace tip;
+    for (VyrFace* const face : CellsOf<VyrFace>(part)) {
+      VyrMathBox box;
+      face->GetBoundingBox(box);
+      if (box.GetCenter().GetZ() > height) tip.Append(face);
+    }
+    const auto flexible = MakeOperator(part);
+    flexible->SetFacesTransfo(tip, Shift({0, 0, up}));
+    ASSERT_EQ(flexible->Run(), 0) << up;
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    // Where the two sides of the outline meet now.
+    const double in = (foot - rim) / height, slope = (top - height) / rim;
+    const double z = (top + up - slope * foot) / (1 - slope * in), r = foot - in * z;
+    const double volume = VyrPI / 3 * (z * (foot * foot + foot * r + r * r) + (top + up - z) * r * r);
+    EXPECT_NEAR(MeasureVolume(result), volume, 0.01) << up;
+  }
+}
+
+// Both poles lie on its rim. No face can hold them both inside.
+TEST_F(FlexiblePlusTest, MovesTheFlatOfHalfABall) {
+  const double radius = 10;
+  VyrBody* const whole =
+      Keep(MakeFreeShells(MakeSphere(*factory_, VyrMathAxis(VyrMathO, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}), radius)));
+  VyrBody* const cutter = Keep(MakeFreeShells(MakeBox(*factory_, {-20, -20, 0}, 40, 40, 40)));
+  const std::unique_ptr<VyrHybTrim> cut(
+      VyrCreateTopTrimShell(factory_, &data_, whole, cutter, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  cut->Run();
+  VyrBody* const ball = Keep(cut->GetResult());
+  const auto move = [&](double by) {
+    const auto flexible = MakeOperator(ball);
+    VyrListPtrVyrFace faces{CellAt<VyrFace>(ball, {0, 0, 0})};
+    flexible->SetFacesTransfo(faces, Shift({0, 0, by}));
+    flexible->Run();
+    return Keep(flexible->GetResult());
+  };
+  VyrBody* const cap = move(-1);
+  EXPECT_EQ(FindFaults(cap), "");
+  EXPECT_NEAR(MeasureVolume(cap), VyrPI * 81 * (3 * radius - 9) / 3, 0.01);
+  EXPECT_THROW(move(1), VyrTopOpIntError);
+}
+
+// The surface of the round wall ends with the face. Where the rims of both lids stand outside it, each end of the flat
+// comes as near to either end of a rim.
+TEST_F(FlexiblePlusTest, MovesTheFlatOfARoundBar) {
+  const double radius = 10, height = 20, depth = 6, angle = std::acos(depth / radius);
+  const double half = radius * std::sin(angle);
+  for (const double gap : {0.0, 0.03}) {
+    VyrListPtrVyrBody sheets{Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder(VyrMathAxis(), radius, angle,
+                                                                                      Vyr2PI - angle, 0, height))),
+                             Keep(MakeSheet(*factory_, {depth, -half, 0}, {0, 2 * half, 0}, {0, 0, height}))};
+    for (const double z : {0.0, height}) {
+      VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({0, 0, z}));
+      PatchBody lid(*factory_);
+      const double rim = radius + gap, end = std::acos(depth / rim), y = rim * std::sin(end);
+      lid.AddFace(plane, {{{factory_->CreatePCircle(plane, {0, 0, plane}, rim, end, Vyr2PI - end)},
+                           {factory_->CreatePLine(plane, {depth, -y, plane}, {depth, y, plane})}}});
+      sheets.Append(Keep(lid.MakeShell()));
+    }
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+    join->SetTolerance(0.1);
+    join->Run();
+    VyrBody* const bar = Keep(join->GetResult());
+    for (const double by : {0.5, -0.5}) {
+      const auto flexible = MakeOperator(bar);
+      VyrListPtrVyrFace flat{CellAt<VyrFace>(bar, {depth, 0, height / 2})};
+      flexible->SetFacesTransfo(flat, Shift({by, 0, 0}));
+      ASSERT_EQ(flexible->Run(), 0) << by;
+      VyrBody* const result = Keep(flexible->GetResult());
+      EXPECT_EQ(FindFaults(result), "");
+      const double cut = std::acos((depth + by) / radius);
+      const double area = radius * radius * (VyrPI - cut + std::sin(cut) * std::cos(cut));
+      EXPECT_NEAR(std::abs(MeasureVolume(result)), area * height, 1e-3 + gap * Vyr2PI * radius * height) << by;
+    }
+  }
+}
+
+// The wall on its right passes the circle again half-way along the arc, and its true corner lies before the old start.
+TEST_F(FlexiblePlusTest, MovesARoundWallAlongItsNeighbours) {
+  const double radius = 10, height = 5;
+  const VyrMathPoint2D right(13, -10), left(-10, -10);
+  VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  const auto at = [&](const VyrMathPoint2D& point) { return VyrSurParam(point.GetX(), point.GetY(), floor); };
+  PatchBody outline(*factory_);
+  outline.AddFace(floor, {{{factory_->CreatePLine(floor, at(right), at({radius, 0}))},
+                           {factory_->CreatePCircle(floor, at({0, 0}), radius, 0, VyrPIBY2)},
+                           {factory_->CreatePLine(floor, at({0, radius}), at(left))},
+                           {factory_->CreatePLine(floor, at(left), at(right))}}});
+  VyrPrismBasic push(factory_, &data_, Keep(outline.MakeShell()), VyrMathDirection(0, 0, 1), 0, height);
+  push.SetSurfacicResult(0);
+  push.Run();
+  VyrBody* const part = MakeFrozen(push.GetResult());
+  const auto flexible = MakeOperator(part);
+  VyrListPtrVyrFace wall{CellAt<VyrFace>(part, {radius * std::sqrt(0.5), radius * std::sqrt(0.5), height / 2})};
+  flexible->SetFacesTransfo(wall, Shift({0, 1, 0}));
+  ASSERT_EQ(flexible->Run(), 0);
+  VyrBody* const result = Keep(flexible->GetResult());
+  EXPECT_EQ(FindFaults(result), "");
+  // Where the walls pass the circle about (0, 1).
+  const double t = (8 - std::sqrt(64 - 4.36)) / 2.18, s = (36 - std::sqrt(1296 + 380)) / 10;
+  const VyrMathPoint2D first(radius - 0.3 * t, t), last(-s, radius - 2 * s), centre(0, 1);
+  const double turn = std::atan2((first - centre) ^ (last - centre), (first - centre) * (last - centre));
+  const double straight = ((right ^ first) + (first ^ last) + (last ^ left) + (left ^ right)) / 2;
+  const double area = straight + radius * radius * (turn - std::sin(turn)) / 2;
+  EXPECT_NEAR(MeasureVolume(result), area * height, 1e-3);
+}
+
+// It passes the roof at a flat angle, and again much nearer to the former corner, where it would stand out above. Or it
+// stands out already, and nearly smoothly so.
+TEST_F(FlexiblePlusTest, MovesARoundWallAlongItsRoof) {
+  const struct {
+    double top;
+    bool standsOut;
+  } cases[] = {{9.8, false}, {9.99984, true}};
+  for (const auto& [top, standsOut] : cases) {
+    const double radius = 10, bottom = 7.3, left = -10, height = 5;  // seen from the axis of the wall
+    const VyrMathPoint2D corner((standsOut ? -1 : 1) * std::sqrt(radius * radius - top * top), top),
+        foot(std::sqrt(radius * radius - bottom * bottom), bottom);
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+    const auto at = [&](const VyrMathPoint2D& point) { return VyrSurParam(point.GetX(), point.GetY(), plane); };
+    const double start = std::atan2(foot.GetY(), foot.GetX()), end = std::atan2(corner.GetY(), corner.GetX());
+    PatchBody outline(*factory_);
+    outline.AddFace(plane, {{{factory_->CreatePCircle(plane, at({0, 0}), radius, start, end)},
+                             {factory_->CreatePLine(plane, at(corner), at({left, top}))},
+                             {factory_->CreatePLine(plane, at({left, top}), at({left, bottom}))},
+                             {factory_->CreatePLine(plane, at({left, bottom}), at(foot))}}});
+    VyrPrismBasic push(factory_, &data_, Keep(outline.MakeShell()), VyrMathDirection(0, 0, 1), 0, height);
+    push.SetSurfacicResult(0);
+    push.Run();
+    VyrBody* const part = MakeFrozen(push.GetResult());
+    const double middle = (start + end) / 2, right = 4.25, up = 0.15;
+    const auto flexible = MakeOperator(part);
+    VyrListPtrVyrFace wall{CellAt<VyrFace>(part, {radius * std::cos(middle), radius * std::sin(middle), height / 2})};
+    flexible->SetFacesTransfo(wall, Shift({right, up, 0}));
+    ASSERT_EQ(flexible->Run(), 0);
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    // Between the axis and the circle, below a height.
+    const auto getArea = [&](double y) {
+      return (y * std::sqrt(radius * radius - y * y) + radius * radius * std::asin(y / radius)) / 2;
+    };
+    const double below = getArea(top - up), above = getArea(radius) - below;
+    const double area = below + (standsOut ? 2 * above : 0) - getArea(bottom - up) + (right - left) * (top - bottom);
+    EXPECT_NEAR(MeasureVolume(result), area * height, 1e-4);
+  }
+}
+
+// A cone beside a torus: its meridian crosses an arc that ends with the face, and crosses it again farther on.
+TEST_F(FlexiblePlusTest, MovesAConeBesideARoundRim) {
+  const VyrMathPoint2D centre(24, 4), inner(20, 10);
+  const double radius = std::sqrt(52), lean = 0.4, steep = std::atan2(6, 4), flat = std::atan(lean) + 0.02;
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 0, 1}));
+  const auto at = [&](const VyrMathPoint2D& point) { return VyrSurParam(point.GetX(), point.GetY(), plane); };
+  // In the second case the line passes the circle at a flat angle, and the corner goes much farther than the cone.
+  const struct { double start, up; } cases[] = {{steep, 1}, {steep, -1}, {flat, -0.1}};
+  for (const auto& [start, up] : cases) {
+    const double end = VyrPI - steep;
+    const VyrMathPoint2D outer = centre + VyrMathVector2D(std::cos(start), std::sin(start)) * radius;
+    const VyrMathPoint2D foot(outer.GetX() + lean * outer.GetY(), 0);
+    PatchBody outline(*factory_);
+    outline.AddFace(plane, {{{factory_->CreatePLine(plane, at({20, 0}), at(foot))},
+                             {factory_->CreatePLine(plane, at(foot), at(outer))},
+                             {factory_->CreatePCircle(plane, at(centre), radius, start, end)},
+                             {factory_->CreatePLine(plane, at(inner), at({20, 0}))}}});
+    VyrBody* const sheet = Keep(outline.MakeShell());
+    for (const double angle : {Vyr2PI, 2.0}) {
+      VyrRevolBasic turn(factory_, &data_, sheet, VyrMathAxis(), 0, angle, 0);
+      turn.SetSurfacicResult(0);
+      turn.Run();
+      VyrBody* const ring = MakeFrozen(turn.GetResult());
+      VyrListPtrVyrFace cone;
+      for (VyrFace* const face : CellsOf<VyrFace>(ring)) {
+        if (VyrAs<VyrCone>(face->GetSurface())) cone.Append(face);
+      }
+      const auto flexible = MakeOperator(ring);
+      flexible->SetFacesTransfo(cone, Shift({0, 0, up}));
+      ASSERT_EQ(flexible->Run(), 0) << angle << " " << up;
+      VyrBody* const result = Keep(flexible->GetResult());
+      EXPECT_EQ(FindFaults(result), "");
+      // The upper place where the moved line passes the circle.
+      const VyrMathVector2D way = (outer - foot) * (1 / (outer - foot).Norm()),
+                            from = foot + VyrMathVector2D(0, up) - centre;
+      const double along = -(from * way);
+      const double half = std::sqrt(radius * radius - (from + way * along).SquareNorm());
+      const VyrMathPoint2D corner = centre + from + way * (along + half), low(foot.GetX() + lean * up, 0);
+      // Distance from the axis, summed over the triangles of the straight part and the segment of the circle.
+      double moment = 0;
+      const VyrMathPoint2D corners[] = {{20, 0}, low, corner, inner};
+      for (const int i : {1, 2}) {
+        const double area = ((corners[i] - corners[0]) ^ (corners[i + 1] - corners[0])) / 2;
+        moment += area * (corners[0].GetX() + corners[i].GetX() + corners[i + 1].GetX()) / 3;
+      }
+      const double first = std::atan2(corner.GetY() - centre.GetY(), corner.GetX() - centre.GetX());
+      const double opened = end - first, area = radius * radius * (opened - std::sin(opened)) / 2;
+      const double out = 2 * std::pow(radius * std::sin(opened / 2), 3) / (3 * area);
+      moment += area * (centre.GetX() + out * std::cos((first + end) / 2));
+      EXPECT_NEAR(MeasureVolume(result), moment * angle, 0.01) << angle << " " << up;
+    }
+  }
+}
+
+// Flat sides stay tangent to both ends, which move apart on half cylinders.
+TEST_F(FlexiblePlusTest, MovesRoundEndsApart) {
+  PatchBody parts(*factory_);
+  for (const int side : {1, -1}) {
+    VyrPlane* const wall =
+        factory_->CreatePlane(VyrMathPlane({-5.0 * side, -3.0 * side, 0}, {1.0 * side, 0, 0}, {0, 0, 1}));
+    parts.AddFace(wall, {parts.MakePolygon(wall, {{0, 0}, {10, 0}, {10, 8}, {0, 8}})});
+    const VyrMathAxis axis({5.0 * side, 0, 0}, {0, -1.0 * side, 0}, {1.0 * side, 0, 0}, {0, 0, 1});
+    parts.AddPatches(factory_->CreateCylinder(axis, 3, 0, VyrPI, 0, 8), 1, 1);
+    VyrPlane* const lid =
+        factory_->CreatePlane(VyrMathPlane({0, 0, side > 0 ? 8.0 : 0.0}, {1, 0, 0}, {0, 1.0 * side, 0}));
+    const auto at = [&](double x, double y) { return VyrSurParam(x, y, lid); };
+    parts.AddFace(lid, {{{factory_->CreatePLine(lid, at(-5, -3), at(5, -3))},
+                         {factory_->CreatePCircle(lid, at(5, 0), 3, -VyrPI / 2, VyrPI / 2)},
+                         {factory_->CreatePLine(lid, at(5, 3), at(-5, 3))},
+                         {factory_->CreatePCircle(lid, at(-5, 0), 3, VyrPI / 2, 1.5 * VyrPI)}}});
+  }
+  VyrBody* const slab = MakeFrozen(parts.MakeSolid());
+  ASSERT_EQ(FindFaults(slab), "");
+  VyrListPtrVyrFace right{CellAt<VyrFace>(slab, {6.5, 0, 4})}, left{CellAt<VyrFace>(slab, {-6.5, 0, 4})};
+  const auto flexible = MakeOperator(slab);
+  flexible->SetFacesTransfo(right, Shift({2, 0, 0}));
+  flexible->SetFacesTransfo(left, Shift({-1, 0, 0}));
+  ASSERT_EQ(flexible->Run(), 0);
+  VyrBody* const result = Keep(flexible->GetResult());
+  EXPECT_EQ(FindFaults(result), "");
+  EXPECT_NEAR(MeasureVolume(result), 8 * (13 * 6 + 9 * VyrPI), 1e-3);
+}
+
+// A round foot that runs out into a plate goes elsewhere with a turn of any angle.
+TEST_F(FlexiblePlusTest, TurnsAFootThatJoinsItsPlateSmoothly) {
+  VyrPlane* const plate = factory_->CreatePlane(VyrMathPoint(0, 0, 0), VyrMathPoint(1, 0, 0), VyrMathPoint(0, 1, 0));
+  const VyrSurParam centre(0, 0, plate);
+  const auto makeHalf = [&](double radius, double start, double end) {
+    return PatchBody::Side{factory_->CreatePCircle(plate, centre, radius, start, end)};
+  };
+  PatchBody parts(*factory_);
+  parts.AddFace(plate, {{makeHalf(20, 0, VyrPI), makeHalf(20, VyrPI, Vyr2PI)},
+                        {makeHalf(6, Vyr2PI, VyrPI), makeHalf(6, VyrPI, 0)}});
+  const VyrMathAxis axis(VyrMathPoint(0, 0, 1));
+  parts.AddPatches(factory_->CreateTorus(axis, 6, 1, 0, Vyr2PI, VyrPI, 1.5 * VyrPI), 2, 1, -1);
+  VyrBody* const shell = MakeFrozen(parts.MakeShell());
+  ASSERT_EQ(FindFaults(shell), "");
+  for (const double angle : {1.0, VyrPI}) {
+    VyrListPtrVyrFace foot{CellAt<VyrFace>(shell, {0, 3, 0.5}), CellAt<VyrFace>(shell, {0, -3, 0.5})};
+    const auto flexible = MakeOperator(shell);
+    const VyrMathTransformation turn(angle, VyrMathLine({4, 0, 0}, VyrMathDirection(0, 0, 1)));
+    flexible->SetFacesTransfo(foot, turn);
+    ASSERT_EQ(flexible->Run(), 0);
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureArea(result), MeasureArea(shell), 1e-3);
+    for (const VyrVertex* const vertex : CellsOf<VyrVertex>(foot[1])) {
+      const VyrMathPoint place = turn * vertex->GetMathPoint();
+      EXPECT_LT(CellAt<VyrVertex>(result, place)->GetMathPoint().DistanceTo(place), 1e-3);
+    }
+  }
+}
+
+}  // namespace

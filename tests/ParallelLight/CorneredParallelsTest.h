@@ -1,0 +1,107 @@
+#pragma once
+#include "CellsTest.h"
+#include "CreateExtrapolParallelTool.h"
+#include "Cutting.h"
+#include "HybridFactories.h"
+#include "TestBodies.h"
+#include "TrimFactories.h"
+#include "VyrCreateTopAssemble.h"
+#include "VyrCreateTopDistanceTools.h"
+#include "VyrCreateTopHealOperator.h"
+#include "VyrCreateTopParallel.h"
+#include "VyrDistanceMinPtCrv.h"
+#include "VyrDistanceTool.h"
+#include "VyrExtractCellsOpe.h"
+#include "VyrExtrapolParallelTool.h"
+#include "VyrHybAssemble.h"
+#include "VyrHybBoundary.h"
+#include "VyrHybProject.h"
+#include "VyrHybTrim.h"
+#include "VyrInterpolatedLaw.h"
+#include "VyrKroJournalList.h"
+#include "VyrMathConstants.h"
+#include "VyrMathPlane.h"
+#include "VyrTopHealOperator.h"
+#include "VyrTopParallel.h"
+
+class CorneredParallels : public CellsTest {
+protected:
+  VyrBody* Join(VyrListPtrVyrBody& sheets, double tolerance) {
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+    join->SetTolerance(tolerance);
+    join->Run();
+    return Keep(join->GetResult());
+  }
+  VyrBody* Heal(VyrBody* shell) {
+    const std::unique_ptr<VyrTopHealOperator> heal(VyrCreateTopHealOperator(factory_, &data_, shell));
+    heal->SetGlobalHealing(1);
+    heal->Run();
+    return Keep(heal->GetResult());
+  }
+  VyrBody* ProjectDown(VyrBody* wire, VyrBody* shell) {
+    VyrMathDirection down(0, 0, -1);
+    const std::unique_ptr<VyrHybProject> project(VyrCreateTopProject(factory_, &data_, wire, shell, &down));
+    project->Run();
+    return Keep(project->GetResult());
+  }
+  VyrBody* Offset(VyrBody* wire, VyrBody* shell, double distance, short side, int kind, double atEnd = 0) {
+    const double places[2] = {0, 1}, values[2] = {distance, atEnd ? atEnd : distance};
+    VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, values));
+    const std::unique_ptr<VyrDistanceTool> distanceTool(VyrCreateTopEuclidianDistanceTool(factory_, &data_, side, law));
+    const std::unique_ptr<VyrExtrapolParallelTool> tool(
+        CreateExtrapolParallelTool(factory_, &data_, distanceTool.get(), shell, kind));
+    const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(tool.get(), wire));
+    EXPECT_EQ(op->Run(), 0);
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    VyrBody* const result = op->GetResult(journal.get());
+    if (!result) return nullptr;
+    EXPECT_EQ(FindFaults(Keep(result)), "");
+    EXPECT_EQ(result->IsLyingOn(shell), 2);
+    // A straight cap passes through the end of the line.
+    if (kind != VyrExtrapolThickWireStraight && !atEnd)
+      CheckDistance(result, wire, distance, kind == VyrExtrapolCorner || kind == VyrExtrapolThickWireCorner);
+    return result;
+  }
+
+  VyrBody* Cut(VyrBody* part, VyrBody* tool, VyrHybSelectionMode mode) {
+    const std::unique_ptr<VyrHybTrim> trim(
+        VyrCreateTopTrimShell(factory_, &data_, part, Keep(MakeFreeShells(tool)), mode, NO_EXTRAPOLATION));
+    trim->Run();
+    return Keep(trim->GetResult());
+  }
+  // Of the face with that middle.
+  VyrBody* GetBorder(VyrBody* part, const VyrMathPoint& middle) {
+    const VyrListPtr<VyrFace> faces = CellsOf<VyrFace>(part);
+    VyrFace* const face = *std::ranges::min_element(
+        faces, {}, [&](const VyrFace* one) { return one->GetRepresentativePoint().DistanceTo(middle); });
+    const std::unique_ptr<VyrExtractCellsOpe> extraction(
+        VyrCreateExtractCellsOpe(factory_, &data_, part, VyrListPtrVyrCell{face}));
+    extraction->Run();
+    const std::unique_ptr<VyrHybBoundary> border(
+        VyrCreateTopBoundary(factory_, &data_, Keep(extraction->GetResult()), nullptr, nullptr, NO_CONTINUITY));
+    border->Run();
+    return Keep(border->GetResult());
+  }
+
+private:
+  // No point lies nearer to the wire; with round corners none is farther away.
+  void CheckDistance(VyrBody* result, VyrBody* wire, double distance, bool isRound) {
+    for (VyrEdge* const edge : CellsOf<VyrEdge>(result)) {
+      for (const double ratio : {0.0, 0.1, 0.5, 0.9, 1.0}) {
+        VyrCrvParam at;
+        at.SetParam(ratio, edge->GetLimits());
+        const VyrMathPoint place = edge->GetCurve()->EvalPoint(at);
+        double nearest = VyrMathInfinite;
+        for (VyrEdge* const guide : CellsOf<VyrEdge>(wire)) {
+          const std::unique_ptr<VyrDistanceMinPtCrv> measure(
+              VyrCreateDistanceMinLim(factory_, level_, place, guide->GetCurve(), guide->GetLimits(), VyrSkillBasic));
+          nearest = std::min(nearest, measure->GetDistance());
+        }
+        EXPECT_GT(nearest, distance - 0.002);
+        if (isRound) {
+          EXPECT_LT(nearest, distance + 0.002);
+        }
+      }
+    }
+  }
+};
