@@ -76,9 +76,10 @@ void VyrExtrapolOpWireOnShell::SetUseExistingGeometry(short on) {
 
 void VyrExtrapolOpWireOnShell::RequireLaidWires() {
   if (layDownJournal_) return;
-  layDownJournal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
-  VyrTopData data(GetSoftwareConfiguration(), layDownJournal_.get());
+  auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  VyrTopData data(GetSoftwareConfiguration(), journal.get());
   VyrBody* const laid = LayWiresDown(GetFactory(), &data, wireBody_.get(), shellBody_, GetFactory()->GetResolution());
+  layDownJournal_ = std::move(journal);
   if (laid) laidWires_ = std::make_unique<VyrScratch<VyrBody>>(GetFactory(), laid);
 }
 

@@ -438,7 +438,7 @@ TEST_F(ExtrapolationOnShell, LaysWiresDownFirst) {
   }
   VyrBody* const above = Keep(MakePolyline(*factory_, {{2, 4, 0}, {4, 4, 0.1}}));
   VyrExtrapolOpWireOnShell op(factory_, nullptr, above, bend);
-  EXPECT_THROW(op.Run(), VyrTopOpInError);
+  for (const int run : {1, 2}) EXPECT_THROW(op.Run(), VyrTopOpInError) << run;
 }
 
 TEST_F(ExtrapolationOnShell, IsTracedAndReplayed) {
