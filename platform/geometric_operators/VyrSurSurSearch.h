@@ -85,6 +85,7 @@ private:
   void StartIn(const Crossing& crossing);
   bool OnlyTouchesLimit(const VyrSurSurBranch& branch, VyrTraceNode& at) const;
   void EndInContact(std::vector<VyrTraceNode>& nodes) const;
+  void EndInTouch(std::vector<VyrTraceNode>& nodes) const;
   bool IsKnown(const VyrTraceNode& place) const;
   void AddBranch(VyrSurSurBranch branch, double reach);
   void BeginInRange(VyrSurSurBranch& branch) const;

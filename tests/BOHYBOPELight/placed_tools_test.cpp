@@ -337,6 +337,14 @@ TEST_F(PlacedTools, TakeAWheelOutOfThePinThatItsRimTouches) {
   EXPECT_NEAR(MeasureVolume(Run(*std::unique_ptr<VyrHybTrim>(unite), {wheel, pin})), ofPin, 1e-3);
 }
 
+// It touches the bend all round where that begins, and crosses it from the highest and lowest place there.
+TEST_F(PlacedTools, UniteAPipeWithTheBendThatItReachesInto) {
+  VyrBody* const bend = Turn({{10, 5}}, 0, VyrPIBY2);
+  VyrBody* const pipe = Make({true, {10, -20, 0}, {std::cos(1.6), 0, -std::sin(1.6)}, kY, 5, 0, 24});
+  const double ofBend = 125 * VyrPI * VyrPI, ofPipe = 600 * VyrPI;
+  EXPECT_NEAR(MeasureVolume(Trim(pipe, bend, 1, 1)) + MeasureVolume(Trim(pipe, bend, -1, -1)), ofBend + ofPipe, 0.01);
+}
+
 // A ring lies on a beam. Where a pin passes through both, their walls touch under the middle of the ring's tube.
 TEST_F(PlacedTools, CrossATouchInOnePlace) {
   VyrBody* const ring = Turn({{27, 4}}, 0, VyrPI);

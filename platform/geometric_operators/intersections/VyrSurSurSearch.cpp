@@ -394,7 +394,9 @@ void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
       EndWherePenetrating(valley.curve.nodes, growth);
       VyrReverse(valley.curve.nodes);
     }
-    if (isContact && GetLength(valley.curve) >= 10 * getTogether(least)) {
+    // Limits may leave little of it. Where it does not part at all it is one all the same.
+    const bool isExact = valley.parting == 0 && slight * size_ * size_ < resolution_;
+    if (isContact && GetLength(valley.curve) >= 10 * (isExact ? resolution_ : getTogether(least))) {
       return AddBranch(std::move(valley.curve), getReach(least));
     }
   }
@@ -674,6 +676,7 @@ void VyrSurSurSearch::StartIn(const Crossing& crossing) {
   if (!branch.closed) {
     for (int end = 0; end < 2; ++end) {
       EndInContact(branch.nodes);
+      EndInTouch(branch.nodes);
       VyrReverse(branch.nodes);
     }
   }
@@ -719,6 +722,36 @@ void VyrSurSurSearch::EndInContact(std::vector<VyrTraceNode>& nodes) const {
     end.point = contact.point;
     return nodes.push_back(end);
   }
+}
+
+// Nor has it where it runs into a curve along which the surfaces touch, maybe just inside a limit: the sine between
+// them falls to nothing there, by the square of the way.
+void VyrSurSurSearch::EndInTouch(std::vector<VyrTraceNode>& nodes) const {
+  constexpr double kSmallRoot = 0.03, kNear = 0.01;
+  if (nodes.size() < 2) return;
+  const auto getSine = [this](const VyrTraceNode& node) {
+    VyrGeoJet a, b;
+    VyrEvalTurned(a_.GetView(), node.x, 1, a);
+    VyrEvalTurned(b_.GetView(), node.x + 2, 1, b);
+    VyrMathVector own = a.d[0] ^ a.d[1], other = b.d[0] ^ b.d[1];
+    return own.Normalize() > 0 && other.Normalize() > 0 ? (own ^ other).Norm() : 1.0;
+  };
+  VyrTraceNode end = nodes.back();
+  const VyrTraceNode& before = nodes[nodes.size() - 2];
+  const double last = std::sqrt(getSine(end)), earlier = std::sqrt(getSine(before));
+  if (last > kSmallRoot || earlier <= last) return;
+  const double ahead = last / (earlier - last) * end.point.DistanceTo(before.point);
+  if (ahead > kNear * size_) return;
+  const std::vector<VyrTraceAxis> axes = VyrGetAxes({&a_.GetView(), &b_.GetView()});
+  for (int i = 0; i < 4; ++i) {
+    end.x[i] += end.dx[i] * ahead;
+    if (axes[i].period > 0) continue;
+    const double inside = std::clamp(end.x[i], axes[i].low, axes[i].high);
+    if (std::abs(inside - end.x[i]) > resolution_ / 10) return;
+    end.x[i] = inside;
+  }
+  end.point += end.tangent * ahead;
+  if (std::sqrt(getSine(end)) < 1.1 * last) nodes.back() = end;
 }
 
 bool VyrSurSurSearch::IsKnown(const VyrTraceNode& place) const {
