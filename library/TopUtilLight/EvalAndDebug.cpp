@@ -244,6 +244,7 @@ unsigned char GetGeometryOn(VyrSoftwareConfiguration* configuration, VyrFace* fa
     const bool isGood =
         TopologicalBasic::GetGeometryOn(configuration, vertex, static_cast<VyrEdge*>(through), face, onCurve, pcurve);
     if (!pcurve) return Missing();
+    if (onCurve.IsUnset()) return false;
     param = pcurve->EvalSurParam(onCurve);
     return isGood;
   }

@@ -42,6 +42,12 @@ TEST_F(Evaluation, AgreesOnAllCellsAtAVertex) {
   EXPECT_TRUE(EvalOnCell(level_, vertex, vertex, vertex, kEvalPoint, &point, nullptr, 1));
   EXPECT_FALSE(EvalOnCell(level_, vertex, vertex, vertex, kEvalDirection, &point, &direction, 1));
   EXPECT_THROW(EvalOnCell(level_, vertex, nullptr, vertex, kEvalPoint, &point, nullptr, 1), VyrTopOpIntError);
+  // Through an edge that ends elsewhere it is seen nowhere.
+  VyrEdge* const far = CellAt<VyrEdge>(box, {6, 8, 5});
+  VyrListPtrVyrCell faces;
+  far->GetBoundedCells(box, faces);
+  VyrSurParam at;
+  EXPECT_FALSE(GetGeometryOn(level_, static_cast<VyrFace*>(faces[1]), far, vertex, at));
 }
 
 TEST_F(Evaluation, TurnsNormalsWithTheFaceButNoDerivatives) {
