@@ -368,14 +368,15 @@ bool VyrContactFinder::StaysInOnePlace(const Piece& piece, int start, int end, b
   };
   if (isAnySide(AreTwoCorners)) return false;
   const double reach = VyrContactNodes::kReach * resolution_;
-  double shortest = isSpur || isAnySide(AreOneCorner) ? reach : resolution_;
+  const bool isAtCorner = isAnySide(AreOneCorner);
+  double shortest = isSpur || isAtCorner ? reach : resolution_;
   double length = VyrGetCurveLength(*piece.curve, piece.from, piece.to);
   // Along a joined edge what is no longer than its gap leads to no other place.
   for (const VyrCell* const support : piece.supports) {
     const double gap = GetGapOf(support);
     if (gap <= resolution_) continue;
     const auto& edge = static_cast<const VyrEdge&>(*support);
-    shortest = std::max(shortest, gap + reach);
+    shortest = std::max(shortest, isAtCorner ? nodes_.GetRoomInGap(gap) : gap + reach);
     length = std::min(length, VyrGetFootOn(edge, first.point).DistanceTo(VyrGetFootOn(edge, last.point)));
   }
   if (length < shortest) return true;
