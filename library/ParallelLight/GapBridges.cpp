@@ -51,7 +51,7 @@ GapBridges::GapBridges(VyrGeoFactory* factory, VyrBody* shell, VyrKroJournalList
       longestWay_(resolution_),
       faces_(VyrFaceTree::Get(VyrCellsOf<VyrFace>(shell))) {
   for (const VyrEdge* const edge : faces_->GetGaps()) {
-    longestWay_ = std::max(longestWay_, kVyrLongestWayAcross * edge->GetCurve()->GetGap());
+    longestWay_ = std::max(longestWay_, kVyrLongestWayAcross * (edge->GetCurve()->GetGap() + resolution_));
   }
 }
 
@@ -199,8 +199,12 @@ double GapBridges::GetWayTo(const VyrWire* from, const VyrWire* to, bool mayTouc
   const VyrMathPoint end = GetEndPoint(from, false), start = GetEndPoint(to, true);
   if (mayTouch && end.DistanceTo(start) <= resolution_) return 0;
   const VyrMathVector before = from->GetTangentAtEnd(from->GetNbCells(), -1), after = to->GetTangentAtEnd(1, 1);
-  return before * after > 0 && IsAcross(end, start, GoesStraight(end, before, start, after)) ? end.DistanceTo(start)
-                                                                                             : -1;
+  if (before * after <= 0) return -1;
+  const double way = end.DistanceTo(start);
+  const bool isStraight = GoesStraight(end, before, start, after);
+  // Beside a gap the parallel of a short edge may be missing.
+  const bool isBesideGap = isStraight && way <= 2 * longestWay_ && (IsAcross(end, end) || IsAcross(start, start));
+  return isBesideGap || IsAcross(end, start, isStraight) ? way : -1;
 }
 
 // Then it may dip into a gap at a flat angle.
@@ -361,7 +365,7 @@ VyrEdge* GapBridges::BridgeBetween(VyrBody* body, const Step& before, const Step
   const bool isStraight = GoesStraight(from.point, GetTangent(before, false), to.point, GetTangent(after, true)) ||
                           GoesStraightOn(own, before, after) || GoesStraightOn(next, before, after);
   // Beside the gap of its guide it breaks off on a face. A step aside stays as it is.
-  const bool breaksOff = isStraight && way <= longestWay_;
+  const bool breaksOff = isStraight && way <= 2 * longestWay_;
   if (!breaksOff && !IsAcross(from.point, to.point, isStraight || from.vertex == to.vertex)) return nullptr;
   // On the face that reaches there, else on the same one whichever way the wire runs: another one may cross it there.
   const VyrMathPoint middle = from.point + (to.point - from.point) * 0.5;

@@ -4,7 +4,6 @@
 #include "CutTest.h"
 #include "Cutting.h"
 #include "HybridFactories.h"
-#include "PrimitiveFactories.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrCreateTopAssemble.h"
@@ -403,25 +402,11 @@ TEST_F(SplitsOfJoinedSheets, JoinAgainAlongTheirGap) {
 
 // The rim leads from the corner over a joint beside it, no farther than places in their gap may lie apart.
 TEST_F(SplitsOfJoinedSheets, HaveHolesWhoseRimCrossesAJointBesideItsCorner) {
-  constexpr double kLength = 1320, kWidth = 850;
-  // Part of one dome, by the poles of its polynomial.
   const auto makeSheet = [&](const VyrMathPoint& from, const VyrMathPoint& to) {
-    const auto getHeight = [](double slope, double size, double a, double b) {
-      return slope * (0.5 * (a + b) - a * b / size);
-    };
-    const double x[] = {from.GetX(), to.GetX()}, y[] = {from.GetY(), to.GetY()};
-    std::vector<VyrMathPoint> poles;
-    for (const auto& [c, d] : {std::pair(y[0], y[0]), {y[0], y[1]}, {y[1], y[1]}}) {
-      for (const auto& [a, b] : {std::pair(x[0], x[0]), {x[0], x[1]}, {x[1], x[1]}}) {
-        poles.emplace_back(0.5 * (a + b), 0.5 * (c + d),
-                           getHeight(0.16165, kLength, a, b) + getHeight(0.15557, kWidth, c, d));
-      }
-    }
-    VyrSurface* const surface = factory_->CreateNurbsSurface(2, {0, 1}, {3, 3}, 2, {0, 1}, {3, 3}, poles);
-    return Keep(VyrCreateSkin(factory_, &data_, surface, nullptr));
+    return Keep(MakePartOfDome(*factory_, 1320, 850, from, to));
   };
-  VyrListPtrVyrBody sheets{makeSheet({0, 0, 0}, {904.685, 427.97, 0}), makeSheet({904.735, 0, 0}, {kLength, 427.97, 0}),
-                           makeSheet({0, 428.02, 0}, {kLength, kWidth, 0})};
+  VyrListPtrVyrBody sheets{makeSheet({0, 0, 0}, {904.685, 427.97, 0}), makeSheet({904.735, 0, 0}, {1320, 427.97, 0}),
+                           makeSheet({0, 428.02, 0}, {1320, 850, 0})};
   CheckHole(Join(sheets), Keep(Cylinder(AxisAt({912.4577, 440.8883, 0}, kX, kY), 15, 200)(*factory_)), 708, 3);
 }
 
