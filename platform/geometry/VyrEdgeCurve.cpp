@@ -475,7 +475,7 @@ void VyrEdgeCurve::GetKnots(double low, double high, std::vector<double>& knots)
 }
 
 void VyrEdgeCurve::GetMaxRange(double& low, double& high) const {
-  high = 2 * GetTolerance().GetInfinite();
+  high = VyrMathInfinite;
   low = -high;
   for (const Member& member : members_) {
     const VyrCrvLimits widest = member.curve->GetMaxLimits();

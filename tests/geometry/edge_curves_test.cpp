@@ -300,6 +300,17 @@ TEST_F(EdgeCurves, GrowWithAllTheirCurves) {
   }
 }
 
+// Across an unbounded plane a line is longer than the plane is wide.
+TEST_F(EdgeCurves, TakeTheirWholeLengthAgain) {
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane(VyrMathO)));
+  const double far = 0.9 * factory_->GetTolerance().GetInfinite();
+  VyrCurve* const line = Keep(factory_->CreatePLine(plane, {-far, -far}, {far, far}));
+  VyrEdgeCurve* const curve = Keep(factory_->CreateEdgeCurve({line}));
+  const VyrCrvLimits whole = curve->GetLimits();
+  curve->SetLimits({{0, curve}, {10, curve}});
+  EXPECT_NO_THROW(curve->SetLimits(whole));
+}
+
 TEST_F(EdgeCurves, StayTiedWhenTheirLimitsAreWidened) {
   VyrCircle* arc = MakeArc();
   VyrNurbsCurve* rational = MakeRationalArc(true);
