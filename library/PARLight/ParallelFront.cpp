@@ -184,8 +184,33 @@ bool VyrTopParallelCx2::LacksTip(const VyrParallelRun& run) {
   return !std::ranges::all_of(ShellFront::FindCorners(support_, *guide, run.side), &ShellFront::WireCorner::hasTip);
 }
 
-bool VyrTopParallelCx2::ComesNearAlongShell(const VyrParallelRun& run) {
-  return run.front && FrontWires(support_, run.front->front, std::abs(run.greatestDistance)).Sweeps(run.relimited);
+bool VyrTopParallelCx2::ComesNearAlongShell(VyrParallelRun& run) {
+  if (!run.front && !distanceTool_->MeasuresInSpace()) {
+    // In space all ways are a little shorter. Where they are far shorter the strings tell whether the shell bends.
+    constexpr double kBent = 0.98;
+    const VyrWire* const guide = GetGuideToTrace(run);
+    if (!guide) return false;
+    const WirePlaces places(guide);
+    const double least = kBent * std::abs(run.greatestDistance) - GetWidestGap(support_);
+    const bool isNear = std::ranges::any_of(VyrCellsOf<VyrEdge>(run.relimited), [&](VyrEdge* edge) {
+      constexpr int kSteps = 4;
+      for (int i = 0; i <= kSteps; ++i) {
+        VyrCrvParam at;
+        at.SetParam(static_cast<double>(i) / kSteps, edge->GetLimits());
+        if (places.FindWay(edge->GetCurve()->EvalPoint(at)).length < least) return true;
+      }
+      return false;
+    });
+    try {
+      if (!isNear || !SpanFront(run, *guide, false)) return false;
+    } catch (const VyrError& error) {
+      VyrRemoveLocated(error);
+      return false;
+    }
+  }
+  run.isSwept =
+      run.front && FrontWires(support_, run.front->front, std::abs(run.greatestDistance)).Sweeps(run.relimited);
+  return run.isSwept;
 }
 
 const VyrWire* VyrTopParallelCx2::GetGuideToTrace(const VyrParallelRun& run) const {
@@ -243,7 +268,11 @@ bool VyrTopParallelCx2::TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
     const ShellRays& rays = front.GetRays();
     FrontWires left(support_, front, distance);
     std::vector<FrontWires::Chain> chains = left.Find();
-    if (onlyOverFolds && left.IsAllSwept()) return true;
+    if ((onlyOverFolds || run.isSwept) && left.IsAllSwept()) {
+      if (run.relimited) run.factory->Remove(run.relimited);
+      run.relimited = nullptr;
+      return true;
+    }
     // Pieces with sharp corners stay where the front has as many wires, with arcs in the place of those corners.
     if (front.IsRounded() && run.relimited && run.relimited->GetNbDomains() == static_cast<int>(chains.size()) &&
         !VyrCountEndsInside(run.relimited, support_) && !left.Sweeps(run.relimited)) {

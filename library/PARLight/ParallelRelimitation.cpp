@@ -201,7 +201,7 @@ bool VyrTopParallelCx2::HasNoOpenEnds(VyrParallelRun& run) {
 }
 
 // Over folds what leads about a corner may come nearer to the wire.
-bool VyrTopParallelCx2::LeadsTooNear(const VyrParallelRun& run) {
+bool VyrTopParallelCx2::LeadsTooNear(VyrParallelRun& run) {
   if (run.level < VyrNewestKroLevel || options_.noTrim) return false;
   const bool hasCorners = wire_->GetDomain(1)->IsClosed() || run.parallels.size() > 1;
   return ComesNearAlongShell(run) || (hasCorners && ComesNear(run, true));

@@ -7,8 +7,10 @@
 #include "PatchBody.h"
 #include "PrimitiveFactories.h"
 #include "SplitFactories.h"
+#include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
+#include "VyrCircle.h"
 #include "VyrCone.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopParallel.h"
@@ -34,6 +36,7 @@
 #include "VyrMathSegment.h"
 #include "VyrMathSetOfPointsND.h"
 #include "VyrMathTransformation.h"
+#include "VyrNurbsSurface.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
 #include "VyrPNurbsCurve.h"
@@ -607,6 +610,26 @@ TEST_F(GeodesicParallel, LeavesNothingWhereAllIsNearer) {
 }
 
 // No place of a model lies that far away.
+// Inside a U whose bend is tighter than the distance each leg is nearer to the parallel of the other one.
+TEST_F(GeodesicParallel, LeavesNothingInsideATightBend) {
+  const double radius = 2.2;
+  VyrBody* const wave = Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 4, 100, 0.5)));
+  const VyrMathPoint middle(50, 50, 20);
+  const auto at = [&](double x, double y) { return middle + VyrMathVector(x, y, 0); };
+  VyrBody* const bend = Keep(
+      MakeWireBody(*factory_, {factory_->CreateLine(at(-4, -radius), at(0, -radius)),
+                               factory_->CreateCircle(VyrMathPlane(middle, {0, -1, 0}, {1, 0, 0}), radius, 0, VyrPI),
+                               factory_->CreateLine(at(0, radius), at(-4, radius))}));
+  VyrMathDirection down(0, 0, -1);
+  const std::unique_ptr<VyrHybProject> project(VyrCreateTopProject(factory_, &data_, bend, wave, &down));
+  project->Run();
+  VyrBody* const guide = Keep(project->GetResult());
+  const VyrBody* const narrow = Offset(guide, wave, 2, 1);
+  ASSERT_TRUE(narrow);
+  EXPECT_NEAR(MeasureLength(narrow), 8 + 0.2 * VyrPI, 0.02);
+  EXPECT_FALSE(Offset(guide, wave, 3, 1));
+}
+
 TEST_F(GeodesicParallel, RefusesADistanceThatCannotBeMeasured) {
   VyrBody* const guide = Keep(MakePolyline(*factory_, {{4, 1, 0}, {4, 7, 0}}));
   EXPECT_THROW(Offset(guide, Keep(MakeBend(*factory_)), 1e160, 1), VyrTopOpInError);
