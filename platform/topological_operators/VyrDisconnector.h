@@ -36,8 +36,15 @@ private:
   };
   struct PartedFace;
   std::vector<PartedFace> FindPartedFaces();
-  // The edges round what has no width are told.
-  VyrListPtrVyrFace MakePieces(const PartedFace& parted, std::vector<VyrListPtrVyrEdge>& withoutWidth) const;
+  // Regions without width, by the edges round them.
+  struct NarrowRegions {
+    // False when it has to stay.
+    bool Add(const VyrFaceArrangement::Region& region);
+
+    std::vector<VyrListPtrVyrEdge> borders{};
+    std::unordered_map<const VyrEdge*, VyrListPtrVyrEdge> united{};
+  };
+  VyrListPtrVyrFace MakePieces(const PartedFace& parted, NarrowRegions& narrow) const;
   // Cells with active links to cells of the scope; those on one support follow one another.
   std::vector<Cut> FindCuts() const;
   // An edge declared along another one with its ends cuts there, too.
@@ -54,6 +61,8 @@ private:
   // The edges round regions without width: the longest one gives way to the others. Of two that run together the one
   // that cuts stays, or else the first one.
   void UniteEdges(const std::vector<VyrListPtrVyrEdge>& borders);
+  // Gives them their own ways in the faces of the edge whose place several take.
+  void LayStraight(const VyrListPtrVyrEdge& edges, const VyrEdge& replaced) const;
   VyrListPtrVyrFace FindPinchedFaces() const;
   // Edges that have taken the place of two sides of a face: it has no width there.
   std::vector<std::pair<VyrFace*, VyrListPtrVyrEdge>> FindFolds() const;

@@ -489,6 +489,30 @@ TEST_F(PolyhedralCut, NarrowTipsEndWhereTheirSidesMeet) {
   EXPECT_NEAR(halves, MeasureVolume(body), 0.01);
 }
 
+// Close to the corner in which they meet, a row of faces is narrower than the resolution.
+TEST_F(PolyhedralCut, NarrowTipsInARowLeaveEdgesOnTheirFaces) {
+  constexpr int kFaces = 13;
+  std::vector<VyrMathPoint> points{{0, 0, 0}, {-2, 0.3, 2}};
+  std::vector<std::vector<int>> faces{{0, 2, 1}, {kFaces + 2, 0, 1}};
+  for (int i = 0; i <= kFaces; ++i) points.emplace_back(-3.4, 0.6 / kFaces * i, 0);
+  for (int i = 2; i < kFaces + 2; ++i) {
+    faces.push_back({0, i + 1, i});
+    faces.push_back({i, i + 1, 1});
+  }
+  VyrBody* const body = factory_.CreatePolyBody(points, faces);
+  for (const double place : {0.015, 0.025, 0.035, 0.07}) {
+    VyrBody* const wall = MakePolySheet({-place - 20, 20, -5}, {40, -40, 0}, {0, 0, 10});
+    for (const int side : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << place << ", " << side);
+      const std::unique_ptr<VyrPolyCutOper> op(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, body, wall, side, 1));
+      op->Run();
+      VyrListPtrVyrCell edges;
+      op->GetResult()->GetAllCells(edges, 1);
+      for (const VyrCell* const edge : edges) EXPECT_LT(static_cast<const VyrEdge*>(edge)->GetGap(), 6e-3);
+    }
+  }
+}
+
 // A corner of the other body meets all vertices that stand in one place.
 TEST_F(PolyhedralCut, GoesOnWhereABodyTouchesItselfInACorner) {
   const auto makeBox = [&](const VyrMathPoint& corner, double depth = 10) {

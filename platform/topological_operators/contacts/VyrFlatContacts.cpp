@@ -78,11 +78,13 @@ bool VyrFlatContacts::Run() {
 // ---- The shape of the operands
 
 bool VyrFlatContacts::ReadEdges(int k) {
+  // In narrow tips edges have taken the place of others.
+  constexpr double kWidestGap = 2 * VyrContactNodes::kReach;
   Model& model = models_[k];
   VyrObjectTable<int> corners;  // from 1
   model.edges.reserve(operands_[k].edges.Size());
   for (VyrEdge* const edge : operands_[k].edges) {
-    if (!edge->IsStraight() || edge->GetGap() > resolution_) return false;
+    if (!edge->IsStraight() || edge->GetGap() > kWidestGap * resolution_) return false;
     VyrVertex* ends[2];
     edge->GetVertices(ends[0], ends[1]);
     if (!ends[0] || !ends[1] || ends[0] == ends[1]) return false;
@@ -762,7 +764,11 @@ bool VyrFlatContacts::MeetAlongEdges() {
     const auto meetAll = [&](int node) {
       for (const int k : {0, 1}) {
         for (const Cell& cell : piece.cells[k]) {
-          if (!IsNodeOn(k, node, cell)) any |= ComeOn(node, k, cell);
+          const VyrMathPoint& point = nodes_[node].point;
+          const double apart = cell.dimension == 1
+                                   ? EvalEdge(k, cell.number, FindFoot(k, cell.number, point)).DistanceTo(point)
+                                   : models_[k].faces[cell.number].plane->DistanceTo(point);
+          if (!IsNodeOn(k, node, cell) && apart < VyrContactNodes::kReach * resolution_) any |= ComeOn(node, k, cell);
         }
       }
     };

@@ -17,6 +17,7 @@
 #include "VyrLoop.h"
 #include "VyrLyingLinks.h"
 #include "VyrPCurve.h"
+#include "VyrPLine.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
@@ -270,6 +271,49 @@ bool VyrDisconnector::IsWithoutWidth(const VyrFaceArrangement::Region& region) c
   return std::ranges::count_if(uses, isLongest) == 1 && std::ranges::all_of(uses, runsAlong);
 }
 
+// Regions in a row must not draw edges over one another that lie farther apart than places that may be one.
+bool VyrDisconnector::NarrowRegions::Add(const VyrFaceArrangement::Region& region) {
+  VyrListPtrVyrEdge border;
+  for (const VyrFaceArrangement::Use& use : region.front().uses) border.Append(use.edge.edge);
+  VyrListPtrVyrEdge byLength = border;
+  byLength.QuickSort([](const VyrEdge* a, const VyrEdge* b) { return a->GetLength() > b->GetLength() ? -1 : 1; });
+  VyrListPtrVyrEdge sides[2];  // with all that is one with them
+  for (const int k : {0, 1}) {
+    const auto known = united.find(byLength[k + 1]);
+    sides[k] = known == united.end() ? VyrListPtrVyrEdge{byLength[k + 1]} : known->second;
+  }
+  const double reach = VyrContactNodes::kReach * border[1]->GetTolerance().GetResolution();
+  for (const VyrEdge* const edge : sides[0]) {
+    for (const VyrEdge* const other : sides[1]) {
+      const bool isLonger = edge->GetLength() > other->GetLength();
+      if (edge != other && !VyrRunsAlong(isLonger ? *other : *edge, isLonger ? *edge : *other, reach)) return false;
+    }
+  }
+  for (VyrEdge* const edge : sides[1]) sides[0].AppendIfAbsent(edge);
+  for (const VyrEdge* const edge : sides[0]) united[edge] = sides[0];
+  borders.push_back(border);
+  return true;
+}
+
+void VyrDisconnector::LayStraight(const VyrListPtrVyrEdge& edges, const VyrEdge& replaced) const {
+  VyrListPtrVyrCell faces;
+  replaced.GetBoundedCells(scope_, faces);
+  for (VyrCell* const cell : faces) {
+    auto* const face = static_cast<VyrFace*>(cell);
+    VyrSurface* const surface = face->GetSurface();
+    for (VyrEdge* const edge : edges) {
+      const VyrCrvLimits limits = edge->GetLimits();
+      VyrSurParam ends[2];
+      surface->GetParam(edge->GetCurve()->EvalPoint(limits.GetLow()), ends[0]);
+      surface->GetParam(edge->GetCurve()->EvalPoint(limits.GetHigh()), ends[1]);
+      if (edge->GetCurve()->GetPCurve(surface)) continue;
+      if (VyrPLine* const line = edge->GetFactory()->CreatePLine(surface, ends[0], ends[1])) {
+        VyrGivePCurve(edge, {face, line, line->GetLimits()});
+      }
+    }
+  }
+}
+
 void VyrDisconnector::UniteEdges(const std::vector<VyrListPtrVyrEdge>& borders) {
   std::unordered_map<const VyrEdge*, VyrListPtrVyrEdge> heirs;
   const std::function<void(VyrEdge*, VyrListPtrVyrEdge&)> addPresent = [&](VyrEdge* edge, VyrListPtrVyrEdge& all) {
@@ -306,6 +350,7 @@ void VyrDisconnector::UniteEdges(const std::vector<VyrListPtrVyrEdge>& borders) 
       present.Remove(edge);
     }
     if (present.Size()) continue;
+    if (chain.edges.Size() > 1) LayStraight(chain.edges, *old);
     heirs[old] = chain.edges;
     newEdges_.Remove(old);
     borders_.ReplaceEdge(old, chain);
@@ -409,7 +454,7 @@ void VyrDisconnector::PartFaces() {
   std::vector<PartedFace> parted = FindPartedFaces();
   for (PartedFace& one : parted) one.FindRegions();
   std::vector<std::pair<VyrFace*, VyrListPtrVyrFace>> replaced;
-  std::vector<VyrListPtrVyrEdge> withoutWidth;
+  NarrowRegions narrow;
   for (const PartedFace& one : parted) {
     if (!one.IsParted()) continue;
     for (const Cut& cut : one.cuts) {
@@ -418,24 +463,19 @@ void VyrDisconnector::PartFaces() {
       BecomeBarrier(cut);
       newEdges_.Append(edge);
     }
-    VyrListPtrVyrFace pieces = MakePieces(one, withoutWidth);
+    VyrListPtrVyrFace pieces = MakePieces(one, narrow);
     piecesOfFaces_[one.face] = pieces;
     replaced.emplace_back(one.face, std::move(pieces));
   }
   faces_.ReplaceFaces(replaced);
-  UniteEdges(withoutWidth);
+  UniteEdges(narrow.borders);
 }
 
-VyrListPtrVyrFace VyrDisconnector::MakePieces(const PartedFace& parted,
-                                              std::vector<VyrListPtrVyrEdge>& withoutWidth) const {
+VyrListPtrVyrFace VyrDisconnector::MakePieces(const PartedFace& parted, NarrowRegions& narrow) const {
   constexpr std::size_t kFewLoops = 4;
   VyrListPtrVyrFace pieces;
   for (const VyrFaceArrangement::Region& region : parted.regions) {
-    if (IsWithoutWidth(region)) {
-      VyrListPtrVyrEdge& border = withoutWidth.emplace_back();
-      for (const VyrFaceArrangement::Use& use : region.front().uses) border.Append(use.edge.edge);
-      continue;
-    }
+    if (IsWithoutWidth(region) && narrow.Add(region)) continue;
     pieces.Append(VyrMakeFace(body_, parted.surface, parted.orientation, region));
     // It has most loops in common with the parted face, whose border stands ready now.
     if (region.size() > kFewLoops) VyrFaceBorder::Get(pieces[pieces.Size()]);
