@@ -558,6 +558,25 @@ TEST_F(Parallel, OfAWireThatCrossesAGapAtAFlatAngle) {
   }
 }
 
+// Cuts leave such edges beside the joints.
+TEST_F(Parallel, OfAWireWithAnEdgeAsShortAsTheResolution) {
+  const double resolution = factory_->GetResolution(), next = 100 + resolution, corner = next + resolution;
+  VyrBody* const shell = Join({MakeSheet(*factory_, {0, 0, 0}, {100, 0, 0}, {0, 100, 0}),
+                               MakeSheet(*factory_, {next, 0, 0}, {100, 0, 0}, {0, 100, 0})});
+  VyrBody* const line =
+      Keep(MakePolyline(*factory_, {{0, 40, 99}, {corner, 40, 99}, {corner + 0.006, 40, 99}, {200, 40, 99}}));
+  VyrMathDirection down(0, 0, -1);
+  const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, line, shell, &down));
+  projection->Run();
+  VyrBody* const laid = Keep(projection->GetResult());
+  for (const short side : {1, -1}) {
+    VyrBody* const result = Offset(laid, shell, 8, side);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(result), 200, 0.01);
+  }
+}
+
 // Where the sheets meet the line turns with them, and not beside them.
 TEST_F(Parallel, OfALineOverAFoldWithAGap) {
   for (const double fold : {0.02, 0.1}) {

@@ -198,6 +198,8 @@ bool ManageMixedSolutions(VyrTopRibNuplet& nuplet, VyrTrackPieces& pieces) {
     if (!edge || !edge->GetStartVertex() || edge->GetStartVertex() != edge->GetEndVertex()) continue;
     if (!takesAll && !(keepsOne && pieces.size() >= 2)) {
       if (pieces[j].side == 1) continue;
+      // A track that is no longer than a place stays: its neighbours go on from there.
+      if (edge->GetLength() <= nuplet.GetFactory()->GetResolution()) continue;
       if (!LiesInVertexGap(nuplet, edge)) return false;
     }
     // The piece that moves up is not looked at any more.
