@@ -66,6 +66,11 @@ private:
   static bool MayComeBack(const VyrPieceTree& tree, const VyrPiece& piece, const VyrPiece& facing,
                           const VyrMathVector& way, double bend);
   void FindTouch(const VyrPiece& a, const VyrPiece& b);
+  bool FindCommonNormal(const VyrPiece& a, const VyrPiece& b, VyrTraceNode& at, double& apart) const;
+  double GetTogether(double curvature) const;
+  double GetReach(double curvature, double change) const;
+  // Where the surfaces part in one direction only: as one place or as a curve of contact. False when it is neither.
+  bool TakeValley(const VyrTraceNode& at, const VyrTouchGrowth& growth, double change);
   double MeasureChange(const VyrTraceNode& at, const VyrTouchGrowth& growth) const;
   void SettleBeyondPieces(const VyrCommonNormalEquations& equations, VyrTraceNode& at) const;
   bool TraceValley(const VyrTraceNode& at, const VyrTouchGrowth& growth, Valley& valley) const;

@@ -144,13 +144,42 @@ void VyrInterpolatedLaw::Interpolate() {
   }
 }
 
+namespace {
+// A span between two knots in the system of their derivatives: what the end values, slopes and second derivatives, by
+// these units, add to the integral of the squared third derivative. Numbers of unknowns; -1 for what is known.
+void AddSpan(BandSystem& system, double h, const int (&unknowns)[6], const double (&units)[6]) {
+  constexpr double kPlaces[4] = {0.06943184420297371, 0.33000947820757187, 0.6699905217924281, 0.9305681557970262};
+  constexpr double kWeights[4] = {0.17392742256872692, 0.32607257743127307, 0.32607257743127307, 0.17392742256872692};
+  constexpr double kCalm = 1e-9;  // share of the second derivative
+  for (int q = 0; q < 4; ++q) {
+    double second[6], third[6];
+    for (int k = 0; k < 6; ++k) {
+      double ends[6] = {}, c[6];
+      ends[k] = units[k];
+      GetHermite(ends, c);
+      const double t = kPlaces[q];
+      second[k] = (2 * c[2] + t * (6 * c[3] + t * (12 * c[4] + t * 20 * c[5]))) / (h * h);
+      third[k] = (6 * c[3] + t * (24 * c[4] + t * 60 * c[5])) / (h * h * h);
+    }
+    for (int k = 0; k < 6; ++k) {
+      if (unknowns[k] < 0) continue;
+      for (int l = 0; l < 6; ++l) {
+        const double share = kWeights[q] * h * (third[k] * third[l] + kCalm * second[k] * second[l]);
+        if (unknowns[l] < 0) {
+          system.AddRight(unknowns[k], -share);
+        } else {
+          system.Add(unknowns[k], unknowns[l], share);
+        }
+      }
+    }
+  }
+}
+}  // namespace
+
 // The free derivatives make the integral of the squared third derivative least: then the third and fourth ones are
 // continuous too. A little of the second one decides where that leaves a choice, as between two points. Everything is
 // counted from the straight line between the ends, which then comes out exactly.
 void VyrInterpolatedLaw::SolveDerivatives() {
-  constexpr double kPlaces[4] = {0.06943184420297371, 0.33000947820757187, 0.6699905217924281, 0.9305681557970262};
-  constexpr double kWeights[4] = {0.17392742256872692, 0.32607257743127307, 0.32607257743127307, 0.17392742256872692};
-  constexpr double kCalm = 1e-9;
   const int count = static_cast<int>(knots_.size()), free = isPeriodic_ ? count - 1 : count;
   Knot &start = knots_.front(), &end = knots_.back();
   const double range = end.parameter - start.parameter, rise = end.value - start.value;
@@ -172,28 +201,7 @@ void VyrInterpolatedLaw::SolveDerivatives() {
     const double h = (knots_[i].parameter - knots_[i - 1].parameter) / range;
     const int unknowns[6] = {-1, place(i - 1), place(i - 1) + 1, -1, place(i), place(i) + 1};
     const double units[6] = {getHeight(knots_[i - 1]), h, h * h, getHeight(knots_[i]), h, h * h};
-    for (int q = 0; q < 4; ++q) {
-      double second[6], third[6];
-      for (int k = 0; k < 6; ++k) {
-        double ends[6] = {}, c[6];
-        ends[k] = units[k];
-        GetHermite(ends, c);
-        const double t = kPlaces[q];
-        second[k] = (2 * c[2] + t * (6 * c[3] + t * (12 * c[4] + t * 20 * c[5]))) / (h * h);
-        third[k] = (6 * c[3] + t * (24 * c[4] + t * 60 * c[5])) / (h * h * h);
-      }
-      for (int k = 0; k < 6; ++k) {
-        if (unknowns[k] < 0) continue;
-        for (int l = 0; l < 6; ++l) {
-          const double share = kWeights[q] * h * (third[k] * third[l] + kCalm * second[k] * second[l]);
-          if (unknowns[l] < 0) {
-            system.AddRight(unknowns[k], -share);
-          } else {
-            system.Add(unknowns[k], unknowns[l], share);
-          }
-        }
-      }
-    }
+    AddSpan(system, h, unknowns, units);
   }
   for (int i = 0; i < count; ++i) {
     for (int k : {0, 1}) {

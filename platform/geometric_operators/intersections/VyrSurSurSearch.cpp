@@ -339,10 +339,9 @@ bool VyrSurSurSearch::IsInTouch(const VyrMathPoint& point, double radius) const 
   return false;
 }
 
-// The place near two small pieces where one line is square to both surfaces, when they are together there.
-void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
+// The place near two small pieces where one line is square to both surfaces, and how far they are apart on it.
+bool VyrSurSurSearch::FindCommonNormal(const VyrPiece& a, const VyrPiece& b, VyrTraceNode& at, double& apart) const {
   const VyrCommonNormalEquations equations(a_.GetView(), b_.GetView());
-  VyrTraceNode at;
   double low[4], high[4];
   for (int i = 0; i < 2; ++i) {
     at.x[i] = a.range.Middle(i);
@@ -351,63 +350,79 @@ void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
     low[2 + i] = b.range.low[i], high[2 + i] = b.range.high[i];
   }
   const VyrRefinement refined = VyrRefine(equations, at.x, low, high);
-  if (!refined.converged || refined.residual > resolution_ / 100) return;
+  if (!refined.converged || refined.residual > resolution_ / 100) return false;
   SettleBeyondPieces(equations, at);
   VyrGeoJet ofA, ofB;
   VyrEvalTurned(a_.GetView(), at.x, 1, ofA);
   VyrEvalTurned(b_.GetView(), at.x + 2, 1, ofB);
-  const double apart = ofA.point.DistanceTo(ofB.point);
-  if (apart > resolution_ || IsInTouch(ofA.point, 0)) return;
   at.point = ofA.point;
+  apart = ofA.point.DistanceTo(ofB.point);
+  return true;
+}
 
+// How far surfaces that part with this curvature stay within the resolution.
+double VyrSurSurSearch::GetTogether(double curvature) const {
+  return 1.5 * std::sqrt(2 * resolution_ / curvature);
+}
+
+// Nothing else is common as far as that, nor as far as the curvatures, which change by so much, cannot become equal.
+double VyrSurSurSearch::GetReach(double curvature, double change) const {
+  return std::max(GetTogether(curvature), std::min(size_ / 8, curvature / (8 * change)));
+}
+
+bool VyrSurSurSearch::TakeValley(const VyrTraceNode& at, const VyrTouchGrowth& growth, double change) {
+  const double steep = std::abs(growth.curvature[0]), slight = std::abs(growth.curvature[1]);
+  Valley valley;
+  if (slight >= steep / 20 || !TraceValley(at, growth, valley)) return false;
+  const bool parts = valley.parting > 0 && !valley.isLevel;
+  if (parts && valley.together > 0 && slight * valley.parting * valley.parting < resolution_ / 2) {
+    // They part by a higher power than their curvatures tell: one place, however long they stay near each other.
+    contacts_.push_back(at);
+    const VyrMathVector& way = growth.direction[1];
+    touches_.push_back({at, std::max(valley.together, valley.parting / 4), {way, -way}, true});
+    return true;
+  }
+  // Where they go on into each other, branches run on both sides of the valley.
+  const bool isContact = !valley.penetrates || (valley.isLevel && !Penetrates(at, growth));
+  if (!isContact) return false;
+  for (int end = 0; valley.penetrates && end < 2; ++end) {
+    EndWherePenetrating(valley.curve.nodes, growth);
+    VyrReverse(valley.curve.nodes);
+  }
+  // Limits may leave little of it. Where it does not part at all it is one all the same.
+  const bool isExact = valley.parting == 0 && slight * size_ * size_ < resolution_;
+  const double least = std::max(steep, 8 * resolution_ / (size_ * size_));
+  if (GetLength(valley.curve) < 10 * (isExact ? resolution_ : GetTogether(least))) return false;
+  AddBranch(std::move(valley.curve), GetReach(least, change));
+  return true;
+}
+
+void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
+  VyrTraceNode at;
   VyrTouchGrowth growth;
-  if (!VyrGetTouchGrowth(a_.GetView(), b_.GetView(), at.x, growth)) return;
+  double apart = 0, change = 0;
+  if (!FindCommonNormal(a, b, at, apart) || apart > resolution_ || IsInTouch(at.point, 0) ||
+      !VyrGetTouchGrowth(a_.GetView(), b_.GetView(), at.x, growth)) {
+    return;
+  }
   // Where the surfaces stay together across a good part of them they are taken for one.
   const double steep = std::abs(growth.curvature[0]), slight = std::abs(growth.curvature[1]);
-  // Nothing else is common as far as the surfaces stay within the resolution, nor as far as their curvatures cannot
-  // become equal.
-  double change = 0;
-  for (const VyrPiece* piece : {&a, &b}) {
-    for (const double ddd : piece->bounds.ddd) change = std::max(change, ddd);
-  }
-  const auto getTogether = [&](double curvature) { return 1.5 * std::sqrt(2 * resolution_ / curvature); };
-  const auto getReach = [&](double curvature) {
-    return std::max(getTogether(curvature), std::min(size_ / 8, curvature / (8 * change)));
-  };
   if (steep * size_ * size_ < 1000 * resolution_ && IsSameArea(at)) {
     commonArea_ = true;
     return;
   }
-  const double least = std::max(steep, 8 * resolution_ / (size_ * size_));
-  if (Valley valley; slight < steep / 20 && TraceValley(at, growth, valley)) {
-    const bool parts = valley.parting > 0 && !valley.isLevel;
-    if (parts && valley.together > 0 && slight * valley.parting * valley.parting < resolution_ / 2) {
-      // They part by a higher power than their curvatures tell: one place, however long they stay near each other.
-      contacts_.push_back(at);
-      const VyrMathVector& way = growth.direction[1];
-      touches_.push_back({at, std::max(valley.together, valley.parting / 4), {way, -way}, true});
-      return;
-    }
-    // Where they go on into each other, branches run on both sides of the valley.
-    const bool isContact = !valley.penetrates || (valley.isLevel && !Penetrates(at, growth));
-    for (int end = 0; isContact && valley.penetrates && end < 2; ++end) {
-      EndWherePenetrating(valley.curve.nodes, growth);
-      VyrReverse(valley.curve.nodes);
-    }
-    // Limits may leave little of it. Where it does not part at all it is one all the same.
-    const bool isExact = valley.parting == 0 && slight * size_ * size_ < resolution_;
-    if (isContact && GetLength(valley.curve) >= 10 * (isExact ? resolution_ : getTogether(least))) {
-      return AddBranch(std::move(valley.curve), getReach(least));
-    }
+  for (const VyrPiece* piece : {&a, &b}) {
+    for (const double ddd : piece->bounds.ddd) change = std::max(change, ddd);
   }
+  if (TakeValley(at, growth, change)) return;
   // Without any difference of curvature the place tells nothing of what is around it. Where the difference changes its
   // sign, along a contact that another branch crosses, there is hardly any.
-  if (steep < 2 * resolution_ / (size_ * size_) || MeasureChange(at, growth) * getTogether(steep) > steep) {
+  if (steep < 2 * resolution_ / (size_ * size_) || MeasureChange(at, growth) * GetTogether(steep) > steep) {
     touches_.push_back({at, std::min(size_ / 8, std::cbrt(6 * resolution_ / change)), {}});
     return;
   }
 
-  Touch touch{at, getReach(std::max(slight, steep / 100)), {}};
+  Touch touch{at, GetReach(std::max(slight, steep / 100), change), {}};
   if (!growth.IsSaddle()) {
     contacts_.push_back(at);
   } else if (apart < kTogether * resolution_ || std::sqrt(apart / steep) < resolution_) {
@@ -419,7 +434,7 @@ void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
       touch.ways.push_back(-way);
     }
   } else {
-    touch.reach = getTogether(steep);
+    touch.reach = GetTogether(steep);
     touch.isPassed = true;
   }
   touches_.push_back(touch);
