@@ -150,10 +150,11 @@ void GapBridges::Cross(VyrBody* body, VyrWire* wire, VyrRawCollint& marked, bool
   // Beside a gap the wire may have gone back a little, and come on the same way again.
   const auto repeated = std::ranges::unique(steps, [this](const Step& a, const Step& b) { return AreOnePlace(a, b); });
   steps.erase(repeated.begin(), repeated.end());
-  // No gap explains a longer jump: a piece is missing.
+  // A longer jump that no gap explains misses a piece.
   for (std::size_t i = 1; i < steps.size(); ++i) {
-    const double jump = GetEnd(steps[i - 1], false).point.DistanceTo(GetEnd(steps[i], true).point);
-    if (jump > 2 * longestWay_) throw VyrTopOpInError("TopOpInParallelInvalidSol_ERR_6308");
+    const VyrMathPoint from = GetEnd(steps[i - 1], false).point, to = GetEnd(steps[i], true).point;
+    if (from.DistanceTo(to) > 2 * longestWay_ && !IsAcross(from, to, true))
+      throw VyrTopOpInError("TopOpInParallelInvalidSol_ERR_6308");
   }
   const auto onFace = std::ranges::find_if(steps, [this](const Step& step) { return !RunsAlongGap(step); });
   if (isRing && onFace != steps.end()) std::rotate(steps.begin(), onFace, steps.end());

@@ -353,23 +353,25 @@ TEST_F(GeodesicParallel, FollowsAGuideThatJumpsOverAGap) {
 }
 
 // Nearly half of the parallel lies in the gap, where it has no edge: one piece follows the other.
-// The ends on both sheets lie some forty gaps apart.
+// The ends on both sheets lie forty gaps apart and more.
 TEST_F(GeodesicParallel, CrossesTheGapOfADomeAtAFlatAngle) {
-  VyrListPtrVyrBody sheets{Keep(MakePartOfDome(*factory_, 1280, 1320, {0, 700, 0}, {581.7, 839.745, 0})),
-                           Keep(MakePartOfDome(*factory_, 1280, 1320, {0, 839.746, 0}, {581.7, 950, 0}))};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-  join->SetTolerance(0.1);
-  join->Run();
-  VyrBody* const shell = Keep(join->GetResult());
-  VyrMathDirection down(0, 0, -1);
-  for (const double beside : {0.0, 2.0}) {
-    SCOPED_TRACE(beside);
-    VyrBody* const line = Keep(MakePolyline(*factory_, {{0, 812.9384 + beside, 500}, {581.7, 786.2356 + beside, 500}}));
+  const struct {
+    double gap, start, end;
+  } cases[] = {{0.001, 812.938, 786.236}, {0.001, 814.938, 788.236}, {0.05, 802, 798}};
+  for (const auto& it : cases) {
+    VyrListPtrVyrBody sheets{Keep(MakePartOfDome(*factory_, 1280, 1320, {0, 700, 0}, {581.7, 839.745, 0})),
+                             Keep(MakePartOfDome(*factory_, 1280, 1320, {0, 839.745 + it.gap, 0}, {581.7, 950, 0}))};
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+    join->SetTolerance(0.1);
+    join->Run();
+    VyrBody* const shell = Keep(join->GetResult());
+    VyrMathDirection down(0, 0, -1);
+    VyrBody* const line = Keep(MakePolyline(*factory_, {{0, it.start, 500}, {581.7, it.end, 500}}));
     const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, line, shell, &down));
     projection->Run();
     const VyrBody* const result = Offset(Keep(projection->GetResult()), shell, 40, 1);
     ASSERT_TRUE(result);
-    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_EQ(result->GetNbDomains(), 1) << it.start;
   }
 }
 
