@@ -345,6 +345,8 @@ private:
   std::optional<VyrContactSide> FindSideInside(const std::vector<PieceEnd>& ends, int operand) const;
   // What stays in the gap of a joint on its way from there lies on it.
   void LayNodesOnJoints();
+  // A place in a gap that lies beside the end of an edge is that end: between the two no edge has a length.
+  void LayNodesOnVertices();
   // Where a branch runs in the gap of a joined edge, the edge takes its place.
   void FollowGaps();
   // Of the pieces made there, by how many meet at each node.

@@ -190,7 +190,7 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereTheirGapsMeet) {
 // The joints run along each other, and their ends lie in one place or apart. Each sheet is moved at random within the
 // gap.
 TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsRunAlongJoints) {
-  for (const unsigned seed : {1, 3, 13, 20, 27, 41, 64, 79, 91, 112, 359, 415, 633}) {
+  for (const unsigned seed : {1, 3, 13, 20, 27, 41, 64, 79, 91, 112, 234, 359, 415, 633}) {
     SCOPED_TRACE(seed);
     const double gap = seed % 2 ? 0.02 : 0.005, shift = seed % 3 * 3.5;
     std::mt19937 random(seed);
@@ -291,7 +291,7 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsCrossAtAFlatAngle) {
 // A corner of the hole lies where four sheets meet, or its round wall passes there.
 TEST_F(SplitsOfJoinedSheets, HaveHolesThatEndWhereJointsMeet) {
   for (const unsigned seed :
-       {53, 78, 107, 199, 217, 290, 329, 1154, 1232, 1442, 1889, 2305, 2650, 2999, 20792, 21293, 22141, 24209}) {
+       {53, 78, 107, 199, 217, 290, 329, 1154, 1232, 1442, 1889, 2305, 2650, 2999, 20792, 21293, 22141, 24209, 31159}) {
     SCOPED_TRACE(seed);
     const double gap = seed % 2 ? 0.05 : 0.01;
     std::mt19937 random(seed);

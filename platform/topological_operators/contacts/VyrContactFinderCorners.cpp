@@ -9,6 +9,7 @@
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrPCurve.h"
+#include "VyrPointOnEdgeCurve.h"
 #include "VyrSurface.h"
 #include "VyrVertex.h"
 
@@ -184,6 +185,7 @@ void VyrContactFinder::LayNodesBetweenCells() {
     }
   }
   LayNodesOnJoints();
+  LayNodesOnVertices();
   for (Piece& piece : pieces_) {
     if (!piece.isDropped) LayAlongEdges(piece);
   }
@@ -224,6 +226,22 @@ std::optional<VyrContactSide> VyrContactFinder::FindSideInside(const std::vector
   return first;
 }
 
+void VyrContactFinder::LayNodesOnVertices() {
+  for (int i = 0; i < nodes_.Size(); ++i) {
+    if (nodes_[i].main >= 0 || nodes_[i].reach <= 0) continue;
+    for (const int k : {0, 1}) {
+      VyrContactSide& side = nodes_[i].sides[k];
+      if (!side.edge || side.vertex) continue;
+      const VyrMathPoint foot = VyrGetFootOn(*side.edge, nodes_[i].point);
+      for (VyrVertex* const end : {side.edge->GetStartVertex(), side.edge->GetEndVertex()}) {
+        if (!end || end->GetPointOnEdge(side.edge)->GetMathPoint().DistanceTo(foot) > 2 * resolution_) continue;
+        const auto isThere = [&](int node) { return nodes_[node].main < 0 && node != i; };
+        if (std::ranges::none_of(nodes_.FindOn(k, end), isThere)) side.vertex = end;
+      }
+    }
+  }
+}
+
 void VyrContactFinder::LayNodesOnJoints() {
   std::vector<VyrFewList<int>> around(nodes_.Size());
   for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
@@ -247,7 +265,7 @@ void VyrContactFinder::LayNodesOnJoints() {
     for (const int i : around[node]) {
       const int next = pieces_[i].nodes[pieces_[i].nodes[0] == node];
       VyrContactSide& side = nodes_[next].sides[k];
-      if (side.edge || side.vertex || around[next].size() < 2) continue;
+      if (side.edge || side.vertex) continue;
       for (VyrEdge* const joint : GetGapsAt(k, node)) {
         // What only reaches a little over it has a place of its own.
         const auto getFoot = [&](int one) { return VyrGetFootOn(*joint, nodes_[one].point); };
@@ -260,7 +278,10 @@ void VyrContactFinder::LayNodesOnJoints() {
           return VyrGetCurveLength(*pieces_[one].curve, pieces_[one].from, pieces_[one].to) >
                  nodes_.GetReachAcross(GetGapOf(joint));
         };
-        if (std::ranges::none_of(around[next], isLong) || !std::ranges::all_of(around[next], goesOn)) continue;
+        const bool isBeside = getFoot(next).DistanceTo(nodes_[next].point) < nodes_.GetRoomInGap(GetGapOf(joint));
+        if (!isBeside || std::ranges::none_of(around[next], isLong) || !std::ranges::all_of(around[next], goesOn)) {
+          continue;
+        }
         side.edge = joint;
         side.onEdge = VyrFindFootOn(*joint, nodes_[next].point);
         open.emplace_back(next, k);

@@ -361,7 +361,7 @@ bool VyrContactFinder::AreInOneGap(int node, int other) const {
     const VyrMathPoint& point = nodes_[one].point;
     return std::ranges::all_of(common, [&](const auto& side) {
       if (!side->edge) return true;
-      return VyrGetFootOn(*side->edge, point).DistanceTo(point) < nodes_.GetReachAcross(gap);
+      return VyrGetFootOn(*side->edge, point).DistanceTo(point) < nodes_.GetReachAcross(gap) + nodes_[one].reach;
     });
   });
 }
