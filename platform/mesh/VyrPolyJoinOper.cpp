@@ -1,5 +1,8 @@
 #include "VyrPolyJoinOper.h"
 
+#include <numeric>
+#include <queue>
+
 #include "VyrAssocTable.h"
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
@@ -12,7 +15,6 @@
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"
-#include "VyrSpatialHashTable.h"
 #include "VyrSubstitution.h"
 #include "VyrTopLumpFromShells.h"
 #include "VyrTopToolsCreateDomains.h"
@@ -20,14 +22,123 @@
 #include "VyrVertex.h"
 
 namespace {
+// Which vertices and edges of the inputs are near each other because one sheet or wire goes on from one to the other.
+// Facets may be smaller than the tolerance of a join: these must not become one.
+class OwnNeighbours {
+public:
+  OwnNeighbours(const VyrBody& body, double tolerance) : reach_(kDetour * tolerance) {
+    VyrListPtrVyrCell edges;
+    body.GetAllCells(edges, 1);
+    for (const VyrCell* const cell : edges) Add(static_cast<const VyrEdge&>(*cell), body);
+  }
+
+  // The first vertex takes the second one in.
+  void Merge(const VyrVertex& kept, const VyrVertex& merged) {
+    std::vector<unsigned>& others = merged_[kept.GetTag()];
+    others.push_back(merged.GetTag());
+    if (const auto taken = merged_.find(merged.GetTag()); taken != merged_.end()) {
+      const std::vector<unsigned> more = taken->second;
+      merged_[kept.GetTag()].insert(merged_[kept.GetTag()].end(), more.begin(), more.end());
+    }
+  }
+  bool AreLinked(const VyrVertex& a, const VyrVertex& b) const {
+    return AnyOf(a, [&](unsigned from) { return AnyOf(b, [&](unsigned to) { return AreLinked(from, to); }); });
+  }
+  bool AreLinked(const VyrVertex& vertex, const VyrEdge& edge) const {
+    const auto ends = ends_.find(edge.GetTag());
+    if (ends == ends_.end()) return false;
+    const auto& [start, end, isBorder] = ends->second;
+    return AnyOf(vertex, [&](unsigned from) {
+      if (!isBorder && GetSheet(from) == GetSheet(start)) return true;
+      return AreLinked(from, start) || AreLinked(from, end);
+    });
+  }
+
+  // Edges of one sheet have one number.
+  unsigned GetSheet(const VyrEdge& edge) const {
+    const auto ends = ends_.find(edge.GetTag());
+    return ends == ends_.end() ? 0 : GetSheet(ends->second.start);
+  }
+
+private:
+  static constexpr double kDetour = 3;  // times the tolerance: a way round a gap is longer
+  struct Ends {
+    unsigned start, end;
+    bool isBorder;
+  };
+
+  void Add(const VyrEdge& edge, const VyrBody& body) {
+    const VyrVertex &a = *edge.GetStartVertex(), &b = *edge.GetEndVertex();
+    const double length = a.GetMathPoint().DistanceTo(b.GetMathPoint());
+    const bool isBorder = edge.GetNbBoundedCells(&body) < 2;
+    ends_[edge.GetTag()] = {a.GetTag(), b.GetTag(), isBorder};
+    ways_[a.GetTag()].push_back({b.GetTag(), length});
+    ways_[b.GetTag()].push_back({a.GetTag(), length});
+    for (const unsigned end : {a.GetTag(), b.GetTag()}) {
+      if (isBorder) onBorder_.insert(end);
+    }
+    sheets_[GetSheet(a.GetTag())] = GetSheet(b.GetTag());
+  }
+
+  // A vertex tells its sheet.
+  unsigned GetSheet(unsigned vertex) const {
+    for (auto next = sheets_.find(vertex); next != sheets_.end() && next->second != vertex;
+         next = sheets_.find(vertex)) {
+      vertex = next->second;
+    }
+    return vertex;
+  }
+
+  template <class Test>
+  bool AnyOf(const VyrVertex& vertex, Test test) const {
+    const auto others = merged_.find(vertex.GetTag());
+    return test(vertex.GetTag()) || (others != merged_.end() && std::ranges::any_of(others->second, test));
+  }
+
+  bool AreLinked(unsigned from, unsigned to) const {
+    if (GetSheet(from) != GetSheet(to)) return false;
+    if (!onBorder_.contains(from) || !onBorder_.contains(to)) return true;
+    // The shortest way, the nearest vertices first.
+    using Place = std::pair<double, unsigned>;
+    std::unordered_map<unsigned, double> reached{{from, 0}};
+    std::priority_queue<Place, std::vector<Place>, std::greater<>> open;
+    open.push({0, from});
+    while (!open.empty()) {
+      const auto [way, at] = open.top();
+      open.pop();
+      if (at == to) return true;
+      if (way > reached[at]) continue;
+      for (const auto& [next, length] : ways_.at(at)) {
+        const double farther = way + length;
+        const auto known = reached.find(next);
+        if (farther > reach_ || (known != reached.end() && known->second <= farther)) continue;
+        reached[next] = farther;
+        open.push({farther, next});
+      }
+    }
+    return false;
+  }
+
+  double reach_;
+  // All by the tags of the inputs' cells.
+  std::unordered_map<unsigned, std::vector<std::pair<unsigned, double>>> ways_;
+  std::unordered_map<unsigned, Ends> ends_;
+  std::unordered_map<unsigned, unsigned> sheets_;
+  std::unordered_map<unsigned, std::vector<unsigned>> merged_;
+  std::unordered_set<unsigned> onBorder_;
+};
+
 // Joins the cells of one body that stand apart by the tolerance at most.
 class Joiner {
 public:
   Joiner(VyrBody* body, VyrTopData& data, double tolerance)
-      : body_(body), tolerance_(tolerance), op_(body->GetFactory(), &data, body), journal_(data.GetJournal()) {}
+      : body_(body), tolerance_(tolerance), op_(body->GetFactory(), &data, body), journal_(data.GetJournal()) {
+    if (tolerance > body->GetFactory()->GetResolution()) neighbours_.emplace(*body, tolerance);
+  }
 
   void Run() {
     MergeVertices();
+    if (neighbours_) MergeEdges();  // what has found its partner is not cut at places that are merely near
     CutEdges();
     MergeEdges();
     RemoveCollapsedFaces();
@@ -43,18 +154,40 @@ private:
     return typed;
   }
 
-  // The first vertex of a place stays.
+  bool AreOne(const VyrMathPoint& a, const VyrMathPoint& b) const { return !body_->GetFactory()->AreDistinct(a, b); }
+
+  // Those nearest to each other first, and of two the one that comes first stays.
   void MergeVertices() {
-    VyrSpatialHashTable<VyrVertex> kept(tolerance_);
-    for (VyrVertex* vertex : GetCells<VyrVertex>(0)) {
-      VyrListPtrVyrVertex near;
-      const VyrMathPoint place = vertex->GetMathPoint();
-      kept.RetrieveNeighbours(place, near);
-      if (near.Size() > 0) {
-        op_.MergeVertices(near[1], vertex);
-      } else {
-        kept.Insert(vertex, place);
+    const VyrListPtrVyrVertex vertices = GetCells<VyrVertex>(0);
+    std::vector<VyrMathBox> places;
+    for (const VyrVertex* vertex : vertices) places.emplace_back(vertex->GetMathPoint(), vertex->GetMathPoint());
+    const VyrBoxTree tree(places);
+    std::vector<std::tuple<double, int, int>> pairs;
+    for (int b = 0; b < vertices.Size(); ++b) {
+      for (const int a : tree.Find(places[b], tolerance_)) {
+        if (a >= b) break;
+        const double distance = vertices[a + 1]->GetMathPoint().DistanceTo(vertices[b + 1]->GetMathPoint());
+        if (distance <= tolerance_) pairs.emplace_back(distance, a, b);
       }
+    }
+    std::ranges::sort(pairs);
+    std::vector<int> stays(vertices.Size());
+    std::iota(stays.begin(), stays.end(), 0);
+    const auto find = [&](int i) {
+      while (stays[i] != i) i = stays[i];
+      return i;
+    };
+    for (const auto& [distance, a, b] : pairs) {
+      const auto [first, second] = std::minmax({find(a), find(b)});
+      VyrVertex *const kept = vertices[first + 1], *const merged = vertices[second + 1];
+      if (first == second || kept->GetMathPoint().DistanceTo(merged->GetMathPoint()) > tolerance_) continue;
+      if (!AreOne(kept->GetMathPoint(), merged->GetMathPoint()) && neighbours_ &&
+          neighbours_->AreLinked(*kept, *merged)) {
+        continue;
+      }
+      if (neighbours_) neighbours_->Merge(*kept, *merged);
+      op_.MergeVertices(kept, merged);
+      stays[second] = first;
     }
     for (VyrEdge* edge : GetCells<VyrEdge>(1)) {
       if (edge->GetStartVertex() == edge->GetEndVertex()) op_.DestroyEdge(edge);
@@ -71,21 +204,46 @@ private:
     }
     for (const VyrVertex* vertex : vertices) vertexBoxes.emplace_back(vertex->GetMathPoint(), vertex->GetMathPoint());
     std::vector<std::multimap<double, VyrVertex*>> stops(edges.Size());
+    std::map<std::pair<int, unsigned>, std::pair<int, Stop>> nearest;  // of each vertex on each sheet
     for (const auto& [edge, vertex] : VyrBoxTree(edgeBoxes).FindPairs(VyrBoxTree(vertexBoxes), tolerance_)) {
-      FindStop(*edges[edge + 1], vertices[vertex + 1], stops[edge]);
+      const std::optional<Stop> stop = FindStop(*edges[edge + 1], *vertices[vertex + 1]);
+      if (!stop) continue;
+      if (!neighbours_ || stop->distance <= body_->GetFactory()->GetResolution()) {
+        stops[edge].emplace(stop->ratio, vertices[vertex + 1]);
+        continue;
+      }
+      const auto [known, isNew] =
+          nearest.try_emplace({vertex, neighbours_->GetSheet(*edges[edge + 1])}, std::pair(edge, *stop));
+      if (!isNew && stop->distance < known->second.second.distance) known->second = {edge, *stop};
+    }
+    for (const auto& [place, found] : nearest) {
+      stops[found.first].emplace(found.second.ratio, vertices[place.first + 1]);
     }
     for (int i = 0; i < edges.Size(); ++i) {
       if (!stops[i].empty()) VyrSubstitution(body_, journal_).SplitEdge(edges[i + 1], stops[i]);
     }
   }
 
-  void FindStop(const VyrEdge& edge, VyrVertex* vertex, std::multimap<double, VyrVertex*>& stops) const {
-    if (vertex == edge.GetStartVertex() || vertex == edge.GetEndVertex()) return;
+  struct Stop {
+    double ratio, distance;
+  };
+  std::optional<Stop> FindStop(const VyrEdge& edge, const VyrVertex& vertex) const {
+    if (&vertex == edge.GetStartVertex() || &vertex == edge.GetEndVertex()) return {};
     VyrMathPoint nearest;
     double ratio;
-    const double distance = DistanceMinToSegment(vertex->GetMathPoint(), edge.GetStartVertex()->GetMathPoint(),
+    const double distance = DistanceMinToSegment(vertex.GetMathPoint(), edge.GetStartVertex()->GetMathPoint(),
                                                  edge.GetEndVertex()->GetMathPoint(), nearest, ratio);
-    if (distance <= tolerance_ && ratio > 0 && ratio < 1) stops.emplace(ratio, vertex);
+    if (distance > tolerance_ || ratio <= 0 || ratio >= 1) return {};
+    const bool isSure = !neighbours_ || AreOne(nearest, vertex.GetMathPoint());
+    if (!isSure && (!IsOpen(edge) || !IsOpen(vertex) || neighbours_->AreLinked(vertex, edge))) return {};
+    return Stop{ratio, distance};
+  }
+
+  bool IsOpen(const VyrEdge& edge) const { return edge.GetNbBoundedCells(body_) < 2; }
+  bool IsOpen(const VyrVertex& vertex) const {
+    VyrListPtrVyrCell edges;
+    vertex.GetBoundedCells(body_, edges);
+    return std::ranges::any_of(edges, [&](const VyrCell* edge) { return IsOpen(*static_cast<const VyrEdge*>(edge)); });
   }
 
   // Edges are straight: those between the same vertices run together.
@@ -116,6 +274,7 @@ private:
   double tolerance_;
   VyrTopologicalOperator op_;
   VyrKroJournalList* journal_;
+  std::optional<OwnNeighbours> neighbours_;  // only for tolerances beyond the resolution
 };
 
 // The cells of all domains, each with its sense where it stands first.

@@ -2,11 +2,13 @@
 
 #include <map>
 
+#include "BodyMeasures.h"
 #include "FactoryGuard.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrCreatePolyBody.h"
+#include "VyrCylinder.h"
 #include "VyrDomain.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
@@ -120,6 +122,25 @@ TEST_F(Polyhedral, JoinSewsSheets) {
   // Each sheet has two triangles; the long side between the sheets is cut in two.
   EXPECT_EQ(Count(result), (std::vector<int>{8, 13, 6, 0}));
   for (VyrBody* input : sheets) EXPECT_EQ(Count(input), (std::vector<int>{4, 5, 2, 0}));
+}
+
+// Three thirds of a bent sheet, a little apart. Their facets are far narrower than the tolerance, and none goes.
+TEST_F(Polyhedral, JoinKeepsFacetsThatAreFinerThanItsTolerance) {
+  const auto makeThird = [&](int i) {
+    const VyrMathAxis axis(VyrMathPoint(0, 0, 5.02 * i), {1, 0, 0}, {0, 1, 0});
+    return MakePoly(MakeSurfaceBody(factory_, factory_.CreateCylinder(axis, 1, 0, VyrPI, 0, 5)), 4e-4);
+  };
+  const VyrListPtrVyrBody thirds = {makeThird(0), makeThird(1), makeThird(2)};
+  const std::vector<int> one = Count(thirds[1]);
+  ASSERT_GT(one[2], 50);
+  VyrTopData data;
+  const std::unique_ptr<VyrPolyJoinOper> join(VyrCreatePolyBodyJoinTopOper(&factory_, &data, thirds));
+  join->SetTolerance(0.1);
+  join->Run();
+  const int seam = one[0] / 2;  // vertices on each rim
+  EXPECT_EQ(Count(join->GetResult()),
+            (std::vector<int>{3 * one[0] - 2 * seam, 3 * one[1] - 2 * (seam - 1), 3 * one[2], 0}));
+  EXPECT_NEAR(MeasureArea(join->GetResult()), 15 * VyrPI, 0.01);
 }
 
 TEST_F(Polyhedral, JoinOfClosedShellsIsAVolume) {
