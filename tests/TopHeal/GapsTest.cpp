@@ -1,18 +1,25 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <cstdlib>
 
+#include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "JoinTest.h"
 #include "TestBodies.h"
+#include "TrimFactories.h"
 #include "VyrCreateTopHealOperator.h"
+#include "VyrEdgeCurve.h"
 #include "VyrGeoFactory.h"
+#include "VyrHybTrim.h"
+#include "VyrPCurve.h"
 #include "VyrPlane.h"
 #include "VyrSphere.h"
 #include "VyrSurLimits.h"
 #include "VyrTopHealOpeImp.h"
 #include "VyrTopHealOperator.h"
 #include "VyrTopHealUtilities.h"
+#include "VyrTransfoManager.h"
 
 namespace {
 
@@ -21,6 +28,7 @@ class HealingGapsTest : public JoinTest {
 protected:
   static constexpr double kGap = 0.01;
 
+  VyrListPtrVyrBody TakeApartAndSlip(VyrBody* solid, double slip, double phase);
   VyrBody* MakeBoxWithRaisedLid() {
     VyrListPtrVyrBody sheets;
     for (VyrBody* const sheet : TakeApart(Keep(MakeBox(*factory_, VyrMathPoint(0, 0, 0), 10, 20, 30)))) {
@@ -162,6 +170,61 @@ TEST_F(HealingGapsTest, PlacesOnBordersOfASurfaceHaveACode) {
     EXPECT_EQ(VyrTopHealLocateParamOnSurfaceBorders(VyrSurParam(c.u, c.v, sphere), sphere, 0.001, code, true),
               c.code != 0);
     EXPECT_EQ(code, c.code);
+  }
+}
+
+// The faces of a solid, each slipped its own way.
+VyrListPtrVyrBody HealingGapsTest::TakeApartAndSlip(VyrBody* solid, double slip, double phase) {
+  VyrListPtrVyrBody sheets;
+  for (VyrBody* const sheet : TakeApart(solid)) {
+    const double k = sheets.Size() + 1;
+    VyrTransfoManager move(
+        VyrMathTransformation(
+            {}, VyrMathVector(std::sin(k + phase), std::sin(2 * k + phase), std::sin(3 * k + phase)) * slip),
+        factory_);
+    move.Add(sheet);
+    move.Run();
+    sheets.Append(Keep(static_cast<VyrBody*>(move.ReadImage(sheet))));
+  }
+  return sheets;
+}
+
+// Where two round faces cross in a point, their curves change partners as soon as one of them moves, and an edge could
+// lead from end to end by the other half. A long border of which one piece alone went over to new geometry left the
+// other piece without its line.
+TEST_F(HealingGapsTest, RoundSolidsKeepTheirShape) {
+  const VyrMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const struct {
+    const char* name;
+    VyrBody *first, *second;
+    VyrHybSelectionMode mode;
+    double slip, phase;
+  } rows[] = {
+      {"what two pins have in common", MakeCylinder(*factory_, VyrMathAxis::FromNormal({0, 0, -10}, z), 5, 20),
+       MakeCylinder(*factory_, VyrMathAxis::FromNormal({-10, 0, 0}, x), 5, 20), POSITIVE_POSITIVE_SIDE, 0.0005, 0},
+      {"a ball in a ring", MakeSphere(*factory_, VyrMathAxis::FromNormal({5, 0, 0}, z), 10),
+       MakeTorus(*factory_, VyrMathAxis(), 10, 5), POSITIVE_POSITIVE_SIDE, 0.0005, 0},
+      {"a tip on a pin", MakeCone(*factory_, VyrMathAxis::FromNormal({-5, 0, -5}, x), 5, 30),
+       MakeCylinder(*factory_, VyrMathAxis::FromNormal({5, -5, 0}, y), 5, 20), NEGATIVE_NEGATIVE_SIDE, 0.0004, 2}};
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    VyrTopData data(configuration_.get());
+    const std::unique_ptr<VyrHybTrim> trim(VyrCreateTopTrimShell(factory_, &data, Keep(MakeFreeShells(row.first)),
+                                                                 Keep(MakeFreeShells(row.second)), row.mode,
+                                                                 NO_EXTRAPOLATION));
+    trim->Run();
+    VyrBody* const solid = Keep(trim->GetResult());
+    VyrBody* const joined = Join(TakeApartAndSlip(solid, row.slip, row.phase), 10 * row.slip);
+    const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data, joined));
+    healing->SetGlobalHealing(1);
+    healing->Run();
+    VyrBody* const healed = Keep(healing->GetResult());
+    EXPECT_NEAR(MeasureArea(healed), MeasureArea(solid), 1e-3 * MeasureArea(solid));
+    for (VyrFace* const face : CellsOf<VyrFace>(healed)) {
+      for (VyrEdge* const edge : CellsOf<VyrEdge>(face)) {
+        EXPECT_TRUE(edge->GetCurve()->IsContaining(edge->GetPCurve(face, edge->GetSideInFace(face))));
+      }
+    }
   }
 }
 

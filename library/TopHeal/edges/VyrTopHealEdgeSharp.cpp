@@ -17,6 +17,7 @@
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrLoop.h"
+#include "VyrMassProperties1D.h"
 #include "VyrPCurve.h"
 #include "VyrResultCurves.h"
 #include "VyrSetOfSurParams.h"
@@ -429,6 +430,12 @@ bool VyrTopHealEdge::TakeOrientationFromEnds() {
   Trace("\nHealSharp : courbe std trouvee pour l'edge ");
   if (run_.isDebug) VyrKroOutput::GetOut() << "                ";
   return true;
+}
+
+bool VyrTopHealEdge::LeadsRound() {
+  VyrMassProperties1D measure(GetSoftwareConfiguration(), healed_.curve);
+  const double way = std::abs(measure.GetRoughLengthFromParams(healed_.params[0], healed_.params[1]));
+  return way > 1.5 * GetLength() + 100 * run_.resolution;
 }
 
 void VyrTopHealEdge::InvalidateSharpCurve(bool hasEnds) {

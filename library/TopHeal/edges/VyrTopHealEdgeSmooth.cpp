@@ -88,6 +88,8 @@ void VyrTopHealEdge::ComputeHealedCurve() {
     } else {
       HealSmooth(startSmooth, endSmooth);
     }
+    const bool mayFollow = !run_.flexibleMode && run_.simplificationMode == 0 && chain_.Size() == 0;
+    if (mayFollow && trials_.nbFailed == 0 && healed_.curve && LeadsRound()) InvalidateSharpCurve(true);
   } catch (const VyrError&) {
     if (run_.level < VyrKroVersionLevel_Fillet_R19SP4) throw;
     GiveUpHealedCurve();

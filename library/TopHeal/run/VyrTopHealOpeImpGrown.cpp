@@ -152,14 +152,20 @@ void VyrTopHealOpeImp::LieOnCopies(VyrBody* result) {
     edge->GetEndPoints(ends[0], ends[1]);
     edge->SetCurve(getImage(edge->GetCurve()), edge->GetGeometryOrientation(), getImage(ends[0]), getImage(ends[1]));
   }
+  // Two edge curves may share a p-curve, and only one of them be copied.
+  const auto liesOnCopy = [&getImage](const VyrUse& use) {
+    if (use.held->IsFrozen() || getImage(use.GetLink()) == use.GetLink()) return false;
+    if (use.held->GetDimension() == 0) return true;
+    return static_cast<const VyrEdge*>(use.held)->GetCurve()->IsContaining(
+        static_cast<const VyrCurve*>(getImage(use.GetLink())));
+  };
   for (VyrFace* const face : faces) {
     if (face->IsFrozen()) continue;
     face->SetSurface(getImage(face->GetSurface()), face->GetGeometryOrientation());
     for (int i = 1; i <= face->GetNbDomains(); ++i) {
       VyrLoop* const loop = face->GetDomain(i);
       for (VyrUse& use : loop->GetUses()) {
-        VyrGeometry* const link = use.GetLink();
-        if (!use.held->IsFrozen() && getImage(link) != link) loop->SetLink(&use, getImage(link));
+        if (liesOnCopy(use)) loop->SetLink(&use, getImage(use.GetLink()));
       }
     }
   }
