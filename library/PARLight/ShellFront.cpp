@@ -378,7 +378,10 @@ void ShellFront::Refine(const Family& family, const String& to) {
   const double gap = std::abs(to.t - from.t) * family.speed / resolution_;
   const auto isBent = [&](const ShellRays::Leg& leg) { return !rays_.IsFlat(leg.face); };
   const bool runsBent = std::ranges::any_of(from.ray.legs, isBent) || std::ranges::any_of(to.ray.legs, isBent);
-  bool isDone = gap <= (runsBent ? kClosestOnBent : kClosestToTouch) || (gap <= kClosest && !PartAtTouch(from, to));
+  // Along a border that rounding puts on either side many leave the shell at once.
+  const bool areLost = from.ray.legs.empty() && to.ray.legs.empty() && gap <= 1;
+  bool isDone =
+      areLost || gap <= (runsBent ? kClosestOnBent : kClosestToTouch) || (gap <= kClosest && !PartAtTouch(from, to));
   if (!isDone && RunAlike(from, to)) {
     constexpr double kWidest = 0.05;  // turn between neighbours
     const int way = GetWay(from.end, to.end);

@@ -612,6 +612,25 @@ TEST_F(GeodesicParallel, LeavesNothingWhereAllIsNearer) {
 }
 
 // No place of a model lies that far away.
+// The first edge is short and comes from the border: its own parallel has no room, and that of the next one must stay
+// away from it.
+TEST_F(GeodesicParallel, StaysAwayFromAShortEdgeAtTheBorder) {
+  const double side = 100;
+  VyrBody* const flat = Keep(MakeSheet(*factory_, {0, 0, 0}, {side, 0, 0}, {0, side, 0}));
+  VyrBody* const spline = Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 4, side, 0)));
+  VyrBody* const hook = Keep(MakePolyline(
+      *factory_,
+      {{side, 55.5, 0}, {side - 0.7, 58.2, 0}, {side - 7.1, 56.5, 0}, {side - 4.3, 45.4, 0}, {side, 46.5, 0}}));
+  const VyrBody *const expected = Offset(hook, flat, 3, 1), *const result = Offset(hook, spline, 3, 1);
+  ASSERT_TRUE(expected && result);
+  EXPECT_NEAR(MeasureLength(result), MeasureLength(expected), 0.01);
+  ForPointsOf(result, [&](const VyrMathPoint& at) {
+    double least = VyrMathInfinite;
+    ForPointsOf(hook, [&](const VyrMathPoint& on) { least = std::min(least, at.DistanceTo(on)); });
+    EXPECT_GT(least, 2.99);
+  });
+}
+
 // Inside a U whose bend is tighter than the distance each leg is nearer to the parallel of the other one.
 TEST_F(GeodesicParallel, LeavesNothingInsideATightBend) {
   const double radius = 2.2;
