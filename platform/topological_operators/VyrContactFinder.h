@@ -347,6 +347,8 @@ private:
   void LayNodesOnJoints();
   // A place in a gap that lies beside the end of an edge is that end: between the two no edge has a length.
   void LayNodesOnVertices();
+  // Their ends are one place on the joint.
+  void DropPiecesAcrossJoints();
   // Where a branch runs in the gap of a joined edge, the edge takes its place.
   void FollowGaps();
   // Of the pieces made there, by how many meet at each node.

@@ -290,8 +290,8 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsCrossAtAFlatAngle) {
 
 // A corner of the hole lies where four sheets meet, or its round wall passes there.
 TEST_F(SplitsOfJoinedSheets, HaveHolesThatEndWhereJointsMeet) {
-  for (const unsigned seed :
-       {53, 78, 107, 199, 217, 290, 329, 1154, 1232, 1442, 1889, 2305, 2650, 2999, 20792, 21293, 22141, 24209, 31159}) {
+  for (const unsigned seed : {53,   78,   107,  199,  217,   290,   329,   1154,  1232,  1442,
+                              1889, 2305, 2650, 2999, 20792, 21293, 22141, 24209, 31159, 40160}) {
     SCOPED_TRACE(seed);
     const double gap = seed % 2 ? 0.05 : 0.01;
     std::mt19937 random(seed);

@@ -186,6 +186,7 @@ void VyrContactFinder::LayNodesBetweenCells() {
   }
   LayNodesOnJoints();
   LayNodesOnVertices();
+  DropPiecesAcrossJoints();
   for (Piece& piece : pieces_) {
     if (!piece.isDropped) LayAlongEdges(piece);
   }
@@ -224,6 +225,25 @@ std::optional<VyrContactSide> VyrContactFinder::FindSideInside(const std::vector
     if (!first) first = MakeSide(face, place, there);
   }
   return first;
+}
+
+void VyrContactFinder::DropPiecesAcrossJoints() {
+  for (Piece& piece : pieces_) {
+    const int start = nodes_.GetMain(piece.nodes[0]), end = nodes_.GetMain(piece.nodes[1]);
+    const auto isAcross = [&](int k) {
+      const VyrContactSide &own = nodes_[start].sides[k], &other = nodes_[end].sides[k];
+      if (!own.edge || own.edge != other.edge || own.vertex || other.vertex || GetGapOf(own.edge) <= resolution_)
+        return false;
+      const VyrMathPoint feet[] = {VyrGetFootOn(*own.edge, nodes_[start].point),
+                                   VyrGetFootOn(*own.edge, nodes_[end].point)};
+      return feet[0].DistanceTo(feet[1]) < resolution_ &&
+             VyrGetCurveLength(*piece.curve, piece.from, piece.to) < nodes_.GetRoomInGap(GetGapOf(own.edge));
+    };
+    if (piece.isDropped || start == end || !(isAcross(0) || isAcross(1))) continue;
+    piece.isDropped = true;
+    UniteFar(start, end);
+  }
+  UseMainNodes();
 }
 
 void VyrContactFinder::LayNodesOnVertices() {
