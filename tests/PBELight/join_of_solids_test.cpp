@@ -111,6 +111,33 @@ TEST_F(JoinOfSolids, SheetsWithGapsCloseToSolidsThatTouch) {
   }
 }
 
+// A hollow that touches the wall around it along a line is no solid of its own.
+TEST_F(JoinOfSolids, HollowsMayTouchTheWallAroundThem) {
+  const struct {
+    const char* name;
+    VyrBody *solid, *hollow;
+    int solids;
+  } rows[] = {{"a ball in a pin as high as wide", MakeCylinder(*factory_, VyrMathAxis(), 10, 20),
+               MakeSphere(*factory_, VyrMathAxis({0, 0, 10}), 10), 2},
+              {"a pin between the walls of a box", MakeBox(*factory_, {-5, -5, -5}, 10, 10, 10),
+               MakeCylinder(*factory_, VyrMathAxis(), 5, 4), 1}};
+  for (const auto& row : rows) {
+    const double volume = MeasureVolume(row.solid) - MeasureVolume(row.hollow);
+    VyrTopData data;
+    const std::unique_ptr<VyrHybTrim> trim(VyrCreateTopTrimShell(factory_, &data, Keep(MakeFreeShells(row.solid)),
+                                                                 Keep(MakeFreeShells(row.hollow)),
+                                                                 NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    trim->Run();
+    VyrBody* const whole = Keep(trim->GetResult());
+    for (const VyrListPtrVyrBody& inputs : {VyrListPtrVyrBody{whole}, TakeApart(whole)}) {
+      SCOPED_TRACE(std::string(row.name) + " of " + std::to_string(inputs.Size()));
+      VyrBody* const joined = Join(inputs, 0.001, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+      EXPECT_EQ(joined->GetNbCells(3), row.solids);
+      EXPECT_NEAR(MeasureVolume(joined), volume, 1e-3 * volume);
+    }
+  }
+}
+
 // Older models went other ways to the same shape.
 TEST_F(JoinOfSolids, OlderLevelsCloseThemToo) {
   for (const short level : {7999, 8005, 8060}) {

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <optional>
+#include <unordered_map>
 
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
+#include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrKronull.h"
@@ -12,6 +14,7 @@
 #include "VyrShell.h"
 #include "VyrSpaceRegions.h"
 #include "VyrSurface.h"
+#include "VyrTolerance.h"
 #include "VyrVolume.h"
 
 namespace {
@@ -79,9 +82,21 @@ std::vector<VyrTopLumpFromShells::Skin> VyrTopLumpFromShells::GetSkins(const Vyr
   }
 
   VyrListPtrVyrFace all;
-  for (const VyrMatterLocator::Skin& skin : GetFaces(shell)) all.Append(skin.face);
-  std::vector<Skin> skins;
+  std::unordered_map<const VyrFace*, short> senses;
+  for (const auto& [face, sense] : GetFaces(shell)) {
+    all.Append(face);
+    senses[face] = sense;
+  }
   const VyrSpaceRegions regions(all);
+  // How the faces of the shell look at a region: 1 into it, -1 away from it, 0 both ways.
+  const auto getLook = [&senses](const VyrSpaceRegions::Skin& region) {
+    const auto look = [&](const VyrSpaceRegions::Side& side) { return side.sense * senses[side.face]; };
+    const int first = look(region.front());
+    return std::ranges::all_of(region, [&](const auto& side) { return look(side) == first; }) ? first : 0;
+  };
+  std::vector<Skin> skins;
+  std::vector<int> looks;
+  int outside = 0;
   for (const VyrSpaceRegions::Skin& region : regions.GetSkins()) {
     Skin skin{{}, {}, true};
     for (const VyrSpaceRegions::Side& side : region) {
@@ -90,7 +105,25 @@ std::vector<VyrTopLumpFromShells::Skin> VyrTopLumpFromShells::GetSkins(const Vyr
       if (side.face->GetBoundingBox(part)) skin.box.AddInside(part);
     }
     // The normals look into the region: those of the one around all look outwards.
-    if (VyrMatterLocator(skin.faces).TryToLookFromAfar() == 1) skins.push_back(skin);
+    if (VyrMatterLocator(skin.faces).TryToLookFromAfar() == 1) {
+      skins.push_back(skin);
+      looks.push_back(getLook(region));
+    } else {
+      outside = getLook(region);
+    }
+  }
+  // Matter and void take turns where no wall parts two solids. A void may touch what is around the shell.
+  const auto hasSides = [&](const VyrCell* edge) {
+    VyrListPtrVyrCell around;
+    edge->GetBoundedCells(shell, around);
+    const auto isInside = [edge](const VyrCell* face) {
+      return static_cast<const VyrEdge*>(edge)->GetSideInFace(static_cast<const VyrFace*>(face)) == 2;
+    };
+    return (around.Size() + std::ranges::count_if(around, isInside)) % 2 == 0;
+  };
+  if (outside != 0 && std::ranges::all_of(edges, hasSides)) {
+    std::size_t i = 0;
+    std::erase_if(skins, [&](const Skin&) { return looks[i++] == outside; });
   }
   return skins;
 }
@@ -108,8 +141,12 @@ std::vector<std::vector<int>> VyrTopLumpFromShells::Nest(std::vector<Skin>& skin
   std::vector<std::vector<int>> cavities(skins.size());
   for (int i = 0; i < static_cast<int>(skins.size()); ++i) {
     std::vector<int> candidates;
-    tree.Walk([&](const VyrMathBox& box) { return box.IsContaining(boxes[i]); },
-              [&](int outer) { candidates.push_back(outer); });
+    // A cavity may touch the wall around it.
+    const auto mayContain = [&](VyrMathBox box) {
+      box.Inflate(skins[i].faces.front().face->GetTolerance().GetResolution());
+      return box.IsContaining(boxes[i]);
+    };
+    tree.Walk(mayContain, [&](int outer) { candidates.push_back(outer); });
     std::sort(candidates.begin(), candidates.end());
     int depth = 0, around = -1;
     for (const int outer : candidates) {
