@@ -26,7 +26,7 @@ bool VyrGetTouchGrowth(const VyrGeoView& onA, const VyrGeoView& onB, const doubl
   if (normal.Normalize() == 0 || first.Normalize() == 0 || (b.d[0] ^ b.d[1]).Norm() == 0) return false;
   const VyrMathVector second = normal ^ first;
   const auto bend = [&](const VyrGeoJet& jet, const VyrMathVector& way) {
-    double du, dv;
+    double du = 0, dv = 0;
     VyrSolveInTangentPlane(jet, way, du, dv);
     return normal * (jet.dd[0] * (du * du) + jet.dd[1] * (2 * du * dv) + jet.dd[2] * (dv * dv));
   };
