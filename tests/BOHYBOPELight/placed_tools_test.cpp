@@ -325,6 +325,29 @@ TEST_F(PlacedTools, TouchARoundWallWithoutACut) {
   EXPECT_EQ(GetErrorOf([&] { Trim(pin, block, 1, 1); }), "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
 }
 
+// The side of the block grazes the rim that a slot has left of a cone. Both ends of that touch lie near each other, and
+// are no gap.
+TEST_F(PlacedTools, TouchACutConeWithoutACut) {
+  VyrBody* const cone = Turn({{0, 0}, {20, 10}, {0, 20}}, 1.31923548, 7.60242079);
+  VyrBody* const slotted = Trim(cone,
+                                Make({false,
+                                      {-19.91327847, -77.48200656, 10},
+                                      {-0.43313758, 0.11131861, 0.89442719},
+                                      {0.24891598, 0.96852508, 0},
+                                      5,
+                                      5,
+                                      200}),
+                                1, -1);
+  VyrBody* const block = Make({false,
+                               {6.15549751, 21.59515982, 8.82770274},
+                               {0.58060822, 0.12327625, 0.80479629},
+                               {-0.42636677, -0.79606025, 0.429534},
+                               6.94993232,
+                               4,
+                               16});
+  EXPECT_EQ(GetErrorOf([&] { Trim(slotted, block, 1, -1); }), "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
+}
+
 // Three quarters of a wheel lie in a pin, which their sharp rim touches all along.
 TEST_F(PlacedTools, TakeAWheelOutOfThePinThatItsRimTouches) {
   VyrBody* const wheel = Turn({{0, 0}, {20, 5}, {0, 10}}, 0, 1.5 * VyrPI);

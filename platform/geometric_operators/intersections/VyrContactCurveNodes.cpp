@@ -112,7 +112,7 @@ std::optional<VyrMathPoint> FindBeside(const TouchingPair& surfaces, const VyrTr
                                        const VyrMathVector& across, double distance) {
   constexpr int kMostSteps = 20;
   constexpr double kFarthest = 10, kExact = 1e-7;  // in distances
-  VyrMathVector along = node.tangent;
+  const VyrMathVector along = node.tangent;
   double last = 0, next = distance / 4;
   std::optional<Beside> before = MeasureBeside(surfaces, node, across * distance), beside;
   for (int i = 0; i < kMostSteps && before; ++i) {

@@ -346,7 +346,7 @@ void VyrContactFinder::LinkOpenEnds() {
 }
 
 bool VyrContactFinder::AreInOneGap(int node, int other) const {
-  constexpr double kTight = 0.01;  // in resolutions, of a gap that is none
+  constexpr double kTight = 0.25;  // in resolutions, of a gap that is none: traced curves have one, too
   double gap = 0;
   std::optional<VyrContactSide> common[2];
   for (const int k : {0, 1}) {
