@@ -118,7 +118,8 @@ private:
   // Nodes come on further edges that pass them: of other faces where the operand touches itself, or of a face that is
   // too narrow there. False when there are none.
   bool MeetNearEdges(int operand, const VyrBoxTree& edges);
-  bool Unite(int node, int other);
+  // Of cells that have nothing in common both stay when the nodes lie within so much of each other.
+  bool Unite(int node, int other, double within);
   // Where a node is when it comes on one more cell; false when that lies apart, unless they `mayTouch`.
   bool AddCell(int operand, Node& place, const Cell& cell, bool mayTouch) const;
   // What is on a corner is on its edges and faces anyhow.

@@ -513,6 +513,19 @@ TEST_F(PolyhedralCut, NarrowTipsInARowLeaveEdgesOnTheirFaces) {
   }
 }
 
+// An edge of the sheet meets one side of a narrow face, and the other side lies across that from the place.
+TEST_F(PolyhedralCut, PlacesAcrossANarrowFaceAreOne) {
+  VyrBody* const body = factory_.CreatePolyBody({{0, 0, -0.1}, {0, 0, 30}, {0.29, 0, 30}, {1, 5, 30}},
+                                                {{0, 2, 1}, {0, 1, 3}, {0, 3, 2}, {1, 2, 3}});
+  for (const double aside : {-0.0012, -0.0008, -0.0004, 0.0, 0.0004, 0.0008, 0.0012}) {
+    for (const double turn : {1, -1}) {
+      VyrBody* const wall = MakePolySheet({aside - 10 * turn, -10, 0}, {20 * turn, 0, 0}, {0, 20, 0});
+      const std::unique_ptr<VyrPolyCutOper> op(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, body, wall, 1, 1));
+      EXPECT_NO_THROW(op->Run()) << aside << ", " << turn;
+    }
+  }
+}
+
 // A corner of the other body meets all vertices that stand in one place.
 TEST_F(PolyhedralCut, GoesOnWhereABodyTouchesItselfInACorner) {
   const auto makeBox = [&](const VyrMathPoint& corner, double depth = 10) {

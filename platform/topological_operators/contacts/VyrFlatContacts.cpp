@@ -388,7 +388,7 @@ bool VyrFlatContacts::UniteNearNodes() {
   VisitSharedNodes([&](const std::pair<int, int>&, const std::vector<int>& nodes) {
     for (std::size_t i = 1; i < nodes.size(); ++i) {
       const int a = GetMain(nodes[i - 1]), b = GetMain(nodes[i]);
-      if (a != b && nodes_[a].point.DistanceTo(nodes_[b].point) < resolution_) any |= Unite(a, b);
+      if (a != b && nodes_[a].point.DistanceTo(nodes_[b].point) < resolution_) any |= Unite(a, b, resolution_);
     }
   });
   return any || UniteInPlaces();
@@ -407,7 +407,7 @@ bool VyrFlatContacts::UniteInPlaces() {
   bool any = false;
   for (const auto& [i, j] : tree.FindPairs(tree, resolution_)) {
     const int a = GetMain(numbers[i]), b = GetMain(numbers[j]);
-    if (i < j && a != b && nodes_[a].point.DistanceTo(nodes_[b].point) < resolution_) any |= Unite(a, b);
+    if (i < j && a != b && nodes_[a].point.DistanceTo(nodes_[b].point) < resolution_) any |= Unite(a, b, resolution_);
   }
   return any;
 }
@@ -438,7 +438,7 @@ bool VyrFlatContacts::UniteOnEdge(int k, int edge) {
     if (at >= near && at <= 1 - near) continue;
     Corner& corner = models_[k].corners[line.corners[at < near ? 0 : 1]];
     if (corner.node >= 0) {
-      if (Unite(GetMain(corner.node), node)) return true;
+      if (Unite(GetMain(corner.node), node, resolution_)) return true;
       continue;
     }
     MoveOnto(node, k, {0, line.corners[at < near ? 0 : 1]});
@@ -449,7 +449,7 @@ bool VyrFlatContacts::UniteOnEdge(int k, int edge) {
     // What passes two edges so closely, near to where they meet, passes their corner.
     const bool areOnEdges = nodes_[a].cells[1 - k].dimension == 1 && nodes_[b].cells[1 - k].dimension == 1;
     const double reach = areOnEdges ? VyrContactNodes::kReach * near : near;
-    if (nodes_[b].at[k] - nodes_[a].at[k] < reach && Unite(a, b)) return true;
+    if (nodes_[b].at[k] - nodes_[a].at[k] < reach && Unite(a, b, resolution_)) return true;
   }
   return false;
 }
@@ -483,12 +483,25 @@ bool VyrFlatContacts::ComeOn(int node, int k, Cell cell) {
     const VyrMathPoint &point = nodes_[node].point, foot = EvalEdge(k, cell.number, FindFoot(k, cell.number, point));
     for (const int corner : models_[k].edges[cell.number].corners) {
       const VyrMathPoint& end = models_[k].corners[corner].point;
-      if (std::min(end.DistanceTo(point), end.DistanceTo(foot)) < resolution_) cell = {0, corner};
+      if (std::min(end.DistanceTo(point), end.DistanceTo(foot)) >= resolution_) continue;
+      cell = {0, corner};
+      break;
+    }
+    // Two that lie across the edge from each other are one place: no way on it leads from one to the other.
+    const auto isThere = [&](int other) {
+      const VyrMathPoint& there = nodes_[GetMain(other)].point;
+      return GetMain(other) != node && IsNodeOn(k, GetMain(other), cell) &&
+             EvalEdge(k, cell.number, FindFoot(k, cell.number, there)).DistanceTo(foot) < resolution_;
+    };
+    if (cell.dimension == 1) {
+      const Numbers& nodes = models_[k].edges[cell.number].nodes;
+      const auto known = std::ranges::find_if(nodes, isThere);
+      if (known != nodes.end()) return Unite(node, GetMain(*known), VyrContactNodes::kReach * resolution_);
     }
   }
   if (cell.dimension == 0) {
     int& present = models_[k].corners[cell.number].node;
-    if (present >= 0) return GetMain(present) != node && Unite(node, GetMain(present));
+    if (present >= 0) return GetMain(present) != node && Unite(node, GetMain(present), resolution_);
     present = node;
   }
   Node place = nodes_[node];
@@ -500,12 +513,12 @@ bool VyrFlatContacts::ComeOn(int node, int k, Cell cell) {
 }
 
 // All or nothing: a corner has one place on the other operand, so that its node comes along.
-bool VyrFlatContacts::Unite(int node, int other) {
+bool VyrFlatContacts::Unite(int node, int other, double within) {
   std::vector<int> all{node, other};
   Node place = nodes_[node];
   for (std::size_t i = 1; i < all.size(); ++i) {
     const Node& added = nodes_[all[i]];
-    const double reach = i == 1 ? resolution_ : VyrContactNodes::kReach * resolution_;
+    const double reach = i == 1 ? within : VyrContactNodes::kReach * resolution_;
     const bool mayTouch = added.point.DistanceTo(place.point) < reach;
     for (const int k : {0, 1}) {
       if (!AddCell(k, place, added.cells[k], mayTouch)) return false;
