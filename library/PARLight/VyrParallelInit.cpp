@@ -6,6 +6,7 @@
 #include "ParallelSupports.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrCompositeLaw.h"
 #include "VyrConnect.h"
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrEdge.h"
@@ -315,4 +316,15 @@ bool VyrParallelInit::BelongToARib(int list) {
     });
     return isCovered || (nuplet->GetSolTypeOnSupport(kShell) & VyrTopRibSupport::kOutside);
   });
+}
+
+bool VyrParallelInit::MayHoldParallel(const VyrFace& face) const {
+  constexpr double kMargin = 1.5;  // for guides that are extended
+  const VyrCompositeLaw* const law = distanceTool_ ? distanceTool_->GetLaw() : nullptr;
+  VyrMathBox around, box;
+  if (!law || !currentCell_ || !currentCell_->GetBoundingBox(around) || !face.GetBoundingBox(box)) return true;
+  double least, greatest;
+  law->GetExtrema(least, greatest);
+  const double reach = kMargin * std::max(std::abs(least), std::abs(greatest)) + face.GetTolerance().GetResolution();
+  return box.IsIntersecting(around, reach);
 }

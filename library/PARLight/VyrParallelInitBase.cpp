@@ -206,9 +206,9 @@ bool VyrParallelInitBase::OtherFacesInit() {
   }
   visited = front;
 
-  bool isFound = false;
+  bool isFound = false, isCovered = CellBelongToARib();  // until another rib is found
   while (!isFound && !explorationFinished_) {
-    if (!NewAdjLevelInit(front, visited, next) || CellBelongToARib()) {
+    if (isCovered || !NewAdjLevelInit(front, visited, next)) {
       const int position = wire_->GetPosition(currentCell_);
       if (position >= wire_->GetNbCells()) {
         explorationFinished_ = true;
@@ -216,16 +216,21 @@ bool VyrParallelInitBase::OtherFacesInit() {
       }
       currentCell_ = wire_->GetCell(position + 1);
       currentFace_ = FindFaceSupport();
-      isFound = !CellBelongToARib() && FirstFaceInit();
+      isCovered = CellBelongToARib();
+      isFound = !isCovered && FirstFaceInit();
       startAgain();
       continue;
     }
     VyrListPtrVyrCell faces;
-    for (VyrFace* const face : next) faces.Append(face);
-    VyrRawCollPV supports;
-    VyrRawCollint orientations;
-    GetSupports(&supportCells_[kOnWire], &faces, supports, orientations);
-    isFound = Search(supports, orientations);
+    for (VyrFace* const face : next) {
+      if (MayHoldParallel(*face)) faces.Append(face);
+    }
+    if (faces.Size()) {
+      VyrRawCollPV supports;
+      VyrRawCollint orientations;
+      GetSupports(&supportCells_[kOnWire], &faces, supports, orientations);
+      isFound = Search(supports, orientations);
+    }
     StepOn(front, visited, next);
   }
   return isFound;
