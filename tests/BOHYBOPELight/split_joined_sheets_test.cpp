@@ -4,6 +4,7 @@
 #include "CutTest.h"
 #include "Cutting.h"
 #include "HybridFactories.h"
+#include "PatchBody.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrCreateTopAssemble.h"
@@ -12,7 +13,9 @@
 #include "VyrHybAssemble.h"
 #include "VyrHybProject.h"
 #include "VyrMathLine.h"
+#include "VyrMathPlane.h"
 #include "VyrNurbsSurface.h"
+#include "VyrPlane.h"
 #include "VyrShell.h"
 #include "VyrTransfoManager.h"
 #include "WavySheets.h"
@@ -285,6 +288,29 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsCrossAtAFlatAngle) {
         if (side1 == -1 && side2 == -1) CheckParts(result, third, MeasureArea(result), 60 * gap);
       }
     }
+  }
+}
+
+// The floor meets the upright sheets right above their joint, which has a corner on its way: within the resolution of
+// the lower sheet, whose border it follows there. It reaches beyond them on both sides, and stays whole.
+TEST_F(SplitsOfJoinedSheets, TrimEachOtherAlongASoundJointWithACorner) {
+  constexpr double kLow = -0.0014, kHigh = -0.0006, kNext = 40.003;
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, 0}, kY, kZ)));
+  const auto make = [&](const std::vector<std::pair<double, double>>& corners) {
+    PatchBody parts(*factory_);
+    std::vector<VyrSurParam> places;
+    for (const auto& [y, z] : corners) places.emplace_back(y, z, plane);
+    parts.AddFace(plane, {parts.MakePolygon(plane, places)});
+    return Keep(parts.MakeShell());
+  };
+  VyrListPtrVyrBody upright{make({{0, kLow}, {20, kLow}, {40, kLow}, {40, 10}, {0, 10}}),
+                            make({{0, -10}, {40, -10}, {40, kHigh}, {20, kHigh}, {0, kHigh}}),
+                            make({{kNext, -10}, {50, -10}, {50, 10}, {kNext, 10}})};
+  VyrListPtrVyrBody level{Keep(MakeSheet(*factory_, {-10, -5, 0}, kX * 20, kY * 30)),
+                          Keep(MakeSheet(*factory_, {-10, 25.003, 0.0015}, kX * 20, kY * 35))};
+  VyrBody *const wall = Join(upright, 0.01), *const floor = Join(level, 0.01);
+  for (const int side1 : {-1, 1}) {
+    for (const int side2 : {-1, 1}) EXPECT_NEAR(MeasureArea(Trim(floor, wall, side1, side2)), 1800, 0.1);
   }
 }
 

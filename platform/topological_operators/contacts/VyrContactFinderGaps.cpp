@@ -39,6 +39,7 @@ private:
 
   void Part(Span span) {
     const auto isInside = [&](const Piece& part) { return IsInside(part); };
+    const auto isOther = [](const Piece& part) { return part.position != -1; };
     std::vector<Piece> parts = VyrFaceTrimmer(beneath_[number_].face)
                                    .KeepInside()
                                    .EndOnBorder()
@@ -49,10 +50,12 @@ private:
     if (first == parts.end() && !(IsInGap(span.start) && IsInGap(span.end))) return inside_.push_back(span);
     Stop last = span.start;
     for (auto from = first; from != parts.end();) {
-      const auto to = std::find_if_not(from, parts.end(), isInside), next = std::find_if(to, parts.end(), isInside);
+      // Each edge along which it runs has a piece of its own.
+      const auto to = from->along ? from + 1 : std::find_if(from, parts.end(), isOther);
+      const auto next = std::find_if(to, parts.end(), isInside);
       const Stop start = from == first ? MoveStop(span.start, from->start) : MakeStop(from->start);
       const Stop end = next == parts.end() ? MoveStop(span.end, (to - 1)->end) : MakeStop((to - 1)->end);
-      inside_.push_back({start, end, beneath_[1 - number_].isInside});
+      inside_.push_back({start, end, !from->along && beneath_[1 - number_].isInside});
       AddWay(last, start);
       last = end;
       from = next;
