@@ -764,13 +764,19 @@ bool VyrFlatContacts::MeetTouchedFaces() {
 }
 
 bool VyrFlatContacts::MeetAlongEdges() {
-  std::vector<std::vector<int>> nodesOf[2];
+  // In their order along each edge, which may pass thousands of faces.
+  std::vector<std::vector<std::pair<double, int>>> nodesOf[2];
   for (const int k : {0, 1}) nodesOf[k].resize(models_[k].edges.size());
   for (int node = 0; node < GetNbNodes(); ++node) {
     if (nodes_[node].main >= 0) continue;
     for (const int k : {0, 1}) {
-      for (const int edge : GetEdgesAt(k, node)) nodesOf[k][edge].push_back(node);
+      for (const int edge : GetEdgesAt(k, node)) {
+        nodesOf[k][edge].emplace_back(FindFoot(k, edge, nodes_[node].point), node);
+      }
     }
+  }
+  for (auto& ofOperand : nodesOf) {
+    for (auto& along : ofOperand) std::ranges::sort(along);
   }
   bool any = false;
   for (const Piece& piece : pieces_) {
@@ -790,9 +796,11 @@ bool VyrFlatContacts::MeetAlongEdges() {
         if (cell.dimension != 1) continue;
         const auto find = [&](int node) { return FindFoot(k, cell.number, nodes_[node].point); };
         const auto [from, to] = std::minmax({find(piece.nodes[0]), find(piece.nodes[1])});
-        for (const int node : nodesOf[k][cell.number]) {
-          const bool isEnd = node == piece.nodes[0] || node == piece.nodes[1];
-          if (!isEnd && find(node) > from && find(node) < to) meetAll(node);
+        const auto& along = nodesOf[k][cell.number];
+        const auto first = std::ranges::upper_bound(along, from, {}, &std::pair<double, int>::first);
+        for (auto place = first; place != along.end() && place->first < to; ++place) {
+          const int node = place->second;
+          if (node != piece.nodes[0] && node != piece.nodes[1]) meetAll(node);
         }
       }
     }
