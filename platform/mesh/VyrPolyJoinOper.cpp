@@ -6,6 +6,7 @@
 #include "VyrAssocTable.h"
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
+#include "VyrCellGroups.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -29,7 +30,11 @@ public:
   OwnNeighbours(const VyrBody& body, double tolerance) : reach_(kDetour * tolerance) {
     VyrListPtrVyrCell edges;
     body.GetAllCells(edges, 1);
-    for (const VyrCell* const cell : edges) Add(static_cast<const VyrEdge&>(*cell), body);
+    const VyrCellGroups sheets(edges);
+    for (int i = 0; i < sheets.Size(); ++i) {
+      const unsigned sheet = static_cast<const VyrEdge*>(edges[sheets[i].front()])->GetStartVertex()->GetTag();
+      for (const int edge : sheets[i]) Add(static_cast<const VyrEdge&>(*edges[edge]), body, sheet);
+    }
   }
 
   // The first vertex takes the second one in.
@@ -67,7 +72,7 @@ private:
     bool isBorder;
   };
 
-  void Add(const VyrEdge& edge, const VyrBody& body) {
+  void Add(const VyrEdge& edge, const VyrBody& body, unsigned sheet) {
     const VyrVertex &a = *edge.GetStartVertex(), &b = *edge.GetEndVertex();
     const double length = a.GetMathPoint().DistanceTo(b.GetMathPoint());
     const bool isBorder = edge.GetNbBoundedCells(&body) < 2;
@@ -76,17 +81,14 @@ private:
     ways_[b.GetTag()].push_back({a.GetTag(), length});
     for (const unsigned end : {a.GetTag(), b.GetTag()}) {
       if (isBorder) onBorder_.insert(end);
+      sheets_[end] = sheet;
     }
-    sheets_[GetSheet(a.GetTag())] = GetSheet(b.GetTag());
   }
 
-  // A vertex tells its sheet.
+  // One of its vertices stands for it.
   unsigned GetSheet(unsigned vertex) const {
-    for (auto next = sheets_.find(vertex); next != sheets_.end() && next->second != vertex;
-         next = sheets_.find(vertex)) {
-      vertex = next->second;
-    }
-    return vertex;
+    const auto known = sheets_.find(vertex);
+    return known == sheets_.end() ? vertex : known->second;
   }
 
   template <class Test>
