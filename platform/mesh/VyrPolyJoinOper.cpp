@@ -59,7 +59,8 @@ public:
     });
   }
 
-  // Edges of one sheet have one number.
+  // Cells of one sheet have one number.
+  unsigned GetSheet(const VyrVertex& vertex) const { return GetSheet(vertex.GetTag()); }
   unsigned GetSheet(const VyrEdge& edge) const {
     const auto ends = ends_.find(edge.GetTag());
     return ends == ends_.end() ? 0 : GetSheet(ends->second.start);
@@ -158,13 +159,32 @@ private:
 
   bool AreOne(const VyrMathPoint& a, const VyrMathPoint& b) const { return !body_->GetFactory()->AreDistinct(a, b); }
 
+  using Pair = std::tuple<double, int, int>;  // a distance, and two vertices
+
+  // Beyond the resolution a vertex only meets the nearest one of another sheet: those behind a seam are no partners.
+  void DropFartherPairs(const VyrListPtrVyrVertex& vertices, std::vector<Pair>& pairs) const {
+    const double resolution = body_->GetFactory()->GetResolution();
+    std::map<std::pair<int, unsigned>, double> nearest;  // to a vertex, on a sheet
+    const auto isNearest = [&](int vertex, int other, double distance) {
+      const unsigned sheet = neighbours_->GetSheet(*vertices[other + 1]);
+      return distance <= nearest.try_emplace({vertex, sheet}, distance).first->second + resolution;
+    };
+    std::vector<Pair> kept;
+    for (const auto& [distance, a, b] : pairs) {
+      if (distance > resolution && neighbours_->AreLinked(*vertices[a + 1], *vertices[b + 1])) continue;
+      const bool isForA = isNearest(a, b, distance), isForB = isNearest(b, a, distance);
+      if (isForA && isForB) kept.emplace_back(distance, a, b);
+    }
+    pairs = std::move(kept);
+  }
+
   // Those nearest to each other first, and of two the one that comes first stays.
   void MergeVertices() {
     const VyrListPtrVyrVertex vertices = GetCells<VyrVertex>(0);
     std::vector<VyrMathBox> places;
     for (const VyrVertex* vertex : vertices) places.emplace_back(vertex->GetMathPoint(), vertex->GetMathPoint());
     const VyrBoxTree tree(places);
-    std::vector<std::tuple<double, int, int>> pairs;
+    std::vector<Pair> pairs;
     for (int b = 0; b < vertices.Size(); ++b) {
       for (const int a : tree.Find(places[b], tolerance_)) {
         if (a >= b) break;
@@ -173,6 +193,7 @@ private:
       }
     }
     std::ranges::sort(pairs);
+    if (neighbours_) DropFartherPairs(vertices, pairs);
     std::vector<int> stays(vertices.Size());
     std::iota(stays.begin(), stays.end(), 0);
     const auto find = [&](int i) {
@@ -219,6 +240,7 @@ private:
       if (!isNew && stop->distance < known->second.second.distance) known->second = {edge, *stop};
     }
     for (const auto& [place, found] : nearest) {
+      if (IsAtEnd(found.second)) continue;  // another vertex has its partner there
       stops[found.first].emplace(found.second.ratio, vertices[place.first + 1]);
     }
     for (int i = 0; i < edges.Size(); ++i) {
@@ -229,16 +251,19 @@ private:
   struct Stop {
     double ratio, distance;
   };
+  static bool IsAtEnd(const Stop& stop) { return stop.ratio <= 0 || stop.ratio >= 1; }
+
   std::optional<Stop> FindStop(const VyrEdge& edge, const VyrVertex& vertex) const {
     if (&vertex == edge.GetStartVertex() || &vertex == edge.GetEndVertex()) return {};
     VyrMathPoint nearest;
     double ratio;
     const double distance = DistanceMinToSegment(vertex.GetMathPoint(), edge.GetStartVertex()->GetMathPoint(),
                                                  edge.GetEndVertex()->GetMathPoint(), nearest, ratio);
-    if (distance > tolerance_ || ratio <= 0 || ratio >= 1) return {};
+    const Stop stop{ratio, distance};
     const bool isSure = !neighbours_ || AreOne(nearest, vertex.GetMathPoint());
+    if (distance > tolerance_ || (isSure && IsAtEnd(stop))) return {};
     if (!isSure && (!IsOpen(edge) || !IsOpen(vertex) || neighbours_->AreLinked(vertex, edge))) return {};
-    return Stop{ratio, distance};
+    return stop;
   }
 
   bool IsOpen(const VyrEdge& edge) const { return edge.GetNbBoundedCells(body_) < 2; }

@@ -143,6 +143,37 @@ TEST_F(Polyhedral, JoinKeepsFacetsThatAreFinerThanItsTolerance) {
   EXPECT_NEAR(MeasureArea(join->GetResult()), 15 * VyrPI, 0.01);
 }
 
+// Also where a join reaches over several rows of facets on either side, and where the facets do not match.
+TEST_F(Polyhedral, JoinSewsFineSheetsOnlyAlongTheirSeam) {
+  const auto makeSheet = [&](double x, double width, int rows) {
+    constexpr int kColumns = 10;
+    std::vector<VyrMathPoint> points;
+    std::vector<std::vector<int>> pieces;
+    for (int i = 0; i <= rows; ++i) {
+      for (int k = 0; k <= kColumns; ++k) points.push_back({x + width * k / kColumns, 1.0 * i / rows, 0});
+    }
+    for (int at = 0; at < rows * (kColumns + 1); ++at) {
+      const int above = at + kColumns + 1;
+      if (at % (kColumns + 1) == kColumns) continue;
+      pieces.push_back({at, at + 1, above + 1});
+      pieces.push_back({at, above + 1, above});
+    }
+    return factory_.CreatePolyBody(points, pieces);
+  };
+  for (const int rows : {11, 58}) {
+    VyrTopData data;
+    const std::unique_ptr<VyrPolyJoinOper> join(
+        VyrCreatePolyBodyJoinTopOper(&factory_, &data, {makeSheet(0, -0.2, 11), makeSheet(0.05, 0.2, rows)}));
+    join->SetTolerance(0.1);
+    join->Run();
+    const VyrBody* const joined = join->GetResult();
+    const std::vector<int> counts = Count(joined);
+    EXPECT_EQ(counts[2], 20 * (11 + rows));
+    EXPECT_EQ(counts[0] - counts[1] + counts[2], 1) << rows;  // no holes, nor places where it touches itself
+    EXPECT_EQ(joined->GetNbDomains(), 1);
+  }
+}
+
 TEST_F(Polyhedral, JoinOfClosedShellsIsAVolume) {
   VyrListPtrVyrBody sides;
   const VyrMathVector x(10, 0, 0), y(0, 10, 0), z(0, 0, 10);
