@@ -39,8 +39,8 @@ private:
   // ends.
   std::optional<End> PassEdge(const ShellRays::Meeting& exit, const VyrCrvParam& place, int sense, Spot& at,
                               const VyrEdge*& border) const;
-  // Sense 1 follows the wire.
   static bool ComesBackTo(const Spot& first, const Spot& at, double least, double length);
+  // Sense 1 follows the wire.
   End Follow(const Spot& start, int sense, Pieces& pieces) const;
   bool IsOn(const std::vector<FrontWires::Chain>& chains, const Spot& spot) const;
 
