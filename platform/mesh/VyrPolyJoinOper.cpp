@@ -226,21 +226,21 @@ private:
       edgeBoxes.emplace_back(edge->GetStartVertex()->GetMathPoint(), edge->GetEndVertex()->GetMathPoint());
     }
     for (const VyrVertex* vertex : vertices) vertexBoxes.emplace_back(vertex->GetMathPoint(), vertex->GetMathPoint());
+    const double resolution = body_->GetFactory()->GetResolution();
     std::vector<std::multimap<double, VyrVertex*>> stops(edges.Size());
     std::map<std::pair<int, unsigned>, std::pair<int, Stop>> nearest;  // of each vertex on each sheet
     for (const auto& [edge, vertex] : VyrBoxTree(edgeBoxes).FindPairs(VyrBoxTree(vertexBoxes), tolerance_)) {
       const std::optional<Stop> stop = FindStop(*edges[edge + 1], *vertices[vertex + 1]);
       if (!stop) continue;
-      if (!neighbours_ || stop->distance <= body_->GetFactory()->GetResolution()) {
-        stops[edge].emplace(stop->ratio, vertices[vertex + 1]);
-        continue;
-      }
+      if (!neighbours_ || stop->distance <= resolution) stops[edge].emplace(stop->ratio, vertices[vertex + 1]);
+      if (!neighbours_) continue;
       const auto [known, isNew] =
           nearest.try_emplace({vertex, neighbours_->GetSheet(*edges[edge + 1])}, std::pair(edge, *stop));
       if (!isNew && stop->distance < known->second.second.distance) known->second = {edge, *stop};
     }
     for (const auto& [place, found] : nearest) {
-      if (IsAtEnd(found.second)) continue;  // another vertex has its partner there
+      // At an end another vertex has its partner; places within the resolution are known.
+      if (IsAtEnd(found.second) || found.second.distance <= resolution) continue;
       stops[found.first].emplace(found.second.ratio, vertices[place.first + 1]);
     }
     for (int i = 0; i < edges.Size(); ++i) {

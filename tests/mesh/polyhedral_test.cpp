@@ -150,7 +150,7 @@ TEST_F(Polyhedral, JoinSewsFineSheetsOnlyAlongTheirSeam) {
     std::vector<VyrMathPoint> points;
     std::vector<std::vector<int>> pieces;
     for (int i = 0; i <= rows; ++i) {
-      for (int k = 0; k <= kColumns; ++k) points.push_back({x + width * k / kColumns, 1.0 * i / rows, 0});
+      for (int k = 0; k <= kColumns; ++k) points.push_back({x + width * k / kColumns, i * (1.0 / rows), 0});
     }
     for (int at = 0; at < rows * (kColumns + 1); ++at) {
       const int above = at + kColumns + 1;
@@ -160,16 +160,20 @@ TEST_F(Polyhedral, JoinSewsFineSheetsOnlyAlongTheirSeam) {
     }
     return factory_.CreatePolyBody(points, pieces);
   };
-  for (const int rows : {11, 58}) {
+  const struct {
+    int rows[2];
+    double gap;
+  } cases[] = {{{11, 11}, 0.05}, {{11, 58}, 0.05}, {{57, 49}, 0.09}};
+  for (const auto& [rows, gap] : cases) {
     VyrTopData data;
     const std::unique_ptr<VyrPolyJoinOper> join(
-        VyrCreatePolyBodyJoinTopOper(&factory_, &data, {makeSheet(0, -0.2, 11), makeSheet(0.05, 0.2, rows)}));
+        VyrCreatePolyBodyJoinTopOper(&factory_, &data, {makeSheet(0, -0.2, rows[0]), makeSheet(gap, 0.4, rows[1])}));
     join->SetTolerance(0.1);
     join->Run();
     const VyrBody* const joined = join->GetResult();
     const std::vector<int> counts = Count(joined);
-    EXPECT_EQ(counts[2], 20 * (11 + rows));
-    EXPECT_EQ(counts[0] - counts[1] + counts[2], 1) << rows;  // no holes, nor places where it touches itself
+    EXPECT_EQ(counts[2], 20 * (rows[0] + rows[1]));
+    EXPECT_EQ(counts[0] - counts[1] + counts[2], 1) << rows[1];  // no holes, nor places where it touches itself
     EXPECT_EQ(joined->GetNbDomains(), 1);
   }
 }
