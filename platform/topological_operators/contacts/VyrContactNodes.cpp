@@ -246,6 +246,7 @@ std::vector<int> VyrContactNodes::FindOn(int operand, const VyrCell* cell) const
 
 void VyrContactNodes::Unite(int node, int other) {
   nodes_[other].main = node;
+  nodes_[node].reach = std::max(nodes_[node].reach, nodes_[other].reach);
   for (const int k : {0, 1}) Join(node, k, nodes_[other].sides[k]);
   // What ends at a corner does not pass it.
   const auto passes = [&](const VyrContactSide& pass) {
