@@ -9,7 +9,7 @@ struct StraightWay {
   VyrMathVector directions[2];        // in which it leaves the first point, and the second one on its way back
   std::vector<VyrMathPoint> corners;  // of the shell, through which it leads, and where it leaves a border
 };
-// Whether every way of some length between two points runs over such faces alone.
+// Whether every way of some length between two points runs over planes and cylinders alone.
 bool RunsStraight(const VyrBody* shell, const VyrMathPoint& first, const VyrMathPoint& second, double length);
 // None that is as long as `longest`. Along borders it follows a round one at one of the points first, such as the foot
 // of a pin.

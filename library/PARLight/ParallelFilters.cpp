@@ -274,24 +274,19 @@ bool VyrTopParallelCx2::ComesNear(const VyrParallelRun& run, bool onAnySide) {
   const double least =
       distance - (onAnySide ? std::max(run.resolution, 2 * GetWidestGap(support_)) : GetLeastRoom(run, support_));
   const WirePlaces guide(workingWire_);
+  // What was carried on over a round edge is nearest just behind it.
+  constexpr int kSteps = 10;
+  if (onAnySide) return guide.HasNearer(run.relimited, least, kSteps);
   VyrTopData silent(GetSoftwareConfiguration());
   const auto isInMatter = [&](const VyrMathPoint& place) {
     if (guide.FindWay(place).length >= least) return false;
-    if (onAnySide) return true;
     const VyrScratch<VyrBody> point(run.factory, MakeBodyAt(run.factory, place, &silent));
     double offset = 0, nearest = 0;
     return extrapolationTool_->ComputeInMatter(workingWire_, mappings_.empty() ? nullptr : mappings_.data(),
                                                point.Get(), offset, nearest) >= 1;
   };
   const auto passes = [&](const VyrEdge* edge) {
-    const auto isNear = [&](double ratio) { return isInMatter(EvalInside(*edge, ratio)); };
-    if (!onAnySide) return std::ranges::any_of(kInside, isNear);
-    // What was carried on over a round edge is nearest just behind it.
-    constexpr int kSteps = 10;
-    for (int i = 0; i <= kSteps; ++i) {
-      if (isNear(static_cast<double>(i) / kSteps)) return true;
-    }
-    return false;
+    return std::ranges::any_of(kInside, [&](double ratio) { return isInMatter(EvalInside(*edge, ratio)); });
   };
   return std::ranges::any_of(VyrCellsOf<VyrEdge>(run.relimited), passes);
 }

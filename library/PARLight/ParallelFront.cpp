@@ -190,19 +190,11 @@ bool VyrTopParallelCx2::ComesNearAlongShell(VyrParallelRun& run) {
     constexpr double kBent = 0.98;
     const VyrWire* const guide = GetGuideToTrace(run);
     if (!guide) return false;
-    const WirePlaces places(guide);
+    constexpr int kSteps = 4;
     const double least = kBent * std::abs(run.greatestDistance) - GetWidestGap(support_);
-    const bool isNear = std::ranges::any_of(VyrCellsOf<VyrEdge>(run.relimited), [&](VyrEdge* edge) {
-      constexpr int kSteps = 4;
-      for (int i = 0; i <= kSteps; ++i) {
-        VyrCrvParam at;
-        at.SetParam(static_cast<double>(i) / kSteps, edge->GetLimits());
-        if (places.FindWay(edge->GetCurve()->EvalPoint(at)).length < least) return true;
-      }
-      return false;
-    });
+    if (!WirePlaces(guide).HasNearer(run.relimited, least, kSteps)) return false;
     try {
-      if (!isNear || !SpanFront(run, *guide, false)) return false;
+      if (!SpanFront(run, *guide, false)) return false;
     } catch (const VyrError& error) {
       VyrRemoveLocated(error);
       return false;

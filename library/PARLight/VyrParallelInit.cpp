@@ -36,10 +36,6 @@
 
 namespace {
 
-bool IsEuclidean(const VyrTopDistanceTool& tool) {
-  return tool.MeasuresInSpace();
-}
-
 // Where faces overlap, a rib passes from one to the other somewhere in between, and a new nuplet reaches farther than
 // the rib's own. They are one piece all the same when its middle lies on a track of the rib, or over a gap from it.
 bool IsInOverlapWith(const VyrTopRib& rib, const VyrTopRibNuplet& nuplet) {
@@ -107,7 +103,7 @@ StraightParallel VyrParallelInit::FindStraightParallel() {
   VyrEdgeCurve* const curve = guide ? guide->GetCurve(&onCurve) : nullptr;
   // A mark on the guide is for the ribs to hand on.
   if (!isOnePlane_ || !distanceTool_ || !curve || !curve->IsStraight() || guide->GetClosingMark() ||
-      !IsEuclidean(*distanceTool_) || !distanceTool_->IsConstantLaw() || distanceTool_->GetNonApproxLaw()) {
+      !distanceTool_->MeasuresInSpace() || !distanceTool_->IsConstantLaw() || distanceTool_->GetNonApproxLaw()) {
     return {};
   }
   VyrListPtrVyrCell carriers;
@@ -186,7 +182,7 @@ bool VyrParallelInit::Init() {
   bool isFound = false;
   for (int j = 1; j <= faces.Size() && !isFound;) {
     currentFace_ = VyrAs<VyrFace>(faces[j]);
-    if (start == kNotMoved && wire_->IsClosed() && IsEuclidean(*distanceTool_) && NewInit(inWire, resolution)) {
+    if (start == kNotMoved && wire_->IsClosed() && distanceTool_->MeasuresInSpace() && NewInit(inWire, resolution)) {
       start = kMoved;
     }
     isFound = FirstFaceInit();
@@ -295,11 +291,11 @@ bool VyrParallelInit::ComesNear(int rib, const Reach& nuplet) {
     return a.IsEmpty() || b.IsEmpty() || a.IsIntersecting(b, room);
   };
   return areNear(known.reach.onShell, nuplet.onShell) ||
-         (!IsEuclidean(*distanceTool_) && areNear(known.reach.onGuide, nuplet.onGuide));
+         (!distanceTool_->MeasuresInSpace() && areNear(known.reach.onGuide, nuplet.onGuide));
 }
 
 bool VyrParallelInit::BelongToARib(int list) {
-  const bool isEuclidean = IsEuclidean(*distanceTool_);
+  const bool isEuclidean = distanceTool_->MeasuresInSpace();
   const VyrListPtrVyrTopRibNuplet& nuplets = candidates_.GetList(list + 1);
   return std::all_of(nuplets.begin(), nuplets.end(), [&](VyrTopRibNuplet* nuplet) {
     if (!nuplet) return true;

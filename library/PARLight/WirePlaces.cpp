@@ -1,5 +1,7 @@
 #include "WirePlaces.h"
 
+#include <algorithm>
+
 #include "VyrCellsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -22,4 +24,15 @@ WirePlaces::Way WirePlaces::FindWay(const VyrMathPoint& place) const {
     return true;
   });
   return way;
+}
+
+bool WirePlaces::HasNearer(const VyrTopology* others, double distance, int steps) const {
+  return std::ranges::any_of(VyrCellsOf<VyrEdge>(others), [&](const VyrEdge* edge) {
+    for (int i = 0; i <= steps; ++i) {
+      VyrCrvParam at;
+      at.SetParam(static_cast<double>(i) / steps, edge->GetLimits());
+      if (FindWay(edge->GetCurve()->EvalPoint(at)).length < distance) return true;
+    }
+    return false;
+  });
 }

@@ -15,6 +15,8 @@ public:
     VyrEdge* edge = nullptr;
   };
   Way FindWay(const VyrMathPoint& place) const;
+  // Whether an edge of the others comes nearer than the distance, looked at in so many even steps from end to end.
+  bool HasNearer(const VyrTopology* others, double distance, int steps) const;
 
 private:
   VyrListPtrVyrEdge edges_;

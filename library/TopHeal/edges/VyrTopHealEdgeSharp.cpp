@@ -433,9 +433,11 @@ bool VyrTopHealEdge::TakeOrientationFromEnds() {
 }
 
 bool VyrTopHealEdge::LeadsRound() {
+  constexpr double kLonger = 1.5;  // than before
+  constexpr double kRoom = 100;    // in resolutions
   VyrMassProperties1D measure(GetSoftwareConfiguration(), healed_.curve);
   const double way = std::abs(measure.GetRoughLengthFromParams(healed_.params[0], healed_.params[1]));
-  return way > 1.5 * GetLength() + 100 * run_.resolution;
+  return way > kLonger * GetLength() + kRoom * run_.resolution;
 }
 
 void VyrTopHealEdge::InvalidateSharpCurve(bool hasEnds) {

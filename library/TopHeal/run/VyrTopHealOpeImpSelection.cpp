@@ -138,8 +138,7 @@ class Fans {
 public:
   void Add(const VyrLoop& loop) {
     const VyrUseList& uses = loop.GetUses();
-    const VyrUse* before = nullptr;
-    for (const VyrUse& use : uses) before = &use;
+    const VyrUse* before = uses.Get(uses.Size());
     for (const VyrUse& use : uses) {
       if (use.held->GetDimension() != 1) return;
       const auto* const arriving = static_cast<const VyrEdge*>(before->held);
