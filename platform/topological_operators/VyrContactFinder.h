@@ -149,6 +149,8 @@ private:
   bool StaysOnFace(const Crossing& crossing, const VyrVertex& end) const;
   // Of the operand: other bodies may have edges at the vertex, too.
   VyrListPtrVyrEdge GetEdgesAround(int operand, const VyrVertex& vertex) const;
+  // On which the node lies, or which end there.
+  VyrListPtrVyrEdge GetEdgesAt(int operand, int node) const;
   // What comes as near to a joined vertex as the curves around end apart passes through it.
   void MakeNodesOfJoinedVertices();
   void MakeNodesOfJoinedVertex(int operand, VyrVertex* vertex);

@@ -443,7 +443,7 @@ VyrEdge* VyrContactFinder::FindEdgeAlong(int number, const Piece& piece, bool is
 VyrEdge* VyrContactFinder::FindEdgeBetween(const Piece& first, const Piece& second, int number) const {
   VyrCell *const own = first.supports[number], *const other = second.supports[number];
   if (own == other) return own->GetDimension() == 1 ? static_cast<VyrEdge*>(own) : nullptr;
-  const VyrMathPoint middle = first.curve->EvalPoint({0.5 * (first.from + first.to), first.curve});
+  const VyrMathPoint middle = first.GetMiddle();
   const auto common = VyrFindCommonPlace({own, other}, middle, nodes_.GetReachAcross(GetWidestGap()));
   return common ? common->edge : nullptr;
 }

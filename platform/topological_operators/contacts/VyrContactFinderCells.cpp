@@ -263,7 +263,7 @@ void VyrContactFinder::SplitPiecesAtNodes() {
   MakeNodesOfTouches();
   const VyrBoxTree tree = MakeTreeOfPieces();
   Cuts cuts;
-  const double room = nodes_.GetRoomInGap(HasGaps() ? std::max(operands_[0].gap, operands_[1].gap) : 0);
+  const double room = nodes_.GetRoomInGap(HasGaps() ? GetWidestGap() : 0);
   for (int node = 0; node < nodes_.Size(); ++node) {
     if (nodes_[node].main >= 0) continue;
     const VyrMathPoint& point = nodes_[node].point;
@@ -389,17 +389,17 @@ bool VyrContactFinder::StaysInOnePlace(const Piece& piece, int start, int end, b
 // In the corners of both faces the search may miss a short piece.
 void VyrContactFinder::UniteEndsBesideNodes(const std::vector<int>& degrees) {
   const auto isEnd = [&](int node) { return degrees[node] == 1; };
+  std::vector<int> otherEnds(degrees.size(), -1);  // of the one piece that ends at a node
+  for (const Piece& piece : pieces_) {
+    if (piece.isDropped) continue;
+    for (const int end : {0, 1}) otherEnds[piece.nodes[end]] = piece.nodes[1 - end];
+  }
   for (int node = 0; node < static_cast<int>(degrees.size()); ++node) {
     if (nodes_[node].main >= 0 || !isEnd(node)) continue;
     int other = nodes_.FindBeside(node, isEnd);
     // What ends in a corner may go on from beside it.
     const bool isInCorner = nodes_[node].sides[0].vertex || nodes_[node].sides[1].vertex;
-    const auto leadsOn = [&](int next) {
-      return degrees[next] > 1 && std::ranges::none_of(pieces_, [&](const Piece& piece) {
-               return !piece.isDropped && std::ranges::count(piece.nodes, node) &&
-                      std::ranges::count(piece.nodes, next);
-             });
-    };
+    const auto leadsOn = [&](int next) { return degrees[next] > 1 && otherEnds[node] != next; };
     if (other < 0 && isInCorner) other = nodes_.FindBeside(node, leadsOn);
     if (other >= 0) nodes_.Unite(node, other);
   }

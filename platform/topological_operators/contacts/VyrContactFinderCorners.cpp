@@ -28,6 +28,12 @@ VyrListPtrVyrEdge VyrContactFinder::GetEdgesAround(int number, const VyrVertex& 
   return edges;
 }
 
+VyrListPtrVyrEdge VyrContactFinder::GetEdgesAt(int number, int node) const {
+  const VyrContactSide& side = nodes_[node].sides[number];
+  if (side.vertex) return GetEdgesAround(number, *side.vertex);
+  return side.edge ? VyrListPtrVyrEdge{side.edge} : VyrListPtrVyrEdge();
+}
+
 double VyrContactFinder::GetGapAround(int number, const VyrVertex& vertex) const {
   double gap = 0;
   for (const VyrEdge* const edge : GetEdgesAround(number, vertex)) {

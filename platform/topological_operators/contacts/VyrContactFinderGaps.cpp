@@ -260,10 +260,7 @@ std::vector<int> VyrContactFinder::CountUsualPieces() const {
   const auto countFaces = [&](int node) {
     int most = 2;
     for (const int k : {0, 1}) {
-      const VyrContactSide& side = nodes_[node].sides[k];
-      for (const VyrEdge* const edge : side.vertex ? GetEdgesAround(k, *side.vertex) : VyrListPtrVyrEdge{side.edge}) {
-        if (edge) most = std::max(most, GetFacesBeside(k, edge).Size());
-      }
+      for (const VyrEdge* const edge : GetEdgesAt(k, node)) most = std::max(most, GetFacesBeside(k, edge).Size());
     }
     return most;
   };
@@ -276,9 +273,8 @@ std::vector<int> VyrContactFinder::CountUsualPieces() const {
 
 bool VyrContactFinder::IsOnFreeBorder(int node) const {
   return std::ranges::any_of(std::array{0, 1}, [&](int k) {
-    const VyrContactSide& side = nodes_[node].sides[k];
-    const VyrListPtrVyrEdge edges = side.vertex ? GetEdgesAround(k, *side.vertex) : VyrListPtrVyrEdge{side.edge};
-    return std::ranges::any_of(edges, [&](VyrEdge* edge) { return edge && GetFacesBeside(k, edge).Size() < 2; });
+    return std::ranges::any_of(GetEdgesAt(k, node),
+                               [&](const VyrEdge* edge) { return GetFacesBeside(k, edge).Size() < 2; });
   });
 }
 
@@ -398,7 +394,7 @@ VyrEdge* VyrContactFinder::FindJointAlong(const Piece& piece, int number) const 
     return isJoint(static_cast<VyrEdge*>(support)) ? static_cast<VyrEdge*>(support) : nullptr;
   const auto border = VyrFaceBorder::Get(static_cast<VyrFace*>(support));
   if (border->GetGap() <= resolution_) return nullptr;
-  const VyrMathPoint middle = piece.curve->EvalPoint({0.5 * (piece.from + piece.to), piece.curve});
+  const VyrMathPoint middle = piece.GetMiddle();
   for (const int use : border->FindUsesNear({middle, middle}, border->GetGap() + resolution_)) {
     VyrEdge* const edge = border->GetUses()[use].edge;
     if (isJoint(edge) && RunsAlongEdge(piece, number, *edge, GetRoomAlong(*edge, piece.supports[1 - number])))
@@ -416,7 +412,7 @@ void VyrContactFinder::DropBesideJoints() {
                                          ? VyrListPtrVyrFace{static_cast<VyrFace*>(support)}
                                          : GetFacesBeside(1 - k, static_cast<VyrEdge*>(support));
     const VyrListPtrVyrFace sheets = GetFacesBeside(k, joint);
-    const VyrMathPoint middle = piece.curve->EvalPoint({0.5 * (piece.from + piece.to), piece.curve});
+    const VyrMathPoint middle = piece.GetMiddle();
     return others.Size() && std::ranges::all_of(others, [&](const VyrFace* other) {
              const std::optional<SideBeside> first = FindSideBeside(*joint, *sheets[1], *other, middle),
                                              second = FindSideBeside(*joint, *sheets[2], *other, middle);
@@ -526,7 +522,7 @@ bool VyrContactFinder::IsFollowed(const PiecesByPlace& known, const VyrEdge& edg
   return std::ranges::any_of(known.GetAt(from), [&](int i) {
     const Piece& piece = pieces_[i];
     if (piece.isDropped) return false;
-    const VyrMathPoint middle = piece.curve->EvalPoint({0.5 * (piece.from + piece.to), piece.curve});
+    const VyrMathPoint middle = piece.GetMiddle();
     const double foot = findFoot(middle), next = findFoot(nodes_[piece.nodes[piece.nodes[0] == from ? 1 : 0]].point);
     // It may end a little past the other node.
     return isBetween(start, foot, end) && (start < end) == (start < next) && start != next &&
@@ -591,10 +587,9 @@ bool VyrContactFinder::IsCutBetween(PiecesByPlace& known, int number, const VyrE
 }
 
 VyrListPtrVyrEdge VyrContactFinder::GetGapsAt(int number, int node) const {
-  const VyrContactSide& side = nodes_[node].sides[number];
   VyrListPtrVyrEdge gaps;
-  for (VyrEdge* const edge : side.vertex ? GetEdgesAround(number, *side.vertex) : VyrListPtrVyrEdge{side.edge}) {
-    if (edge && edge->GetCurve()->GetGap() > resolution_) gaps.Append(edge);
+  for (VyrEdge* const edge : GetEdgesAt(number, node)) {
+    if (GetGapOf(edge) > resolution_) gaps.Append(edge);
   }
   return gaps;
 }
@@ -658,7 +653,7 @@ bool VyrContactFinder::PartsJoinedFaces(const Piece& piece) const {
     const auto* const edge = static_cast<const VyrEdge*>(piece.supports[k]);
     const VyrListPtrVyrFace beside = GetFacesBeside(k, edge);
     if (edge->GetCurve()->GetGap() <= resolution_ || beside.Size() != 2) continue;
-    const VyrMathPoint point = piece.curve->EvalPoint({0.5 * (piece.from + piece.to), piece.curve});
+    const VyrMathPoint point = piece.GetMiddle();
     VyrCell* const support = piece.supports[1 - k];
     const VyrListPtrVyrFace others = support->GetDimension() == 2
                                          ? VyrListPtrVyrFace{static_cast<VyrFace*>(support)}

@@ -237,7 +237,7 @@ bool VyrContactFinder::UniteFreeEnds() {
   }
   const VyrBoxTree tree(boxes);
   bool hasUnited = false;
-  const double farthest = nodes_.GetReachAcross(2 * std::max(operands_[0].gap, operands_[1].gap));
+  const double farthest = nodes_.GetReachAcross(2 * GetWidestGap());
   for (const auto& [i, j] : tree.FindPairs(tree, farthest)) {
     if (j <= i || nodes_[ends[i]].main >= 0 || nodes_[ends[j]].main >= 0) continue;
     const double gap = GetGapAt(ends[i], ends[j]);
