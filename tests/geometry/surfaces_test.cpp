@@ -185,7 +185,6 @@ TEST_F(Surfaces, Closure) {
   }
 }
 
-// Old parameters keep their points, new limits are really evaluated, closed borders and poles hold.
 TEST_F(Surfaces, BreaksComeBackWithEachTurn) {
   VyrCurve* const ring = Keep(factory_->CreateNurbsCurve(
       3, {0, 10, 20}, {4, 1, 4}, {{30, 0, 0}, {45, 0, 5}, {45, 0, 30}, {20, 0, 20}, {30, 0, 0}}));
@@ -207,6 +206,7 @@ TEST_F(Surfaces, BreaksComeBackWithEachTurn) {
   }
 }
 
+// Old parameters keep their points, new limits are really evaluated, closed borders and poles hold.
 TEST_F(Surfaces, ExtendInPlace) {
   for (const auto& [name, surface] : MakeSurfaceSamples(*factory_)) {
     Keep(surface);

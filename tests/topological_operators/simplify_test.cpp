@@ -94,8 +94,8 @@ TEST_F(Simplify, ClosesNoCellOnItself) {
   EXPECT_EQ(Run(MakeBox(*factory_, VyrMathO, 1, 2, 3)), (Counts{8, 12, 6}));
 }
 
-// A wall of four quarters with a notch in one of them. What must stay of the lines between them ends at the notch, as
-// far as the seam of the surface allows, whichever quarter it is.
+// A wall of four quarters with a notch in one of them. What must stay of the lines between them ends at the notch,
+// whichever quarter it is.
 TEST_F(Simplify, ClosedWallsKeepTheLinesWhoseEndsStayAnyway) {
   for (int notched = 0; notched < 4; ++notched) {
     VyrBody* const wall =
