@@ -477,14 +477,7 @@ TEST_F(Intersections, GoOnOverTheGapsOfJoinedSheets) {
 // The section lies so flat to the roof or the floor that it meets the two sides of the joints there far apart.
 TEST_F(Intersections, CrossABoxOfJoinedSheetsAtFlatAngles) {
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 30, 20, 10));
-  VyrBody* const joined = Keep(JoinShiftedFaces(box,
-                                                {{0.0006, -0.0002, 0.001},
-                                                 {0.00137, -0.00021, 0.00104},
-                                                 {-0.00137, -0.0008, 0.00044},
-                                                 {-0.00066, -0.00082, 0.00046},
-                                                 {-0.00046, -0.00126, 0.00084},
-                                                 {-0.00001, 0.00044, 0.00019}},
-                                                0.0075));
+  VyrBody* const joined = Keep(JoinShiftedFaces(box));
   const struct {
     VyrMathVector along, across;
     double width, height, slope, end;  // the cut starts at the height and leaves the box through its end

@@ -104,7 +104,6 @@ TEST_F(Projections, StayWholeAcrossTheGapOfJoinedSheets) {
   }
 }
 
-// Wherever in the gap: so the wire is known to have come to the border.
 // The riser of a step stands along the direction: its images above and below are two wires, however closely the sheets
 // are joined.
 TEST_F(Projections, EndAtAWallAlongTheDirection) {
@@ -120,6 +119,7 @@ TEST_F(Projections, EndAtAWallAlongTheDirection) {
   }
 }
 
+// Wherever in the gap: so the wire is known to have come to the border.
 TEST_F(Projections, EndAtTheCornerOfTwoJoinedSheets) {
   const double gap = 0.02;
   VyrListPtrVyrBody sheets;
@@ -610,12 +610,8 @@ TEST_F(Projections, GoOnToTheBorderPastACornerInAGap) {
   }
 }
 
-// An arc goes on round its centre, or straight on.
 // The lines leave the body over a joint and come back near to where they left it.
 TEST_F(Projections, LeaveJoinedSheetsOverTheirEdges) {
-  const std::vector<VyrMathVector> shifts = {{0.0006, -0.0002, 0.001},      {0.00137, -0.00021, 0.00104},
-                                             {-0.00137, -0.0008, 0.00044},  {-0.00066, -0.00082, 0.00046},
-                                             {-0.00046, -0.00126, 0.00084}, {-0.00001, 0.00044, 0.00019}};
   const struct {
     VyrBody* solid;
     std::vector<VyrMathPoint> line;
@@ -631,9 +627,8 @@ TEST_F(Projections, LeaveJoinedSheetsOverTheirEdges) {
                 {0, 1, 0},
                 {5.009, 5.009, 5.009, 5.009}}};
   for (const auto& it : cases) {
-    const std::vector<VyrMathVector> own(shifts.begin(), shifts.begin() + Keep(it.solid)->GetNbCells(2));
-    const VyrBody* const image =
-        Project(Keep(MakePolyline(*factory_, it.line)), Keep(JoinShiftedFaces(it.solid, own, 0.0075)), it.direction);
+    VyrBody* const joined = Keep(JoinShiftedFaces(Keep(it.solid)));
+    const VyrBody* const image = Project(Keep(MakePolyline(*factory_, it.line)), joined, it.direction);
     ASSERT_TRUE(image);
     ASSERT_EQ(image->GetNbDomains(), static_cast<int>(it.lengths.size()));
     for (int i = 1; i <= image->GetNbDomains(); ++i)
@@ -641,6 +636,7 @@ TEST_F(Projections, LeaveJoinedSheetsOverTheirEdges) {
   }
 }
 
+// An arc goes on round its centre, or straight on.
 TEST_F(Projections, GoOnToTheBorder) {
   constexpr short kStraight = 1, kRound = 2;
   const auto arc = [](VyrGeoFactory& f) { return MakeArcs(f, VyrMathAxis({5, 0, 9}), 5, kPi / 3, 2 * kPi / 3, 1); };

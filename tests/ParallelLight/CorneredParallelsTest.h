@@ -1,11 +1,10 @@
 #pragma once
-#include "CellsTest.h"
 #include "CreateExtrapolParallelTool.h"
 #include "Cutting.h"
 #include "HybridFactories.h"
+#include "ParallelsTest.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
-#include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrCreateTopHealOperator.h"
 #include "VyrCreateTopParallel.h"
@@ -13,9 +12,7 @@
 #include "VyrDistanceTool.h"
 #include "VyrExtractCellsOpe.h"
 #include "VyrExtrapolParallelTool.h"
-#include "VyrHybAssemble.h"
 #include "VyrHybBoundary.h"
-#include "VyrHybProject.h"
 #include "VyrHybTrim.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroJournalList.h"
@@ -24,25 +21,13 @@
 #include "VyrTopHealOperator.h"
 #include "VyrTopParallel.h"
 
-class CorneredParallels : public CellsTest {
+class CorneredParallels : public ParallelsTest {
 protected:
-  VyrBody* Join(VyrListPtrVyrBody& sheets, double tolerance) {
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-    join->SetTolerance(tolerance);
-    join->Run();
-    return Keep(join->GetResult());
-  }
   VyrBody* Heal(VyrBody* shell) {
     const std::unique_ptr<VyrTopHealOperator> heal(VyrCreateTopHealOperator(factory_, &data_, shell));
     heal->SetGlobalHealing(1);
     heal->Run();
     return Keep(heal->GetResult());
-  }
-  VyrBody* ProjectDown(VyrBody* wire, VyrBody* shell) {
-    VyrMathDirection down(0, 0, -1);
-    const std::unique_ptr<VyrHybProject> project(VyrCreateTopProject(factory_, &data_, wire, shell, &down));
-    project->Run();
-    return Keep(project->GetResult());
   }
   VyrBody* Offset(VyrBody* wire, VyrBody* shell, double distance, short side, int kind, double atEnd = 0) {
     const double places[2] = {0, 1}, values[2] = {distance, atEnd ? atEnd : distance};

@@ -1,7 +1,9 @@
 #pragma once
-#include "CellsTest.h"
+#include <functional>
+
 #include "CreateExtrapolParallelTool.h"
 #include "Cutting.h"
+#include "ParallelsTest.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
 #include "VyrCreateTopParallel.h"
@@ -9,14 +11,11 @@
 #include "VyrGeodesicDistanceTool.h"
 #include "VyrHybTrim.h"
 #include "VyrInterpolatedLaw.h"
-#include "VyrKroReplayContext.h"
-#include "VyrLayDownOperator.h"
-#include "VyrMathQuickDiscretizeFunctionX.h"
 #include "VyrTopGeodesicDistanceTool.h"
 #include "VyrTopParallel.h"
 
 // Parallels whose points lie at one distance along the shell.
-class GeodesicParallel : public CellsTest {
+class GeodesicParallel : public ParallelsTest {
 protected:
   std::unique_ptr<VyrDistanceTool> MakeTool(double distance, short side) {
     const double places[2] = {0, 1}, values[2] = {distance, distance};

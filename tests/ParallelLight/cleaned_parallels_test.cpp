@@ -4,13 +4,12 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "Cutting.h"
+#include "JoinedSheets.h"
 #include "TestBodies.h"
 #include "VyrCompositeLaw.h"
-#include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrCylinder.h"
-#include "VyrHybAssemble.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroJournalList.h"
 #include "VyrLawUtilities.h"
@@ -142,10 +141,7 @@ TEST_F(CleanedParallel, StartsInAGap) {
   VyrListPtrVyrBody halves{
       Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder(VyrMathAxis(), 10, 0, 1, 0, 20))),
       Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder(VyrMathAxis(), 10, 1.002, 2, 0, 20)))};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &halves));
-  join->SetTolerance(0.05);
-  join->Run();
-  VyrBody* const shell = Keep(join->GetResult());
+  VyrBody* const shell = Keep(JoinSheets(halves, 0.05));
   std::vector<VyrMathPoint> points;
   for (int i = 0; i <= 8; ++i) {
     const double angle = 1.001 + (i % 8 == 0 ? 0 : i % 2 ? 0.0012 : -0.0012);

@@ -4,11 +4,9 @@
 #include "PrimitiveFactories.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
-#include "VyrCreateTopAssemble.h"
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolParallelTool.h"
-#include "VyrHybAssemble.h"
 #include "VyrHybTrim.h"
 #include "VyrKroReplayContext.h"
 #include "VyrLayDownOperator.h"
@@ -29,10 +27,7 @@ TEST_F(GeodesicParallel, RunsUpARoundWall) {
   VyrListPtrVyrBody sheets{
       Keep(MakeHoledSheet(*factory_, 40, 40, 10)),
       Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder({{20, 20, 0}}, 10, 0, Vyr2PI, 0, 10), 2))};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-  join->SetTolerance(0.01);
-  join->Run();
-  VyrBody* const shell = Keep(join->GetResult());
+  VyrBody* const shell = Join(sheets, 0.01);
   VyrBody* const guide = Keep(MakePolyline(*factory_, {{20, 2, 0}, {20, 10, 0}, {20, 10, 9}}));
   for (const int kind : {VyrExtrapolCorner, VyrExtrapolTangency}) {
     for (const short side : {1, -1}) {

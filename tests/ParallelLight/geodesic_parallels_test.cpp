@@ -21,7 +21,6 @@
 #include "VyrGeodesicDistanceTool.h"
 #include "VyrHybAssemble.h"
 #include "VyrHybBoundary.h"
-#include "VyrHybProject.h"
 #include "VyrHybSplit.h"
 #include "VyrHybTrim.h"
 #include "VyrInterpolatedLaw.h"
@@ -60,10 +59,7 @@ TEST_F(GeodesicParallel, KeepsItsDistanceAlongTheShell) {
   VyrBody* const aslant = Keep(MakePolyline(*factory_, {{2, 1, 0}, {8, 4, 0}}));
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
                            Keep(MakeSheet(*factory_, {10.05, 0, 0}, {0, 0, 10}, {0, 10, 0}))};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-  join->SetTolerance(0.1);
-  join->Run();
-  VyrBody* const joined = Keep(join->GetResult());
+  VyrBody* const joined = Join(sheets, 0.1);
   VyrBody* const before = Keep(MakePolyline(*factory_, {{8, 2, 0}, {8, 8, 0}}));
   VyrBody* const sphere = Keep(MakeFreeShells(MakeSphere(*factory_, VyrMathAxis(), 10)));
   VyrBody* const cone = Keep(MakeFreeShells(MakeCone(*factory_, VyrMathAxis(), 30, 40)));
@@ -240,10 +236,7 @@ TEST_F(GeodesicParallel, StaysWholeOverGapsThatItsLinesCrossAtAFlatAngle) {
     const VyrMathPoint corner(i % 2 * 10, i / 2 * 10, 0);
     sheets.Append(Keep(MakeSheet(*factory_, corner + strays[i], {10, 0, 0}, {0, 10, 0})));
   }
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-  join->SetTolerance(0.02);
-  join->Run();
-  VyrBody* const shell = Keep(join->GetResult());
+  VyrBody* const shell = Join(sheets, 0.02);
   for (const double lean : {-0.06, 0.02, 0.3}) {
     SCOPED_TRACE(lean);
     std::vector<VyrMathPoint> corners;
@@ -270,10 +263,7 @@ TEST_F(GeodesicParallel, RunsOnOverAFoldWithAGap) {
   for (const auto& [height, angle, length] : cases) {
     VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 30, 0})),
                              Keep(MakeSheet(*factory_, {10, 0, gap}, {0, 0, height}, {0, 30, 0}))};
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-    join->SetTolerance(2 * gap);
-    join->Run();
-    VyrBody* const shell = Keep(join->GetResult());
+    VyrBody* const shell = Join(sheets, 2 * gap);
     VyrFace* const floor = CellsOf<VyrFace>(shell)[1];
     VyrSurParam start;
     floor->GetSurface()->GetParam({8, 12, 0}, start);
@@ -320,10 +310,7 @@ TEST_F(GeodesicParallel, FollowsAGuideThatJumpsOverAGap) {
     };
     addSheet(near, {{-10, 0}, {10 - gap / 2, 0}, {7 - gap / 2, 30}, {-10, 30}});
     addSheet(far, {{10 + gap / 2, 0}, {30, 0}, {30, 30}, {7 + gap / 2, 30}});
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-    join->SetTolerance(2 * gap);
-    join->Run();
-    VyrBody* const shell = Keep(join->GetResult());
+    VyrBody* const shell = Join(sheets, 2 * gap);
     VyrFace* floor = CellsOf<VyrFace>(shell)[1];
     if (floor->GetSurface()->EvalPoint({0, 5, floor->GetSurface()}).DistanceTo({0, 5, 0}) > gap) {
       floor = CellsOf<VyrFace>(shell)[2];
@@ -352,7 +339,6 @@ TEST_F(GeodesicParallel, FollowsAGuideThatJumpsOverAGap) {
   }
 }
 
-// Nearly half of the parallel lies in the gap, where it has no edge: one piece follows the other.
 // The ends on both sheets lie forty gaps apart and more.
 TEST_F(GeodesicParallel, CrossesTheGapOfADomeAtAFlatAngle) {
   const struct {
@@ -361,20 +347,15 @@ TEST_F(GeodesicParallel, CrossesTheGapOfADomeAtAFlatAngle) {
   for (const auto& it : cases) {
     VyrListPtrVyrBody sheets{Keep(MakePartOfDome(*factory_, 1280, 1320, {0, 700, 0}, {581.7, 839.745, 0})),
                              Keep(MakePartOfDome(*factory_, 1280, 1320, {0, 839.745 + it.gap, 0}, {581.7, 950, 0}))};
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-    join->SetTolerance(0.1);
-    join->Run();
-    VyrBody* const shell = Keep(join->GetResult());
-    VyrMathDirection down(0, 0, -1);
+    VyrBody* const shell = Join(sheets, 0.1);
     VyrBody* const line = Keep(MakePolyline(*factory_, {{0, it.start, 500}, {581.7, it.end, 500}}));
-    const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, line, shell, &down));
-    projection->Run();
-    const VyrBody* const result = Offset(Keep(projection->GetResult()), shell, 40, 1);
+    const VyrBody* const result = Offset(ProjectDown(line, shell), shell, 40, 1);
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetNbDomains(), 1) << it.start;
   }
 }
 
+// Nearly half of the parallel lies in the gap, where it has no edge: one piece follows the other.
 TEST_F(GeodesicParallel, CrossesAGapAtAFlatAngle) {
   const double radius = 2.8, half = 1.06, gap = 0.0057, length = 1.67;
   const double borders[] = {-0.193, -0.0265, 0.14};
@@ -383,10 +364,7 @@ TEST_F(GeodesicParallel, CrossesAGapAtAFlatAngle) {
     sheets.Append(Keep(MakeSurfaceBody(
         *factory_, factory_->CreateCone(VyrMathAxis(), radius, half, borders[i] + gap, borders[i + 1] - gap, 0, 10))));
   }
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-  join->SetTolerance(0.27);
-  join->Run();
-  VyrBody* const shell = Keep(join->GetResult());
+  VyrBody* const shell = Join(sheets, 0.27);
   const double turn = -0.1342, height = 2.8934, way = -1.51, across = radius + height * std::sin(half);
   const VyrMathVector out(std::cos(turn), std::sin(turn), 0), round(-std::sin(turn), std::cos(turn), 0);
   const VyrMathVector up = out * std::sin(half) + VyrMathVector(0, 0, std::cos(half));
@@ -420,21 +398,14 @@ TEST_F(GeodesicParallel, CrossesAGapAtAFlatAngle) {
               std::hypot(length, distances[0] - distances[1]), 0.02);
 }
 
-// A line from the guide's corner runs down the gap, where it was led back to its place for ever.
 // The joint is crossed at a flat angle beside the corner of four panels: only a knot of 0.03 mm there was left.
 TEST_F(GeodesicParallel, OfACircleBesideTheCornerOfFourPanels) {
   VyrListPtrVyrBody sheets = MakeWavySheets(*factory_, 2, 30, 0.02);
   for (VyrBody* const sheet : sheets) Keep(sheet);
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-  join->SetTolerance(0.1);
-  join->Run();
-  VyrBody* const shell = Keep(join->GetResult());
-  VyrMathDirection down(0, 0, -1);
+  VyrBody* const shell = Join(sheets, 0.1);
   for (const VyrMathPoint& centre : {VyrMathPoint(21.86, 28.61, 9), VyrMathPoint(38, 31.29, 9)}) {
     VyrBody* const circle = Keep(MakeArcs(*factory_, VyrMathAxis(centre, {1, 0, 0}, {0, 1, 0}), 7, 0, Vyr2PI));
-    const std::unique_ptr<VyrHybProject> image(VyrCreateTopProject(factory_, &data_, circle, shell, &down));
-    image->Run();
-    VyrBody* const guide = Keep(image->GetResult());
+    VyrBody* const guide = ProjectDown(circle, shell);
     double length = 0;
     for (const short side : {1, -1}) {
       if (const VyrBody* const result = Offset(guide, shell, 1.6, side)) length += MeasureLength(result);
@@ -470,19 +441,14 @@ TEST_F(GeodesicParallel, OfABorderPastAWindow) {
   EXPECT_NEAR(length, 4 * kSize - 8 * kDistance - window, 1);
 }
 
+// A line from the guide's corner runs down the gap, where it was led back to its place for ever.
 TEST_F(GeodesicParallel, EndsBesideAGap) {
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0.0043}, {19.999, 0, 0}, {0, 22.5, 0})),
                            Keep(MakeSheet(*factory_, {20.001, 0, 0}, {21, 0, 0}, {0, 22.5, 0}))};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-  join->SetTolerance(0.1);
-  join->Run();
-  VyrBody* const shell = Keep(join->GetResult());
+  VyrBody* const shell = Join(sheets, 0.1);
   VyrBody* const drawn = Keep(
       MakePolyline(*factory_, {{3.9025, 1.6946, 5}, {19.9994, 1.6946, 5}, {19.9999, 1.6936, 5}, {39.6147, 1.6926, 5}}));
-  VyrMathDirection down(0, 0, -1);
-  const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, drawn, shell, &down));
-  projection->Run();
-  VyrBody* const guide = Keep(projection->GetResult());
+  VyrBody* const guide = ProjectDown(drawn, shell);
   EXPECT_FALSE(Offset(guide, shell, 5.889, -1, VyrExtrapolCorner));
   VyrBody* const inside = Offset(guide, shell, 5.889, 1, VyrExtrapolCorner);
   ASSERT_TRUE(inside);
@@ -494,18 +460,12 @@ TEST_F(GeodesicParallel, OfALineWithAStepInAGap) {
   constexpr double kGap = 0.01;
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 40, 0})),
                            Keep(MakeSheet(*factory_, {20 + kGap, 0, 3 * kGap}, {20, 0, 0}, {0, 40, 0}))};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-  join->SetTolerance(0.1);
-  join->Run();
-  VyrBody* const shell = Keep(join->GetResult());
+  VyrBody* const shell = Join(sheets, 0.1);
   for (const double at : {20 - kGap / 2, 20 + kGap}) {
     SCOPED_TRACE(at);
     VyrBody* const drawn =
         Keep(MakePolyline(*factory_, {{5, 10, 5}, {at, 10, 5}, {at + 0.3 * kGap, 10.001, 5}, {35, 10.001, 5}}));
-    VyrMathDirection down(0, 0, -1);
-    const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, drawn, shell, &down));
-    projection->Run();
-    VyrBody* const guide = Keep(projection->GetResult());
+    VyrBody* const guide = ProjectDown(drawn, shell);
     for (const short side : {1, -1}) {
       VyrBody* const result = Offset(guide, shell, 4, side, VyrExtrapolCorner);
       ASSERT_TRUE(result);
@@ -515,7 +475,6 @@ TEST_F(GeodesicParallel, OfALineWithAStepInAGap) {
   }
 }
 
-// On the far side of the fold the parallel of the near part runs against its guide in space, but not on the panel.
 // Two plates with a fillet of 20 mm between them, as long along the way over them as across it.
 class BentSheet {
 public:
@@ -588,6 +547,7 @@ TEST_F(GeodesicParallel, OfAWindowBesideTheBorder) {
   EXPECT_NEAR(length, 24 + 2 * 18, 1e-2);
 }
 
+// On the far side of the fold the parallel of the near part runs against its guide in space, but not on the panel.
 TEST_F(GeodesicParallel, RunsOnOverASharpFold) {
   const double fold = 2, way = 0.3;
   const VyrMathVector beyond(std::cos(fold), 0, std::sin(fold));
@@ -611,7 +571,6 @@ TEST_F(GeodesicParallel, LeavesNothingWhereAllIsNearer) {
   for (const short side : {1, -1}) EXPECT_EQ(Offset(line, block, 19, side, VyrExtrapolCorner), nullptr);
 }
 
-// No place of a model lies that far away.
 // The first edge is short and comes from the border: its own parallel has no room, and that of the next one must stay
 // away from it.
 TEST_F(GeodesicParallel, StaysAwayFromAShortEdgeAtTheBorder) {
@@ -641,16 +600,14 @@ TEST_F(GeodesicParallel, LeavesNothingInsideATightBend) {
       MakeWireBody(*factory_, {factory_->CreateLine(at(-4, -radius), at(0, -radius)),
                                factory_->CreateCircle(VyrMathPlane(middle, {0, -1, 0}, {1, 0, 0}), radius, 0, VyrPI),
                                factory_->CreateLine(at(0, radius), at(-4, radius))}));
-  VyrMathDirection down(0, 0, -1);
-  const std::unique_ptr<VyrHybProject> project(VyrCreateTopProject(factory_, &data_, bend, wave, &down));
-  project->Run();
-  VyrBody* const guide = Keep(project->GetResult());
+  VyrBody* const guide = ProjectDown(bend, wave);
   const VyrBody* const narrow = Offset(guide, wave, 2, 1);
   ASSERT_TRUE(narrow);
   EXPECT_NEAR(MeasureLength(narrow), 8 + 0.2 * VyrPI, 0.02);
   EXPECT_FALSE(Offset(guide, wave, 3, 1));
 }
 
+// No place of a model lies that far away.
 TEST_F(GeodesicParallel, RefusesADistanceThatCannotBeMeasured) {
   VyrBody* const guide = Keep(MakePolyline(*factory_, {{4, 1, 0}, {4, 7, 0}}));
   EXPECT_THROW(Offset(guide, Keep(MakeBend(*factory_)), 1e160, 1), VyrTopOpInError);

@@ -3,15 +3,14 @@
 #include "CellsTest.h"
 #include "CreateExtrapolParallelTool.h"
 #include "Cutting.h"
+#include "JoinedSheets.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
-#include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopCircle.h"
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrDistanceTool.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolParallelTool2.h"
-#include "VyrHybAssemble.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
@@ -182,11 +181,8 @@ TEST_F(Junctions, ACircleRunsOverAFold) {
 TEST_F(Junctions, ACircleClosesOverTheGapOfJoinedSheets) {
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 20, 0})),
                            Keep(MakeSheet(*factory_, {10.05, 0, 0}, {10, 0, 0}, {0, 20, 0}))};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-  join->SetTolerance(0.1);
-  join->Run();
-  const std::unique_ptr<VyrTopCircle> circle(
-      VyrCreateTopCircle(factory_, &data_, Keep(MakePointBody(*factory_, {9, 10, 0})), Keep(join->GetResult()), 3));
+  const std::unique_ptr<VyrTopCircle> circle(VyrCreateTopCircle(
+      factory_, &data_, Keep(MakePointBody(*factory_, {9, 10, 0})), Keep(JoinSheets(sheets, 0.1)), 3));
   ASSERT_EQ(circle->Run(), 0);
   VyrBody* const line = Keep(circle->GetResult(nullptr));
   EXPECT_EQ(FindFaults(line), "");

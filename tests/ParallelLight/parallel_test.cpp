@@ -1,20 +1,17 @@
 #include "BodyMeasures.h"
-#include "CellsTest.h"
 #include "CreateExtrapolParallelTool.h"
 #include "Cutting.h"
 #include "HybridFactories.h"
+#include "ParallelsTest.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
 #include "VyrCircle.h"
-#include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrDistanceTool.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolParallelTool.h"
-#include "VyrHybAssemble.h"
-#include "VyrHybProject.h"
 #include "VyrHybTrim.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroDiagnosis.h"
@@ -31,7 +28,7 @@
 #include "VyrTopParallelCx2.h"
 
 // Parallels of wires on shells, through the operator that hosts use.
-class Parallel : public CellsTest {
+class Parallel : public ParallelsTest {
 protected:
   std::unique_ptr<VyrTopParallel> Make(VyrBody* wire, VyrBody* shell, double distance, short side,
                                        VyrKroJournalList* journal = nullptr, bool isRounded = false) {
@@ -61,12 +58,9 @@ protected:
   }
 
   // One shell of sheets that do not quite meet.
-  VyrBody* Join(VyrListPtrVyrBody sheets) {
+  VyrBody* Join(const VyrListPtrVyrBody& sheets) {
     for (VyrBody* const sheet : sheets) Keep(sheet);
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-    join->SetTolerance(0.1);
-    join->Run();
-    return Keep(join->GetResult());
+    return ParallelsTest::Join(sheets, 0.1);
   }
 
   // The shell of a plate with its top at 0, with a boss on it or a pocket in it.
@@ -490,10 +484,7 @@ TEST_F(Parallel, AroundRoundedPolygonsBesideAGap) {
       curves.Append(factory_->CreateLine(getPoint(i, one.radius, half), getPoint(i + 1, one.radius, -half)));
     }
     VyrBody* const wire = Keep(MakeWireBody(*factory_, curves));
-    VyrMathDirection down(0, 0, -1);
-    const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, wire, shell, &down));
-    projection->Run();
-    VyrBody* const result = Offset(Keep(projection->GetResult()), shell, one.distance, one.side);
+    VyrBody* const result = Offset(ProjectDown(wire, shell), shell, one.distance, one.side);
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetNbDomains(), 1);
     EXPECT_TRUE(result->GetDomain(1)->IsClosed());
@@ -520,10 +511,7 @@ TEST_F(Parallel, OfTightArcsOverAGap) {
                                  MakeSheet(*factory_, {0, one.gap, one.step}, {20, 0, 0}, {0, 10, 0})});
     const VyrMathAxis axis({10, one.up, 3}, {1, 0, 0}, {0, 1, 0});
     VyrBody* const arc = Keep(MakeArcs(*factory_, axis, one.radius, one.start, one.end));
-    VyrMathDirection down(0, 0, -1);
-    const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, arc, shell, &down));
-    projection->Run();
-    VyrBody* const laid = Keep(projection->GetResult());
+    VyrBody* const laid = ProjectDown(arc, shell);
     for (const short side : {1, -1}) {
       VyrBody* const result = Offset(laid, shell, one.distance, side);
       ASSERT_TRUE(result);
@@ -546,10 +534,7 @@ TEST_F(Parallel, OfAWireThatCrossesAGapAtAFlatAngle) {
   VyrBody* const wire = Keep(MakeWireBody(
       *factory_, {factory_->CreateLine(corner - along * 5, start), factory_->CreateCircle(around, radius, 0, turn),
                   factory_->CreateLine(end, corner + onwards * 5)}));
-  VyrMathDirection down(0, 0, -1);
-  const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, wire, shell, &down));
-  projection->Run();
-  VyrBody* const laid = Keep(projection->GetResult());
+  VyrBody* const laid = ProjectDown(wire, shell);
   for (const short side : {1, -1}) {
     VyrBody* const result = Offset(laid, shell, 0.332, side);
     ASSERT_TRUE(result);
@@ -565,10 +550,7 @@ TEST_F(Parallel, OfAWireWithAnEdgeAsShortAsTheResolution) {
                                MakeSheet(*factory_, {next, 0, 0}, {100, 0, 0}, {0, 100, 0})});
   VyrBody* const line =
       Keep(MakePolyline(*factory_, {{0, 40, 99}, {corner, 40, 99}, {corner + 0.006, 40, 99}, {200, 40, 99}}));
-  VyrMathDirection down(0, 0, -1);
-  const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, line, shell, &down));
-  projection->Run();
-  VyrBody* const laid = Keep(projection->GetResult());
+  VyrBody* const laid = ProjectDown(line, shell);
   for (const short side : {1, -1}) {
     VyrBody* const result = Offset(laid, shell, 8, side);
     ASSERT_TRUE(result);
@@ -584,10 +566,7 @@ TEST_F(Parallel, OfALineOverAFoldWithAGap) {
         Join({MakeSheet(*factory_, {0, -10, 0}, {20, 0, 0}, {0, 10, 0}),
               MakeSheet(*factory_, {0, 0.02, 0}, {20, 0, 0}, {0, 10 * std::cos(fold), 10 * std::sin(fold)})});
     VyrBody* const line = Keep(MakePolyline(*factory_, {{6, -6, 5}, {13, 6, 5}}));
-    VyrMathDirection down(0, 0, -1);
-    const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, &data_, line, shell, &down));
-    projection->Run();
-    VyrBody* const laid = Keep(projection->GetResult());
+    VyrBody* const laid = ProjectDown(line, shell);
     for (const double distance : {0.5, 3.0}) {
       for (const short side : {1, -1}) {
         VyrBody* const result = Offset(laid, shell, distance, side, true);

@@ -1,12 +1,11 @@
 // Where tracks on real bodies end: the cells they meet there, what follows for the next face, and what they cut.
+#include "JoinedSheets.h"
 #include "NupletComparisons.h"
 #include "NupletLinks.h"
 #include "NupletTracks.h"
 #include "SmallRib.h"
 #include "TestBodies.h"
-#include "VyrCreateTopAssemble.h"
 #include "VyrErrors.h"
-#include "VyrHybAssemble.h"
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
 #include "VyrTopSharpness.h"
@@ -24,10 +23,7 @@ protected:
   VyrBody* JoinSheets(double gap) {
     VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
                              Keep(MakeSheet(*factory_, {10 + gap, 0, 0}, {10, 0, 0}, {0, 10, 0}))};
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-    join->SetTolerance(2 * gap + 0.001);
-    join->Run();
-    return join->GetResult();
+    return ::JoinSheets(sheets, 2 * gap + 0.001);
   }
   template <class T>
   T* At(const VyrMathPoint& place) {

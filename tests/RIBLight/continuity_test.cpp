@@ -1,9 +1,8 @@
 // Ribs that go on where their tracks do not quite meet.
+#include "JoinedSheets.h"
 #include "SmallRib.h"
 #include "TestBodies.h"
-#include "VyrCreateTopAssemble.h"
 #include "VyrCylinder.h"
-#include "VyrHybAssemble.h"
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
 
@@ -18,10 +17,7 @@ protected:
   }
   VyrBody* Join(VyrListPtrVyrBody sheets) {
     for (VyrBody* const sheet : sheets) Keep(sheet);
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-    join->SetTolerance(0.15);
-    join->Run();
-    return Keep(join->GetResult());
+    return Keep(JoinSheets(sheets, 0.15));
   }
 };
 

@@ -1,13 +1,12 @@
 // Where ribs cross each other.
+#include "JoinedSheets.h"
 #include "PatchBody.h"
 #include "RibTopology.h"
 #include "SmallRib.h"
 #include "TestBodies.h"
 #include "VyrBlendData.h"
 #include "VyrChamferSurface.h"
-#include "VyrCreateTopAssemble.h"
 #include "VyrCylinder.h"
-#include "VyrHybAssemble.h"
 #include "VyrIntersectRib.h"
 #include "VyrMathConstants.h"
 #include "VyrNurbsCurve.h"
@@ -195,10 +194,7 @@ TEST_F(CrossingRibs, CrossCloseToAJointOfBoth) {
 TEST_F(CrossingRibs, CrossInTheGapOfJoinedSheets) {
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0})),
                            Keep(MakeSheet(*factory_, {10.08, 0, 0}, {10, 0, 0}, {0, 10, 0}))};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-  join->SetTolerance(0.1);
-  join->Run();
-  SetShell(Keep(join->GetResult()), nullptr);
+  SetShell(Keep(JoinSheets(sheets, 0.1)), nullptr);
   for (const double slope : {0., 0.3, -0.6}) {
     for (const VyrMathPoint& start : {VyrMathPoint(5, 5, 0), VyrMathPoint(15, 5, 0)}) {
       SCOPED_TRACE(testing::Message() << slope << " from " << start.GetX());
@@ -218,10 +214,7 @@ TEST_F(CrossingRibs, CrossInTheGapOfJoinedSheets) {
 TEST_F(CrossingRibs, CrossAndTouchWhereFourSheetsMeet) {
   VyrListPtrVyrBody sheets = MakeGridOfSheets(*factory_, 3, 9.9, 0.1);
   for (VyrBody* const sheet : sheets) Keep(sheet);
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-  join->SetTolerance(0.15);
-  join->Run();
-  SetShell(Keep(join->GetResult()), nullptr);
+  SetShell(Keep(JoinSheets(sheets, 0.15)), nullptr);
   const struct Case {
     const char* name;
     VyrMathPoint place;

@@ -1,11 +1,10 @@
 // Contacts between ribs and their supports: what they tell about the link cell, and what they leave behind.
+#include "JoinedSheets.h"
 #include "VyrSupContact.h"
 
 #include "PlaneRib.h"
 #include "TestBodies.h"
-#include "VyrCreateTopAssemble.h"
 #include "VyrErrors.h"
-#include "VyrHybAssemble.h"
 #include "VyrMacroPoint.h"
 #include "VyrMathConstants.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -99,10 +98,7 @@ TEST_F(SupportContact, KnowsItsPlaceOnItsCells) {
 TEST_F(SupportContact, TellsTheGapBetweenJoinedSheets) {
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
                            Keep(MakeSheet(*factory_, {10.05, 0, 0}, {10, 0, 0}, {0, 10, 0}))};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-  join->SetTolerance(0.1);
-  join->Run();
-  const VyrBody* const joined = Keep(join->GetResult());
+  const VyrBody* const joined = Keep(JoinSheets(sheets, 0.1));
   VyrEdge* const common = CellAt<VyrEdge>(joined, {10, 5, 0});
   VyrEdge* const border = CellAt<VyrEdge>(joined, {0, 5, 0});
   VyrVertex* const end = common->GetStartVertex();

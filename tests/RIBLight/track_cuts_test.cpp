@@ -2,15 +2,14 @@
 #include <sstream>
 
 #include "Cutting.h"
+#include "JoinedSheets.h"
 #include "NupletCuts.h"
 #include "NupletGaps.h"
 #include "NupletSplits.h"
 #include "PlaneRib.h"
 #include "TestBodies.h"
 #include "TopologicalBasic.h"
-#include "VyrCreateTopAssemble.h"
 #include "VyrErrors.h"
-#include "VyrHybAssemble.h"
 #include "VyrLine.h"
 #include "VyrMacroPoint.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -50,10 +49,7 @@ protected:
   VyrBody* JoinSheets(double gap) {
     VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0})),
                              Keep(MakeSheet(*factory_, {10 + gap, 0, 0}, {10, 0, 0}, {0, 10, 0}))};
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-    join->SetTolerance(2 * gap);
-    join->Run();
-    return Keep(join->GetResult());
+    return Keep(::JoinSheets(sheets, 2 * gap));
   }
   VyrEdgeCurve* CreateCurve(VyrSurface* surface, const VyrSurParam& from, const VyrSurParam& to) {
     return factory_->CreateEdgeCurve({factory_->CreatePLine(surface, from, to)});

@@ -1,8 +1,7 @@
 // A rib on two shells at once, whose faces end at different places.
+#include "JoinedSheets.h"
 #include "SmallRib.h"
 #include "TestBodies.h"
-#include "VyrCreateTopAssemble.h"
-#include "VyrHybAssemble.h"
 
 namespace {
 
@@ -98,10 +97,7 @@ TEST_F(TwoSupports, ArePassedWhereTheirGapsFollowOneAnother) {
   const auto join = [&](double end, double start, double z) {
     VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, z}, {end, 0, 0}, {0, 8, 0})),
                              Keep(MakeSheet(*factory_, {start, 0, z}, {10 - start, 0, 0}, {0, 8, 0}))};
-    const std::unique_ptr<VyrHybAssemble> op(VyrCreateTopAssemble(factory_, &data_, &sheets));
-    op->SetTolerance(0.1);
-    op->Run();
-    return Keep(op->GetResult());
+    return Keep(JoinSheets(sheets, 0.1));
   };
   Start({join(5, 5.02, 0), join(4.98, 5, 5)}, {2, 4, 0}, {2, 4, 5});
   rib_->SetDirection(1, false);

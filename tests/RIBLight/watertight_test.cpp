@@ -1,8 +1,7 @@
 // Tracks that end apart, where the faces under them leave a gap.
+#include "JoinedSheets.h"
 #include "SmallRib.h"
 #include "TestBodies.h"
-#include "VyrCreateTopAssemble.h"
-#include "VyrHybAssemble.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrMacroPoint.h"
 #include "VyrPlane.h"
@@ -43,10 +42,7 @@ protected:
   void CrossGap(double gap) {
     VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
                              Keep(MakeSheet(*factory_, {10 + gap, 0, 0}, {10, 0, 0}, {0, 10, 0}))};
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-    join->SetTolerance(2 * gap + 0.001);
-    join->Run();
-    SetShell(Keep(join->GetResult()), Keep(factory_->CreatePlane({0, 4, 0}, {1, 4, 0}, {0, 4, 1})));
+    SetShell(Keep(JoinSheets(sheets, 2 * gap + 0.001)), Keep(factory_->CreatePlane({0, 4, 0}, {1, 4, 0}, {0, 4, 1})));
     rib_ = std::make_unique<OpenRib>();
     rib_->SetMacroTool(macroTool_.get());
     StartAt({5, 5, 0});

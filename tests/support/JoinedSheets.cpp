@@ -1,6 +1,7 @@
 #include "JoinedSheets.h"
 
 #include <memory>
+#include <vector>
 
 #include "QuillonJoin.h"
 #include "VyrBody.h"
@@ -11,7 +12,18 @@
 #include "VyrTopExtractFace.h"
 #include "VyrTransfoManager.h"
 
-VyrBody* JoinShiftedFaces(VyrBody* body, const std::vector<VyrMathVector>& shifts, double tolerance) {
+VyrBody* JoinSheets(VyrListPtrVyrBody sheets, double tolerance) {
+  VyrTopData data;
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(sheets[1]->GetFactory(), &data, &sheets));
+  join->SetTolerance(tolerance);
+  join->Run();
+  return join->GetResult();
+}
+
+VyrBody* JoinShiftedFaces(VyrBody* body) {
+  const std::vector<VyrMathVector> shifts{{0.0006, -0.0002, 0.001},      {0.00137, -0.00021, 0.00104},
+                                          {-0.00137, -0.0008, 0.00044},  {-0.00066, -0.00082, 0.00046},
+                                          {-0.00046, -0.00126, 0.00084}, {-0.00001, 0.00044, 0.00019}};
   VyrGeoFactory* const factory = body->GetFactory();
   VyrTopData data;
   VyrListPtrVyrBody sheets;
@@ -19,15 +31,13 @@ VyrBody* JoinShiftedFaces(VyrBody* body, const std::vector<VyrMathVector>& shift
     VyrTopExtractFace extract(factory, &data, {face}, 0);
     extract.OneBody();
     extract.Run();
-    VyrTransfoManager shift(VyrMathTransformation({}, shifts[sheets.Size()]), factory);
+    VyrTransfoManager shift(VyrMathTransformation({}, shifts.at(sheets.Size())), factory);
     shift.Add(extract.GetResult());
     shift.Run();
     sheets.Append(static_cast<VyrBody*>(shift.ReadImage(extract.GetResult())));
     factory->Remove(extract.GetResult());
   }
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory, &data, &sheets));
-  join->SetTolerance(tolerance);
-  join->Run();
+  VyrBody* const joined = JoinSheets(sheets, 0.0075);
   for (VyrBody* const sheet : sheets) factory->Remove(sheet);
-  return join->GetResult();
+  return joined;
 }
