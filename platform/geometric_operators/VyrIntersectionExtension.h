@@ -15,5 +15,5 @@ struct VyrPlaceOnBoth {
   VyrMathVector2D way[2];
 };
 // A new edge curve where two surfaces meet, from the first to the last of some places in order. Null when the surfaces
-// do not meet all the way. They may touch at the ends.
+// do not meet all the way, or when that leads over the seam of a closed one. They may touch at the ends.
 VyrEdgeCurve* VyrMakeIntersectionThrough(VyrSurface* first, VyrSurface* second, std::vector<VyrPlaceOnBoth> places);

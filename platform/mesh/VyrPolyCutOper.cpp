@@ -327,8 +327,10 @@ private:
         for (const Pack::Rim& rim : pack.rims) {
           if (std::abs(rim.side) != 1) continue;
           int& place = places[rim.edge];
-          if (place == 0) joints.emplace_back();
-          if (place == 0) place = static_cast<int>(joints.size());
+          if (place == 0) {
+            joints.emplace_back();
+            place = static_cast<int>(joints.size());
+          }
           joints[place - 1].push_back(static_cast<int>(all.size()));
         }
         all.emplace_back(&pack, i);

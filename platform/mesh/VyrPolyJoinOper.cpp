@@ -42,8 +42,7 @@ public:
     std::vector<unsigned>& others = merged_[kept.GetTag()];
     others.push_back(merged.GetTag());
     if (const auto taken = merged_.find(merged.GetTag()); taken != merged_.end()) {
-      const std::vector<unsigned> more = taken->second;
-      merged_[kept.GetTag()].insert(merged_[kept.GetTag()].end(), more.begin(), more.end());
+      others.insert(others.end(), taken->second.begin(), taken->second.end());
     }
   }
   bool AreLinked(const VyrVertex& a, const VyrVertex& b) const {
@@ -197,7 +196,7 @@ private:
     std::vector<int> stays(vertices.Size());
     std::iota(stays.begin(), stays.end(), 0);
     const auto find = [&](int i) {
-      while (stays[i] != i) i = stays[i];
+      while (stays[i] != i) i = stays[i] = stays[stays[i]];
       return i;
     };
     for (const auto& [distance, a, b] : pairs) {

@@ -67,18 +67,16 @@ private:
   int steps_, next_ = 1;
 };
 
-std::vector<VyrWholeCut::Pack::Rim> FindRims(const VyrShell& shell, const VyrCell* seed) {
+std::vector<VyrWholeCut::Pack::Rim> FindRims(const VyrShell& shell, VyrDomainCuts& cuts,
+                                             const VyrDomainCuts::Pack& pack) {
   std::vector<VyrWholeCut::Pack::Rim> rims;
-  VyrDomainCuts* const cuts = VyrDomainCuts::Get(&shell);
-  const VyrDomainCuts::Pack* const pack = cuts ? cuts->FindPack(seed) : nullptr;
-  if (!pack) return rims;
-  for (const VyrCell* const barrier : pack->barriers) {
+  for (const VyrCell* const barrier : pack.barriers) {
     if (barrier->GetDimension() != 1) continue;
     for (const VyrUse& use : barrier->GetHolders()) {
       for (const VyrUse& upper : use.holder->GetHolders()) {
         if (upper.holder->GetRole() != VyrTopology::kCell) continue;
         const auto* const face = static_cast<const VyrCell*>(upper.holder);
-        if (cuts->FindPack(face) != pack) continue;
+        if (cuts.FindPack(face) != &pack) continue;
         const bool isInside = VyrFaceBorder::GetLocation(upper) == 2 || std::abs(use.sense) != 1;
         rims.push_back({barrier, isInside ? short{2} : static_cast<short>(use.sense * GetSense(shell, *face))});
       }
@@ -147,10 +145,11 @@ void VyrWholeCut::CutDomain(VyrTopologicalOperator& op, VyrDomain* domain, VyrBo
       pack.cells = VyrListPtrVyrCell(count);
       for (int k = 0; k < count; ++k) pack.cells.Append(faces[k]);
       std::free(faces);
-      pack.rims = FindRims(static_cast<VyrShell&>(*domain), seed);
       VyrDomainCuts* const cuts = VyrDomainCuts::Get(domain);
-      const VyrDomainCuts::Pack* const found = cuts ? cuts->FindPack(seed) : nullptr;
-      pack.isPartedOff = found && cuts->IsPartedOff(*found);
+      if (const VyrDomainCuts::Pack* const found = cuts ? cuts->FindPack(seed) : nullptr) {
+        pack.rims = FindRims(static_cast<VyrShell&>(*domain), *cuts, *found);
+        pack.isPartedOff = cuts->IsPartedOff(*found);
+      }
     } else {
       short flag = 0;
       VyrListPtrVyrEdge edges;

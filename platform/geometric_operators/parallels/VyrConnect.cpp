@@ -243,7 +243,7 @@ bool VyrConnect::SearchStart(VyrCurve* curve, int, double* initialPoint, VyrCrvP
   const double resolution = surface_->GetTolerance().GetResolution();
   // At the end of the guide that the way leads to, nothing is left to run on along.
   const auto leadsOn = [&] { return side_ > 0 ? x[0] < high[0] - resolution : x[0] > low[0] + resolution; };
-  if (tool->GetDistanceTool() && tool->GetDistanceTool()->GetType() % 2 == 0) {
+  if (tool->GetDistanceTool() && !tool->GetDistanceTool()->MeasuresInSpace()) {
     // Places in space tell nothing of a distance along the shell: the parallel goes on where it has arrived.
     t = VyrCrvParam(x[1], curve->GetParamOwner());
     start = leadsOn();
