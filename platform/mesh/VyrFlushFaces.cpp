@@ -18,6 +18,7 @@
 #include "VyrTagTable.h"
 #include "VyrTolerance.h"
 #include "VyrUnfinishedBody.h"
+#include "VyrUnitedSets.h"
 
 namespace {
 // Neighbouring faces in one plane, and the edges between them.
@@ -55,13 +56,9 @@ std::vector<Region> FindRegions(const VyrBody& body, const VyrTagSet& named) {
   struct Flat {
     const VyrFace* face;
     const VyrPlane* plane;
-    int parent;  // leads to the first face of its region
   };
   std::vector<Flat> flats;
-  const auto findRoot = [&](int face) {
-    while (flats[face].parent != face) face = flats[face].parent = flats[flats[face].parent].parent;
-    return face;
-  };
+  VyrUnitedSets together;     // by the numbers of the faces
   VyrTagMap<int> firstFaces;  // of the edges, from 1
   struct Between {
     VyrCell* edge;
@@ -72,8 +69,8 @@ std::vector<Region> FindRegions(const VyrBody& body, const VyrTagSet& named) {
     const auto* const face = static_cast<const VyrFace*>(cell);
     const auto* const plane = VyrAs<VyrPlane>(face->GetSurface());
     if (!plane) return;
-    const int number = static_cast<int>(flats.size());
-    flats.push_back({face, plane, number});
+    const int number = together.Add();
+    flats.push_back({face, plane});
     for (int i = 1; const VyrLoop* const loop = face->GetDomain(i); ++i) {
       for (const VyrUse& use : loop->GetUses()) {
         int& first = firstFaces[use.held->GetTag()];
@@ -81,7 +78,7 @@ std::vector<Region> FindRegions(const VyrBody& body, const VyrTagSet& named) {
           first = number + 1;
         } else if (AreOne(*plane, *flats[first - 1].plane)) {
           between.push_back({static_cast<VyrCell*>(use.held), {first - 1, number}});
-          flats[findRoot(number)].parent = findRoot(first - 1);
+          together.Unite(first - 1, number);
         }
       }
     }
@@ -89,7 +86,7 @@ std::vector<Region> FindRegions(const VyrBody& body, const VyrTagSet& named) {
   std::vector<Region> regions;
   std::unordered_map<int, std::size_t> places;  // by the root
   for (const Between& one : between) {
-    const auto [place, isNew] = places.emplace(findRoot(one.faces[0]), regions.size());
+    const auto [place, isNew] = places.emplace(together.Find(one.faces[0]), regions.size());
     if (isNew) regions.push_back({flats[one.faces[0]].plane, {}, {}});
     Region& region = regions[place->second];
     for (const int face : one.faces) {

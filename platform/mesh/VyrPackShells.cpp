@@ -1,7 +1,5 @@
 #include "VyrPackShells.h"
 
-#include <numeric>
-
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrErrors.h"
@@ -9,8 +7,7 @@
 #include "VyrTagTable.h"
 
 VyrPackShells::VyrPackShells(const std::vector<VyrWholeCut::Pack>& packs, int ofFirst)
-    : packs_(packs), ofFirst_(ofFirst), parents_(packs.size()), turns_(packs.size()) {
-  std::iota(parents_.begin(), parents_.end(), 0);
+    : packs_(packs), ofFirst_(ofFirst), connected_(packs.size()), turns_(packs.size()) {
   VyrObjectTable<int> places;  // of the joints, from 1
   for (int pack = 0; pack < static_cast<int>(packs.size()); ++pack) {
     for (const VyrWholeCut::Pack::Rim& rim : packs[pack].rims) {
@@ -21,15 +18,10 @@ VyrPackShells::VyrPackShells(const std::vector<VyrWholeCut::Pack>& packs, int of
       }
       std::vector<Joint>& joint = joints_[place - 1];
       joint.push_back({pack, rim.side});
-      const int one = FindFirst(joint.front().pack), other = FindFirst(pack);
-      parents_[std::max(one, other)] = std::min(one, other);
+      const int one = connected_.Find(joint.front().pack), other = connected_.Find(pack);
+      connected_.Unite(std::min(one, other), std::max(one, other));
     }
   }
-}
-
-int VyrPackShells::FindFirst(int pack) {
-  while (parents_[pack] != pack) pack = parents_[pack] = parents_[parents_[pack]];
-  return pack;
 }
 
 bool VyrPackShells::AreClosedAtCut() const {
@@ -64,9 +56,7 @@ bool VyrPackShells::Orient() {
 void VyrPackShells::Build(VyrBody& into) const {
   std::vector<VyrShell*> shells(packs_.size());
   for (int pack = 0; pack < static_cast<int>(packs_.size()); ++pack) {
-    int first = pack;
-    while (parents_[first] != first) first = parents_[first];
-    VyrShell*& shell = shells[first];
+    VyrShell*& shell = shells[connected_.Find(pack)];
     if (!shell) into.AddDomain(shell = into.CreateShell());
     for (int i = 1; i <= packs_[pack].cells.Size(); ++i) {
       const auto sense = static_cast<short>(packs_[pack].senses[i] * turns_[pack]);

@@ -1,6 +1,7 @@
 #pragma once
 #include <vector>
 
+#include "VyrUnitedSets.h"
 #include "VyrWholeCut.h"
 
 // Joins what a cut has left of two shells to new ones. Their pieces meet at the edges of the cut alone, so that nothing
@@ -25,11 +26,10 @@ private:
     int pack;
     short side;
   };
-  int FindFirst(int pack);
 
   const std::vector<VyrWholeCut::Pack>& packs_;
   int ofFirst_;
   std::vector<std::vector<Joint>> joints_;
-  std::vector<int> parents_;  // lead to the first pack of the set
+  VyrUnitedSets connected_;   // told by their first packs
   std::vector<short> turns_;  // -1 turns a pack round; 0 while nothing is known
 };

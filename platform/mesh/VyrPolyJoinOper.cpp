@@ -1,6 +1,5 @@
 #include "VyrPolyJoinOper.h"
 
-#include <numeric>
 #include <queue>
 
 #include "VyrAssocTable.h"
@@ -20,6 +19,7 @@
 #include "VyrTopLumpFromShells.h"
 #include "VyrTopToolsCreateDomains.h"
 #include "VyrTopologicalOperator.h"
+#include "VyrUnitedSets.h"
 #include "VyrVertex.h"
 
 namespace {
@@ -193,23 +193,18 @@ private:
     }
     std::ranges::sort(pairs);
     if (neighbours_) DropFartherPairs(vertices, pairs);
-    std::vector<int> stays(vertices.Size());
-    std::iota(stays.begin(), stays.end(), 0);
-    const auto find = [&](int i) {
-      while (stays[i] != i) i = stays[i] = stays[stays[i]];
-      return i;
-    };
+    VyrUnitedSets merged(vertices.Size());  // told by those that stay
     for (const auto& [distance, a, b] : pairs) {
-      const auto [first, second] = std::minmax({find(a), find(b)});
-      VyrVertex *const kept = vertices[first + 1], *const merged = vertices[second + 1];
-      if (first == second || kept->GetMathPoint().DistanceTo(merged->GetMathPoint()) > tolerance_) continue;
-      if (!AreOne(kept->GetMathPoint(), merged->GetMathPoint()) && neighbours_ &&
-          neighbours_->AreLinked(*kept, *merged)) {
+      const auto [first, second] = std::minmax({merged.Find(a), merged.Find(b)});
+      VyrVertex *const kept = vertices[first + 1], *const other = vertices[second + 1];
+      if (first == second || kept->GetMathPoint().DistanceTo(other->GetMathPoint()) > tolerance_) continue;
+      if (!AreOne(kept->GetMathPoint(), other->GetMathPoint()) && neighbours_ &&
+          neighbours_->AreLinked(*kept, *other)) {
         continue;
       }
-      if (neighbours_) neighbours_->Merge(*kept, *merged);
-      op_.MergeVertices(kept, merged);
-      stays[second] = first;
+      if (neighbours_) neighbours_->Merge(*kept, *other);
+      op_.MergeVertices(kept, other);
+      merged.Unite(first, second);
     }
     for (VyrEdge* edge : GetCells<VyrEdge>(1)) {
       if (edge->GetStartVertex() == edge->GetEndVertex()) op_.DestroyEdge(edge);

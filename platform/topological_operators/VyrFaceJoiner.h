@@ -7,6 +7,7 @@
 #include "VyrForward.h"
 #include "VyrHashTable.h"
 #include "VyrSubstitution.h"
+#include "VyrUnitedSets.h"
 
 // Makes one face of neighbours that go on in one surface, by taking out the edges between them. No face closes on
 // itself, and an edge that must stay never ends up inside a face.
@@ -34,7 +35,6 @@ private:
   };
 
   int FindGroup(VyrFace* face);
-  int FindRoot(int group);
   void ForbidAcross(const VyrListPtrVyrEdge& removable);
   void ForbidAcrossSlits(const VyrHashTable<VyrCell>& edges);
   void ForbidAcrossTouches();
@@ -49,6 +49,6 @@ private:
   VyrKroJournalList *journal_, *edgeJournal_;
   VyrSubstitution substitution_;
   std::unordered_map<const VyrFace*, int> numbers_;
-  std::vector<int> parents_;
+  VyrUnitedSets together_;  // of the groups
   std::vector<Group> groups_;
 };

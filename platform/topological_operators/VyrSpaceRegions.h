@@ -8,6 +8,7 @@
 #include "VyrMathVector.h"
 #include "VyrMatterLocator.h"
 #include "VyrSurParam.h"
+#include "VyrUnitedSets.h"
 
 // The regions of space that faces bound together. The faces share their edges, in any number and sense. Each connected
 // skin of a region is told by the sides that look at it; a region with voids has several. A face with one region on
@@ -51,12 +52,10 @@ private:
   static std::pair<int, int> GetJoint(const std::vector<VyrBlade>& blades, std::size_t i);
   void CollectSkins();
   static bool GetPointInThinRegion(const Skin& skin, VyrMathPoint& point);
-  int FindRoot(int side);
-  void Join(int side, int other) { parents_[FindRoot(side)] = FindRoot(other); }
   static int GetSide(int face, int sense) { return 2 * face + (sense == 1 ? 0 : 1); }
   static int GetBack(int side) { return side ^ 1; }
 
-  std::vector<int> parents_;
+  VyrUnitedSets regions_;  // of the sides
   VyrListPtrVyrFace faces_;
   std::vector<Other> others_;
   std::vector<Skin> skins_;

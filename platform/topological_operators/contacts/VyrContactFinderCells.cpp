@@ -1,4 +1,3 @@
-#include <numeric>
 #include <utility>
 
 #include "VyrBody.h"
@@ -18,6 +17,7 @@
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSolveInPlane.h"
 #include "VyrSurface.h"
+#include "VyrUnitedSets.h"
 #include "VyrVertex.h"
 #include "VyrVertexInVolume.h"
 #include "VyrWire.h"
@@ -425,26 +425,21 @@ void VyrContactFinder::SettlePieces() {
 
 void VyrContactFinder::DropCrumbs() {
   if (!operands_[0].faces.Size() || !operands_[1].faces.Size()) return;
-  std::vector<int> heads(nodes_.Size());
-  std::iota(heads.begin(), heads.end(), 0);
-  const auto findHead = [&](int node) {
-    while (heads[node] != node) node = heads[node] = heads[heads[node]];
-    return node;
-  };
+  VyrUnitedSets connected(nodes_.Size());
   for (const Piece& piece : pieces_) {
-    if (!piece.isDropped) heads[findHead(piece.nodes[0])] = findHead(piece.nodes[1]);
+    if (!piece.isDropped) connected.Unite(piece.nodes[1], piece.nodes[0]);
   }
   std::vector<bool> isLarge(nodes_.Size(), false);
   const double reach = VyrContactNodes::kReach * resolution_;
   for (const Piece& piece : pieces_) {
     if (piece.isDropped) continue;
-    const int head = findHead(piece.nodes[0]);
+    const int head = connected.Find(piece.nodes[0]);
     for (const double at : {piece.from, 0.5 * (piece.from + piece.to), piece.to}) {
       if (piece.curve->EvalPoint({at, piece.curve}).DistanceTo(nodes_[head].point) > reach) isLarge[head] = true;
     }
   }
   for (Piece& piece : pieces_) {
-    if (!isLarge[findHead(piece.nodes[0])]) piece.isDropped = true;
+    if (!isLarge[connected.Find(piece.nodes[0])]) piece.isDropped = true;
   }
 }
 

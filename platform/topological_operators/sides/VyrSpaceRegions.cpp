@@ -1,7 +1,6 @@
 #include "VyrSpaceRegions.h"
 
 #include <map>
-#include <numeric>
 #include <set>
 #include <unordered_set>
 
@@ -75,8 +74,7 @@ std::vector<const VyrEdge*> FindLoose(const std::vector<const VyrEdge*>& edges) 
 
 }  // namespace
 
-VyrSpaceRegions::VyrSpaceRegions(const VyrListPtrVyrFace& faces) : parents_(2 * faces.Size()), faces_(faces) {
-  std::iota(parents_.begin(), parents_.end(), 0);
+VyrSpaceRegions::VyrSpaceRegions(const VyrListPtrVyrFace& faces) : regions_(2 * faces.Size()), faces_(faces) {
   // Most edges hold two faces: their sides join without a look at the shape.
   for (VyrEdge* const edge : JoinAcrossPlainEdges()) others_.push_back({edge, {}, false});
   if (!others_.empty()) {
@@ -120,8 +118,8 @@ std::vector<VyrEdge*> VyrSpaceRegions::JoinAcrossPlainEdges() {
       others.push_back(around.edge);
     } else {
       const int first = around.sides[0], second = around.sides[around.count - 1];
-      Join(first, GetBack(second));
-      Join(second, GetBack(first));
+      regions_.Unite(GetBack(second), first);
+      regions_.Unite(GetBack(first), second);
     }
   }
   return others;
@@ -185,7 +183,7 @@ std::vector<const VyrSpaceRegions::Other*> VyrSpaceRegions::ChooseSurest() {
     other.isOfSolids =
         std::ranges::all_of(other.uses, [&](const Use& use) { return BoundsSolid(faces_[use.face + 1]); });
     std::vector<int> skins;
-    for (const Use& use : other.uses) skins.push_back(FindRoot(GetSide(use.face, use.side)));
+    for (const Use& use : other.uses) skins.push_back(regions_.Find(GetSide(use.face, use.side)));
     std::ranges::sort(skins);
     double reach = other.edge->GetLength();
     for (const Use& use : other.uses) reach = std::min(reach, GetDepth(*faces_[use.face + 1], *other.edge));
@@ -222,14 +220,14 @@ void VyrSpaceRegions::JoinAround(const Other& other) {
   if (other.isOfSolids) KeepSidesApart(blades, *edge);
   for (std::size_t i = 0; i < blades.size(); ++i) {
     const auto& [side, next] = GetJoint(blades, i);
-    Join(side, next);
+    regions_.Unite(next, side);
   }
 }
 
 void VyrSpaceRegions::CollectSkins() {
-  std::vector<int> skinOf(parents_.size(), -1);
+  std::vector<int> skinOf(regions_.Size(), -1);
   for (int i = 0; i < faces_.Size(); ++i) {
-    const int roots[] = {FindRoot(GetSide(i, 1)), FindRoot(GetSide(i, -1))};
+    const int roots[] = {regions_.Find(GetSide(i, 1)), regions_.Find(GetSide(i, -1))};
     if (roots[0] == roots[1]) continue;
     for (const int k : {0, 1}) {
       int& number = skinOf[roots[k]];
@@ -240,11 +238,6 @@ void VyrSpaceRegions::CollectSkins() {
       skins_[number].push_back({faces_[i + 1], static_cast<short>(k == 0 ? 1 : -1)});
     }
   }
-}
-
-int VyrSpaceRegions::FindRoot(int side) {
-  while (parents_[side] != side) side = parents_[side] = parents_[parents_[side]];
-  return side;
 }
 
 // What lies between two neighbours round the edge is one region. The edge's side in a face is the sense in which the
@@ -263,11 +256,11 @@ bool VyrSpaceRegions::JoinsSides(const std::vector<VyrBlade>& blades) {
   };
   for (std::size_t i = 0; i < blades.size(); ++i) {
     const auto [side, other] = GetJoint(blades, i);
-    const int a = find(FindRoot(side)), b = find(FindRoot(other));
+    const int a = find(regions_.Find(side)), b = find(regions_.Find(other));
     if (a != b) next[a] = b;
   }
   return std::ranges::any_of(blades, [&](const VyrBlade& blade) {
-    const int front = FindRoot(GetSide(blade.face, 1)), back = FindRoot(GetSide(blade.face, -1));
+    const int front = regions_.Find(GetSide(blade.face, 1)), back = regions_.Find(GetSide(blade.face, -1));
     return front != back && find(front) == find(back);
   });
 }

@@ -244,14 +244,9 @@ bool VyrFaceJoiner::IsRemovable(const VyrEdge* edge, const VyrTopology* within) 
   return GetFaces(edge, within, a, b) && a->GetSurface()->IsSameSurface(b->GetSurface()) && !IsFold(edge, a, b);
 }
 
-int VyrFaceJoiner::FindRoot(int group) {
-  while (parents_[group] != group) group = parents_[group] = parents_[parents_[group]];
-  return group;
-}
-
 int VyrFaceJoiner::FindGroup(VyrFace* face) {
   const auto [place, isNew] = numbers_.try_emplace(face, static_cast<int>(groups_.size()));
-  if (!isNew) return FindRoot(place->second);
+  if (!isNew) return together_.Find(place->second);
   VyrMathPoint2D low, high;
   VyrFaceBorder::Get(face)->GetFlatBorder().GetExtremities(low, high);
   VyrSurface* const surface = face->GetSurface();
@@ -260,8 +255,7 @@ int VyrFaceJoiner::FindGroup(VyrFace* face) {
               surface,
               {{low.GetX(), low.GetY()}, {high.GetX(), high.GetY()}, {surface->GetPeriod(1), surface->GetPeriod(2)}}};
   groups_.push_back(std::move(group));
-  parents_.push_back(place->second);
-  return place->second;
+  return together_.Add();
 }
 
 void VyrFaceJoiner::Remove(const VyrListPtrVyrEdge& edges) {
@@ -420,7 +414,7 @@ void VyrFaceJoiner::TryToJoin(int a, int b) {
     into.forbidden.insert(other);
   }
   from.forbidden.clear();
-  parents_[b] = a;
+  together_.Unite(a, b);
 }
 
 void VyrFaceJoiner::JoinFaces(Group& group, const VyrListPtrVyrEdge& removable) {
