@@ -358,6 +358,8 @@ private:
   void AddWaysAlongGaps(int operand);
   // The joint within whose gap a piece runs, on its edge or on one of its faces; null for none.
   VyrEdge* FindJointAlong(const Piece& piece, int operand) const;
+  // With those of its nodes at which no other piece is left.
+  void DropWithPlaces(Piece& piece, std::vector<int>& degrees);
   // Beside a sheet that runs parallel to what is met, the other one may reach through that by less than the gap: when
   // both lie on one side, this parts nothing.
   void DropBesideJoints();

@@ -403,6 +403,13 @@ VyrEdge* VyrContactFinder::FindJointAlong(const Piece& piece, int number) const 
   return nullptr;
 }
 
+void VyrContactFinder::DropWithPlaces(Piece& piece, std::vector<int>& degrees) {
+  piece.isDropped = true;
+  for (const int node : piece.nodes) {
+    if (--degrees[node] == 0) nodes_[node].isPlace = false;
+  }
+}
+
 void VyrContactFinder::DropBesideJoints() {
   const auto partsNothing = [&](const Piece& piece, int k) {
     const VyrEdge* const joint = FindJointAlong(piece, k);
@@ -423,10 +430,7 @@ void VyrContactFinder::DropBesideJoints() {
   std::vector<int> degrees = CountPiecesAtNodes();
   for (Piece& piece : pieces_) {
     if (piece.isDropped || (!partsNothing(piece, 0) && !partsNothing(piece, 1))) continue;
-    piece.isDropped = true;
-    for (const int node : piece.nodes) {
-      if (--degrees[node] == 0) nodes_[node].isPlace = false;
-    }
+    DropWithPlaces(piece, degrees);
   }
 }
 
@@ -453,10 +457,7 @@ void VyrContactFinder::DropOverlaps() {
   };
   for (Piece& piece : pieces_) {
     if (!isOverlap(piece)) continue;
-    piece.isDropped = true;
-    for (const int node : piece.nodes) {
-      if (--degrees[node] == 0) nodes_[node].isPlace = false;
-    }
+    DropWithPlaces(piece, degrees);
   }
 }
 
