@@ -32,8 +32,8 @@ public:
 
   VyrFlatContacts(const Operand& first, const Operand& second, double resolution);
 
-  // False when a face is not plane, an edge not straight or joined over a gap, or a cell is in both sets. Nothing was
-  // found then.
+  // False when a face is not plane, an edge not straight or joined over a wider gap than narrow tips have, or a cell is
+  // in both sets. Nothing was found then.
   bool Run();
 
   int GetNbNodes() const { return static_cast<int>(nodes_.size()); }
