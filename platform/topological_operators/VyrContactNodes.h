@@ -49,6 +49,9 @@ void VyrGivePCurve(VyrEdge* edge, const VyrWayInFace& way);
 // Links an edge to a face in which it lies, and gives it the p-curve there.
 void VyrLayEdgeIn(VyrEdge* edge, const VyrWayInFace& way, bool active);
 
+// Links a face to one on the same surface, with the relative sense.
+void VyrLayFaceOn(VyrFace* face, VyrFace* other);
+
 // A place that two operands have in common. It becomes one vertex for all that meets there.
 struct VyrContactNode {
   VyrMathPoint point;
@@ -56,10 +59,11 @@ struct VyrContactNode {
   std::vector<VyrContactSide> passes{};  // where a wire comes by once more
   VyrVertex* vertex = nullptr;
   int uses = 0;
-  double reach = 0;       // how far around the point it stands for the gap of a joined edge
-  int main = -1;          // the node with which it turned out to be one
-  bool isCorner = false;  // of a joined vertex, around which curves end in several places
-  bool isPlace = true;    // not when it is only there for what may pass
+  double reach = 0;           // how far around the point it stands for the gap of a joined edge
+  int main = -1;              // the node with which it turned out to be one
+  VyrFace* common = nullptr;  // on which both operands lie, where the vertex is to lie on that, too
+  bool isCorner = false;      // of a joined vertex, around which curves end in several places
+  bool isPlace = true;        // not when it is only there for what may pass
 };
 
 // The places found so far; what lies within the resolution, in space or on an edge of one operand, is one. Numbered
@@ -93,6 +97,12 @@ public:
   void Join(int node, int operand, const VyrContactSide& side);
   // The first one stands for both.
   void Unite(int node, int other);
+  // However far they lie apart.
+  void UniteFar(int node, int other);
+  // A node on a joined edge may lie on one of its faces only, as far from the other one as the edge's curves are apart.
+  double GetReach(int node) const;
+  // Where both lie on an operand, also in neighbouring cells. The gap is the widest one of both operands.
+  std::optional<VyrContactSide> FindCommonSide(int node, int other, int operand, double widestGap) const;
   // Edges that cross do so in one place, though the faces beside them may tell several.
   void UniteCrossings();
   // An edge that passes a joined edge within its gap may cross a sheet beside it, too: that is one place.

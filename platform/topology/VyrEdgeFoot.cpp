@@ -28,3 +28,11 @@ bool VyrRunsAlong(const VyrEdge& edge, const VyrEdge& other, double tolerance) {
     return VyrGetDistanceFrom(other, edge.GetCurve()->EvalPoint(at)) < tolerance;
   });
 }
+
+bool VyrRunTogether(const VyrEdge& first, const VyrEdge& second, const VyrMathPoint& from, const VyrMathPoint& to,
+                    double tolerance) {
+  return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double part) {
+    const VyrMathPoint between = from + (to - from) * part;
+    return VyrGetFootOn(first, between).DistanceTo(VyrGetFootOn(second, between)) <= tolerance;
+  });
+}

@@ -9,3 +9,6 @@ VyrMathPoint VyrGetFootOn(const VyrEdge& edge, const VyrMathPoint& point);
 double VyrGetDistanceFrom(const VyrEdge& edge, const VyrMathPoint& point);
 // Whether the edge lies on the other one at its quarters: edges that only meet at their ends do not.
 bool VyrRunsAlong(const VyrEdge& edge, const VyrEdge& other, double tolerance);
+// Whether both edges are within the tolerance of each other beside the straight way from one point to the other one.
+bool VyrRunTogether(const VyrEdge& first, const VyrEdge& second, const VyrMathPoint& from, const VyrMathPoint& to,
+                    double tolerance);

@@ -166,6 +166,19 @@ void VyrLayEdgeIn(VyrEdge* edge, const VyrWayInFace& way, bool active) {
   edge->GetLyingLinks().Add(link);
 }
 
+void VyrLayFaceOn(VyrFace* face, VyrFace* other) {
+  VyrSurParam inner, at;
+  VyrMathVector own, there;
+  if (!face->GetInnerParam(inner) || !face->EvalNormal(inner, own)) return;
+  other->GetSurface()->GetParam(face->GetSurface()->EvalPoint(inner), at);
+  if (!other->EvalNormal(at, there)) return;
+  VyrLyingLink link;
+  link.cell = face;
+  link.support = other;
+  link.side = own * there > 0 ? 1 : -1;
+  face->GetLyingLinks().Add(link);
+}
+
 VyrContactNodes::Cube VyrContactNodes::GetCube(const VyrMathPoint& point, int x, int y, int z) const {
   const auto index = [&](double at) { return static_cast<long>(std::floor(at / (kReach * resolution_))); };
   return {index(point.GetX()) + x, index(point.GetY()) + y, index(point.GetZ()) + z};
@@ -453,4 +466,28 @@ int VyrContactNodes::AddApart(const VyrMathPoint& point, const VyrContactSide& f
     Register(node, k, nullptr, side.vertex);
   }
   return node;
+}
+
+void VyrContactNodes::UniteFar(int node, int another) {
+  const int main = GetMain(node), other = GetMain(another);
+  if (main == other) return;
+  nodes_[main].reach = std::max(nodes_[main].reach, nodes_[main].point.DistanceTo(nodes_[other].point) + resolution_);
+  Unite(main, other);
+}
+
+double VyrContactNodes::GetReach(int node) const {
+  double gap = 0;
+  for (const VyrContactSide& side : nodes_[node].sides) {
+    if (side.edge) gap = std::max(gap, side.edge->GetCurve()->GetGap());
+  }
+  return std::max(gap > resolution_ ? GetReachAcross(gap) : 2 * resolution_ + gap, nodes_[node].reach);
+}
+
+std::optional<VyrContactSide> VyrContactNodes::FindCommonSide(int node, int other, int operand,
+                                                              double widestGap) const {
+  VyrCell *const cell = nodes_[node].sides[operand].GetCell(), *const there = nodes_[other].sides[operand].GetCell();
+  if (!cell || !there) return std::nullopt;
+  const VyrMathPoint& point = nodes_[node].point;
+  const double reach = point.DistanceTo(nodes_[other].point) + GetReachAcross(widestGap);
+  return VyrFindCommonPlace({cell, there}, point, reach);
 }

@@ -1,15 +1,17 @@
+#include "VyrSurfaceCrossings.h"
+
 #include <algorithm>
 #include <array>
+#include <cmath>
+#include <memory>
+#include <utility>
 
-#include "VyrBody.h"
-#include "VyrContactFinder.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrFaceTrimmer.h"
-#include "VyrGeoFactory.h"
 #include "VyrInclusionPtCrv.h"
 #include "VyrIntersectionSurSurWithInits.h"
 #include "VyrPCurve.h"
@@ -17,17 +19,14 @@
 #include "VyrVertex.h"
 #include "VyrWiden.h"
 
-// Surfaces against surfaces: their branches, cut at the nodes that the edges have given, lie in one face of each
-// operand or in none.
-
-void VyrContactFinder::CrossSurfaces() {
+void VyrSurfaceCrossings::Run() {
   struct Group {
     Surfaces surfaces;
     VyrSurLimits limits[2];
   };
   std::vector<Group> groups;
   std::map<Surfaces, std::size_t> places;
-  for (const auto& [i, j] : facePairs_) {
+  for (const auto& [i, j] : operands_.GetFacePairs()) {
     VyrFace* const faces[2] = {operands_[0].faces[i + 1], operands_[1].faces[j + 1]};
     const Surfaces surfaces(faces[0]->GetSurface(), faces[1]->GetSurface());
     if (!surfaces.first || !surfaces.second || surfaces.first == surfaces.second) continue;
@@ -42,13 +41,14 @@ void VyrContactFinder::CrossSurfaces() {
   for (const Group& group : groups) CrossSurfaces(group.surfaces, group.limits[0], group.limits[1]);
 }
 
-void VyrContactFinder::CrossSurfaces(const Surfaces& surfaces, const VyrSurLimits& first, const VyrSurLimits& second) {
+void VyrSurfaceCrossings::CrossSurfaces(const Surfaces& surfaces, const VyrSurLimits& first,
+                                        const VyrSurLimits& second) {
   const std::unique_ptr<VyrIntersectionSurSurWithInits> crossing(
-      VyrCreateIntersection(into_->GetFactory(), configuration_, surfaces.first, surfaces.second));
+      VyrCreateIntersection(factory_, configuration_, surfaces.first, surfaces.second));
   crossing->HoldDomain(VyrWiden(*surfaces.first, first), VyrWiden(*surfaces.second, second));
   crossing->Run();
   if (crossing->GetDiagnostic() == 1) return;  // one surface: the edges tell the common region
-  std::vector<int>& nodes = nodesOfSurfaces_[surfaces];
+  std::vector<int> nodes = edges_.GetNodesOf(surfaces);
   std::vector<int> crossings;
   for (int& node : nodes) {
     const int main = nodes_.GetMain(node);
@@ -86,13 +86,14 @@ void VyrContactFinder::CrossSurfaces(const Surfaces& surfaces, const VyrSurLimit
   }
 }
 
-int VyrContactFinder::FindSeamNode(const Branch& branch, double end) const {
+int VyrSurfaceCrossings::FindSeamNode(const Branch& branch, double end) const {
   constexpr double kFlattest = 0.02;  // sine between edge and crossed surface
   constexpr double kTight = 0.01;     // in resolutions, of a gap that is none
   const VyrMathPoint point = branch.GetPoint(end);
   const auto isOfSurface = [&](int k, const VyrEdge* edge) {
     const VyrSurface* const own = k == 0 ? branch.surfaces.first : branch.surfaces.second;
-    return std::ranges::any_of(GetFacesBeside(k, edge), [&](const VyrFace* face) { return face->GetSurface() == own; });
+    return std::ranges::any_of(operands_.GetFacesBeside(k, edge),
+                               [&](const VyrFace* face) { return face->GetSurface() == own; });
   };
   int nearest = -1;
   for (const int node : branch.nodes) {
@@ -122,24 +123,16 @@ int VyrContactFinder::FindSeamNode(const Branch& branch, double end) const {
   return nearest;
 }
 
-double VyrContactFinder::GetReach(int node) const {
-  double gap = 0;
-  for (const VyrContactSide& side : nodes_[node].sides) {
-    if (side.edge) gap = std::max(gap, side.edge->GetCurve()->GetGap());
-  }
-  return std::max(gap > resolution_ ? nodes_.GetReachAcross(gap) : 2 * resolution_ + gap, nodes_[node].reach);
-}
-
-VyrMathPoint VyrContactFinder::Branch::GetPoint(double at) const {
+VyrMathPoint VyrSurfaceCrossings::Branch::GetPoint(double at) const {
   return curve->EvalPoint({at, curve});
 }
 
-bool VyrContactFinder::AreOnePlace(const Branch& branch, double a, double b) const {
+bool VyrSurfaceCrossings::AreOnePlace(const Branch& branch, double a, double b) const {
   return branch.GetPoint(a).DistanceTo(branch.GetPoint(b)) < 2 * resolution_;
 }
 
-void VyrContactFinder::FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curve, const std::vector<int>& nodes,
-                                    const std::vector<int>& crossings) {
+void VyrSurfaceCrossings::FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curve, const std::vector<int>& nodes,
+                                       const std::vector<int>& crossings) {
   Branch branch{surfaces, curve,     {curve->GetPCurve(surfaces.first), curve->GetPCurve(surfaces.second)},
                 nodes,    crossings, {}};
   FindStops(branch);
@@ -148,12 +141,12 @@ void VyrContactFinder::FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curv
   for (std::size_t i = 1; i < branch.stops.size(); ++i) AddPieceOf(branch, branch.stops[i - 1], branch.stops[i]);
 }
 
-void VyrContactFinder::FindStops(Branch& branch) const {
+void VyrSurfaceCrossings::FindStops(Branch& branch) const {
   double widest = 0;
-  for (const int node : branch.nodes) widest = std::max(widest, GetReach(node));
+  for (const int node : branch.nodes) widest = std::max(widest, nodes_.GetReach(node));
   const double low = branch.curve->GetLimits().GetLow().GetParam();
   const std::unique_ptr<VyrInclusionPtCrv> inclusion(
-      VyrCreateInclusion(into_->GetFactory(), configuration_, branch.GetPoint(low), branch.curve, widest));
+      VyrCreateInclusion(factory_, configuration_, branch.GetPoint(low), branch.curve, widest));
   const auto addStops = [&](int node) {
     inclusion->SetPoint(nodes_[node].point);
     inclusion->Run();
@@ -161,7 +154,7 @@ void VyrContactFinder::FindStops(Branch& branch) const {
     while (inclusion->NextPoint()) {
       const double at = inclusion->GetCurveParam().GetParam();
       const double distance = branch.GetPoint(at).DistanceTo(nodes_[node].point);
-      if (distance <= GetReach(node)) branch.stops.push_back({at, nodes_.GetMain(node), distance});
+      if (distance <= nodes_.GetReach(node)) branch.stops.push_back({at, nodes_.GetMain(node), distance});
     }
   };
   // A corner is where the edges around are crossed, else where the branch comes nearest to it.
@@ -173,7 +166,7 @@ void VyrContactFinder::FindStops(Branch& branch) const {
   std::ranges::stable_sort(branch.stops, {}, &Stop::at);
 }
 
-void VyrContactFinder::DropStopsBeside(Branch& branch) const {
+void VyrSurfaceCrossings::DropStopsBeside(Branch& branch) const {
   std::vector<Stop>& stops = branch.stops;
   for (std::size_t i = 1; i < stops.size();) {
     const Stop &a = stops[i - 1], &b = stops[i];
@@ -187,7 +180,7 @@ void VyrContactFinder::DropStopsBeside(Branch& branch) const {
   }
 }
 
-void VyrContactFinder::AddEnds(Branch& branch) const {
+void VyrSurfaceCrossings::AddEnds(Branch& branch) const {
   std::vector<Stop>& stops = branch.stops;
   const auto isAt = [&](int node, double at) {
     return node >= 0 && nodes_[node].reach > 0 && nodes_.Covers(node, branch.GetPoint(at));
@@ -208,7 +201,7 @@ void VyrContactFinder::AddEnds(Branch& branch) const {
     if (node < 0 || leavesFace(node, end)) return Stop{end, -1};
     const VyrMathPoint point = branch.GetPoint(end);
     std::erase_if(stops, [&](const Stop& stop) {
-      return stop.node == node && branch.GetPoint(stop.at).DistanceTo(point) <= GetReach(node);
+      return stop.node == node && branch.GetPoint(stop.at).DistanceTo(point) <= nodes_.GetReach(node);
     });
     // Beside the edge the branch goes on past its node.
     if (std::ranges::count(stops, node, &Stop::node)) return Stop{end, -1};
@@ -230,8 +223,8 @@ void VyrContactFinder::AddEnds(Branch& branch) const {
   }
 }
 
-bool VyrContactFinder::EndsOutside(const Branch& branch, Stop& stop, const Stop& next,
-                                   const Beneath (&beneath)[2]) const {
+bool VyrSurfaceCrossings::EndsOutside(const Branch& branch, Stop& stop, const Stop& next,
+                                      const Beneath (&beneath)[2]) const {
   if (stop.node >= 0) return false;
   return std::ranges::any_of(std::array{0, 1}, [&](int k) {
     const VyrFace* const face = beneath[k].face;
@@ -253,7 +246,7 @@ bool VyrContactFinder::EndsOutside(const Branch& branch, Stop& stop, const Stop&
   });
 }
 
-double VyrContactFinder::FindEndBeforeTurn(const Branch& branch, const Stop& stop, double to) const {
+double VyrSurfaceCrossings::FindEndBeforeTurn(const Branch& branch, const Stop& stop, double to) const {
   constexpr double kBefore = 3;  // in distances from the vertex
   constexpr double kSameWay = 0.8;
   constexpr int kHalvings = 30;
@@ -275,7 +268,7 @@ double VyrContactFinder::FindEndBeforeTurn(const Branch& branch, const Stop& sto
   return getWay(stop.at) * getWay(far) < kSameWay ? far : stop.at;
 }
 
-void VyrContactFinder::AddPieceOf(const Branch& branch, Stop& start, Stop& end) {
+void VyrSurfaceCrossings::AddPieceOf(const Branch& branch, Stop& start, Stop& end) {
   if (end.at - start.at < resolution_ && start.node == end.node) return;
   Piece piece{branch.curve, start.at, end.at, {}, {}, {branch.pcurves[0], branch.pcurves[1]}};
   Beneath beneath[2];
@@ -288,7 +281,7 @@ void VyrContactFinder::AddPieceOf(const Branch& branch, Stop& start, Stop& end) 
     if (stop->node < 0) stop->node = AddNodeOnFaces(point, beneath[0].face, beneath[1].face);
     if (stop->distance < resolution_ / 10) continue;
     // Beside its node the branch may be on an edge that the node is too far from.
-    for (const int k : {0, 1}) nodes_[stop->node].sides[k].Join(MakeSide(beneath[k].face, point));
+    for (const int k : {0, 1}) nodes_[stop->node].sides[k].Join(operands_.MakeSide(beneath[k].face, point));
   }
   piece.nodes[0] = start.node;
   piece.nodes[1] = end.node;
@@ -297,7 +290,7 @@ void VyrContactFinder::AddPieceOf(const Branch& branch, Stop& start, Stop& end) 
   // Beside a face there is nothing, unless its edge is as near as makes one place or leaves a gap there.
   bool meetsGap[2];
   for (const int k : {0, 1}) {
-    const bool isOnEdge = !beneath[k].isInside && FindEdgeAlong(k, piece, true);
+    const bool isOnEdge = !beneath[k].isInside && pieces_.FindEdgeAlong(k, piece, true);
     meetsGap[k] = !isOnEdge && VyrFaceBorder::Get(beneath[k].face)->GetGap() > resolution_;
     if (!beneath[k].isInside && !isOnEdge && !meetsGap[k]) return;
   }
@@ -311,19 +304,11 @@ void VyrContactFinder::AddPieceOf(const Branch& branch, Stop& start, Stop& end) 
     piece.nodes[0] = span.start.node;
     piece.nodes[1] = span.end.node;
     if (span.isInside) piece.branches = 1;
-    AddPiece(piece);
+    pieces_.Add(piece);
   }
 }
 
-bool VyrContactFinder::LiesOn(const VyrEdge& edge, const VyrCrvParam& at, const VyrSurface* surface) const {
-  if (edge.GetCurve()->GetPCurve(surface)) return true;
-  const auto known = lying_.find({&edge, surface});
-  return known != lying_.end() && std::ranges::any_of(known->second, [&](const VyrCrvLimits& limits) {
-           return limits.GetLow().GetParam() <= at.GetParam() && at.GetParam() <= limits.GetHigh().GetParam();
-         });
-}
-
-bool VyrContactFinder::FindBeneath(int number, const Piece& piece, Beneath& beneath) const {
+bool VyrSurfaceCrossings::FindBeneath(int number, const Piece& piece, Beneath& beneath) const {
   VyrPCurve* const pcurve = piece.pcurves[number];
   const VyrSurface* const other = piece.pcurves[1 - number]->GetSurface();
   bool isOnLyingEdge = false;
@@ -342,7 +327,7 @@ bool VyrContactFinder::FindBeneath(int number, const Piece& piece, Beneath& bene
       if (place.position == -1) beneath = {face, true};
       if (place.position == -1) return true;
       if (place.position == 1) continue;
-      if (place.edge && LiesOn(*place.edge, place.onEdge, other)) isOnLyingEdge = true;
+      if (place.edge && edges_.LiesOn(*place.edge, place.onEdge, other)) isOnLyingEdge = true;
       const double away = place.edge ? place.edge->GetCurve()->EvalPoint(place.onEdge).DistanceTo(point) : 0;
       const bool isInside = VyrFaceBorder::Get(face)->GetFlatBorder().IsInside({uv.GetU(), uv.GetV()});
       // Where several faces end at a gap, it is the nearest one.
@@ -355,4 +340,137 @@ bool VyrContactFinder::FindBeneath(int number, const Piece& piece, Beneath& bene
     farthest = std::max(farthest, aside);
   }
   return !isOnLyingEdge;
+}
+
+class VyrSurfaceCrossings::GapParting : VyrContactPhase {
+public:
+  GapParting(VyrContacts& contacts, const Branch& branch, int number, const Beneath (&beneath)[2])
+      : VyrContactPhase(contacts),
+        branch_(branch),
+        number_(number),
+        beneath_(beneath),
+        pcurve_(branch.pcurves[number]) {}
+
+  std::vector<Span> Run(const std::vector<Span>& spans) {
+    for (const Span& span : spans) {
+      if (beneath_[number_].isInside && StaysInGap(span)) {
+        inside_.push_back(span);
+      } else {
+        Part(span);
+      }
+    }
+    return std::move(inside_);
+  }
+
+private:
+  using Piece = VyrFaceTrimmer::Piece;
+
+  void Part(Span span) {
+    const auto isInside = [&](const Piece& part) { return IsInside(part); };
+    const auto isOther = [](const Piece& part) { return part.position != -1; };
+    std::vector<Piece> parts = VyrFaceTrimmer(beneath_[number_].face)
+                                   .KeepInside()
+                                   .EndOnBorder()
+                                   .Trim(pcurve_, GetParam(span.start), GetParam(span.end));
+    DropPartsAtCorners(span, parts);
+    const auto first = std::ranges::find_if(parts, isInside);
+    // Too short a way for a part of its own: only between places in gaps another edge may take its place.
+    if (first == parts.end() && !(IsInGap(span.start) && IsInGap(span.end))) return inside_.push_back(span);
+    Stop last = span.start;
+    for (auto from = first; from != parts.end();) {
+      // Each edge along which it runs has a piece of its own.
+      const auto to = from->along ? from + 1 : std::find_if(from, parts.end(), isOther);
+      const auto next = std::find_if(to, parts.end(), isInside);
+      const Stop start = from == first ? MoveStop(span.start, from->start) : MakeStop(from->start);
+      const Stop end = next == parts.end() ? MoveStop(span.end, (to - 1)->end) : MakeStop((to - 1)->end);
+      inside_.push_back({start, end, !from->along && beneath_[1 - number_].isInside});
+      AddWay(last, start);
+      last = end;
+      from = next;
+    }
+    AddWay(last, span.end);
+  }
+
+  // Past a joined corner a part no longer than the gap there leads to no other place.
+  void DropPartsAtCorners(Span& span, std::vector<Piece>& parts) const {
+    const auto isInside = [&](const Piece& part) { return IsInside(part); };
+    const auto isAt = [&](const Stop& known, const Piece& part) {
+      return nodes_[known.node].isCorner && Reaches(known, part.start) && Reaches(known, part.end);
+    };
+    if (const auto part = std::ranges::find_if(parts, isInside);
+        parts.size() > 1 && part != parts.end() && isAt(span.start, *part)) {
+      span.start.at = GetParamOnBranch(part->end.at);
+      parts.erase(parts.begin(), part + 1);
+    }
+    if (const auto part = std::find_if(parts.rbegin(), parts.rend(), isInside);
+        parts.size() > 1 && part != parts.rend() && isAt(span.end, *part)) {
+      span.end.at = GetParamOnBranch(part->start.at);
+      parts.erase(part.base() - 1, parts.end());
+    }
+  }
+
+  // ---- Questions
+  bool IsSound(const VyrEdge* edge) const { return edge && edge->GetCurve()->GetGap() <= resolution_; }
+  // Along an edge without a gap the branch has a piece, too.
+  bool IsInside(const Piece& part) const { return part.position == -1 || IsSound(part.along); }
+  bool IsInGap(const Stop& stop) const { return operands_.GetGapsAt(number_, nodes_[stop.node]).Size() != 0; }
+  bool Reaches(const Stop& known, const VyrFaceTrimmer::Stop& stop) const {
+    return branch_.GetPoint(known.at).DistanceTo(pcurve_->EvalPoint({stop.at, pcurve_})) < nodes_.GetReach(known.node);
+  }
+  // Within the gap all the way, however often it comes back to the sheet.
+  bool StaysInGap(const Span& span) const {
+    const VyrContactPiece whole{branch_.curve,
+                                span.start.at,
+                                span.end.at,
+                                {span.start.node, span.end.node},
+                                {beneath_[0].face, beneath_[1].face},
+                                {branch_.pcurves[0], branch_.pcurves[1]}};
+    const VyrEdge* const edge = pieces_.FindEdgeAlong(number_, whole, false);
+    return edge && !IsSound(edge);
+  }
+
+  // ---- Places
+  double GetParam(const Stop& stop) const {
+    return branch_.curve->ConvertParam({stop.at, branch_.curve}, pcurve_).GetParam();
+  }
+  double GetParamOnBranch(double at) const {
+    return branch_.curve->ConvertParam({at, pcurve_}, branch_.curve).GetParam();
+  }
+  Stop MakeStop(const VyrFaceTrimmer::Stop& stop) {
+    const double at = GetParamOnBranch(stop.at);
+    return {at, AddNodeOnFaces(branch_.GetPoint(at), beneath_[0].face, beneath_[1].face)};
+  }
+  // A node in the gap stands for what ends on the sheets around, unless it is an edge of the other operand whose faces
+  // have come to the gap a way before.
+  Stop MoveStop(const Stop& known, const VyrFaceTrimmer::Stop& stop) {
+    // What comes to an edge without a gap at a flat angle ends on its sheets in places farther apart.
+    if (IsSound(stop.place.edge) && nodes_[known.node].sides[number_].edge == stop.place.edge) return known;
+    if (!Reaches(known, stop)) return MakeStop(stop);
+    const double at = GetParamOnBranch(stop.at);
+    const VyrContactSide& other = nodes_[known.node].sides[1 - number_];
+    const VyrMathPoint point = branch_.GetPoint(at);
+    const double room = nodes_.GetRoomInGap(VyrFaceBorder::Get(beneath_[number_].face)->GetGap());
+    if ((!other.edge && !other.vertex) || branch_.GetPoint(known.at).DistanceTo(point) < room) {
+      return {at, known.node, known.distance};
+    }
+    return {at, nodes_.AddApart(point, operands_.MakeSide(beneath_[0].face, point),
+                                operands_.MakeSide(beneath_[1].face, point))};
+  }
+  void AddWay(const Stop& from, const Stop& to) {
+    if (from.node == to.node) return;
+    contacts_.waysInGaps.push_back(
+        {number_, {from.node, to.node}, {branch_.GetPoint(from.at), branch_.GetPoint(to.at)}});
+  }
+
+  const Branch& branch_;
+  const int number_;
+  const Beneath (&beneath_)[2];
+  VyrPCurve* const pcurve_;
+  std::vector<Span> inside_;
+};
+
+std::vector<VyrSurfaceCrossings::Span> VyrSurfaceCrossings::PartAtGaps(const Branch& branch, int number,
+                                                                       const Beneath (&beneath)[2],
+                                                                       const std::vector<Span>& spans) {
+  return GapParting(contacts_, branch, number, beneath).Run(spans);
 }

@@ -1,34 +1,50 @@
+#include "VyrEdgeCrossings.h"
+
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <memory>
 #include <optional>
+#include <utility>
 
-#include "VyrBody.h"
-#include "VyrContactFinder.h"
-#include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
-#include "VyrEdgeCurveComputation.h"
-#include "VyrEdgeFoot.h"
 #include "VyrEdgePassage.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrFaceTrimmer.h"
 #include "VyrFewList.h"
-#include "VyrIntersectionCrvCrv.h"
 #include "VyrIntersectionCrvSur.h"
-#include "VyrLyingLinks.h"
+#include "VyrJointSides.h"
 #include "VyrPCurve.h"
-#include "VyrPointOnEdgeCurve.h"
-#include "VyrProjectionCrvSur.h"
 #include "VyrSurface.h"
 #include "VyrVertex.h"
 #include "VyrWiden.h"
 
-// ---- Edges against faces
+void VyrEdgeCrossings::Run() {
+  CrossEdges(0);
+  CrossEdges(1);
+  MakeNodesOfCrossings();
+  nodes_.UniteCrossings();
+  nodes_.UniteAcrossGaps();
+  MakeNodesOfJoinedVertices();
+}
 
-void VyrContactFinder::CrossEdges(int number) {
-  const Operand &own = operands_[number], &other = operands_[1 - number];
+std::vector<int> VyrEdgeCrossings::GetNodesOf(const Surfaces& surfaces) const {
+  const auto known = nodesOfSurfaces_.find(surfaces);
+  return known == nodesOfSurfaces_.end() ? std::vector<int>() : known->second;
+}
+
+bool VyrEdgeCrossings::LiesOn(const VyrEdge& edge, const VyrCrvParam& at, const VyrSurface* surface) const {
+  if (edge.GetCurve()->GetPCurve(surface)) return true;
+  const auto known = lying_.find({&edge, surface});
+  return known != lying_.end() && std::ranges::any_of(known->second, [&](const VyrCrvLimits& limits) {
+           return limits.GetLow().GetParam() <= at.GetParam() && at.GetParam() <= limits.GetHigh().GetParam();
+         });
+}
+
+void VyrEdgeCrossings::CrossEdges(int number) {
+  const VyrContactOperands::Operand &own = operands_[number], &other = operands_[1 - number];
   const std::vector<std::pair<int, int>> pairs = own.edgeTree.FindPairs(other.faceTree, resolution_);
   // What is found out about a face serves all edges that come near it, and lasts until the last one.
   struct Shared {
@@ -43,7 +59,7 @@ void VyrContactFinder::CrossEdges(int number) {
     if (!one->IsBounding(crossed)) {
       std::unique_ptr<VyrIntersectionCrvSur>& crossing = shared[face].crossing;
       CrossEdge(number, one, own.edgeBoxes[edge], crossed, crossing);
-      const bool isJoined = one->GetCurve() && GetGapOf(one) > resolution_;
+      const bool isJoined = one->GetCurve() && VyrGetGapOf(one) > resolution_;
       // An edge on the surface crosses it nowhere.
       if (isJoined && crossing && !one->GetCurve()->GetPCurve(crossed->GetSurface()))
         CrossFarSides(number, one, crossed, *crossing);
@@ -52,7 +68,7 @@ void VyrContactFinder::CrossEdges(int number) {
   }
 }
 
-void VyrContactFinder::CrossEdge(int number, VyrEdge* edge, const VyrMathBox& box, VyrFace* face,
+void VyrEdgeCrossings::CrossEdge(int number, VyrEdge* edge, const VyrMathBox& box, VyrFace* face,
                                  std::unique_ptr<VyrIntersectionCrvSur>& crossing) {
   VyrEdgeCurve* const curve = edge->GetCurve();
   VyrSurface* const surface = face->GetSurface();
@@ -63,13 +79,13 @@ void VyrContactFinder::CrossEdge(int number, VyrEdge* edge, const VyrMathBox& bo
   if (!crossing) {
     VyrSurLimits around;
     face->GetParamLimits(around);
-    crossing.reset(VyrCreateIntersection(into_->GetFactory(), configuration_, curve, surface));
+    crossing.reset(VyrCreateIntersection(factory_, configuration_, curve, surface));
     crossing->SetLimits(VyrWiden(*surface, around));
   }
   if (!crossing->MayMeet(box)) return;
   crossing->SetCurve(curve, limits);
   if (!crossing->HasSolution()) return;
-  const VyrListPtrVyrFace beside = GetFacesBeside(number, edge);
+  const VyrListPtrVyrFace beside = operands_.GetFacesBeside(number, edge);
   const VyrEdgePassage passage(edge, beside, surface);
   const auto addPlaces = [&](const std::vector<double>& places) {
     for (const double place : places) {
@@ -116,7 +132,7 @@ bool RunsAlong(const VyrEdgeCurve& curve, double from, double to, const VyrSurfa
 
 }  // namespace
 
-void VyrContactFinder::CrossFarSides(int number, VyrEdge* edge, VyrFace* face, VyrIntersectionCrvSur& crossing) {
+void VyrEdgeCrossings::CrossFarSides(int number, VyrEdge* edge, VyrFace* face, VyrIntersectionCrvSur& crossing) {
   VyrEdgeCurve* const curve = edge->GetCurve();
   const double gap = curve->GetGap(), near = gap + VyrContactNodes::kReach * resolution_;
   // Those of the edge itself were found just before.
@@ -143,13 +159,13 @@ void VyrContactFinder::CrossFarSides(int number, VyrEdge* edge, VyrFace* face, V
   }
 }
 
-void VyrContactFinder::AddCrossing(int number, VyrEdge* edge, VyrFace* face, const VyrCrvParam& onCurve,
+void VyrEdgeCrossings::AddCrossing(int number, VyrEdge* edge, VyrFace* face, const VyrCrvParam& onCurve,
                                    const VyrSurParam& at, const VyrMathPoint& point) {
   const VyrFacePlace place = VyrLocateBesideGaps(face, at);
   if (place.position == 1) return;
   VyrContactSide sides[2];
-  sides[number] = MakeSide(edge, point, onCurve);
-  sides[1 - number] = MakeSide(face, place, at);
+  sides[number] = operands_.MakeSide(edge, point, onCurve);
+  sides[1 - number] = operands_.MakeSide(face, place, at);
   double doubt = face->GetSurface()->EvalPoint(at).DistanceTo(point);
   if (place.position == 0 && !VyrFaceBorder::Get(face)->GetFlatBorder().IsInside({at.GetU(), at.GetV()})) {
     doubt += place.vertex ? place.vertex->GetMathPoint().DistanceTo(point)
@@ -159,22 +175,7 @@ void VyrContactFinder::AddCrossing(int number, VyrEdge* edge, VyrFace* face, con
   crossings_.push_back({number, edge, face, point, {sides[0], sides[1]}, doubt < kExact * resolution_ ? 0 : doubt});
 }
 
-void VyrContactFinder::UniteFar(int first, int second) {
-  const int main = nodes_.GetMain(first), other = nodes_.GetMain(second);
-  if (main == other) return;
-  nodes_[main].reach = std::max(nodes_[main].reach, nodes_[main].point.DistanceTo(nodes_[other].point) + resolution_);
-  nodes_.Unite(main, other);
-}
-
-bool VyrContactFinder::RunTogether(const VyrEdge& first, const VyrEdge& second, const VyrMathPoint& from,
-                                   const VyrMathPoint& to) const {
-  return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double part) {
-    const VyrMathPoint between = from + (to - from) * part;
-    return VyrGetFootOn(first, between).DistanceTo(VyrGetFootOn(second, between)) <= resolution_;
-  });
-}
-
-int VyrContactFinder::FindCornerBefore(int node) const {
+int VyrEdgeCrossings::FindCornerBefore(int node) const {
   const VyrContactNode& own = nodes_[node];
   if (own.sides[0].vertex || own.sides[1].vertex || !own.sides[0].edge || !own.sides[1].edge) return -1;
   constexpr double kFarthest = 50;  // in resolutions
@@ -195,14 +196,14 @@ int VyrContactFinder::FindCornerBefore(int node) const {
         const bool isOnOther = there.vertex ? there.vertex->IsBounding(&other) : there.edge == &other;
         const VyrMathPoint& point = nodes_[corner].point;
         if (nodes_[corner].main >= 0 || !isOnOther || point.DistanceTo(own.point) > kFarthest * resolution_) continue;
-        if (RunTogether(edge, other, point, own.point) && leadsOnlyTo(corner)) return corner;
+        if (VyrRunTogether(edge, other, point, own.point, resolution_) && leadsOnlyTo(corner)) return corner;
       }
     }
   }
   return -1;
 }
 
-void VyrContactFinder::MakeNodesOfCrossings() {
+void VyrEdgeCrossings::MakeNodesOfCrossings() {
   std::ranges::stable_sort(crossings_, {}, &Crossing::doubt);
   std::map<std::pair<const VyrVertex*, const VyrFace*>, int> atPoles;  // only looked up
   std::map<int, int> passages;
@@ -210,13 +211,13 @@ void VyrContactFinder::MakeNodesOfCrossings() {
   for (const Crossing& it : crossings_) {
     const int node = nodes.emplace_back(nodes_.Add(it.point, it.sides[0], it.sides[1]));
     NoteOnSurfaces(it.operand, it.edge, it.face, node);
-    if (it.passage >= 0) UniteFar(passages.emplace(it.passage, node).first->second, node);
+    if (it.passage >= 0) nodes_.UniteFar(passages.emplace(it.passage, node).first->second, node);
     const VyrVertex* const vertex = it.sides[it.operand].vertex;
     if (vertex && IsAtPole(it.operand, it.edge, *vertex)) atPoles.emplace(std::pair(vertex, it.face), node);
   }
   for (int node = 0; node < nodes_.Size(); ++node) {
     if (nodes_[node].main >= 0) continue;
-    if (const int corner = FindCornerBefore(node); corner >= 0) UniteFar(corner, node);
+    if (const int corner = FindCornerBefore(node); corner >= 0) nodes_.UniteFar(corner, node);
   }
   for (std::size_t i = 0; i < crossings_.size() && !atPoles.empty(); ++i) {
     const Crossing& it = crossings_[i];
@@ -228,15 +229,15 @@ void VyrContactFinder::MakeNodesOfCrossings() {
       const int pole = nodes_.GetMain(known->second), node = nodes_.GetMain(nodes[i]);
       if (pole == node) break;
       nodes_[pole].isCorner = true;
-      UniteFar(pole, node);
+      nodes_.UniteFar(pole, node);
       break;
     }
   }
 }
 
 // Of a surface beside the edge.
-bool VyrContactFinder::IsAtPole(int number, const VyrEdge* edge, const VyrVertex& vertex) const {
-  return std::ranges::any_of(GetFacesBeside(number, edge), [&](const VyrFace* face) {
+bool VyrEdgeCrossings::IsAtPole(int number, const VyrEdge* edge, const VyrVertex& vertex) const {
+  return std::ranges::any_of(operands_.GetFacesBeside(number, edge), [&](const VyrFace* face) {
     const VyrSurface& surface = *face->GetSurface();
     if (!surface.IsClosedU() && !surface.IsClosedV()) return false;
     VyrSurParam at;
@@ -248,7 +249,7 @@ bool VyrContactFinder::IsAtPole(int number, const VyrEdge* edge, const VyrVertex
   });
 }
 
-bool VyrContactFinder::StaysOnFace(const Crossing& crossing, const VyrVertex& end) const {
+bool VyrEdgeCrossings::StaysOnFace(const Crossing& crossing, const VyrVertex& end) const {
   constexpr double kFarthest = 10;  // in resolutions
   if (end.GetMathPoint().DistanceTo(crossing.point) > kFarthest * resolution_) return false;
   VyrCrvParam at;
@@ -258,63 +259,25 @@ bool VyrContactFinder::StaysOnFace(const Crossing& crossing, const VyrVertex& en
   return RunsAlong(*curve, from, to, *crossing.face->GetSurface(), resolution_);
 }
 
-void VyrContactFinder::NoteOnSurfaces(int number, const VyrEdge* edge, const VyrFace* face, int node) {
-  for (VyrFace* const neighbour : GetFacesBeside(number, edge)) {
+void VyrEdgeCrossings::NoteOnSurfaces(int number, const VyrEdge* edge, const VyrFace* face, int node) {
+  for (VyrFace* const neighbour : operands_.GetFacesBeside(number, edge)) {
     VyrSurface *const own = neighbour->GetSurface(), *const other = face->GetSurface();
     nodesOfSurfaces_[number == 0 ? Surfaces(own, other) : Surfaces(other, own)].push_back(node);
   }
 }
 
-VyrListPtrVyrFace VyrContactFinder::GetFacesBeside(int number, const VyrEdge* edge) const {
-  VyrListPtrVyrCell cells;
-  edge->GetBoundedCells(nullptr, cells);
-  VyrListPtrVyrFace faces;
-  for (VyrCell* const cell : cells) {
-    if (FindSense(number, cell)) faces.Append(static_cast<VyrFace*>(cell));
-  }
-  return faces;
-}
-
-// Edge curves that hold the edge's curve and its images on the face's surface: more than one where it runs over a pole.
-std::vector<VyrContactFinder::Tied> VyrContactFinder::TieToSurface(VyrEdge* edge, VyrFace* face,
-                                                                   const VyrCrvLimits& limits, double gap) const {
-  VyrEdgeCurve* const curve = edge->GetCurve();
-  VyrSurface* const surface = face->GetSurface();
-  if (VyrPCurve* const pcurve = curve->GetPCurve(surface)) return {{curve, pcurve, limits}};
-  VyrSurLimits around;
-  face->GetParamLimits(around);
-  const std::unique_ptr<VyrProjectionCrvSur> image(
-      VyrCreateProjection(into_->GetFactory(), configuration_, curve, limits, surface, VyrWiden(*surface, around)));
-  image->SetLayDownMode(gap == 0);
-  std::vector<Tied> all;
-  image->BeginningCurve();
-  while (image->NextCurve()) {
-    VyrPCurve* const pcurve = image->GetPCurve();
-    const std::unique_ptr<VyrEdgeCurveComputation> tie(
-        VyrCreateEdgeCurveComputation(into_->GetFactory(), configuration_, curve, pcurve));
-    VyrCrvParam from, to;
-    image->GetCurveParams(1, from, to);
-    const VyrCrvLimits whole = pcurve->GetLimits();
-    tie->SetLimits(from, to, whole.GetLow(), whole.GetHigh());
-    tie->SetTolerance(2 * resolution_ + gap);
-    tie->Run();
-    if (VyrEdgeCurve* const tied = tie->GetEdgeCurve()) all.push_back({tied, pcurve, {from, to}});
-  }
-  return all;
-}
-
-void VyrContactFinder::FollowStretch(int number, VyrEdge* edge, VyrFace* face, const VyrCrvLimits& limits) {
+void VyrEdgeCrossings::FollowStretch(int number, VyrEdge* edge, VyrFace* face, const VyrCrvLimits& limits) {
   lying_[{edge, face->GetSurface()}].push_back(limits);
   for (const Tied& tied : TieToSurface(edge, face, limits)) FollowTied(number, edge, face, tied);
 }
 
-void VyrContactFinder::FollowTied(int number, VyrEdge* edge, VyrFace* face, const Tied& tied) {
+void VyrEdgeCrossings::FollowTied(int number, VyrEdge* edge, VyrFace* face, const Tied& tied) {
   VyrEdgeCurve* const curve = tied.curve;
   VyrPCurve* const pcurve = tied.pcurve;
   // Faces of the edge that share the other one's surface coincide with it beside the edge.
   VyrPCurve* ownPCurve = nullptr;
   VyrFewList<VyrFace*, 2> coplanar;
-  for (VyrFace* const neighbour : GetFacesBeside(number, edge)) {
+  for (VyrFace* const neighbour : operands_.GetFacesBeside(number, edge)) {
     if (!ownPCurve) ownPCurve = edge->GetPCurve(neighbour);
     VyrSurface* const own = neighbour->GetSurface();
     if (own == face->GetSurface() || own->IsSameSurface(face->GetSurface())) coplanar.push_back(neighbour);
@@ -327,8 +290,8 @@ void VyrContactFinder::FollowTied(int number, VyrEdge* edge, VyrFace* face, cons
     const VyrCrvParam at(stop.at, pcurve);
     const VyrMathPoint point = pcurve->EvalPoint(at);
     VyrContactSide sides[2];
-    sides[number] = MakeSide(edge, point, curve->ConvertParam(at, edge->GetCurve()));
-    sides[1 - number] = MakeSide(face, stop.place, pcurve->EvalSurParam(at));
+    sides[number] = operands_.MakeSide(edge, point, curve->ConvertParam(at, edge->GetCurve()));
+    sides[1 - number] = operands_.MakeSide(face, stop.place, pcurve->EvalSurParam(at));
     const int node = nodes_.Add(point, sides[0], sides[1]);
     NoteOnSurfaces(number, edge, face, node);
     return node;
@@ -353,146 +316,141 @@ void VyrContactFinder::FollowTied(int number, VyrEdge* edge, VyrFace* face, cons
     piece.pcurves[number] = ownPCurve;
     piece.pcurves[1 - number] = pcurve;
     const int found = static_cast<int>(pieces_.size());
-    AddPiece(piece);
+    pieces_.Add(piece);
     for (VyrFace* const own : coplanar) {
-      if (part.position == 1 || (part.along && !AreOnOneSide(*edge, *own, *part.along, *face))) continue;
+      if (part.position == 1 || (part.along && !VyrJointSides::AreOnOneSide(*edge, *own, *part.along, *face))) continue;
       VyrFace *const first = number == 0 ? own : face, *const second = number == 0 ? face : own;
-      NoteCoincidence(first, second);
+      VyrLayFaceOn(first, second);
       if (found == static_cast<int>(pieces_.size())) continue;
-      rimPieces_[{static_cast<int>(first->GetTag()), static_cast<int>(second->GetTag())}].push_back(found);
+      pieces_.NoteRim(*first, *second, found);
     }
   }
   for (const VyrFaceTrimmer::Stop& touch : touches) addNode(touch);
 }
 
-std::optional<VyrMathVector> VyrContactFinder::FindWayInto(const VyrFace& face, const VyrEdge& border,
-                                                           const VyrMathPoint& point) {
-  const short side = border.GetSideInFace(&face);
-  VyrSurParam at;
-  VyrMathVector normal, along;
-  if (std::abs(side) != 1 || !face.GetSurface()->GetParam(point, at) || !face.EvalNormal(at, normal)) return {};
-  if (!border.GetTangent(VyrFindFootOn(border, point), along)) return {};
-  return (normal ^ along) * side;
-}
+// ---- Vertices that several sheets share within a gap. What crosses the sheets ends there at as many places.
 
-// Of two edges that run together, each on the border of a face: whether the faces lie beside them the same way.
-bool VyrContactFinder::AreOnOneSide(const VyrEdge& edge, const VyrFace& face, const VyrEdge& other,
-                                    const VyrFace& otherFace) {
-  VyrCrvParam middle;
-  middle.SetParam(0.5, edge.GetLimits());
-  const VyrMathPoint point = edge.GetCurve()->EvalPoint(middle);
-  const std::optional<VyrMathVector> own = FindWayInto(face, edge, point), there = FindWayInto(otherFace, other, point);
-  return !own || !there || *own * *there > 0;
-}
-
-// Faces on one surface lie on each other: the first one on the second one, with the relative sense.
-void VyrContactFinder::NoteCoincidence(VyrFace* first, VyrFace* second) const {
-  VyrSurParam inner, at;
-  VyrMathVector own, other;
-  if (!first->GetInnerParam(inner) || !first->EvalNormal(inner, own)) return;
-  second->GetSurface()->GetParam(first->GetSurface()->EvalPoint(inner), at);
-  if (!second->EvalNormal(at, other)) return;
-  VyrLyingLink link;
-  link.cell = first;
-  link.support = second;
-  link.side = own * other > 0 ? 1 : -1;
-  first->GetLyingLinks().Add(link);
-}
-
-// ---- Wires against wires
-
-void VyrContactFinder::CrossWires() {
-  const auto isShared = [&](int i) { return operands_[0].edges[i + 1] == operands_[1].edges[i + 1]; };
-  for (const auto& [i, j] : operands_[0].edgeTree.FindPairs(operands_[1].edgeTree, resolution_)) {
-    if (j < i && isShared(i) && isShared(j)) continue;  // met already, the other way round
-    VyrEdge *const first = operands_[0].edges[i + 1], *const second = operands_[1].edges[j + 1];
-    if (first != second && first->GetCurve() && second->GetCurve()) CrossWireEdges(first, second);
-  }
-}
-
-// A face of the common shell on whose surface both edges have a p-curve.
-VyrFace* VyrContactFinder::FindCommonFace(VyrEdge* first, VyrEdge* second, VyrPCurve*& onFirst,
-                                          VyrPCurve*& onSecond) const {
-  for (VyrFace* const face : commonFaces_) {
-    onFirst = first->GetCurve()->GetPCurve(face->GetSurface());
-    onSecond = onFirst ? second->GetCurve()->GetPCurve(face->GetSurface()) : nullptr;
-    if (onSecond) return face;
-  }
-  return nullptr;
-}
-
-// Edges that leave a common vertex the same way are met once more where they part.
-bool VyrContactFinder::IsContactOfSharedVertex(VyrEdge* const (&edges)[2], const VyrMathPoint& point) const {
-  return std::ranges::any_of(std::array{edges[0]->GetStartVertex(), edges[0]->GetEndVertex()}, [&](VyrVertex* vertex) {
-    return vertex && vertex->IsBounding(edges[1]) && RunTogether(*edges[0], *edges[1], vertex->GetMathPoint(), point);
-  });
-}
-
-bool VyrContactFinder::IsInGapOfSharedVertex(VyrEdge* const (&edges)[2], const VyrMathPoint& point) const {
-  return std::ranges::any_of(std::array{edges[0]->GetStartVertex(), edges[0]->GetEndVertex()}, [&](VyrVertex* vertex) {
-    if (!vertex || !vertex->IsBounding(edges[1])) return false;
-    const VyrMathPoint corner = vertex->GetMathPoint();
-    double gap = 0;
-    for (const VyrEdge* const edge : edges) {
-      if (const VyrPointOnEdgeCurve* const end = vertex->GetPointOnEdge(edge))
-        gap = std::max(gap, end->GetMathPoint().DistanceTo(corner));
-    }
-    return corner.DistanceTo(point) < nodes_.GetRoomInGap(gap);
-  });
-}
-
-void VyrContactFinder::CrossWireEdges(VyrEdge* first, VyrEdge* second) {
-  VyrEdge* const edges[2] = {first, second};
-  VyrEdgeCurve* const curves[2] = {first->GetCurve(), second->GetCurve()};
-  VyrPCurve* pcurves[2] = {nullptr, nullptr};
-  VyrFace* const face = FindCommonFace(first, second, pcurves[0], pcurves[1]);
-  VyrCurve* used[2];
-  VyrCrvLimits limits[2];
+void VyrEdgeCrossings::MakeNodesOfJoinedVertices() {
   for (const int k : {0, 1}) {
-    used[k] = face ? static_cast<VyrCurve*>(pcurves[k]) : curves[k];
-    limits[k] = curves[k]->ConvertLimits(edges[k]->GetLimits(), used[k]);
-  }
-  const auto addNode = [&](const VyrCrvParam(&at)[2], bool endsStretch) {
-    const VyrMathPoint point = used[0]->EvalPoint(at[0]);
-    VyrContactSide sides[2];
-    for (const int k : {0, 1}) sides[k] = MakeSide(edges[k], point, curves[k]->ConvertParam(at[k], curves[k]));
-    const bool isShared = sides[0].vertex ? sides[0].vertex == sides[1].vertex : IsContactOfSharedVertex(edges, point);
-    if (ignoresShared_ && !endsStretch && (isShared || IsInGapOfSharedVertex(edges, point))) return -1;
-    const int node = nodes_.Add(point, sides[0], sides[1]);
-    if (face && linksToFaces_) commonFaceOf_[node] = face;
-    return node;
-  };
-
-  const std::unique_ptr<VyrIntersectionCrvCrv> crossing(
-      VyrCreateIntersection(into_->GetFactory(), configuration_, used[0], used[1]));
-  for (const int k : {0, 1}) crossing->SetLimits(limits[k], k + 1);
-  crossing->Run();
-  crossing->BeginningPoint();
-  while (crossing->NextPoint()) addNode({crossing->GetCurveParam(1), crossing->GetCurveParam(2)}, false);
-  crossing->BeginningCurve();
-  while (crossing->NextCurve()) {
-    VyrCrvParam from[2], to[2];
-    for (const int k : {0, 1}) crossing->GetCurveParams(k + 1, from[k], to[k]);
-    const std::unique_ptr<VyrEdgeCurveComputation> tie(
-        VyrCreateEdgeCurveComputation(into_->GetFactory(), configuration_, curves[0], curves[1]));
-    tie->SetLimits(curves[0]->ConvertParam(from[0], curves[0]), curves[0]->ConvertParam(to[0], curves[0]),
-                   curves[1]->ConvertParam(from[1], curves[1]), curves[1]->ConvertParam(to[1], curves[1]));
-    tie->SetTolerance(2 * resolution_);
-    tie->Run();
-    VyrEdgeCurve* const common = tie->GetEdgeCurve();
-    const bool isKept = common && keepsStretches_;
-    const int start = addNode(from, isKept), end = addNode(to, isKept);
-    if (!common || start < 0 || end < 0) continue;
-    Piece piece{common,
-                common->ConvertParam(from[0], common).GetParam(),
-                common->ConvertParam(to[0], common).GetParam(),
-                {start, end},
-                {first, second},
-                {}};
-    if (piece.from > piece.to) {
-      std::swap(piece.from, piece.to);
-      std::swap(piece.nodes[0], piece.nodes[1]);
+    const double widest = operands_[k].gap;
+    if (widest <= resolution_) continue;
+    VyrListPtrVyrVertex vertices;
+    for (const VyrEdge* const edge : operands_[k].edges) {
+      for (VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+        if (!end) continue;
+        const VyrMathPoint point = end->GetMathPoint();
+        const bool isNear = !operands_[1 - k].faceTree.Find({point, point}, nodes_.GetReachAcross(widest)).empty();
+        if (isNear) vertices.Append(end);
+      }
     }
-    AddPiece(piece);
+    vertices.RemoveDuplicates();
+    for (VyrVertex* const vertex : vertices) MakeNodesOfJoinedVertex(k, vertex);
   }
+  // Where two joined vertices meet, each has told of it for some of the faces around.
+  std::map<std::pair<const VyrVertex*, const VyrVertex*>, int> met;  // only looked up
+  for (int i = 0; i < nodes_.Size(); ++i) {
+    const VyrVertex *const own = nodes_[i].sides[0].vertex, *const other = nodes_[i].sides[1].vertex;
+    if (nodes_[i].main >= 0 || !nodes_[i].isCorner || !own || !other) continue;
+    const auto [known, isFirst] = met.emplace(std::pair(own, other), i);
+    if (isFirst) continue;
+    nodes_.Unite(known->second, i);
+    nodes_[known->second].isPlace |= nodes_[i].isPlace;
+  }
+}
+
+void VyrEdgeCrossings::MakeNodesOfJoinedVertex(int number, VyrVertex* vertex) {
+  const VyrListPtrVyrEdge around = operands_.GetEdgesAround(number, *vertex);
+  const double gap = operands_.GetGapAround(number, *vertex);
+  if (gap <= resolution_) return;
+  // The farthest curve ends a gap away. What passes nearer may miss the edges around, all else crosses them.
+  const double near = gap + resolution_;
+  VyrListPtrVyrFace own;
+  for (const VyrEdge* const edge : around) own.Append(operands_.GetFacesBeside(number, edge));
+  own.RemoveDuplicates();
+  const VyrMathPoint point = vertex->GetMathPoint();
+  const VyrContactOperands::Operand& other = operands_[1 - number];
+  const bool isPole = std::ranges::any_of(around, [&](const VyrEdge* edge) { return IsAtPole(number, edge, *vertex); });
+  // Round a pole the sheets are hardly wider than the gap a way off.
+  const double reach = isPole ? nodes_.GetReachAcross(gap) : nodes_.GetRoomInGap(gap);
+  VyrListPtrVyrFace known;
+  std::vector<int> corners;
+  for (const int i : other.faceTree.Find({point, point}, near)) {
+    VyrFace* const face = other.faces[i + 1];
+    VyrContactSide sides[2];
+    sides[number].vertex = vertex;
+    sides[1 - number] = operands_.MakeSide(face, point);
+    const VyrMathPoint foot = face->GetSurface()->EvalPoint(sides[1 - number].onFace);
+    if (known.Locate(face) || foot.DistanceTo(point) > near) continue;
+    if (VyrLocateInFace(face, sides[1 - number].onFace, near).position == 1) continue;
+    VyrListPtrVyrFace passing{face};
+    if (VyrEdge* const joint = sides[1 - number].edge) passing.Append(operands_.GetFacesBeside(1 - number, joint));
+    passing.RemoveDuplicates();
+    const int node = AddCorner(point, sides, number, around, passing, reach);
+    for (const VyrFace* const one : own) {
+      for (const VyrFace* const there : passing) {
+        const Surfaces surfaces(one->GetSurface(), there->GetSurface());
+        nodesOfSurfaces_[number == 0 ? surfaces : Surfaces(surfaces.second, surfaces.first)].push_back(node);
+      }
+    }
+    known.Append(passing);
+    if (!JoinToCorner(corners, number, node, reach)) corners.push_back(node);
+  }
+}
+
+bool VyrEdgeCrossings::JoinToCorner(const std::vector<int>& corners, int number, int node, double reach) {
+  VyrCell* const cell = nodes_[node].sides[1 - number].GetCell();
+  for (const int corner : corners) {
+    const int main = nodes_.GetMain(corner);
+    VyrCell* const other = nodes_[main].sides[1 - number].GetCell();
+    if (main == node || !cell || !other) continue;
+    const std::optional<VyrContactSide> common = VyrFindCommonPlace({cell, other}, nodes_[node].point, reach);
+    if (!common) continue;
+    nodes_[main].isPlace |= nodes_[node].isPlace;
+    nodes_.Unite(main, node);
+    nodes_.Join(main, 1 - number, *common);
+    return true;
+  }
+  return false;
+}
+
+std::vector<int> VyrEdgeCrossings::FindNodesAround(int number, const VyrVertex& vertex, const VyrListPtrVyrEdge& around,
+                                                   const VyrFace* face, double reach) const {
+  std::vector<int> nodes = nodes_.FindOn(number, &vertex);
+  for (const VyrEdge* const edge : around) std::ranges::copy(nodes_.FindOn(number, edge), std::back_inserter(nodes));
+  const auto border = VyrFaceBorder::Get(face);
+  const VyrMathPoint point = vertex.GetMathPoint();
+  for (const int use : border->FindUsesNear({point, point}, reach))
+    std::ranges::copy(nodes_.FindOn(1 - number, border->GetUses()[use].edge), std::back_inserter(nodes));
+  std::erase_if(nodes, [&](int i) { return nodes_[i].main >= 0 || nodes_[i].point.DistanceTo(point) > reach; });
+  std::ranges::sort(nodes);
+  nodes.erase(std::ranges::unique(nodes).begin(), nodes.end());
+  return nodes;
+}
+
+int VyrEdgeCrossings::AddCorner(const VyrMathPoint& point, const VyrContactSide (&sides)[2], int number,
+                                const VyrListPtrVyrEdge& around, VyrListPtrVyrFace& passing, double reach) {
+  const int corner = nodes_.AddApart(point, sides[0], sides[1]);
+  nodes_[corner].reach = reach;
+  nodes_[corner].isCorner = true;
+  nodes_[corner].isPlace = false;
+  const auto isAround = [&](const VyrContactNode& node) {
+    const VyrContactSide &own = node.sides[number], &there = node.sides[1 - number];
+    if (own.vertex) return own.vertex == sides[number].vertex;
+    // An edge of the other operand may pass beside the gap as closely as the gap is wide.
+    if (there.edge && !own.edge && own.face) return sides[number].vertex->IsBounding(own.face);
+    return own.edge && around.Locate(own.edge);
+  };
+  // Where an edge passes, the faces on both sides of it do.
+  for (int k = 1; k <= passing.Size(); ++k) {
+    const VyrFace* const face = passing[k];
+    for (const int i : FindNodesAround(number, *sides[number].vertex, around, face, reach)) {
+      const VyrContactSide& there = nodes_[i].sides[1 - number];
+      if (i == corner || !there.IsOn(face) || !isAround(nodes_[i])) continue;
+      if (there.edge) passing.Append(operands_.GetFacesBeside(1 - number, there.edge));
+      passing.RemoveDuplicates();
+      nodes_.Unite(corner, i);
+      nodes_[corner].isPlace = true;
+    }
+  }
+  return corner;
 }

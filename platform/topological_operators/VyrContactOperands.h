@@ -1,0 +1,75 @@
+#pragma once
+#include <optional>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "VyrBoxTree.h"
+#include "VyrContactNodes.h"
+#include "VyrForward.h"
+
+// Of a joined edge, else 0.
+double VyrGetGapOf(const VyrCell* cell);
+
+// The two sets of cells whose contacts are sought, and what of them comes near the other one. Tells what is beside
+// their cells; other bodies may have more there.
+class VyrContactOperands {
+public:
+  struct Operand {
+    std::vector<VyrDomain*> shells;
+    std::unordered_map<const VyrTopology*, int> shellNumbers;
+    std::optional<std::unordered_set<const VyrCell*>> only;  // of their faces
+    VyrListPtrVyrFace faces;                                 // near the other operand
+    VyrBoxTree faceTree;
+    VyrListPtrVyrEdge edges;
+    std::vector<VyrMathBox> edgeBoxes;
+    VyrBoxTree edgeTree;
+    double gap = 0;                                    // the widest one of the edges
+    std::unordered_map<const VyrCell*, short> senses;  // of edges in their wires, and of cells that were given alone
+  };
+
+  explicit VyrContactOperands(double resolution) : resolution_(resolution) {}
+
+  void Add(int operand, const VyrListPtrVyrDomain& domains, const VyrListPtrVyrFace* only);
+  void Add(int operand, VyrCell* cell, short sense);
+  void FindNearCells();
+  // Which plane faces do without.
+  void BuildEdgeTrees();
+
+  const Operand& operator[](int operand) const { return operands_[operand]; }
+  bool HasFaces() const { return operands_[0].faces.Size() || operands_[1].faces.Size(); }
+  // That come near each other, counted from 0.
+  const std::vector<std::pair<int, int>>& GetFacePairs() const { return facePairs_; }
+  double GetWidestGap() const { return std::max(operands_[0].gap, operands_[1].gap); }
+  bool HasGaps() const { return GetWidestGap() > resolution_; }
+
+  // Of a cell in its shell or wire; 0 for what is not in the operand.
+  short FindSense(int operand, const VyrCell* cell) const;
+  VyrListPtrVyrFace GetFacesBeside(int operand, const VyrEdge* edge) const;
+  // The face itself, or those beside the edge.
+  VyrListPtrVyrFace GetFacesAt(int operand, VyrCell* edgeOrFace) const;
+  VyrListPtrVyrEdge GetEdgesAround(int operand, const VyrVertex& vertex) const;
+  // On which the node lies, or which end there.
+  VyrListPtrVyrEdge GetEdgesAt(int operand, const VyrContactNode& node) const;
+  // Joined edges at the node, in whose gap it may lie.
+  VyrListPtrVyrEdge GetGapsAt(int operand, const VyrContactNode& node) const;
+  // How far from the vertex the curves around end.
+  double GetGapAround(int operand, const VyrVertex& vertex) const;
+  // Where either operand ends.
+  bool IsOnFreeBorder(const VyrContactNode& node) const;
+
+  VyrContactSide MakeSide(VyrEdge* edge, const VyrMathPoint& point, const VyrCrvParam& at) const;
+  VyrContactSide MakeSide(VyrFace* face, const VyrFacePlace& place, const VyrSurParam& at) const;
+  VyrContactSide MakeSide(VyrFace* face, const VyrMathPoint& point) const;
+
+private:
+  void SiftFaces();
+  // The end of an edge near a place that the next edge passes, too: in a sharp corner both do so farther from it than
+  // the resolution. Null for none.
+  VyrVertex* FindSharpCorner(const VyrEdge& edge, const VyrMathPoint& point) const;
+
+  const double resolution_;
+  Operand operands_[2];
+  std::vector<std::pair<int, int>> facePairs_;
+};

@@ -1,0 +1,58 @@
+#pragma once
+#include <array>
+#include <optional>
+#include <vector>
+
+#include "VyrBoxTree.h"
+#include "VyrContactPhase.h"
+
+// Joined sheets end on either side of a gap. A branch lies on a sheet only as far as the sheet's own border; from there
+// to where it comes back or crosses the joined edge, that edge takes its place.
+class VyrJointFollower : VyrContactPhase {
+public:
+  explicit VyrJointFollower(VyrContacts& contacts) : VyrContactPhase(contacts) {}
+
+  // A branch that leaves a face over its edge at a small angle may end some way before or behind the place where the
+  // edge itself meets the other operand: it leads there. False when there is nothing like that.
+  bool FollowEdgesBetweenEnds();
+  // Where a branch runs in the gap of a joined edge, the edge takes its place.
+  void FollowGaps();
+
+private:
+  // To look up those pieces that come into question.
+  class PiecesByPlace {
+  public:
+    explicit PiecesByPlace(int nodeCount) : atNodes_(nodeCount) {}
+    // A known piece again, when it may run elsewhere now.
+    void Add(int number, const Piece& piece);
+    const std::vector<int>& GetAt(int node) const { return atNodes_[node]; }
+    // Calls `visit` with the number and the supports of each one near the box, until it answers true.
+    template <class Visit>
+    bool VisitNear(const VyrMathBox& box, double room, Visit visit);
+
+  private:
+    struct Entry {
+      int number;
+      std::array<const VyrCell*, 2> supports;
+    };
+    std::vector<std::vector<int>> atNodes_;
+    std::vector<Entry> entries_;
+    std::vector<VyrMathBox> boxes_;  // of the entries
+    VyrBoxTree tree_;                // over the first of them
+    std::size_t inTree_ = 0;
+  };
+
+  void AddWaysAlongGaps(int operand);
+  // Whether a joint leads all the way, or what runs there is known.
+  bool FollowJoint(const VyrWayInGap& way, const int (&nodes)[2], PiecesByPlace& known, std::vector<int>& degrees);
+  // The piece's number, -1 for none.
+  int AddPieceAlong(const VyrWayInGap& way, VyrEdge* joint);
+  // None when the edge leaves the other operand by more than its gap.
+  std::optional<Piece> MakePieceInGap(const VyrWayInGap& way, VyrEdge* edge) const;
+  // Whether a piece leads from one node towards the other one within the gap of the edge.
+  bool IsFollowed(const PiecesByPlace& known, const VyrEdge& edge, int from, int to) const;
+  // Whether a piece of any other nodes runs along the edge, within its gap, on a part of the way between the two.
+  bool IsCutBetween(PiecesByPlace& known, int operand, const VyrEdge& edge, const int (&nodes)[2]) const;
+  // Of the pieces made there, by how many meet at each node.
+  void DropFreeWays(std::size_t first, const std::vector<int>& degrees);
+};

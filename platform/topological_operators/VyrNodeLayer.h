@@ -1,0 +1,35 @@
+#pragma once
+#include <optional>
+#include <vector>
+
+#include "VyrContactPhase.h"
+
+// Lays the nodes in gaps of joined sheets on the cells that all pieces there have in common.
+class VyrNodeLayer : VyrContactPhase {
+public:
+  explicit VyrNodeLayer(VyrContacts& contacts) : VyrContactPhase(contacts) {}
+
+  // A piece that runs along a joint from beside its end begins at that end. From the given piece on.
+  void BeginAtJoinedVertices(std::size_t first);
+  // A node at which pieces in several cells meet lies on what these have in common, though it may be as far from that
+  // as its gap is wide.
+  void LayBetweenCells();
+
+private:
+  struct PieceEnd {
+    const Piece* piece;
+    int number;  // 0 where it starts
+  };
+  // The gap of the other operand there counts, too.
+  VyrVertex* FindJoinedVertexAt(int operand, int node, double gapThere) const;
+  // The place that the pieces around tell; none when the node lies well.
+  std::optional<VyrContactSide> FindSideBetween(const std::vector<PieceEnd>& ends, int node, int operand) const;
+  // In one face: what only passes an edge within its gap does not touch it. None where any end is on the border.
+  std::optional<VyrContactSide> FindSideInside(const std::vector<PieceEnd>& ends, int operand) const;
+  // What stays in the gap of a joint on its way from there lies on it.
+  void LayNodesOnJoints();
+  // A place in a gap that lies beside the end of an edge is that end: between the two no edge has a length.
+  void LayNodesOnVertices();
+  // Their ends are one place on the joint.
+  void DropPiecesAcrossJoints();
+};

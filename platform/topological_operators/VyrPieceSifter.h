@@ -1,0 +1,36 @@
+#pragma once
+#include <optional>
+#include <vector>
+
+#include "VyrContactPhase.h"
+
+// Cuts the pieces where others end on them or touch them, and drops what leads nowhere or stays in one place.
+class VyrPieceSifter : VyrContactPhase {
+public:
+  explicit VyrPieceSifter(VyrContacts& contacts) : VyrContactPhase(contacts) {}
+
+  // Other branches may end on a piece or pass through it.
+  void SplitAtNodes();
+  // The nodes at the ends of a piece without a length become one.
+  void DropShort();
+  // Sections no larger than a place, as where a corner hardly reaches out of the other operand: they would part a
+  // crumb.
+  void DropCrumbs();
+  // At a flat angle a sheet reaches a long way beyond the other one of its joint: the section goes on where both are.
+  void DropOverlaps();
+  // Where an edge only grazes a face, the branches of both faces beside it may come as one piece, or one that is in
+  // neither: what then ends freely goes.
+  void DropDeadEnds();
+
+private:
+  std::optional<double> FindOnPiece(int node, const Piece& piece);
+  // How far from a node the pieces along its edge may run.
+  double GetRoomBesideEdges(const VyrContactNode& node, const Piece& piece) const;
+  // Where two pieces touch on a face of the operand, away from their nodes.
+  std::vector<VyrMathPoint> FindTouches(const Piece& piece, const Piece& other, int operand) const;
+  void MakeNodesOfTouches();
+  // Whether both its ends are one, though it may be longer than the resolution.
+  bool StaysInOnePlace(const Piece& piece, int start, int end, bool isSpur) const;
+  void UniteEndsBesideNodes(const std::vector<int>& degrees);
+  bool IsPartOfTouch(const Piece& piece) const;
+};

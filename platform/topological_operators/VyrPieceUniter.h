@@ -1,0 +1,27 @@
+#pragma once
+#include "VyrContactPhase.h"
+
+// Joined sheets end apart, and what crosses them or runs along their joint is found once for each. Within a gap it is
+// one piece all the same, and ends in one place.
+class VyrPieceUniter : VyrContactPhase {
+public:
+  explicit VyrPieceUniter(VyrContacts& contacts) : VyrContactPhase(contacts) {}
+  void Run();
+
+private:
+  // Beside a sheet that runs parallel to what is met, the other one may reach through that by less than the gap: when
+  // both lie on one side, this parts nothing.
+  void DropBesideJoints();
+  // A vertex is one place, unless the other operand comes by more than once.
+  bool UniteAtVertices();
+  // Two pieces that leave a node together and stay in one gap end together, too.
+  bool UniteSideBySide();
+  // The first one is the shorter.
+  bool AreSideBySide(const Piece& piece, const Piece& other, int node) const;
+  // What ends on both sides of a gap goes on through it.
+  bool UniteFreeEnds();
+  // Around the joined vertices at a node; 0 for none.
+  double GetGapAtCorner(int node) const;
+  // Within which two nodes lie; 0 for none.
+  double GetGapAt(int node, int other) const;
+};

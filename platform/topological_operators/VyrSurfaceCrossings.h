@@ -1,0 +1,74 @@
+#pragma once
+#include <vector>
+
+#include "VyrContactPhase.h"
+#include "VyrEdgeCrossings.h"
+#include "VyrSurLimits.h"
+
+// Surfaces against surfaces: their branches, cut at the nodes that the edges have given, lie in one face of each
+// operand or in none. Notes where they run in the gap of a joined edge.
+class VyrSurfaceCrossings : VyrContactPhase {
+public:
+  VyrSurfaceCrossings(VyrContacts& contacts, const VyrEdgeCrossings& edges)
+      : VyrContactPhase(contacts), edges_(edges) {}
+  void Run();
+
+private:
+  using Surfaces = VyrEdgeCrossings::Surfaces;
+  // Where a branch is cut: at a node, or where it ends without one (-1).
+  struct Stop {
+    double at;
+    int node;
+    double distance = 0;  // of the node from the branch
+  };
+  struct Branch {
+    VyrMathPoint GetPoint(double at) const;
+
+    Surfaces surfaces;
+    VyrEdgeCurve* curve;
+    VyrPCurve* pcurves[2];
+    const std::vector<int>& nodes;      // of both surfaces
+    const std::vector<int>& crossings;  // that corners have taken in
+    std::vector<Stop> stops;            // in order
+  };
+  // The face in which a piece of a branch lies, or whose border it follows from outside.
+  struct Beneath {
+    VyrFace* face = nullptr;
+    bool isInside = false;
+  };
+  // Part of a branch.
+  struct Span {
+    Stop start, end;
+    bool isInside = false;  // both faces, though the branch as a whole may be in a gap
+  };
+  class GapParting;
+
+  void CrossSurfaces(const Surfaces& surfaces, const VyrSurLimits& first, const VyrSurLimits& second);
+
+  // ---- Steps along a branch, in their order
+  void FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curve, const std::vector<int>& nodes,
+                    const std::vector<int>& crossings);
+  void FindStops(Branch& branch) const;
+  // Of two nodes in one place one may lie beside the branch.
+  void DropStopsBeside(Branch& branch) const;
+  // The ends that are no stops yet. One in the gap of a joined edge belongs to the node there.
+  void AddEnds(Branch& branch) const;
+  void AddPieceOf(const Branch& branch, Stop& start, Stop& end);
+  // Beside a pole the branch may turn round its vertex within the resolution: on the way to `to` it starts behind that.
+  double FindEndBeforeTurn(const Branch& branch, const Stop& stop, double to) const;
+  // Of the spans what lies in the face. Between these the branch is in the gap of a joined edge, which is noted.
+  std::vector<Span> PartAtGaps(const Branch& branch, int operand, const Beneath (&beneath)[2],
+                               const std::vector<Span>& spans);
+
+  // False when there is none, and for what runs along an edge that lies on the other surface: that is found with it.
+  bool FindBeneath(int operand, const Piece& piece, Beneath& beneath) const;
+  bool AreOnePlace(const Branch& branch, double a, double b) const;
+  // The one at which a branch crosses the joined edge in whose gap it ends; -1 for none. At a slant the borders of both
+  // faces meet the branch farther apart than their gap.
+  int FindSeamNode(const Branch& branch, double end) const;
+  // A branch enters a face through a node. One that ends outside without any only touches what edges enclose beyond a
+  // corner in which they do not quite meet. Or it has come past a joined corner: the stop moves to the border.
+  bool EndsOutside(const Branch& branch, Stop& stop, const Stop& next, const Beneath (&beneath)[2]) const;
+
+  const VyrEdgeCrossings& edges_;
+};

@@ -1,0 +1,368 @@
+#include "VyrContactOperands.h"
+
+#include <algorithm>
+#include <array>
+#include <memory>
+#include <optional>
+#include <utility>
+
+#include "VyrAs.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
+#include "VyrFace.h"
+#include "VyrFaceBorder.h"
+#include "VyrFaceTree.h"
+#include "VyrGeoViews.h"
+#include "VyrPieceTree.h"
+#include "VyrPlane.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrShell.h"
+#include "VyrSurface.h"
+#include "VyrVertex.h"
+#include "VyrWiden.h"
+
+namespace {
+
+VyrMathBox GetBoxOf(const VyrTopology* cell) {
+  VyrMathBox box;
+  cell->GetBoundingBox(box);
+  return box;
+}
+
+void SortOnce(std::vector<int>& numbers) {
+  std::ranges::sort(numbers);
+  numbers.erase(std::ranges::unique(numbers).begin(), numbers.end());
+}
+
+// Joined edges may end beside their vertex.
+bool IsAtEnd(const VyrVertex& end, const VyrEdge& edge, const VyrMathPoint& point, double resolution) {
+  if (end.GetMathPoint().DistanceTo(point) < resolution) return true;
+  return std::ranges::any_of(std::array<short, 2>{1, -1}, [&](short side) {
+    VyrCrvParam at;
+    return end.GetParamOnEdge(&edge, at, side) && edge.GetCurve()->EvalPoint(at).DistanceTo(point) < resolution;
+  });
+}
+
+using FacePairs = std::vector<std::pair<int, int>>;
+
+// A face whose box meets so many others that most of them may be far from it.
+constexpr int kMany = 64;
+
+// The pieces of its surface tell which ones are.
+class FacePieces {
+public:
+  explicit FacePieces(const VyrFace* face) : gap_(VyrFaceBorder::Get(face)->GetGap()), tree_(MakeView(face)) {}
+  bool MayMeet(const VyrMathBox& box, double room) { return tree_.MayMeet(box, room + gap_); }
+
+private:
+  static std::shared_ptr<const VyrGeoView> MakeView(const VyrFace* face) {
+    const VyrSurLimits limits = VyrWiden(*face->GetSurface(), VyrFaceBorder::Get(face)->GetParamLimits());
+    return VyrMakeView(face->GetSurface(), &limits);
+  }
+
+  double gap_;  // between the surface and the edges
+  VyrPieceTree tree_;
+};
+
+template <int FacePairs::value_type::*kOwn, int FacePairs::value_type::*kOther>
+void DropFarPairs(const VyrFaceTree& own, const VyrFaceTree& other, double room, FacePairs& pairs) {
+  std::vector<int> counts(own.GetNbFaces());
+  for (const auto& pair : pairs) ++counts[pair.*kOwn];
+  std::unordered_map<int, FacePieces> pieces;
+  std::erase_if(pairs, [&](const auto& pair) {
+    if (counts[pair.*kOwn] < kMany) return false;
+    FacePieces& large = pieces.try_emplace(pair.*kOwn, own.GetFace(pair.*kOwn)).first->second;
+    return !large.MayMeet(other.GetFace(pair.*kOther)->GetLooseBox(), room);
+  });
+}
+
+// The faces of a large shell near one face: whole regions of the shell are passed over at once.
+std::vector<int> FindNear(const VyrFaceTree& shell, const VyrFace* face, double room) {
+  const VyrMathBox box = face->GetLooseBox();
+  std::optional<FacePieces> pieces;
+  std::vector<int> found;
+  shell.GetTree().Walk(
+      [&](const VyrMathBox& region) {
+        return region.IsIntersecting(box, room) && (!pieces || pieces->MayMeet(region, room));
+      },
+      [&](int i) {
+        found.push_back(i);
+        if (found.size() == kMany) pieces.emplace(face);
+      });
+  if (pieces) std::erase_if(found, [&](int i) { return !pieces->MayMeet(shell.GetFace(i)->GetLooseBox(), room); });
+  return found;
+}
+
+FacePairs FindNearPairs(const VyrFaceTree& first, const VyrFaceTree& second, double room) {
+  FacePairs pairs;
+  if (second.GetNbFaces() < first.GetNbFaces() / kMany) {
+    for (int j = 0; j < second.GetNbFaces(); ++j) {
+      for (const int i : FindNear(first, second.GetFace(j), room)) pairs.emplace_back(i, j);
+    }
+  } else if (first.GetNbFaces() < second.GetNbFaces() / kMany) {
+    for (int i = 0; i < first.GetNbFaces(); ++i) {
+      for (const int j : FindNear(second, first.GetFace(i), room)) pairs.emplace_back(i, j);
+    }
+  } else {
+    pairs = first.GetTree().FindPairs(second.GetTree(), room);
+    DropFarPairs<&FacePairs::value_type::first, &FacePairs::value_type::second>(first, second, room, pairs);
+    DropFarPairs<&FacePairs::value_type::second, &FacePairs::value_type::first>(second, first, room, pairs);
+  }
+  return pairs;
+}
+
+}  // namespace
+
+double VyrGetGapOf(const VyrCell* cell) {
+  return cell->GetDimension() == 1 ? static_cast<const VyrEdge*>(cell)->GetCurve()->GetGap() : 0;
+}
+
+void VyrContactOperands::Add(int number, const VyrListPtrVyrDomain& domains, const VyrListPtrVyrFace* only) {
+  Operand& operand = operands_[number];
+  if (only) operand.only.emplace(only->begin(), only->end());
+  for (VyrDomain* const domain : domains) {
+    if (domain->GetDimension() == 2) {
+      operand.shellNumbers.emplace(domain, static_cast<int>(operand.shells.size()));
+      operand.shells.push_back(domain);
+      continue;
+    }
+    for (const VyrUse& use : domain->GetUses()) {
+      Add(number, static_cast<VyrCell*>(use.held), use.sense == -1 ? -1 : 1);
+    }
+  }
+}
+
+void VyrContactOperands::Add(int number, VyrCell* cell, short sense) {
+  Operand& operand = operands_[number];
+  if (!operand.senses.emplace(cell, sense).second) return;
+  if (cell->GetDimension() == 1) return operand.edges.Append(static_cast<VyrEdge*>(cell));
+  operand.faces.Append(static_cast<VyrFace*>(cell));
+}
+
+// The faces of both operands that may meet something of the other one. Only these are asked for more than a loose box.
+void VyrContactOperands::SiftFaces() {
+  std::vector<std::shared_ptr<const VyrFaceTree>> trees[2];
+  std::vector<std::vector<int>> near[2];
+  for (const int k : {0, 1}) {
+    for (const VyrDomain* const shell : operands_[k].shells) {
+      trees[k].push_back(VyrFaceTree::Get(static_cast<const VyrShell&>(*shell)));
+    }
+    if (operands_[k].faces.Size()) {
+      trees[k].push_back(
+          std::make_shared<VyrFaceTree>(std::vector<VyrFace*>(operands_[k].faces.begin(), operands_[k].faces.end())));
+    }
+    near[k].resize(trees[k].size());
+  }
+  const double room = VyrContactNodes::kReach * resolution_;
+  for (std::size_t a = 0; a < trees[0].size(); ++a) {
+    for (std::size_t b = 0; b < trees[1].size(); ++b) {
+      for (const auto& [i, j] : FindNearPairs(*trees[0][a], *trees[1][b], room)) {
+        near[0][a].push_back(i);
+        near[1][b].push_back(j);
+      }
+    }
+  }
+  for (const int k : {0, 1}) {
+    Operand& operand = operands_[k];
+    operand.faces.RemoveAll();
+    for (std::size_t a = 0; a < trees[k].size(); ++a) {
+      for (const VyrEdge* const edge : operands_[1 - k].edges) {
+        for (const int i : trees[k][a]->GetTree().Find(GetBoxOf(edge), room)) near[k][a].push_back(i);
+      }
+      SortOnce(near[k][a]);
+      for (const int i : near[k][a]) {
+        VyrFace* const face = trees[k][a]->GetFace(i);
+        if (!operand.only || operand.only->contains(face)) operand.faces.Append(face);
+      }
+    }
+    operand.faces.RemoveDuplicates();
+  }
+}
+
+// Border edges take part only with faces that are near. Of a face that was given alone only those count that come near
+// the other operand: it may be asked for each of many neighbours.
+void VyrContactOperands::FindNearCells() {
+  constexpr int kFewLoops = 4;  // of faces whose edges are all looked at faster than their borders
+  SiftFaces();
+  for (Operand& operand : operands_) {
+    std::vector<VyrMathBox> boxes;
+    for (const VyrFace* const face : operand.faces) {
+      // That of a flat face is as tight.
+      boxes.push_back(VyrAs<VyrPlane>(face->GetSurface()) ? face->GetLooseBox() : GetBoxOf(face));
+    }
+    operand.faceTree = VyrBoxTree(boxes);
+  }
+  facePairs_ = operands_[0].faceTree.FindPairs(operands_[1].faceTree, resolution_);
+  std::vector<int> near[2];
+  for (const auto& [i, j] : facePairs_) near[0].push_back(i), near[1].push_back(j);
+  for (const int k : {0, 1}) {
+    Operand& operand = operands_[k];
+    SortOnce(near[k]);
+    const VyrMathBox reach = operands_[1 - k].faceTree.GetBox();
+    for (const int i : near[k]) {
+      const VyrFace* const face = operand.faces[i + 1];
+      if (operand.shells.empty() || face->GetNbDomains() > kFewLoops) {
+        const auto border = VyrFaceBorder::Get(face);
+        for (const int use : border->FindUsesNear(reach, 2 * resolution_)) {
+          if (VyrEdge* const edge = border->GetUses()[use].edge) operand.edges.Append(edge);
+        }
+        continue;
+      }
+      for (const VyrUse& loop : face->GetUses()) {
+        for (const VyrUse& use : loop.held->GetUses()) {
+          if (use.held->GetDimension() == 1) operand.edges.Append(static_cast<VyrEdge*>(use.held));
+        }
+      }
+    }
+    operand.edges.RemoveDuplicates();
+  }
+}
+
+void VyrContactOperands::BuildEdgeTrees() {
+  for (Operand& operand : operands_) {
+    for (const VyrEdge* const edge : operand.edges) {
+      operand.edgeBoxes.push_back(GetBoxOf(edge));
+      if (!edge->GetCurve()) continue;
+      operand.gap = std::max(operand.gap, edge->GetCurve()->GetGap());
+      // What was cut along a joint may end beside its vertex and have no gap of its own.
+      for (const VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+        const VyrPointOnEdgeCurve* const own = end ? end->GetPointOnEdge(edge) : nullptr;
+        if (own) operand.gap = std::max(operand.gap, own->GetMathPoint().DistanceTo(end->GetMathPoint()));
+      }
+    }
+    operand.edgeTree = VyrBoxTree(operand.edgeBoxes);
+  }
+}
+
+short VyrContactOperands::FindSense(int number, const VyrCell* cell) const {
+  const Operand& operand = operands_[number];
+  if (const auto alone = operand.senses.find(cell); alone != operand.senses.end()) return alone->second;
+  if (operand.only && !operand.only->contains(cell)) return 0;
+  // Asks the shorter list: a cell of a long history is held by hundreds of shells, and an operand may have as many.
+  short sense = 1;
+  if (cell->GetHolders().Size() >= static_cast<int>(operand.shells.size())) {
+    const auto holds = [&](const VyrDomain* shell) { return shell->GetPosition(cell, &sense) != 0; };
+    return std::ranges::any_of(operand.shells, holds) ? sense : 0;
+  }
+  int first = static_cast<int>(operand.shells.size());
+  for (const VyrUse& use : cell->GetHolders()) {
+    const auto shell = operand.shellNumbers.find(use.holder);
+    if (shell != operand.shellNumbers.end()) first = std::min(first, shell->second);
+  }
+  return first < static_cast<int>(operand.shells.size()) && operand.shells[first]->GetPosition(cell, &sense) ? sense
+                                                                                                             : 0;
+}
+
+VyrListPtrVyrFace VyrContactOperands::GetFacesBeside(int number, const VyrEdge* edge) const {
+  VyrListPtrVyrCell cells;
+  edge->GetBoundedCells(nullptr, cells);
+  VyrListPtrVyrFace faces;
+  for (VyrCell* const cell : cells) {
+    if (FindSense(number, cell)) faces.Append(static_cast<VyrFace*>(cell));
+  }
+  return faces;
+}
+
+VyrListPtrVyrFace VyrContactOperands::GetFacesAt(int number, VyrCell* edgeOrFace) const {
+  if (edgeOrFace->GetDimension() == 2) return {static_cast<VyrFace*>(edgeOrFace)};
+  return GetFacesBeside(number, static_cast<VyrEdge*>(edgeOrFace));
+}
+
+VyrListPtrVyrEdge VyrContactOperands::GetEdgesAround(int number, const VyrVertex& vertex) const {
+  VyrListPtrVyrCell cells;
+  vertex.GetBoundedCells(nullptr, cells);
+  VyrListPtrVyrEdge edges;
+  for (VyrCell* const cell : cells) {
+    if (cell->GetDimension() != 1) continue;
+    auto* const edge = static_cast<VyrEdge*>(cell);
+    const bool isOwn = FindSense(number, edge) || GetFacesBeside(number, edge).Size();
+    if (isOwn && edge->GetCurve()) edges.AppendIfAbsent(edge);
+  }
+  return edges;
+}
+
+VyrListPtrVyrEdge VyrContactOperands::GetEdgesAt(int number, const VyrContactNode& node) const {
+  const VyrContactSide& side = node.sides[number];
+  if (side.vertex) return GetEdgesAround(number, *side.vertex);
+  return side.edge ? VyrListPtrVyrEdge{side.edge} : VyrListPtrVyrEdge();
+}
+
+VyrListPtrVyrEdge VyrContactOperands::GetGapsAt(int number, const VyrContactNode& node) const {
+  VyrListPtrVyrEdge gaps;
+  for (VyrEdge* const edge : GetEdgesAt(number, node)) {
+    if (VyrGetGapOf(edge) > resolution_) gaps.Append(edge);
+  }
+  return gaps;
+}
+
+double VyrContactOperands::GetGapAround(int number, const VyrVertex& vertex) const {
+  double gap = 0;
+  for (const VyrEdge* const edge : GetEdgesAround(number, vertex)) {
+    VyrCrvParam at;
+    if (!vertex.GetParamOnEdge(edge, at)) continue;
+    const VyrEdgeCurve* const curve = edge->GetCurve();
+    for (int i = 1; const VyrCurve* const side = curve->GetCurve(i); ++i) {
+      const VyrMathPoint end = side->EvalPoint(curve->ConvertParam(at, side));
+      gap = std::max(gap, end.DistanceTo(vertex.GetMathPoint()));
+    }
+  }
+  return gap;
+}
+
+bool VyrContactOperands::IsOnFreeBorder(const VyrContactNode& node) const {
+  return std::ranges::any_of(std::array{0, 1}, [&](int k) {
+    return std::ranges::any_of(GetEdgesAt(k, node),
+                               [&](const VyrEdge* edge) { return GetFacesBeside(k, edge).Size() < 2; });
+  });
+}
+
+VyrVertex* VyrContactOperands::FindSharpCorner(const VyrEdge& edge, const VyrMathPoint& point) const {
+  const auto isNear = [&](const VyrEdge& next) { return VyrGetDistanceFrom(next, point) < resolution_; };
+  VyrVertex* ends[2];
+  edge.GetVertices(ends[0], ends[1]);
+  for (VyrVertex* const end : ends) {
+    if (!end || end->GetMathPoint().DistanceTo(point) > VyrContactNodes::kReach * resolution_) continue;
+    for (const int k : {0, 1}) {
+      const VyrListPtrVyrFace faces = GetFacesBeside(k, &edge);
+      if (!faces.Size()) continue;
+      const VyrListPtrVyrEdge around = GetEdgesAround(k, *end);
+      const bool isOnNext = std::ranges::any_of(around, [&](const VyrEdge* next) {
+        const auto isBeside = [next](const VyrFace* face) { return next->IsBounding(face); };
+        return next != &edge && std::ranges::any_of(faces, isBeside) && isNear(*next);
+      });
+      if (isOnNext) return end;
+    }
+  }
+  return nullptr;
+}
+
+VyrContactSide VyrContactOperands::MakeSide(VyrEdge* edge, const VyrMathPoint& point, const VyrCrvParam& at) const {
+  VyrContactSide side;
+  side.edge = edge;
+  side.onEdge = at;
+  VyrVertex* ends[2];
+  edge->GetVertices(ends[0], ends[1]);
+  for (VyrVertex* const end : ends) {
+    if (end && IsAtEnd(*end, *edge, point, resolution_)) side.vertex = end;
+  }
+  if (!side.vertex) side.vertex = FindSharpCorner(*edge, point);
+  return side;
+}
+
+VyrContactSide VyrContactOperands::MakeSide(VyrFace* face, const VyrFacePlace& place, const VyrSurParam& at) const {
+  VyrContactSide side;
+  side.vertex = place.vertex;
+  side.edge = place.edge;
+  side.onEdge = place.onEdge;
+  side.face = face;
+  side.onFace = at;
+  if (side.edge && !side.vertex) side.vertex = FindSharpCorner(*side.edge, face->GetSurface()->EvalPoint(at));
+  return side;
+}
+
+VyrContactSide VyrContactOperands::MakeSide(VyrFace* face, const VyrMathPoint& point) const {
+  VyrSurParam at;
+  face->GetSurface()->GetParam(point, at);
+  return MakeSide(face, VyrLocateBesideGaps(face, at), at);
+}

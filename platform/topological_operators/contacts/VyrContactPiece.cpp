@@ -1,0 +1,33 @@
+#include "VyrContactPiece.h"
+
+#include <optional>
+
+#include "VyrCurveFoot.h"
+#include "VyrCurveLength.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrPCurve.h"
+
+VyrMathPoint VyrContactPiece::GetMiddle() const {
+  VyrCrvEvalLocal local;
+  curve->EvalAt(0.5 * (from + to), 0, local);
+  return local.point;
+}
+
+VyrMathPoint VyrContactPiece::GetEnd(int node) const {
+  return curve->EvalPoint({nodes[0] == node ? from : to, curve});
+}
+
+double VyrContactPiece::GetLength() const {
+  return VyrGetCurveLength(*curve, from, to);
+}
+
+VyrWayInFace VyrContactPiece::GetWay(int number) const {
+  const VyrCrvLimits limits({from, curve}, {to, curve});
+  return {static_cast<VyrFace*>(supports[number]), pcurves[number], curve->ConvertLimits(limits, pcurves[number])};
+}
+
+std::optional<double> VyrContactPiece::FindBeside(const VyrMathPoint& point) const {
+  const double at = VyrFindNearest(*curve, point, from, to);
+  return at > from && at < to ? std::optional(at) : std::nullopt;
+}

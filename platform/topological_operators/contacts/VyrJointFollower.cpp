@@ -1,0 +1,327 @@
+#include "VyrJointFollower.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numeric>
+#include <optional>
+#include <utility>
+
+#include "VyrCurveFoot.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
+#include "VyrFace.h"
+#include "VyrJointSides.h"
+#include "VyrNodeLayer.h"
+#include "VyrPCurve.h"
+#include "VyrSurface.h"
+#include "VyrVertex.h"
+
+namespace {
+void AddFacesAt(VyrCell* cell, VyrListPtrVyrCell& faces) {
+  if (!cell || cell->GetDimension() > 2) return;
+  if (cell->GetDimension() == 2) return void(faces.AppendIfAbsent(cell));
+  VyrListPtrVyrCell bounded;
+  cell->GetBoundedCells(nullptr, bounded);
+  for (VyrCell* const upper : bounded) AddFacesAt(upper, faces);
+}
+
+}  // namespace
+
+// Free-form surfaces end with their sheets: in the gap between two of them nothing has a branch.
+void VyrJointFollower::AddWaysAlongGaps(int number) {
+  const VyrContactOperands::Operand& other = operands_[1 - number];
+  for (VyrEdge* const edge : operands_[number].edges) {
+    const double gap = edge->GetCurve() ? edge->GetCurve()->GetGap() : 0;
+    if (gap <= resolution_) continue;
+    std::vector<int> nodes = nodes_.FindOn(number, edge);
+    for (const VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()})
+      std::ranges::copy(nodes_.FindOn(number, end), std::back_inserter(nodes));
+    for (int& node : nodes) node = nodes_.GetMain(node);
+    std::ranges::sort(nodes);
+    nodes.erase(std::ranges::unique(nodes).begin(), nodes.end());
+    if (nodes.size() < 2) continue;
+    std::ranges::stable_sort(nodes, {}, [&](int node) { return VyrFindFootOn(*edge, nodes_[node].point).GetParam(); });
+    std::unordered_map<const VyrCell*, std::vector<int>> onFaces;  // only looked up
+    for (const int node : nodes) {
+      VyrListPtrVyrCell faces;
+      AddFacesAt(nodes_[node].sides[1 - number].GetCell(), faces);
+      for (const VyrCell* const face : faces) onFaces[face].push_back(node);
+    }
+    VyrMathBox box;
+    edge->GetBoundingBox(box);
+    for (const int i : other.faceTree.Find(box, gap + resolution_)) {
+      const std::vector<int>& along = onFaces[other.faces[i + 1]];
+      for (std::size_t k = 1; k < along.size(); ++k) {
+        contacts_.waysInGaps.push_back(
+            {number, {along[k - 1], along[k]}, {nodes_[along[k - 1]].point, nodes_[along[k]].point}, true});
+      }
+    }
+  }
+}
+
+void VyrJointFollower::FollowGaps() {
+  for (const int k : {0, 1}) AddWaysAlongGaps(k);
+  if (contacts_.waysInGaps.empty()) return;
+  // Short ones first: the branch may pass the face across the gap between two of its stretches on this one.
+  std::ranges::stable_sort(contacts_.waysInGaps, {},
+                           [](const VyrWayInGap& way) { return way.points[0].DistanceTo(way.points[1]); });
+  std::vector<int> degrees = pieces_.CountUsualAtNodes();
+  const std::size_t first = pieces_.size();
+  PiecesByPlace known(nodes_.Size());
+  for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) known.Add(i, pieces_[i]);
+  for (const VyrWayInGap& way : contacts_.waysInGaps) {
+    const int nodes[] = {nodes_.GetMain(way.nodes[0]), nodes_.GetMain(way.nodes[1])};
+    const auto [least, most] = std::minmax(degrees[nodes[0]], degrees[nodes[1]]);
+    if (nodes[0] == nodes[1] || least > 1 || (most > 1 && (least == 0 || !way.isGuess))) continue;
+    if (FollowJoint(way, nodes, known, degrees) || way.isGuess) continue;
+    // Where a branch passes beside a corner, no joint leads from one to the other.
+    const double apart = nodes_[nodes[0]].point.DistanceTo(nodes_[nodes[1]].point);
+    if (degrees[nodes[0]] != 1 || degrees[nodes[1]] != 1 ||
+        apart > nodes_.GetReachAcross(2 * operands_[way.operand].gap)) {
+      continue;
+    }
+    nodes_.UniteFar(nodes[0], nodes[1]);
+    degrees[nodes[0]] = 2;
+  }
+  pieces_.UseMainNodes();
+  VyrNodeLayer(contacts_).BeginAtJoinedVertices(first);
+  DropFreeWays(first, degrees);
+}
+
+bool VyrJointFollower::FollowJoint(const VyrWayInGap& way, const int (&nodes)[2], PiecesByPlace& known,
+                                   std::vector<int>& degrees) {
+  const VyrListPtrVyrEdge atEnd = operands_.GetGapsAt(way.operand, nodes_[nodes[1]]);
+  std::vector<VyrEdge*> joints;
+  std::ranges::copy_if(operands_.GetGapsAt(way.operand, nodes_[nodes[0]]), std::back_inserter(joints),
+                       [&](VyrEdge* edge) { return atEnd.Locate(edge) != 0; });
+  const auto isKnown = [&](const VyrEdge* joint) {
+    return IsFollowed(known, *joint, nodes[0], nodes[1]) || IsFollowed(known, *joint, nodes[1], nodes[0]) ||
+           IsCutBetween(known, way.operand, *joint, nodes);
+  };
+  if (std::ranges::any_of(joints, isKnown)) return true;
+  // The faces on both sides of the gap may tell of one way.
+  const std::size_t before = pieces_.size();
+  for (VyrEdge* const joint : joints) {
+    const int added = AddPieceAlong(way, joint);
+    if (added < 0) continue;
+    known.Add(added, pieces_[added]);
+    for (const int node : nodes) degrees[node] += pieces_.size() > before;
+    return true;
+  }
+  return false;
+}
+
+int VyrJointFollower::AddPieceAlong(const VyrWayInGap& way, VyrEdge* joint) {
+  const std::optional<Piece> piece = MakePieceInGap(way, joint);
+  if (!piece || (way.isGuess && !VyrJointSides(contacts_).PartsJoinedFaces(*piece))) return -1;
+  // Beside its node the edge may end at a corner of the other operand.
+  for (const int end : {0, 1}) {
+    const VyrMathPoint point = piece->curve->EvalPoint({end == 0 ? piece->from : piece->to, piece->curve});
+    if (!nodes_.Covers(piece->nodes[end], point)) continue;
+    auto* const face = static_cast<VyrFace*>(piece->supports[1 - way.operand]);
+    nodes_.Join(piece->nodes[end], 1 - way.operand, operands_.MakeSide(face, point));
+  }
+  return pieces_.Add(*piece);
+}
+
+void VyrJointFollower::DropFreeWays(std::size_t first, const std::vector<int>& degrees) {
+  // Where a joint passes another one beside the section, a way leads from nothing to nothing.
+  for (std::size_t i = first; i < pieces_.size(); ++i) {
+    Piece& piece = pieces_[i];
+    const auto isFree = [&](int node) { return degrees[node] == 1; };
+    piece.isDropped |= std::ranges::all_of(
+        piece.nodes, [&](int node) { return isFree(node) && !operands_.IsOnFreeBorder(nodes_[node]); });
+    // What ends within the gap leads to no other place.
+    const double gap = std::max(VyrGetGapOf(piece.supports[0]), VyrGetGapOf(piece.supports[1]));
+    if (piece.isDropped || piece.nodes[0] == piece.nodes[1] || std::ranges::none_of(piece.nodes, isFree) ||
+        piece.GetLength() >= nodes_.GetRoomInGap(gap)) {
+      continue;
+    }
+    piece.isDropped = true;
+    const int end = isFree(piece.nodes[0]) ? 0 : 1;
+    nodes_.UniteFar(piece.nodes[1 - end], piece.nodes[end]);
+  }
+  pieces_.UseMainNodes();
+}
+
+bool VyrJointFollower::FollowEdgesBetweenEnds() {
+  const auto staysOnFace = [&](const VyrEdge& edge, const VyrFace* face, int from, int to) {
+    const double middle = std::midpoint(VyrFindFootOn(edge, nodes_[from].point).GetParam(),
+                                        VyrFindFootOn(edge, nodes_[to].point).GetParam());
+    const VyrMathPoint point = edge.GetCurve()->EvalPoint({middle, edge.GetCurve()});
+    VyrSurParam foot;
+    return face && face->GetSurface()->GetParam(point, foot) != 0 &&
+           face->GetSurface()->EvalPoint(foot).DistanceTo(point) < resolution_ &&
+           VyrLocateInFace(face, foot).position != 1;
+  };
+  const std::vector<int> degrees = pieces_.CountAtNodes();
+  const std::size_t before = pieces_.size();
+  // What only grazes an edge ends there.
+  std::vector<bool> isOpen(degrees.size(), false);
+  for (const Piece& piece : pieces_) {
+    for (const int node : piece.nodes) isOpen[node] = degrees[node] == 1 && piece.branches == 1;
+  }
+  std::unordered_map<const VyrEdge*, std::vector<int>> openOn[2];  // only looked up
+  const auto findOpenOn = [&](int k, const VyrEdge* edge) -> const std::vector<int>& {
+    const auto [found, isNew] = openOn[k].try_emplace(edge);
+    std::vector<int>& open = found->second;
+    if (isNew) {
+      open = nodes_.FindOn(k, edge);
+      for (const VyrVertex* const corner : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+        std::ranges::copy(nodes_.FindOn(k, corner), std::back_inserter(open));
+      }
+    }
+    std::erase_if(open, [&](int i) { return !isOpen[i]; });
+    return open;
+  };
+  for (int end = 0; end < static_cast<int>(degrees.size()); ++end) {
+    for (const int k : {0, 1}) {
+      VyrEdge* const edge = nodes_[end].sides[k].vertex ? nullptr : nodes_[end].sides[k].edge;
+      if (!isOpen[end] || !edge) continue;
+      const std::vector<int>& others = findOpenOn(k, edge);
+      const VyrMathPoint& point = nodes_[end].point;
+      const auto other = std::ranges::min_element(
+          others, {}, [&](int i) { return i == end ? VyrMathInfinite : nodes_[i].point.DistanceTo(point); });
+      if (other == others.end() || *other == end || !staysOnFace(*edge, nodes_[end].sides[1 - k].face, end, *other))
+        continue;
+      const std::optional<Piece> piece = MakePieceInGap({k, {end, *other}, {point, nodes_[*other].point}}, edge);
+      const auto isReached = [&](int node, double at) {
+        return nodes_.Covers(node, piece->curve->EvalPoint({at, piece->curve}));
+      };
+      if (!piece || !isReached(piece->nodes[0], piece->from) || !isReached(piece->nodes[1], piece->to)) continue;
+      isOpen[end] = isOpen[*other] = false;
+      pieces_.Add(*piece);
+    }
+  }
+  return pieces_.size() > before;
+}
+
+bool VyrJointFollower::IsFollowed(const PiecesByPlace& known, const VyrEdge& edge, int from, int to) const {
+  const VyrEdgeCurve& curve = *edge.GetCurve();
+  const auto findFoot = [&](const VyrMathPoint& point) { return VyrFindFootOn(edge, point).GetParam(); };
+  const auto isBetween = [](double start, double at, double end) {
+    return (start < at && at <= end) || (end <= at && at < start);
+  };
+  const double start = findFoot(nodes_[from].point), end = findFoot(nodes_[to].point);
+  return std::ranges::any_of(known.GetAt(from), [&](int i) {
+    const Piece& piece = pieces_[i];
+    if (piece.isDropped) return false;
+    const VyrMathPoint middle = piece.GetMiddle();
+    const double foot = findFoot(middle), next = findFoot(nodes_[piece.nodes[piece.nodes[0] == from ? 1 : 0]].point);
+    // It may end a little past the other node.
+    return isBetween(start, foot, end) && (start < end) == (start < next) && start != next &&
+           curve.EvalPoint({foot, &curve}).DistanceTo(middle) < nodes_.GetRoomInGap(curve.GetGap());
+  });
+}
+
+void VyrJointFollower::PiecesByPlace::Add(int number, const Piece& piece) {
+  for (const int node : piece.nodes) atNodes_[node].push_back(number);
+  entries_.push_back({number, {piece.supports[0], piece.supports[1]}});
+  const VyrCrvLimits limits({piece.from, piece.curve}, {piece.to, piece.curve});
+  piece.curve->GetBoundingBox(boxes_.emplace_back(), &limits);
+}
+
+template <class Visit>
+bool VyrJointFollower::PiecesByPlace::VisitNear(const VyrMathBox& box, double room, Visit visit) {
+  const std::size_t added = boxes_.size() - inTree_;
+  if (added * added > boxes_.size()) {
+    tree_ = VyrBoxTree(boxes_);
+    inTree_ = boxes_.size();
+  }
+  const auto isMeant = [&](int i) { return visit(entries_[i].number, entries_[i].supports); };
+  if (std::ranges::any_of(tree_.Find(box, room), isMeant)) return true;
+  for (std::size_t i = inTree_; i < boxes_.size(); ++i) {
+    if (boxes_[i].IsIntersecting(box, room) && isMeant(static_cast<int>(i))) return true;
+  }
+  return false;
+}
+
+bool VyrJointFollower::IsCutBetween(PiecesByPlace& known, int number, const VyrEdge& edge,
+                                    const int (&nodes)[2]) const {
+  const VyrEdgeCurve& curve = *edge.GetCurve();
+  const double room = nodes_.GetRoomInGap(curve.GetGap());
+  const auto getPoint = [&](double at) { return curve.EvalPoint({at, &curve}); };
+  const auto getRange = [&](const int(&ends)[2]) {
+    const double from = VyrFindFootOn(edge, nodes_[ends[0]].point).GetParam();
+    const double to = VyrFindFootOn(edge, nodes_[ends[1]].point).GetParam();
+    return std::pair(std::min(from, to), std::max(from, to));
+  };
+  const auto [start, end] = getRange(nodes);
+  if (start >= end) return false;
+  const auto cuts = [&](int i) {
+    const Piece& piece = pieces_[i];
+    if (piece.isDropped) return false;
+    const auto [first, last] = getRange(piece.nodes);
+    const double low = std::max(start, first), high = std::min(end, last);
+    if (low >= high || getPoint(low).DistanceTo(getPoint(high)) <= room) return false;
+    // One that only begins there leads away.
+    return std::ranges::all_of(std::array{0.1, 0.5, 0.9}, [&](double ratio) {
+      const VyrMathPoint point = getPoint(std::lerp(low, high, ratio));
+      const double at = VyrFindNearest(*piece.curve, point, piece.from, piece.to);
+      return at > piece.from && at < piece.to && piece.curve->EvalPoint({at, piece.curve}).DistanceTo(point) < room;
+    });
+  };
+  VyrMathBox box;
+  const VyrCrvLimits limits({start, &curve}, {end, &curve});
+  curve.GetBoundingBox(box, &limits);
+  return known.VisitNear(box, room, [&](int i, const auto& supports) {
+    const VyrCell* const support = supports[number];
+    return (support == &edge || edge.IsBounding(support)) && cuts(i);
+  });
+}
+
+std::optional<VyrContactPiece> VyrJointFollower::MakePieceInGap(const VyrWayInGap& way, VyrEdge* edge) const {
+  const int nodes[] = {nodes_.GetMain(way.nodes[0]), nodes_.GetMain(way.nodes[1])};
+  const auto getFaces = [&](int node) {
+    const VyrContactSide& side = nodes_[node].sides[1 - way.operand];
+    if (!side.vertex)
+      return side.edge ? operands_.GetFacesBeside(1 - way.operand, side.edge) : VyrListPtrVyrFace{side.face};
+    VyrListPtrVyrFace faces;
+    for (const VyrEdge* const around : operands_.GetEdgesAround(1 - way.operand, *side.vertex))
+      faces.Append(operands_.GetFacesBeside(1 - way.operand, around));
+    faces.RemoveDuplicates();
+    return faces;
+  };
+  const auto findFoot = [&](const VyrMathPoint& point) { return VyrFindFootOn(*edge, point).GetParam(); };
+  const double whole[] = {findFoot(nodes_[nodes[0]].point), findFoot(nodes_[nodes[1]].point)};
+  const int first = whole[0] < whole[1] ? 0 : 1, last = 1 - first;
+  // Towards a corner the branch may turn away before.
+  const double inner[] = {std::max(whole[first], findFoot(way.points[first])),
+                          std::min(whole[last], findFoot(way.points[last]))};
+  if (inner[0] >= inner[1]) return std::nullopt;
+  const VyrEdgeCurve* const own = edge->GetCurve();
+  const VyrListPtrVyrFace others = getFaces(nodes[1]);
+  std::vector<VyrFace*> faces;
+  std::ranges::copy_if(getFaces(nodes[0]), std::back_inserter(faces),
+                       [&](VyrFace* face) { return face && others.Locate(face); });
+  // Both nodes may lie on a joint of the other operand that the edge passes on one side: it runs in the face there.
+  if (faces.size() > 1) {
+    const VyrMathPoint middle = own->EvalPoint({std::midpoint(whole[0], whole[1]), own});
+    std::ranges::stable_sort(faces, {}, [&](const VyrFace* face) {
+      VyrSurParam at;
+      face->GetSurface()->GetParam(middle, at);
+      return VyrLocateBesideGaps(face, at).position;
+    });
+  }
+  for (VyrFace* const face : faces) {
+    std::vector<Tied> all = TieToSurface(edge, face, {{whole[first], own}, {whole[last], own}}, own->GetGap());
+    if (all.size() != 1) all = TieToSurface(edge, face, {{inner[0], own}, {inner[1], own}}, own->GetGap());
+    if (all.size() != 1) continue;
+    VyrEdgeCurve* const curve = all.front().curve;
+    Piece piece{curve, 0, 0, {nodes[first], nodes[last]}, {}, {}};
+    piece.from = curve->ConvertParam(all.front().limits.GetLow(), curve).GetParam();
+    piece.to = curve->ConvertParam(all.front().limits.GetHigh(), curve).GetParam();
+    if (piece.from > piece.to) {
+      std::swap(piece.from, piece.to);
+      std::swap(piece.nodes[0], piece.nodes[1]);
+    }
+    piece.supports[way.operand] = edge;
+    piece.supports[1 - way.operand] = face;
+    piece.pcurves[way.operand] = edge->GetPCurve(operands_.GetFacesBeside(way.operand, edge)[1]);
+    piece.pcurves[1 - way.operand] = all.front().pcurve;
+    return piece;
+  }
+  return std::nullopt;
+}

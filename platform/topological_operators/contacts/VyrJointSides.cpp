@@ -1,0 +1,96 @@
+#include "VyrJointSides.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
+#include "VyrFace.h"
+#include "VyrFaceBorder.h"
+#include "VyrPCurve.h"
+#include "VyrSurface.h"
+
+std::optional<VyrMathVector> VyrJointSides::FindWayInto(const VyrFace& face, const VyrEdge& border,
+                                                        const VyrMathPoint& point) {
+  const short side = border.GetSideInFace(&face);
+  VyrSurParam at;
+  VyrMathVector normal, along;
+  if (std::abs(side) != 1 || !face.GetSurface()->GetParam(point, at) || !face.EvalNormal(at, normal)) return {};
+  if (!border.GetTangent(VyrFindFootOn(border, point), along)) return {};
+  return (normal ^ along) * side;
+}
+
+bool VyrJointSides::AreOnOneSide(const VyrEdge& edge, const VyrFace& face, const VyrEdge& other,
+                                 const VyrFace& otherFace) {
+  VyrCrvParam middle;
+  middle.SetParam(0.5, edge.GetLimits());
+  const VyrMathPoint point = edge.GetCurve()->EvalPoint(middle);
+  const std::optional<VyrMathVector> own = FindWayInto(face, edge, point), there = FindWayInto(otherFace, other, point);
+  return !own || !there || *own * *there > 0;
+}
+
+VyrEdge* VyrJointSides::FindJointAlong(const Piece& piece, int number) const {
+  const auto isJoint = [&](const VyrEdge* edge) {
+    return edge && VyrGetGapOf(edge) > resolution_ && operands_.GetFacesBeside(number, edge).Size() == 2;
+  };
+  VyrCell* const support = piece.supports[number];
+  if (support->GetDimension() == 1)
+    return isJoint(static_cast<VyrEdge*>(support)) ? static_cast<VyrEdge*>(support) : nullptr;
+  const auto border = VyrFaceBorder::Get(static_cast<VyrFace*>(support));
+  if (border->GetGap() <= resolution_) return nullptr;
+  const VyrMathPoint middle = piece.GetMiddle();
+  for (const int use : border->FindUsesNear({middle, middle}, border->GetGap() + resolution_)) {
+    VyrEdge* const edge = border->GetUses()[use].edge;
+    if (isJoint(edge) && pieces_.RunsAlongEdge(piece, number, *edge)) return edge;
+  }
+  return nullptr;
+}
+
+std::optional<VyrJointSides::SideBeside> VyrJointSides::FindSideBeside(const VyrEdge& joint, const VyrFace& face,
+                                                                       const VyrFace& other,
+                                                                       const VyrMathPoint& point) const {
+  constexpr double kParallel = 0.01;
+  const std::optional<VyrMathVector> way = FindWayInto(face, joint, point);
+  const VyrSurface& surface = *other.GetSurface();
+  VyrSurParam at;
+  VyrMathVector normal;
+  if (!way || !surface.GetParam(point, at) || !other.EvalNormal(at, normal)) return std::nullopt;
+  if (const double rise = *way * normal; std::abs(rise) > kParallel) return SideBeside{rise > 0 ? 1 : -1, false};
+  VyrPCurve* const border = joint.GetPCurve(&face);
+  const VyrMathPoint end = border->EvalPoint(joint.GetCurve()->ConvertParam(VyrFindFootOn(joint, point), border));
+  if (!surface.GetParam(end, at)) return std::nullopt;
+  const double height = (end - surface.EvalPoint(at)) * normal;
+  return SideBeside{std::abs(height) <= resolution_ ? 0 : height > 0 ? 1 : -1, true};
+}
+
+bool VyrJointSides::PartsJoinedFaces(const Piece& piece) const {
+  for (const int k : {0, 1}) {
+    if (piece.supports[k]->GetDimension() != 1) continue;
+    const auto* const edge = static_cast<const VyrEdge*>(piece.supports[k]);
+    const VyrListPtrVyrFace beside = operands_.GetFacesBeside(k, edge);
+    if (edge->GetCurve()->GetGap() <= resolution_ || beside.Size() != 2) continue;
+    const VyrMathPoint point = piece.GetMiddle();
+    const VyrListPtrVyrFace others = operands_.GetFacesAt(1 - k, piece.supports[1 - k]);
+    if (!others.Size()) continue;
+    const std::optional<SideBeside> sides[] = {FindSideBeside(*edge, *beside[1], *others[1], point),
+                                               FindSideBeside(*edge, *beside[2], *others[1], point)};
+    if (sides[0] && sides[1]) return sides[0]->side != sides[1]->side;
+  }
+  return false;
+}
+
+bool VyrJointSides::AreSheetsOnOneSide(const Piece& piece, int k) const {
+  const VyrEdge* const joint = FindJointAlong(piece, k);
+  if (!joint) return false;
+  const VyrListPtrVyrFace others = operands_.GetFacesAt(1 - k, piece.supports[1 - k]);
+  const VyrListPtrVyrFace sheets = operands_.GetFacesBeside(k, joint);
+  const VyrMathPoint middle = piece.GetMiddle();
+  return others.Size() && std::ranges::all_of(others, [&](const VyrFace* other) {
+           const std::optional<SideBeside> first = FindSideBeside(*joint, *sheets[1], *other, middle),
+                                           second = FindSideBeside(*joint, *sheets[2], *other, middle);
+           return first && second && first->side != 0 && first->side == second->side &&
+                  (first->isParallel || second->isParallel);
+         });
+}

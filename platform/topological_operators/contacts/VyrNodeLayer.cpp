@@ -1,0 +1,220 @@
+#include "VyrNodeLayer.h"
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
+#include "VyrFace.h"
+#include "VyrFaceBorder.h"
+#include "VyrFewList.h"
+#include "VyrPCurve.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrVertex.h"
+
+void VyrNodeLayer::BeginAtJoinedVertices(std::size_t first) {
+  for (std::size_t i = first; i < pieces_.size(); ++i) {
+    const Piece& piece = pieces_[i];
+    if (piece.isDropped || piece.nodes[0] == piece.nodes[1]) continue;
+    for (const int k : {0, 1}) {
+      VyrVertex* corners[2];
+      VyrListPtrVyrEdge around[2];
+      for (const int end : {0, 1}) {
+        const VyrContactSide& side = nodes_[piece.nodes[end]].sides[k];
+        corners[end] =
+            side.vertex ? side.vertex : FindJoinedVertexAt(k, piece.nodes[end], VyrGetGapOf(piece.supports[1 - k]));
+        if (corners[end]) around[end] = operands_.GetEdgesAround(k, *corners[end]);
+        if (!corners[end] && side.edge) around[end].Append(side.edge);
+      }
+      const auto runsAlong = [&](VyrEdge* edge) {
+        if (!around[1].Locate(edge)) return false;
+        if (piece.supports[k]->GetDimension() == 1) return piece.supports[k] == edge;
+        return edge->IsBounding(piece.supports[k]) && pieces_.RunsAlongEdge(piece, k, *edge);
+      };
+      if ((corners[0] && corners[0] == corners[1]) || std::ranges::none_of(around[0], runsAlong)) continue;
+      for (const int end : {0, 1}) {
+        if (!corners[end] || nodes_[piece.nodes[end]].sides[k].vertex) continue;
+        VyrContactSide side;
+        side.vertex = corners[end];
+        nodes_.Join(piece.nodes[end], k, side);
+      }
+    }
+  }
+}
+
+VyrVertex* VyrNodeLayer::FindJoinedVertexAt(int number, int node, double gapThere) const {
+  const VyrContactSide& side = nodes_[node].sides[number];
+  const VyrMathPoint& point = nodes_[node].point;
+  // Around a vertex curves may end farther apart than the sheets beside any edge.
+  const double farthest = nodes_.GetReachAcross(std::max(operands_[number].gap, gapThere));
+  VyrListPtrVyrVertex vertices;
+  const auto addEnds = [&](const VyrEdge* edge) {
+    for (VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+      if (end && end->GetMathPoint().DistanceTo(point) < farthest) vertices.AppendIfAbsent(end);
+    }
+  };
+  if (side.edge) {
+    addEnds(side.edge);
+  } else if (side.face) {
+    const auto border = VyrFaceBorder::Get(side.face);
+    for (const int use : border->FindUsesNear({point, point}, farthest)) {
+      if (const VyrEdge* const edge = border->GetUses()[use].edge) addEnds(edge);
+    }
+  }
+  VyrVertex* nearest = nullptr;
+  double reach = farthest;
+  for (VyrVertex* const vertex : vertices) {
+    const double distance = vertex->GetMathPoint().DistanceTo(point);
+    if (distance >= reach) continue;
+    const double gap = std::max(operands_.GetGapAround(number, *vertex), gapThere);
+    if (gap <= resolution_ || distance >= nodes_.GetRoomInGap(gap)) continue;
+    nearest = vertex;
+    reach = distance;
+  }
+  return nearest;
+}
+
+void VyrNodeLayer::LayBetweenCells() {
+  if (!operands_.HasGaps()) return;
+  std::vector<std::vector<PieceEnd>> around(nodes_.Size());
+  for (const Piece& piece : pieces_) {
+    if (piece.isDropped) continue;
+    for (const int end : {0, 1}) around[piece.nodes[end]].push_back({&piece, end});
+  }
+  for (int i = 0; i < nodes_.Size(); ++i) {
+    if (around[i].empty()) continue;
+    for (const int k : {0, 1}) {
+      VyrContactSide& own = nodes_[i].sides[k];
+      if (const std::optional<VyrContactSide> side = FindSideBetween(around[i], i, k)) own = *side;
+      // Several nodes of a joint may have been taken for one place on it.
+      if (own.edge && !own.vertex && VyrGetGapOf(own.edge) > resolution_)
+        own.onEdge = VyrFindFootOn(*own.edge, nodes_[i].point);
+    }
+  }
+  LayNodesOnJoints();
+  LayNodesOnVertices();
+  DropPiecesAcrossJoints();
+  for (Piece& piece : pieces_) {
+    if (!piece.isDropped) pieces_.LayAlongEdges(piece);
+  }
+}
+
+std::optional<VyrContactSide> VyrNodeLayer::FindSideBetween(const std::vector<PieceEnd>& ends, int node,
+                                                            int number) const {
+  const VyrCell* const known = nodes_[node].sides[number].GetCell();
+  if (!known) return std::nullopt;
+  VyrListPtrVyrCell cells;
+  for (const PieceEnd& end : ends) cells.AppendIfAbsent(end.piece->supports[number]);
+  if (cells.Size() == 1 && cells[1]->GetDimension() == 2) {
+    return known == cells[1] || ends.size() < 2 ? std::nullopt : FindSideInside(ends, number);
+  }
+  const auto liesIn = [&](const VyrCell* one) { return one == known || known->IsBounding(one); };
+  if (std::ranges::all_of(cells, liesIn)) return std::nullopt;
+  double reach = nodes_.GetReach(node);
+  for (const VyrCell* const cell : cells) {
+    const double gap =
+        cell->GetDimension() == 1 ? VyrGetGapOf(cell) : VyrFaceBorder::Get(static_cast<const VyrFace*>(cell))->GetGap();
+    if (gap > resolution_) reach = std::max(reach, nodes_.GetReachAcross(gap));
+  }
+  return VyrFindCommonPlace(cells, nodes_[node].point, reach);
+}
+
+std::optional<VyrContactSide> VyrNodeLayer::FindSideInside(const std::vector<PieceEnd>& ends, int number) const {
+  std::optional<VyrContactSide> first;
+  for (const PieceEnd& end : ends) {
+    const Piece& piece = *end.piece;
+    const VyrCrvParam at(end.number == 0 ? piece.from : piece.to, piece.curve);
+    const VyrPCurve* const pcurve = piece.pcurves[number];
+    const VyrSurParam there = pcurve->EvalSurParam(piece.curve->ConvertParam(at, pcurve));
+    auto* const face = static_cast<VyrFace*>(piece.supports[number]);
+    const VyrFacePlace place = VyrLocateBesideGaps(face, there);
+    if (place.position != -1) return std::nullopt;
+    if (!first) first = operands_.MakeSide(face, place, there);
+  }
+  return first;
+}
+
+void VyrNodeLayer::DropPiecesAcrossJoints() {
+  for (Piece& piece : pieces_) {
+    const int start = nodes_.GetMain(piece.nodes[0]), end = nodes_.GetMain(piece.nodes[1]);
+    const auto isAcross = [&](int k) {
+      const VyrContactSide &own = nodes_[start].sides[k], &other = nodes_[end].sides[k];
+      if (!own.edge || own.edge != other.edge || own.vertex || other.vertex || VyrGetGapOf(own.edge) <= resolution_)
+        return false;
+      const VyrMathPoint feet[] = {VyrGetFootOn(*own.edge, nodes_[start].point),
+                                   VyrGetFootOn(*own.edge, nodes_[end].point)};
+      return feet[0].DistanceTo(feet[1]) < resolution_ &&
+             piece.GetLength() < nodes_.GetRoomInGap(VyrGetGapOf(own.edge));
+    };
+    if (piece.isDropped || start == end || !(isAcross(0) || isAcross(1))) continue;
+    piece.isDropped = true;
+    nodes_.UniteFar(start, end);
+  }
+  pieces_.UseMainNodes();
+}
+
+void VyrNodeLayer::LayNodesOnVertices() {
+  for (int i = 0; i < nodes_.Size(); ++i) {
+    if (nodes_[i].main >= 0 || nodes_[i].reach <= 0) continue;
+    for (const int k : {0, 1}) {
+      VyrContactSide& side = nodes_[i].sides[k];
+      if (!side.edge || side.vertex) continue;
+      const VyrMathPoint foot = VyrGetFootOn(*side.edge, nodes_[i].point);
+      for (VyrVertex* const end : {side.edge->GetStartVertex(), side.edge->GetEndVertex()}) {
+        if (!end || end->GetPointOnEdge(side.edge)->GetMathPoint().DistanceTo(foot) > 2 * resolution_) continue;
+        const auto isThere = [&](int node) { return nodes_[node].main < 0 && node != i; };
+        if (std::ranges::none_of(nodes_.FindOn(k, end), isThere)) side.vertex = end;
+      }
+    }
+  }
+}
+
+void VyrNodeLayer::LayNodesOnJoints() {
+  std::vector<VyrFewList<int>> around(nodes_.Size());
+  for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
+    if (pieces_[i].isDropped) continue;
+    for (const int node : pieces_[i].nodes) around[node].push_back(i);
+  }
+  const auto runsAlong = [&](const Piece& piece, int k, const VyrEdge& joint) {
+    const VyrCell* const support = piece.supports[k];
+    if (support->GetDimension() == 1) return support == &joint;
+    return joint.IsBounding(support) && pieces_.RunsAlongEdge(piece, k, joint);
+  };
+  std::vector<std::pair<int, int>> open;  // nodes on joints, with the operand
+  for (int i = 0; i < nodes_.Size(); ++i) {
+    for (const int k : {0, 1}) {
+      if (!around[i].empty() && operands_.GetGapsAt(k, nodes_[i]).Size()) open.emplace_back(i, k);
+    }
+  }
+  while (!open.empty()) {
+    const auto [node, k] = open.back();
+    open.pop_back();
+    for (const int i : around[node]) {
+      const int next = pieces_[i].nodes[pieces_[i].nodes[0] == node];
+      VyrContactSide& side = nodes_[next].sides[k];
+      if (side.edge || side.vertex) continue;
+      for (VyrEdge* const joint : operands_.GetGapsAt(k, nodes_[node])) {
+        // What only reaches a little over it has a place of its own.
+        const auto getFoot = [&](int one) { return VyrGetFootOn(*joint, nodes_[one].point); };
+        const auto goesOn = [&](int one) {
+          const auto& nodes = pieces_[one].nodes;
+          return getFoot(nodes[0]).DistanceTo(getFoot(nodes[1])) > VyrContactNodes::kReach * resolution_ &&
+                 runsAlong(pieces_[one], k, *joint);
+        };
+        const auto isLong = [&](int one) {
+          return pieces_[one].GetLength() > nodes_.GetReachAcross(VyrGetGapOf(joint));
+        };
+        const bool isBeside = getFoot(next).DistanceTo(nodes_[next].point) < nodes_.GetRoomInGap(VyrGetGapOf(joint));
+        if (!isBeside || std::ranges::none_of(around[next], isLong) || !std::ranges::all_of(around[next], goesOn)) {
+          continue;
+        }
+        side.edge = joint;
+        side.onEdge = VyrFindFootOn(*joint, nodes_[next].point);
+        open.emplace_back(next, k);
+        break;
+      }
+    }
+  }
+}

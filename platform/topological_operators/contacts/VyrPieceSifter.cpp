@@ -1,0 +1,362 @@
+#include "VyrPieceSifter.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <memory>
+#include <optional>
+
+#include "VyrCurveFoot.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
+#include "VyrFace.h"
+#include "VyrIntersectionPCrvPCrv.h"
+#include "VyrJointSides.h"
+#include "VyrLine.h"
+#include "VyrLyingLinks.h"
+#include "VyrPCurve.h"
+#include "VyrSolveInPlane.h"
+#include "VyrSurface.h"
+#include "VyrUnitedSets.h"
+#include "VyrVertex.h"
+
+// A piece along an edge has all nodes of that edge, though its own curve may pass them at some distance. And its nodes
+// lie on that edge.
+std::optional<double> VyrPieceSifter::FindOnPiece(int number, const Piece& piece) {
+  if (piece.nodes[0] == number || piece.nodes[1] == number) return std::nullopt;
+  VyrContactNode& node = nodes_[number];
+  const double at = VyrFindNearest(*piece.curve, node.point, piece.from, piece.to);
+  const bool isOnEdge = node.sides[0].edge == piece.supports[0] || node.sides[1].edge == piece.supports[1];
+  const double room = isOnEdge ? GetRoomBesideEdges(node, piece) : resolution_;
+  const double distance = piece.curve->EvalPoint({at, piece.curve}).DistanceTo(node.point);
+  if (at <= piece.from || at >= piece.to || distance > room) return std::nullopt;
+  for (const int k : {0, 1}) {
+    if (piece.supports[k]->GetDimension() != 1) continue;
+    auto* const edge = static_cast<VyrEdge*>(piece.supports[k]);
+    nodes_.Join(number, k, operands_.MakeSide(edge, node.point, VyrFindFootOn(*edge, node.point)));
+  }
+  return at;
+}
+
+double VyrPieceSifter::GetRoomBesideEdges(const VyrContactNode& node, const Piece& piece) const {
+  double gap = std::max(VyrGetGapOf(piece.supports[0]), VyrGetGapOf(piece.supports[1]));
+  for (const VyrContactSide& side : node.sides) {
+    if (side.edge) gap = std::max(gap, VyrGetGapOf(side.edge));
+  }
+  return gap > resolution_ ? nodes_.GetRoomInGap(gap) : VyrContactNodes::kReach * resolution_;
+}
+
+namespace {
+
+// Curves that touch each other are nearest anywhere within their accuracy, or even cross beside the place. Where they
+// run the same way it is sharp.
+double FindSharpTouch(const VyrPCurve& curve, const VyrCrvLimits& limits, const VyrPCurve& other,
+                      const VyrCrvLimits& otherLimits, double at, double resolution) {
+  constexpr int kHalvings = 30;
+  VyrMathVector normal;
+  if (!curve.GetSurface()->EvalNormal(curve.EvalSurParam({at, &curve}), normal)) return at;
+  double apart = 0;
+  const auto getTurn = [&](double here) {
+    const VyrCrvParam own(here, &curve);
+    const VyrMathPoint point = curve.EvalPoint(own);
+    const VyrCrvParam foot(
+        VyrFindNearest(other, point, otherLimits.GetLow().GetParam(), otherLimits.GetHigh().GetParam()), &other);
+    apart = other.EvalPoint(foot).DistanceTo(point);
+    VyrMathVector ways[] = {curve.EvalFirstDerivative(own), other.EvalFirstDerivative(foot)};
+    for (VyrMathVector& way : ways) way.Normalize();
+    return (ways[0] ^ ways[1]) * normal * (ways[0] * ways[1] < 0 ? -1 : 1);
+  };
+  const double low = limits.GetLow().GetParam(), high = limits.GetHigh().GetParam();
+  const double speed = curve.EvalFirstDerivative({at, &curve}).Norm();
+  for (double room = 10 * resolution / speed; room < high - low; room *= 2) {
+    double from = std::max(at - room, low), to = std::min(at + room, high);
+    const double start = getTurn(from), end = getTurn(to);
+    if (start * end > 0) continue;
+    for (int i = 0; i < kHalvings; ++i) {
+      const double middle = 0.5 * (from + to);
+      (getTurn(middle) * start > 0 ? from : to) = middle;
+    }
+    return apart < resolution ? from : at;
+  }
+  return at;
+}
+
+}  // namespace
+
+std::vector<VyrMathPoint> VyrPieceSifter::FindTouches(const Piece& piece, const Piece& other, int number) const {
+  constexpr double kFlattest = 0.1;  // sine; what crosses at more belongs to sheets that cross each other
+  VyrPCurve* const pcurves[] = {piece.pcurves[number], other.pcurves[number]};
+  if (pcurves[0]->IsStraight() && pcurves[1]->IsStraight()) return {};
+  VyrCrvLimits limits[2];
+  for (const int i : {0, 1}) {
+    const Piece& one = i == 0 ? piece : other;
+    limits[i] = one.curve->ConvertLimits({{one.from, one.curve}, {one.to, one.curve}}, pcurves[i]);
+  }
+  const std::unique_ptr<VyrIntersectionPCrvPCrv> meeting(
+      VyrCreateIntersection(factory_, configuration_, pcurves[0], limits[0], pcurves[1], limits[1]));
+  meeting->Run();
+  std::vector<VyrMathPoint> places;
+  const auto addTouch = [&](double at) {
+    const double sharp = FindSharpTouch(*pcurves[0], limits[0], *pcurves[1], limits[1], at, resolution_);
+    places.push_back(pcurves[0]->EvalPoint({sharp, pcurves[0]}));
+  };
+  meeting->BeginningPoint();
+  while (meeting->NextPoint()) {
+    const VyrCrvParam at = meeting->GetCurveParam(1);
+    VyrMathVector ways[] = {pcurves[0]->EvalFirstDerivative(at),
+                            pcurves[1]->EvalFirstDerivative(meeting->GetCurveParam(2))};
+    for (VyrMathVector& way : ways) way.Normalize();
+    if ((ways[0] ^ ways[1]).Norm() < kFlattest) addTouch(at.GetParam());
+  }
+  // Mostly they stay together for a while.
+  meeting->BeginningCurve();
+  while (meeting->NextCurve()) {
+    VyrCrvParam from, to;
+    meeting->GetCurveParams(1, from, to);
+    addTouch(0.5 * (from.GetParam() + to.GetParam()));
+  }
+  std::erase_if(places, [&](const VyrMathPoint& place) {
+    const auto isEnd = [&](int node) { return nodes_.Covers(node, place); };
+    return std::ranges::any_of(piece.nodes, isEnd) || std::ranges::any_of(other.nodes, isEnd);
+  });
+  return places;
+}
+
+// An operand that touches itself has pieces on different faces that meet on one face of the other operand.
+void VyrPieceSifter::MakeNodesOfTouches() {
+  const auto makeSide = [&](VyrCell* support, const VyrMathPoint& place) {
+    if (support->GetDimension() == 2) return operands_.MakeSide(static_cast<VyrFace*>(support), place);
+    auto* const edge = static_cast<VyrEdge*>(support);
+    return operands_.MakeSide(edge, place, VyrFindFootOn(*edge, place));
+  };
+  const VyrBoxTree tree = pieces_.MakeTree();
+  for (const auto& [i, j] : tree.FindPairs(tree, resolution_)) {
+    const Piece &piece = pieces_[i], &other = pieces_[j];
+    if (j <= i || std::ranges::find_first_of(piece.nodes, other.nodes) != std::end(piece.nodes)) continue;
+    for (const int k : {0, 1}) {
+      if (piece.supports[k] != other.supports[k] || piece.supports[k]->GetDimension() != 2) continue;
+      for (const VyrMathPoint& place : FindTouches(piece, other, k)) {
+        const int node = nodes_.Add(place, makeSide(piece.supports[0], place), makeSide(piece.supports[1], place));
+        nodes_.Join(node, 1 - k, makeSide(other.supports[1 - k], place));
+      }
+    }
+  }
+}
+
+void VyrPieceSifter::SplitAtNodes() {
+  const bool haveMoved = pieces_.UseMainNodes();
+  MakeNodesOfTouches();
+  const VyrBoxTree tree = pieces_.MakeTree();
+  VyrContactPieces::Cuts cuts;
+  const double room = nodes_.GetRoomInGap(operands_.HasGaps() ? operands_.GetWidestGap() : 0);
+  for (int node = 0; node < nodes_.Size(); ++node) {
+    if (nodes_[node].main >= 0) continue;
+    const VyrMathPoint& point = nodes_[node].point;
+    for (const int i : tree.Find({point, point}, room)) {
+      if (const std::optional<double> at = FindOnPiece(node, pieces_[i])) cuts[i].emplace_back(*at, node);
+    }
+  }
+  if (!cuts.empty() || haveMoved) pieces_.Cut(cuts);
+}
+
+namespace {
+// What two nodes have in common on one operand.
+bool AreTwoCorners(const VyrContactSide& a, const VyrContactSide& b) {
+  return a.vertex && b.vertex && a.vertex != b.vertex;
+}
+
+// Also with what crosses an edge beside its end there.
+bool AreOneCorner(const VyrContactSide& a, const VyrContactSide& b) {
+  if (a.vertex && b.vertex) return a.vertex == b.vertex;
+  return (a.vertex && b.edge && a.vertex->IsBounding(b.edge)) || (b.vertex && a.edge && b.vertex->IsBounding(a.edge));
+}
+
+// On edges so close to each other that nothing is between them.
+bool AreBesideEachOther(const VyrContactNode& a, const VyrContactNode& b, int k, double resolution) {
+  const VyrEdge *const first = a.sides[k].edge, *const second = b.sides[k].edge;
+  return first && second && first != second && VyrGetDistanceFrom(*second, a.point) < resolution &&
+         VyrGetDistanceFrom(*first, b.point) < resolution;
+}
+
+// One on an edge, and one in a face that ends there, hardly clear of it: where one edge of the other operand passes.
+bool IsBesideEdge(const VyrContactNode& onEdge, const VyrContactNode& inFace, int k, double resolution) {
+  const VyrEdge* const passing = onEdge.sides[1 - k].edge;
+  if (!passing || passing != inFace.sides[1 - k].edge) return false;
+  const VyrContactSide &a = onEdge.sides[k], &b = inFace.sides[k];
+  if (!a.edge || b.edge || b.vertex || !b.face || !a.edge->IsBounding(b.face)) return false;
+  return VyrGetDistanceFrom(*a.edge, inFace.point) < kVyrAlongEdge * resolution;
+}
+
+}  // namespace
+
+void VyrPieceSifter::DropShort() {
+  const std::vector<int> degrees = pieces_.CountAtNodes();
+  for (Piece& piece : pieces_) {
+    const int start = nodes_.GetMain(piece.nodes[0]), end = nodes_.GetMain(piece.nodes[1]);
+    // What ends freely has gone there and back between two edges that nearly meet.
+    const bool isSpur = degrees[piece.nodes[0]] == 1 || degrees[piece.nodes[1]] == 1;
+    if (start == end || !StaysInOnePlace(piece, start, end, isSpur)) continue;
+    nodes_.Unite(start, end);
+    piece.isDropped = true;
+  }
+  UniteEndsBesideNodes(degrees);
+  pieces_.Settle();
+}
+
+bool VyrPieceSifter::StaysInOnePlace(const Piece& piece, int start, int end, bool isSpur) const {
+  const VyrContactNode &first = nodes_[start], &last = nodes_[end];
+  const auto isAnySide = [&](const auto& isMeant) {
+    return isMeant(first.sides[0], last.sides[0]) || isMeant(first.sides[1], last.sides[1]);
+  };
+  if (isAnySide(AreTwoCorners)) return false;
+  const double reach = VyrContactNodes::kReach * resolution_;
+  const bool isAtCorner = isAnySide(AreOneCorner);
+  double shortest = isSpur || isAtCorner ? reach : resolution_;
+  double length = piece.GetLength();
+  // Along a joined edge what is no longer than its gap leads to no other place.
+  for (const VyrCell* const support : piece.supports) {
+    const double gap = VyrGetGapOf(support);
+    if (gap <= resolution_) continue;
+    const auto& edge = static_cast<const VyrEdge&>(*support);
+    shortest = std::max(shortest, isAtCorner ? nodes_.GetRoomInGap(gap) : gap + reach);
+    length = std::min(length, VyrGetFootOn(edge, first.point).DistanceTo(VyrGetFootOn(edge, last.point)));
+  }
+  if (length < shortest) return true;
+  return length < reach && std::ranges::any_of(std::array{0, 1}, [&](int k) {
+           return AreBesideEachOther(first, last, k, resolution_) || IsBesideEdge(first, last, k, resolution_) ||
+                  IsBesideEdge(last, first, k, resolution_);
+         });
+}
+
+// In the corners of both faces the search may miss a short piece.
+void VyrPieceSifter::UniteEndsBesideNodes(const std::vector<int>& degrees) {
+  const auto isEnd = [&](int node) { return degrees[node] == 1; };
+  std::vector<int> otherEnds(degrees.size(), -1);  // of the one piece that ends at a node
+  for (const Piece& piece : pieces_) {
+    if (piece.isDropped) continue;
+    for (const int end : {0, 1}) otherEnds[piece.nodes[end]] = piece.nodes[1 - end];
+  }
+  for (int node = 0; node < static_cast<int>(degrees.size()); ++node) {
+    if (nodes_[node].main >= 0 || !isEnd(node)) continue;
+    int other = nodes_.FindBeside(node, isEnd);
+    // What ends in a corner may go on from beside it.
+    const bool isInCorner = nodes_[node].sides[0].vertex || nodes_[node].sides[1].vertex;
+    const auto leadsOn = [&](int next) { return degrees[next] > 1 && otherEnds[node] != next; };
+    if (other < 0 && isInCorner) other = nodes_.FindBeside(node, leadsOn);
+    if (other >= 0) nodes_.Unite(node, other);
+  }
+}
+
+void VyrPieceSifter::DropCrumbs() {
+  if (!operands_[0].faces.Size() || !operands_[1].faces.Size()) return;
+  VyrUnitedSets connected(nodes_.Size());
+  for (const Piece& piece : pieces_) {
+    if (!piece.isDropped) connected.Unite(piece.nodes[1], piece.nodes[0]);
+  }
+  std::vector<bool> isLarge(nodes_.Size(), false);
+  const double reach = VyrContactNodes::kReach * resolution_;
+  for (const Piece& piece : pieces_) {
+    if (piece.isDropped) continue;
+    const int head = connected.Find(piece.nodes[0]);
+    for (const double at : {piece.from, 0.5 * (piece.from + piece.to), piece.to}) {
+      if (piece.curve->EvalPoint({at, piece.curve}).DistanceTo(nodes_[head].point) > reach) isLarge[head] = true;
+    }
+  }
+  for (Piece& piece : pieces_) {
+    if (!isLarge[connected.Find(piece.nodes[0])]) piece.isDropped = true;
+  }
+}
+
+void VyrPieceSifter::DropOverlaps() {
+  const auto runsAlongJoint = [&](const Piece& piece, int k) {
+    const VyrListPtrVyrEdge joints = operands_.GetGapsAt(k, nodes_[piece.nodes[0]]),
+                            atEnd = operands_.GetGapsAt(k, nodes_[piece.nodes[1]]);
+    return std::ranges::any_of(joints, [&](VyrEdge* joint) {
+      if (!atEnd.Locate(joint) || operands_.GetFacesBeside(k, joint).Size() < 2) return false;
+      if (piece.supports[k]->GetDimension() == 1) return piece.supports[k] == joint;
+      return joint->IsBounding(piece.supports[k]) && pieces_.RunsAlongEdge(piece, k, *joint);
+    });
+  };
+  std::vector<int> degrees = pieces_.CountAtNodes();
+  // What ends within the gap leads nowhere else, either.
+  const auto endsInGap = [&](const Piece& piece) {
+    return piece.GetLength() < nodes_.GetRoomInGap(operands_.GetWidestGap());
+  };
+  const auto isOverlap = [&](const Piece& piece) {
+    const auto [least, most] = std::minmax(degrees[piece.nodes[0]], degrees[piece.nodes[1]]);
+    const int end = piece.nodes[degrees[piece.nodes[0]] == 1 ? 0 : 1];
+    return !piece.isDropped && least == 1 && most > 2 && !operands_.IsOnFreeBorder(nodes_[end]) &&
+           (endsInGap(piece) || runsAlongJoint(piece, 0) || runsAlongJoint(piece, 1));
+  };
+  for (Piece& piece : pieces_) {
+    if (!isOverlap(piece)) continue;
+    pieces_.DropWithPlaces(piece, degrees);
+  }
+}
+
+namespace {
+
+// How fast the surface bends towards its normal on a way in its tangent plane, by the square of the way.
+double GetBend(const VyrSurface& surface, const VyrSurParam& at, const VyrMathVector& way,
+               const VyrMathVector& normal) {
+  VyrSurDerivatives d;
+  surface.EvalAt(at.GetU(), at.GetV(), 2, d);
+  double du = 0, dv = 0;
+  if (!VyrSolveInPlane(d(1, 0), d(0, 1), way, du, dv)) return 0;
+  return (d(2, 0) * du * du + 2 * d(1, 1) * du * dv + d(0, 2) * dv * dv) * normal;
+}
+
+}  // namespace
+
+// Where surfaces hardly pass through each other only parts of their branches may be found. They end inside both faces,
+// and these stay within the resolution on the whole way across to where they part.
+bool VyrPieceSifter::IsPartOfTouch(const Piece& piece) const {
+  const auto isInside = [&](int node) {
+    return std::ranges::all_of(nodes_[node].sides,
+                               [](const VyrContactSide& side) { return !side.vertex && !side.edge; });
+  };
+  if (!std::ranges::all_of(piece.nodes, isInside)) return false;
+  const VyrCrvParam middle(0.5 * (piece.from + piece.to), piece.curve);
+  const VyrMathPoint point = piece.curve->EvalPoint(middle);
+  VyrSurParam at[2];
+  VyrMathVector normals[2];
+  for (const int k : {0, 1}) {
+    const VyrSurface* const surface = piece.pcurves[k]->GetSurface();
+    if (!surface->GetParam(point, at[k]) || !surface->EvalNormal(at[k], normals[k])) return false;
+  }
+  const VyrMathVector along = normals[0] ^ normals[1];
+  const double sine = along.Norm();
+  if (sine < kTangent) return false;  // they may touch along a line that ends there
+  const VyrMathVector across = (normals[0] ^ along) / sine;
+  const double bend = GetBend(*piece.pcurves[0]->GetSurface(), at[0], across, normals[0]) -
+                      GetBend(*piece.pcurves[1]->GetSurface(), at[1], across, normals[0]);
+  return sine * sine < 2 * std::abs(bend) * resolution_;
+}
+
+void VyrPieceSifter::DropDeadEnds() {
+  std::vector<std::vector<int>> around(nodes_.Size());
+  std::vector<int> degrees = pieces_.CountAtNodes(), open;
+  for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
+    if (pieces_[i].isDropped) continue;
+    for (const int node : pieces_[i].nodes) around[node].push_back(i);
+    open.push_back(i);
+  }
+  const VyrJointSides sides(contacts_);
+  // Beside no edge both branches run through faces so close to each other that they part a wedge there.
+  const auto partsWedge = [](const Piece& piece) {
+    return piece.branches > 0 &&
+           std::ranges::all_of(piece.supports, [](const VyrCell* support) { return support->GetDimension() == 2; });
+  };
+  while (!open.empty()) {
+    Piece& piece = pieces_[open.back()];
+    open.pop_back();
+    if (piece.isDropped || piece.branches < 0) continue;
+    if ((piece.branches % 2 == 1 || partsWedge(piece)) && !IsPartOfTouch(piece)) continue;
+    if ((degrees[piece.nodes[0]] != 1 && degrees[piece.nodes[1]] != 1) || sides.PartsJoinedFaces(piece)) continue;
+    piece.isDropped = true;
+    for (const int node : piece.nodes) {
+      if (--degrees[node] == 1) open.insert(open.end(), around[node].begin(), around[node].end());
+    }
+  }
+}

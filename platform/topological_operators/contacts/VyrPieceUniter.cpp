@@ -1,0 +1,187 @@
+#include "VyrPieceUniter.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <optional>
+
+#include "VyrCurveFoot.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrFewList.h"
+#include "VyrJointSides.h"
+#include "VyrNodeLayer.h"
+#include "VyrOpenEnds.h"
+#include "VyrVertex.h"
+
+void VyrPieceUniter::Run() {
+  if (operands_.HasGaps()) {
+    DropBesideJoints();
+    pieces_.Settle();
+    VyrNodeLayer(contacts_).BeginAtJoinedVertices(0);
+    VyrOpenEnds openEnds(contacts_);
+    while (UniteAtVertices() || UniteSideBySide() || UniteFreeEnds() || openEnds.CutPastEnds()) pieces_.Settle();
+  }
+  pieces_.SplitClosed();
+}
+
+void VyrPieceUniter::DropBesideJoints() {
+  const VyrJointSides sides(contacts_);
+  std::vector<int> degrees = pieces_.CountAtNodes();
+  for (Piece& piece : pieces_) {
+    if (piece.isDropped || (!sides.AreSheetsOnOneSide(piece, 0) && !sides.AreSheetsOnOneSide(piece, 1))) continue;
+    pieces_.DropWithPlaces(piece, degrees);
+  }
+}
+
+bool VyrPieceUniter::UniteAtVertices() {
+  const std::vector<int> degrees = pieces_.CountAtNodes();
+  bool hasUnited = false;
+  for (const int k : {0, 1}) {
+    std::unordered_map<const VyrVertex*, std::vector<int>> atVertices;  // only looked up
+    for (int i = 0; i < nodes_.Size(); ++i) {
+      const VyrVertex* const vertex = nodes_[i].sides[k].vertex;
+      if ((degrees[i] == 0 && !nodes_[i].isCorner) || nodes_[i].main >= 0 || !vertex) continue;
+      std::vector<int>& known = atVertices[vertex];
+      const auto one = std::ranges::find_if(known, [&](int other) {
+        return nodes_.FindCommonSide(i, other, 1 - k, operands_.GetWidestGap()).has_value();
+      });
+      if (one == known.end()) {
+        known.push_back(i);
+        continue;
+      }
+      // What is only there for what may pass gives way.
+      const bool isPlace = nodes_[i].isPlace || nodes_[*one].isPlace;
+      if (degrees[*one] == 0 && degrees[i] > 0) {
+        nodes_.UniteFar(i, *one);
+        *one = i;
+      } else {
+        nodes_.UniteFar(*one, i);
+      }
+      nodes_[*one].isPlace = isPlace;
+      hasUnited = true;
+    }
+  }
+  return hasUnited;
+}
+
+bool VyrPieceUniter::AreSideBySide(const Piece& piece, const Piece& other, int node) const {
+  const auto getPoint = [](const Piece& one, double ratio) {
+    return one.curve->EvalPoint({std::lerp(one.from, one.to, ratio), one.curve});
+  };
+  const auto getWay = [&](const Piece& one) {
+    const VyrMathVector way = getPoint(one, 1) - getPoint(one, 0);
+    return one.nodes[0] == node ? way : -way;
+  };
+  if (getWay(piece) * getWay(other) <= 0) return false;
+  const double gap = pieces_.GetGapBetween(piece, other);
+  if (gap <= 0) return false;
+  // At the node they may begin as far apart as that reaches.
+  const double room = nodes_.GetRoomInGap(gap), roomAtNode = std::max(room, nodes_[node].reach);
+  const double start = piece.nodes[0] == node ? 0 : 1;
+  return std::ranges::all_of(std::array{0.0, 0.25, 0.5, 0.75, 1.0}, [&](double ratio) {
+    const VyrMathPoint point = getPoint(piece, ratio);
+    const double at = VyrFindNearest(*other.curve, point, other.from, other.to);
+    return other.curve->EvalPoint({at, other.curve}).DistanceTo(point) < (ratio == start ? roomAtNode : room);
+  });
+}
+
+bool VyrPieceUniter::UniteSideBySide() {
+  std::vector<VyrFewList<int>> around(nodes_.Size());
+  std::vector<double> lengths;
+  for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
+    const Piece& piece = pieces_[i];
+    lengths.push_back(piece.GetLength());
+    if (piece.isDropped || piece.nodes[0] == piece.nodes[1]) continue;
+    for (const int node : piece.nodes) around[node].push_back(i);
+  }
+  std::vector<bool> hasMoved(nodes_.Size(), false);
+  bool hasUnited = false;
+  VyrContactPieces::Cuts cuts;
+  for (int node = 0; node < static_cast<int>(around.size()); ++node) {
+    for (const int i : around[node]) {
+      for (const int j : around[node]) {
+        const Piece &piece = pieces_[i], &other = pieces_[j];
+        const int end = piece.nodes[piece.nodes[0] == node], last = other.nodes[other.nodes[0] == node];
+        if (lengths[i] > lengths[j] || hasMoved[node] || hasMoved[end] || hasMoved[last]) continue;
+        // A corner that hardly reaches into a joined one cuts nothing off.
+        if (i != j && end == last && node != end &&
+            lengths[i] + lengths[j] < nodes_.GetReachAcross(GetGapAtCorner(node))) {
+          nodes_.UniteFar(node, end);
+          hasMoved[node] = hasMoved[end] = hasUnited = true;
+        }
+        if (end == last) continue;
+        if (!AreSideBySide(piece, other, node)) continue;
+        const double gap = pieces_.GetGapBetween(piece, other);
+        if (nodes_[end].point.DistanceTo(nodes_[last].point) > nodes_.GetReachAcross(gap)) {
+          // At a flat angle the sheets are crossed far apart: the longer one is the same as far as the shorter one
+          // goes.
+          const std::optional<double> at = other.FindBeside(piece.GetEnd(end));
+          const auto hasGoneAlong = [&] {
+            return other.curve->EvalPoint({*at, other.curve}).DistanceTo(other.GetEnd(node)) > lengths[i] / 2;
+          };
+          if (!at || !hasGoneAlong()) continue;
+          cuts[j].emplace_back(*at, end);
+          hasMoved[node] = hasMoved[end] = hasMoved[last] = hasUnited = true;
+          continue;
+        }
+        // What overlaps where sheets end leads to no other place.
+        if (lengths[j] < nodes_.GetRoomInGap(gap)) {
+          nodes_.UniteFar(node, last);
+          hasMoved[node] = true;
+        }
+        nodes_.UniteFar(last, end);
+        hasMoved[end] = hasMoved[last] = hasUnited = true;
+      }
+    }
+  }
+  if (!cuts.empty()) {
+    pieces_.UseMainNodes();
+    pieces_.Cut(cuts);
+  }
+  return hasUnited;
+}
+
+double VyrPieceUniter::GetGapAtCorner(int node) const {
+  double widest = 0;
+  for (const int k : {0, 1}) {
+    const VyrVertex* const corner = nodes_[node].sides[k].vertex;
+    if (corner) widest = std::max(widest, operands_.GetGapAround(k, *corner));
+  }
+  return widest > resolution_ ? widest : 0;
+}
+
+double VyrPieceUniter::GetGapAt(int node, int other) const {
+  double widest = 0;
+  for (const int k : {0, 1}) {
+    const std::optional<VyrContactSide> common = nodes_.FindCommonSide(node, other, k, operands_.GetWidestGap());
+    if (!common) return 0;
+    if (common->edge) widest = std::max(widest, common->edge->GetCurve()->GetGap());
+    if (common->vertex) widest = std::max(widest, operands_.GetGapAround(k, *common->vertex));
+  }
+  return widest;
+}
+
+bool VyrPieceUniter::UniteFreeEnds() {
+  const std::vector<int> degrees = pieces_.CountUsualAtNodes();
+  std::vector<int> ends;
+  std::vector<VyrMathBox> boxes;
+  for (int i = 0; i < nodes_.Size(); ++i) {
+    if (degrees[i] != 1) continue;
+    ends.push_back(i);
+    boxes.emplace_back(nodes_[i].point, nodes_[i].point);
+  }
+  const VyrBoxTree tree(boxes);
+  bool hasUnited = false;
+  const double farthest = nodes_.GetReachAcross(2 * operands_.GetWidestGap());
+  for (const auto& [i, j] : tree.FindPairs(tree, farthest)) {
+    if (j <= i || nodes_[ends[i]].main >= 0 || nodes_[ends[j]].main >= 0) continue;
+    const double gap = GetGapAt(ends[i], ends[j]);
+    if (gap <= resolution_ || nodes_[ends[i]].point.DistanceTo(nodes_[ends[j]].point) >= nodes_.GetReachAcross(gap))
+      continue;
+    nodes_.UniteFar(ends[i], ends[j]);
+    hasUnited = true;
+  }
+  return hasUnited;
+}
