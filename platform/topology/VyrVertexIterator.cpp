@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <set>
+#include <unordered_map>
 #include <vector>
 
 #include "VyrBody.h"
@@ -35,14 +36,15 @@ class Surroundings {
 public:
   Surroundings(const VyrVertex& vertex, const VyrTopology* within) {
     std::vector<FaceThere> faces;
+    std::unordered_map<const VyrFace*, std::size_t> numbers;  // only looked up
     VyrWalkBounded(vertex, within, [&](const VyrBoundedUse& use) {
       const int end = static_cast<int>(ends_.size());
       ends_.push_back({static_cast<VyrEdge*>(use.cell), use.side, {}});
       VyrWalkBounded(*use.cell, within, [&](const VyrBoundedUse& above) {
         auto* const face = static_cast<VyrFace*>(above.cell);
-        auto known = std::ranges::find(faces, face, &FaceThere::face);
-        if (known == faces.end()) known = faces.insert(known, {face, {}});
-        known->ends.push_back(end);
+        const auto [known, isNew] = numbers.try_emplace(face, faces.size());
+        if (isNew) faces.push_back({face, {}});
+        faces[known->second].ends.push_back(end);
         return true;
       });
       return true;
