@@ -1,6 +1,6 @@
-#include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrFace.h"
 #include "VyrFaceLocator.h"
 #include "VyrFewList.h"
@@ -66,10 +66,10 @@ VyrCell* FindCarrier(VyrEdge& piece, const VyrLyingLink& guest, const VyrMathPoi
   if (isThere) return piece.GetLimits().IsContaining(at) ? &piece : nullptr;
   if (guest.cell->GetDimension() == 0) return nullptr;
   const double low = piece.GetLimits().GetLow().GetParam(), high = piece.GetLimits().GetHigh().GetParam();
-  const double foot = VyrFindNearest(*curve, place, low, high);
+  const VyrCrvParam foot = VyrFindFootOn(piece, place);
   const double room = std::max(kVyrAlongEdge * resolution, curve->GetGap());
-  const bool isBeside = curve->EvalPoint({foot, curve}).DistanceTo(place) <= room;
-  return isBeside && low < foot && foot < high ? &piece : nullptr;
+  const bool isBeside = curve->EvalPoint(foot).DistanceTo(place) <= room;
+  return isBeside && low < foot.GetParam() && foot.GetParam() < high ? &piece : nullptr;
 }
 
 // The same for a piece of a face, with its border.
@@ -90,12 +90,7 @@ VyrCell* FindPieceAlong(const VyrListPtrVyrCell& pieces, const VyrEdge& guest) {
   VyrCell* found = nullptr;
   for (VyrCell* const cell : pieces) {
     const auto& piece = static_cast<const VyrEdge&>(*cell);
-    const VyrEdgeCurve& curve = *piece.GetCurve();
-    const double low = piece.GetLimits().GetLow().GetParam(), high = piece.GetLimits().GetHigh().GetParam();
-    const auto getFoot = [&](const VyrMathPoint& end) {
-      return curve.EvalPoint({VyrFindNearest(curve, end, low, high), &curve});
-    };
-    const double length = getFoot(ends[0]).DistanceTo(getFoot(ends[1]));
+    const double length = VyrGetFootOn(piece, ends[0]).DistanceTo(VyrGetFootOn(piece, ends[1]));
     if (length <= longest) continue;
     longest = length;
     found = cell;

@@ -302,11 +302,11 @@ void VyrDisconnector::LayStraight(const VyrListPtrVyrEdge& edges, const VyrEdge&
     auto* const face = static_cast<VyrFace*>(cell);
     VyrSurface* const surface = face->GetSurface();
     for (VyrEdge* const edge : edges) {
+      if (edge->GetCurve()->GetPCurve(surface)) continue;
       const VyrCrvLimits limits = edge->GetLimits();
       VyrSurParam ends[2];
       surface->GetParam(edge->GetCurve()->EvalPoint(limits.GetLow()), ends[0]);
       surface->GetParam(edge->GetCurve()->EvalPoint(limits.GetHigh()), ends[1]);
-      if (edge->GetCurve()->GetPCurve(surface)) continue;
       if (VyrPLine* const line = edge->GetFactory()->CreatePLine(surface, ends[0], ends[1])) {
         VyrGivePCurve(edge, {face, line, line->GetLimits()});
       }
@@ -319,7 +319,7 @@ void VyrDisconnector::UniteEdges(const std::vector<VyrListPtrVyrEdge>& borders) 
   const std::function<void(VyrEdge*, VyrListPtrVyrEdge&)> addPresent = [&](VyrEdge* edge, VyrListPtrVyrEdge& all) {
     const auto found = heirs.find(edge);
     if (found != heirs.end()) {
-      for (VyrEdge* const heir : VyrListPtrVyrEdge(found->second)) addPresent(heir, all);
+      for (VyrEdge* const heir : found->second) addPresent(heir, all);
     } else if (all.Locate(edge)) {
       all.Remove(edge);  // on both sides
     } else {

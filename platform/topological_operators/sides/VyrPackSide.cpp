@@ -194,9 +194,9 @@ bool HaveOneTangentPlane(const VyrMathVector& normal, const VyrMathVector& other
 }
 
 // Planes tell by their normals, before a place inside the face is sought.
-bool MayLieOn(const VyrFace* face, const VyrFace* other) {
+bool MayBeTangent(const VyrFace* face, const VyrFace* other) {
   const auto *const own = VyrAs<VyrPlane>(face->GetSurface()), *const there = VyrAs<VyrPlane>(other->GetSurface());
-  return !own || !there || HaveOneTangentPlane(own->GetNormal(), there->GetNormal()) || IsBorderOn(face, other);
+  return !own || !there || HaveOneTangentPlane(own->GetNormal(), there->GetNormal());
 }
 
 // Faces that cross at the rim of a region are two there, however near they stay in between.
@@ -222,7 +222,7 @@ VyrFace* VyrPackSide::FindConfusedFace(VyrFace* face, short* sense) const {
   // Before a place inside the face is sought, which takes long among many holes.
   for (int i = candidates.Size(); i > 0; --i) {
     auto* const other = static_cast<VyrFace*>(candidates[i]);
-    const bool mayLieOn = MayLieOn(face, other) && (IsBorderOn(face, other) || !CrossAtRim(face, rim, other));
+    const bool mayLieOn = IsBorderOn(face, other) || (MayBeTangent(face, other) && !CrossAtRim(face, rim, other));
     if (!mayLieOn) candidates.RemovePosition(i);
   }
   VyrSurParam inner;
