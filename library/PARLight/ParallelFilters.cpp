@@ -140,8 +140,23 @@ int VyrTopParallelCx2::CasDeLaMarche(const std::vector<VyrG1Parallel>& parallels
   return answer;
 }
 
-void VyrTopParallelCx2::SelectWiresOutOfMatter(VyrBody* wires, VyrBody* kept, short level, VyrKroJournalList* journal,
-                                               int& hasDropped) {
+bool VyrTopParallelCx2::PartsShell(const VyrBody* boundary) {
+  const VyrDomain* const guide = workingWire_->GetDomain(1);
+  if (guide->IsClosed()) return true;
+  VyrVertex* ends[2] = {nullptr, nullptr};
+  guide->GetExtremities(ends[0], ends[1]);
+  if (!boundary || !ends[0] || !ends[1]) return false;
+  const double tolerance = std::max(GetFactory()->GetResolution(), GetWidestGap(support_));
+  for (const VyrDomain* const border : VyrDomainsOf(boundary)) {
+    const WirePlaces places(border);
+    const auto isThere = [&](VyrVertex* end) { return places.FindWay(end->GetMathPoint()).length <= tolerance; };
+    if (std::ranges::all_of(ends, isThere)) return true;
+  }
+  return false;
+}
+
+void VyrTopParallelCx2::SelectWiresOutOfMatter(VyrBody* wires, VyrBody* kept, bool isShellParted, short level,
+                                               VyrKroJournalList* journal, int& hasDropped) {
   if (VyrIsMissing({wires, kept})) return;
   const bool usesMiddle =
       level >= VyrKroVersionLevel_Parallel_VertexOfDomain || CheckEnvOrVersion("TarsenGI01", 0, nullptr);
@@ -172,9 +187,9 @@ void VyrTopParallelCx2::SelectWiresOutOfMatter(VyrBody* wires, VyrBody* kept, sh
   for (VyrDomain* const domain : VyrDomainsOf(wires)) {
     auto* const wire = VyrAs<VyrWire>(domain);
     if (VyrIsMissing({wire})) continue;
-    // Both sides of a closed wire are parted by it: there the nearest place tells, and it does so for closed parallels.
-    // An open wire may come near on the side that has no parallel.
-    const bool isParted = mustStayApart && (wire->IsClosed() || workingWire_->GetDomain(1)->IsClosed());
+    // Where the guide parts its two sides the nearest place tells, and it does so for closed parallels. Others may come
+    // near on the side that has no parallel.
+    const bool isParted = mustStayApart && (wire->IsClosed() || isShellParted);
     if (isParted && !guide) guide.emplace(workingWire_);
     const bool isKept = isParted ? IsApart(wire, *guide, std::abs(least)) : isOutOfMatter(wire);
     if (isKept) {

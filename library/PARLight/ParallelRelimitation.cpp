@@ -258,7 +258,8 @@ int VyrTopParallelCx2::CutParallels(VyrParallelRun& run) {
 
   VyrScratch<VyrBody> outside(run.factory, run.factory->CreateBody());
   int hasDropped = 0;
-  SelectWiresOutOfMatter(run.relimited, outside.Get(), run.level, run.journal.get(), hasDropped);
+  SelectWiresOutOfMatter(run.relimited, outside.Get(), PartsShell(run.boundary), run.level, run.journal.get(),
+                         hasDropped);
   run.factory->Remove(run.relimited);
   run.relimited = outside.Keep();
   if (!hasDropped || !IsForcedOrAtLevel(run, VyrKroVersionLevel_Parallel_VertexOfDomain)) return 0;

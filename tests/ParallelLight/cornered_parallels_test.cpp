@@ -304,6 +304,18 @@ TEST_F(CorneredParallels, InsideAThinGuideAtTheBorder) {
   EXPECT_FALSE(Offset(clamp, sheet, 3, 1, VyrExtrapolTangency));
 }
 
+// What is left of an inset between the wire and the border lies on its own side of the wire.
+TEST_F(CorneredParallels, InsideAGuideFromTheBorderToTheBorder) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {100, 0, 0}, {0, 80, 0}));
+  VyrBody* const guide = Keep(MakePolyline(*factory_, {{0, 20, 0}, {7, 20, 0}, {7, 25, 0}, {0, 25, 0}}));
+  for (const int kind : {VyrExtrapolCorner, VyrExtrapolTangency}) {
+    VyrBody* const inset = Offset(guide, sheet, 2, 1, kind);
+    ASSERT_TRUE(inset);
+    EXPECT_NEAR(MeasureLength(inset), 11, 1e-6);
+    for (const double distance : {3, 6}) EXPECT_FALSE(Offset(guide, sheet, distance, 1, kind)) << distance;
+  }
+}
+
 // Corners go over smooth and sharp edges, and the border may cut their circle.
 TEST_F(CorneredParallels, OverSeveralFaces) {
   VyrBody* const bend = Keep(MakeBend(*factory_));

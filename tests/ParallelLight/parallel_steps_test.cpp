@@ -308,7 +308,7 @@ TEST_F(ParallelSteps, JudgeTheEndsOfParallels) {
   all->AddDomain(wires->GetDomain(1), 3);
   int hasDropped = 0;
   VyrKroJournalList journal;
-  steps.SelectWiresOutOfMatter(all, kept, VyrNewestKroLevel, &journal, hasDropped);
+  steps.SelectWiresOutOfMatter(all, kept, false, VyrNewestKroLevel, &journal, hasDropped);
   EXPECT_EQ(hasDropped, 1);
   ASSERT_EQ(kept->GetNbDomains(), 1);
   EXPECT_EQ(kept->GetDomain(1), wires->GetDomain(1));
