@@ -70,7 +70,8 @@ private:
   void MoveFace(Task& task);
   void MakeEdge(Task& task);
   void MakeVertex(Task& task);
-  VyrPCurve* MakePCurve(const Task& task, const VyrPGMExtruded& face) const;
+  // The link ties what is swept into the edge to what is swept into the face.
+  VyrPCurve* MakePCurve(const Task& task, const VyrPGMExtruded& face, const VyrGeometry* link) const;
   // Parameters of a point on a surface.
   void Locate(const VyrSurface& surface, const VyrMathPoint& point, double* uv) const;
 

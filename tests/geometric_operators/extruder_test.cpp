@@ -32,10 +32,10 @@ protected:
   }
   std::unique_ptr<VyrPGMExtruded> Extrude(VyrPGMExtruder& extruder, VyrGeometry* profile, bool isEdge,
                                           VyrGeometry* center, bool isCenterEdge,
-                                          VyrListPtr<VyrPGMExtruded> neighbours = {}) {
+                                          VyrListPtr<VyrPGMExtruded> neighbours = {},
+                                          VyrListPtrVyrGeometry shared = {}) {
     const VyrCrvLimits profileLimits = isEdge ? static_cast<VyrCurve*>(profile)->GetLimits() : VyrCrvLimits();
     const VyrCrvLimits centerLimits = isCenterEdge ? static_cast<VyrCurve*>(center)->GetLimits() : VyrCrvLimits();
-    VyrListPtrVyrGeometry shared;
     shared.Size(neighbours.Size());
     VyrRawCollint orientations;
     orientations.Size(neighbours.Size());
@@ -124,6 +124,27 @@ TEST_F(Extruder, SweepsAlongALine) {
     CheckSweep(*extruder, Keep(factory_->CreateEdgeCurve({one.profile})), Keep(factory_->CreateEdgeCurve({center})),
                one.type, move);
   }
+}
+
+// At a gap a vertex has places on both sides, and the first one may lie nearer to the far end of a short edge.
+TEST_F(Extruder, KnowsTheEndsOfAShortEdgeBesideAGap) {
+  VyrCurve* const center = Keep(factory_->CreateLine(VyrMathO, VyrMathPoint(0, 0, 5)));
+  VyrCurve* const line = Keep(factory_->CreateLine(VyrMathO, VyrMathPoint(0.002, 0, 0)));
+  VyrEdgeCurve* const edge = Keep(factory_->CreateEdgeCurve({line}));
+  VyrPoint* const end = Keep(factory_->CreatePointOnEdgeCurve(edge, edge, edge->GetLimits().GetLow()));
+  VyrPoint* const beyondGap = Keep(factory_->CreateCartesianPoint({0.004, 0, 0}));
+  VyrMacroPoint* const vertex = Keep(factory_->CreateMacroPoint({beyondGap, end}));
+  const std::unique_ptr<VyrPGMExtruder> extruder(VyrPGMCreateExtruderByLine(factory_, VyrMathO, nullptr));
+  const auto face = Extrude(*extruder, edge, true, center, true);
+  Keep(face->GetResult());
+  const auto track = Extrude(*extruder, vertex, false, center, true, {face.get()}, {end});
+  const auto lid = Extrude(*extruder, edge, true, EndOf(center, true), false, {face.get()});
+  const auto corner =
+      Extrude(*extruder, vertex, false, EndOf(center, true), false, {track.get(), lid.get()}, {nullptr, end});
+  CheckEdge(*track, *face, [](double ratio) { return VyrMathPoint(0, 0, 5 * ratio); });
+  Keep(lid->GetResult());
+  const auto* const point = static_cast<VyrMacroPoint*>(Keep(corner->GetResult()));
+  for (int i = 1; i <= 2; ++i) EXPECT_LT(point->GetPoint(i)->GetMathPoint().DistanceTo({0, 0, 5}), 1e-6);
 }
 
 TEST_F(Extruder, TurnsAboutAnAxis) {

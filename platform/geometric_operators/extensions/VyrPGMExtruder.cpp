@@ -76,6 +76,18 @@ double GetMiddle(const VyrCrvLimits& limits) {
   return (limits.GetLow().GetParam() + limits.GetHigh().GetParam()) / 2;
 }
 
+// Whether a vertex is the low end of what was swept. Its link to that curve knows; its own place may lie across a gap,
+// nearer to the other end of a short edge.
+bool IsAtLowEnd(const VyrCurve& curve, const VyrCrvLimits& limits, const VyrGeometry* link, const VyrMathPoint& vertex,
+                double resolution) {
+  const VyrMathPoint ends[2] = {curve.EvalPoint(limits.GetLow()), curve.EvalPoint(limits.GetHigh())};
+  const auto* const point = dynamic_cast<const VyrPointOnCurve*>(link);
+  VyrCrvParam at;
+  if (point && ends[0].DistanceTo(ends[1]) > resolution && point->GetCrvParamOn(&curve, at))
+    return at.GetParam() < GetMiddle(limits);
+  return ends[0].DistanceTo(vertex) <= ends[1].DistanceTo(vertex);
+}
+
 }  // namespace
 
 // What is swept where. Curves are null for vertices, whose places are then told.
@@ -229,7 +241,7 @@ void VyrPGMExtruder::Locate(const VyrSurface& surface, const VyrMathPoint& point
 
 // The edge's way on the surface of a face that it bounds: a line of constant parameter, followed from the middle of the
 // face so that it comes out on the right side of a seam.
-VyrPCurve* VyrPGMExtruder::MakePCurve(const Task& task, const VyrPGMExtruded& face) const {
+VyrPCurve* VyrPGMExtruder::MakePCurve(const Task& task, const VyrPGMExtruded& face, const VyrGeometry* link) const {
   const VyrPGMExtruded& edge = task.result;
   auto* const surface = dynamic_cast<VyrSurface*>(face.result_);
   if (!surface || !face.profile_ || !face.center_) return nullptr;
@@ -239,10 +251,8 @@ VyrPCurve* VyrPGMExtruder::MakePCurve(const Task& task, const VyrPGMExtruded& fa
   const VyrCurve* const held = isAlongProfile ? face.center_ : face.profile_;
   const VyrCrvLimits& heldLimits = isAlongProfile ? face.centerLimits_ : face.profileLimits_;
   const VyrMathPoint vertex = isAlongProfile ? task.centerPlace.point : task.profilePoint;
-  const double ends[2] = {heldLimits.GetLow().GetParam(), heldLimits.GetHigh().GetParam()};
-  double distances[2];
-  for (int i = 0; i < 2; ++i) distances[i] = held->EvalPoint({ends[i], held->GetParamOwner()}).DistanceTo(vertex);
-  const double constant = distances[0] <= distances[1] ? ends[0] : ends[1];
+  const bool isLow = IsAtLowEnd(*held, heldLimits, link, vertex, factory_->GetResolution());
+  const double constant = (isLow ? heldLimits.GetLow() : heldLimits.GetHigh()).GetParam();
 
   const VyrCrvLimits& limits = isAlongProfile ? edge.profileLimits_ : edge.centerLimits_;
   const auto getNode = [&](double along, double across, const VyrTraceNode* before, VyrTraceNode& node) {
@@ -337,8 +347,9 @@ void VyrPGMExtruder::MakeEdge(Task& task) {
   };
 
   // The side faces give the parameters, which follow those of the swept curve.
-  for (VyrPGMExtruded* neighbour : task.neighbours) {
-    if (neighbour && neighbour->center_) add(MakePCurve(task, *neighbour), 1, neighbour);
+  for (int i = 1; i <= task.neighbours.Size(); ++i) {
+    VyrPGMExtruded* const neighbour = task.neighbours[i];
+    if (neighbour && neighbour->center_) add(MakePCurve(task, *neighbour, task.shared[i]), 1, neighbour);
   }
   for (int i = 1; i <= task.neighbours.Size(); ++i) {
     VyrPGMExtruded* const neighbour = task.neighbours[i];
@@ -375,7 +386,8 @@ void VyrPGMExtruder::MakeEdge(Task& task) {
 void VyrPGMExtruder::MakeVertex(Task& task) {
   const VyrMathPoint place = GetMotion(task.centerPlace) * task.profilePoint;
   VyrListPtrVyrPoint points;
-  for (VyrPGMExtruded* neighbour : task.neighbours) {
+  for (int i = 1; i <= task.neighbours.Size(); ++i) {
+    VyrPGMExtruded* const neighbour = task.neighbours[i];
     if (!neighbour) continue;
     if (auto* const surface = dynamic_cast<VyrSurface*>(neighbour->result_)) {
       double uv[2];
@@ -390,8 +402,7 @@ void VyrPGMExtruder::MakeVertex(Task& task) {
     const VyrCurve* const swept = neighbour->profile_ ? neighbour->profile_ : neighbour->center_;
     const VyrCrvLimits& limits = neighbour->profile_ ? neighbour->profileLimits_ : neighbour->centerLimits_;
     const VyrMathPoint vertex = neighbour->profile_ ? task.profilePoint : task.centerPlace.point;
-    const bool isLow =
-        swept->EvalPoint(limits.GetLow()).DistanceTo(vertex) <= swept->EvalPoint(limits.GetHigh()).DistanceTo(vertex);
+    const bool isLow = IsAtLowEnd(*swept, limits, task.shared[i], vertex, factory_->GetResolution());
     const VyrCrvLimits range = curve->GetLimits();
     points.Append(factory_->CreatePointOnEdgeCurve(curve, curve,
                                                    isLow != neighbour->isChanged_ ? range.GetLow() : range.GetHigh()));
