@@ -235,7 +235,7 @@ public:
   void Build(VyrBody* result) {
     if (IsClosedTrim()) {
       PlaceNarrowPacks();
-      CloseAtCut();
+      VyrPackJoints(packs_[0], packs_[1], closed_).Close();
     }
     int ofFirst = 0;
     const std::vector<Pack> staying = TakeStaying(ofFirst);
@@ -312,49 +312,6 @@ private:
         for (const Pack::Rim& rim : pack.rims) balance += faces[rim.edge] % 2 != 0 ? 1 : -1;
         pack.position = static_cast<short>(balance > 0 ? -op_.sides_[i] : op_.sides_[i]);
       }
-    }
-  }
-
-  // Where bodies nearly lie in each other the cut may tell some sides wrong. Packs at edges that are open then are
-  // asked for a place clear of the other body; those without one stay or go so that faces meet in pairs.
-  void CloseAtCut() {
-    constexpr int kMostRounds = 10;
-    std::vector<std::pair<Pack*, int>> all;
-    VyrObjectTable<int> places;  // of the joints, from 1
-    std::vector<std::vector<int>> joints;
-    for (const int i : {0, 1}) {
-      for (Pack& pack : packs_[i]) {
-        for (const Pack::Rim& rim : pack.rims) {
-          if (std::abs(rim.side) != 1) continue;
-          int& place = places[rim.edge];
-          if (place == 0) {
-            joints.emplace_back();
-            place = static_cast<int>(joints.size());
-          }
-          joints[place - 1].push_back(static_cast<int>(all.size()));
-        }
-        all.emplace_back(&pack, i);
-      }
-    }
-    std::vector<bool> isAsked(all.size()), isDoubtful(all.size());
-    const auto stays = [&](int pack) { return Stays(*all[pack].first, all[pack].second); };
-    for (int round = 0; round < kMostRounds; ++round) {
-      const std::vector<int> open = VyrCloseJoints(joints, stays, isDoubtful, [&](int pack) {
-        const int side = op_.sides_[all[pack].second];
-        all[pack].first->position = static_cast<short>(stays(pack) ? side : -side);
-      });
-      bool isAnyNew = false;
-      for (const int joint : open) {
-        for (const int number : joints[joint]) {
-          if (isAsked[number]) continue;
-          auto& [pack, i] = all[number];
-          const short side = closed_.FindSide(pack->cells, {}, i + 1, true);
-          isAnyNew = isAsked[number] = true;
-          isDoubtful[number] = side == VyrSideUnknown;
-          if (side != VyrSideUnknown) pack->position = side;
-        }
-      }
-      if (!isAnyNew) return;
     }
   }
 

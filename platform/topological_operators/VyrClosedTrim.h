@@ -19,10 +19,18 @@ public:
   // that parts a closed body bounds matter, too. Where neither body is closed, or nobody knows the sense, it is as the
   // caller wants.
   bool KeepsCommon(short sense);
+  // Of a region at this position against the other body, and with this sense where it lies on that.
+  bool Stays(short position, short commonSense, int operand) {
+    return position == 0 ? operand == 1 && KeepsCommon(commonSense) : position == GetSide(operand);
+  }
+  short GetSide(int operand) const { return sides_[operand - 1]; }
   // Of connected faces of the first body or the second one: the side of the other one on which they lie. Edges of the
   // cut that part nothing there may only touch them. 10 where it can't be told. Of what an open body has parted off,
   // the cut alone tells it.
   short FindSide(const VyrListPtrVyrCell& faces, const VyrListPtrVyrCell& idleEdges, int operand, bool isPartedOff);
+  // The same for faces that may nearly lie in the other body, which is closed. The doubt grows from 0 as the clearest
+  // place on them comes closer to it.
+  short FindSideNearby(const VyrListPtrVyrCell& faces, int operand, int& doubt);
   // The same where the second body only splits the first one, to which the faces belong, or the edges of a wire. When
   // it is open, it has sides for what it does not touch and lies wholly before it.
   short FindSideOfSplit(const VyrListPtrVyrCell& cells, const VyrListPtrVyrCell& idleEdges) {

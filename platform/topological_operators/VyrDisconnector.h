@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "VyrFaceArrangement.h"
+#include "VyrNarrowRegions.h"
 #include "VyrSubstitution.h"
 #include "VyrTagTable.h"
 
@@ -36,15 +37,7 @@ private:
   };
   struct PartedFace;
   std::vector<PartedFace> FindPartedFaces();
-  // Regions without width, by the edges round them.
-  struct NarrowRegions {
-    // False when it has to stay.
-    bool Add(const VyrFaceArrangement::Region& region);
-
-    std::vector<VyrListPtrVyrEdge> borders{};
-    std::unordered_map<const VyrEdge*, VyrListPtrVyrEdge> united{};
-  };
-  VyrListPtrVyrFace MakePieces(const PartedFace& parted, NarrowRegions& narrow) const;
+  VyrListPtrVyrFace MakePieces(const PartedFace& parted, VyrNarrowRegions& narrow) const;
   // Cells with active links to cells of the scope; those on one support follow one another.
   std::vector<Cut> FindCuts() const;
   // An edge declared along another one with its ends cuts there, too.
@@ -57,10 +50,7 @@ private:
   // Several vertices that cut at one place become one.
   void ReplaceVertex(VyrVertex* old, VyrVertex* by);
   VyrVertex* GetPresent(VyrVertex* vertex) const;
-  bool IsWithoutWidth(const VyrFaceArrangement::Region& region) const;
-  // The edges round regions without width: the longest one gives way to the others. Of two that run together the one
-  // that cuts stays, or else the first one.
-  void UniteEdges(const std::vector<VyrListPtrVyrEdge>& borders);
+  void UniteEdges(const VyrNarrowRegions& narrow);
   // Gives them their own ways in the faces of the edge whose place several take.
   void LayStraight(const VyrListPtrVyrEdge& edges, const VyrEdge& replaced) const;
   VyrListPtrVyrFace FindPinchedFaces() const;

@@ -35,8 +35,8 @@ public:
   VyrFace* FindConfusedFace(VyrFace* face, short* sense = nullptr) const;
   // In resolutions: a place farther from a face is surely beside it.
   static constexpr double kClear = 10;
-  // Of faces or edges that do not cross closed shells, by a place that is clear of these.
-  static short FindAgainst(const VyrMatterLocator& matter, const VyrListPtrVyrCell& cells);
+  // Of faces or edges that do not cross closed shells, by a place that is so many resolutions clear of these.
+  static short FindAgainst(const VyrMatterLocator& matter, const VyrListPtrVyrCell& cells, double clear = kClear);
 
 private:
   // The middle of a barrier edge, seen from the face of the pack that it bounds.

@@ -323,23 +323,40 @@ TEST_F(PolyhedralCut, SidesThatAreToldWrongAreFoundByWhatClosesTheBody) {
   }
 }
 
-// Their long sides nearly lie in each other, and the end of each lies in the other one.
-TEST_F(PolyhedralCut, BoxesThatOverlapALittleAslantKeepBothEnds) {
-  const auto makeBox = [&](double along, const VyrMathVector& turn) {
+// Faces lie some thousandths apart, so that sections run close to edges and the cut alone tells some sides wrong.
+TEST_F(PolyhedralCut, BoxesThatNearlyLieInEachOtherKeepTheirVolumes) {
+  const auto makeBox = [&](const VyrMathVector& turn, const VyrMathVector& aside) {
     std::vector<VyrMathPoint> corners;
     for (int i = 0; i < 8; ++i) {
       const VyrMathVector corner(i & 1 ? 50 : 10, i & 2 ? 20 : 0, i & 4 ? 40 : 0);
-      corners.push_back(VyrMathO + corner + (turn ^ corner) + VyrMathVector(along, 0, 0));
+      corners.push_back(VyrMathO + corner + (turn ^ corner) + aside);
     }
     return factory_.CreatePolyBody(
         corners, {{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4}, {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}});
   };
-  VyrBody *const box = makeBox(0, {}), *const other = makeBox(20, {3.3e-5, 4.2e-5, 4.6e-5});
-  for (const auto& [side, volume] : {std::pair{1, 48000.0}, std::pair{-1, 16000.0}}) {
-    const std::unique_ptr<VyrPolyCutOper> trim(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, box, other, side, 1));
-    trim->Run();
-    EXPECT_TRUE(IsClosed(trim->GetResult()));
-    EXPECT_NEAR(std::abs(MeasureVolume(trim->GetResult())), volume, 5) << side;
+  VyrBody* const box = makeBox({}, {});
+  const struct {
+    VyrMathVector turn, aside;
+    double common;
+  } cases[] = {{{3.3e-5, 4.2e-5, 4.6e-5}, {20, 0, 0}, 16000},
+               {{8.45e-5, -4.29e-5, -8.51e-5}, {20.00069, 0.000353, -0.00162}, 16000},
+               {{4.54e-5, -4.25e-5, -7.44e-5}, {0.0038, 0.00395, 0.00383}, 32000},
+               {{-2.28e-5, -7.12e-5, -3.13e-5}, {0.00171, -0.0019, 0.00102}, 32000},
+               {{-4.2e-6, 9.55e-6, 5.89e-5}, {0.000748, 0.000312, 0.0022}, 32000},
+               {{-7.96e-6, 1.04e-5, 6.98e-6}, {-0.000292, 7.55e-5, -0.000329}, 32000}};
+  for (const auto& [turn, aside, common] : cases) {
+    VyrBody* const other = makeBox(turn, aside);
+    for (const int side1 : {1, -1}) {
+      for (const int side2 : {1, -1}) {
+        SCOPED_TRACE(testing::Message() << aside.GetX() << ": " << side1 << ", " << side2);
+        const std::unique_ptr<VyrPolyCutOper> trim(
+            VyrCreatePolyTrimShellsTopOper(&factory_, &data_, box, other, side1, side2));
+        ASSERT_NO_THROW(trim->Run());
+        EXPECT_TRUE(IsClosed(trim->GetResult()));
+        const double volume = side1 != side2 ? 32000 - common : side1 == 1 ? 64000 - common : common;
+        EXPECT_NEAR(std::abs(MeasureVolume(trim->GetResult())), volume, 20);
+      }
+    }
   }
 }
 

@@ -116,6 +116,16 @@ short VyrClosedTrim::FindSide(const VyrListPtrVyrCell& faces, const VyrListPtrVy
   return FindSideAgainst(2 - operand, faces, idleEdges);
 }
 
+short VyrClosedTrim::FindSideNearby(const VyrListPtrVyrCell& faces, int operand, int& doubt) {
+  short side = FindSideAgainst(2 - operand, faces, {});
+  double clear = VyrPackSide::kClear;
+  for (doubt = 0; side == VyrSideUnknown && clear > 1; ++doubt) {
+    clear /= 2;
+    side = VyrPackSide::FindAgainst(*matter_[2 - operand], faces, clear);
+  }
+  return side;
+}
+
 short VyrClosedTrim::FindSideAgainst(int body, const VyrListPtrVyrCell& cells, const VyrListPtrVyrCell& idleEdges) {
   if (!IsClosed(body + 1)) {
     return idleEdges.Size() ? VyrSideUnknown : VyrFindSideOfSheets(GetShells(*bodies_[body]), cells);
@@ -181,7 +191,7 @@ private:
     for (const VyrCell* const barrier : pack.barriers) {
       if (barrier->GetDimension() == 1) balance += IsOpenAt(barrier) ? 1 : -1;
     }
-    const short side = trim_.sides_[operand - 1];
+    const short side = trim_.GetSide(operand);
     pack.position = balance > 0 ? side : static_cast<short>(-side);
   }
   bool IsOpenAt(const VyrCell* barrier) const {
@@ -192,9 +202,7 @@ private:
   bool Stays(const VyrCell* face) const {
     return std::ranges::any_of(all_, [&](const Cuts& cuts) {
       const VyrDomainCuts::Pack* const pack = cuts.ofShell->FindPack(face);
-      if (!pack) return false;
-      return pack->position == 0 ? cuts.operand == 1 && trim_.KeepsCommon(pack->confusedSense)
-                                 : pack->position == trim_.sides_[cuts.operand - 1];
+      return pack && trim_.Stays(pack->position, pack->confusedSense, cuts.operand);
     });
   }
 

@@ -252,49 +252,6 @@ void VyrDisconnector::ReplaceStretches() {
 
 // ---- Faces
 
-// Two edges that leave a corner together may both be cut at one place: what lies between them there has no width. One
-// of them may be what cuts. Triangles may be cut beside that place, too: a short edge leads from one to the other.
-bool VyrDisconnector::IsWithoutWidth(const VyrFaceArrangement::Region& region) const {
-  const std::vector<VyrFaceArrangement::Use>& uses = region.front().uses;
-  const auto getLength = [](const VyrFaceArrangement::Use& use) { return use.edge.edge->GetLength(); };
-  const auto isBarrier = [&](const VyrFaceArrangement::Use& use) { return barriers_.contains(use.edge.edge); };
-  if (region.size() != 1 || uses.size() < 2 || uses.size() > 3) return false;
-  const VyrEdge* const longest = std::ranges::max_element(uses, {}, getLength)->edge.edge;
-  const bool areTwo = uses.size() == 2;
-  if (areTwo ? std::ranges::all_of(uses, isBarrier) : barriers_.contains(longest) || !longest->IsPolyhedral()) {
-    return false;
-  }
-  const auto isLongest = [&](const VyrFaceArrangement::Use& use) { return use.edge.edge == longest; };
-  const auto runsAlong = [&](const VyrFaceArrangement::Use& use) {
-    return isLongest(use) || VyrRunsAlong(*use.edge.edge, *longest, longest->GetTolerance().GetResolution());
-  };
-  return std::ranges::count_if(uses, isLongest) == 1 && std::ranges::all_of(uses, runsAlong);
-}
-
-// Regions in a row must not draw edges over one another that lie farther apart than places that may be one.
-bool VyrDisconnector::NarrowRegions::Add(const VyrFaceArrangement::Region& region) {
-  VyrListPtrVyrEdge border;
-  for (const VyrFaceArrangement::Use& use : region.front().uses) border.Append(use.edge.edge);
-  VyrListPtrVyrEdge byLength = border;
-  byLength.QuickSort([](const VyrEdge* a, const VyrEdge* b) { return a->GetLength() > b->GetLength() ? -1 : 1; });
-  VyrListPtrVyrEdge sides[2];  // with all that is one with them
-  for (const int k : {0, 1}) {
-    const auto known = united.find(byLength[k + 1]);
-    sides[k] = known == united.end() ? VyrListPtrVyrEdge{byLength[k + 1]} : known->second;
-  }
-  const double reach = VyrContactNodes::kReach * border[1]->GetTolerance().GetResolution();
-  for (const VyrEdge* const edge : sides[0]) {
-    for (const VyrEdge* const other : sides[1]) {
-      const bool isLonger = edge->GetLength() > other->GetLength();
-      if (edge != other && !VyrRunsAlong(isLonger ? *other : *edge, isLonger ? *edge : *other, reach)) return false;
-    }
-  }
-  for (VyrEdge* const edge : sides[1]) sides[0].AppendIfAbsent(edge);
-  for (const VyrEdge* const edge : sides[0]) united[edge] = sides[0];
-  borders.push_back(border);
-  return true;
-}
-
 void VyrDisconnector::LayStraight(const VyrListPtrVyrEdge& edges, const VyrEdge& replaced) const {
   VyrListPtrVyrCell faces;
   replaced.GetBoundedCells(scope_, faces);
@@ -314,55 +271,17 @@ void VyrDisconnector::LayStraight(const VyrListPtrVyrEdge& edges, const VyrEdge&
   }
 }
 
-void VyrDisconnector::UniteEdges(const std::vector<VyrListPtrVyrEdge>& borders) {
-  std::unordered_map<const VyrEdge*, VyrListPtrVyrEdge> heirs;
-  const std::function<void(VyrEdge*, VyrListPtrVyrEdge&)> addPresent = [&](VyrEdge* edge, VyrListPtrVyrEdge& all) {
-    const auto found = heirs.find(edge);
-    if (found != heirs.end()) {
-      for (VyrEdge* const heir : found->second) addPresent(heir, all);
-    } else if (all.Locate(edge)) {
-      all.Remove(edge);  // on both sides
-    } else {
-      all.Append(edge);
-    }
-  };
-  for (const VyrListPtrVyrEdge& border : borders) {
-    VyrListPtrVyrEdge present;
-    for (VyrEdge* const edge : border) addPresent(edge, present);
-    if (present.Size() < 2) continue;
-    // Of two equal ones the last one.
-    VyrEdge* old = nullptr;
-    for (VyrEdge* const edge : present) {
-      const bool isLonger = !old || present.Size() == 2 || edge->GetLength() > old->GetLength();
-      if (!barriers_.contains(edge) && isLonger) old = edge;
-    }
-    if (!old) continue;
-    present.Remove(old);
-    VyrEdgeChain chain;
-    for (const VyrVertex* at = old->GetStartVertex(); present.Size();) {
-      const auto next = std::ranges::find_if(present, [&](VyrEdge* edge) { return at->IsBounding(edge); });
-      if (next == present.end()) break;
-      VyrEdge* const edge = *next;
-      const bool runsAlong = edge->GetStartVertex() == at;
-      chain.edges.Append(edge);
-      chain.senses.Append(runsAlong ? 1 : -1);
-      at = runsAlong ? edge->GetEndVertex() : edge->GetStartVertex();
-      present.Remove(edge);
-    }
-    if (present.Size()) continue;
-    if (chain.edges.Size() > 1) LayStraight(chain.edges, *old);
-    heirs[old] = chain.edges;
+void VyrDisconnector::UniteEdges(const VyrNarrowRegions& narrow) {
+  for (const auto& [old, by] : narrow.GetExchanges()) {
+    if (by.edges.Size() > 1) LayStraight(by.edges, *old);
     newEdges_.Remove(old);
-    borders_.ReplaceEdge(old, chain);
+    borders_.ReplaceEdge(old, by);
   }
   // Of a tip without width nothing is left.
-  for (const VyrListPtrVyrEdge& border : borders) {
-    for (VyrEdge* const edge : border) {
-      if (heirs.contains(edge) || barriers_.contains(edge) || edge->GetHolders().Size() != 0) continue;
-      if (edge->IsGivenUp()) continue;
-      newEdges_.Remove(edge);
-      edge->GetFactory()->GiveUp(edge);
-    }
+  for (VyrEdge* const edge : narrow.GetLeftOver()) {
+    if (edge->IsGivenUp()) continue;
+    newEdges_.Remove(edge);
+    edge->GetFactory()->GiveUp(edge);
   }
 }
 
@@ -453,29 +372,31 @@ std::vector<VyrDisconnector::PartedFace> VyrDisconnector::FindPartedFaces() {
 void VyrDisconnector::PartFaces() {
   std::vector<PartedFace> parted = FindPartedFaces();
   for (PartedFace& one : parted) one.FindRegions();
-  std::vector<std::pair<VyrFace*, VyrListPtrVyrFace>> replaced;
-  NarrowRegions narrow;
+  std::erase_if(parted, [](const PartedFace& one) { return !one.IsParted(); });
   for (const PartedFace& one : parted) {
-    if (!one.IsParted()) continue;
     for (const Cut& cut : one.cuts) {
       auto* const edge = static_cast<VyrEdge*>(cut.guest);
       if (one.idle.Locate(edge)) continue;
       BecomeBarrier(cut);
       newEdges_.Append(edge);
     }
+  }
+  std::vector<std::pair<VyrFace*, VyrListPtrVyrFace>> replaced;
+  VyrNarrowRegions narrow(scope_, barriers_);
+  for (const PartedFace& one : parted) {
     VyrListPtrVyrFace pieces = MakePieces(one, narrow);
     piecesOfFaces_[one.face] = pieces;
     replaced.emplace_back(one.face, std::move(pieces));
   }
   faces_.ReplaceFaces(replaced);
-  UniteEdges(narrow.borders);
+  UniteEdges(narrow);
 }
 
-VyrListPtrVyrFace VyrDisconnector::MakePieces(const PartedFace& parted, NarrowRegions& narrow) const {
+VyrListPtrVyrFace VyrDisconnector::MakePieces(const PartedFace& parted, VyrNarrowRegions& narrow) const {
   constexpr std::size_t kFewLoops = 4;
   VyrListPtrVyrFace pieces;
   for (const VyrFaceArrangement::Region& region : parted.regions) {
-    if (IsWithoutWidth(region) && narrow.Add(region)) continue;
+    if (narrow.Add(region)) continue;
     pieces.Append(VyrMakeFace(body_, parted.surface, parted.orientation, region));
     // It has most loops in common with the parted face, whose border stands ready now.
     if (region.size() > kFewLoops) VyrFaceBorder::Get(pieces[pieces.Size()]);

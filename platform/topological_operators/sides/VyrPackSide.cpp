@@ -541,10 +541,10 @@ short VyrPackSide::FindSideOfClosedShells(const std::vector<Look>& looks) const 
   return shells.Size() ? FindAgainst(VyrMatterLocator(shells), faces) : VyrSideUnknown;
 }
 
-short VyrPackSide::FindAgainst(const VyrMatterLocator& matter, const VyrListPtrVyrCell& cells) {
+short VyrPackSide::FindAgainst(const VyrMatterLocator& matter, const VyrListPtrVyrCell& cells, double clear) {
   short side = 0;
   const auto tells = [&](const VyrCell* cell, const VyrMathPoint& point) {
-    if (matter.IsNearSkin(point, kClear * cell->GetTolerance().GetResolution())) return false;
+    if (matter.IsNearSkin(point, clear * cell->GetTolerance().GetResolution())) return false;
     side = static_cast<short>(matter.TryToLookFrom(point));
     return side != 0;
   };
