@@ -153,8 +153,12 @@ private:
   void MakePiecesAlongLine(const std::pair<int, int>& faces, std::vector<int> nodes, const Pairs& alongEdges);
   void AddPiece(const std::pair<int, int>& faces, int start, int end, bool isRim);
   void AddSupport(Piece& piece, int operand, const Cell& cell) const;
-  // Where an edge passes a corner closely, both ways round between them are there: the straight one stays.
-  void DropDetours();
+  // Where an edge passes a corner closely, both ways round between them are there: the straight one stays. Where an
+  // edge leads through the other operand there, both are one way over its node; true when there are such.
+  bool SettleDetours();
+  // Whether the node lies on an edge whose ends are clear of the other operand's face, on both sides of it.
+  bool PassesThrough(int node) const;
+  bool ComeOnAll(int node, const Piece& piece);
   // Where an operand touches itself, a piece inside one of its faces passes a node of other ones: that comes on the
   // face, too. False when there is none.
   bool MeetTouchedFaces();

@@ -543,6 +543,33 @@ TEST_F(PolyhedralCut, PlacesAcrossANarrowFaceAreOne) {
   }
 }
 
+// A slit is hardly wider than the resolution: a corner of each side lies on the other side's way round it.
+TEST_F(PolyhedralCut, ASlitIsPartedOnBothItsSides) {
+  std::vector<VyrMathPoint> points;
+  for (const double z : {0.0, 10.0}) {
+    for (const auto& [x, y] : {std::pair{-5.0, -5.0}, {5.0, -5.0}, {5.0, 5.0}, {-5.0, 5.0}})
+      points.emplace_back(x, y, z);
+    for (const auto& [x, y] : {std::pair{0.0, 0.0}, {0.05, -1e-5}, {0.18, 0.0}, {0.166, 0.0014}}) {
+      points.emplace_back(x, y, z);
+    }
+  }
+  std::vector<std::vector<int>> faces;
+  for (int i = 0; i < 4; ++i) {
+    const int next = (i + 1) % 4;
+    faces.push_back({next, i, i + 8, next + 8});
+    faces.push_back({i + 4, next + 4, next + 12, i + 12});
+    faces.push_back({i, next, next + 4, i + 4});
+    faces.push_back({next + 8, i + 8, i + 12, next + 12});
+  }
+  VyrBody *const body = factory_.CreatePolyBody(points, faces), *const wall =
+                                                                    MakePolySheet({-9, -9, 4}, {18, 0, 0}, {0, 18, 0});
+  for (const auto& [side, height] : {std::pair{1, 6.0}, std::pair{-1, 4.0}}) {
+    const std::unique_ptr<VyrPolyCutOper> op(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, body, wall, side, 1));
+    op->Run();
+    EXPECT_NEAR(MeasureVolume(op->GetResult()), MeasureVolume(body) * height / 10, 0.01) << side;
+  }
+}
+
 // A corner of the other body meets all vertices that stand in one place.
 TEST_F(PolyhedralCut, GoesOnWhereABodyTouchesItselfInACorner) {
   const auto makeBox = [&](const VyrMathPoint& corner, double depth = 10) {

@@ -70,8 +70,7 @@ bool VyrFlatContacts::Run() {
     pieces_.clear();
     piecesBetween_.clear();
     MakePieces();
-    DropDetours();
-  } while (MeetTouchedFaces() || MeetAlongEdges());
+  } while (SettleDetours() || MeetTouchedFaces() || MeetAlongEdges());
   return true;
 }
 
@@ -705,7 +704,32 @@ void VyrFlatContacts::AddSupport(Piece& piece, int k, const Cell& cell) const {
   piece.cells[k].push_back(cell);
 }
 
-void VyrFlatContacts::DropDetours() {
+bool VyrFlatContacts::PassesThrough(int node) const {
+  for (const int k : {0, 1}) {
+    const Cell &own = nodes_[node].cells[k], &other = nodes_[node].cells[1 - k];
+    if (own.dimension != 1 || other.dimension != 2) continue;
+    const VyrMathPlane& plane = *models_[1 - k].faces[other.number].plane;
+    const auto& ends = models_[k].edges[own.number].ends;
+    const double start = (ends[0] - plane.GetOrigin()) * plane.GetNormal();
+    const double end = (ends[1] - plane.GetOrigin()) * plane.GetNormal();
+    const double reach = VyrContactNodes::kReach * resolution_;
+    if (std::min(start, end) < -reach && std::max(start, end) > reach) return true;
+  }
+  return false;
+}
+
+bool VyrFlatContacts::ComeOnAll(int node, const Piece& piece) {
+  bool any = false;
+  for (const int k : {0, 1}) {
+    for (const Cell& cell : piece.cells[k]) {
+      if (!IsNodeOn(k, node, cell)) any |= ComeOn(node, k, cell);
+    }
+  }
+  return any;
+}
+
+bool VyrFlatContacts::SettleDetours() {
+  bool isAnyNew = false;
   std::vector<VyrFewList<int>> around(nodes_.size());
   for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
     for (const int node : pieces_[i].nodes) around[node].push_back(i);
@@ -725,6 +749,10 @@ void VyrFlatContacts::DropDetours() {
     const VyrMathPoint &start = nodes_[ends[0]].point, &end = nodes_[ends[1]].point, &point = nodes_[node].point;
     const VyrMathPoint foot = start + (end - start) * std::clamp(FindRatio(start, end, point), 0.0, 1.0);
     if (foot.DistanceTo(point) >= VyrContactNodes::kReach * resolution_) continue;
+    if (PassesThrough(node)) {
+      isAnyNew |= ComeOnAll(node, pieces_[straight->second]);
+      continue;
+    }
     nodes_[node].main = ends[0];
     for (const int piece : around[node]) isDropped[piece] = true;
     pieces_[straight->second].isRim = false;
@@ -737,6 +765,7 @@ void VyrFlatContacts::DropDetours() {
     if (!isDropped[i]) kept.push_back(pieces_[i]);
   }
   pieces_ = kept;
+  return isAnyNew;
 }
 
 bool VyrFlatContacts::MeetTouchedFaces() {
