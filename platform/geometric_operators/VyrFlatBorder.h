@@ -44,6 +44,7 @@ private:
     int chain = -1;
     const VyrPCurve* curve = nullptr;  // of the border there
     bool fromInside = false;
+    int end = -1;      // 0 or 1 when nothing lies ahead up to the lower or upper end of the surface
     double doubt = 2;  // where the way first touches a border, or passes an end of a piece
     bool IsClear() const { return way < doubt; }
   };

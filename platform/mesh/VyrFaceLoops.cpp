@@ -6,23 +6,24 @@
 #include "VyrFace.h"
 #include "VyrLoop.h"
 #include "VyrMathConstants.h"
+#include "VyrOpenedBorders.h"
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
 
-bool VyrFaceLoops::Read(VyrFace* face, VyrEdgeCuts& cuts, double maxAngle) {
+bool VyrFaceLoops::Read(VyrFace* face, VyrEdgeCuts& cuts, const VyrTessSettings& settings) {
   face_ = face;
   surface_ = face->GetSurface();
   if (!surface_) return false;
-  maxAngle_ = std::min(maxAngle, VyrPIBY4);
+  maxAngle_ = std::min(settings.GetMaxAngle(), VyrPIBY4);
   resolution_ = face->GetTolerance().GetResolution();
   for (int i : {0, 1}) periods_[i] = surface_->GetPeriod(i + 1);
   lines_.clear();
   for (VyrDomain* const domain : VyrDomainsOf(face)) {
     if (!ReadDomain(domain, cuts)) return false;
   }
-  if (lines_.empty() || !lines_.front().isBorder) return false;
+  if (lines_.empty() || !lines_.front().isBorder || !VyrOpenBorders(*face, settings, lines_)) return false;
   BringTogether();
   return true;
 }
@@ -46,8 +47,9 @@ bool VyrFaceLoops::ReadDomain(VyrDomain* domain, VyrEdgeCuts& cuts) {
     Append(std::move(next), line, turns);
   }
   const bool isBorder = domain->GetLocation() != kInsideFace;
-  if (isBorder && !Close(line)) return false;
-  if (!line.empty()) lines_.push_back({std::move(line), isBorder});
+  VyrMathVector2D around;
+  if (isBorder && !Close(line, around)) return false;
+  if (!line.empty()) lines_.push_back({std::move(line), isBorder, around});
   return true;
 }
 
@@ -103,14 +105,14 @@ void VyrFaceLoops::Append(Points next, Points& line, VyrMathVector2D& turns) con
   }
 }
 
-// The last point is the first one again. False when the line went round the surface instead.
-bool VyrFaceLoops::Close(Points& line) const {
+// The last point is the first one again, or lies whole turns away from it.
+bool VyrFaceLoops::Close(Points& line, VyrMathVector2D& turns) const {
   if (line.size() < 3) return line.empty();
   if (IsPole(line.back(), line.front().uv)) {
     AppendPole(line.front().uv, line);
     line.front().freeDirection = line.back().freeDirection;
-  } else if (!(GetWholeTurns(line.back().uv - line.front().uv) == VyrMathVector2D())) {
-    return false;
+  } else {
+    turns = GetWholeTurns(line.back().uv - line.front().uv);
   }
   line.pop_back();
   return true;
@@ -120,6 +122,8 @@ bool VyrFaceLoops::Close(Points& line) const {
 bool VyrFaceLoops::IsPole(const VyrFaceBorderPoint& end, const VyrMathPoint2D& start) const {
   const VyrMathVector2D way = start - end.uv;
   if (way.Norm() <= resolution_) return false;
+  // In a joined body only one of the edges may reach it.
+  if (IsOnPole(end.uv) || IsOnPole(start)) return true;
   // A border that passes beside a pole may go on a whole turn away. Parameters count for little there.
   const VyrMathPoint2D sameTurn = start - GetWholeTurns(way);
   const bool isTurn = surface_->EvalPoint({sameTurn.GetX(), sameTurn.GetY()}).DistanceTo(end.point) <= resolution_;
@@ -130,6 +134,16 @@ bool VyrFaceLoops::IsPole(const VyrFaceBorderPoint& end, const VyrMathPoint2D& s
     if (point.DistanceTo(end.point) > room) return false;
   }
   return true;
+}
+
+bool VyrFaceLoops::IsOnPole(const VyrMathPoint2D& uv) const {
+  const VyrMathPoint here = surface_->EvalPoint({uv.GetX(), uv.GetY()});
+  for (const int k : {0, 1}) {
+    const VyrMathPoint2D opposite = uv + VyrMathVector2D(k == 0 ? periods_[0] / 2 : 0, k == 1 ? periods_[1] / 2 : 0);
+    if (periods_[k] == 0) continue;
+    if (surface_->EvalPoint({opposite.GetX(), opposite.GetY()}).DistanceTo(here) <= resolution_) return true;
+  }
+  return false;
 }
 
 // The next edge may lie whole turns away. The face is what lies between both edges on its side of the border.

@@ -12,6 +12,7 @@ struct VyrFaceBorderPoint {
   VyrEdge* edge = nullptr;
   int cut = 0;
   int freeDirection = 0;  // 1 or 2 at a pole: the parameter that may take any value there
+  int seam = 0;           // above 0 where the face was cut open: points with the same number are one in space
 };
 
 // The borders of a face as lines in the parameter plane: continuous over the closed directions of the surface, all
@@ -20,11 +21,12 @@ class VyrFaceLoops {
 public:
   struct Line {
     std::vector<VyrFaceBorderPoint> points;
-    bool isBorder;  // a closed line around the face or a hole, else one that lies inside
+    bool isBorder;          // a closed line around the face or a hole, else one that lies inside
+    VyrMathVector2D turns;  // round the surface, from its end to its start; none once it was read
   };
 
-  // False when an edge has no end, or a border goes round the surface without closing.
-  bool Read(VyrFace* face, VyrEdgeCuts& cuts, double maxAngle);
+  // False when an edge has no end, or a border goes round the surface and nothing can close it.
+  bool Read(VyrFace* face, VyrEdgeCuts& cuts, const VyrTessSettings& settings);
   const std::vector<Line>& GetLines() const { return lines_; }
 
 private:
@@ -34,9 +36,10 @@ private:
   bool ReadEdge(VyrEdge* edge, short sense, VyrEdgeCuts& cuts, Points& points) const;
   // Appends the next edge where the line ends: over a seam or along a pole.
   void Append(Points next, Points& line, VyrMathVector2D& turns) const;
-  bool Close(Points& line) const;
+  bool Close(Points& line, VyrMathVector2D& turns) const;
 
   bool IsPole(const VyrFaceBorderPoint& end, const VyrMathPoint2D& start) const;
+  bool IsOnPole(const VyrMathPoint2D& uv) const;
   VyrMathVector2D GetTurnsAtPole(const VyrMathVector2D& way, const VyrMathPoint2D& pole) const;
   void AppendPole(const VyrMathPoint2D& start, Points& line) const;
   VyrMathVector2D GetWholeTurns(const VyrMathVector2D& way) const;

@@ -22,7 +22,7 @@ VyrFaceMesher::VyrFaceMesher(VyrFace* face, VyrEdgeCuts& cuts, const VyrTessSett
       isPlane_(surface_ && surface_->IsATypeOf(VyrPlane::kTypeId)) {}
 
 bool VyrFaceMesher::Run() {
-  if (!surface_ || !loops_.Read(face_, cuts_, settings_.GetMaxAngle())) return false;
+  if (!surface_ || !loops_.Read(face_, cuts_, settings_)) return false;
   ChooseScale();
   Triangulate();
   Refine();
@@ -272,9 +272,11 @@ void VyrFaceMesher::Refine() {
 void VyrFaceMesher::Collect() {
   std::vector<int> nodeOf(places_.size(), -1);
   std::unordered_map<const VyrVertex*, int> poles;
+  std::unordered_map<int, int> seams;
   const auto node = [&](int place) {
     const VyrFaceBorderPoint& at = places_[place].at;
     int& number = nodeOf[place];
+    if (number < 0 && at.seam != 0) number = seams.try_emplace(at.seam, static_cast<int>(nodes_.size())).first->second;
     if (number < 0 && at.freeDirection != 0) {
       number = poles.try_emplace(at.vertex, static_cast<int>(nodes_.size())).first->second;
     }

@@ -19,6 +19,7 @@ public:
   struct Loop {
     std::vector<Use> uses;
     VyrLoop* whole = nullptr;  // in place of them: one that no segment has reached
+    bool isHole = false;       // in a region without an outer loop the first one is, too
   };
   // The outer loop first.
   using Region = std::vector<Loop>;

@@ -213,11 +213,12 @@ std::vector<int> VyrFaceBorder::FindUsesNear(const VyrMathBox& box, double toler
 }
 
 // A border that runs around a closed direction leaves the whole period, and in the other direction all up to a pole or
-// the surface's own end when that side is inside.
+// the surface's own end when that side is inside. Holes alone leave the whole surface.
 void VyrFaceBorder::FindLimits(const VyrSurface* surface) {
   const VyrSurLimits& all = surface->GetLimits();
   limits_ = all;
-  if (flat_.GetChains().empty()) return;
+  const auto isHole = [](const auto& chain) { return !chain->IsRound() && chain->GetArea() < 0; };
+  if (std::ranges::all_of(flat_.GetChains(), isHole)) return;
   VyrMathPoint2D low, high;
   flat_.GetExtremities(low, high);
   double from[2] = {low.GetX(), low.GetY()}, to[2] = {high.GetX(), high.GetY()}, least[2], greatest[2];

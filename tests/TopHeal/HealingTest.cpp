@@ -11,7 +11,9 @@
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
+#include "VyrAs.h"
 #include "VyrCheckerBody.h"
+#include "VyrCreatePolyBody.h"
 #include "VyrCreateTopHealOperator.h"
 #include "VyrCreateTopProject.h"
 #include "VyrCylinder.h"
@@ -32,6 +34,7 @@
 #include "VyrPrismBasic.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrSubstitution.h"
+#include "VyrTessSettings.h"
 #include "VyrTopHealOpeImp.h"
 #include "VyrTopHealOperator.h"
 #include "VyrTransfoManager.h"
@@ -461,6 +464,55 @@ TEST_F(HealingTest, SmoothEdgesEndInPoles) {
       ++count;
     }
     EXPECT_EQ(count, isCone ? 4 : 2);
+  }
+}
+
+// Part of a ball whose flat side runs through its poles and moves out by 0.02: the ball's faces reach round one pole or
+// both then, and are meshed, healed and cut like others.
+TEST_F(HealingTest, RoundFacesGrowOverTheirPoles) {
+  const auto trim = [&](VyrBody* body, const VyrMathPoint& corner, VyrHybSelectionMode side) {
+    VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, corner, 40, 40, 40)));
+    const std::unique_ptr<VyrHybTrim> cut(VyrCreateTopTrimShell(factory_, &data_, body, box, side, NO_EXTRAPOLATION));
+    cut->Run();
+    return Check(cut->GetResult());
+  };
+  const auto mesh = [&](VyrBody* body) {
+    const VyrTessSettings settings(0.05, VyrMathInfinite, VyrPIBY4);
+    return std::abs(MeasureVolume(Keep(VyrCreatePolyBody(factory_, &data_, body, settings))));
+  };
+  const struct {
+    VyrMathPoint corner;  // of the box that cuts the ball
+    VyrMathVector move, normal;
+    double area, volume;
+  } cases[] = {{{-20, 0, -20}, {0.01, -0.02, 0.015}, {0, 1, 0}, 100 * VyrPI, 2000 * VyrPI / 3},
+               {{0, -20, -20}, {-0.02, 0.01, 0.005}, {1, 0, 0}, 100 * VyrPI, 2000 * VyrPI / 3},
+               {{0, -20, 0}, {-0.02, 0.01, 0.005}, {1, 0, 0}, 50 * VyrPI, 1000 * VyrPI / 3}};
+  for (const auto& [corner, move, normal, area, volume] : cases) {
+    SCOPED_TRACE(testing::PrintToString(corner.GetX()) + " " + testing::PrintToString(corner.GetZ()));
+    VyrListPtrVyrBody sheets =
+        TakeApart(trim(Keep(MakeFreeShells(MakeSphere(*factory_, VyrMathAxis(), 10))), corner, POSITIVE_POSITIVE_SIDE));
+    for (VyrBody*& sheet : sheets) {
+      const auto* const plane = VyrAs<VyrPlane>(CellsOf<VyrFace>(sheet)[1]->GetSurface());
+      if (!plane || std::abs(plane->GetNormal() * normal) < 0.9) continue;
+      VyrTransfoManager mover(VyrMathTransformation({}, move), factory_);
+      mover.Add(sheet);
+      mover.Run();
+      sheet = Keep(static_cast<VyrBody*>(mover.ReadImage(sheet)));
+    }
+    VyrBody* const joined = Join(sheets, 0.05);
+    EXPECT_NEAR(mesh(joined), volume, 0.01 * volume);
+    VyrBody* const healed = Heal(joined);
+    ASSERT_TRUE(healed);
+    const double grown = volume + 0.02 * area;
+    EXPECT_NEAR(std::abs(MeasureVolume(healed)), grown, 1e-3 * grown);
+    EXPECT_NEAR(mesh(healed), grown, 0.01 * grown);
+    double parts = 0;
+    const bool looksOut = MeasureVolume(healed) > 0;
+    for (const VyrHybSelectionMode side : {looksOut ? POSITIVE_POSITIVE_SIDE : POSITIVE_NEGATIVE_SIDE,
+                                           looksOut ? NEGATIVE_POSITIVE_SIDE : NEGATIVE_NEGATIVE_SIDE}) {
+      parts += std::abs(MeasureVolume(trim(healed, VyrMathPoint(-20, -20, -20) + normal * 23, side)));
+    }
+    EXPECT_NEAR(parts, grown, 1e-3 * grown);
   }
 }
 

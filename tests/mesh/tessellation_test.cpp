@@ -2,10 +2,12 @@
 
 #include "BodyMeasures.h"
 #include "FactoryGuard.h"
+#include "PatchBody.h"
 #include "SplitFactories.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
 #include "VyrCldPolygon.h"
 #include "VyrCylinder.h"
 #include "VyrEdge.h"
@@ -18,6 +20,7 @@
 #include "VyrKroTessBody.h"
 #include "VyrMathOBB.h"
 #include "VyrNurbsSurface.h"
+#include "VyrPLine.h"
 #include "VyrPlane.h"
 #include "VyrSphere.h"
 #include "VyrStatus.h"
@@ -62,6 +65,26 @@ void Measure(const VyrCldPolygon& polygon, double& area, double& volume) {
   }
   std::free(indices);
   std::free(corners);
+}
+
+// Length of the sides that have one triangle.
+double MeasureOpenSides(const VyrCldPolygon& polygon) {
+  int nbVertices, nbTriangles, *indices, *corners;
+  polygon.GetTriangles(nbVertices, indices, nbTriangles, corners);
+  std::map<std::pair<int, int>, int> sides;
+  for (int i = 0; i < 3 * nbTriangles; ++i) {
+    ++sides[std::minmax(indices[corners[i]], indices[corners[i % 3 == 2 ? i - 2 : i + 1]])];
+  }
+  double length = 0;
+  for (const auto& [side, count] : sides) {
+    VyrMathPoint ends[2];
+    polygon.GetVertexPoint(side.first, ends[0]);
+    polygon.GetVertexPoint(side.second, ends[1]);
+    if (count == 1) length += ends[0].DistanceTo(ends[1]);
+  }
+  std::free(indices);
+  std::free(corners);
+  return length;
 }
 }  // namespace
 
@@ -136,6 +159,65 @@ TEST_F(Tessellation, OfAFaceWhoseBorderPassesBesideAPole) {
       EXPECT_NEAR(area / MeasureArea(part), 1, 0.01);
       factory_.Remove(polygon);
     }
+  }
+}
+
+// A cap, a ring, or all but a window: each is whole, with nothing open but its border.
+TEST_F(Tessellation, OfFacesThatGoRoundWithoutASeam) {
+  const double r = 20, pi = VyrPI, turn = Vyr2PI * r;
+  const VyrMathAxis axis({5, -3, 2}, {1, 2, 0}, {0, 1, 0}, {0.3, 0.1, 1});
+  VyrSurface* const ball = VyrCellsOf<VyrFace>(MakeSphere(factory_, axis, r))[1]->GetSurface();
+  VyrSurface* const pipe = VyrCellsOf<VyrFace>(MakeCylinder(factory_, axis, r, 50))[1]->GetSurface();
+  VyrSurface* const cone = VyrCellsOf<VyrFace>(MakeCone(factory_, axis, r, 20))[1]->GetSurface();
+  const auto round = [&](VyrSurface* surface, double v, int sense) {
+    const VyrSurParam start(0, v), middle(turn / 2, v), end(turn, v);
+    PatchBody::Loop loop{{factory_.CreatePLine(surface, start, middle), static_cast<short>(sense)},
+                         {factory_.CreatePLine(surface, middle, end), static_cast<short>(sense)}};
+    if (sense < 0) std::swap(loop[0], loop[1]);
+    return loop;
+  };
+  const double high = r * 0.9, low = -r * 0.3;  // of the ball's circles, along the meridian
+  const auto window = [&](VyrSurface* surface, double u, double v) {
+    PatchBody parts(factory_);
+    const std::vector<VyrSurParam> corners = {{u, v}, {u, v + 8}, {u + 10, v + 8}, {u + 10, v}};
+    return parts.MakePolygon(surface, corners);
+  };
+  const double windowArea = 10 * r * (std::sin(8 / r)), windowLength = 16 + 10 * (1 + std::cos(8 / r));
+  const struct {
+    const char* name;
+    VyrSurface* surface;
+    std::vector<PatchBody::Loop> loops;
+    double area, border;
+  } cases[] = {
+      {"cap", ball, {round(ball, high, 1)}, 2 * pi * r * r * (1 - std::sin(0.9)), turn * std::cos(0.9)},
+      {"rest", ball, {round(ball, high, -1)}, 2 * pi * r * r * (1 + std::sin(0.9)), turn * std::cos(0.9)},
+      {"zone",
+       ball,
+       {round(ball, low, 1), round(ball, high, -1)},
+       2 * pi * r * r * (std::sin(0.9) + std::sin(0.3)),
+       turn * (std::cos(0.9) + std::cos(0.3))},
+      {"dome with a window",
+       ball,
+       {round(ball, low, 1), window(ball, turn - 5, 0)},
+       2 * pi * r * r * (1 + std::sin(0.3)) - windowArea,
+       turn * std::cos(0.3) + windowLength},
+      {"all but a window", ball, {window(ball, 3, 0)}, 4 * pi * r * r - windowArea, windowLength},
+      {"pipe", pipe, {round(pipe, 10, 1), round(pipe, 40, -1)}, turn * 30, 2 * turn},
+      {"tip", cone, {round(cone, 0, -1)}, pi * r * std::hypot(r, 20), turn},
+  };
+  for (const auto& [name, surface, loops, area, border] : cases) {
+    SCOPED_TRACE(name);
+    PatchBody parts(factory_);
+    parts.AddFace(surface, loops);
+    VyrCldPolygon* const polygon = factory_.CreateCldPolygon();
+    ASSERT_EQ(
+        TesselateInCl(parts.MakeShell(), VyrTessSettings(0.02, VyrMathInfinite, VyrPIBY4), polygon, 1, 1, 0, nullptr),
+        0);
+    double measured, volume;
+    Measure(*polygon, measured, volume);
+    EXPECT_NEAR(measured / area, 1, 0.005);
+    EXPECT_NEAR(MeasureOpenSides(*polygon) / border, 1, 0.005);
+    factory_.Remove(polygon);
   }
 }
 

@@ -145,6 +145,34 @@ void MoveInto(const std::vector<Flank>& border, const VyrSurface& surface, std::
   for (Flank& flank : hole) flank.shift = flank.shift - VyrMathVector2D(shift[0], shift[1]);
 }
 
+// A border that goes round the surface, or leaves both its poles in the face, has the face beyond it up to the poles.
+bool ReachesPole(const VyrFlatBorder& border, const VyrSurface& surface) {
+  const auto isHole = [](const auto& chain) { return chain->GetArea() < 0; };
+  const auto isRound = [](const auto& chain) { return chain->GetTurns(0) != 0; };
+  return surface.GetPeriod(1) > 0 && surface.GetPeriod(2) == 0 &&
+         (std::ranges::any_of(border.GetChains(), isRound) || std::ranges::all_of(border.GetChains(), isHole));
+}
+
+// Places at which the line of constant v comes into the face and leaves it, by turns.
+std::vector<double> OrderRoundSurface(const VyrFlatBorder& border, double period, double v,
+                                      std::vector<double> places) {
+  if (places.empty()) return border.IsInside({0, v}) ? std::vector{0.0, period} : places;
+  for (double& place : places) place -= std::floor(place / period) * period;
+  std::ranges::sort(places);
+  places.push_back(places.front() + period);
+  std::size_t widest = 1;
+  for (std::size_t i = 1; i < places.size(); ++i) {
+    if (places[i] - places[i - 1] > places[widest] - places[widest - 1]) widest = i;
+  }
+  const bool isInside = border.IsInside({(places[widest] + places[widest - 1]) / 2, v});
+  if ((widest % 2 == 1) == isInside) {
+    places.pop_back();
+  } else {
+    places.erase(places.begin());
+  }
+  return places;
+}
+
 // Integral of f(u, v) over the trimmed face: along lines of constant v from border to border.
 double IntegrateOver(const VyrFace& face, const std::function<double(double, double)>& f) {
   const auto border = VyrFaceBorder::Get(&face);
@@ -167,6 +195,11 @@ double IntegrateOver(const VyrFace& face, const std::function<double(double, dou
   for (const Flank& flank : flanks)
     heights.insert(heights.end(), {flank.At(flank.from).GetY(), flank.At(flank.to).GetY()});
   if (heights.empty()) throw std::logic_error("A face without border cannot be measured.");
+  const bool reachesPole = ReachesPole(border->GetFlatBorder(), surface);
+  if (reachesPole) {
+    const VyrSurLimits& limits = border->GetParamLimits();
+    heights.insert(heights.end(), {limits.GetLow().GetV(), limits.GetHigh().GetV()});
+  }
   std::sort(heights.begin(), heights.end());
   surface.GetBreaks(2, heights.front(), heights.back(), heights);
   std::sort(heights.begin(), heights.end());
@@ -181,6 +214,9 @@ double IntegrateOver(const VyrFace& face, const std::function<double(double, dou
         if (std::min(a, b) < v && v < std::max(a, b)) places.push_back(flank.Cross(v));
       }
       std::sort(places.begin(), places.end());
+      if (reachesPole) {
+        places = OrderRoundSurface(border->GetFlatBorder(), surface.GetPeriod(1), v, std::move(places));
+      }
       double row = 0;
       for (std::size_t k = 1; k < places.size(); k += 2) {
         std::vector<double> stops{places[k - 1]};

@@ -69,6 +69,7 @@ void VyrTopHealOpeImp::ComputeNewTopo() {
   SwitchToHealedGeometry();
   if (options_.flexibleMode && !modes_.replacesFrontier && !modes_.wireMode && modes_.crt == 0) HandleSocketCases();
   if (options_.globalHealing) {
+    FindFacesRoundPoles();
     if (softwareLevel_ >= VyrKroVersionLevel_TopHeal_R27SP3_LoopOri) CheckLoopOri(1);
     if (softwareLevel_ >= VyrKroVersionLevel_TopHeal_R28SP1_Evol1) CheckDegeneratedEdges();
   }
@@ -365,6 +366,16 @@ unsigned char VyrTopHealOpeImp::SurfOrientationDefault() {
 }
 
 // ---- Checks after global healing
+
+// A border that ran from pole to pole may have moved behind both of them: it is a hole in the whole surface then.
+void VyrTopHealOpeImp::FindFacesRoundPoles() {
+  ForFaces(*container_, [](VyrTopHealFace* healed) {
+    VyrFace* const face = healed->GetNewFace();
+    if (!face || face->GetNbDomains() != 1 || !RunsThroughPole(healed->GetFace()) || RunsThroughPole(face)) return;
+    const VyrFlatChain& border = *VyrFaceBorder::Get(face)->GetFlatBorder().GetChains().front();
+    if (!border.IsRound() && border.GetArea() < 0) face->GetDomain(1)->SetLocation(-1);
+  });
+}
 
 // Mode 1 looks only at faces with a loop that can turn over.
 void VyrTopHealOpeImp::CheckLoopOri(short mode) {

@@ -404,12 +404,15 @@ std::vector<VyrFlatBorder::Hit> VyrFlatBorder::LookOut(int number, bool leaving)
   const VyrMathVector2D across(-ahead.GetY(), ahead.GetX()), ways[] = {ahead, -ahead, across, -across};
   const int count = chain.IsRound() ? 1 : period_[0] > 0 || period_[1] > 0 ? 2 : 4;
   std::vector<Hit> hits;
+  bool isFree = false;
   for (int i = 0; i < count; ++i) {
     const Hit hit = LookFromFarthest(number, ways[i], false);
     if (hit.chain >= 0 && hit.IsClear() && hit.fromInside) hits.push_back(hit);
     if (i == 0 && !hits.empty()) return hits;
+    if (i == 0) isFree = hit.chain < 0;
   }
   if (hits.empty()) hits.push_back(LookFromFarthest(number, ahead, leaving));
+  if (isFree) hits.front().end = ahead.GetX() + ahead.GetY() > 0 ? 1 : 0;
   return hits;
 }
 
@@ -452,6 +455,9 @@ std::vector<std::vector<int>> VyrFlatBorder::GroupRegions() const {
     around = FindChainsAround(chains_, surface_->GetTolerance().GetResolution());
   }
   std::vector<bool> isHole(count, false);
+  // Round a closed direction, what lies behind the last borders on one side is one region: a pole or an end is there.
+  const bool hasEnds = (period_[0] > 0) != (period_[1] > 0);
+  int atEnd[2] = {-1, -1};
   for (int i = 0; i < count; ++i) {
     isHole[i] = !chains_[i]->IsRound() && chains_[i]->GetArea() < 0;
     if (around[i] >= 0) {
@@ -460,6 +466,9 @@ std::vector<std::vector<int>> VyrFlatBorder::GroupRegions() const {
     }
     for (const Hit& hit : LookOut(i, true)) {
       if (hit.chain >= 0) leader[lead(i)] = lead(hit.chain);
+      if (hit.end < 0 || !hasEnds) continue;
+      if (atEnd[hit.end] >= 0) leader[lead(i)] = lead(atEnd[hit.end]);
+      atEnd[hit.end] = i;
     }
   }
   std::vector<std::vector<int>> regions;

@@ -161,7 +161,11 @@ std::vector<VyrFaceArrangement::Region> VyrFaceArrangement::GroupRegions(const s
   std::vector<Region> regions;
   for (const std::vector<int>& chains : border.GroupRegions()) {
     Region& region = regions.emplace_back();
-    for (const int chain : chains) region.push_back(std::move(all[chain]));
+    for (const int number : chains) {
+      const VyrFlatChain& chain = *border.GetChains()[number];
+      region.push_back(std::move(all[number]));
+      region.back().isHole = !chain.IsRound() && chain.GetArea() < 0;
+    }
   }
   return regions;
 }
@@ -406,7 +410,7 @@ bool VyrFaceArrangement::DropIdleSegments() {
 VyrFace* VyrMakeFace(VyrBody* body, VyrSurface* surface, short orientation, const VyrFaceArrangement::Region& region) {
   VyrFace* const face = body->CreateFace(surface, orientation);
   for (const VyrFaceArrangement::Loop& made : region) {
-    const short location = &made == &region.front() ? 1 : -1;
+    const short location = &made == &region.front() && !made.isHole ? 1 : -1;
     // What may be changed is the parted face's, which goes.
     if (made.whole && made.whole->CanBeChangedIn(body)) {
       face->AddDomain(made.whole, location);
