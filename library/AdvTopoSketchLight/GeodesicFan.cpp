@@ -91,12 +91,10 @@ std::vector<GeodesicFan::Sector> GeodesicFan::FindSectors(VyrGeoFactory* factory
                                                           int sense) {
   const VyrMathPoint middle = centre->GetMathPoint();
   const std::shared_ptr<const VyrFaceTree> tree = VyrFaceTree::Get(VyrCellsOf<VyrFace>(shell));
-  // Where gaps meet, the corners of the faces lie farther apart than each gap is wide.
-  double widest = 0;
-  for (const VyrEdge* const edge : tree->GetGaps()) widest = std::max(widest, edge->GetCurve()->GetGap());
   std::vector<Sector> sectors;
   VyrListPtrVyrFace near;
-  for (const int i : tree->GetTree().Find({middle, middle}, factory->GetResolution() + 2 * widest)) {
+  // Where gaps meet, the corners of the faces lie farther apart than each gap is wide.
+  for (const int i : tree->GetTree().Find({middle, middle}, factory->GetResolution() + 2 * tree->GetWidestGap())) {
     VyrFace* const face = tree->GetFace(i);
     near.Append(face);
     using Way = CornersOfFace::Way;

@@ -166,7 +166,7 @@ VyrBody* VyrExtHybBoolean::VyrHybTrimShellInitial(VyrGeoFactory* factory, VyrTop
                                                            wire.Get(), journal, 1);
   }
   // Where a section of closed bodies ends, they only touch.
-  if (mode == TANGENT_DIRECTION && (cuttingBody || !VyrClosedTrim(body1, body2, 0, 0, false).AreClosed())) {
+  if (mode == TANGENT_DIRECTION && (cuttingBody || !VyrClosedTrim::AreClosed(*body1, *body2))) {
     CarryOn(factory, topData, body1, wire, false, cuttingBody ? nullptr : body2);
     CarryOn(factory, topData, body2, wire, false, cuttingBody ? nullptr : body1);
   }

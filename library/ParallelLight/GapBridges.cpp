@@ -50,9 +50,7 @@ GapBridges::GapBridges(VyrGeoFactory* factory, VyrBody* shell, VyrKroJournalList
       resolution_(factory->GetResolution()),
       longestWay_(resolution_),
       faces_(VyrFaceTree::Get(VyrCellsOf<VyrFace>(shell))) {
-  for (const VyrEdge* const edge : faces_->GetGaps()) {
-    longestWay_ = std::max(longestWay_, kVyrLongestWayAcross * (edge->GetCurve()->GetGap() + resolution_));
-  }
+  if (*this) longestWay_ = kVyrLongestWayAcross * (faces_->GetWidestGap() + resolution_);
 }
 
 GapBridges::End GapBridges::GetEnd(const Step& step, bool atStart) {

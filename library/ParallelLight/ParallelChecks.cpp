@@ -83,10 +83,6 @@ int VyrCountEndsInside(const VyrBody* wires, VyrBody* shell) {
 }
 
 double GetWidestGap(const VyrBody* shell) {
-  double widest = 0;
   const VyrListPtrVyrFace faces = shell ? VyrCellsOf<VyrFace>(shell) : VyrListPtrVyrFace();
-  if (!faces.Size()) return widest;
-  const std::shared_ptr<const VyrFaceTree> tree = VyrFaceTree::Get(faces);
-  for (const VyrEdge* const gap : tree->GetGaps()) widest = std::max(widest, gap->GetCurve()->GetGap());
-  return widest;
+  return faces.Size() ? VyrFaceTree::Get(faces)->GetWidestGap() : 0;
 }

@@ -14,6 +14,8 @@ public:
   // none.
   VyrClosedTrim(const VyrBody* first, const VyrBody* second, int side1, int side2, bool keepsCommon);
 
+  // Whether both bodies are shells without a free border.
+  static bool AreClosed(const VyrBody& first, const VyrBody& second);
   bool AreClosed();
   // Of a region that lies on both bodies. The sense is 1 where these look the same way, -1 the opposite way. A sheet
   // that parts a closed body bounds matter, too. Where neither body is closed, or nobody knows the sense, it is as the

@@ -44,6 +44,7 @@ public:
 
   // Joined edges whose faces end apart by more than the resolution, looked for when first asked for.
   const VyrListPtrVyrEdge& GetGaps() const { return FindAllGaps().edges; }
+  double GetWidestGap() const { return FindAllGaps().widest; }
   // Those of them in whose gaps, or as near to these as they are wide, something in a box may lie, in the order of all.
   VyrListPtrVyrEdge FindGapsNear(const VyrMathBox& box) const;
   // Those into which a point may come down within the reach: along a direction, or square to the faces when that is

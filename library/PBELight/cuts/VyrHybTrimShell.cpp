@@ -187,7 +187,7 @@ VyrHybTrimShell::Choices VyrHybTrimShell::Select() {
   }
   // The section of open shells may end inside them unless it was carried on.
   const bool mustPart = !IsKeepRemoveActive() && (GetExtrapolHybMode() == TANGENT_DIRECTION ||
-                                                  VyrClosedTrim(body1ToCutCopy_, body2ToCut_, 0, 0, false).AreClosed());
+                                                  VyrClosedTrim::AreClosed(*body1ToCutCopy_, *body2ToCut_));
   for (const short operand : {1, 2}) {
     for (VyrShell* const copy : GetCopies(operand)) {
       if (mustPart) RequireSides(copy);

@@ -11,10 +11,10 @@
 #include "InputOrder.h"
 #include "VyrBody.h"
 #include "VyrCrvParam.h"
-#include "VyrCurveFoot.h"
 #include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
@@ -45,14 +45,10 @@ constexpr const char* kRunTwice = "TopOpIntHybOpInvalidRunManagement_ERR_7551";
 
 // Of edges between the same vertices.
 bool RunTogether(const VyrEdge& edge, const VyrEdge& other, double tolerance) {
-  const VyrCrvLimits range = other.GetLimits();
   return std::ranges::all_of(std::array{0.21, 0.5, 0.83}, [&](double ratio) {
     VyrCrvParam at;
     at.SetParam(ratio, edge.GetLimits());
-    const VyrMathPoint place = edge.GetCurve()->EvalPoint(at);
-    const VyrCurve& curve = *other.GetCurve();
-    const double foot = VyrFindNearest(curve, place, range.GetLow().GetParam(), range.GetHigh().GetParam());
-    return curve.EvalPoint({foot, &curve}).DistanceTo(place) <= tolerance;
+    return VyrGetDistanceFrom(other, edge.GetCurve()->EvalPoint(at)) <= tolerance;
   });
 }
 

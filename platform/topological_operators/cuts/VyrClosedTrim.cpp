@@ -102,6 +102,10 @@ bool VyrClosedTrim::IsClosed(int operand) {
   return *isClosed;
 }
 
+bool VyrClosedTrim::AreClosed(const VyrBody& first, const VyrBody& second) {
+  return ::IsClosed(first) && ::IsClosed(second);
+}
+
 bool VyrClosedTrim::AreClosed() {
   return IsClosed(1) && IsClosed(2);
 }

@@ -479,7 +479,7 @@ void VyrWireImages::FindNeighbours(std::unordered_set<const Piece*>& goingOn,
   std::vector<std::vector<const Piece*>> starting(nodes_.Size());
   for (const Piece& piece : pieces_) starting[piece.nodes[0]].push_back(&piece);
   // Not where the wire comes back to a gap later: first it goes on over that.
-  const double reach = GetReach(tree_->GetGaps());
+  const double reach = nodes_.GetReachAcross(tree_->GetWidestGap());
   const auto crossesBefore = [&](const Piece& piece, const Piece& next) {
     const double way = GetWay(piece, next);
     return way > reach && std::ranges::any_of(pieces_, [&](const Piece& other) {
@@ -536,7 +536,7 @@ void VyrWireImages::LayNodesBetweenFaces() {
       ++meeting.ends;
     }
   }
-  const double reach = GetReach(tree_->GetGaps());
+  const double reach = nodes_.GetReachAcross(tree_->GetWidestGap());
   for (int node = 0; node < nodes_.Size(); ++node) {
     const Meeting& meeting = meetings[node];
     VyrContactSide& side = nodes_[node].sides[1];
@@ -584,7 +584,7 @@ VyrWireImages::Piece* VyrWireImages::FindNextOverGap(const Piece& piece,
   Piece* found = nullptr;
   const VyrListPtrVyrEdge own = FindGapsNear(piece, 1), joints = FindJointsNear(piece, 1);
   // No image runs along the direction: what lies far apart there is on another layer.
-  const double reach = GetReach(tree_->GetGaps());
+  const double reach = nodes_.GetReachAcross(tree_->GetWidestGap());
   const auto isOnOtherLayer = [&](const VyrMathVector& way) {
     const double along = std::abs(way * *direction_);
     return along > kVyrLongestWayAcross * (reach + std::sqrt(std::max(0.0, way.SquareNorm() - along * along)));
