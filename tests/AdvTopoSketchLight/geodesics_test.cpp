@@ -2,6 +2,7 @@
 #include "CellsTest.h"
 #include "Cutting.h"
 #include "GeodesicFan.h"
+#include "JoinedSheets.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
@@ -374,10 +375,7 @@ TEST_F(PointDirGeodesics, RefuseWhatGivesNoLine) {
 TEST_F(PointDirGeodesics, BridgeOrMeasureGaps) {
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
                            Keep(MakeSheet(*factory_, {10.05, 0, 0}, {10, 0, 0}, {0, 10, 0}))};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-  join->SetTolerance(0.1);
-  join->Run();
-  VyrBody* const shell = Keep(join->GetResult());
+  VyrBody* const shell = Keep(JoinSheets(sheets, 0.1));
   for (const bool isFrozen : {true, false}) {
     for (const int way : {1, -1}) {
       const VyrMathPoint from(way == 1 ? 4 : 16.05, 1, 0);
@@ -416,10 +414,7 @@ TEST_F(PointDirGeodesics, StartCloseBesideAGap) {
   };
   VyrListPtrVyrBody sheets{makeSheet(0, {{0, 0}, {10, 0}, {7, 30}, {0, 30}}),
                            makeSheet(10 + gap, {{0, 0}, {10, 0}, {10, 30}, {-3, 30}})};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-  join->SetTolerance(2 * gap);
-  join->Run();
-  VyrBody* const shell = Keep(join->GetResult());
+  VyrBody* const shell = Keep(JoinSheets(sheets, 2 * gap));
   VyrFace* const face = FaceAt(shell, {5, 5, 0});
   for (const double beside : {0.3, 0.5, 0.7}) {
     VyrSurParam place;

@@ -2,6 +2,7 @@
 #include "Cutting.h"
 #include "GeodesicInitialPath.h"
 #include "HybridTest.h"
+#include "JoinedSheets.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
@@ -197,11 +198,7 @@ TEST_F(PointToPointGeodesics, CrossTheGapsOfAJoinedPanel) {
   };
   const VyrMathPoint from = getPlace(1, 0.16, 0.3), to = getPlace(2, 0.75, 0.5);  // at a slant over the joined edge
   for (VyrBody* const sheet : sheets) Keep(sheet);
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-  join->SetTolerance(2 * gap);
-  join->Run();
-
-  VyrBody* const panel = Keep(join->GetResult());
+  VyrBody* const panel = Keep(JoinSheets(sheets, 2 * gap));
   // Also from where it is joined.
   for (const double v : {0.2, 0.9}) {
     const VyrMathPoint onGap = getPlace(2, 0, v);
@@ -229,10 +226,7 @@ TEST_F(PointToPointGeodesics, BeginAndEndInGaps) {
   for (const double x : {0.0, next}) {
     for (const double y : {0.0, next}) sheets.Append(Keep(MakeSheet(*factory_, {x, y, 0}, {10, 0, 0}, {0, 10, 0})));
   }
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-  join->SetTolerance(2 * gap);
-  join->Run();
-  VyrBody* const panel = Keep(join->GetResult());
+  VyrBody* const panel = Keep(JoinSheets(sheets, 2 * gap));
   const VyrMathPoint lines[][2] = {{{10, 2, 0}, {10.14, 9, 0}},
                                    {{next, 3, 0}, {9.8, 9, 0}},
                                    {{next, 0, 0}, {0, next, 0}},

@@ -2,6 +2,7 @@
 
 #include "BodyMeasures.h"
 #include "HybridTest.h"
+#include "JoinedSheets.h"
 #include "TestBodies.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrHybAssemble.h"
@@ -72,11 +73,8 @@ TEST_F(LayDowns, TellHowWellTheyWent) {
 TEST_F(LayDowns, GoOnWhereJoinedSheetsOverlap) {
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0.005}, {10, 0, 0}, {0, 10, 0})),
                            Keep(MakeSheet(*factory_, {0, 9.978, -0.005}, {10, 0, 0}, {0, 10, 0}))};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
-  join->SetTolerance(0.05);
-  join->Run();
   VyrBody* const line = Keep(MakePolyline(*factory_, {{2, 9.5, 0}, {8, 10.5, 0}}));
-  const std::unique_ptr<VyrLayDownOperator> op = Make(line, Keep(join->GetResult()));
+  const std::unique_ptr<VyrLayDownOperator> op = Make(line, Keep(JoinSheets(sheets, 0.05)));
   op->SetTolerance(0.07);
   op->Run();
   VyrBody* const result = Keep(op->GetResult());
@@ -91,10 +89,7 @@ TEST_F(LayDowns, PassFromSheetToSheetWithoutAJump) {
   for (const double start : {10.05, 9.964}) {
     VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
                              Keep(MakeSheet(*factory_, {start, 0, -0.0015}, {10, 0, 0}, {0, 10, 0}))};
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
-    join->SetTolerance(0.1);
-    join->Run();
-    VyrBody* const joined = Keep(join->GetResult());
+    VyrBody* const joined = Keep(JoinSheets(sheets, 0.1));
     for (const double aside : {7.0, 1.6}) {
       VyrBody* const line = Keep(MakePolyline(*factory_, {{10 - aside / 2, 2, 0.01}, {10 + aside / 2, 9, 0.01}}));
       const std::unique_ptr<VyrLayDownOperator> op = Make(line, joined);

@@ -1,6 +1,7 @@
 #include <array>
 #include <set>
 
+#include "JoinedSheets.h"
 #include "SurfaceSamples.h"
 #include "SweepTest.h"
 #include "VyrAs.h"
@@ -98,10 +99,7 @@ TEST_F(Prism, JoinedSheetsAreSweptWholeInAnyOrder) {
   for (const std::array<int, 3>& order : {std::array{0, 1, 2}, {2, 1, 0}}) {
     VyrListPtrVyrBody list;
     for (const int i : order) list.Append(sheets[i]);
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &list));
-    join->SetTolerance(0.01);
-    join->Run();
-    VyrBody* const body = Run(*MakePrism(Keep(join->GetResult()), 0, 5));
+    VyrBody* const body = Run(*MakePrism(Keep(JoinSheets(list, 0.01)), 0, 5));
     EXPECT_NEAR(MeasureVolume(body), 2000, 1);
     for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(body)) {
       VyrCrvParam start, end;

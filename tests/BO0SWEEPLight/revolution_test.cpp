@@ -1,6 +1,6 @@
+#include "JoinedSheets.h"
 #include "PatchBody.h"
 #include "QlmLightProtectedUtilities.h"
-#include "QuillonJoin.h"
 #include "SplitFactories.h"
 #include "SweepTest.h"
 #include "VyrCylinder.h"
@@ -251,10 +251,7 @@ TEST_F(Revolution, PlatesThatStandAsideOfEachOtherTurnAboutTheirCommonBorder) {
     SCOPED_TRACE(aside);
     VyrListPtrVyrBody plates{Keep(MakeSheet(*factory_, {0, 0, 0}, {50, 0, 0}, {0, 0, 50})),
                              Keep(MakeSheet(*factory_, {0, aside, 50}, {50, 0, 0}, {0, 0, 50}))};
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &plates));
-    join->SetTolerance(0.1);
-    join->Run();
-    VyrBody* const turned = Run(*MakeRevolution(Keep(join->GetResult()), 0, Vyr2PI));
+    VyrBody* const turned = Run(*MakeRevolution(Keep(JoinSheets(plates, 0.1)), 0, Vyr2PI));
     EXPECT_EQ(FindFaults(turned), "");
     EXPECT_NEAR(MeasureVolume(turned), VyrPI * 50 * 50 * 100, 1);
   }

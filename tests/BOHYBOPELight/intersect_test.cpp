@@ -451,10 +451,7 @@ TEST_F(Intersections, GoOnOverTheGapsOfJoinedSheets) {
   for (const double gap : {0.05, -0.01}) {
     VyrListPtrVyrBody sheets = MakeWavySheets(*factory_, 2, 10, gap);
     for (VyrBody* const sheet : sheets) Keep(sheet);
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
-    join->SetTolerance(0.1);
-    join->Run();
-    VyrBody* const panel = Keep(join->GetResult());
+    VyrBody* const panel = Keep(JoinSheets(sheets, 0.1));
     // At a right angle, at a slant and nearly along the gap.
     for (const auto& [x, y, way] :
          {std::tuple(-5.0, 1.0, VyrMathVector(30, 0, 0)), {-5.0, 1.0, {30, 10, 0}}, {9.0, -5.0, {4, 30, 0}}}) {
@@ -501,10 +498,7 @@ TEST_F(Intersections, OfJoinedWiresThatCrossInTheirGaps) {
     const VyrMathVector inGap = way * (0.005 / way.GetX());
     VyrListPtrVyrBody lines{Keep(MakePolyline(*factory_, {place - way, place - inGap})),
                             Keep(MakePolyline(*factory_, {place + inGap, place + way}))};
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &lines));
-    join->SetTolerance(0.1);
-    join->Run();
-    return Keep(join->GetResult());
+    return Keep(JoinSheets(lines, 0.1));
   };
   const VyrBody* const common = Intersect(makeWire({10, 0, 0}, {8, 1, 0}), makeWire({10.001, 0, 0}, {6, 9, 0}));
   ASSERT_TRUE(common);

@@ -45,12 +45,7 @@ protected:
   static VyrExtHybProject& ExtensionOf(VyrHybProject& op) {
     return static_cast<VyrExtHybProject&>(*op.GetExtensible());
   }
-  VyrBody* Join(VyrListPtrVyrBody& sheets) {
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
-    join->SetTolerance(0.1);
-    join->Run();
-    return Keep(join->GetResult());
-  }
+  VyrBody* Join(VyrListPtrVyrBody& sheets) { return Keep(JoinSheets(sheets, 0.1)); }
   VyrBody* Project(VyrBody* body, VyrBody* support, std::optional<VyrMathDirection> direction = {},
                    const Options& setOptions = {}) {
     const std::unique_ptr<VyrHybProject> op = Make(body, support, direction);
@@ -240,10 +235,7 @@ TEST_F(Projections, DoNotCrossTheHoleOfATubeThatIsJoinedWithAGap) {
   const VyrMathAxis axis(VyrMathPoint(10 + kGap, 10, 0), kX, kY, kZ);
   VyrListPtrVyrBody parts{Keep(MakeHoledSheet(*factory_, 20, 20, 5)),
                           Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder(axis, 5, 0, 2 * VyrPI, 0, 8), 2))};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &parts));
-  join->SetTolerance(0.1);
-  join->Run();
-  VyrBody* const joined = Keep(join->GetResult());
+  VyrBody* const joined = Keep(JoinSheets(parts, 0.1));
   for (const double beside : {0.0, 3.0}) {  // through the vertices of the rim and between them
     VyrBody* const line = Keep(MakePolyline(*factory_, {{1, 10 + beside, -1}, {19, 10 + beside, -1}}));
     for (const std::optional<VyrMathDirection>& way : {std::optional<VyrMathDirection>(), std::optional(kDown)}) {

@@ -4,6 +4,7 @@
 #include "CutTest.h"
 #include "Cutting.h"
 #include "HybridFactories.h"
+#include "JoinedSheets.h"
 #include "PatchBody.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
@@ -26,13 +27,7 @@ namespace {
 class SplitsOfJoinedSheets : public CutTest {
 protected:
   // Not removed with the test.
-  VyrBody* MakeJoined(VyrListPtrVyrBody& sheets, double tolerance = 0.1) {
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
-    join->SetTolerance(tolerance);
-    join->Run();
-    return join->GetResult();
-  }
-  VyrBody* Join(VyrListPtrVyrBody& sheets, double tolerance = 0.1) { return Keep(MakeJoined(sheets, tolerance)); }
+  VyrBody* Join(VyrListPtrVyrBody& sheets, double tolerance = 0.1) { return Keep(JoinSheets(sheets, tolerance)); }
   // Four sheets of 10 x 10 that nearly meet, joined.
   VyrBody* MakePanelWithGaps() {
     VyrListPtrVyrBody sheets = MakeGridOfSheets(*factory_, 2, 10, 0.05);
@@ -530,7 +525,7 @@ TEST_F(SplitsOfJoinedSheets, PassACornerWhateverOtherBodiesHaveThere) {
   for (const auto& [x, y] : {std::pair{0.0, 0.0}, {10.01, 0.0}, {10.01, 10.01}, {-0.06, 10.07}}) {
     sheets.Append(Keep(MakeSheet(*factory_, {x, y, 0}, kX * 10, kY * 10)));
   }
-  VyrBody* const whole = MakeJoined(sheets);
+  VyrBody* const whole = JoinSheets(sheets, 0.1);
   VyrListPtrVyrCell faces;
   whole->GetAllCells(faces, 2);
   ASSERT_EQ(faces.Size(), 4);

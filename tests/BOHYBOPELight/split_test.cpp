@@ -2,6 +2,7 @@
 #include "CutTest.h"
 #include "Cutting.h"
 #include "HybridFactories.h"
+#include "JoinedSheets.h"
 #include "SplitFactories.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
@@ -413,10 +414,7 @@ TEST_F(Splits, CutJoinedWiresInTheirGap) {
         SCOPED_TRACE(testing::Message() << gap << ", " << place << (byWire ? ", by a wire" : ", by a shell"));
         VyrListPtrVyrBody lines{Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}})),
                                 Keep(MakePolyline(*factory_, {{10 + gap, 0, 0}, {15, 0, 0}}))};
-        const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &lines));
-        join->SetTolerance(0.1);
-        join->Run();
-        VyrBody* const wire = Keep(join->GetResult());
+        VyrBody* const wire = Keep(JoinSheets(lines, 0.1));
         const double x = 10 + gap * place;
         VyrBody* const splitting = Keep(byWire ? MakePolyline(*factory_, {{x, 5, 0}, {x, -5, 0}}) : Wall(x)(*factory_));
         for (const auto& [side, length] : {std::pair(-1, 5.0), {1, 10.0}}) {

@@ -1,7 +1,7 @@
 
 #include "CellsTest.h"
+#include "JoinedSheets.h"
 #include "PatchBody.h"
-#include "QuillonJoin.h"
 #include "TestBodies.h"
 #include "VyrDistanceBodyBodyImpl.h"
 #include "VyrErrors.h"
@@ -156,10 +156,7 @@ TEST_F(BodyDistance, OfPanelsJoinedOverStepsIsThatOfTheHighestOne) {
         panels.Append(Keep(MakeSheet(*factory_, corner + way, {10, 0, 10 * slope}, {0, 10, 0})));
       }
     }
-    const std::unique_ptr<VyrHybAssemble> op(VyrCreateTopAssemble(factory_, &data_, &panels));
-    op->SetTolerance(0.1);
-    op->Run();
-    return Keep(op->GetResult());
+    return Keep(JoinSheets(panels, 0.1));
   };
   const auto distance = Run(join({0, 0, 0}, 0, kStep), join({23, 0, 30}, 0.1, 0));
   EXPECT_NEAR(distance->GetDistance(), 30 - 5 * kStep, 1e-6);

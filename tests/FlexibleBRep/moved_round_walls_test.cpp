@@ -2,6 +2,7 @@
 #include "CellsTest.h"
 #include "Cutting.h"
 #include "FlexiblePlusTest.h"
+#include "JoinedSheets.h"
 #include "PatchBody.h"
 #include "ReloadedOperator.h"
 #include "TestBodies.h"
@@ -69,10 +70,7 @@ TEST_F(FlexiblePlusTest, MovesWallsBesideAGap) {
                              Keep(MakeSheet(*factory_, {0, 60, 0}, z, x)),
                              Keep(MakeSheet(*factory_, {0, 0, 0}, z, y)),
                              Keep(MakeSheet(*factory_, {100, 0, 0}, y, z))};
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-    join->SetTolerance(0.1);
-    join->Run();
-    VyrBody* const box = Keep(join->GetResult());
+    VyrBody* const box = Keep(JoinSheets(sheets, 0.1));
     const auto flexible = MakeOperator(box);
     VyrListPtrVyrFace faces;
     for (VyrFace* const face : CellsOf<VyrFace>(box)) {
@@ -95,10 +93,7 @@ TEST_F(FlexiblePlusTest, MovesASteepLidThatEndsOnGaps) {
       Keep(MakeSheet(*factory_, {0, -0.03, 0}, x, z)), Keep(MakeSheet(*factory_, {0, 10, 17}, z, x)),
       Keep(MakeSheet(*factory_, {0, 0, 0}, z, y)),     Keep(MakeSheet(*factory_, {40, 0, 0}, y, z)),
       Keep(MakeSheet(*factory_, {0, 0, 0}, y, x)),     Keep(MakeSheet(*factory_, {0, 0, 20}, x, y))};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-  join->SetTolerance(0.05);
-  join->Run();
-  VyrBody* const body = Keep(join->GetResult());
+  VyrBody* const body = Keep(JoinSheets(sheets, 0.05));
   const auto flexible = MakeOperator(body);
   VyrListPtrVyrFace lid{CellAt<VyrFace>(body, {20, 5, 28.5})};
   flexible->SetFacesTransfo(lid, Shift({0, 0, 5}));
@@ -178,10 +173,7 @@ TEST_F(FlexiblePlusTest, MovesTheFlatOfARoundBar) {
                            {factory_->CreatePLine(plane, {depth, -y, plane}, {depth, y, plane})}}});
       sheets.Append(Keep(lid.MakeShell()));
     }
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-    join->SetTolerance(0.1);
-    join->Run();
-    VyrBody* const bar = Keep(join->GetResult());
+    VyrBody* const bar = Keep(JoinSheets(sheets, 0.1));
     for (const double by : {0.5, -0.5}) {
       const auto flexible = MakeOperator(bar);
       VyrListPtrVyrFace flat{CellAt<VyrFace>(bar, {depth, 0, height / 2})};

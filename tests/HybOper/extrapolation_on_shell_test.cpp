@@ -3,6 +3,7 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "Cutting.h"
+#include "JoinedSheets.h"
 #include "PatchBody.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
@@ -212,10 +213,8 @@ TEST_F(ExtrapolationOnShell, CrossesAJointAtAFlatAngle) {
     surface = MakeBonnetPanel(*factory_, kSize, kSize, {it.left, it.low, it.height}, {it.right, it.high, it.height});
     panels.Append(Keep(MakeSurfaceBody(*factory_, surface)));
   }
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &panels));
-  join->SetTolerance(0.1);
-  join->Run();
-  const std::unique_ptr<VyrTopHealOperator> heal(VyrCreateTopHealOperator(factory_, &data_, Keep(join->GetResult())));
+  const std::unique_ptr<VyrTopHealOperator> heal(
+      VyrCreateTopHealOperator(factory_, &data_, Keep(JoinSheets(panels, 0.1))));
   heal->SetGlobalHealing(1);
   heal->Run();
   VyrBody* const shell = Keep(heal->GetResult());

@@ -1,5 +1,6 @@
 #include "CellsTest.h"
 #include "Cutting.h"
+#include "JoinedSheets.h"
 #include "TestBodies.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopDistanceTools.h"
@@ -131,10 +132,7 @@ TEST_F(ParallelRibs, ShrinkWhereTheWireTurns) {
 TEST_F(ParallelRibs, MeetInTheMiddleOfAPieceThatGoes) {
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
                            Keep(MakeSheet(*factory_, {10.05, 0, 0}, {9.95, 0, 0}, {0, 10, 0}))};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-  join->SetTolerance(0.1);
-  join->Run();
-  VyrBody* const shell = Keep(join->GetResult());
+  VyrBody* const shell = Keep(JoinSheets(sheets, 0.1));
   const std::unique_ptr<VyrLayDownOperator> layDown(
       VyrCreateTopLayDown(factory_, &data_, Keep(MakePolyline(*factory_, {{6.9, 1, 0}, {7.1, 9, 0}})), shell));
   layDown->Run();

@@ -2,6 +2,7 @@
 #include <optional>
 
 #include "CellsTest.h"
+#include "JoinedSheets.h"
 #include "TestBodies.h"
 #include "VyrCircle.h"
 #include "VyrCornerInit.h"
@@ -101,10 +102,7 @@ protected:
   VyrBody* MakeJoinedSheets(double gap) {
     VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
                              Keep(MakeSheet(*factory_, {10 + gap, 0, 0}, {10 - gap, 0, 0}, {0, 10, 0}))};
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-    join->SetTolerance(0.1);
-    join->Run();
-    return join->GetResult();
+    return JoinSheets(sheets, 0.1);
   }
 
   double tolerance_ = 0.002;            // of the distance

@@ -2,6 +2,7 @@
 #include "CellsTest.h"
 #include "Cutting.h"
 #include "ExecuteParallel.h"
+#include "JoinedSheets.h"
 #include "TestBodies.h"
 #include "VyrCircle.h"
 #include "VyrCreateTopAssemble.h"
@@ -178,10 +179,7 @@ TEST_F(RawWires, HoldTogetherWhereTheWireBendsBesideAnEdge) {
 TEST_F(RawWires, CrossAGap) {
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
                            Keep(MakeSheet(*factory_, {10.05, 0, 0}, {9.95, 0, 0}, {0, 10, 0}))};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-  join->SetTolerance(0.1);
-  join->Run();
-  VyrBody* const shell = Keep(join->GetResult());
+  VyrBody* const shell = Keep(JoinSheets(sheets, 0.1));
   const struct {
     const char* what;
     std::vector<VyrMathPoint> wire;

@@ -2,6 +2,7 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "Cutting.h"
+#include "JoinedSheets.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
 #include "VyrCreateTopAssemble.h"
@@ -110,10 +111,7 @@ TEST_F(RibbonResults, AreShownWhereOneWasExpected) {
 TEST_F(RibbonResults, WarnOfGaps) {
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0})),
                            Keep(MakeSheet(*factory_, {0, 10, 0.2}, {10, 0, 0}, {0, 10, 0}))};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-  join->SetTolerance(0.3);
-  join->Run();
-  VyrBody* const skin = Keep(join->GetResult());
+  VyrBody* const skin = Keep(JoinSheets(sheets, 0.3));
   for (const int mode : {0, 701}) {
     OpenRibbon ribbon(level_, nullptr, skin);
     ribbon.AddDomainsToKeep();

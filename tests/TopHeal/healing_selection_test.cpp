@@ -4,6 +4,7 @@
 #include "CellsTest.h"
 #include "Cutting.h"
 #include "JoinTest.h"
+#include "JoinedSheets.h"
 #include "TestBodies.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopHealOperator.h"
@@ -160,10 +161,7 @@ TEST_F(HealingSelectionTest, MayGoAfterItsFactory) {
   VyrGeoFactory* const other = VyrCreateKroContainer();
   VyrListPtrVyrBody sheets{MakeSheet(*other, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}),
                            MakeSheet(*other, {10, 0, 0.03}, {0, 0, 10}, {0, 10, 0})};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(other, &data_, &sheets));
-  join->SetTolerance(0.1);
-  join->Run();
-  std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(other, &data_, join->GetResult()));
+  std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(other, &data_, JoinSheets(sheets, 0.1)));
   healing->SetGlobalHealing(1);
   healing->Run();
   EXPECT_EQ(CountGaps(healing->GetResult()), 0);

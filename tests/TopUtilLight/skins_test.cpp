@@ -3,6 +3,7 @@
 #include "CellsTest.h"
 #include "FaceChecks.h"
 #include "FaceSupports.h"
+#include "JoinedSheets.h"
 #include "JournalUtilities.h"
 #include "SkinChecks.h"
 #include "SkinErrors.h"
@@ -87,10 +88,7 @@ TEST_F(Skins, ShowGapsInPositionAndTangency) {
     SCOPED_TRACE(c.name);
     VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0})),
                              Keep(MakeSheet(*factory_, {0, 10, c.gap}, {10, 0, 0}, {0, 10, c.rise}))};
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-    join->SetTolerance(0.3);
-    join->Run();
-    VyrBody* const skin = Keep(join->GetResult());
+    VyrBody* const skin = Keep(JoinSheets(sheets, 0.3));
     for (const int mode : {0, 1, 2}) {
       VyrKroDiagnosis* diagnosis = nullptr;
       VyrListPtrVyrEdge faulty;
