@@ -123,6 +123,25 @@ TEST_F(SurfaceIntersection, AClosedCurveBeginsWhereItIsTold) {
   }
 }
 
+TEST_F(SurfaceIntersection, ACircleOfContactIsExactWhereverItBegins) {
+  VyrSurface *const ring = Torus(VyrMathO, kZ, 10, 3), *const lid = Plane({0, 0, 3}, kZ);
+  for (const double angle : {0.3, 1.0, 4.7123}) {
+    SCOPED_TRACE(angle);
+    VyrIntersectionSurSurGen operation(factory_, nullptr, lid, ring);
+    operation.Run();
+    operation.BeginningCurve();
+    ASSERT_TRUE(operation.NextCurve());
+    ASSERT_TRUE(operation.BeginClosedCurveAt({10 * std::cos(angle), 10 * std::sin(angle), 3}));
+    VyrEdgeCurve* const curve = Keep(operation.GetEdgeCurve());
+    for (int i = 0; i <= 1000; ++i) {
+      VyrCrvParam at;
+      at.SetParam(i / 1000.0, curve->GetLimits());
+      const VyrMathPoint point = curve->EvalPoint(at);
+      ASSERT_NEAR(std::hypot(point.GetX(), point.GetY()), 10, 1e-6);
+    }
+  }
+}
+
 // A cone that ends where a line touches it: nowhere does the line run along it.
 TEST_F(SurfaceIntersection, ALineGrazesTheEndOfASurfaceOnce) {
   VyrSurface* const pin = Keep(factory_->CreateCone(VyrMathAxis({0, 0, 0}, {1, 0, 0}, {0, -1, 0}, {0, 0, -1}), 2.5,

@@ -15,6 +15,7 @@
 #include "VyrSurSurEquations.h"
 #include "VyrSurSurSearch.h"
 #include "VyrSurface.h"
+#include "VyrTouchGrowth.h"
 
 namespace {
 
@@ -284,7 +285,12 @@ bool VyrIntersectionSurSur::PutOnCurve(const VyrMathPoint& point, const VyrMathV
   }
   VyrMathVector along = (jets[0].d[0] ^ jets[0].d[1]) ^ (jets[1].d[0] ^ jets[1].d[1]);
   const double sines = along.Norm() / ((jets[0].d[0] ^ jets[0].d[1]).Norm() * (jets[1].d[0] ^ jets[1].d[1]).Norm());
-  node.tangent = sines > VyrMathh2 && along.Normalize() > 0 ? along * (along * way > 0 ? 1.0 : -1.0) : way;
+  if (sines <= VyrMathh2) {
+    // Where they touch all along, they stay together.
+    VyrTouchGrowth growth;
+    along = VyrGetTouchGrowth(GetTree(0).GetView(), GetTree(1).GetView(), node.x, growth) ? growth.direction[1] : way;
+  }
+  node.tangent = along.Normalize() > 0 ? along * (along * way > 0 ? 1.0 : -1.0) : way;
   for (const int i : {0, 1}) {
     if (!VyrSolveInTangentPlane(jets[i], node.tangent, node.dx[2 * i], node.dx[2 * i + 1])) return false;
   }
