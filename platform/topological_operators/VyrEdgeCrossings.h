@@ -43,8 +43,9 @@ private:
   // A pole that lies on a face is where all edges cross it that have hardly left the pole by then: what runs between
   // them turns round the pole within the resolution.
   void MakeNodesOfCrossings();
-  // The corner that two edges leave so closely side by side that they have not parted where they cross; -1 for none.
-  int FindCornerBefore(int node) const;
+  // The corner that two edges leave so closely side by side that they have not parted where they cross, or an earlier
+  // node at which they cross and do not part before this one; -1 for none.
+  int FindPlaceBefore(int node) const;
   bool IsAtPole(int operand, const VyrEdge* edge, const VyrVertex& vertex) const;
   // Whether the edge lies on the face all the way from its end to the crossing.
   bool StaysOnFace(const Crossing& crossing, const VyrVertex& end) const;

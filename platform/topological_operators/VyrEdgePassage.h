@@ -16,8 +16,13 @@ public:
 
   // Of a common place: no other one can be near.
   bool CrossesClearly(double at, const VyrSurParam& onSurface) const;
+  enum Way {
+    kLies,       // on the surface
+    kIsCrossed,  // lies there, but one of the faces beside it meets the surface along a curve that may cross the edge
+    kPasses
+  };
   // Of a stretch within the resolution.
-  bool OnlyPasses(double from, double to) const;
+  Way FindWay(double from, double to) const;
   // Where the edge crosses the surface, comes nearest to it, or ends.
   std::vector<double> FindPlaces(double from, double to) const;
   // A common place and the others that the edge reaches from it without leaving the resolution.

@@ -110,11 +110,9 @@ void VyrEdgeCrossings::CrossEdge(int number, VyrEdge* edge, const VyrMathBox& bo
   while (crossing->NextCurve()) {
     VyrCrvParam start, end;
     crossing->GetCurveParams(1, start, end);
-    if (passage.OnlyPasses(start.GetParam(), end.GetParam())) {
-      addPlaces(passage.FindPlaces(start.GetParam(), end.GetParam()));
-    } else {
-      FollowStretch(number, edge, face, {start, end});
-    }
+    const VyrEdgePassage::Way way = passage.FindWay(start.GetParam(), end.GetParam());
+    if (way != VyrEdgePassage::kLies) addPlaces(passage.FindPlaces(start.GetParam(), end.GetParam()));
+    if (way != VyrEdgePassage::kPasses) FollowStretch(number, edge, face, {start, end});
   }
 }
 
@@ -175,7 +173,7 @@ void VyrEdgeCrossings::AddCrossing(int number, VyrEdge* edge, VyrFace* face, con
   crossings_.push_back({number, edge, face, point, {sides[0], sides[1]}, doubt < kExact * resolution_ ? 0 : doubt});
 }
 
-int VyrEdgeCrossings::FindCornerBefore(int node) const {
+int VyrEdgeCrossings::FindPlaceBefore(int node) const {
   const VyrContactNode& own = nodes_[node];
   if (own.sides[0].vertex || own.sides[1].vertex || !own.sides[0].edge || !own.sides[1].edge) return -1;
   constexpr double kFarthest = 50;  // in resolutions
@@ -187,17 +185,22 @@ int VyrEdgeCrossings::FindCornerBefore(int node) const {
   };
   for (const int k : {0, 1}) {
     const VyrEdge &edge = *own.sides[k].edge, &other = *own.sides[1 - k].edge;
+    std::vector<int> places;
     VyrVertex* ends[2];
     edge.GetVertices(ends[0], ends[1]);
     for (const VyrVertex* const end : ends) {
-      if (!end) continue;
-      for (const int corner : nodes_.FindOn(k, end)) {
-        const VyrContactSide& there = nodes_[corner].sides[1 - k];
-        const bool isOnOther = there.vertex ? there.vertex->IsBounding(&other) : there.edge == &other;
-        const VyrMathPoint& point = nodes_[corner].point;
-        if (nodes_[corner].main >= 0 || !isOnOther || point.DistanceTo(own.point) > kFarthest * resolution_) continue;
-        if (VyrRunTogether(edge, other, point, own.point, resolution_) && leadsOnlyTo(corner)) return corner;
-      }
+      if (end) std::ranges::copy(nodes_.FindOn(k, end), std::back_inserter(places));
+    }
+    for (const int crossing : nodes_.FindOn(k, &edge)) {
+      const auto isCorner = [](const VyrContactSide& side) { return side.vertex != nullptr; };
+      if (crossing < node && std::ranges::none_of(nodes_[crossing].sides, isCorner)) places.push_back(crossing);
+    }
+    for (const int place : places) {
+      const VyrContactSide& there = nodes_[place].sides[1 - k];
+      const bool isOnOther = there.vertex ? there.vertex->IsBounding(&other) : there.edge == &other;
+      const VyrMathPoint& point = nodes_[place].point;
+      if (nodes_[place].main >= 0 || !isOnOther || point.DistanceTo(own.point) > kFarthest * resolution_) continue;
+      if (VyrRunTogether(edge, other, point, own.point, resolution_) && leadsOnlyTo(place)) return place;
     }
   }
   return -1;
@@ -217,7 +220,7 @@ void VyrEdgeCrossings::MakeNodesOfCrossings() {
   }
   for (int node = 0; node < nodes_.Size(); ++node) {
     if (nodes_[node].main >= 0) continue;
-    if (const int corner = FindCornerBefore(node); corner >= 0) nodes_.UniteFar(corner, node);
+    if (const int place = FindPlaceBefore(node); place >= 0) nodes_.UniteFar(place, node);
   }
   for (std::size_t i = 0; i < crossings_.size() && !atPoles.empty(); ++i) {
     const Crossing& it = crossings_[i];

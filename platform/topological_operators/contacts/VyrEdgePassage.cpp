@@ -83,8 +83,8 @@ bool VyrEdgePassage::CrossesClearly(double at, const VyrSurParam& onSurface) con
   return sine * sine > 2 * curvature * kReserve * resolution_;
 }
 
-bool VyrEdgePassage::OnlyPasses(double from, double to) const {
-  if (!beside_.Size()) return false;
+VyrEdgePassage::Way VyrEdgePassage::FindWay(double from, double to) const {
+  if (!beside_.Size()) return kLies;
   // For each face how far from the edge it meets the surface, or nothing when it touches all along.
   std::vector<double> aside(beside_.Size(), -1.0);
   std::vector<double> heights;
@@ -103,8 +103,10 @@ bool VyrEdgePassage::OnlyPasses(double from, double to) const {
       if (sine > kVyrTangentSine) aside[k] = std::max(aside[k], height / sine);
     }
   }
-  const double nearest = *std::min_element(aside.begin(), aside.end());
-  return nearest > 2 * resolution_ || (nearest >= 0 && leaves && !VyrRunsLevel(std::move(heights), resolution_));
+  const auto [nearest, farthest] = std::minmax_element(aside.begin(), aside.end());
+  if (*nearest > 2 * resolution_) return kPasses;
+  if (*nearest >= 0 && leaves && !VyrRunsLevel(std::move(heights), resolution_)) return kPasses;
+  return *farthest > 2 * resolution_ ? kIsCrossed : kLies;
 }
 
 VyrEdgePassage::Sample VyrEdgePassage::FindZero(Sample low, Sample high, double Sample::*value) const {
