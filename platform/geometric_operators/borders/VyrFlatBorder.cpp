@@ -159,6 +159,7 @@ VyrFlatBorder::Hit VyrFlatBorder::FindFirst(const VyrMathPoint2D& from, const Vy
   Hit best;
   const auto meet = [&](const VyrMathPoint2D& start, const VyrMathPoint2D& end) {
     const Way way(start, end, leaving);
+    if (way.length == 0) return;  // the place is on the border itself
     VisitChains(start, end, [&](int chain) {
       if (chain == except) return;
       chains_[chain]->VisitChords(
