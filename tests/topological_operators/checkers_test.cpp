@@ -4,6 +4,7 @@
 
 #include "Cutting.h"
 #include "FactoryGuard.h"
+#include "JoinedSheets.h"
 #include "PatchBody.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
@@ -366,6 +367,19 @@ TEST_F(Checkers, BentNeighboursThatComeBackCross) {
     const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(body);
     const auto isShared = [](const VyrMathPoint&) { return false; };
     EXPECT_EQ(VyrSideBySide().Shows(*faces[1], *faces[2], isShared), !crosses) << height;
+  }
+}
+
+// A round wall that touches a flat one along their common edge, joined 0.01 too far out: it comes through it again half
+// a millimetre behind the edge, but nowhere deeper than the gap.
+TEST_F(Checkers, FacesThatTouchMayCrossWithinTheirGap) {
+  for (const double size : {1.0, 10.0, 1000.0}) {
+    VyrBody* const wall = MakeSheet(*factory_, {size, 0, 0}, {0, size, 0}, {0, 0, size});
+    const VyrMathAxis axis({0.01, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
+    VyrBody* const round = MakeSurfaceBody(*factory_, factory_->CreateCylinder(axis, size, 0, VyrPIBY2, 0, size));
+    VyrBody* const joined = Keep(JoinSheets({Keep(wall), Keep(round)}, 0.02));
+    ASSERT_EQ(joined->GetNbCells(1), 7);
+    EXPECT_EQ(FindFaults(joined), "") << size;
   }
 }
 

@@ -111,6 +111,25 @@ bool RunsBy(const VyrEdge& edge, const VyrMathPoint& place, double tolerance, do
   return VyrGetDistanceFrom(edge, place) < edge.GetCurve()->GetGap() / std::max(sine, kLeastSine) + tolerance;
 }
 
+bool AreOnOneSurface(const VyrFace& a, const VyrFace& b) {
+  return a.GetSurface()->IsSameSurface(b.GetSurface());
+}
+
+// Two faces that touch where they meet part slowly. The gap there may let them cross far away, but no deeper than it
+// is.
+bool StayTogether(const VyrFace& a, const VyrFace& b, const VyrMathPoint& from, const VyrMathPoint& to, double gap) {
+  constexpr int kSteps = 8;
+  for (int i = 1; i < kSteps; ++i) {
+    const VyrMathPoint between = from + (to - from) * (static_cast<double>(i) / kSteps);
+    VyrSurParam at, beside;
+    if (a.GetSurface()->GetParam(between, at) == 0) return false;
+    const VyrMathPoint place = a.GetSurface()->EvalPoint(at);
+    if (b.GetSurface()->GetParam(place, beside) == 0) return false;
+    if (b.GetSurface()->EvalPoint(beside).DistanceTo(place) > gap) return false;
+  }
+  return true;
+}
+
 // The places that two cells share anyhow.
 class CommonPlaces {
 public:
@@ -127,13 +146,32 @@ public:
 
   bool Hold(const VyrMathPoint& place) const {
     const double sine = FindSine(a_, b_, place);
-    return std::any_of(common_.begin(), common_.end(), [&](const VyrCell* cell) {
+    const auto isNear = [&](const VyrCell* cell) {
       return cell->GetDimension() == 0 ? Covers(cell, place, tolerance_, sine)
                                        : RunsBy(static_cast<const VyrEdge&>(*cell), place, tolerance_, sine);
-    });
+    };
+    const auto isWithinGap = [&](const VyrCell* cell) { return IsWithinGap(*cell, place); };
+    return std::ranges::any_of(common_, isNear) || std::ranges::any_of(common_, isWithinGap);
   }
 
 private:
+  bool IsWithinGap(const VyrCell& cell, const VyrMathPoint& place) const {
+    if (a_->GetDimension() != 2 || b_->GetDimension() != 2) return false;
+    const auto &a = static_cast<const VyrFace&>(*a_), &b = static_cast<const VyrFace&>(*b_);
+    if (AreOnOneSurface(a, b)) return false;
+    double gap = 0;
+    VyrMathPoint from;
+    if (cell.GetDimension() == 0) {
+      gap = GetReach(&cell);
+      from = static_cast<const VyrVertex&>(cell).GetMathPoint();
+    } else {
+      const auto& edge = static_cast<const VyrEdge&>(cell);
+      gap = edge.GetCurve()->GetGap();
+      from = VyrGetFootOn(edge, place);
+    }
+    return StayTogether(a, b, from, place, gap + tolerance_);
+  }
+
   // A face between the two that is narrower at the common corner than the gap of its joined edge keeps them apart no
   // more than that edge would.
   void AddGapsAtCorners() {
@@ -244,10 +282,6 @@ bool LiesOn(VyrVertex* vertex, const VyrListPtrVyrCell& cells) {
   return std::any_of(supports.begin(), supports.end(), [&](const VyrCell* support) {
     return std::any_of(cells.begin(), cells.end(), [&](const VyrCell* cell) { return support->IsIn(cell); });
   });
-}
-
-bool AreOnOneSurface(const VyrFace& a, const VyrFace& b) {
-  return a.GetSurface()->IsSameSurface(b.GetSurface());
 }
 
 bool Holds(const VyrFace& face, const VyrMathPoint& point, double tolerance = -1.0) {
