@@ -43,6 +43,23 @@ TEST_F(JoinOfSolids, FacesCloseToTheSolidTheyCameFrom) {
   }
 }
 
+// A plate and a bent one of 0.01, whose faces fit, joined at 0.03: their sides don't come to lie on each other.
+TEST_F(JoinOfSolids, PlatesThinnerThanTheToleranceKeepTheirThickness) {
+  const double thickness = 0.01;
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 12, 5, 10)));
+  VyrBody* const rest = Keep(MakeFreeShells(MakeBox(*factory_, {thickness, -1, thickness}, 20, 20, 20)));
+  VyrTopData data;
+  const std::unique_ptr<VyrHybTrim> trim(
+      VyrCreateTopTrimShell(factory_, &data, block, rest, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  trim->Run();
+  for (VyrBody* const plate : {Keep(MakeBox(*factory_, {0, 0, 0}, 12, 5, thickness)), Keep(trim->GetResult())}) {
+    VyrBody* const joined = Join(TakeApart(plate), 0.03, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+    EXPECT_EQ(joined->GetNbCells(3), 1);
+    EXPECT_EQ(joined->GetNbCells(2), plate->GetNbCells(2));
+    EXPECT_NEAR(std::abs(MeasureVolume(joined)), std::abs(MeasureVolume(plate)), 1e-6);
+  }
+}
+
 // Two pins of 0.1 mm that stand against each other share edges along which the resolution tells no sides.
 TEST_F(JoinOfSolids, SmallOnesThatTouchThemselvesKeepTheirVolume) {
   const double size = 0.1;

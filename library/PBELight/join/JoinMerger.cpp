@@ -10,16 +10,21 @@
 #include <utility>
 
 #include "JoinCells.h"
+#include "VyrAs.h"
 #include "VyrEdge.h"
 #include "VyrExtHybAssemble.h"
 #include "VyrFeatureLevel.h"
 #include "VyrHybMergeFilterKinds.h"
+#include "VyrHybNewFace.h"
 #include "VyrHybNewFaceBounding.h"
 #include "VyrHybNewVertex.h"
 #include "VyrKroOutput.h"
 #include "VyrKroProgressBar.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrMathConstants.h"
+#include "VyrPCurve.h"
 #include "VyrPointTree.h"
+#include "VyrSurface.h"
 #include "VyrVertex.h"
 
 namespace {
@@ -489,10 +494,62 @@ void JoinMerger::CollapseShortEdges() {
       edge->GetStartVertex()->Absorb(edge->GetEndVertex());
     }
   }
+  KeepThinWalls(small);
   KeepScrapsAttached(small);
   VyrHybNewEdge::DegenerateEdgeGroups(points);
   VyrHybNewEdge::DegenerateEdgeGroups(small);
   CloseHoles(small);
+}
+
+namespace {
+// From the middle of its border; null where that has no curve on the face.
+VyrMathVector GetWayInto(const VyrHybNewFaceBounding& border) {
+  VyrCrvParam start, end, middle;
+  const auto* const curve = VyrAs<VyrPCurve>(border.GetCurveAndLimits(nullptr, &start, &end));
+  if (!curve) return {};
+  middle.SetParam(0.5, start, end);
+  short orientation = 1;
+  VyrMathVector normal;
+  if (!border.GetFace()->GetSurface(&orientation)->EvalNormal(curve->EvalSurParam(middle), normal)) return {};
+  const int side = orientation * border.GetSide() * (start < end ? 1 : -1);
+  VyrMathVector way = normal ^ curve->EvalFirstDerivative(middle) * side;
+  way.Normalize();
+  return way;
+}
+
+// Beyond the edges before and after it on a face, two other faces run back to back.
+bool KeepsSidesApart(const VyrHybNewFaceBounding& border) {
+  const VyrHybNewFaceBounding* beyond[2];
+  for (const int k : {0, 1}) {
+    const VyrHybNewFaceBounding* const neighbour = border.FindNeighbourBorder(k + 1);
+    if (!neighbour || neighbour->GetEdge()->GetFaceBorders().size() != 2) return false;
+    const auto& both = neighbour->GetEdge()->GetFaceBorders();
+    beyond[k] = both[both[0] == neighbour ? 1 : 0];
+  }
+  static const double kBackToBack = -std::cos(kRazorBladeAngle / VyrRadianToDegree);
+  return beyond[0]->GetFace() != beyond[1]->GetFace() && GetWayInto(*beyond[0]) * GetWayInto(*beyond[1]) > kBackToBack;
+}
+
+// It was there in all its faces, and no merge has left a rest of it.
+bool IsWholeInputEdge(const VyrHybNewEdge& edge) {
+  return std::ranges::all_of(edge.GetFaceBorders(), [](const VyrHybNewFaceBounding* border) {
+    return border->GetOrigin()->IsInitialEdge() && border->GetOrigin()->GetImages().size() == 1;
+  });
+}
+}  // namespace
+
+// A plate or a slit that is thinner than the tolerance, and fits, keeps its thickness: without the faces across it its
+// sides would come to lie on each other.
+void JoinMerger::KeepThinWalls(Edges& small) const {
+  std::vector<VyrHybNewEdge*> kept;
+  for (VyrHybNewEdge* const edge : small) {
+    const auto& borders = edge->GetFaceBorders();
+    const auto keepsSidesApart = [](const VyrHybNewFaceBounding* border) { return KeepsSidesApart(*border); };
+    if (borders.size() == 2 && IsWholeInputEdge(*edge) && std::ranges::any_of(borders, keepsSidesApart)) {
+      kept.push_back(edge);
+    }
+  }
+  for (VyrHybNewEdge* const edge : kept) small.Remove(edge);
 }
 
 // Where all edges that a face shares with others would go and free ones of its own stay, it would be a shell by itself.
