@@ -114,6 +114,18 @@ TEST_F(Projections, EndAtAWallAlongTheDirection) {
   }
 }
 
+// So are those above and below a wedge, near its tip.
+TEST_F(Projections, EndAtAWedgeAlongTheDirection) {
+  const double gap = 0.005;
+  VyrPlane* const upright = Keep(factory_->CreatePlane(VyrMathPlane(VyrMathO, kX, kZ)));
+  PatchBody wedge(*factory_);
+  wedge.AddFace(upright, {wedge.MakePolygon(upright, {{0, 0, upright}, {10, 0, upright}, {10, 3, upright}})});
+  VyrListPtrVyrBody sheets{Keep(wedge.MakeShell()), Keep(MakeSheet(*factory_, {0, gap, 0}, kX * 10, kY * 10)),
+                           Keep(MakeSheet(*factory_, {0, -10 - gap, 0}, kX * 10 + kZ * 3, kY * 10))};
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{0.2, -5, 20}, {0.2, 5, 20}}));
+  EXPECT_EQ(Project(line, Join(sheets), kDown)->GetNbDomains(), 2);
+}
+
 // Wherever in the gap: so the wire is known to have come to the border.
 TEST_F(Projections, EndAtTheCornerOfTwoJoinedSheets) {
   const double gap = 0.02;
