@@ -163,11 +163,16 @@ private:
   // All of a stretch of the wire, or of what lies between two pieces, comes down in gaps.
   bool IsInGaps(int step, double from, double to, const VyrListPtrVyrEdge& gaps) const;
   bool IsWayInGaps(const Piece& piece, const Piece& next, const VyrListPtrVyrEdge& gaps) const;
-  // Both sides of a gap have an image of all that the piece stands for, or of a part of it.
-  bool IsBesideInGap(const Piece& piece, const Piece& other, bool isWhole) const;
+  // Both sides of a gap have an image of a part of what the piece stands for.
+  bool IsBesideInGap(const Piece& piece, const Piece& other) const;
+  // By stretches of its edge of the wire.
+  bool IsCovered(const Piece& piece, std::vector<std::pair<double, double>> stretches,
+                 const VyrListPtrVyrEdge& gaps) const;
   // What lies in a gap and comes down on the other side of it, too.
   void DropWithinGaps();
   void DropWithinGaps(std::vector<std::vector<int>>& chains) const;
+  // In the corner of several panels a short image beside the one that goes on leads nowhere.
+  void DropStumps();
   // In the corner of several panels the image stands still while the wire crosses their gaps.
   void DropStandstills(std::vector<int>& chain) const;
   Piece* FindNextOverGap(const Piece& piece, const std::unordered_set<const Piece*>& reached, VyrListPtrVyrEdge& gaps);
@@ -184,6 +189,7 @@ private:
   Piece LeadAlong(Piece& piece, Piece& next) const;
   // Also those beside the end. Where a neighbour takes no part there is no gap to cross.
   VyrListPtrVyrEdge FindGapsNear(const Piece& piece, int end) const;
+  VyrListPtrVyrEdge FindGapsNear(const Piece& piece) const;  // at both ends
   // Also other edges on which the piece ends: over a fold what lies square to one face is not so to the next one.
   VyrListPtrVyrEdge FindJointsNear(const Piece& piece, int end) const;
   VyrListPtrVyrEdge FindJointsUnder(const Piece& piece) const;

@@ -201,6 +201,23 @@ TEST_F(Projections, KeepTheirLengthInGapsAndWhereTheyLeaveThese) {
   }
 }
 
+// Two sheets have an image of what runs beside their joint, one of them only up to the corner of all four.
+TEST_F(Projections, PassTheCornerOfFourSheetsAlongAJoint) {
+  const struct {
+    VyrMathPoint corners[4];
+    double from, to;
+  } cases[] = {{{{0, 0, 0}, {10.003, 0.002, 0.001}, {-0.002, 9.998, 0}, {10.001, 10.001, 0.001}}, 9.996, 10.004},
+               {{{0, 0, 0}, {9.999, 0.002, 0.001}, {0.001, 9.998, 0}, {10.001, 10.001, 0.001}}, 9.998, 10.004}};
+  for (const auto& [corners, from, to] : cases) {
+    VyrListPtrVyrBody sheets;
+    for (const VyrMathPoint& corner : corners) sheets.Append(Keep(MakeSheet(*factory_, corner, kX * 10, kY * 10)));
+    VyrBody* const line = Keep(MakePolyline(*factory_, {{7, from, 3}, {13, to, 3}}));
+    const VyrBody* const image = Project(line, Keep(JoinSheets(sheets, 0.01)), kDown);
+    EXPECT_EQ(image->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(image), 6, 0.01);
+  }
+}
+
 // The arc comes from outside, touches the far side of a joint and lies in its gap for less than a hundredth of its way.
 TEST_F(Projections, FollowAGapHoweverShortTheirWayThere) {
   constexpr double kGap = 0.005, kFar = 20 + 2 * kGap, kReach = 30 + 2 * kGap;

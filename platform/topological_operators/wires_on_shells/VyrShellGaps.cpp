@@ -62,7 +62,7 @@ bool VyrIsArcInGaps(const VyrListPtrVyrEdge& gaps, const VyrMathPoint& centre, c
 VyrListPtrVyrEdge VyrFindGapsBeside(const VyrFace* face, const VyrMathPoint& place) {
   VyrListPtrVyrEdge gaps;
   // At a slant the ends part by more than the resolution over smaller gaps, too.
-  const double least = 0.1 * face->GetTolerance().GetResolution();
+  const double least = 0.01 * face->GetTolerance().GetResolution();
   const auto border = VyrFaceBorder::Get(face);
   if (border->GetGap() <= least) return gaps;
   for (const int use : border->FindUsesNear({place, place}, 2 * border->GetGap())) {

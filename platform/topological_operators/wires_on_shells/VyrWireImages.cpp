@@ -119,6 +119,8 @@ std::vector<VyrWireImages::String> VyrWireImages::Run(VyrDomain* wire) {
   if (layDown_) {
     LayNodesBetweenFaces();
     FindLosses();
+  } else {
+    DropStumps();
   }
 
   std::vector<std::vector<int>> chains = ChainPieces();

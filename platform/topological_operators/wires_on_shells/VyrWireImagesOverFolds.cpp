@@ -57,17 +57,7 @@ bool VyrWireImages::IsSeenBeside(const Piece& piece, const VyrListPtrVyrEdge& jo
     if (other.step != piece.step || other.face == piece.face || from >= to || !mayBe(other)) continue;
     if (AreBesideJoint(piece, other, 0.5 * (from + to), joints)) seen.emplace_back(from, to);
   }
-  if (seen.empty()) return false;
-  // What is as near to one another as both sides of a gap leaves nothing out.
-  const Step& step = steps_[piece.step];
-  const double slack = GetReach(joints) * std::abs(step.end - step.start) / std::max(GetChord(piece.step), resolution_);
-  std::ranges::sort(seen);
-  double reached = low;
-  for (const auto& [from, to] : seen) {
-    if (from > reached + slack) return false;
-    reached = std::max(reached, to);
-  }
-  return reached + slack >= high;
+  return IsCovered(piece, std::move(seen), joints);
 }
 
 bool VyrWireImages::AreBesideJoint(const Piece& piece, const Piece& other, double onSource,

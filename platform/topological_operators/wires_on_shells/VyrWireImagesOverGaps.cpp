@@ -424,8 +424,11 @@ void VyrWireImages::FollowGap(VyrEdge& gap, int step, double from, double to, st
                                GetSourcePoint(step, low).DistanceTo(GetSourcePoint(step, high)) + GetReach({&gap}))) {
       continue;
     }
-    // What no face has an image of crosses to none.
-    if (!pieces_.empty() && OnlyCrosses(gap, curve->EvalPoint(start.onEdge), curve->EvalPoint(end.onEdge))) continue;
+    // What no face has an image of crosses to none, and where the wire leaves the gap for none it may do so slowly.
+    const VyrMathPoint here = curve->EvalPoint(start.onEdge), there = curve->EvalPoint(end.onEdge);
+    const bool leaves = (low != from || high != to) && low != steps_[step].start && high != steps_[step].end;
+    const double longest = leaves ? kVyrLongestWayAcross * 2 * (curve->GetGap() + resolution_) : 0;
+    if (!pieces_.empty() && (OnlyCrosses(gap, here, there) || here.DistanceTo(there) < longest)) continue;
     VyrFace* const beside = *std::ranges::find_if(faces_, [&](const VyrFace* face) { return gap.IsBounding(face); });
     Piece piece{step,
                 low,
@@ -635,33 +638,78 @@ bool VyrWireImages::GoOnTo(Piece& piece, int end, const VyrMathPoint& place, con
 }
 
 bool VyrWireImages::IsWithinGaps(const Piece& piece) const {
-  VyrListPtrVyrEdge gaps = FindGapsNear(piece, 0);
-  if (!gaps.Size()) return false;
-  gaps.Append(FindGapsNear(piece, 1));
-  return VyrRunsInGaps(gaps, [&](double ratio) { return GetPoint(piece, ratio); });
+  const auto getPoint = [&](double ratio) { return GetPoint(piece, ratio); };
+  return VyrRunsInGaps(FindGapsNear(piece), getPoint, resolution_);
 }
 
-bool VyrWireImages::IsBesideInGap(const Piece& piece, const Piece& other, bool isWhole) const {
+bool VyrWireImages::IsBesideInGap(const Piece& piece, const Piece& other) const {
   if (&other == &piece || other.step != piece.step) return false;
   const auto [low, high] = std::minmax(piece.from, piece.to);
   const auto [otherLow, otherHigh] = std::minmax(other.from, other.to);
   const double start = std::max(low, otherLow), end = std::min(high, otherHigh);
-  if (start >= end || (isWhole && (start > low || end < high))) return false;
+  if (start >= end) return false;
   const auto getPoint = [&](const Piece& there) {
     return GetPoint(there, (0.5 * (start + end) - there.from) / (there.to - there.from));
   };
-  VyrListPtrVyrEdge gaps = FindGapsNear(piece, 0);
-  gaps.Append(FindGapsNear(piece, 1));
-  return VyrIsAcrossGaps(gaps, getPoint(piece), getPoint(other), true);
+  const VyrMathPoint here = getPoint(piece), there = getPoint(other);
+  const auto getWay = [&](double ratio) { return here + (there - here) * ratio; };
+  return VyrRunsInGaps(FindGapsNear(piece), getWay, resolution_);
+}
+
+bool VyrWireImages::IsCovered(const Piece& piece, std::vector<std::pair<double, double>> stretches,
+                              const VyrListPtrVyrEdge& gaps) const {
+  const auto [low, high] = std::minmax(piece.from, piece.to);
+  // What is as near to one another as both sides of a gap leaves nothing out, but not of short pieces.
+  const Step& step = steps_[piece.step];
+  const double room = GetReach(gaps) * std::abs(step.end - step.start) / std::max(GetChord(piece.step), resolution_);
+  const double slack = std::min(room, 0.1 * (high - low));
+  std::ranges::sort(stretches);
+  double reached = low;
+  for (const auto& [from, to] : stretches) {
+    if (from > reached + slack) return false;
+    reached = std::max(reached, to);
+  }
+  return !stretches.empty() && reached + slack >= high;
 }
 
 void VyrWireImages::DropWithinGaps() {
+  // First what follows the border of a face: the other image runs as the wire does.
+  for (const bool isAlong : {true, false}) {
+    for (std::size_t i = pieces_.size(); i-- > 0;) {
+      const Piece& piece = pieces_[i];
+      if ((piece.along != nullptr) != isAlong || !IsWithinGaps(piece)) continue;
+      std::vector<std::pair<double, double>> seen;
+      for (const Piece& other : pieces_) {
+        if (other.face != piece.face && IsBesideInGap(piece, other)) {
+          seen.emplace_back(std::minmax(other.from, other.to));
+        }
+      }
+      if (IsCovered(piece, std::move(seen), FindGapsNear(piece))) {
+        pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(i));
+      }
+    }
+  }
+}
+
+void VyrWireImages::DropStumps() {
+  if (!tree_->GetGaps().Size()) return;
+  const double reach = GetReach(tree_->GetGaps());
+  const auto getChord = [this](const Piece& piece) { return GetPoint(piece, 0).DistanceTo(GetPoint(piece, 1)); };
+  const auto isStump = [&](const Piece& piece, int end) {
+    const int node = piece.nodes[end], last = piece.nodes[1 - end];
+    bool isBesideLonger = false;
+    for (const Piece& other : pieces_) {
+      if (&other == &piece) continue;
+      if (other.nodes[0] == last || other.nodes[1] == last) return false;
+      isBesideLonger |= other.nodes[end] == node && getChord(other) > getChord(piece);
+    }
+    return isBesideLonger;
+  };
   for (std::size_t i = pieces_.size(); i-- > 0;) {
     const Piece& piece = pieces_[i];
-    if (!IsWithinGaps(piece)) continue;
-    const bool isElsewhere = std::ranges::any_of(
-        pieces_, [&](const Piece& other) { return other.face != piece.face && IsBesideInGap(piece, other, true); });
-    if (isElsewhere) pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(i));
+    if (getChord(piece) <= reach && (isStump(piece, 0) || isStump(piece, 1))) {
+      pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(i));
+    }
   }
 }
 
@@ -675,9 +723,7 @@ void VyrWireImages::DropWithinGaps(std::vector<std::vector<int>>& chains) const 
     };
     const bool isSeenTwice = std::ranges::all_of(chains[i], [&](int number) {
       const Piece& piece = pieces_[number];
-      const auto isBeside = [&](const Piece& other) {
-        return IsBesideInGap(piece, other, false) && isInOtherChain(other);
-      };
+      const auto isBeside = [&](const Piece& other) { return IsBesideInGap(piece, other) && isInOtherChain(other); };
       // A way between two others stands for no part of the wire.
       return piece.from == piece.to || (IsWithinGaps(piece) && std::ranges::any_of(pieces_, isBeside)) ||
              IsSeenBeside(piece, FindJointsUnder(piece), isInOtherChain);
@@ -694,6 +740,12 @@ void VyrWireImages::DropStandstills(std::vector<int>& chain) const {
   };
   while (chain.size() > 1 && standsStill(chain.front())) chain.erase(chain.begin());
   while (chain.size() > 1 && standsStill(chain.back())) chain.pop_back();
+}
+
+VyrListPtrVyrEdge VyrWireImages::FindGapsNear(const Piece& piece) const {
+  VyrListPtrVyrEdge gaps = FindGapsNear(piece, 0);
+  gaps.Append(FindGapsNear(piece, 1));
+  return gaps;
 }
 
 VyrListPtrVyrEdge VyrWireImages::FindGapsNear(const Piece& piece, int end) const {
