@@ -312,7 +312,7 @@ TEST_F(CorneredParallels, InsideAGuideFromTheBorderToTheBorder) {
     VyrBody* const inset = Offset(guide, sheet, 2, 1, kind);
     ASSERT_TRUE(inset);
     EXPECT_NEAR(MeasureLength(inset), 11, 1e-6);
-    for (const double distance : {3, 6}) EXPECT_FALSE(Offset(guide, sheet, distance, 1, kind)) << distance;
+    for (const double distance : {3, 6, 8}) EXPECT_FALSE(Offset(guide, sheet, distance, 1, kind)) << distance;
   }
 }
 

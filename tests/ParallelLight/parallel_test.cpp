@@ -496,6 +496,25 @@ TEST_F(Parallel, AroundRoundedPolygonsBesideAGap) {
   }
 }
 
+// The outer line of a bend leaves more open over a gap than the wire.
+TEST_F(Parallel, AroundASlotWhoseBendCrossesAGap) {
+  VyrListPtrVyrBody sheets;
+  for (const double x : {-40.0, 0.004}) {
+    for (const double y : {-40.0, 0.004}) sheets.Append(MakeSheet(*factory_, {x, y, 0}, {40, 0, 0}, {0, 40, 0}));
+  }
+  VyrBody* const shell = Join(sheets);
+  const VyrMathVector u(std::cos(4.24), std::sin(4.24), 0), v(-u.GetY(), u.GetX(), 0);
+  const VyrMathPoint start(-3.68, -0.01, 3), end = start + u * 10;
+  VyrBody* const slot = Keep(MakeWireBody(*factory_, {factory_->CreateCircle(VyrMathPlane(end, -v, u), 4, 0, VyrPI),
+                                                      factory_->CreateLine(end + v * 4, start + v * 4),
+                                                      factory_->CreateCircle(VyrMathPlane(start, v, -u), 4, 0, VyrPI),
+                                                      factory_->CreateLine(start - v * 4, end - v * 4)}));
+  VyrBody* const result = Offset(ProjectDown(slot, shell), shell, 1.13, -1);
+  ASSERT_TRUE(result);
+  EXPECT_TRUE(result->GetDomain(1)->IsClosed());
+  EXPECT_NEAR(MeasureLength(result), 20 + 5.13 * Vyr2PI, 0.01);
+}
+
 // What a tight arc turns on its way over a gap is no corner.
 TEST_F(Parallel, OfTightArcsOverAGap) {
   const struct {

@@ -491,6 +491,18 @@ bool CrossesGap(VyrTopRibNuplet* const nuplets[2], const int sides[2], int suppo
   return !gaps.Size() || !from || !to || VyrIsAcrossGaps(gaps, from->GetMathPoint(), to->GetMathPoint(), true);
 }
 
+// Around a bend the outer track leaves more of a gap than the inner one.
+double EvalStretch(VyrTopRibNuplet* const nuplets[2], const int sides[2], int inner, int outer) {
+  const VyrVertex *const from = nuplets[0]->GetEndVertex(sides[0], inner), *const to = nuplets[0]->GetEndVertex(
+                                                                               sides[0], outer);
+  VyrMathVector out[2];
+  for (const int k : {0, 1}) {
+    if (!from || !to || !nuplets[k]->EvalTangentOnNuplet(sides[k], inner, out[k])) return 0;
+    out[k].Normalize();
+  }
+  return out[0] * out[1] < 0 ? std::max((to->GetMathPoint() - from->GetMathPoint()) * (out[0] + out[1]), 0.0) : 0;
+}
+
 // Lets a support off its deformation where the other supports and the tracks leave as much of a gap.
 void AcceptSmallGaps(VyrTopRib* rib, VyrTopRibNuplet* const nuplets[2], const int sides[2], bool rollingOnly,
                      const VyrRawColldouble& gaps, VyrTopRibNupletConnexion& connexion) {
@@ -502,10 +514,14 @@ void AcceptSmallGaps(VyrTopRib* rib, VyrTopRibNuplet* const nuplets[2], const in
     VyrTopRibSuppConnexion* const ofSupport = connexion.GetSupp(i - 1);
     if (!ofSupport || !ofSupport->HasDefGeo()) continue;
     double ofOthers = 0, ofEnds = 0, ofBothEnds = 0, errors = 0;
+    VyrTopRibMacroTool& macroTool = *nuplets[0]->GetMacroTool();
+    const int support = GetSupportNumber(macroTool, i, rollingOnly);
     for (int j = 1; j <= gaps.Size(); ++j) {
-      if (j != i) ofOthers = std::max(ofOthers, gaps[j]);
+      if (j == i) continue;
+      const bool isGap = gaps[j] > 2 * GetTolerance(*nuplets[0]).GetResolution();  // what is closed counts as one
+      const int other = GetSupportNumber(macroTool, j, rollingOnly);
+      ofOthers = std::max(ofOthers, gaps[j] + (isGap ? EvalStretch(nuplets, sides, other, support) : 0));
     }
-    const int support = GetSupportNumber(*nuplets[0]->GetMacroTool(), i, rollingOnly);
     const bool isCrossed = CrossesGap(nuplets, sides, support);
     for (int k = 0; k < 2; ++k) {
       const double obliqueness =
