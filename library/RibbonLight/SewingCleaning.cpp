@@ -78,7 +78,7 @@ void VyrSewing::RemoveDanglingFaces() {
     }
     if (!isHeld) dangling.Append(face);
   }
-  EnleveFaces(dangling);
+  RemoveFromSupport(dangling);
   journal_->ReportDeletion(dangling);
   for (VyrFace* const face : dangling) op_->RemoveCellFromBody(face);
 }

@@ -78,7 +78,7 @@ void VyrSewing::MarkComplementaryCuts(ComplementaryCuts& cuts) {
   }
 }
 
-void VyrSewing::DupliSmartMAJ(VyrRibTopOp* ribbonOperator) {
+void VyrSewing::CopyCutCells(VyrRibTopOp* ribbonOperator) {
   ribTopOp_ = ribbonOperator;
   const bool hasComplement = complement_ && complement_->GetNbCompl();
   if (ribbonOperator && ribbonOperator->GetAsDraft() && !hasComplement &&
@@ -144,7 +144,7 @@ VyrListPtrVyrFace VyrSewing::GetSupportFacesOf(VyrEdge* edge) const {
   return found;
 }
 
-void VyrSewing::FindListPOfFace() {
+void VyrSewing::FindFacesToSplit() {
   TraceSewing("Creation de la liste des faces");
   splitting_.edges.Append(GetBorderOf(domainToSew_));
   if (VyrFatEdgeFixed(configuration_, 1) || modes_.align) {
@@ -194,7 +194,7 @@ bool VyrSewing::AddFacesCutBy(VyrEdge* edge) {
   VyrTopologicalOperator::GetAllCellSupports(edge, supports);
   for (VyrCell* const support : supports) {
     if (support->GetDimension() == 2 && supportDomain_->GetPosition(support)) {
-      AddFaceToSplitCand(edge, static_cast<VyrFace*>(support), 0);
+      AddCuttingEdgeOf(edge, static_cast<VyrFace*>(support), false);
       isUseful = true;
     }
     if (support->GetDimension() != 1) continue;
@@ -203,7 +203,7 @@ bool VyrSewing::AddFacesCutBy(VyrEdge* edge) {
       op_->DumpCutting(face, support, known);
       // Faces whose border is not cut yet wait for those that cut it.
       if (!known.Locate(edge) && facesToSplit_.Remove(face)) facesToSplit_.Append(face);
-      AddFaceToSplitCand(edge, face, 0);
+      AddCuttingEdgeOf(edge, face, false);
       isUseful = true;
     }
   }
@@ -212,7 +212,7 @@ bool VyrSewing::AddFacesCutBy(VyrEdge* edge) {
 
 // ------------------------------------------------------------------------------------------------ Complementary faces
 
-bool VyrSewing::AjouteFacesCompl(VyrListPtrVyrFace& pieces, int k) {
+bool VyrSewing::AddComplementaryPieces(VyrListPtrVyrFace& pieces, int k) {
   VyrFace* const initialFace = complement_->GetInitialFace(k);
   auto* const loop = static_cast<VyrLoop*>(complement_->GetComplementaryLoop(k));
   const VyrListPtrVyrEdge& cuts = *complement_->GetCuttingEdges(k);
@@ -235,8 +235,8 @@ bool VyrSewing::AjouteFacesCompl(VyrListPtrVyrFace& pieces, int k) {
     VyrListPtrVyrFace faces(pieces);
     faces.Append(initialFace);
     facesToSplit_.Append(initialFace);
-    RemoveFacesInWorkDom(initialFace);
-    AjouteFaces(faces, side);
+    TakeFromWorkDomain(initialFace);
+    AddToSupport(faces, side);
     return false;
   }
   const Different* chosen = &different.back();
@@ -249,7 +249,7 @@ bool VyrSewing::AjouteFacesCompl(VyrListPtrVyrFace& pieces, int k) {
   }
   VyrFace* const face = ExtendInitialFace(pieces, k, chosen->piece, chosen->loop);
   if (VyrIsMissing({face})) return false;
-  AjouteFaces({face}, side);
+  AddToSupport({face}, side);
   if (VyrIsAtLevel(configuration_, VyrKroVersionLevel_Rib_Relim_ActivateNonCompulsoryPropag) &&
       !VyrIsAtLevel(configuration_, VyrKroVersionLevel_Rib_Relim_DeactivateComplFaceCheck)) {
     std::unique_ptr<VyrTopOpInError> error;
@@ -300,6 +300,6 @@ VyrFace* VyrSewing::ExtendInitialFace(const VyrListPtrVyrFace& pieces, int k, Vy
     aside_.AddSuccessor(initialFace, face);
   }
   if (workDomain_ && workDomain_->GetPosition(initialFace)) workDomain_->RemoveCell(initialFace);
-  EnleveFaces({initialFace});
+  RemoveFromSupport({initialFace});
   return face;
 }

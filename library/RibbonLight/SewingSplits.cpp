@@ -48,8 +48,8 @@ void VyrSewing::SplitFace(VyrFace* face, VyrListPtrVyrFace& kept, VyrListPtrVyrF
   SplitFaceAndSort(configuration_, split, journal_ ? journal_ : unread.get(), edgesJournal_, pieces);
   if (entry) {
     // Only now: the edges that both share had to be cut for it, too.
-    StoreFacesInWorkDom({initialFace});
-    EnleveFaces({initialFace});
+    KeepInWorkDomain({initialFace});
+    RemoveFromSupport({initialFace});
     removedFaces_.Append(initialFace);
   }
   sorted_.undecided.Append(pieces.untouched);
@@ -88,7 +88,7 @@ int VyrSewing::MoveIntoSupport(VyrFace* complementaryFace, VyrFace* initialFace)
   const short side = GetSideFaceVsShell(supportDomain_, initialFace);
   complementSides_.Append(side);
   complementDomain_->RemoveCell(complementaryFace);
-  AjouteFaces({complementaryFace}, -side);
+  AddToSupport({complementaryFace}, -side);
   const int entry = complement_ ? complement_->LocateComplementaryFace(complementaryFace) : 0;
   if (!entry) throw QuillonInternalError(0x20006);
   return entry;
@@ -152,7 +152,7 @@ void VyrSewing::SplitComplementaryFaces() {
     if (complement_->GetNbComplFacesInLoopExtension(k) < 2) {
       facesToSplit_.Remove(initialFace);
       discarded.Append(kept);
-      const bool isReplaced = AjouteFacesCompl(kept, k);
+      const bool isReplaced = AddComplementaryPieces(kept, k);
       (isReplaced ? sorted_.toRemove : discarded).Append(removed);
     } else {
       SplitExtendedFace(k, removed);
@@ -160,7 +160,7 @@ void VyrSewing::SplitComplementaryFaces() {
     }
     complement_->SetComplementaryFace(k, nullptr);
   }
-  EnleveFaces(discarded);
+  RemoveFromSupport(discarded);
   discardedComplementaryFaces_.Append(discarded);
 }
 
@@ -187,16 +187,16 @@ void VyrSewing::SplitExtendedFace(int entry, VyrListPtrVyrFace& pieces) {
     const bool isChange = knowsFirsts || isLinked;
     journal_->Report(isChange ? VyrKroJournal::Modification : VyrKroJournal::Creation, origins, {piece});
   }
-  AjouteFaces({initialFace}, static_cast<short>(side));
-  RemoveFacesInWorkDom(initialFace);
+  AddToSupport({initialFace}, static_cast<short>(side));
+  TakeFromWorkDomain(initialFace);
 }
 
 // ------------------------------------------------------------------------------------------------------ Cutting edges
 
-void VyrSewing::AddFaceToSplitCand(VyrEdge* edge, VyrFace* face, int checkDuplicates) {
+void VyrSewing::AddCuttingEdgeOf(VyrEdge* edge, VyrFace* face, bool onlyOnce) {
   if (VyrIsMissing({face})) return;
   VyrListPtrVyrEdge& edges = cuttingEdges_[face];
-  if (!checkDuplicates || !edges.Locate(edge)) edges.Append(edge);
+  if (!onlyOnce || !edges.Locate(edge)) edges.Append(edge);
 }
 
 void VyrSewing::AddCuttingEdge(VyrEdge* edge) {
@@ -206,9 +206,9 @@ void VyrSewing::AddCuttingEdge(VyrEdge* edge) {
   VyrTopologicalOperator::GetAllCellSupports(edge, supports);
   for (VyrCell* const support : supports) {
     if (support->GetDimension() == 2) {
-      AddFaceToSplitCand(edge, static_cast<VyrFace*>(support), 1);
+      AddCuttingEdgeOf(edge, static_cast<VyrFace*>(support), true);
     } else if (support->GetDimension() == 1) {
-      for (VyrFace* const face : GetSupportFacesOf(static_cast<VyrEdge*>(support))) AddFaceToSplitCand(edge, face, 1);
+      for (VyrFace* const face : GetSupportFacesOf(static_cast<VyrEdge*>(support))) AddCuttingEdgeOf(edge, face, true);
     }
   }
 }

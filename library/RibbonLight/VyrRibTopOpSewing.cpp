@@ -98,19 +98,7 @@ void VyrRibTopOp::Sewing(VyrShell* skin, VyrShell* initial, int side, VyrLump** 
     if (way == kG1FreeSewing) sewing.SetAddG1FreeCase();
     if (g1Conf) sewing.SetAddG1ConfCase();
     GiveIf(sewing, sewingOpt_.get(), &VyrSewing::SetOptions);
-    const VyrListPtrVyrDomain before = GetDomains(*body_);
-    try {
-      sewing.Run(side, this);
-    } catch (...) {
-      loopExtensions_.RemoveShell();
-      throw;
-    }
-    initial = static_cast<VyrShell*>(sewing.GetSupportDomain());
-    // Domains that the body shared have given their places to its own.
-    const VyrListPtrVyrDomain after = GetDomains(*body_);
-    for (VyrDomain*& domain : domainsToKeep_) {
-      if (const int place = before.Locate(domain); place && before.Size() == after.Size()) domain = after[place];
-    }
+    initial = RunSewing(sewing, side);
   }
   if (wasVolume && !VyrTopTools::IsShellAVolume(body_, initial)) {
     loopExtensions_.RemoveShell();
@@ -125,11 +113,30 @@ void VyrRibTopOp::Sewing(VyrShell* skin, VyrShell* initial, int side, VyrLump** 
   if (!noSkinSimplif && !isLocal) SimplifySkinFacesAndEdges(skinFaces, initial);
   CleanAndRemove(body_, skin);
   RemoveShellToDelete(initial);
-  if (trackedEdges_.empty()) return;
+  if (reporting) FollowTrackedEdges(*reporting);
+}
+
+VyrShell* VyrRibTopOp::RunSewing(VyrSewing& sewing, int side) {
+  const VyrListPtrVyrDomain before = GetDomains(*body_);
+  try {
+    sewing.Run(side, this);
+  } catch (...) {
+    loopExtensions_.RemoveShell();
+    throw;
+  }
+  // Domains that the body shared have given their places to its own.
+  const VyrListPtrVyrDomain after = GetDomains(*body_);
+  for (VyrDomain*& domain : domainsToKeep_) {
+    if (const int place = before.Locate(domain); place && before.Size() == after.Size()) domain = after[place];
+  }
+  return static_cast<VyrShell*>(sewing.GetSupportDomain());
+}
+
+void VyrRibTopOp::FollowTrackedEdges(VyrKroJournalList& reporting) {
   std::vector<VyrRef<VyrEdge>> images;
   for (const VyrRef<VyrEdge>& edge : trackedEdges_) {
     VyrListPtrVyrGeometry lasts;
-    reporting->FindLasts(edge.get(), lasts);
+    reporting.FindLasts(edge.get(), lasts);
     for (VyrGeometry* const last : lasts) {
       if (VyrEdge* const image = ConvertToEdge(last)) images.emplace_back(image);
     }

@@ -119,8 +119,8 @@ void VyrSewing::Run(int side, VyrRibTopOp* ribbonOperator) {
   }
   sewingSign_ = side;
   UpdateComplement();
-  DupliSmartMAJ(ribbonOperator);
-  FindListPOfFace();
+  CopyCutCells(ribbonOperator);
+  FindFacesToSplit();
   for (VyrEdge* const edge : splitting_.edges) heldEdges_.emplace_back(edge);
   SplitAllFaces();
   SetLoopExtensionsAside();
@@ -180,16 +180,16 @@ void VyrSewing::SplitInTurn() {
 void VyrSewing::SetLoopExtensionsAside() {
   aside_.Update();
   const VyrListPtrVyrFace& grown = aside_.GetGrown().faces;
-  if (grown.Size()) StoreFacesInWorkDom(grown);
-  EnleveFaces(grown);
-  EnleveFaces(aside_.GetPieces().faces);
+  if (grown.Size()) KeepInWorkDomain(grown);
+  RemoveFromSupport(grown);
+  RemoveFromSupport(aside_.GetPieces().faces);
 }
 
 void VyrSewing::PutLoopExtensionsBack() {
   for (const FacesSetAside::Sided* const sided : {&aside_.GetGrown(), &aside_.GetPieces()}) {
     for (int i = 1; i <= sided->faces.Size(); ++i) {
-      AjouteFaces({sided->faces[i]}, static_cast<short>(sided->sides[i]));
-      RemoveFacesInWorkDom(sided->faces[i]);
+      AddToSupport({sided->faces[i]}, static_cast<short>(sided->sides[i]));
+      TakeFromWorkDomain(sided->faces[i]);
     }
     seam_.AddFaces(sided->faces);
   }
@@ -216,7 +216,7 @@ void VyrSewing::RemoveFaces() {
   PutLoopExtensionsBack();
   TraceSewing("Retrait volume des faces a supprimer");
   for (const VyrListPtrVyrFace* const faces : {&sorted_.toRemove, &reached}) {
-    EnleveFaces(*faces);
+    RemoveFromSupport(*faces);
     removedFaces_.Append(*faces);
   }
   Journal(VyrKroJournal::Deletion, reached, {});
@@ -271,7 +271,7 @@ void VyrSewing::TransferSkin(VyrListPtrVyrCell& transferred) {
   }
 }
 
-void VyrSewing::AjouteFaces(const VyrListPtrVyrFace& faces, short orientation) {
+void VyrSewing::AddToSupport(const VyrListPtrVyrFace& faces, short orientation) {
   if (VyrIsMissing({supportDomain_})) return;
   for (VyrFace* const face : faces) {
     const bool isThere = supportDomain_->GetPosition(face) != 0;
@@ -280,7 +280,7 @@ void VyrSewing::AjouteFaces(const VyrListPtrVyrFace& faces, short orientation) {
   }
 }
 
-void VyrSewing::EnleveFaces(const VyrListPtrVyrFace& faces) {
+void VyrSewing::RemoveFromSupport(const VyrListPtrVyrFace& faces) {
   for (VyrFace* const face : faces) {
     const bool isThere = supportDomain_->GetPosition(face) != 0;
     TraceSewing(isThere ? "Retrait de la face" : "Cette face n'est pas dedans", face);
@@ -288,14 +288,14 @@ void VyrSewing::EnleveFaces(const VyrListPtrVyrFace& faces) {
   }
 }
 
-void VyrSewing::StoreFacesInWorkDom(const VyrListPtrVyrFace& faces) {
+void VyrSewing::KeepInWorkDomain(const VyrListPtrVyrFace& faces) {
   if (!workDomain_) finalBody_->AddDomain(workDomain_ = finalBody_->CreateShell());
   for (VyrFace* const face : faces) {
     if (!workDomain_->GetPosition(face)) workDomain_->AddCell(face);
   }
 }
 
-void VyrSewing::RemoveFacesInWorkDom(VyrFace* face) {
+void VyrSewing::TakeFromWorkDomain(VyrFace* face) {
   if (!workDomain_ || !workDomain_->GetPosition(face)) return;
   workDomain_->RemoveCell(face);
   removedFaces_.Remove(face);
