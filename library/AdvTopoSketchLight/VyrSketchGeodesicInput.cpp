@@ -4,7 +4,7 @@
 #include "VyrBody.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrPointOnSurface.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
@@ -71,7 +71,7 @@ Error VyrSketchGeodesicInput::InitPointGeometry(VyrGeometry* carrier, const VyrS
 }
 
 Error VyrSketchGeodesicInput::ValidGeometry(VyrGeoFactory* factory) {
-  if (!factory) return VyrKronull(), nullptr;
+  if (VyrIsMissing({factory})) return nullptr;
   if (!supportShell && !supportFace && !supportSurface) return MakeError("SupportNotDefine");
   if (!startVertex && !startPointOnSurface && !startParameter) return MakeError("StartingPointNotDefine");
   if (!direction) return MakeError("StartingDirectionNotDefine");

@@ -5,8 +5,8 @@
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
-#include "VyrKronull.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
@@ -33,7 +33,7 @@ int VyrSketchOperatorsCx2::GetNumberOfResults() const {
 
 void VyrSketchOperatorsCx2::AddEdge(VyrSoftwareConfiguration* configuration, VyrEdge* edge, VyrFace* face) {
   const SketchTraceScope trace("VyrSketchOperatorsCx2::AddEdge(VyrEdge *)", this);
-  if (!edge) return VyrKronull();
+  if (VyrIsMissing({edge})) return;
   if (wire_) DropWire();
   if (edges_.Size() > 0) {
     VyrVertex* const end = edges_[edges_.Size()]->GetEndVertex();

@@ -8,6 +8,7 @@
 #include "VyrFace.h"
 #include "VyrFaceLocator.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
 #include "VyrPointOnSurface.h"
@@ -81,7 +82,7 @@ bool VyrLocationTopology::StartRun() {
 }
 
 VyrCell* VyrLocationTopology::FindKnownSupport(VyrCell* cell) const {
-  if (!cell) return VyrKronull(), nullptr;
+  if (VyrIsMissing({cell})) return nullptr;
   if (cell->IsIn(supportDomain_)) return cell;
   if (!cell->HasLyingLinks()) return nullptr;
   VyrListPtrVyrCell carriers;

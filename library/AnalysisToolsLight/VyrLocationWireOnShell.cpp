@@ -11,9 +11,9 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIntersectionPCrvPCrv.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
-#include "VyrKronull.h"
 #include "VyrOperatorIds.h"
 #include "VyrPCurve.h"
 #include "VyrQuillonLightFactory.h"
@@ -188,7 +188,7 @@ VyrEdge* VyrLocationWireOnShell::Next(VyrEdge* previous, short* orientation) {
 
 void VyrLocationWireOnShell::GetResult(VyrCell** support, VyrVertex** startVertex, VyrCell** startSupport,
                                        VyrVertex** endVertex, VyrCell** endSupport) {
-  if (!support) return VyrKronull();
+  if (VyrIsMissing({support})) return;
   if (!position_) return;
   const Located located = position_ <= static_cast<int>(edges_.size()) ? edges_[position_ - 1] : Located();
   *support = located.support;

@@ -13,6 +13,7 @@
 #include "VyrEnvironment.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrMathConstants.h"
@@ -135,7 +136,7 @@ void VyrSelectCurveParallelTool::GetCurveAndLimits(VyrEdge* edge, VyrCurve*& cur
 void VyrSelectCurveParallelTool::AskTool(VyrEdge* edge, Choice& choice) {
   if (GetLevel() < VyrKroVersionLevel_Parallel_SurfaceOriForSideComputation) return;
   auto* const tool = dynamic_cast<VyrEnhancedDistanceTool*>(distanceTool_);
-  if (!tool) return VyrKronull();
+  if (VyrIsMissing({tool})) return;
   VyrListPtrVyrCell faces;
   VyrRawCollint orientations;
   tool->FindSupportFaces(edge, faces, orientations);
@@ -148,7 +149,7 @@ void VyrSelectCurveParallelTool::AskTool(VyrEdge* edge, Choice& choice) {
 }
 
 void VyrSelectCurveParallelTool::AskShell(VyrEdge* edge, Choice& choice) {
-  if (!supportShell_) return VyrKronull();
+  if (VyrIsMissing({supportShell_})) return;
   const VyrGeoFactory* const factory = support_->GetFactory();
   const auto [first, second] = FindSupports(edge, support_, static_cast<VyrShell*>(supportShell_));
   choice.face = first.face;

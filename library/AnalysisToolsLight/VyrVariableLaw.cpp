@@ -7,6 +7,7 @@
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrInterpolatedLaw.h"
+#include "VyrIsMissing.h"
 #include "VyrKronull.h"
 #include "VyrObjectRegistry.h"
 #include "VyrScratch.h"
@@ -50,7 +51,7 @@ void VyrVariableLaw::ComputePartialLengths() {
 }
 
 void VyrVariableLaw::ComputeRadiusLaw() {
-  if (!factory_) return VyrKronull();
+  if (VyrIsMissing({factory_})) return;
   const double tolerance = factory_->GetTolerance().GetParametricTolerance();
   // From here on the parameter of a point is its place along the wire.
   std::vector<Point> sorted = points_, kept;

@@ -7,7 +7,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrGeoFactory.h"
 #include "VyrInterpolatedLaw.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 
 VyrVariableParallelLaw::VyrVariableParallelLaw(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                                int edgeCount, VyrListPtrVyrEdge edges, const int* orientations,
@@ -23,7 +23,7 @@ VyrVariableParallelLaw::VyrVariableParallelLaw(VyrGeoFactory* factory, VyrSoftwa
 }
 
 void VyrVariableParallelLaw::ComputeCurveMapping() {
-  if (!factory_) return VyrKronull();
+  if (VyrIsMissing({factory_})) return;
   const double total = cumulatedLengths_.back();
   for (int i = 0; i < edges_.Size(); ++i) {
     VyrEdgeCurve* const curve = edges_[i + 1]->GetCurve();

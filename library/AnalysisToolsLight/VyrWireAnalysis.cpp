@@ -10,6 +10,7 @@
 #include "VyrEdgeNormals.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrLocalAnalysis1D.h"
@@ -283,19 +284,19 @@ VyrBody* VyrWireAnalysis::MakeBody(VyrGeoFactory* factory, const std::vector<Run
 }
 
 VyrBody* VyrWireAnalysis::SplitToG1Wires(VyrGeoFactory* factory, double tolerance) {
-  if (!factory) return VyrKronull(), nullptr;
+  if (VyrIsMissing({factory})) return nullptr;
   if (!split_ || split_->IsDeleted()) split_ = MakeBody(factory, FindRuns(false, tolerance, {}));
   return split_.get();
 }
 
 VyrBody* VyrWireAnalysis::SplitWireToG1Wires(VyrGeoFactory* factory, double tolerance) {
-  if (!factory) return VyrKronull(), nullptr;
+  if (VyrIsMissing({factory})) return nullptr;
   return MakeBody(factory, FindRuns(true, tolerance, {}));
 }
 
 VyrBody* VyrWireAnalysis::Extract(VyrGeoFactory* factory, const VyrEdge* edge, double tolerance,
                                   CurvatureThreshold threshold) const {
-  if (!factory) return VyrKronull(), nullptr;
+  if (VyrIsMissing({factory})) return nullptr;
   try {
     std::vector<Run> runs = FindRuns(true, tolerance, threshold);
     std::erase_if(runs, [&](const Run& run) {

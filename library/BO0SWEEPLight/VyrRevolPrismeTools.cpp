@@ -12,8 +12,8 @@
 #include "VyrGeoFactory.h"
 #include "VyrIntersectionCrvCrv.h"
 #include "VyrIntersectionCrvSur.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
-#include "VyrKronull.h"
 #include "VyrLine.h"
 #include "VyrMathBox.h"
 #include "VyrMathLine.h"
@@ -128,7 +128,7 @@ std::vector<VyrCrvParam> VyrRevolPrismeTools::FindTouches(const VyrEdge& edge, c
 
 unsigned char VyrRevolPrismeTools::CheckIfRevolAxisCutsEdge(VyrEdge* edge, const VyrMathAxis& axis, double tolerance,
                                                             VyrListPtrVyrCell& onAxis, unsigned char onlyReport) {
-  if (!edge) return VyrKronull(), 0;
+  if (VyrIsMissing({edge})) return 0;
   const AxisPart near(*edge, axis, tolerance);
   if (!near.GetCurve()) return 0;
   int ends = 0;
@@ -146,7 +146,7 @@ unsigned char VyrRevolPrismeTools::CheckIfRevolAxisCutsEdge(VyrEdge* edge, const
 
 unsigned char VyrRevolPrismeTools::CheckIfRevolAxisCutsFace(VyrFace* face, const VyrMathAxis& axis, double tolerance,
                                                             VyrListPtrVyrCell& onAxis, unsigned char onlyReport) {
-  if (!face) return VyrKronull(), 0;
+  if (VyrIsMissing({face})) return 0;
   const AxisPart near(*face, axis, tolerance);
   if (!near.GetCurve()) return 0;
   VyrListPtrVyrCell edges, own;

@@ -11,6 +11,7 @@
 #include "VyrHashTable.h"
 #include "VyrHostedRun.h"
 #include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKroRunScope.h"
 #include "VyrKroVersionLevels.h"
@@ -60,7 +61,7 @@ void VyrSweepBasic::SetSurfacicResult(int mode) {
 }
 
 void VyrSweepBasic::SetBooleanForSurface(VyrBody* body) {
-  if (!body) return VyrKronull();
+  if (VyrIsMissing({body})) return;
   VyrListPtrVyrCell faces;
   body->GetAllCells(faces, 2);
   for (const VyrCell* face : faces) {
@@ -127,7 +128,7 @@ void VyrSweepBasic::Sweep() {
   PrepareEdges();
   MakeSelfSafe();
   center_ = SweepCnt(GetFactory());
-  if (!center_) return VyrKronull();
+  if (VyrIsMissing({center_})) return;
   profileSpec_ = std::make_unique<VyrSweepSpec>(profile_, 1, 0);
   result_ = GetFactory()->CreateBody();
   if (sections_.empty()) sections_.push_back({center_, result_, false, nullptr, {}});
@@ -356,7 +357,7 @@ bool VyrSweepBasic::IsVertexOnRevolAxis(const VyrVertex* vertex) const {
 }
 
 bool VyrSweepBasic::IsVertexOnRevolAxis(const VyrVertex* vertex, const VyrMathAxis& axis, double tolerance) {
-  if (!vertex) return VyrKronull(), false;
+  if (VyrIsMissing({vertex})) return false;
   const VyrMathLine line(axis.GetOrigin(), axis.GetThirdDirection());
   const VyrPoint* const places = vertex->GetPoint();  // as far apart as the gap of a joint
   for (int i = 1; places && i <= places->GetNbPoints(); ++i) {
@@ -375,20 +376,20 @@ VyrSweepSpecCell* VyrSweepBasic::GetCenter(const VyrCell* cell) const {
 }
 
 VyrSweepSpecCell* VyrSweepBasic::GetProfile(const VyrCell* cell) const {
-  if (!profileSpec_) return VyrKronull(), nullptr;
+  if (VyrIsMissing({profileSpec_.get()})) return nullptr;
   if (VyrSweepSpecCell* const found = profileSpec_->GetSpecCell(cell)) return found;
   VyrKroOutput::GetOut() << "erreur Get SpecCell sur le profile body\n";
   ThrowIntBadGeometry();
 }
 
 VyrSweepBRepCell* VyrSweepBasic::GetBrepCell(VyrSweepSpecCell* center, VyrSweepSpecCell* profile) const {
-  if (!center || !profile) return VyrKronull(), nullptr;
+  if (VyrIsMissing({center, profile})) return nullptr;
   VyrSweepBRep* const grid = GetGrid(center->GetCell()->GetDimension(), profile->GetCell()->GetDimension());
   return grid ? grid->GetBCell(center, profile) : nullptr;
 }
 
 VyrSweepBRepCell* VyrSweepBasic::GetBrepCell(const VyrCell* resultCell) const {
-  if (!resultCell) return VyrKronull(), nullptr;
+  if (VyrIsMissing({resultCell})) return nullptr;
   const int dimension = resultCell->GetDimension();
   for (int c = std::min(dimension, 1); c >= 0; --c) {
     const int p = dimension - c;

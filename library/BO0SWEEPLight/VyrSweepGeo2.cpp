@@ -2,8 +2,8 @@
 
 #include "VyrErrors.h"
 #include "VyrGeometry.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
-#include "VyrKronull.h"
 #include "VyrPGMExtruded.h"
 #include "VyrPGMExtruder.h"
 #include "VyrSweepGeo2Def.h"
@@ -21,7 +21,7 @@ void VyrSweepGeo2::Init(VyrGeometry* profile, const VyrCrvLimits& profileLimits,
                         const VyrCrvLimits& centerLimits, VyrListPtrVyrSweepGeo2& neighbours,
                         VyrListPtrVyrGeometry& shared, VyrRawCollint& orientations, bool isSmooth,
                         VyrSweepGeo2Def* definition) {
-  if (!profile || !center || !definition) return VyrKronull();
+  if (VyrIsMissing({profile, center, definition})) return;
   VyrListPtr<VyrPGMExtruded> extruded;
   for (const VyrSweepGeo2* neighbour : neighbours) extruded.Append(neighbour->GetExtruded());
   extruded_.reset(definition->GetExtruder()->Extrude(profile, profile->GetDimension() == 1 ? &profileLimits : nullptr,
@@ -34,7 +34,7 @@ VyrGeometry* VyrSweepGeo2::GetResult() const {
 }
 
 VyrGeometry* VyrSweepGeo2::GetResult(const VyrSweepGeo2* neighbour) const {
-  if (!neighbour) return VyrKronull(), nullptr;
+  if (VyrIsMissing({neighbour})) return nullptr;
   return Require().GetResult(nullptr, nullptr, neighbour->GetExtruded(), nullptr);
 }
 

@@ -1,8 +1,8 @@
 #include "VyrSweepGeo2Def.h"
 
 #include "VyrErrors.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
-#include "VyrKronull.h"
 #include "VyrPGMExtruder.h"
 #include "VyrSweepBasic.h"
 #include "VyrTopData.h"
@@ -16,7 +16,7 @@ VyrPGMExtruder* Require(VyrPGMExtruder* extruder) {
 }
 
 VyrPGMExtruder* MakeExtruder(VyrSweepBasic* sweep, VyrGeoFactory* factory, const VyrTopData* topData) {
-  if (!sweep || !factory || !topData) return VyrKronull(), nullptr;
+  if (VyrIsMissing({sweep, factory, topData})) return nullptr;
   VyrSoftwareConfiguration* const configuration = topData->GetSoftwareConfiguration();
   switch (sweep->GetSweepType()) {
     case VyrSweepPrism:

@@ -6,7 +6,6 @@
 #include "VyrEdge.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
-#include "VyrKronull.h"
 #include "VyrVertex.h"
 
 VyrSweepSpec::VyrSweepSpec(VyrBody* body, unsigned char variant, int order) : body_(body) {
@@ -49,7 +48,7 @@ VyrSweepSpecCell* VyrSweepSpec::GetSpecCell(int dimension, int i) const {
 }
 
 VyrSweepSpecCell* VyrSweepSpec::GetSpecCell(const VyrCell* cell) const {
-  if (!cell) return VyrKronull(), nullptr;
+  if (VyrIsMissing({cell})) return nullptr;
   const auto found = index_.find(cell);
   if (found != index_.end()) return found->second;
   VyrKroOutput::GetOut() << "erreur Get VyrSweepSpecCell " << cell << "\nCell non trouvee-> " << cell

@@ -3,7 +3,7 @@
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrDomain.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrSweepSpec.h"
 
 int VyrSweepSpecCell::CountBounded(const VyrTopology* within) const {
@@ -16,7 +16,7 @@ int VyrSweepSpecCell::CountBounded(const VyrTopology* within) const {
 int VyrSweepSpecCell::IsFree(const VyrSweepSpec* spec) {
   if (free_ != -1) return free_;
   const VyrBody* const body = spec ? spec->GetBody() : nullptr;
-  if (!cell_ || !body) return VyrKronull(), 0;
+  if (VyrIsMissing({cell_, body})) return 0;
   free_ = CountBounded(body) < 2;
   // Inside the body, but perhaps where two of its domains meet.
   for (int i = 1; !free_ && body->GetNbDomains() > 1 && i <= body->GetNbDomains(); ++i) {

@@ -6,7 +6,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrEntryPoint.h"
 #include "VyrErrors.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrLibraryName.h"
 #include "VyrLoadTimeSwitches.h"
 #include "VyrMassProperties1D.h"
@@ -25,11 +25,11 @@ VyrDynMassProperties1DOnEdgeKro::VyrDynMassProperties1DOnEdgeKro(VyrEdge* edge)
     : VyrDynMassProperties1DOnEdgeKro(nullptr, edge) {}
 
 double VyrDynMassProperties1DOnEdgeKro::GetLength() {
-  if (!edge_) return VyrKronull(), 0.0;
+  if (VyrIsMissing({edge_.get()})) return 0.0;
   if (isPolyhedral_) return edge_->GetLength();
   VyrVertex *first = nullptr, *last = nullptr;
   edge_->GetVertices(first, last);
-  if (!first || !last) return VyrKronull(), 0.0;
+  if (VyrIsMissing({first, last})) return 0.0;
   short orientation = 1;
   edge_->GetCurve(&orientation);
   VyrCrvParam start, end;
@@ -38,7 +38,7 @@ double VyrDynMassProperties1DOnEdgeKro::GetLength() {
 }
 
 double VyrDynMassProperties1DOnEdgeKro::GetLengthFromParams(const VyrCrvParam& from, const VyrCrvParam& to) {
-  if (!edge_) return VyrKronull(), 0.0;
+  if (VyrIsMissing({edge_.get()})) return 0.0;
   if (isPolyhedral_) {
     // Parameters of polyhedral edges are lengths.
     VyrCrvParam start, end;

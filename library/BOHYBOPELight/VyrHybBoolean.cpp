@@ -1,6 +1,7 @@
 #include "VyrHybBoolean.h"
 
 #include "VyrExtHybBoolean.h"
+#include "VyrIsMissing.h"
 
 VyrHybBoolean::VyrHybBoolean(VyrGeoFactory* factory, VyrTopData* topData, VyrExtHybBoolean* extension)
     : VyrHybOperatorImp(factory, topData, extension) {}
@@ -59,6 +60,6 @@ int VyrHybBoolean::GetTangentDesignCells(VyrListPtrVyrCell& cells) {
 
 void DesactiveFatEdgeTreatment(VyrHybBoolean* front) {
   auto* const extension = front ? static_cast<VyrExtHybBoolean*>(front->GetExtensible()) : nullptr;
-  if (!extension) return VyrKronull();
+  if (VyrIsMissing({extension})) return;
   extension->SetIsECSimplificationAuthorized(0);
 }

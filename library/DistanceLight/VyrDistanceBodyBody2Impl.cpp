@@ -14,6 +14,7 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
+#include "VyrIsMissing.h"
 #include "VyrKroContainer.h"
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
@@ -286,7 +287,7 @@ void VyrDistanceBodyBody2Impl::GetSupportCells(VyrCell*& first, VyrCell*& second
 
 void VyrDistanceBodyBody2Impl::ReplaceBody(VyrBody* old, VyrGeoFactory* factory, VyrBody* now,
                                            const VyrMathTransformation& transformation) {
-  if (!old || !factory || !now) return VyrKronull();
+  if (VyrIsMissing({old, factory, now})) return;
   const int place = old == sides_[0]->GetBody() ? 0 : 1;
   std::unique_ptr<Side>& side = sides_[place];
   const Side& other = *sides_[1 - place];

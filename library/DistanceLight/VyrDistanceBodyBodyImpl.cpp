@@ -30,6 +30,7 @@
 #include "VyrFace.h"
 #include "VyrHashTable.h"
 #include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
 #include "VyrLoadTimeSwitches.h"
@@ -299,10 +300,7 @@ int VyrDistanceBodyBodyImpl::RunOperator() {
     throw VyrTopOpIntError("TopOpIntNotImplemented");
   }
   VyrBody *const body1 = GetWorkingBody(VyrDistanceSide1), *const body2 = GetWorkingBody(VyrDistanceSide2);
-  if (!body1 || !body2) {
-    VyrKronull();
-    return 1;
-  }
+  if (VyrIsMissing({body1, body2})) return 1;
   // Nothing is near an empty body, but no caller means one.
   const auto isFit = [this](const VyrBody* body) { return body->GetFactory() == GetFactory() && body->GetNbDomains(); };
   if (!isFit(body1) || !isFit(body2)) throw VyrTopOpIntError("TopOpIntInvalidInput");

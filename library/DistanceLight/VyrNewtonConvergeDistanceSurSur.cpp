@@ -8,6 +8,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrGeoSearch.h"
 #include "VyrGeoViews.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
 #include "VyrSurface.h"
@@ -177,19 +178,19 @@ bool VyrNewtonConvergeDistanceSurSur::Converge() {
 // ---- Surfaces
 
 void VyrNewtonConvergeDistanceSurSur::S(VyrSurface* surface, const VyrSurParam& param, VyrMathPoint& point) {
-  if (!surface) return VyrKronull();
+  if (VyrIsMissing({surface})) return;
   point = surface->EvalPoint(param);
 }
 
 void VyrNewtonConvergeDistanceSurSur::DS(VyrSurface* surface, const VyrSurParam& param, VyrMathVector& du,
                                          VyrMathVector& dv) {
-  if (!surface) return VyrKronull();
+  if (VyrIsMissing({surface})) return;
   surface->EvalFirstDerivatives(param, du, dv);
 }
 
 void VyrNewtonConvergeDistanceSurSur::D2S(VyrSurface* surface, const VyrSurParam& param, VyrMathVector& duu,
                                           VyrMathVector& duv, VyrMathVector& dvv) {
-  if (!surface) return VyrKronull();
+  if (VyrIsMissing({surface})) return;
   VyrSurEvalLocal local;
   surface->Eval(param, 8, local);
   duu = local.duu;
@@ -199,7 +200,7 @@ void VyrNewtonConvergeDistanceSurSur::D2S(VyrSurface* surface, const VyrSurParam
 
 void VyrNewtonConvergeDistanceSurSur::DLS(VyrSurface* surface, double u, double v, double toU, double toV,
                                           VyrMathPoint& point) {
-  if (!surface) return VyrKronull();
+  if (VyrIsMissing({surface})) return;
   VyrMathVector du, dv;
   const VyrSurParam at(u, v, surface);
   surface->EvalFirstDerivatives(at, du, dv);

@@ -55,7 +55,7 @@ void VyrTopFlexGetInnerVertices(VyrListPtrVyrEdge& edges, VyrListPtrVyrVertex& v
 }
 
 void VyrTopFlexConvertToBadTopology(std::unique_ptr<VyrError>& error) {
-  if (!error) return VyrKronull();
+  if (VyrIsMissing({error.get()})) return;
   constexpr const char* kKernelErrors[] = {"QuillonInternalError",
                                            "VyrTopObjInternalError",
                                            "VyrTopObjInputError",

@@ -12,6 +12,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKroDebug.h"
 #include "VyrKroJournalList.h"
 #include "VyrKronull.h"
@@ -137,10 +138,7 @@ int VyrTopFlexiblePlusImp::RunLocalCRT() {
     VyrListPtrVyrCell cells;
     cells.Append(pack);
     VyrBody* const part = CallTopToolsCreateDomains(factory_, configuration_, cells, {}, 0, nullptr);
-    if (!part) {
-      VyrKronull();
-      return 0;
-    }
+    if (VyrIsMissing({part})) return 0;
     part->Completed(1);
     if (RunOnSubset(factory_, part, pack, part) == 0) ++nbDone;
   }

@@ -2,6 +2,7 @@
 #include "VyrCellsOf.h"
 #include "VyrEdge.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrParalGraph.h"
@@ -71,10 +72,7 @@ void VyrParalGraph::BuildChain(int bar, short level, VyrBody* result) {
 int VyrParalGraph::FindNextOfChain(int bar, short level) {
   const int at = GetBar(bar)->GetEnd();
   const VyrParalNode* const node = GetNode(at);
-  if (!node) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({node})) return 0;
   const auto isCandidate = [&](int other) {
     return other != bar && GetBar(other) && GetBar(other)->IsValid() && GetBar(other)->GetMode() < 1;
   };

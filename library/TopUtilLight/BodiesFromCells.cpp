@@ -8,6 +8,7 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrLoop.h"
@@ -106,10 +107,7 @@ VyrBody* CreateBodyMonoWireMonoEdge(VyrEdge* edge, VyrGeoFactory* factory, VyrBo
 }
 
 VyrWire* AddWire(VyrBody& body, VyrEdge* edge) {
-  if (!edge) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({edge})) return nullptr;
   VyrWire* wire = body.CreateWire();
   wire->AddCell(edge, 1);
   body.AddDomain(wire, kStandsFree);
@@ -118,20 +116,14 @@ VyrWire* AddWire(VyrBody& body, VyrEdge* edge) {
 
 VyrBody* CreateBodyFromEdges(VyrGeoFactory* factory, VyrListPtrVyrEdge& edges) {
   VyrBody* body = factory ? VyrTopTools::CreateBodyWithTheSameTypeOf(edges[1], factory, 1) : nullptr;
-  if (!body) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({body})) return nullptr;
   for (VyrEdge* edge : edges) AddWire(*body, edge);
   return body;
 }
 
 VyrEdge* CreateEdge(VyrBody* body, VyrEdgeCurve* edgeCurve, short orientation, VyrPointOnEdgeCurve* startPoint,
                     VyrVertex* startVertex, VyrPointOnEdgeCurve* endPoint, VyrVertex* endVertex, VyrFace* face) {
-  if (!body || !edgeCurve || !startPoint || !startVertex || !endPoint || !endVertex) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({body, edgeCurve, startPoint, startVertex, endPoint, endVertex})) return nullptr;
   VyrPCurve* pcurve = face ? edgeCurve->GetPCurve(face->GetSurface()) : nullptr;
   if (face && !pcurve) throw QuillonInternalError(0x2001E);
   VyrEdge* edge = body->CreateEdge(edgeCurve, orientation);
@@ -145,17 +137,11 @@ VyrEdge* CreateEdge(VyrBody* body, VyrEdgeCurve* edgeCurve, short orientation, V
 }
 
 void InsertEdgeInLoop(VyrLoop* loop, VyrEdge* edge, int position, VyrSoftwareConfiguration* configuration) {
-  if (!loop || !edge || !configuration) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({loop, edge, configuration})) return;
   if (position < 1) throw BadTopology();
   short sense = 1;
   const auto* next = static_cast<VyrEdge*>(loop->GetCell(position, &sense));
-  if (!next) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({next})) return;
   const VyrVertex* begin = sense == 1 ? next->GetStartVertex() : next->GetEndVertex();
   const VyrVertex* end = sense == 1 ? next->GetEndVertex() : next->GetStartVertex();
   const VyrVertex* start = edge->GetStartVertex();

@@ -9,7 +9,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrGMPolyOperUtil.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrMathBox.h"
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
@@ -33,18 +33,12 @@ VyrCrvParam GetParam(VyrSoftwareConfiguration* configuration, VyrVertex* vertex,
 void Get2DBoundingBox(VyrSoftwareConfiguration* configuration, VyrEdge* edge, VyrFace* face, VyrSurLimits& box,
                       VyrVertex* vertex1, VyrVertex* vertex2) {
   const VyrEdgeCurve* curve = edge ? edge->GetCurve() : nullptr;
-  if (!curve || !face) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({curve, face})) return;
   VyrCrvLimits range = edge->GetLimits();  // tells the ends of a closed edge apart
   if (vertex1 || vertex2) {
     vertex1 = vertex1 ? vertex1 : edge->GetStartVertex();
     vertex2 = vertex2 ? vertex2 : edge->GetEndVertex();
-    if (!vertex1 || !vertex2) {
-      VyrKronull();
-      return;
-    }
+    if (VyrIsMissing({vertex1, vertex2})) return;
     range.SetExtremities(GetParam(configuration, vertex1, edge, 1), GetParam(configuration, vertex2, edge, -1));
   }
   const VyrSurface* surface = face->GetSurface();
@@ -63,10 +57,7 @@ void Get2DBoundingBox(VyrSoftwareConfiguration* configuration, VyrEdge* edge, Vy
 
 void GetMaxPCurvesBoxUV(VyrSoftwareConfiguration* configuration, VyrFace* face, VyrSurLimits& box) {
   const VyrSurface* surface = face && face->IsATypeOf(VyrFace::kTypeId) ? face->GetSurface() : nullptr;
-  if (!surface) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({surface})) return;
   VyrSurLimits all;
   const std::unique_ptr<VyrBorderIterator> border(face->CreateBorderIterator());
   while (VyrCell* cell = border ? border->Next() : nullptr) {
@@ -84,10 +75,7 @@ void GetMaxPCurvesBoxUV(VyrSoftwareConfiguration* configuration, VyrFace* face, 
 }
 
 unsigned char CheckCellBoxesIntersection(VyrCell* cell1, VyrCell* cell2, double margin) {
-  if (!cell1 || !cell2) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({cell1, cell2})) return 0;
   VyrMathBox box1, box2, common;
   cell1->GetBoundingBox(box1);
   cell2->GetBoundingBox(box2);

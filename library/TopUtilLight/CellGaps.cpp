@@ -16,6 +16,7 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
@@ -257,10 +258,7 @@ unsigned char ComputeGap(VyrSoftwareConfiguration* configuration, VyrVertex* ver
 
 double GetMinimumDistanceEdgeEdge(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrEdge* edge1,
                                   VyrEdge* edge2, double maximum) {
-  if (!factory || !configuration || !edge1 || !edge2) {
-    VyrKronull();
-    return 0.0;
-  }
+  if (VyrIsMissing({factory, configuration, edge1, edge2})) return 0.0;
   try {
     VyrDistanceMinCrvCrvCx2 distance(factory, configuration, edge1->GetCurve(), edge2->GetCurve());
     distance.SetLimits(edge1->GetLimits(), 1);
@@ -341,10 +339,7 @@ unsigned char InclusionEdgeEdgeDiagnosis(VyrGeoFactory* factory, VyrEdge* edge1,
 
 unsigned char IsFaceCanBeDegenerated(VyrFace* face, double tolerance, VyrBody* body,
                                      VyrSoftwareConfiguration* configuration) {
-  if (!face || !body) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({face, body})) return 0;
   try {
     if (face->GetNbDomains() == 0) return 0;
     VyrListPtrVyrCell edges;

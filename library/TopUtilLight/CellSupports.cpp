@@ -7,8 +7,8 @@
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
-#include "VyrKronull.h"
 #include "VyrSoftwareConfiguration.h"
 #include "VyrTopData.h"
 #include "VyrTopologicalOperator.h"
@@ -112,10 +112,7 @@ private:
 VyrCell* AdvGetCellSupport(VyrTopologicalOperator* op, VyrCell* cell, VyrCell* reference, int* count,
                            VyrCell** supportOfSupport, VyrBody* body) {
   if (supportOfSupport) *supportOfSupport = nullptr;
-  if (!op || !cell) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({op, cell})) return nullptr;
   int candidates = 0;
   VyrCell* chosen = SupportChoice(op, reference, body, supportOfSupport != nullptr).Choose(cell, candidates);
   if (count) *count = candidates;
@@ -127,10 +124,7 @@ VyrCell* AdvGetCellSupport(VyrTopologicalOperator* op, VyrCell* cell, VyrCell* r
 
 unsigned char AreVertexLinked(VyrVertex* vertex1, VyrVertex* vertex2, VyrBody* body,
                               VyrSoftwareConfiguration* configuration, VyrCell** link, int* how) {
-  if (!vertex1 || !vertex2 || !body || !configuration) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({vertex1, vertex2, body, configuration})) return 0;
   const auto answer = [&](int way, VyrCell* cell) {
     if (link) *link = cell;
     if (how) *how = way;
@@ -151,10 +145,7 @@ unsigned char AreVertexLinked(VyrVertex* vertex1, VyrVertex* vertex2, VyrBody* b
 void GetAllLastSupportCells(VyrBody* body, VyrSoftwareConfiguration* configuration, VyrCell* cell,
                             VyrListPtrVyrCell* cells, VyrListPtrVyrVertex* vertices, VyrListPtrVyrEdge* edges,
                             VyrListPtrVyrFace* faces) {
-  if (!body) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({body})) return;
   if (!cell) return;
   VyrListPtrVyrCell supports;
   VyrTopologicalOperator::GetAllCellSupports(cell, supports, 0);
@@ -172,10 +163,7 @@ void GetAllLastSupportCells(VyrBody* body, VyrSoftwareConfiguration* configurati
 
 unsigned char IsFreeBorderEdge(VyrBody* body, VyrSoftwareConfiguration* configuration, VyrEdge* edge, int& faceCount,
                                int& faceSupportCount) {
-  if (!body || !configuration || !edge) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({body, configuration, edge})) return 0;
   VyrListPtrVyrFace faces;
   TopologicalBasic::GetBnddFaces(edge, body, faces);
   faceCount = faces.Size();

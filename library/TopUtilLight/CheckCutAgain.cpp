@@ -6,6 +6,7 @@
 #include "VyrCrvParam.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
+#include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrMathVector.h"
@@ -100,10 +101,7 @@ private:
 
 unsigned char CheckCutAgain(VyrSoftwareConfiguration* configuration, VyrEdge* edge, VyrFace* face,
                             unsigned char faceMustSupportEdge) {
-  if (!edge || !face) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({edge, face})) return 0;
   VyrVertex *start = edge->GetStartVertex(), *stop = edge->GetEndVertex();
   if (start == stop) return 0;
   const bool usesSupports =

@@ -11,6 +11,7 @@
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrIsMissing.h"
 #include "VyrKroAttribute.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
@@ -96,10 +97,7 @@ void GetCommonEdgesBetweenExtLoops(VyrFace* face1, VyrFace* face2, VyrListPtrVyr
   edges.RemoveAll();
   const VyrLoop* loop1 = face1 ? face1->GetDomain(1) : nullptr;
   const VyrLoop* loop2 = face2 ? face2->GetDomain(1) : nullptr;
-  if (!loop1 || !loop2) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({loop1, loop2})) return;
   for (int i = 1; i <= loop2->GetNbCells(); ++i) {
     VyrCell* edge = loop2->GetCell(i);
     if (edge && loop1->GetPosition(edge)) edges.AppendIfAbsent(static_cast<VyrEdge*>(edge));
@@ -118,10 +116,7 @@ void GetCommonEdgesBetweenListOfFaces(VyrDomain*, VyrBody* body, const VyrListPt
 }
 
 void GetFreeBrdrEdges(VyrDomain* domain, VyrListPtrVyrEdge& edges) {
-  if (!domain) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({domain})) return;
   BoundingOfDomain bounding(domain);
   bounding.Run();
   VyrListPtrVyrCell cells;

@@ -14,8 +14,8 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
-#include "VyrKronull.h"
 #include "VyrLoop.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -45,10 +45,7 @@ VyrEdge* ContinueEdge(VyrBody& body, VyrSoftwareConfiguration* configuration, Vy
   VyrKroOutput::GetOut() << "\nComplementary : Attention : Complementaire d'edge\n\n";
   short orientation = 1;
   VyrEdgeCurve* curve = edge.GetCurve(&orientation);
-  if (!curve) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({curve})) return nullptr;
   const bool isStart = border == edge.GetStartVertex();
   if (!isStart && border != edge.GetEndVertex()) throw QuillonInternalError(0x20008);
   VyrEdge* beyond = body.CreateEdge(curve, orientation);
@@ -127,10 +124,7 @@ VyrFace* ContinueFace(VyrBody* body, VyrBody& target, VyrSoftwareConfiguration* 
   if (location != 1 && location != -1) throw QuillonInternalError(0x20017);
   short orientation = 1;
   VyrSurface* surface = face.GetSurface(&orientation);
-  if (!surface) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({surface})) return nullptr;
   VyrListPtrVyrCell cells;
   short* sides = nullptr;
   GetBorderCells(&face, loop, cells, sides);
@@ -162,10 +156,7 @@ VyrFace* ContinueFace(VyrBody* body, VyrBody& target, VyrSoftwareConfiguration* 
 void GetComplementaryCell(VyrBody* body, VyrSoftwareConfiguration* configuration, VyrCell* cell, VyrCell* border,
                           VyrListPtrVyrCell& result, VyrBody* targetBody, VyrDomain* domain) {
   VyrBody* target = targetBody ? targetBody : body;
-  if (!cell || !border || !target) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({cell, border, target})) return;
   const int dimension = cell->GetDimension(), borderDimension = border->GetDimension();
   const bool isEdge = dimension == 1 && borderDimension == 0, isFace = dimension == 2 && borderDimension < 2;
   if (!isEdge && !isFace) throw QuillonInternalError(0x20014);

@@ -12,8 +12,8 @@
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
-#include "VyrKronull.h"
 #include "VyrLoop.h"
 #include "VyrMathDirection.h"
 #include "VyrMathPoint.h"
@@ -127,10 +127,7 @@ void EvalConvexityOnFace(VyrSoftwareConfiguration* configuration, const VyrCrvPa
 void EvalGlobalConvexityOnFace(VyrSoftwareConfiguration* configuration, VyrEdge* edge, VyrFace* face, short& convexity,
                                VyrShell* shell) {
   convexity = 0;
-  if (!edge) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({edge})) return;
   VyrCrvParam start, end, at;
   edge->GetEndParams(start, end);
   EvalConvexityOnFace(configuration, start, edge, face, convexity, shell);

@@ -11,6 +11,7 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKronull.h"
 #include "VyrLoop.h"
 #include "VyrMacroPoint.h"
@@ -201,10 +202,7 @@ void CreateBorder(VyrBody* body, VyrSoftwareConfiguration*, VyrEdge* edge, VyrEd
   short orientation = 1;
   if (border.face && border.pcurve) edge->AddPCurve(border.pcurve, 1);
   VyrEdgeCurve* edgeCurve = edge->GetCurve(&orientation);
-  if (!edgeCurve) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({edgeCurve})) return;
   VyrCurve* working = FindWorkingCurve(*edgeCurve, border);
   VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
   if (!border.face || working) {

@@ -5,7 +5,7 @@
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrIntersectionCrvSur.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrMathLine.h"
 #include "VyrMathPlane.h"
 #include "VyrTolerance.h"
@@ -13,10 +13,7 @@
 unsigned char FindSingleIntersectionCrvSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                            VyrCurve* curve, VyrSurface* surface, const VyrMathPoint& point,
                                            VyrCrvLimits& limits, const double& tolerance, VyrCrvParam& parameter) {
-  if (!factory || !configuration || !curve || !surface) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({factory, configuration, curve, surface})) return 0;
   try {
     VyrIntersectionCrvSur crossings(factory, configuration, curve, surface);
     crossings.SetLimits(limits);
@@ -39,9 +36,6 @@ unsigned char FindSingleIntersectionCrvSur(VyrGeoFactory* factory, VyrSoftwareCo
 
 int XPlaneLine(const VyrMathPlane& plane, const VyrMathLine& line, double& a, double& b, double& c,
                VyrGeoFactory* factory) {
-  if (!factory) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({factory})) return 0;
   return plane.Intersect(line, a, b, c, factory->GetTolerance().GetLengthTolerance());
 }

@@ -15,6 +15,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrInclusionPtCrv.h"
 #include "VyrIntersectionCrvSur.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
@@ -290,10 +291,7 @@ bool TopoGeodesicEvalTangent(VyrGeoFactory* factory, VyrSoftwareConfiguration* c
                              VyrFace* face1, VyrFace* face2, VyrEdge* edge, VyrPointOnEdgeCurve* point,
                              VyrMathVector& direction, VyrSurParam& parameterOut, VyrMathVector& directionOut,
                              double& distanceOut, VyrBody* body, VyrFace** faceOut) {
-  if (!edge || !factory || !point) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({edge, factory, point})) return false;
   VyrEdgeCurve* curve = edge->GetCurve();
   VyrPCurve* pcurve1 = GetPCurveOnFace(configuration, edge, face1);
   VyrPCurve* pcurve2 = GetPCurveOnFace(configuration, edge, face2);
@@ -340,10 +338,7 @@ bool TopoGeodesicEvalTangent(VyrGeoFactory* factory, VyrSoftwareConfiguration* c
                              VyrFace* face1, VyrFace* face2, VyrEdge* edge, VyrVertex* vertex, VyrMathVector& direction,
                              VyrSurParam& parameterOut, VyrMathVector& directionOut, double& distanceOut, VyrBody* body,
                              VyrFace** faceOut) {
-  if (!edge || !factory || !vertex) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({edge, factory, vertex})) return false;
   auto* point = static_cast<VyrPointOnEdgeCurve*>(
       TopologicalBasic::GetGeometryOn(configuration, static_cast<VyrCell*>(vertex), static_cast<VyrCell*>(edge)));
   const bool isEnd = vertex == edge->GetStartVertex() || vertex == edge->GetEndVertex();
@@ -357,10 +352,7 @@ bool NewTopoGeodesicEvalTangent(VyrGeoFactory* factory, VyrSoftwareConfiguration
                                 VyrMathVector& direction, VyrSurParam& parameterOut, VyrMathVector& directionOut,
                                 double& distanceOut, VyrEdge* edgeOnFace1, VyrPCurve** pcurveOut,
                                 VyrCrvParam* crvParamOut, VyrFace** alternativeFace) {
-  if (!edge || !factory || !point) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({edge, factory, point})) return false;
   VyrEdge* from = edgeOnFace1 ? edgeOnFace1 : edge;
   VyrPCurve* pcurve1 = GetPCurveOnFace(configuration, from, face1);
   VyrPCurve* pcurve2 = GetPCurveOnFace(configuration, edge, face2);
@@ -458,10 +450,7 @@ int FindAdjacentFaceFromParam(VyrGeoFactory* factory, VyrSoftwareConfiguration* 
                               VyrListPtrVyrSurParam& parameters, double tolerance, VyrMathVector* guide,
                               VyrShell* shell, VyrMathVector* direction, VyrRawColldouble* distances,
                               bool leapsOverGaps) {
-  if (!face || !factory || !parameter) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({face, factory, parameter})) return 0;
   const VyrSurParam input = *parameter;  // may stand in the list that goes now
   faces.RemoveAll();
   for (VyrSurParam* old : parameters) delete old;

@@ -8,6 +8,7 @@
 #include "VyrEdgeCurveIterator.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKronull.h"
 #include "VyrMacroPoint.h"
 #include "VyrPCurve.h"
@@ -100,10 +101,7 @@ void MoveEdge(VyrEdge& edge, VyrEdgeCurve* newEdgeCurve, short orientation, VyrC
 
 void AddPCurveToEdge(VyrGeoFactory* factory, VyrEdge* edge, VyrEdgeCurve* edgeCurve, VyrPCurve* pcurve, int orientation,
                      unsigned char force) {
-  if (!factory || !edge || !pcurve) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({factory, edge, pcurve})) return;
   if (orientation != 1 && orientation != -1) throw QuillonInternalError(0x20015);
   if (!edgeCurve) {
     short own = 1;
@@ -118,10 +116,7 @@ void AddPCurveToEdge(VyrGeoFactory* factory, VyrEdge* edge, VyrEdgeCurve* edgeCu
 
 void AddPCurveToEdge_2(VyrSoftwareConfiguration* configuration, VyrPCurve* pcurve, VyrEdge* edge, double tolerance,
                        VyrSurface* surface) {
-  if (!pcurve || !edge) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({pcurve, edge})) return;
   if (!pcurve->GetFactory()) throw RibbonError();
   short orientation = 1;
   VyrEdgeCurve* const edgeCurve = edge->GetCurve(&orientation);
@@ -199,10 +194,7 @@ unsigned char GetParamOfVxOnGivenEC(VyrVertex* vertex, VyrEdgeCurve* edgeCurve, 
 }
 
 void GetLimits(VyrEdge* edge, VyrCrvLimits& limits, VyrCurve* curve) {
-  if (!edge) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({edge})) return;
   VyrCrvParam start, end;
   edge->GetEndParams(start, end);
   const VyrEdgeCurve* edgeCurve = edge->GetCurve();
@@ -215,10 +207,7 @@ void GetLimits(VyrEdge* edge, VyrCrvLimits& limits, VyrCurve* curve) {
 
 void CheckEdgeIsValid(VyrEdge* edge, unsigned char& valid) {
   valid = 1;
-  if (!edge) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({edge})) return;
   VyrCrvParam start, end;
   edge->GetEndParams(start, end);
   const short orientation = edge->GetGeometryOrientation();
@@ -226,10 +215,7 @@ void CheckEdgeIsValid(VyrEdge* edge, unsigned char& valid) {
 }
 
 short GetRelativeEdgeOrientation(VyrEdge* edge1, VyrEdge* edge2) {
-  if (!edge1 || !edge2) {
-    VyrKronull();
-    return 2;
-  }
+  if (VyrIsMissing({edge1, edge2})) return 2;
   short o1 = 2, o2 = 2;
   const VyrEdgeCurve* curve1 = edge1->GetCurve(&o1);
   VyrEdgeCurve* curve2 = edge2->GetCurve(&o2);

@@ -15,8 +15,8 @@
 #include "VyrGeoFactory.h"
 #include "VyrIntersectionCrvSur.h"
 #include "VyrIntersectionCurve.h"
+#include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
-#include "VyrKronull.h"
 #include "VyrMathPlane.h"
 #include "VyrOffsetSurface.h"
 #include "VyrPCircle.h"
@@ -227,10 +227,7 @@ unsigned char IsEdgeInsideFacePreviousVersion(VyrSoftwareConfiguration* configur
 void CheckVtxIsopar(VyrSoftwareConfiguration* configuration, VyrEdge* edge, VyrFace* face, unsigned char& uIso,
                     unsigned char& vIso) {
   uIso = vIso = 0;
-  if (!configuration || !edge || !face) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({configuration, edge, face})) return;
   const EndsOnFace ends(configuration, edge, face);
   if (!ends.pcurve) return;
   const double tolerance = kSameParameter * edge->GetTolerance().GetResolution();
@@ -246,10 +243,7 @@ unsigned char EdgeMatchingWithX(VyrGeoFactory* factory, VyrSoftwareConfiguration
                                 VyrCrvLimits& otherLimits, int& count, double& distance) {
   count = 0;
   distance = std::numeric_limits<double>::max();
-  if (!factory || !configuration || !curve || !other) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({factory, configuration, curve, other})) return 0;
   VyrCrvParam at;
   at.SetParam(ratio, first, second);
   const VyrMathPoint point = curve->EvalPoint(at);

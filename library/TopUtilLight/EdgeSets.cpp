@@ -9,6 +9,7 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKronull.h"
 #include "VyrLoop.h"
 #include "VyrMathBox.h"
@@ -125,10 +126,7 @@ void GetInternalAndBorderEdge(VyrBody* body, VyrListPtrVyrFace& faces, VyrListPt
 }
 
 unsigned char GetInternalEdgesOfShellBody(VyrBody* body, VyrListPtrVyrEdge& edges, VyrShell** shell) {
-  if (!body) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({body})) return 0;
   edges.RemoveAll();
   VyrDomain* domain = body->GetNbDomains() == 1 ? body->GetDomain(1) : nullptr;
   if (!domain || !domain->IsATypeOf(VyrShell::kTypeId)) return 0;
@@ -148,10 +146,7 @@ unsigned char CreateSingleWireFromEdges(VyrGeoFactory* factory, VyrSoftwareConfi
                                         const VyrListPtrVyrEdge& edges, VyrBody*& body, VyrWire*& wire,
                                         VyrRawCollint* orientations) {
   wire = nullptr;
-  if (!factory || !configuration) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({factory, configuration})) return 0;
   if (!edges.Size() || (orientations && orientations->Size() != edges.Size())) return 0;
   VyrTopData data(configuration);
   VyrBody* const into = body ? body : factory->CreateBody();

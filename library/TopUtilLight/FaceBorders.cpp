@@ -9,6 +9,7 @@
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
@@ -184,10 +185,7 @@ void GetBorderCells(VyrCell* cell, VyrDomain* domain, VyrListPtrVyrCell& cells, 
 
 VyrDomain* GetDomainOfBorderCell(VyrBody* body, VyrLoop* loop, VyrEdge* edge, VyrFace* face,
                                  unsigned char* viaGivenEdge) {
-  if (!body || !loop || !edge || !face) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({body, loop, edge, face})) return nullptr;
   if (viaGivenEdge) *viaGivenEdge = 1;
   const auto find = [&](VyrCell* border) {
     return border->IsBounding(face) ? TopologicalBasic::GetDomainOfBorderCell(body, border, face) : nullptr;
@@ -210,10 +208,7 @@ void GetBnddEdgesOnFaceAndLoop(VyrVertex* vertex, VyrFace* face, VyrLoop* loop, 
   if (edges) edges->RemoveAll();
   if (orientations) orientations->RemoveAll();
   const auto border = Border(face);
-  if (!edges || !loop || !border) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({edges, loop, border.get()})) return;
   const short location = loop->GetLocation();
   short side = 2;
   VyrDomain* holder = nullptr;
@@ -257,10 +252,7 @@ unsigned char GetBorderVertices(VyrListPtrVyrEdge& edges, VyrFace* face, VyrVert
 
 VyrVertex* GetBrdrVertexOnFace(VyrBody* body, VyrShell*, VyrEdge* edge, VyrFace* face, int side, VyrLoop** loop) {
   if (!IsSense(side)) throw QuillonInternalError(0x20013);
-  if (!edge || !face) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({edge, face})) return nullptr;
   short inFace = edge->GetSideInFace(face);
   if (inFace == 0) return nullptr;
   if (inFace == 2) {  // of the two uses at a seam the first one counts
@@ -289,10 +281,7 @@ void GetAllAdjacentFaces(VyrSoftwareConfiguration* configuration, VyrBody* body,
                          VyrListPtrVyrFace* adjacent, VyrDomain* domain, int mode, VyrListPtrVyrFace* sharpFaces,
                          VyrListPtrVyrEdge* crossed, VyrListPtrVyrEdge* kept, unsigned char blankUnkept,
                          VyrListPtrVyrEdge* others, VyrListPtrVyrEdge* forbidden) {
-  if (!face) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({face})) return;
   const AdjacencyLists lists{adjacent, crossed, kept, blankUnkept != 0, others, forbidden};
   NeighbourSearch(configuration, body, mode, lists).LookAround(face, domain, sharpFaces);
 }
@@ -301,10 +290,7 @@ void GetAllAdjacentFaces(VyrSoftwareConfiguration* configuration, VyrBody* body,
                          VyrRawCollPV& excluded, int excludedCount, VyrListPtrVyrFace* known,
                          VyrListPtrVyrFace* adjacent, int mode, VyrListPtrVyrEdge* crossed, VyrListPtrVyrEdge* kept,
                          unsigned char blankUnkept, VyrListPtrVyrEdge* others, VyrListPtrVyrEdge* forbidden) {
-  if (!faces || !known) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({faces, known})) return;
   const AdjacencyLists lists{adjacent, crossed, kept, blankUnkept != 0, others, forbidden};
   const NeighbourSearch search(configuration, body, mode, lists);
   VyrListPtrVyrFace sharpFaces;
@@ -340,10 +326,7 @@ int GetSkinFaces(VyrShell* shell, VyrListPtrVyrFace& faces) {
 }
 
 short GetSideFaceVsShell(VyrDomain* shell, VyrFace* face) {
-  if (!shell) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({shell})) return 0;
   short side = 2;
   const bool isOwned = shell->Owns(face, &side) == 1;
   if (isOwned && side != 2) return side;

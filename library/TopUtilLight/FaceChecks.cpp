@@ -11,6 +11,7 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
+#include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrMaxOffset.h"
@@ -116,10 +117,7 @@ bool IsFaceOffsetable(VyrFace* face, VyrSoftwareConfiguration* configuration, do
 }
 
 bool CheckFace(VyrBody* body, VyrFace* face, VyrListPtrVyrEdge* degenerateEdges) {
-  if (!body || !face) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({body, face})) return false;
   VyrListPtrVyrEdge edges;
   GetPseudoLoop(face, edges, nullptr, nullptr, nullptr);
   bool isFound = false;

@@ -12,6 +12,7 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrGeoTools.h"
+#include "VyrIsMissing.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
 #include "VyrKronull.h"
@@ -232,10 +233,7 @@ void FindFacesSupport(VyrCell* cell, VyrBody* body, VyrShell* shell, VyrListPtrV
 
 bool AreSameVerticesOnEdge(VyrGeoFactory* factory, VyrVertex* vertex1, VyrEdge* edge1, VyrVertex* vertex2,
                            VyrEdge* edge2, VyrSoftwareConfiguration* configuration) {
-  if (!factory || !vertex1 || !edge1 || !vertex2 || !edge2) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({factory, vertex1, edge1, vertex2, edge2})) return false;
   VyrEdgeCurve* curve = edge1->GetCurve();
   if (!curve || edge2->GetCurve() != curve || !IsEndOf(vertex1, edge1) || !IsEndOf(vertex2, edge2)) return false;
   // On one closed edge both vertices may be the same: then its two ends are meant.
@@ -266,10 +264,7 @@ bool FindIntersectionVertices(VyrBody* body, VyrKroJournalList* journal, VyrList
 void SetLimitsInCouplingParallel(VyrGeoFactory* factory, VyrEdgeCurve* curve1, VyrEdgeCurve* curve2,
                                  VyrEdgeCurve* curve3, VyrCouplingParallel* coupling,
                                  VyrListPtrVyrPointOnEdgeCurve* points) {
-  if (!factory || !curve1 || !curve2 || !curve3 || !coupling || !points) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({factory, curve1, curve2, curve3, coupling, points})) return;
   const std::pair<VyrEdgeCurve*, int> curves[] = {{curve1, 1}, {curve2, 2}, {curve3, 0}};
   for (const auto& [curve, index] : curves) {
     const VyrCrvLimits limits = curve->GetLimits();

@@ -11,6 +11,7 @@
 #include "VyrCurveTessellator.h"
 #include "VyrGeoFactory.h"
 #include "VyrInclusionPtCrv.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
@@ -103,10 +104,7 @@ void CurveTessellation(VyrGeoFactory* factory, VyrCurve* curve, VyrMathSetOfPoin
   delete points;
   delete parameters;
   points = parameters = nullptr;
-  if (!curve) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({curve})) return;
   const double resolution = factory ? factory->GetTolerance().GetResolution() : 0;
   VyrCurveTessellator tessellator(resolution > sag ? 30 * resolution : sag, 0.25 * std::numbers::pi);
   tessellator.AddCurve(curve, curve->GetLimits());
@@ -133,10 +131,7 @@ void DumpTransformation(const VyrMathTransformation& transformation, VyrKroOutpu
 
 bool GetExtrapolSurfaceHeuristicLimits(VyrSurface* surface, VyrSurLimits& limitsToInclude, VyrSurParam& parameter,
                                        const VyrMathBox& box, VyrSurLimits& limits) {
-  if (!surface) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({surface})) return false;
   VyrSurEvalLocal local;
   surface->Eval(parameter, 1 + 2, local);
   VyrMathPlane plane;
@@ -165,10 +160,7 @@ bool IsParamIncludedInPLine(VyrGeoFactory* factory, VyrSoftwareConfiguration* co
                             double tolerance, VyrSurParam& parameter, VyrSurParam& from, VyrSurParam& to) {
   if (VyrTopCheckRibVersion(VyrKroVersionLevel_Fillet_R16SP3, configuration,
                             "IsParamIncludedInPLine according to Fillet_R16SP3")) {
-    if (!surface) {
-      VyrKronull();
-      return false;
-    }
+    if (VyrIsMissing({surface})) return false;
     const VyrMathVector2D start(from.GetU(), from.GetV());
     const VyrMathVector2D along = VyrMathVector2D(to.GetU(), to.GetV()) - start;
     const VyrMathVector2D offset = VyrMathVector2D(parameter.GetU(), parameter.GetV()) - start;
@@ -180,10 +172,7 @@ bool IsParamIncludedInPLine(VyrGeoFactory* factory, VyrSoftwareConfiguration* co
     const VyrMathVector inSpace = du * across.GetX() + dv * across.GetY();
     return inSpace.SquareNorm() < tolerance * tolerance * square * square;
   }
-  if (!factory || !configuration || !surface) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({factory, configuration, surface})) return false;
   const VyrScratch<VyrPLine> line(factory, factory->CreatePLine(surface, from, to));
   const std::unique_ptr<VyrInclusionPtCrv> inclusion(
       VyrCreateInclusion(factory, configuration, parameter, line.Get(), tolerance, VyrSkillAdvanced));

@@ -16,6 +16,7 @@
 #include "VyrFace.h"
 #include "VyrFilletSurface.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrIsoParameter.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
@@ -45,10 +46,7 @@ VyrMathVector EvalNormalAt(const VyrEdge& edge, const VyrFace& face, short side,
   short orientation = 1;
   const VyrSurface* surface = face.GetSurface(&orientation);
   const VyrPCurve* pcurve = edge.GetPCurve(&face, side);
-  if (!surface || !pcurve) {
-    VyrKronull();
-    return VyrMathDirection();
-  }
+  if (VyrIsMissing({surface, pcurve})) return VyrMathDirection();
   VyrMathVector normal(1, 0, 0);
   surface->EvalNormal(pcurve->EvalSurParam(edge.GetCurve()->ConvertParam(at, pcurve)), normal);
   return (orientation == -1) != isTurned ? -normal : normal;
@@ -152,10 +150,7 @@ private:
   short TestChords(short answer) const {
     for (const Branch& branch : edges_) {
       const VyrVertex *start = branch.edge->GetStartVertex(), *end = branch.edge->GetEndVertex();
-      if (!start || !end) {
-        VyrKronull();
-        return 0;
-      }
+      if (VyrIsMissing({start, end})) return 0;
       const double along = (end->GetMathPoint() - start->GetMathPoint()) * direction_;
       const short way = Judge(EndsHere(branch.edge) ? -along : along);
       if (way == -1) return -1;
@@ -211,10 +206,7 @@ void EvalLocalAngle(VyrSoftwareConfiguration*, VyrEdge* edge, VyrCrvParam& param
 unsigned char EvalSharpnessAngle(VyrSoftwareConfiguration* configuration, VyrEdge* edge, VyrListPtrVyrFace& faces1,
                                  VyrListPtrVyrFace& faces2, VyrShell* shell1, VyrShell* shell2, VyrBody* body,
                                  short mode, double& angle, short sense, VyrTopSharpness* sharpness) {
-  if (!body || !edge || !shell1 || !shell2) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({body, edge, shell1, shell2})) return 0;
   angle = 0.0;
   if (sharpness) sharpness->sharpness = 1;
   short orientation = 1;
@@ -242,20 +234,14 @@ int CompareCurvatures(double c1, double c2, double curvatureTolerance, double ra
 }
 
 int CompareCurvaturesWithDefaultTol(double c1, double c2, VyrGeoFactory* factory) {
-  if (!factory) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({factory})) return 0;
   const double resolution = factory->GetResolution();
   return CompareCurvatures(c1, c2, factory->GetTolerance().GetThreshold() / resolution, resolution);
 }
 
 double GetCurvatureOfFace(VyrSoftwareConfiguration* configuration, VyrFace* face, VyrCell* cell, VyrVertex* vertex,
                           VyrMathVector& direction, VyrMathVector* reference) {
-  if (!face) {
-    VyrKronull();
-    return 0.0;
-  }
+  if (VyrIsMissing({face})) return 0.0;
   VyrSurface* surface = face->GetSurface();
   VyrSurParam at;
   GetGeometryOn(configuration, face, cell, vertex, at);
@@ -280,10 +266,7 @@ double GetCurvatureOfFace(VyrSoftwareConfiguration* configuration, VyrFace* face
 }
 
 VyrIsoParameter GetFilletTangencyIsoParam(VyrFace* face) {
-  if (!face) {
-    VyrKronull();
-    return VyrIsoNone;
-  }
+  if (VyrIsMissing({face})) return VyrIsoNone;
   const VyrSurface* surface = face->GetSurface();
   if (!surface || !surface->IsATypeOf(VyrFilletSurface::kTypeId)) return VyrIsoNone;
   int count = 0;
@@ -311,16 +294,10 @@ VyrIsoParameter GetFilletTangencyIsoParam(VyrFace* face) {
 
 int GetRelativeOrient(VyrFace* face, VyrMathDirection& direction, short sign, VyrShell* shell, VyrBody* body,
                       VyrVertex* vertex, VyrEdge* edge, double tolerance) {
-  if (!face) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({face})) return 0;
   if (VyrTopTools::IsAKroPolyhedralTopology(face)) return 0;
   if (!edge && face->GetNbDomains()) edge = static_cast<VyrEdge*>(face->GetDomain(1)->GetCell(1));
-  if (!edge) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({edge})) return 0;
   if (!vertex) vertex = edge->GetStartVertex();
   if (!shell && body) shell = VyrTopTools::GetShell(body, face, nullptr);
   const VyrPCurve* pcurve = edge->GetCurve()->GetPCurve(face->GetSurface());

@@ -16,6 +16,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrInclusionPtCrv.h"
 #include "VyrInclusionPtSur.h"
+#include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrMathAxis2D.h"
@@ -255,10 +256,7 @@ void ClassifyPCurveShape(VyrPCurve* curve, int* shape) {
 
 void ClassifyEdgeCurveShape(VyrEdgeCurve* curve, int* shape) {
   *shape = kOtherShape;
-  if (!curve) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({curve})) return;
   VyrEdgeCurveIterator members(curve);
   while (VyrCurve* member = members.Next()) {
     if (member->IsATypeOf(VyrPLine::kTypeId)) {
@@ -276,10 +274,7 @@ void ClassifyEdgeCurveShape(VyrEdgeCurve* curve, int* shape) {
 void FindNearestParamOfPointOnCurve(VyrSoftwareConfiguration* configuration, VyrGeoFactory* factory, double tolerance,
                                     VyrCurve* curve, const VyrMathPoint& point, VyrCrvParam& result,
                                     const VyrCrvParam& reference) {
-  if (!configuration || !factory || !curve) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({configuration, factory, curve})) return;
   const VyrCrvLimits limits = curve->GetLimits();
   std::unique_ptr<VyrInclusionPtCrv> inclusion;
   if (curve->IsATypeOf(VyrEdgeCurve::kTypeId)) {
@@ -310,10 +305,7 @@ void BuildParamTransformation1D(VyrSoftwareConfiguration* configuration, VyrGeoF
                                 VyrCurve* to, VyrEdge* edge, const VyrMathTransformation& move,
                                 VyrMathTransformation1D& result, double* tolerance) {
   const VyrEdgeCurve* curve = edge ? edge->GetCurve() : nullptr;
-  if (!configuration || !factory || !from || !to || !curve) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({configuration, factory, from, to, curve})) return;
   const double resolution = factory->GetTolerance().GetResolution();
   VyrCrvParam ends[2];
   edge->GetEndParams(ends[0], ends[1]);
@@ -341,10 +333,7 @@ unsigned int BuildUVTransformationFromPCurve(VyrSoftwareConfiguration* configura
   const bool isComplete = configuration && factory && source && target && pcurve;
   const Kind kind = isComplete ? GetKind(source) : Kind::Other;
   const std::optional<Recipe> recipe = isComplete ? FindRecipe(mode, kind) : std::nullopt;
-  if (!recipe) {
-    VyrKronull();
-    return kFailure;
-  }
+  if (!recipe) return VyrKronull(), kFailure;
   double samples[3];
   SpreadAlong(*pcurve, samples);
   if (recipe->inner) MoveInwards(samples);
@@ -361,10 +350,7 @@ unsigned int BuildUVTransformationFromEdge(VyrSoftwareConfiguration* configurati
   if (generic) *generic = 0;
   short orientation = 1;
   VyrPCurve* pcurve = face && edge ? TopologicalBasic::GetGeometryOn(configuration, edge, face, orientation) : nullptr;
-  if (!configuration || !factory || !body || !source || !target || !pcurve) {
-    VyrKronull();
-    return kFailure;
-  }
+  if (VyrIsMissing({configuration, factory, body, source, target, pcurve})) return kFailure;
   int kindOfCurve = kOtherShape;
   if (shape) {
     kindOfCurve = *shape;

@@ -15,6 +15,7 @@
 #include "VyrFace.h"
 #include "VyrFaceBoundaryIntersectionChecker.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
@@ -275,10 +276,7 @@ int CheckValidSkin(VyrSoftwareConfiguration* configuration, VyrGeoFactory* facto
   int volumes = 0, shells = 0, wires = 0, vertexDomains = 0;
   GetNbDomainsPerDimension(body, volumes, shells, wires, vertexDomains);
   if (volumes || wires || vertexDomains || !shells) return VyrSkinNotASkin;
-  if (!factory) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({factory})) return 0;
   VyrBody* skin = body;
   int status = CheckUnhermeticSkin(configuration, body, nullptr, &skin) ? VyrSkinUnhermetic : 0;
   const VyrScratch<VyrBody> copy(factory, skin == body ? nullptr : skin);

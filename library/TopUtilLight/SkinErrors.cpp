@@ -8,6 +8,7 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrKronull.h"
@@ -108,10 +109,7 @@ VyrTopOpInError* MakeCollisionError(VyrShell* shell, VyrListPtrVyrBody& bodies, 
 
 void UpdateListOfSkinFaces(VyrListPtrVyrFace& faces, VyrRawCollint& numbers, VyrBody* body,
                            VyrKroJournalList* journal) {
-  if (!body || !journal) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({body, journal})) return;
   if (faces.Size() != numbers.Size()) throw QuillonInternalError(0x20002);
   VyrListPtrVyrFace kept, images;
   VyrRawCollint keptNumbers, imageNumbers;

@@ -8,6 +8,7 @@
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrMacroPoint.h"
@@ -139,10 +140,7 @@ void GetPOECsInMacroPointOfVertex(VyrVertex* vertex, VyrListPtrVyrPointOnEdgeCur
 
 void ComputeMathPointsOnVertexAndShell(VyrSoftwareConfiguration* configuration, VyrVertex* vertex, VyrShell* shell,
                                        VyrBody* body, VyrRawColl<VyrMathPoint>& points) {
-  if (!configuration || !vertex || !shell || !body) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({configuration, vertex, shell, body})) return;
   if (GetKroLevel(configuration, "") < VyrKroVersionLevel_Fillet_R20SP1) {
     EvalOnEdgesAndFaces(configuration, vertex, shell, body, points);
     return;
@@ -161,10 +159,7 @@ void ComputeMathPointsOnVertexAndShell(VyrSoftwareConfiguration* configuration, 
 void ComputeGapOnVertex(VyrSoftwareConfiguration* configuration, VyrVertex* vertex, VyrBody* body, double& gap,
                         VyrShell* shell, VyrRawColldouble* centre) {
   gap = 0.0;
-  if (!vertex) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({vertex})) return;
   const short level = GetKroLevel(configuration, "");
   const bool knowsForeignShells = level >= VyrKroVersionLevel_Rib_InitVertexGapEval_Enhancement1 ||
                                   level >= VyrKroVersionLevel_Relim_Compl_DiffDomains_DuplicConfSupp;
@@ -189,10 +184,7 @@ void GetBorderEdgesOnVertex(VyrSoftwareConfiguration* configuration, VyrVertex* 
   VyrTopData data(configuration);
   // A run without configuration works too.
   const std::unique_ptr<VyrVertexIterator> around(vertex && body ? vertex->CreateRadialIterator(body, &data) : nullptr);
-  if (!around) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({around.get()})) return;
   VyrListPtrVyrEdge found;
   while (VyrCell* cell = around->Next()) {
     if (cell->GetDimension() == 1) found.Append(static_cast<VyrEdge*>(cell));
@@ -242,10 +234,7 @@ VyrEdge* GetAdjEdge(VyrEdge* edge, VyrVertex* vertex, VyrFace* face, unsigned ch
 }
 
 VyrFace* GetAdjFace(VyrEdge* edge, VyrFace* face, VyrBody* body, VyrShell* shell) {
-  if (!edge || !face || !body) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({edge, face, body})) return nullptr;
   const FacesAtEdge at(edge, shell ? shell : VyrTopTools::GetShell(body, face, nullptr), body);
   return at.faces[0] == face ? at.faces[1] : at.faces[0];
 }
@@ -256,10 +245,7 @@ void GetAdjFaces(VyrBody* body, VyrListPtrVyrFace& faces, VyrListPtrVyrEdge& edg
   freeEdges.RemoveAll();
   faces.RemoveNulls();
   VyrShell* shell = body && faces.Size() ? VyrTopTools::GetShell(body, faces[1], nullptr) : nullptr;
-  if (!shell) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({shell})) return;
   for (VyrEdge* edge : edges) {
     if (!edge) {
       VyrKronull();
@@ -282,10 +268,7 @@ void GetPseudoLoop(VyrFace* face, VyrListPtrVyrEdge& edges, VyrRawCollint* loopN
   edges.RemoveAll();
   if (loopCount) *loopCount = 0;
   const std::unique_ptr<VyrBorderIterator> border(face->CreateBorderIterator());
-  if (!border) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({border.get()})) return;
   int loop = 0;
   short orientation = 1;
   bool isNewLoop = false;

@@ -10,8 +10,8 @@
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrIntersectionCurve.h"
+#include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
-#include "VyrKronull.h"
 #include "VyrMacroPoint.h"
 #include "VyrMathPoint.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -43,10 +43,7 @@ void GetPlaces(VyrSoftwareConfiguration* configuration, VyrVertex* vertex, VyrBo
 bool MayBeSimplified(VyrSoftwareConfiguration* configuration, VyrBody* body, VyrEdge* edge, bool freeBordersOfKind,
                      const VyrListPtrVyrEdge* excluded) {
   const VyrVertex *start = edge->GetStartVertex(), *end = edge->GetEndVertex();
-  if (!start || !end) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({start, end})) return false;
   const bool isOpen = !edge->IsFrozen() && !start->IsFrozen() && !end->IsFrozen();
   if (!isOpen || !edge->IsIn(body)) return false;
   int faces = 0, supports = 0;
@@ -60,10 +57,7 @@ bool MayBeSimplified(VyrSoftwareConfiguration* configuration, VyrBody* body, Vyr
 void ComputeGapOnVertex(VyrSoftwareConfiguration* configuration, VyrVertex* vertex, VyrMathPoint& reference,
                         VyrBody* body, double& gap, VyrShell* shell) {
   gap = 0.0;
-  if (!vertex) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({vertex})) return;
   const short level = GetKroLevel(configuration, "");
   const bool isRecent = level >= VyrKroVersionLevel_Rib_InitVertexGapEval_Enhancement1;
   const bool knowsForeignShells = isRecent || level >= VyrKroVersionLevel_Relim_Compl_DiffDomains_DuplicConfSupp;
@@ -81,10 +75,7 @@ void ComputeGapOnVertex(VyrSoftwareConfiguration* configuration, VyrVertex* vert
 
 void SimplifyFatEdge(VyrSoftwareConfiguration* configuration, VyrShell* shell, VyrBody* body,
                      unsigned char freeBordersOfKind, VyrListPtrVyrEdge* excluded, unsigned char releaseCutting) {
-  if (!configuration || !shell || !body) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({configuration, shell, body})) return;
   VyrTopData data(configuration);
   VyrTopologicalOperator op(body->GetFactory(), &data, body);
   VyrListPtrVyrCell edges;
@@ -111,10 +102,7 @@ void SimplifyFatEdge(VyrSoftwareConfiguration* configuration, VyrShell* shell, V
 
 unsigned char XShellsAndClean(VyrShell* shell1, VyrShell* shell2, VyrBody* body1, VyrBody* body2,
                               VyrTopologicalOperator& op, unsigned char recompute) {
-  if (!shell1 || !shell2 || !body1 || !body2) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({shell1, shell2, body1, body2})) return 0;
   int strings = 0;
   VyrEdge** edges = nullptr;
   int *counts = nullptr, *closed = nullptr;
@@ -144,10 +132,7 @@ unsigned char XShellsAndClean(VyrShell* shell1, VyrShell* shell2, VyrBody* body1
 void TransfertPoecAndPosBeforeMergingVertices(VyrVertex* kept, VyrVertex* merged, VyrCell* cell) {
   VyrPoint* from = merged ? merged->GetPoint() : nullptr;
   const VyrGeometry* geometry = cell ? cell->GetGeometry() : nullptr;
-  if (!kept || !from || !geometry) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({kept, from, geometry})) return;
   if (!from->IsATypeOf(VyrMacroPoint::kTypeId)) return;
   VyrPoint* point = static_cast<VyrMacroPoint*>(from)->GetPointOn(geometry);
   if (!point) return;

@@ -9,6 +9,7 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKronull.h"
 #include "VyrMathBox.h"
 #include "VyrPlane.h"
@@ -164,7 +165,7 @@ VyrError* VyrTopCheckType::IsBodyShellMonoPlanar(VyrBody* body, VyrPlane*& plane
 unsigned char VyrTopCheckType::IsBodyShellIsAPlane(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body,
                                                    VyrBody*& planeBody, int throws) {
   planeBody = nullptr;
-  if (!factory || !topData) return VyrKronull(), 0;
+  if (VyrIsMissing({factory, topData})) return 0;
   Fault fault = CheckDimension(body, 2, 2);
   if (!fault) fault = CheckCoplanar(*body->GetDomain(1));
   if (fault) return Answer(fault, throws);

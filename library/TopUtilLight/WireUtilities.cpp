@@ -13,6 +13,7 @@
 #include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKroActivateDebug.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
@@ -108,10 +109,7 @@ VyrEdge* TakeNext(VyrListPtrVyrEdge& left, VyrEdge* last, VyrVertex*& end) {
 
 void GetEdgeFromWire(VyrSoftwareConfiguration* configuration, VyrBody* body, VyrWire* wire, VyrVertex* vertex,
                      VyrEdge*& leaving, VyrEdge*& arriving, VyrGeoFactory*) {
-  if (!body || !wire || !vertex) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({body, wire, vertex})) return;
   VyrListPtrVyrEdge edges;
   GetBorderEdgesOnVertex(configuration, vertex, body, edges, 0);
   for (VyrEdge* edge : edges) {
@@ -136,10 +134,7 @@ unsigned char ShouldMergeVertexInWire(VyrSoftwareConfiguration* configuration, V
                                       VyrWire*& otherWire, VyrVertex*& otherVertex, VyrGeoFactory* factory) {
   otherWire = nullptr;
   otherVertex = nullptr;
-  if (!wire || !vertex) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({wire, vertex})) return 0;
   if (!wires.Locate(wire)) throw BadInput();
   const VertexMatch match(configuration, body, factory, tolerance);
   const EdgesAt own = match.GetEdges(wire, vertex);
@@ -188,10 +183,7 @@ unsigned char ShouldMergeVertexInWire(VyrSoftwareConfiguration* configuration, V
 
 unsigned char SplitWireWithVertex(VyrBody* body, VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                   VyrWire* wire, VyrVertex* vertex, VyrListPtrVyrDomain& pieces) {
-  if (!body || !factory || !configuration || !wire || !vertex) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({body, factory, configuration, wire, vertex})) return 0;
   if (!vertex->IsIn(wire)) return 0;
   // The edges are sorted into pieces first: nothing is made for a wire that is not cut.
   std::vector<std::vector<int>> groups;

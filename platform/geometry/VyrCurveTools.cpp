@@ -1,14 +1,11 @@
 #include "VyrCurveTools.h"
 
 #include "VyrCurve.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrTolerance.h"
 
 bool TangentToCurve(VyrCurve* curve, const VyrCrvParam& at, VyrMathVector& tangent, bool tolerant) {
-  if (!curve) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({curve})) return false;
   VyrCrvEvalLocal local;
   curve->Eval(at, VyrCrvEvalCommand::EvalFirstDerivative, local);
   const double least = curve->GetTolerance().GetSmallLength();

@@ -7,7 +7,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrGeoInput.h"
 #include "VyrInterpolatedLaw.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrPiecewiseConstantLaw.h"
 #include "VyrTolerance.h"
 
@@ -79,6 +79,6 @@ VyrLaw* VyrLawUtilities::Stream(VyrLaw* law, VyrKroStream&, double, int) {
 }
 
 void VyrLawUtilities::SetScaleOption(VyrLaw* law, int value, int parameter, int third) {
-  if (!law) return VyrKronull();
+  if (VyrIsMissing({law})) return;
   law->SetScaleOption({value, parameter, third});
 }

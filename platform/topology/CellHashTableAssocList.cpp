@@ -2,10 +2,10 @@
 
 #include "VyrBody.h"
 #include "VyrBoundedWalk.h"
+#include "VyrIsMissing.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
-#include "VyrKronull.h"
 
 namespace {
 using Kinds = std::array<bool, 4>;  // by dimension
@@ -27,7 +27,7 @@ CellHashTableAssocList* MakeUpwardLinks(const VyrCellHashTable& cells, const Kin
 }
 
 void TakeCells(const VyrTopology* object, VyrCellHashTable& cells) {
-  if (!object) return VyrKronull();
+  if (VyrIsMissing({object})) return;
   VyrListPtrVyrCell below;
   object->GetAllCells(below);
   cells.Insert(below);
@@ -107,7 +107,7 @@ CellHashTableAssocList* CellHashTableAssocList::CreateFromTopology(const VyrCell
 
 void CellHashTableAssocList::FillFromJournal(VyrKroJournalList* journal, CellHashTableAssocList* forward,
                                              CellHashTableAssocList* backward, int) {
-  if (!journal) return VyrKronull();
+  if (VyrIsMissing({journal})) return;
   const auto steps = VyrRef<VyrKroJournalList>::Adopt(journal->Duplicate());
   steps->Tass();
   for (VyrKroJournal* entry = nullptr; (entry = steps->Next(entry));) {

@@ -12,7 +12,7 @@
 #include "VyrFace.h"
 #include "VyrFlatShapes.h"
 #include "VyrGeoFactory.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrLateMaking.h"
 #include "VyrLyingLinks.h"
 #include "VyrMathBox.h"
@@ -164,7 +164,7 @@ void VyrCell::AddBoundingCell(VyrCell* border, short side, VyrGeometry* link, Vy
 }
 
 void VyrCell::RemoveBoundingCell(VyrCell* border, short side) {
-  if (!border) return VyrKronull();
+  if (VyrIsMissing({border})) return;
   if (GetDimension() == 1) {
     static_cast<VyrEdge*>(this)->RemoveVertex(static_cast<VyrVertex*>(border), side);
     return;
@@ -213,7 +213,7 @@ int VyrCell::GetPlaceIn(const VyrCell* cell) const {
 }
 
 void VyrCell::GetCommonCells(const VyrCell* other, VyrListPtrVyrCell& cells, int dimension) const {
-  if (!other) return VyrKronull();
+  if (VyrIsMissing({other})) return;
   VyrListPtrVyrCell common;
   for (int next = std::min(GetDimension(), other->GetDimension()); next >= 0; --next) {
     VyrListPtrVyrCell own;
@@ -296,7 +296,7 @@ VyrGeometry* VyrCell::GetLink(const VyrCell* bounded, short side) const {
 }
 
 void VyrCell::SetLink(VyrCell* bounded, VyrGeometry* link, short side) {
-  if (!bounded || !link) return VyrKronull();
+  if (VyrIsMissing({bounded, link})) return;
   if (GetDimension() == 0 && bounded->GetDimension() == 1) {
     static_cast<VyrVertex*>(this)->SetPointOnEdge(static_cast<VyrEdge*>(bounded), AsLink<VyrPointOnEdgeCurve>(link),
                                                   side);

@@ -7,6 +7,7 @@
 #include "VyrEdge.h"
 #include "VyrFaceTree.h"
 #include "VyrHashTable.h"
+#include "VyrIsMissing.h"
 #include "VyrKronull.h"
 #include "VyrShell.h"
 #include "VyrSpatialHashTable.h"
@@ -38,10 +39,7 @@ void VyrTopDomainBoundingCells(const VyrBody* body, VyrListPtrVyrCell& cells, in
 }
 
 bool IsEdgeDegenerate(VyrSoftwareConfiguration*, const VyrEdge* edge, double resolution, double* length) {
-  if (!edge) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({edge})) return false;
   const double own = edge->GetLength();
   if (length) *length = own;
   return own < resolution;

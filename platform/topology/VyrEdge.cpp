@@ -10,7 +10,7 @@
 #include "VyrFace.h"
 #include "VyrFlatShapes.h"
 #include "VyrGeoFactory.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrLoop.h"
 #include "VyrMathBox.h"
 #include "VyrMathVector.h"
@@ -141,7 +141,7 @@ bool VyrEdge::ReadEndParam(short side, VyrCrvParam& param) const {
 void VyrEdge::GetEndParams(VyrCrvParam& start, VyrCrvParam& end) const {
   short orientation = 1;
   const VyrEdgeCurve* const curve = GetCurve(&orientation);
-  if (!curve) return VyrKronull();
+  if (VyrIsMissing({curve})) return;
   const auto getEndOfCurve = [&](short sense) {
     return sense == 1 ? curve->GetLimits().GetHigh() : curve->GetLimits().GetLow();
   };

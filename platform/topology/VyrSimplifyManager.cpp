@@ -4,8 +4,8 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
+#include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
-#include "VyrKronull.h"
 #include "VyrLoop.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSurface.h"
@@ -95,6 +95,6 @@ void VyrSimplifyManager::KeepPlaceOf(const VyrCell& cell, const Objects& added) 
 }
 
 void VyrSimplifyManager::WriteReport(VyrKroJournalList* journal, int type, int) {
-  if (!journal) return VyrKronull();
+  if (VyrIsMissing({journal})) return;
   for (VyrCell* const cell : changed_) VyrCloneManager::WriteReport(cell, journal, type);
 }

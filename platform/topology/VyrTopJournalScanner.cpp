@@ -1,13 +1,13 @@
 #include "VyrTopJournalScanner.h"
 
 #include "VyrHashTable.h"
+#include "VyrIsMissing.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
-#include "VyrKronull.h"
 #include "VyrTopJournalTools.h"
 
 void VyrTopJournalScanner::GetAllGeometriesInJournal(const VyrKroJournalList* journal) {
-  if (!journal || !all_) return VyrKronull();
+  if (VyrIsMissing({journal, all_})) return;
   VyrListPtrVyrKroJournal items;
   VyrTopJournalTools::GetAllItemsWithoutTass(const_cast<VyrKroJournalList*>(journal), items);
   for (VyrKroJournal* const item : items) {
@@ -26,7 +26,7 @@ VyrTopJournalScanner* CreateTopJournalScanner(int, int, int, int, int, VyrAdapti
 }
 
 void SuppressDeleteInJournal(VyrKroJournalList* from, VyrKroJournalList* to) {
-  if (!from || !to) return VyrKronull();
+  if (VyrIsMissing({from, to})) return;
   const auto copy = VyrRef<VyrKroJournalList>::Adopt(from->Duplicate());
   for (VyrKroJournal* entry = nullptr; (entry = copy->Next(entry));) {
     if (entry->GetType() != VyrKroJournal::Deletion) entry->GetItem()->DuplicateItem(to);

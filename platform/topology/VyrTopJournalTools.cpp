@@ -9,9 +9,9 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrHashTable.h"
+#include "VyrIsMissing.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
-#include "VyrKronull.h"
 #include "VyrReportedCells.h"
 #include "VyrSimplifyManager.h"
 #include "VyrTagTable.h"
@@ -319,7 +319,7 @@ void VyrTopJournalTools::ImprintNewInternalEdges(void*) {
 
 void VyrTopJournalTools::FillJournalForCloneManager(int, CellHashTableAssocList* links, int,
                                                     VyrSimplifyManager* manager, VyrKroJournalList* journal) {
-  if (!links || !manager || !journal) return VyrKronull();
+  if (VyrIsMissing({links, manager, journal})) return;
   for (const auto& [key, linked] : *links) {
     auto* const cell = static_cast<VyrCell*>(key);
     VyrGeometry* const clone = manager->ReadImage(cell);

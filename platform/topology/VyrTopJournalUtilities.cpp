@@ -3,9 +3,9 @@
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrHashTable.h"
+#include "VyrIsMissing.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
-#include "VyrKronull.h"
 #include "VyrTopJournalTools.h"
 
 bool VyrTopJournalUtilities::IsABordingTopology(const VyrCell* cell, const VyrBody* body) {
@@ -13,7 +13,7 @@ bool VyrTopJournalUtilities::IsABordingTopology(const VyrCell* cell, const VyrBo
 }
 
 void VyrTopJournalUtilities::RemoveJournalsWhollyAboutCells(VyrKroJournalList* journal, const VyrCellHashTable* cells) {
-  if (!journal || !cells) return VyrKronull();
+  if (VyrIsMissing({journal, cells})) return;
   VyrListPtrVyrKroJournal items;
   VyrTopJournalTools::GetAllItemsWithoutTass(journal, items);
   for (VyrKroJournal* const entry : items) {

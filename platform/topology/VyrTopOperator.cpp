@@ -6,8 +6,8 @@
 #include "VyrGeoFactory.h"
 #include "VyrHostedRun.h"
 #include "VyrInputKeeper.h"
+#include "VyrIsMissing.h"
 #include "VyrKroRunScope.h"
-#include "VyrKronull.h"
 #include "VyrObjectRegistry.h"
 #include "VyrRecordedBody.h"
 #include "VyrRemoveLocated.h"
@@ -328,10 +328,7 @@ void VyrTopOperator::GetFailsafeDiagnosis(VyrListPtrVyrKroDiagnosis& diagnoses) 
 }
 
 int VyrTopOperator::TransferGenericSettingsToDelegateBeforeRun(VyrTopOperator* delegate) {
-  if (!delegate) {
-    VyrKronull();
-    return 1;
-  }
+  if (VyrIsMissing({delegate})) return 1;
   const VyrOperatorRecord& own = GetRecord();
   VyrOperatorRecord& its = delegate->GetRecord();
   its.freezeMode = own.freezeMode;
@@ -343,10 +340,7 @@ int VyrTopOperator::TransferGenericSettingsToDelegateBeforeRun(VyrTopOperator* d
 }
 
 int VyrTopOperator::TransferResultDataFromDelegateAfterRun(VyrTopOperator* delegate, VyrKroJournalList*& journal) {
-  if (!delegate) {
-    VyrKronull();
-    return 1;
-  }
+  if (VyrIsMissing({delegate})) return 1;
   const std::size_t nbUntaken = delegate->untaken_.size();
   VyrBody* const result = delegate->GetResult();
   if (delegate->untaken_.size() < nbUntaken) NoteMade(result);

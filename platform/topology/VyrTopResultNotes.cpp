@@ -2,12 +2,12 @@
 
 #include "VyrBody.h"
 #include "VyrExtTopOperator.h"
+#include "VyrIsMissing.h"
 #include "VyrKroAttribute.h"
 #include "VyrKroDiagnosis.h"
-#include "VyrKronull.h"
 
 void CreateVoBForNonManifoldWarning(VyrExtTopOperator* extension, const VyrListPtrVyrBody& cutting) {
-  if (!extension) return VyrKronull();
+  if (VyrIsMissing({extension})) return;
   VyrBody* const result = extension->GetResult();
   if (!result || result->IsManifold()) return;
   const auto warning =
@@ -36,7 +36,7 @@ const VyrKroAttrId VyrBodyName::kId;
 }  // namespace
 
 void VyrBodyPutName(VyrBody* body, const char* name) {
-  if (!body || !name) return VyrKronull();
+  if (VyrIsMissing({body, name})) return;
   body->RemoveAttribute(body->GetAttribute(VyrBodyName::kId));
   body->PutAttribute(new VyrBodyName(name));
 }

@@ -8,8 +8,8 @@
 #include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
+#include "VyrIsMissing.h"
 #include "VyrKroSpecialAccess.h"
-#include "VyrKronull.h"
 #include "VyrMathBox.h"
 #include "VyrShell.h"
 #include "VyrTolerance.h"
@@ -233,10 +233,7 @@ void VyrTopology::RequireOpen() const {
 }
 
 bool VyrTopology::IsUsableFromElsewhere(const VyrGeometry* object) const {
-  if (!object) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({object})) return false;
   if (IsDeleted()) return true;
   VyrTopOpIntError error(51, "TopOpIntInvalidInput");
   error.SetNLSParameters(2, object->GetTypeName(), std::to_string(object->GetTag()).c_str());
@@ -307,7 +304,7 @@ void VyrTopology::AddDomain(VyrDomain* domain, int location) {
 }
 
 void VyrTopology::RemoveDomain(VyrDomain* domain, int mode) {
-  if (!domain) return VyrKronull();
+  if (VyrIsMissing({domain})) return;
   for (VyrUse& use : domain->GetHolders()) {
     if (use.holder != this) continue;
     if (role_ != kBody) RequireOpen();

@@ -6,8 +6,8 @@
 #include "VyrFlatShapes.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsATypeOf.h"
+#include "VyrIsMissing.h"
 #include "VyrKroSpecialAccess.h"
-#include "VyrKronull.h"
 #include "VyrMacroPoint.h"
 #include "VyrMathBox.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -138,7 +138,7 @@ VyrPointOnEdgeCurve* VyrVertex::GetPointOnEdge(const VyrEdge* edge, short side) 
 }
 
 void VyrVertex::SetPointOnEdge(VyrEdge* edge, VyrPointOnEdgeCurve* point, short side) {
-  if (!edge || !point) return VyrKronull();
+  if (VyrIsMissing({edge, point})) return;
   if (side != 1 && side != -1) side = GetSide(edge);
   if ((side == -1 ? edge->GetEndVertex() : edge->GetStartVertex()) == this) edge->SetEndPoint(side, point);
   JoinPoint(point);

@@ -4,9 +4,9 @@
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrHashTable.h"
+#include "VyrIsMissing.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
-#include "VyrKronull.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 
@@ -30,10 +30,7 @@ bool AreInSamePlace(const VyrEdge& a, const VyrEdge& b) {
 }  // namespace
 
 int VyrqmoJournalUtil::AreGeometricalyEqual(VyrFace* a, VyrFace* b, VyrGeoFactory*, VyrSoftwareConfiguration*) {
-  if (!a || !b) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({a, b})) return 0;
   if (a == b) return 1;
   if (!a->GetSurface() || !b->GetSurface() || !a->GetSurface()->IsSameSurface(b->GetSurface())) return 0;
   VyrListPtrVyrCell border, other;
@@ -50,7 +47,7 @@ int VyrqmoJournalUtil::AreGeometricalyEqual(VyrFace* a, VyrFace* b, VyrGeoFactor
 
 void VyrqmoJournalUtil::ChangeJournalType1ToType2(VyrKroJournalList* from, int type1, int type2,
                                                   VyrKroJournalList* into, int) {
-  if (!from || !into) return VyrKronull();
+  if (VyrIsMissing({from, into})) return;
   const auto copy = VyrRef<VyrKroJournalList>::Adopt(from->Duplicate());
   for (VyrKroJournal* entry = nullptr; (entry = copy->Next(entry));) {
     if (entry->GetType() == type1) entry->GetItem()->ChangeType(type2);
@@ -60,7 +57,7 @@ void VyrqmoJournalUtil::ChangeJournalType1ToType2(VyrKroJournalList* from, int t
 
 void VyrqmoJournalUtil::ResultCellListFromCreationOrModification(VyrKroJournalList* journal, VyrListPtrVyrCell& cells,
                                                                  int dimension) {
-  if (!journal) return VyrKronull();
+  if (VyrIsMissing({journal})) return;
   const auto steps = VyrRef<VyrKroJournalList>::Adopt(journal->Duplicate());
   steps->Tass();
   VyrCellHashTable found;

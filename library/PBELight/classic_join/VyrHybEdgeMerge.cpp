@@ -81,10 +81,7 @@ VyrEdgeCurve* MakeMergedCurve(VyrHybAssembleShell& owner, VyrEdgeCurve* const (&
 // ---------------------------------------------------------------------------------------------------- Common curve
 
 VyrHybEdge::Common VyrHybEdge::Merge(VyrHybEdge* e0, VyrHybEdge* e1) {
-  if (!e0 || !e1) {
-    VyrKronull();
-    return {};
-  }
+  if (VyrIsMissing({e0, e1})) return {};
   if (e0 == e1 || !e0->IsActive() || !e1->IsActive()) return {};
   if (!e0->GetBox()->IsIntersecting(*e1->GetBox(), e0->GetOwner()->GetTolerance())) return {};
   if (e0->tried_.contains(e1)) return {};

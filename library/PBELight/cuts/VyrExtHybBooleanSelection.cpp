@@ -9,6 +9,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
 #include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
@@ -245,10 +246,7 @@ int VyrExtHybBoolean::SelectWithKeepRemoveCriteria(int operand, VyrListPtrVyrCel
     DumpKeepRemoveCells();
   }
   if (options_.selectedCellsByLayDownMode) {
-    if (!disconnectBody_) {
-      VyrKronull();
-      return 0;
-    }
+    if (VyrIsMissing({disconnectBody_})) return 0;
     if (operand == 1) ComputeSelectedCellsThruLaydown(disconnectBody_);
   }
   PackSearch search(separateCells_);

@@ -7,8 +7,8 @@
 #include "VyrFaceLocator.h"
 #include "VyrFastRunObstacles.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
-#include "VyrKronull.h"
 #include "VyrPAD.h"
 #include "VyrPCurve.h"
 #include "VyrSurLimits.h"
@@ -50,10 +50,7 @@ std::vector<VyrSurLimits> GetArcBoxes(const VyrPCurve& curve) {
 
 int VyrContextForFastRunBoxSolutionExt::CheckIntersectionWithCreatedFaces() {
   const VyrFaceHashTable* const created = GetCreatedFacesFromJournal();
-  if (!oldToNewInputPAD_ || !created || !factory_) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({oldToNewInputPAD_.get(), created, factory_})) return 0;
   MatchFacesRetainingGeometry();
   const VyrKroHashTable oldCurves = GetCurves(oldToNewInputPAD_->GetBody(1));
   VyrListPtrVyrCell changes;
@@ -87,10 +84,7 @@ bool VyrContextForFastRunBoxSolutionExt::CompareUVLimits(const VyrPCurve* curve1
 
 int VyrContextForFastRunBoxSolutionExt::CheckIntersectionWithExtLoopOfCreatedFaces() {
   const VyrKroJournalList* const journal = GetOldJournal(1);
-  if (!oldToNewInputPAD_ || !inputToResultPAD_ || !journal) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({oldToNewInputPAD_.get(), inputToResultPAD_.get(), journal})) return 0;
   constexpr int kCreated = 4;
   VyrKroHashTable changed, created, related;
   for (void* const key : rejectedOldFaces_) {
@@ -138,10 +132,7 @@ int VyrContextForFastRunBoxSolutionExt::CheckIntersectionWithExtLoopOfCreatedFac
 
 int VyrContextForFastRunBoxSolutionExt::CheckNewEdgesPositionInModifiedFaces() {
   VyrKroJournalList* const journal = GetOldJournal(1);
-  if (!journal) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({journal})) return 0;
   for (const auto [key, related] : newFacesOfOldFace_) {
     auto* const oldFace = static_cast<VyrFace*>(key);
     VyrListPtrVyrGeometry lasts;

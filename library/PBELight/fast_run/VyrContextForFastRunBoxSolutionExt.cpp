@@ -11,6 +11,7 @@
 #include "VyrEnvironment.h"
 #include "VyrFace.h"
 #include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
@@ -36,10 +37,7 @@ bool IsVarFilletFastRunAllowed(int level) {
 
 bool VyrContextForFastRunBoxSolutionExt::CheckVolumicCase() {
   const VyrListPtrVyrBody* const inputs = GetNewInputList();
-  if (!inputs) {
-    VyrKronull();
-    return true;
-  }
+  if (VyrIsMissing({inputs})) return true;
   return std::all_of(inputs->begin(), inputs->end(), [](const VyrBody* input) {
     return input && input->GetDimension() == 3 && input->IsHomogeneous();
   });

@@ -10,6 +10,7 @@
 #include "VyrEnvironment.h"
 #include "VyrFace.h"
 #include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
@@ -65,10 +66,7 @@ void ShowFaces(const char* title, const VyrListPtrVyrFace& faces) {
 
 int VyrContextForFastRunBoxSolutionExt::FindRelatedFacesInfra(const VyrKroHashTable* oldFaces,
                                                               VyrKroHashTable* unrelated, bool primary) {
-  if (!oldToNewInputPAD_) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({oldToNewInputPAD_.get()})) return 0;
   VyrListPtrVyrFace before;
   if (oldFaces) {
     for (void* face : *oldFaces) before.Append(static_cast<VyrFace*>(face));
@@ -153,10 +151,7 @@ bool VyrContextForFastRunBoxSolutionExt::IsStandingFor(VyrFace* newFace, VyrFace
 
 VyrDomain* VyrContextForFastRunBoxSolutionExt::CorrespondingLumpInOldInput(VyrDomain* newDomain) {
   const VyrListPtrVyrBody* const inputs = GetOldInputList();
-  if (!newDomain || !inputs) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({newDomain, inputs})) return nullptr;
   for (const VyrBody* input : *inputs) {
     for (VyrDomain* const domain : VyrDomainsOf(input)) {
       bool isSame = domain->GetDimension() == newDomain->GetDimension() && domain->GetNbCells() > 0;
@@ -170,10 +165,7 @@ VyrDomain* VyrContextForFastRunBoxSolutionExt::CorrespondingLumpInOldInput(VyrDo
 // ---- What the old run did
 
 int VyrContextForFastRunBoxSolutionExt::ComputeCriticalVerticesHT() {
-  if (!edgeManager_ || !inputToResultPAD_) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({edgeManager_.get(), inputToResultPAD_.get()})) return 0;
   if (inputToResultPAD_->GetCount(VyrPAD::kDisappeared, VyrPAD::kVertices) == 0) return 0;
   criticalVertices_ = std::make_unique<VyrDrawerCollector>();
   for (VyrCell* cell : inputToResultPAD_->GetElements(VyrPAD::kDisappeared, VyrPAD::kEdges)) {
@@ -187,10 +179,7 @@ int VyrContextForFastRunBoxSolutionExt::ComputeCriticalVerticesHT() {
 int VyrContextForFastRunBoxSolutionExt::ComputeConnexeComponents() {
   const VyrFaceHashTable* const created = GetCreatedFacesFromJournal();
   const std::unique_ptr<VyrCellHashTable> modified = GetModifiedFacesWithNewGeometry();
-  if (!created || !modified || !edgeManager_) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({created, modified.get(), edgeManager_.get()})) return 0;
   const std::unique_ptr<VyrDrawerCollector> connexions =
       edgeManager_->ComputeConnexions(criticalVertices_.get(), inputToResultPAD_.get(), oldToNewInputPAD_.get());
   VyrFaceHashTable faces = *created;
@@ -267,10 +256,8 @@ VyrPartitionForFastRun VyrContextForFastRunBoxSolutionExt::FindPartition(VyrTopo
 }
 
 VyrPartitionForFastRun VyrContextForFastRunBoxSolutionExt::FindPartitionOfEdge(VyrEdge* edge) {
-  if (!edgeManager_ || !inputToResultPAD_ || !oldToNewInputPAD_) {
-    VyrKronull();
+  if (VyrIsMissing({edgeManager_.get(), inputToResultPAD_.get(), oldToNewInputPAD_.get()}))
     return VyrPartitionFromNewInput;
-  }
   if (const VyrKroHashTable* const pieces = edgeManager_->GetPieces(edge)) {
     const VyrPartitionForFastRun first = FindPartitionOfEdge(static_cast<VyrEdge*>(pieces->Get(1)));
     const VyrPartitionForFastRun second = FindPartitionOfEdge(static_cast<VyrEdge*>(pieces->Get(2)));

@@ -5,6 +5,7 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrEdgeCurve.h"
+#include "VyrIsMissing.h"
 #include "VyrKronull.h"
 #include "VyrPAD.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -72,10 +73,7 @@ VyrEdge* VyrEdgeManagerForFastRun::CreateEdgeOnCurve(VyrEdgeCurve* curve, short 
 }
 
 VyrEdge* VyrEdgeManagerForFastRun::JoinEdges(const VyrEdge* edge1, const VyrEdge* edge2) {
-  if (!edge1 || !edge2) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({edge1, edge2})) return nullptr;
   short sense = 1;
   VyrEdgeCurve* const curve = edge1->GetCurve(&sense);
   VyrVertex* const ends1[] = {edge1->GetStartVertex(), edge1->GetEndVertex()};
@@ -90,10 +88,7 @@ VyrEdge* VyrEdgeManagerForFastRun::JoinEdges(const VyrEdge* edge1, const VyrEdge
 
 int VyrEdgeManagerForFastRun::SplitCommonEdges(VyrEdge* inputEdge, VyrEdge* resultEdge, VyrEdge*& resultStart,
                                                VyrEdge*& resultEnd, VyrEdge*& inputStart, VyrEdge*& inputEnd) {
-  if (!inputEdge || !resultEdge) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({inputEdge, resultEdge})) return 0;
   VyrCrvParam start, end, middle;
   resultEdge->GetEndParams(start, end);
   middle.SetParam(0.5, start, end);
@@ -161,10 +156,7 @@ bool VyrEdgeManagerForFastRun::Bridge(const VyrEdge* inputEdge, VyrEdge* resultE
 
 std::unique_ptr<VyrDrawerCollector> VyrEdgeManagerForFastRun::ComputeConnexions(
     const VyrDrawerCollector* criticalVertices, const VyrPAD* inputToResult, const VyrPAD* oldToNewInput) {
-  if (!criticalVertices || !inputToResult || !oldToNewInput) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({criticalVertices, inputToResult, oldToNewInput})) return nullptr;
   const VyrListPtrVyrCell& created = inputToResult->GetElements(VyrPAD::kAppeared, VyrPAD::kEdges);
   const VyrDrawerCollector resultsOn = SortByCurve(created);
   const VyrDrawerCollector newOn = SortByCurve(oldToNewInput->GetElements(VyrPAD::kAppeared, VyrPAD::kEdges));

@@ -1,16 +1,13 @@
 #include "VyrPartitionTableForFastRun.h"
 
 #include "VyrContextForFastRunBoxSolutionExt.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrPAD.h"
 #include "VyrTopologiesSetForFastRun.h"
 
 int VyrPartitionTableForFastRun::ComputePartition(VyrTopology* topology, int kind,
                                                   VyrContextForFastRunBoxSolutionExt* context) {
-  if (!topology || !context) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({topology, context})) return 0;
   int partition = context->FindPartition(topology, kind);
   if (kind != VyrKindEdge && (partition == 0 || partition == VyrPartitionMixed)) {
     const VyrTopologiesSetForFastRun parts(topology, kind);
@@ -23,10 +20,7 @@ int VyrPartitionTableForFastRun::ComputePartition(VyrTopology* topology, int kin
 
 int VyrPartitionTableForFastRun::Combine(const VyrTopology* topology, const VyrTopologiesSetForFastRun& parts,
                                          int own) const {
-  if (!comparison_) {
-    VyrKronull();
-    return own;
-  }
+  if (VyrIsMissing({comparison_})) return own;
   int found = 0;
   for (int i = 0; i < parts.Size(); ++i) found |= GetPartition(parts.GetTopology(i));
   const bool hasOld = found & VyrPartitionFromOldResult, hasNew = found & VyrPartitionFromNewInput;

@@ -9,6 +9,7 @@
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrHybNewAssembleShell.h"
+#include "VyrIsMissing.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
 #include "VyrKronull.h"
@@ -290,10 +291,7 @@ VyrShell* VyrTopJoinContextForFastRunExt::CreateChangedShell(VyrBody& result, co
 
 VyrKroJournalList* VyrTopJoinContextForFastRunExt::RunFastUpdate(VyrBody& result, bool needsFreeShells) {
   const VyrBody* const old = GetOldResult(1);
-  if (!old || !journal_) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({old, journal_.get()})) return nullptr;
   std::vector<ShellChange> changes(changed_.size());
   for (std::size_t i = 0; i < changes.size(); ++i) {
     if (const char* const reason = FindShellChange(changed_[i], changes[i])) {

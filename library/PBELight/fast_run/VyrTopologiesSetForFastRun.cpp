@@ -2,6 +2,7 @@
 
 #include "VyrBody.h"
 #include "VyrFace.h"
+#include "VyrIsMissing.h"
 #include "VyrKronull.h"
 #include "VyrLump.h"
 #include "VyrMatterLocator.h"
@@ -66,10 +67,7 @@ VyrTopologiesSetForFastRun VyrTopologiesSetForFastRun::SelectByPartitions(const 
 
 VyrListPtrVyrTopology VyrTopologiesSetForFastRun::CreateDomainsInBody(VyrBody* body, short location,
                                                                       VyrTopData* topData) const {
-  if (!body) {
-    VyrKronull();
-    return {};
-  }
+  if (VyrIsMissing({body})) return {};
   VyrListPtrVyrTopology made;
   switch (kind_) {
     case VyrKindLoop:

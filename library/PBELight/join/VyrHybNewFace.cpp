@@ -133,10 +133,7 @@ int VyrHybNewFace::GetPosition(const VyrHybNewFaceBounding* border) const {
 
 VyrHybNewFaceBounding* VyrHybNewFace::GetNeighbourBorder(const VyrHybNewFaceBounding* border, int end) const {
   const int position = GetPosition(border), count = GetNbBorders();
-  if (!position) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (!position) return VyrKronull(), nullptr;
   const VyrHybNewEdge* const edge = border->GetEdge();
   const VyrHybNewVertex* const vertex = end == 1 ? edge->GetStartVertex() : edge->GetEndVertex();
   const int step = (end == 1) == (border->GetOrientationInLoop() == 1) ? count - 1 : 1;

@@ -7,8 +7,8 @@
 #include "VyrCell.h"
 #include "VyrDomain.h"
 #include "VyrErrors.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
-#include "VyrKronull.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTopData.h"
 
@@ -65,7 +65,7 @@ void RibSupports::CopyBody(VyrBody& body, VyrBody& creationBody, VyrSoftwareConf
   for (int i = 1; i <= body.GetNbDomains(); ++i) originals.Append(body.GetDomain(i));
   VyrTopData data(configuration);
   const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(creationBody.CreateSmartDuplicator(&body, &data));
-  if (!duplicator) return VyrKronull();
+  if (VyrIsMissing({duplicator.get()})) return;
   duplicator->TransferTouch(1);
   duplicator->Run();
 

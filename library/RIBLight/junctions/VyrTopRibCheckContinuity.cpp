@@ -724,7 +724,7 @@ bool VyrTopRib::CheckIfOppositeConnectionIsBetter(int direction, VyrTopRibNuplet
 
 void VyrTopRib::UpdateCandidatesForCheckContinuity(VyrTopRibNuplet* nuplet1, int side1, VyrTopRibNuplet* nuplet2,
                                                    int side2, VyrTopRibPropagation propagation) {
-  if (!macroTool_) return VyrKronull();
+  if (VyrIsMissing({macroTool_})) return;
   if (propagation == VyrTopRibPropagationUnlocked || !nuplet1 || !nuplet2 || nuplet1->IsSingleTrack()) return;
   if (!VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Fillet_SymetricGapMaxConnectCandidates)) return;
   GetSupportCandidates(side1, propagation, nuplet1, false);

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 
 void VyrTopRibNupletConnexion::SetSupp(int i, VyrTopRibSuppConnexion* connexion) {
-  if (!connexion) return VyrKronull();
+  if (VyrIsMissing({connexion})) return;
   if (supps_[i].get() != connexion) supps_[i].reset(connexion);
   AddToSummary(*connexion);
 }

@@ -3,6 +3,7 @@
 #include "VyrAs.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
+#include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrKronull.h"
 #include "VyrShell.h"
@@ -32,7 +33,7 @@ void KeepTrackImages(VyrListPtrVyrGeometry& images, const VyrListPtrVyrEdge& oth
 }  // namespace
 
 void VyrTopRibNuplet::DuplicateContents(VyrTopRibNuplet* other) {
-  if (!other) return VyrKronull();
+  if (VyrIsMissing({other})) return;
   for (int i = 1; i <= GetDimension(); ++i) SetSupport(i, *other->GetSupp(i));
   SetTool(other->tool_);
   transition_ = other->transition_;
@@ -45,7 +46,7 @@ void VyrTopRibNuplet::DuplicateContents(VyrTopRibNuplet* other) {
 }
 
 void VyrTopRibNuplet::DuplicateOutputs(VyrTopRibNuplet* other) {
-  if (!other) return VyrKronull();
+  if (VyrIsMissing({other})) return;
   if (other == this) return;
   if (other->GetDimension() < GetDimension()) throw QuillonInternalError(kBadSupport);
   SetGeoNuplet(other->geoNuplet_.get());
@@ -97,7 +98,7 @@ void VyrTopRibNuplet::UpdateWithJournal(VyrKroJournalList*, VyrSewingCompl&) {
 }
 
 void VyrTopRibNuplet::UpdateWithJournal(VyrKroJournalList* journal, VyrListPtrVyrEdge& edges, VyrShell* shell) {
-  if (!journal) return VyrKronull();
+  if (VyrIsMissing({journal})) return;
   for (int i = 1; i <= GetDimension(); ++i) {
     VyrTopRibSupport* const support = GetSupp(i);
     VyrListPtrVyrGeometry images;

@@ -4,6 +4,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
+#include "VyrIsMissing.h"
 #include "VyrKronull.h"
 
 namespace {
@@ -97,7 +98,7 @@ bool VyrIntRibGeoNuplet::IsContaining(VyrCurve* curve, int* orientation) const {
 }
 
 int VyrIntRibGeoNuplet::GetRelativeOrientation(VyrEdge* edge) {
-  if (!edge) return VyrKronull(), 0;
+  if (VyrIsMissing({edge})) return 0;
   short onCurve = 2;
   int orientation = 0;
   if (!IsContaining(edge->GetCurve(&onCurve), &orientation)) return 0;

@@ -5,6 +5,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrGeoTools.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
 #include "VyrVertex.h"
@@ -27,10 +28,7 @@ void DumpParam(VyrKroOutput& out, const VyrCrvParam* param) {
 }  // namespace
 
 VyrTopRibGeoNuplet::VyrTopRibGeoNuplet(const VyrTopRibGeoNuplet* other) {
-  if (!other) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({other})) return;
   VyrTopRibObject::operator=(*other);
   commonTrackOrientation_ = other->commonTrackOrientation_;
   type_ = other->type_;

@@ -11,6 +11,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKroDebug.h"
 #include "VyrKroSpecialAccess.h"
 #include "VyrKronull.h"
@@ -28,7 +29,7 @@ constexpr int kUnusedTrack = 0x20010;
 // The edge that carries a vertex track, or the track itself.
 VyrCell* GetEffectiveTrack(VyrCell* cell, bool isVertex) {
   if (!isVertex) return cell;
-  if (!cell) return VyrKronull(), nullptr;
+  if (VyrIsMissing({cell})) return nullptr;
   return static_cast<VyrEdge*>(cell)->GetStartVertex();
 }
 
@@ -316,7 +317,7 @@ void VyrTopRibNuplet::AddEndPointOnEdgeCurve(int side, int i, VyrPointOnEdgeCurv
 
 VyrPointOnEdgeCurve* VyrTopRibNuplet::GetEndPointOnEdgeCurve(int side, int i) const {
   VyrCell* const track = GetTrack(i);
-  if (!track) return VyrKronull(), nullptr;
+  if (VyrIsMissing({track})) return nullptr;
   auto* const edge = VyrAs<VyrEdge>(track);
   if (!edge) return nullptr;
   unsigned char isBounding = 0;

@@ -11,20 +11,17 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
+#include "VyrIsMissing.h"
 #include "VyrKroActivateDebug.h"
 #include "VyrKroDebug.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
-#include "VyrKronull.h"
 #include "VyrTopRibMacroTool.h"
 #include "VyrTopRibNuplet.h"
 
 VyrTopRibNupletCand::VyrTopRibNupletCand(int direction, VyrTopRibNuplet* nuplet)
     : direction_(direction), nuplet_(nuplet) {
-  if (!nuplet) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({nuplet})) return;
   indices_.resize(nuplet->GetDimension(), 0);
   for (std::size_t i = 0; i < indices_.size(); ++i) supCands_.push_back(std::make_unique<VyrTopRibSupCand>());
   configuration_ = nuplet->GetSoftwareConfiguration();
@@ -278,7 +275,7 @@ bool VyrTopRibNupletCand::ResetToPrevCandidate() {
 // ---- To look at
 
 void VyrTopRibNupletCand::Show(VyrKroActivateDebug* debug, VyrBody* body) {
-  if (!nuplet_ || !body) return VyrKronull();
+  if (VyrIsMissing({nuplet_, body})) return;
   try {
     VyrGeoFactory* const factory = body->GetFactory();
     VyrKroOutput& out = VyrKroOutput::GetOut();

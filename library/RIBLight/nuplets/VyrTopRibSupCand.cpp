@@ -1,7 +1,7 @@
 #include "VyrTopRibSupCand.h"
 
 #include "VyrErrors.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrTopRibMacroTool.h"
 #include "VyrTopRibNuplet.h"
 
@@ -33,7 +33,7 @@ bool VyrTopRibSupCand::Add(VyrTopRibSupport* support, bool allowDuplicate, bool 
 }
 
 bool VyrTopRibSupCand::AddIfNew(VyrTopRibSupport* support, bool copy, int position) {
-  if (!support) return VyrKronull(), false;
+  if (VyrIsMissing({support})) return false;
   for (const VyrTopRibSupport* const candidate : candidates_) {
     if (!candidate || !candidate->IsEquivalentTo(support, false)) continue;
     if (!copy) delete support;

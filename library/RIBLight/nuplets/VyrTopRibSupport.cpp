@@ -6,6 +6,7 @@
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
 #include "VyrLoopExtension.h"
@@ -117,12 +118,12 @@ void VyrTopRibSupport::SetCoveredBumper(int i) {
 // ---- Comparisons
 
 bool VyrTopRibSupport::IsEqualTo(const VyrTopRibSupport* other) const {
-  if (!other) return VyrKronull(), false;
+  if (VyrIsMissing({other})) return false;
   return GetSuppCell() == other->GetSuppCell() && solType_ == other->solType_ && orientation_ == other->orientation_;
 }
 
 bool VyrTopRibSupport::IsEquivalentTo(const VyrTopRibSupport* other, bool relaxed) const {
-  if (!other) return VyrKronull(), false;
+  if (VyrIsMissing({other})) return false;
   const VyrCell* const cell = GetSuppCell();
   const VyrCell* const otherCell = other->GetSuppCell();
   const bool sameSense = orientation_ == 0 || other->orientation_ == 0 || orientation_ == other->orientation_;
@@ -137,7 +138,7 @@ bool VyrTopRibSupport::IsEquivalentTo(const VyrTopRibSupport* other, bool relaxe
 }
 
 bool VyrTopRibSupport::HaveSameInputs(const VyrTopRibSupport* other) const {
-  if (!other) return VyrKronull(), false;
+  if (VyrIsMissing({other})) return false;
   if (GetSuppCell() != other->GetSuppCell() || orientation_ != other->orientation_ ||
       supportType_ != other->supportType_ || coveredBumper_ != other->coveredBumper_ ||
       bumpers_.size() != other->bumpers_.size()) {

@@ -203,7 +203,7 @@ VyrBody* VyrParting::GetBodyOfPartingShell(VyrFace* face) const {
 
 void VyrParting::GetInitialPartingFaces(int parting, VyrListPtrVyrFace& faces, VyrRawCollint& orientations) const {
   const Element* const element = Find(parting);
-  if (!element) return VyrKronull();
+  if (VyrIsMissing({element})) return;
   const VyrShell* const shell = VyrTopTools::GetShell(element->givenBody, element->givenFaces[1]);
   if (!shell) return;
   for (VyrFace* const face : element->givenFaces) {

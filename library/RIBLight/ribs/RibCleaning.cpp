@@ -84,10 +84,7 @@ void TakeEnd(VyrTopRibNuplet& nuplet, const VyrTopRibNuplet& from, int support, 
 
 template <class Test>
 int FindNuplet(const VyrTopRib& rib, int step, int from, Test test) {
-  if (!step) {
-    VyrKronull();
-    return 0;
-  }
+  if (!step) return VyrKronull(), 0;
   for (int i = from; i >= 1 && i <= rib.GetSize(); i += step) {
     if (test(*rib.GetNuplet(i))) return i;
   }

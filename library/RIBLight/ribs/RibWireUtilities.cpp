@@ -181,10 +181,7 @@ bool WireUtilities::SwapParams(VyrCrvParam& a, VyrCrvParam& b) {
 bool WireUtilities::Evaluate(int index, const VyrCrvParam& param, VyrMathPoint* point, VyrMathVector* tangent,
                              int* curveOrientation) const {
   const int position = FindPosition(index);
-  if (!position) {
-    VyrKronull();
-    return false;
-  }
+  if (!position) return VyrKronull(), false;
   if (point) *point = curves_[position]->EvalPoint(param);
   if (tangent) {
     *tangent = curves_[position]->EvalFirstDerivative(param);

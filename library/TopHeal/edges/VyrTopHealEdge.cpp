@@ -330,10 +330,7 @@ double VyrTopHealEdge::ComputeAngleAt(VyrTopOpVertex* vertex) {
   double& angle = ends_[isEnd].angle;
   if (angle > -10.0) return angle;
   const VyrTopHealEndRecord* const record = guides_[isEnd].get();
-  if (!record) {
-    VyrKronull();
-    return 0.0;
-  }
+  if (VyrIsMissing({record})) return 0.0;
   VyrMathVector normal1(1, 0, 0), normal2(1, 0, 0);
   sides_[0].surface->EvalNormal(record->params[0], normal1);
   sides_[1].surface->EvalNormal(record->params[1], normal2);

@@ -81,10 +81,7 @@ int VyrTopOpFace::GetLoopIndexOfEdge(VyrTopOpEdge* edge) {
     ReadLoops(cells);
     place = cells.Locate(edge->GetEdge());
   }
-  if (!place) {
-    VyrKronull();
-    return 0;
-  }
+  if (!place) return VyrKronull(), 0;
   if (place > static_cast<int>(loopNumbers_.size())) ThrowBadTopology();
   return loopNumbers_[place - 1];
 }

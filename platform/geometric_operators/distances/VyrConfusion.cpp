@@ -1,5 +1,6 @@
 #include "VyrConfusion.h"
 
+#include "VyrIsMissing.h"
 #include "VyrMakeOperator.h"
 #include "VyrPoint.h"
 
@@ -22,7 +23,7 @@ int VyrConfusion::IsConfused() {
 
 VyrConfusion* VyrCreateConfusion(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrPoint* a,
                                  VyrPoint* b, double tolerance, VyrSkillValue skill) {
-  if (!a || !b) return VyrKronull(), nullptr;
+  if (VyrIsMissing({a, b})) return nullptr;
   return VyrMakeOperator<VyrConfusion>(skill, {}, factory, configuration, a->GetMathPoint(), b->GetMathPoint(),
                                        tolerance);
 }

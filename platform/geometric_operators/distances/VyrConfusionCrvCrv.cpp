@@ -2,6 +2,7 @@
 
 #include "VyrCurve.h"
 #include "VyrCurveConfusion.h"
+#include "VyrIsMissing.h"
 #include "VyrMakeOperator.h"
 #include "VyrMathSetOfPointsND.h"
 #include "VyrPointOnCurve.h"
@@ -66,7 +67,7 @@ VyrConfusionCrvCrv* VyrCreateConfusion(VyrGeoFactory* factory, VyrSoftwareConfig
 VyrConfusionCrvCrv* VyrCreateConfusion(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                        VyrPointOnCurve* start1, VyrPointOnCurve* end1, VyrPointOnCurve* start2,
                                        VyrPointOnCurve* end2, double tolerance, VyrSkillValue skill) {
-  if (!start1 || !end1 || !start2 || !end2) return VyrKronull(), nullptr;
+  if (VyrIsMissing({start1, end1, start2, end2})) return nullptr;
   return VyrMakeOperator<VyrConfusionCrvCrv>(skill, {start1->GetCurve(), start2->GetCurve()}, factory, configuration,
                                              start1->GetCurve(), start2->GetCurve(), tolerance, start1->GetParam(),
                                              end1->GetParam(), start2->GetParam(), end2->GetParam());

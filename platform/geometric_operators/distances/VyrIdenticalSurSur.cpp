@@ -3,14 +3,14 @@
 #include <memory>
 
 #include "VyrExactBranches.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrSurface.h"
 
 VyrIdenticalSurSur::VyrIdenticalSurSur(VyrGeoFactory* factory, VyrSurface* s1, VyrSurface* s2)
     : VyrGeoOperator(factory), s1_(s1), s2_(s2) {}
 
 bool VyrIdenticalSurSur::FilterSurfacesToTestTested(VyrSurface* s1, VyrSurface* s2) {
-  if (!s1 || !s2) return VyrKronull(), false;
+  if (VyrIsMissing({s1, s2})) return false;
   return s1 == s2 || VyrGetCanonicalShape(s1).kind == VyrGetCanonicalShape(s2).kind;
 }
 
@@ -26,7 +26,7 @@ bool VyrIdenticalSurSur::GetAnswer() {
 }
 
 VyrIdenticalSurSur* CreateIdentical(VyrGeoFactory* factory, VyrSurface* s1, VyrSurface* s2, VyrSkillValue skill) {
-  if (!s1 || !s2) return VyrKronull(), nullptr;
+  if (VyrIsMissing({s1, s2})) return nullptr;
   auto operation = std::make_unique<VyrIdenticalSurSur>(factory, s1, s2);
   if (skill == VyrSkillBasic) operation->Run();
   return operation.release();

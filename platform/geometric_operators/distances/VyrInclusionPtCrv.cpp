@@ -4,6 +4,7 @@
 
 #include "VyrEdgeCurve.h"
 #include "VyrGeoViews.h"
+#include "VyrIsMissing.h"
 #include "VyrMakeOperator.h"
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
@@ -84,7 +85,7 @@ VyrInclusionPtCrv* VyrCreateInclusion(VyrGeoFactory* factory, VyrSoftwareConfigu
 VyrInclusionPtCrv* VyrCreateInclusion(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                       const VyrSurParam& param, VyrPCurve* curve, double tolerance,
                                       VyrSkillValue skill) {
-  if (!curve) return VyrKronull(), nullptr;
+  if (VyrIsMissing({curve})) return nullptr;
   return VyrCreateInclusion(factory, configuration, curve->GetSurface()->EvalPoint(param),
                             static_cast<VyrCurve*>(curve), tolerance, skill);
 }
@@ -92,7 +93,7 @@ VyrInclusionPtCrv* VyrCreateInclusion(VyrGeoFactory* factory, VyrSoftwareConfigu
 VyrInclusionPtCrv* VyrCreateInclusion(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                       const VyrSurParam& param, VyrEdgeCurve* edgeCurve, VyrPCurve* curve,
                                       double tolerance, VyrSkillValue skill) {
-  if (!curve || !edgeCurve) return VyrKronull(), nullptr;
+  if (VyrIsMissing({curve, edgeCurve})) return nullptr;
   return VyrCreateInclusion(factory, configuration, curve->GetSurface()->EvalPoint(param),
                             static_cast<VyrCurve*>(edgeCurve), static_cast<VyrCurve*>(curve), tolerance, skill);
 }

@@ -2,6 +2,7 @@
 
 #include "VyrCurve.h"
 #include "VyrGeoViews.h"
+#include "VyrIsMissing.h"
 #include "VyrMakeOperator.h"
 #include "VyrPoint.h"
 
@@ -34,7 +35,7 @@ void VyrProjectionPtCrv::Solve() {
 VyrProjectionPtCrv* VyrCreateProjection(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                         VyrPoint* point, VyrCurve* curve, const VyrMathDirection* direction,
                                         VyrSkillValue skill) {
-  if (!point) return VyrKronull(), nullptr;
+  if (VyrIsMissing({point})) return nullptr;
   return VyrMakeOperator<VyrProjectionPtCrv>(skill, {curve}, factory, configuration, point->GetMathPoint(), curve,
                                              direction);
 }

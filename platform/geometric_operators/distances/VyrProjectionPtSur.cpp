@@ -1,6 +1,7 @@
 #include "VyrProjectionPtSur.h"
 
 #include "VyrGeoViews.h"
+#include "VyrIsMissing.h"
 #include "VyrMakeOperator.h"
 #include "VyrPoint.h"
 #include "VyrSurface.h"
@@ -33,7 +34,7 @@ void VyrProjectionPtSur::Solve() {
 VyrProjectionPtSur* VyrCreateProjection(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                         VyrPoint* point, VyrSurface* surface, const VyrMathDirection* direction,
                                         VyrSkillValue skill) {
-  if (!point) return VyrKronull(), nullptr;
+  if (VyrIsMissing({point})) return nullptr;
   return VyrMakeOperator<VyrProjectionPtSur>(skill, {surface}, factory, configuration, point->GetMathPoint(), surface,
                                              direction);
 }

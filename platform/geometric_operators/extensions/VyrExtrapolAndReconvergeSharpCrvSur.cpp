@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "VyrEquations.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrMathAxis.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
@@ -103,6 +103,6 @@ VyrExtrapolAndReconvergeSharpCrvSur* VyrCreateExtrapolAndReconvergeSharpCrvSur(V
                                                                                VyrSurface* surface,
                                                                                const VyrSurParam& start,
                                                                                const VyrMathLine& line, double length) {
-  if (!surface) return VyrKronull(), nullptr;
+  if (VyrIsMissing({surface})) return nullptr;
   return new VyrExtrapolAndReconvergeSharpCrvSur(factory, configuration, surface, start, line, length);
 }

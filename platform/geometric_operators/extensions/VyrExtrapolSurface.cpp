@@ -8,7 +8,7 @@
 #include "VyrErrors.h"
 #include "VyrGeoSearch.h"
 #include "VyrGeoViews.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 
@@ -40,7 +40,7 @@ int VyrExtrapolSurface::Run() {
 VyrExtrapolSurface* CreateExtrapolation(VyrGeoFactory* factory, VyrSurface* surface, const VyrSurParam& from, int side,
                                         const VyrMathVector2D& amount, int option, VyrSkillValue skill,
                                         VyrSoftwareConfiguration* configuration, int vectorForm) {
-  if (!factory || !surface) return VyrKronull(), nullptr;
+  if (VyrIsMissing({factory, surface})) return nullptr;
   auto operation = std::make_unique<VyrExtrapolSurface>(
       factory, surface, from, side, VyrSurParam(amount.GetX(), amount.GetY()), option, configuration, vectorForm);
   if (skill == VyrSkillBasic) operation->Run();
@@ -50,7 +50,7 @@ VyrExtrapolSurface* CreateExtrapolation(VyrGeoFactory* factory, VyrSurface* surf
 bool GetExtrapolSurfaceHeuristicRatio(VyrSurface* surface, VyrSurLimits& surfaceLimits, VyrCurve* curve,
                                       VyrCrvLimits& curveLimits, const VyrSurParam& from, VyrSurParam& reached,
                                       double& ratio, VyrSoftwareConfiguration*) {
-  if (!surface || !curve) return VyrKronull(), false;
+  if (VyrIsMissing({surface, curve})) return false;
   // Along the curve each foot starts from the one before, so that it may leave the limits.
   double low[2], high[2], at[2];
   surfaceLimits.GetExtremities(low[0], low[1], high[0], high[1]);

@@ -8,7 +8,7 @@
 #include "VyrExtrapolCurve.h"
 #include "VyrGeoSearch.h"
 #include "VyrGeoViews.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 
@@ -92,7 +92,7 @@ void VyrHomotopyCrvSur::GetClosureParams(VyrCrvParam& low, VyrCrvParam& high) {
 VyrHomotopyCrvSur* VyrCreateHomotopyCrvSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                            VyrSurface* surface, VyrCurve* curve, const VyrCrvParam& from, int direction,
                                            VyrSkillValue skill) {
-  if (!factory || !surface || !curve) return VyrKronull(), nullptr;
+  if (VyrIsMissing({factory, surface, curve})) return nullptr;
   auto operation = std::make_unique<VyrHomotopyCrvSur>(factory, configuration, surface, curve, from, direction);
   if (skill == VyrSkillBasic) operation->Run();
   return operation.release();

@@ -1,7 +1,7 @@
 #include "VyrCloneAndMovePCurve.h"
 
 #include "VyrGeoFactory.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrMathConstants.h"
 #include "VyrMathVector2D.h"
 #include "VyrPCurve.h"
@@ -76,6 +76,6 @@ VyrPCurve* VyrCloneAndMovePCurve::GetPCurve() {
 VyrCloneAndMovePCurve* VyrCreateCloneAndMovePCurve(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                                    VyrPCurve* curve, const VyrCrvLimits& limits, VyrSurface* target,
                                                    double tolerance) {
-  if (!factory || !curve || !target) return VyrKronull(), nullptr;
+  if (VyrIsMissing({factory, curve, target})) return nullptr;
   return new VyrCloneAndMovePCurve(factory, configuration, curve, limits, target, tolerance);
 }

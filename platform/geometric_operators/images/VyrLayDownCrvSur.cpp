@@ -1,7 +1,7 @@
 #include "VyrLayDownCrvSur.h"
 
 #include "VyrCurve.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 
 VyrLayDownCrvSur::VyrLayDownCrvSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrCurve* curve,
                                    const VyrCrvLimits& curveLimits, VyrSurface* surface,
@@ -22,7 +22,7 @@ void VyrLayDownCrvSur::Solve() {
 VyrLayDownCrvSur* VyrCreateLayDownCrvSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                          VyrCurve* curve, const VyrCrvLimits& curveLimits, VyrSurface* surface,
                                          const VyrSurLimits& surfaceLimits, VyrSkillValue skill) {
-  if (!factory || !curve || !surface) return VyrKronull(), nullptr;
+  if (VyrIsMissing({factory, curve, surface})) return nullptr;
   auto operation =
       std::make_unique<VyrLayDownCrvSur>(factory, configuration, curve, curveLimits, surface, surfaceLimits);
   if (skill == VyrSkillBasic) operation->Run();

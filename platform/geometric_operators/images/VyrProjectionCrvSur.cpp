@@ -8,7 +8,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrGeoSearch.h"
 #include "VyrGeoViews.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrResultCurves.h"
@@ -148,7 +148,7 @@ VyrProjectionCrvSur* VyrCreateProjection(VyrGeoFactory* factory, VyrSoftwareConf
                                          VyrCurve* curve, const VyrCrvLimits& curveLimits, VyrSurface* surface,
                                          const VyrSurLimits& surfaceLimits, const VyrMathDirection* direction,
                                          VyrSkillValue skill) {
-  if (!factory || !curve || !surface) return VyrKronull(), nullptr;
+  if (VyrIsMissing({factory, curve, surface})) return nullptr;
   auto operation = std::make_unique<VyrProjectionCrvSur>(factory, configuration, curve, curveLimits, surface,
                                                          surfaceLimits, direction);
   if (skill == VyrSkillBasic) operation->Run();

@@ -2,7 +2,7 @@
 
 #include "VyrGeoSearch.h"
 #include "VyrGeoViews.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrSearchSides.h"
@@ -88,6 +88,6 @@ int VyrAutoIntersectionPCrv::GetNumberOfSelfIntersection() {
 
 VyrAutoIntersectionPCrv* VyrCreateAutoIntersectionPCrv(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                                        VyrPCurve* curve, const VyrCrvLimits& limits) {
-  if (!curve) return VyrKronull(), nullptr;
+  if (VyrIsMissing({curve})) return nullptr;
   return new VyrAutoIntersectionPCrv(factory, configuration, curve, limits);
 }

@@ -7,7 +7,7 @@
 #include "VyrAs.h"
 #include "VyrErrors.h"
 #include "VyrGeoViews.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrMathConstants.h"
 #include "VyrSphere.h"
 #include "VyrSurface.h"
@@ -59,7 +59,7 @@ VyrMathPoint VyrHomotopy3Sur::GetMathPoint(int i) {
 VyrHomotopy3Sur* CreateHomotopy3Sur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrSurface* s1,
                                     int, int, VyrSurface* s2, int, int, VyrSurface* s3, int, int,
                                     VyrInitialPoint3Sur& start, VyrSkillValue skill) {
-  if (!s1 || !s2 || !s3) return VyrKronull(), nullptr;
+  if (VyrIsMissing({s1, s2, s3})) return nullptr;
   auto operation = std::make_unique<VyrHomotopy3Sur>(factory, configuration, s1, s2, s3, start);
   if (skill == VyrSkillBasic) operation->Run();
   return operation.release();

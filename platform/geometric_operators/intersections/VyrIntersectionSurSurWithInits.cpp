@@ -8,7 +8,7 @@
 #include "VyrCurveFoot.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrMathConstants.h"
 #include "VyrMathDirection.h"
 #include "VyrMoveToPole.h"
@@ -150,7 +150,7 @@ void VyrIntersectionSurSurWithInits::SetOnlyTangentComputation(bool on) {
 void VyrIntersectionSurSurWithInits::UseGuidePCurves(VyrPCurve* g1, VyrPCurve* g2, const VyrCrvLimits& limits1,
                                                      const VyrCrvLimits& limits2, int orientationProduct, double,
                                                      int initAtStart, int initAtEnd, const double*, int) {
-  if (!g1 || !g2) return VyrKronull();
+  if (VyrIsMissing({g1, g2})) return;
   guides_.push_back({{g1, g2}, {limits1, limits2}, orientationProduct < 0, initAtStart, initAtEnd});
   ForgetRun();
 }
@@ -515,7 +515,7 @@ int VyrIntersectionSurSurWithInits::ComputeMyUniqueTangentVector(VyrMathDirectio
 
 VyrIntersectionSurSurWithInits* VyrCreateIntersection(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                                       VyrSurface* s1, VyrSurface* s2, VyrSkillValue skill) {
-  if (!factory || !s1 || !s2) return VyrKronull(), nullptr;
+  if (VyrIsMissing({factory, s1, s2})) return nullptr;
   auto operation = std::make_unique<VyrIntersectionSurSurWithInits>(factory, configuration, s1, s2);
   if (skill == VyrSkillBasic) operation->Run();
   return operation.release();

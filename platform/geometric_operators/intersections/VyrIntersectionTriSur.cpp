@@ -10,7 +10,7 @@
 #include "VyrGeoSearch.h"
 #include "VyrGeoViews.h"
 #include "VyrIntersectionSurSurGen.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrPCurve.h"
 #include "VyrResultCurves.h"
 #include "VyrSurface.h"
@@ -102,7 +102,7 @@ void VyrIntersectionTriSur::AddPlace(double* x) {
 VyrIntersectionTriSur* VyrCreateIntersectionTriSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                                    VyrSurface* s1, VyrSurface* s2, VyrSurface* s3,
                                                    VyrSkillValue skill) {
-  if (!factory || !s1 || !s2 || !s3) return VyrKronull(), nullptr;
+  if (VyrIsMissing({factory, s1, s2, s3})) return nullptr;
   auto operation = std::make_unique<VyrIntersectionTriSur>(factory, configuration, s1, s2, s3);
   if (skill == VyrSkillBasic) operation->Run();
   return operation.release();

@@ -5,7 +5,7 @@
 
 #include "VyrErrors.h"
 #include "VyrGeoViews.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrMathConstants.h"
 #include "VyrSurSurEquations.h"
 #include "VyrSurface.h"
@@ -69,6 +69,6 @@ VyrTangentSurSurSingular* VyrCreateTangentSurSurSingular(VyrGeoFactory* factory,
                                                          VyrSoftwareConfiguration* configuration, VyrSurface* s1,
                                                          const VyrSurParam& at1, VyrSurface* s2,
                                                          const VyrSurParam& at2) {
-  if (!s1 || !s2) return VyrKronull(), nullptr;
+  if (VyrIsMissing({s1, s2})) return nullptr;
   return new VyrTangentSurSurSingular(factory, configuration, s1, at1, s2, at2);
 }

@@ -5,7 +5,7 @@
 #include "VyrEdgeCurveQuality.h"
 #include "VyrErrors.h"
 #include "VyrFindGreatest.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -83,7 +83,7 @@ void VyrCheckCurve::SetLimits(const VyrCrvLimits& limits) {
 }
 
 void VyrCheckCurve::SetEdgeCurveLimits(VyrPointOnEdgeCurve* a, VyrPointOnEdgeCurve* b) {
-  if (!a || !b) return VyrKronull();
+  if (VyrIsMissing({a, b})) return;
   SetLimits(VyrCrvLimits(a->GetParam(), b->GetParam()));
 }
 
@@ -161,6 +161,6 @@ int VyrCheckCurve::GetTangentDiagnostic(int& flag, VyrSurface*& s1, VyrSurface*&
 }
 
 VyrCheckCurve* VyrCreateCheckCurve(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrCurve* curve) {
-  if (!curve) return VyrKronull(), nullptr;
+  if (VyrIsMissing({curve})) return nullptr;
   return new VyrCheckCurve(factory, configuration, curve);
 }

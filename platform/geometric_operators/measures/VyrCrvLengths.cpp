@@ -5,7 +5,7 @@
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrInterpolatedLaw.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrLengthTable.h"
 
 namespace {
@@ -87,6 +87,6 @@ VyrLaw* VyrCrvLengths::GetLawMapping(double u0, double u1) {
 }
 
 VyrCrvLengths* VyrCreateVyrCrvLengths(VyrSoftwareConfiguration* configuration, VyrCurve* curve, int) {
-  if (!curve) return VyrKronull(), nullptr;
+  if (VyrIsMissing({curve})) return nullptr;
   return new VyrCrvLengths(configuration, curve);
 }

@@ -5,13 +5,13 @@
 #include <memory>
 
 #include "VyrCurve.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrMassProperties1D.h"
 #include "VyrPointOnEdgeCurve.h"
 
 bool VyrGeoTools::VyrGetConfusion(VyrGeoFactory*, VyrSoftwareConfiguration* configuration, const VyrCrvParam& a,
                                   const VyrCrvParam& b, VyrCurve* curve, double tolerance, int closed) {
-  if (!curve) return VyrKronull(), false;
+  if (VyrIsMissing({curve})) return false;
   // Past the ends of a closed curve lengths say nothing.
   if (curve->EvalPoint(a).DistanceTo(curve->EvalPoint(b)) > tolerance) return false;
   const std::unique_ptr<VyrMassProperties1D> lengths(VyrDynCreateMassProperties1D(curve, configuration));
@@ -22,7 +22,7 @@ bool VyrGeoTools::VyrGetConfusion(VyrGeoFactory*, VyrSoftwareConfiguration* conf
 
 bool VyrGeoTools::VyrGetConfusion(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                   VyrPointOnEdgeCurve* a, VyrPointOnEdgeCurve* b, VyrCurve* curve, double tolerance) {
-  if (!a || !b || !curve) return VyrKronull(), false;
+  if (VyrIsMissing({a, b, curve})) return false;
   VyrCrvParam onA, onB;
   if (!a->GetCrvParamOn(curve, onA) || !b->GetCrvParamOn(curve, onB)) return false;
   return VyrGetConfusion(factory, configuration, onA, onB, curve, tolerance, 1);

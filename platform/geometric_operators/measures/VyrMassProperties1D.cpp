@@ -1,7 +1,7 @@
 #include "VyrMassProperties1D.h"
 
 #include "VyrCurve.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrLengthTable.h"
 
 VyrMassProperties1D::VyrMassProperties1D(VyrSoftwareConfiguration* configuration, VyrCurve* curve)
@@ -44,6 +44,6 @@ VyrCrvParam VyrMassProperties1D::GetParamAtLength(const VyrCrvParam& from, doubl
 }
 
 VyrMassProperties1D* VyrDynCreateMassProperties1D(VyrCurve* curve, VyrSoftwareConfiguration* configuration) {
-  if (!curve) return VyrKronull(), nullptr;
+  if (VyrIsMissing({curve})) return nullptr;
   return new VyrMassProperties1D(configuration, curve);
 }

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 
@@ -43,6 +43,6 @@ bool VyrTwistAnalysis::GetTwistParams(VyrRawColldouble& uv) {
 
 VyrTwistAnalysis* VyrCreateTwistAnalysis(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                          VyrSurface* surface, const VyrSurLimits& limits) {
-  if (!surface) return VyrKronull(), nullptr;
+  if (VyrIsMissing({surface})) return nullptr;
   return new VyrTwistAnalysis(factory, configuration, surface, limits);
 }

@@ -14,7 +14,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrGeoSearch.h"
 #include "VyrGeoViews.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrLaw.h"
 #include "VyrMathConstants.h"
 #include "VyrParallelConnectTool.h"
@@ -302,7 +302,7 @@ bool VyrConnect::IsTwistedSolution() {
 VyrConnect* CreateConnect(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrCurve* guide,
                           short guideSense, VyrSurface* surface, short surfaceSense, VyrIPGMConnectTool* tool,
                           VyrSkillValue skill) {
-  if (!factory || !guide || !surface || !tool) return VyrKronull(), nullptr;
+  if (VyrIsMissing({factory, guide, surface, tool})) return nullptr;
   auto operation = std::make_unique<VyrConnect>(factory, configuration, guide, guideSense, surface, surfaceSense, tool);
   if (skill == VyrSkillBasic) operation->Run();
   return operation.release();
@@ -310,7 +310,7 @@ VyrConnect* CreateConnect(VyrGeoFactory* factory, VyrSoftwareConfiguration* conf
 
 VyrConnect* CreateConnect(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrGeometry* point,
                           VyrSurface* surface, short surfaceSense, VyrIPGMConnectTool* tool, VyrSkillValue skill) {
-  if (!factory || !point || !surface || !tool) return VyrKronull(), nullptr;
+  if (VyrIsMissing({factory, point, surface, tool})) return nullptr;
   auto operation = std::make_unique<VyrConnect>(factory, configuration, point, 1, surface, surfaceSense, tool);
   if (skill == VyrSkillBasic) operation->Run();
   return operation.release();

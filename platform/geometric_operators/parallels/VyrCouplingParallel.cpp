@@ -6,7 +6,7 @@
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrParallelConnectTool.h"
@@ -168,7 +168,7 @@ bool VyrCouplingParallel::FindInside(Place (&ends)[2]) const {
 
 bool VyrCouplingParallel::DecideGoodPOEC(VyrPointOnEdgeCurve* a, VyrPointOnEdgeCurve* b, double& value,
                                          bool edgeInitialisation) {
-  if (!a || !b) return VyrKronull(), false;
+  if (VyrIsMissing({a, b})) return false;
   edgeInitialisation_ = edgeInitialisation;
   rolling_ = {a, b};
   chosen_ = nullptr;

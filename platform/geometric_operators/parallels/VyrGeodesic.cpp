@@ -7,6 +7,7 @@
 
 #include "VyrErrors.h"
 #include "VyrGeoViews.h"
+#include "VyrIsMissing.h"
 #include "VyrKronull.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
@@ -289,7 +290,7 @@ const VyrRawCollint& VyrGeodesic::GetResultCodes() {
 VyrGeodesic* CreateGeodesicPointDir(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                     VyrSurface* surface, const VyrSurParam& start, const VyrMathVector& direction,
                                     double length, double tolerance, VyrSkillValue skill) {
-  if (!factory || !surface) return VyrKronull(), nullptr;
+  if (VyrIsMissing({factory, surface})) return nullptr;
   auto operation = std::make_unique<VyrGeodesic>(factory, configuration, surface, start, direction, length, tolerance);
   if (skill == VyrSkillBasic) operation->Run();
   return operation.release();

@@ -11,7 +11,7 @@
 #include "VyrFlatBorder.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrLoop.h"
 #include "VyrMatterLocator.h"
 #include "VyrPCurve.h"
@@ -74,10 +74,7 @@ VyrCheckerBody::VyrCheckerBody(VyrGeoFactory* factory, VyrTopData* data, VyrBody
 
 VyrCheckerBody* VyrCreateBodyChecker(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body,
                                      VyrListPtrVyrCell* cells) {
-  if (!body) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({body})) return nullptr;
   return new VyrCheckerBody(factory ? factory : body->GetFactory(), data, body, cells);
 }
 

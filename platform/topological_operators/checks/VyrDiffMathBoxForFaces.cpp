@@ -1,14 +1,14 @@
 #include "VyrDiffMathBoxForFaces.h"
 
 #include "VyrFace.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 
 VyrDiffMathBoxForFaces::VyrDiffMathBoxForFaces(VyrGeoFactory*, VyrFace* old, VyrFace* now) : old_(old), now_(now) {}
 
 // What one face has more than the other one may bulge out of the box of its border, but not out of its own box.
 void VyrDiffMathBoxForFaces::Run() {
   box_.SetEmpty();
-  if (!old_ || !now_) return VyrKronull();
+  if (VyrIsMissing({old_, now_})) return;
   VyrListPtrVyrCell edges[2];
   old_->GetAllCells(edges[0], 1);
   now_->GetAllCells(edges[1], 1);

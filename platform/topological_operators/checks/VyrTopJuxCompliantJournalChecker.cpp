@@ -2,9 +2,9 @@
 
 #include "VyrBody.h"
 #include "VyrCell.h"
+#include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
-#include "VyrKronull.h"
 
 VyrTopJuxCompliantJournalChecker::VyrTopJuxCompliantJournalChecker(VyrKroJournalList* journal, VyrBody* result,
                                                                    const VyrUnicodeString* name, VyrKroOutput* out,
@@ -16,7 +16,7 @@ VyrTopJuxCompliantJournalChecker::VyrTopJuxCompliantJournalChecker(VyrKroJournal
       outs_{out, secondOut == out ? nullptr : secondOut} {}
 
 int VyrTopJuxCompliantJournalChecker::JuxAddInputBody(VyrBody* body, JuxTopCheckForPartType type) {
-  if (!body) return VyrKronull(), 1;
+  if (VyrIsMissing({body})) return 1;
   check_.AddInputBody(body, type);
   return 0;
 }

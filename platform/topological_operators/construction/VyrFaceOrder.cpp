@@ -7,9 +7,9 @@
 #include "VyrFace.h"
 #include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
-#include "VyrKronull.h"
 #include "VyrLump.h"
 #include "VyrMathBox.h"
 #include "VyrShell.h"
@@ -35,7 +35,7 @@ void VyrFaceOrder::Run_IndexingOfInputs() {
 }
 
 void VyrFaceOrder::Run() {
-  if (!output_) return VyrKronull();
+  if (VyrIsMissing({output_})) return;
   // A journal names few faces of a large result: the others are their own origins.
   std::unordered_set<const VyrGeometry*> named;
   VyrListPtr<VyrKroJournal> entries;
@@ -125,10 +125,7 @@ void VyrFaceOrder::SortShell(VyrShell* shell, const Named& named) const {
 // ---- Copies
 
 VyrShell* VyrFaceOrder::DuplicateShell(VyrShell* shell, VyrBody* target) {
-  if (!shell || !target) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({shell, target})) return nullptr;
   VyrShell* const copy = target->CreateShell(shell->GetLocation());
   for (int i = 1; i <= shell->GetNbCells(); ++i) {
     short sense = 1;
@@ -139,10 +136,7 @@ VyrShell* VyrFaceOrder::DuplicateShell(VyrShell* shell, VyrBody* target) {
 }
 
 VyrBody* VyrFaceOrder::DuplicateAllShells(VyrBody* body) {
-  if (!body) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({body})) return nullptr;
   VyrBody* const copy = body->GetFactory()->CreateBody();
   for (int i = 1; VyrDomain* const domain = body->GetDomain(i); ++i) {
     if (domain->IsATypeOf(VyrShell::kTypeId)) {

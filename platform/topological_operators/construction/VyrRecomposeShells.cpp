@@ -9,8 +9,8 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
-#include "VyrKronull.h"
 #include "VyrMathBox.h"
 #include "VyrReportedCells.h"
 #include "VyrUnfinishedBody.h"
@@ -166,6 +166,6 @@ void VyrRecomposeShells::Report(const VyrBody* result) {
 }
 
 VyrRecomposeShells* VyrCreateRecomposeShells(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body) {
-  if (!factory || !body) return VyrKronull(), nullptr;
+  if (VyrIsMissing({factory, body})) return nullptr;
   return new VyrRecomposeShells(factory, data, body);
 }

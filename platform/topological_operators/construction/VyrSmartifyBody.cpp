@@ -8,9 +8,9 @@
 #include "VyrFace.h"
 #include "VyrFaceOrder.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
-#include "VyrKronull.h"
 #include "VyrLoop.h"
 #include "VyrSubstitution.h"
 #include "VyrTopJournalTools.h"
@@ -81,7 +81,7 @@ void VyrSmartifyBody::SmartifyAfterOperationAndUpdateJournal(VyrGeoFactory* fact
                                                              VyrBody*& result, VyrKroJournalList* journal,
                                                              const VyrListPtrVyrBody& inputs, void*, bool, void*,
                                                              void*) {
-  if (!factory || !result || !journal) return VyrKronull();
+  if (VyrIsMissing({factory, result, journal})) return;
   const std::vector<Unchanged> unchanged = FindUnchanged(result, *journal, inputs);
   if (unchanged.empty()) return;
   VyrBody* const old = result;
@@ -162,6 +162,6 @@ unsigned char VyrSmartifyBody::CheckAfterRun(VyrListValVyrUnicodeString& faults,
 VyrSmartifyBody* VyrCreateSmartifyBodyUsingJournals(VyrGeoFactory* factory, VyrTopData* data, VyrBody* result,
                                                     VyrBody* model, VyrKroJournalList* resultJournal,
                                                     VyrKroJournalList* modelJournal) {
-  if (!factory || !result || !model) return VyrKronull(), nullptr;
+  if (VyrIsMissing({factory, result, model})) return nullptr;
   return new VyrSmartifyBody(factory, data, result, model, resultJournal, modelJournal);
 }

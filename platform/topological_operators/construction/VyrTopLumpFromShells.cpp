@@ -9,7 +9,7 @@
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrLump.h"
 #include "VyrShell.h"
 #include "VyrSpaceRegions.h"
@@ -168,6 +168,6 @@ VyrShell* VyrTopLumpFromShells::MakeShell(VyrBody* into, const std::vector<VyrMa
 }
 
 VyrTopLumpFromShells* VyrCreateTopLumpFromShells(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body) {
-  if (!factory || !body) return VyrKronull(), nullptr;
+  if (VyrIsMissing({factory, body})) return nullptr;
   return new VyrTopLumpFromShells(factory, data, body);
 }

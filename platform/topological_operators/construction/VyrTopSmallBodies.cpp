@@ -8,6 +8,7 @@
 #include "VyrFaceLocator.h"
 #include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKronull.h"
 #include "VyrLine.h"
 #include "VyrMathBox.h"
@@ -141,10 +142,7 @@ VyrBody* VyrKroCreateTopLineFromPoints(VyrGeoFactory* factory, VyrTopData*, VyrB
 }
 
 short VyrTopOriShellVsVolume(VyrGeoFactory*, VyrShell* shell, VyrSoftwareConfiguration*) {
-  if (!shell) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({shell})) return 0;
   if (!shell->IsClosed()) return 1;
   const int outside = VyrMatterLocator({shell}).LookFromAfar();
   // Round a cavity the matter lies outside.

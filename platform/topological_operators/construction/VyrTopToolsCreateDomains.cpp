@@ -11,7 +11,7 @@
 #include "VyrEdgeChain.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrVertex.h"
 #include "VyrVertexInVolume.h"
 #include "VyrWire.h"
@@ -26,10 +26,7 @@ VyrTopToolsCreateDomains::VyrTopToolsCreateDomains(VyrBody* into, const VyrListP
       made_(made) {}
 
 int VyrTopToolsCreateDomains::RunOperator() {
-  if (!into_) {
-    VyrKronull();
-    return 1;
-  }
+  if (VyrIsMissing({into_})) return 1;
   std::optional<VyrCellGroups> own, betweenBranches;
   const VyrCellGroups& whole = groups_ ? *groups_ : own.emplace(cells_);
   const VyrListPtrVyrCell branches = partsAtBranches_ ? FindBranches(whole) : VyrListPtrVyrCell();
@@ -100,20 +97,14 @@ VyrDomain* VyrTopToolsCreateDomains::BuildDomain(const VyrCellGroups& groups, in
 VyrTopToolsCreateDomains* VyrCreateTopCreateDomains(VyrBody* into, const VyrListPtrVyrCell& cells,
                                                     const VyrRawCollint& orientations, VyrListPtrVyrDomain& made,
                                                     VyrTopData* data, int, void*) {
-  if (!into) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({into})) return nullptr;
   return new VyrTopToolsCreateDomains(into, cells, orientations, made, data);
 }
 
 VyrBody* CallTopToolsCreateDomains(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                    const VyrListPtrVyrCell& cells, const VyrRawCollint& orientations, int,
                                    VyrListPtrVyrDomain* made) {
-  if (!factory) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({factory})) return nullptr;
   VyrBody* const body = factory->CreateBody();
   VyrTopData data(configuration);
   VyrListPtrVyrDomain domains;

@@ -3,7 +3,7 @@
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrDomain.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrLoop.h"
 
 VyrTopToolsDuplicateDomains::VyrTopToolsDuplicateDomains(VyrBody* source, const VyrListPtrVyrDomain& which,
@@ -31,9 +31,6 @@ int VyrTopToolsDuplicateDomains::RunOperator() {
 VyrTopToolsDuplicateDomains* VyrCreateTopToolsDuplicateDomains(VyrBody* source, short, short,
                                                                const VyrListPtrVyrDomain& which, VyrTopData* data,
                                                                VyrBody* into, int reverse) {
-  if (!source || !into) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({source, into})) return nullptr;
   return new VyrTopToolsDuplicateDomains(source, which, data, into, reverse);
 }

@@ -9,8 +9,8 @@
 #include "VyrFace.h"
 #include "VyrFaceLocator.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
-#include "VyrKronull.h"
 #include "VyrMathBox.h"
 #include "VyrMatterLocator.h"
 #include "VyrPartedCopy.h"
@@ -192,9 +192,6 @@ void VyrTopClashOperator::Report(const VyrBody* contact) {
 }
 
 VyrTopClashOperator* VyrCreateTopClashOperator(VyrGeoFactory* factory, VyrTopData* data, VyrBody* a, VyrBody* b) {
-  if (!factory || !a || !b) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({factory, a, b})) return nullptr;
   return new VyrTopClashOperator(factory, data, a, b);
 }

@@ -14,9 +14,9 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKroAttribute.h"
 #include "VyrKroJournalList.h"
-#include "VyrKronull.h"
 #include "VyrLyingLinks.h"
 #include "VyrMacroPoint.h"
 #include "VyrMeetingWires.h"
@@ -127,10 +127,7 @@ VyrTopBooleanOperator* VyrCreateTopBooleanOperator(VyrGeoFactory* factory, VyrTo
 
 VyrBody* VyrTopBooleanOperator::IntersectShells(VyrBody* a, VyrBody* b, VyrShell* onlyA, VyrShell* onlyB, int,
                                                 VyrListPtrKroVoidP* confusionBorders) {
-  if (!a || !b) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({a, b})) return nullptr;
   VyrBody* const result = a->GetFactory()->CreateBody();
   VyrContactFinder finder(result, GetSoftwareConfiguration());
   finder.SetOperand(0, GetOperand(a, onlyA, 2));
@@ -144,10 +141,7 @@ VyrBody* VyrTopBooleanOperator::IntersectShells(VyrBody* a, VyrBody* b, VyrShell
 
 VyrBody* VyrTopBooleanOperator::IntersectWiresShells(VyrBody* wires, VyrBody* shells, VyrWire* onlyWire,
                                                      VyrShell* onlyShell) {
-  if (!wires || !shells) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({wires, shells})) return nullptr;
   VyrBody* const result = wires->GetFactory()->CreateBody();
   VyrContactFinder finder(result, GetSoftwareConfiguration());
   finder.SetOperand(0, GetOperand(wires, onlyWire, 1));
@@ -185,10 +179,7 @@ bool LeadsForward(const VyrWire& wire) {
 // A wire may be crossed with itself; its edges must not cross themselves then.
 VyrBody* VyrTopologicalOperator::IntersectWires(VyrWire* first, VyrWire* second, VyrBody* firstBody,
                                                 VyrBody* secondBody, int, int tangentMarks, unsigned char, int) {
-  if (!first || !second) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({first, second})) return nullptr;
   if (first == second && (first->GetNbCells() == 1 || (firstBody == secondBody && LeadsForward(*first))))
     return nullptr;
   VyrBody* const result = first->GetFactory()->CreateBody();
@@ -203,10 +194,7 @@ VyrBody* VyrTopologicalOperator::IntersectWires(VyrWire* first, VyrWire* second,
 
 VyrBody* VyrTopBooleanOperator::IntersectWiresOnShell(VyrShell* support, VyrWire* first, VyrWire* second,
                                                       VyrBody* firstBody, VyrBody* secondBody, unsigned char) {
-  if (!support || !first || !second) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({support, first, second})) return nullptr;
   VyrBody* const result = first->GetFactory()->CreateBody();
   VyrContactFinder finder(result, GetSoftwareConfiguration());
   finder.SetOperand(0, VyrListPtrVyrDomain{first});
@@ -230,10 +218,7 @@ VyrBody* CopyWhole(VyrBody* body, VyrTopData& data) {
 
 // The cut is tried on a copy. Its links are put back to what they were.
 int VyrTopBooleanOperator::BodyDisconnectable(VyrBody* shell, VyrBody* wire) {
-  if (!shell || !wire) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({shell, wire})) return 0;
   VyrTopData data(GetSoftwareConfiguration());
   const auto remove = [](VyrBody* body) { VyrTopologicalOperator(body->GetFactory(), nullptr).RemoveBody(body); };
   const std::unique_ptr<VyrBody, decltype(remove)> meeting(CopyWhole(wire, data), remove);
@@ -257,7 +242,7 @@ int VyrTopBooleanOperator::BodyDisconnectable(VyrBody* shell, VyrBody* wire) {
 
 // Of several border cells at one place the one of the lowest dimension stays.
 void VyrTopBooleanOperator::FlattenVertexInFace(VyrVertex* vertex, VyrFace* face) {
-  if (!vertex || !face) return VyrKronull();
+  if (VyrIsMissing({vertex, face})) return;
   if (!vertex->HasLyingLinks()) return;
   VyrLyingLinks& links = vertex->GetLyingLinks();
   const VyrCell* kept = nullptr;
@@ -272,7 +257,7 @@ void VyrTopBooleanOperator::FlattenVertexInFace(VyrVertex* vertex, VyrFace* face
 }
 
 void VyrTopBooleanOperator::TransferConfusedIEFromFace(VyrEdge* edge, VyrFace* from, VyrFace* to) {
-  if (!edge || !from || !to) return VyrKronull();
+  if (VyrIsMissing({edge, from, to})) return;
   if (!edge->HasLyingLinks()) return;
   VyrLyingLinks& links = edge->GetLyingLinks();
   for (int i = links.GetNbLinks(); i > 0; --i) {
@@ -285,7 +270,7 @@ void VyrTopBooleanOperator::TransferConfusedIEFromFace(VyrEdge* edge, VyrFace* f
 }
 
 void VyrTopBooleanOperator::RetrieveLyingOnOrCuttingPoint(VyrVertex* vertex, VyrListPtrVyrPoint& points) {
-  if (!vertex) return VyrKronull();
+  if (VyrIsMissing({vertex})) return;
   if (!vertex->HasLyingLinks() || !vertex->GetPoint()) return;
   for (int i = 1; const VyrLyingLink* const link = vertex->GetLyingLinks().GetLink(i); ++i) {
     for (int k = 1; k <= vertex->GetPoint()->GetNbPoints(); ++k) {
@@ -300,7 +285,7 @@ VyrTopLyingOnDiagnostic VyrTopBooleanOperator::DuplicateLyingEdges(
     VyrWire* wire, VyrShell* shell, int, VyrListPtrVyrFace& covered, VyrListPtrVyrEdge& toProject,
     VyrListPtrVyrCell& references, VyrListPtrVyrCell& results, VyrListPtrVyrCell& supports,
     VyrRawColldouble& distances) {
-  if (!wire || !shell) return VyrKronull(), VyrTopLyingOnNone;
+  if (VyrIsMissing({wire, shell})) return VyrTopLyingOnNone;
   const auto findFace = [&](VyrEdge* edge) -> VyrCell* {
     VyrListPtrVyrCell carriers;
     GetAllCellSupports(edge, carriers);
@@ -336,7 +321,7 @@ void VyrTopBooleanOperator::RelimitWireProjection(VyrEdge* edge, VyrWire* wire, 
                                                   VyrMathDirection*, short sense, VyrMathSetOfPointsND** map,
                                                   VyrListPtrVyrEdge& edges, VyrListPtrVyrVertex& vertices,
                                                   VyrRawColldouble& distances) {
-  if (!edge || !wire || !face || !pcurve || !curve) return VyrKronull();
+  if (VyrIsMissing({edge, wire, face, pcurve, curve})) return;
   double from = curve->ConvertParam(start, pcurve).GetParam(), to = curve->ConvertParam(end, pcurve).GetParam();
   if ((to - from) * sense < 0) std::swap(from, to);
   GetWireSolutions().Add({edge, wire, face, pcurve, from, to, map ? *map : nullptr}, edges, vertices, distances);
@@ -344,6 +329,6 @@ void VyrTopBooleanOperator::RelimitWireProjection(VyrEdge* edge, VyrWire* wire, 
 
 void VyrTopBooleanOperator::InsertDegenerateWireProjection(VyrEdge* edge, VyrWire* wire, VyrFace*, VyrVertex* vertex,
                                                            VyrMathDirection*) {
-  if (!edge || !wire || !vertex) return VyrKronull();
+  if (VyrIsMissing({edge, wire, vertex})) return;
   GetWireSolutions().Add(vertex);
 }

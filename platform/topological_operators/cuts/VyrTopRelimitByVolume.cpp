@@ -7,7 +7,7 @@
 #include "VyrDomainCuts.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrMatterLocator.h"
 #include "VyrPartedCopy.h"
 #include "VyrShell.h"
@@ -84,9 +84,6 @@ int VyrTopRelimitByVolume::RunOperator() {
 
 VyrTopRelimitByVolume* VyrCreateRelimitByVolume(VyrGeoFactory* factory, VyrTopData* data, VyrBody* relimited,
                                                 VyrBody* volume) {
-  if (!factory || !relimited || !volume) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({factory, relimited, volume})) return nullptr;
   return new VyrTopRelimitByVolume(factory, data, relimited, volume);
 }

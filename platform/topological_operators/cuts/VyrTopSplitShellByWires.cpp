@@ -5,6 +5,7 @@
 #include "VyrDomainsOf.h"
 #include "VyrExtrapolTool.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKronull.h"
 #include "VyrMeetingWires.h"
 #include "VyrPartedCopy.h"
@@ -59,9 +60,6 @@ VyrTopSplitShellByWires* VyrCreateSplitShellByWires(VyrExtrapolTool* tool, VyrLi
 
 VyrTopSplitShellByWires* VyrCreateSplitShellByWires(VyrGeoFactory* factory, VyrTopData* data, VyrListPtrVyrBody* wires,
                                                     VyrBody* shell) {
-  if (!factory || !wires || !shell) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({factory, wires, shell})) return nullptr;
   return new VyrTopSplitShellByWires(factory, data, nullptr, *wires, shell);
 }

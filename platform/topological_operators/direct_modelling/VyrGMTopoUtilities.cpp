@@ -3,7 +3,7 @@
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrLoop.h"
 #include "VyrStatus.h"
 #include "VyrVertex.h"
@@ -51,12 +51,12 @@ void VyrGMTopoUtilities::GetBorders(VyrCellHashTable& cells, VyrCellHashTable& o
 }
 
 void VyrGMTopoUtilities::GetBoundaryCells(VyrCell* cell, VyrListPtrVyrCell& cells) {
-  if (!cell) return VyrKronull();
+  if (VyrIsMissing({cell})) return;
   for (VyrCell* const border : GetUsedBorders(cell)) cells.AppendIfAbsent(border);
 }
 
 void VyrGMTopoUtilities::GetBoundaryCells(VyrFace* face, VyrListPtrVyrEdge& edges) {
-  if (!face) return VyrKronull();
+  if (VyrIsMissing({face})) return;
   for (VyrCell* const border : GetUsedBorders(face)) {
     if (border->GetDimension() == 1) edges.AppendIfAbsent(static_cast<VyrEdge*>(border));
   }
@@ -71,12 +71,12 @@ void VyrGMTopoUtilities::GetEdges(VyrCellHashTable& cells, VyrCellHashTable& out
 }
 
 void VyrGMTopoUtilities::GetBoundedCells(VyrEdge* edge, VyrBody* body, VyrListPtrVyrFace& faces) {
-  if (!edge) return VyrKronull();
+  if (VyrIsMissing({edge})) return;
   AppendBounded(edge, body, faces);
 }
 
 void VyrGMTopoUtilities::GetBoundedCells(VyrVertex* vertex, VyrBody* body, VyrListPtrVyrEdge& edges) {
-  if (!vertex) return VyrKronull();
+  if (VyrIsMissing({vertex})) return;
   AppendBounded(vertex, body, edges);
 }
 

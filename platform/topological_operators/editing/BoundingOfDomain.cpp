@@ -5,7 +5,7 @@
 #include "VyrBorderIterator.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 
 namespace {
 
@@ -28,10 +28,7 @@ VyrListPtrVyrCell GetBorder(const VyrListPtrVyrCell& cells) {
 
 void BoundingOfDomain::Run() {
   border_.RemoveAll();
-  if (!domain_) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({domain_})) return;
   VyrListPtrVyrCell cells;
   for (int i = 1; i <= domain_->GetNbCells(); ++i) cells.Append(domain_->GetCell(i));
   border_ = GetBorder(cells);
@@ -39,9 +36,6 @@ void BoundingOfDomain::Run() {
 
 void BoundingOfDomain::Run(VyrListPtrVyrEdge* chain) {
   border_.RemoveAll();
-  if (!chain) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({chain})) return;
   border_ = GetBorder(*chain);
 }

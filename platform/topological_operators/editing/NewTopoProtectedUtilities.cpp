@@ -10,8 +10,8 @@
 #include "VyrFaceBorder.h"
 #include "VyrFaceLocator.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
-#include "VyrKronull.h"
 #include "VyrLoop.h"
 #include "VyrLyingLinks.h"
 #include "VyrPCurve.h"
@@ -75,7 +75,7 @@ int NewTopoProtectedUtilities::CheckResidualTouchedInFactory(VyrGeoFactory* fact
 }
 
 void NewTopoProtectedUtilities::EliminateCuttingRedondancies(VyrVertex* vertex) {
-  if (!vertex) return VyrKronull();
+  if (VyrIsMissing({vertex})) return;
   if (!vertex->HasLyingLinks()) return;
   VyrLyingLinks& links = vertex->GetLyingLinks();
   for (int i = links.GetNbLinks(); i > 1; --i) {
@@ -93,7 +93,7 @@ void NewTopoProtectedUtilities::RetrieveContainersFromCuttingVertex(VyrVertex* v
 }
 
 void NewTopoProtectedUtilities::RetrieveContainers(VyrCell* cell, VyrListPtrVyrCell& containers) {
-  if (!cell) return VyrKronull();
+  if (VyrIsMissing({cell})) return;
   VyrListPtrVyrCell supports;
   cell->GetLyingOnCells(nullptr, supports);
   for (VyrCell* const support : supports) {
@@ -162,10 +162,7 @@ VyrBody* NewTopoProtectedUtilities::CreateBodyFromTopology(VyrGeoFactory* factor
 
 VyrBody* NewTopoProtectedUtilities::DuplicateOnlyBody(VyrBody* body, VyrSoftwareConfiguration* configuration,
                                                       VyrKroJournalList* journal, int type, int) {
-  if (!body) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({body})) return nullptr;
   VyrBody* const copy = body->GetFactory()->CreateBody();
   VyrTopData data(configuration);
   const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(copy->CreateSmartDuplicator(body, &data));
@@ -232,7 +229,7 @@ void NewTopoProtectedUtilities::MergedCurvesSimplification(VyrBody*, const VyrLi
 void NewTopoProtectedUtilities::DismantleLoop(VyrLoop* loop, VyrListPtrVyrEdge& edges, VyrListPtrVyrPCurve& pcurves,
                                               VyrRawColl<VyrCrvLimits>& limits, VyrRawCollint& orientations) {
   const VyrCell* const face = loop ? loop->GetBoundedCell(nullptr) : nullptr;
-  if (!face) return VyrKronull();
+  if (VyrIsMissing({face})) return;
   for (const auto border = VyrFaceBorder::Get(static_cast<const VyrFace*>(face));
        const VyrBorderUse& use : border->GetUses()) {
     if (use.loop != loop || !use.edge) continue;
@@ -245,7 +242,7 @@ void NewTopoProtectedUtilities::DismantleLoop(VyrLoop* loop, VyrListPtrVyrEdge& 
 
 void NewTopoProtectedUtilities::CreateOrdersFromCuttingBody(VyrSoftwareConfiguration*, VyrBody* a, VyrBody* b,
                                                             VyrBody* cutting, VyrKroJournalList* journal, int) {
-  if (!cutting || !journal) return VyrKronull();
+  if (VyrIsMissing({cutting, journal})) return;
   // Also vertices inside a wire, which an intersection does not name: the parts get them.
   VyrListPtrVyrCell cells;
   cutting->GetAllCells(cells);
@@ -265,7 +262,7 @@ void NewTopoProtectedUtilities::CreateOrdersFromCuttingBody(VyrSoftwareConfigura
 }
 
 void NewTopoProtectedUtilities::TransferWarning(VyrTopOperator* from, VyrExtTopOperator* to) {
-  if (!from || !to) return VyrKronull();
+  if (VyrIsMissing({from, to})) return;
   const std::unique_ptr<VyrTopOpInError> warning(from->GetWarning());
   if (!warning) return;
   VyrListPtrVyrKroDiagnosis diagnoses;

@@ -8,7 +8,7 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrLoop.h"
 #include "VyrLyingLinks.h"
 #include "VyrMacroPoint.h"
@@ -48,20 +48,20 @@ bool EvalNormalAt(VyrFace* face, VyrVertex* vertex, VyrMathVector& normal) {
 // ---- Neighbours
 
 void TopologicalBasic::GetBnddFaces(VyrEdge* edge, VyrBody* body, VyrListPtrVyrFace& faces) {
-  if (!edge) return VyrKronull();
+  if (VyrIsMissing({edge})) return;
   VyrListPtrVyrCell cells;
   edge->GetBoundedCells(body, cells);
   for (VyrCell* const cell : cells) faces.Append(static_cast<VyrFace*>(cell));
 }
 
 void TopologicalBasic::GetBnddCells(VyrCell* cell, VyrBody* body, VyrListPtrVyrCell& cells) {
-  if (!cell) return VyrKronull();
+  if (VyrIsMissing({cell})) return;
   cell->GetBoundedCells(body, cells);
 }
 
 void TopologicalBasic::GetAllBnddCell(VyrVertex* vertex, VyrBody* body, VyrListPtrVyrEdge& edges, VyrRawCollint& sides,
                                       VyrListPtrVyrFace& faces) {
-  if (!vertex) return VyrKronull();
+  if (VyrIsMissing({vertex})) return;
   VyrListPtrVyrCell around;
   vertex->GetBoundedCells(body, around);
   for (VyrCell* const cell : around) {
@@ -75,7 +75,7 @@ void TopologicalBasic::GetAllBnddCell(VyrVertex* vertex, VyrBody* body, VyrListP
 }
 
 void TopologicalBasic::GetBoundedCellsOnSide(VyrCell* cell, short side, VyrBody* body, VyrListPtrVyrCell& cells) {
-  if (!cell) return VyrKronull();
+  if (VyrIsMissing({cell})) return;
   VyrBoundedIterator uses(cell, body);
   short sense = 0;
   while (VyrCell* const bounded = uses.Next(&sense)) {
@@ -84,7 +84,7 @@ void TopologicalBasic::GetBoundedCellsOnSide(VyrCell* cell, short side, VyrBody*
 }
 
 void TopologicalBasic::GetCommonBorderCells(VyrCell* a, VyrCell* b, int, VyrListPtrVyrCell& cells) {
-  if (!a || !b) return VyrKronull();
+  if (VyrIsMissing({a, b})) return;
   a->GetCommonCells(b, cells, std::min(a->GetDimension(), b->GetDimension()) - 1);
 }
 
@@ -104,10 +104,7 @@ VyrLoop* TopologicalBasic::GetDomainOfBorderCell(VyrBody*, VyrCell* border, VyrF
 
 VyrPCurve* TopologicalBasic::GetGeometryOn(VyrSoftwareConfiguration*, VyrEdge* edge, VyrFace* face,
                                            short& orientation) {
-  if (!edge || !face) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({edge, face})) return nullptr;
   short sense = 1;
   VyrPCurve* pcurve = edge->GetPCurve(face, orientation, &sense);
   if (!pcurve) {
@@ -129,10 +126,7 @@ bool TopologicalBasic::GetGeometryOn(VyrSoftwareConfiguration* configuration, Vy
 }
 
 VyrPointOnEdgeCurve* TopologicalBasic::GetGeometryOn(VyrVertex* vertex, VyrEdge* edge) {
-  if (!vertex || !edge) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({vertex, edge})) return nullptr;
   return vertex->GetPointOnEdge(edge);
 }
 
@@ -142,10 +136,7 @@ bool TopologicalBasic::GetGeometryOn(VyrVertex* vertex, VyrEdge* edge, VyrCrvPar
 }
 
 VyrGeometry* TopologicalBasic::GetGeometryOn(VyrSoftwareConfiguration* configuration, VyrCell* cell, VyrCell* support) {
-  if (!cell || !support) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({cell, support})) return nullptr;
   if (cell->GetDimension() == 1 && support->GetDimension() == 2) {
     short orientation = 2;
     return GetGeometryOn(configuration, static_cast<VyrEdge*>(cell), static_cast<VyrFace*>(support), orientation);
@@ -162,10 +153,7 @@ VyrGeometry* TopologicalBasic::GetGeometryOn(VyrSoftwareConfiguration* configura
 }
 
 bool TopologicalBasic::IsRectangularShape(VyrSoftwareConfiguration*, VyrFace* face, VyrSurLimits& rectangle) {
-  if (!face) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({face})) return false;
   if (face->GetNbDomains() != 1) return false;
   VyrSurLimits box;
   face->GetParamLimits(box);
@@ -190,10 +178,7 @@ bool TopologicalBasic::IsRectangularShape(VyrSoftwareConfiguration*, VyrFace* fa
 
 int TopologicalBasic::CheckNormalContinuity(VyrSoftwareConfiguration*, VyrFace* a, VyrFace* b, VyrVertex* vertex,
                                             int* orientation) {
-  if (!a || !b || !vertex) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({a, b, vertex})) return 0;
   VyrMathVector first, second;
   if (!EvalNormalAt(a, vertex, first) || !EvalNormalAt(b, vertex, second)) return 0;
   if ((first ^ second).Norm() > std::sin(kSmoothAngle)) return 1;
@@ -203,10 +188,7 @@ int TopologicalBasic::CheckNormalContinuity(VyrSoftwareConfiguration*, VyrFace* 
 
 int TopologicalBasic::CheckTangencyContinuity(VyrEdge* edge, VyrEdge* next, VyrVertex* vertex, double tolerance,
                                               double* angle) {
-  if (!edge || !next || !vertex) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({edge, next, vertex})) return 0;
   double between = 0;
   const int continuity = vertex->GetContinuity(edge, next, tolerance > 0 ? tolerance : kSmoothAngle, &between);
   if (angle && continuity) *angle = VyrPI - between;
@@ -215,10 +197,7 @@ int TopologicalBasic::CheckTangencyContinuity(VyrEdge* edge, VyrEdge* next, VyrV
 
 int TopologicalBasic::CheckTangencyContinuity(VyrSoftwareConfiguration*, VyrCell* base, VyrCell* candidate, VyrBody*,
                                               VyrVertex* vertex) {
-  if (!base || !candidate || !vertex) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({base, candidate, vertex})) return 0;
   if (base->GetDimension() == 1 && candidate->GetDimension() == 1) {
     return CheckTangencyContinuity(static_cast<VyrEdge*>(base), static_cast<VyrEdge*>(candidate), vertex);
   }
@@ -235,7 +214,7 @@ int TopologicalBasic::CheckTangencyContinuity(VyrSoftwareConfiguration*, VyrCell
 void TopologicalBasic::GetGlobalSharpness(VyrSoftwareConfiguration* configuration, VyrEdge* edge, VyrCell* first,
                                           VyrCell* second, VyrTopSharpness& sharpness, short* convexity,
                                           VyrShell* shell) {
-  if (!edge || !first || !second) return VyrKronull();
+  if (VyrIsMissing({edge, first, second})) return;
   VyrTopData data(configuration);
   sharpness = edge->GetSharpness(&data, static_cast<VyrFace*>(first), static_cast<VyrFace*>(second), shell);
   if (convexity) *convexity = sharpness.convexity;
@@ -253,10 +232,7 @@ int TopologicalBasic::GetGoodOrientation(VyrCell* from, VyrCell* to, VyrCell* li
 }
 
 short TopologicalBasic::GetSideEdgeVsShell(VyrBody*, VyrDomain* domain, VyrEdge* edge) {
-  if (!domain || !edge) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({domain, edge})) return 0;
   VyrListPtrVyrCell faces;
   edge->GetBoundedCells(domain, faces);
   if (faces.Size() != 1) return 0;
@@ -270,7 +246,7 @@ short TopologicalBasic::GetSideEdgeVsShell(VyrBody*, VyrDomain* domain, VyrEdge*
 
 void TopologicalBasic::CreateBorder(VyrBody* body, VyrEdge* edge, VyrPointOnEdgeCurve* start, VyrPointOnEdgeCurve* end,
                                     VyrVertex** startVertex, VyrVertex** endVertex) {
-  if (!body || !edge) return VyrKronull();
+  if (VyrIsMissing({body, edge})) return;
   const auto bound = [&](VyrVertex** vertex, VyrPointOnEdgeCurve* point, short side) {
     VyrVertex* const given = vertex ? *vertex : nullptr;
     VyrVertex* const used = given ? given : body->CreateVertex();
@@ -283,17 +259,14 @@ void TopologicalBasic::CreateBorder(VyrBody* body, VyrEdge* edge, VyrPointOnEdge
 
 VyrVertex* TopologicalBasic::CreateVertexOnEdge(VyrBody* body, VyrEdge* edge, const VyrCrvParam& at) {
   VyrEdgeCurve* const curve = edge ? edge->GetCurve() : nullptr;
-  if (!body || !curve) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({body, curve})) return nullptr;
   VyrGeoFactory* const factory = body->GetFactory();
   VyrPoint* const point = factory->CreatePointOnEdgeCurve(curve, curve, curve->ConvertParam(at, curve));
   return body->CreateVertex(factory->CreateMacroPoint({point}));
 }
 
 void TopologicalBasic::DuplicateSharpnessDataForEdgeAndVertices(VyrEdge* from, VyrEdge* to) {
-  if (!from || !to) return VyrKronull();
+  if (VyrIsMissing({from, to})) return;
   const VyrTopSharpness stored = from->GetStoredSharpness();
   if (stored.sharpness) to->SetStoredSharpness(stored);
 }

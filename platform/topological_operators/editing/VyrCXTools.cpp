@@ -1,16 +1,16 @@
 #include "VyrCXTools.h"
 
 #include "VyrFace.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrReportedCells.h"
 #include "VyrSurParam.h"
 
 void VyrCXTools::GetExpectedCellsForReporting(VyrBody* body, VyrListPtrVyrCell& cells, int, int) {
-  if (!body) return VyrKronull();
+  if (VyrIsMissing({body})) return;
   VyrGetReportedCells(body, cells);
 }
 
 void VyrCXTools::EstimateCenterParamOnFace(VyrFace* face, VyrSurParam& param) {
-  if (!face) return VyrKronull();
+  if (VyrIsMissing({face})) return;
   face->GetInnerParam(param);
 }

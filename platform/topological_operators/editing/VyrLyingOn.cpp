@@ -9,7 +9,7 @@
 #include "VyrFace.h"
 #include "VyrFaceTree.h"
 #include "VyrFaceTrimmer.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrLyingLinks.h"
 #include "VyrMacroPoint.h"
 #include "VyrPCurve.h"
@@ -147,10 +147,7 @@ private:
 }  // namespace
 
 int VyrTopology::IsLyingOn(VyrTopology* support) {
-  if (!support) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({support})) return 0;
   Support carrier(support);
   if (GetRole() == kCell) return carrier.Carries(static_cast<VyrCell*>(this));
   VyrListPtrVyrDomain domains;

@@ -3,8 +3,8 @@
 #include <numeric>
 
 #include "VyrEdge.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
-#include "VyrKronull.h"
 #include "VyrSpokes.h"
 #include "VyrSurface.h"
 #include "VyrVertex.h"
@@ -15,7 +15,7 @@ VyrRadialSortOperator::VyrRadialSortOperator(VyrSoftwareConfiguration* configura
 VyrRadialSortOperator::~VyrRadialSortOperator() = default;
 
 void VyrRadialSortOperator::AppendEdge(VyrEdge* edge, int side, int& index) {
-  if (!edge) return VyrKronull();
+  if (VyrIsMissing({edge})) return;
   constexpr int kFindOut = 2;
   entries_.push_back({edge, side == kFindOut ? kFindOut : side == 1 ? 0 : 1});
   index = static_cast<int>(entries_.size());

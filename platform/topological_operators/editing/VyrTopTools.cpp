@@ -11,7 +11,7 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrLocalAnalysis2D.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
@@ -51,7 +51,7 @@ int VyrTopTools::GetBnddFacesOnShell(VyrEdge* edge, VyrShell* shell, VyrBody*, V
 }
 
 void VyrTopTools::GetBnddEdgesOnFace(VyrVertex* vertex, VyrFace* face, VyrListPtrVyrEdge& edges) {
-  if (!vertex || !face) return VyrKronull();
+  if (VyrIsMissing({vertex, face})) return;
   VyrListPtrVyrCell around;
   vertex->GetBoundedCells(nullptr, around);
   for (VyrCell* const edge : around) {
@@ -60,7 +60,7 @@ void VyrTopTools::GetBnddEdgesOnFace(VyrVertex* vertex, VyrFace* face, VyrListPt
 }
 
 void VyrTopTools::GetAllEdges(VyrFace* face, VyrListPtrVyrEdge& edges) {
-  if (!face) return VyrKronull();
+  if (VyrIsMissing({face})) return;
   VyrListPtrVyrCell cells;
   face->GetAllCells(cells, 1);
   for (VyrCell* const edge : cells) edges.Append(static_cast<VyrEdge*>(edge));
@@ -68,7 +68,7 @@ void VyrTopTools::GetAllEdges(VyrFace* face, VyrListPtrVyrEdge& edges) {
 
 void VyrTopTools::GetBorderedFaces(VyrBody* body, VyrCell* cell, VyrListPtrVyrFace& faces,
                                    VyrListPtrVyrDomain* domains) {
-  if (!cell) return VyrKronull();
+  if (VyrIsMissing({cell})) return;
   VyrListPtrVyrCell edges{cell};
   if (cell->GetDimension() == 0) {
     edges.RemoveAll();
@@ -86,10 +86,7 @@ void VyrTopTools::GetBorderedFaces(VyrBody* body, VyrCell* cell, VyrListPtrVyrFa
 }
 
 int VyrTopTools::GetBoundedDomains(VyrCell* cell, VyrBody* body, VyrDomain** domains, short orientation, int max) {
-  if (!cell) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({cell})) return 0;
   int count = 0;
   short sense = 0;
   VyrBoundedDomainIterator holders(cell, body);
@@ -102,10 +99,7 @@ int VyrTopTools::GetBoundedDomains(VyrCell* cell, VyrBody* body, VyrDomain** dom
 }
 
 VyrShell* VyrTopTools::GetShell(VyrBody* body, VyrCell* cell, short* orientation) {
-  if (!body || !cell) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({body, cell})) return nullptr;
   VyrListPtrVyrFace faces;
   if (cell->GetDimension() == 2) {
     faces.Append(static_cast<VyrFace*>(cell));
@@ -135,10 +129,7 @@ bool VyrTopTools::IsShellAVolume(VyrBody* body, VyrShell* shell) {
 }
 
 int VyrTopTools::IsSharingTopology(VyrShell* a, VyrShell* b, VyrListPtrVyrCell& shared) {
-  if (!a || !b) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({a, b})) return 0;
   VyrListPtrVyrCell cells;
   a->GetAllCells(cells);
   const int before = shared.Size();
@@ -163,7 +154,7 @@ bool VyrTopTools::GetInfinite(VyrTopology* topology) {
 // ---- Measures
 
 void VyrTopTools::CalcLength(VyrSoftwareConfiguration*, VyrEdge* edge, int, double& length) {
-  if (!edge) return VyrKronull();
+  if (VyrIsMissing({edge})) return;
   length = edge->GetLength();
 }
 
@@ -185,10 +176,7 @@ double VyrTopTools::EvalTransversalCurvature(VyrSoftwareConfiguration*, const Vy
 int VyrTopTools::ComputeGlobalSharpness(const VyrCrvParam& start, const VyrCrvParam& end, int, VyrEdgeCurve* curve,
                                         VyrPCurve* pcurve1, VyrPCurve* pcurve2, int sign1, int sign2,
                                         VyrSurface* surface1, VyrSurface* surface2, double maxAngle, double& angle) {
-  if (!curve || !pcurve1 || !pcurve2 || !surface1 || !surface2) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({curve, pcurve1, pcurve2, surface1, surface2})) return 0;
   const auto evalAngle = [&](double ratio, double& measured) {
     VyrCrvParam at;
     at.SetParam(ratio, start, end);
@@ -243,10 +231,7 @@ bool HasTangencyGap(const VyrEdge& edge, VyrFace* first, VyrFace* second, bool a
 int VyrTopTools::ComputeMaxGapOnBody(VyrBody* body, VyrShell* shell, VyrListPtrVyrEdge& faulty,
                                      VyrListPtrVyrBody& location, int mode, const VyrListPtrVyrEdge& skipped,
                                      VyrSoftwareConfiguration* configuration) {
-  if (!body) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({body})) return 0;
   const VyrTopology* const within = shell ? static_cast<const VyrTopology*>(shell) : body;
   VyrListPtrVyrCell all, cells;
   within->GetAllCells(all, 1);
@@ -286,10 +271,7 @@ int VyrTopTools::ComputeMaxGapOnBody(VyrBody* body, VyrShell* shell, VyrListPtrV
 
 VyrBody* VyrTopTools::CreateBodyWithTheSameTypeOf(VyrTopology* model, VyrGeoFactory* factory, int) {
   if (!factory && model) factory = model->GetFactory();
-  if (!factory) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({factory})) return nullptr;
   VyrBody* const body = factory->CreateBody();
   if (IsAKroPolyhedralTopology(model)) body->MarkPolyhedral();
   return body;
@@ -297,10 +279,7 @@ VyrBody* VyrTopTools::CreateBodyWithTheSameTypeOf(VyrTopology* model, VyrGeoFact
 
 VyrBody* VyrTopTools::CreateBodyMonoWireMonoEdge(VyrEdge* edge, VyrGeoFactory* factory, VyrBody* body,
                                                  unsigned char duplicate) {
-  if (!edge) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({edge})) return nullptr;
   if (!body) body = CreateBodyWithTheSameTypeOf(edge, factory, 1);
   if (!body) return nullptr;
   VyrEdge* used = edge;

@@ -8,8 +8,8 @@
 #include "VyrFaceLocator.h"
 #include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
-#include "VyrKronull.h"
 #include "VyrLyingLinks.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -89,10 +89,7 @@ void VyrTopologicalOperator::SetReporting(bool edges, bool faces) {
 
 int VyrTopologicalOperator::CalculatePosition(VyrFace* face, const VyrSurParam& param, VyrEdge** edge,
                                               VyrCrvParam* onEdge, const double* tolerance) {
-  if (!face) {
-    VyrKronull();
-    return 1;
-  }
+  if (VyrIsMissing({face})) return 1;
   const VyrFacePlace place = VyrLocateInFace(face, param, tolerance ? *tolerance : -1.0);
   if (edge) *edge = place.edge;
   if (onEdge && place.edge) *onEdge = place.onEdge;
@@ -111,7 +108,7 @@ int VyrTopologicalOperator::CalculatePosition(VyrVolume* volume, const VyrMathPo
 }
 
 void VyrTopologicalOperator::GetAllCellSupports(const VyrCell* cell, VyrListPtrVyrCell& supports, int mode) {
-  if (!cell) return VyrKronull();
+  if (VyrIsMissing({cell})) return;
   if (cell->IsDeleted()) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
   VyrListPtrVyrCell found;
   const_cast<VyrCell*>(cell)->GetLyingOnCells(nullptr, found);
@@ -141,10 +138,7 @@ int VyrTopologicalOperator::IsCutting(VyrBody*, VyrShell* shell, VyrWire* wire, 
 }
 
 int VyrTopologicalOperator::IsIntersecting(VyrBody* a, VyrBody* b) {
-  if (!a || !b) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({a, b})) return 0;
   VyrTopClashOperator clash(GetFactory(), GetTopData(), a, b);
   clash.SetQuickAnswer(true);
   clash.Run();
@@ -152,10 +146,7 @@ int VyrTopologicalOperator::IsIntersecting(VyrBody* a, VyrBody* b) {
 }
 
 bool VyrTopologicalOperator::CheckOverlapInEdgeCurve(VyrEdgeCurve* curve) {
-  if (!curve) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({curve})) return false;
   // The members run on together: none of them may turn back against the reference curve.
   constexpr int kSamples = 64;
   const VyrCrvLimits limits = curve->GetLimits();
@@ -179,10 +170,7 @@ bool VyrTopologicalOperator::CheckOverlapInEdgeCurve(VyrEdgeCurve* curve) {
 
 int VyrTopologicalOperator::ActivateBodies(VyrBody*& a, VyrBody* b, VyrDomain** domainA, VyrDomain* domainB,
                                            VyrListPtrVyrCell* initial, VyrListPtrVyrCell* activated) {
-  if (!a || !b) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({a, b})) return 0;
   // The cells of the smaller one are sought in the larger one.
   const VyrTopology *few = domainA && *domainA ? static_cast<VyrTopology*>(*domainA) : a,
                     *many = domainB ? static_cast<VyrTopology*>(domainB) : b;

@@ -9,8 +9,8 @@
 #include "VyrFaceLocator.h"
 #include "VyrGeoFactory.h"
 #include "VyrHeapArray.h"
+#include "VyrIsMissing.h"
 #include "VyrIsOnFreeBorder.h"
-#include "VyrKronull.h"
 #include "VyrLoop.h"
 #include "VyrLyingLinks.h"
 #include "VyrPCurve.h"
@@ -29,10 +29,7 @@
 int VyrTopologicalOperator::ShellDisconnectable(VyrShell* shell, VyrWire* wire, unsigned char& startOnBorder,
                                                 unsigned char& endOnBorder) {
   startOnBorder = endOnBorder = 0;
-  if (!shell || !wire) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({shell, wire})) return 0;
   VyrVertex *first = nullptr, *last = nullptr;
   wire->GetExtremities(first, last);
   startOnBorder = first && VyrIsOnFreeBorder(first, shell);
@@ -56,10 +53,7 @@ VyrBody* VyrTopologicalOperator::IntersectShells(VyrShell* first, VyrShell* seco
   edges = nullptr;
   counts = closed = nullptr;
   starts = ends = nullptr;
-  if (!first || !second) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({first, second})) return nullptr;
   VyrBody* const into = result ? result : GetFactory()->CreateBody();
   VyrContactFinder finder(into, GetSoftwareConfiguration());
   finder.SetOperand(0, VyrListPtrVyrDomain{first}, onlyFirst);
@@ -111,7 +105,7 @@ void VyrTopologicalOperator::IntersectCuttingEdges(VyrFace* face, VyrEdge* cutti
   if (vertices) *vertices = nullptr;
   if (edgeCount) *edgeCount = 0;
   if (edges) *edges = nullptr;
-  if (!face || !cutting || !edge) return VyrKronull();
+  if (VyrIsMissing({face, cutting, edge})) return;
   VyrContactFinder finder(GetBodyOf(face), GetSoftwareConfiguration());
   finder.SetOperand(0, cutting);
   finder.SetOperand(1, edge);
@@ -203,10 +197,7 @@ short VyrTopologicalOperator::FindSideOfTrack(VyrFace* face, VyrEdge* piece) con
 
 // The rims of the common region bound it: of what they part on the surface, the pieces inside both faces count.
 VyrBody* VyrTopologicalOperator::Inter(VyrBody* a, VyrBody* b) {
-  if (!a || !b) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({a, b})) return nullptr;
   VyrTopBooleanOperator finder(GetFactory(), GetTopData());
   VyrBody* const contacts = finder.IntersectShells(a, b, nullptr, nullptr, 0, nullptr);
   VyrBody* const result = GetFactory()->CreateBody();
@@ -264,6 +255,6 @@ VyrWireSolutions& VyrTopologicalOperator::GetWireSolutions() {
 void VyrTopologicalOperator::CreateWiresFromWiresProjection(VyrBody*, VyrShell*, VyrBody*,
                                                             VyrListPtrVyrVertex* vertices, bool, bool suppressFlatten,
                                                             bool smart, int, VyrBody* into) {
-  if (!into) return VyrKronull();
+  if (VyrIsMissing({into})) return;
   GetWireSolutions().FillBody(into, vertices ? *vertices : VyrListPtrVyrVertex(), smart, suppressFlatten);
 }

@@ -4,8 +4,8 @@
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrFewList.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
-#include "VyrKronull.h"
 #include "VyrLyingLinks.h"
 #include "VyrMacroPoint.h"
 #include "VyrPCurve.h"
@@ -95,13 +95,13 @@ void MakeQuiet(VyrCell* cell, const std::function<bool(const VyrLyingLink&)>& te
 }  // namespace
 
 void VyrTopologicalOperator::SetCutting(VyrFace* face, VyrEdge* cutting, VyrPCurve* pcurve) {
-  if (!face || !cutting) return VyrKronull();
+  if (VyrIsMissing({face, cutting})) return;
   cutting->GetLyingLinks().Add(MakeCut(cutting, face, nullptr, pcurve));
 }
 
 void VyrTopologicalOperator::SetCutting(VyrFace* face, VyrEdge* border, short side, VyrVertex* cutting,
                                         VyrPointOnEdgeCurve* point, VyrEdge* track) {
-  if (!border || !cutting) return VyrKronull();
+  if (VyrIsMissing({border, cutting})) return;
   VyrLyingLink link = MakeCut(cutting, border, face, point);
   link.side = side;
   link.track = track;
@@ -110,7 +110,7 @@ void VyrTopologicalOperator::SetCutting(VyrFace* face, VyrEdge* border, short si
 }
 
 void VyrTopologicalOperator::SetCutting(VyrFace* face, VyrVertex* border, VyrVertex* cutting, VyrEdge* track) {
-  if (!border || !cutting) return VyrKronull();
+  if (VyrIsMissing({border, cutting})) return;
   if (border == cutting) return;
   VyrLyingLink link = MakeCut(cutting, border, face, nullptr);
   link.track = track;
@@ -120,7 +120,7 @@ void VyrTopologicalOperator::SetCutting(VyrFace* face, VyrVertex* border, VyrVer
 void VyrTopologicalOperator::SetCutting(VyrDomain*, VyrFace* face, VyrEdge* border, short side, VyrEdge* cutting,
                                         VyrCell* startOn, VyrCell* endOn, VyrPointOnEdgeCurve* start,
                                         VyrPointOnEdgeCurve* end) {
-  if (!border || !cutting) return VyrKronull();
+  if (VyrIsMissing({border, cutting})) return;
   VyrLyingLink link = MakeCut(cutting, border, face, nullptr);
   link.side = side;
   link.endSupports[0] = startOn;
@@ -131,22 +131,22 @@ void VyrTopologicalOperator::SetCutting(VyrDomain*, VyrFace* face, VyrEdge* bord
 }
 
 void VyrTopologicalOperator::UnsetCutting(VyrFace* face, VyrEdge* cutting) {
-  if (!face || !cutting) return VyrKronull();
+  if (VyrIsMissing({face, cutting})) return;
   RemoveLinksTo(cutting, face, nullptr);
 }
 
 void VyrTopologicalOperator::UnsetCutting(VyrFace* face, VyrEdge* border, short, VyrVertex* cutting) {
-  if (!border || !cutting) return VyrKronull();
+  if (VyrIsMissing({border, cutting})) return;
   RemoveLinksTo(cutting, border, face);
 }
 
 void VyrTopologicalOperator::UnsetCutting(VyrFace* face, VyrVertex* border, VyrVertex* cutting) {
-  if (!border || !cutting) return VyrKronull();
+  if (VyrIsMissing({border, cutting})) return;
   RemoveLinksTo(cutting, border, face);
 }
 
 void VyrTopologicalOperator::UnsetCutting(VyrEdge* border, VyrEdge* cutting, VyrDomain* in) {
-  if (!border || !cutting) return VyrKronull();
+  if (VyrIsMissing({border, cutting})) return;
   RemoveLinks(cutting, [&](const VyrLyingLink& link) {
     const VyrCell* const seen = link.seenFrom ? static_cast<VyrCell*>(link.seenFrom) : border;
     return link.support == border && (!in || seen->IsIn(in));
@@ -154,7 +154,7 @@ void VyrTopologicalOperator::UnsetCutting(VyrEdge* border, VyrEdge* cutting, Vyr
 }
 
 void VyrTopologicalOperator::UnsetCutting(VyrDomain* domain, VyrCell* cutting) {
-  if (!domain || !cutting) return VyrKronull();
+  if (VyrIsMissing({domain, cutting})) return;
   RemoveLinks(cutting, [&](const VyrLyingLink& link) { return link.support->IsIn(domain); });
 }
 
@@ -167,12 +167,12 @@ int VyrTopologicalOperator::RetrieveCuttingStatus(VyrFace* face, VyrVertex* bord
 }
 
 void VyrTopologicalOperator::DumpCutting(VyrFace* face, VyrListPtrVyrCell& cells) {
-  if (!face) return VyrKronull();
+  if (VyrIsMissing({face})) return;
   AppendCuttingCells(face, nullptr, cells);
 }
 
 void VyrTopologicalOperator::DumpCutting(VyrFace* face, VyrCell* border, VyrListPtrVyrCell& cells) {
-  if (!border) return VyrKronull();
+  if (VyrIsMissing({border})) return;
   AppendCuttingCells(border, face, cells);
 }
 
@@ -186,12 +186,12 @@ void VyrTopologicalOperator::DumpCutting(VyrCell* cell) {
 }
 
 void VyrTopologicalOperator::RecalculateTouched(VyrTopology* object) {
-  if (!object) return VyrKronull();
+  if (VyrIsMissing({object})) return;
   if (VyrTouchMarks* const marks = VyrTouchMarks::Get(object->GetFactory())) marks->EndMarksIn(object);
 }
 
 void VyrTopologicalOperator::CleanDisconnectInfo(VyrTopology* domainOrEdge, int withVertices, int withLinks) {
-  if (!domainOrEdge) return VyrKronull();
+  if (VyrIsMissing({domainOrEdge})) return;
   if (domainOrEdge->GetRole() == VyrTopology::kCell) {
     auto* const edge = static_cast<VyrCell*>(domainOrEdge);
     VyrListPtrVyrCell cells{edge};

@@ -6,7 +6,7 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrHeapArray.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrLyingLinks.h"
 #include "VyrPackSide.h"
 #include "VyrShell.h"
@@ -57,10 +57,7 @@ VyrFace** VyrTopologicalOperator::PropagatePositionVsDisconnector(VyrFace* seed,
                                                                   short* position, VyrTopology* reference,
                                                                   short* confusedSense, short* flattened, bool) {
   count = 0;
-  if (!seed || !shell) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({seed, shell})) return nullptr;
   VyrDomainCuts::Pack& pack = FindPackOf(seed, shell);
   if (position) {
     Place(pack, shell, reference, operands_);
@@ -80,10 +77,7 @@ VyrFace** VyrTopologicalOperator::PropagatePositionVsDisconnector(VyrFace* seed,
 
 VyrFace** VyrTopologicalOperator::GetPropagationResult(VyrFace* seed, int& count, short* position) {
   count = 0;
-  if (!seed) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({seed})) return nullptr;
   for (const VyrUse& use : seed->GetHolders()) {
     VyrDomainCuts* const cuts = VyrDomainCuts::Get(use.holder);
     const VyrDomainCuts::Pack* const pack = cuts ? cuts->FindPack(seed) : nullptr;
@@ -96,10 +90,7 @@ VyrFace** VyrTopologicalOperator::GetPropagationResult(VyrFace* seed, int& count
 }
 
 VyrFace* VyrTopologicalOperator::IsConfused(VyrFace* face) {
-  if (!face) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({face})) return nullptr;
   for (const VyrUse& use : face->GetHolders()) {
     if (!use.holder->IsATypeOf(VyrShell::kTypeId)) continue;
     VyrDomainCuts* const cuts = VyrDomainCuts::Get(use.holder, true);
@@ -116,7 +107,7 @@ void VyrTopologicalOperator::PropagatePositionVsDisconnector(VyrWire* wire, VyrE
                                                              short& position, short& flag) {
   flag = 0;
   position = VyrSideUnknown;
-  if (!wire || !seed) return VyrKronull();
+  if (VyrIsMissing({wire, seed})) return;
   const VyrDomainCuts* const cuts = VyrDomainCuts::Get(wire);
   const auto isBarrier = [&](int vertex) { return cuts && cuts->IsBarrier(wire->GetVertex(vertex)); };
   const int count = wire->GetNbCells(), at = wire->GetPosition(seed);

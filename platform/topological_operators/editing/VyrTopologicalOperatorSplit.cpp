@@ -11,6 +11,7 @@
 #include "VyrFlatBorder.h"
 #include "VyrGeoFactory.h"
 #include "VyrHeapArray.h"
+#include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrKronull.h"
 #include "VyrLayDownCrvSur.h"
@@ -75,10 +76,7 @@ VyrEdge** VyrTopologicalOperator::SplitEdge(VyrEdge* edge, VyrFace* face, int& c
                                             VyrLoop* only, int, bool) {
   count = 0;
   if (positions) *positions = nullptr;
-  if (!edge || !face) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({edge, face})) return nullptr;
   VyrPCurve* const pcurve = RequirePCurve(edge, face);
   const VyrEdgeOnSurface there(edge, pcurve);
   // An end that lies on nothing yet, close outside, may give way to the crossing before it.
@@ -146,10 +144,7 @@ VyrEdge** VyrTopologicalOperator::SplitEdge(VyrEdge* edge, VyrFace* face, int& c
 VyrEdge** VyrTopologicalOperator::SplitEdge(VyrEdge* edge, const VyrCrvParam& at, int& count) {
   count = 0;
   VyrEdgeCurve* const curve = edge ? edge->GetCurve() : nullptr;
-  if (!curve) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({curve})) return nullptr;
   const VyrCrvParam place = curve->ConvertParam(at, curve);
   if (CanSplitAt(*edge, place, body_.get())) return SplitEdge(edge, MakePoint(edge, place), count);
   count = 1;
@@ -177,10 +172,7 @@ VyrEdge** VyrTopologicalOperator::SplitEdge(VyrEdge* edge, VyrPointOnEdgeCurve* 
 VyrEdge** VyrTopologicalOperator::SplitCuttingEdge(VyrFace* face, VyrEdge* edge, int& count, short** sides, int mode) {
   count = 0;
   if (sides) *sides = nullptr;
-  if (!edge) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({edge})) return nullptr;
   struct Stop {
     VyrCrvParam at;
     VyrVertex* vertex;
@@ -221,7 +213,7 @@ VyrEdge** VyrTopologicalOperator::SplitCuttingEdge(VyrFace* face, VyrEdge* edge,
 
 void VyrTopologicalOperator::SplitVertex(VyrBody* body, VyrCell* support, VyrVertex* vertex, VyrPoint* point,
                                          short* status) {
-  if (!body || !support || !vertex || !point) return VyrKronull();
+  if (VyrIsMissing({body, support, vertex, point})) return;
   if (!vertex->GetPoint()) vertex->SetPoint(body->GetFactory()->CreateMacroPoint({point}));
   vertex->JoinPoint(point);
   const double resolution = support->GetTolerance().GetResolution();
@@ -274,7 +266,7 @@ void VyrTopologicalOperator::SplitVertex(VyrBody* body, VyrCell* support, VyrVer
 // ---- Wires
 
 void VyrTopologicalOperator::SplitSingleEdgeWire(VyrWire* wire) {
-  if (!wire) return VyrKronull();
+  if (VyrIsMissing({wire})) return;
   auto* const edge = static_cast<VyrEdge*>(wire->GetCell(1));
   if (!edge || wire->GetNbCells() != 1) return;
   VyrCrvParam middle;
@@ -284,7 +276,7 @@ void VyrTopologicalOperator::SplitSingleEdgeWire(VyrWire* wire) {
 }
 
 void VyrTopologicalOperator::DisconnectWire(VyrWire* wire) {
-  if (!wire) return VyrKronull();
+  if (VyrIsMissing({wire})) return;
   VyrDisconnector(GetBodyOf(wire), wire, GetJournal()).CutAtVertices();
 }
 
@@ -293,10 +285,7 @@ void VyrTopologicalOperator::DisconnectWire(VyrWire* wire) {
 VyrFace** VyrTopologicalOperator::DisconnectFace(VyrFace* face, int& count, VyrBody* body, VyrShell* shell, int,
                                                  VyrListPtrVyrEdge* newEdges) {
   count = 0;
-  if (!face) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({face})) return nullptr;
   VyrDisconnector disconnector(body ? body : GetBodyOf(face), face, shell, GetJournal());
   disconnector.CutAtVertices();
   disconnector.ReplaceStretches();
@@ -308,7 +297,7 @@ VyrFace** VyrTopologicalOperator::DisconnectFace(VyrFace* face, int& count, VyrB
 }
 
 void VyrTopologicalOperator::DisconnectShell(VyrShell* shell, int, VyrBody*, VyrBody*, int) {
-  if (!shell) return VyrKronull();
+  if (VyrIsMissing({shell})) return;
   VyrDisconnector disconnector(GetBodyOf(shell), shell, GetJournal());
   disconnector.CutAtVertices();
   disconnector.ReplaceStretches();
@@ -316,6 +305,6 @@ void VyrTopologicalOperator::DisconnectShell(VyrShell* shell, int, VyrBody*, Vyr
 }
 
 void VyrTopologicalOperator::DisconnectShellEdges(VyrShell* shell, int) {
-  if (!shell) return VyrKronull();
+  if (VyrIsMissing({shell})) return;
   VyrDisconnector(GetBodyOf(shell), shell, GetJournal()).CutAtVertices();
 }

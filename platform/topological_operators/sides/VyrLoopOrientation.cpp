@@ -8,7 +8,7 @@
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrLoop.h"
 #include "VyrMakeOperator.h"
 #include "VyrPCurve.h"
@@ -68,10 +68,7 @@ int VyrLoopOrientation::GetResult() {
 
 VyrLoopOrientation* CreateLoopOrientationOperator(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                                   VyrFace* face, VyrLoop* loop) {
-  if (!face || !loop) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({face, loop})) return nullptr;
   short side = 1;
   face->GetSurface(&side);
   std::vector<VyrLoopOrientation::Pieces> others;
@@ -85,10 +82,7 @@ VyrLoopOrientation* CreateLoopOrientationOperator(VyrGeoFactory* factory, VyrSof
 
 VyrLoopOrientation* CreateLoopOrientationOperator(VyrLoop* loop, VyrSoftwareConfiguration* configuration) {
   auto* const face = loop ? static_cast<VyrFace*>(loop->GetBoundedCell(nullptr)) : nullptr;
-  if (!face) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({face})) return nullptr;
   return CreateLoopOrientationOperator(face->GetFactory(), configuration, face, loop);
 }
 

@@ -1,7 +1,7 @@
 #include "VyrPositionPtFaceOperator.h"
 
 #include "VyrFaceLocator.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 
 VyrPositionPtFaceOperator::VyrPositionPtFaceOperator(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                                      const VyrSurParam& param, VyrFace* face)
@@ -16,6 +16,6 @@ int VyrPositionPtFaceOperator::Run(const VyrSurParam& param) {
 VyrPositionPtFaceOperator* VyrCreatePositionPtFaceOperator(VyrGeoFactory* factory,
                                                            VyrSoftwareConfiguration* configuration,
                                                            const VyrSurParam& param, VyrFace* face) {
-  if (!face) return VyrKronull(), nullptr;
+  if (VyrIsMissing({face})) return nullptr;
   return new VyrPositionPtFaceOperator(factory, configuration, param, face);
 }

@@ -2,7 +2,7 @@
 
 #include "VyrDomainsOf.h"
 #include "VyrErrors.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrMatterLocator.h"
 #include "VyrShell.h"
 #include "VyrTopData.h"
@@ -24,7 +24,7 @@ int VyrPositionPtVolOperator::Run() {
 
 VyrPositionPtVolOperator* VyrCreatePositionPtVolOperator(VyrGeoFactory* factory, VyrTopData* data,
                                                          const VyrMathPoint& point, VyrVolume* volume) {
-  if (!volume) return VyrKronull(), nullptr;
+  if (VyrIsMissing({volume})) return nullptr;
   return new VyrPositionPtVolOperator(factory, data, point, volume);
 }
 

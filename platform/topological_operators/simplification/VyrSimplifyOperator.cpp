@@ -6,6 +6,7 @@
 #include "VyrEdgeJoiner.h"
 #include "VyrFace.h"
 #include "VyrFaceJoiner.h"
+#include "VyrIsMissing.h"
 #include "VyrKronull.h"
 #include "VyrVertex.h"
 
@@ -46,10 +47,7 @@ int VyrSimplifyOperator::SimplifyByCells(const VyrCellHashTable& cells) {
 }
 
 int VyrSimplifyOperator::RunOperator() {
-  if (!body_) {
-    VyrKronull();
-    return 1;
-  }
+  if (VyrIsMissing({body_})) return 1;
   if (isWholeBody_) {
     VyrListPtrVyrCell all;
     GetScope()->GetAllCells(all);
