@@ -237,7 +237,17 @@ void VyrTopFlexibleBRepImp::HandInputsOn(VyrTopHealOperator& healOperator) {
   if (HasFacesToSimplify()) healing.SetSimplifInputFaceMode();
   healing.SetSimplifFaceMode(options_.simplifFaceMode);
   if (options_.checkResultMode != 0) healing.SetAutoLightMode();
+  HandGeometryOn(healing);
+  HandCellsOn(healing);
+  if (options_.gapCreationTolerance > 0) healing.SetGapCreationTolerance(options_.gapCreationTolerance);
+  if (options_.errorDiagnosisLevel != 0) healing.SetErrorDiagnosisLevel(options_.errorDiagnosisLevel);
+  if (options_.replaceFrontier) healing.SetReplaceFrontier();
+  if (options_.laydownSmooth) healing.LaydownAllSmoothBorderEdges(options_.confusionCase);
+  healing.SetInvarMode(options_.invarMode);
+  if (options_.crt >= 0) healing.SetCRT(options_.crt);
+}
 
+void VyrTopFlexibleBRepImp::HandGeometryOn(VyrTopHealOpeImp& healing) {
   if (given_.oldSurfaces.Size()) healing.SetFlexibleSurfaces(given_.flexibleSurfaces, given_.oldSurfaces);
   if (!given_.newSurfaces.empty()) {
     VyrListPtrVyrFace faces;
@@ -271,6 +281,9 @@ void VyrTopFlexibleBRepImp::HandInputsOn(VyrTopHealOperator& healOperator) {
       healing.SetResCurve(given.edge, given.curve, given.start, given.end);
     }
   }
+}
+
+void VyrTopFlexibleBRepImp::HandCellsOn(VyrTopHealOpeImp& healing) {
   const auto get = [this](auto* cell) { return GetCellToHeal(cell); };
   for (VyrEdge* const edge : given_.tangentEdges) healing.SetCanonicalTangentEdge(get(edge));
   for (VyrEdge* const edge : given_.fixedTangentEdges) healing.SetCanonicalTangentEdgeFixed(get(edge));
@@ -290,13 +303,6 @@ void VyrTopFlexibleBRepImp::HandInputsOn(VyrTopHealOperator& healOperator) {
   for (const VyrTopHealVertexFold& fold : given_.vertexFolds) {
     healing.InflateVtxFold(get(fold.vertex), get(fold.edge1), get(fold.face1), get(fold.edge2), get(fold.face2));
   }
-
-  if (options_.gapCreationTolerance > 0) healing.SetGapCreationTolerance(options_.gapCreationTolerance);
-  if (options_.errorDiagnosisLevel != 0) healing.SetErrorDiagnosisLevel(options_.errorDiagnosisLevel);
-  if (options_.replaceFrontier) healing.SetReplaceFrontier();
-  if (options_.laydownSmooth) healing.LaydownAllSmoothBorderEdges(options_.confusionCase);
-  healing.SetInvarMode(options_.invarMode);
-  if (options_.crt >= 0) healing.SetCRT(options_.crt);
 }
 
 // Faces that have got one surface may become one; around a closed surface they stay apart.

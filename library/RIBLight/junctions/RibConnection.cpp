@@ -124,115 +124,154 @@ bool HaveCommonSupports(const std::vector<Supports>& further1, const std::vector
 
 }  // namespace
 
+// With which nuplet at an end of the rib a candidate connects: answers its index, 0 for none. The junction that was
+// found takes the place of the given one.
+class VyrTopRib::PartnerSearch {
+public:
+  PartnerSearch(VyrTopRib& rib, int index, int direction, VyrTopRibNuplet& candidate,
+                VyrTopRibNupletConnexion*& connexion, VyrRawCollint* ignoredSupports, bool rollingOnly)
+      : rib_(rib),
+        configuration_(rib.GetSoftwareConfiguration()),
+        index_(index),
+        direction_(direction),
+        own_(rib.GetNuplet(index)),
+        candidate_(candidate),
+        connexion_(connexion),
+        ignoredSupports_(ignoredSupports),
+        rollingOnly_(rollingOnly) {}
+
+  int FindInConfusedPart() {
+    if (HaveSameEndVertices(candidate_, -direction_, *own_, direction_)) return 0;
+    int first, last, found = 0;
+    rib_.GetConfusedPart(direction_, index_, first, last);
+    for (int k = last; k * direction_ >= first * direction_; k -= direction_) {
+      if (!Meets(rib_.GetNuplet(k), nullptr)) continue;
+      made_.MoveTo(connexion_);
+      found = k;
+    }
+    return found;
+  }
+
+  // The nuplet at the end, or the one before it where that is no more than a gap: the rib loses it.
+  int FindAtEnd(VyrTopRibPropagation propagation) {
+    VyrRawColldouble gaps;
+    try {
+      if (!Meets(own_, &gaps)) return 0;
+    } catch (const VyrError& error) {
+      if (!VyrIsAtLevel(configuration_, VyrKroVersionLevel_Fillet_Zwr31SP1) || !FilteredFlush(error)) throw;
+      return 0;
+    }
+    made_.MoveTo(connexion_);
+    if (MayPassOverEnd() && MeetsBeforeEnd(gaps, propagation)) {
+      made_.MoveTo(connexion_);
+      return index_ - direction_;
+    }
+    if (VyrIsAtLevel(configuration_, VyrKroVersionLevel_ReflectLine_Concatenation_Improvement) &&
+        rib_.CheckIfOppositeConnectionIsBetter(direction_, own_, &candidate_, gaps, nullptr, false)) {
+      delete connexion_;
+      connexion_ = nullptr;
+      return 0;
+    }
+    return index_;
+  }
+
+  // A track edge there gives way to its vertex.
+  int FindDegenerateNext(bool force) {
+    const int next = index_ + direction_;
+    VyrTopRibMacroTool& macroTool = *rib_.macroTool_;
+    if (next < 1 || next > rib_.GetSize() || macroTool.GetNbRollingSupp() != 2) return 0;
+    int present = 0, missing = 0;
+    for (int k = 1; k <= 2; ++k) {
+      const int support = macroTool.GetPosRolling(k);
+      (HasOwnEndVertex(*own_, direction_, support) ? present : missing) = support;
+    }
+    VyrTopRibNuplet* const degenerate = rib_.GetNuplet(next);
+    double gap = 0;
+    const bool hasGap = degenerate->GetGapMax(direction_, gap) ||
+                        !VyrIsAtLevel(configuration_, VyrKroVersionLevel_BlendRibbon_Hermetisation_3);
+    auto* const edge = present ? VyrAs<VyrEdge>(degenerate->GetTrack(present)) : nullptr;
+    if (!present || !missing || !hasGap || !edge || !degenerate->IsDegenerate(gap, 0)) return 0;
+    {
+      TrialVertexTrack trial(*degenerate, present, edge, degenerate->GetEndVertex(-direction_, present));
+      const bool isContinuous = Meets(degenerate, nullptr);
+      const bool isForced = !isContinuous && force &&
+                            VyrIsAtLevel(configuration_, VyrKroVersionLevel_Fillet_Prop_AllowIfTwoDegeneratesFound);
+      if (isForced) VyrKroOutput::GetOut() << "KPW_FixOfAdvCheckContinuityUsed\n";
+      if (!isContinuous && !isForced) return 0;
+      trial.Accept();
+      made_.MoveTo(connexion_);
+    }
+    rib_.ReplaceEdgeByVertex(-direction_, next, present, false);
+    return next;
+  }
+
+private:
+  // Asked in the order of the rib.
+  bool Meets(VyrTopRibNuplet* own, VyrRawColldouble* gaps) {
+    VyrTopRibNuplet *const first = direction_ == 1 ? own : &candidate_, *const second =
+                                                                            direction_ == 1 ? &candidate_ : own;
+    return rib_.CheckContinuity(first, 1, second, -1, made_.Renew(), ignoredSupports_, rollingOnly_, gaps);
+  }
+
+  bool MayPassOverEnd() const {
+    const int before = index_ - direction_;
+    return before >= rib_.startOfRib_ && before <= rib_.endOfRib_ &&
+           VyrIsAtLevel(configuration_, VyrKroVersionLevel_Ribbon_Edge_High_Incidence_Crossing) &&
+           !HaveSameContactTypes(*own_, direction_, candidate_, -direction_) &&
+           !(VyrIsAtLevel(configuration_, VyrKroVersionLevel_Parallel_MissingSolTask) &&
+             (rib_.GetCandid(own_) || rib_.GetCandid(&candidate_)));
+  }
+
+  bool MeetsBeforeEnd(const VyrRawColldouble& gaps, VyrTopRibPropagation propagation) {
+    VyrTopRibNuplet* const neighbour = rib_.GetNuplet(index_ - direction_);
+    VyrRawCollint supports, types;
+    VyrListPtrVyrCell links;
+    rib_.BeforeCheckContinuity(direction_, supports, links, types, own_, neighbour, &candidate_, connexion_);
+    rib_.UpdateCandidatesForCheckContinuity(neighbour, direction_, &candidate_, -direction_, propagation);
+    VyrRawColldouble neighbourGaps;
+    const bool meetsNeighbour = Meets(neighbour, &neighbourGaps);
+    for (int s = 1; s <= supports.Size(); ++s) {
+      if (!supports[s]) continue;
+      candidate_.SetLinkCell(-direction_, links[s], s);
+      candidate_.SetContactType(-direction_, types[s], s);
+    }
+    const double largest = GetLargest(neighbourGaps);
+    double gap = 0;
+    own_->GetGapMax(direction_, gap);
+    const bool isAlike = HaveSameContactTypes(*neighbour, direction_, candidate_, -direction_);
+    return meetsNeighbour && (!VyrIsAtLevel(configuration_, VyrKroVersionLevel_Fillet_R16SP3) ||
+                              (isAlike && own_->IsDegenerate(gap, 0)) || GetLargest(gaps) > largest ||
+                              largest < 10 * rib_.GetFactory()->GetResolution());
+  }
+
+  VyrTopRib& rib_;
+  const VyrSoftwareConfiguration* const configuration_;
+  const int index_, direction_;
+  VyrTopRibNuplet* const own_;
+  VyrTopRibNuplet& candidate_;
+  VyrTopRibNupletConnexion*& connexion_;
+  VyrRawCollint* const ignoredSupports_;
+  const bool rollingOnly_;
+  VyrNewConnexion made_;
+};
+
 int VyrTopRib::AdvCheckContinuity(int index, int direction, int mode, VyrTopRibNuplet* candidate,
                                   VyrTopRibNupletConnexion*& connexion, VyrRawCollint* ignoredSupports,
                                   VyrTopRibPropagation propagation, bool rollingOnly, bool force) {
   delete connexion;
   connexion = nullptr;
   if (VyrIsMissing({candidate})) return 0;
-  const VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
-  VyrNewConnexion made;
-  // Asked in the order of the rib.
-  const auto meets = [&](VyrTopRibNuplet* own, VyrRawColldouble* gaps) {
-    return direction == 1 ? CheckContinuity(own, 1, candidate, -1, made.Renew(), ignoredSupports, rollingOnly, gaps)
-                          : CheckContinuity(candidate, 1, own, -1, made.Renew(), ignoredSupports, rollingOnly, gaps);
-  };
-  VyrTopRibNuplet* const own = GetNuplet(index);
-  int result = 0;
-
-  if (mode & kConfusedPart && !HaveSameEndVertices(*candidate, -direction, *own, direction)) {
-    int first, last;
-    GetConfusedPart(direction, index, first, last);
-    for (int k = last; k * direction >= first * direction; k -= direction) {
-      if (!meets(GetNuplet(k), nullptr)) continue;
-      made.MoveTo(connexion);
-      result = k;
-    }
+  PartnerSearch search(*this, index, direction, *candidate, connexion, ignoredSupports, rollingOnly);
+  int found = mode & kConfusedPart ? search.FindInConfusedPart() : 0;
+  if (mode & kNuplet && !found) {
+    found = search.FindAtEnd(propagation);
+    if (found && found != index) return found;
   }
-
-  if (mode & kNuplet && result == 0) {
-    VyrRawColldouble gaps;
-    bool isContinuous = false;
-    try {
-      isContinuous = meets(own, &gaps);
-    } catch (const VyrError& error) {
-      if (!VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_Zwr31SP1) || !FilteredFlush(error)) throw;
-    }
-    if (isContinuous) {
-      made.MoveTo(connexion);
-      const int before = index - direction;
-      if (before >= startOfRib_ && before <= endOfRib_ &&
-          VyrIsAtLevel(configuration, VyrKroVersionLevel_Ribbon_Edge_High_Incidence_Crossing) &&
-          !HaveSameContactTypes(*own, direction, *candidate, -direction) &&
-          !(VyrIsAtLevel(configuration, VyrKroVersionLevel_Parallel_MissingSolTask) &&
-            (GetCandid(own) || GetCandid(candidate)))) {
-        VyrTopRibNuplet* const neighbour = GetNuplet(before);
-        VyrRawCollint supports, types;
-        VyrListPtrVyrCell links;
-        BeforeCheckContinuity(direction, supports, links, types, own, neighbour, candidate, connexion);
-        UpdateCandidatesForCheckContinuity(neighbour, direction, candidate, -direction, propagation);
-        VyrRawColldouble neighbourGaps;
-        const bool meetsNeighbour = meets(neighbour, &neighbourGaps);
-        for (int s = 1; s <= supports.Size(); ++s) {
-          if (!supports[s]) continue;
-          candidate->SetLinkCell(-direction, links[s], s);
-          candidate->SetContactType(-direction, types[s], s);
-        }
-        const double largest = GetLargest(neighbourGaps);
-        // What lies between must be no more than a gap: the rib loses it.
-        double gap = 0;
-        own->GetGapMax(direction, gap);
-        const bool isAlike = HaveSameContactTypes(*neighbour, direction, *candidate, -direction);
-        if (meetsNeighbour &&
-            (!VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_R16SP3) || (isAlike && own->IsDegenerate(gap, 0)) ||
-             GetLargest(gaps) > largest || largest < 10 * GetFactory()->GetResolution())) {
-          made.MoveTo(connexion);
-          return before;
-        }
-      }
-      result = index;
-      if (VyrIsAtLevel(configuration, VyrKroVersionLevel_ReflectLine_Concatenation_Improvement) &&
-          CheckIfOppositeConnectionIsBetter(direction, own, candidate, gaps, nullptr, false)) {
-        delete connexion;
-        connexion = nullptr;
-        result = 0;
-      }
-    }
-  }
-
-  const int next = index + direction;
-  if (mode & kDegenerateNext && result == 0 && next >= 1 && next <= GetSize() && macroTool_->GetNbRollingSupp() == 2) {
-    int present = 0, missing = 0;
-    for (int k = 1; k <= 2; ++k) {
-      const int support = macroTool_->GetPosRolling(k);
-      (HasOwnEndVertex(*own, direction, support) ? present : missing) = support;
-    }
-    VyrTopRibNuplet* const degenerate = GetNuplet(next);
-    double gap = 0;
-    const bool hasGap = degenerate->GetGapMax(direction, gap) ||
-                        !VyrIsAtLevel(configuration, VyrKroVersionLevel_BlendRibbon_Hermetisation_3);
-    auto* const edge = present ? VyrAs<VyrEdge>(degenerate->GetTrack(present)) : nullptr;
-    if (present && missing && hasGap && edge && degenerate->IsDegenerate(gap, 0)) {
-      {
-        TrialVertexTrack trial(*degenerate, present, edge, degenerate->GetEndVertex(-direction, present));
-        const bool isContinuous = meets(degenerate, nullptr);
-        const bool isForced = !isContinuous && force &&
-                              VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_Prop_AllowIfTwoDegeneratesFound);
-        if (isForced) VyrKroOutput::GetOut() << "KPW_FixOfAdvCheckContinuityUsed\n";
-        if (isContinuous || isForced) {
-          trial.Accept();
-          made.MoveTo(connexion);
-          result = next;
-        }
-      }
-      if (result) ReplaceEdgeByVertex(-direction, next, present, false);
-    }
-  }
-
-  if (result && !CheckDegenNupletsSeries(result, 0, candidate, connexion)) {
+  if (mode & kDegenerateNext && !found) found = search.FindDegenerateNext(force);
+  if (found && !CheckDegenNupletsSeries(found, 0, candidate, connexion)) {
     VyrKroOutput::GetOut() << "ZUD -> avant R12SP4, le fillet se serait arrete\n";
   }
-  return result;
+  return found;
 }
 
 int VyrTopRib::BeforeCheckContinuity(int direction, VyrRawCollint& supports, VyrListPtrVyrCell& linkCells,

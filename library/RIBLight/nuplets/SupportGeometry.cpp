@@ -2,6 +2,7 @@
 #include <array>
 #include <cmath>
 #include <memory>
+#include <optional>
 
 #include "EdgeCurveUtilities.h"
 #include "EdgeFollowing.h"
@@ -19,9 +20,9 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIntersectionCrvSur.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
-#include "VyrKronull.h"
 #include "VyrMacroPoint.h"
 #include "VyrMathBox.h"
 #include "VyrPLine.h"
@@ -74,7 +75,7 @@ int GetPositionInDirection(bool isOnLow, bool isOnHigh, double t, double low, do
 
 int GetPosition(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrSurParam at,
                 const VyrSurLimits& limits, VyrSurface* surface, double tolerance) {
-  if (!factory || !configuration || !surface) return VyrKronull(), 0;
+  if (VyrIsMissing({factory, configuration, surface})) return 0;
   const auto isOn = [&](double fromU, double fromV, double toU, double toV) {
     VyrSurParam from = limits.GetParam(fromU, fromV), to = limits.GetParam(toU, toV);
     return IsParamIncludedInPLine(factory, configuration, surface, tolerance, at, from, to);
@@ -103,7 +104,7 @@ int GetNearestLimit(VyrGeoFactory* factory, VyrSoftwareConfiguration* configurat
   const VyrTolerance& tolerance = factory ? factory->GetTolerance() : VyrGetDefaultTolerance();
   const int position = GetPosition(factory, configuration, at, limits, surface, tolerance.GetResolution());
   if (position & ~Support::kBeyond) return position;
-  if (!surface) return VyrKronull(), 0;
+  if (VyrIsMissing({surface})) return 0;
   return SortSides(at, surface, limits)[0].second;
 }
 
@@ -225,6 +226,56 @@ int GetSidesBeyond(const VyrSurParam& at, const VyrSurLimits& limits) {
           : at.GetV() < lowV ? Support::kLowV
                              : 0);
 }
+
+// How far a surface is to grow across the border by which a ribbon leaves it, in sizes of its limits.
+struct Growth {
+  int sides = 0;  // that the border touches
+  double reach = 0;
+  std::optional<std::array<double, 4>> ratios{};  // for each side, where a box tells them
+};
+
+void FollowCurve(Growth& growth, VyrSoftwareConfiguration* configuration, VyrSurface* surface, VyrSurLimits& limits,
+                 const std::vector<VyrSurParam>& border, VyrEdgeCurve* curve, VyrCrvLimits& curveLimits,
+                 bool addsSides) {
+  const double ratio = growth.reach;
+  for (VyrSurParam at : border) {
+    VyrSurParam reached;
+    double needed = ratio;
+    if (!GetExtrapolSurfaceHeuristicRatio(surface, limits, curve, curveLimits, at, reached, needed, configuration)) {
+      continue;
+    }
+    growth.reach = std::max(growth.reach, needed);
+    if (addsSides) growth.sides |= GetSidesBeyond(reached, limits);
+  }
+}
+
+void FollowBox(Growth& growth, VyrSoftwareConfiguration* configuration, VyrSurface* surface, const VyrSurLimits& limits,
+               const std::vector<VyrSurParam>& border, const VyrMathBox& box, bool followsCurve) {
+  VyrSurLimits needed = limits;
+  bool isFound = false;
+  for (std::size_t k = 0; !box.IsEmpty() && k < border.size(); ++k) {
+    VyrSurParam at = border[k];
+    VyrSurLimits wider;
+    if (!GetExtrapolSurfaceHeuristicLimits(surface, needed, at, box, wider)) continue;
+    needed = wider;
+    isFound = true;
+  }
+  if (!isFound) return;
+  constexpr double kMaxSideRatio = 10;
+  const double shortest = surface->GetFactory()->GetTolerance().GetLengthTolerance();
+  const std::array<double, 4> now = GetBounds(limits), then = GetBounds(needed);
+  std::array<double, 4>& ratios = growth.ratios.emplace();
+  for (int k = 0; k < 4; ++k) {
+    const double beyond = k % 2 == 0 ? now[k] - then[k] : then[k] - now[k];
+    const double extent = now[k | 1] - now[k & ~1];
+    if (beyond > 0 && VyrTopCheckRibVersion(VyrKroVersionLevel_Rib_SupportExtrapol_Stability, configuration, "")) {
+      growth.sides |= kSidesOfSupport[k];
+    }
+    ratios[k] = extent > shortest ? std::max(0.0, beyond / extent) : 0;
+    if (followsCurve && (growth.sides & kSidesOfSupport[k])) ratios[k] = std::max(ratios[k], growth.reach);
+    ratios[k] = std::min(ratios[k], kMaxSideRatio);
+  }
+}
 }  // namespace
 
 // ---- Geometry within its limits
@@ -245,7 +296,7 @@ void VyrTopRibSupport::GetGeometry(VyrSoftwareConfiguration* configuration, VyrE
   short onCurve = 1;
   curve = edge->GetCurve(&onCurve);
   orientation = onCurve * orientation_;
-  if (!curve) return VyrKronull();
+  if (VyrIsMissing({curve})) return;
   const auto* const extension = std::get_if<VyrCrvLimits>(&extension_);
   const VyrCrvLimits base = extension ? *extension : edge->GetLimits();
   if (orientation != 1) std::swap(lowRatio, highRatio);
@@ -311,7 +362,7 @@ void VyrTopRibSupport::ExtrapolUpToMaxLimits() {
 
 VyrTopRibSupport* VyrTopRibSupport::Create(const VyrTopRibSupport* support, const VyrSupContact* contact,
                                            VyrSoftwareConfiguration* configuration) {
-  if (!support || !contact) return VyrKronull(), nullptr;
+  if (VyrIsMissing({support, contact})) return nullptr;
   std::unique_ptr<VyrTopRibSupport> beyond(support->Clone());
   VyrCell* const cell = support->GetSuppCell();
   if (auto* const edge = VyrAs<VyrEdge>(cell)) {
@@ -351,47 +402,32 @@ void VyrTopRibSupport::ExtrapolOnBorder(double ratio, VyrCell* cell1, VyrCell* c
                                         VyrCrvLimits* curveLimits, VyrShell* shell1, VyrShell* shell2,
                                         unsigned char* done, VyrSurLimits* result) {
   if (done) *done = false;
-  if (!cell1) return VyrKronull();
+  if (VyrIsMissing({cell1})) return;
   if (GetDimension() != 2) return;
   VyrFace* face = nullptr;
   VyrSurface* surface = nullptr;
   int orientation = 0;
   VyrSurLimits limits;
   GetGeometry(0, configuration, face, surface, orientation, limits, false);
-  std::vector<VyrSurParam> border = GetBorderParams(configuration, face, cell1, cell2);
+  const std::vector<VyrSurParam> border = GetBorderParams(configuration, face, cell1, cell2);
   if (border.empty()) return;
 
-  // The sides that the border touches.
-  const VyrTolerance& tolerance = surface->GetFactory()->GetTolerance();
   const bool isEdge = cell1->GetDimension() == 1;
-  int sides = 0;
+  Growth growth{0, ratio};
   for (const VyrSurParam& at : border) {
-    sides |= isEdge ? GetNearestLimit(surface->GetFactory(), configuration, at, surface, limits)
-                    : GetNearestLimits(at, surface, limits, tolerance.GetResolution());
+    growth.sides |= isEdge
+                        ? GetNearestLimit(surface->GetFactory(), configuration, at, surface, limits)
+                        : GetNearestLimits(at, surface, limits, surface->GetFactory()->GetTolerance().GetResolution());
   }
-  if (isEdge && sides != kBeyond) sides = KeepSidesAlongEdge(sides);
+  if (isEdge && growth.sides != kBeyond) growth.sides = KeepSidesAlongEdge(growth.sides);
   const bool isAtFixedLevel = VyrTopCheckRibVersion(VyrKroVersionLevel_Extrapolation_FixedLevel1, configuration,
                                                     "VyrTopRib::Extrapolation_FixedLevel1");
   const bool isFixed = isAtFixedLevel || VyrExtrapolationFixedLevel1();
-  if (sides == 0 && !(isAtFixedLevel && VyrExtrapolationFixedLevel1())) return;
+  if (growth.sides == 0 && !(isAtFixedLevel && VyrExtrapolationFixedLevel1())) return;
 
-  // As far as the curve needs it.
-  double reach = ratio;
   const bool followsCurve = curve && curveLimits;
-  for (std::size_t k = 0; followsCurve && k < border.size(); ++k) {
-    VyrSurParam reached;
-    double needed = ratio;
-    if (!GetExtrapolSurfaceHeuristicRatio(surface, limits, curve, *curveLimits, border[k], reached, needed,
-                                          configuration)) {
-      continue;
-    }
-    reach = std::max(reach, needed);
-    if (isFixed) sides |= GetSidesBeyond(reached, limits);
-  }
-
-  // As far as the box that both shells have in common needs it.
-  std::array<double, 4> sideRatios{};
-  bool followsBox = false;
+  if (followsCurve) FollowCurve(growth, configuration, surface, limits, border, curve, *curveLimits, isFixed);
+  // What both shells have in common.
   if (isFixed && shell1 && shell2 &&
       (!followsCurve ||
        VyrTopCheckRibVersion(VyrKroVersionLevel_Ribbon_RelimExtrapolationCombination, configuration, ""))) {
@@ -402,35 +438,18 @@ void VyrTopRibSupport::ExtrapolOnBorder(double ratio, VyrCell* cell1, VyrCell* c
         VyrTopCheckRibVersion(VyrKroVersionLevel_Relim_TrimSew_FaceExtrapolRatioVsVolumeBox, configuration, "");
     box1.LocalScale(hasOwnRatio ? boxRatio : 1.2);
     common.SetToIntersection(box1, box2);
-    VyrSurLimits needed = limits;
-    for (std::size_t k = 0; !common.IsEmpty() && k < border.size(); ++k) {
-      VyrSurLimits wider;
-      if (!GetExtrapolSurfaceHeuristicLimits(surface, needed, border[k], common, wider)) continue;
-      needed = wider;
-      followsBox = true;
-    }
-    const std::array<double, 4> now = GetBounds(limits), then = GetBounds(needed);
-    constexpr double kMaxSideRatio = 10;
-    for (int k = 0; followsBox && k < 4; ++k) {
-      const double beyond = k % 2 == 0 ? now[k] - then[k] : then[k] - now[k];
-      const double extent = now[k | 1] - now[k & ~1];
-      if (beyond > 0 && VyrTopCheckRibVersion(VyrKroVersionLevel_Rib_SupportExtrapol_Stability, configuration, "")) {
-        sides |= kSidesOfSupport[k];
-      }
-      if (extent > tolerance.GetLengthTolerance()) sideRatios[k] = std::max(0.0, beyond / extent);
-      if (followsCurve && (sides & kSidesOfSupport[k])) sideRatios[k] = std::max(sideRatios[k], reach);
-      sideRatios[k] = std::min(sideRatios[k], kMaxSideRatio);
-    }
+    FollowBox(growth, configuration, surface, limits, border, common, followsCurve);
   }
 
-  if (sides == 0) return;
+  if (growth.sides == 0) return;
   VyrSurLimits grown;
-  if (followsBox) {
+  if (growth.ratios) {
     const bool isOrdered = VyrTopCheckRibVersion(VyrKroVersionLevel_ExtandSurLimits_OrderOfExtrapol, configuration, "");
-    VyrExtandSurLimits(configuration, limits, surface->GetMaxLimits(), 0, grown, surface, 0, 1, &sideRatios[0],
-                       &sideRatios[1], &sideRatios[2], &sideRatios[3], isOrdered ? sides : 0);
+    auto& [lowU, highU, lowV, highV] = *growth.ratios;
+    VyrExtandSurLimits(configuration, limits, surface->GetMaxLimits(), 0, grown, surface, 0, 1, &lowU, &highU, &lowV,
+                       &highV, isOrdered ? growth.sides : 0);
   } else {
-    VyrExtandSurLimits(configuration, limits, surface->GetMaxLimits(), reach, grown, surface, sides, 1);
+    VyrExtandSurLimits(configuration, limits, surface->GetMaxLimits(), growth.reach, grown, surface, growth.sides, 1);
   }
   if (done) *done = true;
   if (result) *result = grown;
@@ -442,7 +461,7 @@ int VyrTopRibSupport::GetEdgeLocationVsSurfaceBoxLimits(VyrGeoFactory* factory, 
                                                         VyrEdge* edge, VyrFace* face, VyrSurLimits& limits,
                                                         double tolerance, int& startPosition, int& endPosition,
                                                         VyrSurParam& startParam, VyrSurParam& endParam) {
-  if (!edge || !face || !factory) return VyrKronull(), 0;
+  if (VyrIsMissing({edge, face, factory})) return 0;
   VyrCrvParam start, end;
   const VyrPCurve* const pcurve = edge->GetPCurve(face, 2, nullptr, &start, &end);
   if (!pcurve) return 0;

@@ -305,49 +305,62 @@ int VyrTopRib::InsertAt(int& position, int direction, VyrTopRibNupletConnexion*&
     list[k] = nullptr;
   }
   if (!inserted[1]) return 0;
-  const int count = inserted.Size();
-  const int begins = GetSolutionType(*inserted[1]) & (VyrTopRibSupport::kInside | VyrTopRibSupport::kOutside);
-  const bool isMarked = begins == VyrTopRibSupport::kInside || begins == VyrTopRibSupport::kOutside;
-
   // The junction that is opened loses its data; one end of a closed rib stands in entry 1.
-  const auto setConnexion = [&](int i, VyrTopRibNupletConnexion* value) {
-    if (connexionList_[i] != value) delete connexionList_[i];
-    connexionList_[i] = value;
-  };
-  setConnexion(direction == kInsideRib ? position + 1 : 1, nullptr);
-  int index;
-  if (direction == -1) {
-    for (VyrTopRibNuplet* nuplet : inserted) {
-      nupletList_.Insert(1, nuplet);
-      connexionList_.Insert(1, nullptr);
-    }
-    index = count;
-    if (endOfRib_ || isMarked) endOfRib_ += count;
-    if (isMarked) {
-      startOfRib_ = count;
-    } else if (startOfRib_) {
-      startOfRib_ += count;
-    }
-  } else {
-    index = position + 1;
-    for (int k = 1; k <= count; ++k) {
-      nupletList_.Insert(position + k, inserted[k]);
-      connexionList_.Insert(position + k, nullptr);
-    }
-    if (direction == 1 && isMarked) {
-      endOfRib_ = index;
-      if (!startOfRib_) startOfRib_ = index;
-    }
-    if (direction == kInsideRib && position < startOfRib_) startOfRib_ += count;
-    if (direction == kInsideRib && position < endOfRib_) endOfRib_ += count;
-  }
-
+  SetConnexion(direction == kInsideRib ? position + 1 : 1, nullptr);
+  int index = PlaceNuplets(inserted, position, direction);
   UpdateLocation(direction == kInsideRib ? 1 : direction, index);
   if (direction != kInsideRib) {
     ribType_ = kOpen;
     SplitTrackOnNuplet(direction, index - direction, false, false, nullptr);
     SplitTrackOnNuplet(-direction, index, false, false, nullptr);
   }
+  ConnectInserted(index, direction, connexion);
+  if (direction == kInsideRib) ConnectNextOf(index + inserted.Size() - 1, second);
+  if (isOwnList) {
+    RemovePlacesLeft();
+    index = nupletList_.Locate(inserted[1]);
+  }
+  if (GetTopRibDebug(1)) VyrKroActivateDebug::CheckPoint("Inserted Tracks");
+  return index;
+}
+
+void VyrTopRib::SetConnexion(int i, VyrTopRibNupletConnexion* connexion) {
+  if (connexionList_[i] != connexion) delete connexionList_[i];
+  connexionList_[i] = connexion;
+}
+
+int VyrTopRib::PlaceNuplets(const VyrListPtrVyrTopRibNuplet& inserted, int position, int direction) {
+  const int count = inserted.Size();
+  const int begins = GetSolutionType(*inserted[1]) & (VyrTopRibSupport::kInside | VyrTopRibSupport::kOutside);
+  const bool isMarked = begins == VyrTopRibSupport::kInside || begins == VyrTopRibSupport::kOutside;
+  if (direction == -1) {
+    for (VyrTopRibNuplet* nuplet : inserted) {
+      nupletList_.Insert(1, nuplet);
+      connexionList_.Insert(1, nullptr);
+    }
+    if (endOfRib_ || isMarked) endOfRib_ += count;
+    if (isMarked) {
+      startOfRib_ = count;
+    } else if (startOfRib_) {
+      startOfRib_ += count;
+    }
+    return count;
+  }
+  const int index = position + 1;
+  for (int k = 1; k <= count; ++k) {
+    nupletList_.Insert(position + k, inserted[k]);
+    connexionList_.Insert(position + k, nullptr);
+  }
+  if (direction == 1 && isMarked) {
+    endOfRib_ = index;
+    if (!startOfRib_) startOfRib_ = index;
+  }
+  if (direction == kInsideRib && position < startOfRib_) startOfRib_ += count;
+  if (direction == kInsideRib && position < endOfRib_) endOfRib_ += count;
+  return index;
+}
+
+void VyrTopRib::ConnectInserted(int index, int direction, VyrTopRibNupletConnexion*& connexion) {
   const int junction = direction == -1 ? index + 1 : index;
   if (!connexion || !connexion->HasDefGeo()) {
     int before = junction - 1, after = junction;
@@ -358,32 +371,30 @@ int VyrTopRib::InsertAt(int& position, int direction, VyrTopRibNupletConnexion*&
       connexion = nullptr;
     }
   }
-  setConnexion(junction, connexion);
-  if (direction == kInsideRib) {
-    int before = index + count - 1, after = index + count;
-    const bool hasNext = after <= GetSize();
-    const bool isToJoin = !second || !second->HasDefGeo();
-    if (isToJoin && hasNext) ConnectNuplet(nupletList_, 1, before, nupletList_, -1, after, second);
-    if (second && (!hasNext || (isToJoin && !second->IsToKeep()))) {
-      delete second;
-      second = nullptr;
-    }
-    if (second) setConnexion(index + count, second);
-  }
+  SetConnexion(junction, connexion);
+}
 
-  if (isOwnList) {
-    for (int k = GetSize(); k >= 1; --k) {
-      if (nupletList_[k]) continue;
-      setConnexion(k, nullptr);
-      nupletList_.RemovePosition(k);
-      connexionList_.RemovePosition(k);
-      if (k <= startOfRib_) --startOfRib_;
-      if (k <= endOfRib_) --endOfRib_;
-    }
-    index = nupletList_.Locate(inserted[1]);
+void VyrTopRib::ConnectNextOf(int index, VyrTopRibNupletConnexion* connexion) {
+  int before = index, after = index + 1;
+  const bool hasNext = after <= GetSize();
+  const bool isToJoin = !connexion || !connexion->HasDefGeo();
+  if (isToJoin && hasNext) ConnectNuplet(nupletList_, 1, before, nupletList_, -1, after, connexion);
+  if (connexion && (!hasNext || (isToJoin && !connexion->IsToKeep()))) {
+    delete connexion;
+    connexion = nullptr;
   }
-  if (GetTopRibDebug(1)) VyrKroActivateDebug::CheckPoint("Inserted Tracks");
-  return index;
+  if (connexion) SetConnexion(index + 1, connexion);
+}
+
+void VyrTopRib::RemovePlacesLeft() {
+  for (int k = GetSize(); k >= 1; --k) {
+    if (nupletList_[k]) continue;
+    SetConnexion(k, nullptr);
+    nupletList_.RemovePosition(k);
+    connexionList_.RemovePosition(k);
+    if (k <= startOfRib_) --startOfRib_;
+    if (k <= endOfRib_) --endOfRib_;
+  }
 }
 
 bool VyrTopRib::AddConfusedNuplet(int direction, VyrTopRibPropagation propagation) {

@@ -1,5 +1,7 @@
+#include <algorithm>
 #include <array>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "FaceBorders.h"
@@ -55,6 +57,60 @@ VyrCell* GetCell(VyrTopRib::RibArgType kind, void* candidate) {
   VyrIsMissing({cell});
   return cell;
 }
+
+// Candidates taken together, one for each support, by their numbers from 1. Strategy 1 goes through those of the same
+// position, 2 through all others. Linked supports take theirs from the same position.
+class Combinations {
+public:
+  Combinations(const std::vector<int>& sizes, int strategy, const int* linkedSupports)
+      : sizes_(sizes), numbers_(sizes.size(), 1), strategy_(strategy), linkedSupports_(linkedSupports) {}
+
+  // False after the last one.
+  bool Next() {
+    bool isThere = std::exchange(isStarted_, true) ? GoOn() : Start();
+    while (isThere && strategy_ == 2 && IsSkipped()) isThere = GoOn();
+    return isThere;
+  }
+  int operator[](int support) const { return numbers_[support]; }
+  const std::vector<int>& Get() const { return numbers_; }
+
+private:
+  bool Start() {
+    if (strategy_ == 1) return true;
+    const auto last = std::find_if(sizes_.rbegin(), sizes_.rend(), [](int size) { return size > 1; });
+    if (last == sizes_.rend()) return false;
+    numbers_[sizes_.rend() - last - 1] = 2;
+    return true;
+  }
+  bool GoOn() {
+    if (strategy_ == 1) {
+      for (std::size_t k = 0; k < sizes_.size(); ++k) {
+        if (++numbers_[k] > sizes_[k]) return false;
+      }
+      return !sizes_.empty();
+    }
+    // The last number turns fastest.
+    for (std::size_t k = sizes_.size(); k-- > 0; numbers_[k] = 1) {
+      if (++numbers_[k] <= sizes_[k]) return true;
+    }
+    return false;
+  }
+  bool IsSkipped() const {
+    const int count = static_cast<int>(numbers_.size());
+    if (std::count(numbers_.begin(), numbers_.end(), numbers_[0]) == count) return true;
+    for (int k = 0; linkedSupports_ && k < count; ++k) {
+      const int other = linkedSupports_[k];
+      if (other > 0 && other < count && numbers_[other] != numbers_[k]) return true;
+    }
+    return false;
+  }
+
+  const std::vector<int>& sizes_;
+  std::vector<int> numbers_;
+  const int strategy_;
+  const int* const linkedSupports_;
+  bool isStarted_ = false;
+};
 
 void Reverse(VyrRawCollint& orientations, int support) {
   orientations[support] = -orientations[support];
@@ -182,13 +238,13 @@ void VyrTopRib::FindInitialNupletHi(RibArgType kind, const VyrRawCollPV& support
   // Candidates, each seen in the sense in which the support's domain holds it.
   std::array<VyrRawCollPV, kMostSupports> candidates;
   std::array<VyrRawCollint, kMostSupports> senses;
-  std::array<int, kMostSupports> limits{}, counters{1, 1, 1, 1};
+  std::vector<int> sizes;
   for (int k = 0; k < count; ++k) {
     macroTool_->GetSupportBody(k + 1);  // throws for a number that it does not know
     const bool hasDomain = macroTool_->GetSupportDomain(k + 1) != nullptr;
     if (VyrIsMissing({supports[k + 1]})) return;
     candidates[k] = GetCandidates(kind, supports[k + 1]);
-    limits[k] = candidates[k].Size();
+    sizes.push_back(candidates[k].Size());
     for (void* const candidate : candidates[k]) {
       int sense = orientations[k + 1];
       VyrCell* const cell = hasDomain ? GetCell(kind, candidate) : nullptr;
@@ -200,47 +256,22 @@ void VyrTopRib::FindInitialNupletHi(RibArgType kind, const VyrRawCollPV& support
       senses[k].Append(sense);
     }
   }
-  const std::vector<int> sizes(limits.begin(), limits.begin() + count);
   if (std::count(sizes.begin(), sizes.end(), 0)) {
     VyrKroOutput::GetOut() << "VyrTopRib:FindInitialNupletHi : Warning : une liste de supports est vide\n";
     return;
   }
   TraceInits("VyrTopRib:FindInitialNupletHi : Strategie = ", strategy, " NbSupports = ", Join(sizes));
 
-  int position = count - 1;
-  if (strategy == 2) {
-    // The first combination was tried by the other strategy.
-    int last = count - 1;
-    while (last >= 0 && limits[last] < 2) --last;
-    if (last < 0) return;
-    counters[last] = 2;
-  }
-  const auto isSkipped = [&] {
-    if (strategy == 1) return false;
-    if (std::all_of(counters.begin(), counters.begin() + count, [&](int c) { return c == counters[0]; })) return true;
-    for (int k = 0; linkedSupports && k < count; ++k) {
-      const int other = linkedSupports[k];
-      if (other > 0 && other < count && counters[other] != counters[k]) return true;
-    }
-    return false;
-  };
-  const auto goOn = [&] {
-    if (strategy == 2) return ConfigSuiv(position, count, counters.data(), limits.data());
-    for (int k = 0; k < count; ++k) {
-      if (++counters[k] > limits[k]) return false;
-    }
-    return count > 0;
-  };
-  do {
-    if (isSkipped()) continue;
+  Combinations combinations(sizes, strategy, linkedSupports);
+  while (combinations.Next()) {
     VyrRawCollPV combination;
     VyrRawCollint combinedSenses;
     for (int k = 0; k < count; ++k) {
-      combination.Append(candidates[k][counters[k]]);
-      combinedSenses.Append(senses[k][counters[k]]);
+      combination.Append(candidates[k][combinations[k]]);
+      combinedSenses.Append(senses[k][combinations[k]]);
     }
-    TraceInits("VyrTopRib:FindInitialNupletHi :   combi  ",
-               Join(std::vector(counters.begin(), counters.begin() + count)), " : orient ", Join(combinedSenses));
+    TraceInits("VyrTopRib:FindInitialNupletHi :   combi  ", Join(combinations.Get()), " : orient ",
+               Join(combinedSenses));
     VyrArrayOfNupletsLists solutions;
     VyrRawCollint solutionFirsts, solutionLasts;
     FindInitialNupletLow(kind, combination, combinedSenses, contactParameters, extensionMode, solutions, solutionFirsts,
@@ -252,19 +283,7 @@ void VyrTopRib::FindInitialNupletHi(RibArgType kind, const VyrRawCollPV& support
     result.AppendNupletsLists(solutions, 1, nbSolutions, true);
     firsts.Append(solutionFirsts);
     lasts.Append(solutionLasts);
-  } while (goOn());
-}
-
-// The last digit turns fastest; each runs from 1 to its limit.
-bool VyrTopRib::ConfigSuiv(int& position, int count, int* counters, const int* limits) {
-  ++counters[position];
-  while (counters[position] > limits[position]) {
-    std::fill(counters + position, counters + count, 1);
-    if (--position < 0) return false;
-    ++counters[position];
   }
-  position = count - 1;
-  return true;
 }
 
 void VyrTopRib::FindInitialNupletLow(RibArgType kind, const VyrRawCollPV& candidates, const VyrRawCollint& orientations,
