@@ -208,6 +208,23 @@ TEST_F(CurveOnSurface, TellsHowFarTheCurveHasGone) {
   }
 }
 
+// A quarter of a circle that comes straight towards the cylinder at both ends, where its foot stands still.
+TEST_F(CurveOnSurface, AnArcMayEndSquareToTheSurface) {
+  for (const double beside : {0.0, 0.0004, -0.0004}) {
+    VyrCurve* const arc = Keep(factory_->CreateCircle(VyrMathPlane({-5, -5 + beside, 0}, kX, kY), 5, 0, VyrPIBY2));
+    const std::unique_ptr<VyrProjectionCrvSur> projection = Project(arc, Cylinder(5));
+    EXPECT_EQ(projection->GetNumberOfCurves(), 2);  // one on each side
+    projection->BeginningCurve();
+    while (projection->NextCurve()) {
+      Keep(projection->GetPCurve());
+      VyrCrvParam from, to;
+      projection->GetCurveParams(1, from, to);
+      EXPECT_NEAR(from.GetParam(), arc->GetLimits().GetLow().GetParam(), 0.1) << beside;
+      EXPECT_NEAR(to.GetParam(), arc->GetLimits().GetHigh().GetParam(), 0.1) << beside;
+    }
+  }
+}
+
 // The image ends exactly at the limits, however narrow the tolerance is beside them.
 TEST_F(CurveOnSurface, LaysDownAsFarAsTheLimitsReach) {
   VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({}, kX, kY)));

@@ -267,7 +267,7 @@ TEST_F(Checkers, BordersAndFacesCross) {
   EXPECT_NE(FindFaults(crossing), "");
 }
 
-// A hook whose tip comes back to its stem, within the resolution or not.
+// A hook whose tip comes back to its stem, within the resolution or not, with an edge or with a corner.
 TEST_F(Checkers, ABorderMeetsItselfHoweverTheBodyLies) {
   for (const double apart : {0.0004, 0.0025}) {
     const double low = 5 - apart / 2, high = 5 + apart / 2;
@@ -283,11 +283,15 @@ TEST_F(Checkers, ABorderMeetsItselfHoweverTheBodyLies) {
                                             {12, high},
                                             {12, 10},
                                             {0, 10}});
-    VyrTransfoManager turn(VyrMathTransformation(0.7, VyrMathLine(VyrMathO, VyrMathPoint(1, 2, 3))), factory_);
-    turn.Add(hook);
-    turn.Run();
-    for (VyrBody* const body : {hook, Keep(static_cast<VyrBody*>(turn.ReadImage(hook)))}) {
-      EXPECT_EQ(FindFaults(body).find("crosses itself") != std::string::npos, apart < 0.001) << apart;
+    VyrBody* const horn =
+        MakePolygonSheet({{0, 0}, {10, 0}, {6, 9 - apart}, {2, 2}, {2, 9}, {10, 9}, {10, 12}, {0, 12}});
+    for (VyrBody* const bent : {hook, horn}) {
+      VyrTransfoManager turn(VyrMathTransformation(0.7, VyrMathLine(VyrMathO, VyrMathPoint(1, 2, 3))), factory_);
+      turn.Add(bent);
+      turn.Run();
+      for (VyrBody* const body : {bent, Keep(static_cast<VyrBody*>(turn.ReadImage(bent)))}) {
+        EXPECT_EQ(FindFaults(body).find("crosses itself") != std::string::npos, apart < 0.001) << apart;
+      }
     }
   }
 }

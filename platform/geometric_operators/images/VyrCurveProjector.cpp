@@ -442,22 +442,32 @@ void VyrCurveProjector::TraceOutline(const VyrTraceNode& foot) {
   if (isFollowed) AddImage(std::move(nodes));
 }
 
-// An image may turn back along the curve, as behind the outline of a body: each part is one image.
+// An image may turn back along the curve, as behind the outline of a body: each part is one image. Where the foot only
+// stands still, as at the end of an arc that comes straight towards it, no place of the curve is between the nodes.
 void VyrCurveProjector::CutWhereTurning(std::vector<VyrTraceNode> nodes) {
+  const auto isOnCurve = [&](const VyrTraceNode& node) {
+    const double room = curve_->GetRange().Size(0);
+    return node.x[0] > curve_->GetRange().low[0] - room && node.x[0] < curve_->GetRange().high[0] + room;
+  };
   std::vector<VyrTraceNode> part{nodes.front()};
   for (std::size_t i = 1; i < nodes.size(); ++i) {
-    if (nodes[i - 1].dx[0] * nodes[i].dx[0] < 0) {
+    bool turns = nodes[i - 1].dx[0] * nodes[i].dx[0] < 0;
+    if (turns) {
       double low = 0, high = 1;
       VyrTraceNode turn = nodes[i], middle;
       const int halvings = nodes[i].point.DistanceTo(nodes[i - 1].point) > resolution_ ? 40 : 0;
       for (int halving = 0;
-           halving < halvings && tracer_->FindBetween(nodes[i - 1], nodes[i], (low + high) / 2, middle); ++halving) {
+           halving < halvings && turns && tracer_->FindBetween(nodes[i - 1], nodes[i], (low + high) / 2, middle);
+           ++halving) {
         turn = middle;
+        turns = isOnCurve(middle);
         (middle.dx[0] * nodes[i].dx[0] < 0 ? low : high) = (low + high) / 2;
       }
-      part.push_back(turn);
-      CutAtOutline(std::move(part));
-      part = {turn};
+      if (turns) {
+        part.push_back(turn);
+        CutAtOutline(std::move(part));
+        part = {turn};
+      }
     }
     part.push_back(nodes[i]);
   }

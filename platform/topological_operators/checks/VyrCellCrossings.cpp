@@ -686,13 +686,14 @@ bool VyrVisitBorderCrossings(VyrFace* face,
   const auto border = VyrFaceBorder::Get(face);
   const VyrFaceBorder::Uses uses = border->GetUses();
   const Corners corners(*face);
+  const double resolution = face->GetTolerance().GetResolution();
   for (int i = 0; i < static_cast<int>(uses.size()); ++i) {
     VyrMathBox box;
     const VyrBorderUse use = uses[i];
     if (!use.edge || !use.edge->GetBoundingBox(box)) continue;
     const bool crossesItself = !corners.RunsClear(use, i) && VyrFindSelfCrossing(use.edge);
     if (crossesItself && visit(use.edge, use.edge, VyrCheckDiagnosis::kSelfCrossing)) return true;
-    for (const int near : border->FindUsesNear(box, 0)) {
+    for (const int near : border->FindUsesNear(box, resolution)) {
       if (near <= i) continue;
       const VyrBorderUse other = uses[near];
       if (!other.edge || corners.Part(use, i, other, near)) continue;
