@@ -22,6 +22,7 @@
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
 #include "VyrMathQuickDiscretizeFunctionX.h"
+#include "VyrMathSetOfPointsND.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
@@ -242,6 +243,22 @@ public:
     return 1;
   }
 };
+
+// As where one face ends a little behind the beginning of the next.
+TEST_F(Parallels, AnInitialPointMayLieBesideTheSurface) {
+  VyrSurface* const sheet = Keep(MakeWavySurface(*factory_, 1, 100, 0));
+  VyrCurve* const guide = Keep(factory_->CreateLine(VyrMathPoint(-0.01, 40, 0), VyrMathPoint(0.01, 40, 0)));
+  const auto connect = Make(guide, sheet, Constant(5), 1);
+  VyrMathSetOfPointsND points(3);
+  VyrSurParam start;
+  ASSERT_TRUE(sheet->GetParam({0, 45, 0}, start));
+  const double beside[] = {0.01 - 5e-5, start.GetU() - 5e-5, start.GetV()};
+  points.AddPoint(beside);
+  connect->SetInitialPoints(points);
+  ASSERT_EQ(connect->GetNumberOfSolutions(), 1);
+  EXPECT_LT(connect->GetSolution()->GetNodes().front().point.DistanceTo({0, 45, 0}), 1e-3);
+  EXPECT_LT(connect->GetSolution()->GetNodes().back().point.DistanceTo({0.01, 45, 0}), 1e-3);
+}
 
 TEST_F(Parallels, AFunctionIsFollowedAsFarAsItAnswers) {
   VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({}, kX, kY)));

@@ -171,10 +171,11 @@ public:
     return true;
   }
 
-  // From a place near a solution. Where the guide bends, the parallel may begin at another place of it than the one
-  // given.
+  // From a place near a solution, maybe a little beside the surface. Where the guide bends, the parallel may begin at
+  // another place of it than the one given.
   void StartAt(VyrTraceNode near) {
     if (Trace(near)) return;
+    surface_->MoveIntoRange(near.x + 1);
     GetDistanceBeyond(near);
     Trace(near);
   }
