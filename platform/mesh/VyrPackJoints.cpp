@@ -26,8 +26,19 @@ VyrPackJoints::VyrPackJoints(std::vector<VyrWholeCut::Pack>& ofFirst, std::vecto
         joints_[place - 1].push_back(static_cast<int>(members_.size()));
       }
       members_.push_back({&pack, operand});
+      if (pack.position == VyrSideUnknown && pack.isReached && (pack.isPartedOff || trim.AreClosed())) {
+        pack.position = members_.back().told = static_cast<short>(-trim.GetSide(operand));
+        members_.back().doubt = kMostDoubt;
+      }
     }
   }
+  if (!trim.AreClosed()) std::erase_if(joints_, [&](const std::vector<int>& joint) { return !IsParted(joint); });
+}
+
+// Where a sheet ends the result may be open.
+bool VyrPackJoints::IsParted(const std::vector<int>& joint) {
+  const auto standsTwice = [&](int member) { return std::ranges::count(joint, member) > 1; };
+  return joint.size() % 2 == 0 && std::ranges::none_of(joint, standsTwice);
 }
 
 bool VyrPackJoints::Stays(int member) const {
@@ -43,8 +54,12 @@ void VyrPackJoints::Change(int member) {
 void VyrPackJoints::Ask(Member& member) {
   if (member.isAsked) return;
   member.isAsked = true;
-  const short side = trim_.FindSideNearby(member.pack->cells, member.operand, member.doubt);
-  if (side != VyrSideUnknown) member.pack->position = side;
+  if (trim_.IsClosed(3 - member.operand)) {
+    const short side = trim_.FindSideNearby(member.pack->cells, member.operand, member.doubt);
+    if (side != VyrSideUnknown) member.pack->position = side;
+  } else if (member.pack->position == 0) {
+    member.doubt = kMostDoubt;
+  }
   member.told = member.pack->position;
 }
 

@@ -5,8 +5,8 @@
 
 class VyrClosedTrim;
 
-// The edges of a cut through two closed bodies, at which faces of their packs meet. Where the bodies nearly lie in each
-// other the cut may tell some sides wrong, so that the result would be open or inside out.
+// The edges of a cut at which faces of packs meet, where at least one of both bodies is closed. Where the bodies nearly
+// lie in each other the cut may tell some sides wrong, or none, so that the result would be open or inside out.
 class VyrPackJoints {
 public:
   // The packs stay with the caller.
@@ -25,6 +25,9 @@ private:
     int doubt = 0;
   };
 
+  static constexpr int kMostDoubt = 10;
+
+  static bool IsParted(const std::vector<int>& joint);
   void Ask(Member& member);
   bool IsDoubtful(const std::vector<int>& joint);
   bool Stays(int member) const;

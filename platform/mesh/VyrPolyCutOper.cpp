@@ -233,10 +233,7 @@ public:
   }
 
   void Build(VyrBody* result) {
-    if (IsClosedTrim()) {
-      PlaceNarrowPacks();
-      VyrPackJoints(packs_[0], packs_[1], closed_).Close();
-    }
+    if (isTrim_ && closed_.IsAnyClosed()) VyrPackJoints(packs_[0], packs_[1], closed_).Close();
     int ofFirst = 0;
     const std::vector<Pack> staying = TakeStaying(ofFirst);
     VyrPackShells shells(staying, ofFirst);
@@ -256,7 +253,6 @@ public:
 private:
   using Pack = VyrWholeCut::Pack;
 
-  bool IsClosedTrim() { return isTrim_ && closed_.AreClosed(); }
   [[noreturn]] void ThrowOpenSide() { ThrowWithPlaces(VyrInvalidPosition(kVyrOpenSide), {cutting_.Release()}); }
 
   // Where the cut tells none, the other body does.
@@ -274,7 +270,8 @@ private:
     if (pack.comesRound) throw VyrSubdPropagatePositionIntError(0x20006);
     // Chosen cells need no side, but a split must part the shell.
     const bool needsNoSide = op_.dimension_ == 1 || (op_.sides_[i] == 2 && (pack.isPart || op_.sides_[1] != 0));
-    if (!pack.isReached || needsNoSide || IsClosedTrim()) return;
+    const bool isFoundLater = isTrim_ && (closed_.AreClosed() || (closed_.IsAnyClosed() && pack.isPartedOff));
+    if (!pack.isReached || needsNoSide || isFoundLater) return;
     const auto isShell = [](const VyrBody* body) { return body->GetDimension() == 2; };
     if (op_.extrapolation_ || isByCells_ || !std::ranges::all_of(inputs_, isShell)) ThrowOpenSide();
     endInside_ = true;
@@ -292,27 +289,6 @@ private:
   bool Stays(const Pack& pack, int i) {
     if (pack.position != 0) return pack.position == VyrSideUnknown || pack.position == -op_.sides_[i];
     return i == 0 && (isTrim_ ? closed_.KeepsCommon(pack.commonSense) : op_.keepsCommon_ && !op_.halfSpace_);
-  }
-
-  // Of closed shells: pieces too narrow for a place of their own, which have no side by now, stay where that closes the
-  // result.
-  void PlaceNarrowPacks() {
-    const auto isNarrow = [](const Pack& pack) { return pack.position == VyrSideUnknown && pack.isReached; };
-    std::unordered_map<const VyrCell*, int> faces;  // that stay at an edge of the cut; only looked up
-    for (const int i : {0, 1}) {
-      for (const Pack& pack : packs_[i]) {
-        if (isNarrow(pack) || !Stays(pack, i)) continue;
-        for (const Pack::Rim& rim : pack.rims) faces[rim.edge] += std::abs(rim.side) == 1;
-      }
-    }
-    for (const int i : {0, 1}) {
-      for (Pack& pack : packs_[i]) {
-        if (!isNarrow(pack)) continue;
-        int balance = 0;
-        for (const Pack::Rim& rim : pack.rims) balance += faces[rim.edge] % 2 != 0 ? 1 : -1;
-        pack.position = static_cast<short>(balance > 0 ? -op_.sides_[i] : op_.sides_[i]);
-      }
-    }
   }
 
   // Those of the first body come first.

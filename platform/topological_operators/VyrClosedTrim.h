@@ -16,7 +16,9 @@ public:
 
   // Whether both bodies are shells without a free border.
   static bool AreClosed(const VyrBody& first, const VyrBody& second);
-  bool AreClosed();
+  bool AreClosed() { return IsClosed(1) && IsClosed(2); }
+  bool IsAnyClosed() { return IsClosed(1) || IsClosed(2); }
+  bool IsClosed(int operand);
   // Of a region that lies on both bodies. The sense is 1 where these look the same way, -1 the opposite way. A sheet
   // that parts a closed body bounds matter, too. Where neither body is closed, or nobody knows the sense, it is as the
   // caller wants.
@@ -51,7 +53,6 @@ private:
   class CutShells;
 
   short FindSideAgainst(int body, const VyrListPtrVyrCell& cells, const VyrListPtrVyrCell& idleEdges);
-  bool IsClosed(int operand);
   bool TurnsRound(const VyrListPtrVyrCell& ofSecond, const VyrListPtrVyrCell& ofFirst);
 
   const VyrBody* bodies_[2];

@@ -27,7 +27,9 @@ public:
   VyrListPtrVyrEdge GetLeftOver() const;
 
 private:
-  bool IsWithoutWidth(const VyrFaceArrangement::Region& region) const;
+  bool AddTip(const VyrListPtrVyrEdge& border);
+  bool IsWithoutWidth(const VyrListPtrVyrEdge& border) const;
+  static bool CanUnite(const VyrListPtrVyrEdge& one, const VyrListPtrVyrEdge& other, double reach);
   // With all that is one with them.
   VyrListPtrVyrEdge GetUnited(VyrEdge* edge) const;
   void AddPresent(VyrEdge* edge, VyrListPtrVyrEdge& all) const;

@@ -360,6 +360,43 @@ TEST_F(PolyhedralCut, BoxesThatNearlyLieInEachOtherKeepTheirVolumes) {
   }
 }
 
+// The edges of the cut are so flat that some tell no side, or the wrong one.
+TEST_F(PolyhedralCut, SheetsThatNearlyLieInAFacePartTheBody) {
+  std::vector<VyrMathPoint> corners;
+  for (int i = 0; i < 8; ++i) corners.emplace_back(i & 1 ? 40 : 0, i & 2 ? 20 : 0, i & 4 ? 10 : 0);
+  VyrBody* const box = factory_.CreatePolyBody(
+      corners, {{0, 1, 3, 2}, {4, 6, 7, 5}, {0, 4, 5, 1}, {2, 3, 7, 6}, {0, 2, 6, 4}, {1, 5, 7, 3}});
+  const struct {
+    double height, slopeX, slopeY;
+  } cases[] = {{9.99836, 5.86e-5, 3.13e-5}, {10.00027, -4.52e-5, 9.72e-5}, {9.9997, -8.21e-5, 3.7e-6}};
+  for (const auto& [height, slopeX, slopeY] : cases) {
+    SCOPED_TRACE(height);
+    const VyrMathVector x(300, 0, 300 * slopeX), y(0, 300, 300 * slopeY);
+    VyrBody* const sheet = MakePolySheet(VyrMathPoint(10, 10, height) - x * (11 / 30.) - y * (11 / 30.), x, y);
+    for (const int side : {1, -1}) {
+      const std::unique_ptr<VyrPolyCutOper> trim(
+          VyrCreatePolyTrimShellsTopOper(&factory_, &data_, box, sheet, side, 1));
+      trim->Run();
+      EXPECT_TRUE(IsClosed(trim->GetResult())) << side;
+      EXPECT_NEAR(std::abs(MeasureVolume(trim->GetResult())), side == 1 ? 0 : 8000, 2) << side;
+    }
+  }
+}
+
+// The tip of a long triangle nearly lies in another one: the cut leaves less than the resolution of it on both sides.
+TEST_F(PolyhedralCut, ATipThatGrazesATriangleLeavesNothingThere) {
+  VyrBody* const small = factory_.CreatePolyBody(
+      {{0, 2.03763, 1.63062}, {0.801548, 2.82632, 1.48775}, {0.518984, 2.11338, 1.69688}}, {{0, 1, 2}}, 2);
+  VyrBody* const tip = factory_.CreatePolyBody(
+      {{16.3124, 15.4171, 4.34742}, {0.61578, 2.53375, 1.53831}, {16.38, 15.3446, 4.2978}}, {{0, 1, 2}}, 2);
+  for (const int side : {1, -1}) {
+    const std::unique_ptr<VyrPolyCutOper> trim(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, small, tip, 1, side));
+    trim->Run();
+    EXPECT_EQ(FindFaults(trim->GetResult()), "");
+    EXPECT_EQ(trim->GetResult()->GetNbCells(2), 2);
+  }
+}
+
 // The top is two triangles, and the last hole lies across the edge between them.
 TEST_F(PolyhedralCut, AFaceWithManyHolesIsCutAcrossItsEdge) {
   const auto makeBlock = [&](const VyrMathPoint& corner, const VyrMathVector& size) {

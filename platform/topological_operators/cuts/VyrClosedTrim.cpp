@@ -106,12 +106,8 @@ bool VyrClosedTrim::AreClosed(const VyrBody& first, const VyrBody& second) {
   return ::IsClosed(first) && ::IsClosed(second);
 }
 
-bool VyrClosedTrim::AreClosed() {
-  return IsClosed(1) && IsClosed(2);
-}
-
 bool VyrClosedTrim::KeepsCommon(short sense) {
-  return std::abs(sense) == 1 && (IsClosed(1) || IsClosed(2)) ? (sense == 1) == (sides_[0] == sides_[1]) : keepsCommon_;
+  return std::abs(sense) == 1 && IsAnyClosed() ? (sense == 1) == (sides_[0] == sides_[1]) : keepsCommon_;
 }
 
 short VyrClosedTrim::FindSide(const VyrListPtrVyrCell& faces, const VyrListPtrVyrCell& idleEdges, int operand,

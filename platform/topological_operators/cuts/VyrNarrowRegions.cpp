@@ -27,25 +27,50 @@ VyrEdgeChain Chain(VyrListPtrVyrEdge edges, const VyrEdge& replaced) {
   }
   return chain;
 }
+
+// The borders of the tips of which a region may consist: it is one with up to three edges, or several that meet in
+// corners, each between two edges with the same ends.
+std::vector<VyrListPtrVyrEdge> GetTips(const VyrFaceArrangement::Region& region) {
+  constexpr std::size_t kMostEdges = 8;
+  std::vector<VyrEdge*> edges;
+  for (const VyrFaceArrangement::Loop& loop : region) {
+    if (loop.whole || edges.size() + loop.uses.size() > kMostEdges) return {};
+    for (const VyrFaceArrangement::Use& use : loop.uses) edges.push_back(use.edge.edge);
+  }
+  if (region.size() == 1 && (edges.size() == 2 || edges.size() == 3)) {
+    VyrListPtrVyrEdge all;
+    for (VyrEdge* const edge : edges) all.Append(edge);
+    return {all};
+  }
+  std::vector<VyrListPtrVyrEdge> tips;
+  while (!edges.empty()) {
+    VyrEdge* const edge = edges.back();
+    edges.pop_back();
+    const auto hasSameEnds = [&](const VyrEdge* other) {
+      return other != edge && other->GetStartVertex()->IsBounding(edge) && other->GetEndVertex()->IsBounding(edge);
+    };
+    const auto other = std::ranges::find_if(edges, hasSameEnds);
+    if (other == edges.end()) return {};
+    tips.push_back({*other, edge});
+    edges.erase(other);
+  }
+  return tips;
+}
 }  // namespace
 
 // Two edges that leave a corner together may both be cut at one place: what lies between them there has no width. One
 // of them may be what cuts. Triangles may be cut beside that place, too: a short edge leads from one to the other.
-bool VyrNarrowRegions::IsWithoutWidth(const VyrFaceArrangement::Region& region) const {
-  const std::vector<VyrFaceArrangement::Use>& uses = region.front().uses;
-  const auto getLength = [](const VyrFaceArrangement::Use& use) { return use.edge.edge->GetLength(); };
-  const auto isBarrier = [&](const VyrFaceArrangement::Use& use) { return barriers_.contains(use.edge.edge); };
-  if (region.size() != 1 || uses.size() < 2 || uses.size() > 3) return false;
-  const VyrEdge* const longest = std::ranges::max_element(uses, {}, getLength)->edge.edge;
-  const bool areTwo = uses.size() == 2;
-  if (areTwo ? std::ranges::all_of(uses, isBarrier) : barriers_.contains(longest) || !longest->IsPolyhedral()) {
+bool VyrNarrowRegions::IsWithoutWidth(const VyrListPtrVyrEdge& border) const {
+  const auto getLength = [](const VyrEdge* edge) { return edge->GetLength(); };
+  const auto isBarrier = [&](const VyrEdge* edge) { return barriers_.contains(edge); };
+  const VyrEdge* const longest = *std::ranges::max_element(border, {}, getLength);
+  if (border.Size() == 2 ? std::ranges::all_of(border, isBarrier) : isBarrier(longest) || !longest->IsPolyhedral()) {
     return false;
   }
-  const auto isLongest = [&](const VyrFaceArrangement::Use& use) { return use.edge.edge == longest; };
-  const auto runsAlong = [&](const VyrFaceArrangement::Use& use) {
-    return isLongest(use) || VyrRunsAlong(*use.edge.edge, *longest, longest->GetTolerance().GetResolution());
+  const auto runsAlong = [&](const VyrEdge* edge) {
+    return edge == longest || VyrRunsAlong(*edge, *longest, longest->GetTolerance().GetResolution());
   };
-  return std::ranges::count_if(uses, isLongest) == 1 && std::ranges::all_of(uses, runsAlong);
+  return std::ranges::count(border, longest) == 1 && std::ranges::all_of(border, runsAlong);
 }
 
 VyrListPtrVyrEdge VyrNarrowRegions::GetUnited(VyrEdge* edge) const {
@@ -89,21 +114,30 @@ bool VyrNarrowRegions::CanLieBeside(const VyrEdge& edge, const VyrEdge& replaced
   });
 }
 
+// Regions in a row must not draw edges over one another that lie farther apart than places that may be one.
+bool VyrNarrowRegions::CanUnite(const VyrListPtrVyrEdge& one, const VyrListPtrVyrEdge& other, double reach) {
+  return std::ranges::all_of(one, [&](const VyrEdge* edge) {
+    return std::ranges::all_of(other, [&](const VyrEdge* next) {
+      const bool isLonger = edge->GetLength() > next->GetLength();
+      return edge == next || VyrRunsAlong(isLonger ? *next : *edge, isLonger ? *edge : *next, reach);
+    });
+  });
+}
+
 bool VyrNarrowRegions::Add(const VyrFaceArrangement::Region& region) {
-  if (!IsWithoutWidth(region)) return false;
-  VyrListPtrVyrEdge border, present;
-  for (const VyrFaceArrangement::Use& use : region.front().uses) border.Append(use.edge.edge);
-  // Regions in a row must not draw edges over one another that lie farther apart than places that may be one.
-  VyrListPtrVyrEdge byLength = border;
+  const std::vector<VyrListPtrVyrEdge> tips = GetTips(region);
+  const auto isWithoutWidth = [&](const VyrListPtrVyrEdge& border) { return IsWithoutWidth(border); };
+  if (tips.empty() || !std::ranges::all_of(tips, isWithoutWidth) || !AddTip(tips.front())) return false;
+  for (std::size_t i = 1; i < tips.size(); ++i) AddTip(tips[i]);
+  return true;
+}
+
+bool VyrNarrowRegions::AddTip(const VyrListPtrVyrEdge& border) {
+  VyrListPtrVyrEdge byLength = border, present;
   byLength.QuickSort([](const VyrEdge* a, const VyrEdge* b) { return a->GetLength() > b->GetLength() ? -1 : 1; });
-  VyrListPtrVyrEdge sides[2] = {GetUnited(byLength[1]), GetUnited(byLength[2])};
-  const double reach = VyrContactNodes::kReach * border[1]->GetTolerance().GetResolution();
-  for (const VyrEdge* const edge : sides[0]) {
-    for (const VyrEdge* const other : sides[1]) {
-      const bool isLonger = edge->GetLength() > other->GetLength();
-      if (edge != other && !VyrRunsAlong(isLonger ? *other : *edge, isLonger ? *edge : *other, reach)) return false;
-    }
-  }
+  VyrListPtrVyrEdge united = GetUnited(byLength[1]);
+  const VyrListPtrVyrEdge others = GetUnited(byLength[2]);
+  if (!CanUnite(united, others, VyrContactNodes::kReach * border[1]->GetTolerance().GetResolution())) return false;
 
   for (VyrEdge* const edge : border) AddPresent(edge, present);
   if (VyrEdge* const old = present.Size() > 1 ? FindReplaced(present) : nullptr) {
@@ -117,8 +151,8 @@ bool VyrNarrowRegions::Add(const VyrFaceArrangement::Region& region) {
     }
   }
   all_.Append(border);
-  for (VyrEdge* const edge : sides[1]) sides[0].AppendIfAbsent(edge);
-  for (const VyrEdge* const edge : sides[0]) united_[edge] = sides[0];
+  for (VyrEdge* const edge : others) united.AppendIfAbsent(edge);
+  for (const VyrEdge* const edge : united) united_[edge] = united;
   return true;
 }
 

@@ -113,9 +113,14 @@ VyrPackSide::Place VyrPackSide::Find(const std::function<bool(const VyrCell*)>& 
     return {answers[0].second, turnsBehind ? all[0].behind : nullptr};
   }
   if (const short side = FindSideOfClosedShells(all); side != VyrSideUnknown) return {side};
-  // In a sliver, edges that only lie beside other edges may tell the wrong side.
-  std::erase_if(answers, [&](const auto& answer) { return !LiesInFace(answer.first); });
-  return {!answers.empty() && isUnanimous() ? answers[0].second : VyrSideUnknown, nullptr, true};
+  // In a sliver, edges that only lie beside other edges may tell the wrong side, as a few do along flat cuts.
+  constexpr double kClearly = 10;
+  double before = 0, behind = 0;
+  for (const auto& [edge, side] : answers) {
+    if (LiesInFace(edge)) (side == -1 ? before : behind) += edge->GetLength();
+  }
+  const bool isBefore = before > kClearly * behind, isBehind = behind > kClearly * before;
+  return {isBefore ? short{-1} : isBehind ? short{1} : VyrSideUnknown, nullptr, true};
 }
 
 short VyrPackSide::FindSideBesideCommon(const std::function<bool(const VyrCell*)>& isInPack) const {
