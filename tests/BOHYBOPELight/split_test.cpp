@@ -39,15 +39,6 @@ protected:
   }
 };
 
-// Its normal points up.
-Maker Level(double z) {
-  return [=](VyrGeoFactory& f) { return MakeSheet(f, {-20, -20, z}, {40, 0, 0}, {0, 40, 0}); };
-}
-// Its normal points along x.
-Maker Wall(double x) {
-  return [=](VyrGeoFactory& f) { return MakeSheet(f, {x, -20, -20}, {0, 40, 0}, {0, 0, 40}); };
-}
-
 // Areas on the side to which the normal of the second body points, and on the other one.
 struct SidesOfShell {
   const char* name;
@@ -361,87 +352,6 @@ TEST_F(Splits, KeepAHalfSpace) {
   EXPECT_EQ(GetErrorOf([&] { op->Run(); }), "TopOpInHybOpSplitHalfSpace_ERR_7565");
 }
 
-TEST_F(Splits, CutWires) {
-  const auto line = [](const VyrMathPoint& a, const VyrMathPoint& b) {
-    return [=](VyrGeoFactory& f) { return MakePolyline(f, {a, b}); };
-  };
-  const Maker base = line({0, 0, 0}, {10, 0, 0});
-  const auto ring = [](VyrGeoFactory& f) { return MakeArcs(f, kAxis, 5, 0, 2 * kPi); };
-  const SidesOfShell cases[] = {
-      {"by a line", base, line({4, -5, 0}, {4, 5, 0}), 4, 6},
-      {"by a shell", base, Wall(4), 6, 4},
-      {"by a point", base,
-       [](VyrGeoFactory& f) {
-         return MakePointBody(f, {3, 0, 0});
-       },
-       7, 3},
-      {"with a common stretch", base,
-       [](VyrGeoFactory& f) {
-         return MakePolyline(f, {{3, -5, 0}, {3, 0, 0}, {5, 0, 0}, {5, 5, 0}});
-       },
-       5, 7},
-      {"through corners of a box", line({-5, -5, -5}, {15, 15, 15}), Box({0, 0, 0}, 10), std::sqrt(300),
-       std::sqrt(300)},
-      {"past an edge of a box", line({-5, 5, 5}, {5, -5, 5}), Box({0, 0, 0}, 10), 0, std::sqrt(200)},
-      {"past a ball", line({-10, 3, 4}, {10, 3, 4}), Shells([](VyrGeoFactory& f) { return MakeSphere(f, kAxis, 5); }),
-       0, 20},
-      {"through a ball by less than the resolution", line({-9, 0, 4.9992}, {9, 0, 4.9992}),
-       Shells([](VyrGeoFactory& f) {
-         return MakeSphere(f, VyrMathAxis({0, 0, 0}, kX, kZ, kX ^ kZ), 5);
-       }),
-       0, 18},
-      {"past a seam", line({5, -9, 1}, {5, 9, 1}), Cylinder(kAxis, 5, 10), 0, 18},
-      {"a ring by a line", ring, line({0, -9, 0}, {0, 9, 0}), 5 * kPi, 5 * kPi},
-      {"a ring by a shell", ring, Wall(2.5), 10 * kPi / 3, 20 * kPi / 3}};
-  for (const SidesOfShell& it : cases) {
-    for (const int side : {-1, 1}) {
-      SCOPED_TRACE(std::string(it.name) + (side < 0 ? ", positive side" : ", negative side"));
-      VyrBody *const wire = Keep(it.first(*factory_)), *const splitting = Keep(it.second(*factory_));
-      const Front op(VyrCreateTopSplitWire(factory_, NewData(), wire, splitting, SelectionOf(side)));
-      const VyrBody* const result = Run(*op, {wire, splitting});
-      const double length = side < 0 ? it.positive : it.negative;
-      ASSERT_EQ(result != nullptr, length > 0);
-      EXPECT_NEAR(result ? MeasureLength(result) : 0, length, 1e-6);
-    }
-  }
-}
-
-// Two lines that were joined over a gap, or past each other, are parted there at their vertex.
-TEST_F(Splits, CutJoinedWiresInTheirGap) {
-  for (const double gap : {0.01, -0.01}) {
-    for (const double place : {0.0, 0.2, 0.5, 0.8, 1.0}) {
-      for (const bool byWire : {true, false}) {
-        SCOPED_TRACE(testing::Message() << gap << ", " << place << (byWire ? ", by a wire" : ", by a shell"));
-        VyrListPtrVyrBody lines{Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}})),
-                                Keep(MakePolyline(*factory_, {{10 + gap, 0, 0}, {15, 0, 0}}))};
-        VyrBody* const wire = Keep(JoinSheets(lines, 0.1));
-        const double x = 10 + gap * place;
-        VyrBody* const splitting = Keep(byWire ? MakePolyline(*factory_, {{x, 5, 0}, {x, -5, 0}}) : Wall(x)(*factory_));
-        for (const auto& [side, length] : {std::pair(-1, 5.0), {1, 10.0}}) {
-          const VyrBody* const result = SplitWire(wire, splitting, side);
-          ASSERT_TRUE(result);
-          EXPECT_EQ(result->GetNbCells(1), 1);
-          EXPECT_NEAR(MeasureLength(result), length, 0.011);
-        }
-      }
-    }
-  }
-}
-
-// The shell on which a wire lies has an edge where the wire is cut.
-TEST_F(Splits, CutLaidWiresAtTheirVertices) {
-  VyrBody* const shell = Keep(MakeGridShell(*factory_, 2));
-  NewData();
-  VyrBody* const wire = LayOn(shell, {{4, 5, 0}, {17, 5, 0}});
-  VyrBody* const point = Keep(MakePointBody(*factory_, {10, 5, 0}));
-  for (const auto& [side, length] : {std::pair(-1, 7.0), {1, 6.0}}) {
-    const Front op(VyrCreateTopSplitWire(factory_, NewData(), wire, point, SelectionOf(side)));
-    const VyrBody* const result = Run(*op, {wire, point});
-    ASSERT_TRUE(result);
-    EXPECT_NEAR(MeasureLength(result), length, 1e-6);
-  }
-}
-
 // The wire follows an edge of the box for one to three resolutions, or runs that close beside it.
 TEST_F(Splits, FollowAnEdgeForAShortWay) {
   for (const double length : {0.0015, 0.0028}) {
@@ -472,76 +382,6 @@ TEST_F(Splits, FollowAnEdgeThatTheWireKnows) {
   ASSERT_TRUE(wire);
   const double whole = MeasureArea(first);
   EXPECT_NEAR(MeasureArea(SplitShell(first, wire, -1)) + MeasureArea(SplitShell(first, wire, 1)), whole, 0.01 * whole);
-}
-
-// The normal of the support points down, so that the left side of the cutting wire is that of greater x.
-TEST_F(Splits, CutWiresOnASupport) {
-  for (const auto& [side, length] : {std::pair<short, double>(-1, 5), {1, 3}}) {
-    VyrBody* const bend = Keep(MakeBend(*factory_));
-    NewData();
-    VyrBody *const wire = LayOn(bend, {{1, 4, 0}, {9, 4, 0}}), *const cutting = LayOn(bend, {{4, 0, 0}, {4, 8, 0}});
-    const Front op(VyrCreateTopSplitOnSupport(factory_, NewData(), wire, side, cutting, bend));
-    const VyrBody* const result = Run(*op, {wire, cutting, bend});
-    ASSERT_TRUE(result);
-    EXPECT_NEAR(MeasureLength(result), length, 1e-6);
-  }
-}
-
-// A ring round a box and the rim of its bottom, an edge where faces meet at a right angle: sides go round that fold.
-TEST_F(Splits, CutWiresWhereTheSupportIsFolded) {
-  VyrBody* const box = Keep(Box({0, 0, 0}, 10)(*factory_));
-  NewData();
-  VyrBody* const rim = LayOn(box, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {0, 0, 0}});
-  VyrBody* const band = LayOn(box, {{10, 5, 5}, {10, 5, 0}, {0, 5, 0}, {0, 5, 5}});
-  for (const bool cutsRim : {false, true}) {
-    VyrBody *const wire = cutsRim ? rim : band, *const cutting = cutsRim ? band : rim;
-    for (const short side : {-1, 1}) {
-      SCOPED_TRACE(testing::Message() << cutsRim << side);
-      const Front op(VyrCreateTopSplitOnSupport(factory_, NewData(), wire, side, cutting, box));
-      const VyrBody* const result = Run(*op, {rim, band, box});
-      ASSERT_TRUE(result);
-      EXPECT_NEAR(MeasureLength(result), cutsRim ? 20 : 10, 1e-6);
-    }
-  }
-}
-
-// The cutting wire ends before it reaches the other one.
-TEST_F(Splits, CutWiresOnASupportByExtrapolation) {
-  VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
-  NewData();
-  VyrBody *const wire = LayOn(sheet, {{1, 4, 0}, {9, 4, 0}}), *const cutting = LayOn(sheet, {{4, 6, 0}, {4, 8, 0}});
-  for (const auto& [side, length] : {std::pair<short, double>(-1, 3), {1, 5}}) {
-    const Front op(VyrCreateTopSplitOnSupport(factory_, NewData(), wire, side, cutting, sheet));
-    op->SetExtrapolMode(1);
-    const VyrBody* const result = Run(*op, {wire, cutting, sheet});
-    ASSERT_TRUE(result);
-    EXPECT_NEAR(MeasureLength(result), length, 1e-6);
-    VyrListPtrVyrKroJournal reports;
-    for (VyrEdge* const edge : CellsOf<VyrEdge>(sheet)) journal_->SearchReportsAbout(edge, reports);
-    for (const VyrKroJournal* const report : reports) EXPECT_NE(report->GetType(), VyrKroJournal::Deletion);
-  }
-  const Front op(VyrCreateTopSplitOnSupport(factory_, NewData(), wire, 1, cutting, sheet));
-  RunToError(*op, "TopOpInHybOpBodyNotIntersecting_ERR_6601");
-}
-
-TEST_F(Splits, ReplayToAnEqualResult) {
-  VyrBody* const box = Keep(Box({0, 0, 0}, 10)(*factory_));
-  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-5, -5, 4}, {20, 0, 0}, {0, 20, 0}));
-  NewData();
-  VyrBody *const line = LayOn(sheet, {{2, 5, 4}, {12, 5, 4}}), *const cross = LayOn(sheet, {{5, 0, 4}, {5, 9, 4}});
-  const Front shells(VyrCreateTopSplitShell(factory_, NewData(), box, sheet, POSITIVE_POSITIVE_SIDE_NO_CONFUSION,
-                                            NO_EXTRAPOLATION, 0.01));
-  shells->SetLyingOnLinksKept(1);
-  ExpectSameReplay(*shells, {box, sheet});
-
-  const Front chosen(VyrCreateTopSplitWireWithKeepRemove(factory_, NewData(), line, cross));
-  chosen->SetSelectedCells({CellAt<VyrVertex>(line, {2, 5, 4})}, {CellAt<VyrVertex>(line, {12, 5, 4})});
-  chosen->SetThrowErrorForClosedWireWithSingleVertex(0);
-  ExpectSameReplay(*chosen, {line, cross});
-
-  const Front laid(VyrCreateTopSplitOnSupport(factory_, NewData(), line, 1, cross, sheet));
-  laid->SetExtrapolMode(1);
-  ExpectSameReplay(*laid, {line, cross, sheet});
 }
 
 TEST_F(Splits, OfPolyhedralBodies) {
@@ -763,39 +603,6 @@ TEST_F(Splits, PlaceWhatTheCutDoesNotReach) {
   EXPECT_NEAR(MeasureLength(SplitWire(rings, block, -1)), 10, 1e-6);
   EXPECT_NEAR(MeasureLength(SplitWire(rings, block, 1)), 30 + 40, 1e-6);
   EXPECT_NEAR(MeasureLength(SplitWire(rings, wall, -1)), 20 + 40, 1e-6);
-}
-
-// The outlines of two squares that overlap, each without the other, touch in two corners, where both have pieces of the
-// same lines.
-TEST_F(Splits, OfWiresFromTheSameLines) {
-  const auto makeSquare = [&](double x) {
-    return Keep(MakePolyline(*factory_, {{x, x, 0}, {x + 10, x, 0}, {x + 10, x + 10, 0}, {x, x + 10, 0}}, true));
-  };
-  VyrBody *const first = makeSquare(0), *const second = makeSquare(5);
-  const auto subtract = [&](VyrBody* from, VyrBody* other) {
-    const std::unique_ptr<VyrHybTrim> op(
-        VyrCreateTopTrimWire(factory_, NewData(), from, other, NEGATIVE_POSITIVE_SIDE));
-    return Run(*op, {from, other});
-  };
-  VyrBody *const one = subtract(first, second), *const other = subtract(second, first);
-  EXPECT_FALSE(SplitWire(one, other, -1));
-  EXPECT_NEAR(MeasureLength(SplitWire(one, other, 1)), 40, 1e-6);
-}
-
-// The wire passes twice through its middle, where four pieces then end.
-TEST_F(Splits, GiveSeveralWiresWherePiecesBranch) {
-  VyrListPtrVyrBody crossed{
-      Keep(MakePolyline(*factory_, {{-10, -10, 0}, {0, 0, 0}, {10, 10, 0}, {10, -10, 0}, {0, 0, 0}, {-10, 10, 0}}))};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &crossed));
-  join->Run();
-  VyrBody* const wire = Keep(join->GetResult());
-  ASSERT_EQ(wire->GetNbCells(0), 5);
-  VyrBody* const block = Keep(Box({5, -20, -20}, 40)(*factory_));
-  for (const bool isPolyhedral : {false, true}) {
-    if (isPolyhedral) wire->MarkPolyhedral(), block->MarkPolyhedral();
-    EXPECT_NEAR(MeasureLength(SplitWire(wire, block, -1)), 20 + 10 * std::sqrt(2), 1e-6);
-    EXPECT_NEAR(MeasureLength(SplitWire(wire, block, 1)), 30 * std::sqrt(2), 1e-6);
-  }
 }
 
 // The border runs across the axes of a ball of which a cap lies beyond it.

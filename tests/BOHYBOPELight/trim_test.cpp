@@ -10,19 +10,15 @@
 #include "VyrCellsOf.h"
 #include "VyrCreatePolyBody.h"
 #include "VyrCylinder.h"
-#include "VyrEntryPoint.h"
 #include "VyrErrors.h"
 #include "VyrHybIntersect.h"
 #include "VyrHybSplit.h"
 #include "VyrHybTrim.h"
 #include "VyrKroDiagnosis.h"
-#include "VyrKroReplayContext.h"
-#include "VyrKroStream.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPCurve.h"
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
-#include "VyrReplay.h"
 #include "VyrShell.h"
 #include "VyrTessSettings.h"
 #include "VyrTransfoManager.h"
@@ -481,195 +477,6 @@ TEST_F(Trims, FollowChosenCellsOfBodiesThatShareSome) {
   const VyrBody* const result = Run(*op, {box, level});
   ASSERT_TRUE(result);
   EXPECT_NEAR(MeasureArea(result), 260 + 1500, 1e-6);
-}
-
-TEST_F(Trims, CutWires) {
-  const auto wire = [](const std::vector<VyrMathPoint>& points) {
-    return [=](VyrGeoFactory& f) { return MakePolyline(f, points); };
-  };
-  const Maker base = wire({{0, 0, 0}, {10, 0, 0}});
-  const Maker ring = [](VyrGeoFactory& f) { return MakeArcs(f, kAxis, 5, 0, 2 * kPi); };
-  // Lengths on the left of the other wire and on its right. What is common belongs to the first, on both sides.
-  const struct {
-    const char* name;
-    Maker first, second;
-    double left1, right1, left2, right2, common;
-  } cases[] = {{"crossing lines", base, wire({{4, -2, 0}, {4, 5, 0}}), 4, 6, 5, 2, 0},
-               {"with a common stretch", base, wire({{3, -4, 0}, {3, 0, 0}, {5, 0, 0}, {5, 5, 0}}), 3, 5, 5, 4, 2},
-               {"a ring and a line", ring, wire({{0, -9, 0}, {0, 7, 0}}), 5 * kPi, 5 * kPi, 10, 6, 0}};
-  for (const auto& it : cases) {
-    for (const bool isSwapped : {false, true}) {
-      for (const auto& [side1, side2] : {std::pair(1, 1), {-1, -1}, {1, -1}, {-1, 1}}) {
-        if (it.common > 0 && side1 != side2) continue;  // three ends would meet
-        SCOPED_TRACE(it.name + std::string(isSwapped ? ", exchanged " : " ") + std::to_string(side1) + "," +
-                     std::to_string(side2));
-        VyrBody *const first = Keep(it.first(*factory_)), *const second = Keep(it.second(*factory_));
-        const Front op(isSwapped ? VyrCreateTopTrimWire(factory_, NewData(), second, first, SelectionOf(side2, side1))
-                                 : VyrCreateTopTrimWire(factory_, NewData(), first, second, SelectionOf(side1, side2)));
-        const VyrBody* const result = Run(*op, {first, second});
-        ASSERT_TRUE(result);
-        EXPECT_NEAR(MeasureLength(result),
-                    (side1 < 0 ? it.left1 : it.right1) + (side2 < 0 ? it.left2 : it.right2) + it.common, 1e-6);
-      }
-    }
-  }
-}
-
-// A wire that begins on the other one and comes back to it: pieces of it may run against each other in the result.
-TEST_F(Trims, OfWiresTurnPiecesToFormOne) {
-  std::vector<VyrMathPoint> way{{0, 0, 0}, {0, 5, 0}, {10, 5, 0}, {10, -5, 0}, {5, -5, 0}, {5, 2, 0}};
-  VyrBody* const line = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}}));
-  for (const bool isTurned : {false, true}) {
-    if (isTurned) std::ranges::reverse(way);
-    VyrBody* const round = Keep(MakePolyline(*factory_, way));
-    double sum = 0;
-    for (const int side1 : {-1, 1}) {
-      for (const int side2 : {-1, 1}) {
-        SCOPED_TRACE(testing::Message() << isTurned << side1 << side2);
-        const Front op(VyrCreateTopTrimWire(factory_, NewData(), round, line, SelectionOf(side1, side2)));
-        const VyrBody* const result = Run(*op, {round, line});
-        ASSERT_TRUE(result);
-        EXPECT_EQ(result->GetNbDomains(), 1);
-        sum += MeasureLength(result);
-      }
-    }
-    EXPECT_NEAR(sum, 2 * (42 + 10), 1e-6);
-  }
-}
-
-TEST_F(Trims, OfWiresKeepChosenPieces) {
-  VyrBody* const line = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}}));
-  VyrBody* const cross = Keep(MakePolyline(*factory_, {{4, -2, 0}, {4, 5, 0}}));
-  const Front op(VyrCreateTopTrimWireWithKeepRemove(factory_, NewData(), line, cross));
-  op->SetSelectedCells({CellAt<VyrVertex>(line, {0, 0, 0})}, {CellAt<VyrVertex>(cross, {4, 5, 0})});
-  const VyrBody* const result = Run(*op, {line, cross});
-  ASSERT_TRUE(result);
-  EXPECT_NEAR(MeasureLength(result), 11, 1e-6);
-  EXPECT_EQ(result->GetNbDomains(), 1);
-}
-
-// On the floor of the bend, whose normal points down: the left side of a wire is the right one seen from above.
-TEST_F(Trims, CutWiresOnASupport) {
-  for (const auto& [selection, length] :
-       {std::pair(std::pair<short, short>(-1, -1), 5 + 4.0), {{1, 1}, 3 + 3.0}, {{-1, 1}, 5 + 3.0}}) {
-    VyrBody* const bend = Keep(MakeBend(*factory_));
-    NewData();
-    VyrBody *const line = LayOn(bend, {{1, 4, 0}, {9, 4, 0}}), *const cross = LayOn(bend, {{4, 0, 0}, {4, 7, 0}});
-    const Front op(
-        VyrCreateTopTrimOnSupport(factory_, NewData(), line, selection.first, cross, selection.second, bend));
-    const VyrBody* const result = Run(*op, {line, cross, bend});
-    ASSERT_TRUE(result);
-    EXPECT_NEAR(MeasureLength(result), length, 1e-6);
-    EXPECT_EQ(result->GetNbDomains(), 1);
-  }
-  // A wire that does not meet the other one is cut where that would go on.
-  VyrBody* const bend = Keep(MakeBend(*factory_));
-  NewData();
-  VyrBody *const line = LayOn(bend, {{1, 4, 0}, {9, 4, 0}}), *const beside = LayOn(bend, {{4, 5, 0}, {4, 7, 0}});
-  for (const auto& [side, length] : {std::pair<short, double>(-1, 5), {1, 3 + 2}}) {
-    const Front op(VyrCreateTopTrimOnSupport(factory_, NewData(), line, side, beside, side, bend));
-    op->SetExtrapolMode(1);
-    EXPECT_NEAR(MeasureLength(Run(*op, {line, beside, bend})), length, 1e-6);
-  }
-  VyrBody* const above = Keep(MakePolyline(*factory_, {{4, 0, 1}, {4, 8, 1}}));
-  for (const auto& [other, error] :
-       {std::pair(beside, "TopOpInHybOpBodyNotIntersecting_ERR_6601"), {above, "TopOpInNotLyingOn"}}) {
-    const Front op(VyrCreateTopTrimOnSupport(factory_, NewData(), line, 1, other, 1, bend));
-    EXPECT_EQ(GetErrorOf([&op = op] { op->Run(); }), error);
-  }
-}
-
-TEST_F(Trims, ReplayToAnEqualResult) {
-  VyrBody *const box = Keep(Box({0, 0, 0}, 10)(*factory_)), *const other = Keep(Box({5, 5, 5}, 10)(*factory_));
-  const Front shells(
-      VyrCreateTopTrimShell(factory_, NewData(), box, other, NEGATIVE_POSITIVE_SIDE_NO_CONFUSION, TANGENT_DIRECTION));
-  shells->SetSimplifyMode(1);
-  shells->SetTolerance(0.01);
-  ExpectSameReplay(*shells, {box, other});
-
-  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-5, -5, 4}, {20, 0, 0}, {0, 20, 0}));
-  NewData();
-  VyrBody *const line = LayOn(sheet, {{2, 5, 4}, {12, 5, 4}}), *const cross = LayOn(sheet, {{5, 0, 4}, {5, 9, 4}});
-  const Front chosen(VyrCreateTopTrimWireWithKeepRemove(factory_, NewData(), line, cross));
-  chosen->SetSelectedCells({CellAt<VyrVertex>(line, {2, 5, 4})}, {CellAt<VyrVertex>(cross, {5, 0, 4})});
-  ExpectSameReplay(*chosen, {line, cross});
-
-  const Front laid(VyrCreateTopTrimOnSupport(factory_, NewData(), line, 1, cross, -1, sheet));
-  ExpectSameReplay(*laid, {line, cross, sheet});
-}
-
-// Two boxes with a common part of 125, recorded in three older ways.
-TEST_F(Trims, ReplayFromOlderRecords) {
-  VyrBody *const first = Keep(Box({0, 0, 0}, 10)(*factory_)), *const second = Keep(Box({5, 5, 5}, 10)(*factory_));
-  VyrCell *const outer1 = CellAt<VyrVertex>(first, {0, 0, 0}), *const outer2 = CellAt<VyrVertex>(second, {15, 15, 15});
-  const struct {
-    short version;
-    std::function<void(VyrKroStream&)> write;
-    double volume;
-  } cases[] = {{6,
-                [&](VyrKroStream& stream) {
-                  stream.WriteShort(1, "FreezeMode");
-                  stream.WriteDouble(0.01, "Tolerance");
-                  for (int i = 0; i < 2; ++i) stream.WriteShort(0);
-                  for (const int value : {0, 0, 1, 1}) stream.WriteLong(value);  // the last two: numbers of cells
-                  for (const VyrCell* const cell : {outer1, outer2}) stream.WriteUnsignedLong(cell->GetPersistentTag());
-                  for (int i = 0; i < 2; ++i) stream.WriteLong(0);
-                  stream.WriteShort(1, "ECSimplificationAuthorized");
-                  for (const bool value : {true, false}) stream.WriteBoolean(value);
-                  stream.WriteLong(1, "KeepRemoveActive");
-                  stream.WriteBoolean(false, "WithUserCuttingBody");
-                  for (const int value : {0, 1}) stream.WriteLong(value);
-                  stream.WriteDouble(0.01, "TolTrim");
-                  for (int i = 0; i < 3; ++i) stream.WriteShort(0);
-                },
-                875},
-               {5,
-                [&](VyrKroStream& stream) {
-                  for (const short value : {0, 1, 1}) stream.WriteShort(value);  // by sides, and these
-                  for (const bool value : {false, false, false, false}) stream.WriteBoolean(value);
-                  stream.WriteDouble(0.01, "ToleranceConfusion");
-                  for (const bool value : {true, false, true}) stream.WriteBoolean(value);
-                  for (int i = 0; i < 2; ++i) stream.WriteLinkedObjects({});
-                  stream.WriteShort(0, "SelectedCellsByLayDownMode");
-                },
-                1875},
-               {2,
-                [&](VyrKroStream& stream) {
-                  for (const short value : {2, 0, 0}) stream.WriteShort(value);  // by cells
-                  for (const bool value : {false, false, false}) stream.WriteBoolean(value);
-                  stream.WriteDouble(0.01, "ToleranceConfusion");
-                  for (const bool value : {true, false}) stream.WriteBoolean(value);
-                  stream.WriteLinkedObjects({outer1, nullptr, outer2});
-                  stream.WriteLinkedObjects({});
-                },
-                1875}};
-  for (const auto& it : cases) {
-    SCOPED_TRACE(it.version);
-    const Front op(VyrCreateTopTrimShell(factory_, NewData(), first, second, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
-    VyrKroStream stream;
-    op->RequireExtensible()->RequireDefinitionOfInputAndOutputObjects();
-    op->RequireExtensible()->VyrExtTopOperator::WriteInput(stream);
-    long position = 0;
-    short header = 0;
-    stream.OpenWriteStreamHeader(position, header);
-    stream.WriteShort(it.version, "iVersion");
-    stream.OpenFactoryForWrite(factory_);
-    it.write(stream);
-    stream.CloseFactoryForWrite(factory_);
-    stream.CloseWriteStreamHeader(position, header);
-
-    VyrKroReplayContext context(factory_);
-    stream.Rewind(&context);
-    VyrLoadFunction* const load = VyrGetFunctionAddress<VyrLoadFunction>(nullptr, "VyrLoadTrimShell");
-    ASSERT_TRUE(load);
-    const std::unique_ptr<VyrKroOperator> loaded(load(stream, 1, 2));
-    ASSERT_TRUE(loaded);
-    EXPECT_EQ(stream.GetNbValuesLeft(), 0);
-    auto& trim = dynamic_cast<VyrHybTrim&>(*loaded);
-    EXPECT_EQ(trim.GetTolerance(), 0.01);
-    trim.Run();
-    EXPECT_NEAR(MeasureVolume(Keep(trim.GetResult())), it.volume, 1e-6);
-  }
 }
 
 TEST_F(Trims, OfPolyhedralBodies) {

@@ -2,6 +2,8 @@
 
 #include <memory>
 
+#include "BodyMeasures.h"
+#include "Cutting.h"
 #include "HybridFactories.h"
 #include "SplitFactories.h"
 #include "TestBodies.h"
@@ -29,6 +31,13 @@ Maker Sphere(const VyrMathPoint& centre, double radius) {
   return Shells([=](VyrGeoFactory& f) { return MakeSphere(f, AxisAt(centre, kX, kY), radius); });
 }
 
+Maker Level(double z) {
+  return [=](VyrGeoFactory& f) { return MakeSheet(f, {-20, -20, z}, {40, 0, 0}, {0, 40, 0}); };
+}
+Maker Wall(double x) {
+  return [=](VyrGeoFactory& f) { return MakeSheet(f, {x, -20, -20}, {0, 40, 0}, {0, 0, 40}); };
+}
+
 VyrHybSelectionMode CutTest::SelectionOf(int side) {
   return side < 0 ? POSITIVE_POSITIVE_SIDE : NEGATIVE_POSITIVE_SIDE;
 }
@@ -48,6 +57,17 @@ VyrBody* CutTest::Trim(VyrBody* first, VyrBody* second, int side1, int side2, bo
   const std::unique_ptr<VyrHybTrim> op(VyrCreateTopTrimShell(
       factory_, NewData(), first, second, SelectionOf(side1, side2, withConfusion), NO_EXTRAPOLATION));
   return Run(*op, {first, second});
+}
+
+void CutTest::CheckParts(VyrBody* body, VyrBody* cutter, double area, double room) {
+  double whole = 0;
+  for (const int side : {-1, 1}) {
+    VyrBody* const result = SplitShell(body, cutter, side);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(FindFaults(result), "");
+    whole += MeasureArea(result);
+  }
+  EXPECT_NEAR(whole, area, room);
 }
 
 VyrBody* CutTest::LayOn(VyrBody* shell, const std::vector<VyrMathPoint>& points) {
