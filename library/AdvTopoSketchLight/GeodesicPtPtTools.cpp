@@ -28,7 +28,7 @@
 #include "VyrWire.h"
 #include "VyrWithReason.h"
 
-// ---------------------------------------------------------------------------------------------------- Lying bodies
+// ---- Lying bodies
 
 VyrLaidBody::VyrLaidBody(const VyrGeodesicPtPtRun& run, VyrBody* body, VyrBody* support) : made_(run.factory, nullptr) {
   Lay(run, body, support);
@@ -119,7 +119,7 @@ VyrBody* MakeBodyOf(VyrGeoFactory* factory, const VyrListPtrVyrDomain& domains) 
   return body;
 }
 
-// ---------------------------------------------------------------------------------------------------- The two points
+// ---- The two points
 
 VyrBody* LayDownPointOnShell(const VyrGeodesicPtPtRun& run, VyrBody* point) {
   VyrLaidBody laid(run, point, run.shell);
@@ -150,7 +150,7 @@ bool ComputeNormalOnShell(const VyrGeodesicPtPtRun& run, VyrBody* laidPoint, Vyr
   return normal.Norm() > 0;
 }
 
-// ---------------------------------------------------------------------------------------------------- Lines
+// ---- Lines
 
 VyrBody* SplitGeodesic(const VyrGeodesicPtPtRun& run, VyrBody* origin, VyrBody* splitPoint, VyrBody* geodesic) {
   if (VyrIsMissing({run.factory, run.topData, origin, splitPoint, geodesic})) return nullptr;
@@ -209,7 +209,7 @@ void ComputeTangentOfWire(const VyrGeodesicPtPtRun& run, VyrWire* wire, VyrBody*
   tangent.Normalize();
 }
 
-// ---------------------------------------------------------------------------------------------------- Debugging
+// ---- Debugging
 
 void TraceGeodesic(const char* text) {
   if (VyrGetLoadTimeSwitches().debugGeodesicPtPtOp) VyrKroOutput::GetOut() << text << "\n";

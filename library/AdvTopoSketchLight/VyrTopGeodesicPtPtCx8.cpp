@@ -95,7 +95,7 @@ int VyrTopGeodesicPtPtCx8::GetParam(VyrMathVector& direction, double& length, in
   return 0;
 }
 
-// ---------------------------------------------------------------------------------------------------- Run
+// ---- Run
 
 void VyrTopGeodesicPtPtCx8::Forget() {
   SetResult(nullptr);
@@ -385,7 +385,7 @@ VyrBody* VyrTopGeodesicPtPtCx8::Cut(const VyrGeodesicPtPtRun& run, const VyrGeod
   return SplitGeodesic(run, origin.point, vertex.Get(), shot.line->Get());
 }
 
-// ---------------------------------------------------------------------------------------------------- Result
+// ---- Result
 
 void VyrTopGeodesicPtPtCx8::BuildJourn(VyrKroJournalList& journal, VyrBody* result) const {
   VyrVertex* ends[2];

@@ -64,7 +64,7 @@ void VyrLayDownOperator::RequireDefinitionOfInputAndOutputObjects() {
   VyrTopOperator::RequireDefinitionOfInputAndOutputObjects();
 }
 
-// ---------------------------------------------------------------------------------------------------- Options
+// ---- Options
 
 void VyrLayDownOperator::SetTolerance(double tolerance) {
   tolerance_ = std::max(tolerance, GetFactory()->GetResolution());
@@ -80,7 +80,7 @@ void VyrLayDownOperator::SetJournalType(VyrKroJournal::Type type) {
   journalType_ = type;
 }
 
-// ---------------------------------------------------------------------------------------------------- Run
+// ---- Run
 
 int VyrLayDownOperator::RunOperator() {
   if (!GetFactory() || !wire_ || !support_) return 1;
@@ -173,7 +173,7 @@ VyrBody* VyrLayDownOperator::GetResult(VyrKroJournalList* journal) {
   return GetResult();
 }
 
-// ---------------------------------------------------------------------------------------------------- Diagnostic
+// ---- Diagnostic
 
 VyrLayDownDiagnostic VyrLayDownOperator::GetDiagnostic() {
   ComputeDiagnostic();

@@ -58,7 +58,7 @@ VyrLayDownOperator* VyrLayDownOperator::Load(VyrKroStream& stream, short, short)
   return reader.Finish(std::move(op));
 }
 
-// ---------------------------------------------------------------------------------------------------- Output
+// ---- Output
 
 namespace {
 
@@ -144,7 +144,7 @@ void VyrLayDownOperator::DumpOutput(VyrKroStream& recorded, VyrKroOutput& out, i
   WriteLabels(out, diagnostic, ReadAnalysis(recorded));
 }
 
-// ---------------------------------------------------------------------------------------------------- Scenario
+// ---- Scenario
 
 void VyrLayDownOperator::Dump(VyrKroOutput& out) {
   VyrTopOperator::Dump(out);

@@ -58,7 +58,7 @@ VyrHybSplit* FinishWireSplit(VyrHybSplit* front) {
 
 }  // namespace
 
-// ---------------------------------------------------------------------------------------------------- Shells
+// ---- Shells
 
 VyrHybSplit* VyrCreateTopSplitShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell, VyrBody* splittingBody,
                                     VyrHybSelectionMode selection, VyrHybExtrapolationMode extrapolation) {
@@ -106,7 +106,7 @@ VyrHybSplit* VyrCreateTopSplitShellWithKeepRemove(VyrGeoFactory* factory, VyrTop
   return FinishShellSplit(VyrCreateTopSplit(factory, topData, shell, splittingBody, nullptr), extrapolation, tolerance);
 }
 
-// ---------------------------------------------------------------------------------------------------- Wires
+// ---- Wires
 
 VyrHybSplit* VyrCreateTopSplitWire(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire, VyrBody* splittingBody,
                                    VyrHybSelectionMode selection) {

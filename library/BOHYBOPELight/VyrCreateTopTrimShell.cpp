@@ -35,7 +35,7 @@ VyrExtHybTrim& GetExtension(VyrHybTrim& front) {
 
 }  // namespace
 
-// ---------------------------------------------------------------------------------------------------- Shells
+// ---- Shells
 
 VyrHybTrim* VyrCreateTopTrimShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell1, VyrBody* shell2,
                                   VyrHybSelectionMode selection, VyrHybExtrapolationMode extrapolation) {
@@ -82,7 +82,7 @@ VyrHybTrim* VyrCreateTopTrimShellWithWirePositionning(VyrGeoFactory* factory, Vy
   return front;
 }
 
-// ---------------------------------------------------------------------------------------------------- Wires
+// ---- Wires
 
 VyrHybTrim* VyrCreateTopTrimWire(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire1, VyrBody* wire2,
                                  VyrHybSelectionMode selection) {

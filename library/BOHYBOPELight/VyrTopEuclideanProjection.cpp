@@ -48,7 +48,7 @@ void VyrTopEuclideanProjection::SetMaxDistance(double distance) {
   if (distance > 0) maxDistance_ = distance;
 }
 
-// ---------------------------------------------------------------------------------------------------- Run
+// ---- Run
 
 int VyrTopEuclideanProjection::RunOperator() {
   constexpr int kNothingDone = 999;
@@ -122,7 +122,7 @@ VyrBody* VyrTopEuclideanProjection::Choose(VyrBody* solutions) {
   return solutions;
 }
 
-// ---------------------------------------------------------------------------------------------------- Result
+// ---- Result
 
 VyrBody* VyrTopEuclideanProjection::GetResult(VyrKroJournalList* journal) {
   VyrKroJournalList* const into = journal ? journal : GetJournal();

@@ -193,7 +193,7 @@ std::unique_ptr<VyrGeoSolutions> VyrDistanceMinCellFDM::CreateMinima(VyrCell* ce
   return minima;
 }
 
-// ------------------------------------------------------------------------------------------------------- Places
+// ---- Places
 
 VyrNearestPlaces::Place VyrDistanceMinCellFDM::PlaceOn(VyrCell* cell, const double* at,
                                                        const VyrMathPoint& point) const {
@@ -243,7 +243,7 @@ VyrNearestPlaces VyrDistanceMinCellFDM::ComputeOnSameCell(VyrCell* cell) const {
   return {0.0, {place, place}};
 }
 
-// ------------------------------------------------------------------------------------------------------- Edges
+// ---- Edges
 
 // Where the feet of the common perpendicular lie on both edges they are nearest, else an end of one of them is.
 VyrNearestPlaces VyrDistanceMinCellFDM::ComputeOnLineLine(VyrEdge* edge1, VyrEdge* edge2, double bound) const {
@@ -301,7 +301,7 @@ VyrNearestPlaces VyrDistanceMinCellFDM::ComputeOnLineLine(VyrEdge* edge1, VyrEdg
   return found;
 }
 
-// ------------------------------------------------------------------------------------------------------- Volumes
+// ---- Volumes
 
 // What does not lie inside is nearest to the skin.
 VyrNearestPlaces VyrDistanceMinCellFDM::ComputeOnVolume(CellFDM& cell, CellFDM& volume, double bound) {

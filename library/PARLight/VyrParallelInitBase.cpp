@@ -97,7 +97,7 @@ VyrTopRib* VyrParallelInitBase::AddRib() {
   return ribs_.back().get();
 }
 
-// -------------------------------------------------------------------------------------------------------- Supports
+// ---- Supports
 
 VyrFace* VyrParallelInitBase::FindFaceSupport(short* cellOrientation, short* faceOrientation) {
   currentFace_ = nullptr;
@@ -164,7 +164,7 @@ bool VyrParallelInitBase::NewAdjLevelInit(VyrListPtrVyrFace& front, VyrListPtrVy
   return next.Size() != 0;
 }
 
-// ---------------------------------------------------------------------------------------------------------- Search
+// ---- Search
 
 // Every list that the search before it gave was taken or refused by then.
 bool VyrParallelInitBase::Search(const VyrRawCollPV& supports, const VyrRawCollint& orientations) {
@@ -274,7 +274,7 @@ bool VyrParallelInitBase::OtherEdgesInit() {
          Search(supports, orientations);
 }
 
-// ------------------------------------------------------------------------------------------------------ Validation
+// ---- Validation
 
 bool VyrParallelInitBase::InitValidation() {
   validatedList_ = -1;
@@ -358,7 +358,7 @@ bool VyrParallelInitBase::CellBelongToARib() {
   return false;
 }
 
-// ------------------------------------------------------------------------------------------------------------ Ribs
+// ---- Ribs
 
 VyrTopRib* VyrParallelInitBase::GetNextRib() {
   if (nbRibsGiven_ == 0) {

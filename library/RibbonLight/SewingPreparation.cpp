@@ -133,7 +133,7 @@ void VyrSewing::FollowCopies(VyrSmartBodyDuplicator& duplicator) {
   }
 }
 
-// --------------------------------------------------------------------------------------------------- Splitting edges
+// ---- Splitting edges
 
 VyrListPtrVyrFace VyrSewing::GetSupportFacesOf(VyrEdge* edge) const {
   VyrFace* faces[2] = {nullptr, nullptr};
@@ -210,7 +210,7 @@ bool VyrSewing::AddFacesCutBy(VyrEdge* edge) {
   return isUseful;
 }
 
-// ------------------------------------------------------------------------------------------------ Complementary faces
+// ---- Complementary faces
 
 bool VyrSewing::AddComplementaryPieces(VyrListPtrVyrFace& pieces, int k) {
   VyrFace* const initialFace = complement_->GetInitialFace(k);

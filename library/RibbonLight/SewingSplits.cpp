@@ -126,7 +126,7 @@ bool VyrSewing::IsCovered(VyrFace* face) {
   });
 }
 
-// ------------------------------------------------------------------------------------------------- Complementary faces
+// ---- Complementary faces
 
 void VyrSewing::SplitComplementaryFaces() {
   const int count = complement_ ? complement_->GetNbCompl() : 0;
@@ -191,7 +191,7 @@ void VyrSewing::SplitExtendedFace(int entry, VyrListPtrVyrFace& pieces) {
   TakeFromWorkDomain(initialFace);
 }
 
-// ------------------------------------------------------------------------------------------------------ Cutting edges
+// ---- Cutting edges
 
 void VyrSewing::AddCuttingEdgeOf(VyrEdge* edge, VyrFace* face, bool onlyOnce) {
   if (VyrIsMissing({face})) return;

@@ -30,7 +30,7 @@ VyrRibTopOp::~VyrRibTopOp() {
   }
 }
 
-// ------------------------------------------------------------------------------------------------------------ Run
+// ---- Run
 
 void VyrRibTopOp::Run(int mode) {
   runMode_ = mode;
@@ -61,7 +61,7 @@ void VyrRibTopOp::AdvSewing(VyrShell*, VyrShell*, VyrListPtrVyrFace*, int) {
   VyrThrowNotImplemented();
 }
 
-// --------------------------------------------------------------------------------------- Initialisations and ribs
+// ---- Initialisations and ribs
 
 void VyrRibTopOp::UpdateInitsForClosure(VyrShell* shell, VyrBody* body) {
   if (VyrIsMissing({shell, body})) return;

@@ -157,7 +157,7 @@ void VyrRibTopOp::SimplifySkinFacesAndEdges(VyrListPtrVyrFace& faces, VyrShell* 
   simplify.Run();
 }
 
-// --------------------------------------------------------------------------------------------------- Without sewing
+// ---- Without sewing
 
 void VyrRibTopOp::BuildDomains(VyrDomain* shell, bool dropTwisted, VyrListPtrVyrDomain* created) {
   if (VyrIsMissing({shell, body_})) return;
@@ -232,7 +232,7 @@ void VyrRibTopOp::StoreSkinFaces(VyrShell* shell, VyrTopRibMacroTool* tool) {
   }
 }
 
-// -------------------------------------------------------------------------------------------- Warnings and errors
+// ---- Warnings and errors
 
 bool VyrRibTopOp::WarningMaxGapOnShell(VyrShell* shell, GapCheckMode mode) {
   return WarningMaxGapOnShell(shell, mode, {});

@@ -48,7 +48,7 @@ VyrShell* VyrSewing::GetSupportShell() const {
   return dynamic_cast<VyrShell*>(supportDomain_);
 }
 
-// --------------------------------------------------------------------------------------------------------- Input
+// ---- Input
 
 void VyrSewing::SetOptions(VyrSewingOpt* options) {
   if (options_) throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
@@ -103,7 +103,7 @@ void VyrSewing::SetAdditionalSplittingEdges(VyrListPtrVyrEdge* edges, VyrRawColl
   }
 }
 
-// ----------------------------------------------------------------------------------------------------------- Run
+// ---- Run
 
 void VyrSewing::Run(int side, VyrRibTopOp* ribbonOperator) {
   const VyrKroRunScope run;
@@ -175,7 +175,7 @@ void VyrSewing::SplitInTurn() {
   }
 }
 
-// ------------------------------------------------------------------------------------------------------- Removal
+// ---- Removal
 
 void VyrSewing::SetLoopExtensionsAside() {
   aside_.Update();
@@ -254,7 +254,7 @@ void VyrSewing::RaiseUndecided(VyrFace* face) {
   error->Raise();
 }
 
-// ------------------------------------------------------------------------------------------------------ Transfer
+// ---- Transfer
 
 void VyrSewing::TransferSkin(VyrListPtrVyrCell& transferred) {
   TraceSewing("Transfert des faces a coudre vers le domaine");

@@ -59,7 +59,7 @@ void VyrExtHybBoundary::DumpInputBody(const char* title) {
   NewTopoProtectedUtilities::HomeMadeDump(bodyToProceed_);
 }
 
-// ---------------------------------------------------------------------------------------------------- Record, replay
+// ---- Record, replay
 
 void VyrExtHybBoundary::RequireDefinitionOfInputAndOutputObjects() {
   AddInputBody(bodyToProceed_, VyrTopCheckJournalInputObject);

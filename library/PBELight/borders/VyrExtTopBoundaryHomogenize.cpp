@@ -33,7 +33,7 @@ VyrExtTopBoundaryHomogenize::VyrExtTopBoundaryHomogenize(VyrBody* extraBody, con
   SetOperatorId(VyrOperatorId_BoundaryHomogenize.c_str());
 }
 
-// ---------------------------------------------------------------------------------------------------- Run
+// ---- Run
 
 int VyrExtTopBoundaryHomogenize::RunOperator() {
   if (hasRun_) return VyrKronull(), 0;
@@ -96,7 +96,7 @@ VyrBody* VyrExtTopBoundaryHomogenize::Simplify(VyrBody* body, VyrKroJournalList*
   return simplified;
 }
 
-// ---------------------------------------------------------------------------------------------------- Record, replay
+// ---- Record, replay
 
 namespace {
 

@@ -30,7 +30,7 @@ VyrExtTopCoincidentEdgesFinder::~VyrExtTopCoincidentEdgesFinder() {
   for (VyrBody* const body : cutBodies_) GetFactory()->Remove(body);
 }
 
-// ---------------------------------------------------------------------------------------------------- Run
+// ---- Run
 
 int VyrExtTopCoincidentEdgesFinder::RunOperator() {
   if (hasRun_ || (use_ == VyrCoincidentEdgesOnSupport) != (support_ != nullptr)) return VyrKronull(), 0;
@@ -107,7 +107,7 @@ void VyrExtTopCoincidentEdgesFinder::GetCoincidentEdges(VyrListPtrVyrCEFCoincide
   for (const auto& record : records_) records.Append(new VyrCEFCoincidentEdges(*record));
 }
 
-// ---------------------------------------------------------------------------------------------------- Record, replay
+// ---- Record, replay
 
 namespace {
 

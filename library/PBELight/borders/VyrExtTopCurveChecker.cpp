@@ -64,7 +64,7 @@ bool VyrExtTopCurveChecker::IsWrong(VyrEdge* edge) const {
   });
 }
 
-// ---------------------------------------------------------------------------------------------------- Record, replay
+// ---- Record, replay
 
 VyrExtKroReplay* VyrExtTopCurveChecker::IsRecordableExt(short& major, short& minor) {
   major = minor = 1;

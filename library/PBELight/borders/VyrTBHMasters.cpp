@@ -30,7 +30,7 @@ VyrTBHMasters::VyrTBHMasters(VyrGeoFactory* factory, VyrSoftwareConfiguration* c
   ChooseForEdges();
 }
 
-// ---------------------------------------------------------------------------------------------------- Coincidences
+// ---- Coincidences
 
 void VyrTBHMasters::FindCoincidences(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                      double tolerance) {
@@ -67,7 +67,7 @@ const std::vector<VyrTBHMasters::Choice>& VyrTBHMasters::GetPartners(const VyrEd
   return partners ? *partners : none;
 }
 
-// ---------------------------------------------------------------------------------------------------- Chains
+// ---- Chains
 
 void VyrTBHMasters::BuildChains() {
   VyrHashTable<VyrEdge> visited;
@@ -106,7 +106,7 @@ int VyrTBHMasters::GetBodyIndex(VyrEdge* edge) {
   return bodies_.Locate(holders[1]);
 }
 
-// ---------------------------------------------------------------------------------------------------- Choice
+// ---- Choice
 
 namespace {
 

@@ -60,7 +60,7 @@ void VyrTBHTransfer::Run(const VyrAssocTable<VyrTBHMasters::Choice, VyrEdge>& ch
   Apply();
 }
 
-// ---------------------------------------------------------------------------------------------------- New curves
+// ---- New curves
 
 bool VyrTBHTransfer::MakeCurve(const VyrTBHMasters::Choice& choice, Target& target) {
   const VyrTBHCoincidence::Side &own = choice.GetOwn(), &master = choice.GetMaster();
@@ -157,7 +157,7 @@ VyrCrvLimits VyrTBHTransfer::Widen(const VyrCurve& curve, const VyrCrvLimits& li
   return {move(limits.GetLow(), -1), move(limits.GetHigh(), 1)};
 }
 
-// ---------------------------------------------------------------------------------------------------- Corners
+// ---- Corners
 
 void VyrTBHTransfer::PlaceEnds() {
   neighbours_.RemoveAll();
@@ -250,7 +250,7 @@ bool VyrTBHTransfer::IsTorn(VyrVertex* vertex) {
   return getSpread(now) > getSpread(before) + allowed;
 }
 
-// ---------------------------------------------------------------------------------------------------- Change
+// ---- Change
 
 void VyrTBHTransfer::Apply() {
   const auto makePoint = [&](const Target& target, int end) {

@@ -39,7 +39,7 @@ const VyrString* VyrHybAssembleShell::GetOperatorId() {
   return &VyrOperatorId_TopAssembleShell;
 }
 
-// ---------------------------------------------------------------------------------------------------- Run
+// ---- Run
 
 int VyrHybAssembleShell::RunOperator() {
   const short level = GetKroLevel(GetSoftwareConfiguration(), "");
@@ -141,7 +141,7 @@ void VyrHybAssembleShell::Advance(int inFirstPass, int otherwise) {
   VyrExtHybAssemble::Advance(IsFirstPassContext() ? inFirstPass : otherwise);
 }
 
-// ---------------------------------------------------------------------------------------------------- Questions
+// ---- Questions
 
 bool VyrHybAssembleShell::IsWithNewAlgoFirstStep() {
   if (newFirstStep_ < 0) {
@@ -175,8 +175,7 @@ VyrBody* VyrHybAssembleShell::GetAllMergedEdges() {
   return MakeBodyOfSeparateCells(mergedEdges_);
 }
 
-// ---------------------------------------------------------------------------------------------------- Bodies and
-// reports
+// ---- Bodies and reports
 
 void VyrHybAssembleShell::ThrowAutoIntersection(VyrBody* faces) {
   VyrListPtrVyrBody places;

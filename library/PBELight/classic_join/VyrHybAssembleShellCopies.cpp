@@ -42,7 +42,7 @@ void ForAllFaces(const VyrBody& body, Treat treat) {
 
 }  // namespace
 
-// ---------------------------------------------------------------------------------------------------- First pass
+// ---- First pass
 
 void VyrHybAssembleShell::MakeJoinFirstPass() {
   VyrKroOutput& out = VyrKroOutput::GetOut();
@@ -101,7 +101,7 @@ void VyrHybAssembleShell::RunFirstPass() {
   if (auto* classic = dynamic_cast<VyrHybAssembleShell*>(extension)) progress_ = classic->progress_;
 }
 
-// ---------------------------------------------------------------------------------------------------- Working copies
+// ---- Working copies
 
 void VyrHybAssembleShell::MakeHybTopo() {
   VyrListPtrVyrBody bodies;
@@ -320,7 +320,7 @@ void VyrHybAssembleShell::CheckResultingHybTopo() {
   if (IsDumpLongActive()) Dump();
 }
 
-// ---------------------------------------------------------------------------------------------------- Warning
+// ---- Warning
 
 void VyrHybAssembleShell::WarnOnSharedCells() {
   double tolerance = GetTolForWarningOnSharedCells();

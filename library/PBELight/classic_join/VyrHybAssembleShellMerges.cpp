@@ -30,7 +30,7 @@ private:
   std::size_t done_ = 0;
 };
 
-// ---------------------------------------------------------------------------------------------------- Vertices
+// ---- Vertices
 
 std::vector<VyrHybVertex*> VyrHybAssembleShell::CollectVertices() {
   std::vector<VyrHybVertex*> vertices;
@@ -114,7 +114,7 @@ void VyrHybAssembleShell::MakeMergesAroundVx() {
   progress.End();
 }
 
-// ---------------------------------------------------------------------------------------------------- Faces left alone
+// ---- Faces left alone
 
 void VyrHybAssembleShell::LinkRemainingFaces() {
   VyrKroOutput& out = VyrKroOutput::GetOut();
@@ -159,8 +159,7 @@ void VyrHybAssembleShell::LinkRemainingFaces() {
   Advance(1, 2);
 }
 
-// ---------------------------------------------------------------------------------------------------- Along the
-// borders
+// ---- Along the borders
 
 void VyrHybAssembleShell::MergeEdges(bool withProgress) {
   VyrKroOutput& out = VyrKroOutput::GetOut();
@@ -273,7 +272,7 @@ int VyrHybAssembleShell::FindMergingEdge(VyrHybEdge* start, VyrHybVertex* pivot)
   }
 }
 
-// ---------------------------------------------------------------------------------------------------- Closed borders
+// ---- Closed borders
 
 void VyrHybAssembleShell::AddLoop(const VyrHybCells& edges) {
   loops_.push_back(std::make_unique<VyrHybCells>(edges));

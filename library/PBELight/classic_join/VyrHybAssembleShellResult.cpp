@@ -197,7 +197,7 @@ std::unique_ptr<VyrError> VyrHybAssembleShell::BuildRepeatedVertexError() {
   return error;
 }
 
-// ---------------------------------------------------------------------------------------------------- Report
+// ---- Report
 
 void VyrHybAssembleShell::MakeReport() {
   VyrKroOutput& out = VyrKroOutput::GetOut();
@@ -247,7 +247,7 @@ void VyrHybAssembleShell::ListMergedEdges() {
   for (VyrCell* edge : merged) mergedEdges_.Append(static_cast<VyrEdge*>(edge));
 }
 
-// ---------------------------------------------------------------------------------------------------- Finish
+// ---- Finish
 
 void VyrHybAssembleShell::MakeSimplify() {
   VyrKroOutput& out = VyrKroOutput::GetOut();

@@ -86,7 +86,7 @@ void VyrHybCell::DumpNumber(VyrKroOutput& out) const {
   out << number_ << "(" << GetTag() << ")";
 }
 
-// ---------------------------------------------------------------------------------------------------- Lists
+// ---- Lists
 
 VyrHybCell* VyrHybCells::Item(int position) const {
   return position >= 1 && position <= Size() ? (*this)[position] : nullptr;

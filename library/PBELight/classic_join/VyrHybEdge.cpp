@@ -136,7 +136,7 @@ void VyrHybEdge::CountDescendant(int step) {
   if (ancestorCount_ < 0) VyrKronull();
 }
 
-// ---------------------------------------------------------------------------------------------------- Length
+// ---- Length
 
 double VyrHybEdge::GetRoughLength() const {
   constexpr int kPieces = 4;
@@ -173,7 +173,7 @@ void VyrHybEdge::SetDegenerateStatus() {
   if (!IsLongEnough()) status_ = GetOwner()->GetKeepSmallEdgesMode() ? kDegeneratedEdgeButKeep : kDegeneratedEdge;
 }
 
-// ---------------------------------------------------------------------------------------------------- Vertices
+// ---- Vertices
 
 VyrHybVertex* VyrHybEdge::OtherVertex(const VyrHybVertex* vertex) const {
   if (vertex && vertex == vertices_[0]) return vertices_[1];
@@ -222,7 +222,7 @@ void VyrHybEdge::VertexDeleted(const VyrHybVertex* vertex) {
                static_cast<VyrHybVertex*>(nullptr));
 }
 
-// ---------------------------------------------------------------------------------------------------- Curve
+// ---- Curve
 
 VyrEdgeCurve* VyrHybEdge::GetEdgeCurve(short* orientation) const {
   if (orientation) {
@@ -278,7 +278,7 @@ const VyrMathBox* VyrHybEdge::GetBox() {
   return &*box_;
 }
 
-// ---------------------------------------------------------------------------------------------------- Faces
+// ---- Faces
 
 VyrHybFace* VyrHybEdge::GetFace(int i, VyrPCurve** pcurve) const {
   if (i < 1 || i > GetNbFaces()) {
@@ -356,7 +356,7 @@ double VyrHybEdge::GetAngleBetweenFaces() {
   return *angle_;
 }
 
-// ---------------------------------------------------------------------------------------------------- Result
+// ---- Result
 
 VyrPointOnEdgeCurve* VyrHybEdge::GetResultPoint(int end) {
   VyrPoint* const point = GetEndPoint(end);

@@ -78,7 +78,7 @@ VyrEdgeCurve* MakeMergedCurve(VyrHybAssembleShell& owner, VyrEdgeCurve* const (&
 
 }  // namespace
 
-// ---------------------------------------------------------------------------------------------------- Common curve
+// ---- Common curve
 
 VyrHybEdge::Common VyrHybEdge::Merge(VyrHybEdge* e0, VyrHybEdge* e1) {
   if (VyrIsMissing({e0, e1})) return {};
@@ -161,7 +161,7 @@ VyrHybEdge::Common VyrHybEdge::MakeMergedEdgeCurveOnFaces(VyrHybEdge* e0, VyrHyb
   return {};
 }
 
-// ---------------------------------------------------------------------------------------------------- Merge
+// ---- Merge
 
 VyrHybEdge* VyrHybEdge::MergeWith(VyrHybEdge* e0, VyrHybEdge* e1, bool acceptDegenerate) {
   const Common common = Merge(e0, e1);
@@ -376,7 +376,7 @@ VyrHybEdge* VyrHybEdge::MergeEdges(VyrHybEdge* e0, VyrHybEdge* e1, const Common&
   return merged;
 }
 
-// ---------------------------------------------------------------------------------------------------- Refusals
+// ---- Refusals
 
 void VyrHybEdge::TestAngleCriteria(VyrHybFace* f1, VyrHybFace* f2, VyrHybEdge* e1, VyrHybEdge* e2,
                                    VyrEdgeCurve* curve) {

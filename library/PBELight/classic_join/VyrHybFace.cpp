@@ -72,7 +72,7 @@ VyrSurface* VyrHybFace::GetSurface(short* orientation) const {
   return face ? face->GetSurface(orientation) : nullptr;
 }
 
-// ---------------------------------------------------------------------------------------------------- Edges
+// ---- Edges
 
 bool VyrHybFace::BuildEdges() {
   constexpr short kOuterLoop = 1;
@@ -217,7 +217,7 @@ VyrMathBox VyrHybFace::GetBox() const {
   return box;
 }
 
-// ---------------------------------------------------------------------------------------------------- Cuts
+// ---- Cuts
 
 bool VyrHybFace::FoldsOverNeighbour(VyrHybEdge* piece, VyrHybEdge*& sameArc) const {
   sameArc = nullptr;
@@ -392,7 +392,7 @@ int VyrHybFace::RemoveDegeneratedEdges(bool alsoShort) {
   return static_cast<int>(gone.size());
 }
 
-// ---------------------------------------------------------------------------------------------------- Folds
+// ---- Folds
 
 bool VyrHybFace::IsAutoIntersection(const VyrHybEdge* edge, const VyrHybEdge* piece, const VyrHybEdge::Common& common,
                                     bool* isSameArc) const {
@@ -447,7 +447,7 @@ bool VyrHybFace::HasMergeableEdges() const {
   return false;
 }
 
-// ---------------------------------------------------------------------------------------------------- Orientation
+// ---- Orientation
 
 void VyrHybFace::JoinShells(VyrHybFace* other, const VyrHybEdge* across) {
   if (other->shellNumber_ == shellNumber_) return;
@@ -544,7 +544,7 @@ void VyrHybFace::WarnOfIncoherence(const VyrHybEdge& edge, const VyrHybFace& oth
   out << "\n\n";
 }
 
-// ---------------------------------------------------------------------------------------------------- Result
+// ---- Result
 
 void VyrHybFace::BuildResultFace(VyrShell* shell) {
   const auto* const original = static_cast<const VyrFace*>(GetOriginalCell());

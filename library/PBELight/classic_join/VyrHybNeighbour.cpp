@@ -32,7 +32,7 @@ int VyrHybVicinity::GetKey() const {
 
 VyrHybPosition::VyrHybPosition(int octant) : VyrHybVicinity(nullptr), bits_{octant % 2, (octant % 4) / 2, octant / 4} {}
 
-// ---------------------------------------------------------------------------------------------------- Boxes
+// ---- Boxes
 
 VyrHybBox::VyrHybBox(const VyrMathBox& box, VyrHybNeighbour* search) : VyrHybVicinity(search) {
   VyrMathPoint low, high;
@@ -78,7 +78,7 @@ int VyrHybCloudBox::ComputeCenter() {
   return thin;
 }
 
-// ---------------------------------------------------------------------------------------------------- Parts
+// ---- Parts
 
 VyrHybPart::VyrHybPart(const VyrHybBox& box, VyrHybNeighbour* search) : VyrHybVicinity(search), box_(box) {}
 
@@ -242,7 +242,7 @@ void VyrHybPart::SeekRealNeighbours(const VyrPoint& point, VyrListPtrVyrPoint& p
   }
 }
 
-// ---------------------------------------------------------------------------------------------------- Searches
+// ---- Searches
 
 VyrHybNeighbour::VyrHybNeighbour(VyrGeoFactory* factory, double tolerance)
     : factory_(factory), tolerance_(tolerance < 0 ? factory->GetResolution() : tolerance) {}

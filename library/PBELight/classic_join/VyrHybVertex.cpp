@@ -107,7 +107,7 @@ void VyrHybVertex::AddPoint(VyrPoint* point) {
   macroPoint_->AddPoint(point);
 }
 
-// ---------------------------------------------------------------------------------------------------- Places
+// ---- Places
 
 const VyrMathPoint& VyrHybVertex::GetCoordinates() {
   if (!coordinates_) {
@@ -168,7 +168,7 @@ bool VyrHybVertex::IsCloseTo(VyrHybVertex* other, double tolerance) {
   return false;
 }
 
-// ---------------------------------------------------------------------------------------------------- Merging
+// ---- Merging
 
 bool VyrHybVertex::IsKept(VyrHybEdge* edge, short force) const {
   const bool keepsSmall = GetOwner()->GetKeepSmallEdgesMode();
@@ -259,7 +259,7 @@ VyrHybEdge* VyrHybVertex::FollowBorder(VyrHybEdge* start, VyrHybVertex*& from) {
   }
 }
 
-// ---------------------------------------------------------------------------------------------------- Result
+// ---- Result
 
 void VyrHybVertex::BuildResultCell(VyrHybEdge* edge) {
   if (!GetCell()) {

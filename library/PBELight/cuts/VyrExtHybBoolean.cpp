@@ -121,7 +121,7 @@ VyrCell* VyrExtHybBoolean::GetCellVsKeepRemoveAndLayDown(VyrCell* cell, VyrBody*
   return cell;
 }
 
-// ---------------------------------------------------------------------------------------------------- Options
+// ---- Options
 
 void VyrExtHybBoolean::SetExtrapolMode(int on) {
   RefuseAfterRun();
@@ -191,7 +191,7 @@ void VyrExtHybBoolean::ReadNonBodyInputs(VyrKroStream& stream) {
   stream.CloseFactoryForRead(GetFactory());
 }
 
-// ---------------------------------------------------------------------------------------------------- Separated cells
+// ---- Separated cells
 
 void VyrExtHybBoolean::StoreCell(VyrCell* cell, int side, int pack) {
   separateCells_.push_back({cell, kFreeOrientation, side, pack});
@@ -263,7 +263,7 @@ int VyrExtHybBoolean::FindCorrespondingSide(VyrCell* cell) const {
   return stored ? stored->side : 0;
 }
 
-// ---------------------------------------------------------------------------------------------------- Working copies
+// ---- Working copies
 
 void VyrExtHybBoolean::SetCurrentOperandeNumber(int operand) {
   if (operand == 1 || operand == 2) {
@@ -449,7 +449,7 @@ void VyrExtHybBoolean::CleanUp_2() {
   operande2Report_ = nullptr;
 }
 
-// ---------------------------------------------------------------------------------------------------- Removal, errors
+// ---- Removal, errors
 
 void VyrExtHybBoolean::RemoveBodies() {
   const bool reports = !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_HybBoo_CorrectJournals);
@@ -501,7 +501,7 @@ void VyrExtHybBoolean::ThrowWithErrorBodies(const VyrTopOpInError* error) {
   throw located;
 }
 
-// ---------------------------------------------------------------------------------------------------- Flat faces
+// ---- Flat faces
 
 void VyrExtHybBoolean::CreateInitialFlattenedFacesTable(int size) {
   initialFlattenedFaces_ = std::make_unique<VyrHashTable<VyrFace>>(size);
@@ -521,7 +521,7 @@ void VyrExtHybBoolean::RemoveInitialFlattenedFacesTable() {
   initialFlattenedFaces_.reset();
 }
 
-// ---------------------------------------------------------------------------------------------------- Debug prints
+// ---- Debug prints
 
 void VyrExtHybBoolean::DumpKeepRemoveCells() {
   VyrKroOutput& out = VyrKroOutput::GetOut();

@@ -55,7 +55,7 @@ struct VyrExtHybBoolean::PackSearch {
   std::unordered_map<int, VyrListPtrVyrCell> freeBorders;
 };
 
-// ---------------------------------------------------------------------------------------------------- Chosen cells
+// ---- Chosen cells
 
 void VyrExtHybBoolean::SetSelectedCells(const VyrListPtrVyrCell& cellsToRemove, const VyrListPtrVyrCell& cellsToKeep) {
   RefuseSelection();
@@ -110,7 +110,7 @@ VyrCell* VyrExtHybBoolean::GetCellThruLaydown(VyrCell* cell, VyrBody* body) {
   return image;
 }
 
-// ---------------------------------------------------------------------------------------------------- Search of packs
+// ---- Search of packs
 
 // The one cell of the working copy that the journal gives for a chosen cell.
 VyrCell* VyrExtHybBoolean::FindImage(VyrCell* cell) {
@@ -236,7 +236,7 @@ void VyrExtHybBoolean::FindContainingPacks(VyrRawCollint& packs, int operand, co
   }
 }
 
-// ---------------------------------------------------------------------------------------------------- Selection
+// ---- Selection
 
 int VyrExtHybBoolean::SelectWithKeepRemoveCriteria(int operand, VyrListPtrVyrCell& cells, VyrRawCollint& values) {
   if (IsDumpActive()) {
@@ -339,7 +339,7 @@ void VyrExtHybBoolean::EliminateRemovePack() {
   if (IsDumpLongActive()) DumpSeparateListsAndKeepRemove();
 }
 
-// ---------------------------------------------------------------------------------------------------- Errors, warnings
+// ---- Errors, warnings
 
 VyrBody* VyrExtHybBoolean::CreateDiagnosisBody(const VyrListPtrVyrCell& cells) {
   if (!cells.Size()) return nullptr;

@@ -80,7 +80,7 @@ private:
 
 }  // namespace
 
-// ---------------------------------------------------------------------------------------------------- Packs
+// ---- Packs
 
 VyrExtHybBoolean::Pack VyrExtHybBoolean::FindPack(VyrCell* seed, VyrShell* shell, VyrBody* reference, bool isPlaced,
                                                   unsigned char sewing) {
@@ -144,7 +144,7 @@ VyrExtHybBoolean::Fate VyrExtHybBoolean::DecideOnFaces(const Pack& pack, short s
   return stays ? kStays : kGoes;
 }
 
-// ---------------------------------------------------------------------------------------------------- Deletions
+// ---- Deletions
 
 void VyrExtHybBoolean::ReportDroppedFaces(const VyrListPtrVyrCell& faces, bool withConfusion) {
   VyrCellHashTable confusion;
@@ -176,7 +176,7 @@ void VyrExtHybBoolean::ReportDeletion(VyrKroJournalList* journal, VyrCell* cell)
   if (journal) journal->ReportDeletion({cell});
 }
 
-// ---------------------------------------------------------------------------------------------------- Shells
+// ---- Shells
 
 int VyrExtHybBoolean::SeparateDomains(VyrShell* shell, short side, short keepConfusionSide, VyrBody* reference,
                                       VyrListPtrVyrCell& cells, VyrRawCollint& orientations) {
@@ -318,7 +318,7 @@ int VyrExtHybBoolean::SelectShell(VyrShell* shell, short side, short keepConfusi
   return kept;
 }
 
-// ---------------------------------------------------------------------------------------------------- Wires
+// ---- Wires
 
 int VyrExtHybBoolean::SeparateWire(VyrWire* wire, short side, short keepConfusionSide, bool stopsAtClosure,
                                    VyrKroJournalList* journal, VyrListPtrVyrCell& cells, VyrRawCollint& orientations) {
@@ -397,7 +397,7 @@ int VyrExtHybBoolean::SeparateDomainsWithKeepRemove(VyrWire* wire, int operand, 
   return cells.Size();
 }
 
-// ---------------------------------------------------------------------------------------------------- Disconnection
+// ---- Disconnection
 
 void VyrExtHybBoolean::DumpOperandReport(const char* title) {
   if (!IsDumpLongActive()) return;
@@ -458,7 +458,7 @@ VyrWire* VyrExtHybBoolean::MakeDisconnectionWithSigns(VyrBody*, VyrWire* wire, i
   return copy;
 }
 
-// ---------------------------------------------------------------------------------------------------- Journal
+// ---- Journal
 
 namespace {
 

@@ -44,7 +44,7 @@
 #include "VyrVertexInVolume.h"
 #include "VyrWire.h"
 
-// ---------------------------------------------------------------------------------------------------- Inputs
+// ---- Inputs
 
 namespace {
 template <class Kind>
@@ -96,7 +96,7 @@ VyrShell* VyrExtHybBoolean::FindSupportShell(VyrBody* support, VyrBody* firstWir
   return static_cast<VyrShell*>(support->GetDomain(1));
 }
 
-// ---------------------------------------------------------------------------------------------------- Journal
+// ---- Journal
 
 void VyrExtHybBoolean::ReportCuttingCell(VyrCell* cell, const VyrKroJournalList* journalOfCutting,
                                          const VyrCellHashTable* inputBorder) {
@@ -179,7 +179,7 @@ void VyrExtHybBoolean::CopySharedCells() {
   }
 }
 
-// ---------------------------------------------------------------------------------------------------- Simplification
+// ---- Simplification
 
 void VyrExtHybBoolean::MakeSimplifEcrvs() {
   constexpr short kIsAuthorized = 1;
@@ -199,7 +199,7 @@ void VyrExtHybBoolean::SimplifyTargetBody(const VyrCellHashTable& cells) {
   simplify.Run();
 }
 
-// ---------------------------------------------------------------------------------------------------- Warnings
+// ---- Warnings
 
 VyrExtHybBoolean::Doubts::Doubts(VyrExtHybBoolean& user) : cut(user) {}
 
@@ -292,7 +292,7 @@ void VyrExtHybBoolean::CollectTangentDesignFaces(VyrBody* cuttingBody, VyrBody* 
   }
 }
 
-// ---------------------------------------------------------------------------------------------------- The run
+// ---- The run
 
 void VyrExtHybBoolean::RunLocated(const std::function<void()>& steps) {
   try {
@@ -425,7 +425,7 @@ void VyrExtHybBoolean::DumpInputBodies(std::initializer_list<std::pair<const cha
   }
 }
 
-// ---------------------------------------------------------------------------------------------------- Extrapolation
+// ---- Extrapolation
 
 VyrBody* VyrExtHybBoolean::ComputeSplitByExtrapol(VyrBody* bodyToLay, VyrBody* wire, VyrBody* shell,
                                                   int orientation) try {
@@ -455,7 +455,7 @@ VyrBody* VyrExtHybBoolean::ComputeSplitByExtrapol(VyrBody* bodyToLay, VyrBody* w
   throw VyrTopOpInError("TopOpInHybOpInvalidPropagate_ERR_6603");
 }
 
-// ---------------------------------------------------------------------------------------------------- End of the run
+// ---- End of the run
 
 void VyrExtHybBoolean::FinishCut() {
   if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_HybBoo_CorrectJournals)) {

@@ -46,7 +46,7 @@ void VyrExtHybDisconnect::BodyWillBeDeleted(VyrBody* body) {
   VyrExtHybBoolean::BodyWillBeDeleted(body);
 }
 
-// ---------------------------------------------------------------------------------------------------- Options
+// ---- Options
 
 void VyrExtHybDisconnect::ReportInternalEdges() {
   throw VyrTopOpIntError("TopOpIntHybOpInvalidRunManagement_ERR_7551");
@@ -70,7 +70,7 @@ unsigned char VyrExtHybDisconnect::Is_PolyInputs_Allowed() {
   return bodyToDisconnect_ && disconnectingBody_ && !cuttingBody_;
 }
 
-// ---------------------------------------------------------------------------------------------------- Run
+// ---- Run
 
 void VyrExtHybDisconnect::GenerateCuttingBody() {
   if (!bodyToDisconnect_ || !disconnectingBody_) throw VyrUnexpectedHybInput("a body is missing");
@@ -165,7 +165,7 @@ void VyrExtHybDisconnect::Select() {
   if (IsDumpLongActive()) DumpSeparateLists();
 }
 
-// ---------------------------------------------------------------------------------------------------- Journal
+// ---- Journal
 
 // Edges that the cut has made are told on the border of the result: inside, they separate nothing there. The vertices
 // that part a wire are what its caller has asked for.
@@ -199,7 +199,7 @@ void VyrExtHybDisconnect::CompleteJournal() {
   }
 }
 
-// ---------------------------------------------------------------------------------------------------- Questions
+// ---- Questions
 
 void VyrExtHybDisconnect::Track(VyrCell* disconnecting, VyrCell* made) {
   forwardDisconnectingCellsTracker_.Associate(disconnecting, made);

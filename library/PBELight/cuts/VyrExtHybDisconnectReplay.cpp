@@ -99,7 +99,7 @@ VyrHybDisconnect* VyrExtHybDisconnect::Load(VyrKroStream& stream, short, short) 
   return record.Finish(std::move(front));
 }
 
-// ---------------------------------------------------------------------------------------------------- Dump
+// ---- Dump
 
 // Ends with the source of a test that repeats this run.
 void VyrExtHybDisconnect::Dump(VyrKroOutput& out) {

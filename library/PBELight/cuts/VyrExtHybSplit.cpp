@@ -37,7 +37,7 @@ VyrExtHybSplit::~VyrExtHybSplit() {
   if (extrapolResultBody_) GetFactory()->Remove(extrapolResultBody_, 1);
 }
 
-// ---------------------------------------------------------------------------------------------------- Options
+// ---- Options
 
 void VyrExtHybSplit::SetKeepHalfSpaceMode(unsigned char on) {
   RefuseAfterRun();
@@ -64,7 +64,7 @@ void VyrExtHybSplit::SetThrowErrorForClosedWireWithSingleVertex(int on) {
   options_.refusesSingleVertex = on != 0;
 }
 
-// ---------------------------------------------------------------------------------------------------- Chosen cells
+// ---- Chosen cells
 
 void VyrExtHybSplit::BodyWillBeDeleted(VyrBody* body) {
   for (VyrBody** const known :
@@ -83,7 +83,7 @@ VyrCell* VyrExtHybSplit::GetCellVsKeepRemoveAndLayDown(VyrCell* cell, VyrBody* b
   return GetSelectedCellsByLayDownMode() ? GetCellThruLaydown(cell, body) : nullptr;
 }
 
-// ---------------------------------------------------------------------------------------------------- Journal
+// ---- Journal
 
 void VyrExtHybSplit::SetInputsToReportChecker() {
   DeclareInputs({bodyToSplit_}, {splittingBody_, inputCuttingBody_});
@@ -94,7 +94,7 @@ void VyrExtHybSplit::RattrapJournal(VyrKroJournalList* journal, VyrBody* result,
   if (journal && VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_LayDown_EqualDuplicated)) journal->Tass();
 }
 
-// ---------------------------------------------------------------------------------------------------- Steps
+// ---- Steps
 
 void VyrExtHybSplit::RefuseSecondRun() const {
   if (IsRunDone()) throw VyrTopOpInError("TopOpIntHybOpInvalidRunManagement_ERR_7551");
@@ -127,7 +127,7 @@ void VyrExtHybSplit::BuildResult(const Choice& choice) {
   BuildTargetDomains(kept);
 }
 
-// ---------------------------------------------------------------------------------------------------- Half space
+// ---- Half space
 
 namespace {
 
@@ -176,8 +176,7 @@ VyrExtHybSplit::Choice VyrExtHybSplit::TakeHalfSpace(const Choice& choice) {
   return kept;
 }
 
-// ---------------------------------------------------------------------------------------------------- Polyhedral
-// bodies
+// ---- Polyhedral bodies
 
 int VyrExtHybSplit::GetPolySide() const {
   constexpr int kByCells = 2;

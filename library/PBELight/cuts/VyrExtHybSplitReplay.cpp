@@ -154,7 +154,7 @@ VyrHybSplit* VyrExtHybSplit::Load(VyrKroStream& stream, short, short) {
   return record.Finish(std::move(front));
 }
 
-// ---------------------------------------------------------------------------------------------------- Dump
+// ---- Dump
 
 namespace {
 

@@ -33,7 +33,7 @@ VyrExtHybTrim::~VyrExtHybTrim() {
   }
 }
 
-// ---------------------------------------------------------------------------------------------------- Options
+// ---- Options
 
 void VyrExtHybTrim::SetSimplifyMode(int on) {
   RefuseAfterRun();
@@ -101,7 +101,7 @@ int VyrExtHybTrim::GetPolySide(short side) const {
   return side ? (side > 0 ? -1 : 1) : IsKeepRemoveActive() ? kByCells : 0;
 }
 
-// ---------------------------------------------------------------------------------------------------- Chosen cells
+// ---- Chosen cells
 
 void VyrExtHybTrim::BodyWillBeDeleted(VyrBody* body) {
   for (VyrBody** const known : {&body1ToCutCopy_, &body2ToCut_, &bodySupport_, &splitResult1_, &splitResult2_}) {
@@ -120,7 +120,7 @@ VyrCell* VyrExtHybTrim::GetCellVsKeepRemoveAndLayDown(VyrCell* cell, VyrBody* bo
   return GetSelectedCellsByLayDownMode() ? GetCellThruLaydown(cell, body) : nullptr;
 }
 
-// ---------------------------------------------------------------------------------------------------- Steps
+// ---- Steps
 
 void VyrExtHybTrim::SetInputsToReportChecker() {
   DeclareInputs({body1ToCut_, body2ToCut_}, {userCuttingBody_, bodySupport_});

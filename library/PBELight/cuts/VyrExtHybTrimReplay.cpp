@@ -83,7 +83,7 @@ const VyrOption<VyrExtHybTrim::Options> VyrExtHybTrim::kOptions[] = {
     {"", &Options::simplifyMode}, {"", &Options::errorForClosedWire}, {"", &Options::tolerance}, {"", &Options::side1},
     {"", &Options::side2},        {"", &Options::extrapolation}};
 
-// ---------------------------------------------------------------------------------------------------- Record
+// ---- Record
 
 void VyrExtHybTrim::RequireDefinitionOfInputAndOutputObjects() {
   for (VyrBody* const body : {body1ToCut_, body2ToCut_}) AddInputBody(body, VyrTopCheckJournalInputBody);
@@ -138,7 +138,7 @@ void VyrHybTrimWireOnSupport::WriteInput(VyrKroStream& stream) {
   WriteTrim(stream, kWireVersion, bodySupport_);
 }
 
-// ---------------------------------------------------------------------------------------------------- Replay
+// ---- Replay
 
 template <class Trim>
 VyrHybTrim* VyrExtHybTrim::Load(VyrKroStream& stream, short, short) {
@@ -259,7 +259,7 @@ VyrHybTrim* VyrExtHybTrim::LoadOlder(VyrRecordReader& record) {
   return record.Finish(std::move(front));
 }
 
-// ---------------------------------------------------------------------------------------------------- Dump
+// ---- Dump
 
 namespace {
 

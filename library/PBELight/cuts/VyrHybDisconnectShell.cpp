@@ -56,7 +56,7 @@ void VyrHybDisconnectShell::SetResultCleaning(unsigned char on, double tolerance
   options_.cleaningTolerance = tolerance;
 }
 
-// ---------------------------------------------------------------------------------------------------- Lay-down
+// ---- Lay-down
 
 bool VyrHybDisconnectShell::CanBeCut(int dimension, int disconnectingDimension) const {
   return (dimension == 2 || dimension == 3) && (disconnectingDimension == 0 || disconnectingDimension == 1);
@@ -118,7 +118,7 @@ void VyrHybDisconnectShell::CheckLayDown(const VyrKroJournalList& journal) {
   AppendWarning(warning.get());
 }
 
-// ---------------------------------------------------------------------------------------------------- Run
+// ---- Run
 
 int VyrHybDisconnectShell::RunOperator() {
   static const int imprintLevel = VyrGetFeatureLevel("DisconnectShell_Journal_Imprint", 32000);
@@ -156,8 +156,7 @@ void VyrHybDisconnectShell::FollowUpImprint() {
   tools.ImprintNewInternalEdges(nullptr);
 }
 
-// ---------------------------------------------------------------------------------------------------- Polyhedral
-// bodies
+// ---- Polyhedral bodies
 
 unsigned char VyrHybDisconnectShell::Is_MixedPolyExactInputs_Allowed() {
   return VyrTopTools::IsAKroPolyhedralTopology(bodyToDisconnect_) &&
@@ -189,7 +188,7 @@ int VyrHybDisconnectShell::RunPolyOperator() {
       });
 }
 
-// ---------------------------------------------------------------------------------------------------- Dump
+// ---- Dump
 
 void VyrHybDisconnectShell::Dump(VyrKroOutput& out) {
   constexpr char kLine[] = "***********************************************\n";

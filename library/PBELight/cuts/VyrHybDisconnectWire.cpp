@@ -35,8 +35,7 @@ void VyrHybDisconnectWire::Cut(VyrDomain* domain) {
   Separate(wire, isCutByShell ? MakeDisconnectionWithSigns(bodyToCut_, wire, 0) : MakeDisconnection(bodyToCut_, wire));
 }
 
-// ---------------------------------------------------------------------------------------------------- Polyhedral
-// bodies
+// ---- Polyhedral bodies
 
 unsigned char VyrHybDisconnectWire::Is_MixedPolyExactInputs_Allowed() {
   return VyrTopTools::IsAKroPolyhedralTopology(bodyToDisconnect_);

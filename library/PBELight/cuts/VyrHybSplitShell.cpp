@@ -41,7 +41,7 @@ const VyrString* VyrHybSplitShell::GetOperatorId() {
   return &VyrOperatorId_SplitShell;
 }
 
-// ---------------------------------------------------------------------------------------------------- Run
+// ---- Run
 
 int VyrHybSplitShell::RunOperator() {
   RefuseSecondRun();
@@ -171,8 +171,7 @@ int VyrHybSplitShell::CheckOutputExt(VyrKroOutput& out) {
                                 NewTopoProtectedUtilities::CheckResidualTouchedInFactory(GetFactory()));
 }
 
-// ---------------------------------------------------------------------------------------------------- Polyhedral
-// bodies
+// ---- Polyhedral bodies
 
 unsigned char VyrHybSplitShell::Is_MixedPolyExactInputs_Allowed() {
   const auto isPlane = [](VyrBody* body) { return VyrTopBodyTools::GetInfinitePlanarBodySurface(body) != nullptr; };

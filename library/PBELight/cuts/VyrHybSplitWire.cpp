@@ -35,7 +35,7 @@ const VyrString* VyrHybSplitWire::GetOperatorId() {
   return &VyrOperatorId_SplitWire;
 }
 
-// ---------------------------------------------------------------------------------------------------- Run
+// ---- Run
 
 void VyrHybSplitWire::GenerateCuttingBody() {
   if (VyrGetFirstDimension(bodyToSplit_) != 1) {
@@ -141,8 +141,7 @@ void VyrHybSplitWire::SelectBySide(const VyrWire* wire, VyrWire* copy, Choice& c
   SeparateDomainsWithSigns(copy, sideToKeep_, 1, reference, choice.cells, choice.senses);
 }
 
-// ---------------------------------------------------------------------------------------------------- Polyhedral
-// bodies
+// ---- Polyhedral bodies
 
 int VyrHybSplitWire::RunPolyOperator() {
   RefuseSecondRun();

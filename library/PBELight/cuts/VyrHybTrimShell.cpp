@@ -80,7 +80,7 @@ void VyrHybTrimShell::RetrieveShellsConsideringDuplication(short operand, VyrLis
   }
 }
 
-// ---------------------------------------------------------------------------------------------------- Run
+// ---- Run
 
 int VyrHybTrimShell::RunOperator() {
   RefuseAfterRun();
@@ -377,8 +377,7 @@ void VyrHybTrimShell::ShareInputFaces(const VyrListPtrVyrBody& inputs) {
   }
 }
 
-// ---------------------------------------------------------------------------------------------------- Polyhedral
-// bodies
+// ---- Polyhedral bodies
 
 int VyrHybTrimShell::RunPolyOperator() {
   RefuseAfterRun();

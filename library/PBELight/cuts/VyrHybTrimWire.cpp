@@ -34,7 +34,7 @@ const VyrString* VyrHybTrimWire::GetOperatorId() {
   return &VyrOperatorId_TrimWire;
 }
 
-// ---------------------------------------------------------------------------------------------------- Run
+// ---- Run
 
 int VyrHybTrimWire::RunOperator() {
   RefuseAfterRun();
@@ -111,8 +111,7 @@ VyrHybTrimWire::Choice VyrHybTrimWire::Separate(VyrBody* body, int operand) {
   return choice;
 }
 
-// ---------------------------------------------------------------------------------------------------- Polyhedral
-// bodies
+// ---- Polyhedral bodies
 
 unsigned char VyrHybTrimWire::Is_MixedPolyExactInputs_Allowed() {
   for (VyrBody* const body : {body1ToCut_, body2ToCut_}) {

@@ -32,7 +32,7 @@ const VyrString* VyrHybTrimWireOnSupport::GetOperatorId() {
   return &VyrOperatorId_TrimWireOnSupport;
 }
 
-// ---------------------------------------------------------------------------------------------------- Run
+// ---- Run
 
 int VyrHybTrimWireOnSupport::RunOperator() {
   RefuseAfterRun();

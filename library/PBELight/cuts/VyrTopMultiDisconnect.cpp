@@ -140,7 +140,7 @@ const VyrString* VyrTopMultiDisconnect::GetOperatorId() {
   return &VyrOperatorId_MultiDisconnect;
 }
 
-// ---------------------------------------------------------------------------------------------------- Run
+// ---- Run
 
 int VyrTopMultiDisconnect::RunOperator() {
   const Silence silence;
@@ -273,7 +273,7 @@ void VyrTopMultiDisconnect::FinishJournal(VyrBody* result) {
   journal_->Tass();
 }
 
-// ---------------------------------------------------------------------------------------------------- Record, dump
+// ---- Record, dump
 
 void VyrTopMultiDisconnect::RequireDefinitionOfInputAndOutputObjects() {
   AddInputBody(bodyToDisconnect_, VyrTopCheckJournalInputBody);

@@ -74,7 +74,7 @@ VyrTopTearEdges::VyrTopTearEdges(VyrGeoFactory* factory, VyrTopData* data, VyrBo
   if (edgesToTear) edgesToTear_ = *edgesToTear;
 }
 
-// ---------------------------------------------------------------------------------------------------- Layout
+// ---- Layout
 
 // Breadth first from the first face: a face hangs from the first one that reaches it.
 bool VyrTopTearEdges::AreEdgesToTear(const VyrListPtrVyrEdge& edges, bool record) {
@@ -108,7 +108,7 @@ bool VyrTopTearEdges::AreEdgesToTear(const VyrListPtrVyrEdge& edges, bool record
   return left.Size() == 0;
 }
 
-// ---------------------------------------------------------------------------------------------------- Candidates
+// ---- Candidates
 
 bool VyrTopTearEdges::IsLinear(VyrEdge* edge, int face) const {
   VyrSurface* const surface = inputFaces_[face]->GetSurface();
@@ -200,7 +200,7 @@ VyrListPtrVyrCell VyrTopTearEdges::GetCommonEdgesCluster() const {
   return edges;
 }
 
-// ---------------------------------------------------------------------------------------------------- Choice
+// ---- Choice
 
 void VyrTopTearEdges::CompleteClusters(VyrListPtrVyrEdge& edges) {
   for (const VyrListPtrVyrCell& cluster : clusters_) {
@@ -287,7 +287,7 @@ void VyrTopTearEdges::RegroupEdgesToTear(const VyrListPtrVyrEdge& edges, VyrList
   others = far;
 }
 
-// ---------------------------------------------------------------------------------------------------- Run
+// ---- Run
 
 void VyrTopTearEdges::RequireDefinitionOfInputAndOutputObjects() {
   AddInputBody(shellBody_, VyrTopCheckJournalInputBody);

@@ -96,7 +96,7 @@ VyrExtHybOperatorImp::~VyrExtHybOperatorImp() {
   RemoveAndForget(targetBody_);
 }
 
-// ---------------------------------------------------------------------------------------------------- Options
+// ---- Options
 
 void VyrExtHybOperatorImp::RefuseAfterRun() const {
   if (runDone_) throw VyrTopOpIntError("TopOpIntHybOpInvalidRunManagement_ERR_7551");
@@ -189,7 +189,7 @@ void VyrExtHybOperatorImp::FinishRun(bool journalIsDone) {
   DeclareTargetBodyAsResult();
 }
 
-// ---------------------------------------------------------------------------------------------------- Journals, bodies
+// ---- Journals, bodies
 
 void VyrExtHybOperatorImp::SetExternalReportIfUnset() {
   if (!externalReport_) externalReport_ = GetTopData()->GetJournal();
@@ -221,7 +221,7 @@ void VyrExtHybOperatorImp::RemoveWorkingBodyOp() {
   RemoveAndForget(workingBody_);
 }
 
-// ---------------------------------------------------------------------------------------------------- Debug switches
+// ---- Debug switches
 
 short VyrExtHybOperatorImp::ReadSwitch(Switch which) {
   struct Names {
@@ -276,7 +276,7 @@ short VyrExtHybOperatorImp::IsRunningInYrk() {
   return !isOff && VyrKroIsUnderYrk::IsUnderYrk(0, 0, nullptr, nullptr) == 1;
 }
 
-// ---------------------------------------------------------------------------------------------------- Result
+// ---- Result
 
 VyrBody* VyrExtHybOperatorImp::GetResult() {
   if (GetNbResults() >= 2 || resultTaken_) return GetTheResult(nullptr);

@@ -148,7 +148,7 @@ void VyrExtHybOperatorImp::ReportShellBorder(int type, VyrDomain* shell, VyrBody
   }
 }
 
-// ---------------------------------------------------------------------------------------------------- Topology
+// ---- Topology
 
 VyrVertex* VyrExtHybOperatorImp::TryToMergeVertices(VyrVertex* vertex, VyrCell* cell) {
   VyrGeoFactory* const factory = GetFactory();

@@ -67,7 +67,7 @@ bool VyrExtHybIntersect::IsAtLevel(int level) const {
   return VyrIsAtLevel(GetSoftwareConfiguration(), level);
 }
 
-// ---------------------------------------------------------------------------------------------------- Options
+// ---- Options
 
 void VyrExtHybIntersect::SetFirstDomainToIntersect(VyrDomain* domain) {
   RefuseAfterRun();
@@ -116,7 +116,7 @@ int VyrExtHybIntersect::GetTangentDesignCells(VyrListPtrVyrCell& cells) const {
   return tangentDesignCells_.Size();
 }
 
-// ---------------------------------------------------------------------------------------------------- Runs
+// ---- Runs
 
 void VyrExtHybIntersect::RunOnActivatedBodies(const std::function<void()>& steps) {
   RequireDomainOf(body1ToIntersect_, domain1ToIntersect_);
@@ -238,7 +238,7 @@ int VyrExtHybIntersect::RunPolyIntersection(PolyMaker make, const std::function<
   });
 }
 
-// ---------------------------------------------------------------------------------------------------- Journal
+// ---- Journal
 
 void VyrExtHybIntersect::MakeReport() {
   VyrKroJournalList* const journal = GetReport();
@@ -315,7 +315,7 @@ void VyrExtHybIntersect::RemoveJournalUselessOrders(VyrBody* body, VyrKroJournal
   journal->Tass();
 }
 
-// ---------------------------------------------------------------------------------------------------- Ends, warnings
+// ---- Ends, warnings
 
 int VyrExtHybIntersect::ComputeBoundary() {
   VyrBody* const result = GetTargetBody();

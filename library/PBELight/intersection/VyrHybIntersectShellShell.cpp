@@ -112,8 +112,7 @@ void VyrHybIntersectShellShell::GetConfusionBordersList(VyrListPtrKroVoidP& list
   }
 }
 
-// ---------------------------------------------------------------------------------------------------- Polyhedral
-// bodies
+// ---- Polyhedral bodies
 
 unsigned char VyrHybIntersectShellShell::Is_MixedPolyExactInputs_Allowed() {
   const auto isPlaneFor = [](VyrBody* exact, VyrBody* poly) {

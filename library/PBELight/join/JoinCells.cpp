@@ -60,7 +60,7 @@ int JoinCells::GetNbRemainingFaces() const {
   return static_cast<int>(std::ranges::count_if(faces_, [](const auto& face) { return !face->IsRemoved(); }));
 }
 
-// ---------------------------------------------------------------------------------------------------- Copies
+// ---- Copies
 
 VyrHybNewVertex* JoinCells::CreateHVertex(VyrVertex* vertex) {
   vertices_.push_back(std::make_unique<VyrHybNewVertex>(*this, vertex));
@@ -134,7 +134,7 @@ void JoinCells::LogFaceDestruction(VyrHybNewFace* face) {
   if (face && isComplete_ && face->GetNbBorders()) join_.IncreaseNbDiscardedCells();
 }
 
-// ---------------------------------------------------------------------------------------------------- Shells
+// ---- Shells
 
 void JoinCells::CreateHybShells() {
   const int stamp = ++stamp_;
@@ -160,7 +160,7 @@ bool JoinCells::LeavesProblemsToTheEnd() const {
   return join_.IsAtLevel(level);
 }
 
-// ---------------------------------------------------------------------------------------------------- Traces
+// ---- Traces
 
 void JoinCells::Dump() const {
   if (!join_.IsDumpActive()) return;

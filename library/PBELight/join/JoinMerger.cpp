@@ -156,7 +156,7 @@ private:
 
 JoinMerger::JoinMerger(JoinCells& cells) : cells_(cells), merges_(cells.GetMerges()), join_(cells.GetJoin()) {}
 
-// ---------------------------------------------------------------------------------------------------- Vertices
+// ---- Vertices
 
 std::vector<VyrHybNewVertex*> JoinMerger::SelectVertices(VyrHybMergeFilters& filter) {
   const int stamp = cells_.TakeStamp();
@@ -353,7 +353,7 @@ void JoinMerger::Execute(VyrHybPotentialMerge& merge, VyrHybMergeFilters& filter
   PropagateMergeFromVertex(end, filter, stamp, false, true);
 }
 
-// ---------------------------------------------------------------------------------------------------- Edges
+// ---- Edges
 
 void JoinMerger::MergeEdges() {
   if (join_.IsDumpActive()) VyrKroOutput::GetOut() << "\nVyrHybNewAssembleShell::MergeEdges_NewAlgo\n";
@@ -476,7 +476,7 @@ void JoinMerger::ProposeMerge(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, VyrHyb
   if (auto merge = VyrHybPotentialMerge::Create(edge1, -1, edge2, -1, filter)) list.push_back(std::move(merge));
 }
 
-// ---------------------------------------------------------------------------------------------------- Short edges
+// ---- Short edges
 
 void JoinMerger::CollapseShortEdges() {
   if (join_.IsDumpActive()) VyrKroOutput::GetOut() << "\nVyrHybNewAssembleShell::RemoveDegeneratedEdgesIfNecessary\n";

@@ -83,7 +83,7 @@ void VyrExtHybAssemble::DumpInputBodies() {
   }
 }
 
-// ---------------------------------------------------------------------------------------------------- Options
+// ---- Options
 
 void VyrExtHybAssemble::BeginSetter(const char* setter, double value) {
   RefuseAfterRun();
@@ -221,7 +221,7 @@ bool VyrExtHybAssemble::GetAllMergedEdgesRequired() {
   return Decide(options_.allMergedEdgesRequired, isOff);
 }
 
-// ---------------------------------------------------------------------------------------------------- Inputs
+// ---- Inputs
 
 VyrBody* VyrExtHybAssemble::GetInputBody(int i) {
   return inputs_[i + 1];
@@ -262,7 +262,7 @@ void VyrExtHybAssemble::AdaptVoBOptions() {
   if (unsigned int* options = GetVoBOptions()) *options |= 0x800 | 0x2000;
 }
 
-// ---------------------------------------------------------------------------------------------------- Results
+// ---- Results
 
 VyrBody* VyrExtHybAssemble::GetAllMergedEdges() {
   if (!GetAllMergedEdgesRequired()) {

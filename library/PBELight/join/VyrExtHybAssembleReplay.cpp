@@ -218,7 +218,7 @@ AssembleReplayData* VyrExtHybAssemble::GetReplayData() const {
   return replayData_.get();
 }
 
-// ---------------------------------------------------------------------------------------------------- Output
+// ---- Output
 
 void VyrExtHybAssemble::WriteTopOutputExt(VyrKroStream& stream) {
   VyrExtHybOperatorImp::WriteTopOutputExt(stream);
@@ -388,7 +388,7 @@ void VyrExtHybAssemble::DumpScenario(VyrKroOutput& out) {
          "\tEND_Yrk;\n}\n";
 }
 
-// ---------------------------------------------------------------------------------------------------- Loaders
+// ---- Loaders
 
 namespace {
 const VyrEntryPoint loadTopAssembleWire(kVyrLibraryName, "VyrLoadTopAssembleWire", &VyrLoadAs<VyrLoadTopAssembleWire>);

@@ -308,7 +308,7 @@ void VyrHybAssembleWire::SimplifyResult(VyrBody* body) {
   simplify.Run();
 }
 
-// ---------------------------------------------------------------------------------------------------- Angles
+// ---- Angles
 
 void VyrHybAssembleWire::CheckAngleCriteria(VyrVertex* kept, VyrVertex* merged, VyrBody* body) {
   if (!GetAngleMode()) return;
@@ -356,7 +356,7 @@ bool VyrHybAssembleWire::CheckAngleBetweenEdges(VyrVertex* vertex1, VyrVertex* v
   return fits;
 }
 
-// ---------------------------------------------------------------------------------------------------- Polyhedral wires
+// ---- Polyhedral wires
 
 unsigned char VyrHybAssembleWire::Is_MixedPolyExactInputs_Allowed() {
   return std::ranges::all_of(GetInputBodies(), [this](VyrBody* body) {

@@ -65,7 +65,7 @@ const VyrString* VyrHybNewAssembleShell::GetOperatorId() {
   return &VyrOperatorId_TopNewJoinShell;
 }
 
-// ---------------------------------------------------------------------------------------------------- Run
+// ---- Run
 
 int VyrHybNewAssembleShell::RunOperator() {
   if (IsRunDone()) throw VyrTopOpIntError("TopOpIntHybOpInvalidRunManagement_ERR_7551");
@@ -243,7 +243,7 @@ int VyrHybNewAssembleShell::RunPolyOperator() {
   return RunPolyJoin(VyrCreatePolyBodyJoinTopOper);
 }
 
-// ---------------------------------------------------------------------------------------------------- Answers
+// ---- Answers
 
 VyrBody* VyrHybNewAssembleShell::GetAllMergedEdges() {
   if (IsDumpActive()) VyrKroOutput::GetOut() << "VyrHybNewAssembleShell::GetAllMergedEdges";

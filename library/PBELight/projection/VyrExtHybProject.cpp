@@ -50,7 +50,7 @@ bool VyrExtHybProject::IsAtLevel(int level) const {
   return VyrIsAtLevel(GetSoftwareConfiguration(), level);
 }
 
-// ---------------------------------------------------------------------------------------------------- Options
+// ---- Options
 
 void VyrExtHybProject::SetContext(VyrHybProjectionContext context) {
   RefuseAfterRun();
@@ -115,7 +115,7 @@ void VyrExtHybProject::SetRemoveArtefacts(int on) {
   removeArtefacts_ = on;
 }
 
-// ---------------------------------------------------------------------------------------------------- Run
+// ---- Run
 
 int VyrExtHybProject::RunSteps(const std::function<void()>& steps) {
   RefuseAfterRun();
@@ -191,7 +191,7 @@ bool VyrExtHybProject::IsInReach(double distance) {
   return distance <= reach;
 }
 
-// ---------------------------------------------------------------------------------------------------- Solutions
+// ---- Solutions
 
 void VyrExtHybProject::StoreCell(VyrCell* result, VyrCell* reference, VyrCell* support, double distance) {
   resultCells_.Append(result);
@@ -268,7 +268,7 @@ void VyrExtHybProject::AssembleWires(VyrBody* body) {
   builder->Run();
 }
 
-// ---------------------------------------------------------------------------------------------------- Questions
+// ---- Questions
 
 int VyrExtHybProject::FindCorrespondingCell(VyrCell* cell, const VyrListPtrVyrCell& cells,
                                             const VyrListPtrVyrCell& ofOrigins) {

@@ -198,7 +198,7 @@ VyrHybProject* VyrExtHybProject::Load(VyrKroStream& stream, short, short) {
   return reader.Finish(std::move(front));
 }
 
-// ---------------------------------------------------------------------------------------------------- Dump
+// ---- Dump
 
 namespace {
 
@@ -254,7 +254,7 @@ if ( S = Manager->CreateRqlScenario( "XXX", "XXX.NKro" ) )
   DumpOptions(out);
   out << R"(  }
 
-  // -----------------------
+  // ---- 
 
   S->SetYrkRqlOperator(Operator);
   Manager->Run(S);
@@ -299,8 +299,7 @@ void VyrExtHybProject::DumpOptions(VyrKroOutput& out) {
   if (context_ == PROJECTION && smartContext_) writeSetter("SetNear", smartContext_);
 }
 
-// ---------------------------------------------------------------------------------------------------- Polyhedral
-// inputs
+// ---- Polyhedral inputs
 
 unsigned char VyrExtHybProject::Is_PolyInputs_Allowed() {
   if (domainToProject_ || domainSupport_ || !bodyToProject_) return 0;

@@ -51,7 +51,7 @@ int VyrHybProjectWireOnShell::SetSimplifyTool(VyrSimplifyParallelTool* tool) {
   return 0;
 }
 
-// ---------------------------------------------------------------------------------------------------- Run
+// ---- Run
 
 int VyrHybProjectWireOnShell::RunOperator() {
   return RunSteps([this] {
@@ -117,7 +117,7 @@ void VyrHybProjectWireOnShell::LayDown() {
   NewTopoProtectedUtilities::TransferWarning(op.get(), this);
 }
 
-// ---------------------------------------------------------------------------------------------------- Smoothing
+// ---- Smoothing
 
 void VyrHybProjectWireOnShell::ProjectSmoothly() {
   if (!simplifyTool_) throw VyrUnexpectedHybInput("the tool that simplifies is missing");
@@ -196,7 +196,7 @@ void VyrHybProjectWireOnShell::UpdateDistanceTab(const VyrWireSmoothing& smoothi
   }
 }
 
-// ---------------------------------------------------------------------------------------------------- Border
+// ---- Border
 
 void VyrHybProjectWireOnShell::ProlongToBorder() {
   // Several pieces end where the wire leaves the shell.
@@ -225,7 +225,7 @@ void VyrHybProjectWireOnShell::ProlongToBorder() {
   GetReport()->Tass();
 }
 
-// ---------------------------------------------------------------------------------------------------- Result
+// ---- Result
 
 void VyrHybProjectWireOnShell::RattrapJournal(VyrKroJournalList* journal, VyrBody* result, VyrListPtrVyrBody& inputs) {
   VyrTopJournalTools tools(journal, result);

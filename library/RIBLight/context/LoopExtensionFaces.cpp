@@ -27,7 +27,7 @@
 #include "VyrTwistAnalysis.h"
 #include "VyrVertex.h"
 
-// -------------------------------------------------------------------------------------------------------- The surface
+// ---- The surface
 
 void VyrLoopExtension::SetLoopExtData(VyrBody* body, VyrFace* face, VyrLoop* loop,
                                       VyrSoftwareConfiguration* configuration, bool noMulti, VyrSurLimits* limits,
@@ -134,7 +134,7 @@ void VyrLoopExtension::ClampBox() {
   box_.SetExtremities(lowU, lowV, highU, highV, surface_);
 }
 
-// ---------------------------------------------------------------------------------------------------------- The faces
+// ---- The faces
 
 VyrSurLimits VyrLoopExtension::GetRectangle() const {
   VyrSurLimits rectangle = useCallersLimits_ ? callersLimits_ : box_, face;
@@ -225,8 +225,7 @@ void VyrLoopExtension::CreatePrevLoops(VyrComplFace* complFace, VyrFace* face, V
   }
 }
 
-// --------------------------------------------------------------------------------------------------- Further
-// rectangles
+// ---- Further rectangles
 
 namespace {
 // Of a side, numbered as low u, low v, high u, high v.
@@ -319,7 +318,7 @@ void VyrLoopExtension::CreateSupplementaryFace(VyrFace* face) {
                                                        face->GetDomain(1), true));
 }
 
-// ------------------------------------------------------------------------------------------------- Closed directions
+// ---- Closed directions
 
 void VyrLoopExtension::ComputeFarIdealParam(bool skip, double low, double high, double min, double max,
                                             double tolerance, bool cone, double, double& result) {

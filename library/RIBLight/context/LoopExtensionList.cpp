@@ -106,7 +106,7 @@ void LoopExtensionList::ReleaseAll() {
   }
 }
 
-// --------------------------------------------------------------------------------------------------------- Shell
+// ---- Shell
 
 void LoopExtensionList::CreateShell(const VyrParting* parting) {
   if (parting && VyrIsAtLevel(configuration_, VyrKroVersionLevel_Relim_R23SP3)) return;

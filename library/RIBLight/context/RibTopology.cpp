@@ -27,7 +27,7 @@
 #include "VyrVertex.h"
 #include "VyrVertexInVolume.h"
 
-// -------------------------------------------------------------------------------------------- Domains and removal
+// ---- Domains and removal
 
 void BuildDomains(VyrBody* body, VyrSoftwareConfiguration* configuration, VyrDomain* domain,
                   VyrListPtrVyrDomain& domains) {
@@ -95,7 +95,7 @@ void CleanAndRemove(VyrBody* body, VyrSoftwareConfiguration* configuration, VyrF
   facesToRemove ? facesToRemove->Append(face) : op.RemoveCell(face);
 }
 
-// ---------------------------------------------------------------------------------------------------------- Edges
+// ---- Edges
 
 void GetFaceEdges(VyrFace* face, VyrListPtrVyrEdge& edges) {
   edges.RemoveAll();
@@ -119,7 +119,7 @@ void GetShellEdges(VyrShell* shell, VyrListPtrVyrEdge& edges) {
   edges.RemoveDuplicates();
 }
 
-// ------------------------------------------------------------------------------------------------ New bodies, edges
+// ---- New bodies, edges
 
 VyrBody* CreateBodyFromVertices(VyrGeoFactory* factory, VyrListPtrVyrVertex& vertices) {
   if (VyrIsMissing({factory})) return nullptr;
@@ -173,7 +173,7 @@ void CreateTrackAndVertices(VyrBody* body, VyrEdge* edge, VyrVertex* vertexA, Vy
   newEdge->SetVertex(aStarts ? newVertexB : newVertexA, -1, aStarts ? endPoint : startPoint);
 }
 
-// ---------------------------------------------------------------------------------------------------- Orientation
+// ---- Orientation
 
 bool AddFaceIntoShellWithCorrectOri(VyrCell* face, VyrShell* shell, VyrBody* body) {
   if (VyrIsMissing({face, shell, body})) return false;
@@ -212,7 +212,7 @@ int GetGoodOrientation(VyrCell* cell, VyrBody* body, VyrDomain* domain, short wa
   return 1;
 }
 
-// ------------------------------------------------------------------------------------------------------- Vertices
+// ---- Vertices
 
 bool MergeVerticesIfYouCan(VyrTopologicalOperator* op, VyrVertex* vertexA, VyrVertex* vertexB, double tolerance,
                            int mode) {

@@ -97,7 +97,7 @@ void VyrComplFace::Reset() {
   exported_ = false;
 }
 
-// ------------------------------------------------------------------------------------------------------------ Loops
+// ---- Loops
 
 VyrLoop* VyrComplFace::IsCellOnLink(VyrCell* cell, bool recursive) const {
   if (VyrIsMissing({cell}) || !initialLoop_) return initialLoop_;
@@ -130,7 +130,7 @@ void VyrComplFace::CopyLoop(VyrLoop* loop, VyrFace* face, VyrLoop* newLoop, VyrF
   newLoop->Completed();
 }
 
-// ----------------------------------------------------------------------------------------------------------- Chains
+// ---- Chains
 
 void VyrComplFace::AppendNuplet(VyrTopRibNuplet* nuplet, int support, int* chain, int* position, short* orientation) {
   if (VyrIsMissing({nuplet})) return;

@@ -40,7 +40,7 @@ int VyrLoopExtension::ReleaseOnLoop() {
   return --users_;
 }
 
-// ---------------------------------------------------------------------------------------------- Complementary faces
+// ---- Complementary faces
 
 int VyrLoopExtension::HasComplFace() {
   return std::none_of(complFaces_.begin(), complFaces_.end(), [](const auto& face) { return !face; });
@@ -144,7 +144,7 @@ VyrFace* VyrLoopExtension::UnExportComplementaryFace(int i) {
   return Require(GetComplFace(i)).UnExportComplementaryFace();
 }
 
-// ---------------------------------------------------------------------------------------------------------- Nuplets
+// ---- Nuplets
 
 void VyrLoopExtension::RemoveUnnecessaryExtrRib(int i) {
   Require(GetComplFace(i)).RemoveUnnecessaryExtrRib();
@@ -168,7 +168,7 @@ void VyrLoopExtension::GetAllFaceSupportsOnSurface(VyrListPtrVyrTopRibSupport& s
   supports.Append(new VyrTopRibSupport(initialFace_, 1, 1, 0));
 }
 
-// ------------------------------------------------------------------------------------------------------ Bookkeeping
+// ---- Bookkeeping
 
 int VyrLoopExtension::AddCreatedElement(VyrTopology* element) {
   if (element) createdElements_.AppendIfAbsent(element);
@@ -210,7 +210,7 @@ bool VyrLoopExtension::ComplementairesFix_2() {
   return complementairesFix2_ == 1;
 }
 
-// ---------------------------------------------------------------------------------------- Offered by other libraries
+// ---- Offered by other libraries
 
 namespace {
 // The fixed answer when nobody offers the function.

@@ -15,7 +15,7 @@ VyrRibInit::~VyrRibInit() {
   VyrRibInit::CleanUp();
 }
 
-// ----------------------------------------------------------------------------------------------------------- Ribs
+// ---- Ribs
 
 VyrTopRib* VyrRibInit::GetRib(int i) {
   if (i == 1) return firstRib_;
@@ -78,7 +78,7 @@ std::unique_ptr<VyrFilletPaquage[]> VyrRibInit::SortListOfNuplets(VyrListPtrVyrT
                              false, nullptr);
 }
 
-// -------------------------------------------------------------------------------------------------------- Context
+// ---- Context
 
 VyrRibTopOp* VyrRibInit::GetRibTopOp() const {
   return registers_ ? registers_->GetAsRibTopOp() : nullptr;
@@ -106,7 +106,7 @@ void VyrRibInit::SetParting(VyrParting* parting) {
   parting_ = parting;
 }
 
-// ------------------------------------------------------------------------- What only derived initialisations answer
+// ---- What only derived initialisations answer
 
 void VyrRibInit::SetSkinOptions(VyrBlendParams&) {
   VyrKronull();

@@ -45,7 +45,7 @@ VyrTopologicalOperator* VyrRibRegisters::GetVyrTopologicalOperator() {
   return op_.get();
 }
 
-// --------------------------------------------------------------------------------------- Initialisations and ribs
+// ---- Initialisations and ribs
 
 void VyrRibRegisters::Append(VyrRibInit* init) {
   if (VyrIsMissing({init})) return;

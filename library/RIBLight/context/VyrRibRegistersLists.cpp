@@ -21,7 +21,7 @@ void VyrRibRegisters::AddLyingOnCompl2Surface(VyrSurface* surface) {
   if (!VyrIsMissing({surface})) surfacesLyingOnCompl2_.AppendIfAbsent(surface);
 }
 
-// ----------------------------------------------------------------------------------------------------- Skin faces
+// ---- Skin faces
 
 void VyrRibRegisters::AddSkinFace(VyrFace* face, short orientation, short side) {
   if (!face) return;
@@ -37,7 +37,7 @@ void VyrRibRegisters::GetStoredSkinFaces(VyrListPtrVyrFace& faces, VyrRawCollint
   orientations = skin.orientations;
 }
 
-// -------------------------------------------------------------------------------------------------------- Domains
+// ---- Domains
 
 void VyrRibRegisters::AddDomainsToKeep() {
   if (VyrIsMissing({body_})) return;
@@ -74,7 +74,7 @@ void VyrRibRegisters::UpdateDomainsToDelete() {
   std::erase_if(shellsToDelete_, [](const VyrRef<VyrDomain>& shell) { return !shell; });
 }
 
-// -------------------------------------------------------------------------------------------------------- Parting
+// ---- Parting
 
 void VyrRibRegisters::SetPartingElement(VyrParting* parting) {
   if (parting != ownParting_.get()) ownParting_.reset();

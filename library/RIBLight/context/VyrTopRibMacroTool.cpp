@@ -69,7 +69,7 @@ void VyrTopRibMacroTool::UpdateWithNewBody(VyrBody* oldBody, VyrBody* newBody) {
   }
 }
 
-// ---------------------------------------------------------------------------------------------- Ribbon operator
+// ---- Ribbon operator
 
 void VyrTopRibMacroTool::SetRibTopOp(const VyrRibRegisters* registers) {
   registers_ = const_cast<VyrRibRegisters*>(registers);
@@ -109,7 +109,7 @@ VyrTopologicalOperator& VyrTopRibMacroTool::GetTopologicalOperator(VyrBody* body
   return *op_;
 }
 
-// ------------------------------------------------------------------------------------------------------ Supports
+// ---- Supports
 
 int VyrTopRibMacroTool::GetSideToKeep(int support) {
   if (support == 1) return 1;
@@ -154,7 +154,7 @@ bool VyrTopRibMacroTool::ShouldConsiderInternalExits() {
   return false;
 }
 
-// ------------------------------------------------------------------------------------------------------- Options
+// ---- Options
 
 void VyrTopRibMacroTool::SetDefaultTypeSol(int type) {
   if (type != 1 && type != 2 && type != 4 && type != 8) throw QuillonInternalError(0x20019);

@@ -38,7 +38,7 @@ void VyrTopRibMacroTool::SetPartingElement(VyrParting* parting, int mask, int va
   if (mask && !value) throw QuillonInternalError(0x20002);
 }
 
-// ------------------------------------------------------------------------------------------------------ Domains
+// ---- Domains
 
 bool VyrTopRibMacroTool::IsInGoodDomain(int support, VyrCell* cell, VyrCell* other, VyrCell* link,
                                         unsigned char& inDomain, VyrLoopExtension* loopExtension,
@@ -150,7 +150,7 @@ int VyrTopRibMacroTool::ComputeBumpers(int support, VyrCell* edge, int depth, Vy
   return 0;
 }
 
-// ---------------------------------------------------------------------------------------------------- Orientation
+// ---- Orientation
 
 int VyrTopRibMacroTool::CalculateGoodOrientation(int support, VyrTopRibNuplet* nuplet, VyrCell* cell1, VyrCell* cell2,
                                                  VyrCell* link, bool check) {
@@ -248,7 +248,7 @@ VyrTopRibSupport* VyrTopRibMacroTool::GetPrioritySupportFromNextNuplet(int direc
   return new VyrTopRibSupport(own, VyrTopRibSupport::kInside);
 }
 
-// -------------------------------------------------------------------------------------------------------- Parting
+// ---- Parting
 
 bool VyrTopRibMacroTool::IsRollingAuthorised(VyrVertex* vertex, VyrEdge* edge, VyrCell*, VyrEdge* otherEdge, VyrCell*) {
   if (VyrIsMissing({vertex, edge, otherEdge})) return false;

@@ -18,7 +18,7 @@
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
 
-// ------------------------------------------------------------------------------------------------- Exit nuplets
+// ---- Exit nuplets
 
 VyrTopRibNuplet* VyrTopRibMacroTool::GetExitNuplet(int i, VyrTopRib** rib) const {
   const RibExits::Exit exit = exits_.Get(i);
@@ -39,7 +39,7 @@ void VyrTopRibMacroTool::RemoveExitNuplet(VyrTopRibNuplet* nuplet) {
   if (!VyrIsMissing({nuplet})) exits_.Remove(nuplet);
 }
 
-// ------------------------------------------------------------------------------------------------ Exit contacts
+// ---- Exit contacts
 
 namespace {
 VyrPoint& GetFirstPoint(const VyrVertex& vertex) {
@@ -98,7 +98,7 @@ void VyrTopRibMacroTool::ReleaseExitContact(int i) {
   ClearExitContact(i);
 }
 
-// ------------------------------------------------------------------------------------- Linked and special nuplets
+// ---- Linked and special nuplets
 
 int VyrTopRibMacroTool::LinkNuplet(VyrTopRibNuplet* nuplet) {
   linkedNuplets_.Append(nuplet);
@@ -139,7 +139,7 @@ void VyrTopRibMacroTool::RemoveSpecialNuplet(int first, int last) {
   specialNuplets_.erase(from, to);
 }
 
-// ----------------------------------------------------------------------------- Switch ribbons, junction link cells
+// ---- Switch ribbons, junction link cells
 
 void VyrTopRibMacroTool::SetSwitchRibbon(VyrTopRib* rib, int side) {
   if (rib && !IsASwitchRibbon(rib)) switchRibbons_.push_back({rib, side});
@@ -165,7 +165,7 @@ bool VyrTopRibMacroTool::IsJunctionLinkCell(VyrCell* cell) const {
   return junctionLinkCells_.Locate(cell);
 }
 
-// ------------------------------------------------------------------------------------------------ Cutting edges
+// ---- Cutting edges
 
 void VyrTopRibMacroTool::SetSplittingEdge(bool copy, VyrListPtrVyrFace*& faces, VyrRawCollPV*& edgeLists,
                                           VyrRawCollPV*& sideLists, VyrRawCollPV*& flagLists) {

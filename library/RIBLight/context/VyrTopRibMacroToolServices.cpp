@@ -21,7 +21,7 @@
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
 
-// -------------------------------------------------------------------------------------------- To a loop extension
+// ---- To a loop extension
 
 namespace {
 // What lies inside a face lies outside of its complement.
@@ -135,7 +135,7 @@ void VyrTopRibMacroTool::SwitchToLoopExtension(VyrTopRibSupport* support, VyrLis
   SwitchToLoopExtension(support, supports, extension, cell, nullptr);
 }
 
-// ------------------------------------------------------------------------------------------ Kept by the macro tool
+// ---- Kept by the macro tool
 
 bool VyrTopRibMacroTool::ComplementairesFix_2() {
   if (!fixesComplements_) fixesComplements_ = registers_ && registers_->GetComplementairesFix_2();
@@ -163,7 +163,7 @@ void VyrTopRibMacroTool::DeleteFormol() {
   supportLock_.Release();
 }
 
-// ---------------------------------------------------------------------------------- Passed on to the ribbon operator
+// ---- Passed on to the ribbon operator
 
 VyrRibRegisters& VyrTopRibMacroTool::Operator() const {
   if (!registers_) throw QuillonInternalError(0x20002);

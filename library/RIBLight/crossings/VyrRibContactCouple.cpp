@@ -82,8 +82,7 @@ bool VyrRibContactCouple::IsUsingVertex(const VyrVertex* vertex) const {
   return contact1_->GetVertex() == vertex || contact2_->GetVertex() == vertex;
 }
 
-// --------------------------------------------------------------------------------------------------------- Same
-// nuplets
+// ---- Same nuplets
 
 namespace {
 using Nuplets = std::array<VyrTopRibNuplet*, 2>;
@@ -190,8 +189,7 @@ bool VyrRibContactCouple::CheckIfConfused(VyrGeoFactory* factory, VyrSoftwareCon
   return true;
 }
 
-// ----------------------------------------------------------------------------------------------------------------
-// Exits
+// ---- Exits
 
 int VyrRibContactCouple::FillInContactArrays(VyrListPtrVyrSupContact& contacts, VyrListPtrVyrTopRib& ribs1,
                                              VyrListPtrVyrTopRib& ribs2, VyrRawCollint& indices1,

@@ -143,7 +143,7 @@ void ShowVertexOnEdge(VyrGeoFactory* factory, VyrVertex* vertex, VyrEdge* edge, 
   for (VyrGeometry* one : list ? *list : VyrListPtrVyrGeometry{point}) Show(one, GetColour(code, attribute));
 }
 
-// ------------------------------------------------------------------------------------------------- Edges on faces
+// ---- Edges on faces
 
 namespace {
 // The part of an edge between two vertices, as it runs on a face or in space.
@@ -244,7 +244,7 @@ void ShowEdgeOnFace(VyrSoftwareConfiguration* configuration, VyrGeoFactory* fact
   });
 }
 
-// ------------------------------------------------------------------------------------------------ Nuplets and ribs
+// ---- Nuplets and ribs
 
 void ShowNuplet(VyrGeoFactory* factory, VyrTopRibNuplet* nuplet, int support, int breakMode, int removeMode, int code,
                 const char* label, VyrListPtrVyrGeometry* list, VyrTopDbgAttribut* attribute) {
@@ -346,7 +346,7 @@ void ShowRibbonEndGeometry(int direction, VyrTopRib* rib, VyrKroActivateDebug* d
   ClearDebugGeometry(shown);
 }
 
-// ---------------------------------------------------------------------------------------------------------- Dumps
+// ---- Dumps
 
 void DumpFamily(VyrIKroObject* object, VyrKroOutput& out, int depth) {
   if (!object) return;
@@ -431,7 +431,7 @@ void DumpCuttingOnFace(VyrFace* face, VyrBody* body, VyrSoftwareConfiguration* c
   });
 }
 
-// --------------------------------------------------------------------------------------------------------- Checks
+// ---- Checks
 
 namespace {
 void DumpCuttingEdge(const VyrFace& face, const VyrEdge& edge) {

@@ -60,8 +60,7 @@ VyrListPtrVyrFace GetFaces(VyrEdge* edge, VyrBody* body) {
 }
 }  // namespace
 
-// -------------------------------------------------------------------------------------------------- At one cutting
-// edge
+// ---- At one cutting edge
 
 // The faces of partings at a cutting edge against which the edges there are placed: those outside the initial shell if
 // there are any, else those inside. Those that lie on the shell tell nothing about edges along it, and come last.
@@ -235,7 +234,7 @@ int VyrParting::FindSideAlongEdge(VyrEdge* edge, VyrVertex* vertex, VyrFace* ref
   return kUnknown;
 }
 
-// ---------------------------------------------------------------------------------------------------- Of whole faces
+// ---- Of whole faces
 
 void VyrParting::GetCutEdgesOfInitialFace(VyrFace* face, VyrListPtrVyrEdge& edges, VyrRawCollint& types, bool check,
                                           void* spec) {
@@ -391,8 +390,7 @@ bool VyrParting::RunsAlongParting(VyrEdge* edge) const {
   return IsBorderOfPartingFace(edge) || IsSupportOfCut(edge);
 }
 
-// ------------------------------------------------------------------------------------------------- Where a ribbon goes
-// on
+// ---- Where a ribbon goes on
 
 bool VyrParting::GetSurroundingCandidatesOfInitialShell(VyrEdge* edge, VyrVertex* vertex, int type, VyrEdge*& found,
                                                         VyrFace*& face, VyrFace*& otherFace, int mode, void* spec) {

@@ -105,7 +105,7 @@ VyrListPtrVyrEdge FindLooseEdges(const VyrListPtrVyrEdge& edges, const VyrShell&
 }
 }  // namespace
 
-// ----------------------------------------------------------------------------------------------------- Intersection
+// ---- Intersection
 
 int VyrParting::IntersectWithInitialShell(bool looseDoNotCut) {
   RunOnInput([&] {
@@ -185,7 +185,7 @@ bool VyrParting::CheckPartingsCollision(VyrShell* shell, VyrListPtrVyrShell& can
   return false;
 }
 
-// ---------------------------------------------------------------------------------------------------- Disconnection
+// ---- Disconnection
 
 // Every parting is tried; the first failure is told at the end.
 template <class Step>
@@ -265,7 +265,7 @@ void VyrParting::DisconnectInitialEdges() {
   UpdateCuttingEdges();
 }
 
-// ----------------------------------------------------------------------------------------------------------- Pieces
+// ---- Pieces
 
 void VyrParting::UpdateCutPartingFaces() {
   ForCuttingPartings(
@@ -384,7 +384,7 @@ void VyrParting::UpdateCutPartingFacesOnBoundary(int parting) {
   DissolveShell(parting);
 }
 
-// ---------------------------------------------------------------------------------------------------- Cutting edges
+// ---- Cutting edges
 
 namespace {
 // The one cell of the initial shell on which an edge of a piece lies; null when there is none or no single one.

@@ -17,7 +17,7 @@
 #include "VyrTopTools.h"
 #include "VyrVertex.h"
 
-// ------------------------------------------------------------------------------------------------------ The partings
+// ---- The partings
 
 bool VyrParting::IsInitialised() const {
   return configuration_ && initialShell_;
@@ -89,7 +89,7 @@ bool VyrParting::HasLimitingInfoForEdge_TypeDL() const {
                      [](const VyrLimitingInfoForEdge* info) { return info->GetType() == VyrLimitingDeadLock; });
 }
 
-// -------------------------------------------------------------------------------------------------- Faces and shells
+// ---- Faces and shells
 
 int VyrParting::FindPartingOf(const VyrFace* face) const {
   for (int i = 1; i <= GetNbPartings(); ++i) {
@@ -285,7 +285,7 @@ void VyrParting::ComputePartingBox(VyrMathBox& reference, VyrMathBox& box, VyrMa
   }
 }
 
-// ---------------------------------------------------------------------------------------------------- Cutting edges
+// ---- Cutting edges
 
 bool VyrParting::IsCuttingEdge(VyrEdge* edge, VyrCell** support, short* side) const {
   const CuttingEdge* const record = cuttingEdges_.Find(edge);

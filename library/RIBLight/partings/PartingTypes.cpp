@@ -51,7 +51,7 @@ public:
 };
 }  // namespace
 
-// ---------------------------------------------------------------------------------------------------- Limiting infos
+// ---- Limiting infos
 
 VyrRawCollPV VyrParting::SelectLimitingInfos(VyrTopPropagationEdge* edge, void* spec, bool forNuplets,
                                              bool takesAll) const {
@@ -72,7 +72,7 @@ VyrRawCollPV VyrParting::SelectLimitingInfos(VyrTopPropagationEdge* edge, void* 
   return selected;
 }
 
-// ------------------------------------------------------------------------------------------------------------ Nuplets
+// ---- Nuplets
 
 void VyrParting::UpdatePartingTypesOfNuplets(VyrTopRib* rib, int support, unsigned char* error,
                                              VyrTopPropagationEdge* edge, bool vertexMode, void* spec) {
@@ -301,7 +301,7 @@ void VyrParting::FindTypesByPlace(int start, int end, int support, VyrTopRib& ri
   }
 }
 
-// -------------------------------------------------------------------------------------------------------------- Wires
+// ---- Wires
 
 void VyrParting::GetPartingTypesForWire(VyrListPtrVyrEdge* edges, VyrRawCollint* orientations, VyrRawCollint& types,
                                         VyrTopPropagationEdge* edge, unsigned char* exclude, void* spec) {

@@ -50,7 +50,7 @@ void Try(Step step) {
 }
 }  // namespace
 
-// ----------------------------------------------------------------------------------------------------------- Making
+// ---- Making
 
 VyrParting::VyrParting(VyrBody* initialBody, VyrBody* partingBody, VyrListPtrVyrFace& faces, short orientation,
                        VyrKroJournalList* journal, int journalMode, bool partingUntil, int crossMode,
@@ -95,7 +95,7 @@ VyrParting::Element& VyrParting::Get(int parting) {
   return *element;
 }
 
-// ----------------------------------------------------------------------------------------------------------- Set-up
+// ---- Set-up
 
 void VyrParting::SetSoftwareConfiguration(VyrSoftwareConfiguration* configuration) {
   configuration_ = configuration;
@@ -200,7 +200,7 @@ void VyrParting::UpdateWithRemovedShell(VyrShell* shell) {
   }
 }
 
-// --------------------------------------------------------------------------------------------------- Limiting infos
+// ---- Limiting infos
 
 void VyrParting::AddLimitingInfoForEdge(VyrRawCollPV& infos) {
   for (void* const entry : infos) {
@@ -238,7 +238,7 @@ void VyrParting::UpdateLimitingInfoForEdge(VyrKroJournalList* journal) {
   }
 }
 
-// ---------------------------------------------------------------------------------------------------------- Changes
+// ---- Changes
 
 void VyrParting::SetOrientation(int parting, short orientation) {
   Element& element = Get(parting);
@@ -308,7 +308,7 @@ void VyrParting::ReplaceFace(int parting, VyrFace* oldFace, VyrFace* newFace) {
   partingFaces_.Insert(newFace, moved);
 }
 
-// --------------------------------------------------------------------------------------------------------- Clean-up
+// ---- Clean-up
 
 void VyrParting::CleanUp() {
   if (!initialBody_) return;

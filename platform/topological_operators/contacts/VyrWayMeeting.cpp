@@ -14,7 +14,7 @@
 #include "VyrSurface.h"
 #include "VyrVertex.h"
 
-// ----------------------------------------------------------------------------------------------------------- A gap
+// ---- A gap
 
 VyrMathPoint VyrStretch::EvalPoint(const VyrCrvParam& at) const {
   return curve ? curve->EvalPoint(edge->GetCurve()->ConvertParam(at, curve)) : edge->GetCurve()->EvalPoint(at);
@@ -61,7 +61,7 @@ VyrGapPassage VyrGapPassage::GetReversed() const {
   return reversed;
 }
 
-// ----------------------------------------------------------------------------------------------------------- A way
+// ---- A way
 
 VyrWay::VyrWay(const VyrMathPoint& place, const VyrStretch& first, const VyrCrvParam& at, Next next)
     : place_(place), stretch_(first), at_(at), next_(std::move(next)) {
@@ -171,7 +171,7 @@ bool VyrWay::MoveOverGap(double distance) {
   return true;
 }
 
-// -------------------------------------------------------------------------------------------------------- Meetings
+// ---- Meetings
 
 namespace {
 
