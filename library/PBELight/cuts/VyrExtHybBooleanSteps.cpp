@@ -464,6 +464,11 @@ void VyrExtHybBoolean::FinishCut() {
   FinishRun(true);
 }
 
+int VyrExtHybBoolean::GetPolySide(short side) const {
+  constexpr int kByCells = 2;
+  return side ? (side > 0 ? -1 : 1) : IsKeepRemoveActive() ? kByCells : 0;
+}
+
 int VyrExtHybBoolean::RunPolyCut(const std::function<std::unique_ptr<VyrPolyTopOper>(VyrTopData&)>& make,
                                  const std::function<void()>& finish) try {
   RefuseAfterRun();

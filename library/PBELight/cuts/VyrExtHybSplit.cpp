@@ -178,11 +178,6 @@ VyrExtHybSplit::Choice VyrExtHybSplit::TakeHalfSpace(const Choice& choice) {
 
 // ---- Polyhedral bodies
 
-int VyrExtHybSplit::GetPolySide() const {
-  constexpr int kByCells = 2;
-  return sideToKeep_ ? (sideToKeep_ > 0 ? -1 : 1) : IsKeepRemoveActive() ? kByCells : 0;
-}
-
 void VyrExtHybSplit::SetPolyOptions(VyrPolyCutOper& poly) const {
   if (IsKeepRemoveActive()) poly.SetSelectedCells(removeCells_, keepCells_);
   poly.SetKeepHalfSpaceMode(KeepsHalfSpace());

@@ -96,11 +96,6 @@ void VyrExtHybTrim::AdaptVoBOptions() {
   if (unsigned int* const options = GetVoBOptions()) *options |= kTrims;
 }
 
-int VyrExtHybTrim::GetPolySide(short side) const {
-  constexpr int kByCells = 2;
-  return side ? (side > 0 ? -1 : 1) : IsKeepRemoveActive() ? kByCells : 0;
-}
-
 // ---- Chosen cells
 
 void VyrExtHybTrim::BodyWillBeDeleted(VyrBody* body) {

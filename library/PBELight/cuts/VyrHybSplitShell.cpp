@@ -185,7 +185,7 @@ unsigned char VyrHybSplitShell::Is_MixedPolyExactInputs_Allowed() {
 
 int VyrHybSplitShell::RunPolyOperator() {
   RefuseSecondRun();
-  const int side = GetPolySide();
+  const int side = GetPolySide(sideToKeep_);
   if (!bodyToSplit_ || !splittingBody_ || !side) return 1;
   return RunPolyCut([&](VyrTopData& data) {
     std::unique_ptr<VyrPolyCutOper> poly(

@@ -145,7 +145,7 @@ void VyrHybSplitWire::SelectBySide(const VyrWire* wire, VyrWire* copy, Choice& c
 
 int VyrHybSplitWire::RunPolyOperator() {
   RefuseSecondRun();
-  const int side = GetPolySide();
+  const int side = GetPolySide(sideToKeep_);
   if (!bodyToSplit_ || !splittingBody_ || !side) return 1;
   return RunPolyCut([&](VyrTopData& data) {
     std::unique_ptr<VyrPolyCutOper> poly(
