@@ -13,6 +13,7 @@
 #include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopHealOperator.h"
 #include "VyrHybTrim.h"
+#include "VyrMathConstants.h"
 #include "VyrTopData.h"
 #include "VyrTopHealOperator.h"
 
@@ -74,6 +75,24 @@ TEST_F(JoinOfSolids, SmallOnesThatTouchThemselvesKeepTheirVolume) {
   VyrBody* const both = Keep(trim->GetResult());
   EXPECT_NEAR(MeasureVolume(both), 0.0063, 0.0003);
   EXPECT_NEAR(MeasureVolume(Join({both}, 0.001)), MeasureVolume(both), 1e-9);
+}
+
+// A ball that lies on the end of a pin, its pole where the rim comes to its seam: the border of one half runs through
+// the pole twice, and is one all the same.
+TEST_F(JoinOfSolids, ABorderMayRunThroughAPoleTwice) {
+  const double turn = 7 * VyrPIBY4;
+  const VyrMathVector first(std::cos(turn), std::sin(turn), 0), second(-std::sin(turn), std::cos(turn), 0);
+  VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, {{5, 0, 10}, first, second, {0, 0, 1}}, 5)));
+  VyrBody* const pin =
+      Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis::FromNormal({0, -10, 5}, {0, 1, 0}), 5, 10)));
+  VyrTopData data;
+  const std::unique_ptr<VyrHybTrim> trim(
+      VyrCreateTopTrimShell(factory_, &data, pin, ball, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+  trim->Run();
+  VyrBody* const both = Keep(trim->GetResult());
+  VyrBody* const joined = Join(TakeApart(both), 0.001, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+  EXPECT_EQ(joined->GetNbCells(2), both->GetNbCells(2));
+  EXPECT_NEAR(std::abs(MeasureVolume(joined)), std::abs(MeasureVolume(both)), 1e-3);
 }
 
 // The sides of cubes, each a sheet of its own. All on one plane have slipped together, past those on other planes.

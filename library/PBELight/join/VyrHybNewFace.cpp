@@ -10,6 +10,7 @@
 #include "VyrErrors.h"
 #include "VyrExtHybAssemble.h"
 #include "VyrFace.h"
+#include "VyrFlatBorder.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybMergeFilterKinds.h"
 #include "VyrHybNewEdge.h"
@@ -306,6 +307,29 @@ int VyrHybNewFace::GetPosition(const Borders& loop, const Borders& other) const 
   return position;
 }
 
+// A round that runs through a pole holds all that lies on its left there, also what another one bounds beside it: then
+// the face lies between the two, and is no narrower in the pole than elsewhere.
+bool VyrHybNewFace::MeetInPole(const Borders& a, const Borders& b) const {
+  short side = 1;
+  VyrSurface* const surface = GetSurface(&side);
+  if (surface->GetPeriod(1) <= 0 && surface->GetPeriod(2) <= 0) return false;
+  const auto liesBeside = [&](const Borders& round, const Borders& other) {
+    std::vector<VyrFlatBorder::Piece> pieces;
+    for (const VyrHybNewFaceBounding* border : round) {
+      VyrCrvParam start, end;
+      const auto* const curve = static_cast<VyrPCurve*>(border->GetCurveAndLimits(nullptr, &start, &end));
+      if (border->GetOrientationInLoop() == -1) std::swap(start, end);
+      pieces.push_back({curve, start.GetParam(), end.GetParam()});
+    }
+    VyrFlatBorder flat(surface, side);
+    const auto& sides = flat.AddChain(std::move(pieces)).GetPieces();
+    const VyrSurParam middle = GetMiddle(*other.front());
+    return std::ranges::any_of(sides, [](const auto& piece) { return !piece.curve; }) &&
+           flat.IsInside({middle.GetU(), middle.GetV()});
+  };
+  return liesBeside(a, b) && liesBeside(b, a);
+}
+
 bool VyrHybNewFace::MayJoinVertices(const VyrHybNewVertex* a, const VyrHybNewVertex* b) const {
   const auto begins = [](const VyrHybNewVertex* vertex) {
     return [vertex](const VyrHybNewFaceBounding* border) { return border->GetFirstVertex() == vertex; };
@@ -387,9 +411,10 @@ void VyrHybNewFace::SplitStrangled() {
   for (const VyrHybNewFaceBounding* border : borders_) {
     if (!seen.emplace(border->GetPlace().loopIndex, true).second) continue;
     const Borders loop = GetLoop(border);
-    if (IsStrangled(loop)) {
+    const std::vector<Borders> parts = IsStrangled(loop) ? CutAtVertices(loop) : std::vector<Borders>();
+    if (!parts.empty() && !(parts.size() == 2 && MeetInPole(parts[0], parts[1]))) {
       isStrangled = true;
-      for (const Borders& round : CutAtVertices(loop)) {
+      for (const Borders& round : parts) {
         if (EnclosesNothing(round)) {
           folds.insert(folds.end(), round.begin(), round.end());
         } else {
