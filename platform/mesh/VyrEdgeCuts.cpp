@@ -9,6 +9,7 @@
 #include "VyrPCurve.h"
 #include "VyrPlane.h"
 #include "VyrSurface.h"
+#include "VyrTolerance.h"
 #include "VyrVertex.h"
 
 namespace {
@@ -55,15 +56,19 @@ std::unique_ptr<VyrKroEdgeTess> VyrEdgeCuts::Cut(VyrEdge* edge) const {
   VyrCrvParam start, end;
   edge->GetEndParams(start, end);
   if (end < start) std::reverse(places.begin(), places.end());
-  std::vector<VyrMathPoint> points;
-  std::vector<VyrCrvParam> params;
-  for (double place : places) {
-    params.push_back(VyrCrvParam(place, curve));
-    points.push_back(curve->EvalPoint(params.back()));
+  // The vertex is one place for all cells that meet there. A break of the curve may lie right beside it.
+  const double resolution = edge->GetTolerance().GetResolution();
+  std::vector<VyrMathPoint> points{first->GetMathPoint()};
+  std::vector<VyrCrvParam> params{VyrCrvParam(places.front(), curve)};
+  for (std::size_t i = 1; i + 1 < places.size(); ++i) {
+    const VyrCrvParam at(places[i], curve);
+    const VyrMathPoint point = curve->EvalPoint(at);
+    if (std::min(point.DistanceTo(points.back()), point.DistanceTo(last->GetMathPoint())) <= resolution) continue;
+    points.push_back(point);
+    params.push_back(at);
   }
-  // The vertex is one place for all cells that meet there.
-  points.front() = first->GetMathPoint();
-  points.back() = last->GetMathPoint();
+  points.push_back(last->GetMathPoint());
+  params.push_back(VyrCrvParam(places.back(), curve));
   return std::make_unique<VyrKroEdgeTess>(std::move(points), std::move(params));
 }
 

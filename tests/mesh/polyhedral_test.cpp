@@ -15,6 +15,7 @@
 #include "VyrKroContainer.h"
 #include "VyrKroJournalList.h"
 #include "VyrMathConstants.h"
+#include "VyrNurbsCurve.h"
 #include "VyrPolyJoinOper.h"
 #include "VyrTessSettings.h"
 
@@ -201,6 +202,13 @@ TEST_F(Polyhedral, CopyOfWiresIsAPolyline) {
   EXPECT_EQ(counts[0], counts[1]);
   EXPECT_GE(counts[1], 16);
 }
+TEST_F(Polyhedral, CopyHasNoPointsInOnePlaceWhereACurveHasABreakBesideItsEnd) {
+  VyrNurbsCurve* const curve =
+      factory_.CreateNurbsCurve(2, {0, 1e-5, 1}, {3, 1, 3}, {{0, 0, 0}, {5e-5, 5e-5, 0}, {5, 5, 0}, {10, 0, 0}});
+  const VyrBody* const copy = MakePoly(MakeWireBody(factory_, {curve}));
+  EXPECT_GT(copy->GetNbCells(1), 3);
+}
+
 TEST_F(Polyhedral, JoinOfWiresChainsThem) {
   const VyrListPtrVyrBody lines = {MakePoly(MakePolyline(factory_, {{0, 0, 0}, {10, 0, 0}})),
                                    MakePoly(MakePolyline(factory_, {{10, 0, 0}, {10, 10, 0}, {0, 10, 0}}))};
