@@ -113,6 +113,8 @@ private:
   // Makes a step, a shorter one where the curve bends too much. False when it gets nowhere.
   bool GoOn(Cell& cell, const VyrTraceNode& from, double& length, VyrTraceNode& to, int& reached) const;
   bool Advance(const Cell& cell, const VyrTraceNode& from, double length, VyrTraceNode& to, int& reached) const;
+  // Sets the tangent there. False for a step that may have missed something, or come onto another branch.
+  bool LeadsOn(const Cell& cell, const VyrTraceNode& from, double length, VyrTraceNode& to, bool isAtEnd) const;
 
   const VyrTracedEquations& equations_;
   std::vector<VyrTraceAxis> axes_;

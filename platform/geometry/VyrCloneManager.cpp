@@ -38,6 +38,43 @@ void RemoveNewerThan(VyrGeoFactory& factory, unsigned int tag) {
     factory.Remove(factory.FindObjectFromTag(newer), 0);
   }
 }
+enum State : char { kLeft, kTaken, kSorted };
+
+// Those that were taken, each after the ones that it rests on.
+std::vector<VyrGeometry*> SortByRest(const std::vector<VyrGeometry*>& taken, VyrObjectTable<State>& states) {
+  struct Step {
+    VyrGeometry* object;
+    VyrListPtrVyrGeometry children;
+    int next;
+  };
+  std::vector<VyrGeometry*> sorted;
+  std::vector<Step> steps;  // the first `depth` are open
+  std::size_t depth = 0;
+  const auto enter = [&](VyrGeometry* object) {
+    if (states.Get(object) != kTaken) return;
+    states[object] = kSorted;
+    if (depth == steps.size()) steps.emplace_back();
+    Step& step = steps[depth++];
+    step.object = object;
+    step.next = 1;
+    step.children.RemoveAll();
+    object->GetChildren(step.children);
+  };
+  for (VyrGeometry* start : taken) {
+    enter(start);
+    while (depth > 0) {
+      Step& step = steps[depth - 1];
+      if (step.next <= step.children.Size()) {
+        enter(step.children[step.next++]);
+      } else {
+        sorted.push_back(step.object);
+        --depth;
+      }
+    }
+  }
+  return sorted;
+}
+
 }  // namespace
 
 VyrCloneManager::VyrCloneManager(VyrGeoFactory* target, VyrCloneManagerType, VyrSoftwareConfiguration* configuration)
@@ -120,7 +157,6 @@ bool VyrCloneManager::DragsSupport(const VyrGeometry& point) const {
 // What is to be copied, each object after those that it rests on. Objects that have an image are at the end of the
 // walk.
 VyrCloneManager::Objects VyrCloneManager::Collect() const {
-  enum State : char { kLeft, kTaken, kSorted };
   VyrObjectTable<State> states;
   Objects found, members;
   const auto take = [&](VyrGeometry* object) {
@@ -155,37 +191,7 @@ VyrCloneManager::Objects VyrCloneManager::Collect() const {
     if (!support || images_.Get(support) || states.Get(support) != kLeft) take(member);
   }
 
-  struct Step {
-    VyrGeometry* object;
-    VyrListPtrVyrGeometry children;
-    int next;
-  };
-  Objects sorted;
-  std::vector<Step> steps;  // the first `depth` are open
-  std::size_t depth = 0;
-  const auto enter = [&](VyrGeometry* object) {
-    if (states.Get(object) != kTaken) return;
-    states[object] = kSorted;
-    if (depth == steps.size()) steps.emplace_back();
-    Step& step = steps[depth++];
-    step.object = object;
-    step.next = 1;
-    step.children.RemoveAll();
-    object->GetChildren(step.children);
-  };
-  for (VyrGeometry* start : found) {
-    enter(start);
-    while (depth > 0) {
-      Step& step = steps[depth - 1];
-      if (step.next <= step.children.Size()) {
-        enter(step.children[step.next++]);
-      } else {
-        sorted.push_back(step.object);
-        --depth;
-      }
-    }
-  }
-  return sorted;
+  return SortByRest(found, states);
 }
 
 void VyrCloneManager::MakeImages(const Objects& originals, Objects& made) {

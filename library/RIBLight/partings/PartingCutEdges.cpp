@@ -296,6 +296,46 @@ void VyrParting::GetAllCutEdgesOfInitialBody(VyrListPtrVyrEdge& edges, VyrRawCol
   if (types && types->Locate(kUnknown)) throw QuillonInternalError(0x20002);
 }
 
+namespace {
+
+// A seam stands twice in its loop, and has one type.
+void SetType(const VyrListPtrVyrEdge& edges, VyrRawCollint& types, const VyrEdge* edge, int type) {
+  for (int i = 1; i <= edges.Size(); ++i) {
+    if (edges[i] == edge) types[i] = type;
+  }
+}
+
+// Untyped edges lie where the one before them in the loop lies. Behind an edge on the parting that is not known: these
+// are reached from the other end.
+void SpreadTypes(const VyrListPtrVyrEdge& edges, const VyrRawCollint& loops, int start, VyrRawCollint& types) {
+  std::vector<int> ring;
+  for (int i = 1; i <= edges.Size(); ++i) {
+    if (loops[i] == loops[start]) ring.push_back(i);
+  }
+  std::rotate(ring.begin(), std::find(ring.begin(), ring.end(), start), ring.end());
+  bool isComplete = false;
+  for (const short direction : {1, -1}) {
+    if (isComplete) break;
+    isComplete = true;
+    int running = types[start];
+    for (std::size_t step = 1; step < ring.size(); ++step) {
+      const int position = ring[direction == 1 ? step : ring.size() - step];
+      const int type = types[position];
+      if (type != VyrParting::kUnknown) {
+        running = type;
+      } else if (running != VyrParting::kOn) {
+        SetType(edges, types, edges[position], running);
+      } else if (direction == 1) {
+        isComplete = false;
+      } else {
+        throw QuillonInternalError(0x20002);
+      }
+    }
+  }
+}
+
+}  // namespace
+
 void VyrParting::GetEdgesPositionVsParting(VyrFace* face, unsigned char& noCut, unsigned char& confusedOuter,
                                            VyrListPtrVyrEdge& edges, VyrRawCollint& types, VyrRawCollint* loopIndexes,
                                            int* nbLoops) {
@@ -321,48 +361,16 @@ void VyrParting::GetEdgesPositionVsParting(VyrFace* face, unsigned char& noCut, 
     for (const VyrEdge* const edge : GetConfusedEdges(face)) confusedOuter |= loops[locate(edge)] == 1;
     return;
   }
-  // A seam stands twice in its loop, and has one type.
-  const auto setType = [&](const VyrEdge* edge, int type) {
-    for (int i = 1; i <= edges.Size(); ++i) {
-      if (edges[i] == edge) types[i] = type;
-    }
-  };
   std::vector<int> starts(count + 1, 0);
   for (int i = 1; i <= cutEdges.Size(); ++i) {
     const int position = locate(cutEdges[i]);
     // Beside a parting that lies on the face an edge may have got both: then it only leaves the parting.
     const bool runsAlong = (cutTypes[i] & kOn) && RunsAlongParting(cutEdges[i]);
-    setType(cutEdges[i], runsAlong ? int(kOn) : cutTypes[i] & ~kOn);
+    SetType(edges, types, cutEdges[i], runsAlong ? int(kOn) : cutTypes[i] & ~kOn);
     if (int& start = starts[loops[position]]; !start) start = position;
   }
-  // Untyped edges lie where the one before them lies. Behind an edge on the parting that is not known: these are
-  // reached from the other end.
   for (const int start : starts) {
-    if (!start) continue;
-    std::vector<int> ring;
-    for (int i = 1; i <= edges.Size(); ++i) {
-      if (loops[i] == loops[start]) ring.push_back(i);
-    }
-    std::rotate(ring.begin(), std::find(ring.begin(), ring.end(), start), ring.end());
-    bool isComplete = false;
-    for (const short direction : {1, -1}) {
-      if (isComplete) break;
-      isComplete = true;
-      int running = types[start];
-      for (std::size_t step = 1; step < ring.size(); ++step) {
-        const int position = ring[direction == 1 ? step : ring.size() - step];
-        const int type = types[position];
-        if (type != kUnknown) {
-          running = type;
-        } else if (running != kOn) {
-          setType(edges[position], running);
-        } else if (direction == 1) {
-          isComplete = false;
-        } else {
-          throw QuillonInternalError(0x20002);
-        }
-      }
-    }
+    if (start) SpreadTypes(edges, loops, start, types);
   }
 }
 

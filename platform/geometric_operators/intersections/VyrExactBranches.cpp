@@ -308,10 +308,9 @@ void ClampToRange(const VyrGeoView& view, int offset, double resolution, VyrSurS
   }
 }
 
-// The parts of a whole line or circle inside both ranges, as branches with exact nodes.
-void CutExactCurve(const VyrExactCurve& curve, const ShapeInView& a, const ShapeInView& b, double resolution,
-                   std::vector<VyrSurSurBranch>& branches) {
-  const Carrier carrier(curve);
+// Where the curve meets the sides of either range, each place once, in order.
+std::vector<Event> FindPlaces(const Carrier& carrier, bool isCircle, const ShapeInView& a, const ShapeInView& b,
+                              double resolution) {
   std::vector<Event> events;
   CollectEvents(carrier, a, resolution, events);
   CollectEvents(carrier, b, resolution, events);
@@ -331,7 +330,7 @@ void CutExactCurve(const VyrExactCurve& curve, const ShapeInView& a, const Shape
       places.push_back(event);
     }
   }
-  if (curve.isCircle && places.size() > 1 && places.front().t + carrier.GetTurn() - places.back().t < resolution) {
+  if (isCircle && places.size() > 1 && places.front().t + carrier.GetTurn() - places.back().t < resolution) {
     Event& place = places.front();
     if (!place.cuts) place.t = places.back().t - carrier.GetTurn();
     if (places.back().cuts) place.last = place.t;
@@ -339,7 +338,15 @@ void CutExactCurve(const VyrExactCurve& curve, const ShapeInView& a, const Shape
     place.seam |= places.back().seam;
     places.pop_back();
   }
-  if (curve.isCircle && places.empty()) places.push_back({0, 0, false, false});
+  if (isCircle && places.empty()) places.push_back({0, 0, false, false});
+  return places;
+}
+
+// The parts of a whole line or circle inside both ranges, as branches with exact nodes.
+void CutExactCurve(const VyrExactCurve& curve, const ShapeInView& a, const ShapeInView& b, double resolution,
+                   std::vector<VyrSurSurBranch>& branches) {
+  const Carrier carrier(curve);
+  const std::vector<Event> places = FindPlaces(carrier, curve.isCircle, a, b, resolution);
   const int count = static_cast<int>(places.size());
 
   // Whether the stretch behind a place lies inside both ranges. One may run beside a side, not on across it.

@@ -299,17 +299,17 @@ bool VyrIntersectionSurSur::PutOnCurve(const VyrMathPoint& point, const VyrMathV
   return true;
 }
 
-bool VyrIntersectionSurSur::BeginClosedCurveAt(const VyrMathPoint& place) {
-  if (!IsClosedCurve() || GetBranch().edgeCurve) return false;
-  std::vector<VyrTraceNode>& nodes = GetBranch().nodes;
-  // The nearest place, by thirds of the way between neighbouring nodes.
-  VyrTraceNode start, at;
-  std::size_t span = 0;
+namespace {
+
+// The nearest place of a traced curve, and the node before it. Answers how far away it is.
+double FindNearest(const VyrGeoView& view, const std::vector<VyrTraceNode>& nodes, const VyrMathPoint& place,
+                   VyrTraceNode& found, std::size_t& span) {
+  VyrTraceNode at;
   double nearest = VyrMathInfinite;
   const auto interpolate = [&](std::size_t i, double ratio) {
     VyrGeoJet jet;
     VyrInterpolate(nodes[i], nodes[i + 1], ratio, at);
-    VyrEvalTurned(GetTree(0).GetView(), at.x, 0, jet);
+    VyrEvalTurned(view, at.x, 0, jet);
     at.point = jet.point;
     return at.point.DistanceTo(place);
   };
@@ -321,6 +321,7 @@ bool VyrIntersectionSurSur::BeginClosedCurveAt(const VyrMathPoint& place) {
         std::min(nearest, nearestNode) + VyrGetSpanLength(nodes[i], nodes[i + 1])) {
       continue;
     }
+    // By thirds of the way between neighbouring nodes.
     while (high - low > 1e-9) {
       const double first = low + (high - low) / 3, second = high - (high - low) / 3;
       const bool isFirst = interpolate(i, first) < interpolate(i, second);
@@ -329,10 +330,38 @@ bool VyrIntersectionSurSur::BeginClosedCurveAt(const VyrMathPoint& place) {
     const double distance = interpolate(i, low);
     if (distance >= nearest) continue;
     nearest = distance;
-    start = at;
+    found = at;
     span = i;
   }
-  if (nearest > GetResolution()) return false;
+  return nearest;
+}
+
+// A closed curve that begins anew between two of its nodes, where `start` and `end` are one place. Unknowns run on, so
+// what now comes after the former end is moved by what lies between that and the former start.
+std::vector<VyrTraceNode> TurnRound(const std::vector<VyrTraceNode>& nodes, const VyrTraceNode& start,
+                                    std::size_t first, std::size_t last, const VyrTraceNode& end) {
+  std::vector<VyrTraceNode> turned{start};
+  turned.insert(turned.end(), nodes.begin() + first, nodes.end());
+  double turn[4];
+  for (int k = 0; k < 4; ++k) turn[k] = nodes.back().x[k] - nodes.front().x[k];
+  const auto append = [&](VyrTraceNode node) {
+    for (int k = 0; k < 4; ++k) node.x[k] += turn[k];
+    turned.push_back(node);
+  };
+  // Where the curve closes in a corner, both its ends stay.
+  for (std::size_t i = 0; i <= last; ++i) append(nodes[i]);
+  append(end);
+  return turned;
+}
+
+}  // namespace
+
+bool VyrIntersectionSurSur::BeginClosedCurveAt(const VyrMathPoint& place) {
+  if (!IsClosedCurve() || GetBranch().edgeCurve) return false;
+  std::vector<VyrTraceNode>& nodes = GetBranch().nodes;
+  VyrTraceNode start;
+  std::size_t span = 0;
+  if (FindNearest(GetTree(0).GetView(), nodes, place, start, span) > GetResolution()) return false;
   VyrMathVector way = nodes[span].tangent + nodes[span + 1].tangent;
   if (way.Normalize() == 0 || !PutOnCurve(place, way, start)) return false;
   // A node that stands there already is the new start; a corner has two.
@@ -350,18 +379,7 @@ bool VyrIntersectionSurSur::BeginClosedCurveAt(const VyrMathPoint& place) {
     start = nodes[first++];
     end = nodes[last--];
   }
-  // Unknowns run on, so what now comes after the former end is moved by what lies between that and the former start.
-  std::vector<VyrTraceNode> turned{start};
-  turned.insert(turned.end(), nodes.begin() + first, nodes.end());
-  double turn[4];
-  for (int k = 0; k < 4; ++k) turn[k] = nodes.back().x[k] - nodes.front().x[k];
-  const auto append = [&](VyrTraceNode node) {
-    for (int k = 0; k < 4; ++k) node.x[k] += turn[k];
-    turned.push_back(node);
-  };
-  // Where the curve closes in a corner, both its ends stay.
-  for (std::size_t i = 0; i <= last; ++i) append(nodes[i]);
-  append(end);
+  std::vector<VyrTraceNode> turned = TurnRound(nodes, start, first, last, end);
   VyrJoinCrowded(turned, GetResolution());
   VyrDropEndCorners(turned);
   nodes = std::move(turned);

@@ -314,7 +314,12 @@ bool VyrTracer::Advance(const Cell& cell, const VyrTraceNode& from, double lengt
     ratio = std::clamp(change == 0 ? 0.0 : (bound - from.x[outside]) / change, 0.0, 1.0);
   }
   for (int i = 0; i < n; ++i) to.x[i] = std::clamp(to.x[i], cell.low[i], cell.high[i]);
+  return LeadsOn(cell, from, length, to, reached >= 0);
+}
 
+bool VyrTracer::LeadsOn(const Cell& cell, const VyrTraceNode& from, double length, VyrTraceNode& to,
+                        bool isAtEnd) const {
+  const int n = equations_.unknowns;
   // Near a pole a short way may lead far round, but never unseen.
   for (int i = 0; i < n; ++i) {
     if (axes_[i].period > 0 && std::abs(to.x[i] - from.x[i]) > axes_[i].period / 4) return false;
@@ -322,7 +327,7 @@ bool VyrTracer::Advance(const Cell& cell, const VyrTraceNode& from, double lengt
   if (!SetTangent(to, cell, &from.tangent)) return false;
   const VyrMathVector chord = to.point - from.point;
   const double way = chord.Norm();
-  if (way < snap) return reached >= 0;
+  if (way < resolution_ / 1000) return isAtEnd;
   // Nor may the cubic between the nodes swing far round, as it does when one of them lies close beside a pole.
   for (int i = 0; way > resolution_ && i < n; ++i) {
     const double fastest = std::max(std::abs(from.dx[i]), std::abs(to.dx[i]));
