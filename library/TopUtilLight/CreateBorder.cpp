@@ -222,10 +222,7 @@ void CreateBorder(VyrBody* body, VyrSoftwareConfiguration*, VyrEdge* edge, VyrEd
 void CreateBorder(VyrBody* body, VyrSoftwareConfiguration* configuration, VyrFace* face, VyrFaceRectangle& border) {
   if (!AreGiven(body, face)) return;
   if (border.partialEdges && border.shareSeams) throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
-  if (!face->GetSurface()) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({face->GetSurface()})) return;
   FaceBorderMaker(*body, configuration, *face, border).Make();
 }
 

@@ -138,10 +138,7 @@ unsigned char ShouldMergeVertexInWire(VyrSoftwareConfiguration* configuration, V
   if (!wires.Locate(wire)) throw BadInput();
   const VertexMatch match(configuration, body, factory, tolerance);
   const EdgesAt own = match.GetEdges(wire, vertex);
-  if (!own.GetReference()) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({own.GetReference()})) return 0;
   VyrMathPoint place;
   if (!match.GetPlace(vertex, own.GetReference(), place)) {
     if (!match.IsRecent()) throw BadInput();
