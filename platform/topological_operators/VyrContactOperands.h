@@ -56,6 +56,8 @@ public:
   VyrListPtrVyrEdge GetGapsAt(int operand, const VyrContactNode& node) const;
   // How far from the vertex the curves around end.
   double GetGapAround(int operand, const VyrVertex& vertex) const;
+  // On different edges of one face, away from where these meet: what leads from one to the other parts it.
+  bool LieAcrossFace(const VyrContactNode& node, const VyrContactNode& other) const;
   // Where either operand ends.
   bool IsOnFreeBorder(const VyrContactNode& node) const;
 

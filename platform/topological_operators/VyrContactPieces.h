@@ -43,6 +43,8 @@ public:
 
   // Whether a piece in a face stays along an edge of that.
   bool RunsAlongEdge(const Piece& piece, int operand, const VyrEdge& edge) const;
+  // The joint within whose gap a piece runs, on its edge or on one of its faces; null for none.
+  VyrEdge* FindJointAlong(const Piece& piece, int operand) const;
   // Strictly: so near that both are one place. Else no farther than the gap of a joined edge, whose faces end apart.
   VyrEdge* FindEdgeAlong(int operand, const Piece& piece, bool isStrict) const;
   // Of the joints within which the sheets of both operands may have the same piece once more; 0 for none.
@@ -63,7 +65,7 @@ private:
   // How far from an edge a piece may run and still be along it. On a joined edge of the other operand the piece may be
   // as far from its own place as the curves there are apart.
   double GetRoomAlong(const VyrEdge& edge, const VyrCell* other) const;
-  static bool RunsAlongEdge(const Piece& piece, int operand, const VyrEdge& edge, double room);
+  bool RunsAlongEdge(const Piece& piece, int operand, const VyrEdge& edge, double room) const;
   // The edge that two pieces have in common on an operand, or that parts them there.
   VyrEdge* FindEdgeBetween(const Piece& first, const Piece& second, int operand) const;
   bool IsPassedByEdge(const Piece& piece, const VyrMathPoint& middle) const;

@@ -20,8 +20,6 @@ private:
   // Square to the edge, on the side of the face.
   static std::optional<VyrMathVector> FindWayInto(const VyrFace& face, const VyrEdge& border,
                                                   const VyrMathPoint& point);
-  // The joint within whose gap a piece runs, on its edge or on one of its faces; null for none.
-  VyrEdge* FindJointAlong(const Piece& piece, int operand) const;
   // On which side of the other one a face leaves its joint: 1 where that one's normal points, 0 within it. A face that
   // runs parallel to it is there as a whole.
   struct SideBeside {

@@ -26,8 +26,10 @@ private:
   std::optional<VyrContactSide> FindSideBetween(const std::vector<PieceEnd>& ends, int node, int operand) const;
   // In one face: what only passes an edge within its gap does not touch it. None where any end is on the border.
   std::optional<VyrContactSide> FindSideInside(const std::vector<PieceEnd>& ends, int operand) const;
-  // What stays in the gap of a joint on its way from there lies on it.
+  // What runs nearer to a joint than its gap is wide lies on it: beside it would be a sliver.
   void LayNodesOnJoints();
+  // The end of the edge at which the foot of a point lies; null for none.
+  VyrVertex* FindEndBeside(const VyrEdge& edge, const VyrMathPoint& point) const;
   // A place in a gap that lies beside the end of an edge is that end: between the two no edge has a length.
   void LayNodesOnVertices();
   // Their ends are one place on the joint.

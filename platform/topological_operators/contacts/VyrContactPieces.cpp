@@ -11,8 +11,10 @@
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
 #include "VyrLyingLinks.h"
 #include "VyrPCurve.h"
+#include "VyrSurface.h"
 #include "VyrVertex.h"
 
 namespace {
@@ -118,18 +120,51 @@ double VyrContactPieces::GetRoomAlong(const VyrEdge& edge, const VyrCell* other)
   return across > resolution_ ? room + across : room;
 }
 
-// On the face: over a gap both curves lie beside it.
-bool VyrContactPieces::RunsAlongEdge(const Piece& piece, int number, const VyrEdge& edge, double room) {
+// On the face: over a gap both curves lie beside it. Where joined sheets overlap, it is in their gap beside the end of
+// either one.
+bool VyrContactPieces::RunsAlongEdge(const Piece& piece, int number, const VyrEdge& edge, double room) const {
   VyrPCurve *const pcurve = piece.pcurves[number], *const border =
                                                        edge.GetPCurve(static_cast<VyrFace*>(piece.supports[number]));
-  const VyrCrvLimits limits = edge.GetCurve()->ConvertLimits(edge.GetLimits(), border);
-  return std::ranges::all_of(std::array{0.5, 0.25, 0.75}, [&](double ratio) {
-    const VyrCrvParam at(std::lerp(piece.from, piece.to, ratio), piece.curve);
-    const VyrMathPoint point =
-        pcurve ? pcurve->EvalPoint(piece.curve->ConvertParam(at, pcurve)) : piece.curve->EvalPoint(at);
-    const double foot = VyrFindNearest(*border, point, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
-    return border->EvalPoint({foot, border}).DistanceTo(point) < room;
-  });
+  const VyrSurface& surface = *border->GetSurface();
+  const VyrEdgeCurve& joint = *edge.GetCurve();
+  const auto runsBeside = [&](const VyrCurve& side) {
+    const VyrCrvLimits limits = joint.ConvertLimits(edge.GetLimits(), &side);
+    return std::ranges::all_of(std::array{0.5, 0.25, 0.75}, [&](double ratio) {
+      const VyrCrvParam at(std::lerp(piece.from, piece.to, ratio), piece.curve);
+      const VyrMathPoint point =
+          pcurve ? pcurve->EvalPoint(piece.curve->ConvertParam(at, pcurve)) : piece.curve->EvalPoint(at);
+      const double foot = VyrFindNearest(side, point, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
+      const VyrMathVector way = side.EvalPoint({foot, &side}) - point;
+      if (way.Norm() < room || &side == border) return way.Norm() < room;
+      VyrSurParam there;
+      VyrMathVector normal;
+      return way.Norm() < 2 * room && surface.GetParam(point, there) && surface.EvalNormal(there, normal) &&
+             (way - normal * (way * normal)).Norm() < room;
+    });
+  };
+  if (runsBeside(*border)) return true;
+  if (VyrGetGapOf(&edge) <= resolution_ || room <= resolution_) return false;
+  for (int i = 1; i <= joint.GetNbCurves(); ++i) {
+    if (joint.GetCurve(i) != border && runsBeside(*joint.GetCurve(i))) return true;
+  }
+  return false;
+}
+
+VyrEdge* VyrContactPieces::FindJointAlong(const Piece& piece, int number) const {
+  const auto isJoint = [&](const VyrEdge* edge) {
+    return edge && VyrGetGapOf(edge) > resolution_ && operands_.GetFacesBeside(number, edge).Size() > 1;
+  };
+  VyrCell* const support = piece.supports[number];
+  if (support->GetDimension() == 1)
+    return isJoint(static_cast<VyrEdge*>(support)) ? static_cast<VyrEdge*>(support) : nullptr;
+  const auto border = VyrFaceBorder::Get(static_cast<VyrFace*>(support));
+  if (border->GetGap() <= resolution_) return nullptr;
+  const VyrMathPoint middle = piece.GetMiddle();
+  for (const int use : border->FindUsesNear({middle, middle}, nodes_.GetRoomInGap(border->GetGap()))) {
+    VyrEdge* const edge = border->GetUses()[use].edge;
+    if (isJoint(edge) && RunsAlongEdge(piece, number, *edge)) return edge;
+  }
+  return nullptr;
 }
 
 // What leads from one place of an edge to another one and never gets clear of it would leave a face without width.

@@ -8,7 +8,6 @@
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
 #include "VyrFace.h"
-#include "VyrFaceBorder.h"
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
 
@@ -29,23 +28,6 @@ bool VyrJointSides::AreOnOneSide(const VyrEdge& edge, const VyrFace& face, const
   const VyrMathPoint point = edge.GetCurve()->EvalPoint(middle);
   const std::optional<VyrMathVector> own = FindWayInto(face, edge, point), there = FindWayInto(otherFace, other, point);
   return !own || !there || *own * *there > 0;
-}
-
-VyrEdge* VyrJointSides::FindJointAlong(const Piece& piece, int number) const {
-  const auto isJoint = [&](const VyrEdge* edge) {
-    return edge && VyrGetGapOf(edge) > resolution_ && operands_.GetFacesBeside(number, edge).Size() == 2;
-  };
-  VyrCell* const support = piece.supports[number];
-  if (support->GetDimension() == 1)
-    return isJoint(static_cast<VyrEdge*>(support)) ? static_cast<VyrEdge*>(support) : nullptr;
-  const auto border = VyrFaceBorder::Get(static_cast<VyrFace*>(support));
-  if (border->GetGap() <= resolution_) return nullptr;
-  const VyrMathPoint middle = piece.GetMiddle();
-  for (const int use : border->FindUsesNear({middle, middle}, border->GetGap() + resolution_)) {
-    VyrEdge* const edge = border->GetUses()[use].edge;
-    if (isJoint(edge) && pieces_.RunsAlongEdge(piece, number, *edge)) return edge;
-  }
-  return nullptr;
 }
 
 std::optional<VyrJointSides::SideBeside> VyrJointSides::FindSideBeside(const VyrEdge& joint, const VyrFace& face,
@@ -82,12 +64,12 @@ bool VyrJointSides::PartsJoinedFaces(const Piece& piece) const {
 }
 
 bool VyrJointSides::AreSheetsOnOneSide(const Piece& piece, int k) const {
-  const VyrEdge* const joint = FindJointAlong(piece, k);
+  const VyrEdge* const joint = pieces_.FindJointAlong(piece, k);
   if (!joint) return false;
   const VyrListPtrVyrFace others = operands_.GetFacesAt(1 - k, piece.supports[1 - k]);
   const VyrListPtrVyrFace sheets = operands_.GetFacesBeside(k, joint);
   const VyrMathPoint middle = piece.GetMiddle();
-  return others.Size() && std::ranges::all_of(others, [&](const VyrFace* other) {
+  return sheets.Size() == 2 && others.Size() && std::ranges::all_of(others, [&](const VyrFace* other) {
            const std::optional<SideBeside> first = FindSideBeside(*joint, *sheets[1], *other, middle),
                                            second = FindSideBeside(*joint, *sheets[2], *other, middle);
            return first && second && first->side != 0 && first->side == second->side &&

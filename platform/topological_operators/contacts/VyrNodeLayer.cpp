@@ -1,6 +1,7 @@
 #include "VyrNodeLayer.h"
 
 #include <algorithm>
+#include <map>
 #include <optional>
 #include <utility>
 
@@ -149,10 +150,21 @@ void VyrNodeLayer::DropPiecesAcrossJoints() {
              piece.GetLength() < nodes_.GetRoomInGap(VyrGetGapOf(own.edge));
     };
     if (piece.isDropped || start == end || !(isAcross(0) || isAcross(1))) continue;
+    if (operands_.LieAcrossFace(nodes_[start], nodes_[end])) continue;
     piece.isDropped = true;
     nodes_.UniteFar(start, end);
   }
   pieces_.UseMainNodes();
+}
+
+VyrVertex* VyrNodeLayer::FindEndBeside(const VyrEdge& edge, const VyrMathPoint& point) const {
+  const VyrMathPoint foot = VyrGetFootOn(edge, point);
+  for (VyrVertex* const end : {edge.GetStartVertex(), edge.GetEndVertex()}) {
+    VyrCrvParam at;
+    if (end && end->GetParamOnEdge(&edge, at) && edge.GetCurve()->EvalPoint(at).DistanceTo(foot) < 2 * resolution_)
+      return end;
+  }
+  return nullptr;
 }
 
 void VyrNodeLayer::LayNodesOnVertices() {
@@ -161,12 +173,9 @@ void VyrNodeLayer::LayNodesOnVertices() {
     for (const int k : {0, 1}) {
       VyrContactSide& side = nodes_[i].sides[k];
       if (!side.edge || side.vertex) continue;
-      const VyrMathPoint foot = VyrGetFootOn(*side.edge, nodes_[i].point);
-      for (VyrVertex* const end : {side.edge->GetStartVertex(), side.edge->GetEndVertex()}) {
-        if (!end || end->GetPointOnEdge(side.edge)->GetMathPoint().DistanceTo(foot) > 2 * resolution_) continue;
-        const auto isThere = [&](int node) { return nodes_[node].main < 0 && node != i; };
-        if (std::ranges::none_of(nodes_.FindOn(k, end), isThere)) side.vertex = end;
-      }
+      VyrVertex* const end = FindEndBeside(*side.edge, nodes_[i].point);
+      const auto isThere = [&](int node) { return nodes_[node].main < 0 && node != i; };
+      if (end && std::ranges::none_of(nodes_.FindOn(k, end), isThere)) side.vertex = end;
     }
   }
 }
@@ -177,44 +186,41 @@ void VyrNodeLayer::LayNodesOnJoints() {
     if (pieces_[i].isDropped) continue;
     for (const int node : pieces_[i].nodes) around[node].push_back(i);
   }
-  const auto runsAlong = [&](const Piece& piece, int k, const VyrEdge& joint) {
-    const VyrCell* const support = piece.supports[k];
-    if (support->GetDimension() == 1) return support == &joint;
-    return joint.IsBounding(support) && pieces_.RunsAlongEdge(piece, k, joint);
-  };
-  std::vector<std::pair<int, int>> open;  // nodes on joints, with the operand
-  for (int i = 0; i < nodes_.Size(); ++i) {
-    for (const int k : {0, 1}) {
-      if (!around[i].empty() && operands_.GetGapsAt(k, nodes_[i]).Size()) open.emplace_back(i, k);
-    }
-  }
-  while (!open.empty()) {
-    const auto [node, k] = open.back();
-    open.pop_back();
-    for (const int i : around[node]) {
-      const int next = pieces_[i].nodes[pieces_[i].nodes[0] == node];
-      VyrContactSide& side = nodes_[next].sides[k];
-      if (side.edge || side.vertex) continue;
-      for (VyrEdge* const joint : operands_.GetGapsAt(k, nodes_[node])) {
-        // What only reaches a little over it has a place of its own.
-        const auto getFoot = [&](int one) { return VyrGetFootOn(*joint, nodes_[one].point); };
-        const auto goesOn = [&](int one) {
-          const auto& nodes = pieces_[one].nodes;
-          return getFoot(nodes[0]).DistanceTo(getFoot(nodes[1])) > VyrContactNodes::kReach * resolution_ &&
-                 runsAlong(pieces_[one], k, *joint);
-        };
-        const auto isLong = [&](int one) {
-          return pieces_[one].GetLength() > nodes_.GetReachAcross(VyrGetGapOf(joint));
-        };
-        const bool isBeside = getFoot(next).DistanceTo(nodes_[next].point) < nodes_.GetRoomInGap(VyrGetGapOf(joint));
-        if (!isBeside || std::ranges::none_of(around[next], isLong) || !std::ranges::all_of(around[next], goesOn)) {
-          continue;
-        }
-        side.edge = joint;
-        side.onEdge = VyrFindFootOn(*joint, nodes_[next].point);
-        open.emplace_back(next, k);
-        break;
+  for (const int k : {0, 1}) {
+    std::vector<VyrEdge*> joints;
+    for (const Piece& piece : pieces_) joints.push_back(piece.isDropped ? nullptr : pieces_.FindJointAlong(piece, k));
+    const auto isLong = [&](int i) {
+      return pieces_[i].GetLength() > nodes_.GetReachAcross(joints[i] ? VyrGetGapOf(joints[i]) : operands_[k].gap);
+    };
+    // What only reaches a little over a joint has a place of its own.
+    const auto leadsOn = [&](int i) {
+      const auto getFoot = [&](int end) { return VyrGetFootOn(*joints[i], nodes_[pieces_[i].nodes[end]].point); };
+      return isLong(i) || (joints[i] && getFoot(0).DistanceTo(getFoot(1)) > VyrContactNodes::kReach * resolution_);
+    };
+    std::map<int, VyrContactSide> laid;
+    for (int node = 0; node < nodes_.Size(); ++node) {
+      const VyrContactSide& side = nodes_[node].sides[k];
+      const auto isLongThere = [&](int i) { return joints[i] && isLong(i); };
+      if (side.edge || side.vertex || std::ranges::none_of(around[node], isLongThere)) continue;
+      if (!std::ranges::all_of(around[node], leadsOn)) continue;
+      VyrListPtrVyrCell along;
+      double gap = 0;
+      for (const int i : around[node]) {
+        if (!joints[i]) continue;
+        along.AppendIfAbsent(joints[i]);
+        gap = std::max(gap, VyrGetGapOf(joints[i]));
       }
+      std::optional<VyrContactSide> common = VyrFindCommonPlace(along, nodes_[node].point, nodes_.GetRoomInGap(gap));
+      if (common && common->edge) common->vertex = FindEndBeside(*common->edge, nodes_[node].point);
+      if (common) laid.emplace(node, *common);
+    }
+    // The way on from there lies on it, too.
+    for (const auto& [node, side] : laid) {
+      const auto staysThere = [&](int i) {
+        const int next = pieces_[i].nodes[pieces_[i].nodes[0] == node];
+        return laid.contains(next) || operands_.GetEdgesAt(k, nodes_[next]).Locate(joints[i]) != 0;
+      };
+      if (std::ranges::any_of(around[node], staysThere)) nodes_[node].sides[k] = side;
     }
   }
 }

@@ -29,8 +29,14 @@ std::optional<double> VyrPieceSifter::FindOnPiece(int number, const Piece& piece
   const double at = VyrFindNearest(*piece.curve, node.point, piece.from, piece.to);
   const bool isOnEdge = node.sides[0].edge == piece.supports[0] || node.sides[1].edge == piece.supports[1];
   const double room = isOnEdge ? GetRoomBesideEdges(node, piece) : resolution_;
-  const double distance = piece.curve->EvalPoint({at, piece.curve}).DistanceTo(node.point);
+  const VyrMathPoint foot = piece.curve->EvalPoint({at, piece.curve});
+  const double distance = foot.DistanceTo(node.point);
   if (at <= piece.from || at >= piece.to || distance > room) return std::nullopt;
+  // Where it lies across a narrow face from the end, the way there parts that face, not this piece.
+  const auto isAcross = [&](int end) {
+    return piece.GetEnd(end).DistanceTo(foot) < distance && operands_.LieAcrossFace(node, nodes_[end]);
+  };
+  if (std::ranges::any_of(piece.nodes, isAcross)) return std::nullopt;
   for (const int k : {0, 1}) {
     if (piece.supports[k]->GetDimension() != 1) continue;
     auto* const edge = static_cast<VyrEdge*>(piece.supports[k]);
@@ -214,10 +220,11 @@ bool VyrPieceSifter::StaysInOnePlace(const Piece& piece, int start, int end, boo
   const bool isAtCorner = isAnySide(AreOneCorner);
   double shortest = isSpur || isAtCorner ? reach : resolution_;
   double length = piece.GetLength();
-  // Along a joined edge what is no longer than its gap leads to no other place.
+  // Along a joined edge what is no longer than its gap leads to no other place, unless it parts a face there.
+  const bool partsFace = operands_.LieAcrossFace(first, last);
   for (const VyrCell* const support : piece.supports) {
     const double gap = VyrGetGapOf(support);
-    if (gap <= resolution_) continue;
+    if (gap <= resolution_ || partsFace) continue;
     const auto& edge = static_cast<const VyrEdge&>(*support);
     shortest = std::max(shortest, isAtCorner ? nodes_.GetRoomInGap(gap) : gap + reach);
     length = std::min(length, VyrGetFootOn(edge, first.point).DistanceTo(VyrGetFootOn(edge, last.point)));
