@@ -103,6 +103,9 @@ public:
   double GetReach(int node) const;
   // Where both lie on an operand, also in neighbouring cells. The gap is the widest one of both operands.
   std::optional<VyrContactSide> FindCommonSide(int node, int other, int operand, double widestGap) const;
+  // By the cells of the operand on which they lie.
+  std::optional<VyrContactSide> FindCommonSide(int node, VyrCell* cell, int other, VyrCell* there,
+                                               double widestGap) const;
   // Edges that cross do so in one place, though the faces beside them may tell several.
   void UniteCrossings();
   // An edge that passes a joined edge within its gap may cross a sheet beside it, too: that is one place.

@@ -37,8 +37,10 @@ public:
   const Piece& operator[](std::size_t i) const { return pieces_[i]; }
 
   std::vector<int> CountAtNodes() const;
-  // Without those of a third face at an edge: 1 where the section breaks off.
+  // Without those of a third face at an edge, or past one that only touches: 1 where the section breaks off.
   std::vector<int> CountUsualAtNodes() const;
+  // In a face that only touches the edge at the node.
+  bool PassesEdgeAt(const Piece& piece, int node) const;
   VyrBoxTree MakeTree() const;
 
   // Whether a piece in a face stays along an edge of that.

@@ -1,4 +1,7 @@
 #pragma once
+#include <array>
+#include <vector>
+
 #include "VyrContactPhase.h"
 
 // Joined sheets end apart, and what crosses them or runs along their joint is found once for each. Within a gap it is
@@ -22,6 +25,12 @@ private:
   bool UniteFreeEnds();
   // Around the joined vertices at a node; 0 for none.
   double GetGapAtCorner(int node) const;
-  // Within which two nodes lie; 0 for none.
-  double GetGapAt(int node, int other) const;
+  // Where the section breaks off, with the cell of each operand there.
+  struct End {
+    int node;
+    std::array<VyrCell*, 2> cells;
+  };
+  std::vector<End> FindFreeEnds() const;
+  // Within which two ends lie; 0 for none.
+  double GetGapAt(const End& end, const End& other) const;
 };

@@ -485,7 +485,12 @@ double VyrContactNodes::GetReach(int node) const {
 
 std::optional<VyrContactSide> VyrContactNodes::FindCommonSide(int node, int other, int operand,
                                                               double widestGap) const {
-  VyrCell *const cell = nodes_[node].sides[operand].GetCell(), *const there = nodes_[other].sides[operand].GetCell();
+  return FindCommonSide(node, nodes_[node].sides[operand].GetCell(), other, nodes_[other].sides[operand].GetCell(),
+                        widestGap);
+}
+
+std::optional<VyrContactSide> VyrContactNodes::FindCommonSide(int node, VyrCell* cell, int other, VyrCell* there,
+                                                              double widestGap) const {
   if (!cell || !there) return std::nullopt;
   const VyrMathPoint& point = nodes_[node].point;
   const double reach = point.DistanceTo(nodes_[other].point) + GetReachAcross(widestGap);

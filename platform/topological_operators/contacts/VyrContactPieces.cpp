@@ -332,11 +332,23 @@ std::vector<int> VyrContactPieces::CountUsualAtNodes() const {
     }
     return most;
   };
-  std::vector<int> counts = CountAtNodes();
+  std::vector<int> counts = CountAtNodes(), passing(counts.size(), 0);
+  for (const Piece& piece : pieces_) {
+    for (const int node : piece.nodes) passing[node] += !piece.isDropped && PassesEdgeAt(piece, node);
+  }
   for (int node = 0; node < nodes_.Size(); ++node) {
+    if (passing[node] > 1) counts[node] -= passing[node];
     if (counts[node] > 1) counts[node] = std::max(counts[node] - (countFaces(node) - 2), 1);
   }
   return counts;
+}
+
+bool VyrContactPieces::PassesEdgeAt(const Piece& piece, int node) const {
+  return std::ranges::any_of(std::array{0, 1}, [&](int k) {
+    const VyrContactSide& side = nodes_[node].sides[k];
+    return side.edge && !side.vertex && piece.supports[k]->GetDimension() == 2 &&
+           !side.edge->IsBounding(piece.supports[k]);
+  });
 }
 
 VyrBoxTree VyrContactPieces::MakeTree() const {

@@ -152,10 +152,11 @@ double VyrPieceUniter::GetGapAtCorner(int node) const {
   return widest > resolution_ ? widest : 0;
 }
 
-double VyrPieceUniter::GetGapAt(int node, int other) const {
+double VyrPieceUniter::GetGapAt(const End& end, const End& other) const {
   double widest = 0;
   for (const int k : {0, 1}) {
-    const std::optional<VyrContactSide> common = nodes_.FindCommonSide(node, other, k, operands_.GetWidestGap());
+    const std::optional<VyrContactSide> common =
+        nodes_.FindCommonSide(end.node, end.cells[k], other.node, other.cells[k], operands_.GetWidestGap());
     if (!common) return 0;
     if (common->edge) widest = std::max(widest, common->edge->GetCurve()->GetGap());
     if (common->vertex) widest = std::max(widest, operands_.GetGapAround(k, *common->vertex));
@@ -163,24 +164,41 @@ double VyrPieceUniter::GetGapAt(int node, int other) const {
   return widest;
 }
 
-bool VyrPieceUniter::UniteFreeEnds() {
+std::vector<VyrPieceUniter::End> VyrPieceUniter::FindFreeEnds() const {
   const std::vector<int> degrees = pieces_.CountUsualAtNodes();
-  std::vector<int> ends;
-  std::vector<VyrMathBox> boxes;
-  for (int i = 0; i < nodes_.Size(); ++i) {
-    if (degrees[i] != 1) continue;
-    ends.push_back(i);
-    boxes.emplace_back(nodes_[i].point, nodes_[i].point);
+  std::vector<VyrFewList<const Piece*>> passing(degrees.size());
+  for (const Piece& piece : pieces_) {
+    for (const int node : piece.nodes) {
+      if (!piece.isDropped && pieces_.PassesEdgeAt(piece, node)) passing[node].push_back(&piece);
+    }
   }
+  std::vector<End> ends;
+  for (int node = 0; node < nodes_.Size(); ++node) {
+    const bool breaksOffBesideEdge = degrees[node] > 1 && passing[node].size() == 1;
+    if (degrees[node] != 1 && !breaksOffBesideEdge) continue;
+    End& end = ends.emplace_back(End{node, {nodes_[node].sides[0].GetCell(), nodes_[node].sides[1].GetCell()}});
+    for (const int k : {0, 1}) {
+      VyrCell* const support = breaksOffBesideEdge ? passing[node][0]->supports[k] : nullptr;
+      if (support && end.cells[k] && end.cells[k] != support && !end.cells[k]->IsBounding(support))
+        end.cells[k] = support;
+    }
+  }
+  return ends;
+}
+
+bool VyrPieceUniter::UniteFreeEnds() {
+  const std::vector<End> ends = FindFreeEnds();
+  std::vector<VyrMathBox> boxes;
+  for (const End& end : ends) boxes.emplace_back(nodes_[end.node].point, nodes_[end.node].point);
   const VyrBoxTree tree(boxes);
   bool hasUnited = false;
   const double farthest = nodes_.GetReachAcross(2 * operands_.GetWidestGap());
   for (const auto& [i, j] : tree.FindPairs(tree, farthest)) {
-    if (j <= i || nodes_[ends[i]].main >= 0 || nodes_[ends[j]].main >= 0) continue;
+    const VyrContactNode &node = nodes_[ends[i].node], &other = nodes_[ends[j].node];
+    if (j <= i || node.main >= 0 || other.main >= 0) continue;
     const double gap = GetGapAt(ends[i], ends[j]);
-    if (gap <= resolution_ || nodes_[ends[i]].point.DistanceTo(nodes_[ends[j]].point) >= nodes_.GetReachAcross(gap))
-      continue;
-    nodes_.UniteFar(ends[i], ends[j]);
+    if (gap <= resolution_ || node.point.DistanceTo(other.point) >= nodes_.GetReachAcross(gap)) continue;
+    nodes_.UniteFar(ends[i].node, ends[j].node);
     hasUnited = true;
   }
   return hasUnited;
