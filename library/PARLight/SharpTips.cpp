@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "TracedNodes.h"
 #include "VyrAs.h"
@@ -147,8 +148,12 @@ std::vector<int> SharpTips::FindCornersBeside(const FrontWires::Piece& piece) co
 }
 
 void SharpTips::Put(FrontWires::Chain& chain) const {
+  // The lines of a blunt tip lie as near to the circle as its arc: each corner gets one once.
+  std::set<int> done;
   for (std::size_t i = 0; i < chain.pieces.size(); ++i) {
-    const auto put = [&](int corner) { return PutAt(chain.pieces, i, corners_[corner]); };
+    const auto put = [&](int corner) {
+      return !done.contains(corner) && PutAt(chain.pieces, i, corners_[corner]) && done.insert(corner).second;
+    };
     while (std::ranges::any_of(FindCornersBeside(chain.pieces[i]), put)) {
     }
   }

@@ -1,19 +1,13 @@
 #pragma once
 #include "CreateExtrapolParallelTool.h"
-#include "Cutting.h"
-#include "HybridFactories.h"
 #include "ParallelsTest.h"
 #include "TestBodies.h"
-#include "TrimFactories.h"
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrCreateTopHealOperator.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrDistanceTool.h"
-#include "VyrExtractCellsOpe.h"
 #include "VyrExtrapolParallelTool.h"
-#include "VyrHybBoundary.h"
-#include "VyrHybTrim.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroJournalList.h"
 #include "VyrMathConstants.h"
@@ -46,26 +40,6 @@ protected:
     if (kind != VyrExtrapolThickWireStraight && !atEnd)
       CheckDistance(result, wire, distance, kind == VyrExtrapolCorner || kind == VyrExtrapolThickWireCorner);
     return result;
-  }
-
-  VyrBody* Cut(VyrBody* part, VyrBody* tool, VyrHybSelectionMode mode) {
-    const std::unique_ptr<VyrHybTrim> trim(
-        VyrCreateTopTrimShell(factory_, &data_, part, Keep(MakeFreeShells(tool)), mode, NO_EXTRAPOLATION));
-    trim->Run();
-    return Keep(trim->GetResult());
-  }
-  // Of the face with that middle.
-  VyrBody* GetBorder(VyrBody* part, const VyrMathPoint& middle) {
-    const VyrListPtr<VyrFace> faces = CellsOf<VyrFace>(part);
-    VyrFace* const face = *std::ranges::min_element(
-        faces, {}, [&](const VyrFace* one) { return one->GetRepresentativePoint().DistanceTo(middle); });
-    const std::unique_ptr<VyrExtractCellsOpe> extraction(
-        VyrCreateExtractCellsOpe(factory_, &data_, part, VyrListPtrVyrCell{face}));
-    extraction->Run();
-    const std::unique_ptr<VyrHybBoundary> border(
-        VyrCreateTopBoundary(factory_, &data_, Keep(extraction->GetResult()), nullptr, nullptr, NO_CONTINUITY));
-    border->Run();
-    return Keep(border->GetResult());
   }
 
 private:

@@ -2,14 +2,11 @@
 #include <functional>
 
 #include "CreateExtrapolParallelTool.h"
-#include "Cutting.h"
 #include "ParallelsTest.h"
 #include "TestBodies.h"
-#include "TrimFactories.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrGeodesicDistanceTool.h"
-#include "VyrHybTrim.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrTopGeodesicDistanceTool.h"
 #include "VyrTopParallel.h"
@@ -25,11 +22,7 @@ protected:
 
   // The shell of two solids.
   VyrBody* Unite(VyrBody* first, VyrBody* second) {
-    const std::unique_ptr<VyrHybTrim> trim(VyrCreateTopTrimShell(factory_, &data_, Keep(MakeFreeShells(first)),
-                                                                 Keep(MakeFreeShells(second)), NEGATIVE_NEGATIVE_SIDE,
-                                                                 NO_EXTRAPOLATION));
-    trim->Run();
-    return Keep(trim->GetResult());
+    return Cut(Keep(MakeFreeShells(first)), second, NEGATIVE_NEGATIVE_SIDE);
   }
 
   VyrBody* Offset(VyrBody* wire, VyrBody* shell, double distance, short side, int corners = VyrExtrapolTangency) {

@@ -1,14 +1,39 @@
 #pragma once
 #include "CellsTest.h"
+#include "Cutting.h"
 #include "HybridFactories.h"
 #include "JoinedSheets.h"
+#include "TestBodies.h"
+#include "TrimFactories.h"
+#include "VyrExtractCellsOpe.h"
+#include "VyrHybBoundary.h"
 #include "VyrHybProject.h"
+#include "VyrHybTrim.h"
 #include "VyrMathDirection.h"
 
 // Test of parallels, whose shells are joined of sheets and whose wires are drawn above them.
 class ParallelsTest : public CellsTest {
 protected:
   VyrBody* Join(const VyrListPtrVyrBody& sheets, double tolerance) { return Keep(JoinSheets(sheets, tolerance)); }
+  VyrBody* Cut(VyrBody* part, VyrBody* tool, VyrHybSelectionMode mode) {
+    const std::unique_ptr<VyrHybTrim> trim(
+        VyrCreateTopTrimShell(factory_, &data_, part, Keep(MakeFreeShells(tool)), mode, NO_EXTRAPOLATION));
+    trim->Run();
+    return Keep(trim->GetResult());
+  }
+  // Of the face with that middle.
+  VyrBody* GetBorder(VyrBody* part, const VyrMathPoint& middle) {
+    const VyrListPtr<VyrFace> faces = CellsOf<VyrFace>(part);
+    VyrFace* const face = *std::ranges::min_element(
+        faces, {}, [&](const VyrFace* one) { return one->GetRepresentativePoint().DistanceTo(middle); });
+    const std::unique_ptr<VyrExtractCellsOpe> extraction(
+        VyrCreateExtractCellsOpe(factory_, &data_, part, VyrListPtrVyrCell{face}));
+    extraction->Run();
+    const std::unique_ptr<VyrHybBoundary> border(
+        VyrCreateTopBoundary(factory_, &data_, Keep(extraction->GetResult()), nullptr, nullptr, NO_CONTINUITY));
+    border->Run();
+    return Keep(border->GetResult());
+  }
   VyrBody* ProjectDown(VyrBody* wire, VyrBody* shell) {
     VyrMathDirection down(0, 0, -1);
     const std::unique_ptr<VyrHybProject> project(VyrCreateTopProject(factory_, &data_, wire, shell, &down));

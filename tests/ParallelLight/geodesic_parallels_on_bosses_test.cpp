@@ -3,11 +3,9 @@
 #include "GeodesicParallelTest.h"
 #include "PrimitiveFactories.h"
 #include "TestBodies.h"
-#include "TrimFactories.h"
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolParallelTool.h"
-#include "VyrHybTrim.h"
 #include "VyrKroReplayContext.h"
 #include "VyrLayDownOperator.h"
 #include "VyrLine.h"
@@ -294,10 +292,7 @@ TEST_F(GeodesicParallel, ClosesAroundTheWallOfASlotIntoAHole) {
   VyrBody* shell = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 40, 20)));
   for (VyrBody* const tool :
        {MakeCylinder(*factory_, VyrMathAxis({20, 20, -1}), 7, 30), MakeBox(*factory_, {20, -1, 10}, 4, 51, 20)}) {
-    const std::unique_ptr<VyrHybTrim> trim(VyrCreateTopTrimShell(factory_, &data_, shell, Keep(MakeFreeShells(tool)),
-                                                                 NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
-    trim->Run();
-    shell = Keep(trim->GetResult());
+    shell = Cut(shell, tool, NEGATIVE_POSITIVE_SIDE);
   }
   VyrBody* const wall = Keep(MakePolyline(*factory_, {{20, 27, 10}, {20, 40, 10}, {20, 40, 20}, {20, 27, 20}}, true));
   for (const int corners : {VyrExtrapolCorner, VyrExtrapolThickWireCorner}) {
@@ -318,10 +313,7 @@ TEST_F(GeodesicParallel, IsRefusedWhereTheShellTouchesItself) {
   VyrBody* shell = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 40, 20)));
   for (VyrBody* const tool :
        {MakeBox(*factory_, {40, -1, 10}, 6, 42, 20), MakeCylinder(*factory_, VyrMathAxis({50, 10, 10}), 4, 20)}) {
-    const std::unique_ptr<VyrHybTrim> cut(VyrCreateTopTrimShell(factory_, &data_, shell, Keep(MakeFreeShells(tool)),
-                                                                NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
-    cut->Run();
-    shell = Keep(cut->GetResult());
+    shell = Cut(shell, tool, NEGATIVE_POSITIVE_SIDE);
   }
   VyrBody* const guide =
       Keep(MakePolyline(*factory_, {{46, 0, 10}, {46, 10, 10}, {46, 10, 20}, {46, 0, 20}, {46, 0, 10}}));
@@ -367,15 +359,8 @@ TEST_F(GeodesicParallel, GoesDownIntoAPocketBelowABlock) {
   for (const auto& one : cases) {
     SCOPED_TRACE(one.radius);
     VyrBody* part = Keep(MakeFreeShells(MakeBox(*factory_, {}, 60, 40, 20)));
-    for (const bool isBlock : {false, true}) {
-      VyrBody* const tool = isBlock ? MakeBox(*factory_, one.corner, one.width, one.width, 8)
-                                    : MakeCylinder(*factory_, VyrMathAxis(one.pocket), one.radius, 20);
-      const std::unique_ptr<VyrHybTrim> trim(
-          VyrCreateTopTrimShell(factory_, &data_, part, Keep(MakeFreeShells(tool)),
-                                isBlock ? NEGATIVE_NEGATIVE_SIDE : NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
-      trim->Run();
-      part = Keep(trim->GetResult());
-    }
+    part = Cut(part, MakeCylinder(*factory_, VyrMathAxis(one.pocket), one.radius, 20), NEGATIVE_POSITIVE_SIDE);
+    part = Cut(part, MakeBox(*factory_, one.corner, one.width, one.width, 8), NEGATIVE_NEGATIVE_SIDE);
     const double low = one.corner.GetX(), high = low + one.width;
     VyrBody* const wall =
         Keep(MakePolyline(*factory_, {{low, one.y, 20}, {high, one.y, 20}, {high, one.y, 28}, {low, one.y, 28}}, true));
@@ -384,6 +369,22 @@ TEST_F(GeodesicParallel, GoesDownIntoAPocketBelowABlock) {
     EXPECT_EQ(result->GetNbDomains(), 1);
     EXPECT_TRUE(result->GetDomain(1)->IsClosed());
     EXPECT_NEAR(MeasureLength(result), one.length, 0.01);
+  }
+}
+
+// A block hangs over a quarter of a pocket. Outside its underside a blunt corner gets a tip that lies on its arc within
+// the resolution; about the opposite corner the shell leads so far round that no straight lines meet.
+TEST_F(GeodesicParallel, HasABluntTipOnce) {
+  VyrBody* part = Keep(MakeFreeShells(MakeBox(*factory_, {}, 60, 40, 20)));
+  part = Cut(part, MakeCylinder(*factory_, VyrMathAxis({10, 10, 10}), 6, 20), NEGATIVE_POSITIVE_SIDE);
+  part = Cut(part, MakeBox(*factory_, {10, 10, 20}, 5, 5, 8), NEGATIVE_NEGATIVE_SIDE);
+  VyrBody* const underside = GetBorder(part, {12.5, 12.5, 20});
+  try {
+    Offset(underside, part, 0.2, -1);
+    FAIL();
+  } catch (const VyrTopOpInError& error) {
+    EXPECT_NE(std::string(error.what()).find("round corners"), std::string::npos) << error.what();
+    VyrRemoveLocated(error);
   }
 }
 
