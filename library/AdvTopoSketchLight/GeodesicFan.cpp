@@ -34,7 +34,7 @@ public:
     const VyrEdge* edge;
     bool isAlong;  // or against the edge
     VyrSurParam at;
-    VyrMathVector out;
+    VyrMathVector out, bend;  // towards the centre of curvature, as long as that is near
   };
   // Calls with the way on along the border, and with the one back.
   template <class Take>
@@ -74,8 +74,10 @@ private:
   }
   static Way MakeWay(const VyrBorderUse& use, const VyrCrvParam& at, int sense) {
     VyrMathVector out = use.pcurve->EvalFirstDerivative(at) * (use.end < use.start ? -sense : sense);
-    out.Normalize();
-    return {use.edge, use.side == sense, use.pcurve->EvalSurParam(at), out};
+    const double speed = out.Normalize();
+    VyrMathVector bend = use.pcurve->EvalSecondDerivative(at);
+    bend = speed > 0 ? (bend - out * (bend * out)) * (1 / (speed * speed)) : VyrMathVector();
+    return {use.edge, use.side == sense, use.pcurve->EvalSurParam(at), out, bend};
   }
 
   std::shared_ptr<const VyrFaceBorder> border_;
@@ -83,6 +85,15 @@ private:
   VyrMathPoint centre_;
   double close_;
 };
+
+// Left about the axis. Borders that touch at the corner bound nothing there or a whole turn, as the one or the other
+// lies to the left.
+double MeasureTurn(const CornersOfFace::Way& from, const CornersOfFace::Way& to, const VyrMathVector& axis) {
+  constexpr double kTouching = 1e-5, kSame = 1e-9;
+  const double turn = from.out.GetAngleTo(to.out, axis), apart = (to.bend - from.bend) * (axis ^ from.out);
+  if (std::min(turn, Vyr2PI - turn) > kTouching || std::abs(apart) < kSame) return turn;
+  return apart > 0 ? 0 : Vyr2PI;
+}
 
 }  // namespace
 
@@ -109,7 +120,7 @@ std::vector<GeodesicFan::Sector> GeodesicFan::FindSectors(VyrGeoFactory* factory
                          from.at,
                          from.out,
                          axis ^ from.out,
-                         from.out.GetAngleTo(to.out, axis),
+                         MeasureTurn(from, to, axis),
                          {{from.edge, from.isAlong}, {to.edge, to.isAlong}}});
     });
   }
@@ -133,15 +144,20 @@ double GeodesicFan::Sector::FindAngle(const VyrMathVector& direction, double& mi
   return found;
 }
 
+bool GeodesicFan::Sector::Holds(const VyrCell* cell) const {
+  return cell == face || cell == borders[0].edge || cell == borders[1].edge;
+}
+
 GeodesicFan::GeodesicFan(VyrGeoFactory* factory, VyrBody* shell, const VyrVertex* centre, const VyrMathVector& first,
-                         int sense) {
+                         int sense, const VyrCell* on) {
   const std::vector<Sector> all = FindSectors(factory, shell, centre, first, sense);
   const Sector* next = nullptr;
   double from = 0, least = VyrMathInfinite;
+  const bool isKnown = on && std::ranges::any_of(all, [&](const Sector& sector) { return sector.Holds(on); });
   for (const Sector& sector : all) {
     double miss = 0;
     const double angle = sector.FindAngle(first, miss);
-    if (miss >= least) continue;
+    if (miss >= least || (isKnown && !sector.Holds(on))) continue;
     next = &sector;
     from = angle;
     least = miss;
@@ -161,10 +177,12 @@ GeodesicFan::GeodesicFan(VyrGeoFactory* factory, VyrBody* shell, const VyrVertex
   }
 }
 
-double GeodesicFan::FindAngle(const VyrMathVector& direction) const {
+double GeodesicFan::FindAngle(const VyrMathVector& direction, const VyrCell* on) const {
   constexpr double kClose = 1e-6, kFarthest = 0.1;
   double found = -1, least = kFarthest;
+  const bool isKnown = on && std::ranges::any_of(sectors_, [&](const Sector& sector) { return sector.Holds(on); });
   for (const Sector& sector : sectors_) {
+    if (isKnown && !sector.Holds(on)) continue;
     double miss = 0;
     const double angle = sector.start + sector.FindAngle(direction, miss);
     if (angle < 0 || angle > whole_ + kClose || miss > least + kClose) continue;

@@ -10,11 +10,13 @@
 // around or as far as the shell reaches.
 class GeodesicFan {
 public:
-  // Sense 1 turns left, -1 right.
-  GeodesicFan(VyrGeoFactory* factory, VyrBody* shell, const VyrVertex* centre, const VyrMathVector& first, int sense);
+  // Sense 1 turns left, -1 right. Where several parts of the shell lead into one direction, as beside an overhang, the
+  // edge or face of the shell on which a way runs tells which one is meant.
+  GeodesicFan(VyrGeoFactory* factory, VyrBody* shell, const VyrVertex* centre, const VyrMathVector& first, int sense,
+              const VyrCell* on = nullptr);
 
   // The angle from the first direction; negative when the shell does not reach that far.
-  double FindAngle(const VyrMathVector& direction) const;
+  double FindAngle(const VyrMathVector& direction, const VyrCell* on = nullptr) const;
   // Where one part of the shell ends and the next one begins.
   std::vector<double> GetFolds() const;
   // Where a line in that direction starts; no face when the shell does not reach that far.
@@ -45,6 +47,7 @@ private:
 
     // Of the nearest direction in the sector; the miss is the angle between both.
     double FindAngle(const VyrMathVector& direction, double& miss) const;
+    bool Holds(const VyrCell* cell) const;  // also on its border
   };
   static std::vector<Sector> FindSectors(VyrGeoFactory* factory, VyrBody* shell, const VyrVertex* centre,
                                          const VyrMathVector& first, int sense);

@@ -517,6 +517,7 @@ std::vector<FrontWires::Chain> FrontWires::JoinParts(std::vector<Part> kept) con
       if (!chain.pieces.empty()) Connect(chain.pieces.back(), kept[one]);
       chain.pieces.push_back(std::move(kept[one]));
     }
+    if (chain.isClosed && chain.pieces.size() > 1) Connect(chain.pieces.back(), chain.pieces.front());
     if (!chain.pieces.empty()) chains.push_back(std::move(chain));
   }
   return chains;

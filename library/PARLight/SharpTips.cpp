@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <set>
+#include <utility>
 
 #include "TracedNodes.h"
 #include "VyrAs.h"
@@ -105,6 +106,11 @@ bool SharpTips::PutAt(Pieces& pieces, std::size_t number, const VyrMathPoint& co
   }
   if (arcs.empty() || whole < kLeastTurn || ShellFront::kLongest * std::cos(whole / 2) < 1) return false;
   const Arc &first = arcs.front(), &last = arcs.back();
+  if (first.first == 0 && number > 0) {
+    // The arc begins on the face before: its whole turn leaves room for no tip.
+    const std::optional<Arc> before = FindArc(pieces, number - 1, corner, true);
+    if (before && before->last + 1 == pieces[number - 1].nodes.size()) return false;
+  }
   const std::vector<VyrTraceNode> before = pieces[first.piece].nodes, after = pieces[last.piece].nodes;
   if ((first.first == 0 && first.piece > 0 && !GoesOn(pieces[first.piece - 1], pieces[first.piece])) ||
       (last.last + 1 == after.size() && last.piece + 1 < pieces.size() &&
@@ -148,11 +154,12 @@ std::vector<int> SharpTips::FindCornersBeside(const FrontWires::Piece& piece) co
 }
 
 void SharpTips::Put(FrontWires::Chain& chain) const {
-  // The lines of a blunt tip lie as near to the circle as its arc: each corner gets one once.
-  std::set<int> done;
+  // The lines of a blunt tip lie as near to the circle as its arc: a corner gets no second one on a face.
+  std::set<std::pair<int, int>> done;
   for (std::size_t i = 0; i < chain.pieces.size(); ++i) {
     const auto put = [&](int corner) {
-      return !done.contains(corner) && PutAt(chain.pieces, i, corners_[corner]) && done.insert(corner).second;
+      const std::pair<int, int> there(corner, chain.pieces[i].face);
+      return !done.contains(there) && PutAt(chain.pieces, i, corners_[corner]) && done.insert(there).second;
     };
     while (std::ranges::any_of(FindCornersBeside(chain.pieces[i]), put)) {
     }

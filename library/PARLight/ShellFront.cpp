@@ -30,13 +30,18 @@ constexpr double kInset = 1e-7;
 constexpr double kClosest = 1e-7, kClosestToTouch = 1e-9, kClosestOnBent = 1e-5;
 // So near to its start a string about a corner meets no border: it starts there.
 constexpr double kAtCorner = 1e-6;
-// The first string about a corner, as an angle: closer to a round edge rounding hides where it leaves the face.
-constexpr double kFirstTurn = 3e-7;
 constexpr double kStraight = 1e-7;
-constexpr double kBeside = 2;  // in resolutions
+constexpr double kBeside = 2, kBesideRim = 0.1;  // in resolutions
 constexpr double kAligned = 1e-3;
 // Strings stand unevenly, so that in even shapes they miss the corners.
 constexpr double kUneven = 0.137, kMiddle = 0.4871;
+
+// Of the first string about a corner, as an angle: closer to a round edge rounding hides where it leaves the face. What
+// it misses of the front is far below the resolution.
+double GetFirstTurn(double distance, double resolution) {
+  constexpr double kLeast = 3e-7, kMost = 2e-5;
+  return std::clamp(0.1 * resolution / distance, kLeast, kMost);
+}
 
 struct CrossedEdge {
   const ShellRays::Leg* leg;
@@ -62,10 +67,25 @@ bool RunAlike(const ShellFront::String& a, const ShellFront::String& b) {
              [](const CrossedEdge& c) { return c.leg->exit; });
 }
 
+// Over one edge and back.
+bool Zigzags(const ShellFront::String& string) {
+  const std::vector<CrossedEdge> crossings = GetCrossedEdges(string, -1);
+  return std::ranges::adjacent_find(crossings, {}, [](const CrossedEdge& one) { return one.leg->exit; }) !=
+         crossings.end();
+}
+
 VyrMathVector EvalAlong(const VyrEdge& edge, const VyrCrvParam& at) {
   VyrMathVector along = edge.GetCurve()->EvalFirstDerivative(at);
   along.Normalize();
   return along;
+}
+
+// Along its curve or, with way -1, against it.
+std::pair<VyrCrvParam, VyrVertex*> FindEndAhead(const VyrEdge& edge, int way) {
+  VyrCrvParam ends[2];
+  edge.GetEndParams(ends[0], ends[1]);
+  if ((ends[0] < ends[1]) == (way > 0)) return {ends[1], edge.GetEndVertex()};
+  return {ends[0], edge.GetStartVertex()};
 }
 
 // Of two strings side by side one touches a round edge where the other one misses it.
@@ -106,14 +126,22 @@ bool LiesOnRoundEdge(VyrVertex* vertex, VyrBody* shell) {
   });
 }
 
+// The edge or face of the shell on which an edge of a wire runs.
+VyrCell* FindCarrier(VyrEdge* edge, VyrBody* shell) {
+  if (edge->IsIn(shell)) return edge;
+  VyrListPtrVyrCell carriers;
+  edge->GetLyingOnCells(shell, carriers);
+  return carriers.Size() ? carriers[1] : nullptr;
+}
+
 // Between the edge of a wire at a position and the next one.
 struct Corner {
   Corner(VyrBody* shell, const VyrWire& wire, int position, int side)
       : vertex(wire.GetVertex(position)),
         arriving(GetWay(wire, position, 0)),
         leaving(GetWay(wire, position % wire.GetNbCells() + 1, 1)),
-        fan(shell->GetFactory(), shell, vertex, -arriving, -side) {
-    const double found = fan.FindAngle(leaving);
+        fan(shell->GetFactory(), shell, vertex, -arriving, -side, FindCarrier(edges[0], shell)) {
+    const double found = fan.FindAngle(leaving, FindCarrier(edges[1], shell));
     if (found >= 0) turn = found - VyrPI;
   }
 
@@ -142,13 +170,13 @@ bool HasTip(double turn) {
 // Strings that leave a corner, by the angle of its fan.
 class LeavingCorner {
 public:
-  LeavingCorner(const ShellRays& rays, const GeodesicFan& fan, double resolution)
-      : rays_(rays), fan_(fan), folds_(fan.GetFolds()), resolution_(resolution) {}
+  LeavingCorner(const ShellRays& rays, const GeodesicFan& fan, double firstTurn, double resolution)
+      : rays_(rays), fan_(fan), folds_(fan.GetFolds()), firstTurn_(firstTurn), resolution_(resolution) {}
 
   ShellRays::Start Make(double angle, double length) const {
     // Along a fold that is round rounding hides where the string leaves the face.
     for (const double fold : folds_) {
-      if (std::abs(angle - fold) < kFirstTurn) angle = fold + (angle < fold ? -kFirstTurn : kFirstTurn);
+      if (std::abs(angle - fold) < firstTurn_) angle = fold + (angle < fold ? -firstTurn_ : firstTurn_);
     }
     const GeodesicFan::Ray ray = fan_.GetRay(angle);
     return {rays_.FindFace(ray.face), {ray.at.GetU(), ray.at.GetV()}, ray.direction, length, nullptr,
@@ -159,7 +187,7 @@ private:
   const ShellRays& rays_;
   const GeodesicFan& fan_;
   std::vector<double> folds_;
-  double resolution_;
+  double firstTurn_, resolution_;
 };
 
 // Strings square to an edge of a wire, by the parameter of its curve.
@@ -175,11 +203,9 @@ struct Leaving {
     from = ends[0].GetParam(), to = ends[1].GetParam();
     const double way = to < from ? -1 : 1;
 
-    VyrListPtrVyrCell carriers;
-    edge->GetLyingOnCells(shell, carriers);
-    if (edge->IsIn(shell)) carriers = {edge};
-    auto* const border = carriers.Size() ? VyrAs<VyrEdge>(carriers[1]) : nullptr;
-    int face = carriers.Size() && !border ? rays.FindFace(VyrAs<VyrFace>(carriers[1])) : -1;
+    VyrCell* const carrier = FindCarrier(edge, shell);
+    auto* const border = VyrAs<VyrEdge>(carrier);
+    int face = carrier && !border ? rays.FindFace(VyrAs<VyrFace>(carrier)) : -1;
     VyrCrvParam middle;
     middle.SetParam(0.5, ends[0], ends[1]);
     if (border) {
@@ -224,6 +250,7 @@ ShellFront::ShellFront(const ShellRays& rays, VyrBody* shell, const VyrWire* wir
       side_(side),
       distance_(distance),
       resolution_(shell->GetFactory()->GetResolution()),
+      firstTurn_(GetFirstTurn(distance, resolution_)),
       isSharp_(isSharp) {
   FollowWire(*wire);
 }
@@ -292,15 +319,15 @@ void ShellFront::TurnCorner(const VyrWire& wire, int position) {
   if (isSharp && !HasTip(turn)) return;
   isRounded_ |= isSharp_ && !isSharp;
   const double low = VyrPI / 2, high = low + turn, middle = low + turn / 2;
-  const LeavingCorner leaving(rays_, corner.fan, resolution_);
+  const LeavingCorner leaving(rays_, corner.fan, firstTurn_, resolution_);
   const auto start = [&](double t) {
     return leaving.Make(t, isSharp ? distance_ / std::cos(t < middle ? t - low : high - t) : distance_);
   };
   const int count = 4 + static_cast<int>(10 * turn);
   origin_ = {corner.edges[0], corner.edges[1]};
-  if (!isSharp) return Follow({start, low, high, distance_, count, 0, kFirstTurn});
-  Follow({start, low, middle, distance_, count, 0, kFirstTurn, 1});
-  Follow({start, middle, high, distance_, count, 0, kFirstTurn, -1});
+  if (!isSharp) return Follow({start, low, high, distance_, count, 0, firstTurn_});
+  Follow({start, low, middle, distance_, count, 0, firstTurn_, 1});
+  Follow({start, middle, high, distance_, count, 0, firstTurn_, -1});
 }
 
 // Half a turn about the end, up to where the front of the wire begins or from there on.
@@ -316,11 +343,11 @@ void ShellFront::TurnEnd(const VyrWire& wire, bool atStart) {
   VyrVertex* const end = wire.GetVertex(atStart ? 0 : position);
   const GeodesicFan fan(shell_->GetFactory(), shell_, end, back, atStart ? side_ : -side_);
   const double last = std::min(3 * VyrPI / 2, fan.GetWhole());
-  const LeavingCorner leaving(rays_, fan, resolution_);
+  const LeavingCorner leaving(rays_, fan, firstTurn_, resolution_);
   const auto start = [&](double t) { return leaving.Make(t, distance_); };
   constexpr int kCount = 20;
   origin_ = {edge};
-  Follow({start, atStart ? last : VyrPI / 2, atStart ? VyrPI / 2 : last, distance_, kCount, 0, kFirstTurn});
+  Follow({start, atStart ? last : VyrPI / 2, atStart ? VyrPI / 2 : last, distance_, kCount, 0, firstTurn_});
 }
 
 // ---- Strings one after another
@@ -360,8 +387,16 @@ VyrMathVector ShellFront::EvalSlantedTangent(const Family& family, double t, con
 void ShellFront::Follow(Family family) {
   family.number = static_cast<int>(origins_.size());
   origins_.push_back(origin_);
-  const double inset = std::copysign(family.inset, family.high - family.low), low = family.low + inset,
-               high = family.high - inset;
+  // Beside a convex rim the first string that goes on is the end, if it starts close enough.
+  const auto findEnd = [&](double end, double other) {
+    double inset = family.inset;
+    while (Make(family, end + std::copysign(inset, other - end)).ray.isOnRim &&
+           inset * family.speed < kBesideRim * resolution_) {
+      inset *= 2;
+    }
+    return end + std::copysign(inset, other - end);
+  };
+  const double low = findEnd(family.low, family.high), high = findEnd(family.high, family.low);
   for (int i = 0; i <= family.count; ++i) {
     const double place = i == 0 || i == family.count ? i : i + kUneven;
     const String next = Make(family, low + (high - low) * place / family.count);
@@ -380,8 +415,12 @@ void ShellFront::Refine(const Family& family, const String& to) {
   const bool runsBent = std::ranges::any_of(from.ray.legs, isBent) || std::ranges::any_of(to.ray.legs, isBent);
   // Along a border that rounding puts on either side many leave the shell at once.
   const bool areLost = from.ray.legs.empty() && to.ray.legs.empty() && gap <= 1;
-  bool isDone =
-      areLost || gap <= (runsBent ? kClosestOnBent : kClosestToTouch) || (gap <= kClosest && !PartAtTouch(from, to));
+  // Close to a convex rim strings go over it the more often the closer they start, and end side by side.
+  const bool runOnRim = gap <= kBesideRim && from.ray.isWhole && to.ray.isWhole &&
+                        from.end.point.DistanceTo(to.end.point) <= kBesideRim * resolution_ && Zigzags(from) &&
+                        Zigzags(to);
+  bool isDone = areLost || runOnRim || gap <= (runsBent ? kClosestOnBent : kClosestToTouch) ||
+                (gap <= kClosest && !PartAtTouch(from, to));
   if (!isDone && RunAlike(from, to)) {
     constexpr double kWidest = 0.05;  // turn between neighbours
     const int way = GetWay(from.end, to.end);
@@ -488,14 +527,20 @@ bool ShellFront::FillAtStart(const String& to, double from) {
   if (getFace(to) == getFace(last)) return false;
   if (FindPlace(last, beside).DistanceTo(FindPlace(to, beside)) > resolution_ / 100) return false;
   const String& later = last.before > to.before ? last : to;
-  const ShellRays::Leg& leg = later.ray.legs.front();
-  const VyrMathPoint at = rays_.EvalPoint(leg.face, leg.from);
+  const VyrMathPoint at = rays_.EvalPoint(later.ray.legs.front().face, later.ray.legs.front().from);
   const VyrMathVector ahead = later.ray.direction;
-  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(rays_.GetFace(leg.face))) {
+  VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(rays_.GetFace(later.ray.legs.front().face));
+  edges.Append(VyrCellsOf<VyrEdge>(rays_.GetFace((&later == &to ? last : to).ray.legs.front().face)));
+  for (VyrEdge* const edge : edges) {
     const VyrCrvParam foot = VyrFindFootOn(*edge, at);
     if (edge->GetCurve()->EvalPoint(foot).DistanceTo(at) > resolution_) continue;
     const VyrMathVector along = EvalAlong(*edge, foot);
     if ((along ^ ahead).Norm() > kAligned) continue;
+    // One that ends there belongs to what lies behind.
+    if (edge->GetStartVertex() != edge->GetEndVertex() &&
+        FindEndAhead(*edge, along * ahead < 0 ? -1 : 1).second->GetMathPoint().DistanceTo(at) <= resolution_) {
+      continue;
+    }
     if (Unwind(edge, foot, ahead, from, to.length)) return true;
   }
   return false;
@@ -552,10 +597,10 @@ bool ShellFront::FillBehind(const Parting& parting) {
 bool ShellFront::TurnBetween(const GeodesicFan& fan, double low, double high, double before, double whole) {
   const double left = whole - before;
   // As the first string about another corner, the way on may be off by as little as that.
-  if (high - low < 4 * kFirstTurn || left < resolution_) return false;
-  const LeavingCorner leaving(rays_, fan, resolution_);
+  if (high - low < 4 * firstTurn_ || left < resolution_) return false;
+  const LeavingCorner leaving(rays_, fan, firstTurn_, resolution_);
   const auto start = [&](double t) { return leaving.Make(t, left); };
-  Follow({start, low, high, left, 4 + static_cast<int>(10 * (high - low)), before, kFirstTurn});
+  Follow({start, low, high, left, 4 + static_cast<int>(10 * (high - low)), before, firstTurn_});
   return true;
 }
 
@@ -574,13 +619,10 @@ bool ShellFront::Unwind(VyrEdge* edge, const VyrCrvParam& from, const VyrMathVec
   if (left < resolution_ || nesting_ > kMostEdges) return false;
   VyrEdgeCurve* const curve = edge->GetCurve();
   const int way = EvalAlong(*edge, from) * ahead < 0 ? -1 : 1;
-  VyrCrvParam ends[2];
-  edge->GetEndParams(ends[0], ends[1]);
-  VyrVertex* last = edge->GetEndVertex();
-  if ((ends[0] < ends[1]) != (way > 0)) std::swap(ends[0], ends[1]), last = edge->GetStartVertex();
+  const auto [end, last] = FindEndAhead(*edge, way);
   VyrMassProperties1D measure(nullptr, curve);
-  const double rest = std::abs(measure.GetLengthFromParams(from, ends[1]));
-  const VyrCrvParam to = rest <= left ? ends[1] : measure.GetParamAtLength(from, way * left);
+  const double rest = std::abs(measure.GetLengthFromParams(from, end));
+  const VyrCrvParam to = rest <= left ? end : measure.GetParamAtLength(from, way * left);
 
   const ShellRays::Use* faces[2] = {nullptr, nullptr};  // where the last string runs, and where the next one does
   bool bends[2] = {false, false};
@@ -616,7 +658,7 @@ bool ShellFront::Unwind(VyrEdge* edge, const VyrCrvParam& from, const VyrMathVec
   };
   release(0);
   if (rest < left - resolution_) {
-    const VyrMathVector there = rest > resolution_ ? EvalAlong(*edge, ends[1]) * way : ahead;
+    const VyrMathVector there = rest > resolution_ ? EvalAlong(*edge, end) * way : ahead;
     VyrListPtrVyrCell cells;
     last->GetBoundedCells(shell_, cells);
     bool goesOn = false;

@@ -67,7 +67,8 @@ void FindMeetings(const VyrFlatChain::Piece& piece, double low, double high, con
 
 ShellRays::~ShellRays() = default;
 
-ShellRays::ShellRays(VyrBody* shell, const VyrListPtrVyrFace& faces) {
+ShellRays::ShellRays(VyrBody* shell, const VyrListPtrVyrFace& faces)
+    : resolution_(shell->GetFactory()->GetResolution()) {
   for (VyrFace* const face : faces) {
     Chart chart{face, face->GetSurface(), VyrFaceBorder::Get(face), {}, 1, false};
     chart.isFlat = VyrAs<VyrPlane>(chart.surface) || VyrAs<VyrCylinder>(chart.surface);
@@ -272,14 +273,14 @@ VyrMathPoint2D ShellRays::MoveIntoTurn(const Chart& chart, const VyrMathPoint2D&
 }
 
 ShellRays::Ray ShellRays::Shoot(const Start& start) const {
-  constexpr int kMostLegs = 2000;
-  Ray ray{start.direction, {}, false};
+  constexpr int kMostLegs = 2000, kMostOnRim = 50;
+  Ray ray{start.direction, {}};
   if (start.face < 0) return ray;
   int face = start.face;
   VyrMathPoint2D at = MoveIntoTurn(charts_[face], start.uv);
   VyrMathVector2D way = Flatten(face, at, start.direction);
   Entry entry{start.border, start.free};
-  int nbBeside = 0;
+  int nbBeside = 0, nbOnRim = 0;
   for (double done = 0; static_cast<int>(ray.legs.size()) < kMostLegs;) {
     const Chart& chart = charts_[face];
     const double left = start.length - done;
@@ -338,6 +339,9 @@ ShellRays::Ray ShellRays::Shoot(const Start& start) const {
     ray.legs.push_back(leg);
     done = leg.end;
     if (!leg.exit) return ray;
+    nbOnRim = leg.exit == entry.edge ? nbOnRim + 1 : 0;
+    ray.isOnRim = nbOnRim > kMostOnRim;
+    if (ray.isOnRim) return ray;
 
     const Use* next = nullptr;
     for (const Use& use : GetUses(leg.exit)) {
@@ -348,14 +352,23 @@ ShellRays::Ray ShellRays::Shoot(const Start& start) const {
     const auto& side = entered.border->GetFlatBorder().GetChains()[next->chain]->GetPieces()[next->piece];
     VyrMathVector along = frame.du * border.GetX() + frame.dv * border.GetY();
     along.Normalize();
-    at = side.Eval(leg.exit->GetCurve()->ConvertParam(VyrCrvParam(t, piece.curve), side.curve).GetParam());
+    VyrMathVector2D sideways;
+    at = side.Eval(leg.exit->GetCurve()->ConvertParam(VyrCrvParam(t, piece.curve), side.curve).GetParam(), &sideways);
     face = next->face;
     const Frame beyond = EvalFrame(entered, at);
     const VyrMathVector& normal = beyond.normal;
     done += beyond.point.DistanceTo(frame.point);  // over a gap
     ray.isWhole = done >= start.length;
     if (ray.isWhole) return ray;
-    const VyrMathVector ahead = along * (leg.ahead * along) + (normal ^ along) * (leg.ahead * (frame.normal ^ along));
+    // Close to a round rim a line goes over it again and again: each face tells how the rim runs there. Over a gap that
+    // would turn it.
+    VyrMathVector own = along;
+    if (beyond.point.DistanceTo(frame.point) < resolution_ / 10) {
+      own = beyond.du * sideways.GetX() + beyond.dv * sideways.GetY();
+      own.Normalize();
+      if (own * along < 0) own = -own;
+    }
+    const VyrMathVector ahead = own * (leg.ahead * along) + (normal ^ own) * (leg.ahead * (frame.normal ^ along));
     way = Flatten(face, at, ahead);
     entry = {leg.exit, kEntry};
   }

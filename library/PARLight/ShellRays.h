@@ -41,6 +41,8 @@ public:
     VyrMathVector direction;  // at its start
     std::vector<Leg> legs;
     bool isWhole = false;
+    // It was given up: so close to a convex rim it goes over it again and again.
+    bool isOnRim = false;
     const Leg& GetLast() const { return legs.back(); }
   };
   Ray Shoot(const Start& start) const;
@@ -113,6 +115,7 @@ private:
   Exit FindExit(const Chart& chart, const VyrMathPoint2D& from, const VyrMathPoint2D& to, double length,
                 const Entry& entry) const;
 
+  double resolution_;
   std::vector<Chart> charts_;
   std::map<const VyrFace*, int> numbers_;
   std::map<const VyrEdge*, std::vector<Use>> uses_;

@@ -372,20 +372,80 @@ TEST_F(GeodesicParallel, GoesDownIntoAPocketBelowABlock) {
   }
 }
 
-// A block hangs over a quarter of a pocket. Outside its underside a blunt corner gets a tip that lies on its arc within
-// the resolution; about the opposite corner the shell leads so far round that no straight lines meet.
-TEST_F(GeodesicParallel, HasABluntTipOnce) {
+// Holes, grooves, blocks and bosses that touch in one place: there faces end in cusps, or lie one above the other.
+TEST_F(GeodesicParallel, PassesPlacesWhereFeaturesTouch) {
+  const auto makeHole = [&](double x, double y, double radius) {
+    return std::pair(MakeCylinder(*factory_, VyrMathAxis({x, y, -1}), radius, 40), NEGATIVE_POSITIVE_SIDE);
+  };
+  const auto makeGroove = [&](double y, double radius) {
+    const VyrMathAxis along({-1, y, 20}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0});
+    return std::pair(MakeCylinder(*factory_, along, radius, 70), NEGATIVE_POSITIVE_SIDE);
+  };
+  const auto makeSlot = [&](double x, double width) {
+    return std::pair(MakeBox(*factory_, {x, -1, 10}, width, 50, 30), NEGATIVE_POSITIVE_SIDE);
+  };
+  const auto makeBlock = [&](double x, double y, double width) {
+    return std::pair(MakeBox(*factory_, {x, y, 20}, width, width, 8), NEGATIVE_NEGATIVE_SIDE);
+  };
+  const auto makeBoss = [&](double x, double y, double radius) {
+    return std::pair(MakeCylinder(*factory_, VyrMathAxis({x, y, 20}), radius, 10), NEGATIVE_NEGATIVE_SIDE);
+  };
+  const auto getSag = [](double radius, double half) { return radius - std::sqrt(radius * radius - half * half); };
+  const struct {
+    const char* what;
+    std::vector<std::pair<VyrBody*, VyrHybSelectionMode>> features;
+    VyrMathPoint face;
+    double distance, length;
+  } cases[] = {
+      {"a groove touches a hole beside the wall of a slot",
+       {makeSlot(10, 8), makeHole(10, 20, 3), makeGroove(10, 7)},
+       {10, 8.5, 12.5},
+       0.5,
+       40 + 8 * VyrPI + 2 * getSag(3, 0.5)},
+      {"the same from above",
+       {makeHole(10, 20, 3), makeGroove(30, 7), makeSlot(10, 4)},
+       {5, 11.5, 20},
+       0.2,
+       60 + 3 * VyrPI + 2 * getSag(7, 0.2)},
+      {"the wall of a block touches a hole that it hangs over",
+       {makeHole(20, 10, 8), makeBlock(20, 10, 8)},
+       {20, 18, 10},
+       0.2,
+       40 + 17.2 * VyrPI + 4 * getSag(8, 0.2)},
+      {"a block hangs over the seam of a hole",
+       {makeHole(50, 30, 8), makeBlock(36, 20, 14)},
+       {50, 22, 10},
+       0.5,
+       40 + 18 * VyrPI + 3 * getSag(8, 0.5) - 0.5 * std::asin(0.25 / 8)},
+      {"half the wall of a boss over a slot",
+       {makeSlot(40, 6), makeBoss(40, 30, 4)},
+       {40, 34, 25},
+       0.2,
+       20 + 8.4 * VyrPI + getSag(4, 0.2) - 0.6 * std::asin(0.1 / 4)},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    VyrBody* part = Keep(MakeFreeShells(MakeBox(*factory_, {}, 60, 40, 20)));
+    for (const auto& [tool, mode] : one.features) part = Cut(part, tool, mode);
+    VyrBody* const result = Offset(GetBorder(part, one.face), part, one.distance, -1, VyrExtrapolCorner);
+    ASSERT_TRUE(result);
+    ASSERT_EQ(result->GetNbDomains(), 1);
+    EXPECT_TRUE(result->GetDomain(1)->IsClosed());
+    EXPECT_NEAR(MeasureLength(result), one.length, 1e-3);
+  }
+}
+
+// A block hangs over a quarter of a pocket. Outside its underside the arcs about two corners lead over a fold and turn
+// too far for a tip.
+TEST_F(GeodesicParallel, KeepsArcsThatTurnOnOverAFold) {
   VyrBody* part = Keep(MakeFreeShells(MakeBox(*factory_, {}, 60, 40, 20)));
   part = Cut(part, MakeCylinder(*factory_, VyrMathAxis({10, 10, 10}), 6, 20), NEGATIVE_POSITIVE_SIDE);
   part = Cut(part, MakeBox(*factory_, {10, 10, 20}, 5, 5, 8), NEGATIVE_NEGATIVE_SIDE);
   VyrBody* const underside = GetBorder(part, {12.5, 12.5, 20});
-  try {
-    Offset(underside, part, 0.2, -1);
-    FAIL();
-  } catch (const VyrTopOpInError& error) {
-    EXPECT_NE(std::string(error.what()).find("round corners"), std::string::npos) << error.what();
-    VyrRemoveLocated(error);
-  }
+  VyrBody* const sharp = Offset(underside, part, 0.2, -1, VyrExtrapolTangency);
+  VyrBody* const round = Offset(underside, part, 0.2, -1, VyrExtrapolCorner);
+  ASSERT_TRUE(sharp && round);
+  EXPECT_NEAR(MeasureLength(sharp), MeasureLength(round), 1e-4);
 }
 
 }  // namespace
