@@ -51,20 +51,21 @@ public:
   void SetAnalyses(bool on) { analyses_ = on; }
 
   // ---- What has happened
-  bool GetFreezeDoneForInputRemoval() const { return freezeDoneForInputRemoval_; }
-  void SetFreezeDoneForInputRemoval(bool done) { freezeDoneForInputRemoval_ = done; }
+  void ForgetRun() { happened_ = {}; }
+  bool GetFreezeDoneForInputRemoval() const { return happened_.freezeDoneForInputRemoval; }
+  void SetFreezeDoneForInputRemoval(bool done) { happened_.freezeDoneForInputRemoval = done; }
   // A loop corner has put off its computation.
-  bool GetLoopCornerFlag() const { return loopCornerFlag_; }
-  void SetLoopCornerFlag(bool flag) { loopCornerFlag_ = flag; }
-  bool IsRlncComputed() const { return rlncComputed_; }
-  void SetRlncComputed() { rlncComputed_ = true; }
+  bool GetLoopCornerFlag() const { return happened_.loopCornerFlag; }
+  void SetLoopCornerFlag(bool flag) { happened_.loopCornerFlag = flag; }
+  bool IsRlncComputed() const { return happened_.rlncComputed; }
+  void SetRlncComputed() { happened_.rlncComputed = true; }
   // Can only be asked in automatic light mode.
   bool GetAutoLightResult() const;
-  void SetAutoLightResult(bool result) { autoLightResult_ = result; }
-  bool IsEdgeSimplifDone() const { return edgeSimplifDone_; }
-  void SetEdgeSimplifDone() { edgeSimplifDone_ = true; }
-  bool IsFaceSimplifDone() const { return faceSimplifDone_; }
-  void SetFaceSimplifDone() { faceSimplifDone_ = true; }
+  void SetAutoLightResult(bool result) { happened_.autoLightResult = result; }
+  bool IsEdgeSimplifDone() const { return happened_.edgeSimplifDone; }
+  void SetEdgeSimplifDone() { happened_.edgeSimplifDone = true; }
+  bool IsFaceSimplifDone() const { return happened_.faceSimplifDone; }
+  void SetFaceSimplifDone() { happened_.faceSimplifDone = true; }
 
   // ---- Flexible surfaces and faces; each list can be given once.
   // Position by position.
@@ -99,12 +100,15 @@ private:
   bool analyses_ = false;
   int dumpLevel_ = 0;
 
-  bool freezeDoneForInputRemoval_ = false;
-  bool loopCornerFlag_ = false;
-  bool rlncComputed_ = false;
-  bool autoLightResult_ = true;
-  bool edgeSimplifDone_ = false;
-  bool faceSimplifDone_ = false;
+  struct Happened {
+    bool freezeDoneForInputRemoval = false;
+    bool loopCornerFlag = false;
+    bool rlncComputed = false;
+    bool autoLightResult = true;
+    bool edgeSimplifDone = false;
+    bool faceSimplifDone = false;
+  };
+  Happened happened_;
 
   VyrListPtrVyrSurface oldSurfaces_;
   VyrListPtrVyrSurface newSurfaces_;

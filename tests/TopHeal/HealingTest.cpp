@@ -516,6 +516,41 @@ TEST_F(HealingTest, RoundFacesGrowOverTheirPoles) {
   }
 }
 
+// A wedge in a pin whose wall it touches along an edge: where the sides have slipped, the walls around that edge don't
+// meet in a point any more. Borders that would cross there keep their gaps, and these are told.
+TEST_F(HealingTest, BordersThatWouldCrossKeepTheirGaps) {
+  const auto trim = [&](VyrBody* body, VyrBody* tool, VyrHybSelectionMode side) {
+    const std::unique_ptr<VyrHybTrim> cut(
+        VyrCreateTopTrimShell(factory_, &data_, Keep(body), Keep(tool), side, NO_EXTRAPOLATION));
+    cut->Run();
+    return cut->GetResult();
+  };
+  int nbToldGaps = 0;
+  for (const VyrHybSelectionMode side : {POSITIVE_POSITIVE_SIDE, NEGATIVE_POSITIVE_SIDE}) {
+    VyrBody* const pin = MakeCylinder(*factory_, VyrMathAxis::FromNormal({-15, 0, 0}, {1, 0, 0}), 10, 30);
+    VyrBody* const part =
+        trim(MakeFreeShells(pin), MakeFreeShells(MakeBox(*factory_, {-5, 0, 0}, 5, 10, 10)), POSITIVE_POSITIVE_SIDE);
+    VyrBody* const wedge = Keep(trim(part, MakeSheet(*factory_, {-15, -20, -20}, {30, 0, 60}, {0, 60, 0}), side));
+    const double volume = std::abs(MeasureVolume(wedge));
+    for (const double way : {1.0, 2.0, 3.0, 4.0, 5.0}) {
+      VyrListPtrVyrBody sheets = TakeApart(wedge);
+      for (int i = 1; i <= sheets.Size(); ++i) {
+        const VyrMathVector slip(std::sin(way * i), std::sin(2 * way * i), std::sin(3 * way * i));
+        VyrTransfoManager mover(VyrMathTransformation({}, slip * 0.004), factory_);
+        mover.Add(sheets[i]);
+        mover.Run();
+        sheets[i] = Keep(static_cast<VyrBody*>(mover.ReadImage(sheets[i])));
+      }
+      int told = 0;
+      VyrBody* const healed = Heal(Join(sheets, 0.02), &told);
+      EXPECT_NEAR(std::abs(MeasureVolume(healed)), volume, 0.01 * volume);
+      EXPECT_TRUE(told > 0 || GetLargestGap(healed) < 0.0011);
+      nbToldGaps += told;
+    }
+  }
+  EXPECT_GT(nbToldGaps, 0);
+}
+
 // Halves of a cone's side 0.0009 apart, their apexes 0.002: the edges end where they lie side by side.
 TEST_F(HealingTest, HalvesOfAConeKeepTheirEndsAtTheApex) {
   VyrListPtrVyrBody sheets = TakeApart(Keep(MakeCone(*factory_, VyrMathAxis(), 5, 10)));

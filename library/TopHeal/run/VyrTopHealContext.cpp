@@ -51,7 +51,7 @@ void VyrTopHealContext::SetCRT(int level) {
 
 bool VyrTopHealContext::GetAutoLightResult() const {
   if (!modes_.isAutoLight) ThrowInvalidInput();
-  return autoLightResult_;
+  return happened_.autoLightResult;
 }
 
 // ---- Flexible surfaces and faces
@@ -116,7 +116,7 @@ void VyrTopHealContext::Dump() {
     bool value;
   };
   const Flag flags[] = {{"_SmoothOnly", smoothOnly_},
-                        {"_FreezeDoneForInputRemoval", freezeDoneForInputRemoval_},
+                        {"_FreezeDoneForInputRemoval", happened_.freezeDoneForInputRemoval},
                         {"_HealSpecifiedEdgesOnly", healSpecifiedEdgesOnly_},
                         {"_HealFreeBorders", options_.healFreeBorders},
                         {"_KeepFPCforBorder", options_.keepFPC},

@@ -14,13 +14,16 @@
 #include <algorithm>
 #include <exception>
 #include <limits>
+#include <unordered_map>
 
 #include "HealReasons.h"
 #include "VyrBody.h"
+#include "VyrCellCrossings.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrGrownShapes.h"
 #include "VyrIsMissing.h"
+#include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrTopHealCanonicalXMgr.h"
@@ -133,19 +136,8 @@ int VyrTopHealOpeImp::RunOperator() {
   if (!factory_ || !body_) ThrowInvalidInput();
   if (!container_->HasShell() && !options_.sketcherMode && !modes_.wireMode && !options_.allShells) ThrowInvalidInput();
   if (debug_.timesRun) times_.run.Start();
-  VyrGrownShapes grownShapes(factory_);
-  grown_.shapes = &grownShapes;
-  try {
-    RunHealingTopo();
-  } catch (...) {
-    RemoveResult();
-    // Nobody has taken them over. The points of the vertices hold those of the edges.
-    for (int i = 1; i <= container_->GetNbHealVertices(); ++i) container_->GetHealVertex(i)->FreeUnusedGeom();
-    for (int i = 1; i <= container_->GetNbHealEdges(); ++i) container_->GetHealEdge(i)->FreeHealedPoints();
-    FreeUnusedGeom();
-    FreeUnusedSurfaces();
-    throw;
-  }
+  constexpr int kMostRuns = 4;
+  for (int run = 1; !RunOnce(run < kMostRuns); ++run) StartAgain();
   container_->Dump();
   context_->Dump();
   DumpStats();
@@ -155,6 +147,72 @@ int VyrTopHealOpeImp::RunOperator() {
     VyrKroOutput::GetOut() << "\n\n\nTOPHEAL Fin du Run\n" << line << line;
   }
   return 0;
+}
+
+// False when borders of the result cross where they did not before, as where surfaces that touched no longer meet in a
+// point: their edges are frozen for the next run, which leaves the gaps there and tells them.
+bool VyrTopHealOpeImp::RunOnce(bool mayRunAgain) {
+  VyrGrownShapes grownShapes(factory_);
+  grown_.shapes = &grownShapes;
+  VyrKroJournalList* const journal = topData_.GetJournal();
+  const VyrRef<VyrKroJournalList> own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration_));
+  if (journal) topData_.SetJournal(own.get());
+  const auto giveUp = [&] {
+    topData_.SetJournal(journal);
+    RemoveResult();
+    // Nobody has taken them over. The points of the vertices hold those of the edges.
+    for (int i = 1; i <= container_->GetNbHealVertices(); ++i) container_->GetHealVertex(i)->FreeUnusedGeom();
+    for (int i = 1; i <= container_->GetNbHealEdges(); ++i) container_->GetHealEdge(i)->FreeHealedPoints();
+    FreeUnusedGeom();
+    FreeUnusedSurfaces();
+  };
+  try {
+    RunHealingTopo();
+    if (mayRunAgain && FreezeEdgesThatCross()) {
+      giveUp();
+      return false;
+    }
+  } catch (...) {
+    giveUp();
+    throw;
+  }
+  topData_.SetJournal(journal);
+  if (journal) journal->TakeEntries(*own);
+  return true;
+}
+
+bool VyrTopHealOpeImp::FreezeEdgesThatCross() {
+  if (!options_.globalHealing || options_.sketcherMode) return false;
+  std::unordered_map<const VyrEdge*, VyrEdge*> healed;  // with those of the input
+  for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
+    VyrTopHealEdge* const edge = container_->GetHealEdge(i);
+    if (edge->IsHealed()) healed.emplace(edge->GetResultEdge(), edge->GetEdge());
+  }
+  bool isAnyFrozen = false;
+  ForEach(*container_, &Container::GetNbHealFaces, &Container::GetHealFace, [&](VyrTopHealFace* face) {
+    const auto isHealed = [&](const VyrEdge* edge) { return healed.contains(edge); };
+    const auto crossing = face->HasNewFace() ? VyrFindNewBorderCrossing(face->GetNewFace(), isHealed) : std::nullopt;
+    if (!crossing || VyrFindNewBorderCrossing(face->GetFace(), [](const VyrEdge*) { return true; })) return;
+    for (const VyrEdge* const edge : {crossing->first, crossing->second}) {
+      const auto known = healed.find(edge);
+      if (known == healed.end() || named_.Has(known->second)) continue;
+      named_.Add(named_.frozenEdges, known->second);
+      isAnyFrozen = true;
+    }
+  });
+  return isAnyFrozen;
+}
+
+void VyrTopHealOpeImp::StartAgain() {
+  canonicalXMgr_.reset();
+  container_ =
+      std::make_unique<VyrTopHealContainer>(factory_, &topData_, body_, shell_, options_.allShells, context_.get());
+  context_->ForgetRun();
+  context_->SetContainer(container_.get());
+  chosen_ = {};
+  grown_ = {};
+  facesHaveEdges_ = orientationChanged_ = shellOrientationToCheck_ = false;
+  junctionCheckEdges_.RemoveAll();
 }
 
 // Neither the base nor the caller may keep a body that is gone.
