@@ -397,6 +397,26 @@ TEST_F(PolyhedralCut, ATipThatGrazesATriangleLeavesNothingThere) {
   }
 }
 
+// Their corner is narrower than the resolution where it is cut, and the cut runs along it for some resolutions.
+TEST_F(PolyhedralCut, TrianglesWhoseCornerIsCutAslantAreSound) {
+  VyrBody* const fan = factory_.CreatePolyBody({{2.9324146, 0.0934540591, 1.25847998},
+                                                {2.63292736, 0.142895503, 1.04470345},
+                                                {2.93685729, 0.134117967, 1.26406108},
+                                                {2.65408976, 0.17529686, 1.0762886},
+                                                {2.89399191, 0.17385106, 1.22801571}},
+                                               {{0, 1, 2}, {1, 3, 4}}, 2);
+  VyrBody* const sheet = factory_.CreatePolyBody({{-6.86226524, 6.77585786, 7.98239236},
+                                                  {12.1704448, 7.57931023, 7.11303116},
+                                                  {12.1704448, -6.42526414, -5.82981516},
+                                                  {-6.86226524, -7.22871651, -4.96045397}},
+                                                 {{0, 1, 2, 3}}, 2);
+  for (const int side : {1, -1}) {
+    const std::unique_ptr<VyrPolyCutOper> trim(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, fan, sheet, side, 1));
+    trim->Run();
+    EXPECT_EQ(FindFaults(trim->GetResult()), "");
+  }
+}
+
 // The top is two triangles, and the last hole lies across the edge between them.
 TEST_F(PolyhedralCut, AFaceWithManyHolesIsCutAcrossItsEdge) {
   const auto makeBlock = [&](const VyrMathPoint& corner, const VyrMathVector& size) {

@@ -208,8 +208,8 @@ bool RunTogether(const VyrBorderUse& a, const VyrBorderUse& b, double from, doub
   return true;
 }
 
-// The vertices that two edges share, and both ends of one between them that is shorter than the tolerance: it cuts off
-// the tip of their corner.
+// The vertices that two edges share, and both ends of one that cuts off the tip of their corner where that is narrower
+// than the tolerance, maybe aslant.
 VyrListPtrVyrCell FindCommonVertices(VyrEdge* a, VyrEdge* b, double tolerance) {
   VyrListPtrVyrCell common;
   a->GetCommonCells(b, common, 0);
@@ -221,7 +221,10 @@ VyrListPtrVyrCell FindCommonVertices(VyrEdge* a, VyrEdge* b, double tolerance) {
       const auto* const between = static_cast<const VyrEdge*>(cell);
       VyrVertex* const other =
           between->GetStartVertex() == vertex ? between->GetEndVertex() : between->GetStartVertex();
-      if (other && other->IsBounding(b) && between->GetLength() < tolerance) {
+      if (!other || !other->IsBounding(b) || between->GetLength() >= tolerance / kLeastSine) continue;
+      const double width =
+          std::min(VyrGetDistanceFrom(*b, vertex->GetMathPoint()), VyrGetDistanceFrom(*a, other->GetMathPoint()));
+      if (width < tolerance) {
         for (VyrVertex* const end : {vertex, other}) common.AppendIfAbsent(end);
       }
     }
