@@ -2,6 +2,7 @@
 
 #include "VyrBody.h"
 #include "VyrCurveTessellator.h"
+#include "VyrCylinder.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
@@ -30,6 +31,11 @@ double GetTwist(const VyrSurface& surface, const VyrSurParam& at, const VyrMathV
   const auto [a2, b2] = split(across);
   return normal * (d(2, 0) * (a1 * a2) + d(1, 1) * (a1 * b2 + a2 * b1) + d(0, 2) * (b1 * b2));
 }
+
+// Triangles beside the chord of a plane or a cylinder are no farther from it than the chord.
+bool IsFlatBesideChords(const VyrSurface& surface) {
+  return surface.IsATypeOf(VyrPlane::kTypeId) || surface.IsATypeOf(VyrCylinder::kTypeId);
+}
 }  // namespace
 
 const VyrKroEdgeTess* VyrEdgeCuts::Get(VyrEdge* edge) {
@@ -45,7 +51,12 @@ std::unique_ptr<VyrKroEdgeTess> VyrEdgeCuts::Cut(VyrEdge* edge) const {
   edge->GetVertices(first, last);
   if (!curve || limits.GetState() != 0 || !first || !last) return nullptr;
 
-  VyrCurveTessellator tessellator(std::min(settings_.GetSag1D(), settings_.GetSag() / 2), settings_.GetMaxAngle());
+  VyrListPtrVyrCell faces;
+  if (body_) edge->GetBoundedCells(body_, faces);
+  const bool isEasy = std::ranges::all_of(
+      faces, [](VyrCell* face) { return IsFlatBesideChords(*static_cast<VyrFace*>(face)->GetSurface()); });
+  const double sag = settings_.GetSag() / (isEasy ? 1 : 2);
+  VyrCurveTessellator tessellator(std::min(settings_.GetSag1D(), sag), settings_.GetMaxAngle());
   tessellator.SetStep(settings_.GetStep());
   tessellator.AddCurve(curve, limits);
   tessellator.Run();

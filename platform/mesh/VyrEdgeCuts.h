@@ -7,7 +7,8 @@
 #include "VyrTessSettings.h"
 
 // Cuts each edge of a body once, so that all faces at the edge take the same points and their meshes fit. Chords stay
-// within half the sag of the faces, and are shorter where a face turns beside the edge.
+// within the sag, or half of it beside faces other than planes and cylinders, and are shorter where a face turns beside
+// the edge.
 class VyrEdgeCuts {
 public:
   // Without a body each edge is cut for the curve alone.

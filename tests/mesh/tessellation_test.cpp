@@ -9,6 +9,7 @@
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrCldPolygon.h"
+#include "VyrCreatePolyBody.h"
 #include "VyrCylinder.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
@@ -27,6 +28,8 @@
 #include "VyrSurface.h"
 #include "VyrTessPolyMeshTessellator.h"
 #include "VyrTessPolyMeshVertexAttributeLayer.h"
+#include "VyrTessSettings.h"
+#include "VyrTopData.h"
 #include "VyrTorus.h"
 
 namespace {
@@ -300,6 +303,18 @@ TEST_F(Tessellation, IsNoFinerThanNeeded) {
     EXPECT_GE(mesh->GetNbTriangles(), least);
     EXPECT_LE(mesh->GetNbTriangles(), most);
     for (int i = 0; i <= mesh->GetMaxVertexIndex(); ++i) ASSERT_FALSE(layer.GetUVs(i).empty());
+  }
+}
+
+TEST_F(Tessellation, CutsCirclesIntoEvenChordsAsLongAsTheSagAllows) {
+  VyrTopData data;
+  VyrBody* const cylinder = MakeCylinder(factory_, VyrMathAxis(), 50, 20);
+  for (const double sag : {1.0, 0.1, 0.01}) {
+    VyrBody* const triangles =
+        VyrCreatePolyBody(&factory_, &data, cylinder, VyrTessSettings(sag, VyrMathInfinite, VyrPIBY2));
+    const int chords = static_cast<int>(std::ceil(VyrPI / std::acos(1 - sag / 50)));
+    EXPECT_GE(triangles->GetNbCells(2), 4 * (chords - 1)) << sag;
+    EXPECT_LE(triangles->GetNbCells(2), 4 * (chords + 1)) << sag << ": each half may need one more";
   }
 }
 

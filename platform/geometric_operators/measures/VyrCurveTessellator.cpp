@@ -21,8 +21,15 @@ public:
 
   // Appends the ends of the chords behind `low`, in order.
   void Cut(double low, double high, std::vector<double>& ends) const {
-    if (high - low <= least_ || IsFineEnough(low, high)) {
+    const std::vector<Sample> samples = GetSamples(low, high);
+    if (high - low <= least_ || IsFineEnough(samples)) {
       ends.push_back(high);
+      return;
+    }
+    if (const int parts = CountPartsOfArc(samples); parts > 1) {
+      for (int i = 1; i <= parts; ++i) {
+        Cut(std::lerp(low, high, (i - 1.0) / parts), i == parts ? high : std::lerp(low, high, 1.0 * i / parts), ends);
+      }
       return;
     }
     const double middle = GetMiddle(low, high);
@@ -58,8 +65,25 @@ private:
     return samples;
   }
 
-  bool IsFineEnough(double low, double high) const {
-    const std::vector<Sample> samples = GetSamples(low, high);
+  // How many even parts of a circular arc keep the limits; 0 for other curves.
+  int CountPartsOfArc(const std::vector<Sample>& samples) const {
+    constexpr double kEven = 1e-5;
+    if (samples.size() != 5) return 0;
+    const auto getChord = [&](int from, int to) { return samples[from].point.DistanceTo(samples[to].point); };
+    const auto getTurn = [&](int from) { return samples[from].tangent.GetAngleTo(samples[from + 1].tangent); };
+    const double chord = getChord(1, 2), turn = getTurn(1);
+    if (turn < kEven || std::abs(getChord(0, 2) - getChord(1, 3)) > kEven * chord) return 0;
+    for (const int i : {0, 2, 3}) {
+      if (std::abs(getChord(i, i + 1) - chord) > kEven * chord || std::abs(getTurn(i) - turn) > kEven * turn) return 0;
+    }
+    const double radius = chord / 2 / std::sin(turn / 2);
+    double widest = limits_.angle / 2;  // half the angle of one part
+    if (limits_.sag < 2 * radius) widest = std::min(widest, std::acos(1 - limits_.sag / radius));
+    if (limits_.step < 2 * radius) widest = std::min(widest, std::asin(limits_.step / 2 / radius));
+    return widest > kEven ? static_cast<int>(std::ceil(2 * turn / widest - kEven)) : 0;
+  }
+
+  bool IsFineEnough(const std::vector<Sample>& samples) const {
     const VyrMathPoint &first = samples.front().point, &last = samples.back().point;
     double length = 0, turn = 0;
     for (std::size_t i = 1; i < samples.size(); ++i) {
