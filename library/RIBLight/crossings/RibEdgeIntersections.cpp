@@ -173,20 +173,21 @@ void VyrIntersectRib::AddIfNew(VyrVertex* vertex, const Step& step, const Common
   }
 }
 
+// An edge on its face, with what its ends lie on. Side 0 is the cutting edge, side 1 the track.
+struct VyrIntersectRib::LinkedSide {
+  VyrEdge* edge;
+  VyrFace* face;
+  VyrVertex* ends[2];
+  VyrCell* links[2]{};
+  VyrEdge* carrier = nullptr;
+};
+
 void VyrIntersectRib::IntersectOnLink(const Step& step, const Track& track, Solutions& solutions) {
   VyrTopologicalOperator& op = GetOperator();
-  VyrBody* const body = GetBody();
-  // Side 0 is the cutting edge, side 1 the track.
-  struct {
-    VyrEdge* edge;
-    VyrFace* face;
-    VyrVertex* ends[2];
-    VyrCell* links[2];
-    VyrEdge* carrier;
-  } sides[2] = {{cuttingEdge_, cuttingBase_, {cuttingVertices_[0], cuttingVertices_[1]}, {}, nullptr},
-                {track.edge, track.face, {track.ends[0], track.ends[1]}, {}, nullptr}};
+  LinkedSide sides[2] = {{cuttingEdge_, cuttingBase_, {cuttingVertices_[0], cuttingVertices_[1]}},
+                         {track.edge, track.face, {track.ends[0], track.ends[1]}}};
   const CommonPlace nuplets = GetPlace({}, step, track);
-  for (auto& side : sides) {
+  for (LinkedSide& side : sides) {
     side.carrier = VyrAs<VyrEdge>(GetCarrier(op, side.edge, side.face));
     for (const int end : {0, 1}) {
       const int sense = &side == sides && cuttingDirection_ == -1 ? -1 : 1;
@@ -197,7 +198,13 @@ void VyrIntersectRib::IntersectOnLink(const Step& step, const Track& track, Solu
   }
   const auto isInFace = [&](VyrCell* cell) { return cell && (cell == track.face || cell->IsBounding(track.face)); };
   if (!isInFace(sides[0].carrier) && !isInFace(sides[0].links[0]) && !isInFace(sides[0].links[1])) return;
+  if (!MeetAtEnds(sides, step, track, solutions)) MeetAlongBorder(sides, step, track, solutions);
+}
 
+bool VyrIntersectRib::MeetAtEnds(const LinkedSide (&sides)[2], const Step& step, const Track& track,
+                                 Solutions& solutions) {
+  VyrTopologicalOperator& op = GetOperator();
+  VyrBody* const body = GetBody();
   bool hasMet = false;
   for (const int a : {0, 1}) {
     for (const int b : {0, 1}) {
@@ -218,11 +225,15 @@ void VyrIntersectRib::IntersectOnLink(const Step& step, const Track& track, Solu
       hasMet = true;
     }
   }
-  if (hasMet) return;
+  return hasMet;
+}
 
-  // One runs along the common border, and the other ends there between its ends.
+void VyrIntersectRib::MeetAlongBorder(const LinkedSide (&sides)[2], const Step& step, const Track& track,
+                                      Solutions& solutions) {
+  VyrTopologicalOperator& op = GetOperator();
+  VyrBody* const body = GetBody();
   for (const int s : {0, 1}) {
-    const auto &along = sides[s], &other = sides[1 - s];
+    const LinkedSide &along = sides[s], &other = sides[1 - s];
     VyrCrvParam start, end;
     if (!along.carrier || !GetParamOn(along.carrier, along.ends[0], start) ||
         !GetParamOn(along.carrier, along.ends[1], end)) {
@@ -415,6 +426,10 @@ void VyrIntersectRib::MergeAndContact(const Solutions& solutions, VyrListPtrVyrS
     for (const int side : {-1, 1}) nuplet.SetContactType(side, VyrSupContact::kEmpty, support);
   }
 
+  FollowMerges(merger, contacts);
+}
+
+void VyrIntersectRib::FollowMerges(VyrMemVertMerger& merger, const VyrListPtrVyrSupContact& contacts) {
   const VyrListPtrVyrVertex &old = merger.GetOldVertices(), &present = merger.GetNewVertices();
   for (int i = 1; i <= old.Size(); ++i) {
     for (VyrSupContact* const pair : contacts) {
