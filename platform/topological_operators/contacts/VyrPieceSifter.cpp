@@ -13,7 +13,6 @@
 #include "VyrFace.h"
 #include "VyrIntersectionPCrvPCrv.h"
 #include "VyrJointSides.h"
-#include "VyrLine.h"
 #include "VyrLyingLinks.h"
 #include "VyrPCurve.h"
 #include "VyrSolveInPlane.h"
