@@ -12,14 +12,15 @@
 #include "VyrTopHealRunTimes.h"
 #include "VyrTopHealSwitch.h"
 
-VyrTopFlexiblePlusLoc::VyrTopFlexiblePlusLoc(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body)
-    : body_(body), factory_(factory) {
-  if (!VyrIsMissing({factory})) resolution_ = factory->GetResolution();
+VyrTopFlexiblePlusLoc::VyrTopFlexiblePlusLoc(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body) {
+  pass_.factory = factory;
+  pass_.body = body;
+  if (!VyrIsMissing({factory})) pass_.resolution = factory->GetResolution();
   if (!VyrIsMissing({topData})) {
-    configuration_ = topData->GetSoftwareConfiguration();
+    pass_.configuration = topData->GetSoftwareConfiguration();
     journal_ = topData->GetJournal();
   }
-  level_ = static_cast<short>(GetKroLevel(configuration_, ""));
+  pass_.level = static_cast<short>(GetKroLevel(pass_.configuration, ""));
   dbgMode_ = VyrTopHealIsSwitched("FlexPlus_DbgMode");
   if (dbgMode_) times_.total.Start();
 }
@@ -27,7 +28,7 @@ VyrTopFlexiblePlusLoc::VyrTopFlexiblePlusLoc(VyrGeoFactory* factory, VyrTopData*
 VyrTopFlexiblePlusLoc::~VyrTopFlexiblePlusLoc() {
   flexOperator_.reset();
   RemoveIntermediates();
-  if (resultBody_) factory_->Remove(resultBody_);
+  if (resultBody_) pass_.factory->Remove(resultBody_);
   if (dbgMode_) {
     times_.total.Stop();
     VyrKroOutput::GetOut() << " Perfs p_Total : ";
@@ -36,9 +37,9 @@ VyrTopFlexiblePlusLoc::~VyrTopFlexiblePlusLoc() {
 }
 
 int VyrTopFlexiblePlusLoc::Run(short& state) {
-  if (VyrIsMissing({factory_, body_})) ThrowInvalidInput();
+  if (VyrIsMissing({pass_.factory, pass_.body})) ThrowInvalidInput();
   outcome_.state = state;
-  if (dbgMode_) SaveForDebug("FlexiblePlus", {body_});
+  if (dbgMode_) SaveForDebug("FlexiblePlus", {pass_.body});
   try {
     const VyrFlexibleTimer run(times_.run, dbgMode_);
     CollectBorderFaces();
@@ -46,13 +47,14 @@ int VyrTopFlexiblePlusLoc::Run(short& state) {
       const VyrFlexibleTimer timer(times_.inputs, dbgMode_);
       Init();
     }
-    if (fullMove_) {
+    if (fullMoveShell_) {
       const VyrFlexibleTimer timer(times_.fullMove, dbgMode_);
-      ComputeFullMove();
+      MoveWholeBody(pass_, fullMoveShell_, journal_, resultBody_);
+      RunFlexiblePlus(1);
     } else {
       {
         const VyrFlexibleTimer timer(times_.images, dbgMode_);
-        wireMode_ ? ComputeImagesWire() : ComputeImages();
+        wireMode_ ? ComputeImagesWire(pass_) : ComputeImages(pass_);
       }
       FlexAndCheck();
     }
@@ -72,7 +74,7 @@ void VyrTopFlexiblePlusLoc::FlexAndCheck() {
     wireMode_ ? FlexWire() : Flex();
   }
   if (!outcome_.isFlexed) {
-    outcome_.state = invariantCandidates_.Size() ? VyrFlxLR_KO_Inv : VyrFlxLR_KO_Flex;
+    outcome_.state = pass_.invariantCandidates.Size() ? VyrFlxLR_KO_Inv : VyrFlxLR_KO_Flex;
     if (flexError_) flexError_->Raise();
     ThrowBadTopology();
   }
@@ -82,8 +84,8 @@ void VyrTopFlexiblePlusLoc::FlexAndCheck() {
     isAccepted = wireMode_ ? CheckWireResult() : CheckResult();
   }
   if (!isAccepted) {
-    if (!options_.keepsRejectedResult && !outcome_.isInterrupted) {
-      factory_->Remove(resultBody_);
+    if (!pass_.options.keepsRejectedResult && !outcome_.isInterrupted) {
+      pass_.factory->Remove(resultBody_);
       resultBody_ = nullptr;
     }
     outcome_.state = VyrFlxLR_KO_Check;
@@ -97,15 +99,15 @@ void VyrTopFlexiblePlusLoc::FlexAndCheck() {
 void VyrTopFlexiblePlusLoc::RunFlexiblePlus(int mode) {
   const VyrFlexibleTimer timer(times_.completion, dbgMode_);
   if (!VyrIsMissing({resultBody_})) {
-    VyrTopData data(configuration_);
+    VyrTopData data(pass_.configuration);
     resultBody_->Completed(1, "VyrTopFlexiblePlusLoc::RunFlexiblePlus", &data);
   }
   (mode == 1 ? outcome_.fullMoveDone : outcome_.flexDone) = true;
 }
 
 void VyrTopFlexiblePlusLoc::RemoveIntermediates() {
-  for (VyrGeometry* const object : intermediates_) factory_->Remove(object);
-  intermediates_.RemoveAll();
+  for (VyrGeometry* const object : pass_.intermediates) pass_.factory->Remove(object);
+  pass_.intermediates.RemoveAll();
 }
 
 void VyrTopFlexiblePlusLoc::WriteTimes() {

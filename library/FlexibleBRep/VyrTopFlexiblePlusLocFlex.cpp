@@ -29,56 +29,15 @@ VyrPointOnEdgeCurve* GetStartPoint(const VyrEdge* edge) {
 VyrPointOnEdgeCurve* GetEndPoint(const VyrEdge* edge) {
   return edge->GetEndVertex()->GetPointOnEdge(edge, -1);
 }
-}  // namespace
 
-void VyrTopFlexiblePlusLoc::CreateFlexibleOperator() {
-  flexJournal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration_));
-  VyrTopData data(configuration_, flexJournal_.get());
-  flexOperator_.reset(VyrCreateFlexibleBRepOperator(factory_, &data, body_));
-  if (!flexOperator_) throw VyrTopOpInError(1);
-  flexOperator_->SetFreezeOff();
-}
-
-void VyrTopFlexiblePlusLoc::Flex() {
-  CreateFlexibleOperator();
-  VyrTopFlexibleBRepImp& flexible = *flexOperator_->GetImplementation();
-  flexible.SetIsoParametricLevel(1);
-  for (VyrEdge* const edge : freeMovingEdges_) flexible.SetEdgeMoveOnly(edge);
-  GiveFaceSets(flexible);
-  GiveMovedEdges(flexible);
-  GiveCurveReplacements(flexible);
-  if (options_.levelCRT == -1) flexible.SetSimplifEdgeMode(true);
-  GivePoints(flexible);
-  for (const VyrTopHealNewSurface& given : given_.newSurfaces) {
-    const short orientation = static_cast<short>(given.orientation);
-    flexible.SetNewSurface(given.face, given.surface, &*given.limits, &orientation);
-  }
-  for (VyrEdge* const edge : given_.tangentEdges) flexible.SetCanonicalTangentEdgeFixed(edge);
-  GiveOptions(flexible);
-  RunFlexibleOperator();
-}
-
-void VyrTopFlexiblePlusLoc::FlexWire() {
-  if (newPoints_.empty()) ThrowInvalidInput();
-  CreateFlexibleOperator();
-  VyrTopFlexibleBRepImp& flexible = *flexOperator_->GetImplementation();
-  GiveMovedEdges(flexible);
-  for (const VyrFlexibleVertexPoint& given : newPoints_) {
-    flexible.SetBorderPoint(given.vertex, given.point, given.mode == 0);
-  }
-  flexible.SetWireMode();
-  GiveOptions(flexible);
-  RunFlexibleOperator();
-}
-
-void VyrTopFlexiblePlusLoc::GiveFaceSets(VyrTopFlexibleBRepImp& flexible) {
-  for (const FaceSet& set : faceSets_) {
+void GiveFaceSets(const VyrFlexiblePass& pass, VyrTopFlexibleBRepImp& flexible) {
+  for (const VyrFlexiblePass::FaceSet& set : pass.faceSets) {
     for (int i = 1; i <= set.faces.Size(); ++i) {
       VyrFace* const face = set.faces[i];
       short orientation = 1;
       face->GetSurface(&orientation);
       flexible.SetNewSurface(face, set.surfaces[i], nullptr, &orientation);
-      flexible.SetTransfo(face, set.transfo, addedFaces_.Locate(face) ? 1 : 0);
+      flexible.SetTransfo(face, set.transfo, pass.addedFaces.Locate(face) ? 1 : 0);
     }
     for (int i = 1; i <= set.edges.Size(); ++i) {
       const VyrEdge* const image = set.edgeImages[i];
@@ -88,15 +47,15 @@ void VyrTopFlexiblePlusLoc::GiveFaceSets(VyrTopFlexibleBRepImp& flexible) {
   }
 }
 
-void VyrTopFlexiblePlusLoc::GiveMovedEdges(VyrTopFlexibleBRepImp& flexible) {
-  for (const EdgeSet& set : edgeSets_) {
+void GiveMovedEdges(const VyrFlexiblePass& pass, VyrTopFlexibleBRepImp& flexible) {
+  for (const VyrFlexiblePass::EdgeSet& set : pass.edgeSets) {
     if (!set.isActive) continue;
     for (int i = 1; i <= set.edges.Size(); ++i) {
       VyrEdge* const edge = set.edges[i];
       VyrListPtrVyrFace faces;
-      if (edgesComeInSets_) TopologicalBasic::GetBnddFaces(edge, body_, faces);
+      if (pass.edgesComeInSets) TopologicalBasic::GetBnddFaces(edge, pass.body, faces);
       for (const VyrFace* const face : faces) {
-        if (FindFaceSet(face)) ThrowBadTopology();
+        if (pass.FindFaceSet(face)) ThrowBadTopology();
       }
       flexible.SetResCurve(edge, set.images[i], set.starts[i], set.ends[i]);
       flexible.SetComputeMode(edge, kFollowsFaces);
@@ -104,39 +63,40 @@ void VyrTopFlexiblePlusLoc::GiveMovedEdges(VyrTopFlexibleBRepImp& flexible) {
   }
 }
 
-void VyrTopFlexiblePlusLoc::GiveCurveReplacements(VyrTopFlexibleBRepImp& flexible) {
-  if (options_.levelCRT >= 0) flexible.SetCRT(options_.levelCRT);
-  for (const VyrTopHealResCurve& given : given_.resCurves) {
+void GiveCurveReplacements(const VyrFlexiblePass& pass, VyrTopFlexibleBRepImp& flexible) {
+  if (pass.options.levelCRT >= 0) flexible.SetCRT(pass.options.levelCRT);
+  for (const VyrTopHealResCurve& given : pass.given.resCurves) {
     flexible.SetResCurve(given.edge, given.curve, given.start, given.end);
   }
-  for (int i = 1; i <= borderBlocEdges_.Size(); ++i) {
-    const VyrEdge* const image = borderBlocImages_[i];
+  for (int i = 1; i <= pass.borderBlocEdges.Size(); ++i) {
+    const VyrEdge* const image = pass.borderBlocImages[i];
     VyrCrvParam start, end;
     image->GetEndParams(start, end);
-    flexible.SetLaydownEdge(borderBlocEdges_[i], image->GetCurve(), VyrCrvLimits(start, end));
+    flexible.SetLaydownEdge(pass.borderBlocEdges[i], image->GetCurve(), VyrCrvLimits(start, end));
   }
-  for (const VyrTopHealLaydown& given : given_.laydowns) flexible.SetLaydownEdge(given.edge, given.curve, given.limits);
-  for (VyrFace* const face : given_.vanishingFaces) flexible.Vanish(face);
-  for (VyrEdge* const edge : given_.vanishingEdges) flexible.Vanish(edge);
-  for (const VyrTopHealAdjFaceChange& change : given_.adjFaceChanges) {
+  for (const VyrTopHealLaydown& given : pass.given.laydowns)
+    flexible.SetLaydownEdge(given.edge, given.curve, given.limits);
+  for (VyrFace* const face : pass.given.vanishingFaces) flexible.Vanish(face);
+  for (VyrEdge* const edge : pass.given.vanishingEdges) flexible.Vanish(edge);
+  for (const VyrTopHealAdjFaceChange& change : pass.given.adjFaceChanges) {
     flexible.ChangeAdjFace(change.edge, change.oldFace, change.newFace);
   }
-  for (const VyrTopHealEdgeFold& fold : given_.edgeFolds) {
+  for (const VyrTopHealEdgeFold& fold : pass.given.edgeFolds) {
     flexible.InflateEdgFold(fold.edge, fold.face, fold.edge1, fold.face1, fold.edge2, fold.face2);
   }
-  for (const VyrTopHealVertexFold& fold : given_.vertexFolds) {
+  for (const VyrTopHealVertexFold& fold : pass.given.vertexFolds) {
     flexible.InflateVtxFold(fold.vertex, fold.edge1, fold.face1, fold.edge2, fold.face2);
   }
 }
 
-void VyrTopFlexiblePlusLoc::GivePoints(VyrTopFlexibleBRepImp& flexible) {
-  for (const VyrTopHealVertexPoint& given : given_.approxPoints) flexible.SetApproxPoint(given.vertex, given.point);
-  for (const VyrFlexibleVertexTransfo& moved : vertexTransfos_) {
+void GivePoints(const VyrFlexiblePass& pass, VyrTopFlexibleBRepImp& flexible) {
+  for (const VyrTopHealVertexPoint& given : pass.given.approxPoints) flexible.SetApproxPoint(given.vertex, given.point);
+  for (const VyrFlexibleVertexTransfo& moved : pass.vertexTransfos) {
     flexible.SetTransfoPoint(moved.vertex, moved.transfo * moved.vertex->GetMathPoint());
   }
-  for (const VyrFlexibleVertexPoint& given : newPoints_) {
+  for (const VyrFlexibleVertexPoint& given : pass.newPoints) {
     const VyrMathTransformation* const transfo = given.transfo ? &*given.transfo : nullptr;
-    if (options_.levelCRT == -1) {
+    if (pass.options.levelCRT == -1) {
       flexible.SetBorderPoint(given.vertex, given.point, given.mode == 0, transfo);
     } else {
       if (transfo) ThrowInvalidInput();
@@ -145,13 +105,54 @@ void VyrTopFlexiblePlusLoc::GivePoints(VyrTopFlexibleBRepImp& flexible) {
   }
 }
 
-void VyrTopFlexiblePlusLoc::GiveOptions(VyrTopFlexibleBRepImp& flexible) {
-  flexible.SetInvarMode(invarFacesMode_);
+void GiveOptions(const VyrFlexiblePass& pass, VyrTopFlexibleBRepImp& flexible) {
+  flexible.SetInvarMode(pass.invarFacesMode);
   // Nobody can ask for a check where curves are replaced, and given ones that do not fit show only in the body.
-  if (options_.levelCRT != -1) flexible.SetCheckResultMode(2);
-  if (options_.checkResultMode != 0) flexible.SetCheckResultMode(3);
-  if (options_.gapCreationTolerance > 0) flexible.SetGapCreationTolerance(options_.gapCreationTolerance);
-  if (options_.createErrorBody) flexible.SetErrorBodyRequired();
+  if (pass.options.levelCRT != -1) flexible.SetCheckResultMode(2);
+  if (pass.options.checkResultMode != 0) flexible.SetCheckResultMode(3);
+  if (pass.options.gapCreationTolerance > 0) flexible.SetGapCreationTolerance(pass.options.gapCreationTolerance);
+  if (pass.options.createErrorBody) flexible.SetErrorBodyRequired();
+}
+}  // namespace
+
+void VyrTopFlexiblePlusLoc::CreateFlexibleOperator() {
+  flexJournal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(pass_.configuration));
+  VyrTopData data(pass_.configuration, flexJournal_.get());
+  flexOperator_.reset(VyrCreateFlexibleBRepOperator(pass_.factory, &data, pass_.body));
+  if (!flexOperator_) throw VyrTopOpInError(1);
+  flexOperator_->SetFreezeOff();
+}
+
+void VyrTopFlexiblePlusLoc::Flex() {
+  CreateFlexibleOperator();
+  VyrTopFlexibleBRepImp& flexible = *flexOperator_->GetImplementation();
+  flexible.SetIsoParametricLevel(1);
+  for (VyrEdge* const edge : pass_.freeMovingEdges) flexible.SetEdgeMoveOnly(edge);
+  GiveFaceSets(pass_, flexible);
+  GiveMovedEdges(pass_, flexible);
+  GiveCurveReplacements(pass_, flexible);
+  if (pass_.options.levelCRT == -1) flexible.SetSimplifEdgeMode(true);
+  GivePoints(pass_, flexible);
+  for (const VyrTopHealNewSurface& given : pass_.given.newSurfaces) {
+    const short orientation = static_cast<short>(given.orientation);
+    flexible.SetNewSurface(given.face, given.surface, &*given.limits, &orientation);
+  }
+  for (VyrEdge* const edge : pass_.given.tangentEdges) flexible.SetCanonicalTangentEdgeFixed(edge);
+  GiveOptions(pass_, flexible);
+  RunFlexibleOperator();
+}
+
+void VyrTopFlexiblePlusLoc::FlexWire() {
+  if (pass_.newPoints.empty()) ThrowInvalidInput();
+  CreateFlexibleOperator();
+  VyrTopFlexibleBRepImp& flexible = *flexOperator_->GetImplementation();
+  GiveMovedEdges(pass_, flexible);
+  for (const VyrFlexibleVertexPoint& given : pass_.newPoints) {
+    flexible.SetBorderPoint(given.vertex, given.point, given.mode == 0);
+  }
+  flexible.SetWireMode();
+  GiveOptions(pass_, flexible);
+  RunFlexibleOperator();
 }
 
 void VyrTopFlexiblePlusLoc::RunFlexibleOperator() {
@@ -172,13 +173,13 @@ void VyrTopFlexiblePlusLoc::TranslateFlexError(const VyrError& error) {
   const bool isInputFault = error.GetIdentifier() == 7505 || error.GetIdentifier() == 7506;
   flexError_ = isInputFault ? std::make_unique<VyrTopOpInError>(kFlexibleFailure) : error.Clone();
   VyrTopFlexibleBRepImp& flexible = *flexOperator_->GetImplementation();
-  if (!options_.createErrorBody || !flexible.HealingFailed()) return;
+  if (!pass_.options.createErrorBody || !flexible.HealingFailed()) return;
   VyrListPtrVyrCell cells;
   flexible.GetUncomputedCells(cells);
   if (!cells.Size()) return;
   if (!flexError_->IsAKindOf(VyrTopOpInError::kName)) flexError_ = std::make_unique<VyrTopOpInError>(kFlexibleFailure);
   const auto diagnosis = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(flexError_->GetMsgId()));
-  if (VyrGMBaseInfra::SetLocationToError(configuration_, factory_, diagnosis.get(), cells) == 0) {
+  if (VyrGMBaseInfra::SetLocationToError(pass_.configuration, pass_.factory, diagnosis.get(), cells) == 0) {
     flexError_->SetDiagnosisList({diagnosis.get()});
   }
 }

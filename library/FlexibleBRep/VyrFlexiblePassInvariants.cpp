@@ -3,7 +3,6 @@
 
 #include "CommonEdges.h"
 #include "EdgeSets.h"
-#include "FlexiblePlusSupport.h"
 #include "TopoUtilitiesForLight.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -11,11 +10,11 @@
 #include "VyrCylinder.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
+#include "VyrFlexiblePass.h"
 #include "VyrPlane.h"
 #include "VyrShell.h"
 #include "VyrSphere.h"
 #include "VyrTopData.h"
-#include "VyrTopFlexiblePlusLoc.h"
 #include "VyrTopTools.h"
 #include "VyrTorus.h"
 #include "VyrVertex.h"
@@ -143,57 +142,59 @@ struct StayingNeighbours {
     }
   }
 };
-}  // namespace
 
 // Where several sets move, a neighbour cannot go with all of them. A smooth border between canonical surfaces is then
 // told to stay one, after a first try without.
-void VyrTopFlexiblePlusLoc::KeepSmoothBordersOfSets() {
-  if (options_.levelCRT > 0 || given_.tangentEdges.Size() || !given_.newSurfaces.empty() || !newPoints_.empty()) return;
-  for (FaceSet& set : faceSets_) {
+void KeepSmoothBordersOfSets(VyrFlexiblePass& pass) {
+  if (pass.options.levelCRT > 0 || pass.given.tangentEdges.Size() || !pass.given.newSurfaces.empty() ||
+      !pass.newPoints.empty())
+    return;
+  for (VyrFlexiblePass::FaceSet& set : pass.faceSets) {
     VyrListPtrVyrEdge internal, border;
-    GetInternalAndBorderEdge(body_, set.faces, internal, border);
+    GetInternalAndBorderEdge(pass.body, set.faces, internal, border);
     for (VyrEdge* const edge : border) {
-      VyrShell* const shell = VyrTopTools::GetShell(body_, edge);
+      VyrShell* const shell = VyrTopTools::GetShell(pass.body, edge);
       VyrFace* faces[2] = {nullptr, nullptr};
-      if (!shell || VyrTopTools::GetBnddFacesOnShell(edge, shell, body_, faces, 2) != 2) continue;
-      VyrFace* const beside = FindFaceSet(faces[0]) ? faces[1] : faces[0];
-      if (FindFaceSet(beside) || !IsCanonical(faces[0]) || !IsCanonical(faces[1]) ||
+      if (!shell || VyrTopTools::GetBnddFacesOnShell(edge, shell, pass.body, faces, 2) != 2) continue;
+      VyrFace* const beside = pass.FindFaceSet(faces[0]) ? faces[1] : faces[0];
+      if (pass.FindFaceSet(beside) || !IsCanonical(faces[0]) || !IsCanonical(faces[1]) ||
           !beside->GetSurface()->IsInvariant(set.transfo) ||
-          !IsSmoothEdge(configuration_, edge, faces[0], body_, shell)) {
+          !IsSmoothEdge(pass.configuration, edge, faces[0], pass.body, shell)) {
         continue;
       }
-      if (invarFacesMode_ == 1) invariantCandidates_.AppendIfAbsent(beside);
-      if (invarFacesMode_ == 2) given_.tangentEdges.Append(edge);
+      if (pass.invarFacesMode == 1) pass.invariantCandidates.AppendIfAbsent(beside);
+      if (pass.invarFacesMode == 2) pass.given.tangentEdges.Append(edge);
     }
   }
 }
+}  // namespace
 
-void VyrTopFlexiblePlusLoc::ExtendFaceSetToInvariantFaces() {
-  if (faceSets_.size() > 1) return KeepSmoothBordersOfSets();
-  if (options_.levelCRT > 0 || faceSets_.size() != 1 || given_.tangentEdges.Size() || !given_.newSurfaces.empty() ||
-      fullMove_) {
+void ExtendFaceSetToInvariantFaces(VyrFlexiblePass& pass) {
+  if (pass.faceSets.size() > 1) return KeepSmoothBordersOfSets(pass);
+  if (pass.options.levelCRT > 0 || pass.faceSets.size() != 1 || pass.given.tangentEdges.Size() ||
+      !pass.given.newSurfaces.empty()) {
     return;
   }
-  FaceSet& set = faceSets_.front();
+  VyrFlexiblePass::FaceSet& set = pass.faceSets.front();
   VyrListPtrVyrFace moved = set.faces;
   if (!std::ranges::all_of(moved, IsCanonical)) return;
   VyrListPtrVyrEdge internal, border, freeEdges;
   VyrListPtrVyrFace adjacent;
-  GetInternalAndBorderEdge(body_, moved, internal, border);
-  GetAdjFaces(body_, moved, border, adjacent, freeEdges);
+  GetInternalAndBorderEdge(pass.body, moved, internal, border);
+  GetAdjFaces(pass.body, moved, border, adjacent, freeEdges);
   const auto isOnFirst = [&](const VyrFace* face) { return face->GetSurface() == moved[1]->GetSurface(); };
   if (std::ranges::all_of(moved, isOnFirst) && std::ranges::any_of(adjacent, isOnFirst)) return;
-  if (IsLarge(moved, border, adjacent, invarFacesMode_)) return;
-  const VyrListPtrVyrFace invariant = FindInvariantFaces(*body_, adjacent, set.transfo);
+  if (IsLarge(moved, border, adjacent, pass.invarFacesMode)) return;
+  const VyrListPtrVyrFace invariant = FindInvariantFaces(*pass.body, adjacent, set.transfo);
   if (!invariant.Size()) return;
-  if (invarFacesMode_ == 2) {
-    addedFaces_ = invariant;
+  if (pass.invarFacesMode == 2) {
+    pass.addedFaces = invariant;
     set.faces.Append(invariant);
     return;
   }
   // Half-turns are tried without them first.
-  if (IsHalfTurn(set.transfo)) {
-    if (invarFacesMode_ == 1) invariantCandidates_ = invariant;
+  if (pass.IsHalfTurn(set.transfo)) {
+    if (pass.invarFacesMode == 1) pass.invariantCandidates = invariant;
     return;
   }
 
@@ -204,16 +205,20 @@ void VyrTopFlexiblePlusLoc::ExtendFaceSetToInvariantFaces() {
     if (std::ranges::all_of(loop, [&](const VyrEdge* edge) { return border.Locate(edge) != 0; })) found.Append(face);
   }
   const StayingNeighbours neighbours{
-      body_, configuration_, border.Size() && !shellPerEdge_ ? VyrTopTools::GetShell(body_, border[1]) : nullptr,
-      moved, invariant,      GetMovedEdges()};
+      pass.body,
+      pass.configuration,
+      border.Size() && !pass.shellPerEdge ? VyrTopTools::GetShell(pass.body, border[1]) : nullptr,
+      moved,
+      invariant,
+      pass.GetMovedEdges()};
   VyrListPtrVyrVertex vertices;
   neighbours.AddAlongBorder(border, invariant.Size() == adjacent.Size(), found, vertices);
   if (found.Size() || std::ranges::any_of(moved, IsRound)) {
     for (VyrVertex* const vertex : vertices) neighbours.AddAt(vertex, found);
   }
-  addedFaces_ = found;
+  pass.addedFaces = found;
   set.faces.Append(found);
-  if (invarFacesMode_ != 1) return;
-  invariantCandidates_ = invariant;
-  invariantCandidates_.Remove(found);
+  if (pass.invarFacesMode != 1) return;
+  pass.invariantCandidates = invariant;
+  pass.invariantCandidates.Remove(found);
 }

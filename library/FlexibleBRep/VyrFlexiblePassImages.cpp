@@ -1,0 +1,247 @@
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "EdgeSets.h"
+#include "FlexibleUtilities.h"
+#include "MovedParameters.h"
+#include "TopoUtilitiesForLight.h"
+#include "TopologicalBasic.h"
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrCanonicalSurface.h"
+#include "VyrCellsOf.h"
+#include "VyrCheckCurve.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrFlexiblePass.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroJournalList.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrMathTransformation2D.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrShell.h"
+#include "VyrSurface.h"
+#include "VyrTopHealErrors.h"
+#include "VyrTopTools.h"
+#include "VyrTransfoManager.h"
+#include "VyrVertex.h"
+
+// What the moved cells look like after their motion. Cells are gathered in bodies of their own, so the input stays as
+// it is.
+
+namespace {
+constexpr int kAnyMove = 10, kHalfTurn = 90;
+
+// A canonical surface may end before the place to which the edge goes.
+void ExtendAlongMotion(VyrSurface& surface, const VyrEdge& edge, const VyrMathTransformation& transfo,
+                       double resolution) {
+  if (!VyrAs<VyrCanonicalSurface>(surface.GetBasicSurface())) return;
+  VyrSurLimits wanted = surface.GetLimits();
+  const VyrSurParam middle = wanted.GetParam(0.5, 0.5);
+  const auto getNearest = [&](int direction, double found, double to) {
+    const double period = surface.GetPeriod(direction);
+    return period > 0 ? found - period * std::round((found - to) / period) : found;
+  };
+  VyrCrvParam ends[3];
+  edge.GetEndParams(ends[0], ends[1]);
+  ends[2].SetParam(0.5, ends[0], ends[1]);
+  for (const VyrCrvParam& at : ends) {
+    const VyrMathPoint place = transfo * edge.GetCurve()->EvalPoint(at);
+    VyrSurParam found;
+    if (!surface.GetParam(place, found) || surface.EvalPoint(found).DistanceTo(place) > resolution) return;
+    wanted.AddInside(
+        {getNearest(1, found.GetU(), middle.GetU()), getNearest(2, found.GetV(), middle.GetV()), &surface});
+  }
+  surface.Extend(wanted);
+}
+
+template <class T>
+T* ReadImage(const VyrTransfoManager& manager, const T* object) {
+  T* const image = VyrAs<T>(manager.ReadImage(object));
+  if (!image) ThrowBadTopology();
+  return image;
+}
+
+// ---- Face sets
+
+void ComputeSetCells(VyrFlexiblePass& pass, VyrFlexiblePass::FaceSet& set, const VyrTransfoManager& manager) {
+  VyrListPtrVyrEdge border, freeEdges;
+  GetInternalAndBorderEdge(pass.body, set.faces, set.edges, border);
+  for (int i = 1; i <= pass.borderBlocEdges.Size(); ++i) {
+    if (!border.Locate(pass.borderBlocEdges[i])) continue;
+    if (pass.borderBlocImages[i]) ThrowBadTopology();
+    pass.borderBlocImages[i] = ReadImage(manager, pass.borderBlocEdges[i]);
+  }
+  GetAdjFaces(pass.body, set.faces, border, set.adjacentFaces, freeEdges);
+  set.edges.Append(freeEdges);
+
+  const VyrListPtrVyrEdge movedEdges = pass.GetMovedEdges();
+  set.edges.Remove(movedEdges);
+  for (const VyrEdge* const edge : set.edges) set.edgeImages.Append(ReadImage(manager, edge));
+  VyrListPtrVyrEdge stillBorder = border;
+  stillBorder.Remove(movedEdges);
+  VyrTopFlexGetInnerVertices(stillBorder, set.borderVertices);
+
+  set.invariantBlock = set.faces;
+  border.Append(movedEdges);
+  for (VyrEdge* const edge : border) {
+    VyrListPtrVyrFace faces;
+    TopologicalBasic::GetBnddFaces(edge, pass.body, faces);
+    set.invariantBlock.Remove(faces);
+  }
+}
+
+void ComputeFaceImages(VyrFlexiblePass& pass) {
+  pass.borderBlocImages.Size(pass.borderBlocEdges.Size());
+  for (VyrFlexiblePass::FaceSet& set : pass.faceSets) {
+    const VyrShell* const shell = VyrTopTools::GetShell(pass.body, set.faces[1]);
+    if (!shell) ThrowInvalidInput();
+    VyrBody* const holder = pass.factory->CreateBody();
+    pass.intermediates.Append(holder);
+    VyrShell* const moved = holder->CreateShell();
+    holder->AddDomain(moved);
+    for (VyrFace* const face : set.faces) {
+      short orientation = 1;
+      if (!shell->GetPosition(face, &orientation)) ThrowInvalidInput();
+      moved->AddCell(face, orientation);
+    }
+    VyrTransfoManager manager(set.transfo, pass.factory, pass.IsHalfTurn(set.transfo) ? kHalfTurn : kAnyMove,
+                              pass.configuration);
+    // These slide on their own surfaces.
+    for (const VyrFace* const face : pass.addedFaces) {
+      VyrSurface* const surface = face->GetSurface();
+      VyrMathTransformation2D map;
+      if (!surface->IsSameSurface(surface, &set.transfo, &map)) ThrowBadTopology();
+      manager.Add(surface, surface);
+      manager.SetTransfoUV(surface, map);
+    }
+    manager.Add(moved);
+    manager.Run();
+    for (const VyrFace* const face : set.faces) set.surfaces.Append(ReadImage(manager, face)->GetSurface());
+    ComputeSetCells(pass, set, manager);
+  }
+}
+
+// A vertex between several sets goes with the last one.
+void ComputeBorderVertexImages(VyrFlexiblePass& pass) {
+  for (std::size_t i = 0; i < pass.faceSets.size(); ++i) {
+    VyrListPtrVyrVertex vertices = pass.faceSets[i].borderVertices;
+    for (std::size_t j = i + 1; j < pass.faceSets.size(); ++j) vertices.Remove(pass.faceSets[j].borderVertices);
+    for (VyrVertex* const vertex : vertices) {
+      if (!pass.HasNewPoint(vertex))
+        pass.given.approxPoints.push_back({vertex, pass.faceSets[i].transfo * vertex->GetMathPoint()});
+    }
+  }
+}
+
+// ---- Edges
+
+// The edge moves, and the surfaces beside it are what its faces will have.
+void ComputeEdgeImage(VyrFlexiblePass& pass, VyrFlexiblePass::EdgeSet& set, VyrEdge* edge) {
+  if (!set.transfo.IsSimilitude()) ThrowInvalidInput();
+  VyrListPtrVyrFace faces;
+  TopologicalBasic::GetBnddFaces(edge, pass.body, faces);
+  if (faces.Size() < 1 || faces.Size() > 2) ThrowInvalidInput();
+  const auto findTarget = [&](const VyrFace* face) {
+    if (const VyrFlexiblePass::FaceSet* const moved = pass.FindFaceSet(face))
+      return moved->surfaces[moved->faces.Locate(face)];
+    for (const VyrTopHealNewSurface& given : pass.given.newSurfaces) {
+      if (given.face == face) return given.surface;
+    }
+    return face->GetSurface();
+  };
+
+  double* const tolerance = pass.options.gapCreationTolerance > 0 ? &pass.options.gapCreationTolerance : nullptr;
+  VyrTransfoManager manager(set.transfo, pass.factory, kAnyMove, pass.configuration);
+  manager.SetNoCheckInAdd();
+  bool needsCheck = false;
+  for (int i = 1; i <= faces.Size(); ++i) {
+    VyrSurface *const surface = faces[i]->GetSurface(), *const target = findTarget(faces[i]);
+    if (i == 2 && surface == faces[1]->GetSurface()) {
+      // One p-curve, or the two sides of a seam.
+      if (target != findTarget(faces[1])) ThrowBadTopology();
+      continue;
+    }
+    ExtendAlongMotion(*target, *edge, set.transfo, pass.resolution);
+    VyrMathTransformation2D map;
+    unsigned char isGeneral = 0;
+    if (BuildUVTransformationFromEdge(pass.configuration, pass.factory, pass.body, surface, target, faces[i], edge,
+                                      set.transfo, map, nullptr, &isGeneral, tolerance) != 0) {
+      ThrowBadTopology();
+    }
+    manager.Add(surface, target);
+    manager.SetTransfoUV(surface, map);
+    needsCheck = needsCheck || isGeneral;
+  }
+  manager.Add(edge->GetCurve());
+  // Where the edge goes on in its chain, its end is known.
+  const auto getInnerEnd = [&](VyrVertex* end, short side) {
+    return set.innerVertices.Locate(end) ? end->GetPointOnEdge(edge, side) : nullptr;
+  };
+  VyrPointOnEdgeCurve* const ends[] = {getInnerEnd(edge->GetStartVertex(), 1), getInnerEnd(edge->GetEndVertex(), -1)};
+  for (VyrPointOnEdgeCurve* const end : ends) {
+    if (end) manager.Add(end);
+  }
+  manager.Run();
+  VyrEdgeCurve* const image = ReadImage(manager, edge->GetCurve());
+  set.images.Append(image);
+  set.starts.Append(ends[0] ? ReadImage(manager, ends[0]) : nullptr);
+  set.ends.Append(ends[1] ? ReadImage(manager, ends[1]) : nullptr);
+  if (ends[0]) pass.intermediates.Append(set.starts[set.starts.Size()]);
+  if (ends[1]) pass.intermediates.Append(set.ends[set.ends.Size()]);
+  pass.intermediates.Append(image);
+  if (!needsCheck) return;
+  const std::unique_ptr<VyrCheckCurve> checker(VyrCreateCheckCurve(pass.factory, pass.configuration, image));
+  checker->SetLimits(image->GetLimits());
+  checker->Run();
+  if (checker->GetNumberOfErrors() || checker->GetNumberOfWarnings()) ThrowBadTopology();
+}
+}  // namespace
+
+void ComputeImages(VyrFlexiblePass& pass) {
+  ComputeFaceImages(pass);
+  for (VyrFlexiblePass::EdgeSet& set : pass.edgeSets) {
+    if (!set.isActive) continue;
+    for (VyrEdge* const edge : set.edges) ComputeEdgeImage(pass, set, edge);
+  }
+  if (pass.borderBlocImages.Locate(nullptr)) ThrowBadTopology();
+  if (!pass.vertexTransfos.empty() && pass.given.tangentEdges.Size()) ThrowBadTopology();
+  ComputeBorderVertexImages(pass);
+}
+
+void ComputeImagesWire(VyrFlexiblePass& pass) {
+  if (!pass.vertexTransfos.empty() || !pass.IsAtLevel(VyrKroVersionLevel_FlexPlus_Wire_R25SP3)) ThrowInvalidInput();
+  for (VyrFlexiblePass::EdgeSet& set : pass.edgeSets) {
+    if (!set.isActive) continue;
+    VyrTransfoManager manager(set.transfo, pass.factory, kAnyMove, pass.configuration);
+    for (const VyrEdge* const edge : set.edges) {
+      const bool hasEnd = pass.HasNewPoint(edge->GetStartVertex()) || pass.HasNewPoint(edge->GetEndVertex());
+      if (!set.transfo.IsIdentity() && !hasEnd) ThrowInvalidInput();
+      manager.Add(edge->GetCurve());
+    }
+    manager.Run();
+    for (const VyrEdge* const edge : set.edges) {
+      set.images.Append(ReadImage(manager, edge->GetCurve()));
+      pass.intermediates.AppendIfAbsent(set.images[set.images.Size()]);
+    }
+  }
+}
+
+// ---- The whole body
+
+void MoveWholeBody(const VyrFlexiblePass& pass, const VyrShell* shell, VyrKroJournalList* journal, VyrBody*& moved) {
+  if (!pass.body->IsFrozen()) ThrowInvalidInput();
+  const VyrFlexiblePass::FaceSet& set = pass.faceSets.front();
+  VyrTransfoManager manager(set.transfo, pass.factory, kAnyMove, pass.configuration);
+  manager.Add(pass.body);
+  manager.Run();
+  moved = ReadImage(manager, pass.body);
+  if (!journal) return;
+  const auto report = [&](VyrCell* cell) { journal->ReportModification({cell}, {ReadImage(manager, cell)}); };
+  for (VyrFace* const face : set.faces) report(face);
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(shell)) {
+    if (edge->GetNbBoundedCells(shell) == 1) report(edge);
+  }
+}
