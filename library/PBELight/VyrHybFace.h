@@ -84,6 +84,7 @@ private:
     VyrHybEdge* ancestor;
     short loopOrientation, side;
   };
+  struct Replacement;
   short GetSide(const VyrHybEdge* edge) const;
   void InsertPlace(int position, const Place& place, VyrPCurve* pcurve);
   bool FoldsOverNeighbour(VyrHybEdge* piece, VyrHybEdge*& sameArc) const;

@@ -11,6 +11,8 @@
 #include "VyrMathTransformation.h"
 #include "VyrRawColl.h"
 
+struct VyrTraceNode;
+
 // Geometry of a sweep along a line or about an axis, one product cell at a time. Lines and circles give planes,
 // cylinders, cones, spheres and tori; anything else an extrusion or revolution surface. Surfaces are asked for first,
 // then curves, then points. The edges on one center curve share the surface of a profile edge, whose seam is where that
@@ -72,6 +74,10 @@ private:
   void MakeVertex(Task& task);
   // The link ties what is swept into the edge to what is swept into the face.
   VyrPCurve* MakePCurve(const Task& task, const VyrPGMExtruded& face, const VyrGeometry* link) const;
+  // The place of a swept point on the surface of the face, `t` along the profile and `s` along the center, with the way
+  // of the point along one of them. It follows the node before it over seams and poles.
+  void EvalNode(const VyrPGMExtruded& face, const VyrSurface& surface, double t, double s, bool isAlongProfile,
+                const VyrTraceNode* before, VyrTraceNode& node) const;
   // Parameters of a point on a surface.
   void Locate(const VyrSurface& surface, const VyrMathPoint& point, double* uv) const;
 

@@ -234,6 +234,64 @@ bool VyrHybFace::FoldsOverNeighbour(VyrHybEdge* piece, VyrHybEdge*& sameArc) con
   return false;
 }
 
+// An edge of the face whose place is taken by others.
+struct VyrHybFace::Replacement {
+  Replacement(VyrHybFace& owner, VyrHybEdge* replaced, int position)
+      : face(owner),
+        old(replaced),
+        place(owner.places_[position - 1]),
+        curve(replaced->GetEdgeCurve(&orientation)),
+        pcurve(replaced->GetPCurve(&owner)),
+        exact(owner.GetOwner()->GetTolerance() <= owner.GetOwner()->GetResolution()) {
+    for (int i = 0; i < position - 1; ++i) before.insert(face.places_[i].edge);
+  }
+
+  void Insert(VyrHybEdge* edge, short turn) {
+    int at = 0;
+    for (int i = 0; i < face.GetNbEdges(); ++i) {
+      if (before.contains(face.places_[i].edge)) at = i + 1;
+    }
+    face.InsertPlace(
+        at + 1,
+        {edge, place.ancestor, static_cast<short>(place.loopOrientation * turn), static_cast<short>(place.side * turn)},
+        pcurve);
+    before.insert(edge);
+  }
+
+  // What the old edge leaves between two vertices.
+  void InsertPiece(VyrHybVertex* from, VyrHybVertex* to) {
+    if (!from || !to || from == to) return;
+    auto* const piece = new VyrHybEdge(face.GetOwner(), curve, from, to, orientation, old);
+    if (piece->GetEdgeStatus() == VyrHybEdge::kDegeneratedEdge) {
+      piece->Discard(1);
+      return;
+    }
+    VyrHybEdge* sameArc = nullptr;
+    if (!exact || !face.FoldsOverNeighbour(piece, sameArc)) return Insert(piece, 1);
+    if (!sameArc) return Collapse(piece);
+    face.EdgeDeleted(sameArc);
+    if (sameArc->RemoveFace(&face) == 1) sameArc->Discard(1);
+    piece->Discard(1);
+  }
+
+  void Collapse(VyrHybEdge* edge) {
+    VyrKroOutput::GetErr() << "VyrHybFace::CutAnEdge : Creation d'Auto-Intersection interdite ...\n";
+    foldsOver = true;
+    if (edge->GetVertex1()) edge->GetVertex1()->MergeVertices(edge->GetVertex2(), 1);
+  }
+
+  VyrHybFace& face;
+  VyrHybEdge* const old;
+  const Place place;
+  short orientation = 1;
+  VyrEdgeCurve* const curve;
+  VyrPCurve* const pcurve;
+  const bool exact;
+  // Merges of vertices may take neighbours out, so the place is told by the edges before it.
+  std::set<const VyrHybEdge*> before;
+  bool foldsOver = false;
+};
+
 bool VyrHybFace::CutAnEdge(VyrHybEdge* old, VyrHybEdge* merged, short sense) {
   if (VyrIsMissing({old, merged})) return false;
   const int position = GetPosition(old);
@@ -241,24 +299,7 @@ bool VyrHybFace::CutAnEdge(VyrHybEdge* old, VyrHybEdge* merged, short sense) {
     VyrKroOutput::GetErr() << "VyrHybFace::CutAnEdge : iOldHEdge n'est pas dans la face\n";
     return true;
   }
-  const Place place = places_[position - 1];
-  short orientation = 1;
-  VyrEdgeCurve* const curve = old->GetEdgeCurve(&orientation);
-  VyrPCurve* const pcurve = old->GetPCurve(this);
-  // Merges of vertices may take neighbours out, so the place is told by the edges before it.
-  std::set<const VyrHybEdge*> before;
-  for (int i = 0; i < position - 1; ++i) before.insert(places_[i].edge);
-  const auto insert = [&](VyrHybEdge* edge, short turn) {
-    int at = 0;
-    for (int i = 0; i < GetNbEdges(); ++i) {
-      if (before.contains(places_[i].edge)) at = i + 1;
-    }
-    InsertPlace(
-        at + 1,
-        {edge, place.ancestor, static_cast<short>(place.loopOrientation * turn), static_cast<short>(place.side * turn)},
-        pcurve);
-    before.insert(edge);
-  };
+  Replacement replacement(*this, old, position);
   EdgeDeleted(old);
   const bool isFree = old->RemoveFace(this) == 1;
   const auto finish = [&] {
@@ -269,49 +310,22 @@ bool VyrHybFace::CutAnEdge(VyrHybEdge* old, VyrHybEdge* merged, short sense) {
     return false;
   }
 
-  const bool exact = GetOwner()->GetTolerance() <= GetOwner()->GetResolution();
-  bool foldsOver = false;
-  const auto collapse = [&](VyrHybEdge* edge) {
-    VyrKroOutput::GetErr() << "VyrHybFace::CutAnEdge : Creation d'Auto-Intersection interdite ...\n";
-    foldsOver = true;
-    if (edge->GetVertex1()) edge->GetVertex1()->MergeVertices(edge->GetVertex2(), 1);
-  };
   const auto addPiece = [&](bool atStart) {
     VyrHybVertex* const cut = (sense >= 1) == atStart ? merged->GetVertex1() : merged->GetVertex2();
-    VyrHybVertex* const from = atStart ? old->GetVertex1() : cut;
-    VyrHybVertex* const to = atStart ? cut : old->GetVertex2();
-    if (!from || !to || from == to) return;
-    auto* const piece = new VyrHybEdge(GetOwner(), curve, from, to, orientation, old);
-    if (piece->GetEdgeStatus() == VyrHybEdge::kDegeneratedEdge) {
-      piece->Discard(1);
-      return;
-    }
-    VyrHybEdge* sameArc = nullptr;
-    if (exact && FoldsOverNeighbour(piece, sameArc)) {
-      if (!sameArc) {
-        collapse(piece);
-        return;
-      }
-      EdgeDeleted(sameArc);
-      if (sameArc->RemoveFace(this) == 1) sameArc->Discard(1);
-      piece->Discard(1);
-      return;
-    }
-    insert(piece, 1);
+    replacement.InsertPiece(atStart ? old->GetVertex1() : cut, atStart ? cut : old->GetVertex2());
   };
-
-  const bool startFirst = place.loopOrientation == 1;
+  const bool startFirst = replacement.place.loopOrientation == 1;
   addPiece(startFirst);
   if (!merged->IsDiscarded()) {
     VyrHybFace* const known = merged->NextFace(nullptr);
-    insert(merged, sense >= 1 ? 1 : -1);
+    replacement.Insert(merged, sense >= 1 ? 1 : -1);
     if (known) JoinShells(known, merged);
     addPiece(!startFirst);
   }
   VyrHybEdge* sameArc = nullptr;
-  if (exact && !merged->IsDiscarded() && FoldsOverNeighbour(merged, sameArc)) collapse(merged);
+  if (replacement.exact && !merged->IsDiscarded() && FoldsOverNeighbour(merged, sameArc)) replacement.Collapse(merged);
   finish();
-  return foldsOver;
+  return replacement.foldsOver;
 }
 
 void VyrHybFace::CutAMonoEdgeLoop(VyrHybEdge* edge) {

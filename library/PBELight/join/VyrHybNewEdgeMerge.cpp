@@ -222,6 +222,46 @@ VyrHybNewEdge* VyrHybNewEdge::MergeWith(VyrHybNewEdge* other, VyrHybCommonPart& 
   return merged->IsRemoved() ? nullptr : merged;
 }
 
+namespace {
+
+// The second vertex goes into the first. False when a face forbids it, or when one of the edges vanishes with it.
+bool JoinEnds(VyrExtHybAssemble& join, const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2, VyrHybNewVertex* a,
+              VyrHybNewVertex* b) {
+  if (join.IsDumpLongActive()) {
+    VyrKroOutput& out = VyrKroOutput::GetOut();
+    out << " Boutonniere ouverte lors du merge entre edge1=";
+    edge1->DumpTags(out);
+    out << " , edge2=";
+    edge2->DumpTags(out);
+    out << " sur v1=";
+    a->DumpTags(out);
+    out << " , v2=";
+    b->DumpTags(out);
+    out << "\n";
+  }
+  if (join.IsAtLevel(VyrKroVersionLevel_Assemble_PreventSameFaceVertexMerge) && !a->IsLinkedTo(b)) {
+    VyrHashTable<VyrHybNewFace> common;
+    VyrHybNewVertex::GetCommonFaces(a, b, common);
+    for (const VyrHybNewFace* face : common) {
+      if (!edge1->BordersFace(face) && !edge2->BordersFace(face) && !face->MayJoinVertices(a, b)) return false;
+    }
+  }
+  a->Absorb(b);
+  return !edge1->IsRemoved() && !edge2->IsRemoved() && !a->IsRemoved();
+}
+
+bool AreSameSurface(VyrExtHybAssemble& join, VyrSurface* a, VyrSurface* b) {
+  if (a == b) return true;
+  if (!join.IsAtLevel(VyrKroVersionLevel_Assemble_HiddenSeam_For_Identical_Surfaces) ||
+      !VyrIdenticalSurSur::FilterSurfacesToTestTested(a, b)) {
+    return false;
+  }
+  const std::unique_ptr<VyrIdenticalSurSur> test(CreateIdentical(join.GetFactory(), a, b, VyrSkillBasic));
+  return test->GetAnswer();
+}
+
+}  // namespace
+
 VyrHybNewEdge* VyrHybNewEdge::CreateHybEdgeFromMerge(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, VyrHybCommonPart& part,
                                                      const short orientations[2]) {
   VyrExtHybAssemble* const join = edge1->GetJoin();
@@ -252,28 +292,7 @@ VyrHybNewEdge* VyrHybNewEdge::CreateHybEdgeFromMerge(VyrHybNewEdge* edge1, VyrHy
     vertices[end] = a ? a : b;
     if (VyrIsMissing({vertices[end]})) return nullptr;
     vertices[end]->ReleaseInputCell();
-    if (!a || !b || a == b) continue;
-    if (join->IsDumpLongActive()) {
-      VyrKroOutput& out = VyrKroOutput::GetOut();
-      out << " Boutonniere ouverte lors du merge entre edge1=";
-      edge1->DumpTags(out);
-      out << " , edge2=";
-      edge2->DumpTags(out);
-      out << " sur v1=";
-      a->DumpTags(out);
-      out << " , v2=";
-      b->DumpTags(out);
-      out << "\n";
-    }
-    if (join->IsAtLevel(VyrKroVersionLevel_Assemble_PreventSameFaceVertexMerge) && !a->IsLinkedTo(b)) {
-      VyrHashTable<VyrHybNewFace> common;
-      VyrHybNewVertex::GetCommonFaces(a, b, common);
-      for (const VyrHybNewFace* face : common) {
-        if (!edge1->BordersFace(face) && !edge2->BordersFace(face) && !face->MayJoinVertices(a, b)) return nullptr;
-      }
-    }
-    a->Absorb(b);
-    if (edge1->IsRemoved() || edge2->IsRemoved() || a->IsRemoved()) return nullptr;
+    if (a && b && a != b && !JoinEnds(*join, edge1, edge2, a, b)) return nullptr;
   }
   if (vertices[0] == vertices[1]) return nullptr;
 
@@ -289,15 +308,7 @@ VyrHybNewEdge* VyrHybNewEdge::CreateHybEdgeFromMerge(VyrHybNewEdge* edge1, VyrHy
       surfaces[k] = borders[0]->GetFace()->GetSurface();
     }
   }
-  if (surfaces[0] && surfaces[1]) {
-    merged->hiddenSeam_ = surfaces[0] == surfaces[1];
-    if (!merged->hiddenSeam_ && join->IsAtLevel(VyrKroVersionLevel_Assemble_HiddenSeam_For_Identical_Surfaces) &&
-        VyrIdenticalSurSur::FilterSurfacesToTestTested(surfaces[0], surfaces[1])) {
-      const std::unique_ptr<VyrIdenticalSurSur> test(
-          CreateIdentical(join->GetFactory(), surfaces[0], surfaces[1], VyrSkillBasic));
-      merged->hiddenSeam_ = test->GetAnswer();
-    }
-  }
+  merged->hiddenSeam_ = surfaces[0] && surfaces[1] && AreSameSurface(*join, surfaces[0], surfaces[1]);
   return merged;
 }
 

@@ -1,6 +1,7 @@
 #include "VyrCurveConfusion.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
 
@@ -51,17 +52,18 @@ std::optional<VyrGeoPlace> FindBeside(const VyrGeoView& a, const VyrGeoView& b, 
   return isBeyond ? std::nullopt : std::optional(place);
 }
 
-// Both run together from end to end when they do so from one common end on and arrive at the other one.
-bool RunTogether(const VyrGeoView& a, const VyrGeoView& b, double beginning, double tolerance, double resolution,
-                 VyrCurveConfusion& whole) {
+// Where two curves would run together from end to end, and the greater distance there.
+struct CommonEnds {
+  VyrGeoPlace start, end;
+  double distance = 0;
+};
+
+// With b in its own sense and against it, the nearer ones first.
+std::array<CommonEnds, 2> FindCommonEnds(const VyrGeoView& a, const VyrGeoView& b, double beginning) {
   const VyrGeoRange &onA = a.GetRange(), &onB = b.GetRange();
-  struct Ends {
-    VyrGeoPlace start, end;
-    double distance = 0;
-  };
-  Ends ways[2];
+  std::array<CommonEnds, 2> ways;
   for (const bool reversed : {false, true}) {
-    Ends& way = ways[reversed];
+    CommonEnds& way = ways[reversed];
     way.start.a[0] = onA.low[0];
     way.end.a[0] = onA.high[0];
     way.start.b[0] = reversed ? beginning + onB.Size(0) : beginning;
@@ -75,28 +77,41 @@ bool RunTogether(const VyrGeoView& a, const VyrGeoView& b, double beginning, dou
   }
   // Curves that are hardly longer than the tolerance meet both ways.
   if (ways[1].distance < ways[0].distance) std::swap(ways[0], ways[1]);
-  for (const auto& [start, end, distance] : ways) {
+  return ways;
+}
+
+// The stretch from the start on, as far as it leads.
+VyrGeoStretch FollowFrom(const VyrGeoView& a, const VyrGeoView& b, const VyrGeoPlace& start, const VyrGeoPlace& end,
+                         double tolerance, double resolution) {
+  // Where b begins only after a, they run together from there on.
+  VyrGeoPlace seed = start;
+  bool isBeyond = false;
+  VyrFindNear(b, start.onA, seed.b, &isBeyond);
+  seed.b[0] = start.b[0];
+  if (isBeyond) {
+    seed.distance = VyrFindNear(a, start.onB, seed.a);
+    seed.onA = a.EvalPoint(seed.a);
+  }
+  VyrGeoStretch stretch = VyrCommonStretch(a, b, seed, tolerance, resolution).GetStretch();
+  // In a sharp bend either may begin beside the other one: they run together from some way on.
+  for (double way = resolution; way < tolerance && StaysAt(start, end, stretch, tolerance); way *= 2) {
+    if (const auto next = FindBeside(a, b, start, end, way)) {
+      stretch = VyrCommonStretch(a, b, *next, tolerance, resolution).GetStretch();
+    }
+  }
+  return stretch;
+}
+
+// Both run together from end to end when they do so from one common end on and arrive at the other one.
+bool RunTogether(const VyrGeoView& a, const VyrGeoView& b, double beginning, double tolerance, double resolution,
+                 VyrCurveConfusion& whole) {
+  for (const auto& [start, end, distance] : FindCommonEnds(a, b, beginning)) {
     if (distance > tolerance) break;
     if (a.IsStraight() && b.IsStraight()) {  // nowhere farther apart than at their ends
       whole = {{start, end, start, distance, {start, end}}, start.onA.DistanceTo(end.onA), true};
       return true;
     }
-    // Where b begins only after a, they run together from there on.
-    VyrGeoPlace seed = start;
-    bool isBeyond = false;
-    VyrFindNear(b, start.onA, seed.b, &isBeyond);
-    seed.b[0] = start.b[0];
-    if (isBeyond) {
-      seed.distance = VyrFindNear(a, start.onB, seed.a);
-      seed.onA = a.EvalPoint(seed.a);
-    }
-    whole.stretch = VyrCommonStretch(a, b, seed, tolerance, resolution).GetStretch();
-    // In a sharp bend either may begin beside the other one: they run together from some way on.
-    for (double way = resolution; way < tolerance && StaysAt(start, end, whole.stretch, tolerance); way *= 2) {
-      if (const auto next = FindBeside(a, b, start, end, way)) {
-        whole.stretch = VyrCommonStretch(a, b, *next, tolerance, resolution).GetStretch();
-      }
-    }
+    whole.stretch = FollowFrom(a, b, start, end, tolerance, resolution);
     // On closed curves both ways begin and end at one place: the turn tells them apart.
     if (b.IsWholeTurn(0)) {
       const double period = b.GetPeriod(0);

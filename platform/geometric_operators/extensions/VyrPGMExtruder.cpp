@@ -239,6 +239,43 @@ void VyrPGMExtruder::Locate(const VyrSurface& surface, const VyrMathPoint& point
 
 // ---- Edges
 
+void VyrPGMExtruder::EvalNode(const VyrPGMExtruded& face, const VyrSurface& surface, double t, double s,
+                              bool isAlongProfile, const VyrTraceNode* before, VyrTraceNode& node) const {
+  VyrCrvEvalLocal onProfile, onCenter;
+  face.profile_->EvalAt(t, 1, onProfile);
+  face.center_->EvalAt(s, 0, onCenter);
+  const CenterPlace place{onCenter.point, face.center_, s};
+  const VyrMathTransformation motion = GetMotion(place);
+  node.point = motion * onProfile.point;
+  const VyrMathVector way = isAlongProfile ? motion * onProfile.d1 : GetSpeed(node.point, place);
+  if (const auto* swept = dynamic_cast<const VyrExtrusionSurface*>(&surface)) {
+    node.x[0] = t;
+    node.x[1] = (node.point - swept->EvalPoint({t, 0, &surface})) * swept->GetDirection();
+  } else if (const auto* turned = dynamic_cast<const VyrRevolutionSurface*>(&surface)) {
+    node.x[0] = GetAngle(place) * turned->GetScaleU();
+    node.x[1] = t;
+  } else {
+    Locate(surface, node.point, node.x);
+    for (int i = 0; before && i < 2; ++i) {
+      const double period = surface.GetPeriod(i + 1);
+      if (period > 0) node.x[i] += period * std::round((before->x[i] - node.x[i]) / period);
+    }
+  }
+  VyrSurDerivatives at;
+  surface.EvalAt(node.x[0], node.x[1], 1, at);
+  node.tangent = way;
+  const double length = node.tangent.Normalize();
+  const VyrMathVector du = at(1, 0), dv = at(0, 1);
+  if (before && du.Norm() < factory_->GetTolerance().GetThreshold()) {
+    // At a pole any turn is right: the edge goes straight on.
+    node.x[0] = before->x[0];
+    node.tangent = before->tangent;
+    std::copy(before->dx, before->dx + 2, node.dx);
+    return;
+  }
+  if (length > 0) VyrSolveInPlane(du, dv, node.tangent, node.dx[0], node.dx[1]);
+}
+
 // The edge's way on the surface of a face that it bounds: a line of constant parameter, followed from the middle of the
 // face so that it comes out on the right side of a seam.
 VyrPCurve* VyrPGMExtruder::MakePCurve(const Task& task, const VyrPGMExtruded& face, const VyrGeometry* link) const {
@@ -257,39 +294,7 @@ VyrPCurve* VyrPGMExtruder::MakePCurve(const Task& task, const VyrPGMExtruded& fa
   const VyrCrvLimits& limits = isAlongProfile ? edge.profileLimits_ : edge.centerLimits_;
   const auto getNode = [&](double along, double across, const VyrTraceNode* before, VyrTraceNode& node) {
     const double t = isAlongProfile ? along : across, s = isAlongProfile ? across : along;
-    VyrCrvEvalLocal onProfile, onCenter;
-    face.profile_->EvalAt(t, 1, onProfile);
-    face.center_->EvalAt(s, 0, onCenter);
-    const CenterPlace place{onCenter.point, face.center_, s};
-    const VyrMathTransformation motion = GetMotion(place);
-    node.point = motion * onProfile.point;
-    const VyrMathVector way = isAlongProfile ? motion * onProfile.d1 : GetSpeed(node.point, place);
-    if (const auto* swept = dynamic_cast<const VyrExtrusionSurface*>(surface)) {
-      node.x[0] = t;
-      node.x[1] = (node.point - swept->EvalPoint({t, 0, surface})) * swept->GetDirection();
-    } else if (const auto* turned = dynamic_cast<const VyrRevolutionSurface*>(surface)) {
-      node.x[0] = GetAngle(place) * turned->GetScaleU();
-      node.x[1] = t;
-    } else {
-      Locate(*surface, node.point, node.x);
-      for (int i = 0; before && i < 2; ++i) {
-        const double period = surface->GetPeriod(i + 1);
-        if (period > 0) node.x[i] += period * std::round((before->x[i] - node.x[i]) / period);
-      }
-    }
-    VyrSurDerivatives at;
-    surface->EvalAt(node.x[0], node.x[1], 1, at);
-    node.tangent = way;
-    const double length = node.tangent.Normalize();
-    const VyrMathVector du = at(1, 0), dv = at(0, 1);
-    if (before && du.Norm() < factory_->GetTolerance().GetThreshold()) {
-      // At a pole any turn is right: the edge goes straight on.
-      node.x[0] = before->x[0];
-      node.tangent = before->tangent;
-      std::copy(before->dx, before->dx + 2, node.dx);
-      return;
-    }
-    if (length > 0) VyrSolveInPlane(du, dv, node.tangent, node.dx[0], node.dx[1]);
+    EvalNode(face, *surface, t, s, isAlongProfile, before, node);
   };
 
   constexpr int kHalf = 12;
