@@ -78,6 +78,13 @@ struct Shore {
   }
 };
 
+VyrEdge* FindCommonEdge(const VyrFace* first, const VyrFace* second) {
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(first)) {
+    if (edge->IsBounding(second)) return edge;
+  }
+  return nullptr;
+}
+
 struct SurfacePlaces {
   ~SurfacePlaces() {
     for (VyrSurParam* const place : list) delete place;
@@ -92,6 +99,28 @@ struct Gap {
   bool overlaps = false;
 
   bool IsOpen() const { return shores[0].face && shores[1].face && shores[0].face != shores[1].face; }
+
+  VyrMathVector EvalMeanNormal(const VyrShell* shell, const char* key) const {
+    VyrMathVector normal;
+    for (const Shore& shore : shores) normal += EvalNormal(shell, shore.face, shore.place, key);
+    return normal.Normalize() == 0 ? VyrMathVector(1, 0, 0) : normal;
+  }
+
+  // Finds where the line comes to the shores. False when they have no edge in common.
+  bool Cross(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, const VyrMathPoint& from,
+             const VyrMathVector& normal, const VyrMathVector& direction) {
+    VyrEdge* const border = FindCommonEdge(shores[0].face, shores[1].face);
+    if (VyrIsMissing({border})) return false;
+    VyrTopData data(configuration);
+    overlaps = VyrTopologicalOperator(factory, &data).CheckOverlapInEdgeCurve(border->GetCurve());
+    if (overlaps) VyrKroOutput::GetOut() << "KPW:Overlap detected in StartPointParallelCx2\n";
+    const VyrScratch<VyrPlane> plane(factory, factory->CreatePlane(VyrMathPlane(from, normal, direction)));
+    for (Shore& shore : shores) {
+      shore.border = border->GetPCurve(shore.face);
+      shore.Cross(factory, configuration, plane.Get(), from, direction);
+    }
+    return true;
+  }
 
   // Starts on the shore ahead, and takes the way there off the distance, which is positive.
   void Leave(double resolution, VyrFace*& face, VyrSurParam& place, const VyrMathVector& direction,
@@ -124,11 +153,33 @@ struct Gap {
   }
 };
 
-VyrEdge* FindCommonEdge(const VyrFace* first, const VyrFace* second) {
-  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(first)) {
-    if (edge->IsBounding(second)) return edge;
+// The face below a place of the guide, or the two between which it runs there. False where there is none.
+bool FindFacesBelow(VyrTopDistanceTool& tool, VyrEdgeCurve* guide, const VyrCrvParam& at, VyrFace*& face,
+                    VyrSurParam& place, Gap& gap) {
+  VyrListPtrVyrCell faces, beside[2];
+  VyrRawCollint orientations;
+  SurfacePlaces places;
+  tool.FindSupportFaces(guide, at, faces, orientations, &places.list);
+  if (VyrIsMissing({faces[1]})) return false;
+  face = static_cast<VyrFace*>(faces[1]);
+  place = *places.list[1];
+  if (tool.IsInGap(guide, at, gap.shores[0].place, gap.shores[1].place, beside[0], beside[1], gap.side)) {
+    for (int i = 0; i < 2; ++i) gap.shores[i].face = static_cast<VyrFace*>(beside[i][1]);
   }
-  return nullptr;
+  return true;
+}
+
+// Of the two sides of a seam the one ahead.
+void TakeSideAhead(const VyrEdgeCurve& guide, const VyrCrvParam& at, const VyrSurface* surface,
+                   const VyrMathVector& direction, VyrSurParam& place) {
+  VyrPCurve* const first = guide.GetPCurve(surface);
+  if (!first || !guide.GetPCurve(surface, first)) return;
+  for (VyrPCurve* pcurve = first; pcurve; pcurve = guide.GetPCurve(surface, pcurve)) {
+    const VyrSurParam side = pcurve->EvalSurParam(guide.ConvertParam(at, pcurve));
+    if (!LeadsInside(*surface, side, direction)) continue;
+    place = side;
+    return;
+  }
 }
 
 }  // namespace
@@ -203,16 +254,7 @@ void VyrStartPointParallelCx2::Eval(double t, VyrFace*& face, VyrSurParam& surPa
     VyrTopDistanceTool* const tool =
         connectTool_ ? VyrTopDistanceTool::CastToTopDistanceTool(connectTool_->GetDistanceTool()) : nullptr;
     if (VyrIsMissing({tool}) || !VyrIsAtLevel(configuration_, VyrKroVersionLevel_ParallelGeodesic_InputClean)) return;
-    VyrListPtrVyrCell faces, beside[2];
-    VyrRawCollint orientations;
-    SurfacePlaces places;
-    tool->FindSupportFaces(edgeCurve_, at, faces, orientations, &places.list);
-    if (VyrIsMissing({faces[1]})) return;
-    face = static_cast<VyrFace*>(faces[1]);
-    surParam = *places.list[1];
-    if (tool->IsInGap(edgeCurve_, at, gap.shores[0].place, gap.shores[1].place, beside[0], beside[1], gap.side)) {
-      for (int i = 0; i < 2; ++i) gap.shores[i].face = static_cast<VyrFace*>(beside[i][1]);
-    }
+    if (!FindFacesBelow(*tool, edgeCurve_, at, face, surParam, gap)) return;
   } else {
     const VyrPCurve* const pcurve = edgeCurve_->GetPCurve(face->GetSurface());
     if (VyrIsMissing({pcurve})) return;
@@ -228,39 +270,15 @@ void VyrStartPointParallelCx2::Eval(double t, VyrFace*& face, VyrSurParam& surPa
   VyrMathVector normal = EvalNormal(shell_, face, surParam, kNoRank);
   const VyrFace* const own = face;
   const double onTheWay = gap.IsOpen() ? 0 : TakeFaceAhead(along, distance, face, surParam);
-  if (gap.IsOpen()) {
-    normal = VyrMathVector();
-    for (const Shore& shore : gap.shores) normal += EvalNormal(shell_, shore.face, shore.place, kNoRank);
-    if (normal.Normalize() == 0) normal = VyrMathVector(1, 0, 0);
-  }
+  if (gap.IsOpen()) normal = gap.EvalMeanNormal(shell_, kNoRank);
   direction = (normal ^ along) * (distance_ < 0 ? -1 : 1);
   if (face != own) direction = GoOverFold(direction, normal, EvalNormal(shell_, face, surParam, kNoRank));
   if (gap.IsOpen()) {
-    VyrEdge* const border = FindCommonEdge(gap.shores[0].face, gap.shores[1].face);
-    if (VyrIsMissing({border})) return;
-    const VyrMathPoint from = edgeCurve_->EvalPoint(at);
-    VyrTopData data(configuration_);
-    gap.overlaps = VyrTopologicalOperator(factory_, &data).CheckOverlapInEdgeCurve(border->GetCurve());
-    if (gap.overlaps) VyrKroOutput::GetOut() << "KPW:Overlap detected in StartPointParallelCx2\n";
-    const VyrScratch<VyrPlane> plane(factory_, factory_->CreatePlane(VyrMathPlane(from, normal, direction)));
-    for (Shore& shore : gap.shores) {
-      shore.border = border->GetPCurve(shore.face);
-      shore.Cross(factory_, configuration_, plane.Get(), from, direction);
-    }
+    if (!gap.Cross(factory_, configuration_, edgeCurve_->EvalPoint(at), normal, direction)) return;
     return gap.Leave(factory_->GetResolution(), face, surParam, direction, distance);
   }
   distance -= onTheWay;
-
-  // Of the two sides of a seam the one ahead.
-  VyrSurface* const surface = face->GetSurface();
-  VyrPCurve* const first = edgeCurve_->GetPCurve(surface);
-  if (!first || !edgeCurve_->GetPCurve(surface, first)) return;
-  for (VyrPCurve* pcurve = first; pcurve; pcurve = edgeCurve_->GetPCurve(surface, pcurve)) {
-    const VyrSurParam place = pcurve->EvalSurParam(edgeCurve_->ConvertParam(at, pcurve));
-    if (!LeadsInside(*surface, place, direction)) continue;
-    surParam = place;
-    return;
-  }
+  TakeSideAhead(*edgeCurve_, at, face->GetSurface(), direction, surParam);
 }
 
 void VyrStartPointParallelCx2::ComputeEndTangency(VyrFace* face, VyrSurParam& surParam, VyrMathVector& endDirection,
