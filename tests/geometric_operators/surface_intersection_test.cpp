@@ -360,6 +360,30 @@ TEST_F(SurfaceIntersection, APipeCrossesTheRingThatItGoesOnFrom) {
   }
 }
 
+// Of a tunnel, too: rounding is greater there. The pipe begins with the circle of contact.
+TEST_F(SurfaceIntersection, AWidePipeCrossesTheRingThatItBeginsIn) {
+  const VyrMathPoint centre(0, 0, 34000);
+  const VyrMathVector way(-VyrINVSQRT2, -VyrINVSQRT2, 0), out(-VyrINVSQRT2, VyrINVSQRT2, 0);
+  const VyrMathVector seam(-0.25656457971557201, 0.25656457971557212, 0.9318525810828362),
+      start = kX * std::cos(0.9) - kY * std::sin(0.9);
+  VyrSurface* const ring =
+      Keep(factory_->CreateTorus(VyrMathAxis(centre, seam, way ^ seam, way), 9000, 5000, 0, Vyr2PI, 0, Vyr2PI));
+  VyrSurface* const pipe = Keep(
+      factory_->CreateCylinder(VyrMathAxis({-6363.9610306789267, 6363.9610306789285, 34000}, start, -kZ ^ start, -kZ),
+                               5000, 0, Vyr2PI, 0, 20000));
+  VyrIntersectionSurSurGen section(factory_, nullptr, ring, pipe);
+  section.Run();
+  EXPECT_EQ(section.GetNumberOfCurves(), 2);
+  section.BeginningCurve();
+  while (section.NextCurve()) {
+    const VyrEdgeCurve* const curve = Keep(section.GetEdgeCurve());
+    const VyrCrvLimits ends = curve->GetLimits();
+    for (const VyrCrvParam& end : {ends.GetLow(), ends.GetHigh()}) {
+      EXPECT_NEAR(curve->EvalPoint(end).GetZ(), 34000, 1e-3);
+    }
+  }
+}
+
 // The same where both end in the line along which the pipe leaves the ring on top.
 TEST_F(SurfaceIntersection, AQuarterOfAPipeCrossesHalfARing) {
   VyrMathVector up(1, 2, 3), out(3, 0, -1);

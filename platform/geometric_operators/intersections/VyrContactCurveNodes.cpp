@@ -46,9 +46,32 @@ double GetUsualBend(const std::vector<BendAt>& samples) {
   return bends.empty() ? 0 : *middle;
 }
 
+// That of a contact at a place between two nodes. Close to a node of the section the equations tell any.
+VyrMathVector FindWayBetween(const VyrTraceNode& start, const VyrTraceNode& end, const VyrMathPoint& place) {
+  constexpr double kBeside = 0.01;
+  const double behind = place.DistanceTo(start.point), ahead = place.DistanceTo(end.point);
+  const double ratio = behind / (behind + ahead);
+  VyrTraceNode sides[2];
+  VyrInterpolate(start, end, ratio - kBeside, sides[0]);
+  VyrInterpolate(start, end, ratio + kBeside, sides[1]);
+  VyrMathVector way = sides[1].point - sides[0].point;
+  way.Normalize();
+  return way;
+}
+
+// Rounding may put a node on a limit a little beyond, where no branch ends.
+void MoveInside(const TouchingPair& surfaces, VyrTraceNode& node) {
+  const std::vector<VyrTraceAxis> axes = VyrGetAxes({&surfaces.a, &surfaces.b});
+  for (int i = 0; i < 4; ++i) {
+    const double inside = std::clamp(node.x[i], axes[i].low, axes[i].high);
+    if (axes[i].period == 0 && std::abs(node.x[i] - inside) < surfaces.resolution / 100) node.x[i] = inside;
+  }
+}
+
 // The node between two samples that bend to opposite sides. Close to it the equations of the contact fail too: the rest
 // is as good as straight.
 VyrTraceNode FindNode(const TouchingPair& surfaces, const VyrTracer& tracer, BendAt low, BendAt high) {
+  const VyrTraceNode start = low.node, end = high.node;
   VyrTraceNode between;
   while (low.node.point.DistanceTo(high.node.point) > surfaces.resolution &&
          tracer.FindBetween(low.node, high.node, 0.5, between)) {
@@ -58,9 +81,11 @@ VyrTraceNode FindNode(const TouchingPair& surfaces, const VyrTracer& tracer, Ben
   }
   VyrInterpolate(low.node, high.node, low.bend / (low.bend - high.bend), between);
   VyrRefine(VyrMeetingEquations(surfaces.a, surfaces.b), between.x);
+  MoveInside(surfaces, between);
   VyrGeoJet jet;
   VyrEvalTurned(surfaces.a, between.x, 0, jet);
   between.point = jet.point;
+  between.tangent = FindWayBetween(start, end, between.point);
   return between;
 }
 
