@@ -40,8 +40,8 @@ private:
   };
   void AddCrossing(int operand, VyrEdge* edge, VyrFace* face, const VyrCrvParam& onCurve, const VyrSurParam& at,
                    const VyrMathPoint& point);
-  // A pole that lies on a face is where all edges cross it that have hardly left the pole by then: what runs between
-  // them turns round the pole within the resolution.
+  // A vertex that lies on a face is where all edges cross it that have hardly left the vertex by then: what runs
+  // between them would part a needle. At a pole it turns round that within the resolution.
   void MakeNodesOfCrossings();
   // The corner that two edges leave so closely side by side that they have not parted where they cross, or an earlier
   // node at which they cross and do not part before this one; -1 for none.

@@ -208,31 +208,36 @@ int VyrEdgeCrossings::FindPlaceBefore(int node) const {
 
 void VyrEdgeCrossings::MakeNodesOfCrossings() {
   std::ranges::stable_sort(crossings_, {}, &Crossing::doubt);
-  std::map<std::pair<const VyrVertex*, const VyrFace*>, int> atPoles;  // only looked up
+  std::map<std::pair<const VyrVertex*, const VyrFace*>, int> atVertices;  // only looked up
   std::map<int, int> passages;
   std::vector<int> nodes;
   for (const Crossing& it : crossings_) {
     const int node = nodes.emplace_back(nodes_.Add(it.point, it.sides[0], it.sides[1]));
     NoteOnSurfaces(it.operand, it.edge, it.face, node);
     if (it.passage >= 0) nodes_.UniteFar(passages.emplace(it.passage, node).first->second, node);
-    const VyrVertex* const vertex = it.sides[it.operand].vertex;
-    if (vertex && IsAtPole(it.operand, it.edge, *vertex)) atPoles.emplace(std::pair(vertex, it.face), node);
+    if (const VyrVertex* const vertex = it.sides[it.operand].vertex)
+      atVertices.emplace(std::pair(vertex, it.face), node);
   }
   for (int node = 0; node < nodes_.Size(); ++node) {
     if (nodes_[node].main >= 0) continue;
     if (const int place = FindPlaceBefore(node); place >= 0) nodes_.UniteFar(place, node);
   }
-  for (std::size_t i = 0; i < crossings_.size() && !atPoles.empty(); ++i) {
+  for (std::size_t i = 0; i < crossings_.size() && !atVertices.empty(); ++i) {
     const Crossing& it = crossings_[i];
     VyrVertex* ends[2];
     it.edge->GetVertices(ends[0], ends[1]);
     for (const VyrVertex* const end : ends) {
-      const auto known = atPoles.find({end, it.face});
-      if (known == atPoles.end() || !StaysOnFace(it, *end)) continue;
-      const int pole = nodes_.GetMain(known->second), node = nodes_.GetMain(nodes[i]);
-      if (pole == node) break;
-      nodes_[pole].isCorner = true;
-      nodes_.UniteFar(pole, node);
+      const auto known = atVertices.find({end, it.face});
+      if (known == atVertices.end() || !StaysOnFace(it, *end)) continue;
+      const int corner = nodes_.GetMain(known->second), node = nodes_.GetMain(nodes[i]);
+      if (corner == node) break;
+      const VyrEdge* const passing = nodes_[node].sides[1 - it.operand].edge;
+      if (IsAtPole(it.operand, it.edge, *end)) {
+        nodes_[corner].isCorner = true;
+      } else if (passing && VyrGetDistanceFrom(*passing, nodes_[corner].point) > resolution_) {
+        continue;  // it crosses that edge beside the vertex
+      }
+      nodes_.UniteFar(corner, node);
       break;
     }
   }
