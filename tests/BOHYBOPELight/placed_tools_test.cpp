@@ -26,6 +26,13 @@ struct Tool {
   double size, width, height;  // a pin has no width
 };
 
+struct Feature {
+  const char* name;
+  std::vector<std::pair<double, double>> profile;
+  double from, to;
+  std::vector<Tool> tools;  // the last one is judged
+};
+
 // Tools that stand on corners, edges and borders of earlier features, as users click them. Such places are only as
 // exact as the curves there.
 class PlacedTools : public CutTest {
@@ -76,6 +83,20 @@ protected:
     prism.Run();
     return Keep(prism.GetResult());
   }
+  void Judge(const Feature& feature) {
+    SCOPED_TRACE(feature.name);
+    VyrBody* body = Turn(feature.profile, feature.from, feature.to);
+    for (const Tool& step : feature.tools) {
+      VyrBody* const tool = Make(step);
+      const double whole = MeasureVolume(body), other = MeasureVolume(tool);
+      if (&step == &feature.tools.back()) {
+        const double common = MeasureVolume(Trim(body, tool, -1, -1));
+        EXPECT_NEAR(MeasureVolume(Trim(body, tool, 1, 1)), whole + other - common, 1e-5 * (whole + other));
+      } else {
+        body = Trim(body, tool, 1, step.adds ? 1 : -1);
+      }
+    }
+  }
   // A copy.
   VyrBody* Simplify(VyrBody* body) {
     VyrBody* const copy = Keep(factory_->CreateBody());
@@ -93,12 +114,7 @@ protected:
 }  // namespace
 
 TEST_F(PlacedTools, CutAndUniteWhereTheyNearlyFitAFeature) {
-  const struct {
-    const char* name;
-    std::vector<std::pair<double, double>> profile;
-    double from, to;
-    std::vector<Tool> tools;  // the last one is judged
-  } cases[] = {
+  const Feature features[] = {
       {"past the sharp corner that a slot left in a cone",
        {{0, 0}, {10, 10}, {0, 20}},
        0,
@@ -291,7 +307,12 @@ TEST_F(PlacedTools, CutAndUniteWhereTheyNearlyFitAFeature) {
          {0.20306, -0.000249, 0.979166},
          11,
          4,
-         22}}},
+         22}}}};
+  for (const Feature& feature : features) Judge(feature);
+}
+
+TEST_F(PlacedTools, CutAndUniteHardlyBesideAnEdge) {
+  const Feature features[] = {
       {"a pin whose end dips into a round wall, along the edge where that wall ends",
        {{16, 0}, {20, 0}, {20, 10}, {16, 10}},
        2.86142243,
@@ -335,21 +356,21 @@ TEST_F(PlacedTools, CutAndUniteWhereTheyNearlyFitAFeature) {
          {-0.781042, 0.363594, -0.507713},
          10.82134,
          10.82134,
-         56}}}};
-  for (const auto& it : cases) {
-    SCOPED_TRACE(it.name);
-    VyrBody* body = Turn(it.profile, it.from, it.to);
-    for (const Tool& step : it.tools) {
-      VyrBody* const tool = Make(step);
-      const double whole = MeasureVolume(body), other = MeasureVolume(tool);
-      if (&step == &it.tools.back()) {
-        const double common = MeasureVolume(Trim(body, tool, -1, -1));
-        EXPECT_NEAR(MeasureVolume(Trim(body, tool, 1, 1)), whole + other - common, 1e-5 * (whole + other));
-      } else {
-        body = Trim(body, tool, 1, step.adds ? 1 : -1);
-      }
-    }
-  }
+         56}}},
+      {"along the border of a slot in a ring, to a corner that the border has hardly left",
+       {{32, 9}},
+       3.061164,
+       9.34435,
+       {{true, {-69.773718, 5.623904, 0}, {0.023544, 0.292109, 0.956095}, {0.996767, -0.080341, 0}, 4, 0, 58},
+        {false, {138.116234, -8.640637, 8.880097}, {0.00052, 0.006455, -0.999979}, {-0.996767, 0.080341, 0}, 5, 5, 200},
+        {false,
+         {-23.674508, 3.003073, 3.848248},
+         {-0.988332, -0.139187, 0.061858},
+         {-0.021918, -0.271928, -0.962068},
+         2,
+         0,
+         100}}}};
+  for (const Feature& feature : features) Judge(feature);
 }
 
 // The lower corners of the block hardly reach out of the ball.
@@ -452,4 +473,8 @@ TEST_F(PlacedTools, LeaveTheSameCellsInAnyOrderOnceSimplified) {
   const Tool across{true, {-10, -10, 0}, {0, -1, 1}, kX, 10, 0, 10};
   const std::vector<int> three = count(cut(cut(Make(wide), slim), across));
   EXPECT_EQ(count(cut(cut(Make(slim), across), wide)), three);
+  // A pin and a block end in one plane, in which the wall of the pin touches the block beside a ring.
+  VyrBody* const ring = Turn({{10, 5}}, 0, Vyr2PI);
+  const Tool block{true, VyrMathO, kX, kZ, 10, 10, 10}, pin{true, {0, 5, 5}, kY, kX, 5, 0, 10};
+  EXPECT_EQ(count(cut(cut(ring, pin), block)), count(cut(cut(ring, block), pin)));
 }

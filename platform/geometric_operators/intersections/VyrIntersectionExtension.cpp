@@ -225,9 +225,9 @@ VyrEdgeCurve* VyrMakeIntersectionThrough(VyrSurface* first, VyrSurface* second, 
     const VyrRefinement refined = VyrRefine(equations, node.x);
     if (!refined.converged || refined.residual > resolution / 100) return nullptr;
     node.point = first->EvalPoint({node.x[0], node.x[1], first});
-    if (first->EvalPoint({place.at[0].GetX(), place.at[0].GetY(), first}).DistanceTo(node.point) > resolution) {
-      return nullptr;
-    }
+    // An edge that lies on both within the resolution may be a little farther from where they meet.
+    const VyrMathPoint given = first->EvalPoint({place.at[0].GetX(), place.at[0].GetY(), first});
+    if (given.DistanceTo(node.point) > 2 * resolution) return nullptr;
     if (nodes.size() > 1) longest = std::max(longest, node.point.DistanceTo(nodes[nodes.size() - 2].point));
   }
   const VyrTracer tracer(equations, VyrGetAxes({views[0].get(), views[1].get()}), resolution, longest);
