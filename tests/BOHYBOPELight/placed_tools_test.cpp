@@ -382,6 +382,13 @@ TEST_F(PlacedTools, LeaveNoCrumbs) {
   EXPECT_NEAR(MeasureVolume(rest) + MeasureVolume(Trim(block, ball, -1, -1)), 3000, 1e-3);
 }
 
+// The rim of the pin stays within the resolution of the block's edge for a while.
+TEST_F(PlacedTools, StandOnATinyPinALittleAskew) {
+  VyrBody* const pin = Make({true, VyrMathO, kX, kZ, 0.1, 0, 0.2});
+  VyrBody* const block = Make({true, {-0.025, 0, 0.2}, kX, {0, -0.0087265, 0.9999619}, 0.05, 0.1, 0.08});
+  EXPECT_NEAR(MeasureVolume(Trim(pin, block, 1, 1)), 0.002 * VyrPI + 0.0004, 1e-5);
+}
+
 TEST_F(PlacedTools, TouchARoundWallWithoutACut) {
   VyrBody* const pin = Make({true, {100, -41, 0}, kY, -kX, 11, 0, 200});
   // Its lower face dips into the pin by no more than a hundredth of the resolution.

@@ -177,11 +177,15 @@ int VyrEdgeCrossings::FindPlaceBefore(int node) const {
   const VyrContactNode& own = nodes_[node];
   if (own.sides[0].vertex || own.sides[1].vertex || !own.sides[0].edge || !own.sides[1].edge) return -1;
   constexpr double kFarthest = 50;  // in resolutions
-  const auto leadsOnlyTo = [&](int corner) {
-    return std::ranges::all_of(pieces_, [&](const Piece& piece) {
-      const int ends[] = {nodes_.GetMain(piece.nodes[0]), nodes_.GetMain(piece.nodes[1])};
-      return (ends[0] != node || ends[1] == corner) && (ends[1] != node || ends[0] == corner);
-    });
+  VyrFewList<int> reached;          // by pieces along edges from the node
+  for (const Piece& piece : pieces_) {
+    const int ends[] = {nodes_.GetMain(piece.nodes[0]), nodes_.GetMain(piece.nodes[1])};
+    for (const int end : {0, 1}) {
+      if (ends[end] == node) reached.push_back(ends[1 - end]);
+    }
+  }
+  const auto leadsOnlyTo = [&](int place) {
+    return std::ranges::all_of(reached, [place](int end) { return end == place; });
   };
   for (const int k : {0, 1}) {
     const VyrEdge &edge = *own.sides[k].edge, &other = *own.sides[1 - k].edge;
@@ -193,7 +197,8 @@ int VyrEdgeCrossings::FindPlaceBefore(int node) const {
     }
     for (const int crossing : nodes_.FindOn(k, &edge)) {
       const auto isCorner = [](const VyrContactSide& side) { return side.vertex != nullptr; };
-      if (crossing < node && std::ranges::none_of(nodes_[crossing].sides, isCorner)) places.push_back(crossing);
+      const bool isEarlier = crossing < node && std::ranges::none_of(nodes_[crossing].sides, isCorner);
+      if (isEarlier && reached.empty()) places.push_back(crossing);
     }
     for (const int place : places) {
       const VyrContactSide& there = nodes_[place].sides[1 - k];
