@@ -124,6 +124,9 @@ VyrMathPoint GapBridges::GoOn(const Step& step, bool atStart, const VyrMathPoint
 
 bool GapBridges::LiesBeside(const Step& before, const Step& step, const Step& after) const {
   if (RunsAlongGap(step)) return false;
+  // A corner of a third face that it passes over is no gap.
+  const VyrFace* const own = FindFaceUnder(*step.edge);
+  if (own && own != FindFaceUnder(*before.edge) && own != FindFaceUnder(*after.edge)) return false;
   const VyrMathPoint from = GetEnd(before, false).point, to = GetEnd(after, true).point;
   const VyrMathPoint start = GetEnd(step, true).point, end = GetEnd(step, false).point;
   const bool isInGap = IsAcross(start, end) && IsAcross(from, to);

@@ -130,6 +130,8 @@ private:
   // Where faces overlap the way along their edge would lead back: a piece ends beside the start of the next one.
   bool EndInOverlap(Piece& piece, const Piece& next) const;
   bool ExtendOverGap(Piece& piece, Piece& next) const;
+  // What leaves over one joint and comes in over the next one passes their corner, or runs round it.
+  bool MeetInCorner(Piece& piece, Piece& next, std::vector<Piece>& between);
   // That lies in gaps between the ends of two pieces whose faces have only this in common; null for none.
   VyrVertex* FindCornerPassed(const Piece& piece, const Piece& next) const;
   // Up to a place on its source, if all on the way lies in a gap at that end, or at the neighbour's there.
@@ -171,6 +173,8 @@ private:
   // What lies in a gap and comes down on the other side of it, too.
   void DropWithinGaps();
   void DropWithinGaps(std::vector<std::vector<int>>& chains) const;
+  // A corner of several panels is one place, as wide as their gaps.
+  void DropWithinCorners();
   // In the corner of several panels a short image beside the one that goes on leads nowhere.
   void DropStumps();
   // In the corner of several panels the image stands still while the wire crosses their gaps.

@@ -284,6 +284,39 @@ TEST_F(CorneredParallels, CutRimsOffJoinedPanels) {
   }
 }
 
+// The line passes beside the corner where two of the panels end on the third one, or over the tip of one of them.
+TEST_F(CorneredParallels, CutBesideTheCornerOfThreePanels) {
+  constexpr double kGap = 0.05;
+  const struct {
+    double at, turn, left, right;
+  } cases[] = {{-0.235, 0.69, 0.037, -0.012},
+               {-0.041, 0.471, 0.031, -0.001},
+               {-0.07, 0.668, -0.008, 0.014},
+               {-0.195, 0.262, -0.038, 0}};
+  for (const auto& [at, turn, left, right] : cases) {
+    SCOPED_TRACE(at);
+    VyrBody* const shell = Join({Keep(MakeSheet(*factory_, {-20, -20, 0}, {40, 0, 0}, {0, 20, 0})),
+                                 Keep(MakeSheet(*factory_, {-20, kGap, left}, {20, 0, 0}, {0, 20, 0})),
+                                 Keep(MakeSheet(*factory_, {kGap, kGap, right}, {20 - kGap, 0, 0}, {0, 20, 0}))},
+                                0.1);
+    const VyrMathVector along(std::cos(turn), std::sin(turn), 0), aside(-along.GetY(), along.GetX(), 0);
+    const VyrMathPoint middle = VyrMathPoint(at, 0, 3) + aside * 5;
+    VyrBody* const guide =
+        ProjectDown(Keep(MakePolyline(*factory_, {middle - along * 100, middle + along * 100})), shell);
+    VyrBody* const line = Offset(guide, shell, 5, -1, VyrExtrapolTangency, 5);
+    ASSERT_TRUE(line);
+    double area = 0;
+    for (const VyrHybSelectionMode side : {POSITIVE_POSITIVE_SIDE, NEGATIVE_NEGATIVE_SIDE}) {
+      const std::unique_ptr<VyrHybSplit> split(
+          VyrCreateTopSplitShell(factory_, &data_, shell, line, side, TANGENT_DIRECTION));
+      split->Run();
+      EXPECT_EQ(FindFaults(Keep(split->GetResult())), "");
+      area += MeasureArea(split->GetResult());
+    }
+    EXPECT_NEAR(area, MeasureArea(shell), 0.02);
+  }
+}
+
 // Three panels that rise by steps: beside the second one a parallel begins anew.
 TEST_F(CorneredParallels, CutRimsOffThreePanels) {
   constexpr double kSize = 200, kGap = 0.05;

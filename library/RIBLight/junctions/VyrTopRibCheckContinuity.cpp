@@ -434,12 +434,13 @@ double GetAllowedGap(VyrTopRib* rib, VyrTopRibNuplet* nuplet, int side, int supp
 bool LeavesOutFace(VyrTopRibNuplet* const nuplets[2], const int sides[2], int support, const VyrMathPoint& from,
                    const VyrMathVector& way) {
   constexpr int kSteps = 10;
+  double height = GetTolerance(*nuplets[0]).GetResolution();  // of what may lie under the way
   const auto isUnder = [&](const VyrFace* face) {
     for (int i = 1; i < kSteps; ++i) {
       const VyrMathPoint place = from + way * (static_cast<double>(i) / kSteps);
       VyrSurParam at;
       if (face->GetSurface()->GetParam(place, at) && VyrLocateInFace(face, at).position == -1 &&
-          face->GetSurface()->EvalPoint(at).DistanceTo(place) <= GetTolerance(*nuplets[0]).GetResolution()) {
+          face->GetSurface()->EvalPoint(at).DistanceTo(place) <= height) {
         return true;
       }
     }
@@ -449,6 +450,8 @@ bool LeavesOutFace(VyrTopRibNuplet* const nuplets[2], const int sides[2], int su
   for (const int k : {0, 1}) {
     VyrCell* const link = GetContact(*nuplets[k], sides[k], support).GetLinkCell();
     if (link) link->GetBoundedCells(nuplets[k]->GetSupportBody(support), around);
+    const auto* const edge = VyrAs<VyrEdge>(link);
+    if (edge && edge->GetCurve()) height = std::max(height, edge->GetCurve()->GetGap());
   }
   return std::any_of(around.begin(), around.end(), [&](const VyrCell* cell) {
     const auto isOwn = [&](int k) { return cell == nuplets[k]->GetSupp(support)->GetSuppCell(); };

@@ -118,6 +118,7 @@ std::vector<VyrWireImages::String> VyrWireImages::Run(VyrDomain* wire) {
   GoOnOverGaps();
   if (layDown_) {
     LayNodesBetweenFaces();
+    DropWithinCorners();
     FindLosses();
   } else {
     DropStumps();

@@ -13,6 +13,7 @@
 #include "VyrFace.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
+#include "VyrPointOnEdgeCurve.h"
 #include "VyrShellGaps.h"
 #include "VyrSurface.h"
 #include "VyrVertex.h"
@@ -237,6 +238,32 @@ VyrVertex* VyrWireImages::FindCornerBetween(const Piece& piece, const Piece& nex
     if (start.DistanceTo(place) + place.DistanceTo(end) < 1.01 * start.DistanceTo(end) + gap) return corner;
   }
   return nullptr;
+}
+
+bool VyrWireImages::MeetInCorner(Piece& piece, Piece& next, std::vector<Piece>& between) {
+  const VyrContactSide from = nodes_[piece.nodes[1]].sides[1], to = nodes_[next.nodes[0]].sides[1];
+  if (!layDown_ || !from.edge || !to.edge || from.edge == to.edge || from.vertex || to.vertex) return false;
+  const double gap = std::min(from.edge->GetCurve()->GetGap(), to.edge->GetCurve()->GetGap()) + resolution_;
+  const bool isOnlyWay =
+      from.edge->IsBounding(piece.face) && !from.edge->IsBounding(next.face) && to.edge->IsBounding(next.face);
+  VyrListPtrVyrCell corners;
+  from.edge->GetCommonCells(to.edge, corners, 0);
+  for (VyrCell* const cell : corners) {
+    auto* const corner = static_cast<VyrVertex*>(cell);
+    const auto isNear = [&](const VyrEdge* edge, const VyrMathPoint& end) {
+      return corner->GetPointOnEdge(edge)->GetMathPoint().DistanceTo(end) <= gap;
+    };
+    if (isNear(from.edge, GetPoint(piece, 1)) && isNear(to.edge, GetPoint(next, 0))) {
+      nodes_[piece.nodes[1]].sides[1].vertex = corner;
+      next.nodes[0] = piece.nodes[1];
+      return true;
+    }
+    if (isOnlyWay) {
+      LeadRound(*corner, piece, next, between);
+      return true;
+    }
+  }
+  return false;
 }
 
 VyrVertex* VyrWireImages::FindCornerPassed(const Piece& piece, const Piece& next) const {
@@ -500,6 +527,7 @@ void VyrWireImages::FindNeighbours(std::unordered_set<const Piece*>& goingOn,
 
 // They meet where the one ends that stays as it is: on the joined edge, if only one has come to it.
 void VyrWireImages::JoinOverGap(Piece& piece, Piece& next, const VyrListPtrVyrEdge& gaps, std::vector<Piece>& between) {
+  if (MeetInCorner(piece, next, between)) return;
   VyrContactSide from = nodes_[piece.nodes[1]].sides[1], to = nodes_[next.nodes[0]].sides[1];
   const bool endsInside = from.GetCell()->GetDimension() == 2, startsInside = to.GetCell()->GetDimension() == 2;
   const auto leadBack = [&] {
@@ -688,6 +716,20 @@ void VyrWireImages::DropWithinGaps() {
         pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(i));
       }
     }
+  }
+}
+
+void VyrWireImages::DropWithinCorners() {
+  const double reach = GetReach(tree_->GetGaps());
+  for (std::size_t i = pieces_.size(); i-- > 0;) {
+    const auto [first, last] = std::to_array(pieces_[i].nodes);
+    const VyrVertex* const corner = nodes_[first].sides[1].vertex;
+    if (first == last || !corner || corner != nodes_[last].sides[1].vertex ||
+        GetPoint(pieces_[i], 0).DistanceTo(GetPoint(pieces_[i], 1)) > reach) {
+      continue;
+    }
+    pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(i));
+    for (Piece& piece : pieces_) std::ranges::replace(piece.nodes, last, first);
   }
 }
 
