@@ -83,6 +83,123 @@ VyrListPtrVyrFace VyrParting::FindReferenceFaces(VyrEdge* cuttingEdge, void* spe
   return references;
 }
 
+// An edge of an initial face that leaves a cutting edge at their common vertex.
+struct VyrParting::LeavingEdge {
+  const VyrParting& partings;
+  VyrEdge* edge;
+  VyrFace* face;
+  VyrEdge* cuttingEdge;
+  VyrVertex* vertex;
+  VyrMathVector way;  // of the edge, there
+
+  // Against the reference faces of a parting.
+  int FindType(const VyrListPtrVyrFace& references) const;
+
+private:
+  // 1 or -1; 0 where it cannot be told from the vertex.
+  int FindSide(VyrFace* reference) const;
+  int FindSideAgainst(VyrFace* reference, VyrEdge* cut) const;
+  int FindTypeFartherOn(VyrFace* reference) const;
+};
+
+int VyrParting::LeavingEdge::FindType(const VyrListPtrVyrFace& references) const {
+  int side = 0;
+  for (VyrFace* const reference : references) {
+    const int own = FindSide(reference);
+    if (own && side && own != side) return kUnknown;
+    if (own) side = own;
+  }
+  if (side) return side > 0 ? kSide1 : kSide2;
+  const bool looksOn = VyrIsAtLevel(partings.configuration_.get(), VyrKroVersionLevel_Parting_CutEdgeSignature);
+  return references.Size() == 1 && looksOn ? FindTypeFartherOn(references[1]) : int(kUnknown);
+}
+
+// Where the cuts through two faces of a parting meet in the vertex, an edge is inside their ridge only when it is so
+// against both.
+int VyrParting::LeavingEdge::FindSide(VyrFace* reference) const {
+  const int side = FindSideAgainst(reference, cuttingEdge);
+  VyrBody* const body = partings.initialBody_;
+  const double flat = std::sin(body->GetTolerance().GetSharpnessAngle());
+  const int parting = partings.partingFaces_.Find(reference)->parting;
+  const VyrMathVector normal = partings.EvalPartingNormal(reference, cuttingEdge, vertex),
+                      cut = EvalWayFrom(vertex, cuttingEdge);
+  VyrListPtrVyrCell around;
+  vertex->GetBoundedCells(body, around);
+  for (VyrCell* const cell : around) {
+    auto* const other = VyrAs<VyrEdge>(cell);
+    if (!other || other == edge || other == cuttingEdge ||
+        !(partings.IsCuttingEdge(other) || partings.RunsAlongParting(other))) {
+      continue;
+    }
+    VyrListPtrVyrEdge unused;
+    for (VyrFace* const beyond : partings.FindReferenceFaces(other, nullptr, unused)) {
+      if (partings.partingFaces_.Find(beyond)->parting != parting) continue;
+      const double bend = normal * EvalWayFrom(vertex, other) + partings.EvalPartingNormal(beyond, other, vertex) * cut;
+      if (std::abs(bend) < flat) continue;
+      const int outside = bend > 0 ? -1 : 1;
+      if (FindSideAgainst(beyond, other) == outside) return outside;
+    }
+  }
+  return side;
+}
+
+// Where the edge leaves along the parting, the bends decide. 0 when these are alike.
+int VyrParting::LeavingEdge::FindSideAgainst(VyrFace* reference, VyrEdge* cut) const {
+  VyrBody* const body = partings.initialBody_;
+  VyrSoftwareConfiguration* const configuration = partings.configuration_.get();
+  VyrMathVector normal = partings.EvalPartingNormal(reference, cut, vertex);
+  const double along = way * normal;
+  const VyrTolerance& tolerance = body->GetTolerance();
+  const bool isNew = VyrIsAtLevel(configuration, VyrKroVersionLevel_Parting_TolForTypeOfCutEdges);
+  const double tangent = isNew ? std::sin(tolerance.GetSharpnessAngle()) : tolerance.GetThreshold();
+  if (std::abs(along) >= tangent) return along > 0 ? 1 : -1;
+  VyrFace* const beyond = GetAdjFace(edge, face, body, partings.initialShell_);
+  if (!beyond) return 0;
+  const double flat = tolerance.GetThreshold() / tolerance.GetScale();
+  VyrMathVector direction = way;
+  const double own = GetCurvatureOfFace(configuration, reference, cut, vertex, direction, &normal);
+  const double other = GetCurvatureOfFace(configuration, beyond, edge, vertex, direction, &normal);
+  double radius = tolerance.GetLengthTolerance();
+  for (const double curvature : {std::abs(own), std::abs(other)}) {
+    if (curvature > flat) radius = std::max(radius, 1 / curvature);
+  }
+  const int greater = CompareCurvatures(own, other, flat, flat * radius * tolerance.GetLengthTolerance());
+  return greater == 1 ? -1 : greater == 2 ? 1 : 0;
+}
+
+// Where the edge has left the surface of the parting, looked at from the vertex on.
+int VyrParting::LeavingEdge::FindTypeFartherOn(VyrFace* reference) const {
+  constexpr int kSamples = 9;
+  VyrGeoFactory* const factory = partings.initialBody_->GetFactory();
+  const VyrEdgeCurve* const curve = edge->GetCurve();
+  const double gap = factory->GetResolution() + curve->GetGap();
+  const double tangent = std::sin(factory->GetTolerance().GetSharpnessAngle());
+  VyrCrvParam from, to;
+  edge->GetEndParams(from, to);
+  if (vertex == edge->GetEndVertex()) std::swap(from, to);
+  for (int i = 1; i <= kSamples; ++i) {
+    VyrCrvParam at;
+    at.SetParam(double(i) / kSamples, from, to);
+    const VyrMathPoint point = curve->EvalPoint(at);
+    const std::unique_ptr<VyrDistanceMinPtSur> distance(
+        VyrCreateDistanceMin(factory, partings.configuration_.get(), point, reference->GetSurface()));
+    try {
+      distance->Run();
+    } catch (const VyrError&) {
+      continue;  // the next place may tell
+    }
+    if (!distance->HasSolution() || distance->GetDistance() <= gap) continue;
+    distance->BeginningPoint();
+    VyrMathVector normal;
+    reference->EvalNormal(distance->GetSurParam(), normal);
+    VyrMathVector away = point - distance->GetMathPoint();
+    away.Normalize();
+    const double cosine = away * normal * partings.GetSenseOfPartingFace(reference);
+    return cosine > tangent ? int(kSide1) : cosine < -tangent ? int(kSide2) : int(kUnknown);
+  }
+  return kUnknown;
+}
+
 void VyrParting::GetCutEdgesOfInitialFaceSingle(VyrFace* face, VyrEdge* cuttingEdge, VyrVertex* vertex,
                                                 VyrListPtrVyrEdge& edges, VyrRawCollint* types, int mode, void* spec) {
   if (!partingFaces_.Size() || VyrIsMissing({vertex, initialBody_})) return;
@@ -104,7 +221,11 @@ void VyrParting::GetCutEdgesOfInitialFaceSingle(VyrFace* face, VyrEdge* cuttingE
     if (!edge || edge == cuttingEdge || IsCuttingEdge(edge) || !edge->IsBounding(face)) continue;
     if ((keptEdges.Size() && !keptEdges.Locate(edge)) || edge->GetStartVertex() == edge->GetEndVertex()) continue;
     found.Append(edge);
-    if (types) foundTypes.Append(FindSideOfEdge(edge, face, cuttingEdge, vertex, references));
+    if (!types) continue;
+    foundTypes.Append(
+        RunsAlongParting(edge)
+            ? int(kOn)
+            : LeavingEdge{*this, edge, face, cuttingEdge, vertex, EvalWayFrom(vertex, edge)}.FindType(references));
   }
   if (!types) {
     for (VyrEdge* const edge : found) edges.AppendIfAbsent(edge);
@@ -135,103 +256,6 @@ void VyrParting::GetCutEdgesOfInitialFaceSingle(VyrFace* face, VyrEdge* cuttingE
       types->Append(type);
     }
   }
-}
-
-int VyrParting::FindSideOfEdge(VyrEdge* edge, VyrFace* face, VyrEdge* cuttingEdge, VyrVertex* vertex,
-                               const VyrListPtrVyrFace& references) const {
-  if (RunsAlongParting(edge)) return kOn;
-  const VyrMathVector way = EvalWayFrom(vertex, edge);
-  int side = 0;
-  for (VyrFace* const reference : references) {
-    const int own = FindSideAtRidge(FindSideOfWay(way, edge, face, cuttingEdge, vertex, reference), way, edge, face,
-                                    cuttingEdge, vertex, reference);
-    if (own && side && own != side) return kUnknown;
-    if (own) side = own;
-  }
-  if (side) return side > 0 ? kSide1 : kSide2;
-  return references.Size() == 1 && VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Parting_CutEdgeSignature)
-             ? FindSideAlongEdge(edge, vertex, references[1])
-             : int(kUnknown);
-}
-
-// Where the cuts through two faces of a parting meet in the vertex, an edge is inside their ridge only when it is so
-// against both.
-int VyrParting::FindSideAtRidge(int side, const VyrMathVector& way, VyrEdge* edge, VyrFace* face, VyrEdge* cuttingEdge,
-                                VyrVertex* vertex, VyrFace* reference) const {
-  const double flat = std::sin(initialBody_->GetTolerance().GetSharpnessAngle());
-  const int parting = partingFaces_.Find(reference)->parting;
-  const VyrMathVector normal = EvalPartingNormal(reference, cuttingEdge, vertex),
-                      cut = EvalWayFrom(vertex, cuttingEdge);
-  VyrListPtrVyrCell around;
-  vertex->GetBoundedCells(initialBody_, around);
-  for (VyrCell* const cell : around) {
-    auto* const other = VyrAs<VyrEdge>(cell);
-    if (!other || other == edge || other == cuttingEdge || !(IsCuttingEdge(other) || RunsAlongParting(other))) continue;
-    VyrListPtrVyrEdge unused;
-    for (VyrFace* const beyond : FindReferenceFaces(other, nullptr, unused)) {
-      if (partingFaces_.Find(beyond)->parting != parting) continue;
-      const double bend = normal * EvalWayFrom(vertex, other) + EvalPartingNormal(beyond, other, vertex) * cut;
-      if (std::abs(bend) < flat) continue;
-      const int outside = bend > 0 ? -1 : 1;
-      if (FindSideOfWay(way, edge, face, other, vertex, beyond) == outside) return outside;
-    }
-  }
-  return side;
-}
-
-// 1 or -1; where the edge leaves along the parting, the bends decide. 0 when these are alike.
-int VyrParting::FindSideOfWay(VyrMathVector way, VyrEdge* edge, VyrFace* face, VyrEdge* cuttingEdge, VyrVertex* vertex,
-                              VyrFace* reference) const {
-  VyrMathVector normal = EvalPartingNormal(reference, cuttingEdge, vertex);
-  const double along = way * normal;
-  const VyrTolerance& tolerance = initialBody_->GetTolerance();
-  const bool isNew = VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Parting_TolForTypeOfCutEdges);
-  const double tangent = isNew ? std::sin(tolerance.GetSharpnessAngle()) : tolerance.GetThreshold();
-  if (std::abs(along) >= tangent) return along > 0 ? 1 : -1;
-  VyrFace* const beyond = GetAdjFace(edge, face, initialBody_, initialShell_);
-  if (!beyond) return 0;
-  const double flat = tolerance.GetThreshold() / tolerance.GetScale();
-  const double own = GetCurvatureOfFace(configuration_.get(), reference, cuttingEdge, vertex, way, &normal);
-  const double other = GetCurvatureOfFace(configuration_.get(), beyond, edge, vertex, way, &normal);
-  double radius = tolerance.GetLengthTolerance();
-  for (const double curvature : {std::abs(own), std::abs(other)}) {
-    if (curvature > flat) radius = std::max(radius, 1 / curvature);
-  }
-  const int greater = CompareCurvatures(own, other, flat, flat * radius * tolerance.GetLengthTolerance());
-  return greater == 1 ? -1 : greater == 2 ? 1 : 0;
-}
-
-// Where the edge has left the surface of the parting, looked at from the vertex on.
-int VyrParting::FindSideAlongEdge(VyrEdge* edge, VyrVertex* vertex, VyrFace* reference) const {
-  constexpr int kSamples = 9;
-  VyrGeoFactory* const factory = initialBody_->GetFactory();
-  const VyrEdgeCurve* const curve = edge->GetCurve();
-  const double gap = factory->GetResolution() + curve->GetGap();
-  const double tangent = std::sin(factory->GetTolerance().GetSharpnessAngle());
-  VyrCrvParam from, to;
-  edge->GetEndParams(from, to);
-  if (vertex == edge->GetEndVertex()) std::swap(from, to);
-  for (int i = 1; i <= kSamples; ++i) {
-    VyrCrvParam at;
-    at.SetParam(double(i) / kSamples, from, to);
-    const VyrMathPoint point = curve->EvalPoint(at);
-    const std::unique_ptr<VyrDistanceMinPtSur> distance(
-        VyrCreateDistanceMin(factory, configuration_.get(), point, reference->GetSurface()));
-    try {
-      distance->Run();
-    } catch (const VyrError&) {
-      continue;  // the next place may tell
-    }
-    if (!distance->HasSolution() || distance->GetDistance() <= gap) continue;
-    distance->BeginningPoint();
-    VyrMathVector normal;
-    reference->EvalNormal(distance->GetSurParam(), normal);
-    VyrMathVector away = point - distance->GetMathPoint();
-    away.Normalize();
-    const double cosine = away * normal * GetSenseOfPartingFace(reference);
-    return cosine > tangent ? int(kSide1) : cosine < -tangent ? int(kSide2) : int(kUnknown);
-  }
-  return kUnknown;
 }
 
 // ---- Of whole faces
