@@ -154,30 +154,37 @@ void VyrIntersectRib::Run(VyrListPtrVyrSupContact& contacts, VyrRawCollint& indi
   }
 }
 
+// What a walk along the cutting rib collects, with the index in either rib.
+struct VyrIntersectRib::FoundContacts {
+  VyrListPtrVyrSupContact& contacts;
+  VyrRawCollint &cuttingIndices, &otherIndices;
+  bool isCuttingSecond;
+
+  void Drop(int from, int count) {
+    for (; count > 0; --count) {
+      delete[] contacts[from];
+      contacts.RemovePosition(from);
+      otherIndices.RemovePosition(otherIndices.Size() - (contacts.Size() + 1 - from));
+    }
+  }
+  // The last pairs belong to this nuplet of the cutting rib.
+  void Accept(const Step& owner, int support, int count) {
+    for (int k = contacts.Size() - count + 1; k <= contacts.Size(); ++k) {
+      cuttingIndices.Append(owner.index);
+      if (isCuttingSecond) std::swap(contacts[k][0], contacts[k][1]);
+    }
+    for (const int side : {-1, 1}) owner.nuplet->SetContactType(side, VyrSupContact::kEmpty, support);
+  }
+};
+
 void VyrIntersectRib::Run(VyrListPtrVyrSupContact& contacts, VyrRawCollint& indices0, VyrRawCollint& indices1) {
   const int i = !stretches_[0].direction && stretches_[1].direction ? 1 : 0, j = 1 - i;
   const Stretch &cutting = stretches_[i], &other = stretches_[j];
   if (VyrIsMissing({cutting.rib, other.rib})) return;
   const bool isOneStretch = cutting.rib == other.rib && cutting.start == other.start && cutting.end == other.end;
   const bool isForward = cutting.direction != -1;
-  VyrRawCollint &cuttingIndices = i ? indices1 : indices0, &otherIndices = i ? indices0 : indices1;
-
-  const auto drop = [&](int from, int count) {
-    for (; count > 0; --count) {
-      delete[] contacts[from];
-      contacts.RemovePosition(from);
-      otherIndices.RemovePosition(otherIndices.Size() - (contacts.Size() + 1 - from));
-    }
-  };
-  // The last pairs belong to this nuplet. True ends the walk.
-  const auto accept = [&](const Step& owner, int count) {
-    for (int k = contacts.Size() - count + 1; k <= contacts.Size(); ++k) {
-      cuttingIndices.Append(owner.index);
-      if (i) std::swap(contacts[k][0], contacts[k][1]);
-    }
-    for (const int side : {-1, 1}) owner.nuplet->SetContactType(side, VyrSupContact::kEmpty, cutting.support);
-    return cutting.direction != 0;
-  };
+  const bool endsWithFirst = cutting.direction != 0;
+  FoundContacts found{contacts, i ? indices1 : indices0, i ? indices0 : indices1, i == 1};
 
   // Solutions at the end of a nuplet that look wrong wait for what the next one gives.
   struct {
@@ -190,20 +197,20 @@ void VyrIntersectRib::Run(VyrListPtrVyrSupContact& contacts, VyrRawCollint& indi
     const Step& step = steps[k];
     Track track;
     if (!ReadTrack(cutting, step, track)) continue;
-    int start = other.start, end = other.end;
+    Stretch rest = other;
     if (isOneStretch) {
-      if (step.index == (isForward ? end : start)) continue;
-      (isForward ? start : end) = step.index;
+      if (step.index == (isForward ? rest.end : rest.start)) continue;
+      (isForward ? rest.start : rest.end) = step.index;
     }
     VyrIntersectRib sub(*this);
-    sub.stretches_[0] = {other.rib, other.direction, start, end, other.support, other.nupletOrder};
+    sub.stretches_[0] = rest;
     sub.stretches_[1] = cutting;
     sub.SetVsEdgeOfNuplet(step.nuplet, cutting.support, cutting.direction);
     sub.cuttingIndex_ = step.index;
     sub.SetSameRib(isOneStretch);
     sub.confusionEdges_.RemoveAll();
     const int before = contacts.Size();
-    sub.Run(contacts, otherIndices);
+    sub.Run(contacts, found.otherIndices);
     confusionEdges_.Append(sub.confusionEdges_);
     const int count = contacts.Size() - before;
 
@@ -219,19 +226,22 @@ void VyrIntersectRib::Run(VyrListPtrVyrSupContact& contacts, VyrRawCollint& indi
       const Step& owner = steps[waiting.position];
       const int waitingCount = std::exchange(waiting.count, 0);
       if (!count || waiting.position + 1 != k || isAtWaitingEnd()) {
-        drop(before + 1, count);
-        if (accept(owner, waitingCount)) return;
+        found.Drop(before + 1, count);
+        found.Accept(owner, cutting.support, waitingCount);
+        if (endsWithFirst) return;
         continue;
       }
-      drop(before - waitingCount + 1, waitingCount);
+      found.Drop(before - waitingCount + 1, waitingCount);
     } else if (count && isWrong) {
       waiting = {k, count};
       continue;
     }
     meetings_ = sub.meetings_;
-    if (count && accept(step, count)) return;
+    if (!count) continue;
+    found.Accept(step, cutting.support, count);
+    if (endsWithFirst) return;
   }
-  if (waiting.count) accept(steps[waiting.position], waiting.count);
+  if (waiting.count) found.Accept(steps[waiting.position], cutting.support, waiting.count);
 }
 
 // ---- Whether a solution belongs to the next nuplet
