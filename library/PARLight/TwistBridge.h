@@ -14,7 +14,7 @@ public:
   // The same for all stretches of a parallel.
   struct Options {
     VyrTopOperator* op = nullptr;
-    // How corners are filled (VyrExtrapolInfo).
+    // How corners are filled: VyrExtrapolCorner and its like.
     int extrapolationKind = 0;
     // The wire is simplified afterwards, within a tolerance of its own.
     bool isCleaned = false;
