@@ -150,22 +150,29 @@ bool FallsAtPole(const VyrPole& pole, const double (&shrink)[2], double size, co
   return false;
 }
 
-// `other` is the input that lies opposite the pole.
-bool SettleAtPole(VyrPieceTree& surface, const double* low, const double* high, const VyrGeoView& other,
-                  const double* lowOther, const double* highOther, bool minimaOnly, double resolution,
-                  double* atSurface, double* atOther, bool& hasPlace) {
+// An input within the range of the search, and the place there that is looked for.
+struct Part {
+  VyrPieceTree& tree;
+  const double *low, *high;
+  double* place;
+};
+
+// Whether the surface has a pole, and the other input is settled against it.
+bool SettleAtPole(const Part& surface, const Part& opposite, bool minimaOnly, double resolution, bool& hasPlace) {
   double farthest = 0;
-  const VyrPole* pole = surface.FindPole(low, high, farthest);
+  const VyrPole* pole = surface.tree.FindPole(surface.low, surface.high, farthest);
   if (!pole) return false;
   hasPlace = false;
   if (farthest <= 0.25 * resolution) return true;  // one place with the pole itself
   if (pole->normal.SquareNorm() == 0) return false;
 
+  const VyrGeoView& other = opposite.tree.GetView();
+  const double *const low = opposite.low, *const high = opposite.high;
   VyrGeoJet jet;
   double reach = 0;
-  for (int k = 0; k < other.GetDimension(); ++k) atOther[k] = 0.5 * (lowOther[k] + highOther[k]);
-  other.Eval(atOther, 2, jet);
-  for (int k = 0; k < other.GetDimension(); ++k) reach += 0.5 * (highOther[k] - lowOther[k]) * jet.d[k].Norm();
+  for (int k = 0; k < other.GetDimension(); ++k) opposite.place[k] = 0.5 * (low[k] + high[k]);
+  other.Eval(opposite.place, 2, jet);
+  for (int k = 0; k < other.GetDimension(); ++k) reach += 0.5 * (high[k] - low[k]) * jet.d[k].Norm();
   const VyrMathVector way = jet.point - pole->point;
   const double height = way * pole->normal;
   const double shrink[2] = {1 - height * pole->bends[0], 1 - height * pole->bends[1]};
@@ -179,7 +186,7 @@ bool SettleAtPole(VyrPieceTree& surface, const double* low, const double* high, 
     return false;
   }
   // The foot lies this way from the pole.
-  FindBesidePole(surface.GetView(), *pole, beside / (0.5 * (shrink[0] + shrink[1])), atSurface);
+  FindBesidePole(surface.tree.GetView(), *pole, beside / (0.5 * (shrink[0] + shrink[1])), surface.place);
   hasPlace = true;
   return true;
 }
@@ -189,12 +196,11 @@ bool SettleAtPole(VyrPieceTree& surface, const double* low, const double* high, 
 bool VyrSettlesAtPole(const VyrSearchSide& a, const VyrSearchSide& b, const VyrPairRange& range, bool minimaOnly,
                       double resolution, VyrGeoPlace& place) {
   const int from = a.GetDimension();
-  const double *lowB = range.low + from, *highB = range.high + from;
+  const Part onA{*a.tree, range.low, range.high, place.a};
+  const Part onB{*b.tree, range.low + from, range.high + from, place.b};
   bool hasPlace = false;
-  const bool settled = SettleAtPole(*b.tree, lowB, highB, a.tree->GetView(), range.low, range.high, minimaOnly,
-                                    resolution, place.b, place.a, hasPlace) ||
-                       SettleAtPole(*a.tree, range.low, range.high, b.tree->GetView(), lowB, highB, minimaOnly,
-                                    resolution, place.a, place.b, hasPlace);
+  const bool settled = SettleAtPole(onB, onA, minimaOnly, resolution, hasPlace) ||
+                       SettleAtPole(onA, onB, minimaOnly, resolution, hasPlace);
   place.distance = hasPlace ? 0 : -1;
   return settled;
 }
