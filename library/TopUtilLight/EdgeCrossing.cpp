@@ -157,32 +157,6 @@ bool LeavesDomain(const VyrSurface& surface, const VyrSurParam& at, const VyrMat
          leaves(at.GetV(), limits.GetLow().GetV(), limits.GetHigh().GetV(), direction.GetY());
 }
 
-// Of the edge's p-curves on a surface the one from which the vector runs into the surface's domain.
-VyrPCurve* SelectPCurve(VyrEdgeCurve* curve, VyrSurface* surface, const VyrCrvParam& middle,
-                        const VyrMathVector& vector, double tolerance, const VyrSurParam& input,
-                        VyrSoftwareConfiguration* configuration, const VyrPointOnEdgeCurve* point) {
-  const VyrTolerance& set = surface->GetTolerance();
-  const bool skipsInput = GetKroLevel(configuration, "SelectPCurve") >= VyrKroVersionLevel_Parallel_MissingSolTask &&
-                          point && curve->GetGap() > tolerance;
-  VyrEdgeCurveIterator members(curve, surface);
-  VyrPCurve* choice = nullptr;
-  while (VyrCurve* member = members.Next()) {
-    choice = static_cast<VyrPCurve*>(member);
-    const VyrSurParam at = choice->EvalSurParam(curve->ConvertParam(middle, choice));
-    VyrCrvParam own;
-    if (skipsInput && point->GetCrvParamOn(choice, own)) {
-      const VyrSurParam place = choice->EvalSurParam(own);
-      if (place.GetU() == input.GetU() && place.GetV() == input.GetV()) continue;
-    }
-    VyrMathVector du, dv;
-    surface->EvalFirstDerivatives(at, du, dv);
-    const VyrMathVector2D projected(vector * du, vector * dv);
-    if (projected.SquareNorm() < set.GetSquareSmallLength()) break;
-    if (!LeavesDomain(*surface, at, projected, set.GetSmallLength())) break;
-  }
-  return choice;
-}
-
 // What lies behind one border edge at a place of a face.
 class AdjacentPlace {
 public:
@@ -246,11 +220,7 @@ public:
     }
     const VyrMathVector* vector = direction ? direction : guide;
     if (!vector) return true;
-    VyrCrvParam start, end, middle;
-    edge_->GetEndParams(start, end);
-    middle.SetParam(0.5, start, end);
-    const VyrPCurve* chosen =
-        SelectPCurve(curve_, behind->GetSurface(), middle, *vector, tolerance_, input_, configuration_, point.Get());
+    const VyrPCurve* chosen = SelectPCurve(behind->GetSurface(), *vector, *point.Get());
     VyrCrvParam own;
     if (!chosen || !point.Get()->GetCrvParamOn(chosen, own)) return false;
     if (std::abs(distance) < tolerance_) place = chosen->EvalSurParam(own);
@@ -258,6 +228,33 @@ public:
   }
 
 private:
+  // Of the edge's p-curves on a surface the one from which the vector runs into the surface's domain.
+  VyrPCurve* SelectPCurve(VyrSurface* surface, const VyrMathVector& vector, const VyrPointOnEdgeCurve& point) const {
+    VyrCrvParam start, end, middle;
+    edge_->GetEndParams(start, end);
+    middle.SetParam(0.5, start, end);
+    const VyrTolerance& set = surface->GetTolerance();
+    const bool skipsInput = GetKroLevel(configuration_, "SelectPCurve") >= VyrKroVersionLevel_Parallel_MissingSolTask &&
+                            curve_->GetGap() > tolerance_;
+    VyrEdgeCurveIterator members(curve_, surface);
+    VyrPCurve* choice = nullptr;
+    while (VyrCurve* member = members.Next()) {
+      choice = static_cast<VyrPCurve*>(member);
+      const VyrSurParam at = choice->EvalSurParam(curve_->ConvertParam(middle, choice));
+      VyrCrvParam own;
+      if (skipsInput && point.GetCrvParamOn(choice, own)) {
+        const VyrSurParam place = choice->EvalSurParam(own);
+        if (place.GetU() == input_.GetU() && place.GetV() == input_.GetV()) continue;
+      }
+      VyrMathVector du, dv;
+      surface->EvalFirstDerivatives(at, du, dv);
+      const VyrMathVector2D projected(vector * du, vector * dv);
+      if (projected.SquareNorm() < set.GetSquareSmallLength()) break;
+      if (!LeavesDomain(*surface, at, projected, set.GetSmallLength())) break;
+    }
+    return choice;
+  }
+
   bool Carry(VyrFace* behind, VyrPointOnEdgeCurve* point, VyrMathVector& direction, VyrSurParam& place,
              double& distance) {
     try {

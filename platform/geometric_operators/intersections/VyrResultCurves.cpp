@@ -22,9 +22,20 @@ double GetDistance(const VyrSurface* surface, const double* uv, const VyrMathPoi
   return surface->EvalPoint({uv[0], uv[1], surface}).DistanceTo(point);
 }
 
-void AddNodesBetween(const VyrTraceNode& a, const VyrTraceNode& b, const std::vector<const VyrSurface*>& surfaces,
-                     int first, double tolerance, const VyrBetween& between, int depth, std::array<double, 2> before,
-                     std::vector<VyrTraceNode>& nodes) {
+// Adds nodes until the cubics between them follow the curve on all surfaces.
+struct NodeAdder {
+  const std::vector<const VyrSurface*>& surfaces;
+  int first;  // of their unknowns in a node
+  double tolerance;
+  const VyrBetween& between;
+  std::vector<VyrTraceNode> nodes;
+
+  // Up to b, which follows a. `before`: how far the last two spans that held this one had strayed.
+  void AddUpTo(const VyrTraceNode& a, const VyrTraceNode& b, int depth = 0,
+               std::array<double, 2> before = {VyrMathInfinite, VyrMathInfinite});
+};
+
+void NodeAdder::AddUpTo(const VyrTraceNode& a, const VyrTraceNode& b, int depth, std::array<double, 2> before) {
   constexpr int kDeepest = 12;
   // Even at a corner a span of half the length is twice as near. Where that fails, the curve itself is not known
   // better. But a cubic that strays by a good part of its span has yet to find the curve: beside a pole spans may fail
@@ -55,8 +66,8 @@ void AddNodesBetween(const VyrTraceNode& a, const VyrTraceNode& b, const std::ve
     const bool isFar = off > (surfaces.size() == 1 ? std::min(tolerance, bending) : tolerance);
     if (isFar && (off > kAstray * length || off < kNearer * std::max(before[0], before[1]))) {
       before = {before[1], off};
-      AddNodesBetween(a, middle, surfaces, first, tolerance, between, depth + 1, before, nodes);
-      AddNodesBetween(middle, b, surfaces, first, tolerance, between, depth + 1, before, nodes);
+      AddUpTo(a, middle, depth + 1, before);
+      AddUpTo(middle, b, depth + 1, before);
       return;
     }
   }
@@ -184,12 +195,9 @@ void GetTracks(const VyrSurface* s1, const VyrSurface* s2, const std::vector<Vyr
 
 void VyrAddNodes(std::vector<VyrTraceNode>& nodes, const std::vector<const VyrSurface*>& surfaces, int first,
                  double tolerance, const VyrBetween& between) {
-  std::vector<VyrTraceNode> more{nodes.front()};
-  for (std::size_t i = 1; i < nodes.size(); ++i) {
-    AddNodesBetween(nodes[i - 1], nodes[i], surfaces, first, tolerance, between, 0, {VyrMathInfinite, VyrMathInfinite},
-                    more);
-  }
-  nodes = std::move(more);
+  NodeAdder adder{surfaces, first, tolerance, between, {nodes.front()}};
+  for (std::size_t i = 1; i < nodes.size(); ++i) adder.AddUpTo(nodes[i - 1], nodes[i]);
+  nodes = std::move(adder.nodes);
 }
 
 VyrTrack VyrGetTrack(const std::vector<VyrTraceNode>& nodes, const VyrSurface* surface, int first) {
