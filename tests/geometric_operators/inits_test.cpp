@@ -156,6 +156,23 @@ TEST_F(Inits, ATangentCurveLeadsFromPoleToPole) {
   }
 }
 
+// A ball that fills a ring touches it along a circle through its pole. On the ring the guide is drawn one turn farther.
+TEST_F(Inits, ATangentCurveToAPoleStaysInItsTurn) {
+  VyrSurface* const ring = Keep(factory_->CreateTorus(VyrMathAxis(), 10, 3, 0, Vyr2PI, 0, Vyr2PI));
+  const VyrMathAxis middle({10.002, 0, 0.001}, kZ, kY, -kX);
+  VyrSurface* const ball = Keep(factory_->CreateSphere(middle, 3, -VyrPI, VyrPI, -VyrPIBY2, VyrPIBY2));
+  const double turn = 3 * Vyr2PI, pole = 3 * VyrPIBY2;
+  const VyrMathPoint from = ring->EvalPoint({0, pole}), to = ring->EvalPoint({0, 2 * pole});
+  const auto operation = Start(ball, ring, {{from, from}, {to, to}});
+  operation->SetOnlyTangentComputation(true);
+  VyrPCurve* const guide1 = Keep(factory_->CreatePLine(ball, {0, 0, ball}, {0, pole, ball}));
+  VyrPCurve* const guide2 = Keep(factory_->CreatePLine(ring, {0, turn + pole, ring}, {0, turn + 2 * pole, ring}));
+  operation->UseGuidePCurves(guide1, guide2, guide1->GetLimits(), guide2->GetLimits(), 1, 0.01, 0, 1);
+  ASSERT_EQ(operation->GetNumberOfCurves(), 1);
+  const VyrEdgeCurve* const curve = Keep(operation->GetEdgeCurve());
+  EXPECT_LT(curve->GetGap(), 0.1);  // 6 on the other side of the ring
+}
+
 // Its rows are the same arch, moved aside: the speed along them changes by round-off only.
 TEST_F(Inits, AnArchedPanelHasNoPole) {
   std::vector<VyrMathPoint> poles;

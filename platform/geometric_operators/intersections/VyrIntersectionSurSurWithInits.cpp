@@ -50,9 +50,10 @@ void MoveToFoot(const VyrGeoView& view, const VyrMathPoint& point, const double*
     }
     VyrGeoJet jet;
     VyrEvalTurned(view, place, 0, jet);
-    // Each place has a second pair of parameters, beyond the pole.
+    // Each place has a second pair of parameters, beyond the pole. A closed direction has none.
     const VyrGeoRange& range = view.GetRange();
-    const double beyond = std::max({0.0, range.low[1] - place[1], place[1] - range.high[1]});
+    const double beyond =
+        view.GetPeriod(1) > 0 ? 0 : std::max({0.0, range.low[1] - place[1], place[1] - range.high[1]});
     const double distance = jet.point.DistanceTo(point) + beyond;
     if (distance >= least) continue;
     least = distance;
@@ -362,7 +363,11 @@ bool VyrIntersectionSurSurWithInits::FollowGuide(const Guide& guide, std::vector
       EndInPole(x, end == 0 ? nodes[1] : nodes[steps - 1], node);
       std::copy(node.x, node.x + 4, x);
     }
-    for (int i = 0; i < 4; ++i) moves[end][i] = x[i] - node.x[i];
+    for (int i = 0; i < 4; ++i) {
+      // The init may have been told whole turns away.
+      const double period = inputs_[i / 2].surface->GetPeriod(i % 2 + 1), move = x[i] - node.x[i];
+      moves[end][i] = period > 0 ? std::remainder(move, period) : move;
+    }
   }
   for (int k = 0; k <= steps; ++k) {
     for (int i = 0; i < 4; ++i) nodes[k].x[i] += std::lerp(moves[0][i], moves[1][i], double(k) / steps);
