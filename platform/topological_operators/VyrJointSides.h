@@ -15,6 +15,8 @@ public:
   bool PartsJoinedFaces(const Piece& piece) const;
   // A piece beside a joint whose sheets lie on one side of what they meet, one of them parallel to it.
   bool AreSheetsOnOneSide(const Piece& piece, int operand) const;
+  // A piece in two faces, one of which comes out of the other one no farther than the gap of its joint beside it.
+  bool OnlyGrazesJoint(const Piece& piece, int operand) const;
 
 private:
   // Square to the edge, on the side of the face.

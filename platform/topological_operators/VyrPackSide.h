@@ -82,8 +82,8 @@ private:
   static const Carrier* FindNearest(const Look& look, const Carriers& carriers);
   std::optional<Side> CompareWithFaces(const Look& look, const Carriers& carriers) const;
   std::optional<Side> StepInside(const Look& look, const Carriers& tangent) const;
-  // Of a pack with a face that coincides. Mostly all do. Where bodies nearly lie in each other, no edge may part such a
-  // face from others that lie clear of a closed shell: these tell the side.
+  // Of a pack with a face that coincides. Mostly all do. Where bodies nearly lie in each other, and in the gaps of
+  // joints, no edge may part such a face from others that lie clear of the reference: these tell the side.
   short FindSideBesideCommon(const std::function<bool(const VyrCell*)>& isInPack) const;
   // In one of the reference, not only on an edge.
   bool LiesInFace(VyrEdge* edge) const;

@@ -6,11 +6,18 @@
 #include "HybridFactories.h"
 #include "JoinedSheets.h"
 #include "PatchBody.h"
+#include "SplitFactories.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
+#include "TrimFactories.h"
 #include "VyrCreateTopProject.h"
 #include "VyrCylinder.h"
+#include "VyrErrors.h"
+#include "VyrHybDisconnect.h"
+#include "VyrHybIntersect.h"
 #include "VyrHybProject.h"
+#include "VyrHybSplit.h"
+#include "VyrHybTrim.h"
 #include "VyrMathLine.h"
 #include "VyrMathPlane.h"
 #include "VyrNurbsSurface.h"
@@ -94,6 +101,63 @@ TEST_F(SplitsOfJoinedSheets, PartAlongTheirGap) {
   }
 }
 
+// It reaches in by less than the gap there.
+TEST_F(SplitsOfJoinedSheets, StayWholeWhereAPlaneOnlyTouchesTheirEdge) {
+  VyrBody* const joined = Keep(JoinShiftedFaces(Keep(MakeBox(*factory_, {0, 0, 0}, 20, 10, 10))));
+  for (const double slope : {-2.9, -3.8, -5.0}) {
+    const VyrMathVector way(1, slope, 0);
+    VyrBody* const plane = Keep(MakeSheet(*factory_, VyrMathPoint(0, 0, -5) - way * 10, way * 20, kZ * 20));
+    for (const int side : {-1, 1}) EXPECT_THROW(SplitShell(joined, plane, side), VyrTopOpInError) << slope;
+  }
+}
+
+// The plane holds a wall of the notch or its inner edge, more or less.
+TEST_F(SplitsOfJoinedSheets, PartAnAngleAlongItsOwnWalls) {
+  VyrBody *const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 20, 10, 10))),
+                 *const notch = Keep(MakeFreeShells(MakeBox(*factory_, {10, 5, -5}, 15, 10, 20)));
+  const std::unique_ptr<VyrHybTrim> trim(
+      VyrCreateTopTrimShell(factory_, NewData(), box, notch, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  VyrBody* const angle = Run(*trim, {box, notch});
+  const struct {
+    std::vector<VyrMathVector> shifts;  // in tenths of the resolution
+    VyrMathVector way;
+    double areas[2];
+  } cases[] = {
+      {{{-15, -4, 0},
+        {0, 0, -15},
+        {-11, -6, -11},
+        {-15, -8, 11},
+        {-2, -11, -8},
+        {-11, -12, -3},
+        {-5, 0, -10},
+        {-6, 11, -4}},
+       kY,
+       {350, 550}},
+      {{{-10, -13, -14}, {5, -1, -9}, {7, 13, -2}, {-12, 0, -8}, {-15, 12, 0}, {10, 13, -12}, {11, 12, 7}, {6, -12, 1}},
+       kY,
+       {350, 500}},
+      {{{1, 8, 11}, {14, 6, 4}, {-5, 10, -13}, {9, -3, -11}, {-9, 8, 13}, {13, 7, 10}, {-14, 0, 10}, {-9, 3, -1}},
+       kX * 0.6 - kY * 0.8,
+       {500, 400}}};
+  for (auto [shifts, way, areas] : cases) {
+    for (VyrMathVector& shift : shifts) shift = shift * 1e-4;
+    VyrBody* const joined = Keep(JoinShiftedFaces(angle, shifts));
+    VyrBody* const plane = Keep(MakeSheet(*factory_, VyrMathPoint(10, 5, -50) - way * 50, way * 100, kZ * 100));
+    const VyrHybSelectionMode sides[] = {POSITIVE_POSITIVE_SIDE_NO_CONFUSION, NEGATIVE_POSITIVE_SIDE_NO_CONFUSION};
+    for (const int k : {0, 1}) {
+      const std::unique_ptr<VyrHybSplit> split(
+          VyrCreateTopSplitShell(factory_, NewData(), joined, plane, sides[k], NO_EXTRAPOLATION));
+      const VyrBody* const part = Run(*split, {joined, plane});
+      ASSERT_TRUE(part);
+      EXPECT_NEAR(MeasureArea(part), areas[k], 0.1);
+    }
+    const std::unique_ptr<VyrHybIntersect> meets(VyrCreateTopIntersect(factory_, NewData(), joined, plane));
+    VyrBody* const section = Run(*meets, {joined, plane});
+    const std::unique_ptr<VyrHybDisconnect> parts(VyrCreateTopDisconnectShell(factory_, NewData(), joined, section));
+    EXPECT_EQ(FindFaults(Run(*parts, {joined, section})), "");
+  }
+}
+
 // Over a step a line seen from above comes to the one sheet a little farther along their common edge than it has left
 // the other one: that is one place.
 TEST_F(SplitsOfJoinedSheets, PartAlongALineProjectedOverAStep) {
@@ -149,7 +213,6 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereTheirGapsMeet) {
       {-1, {{-0.018, 0.019, 0.002}, {-0.018, -0.012, 0.006}, {-0.014, -0.001, -0.019}, {-0.013, 0.003, 0.007}}},
       {-1, {{0.017, 0.002, -0.008}, {0.01, 0.002, -0.008}, {0.016, -0.018, -0.009}, {-0.017, -0.003, 0.016}}}};
   for (const auto& [start, shifts, isSideBySide] : cases) {
-    SCOPED_TRACE(shifts[0].GetX());
     const VyrMathVector across = kY * 20, along = kY * (20 - 2 * start);
     const auto at = [&, &moves = shifts](int i, double x, double y, double z) {
       return VyrMathPoint(x, y, z) + moves[i];

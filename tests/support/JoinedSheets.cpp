@@ -21,9 +21,15 @@ VyrBody* JoinSheets(VyrListPtrVyrBody sheets, double tolerance) {
 }
 
 VyrBody* JoinShiftedFaces(VyrBody* body) {
-  const std::vector<VyrMathVector> shifts{{0.0006, -0.0002, 0.001},      {0.00137, -0.00021, 0.00104},
-                                          {-0.00137, -0.0008, 0.00044},  {-0.00066, -0.00082, 0.00046},
-                                          {-0.00046, -0.00126, 0.00084}, {-0.00001, 0.00044, 0.00019}};
+  return JoinShiftedFaces(body, {{0.0006, -0.0002, 0.001},
+                                 {0.00137, -0.00021, 0.00104},
+                                 {-0.00137, -0.0008, 0.00044},
+                                 {-0.00066, -0.00082, 0.00046},
+                                 {-0.00046, -0.00126, 0.00084},
+                                 {-0.00001, 0.00044, 0.00019}});
+}
+
+VyrBody* JoinShiftedFaces(VyrBody* body, const std::vector<VyrMathVector>& shifts) {
   VyrGeoFactory* const factory = body->GetFactory();
   VyrTopData data;
   VyrListPtrVyrBody sheets;

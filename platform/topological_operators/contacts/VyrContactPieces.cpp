@@ -76,7 +76,10 @@ bool VyrContactPieces::IsPassedByEdge(const Piece& piece, const VyrMathPoint& mi
 
 bool VyrContactPieces::IsSame(const Piece& known, const Piece& piece, const VyrMathPoint& middle) const {
   const double gap = GetGapBetween(known, piece);
-  const double room = gap > 0 ? nodes_.GetRoomInGap(gap) : 2 * resolution_;
+  const auto areOnOneEdge = [&](int k) {
+    return known.supports[k] == piece.supports[k] && piece.supports[k]->GetDimension() == 1;
+  };
+  const double room = gap > 0 || areOnOneEdge(0) || areOnOneEdge(1) ? nodes_.GetReachAcross(gap) : 2 * resolution_;
   VyrCrvParam at;
   // In a gap one may be longer than the other one, also past their common ends.
   const auto isBeside = [&] {

@@ -7,6 +7,7 @@
 #include <optional>
 #include <utility>
 
+#include "VyrAs.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgePassage.h"
@@ -128,6 +129,20 @@ bool RunsAlong(const VyrEdgeCurve& curve, double from, double to, const VyrSurfa
   });
 }
 
+// The sheet on whose border the curve runs, and the face.
+bool AreParallelAt(const VyrCurve& border, const VyrFace& face, const VyrMathPoint& point) {
+  constexpr double kParallel = 0.01;  // sine
+  const auto* const pcurve = VyrAs<VyrPCurve>(&border);
+  if (!pcurve) return false;
+  VyrMathVector normals[2];
+  const VyrSurface* const surfaces[] = {pcurve->GetSurface(), face.GetSurface()};
+  for (const int i : {0, 1}) {
+    VyrSurParam at;
+    if (!surfaces[i]->GetParam(point, at) || !surfaces[i]->EvalNormal(at, normals[i])) return false;
+  }
+  return (normals[0] ^ normals[1]).Norm() < kParallel;
+}
+
 }  // namespace
 
 void VyrEdgeCrossings::CrossFarSides(int number, VyrEdge* edge, VyrFace* face, VyrIntersectionCrvSur& crossing) {
@@ -153,6 +168,17 @@ void VyrEdgeCrossings::CrossFarSides(int number, VyrEdge* edge, VyrFace* face, V
                                 RunsAlong(*curve, here.onEdge.GetParam(), onCurve.GetParam(), *face->GetSurface(), gap);
         if (isOnePlace) crossings_[k].passage = crossings_.back().passage = k;
       }
+    }
+    crossing.BeginningCurve();
+    while (crossing.NextCurve()) {
+      VyrCrvParam from, to;
+      crossing.GetCurveParams(1, from, to);
+      const VyrCrvLimits limits = curve->ConvertLimits({from, to}, curve);
+      VyrCrvParam middle;
+      middle.SetParam(0.5, limits);
+      if (LiesOn(*edge, middle, face->GetSurface()) || !AreParallelAt(*side, *face, curve->EvalPoint(middle))) continue;
+      lying_[{edge, face->GetSurface()}].push_back(limits);
+      for (const Tied& tied : TieToSurface(edge, face, limits, gap)) FollowTied(number, edge, face, tied);
     }
   }
 }

@@ -8,7 +8,9 @@
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
 #include "VyrPCurve.h"
+#include "VyrShellGaps.h"
 #include "VyrSurface.h"
 
 std::optional<VyrMathVector> VyrJointSides::FindWayInto(const VyrFace& face, const VyrEdge& border,
@@ -59,6 +61,32 @@ bool VyrJointSides::PartsJoinedFaces(const Piece& piece) const {
     const std::optional<SideBeside> sides[] = {FindSideBeside(*edge, *beside[1], *others[1], point),
                                                FindSideBeside(*edge, *beside[2], *others[1], point)};
     if (sides[0] && sides[1]) return sides[0]->side != sides[1]->side;
+  }
+  return false;
+}
+
+bool VyrJointSides::OnlyGrazesJoint(const Piece& piece, int k) const {
+  const auto isEdge = [](const VyrCell* support) { return support->GetDimension() < 2; };
+  if (std::ranges::any_of(piece.supports, isEdge)) return false;
+  const auto* const face = static_cast<const VyrFace*>(piece.supports[k]);
+  const VyrSurface& other = *static_cast<const VyrFace*>(piece.supports[1 - k])->GetSurface();
+  const auto isBeside = [&](const VyrEdge& joint, double ratio) {
+    const VyrMathPoint point = piece.curve->EvalPoint({std::lerp(piece.from, piece.to, ratio), piece.curve});
+    const double gap = VyrGetGapOf(&joint);
+    VyrPCurve* const end = joint.GetPCurve(face);
+    const VyrMathPoint there = end->EvalPoint(joint.GetCurve()->ConvertParam(VyrFindFootOn(joint, point), end));
+    VyrSurParam foot;
+    return there.DistanceTo(point) < kVyrLongestWayAcross * gap && other.GetParam(there, foot) &&
+           other.EvalPoint(foot).DistanceTo(there) <= gap + resolution_;
+  };
+  const auto border = VyrFaceBorder::Get(face);
+  const VyrMathPoint middle = piece.GetMiddle();
+  for (const int use : border->FindUsesNear({middle, middle}, kVyrLongestWayAcross * border->GetGap())) {
+    const VyrEdge* const joint = border->GetUses()[use].edge;
+    if (joint && VyrGetGapOf(joint) > resolution_ && isBeside(*joint, 0) && isBeside(*joint, 0.5) &&
+        isBeside(*joint, 1)) {
+      return true;
+    }
   }
   return false;
 }

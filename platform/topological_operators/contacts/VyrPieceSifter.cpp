@@ -11,6 +11,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
 #include "VyrFace.h"
+#include "VyrFewList.h"
 #include "VyrIntersectionPCrvPCrv.h"
 #include "VyrJointSides.h"
 #include "VyrLyingLinks.h"
@@ -274,30 +275,62 @@ void VyrPieceSifter::DropCrumbs() {
   }
 }
 
-void VyrPieceSifter::DropOverlaps() {
-  const auto runsAlongJoint = [&](const Piece& piece, int k) {
-    const VyrListPtrVyrEdge joints = operands_.GetGapsAt(k, nodes_[piece.nodes[0]]),
-                            atEnd = operands_.GetGapsAt(k, nodes_[piece.nodes[1]]);
-    return std::ranges::any_of(joints, [&](VyrEdge* joint) {
-      if (!atEnd.Locate(joint) || operands_.GetFacesBeside(k, joint).Size() < 2) return false;
-      if (piece.supports[k]->GetDimension() == 1) return piece.supports[k] == joint;
-      return joint->IsBounding(piece.supports[k]) && pieces_.RunsAlongEdge(piece, k, *joint);
+bool VyrPieceSifter::RunsAlongJoint(const Piece& piece, int k) const {
+  const VyrListPtrVyrEdge joints = operands_.GetGapsAt(k, nodes_[piece.nodes[0]]),
+                          atEnd = operands_.GetGapsAt(k, nodes_[piece.nodes[1]]);
+  return std::ranges::any_of(joints, [&](VyrEdge* joint) {
+    if (!atEnd.Locate(joint) || operands_.GetFacesBeside(k, joint).Size() < 2) return false;
+    if (piece.supports[k]->GetDimension() == 1) return piece.supports[k] == joint;
+    return joint->IsBounding(piece.supports[k]) && pieces_.RunsAlongEdge(piece, k, *joint);
+  });
+}
+
+bool VyrPieceSifter::HasAnotherBeside(const Piece& piece, const VyrBoxTree& tree) const {
+  const double reach = nodes_.GetReachAcross(operands_.GetWidestGap());
+  const VyrMathPoint middle = piece.GetMiddle();
+  return std::ranges::any_of(tree.Find({middle, middle}, reach), [&](int i) {
+    const Piece& other = pieces_[i];
+    if (&other == &piece || other.isDropped) return false;
+    return std::ranges::all_of(std::array{0.1, 0.5, 0.9}, [&](double ratio) {
+      const VyrMathPoint point = piece.curve->EvalPoint({std::lerp(piece.from, piece.to, ratio), piece.curve});
+      const std::optional<double> at = other.FindBeside(point);
+      return at && other.curve->EvalPoint({*at, other.curve}).DistanceTo(point) < reach;
     });
-  };
+  });
+}
+
+void VyrPieceSifter::DropOverlaps() {
   std::vector<int> degrees = pieces_.CountAtNodes();
-  // What ends within the gap leads nowhere else, either.
-  const auto endsInGap = [&](const Piece& piece) {
-    return piece.GetLength() < nodes_.GetRoomInGap(operands_.GetWidestGap());
-  };
+  std::vector<VyrFewList<int>> around(nodes_.Size());
+  for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
+    for (const int node : pieces_[i].nodes) around[node].push_back(i);
+  }
+  std::optional<VyrBoxTree> tree;
   const auto isOverlap = [&](const Piece& piece) {
-    const auto [least, most] = std::minmax(degrees[piece.nodes[0]], degrees[piece.nodes[1]]);
-    const int end = piece.nodes[degrees[piece.nodes[0]] == 1 ? 0 : 1];
-    return !piece.isDropped && least == 1 && most > 2 && !operands_.IsOnFreeBorder(nodes_[end]) &&
-           (endsInGap(piece) || runsAlongJoint(piece, 0) || runsAlongJoint(piece, 1));
+    // What ends within the gap leads nowhere else, either.
+    if (piece.GetLength() < nodes_.GetReachAcross(operands_.GetWidestGap()) || RunsAlongJoint(piece, 0) ||
+        RunsAlongJoint(piece, 1)) {
+      return true;
+    }
+    if (!operands_.HasGaps()) return false;
+    if (!tree) tree = pieces_.MakeTree();
+    return HasAnotherBeside(piece, *tree);
   };
-  for (Piece& piece : pieces_) {
-    if (!isOverlap(piece)) continue;
-    pieces_.DropWithPlaces(piece, degrees);
+  // From a free end to where the section branches.
+  const auto findSpur = [&](int end) {
+    std::vector<int> spur;
+    for (int node = end, last = -1; degrees[node] <= 2;) {
+      const auto next = std::ranges::find_if(around[node], [&](int i) { return i != last && !pieces_[i].isDropped; });
+      if (next == around[node].end() || !isOverlap(pieces_[*next])) return std::vector<int>{};
+      last = *next;
+      spur.push_back(last);
+      node = pieces_[last].nodes[pieces_[last].nodes[0] == node];
+    }
+    return spur;
+  };
+  for (int end = 0; end < nodes_.Size(); ++end) {
+    if (degrees[end] != 1 || operands_.IsOnFreeBorder(nodes_[end])) continue;
+    for (const int i : findSpur(end)) pieces_.DropWithPlaces(pieces_[i], degrees);
   }
 }
 
@@ -354,12 +387,34 @@ void VyrPieceSifter::DropDeadEnds() {
     return piece.branches > 0 &&
            std::ranges::all_of(piece.supports, [](const VyrCell* support) { return support->GetDimension() == 2; });
   };
+  // All the way from one free end to the other one.
+  const auto grazes = [&](const Piece& piece) {
+    if (!operands_.HasGaps()) return false;
+    const auto grazesHere = [&](const Piece& one) {
+      return one.GetLength() < nodes_.GetReachAcross(operands_.GetWidestGap()) || sides.OnlyGrazesJoint(one, 0) ||
+             sides.OnlyGrazesJoint(one, 1);
+    };
+    for (const int end : {0, 1}) {
+      const Piece* last = &piece;
+      int node = piece.nodes[end];
+      while (degrees[node] == 2) {
+        const auto next = std::ranges::find_if(
+            around[node], [&](int i) { return !pieces_[i].isDropped && &pieces_[i] != last && &pieces_[i] != &piece; });
+        if (next == around[node].end() || !grazesHere(pieces_[*next])) return false;
+        last = &pieces_[*next];
+        node = last->nodes[last->nodes[0] == node];
+      }
+      if (degrees[node] != 1 || operands_.IsOnFreeBorder(nodes_[node])) return false;
+    }
+    return grazesHere(piece);
+  };
   while (!open.empty()) {
     Piece& piece = pieces_[open.back()];
     open.pop_back();
     if (piece.isDropped || piece.branches < 0) continue;
-    if ((piece.branches % 2 == 1 || partsWedge(piece)) && !IsPartOfTouch(piece)) continue;
-    if ((degrees[piece.nodes[0]] != 1 && degrees[piece.nodes[1]] != 1) || sides.PartsJoinedFaces(piece)) continue;
+    if (degrees[piece.nodes[0]] != 1 && degrees[piece.nodes[1]] != 1) continue;
+    if ((piece.branches % 2 == 1 || partsWedge(piece)) && !IsPartOfTouch(piece) && !grazes(piece)) continue;
+    if (sides.PartsJoinedFaces(piece)) continue;
     piece.isDropped = true;
     for (const int node : piece.nodes) {
       if (--degrees[node] == 1) open.insert(open.end(), around[node].begin(), around[node].end());

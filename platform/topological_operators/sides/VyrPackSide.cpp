@@ -134,8 +134,14 @@ short VyrPackSide::FindSideBesideCommon(const std::function<bool(const VyrCell*)
       if (!FindConfusedFace(look.face)) apart.push_back(look);
     }
   }
-  const short side = FindSideOfClosedShells(apart);
-  return side == VyrSideUnknown ? 0 : side;
+  if (const short side = FindSideOfClosedShells(apart); side != VyrSideUnknown) return side;
+  short told = 0;
+  for (const Look& look : apart) {
+    const std::optional<Side> side = FindSideAtEdge(look);
+    if (side && side->side * told < 0) return 0;
+    if (side) told = side->side;
+  }
+  return told;
 }
 
 bool VyrPackSide::LiesInFace(VyrEdge* edge) const {

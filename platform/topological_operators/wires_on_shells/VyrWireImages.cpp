@@ -55,14 +55,13 @@ double ConvertBack(const Pairs& pairs, double y) {
   return ConvertForth(turned, y);
 }
 
-// The edge of the face that the source is known to follow, though it may stray from it by more than the resolution.
-VyrEdge* FindFollowed(VyrEdge* source, const VyrFace* face) {
-  if (!source->HasLyingLinks()) return nullptr;
-  const VyrLyingLinks& links = source->GetLyingLinks();
+// The edge of the shell that the source is known to follow, though it may stray from it by more than the resolution.
+template <class IsMeant>
+VyrEdge* FindFollowed(VyrEdge& source, IsMeant isMeant) {
+  if (!source.HasLyingLinks()) return nullptr;
+  const VyrLyingLinks& links = source.GetLyingLinks();
   for (int i = 1; const VyrLyingLink* const link = links.GetLink(i); ++i) {
-    if (link->support->GetDimension() == 1 && link->support->IsBounding(face)) {
-      return static_cast<VyrEdge*>(link->support);
-    }
+    if (link->support->GetDimension() == 1 && isMeant(link->support)) return static_cast<VyrEdge*>(link->support);
   }
   return nullptr;
 }
@@ -101,6 +100,16 @@ std::vector<VyrWireImages::String> VyrWireImages::Run(VyrDomain* wire) {
     steps_.push_back({edge, start.GetParam(), end.GetParam()});
   }
   for (int step = 0; step < static_cast<int>(steps_.size()); ++step) FindImages(step);
+  // What starts and ends in one corner of joined faces has never left it.
+  const double reach = GetReach(tree_->GetGaps());
+  for (const Piece& piece : pieces_) {
+    const VyrVertex* const corner = nodes_[piece.nodes[0]].sides[1].vertex;
+    const bool isThere = corner && corner == nodes_[piece.nodes[1]].sides[1].vertex;
+    const VyrMathPoint middle = GetPoint(piece, 0.5);
+    if (isThere && std::max(middle.DistanceTo(GetPoint(piece, 0)), middle.DistanceTo(GetPoint(piece, 1))) < reach / 2) {
+      nodes_.UniteFar(piece.nodes[0], piece.nodes[1]);
+    }
+  }
   // Places may have turned out to be one since.
   std::erase_if(pieces_, [this](Piece& piece) {
     for (int& node : piece.nodes) node = nodes_.GetMain(node);
@@ -336,12 +345,18 @@ std::optional<VyrFacePlace> VyrWireImages::FindKnownPlace(int step, double at, c
     // What only crosses a joint there has its own way of doing so.
     VyrListPtrVyrCell around;
     end->GetBoundedCells(nullptr, around);
-    const auto followsBorder = [&](VyrCell* other) {
-      return other->GetDimension() == 1 && FindFollowed(static_cast<VyrEdge*>(other), face);
+    const auto isFollowed = [&](const auto& isMeant) {
+      return std::ranges::any_of(around, [&](VyrCell* other) {
+        return other->GetDimension() == 1 && FindFollowed(*static_cast<VyrEdge*>(other), isMeant);
+      });
     };
-    if (std::ranges::none_of(around, followsBorder)) continue;
+    const bool isOnBorder = isFollowed([&](const VyrCell* border) { return border->IsBounding(face); });
     for (int i = 1; const VyrLyingLink* const link = end->GetLyingLinks().GetLink(i); ++i) {
-      if (link->support->GetDimension() == 2 || !link->support->IsBounding(face)) continue;
+      const VyrCell* const there = link->support;
+      if (there->GetDimension() == 2 || !there->IsBounding(face)) continue;
+      // A wire may come to a corner of the face along an edge of other ones.
+      const auto leadsThere = [&](const VyrCell* border) { return there->IsBounding(border); };
+      if (!isOnBorder && (there->GetDimension() != 0 || !isFollowed(leadsThere))) continue;
       VyrFacePlace place;
       place.position = 0;
       if (link->support->GetDimension() == 0) {
@@ -358,7 +373,8 @@ std::optional<VyrFacePlace> VyrWireImages::FindKnownPlace(int step, double at, c
 
 void VyrWireImages::CutTrack(int step, VyrFace* face, Track& track) {
   if (track.pairs.size() < 2) return;
-  VyrEdge* const followed = layDown_ ? FindFollowed(steps_[step].edge, face) : nullptr;
+  const auto isBorder = [&](const VyrCell* edge) { return edge->IsBounding(face); };
+  VyrEdge* const followed = layDown_ ? FindFollowed(*steps_[step].edge, isBorder) : nullptr;
   const bool rises = steps_[step].start < steps_[step].end;
   const double from = rises ? track.pairs.front().second : track.pairs.back().second,
                to = rises ? track.pairs.back().second : track.pairs.front().second;
