@@ -382,6 +382,26 @@ TEST_F(PlacedTools, LeaveNoCrumbs) {
   EXPECT_NEAR(MeasureVolume(rest) + MeasureVolume(Trim(block, ball, -1, -1)), 3000, 1e-3);
 }
 
+// The last pin passes both ends of an edge of 0.006, which lies between a ring and the slot that another one has left.
+TEST_F(PlacedTools, KeepBothEndsOfAShortEdge) {
+  const VyrMathVector way(-0.707107, -0.707107, 0), aside(0.707107, -0.707107, 0), down(0, -0.999995, 0.00308);
+  const auto axis = [](const VyrMathPoint& at, const VyrMathVector& up, const VyrMathVector& x) {
+    return VyrMathAxis(at, x, up ^ x, up);
+  };
+  const auto keep = [&](VyrBody* solid) { return Keep(MakeFreeShells(solid)); };
+  VyrBody* const pin = keep(MakeCylinder(*factory_, axis(VyrMathO, way, aside), 15, 30));
+  VyrBody* const slot = keep(MakeTorus(*factory_, axis({-21.213203, -21.213203, 0}, way, aside), 15, 5));
+  VyrBody* const ring = keep(MakeTorus(*factory_, axis({-14.828889, -27.587602, -3.982509}, down, kX), 7, 3));
+  VyrBody* body = keep(MakeSphere(*factory_, axis(VyrMathO, kZ, -way), 15));
+  body = Trim(Trim(body, pin, 1, 1), slot, 1, -1);
+  body = Trim(
+      body,
+      Make({false, {-14.145226, -21.210123, 0}, {-0.705872, -0.70834, 0}, {0.708333, -0.705865, 0.004363}, 10, 5, 8}),
+      1, -1);
+  body = Trim(body, ring, 1, 1);
+  EXPECT_NEAR(MeasureVolume(Trim(body, pin, -1, -1)), 19727.019, 0.01);
+}
+
 // The rim of the pin stays within the resolution of the block's edge for a while.
 TEST_F(PlacedTools, StandOnATinyPinALittleAskew) {
   VyrBody* const pin = Make({true, VyrMathO, kX, kZ, 0.1, 0, 0.2});

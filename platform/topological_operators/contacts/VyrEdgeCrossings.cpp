@@ -265,8 +265,9 @@ void VyrEdgeCrossings::MakeNodesOfCrossings() {
       const VyrEdge* const passing = nodes_[node].sides[1 - it.operand].edge;
       if (IsAtPole(it.operand, it.edge, *end)) {
         nodes_[corner].isCorner = true;
-      } else if (passing && VyrGetDistanceFrom(*passing, nodes_[corner].point) > resolution_) {
-        continue;  // it crosses that edge beside the vertex
+      } else if (nodes_[node].sides[it.operand].vertex ||
+                 (passing && VyrGetDistanceFrom(*passing, nodes_[corner].point) > resolution_)) {
+        continue;  // another corner, or a crossing of edges beside the vertex
       }
       nodes_.UniteFar(corner, node);
       break;
