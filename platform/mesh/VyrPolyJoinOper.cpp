@@ -256,7 +256,9 @@ private:
     const Stop stop{ratio, distance};
     const bool isSure = !neighbours_ || AreOne(nearest, vertex.GetMathPoint());
     if (distance > tolerance_ || (isSure && IsAtEnd(stop))) return {};
-    if (!isSure && (!IsOpen(edge) || !IsOpen(vertex) || neighbours_->AreLinked(vertex, edge))) return {};
+    if (!isSure && (!IsOpen(edge) || !IsOpen(vertex))) return {};
+    // A vertex that went over the gap may have drawn an edge close to others of its sheet.
+    if (neighbours_ && neighbours_->AreLinked(vertex, edge)) return {};
     return stop;
   }
 

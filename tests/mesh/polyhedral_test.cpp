@@ -161,14 +161,15 @@ TEST_F(Polyhedral, JoinSewsFineSheetsOnlyAlongTheirSeam) {
     }
     return factory_.CreatePolyBody(points, pieces);
   };
+  // In the last case a vertex that goes over the gap draws its edges close to the next ones there.
   const struct {
     int rows[2];
-    double gap;
-  } cases[] = {{{11, 11}, 0.05}, {{11, 58}, 0.05}, {{57, 49}, 0.09}};
-  for (const auto& [rows, gap] : cases) {
+    double gap, width;
+  } cases[] = {{{11, 11}, 0.05, 0.4}, {{11, 58}, 0.05, 0.4}, {{57, 49}, 0.09, 0.4}, {{30, 55}, 0.0877, 0.0916}};
+  for (const auto& [rows, gap, width] : cases) {
     VyrTopData data;
     const std::unique_ptr<VyrPolyJoinOper> join(
-        VyrCreatePolyBodyJoinTopOper(&factory_, &data, {makeSheet(0, -0.2, rows[0]), makeSheet(gap, 0.4, rows[1])}));
+        VyrCreatePolyBodyJoinTopOper(&factory_, &data, {makeSheet(0, -0.2, rows[0]), makeSheet(gap, width, rows[1])}));
     join->SetTolerance(0.1);
     join->Run();
     const VyrBody* const joined = join->GetResult();
