@@ -11,6 +11,7 @@ struct VyrWayInGap {
   int nodes[2];
   VyrMathPoint points[2];
   bool isGuess = false;  // without a branch: only where the faces lie on both sides
+  bool touches[2]{};     // whether the face that it follows only touches what the node lies on
 };
 
 // What a search for contacts has found so far. One phase after the other carries it on.

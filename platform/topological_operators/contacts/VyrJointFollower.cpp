@@ -43,19 +43,34 @@ void VyrJointFollower::AddWaysAlongGaps(int number) {
     nodes.erase(std::ranges::unique(nodes).begin(), nodes.end());
     if (nodes.size() < 2) continue;
     std::ranges::stable_sort(nodes, {}, [&](int node) { return VyrFindFootOn(*edge, nodes_[node].point).GetParam(); });
-    std::unordered_map<const VyrCell*, std::vector<int>> onFaces;  // only looked up
+    // Nodes on each, and whether one is there only where the face touches what the node lies on.
+    struct Along {
+      std::vector<int> nodes;
+      std::vector<bool> touch;
+    };
+    std::unordered_map<const VyrCell*, Along> onFaces;  // only looked up
     for (const int node : nodes) {
       VyrListPtrVyrCell faces;
       AddFacesAt(nodes_[node].sides[1 - number].GetCell(), faces);
-      for (const VyrCell* const face : faces) onFaces[face].push_back(node);
+      const int own = faces.Size();
+      for (const VyrContactSide& pass : nodes_[node].passes) {
+        if (pass.edge) AddFacesAt(pass.edge, faces);
+      }
+      for (int i = 1; i <= faces.Size(); ++i) {
+        onFaces[faces[i]].nodes.push_back(node);
+        onFaces[faces[i]].touch.push_back(i > own);
+      }
     }
     VyrMathBox box;
     edge->GetBoundingBox(box);
     for (const int i : other.faceTree.Find(box, gap + resolution_)) {
-      const std::vector<int>& along = onFaces[other.faces[i + 1]];
+      const auto& [along, touch] = onFaces[other.faces[i + 1]];
       for (std::size_t k = 1; k < along.size(); ++k) {
-        contacts_.waysInGaps.push_back(
-            {number, {along[k - 1], along[k]}, {nodes_[along[k - 1]].point, nodes_[along[k]].point}, true});
+        contacts_.waysInGaps.push_back({number,
+                                        {along[k - 1], along[k]},
+                                        {nodes_[along[k - 1]].point, nodes_[along[k]].point},
+                                        true,
+                                        {touch[k - 1], touch[k]}});
       }
     }
   }
@@ -73,7 +88,9 @@ void VyrJointFollower::FollowGaps() {
   for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) known.Add(i, pieces_[i]);
   for (const VyrWayInGap& way : contacts_.waysInGaps) {
     const int nodes[] = {nodes_.GetMain(way.nodes[0]), nodes_.GetMain(way.nodes[1])};
-    const auto [least, most] = std::minmax(degrees[nodes[0]], degrees[nodes[1]]);
+    // Nothing leads yet from where a face only touches the node.
+    const auto getDegree = [&](int end) { return way.touches[end] ? 0 : degrees[nodes[end]]; };
+    const auto [least, most] = std::minmax({getDegree(0), getDegree(1)});
     if (nodes[0] == nodes[1] || least > 1 || (most > 1 && (least == 0 || !way.isGuess))) continue;
     if (FollowJoint(way, nodes, known, degrees) || way.isGuess) continue;
     // Where a branch passes beside a corner, no joint leads from one to the other.
@@ -276,9 +293,14 @@ std::optional<VyrContactPiece> VyrJointFollower::MakePieceInGap(const VyrWayInGa
   const int nodes[] = {nodes_.GetMain(way.nodes[0]), nodes_.GetMain(way.nodes[1])};
   const auto getFaces = [&](int node) {
     const VyrContactSide& side = nodes_[node].sides[1 - way.operand];
-    if (!side.vertex)
-      return side.edge ? operands_.GetFacesBeside(1 - way.operand, side.edge) : VyrListPtrVyrFace{side.face};
     VyrListPtrVyrFace faces;
+    for (const VyrContactSide& pass : nodes_[node].passes) {
+      if (pass.edge) faces.Append(operands_.GetFacesBeside(1 - way.operand, pass.edge));
+    }
+    if (!side.vertex) {
+      faces.Append(side.edge ? operands_.GetFacesBeside(1 - way.operand, side.edge) : VyrListPtrVyrFace{side.face});
+      return faces;
+    }
     for (const VyrEdge* const around : operands_.GetEdgesAround(1 - way.operand, *side.vertex))
       faces.Append(operands_.GetFacesBeside(1 - way.operand, around));
     faces.RemoveDuplicates();

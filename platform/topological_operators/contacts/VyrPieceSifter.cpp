@@ -32,9 +32,10 @@ std::optional<double> VyrPieceSifter::FindOnPiece(int number, const Piece& piece
   const VyrMathPoint foot = piece.curve->EvalPoint({at, piece.curve});
   const double distance = foot.DistanceTo(node.point);
   if (at <= piece.from || at >= piece.to || distance > room) return std::nullopt;
-  // Where it lies across a narrow face from the end, the way there parts that face, not this piece.
+  // Across a gap it may lie beside the end; or across a narrow face: the way there parts that, not this piece.
   const auto isAcross = [&](int end) {
-    return piece.GetEnd(end).DistanceTo(foot) < distance && operands_.LieAcrossFace(node, nodes_[end]);
+    const double away = piece.GetEnd(end).DistanceTo(foot);
+    return away < distance && (away < resolution_ || operands_.LieAcrossFace(node, nodes_[end]));
   };
   if (std::ranges::any_of(piece.nodes, isAcross)) return std::nullopt;
   for (const int k : {0, 1}) {

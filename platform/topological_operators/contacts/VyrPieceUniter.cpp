@@ -174,13 +174,15 @@ std::vector<VyrPieceUniter::End> VyrPieceUniter::FindFreeEnds() const {
   }
   std::vector<End> ends;
   for (int node = 0; node < nodes_.Size(); ++node) {
-    const bool breaksOffBesideEdge = degrees[node] > 1 && passing[node].size() == 1;
-    if (degrees[node] != 1 && !breaksOffBesideEdge) continue;
-    End& end = ends.emplace_back(End{node, {nodes_[node].sides[0].GetCell(), nodes_[node].sides[1].GetCell()}});
+    const End end{node, {nodes_[node].sides[0].GetCell(), nodes_[node].sides[1].GetCell()}};
+    // One piece that passes an edge breaks off there, whatever ends on that.
+    const bool breaksOffBesideEdge = passing[node].size() == 1;
+    if (degrees[node] == 1 || (breaksOffBesideEdge && degrees[node] == 2)) ends.push_back(end);
+    if (!breaksOffBesideEdge) continue;
+    End& beside = ends.emplace_back(end);
     for (const int k : {0, 1}) {
-      VyrCell* const support = breaksOffBesideEdge ? passing[node][0]->supports[k] : nullptr;
-      if (support && end.cells[k] && end.cells[k] != support && !end.cells[k]->IsBounding(support))
-        end.cells[k] = support;
+      VyrCell* const support = passing[node][0]->supports[k];
+      if (end.cells[k] && end.cells[k] != support && !end.cells[k]->IsBounding(support)) beside.cells[k] = support;
     }
   }
   return ends;
@@ -195,7 +197,7 @@ bool VyrPieceUniter::UniteFreeEnds() {
   const double farthest = nodes_.GetReachAcross(2 * operands_.GetWidestGap());
   for (const auto& [i, j] : tree.FindPairs(tree, farthest)) {
     const VyrContactNode &node = nodes_[ends[i].node], &other = nodes_[ends[j].node];
-    if (j <= i || node.main >= 0 || other.main >= 0) continue;
+    if (j <= i || &node == &other || node.main >= 0 || other.main >= 0) continue;
     const double gap = GetGapAt(ends[i], ends[j]);
     if (gap <= resolution_ || node.point.DistanceTo(other.point) >= nodes_.GetReachAcross(gap)) continue;
     nodes_.UniteFar(ends[i].node, ends[j].node);
