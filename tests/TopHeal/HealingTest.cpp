@@ -544,7 +544,8 @@ TEST_F(HealingTest, BordersThatWouldCrossKeepTheirGaps) {
       int told = 0;
       VyrBody* const healed = Heal(Join(sheets, 0.02), &told);
       EXPECT_NEAR(std::abs(MeasureVolume(healed)), volume, 0.01 * volume);
-      EXPECT_TRUE(told > 0 || GetLargestGap(healed) < 0.0011);
+      const auto hasGap = [](const VyrEdge* edge) { return edge->GetCurve()->GetGap() > 0.0015; };
+      EXPECT_GE(told, std::ranges::count_if(CellsOf<VyrEdge>(healed), hasGap));
       nbToldGaps += told;
     }
   }

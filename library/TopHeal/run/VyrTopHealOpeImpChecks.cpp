@@ -224,6 +224,7 @@ const std::vector<VyrTopHealOpeImp::EdgeGap>& VyrTopHealOpeImp::GetResidualGaps(
   VyrListPtrVyrEdge cells = chosen_.scarEdges;
   if (options_.genHealMode) cells.Append(chosen_.incurableEdges);
   cells.Append(chosen_.kept.edges);
+  cells.Append(crossingEdges_);
   // An edge that follows a healed vertex may get a gap that it did not have.
   for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
     VyrTopHealEdge* const edge = container_->GetHealEdge(i);

@@ -197,6 +197,7 @@ bool VyrTopHealOpeImp::FreezeEdgesThatCross() {
       const auto known = healed.find(edge);
       if (known == healed.end() || named_.Has(known->second)) continue;
       named_.Add(named_.frozenEdges, known->second);
+      crossingEdges_.Append(known->second);
       isAnyFrozen = true;
     }
   });
