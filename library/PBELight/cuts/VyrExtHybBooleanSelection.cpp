@@ -37,24 +37,6 @@ constexpr char kAmbiguous[] = "TopOpInHybOpInvalidKeepRemoveAmbiguous_ERR_6608";
 
 }  // namespace
 
-// What one selection asks again and again of the stored cells; made once for all chosen cells.
-struct VyrExtHybBoolean::PackSearch {
-  explicit PackSearch(const std::vector<StoredCell>& stored) {
-    for (std::size_t i = 0; i < stored.size(); ++i) {
-      placeOf.emplace(stored[i].cell.get(), i);
-      cellsOfPack[stored[i].pack].Append(stored[i].cell.get());
-      VyrListPtrVyrCell parts;
-      stored[i].cell->GetAllCells(parts);
-      for (const VyrCell* const part : parts) boundedBy[part].push_back(i);
-    }
-  }
-
-  std::unordered_map<const VyrCell*, std::size_t> placeOf;                 // first place in the store
-  std::unordered_map<const VyrCell*, std::vector<std::size_t>> boundedBy;  // stored cells that have the cell
-  std::unordered_map<int, VyrListPtrVyrCell> cellsOfPack;
-  std::unordered_map<int, VyrListPtrVyrCell> freeBorders;
-};
-
 // ---- Chosen cells
 
 void VyrExtHybBoolean::SetSelectedCells(const VyrListPtrVyrCell& cellsToRemove, const VyrListPtrVyrCell& cellsToKeep) {
@@ -112,18 +94,93 @@ VyrCell* VyrExtHybBoolean::GetCellThruLaydown(VyrCell* cell, VyrBody* body) {
 
 // ---- Search of packs
 
+// Finds the packs of an operand that a chosen cell stands for. What it asks again and again of the stored cells is made
+// once for all chosen ones.
+struct VyrExtHybBoolean::PackSearch {
+  PackSearch(VyrExtHybBoolean& user, int ofOperand) : cut(user), operand(ofOperand) {
+    const std::vector<StoredCell>& stored = cut.separateCells_;
+    for (std::size_t i = 0; i < stored.size(); ++i) {
+      placeOf.emplace(stored[i].cell.get(), i);
+      cellsOfPack[stored[i].pack].Append(stored[i].cell.get());
+      VyrListPtrVyrCell parts;
+      stored[i].cell->GetAllCells(parts);
+      for (const VyrCell* const part : parts) boundedBy[part].push_back(i);
+    }
+  }
+
+  VyrRawCollint FindPacksIncludingCell(VyrCell* cell);
+
+private:
+  VyrCell* FindImage(VyrCell* cell);
+  const VyrListPtrVyrCell& GetFreeBorder(int pack);
+  void AddContainingPacks(const VyrListPtrVyrCell& cells, VyrRawCollint& packs) const;
+  void DumpAmbiguousCell(VyrCell* cell, const VyrListPtrVyrGeometry& images) const;
+
+  VyrExtHybBoolean& cut;
+  const int operand;
+  std::unordered_map<const VyrCell*, std::size_t> placeOf;                 // first place in the store
+  std::unordered_map<const VyrCell*, std::vector<std::size_t>> boundedBy;  // stored cells that have the cell
+  std::unordered_map<int, VyrListPtrVyrCell> cellsOfPack;
+  std::unordered_map<int, VyrListPtrVyrCell> freeBorders;
+};
+
+VyrRawCollint VyrExtHybBoolean::PackSearch::FindPacksIncludingCell(VyrCell* cell) {
+  if (!cell || !operand) throw VyrTopOpInError(kInvalidInput);
+  if (cut.IsDumpActive())
+    VyrKroOutput::GetOut() << " --- FindPacksIncludingCell = " << cell->GetPersistentTag() << "\n";
+  VyrSoftwareConfiguration* const configuration = cut.GetSoftwareConfiguration();
+  const auto activated = operand == 1 ? cut.activatedCells_.find(cell) : cut.activatedCells_.end();
+  VyrCell* const image = FindImage(activated == cut.activatedCells_.end() ? cell : activated->second);
+  if (cut.IsDumpActive()) VyrKroOutput::GetOut() << " ---> Cell Image = " << image->GetPersistentTag() << "\n";
+
+  VyrRawCollint packs;
+  const auto place = placeOf.find(image);
+  const bool isStored = place != placeOf.end();
+  if (isStored) {
+    const StoredCell& stored = cut.separateCells_[place->second];
+    if (stored.operand == operand) packs.Append(stored.pack);
+    AddContainingPacks(GetFreeBorder(stored.pack), packs);
+  } else {
+    AddContainingPacks({image}, packs);
+  }
+
+  // A cell that would choose all packs chooses one.
+  const bool mayBeSeveral = VyrIsAtLevel(configuration, isStored ? VyrKroVersionLevel_Split_KeepMultiplePacks2
+                                                                 : VyrKroVersionLevel_Split_KeepMultiplePacks);
+  const bool isAll =
+      packs.Size() == cut.nbPacks_ && VyrIsAtLevel(configuration, VyrKroVersionLevel_Split_KeepMultiplePacks4);
+  const int found = packs.Size();
+  if (packs.Size() && (!mayBeSeveral || isAll)) {
+    const int kept = packs[isStored ? 1 : packs.Size()];
+    if (cut.GetWarningMode() == VyrKroWarningOn && packs.Size() > 1) cut.ComputeWarningIncompleteSelection(packs, kept);
+    packs.RemoveAll();
+    packs.Append(kept);
+  }
+  if (!isStored && found > 1 && mayBeSeveral && cut.duplicatedCuttingBody_ && image->IsIn(cut.duplicatedCuttingBody_)) {
+    if (cut.IsDumpActive()) VyrKroOutput::GetOut() << "Keep Cell in cutting body\n";
+    cut.ThrowInvalidKeepRemoveInput(cell);
+  }
+  if (cut.IsDumpActive()) {
+    VyrKroOutput& out = VyrKroOutput::GetOut();
+    out << " ---> Cell = " << cell->GetPersistentTag() << " a ete trouvee dans le pack = ";
+    for (const int pack : packs) out << pack << ", ";
+    out << "\n";
+  }
+  return packs;
+}
+
 // The one cell of the working copy that the journal gives for a chosen cell.
-VyrCell* VyrExtHybBoolean::FindImage(VyrCell* cell) {
-  VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
+VyrCell* VyrExtHybBoolean::PackSearch::FindImage(VyrCell* cell) {
+  VyrSoftwareConfiguration* const configuration = cut.GetSoftwareConfiguration();
   const auto findImages = [&](VyrCell* of) {
     VyrListPtrVyrGeometry images;
-    if (const VyrKroJournalList* const journal = GetReport()) journal->FindLasts(of, images);
+    if (const VyrKroJournalList* const journal = cut.GetReport()) journal->FindLasts(of, images);
     return images;
   };
   VyrListPtrVyrGeometry images = findImages(cell);
   if (images.Size() == 1 && images[1] == cell &&
       VyrIsAtLevel(configuration, VyrKroVersionLevel_LayDown_EqualDuplicated)) {
-    VyrCell* const copy = operandesDuplicator_ ? operandesDuplicator_->GetImage(cell) : nullptr;
+    VyrCell* const copy = cut.operandesDuplicator_ ? cut.operandesDuplicator_->GetImage(cell) : nullptr;
     if (copy) images = findImages(copy);
   }
   if (images.Size() == 1) {
@@ -137,13 +194,13 @@ VyrCell* VyrExtHybBoolean::FindImage(VyrCell* cell) {
     if (one && one->GetDimension() >= cell->GetDimension()) suitable.Append(one);
   }
   if (!VyrIsAtLevel(configuration, VyrKroVersionLevel_AvoidSubElementInKeepRemove) || suitable.Size() > 1) {
-    if (IsDumpActive()) DumpAmbiguousCell(cell, images);
-    ThrowAmbiguousKeepRemoveError(cell);
+    if (cut.IsDumpActive()) DumpAmbiguousCell(cell, images);
+    cut.ThrowAmbiguousKeepRemoveError(cell);
   }
   return suitable.Size() ? suitable[1] : cell;
 }
 
-void VyrExtHybBoolean::DumpAmbiguousCell(VyrCell* cell, const VyrListPtrVyrGeometry& images) {
+void VyrExtHybBoolean::PackSearch::DumpAmbiguousCell(VyrCell* cell, const VyrListPtrVyrGeometry& images) const {
   const std::string line(60, '#');
   VyrKroOutput& out = VyrKroOutput::GetOut();
   out << line.c_str()
@@ -153,60 +210,19 @@ void VyrExtHybBoolean::DumpAmbiguousCell(VyrCell* cell, const VyrListPtrVyrGeome
     if (images[i]) out << "      Cell Image[" << i << "] : " << images[i]->GetPersistentTag() << "\n";
   }
   out << "      Le journal : \n";
-  GetReport()->Dump(out);
+  cut.GetReport()->Dump(out);
   out << line.c_str() << "\n";
 }
 
-void VyrExtHybBoolean::FindPacksIncludingCell(VyrCell* cell, int operand, PackSearch& search, VyrRawCollint& packs) {
-  if (!cell || !operand) throw VyrTopOpInError(kInvalidInput);
-  if (IsDumpActive()) VyrKroOutput::GetOut() << " --- FindPacksIncludingCell = " << cell->GetPersistentTag() << "\n";
-  VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
-  const auto activated = operand == 1 ? activatedCells_.find(cell) : activatedCells_.end();
-  VyrCell* const image = FindImage(activated == activatedCells_.end() ? cell : activated->second);
-  if (IsDumpActive()) VyrKroOutput::GetOut() << " ---> Cell Image = " << image->GetPersistentTag() << "\n";
-
-  const auto place = search.placeOf.find(image);
-  const bool isStored = place != search.placeOf.end();
-  if (isStored) {
-    const StoredCell& stored = separateCells_[place->second];
-    if (stored.operand == operand) packs.Append(stored.pack);
-    FindContainingPacks(packs, operand, GetFreeBorder(stored.pack, search), search);
-  } else {
-    FindContainingPacks(packs, operand, {image}, search);
-  }
-
-  // A cell that would choose all packs chooses one.
-  const bool mayBeSeveral = VyrIsAtLevel(configuration, isStored ? VyrKroVersionLevel_Split_KeepMultiplePacks2
-                                                                 : VyrKroVersionLevel_Split_KeepMultiplePacks);
-  const bool isAll =
-      packs.Size() == nbPacks_ && VyrIsAtLevel(configuration, VyrKroVersionLevel_Split_KeepMultiplePacks4);
-  const int found = packs.Size();
-  if (packs.Size() && (!mayBeSeveral || isAll)) {
-    const int kept = packs[isStored ? 1 : packs.Size()];
-    if (GetWarningMode() == VyrKroWarningOn && packs.Size() > 1) ComputeWarningIncompleteSelection(packs, kept);
-    packs.RemoveAll();
-    packs.Append(kept);
-  }
-  if (!isStored && found > 1 && mayBeSeveral && duplicatedCuttingBody_ && image->IsIn(duplicatedCuttingBody_)) {
-    if (IsDumpActive()) VyrKroOutput::GetOut() << "Keep Cell in cutting body\n";
-    ThrowInvalidKeepRemoveInput(cell);
-  }
-  if (IsDumpActive()) {
-    VyrKroOutput& out = VyrKroOutput::GetOut();
-    out << " ---> Cell = " << cell->GetPersistentTag() << " a ete trouvee dans le pack = ";
-    for (const int pack : packs) out << pack << ", ";
-    out << "\n";
-  }
-}
-
 // What bounds one cell of the pack alone, and was not made by the cut.
-const VyrListPtrVyrCell& VyrExtHybBoolean::GetFreeBorder(int pack, PackSearch& search) {
-  const auto [known, isNew] = search.freeBorders.try_emplace(pack);
+const VyrListPtrVyrCell& VyrExtHybBoolean::PackSearch::GetFreeBorder(int pack) {
+  const auto [known, isNew] = freeBorders.try_emplace(pack);
   if (!isNew) return known->second;
-  if (!duplicatedCuttingBody_) VyrKronull();
+  const VyrBody* const cuttingBody = cut.duplicatedCuttingBody_;
+  if (!cuttingBody) VyrKronull();
   std::unordered_map<const VyrCell*, int> uses;
   VyrListPtrVyrCell borders;
-  for (const VyrCell* const cell : search.cellsOfPack[pack]) {
+  for (const VyrCell* const cell : cellsOfPack[pack]) {
     VyrListPtrVyrCell parts;
     cell->GetAllCells(parts, cell->GetDimension() - 1);
     for (VyrCell* const part : parts) {
@@ -214,25 +230,24 @@ const VyrListPtrVyrCell& VyrExtHybBoolean::GetFreeBorder(int pack, PackSearch& s
     }
   }
   for (VyrCell* const border : borders) {
-    const bool isFree = uses[border] == 1 && !(duplicatedCuttingBody_ && border->IsIn(duplicatedCuttingBody_));
+    const bool isFree = uses[border] == 1 && !(cuttingBody && border->IsIn(cuttingBody));
     if (isFree) known->second.Append(border);
   }
   return known->second;
 }
 
-void VyrExtHybBoolean::FindContainingPacks(VyrRawCollint& packs, int operand, const VyrListPtrVyrCell& cells,
-                                           const PackSearch& search) {
+void VyrExtHybBoolean::PackSearch::AddContainingPacks(const VyrListPtrVyrCell& cells, VyrRawCollint& packs) const {
   std::vector<std::size_t> places;
   for (const VyrCell* const cell : cells) {
-    const auto found = search.boundedBy.find(cell);
-    if (found != search.boundedBy.end()) places.insert(places.end(), found->second.begin(), found->second.end());
+    const auto found = boundedBy.find(cell);
+    if (found != boundedBy.end()) places.insert(places.end(), found->second.begin(), found->second.end());
   }
   std::sort(places.begin(), places.end());
   for (const std::size_t place : places) {
-    const StoredCell& stored = separateCells_[place];
+    const StoredCell& stored = cut.separateCells_[place];
     if (stored.operand != operand || packs.Locate(stored.pack)) continue;
     packs.Append(stored.pack);
-    if (IsDumpActive()) VyrKroOutput::GetOut() << "(From Loop over packs) Keeping Pack: " << stored.pack << "\n";
+    if (cut.IsDumpActive()) VyrKroOutput::GetOut() << "(From Loop over packs) Keeping Pack: " << stored.pack << "\n";
   }
 }
 
@@ -249,18 +264,15 @@ int VyrExtHybBoolean::SelectWithKeepRemoveCriteria(int operand, VyrListPtrVyrCel
     if (VyrIsMissing({disconnectBody_})) return 0;
     if (operand == 1) ComputeSelectedCellsThruLaydown(disconnectBody_);
   }
-  PackSearch search(separateCells_);
+  PackSearch search(*this, operand);
   bool isKept = false;
   for (VyrCell* const cell : keepCells_) {
-    VyrRawCollint packs;
-    FindPacksIncludingCell(cell, operand, search, packs);
+    const VyrRawCollint packs = search.FindPacksIncludingCell(cell);
     for (const int pack : packs) SetAttributeOnPack(pack, kKeep);
     isKept = isKept || packs.Size() > 0;
   }
   for (VyrCell* const cell : removeCells_) {
-    VyrRawCollint packs;
-    FindPacksIncludingCell(cell, operand, search, packs);
-    for (const int pack : packs) SetAttributeOnPack(pack, kRemove);
+    for (const int pack : search.FindPacksIncludingCell(cell)) SetAttributeOnPack(pack, kRemove);
   }
   ForceOtherPacks(operand, isKept);
   if (IsDumpActive()) {
