@@ -42,6 +42,135 @@ VyrTopHealEdge* NeedEdgeOfSpecialFace(const VyrTopHealContainer& container, cons
   if (!edge->HasSpecialFace()) ThrowInvalidInput();
   return edge;
 }
+
+void GiveIsoparametricEdges(const VyrTopHealInputs& inputs, VyrTopHealContainer& container) {
+  for (VyrEdge* const cell : inputs.isoParametricEdges) {
+    VyrTopHealEdge* const edge = NeedEdgeOfSpecialFace(container, cell);
+    edge->SetIsoparametric();
+    container.AddIsoparametricEdge(edge);
+    for (int i = 1; i <= edge->GetNbFaces(); ++i) edge->GetFaceAt(i)->SetIsoParametricLevel(kIsoParametricLevelOfFaces);
+  }
+}
+
+void GivePoints(const VyrTopHealInputs& inputs, VyrTopHealContainer& container) {
+  for (const VyrTopHealTargetPoint& given : inputs.targetPoints) {
+    VyrTopHealVertex* const vertex = FindObject(container, given.vertex, VyrCastToHealVertex);
+    if (!vertex) continue;
+    vertex->SetInputTargetPoint(given.point);
+    vertex->SetInputTargetPoint2(given.initialPoint);
+  }
+  for (const VyrTopHealVertexPoint& given : inputs.approxPoints) {
+    NeedObject(container, given.vertex, VyrCastToHealVertex)->SetApproxPoint(given.point);
+  }
+  for (const VyrTopHealVertexPoint& given : inputs.transfoPoints) {
+    NeedObject(container, given.vertex, VyrCastToHealVertex)->SetTransfoPoint(given.point);
+  }
+  for (const VyrTopHealBorderPoint& given : inputs.borderPoints) {
+    NeedObject(container, given.vertex, VyrCastToHealVertex)
+        ->SetBorderPoint(given.point, given.level, given.transfo ? &*given.transfo : nullptr);
+  }
+}
+
+void GiveFaceTransfos(const VyrTopHealInputs& inputs, VyrTopHealContainer& container) {
+  for (const VyrTopHealFaceTransfo& given : inputs.faceTransfos) {
+    const auto isOfFace = [&](const VyrTopHealNewSurface& surface) { return surface.face == given.face; };
+    if (std::none_of(inputs.newSurfaces.begin(), inputs.newSurfaces.end(), isOfFace)) ThrowInvalidInput();
+    NeedObject(container, given.face, VyrCastToHealFace)->SetTransfo(&given.transfo, given.level);
+  }
+}
+
+void GiveNewTopology(const VyrTopHealInputs& inputs, VyrTopHealContainer& container) {
+  for (VyrFace* const face : inputs.vanishingFaces) {
+    container.AddFaceToVanish(NeedObject(container, face, VyrCastToHealFace));
+  }
+  for (VyrEdge* const edge : inputs.vanishingEdges) {
+    container.AddEdgeToVanish(NeedObject(container, edge, VyrCastToHealEdge));
+  }
+  for (const VyrTopHealAdjFaceChange& given : inputs.adjFaceChanges) {
+    VyrTopHealEdge* const edge = NeedObject(container, given.edge, VyrCastToHealEdge);
+    VyrTopHealFace* const oldFace = NeedObject(container, given.oldFace, VyrCastToHealFace);
+    if (!edge->IsFaceOf(oldFace)) ThrowInvalidInput();
+    container.AddAdjFaceChangeEdge(edge);
+    edge->SetReplacingFace(oldFace, NeedObject(container, given.newFace, VyrCastToHealFace));
+  }
+}
+
+void GiveNewSurfaces(const VyrTopHealInputs& inputs, VyrTopHealContainer& container) {
+  if (inputs.newSurfaces.empty()) return;
+  std::unordered_map<const VyrTopOpFace*, VyrSurface*> surfaces;
+  for (const VyrTopHealNewSurface& given : inputs.newSurfaces) {
+    VyrTopHealFace* const face = FindObject(container, given.face, VyrCastToHealFace);
+    if (!face) continue;
+    face->SetNewSurface(given.surface, given.limits ? &*given.limits : nullptr, static_cast<short>(given.orientation));
+    face->UpdateSurfaceOrientation();
+    surfaces[face] = given.surface;
+  }
+  for (int i = 1; i <= container.GetNbHealEdges(); ++i) {
+    VyrTopHealEdge* const edge = container.GetHealEdge(i);
+    const auto giveSurfaceOf = [&](VyrTopOpFace* face) {
+      const auto found = surfaces.find(face);
+      if (found != surfaces.end()) edge->SetSurfaceOfFace(face, found->second);
+    };
+    edge->Prepare();
+    for (int j = 1; j <= edge->GetNbFaces(); ++j) giveSurfaceOf(edge->GetFace(j));
+    // An edge that goes to another face takes the surface from there.
+    if (edge->HasReplacingFace()) giveSurfaceOf(edge->GetReplacingFace());
+  }
+}
+
+void GiveResCurves(const VyrTopHealInputs& inputs, VyrTopHealContainer& container) {
+  for (const VyrTopHealResCurve& given : inputs.resCurves) {
+    VyrTopHealEdge* const edge = FindObject(container, given.edge, VyrCastToHealEdge);
+    if (!edge) continue;
+    const VyrCrvLimits* const limits = given.limits ? &*given.limits : nullptr;
+    if (edge->HasReplacingFace()) {
+      edge->SetResCurveCrt(given.curve, limits, given.level);
+    } else {
+      edge->SetResCurve(given.curve, limits, given.level);
+    }
+    if (given.start) edge->SetInputStartPoec(given.start);
+    if (given.end) edge->SetInputEndPoec(given.end);
+  }
+}
+
+void GiveLaydowns(const VyrTopHealInputs& inputs, VyrTopHealContainer& container) {
+  for (const VyrTopHealLaydown& given : inputs.laydowns) {
+    VyrTopHealEdge* const edge = NeedObject(container, given.edge, VyrCastToHealEdge);
+    if (inputs.vanishingFaces.Size() == 0 && !edge->HasSpecialFace()) ThrowInvalidInput();
+    edge->SetLaydownCurve(given.curve, given.limits);
+    container.AddLaydownEdge(edge);
+  }
+}
+
+void GiveTangentEdges(const VyrTopHealInputs& inputs, VyrTopHealContainer& container) {
+  if (inputs.tangentEdges.Size() != 0 && inputs.fixedTangentEdges.Size() != 0) ThrowInvalidInput();
+  VyrListPtrVyrEdge cells = inputs.tangentEdges;
+  cells.Append(inputs.fixedTangentEdges);
+  for (VyrEdge* const cell : cells) {
+    VyrTopHealEdge* const edge = FindObject(container, cell, VyrCastToHealEdge);
+    if (!edge) continue;
+    if (!edge->HasSpecialFace()) ThrowInvalidInput();
+    edge->SetCanonicalTangent();
+    container.AddFixedTangentEdge(edge);
+  }
+}
+
+void GiveComputeModes(const VyrTopHealInputs& inputs, VyrTopHealContainer& container) {
+  for (const VyrTopHealComputeMode& given : inputs.computeModes) {
+    const auto isOfEdge = [&](const VyrTopHealResCurve& curve) { return curve.edge == given.edge; };
+    if (std::none_of(inputs.resCurves.begin(), inputs.resCurves.end(), isOfEdge)) ThrowInvalidInput();
+    VyrTopHealEdge* const edge = NeedObject(container, given.edge, VyrCastToHealEdge);
+    if (!edge->HasSpecialFace()) continue;
+    if (given.mode == 0) {
+      edge->SetComputeModeFree();
+      container.AddTransfoTangentEdge(edge);
+    } else if (given.mode == 2) {
+      edge->SetComputeModeFixed();
+    } else {
+      ThrowInvalidInput();
+    }
+  }
+}
 }  // namespace
 
 void VyrTopHealOpeImp::AssociateFacEdgesForFlex() {
@@ -62,148 +191,19 @@ void VyrTopHealOpeImp::ListEdgesInFaces() {
 
 void VyrTopHealOpeImp::AddExternalInfos() {
   if (!options_.flexibleMode) throw VyrTopOpIntError("TopOpIntBadTopology");
-  GiveIsoparametricEdges();
+  GiveIsoparametricEdges(inputs_, *container_);
   for (int i = 1; i <= container_->GetNbHealVertices(); ++i) container_->GetHealVertex(i)->AddExternalInfos();
-  GivePoints();
+  GivePoints(inputs_, *container_);
   // Around vanishing faces the moves must be known before the surfaces.
   const bool isCrt = modes_.crt != 0;
-  if (isCrt) GiveFaceTransfos();
-  GiveNewTopology();
-  GiveNewSurfaces();
-  GiveResCurves();
-  GiveLaydowns();
-  GiveTangentEdges();
-  GiveComputeModes();
-  if (!isCrt) GiveFaceTransfos();
-}
-
-void VyrTopHealOpeImp::GiveIsoparametricEdges() {
-  for (VyrEdge* const cell : inputs_.isoParametricEdges) {
-    VyrTopHealEdge* const edge = NeedEdgeOfSpecialFace(*container_, cell);
-    edge->SetIsoparametric();
-    container_->AddIsoparametricEdge(edge);
-    for (int i = 1; i <= edge->GetNbFaces(); ++i) edge->GetFaceAt(i)->SetIsoParametricLevel(kIsoParametricLevelOfFaces);
-  }
-}
-
-void VyrTopHealOpeImp::GivePoints() {
-  for (const VyrTopHealTargetPoint& given : inputs_.targetPoints) {
-    VyrTopHealVertex* const vertex = FindObject(*container_, given.vertex, VyrCastToHealVertex);
-    if (!vertex) continue;
-    vertex->SetInputTargetPoint(given.point);
-    vertex->SetInputTargetPoint2(given.initialPoint);
-  }
-  for (const VyrTopHealVertexPoint& given : inputs_.approxPoints) {
-    NeedObject(*container_, given.vertex, VyrCastToHealVertex)->SetApproxPoint(given.point);
-  }
-  for (const VyrTopHealVertexPoint& given : inputs_.transfoPoints) {
-    NeedObject(*container_, given.vertex, VyrCastToHealVertex)->SetTransfoPoint(given.point);
-  }
-  for (const VyrTopHealBorderPoint& given : inputs_.borderPoints) {
-    NeedObject(*container_, given.vertex, VyrCastToHealVertex)
-        ->SetBorderPoint(given.point, given.level, given.transfo ? &*given.transfo : nullptr);
-  }
-}
-
-void VyrTopHealOpeImp::GiveFaceTransfos() {
-  for (const VyrTopHealFaceTransfo& given : inputs_.faceTransfos) {
-    const auto isOfFace = [&](const VyrTopHealNewSurface& surface) { return surface.face == given.face; };
-    if (std::none_of(inputs_.newSurfaces.begin(), inputs_.newSurfaces.end(), isOfFace)) ThrowInvalidInput();
-    NeedObject(*container_, given.face, VyrCastToHealFace)->SetTransfo(&given.transfo, given.level);
-  }
-}
-
-void VyrTopHealOpeImp::GiveNewTopology() {
-  for (VyrFace* const face : inputs_.vanishingFaces) {
-    container_->AddFaceToVanish(NeedObject(*container_, face, VyrCastToHealFace));
-  }
-  for (VyrEdge* const edge : inputs_.vanishingEdges) {
-    container_->AddEdgeToVanish(NeedObject(*container_, edge, VyrCastToHealEdge));
-  }
-  for (const VyrTopHealAdjFaceChange& given : inputs_.adjFaceChanges) {
-    VyrTopHealEdge* const edge = NeedObject(*container_, given.edge, VyrCastToHealEdge);
-    VyrTopHealFace* const oldFace = NeedObject(*container_, given.oldFace, VyrCastToHealFace);
-    if (!edge->IsFaceOf(oldFace)) ThrowInvalidInput();
-    container_->AddAdjFaceChangeEdge(edge);
-    edge->SetReplacingFace(oldFace, NeedObject(*container_, given.newFace, VyrCastToHealFace));
-  }
-}
-
-void VyrTopHealOpeImp::GiveNewSurfaces() {
-  if (inputs_.newSurfaces.empty()) return;
-  std::unordered_map<const VyrTopOpFace*, VyrSurface*> surfaces;
-  for (const VyrTopHealNewSurface& given : inputs_.newSurfaces) {
-    VyrTopHealFace* const face = FindObject(*container_, given.face, VyrCastToHealFace);
-    if (!face) continue;
-    face->SetNewSurface(given.surface, given.limits ? &*given.limits : nullptr, static_cast<short>(given.orientation));
-    face->UpdateSurfaceOrientation();
-    surfaces[face] = given.surface;
-  }
-  for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
-    VyrTopHealEdge* const edge = container_->GetHealEdge(i);
-    const auto giveSurfaceOf = [&](VyrTopOpFace* face) {
-      const auto found = surfaces.find(face);
-      if (found != surfaces.end()) edge->SetSurfaceOfFace(face, found->second);
-    };
-    edge->Prepare();
-    for (int j = 1; j <= edge->GetNbFaces(); ++j) giveSurfaceOf(edge->GetFace(j));
-    // An edge that goes to another face takes the surface from there.
-    if (edge->HasReplacingFace()) giveSurfaceOf(edge->GetReplacingFace());
-  }
-}
-
-void VyrTopHealOpeImp::GiveResCurves() {
-  for (const VyrTopHealResCurve& given : inputs_.resCurves) {
-    VyrTopHealEdge* const edge = FindObject(*container_, given.edge, VyrCastToHealEdge);
-    if (!edge) continue;
-    const VyrCrvLimits* const limits = given.limits ? &*given.limits : nullptr;
-    if (edge->HasReplacingFace()) {
-      edge->SetResCurveCrt(given.curve, limits, given.level);
-    } else {
-      edge->SetResCurve(given.curve, limits, given.level);
-    }
-    if (given.start) edge->SetInputStartPoec(given.start);
-    if (given.end) edge->SetInputEndPoec(given.end);
-  }
-}
-
-void VyrTopHealOpeImp::GiveLaydowns() {
-  for (const VyrTopHealLaydown& given : inputs_.laydowns) {
-    VyrTopHealEdge* const edge = NeedObject(*container_, given.edge, VyrCastToHealEdge);
-    if (inputs_.vanishingFaces.Size() == 0 && !edge->HasSpecialFace()) ThrowInvalidInput();
-    edge->SetLaydownCurve(given.curve, given.limits);
-    container_->AddLaydownEdge(edge);
-  }
-}
-
-void VyrTopHealOpeImp::GiveTangentEdges() {
-  if (inputs_.tangentEdges.Size() != 0 && inputs_.fixedTangentEdges.Size() != 0) ThrowInvalidInput();
-  VyrListPtrVyrEdge cells = inputs_.tangentEdges;
-  cells.Append(inputs_.fixedTangentEdges);
-  for (VyrEdge* const cell : cells) {
-    VyrTopHealEdge* const edge = FindObject(*container_, cell, VyrCastToHealEdge);
-    if (!edge) continue;
-    if (!edge->HasSpecialFace()) ThrowInvalidInput();
-    edge->SetCanonicalTangent();
-    container_->AddFixedTangentEdge(edge);
-  }
-}
-
-void VyrTopHealOpeImp::GiveComputeModes() {
-  for (const VyrTopHealComputeMode& given : inputs_.computeModes) {
-    const auto isOfEdge = [&](const VyrTopHealResCurve& curve) { return curve.edge == given.edge; };
-    if (std::none_of(inputs_.resCurves.begin(), inputs_.resCurves.end(), isOfEdge)) ThrowInvalidInput();
-    VyrTopHealEdge* const edge = NeedObject(*container_, given.edge, VyrCastToHealEdge);
-    if (!edge->HasSpecialFace()) continue;
-    if (given.mode == 0) {
-      edge->SetComputeModeFree();
-      container_->AddTransfoTangentEdge(edge);
-    } else if (given.mode == 2) {
-      edge->SetComputeModeFixed();
-    } else {
-      ThrowInvalidInput();
-    }
-  }
+  if (isCrt) GiveFaceTransfos(inputs_, *container_);
+  GiveNewTopology(inputs_, *container_);
+  GiveNewSurfaces(inputs_, *container_);
+  GiveResCurves(inputs_, *container_);
+  GiveLaydowns(inputs_, *container_);
+  GiveTangentEdges(inputs_, *container_);
+  GiveComputeModes(inputs_, *container_);
+  if (!isCrt) GiveFaceTransfos(inputs_, *container_);
 }
 
 // A face that moves across a cylinder which it touches leaves it: the edge between them cannot move along.
