@@ -80,17 +80,8 @@ private:
   void MergeVertices();
   void MakeMergesAroundVx();
   void LinkRemainingFaces();
-  void MergeEdges(bool withProgress);
-  // 0 something merged or was recognised as free, 1 the walk closed a border, 2 nothing.
-  int FindMergingEdge(VyrHybEdge* edge, VyrHybVertex* pivot);
-  enum WalkStep { kWalkOn, kMergedOrFree, kClosed, kNothing };
-  WalkStep EnterEdge(VyrHybEdge* edge);
-  void StartWalk(VyrHybEdge* edge);
-  void AddLoop(const VyrHybCells& edges);
-  void RemoveLoop(const VyrHybCells* loop);
-  bool MergeLoops(VyrHybCells& first, VyrHybCells& second);
-  std::vector<std::unique_ptr<VyrHybCells>> TryToMergeLoops();
-  void MakeLoops();
+  class BorderMerger;
+  void MergeBorders();
 
   // Result
   void MakeTopology();
@@ -116,10 +107,7 @@ private:
   VyrCellHashTable firstPassFaces_, initialFaces_;
   VyrRawCollint firstPassSenses_, initialSenses_;
   VyrListPtrVyrCell newFaces_;
-  std::vector<std::unique_ptr<VyrHybCells>> loops_;
   VyrHybCells isolatedFaces_;
-  VyrHybEdge* startEdge_ = nullptr;
-  VyrHybCells mergeStack_;
   VyrBody* firstPassResult_ = nullptr;
   bool firstPassDone_ = false;
   std::unordered_set<const VyrCell*> firstPassEdges_;  // inner ones made there

@@ -86,8 +86,7 @@ void VyrHybAssembleShell::RunSteps() {
   SetKeepSmallEdges(0);
   MakeMergesAroundVx();
   LinkRemainingFaces();
-  MergeEdges(true);
-  if (!GetQuickMode() && !GetFirstPassIsRunningStatus()) MakeLoops();
+  MergeBorders();
   CheckResultingHybTopo();
   MakeTopology();
   MakeDomains();
@@ -113,12 +112,9 @@ void VyrHybAssembleShell::EmptyWorkingBody() {
 }
 
 void VyrHybAssembleShell::DeleteHybTopo() {
-  loops_.clear();
   faces_.RemoveAll();
   isolatedFaces_.RemoveAll();
-  mergeStack_.RemoveAll();
   facesWithRepeatedVertex_.clear();
-  startEdge_ = nullptr;
   faceChain_.clear();
   edgeChain_.clear();
   vertexChain_.clear();

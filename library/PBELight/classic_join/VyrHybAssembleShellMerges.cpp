@@ -161,65 +161,98 @@ void VyrHybAssembleShell::LinkRemainingFaces() {
 
 // ---- Along the borders
 
-void VyrHybAssembleShell::MergeEdges(bool withProgress) {
+// Walks along the edges that have not merged: it merges those that meet there, and finds the borders that stay free.
+class VyrHybAssembleShell::BorderMerger {
+public:
+  explicit BorderMerger(VyrHybAssembleShell& join) : join_(join) {}
+
+  void MergeEdges(bool withProgress);
+  // Borders that lie on each other merge.
+  void MakeLoops();
+
+private:
+  enum Step { kWalkOn, kMergedOrFree, kClosed, kNothing };
+
+  void StartWalk(VyrHybEdge* edge);
+  Step EnterEdge(VyrHybEdge* edge);
+  // 0 something merged or was recognised as free, 1 the walk closed a border, 2 nothing.
+  int FindMergingEdge(VyrHybEdge* edge, VyrHybVertex* pivot);
+  void AddLoop(const VyrHybCells& edges);
+  void RemoveLoop(const VyrHybCells* loop);
+  bool MergeLoops(VyrHybCells& first, VyrHybCells& second);
+  std::vector<std::unique_ptr<VyrHybCells>> TryToMergeLoops();
+
+  VyrHybAssembleShell& join_;
+  VyrHybEdge* start_ = nullptr;
+  VyrHybCells stack_;  // the edges of the walk
+  std::vector<std::unique_ptr<VyrHybCells>> loops_;
+};
+
+void VyrHybAssembleShell::MergeBorders() {
+  BorderMerger merger(*this);
+  merger.MergeEdges(true);
+  if (!GetQuickMode() && !GetFirstPassIsRunningStatus()) merger.MakeLoops();
+}
+
+void VyrHybAssembleShell::BorderMerger::MergeEdges(bool withProgress) {
   VyrKroOutput& out = VyrKroOutput::GetOut();
-  if (IsDumpActive()) out << "\nVyrHybAssembleShell::MergeEdges\n";
-  mergeStack_.RemoveAll();
-  SpreadProgress progress(*this, 3, 6, faces_.Size());
-  const VyrHybCells faces(faces_);
+  if (join_.IsDumpActive()) out << "\nVyrHybAssembleShell::MergeEdges\n";
+  stack_.RemoveAll();
+  SpreadProgress progress(join_, 3, 6, join_.faces_.Size());
+  const VyrHybCells faces(join_.faces_);
   for (VyrHybCell* cell : faces) {
     auto* const face = static_cast<VyrHybFace*>(cell);
-    if (IsDumpLongActive()) out << "MergeEdges : tentative de merge de la face = (" << face->GetTag() << ")";
+    if (join_.IsDumpLongActive()) out << "MergeEdges : tentative de merge de la face = (" << face->GetTag() << ")";
     while (VyrHybEdge* edge = face->IsDiscarded() ? nullptr : face->GetFirstActiveNonBorderEdge()) {
-      if (IsDumpLongActive()) out << "Trouve une edge non mergee = (" << edge->GetTag() << ")";
-      const int changes = changes_;
+      if (join_.IsDumpLongActive()) out << "Trouve une edge non mergee = (" << edge->GetTag() << ")";
+      const int changes = join_.changes_;
       const auto isStillFirst = [&] { return !face->IsDiscarded() && face->GetFirstActiveNonBorderEdge() == edge; };
       for (VyrHybVertex* pivot : {edge->GetVertex1(), edge->GetVertex2()}) {
-        if (!isStillFirst() || changes != changes_ || !pivot || pivot->IsDiscarded()) break;
+        if (!isStillFirst() || changes != join_.changes_ || !pivot || pivot->IsDiscarded()) break;
         StartWalk(edge);
         FindMergingEdge(edge, pivot);
-        mergeStack_.RemoveAll();
+        stack_.RemoveAll();
       }
       // A walk that changed nothing would change nothing the next time.
-      if (isStillFirst() && changes == changes_) break;
+      if (isStillFirst() && changes == join_.changes_) break;
     }
     if (withProgress) progress.Step();
   }
-  startEdge_ = nullptr;
+  start_ = nullptr;
   if (withProgress) progress.End();
 }
 
-void VyrHybAssembleShell::StartWalk(VyrHybEdge* edge) {
-  startEdge_ = edge;
+void VyrHybAssembleShell::BorderMerger::StartWalk(VyrHybEdge* edge) {
+  start_ = edge;
   VyrHybEdge::NewEdgeMark();
 }
 
 // Puts an edge on the stack, or finds that it closes or merges with what lies there.
-VyrHybAssembleShell::WalkStep VyrHybAssembleShell::EnterEdge(VyrHybEdge* edge) {
+VyrHybAssembleShell::BorderMerger::Step VyrHybAssembleShell::BorderMerger::EnterEdge(VyrHybEdge* edge) {
   if (!edge->IsDiscarded()) {
-    for (int i = 1; i <= mergeStack_.Size(); ++i) {
-      auto* const met = static_cast<VyrHybEdge*>(mergeStack_[i]);
+    for (int i = 1; i <= stack_.Size(); ++i) {
+      auto* const met = static_cast<VyrHybEdge*>(stack_[i]);
       if (met->IsDiscarded()) continue;
       if (met == edge) {
-        if (IsDumpLongActive()) {
+        if (join_.IsDumpLongActive()) {
           VyrKroOutput::GetOut() << "\nVyrHybAssembleShell::MergeWithStack : Edge " << edge->GetNumber()
                                  << " deja dans la stack";
         }
-        while (mergeStack_.Size() > i) mergeStack_.RemovePosition(mergeStack_.Size());
-        AddLoop(mergeStack_);
+        while (stack_.Size() > i) stack_.RemovePosition(stack_.Size());
+        AddLoop(stack_);
         return kClosed;
       }
       if (edge->HasCommonFace(met) == 0 && VyrHybEdge::MergeWith(edge, met, false)) return kClosed;
     }
   }
-  mergeStack_.Append(edge);
+  stack_.Append(edge);
   return kWalkOn;
 }
 
-int VyrHybAssembleShell::FindMergingEdge(VyrHybEdge* start, VyrHybVertex* pivot) {
+int VyrHybAssembleShell::BorderMerger::FindMergingEdge(VyrHybEdge* start, VyrHybVertex* pivot) {
   if (!start || !pivot) return 0;
   VyrKroOutput& out = VyrKroOutput::GetOut();
-  if (IsDumpLongActive()) {
+  if (join_.IsDumpLongActive()) {
     out << "\nVyrHybAssembleShell::FindMergingEdge : Edge=(" << start->GetTag() << ") - Vertex Pivot=("
         << pivot->GetTag() << ")";
   }
@@ -228,7 +261,7 @@ int VyrHybAssembleShell::FindMergingEdge(VyrHybEdge* start, VyrHybVertex* pivot)
     VyrHybVertex* pivot;
   };
   std::vector<Frame> frames{{start, pivot}};
-  WalkStep step = EnterEdge(start);
+  Step step = EnterEdge(start);
   while (true) {
     const Frame frame = frames.back();
     VyrHybEdge* const edge = frame.edge;
@@ -240,18 +273,18 @@ int VyrHybAssembleShell::FindMergingEdge(VyrHybEdge* start, VyrHybVertex* pivot)
         step = kNothing;
       } else if (next == edge) {
         edge->SetEdgeStatus(VyrHybEdge::kBorderEdge);
-        CountChange();
-        mergeStack_.Remove(edge);
+        join_.CountChange();
+        stack_.Remove(edge);
         step = kMergedOrFree;
-      } else if (next == startEdge_) {
-        if (IsDumpLongActive()) out << " Contour detecte.";
-        AddLoop(mergeStack_);
-        mergeStack_.Remove(edge);
+      } else if (next == start_) {
+        if (join_.IsDumpLongActive()) out << " Contour detecte.";
+        AddLoop(stack_);
+        stack_.Remove(edge);
         step = kClosed;
       } else if (VyrHybEdge* merged =
                      edge->HasCommonFace(next) == 0 ? VyrHybEdge::MergeWith(edge, next, false) : nullptr) {
-        if (mergeStack_.Remove(next)) mergeStack_.Append(merged);
-        mergeStack_.Remove(edge);
+        if (stack_.Remove(next)) stack_.Append(merged);
+        stack_.Remove(edge);
         step = kMergedOrFree;
       } else if (from->IsDiscarded() || edge->IsDiscarded() || next->IsDiscarded()) {
         step = kNothing;
@@ -267,37 +300,37 @@ int VyrHybAssembleShell::FindMergingEdge(VyrHybEdge* start, VyrHybVertex* pivot)
     if (step == kMergedOrFree) {
       step = kWalkOn;
     } else {
-      mergeStack_.Remove(frames.back().edge);
+      stack_.Remove(frames.back().edge);
     }
   }
 }
 
 // ---- Closed borders
 
-void VyrHybAssembleShell::AddLoop(const VyrHybCells& edges) {
+void VyrHybAssembleShell::BorderMerger::AddLoop(const VyrHybCells& edges) {
   loops_.push_back(std::make_unique<VyrHybCells>(edges));
-  if (IsDumpLongActive()) VyrKroOutput::GetOut() << "AddLoop:";
+  if (join_.IsDumpLongActive()) VyrKroOutput::GetOut() << "AddLoop:";
   for (VyrHybCell* cell : edges) {
     auto* const edge = static_cast<VyrHybEdge*>(cell);
     if (edge->IsActive()) edge->SetEdgeStatus(VyrHybEdge::kBorderEdge);  // not what merged on the way
-    if (IsDumpLongActive()) VyrKroOutput::GetOut() << " - " << edge->GetNumber();
+    if (join_.IsDumpLongActive()) VyrKroOutput::GetOut() << " - " << edge->GetNumber();
   }
-  if (IsDumpLongActive()) VyrKroOutput::GetOut() << " ---";
-  CountChange();
+  if (join_.IsDumpLongActive()) VyrKroOutput::GetOut() << " ---";
+  join_.CountChange();
 }
 
-void VyrHybAssembleShell::RemoveLoop(const VyrHybCells* loop) {
-  if (IsDumpLongActive()) VyrKroOutput::GetOut() << "RemoveLoop:";
+void VyrHybAssembleShell::BorderMerger::RemoveLoop(const VyrHybCells* loop) {
+  if (join_.IsDumpLongActive()) VyrKroOutput::GetOut() << "RemoveLoop:";
   for (VyrHybCell* cell : *loop) {
     auto* const edge = static_cast<VyrHybEdge*>(cell);
     if (edge->GetEdgeStatus() == VyrHybEdge::kBorderEdge) edge->SetEdgeStatus(VyrHybEdge::kUnknownEdge);
-    if (IsDumpLongActive()) VyrKroOutput::GetOut() << " - " << edge->GetNumber();
+    if (join_.IsDumpLongActive()) VyrKroOutput::GetOut() << " - " << edge->GetNumber();
   }
-  if (IsDumpLongActive()) VyrKroOutput::GetOut() << " ---";
+  if (join_.IsDumpLongActive()) VyrKroOutput::GetOut() << " ---";
 }
 
-bool VyrHybAssembleShell::MergeLoops(VyrHybCells& first, VyrHybCells& second) {
-  const double tolerance = GetTolerance();
+bool VyrHybAssembleShell::BorderMerger::MergeLoops(VyrHybCells& first, VyrHybCells& second) {
+  const double tolerance = join_.GetTolerance();
   for (VyrHybCell* cell : VyrHybCells(first)) {
     auto* const edge = static_cast<VyrHybEdge*>(cell);
     if (edge->IsDiscarded() || !edge->GetBox()->IsIntersecting(*second.GetBox(), tolerance)) continue;
@@ -306,7 +339,7 @@ bool VyrHybAssembleShell::MergeLoops(VyrHybCells& first, VyrHybCells& second) {
       if (facing->IsDiscarded()) continue;
       const VyrHybEdge* const merged = VyrHybEdge::MergeWith(edge, facing, false);
       if (!merged) continue;
-      if (IsDumpLongActive()) {
+      if (join_.IsDumpLongActive()) {
         VyrKroOutput::GetOut() << "Merge Done between Edge : " << edge->GetNumber() << " and : " << facing->GetNumber();
       }
       first.Remove(edge);
@@ -317,7 +350,7 @@ bool VyrHybAssembleShell::MergeLoops(VyrHybCells& first, VyrHybCells& second) {
   return false;
 }
 
-std::vector<std::unique_ptr<VyrHybCells>> VyrHybAssembleShell::TryToMergeLoops() {
+std::vector<std::unique_ptr<VyrHybCells>> VyrHybAssembleShell::BorderMerger::TryToMergeLoops() {
   std::vector<VyrMathBox> boxes;
   for (const auto& loop : loops_) {
     loop->ClearBox();
@@ -328,7 +361,7 @@ std::vector<std::unique_ptr<VyrHybCells>> VyrHybAssembleShell::TryToMergeLoops()
   }
   const VyrBoxTree tree(boxes);
   std::vector<std::unique_ptr<VyrHybCells>> merged;
-  for (const auto& [i, j] : tree.FindPairs(tree, GetTolerance())) {
+  for (const auto& [i, j] : tree.FindPairs(tree, join_.GetTolerance())) {
     if (i >= j || !loops_[i] || !loops_[j] || !MergeLoops(*loops_[i], *loops_[j])) continue;
     for (const int at : {j, i}) {
       RemoveLoop(loops_[at].get());
@@ -339,9 +372,9 @@ std::vector<std::unique_ptr<VyrHybCells>> VyrHybAssembleShell::TryToMergeLoops()
   return merged;
 }
 
-void VyrHybAssembleShell::MakeLoops() {
+void VyrHybAssembleShell::BorderMerger::MakeLoops() {
   VyrKroOutput& out = VyrKroOutput::GetOut();
-  if (IsDumpActive()) {
+  if (join_.IsDumpActive()) {
     out << "\nVyrHybAssembleShell::MakeLoops\nMakeLoops: " << static_cast<int>(loops_.size()) << " loops";
     for (const auto& loop : loops_) {
       for (const VyrHybCell* edge : *loop) out << " - " << edge->GetNumber();
@@ -356,14 +389,14 @@ void VyrHybAssembleShell::MakeLoops() {
       for (VyrHybCell* cell : *loop) {
         auto* const edge = static_cast<VyrHybEdge*>(cell);
         if (edge->IsDiscarded() || !edge->IsActive() || edge->GetEdgeStatus() == VyrHybEdge::kBorderEdge) continue;
-        if (IsDumpLongActive()) out << "\nMakeLoops:trying edge:" << edge->GetNumber();
+        if (join_.IsDumpLongActive()) out << "\nMakeLoops:trying edge:" << edge->GetNumber();
         StartWalk(edge);
         FindMergingEdge(edge, edge->GetVertex1());
-        mergeStack_.RemoveAll();
+        stack_.RemoveAll();
       }
     }
-    startEdge_ = nullptr;
+    start_ = nullptr;
   }
   MergeEdges(false);
-  Advance(14, 14);
+  join_.Advance(14, 14);
 }
