@@ -50,6 +50,97 @@ VyrShell* GetShellOf(const VyrTopHealContainer& container, VyrCell* cell) {
 
 // ---- Measures
 
+// Gaps of cells of the result.
+struct VyrTopHealOpeImp::ResultMeter {
+  VyrGeoFactory* factory;
+  VyrSoftwareConfiguration* configuration;
+  const VyrTopHealContainer& container;
+  double resolution;
+
+  double MeasureGap(VyrEdge* edge) const;
+  double MeasureGap(VyrVertex* vertex) const;
+  template <class Cell>
+  GapSums SumGaps(const VyrListPtr<Cell>& cells) const;
+  // Whether they are closed; the others are told.
+  bool CheckSmoEdgResult(const VyrListPtrVyrEdge& edges) const;
+  bool CheckShaEdgResult(const VyrListPtrVyrEdge& edges) const;
+  bool CheckVtxResult(const VyrListPtrVyrVertex& vertices) const;
+};
+
+double VyrTopHealOpeImp::ResultMeter::MeasureGap(VyrEdge* edge) const {
+  double gap = 0.0;
+  VyrTopHealComputeEdgeGap(factory, configuration, GetShellOf(container, edge), container.GetResultBody(), edge, gap);
+  return gap;
+}
+
+double VyrTopHealOpeImp::ResultMeter::MeasureGap(VyrVertex* vertex) const {
+  double gap = 0.0;
+  ComputeGapOnVertex(configuration, vertex, container.GetResultBody(), gap, GetShellOf(container, vertex), nullptr);
+  return gap;
+}
+
+template <class Cell>
+VyrTopHealOpeImp::GapSums VyrTopHealOpeImp::ResultMeter::SumGaps(const VyrListPtr<Cell>& cells) const {
+  GapSums sums{0, 0.0, 0.0};
+  for (Cell* const cell : cells) {
+    const double gap = MeasureGap(cell);
+    sums.greatest = std::max(sums.greatest, gap);
+    if (gap <= resolution) continue;
+    ++sums.count;
+    sums.sum += gap;
+  }
+  return sums;
+}
+
+bool VyrTopHealOpeImp::ResultMeter::CheckSmoEdgResult(const VyrListPtrVyrEdge& edges) const {
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  bool isSound = true;
+  for (VyrEdge* const edge : edges) {
+    double gap = -1.0, tangent = -1.0, normal = -1.0, start = -1.0, end = -1.0;
+    bool isSmooth = false;
+    VyrTopHealEvalEdgeConnection(factory, configuration, GetShellOf(container, edge), container.GetResultBody(), edge,
+                                 false, gap, &tangent, &normal, &start, &end, &isSmooth, true);
+    const bool isTorn = tangent > resolution, isSnapped = std::max(start, end) > resolution;
+    if (isTorn) out << "\nCheckSmoEdgResult : Pb gap tangentiel en sortie";
+    if (isSnapped) out << "\nCheckSmoEdgResult : Pb snapping en sortie";
+    isSound = isSound && !isTorn && !isSnapped;
+  }
+  out << "\n\n\n";
+  return isSound;
+}
+
+bool VyrTopHealOpeImp::ResultMeter::CheckShaEdgResult(const VyrListPtrVyrEdge& edges) const {
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  bool isSound = true;
+  for (VyrEdge* const edge : edges) {
+    if (MeasureGap(edge) <= resolution) continue;
+    out << "\nCheckShaEdgResult : Pb gap global en sortie";
+    isSound = false;
+  }
+  out << "\n\n\n";
+  return isSound;
+}
+
+bool VyrTopHealOpeImp::ResultMeter::CheckVtxResult(const VyrListPtrVyrVertex& vertices) const {
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  // Smaller gaps are told only.
+  const double largestSoundGap = 10 * resolution;
+  bool isSound = true;
+  for (VyrVertex* const vertex : vertices) {
+    if (VyrIsMissing({vertex})) return false;
+    const double gap = MeasureGap(vertex);
+    if (gap > largestSoundGap) isSound = false;
+    if (gap <= resolution) continue;
+    out << "\nCheckVtxResult : Gap " << gap << " en sortie pour le vertex : " << vertex->GetTag();
+  }
+  out << "\n\n\n";
+  return isSound;
+}
+
+VyrTopHealOpeImp::ResultMeter VyrTopHealOpeImp::GetMeter() const {
+  return {factory_, configuration_, *container_, resolution_};
+}
+
 void VyrTopHealOpeImp::EvalResults() {
   if (debug_.isFast || edgeGaps_.count >= 0) return;
   VyrListPtrVyrEdge edges;
@@ -71,36 +162,10 @@ void VyrTopHealOpeImp::EvalResults() {
       if (VyrVertex* const result = healed->GetNewVertex()) vertices.Append(result);
     }
   }
-  const GapSums ofEdges = SumGaps(edges, [this](VyrEdge* edge) { return MeasureGap(edge); });
-  vertexGaps_ = SumGaps(vertices, [this](VyrVertex* vertex) { return MeasureGap(vertex); });
+  const ResultMeter meter = GetMeter();
+  const GapSums ofEdges = meter.SumGaps(edges);
+  vertexGaps_ = meter.SumGaps(vertices);
   edgeGaps_ = ofEdges;
-}
-
-double VyrTopHealOpeImp::MeasureGap(VyrEdge* edge) {
-  double gap = 0.0;
-  VyrTopHealComputeEdgeGap(factory_, configuration_, GetShellOf(*container_, edge), container_->GetResultBody(), edge,
-                           gap);
-  return gap;
-}
-
-double VyrTopHealOpeImp::MeasureGap(VyrVertex* vertex) {
-  double gap = 0.0;
-  ComputeGapOnVertex(configuration_, vertex, container_->GetResultBody(), gap, GetShellOf(*container_, vertex),
-                     nullptr);
-  return gap;
-}
-
-template <class Cell, class Measure>
-VyrTopHealOpeImp::GapSums VyrTopHealOpeImp::SumGaps(const VyrListPtr<Cell>& cells, Measure measure) const {
-  GapSums sums{0, 0.0, 0.0};
-  for (Cell* const cell : cells) {
-    const double gap = measure(cell);
-    sums.greatest = std::max(sums.greatest, gap);
-    if (gap <= resolution_) continue;
-    ++sums.count;
-    sums.sum += gap;
-  }
-  return sums;
 }
 
 int VyrTopHealOpeImp::GetNbEdgeGaps() {
@@ -166,7 +231,7 @@ bool VyrTopHealOpeImp::CheckGlobalResult() {
       if (isSmoothAt(edge->GetStartVertex()) && isSmoothAt(edge->GetEndVertex())) smoothEdges.Append(edge);
     }
   }
-  const bool isSound = CheckSmoEdgResult(smoothEdges);
+  const bool isSound = GetMeter().CheckSmoEdgResult(smoothEdges);
   checkDone_ = true;
   return isSound;
 }
@@ -192,56 +257,12 @@ bool VyrTopHealOpeImp::CheckLocalResult() {
     if (!vertex) return false;
     if (!vertex->IsVanished()) vertices.Append(vertex->GetNewVertex());
   }
-  const bool isSmoothSound = CheckSmoEdgResult(smoothEdges);
-  const bool isSharpSound = CheckShaEdgResult(sharpEdges);
-  const bool isVertexSound = CheckVtxResult(vertices);
+  const ResultMeter meter = GetMeter();
+  const bool isSmoothSound = meter.CheckSmoEdgResult(smoothEdges);
+  const bool isSharpSound = meter.CheckShaEdgResult(sharpEdges);
+  const bool isVertexSound = meter.CheckVtxResult(vertices);
   checkDone_ = true;
   return isSmoothSound && isSharpSound && isVertexSound;
-}
-
-bool VyrTopHealOpeImp::CheckSmoEdgResult(const VyrListPtrVyrEdge& edges) {
-  VyrKroOutput& out = VyrKroOutput::GetOut();
-  bool isSound = true;
-  for (VyrEdge* const edge : edges) {
-    double gap = -1.0, tangent = -1.0, normal = -1.0, start = -1.0, end = -1.0;
-    bool isSmooth = false;
-    VyrTopHealEvalEdgeConnection(factory_, configuration_, GetShellOf(*container_, edge), container_->GetResultBody(),
-                                 edge, false, gap, &tangent, &normal, &start, &end, &isSmooth, true);
-    const bool isTorn = tangent > resolution_, isSnapped = std::max(start, end) > resolution_;
-    if (isTorn) out << "\nCheckSmoEdgResult : Pb gap tangentiel en sortie";
-    if (isSnapped) out << "\nCheckSmoEdgResult : Pb snapping en sortie";
-    isSound = isSound && !isTorn && !isSnapped;
-  }
-  out << "\n\n\n";
-  return isSound;
-}
-
-bool VyrTopHealOpeImp::CheckShaEdgResult(const VyrListPtrVyrEdge& edges) {
-  VyrKroOutput& out = VyrKroOutput::GetOut();
-  bool isSound = true;
-  for (VyrEdge* const edge : edges) {
-    if (MeasureGap(edge) <= resolution_) continue;
-    out << "\nCheckShaEdgResult : Pb gap global en sortie";
-    isSound = false;
-  }
-  out << "\n\n\n";
-  return isSound;
-}
-
-bool VyrTopHealOpeImp::CheckVtxResult(const VyrListPtrVyrVertex& vertices) {
-  VyrKroOutput& out = VyrKroOutput::GetOut();
-  // Smaller gaps are told only.
-  const double largestSoundGap = 10 * resolution_;
-  bool isSound = true;
-  for (VyrVertex* const vertex : vertices) {
-    if (VyrIsMissing({vertex})) return false;
-    const double gap = MeasureGap(vertex);
-    if (gap > largestSoundGap) isSound = false;
-    if (gap <= resolution_) continue;
-    out << "\nCheckVtxResult : Gap " << gap << " en sortie pour le vertex : " << vertex->GetTag();
-  }
-  out << "\n\n\n";
-  return isSound;
 }
 
 // ---- For debugging
@@ -299,7 +320,7 @@ void VyrTopHealOpeImp::GetOldAndNewGaps() {
     if (!vertex || vertex->IsVanished() || !vertex->HasGap()) continue;
     const double before = vertex->GetGap();
     VyrVertex* const result = vertex->GetNewVertex();
-    const double after = result ? MeasureGap(result) : 0.0;
+    const double after = result ? GetMeter().MeasureGap(result) : 0.0;
     if (before > options_.vertexTriggerGap) oldVertexSum += before;
     if (after > options_.vertexTriggerGap) newVertexSum += after;
   }
