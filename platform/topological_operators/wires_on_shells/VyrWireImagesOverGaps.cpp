@@ -547,7 +547,7 @@ void VyrWireImages::JoinOverGap(Piece& piece, Piece& next, const VyrListPtrVyrEd
     between.push_back(LeadAlong(piece, next));  // neither surface reaches so far
   } else if (VyrVertex* const corner = FindCornerBetween(piece, next)) {
     LeadRound(*corner, piece, next, between);
-  } else if (GetPoint(piece, 1).DistanceTo(GetPoint(next, 0)) <= GetReach(gaps)) {
+  } else if (layDown_ || GetPoint(piece, 1).DistanceTo(GetPoint(next, 0)) <= GetReach(gaps)) {
     next.nodes[0] = piece.nodes[1];
   }
 }
