@@ -253,10 +253,10 @@ private:
     if (!maker) throw VyrWembraInputError(0x20003, "TopSkechOerators:TopoGeodesicChangeFace CellSupport");
     maker->SetFreezeMode(VyrBodyFreezeOff);
     maker->Run();
-    VyrBody* const body = maker->GetResult();
+    const VyrScratch<VyrBody> body(factory_, maker->GetResult());
     Stretch stretch;
     bool isInside = true;
-    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(body)) {
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(body.Get())) {
       int count = 1;
       short* positions = nullptr;
       VyrEdge** const pieces = face ? topology_.SplitEdge(edge, face, count, &positions) : nullptr;
@@ -273,9 +273,8 @@ private:
       std::free(pieces);
       std::free(positions);
     }
-    VyrDomain* const wire = body->GetDomain(1);
+    VyrDomain* const wire = body.Get()->GetDomain(1);
     for (VyrEdge* const edge : stretch.edges) wire->RemoveCell(edge);
-    factory_->Remove(body);
     if (face && stretch.edges.Size() > 0) {
       VyrListPtrVyrCell supports;
       VyrTopologicalOperator::GetAllCellSupports(stretch.edges[stretch.edges.Size()]->GetEndVertex(), supports);

@@ -3,6 +3,7 @@
 #include "SketchTrace.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrCleanUp.h"
 #include "VyrDynMassProperties1DOnEdgeKro.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
@@ -21,8 +22,10 @@ VyrSketchResultIteratorCx2::VyrSketchResultIteratorCx2(VyrGeoFactory* factory, V
     : factory_(factory), body_(body), shell_(shell), configuration_(configuration) {}
 
 VyrSketchResultIteratorCx2::~VyrSketchResultIteratorCx2() {
-  GoToRoot();
-  Cleaner();
+  VyrCleanUp([this] {
+    GoToRoot();
+    Cleaner();
+  });
 }
 
 void VyrSketchResultIteratorCx2::AddChild(VyrCell* cell, VyrFace* face, int endsInside) {

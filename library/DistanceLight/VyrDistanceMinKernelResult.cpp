@@ -9,11 +9,14 @@
 #include "VyrGeoFactory.h"
 #include "VyrPointOnCurve.h"
 #include "VyrPointOnSurface.h"
+#include "VyrScratch.h"
 
 std::unique_ptr<VyrDistanceDriverResult> VyrDistanceMinKernelResult::MakeDriverResult(VyrGeoFactory* factory) const {
+  VyrScratch<VyrPoint> copies[2] = {{factory, ClonePoint1(factory)}, {factory, ClonePoint2(factory)}};
   auto result = std::make_unique<VyrDistanceDriverResult>(
-      std::sqrt(squaredDistance), cells[0], cells[1], hasParameters, ClonePoint1(factory), ClonePoint2(factory),
+      std::sqrt(squaredDistance), cells[0], cells[1], hasParameters, copies[0].Get(), copies[1].Get(),
       &factory->GetTolerance(), factory, onBoundary[0], onBoundary[1]);
+  for (VyrScratch<VyrPoint>& copy : copies) copy.Keep();
   for (int side : {0, 1}) {
     VyrDistanceResultPoint& point = result->points[side];
     if (point.Get()) continue;

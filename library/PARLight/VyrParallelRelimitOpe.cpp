@@ -18,6 +18,7 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrLayDownOperator.h"
 #include "VyrParallelSolver.h"
+#include "VyrScratch.h"
 #include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
@@ -64,10 +65,11 @@ int VyrParallelRelimitOpe::ExtractPieces(int body) {
     const auto getCode = [i](const std::vector<int>& codes) {
       return i <= static_cast<int>(codes.size()) ? codes[i - 1] : 0;
     };
-    VyrBody* const alone = GetFactory()->CreateBody();
-    alone->AddDomain(domain, 3);
+    VyrScratch<VyrBody> alone(GetFactory(), GetFactory()->CreateBody());
+    alone.Get()->AddDomain(domain, 3);
     pieces_.push_back(
-        {static_cast<VyrWire*>(domain), alone, body, i, getCode(from.startCodes), getCode(from.endCodes)});
+        {static_cast<VyrWire*>(domain), alone.Get(), body, i, getCode(from.startCodes), getCode(from.endCodes)});
+    alone.Keep();
   }
   return 0;
 }

@@ -7,7 +7,8 @@
 
 VyrCompositeLaw::VyrCompositeLaw(VyrGeoFactory* factory, const std::vector<const VyrLaw*>& laws) : VyrLaw(factory) {
   for (const VyrLaw* law : laws) {
-    laws_.emplace_back(law->Copy(nullptr));
+    std::unique_ptr<VyrLaw> copy(law->Copy(nullptr));
+    laws_.push_back(std::move(copy));
     pieces_.insert(pieces_.end(), law->GetPolynomials().begin(), law->GetPolynomials().end());
   }
   SetScaleOption(laws.front()->GetScaleOption());

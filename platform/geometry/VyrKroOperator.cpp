@@ -1,5 +1,6 @@
 #include "VyrKroOperator.h"
 
+#include "VyrCleanUp.h"
 #include "VyrEntryPoint.h"
 #include "VyrErrors.h"
 #include "VyrExtKroReplay.h"
@@ -16,7 +17,8 @@ VyrKroStream* recordStream = nullptr;
 }
 
 VyrKroOperator::VyrKroOperator(VyrGeoFactory* factory) : factory_(factory) {
-  if (factory) factory->GetRegistry().AddWorker(this);
+  // Where memory ends here, the caller's extension would be lost with the operator. The run enters it again.
+  if (factory) VyrCleanUp([&] { factory->GetRegistry().AddWorker(this); });
 }
 
 VyrKroOperator::~VyrKroOperator() {

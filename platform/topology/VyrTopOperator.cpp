@@ -126,6 +126,9 @@ int VyrTopOperator::Run() {
     for (const VyrOperatorRecord::Input& input : GetRecord().inputs) former.emplace_back(input.object);
     CleanDefinedInputAndOutputForMultiRun();
   }
+  // Results that could not be noted where memory ends would stay.
+  constexpr int kFewResults = 3;
+  untaken_.reserve(untaken_.size() + kFewResults);
   const VyrHostedRun hosted(GetRecord().interrupt);
   int answer = 0;
   try {
@@ -161,19 +164,26 @@ VyrBody* VyrTopOperator::GetStoredResult() const {
   return extension ? extension->GetStoredResult() : result_;
 }
 
-// Bodies older than the run are inputs or were taken, unless they are noted as untaken already.
+// Bodies older than the run are inputs or were taken, unless they are noted as untaken already. A few take no memory
+// here.
 void VyrTopOperator::NoteResults() {
   VyrListPtrVyrBody results;
   AppendStoredResults(results);
-  const std::vector<unsigned int> former = std::exchange(untaken_, {});
+  const auto isStored = [&](unsigned int tag) {
+    return std::ranges::any_of(results, [&](const VyrBody* result) {
+      return result && result->GetFactory() == GetFactory() && result->GetTag() == tag;
+    });
+  };
+  std::erase_if(untaken_, [&](unsigned int tag) {
+    const bool isGone = !isStored(tag);
+    if (isGone) RemoveByTag(GetFactory(), tag);
+    return isGone;
+  });
   for (const VyrBody* const result : results) {
     if (!result || result->GetFactory() != GetFactory() || !GetFactory()) continue;
     const unsigned int tag = result->GetTag();
     const bool isNew = tag >= GetFactory()->GetRegistry().GetFirstTagOfRun();
-    if (isNew || std::ranges::count(former, tag)) untaken_.push_back(tag);
-  }
-  for (const unsigned int tag : former) {
-    if (!std::ranges::count(untaken_, tag)) RemoveByTag(GetFactory(), tag);
+    if (isNew && !std::ranges::count(untaken_, tag)) untaken_.push_back(tag);
   }
 }
 

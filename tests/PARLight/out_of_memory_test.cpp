@@ -3,11 +3,13 @@
 #include <new>
 
 #include "BodyMeasures.h"
+#include "CellsTest.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrDistanceTool.h"
+#include "VyrError.h"
 #include "VyrGeoFactory.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroContainer.h"
@@ -48,22 +50,38 @@ TEST(OutOfMemory, AParallelFailsAndTheNextOneRuns) {
   VyrBody* const wire = MakePolyline(factory, {{0, 20, 0}, {30, 20, 0}, {30, 50, 0}});
   const double places[] = {0, 1}, values[] = {5, 5};
   VyrLaw* const law = factory.CreateInterpolatedLaw(2, places, values);
-  const std::unique_ptr<VyrDistanceTool> tool(VyrCreateTopEuclidianDistanceTool(&factory, &data, 1, law));
-  int failures = 0;
-  for (bool hasFailed = true; hasFailed; ++failures) {
-    const std::unique_ptr<VyrTopParallel> parallel(VyrCreateTopParallel(&factory, &data, wire, sheet, tool.get()));
-    allocationsLeft = failures;
-    hasFailed = false;
-    try {
-      parallel->Run();
-    } catch (const std::bad_alloc&) {
-      hasFailed = true;
+  const std::unique_ptr<VyrDistanceTool> tools[] = {
+      std::unique_ptr<VyrDistanceTool>(VyrCreateTopEuclidianDistanceTool(&factory, &data, 1, law)),
+      std::unique_ptr<VyrDistanceTool>(MakeTopGeodesicDistanceTool(&factory, &data, 1, law))};
+  VyrBody* const bend = MakeBend(factory);
+  VyrBody* const across = MakePolyline(factory, {{4, 1, 0}, {4, 7, 0}});
+  const struct {
+    VyrDistanceTool* tool;
+    VyrBody *shell, *wire;
+    double length;
+    int step;
+  } cases[] = {{tools[0].get(), sheet, wire, 50, 1}, {tools[1].get(), bend, across, 6, 7}};
+  for (const auto& it : cases) {
+    int failures = 0;
+    for (bool hasFailed = true; hasFailed; failures += it.step) {
+      const std::unique_ptr<VyrTopParallel> parallel(VyrCreateTopParallel(&factory, &data, it.wire, it.shell, it.tool));
+      allocationsLeft = failures;
+      bool isWhole = true;
+      try {
+        parallel->Run();
+      } catch (const std::bad_alloc&) {
+        isWhole = false;
+      } catch (const VyrError&) {  // of an inner step that gave up
+        isWhole = false;
+      }
+      hasFailed = allocationsLeft < 0;
+      allocationsLeft = -1;
+      if (isWhole) {
+        EXPECT_NEAR(MeasureLength(parallel->GetResult()), it.length, 1e-3);
+      }
     }
-    allocationsLeft = -1;
-    if (hasFailed) continue;
-    EXPECT_NEAR(MeasureLength(parallel->GetResult()), 50, 1e-3);
+    EXPECT_GT(failures, 50);
   }
-  EXPECT_GT(failures, 50);
   for (const VyrGeometry* object = factory.Next(nullptr); object; object = factory.Next(object)) {
     EXPECT_EQ(factory.FindObjectFromTag(object->GetTag()), object);
   }
