@@ -314,13 +314,15 @@ bool VyrParallelInit::BelongToARib(int list) {
   });
 }
 
-bool VyrParallelInit::MayHoldParallel(const VyrFace& face) const {
+VyrListPtrVyrFace VyrParallelInit::FindNearFaces() {
   constexpr double kMargin = 1.5;  // for guides that are extended
   const VyrCompositeLaw* const law = distanceTool_ ? distanceTool_->GetLaw() : nullptr;
-  VyrMathBox around, box;
-  if (!law || !currentCell_ || !currentCell_->GetBoundingBox(around) || !face.GetBoundingBox(box)) return true;
-  double least, greatest;
-  law->GetExtrema(least, greatest);
-  const double reach = kMargin * std::max(std::abs(least), std::abs(greatest)) + face.GetTolerance().GetResolution();
-  return box.IsIntersecting(around, reach);
+  if (!law || !currentCell_ || supportBody2_->GetNbDomains() != 1) return VyrParallelInitBase::FindNearFaces();
+  if (!nearFaces_) {
+    double least, greatest;
+    law->GetExtrema(least, greatest);
+    nearFaces_.emplace(supportBody2_, kMargin * std::max(std::abs(least), std::abs(greatest)) +
+                                          supportBody2_->GetFactory()->GetResolution());
+  }
+  return nearFaces_->Find(currentCell_);
 }

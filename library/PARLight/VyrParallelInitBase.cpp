@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <memory>
+#include <set>
 
 #include "EdgeSets.h"
 #include "FaceBorders.h"
@@ -11,6 +12,7 @@
 #include "ParallelSupports.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -193,6 +195,10 @@ bool VyrParallelInitBase::FirstFaceInit() {
   return supports.Size() && Search(supports, orientations);
 }
 
+VyrListPtrVyrFace VyrParallelInitBase::FindNearFaces() {
+  return VyrCellsOf<VyrFace>(supportBody2_);
+}
+
 bool VyrParallelInitBase::OtherFacesInit() {
   if (VyrIsMissing({wire_})) return false;
   VyrListPtrVyrFace front, visited, next;
@@ -207,8 +213,16 @@ bool VyrParallelInitBase::OtherFacesInit() {
   visited = front;
 
   bool isFound = false, isCovered = CellBelongToARib();  // until another rib is found
+  std::set<const VyrFace*> near;                         // not met yet
+  const auto startFrom = [&](const VyrListPtrVyrFace& faces) {
+    near.clear();
+    if (isCovered) return;
+    for (const VyrFace* const face : FindNearFaces()) near.insert(face);
+    for (const VyrFace* const face : faces) near.erase(face);
+  };
+  startFrom(front);
   while (!isFound && !explorationFinished_) {
-    if (isCovered || !NewAdjLevelInit(front, visited, next)) {
+    if (near.empty() || !NewAdjLevelInit(front, visited, next)) {
       const int position = wire_->GetPosition(currentCell_);
       if (position >= wire_->GetNbCells()) {
         explorationFinished_ = true;
@@ -219,11 +233,12 @@ bool VyrParallelInitBase::OtherFacesInit() {
       isCovered = CellBelongToARib();
       isFound = !isCovered && FirstFaceInit();
       startAgain();
+      if (!isFound) startFrom(front);
       continue;
     }
     VyrListPtrVyrCell faces;
     for (VyrFace* const face : next) {
-      if (MayHoldParallel(*face)) faces.Append(face);
+      if (near.erase(face)) faces.Append(face);
     }
     if (faces.Size()) {
       VyrRawCollPV supports;
