@@ -11,6 +11,7 @@
 #include "VyrTopHealContext.h"
 #include "VyrTopHealErrors.h"
 #include "VyrTopHealOpeImp.h"
+#include "VyrTopHealRemodelling.h"
 #include "VyrTopHealUtilities.h"
 #include "VyrTopMHealEdge.h"
 #include "VyrTopMHealVertex.h"
@@ -96,14 +97,7 @@ void VyrTopHealOpeImp::ModelInitialization_std() {
     UpdateInputPoecs();
     if (inputs_.tangentEdges.Size() != 0 && inputs_.fixedTangentEdges.Size() == 0) CheckAndReplaceEqvSurfaces();
   }
-  if (crt != 0) {
-    UpdateInputsForCRT();
-    if (crt >= 2) {
-      container_->ConnectEdgesToVertices();
-      ChangeHealModel();
-      CompleteForCRT();
-    }
-  }
+  if (crt != 0) VyrTopHealRemodelling(*container_, inputs_, modes_, options_.flexibleMode).Run();
 
   CheckSimplifiableCells();
   if (options_.flexibleMode || options_.sketcherMode) {
