@@ -16,6 +16,9 @@ public:
 
   // False for one that has some width, or has to stay all the same.
   bool Add(const VyrFaceArrangement::Region& region);
+  // The region without the slits in its border: two edges that lead there and back become one where nothing has room
+  // between them.
+  VyrFaceArrangement::Region CloseSlits(VyrFaceArrangement::Region region);
 
   struct Exchange {
     VyrEdge* old;

@@ -397,7 +397,7 @@ VyrListPtrVyrFace VyrDisconnector::MakePieces(const PartedFace& parted, VyrNarro
   VyrListPtrVyrFace pieces;
   for (const VyrFaceArrangement::Region& region : parted.regions) {
     if (narrow.Add(region)) continue;
-    pieces.Append(VyrMakeFace(body_, parted.surface, parted.orientation, region));
+    pieces.Append(VyrMakeFace(body_, parted.surface, parted.orientation, narrow.CloseSlits(region)));
     // It has most loops in common with the parted face, whose border stands ready now.
     if (region.size() > kFewLoops) VyrFaceBorder::Get(pieces[pieces.Size()]);
   }

@@ -28,6 +28,10 @@ VyrEdgeChain Chain(VyrListPtrVyrEdge edges, const VyrEdge& replaced) {
   return chain;
 }
 
+bool HaveSameEnds(const VyrEdge& edge, const VyrEdge& other) {
+  return &other != &edge && other.GetStartVertex()->IsBounding(&edge) && other.GetEndVertex()->IsBounding(&edge);
+}
+
 // The borders of the tips of which a region may consist: it is one with up to three edges, or several that meet in
 // corners, each between two edges with the same ends.
 std::vector<VyrListPtrVyrEdge> GetTips(const VyrFaceArrangement::Region& region) {
@@ -46,10 +50,7 @@ std::vector<VyrListPtrVyrEdge> GetTips(const VyrFaceArrangement::Region& region)
   while (!edges.empty()) {
     VyrEdge* const edge = edges.back();
     edges.pop_back();
-    const auto hasSameEnds = [&](const VyrEdge* other) {
-      return other != edge && other->GetStartVertex()->IsBounding(edge) && other->GetEndVertex()->IsBounding(edge);
-    };
-    const auto other = std::ranges::find_if(edges, hasSameEnds);
+    const auto other = std::ranges::find_if(edges, [&](const VyrEdge* one) { return HaveSameEnds(*edge, *one); });
     if (other == edges.end()) return {};
     tips.push_back({*other, edge});
     edges.erase(other);
@@ -154,6 +155,24 @@ bool VyrNarrowRegions::AddTip(const VyrListPtrVyrEdge& border) {
   for (VyrEdge* const edge : others) united.AppendIfAbsent(edge);
   for (const VyrEdge* const edge : united) united_[edge] = united;
   return true;
+}
+
+VyrFaceArrangement::Region VyrNarrowRegions::CloseSlits(VyrFaceArrangement::Region region) {
+  for (VyrFaceArrangement::Loop& loop : region) {
+    std::vector<VyrFaceArrangement::Use>& uses = loop.uses;
+    for (std::size_t i = 0; uses.size() > 1 && i < uses.size();) {
+      const std::size_t next = (i + 1) % uses.size();
+      VyrEdge *const edge = uses[i].edge.edge, *const back = uses[next].edge.edge;
+      if (!HaveSameEnds(*edge, *back) || !IsWithoutWidth({edge, back}) || !AddTip({edge, back})) {
+        ++i;
+        continue;
+      }
+      uses.erase(uses.begin() + std::max(i, next));
+      uses.erase(uses.begin() + std::min(i, next));
+    }
+  }
+  std::erase_if(region, [](const VyrFaceArrangement::Loop& loop) { return loop.uses.empty() && !loop.whole; });
+  return region;
 }
 
 VyrListPtrVyrEdge VyrNarrowRegions::GetLeftOver() const {
