@@ -13,6 +13,7 @@
 #include "VyrCreateTopProject.h"
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
+#include "VyrFace.h"
 #include "VyrHybDisconnect.h"
 #include "VyrHybIntersect.h"
 #include "VyrHybProject.h"
@@ -109,6 +110,20 @@ TEST_F(SplitsOfJoinedSheets, StayWholeWhereAPlaneOnlyTouchesTheirEdge) {
     VyrBody* const plane = Keep(MakeSheet(*factory_, VyrMathPoint(0, 0, -5) - way * 10, way * 20, kZ * 20));
     for (const int side : {-1, 1}) EXPECT_THROW(SplitShell(joined, plane, side), VyrTopOpInError) << slope;
   }
+}
+
+// The pin stands on the lid of the other one, or ends in the gap around that.
+TEST_F(SplitsOfJoinedSheets, PartALidInWhoseGapAPinEnds) {
+  constexpr double kRadius = 3, kApart = 5;
+  VyrBody* const pin = Keep(MakeCylinder(*factory_, VyrMathAxis(), kRadius, 5));
+  std::vector<VyrMathVector> shifts;
+  for (VyrFace* const face : CellsOf<VyrFace>(pin))
+    shifts.push_back(kZ * (face->GetSurface()->IsATypeOf(VyrPlane::kTypeId) ? 0.0013 : -0.0016));
+  VyrBody* const joined = Keep(JoinShiftedFaces(pin, shifts));
+  VyrBody* const other = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis({kApart, 0, 5}), kRadius, 5)));
+  const double common = 2 * kRadius * kRadius * std::acos(kApart / 2 / kRadius) -
+                        kApart / 2 * std::sqrt(4 * kRadius * kRadius - kApart * kApart);
+  CheckHole(joined, other, common, 0.03);
 }
 
 // The plane holds a wall of the notch or its inner edge, more or less.

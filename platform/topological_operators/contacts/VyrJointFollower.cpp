@@ -12,6 +12,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
 #include "VyrJointSides.h"
 #include "VyrNodeLayer.h"
 #include "VyrPCurve.h"
@@ -25,6 +26,18 @@ void AddFacesAt(VyrCell* cell, VyrListPtrVyrCell& faces) {
   VyrListPtrVyrCell bounded;
   cell->GetBoundedCells(nullptr, bounded);
   for (VyrCell* const upper : bounded) AddFacesAt(upper, faces);
+}
+
+// The place lies inside a face. A gap there may hold the next face as well.
+VyrListPtrVyrEdge FindBordersBeside(const VyrContactSide& side, const VyrMathPoint& point, double gap) {
+  VyrListPtrVyrEdge borders;
+  if (side.vertex || side.edge || !side.face) return borders;
+  const auto border = VyrFaceBorder::Get(side.face);
+  for (const int use : border->FindUsesNear({point, point}, gap)) {
+    VyrEdge* const edge = border->GetUses()[use].edge;
+    if (edge && VyrGetDistanceFrom(*edge, point) <= gap) borders.AppendIfAbsent(edge);
+  }
+  return borders;
 }
 
 }  // namespace
@@ -51,7 +64,9 @@ void VyrJointFollower::AddWaysAlongGaps(int number) {
     std::unordered_map<const VyrCell*, Along> onFaces;  // only looked up
     for (const int node : nodes) {
       VyrListPtrVyrCell faces;
-      AddFacesAt(nodes_[node].sides[1 - number].GetCell(), faces);
+      const VyrContactSide& side = nodes_[node].sides[1 - number];
+      AddFacesAt(side.GetCell(), faces);
+      for (VyrEdge* const border : FindBordersBeside(side, nodes_[node].point, gap)) AddFacesAt(border, faces);
       const int own = faces.Size();
       for (const VyrContactSide& pass : nodes_[node].passes) {
         if (pass.edge) AddFacesAt(pass.edge, faces);
@@ -296,6 +311,9 @@ std::optional<VyrContactPiece> VyrJointFollower::MakePieceInGap(const VyrWayInGa
     VyrListPtrVyrFace faces;
     for (const VyrContactSide& pass : nodes_[node].passes) {
       if (pass.edge) faces.Append(operands_.GetFacesBeside(1 - way.operand, pass.edge));
+    }
+    for (VyrEdge* const border : FindBordersBeside(side, nodes_[node].point, VyrGetGapOf(edge))) {
+      faces.Append(operands_.GetFacesBeside(1 - way.operand, border));
     }
     if (!side.vertex) {
       faces.Append(side.edge ? operands_.GetFacesBeside(1 - way.operand, side.edge) : VyrListPtrVyrFace{side.face});
