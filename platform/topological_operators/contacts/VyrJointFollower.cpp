@@ -242,9 +242,12 @@ bool VyrJointFollower::IsFollowed(const PiecesByPlace& known, const VyrEdge& edg
     if (piece.isDropped) return false;
     const VyrMathPoint middle = piece.GetMiddle();
     const double foot = findFoot(middle), next = findFoot(nodes_[piece.nodes[piece.nodes[0] == from ? 1 : 0]].point);
+    // What leads across the joint does not follow it.
+    const auto getPoint = [&](double at) { return curve.EvalPoint({at, &curve}); };
+    if (getPoint(start).DistanceTo(getPoint(next)) < piece.GetLength() / 2) return false;
     // It may end a little past the other node.
     return isBetween(start, foot, end) && (start < end) == (start < next) && start != next &&
-           curve.EvalPoint({foot, &curve}).DistanceTo(middle) < nodes_.GetRoomInGap(curve.GetGap());
+           getPoint(foot).DistanceTo(middle) < nodes_.GetRoomInGap(curve.GetGap());
   });
 }
 

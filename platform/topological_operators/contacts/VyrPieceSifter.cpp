@@ -35,7 +35,8 @@ std::optional<double> VyrPieceSifter::FindOnPiece(int number, const Piece& piece
   // Across a gap it may lie beside the end; or across a narrow face: the way there parts that, not this piece.
   const auto isAcross = [&](int end) {
     const double away = piece.GetEnd(end).DistanceTo(foot);
-    return away < distance && (away < resolution_ || operands_.LieAcrossFace(node, nodes_[end]));
+    return (away < distance && (away < resolution_ || operands_.LieAcrossFace(node, nodes_[end]))) ||
+           IsBeyondJoint(node, piece, end, away);
   };
   if (std::ranges::any_of(piece.nodes, isAcross)) return std::nullopt;
   for (const int k : {0, 1}) {
@@ -44,6 +45,16 @@ std::optional<double> VyrPieceSifter::FindOnPiece(int number, const Piece& piece
     nodes_.Join(number, k, operands_.MakeSide(edge, node.point, VyrFindFootOn(*edge, node.point)));
   }
   return at;
+}
+
+bool VyrPieceSifter::IsBeyondJoint(const VyrContactNode& node, const Piece& piece, int end, double away) const {
+  return std::ranges::any_of(std::array{0, 1}, [&](int k) {
+    const VyrContactSide& side = node.sides[k];
+    const VyrEdge* const joint = nodes_[end].sides[k].edge;
+    if (side.vertex || side.edge || !side.face || !joint || VyrGetGapOf(joint) <= resolution_) return false;
+    return side.face != piece.supports[k] && piece.supports[k]->GetDimension() == 2 && joint->IsBounding(side.face) &&
+           joint->IsBounding(piece.supports[k]) && away < nodes_.GetRoomInGap(VyrGetGapOf(joint));
+  });
 }
 
 double VyrPieceSifter::GetRoomBesideEdges(const VyrContactNode& node, const Piece& piece) const {
