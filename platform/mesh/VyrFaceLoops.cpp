@@ -4,6 +4,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
 #include "VyrLoop.h"
 #include "VyrMathConstants.h"
 #include "VyrOpenedBorders.h"
@@ -32,6 +33,7 @@ bool VyrFaceLoops::ReadDomain(VyrDomain* domain, VyrEdgeCuts& cuts) {
   constexpr short kInsideFace = 2;
   Points line;
   VyrMathVector2D turns;
+  const std::vector<VyrMathVector2D> shifts = FindShifts(*domain);
   for (int i = 1; i <= domain->GetNbCells(); ++i) {
     short sense = 1;
     VyrCell* cell = domain->GetCell(i, &sense);
@@ -44,13 +46,30 @@ bool VyrFaceLoops::ReadDomain(VyrDomain* domain, VyrEdgeCuts& cuts) {
     } else if (!ReadEdge(static_cast<VyrEdge*>(cell), sense, cuts, next)) {
       return false;
     }
-    Append(std::move(next), line, turns);
+    if (!shifts.empty()) turns = shifts[i - 1];
+    Append(std::move(next), line, turns, !shifts.empty());
   }
   const bool isBorder = domain->GetLocation() != kInsideFace;
   VyrMathVector2D around;
   if (isBorder && !Close(line, around)) return false;
   if (!line.empty()) lines_.push_back({std::move(line), isBorder, around});
   return true;
+}
+
+// The whole turns that join each edge of a border to the one before it, as the face itself knows them. None where an
+// edge has no p-curve.
+std::vector<VyrMathVector2D> VyrFaceLoops::FindShifts(const VyrDomain& domain) const {
+  for (int i = 1; i <= domain.GetNbCells(); ++i) {
+    short sense = 1;
+    const VyrCell* const cell = domain.GetCell(i, &sense);
+    if (cell->GetDimension() != 1 || !static_cast<const VyrEdge*>(cell)->GetPCurve(face_, sense)) return {};
+  }
+  std::vector<VyrMathVector2D> shifts;
+  for (const VyrBorderUse& use : VyrFaceBorder::Get(face_)->GetUses()) {
+    if (use.loop == &domain) shifts.push_back(use.shift);
+  }
+  if (static_cast<int>(shifts.size()) != domain.GetNbCells()) shifts.clear();
+  return shifts;
 }
 
 bool VyrFaceLoops::ReadEdge(VyrEdge* edge, short sense, VyrEdgeCuts& cuts, Points& points) const {
@@ -88,13 +107,13 @@ VyrMathVector2D VyrFaceLoops::GetWholeTurns(const VyrMathVector2D& way) const {
   return {turns(way.GetX(), periods_[0]), turns(way.GetY(), periods_[1])};
 }
 
-void VyrFaceLoops::Append(Points next, Points& line, VyrMathVector2D& turns) const {
+void VyrFaceLoops::Append(Points next, Points& line, VyrMathVector2D& turns, bool areTurnsKnown) const {
   if (!line.empty()) {
     const VyrMathPoint2D start = next.front().uv + turns;
     if (IsPole(line.back(), start)) {
-      turns = turns + GetTurnsAtPole(start - line.back().uv, line.back().uv);
+      if (!areTurnsKnown) turns = turns + GetTurnsAtPole(start - line.back().uv, line.back().uv);
       AppendPole(next.front().uv + turns, line);
-    } else {
+    } else if (!areTurnsKnown) {
       turns = turns + GetWholeTurns(line.back().uv - start);
     }
     next.erase(next.begin());

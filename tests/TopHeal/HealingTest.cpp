@@ -33,6 +33,7 @@
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrPrismBasic.h"
 #include "VyrSmartBodyDuplicator.h"
+#include "VyrSphere.h"
 #include "VyrSubstitution.h"
 #include "VyrTessSettings.h"
 #include "VyrTopHealOpeImp.h"
@@ -550,6 +551,33 @@ TEST_F(HealingTest, BordersThatWouldCrossKeepTheirGaps) {
     }
   }
   EXPECT_GT(nbToldGaps, 0);
+}
+
+// Half a ball of patches, cut between their seams: healed, borders end a few resolutions beside the poles, and are
+// meshed.
+TEST_F(HealingTest, BordersBesideAPoleAreMeshed) {
+  const VyrMathAxis axis(VyrMathO, VyrMathVector(1, 0, 1), VyrMathVector(1, 0, -1), {0, 1, 0});
+  for (const double lower : {0.0005, 0.0024, 0.004, -0.0024}) {
+    VyrSurface* const sphere = factory_->CreateSphere(axis, 5, 0, Vyr2PI, -VyrPIBY2, VyrPIBY2);
+    VyrBody* const ball = Keep(MakeSurfaceBody(*factory_, sphere, 4, 2));
+    VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {-20, -20, -40}, 40, 40, 40)));
+    const std::unique_ptr<VyrHybTrim> cut(
+        VyrCreateTopTrimShell(factory_, &data_, ball, box, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    cut->Run();
+    VyrListPtrVyrBody sheets = TakeApart(Keep(cut->GetResult()));
+    for (VyrBody*& sheet : sheets) {
+      if (!VyrAs<VyrPlane>(CellsOf<VyrFace>(sheet)[1]->GetSurface())) continue;
+      VyrTransfoManager mover(VyrMathTransformation({}, {0.002, 0.001, -lower}), factory_);
+      mover.Add(sheet);
+      mover.Run();
+      sheet = Keep(static_cast<VyrBody*>(mover.ReadImage(sheet)));
+    }
+    VyrBody* const healed = Heal(Join(sheets, 0.02));
+    ASSERT_TRUE(healed);
+    VyrBody* const mesh =
+        Keep(VyrCreatePolyBody(factory_, &data_, healed, VyrTessSettings(0.05, VyrMathInfinite, VyrPIBY4)));
+    EXPECT_NEAR(MeasureVolume(mesh) / MeasureVolume(healed), 1, 0.02) << lower;
+  }
 }
 
 // Halves of a cone's side 0.0009 apart, their apexes 0.002: the edges end where they lie side by side.
