@@ -284,6 +284,44 @@ TEST_F(CorneredParallels, CutRimsOffJoinedPanels) {
   }
 }
 
+// Where joints run aslant the wire for the hem has short edges in their gaps, and so has its parallel.
+TEST_F(CorneredParallels, CutAlongTheHemOfPanelsWithSlantedJoints) {
+  constexpr double kSize = 1000, kGap = 0.058, kInset = 37, kHem = 7.4;
+  const struct {
+    double from, to;  // at the lower end
+    double turnFrom, turnTo, height;
+  } kPanels[] = {{0, 344, 0, -0.011, 0}, {344 + kGap, 632, -0.011, 0.03, -0.001}, {632 + kGap, kSize, 0.03, 0, 0.037}};
+  VyrListPtrVyrBody panels;
+  for (const auto& [from, to, turnFrom, turnTo, height] : kPanels) {
+    VyrSurface* const surface = MakeBonnetPanel(*factory_, kSize, kSize, {0, 0, height}, {kSize, kSize, height});
+    std::vector<VyrSurParam> corners;
+    for (const auto& [x, y] :
+         {std::pair(from, 0.0), {to, 0.0}, {to + turnTo * kSize, kSize}, {from + turnFrom * kSize, kSize}}) {
+      const double rise = 0.12 * (x * (1 - x / kSize) + y * (1 - y / kSize));
+      EXPECT_TRUE(surface->GetParam({x, y, height + rise}, corners.emplace_back()));
+    }
+    PatchBody panel(*factory_);
+    panel.AddFace(surface, {panel.MakePolygon(surface, corners)});
+    panels.Append(Keep(panel.MakeShell()));
+  }
+  VyrBody* const whole = Join(panels, 0.1);
+  VyrBody* inner = whole;
+  for (const auto& [width, side] : {std::pair(kInset, 1), {kHem, -1}}) {
+    const std::unique_ptr<VyrHybBoundary> border(
+        VyrCreateTopBoundary(factory_, &data_, inner, nullptr, nullptr, NO_CONTINUITY));
+    border->Run();
+    VyrBody* const line =
+        Offset(Keep(border->GetResult()), whole, width, static_cast<short>(side), VyrExtrapolTangency, width);
+    ASSERT_TRUE(line);
+    const std::unique_ptr<VyrHybSplit> split(
+        VyrCreateTopSplitShell(factory_, &data_, whole, line, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    split->Run();
+    inner = Keep(split->GetResult());
+  }
+  const double width = kSize - 2 * (kInset - kHem);
+  EXPECT_NEAR(MeasureArea(inner), width * width, 0.01 * width * width);
+}
+
 // The line passes beside the corner where two of the panels end on the third one, or over the tip of one of them.
 TEST_F(CorneredParallels, CutBesideTheCornerOfThreePanels) {
   constexpr double kGap = 0.05;

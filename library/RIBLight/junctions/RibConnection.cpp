@@ -191,6 +191,8 @@ public:
                         !VyrIsAtLevel(configuration_, VyrKroVersionLevel_BlendRibbon_Hermetisation_3);
     auto* const edge = present ? VyrAs<VyrEdge>(degenerate->GetTrack(present)) : nullptr;
     if (!present || !missing || !hasGap || !edge || !degenerate->IsDegenerate(gap, 0)) return 0;
+    // The nuplet before it may be the rest of that edge, which would go, too.
+    if (own_->GetTrack(present) == edge && !own_->IsDegenerate(gap, 0)) return 0;
     {
       TrialVertexTrack trial(*degenerate, present, edge, degenerate->GetEndVertex(-direction_, present));
       const bool isContinuous = Meets(degenerate, nullptr);
