@@ -35,10 +35,12 @@ VyrPackJoints::VyrPackJoints(std::vector<VyrWholeCut::Pack>& ofFirst, std::vecto
   if (!trim.AreClosed()) std::erase_if(joints_, [&](const std::vector<int>& joint) { return !IsParted(joint); });
 }
 
-// Where a sheet ends the result may be open.
-bool VyrPackJoints::IsParted(const std::vector<int>& joint) {
-  const auto standsTwice = [&](int member) { return std::ranges::count(joint, member) > 1; };
-  return joint.size() % 2 == 0 && std::ranges::none_of(joint, standsTwice);
+// Where a sheet ends the result may be open, and what it does not part has no side.
+bool VyrPackJoints::IsParted(const std::vector<int>& joint) const {
+  const auto isWhole = [&](int member) {
+    return members_[member].pack->position == VyrSideUnknown || std::ranges::count(joint, member) > 1;
+  };
+  return joint.size() % 2 == 0 && std::ranges::none_of(joint, isWhole);
 }
 
 bool VyrPackJoints::Stays(int member) const {

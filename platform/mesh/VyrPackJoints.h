@@ -27,7 +27,7 @@ private:
 
   static constexpr int kMostDoubt = 10;
 
-  static bool IsParted(const std::vector<int>& joint);
+  bool IsParted(const std::vector<int>& joint) const;
   void Ask(Member& member);
   bool IsDoubtful(const std::vector<int>& joint);
   bool Stays(int member) const;
