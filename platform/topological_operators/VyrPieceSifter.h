@@ -27,8 +27,6 @@ private:
   // All along it there is another one, across no more than a gap.
   bool HasAnotherBeside(const Piece& piece, const VyrBoxTree& tree) const;
   std::optional<double> FindOnPiece(int node, const Piece& piece);
-  // In another sheet of the joint at which the piece ends, so far from that end.
-  bool IsBeyondJoint(const VyrContactNode& node, const Piece& piece, int end, double away) const;
   // How far from a node the pieces along its edge may run.
   double GetRoomBesideEdges(const VyrContactNode& node, const Piece& piece) const;
   // Where two pieces touch on a face of the operand, away from their nodes.

@@ -32,11 +32,16 @@ std::optional<double> VyrPieceSifter::FindOnPiece(int number, const Piece& piece
   const VyrMathPoint foot = piece.curve->EvalPoint({at, piece.curve});
   const double distance = foot.DistanceTo(node.point);
   if (at <= piece.from || at >= piece.to || distance > room) return std::nullopt;
+  // Within a gap it may also be a place on another sheet.
+  const auto isElsewhere = [&](int k) {
+    const VyrCell *const cell = node.sides[k].GetCell(), *const support = piece.supports[k];
+    return cell && support->GetDimension() == 2 && cell != support && !cell->IsBounding(support);
+  };
+  if (distance > resolution_ && (isElsewhere(0) || isElsewhere(1))) return std::nullopt;
   // Across a gap it may lie beside the end; or across a narrow face: the way there parts that, not this piece.
   const auto isAcross = [&](int end) {
     const double away = piece.GetEnd(end).DistanceTo(foot);
-    return (away < distance && (away < resolution_ || operands_.LieAcrossFace(node, nodes_[end]))) ||
-           IsBeyondJoint(node, piece, end, away);
+    return away < distance && (away < resolution_ || operands_.LieAcrossFace(node, nodes_[end]));
   };
   if (std::ranges::any_of(piece.nodes, isAcross)) return std::nullopt;
   for (const int k : {0, 1}) {
@@ -45,16 +50,6 @@ std::optional<double> VyrPieceSifter::FindOnPiece(int number, const Piece& piece
     nodes_.Join(number, k, operands_.MakeSide(edge, node.point, VyrFindFootOn(*edge, node.point)));
   }
   return at;
-}
-
-bool VyrPieceSifter::IsBeyondJoint(const VyrContactNode& node, const Piece& piece, int end, double away) const {
-  return std::ranges::any_of(std::array{0, 1}, [&](int k) {
-    const VyrContactSide& side = node.sides[k];
-    const VyrEdge* const joint = nodes_[end].sides[k].edge;
-    if (side.vertex || side.edge || !side.face || !joint || VyrGetGapOf(joint) <= resolution_) return false;
-    return side.face != piece.supports[k] && piece.supports[k]->GetDimension() == 2 && joint->IsBounding(side.face) &&
-           joint->IsBounding(piece.supports[k]) && away < nodes_.GetRoomInGap(VyrGetGapOf(joint));
-  });
 }
 
 double VyrPieceSifter::GetRoomBesideEdges(const VyrContactNode& node, const Piece& piece) const {
