@@ -30,36 +30,54 @@ bool VyrFaceMesher::Run() {
   return true;
 }
 
-// The grid of the triangulation over the borders, with the mean lengths of the first derivatives: what looks even in
-// the plane is then even in space.
+// How long a chord along a direction of the surface may be, with the derivatives in it: of a length of that many spans
+// at the most one.
+double VyrFaceMesher::GetChord(const VyrMathVector& first, const VyrMathVector& second, const VyrMathVector& normal,
+                               double length, std::size_t spans) const {
+  const double longest = std::max(resolution_, std::min(settings_.GetStep(), length / static_cast<double>(spans)));
+  const double bend = std::abs(second * normal) / first.SquareNorm();
+  if (bend * longest < 1e-12) return longest;
+  return std::min({longest, std::sqrt(8 * settings_.GetSag() / bend), settings_.GetMaxAngle() / bend});
+}
+
+// The grid of the triangulation over the borders, measured in the chords that the surface allows there: triangles that
+// look even in the plane are then long where the surface is straight, as along a cylinder.
 void VyrFaceMesher::ChooseScale() {
   VyrMathPoint2D low = loops_.GetLines().front().points.front().uv, high = low;
-  double lengthU = 0, lengthV = 0;
   for (const VyrFaceLoops::Line& line : loops_.GetLines()) {
     for (const VyrFaceBorderPoint& point : line.points) {
       low = {std::min(low.GetX(), point.uv.GetX()), std::min(low.GetY(), point.uv.GetY())};
       high = {std::max(high.GetX(), point.uv.GetX()), std::max(high.GetY(), point.uv.GetY())};
     }
   }
-  const VyrMathVector2D size = high - low;
-  constexpr int kSamples = 4;
-  for (int i = 0; i <= kSamples; ++i) {
-    for (int j = 0; j <= kSamples; ++j) {
-      VyrMathVector du, dv;
-      surface_->EvalFirstDerivatives({low.GetX() + size.GetX() * i / kSamples, low.GetY() + size.GetY() * j / kSamples},
-                                     du, dv);
-      lengthU += du.Norm();
-      lengthV += dv.Norm();
-    }
-  }
-  if (lengthU == 0) lengthU = 1;
-  if (lengthV == 0) lengthV = 1;
-  const double unit = VyrPlanarTriangulation::kRange / std::max({size.GetX() * lengthU, size.GetY() * lengthV, 1e-100});
-  origin_ = low;
-  unitU_ = lengthU * unit;
-  unitV_ = lengthV * unit;
   surface_->GetBreaks(1, low.GetX(), high.GetX(), breaks_[0]);
   surface_->GetBreaks(2, low.GetY(), high.GetY(), breaks_[1]);
+  const VyrMathVector2D size = high - low;
+  constexpr int kSamples = 4;
+  std::vector<VyrSurDerivatives> samples;
+  double lengthU = 0, lengthV = 0;
+  for (int i = 0; i <= kSamples; ++i) {
+    for (int j = 0; j <= kSamples; ++j) {
+      VyrSurDerivatives& d = samples.emplace_back();
+      surface_->EvalAt(low.GetX() + size.GetX() * i / kSamples, low.GetY() + size.GetY() * j / kSamples, 2, d);
+      lengthU += d(1, 0).Norm() * size.GetX();
+      lengthV += d(0, 1).Norm() * size.GetY();
+    }
+  }
+  const double length = std::max(lengthU, lengthV) / static_cast<double>(samples.size());
+  double chordsU = 0, chordsV = 0;
+  for (const VyrSurDerivatives& d : samples) {
+    VyrMathVector normal = d(1, 0) ^ d(0, 1);
+    if (normal.Normalize() == 0) continue;
+    chordsU += d(1, 0).Norm() / GetChord(d(1, 0), d(2, 0), normal, length, breaks_[0].size() + 1);
+    chordsV += d(0, 1).Norm() / GetChord(d(0, 1), d(0, 2), normal, length, breaks_[1].size() + 1);
+  }
+  if (chordsU == 0) chordsU = 1;
+  if (chordsV == 0) chordsV = 1;
+  const double unit = VyrPlanarTriangulation::kRange / std::max({size.GetX() * chordsU, size.GetY() * chordsV, 1e-100});
+  origin_ = low;
+  unitU_ = chordsU * unit;
+  unitV_ = chordsV * unit;
 }
 
 std::pair<int, int> VyrFaceMesher::ToGrid(const VyrMathPoint2D& uv) const {

@@ -37,6 +37,8 @@ private:
     VyrMathPoint2D uv;
   };
 
+  double GetChord(const VyrMathVector& first, const VyrMathVector& second, const VyrMathVector& normal, double length,
+                  std::size_t spans) const;
   void ChooseScale();
   void Triangulate();
   void Refine();

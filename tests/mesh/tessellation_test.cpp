@@ -288,13 +288,19 @@ TEST_F(Tessellation, CoversFacesThatMeetThemselves) {
 
 // What the limits ask for, and not much more.
 TEST_F(Tessellation, IsNoFinerThanNeeded) {
+  VyrTopData data;
+  const std::unique_ptr<VyrHybSplit> aslant(VyrCreateTopSplitShell(
+      &factory_, &data, MakeFreeShells(MakeCylinder(factory_, VyrMathAxis(), 10, 60)),
+      MakeSheet(factory_, {-50, -50, -20}, {100, 0, 100}, {0, 100, 0}), POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  aslant->Run();
   const struct {
     VyrBody* body;
     double sag, step;
     int least, most;
   } cases[] = {{MakeBox(factory_, VyrMathO, 10, 10, 10), 0.01, VyrMathInfinite, 12, 12},
                {MakeBox(factory_, VyrMathO, 10, 10, 10), 0.01, 2.5, 6 * 32, 6 * 128},
-               {MakeSphere(factory_, VyrMathAxis(), 100), 0.5, VyrMathInfinite, 400, 3000}};
+               {MakeSphere(factory_, VyrMathAxis(), 100), 0.5, VyrMathInfinite, 400, 3000},
+               {aslant->GetResult(), 0.01, VyrMathInfinite, 70, 700}};
   for (const auto& [body, sag, step, least, most] : cases) {
     VyrRef<VyrIPolyMesh> mesh = VyrRef<VyrIPolyMesh>::Adopt(new VyrIPolyMesh);
     VyrTessPolyMeshVertexAttributeLayer layer;
