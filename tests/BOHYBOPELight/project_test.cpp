@@ -631,6 +631,17 @@ TEST_F(Projections, GoOnToTheBorderPastACornerInAGap) {
   }
 }
 
+// Of walls along the direction only their joint is in the way, which the line passes at a flat angle.
+TEST_F(Projections, LeaveNothingOnAJointThatTheyPass) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, VyrMathO, kX * 10, kZ * 10)),
+                           Keep(MakeSheet(*factory_, {10, 0.005, 0}, kX * 10, kZ * 10)),
+                           Keep(MakeSheet(*factory_, {20, -10, 0}, kY * 10, kZ * 10))};
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{40, -0.1, 2}, {40, 0.1, 8}}));
+  const VyrBody* const image = Project(line, Keep(JoinSheets(sheets, 0.01)), VyrMathDirection(-1, 0, 0));
+  EXPECT_EQ(image->GetNbDomains(), 1);
+  EXPECT_NEAR(MeasureLength(image), 3, 0.5);
+}
+
 // The lines leave the body over a joint and come back near to where they left it.
 TEST_F(Projections, LeaveJoinedSheetsOverTheirEdges) {
   const struct {

@@ -455,7 +455,12 @@ void VyrWireImages::FollowGap(VyrEdge& gap, int step, double from, double to, st
     const VyrMathPoint here = curve->EvalPoint(start.onEdge), there = curve->EvalPoint(end.onEdge);
     const bool leaves = (low != from || high != to) && low != steps_[step].start && high != steps_[step].end;
     const double longest = leaves ? kVyrLongestWayAcross * 2 * (curve->GetGap() + resolution_) : 0;
-    if (!pieces_.empty() && (OnlyCrosses(gap, here, there) || here.DistanceTo(there) < longest)) continue;
+    const bool isAlone = direction && leaves && low != from && high != to;
+    const auto getWayAside = [&](double at, const VyrMathPoint& image) {
+      return (GetSourcePoint(step, at) - image) ^ VyrMathVector(*direction);
+    };
+    const bool passesOver = isAlone && getWayAside(low, here) * getWayAside(high, there) < 0;
+    if (!pieces_.empty() && (passesOver || OnlyCrosses(gap, here, there) || here.DistanceTo(there) < longest)) continue;
     VyrFace* const beside = *std::ranges::find_if(faces_, [&](const VyrFace* face) { return gap.IsBounding(face); });
     Piece piece{step,
                 low,
