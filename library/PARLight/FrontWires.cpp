@@ -525,7 +525,9 @@ std::vector<FrontWires::Chain> FrontWires::JoinParts(std::vector<Part> kept) con
 
 void FrontWires::Connect(Piece& piece, Piece& next) const {
   VyrTraceNode &end = piece.nodes.back(), &start = next.nodes.front();
-  if (end.point.DistanceTo(start.point) <= resolution_ / 2) return;
+  constexpr double kMost = 3;  // what is wider is the gap of a joint
+  const double apart = end.point.DistanceTo(start.point);
+  if (apart <= resolution_ / 2 || apart > kMost * resolution_) return;
   const VyrTraceNode moved = MoveTo(start.point, piece.face, end);
   // Beside a corner both may reach beyond the other one: led back, a short one would be no curve.
   const bool isShorter = piece.face == next.face && MeasureLength(piece.nodes) < MeasureLength(next.nodes);

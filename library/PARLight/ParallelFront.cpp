@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "FrontWires.h"
+#include "GapBridges.h"
 #include "LevelLines.h"
 #include "NearFaces.h"
 #include "ParallelChecks.h"
@@ -34,6 +35,7 @@
 #include "VyrSurface.h"
 #include "VyrTopDistanceTool.h"
 #include "VyrTopParallelCx2.h"
+#include "VyrTopWire.h"
 #include "VyrUnfinishedBody.h"
 #include "VyrWire.h"
 
@@ -51,29 +53,61 @@ void MoveIntoTurn(const VyrSurface& surface, std::vector<VyrTraceNode>& nodes) {
   }
 }
 
+VyrBody* LayDown(VyrGeoFactory* factory, VyrTopData& topData, std::vector<VyrCurve*>& curves, VyrBody* shell) {
+  const std::unique_ptr<VyrTopWire> maker(
+      VyrCreateTopWire(factory, &topData, static_cast<int>(curves.size()), curves.data(), nullptr, nullptr));
+  if (!maker) return nullptr;
+  maker->SetFreezeMode(VyrBodyFreezeOff);
+  maker->Run();
+  VyrScratch<VyrBody> wire(factory, maker->GetResult());
+  if (!wire.Get()) return nullptr;
+  const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory, &topData, wire.Get(), shell));
+  layDown->SetFreezeMode(VyrBodyFreezeOff);
+  layDown->Run();
+  if (layDown->GetResult() != wire.Get()) wire.Replace(layDown->GetResult());
+  return wire.Get() && wire.Get()->GetNbDomains() == 1 ? wire.Keep() : nullptr;
+}
+
+// Over the gaps of joints lead bridges.
 VyrBody* MakeWire(VyrGeoFactory* factory, VyrTopData& topData, const ShellRays& rays, const FrontWires::Chain& chain,
                   VyrBody* shell) {
-  std::vector<VyrCurve*> curves;
+  constexpr double kTouching = 3;  // resolutions
+  const auto areApart = [&](const VyrTraceNode& end, const VyrTraceNode& start) {
+    return end.point.DistanceTo(start.point) > kTouching * factory->GetResolution();
+  };
+  std::vector<std::vector<VyrCurve*>> parts(1);
+  const VyrTraceNode* last = nullptr;
   for (const FrontWires::Piece& piece : chain.pieces) {
     std::vector<VyrTraceNode> nodes = piece.nodes;
     VyrSurface* const surface = rays.GetSurface(piece.face);
     MoveIntoTurn(*surface, nodes);
-    if (VyrPCurve* const curve = VyrMakePCurve(factory, surface, VyrGetTrack(nodes, surface, 0)))
-      curves.push_back(curve);
+    VyrPCurve* const curve = VyrMakePCurve(factory, surface, VyrGetTrack(nodes, surface, 0));
+    if (!curve) continue;
+    if (last && areApart(*last, nodes.front())) parts.emplace_back();
+    parts.back().push_back(curve);
+    last = &piece.nodes.back();
   }
-  if (curves.empty()) return nullptr;
-  VyrScratch<VyrBody> wire(
-      factory, VyrCreateWire(factory, &topData, static_cast<int>(curves.size()), curves.data(), nullptr, nullptr));
+  if (!last) return nullptr;
+  VyrScratch<VyrBody> wire(factory, LayDown(factory, topData, parts.front(), shell));
   if (!wire.Get()) return nullptr;
-  const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory, &topData, wire.Get(), shell));
-  layDown->Run();
-  if (layDown->GetResult() != wire.Get()) wire.Replace(layDown->GetResult());
-  if (!wire.Get() || wire.Get()->GetNbDomains() != 1) return nullptr;
-  VyrBody* closed = nullptr;
-  if (chain.isClosed && !VyrParallelCloseWire(factory, &topData, VyrAs<VyrWire>(wire.Get()->GetDomain(1)), closed) &&
-      closed) {
-    wire.Replace(closed);
+  auto* const whole = VyrAs<VyrWire>(wire.Get()->GetDomain(1));
+  const GapBridges gaps(factory, shell, nullptr);
+  VyrRawCollint marked;
+  for (std::size_t i = 1; i < parts.size(); ++i) {
+    const VyrScratch<VyrBody> next(factory, LayDown(factory, topData, parts[i], shell));
+    if (!next.Get()) return nullptr;
+    GapBridges::Join(whole, marked, VyrAs<VyrWire>(next.Get()->GetDomain(1)), {});
   }
+  if (parts.size() > 1 || (chain.isClosed && areApart(*last, chain.pieces.front().nodes.front()))) {
+    const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(whole);
+    gaps.Cross(wire.Get(), whole, marked, chain.isClosed);
+    for (VyrEdge* const edge : edges) {
+      if (!whole->GetPosition(edge)) factory->GiveUp(edge);
+    }
+  }
+  VyrBody* closed = nullptr;
+  if (chain.isClosed && !whole->IsClosed() && !VyrParallelCloseWire(factory, &topData, whole, closed) && closed)
+    wire.Replace(closed);
   return wire.Keep();
 }
 

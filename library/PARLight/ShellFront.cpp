@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "GeodesicFan.h"
+#include "ParallelChecks.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
@@ -251,6 +252,7 @@ ShellFront::ShellFront(const ShellRays& rays, VyrBody* shell, const VyrWire* wir
       distance_(distance),
       resolution_(shell->GetFactory()->GetResolution()),
       firstTurn_(GetFirstTurn(distance, resolution_)),
+      gap_(GetWidestGap(shell)),
       isSharp_(isSharp) {
   FollowWire(*wire);
 }
@@ -467,7 +469,7 @@ void ShellFront::Join(String to) {
   }
   // What turns so little that no edge fits between is no corner.
   constexpr double kNoCorner = 3;
-  if (to.link == kBroken) to.link = link(kNoCorner);
+  if (to.link == kBroken) to.link = link(std::max(kNoCorner, 2 * gap_ / resolution_));
   strings_.push_back(std::move(to));
 }
 

@@ -97,7 +97,7 @@ private:
   const ShellRays& rays_;
   VyrBody* shell_;
   int side_;
-  double distance_, resolution_, firstTurn_;
+  double distance_, resolution_, firstTurn_, gap_;
   bool isSharp_;
   std::vector<String> strings_;
   std::size_t most_ = 0;  // of them: beyond it the search is given up
