@@ -11,8 +11,9 @@ bool VyrFlexiblePass::HasNewSurface(const VyrFace* face) const {
                              [&](const VyrTopHealNewSurface& changed) { return changed.face == face; });
 }
 
-bool VyrFlexiblePass::HasNewPoint(const VyrVertex* vertex) const {
-  return std::ranges::any_of(newPoints, [&](const VyrFlexibleVertexPoint& moved) { return moved.vertex == vertex; });
+const VyrFlexibleVertexPoint* VyrFlexiblePass::FindNewPoint(const VyrVertex* vertex) const {
+  const auto found = std::ranges::find(newPoints, vertex, &VyrFlexibleVertexPoint::vertex);
+  return found == newPoints.end() ? nullptr : &*found;
 }
 
 const VyrFlexiblePass::FaceSet* VyrFlexiblePass::FindFaceSet(const VyrFace* face) const {

@@ -31,7 +31,8 @@ struct VyrFlexiblePass {
   };
 
   bool HasNewSurface(const VyrFace* face) const;
-  bool HasNewPoint(const VyrVertex* vertex) const;
+  // Null for a vertex without one.
+  const VyrFlexibleVertexPoint* FindNewPoint(const VyrVertex* vertex) const;
   // Null for a face that no set moves.
   const FaceSet* FindFaceSet(const VyrFace* face) const;
   // Of all sets that still move.

@@ -130,7 +130,7 @@ void ComputeBorderVertexImages(VyrFlexiblePass& pass) {
     VyrListPtrVyrVertex vertices = pass.faceSets[i].borderVertices;
     for (std::size_t j = i + 1; j < pass.faceSets.size(); ++j) vertices.Remove(pass.faceSets[j].borderVertices);
     for (VyrVertex* const vertex : vertices) {
-      if (!pass.HasNewPoint(vertex))
+      if (!pass.FindNewPoint(vertex))
         pass.given.approxPoints.push_back({vertex, pass.faceSets[i].transfo * vertex->GetMathPoint()});
     }
   }
@@ -217,7 +217,7 @@ void ComputeImagesWire(VyrFlexiblePass& pass) {
     if (!set.isActive) continue;
     VyrTransfoManager manager(set.transfo, pass.factory, kAnyMove, pass.configuration);
     for (const VyrEdge* const edge : set.edges) {
-      const bool hasEnd = pass.HasNewPoint(edge->GetStartVertex()) || pass.HasNewPoint(edge->GetEndVertex());
+      const bool hasEnd = pass.FindNewPoint(edge->GetStartVertex()) || pass.FindNewPoint(edge->GetEndVertex());
       if (!set.transfo.IsIdentity() && !hasEnd) ThrowInvalidInput();
       manager.Add(edge->GetCurve());
     }

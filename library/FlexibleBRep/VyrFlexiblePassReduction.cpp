@@ -65,7 +65,8 @@ bool IsEdgeMovable(const VyrFlexiblePass& pass, VyrEdge* edge, const VyrListPtrV
   return true;
 }
 
-void PrepareTrEdges(VyrFlexiblePass& pass) {
+// Moved edges whose faces all stay: some stay as well, the others must be able to move alone.
+void SortEdgesOfStillFaces(VyrFlexiblePass& pass) {
   for (VyrFlexiblePass::EdgeSet& set : pass.edgeSets) {
     VyrEdge* const edge = set.edges[1];
     const VyrListPtrVyrFace faces = GetOneOrTwoFaces(edge, pass.body);
@@ -83,7 +84,7 @@ void PrepareTrEdges(VyrFlexiblePass& pass) {
   }
 }
 
-void PrepareTrEdgeSets(VyrFlexiblePass& pass) {
+void SortEdgeSetsOfStillFaces(VyrFlexiblePass& pass) {
   const auto isStill = [&](const VyrFace* face) { return !pass.FindFaceSet(face) && !pass.HasNewSurface(face); };
   for (VyrFlexiblePass::EdgeSet& set : pass.edgeSets) {
     const bool hasFreeSide = std::ranges::any_of(
@@ -142,10 +143,6 @@ void CollectInnerVerticesOfEdgeSets(VyrFlexiblePass& pass) {
 void PruneClosedBorderEdges(VyrFlexiblePass& pass) {
   const int level = pass.edgesComeInSets ? VyrKroVersionLevel_FlexPlus_R29SP3_BorderClosedCurves
                                          : VyrKroVersionLevel_FlexPlus_R30SP1_BorderClosedCurves;
-  const auto find = [&](const VyrVertex* vertex) {
-    const auto found = std::ranges::find_if(pass.newPoints, [&](const auto& given) { return given.vertex == vertex; });
-    return found == pass.newPoints.end() ? nullptr : &*found;
-  };
   const auto stays = [&](const VyrFlexibleVertexPoint& given) {
     return given.transfo && IsIdentityWithin(*given.transfo, pass.resolution);
   };
@@ -160,8 +157,8 @@ void PruneClosedBorderEdges(VyrFlexiblePass& pass) {
          pcurve = edge->GetCurve()->GetPCurve(surface, pcurve)) {
       isClosed = pcurve->IsClosed();
     }
-    const VyrFlexibleVertexPoint* const start = find(edge->GetStartVertex());
-    const VyrFlexibleVertexPoint* const end = find(edge->GetEndVertex());
+    const VyrFlexibleVertexPoint* const start = pass.FindNewPoint(edge->GetStartVertex());
+    const VyrFlexibleVertexPoint* const end = pass.FindNewPoint(edge->GetEndVertex());
     if (!isClosed || !start || !end) continue;
     if (!pass.IsAtLevel(level) || !stays(*start) || !stays(*end)) set.isActive = false;
   }
@@ -197,7 +194,7 @@ void DropNewPointsOffBorder(VyrFlexiblePass& pass) {
 
 void ReduceMovedEdges(VyrFlexiblePass& pass) {
   const bool prunes = pass.IsAtLevel(VyrKroVersionLevel_FlexPlus_R25SP1);
-  pass.edgesComeInSets ? PrepareTrEdgeSets(pass) : PrepareTrEdges(pass);
+  pass.edgesComeInSets ? SortEdgeSetsOfStillFaces(pass) : SortEdgesOfStillFaces(pass);
   if (prunes) {
     if (pass.edgesComeInSets) CollectInnerVerticesOfEdgeSets(pass);
     DropNewPointsOffBorder(pass);
@@ -210,14 +207,12 @@ void ReduceMovedEdges(VyrFlexiblePass& pass) {
 
 // A straight edge that stays in its place while one end moves need not follow a motion of its own.
 void PruneWireEdges(VyrFlexiblePass& pass) {
-  const auto findEnd = [&](const VyrVertex* vertex) {
-    return std::ranges::find_if(pass.newPoints, [&](const auto& given) { return given.vertex == vertex; });
-  };
   for (VyrFlexiblePass::EdgeSet& set : pass.edgeSets) {
     if (!set.transfo.IsIdentity()) continue;
     for (VyrEdge* const edge : VyrListPtrVyrEdge(set.edges)) {
-      const auto start = findEnd(edge->GetStartVertex()), end = findEnd(edge->GetEndVertex());
-      if (!edge->GetCurve()->IsStraight() || start == pass.newPoints.end() || end == pass.newPoints.end()) continue;
+      const VyrFlexibleVertexPoint* const start = pass.FindNewPoint(edge->GetStartVertex());
+      const VyrFlexibleVertexPoint* const end = pass.FindNewPoint(edge->GetEndVertex());
+      if (!edge->GetCurve()->IsStraight() || !start || !end) continue;
       const bool startStays = start->transfo && start->transfo->IsIdentity();
       const bool endStays = end->transfo && end->transfo->IsIdentity();
       if (startStays != endStays) set.edges.Remove(edge);

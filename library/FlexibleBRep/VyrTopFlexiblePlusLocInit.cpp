@@ -122,7 +122,7 @@ void CheckCRTInputs(const VyrFlexiblePass& pass) {
     requireFreeEdge(fold.edge);
     require(!pass.given.vanishingEdges.Locate(fold.edge));
   }
-  for (const VyrTopHealVertexFold& fold : pass.given.vertexFolds) require(!pass.HasNewPoint(fold.vertex));
+  for (const VyrTopHealVertexFold& fold : pass.given.vertexFolds) require(!pass.FindNewPoint(fold.vertex));
   const bool edgesLeave = pass.given.vanishingEdges.Size() || !pass.given.adjFaceChanges.empty();
   require(edgesLeave == (pass.given.vanishingFaces.Size() != 0));
   require(pass.given.edgeFolds.empty() || !pass.given.vanishingFaces.Size());

@@ -44,7 +44,7 @@ void VyrTopFlexiblePlusLoc::RefuseGivenEdge(const VyrEdge* edge) const {
 
 void VyrTopFlexiblePlusLoc::RefuseGivenVertex(const VyrVertex* vertex) const {
   const auto isIt = [&](const VyrFlexibleVertexTransfo& given) { return given.vertex == vertex; };
-  if (pass_.HasNewPoint(vertex) || std::ranges::any_of(pass_.vertexTransfos, isIt)) ThrowInvalidInput(kOnce);
+  if (pass_.FindNewPoint(vertex) || std::ranges::any_of(pass_.vertexTransfos, isIt)) ThrowInvalidInput(kOnce);
 }
 
 // ---- Moved cells

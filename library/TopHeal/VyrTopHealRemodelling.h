@@ -12,16 +12,16 @@ public:
   void Run();
 
 private:
-  void UpdateEdgOris_CRT();
-  void UpdateInputPoecs_CRT();
-  void ChangeHealModel();
-  void FlagAdjVtx();
-  void OrderPlis();
-  void FlagCrtFac();
-  void CheckInputsForRemodelling();
-  void ChangeHealModel_Chgf();
-  void ChangeHealModel_Vans();
-  void CompleteForCRT();
+  void OrientEdges();
+  void PlaceEndVertices();
+  void ChangeModel();
+  void MarkSharedCorners();
+  void OrderVanishingFaces();
+  void MarkCylinders();
+  void CheckInputs();
+  void GiveEdgesToOtherFaces();
+  void RemoveEdges();
+  void CompleteFacesAround();
 
   VyrTopHealContainer& container_;
   const VyrTopHealInputs& inputs_;

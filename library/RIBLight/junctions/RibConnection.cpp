@@ -210,8 +210,8 @@ public:
 private:
   // Asked in the order of the rib.
   bool Meets(VyrTopRibNuplet* own, VyrRawColldouble* gaps) {
-    VyrTopRibNuplet *const first = direction_ == 1 ? own : &candidate_, *const second =
-                                                                            direction_ == 1 ? &candidate_ : own;
+    VyrTopRibNuplet* const first = direction_ == 1 ? own : &candidate_;
+    VyrTopRibNuplet* const second = direction_ == 1 ? &candidate_ : own;
     return rib_.CheckContinuity(first, 1, second, -1, made_.Renew(), ignoredSupports_, rollingOnly_, gaps);
   }
 

@@ -496,8 +496,8 @@ bool CrossesGap(VyrTopRibNuplet* const nuplets[2], const int sides[2], int suppo
 
 // Around a bend the outer track leaves more of a gap than the inner one.
 double EvalStretch(VyrTopRibNuplet* const nuplets[2], const int sides[2], int inner, int outer) {
-  const VyrVertex *const from = nuplets[0]->GetEndVertex(sides[0], inner), *const to = nuplets[0]->GetEndVertex(
-                                                                               sides[0], outer);
+  const VyrVertex* const from = nuplets[0]->GetEndVertex(sides[0], inner);
+  const VyrVertex* const to = nuplets[0]->GetEndVertex(sides[0], outer);
   VyrMathVector out[2];
   for (const int k : {0, 1}) {
     if (!from || !to || !nuplets[k]->EvalTangentOnNuplet(sides[k], inner, out[k])) return 0;

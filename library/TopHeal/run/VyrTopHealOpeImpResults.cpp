@@ -62,9 +62,9 @@ struct VyrTopHealOpeImp::ResultMeter {
   template <class Cell>
   GapSums SumGaps(const VyrListPtr<Cell>& cells) const;
   // Whether they are closed; the others are told.
-  bool CheckSmoEdgResult(const VyrListPtrVyrEdge& edges) const;
-  bool CheckShaEdgResult(const VyrListPtrVyrEdge& edges) const;
-  bool CheckVtxResult(const VyrListPtrVyrVertex& vertices) const;
+  bool CheckSmoothEdges(const VyrListPtrVyrEdge& edges) const;
+  bool CheckSharpEdges(const VyrListPtrVyrEdge& edges) const;
+  bool CheckVertices(const VyrListPtrVyrVertex& vertices) const;
 };
 
 double VyrTopHealOpeImp::ResultMeter::MeasureGap(VyrEdge* edge) const {
@@ -92,7 +92,7 @@ VyrTopHealOpeImp::GapSums VyrTopHealOpeImp::ResultMeter::SumGaps(const VyrListPt
   return sums;
 }
 
-bool VyrTopHealOpeImp::ResultMeter::CheckSmoEdgResult(const VyrListPtrVyrEdge& edges) const {
+bool VyrTopHealOpeImp::ResultMeter::CheckSmoothEdges(const VyrListPtrVyrEdge& edges) const {
   VyrKroOutput& out = VyrKroOutput::GetOut();
   bool isSound = true;
   for (VyrEdge* const edge : edges) {
@@ -109,7 +109,7 @@ bool VyrTopHealOpeImp::ResultMeter::CheckSmoEdgResult(const VyrListPtrVyrEdge& e
   return isSound;
 }
 
-bool VyrTopHealOpeImp::ResultMeter::CheckShaEdgResult(const VyrListPtrVyrEdge& edges) const {
+bool VyrTopHealOpeImp::ResultMeter::CheckSharpEdges(const VyrListPtrVyrEdge& edges) const {
   VyrKroOutput& out = VyrKroOutput::GetOut();
   bool isSound = true;
   for (VyrEdge* const edge : edges) {
@@ -121,7 +121,7 @@ bool VyrTopHealOpeImp::ResultMeter::CheckShaEdgResult(const VyrListPtrVyrEdge& e
   return isSound;
 }
 
-bool VyrTopHealOpeImp::ResultMeter::CheckVtxResult(const VyrListPtrVyrVertex& vertices) const {
+bool VyrTopHealOpeImp::ResultMeter::CheckVertices(const VyrListPtrVyrVertex& vertices) const {
   VyrKroOutput& out = VyrKroOutput::GetOut();
   // Smaller gaps are told only.
   const double largestSoundGap = 10 * resolution;
@@ -231,7 +231,7 @@ bool VyrTopHealOpeImp::CheckGlobalResult() {
       if (isSmoothAt(edge->GetStartVertex()) && isSmoothAt(edge->GetEndVertex())) smoothEdges.Append(edge);
     }
   }
-  const bool isSound = GetMeter().CheckSmoEdgResult(smoothEdges);
+  const bool isSound = GetMeter().CheckSmoothEdges(smoothEdges);
   checkDone_ = true;
   return isSound;
 }
@@ -258,9 +258,9 @@ bool VyrTopHealOpeImp::CheckLocalResult() {
     if (!vertex->IsVanished()) vertices.Append(vertex->GetNewVertex());
   }
   const ResultMeter meter = GetMeter();
-  const bool isSmoothSound = meter.CheckSmoEdgResult(smoothEdges);
-  const bool isSharpSound = meter.CheckShaEdgResult(sharpEdges);
-  const bool isVertexSound = meter.CheckVtxResult(vertices);
+  const bool isSmoothSound = meter.CheckSmoothEdges(smoothEdges);
+  const bool isSharpSound = meter.CheckSharpEdges(sharpEdges);
+  const bool isVertexSound = meter.CheckVertices(vertices);
   checkDone_ = true;
   return isSmoothSound && isSharpSound && isVertexSound;
 }

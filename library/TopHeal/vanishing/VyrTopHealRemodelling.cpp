@@ -47,21 +47,21 @@ short FindCrtCode(const Corner& corner) {
 }  // namespace
 
 void VyrTopHealRemodelling::Run() {
-  UpdateEdgOris_CRT();
-  UpdateInputPoecs_CRT();
+  OrientEdges();
+  PlaceEndVertices();
   if (modes_.crt < 2) return;
   container_.ConnectEdgesToVertices();
-  ChangeHealModel();
-  CompleteForCRT();
+  ChangeModel();
+  CompleteFacesAround();
 }
 
-void VyrTopHealRemodelling::UpdateEdgOris_CRT() {
+void VyrTopHealRemodelling::OrientEdges() {
   for (int i = 1; i <= container_.GetNbScarEdges(); ++i) container_.GetScarEdge(i)->UpdateEdgOri_CRT();
 }
 
 // Each end vertex of given curves gets the mean of their ends as its place. The other edges there grow by the way from
 // its former place.
-void VyrTopHealRemodelling::UpdateInputPoecs_CRT() {
+void VyrTopHealRemodelling::PlaceEndVertices() {
   struct Mean {
     VyrTopHealVertex* vertex;
     VyrMathVector sum;
@@ -93,19 +93,19 @@ void VyrTopHealRemodelling::UpdateInputPoecs_CRT() {
   }
 }
 
-void VyrTopHealRemodelling::ChangeHealModel() {
+void VyrTopHealRemodelling::ChangeModel() {
   Require(modes_.crt == 2 && isFlexible_ && inputs_.vanishingFaces.Size() != 0 && inputs_.edgeFolds.empty());
-  FlagAdjVtx();
-  OrderPlis();
-  FlagCrtFac();
+  MarkSharedCorners();
+  OrderVanishingFaces();
+  MarkCylinders();
   if (!inputs_.adjFaceChanges.empty()) {
-    ChangeHealModel_Chgf();
+    GiveEdgesToOtherFaces();
   } else {
-    ChangeHealModel_Vans();
+    RemoveEdges();
   }
 }
 
-void VyrTopHealRemodelling::FlagAdjVtx() {
+void VyrTopHealRemodelling::MarkSharedCorners() {
   std::vector<Corner> corners;
   for (int i = 1; i <= container_.GetNbFacesToVanish(); ++i) {
     VyrTopHealFace* const face = container_.GetFaceToVanish(i);
@@ -140,14 +140,14 @@ void VyrTopHealRemodelling::FlagAdjVtx() {
   }
 }
 
-void VyrTopHealRemodelling::OrderPlis() {
+void VyrTopHealRemodelling::OrderVanishingFaces() {
   for (int i = 1; i <= container_.GetNbFacesToVanish(); ++i) {
     container_.GetFaceToVanish(i)->OrderEdges();
     container_.GetFaceToVanish(i)->OrderPlis();
   }
 }
 
-void VyrTopHealRemodelling::FlagCrtFac() {
+void VyrTopHealRemodelling::MarkCylinders() {
   for (int i = 1; i <= container_.GetNbHealFaces(); ++i) {
     VyrTopHealFace* const face = container_.GetHealFace(i);
     if (!face->HasReplacedSurface() || face->IsVanished() || face->IsTransfoOfKind(0) || !face->IsCylinder()) continue;
@@ -156,7 +156,7 @@ void VyrTopHealRemodelling::FlagCrtFac() {
   }
 }
 
-void VyrTopHealRemodelling::CheckInputsForRemodelling() {
+void VyrTopHealRemodelling::CheckInputs() {
   Require(!modes_.simplifiesFaces && !modes_.simplifiesEdges && !modes_.simplifiesInputFaces);
   Require(inputs_.vanishingFaces.Size() != 0 && container_.GetNbFacesToVanish() == inputs_.vanishingFaces.Size());
   Require(container_.GetNbEdgesToVanish() == inputs_.vanishingEdges.Size());
@@ -166,8 +166,8 @@ void VyrTopHealRemodelling::CheckInputsForRemodelling() {
   }
 }
 
-void VyrTopHealRemodelling::ChangeHealModel_Chgf() {
-  CheckInputsForRemodelling();
+void VyrTopHealRemodelling::GiveEdgesToOtherFaces() {
+  CheckInputs();
   Require(!inputs_.adjFaceChanges.empty());
   for (int i = 1; i <= container_.GetNbAdjFaceChangeEdges(); ++i) {
     VyrTopHealEdge* const edge = container_.GetAdjFaceChangeEdge(i);
@@ -187,8 +187,8 @@ void VyrTopHealRemodelling::ChangeHealModel_Chgf() {
   }
 }
 
-void VyrTopHealRemodelling::ChangeHealModel_Vans() {
-  CheckInputsForRemodelling();
+void VyrTopHealRemodelling::RemoveEdges() {
+  CheckInputs();
   Require(inputs_.vanishingEdges.Size() != 0 && inputs_.adjFaceChanges.empty());
   for (int i = 1; i <= container_.GetNbFacesToVanish(); ++i) {
     VyrTopHealFace* const face = container_.GetFaceToVanish(i);
@@ -199,7 +199,7 @@ void VyrTopHealRemodelling::ChangeHealModel_Vans() {
     container_.Change(container_.GetEdgeToVanish(i), VyrTopHealRemoved);
 }
 
-void VyrTopHealRemodelling::CompleteForCRT() {
+void VyrTopHealRemodelling::CompleteFacesAround() {
   VyrListPtrVyrTopHealFace around;
   const auto gather = [&](VyrTopHealEdge* edge) {
     Require(edge->GetNbFaces() == 2);
