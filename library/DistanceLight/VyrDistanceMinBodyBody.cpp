@@ -3,7 +3,6 @@
 #include "VyrBody.h"
 #include "VyrDistanceMinCellCell.h"
 #include "VyrDomain.h"
-#include "VyrKronull.h"
 #include "VyrMathConstants.h"
 #include "VyrOperatorIds.h"
 

@@ -9,7 +9,6 @@
 #include "VyrExtrapolTool.h"
 #include "VyrExtrapolWireToShellBoundaryExt.h"
 #include "VyrGeoFactory.h"
-#include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrShell.h"
 #include "VyrTopParallelCx2.h"

@@ -17,7 +17,6 @@
 #include "VyrErrors.h"
 #include "VyrExtremityCode.h"
 #include "VyrGeoFactory.h"
-#include "VyrIsMissing.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrParallelRelimitOpe.h"

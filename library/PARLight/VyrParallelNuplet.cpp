@@ -6,7 +6,7 @@
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
-#include "VyrIsMissing.h"
+#include "VyrKronull.h"
 #include "VyrParallelMacroTool.h"
 #include "VyrParallelTool.h"
 #include "VyrPointOnEdgeCurve.h"

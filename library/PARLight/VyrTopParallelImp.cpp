@@ -8,7 +8,6 @@
 #include "VyrExtrapolParallelTool.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
-#include "VyrIsMissing.h"
 #include "VyrSimplifyParallelTool.h"
 #include "VyrTopDistanceTool.h"
 

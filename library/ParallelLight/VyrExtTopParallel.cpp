@@ -5,7 +5,6 @@
 #include "VyrExtrapolParallelTool.h"
 #include "VyrGMPolyDirectionalParallelTopOper.h"
 #include "VyrGeoFactory.h"
-#include "VyrIsMissing.h"
 #include "VyrTopBodyTools.h"
 #include "VyrTopDirectionalDistanceTool.h"
 #include "VyrTopTools.h"

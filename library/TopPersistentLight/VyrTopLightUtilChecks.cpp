@@ -9,7 +9,6 @@
 #include "VyrGMMorphantUtilities.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
-#include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrPersistentCellInfra.h"
 #include "VyrTopLightUtil.h"

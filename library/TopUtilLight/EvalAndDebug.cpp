@@ -10,7 +10,6 @@
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
-#include "VyrKronull.h"
 #include "VyrMacroPoint.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"

@@ -17,7 +17,6 @@
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
-#include "VyrKronull.h"
 #include "VyrOperatorIds.h"
 #include "VyrShell.h"
 #include "VyrSoftwareConfiguration.h"

@@ -5,7 +5,6 @@
 #include "VyrHybAssembleShell.h"
 #include "VyrHybNeighbour.h"
 #include "VyrKroOutput.h"
-#include "VyrKronull.h"
 
 // Which copies are tried with each other, and in which order. The copies themselves decide whether they merge.
 

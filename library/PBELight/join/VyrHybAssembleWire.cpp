@@ -22,7 +22,6 @@
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
-#include "VyrKronull.h"
 #include "VyrMathConstants.h"
 #include "VyrOperatorIds.h"
 #include "VyrPolyJoinOper.h"

@@ -3,7 +3,7 @@
 #include "NupletSorting.h"
 #include "VyrBody.h"
 #include "VyrErrors.h"
-#include "VyrIsMissing.h"
+#include "VyrKronull.h"
 #include "VyrRibRegisters.h"
 #include "VyrTopRib.h"
 #include "VyrTopRibMacroTool.h"

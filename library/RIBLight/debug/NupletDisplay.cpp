@@ -15,7 +15,6 @@
 #include "VyrKroActivateDebug.h"
 #include "VyrKroDebug.h"
 #include "VyrKroOutput.h"
-#include "VyrKronull.h"
 #include "VyrPoint.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrTopRib.h"

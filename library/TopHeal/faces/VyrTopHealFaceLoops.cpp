@@ -2,7 +2,6 @@
 
 #include "VyrErrors.h"
 #include "VyrIsAtLevel.h"
-#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrLoop.h"
 #include "VyrMathConstants.h"

@@ -4,7 +4,6 @@
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
-#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrMathConstants.h"
 #include "VyrTopHealContainer.h"

@@ -4,7 +4,6 @@
 #include "VyrBody.h"
 #include "VyrErrors.h"
 #include "VyrFiles.h"
-#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrTopHealCanonicalXMgr.h"

@@ -22,7 +22,6 @@
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrGrownShapes.h"
-#include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"

@@ -9,7 +9,6 @@
 #include "VyrGeoFactory.h"
 #include "VyrGrownShapes.h"
 #include "VyrIsAtLevel.h"
-#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrLoop.h"
 #include "VyrLoopOrientation.h"

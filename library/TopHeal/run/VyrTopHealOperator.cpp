@@ -1,7 +1,6 @@
 #include "VyrTopHealOperator.h"
 
 #include "VyrCreateTopHealOperator.h"
-#include "VyrIsMissing.h"
 #include "VyrOperatorIds.h"
 #include "VyrTopHealOpeImp.h"
 

@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "VyrErrors.h"
-#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrSurface.h"
 #include "VyrTopHealCasts.h"
