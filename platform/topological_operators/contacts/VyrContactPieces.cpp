@@ -79,14 +79,15 @@ bool VyrContactPieces::IsSame(const Piece& known, const Piece& piece, const VyrM
   const auto areOnOneEdge = [&](int k) {
     return known.supports[k] == piece.supports[k] && piece.supports[k]->GetDimension() == 1;
   };
-  const double room = gap > 0 || areOnOneEdge(0) || areOnOneEdge(1) ? nodes_.GetReachAcross(gap) : 2 * resolution_;
+  const bool mayEndApart = gap > 0 || areOnOneEdge(0) || areOnOneEdge(1);
+  const double room = mayEndApart ? nodes_.GetReachAcross(gap) : 2 * resolution_;
   VyrCrvParam at;
-  // In a gap one may be longer than the other one, also past their common ends.
+  // One may be longer than the other one then, also past their common ends.
   const auto isBeside = [&] {
     const std::optional<double> foot = known.FindBeside(middle);
     return foot && known.curve->EvalPoint({*foot, known.curve}).DistanceTo(middle) < room;
   };
-  return middle.DistanceTo(known.GetMiddle()) < room || (gap > 0 && isBeside()) ||
+  return middle.DistanceTo(known.GetMiddle()) < room || (mayEndApart && isBeside()) ||
          (known.curve->GetParam(middle, at) && known.from < at.GetParam() && at.GetParam() < known.to);
 }
 
