@@ -155,7 +155,7 @@ int VyrTopEuclidianDistanceTool::ValidateInitSide(VyrCurve* guide, VyrCrvParam& 
   VyrListPtrVyrSurParam places;
   FindSupportFaces(guide, onGuide, faces, orientations, &places);
   VyrMathVector normal(1, 0, 0);
-  if (faces.Size()) static_cast<VyrFace*>(faces[1])->EvalNormal(*places[1], normal);
+  if (faces.Size()) static_cast<VyrFace*>(faces[1])->GetSurface()->EvalNormal(*places[1], normal);
   for (VyrSurParam* const place : places) delete place;
   if (!faces.Size()) return 0;
   if (orientations[1] < 0) normal = -normal;

@@ -1,6 +1,7 @@
 #include "CellsTest.h"
 #include "CleanCurveEdgeMap.h"
 #include "TestBodies.h"
+#include "VyrCircle.h"
 #include "VyrCompositeLaw.h"
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrDistanceMinBodyBody.h"
@@ -8,7 +9,9 @@
 #include "VyrInterpolatedLaw.h"
 #include "VyrLawUtilities.h"
 #include "VyrMathConstants.h"
+#include "VyrMathPlane.h"
 #include "VyrPLine.h"
+#include "VyrPrismBasic.h"
 #include "VyrSurface.h"
 #include "VyrTopDirectionalDistanceTool.h"
 #include "VyrTopEuclidianDistanceTool.h"
@@ -147,6 +150,40 @@ TEST_F(DistanceTools, FindTheImageOfAPoint) {
   const std::vector<VyrMathPoint> points = TakePoints(image);
   ASSERT_EQ(points.size(), 1u);
   EXPECT_NEAR(points[0].DistanceTo({9, 4, 0}), 2, 1e-5);
+}
+
+// The surface of a hollow looks down, its face up.
+TEST_F(DistanceTools, TellTheSideOnAFaceAgainstItsSurface) {
+  constexpr double kRadius = 10, kAt = 0.3, kDistance = 1;
+  VyrCurve* const arc = factory_->CreateCircle(VyrMathPlane({0, 0, kRadius}, {0, 0, -1}, {1, 0, 0}), kRadius, 0, 1);
+  VyrPrismBasic prism(factory_, &data_, Keep(MakeWireBody(*factory_, {arc})), {0, 1, 0}, 0, 20);
+  prism.SetSurfacicResult(0);
+  prism.Run();
+  VyrFace* const face = CellsOf<VyrFace>(Keep(prism.GetResult()))[1];
+  ASSERT_EQ(face->GetGeometryOrientation(), -1);
+  VyrSurface* const surface = face->GetSurface();
+  const auto getPlace = [&](double angle, double y) {
+    VyrSurParam at;
+    surface->GetParam({kRadius * std::sin(angle), y, kRadius * (1 - std::cos(angle))}, at);
+    return at;
+  };
+  const VyrMathPoint start = surface->EvalPoint(getPlace(kAt, 5)), end = surface->EvalPoint(getPlace(kAt, 15));
+  VyrBody* const wire = Keep(MakePolyline(*factory_, {start, end}));
+  VyrEdge* const guide = CellsOf<VyrEdge>(wire)[1];
+  VyrCurve* const below = factory_->CreatePLine(surface, getPlace(kAt, 5), getPlace(kAt, 15));
+  VyrEdge* const piece = CellsOf<VyrEdge>(Keep(MakeWireBody(*factory_, {below})))[1];
+  CleanCurveEdgeMap* maps[] = {new CleanCurveEdgeMap(guide, guide->GetLimits(), piece, {face}, {-1}, nullptr)};
+  const auto tool = MakeTool(Constant(kDistance));
+  tool->SetEdgeMaps(1, maps);
+  tool->SetBody3D(wire);
+  VyrCurve* const curve = guide->GetCurve()->GetCurve(1);
+  VyrCrvParam middle;
+  middle.SetParam(0.5, curve->GetLimits());
+  for (const int side : {1, -1}) {  // the left one lies downhill
+    VyrSurParam aside = getPlace(kAt - side * 2 * std::asin(kDistance / 2 / kRadius), 10);
+    EXPECT_EQ(tool->ValidateInitSide(curve, middle, surface, aside, kDistance, nullptr, nullptr), side == 1);
+  }
+  tool->SetEdgeMaps(0, nullptr);
 }
 
 // The cleaned wire runs above two edges, which lie on two faces and leave a gap between them.
