@@ -327,7 +327,9 @@ bool VyrHybNewFace::MeetInPole(const Borders& a, const Borders& b) const {
     return std::ranges::any_of(sides, [](const auto& piece) { return !piece.curve; }) &&
            flat.IsInside({middle.GetU(), middle.GetV()});
   };
-  return liesBeside(a, b) && liesBeside(b, a);
+  // One that the other's curves alone hold is a hole of it.
+  const auto holds = [this](const Borders& round, const Borders& other) { return GetPosition(other, round) < 0; };
+  return !holds(a, b) && !holds(b, a) && liesBeside(a, b) && liesBeside(b, a);
 }
 
 bool VyrHybNewFace::MayJoinVertices(const VyrHybNewVertex* a, const VyrHybNewVertex* b) const {
