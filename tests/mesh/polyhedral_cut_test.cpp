@@ -563,6 +563,37 @@ TEST_F(PolyhedralCut, NarrowTipsEndWhereTheirSidesMeet) {
   EXPECT_NEAR(halves, MeasureVolume(body), 0.01);
 }
 
+// A drop on a plane, with a cone on it. The wall runs along its tip, has a bend there and goes on through the drop.
+TEST_F(PolyhedralCut, ACutThatBendsInANarrowTipGoesOnFromThere) {
+  constexpr int kCorners = 20;
+  std::vector<VyrMathPoint> points{{0, 0, 0}, {100, -0.05, 0}};
+  for (int i = 0; i < kCorners; ++i) {
+    const double angle = VyrPI * (-5 + 10. * i / (kCorners - 1)) / 6;
+    points.emplace_back(110 + 10 * std::cos(angle), 10 * std::sin(angle), 0);
+  }
+  points.emplace_back(100, 0.05, 0);
+  const int count = static_cast<int>(points.size());
+  points.emplace_back(110, 0, 20);
+  std::vector<std::vector<int>> faces(1);
+  for (int i = 0; i < count; ++i) {
+    faces[0].push_back(i);
+    faces.push_back({i, count, (i + 1) % count});
+  }
+  VyrBody* const drop = factory_.CreatePolyBody(points, faces);
+  const double bend = -0.0004;  // less than the resolution beside the middle
+  VyrBody* const wall = factory_.CreatePolyBody(
+      {{-5, bend, -20}, {1, bend, -20}, {130, 0, -20}, {-5, bend, 40}, {1, bend, 40}, {130, 0, 40}},
+      {{0, 1, 4, 3}, {1, 2, 5, 4}});
+  double halves = 0;
+  for (const int side : {1, -1}) {
+    const std::unique_ptr<VyrPolyCutOper> op(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, drop, wall, side, 1));
+    op->Run();
+    EXPECT_EQ(FindFaults(op->GetResult()), "");
+    halves += MeasureVolume(op->GetResult());
+  }
+  EXPECT_NEAR(halves, MeasureVolume(drop), 0.01);
+}
+
 // Close to the corner in which they meet, a row of faces is narrower than the resolution.
 TEST_F(PolyhedralCut, NarrowTipsInARowLeaveEdgesOnTheirFaces) {
   constexpr int kFaces = 13;

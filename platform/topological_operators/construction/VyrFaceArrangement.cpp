@@ -244,7 +244,11 @@ std::vector<VyrMathBox> VyrFaceArrangement::GetBoxesBesideSegments(std::vector<V
     edge.edge->GetBoundingBox(box);
     for (const int use : border->FindUsesNear(box, reach)) {
       const int* const near = borderMembers_.Find(border->GetUses()[use].edge);
-      near ? void(boxes[*near - 1] = GetBox(members_[*near - 1].edge[0])) : usesOfWholeLoops.push_back(use);
+      if (near) {
+        boxes[*near - 1] = GetBox(members_[*near - 1].edge[0]);
+      } else if (!wholeLoops_.empty()) {  // folds have no crossing: they go
+        usesOfWholeLoops.push_back(use);
+      }
     }
   }
   std::ranges::sort(usesOfWholeLoops);
