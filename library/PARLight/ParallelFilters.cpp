@@ -246,20 +246,23 @@ bool IsCutOff(const VyrParallelRun& run, VyrBody* support, const Way& nearest, d
 bool VyrTopParallelCx2::IsApart(const VyrWire* wire, const WirePlaces& guide, double distance) {
   // All of a piece between two crossings is as near as the distance, or all of it is nearer. Where sharp corners make
   // it longer than the wire beside it, it comes nearest at one of its ends.
-  Way nearest;
+  std::vector<Way> ways;
   for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) {
-    for (const double ratio : kInside) {
-      const Way way = guide.FindWay(EvalInside(*edge, ratio));
-      if (way.length < nearest.length) nearest = way;
-    }
+    for (const double ratio : kInside) ways.push_back(guide.FindWay(EvalInside(*edge, ratio)));
   }
+  std::ranges::stable_sort(ways, {}, &Way::length);
   double tolerance = 0;
   const auto* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_);
   if (tool) tool->GetTolerance(tolerance);
   const double least = distance - std::max(tolerance, 3 * GetFactory()->GetResolution()) - 2 * GetWidestGap(support_);
-  if (nearest.length >= least) return true;
-  // Over a bent shell the way is longer than the distance in space.
-  return tool && tool->FindWay(support_, nearest.from, nearest.to).value_or(0) >= least;
+  if (ways.empty() || ways.front().length >= least) return true;
+  // Over a bent shell the way is longer than the distance in space. To a corner of the border none may be found: the
+  // next place tells then.
+  for (const Way& way : ways) {
+    const std::optional<double> length = tool ? tool->FindWay(support_, way.from, way.to) : std::nullopt;
+    if (length) return *length >= least;
+  }
+  return false;
 }
 
 bool VyrTopParallelCx2::HasParallel(const VyrParallelRun& run) {
