@@ -26,6 +26,7 @@ bool VyrFaceLoops::Read(VyrFace* face, VyrEdgeCuts& cuts, const VyrTessSettings&
   }
   if (lines_.empty() || !lines_.front().isBorder || !VyrOpenBorders(*face, settings, lines_)) return false;
   BringTogether();
+  CloseTouches();
   return true;
 }
 
@@ -222,5 +223,24 @@ void VyrFaceLoops::BringTogether() {
     for (const VyrFaceBorderPoint& point : line.points) middle = middle + point.uv * (1.0 / line.points.size());
     const VyrMathVector2D turns = GetWholeTurns((low + high) * 0.5 - middle);
     for (VyrFaceBorderPoint& point : line.points) point.uv = point.uv + turns;
+  }
+}
+
+// Where borders touch in a vertex, each edge has its own p-curve there. But for rounding they meet; apart they would
+// cross beside it.
+void VyrFaceLoops::CloseTouches() {
+  std::unordered_map<const VyrVertex*, std::vector<VyrMathPoint2D>> places;
+  for (Line& line : lines_) {
+    for (VyrFaceBorderPoint& point : line.points) {
+      if (!point.vertex || point.freeDirection != 0) continue;
+      std::vector<VyrMathPoint2D>& known = places[point.vertex];
+      const auto same =
+          std::ranges::find_if(known, [&](const VyrMathPoint2D& uv) { return (point.uv - uv).Norm() <= resolution_; });
+      if (same == known.end()) {
+        known.push_back(point.uv);
+      } else {
+        point.uv = *same;
+      }
+    }
   }
 }

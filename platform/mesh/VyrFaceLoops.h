@@ -45,6 +45,7 @@ private:
   void AppendPole(const VyrMathPoint2D& start, Points& line) const;
   VyrMathVector2D GetWholeTurns(const VyrMathVector2D& way) const;
   void BringTogether();
+  void CloseTouches();
 
   VyrFace* face_ = nullptr;
   VyrSurface* surface_ = nullptr;

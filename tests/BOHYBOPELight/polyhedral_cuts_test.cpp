@@ -119,6 +119,30 @@ TEST_F(PolyhedralCuts, CutANotchBelowAPin) {
   EXPECT_EQ(FindFaults(trim(body, makePin({30, 0, 0}, 4, 3), NEGATIVE_POSITIVE_SIDE)), "");
 }
 
+// A pipe that comes through the wall of a wider one touches it at its bottom: the border of the wall passes there
+// twice.
+TEST_F(PolyhedralCuts, ABorderMayTouchItselfInAVertex) {
+  VyrBody* const wide = Make(
+      [](VyrGeoFactory& f) {
+        return MakeFreeShells(MakeCylinder(f, VyrMathAxis({0, 0, 3}, kZ, kX, kY), 3, 6));
+      },
+      false);
+  VyrBody* const pipe = Make(
+      [](VyrGeoFactory& f) {
+        return MakeFreeShells(MakeCylinder(f, VyrMathAxis({-2, 2, 2}, kY, kZ, kX), 2, 4));
+      },
+      false);
+  const std::unique_ptr<VyrHybTrim> unite(
+      VyrCreateTopTrimShell(factory_, NewData(), wide, pipe, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+  unite->Run();
+  VyrBody* const exact = Keep(unite->GetResult());
+  constexpr double kSag = 0.01;
+  VyrBody* const triangles =
+      Keep(VyrCreatePolyBody(factory_, &data_, exact, VyrTessSettings(kSag, VyrMathInfinite, VyrPIBY4)));
+  EXPECT_NEAR(MeasureVolume(triangles), MeasureVolume(exact), kSag * MeasureArea(exact));
+  EXPECT_TRUE(triangles->GetDomain(1)->IsClosed());
+}
+
 }  // namespace
 
 TEST_F(PolyhedralCuts, GiveTheSameAsExactOnes) {
