@@ -115,6 +115,8 @@ private:
   void SetCurve(Piece& piece, Track& track, const VyrFaceTrimmer::Piece& part) const;
   void AddPiece(const Piece& piece);
 
+  // What starts and ends in one corner of joined faces has never left it.
+  void UniteEndsInCorners();
   bool IsInOrder(const Piece& a, const Piece& b) const;
   void DropFarther();
   // Ends that belong together but came down apart.
@@ -182,6 +184,8 @@ private:
   Piece* FindNextOverGap(const Piece& piece, const std::unordered_set<const Piece*>& reached, VyrListPtrVyrEdge& gaps);
   // How far apart places may lie that are one over these gaps.
   double GetReach(const VyrListPtrVyrEdge& gaps) const;
+  // Over any gap of the faces.
+  double GetWidestReach() const { return nodes_.GetReachAcross(tree_->GetWidestGap()); }
   // On its own curve, to beside a place.
   bool GoOnTo(Piece& piece, int end, const VyrMathPoint& place, const VyrListPtrVyrEdge& gaps) const;
   // Where the gap in which a piece ends goes on into the one from which the next piece starts; null when it does not.

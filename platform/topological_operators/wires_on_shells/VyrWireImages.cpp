@@ -100,16 +100,7 @@ std::vector<VyrWireImages::String> VyrWireImages::Run(VyrDomain* wire) {
     steps_.push_back({edge, start.GetParam(), end.GetParam()});
   }
   for (int step = 0; step < static_cast<int>(steps_.size()); ++step) FindImages(step);
-  // What starts and ends in one corner of joined faces has never left it.
-  const double reach = GetReach(tree_->GetGaps());
-  for (const Piece& piece : pieces_) {
-    const VyrVertex* const corner = nodes_[piece.nodes[0]].sides[1].vertex;
-    const bool isThere = corner && corner == nodes_[piece.nodes[1]].sides[1].vertex;
-    const VyrMathPoint middle = GetPoint(piece, 0.5);
-    if (isThere && std::max(middle.DistanceTo(GetPoint(piece, 0)), middle.DistanceTo(GetPoint(piece, 1))) < reach / 2) {
-      nodes_.UniteFar(piece.nodes[0], piece.nodes[1]);
-    }
-  }
+  UniteEndsInCorners();
   // Places may have turned out to be one since.
   std::erase_if(pieces_, [this](Piece& piece) {
     for (int& node : piece.nodes) node = nodes_.GetMain(node);
@@ -500,6 +491,18 @@ void VyrWireImages::AddPiece(const Piece& piece) {
 }
 
 // ---- Stringing
+
+void VyrWireImages::UniteEndsInCorners() {
+  const double reach = GetWidestReach() / 2;
+  for (const Piece& piece : pieces_) {
+    const VyrVertex* const corner = nodes_[piece.nodes[0]].sides[1].vertex;
+    if (!corner || corner != nodes_[piece.nodes[1]].sides[1].vertex) continue;
+    const VyrMathPoint middle = GetPoint(piece, 0.5);
+    if (std::max(middle.DistanceTo(GetPoint(piece, 0)), middle.DistanceTo(GetPoint(piece, 1))) < reach) {
+      nodes_.UniteFar(piece.nodes[0], piece.nodes[1]);
+    }
+  }
+}
 
 bool VyrWireImages::IsInOrder(const Piece& a, const Piece& b) const {
   if (a.step != b.step) return a.step < b.step;

@@ -514,7 +514,7 @@ void VyrWireImages::FindNeighbours(std::unordered_set<const Piece*>& goingOn,
   std::vector<std::vector<const Piece*>> starting(nodes_.Size());
   for (const Piece& piece : pieces_) starting[piece.nodes[0]].push_back(&piece);
   // Not where the wire comes back to a gap later: first it goes on over that.
-  const double reach = nodes_.GetReachAcross(tree_->GetWidestGap());
+  const double reach = GetWidestReach();
   const auto crossesBefore = [&](const Piece& piece, const Piece& next) {
     const double way = GetWay(piece, next);
     return way > reach && std::ranges::any_of(pieces_, [&](const Piece& other) {
@@ -572,7 +572,7 @@ void VyrWireImages::LayNodesBetweenFaces() {
       ++meeting.ends;
     }
   }
-  const double reach = nodes_.GetReachAcross(tree_->GetWidestGap());
+  const double reach = GetWidestReach();
   for (int node = 0; node < nodes_.Size(); ++node) {
     const Meeting& meeting = meetings[node];
     VyrContactSide& side = nodes_[node].sides[1];
@@ -620,7 +620,7 @@ VyrWireImages::Piece* VyrWireImages::FindNextOverGap(const Piece& piece,
   Piece* found = nullptr;
   const VyrListPtrVyrEdge own = FindGapsNear(piece, 1), joints = FindJointsNear(piece, 1);
   // No image runs along the direction: what lies far apart there is on another layer.
-  const double reach = nodes_.GetReachAcross(tree_->GetWidestGap());
+  const double reach = GetWidestReach();
   const auto isOnOtherLayer = [&](const VyrMathVector& way) {
     const double along = std::abs(way * *direction_);
     return along > kVyrLongestWayAcross * (reach + std::sqrt(std::max(0.0, way.SquareNorm() - along * along)));
@@ -712,7 +712,7 @@ void VyrWireImages::DropWithinGaps() {
       const Piece& piece = pieces_[i];
       if ((piece.along != nullptr) != isAlong || !IsWithinGaps(piece)) continue;
       std::vector<std::pair<double, double>> seen;
-      for (const Piece& other : pieces_) {
+      for (const Piece& other : std::ranges::equal_range(pieces_, piece.step, {}, &Piece::step)) {
         if (other.face != piece.face && IsBesideInGap(piece, other)) {
           seen.emplace_back(std::minmax(other.from, other.to));
         }
@@ -725,7 +725,7 @@ void VyrWireImages::DropWithinGaps() {
 }
 
 void VyrWireImages::DropWithinCorners() {
-  const double reach = GetReach(tree_->GetGaps());
+  const double reach = GetWidestReach();
   for (std::size_t i = pieces_.size(); i-- > 0;) {
     const auto [first, last] = std::to_array(pieces_[i].nodes);
     const VyrVertex* const corner = nodes_[first].sides[1].vertex;
@@ -740,21 +740,21 @@ void VyrWireImages::DropWithinCorners() {
 
 void VyrWireImages::DropStumps() {
   if (!tree_->GetGaps().Size()) return;
-  const double reach = GetReach(tree_->GetGaps());
+  const double reach = GetWidestReach();
   const auto getChord = [this](const Piece& piece) { return GetPoint(piece, 0).DistanceTo(GetPoint(piece, 1)); };
+  std::vector<int> ends(nodes_.Size());
+  for (const Piece& piece : pieces_) {
+    for (const int node : piece.nodes) ++ends[node];
+  }
   const auto isStump = [&](const Piece& piece, int end) {
-    const int node = piece.nodes[end], last = piece.nodes[1 - end];
-    bool isBesideLonger = false;
-    for (const Piece& other : pieces_) {
-      if (&other == &piece) continue;
-      if (other.nodes[0] == last || other.nodes[1] == last) return false;
-      isBesideLonger |= other.nodes[end] == node && getChord(other) > getChord(piece);
-    }
-    return isBesideLonger;
+    return ends[piece.nodes[1 - end]] == 1 && std::ranges::any_of(pieces_, [&](const Piece& other) {
+             return other.nodes[end] == piece.nodes[end] && getChord(other) > getChord(piece);
+           });
   };
   for (std::size_t i = pieces_.size(); i-- > 0;) {
     const Piece& piece = pieces_[i];
     if (getChord(piece) <= reach && (isStump(piece, 0) || isStump(piece, 1))) {
+      for (const int node : piece.nodes) --ends[node];
       pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(i));
     }
   }
