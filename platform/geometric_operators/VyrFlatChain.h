@@ -63,6 +63,7 @@ public:
   bool IsRound() const { return turns_[0] != 0 || turns_[1] != 0; }
   // Of what lies to its left when it is not round; negative for a hole.
   double GetArea() const { return area_; }
+  bool IsHole() const { return !IsRound() && area_ < 0; }
   // Of all chords with their room.
   const VyrMathBox& GetBox() const { return box_; }
   // Of the curves themselves.

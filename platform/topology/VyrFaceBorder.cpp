@@ -217,7 +217,7 @@ std::vector<int> VyrFaceBorder::FindUsesNear(const VyrMathBox& box, double toler
 void VyrFaceBorder::FindLimits(const VyrSurface* surface) {
   const VyrSurLimits& all = surface->GetLimits();
   limits_ = all;
-  const auto isHole = [](const auto& chain) { return !chain->IsRound() && chain->GetArea() < 0; };
+  const auto isHole = [](const auto& chain) { return chain->IsHole(); };
   if (std::ranges::all_of(flat_.GetChains(), isHole)) return;
   VyrMathPoint2D low, high;
   flat_.GetExtremities(low, high);

@@ -372,7 +372,7 @@ void VyrTopHealOpeImp::FindFacesRoundPoles() {
     VyrFace* const face = healed->GetNewFace();
     if (!face || face->GetNbDomains() != 1 || !RunsThroughPole(healed->GetFace()) || RunsThroughPole(face)) return;
     const VyrFlatChain& border = *VyrFaceBorder::Get(face)->GetFlatBorder().GetChains().front();
-    if (!border.IsRound() && border.GetArea() < 0) face->GetDomain(1)->SetLocation(-1);
+    if (border.IsHole()) face->GetDomain(1)->SetLocation(-1);
   });
 }
 

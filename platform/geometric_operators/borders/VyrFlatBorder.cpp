@@ -460,7 +460,7 @@ std::vector<std::vector<int>> VyrFlatBorder::GroupRegions() const {
   const bool hasEnds = (period_[0] > 0) != (period_[1] > 0);
   int atEnd[2] = {-1, -1};
   for (int i = 0; i < count; ++i) {
-    isHole[i] = !chains_[i]->IsRound() && chains_[i]->GetArea() < 0;
+    isHole[i] = chains_[i]->IsHole();
     if (around[i] >= 0) {
       leader[lead(i)] = lead(around[i]);
       continue;

@@ -162,9 +162,8 @@ std::vector<VyrFaceArrangement::Region> VyrFaceArrangement::GroupRegions(const s
   for (const std::vector<int>& chains : border.GroupRegions()) {
     Region& region = regions.emplace_back();
     for (const int number : chains) {
-      const VyrFlatChain& chain = *border.GetChains()[number];
       region.push_back(std::move(all[number]));
-      region.back().isHole = !chain.IsRound() && chain.GetArea() < 0;
+      region.back().isHole = border.GetChains()[number]->IsHole();
     }
   }
   return regions;

@@ -1,7 +1,6 @@
 #include "VyrDisconnector.h"
 
 #include <array>
-#include <functional>
 
 #include "VyrBody.h"
 #include "VyrContactNodes.h"
@@ -9,7 +8,6 @@
 #include "VyrDomainCuts.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
-#include "VyrEdgeFoot.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrFewList.h"

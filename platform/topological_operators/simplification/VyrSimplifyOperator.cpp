@@ -7,7 +7,6 @@
 #include "VyrFace.h"
 #include "VyrFaceJoiner.h"
 #include "VyrIsMissing.h"
-#include "VyrKronull.h"
 #include "VyrVertex.h"
 
 VyrSimplifyOperator::VyrSimplifyOperator(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body)
@@ -35,15 +34,13 @@ const VyrTopology* VyrSimplifyOperator::GetScope() const {
 int VyrSimplifyOperator::SimplifyCells(const VyrCellHashTable& cells) {
   isWholeBody_ = false;
   mergeable_.Insert(cells);
-  if (!body_) VyrKronull();
-  return !body_;
+  return VyrIsMissing({body_});
 }
 
 int VyrSimplifyOperator::SimplifyByCells(const VyrCellHashTable& cells) {
   isWholeBody_ = false;
   separators_.Insert(cells);
-  if (!body_) VyrKronull();
-  return !body_;
+  return VyrIsMissing({body_});
 }
 
 int VyrSimplifyOperator::RunOperator() {

@@ -10,7 +10,7 @@
 #include "VyrFaceLocator.h"
 #include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrMacroPoint.h"
 #include "VyrSurface.h"
 #include "VyrVertex.h"
@@ -84,6 +84,6 @@ bool VyrTopLayDownVxOnShell::FindPlace(const VyrMathPoint& point, const VyrFaceT
 
 VyrTopLayDownVxOnShell* VyrCreateTopLayDownVxOnShell(VyrGeoFactory* factory, VyrTopData* data, VyrBody* vertices,
                                                      VyrBody* support) {
-  if (!factory || !vertices || !support) return VyrKronull(), nullptr;
+  if (VyrIsMissing({factory, vertices, support})) return nullptr;
   return new VyrTopLayDownVxOnShell(factory, data, vertices, support);
 }

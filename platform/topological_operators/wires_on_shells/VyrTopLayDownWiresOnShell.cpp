@@ -2,7 +2,7 @@
 
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrTolerance.h"
 
 VyrTopLayDownWiresOnShell::VyrTopLayDownWiresOnShell(VyrGeoFactory* factory, VyrTopData* data, VyrBody* target,
@@ -38,6 +38,6 @@ unsigned char VyrTopLayDownWiresOnShell::GetEdgesWithParams(VyrListPtrVyrEdge& e
 
 VyrTopLayDownWiresOnShell* VyrCreateLayDownWiresOnShell(VyrGeoFactory* factory, VyrTopData* data, VyrBody* target,
                                                         VyrBody* wires, VyrBody* support) {
-  if (!factory || !wires || !support) return VyrKronull(), nullptr;
+  if (VyrIsMissing({factory, wires, support})) return nullptr;
   return new VyrTopLayDownWiresOnShell(factory, data, target, wires, support);
 }

@@ -4,8 +4,8 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
-#include "VyrKronull.h"
 
 VyrTopProjectWiresOnShell::VyrTopProjectWiresOnShell(VyrGeoFactory* factory, VyrTopData* data,
                                                      const VyrMathDirection* direction, VyrBody* wires,
@@ -47,13 +47,13 @@ void VyrTopProjectWiresOnShell::GetCorrespondences(VyrListPtrVyrCell& results, V
 VyrTopProjectWiresOnShell* VyrCreateTopProjectWiresOnShell(VyrGeoFactory* factory, VyrTopData* data,
                                                            VyrMathDirection* direction, VyrBody* wires,
                                                            VyrBody* support) {
-  if (!factory || !wires || !support) return VyrKronull(), nullptr;
+  if (VyrIsMissing({factory, wires, support})) return nullptr;
   return new VyrTopProjectWiresOnShell(factory, data, direction, wires, support, false);
 }
 
 VyrTopProjectWiresOnShell* VyrCreateTopProjectWiresOnShellTrapError(VyrGeoFactory* factory, VyrTopData* data,
                                                                     VyrMathDirection* direction, VyrBody* wires,
                                                                     VyrBody* support) {
-  if (!factory || !wires || !support) return VyrKronull(), nullptr;
+  if (VyrIsMissing({factory, wires, support})) return nullptr;
   return new VyrTopProjectWiresOnShell(factory, data, direction, wires, support, true);
 }
