@@ -4,8 +4,6 @@
 #include "HybridTest.h"
 #include "JoinedSheets.h"
 #include "TestBodies.h"
-#include "VyrCreateTopAssemble.h"
-#include "VyrHybAssemble.h"
 #include "VyrKroOutput.h"
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"

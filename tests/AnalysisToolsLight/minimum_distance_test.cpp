@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "CellsTest.h"
+#include "MovedBody.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrCircle.h"
@@ -26,7 +27,6 @@
 #include "VyrReplay.h"
 #include "VyrSurface.h"
 #include "VyrTorus.h"
-#include "VyrTransfoManager.h"
 #include "VyrVertexPointsMinDistance.h"
 
 namespace {
@@ -87,12 +87,7 @@ protected:
            VyrLocateInFace(face, at).position == -1;
   }
 
-  VyrBody* Move(VyrBody* body, const VyrMathTransformation& motion) {
-    VyrTransfoManager mover(motion, factory_);
-    mover.Add(body);
-    mover.Run();
-    return Keep(static_cast<VyrBody*>(mover.ReadImage(body)));
-  }
+  VyrBody* Move(VyrBody* body, const VyrMathTransformation& motion) { return Keep(MakeMoved(body, motion)); }
 
   static VyrMathAxis At(const VyrMathPoint& origin, const VyrMathVector& along = {0, 0, 1}) {
     return VyrMathAxis::FromNormal(origin, along);

@@ -6,10 +6,8 @@
 #include "SweepTest.h"
 #include "VyrAs.h"
 #include "VyrCartesianPoint.h"
-#include "VyrCreateTopAssemble.h"
 #include "VyrCylinder.h"
 #include "VyrEdgeCurve.h"
-#include "VyrHybAssemble.h"
 #include "VyrNurbsSurface.h"
 
 using Prism = SweepTest;

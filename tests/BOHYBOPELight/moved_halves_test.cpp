@@ -2,8 +2,8 @@
 #include "CutTest.h"
 #include "Cutting.h"
 #include "JoinedSheets.h"
+#include "MovedBody.h"
 #include "TestBodies.h"
-#include "VyrTransfoManager.h"
 
 // Round bodies taken apart, moved by less than a tolerance, joined and cut again.
 namespace {
@@ -17,11 +17,8 @@ protected:
     return Keep(MakeSheet(*factory_, middle - along * 20, along * 40, kZ * 40));
   }
   VyrBody* JoinHalves(VyrBody* body, VyrBody* wall, const VyrMathVector& apart) {
-    VyrTransfoManager mover(VyrMathTransformation({}, apart), factory_);
     VyrBody* const half = Keep(SplitShell(body, wall, 1));
-    mover.Add(half);
-    mover.Run();
-    VyrListPtrVyrBody halves{Keep(SplitShell(body, wall, -1)), Keep(static_cast<VyrBody*>(mover.ReadImage(half)))};
+    VyrListPtrVyrBody halves{Keep(SplitShell(body, wall, -1)), Keep(MakeMoved(half, VyrMathTransformation({}, apart)))};
     return Keep(JoinSheets(halves, 2 * apart.Norm()));
   }
   void CheckHalves(VyrBody* joined, VyrBody* wall, double area, double gap) {
@@ -31,6 +28,11 @@ protected:
       EXPECT_NEAR(MeasureArea(result), area / 2, 20 * gap);
       EXPECT_EQ(FindFaults(result), "");
     }
+  }
+  static void CheckClosed(VyrBody* joined) {
+    ASSERT_TRUE(joined);
+    EXPECT_EQ(FindFaults(joined), "");
+    for (const VyrEdge* const edge : CellsOf<VyrEdge>(joined)) EXPECT_EQ(edge->GetNbBoundedCells(joined), 2);
   }
 };
 
@@ -65,12 +67,7 @@ TEST_F(HalvesThatMoved, JoinWhereTheirEdgeTurnsRoundTheApex) {
   for (const auto& [wall, besideAxis, gap] : kCases) {
     SCOPED_TRACE(wall);
     const VyrMathVector apart(0.3 * std::cos(wall) * gap, 0.3 * std::sin(wall) * gap, 0.95 * gap);
-    VyrBody* const joined = JoinHalves(cone, MakeWall(wall, besideAxis), apart);
-    ASSERT_TRUE(joined);
-    EXPECT_EQ(FindFaults(joined), "");
-    VyrListPtrVyrCell edges;
-    joined->GetAllCells(edges, 1);
-    for (const VyrCell* const edge : edges) EXPECT_EQ(edge->GetNbBoundedCells(joined), 2);
+    CheckClosed(JoinHalves(cone, MakeWall(wall, besideAxis), apart));
   }
 }
 
@@ -141,9 +138,7 @@ TEST_F(HalvesThatMoved, JoinAgainWhenCutBesideTheirPole) {
   };
   for (const auto& [body, angle, besideAxis] : cases) {
     SCOPED_TRACE(angle);
-    VyrBody* const joined = JoinHalves(body, MakeWall(angle, besideAxis), {0.003, -0.004, 0.003});
-    EXPECT_EQ(FindFaults(joined), "");
-    for (const VyrEdge* const edge : CellsOf<VyrEdge>(joined)) EXPECT_EQ(edge->GetNbBoundedCells(joined), 2);
+    CheckClosed(JoinHalves(body, MakeWall(angle, besideAxis), {0.003, -0.004, 0.003}));
   }
 }
 
@@ -166,9 +161,7 @@ TEST_F(HalvesThatMoved, JoinAgainWhenCutAslantBesideTheirPole) {
     const VyrMathPoint start = VyrMathPoint(0, 0, height) + aside * besidePole - along * 20 - up * 20;
     for (const double side : {-1, 1}) {
       VyrBody* const wall = Keep(MakeSheet(*factory_, start, along * 40, up * 40));
-      VyrBody* const joined = JoinHalves(body, wall, apart * side);
-      EXPECT_EQ(FindFaults(joined), "");
-      for (const VyrEdge* const edge : CellsOf<VyrEdge>(joined)) EXPECT_EQ(edge->GetNbBoundedCells(joined), 2);
+      CheckClosed(JoinHalves(body, wall, apart * side));
     }
   }
 }

@@ -5,6 +5,7 @@
 #include "Cutting.h"
 #include "HybridFactories.h"
 #include "JoinedSheets.h"
+#include "MovedBody.h"
 #include "PatchBody.h"
 #include "SplitFactories.h"
 #include "SurfaceSamples.h"
@@ -24,7 +25,6 @@
 #include "VyrNurbsSurface.h"
 #include "VyrPlane.h"
 #include "VyrShell.h"
-#include "VyrTransfoManager.h"
 #include "WavySheets.h"
 
 namespace {
@@ -42,10 +42,7 @@ protected:
   }
   VyrBody* MakeTurnedBox(const VyrMathPoint& corner, double turn, double length, double width) {
     VyrBody* const straight = Keep(MakeFreeShells(MakeBox(*factory_, corner, length, width, 10)));
-    VyrTransfoManager turner(VyrMathTransformation(turn, VyrMathLine(corner, VyrMathDirection(0, 0, 1))), factory_);
-    turner.Add(straight);
-    turner.Run();
-    return Keep(static_cast<VyrBody*>(turner.ReadImage(straight)));
+    return Keep(MakeMoved(straight, VyrMathTransformation(turn, VyrMathLine(corner, VyrMathDirection(0, 0, 1)))));
   }
   // Both parts together are the panel, whose gaps count to neither.
   void CheckHole(VyrBody* panel, VyrBody* cutter, double hole, double room) {
@@ -402,10 +399,7 @@ TEST_F(SplitsOfJoinedSheets, HaveHolesThatEndWhereJointsMeet) {
     } else {
       const VyrMathVector aside = kZ ^ along;
       punch = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, size, size, 10)));
-      VyrTransfoManager mover(VyrMathTransformation(VyrMath3x3Matrix(along, aside, kZ), corner - VyrMathO), factory_);
-      mover.Add(punch);
-      mover.Run();
-      punch = Keep(static_cast<VyrBody*>(mover.ReadImage(punch)));
+      punch = Keep(MakeMoved(punch, VyrMathTransformation(VyrMath3x3Matrix(along, aside, kZ), corner - VyrMathO)));
     }
     const double hole = seed % 3 == 0 ? kPi * size * size : size * size;
     for (const auto& [side, area] : {std::pair(-1, hole), {1, MeasureArea(panel) - hole}}) {
@@ -475,10 +469,7 @@ TEST_F(SplitsOfJoinedSheets, JoinAgainAlongTheirGap) {
   const VyrMathVector shifts[] = {{0, -0.001, 0.008}, {0.002, -0.006, 0.01}, {0.007, 0, -0.002}, {0, 0.005, 0.001}};
   VyrListPtrVyrBody sheets;
   for (VyrBody* const sheet : MakeWavySheets(*factory_, 2)) {
-    VyrTransfoManager mover(VyrMathTransformation(VyrMath3x3Matrix(), shifts[sheets.Size()]), factory_);
-    mover.Add(Keep(sheet));
-    mover.Run();
-    sheets.Append(Keep(static_cast<VyrBody*>(mover.ReadImage(sheet))));
+    sheets.Append(Keep(MakeMoved(Keep(sheet), VyrMathTransformation(VyrMath3x3Matrix(), shifts[sheets.Size()]))));
   }
   VyrBody *const panel = Join(sheets), *const cutter = Keep(MakeSheet(*factory_, {10, -5, -20}, kY * 40, kZ * 40));
   VyrListPtrVyrBody halves{SplitShell(panel, cutter, -1), SplitShell(panel, cutter, 1)};

@@ -1,8 +1,6 @@
 #include "BodyMeasures.h"
 #include "CutTest.h"
-#include "Cutting.h"
 #include "HybridFactories.h"
-#include "JoinedSheets.h"
 #include "SplitFactories.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
@@ -22,7 +20,6 @@
 #include "VyrShell.h"
 #include "VyrTessSettings.h"
 #include "VyrTopologicalOperator.h"
-#include "VyrTransfoManager.h"
 
 namespace {
 
@@ -32,10 +29,6 @@ protected:
 
   Front MakeShellSplit(VyrBody* shell, VyrBody* splitting, int side, VyrHybExtrapolationMode mode = NO_EXTRAPOLATION) {
     return Front(VyrCreateTopSplitShell(factory_, NewData(), shell, splitting, SelectionOf(side), mode));
-  }
-  VyrBody* SplitWire(VyrBody* wire, VyrBody* splitting, int side) {
-    return Run(*Front(VyrCreateTopSplitWire(factory_, NewData(), wire, splitting, SelectionOf(side))),
-               {wire, splitting});
   }
 };
 

@@ -2,6 +2,7 @@
 #include "CutTest.h"
 #include "Cutting.h"
 #include "HybridFactories.h"
+#include "MovedBody.h"
 #include "PatchBody.h"
 #include "SplitFactories.h"
 #include "SurfaceSamples.h"
@@ -21,7 +22,6 @@
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrShell.h"
 #include "VyrTessSettings.h"
-#include "VyrTransfoManager.h"
 
 namespace {
 
@@ -716,11 +716,7 @@ TEST_F(Trims, LeaveCopiesAsTheyAreWhenTheySimplify) {
   };
   VyrBody* const halves = Trim(Trim(block, sheet, -1, -1), Trim(block, sheet, 1, -1), 1, 1);
   VyrBody* const drilled = drill(halves, AxisAt({10, 5, 8}, kX, kY));
-  VyrTransfoManager copies(VyrMathTransformation(), factory_);
-  copies.Add(drilled);
-  copies.Run();
-  const VyrBody* const again =
-      drill(Keep(static_cast<VyrBody*>(copies.ReadImage(drilled))), AxisAt({10, -2, 5}, kZ, kX));
+  const VyrBody* const again = drill(Keep(MakeMoved(drilled, VyrMathTransformation())), AxisAt({10, -2, 5}, kZ, kX));
   EXPECT_NEAR(MeasureVolume(again), 2000 - 20 * kPi, 1e-6);
   EXPECT_EQ(again->GetNbCells(1), drill(drilled, AxisAt({10, -2, 5}, kZ, kX))->GetNbCells(1));
 }

@@ -16,11 +16,6 @@ namespace {
 class WireSplits : public CutTest {
 protected:
   using Front = std::unique_ptr<VyrHybSplit>;
-
-  VyrBody* SplitWire(VyrBody* wire, VyrBody* splitting, int side) {
-    return Run(*Front(VyrCreateTopSplitWire(factory_, NewData(), wire, splitting, SelectionOf(side))),
-               {wire, splitting});
-  }
 };
 
 class WireTrims : public CutTest {
@@ -70,8 +65,7 @@ TEST_F(WireSplits, KeepTheirSide) {
     for (const int side : {-1, 1}) {
       SCOPED_TRACE(std::string(it.name) + (side < 0 ? ", positive side" : ", negative side"));
       VyrBody *const wire = Keep(it.first(*factory_)), *const splitting = Keep(it.second(*factory_));
-      const Front op(VyrCreateTopSplitWire(factory_, NewData(), wire, splitting, SelectionOf(side)));
-      const VyrBody* const result = Run(*op, {wire, splitting});
+      const VyrBody* const result = SplitWire(wire, splitting, side);
       const double length = side < 0 ? it.positive : it.negative;
       ASSERT_EQ(result != nullptr, length > 0);
       EXPECT_NEAR(result ? MeasureLength(result) : 0, length, 1e-6);
@@ -108,8 +102,7 @@ TEST_F(WireSplits, PartLaidWiresAtTheirVertices) {
   VyrBody* const wire = LayOn(shell, {{4, 5, 0}, {17, 5, 0}});
   VyrBody* const point = Keep(MakePointBody(*factory_, {10, 5, 0}));
   for (const auto& [side, length] : {std::pair(-1, 7.0), {1, 6.0}}) {
-    const Front op(VyrCreateTopSplitWire(factory_, NewData(), wire, point, SelectionOf(side)));
-    const VyrBody* const result = Run(*op, {wire, point});
+    const VyrBody* const result = SplitWire(wire, point, side);
     ASSERT_TRUE(result);
     EXPECT_NEAR(MeasureLength(result), length, 1e-6);
   }

@@ -1,6 +1,7 @@
 #include <random>
 
 #include "CellsTest.h"
+#include "MovedBody.h"
 #include "TestBodies.h"
 #include "VyrDistanceMinEdgeEdgeKernel.h"
 #include "VyrDistanceMinEdgeVertexKernel.h"
@@ -14,7 +15,6 @@
 #include "VyrMathLine.h"
 #include "VyrMathTransformation.h"
 #include "VyrSurface.h"
-#include "VyrTransfoManager.h"
 #include "WavySheets.h"
 
 namespace {
@@ -165,10 +165,7 @@ TEST_F(CellDistance, AgreesWithADenseSearchOnWavySheets) {
     const VyrMathLine axis({15, 15, 0}, VyrMathVector(any(random), any(random), 0.5));
     const VyrMathTransformation motion(VyrMathTransformation(any(random) * (i % 2 ? 0.4 : 3), axis).GetMatrix(),
                                        {any(random) * 10, any(random) * 10, 12 + 6 * any(random)});
-    VyrTransfoManager mover(motion, factory_);
-    mover.Add(sheet);
-    mover.Run();
-    VyrBody* const moved = Keep(static_cast<VyrBody*>(mover.ReadImage(sheet)));
+    VyrBody* const moved = Keep(MakeMoved(sheet, motion));
     const std::vector<VyrMathPoint> others = sample(moved);
     double least = VyrMathInfinite;
     for (const VyrMathPoint& a : points) {

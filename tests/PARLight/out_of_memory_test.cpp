@@ -76,6 +76,7 @@ TEST(OutOfMemory, AParallelFailsAndTheNextOneRuns) {
       }
       hasFailed = allocationsLeft < 0;
       allocationsLeft = -1;
+      EXPECT_TRUE(isWhole || hasFailed);
       if (isWhole) {
         EXPECT_NEAR(MeasureLength(parallel->GetResult()), it.length, 1e-3);
       }

@@ -11,6 +11,7 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "JoinTest.h"
+#include "MovedBody.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
@@ -34,7 +35,6 @@
 #include "VyrSurface.h"
 #include "VyrTopData.h"
 #include "VyrTorus.h"
-#include "VyrTransfoManager.h"
 #include "VyrVertex.h"
 #include "WavySheets.h"
 
@@ -307,10 +307,7 @@ TEST_F(ShellJoin, HalvesOfABallCloseOverAGap) {
   // Off the plane between them, and along it so that one pole passes the other.
   for (const VyrMathVector& gap : {VyrMathVector(0, 0.01, 0), VyrMathVector(0.001, -0.01, -0.004)}) {
     VyrListPtrVyrBody halves = TakeApart(Keep(MakeSphere(*factory_, VyrMathAxis(), radius)));
-    VyrTransfoManager mover(VyrMathTransformation({}, gap), factory_);
-    mover.Add(halves[2]);
-    mover.Run();
-    halves[2] = Keep(static_cast<VyrBody*>(mover.ReadImage(halves[2])));
+    halves[2] = Keep(MakeMoved(halves[2], VyrMathTransformation({}, gap)));
     const VyrBody* const ball = Join(halves, 0.1);
     ASSERT_TRUE(ball);
     EXPECT_EQ(Count(ball), (Counts{1, 2, 2, 2}));

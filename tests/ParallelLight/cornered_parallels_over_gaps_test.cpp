@@ -11,7 +11,6 @@
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrDistanceTool.h"
-#include "VyrExtractCellsOpe.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrHybBoundary.h"
 #include "VyrHybSplit.h"

@@ -6,7 +6,6 @@
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrCircle.h"
-#include "VyrExtractCellsOpe.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrKroJournalList.h"
 #include "VyrLine.h"

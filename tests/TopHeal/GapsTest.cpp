@@ -6,6 +6,7 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "JoinTest.h"
+#include "MovedBody.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
 #include "VyrCreateTopHealOperator.h"
@@ -19,7 +20,6 @@
 #include "VyrTopHealOpeImp.h"
 #include "VyrTopHealOperator.h"
 #include "VyrTopHealUtilities.h"
-#include "VyrTransfoManager.h"
 
 namespace {
 
@@ -178,13 +178,8 @@ VyrListPtrVyrBody HealingGapsTest::TakeApartAndSlip(VyrBody* solid, double slip,
   VyrListPtrVyrBody sheets;
   for (VyrBody* const sheet : TakeApart(solid)) {
     const double k = sheets.Size() + 1;
-    VyrTransfoManager move(
-        VyrMathTransformation(
-            {}, VyrMathVector(std::sin(k + phase), std::sin(2 * k + phase), std::sin(3 * k + phase)) * slip),
-        factory_);
-    move.Add(sheet);
-    move.Run();
-    sheets.Append(Keep(static_cast<VyrBody*>(move.ReadImage(sheet))));
+    const VyrMathVector way(std::sin(k + phase), std::sin(2 * k + phase), std::sin(3 * k + phase));
+    sheets.Append(Keep(MakeMoved(sheet, VyrMathTransformation({}, way * slip))));
   }
   return sheets;
 }

@@ -6,6 +6,7 @@
 #include "CellsTest.h"
 #include "Cutting.h"
 #include "JoinTest.h"
+#include "MovedBody.h"
 #include "PatchBody.h"
 #include "SplitFactories.h"
 #include "SurfaceSamples.h"
@@ -38,7 +39,6 @@
 #include "VyrTessSettings.h"
 #include "VyrTopHealOpeImp.h"
 #include "VyrTopHealOperator.h"
-#include "VyrTransfoManager.h"
 
 namespace {
 
@@ -176,10 +176,7 @@ TEST_F(HealingTest, ARoundEndTurnedAwayFromItsWallsRefusesNothing) {
     sheets[i]->GetBoundingBox(extent);
     if (extent.GetCenter().GetX() < 12) continue;
     for (const VyrMathTransformation& move : moves) {
-      VyrTransfoManager mover(move, factory_);
-      mover.Add(sheets[i]);
-      mover.Run();
-      sheets[i] = Keep(static_cast<VyrBody*>(mover.ReadImage(sheets[i])));
+      sheets[i] = Keep(MakeMoved(sheets[i], move));
     }
   }
   EXPECT_TRUE(Heal(Join(sheets, 0.1)));
@@ -195,11 +192,8 @@ TEST_F(HealingTest, CapsCloseOverHalvesThatHardlyMeet) {
     return extent.GetCenter().GetY() > 2;
   };
   VyrBody*& half = *std::find_if(sheets.begin(), sheets.end(), isHalf);
-  VyrTransfoManager mover(VyrMathTransformation(0.01, VyrMathLine(VyrMathPoint(0, 5, 0), VyrMathDirection(0, 0, 1))),
-                          factory_);
-  mover.Add(half);
-  mover.Run();
-  half = Keep(static_cast<VyrBody*>(mover.ReadImage(half)));
+  half =
+      Keep(MakeMoved(half, VyrMathTransformation(0.01, VyrMathLine(VyrMathPoint(0, 5, 0), VyrMathDirection(0, 0, 1)))));
   const VyrBody* const healed = Heal(Join(sheets, 0.1));
   int nbOpen = 0;
   for (const VyrEdge* const edge : CellsOf<VyrEdge>(healed)) nbOpen += edge->GetCurve()->GetGap() > 0.001;
@@ -224,10 +218,7 @@ TEST_F(HealingTest, ClosesASplineLidThatLiesAside) {
   push.Run();
   VyrListPtrVyrBody sheets = TakeApart(Keep(push.GetResult()));
   VyrBody*& lid = sheets[FindHighest(sheets)];
-  VyrTransfoManager mover(VyrMathTransformation({}, {0.03, -0.02, 0.01}), factory_);
-  mover.Add(lid);
-  mover.Run();
-  lid = Keep(static_cast<VyrBody*>(mover.ReadImage(lid)));
+  lid = Keep(MakeMoved(lid, VyrMathTransformation({}, {0.03, -0.02, 0.01})));
   VyrBody* const joined = Join(sheets, 0.1);
   ASSERT_GT(GetLargestGap(joined), 0.01);
   EXPECT_LT(GetLargestGap(Heal(joined)), 1e-3);
@@ -252,10 +243,7 @@ TEST_P(FlatOfARod, IsHealedWhereItCanBe) {
     VyrMathBox extent;
     sheet->GetBoundingBox(extent);
     const bool isFlat = std::abs(extent.GetCenter().GetX() - flat) < 1e-3;
-    VyrTransfoManager mover(VyrMathTransformation({}, {isFlat ? shift : 0, 0, 0}), factory_);
-    mover.Add(sheet);
-    mover.Run();
-    parts.Append(Keep(static_cast<VyrBody*>(mover.ReadImage(sheet))));
+    parts.Append(Keep(MakeMoved(sheet, VyrMathTransformation({}, {isFlat ? shift : 0, 0, 0}))));
   }
   VyrBody* const joined = Join(parts, 0.1);
   ASSERT_NEAR(GetLargestGap(joined), shift, 1e-5);
@@ -407,10 +395,7 @@ TEST_P(LooseFacesTest, KeepGapsAlongTheNormalsOnly) {
   VyrListPtrVyrBody sheets = TakeApart(solid);
   for (int i = 1; i <= sheets.Size(); ++i) {
     const VyrMathVector way = VyrMathVector(std::sin(2.0 * i), std::cos(3.0 * i), std::sin(5.0 * i)) * 0.01;
-    VyrTransfoManager mover(VyrMathTransformation({}, way), factory_);
-    mover.Add(sheets[i]);
-    mover.Run();
-    sheets[i] = Keep(static_cast<VyrBody*>(mover.ReadImage(sheets[i])));
+    sheets[i] = Keep(MakeMoved(sheets[i], VyrMathTransformation({}, way)));
   }
   VyrBody* const joined = Join(sheets, 0.1);
   ASSERT_GT(GetLargestGap(joined), 0.01);
@@ -439,10 +424,7 @@ TEST_F(HealingTest, SmoothEdgesEndInPoles) {
     SCOPED_TRACE(isCone ? "cone" : "sphere");
     VyrBody* const solid = Keep(isCone ? MakeTestCone(*factory_) : MakeSphere(*factory_, VyrMathAxis(), 5));
     VyrListPtrVyrBody sheets = TakeApart(solid);
-    VyrTransfoManager mover(VyrMathTransformation({}, {0.01, -0.004, 0.005}), factory_);
-    mover.Add(sheets[1]);
-    mover.Run();
-    sheets[1] = Keep(static_cast<VyrBody*>(mover.ReadImage(sheets[1])));
+    sheets[1] = Keep(MakeMoved(sheets[1], VyrMathTransformation({}, {0.01, -0.004, 0.005})));
     VyrBody* const healed = Heal(Join(sheets, 0.1));
     ASSERT_TRUE(healed);
     int count = 0;
@@ -495,10 +477,7 @@ TEST_F(HealingTest, RoundFacesGrowOverTheirPoles) {
     for (VyrBody*& sheet : sheets) {
       const auto* const plane = VyrAs<VyrPlane>(CellsOf<VyrFace>(sheet)[1]->GetSurface());
       if (!plane || std::abs(plane->GetNormal() * normal) < 0.9) continue;
-      VyrTransfoManager mover(VyrMathTransformation({}, move), factory_);
-      mover.Add(sheet);
-      mover.Run();
-      sheet = Keep(static_cast<VyrBody*>(mover.ReadImage(sheet)));
+      sheet = Keep(MakeMoved(sheet, VyrMathTransformation({}, move)));
     }
     VyrBody* const joined = Join(sheets, 0.05);
     EXPECT_NEAR(mesh(joined), volume, 0.01 * volume);
@@ -537,10 +516,7 @@ TEST_F(HealingTest, BordersThatWouldCrossKeepTheirGaps) {
       VyrListPtrVyrBody sheets = TakeApart(wedge);
       for (int i = 1; i <= sheets.Size(); ++i) {
         const VyrMathVector slip(std::sin(way * i), std::sin(2 * way * i), std::sin(3 * way * i));
-        VyrTransfoManager mover(VyrMathTransformation({}, slip * 0.004), factory_);
-        mover.Add(sheets[i]);
-        mover.Run();
-        sheets[i] = Keep(static_cast<VyrBody*>(mover.ReadImage(sheets[i])));
+        sheets[i] = Keep(MakeMoved(sheets[i], VyrMathTransformation({}, slip * 0.004)));
       }
       int told = 0;
       VyrBody* const healed = Heal(Join(sheets, 0.02), &told);
@@ -567,10 +543,7 @@ TEST_F(HealingTest, BordersBesideAPoleAreMeshed) {
     VyrListPtrVyrBody sheets = TakeApart(Keep(cut->GetResult()));
     for (VyrBody*& sheet : sheets) {
       if (!VyrAs<VyrPlane>(CellsOf<VyrFace>(sheet)[1]->GetSurface())) continue;
-      VyrTransfoManager mover(VyrMathTransformation({}, {0.002, 0.001, -lower}), factory_);
-      mover.Add(sheet);
-      mover.Run();
-      sheet = Keep(static_cast<VyrBody*>(mover.ReadImage(sheet)));
+      sheet = Keep(MakeMoved(sheet, VyrMathTransformation({}, {0.002, 0.001, -lower})));
     }
     VyrBody* const healed = Heal(Join(sheets, 0.02));
     ASSERT_TRUE(healed);
@@ -583,10 +556,7 @@ TEST_F(HealingTest, BordersBesideAPoleAreMeshed) {
 // Halves of a cone's side 0.0009 apart, their apexes 0.002: the edges end where they lie side by side.
 TEST_F(HealingTest, HalvesOfAConeKeepTheirEndsAtTheApex) {
   VyrListPtrVyrBody sheets = TakeApart(Keep(MakeCone(*factory_, VyrMathAxis(), 5, 10)));
-  VyrTransfoManager mover(VyrMathTransformation({}, {0, 0, 0.002}), factory_);
-  mover.Add(sheets[1]);
-  mover.Run();
-  sheets[1] = Keep(static_cast<VyrBody*>(mover.ReadImage(sheets[1])));
+  sheets[1] = Keep(MakeMoved(sheets[1], VyrMathTransformation({}, {0, 0, 0.002})));
   VyrBody* const joined = Join(sheets, 0.05);
   const std::unique_ptr<VyrTopHealOperator> healing(
       VyrCreateTopHealOperator(factory_, &data_, joined, ShellOf(joined)));
@@ -603,10 +573,7 @@ TEST_F(HealingTest, LinesOfAFlatConeGoOnToItsBase) {
   VyrListPtrVyrBody sheets = TakeApart(Keep(MakeCone(*factory_, VyrMathAxis(), 5, 0.5)));
   for (VyrBody*& sheet : sheets) {
     if (GetMiddleHeight(sheet) > 0.1) continue;
-    VyrTransfoManager mover(VyrMathTransformation({}, {0.0008, 0, -0.0009}), factory_);
-    mover.Add(sheet);
-    mover.Run();
-    sheet = Keep(static_cast<VyrBody*>(mover.ReadImage(sheet)));
+    sheet = Keep(MakeMoved(sheet, VyrMathTransformation({}, {0.0008, 0, -0.0009})));
   }
   VyrBody* const joined = Join(sheets, 0.01);
   const std::unique_ptr<VyrTopHealOperator> healing(

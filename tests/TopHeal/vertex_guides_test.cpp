@@ -3,6 +3,7 @@
 
 #include "CellsTest.h"
 #include "JoinTest.h"
+#include "MovedBody.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
@@ -20,7 +21,6 @@
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealOperator.h"
 #include "VyrTopHealVertex.h"
-#include "VyrTransfoManager.h"
 #include "VyrVertex.h"
 
 namespace {
@@ -254,10 +254,7 @@ TEST_F(VertexGuides, RoundBodiesAreNoWorseAfterHealing) {
     for (VyrBody* const body :
          {MakeCylinder(*factory_, axis, 5, 10), MakeCone(*factory_, axis, 5, 10), MakeSphere(*factory_, axis, 5)}) {
       VyrListPtrVyrBody sheets = TakeApart(Keep(body));
-      VyrTransfoManager mover(VyrMathTransformation({}, way), factory_);
-      mover.Add(sheets[1]);
-      mover.Run();
-      sheets[1] = Keep(static_cast<VyrBody*>(mover.ReadImage(sheets[1])));
+      sheets[1] = Keep(MakeMoved(sheets[1], VyrMathTransformation({}, way)));
       VyrBody* const joined = Keep(Join(sheets, 0.1));
       double gap = 0;
       for (VyrEdge* const edge : CellsOf<VyrEdge>(joined)) gap = std::max(gap, edge->GetCurve()->GetGap());

@@ -53,6 +53,11 @@ VyrBody* CutTest::SplitShell(VyrBody* shell, VyrBody* splitting, int side) {
   return Run(*op, {shell, splitting});
 }
 
+VyrBody* CutTest::SplitWire(VyrBody* wire, VyrBody* splitting, int side) {
+  const std::unique_ptr<VyrHybSplit> op(VyrCreateTopSplitWire(factory_, NewData(), wire, splitting, SelectionOf(side)));
+  return Run(*op, {wire, splitting});
+}
+
 VyrBody* CutTest::Trim(VyrBody* first, VyrBody* second, int side1, int side2, bool withConfusion) {
   const std::unique_ptr<VyrHybTrim> op(VyrCreateTopTrimShell(
       factory_, NewData(), first, second, SelectionOf(side1, side2, withConfusion), NO_EXTRAPOLATION));

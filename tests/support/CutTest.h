@@ -26,10 +26,11 @@ Maker Sphere(const VyrMathPoint& centre, double radius);
 Maker Level(double z);
 Maker Wall(double x);
 
-// Splits and trims shells by others. Sides are told by the normals of the cutting shell.
+// Splits and trims shells and wires by others. Sides are told by the normals of the cutting shell.
 class CutTest : public HybridTest {
 protected:
   VyrBody* SplitShell(VyrBody* shell, VyrBody* splitting, int side);
+  VyrBody* SplitWire(VyrBody* wire, VyrBody* splitting, int side);
   // Side 1 is where the other shell's normal does not point: outside stays a union.
   VyrBody* Trim(VyrBody* first, VyrBody* second, int side1, int side2, bool withConfusion = true);
   // Both sides of the cut are sound and have the area together.

@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "MovedBody.h"
 #include "QuillonJoin.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
@@ -10,7 +11,6 @@
 #include "VyrMathTransformation.h"
 #include "VyrTopData.h"
 #include "VyrTopExtractFace.h"
-#include "VyrTransfoManager.h"
 
 VyrBody* JoinSheets(VyrListPtrVyrBody sheets, double tolerance) {
   VyrTopData data;
@@ -37,10 +37,7 @@ VyrBody* JoinShiftedFaces(VyrBody* body, const std::vector<VyrMathVector>& shift
     VyrTopExtractFace extract(factory, &data, {face}, 0);
     extract.OneBody();
     extract.Run();
-    VyrTransfoManager shift(VyrMathTransformation({}, shifts.at(sheets.Size())), factory);
-    shift.Add(extract.GetResult());
-    shift.Run();
-    sheets.Append(static_cast<VyrBody*>(shift.ReadImage(extract.GetResult())));
+    sheets.Append(MakeMoved(extract.GetResult(), VyrMathTransformation({}, shifts.at(sheets.Size()))));
     factory->Remove(extract.GetResult());
   }
   VyrBody* const joined = JoinSheets(sheets, 0.0075);

@@ -5,6 +5,7 @@
 #include "Cutting.h"
 #include "FactoryGuard.h"
 #include "JoinedSheets.h"
+#include "MovedBody.h"
 #include "PatchBody.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
@@ -33,7 +34,6 @@
 #include "VyrSideBySide.h"
 #include "VyrSphere.h"
 #include "VyrTorus.h"
-#include "VyrTransfoManager.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 #include "VyrWireIntersectionChecker.h"
@@ -285,11 +285,9 @@ TEST_F(Checkers, ABorderMeetsItselfHoweverTheBodyLies) {
                                             {0, 10}});
     VyrBody* const horn =
         MakePolygonSheet({{0, 0}, {10, 0}, {6, 9 - apart}, {2, 2}, {2, 9}, {10, 9}, {10, 12}, {0, 12}});
+    const VyrMathTransformation turn(0.7, VyrMathLine(VyrMathO, VyrMathPoint(1, 2, 3)));
     for (VyrBody* const bent : {hook, horn}) {
-      VyrTransfoManager turn(VyrMathTransformation(0.7, VyrMathLine(VyrMathO, VyrMathPoint(1, 2, 3))), factory_);
-      turn.Add(bent);
-      turn.Run();
-      for (VyrBody* const body : {bent, Keep(static_cast<VyrBody*>(turn.ReadImage(bent)))}) {
+      for (VyrBody* const body : {bent, Keep(MakeMoved(bent, turn))}) {
         EXPECT_EQ(FindFaults(body).find("crosses itself") != std::string::npos, apart < 0.001) << apart;
       }
     }

@@ -5,6 +5,7 @@
 #include "CellsTest.h"
 #include "Cutting.h"
 #include "FactoryGuard.h"
+#include "MovedBody.h"
 #include "PatchBody.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
@@ -17,7 +18,6 @@
 #include "VyrNurbsSurface.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopCutting.h"
-#include "VyrTransfoManager.h"
 
 namespace {
 
@@ -299,10 +299,7 @@ TEST_F(Cuts, FreeFormShellsPartThoughTheyNearlyMeetInTheirEdges) {
   for (const auto& it : cases) {
     SCOPED_TRACE(it.turn);
     VyrBody *const first = Keep(it.first), *const second = Keep(it.second);
-    VyrTransfoManager manager(VyrMathTransformation(it.turn, it.axis), factory_);
-    manager.Add(second);
-    manager.Run();
-    VyrBody* const turned = Keep(static_cast<VyrBody*>(manager.ReadImage(second)));
+    VyrBody* const turned = Keep(MakeMoved(second, VyrMathTransformation(it.turn, it.axis)));
     VyrTopBooleanOperator intersect(factory_);
     VyrBody* const cutting = Keep(intersect.IntersectShells(first, turned, nullptr, nullptr, 0, nullptr));
     VyrTopCutting::DesactivateCutting(cutting);
