@@ -152,6 +152,7 @@ TEST_F(SplitsOfJoinedSheets, PartAnAngleAlongItsOwnWalls) {
        kX * 0.6 - kY * 0.8,
        {500, 400}}};
   for (auto [shifts, way, areas] : cases) {
+    SCOPED_TRACE(shifts[0].GetX());
     for (VyrMathVector& shift : shifts) shift = shift * 1e-4;
     VyrBody* const joined = Keep(JoinShiftedFaces(angle, shifts));
     VyrBody* const plane = Keep(MakeSheet(*factory_, VyrMathPoint(10, 5, -50) - way * 50, way * 100, kZ * 100));
@@ -225,6 +226,7 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereTheirGapsMeet) {
       {-1, {{-0.018, 0.019, 0.002}, {-0.018, -0.012, 0.006}, {-0.014, -0.001, -0.019}, {-0.013, 0.003, 0.007}}},
       {-1, {{0.017, 0.002, -0.008}, {0.01, 0.002, -0.008}, {0.016, -0.018, -0.009}, {-0.017, -0.003, 0.016}}}};
   for (const auto& [start, shifts, isSideBySide] : cases) {
+    SCOPED_TRACE(shifts[0].GetX());
     const VyrMathVector across = kY * 20, along = kY * (20 - 2 * start);
     const auto at = [&, &moves = shifts](int i, double x, double y, double z) {
       return VyrMathPoint(x, y, z) + moves[i];
