@@ -529,6 +529,28 @@ TEST_F(HealingTest, BordersThatWouldCrossKeepTheirGaps) {
   EXPECT_GT(nbToldGaps, 0);
 }
 
+// Holes that touch the side of a plate: the borders of the plate leave such a place the same way, beside each other.
+TEST_F(HealingTest, HealsHolesThatTouchTheSide) {
+  VyrBody* plate = Keep(MakeFreeShells(MakeBox(*factory_, {-10, -10, 0}, 100, 20, 5)));
+  for (const double x : {0.0, 12.0}) {
+    VyrBody* const pin = MakeCylinder(*factory_, VyrMathAxis::FromNormal({x, 5, -5}, {0, 0, 1}), 5, 15);
+    const std::unique_ptr<VyrHybTrim> cut(VyrCreateTopTrimShell(factory_, &data_, plate, Keep(MakeFreeShells(pin)),
+                                                                NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    cut->Run();
+    plate = Keep(cut->GetResult());
+  }
+  for (const double way : {1.0, 2.0}) {
+    VyrListPtrVyrBody sheets = TakeApart(plate);
+    for (int i = 1; i <= sheets.Size(); ++i) {
+      const VyrMathVector slip(std::sin(way * i), std::sin(2 * way * i), std::sin(3 * way * i));
+      sheets[i] = Keep(MakeMoved(sheets[i], VyrMathTransformation({}, slip * 0.004)));
+    }
+    const VyrBody* const healed = Heal(Join(sheets, 0.02));
+    ASSERT_TRUE(healed);
+    EXPECT_NEAR(std::abs(MeasureVolume(healed)), 100 * 20 * 5 - 2 * VyrPI * 5 * 5 * 5, 10);
+  }
+}
+
 // Half a ball of patches, cut between their seams: healed, borders end a few resolutions beside the poles, and are
 // meshed.
 TEST_F(HealingTest, BordersBesideAPoleAreMeshed) {

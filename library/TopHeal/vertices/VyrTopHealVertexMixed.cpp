@@ -116,8 +116,7 @@ void VyrTopHealVertex::ComputeGuidesForMixCase_2sharps() {
     if (angle >= least && VyrPI - angle >= least) {
       GetTrace() << "\nIci on gelait pour le vtx " << GetVertex()->GetTag() << " car aretes sharp non tgtes" << kHere;
     }
-    way = angle < VyrPIBY2 ? tangentA + tangentB : tangentB - tangentA;
-    way.Normalize();
+    way = GetCommonWay(tangentB, tangentA);
   }
   const CuttingPlane plane(*GetContainer()->GetFactory(), middle, way);
   if (a->IsFrozen() && b->IsFrozen()) {

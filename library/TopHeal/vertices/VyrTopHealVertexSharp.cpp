@@ -62,7 +62,7 @@ void VyrTopHealVertex::ComputeGuidesForSharpCase_2() {
   }
   // The surfaces meet in a curve; the plane says where on it.
   VyrMathPoint place = VyrMathPoint::Middle(GetEndOf(edges[1]), GetEndOf(edges[2]));
-  VyrMathVector way = edges[1]->GetTangentAtVertex(this) - edges[2]->GetTangentAtVertex(this);
+  VyrMathVector way = GetCommonWay(edges[1]->GetTangentAtVertex(this), edges[2]->GetTangentAtVertex(this));
   if (isFrozen[0] || isFrozen[1]) {
     VyrTopHealEdge* const frozen = edges[isFrozen[0] ? 1 : 2];
     place = GetEndOf(frozen);
@@ -100,7 +100,7 @@ void VyrTopHealVertex::ComputeGuidesForSharpCase_3() {
   VyrTopHealEdge* const rims[2] = {GetNextHealEdge(*flat), GetNextHealEdge(GetNextHealEdge(*flat))};
   VyrTopOpFace* const across = rims[0]->GetCommonFace(rims[1]);
   const CuttingPlane plane(*GetContainer()->GetFactory(), VyrMathPoint::Middle(GetEndOf(rims[0]), GetEndOf(rims[1])),
-                           rims[0]->GetTangentAtVertex(this) - rims[1]->GetTangentAtVertex(this));
+                           GetCommonWay(rims[0]->GetTangentAtVertex(this), rims[1]->GetTangentAtVertex(this)));
   VyrTopOpFace* sides[2];
   VyrSurParam onSides[2], onAcross[2];
   for (const int i : {0, 1}) {
