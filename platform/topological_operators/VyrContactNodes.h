@@ -117,6 +117,8 @@ public:
   }
   // Nodes known to lie on an edge or a vertex of an operand, in rising order; some may have turned out to be others.
   std::vector<int> FindOn(int operand, const VyrCell* cell) const;
+  // Those no farther than that from a point.
+  std::vector<int> FindOnNear(int operand, const VyrCell* cell, const VyrMathPoint& point, double reach) const;
   int Size() const { return static_cast<int>(nodes_.size()); }
   VyrContactNode& operator[](int i) { return nodes_[i]; }
   const VyrContactNode& operator[](int i) const { return nodes_[i]; }

@@ -54,6 +54,8 @@ public:
   VyrListPtrVyrEdge GetEdgesAt(int operand, const VyrContactNode& node) const;
   // Joined edges at the node, in whose gap it may lie.
   VyrListPtrVyrEdge GetGapsAt(int operand, const VyrContactNode& node) const;
+  // On which both lie.
+  VyrListPtrVyrEdge GetCommonGaps(int operand, const VyrContactNode& node, const VyrContactNode& other) const;
   // How far from the vertex the curves around end.
   double GetGapAround(int operand, const VyrVertex& vertex) const;
   // On different edges of one face, away from where these meet: what leads from one to the other parts it.

@@ -26,4 +26,6 @@ struct VyrContactPiece {
   VyrWayInFace GetWay(int operand) const;
   // Where it passes a place; none when that lies past its ends.
   std::optional<double> FindBeside(const VyrMathPoint& point) const;
+  // Whether it does so nearer than that.
+  bool Passes(const VyrMathPoint& point, double room) const;
 };

@@ -7,6 +7,7 @@
 #include "VyrContactNodes.h"
 #include "VyrContactOperands.h"
 #include "VyrContactPiece.h"
+#include "VyrFewList.h"
 
 // What two operands have in common between the nodes, each piece once, counted from 0. Knows the rims of the regions in
 // which faces coincide, however their pieces are cut.
@@ -36,6 +37,8 @@ public:
   Piece& operator[](std::size_t i) { return pieces_[i]; }
   const Piece& operator[](std::size_t i) const { return pieces_[i]; }
 
+  // Without those that were dropped.
+  std::vector<VyrFewList<int>> FindAtNodes() const;
   std::vector<int> CountAtNodes() const;
   // Without those of a third face at an edge, or past one that only touches: 1 where the section breaks off.
   std::vector<int> CountUsualAtNodes() const;
@@ -43,7 +46,7 @@ public:
   bool PassesEdgeAt(const Piece& piece, int node) const;
   VyrBoxTree MakeTree() const;
 
-  // Whether a piece in a face stays along an edge of that.
+  // Whether a piece lies on the edge, or stays along it in a face that ends there.
   bool RunsAlongEdge(const Piece& piece, int operand, const VyrEdge& edge) const;
   // The joint within whose gap a piece runs, on its edge or on one of its faces; null for none.
   VyrEdge* FindJointAlong(const Piece& piece, int operand) const;

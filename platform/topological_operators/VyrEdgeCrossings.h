@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "VyrContactPhase.h"
+#include "VyrFewList.h"
 
 // Where the edges of each operand cross the faces of the other one or lie on them, and what passes the vertices of
 // joined sheets. Knows by then at which nodes the branches of two surfaces are cut.
@@ -43,9 +44,11 @@ private:
   // A vertex that lies on a face is where all edges cross it that have hardly left the vertex by then: what runs
   // between them would part a needle. At a pole it turns round that within the resolution.
   void MakeNodesOfCrossings();
+  void UniteWithPlacesBefore();
   // The corner that two edges leave so closely side by side that they have not parted where they cross, or an earlier
-  // node at which they cross and do not part before this one; -1 for none.
-  int FindPlaceBefore(int node) const;
+  // node at which they cross and do not part before this one; -1 for none. Pieces along edges lead from the node to
+  // those that are reached.
+  int FindPlaceBefore(int node, const VyrFewList<int>& reached) const;
   bool IsAtPole(int operand, const VyrEdge* edge, const VyrVertex& vertex) const;
   // Whether the edge lies on the face all the way from its end to the crossing.
   bool StaysOnFace(const Crossing& crossing, const VyrVertex& end) const;

@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <optional>
 
 #include "VyrContactPhase.h"
@@ -30,4 +31,7 @@ private:
   };
   std::optional<SideBeside> FindSideBeside(const VyrEdge& joint, const VyrFace& face, const VyrFace& other,
                                            const VyrMathPoint& point) const;
+  // Of both sheets of a joint; none where any has no clear one.
+  std::optional<std::array<SideBeside, 2>> FindSidesBeside(const VyrEdge& joint, const VyrListPtrVyrFace& sheets,
+                                                           const VyrFace& other, const VyrMathPoint& point) const;
 };

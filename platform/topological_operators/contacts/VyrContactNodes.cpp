@@ -257,6 +257,18 @@ std::vector<int> VyrContactNodes::FindOn(int operand, const VyrCell* cell) const
   return nodes;
 }
 
+std::vector<int> VyrContactNodes::FindOnNear(int operand, const VyrCell* cell, const VyrMathPoint& point,
+                                             double reach) const {
+  std::vector<int> nodes;
+  const auto found = onCells_[operand].find(cell);
+  if (found == onCells_[operand].end()) return nodes;
+  found->second.VisitNear(point, reach, [&](int node) {
+    if (nodes_[node].point.DistanceTo(point) <= reach) nodes.push_back(node);
+  });
+  std::ranges::sort(nodes);
+  return nodes;
+}
+
 void VyrContactNodes::Unite(int node, int other) {
   nodes_[other].main = node;
   nodes_[node].reach = std::max(nodes_[node].reach, nodes_[other].reach);

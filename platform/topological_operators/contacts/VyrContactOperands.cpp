@@ -296,6 +296,16 @@ VyrListPtrVyrEdge VyrContactOperands::GetGapsAt(int number, const VyrContactNode
   return gaps;
 }
 
+VyrListPtrVyrEdge VyrContactOperands::GetCommonGaps(int number, const VyrContactNode& node,
+                                                    const VyrContactNode& other) const {
+  const VyrListPtrVyrEdge there = GetGapsAt(number, other);
+  VyrListPtrVyrEdge common;
+  for (VyrEdge* const edge : GetGapsAt(number, node)) {
+    if (there.Locate(edge)) common.Append(edge);
+  }
+  return common;
+}
+
 double VyrContactOperands::GetGapAround(int number, const VyrVertex& vertex) const {
   double gap = 0;
   for (const VyrEdge* const edge : GetEdgesAround(number, vertex)) {

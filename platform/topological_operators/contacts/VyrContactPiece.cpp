@@ -31,3 +31,8 @@ std::optional<double> VyrContactPiece::FindBeside(const VyrMathPoint& point) con
   const double at = VyrFindNearest(*curve, point, from, to);
   return at > from && at < to ? std::optional(at) : std::nullopt;
 }
+
+bool VyrContactPiece::Passes(const VyrMathPoint& point, double room) const {
+  const std::optional<double> at = FindBeside(point);
+  return at && curve->EvalPoint({*at, curve}).DistanceTo(point) < room;
+}

@@ -83,11 +83,7 @@ bool VyrContactPieces::IsSame(const Piece& known, const Piece& piece, const VyrM
   const double room = mayEndApart ? nodes_.GetReachAcross(gap) : 2 * resolution_;
   VyrCrvParam at;
   // One may be longer than the other one then, also past their common ends.
-  const auto isBeside = [&] {
-    const std::optional<double> foot = known.FindBeside(middle);
-    return foot && known.curve->EvalPoint({*foot, known.curve}).DistanceTo(middle) < room;
-  };
-  return middle.DistanceTo(known.GetMiddle()) < room || (mayEndApart && isBeside()) ||
+  return middle.DistanceTo(known.GetMiddle()) < room || (mayEndApart && known.Passes(middle, room)) ||
          (known.curve->GetParam(middle, at) && known.from < at.GetParam() && at.GetParam() < known.to);
 }
 
@@ -199,7 +195,9 @@ VyrEdge* VyrContactPieces::FindEdgeAlong(int number, const Piece& piece, bool is
 }
 
 bool VyrContactPieces::RunsAlongEdge(const Piece& piece, int number, const VyrEdge& edge) const {
-  return RunsAlongEdge(piece, number, edge, GetRoomAlong(edge, piece.supports[1 - number]));
+  const VyrCell* const support = piece.supports[number];
+  if (support->GetDimension() == 1) return support == &edge;
+  return edge.IsBounding(support) && RunsAlongEdge(piece, number, edge, GetRoomAlong(edge, piece.supports[1 - number]));
 }
 
 VyrEdge* VyrContactPieces::FindEdgeBetween(const Piece& first, const Piece& second, int number) const {
@@ -316,6 +314,15 @@ void VyrContactPieces::DropWithPlaces(Piece& piece, std::vector<int>& degrees) {
   for (const int node : piece.nodes) {
     if (--degrees[node] == 0) nodes_[node].isPlace = false;
   }
+}
+
+std::vector<VyrFewList<int>> VyrContactPieces::FindAtNodes() const {
+  std::vector<VyrFewList<int>> around(nodes_.Size());
+  for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
+    if (pieces_[i].isDropped) continue;
+    for (const int node : pieces_[i].nodes) around[node].push_back(i);
+  }
+  return around;
 }
 
 std::vector<int> VyrContactPieces::CountAtNodes() const {

@@ -51,11 +51,7 @@ int VyrContactStrings::GetRunningSense(const Piece& piece) const {
 
 // Pieces follow one another through places where two of them meet.
 std::vector<std::vector<VyrContactStrings::Step>> VyrContactStrings::ChainPieces() const {
-  std::vector<VyrFewList<int>> around(nodes_.Size());
-  for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
-    if (pieces_[i].isDropped) continue;
-    for (const int node : pieces_[i].nodes) around[node].push_back(i);
-  }
+  const std::vector<VyrFewList<int>> around = pieces_.FindAtNodes();
   std::vector<bool> used(pieces_.size(), false);
   for (std::size_t i = 0; i < pieces_.size(); ++i) used[i] = pieces_[i].isDropped;
   const auto follow = [&](int piece, int node, std::vector<Step>& chain) {

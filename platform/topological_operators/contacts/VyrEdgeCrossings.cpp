@@ -199,19 +199,26 @@ void VyrEdgeCrossings::AddCrossing(int number, VyrEdge* edge, VyrFace* face, con
   crossings_.push_back({number, edge, face, point, {sides[0], sides[1]}, doubt < kExact * resolution_ ? 0 : doubt});
 }
 
-int VyrEdgeCrossings::FindPlaceBefore(int node) const {
+void VyrEdgeCrossings::UniteWithPlacesBefore() {
+  std::vector<VyrFewList<int>> reached(nodes_.Size());
+  for (const Piece& piece : pieces_) {
+    for (const int end : {0, 1}) reached[nodes_.GetMain(piece.nodes[end])].push_back(piece.nodes[1 - end]);
+  }
+  for (int node = 0; node < nodes_.Size(); ++node) {
+    if (nodes_[node].main >= 0) continue;
+    const int place = FindPlaceBefore(node, reached[node]);
+    if (place < 0) continue;
+    nodes_.UniteFar(place, node);
+    for (const int end : reached[node]) reached[place].push_back(end);
+  }
+}
+
+int VyrEdgeCrossings::FindPlaceBefore(int node, const VyrFewList<int>& reached) const {
   const VyrContactNode& own = nodes_[node];
   if (own.sides[0].vertex || own.sides[1].vertex || !own.sides[0].edge || !own.sides[1].edge) return -1;
-  constexpr double kFarthest = 50;  // in resolutions
-  VyrFewList<int> reached;          // by pieces along edges from the node
-  for (const Piece& piece : pieces_) {
-    const int ends[] = {nodes_.GetMain(piece.nodes[0]), nodes_.GetMain(piece.nodes[1])};
-    for (const int end : {0, 1}) {
-      if (ends[end] == node) reached.push_back(ends[1 - end]);
-    }
-  }
+  const double farthest = 50 * resolution_;
   const auto leadsOnlyTo = [&](int place) {
-    return std::ranges::all_of(reached, [place](int end) { return end == place; });
+    return std::ranges::all_of(reached, [&](int end) { return nodes_.GetMain(end) == place; });
   };
   for (const int k : {0, 1}) {
     const VyrEdge &edge = *own.sides[k].edge, &other = *own.sides[1 - k].edge;
@@ -221,16 +228,17 @@ int VyrEdgeCrossings::FindPlaceBefore(int node) const {
     for (const VyrVertex* const end : ends) {
       if (end) std::ranges::copy(nodes_.FindOn(k, end), std::back_inserter(places));
     }
-    for (const int crossing : nodes_.FindOn(k, &edge)) {
+    if (reached.empty()) {
       const auto isCorner = [](const VyrContactSide& side) { return side.vertex != nullptr; };
-      const bool isEarlier = crossing < node && std::ranges::none_of(nodes_[crossing].sides, isCorner);
-      if (isEarlier && reached.empty()) places.push_back(crossing);
+      for (const int crossing : nodes_.FindOnNear(k, &edge, own.point, farthest)) {
+        if (crossing < node && std::ranges::none_of(nodes_[crossing].sides, isCorner)) places.push_back(crossing);
+      }
     }
     for (const int place : places) {
       const VyrContactSide& there = nodes_[place].sides[1 - k];
       const bool isOnOther = there.vertex ? there.vertex->IsBounding(&other) : there.edge == &other;
       const VyrMathPoint& point = nodes_[place].point;
-      if (nodes_[place].main >= 0 || !isOnOther || point.DistanceTo(own.point) > kFarthest * resolution_) continue;
+      if (nodes_[place].main >= 0 || !isOnOther || point.DistanceTo(own.point) > farthest) continue;
       if (VyrRunTogether(edge, other, point, own.point, resolution_) && leadsOnlyTo(place)) return place;
     }
   }
@@ -249,10 +257,7 @@ void VyrEdgeCrossings::MakeNodesOfCrossings() {
     if (const VyrVertex* const vertex = it.sides[it.operand].vertex)
       atVertices.emplace(std::pair(vertex, it.face), node);
   }
-  for (int node = 0; node < nodes_.Size(); ++node) {
-    if (nodes_[node].main >= 0) continue;
-    if (const int place = FindPlaceBefore(node); place >= 0) nodes_.UniteFar(place, node);
-  }
+  UniteWithPlacesBefore();
   for (std::size_t i = 0; i < crossings_.size() && !atVertices.empty(); ++i) {
     const Crossing& it = crossings_[i];
     VyrVertex* ends[2];
@@ -358,7 +363,7 @@ void VyrEdgeCrossings::FollowTied(int number, VyrEdge* edge, VyrFace* face, cons
     const int found = static_cast<int>(pieces_.size());
     pieces_.Add(piece);
     for (VyrFace* const own : coplanar) {
-      if (part.position == 1 || (part.along && !VyrJointSides::AreOnOneSide(*edge, *own, *part.along, *face))) continue;
+      if (part.along && !VyrJointSides::AreOnOneSide(*edge, *own, *part.along, *face)) continue;
       VyrFace *const first = number == 0 ? own : face, *const second = number == 0 ? face : own;
       VyrLayFaceOn(first, second);
       if (found == static_cast<int>(pieces_.size())) continue;
@@ -455,13 +460,16 @@ bool VyrEdgeCrossings::JoinToCorner(const std::vector<int>& corners, int number,
 
 std::vector<int> VyrEdgeCrossings::FindNodesAround(int number, const VyrVertex& vertex, const VyrListPtrVyrEdge& around,
                                                    const VyrFace* face, double reach) const {
-  std::vector<int> nodes = nodes_.FindOn(number, &vertex);
-  for (const VyrEdge* const edge : around) std::ranges::copy(nodes_.FindOn(number, edge), std::back_inserter(nodes));
-  const auto border = VyrFaceBorder::Get(face);
   const VyrMathPoint point = vertex.GetMathPoint();
-  for (const int use : border->FindUsesNear({point, point}, reach))
-    std::ranges::copy(nodes_.FindOn(1 - number, border->GetUses()[use].edge), std::back_inserter(nodes));
-  std::erase_if(nodes, [&](int i) { return nodes_[i].main >= 0 || nodes_[i].point.DistanceTo(point) > reach; });
+  std::vector<int> nodes;
+  const auto addNodesOn = [&](int operand, const VyrCell* cell) {
+    std::ranges::copy(nodes_.FindOnNear(operand, cell, point, reach), std::back_inserter(nodes));
+  };
+  addNodesOn(number, &vertex);
+  for (const VyrEdge* const edge : around) addNodesOn(number, edge);
+  const auto border = VyrFaceBorder::Get(face);
+  for (const int use : border->FindUsesNear({point, point}, reach)) addNodesOn(1 - number, border->GetUses()[use].edge);
+  std::erase_if(nodes, [&](int i) { return nodes_[i].main >= 0; });
   std::ranges::sort(nodes);
   nodes.erase(std::ranges::unique(nodes).begin(), nodes.end());
   return nodes;

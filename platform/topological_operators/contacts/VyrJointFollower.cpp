@@ -7,7 +7,6 @@
 #include <optional>
 #include <utility>
 
-#include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
@@ -124,10 +123,7 @@ void VyrJointFollower::FollowGaps() {
 
 bool VyrJointFollower::FollowJoint(const VyrWayInGap& way, const int (&nodes)[2], PiecesByPlace& known,
                                    std::vector<int>& degrees) {
-  const VyrListPtrVyrEdge atEnd = operands_.GetGapsAt(way.operand, nodes_[nodes[1]]);
-  std::vector<VyrEdge*> joints;
-  std::ranges::copy_if(operands_.GetGapsAt(way.operand, nodes_[nodes[0]]), std::back_inserter(joints),
-                       [&](VyrEdge* edge) { return atEnd.Locate(edge) != 0; });
+  const VyrListPtrVyrEdge joints = operands_.GetCommonGaps(way.operand, nodes_[nodes[0]], nodes_[nodes[1]]);
   const auto isKnown = [&](const VyrEdge* joint) {
     return IsFollowed(known, *joint, nodes[0], nodes[1]) || IsFollowed(known, *joint, nodes[1], nodes[0]) ||
            IsCutBetween(known, way.operand, *joint, nodes);
@@ -292,11 +288,8 @@ bool VyrJointFollower::IsCutBetween(PiecesByPlace& known, int number, const VyrE
     const double low = std::max(start, first), high = std::min(end, last);
     if (low >= high || getPoint(low).DistanceTo(getPoint(high)) <= room) return false;
     // One that only begins there leads away.
-    return std::ranges::all_of(std::array{0.1, 0.5, 0.9}, [&](double ratio) {
-      const VyrMathPoint point = getPoint(std::lerp(low, high, ratio));
-      const double at = VyrFindNearest(*piece.curve, point, piece.from, piece.to);
-      return at > piece.from && at < piece.to && piece.curve->EvalPoint({at, piece.curve}).DistanceTo(point) < room;
-    });
+    return std::ranges::all_of(std::array{0.1, 0.5, 0.9},
+                               [&](double ratio) { return piece.Passes(getPoint(std::lerp(low, high, ratio)), room); });
   };
   VyrMathBox box;
   const VyrCrvLimits limits({start, &curve}, {end, &curve});

@@ -49,18 +49,23 @@ std::optional<VyrJointSides::SideBeside> VyrJointSides::FindSideBeside(const Vyr
   return SideBeside{std::abs(height) <= resolution_ ? 0 : height > 0 ? 1 : -1, true};
 }
 
+std::optional<std::array<VyrJointSides::SideBeside, 2>> VyrJointSides::FindSidesBeside(
+    const VyrEdge& joint, const VyrListPtrVyrFace& sheets, const VyrFace& other, const VyrMathPoint& point) const {
+  if (sheets.Size() != 2) return std::nullopt;
+  const std::optional<SideBeside> first = FindSideBeside(joint, *sheets[1], other, point),
+                                  second = FindSideBeside(joint, *sheets[2], other, point);
+  if (!first || !second) return std::nullopt;
+  return std::array{*first, *second};
+}
+
 bool VyrJointSides::PartsJoinedFaces(const Piece& piece) const {
   for (const int k : {0, 1}) {
-    if (piece.supports[k]->GetDimension() != 1) continue;
-    const auto* const edge = static_cast<const VyrEdge*>(piece.supports[k]);
-    const VyrListPtrVyrFace beside = operands_.GetFacesBeside(k, edge);
-    if (edge->GetCurve()->GetGap() <= resolution_ || beside.Size() != 2) continue;
-    const VyrMathPoint point = piece.GetMiddle();
+    if (VyrGetGapOf(piece.supports[k]) <= resolution_) continue;
+    const auto& joint = static_cast<const VyrEdge&>(*piece.supports[k]);
     const VyrListPtrVyrFace others = operands_.GetFacesAt(1 - k, piece.supports[1 - k]);
     if (!others.Size()) continue;
-    const std::optional<SideBeside> sides[] = {FindSideBeside(*edge, *beside[1], *others[1], point),
-                                               FindSideBeside(*edge, *beside[2], *others[1], point)};
-    if (sides[0] && sides[1]) return sides[0]->side != sides[1]->side;
+    const auto sides = FindSidesBeside(joint, operands_.GetFacesBeside(k, &joint), *others[1], piece.GetMiddle());
+    if (sides) return sides->front().side != sides->back().side;
   }
   return false;
 }
@@ -97,10 +102,10 @@ bool VyrJointSides::AreSheetsOnOneSide(const Piece& piece, int k) const {
   const VyrListPtrVyrFace others = operands_.GetFacesAt(1 - k, piece.supports[1 - k]);
   const VyrListPtrVyrFace sheets = operands_.GetFacesBeside(k, joint);
   const VyrMathPoint middle = piece.GetMiddle();
-  return sheets.Size() == 2 && others.Size() && std::ranges::all_of(others, [&](const VyrFace* other) {
-           const std::optional<SideBeside> first = FindSideBeside(*joint, *sheets[1], *other, middle),
-                                           second = FindSideBeside(*joint, *sheets[2], *other, middle);
-           return first && second && first->side != 0 && first->side == second->side &&
-                  (first->isParallel || second->isParallel);
+  return others.Size() && std::ranges::all_of(others, [&](const VyrFace* other) {
+           const auto sides = FindSidesBeside(*joint, sheets, *other, middle);
+           if (!sides) return false;
+           const auto& [first, second] = *sides;
+           return first.side != 0 && first.side == second.side && (first.isParallel || second.isParallel);
          });
 }

@@ -30,9 +30,7 @@ void VyrNodeLayer::BeginAtJoinedVertices(std::size_t first) {
         if (!corners[end] && side.edge) around[end].Append(side.edge);
       }
       const auto runsAlong = [&](VyrEdge* edge) {
-        if (!around[1].Locate(edge)) return false;
-        if (piece.supports[k]->GetDimension() == 1) return piece.supports[k] == edge;
-        return edge->IsBounding(piece.supports[k]) && pieces_.RunsAlongEdge(piece, k, *edge);
+        return around[1].Locate(edge) && pieces_.RunsAlongEdge(piece, k, *edge);
       };
       if ((corners[0] && corners[0] == corners[1]) || std::ranges::none_of(around[0], runsAlong)) continue;
       for (const int end : {0, 1}) {
@@ -181,11 +179,7 @@ void VyrNodeLayer::LayNodesOnVertices() {
 }
 
 void VyrNodeLayer::LayNodesOnJoints() {
-  std::vector<VyrFewList<int>> around(nodes_.Size());
-  for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
-    if (pieces_[i].isDropped) continue;
-    for (const int node : pieces_[i].nodes) around[node].push_back(i);
-  }
+  const std::vector<VyrFewList<int>> around = pieces_.FindAtNodes();
   for (const int k : {0, 1}) {
     std::vector<VyrEdge*> joints;
     for (const Piece& piece : pieces_) joints.push_back(piece.isDropped ? nullptr : pieces_.FindJointAlong(piece, k));

@@ -283,12 +283,9 @@ void VyrPieceSifter::DropCrumbs() {
 }
 
 bool VyrPieceSifter::RunsAlongJoint(const Piece& piece, int k) const {
-  const VyrListPtrVyrEdge joints = operands_.GetGapsAt(k, nodes_[piece.nodes[0]]),
-                          atEnd = operands_.GetGapsAt(k, nodes_[piece.nodes[1]]);
-  return std::ranges::any_of(joints, [&](VyrEdge* joint) {
-    if (!atEnd.Locate(joint) || operands_.GetFacesBeside(k, joint).Size() < 2) return false;
-    if (piece.supports[k]->GetDimension() == 1) return piece.supports[k] == joint;
-    return joint->IsBounding(piece.supports[k]) && pieces_.RunsAlongEdge(piece, k, *joint);
+  const VyrListPtrVyrEdge joints = operands_.GetCommonGaps(k, nodes_[piece.nodes[0]], nodes_[piece.nodes[1]]);
+  return std::ranges::any_of(joints, [&](const VyrEdge* joint) {
+    return operands_.GetFacesBeside(k, joint).Size() > 1 && pieces_.RunsAlongEdge(piece, k, *joint);
   });
 }
 
@@ -300,18 +297,14 @@ bool VyrPieceSifter::HasAnotherBeside(const Piece& piece, const VyrBoxTree& tree
     if (&other == &piece || other.isDropped) return false;
     return std::ranges::all_of(std::array{0.1, 0.5, 0.9}, [&](double ratio) {
       const VyrMathPoint point = piece.curve->EvalPoint({std::lerp(piece.from, piece.to, ratio), piece.curve});
-      const std::optional<double> at = other.FindBeside(point);
-      return at && other.curve->EvalPoint({*at, other.curve}).DistanceTo(point) < reach;
+      return other.Passes(point, reach);
     });
   });
 }
 
 void VyrPieceSifter::DropOverlaps() {
   std::vector<int> degrees = pieces_.CountAtNodes();
-  std::vector<VyrFewList<int>> around(nodes_.Size());
-  for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
-    for (const int node : pieces_[i].nodes) around[node].push_back(i);
-  }
+  const std::vector<VyrFewList<int>> around = pieces_.FindAtNodes();
   std::optional<VyrBoxTree> tree;
   const auto isOverlap = [&](const Piece& piece) {
     // What ends within the gap leads nowhere else, either.
@@ -381,12 +374,10 @@ bool VyrPieceSifter::IsPartOfTouch(const Piece& piece) const {
 }
 
 void VyrPieceSifter::DropDeadEnds() {
-  std::vector<std::vector<int>> around(nodes_.Size());
+  const std::vector<VyrFewList<int>> around = pieces_.FindAtNodes();
   std::vector<int> degrees = pieces_.CountAtNodes(), open;
   for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
-    if (pieces_[i].isDropped) continue;
-    for (const int node : pieces_[i].nodes) around[node].push_back(i);
-    open.push_back(i);
+    if (!pieces_[i].isDropped) open.push_back(i);
   }
   const VyrJointSides sides(contacts_);
   // Beside no edge both branches run through faces so close to each other that they part a wedge there.
