@@ -69,8 +69,16 @@ void VyrFaceMesher::ChooseScale() {
   for (const VyrSurDerivatives& d : samples) {
     VyrMathVector normal = d(1, 0) ^ d(0, 1);
     if (normal.Normalize() == 0) continue;
-    chordsU += d(1, 0).Norm() / GetChord(d(1, 0), d(2, 0), normal, length, breaks_[0].size() + 1);
-    chordsV += d(0, 1).Norm() / GetChord(d(0, 1), d(0, 2), normal, length, breaks_[1].size() + 1);
+    const double normU = d(1, 0).Norm(), normV = d(0, 1).Norm();
+    double chordU = GetChord(d(1, 0), d(2, 0), normal, length, breaks_[0].size() + 1);
+    double chordV = GetChord(d(0, 1), d(0, 2), normal, length, breaks_[1].size() + 1);
+    // Where the surface twists, the diagonal of both bends even if neither does.
+    const double twist = std::abs(d(1, 1) * normal) / (normU * normV);
+    double& longer = chordU > chordV ? chordU : chordV;
+    const double shorter = std::min(chordU, chordV);
+    longer = std::clamp(8 * settings_.GetSag() / std::max(twist * shorter, 1e-100), shorter, longer);
+    chordsU += normU / chordU;
+    chordsV += normV / chordV;
   }
   if (chordsU == 0) chordsU = 1;
   if (chordsV == 0) chordsV = 1;

@@ -19,6 +19,7 @@
 #include "VyrIPolyMeshTriangleIterator.h"
 #include "VyrKroContainer.h"
 #include "VyrKroTessBody.h"
+#include "VyrLine.h"
 #include "VyrMathOBB.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPLine.h"
@@ -226,7 +227,11 @@ TEST_F(Tessellation, OfFacesThatGoRoundWithoutASeam) {
 
 // Between the nodes, too: no place of a triangle is farther from the surface than the sag.
 TEST_F(Tessellation, KeepsTheSagOnEverySurface) {
-  for (const SurfaceSample& sample : MakeSurfaceSamples(factory_)) {
+  std::vector<SurfaceSample> samples = MakeSurfaceSamples(factory_);
+  // Straight along one parameter, but not along the diagonals.
+  VyrCurve* const slanted = factory_.CreateLine(VyrMathPoint(20, 0, 0), VyrMathPoint(22, 40, 30));
+  samples.push_back({"twisted", factory_.CreateRevolutionSurface(slanted, VyrMathAxis(), 0, Vyr2PI)});
+  for (const SurfaceSample& sample : samples) {
     for (double sag : {1.0, 0.1}) {
       SCOPED_TRACE(sample.name + " " + std::to_string(sag));
       VyrBody* body = MakeSurfaceBody(factory_, sample.surface, 2, 2);
