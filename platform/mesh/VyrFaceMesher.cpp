@@ -72,11 +72,16 @@ void VyrFaceMesher::ChooseScale() {
     const double normU = d(1, 0).Norm(), normV = d(0, 1).Norm();
     double chordU = GetChord(d(1, 0), d(2, 0), normal, length, breaks_[0].size() + 1);
     double chordV = GetChord(d(0, 1), d(0, 2), normal, length, breaks_[1].size() + 1);
+    const bool isULonger = chordU > chordV;
+    double& longer = isULonger ? chordU : chordV;
+    const double shorter = std::min(chordU, chordV);
     // Where the surface twists, the diagonal of both bends even if neither does.
     const double twist = std::abs(d(1, 1) * normal) / (normU * normV);
-    double& longer = chordU > chordV ? chordU : chordV;
-    const double shorter = std::min(chordU, chordV);
-    longer = std::clamp(8 * settings_.GetSag() / std::max(twist * shorter, 1e-100), shorter, longer);
+    const double untwisted = 8 * settings_.GetSag() / std::max(twist * shorter, 1e-100);
+    // Triangles that are long along a bend and narrow across it would stand up in folds.
+    const double bend = std::abs((isULonger ? d(2, 0) : d(0, 2)) * normal) / std::pow(isULonger ? normU : normV, 2);
+    const double unfolded = std::sqrt(2 * settings_.GetMaxAngle() * shorter / std::max(bend, 1e-100));
+    longer = std::clamp(std::min(untwisted, unfolded), shorter, longer);
     chordsU += normU / chordU;
     chordsV += normV / chordV;
   }

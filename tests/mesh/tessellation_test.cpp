@@ -291,6 +291,17 @@ TEST_F(Tessellation, CoversFacesThatMeetThemselves) {
   }
 }
 
+// The sag alone would let long triangles stand up in folds round a thin ring.
+TEST_F(Tessellation, LiesFlatOnThinRings) {
+  VyrBody* const body = MakeSurfaceBody(factory_, factory_.CreateTorus(VyrMathAxis(), 30, 1, 0, Vyr2PI, 0, Vyr2PI));
+  VyrCldPolygon* const polygon = factory_.CreateCldPolygon();
+  ASSERT_EQ(TesselateInCl(body, VyrTessSettings(0.5, VyrMathInfinite, 0.2), polygon, 1, 1, 0, nullptr), 0);
+  double area, volume;
+  Measure(*polygon, area, volume);
+  EXPECT_NEAR(area / (4 * VyrPI * VyrPI * 30), 1, 0.03);
+  factory_.Remove(polygon);
+}
+
 // What the limits ask for, and not much more.
 TEST_F(Tessellation, IsNoFinerThanNeeded) {
   VyrTopData data;
