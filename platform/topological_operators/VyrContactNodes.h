@@ -119,6 +119,8 @@ public:
   std::vector<int> FindOn(int operand, const VyrCell* cell) const;
   // Those no farther than that from a point.
   std::vector<int> FindOnNear(int operand, const VyrCell* cell, const VyrMathPoint& point, double reach) const;
+  // On the edge or at its ends.
+  std::vector<int> FindAlong(int operand, const VyrEdge& edge) const;
   int Size() const { return static_cast<int>(nodes_.size()); }
   VyrContactNode& operator[](int i) { return nodes_[i]; }
   const VyrContactNode& operator[](int i) const { return nodes_[i]; }

@@ -257,6 +257,13 @@ std::vector<int> VyrContactNodes::FindOn(int operand, const VyrCell* cell) const
   return nodes;
 }
 
+std::vector<int> VyrContactNodes::FindAlong(int operand, const VyrEdge& edge) const {
+  std::vector<int> nodes = FindOn(operand, &edge);
+  for (const VyrVertex* const end : {edge.GetStartVertex(), edge.GetEndVertex()})
+    std::ranges::copy(FindOn(operand, end), std::back_inserter(nodes));
+  return nodes;
+}
+
 std::vector<int> VyrContactNodes::FindOnNear(int operand, const VyrCell* cell, const VyrMathPoint& point,
                                              double reach) const {
   std::vector<int> nodes;

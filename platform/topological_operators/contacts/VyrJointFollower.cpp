@@ -47,9 +47,7 @@ void VyrJointFollower::AddWaysAlongGaps(int number) {
   for (VyrEdge* const edge : operands_[number].edges) {
     const double gap = edge->GetCurve() ? edge->GetCurve()->GetGap() : 0;
     if (gap <= resolution_) continue;
-    std::vector<int> nodes = nodes_.FindOn(number, edge);
-    for (const VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()})
-      std::ranges::copy(nodes_.FindOn(number, end), std::back_inserter(nodes));
+    std::vector<int> nodes = nodes_.FindAlong(number, *edge);
     for (int& node : nodes) node = nodes_.GetMain(node);
     std::ranges::sort(nodes);
     nodes.erase(std::ranges::unique(nodes).begin(), nodes.end());
@@ -195,12 +193,7 @@ bool VyrJointFollower::FollowEdgesBetweenEnds() {
   const auto findOpenOn = [&](int k, const VyrEdge* edge) -> const std::vector<int>& {
     const auto [found, isNew] = openOn[k].try_emplace(edge);
     std::vector<int>& open = found->second;
-    if (isNew) {
-      open = nodes_.FindOn(k, edge);
-      for (const VyrVertex* const corner : {edge->GetStartVertex(), edge->GetEndVertex()}) {
-        std::ranges::copy(nodes_.FindOn(k, corner), std::back_inserter(open));
-      }
-    }
+    if (isNew) open = nodes_.FindAlong(k, *edge);
     std::erase_if(open, [&](int i) { return !isOpen[i]; });
     return open;
   };
