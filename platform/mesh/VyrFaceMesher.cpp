@@ -40,6 +40,22 @@ double VyrFaceMesher::GetChord(const VyrMathVector& first, const VyrMathVector& 
   return std::min({longest, std::sqrt(8 * settings_.GetSag() / bend), settings_.GetMaxAngle() / bend});
 }
 
+// Chords in both directions may each be within the limits where triangles between them are not.
+void VyrFaceMesher::ShortenLonger(const VyrSurDerivatives& d, const VyrMathVector& normal, double& chordU,
+                                  double& chordV) const {
+  const double normU = d(1, 0).Norm(), normV = d(0, 1).Norm();
+  const bool isULonger = chordU > chordV;
+  double& longer = isULonger ? chordU : chordV;
+  const double shorter = std::min(chordU, chordV);
+  // Where the surface twists, the diagonal of both bends even if neither does.
+  const double twist = std::abs(d(1, 1) * normal) / (normU * normV);
+  const double untwisted = 8 * settings_.GetSag() / std::max(twist * shorter, 1e-100);
+  // Triangles that are long along a bend and narrow across it would stand up in folds.
+  const double bend = std::abs((isULonger ? d(2, 0) : d(0, 2)) * normal) / std::pow(isULonger ? normU : normV, 2);
+  const double unfolded = std::sqrt(2 * settings_.GetMaxAngle() * shorter / std::max(bend, 1e-100));
+  longer = std::clamp(std::min(untwisted, unfolded), shorter, longer);
+}
+
 // The grid of the triangulation over the borders, measured in the chords that the surface allows there: triangles that
 // look even in the plane are then long where the surface is straight, as along a cylinder.
 void VyrFaceMesher::ChooseScale() {
@@ -72,16 +88,7 @@ void VyrFaceMesher::ChooseScale() {
     const double normU = d(1, 0).Norm(), normV = d(0, 1).Norm();
     double chordU = GetChord(d(1, 0), d(2, 0), normal, length, breaks_[0].size() + 1);
     double chordV = GetChord(d(0, 1), d(0, 2), normal, length, breaks_[1].size() + 1);
-    const bool isULonger = chordU > chordV;
-    double& longer = isULonger ? chordU : chordV;
-    const double shorter = std::min(chordU, chordV);
-    // Where the surface twists, the diagonal of both bends even if neither does.
-    const double twist = std::abs(d(1, 1) * normal) / (normU * normV);
-    const double untwisted = 8 * settings_.GetSag() / std::max(twist * shorter, 1e-100);
-    // Triangles that are long along a bend and narrow across it would stand up in folds.
-    const double bend = std::abs((isULonger ? d(2, 0) : d(0, 2)) * normal) / std::pow(isULonger ? normU : normV, 2);
-    const double unfolded = std::sqrt(2 * settings_.GetMaxAngle() * shorter / std::max(bend, 1e-100));
-    longer = std::clamp(std::min(untwisted, unfolded), shorter, longer);
+    ShortenLonger(d, normal, chordU, chordV);
     chordsU += normU / chordU;
     chordsV += normV / chordV;
   }

@@ -7,6 +7,8 @@
 #include "VyrPlanarTriangulation.h"
 #include "VyrTessSettings.h"
 
+class VyrSurDerivatives;
+
 // Triangles of one face. Border nodes are the cuts of the edges; the sag, angle and step hold inside. All triangles are
 // turned the way of the surface's normal. Both sides of a seam have nodes of their own, a pole is one node.
 class VyrFaceMesher {
@@ -39,6 +41,7 @@ private:
 
   double GetChord(const VyrMathVector& first, const VyrMathVector& second, const VyrMathVector& normal, double length,
                   std::size_t spans) const;
+  void ShortenLonger(const VyrSurDerivatives& d, const VyrMathVector& normal, double& chordU, double& chordV) const;
   void ChooseScale();
   void Triangulate();
   void Refine();
