@@ -11,6 +11,7 @@
 namespace {
 constexpr double kRounding = 1e-6;  // a limit that is just reached is kept
 constexpr std::size_t kMostPlaces = 4'000'000;
+constexpr double kMostAspect = 20;  // longer triangles leave tips without width where they are cut
 }  // namespace
 
 VyrFaceMesher::VyrFaceMesher(VyrFace* face, VyrEdgeCuts& cuts, const VyrTessSettings& settings)
@@ -81,7 +82,7 @@ void VyrFaceMesher::ChooseScale() {
     }
   }
   const double length = std::max(lengthU, lengthV) / static_cast<double>(samples.size());
-  double chordsU = 0, chordsV = 0;
+  double chordsU = 0, chordsV = 0, waysU = 0, waysV = 0;
   for (const VyrSurDerivatives& d : samples) {
     VyrMathVector normal = d(1, 0) ^ d(0, 1);
     if (normal.Normalize() == 0) continue;
@@ -91,6 +92,13 @@ void VyrFaceMesher::ChooseScale() {
     ShortenLonger(d, normal, chordU, chordV);
     chordsU += normU / chordU;
     chordsV += normV / chordV;
+    waysU += normU;
+    waysV += normV;
+  }
+  if (waysU > 0 && waysV > 0) {
+    const double aspect = (chordsU / waysU) / (chordsV / waysV);
+    if (aspect > kMostAspect) chordsV *= aspect / kMostAspect;
+    if (aspect < 1 / kMostAspect) chordsU /= aspect * kMostAspect;
   }
   if (chordsU == 0) chordsU = 1;
   if (chordsV == 0) chordsV = 1;

@@ -2,7 +2,6 @@
 
 #include "VyrAs.h"
 #include "VyrBody.h"
-#include "VyrCellsOf.h"
 #include "VyrCreatePolyBody.h"
 #include "VyrCylinder.h"
 #include "VyrEdge.h"
@@ -95,16 +94,20 @@ void VyrPolyTopOper::SetDistComputation(int on) {
 
 namespace {
 
-// Edges between two triangles of one exact face come from that face.
-void ReportInnerEdges(const VyrBody& copy, VyrKroJournalList& journal) {
-  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(&copy)) {
+// Edges between two triangles of one exact face come from that face, and so do the vertices in it.
+void ReportInnerCells(const VyrBody& copy, VyrKroJournalList& journal) {
+  VyrListPtrVyrCell cells, vertices;
+  copy.GetAllCells(cells, 1);
+  copy.GetAllCells(vertices, 0);
+  cells.Append(vertices);
+  for (VyrCell* const cell : cells) {
     VyrListPtrVyrCell around;
-    edge->GetBoundedCells(&copy, around);
+    cell->GetBoundedCells(&copy, around);
     VyrListPtrVyrGeometry origins;
-    journal.FindFirsts(edge, origins, 1);
+    journal.FindFirsts(cell, origins, 1);
     if (origins.Size() || !around.Size()) continue;
     journal.FindFirsts(around[1], origins, 1);
-    if (origins.Size()) journal.ReportCreation(origins, edge);
+    if (origins.Size()) journal.ReportCreation(origins, cell);
   }
 }
 
@@ -127,7 +130,7 @@ int VyrPolyTopOper::RunOperator() {
     const VyrTessSettings settings(FindSag(*inputs_[i]), VyrMathInfinite, VyrPI);
     inputs[i] = VyrCreatePolyBody(GetFactory(), &data, inputs_[i], settings);
     prepared.Add(inputs[i]);
-    if (inputs[i]) ReportInnerEdges(*inputs[i], *journal);
+    if (inputs[i]) ReportInnerCells(*inputs[i], *journal);
   }
   if (MergesFlushFaces()) {
     const VyrFlushFaces flush(inputs[1], inputs[2], GetNamedCells());

@@ -1,10 +1,12 @@
 #include "BodyMeasures.h"
 #include "CutTest.h"
+#include "Cutting.h"
 #include "PrimitiveFactories.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrCreatePolyBody.h"
 #include "VyrHybTrim.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
@@ -13,6 +15,7 @@
 #include "VyrRevolBasic.h"
 #include "VyrSimplifyOperator.h"
 #include "VyrSmartBodyDuplicator.h"
+#include "VyrTessSettings.h"
 #include "VyrTopSkin.h"
 #include "VyrVertex.h"
 
@@ -530,4 +533,19 @@ TEST_F(PlacedTools, LeaveTheSameCellsInAnyOrderOnceSimplified) {
   VyrBody* const ring = Turn({{10, 5}}, 0, Vyr2PI);
   const Tool block{true, VyrMathO, kX, kZ, 10, 10, 10}, pin{true, {0, 5, 5}, kY, kX, 5, 0, 10};
   EXPECT_EQ(count(cut(cut(ring, pin), block)), count(cut(cut(ring, block), pin)));
+}
+
+// Where the triangles of the cone were as long as its wall, the corners of the nut cut tips without width off them.
+TEST_F(PlacedTools, AChamferLeavesNoTipsWithoutWidthOnANutOfTriangles) {
+  const double corner = 10 / std::cos(VyrPI / 6), far = 2 * corner, touch = 10.2;
+  std::vector<std::pair<double, double>> corners;
+  for (int i = 0; i < 6; ++i) corners.emplace_back(corner * std::cos(i * VyrPI / 3), corner * std::sin(i * VyrPI / 3));
+  VyrPrismBasic prism(factory_, NewData(), MakeOutline(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}), corners), kZ, 0,
+                      19);
+  prism.SetSurfacicResult(0);
+  prism.Run();
+  const VyrTessSettings settings(0.05, VyrMathInfinite, VyrPIBY4);
+  VyrBody* const nut = Keep(VyrCreatePolyBody(factory_, nullptr, Keep(prism.GetResult()), settings));
+  const double drop = (far - touch) * std::tan(25 * VyrPI / 180);
+  EXPECT_EQ(FindFaults(Trim(nut, Turn({{touch, 0}, {touch, -5}, {far, -5}, {far, drop}}, 0, Vyr2PI), 1, -1)), "");
 }
