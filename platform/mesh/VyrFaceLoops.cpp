@@ -186,8 +186,8 @@ VyrMathVector2D VyrFaceLoops::GetTurnsAtPole(const VyrMathVector2D& way, const V
   return isAlongU ? VyrMathVector2D(sense * turns * period, 0) : VyrMathVector2D(0, sense * turns * period);
 }
 
-// As many points as the directions that leave the pole turn.
-void VyrFaceLoops::AppendPole(const VyrMathPoint2D& start, Points& line) const {
+// As many points as the directions that leave the pole turn. The start may be a place of the line, which grows.
+void VyrFaceLoops::AppendPole(VyrMathPoint2D start, Points& line) const {
   const VyrMathVector2D way = start - line.back().uv;
   const int direction = std::abs(way.GetX()) > std::abs(way.GetY()) ? 1 : 2;
   constexpr int kSamples = 16;
