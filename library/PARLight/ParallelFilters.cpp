@@ -258,11 +258,14 @@ bool VyrTopParallelCx2::IsApart(const VyrWire* wire, const WirePlaces& guide, do
   if (ways.empty() || ways.front().length >= least) return true;
   // Over a bent shell the way is longer than the distance in space. To a corner of the border none may be found: the
   // next place tells then.
-  for (const Way& way : ways) {
-    const std::optional<double> length = tool ? tool->FindWay(support_, way.from, way.to) : std::nullopt;
-    if (length) return *length >= least;
-  }
-  return false;
+  const auto isNearer = [&](std::size_t first) {
+    for (std::size_t i = first; i < ways.size(); ++i) {
+      const std::optional<double> length = tool ? tool->FindWay(support_, ways[i].from, ways[i].to) : std::nullopt;
+      if (length) return *length < least;
+    }
+    return true;
+  };
+  return !isNearer(0) || !isNearer(ways.size() / 2);
 }
 
 bool VyrTopParallelCx2::HasParallel(const VyrParallelRun& run) {
