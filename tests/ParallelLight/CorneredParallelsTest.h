@@ -1,6 +1,7 @@
 #pragma once
 #include "CreateExtrapolParallelTool.h"
 #include "ParallelsTest.h"
+#include "SplitFactories.h"
 #include "TestBodies.h"
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrCreateTopHealOperator.h"
@@ -8,6 +9,8 @@
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrDistanceTool.h"
 #include "VyrExtrapolParallelTool.h"
+#include "VyrHybBoundary.h"
+#include "VyrHybSplit.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroJournalList.h"
 #include "VyrMathConstants.h"
@@ -40,6 +43,18 @@ protected:
     if (kind != VyrExtrapolThickWireStraight && !atEnd)
       CheckDistance(result, wire, distance, kind == VyrExtrapolCorner || kind == VyrExtrapolThickWireCorner);
     return result;
+  }
+  // What is left of a shell within the border of a part of it, moved in (1) or out (-1). Null where there is no line.
+  VyrBody* CutAlongBorder(VyrBody* shell, VyrBody* part, double distance, short side) {
+    const std::unique_ptr<VyrHybBoundary> border(
+        VyrCreateTopBoundary(factory_, &data_, part, nullptr, nullptr, NO_CONTINUITY));
+    border->Run();
+    VyrBody* const line = Offset(Keep(border->GetResult()), shell, distance, side, VyrExtrapolTangency, distance);
+    if (!line) return nullptr;
+    const std::unique_ptr<VyrHybSplit> split(
+        VyrCreateTopSplitShell(factory_, &data_, shell, line, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    split->Run();
+    return Keep(split->GetResult());
   }
 
 private:

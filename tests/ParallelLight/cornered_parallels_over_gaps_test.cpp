@@ -306,16 +306,8 @@ TEST_F(CorneredParallels, CutAlongTheHemOfPanelsWithSlantedJoints) {
   VyrBody* const whole = Join(panels, 0.1);
   VyrBody* inner = whole;
   for (const auto& [width, side] : {std::pair(kInset, 1), {kHem, -1}}) {
-    const std::unique_ptr<VyrHybBoundary> border(
-        VyrCreateTopBoundary(factory_, &data_, inner, nullptr, nullptr, NO_CONTINUITY));
-    border->Run();
-    VyrBody* const line =
-        Offset(Keep(border->GetResult()), whole, width, static_cast<short>(side), VyrExtrapolTangency, width);
-    ASSERT_TRUE(line);
-    const std::unique_ptr<VyrHybSplit> split(
-        VyrCreateTopSplitShell(factory_, &data_, whole, line, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
-    split->Run();
-    inner = Keep(split->GetResult());
+    inner = CutAlongBorder(whole, inner, width, static_cast<short>(side));
+    ASSERT_TRUE(inner);
   }
   const double width = kSize - 2 * (kInset - kHem);
   EXPECT_NEAR(MeasureArea(inner), width * width, 0.01 * width * width);
@@ -364,15 +356,8 @@ TEST_F(CorneredParallels, CutRimsOffThreePanels) {
   }
   VyrBody* shell = Join(panels, 0.1);
   for (const double width : {10, 5}) {
-    const std::unique_ptr<VyrHybBoundary> border(
-        VyrCreateTopBoundary(factory_, &data_, shell, nullptr, nullptr, NO_CONTINUITY));
-    border->Run();
-    VyrBody* const inset = Offset(Keep(border->GetResult()), shell, width, 1, VyrExtrapolTangency, width);
-    ASSERT_TRUE(inset);
-    const std::unique_ptr<VyrHybSplit> split(
-        VyrCreateTopSplitShell(factory_, &data_, shell, inset, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
-    split->Run();
-    shell = Keep(split->GetResult());
+    shell = CutAlongBorder(shell, shell, width, 1);
+    ASSERT_TRUE(shell);
   }
   EXPECT_NEAR(MeasureArea(shell), 170 * 170, 150);
 }
@@ -400,16 +385,8 @@ TEST_F(CorneredParallels, CutAlongTheHemOfJoinedPanels) {
     if (one.isHealed) whole = Heal(whole);
     VyrBody* inner = whole;
     for (const auto& [width, side] : {std::pair(one.inset, 1), {one.hem, -1}}) {
-      const std::unique_ptr<VyrHybBoundary> border(
-          VyrCreateTopBoundary(factory_, &data_, inner, nullptr, nullptr, NO_CONTINUITY));
-      border->Run();
-      VyrBody* const line =
-          Offset(Keep(border->GetResult()), whole, width, static_cast<short>(side), VyrExtrapolTangency, width);
-      ASSERT_TRUE(line);
-      const std::unique_ptr<VyrHybSplit> split(
-          VyrCreateTopSplitShell(factory_, &data_, whole, line, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
-      split->Run();
-      inner = Keep(split->GetResult());
+      inner = CutAlongBorder(whole, inner, width, static_cast<short>(side));
+      ASSERT_TRUE(inner);
     }
     // The slope at the border, and what lies within the hem, seen from above.
     const double rise = 0.12, width = one.size - 2 * (one.inset - one.hem) / std::hypot(1, rise);
