@@ -265,6 +265,7 @@ bool VyrTopParallelCx2::IsApart(const VyrWire* wire, const WirePlaces& guide, do
     }
     return true;
   };
+  // One place may be nearer on a way round a hole of the shell: then half of the piece must be, too.
   return !isNearer(0) || !isNearer(ways.size() / 2);
 }
 

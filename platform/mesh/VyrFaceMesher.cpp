@@ -95,6 +95,7 @@ void VyrFaceMesher::ChooseScale() {
     waysU += normU;
     waysV += normV;
   }
+  // Of all samples together: beside the tip of a cone the chords of a single one say little.
   if (waysU > 0 && waysV > 0) {
     const double aspect = (chordsU / waysU) / (chordsV / waysV);
     if (aspect > kMostAspect) chordsV *= aspect / kMostAspect;

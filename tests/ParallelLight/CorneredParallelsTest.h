@@ -9,7 +9,6 @@
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrDistanceTool.h"
 #include "VyrExtrapolParallelTool.h"
-#include "VyrHybBoundary.h"
 #include "VyrHybSplit.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroJournalList.h"
@@ -46,10 +45,7 @@ protected:
   }
   // What is left of a shell within the border of a part of it, moved in (1) or out (-1). Null where there is no line.
   VyrBody* CutAlongBorder(VyrBody* shell, VyrBody* part, double distance, short side) {
-    const std::unique_ptr<VyrHybBoundary> border(
-        VyrCreateTopBoundary(factory_, &data_, part, nullptr, nullptr, NO_CONTINUITY));
-    border->Run();
-    VyrBody* const line = Offset(Keep(border->GetResult()), shell, distance, side, VyrExtrapolTangency, distance);
+    VyrBody* const line = Offset(GetBorder(part), shell, distance, side, VyrExtrapolTangency, distance);
     if (!line) return nullptr;
     const std::unique_ptr<VyrHybSplit> split(
         VyrCreateTopSplitShell(factory_, &data_, shell, line, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));

@@ -21,6 +21,13 @@ protected:
     trim->Run();
     return Keep(trim->GetResult());
   }
+  // All of it, smooth or not.
+  VyrBody* GetBorder(VyrBody* shell) {
+    const std::unique_ptr<VyrHybBoundary> border(
+        VyrCreateTopBoundary(factory_, &data_, shell, nullptr, nullptr, NO_CONTINUITY));
+    border->Run();
+    return Keep(border->GetResult());
+  }
   // Of the face with that middle.
   VyrBody* GetBorder(VyrBody* part, const VyrMathPoint& middle) {
     const VyrListPtr<VyrFace> faces = CellsOf<VyrFace>(part);
@@ -29,10 +36,7 @@ protected:
     const std::unique_ptr<VyrExtractCellsOpe> extraction(
         VyrCreateExtractCellsOpe(factory_, &data_, part, VyrListPtrVyrCell{face}));
     extraction->Run();
-    const std::unique_ptr<VyrHybBoundary> border(
-        VyrCreateTopBoundary(factory_, &data_, Keep(extraction->GetResult()), nullptr, nullptr, NO_CONTINUITY));
-    border->Run();
-    return Keep(border->GetResult());
+    return GetBorder(Keep(extraction->GetResult()));
   }
   VyrBody* ProjectDown(VyrBody* wire, VyrBody* shell) {
     VyrMathDirection down(0, 0, -1);

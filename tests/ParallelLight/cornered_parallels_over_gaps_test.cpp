@@ -12,7 +12,6 @@
 #include "VyrCreateTopParallel.h"
 #include "VyrDistanceTool.h"
 #include "VyrExtrapolParallelTool.h"
-#include "VyrHybBoundary.h"
 #include "VyrHybSplit.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroJournalList.h"
@@ -101,10 +100,7 @@ TEST_F(CorneredParallels, RoundAMissingPanel) {
           Keep(MakeSheet(*factory_, corner, frame.GetFirstDirection() * 20, frame.GetSecondDirection() * 20)));
     }
     VyrBody* const shell = Join(panels, 0.1);
-    const std::unique_ptr<VyrHybBoundary> border(
-        VyrCreateTopBoundary(factory_, &data_, shell, nullptr, nullptr, NO_CONTINUITY));
-    border->Run();
-    VyrBody* const guide = Keep(border->GetResult());
+    VyrBody* const guide = GetBorder(shell);
     for (const auto& distance : tools) {
       SCOPED_TRACE(testing::Message() << "without panel " << missing
                                       << (distance == tools[0] ? "" : ", along the shell"));
@@ -238,24 +234,18 @@ TEST_F(CorneredParallels, CutRimsOffJoinedPanels) {
     panel.AddFace(surface, {panel.MakePolygon(surface, corners)});
     return Keep(panel.MakeShell());
   };
-  const auto getBorder = [&](VyrBody* shell) {
-    const std::unique_ptr<VyrHybBoundary> border(
-        VyrCreateTopBoundary(factory_, &data_, shell, nullptr, nullptr, NO_CONTINUITY));
-    border->Run();
-    return Keep(border->GetResult());
-  };
   const auto cutRims = [&](VyrBody* shell, std::vector<double>& lengths) {
     for (const double width : {4, 2}) {
       // Over a step it is as far from one panel's border only.
       VyrBody* const whole = shell;
-      VyrBody* const inset = Offset(getBorder(shell), shell, width, 1, VyrExtrapolTangency, width);
+      VyrBody* const inset = Offset(GetBorder(shell), shell, width, 1, VyrExtrapolTangency, width);
       ASSERT_TRUE(inset);
       lengths.push_back(MeasureLength(inset));
       const std::unique_ptr<VyrHybSplit> split(
           VyrCreateTopSplitShell(factory_, &data_, shell, inset, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
       split->Run();
       shell = Keep(split->GetResult());
-      VyrBody* const hem = Offset(getBorder(shell), whole, width / 2, -1, VyrExtrapolTangency, width / 2);
+      VyrBody* const hem = Offset(GetBorder(shell), whole, width / 2, -1, VyrExtrapolTangency, width / 2);
       ASSERT_TRUE(hem);
       lengths.push_back(MeasureLength(hem));
     }

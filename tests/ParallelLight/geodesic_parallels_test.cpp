@@ -19,7 +19,6 @@
 #include "VyrExtrapolParallelTool.h"
 #include "VyrGeodesicDistanceTool.h"
 #include "VyrHybAssemble.h"
-#include "VyrHybBoundary.h"
 #include "VyrHybSplit.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroReplayContext.h"
@@ -425,11 +424,8 @@ TEST_F(GeodesicParallel, OfABorderPastAWindow) {
                                                                 NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
   cut->Run();
   VyrBody* const shell = Keep(cut->GetResult());
-  const std::unique_ptr<VyrHybBoundary> border(
-      VyrCreateTopBoundary(factory_, &data_, shell, nullptr, nullptr, NO_CONTINUITY));
-  border->Run();
   double length = 0;
-  for (VyrDomain* const loop : VyrDomainsOf(Keep(border->GetResult()))) {
+  for (VyrDomain* const loop : VyrDomainsOf(GetBorder(shell))) {
     if (MeasureLength(loop) < kSize) continue;
     VyrBody* const guide = Keep(factory_->CreateBody());
     guide->AddDomain(loop, 3);
@@ -452,11 +448,8 @@ TEST_F(GeodesicParallel, OfAHoleThatHardlyPassesAJoint) {
       NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
   cut->Run();
   VyrBody* const shell = Keep(cut->GetResult());
-  const std::unique_ptr<VyrHybBoundary> border(
-      VyrCreateTopBoundary(factory_, &data_, shell, nullptr, nullptr, NO_CONTINUITY));
-  border->Run();
   int found = 0;
-  for (VyrDomain* const loop : VyrDomainsOf(Keep(border->GetResult()))) {
+  for (VyrDomain* const loop : VyrDomainsOf(GetBorder(shell))) {
     if (MeasureLength(loop) > 60) continue;
     VyrBody* const guide = Keep(factory_->CreateBody());
     guide->AddDomain(loop, 3);
