@@ -252,3 +252,27 @@ void VyrTopHealVertex::UpdateTopoForCrt() {
     result->SetVertex(resultVertex_, isStart ? 1 : -1);
   }
 }
+
+void VyrTopHealVertex::ReplaceEdgesAndFacesForCrt(const VyrListPtrVyrTopHealEdge& edges,
+                                                  const VyrListPtrVyrTopHealFace& faces, short code) {
+  const int count = edges.Size();
+  const bool hasRoom = (edges_.Size() == 3 || edges_.Size() == 4) && faces_.Size() == edges_.Size();
+  if (run_.crt == 0 || count == 0 || count > 6 || faces.Size() != count || !hasRoom) {
+    ThrowInvalidInput();
+  }
+  const VyrListPtrVyrTopHealEdge formerEdges = GetHealEdges();
+  const VyrListPtrVyrTopHealFace formerFaces = GetHealFaces();
+  const auto changes = [](VyrTopHealEdge* edge) { return edge->IsToVanish() || edge->HasReplacingFace(); };
+  const auto vanishes = [](VyrTopHealFace* face) { return face->IsVanished(); };
+  const auto isMergedAway = [](VyrTopHealEdge* edge) { return edge->GetMergedEdge() && !edge->GetReplacingEdge(); };
+  if (std::none_of(formerEdges.begin(), formerEdges.end(), changes) ||
+      std::none_of(formerFaces.begin(), formerFaces.end(), vanishes) ||
+      std::any_of(edges.begin(), edges.end(), isMergedAway)) {
+    ThrowInvalidInput();
+  }
+  edges_ = edges;
+  faces_ = faces;
+  isLocallyFullSmooth_ = isLocallyFullSharp_ = isMixed_ = isFreeLinked_ = -1;
+  nbSmoothEdges_ = nbSharpEdges_ = nbFreeEdges_ = -1;
+  crtCode_ = code;
+}

@@ -2,15 +2,12 @@
 
 #include <algorithm>
 
-#include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrMathTransformation.h"
-#include "VyrPlane.h"
 #include "VyrSurface.h"
 #include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
-#include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealFace.h"
 
@@ -254,7 +251,7 @@ bool VyrTopHealVertex::HasNewMacroPoint() const {
   return healedMacroPoint_ && healedMacroPoint_ != GetPoint();
 }
 
-// ---- What the guide cases share
+// ---- Ends of the edges
 
 VyrKroOutput& VyrTopHealVertex::GetTrace() const {
   static VyrKroOutput silent(static_cast<const char*>(nullptr));
@@ -270,51 +267,6 @@ VyrMathPoint VyrTopHealVertex::GetEndOf(VyrTopHealEdge* edge) {
   VyrMathPoint point;
   edge->GetEndPointAt(this, point);
   return point;
-}
-
-VyrSurParam VyrTopHealVertex::GetParamOn(VyrTopHealEdge* edge, VyrTopOpFace* face) {
-  VyrSurParam param;
-  edge->GetParamOnFaceAt(this, face, param);
-  return param;
-}
-
-VyrSurParam VyrTopHealVertex::GetMiddle(const VyrSurface& surface, const VyrSurParam& a, const VyrSurParam& b,
-                                        double ratio) {
-  // Two sides of a seam have their middle on the seam, not across the surface.
-  const auto getNear = [&](int direction, double from, double to) {
-    const double period = surface.GetPeriod(direction);
-    return period > 0 ? to - period * std::round((to - from) / period) : to;
-  };
-  const VyrSurParam near(getNear(1, a.GetU(), b.GetU()), getNear(2, a.GetV(), b.GetV()), a.GetReference());
-  VyrSurParam middle(a);
-  middle.SetParam(ratio, ratio, a, near);
-  return middle;
-}
-
-VyrSurParam VyrTopHealVertex::GetMiddleOn(VyrTopOpFace* face, VyrTopOpEdge* a, VyrTopOpEdge* b) {
-  VyrSurParam onA, onB;
-  a->GetParamOnFaceAt(this, face, onA);
-  b->GetParamOnFaceAt(this, face, onB);
-  return GetMiddle(*face->GetSurface(), onA, onB);
-}
-
-VyrSurParam VyrTopHealVertex::GetMiddleOn(VyrTopOpFace* face) {
-  VyrListPtrVyrTopOpEdge edges;
-  GetEdgesOfFace(face, edges);
-  if (edges.Size() != 2) ThrowBadTopology();
-  return GetMiddleOn(face, edges[1], edges[2]);
-}
-
-VyrTopHealVertex::CuttingPlane::CuttingPlane(VyrGeoFactory& factory, const VyrMathPoint& through,
-                                             const VyrMathVector& normal)
-    : factory_(factory) {
-  VyrPlane* const plane = factory.CreatePlane(VyrMathPlane(through, normal));
-  plane->GetParam(through, origin_);
-  surface_ = plane;
-}
-
-VyrTopHealVertex::CuttingPlane::~CuttingPlane() {
-  factory_.Remove(surface_);
 }
 
 void VyrTopHealVertex::GiveGuide(VyrTopHealEdge* edge, VyrTopOpFace* a, const VyrSurParam& onA, VyrTopOpFace* b,

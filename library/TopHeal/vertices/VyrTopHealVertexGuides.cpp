@@ -1,86 +1,125 @@
-// Chooses how the guide points of a vertex are found, and finds them at free vertices and from given points.
-#include <algorithm>
-
-#include "VyrExtandSurLimits.h"
-#include "VyrGeoFactory.h"
-#include "VyrInclusionPtSur.h"
+// Target points that a vertex finds by itself, and how its edges get their guide points.
+#include "GuideCases.h"
+#include "VyrErrors.h"
 #include "VyrIsMissing.h"
-#include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrSurface.h"
-#include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
-#include "VyrTopHealFace.h"
-#include "VyrTopHealVertex.h"
+#include "VyrTopHealSmoothSector.h"
 
-namespace {
-enum class GuideKind { Smooth, Mixed, Sharp };
+void VyrTopHealVertex::RunGuarded(void (VyrTopHealVertex::*step)()) {
+  if (run_.errorDiagnosisLevel == 0) return (this->*step)();
+  try {
+    (this->*step)();
+  } catch (const VyrError&) {
+    VyrTopHealContainer* const container = VyrGetHealContainer(this);
+    container->AddUnsolvedCell(GetVertex());
+    // From the other states there is no way to this one.
+    if (IsScar() || IsFree() || IsSimplified()) container->Change(this, VyrTopHealUnsolved);
+    if (run_.errorDiagnosisLevel != 2 && run_.errorDiagnosisLevel != 3) throw;
+  }
+}
+
+void VyrTopHealVertex::ComputeIsoparamCurves() {
+  RunGuarded(&VyrTopHealVertex::ComputeIsoparamTarget);
+}
+
+void VyrTopHealVertex::ComputeGuides() {
+  RunGuarded(&VyrTopHealVertex::ComputeGuidesByCase);
 }
 
 void VyrTopHealVertex::ComputeGuidesByCase() {
-  if (VyrIsMissing({context_})) return;
-  // Free borders count as smooth: beside sharp edges alone they make no mixed vertex.
-  const auto getKind = [this] {
-    if (IsLocallyFullSmooth()) {
-      if (IsLocallyFullSharp()) ThrowBadTopology();
-      return GuideKind::Smooth;
-    }
-    const bool isMixed = std::any_of(edges_.begin(), edges_.end(), [this](VyrTopOpEdge* edge) {
-      return !edge->IsFreeBorder() && IsEdgeLocallySmooth(edge);
-    });
-    return isMixed ? GuideKind::Mixed : GuideKind::Sharp;
-  };
-  const bool isTracing = run_.isDebug && IsScar();
-  const auto trace = [&](const char* name) {
-    if (isTracing) VyrKroOutput::GetOut() << "\nHVtx::ComputeGuides - " << name;
-  };
-  if (isTracing) {
-    const GuideKind kind = getKind();
-    trace(kind == GuideKind::Smooth ? "CasSmooth" : kind == GuideKind::Mixed ? "CasMixte" : "CasSharp");
+  GuideCases(*this).Run();
+}
+
+// ---- Target points
+
+void VyrTopHealVertex::ComputeTargetForSmoothCase() {
+  if (!IsOrdered() || !IsLocallyFullSmooth() || smoothSectors_.Size() != 1) ThrowBadTopology();
+  ComputeSmoothTargetPoint();
+}
+
+void VyrTopHealVertex::ComputeSmoothTargetPoint() {
+  VyrMathPoint mean;
+  GetAveragePoint(mean);
+  const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
+  VyrListPtrVyrTopHealEdge frozen;
+  for (VyrTopHealEdge* const edge : edges) {
+    if (edge->IsFrozen()) frozen.Append(edge);
   }
-
-  if (run_.flexibleMode) {
-    if (given_.target) {
-      trace("Cas _InputTPGiven");
-      return ComputeGuidesForInputTargetPoint();
-    }
-    if (TouchesGivenGeometry() && IsFreeLinked() && !IsNonManifold() && !HasIsoparamEdge() && !HasLaydownEdge() &&
-        context_->GetProtoVtxT3D()) {
-      return ComputeGuidesForFreeLinkedFlexCase();
-    }
-    if (given_.border) {
-      if (IsFreeLinked()) {
-        trace("Cas _BorderPtGiven");
-        return ComputeGuidesForBorderPoint();
-      }
-      if (given_.borderSide != 1) ThrowInvalidInput();
-      given_.border.reset();
-    }
-    if (given_.moved) {
-      trace("Cas _TransfoPtGiven");
-      return ComputeGuidesForTransfoPoint();
-    }
-    if (HasEdgeWithExternalSpec()) return ComputeGuidesForExternalCurves();
-    // A free vertex need not know all its edges.
-    int smooth = 0, sharp = 0, free = 0;
-    if (TouchesGivenGeometry()) GetEdgeCounts(smooth, sharp, free);
-    if (smooth == 1 && sharp == 2 && free == 0) return ComputeGuidesForFlexSharpCase();
+  const VyrListPtrVyrTopHealEdge& candidates = frozen.Size() >= 2 ? frozen : edges;
+  if (candidates.Size() == 0) return;
+  VyrMathVector sum;
+  for (VyrTopHealEdge* const edge : candidates) {
+    VyrMathPoint point;
+    edge->ComputePointInNormalPlane(mean, this, point);
+    sum += point - VyrMathO;
   }
+  VyrMathPoint target = VyrMathO + sum / candidates.Size();
+  if (frozen.Size() == 1 && edges.Size() > 1) {
+    VyrMathPoint onEdge;
+    frozen[1]->ComputeDistanceAtEnd(target, onEdge, IsAtLevel(VyrKroVersionLevel_TopHeal_R23SP1) ? this : nullptr);
+    target = onEdge;
+  }
+  if (frozen.Size() == 0 && smoothSectors_.Size() == 1) {
+    target = VyrCastToHealSmoothSector(smoothSectors_[1])->FindPole().value_or(target);
+  }
+  targetPoint_ = target;
+}
 
-  if (IsFrozen()) return;
-  if (IsFree()) return ComputeGuidesForFreeVertex();
-  PropagFrozenComputation();
-  if (!IsScar()) return;
-  if (!IsOrdered()) ThrowBadTopology();
-  if (FreezeForBigGapAndSmallEdge()) return;
+bool VyrTopHealVertex::ComputeTargetFromGuides() {
+  if (targetPoint_) ThrowBadTopology();
+  VyrMathVector sum;
+  int count = 0;
+  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+    VyrMathPoint point;
+    if (!GetGuidePoint(edge, point)) continue;
+    sum += point - VyrMathO;
+    ++count;
+  }
+  if (count) targetPoint_ = VyrMathO + sum / count;
+  return count != 0;
+}
 
-  const GuideKind kind = getKind();
-  if (kind == GuideKind::Smooth) return ComputeTargetForSmoothCase();
-  if (kind == GuideKind::Mixed && TouchesGivenGeometry()) return ComputeGuidesForFlexMixCase();
-  ComputeGap(true, false);
-  kind == GuideKind::Mixed ? ComputeGuidesForMixCase() : ComputeGuidesForSharpCase();
+void VyrTopHealVertex::ComputeIsoparamTarget() {
+  if (targetPoint_) return;
+  if (!IsComplete()) ThrowBadTopology();
+  std::vector<VyrMathPoint> points;
+  for (int i = 1; i <= faces_.Size() && !surParamsOnFaces_.empty(); ++i) {
+    for (int k = 0; k < 2; ++k) {
+      const std::optional<VyrSurParam>& param = surParamsOnFaces_[2 * (i - 1) + k];
+      if (param) points.push_back(faces_[i]->GetSurface()->EvalPoint(*param));
+    }
+  }
+  if (points.empty()) return;
+  VyrMathVector sum;
+  for (const VyrMathPoint& point : points) {
+    if (point.DistanceTo(points[0]) > 10 * run_.resolution) return;
+    sum += point - VyrMathO;
+  }
+  SetComputedTargetPoint(VyrMathO + sum / static_cast<double>(points.size()));
+  targetIsFromSurParams_ = true;
+}
+
+void VyrTopHealVertex::ComputeGuidesForSmoothCase() {
+  const bool isSmooth = smoothSectors_.Size() == 1 && IsScar() && IsLocallyFullSmooth() && targetPoint_;
+  const bool isInPlace = !TouchesGivenGeometry() || (edges_.Size() == 2 && IsFreeLinked());
+  if (!isSmooth || !isInPlace) ThrowBadTopology();
+  PlaceSmoothEdges();
+}
+
+void VyrTopHealVertex::PlaceSmoothEdges() {
+  try {
+    for (VyrTopOpSmoothSector* const sector : smoothSectors_) {
+      VyrCastToHealSmoothSector(sector)->ComputeSmoothGuidePoints();
+    }
+  } catch (const VyrError&) {
+    // At a pole or an apex there is no normal to follow, and no surface grows over its seam.
+    if (run_.flexibleMode) throw;
+    FreezeFor(" car RunIsKO dans ComputeSmoothGuidePoints");
+  }
 }
 
 void VyrTopHealVertex::ComputeGuidesForFreeVertex() {
@@ -94,91 +133,6 @@ void VyrTopHealVertex::ComputeGuidesForFreeVertex() {
   }
 }
 
-// ---- Given points
-
 void VyrTopHealVertex::ComputeGuidesForInputTargetPoint() {
-  given_.target ? ComputeGuidesForGivenPoint() : VyrKronull();
-}
-
-void VyrTopHealVertex::ComputeGuidesForBorderPoint() {
-  if (given_.target || given_.moved || !given_.border || !IsFreeLinked()) ThrowInvalidInput();
-  ComputeGuidesForGivenPoint();
-}
-
-void VyrTopHealVertex::ComputeGuidesForTransfoPoint() {
-  if (given_.target || !given_.moved || given_.border) ThrowInvalidInput();
-  ComputeGuidesForGivenPoint();
-}
-
-void VyrTopHealVertex::ComputeGuidesForGivenPoint(bool isRetry) {
-  const std::optional<VyrMathPoint>& given = given_.GetPlace();
-  if (!given) ThrowInvalidInput();
-  if (faces_.Size() == 0) return VyrKronull();
-  if (!surParams_.empty()) ThrowBadTopology();
-
-  double factor = 1;
-  if (run_.gapCreationTolerance > run_.resolution) {
-    factor = 10;
-  } else if (isRetry) {
-    factor = 0.1;
-  } else if (IsAtLevel(VyrKroVersionLevel_FlexBRep_R25SP1) && TouchesGivenGeometry()) {
-    factor = 5;
-  }
-  const bool staysInPlace = given_.border && !IsBorderPointAway();
-  std::vector<VyrSurParam> params;
-  for (VyrTopHealFace* const face : GetHealFaces()) {
-    if (staysInPlace && !face->IsFlexible()) {
-      params.push_back(GetMiddleOn(face));
-    } else if (!PlaceOn(face, *given, factor * run_.resolution, isRetry, params.emplace_back())) {
-      return ComputeGuidesForGivenPoint(true);
-    }
-  }
-  surParams_ = std::move(params);
-  SendSurParamsToEdges();
-}
-
-bool VyrTopHealVertex::PlaceOn(VyrTopHealFace* face, const VyrMathPoint& point, double tolerance, bool isRetry,
-                               VyrSurParam& param) {
-  VyrSurface* const surface = face->GetSurface();
-  VyrSurLimits limits = surface->GetLimits();
-  std::unique_ptr<VyrInclusionPtSur> places = FindOn(point, surface, limits, tolerance);
-  if (places->GetNumberOfPoints() == 0) {
-    if (!IsAtLevel(VyrKroVersionLevel_FlexBRep_R25SP1) || face->IsCanonical()) ThrowBadTopology();
-    const VyrSurLimits before = limits;
-    VyrExtandSurLimits(GetSoftwareConfiguration(), before, before, 1.0, limits, surface, 0, 1);
-    if (before.IsContaining(limits, run_.resolution)) ThrowBadTopology();
-    places = FindOn(point, surface, limits, tolerance);
-  }
-  const int count = places->GetNumberOfPoints();
-  if (count == 1) {
-    places->BeginningPoint();
-    if (!places->NextPoint()) ThrowBadTopology();
-    param = places->GetSurParam();
-    if (run_.isDebug) places->Dump(VyrKroOutput::GetOut());
-    return true;
-  }
-  const bool isOpen = !surface->IsClosedU() && !surface->IsClosedV();
-  if (count > 1 && isOpen && IsAtLevel(VyrKroVersionLevel_FlexPlus_R28SP2_MultiSolCRT) && !isRetry && run_.crt != 0) {
-    return false;
-  }
-  if (count != 2 || surface->IsClosedU() == surface->IsClosedV()) ThrowBadTopology();
-  param = ChooseSideOfSeam(face, *places);
-  return true;
-}
-
-// Of two solutions on a surface that closes in one direction the one on the side of the vertex's edges.
-VyrSurParam VyrTopHealVertex::ChooseSideOfSeam(VyrTopHealFace* face, VyrInclusionPtSur& solutions) {
-  const VyrSurface* const surface = face->GetSurface();
-  const auto get = [&](const VyrSurParam& at) { return surface->IsClosedU() ? at.GetU() : at.GetV(); };
-  VyrSurParam found[2];
-  solutions.BeginningPoint();
-  for (VyrSurParam& solution : found) {
-    if (!solutions.NextPoint()) ThrowBadTopology();
-    solution = solutions.GetSurParam();
-  }
-  const VyrSurLimits limits = surface->GetLimits();
-  const double half = 0.5 * (get(limits.GetHigh()) - get(limits.GetLow()));
-  if (std::abs(get(found[0]) - get(found[1])) <= half) ThrowBadTopology();
-  const double reference = get(GetMiddleOn(face));
-  return found[std::abs(get(found[0]) - reference) < std::abs(get(found[1]) - reference) ? 0 : 1];
+  given_.target ? GuideCases(*this).ComputeGuidesForGivenPoint() : VyrKronull();
 }

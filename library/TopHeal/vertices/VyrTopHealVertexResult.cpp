@@ -1,127 +1,18 @@
-// Target points that a vertex finds by itself, and its place in the result.
+// The place of a vertex in the result.
 #include <algorithm>
 
-#include "VyrBody.h"
-#include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrMacroPoint.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSmartBodyDuplicator.h"
-#include "VyrSurface.h"
 #include "VyrTopBooleanOperator.h"
-#include "VyrTopData.h"
-#include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealEdge.h"
-#include "VyrTopHealFace.h"
-#include "VyrTopHealSmoothSector.h"
 #include "VyrTopHealStateText.h"
 #include "VyrTopHealVertex.h"
 #include "VyrTopOpDump.h"
-
-void VyrTopHealVertex::RunGuarded(void (VyrTopHealVertex::*step)()) {
-  if (run_.errorDiagnosisLevel == 0) return (this->*step)();
-  try {
-    (this->*step)();
-  } catch (const VyrError&) {
-    VyrTopHealContainer* const container = VyrGetHealContainer(this);
-    container->AddUnsolvedCell(GetVertex());
-    // From the other states there is no way to this one.
-    if (IsScar() || IsFree() || IsSimplified()) container->Change(this, VyrTopHealUnsolved);
-    if (run_.errorDiagnosisLevel != 2 && run_.errorDiagnosisLevel != 3) throw;
-  }
-}
-
-void VyrTopHealVertex::ComputeIsoparamCurves() {
-  RunGuarded(&VyrTopHealVertex::ComputeIsoparamTarget);
-}
-
-void VyrTopHealVertex::ComputeGuides() {
-  RunGuarded(&VyrTopHealVertex::ComputeGuidesByCase);
-}
-
-// ---- Target points
-
-void VyrTopHealVertex::ComputeTargetForSmoothCase() {
-  if (!IsOrdered() || !IsLocallyFullSmooth() || smoothSectors_.Size() != 1) ThrowBadTopology();
-  ComputeSmoothTargetPoint();
-}
-
-void VyrTopHealVertex::ComputeSmoothTargetPoint() {
-  VyrMathPoint mean;
-  GetAveragePoint(mean);
-  const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
-  VyrListPtrVyrTopHealEdge frozen;
-  for (VyrTopHealEdge* const edge : edges) {
-    if (edge->IsFrozen()) frozen.Append(edge);
-  }
-  const VyrListPtrVyrTopHealEdge& candidates = frozen.Size() >= 2 ? frozen : edges;
-  if (candidates.Size() == 0) return;
-  VyrMathVector sum;
-  for (VyrTopHealEdge* const edge : candidates) {
-    VyrMathPoint point;
-    edge->ComputePointInNormalPlane(mean, this, point);
-    sum += point - VyrMathO;
-  }
-  VyrMathPoint target = VyrMathO + sum / candidates.Size();
-  if (frozen.Size() == 1 && edges.Size() > 1) {
-    VyrMathPoint onEdge;
-    frozen[1]->ComputeDistanceAtEnd(target, onEdge, IsAtLevel(VyrKroVersionLevel_TopHeal_R23SP1) ? this : nullptr);
-    target = onEdge;
-  }
-  if (frozen.Size() == 0 && smoothSectors_.Size() == 1) {
-    target = VyrCastToHealSmoothSector(smoothSectors_[1])->FindPole().value_or(target);
-  }
-  targetPoint_ = target;
-}
-
-bool VyrTopHealVertex::ComputeTargetFromGuides() {
-  if (targetPoint_) ThrowBadTopology();
-  VyrMathVector sum;
-  int count = 0;
-  for (VyrTopHealEdge* const edge : GetHealEdges()) {
-    VyrMathPoint point;
-    if (!GetGuidePoint(edge, point)) continue;
-    sum += point - VyrMathO;
-    ++count;
-  }
-  if (count) targetPoint_ = VyrMathO + sum / count;
-  return count != 0;
-}
-
-void VyrTopHealVertex::ComputeIsoparamTarget() {
-  if (targetPoint_) return;
-  if (!IsComplete()) ThrowBadTopology();
-  std::vector<VyrMathPoint> points;
-  for (int i = 1; i <= faces_.Size() && !surParamsOnFaces_.empty(); ++i) {
-    for (int k = 0; k < 2; ++k) {
-      const std::optional<VyrSurParam>& param = surParamsOnFaces_[2 * (i - 1) + k];
-      if (param) points.push_back(faces_[i]->GetSurface()->EvalPoint(*param));
-    }
-  }
-  if (points.empty()) return;
-  VyrMathVector sum;
-  for (const VyrMathPoint& point : points) {
-    if (point.DistanceTo(points[0]) > 10 * run_.resolution) return;
-    sum += point - VyrMathO;
-  }
-  SetComputedTargetPoint(VyrMathO + sum / static_cast<double>(points.size()));
-  targetIsFromSurParams_ = true;
-}
-
-int VyrTopHealVertex::ExtrapolateEdgeToVertex(VyrTopHealEdge* edge, const double* length) {
-  const double wanted = length ? *length : run_.resolution;
-  if (VyrIsMissing({edge}) || wanted < 0.9 * run_.resolution || edge->IsCanonicalTangent()) return 0;
-  const bool isIsoparametric = edge->IsIsoparametric(), isLaidDown = edge->HasLaydownCurve();
-  if (isIsoparametric) edge->SwitchIsoparToResCurve();
-  if (!isIsoparametric && isLaidDown) edge->SwitchLaydownToResCurve();
-  const int result = edge->Extrapolate(this, 1, &wanted);
-  if (isIsoparametric) edge->SwitchResCurveToIsopar();
-  if (!isIsoparametric && isLaidDown) edge->DropResCurve();
-  return result;
-}
 
 // ---- Healed macro point
 

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <array>
 
-#include "VyrAs.h"
+#include "GuideCases.h"
 #include "VyrErrors.h"
 #include "VyrInclusionPtSur.h"
 #include "VyrIntersectionCrvSur.h"
@@ -16,27 +16,26 @@
 #include "VyrTopHealCasts.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealFace.h"
-#include "VyrTopHealVertex.h"
 #include "VyrTopOpContainer.h"
 
-void VyrTopHealVertex::ComputeGuidesForSharpCase() {
+void GuideCases::ComputeGuidesForSharpCase() {
   if (run_.isDebug) {
     VyrKroOutput& out = VyrKroOutput::GetOut();
-    out << "\nHVtx_" << GetVertex()->GetTag();
+    out << "\nHVtx_" << vertex_.GetVertex()->GetTag();
     for (VyrTopOpEdge* const edge : edges_) {
       if (edge->IsFreeBorder()) continue;
-      out << " Edg_" << edge->GetEdge()->GetTag() << " d'angle " << edge->GetAngleAt(this) * 180 / 3.1416;
+      out << " Edg_" << edge->GetEdge()->GetTag() << " d'angle " << edge->GetAngleAt(&vertex_) * 180 / 3.1416;
     }
   }
   const int nbEdges = edges_.Size();
-  if (nbEdges < 2) ThrowBadTopology();
+  if (nbEdges < 2) vertex_.ThrowBadTopology();
   if (nbEdges == 2) return ComputeGuidesForSharpCase_2();
   nbEdges == 3 ? ComputeGuidesForSharpCase_3() : ComputeGuidesForSharpCase_4();
 }
 
-std::vector<VyrSurParam> VyrTopHealVertex::GetStartsInOrder(const char* place) {
-  const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
-  const double most = gaps_.isComplete ? run_.resolution + gaps_.present : 10 * run_.resolution;
+std::vector<VyrSurParam> GuideCases::GetStartsInOrder(const char* place) {
+  const VyrListPtrVyrTopHealEdge edges = vertex_.GetHealEdges();
+  const double most = vertex_.gaps_.isComplete ? run_.resolution + vertex_.gaps_.present : 10 * run_.resolution;
   std::vector<VyrSurParam> starts;
   for (int i = 1; i <= faces_.Size(); ++i) {
     VyrTopOpFace* const face = faces_[i];
@@ -44,44 +43,44 @@ std::vector<VyrSurParam> VyrTopHealVertex::GetStartsInOrder(const char* place) {
     starts.push_back(GetMiddleOn(face, before, after));
     if (!run_.isDebug) continue;
     const double apart = face->GetSurface()->GetDistance(GetParamOn(before, face), GetParamOn(after, face));
-    if (apart > most) GetTrace() << "\nVyrTopHealVertex::" << place << " zarbi : dist a/b = " << apart;
+    if (apart > most) vertex_.GetTrace() << "\nVyrTopHealVertex::" << place << " zarbi : dist a/b = " << apart;
   }
   return starts;
 }
 
 // ---- Two edges
 
-void VyrTopHealVertex::ComputeGuidesForSharpCase_2() {
-  if (edges_.Size() != 2 || IsFreeLinked()) ThrowBadTopology();
-  const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
+void GuideCases::ComputeGuidesForSharpCase_2() {
+  if (edges_.Size() != 2 || vertex_.IsFreeLinked()) vertex_.ThrowBadTopology();
+  const VyrListPtrVyrTopHealEdge edges = vertex_.GetHealEdges();
   VyrTopOpFace *const a = edges[1]->GetFace1(), *const b = edges[1]->GetFace2();
-  if (!edges[2]->IsFaceOf(a) || !edges[2]->IsFaceOf(b)) ThrowBadTopology();
+  if (!edges[2]->IsFaceOf(a) || !edges[2]->IsFaceOf(b)) vertex_.ThrowBadTopology();
   const bool isFrozen[2] = {edges[1]->IsFrozen(), edges[2]->IsFrozen()};
   if (isFrozen[0] && isFrozen[1]) {
-    return FreezeFor(" car les 2 aretes sharps sont frozen dans ComputeGuidesForSharpCase_2");
+    return vertex_.FreezeFor(" car les 2 aretes sharps sont frozen dans ComputeGuidesForSharpCase_2");
   }
   // The surfaces meet in a curve; the plane says where on it.
-  VyrMathPoint place = VyrMathPoint::Middle(GetEndOf(edges[1]), GetEndOf(edges[2]));
-  VyrMathVector way = GetCommonWay(edges[1]->GetTangentAtVertex(this), edges[2]->GetTangentAtVertex(this));
+  VyrMathPoint place = VyrMathPoint::Middle(vertex_.GetEndOf(edges[1]), vertex_.GetEndOf(edges[2]));
+  VyrMathVector way = GetCommonWay(edges[1]->GetTangentAtVertex(&vertex_), edges[2]->GetTangentAtVertex(&vertex_));
   if (isFrozen[0] || isFrozen[1]) {
     VyrTopHealEdge* const frozen = edges[isFrozen[0] ? 1 : 2];
-    place = GetEndOf(frozen);
-    way = frozen->GetTangentAtVertex(this);
+    place = vertex_.GetEndOf(frozen);
+    way = frozen->GetTangentAtVertex(&vertex_);
   }
-  const CuttingPlane plane(*GetContainer()->GetFactory(), place, way);
+  const CuttingPlane plane(*vertex_.GetContainer()->GetFactory(), place, way);
   Corner corner{{a->GetSurface(), b->GetSurface(), plane.GetSurface()},
                 {GetMiddleOn(a, edges[1], edges[2]), GetMiddleOn(b, edges[1], edges[2]), plane.GetOrigin()}};
-  if (!Meet(corner)) return FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCase_2");
-  for (VyrTopHealEdge* const edge : edges) GiveGuide(edge, a, corner.found[0], b, corner.found[1]);
+  if (!Meet(corner)) return vertex_.FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCase_2");
+  for (VyrTopHealEdge* const edge : edges) vertex_.GiveGuide(edge, a, corner.found[0], b, corner.found[1]);
 }
 
 // ---- Three edges
 
-void VyrTopHealVertex::ComputeGuidesForSharpCase_3() {
-  if (edges_.Size() != 3) ThrowBadTopology();
-  if (IsFreeLinked()) return ComputeGuidesForSharpCaseFreeLinked_3();
-  if (TouchesGivenGeometry()) return ComputeGuidesForSharpCaseFlex_3();
-  if (!IsOrdered() || faces_.Size() != 3) ThrowBadTopology();
+void GuideCases::ComputeGuidesForSharpCase_3() {
+  if (edges_.Size() != 3) vertex_.ThrowBadTopology();
+  if (vertex_.IsFreeLinked()) return ComputeGuidesForSharpCaseFreeLinked_3();
+  if (vertex_.TouchesGivenGeometry()) return ComputeGuidesForSharpCaseFlex_3();
+  if (!vertex_.IsOrdered() || faces_.Size() != 3) vertex_.ThrowBadTopology();
   const std::vector<VyrSurParam> starts = GetStartsInOrder("ComputeGuidesForSharpCase_3");
   Corner corner{{faces_[1]->GetSurface(), faces_[2]->GetSurface(), faces_[3]->GetSurface()},
                 {starts[0], starts[1], starts[2]}};
@@ -89,18 +88,20 @@ void VyrTopHealVertex::ComputeGuidesForSharpCase_3() {
 
   // Two faces that hardly meet have no place in common with the third one, or far off: each meets it here by itself.
   constexpr double kFlat = 3 * VyrPI / 180;
-  const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
+  const VyrListPtrVyrTopHealEdge edges = vertex_.GetHealEdges();
   const auto isFlat = [this](VyrTopHealEdge* edge) {
-    const double angle = edge->GetAngleAt(this);
+    const double angle = edge->GetAngleAt(&vertex_);
     return std::min(angle, VyrPI - angle) < kFlat;
   };
   const auto flat = std::find_if(edges.begin(), edges.end(), isFlat);
-  const auto fail = [this] { FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCase_3"); };
-  if (flat == edges.end() || HasFrozenEdge()) return fail();
-  VyrTopHealEdge* const rims[2] = {GetNextHealEdge(*flat), GetNextHealEdge(GetNextHealEdge(*flat))};
+  const auto fail = [this] { vertex_.FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCase_3"); };
+  if (flat == edges.end() || vertex_.HasFrozenEdge()) return fail();
+  VyrTopHealEdge* const rims[2] = {vertex_.GetNextHealEdge(*flat),
+                                   vertex_.GetNextHealEdge(vertex_.GetNextHealEdge(*flat))};
   VyrTopOpFace* const across = rims[0]->GetCommonFace(rims[1]);
-  const CuttingPlane plane(*GetContainer()->GetFactory(), VyrMathPoint::Middle(GetEndOf(rims[0]), GetEndOf(rims[1])),
-                           GetCommonWay(rims[0]->GetTangentAtVertex(this), rims[1]->GetTangentAtVertex(this)));
+  const CuttingPlane plane(*vertex_.GetContainer()->GetFactory(),
+                           VyrMathPoint::Middle(vertex_.GetEndOf(rims[0]), vertex_.GetEndOf(rims[1])),
+                           GetCommonWay(rims[0]->GetTangentAtVertex(&vertex_), rims[1]->GetTangentAtVertex(&vertex_)));
   VyrTopOpFace* sides[2];
   VyrSurParam onSides[2], onAcross[2];
   for (const int i : {0, 1}) {
@@ -110,86 +111,87 @@ void VyrTopHealVertex::ComputeGuidesForSharpCase_3() {
     if (!Meet(beside)) return fail();
     onSides[i] = beside.found[0], onAcross[i] = beside.found[1];
   }
-  for (const int i : {0, 1}) GiveGuide(rims[i], sides[i], onSides[i], across, onAcross[i]);
-  GiveGuide(*flat, sides[0], onSides[0], sides[1], onSides[1]);
+  for (const int i : {0, 1}) vertex_.GiveGuide(rims[i], sides[i], onSides[i], across, onAcross[i]);
+  vertex_.GiveGuide(*flat, sides[0], onSides[0], sides[1], onSides[1]);
 }
 
-void VyrTopHealVertex::ComputeGuidesForSharpCaseFreeLinked_3() {
-  if (edges_.Size() != 3 || TouchesGivenGeometry() || !IsFreeLinked()) ThrowBadTopology();
+void GuideCases::ComputeGuidesForSharpCaseFreeLinked_3() {
+  if (edges_.Size() != 3 || vertex_.TouchesGivenGeometry() || !vertex_.IsFreeLinked()) vertex_.ThrowBadTopology();
   VyrListPtrVyrTopHealEdge borders;
   VyrTopHealEdge* sharp = nullptr;
   bool areAllFrozen = true;
-  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+  for (VyrTopHealEdge* const edge : vertex_.GetHealEdges()) {
     areAllFrozen = areAllFrozen && edge->IsFrozen();
     if (edge->IsFreeBorder()) {
       borders.Append(edge);
     } else if (sharp) {
-      ThrowBadTopology();
+      vertex_.ThrowBadTopology();
     } else {
       sharp = edge;
     }
   }
-  if (borders.Size() > 2) ThrowBadTopology();
+  if (borders.Size() > 2) vertex_.ThrowBadTopology();
   if (VyrIsMissing({sharp, borders[1], borders[2]})) return;
-  if (areAllFrozen) FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCaseFreeLinked_3 - All is Frozen");
-  if (IsEdgeLocallySmooth(sharp)) ThrowBadTopology();
+  if (areAllFrozen) vertex_.FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCaseFreeLinked_3 - All is Frozen");
+  if (vertex_.IsEdgeLocallySmooth(sharp)) vertex_.ThrowBadTopology();
   if (sharp->IsFrozen()) {
-    return FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCaseFreeLinked_3 - SharpIsFrozen");
+    return vertex_.FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCaseFreeLinked_3 - SharpIsFrozen");
   }
 
-  VyrMathPoint place = VyrMathPoint::Middle(GetEndOf(borders[1]), GetEndOf(borders[2]));
-  if (borders[1]->IsFrozen() != borders[2]->IsFrozen()) place = GetEndOf(borders[borders[1]->IsFrozen() ? 1 : 2]);
+  VyrMathPoint place = VyrMathPoint::Middle(vertex_.GetEndOf(borders[1]), vertex_.GetEndOf(borders[2]));
+  if (borders[1]->IsFrozen() != borders[2]->IsFrozen())
+    place = vertex_.GetEndOf(borders[borders[1]->IsFrozen() ? 1 : 2]);
   VyrTopOpFace *const a = borders[1]->GetFace1(), *const b = borders[2]->GetFace1();
-  if (!sharp->IsFaceOf(a) || !sharp->IsFaceOf(b)) ThrowBadTopology();
-  const CuttingPlane plane(*GetContainer()->GetFactory(), place, sharp->GetTangentAtVertex(this));
+  if (!sharp->IsFaceOf(a) || !sharp->IsFaceOf(b)) vertex_.ThrowBadTopology();
+  const CuttingPlane plane(*vertex_.GetContainer()->GetFactory(), place, sharp->GetTangentAtVertex(&vertex_));
   Corner corner{{a->GetSurface(), b->GetSurface(), plane.GetSurface()},
                 {GetMiddleOn(a, borders[1], sharp), GetMiddleOn(b, borders[2], sharp), plane.GetOrigin()}};
-  if (!Meet(corner)) return FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCaseFreeLinked_3");
+  if (!Meet(corner)) return vertex_.FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCaseFreeLinked_3");
   const VyrSurParam &onA = corner.found[0], &onB = corner.found[1];
-  GiveGuide(borders[1], a, onA, a, onA);
-  GiveGuide(borders[2], b, onB, b, onB);
-  GiveGuide(sharp, a, onA, b, onB);
+  vertex_.GiveGuide(borders[1], a, onA, a, onA);
+  vertex_.GiveGuide(borders[2], b, onB, b, onB);
+  vertex_.GiveGuide(sharp, a, onA, b, onB);
 }
 
-void VyrTopHealVertex::ComputeGuidesForSharpCaseFlex_3() {
+void GuideCases::ComputeGuidesForSharpCaseFlex_3() {
   const bool isClosed =
       std::none_of(edges_.begin(), edges_.end(), [](VyrTopOpEdge* edge) { return edge->IsFreeBorder(); });
-  if (edges_.Size() != 3 || !TouchesGivenGeometry() || !isClosed) ThrowInvalidInput();
-  if (!RunXTriSur()) ThrowBadTopology();
+  if (edges_.Size() != 3 || !vertex_.TouchesGivenGeometry() || !isClosed) vertex_.ThrowInvalidInput();
+  if (!RunXTriSur()) vertex_.ThrowBadTopology();
 }
 
 // ---- Four edges and more: no point is common to all surfaces
 
-void VyrTopHealVertex::ComputeGuidesForSharpCase_4() {
+void GuideCases::ComputeGuidesForSharpCase_4() {
   const bool canRecover =
-      !run_.flexibleMode && edges_.Size() == 4 && IsAtLevel(VyrKroVersionLevel_TopHeal_R26SP3_CptGuide);
+      !run_.flexibleMode && edges_.Size() == 4 && vertex_.IsAtLevel(VyrKroVersionLevel_TopHeal_R26SP3_CptGuide);
   if (!canRecover) return ComputeGuidesForSharpCase_4Standard();
   bool success = false;
   ComputeGuidesForSharpCase_4Standard(&success);
-  if (success || IsFrozen()) return;
+  if (success || vertex_.IsFrozen()) return;
   try {
     ComputeGuidesForSharpCase_4Partial();
   } catch (const VyrError&) {
-    FreezeFor(" car echec dans la rattrap par ComputeGuidesForSharpCase_4Partial");
+    vertex_.FreezeFor(" car echec dans la rattrap par ComputeGuidesForSharpCase_4Partial");
   }
 }
 
-void VyrTopHealVertex::ComputeGuidesForSharpCase_4Standard(bool* success) {
+void GuideCases::ComputeGuidesForSharpCase_4Standard(bool* success) {
   if (success) *success = false;
   const int nbEdges = edges_.Size();
-  GetTrace() << "\nHvtx_SharpCase : NbEdges" << nbEdges;
-  if (nbEdges < 4) ThrowBadTopology();
+  vertex_.GetTrace() << "\nHvtx_SharpCase : NbEdges" << nbEdges;
+  if (nbEdges < 4) vertex_.ThrowBadTopology();
   const bool replacesFaces = run_.frsLevel != 0;
-  if (IsFreeLinked()) return ComputeGuidesForSharpCaseFreeLinked_4(success);
-  const bool isGiven = TouchesGivenGeometry();
+  if (vertex_.IsFreeLinked()) return ComputeGuidesForSharpCaseFreeLinked_4(success);
+  const bool isGiven = vertex_.TouchesGivenGeometry();
   if (isGiven && nbEdges == 4) {
     bool done = false;
     ComputeGuidesForSharpCaseFlex_4(done);
     if (done) return;
   }
-  if (isGiven && IsAtLevel(VyrKroVersionLevel_FlexPlus_R26SP1)) return ComputeGuidesForSharpCase_4Partial();
-  if (HasFrozenEdge()) return FreezeFor(" car Frozen Edge dans ComputeGuidesForSharpCase_4");
-  if (!IsOrdered() || faces_.Size() != nbEdges) ThrowBadTopology();
+  if (isGiven && vertex_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R26SP1)) return ComputeGuidesForSharpCase_4Partial();
+  if (vertex_.HasFrozenEdge()) return vertex_.FreezeFor(" car Frozen Edge dans ComputeGuidesForSharpCase_4");
+  if (!vertex_.IsOrdered() || faces_.Size() != nbEdges) vertex_.ThrowBadTopology();
 
   // Each face with its two neighbours. Positions count from 0 here.
   const auto goRound = [&](int position) { return (position + nbEdges) % nbEdges; };
@@ -204,14 +206,14 @@ void VyrTopHealVertex::ComputeGuidesForSharpCase_4Standard(bool* success) {
       corner.surfaces[side] = getFace(i - 1 + side)->GetSurface();
       corner.starts[side] = starts[goRound(i - 1 + side)];
     }
-    const bool hasStart = !IsAtLevel(VyrKroVersionLevel_FlexPlus_R26SP1) || StartNearVertex(corner);
+    const bool hasStart = !vertex_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R26SP1) || StartNearVertex(corner);
     int diagnostic = 0;
     if (hasStart && Meet(corner, isGiven ? &diagnostic : nullptr)) continue;
     if (!isGiven) {
-      if (!success) FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCase_4");
+      if (!success) vertex_.FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCase_4");
       return;
     }
-    if (!IsAtLevel(VyrKroVersionLevel_TopHeal_R25SP4)) {
+    if (!vertex_.IsAtLevel(VyrKroVersionLevel_TopHeal_R25SP4)) {
       if (diagnostic == 1 && !tookNearSolution) {
         tookNearSolution = true;
         continue;
@@ -224,26 +226,26 @@ void VyrTopHealVertex::ComputeGuidesForSharpCase_4Standard(bool* success) {
   }
 
   // An edge ends between the solutions of the two triples around its faces.
-  const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
+  const VyrListPtrVyrTopHealEdge edges = vertex_.GetHealEdges();
   for (int i = 0; i < nbEdges; ++i) {
     const auto &before = corners[goRound(i - 1)].found, &here = corners[i].found;
     const auto combine = [&](VyrTopOpFace* face, const VyrSurParam& a, const VyrSurParam& b) {
-      if (isGiven && face->GetSurface()->GetDistance(a, b) > run_.resolution) ThrowBadTopology();
+      if (isGiven && face->GetSurface()->GetDistance(a, b) > run_.resolution) vertex_.ThrowBadTopology();
       return GetMiddle(*face->GetSurface(), a, b);
     };
     VyrTopOpFace *const left = getFace(i - 1), *const right = getFace(i);
-    GiveGuide(edges[i + 1], left, combine(left, before[1], here[0]), right, combine(right, before[2], here[1]));
+    vertex_.GiveGuide(edges[i + 1], left, combine(left, before[1], here[0]), right, combine(right, before[2], here[1]));
   }
-  if (replacesFaces && !run_.flexibleMode) CheckGuides(true);
+  if (replacesFaces && !run_.flexibleMode) vertex_.CheckGuides(true);
   if (success) *success = true;
 }
 
-void VyrTopHealVertex::ComputeGuidesForSharpCase_4Partial() {
-  if (edges_.Size() != 4 || IsFreeLinked() || faces_.Size() != 4) ThrowInvalidInput();
-  for (VyrTopHealEdge* const edge : GetHealEdges()) edge->FreeEndData(this);
+void GuideCases::ComputeGuidesForSharpCase_4Partial() {
+  if (edges_.Size() != 4 || vertex_.IsFreeLinked() || faces_.Size() != 4) vertex_.ThrowInvalidInput();
+  for (VyrTopHealEdge* const edge : vertex_.GetHealEdges()) edge->FreeEndData(&vertex_);
 
   // Every three of the four faces; what is found counts for each of them.
-  const VyrListPtrVyrTopHealFace faces = GetHealFaces();
+  const VyrListPtrVyrTopHealFace faces = vertex_.GetHealFaces();
   std::array<std::vector<VyrSurParam>, 4> found;
   for (int without = 1; without <= 4; ++without) {
     VyrListPtrVyrTopHealFace others = faces;
@@ -255,7 +257,7 @@ void VyrTopHealVertex::ComputeGuidesForSharpCase_4Partial() {
   }
   std::vector<VyrSurParam> means;
   for (int i = 0; i < 4; ++i) {
-    if (found[i].empty()) ThrowBadTopology();
+    if (found[i].empty()) vertex_.ThrowBadTopology();
     const VyrSurface& surface = *faces[i + 1]->GetSurface();
     VyrSurParam mean = found[i][0];
     for (size_t k = 1; k < found[i].size(); ++k) mean = GetMiddle(surface, mean, found[i][k], 1.0 / (k + 1));
@@ -263,22 +265,22 @@ void VyrTopHealVertex::ComputeGuidesForSharpCase_4Partial() {
     const VyrSurParam& reference = found[i].size() == 2 ? found[i][0] : mean;
     for (const VyrSurParam& param : found[i]) {
       const double most = std::max(10 * run_.resolution, run_.gapCreationTolerance);
-      if (surface.GetDistance(reference, param) > most) ThrowBadTopology();
+      if (surface.GetDistance(reference, param) > most) vertex_.ThrowBadTopology();
     }
     means.push_back(mean);
   }
   GiveGuidesInOrder(means);
 }
 
-void VyrTopHealVertex::ComputeGuidesForSharpCaseFlex_4(bool& done) {
+void GuideCases::ComputeGuidesForSharpCaseFlex_4(bool& done) {
   done = false;
-  if (edges_.Size() != 4 || faces_.Size() != 4 || !TouchesGivenGeometry()) ThrowInvalidInput();
-  const VyrListPtrVyrTopHealFace faces = GetHealFaces();
+  if (edges_.Size() != 4 || faces_.Size() != 4 || !vertex_.TouchesGivenGeometry()) vertex_.ThrowInvalidInput();
+  const VyrListPtrVyrTopHealFace faces = vertex_.GetHealFaces();
   int first = 0, second = 0;
   for (int a = 1; a <= 4; ++a) {
     for (int b = a + 1; b <= 4; ++b) {
       if (!faces[a]->GetSurface()->IsSameSurface(faces[b]->GetSurface())) continue;
-      if (first) ThrowBadTopology();
+      if (first) vertex_.ThrowBadTopology();
       first = a, second = b;
     }
   }
@@ -289,30 +291,30 @@ void VyrTopHealVertex::ComputeGuidesForSharpCaseFlex_4(bool& done) {
   VyrListPtrVyrTopHealFace others = faces;
   others.Remove(faces[second]);
   Corner corner = MakeCorner(others);
-  if (!Meet(corner)) ThrowBadTopology();
+  if (!Meet(corner)) vertex_.ThrowBadTopology();
   std::vector<VyrSurParam> params(4);
   for (int i = 0; i < 3; ++i) params[faces.Locate(others[i + 1]) - 1] = corner.found[i];
   const auto places = FindOn(faces[first]->GetSurface()->EvalPoint(params[first - 1]), faces[second]->GetSurface(),
                              GetDomainOf(faces[second]), run_.resolution);
-  if (places->GetNumberOfPoints() != 1) ThrowBadTopology();
+  if (places->GetNumberOfPoints() != 1) vertex_.ThrowBadTopology();
   params[second - 1] = places->GetSurParam();
   GiveGuidesInOrder(params);
 }
 
-void VyrTopHealVertex::ComputeGuidesForSharpCase_4ThreePlanes() {
-  if (!IsOrdered() || faces_.Size() != 4 || edges_.Size() != 4) ThrowBadTopology();
+void GuideCases::ComputeGuidesForSharpCase_4ThreePlanes() {
+  if (!vertex_.IsOrdered() || faces_.Size() != 4 || edges_.Size() != 4) vertex_.ThrowBadTopology();
   VyrListPtrVyrTopHealFace planes;
   VyrTopHealFace* round = nullptr;
-  for (VyrTopHealFace* const face : GetHealFaces()) {
+  for (VyrTopHealFace* const face : vertex_.GetHealFaces()) {
     if (face->IsPlane()) {
       planes.Append(face);
     } else {
       round = face;
     }
   }
-  if (planes.Size() != 3) ThrowBadTopology();
+  if (planes.Size() != 3) vertex_.ThrowBadTopology();
   const auto meeting = IntersectFaces(planes);
-  if (meeting->GetNumberOfPoints() != 1) ThrowBadTopology();
+  if (meeting->GetNumberOfPoints() != 1) vertex_.ThrowBadTopology();
   std::vector<VyrSurParam> params(4);
   VyrMathVector sum;
   for (int i = 1; i <= 3; ++i) {
@@ -327,42 +329,43 @@ void VyrTopHealVertex::ComputeGuidesForSharpCase_4ThreePlanes() {
     onRound = places->GetSurParam();
   } else {
     // Two sides of a seam: the given curve of one edge ends on the right one.
-    if (count != 2 || !round->IsOfKind2Or4()) ThrowBadTopology();
+    if (count != 2 || !round->IsOfKind2Or4()) vertex_.ThrowBadTopology();
     VyrListPtrVyrTopOpEdge edges;
-    GetEdgesOfFace(round, edges);
-    if (edges.Size() != 2) ThrowBadTopology();
+    vertex_.GetEdgesOfFace(round, edges);
+    if (edges.Size() != 2) vertex_.ThrowBadTopology();
     VyrTopHealEdge* given = VyrCastToHealObject(edges[1]);
     VyrTopHealEdge* other = VyrCastToHealObject(edges[2]);
-    if (given->HasResCurve() == other->HasResCurve()) ThrowBadTopology();
+    if (given->HasResCurve() == other->HasResCurve()) vertex_.ThrowBadTopology();
     if (other->HasResCurve()) std::swap(given, other);
     VyrPCurve* const pcurve = given->GetHealedPCurve(round);
     VyrTopOpFace* const beside = other->GetOtherFace(round);
-    if (VyrIsMissing({pcurve, beside})) ThrowBadTopology();
-    const std::unique_ptr<VyrIntersectionCrvSur> crossing(
-        VyrCreateIntersection(GetContainer()->GetFactory(), GetSoftwareConfiguration(), pcurve, beside->GetSurface()));
+    if (VyrIsMissing({pcurve, beside})) vertex_.ThrowBadTopology();
+    const std::unique_ptr<VyrIntersectionCrvSur> crossing(VyrCreateIntersection(
+        vertex_.GetContainer()->GetFactory(), vertex_.GetSoftwareConfiguration(), pcurve, beside->GetSurface()));
     crossing->Run();
-    if (crossing->GetNumberOfPoints() != 1) ThrowBadTopology();
+    if (crossing->GetNumberOfPoints() != 1) vertex_.ThrowBadTopology();
     onRound = pcurve->EvalSurParam(crossing->GetCurveParam());
   }
   GiveGuidesInOrder(params);
 }
 
-void VyrTopHealVertex::ComputeGuidesForSharpCaseFreeLinked_4(bool* success) {
+void GuideCases::ComputeGuidesForSharpCaseFreeLinked_4(bool* success) {
   if (success) *success = false;
-  if (edges_.Size() < 4 || !IsFreeLinked() || TouchesGivenGeometry()) ThrowBadTopology();
-  if (!IsAtLevel(VyrKroVersionLevel_TopHeal_R27SP3_CptFreeLnk)) {
-    return FreezeFor(" car cas non traite FreeLinked dans ComputeGuidesForSharpCase_4");
+  if (edges_.Size() < 4 || !vertex_.IsFreeLinked() || vertex_.TouchesGivenGeometry()) vertex_.ThrowBadTopology();
+  if (!vertex_.IsAtLevel(VyrKroVersionLevel_TopHeal_R27SP3_CptFreeLnk)) {
+    return vertex_.FreezeFor(" car cas non traite FreeLinked dans ComputeGuidesForSharpCase_4");
   }
-  if (!IsGapAboveTrigger()) {
-    for (VyrTopHealEdge* const edge : GetHealEdges()) {
-      if (!edge->IsFrozen()) edge->SetEndSurParamsFromTopology(this);
+  if (!vertex_.IsGapAboveTrigger()) {
+    for (VyrTopHealEdge* const edge : vertex_.GetHealEdges()) {
+      if (!edge->IsFrozen()) edge->SetEndSurParamsFromTopology(&vertex_);
     }
   } else {
-    GetTrace() << "\nHVtx_CasToSee_" << GetVertex()->GetTag() << "vertex a " << edges_.Size() << " aretes";
+    vertex_.GetTrace() << "\nHVtx_CasToSee_" << vertex_.GetVertex()->GetTag() << "vertex a " << edges_.Size()
+                       << " aretes";
     int smooth = 0, sharp = 0, free = 0;
-    GetEdgeCounts(smooth, sharp, free);
+    vertex_.GetEdgeCounts(smooth, sharp, free);
     if (smooth != 0 || sharp == 0 || free == 0 || run_.frsLevel == 0) {
-      return FreezeFor(" car cas non traite dans ComputeGuidesForSharpCaseFreeLinked_4");
+      return vertex_.FreezeFor(" car cas non traite dans ComputeGuidesForSharpCaseFreeLinked_4");
     }
     ComputeGuidesForSharpAndFreeWithMP();
   }

@@ -1,6 +1,7 @@
 // The vertex lies where the curve of one edge meets the face on its other side. A curve that stops short goes on.
 #include <algorithm>
 
+#include "GuideSolvers.h"
 #include "MovedParameters.h"
 #include "VyrBody.h"
 #include "VyrEdgeCurve.h"
@@ -15,10 +16,8 @@
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSurface.h"
-#include "VyrTopHealCasts.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealFace.h"
-#include "VyrTopHealVertex.h"
 #include "VyrTopOpContainer.h"
 
 namespace {
@@ -61,10 +60,22 @@ bool StopsShort(const VyrCurve& curve, const VyrCrvParam& onCurve, const VyrSurf
 }
 }  // namespace
 
-std::vector<VyrTopHealVertex::CurveHit> VyrTopHealVertex::CrossFace(VyrCurve* curve, VyrTopHealFace* face,
-                                                                    const VyrSurLimits& domain) {
-  const std::unique_ptr<VyrIntersectionCrvSur> crossing(
-      VyrCreateIntersection(GetContainer()->GetFactory(), GetSoftwareConfiguration(), curve, face->GetSurface()));
+int GuideSolvers::ExtrapolateEdgeToVertex(VyrTopHealEdge* edge, const double* length) {
+  const double wanted = length ? *length : run_.resolution;
+  if (VyrIsMissing({edge}) || wanted < 0.9 * run_.resolution || edge->IsCanonicalTangent()) return 0;
+  const bool isIsoparametric = edge->IsIsoparametric(), isLaidDown = edge->HasLaydownCurve();
+  if (isIsoparametric) edge->SwitchIsoparToResCurve();
+  if (!isIsoparametric && isLaidDown) edge->SwitchLaydownToResCurve();
+  const int result = edge->Extrapolate(&vertex_, 1, &wanted);
+  if (isIsoparametric) edge->SwitchResCurveToIsopar();
+  if (!isIsoparametric && isLaidDown) edge->DropResCurve();
+  return result;
+}
+
+std::vector<GuideSolvers::CurveHit> GuideSolvers::CrossFace(VyrCurve* curve, VyrTopHealFace* face,
+                                                            const VyrSurLimits& domain) {
+  const std::unique_ptr<VyrIntersectionCrvSur> crossing(VyrCreateIntersection(
+      vertex_.GetContainer()->GetFactory(), vertex_.GetSoftwareConfiguration(), curve, face->GetSurface()));
   crossing->SetLimits(curve->GetLimits());
   crossing->SetLimits(domain);
   crossing->Run();
@@ -77,16 +88,16 @@ std::vector<VyrTopHealVertex::CurveHit> VyrTopHealVertex::CrossFace(VyrCurve* cu
   return hits;
 }
 
-bool VyrTopHealVertex::ProlongToFace(VyrCurve* curve, VyrTopHealFace* face, const VyrSurParam& start,
-                                     VyrSurParam& onFace, bool& surfaceHasGrown) {
+bool GuideSolvers::ProlongToFace(VyrCurve* curve, VyrTopHealFace* face, const VyrSurParam& start, VyrSurParam& onFace,
+                                 bool& surfaceHasGrown) {
   const VyrCrvLimits limits = curve->GetLimits();
   const VyrMathPoint from = curve->EvalPoint(limits.GetLow());
   const VyrMathVector chord = curve->EvalPoint(limits.GetHigh()) - from;
-  if (chord.Norm() < run_.resolution) ThrowBadTopology();
+  if (chord.Norm() < run_.resolution) vertex_.ThrowBadTopology();
   const std::unique_ptr<VyrExtrapolAndReconvergeSharpCrvSur> meeting(VyrCreateExtrapolAndReconvergeSharpCrvSur(
-      GetContainer()->GetFactory(), GetSoftwareConfiguration(), face->GetSurface(), start, VyrMathLine(from, chord),
-      50 * run_.resolution));
-  if (IsAtLevel(VyrKroVersionLevel_TopHeal_R23SP3)) meeting->AvoidExtrapolatationOnSingularity();
+      vertex_.GetContainer()->GetFactory(), vertex_.GetSoftwareConfiguration(), face->GetSurface(), start,
+      VyrMathLine(from, chord), 50 * run_.resolution));
+  if (vertex_.IsAtLevel(VyrKroVersionLevel_TopHeal_R23SP3)) meeting->AvoidExtrapolatationOnSingularity();
   meeting->Run();
   surfaceHasGrown = meeting->SurfaceHasBeenExtrapolated();
   return meeting->GetReconvergedSurParam(onFace);
@@ -94,15 +105,15 @@ bool VyrTopHealVertex::ProlongToFace(VyrCurve* curve, VyrTopHealFace* face, cons
 
 // ---- An edge on the border of one face
 
-bool VyrTopHealVertex::RunXCrvSurSharp(VyrTopHealEdge* edge, VyrTopHealEdge* sharp, VyrTopHealFace* face,
-                                       VyrTopHealFace* beside, VyrTopHealEdge* border) {
+bool GuideSolvers::RunXCrvSurSharp(VyrTopHealEdge* edge, VyrTopHealEdge* sharp, VyrTopHealFace* face,
+                                   VyrTopHealFace* beside, VyrTopHealEdge* border) {
   if (VyrIsMissing({edge, sharp, face, beside})) return false;
   const bool isBorderOfFace = !border || (border->IsFreeBorder() && border->GetFace1() == face);
   const bool isBetween = sharp->IsFaceOf(face) && sharp->IsFaceOf(beside) && edge->IsFaceOf(beside);
-  if (sharp->IsSmooth() || !isBorderOfFace || !isBetween) ThrowInvalidInput();
+  if (sharp->IsSmooth() || !isBorderOfFace || !isBetween) vertex_.ThrowInvalidInput();
 
   const bool isGiven = edge->HasExternalCurveSpec();
-  if (!isGiven && (!edge->IsFreeBorder() || !border || edge->HasSpecialFace())) ThrowInvalidInput();
+  if (!isGiven && (!edge->IsFreeBorder() || !border || edge->HasSpecialFace())) vertex_.ThrowInvalidInput();
   VyrEdgeCurve* const curve = isGiven ? edge->GetHealedCurve() : edge->GetEdgeCurve();
   VyrPCurve* const pcurve = isGiven ? edge->GetHealedPCurve(beside) : edge->GetPCurveOfFace(beside);
   if (VyrIsMissing({curve, pcurve})) return false;
@@ -110,26 +121,26 @@ bool VyrTopHealVertex::RunXCrvSurSharp(VyrTopHealEdge* edge, VyrTopHealEdge* sha
   if (!CrossFaceOrExtend(edge, sharp, face, curve, hit)) return false;
   const VyrSurParam onBeside = pcurve->EvalSurParam(curve->ConvertParam(hit.onCurve, pcurve));
   bool accepted = true;
-  GiveGuide(sharp, face, hit.onFace, beside, onBeside, &accepted);
-  if (!accepted && !TouchesGivenGeometry()) ThrowBadTopology();
-  if (accepted && border) GiveGuide(border, face, hit.onFace, face, hit.onFace);
+  vertex_.GiveGuide(sharp, face, hit.onFace, beside, onBeside, &accepted);
+  if (!accepted && !vertex_.TouchesGivenGeometry()) vertex_.ThrowBadTopology();
+  if (accepted && border) vertex_.GiveGuide(border, face, hit.onFace, face, hit.onFace);
   return accepted;
 }
 
-bool VyrTopHealVertex::CrossFaceOrExtend(VyrTopHealEdge* edge, VyrTopHealEdge* sharp, VyrTopHealFace* face,
-                                         VyrEdgeCurve* curve, CurveHit& hit) {
+bool GuideSolvers::CrossFaceOrExtend(VyrTopHealEdge* edge, VyrTopHealEdge* sharp, VyrTopHealFace* face,
+                                     VyrEdgeCurve* curve, CurveHit& hit) {
   std::vector<CurveHit> hits = CrossFace(curve, face, GetDomainOf(face));
   if (hits.empty()) {
     bool hasGrown = ExtrapolateEdgeToVertex(edge) == 1;
     const bool isProlonged = (!face->IsFlexible() || face->GetIsoParametricLevel() == 2) &&
-                             (IsStraight(curve) || IsNearlyStraight(*curve, GetTolerance(), run_.resolution));
+                             (IsStraight(curve) || IsNearlyStraight(*curve, vertex_.GetTolerance(), run_.resolution));
     if (isProlonged) {
       const VyrSurParam start = face->IsFlexible() ? ProjectMeanOn(face) : GetParamOn(sharp, face);
       bool surfaceHasGrown = false;
       if (ProlongToFace(curve, face, start, hit.onFace, surfaceHasGrown)) {
         const std::unique_ptr<VyrInclusionPtCrv> places(VyrCreateInclusion(
-            GetContainer()->GetFactory(), GetSoftwareConfiguration(), face->GetSurface()->EvalPoint(hit.onFace),
-            static_cast<VyrCurve*>(curve), run_.resolution));
+            vertex_.GetContainer()->GetFactory(), vertex_.GetSoftwareConfiguration(),
+            face->GetSurface()->EvalPoint(hit.onFace), static_cast<VyrCurve*>(curve), run_.resolution));
         places->Run();
         if (places->GetNumberOfPoints() == 1) {
           hit.onCurve = places->GetCurveParam();
@@ -142,8 +153,8 @@ bool VyrTopHealVertex::CrossFaceOrExtend(VyrTopHealEdge* edge, VyrTopHealEdge* s
     if (!hasGrown) {
       if (isProlonged) return false;
       const VyrSurLimits before = domain;
-      VyrExtandSurLimits(GetSoftwareConfiguration(), before, face->GetFaceSupport()->GetMaxLimits(), 1.0, domain,
-                         face->GetFaceSupport(), 0, 1);
+      VyrExtandSurLimits(vertex_.GetSoftwareConfiguration(), before, face->GetFaceSupport()->GetMaxLimits(), 1.0,
+                         domain, face->GetFaceSupport(), 0, 1);
       if (before.IsContaining(domain, run_.resolution)) return false;
     }
     hits = CrossFace(curve, face, domain);
@@ -155,20 +166,20 @@ bool VyrTopHealVertex::CrossFaceOrExtend(VyrTopHealEdge* edge, VyrTopHealEdge* s
 
 // ---- An edge between two faces
 
-bool VyrTopHealVertex::RunXCrvSurTwoFaces(VyrTopHealEdge* edge, VyrTopHealEdge* sharp1, VyrTopHealEdge* sharp2,
-                                          VyrTopHealFace* face, VyrTopHealFace* beside1, VyrTopHealFace* beside2) {
+bool GuideSolvers::RunXCrvSurTwoFaces(VyrTopHealEdge* edge, VyrTopHealEdge* sharp1, VyrTopHealEdge* sharp2,
+                                      VyrTopHealFace* face, VyrTopHealFace* beside1, VyrTopHealFace* beside2) {
   if (VyrIsMissing({edge, sharp1, sharp2, face, beside1, beside2})) return false;
   const bool isBetween = sharp1->IsFaceOf(face) && sharp2->IsFaceOf(face) && !edge->IsFreeBorder();
-  if (sharp1->IsSmooth() || sharp2->IsSmooth() || !isBetween) ThrowInvalidInput();
+  if (sharp1->IsSmooth() || sharp2->IsSmooth() || !isBetween) vertex_.ThrowInvalidInput();
   VyrTopHealEdge* const sharps[2] = {sharp1, sharp2};
   VyrTopOpFace* const sides[2] = {sharp1->GetCommonFace(edge), sharp2->GetCommonFace(edge)};
   if (VyrIsMissing({sides[0], sides[1]})) return false;
 
   const bool isGiven = edge->HasExternalCurveSpec();
   if (!isGiven) {
-    const bool isAllowed = edge->IsSmooth() ? face->IsFlexible() || IsAtLevel(VyrKroVersionLevel_TopHeal_R21SP1)
+    const bool isAllowed = edge->IsSmooth() ? face->IsFlexible() || vertex_.IsAtLevel(VyrKroVersionLevel_TopHeal_R21SP1)
                                             : face->IsFlexible() && !beside1->IsFlexible() && !beside2->IsFlexible();
-    if (!isAllowed) ThrowInvalidInput();
+    if (!isAllowed) vertex_.ThrowInvalidInput();
   }
   VyrEdgeCurve* const curve = isGiven ? edge->GetHealedCurve() : edge->GetEdgeCurve();
   VyrPCurve* pcurves[2];
@@ -197,15 +208,15 @@ bool VyrTopHealVertex::RunXCrvSurTwoFaces(VyrTopHealEdge* edge, VyrTopHealEdge* 
   bool keepsApart = run_.flexibleMode && !isGiven && apart > allowed && apart < 2 * curve->GetGap();
   if (apart > allowed && !keepsApart) {
     if (!run_.flexibleMode) return false;
-    if (!IsAtLevel(VyrKroVersionLevel_TopHeal_R29SP2_RunXCrvSur) || isNear[0] == isNear[1]) {
-      ThrowBadTopology("the borders of an edge end too far apart: allow it with a gap creation tolerance");
+    if (!vertex_.IsAtLevel(VyrKroVersionLevel_TopHeal_R29SP2_RunXCrvSur) || isNear[0] == isNear[1]) {
+      vertex_.ThrowBadTopology("the borders of an edge end too far apart: allow it with a gap creation tolerance");
     }
     const int good = isNear[0] ? 0 : 1, other = 1 - good;
     hits[other].onFace = hits[good].onFace;
     hits[other].onCurve = curve->ConvertParam(hits[good].onCurve, pcurves[other]);
     onSides[other] = pcurves[other]->EvalSurParam(hits[other].onCurve);
     const VyrMathPoint place = pcurves[good]->EvalPoint(hits[good].onCurve);
-    if (place.DistanceTo(pcurves[other]->EvalPoint(hits[other].onCurve)) > allowed) ThrowBadTopology();
+    if (place.DistanceTo(pcurves[other]->EvalPoint(hits[other].onCurve)) > allowed) vertex_.ThrowBadTopology();
   } else if (!keepsApart && apart < run_.gapCreationTolerance && apart > 10 * run_.resolution &&
              edge->HasLaydownCurve()) {
     if (sides[0]->IsFlexible() == sides[1]->IsFlexible()) return false;
@@ -213,7 +224,7 @@ bool VyrTopHealVertex::RunXCrvSurTwoFaces(VyrTopHealEdge* edge, VyrTopHealEdge* 
   }
   if (!keepsApart) hits[0].onFace = hits[1].onFace = GetMiddle(surface, hits[0].onFace, hits[1].onFace);
 
-  if (TouchesGivenGeometry()) {
+  if (vertex_.TouchesGivenGeometry()) {
     double distance = 0;
     for (int i = 0; i < 2; ++i) {
       const VyrMathPoint onCurve = curve->EvalPoint(curve->ConvertParam(hits[i].onCurve, curve->GetReferenceCurve()));
@@ -224,18 +235,18 @@ bool VyrTopHealVertex::RunXCrvSurTwoFaces(VyrTopHealEdge* edge, VyrTopHealEdge* 
   }
   bool accepted = true;
   for (int i = 0; i < 2 && accepted; ++i) {
-    GiveGuide(sharps[i], face, hits[i].onFace, sides[i], onSides[i], &accepted);
+    vertex_.GiveGuide(sharps[i], face, hits[i].onFace, sides[i], onSides[i], &accepted);
   }
-  if (!accepted && !TouchesGivenGeometry()) ThrowBadTopology();
+  if (!accepted && !vertex_.TouchesGivenGeometry()) vertex_.ThrowBadTopology();
   return accepted;
 }
 
-bool VyrTopHealVertex::CrossFaceWithPCurve(VyrTopHealEdge* edge, VyrTopHealEdge* sharp1, VyrTopHealEdge* sharp2,
-                                           VyrTopHealFace* face, VyrEdgeCurve* curve, VyrPCurve* pcurve, CurveHit& hit,
-                                           bool& isNear) {
+bool GuideSolvers::CrossFaceWithPCurve(VyrTopHealEdge* edge, VyrTopHealEdge* sharp1, VyrTopHealEdge* sharp2,
+                                       VyrTopHealFace* face, VyrEdgeCurve* curve, VyrPCurve* pcurve, CurveHit& hit,
+                                       bool& isNear) {
   std::vector<CurveHit> hits = CrossFace(pcurve, face, GetDomainOf(face));
   if (hits.empty()) {
-    if (!TouchesGivenGeometry() && !IsAtLevel(VyrKroVersionLevel_TopHeal_R21SP1)) return false;
+    if (!vertex_.TouchesGivenGeometry() && !vertex_.IsAtLevel(VyrKroVersionLevel_TopHeal_R21SP1)) return false;
     const short level = face->GetIsoParametricLevel();
     const bool goesOn = (!face->IsFlexible() || level < 2) && IsStraight(curve);
     bool surfaceHasGrown = false;
@@ -243,7 +254,7 @@ bool VyrTopHealVertex::CrossFaceWithPCurve(VyrTopHealEdge* edge, VyrTopHealEdge*
       const VyrMathPoint place = face->GetSurface()->EvalPoint(hit.onFace);
       // A given curve may end far from where the vertex was.
       VyrMathPoint mean;
-      GetAveragePoint(mean);
+      vertex_.GetAveragePoint(mean);
       const VyrCrvLimits limits = pcurve->GetLimits();
       const double missing = std::min(place.DistanceTo(pcurve->EvalPoint(limits.GetLow())),
                                       place.DistanceTo(pcurve->EvalPoint(limits.GetHigh())));
@@ -251,7 +262,7 @@ bool VyrTopHealVertex::CrossFaceWithPCurve(VyrTopHealEdge* edge, VyrTopHealEdge*
       ExtrapolateEdgeToVertex(edge, &length);
       std::unique_ptr<VyrInclusionPtCrv> places;
       const auto isOnCurve = [&] {
-        places.reset(VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(), place,
+        places.reset(VyrCreateInclusion(vertex_.GetContainer()->GetFactory(), vertex_.GetSoftwareConfiguration(), place,
                                         static_cast<VyrCurve*>(curve), static_cast<VyrCurve*>(pcurve),
                                         run_.resolution));
         places->Run();
@@ -259,10 +270,10 @@ bool VyrTopHealVertex::CrossFaceWithPCurve(VyrTopHealEdge* edge, VyrTopHealEdge*
       };
       // A curve that was moved along itself by more than its length has the vertex beyond its other end.
       if (!isOnCurve() && edge->HasResCurve()) {
-        edge->Extrapolate(edge->GetOtherVertex(this), 3, &length);
+        edge->Extrapolate(edge->GetOtherVertex(&vertex_), 3, &length);
         isOnCurve();
       }
-      if (places->GetNumberOfPoints() != 1) ThrowBadTopology();
+      if (places->GetNumberOfPoints() != 1) vertex_.ThrowBadTopology();
       hit.onCurve = places->GetCurveParam();
       return true;
     }
@@ -272,7 +283,7 @@ bool VyrTopHealVertex::CrossFaceWithPCurve(VyrTopHealEdge* edge, VyrTopHealEdge*
     edge->GetBody()->GetBoundingBox(box);
     int stamp = 3;
     for (double length = 100 * run_.unit; hits.empty() && length < 2 * box.GetSize().Norm(); length *= 2) {
-      if (edge->Extrapolate(this, ++stamp, &length) != 1) break;
+      if (edge->Extrapolate(&vertex_, ++stamp, &length) != 1) break;
       hits = CrossFace(pcurve, face, GetDomainOf(face));
     }
     if (hits.empty()) return false;
@@ -281,12 +292,12 @@ bool VyrTopHealVertex::CrossFaceWithPCurve(VyrTopHealEdge* edge, VyrTopHealEdge*
   if (hits.size() == 1) return true;
 
   VyrMathPoint reference;
-  if (HasTargetPoint()) {
-    GetTargetPoint(reference);
+  if (vertex_.HasTargetPoint()) {
+    vertex_.GetTargetPoint(reference);
   } else if (given_.approximate) {
     reference = *given_.approximate;
   } else {
-    const VyrPointOnEdgeCurve* const end = edge->GetPoecAtVertex(this);
+    const VyrPointOnEdgeCurve* const end = edge->GetPoecAtVertex(&vertex_);
     if (VyrIsMissing({end})) return false;
     reference = end->GetMathPoint();
   }

@@ -1,6 +1,7 @@
 // Guide points where faces have new geometry.
 #include <algorithm>
 
+#include "GuideCases.h"
 #include "HealReasons.h"
 #include "MovedParameters.h"
 #include "VyrErrors.h"
@@ -17,7 +18,6 @@
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealUtilities.h"
-#include "VyrTopHealVertex.h"
 #include "VyrTopOpContainer.h"
 
 namespace {
@@ -50,18 +50,19 @@ struct OpenCorner {
 
 // ---- On a free border
 
-void VyrTopHealVertex::ComputeGuidesForFreeLinkedFlexCase() {
-  if (!TouchesGivenGeometry() || !IsFreeLinked() || IsNonManifold()) ThrowInvalidInput();
-  if (AllEdgesHaveInputPoec()) return;
+void GuideCases::ComputeGuidesForFreeLinkedFlexCase() {
+  if (!vertex_.TouchesGivenGeometry() || !vertex_.IsFreeLinked() || vertex_.IsNonManifold())
+    vertex_.ThrowInvalidInput();
+  if (vertex_.AllEdgesHaveInputPoec()) return;
   int nbPlain = 0, nbBorders = 0;
-  for (VyrTopHealEdge* const edge : GetHealEdges()) {
-    if (edge->HasExternalCurveSpec() && !edge->HasResCurve()) ThrowBadTopology(kFreeRim);
+  for (VyrTopHealEdge* const edge : vertex_.GetHealEdges()) {
+    if (edge->HasExternalCurveSpec() && !edge->HasResCurve()) vertex_.ThrowBadTopology(kFreeRim);
     const bool isPlain = !edge->HasResCurve() && !edge->IsSmooth();
     nbPlain += isPlain;
     nbBorders += !isPlain && edge->IsFreeBorder();
   }
-  if (nbBorders == 0) ThrowBadTopology();
-  const auto trace = [this](const char* name) { GetTrace() << "\nHVtx::ComputeGuides - Cas " << name; };
+  if (nbBorders == 0) vertex_.ThrowBadTopology();
+  const auto trace = [this](const char* name) { vertex_.GetTrace() << "\nHVtx::ComputeGuides - Cas " << name; };
   if (given_.moved) {
     trace("_TransfoPtGiven");
     return ComputeGuidesForTransfoPoint();
@@ -72,26 +73,27 @@ void VyrTopHealVertex::ComputeGuidesForFreeLinkedFlexCase() {
   }
   if (given_.target) {
     trace("_InputTPGiven");
-    return ComputeGuidesForInputTargetPoint();
+    return vertex_.ComputeGuidesForInputTargetPoint();
   }
   const int nbFlexible =
       std::count_if(faces_.begin(), faces_.end(), [](VyrTopOpFace* face) { return face->IsFlexible(); });
   if (faces_.Size() == 2 && nbFlexible == 1 && edges_.Size() == 3 && nbPlain == 1 && nbBorders == 2) {
     return ComputeGuidesForFreeLinkedPlainEdge();
   }
-  if (!HasEdgeWithExternalSpec()) ThrowBadTopology();
+  if (!vertex_.HasEdgeWithExternalSpec()) vertex_.ThrowBadTopology();
   ComputeGuidesForExternalCurves();
 }
 
-void VyrTopHealVertex::ComputeGuidesForFreeLinkedPlainEdge() {
-  if (IsNonManifold()) ThrowInvalidInput();
-  const OpenCorner corner(GetHealEdges());
+void GuideCases::ComputeGuidesForFreeLinkedPlainEdge() {
+  if (vertex_.IsNonManifold()) vertex_.ThrowInvalidInput();
+  const OpenCorner corner(vertex_.GetHealEdges());
   if (!corner.IsWhole(edges_.Size())) return VyrKronull();
   VyrTopHealEdge *special = corner.borders[1], *other = corner.borders[2];
-  if (!corner.plain->HasSpecialFace() || (special->HasSpecialFace() && other->HasSpecialFace())) ThrowInvalidInput();
+  if (!corner.plain->HasSpecialFace() || (special->HasSpecialFace() && other->HasSpecialFace()))
+    vertex_.ThrowInvalidInput();
   if (other->HasSpecialFace()) std::swap(special, other);
 
-  VyrTopHealVertex* const far = VyrCastToHealObject(special->GetOtherVertex(this));
+  VyrTopHealVertex* const far = VyrCastToHealObject(special->GetOtherVertex(&vertex_));
   if (VyrIsMissing({far})) return;
   if (!special->IsComputeModeFixed() && !far->HasBorderPoint()) {
     // The border may go where its curve leads only if its far end is held by a given one.
@@ -106,22 +108,23 @@ void VyrTopHealVertex::ComputeGuidesForFreeLinkedPlainEdge() {
         if (edge->IsSmooth() && edge->IsFreeBorder()) ++nbSmooth;
       }
     }
-    if (edges.Size() != 3 || nbPlain != 1 || nbGiven != 1 || nbSmooth != 1) ThrowBadTopology();
+    if (edges.Size() != 3 || nbPlain != 1 || nbGiven != 1 || nbSmooth != 1) vertex_.ThrowBadTopology();
   }
-  if (!RunXCrvSurSharp(other, corner.plain, special->GetFaceAt(1), other->GetFaceAt(1), special)) ThrowBadTopology();
-  special->SetEndForced(this);
+  if (!RunXCrvSurSharp(other, corner.plain, special->GetFaceAt(1), other->GetFaceAt(1), special))
+    vertex_.ThrowBadTopology();
+  special->SetEndForced(&vertex_);
 }
 
 // ---- One smooth and two sharp edges
 
-void VyrTopHealVertex::ComputeGuidesForFlexSharpCase() {
-  if (HasEdgeWithFlexData()) VyrKronull();
+void GuideCases::ComputeGuidesForFlexSharpCase() {
+  if (vertex_.HasEdgeWithFlexData()) VyrKronull();
   VyrTopHealEdge* smooth = nullptr;
   VyrListPtrVyrTopHealEdge sharps;
-  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+  for (VyrTopHealEdge* const edge : vertex_.GetHealEdges()) {
     if (edge->IsVanished()) continue;
-    if (edge->IsUnsolved()) ThrowBadTopology();
-    if (IsEdgeLocallySmooth(edge)) {
+    if (edge->IsUnsolved()) vertex_.ThrowBadTopology();
+    if (vertex_.IsEdgeLocallySmooth(edge)) {
       smooth = edge;
     } else {
       sharps.Append(edge);
@@ -134,15 +137,15 @@ void VyrTopHealVertex::ComputeGuidesForFlexSharpCase() {
   VyrTopOpFace* const common = sharps[1]->GetNbCommonFaces(sharps[2]) == 0 ? sharps[1]->FindSharedFace(sharps[2])
                                                                            : sharps[1]->GetCommonFace(sharps[2]);
   if (VyrIsMissing({common, smooth->GetFace1(), smooth->GetFace2()}) || !common->IsFlexible()) {
-    ThrowBadTopology(kSmoothNeighbour);
+    vertex_.ThrowBadTopology(kSmoothNeighbour);
   }
   if (!RunXCrvSurTwoFaces(smooth, sharps[1], sharps[2], VyrCastToStdHealObject(common), smooth->GetFaceAt(1),
                           smooth->GetFaceAt(2))) {
-    ThrowBadTopology();
+    vertex_.ThrowBadTopology();
   }
 }
 
-void VyrTopHealVertex::ComputeGuidesForSmoothToSharp(VyrTopHealEdge* smooth, VyrTopHealEdge* a, VyrTopHealEdge* b) {
+void GuideCases::ComputeGuidesForSmoothToSharp(VyrTopHealEdge* smooth, VyrTopHealEdge* a, VyrTopHealEdge* b) {
   VyrTopOpFace* const common = a->GetCommonFace(b);
   VyrTopOpFace* const faces[3] = {smooth->GetFace1(), smooth->GetFace2(), common};
   if (VyrIsMissing({faces[0], faces[1], common})) return;
@@ -154,32 +157,35 @@ void VyrTopHealVertex::ComputeGuidesForSmoothToSharp(VyrTopHealEdge* smooth, Vyr
     }
     const double least = std::min({GetLineAngle(normals[0], normals[1]), GetLineAngle(normals[1], normals[2]),
                                    GetLineAngle(normals[2], normals[0])});
-    if (least >= GetTolerance()) return ComputeGuidesForSharpCase_3();
+    if (least >= vertex_.GetTolerance()) return ComputeGuidesForSharpCase_3();
   }
 
   // One of the two faces has gone away from the other; their round one leads to the vertex beyond.
-  if (faces[0]->IsFlexible() == faces[1]->IsFlexible() || common->IsFlexible()) ThrowBadTopology(kSmoothNeighbour);
+  if (faces[0]->IsFlexible() == faces[1]->IsFlexible() || common->IsFlexible())
+    vertex_.ThrowBadTopology(kSmoothNeighbour);
   VyrTopOpFace* const moved = faces[faces[0]->IsFlexible() ? 0 : 1];
   VyrTopOpFace* const fixed = faces[faces[0]->IsFlexible() ? 1 : 0];
   VyrTopOpFace* leading = nullptr;
   if (moved->IsPlane() && fixed->IsCylinder()) {
     leading = fixed;
-  } else if (fixed->IsPlane() && (moved->IsCylinder() || IsAtLevel(VyrKroVersionLevel_FlexBRep_SmoothToSharp_R25SP3))) {
+  } else if (fixed->IsPlane() &&
+             (moved->IsCylinder() || vertex_.IsAtLevel(VyrKroVersionLevel_FlexBRep_SmoothToSharp_R25SP3))) {
     leading = moved;
   }
-  if (!leading) ThrowBadTopology(kSmoothNeighbour);
-  if (!RunXTriSurNearVertex(GetAdjacentEdgeOnFace(smooth, leading)->GetOtherVertex(this))) ThrowBadTopology();
+  if (!leading) vertex_.ThrowBadTopology(kSmoothNeighbour);
+  if (!RunXTriSurNearVertex(vertex_.GetAdjacentEdgeOnFace(smooth, leading)->GetOtherVertex(&vertex_)))
+    vertex_.ThrowBadTopology();
   smooth->SetStatusCode(9);
 }
 
 // ---- Smooth and sharp edges
 
-void VyrTopHealVertex::ComputeGuidesForFlexMixCase() {
-  if (!TouchesGivenGeometry()) ThrowInvalidInput();
-  if (HasRemovedEdge()) return ComputeGuidesWithoutRemovedEdge();
+void GuideCases::ComputeGuidesForFlexMixCase() {
+  if (!vertex_.TouchesGivenGeometry()) vertex_.ThrowInvalidInput();
+  if (vertex_.HasRemovedEdge()) return ComputeGuidesWithoutRemovedEdge();
   int smooth = 0, sharp = 0, free = 0;
-  GetEdgeCounts(smooth, sharp, free);
-  if (smooth != 1 || sharp != 3 || free != 0) ThrowBadTopology();
+  vertex_.GetEdgeCounts(smooth, sharp, free);
+  if (smooth != 1 || sharp != 3 || free != 0) vertex_.ThrowBadTopology();
   const auto nbFlexible =
       std::count_if(faces_.begin(), faces_.end(), [](VyrTopOpFace* face) { return face->IsFlexible(); });
   if (nbFlexible == 1) return ComputeGuidesForFlexMixCase_4Edges();
@@ -188,8 +194,8 @@ void VyrTopHealVertex::ComputeGuidesForFlexMixCase() {
 
 // A plane cut in two by an edge that ends at its corner: that edge is drawn anew, since its line need not lead to where
 // the corner goes.
-bool VyrTopHealVertex::MoveCornerOfCutPlane() {
-  const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
+bool GuideCases::MoveCornerOfCutPlane() {
+  const VyrListPtrVyrTopHealEdge edges = vertex_.GetHealEdges();
   const auto cut = std::find_if(edges.begin(), edges.end(), [](VyrTopHealEdge* edge) {
     return edge->IsSmooth() && edge->GetNbFaces() == 2 && edge->GetFace1()->IsPlane() && edge->GetFace2()->IsPlane();
   });
@@ -200,19 +206,19 @@ bool VyrTopHealVertex::MoveCornerOfCutPlane() {
   return isDone;
 }
 
-void VyrTopHealVertex::ComputeGuidesWithoutRemovedEdge() {
+void GuideCases::ComputeGuidesWithoutRemovedEdge() {
   const VyrListPtrVyrTopOpEdge edges = edges_;
   const VyrListPtrVyrTopOpFace faces = faces_;
   VyrTopOpEdge* removed = nullptr;
   VyrTopOpFace* merged = nullptr;
-  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+  for (VyrTopHealEdge* const edge : vertex_.GetHealEdges()) {
     if (!edge->IsVanished()) continue;
-    if (removed || !edge->IsSmooth()) ThrowBadTopology();
+    if (removed || !edge->IsSmooth()) vertex_.ThrowBadTopology();
     removed = edge;
   }
-  for (VyrTopHealFace* const face : GetHealFaces()) {
+  for (VyrTopHealFace* const face : vertex_.GetHealFaces()) {
     if (!face->IsInFaceMerge() || face->IsMergeReference()) continue;
-    if (merged) ThrowBadTopology();
+    if (merged) vertex_.ThrowBadTopology();
     merged = face;
   }
   if (VyrIsMissing({removed, merged})) return;
@@ -229,60 +235,61 @@ void VyrTopHealVertex::ComputeGuidesWithoutRemovedEdge() {
   faces_ = faces;
 }
 
-void VyrTopHealVertex::ComputeGuidesForFlexMixCase_4Edges() {
-  if (edges_.Size() != 4 || faces_.Size() != 4) ThrowInvalidInput();
+void GuideCases::ComputeGuidesForFlexMixCase_4Edges() {
+  if (edges_.Size() != 4 || faces_.Size() != 4) vertex_.ThrowInvalidInput();
   VyrTopHealEdge* smooth = nullptr;
   VyrTopHealFace* flexible = nullptr;
-  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+  for (VyrTopHealEdge* const edge : vertex_.GetHealEdges()) {
     if (!edge->IsSmooth()) continue;
-    if (smooth || edge->IsFreeBorder() || edge->HasSpecialFace()) ThrowBadTopology();
+    if (smooth || edge->IsFreeBorder() || edge->HasSpecialFace()) vertex_.ThrowBadTopology();
     smooth = edge;
   }
-  for (VyrTopHealFace* const face : GetHealFaces()) {
+  for (VyrTopHealFace* const face : vertex_.GetHealFaces()) {
     if (!face->IsFlexible()) continue;
-    if (flexible) ThrowBadTopology();
+    if (flexible) vertex_.ThrowBadTopology();
     flexible = face;
   }
-  if (!smooth || !flexible) ThrowBadTopology();
+  if (!smooth || !flexible) vertex_.ThrowBadTopology();
   VyrListPtrVyrTopOpEdge onFlexible;
-  GetEdgesOfFace(flexible, onFlexible);
-  if (onFlexible.Size() != 2 || onFlexible.Locate(smooth)) ThrowBadTopology();
+  vertex_.GetEdgesOfFace(flexible, onFlexible);
+  if (onFlexible.Size() != 2 || onFlexible.Locate(smooth)) vertex_.ThrowBadTopology();
   VyrTopHealEdge* const sides[2] = {VyrCastToHealObject(onFlexible[1]), VyrCastToHealObject(onFlexible[2])};
   if (ContinueSmoothEdge(smooth, flexible, sides)) return;
 
   VyrMathPoint mean;
-  GetAveragePoint(mean);
+  vertex_.GetAveragePoint(mean);
   VyrSurface* const surface = flexible->GetSurface();
   const auto places = FindOn(mean, surface, surface->GetLimits(), 10 * run_.resolution);
   const bool isFound = places->GetNumberOfPoints() == 1;
   const VyrSurParam onFace = isFound ? places->GetSurParam() : VyrSurParam();
   const bool isUnmoved = isFound && surface->EvalPoint(onFace).DistanceTo(mean) <= run_.resolution;
   if (!isUnmoved && MoveCornerOfCutPlane()) return;
-  if (!isFound) ThrowBadTopology();
+  if (!isFound) vertex_.ThrowBadTopology();
   for (VyrTopHealEdge* const edge : sides) {
     VyrTopOpFace* const beside = edge->GetOtherFace(flexible);
-    GiveGuide(edge, beside, GetParamOn(edge, beside), flexible, onFace);
+    vertex_.GiveGuide(edge, beside, GetParamOn(edge, beside), flexible, onFace);
   }
 }
 
-bool VyrTopHealVertex::ContinueSmoothEdge(VyrTopHealEdge* smooth, VyrTopHealFace* flexible,
-                                          VyrTopHealEdge* const (&sides)[2]) {
-  if (!IsAtLevel(VyrKroVersionLevel_FlexiblePlus_R30SP1_4Aretes) || smooth->HasExternalCurveSpec()) return false;
-  const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
+bool GuideCases::ContinueSmoothEdge(VyrTopHealEdge* smooth, VyrTopHealFace* flexible,
+                                    VyrTopHealEdge* const (&sides)[2]) {
+  if (!vertex_.IsAtLevel(VyrKroVersionLevel_FlexiblePlus_R30SP1_4Aretes) || smooth->HasExternalCurveSpec())
+    return false;
+  const VyrListPtrVyrTopHealEdge edges = vertex_.GetHealEdges();
   const auto found = std::find_if(edges.begin(), edges.end(), [&](VyrTopHealEdge* edge) {
     return edge != smooth && edge != sides[0] && edge != sides[1];
   });
-  if (found == edges.end()) ThrowBadTopology();
+  if (found == edges.end()) vertex_.ThrowBadTopology();
   VyrTopHealEdge* const fourth = *found;
   VyrTopHealFace* const common = VyrCastToStdHealObject(fourth->GetCommonFace(smooth));
-  if (!common) ThrowBadTopology();
+  if (!common) vertex_.ThrowBadTopology();
   for (VyrTopHealEdge* const edge : {smooth, fourth}) {
     int shape = kOtherShape;
     ClassifyPCurveShape(edge->GetPCurveOfFace(common), &shape);
     if (shape != kStraightShape) return false;
   }
-  const double angle = GetLineAngle(smooth->GetTangentAtVertex(this), fourth->GetTangentAtVertex(this));
-  if (angle >= GetTolerance() / 1000) return false;
+  const double angle = GetLineAngle(smooth->GetTangentAtVertex(&vertex_), fourth->GetTangentAtVertex(&vertex_));
+  if (angle >= vertex_.GetTolerance() / 1000) return false;
 
   // The smooth edge goes on in the fourth one: the vertex runs along both, and the smooth edge grows up to it.
   VyrTopHealFace* const besideSmooth = VyrCastToStdHealObject(smooth->GetOtherFace(common));
@@ -290,32 +297,33 @@ bool VyrTopHealVertex::ContinueSmoothEdge(VyrTopHealEdge* smooth, VyrTopHealFace
   const VyrListPtrVyrTopHealFace three{common, besideFourth, flexible};
   const bool areOpen =
       std::none_of(three.begin(), three.end(), [](VyrTopHealFace* face) { return face->IsNotOfKind1(); });
-  if (flexible == common || flexible == besideSmooth || flexible == besideFourth || !areOpen) ThrowBadTopology();
+  if (flexible == common || flexible == besideSmooth || flexible == besideFourth || !areOpen)
+    vertex_.ThrowBadTopology();
   const bool isFirst = sides[0]->IsFaceOf(besideSmooth);
   VyrTopHealEdge *const nearSmooth = sides[isFirst ? 0 : 1], *const nearFourth = sides[isFirst ? 1 : 0];
-  if (!nearSmooth->IsFaceOf(besideSmooth) || !nearFourth->IsFaceOf(besideFourth)) ThrowBadTopology();
+  if (!nearSmooth->IsFaceOf(besideSmooth) || !nearFourth->IsFaceOf(besideFourth)) vertex_.ThrowBadTopology();
 
   const std::unique_ptr<VyrIntersectionTriSur> meeting(
-      VyrCreateIntersectionTriSur(GetContainer()->GetFactory(), GetSoftwareConfiguration(), three[1]->GetSurface(),
-                                  three[2]->GetSurface(), three[3]->GetSurface()));
+      VyrCreateIntersectionTriSur(vertex_.GetContainer()->GetFactory(), vertex_.GetSoftwareConfiguration(),
+                                  three[1]->GetSurface(), three[2]->GetSurface(), three[3]->GetSurface()));
   for (int i = 1; i <= 3; ++i) {
     VyrSurLimits limits = three[i]->GetSurface()->GetLimits();
-    VyrTopHealClampSurLimits(GetContainer()->GetFactory(), limits);
+    VyrTopHealClampSurLimits(vertex_.GetContainer()->GetFactory(), limits);
     meeting->SetLimits(limits, i);
   }
   meeting->Run();
-  if (meeting->GetNumberOfPoints() != 1) ThrowBadTopology();
+  if (meeting->GetNumberOfPoints() != 1) vertex_.ThrowBadTopology();
   const VyrSurParam onCommon = meeting->GetSurParam(1), onFourth = meeting->GetSurParam(2);
   const VyrSurParam onFlexible = meeting->GetSurParam(3);
   const VyrMathPoint place = flexible->GetSurface()->EvalPoint(onFlexible);
   VyrMathPoint mean;
-  GetAveragePoint(mean);
+  vertex_.GetAveragePoint(mean);
   const double length = mean.DistanceTo(place) + 100 * run_.resolution;
-  smooth->Extrapolate(this, 1, &length);
+  smooth->Extrapolate(&vertex_, 1, &length);
   VyrSurParam onSmooth;
-  if (!RunInclusionOnFace(place, besideSmooth, onSmooth)) ThrowBadTopology();
-  GiveGuide(fourth, besideFourth, onFourth, common, onCommon);
-  GiveGuide(nearFourth, besideFourth, onFourth, flexible, onFlexible);
-  GiveGuide(nearSmooth, besideSmooth, onSmooth, flexible, onFlexible);
+  if (!RunInclusionOnFace(place, besideSmooth, onSmooth)) vertex_.ThrowBadTopology();
+  vertex_.GiveGuide(fourth, besideFourth, onFourth, common, onCommon);
+  vertex_.GiveGuide(nearFourth, besideFourth, onFourth, flexible, onFlexible);
+  vertex_.GiveGuide(nearSmooth, besideSmooth, onSmooth, flexible, onFlexible);
   return true;
 }

@@ -3,6 +3,7 @@
 #include <array>
 #include <functional>
 
+#include "GuideSolvers.h"
 #include "VyrAs.h"
 #include "VyrCanonicalSurface.h"
 #include "VyrDistanceMinPtSur.h"
@@ -19,13 +20,13 @@
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
 #include "VyrMoveToPole.h"
+#include "VyrPlane.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrTopHealCasts.h"
 #include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealFace.h"
-#include "VyrTopHealVertex.h"
 #include "VyrTopOpContainer.h"
 #include "VyrTorus.h"
 
@@ -52,23 +53,72 @@ bool GrowBeyond(VyrSurface& surface, const VyrSurParam& place) {
 }
 }  // namespace
 
-VyrSurLimits VyrTopHealVertex::GetDomainOf(VyrTopHealFace* face) {
+GuideSolvers::GuideSolvers(VyrTopHealVertex& vertex)
+    : vertex_(vertex), run_(vertex.run_), given_(vertex.given_), edges_(vertex.edges_), faces_(vertex.faces_) {}
+
+VyrSurParam GuideSolvers::GetParamOn(VyrTopHealEdge* edge, VyrTopOpFace* face) {
+  VyrSurParam param;
+  edge->GetParamOnFaceAt(&vertex_, face, param);
+  return param;
+}
+
+VyrSurParam GuideSolvers::GetMiddle(const VyrSurface& surface, const VyrSurParam& a, const VyrSurParam& b,
+                                    double ratio) {
+  // Two sides of a seam have their middle on the seam, not across the surface.
+  const auto getNear = [&](int direction, double from, double to) {
+    const double period = surface.GetPeriod(direction);
+    return period > 0 ? to - period * std::round((to - from) / period) : to;
+  };
+  const VyrSurParam near(getNear(1, a.GetU(), b.GetU()), getNear(2, a.GetV(), b.GetV()), a.GetReference());
+  VyrSurParam middle(a);
+  middle.SetParam(ratio, ratio, a, near);
+  return middle;
+}
+
+VyrSurParam GuideSolvers::GetMiddleOn(VyrTopOpFace* face, VyrTopOpEdge* a, VyrTopOpEdge* b) {
+  VyrSurParam onA, onB;
+  a->GetParamOnFaceAt(&vertex_, face, onA);
+  b->GetParamOnFaceAt(&vertex_, face, onB);
+  return GetMiddle(*face->GetSurface(), onA, onB);
+}
+
+VyrSurParam GuideSolvers::GetMiddleOn(VyrTopOpFace* face) {
+  VyrListPtrVyrTopOpEdge edges;
+  vertex_.GetEdgesOfFace(face, edges);
+  if (edges.Size() != 2) vertex_.ThrowBadTopology();
+  return GetMiddleOn(face, edges[1], edges[2]);
+}
+
+GuideSolvers::CuttingPlane::CuttingPlane(VyrGeoFactory& factory, const VyrMathPoint& through,
+                                         const VyrMathVector& normal)
+    : factory_(factory) {
+  VyrPlane* const plane = factory.CreatePlane(VyrMathPlane(through, normal));
+  plane->GetParam(through, origin_);
+  surface_ = plane;
+}
+
+GuideSolvers::CuttingPlane::~CuttingPlane() {
+  factory_.Remove(surface_);
+}
+
+VyrSurLimits GuideSolvers::GetDomainOf(VyrTopHealFace* face) {
   return face->GetDomain() ? *face->GetDomain() : face->GetSurface()->GetLimits();
 }
 
-VyrSurParam VyrTopHealVertex::ProjectMeanOn(VyrTopHealFace* face) {
+VyrSurParam GuideSolvers::ProjectMeanOn(VyrTopHealFace* face) {
   VyrMathPoint mean;
-  GetAveragePoint(mean);
-  const std::unique_ptr<VyrDistanceMinPtSur> distance(VyrCreateDistanceMinLim(
-      GetContainer()->GetFactory(), GetSoftwareConfiguration(), mean, face->GetSurface(), GetDomainOf(face)));
+  vertex_.GetAveragePoint(mean);
+  const std::unique_ptr<VyrDistanceMinPtSur> distance(VyrCreateDistanceMinLim(vertex_.GetContainer()->GetFactory(),
+                                                                              vertex_.GetSoftwareConfiguration(), mean,
+                                                                              face->GetSurface(), GetDomainOf(face)));
   distance->Run();
   return distance->GetSurParam();
 }
 
-std::unique_ptr<VyrInclusionPtSur> VyrTopHealVertex::FindOn(const VyrMathPoint& point, VyrSurface* surface,
-                                                            const VyrSurLimits& limits, double tolerance) {
-  std::unique_ptr<VyrInclusionPtSur> places(
-      VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(), point, surface, tolerance));
+std::unique_ptr<VyrInclusionPtSur> GuideSolvers::FindOn(const VyrMathPoint& point, VyrSurface* surface,
+                                                        const VyrSurLimits& limits, double tolerance) {
+  std::unique_ptr<VyrInclusionPtSur> places(VyrCreateInclusion(
+      vertex_.GetContainer()->GetFactory(), vertex_.GetSoftwareConfiguration(), point, surface, tolerance));
   places->SetLimits(limits);
   places->Run();
   return places;
@@ -76,7 +126,7 @@ std::unique_ptr<VyrInclusionPtSur> VyrTopHealVertex::FindOn(const VyrMathPoint& 
 
 // ---- From a start on each of three surfaces
 
-VyrTopHealVertex::Corner VyrTopHealVertex::MakeCorner(const VyrListPtrVyrTopHealFace& faces) {
+GuideSolvers::Corner GuideSolvers::MakeCorner(const VyrListPtrVyrTopHealFace& faces) {
   Corner corner{};
   for (int i = 0; i < 3; ++i) {
     VyrTopHealFace* const face = faces[i + 1];
@@ -87,10 +137,10 @@ VyrTopHealVertex::Corner VyrTopHealVertex::MakeCorner(const VyrListPtrVyrTopHeal
   return corner;
 }
 
-bool VyrTopHealVertex::StartNearVertex(Corner& corner) {
+bool GuideSolvers::StartNearVertex(Corner& corner) {
   const auto isIsoparametric = [](int value) { return value == 1 || value == 2; };
   if (isIsoparametric(run_.isoParametricLevel)) return true;
-  const VyrListPtrVyrTopHealFace faces = GetHealFaces();
+  const VyrListPtrVyrTopHealFace faces = vertex_.GetHealFaces();
   for (int i = 0; i < 3; ++i) {
     const auto face = std::ranges::find(faces, corner.surfaces[i], &VyrTopHealFace::GetSurface);
     if (face == faces.end()) return VyrKronull(), false;
@@ -102,15 +152,15 @@ bool VyrTopHealVertex::StartNearVertex(Corner& corner) {
 }
 
 // The vertex may lie just beside a new surface.
-bool VyrTopHealVertex::BindStarts(Corner& corner) {
+bool GuideSolvers::BindStarts(Corner& corner) {
   bool isRebound = false;
   for (int i = 0; i < 3; ++i) {
     VyrSurface& surface = *corner.surfaces[i];
     VyrSurParam& start = corner.starts[i];
-    if (!context_->GetNewSurface(&surface)) continue;
+    if (!vertex_.context_->GetNewSurface(&surface)) continue;
     const VyrSurLimits limits = surface.GetLimits();
     if (!limits.IsContaining(start)) {
-      if (!limits.IsContaining(start, run_.resolution)) ThrowInvalidInput();
+      if (!limits.IsContaining(start, run_.resolution)) vertex_.ThrowInvalidInput();
       double lowU, lowV, highU, highV;
       limits.GetExtremities(lowU, lowV, highU, highV);
       start.SetParams(std::clamp(start.GetU(), lowU, highU), std::clamp(start.GetV(), lowV, highV));
@@ -121,7 +171,7 @@ bool VyrTopHealVertex::BindStarts(Corner& corner) {
 }
 
 // No search gets away from a pole in the direction that does not count there. The tangent planes tell where to start.
-void VyrTopHealVertex::LeavePoles(Corner& corner) const {
+void GuideSolvers::LeavePoles(Corner& corner) const {
   VyrMathVector normals[3];
   double heights[3];
   bool isAtPole[3], isAnyAtPole = false;
@@ -145,7 +195,7 @@ void VyrTopHealVertex::LeavePoles(Corner& corner) const {
   }
 }
 
-bool VyrTopHealVertex::Meet(Corner& corner, int* diagnostic) {
+bool GuideSolvers::Meet(Corner& corner, int* diagnostic) {
   const auto& surfaces = corner.surfaces;
   if (VyrIsMissing({surfaces[0], surfaces[1], surfaces[2]})) return false;
   const bool isRebound = run_.flexibleMode && !given_.target && !corner.isNearest && BindStarts(corner);
@@ -153,8 +203,8 @@ bool VyrTopHealVertex::Meet(Corner& corner, int* diagnostic) {
   VyrInitialPoint3Sur initial(corner.starts[0], corner.starts[1], corner.starts[2]);
   std::unique_ptr<VyrHomotopy3Sur> search;
   const auto run = [&] {
-    search.reset(CreateHomotopy3Sur(GetContainer()->GetFactory(), GetSoftwareConfiguration(), surfaces[0], 0, 0,
-                                    surfaces[1], 0, 0, surfaces[2], 0, 0, initial));
+    search.reset(CreateHomotopy3Sur(vertex_.GetContainer()->GetFactory(), vertex_.GetSoftwareConfiguration(),
+                                    surfaces[0], 0, 0, surfaces[1], 0, 0, surfaces[2], 0, 0, initial));
     if (VyrIsMissing({search.get()})) return false;
     search->Run();
     return true;
@@ -166,7 +216,7 @@ bool VyrTopHealVertex::Meet(Corner& corner, int* diagnostic) {
   if (hasGrown && !run()) return false;
   const int found = search->GetDiagnostic();
   if (found != 0) {
-    GetTrace() << "\nVyrHomotopyDiag = " << found << " pour HVtx = " << GetVertex()->GetTag();
+    vertex_.GetTrace() << "\nVyrHomotopyDiag = " << found << " pour HVtx = " << vertex_.GetVertex()->GetTag();
     if (!diagnostic) return false;
   }
   if (diagnostic) *diagnostic = found;
@@ -176,80 +226,83 @@ bool VyrTopHealVertex::Meet(Corner& corner, int* diagnostic) {
 }
 
 // The solution may lie no farther off than the gap explains.
-bool VyrTopHealVertex::IsExplainedByGap(const Corner& corner) {
-  VyrKroOutput& out = GetTrace();
+bool GuideSolvers::IsExplainedByGap(const Corner& corner) {
+  VyrKroOutput& out = vertex_.GetTrace();
   VyrMathPoint before[3], after[3];
   for (int i = 0; i < 3; ++i) {
     before[i] = corner.surfaces[i]->EvalPoint(corner.starts[i]);
     after[i] = corner.surfaces[i]->EvalPoint(corner.found[i]);
   }
-  if (!gaps_.isComplete) ComputeGap(true, false);
+  if (!vertex_.gaps_.isComplete) vertex_.ComputeGap(true, false);
   const double spread = GetSpread(after);
   double move = -1;
-  for (int i = 0; i < 3 && gaps_.isComplete; ++i) {
+  for (int i = 0; i < 3 && vertex_.gaps_.isComplete; ++i) {
     const double distance = before[i].DistanceTo(after[i]);
-    if (distance <= run_.resolution + gaps_.present) continue;
+    if (distance <= run_.resolution + vertex_.gaps_.present) continue;
     out << "\nVyrTopHealVertex::RunHomotopy zarbi : dist MPi" << i + 1 << "/MPo" << i + 1 << " = " << distance;
     move = std::max(move, distance);
   }
-  const double margin = (answers_.nbButtonholes > 0 ? 100 : 50) * run_.resolution;
-  if (!run_.flexibleMode && move > margin + gaps_.present) {
-    const bool isTooFar = gaps_.present < 10 * run_.resolution ||
-                          (move > 5 * gaps_.present && (spread >= run_.resolution || move > 20 * gaps_.present)) ||
-                          !IsAtLevel(VyrKroVersionLevel_TopHeal_R21SP1);
+  const double margin = (vertex_.answers_.nbButtonholes > 0 ? 100 : 50) * run_.resolution;
+  if (!run_.flexibleMode && move > margin + vertex_.gaps_.present) {
+    const bool isTooFar =
+        vertex_.gaps_.present < 10 * run_.resolution ||
+        (move > 5 * vertex_.gaps_.present && (spread >= run_.resolution || move > 20 * vertex_.gaps_.present)) ||
+        !vertex_.IsAtLevel(VyrKroVersionLevel_TopHeal_R21SP1);
     if (isTooFar) {
-      out << "\nVyrTopHealVertex::RunHomotopy - invalidation car maxdist = " << move << " >> _Gap = " << gaps_.present;
+      out << "\nVyrTopHealVertex::RunHomotopy - invalidation car maxdist = " << move
+          << " >> _Gap = " << vertex_.gaps_.present;
       return false;
     }
   }
-  if (gaps_.isComplete && spread > run_.resolution + gaps_.present) {
-    out << "\nVyrTopHealVertex::RunHomotopy - invalidation car maxd = " << spread << " > _Gap = " << gaps_.present;
+  if (vertex_.gaps_.isComplete && spread > run_.resolution + vertex_.gaps_.present) {
+    out << "\nVyrTopHealVertex::RunHomotopy - invalidation car maxd = " << spread
+        << " > _Gap = " << vertex_.gaps_.present;
     return false;
   }
-  if (run_.flexibleMode || move <= gaps_.present) return true;
+  if (run_.flexibleMode || move <= vertex_.gaps_.present) return true;
   for (VyrTopOpEdge* const edge : edges_) {
     if (edge->GetVertexDistance() >= move) continue;
     out << "\nVyrTopHealVertex::RunHomotopy - invalidation car length = " << edge->GetVertexDistance()
         << " < maxdist = " << move << " pour l'edge : " << edge->GetEdge()->GetTag();
     return false;
   }
-  if (move > 10 * run_.resolution + gaps_.present && IsAtLevel(VyrKroVersionLevel_TopHeal_R27SP2_LGG)) {
-    healedCurvesStatus_ = kGuidesToCheck;
+  if (move > 10 * run_.resolution + vertex_.gaps_.present && vertex_.IsAtLevel(VyrKroVersionLevel_TopHeal_R27SP2_LGG)) {
+    vertex_.healedCurvesStatus_ = VyrTopHealVertex::kGuidesToCheck;
   }
   return true;
 }
 
-bool VyrTopHealVertex::RunHomotopyForThreeFaces() {
-  if (!TouchesGivenGeometry() || faces_.Size() != 3) ThrowBadTopology();
-  const VyrListPtrVyrTopHealFace faces = GetHealFaces();
+bool GuideSolvers::RunHomotopyForThreeFaces() {
+  if (!vertex_.TouchesGivenGeometry() || faces_.Size() != 3) vertex_.ThrowBadTopology();
+  const VyrListPtrVyrTopHealFace faces = vertex_.GetHealFaces();
   Corner corner = MakeCorner(faces);
-  for (int i = 0; i < 3 && IsAtLevel(VyrKroVersionLevel_Flexible_R32SP1_DistMin); ++i) {
+  for (int i = 0; i < 3 && vertex_.IsAtLevel(VyrKroVersionLevel_Flexible_R32SP1_DistMin); ++i) {
     if (faces[i + 1]->IsFlexible()) corner.surfaces[i]->Rebind(corner.starts[i]);
   }
-  if (!Meet(corner)) ThrowBadTopology();
+  if (!Meet(corner)) vertex_.ThrowBadTopology();
   GiveGuidesInOrder({corner.found[0], corner.found[1], corner.found[2]});
   return true;
 }
 
 // The edge of two faces that stay goes on as a curve. Beyond the border of a spline surface that may lead past the
 // vertex.
-void VyrTopHealVertex::RedrawEdgesThatStray() {
-  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+void GuideSolvers::RedrawEdgesThatStray() {
+  for (VyrTopHealEdge* const edge : vertex_.GetHealEdges()) {
     VyrMathPoint guide, nearest;
     if (edge->HasSpecialFace() || edge->HasExternalCurveSpec() || edge->IsSmooth()) continue;
     if (edge->GetFace1()->IsCanonical() && edge->GetFace2()->IsCanonical()) continue;
-    if (!GetGuidePoint(edge, guide)) continue;
-    edge->Extrapolate(this, 2);
+    if (!vertex_.GetGuidePoint(edge, guide)) continue;
+    edge->Extrapolate(&vertex_, 2);
     edge->ComputeDistanceAtEnd(guide, nearest);
     if (nearest.DistanceTo(guide) > run_.resolution / 10) edge->SetRedrawn();
   }
 }
 
-void VyrTopHealVertex::GiveGuidesInOrder(const std::vector<VyrSurParam>& onFaces) {
-  if (!IsOrdered() || edges_.Size() != faces_.Size()) ThrowBadTopology();
-  const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
+void GuideSolvers::GiveGuidesInOrder(const std::vector<VyrSurParam>& onFaces) {
+  if (!vertex_.IsOrdered() || edges_.Size() != faces_.Size()) vertex_.ThrowBadTopology();
+  const VyrListPtrVyrTopHealEdge edges = vertex_.GetHealEdges();
   for (int i = 1, before = faces_.Size(); i <= faces_.Size(); before = i++) {
-    GiveGuide(edges[i], faces_[before], onFaces[before - 1], faces_[i], onFaces[i - 1]);
+    vertex_.GiveGuide(edges[i], faces_[before], onFaces[before - 1], faces_[i], onFaces[i - 1]);
   }
 }
 
@@ -286,11 +339,11 @@ void GrowRound(VyrSurface& surface) {
 }
 }  // namespace
 
-std::unique_ptr<VyrIntersectionTriSur> VyrTopHealVertex::IntersectFaces(const VyrListPtrVyrTopHealFace& faces) {
+std::unique_ptr<VyrIntersectionTriSur> GuideSolvers::IntersectFaces(const VyrListPtrVyrTopHealFace& faces) {
   std::unique_ptr<VyrIntersectionTriSur> meeting(
-      VyrCreateIntersectionTriSur(GetContainer()->GetFactory(), GetSoftwareConfiguration(), faces[1]->GetSurface(),
-                                  faces[2]->GetSurface(), faces[3]->GetSurface()));
-  const double most = 9 * GetContainer()->GetFactory()->GetModelSize();
+      VyrCreateIntersectionTriSur(vertex_.GetContainer()->GetFactory(), vertex_.GetSoftwareConfiguration(),
+                                  faces[1]->GetSurface(), faces[2]->GetSurface(), faces[3]->GetSurface()));
+  const double most = 9 * vertex_.GetContainer()->GetFactory()->GetModelSize();
   for (int i = 1; i <= 3; ++i) {
     GrowRound(*faces[i]->GetSurface());
     VyrSurLimits limits = GetDomainOf(faces[i]);
@@ -327,13 +380,13 @@ bool KnowsSides(const VyrListPtrVyrTopHealFace& faces) {
 }
 }  // namespace
 
-bool VyrTopHealVertex::RunXTriSur() {
-  if (!TouchesGivenGeometry() || faces_.Size() != 3) ThrowBadTopology();
-  const VyrListPtrVyrTopHealFace faces = GetHealFaces();
+bool GuideSolvers::RunXTriSur() {
+  if (!vertex_.TouchesGivenGeometry() || faces_.Size() != 3) vertex_.ThrowBadTopology();
+  const VyrListPtrVyrTopHealFace faces = vertex_.GetHealFaces();
   const auto meeting = IntersectFaces(faces);
   const int count = meeting->GetNumberOfPoints();
   VyrMathPoint former;
-  GetAveragePoint(former);
+  vertex_.GetAveragePoint(former);
   // A surface that cannot grow over its pole shows only a place much farther off than the faces have gone.
   constexpr double kFlattest = 10;
   double reach = 100 * run_.resolution;
@@ -363,7 +416,7 @@ bool VyrTopHealVertex::RunXTriSur() {
   return true;
 }
 
-struct VyrTopHealVertex::CommonPlace {
+struct GuideSolvers::CommonPlace {
   std::vector<VyrSurParam> params;
   std::array<VyrMathVector, 3> normals;
   double way;  // from the former corner
@@ -371,7 +424,7 @@ struct VyrTopHealVertex::CommonPlace {
 
 // Round walls pass a neighbour twice, in one place with the opposite turn from face to face. As long as they meet, a
 // move leads to the place that has the turn of the former corner.
-void VyrTopHealVertex::KeepTurn(const std::array<VyrMathVector, 3>& former, std::vector<CommonPlace>& places) {
+void GuideSolvers::KeepTurn(const std::array<VyrMathVector, 3>& former, std::vector<CommonPlace>& places) {
   constexpr double kLeastTurn = 1e-3;  // smooth corners have none
   const auto getTurn = [](const std::array<VyrMathVector, 3>& normals) {
     return normals[0] * (normals[1] ^ normals[2]);
@@ -382,9 +435,9 @@ void VyrTopHealVertex::KeepTurn(const std::array<VyrMathVector, 3>& former, std:
   std::erase_if(places, std::not_fn(isSame));
 }
 
-std::vector<VyrTopHealVertex::CommonPlace> VyrTopHealVertex::FindPlaces(VyrIntersectionTriSur& operation,
-                                                                        std::array<VyrMathVector, 3>& references) {
-  const VyrListPtrVyrTopHealFace faces = GetHealFaces();
+std::vector<GuideSolvers::CommonPlace> GuideSolvers::FindPlaces(VyrIntersectionTriSur& operation,
+                                                                std::array<VyrMathVector, 3>& references) {
+  const VyrListPtrVyrTopHealFace faces = vertex_.GetHealFaces();
   const auto getNormal = [](const VyrSurface* surface, const VyrSurParam& at, short orientation) {
     VyrMathVector normal;
     surface->EvalNormal(at, normal);
@@ -394,8 +447,8 @@ std::vector<VyrTopHealVertex::CommonPlace> VyrTopHealVertex::FindPlaces(VyrInter
   for (int i = 0; i < 3; ++i) {
     VyrTopHealFace* const face = faces[i + 1];
     VyrListPtrVyrTopOpEdge edges;
-    GetEdgesOfFace(face, edges);
-    if (edges.Size() != 2) ThrowBadTopology();
+    vertex_.GetEdgesOfFace(face, edges);
+    if (edges.Size() != 2) vertex_.ThrowBadTopology();
     const VyrSurParam at = GetParamOn(VyrCastToHealObject(edges[1]), face);
     short orientation = 1;
     const VyrSurface* const surface =
@@ -404,7 +457,7 @@ std::vector<VyrTopHealVertex::CommonPlace> VyrTopHealVertex::FindPlaces(VyrInter
     sides[i] = face->IsFlexible() ? face->GetSurfaceOrientation() : orientation;
   }
   VyrMathPoint former;
-  GetAveragePoint(former);
+  vertex_.GetAveragePoint(former);
   std::vector<CommonPlace> places;
   operation.BeginningPoint();
   while (operation.NextPoint()) {
@@ -418,8 +471,8 @@ std::vector<VyrTopHealVertex::CommonPlace> VyrTopHealVertex::FindPlaces(VyrInter
   return places;
 }
 
-bool VyrTopHealVertex::ChooseByNormals(VyrIntersectionTriSur& operation, std::vector<VyrSurParam>& chosen) {
-  const VyrListPtrVyrTopHealFace faces = GetHealFaces();
+bool GuideSolvers::ChooseByNormals(VyrIntersectionTriSur& operation, std::vector<VyrSurParam>& chosen) {
+  const VyrListPtrVyrTopHealFace faces = vertex_.GetHealFaces();
   // At the seam of a closed surface one place is found twice: the edges tell from which side they come. Answers 1 for
   // the candidate, -1 for the present choice, 0 when the face does not tell.
   const auto compareAtSeam = [&](int i, const VyrSurParam& candidate) {
@@ -433,13 +486,13 @@ bool VyrTopHealVertex::ChooseByNormals(VyrIntersectionTriSur& operation, std::ve
     const bool isLow = isAt(u, lowU) && isAt(present, highU);
     if (!isLow && !(isAt(u, highU) && isAt(present, lowU))) return 0;
     VyrListPtrVyrTopOpEdge edges;
-    GetEdgesOfFace(face, edges);
+    vertex_.GetEdgesOfFace(face, edges);
     const VyrSurParam ends[2] = {GetParamOn(VyrCastToHealObject(edges[1]), face),
                                  GetParamOn(VyrCastToHealObject(edges[2]), face)};
-    if (!isAt(ends[0].GetU(), ends[1].GetU())) ThrowBadTopology();
+    if (!isAt(ends[0].GetU(), ends[1].GetU())) vertex_.ThrowBadTopology();
     VyrMathVector alongU, alongV;
     surface->EvalFirstDerivatives({(ends[0].GetU() + ends[1].GetU()) / 2, ends[0].GetV(), surface}, alongU, alongV);
-    const VyrMathVector first = edges[1]->GetTangentAtVertex(this), second = edges[2]->GetTangentAtVertex(this);
+    const VyrMathVector first = edges[1]->GetTangentAtVertex(&vertex_), second = edges[2]->GetTangentAtVertex(&vertex_);
     const VyrMathVector& tangent = std::abs(first * alongU) >= std::abs(second * alongU) ? first : second;
     surface->EvalFirstDerivatives(candidate, alongU, alongV);
     const double along = alongU * tangent;
@@ -462,7 +515,7 @@ bool VyrTopHealVertex::ChooseByNormals(VyrIntersectionTriSur& operation, std::ve
     for (int i = 0; i < 3; ++i) score += references[i].GetAngleTo(normals[i]);
     isUndecided = false;
     if (std::abs(score - best) >= run_.resolution) {
-      const bool isKept = hadTie && IsAtLevel(VyrKroVersionLevel_FlexPlus_R29SP3_TolForClosure);
+      const bool isKept = hadTie && vertex_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R29SP3_TolForClosure);
       if (score < best && !isKept) best = score, chosen = params;
       continue;
     }
@@ -470,24 +523,24 @@ bool VyrTopHealVertex::ChooseByNormals(VyrIntersectionTriSur& operation, std::ve
     int answer = 0;
     for (int i = 0; i < 3 && answer == 0; ++i) answer = compareAtSeam(i, params[i]);
     isUndecided = answer == 0;
-    const bool isSmaller = score < best && !IsAtLevel(VyrKroVersionLevel_FlexPlus_R29SP3_TolForClosure);
+    const bool isSmaller = score < best && !vertex_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R29SP3_TolForClosure);
     if (answer == 1 || (isUndecided && isSmaller)) best = score, chosen = params;
   }
-  if (isUndecided) ThrowBadTopology();
+  if (isUndecided) vertex_.ThrowBadTopology();
   return !chosen.empty();
 }
 
-bool VyrTopHealVertex::RunXTriSurNearVertex(VyrTopOpVertex* other) {
-  if (!TouchesGivenGeometry() || faces_.Size() != 3) ThrowBadTopology();
+bool GuideSolvers::RunXTriSurNearVertex(VyrTopOpVertex* other) {
+  if (!vertex_.TouchesGivenGeometry() || faces_.Size() != 3) vertex_.ThrowBadTopology();
   if (VyrIsMissing({other})) return false;
-  const auto meeting = IntersectFaces(GetHealFaces());
+  const auto meeting = IntersectFaces(vertex_.GetHealFaces());
   const int count = meeting->GetNumberOfPoints();
-  if (count < 1 || count > 2) ThrowBadTopology();
+  if (count < 1 || count > 2) vertex_.ThrowBadTopology();
   VyrMathPoint mean;
   other->GetAveragePoint(mean);
   std::vector<VyrSurParam> chosen = GetNearest(*meeting, mean);
   // What is nearly smooth has a turn, too.
-  if (count == 2 && KnowsSides(GetHealFaces())) {
+  if (count == 2 && KnowsSides(vertex_.GetHealFaces())) {
     std::array<VyrMathVector, 3> references;
     const std::vector<CommonPlace> places = FindPlaces(*meeting, references);
     if (places.size() == 1) chosen = places[0].params;
@@ -498,11 +551,11 @@ bool VyrTopHealVertex::RunXTriSurNearVertex(VyrTopOpVertex* other) {
 
 // ---- A given point on faces, and a given curve
 
-bool VyrTopHealVertex::RunInclusionOnFace(const VyrMathPoint& point, VyrTopHealFace* face, VyrSurParam& param) {
-  if (!IsFaceOf(face)) ThrowInvalidInput();
+bool GuideSolvers::RunInclusionOnFace(const VyrMathPoint& point, VyrTopHealFace* face, VyrSurParam& param) {
+  if (!vertex_.IsFaceOf(face)) vertex_.ThrowInvalidInput();
   const bool isCrt = run_.crt != 0;
-  if (!isCrt && face->IsNotOfKind1()) ThrowBadTopology();
-  if (isCrt && !face->IsFlexible()) ThrowInvalidInput();
+  if (!isCrt && face->IsNotOfKind1()) vertex_.ThrowBadTopology();
+  if (isCrt && !face->IsFlexible()) vertex_.ThrowInvalidInput();
   VyrSurface* const surface = face->GetSurface();
   const auto places =
       FindOn(point, surface, surface->GetLimits(), std::max(run_.resolution, run_.gapCreationTolerance));
@@ -511,12 +564,12 @@ bool VyrTopHealVertex::RunInclusionOnFace(const VyrMathPoint& point, VyrTopHealF
   return true;
 }
 
-bool VyrTopHealVertex::RunInclusionsFromMeanPoint(VyrTopHealEdge* laydown, VyrTopHealEdge* edge2, VyrTopHealEdge* edge3,
-                                                  VyrTopHealFace* face1, VyrTopHealFace* face2, VyrTopHealFace* face3) {
+bool GuideSolvers::RunInclusionsFromMeanPoint(VyrTopHealEdge* laydown, VyrTopHealEdge* edge2, VyrTopHealEdge* edge3,
+                                              VyrTopHealFace* face1, VyrTopHealFace* face2, VyrTopHealFace* face3) {
   if (VyrIsMissing({laydown, edge2, edge3, face1, face2, face3})) return false;
-  if (!laydown->HasLaydownCurve() || face1->IsFlexible()) ThrowInvalidInput();
+  if (!laydown->HasLaydownCurve() || face1->IsFlexible()) vertex_.ThrowInvalidInput();
   VyrMathPoint point;
-  GetAveragePoint(point);
+  vertex_.GetAveragePoint(point);
   VyrTopHealFace* const faces[3] = {face1, face2, face3};
   VyrSurParam params[3];
   for (int i = 0; i < 3; ++i) {
@@ -528,25 +581,25 @@ bool VyrTopHealVertex::RunInclusionsFromMeanPoint(VyrTopHealEdge* laydown, VyrTo
     if (i == 0) point = surface->EvalPoint(params[0]);
   }
   bool accepted = true;
-  GiveGuide(edge2, face1, params[0], face2, params[1], &accepted);
-  if (accepted) GiveGuide(edge3, face1, params[0], face3, params[2], &accepted);
+  vertex_.GiveGuide(edge2, face1, params[0], face2, params[1], &accepted);
+  if (accepted) vertex_.GiveGuide(edge3, face1, params[0], face3, params[2], &accepted);
   return accepted;
 }
 
-bool VyrTopHealVertex::RunXCrvSurCanonicalTangent(VyrTopHealEdge* edge, VyrTopHealFace* face, VyrSurParam& first,
-                                                  VyrSurParam& second, int& count) {
+bool GuideSolvers::RunXCrvSurCanonicalTangent(VyrTopHealEdge* edge, VyrTopHealFace* face, VyrSurParam& first,
+                                              VyrSurParam& second, int& count) {
   count = 0;
   if (VyrIsMissing({edge, face})) return false;
-  if (edge->IsNonManifold() || !edge->IsCanonicalTangent()) ThrowInvalidInput();
+  if (edge->IsNonManifold() || !edge->IsCanonicalTangent()) vertex_.ThrowInvalidInput();
   VyrEdgeCurve* const curve = edge->GetHealedCurve();
   if (VyrIsMissing({curve})) return false;
-  const std::unique_ptr<VyrIntersectionCrvSur> crossing(
-      VyrCreateIntersection(GetContainer()->GetFactory(), GetSoftwareConfiguration(), curve, face->GetSurface()));
+  const std::unique_ptr<VyrIntersectionCrvSur> crossing(VyrCreateIntersection(
+      vertex_.GetContainer()->GetFactory(), vertex_.GetSoftwareConfiguration(), curve, face->GetSurface()));
   crossing->SetLimits(curve->GetLimits());
   crossing->SetLimits(GetDomainOf(face));
   crossing->Run();
   const int found = crossing->GetNumberOfPoints();
-  if (found < 1 || found > 2) ThrowBadTopology();
+  if (found < 1 || found > 2) vertex_.ThrowBadTopology();
   crossing->BeginningPoint();
   while (crossing->NextPoint()) (++count == 1 ? first : second) = crossing->GetSurParam();
   return true;

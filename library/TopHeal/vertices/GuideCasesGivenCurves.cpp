@@ -4,6 +4,7 @@
 #include <limits>
 #include <vector>
 
+#include "GuideCases.h"
 #include "VyrAs.h"
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrEdge.h"
@@ -22,7 +23,6 @@
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealLoopCorner.h"
-#include "VyrTopHealVertex.h"
 
 namespace {
 bool IsPlain(VyrTopHealEdge* edge) {
@@ -80,20 +80,22 @@ VyrSurParam CarryOver(VyrTopHealEdge* edge, const VyrCrvParam& param, VyrTopOpFa
 }
 }  // namespace
 
-void VyrTopHealVertex::ComputeGuidesForExternalCurves() {
-  if (AllEdgesHaveInputPoec()) return;
-  const bool asksHere = IsAtLevel(VyrKroVersionLevel_FlexPlus_R27SP3_SamePar);
-  const EdgeKinds kinds = CountKinds(
-      GetHealEdges(), [&](VyrTopHealEdge* edge) { return asksHere ? !IsEdgeLocallySmooth(edge) : !edge->IsSmooth(); });
+void GuideCases::ComputeGuidesForExternalCurves() {
+  if (vertex_.AllEdgesHaveInputPoec()) return;
+  const bool asksHere = vertex_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R27SP3_SamePar);
+  const EdgeKinds kinds = CountKinds(vertex_.GetHealEdges(), [&](VyrTopHealEdge* edge) {
+    return asksHere ? !vertex_.IsEdgeLocallySmooth(edge) : !edge->IsSmooth();
+  });
   const int all = kinds.all, plain = kinds.plain, specified = kinds.GetNbSpecified();
-  if (kinds.laidDownBorders && !IsAtLevel(VyrKroVersionLevel_FlexPlus_R26SP4_SmoothReplace)) ThrowBadTopology();
+  if (kinds.laidDownBorders && !vertex_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R26SP4_SmoothReplace))
+    vertex_.ThrowBadTopology();
   if (kinds.givenBorders == 2 && all == 2) return;
   if (plain == 0 && std::max({kinds.given, kinds.tangent, kinds.isoparametric}) > 1) return;
   if (kinds.plainSpecial == 0) return;
 
   const bool isCrt = run_.crt != 0;
   const bool laysSmoothBorders = run_.laysSmoothBordersDown;
-  const bool laysBorders = !isCrt && IsAtLevel(VyrKroVersionLevel_FaceReplaceSurface_R31GA_BrdLaydown);
+  const bool laysBorders = !isCrt && vertex_.IsAtLevel(VyrKroVersionLevel_FaceReplaceSurface_R31GA_BrdLaydown);
   if (all == 3) {
     if (kinds.laidDown && kinds.smoothBorders == 1 && (laysBorders || laysSmoothBorders)) {
       return ComputeGuidesForLaydownBorder();
@@ -116,23 +118,23 @@ void VyrTopHealVertex::ComputeGuidesForExternalCurves() {
     }
     if (plain == 2 && specified == 1 && kinds.plainSpecial == 2) return ComputeGuidesForFourEdgesOneSpec();
     if (kinds.GetNbSharps() == 4) return ComputeGuidesForSharpCase_4();
-    if (specified && kinds.plainSpecial == 1 && !HasIsoparamEdge()) return ComputeGuidesForOneFlexibleFace();
+    if (specified && kinds.plainSpecial == 1 && !vertex_.HasIsoparamEdge()) return ComputeGuidesForOneFlexibleFace();
     if (kinds.GetNbSharps() == 2 && kinds.given == 2 && kinds.plainSpecial == 2 &&
-        IsAtLevel(VyrKroVersionLevel_TopHeal_R26SP3_CptGCase7)) {
+        vertex_.IsAtLevel(VyrKroVersionLevel_TopHeal_R26SP3_CptGCase7)) {
       return ComputeGuidesForCase7();
     }
   }
   if (all > 4 && all == kinds.GetNbSharps()) return ComputeGuidesForSharpCase_4();
-  if (!HasIsoparamEdge()) ThrowBadTopology();
+  if (!vertex_.HasIsoparamEdge()) vertex_.ThrowBadTopology();
   ComputeGuidesForIsoparamEdges();
 }
 
 // ---- Three edges
 
-void VyrTopHealVertex::ComputeGuidesForOneSpecifiedEdge() {
+void GuideCases::ComputeGuidesForOneSpecifiedEdge() {
   VyrTopHealEdge* given = nullptr;
   VyrListPtrVyrTopHealEdge plain;
-  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+  for (VyrTopHealEdge* const edge : vertex_.GetHealEdges()) {
     if (edge->HasExternalCurveSpec()) {
       given = edge;
     } else {
@@ -144,36 +146,36 @@ void VyrTopHealVertex::ComputeGuidesForOneSpecifiedEdge() {
   VyrTopHealFace* const common = VyrCastToStdHealObject(a->GetCommonFace(b));
   VyrTopHealFace* const besideA = VyrCastToStdHealObject(given->GetCommonFace(a));
   VyrTopHealFace* const besideB = VyrCastToStdHealObject(given->GetCommonFace(b));
-  if (given->IsFreeBorder() || VyrIsMissing({common, besideA, besideB})) ThrowBadTopology();
+  if (given->IsFreeBorder() || VyrIsMissing({common, besideA, besideB})) vertex_.ThrowBadTopology();
   if (RunXCrvSurTwoFaces(given, a, b, common, besideA, besideB)) return;
   // An end takes one guide only.
-  a->FreeEndData(this);
-  b->FreeEndData(this);
+  a->FreeEndData(&vertex_);
+  b->FreeEndData(&vertex_);
   bool isFound = false;
   if (given->HasLaydownCurve() && !common->IsFlexible()) {
     isFound = RunInclusionsFromMeanPoint(given, a, b, common, besideA, besideB);
-  } else if (HasIsoparamEdge()) {
+  } else if (vertex_.HasIsoparamEdge()) {
     if (given->IsSmooth()) return ComputeGuidesFromStoredSurParams();
     isFound = RunXTriSur();
   }
-  if (!isFound) ThrowBadTopology();
+  if (!isFound) vertex_.ThrowBadTopology();
 }
 
-void VyrTopHealVertex::ComputeGuidesFromLoopCorner() {
-  if (IsNonManifold()) ThrowInvalidInput();
+void GuideCases::ComputeGuidesFromLoopCorner() {
+  if (vertex_.IsNonManifold()) vertex_.ThrowInvalidInput();
   VyrTopHealEdge* plain = nullptr;
   VyrListPtrVyrTopHealEdge given;
-  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+  for (VyrTopHealEdge* const edge : vertex_.GetHealEdges()) {
     if (edge->HasExternalCurveSpec()) {
       given.Append(edge);
     } else {
       plain = edge;
     }
   }
-  if (given.Size() != 2 || !plain) ThrowBadTopology();
+  if (given.Size() != 2 || !plain) vertex_.ThrowBadTopology();
   VyrTopHealFace* const common = VyrCastToStdHealObject(given[1]->GetCommonFace(given[2]));
   VyrTopHealLoopCorner* const corner =
-      VyrGetHealContainer(this)->GetOrCreateLoopCorner(this, given[1], given[2], common);
+      VyrGetHealContainer(&vertex_)->GetOrCreateLoopCorner(&vertex_, given[1], given[2], common);
   if (VyrIsMissing({common, corner})) return;
   corner->Run();
   VyrTopOpFace* faces[2];
@@ -186,25 +188,25 @@ void VyrTopHealVertex::ComputeGuidesFromLoopCorner() {
     if (VyrIsMissing({faces[i]})) return;
     params[i] = CarryOver(edge, param, faces[i]);
   }
-  GiveGuide(plain, faces[0], params[0], faces[1], params[1]);
+  vertex_.GiveGuide(plain, faces[0], params[0], faces[1], params[1]);
 }
 
-void VyrTopHealVertex::ComputeGuidesForTwoBorderSpecs() {
-  if (IsNonManifold()) ThrowInvalidInput();
+void GuideCases::ComputeGuidesForTwoBorderSpecs() {
+  if (vertex_.IsNonManifold()) vertex_.ThrowInvalidInput();
   VyrTopHealEdge* plain = nullptr;
   VyrListPtrVyrTopHealEdge borders;
-  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+  for (VyrTopHealEdge* const edge : vertex_.GetHealEdges()) {
     if (edge->IsFreeBorder()) {
       borders.Append(edge);
     } else if (!edge->IsSmooth()) {
       plain = edge;
     }
   }
-  if (borders.Size() != 2 || VyrIsMissing({plain})) ThrowBadTopology();
+  if (borders.Size() != 2 || VyrIsMissing({plain})) vertex_.ThrowBadTopology();
   if (FollowFixedBorders(borders)) return ComputeGuidesForFreeLinkedPlainEdge();
   // Borders that go apart meet further out.
   for (VyrTopHealEdge* const edge : borders) {
-    if (edge->HasResCurve()) edge->Extrapolate(this, 2);
+    if (edge->HasResCurve()) edge->Extrapolate(&vertex_, 2);
   }
 
   const auto getCurve = [](VyrTopHealEdge* edge) -> VyrCurve* {
@@ -215,16 +217,16 @@ void VyrTopHealVertex::ComputeGuidesForTwoBorderSpecs() {
   VyrSurParam params[2];
   CrossCurves(getCurve(borders[1]), getCurve(borders[2]), borders[1]->GetFace1(), borders[2]->GetFace1(), params[0],
               params[1]);
-  GiveGuide(plain, borders[1]->GetFace1(), params[0], borders[2]->GetFace1(), params[1]);
+  vertex_.GiveGuide(plain, borders[1]->GetFace1(), params[0], borders[2]->GetFace1(), params[1]);
 }
 
 // Borders with fixed given curves are taken as they are, and a far end without other edges keeps its given point.
-bool VyrTopHealVertex::FollowFixedBorders(const VyrListPtrVyrTopHealEdge& borders) {
-  if (HasIsoparamEdge() || (borders[1]->HasSpecialFace() && borders[2]->HasSpecialFace())) return false;
+bool GuideCases::FollowFixedBorders(const VyrListPtrVyrTopHealEdge& borders) {
+  if (vertex_.HasIsoparamEdge() || (borders[1]->HasSpecialFace() && borders[2]->HasSpecialFace())) return false;
   VyrListPtrVyrTopHealEdge forced;
   for (VyrTopHealEdge* const edge : borders) {
     if (!edge->HasResCurve()) continue;
-    VyrTopHealVertex* const far = VyrCastToHealObject(edge->GetOtherVertex(this));
+    VyrTopHealVertex* const far = VyrCastToHealObject(edge->GetOtherVertex(&vertex_));
     if (!far || !edge->IsComputeModeFixed() || far->HasIsoparamEdge()) return false;
     if (!far->AllEdgesHaveInputPoec()) continue;
     int smooth = 0, sharp = 0, free = 0;
@@ -233,13 +235,13 @@ bool VyrTopHealVertex::FollowFixedBorders(const VyrListPtrVyrTopHealEdge& border
     forced.Append(edge);
   }
   for (VyrTopHealEdge* const edge : forced) {
-    VyrTopHealVertex* const far = VyrCastToHealObject(edge->GetOtherVertex(this));
+    VyrTopHealVertex* const far = VyrCastToHealObject(edge->GetOtherVertex(&vertex_));
     VyrTopOpFace* const face = edge->GetFace1();
     VyrPointOnEdgeCurve* point = nullptr;
     edge->GetInputPoecAtVertex(far, point);
     const VyrPCurve* const pcurve = edge->GetHealedPCurve(face);
     VyrCrvParam param;
-    if (!point || !pcurve || !point->GetCrvParamOn(pcurve, param)) ThrowBadTopology();
+    if (!point || !pcurve || !point->GetCrvParamOn(pcurve, param)) vertex_.ThrowBadTopology();
     const VyrSurParam onFace = pcurve->EvalSurParam(param);
     edge->UpdateEndPoec(far);
     far->ResetInputPoecCache();
@@ -249,15 +251,15 @@ bool VyrTopHealVertex::FollowFixedBorders(const VyrListPtrVyrTopHealEdge& border
   return true;
 }
 
-void VyrTopHealVertex::CrossCurves(VyrCurve* a, VyrCurve* b, VyrTopOpFace* faceA, VyrTopOpFace* faceB, VyrSurParam& onA,
-                                   VyrSurParam& onB, const FormerCrossing* was) {
-  if (!a || !b) ThrowBadTopology();
+void GuideCases::CrossCurves(VyrCurve* a, VyrCurve* b, VyrTopOpFace* faceA, VyrTopOpFace* faceB, VyrSurParam& onA,
+                             VyrSurParam& onB, const FormerCrossing* was) {
+  if (!a || !b) vertex_.ThrowBadTopology();
   const std::unique_ptr<VyrIntersectionCrvCrv> crossing(
-      VyrCreateIntersection(GetContainer()->GetFactory(), GetSoftwareConfiguration(), a, b));
+      VyrCreateIntersection(vertex_.GetContainer()->GetFactory(), vertex_.GetSoftwareConfiguration(), a, b));
   crossing->Run();
-  if (!was && crossing->GetNumberOfPoints() != 1) ThrowBadTopology();
+  if (!was && crossing->GetNumberOfPoints() != 1) vertex_.ThrowBadTopology();
   VyrMathPoint former;
-  GetAveragePoint(former);
+  vertex_.GetAveragePoint(former);
   VyrMathPoint places[2];
   VyrCrvParam params[2];
   // Arcs pass each other twice, each time with another turn from one to the other.
@@ -275,13 +277,13 @@ void VyrTopHealVertex::CrossCurves(VyrCurve* a, VyrCurve* b, VyrTopOpFace* faceA
     nearest = distance;
     for (const int i : {0, 1}) places[i] = crossing->GetMathPoint(i + 1), params[i] = crossing->GetCurveParam(i + 1);
   }
-  if (nearest == farthest) ThrowBadTopology();
+  if (nearest == farthest) vertex_.ThrowBadTopology();
   const auto getParam = [&](VyrCurve* curve, VyrTopOpFace* face, int which) {
     if (const auto* const pcurve = VyrAs<VyrPCurve>(curve); pcurve && pcurve->GetSurface() == face->GetSurface()) {
       return pcurve->EvalSurParam(params[which - 1]);
     }
     VyrSurParam param;
-    if (!face->GetSurface()->GetParam(places[which - 1], param)) ThrowBadTopology();
+    if (!face->GetSurface()->GetParam(places[which - 1], param)) vertex_.ThrowBadTopology();
     return param;
   };
   onA = getParam(a, faceA, 1);
@@ -290,28 +292,28 @@ void VyrTopHealVertex::CrossCurves(VyrCurve* a, VyrCurve* b, VyrTopOpFace* faceA
 
 // ---- Four edges
 
-void VyrTopHealVertex::ComputeGuidesForTangentPair() {
-  if (IsNonManifold()) ThrowInvalidInput();
+void GuideCases::ComputeGuidesForTangentPair() {
+  if (vertex_.IsNonManifold()) vertex_.ThrowInvalidInput();
   VyrTopHealEdge* plain = nullptr;
   VyrListPtrVyrTopHealEdge tangents;
-  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+  for (VyrTopHealEdge* const edge : vertex_.GetHealEdges()) {
     if (edge->IsCanonicalTangent()) {
       tangents.Append(edge);
     } else if (edge->HasSpecialFace()) {
       plain = edge;
     }
   }
-  if (tangents.Size() != 2 || !plain || plain->IsFreeBorder()) ThrowBadTopology();
+  if (tangents.Size() != 2 || !plain || plain->IsFreeBorder()) vertex_.ThrowBadTopology();
   VyrTopHealFace* faces[2] = {plain->GetFaceAt(1), plain->GetFaceAt(2)};
   if (!tangents[1]->IsFaceOf(faces[0]) || !tangents[2]->IsFaceOf(faces[1])) std::swap(faces[0], faces[1]);
-  if (!tangents[1]->IsFaceOf(faces[0]) || !tangents[2]->IsFaceOf(faces[1])) ThrowBadTopology();
+  if (!tangents[1]->IsFaceOf(faces[0]) || !tangents[2]->IsFaceOf(faces[1])) vertex_.ThrowBadTopology();
 
   // Each tangent edge crosses the other one's face.
   VyrSurParam found[2][2];
   int counts[2] = {};
   for (int i = 0; i < 2; ++i) {
     if (!RunXCrvSurCanonicalTangent(tangents[i + 1], faces[1 - i], found[i][0], found[i][1], counts[i])) {
-      ThrowBadTopology();
+      vertex_.ThrowBadTopology();
     }
   }
   int best[2] = {};
@@ -324,9 +326,9 @@ void VyrTopHealVertex::ComputeGuidesForTangentPair() {
         if (distance < least) least = distance, best[0] = a, best[1] = b;
       }
     }
-    if (least >= run_.resolution) ThrowBadTopology();
+    if (least >= run_.resolution) vertex_.ThrowBadTopology();
   }
-  GiveGuide(plain, faces[1], found[0][best[0]], faces[0], found[1][best[1]]);
+  vertex_.GiveGuide(plain, faces[1], found[0][best[0]], faces[0], found[1][best[1]]);
 }
 
 namespace {
@@ -353,26 +355,26 @@ VyrMathVector FollowCurve(VyrGeoFactory* factory, VyrCurve* curve, const VyrMath
 }
 }  // namespace
 
-void VyrTopHealVertex::ComputeGuidesForFourEdgesOneSpec() {
-  if (IsNonManifold()) ThrowInvalidInput();
+void GuideCases::ComputeGuidesForFourEdgesOneSpec() {
+  if (vertex_.IsNonManifold()) vertex_.ThrowInvalidInput();
   VyrTopHealEdge *given = nullptr, *smooth = nullptr;
   VyrListPtrVyrTopHealEdge plain;
-  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+  for (VyrTopHealEdge* const edge : vertex_.GetHealEdges()) {
     VyrTopHealEdge*& place = edge->HasExternalCurveSpec() ? given : smooth;
     if (IsPlain(edge)) {
-      if (!edge->HasSpecialFace()) ThrowInvalidInput();
+      if (!edge->HasSpecialFace()) vertex_.ThrowInvalidInput();
       plain.Append(edge);
     } else if (place || (&place == &smooth && edge->HasSpecialFace())) {
-      ThrowInvalidInput();
+      vertex_.ThrowInvalidInput();
     } else {
       place = edge;
     }
   }
-  if (!given || !smooth || plain.Size() != 2) ThrowInvalidInput();
+  if (!given || !smooth || plain.Size() != 2) vertex_.ThrowInvalidInput();
   // Of arcs that run smoothly on, a place much farther off than the edge has gone is the other one.
   constexpr double kFlattest = 4;
   VyrMathPoint former;
-  GetAveragePoint(former);
+  vertex_.GetAveragePoint(former);
   const VyrCurve& moved = *given->GetHealedCurve();
   FormerCrossing was;
   was.reach =
@@ -380,7 +382,7 @@ void VyrTopHealVertex::ComputeGuidesForFourEdgesOneSpec() {
                                                    moved.EvalPoint(moved.GetLimits().GetHigh()).DistanceTo(former));
   const auto getFaces = [this](VyrTopHealEdge* edge) {
     std::array<VyrTopOpFace*, 2> faces{edge->GetFace1(), edge->GetFace2()};
-    if (!faces[0] || !faces[1] || faces[0]->IsFlexible() == faces[1]->IsFlexible()) ThrowBadTopology();
+    if (!faces[0] || !faces[1] || faces[0]->IsFlexible() == faces[1]->IsFlexible()) vertex_.ThrowBadTopology();
     if (faces[1]->IsFlexible()) std::swap(faces[0], faces[1]);
     return faces;
   };
@@ -388,15 +390,15 @@ void VyrTopHealVertex::ComputeGuidesForFourEdgesOneSpec() {
   for (VyrTopHealEdge* const edge : plain) {
     const auto [flexible, rigid] = getFaces(edge);
     VyrCurve *const a = given->GetHealedPCurve(flexible), *const b = smooth->GetPCurveOfFace(rigid);
-    if (!a || !b) ThrowBadTopology();
-    VyrGeoFactory* const factory = GetContainer()->GetFactory();
-    turns.push_back(FollowCurve(factory, a, former, given->GetTangentAtVertex(this)) ^
-                    FollowCurve(factory, b, former, smooth->GetTangentAtVertex(this)));
+    if (!a || !b) vertex_.ThrowBadTopology();
+    VyrGeoFactory* const factory = vertex_.GetContainer()->GetFactory();
+    turns.push_back(FollowCurve(factory, a, former, given->GetTangentAtVertex(&vertex_)) ^
+                    FollowCurve(factory, b, former, smooth->GetTangentAtVertex(&vertex_)));
   }
   // Either may have to go on beyond its end.
   for (VyrTopHealEdge* const edge : {given, smooth}) {
     const double length = std::min(std::max(given->GetLength(), smooth->GetLength()), GetRoomBeyond(*edge->GetEdge()));
-    edge->Extrapolate(this, 2, &length);
+    edge->Extrapolate(&vertex_, 2, &length);
   }
   for (int i = 1; i <= plain.Size(); ++i) {
     const auto [flexible, rigid] = getFaces(plain[i]);
@@ -405,153 +407,163 @@ void VyrTopHealVertex::ComputeGuidesForFourEdgesOneSpec() {
     CrossCurves(given->GetHealedPCurve(flexible), smooth->GetPCurveOfFace(rigid), flexible, rigid, onFlexible, onRigid,
                 &was);
     const VyrMathPoint place = flexible->GetSurface()->EvalPoint(onFlexible);
-    if (place.DistanceTo(rigid->GetSurface()->EvalPoint(onRigid)) > run_.resolution) ThrowBadTopology();
-    GiveGuide(plain[i], flexible, onFlexible, rigid, onRigid);
+    if (place.DistanceTo(rigid->GetSurface()->EvalPoint(onRigid)) > run_.resolution) vertex_.ThrowBadTopology();
+    vertex_.GiveGuide(plain[i], flexible, onFlexible, rigid, onRigid);
   }
 }
 
-void VyrTopHealVertex::SortSpecialEdges(bool asksHere, VyrListPtrVyrTopHealEdge& sharps,
-                                        VyrListPtrVyrTopHealEdge& given) {
-  for (VyrTopHealEdge* const edge : GetHealEdges()) {
-    const bool isSmooth = asksHere && edge->IsIsoparametric() ? IsEdgeLocallySmooth(edge) : edge->IsSmooth();
-    if (isSmooth ? !edge->HasExternalCurveSpec() : !edge->HasSpecialFace()) ThrowInvalidInput();
+void GuideCases::SortSpecialEdges(bool asksHere, VyrListPtrVyrTopHealEdge& sharps, VyrListPtrVyrTopHealEdge& given) {
+  for (VyrTopHealEdge* const edge : vertex_.GetHealEdges()) {
+    const bool isSmooth = asksHere && edge->IsIsoparametric() ? vertex_.IsEdgeLocallySmooth(edge) : edge->IsSmooth();
+    if (isSmooth ? !edge->HasExternalCurveSpec() : !edge->HasSpecialFace()) vertex_.ThrowInvalidInput();
     (isSmooth ? given : sharps).Append(edge);
   }
-  if (sharps.Size() != 2 || given.Size() != 2) ThrowInvalidInput();
+  if (sharps.Size() != 2 || given.Size() != 2) vertex_.ThrowInvalidInput();
 }
 
-void VyrTopHealVertex::ComputeGuidesForTwoIsoparamEdges() {
-  if (IsNonManifold()) ThrowInvalidInput();
+void GuideCases::ComputeGuidesForTwoIsoparamEdges() {
+  if (vertex_.IsNonManifold()) vertex_.ThrowInvalidInput();
   VyrListPtrVyrTopHealEdge sharps, given;
-  SortSpecialEdges(IsAtLevel(VyrKroVersionLevel_FlexPlus_R27SP3_SamePar), sharps, given);
+  SortSpecialEdges(vertex_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R27SP3_SamePar), sharps, given);
   const auto measure = [&](int sharp, int other) {
-    const VyrMathVector tangent = sharps[sharp]->GetTangentAtVertex(this);
-    const double angle = tangent.GetAngleTo(given[other]->GetTangentAtVertex(this));
+    const VyrMathVector tangent = sharps[sharp]->GetTangentAtVertex(&vertex_);
+    const double angle = tangent.GetAngleTo(given[other]->GetTangentAtVertex(&vertex_));
     return std::min(angle, VyrPI - angle);
   };
   // The curve that runs across the sharp edges cuts their faces.
   const bool crossesSecond = measure(1, 1) + measure(2, 1) <= measure(1, 2) + measure(2, 2);
   VyrTopHealEdge *const crossing = given[crossesSecond ? 2 : 1], *const other = given[crossesSecond ? 1 : 2];
   for (int i = 1; i <= 2; ++i) {
-    if (measure(i, crossesSecond ? 2 : 1) < GetTolerance()) ThrowBadTopology();
+    if (measure(i, crossesSecond ? 2 : 1) < vertex_.GetTolerance()) vertex_.ThrowBadTopology();
   }
   for (VyrTopHealEdge* const sharp : sharps) {
     VyrTopHealFace* const face = VyrCastToStdHealObject(sharp->GetCommonFace(other));
     VyrTopHealFace* const beside = VyrCastToStdHealObject(sharp->GetCommonFace(crossing));
-    if (!RunXCrvSurSharp(crossing, sharp, face, beside)) ThrowBadTopology();
+    if (!RunXCrvSurSharp(crossing, sharp, face, beside)) vertex_.ThrowBadTopology();
   }
 }
 
-void VyrTopHealVertex::ComputeGuidesForCase7() {
-  if (IsNonManifold()) ThrowInvalidInput();
+void GuideCases::ComputeGuidesForCase7() {
+  if (vertex_.IsNonManifold()) vertex_.ThrowInvalidInput();
   VyrListPtrVyrTopHealEdge sharps, given;
   SortSpecialEdges(false, sharps, given);
   VyrTopHealFace* const common = VyrCastToStdHealObject(sharps[1]->GetCommonFace(sharps[2]));
-  if (!common || !common->IsPlane()) ThrowBadTopology();
+  if (!common || !common->IsPlane()) vertex_.ThrowBadTopology();
   const bool isStraight = sharps[1]->GetNbCommonFaces(given[1]) == 1 && sharps[2]->GetNbCommonFaces(given[2]) == 1;
   const bool isCrossed = sharps[1]->GetNbCommonFaces(given[2]) == 1 && sharps[2]->GetNbCommonFaces(given[1]) == 1;
-  if (isStraight == isCrossed) ThrowBadTopology();
+  if (isStraight == isCrossed) vertex_.ThrowBadTopology();
   for (int i = 1; i <= 2; ++i) {
     VyrTopHealEdge* const partner = given[isStraight ? i : 3 - i];
     VyrTopHealFace* const beside = VyrCastToStdHealObject(sharps[i]->GetCommonFace(partner));
-    if (!RunXCrvSurSharp(partner, sharps[i], common, beside)) ThrowBadTopology();
+    if (!RunXCrvSurSharp(partner, sharps[i], common, beside)) vertex_.ThrowBadTopology();
   }
 }
 
-void VyrTopHealVertex::ComputeGuidesForOneFlexibleFace() {
+void GuideCases::ComputeGuidesForOneFlexibleFace() {
   if (run_.crt != 0) return ComputeGuidesForCrtCase();
-  const int most = IsAtLevel(VyrKroVersionLevel_FlexPlus_R25SP3) ? 3 : 2;
+  const int most = vertex_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R25SP3) ? 3 : 2;
   VyrTopHealEdge* plain = nullptr;
   VyrListPtrVyrTopHealEdge given;
-  for (VyrTopHealEdge* const edge : GetHealEdges()) {
-    if (edge->IsIsoparametric()) ThrowInvalidInput();
+  for (VyrTopHealEdge* const edge : vertex_.GetHealEdges()) {
+    if (edge->IsIsoparametric()) vertex_.ThrowInvalidInput();
     if (edge->HasExternalCurveSpec()) {
       given.Append(edge);
     } else if (edge->IsSmooth() || (edge->HasSpecialFace() && plain)) {
-      ThrowBadTopology();
+      vertex_.ThrowBadTopology();
     } else if (edge->HasSpecialFace()) {
       plain = edge;
     }
   }
-  if (given.Size() > most || !plain || plain->IsFreeBorder()) ThrowBadTopology();
-  if (edges_.Size() != 4) ThrowInvalidInput();
+  if (given.Size() > most || !plain || plain->IsFreeBorder()) vertex_.ThrowBadTopology();
+  if (edges_.Size() != 4) vertex_.ThrowInvalidInput();
   VyrTopHealFace *flexible = plain->GetFaceAt(1), *rigid = plain->GetFaceAt(2);
-  if (flexible->IsFlexible() == rigid->IsFlexible()) ThrowBadTopology();
+  if (flexible->IsFlexible() == rigid->IsFlexible()) vertex_.ThrowBadTopology();
   if (rigid->IsFlexible()) std::swap(flexible, rigid);
-  VyrTopHealEdge* const beside = VyrCastToHealObject(GetAdjacentEdgeOnFace(plain, flexible));
-  if (!given.Locate(beside)) ThrowInvalidInput();
+  VyrTopHealEdge* const beside = VyrCastToHealObject(vertex_.GetAdjacentEdgeOnFace(plain, flexible));
+  if (!given.Locate(beside)) vertex_.ThrowInvalidInput();
   RunXCrvSurSharp(beside, plain, rigid, flexible);
 }
 
 // ---- Around vanishing faces
 
-void VyrTopHealVertex::ComputeGuidesForCrtCase() {
-  if (run_.crt == 0 || edges_.Size() != 4) ThrowInvalidInput();
+void GuideCases::ComputeGuidesForCrtCase() {
+  if (run_.crt == 0 || edges_.Size() != 4) vertex_.ThrowInvalidInput();
   const auto isFreeToMove = [](VyrTopHealFace* face) { return face->IsFlexible() && !face->IsTransfoOfKind(0); };
   VyrTopHealEdge *rigid = nullptr, *moving = nullptr;
   bool touchesRigid = false, hasHalfMoving = false;
-  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+  for (VyrTopHealEdge* const edge : vertex_.GetHealEdges()) {
     VyrTopHealFace *const a = edge->GetFaceAt(1), *const b = edge->IsFreeBorder() ? nullptr : edge->GetFaceAt(2);
-    if (!a || !b) ThrowBadTopology();
+    if (!a || !b) vertex_.ThrowBadTopology();
     const int nbFlexible = a->IsFlexible() + b->IsFlexible();
     touchesRigid |= nbFlexible < 2;
     if (nbFlexible == 0 || (isFreeToMove(a) && isFreeToMove(b))) {
       VyrTopHealEdge*& place = nbFlexible == 0 ? rigid : moving;
-      if (edge->IsSmooth() || place) ThrowBadTopology();
+      if (edge->IsSmooth() || place) vertex_.ThrowBadTopology();
       place = edge;
     } else {
       hasHalfMoving |= nbFlexible == 2;
       const bool isMovedAsItIs = nbFlexible == 2 && a->IsTransfoOfKind(0) && b->IsTransfoOfKind(0);
-      if (!edge->HasLaydownCurve() && !isMovedAsItIs) ThrowBadTopology();
+      if (!edge->HasLaydownCurve() && !isMovedAsItIs) vertex_.ThrowBadTopology();
     }
   }
-  if (touchesRigid == hasHalfMoving) ThrowInvalidInput();
-  if (!moving || (touchesRigid ? !rigid : !given_.approximate)) ThrowBadTopology();
-  ComputeGuidesForEdgeFromPoint(moving, touchesRigid ? GetEndOf(rigid) : *given_.approximate);
+  if (touchesRigid == hasHalfMoving) vertex_.ThrowInvalidInput();
+  if (!moving || (touchesRigid ? !rigid : !given_.approximate)) vertex_.ThrowBadTopology();
+  ComputeGuidesForEdgeFromPoint(moving, touchesRigid ? vertex_.GetEndOf(rigid) : *given_.approximate);
+}
+
+void GuideCases::ComputeGuidesForEdgeFromPoint(VyrTopHealEdge* edge, const VyrMathPoint& point) {
+  if (!vertex_.HasEdge(edge) || edge->IsFreeBorder() || run_.crt == 0) vertex_.ThrowInvalidInput();
+  VyrTopOpFace *const a = edge->GetFace1(), *const b = edge->GetFace2();
+  VyrSurParam onA, onB;
+  if (!RunInclusionOnFace(point, VyrCastToStdHealObject(a), onA) ||
+      !RunInclusionOnFace(point, VyrCastToStdHealObject(b), onB)) {
+    vertex_.ThrowBadTopology();
+  }
+  vertex_.GiveGuide(edge, a, onA, b, onB);
 }
 
 // ---- Isoparametric and laid down edges
 
-void VyrTopHealVertex::ComputeGuidesForIsoparamEdges() {
-  const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
-  if (run_.flexibleMode && !answers_.allAreIsoparametric) {
-    if (!IsComplete()) ThrowBadTopology();
-    answers_.allAreIsoparametric =
+void GuideCases::ComputeGuidesForIsoparamEdges() {
+  const VyrListPtrVyrTopHealEdge edges = vertex_.GetHealEdges();
+  if (run_.flexibleMode && !vertex_.answers_.allAreIsoparametric) {
+    if (!vertex_.IsComplete()) vertex_.ThrowBadTopology();
+    vertex_.answers_.allAreIsoparametric =
         std::all_of(edges.begin(), edges.end(), [](VyrTopHealEdge* edge) { return edge->IsIsoparametric(); });
-    if (*answers_.allAreIsoparametric) wasCreatedAsBorder_ = true;
+    if (*vertex_.answers_.allAreIsoparametric) vertex_.wasCreatedAsBorder_ = true;
   }
-  if (run_.flexibleMode && *answers_.allAreIsoparametric) return;
+  if (run_.flexibleMode && *vertex_.answers_.allAreIsoparametric) return;
   int smooth = 0, sharp = 0, free = 0;
-  GetEdgeCounts(smooth, sharp, free);
+  vertex_.GetEdgeCounts(smooth, sharp, free);
   const bool needsGuide = std::any_of(edges.begin(), edges.end(), [](VyrTopHealEdge* edge) {
     return edge->HasSpecialFace() && !edge->HasExternalCurveSpec();
   });
   if (smooth + sharp != 0 && needsGuide) ComputeGuidesFromStoredSurParams();
 }
 
-void VyrTopHealVertex::ComputeGuidesFromStoredSurParams() {
-  if (IsNonManifold()) ThrowInvalidInput();
+void GuideCases::ComputeGuidesFromStoredSurParams() {
+  if (vertex_.IsNonManifold()) vertex_.ThrowInvalidInput();
   VyrListPtrVyrTopHealFace faces;
-  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+  for (VyrTopHealEdge* const edge : vertex_.GetHealEdges()) {
     if (edge->HasExternalCurveSpec() || !edge->HasSpecialFace()) continue;
     for (int i = 1; i <= edge->GetNbFaces(); ++i) faces.AppendIfAbsent(edge->GetFaceAt(i));
   }
   bool needsTarget = false;
   for (int i = 1; i <= faces.Size() && !needsTarget; ++i) {
-    const int count = GetNbSurParamsOnFace(faces[i]);
+    const int count = vertex_.GetNbSurParamsOnFace(faces[i]);
     needsTarget = count == 0;
     if (count != 2) continue;
     const VyrSurParam *first = nullptr, *second = nullptr;
-    GetSurParamOnFace(faces[i], 1, first);
-    GetSurParamOnFace(faces[i], 2, second);
-    if (faces[i]->GetSurface()->GetDistance(*first, *second) > 10 * run_.resolution) ThrowBadTopology();
+    vertex_.GetSurParamOnFace(faces[i], 1, first);
+    vertex_.GetSurParamOnFace(faces[i], 2, second);
+    if (faces[i]->GetSurface()->GetDistance(*first, *second) > 10 * run_.resolution) vertex_.ThrowBadTopology();
   }
-  if (!needsTarget) ThrowBadTopology();
-  if (given_.target || !targetPoint_) ThrowInvalidInput();
+  if (!needsTarget) vertex_.ThrowBadTopology();
+  if (given_.target || !vertex_.targetPoint_) vertex_.ThrowInvalidInput();
   // The computed point stands for a given one meanwhile.
-  given_.target = targetPoint_;
+  given_.target = vertex_.targetPoint_;
   try {
-    ComputeGuidesForInputTargetPoint();
+    vertex_.ComputeGuidesForInputTargetPoint();
   } catch (...) {
     given_.target.reset();
     throw;
@@ -559,13 +571,13 @@ void VyrTopHealVertex::ComputeGuidesFromStoredSurParams() {
   given_.target.reset();
 }
 
-void VyrTopHealVertex::ComputeGuidesForLaydownBorder() {
-  if (IsNonManifold() || !IsLaydownCovered()) ThrowInvalidInput();
+void GuideCases::ComputeGuidesForLaydownBorder() {
+  if (vertex_.IsNonManifold() || !vertex_.IsLaydownCovered()) vertex_.ThrowInvalidInput();
   VyrListPtrVyrTopHealEdge waiting;
   VyrListPtrVyrTopOpFace rigid, flexible;
-  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+  for (VyrTopHealEdge* const edge : vertex_.GetHealEdges()) {
     if (edge->HasLaydownCurve() || !edge->HasSpecialFace()) continue;
-    if (edge->IsSmooth() || edge->IsFreeBorder()) ThrowBadTopology();
+    if (edge->IsSmooth() || edge->IsFreeBorder()) vertex_.ThrowBadTopology();
     waiting.Append(edge);
     for (int i = 1; i <= 2; ++i) {
       VyrTopOpFace* const face = edge->GetFace(i);
@@ -574,15 +586,15 @@ void VyrTopHealVertex::ComputeGuidesForLaydownBorder() {
   }
   const auto findOn = [this](VyrTopOpFace* face, auto isWanted) {
     VyrListPtrVyrTopOpEdge edges;
-    GetEdgesOfFace(face, edges);
-    if (edges.Size() < 1 || edges.Size() > 2) ThrowBadTopology();
+    vertex_.GetEdgesOfFace(face, edges);
+    if (edges.Size() < 1 || edges.Size() > 2) vertex_.ThrowBadTopology();
     VyrTopHealEdge* found = nullptr;
     for (VyrTopOpEdge* const edge : edges) {
       if (!isWanted(VyrCastToHealObject(edge))) continue;
-      if (found) ThrowBadTopology();
+      if (found) vertex_.ThrowBadTopology();
       found = VyrCastToHealObject(edge);
     }
-    if (!found) ThrowBadTopology();
+    if (!found) vertex_.ThrowBadTopology();
     return found;
   };
   std::vector<VyrSurParam> onRigid, onFlexible;
@@ -592,15 +604,15 @@ void VyrTopHealVertex::ComputeGuidesForLaydownBorder() {
   for (VyrTopOpFace* const face : flexible) {
     VyrTopHealEdge* const laidDown = findOn(face, [](VyrTopHealEdge* edge) { return edge->HasLaydownCurve(); });
     VyrSurface* const surface = face->GetSurface();
-    const auto places = FindOn(GetEndOf(laidDown), surface, surface->GetLimits(),
+    const auto places = FindOn(vertex_.GetEndOf(laidDown), surface, surface->GetLimits(),
                                std::max(10 * run_.resolution, run_.gapCreationTolerance));
-    if (places->GetNumberOfPoints() != 1) ThrowBadTopology();
+    if (places->GetNumberOfPoints() != 1) vertex_.ThrowBadTopology();
     onFlexible.push_back(places->GetSurParam());
   }
   const auto getParam = [&](VyrTopOpFace* face) {
     return face->IsFlexible() ? onFlexible[flexible.Locate(face) - 1] : onRigid[rigid.Locate(face) - 1];
   };
   for (VyrTopHealEdge* const edge : waiting) {
-    GiveGuide(edge, edge->GetFace1(), getParam(edge->GetFace1()), edge->GetFace2(), getParam(edge->GetFace2()));
+    vertex_.GiveGuide(edge, edge->GetFace1(), getParam(edge->GetFace1()), edge->GetFace2(), getParam(edge->GetFace2()));
   }
 }
