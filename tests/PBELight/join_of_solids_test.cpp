@@ -7,6 +7,7 @@
 
 #include "BodyMeasures.h"
 #include "JoinTest.h"
+#include "MovedBody.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
 #include "VyrBody.h"
@@ -144,6 +145,30 @@ TEST_F(JoinOfSolids, SheetsWithGapsCloseToSolidsThatTouch) {
     VyrBody* const healed = Keep(healing->GetResult());
     EXPECT_EQ(healing->GetNbResidualGapEdges(), 0);
     EXPECT_NEAR(MeasureVolume(healed), volume, 1e-3 * volume);
+  }
+}
+
+// Near the line along which a round hole touches the side of its plate, the border of the lid has two vertices, which
+// only short edges bring together.
+TEST_F(JoinOfSolids, AHoleThatTouchesTheSideOfItsPlate) {
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-10, -10, 0}, 100, 20, 5)));
+  VyrBody* const pin =
+      Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis::FromNormal({0, 5, -5}, {0, 0, 1}), 5, 15)));
+  VyrTopData data;
+  const std::unique_ptr<VyrHybTrim> trim(
+      VyrCreateTopTrimShell(factory_, &data, block, pin, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  trim->Run();
+  VyrBody* const plate = Keep(trim->GetResult());
+  for (const double way : {108, 133}) {
+    VyrListPtrVyrBody sheets;
+    for (VyrBody* const sheet : TakeApart(plate)) {
+      const double k = way * (sheets.Size() + 1);
+      const VyrMathVector slip = VyrMathVector(std::sin(k), std::sin(2 * k), std::sin(3 * k)) * 0.004;
+      sheets.Append(Keep(MakeMoved(sheet, VyrMathTransformation({}, slip))));
+    }
+    VyrBody* const joined = Join(sheets, 0.02, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+    EXPECT_EQ(joined->GetNbCells(3), 1);
+    EXPECT_NEAR(std::abs(MeasureVolume(joined)), MeasureVolume(plate), 30);
   }
 }
 

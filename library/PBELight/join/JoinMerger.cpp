@@ -499,6 +499,27 @@ void JoinMerger::CollapseShortEdges() {
   VyrHybNewEdge::DegenerateEdgeGroups(points);
   VyrHybNewEdge::DegenerateEdgeGroups(small);
   CloseHoles(small);
+  if (cells_.LeavesProblemsToTheEnd()) MergeFreeTwins();
+}
+
+// Where a border touches itself, no edge was merged that would have brought its vertices together. Short edges between
+// them may have done so since.
+void JoinMerger::MergeFreeTwins() {
+  VyrHybMergeFilters& filter = merges_.GetOrCreateMergeFilter(1, 0);
+  const auto isFree = [](const VyrHybNewEdge* edge) {
+    return !edge->IsRemoved() && !edge->IsClosed() && edge->GetFaceBorders().size() == 1;
+  };
+  for (std::size_t i = 0; i < cells_.GetEdges().size(); ++i) {
+    VyrHybNewEdge* const edge = cells_.GetEdges()[i].get();
+    if (!isFree(edge)) continue;
+    const VyrHybNewVertex::Edges around = edge->GetStartVertex()->GetEdges();
+    for (VyrHybNewEdge* const twin : around) {
+      if (twin == edge || !isFree(twin) || edge->GetNbCommonVertices(twin) != 2 || edge->SharesFaceWith(twin)) continue;
+      VyrHybCommonPart part;
+      const bool runTogether = VyrHybNewEdge::CreateMergeEcrv(filter, edge, -1, twin, -1, part, true) && part.IsWhole();
+      if (runTogether && edge->MergeWith(twin, part)) break;
+    }
+  }
 }
 
 namespace {

@@ -48,6 +48,7 @@ private:
   void KeepThinWalls(Edges& small) const;
   void KeepScrapsAttached(Edges& small) const;
   void CloseHoles(const Edges& small);
+  void MergeFreeTwins();
 
   // ---- At older levels
   void IdentifyMergesOfNewEdges(VyrHybMergeFilters& filter, VyrHybPotentialMerge::List& list, std::size_t known);
