@@ -1,8 +1,7 @@
-// Edges that are healed without a full intersection: between planes, and on free borders in flexible mode.
+// Edges that are healed without a full intersection: between planes, along their former curves, or beside a tangency.
 #include <algorithm>
 
 #include "VyrAs.h"
-#include "VyrCloneAndMovePCurve.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeCurveComputation.h"
 #include "VyrErrors.h"
@@ -12,21 +11,15 @@
 #include "VyrIntersectionSurSurWithInits.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
-#include "VyrMathAxis2D.h"
 #include "VyrMergedCurve.h"
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
-#include "VyrPointOnEdgeCurve.h"
 #include "VyrResultCurves.h"
 #include "VyrSimCurve.h"
 #include "VyrSurface.h"
-#include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealEdge.h"
-#include "VyrTopHealFace.h"
 #include "VyrTopHealVertex.h"
-#include "VyrTransfoManager.h"
 #include "VyrTryConfusionCrvCrv.h"
 
 namespace {
@@ -43,15 +36,6 @@ private:
   T& place_;
   T value_;
 };
-
-VyrMathVector2D GetWay(const VyrSurParam& from, const VyrSurParam& to) {
-  return {to.GetU() - from.GetU(), to.GetV() - from.GetV()};
-}
-
-VyrMathAxis2D GetFrame(const VyrSurParam& from, const VyrSurParam& to) {
-  const VyrMathVector2D way = GetWay(from, to);
-  return {VyrMathPoint2D(from.GetU(), from.GetV()), way, VyrMathVector2D(-way.GetY(), way.GetX())};
-}
 }  // namespace
 
 void VyrTopHealEdge::SetHealedOrientation(short orientation) {
@@ -174,6 +158,13 @@ bool VyrTopHealEdge::TakeHealedPCurve(VyrPCurve* pcurve, short orientation) {
   return healed_.isDone = true;
 }
 
+void VyrTopHealEdge::TakeSinglePCurve(VyrPCurve* pcurve) {
+  healed_.pcurves[0] = healed_.pcurves[1] = pcurve;
+  healed_.curve =
+      VyrGeoFactoryProtected::GetFactoryProtectedInterface(GetContainer()->GetFactory())->CreateSimCurve(pcurve);
+  if (!healed_.curve) ThrowBadTopology();
+}
+
 bool VyrTopHealEdge::HealByPLines(bool startSmooth, bool endSmooth) {
   if (!run_.flexibleMode || healed_.isDone || !guides_[0] || !guides_[1]) {
     VyrKronull();
@@ -259,153 +250,6 @@ bool VyrTopHealEdge::TieSimilarCurves() {
   }
   for (const int i : {0, 1}) healed_.pcurves[i] = made[i], healed_.params[i] = ends[0][i];
   return true;
-}
-
-// ---- Free borders in flexible mode
-
-bool VyrTopHealEdge::HasTransfoPointAtEnd() {
-  const VyrTopHealVertex *const start = VyrCastToHealVertex(ends_[0].vertex), *const end =
-                                                                                  VyrCastToHealVertex(ends_[1].vertex);
-  return (start && start->HasTransfoPoint()) || (end && end->HasTransfoPoint());
-}
-
-bool VyrTopHealEdge::HealForFreeBorderCases() {
-  if (!run_.flexibleMode || !IsFreeBorder()) ThrowInvalidInput();
-  if (VyrIsMissing({sides_[0].face})) return false;
-  ResetPCurveIterator();
-  VyrPCurve* const own = NextPCurve();
-  if (HasTransfoPointAtEnd()) {
-    if (!own) ThrowInvalidInput();
-  } else {
-    if (guides_[0] && guides_[1] && (!sides_[0].face->IsFlexible() || healed_.curve)) {
-      MoveFreeBorderPCurve();
-      return healed_.isDone;
-    }
-    if (!given_.isForced) return healed_.isDone;
-    if (run_.level >= VyrKroVersionLevel_TopHeal_R25SP1 && (!guides_[0] || (!guides_[1] && given_.curve))) {
-      VyrKroOutput::GetOut() << "\nVyrTopHealEdge::HealForFreeBorderCases sans StGP ou sans EnGP\n";
-      return healed_.isDone = healed_.curve != nullptr;
-    }
-    if (VyrIsMissing({own})) return false;
-  }
-  if (VyrAs<VyrPLine>(own)) {
-    HealFreeBorderPLine();
-  } else {
-    DeformFreeBorderCurve();
-  }
-  return healed_.isDone;
-}
-
-bool VyrTopHealEdge::IsFreeBorderMoveCase() {
-  return run_.flexibleMode && IsFreeBorder() && !HasExternalCurveSpec() && !HasTransfoPointAtEnd() && guides_[0] &&
-         guides_[1] && sides_[0].face && (!sides_[0].face->IsFlexible() || healed_.curve);
-}
-
-// The end goes with the border when the next border edge moves as well.
-bool VyrTopHealEdge::IsEndCarried(VyrTopOpVertex* vertex) {
-  const int end = IsStartVertex(vertex) ? 0 : 1;
-  if (healed_.poecs[end] || given_.poecs[end]) return false;
-  VyrTopHealVertex* const at = VyrCastToHealVertex(vertex);
-  if (!at || !at->IsBorderPointAway() || !at->IsOrdered() || at->GetNbEdges() != 2) return false;
-  VyrTopHealEdge* const next = VyrCastToHealEdge(at->GetAdjacentEdgeOnFace(this, sides_[0].face));
-  return next && !next->HasInputPoecAtVertex(vertex) && next->IsFreeBorderMoveCase();
-}
-
-void VyrTopHealEdge::MoveFreeBorderPCurve() {
-  if (!IsFreeBorder() || !guides_[0] || !guides_[1]) ThrowInvalidInput();
-  VyrGeoFactory* const factory = GetContainer()->GetFactory();
-  short sense = 1;
-  VyrCrvParam ends[2];
-  VyrPCurve* const own = GetPCurveAtSide(1, &sense, &ends[0], &ends[1]);
-  if (VyrIsMissing({own, sides_[0].surface})) return;
-  const VyrMathTransformation2D map(GetFrame(own->EvalSurParam(ends[0]), own->EvalSurParam(ends[1])),
-                                    GetFrame(guides_[0]->params[0], guides_[1]->params[0]));
-  if (run_.level < VyrKroVersionLevel_FlexPlus_R26SP3_FreeBorder) {
-    const VyrEdgeCurve* const curve = sides_[0].face->IsFlexible() ? healed_.curve : edgeCurve_;
-    VyrPCurve* const source = curve ? curve->GetPCurve(sides_[0].surface) : nullptr;
-    if (VyrIsMissing({source})) return;
-    VyrCloneAndMovePCurve cloneAndMove(factory, GetSoftwareConfiguration(), source, source->GetLimits(),
-                                       sides_[0].surface, run_.resolution / 10);
-    cloneAndMove.SetTransformation(map);
-    cloneAndMove.Run();
-    TakeHealedPCurve(cloneAndMove.GetPCurve(), sense);
-    return;
-  }
-
-  VyrTransfoManager manager(VyrMathTransformation(), factory, 10, GetSoftwareConfiguration());
-  manager.SetNoCheckInAdd();
-  manager.Add(own->GetSurface(), sides_[0].surface);
-  manager.SetTransfoUV(own->GetSurface(), map);
-  manager.Add(own);
-  VyrTopOpVertex* const vertices[2] = {ends_[0].vertex, ends_[1].vertex};
-  VyrPointOnCurve* carried[2] = {};
-  for (int i = 0; i < 2; ++i) {
-    if (!IsEndCarried(vertices[i])) continue;
-    carried[i] = factory->CreatePointOnCurve(own, ends[i]);
-    manager.Add(carried[i]);
-  }
-  manager.Run();
-  auto* const moved = VyrAs<VyrPCurve>(manager.ReadImage(own));
-  if (!moved) ThrowBadTopology();
-  TakeHealedPCurve(moved, sense);
-  for (int i = 0; i < 2; ++i) {
-    if (!carried[i]) continue;
-    auto* const image = VyrAs<VyrPointOnCurve>(manager.ReadImage(carried[i]));
-    if (!image) ThrowBadTopology();
-    healed_.poecs[i] = factory->CreatePointOnEdgeCurve(healed_.curve, moved, image->GetParam());
-    factory->Remove(image, 0);
-    factory->Remove(carried[i], 0);
-  }
-}
-
-void VyrTopHealEdge::HealFreeBorderPLine() {
-  if (VyrIsMissing({guides_[0].get(), guides_[1].get()})) return;
-  if (given_.isForced == HasTransfoPointAtEnd()) ThrowInvalidInput();
-  if (given_.isFixed) {
-    MoveFreeBorderPCurve();
-    return;
-  }
-  if (given_.isForced) ThrowInvalidInput();
-  TakeHealedPCurve(MakeGuideLine(1), 1);
-}
-
-void VyrTopHealEdge::DeformFreeBorderCurve() {
-  if (given_.isForced == HasTransfoPointAtEnd()) ThrowInvalidInput();
-  if (given_.isForced) {
-    DeformForcedFreeBorderCurve();
-  } else {
-    DeformFreeBorderPCurve();
-  }
-}
-
-void VyrTopHealEdge::DeformForcedFreeBorderCurve() {
-  if (!given_.isForced || !given_.isFixed || !guides_[0] || !guides_[1]) ThrowInvalidInput();
-  if (VyrIsMissing({healed_.curve, given_.poecs[0], given_.poecs[1]})) return;
-  for (VyrTopOpVertex* const vertex : GetVertices()) {
-    if (GetEndCount(vertex) != 1 && GetEndCount(vertex) != 2) ThrowBadTopology();
-  }
-  if (!healed_.pcurves[0]) healed_.pcurves[0] = healed_.curve->GetPCurve(sides_[0].surface);
-  VyrCrvParam start, end;
-  if (!healed_.pcurves[0] || !given_.poecs[0]->GetCrvParamOn(healed_.pcurves[0], start) ||
-      !given_.poecs[1]->GetCrvParamOn(healed_.pcurves[0], end)) {
-    return VyrKronull();
-  }
-  VyrEdgeCurve* const former = healed_.curve;
-  DeformTo(healed_.pcurves[0], start, end);
-  VyrRemoveScratch(GetContainer()->GetFactory(), former);
-}
-
-void VyrTopHealEdge::DeformFreeBorderPCurve() {
-  if (!guides_[0] || !guides_[1] || !HasTransfoPointAtEnd()) ThrowInvalidInput();
-  if (healed_.curve || HasExternalCurveSpec() || HasSpecialFace()) ThrowInvalidInput();
-  VyrCrvParam start, end;
-  VyrPCurve* const own = GetPCurveAtSide(1, nullptr, &start, &end);
-  if (own) DeformTo(own, start, end);
-}
-
-void VyrTopHealEdge::DeformTo(VyrPCurve* pcurve, const VyrCrvParam& start, const VyrCrvParam& end) {
-  VyrCrvParam ends[2] = {start, end};
-  TakeHealedPCurve(MakeSimilar(pcurve, 0, ends), start < end ? 1 : -1);
 }
 
 // The p-curve keeps its shape and runs from guide point to guide point.

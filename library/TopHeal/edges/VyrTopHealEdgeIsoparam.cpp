@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCloneAndMovePCurve.h"

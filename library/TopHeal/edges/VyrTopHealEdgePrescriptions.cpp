@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"

@@ -1,22 +1,18 @@
 #include <algorithm>
 
+#include "EdgeLaydown.h"
 #include "VyrAs.h"
-#include "VyrBody.h"
 #include "VyrCylinder.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolAndReconvergeSharpCrvSur.h"
-#include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrInclusionPtSur.h"
 #include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrPCurve.h"
 #include "VyrProjectionCrvSur.h"
-#include "VyrSimCurve.h"
-#include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
-#include "VyrTopHealEdge.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealUtilities.h"
 #include "VyrTryConfusionCrvCrv.h"
@@ -45,28 +41,23 @@ VyrSurParam GetMiddleOf(const VyrPCurve& pcurve, const VyrCrvLimits& limits) {
 }
 }  // namespace
 
-void VyrTopHealEdge::RunComputeLaydownLine() {
-  RunGuarded(&VyrTopHealEdge::ComputeLaydownLine);
-}
+EdgeLaydown::EdgeLaydown(VyrTopHealEdge& edge)
+    : edge_(edge), run_(edge.run_), given_(edge.given_), sides_(edge.sides_), healed_(edge.healed_) {}
 
-void VyrTopHealEdge::RunComputeLaydownCurve() {
-  RunGuarded(&VyrTopHealEdge::ComputeLaydownCurve);
-}
-
-bool VyrTopHealEdge::CanBeLaidDown() {
-  if (VyrIsMissing(
-          {given_.laydownCurve, given_.laydownLimits ? &*given_.laydownLimits : nullptr, GetEdge(), edgeCurve_}))
+bool EdgeLaydown::CanBeLaidDown() {
+  if (VyrIsMissing({given_.laydownCurve, given_.laydownLimits ? &*given_.laydownLimits : nullptr, edge_.GetEdge(),
+                    edge_.edgeCurve_}))
     return false;
   const bool isHealed = healed_.curve || healed_.pcurves[0] || healed_.pcurves[1];
-  if (!IsInitialized() || IsNonManifold() || !HasSpecialFace() || isHealed) ThrowInvalidInput();
+  if (!edge_.IsInitialized() || edge_.IsNonManifold() || !edge_.HasSpecialFace() || isHealed) edge_.ThrowInvalidInput();
   return true;
 }
 
-void VyrTopHealEdge::ComputeLaydownCurve() {
+void EdgeLaydown::ComputeLaydownCurve() {
   if (!CanBeLaidDown()) return;
   const bool takesOneSurface = run_.level >= VyrKroVersionLevel_FlexPlus_R26SP4_SmoothReplace;
-  if (!takesOneSurface && (IsFreeBorder() || sides_[0].surface == sides_[1].surface)) ThrowInvalidInput();
-  const bool isOnSeam = sides_[0].surface == sides_[1].surface && !IsFreeBorder() &&
+  if (!takesOneSurface && (edge_.IsFreeBorder() || sides_[0].surface == sides_[1].surface)) edge_.ThrowInvalidInput();
+  const bool isOnSeam = sides_[0].surface == sides_[1].surface && !edge_.IsFreeBorder() &&
                         (sides_[0].face->IsNotOfKind1() || sides_[1].face->IsNotOfKind1()) &&
                         run_.level >= VyrKroVersionLevel_FlexiblePlus_R30SP2_Laydown;
   if (sides_[0].surface == sides_[1].surface && !isOnSeam) return ComputeLaydownSimCurve();
@@ -93,7 +84,7 @@ void VyrTopHealEdge::ComputeLaydownCurve() {
 }
 
 // What the lay-down curve already holds on the surface.
-VyrTopHealEdge::LaidCurve VyrTopHealEdge::GetGivenLaidCurve(VyrSurface* surface) const {
+EdgeLaydown::LaidCurve EdgeLaydown::GetGivenLaidCurve(VyrSurface* surface) const {
   if (auto* const pcurve = VyrAs<VyrPCurve>(given_.laydownCurve)) {
     return pcurve->GetSurface() == surface ? LaidCurve{pcurve, *given_.laydownLimits} : LaidCurve{};
   }
@@ -107,11 +98,11 @@ VyrTopHealEdge::LaidCurve VyrTopHealEdge::GetGivenLaidCurve(VyrSurface* surface)
 
 // False when the edge has one p-curve for both sides, and is done. What the lay-down curve holds on the surface does
 // not tell whether it lies on the seam, nor on which side.
-bool VyrTopHealEdge::LayOnClosedSurface(LaidCurve (&laid)[2]) {
+bool EdgeLaydown::LayOnClosedSurface(LaidCurve (&laid)[2]) {
   const std::vector<LaidCurve> found = LaydownOnSurface(sides_[0].surface, 2);
   healed_.isOnSeam = true;
   if (found.size() == 1) {
-    TakeSinglePCurve(found.front().pcurve);
+    edge_.TakeSinglePCurve(found.front().pcurve);
     return false;
   }
   std::copy(found.begin(), found.end(), laid);
@@ -119,39 +110,32 @@ bool VyrTopHealEdge::LayOnClosedSurface(LaidCurve (&laid)[2]) {
   return true;
 }
 
-void VyrTopHealEdge::TakeSinglePCurve(VyrPCurve* pcurve) {
-  healed_.pcurves[0] = healed_.pcurves[1] = pcurve;
-  healed_.curve =
-      VyrGeoFactoryProtected::GetFactoryProtectedInterface(GetContainer()->GetFactory())->CreateSimCurve(pcurve);
-  if (!healed_.curve) ThrowBadTopology();
-}
-
-void VyrTopHealEdge::TieLaidCurves(const LaidCurve (&laid)[2], double tolerance) {
+void EdgeLaydown::TieLaidCurves(const LaidCurve (&laid)[2], double tolerance) {
   healed_.pcurves[0] = laid[0].pcurve;
   healed_.pcurves[1] = laid[1].pcurve;
   const std::unique_ptr<VyrTryConfusionCrvCrv> confusion(
-      VyrCreateTryConfusionCrvCrv(GetContainer()->GetFactory(), GetSoftwareConfiguration(), laid[0].pcurve,
+      VyrCreateTryConfusionCrvCrv(edge_.GetContainer()->GetFactory(), edge_.GetSoftwareConfiguration(), laid[0].pcurve,
                                   laid[0].limits, laid[1].pcurve, laid[1].limits, tolerance));
   if (VyrIsMissing({confusion.get()})) return;
   confusion->Run();
-  if (confusion->GetNumberOfConfusions() > 1) ThrowBadTopology();
+  if (confusion->GetNumberOfConfusions() > 1) edge_.ThrowBadTopology();
   confusion->BeginningConfusion();
   if (confusion->NextConfusion()) healed_.curve = confusion->GetEdgeCurve();
   if (!healed_.curve) VyrKronull();
 }
 
 // For a free border, or two faces on one surface.
-void VyrTopHealEdge::ComputeLaydownSimCurve() {
+void EdgeLaydown::ComputeLaydownSimCurve() {
   const LaidCurve given = GetGivenLaidCurve(sides_[0].surface);
-  TakeSinglePCurve(given.pcurve ? given.pcurve : LaydownOnSurface(sides_[0].surface, 1).front().pcurve);
+  edge_.TakeSinglePCurve(given.pcurve ? given.pcurve : LaydownOnSurface(sides_[0].surface, 1).front().pcurve);
 }
 
-std::vector<VyrTopHealEdge::LaidCurve> VyrTopHealEdge::LaydownOnSurface(VyrSurface* surface, std::size_t most) {
+std::vector<EdgeLaydown::LaidCurve> EdgeLaydown::LaydownOnSurface(VyrSurface* surface, std::size_t most) {
   std::vector<LaidCurve> laid;
-  if (VyrIsMissing({surface})) ThrowBadTopology();
+  if (VyrIsMissing({surface})) edge_.ThrowBadTopology();
   try {
     const std::unique_ptr<VyrProjectionCrvSur> projection(
-        VyrCreateProjection(GetContainer()->GetFactory(), GetSoftwareConfiguration(), given_.laydownCurve,
+        VyrCreateProjection(edge_.GetContainer()->GetFactory(), edge_.GetSoftwareConfiguration(), given_.laydownCurve,
                             *given_.laydownLimits, surface, surface->GetLimits()));
     projection->SetTolerance(most > 1 ? 10 * run_.resolution
                                       : std::max(run_.gapCreationTolerance, 10 * run_.resolution));
@@ -160,13 +144,13 @@ std::vector<VyrTopHealEdge::LaidCurve> VyrTopHealEdge::LaydownOnSurface(VyrSurfa
     projection->Run();
     for (projection->BeginningCurve(); projection->NextCurve();) {
       VyrPCurve* const pcurve = projection->GetPCurve();
-      if (!pcurve || laid.size() == most) ThrowBadTopology();
+      if (!pcurve || laid.size() == most) edge_.ThrowBadTopology();
       laid.push_back({pcurve, pcurve->GetLimits()});
     }
   } catch (const VyrError&) {
     laid.clear();
   }
-  if (laid.empty()) ThrowBadTopology();
+  if (laid.empty()) edge_.ThrowBadTopology();
   return laid;
 }
 
@@ -174,12 +158,12 @@ std::vector<VyrTopHealEdge::LaidCurve> VyrTopHealEdge::LaydownOnSurface(VyrSurfa
 
 // The border of the seam at which the edge's face begins: from the low one it goes on along u. The place is on the
 // seam.
-int VyrTopHealEdge::GetSeamSideOfFace(VyrTopHealFace* face, const VyrSurface& surface, const VyrSurParam& place) {
+int EdgeLaydown::GetSeamSideOfFace(VyrTopHealFace* face, const VyrSurface& surface, const VyrSurParam& place) {
   VyrSurParam at;
-  GetMidParamOnFace(face, at);
+  edge_.GetMidParamOnFace(face, at);
   VyrMathVector normal(1, 0, 0);
   face->GetFace()->EvalNormal(at, normal);
-  VyrMathVector way = (normal ^ GetMiddleTangent()) * GetEdge()->GetSideInFace(face->GetFace());
+  VyrMathVector way = (normal ^ edge_.GetMiddleTangent()) * edge_.GetEdge()->GetSideInFace(face->GetFace());
   const VyrMathTransformation* move = nullptr;
   short kind = 0;
   face->GetTransfo(move, kind);
@@ -190,24 +174,24 @@ int VyrTopHealEdge::GetSeamSideOfFace(VyrTopHealFace* face, const VyrSurface& su
 }
 
 // The p-curve of each side lies on the border where the side's face is.
-void VyrTopHealEdge::OrderSeamLaydownCurves(LaidCurve (&laid)[2]) {
+void EdgeLaydown::OrderSeamLaydownCurves(LaidCurve (&laid)[2]) {
   // In an apex or a pole the seam has no sides.
   const VyrSurParam place = GetMiddleOf(*laid[0].pcurve, laid[0].limits);
   const int codes[2] = {GetSeamSide(place, sides_[0].surface, run_.resolution),
                         GetSeamSide(GetMiddleOf(*laid[1].pcurve, laid[1].limits), sides_[0].surface, run_.resolution)};
   if (!IsSeamSide(codes[0]) || !IsSeamSide(codes[1]) || codes[0] == codes[1] || sides_[0].face == sides_[1].face)
-    ThrowInvalidInput();
+    edge_.ThrowInvalidInput();
 
-  const int sides[2] = {GetSeamSideOfFace(GetFaceAt(1), *sides_[0].surface, place),
-                        GetSeamSideOfFace(GetFaceAt(2), *sides_[0].surface, place)};
-  if (sides[0] == sides[1]) ThrowBadTopology();
+  const int sides[2] = {GetSeamSideOfFace(edge_.GetFaceAt(1), *sides_[0].surface, place),
+                        GetSeamSideOfFace(edge_.GetFaceAt(2), *sides_[0].surface, place)};
+  if (sides[0] == sides[1]) edge_.ThrowBadTopology();
   if (sides[0] != codes[0]) std::swap(laid[0], laid[1]);
 }
 
 // ---- Between a plane and a cylinder, beside vanished faces
 
-void VyrTopHealEdge::ComputeLaydownConfusion() {
-  if (run_.crt == 0) ThrowInvalidInput();
+void EdgeLaydown::ComputeLaydownConfusion() {
+  if (run_.crt == 0) edge_.ThrowInvalidInput();
   const int plane = sides_[0].face->IsPlane() ? 0 : 1;
   VyrSurface* const surfaces[2] = {sides_[0].surface, sides_[1].surface};
   LaidCurve laid[2] = {GetGivenLaidCurve(sides_[0].surface), GetGivenLaidCurve(sides_[1].surface)};
@@ -219,27 +203,27 @@ void VyrTopHealEdge::ComputeLaydownConfusion() {
   TieLaidCurves(laid, 10 * run_.resolution);
 }
 
-VyrTopHealEdge::LaidCurve VyrTopHealEdge::ChooseCylinderLaydown(const LaidCurve& first, const LaidCurve& second,
-                                                                int planeSide) {
+EdgeLaydown::LaidCurve EdgeLaydown::ChooseCylinderLaydown(const LaidCurve& first, const LaidCurve& second,
+                                                          int planeSide) {
   VyrSurface* const planeSurface = sides_[planeSide != 1].surface;
   VyrSurface* const surface = sides_[planeSide == 1].surface;
   const auto* const cylinder = VyrAs<VyrCylinder>(surface->GetBasicSurface());
-  if (VyrIsMissing({cylinder})) ThrowBadTopology();
-  VyrGeoFactory* const factory = GetContainer()->GetFactory();
+  if (VyrIsMissing({cylinder})) edge_.ThrowBadTopology();
+  VyrGeoFactory* const factory = edge_.GetContainer()->GetFactory();
   const auto keep = [&](bool isFirst) {
     factory->Remove((isFirst ? second : first).pcurve);
     return isFirst ? first : second;
   };
 
   const double radius = cylinder->GetRadius();
-  if (radius < 0.5 * run_.resolution) ThrowInvalidInput();
+  if (radius < 0.5 * run_.resolution) edge_.ThrowInvalidInput();
   const bool isSmall = radius < 10 * run_.resolution && run_.level >= VyrKroVersionLevel_FlexPlus_R31SP2_CylMinRad;
   const VyrSurParam middles[2] = {GetMiddleOf(*first.pcurve, first.limits), GetMiddleOf(*second.pcurve, second.limits)};
   if (isSmall) {
     double distances[2];
     for (int i : {0, 1}) {
       const std::unique_ptr<VyrInclusionPtSur> inclusion(VyrCreateInclusion(
-          factory, GetSoftwareConfiguration(), surface->EvalPoint(middles[i]), planeSurface, radius / 10));
+          factory, edge_.GetSoftwareConfiguration(), surface->EvalPoint(middles[i]), planeSurface, radius / 10));
       inclusion->Run();
       distances[i] = inclusion->GetNumberOfPoints() == 1 ? inclusion->GetDistance() : VyrMathInfinite;
     }
@@ -253,37 +237,37 @@ VyrTopHealEdge::LaidCurve VyrTopHealEdge::ChooseCylinderLaydown(const LaidCurve&
     if (!isSmall) break;
     if (IsSeamSide(codes[0]) && IsSeamSide(codes[1]) && codes[0] != codes[1]) break;
   }
-  if (!IsSeamSide(codes[0]) || !IsSeamSide(codes[1]) || codes[0] == codes[1]) ThrowBadTopology();
+  if (!IsSeamSide(codes[0]) || !IsSeamSide(codes[1]) || codes[0] == codes[1]) edge_.ThrowBadTopology();
 
-  return keep(GetSeamSideOfFace(GetFaceAt(3 - planeSide), *surface, middles[0]) == codes[0]);
+  return keep(GetSeamSideOfFace(edge_.GetFaceAt(3 - planeSide), *surface, middles[0]) == codes[0]);
 }
 
 // ---- The input curve itself, beside one flexible face
 
 // The new surface grows until the input edge lies above or below it.
-void VyrTopHealEdge::ComputeLaydownLine() {
+void EdgeLaydown::ComputeLaydownLine() {
   if (!CanBeLaidDown()) return;
-  if (IsFreeBorder()) ThrowInvalidInput();
-  if (given_.laydownCurve != edgeCurve_) return;
+  if (edge_.IsFreeBorder()) edge_.ThrowInvalidInput();
+  if (given_.laydownCurve != edge_.edgeCurve_) return;
   const bool isFirst = sides_[0].face->IsFlexible();
   if (isFirst && sides_[1].face->IsFlexible()) return;
   if (!isFirst && !sides_[1].face->IsFlexible()) return VyrKronull();
-  VyrTopHealFace* const face = GetFaceAt(isFirst ? 1 : 2);
+  VyrTopHealFace* const face = edge_.GetFaceAt(isFirst ? 1 : 2);
   const VyrSurLimits* const domain = face->GetDomain();
   if (!domain) return;
 
   VyrMathPoint middle;
   VyrCrvLimits limits;
-  GetMidPoint(middle, limits);
+  edge_.GetMidPoint(middle, limits);
   VyrSurParam at;
-  GetMidParamOnFace(face, at);
+  edge_.GetMidParamOnFace(face, at);
   VyrMathVector normal(1, 0, 0);
   const VyrSurface* const before = face->GetInitialSurface();
   if (VyrIsMissing({before})) return;
   before->EvalNormal(at, normal);
   const std::unique_ptr<VyrExtrapolAndReconvergeSharpCrvSur> extrapolation(VyrCreateExtrapolAndReconvergeSharpCrvSur(
-      GetContainer()->GetFactory(), GetSoftwareConfiguration(), sides_[!isFirst].surface, domain->GetParam(0.5, 0.5),
-      VyrMathLine(middle, normal), 50 * run_.resolution));
+      edge_.GetContainer()->GetFactory(), edge_.GetSoftwareConfiguration(), sides_[!isFirst].surface,
+      domain->GetParam(0.5, 0.5), VyrMathLine(middle, normal), 50 * run_.resolution));
   if (VyrIsMissing({extrapolation.get()})) return;
   extrapolation->AvoidExtrapolatationOnSingularity();
   extrapolation->Run();
