@@ -6,6 +6,7 @@
 
 #include "VyrChamferSurface.h"
 #include "VyrCone.h"
+#include "VyrCreaseAngle.h"
 #include "VyrCurve.h"
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
@@ -274,21 +275,9 @@ bool IsTorn(const VyrSurface& reference, double offset) {
   for (int k = 0; k < 2; ++k) {
     std::vector<double> breaks;
     reference.GetBreaks(k + 1, low[k], high[k], breaks);
-    const double beside = 1e-9 * (high[k] - low[k]);
     for (const double place : breaks) {
-      for (const double ratio : {0.1, 0.4, 0.7}) {
-        const double along = std::lerp(low[1 - k], high[1 - k], ratio);
-        VyrMathVector normals[2];
-        bool isKnown = true;
-        for (int side = 0; side < 2; ++side) {
-          const double across = place + (side ? beside : -beside);
-          isKnown &=
-              reference.EvalNormal(k == 0 ? VyrSurParam(across, along) : VyrSurParam(along, across), normals[side]);
-        }
-        if (isKnown && std::abs(offset) * (normals[1] - normals[0]).Norm() > reference.GetTolerance().GetResolution()) {
-          return true;
-        }
-      }
+      const double gap = 2 * std::abs(offset) * std::sin(VyrGetCreaseAngle(reference, limits, k + 1, place) / 2);
+      if (gap > reference.GetTolerance().GetResolution()) return true;
     }
   }
   return false;

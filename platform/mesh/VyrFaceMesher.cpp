@@ -1,5 +1,6 @@
 #include "VyrFaceMesher.h"
 
+#include "VyrCreaseAngle.h"
 #include "VyrFace.h"
 #include "VyrMathConstants.h"
 #include "VyrMathSegment.h"
@@ -11,6 +12,7 @@
 namespace {
 constexpr double kRounding = 1e-6;  // a limit that is just reached is kept
 constexpr std::size_t kMostPlaces = 4'000'000;
+constexpr double kSmooth = 0.01;    // radians
 constexpr double kMostAspect = 20;  // longer triangles leave tips without width where they are cut
 }  // namespace
 
@@ -69,6 +71,11 @@ void VyrFaceMesher::ChooseScale() {
   }
   surface_->GetBreaks(1, low.GetX(), high.GetX(), breaks_[0]);
   surface_->GetBreaks(2, low.GetY(), high.GetY(), breaks_[1]);
+  const VyrSurLimits part({low.GetX(), low.GetY(), surface_}, {high.GetX(), high.GetY(), surface_});
+  for (const int k : {0, 1}) {
+    std::copy_if(breaks_[k].begin(), breaks_[k].end(), std::back_inserter(creases_[k]),
+                 [&](double place) { return VyrGetCreaseAngle(*surface_, part, k + 1, place) > kSmooth; });
+  }
   const VyrMathVector2D size = high - low;
   constexpr int kSamples = 4;
   std::vector<VyrSurDerivatives> samples;
@@ -169,6 +176,39 @@ int VyrFaceMesher::CountBreaks(const VyrMathPoint2D& a, const VyrMathPoint2D& b)
       std::max<std::ptrdiff_t>(0, between(breaks_[0], a.GetX(), b.GetX()) + between(breaks_[1], a.GetY(), b.GetY())));
 }
 
+// Turn of the normal along a side. An end that is no farther behind a crease than a part of the side lies on it, and
+// has the normal of the side's part of the surface.
+double VyrFaceMesher::GetTurn(int a, int b, const VyrMathPoint2D& start, const VyrMathVector2D& way,
+                              double beside) const {
+  VyrMathVector normals[2] = {places_[a].normal, places_[b].normal};
+  if (normals[0].SquareNorm() == 0 || normals[1].SquareNorm() == 0) return 0;
+  if (!creases_[0].empty() || !creases_[1].empty()) {
+    for (const int end : {0, 1}) {
+      const VyrMathPoint2D inside = start + way * (end == 0 ? beside : 1 - beside);
+      surface_->EvalNormal({inside.GetX(), inside.GetY()}, normals[end]);
+    }
+  }
+  return normals[0].GetAngleTo(normals[1]);
+}
+
+// Where a way crosses a crease, as a part of it: the place that is nearest to its middle and no nearer to its ends than
+// that part; 0 when there is none.
+double VyrFaceMesher::FindCrossedCrease(const VyrMathPoint2D& start, const VyrMathVector2D& way, double beside) const {
+  double best = 0;
+  const auto search = [&](const std::vector<double>& creases, double from, double length) {
+    if (length == 0) return;
+    const auto next = std::lower_bound(creases.begin(), creases.end(), from + length / 2);
+    for (const auto crease : {next, next == creases.begin() ? next : next - 1}) {
+      if (crease == creases.end()) continue;
+      const double ratio = (*crease - from) / length;
+      if (std::min(ratio, 1 - ratio) > std::max(beside, std::min(best, 1 - best))) best = ratio;
+    }
+  };
+  search(creases_[0], start.GetX(), way.GetX());
+  search(creases_[1], start.GetY(), way.GetY());
+  return best;
+}
+
 VyrFaceMesher::Split VyrFaceMesher::JudgeSide(int a, int b) {
   const VyrMathPoint &from = places_[a].at.point, &to = places_[b].at.point;
   const double length = from.DistanceTo(to);
@@ -180,19 +220,21 @@ VyrFaceMesher::Split VyrFaceMesher::JudgeSide(int a, int b) {
   }
   Split split = {length / settings_.GetStep(), start + way * 0.5};
   if (isPlane_) return split;
-  if (places_[a].normal.SquareNorm() > 0 && places_[b].normal.SquareNorm() > 0) {
-    split.excess = std::max(split.excess, places_[a].normal.GetAngleTo(places_[b].normal) / settings_.GetMaxAngle());
-  }
-  // One place in each smooth span and one on each break.
-  constexpr int kMostBreaks = 16;
-  const int count = 2 * std::min(CountBreaks(start, start + way), kMostBreaks) + 1;
-  for (int i = 1; i <= count; ++i) {
-    const VyrMathPoint2D uv = start + way * (static_cast<double>(i) / (count + 1));
+  const double beside = std::min(0.5, 2 * resolution_ / length);
+  split.excess = std::max(split.excess, GetTurn(a, b, start, way, beside) / settings_.GetMaxAngle());
+  const auto judgeSag = [&](const VyrMathPoint2D& uv) {
     VyrMathPoint nearest;
     double ratio;
     const VyrMathPoint point = surface_->EvalPoint({uv.GetX(), uv.GetY()});
     split.excess = std::max(split.excess, DistanceMinToSegment(point, from, to, nearest, ratio) / settings_.GetSag());
-  }
+  };
+  // One place in each smooth span and one on each break.
+  constexpr int kMostBreaks = 16;
+  const int count = 2 * std::min(CountBreaks(start, start + way), kMostBreaks) + 1;
+  for (int i = 1; i <= count; ++i) judgeSag(start + way * (static_cast<double>(i) / (count + 1)));
+  // No refinement takes the turn out of a crease, but sides that end on it don't see it.
+  const double crease = FindCrossedCrease(start, way, beside);
+  if (crease > 0) judgeSag(split.uv = start + way * crease);
   return split;
 }
 

@@ -58,6 +58,8 @@ private:
   std::pair<int, int> ToGrid(const VyrMathPoint2D& uv) const;
   VyrMathPoint2D GetUVTowards(int place, const VyrMathPoint2D& other) const;
   int CountBreaks(const VyrMathPoint2D& a, const VyrMathPoint2D& b) const;
+  double GetTurn(int a, int b, const VyrMathPoint2D& start, const VyrMathVector2D& way, double beside) const;
+  double FindCrossedCrease(const VyrMathPoint2D& start, const VyrMathVector2D& way, double beside) const;
 
   VyrFace* face_;
   VyrSurface* surface_;
@@ -70,6 +72,7 @@ private:
   VyrMathPoint2D origin_;
   double unitU_ = 1, unitV_ = 1;  // grid units for one unit of the parameter
   std::vector<double> breaks_[2];
+  std::vector<double> creases_[2];  // those of them at which the normal jumps
 
   VyrPlanarTriangulation triangulation_;
   std::vector<Place> places_;  // by point of the triangulation

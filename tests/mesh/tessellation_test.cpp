@@ -21,6 +21,7 @@
 #include "VyrKroTessBody.h"
 #include "VyrLine.h"
 #include "VyrMathOBB.h"
+#include "VyrNurbsCurve.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
@@ -221,6 +222,46 @@ TEST_F(Tessellation, OfFacesThatGoRoundWithoutASeam) {
     Measure(*polygon, measured, volume);
     EXPECT_NEAR(measured / area, 1, 0.005);
     EXPECT_NEAR(MeasureOpenSides(*polygon) / border, 1, 0.005);
+    factory_.Remove(polygon);
+  }
+}
+
+// A crease inside a face keeps its angle however small the triangles are: they end on it.
+TEST_F(Tessellation, EndsOnCreasesInsideAFace) {
+  const VyrRawColldouble knots{0, 1, 2}, ends{0, 1};
+  VyrNurbsCurve* const profile =
+      factory_.CreateNurbsCurve(1, knots, {2, 1, 2}, std::vector<VyrMathPoint>{{10, 0, 0}, {13, 0, 5}, {10, 0, 10}});
+  const struct {
+    const char* name;
+    VyrSurface* surface;
+    int most;  // triangles
+  } cases[] = {
+      {"roof",
+       factory_.CreateNurbsSurface(
+           1, knots, {2, 1, 2}, 1, ends, {2, 2},
+           std::vector<VyrMathPoint>{{0, 0, 0}, {10, 0, 5}, {20, 0, 0}, {0, 20, 0}, {10, 20, 5}, {20, 20, 0}}),
+       4},
+      {"extrusion", factory_.CreateExtrusionSurface(profile, VyrMathVector(0, 1, 0), 0, 20), 4},
+      {"revolution", factory_.CreateRevolutionSurface(profile, VyrMathAxis(), 0, 2), 200},
+  };
+  for (const auto& [name, surface, most] : cases) {
+    SCOPED_TRACE(name);
+    double low[2], high[2];
+    surface->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+    const auto at = [&](double u, double v) {
+      return VyrSurParam(std::lerp(low[0], high[0], u), std::lerp(low[1], high[1], v));
+    };
+    PatchBody parts(factory_);
+    // Askew: the crease meets the border between its corners.
+    const std::vector<VyrSurParam> corners = {at(0.11, 0.07), at(0.93, 0.21), at(0.77, 0.88), at(0.07, 0.93)};
+    parts.AddFace(surface, {parts.MakePolygon(surface, corners)});
+    VyrBody* const face = parts.MakeShell();
+    VyrCldPolygon* const polygon = factory_.CreateCldPolygon();
+    ASSERT_EQ(TesselateInCl(face, VyrTessSettings(0.05, VyrMathInfinite, 0.3), polygon, 1, 1, 0, nullptr), 0);
+    EXPECT_LE(polygon->GetNbElements(1), most);
+    double area, volume;
+    Measure(*polygon, area, volume);
+    EXPECT_NEAR(area / MeasureArea(face), 1, 0.001);
     factory_.Remove(polygon);
   }
 }
