@@ -247,6 +247,22 @@ TEST_F(SurfaceIntersection, PlanesThroughTheTipsOfATorusCutArcsOfItsTube) {
   }
 }
 
+// All meridians meet on the axis, which a tube reaches or misses by rounding.
+TEST_F(SurfaceIntersection, PlanesThroughTheAxisCutCirclesOfATubeThatTouchesIt) {
+  constexpr double kRadius = 5, kAngle = 0.6;
+  const VyrMathPoint centre(100, 30, -70);
+  VyrSurface* const plane = Plane(centre, {-std::sin(kAngle), std::cos(kAngle), 0});
+  for (const double rounding : {-4e-15, 0.0, 4e-15}) {
+    SCOPED_TRACE(rounding);
+    VyrSurface* const quarter =
+        Keep(factory_->CreateTorus(VyrMathAxis(centre), kRadius, kRadius + rounding, 0.1, kAngle, VyrPIBY2, VyrPI));
+    const Result result = Intersect(quarter, plane);
+    EXPECT_EQ(result.curves, 1);
+    EXPECT_EQ(result.circles, 1);
+    EXPECT_NEAR(result.length, kRadius * VyrPIBY2, 1e-3);
+  }
+}
+
 // The limits are the highest and the lowest circle of the tube, where the planes there only touch it.
 TEST_F(SurfaceIntersection, PlanesThroughTheAxisCutHalfATubeInHalfCircles) {
   for (int i = 0; i < 20; ++i) {

@@ -12,6 +12,7 @@
 #include "VyrResultCurves.h"
 #include "VyrSphere.h"
 #include "VyrSurSurEquations.h"
+#include "VyrTolerance.h"
 #include "VyrTorus.h"
 
 namespace {
@@ -123,6 +124,15 @@ void GetParam(const Shape& shape, const VyrMathPoint& point, double* uv) {
   }
 }
 
+// Where the tube of a torus just reaches the axis, U is that of the meridian: no other line or circle of the surface
+// runs through the place.
+bool IsAtHeart(const Shape& shape, const VyrMathPoint& point) {
+  constexpr double kRounding = 1e-9;
+  if (shape.kind != Shape::Torus || shape.minor != shape.radius) return false;
+  const VyrMathVector place = shape.frame.ToFrame(point);
+  return std::hypot(place.GetX(), place.GetY()) < kRounding;
+}
+
 // The places where all values of U are one point.
 std::vector<VyrMathPoint> GetPoles(const Shape& shape) {
   if (shape.kind == Shape::Cone) return {shape.frame.FromFrame(0, 0, -shape.radius / shape.slope)};
@@ -211,6 +221,15 @@ void SetParams(const ShapeInView& in, const Carrier& carrier, double t, double i
                double resolution, double* uv, double* duv) {
   const VyrMathPoint point = carrier.Eval(t);
   GetParam(in.shape, point, uv);
+  if (IsAtHeart(in.shape, point)) {
+    uv[0] = near[0];
+    Unwrap(in.shape, near, uv);
+    VyrGeoJet jet;
+    VyrEvalTurned(*in.view, uv, 1, jet);
+    duv[0] = 0;
+    duv[1] = carrier.GetTangent(t) * jet.d[1] / jet.d[1].SquareNorm();
+    return;
+  }
   double at = t;
   VyrMathVector toPole;
   for (const VyrMathPoint& pole : GetPoles(in.shape)) {
@@ -445,6 +464,10 @@ VyrCanonicalShape VyrGetCanonicalShape(const VyrSurface* surface) {
     shape.kind = Shape::Torus;
     shape.radius = torus->GetMajorRadius();
     shape.minor = torus->GetMinorRadius();
+    // Tips that are one place come from rounding.
+    const double resolution = surface->GetTolerance().GetResolution();
+    const double squareHeight = (shape.minor - shape.radius) * (shape.minor + shape.radius);
+    if (std::abs(squareHeight) < resolution * resolution) shape.minor = shape.radius;
   }
   return shape;
 }
