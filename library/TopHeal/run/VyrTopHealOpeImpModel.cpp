@@ -1,5 +1,4 @@
-#include <unordered_set>
-
+#include "HealSelection.h"
 #include "TopoUtilitiesForLight.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -10,11 +9,9 @@
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealContext.h"
 #include "VyrTopHealErrors.h"
-#include "VyrTopHealOpeImp.h"
 #include "VyrTopHealRemodelling.h"
 #include "VyrTopHealUtilities.h"
 #include "VyrTopMHealEdge.h"
-#include "VyrTopMHealVertex.h"
 #include "VyrTopWHealVertex.h"
 #include "VyrWire.h"
 
@@ -72,8 +69,8 @@ void VyrTopHealOpeImp::ModelInitialization_std() {
   const bool isSmoothOnly = context_->GetSmoothOnly();
   const int crt = modes_.crt;
 
-  if (options_.flexibleMode) AddScarIfNecessary();
-  GenScarLists();
+  if (options_.flexibleMode) HealSelection(*this).AddScarIfNecessary();
+  HealSelection(*this).GenScarLists();
   if (options_.flexibleMode) GenTfoHVertices();
   GenScarHEdges();
   GenFrozHEdges();
@@ -129,8 +126,8 @@ void VyrTopHealOpeImp::CheckSimplifiableCells() {
 
 void VyrTopHealOpeImp::ModelInitialization_wir() {
   if (!modes_.wireMode || !options_.flexibleMode) ThrowInvalidInput();
-  AddScarIfNecessary();
-  GenScarLists();
+  HealSelection(*this).AddScarIfNecessary();
+  HealSelection(*this).GenScarLists();
   for (VyrVertex* const vertex : chosen_.scarVertices) container_->GetOrCreateWHealVertex(vertex, VyrTopHealScar);
   Propagate();
   AddExternalInfos();

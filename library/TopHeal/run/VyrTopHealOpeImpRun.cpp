@@ -13,10 +13,11 @@
 // Options, and how one is added: VyrTopHealOptions.h. What is given for single cells: VyrTopHealInputs.h.
 #include <algorithm>
 #include <exception>
-#include <limits>
 #include <unordered_map>
 
 #include "HealReasons.h"
+#include "HealSelection.h"
+#include "HealedTopology.h"
 #include "VyrBody.h"
 #include "VyrCellCrossings.h"
 #include "VyrErrors.h"
@@ -25,8 +26,8 @@
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrSurface.h"
 #include "VyrTopHealCanonicalXMgr.h"
-#include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
@@ -34,7 +35,6 @@
 #include "VyrTopHealErrors.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealLoopCorner.h"
-#include "VyrTopHealOpeImp.h"
 #include "VyrTopHealRunTimes.h"
 #include "VyrTopHealVertex.h"
 
@@ -152,7 +152,7 @@ int VyrTopHealOpeImp::RunOperator() {
 // point: their edges are frozen for the next run, which leaves the gaps there and tells them.
 bool VyrTopHealOpeImp::RunOnce(bool mayRunAgain) {
   VyrGrownShapes grownShapes(factory_);
-  grown_.shapes = &grownShapes;
+  grownShapes_ = &grownShapes;
   VyrKroJournalList* const journal = topData_.GetJournal();
   const VyrRef<VyrKroJournalList> own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration_));
   if (journal) topData_.SetJournal(own.get());
@@ -210,8 +210,7 @@ void VyrTopHealOpeImp::StartAgain() {
   context_->ForgetRun();
   context_->SetContainer(container_.get());
   chosen_ = {};
-  grown_ = {};
-  facesHaveEdges_ = orientationChanged_ = shellOrientationToCheck_ = false;
+  facesHaveEdges_ = shellOrientationToCheck_ = false;
   junctionCheckEdges_.RemoveAll();
 }
 
@@ -254,7 +253,8 @@ int VyrTopHealOpeImp::RunHealingTopo() {
       (((this->*phases)()), ...);
     } catch (VyrTopOpIntError& error) {
       if (error.GetNLSParameter(1)) throw;
-      const char* const reason = options_.flexibleMode && IsAtSeam() ? kSeam : GetHealReason(stage);
+      const char* const reason =
+          options_.flexibleMode && HealSelection(*this).IsAtSeam() ? kSeam : GetHealReason(stage);
       if (reason) error.SetNLSParameters(1, reason);
       throw;
     }
@@ -636,4 +636,35 @@ void VyrTopHealOpeImp::ReportPoecs() {
   ForFreeEdges(*container_, [](VyrTopHealEdge* edge) {
     if (edge->HasResCurve()) edge->ReportPoec();
   });
+}
+
+// ---- Result
+
+void VyrTopHealOpeImp::ComputeNewTopo() {
+  HealedTopology(*this).ComputeNewTopo();
+}
+
+unsigned char VyrTopHealOpeImp::SurfOrientationDefault() {
+  return HealedTopology(*this).SurfOrientationDefault();
+}
+
+void VyrTopHealOpeImp::FreeUnusedGeom() {
+  const auto free = [](VyrTopHealEdge* edge) { edge->FreeUnusedGeom(); };
+  for (int i = 1; i <= container_->GetNbScarEdges(); ++i) free(container_->GetScarEdge(i));
+  for (int i = 1; i <= container_->GetNbFreeEdges(); ++i) free(container_->GetFreeEdge(i));
+  if (softwareLevel_ < VyrKroVersionLevel_TopHeal_R27SP3_SmallFreeze) return;
+  for (int i = 1; i <= container_->GetNbFrozenEdges(); ++i) free(container_->GetFrozenEdge(i));
+  if (softwareLevel_ < VyrKroVersionLevel_XSimplif_R28SP1) return;
+  for (int i = 1; i <= container_->GetNbState6Edges(); ++i) free(container_->GetState6Edge(i));
+}
+
+// Those that were built for tangent edges and that no face has got.
+void VyrTopHealOpeImp::FreeUnusedSurfaces() {
+  VyrListPtrVyrSurface surfaces;
+  ForEach(*container_, &Container::GetNbHealFaces, &Container::GetHealFace, [&](VyrTopHealFace* face) {
+    if (face->HasCanonicalSurface()) surfaces.AppendIfAbsent(face->GetSurface());
+  });
+  for (VyrSurface* const surface : surfaces) {
+    if (!surface->IsUsed()) factory_->Remove(surface);
+  }
 }

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "HealedTopology.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrCloneManager.h"
@@ -9,17 +10,13 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrGrownShapes.h"
-#include "VyrHashTable.h"
 #include "VyrLoop.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSurface.h"
-#include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealFace.h"
-#include "VyrTopHealOpeImp.h"
-#include "VyrTopHealVertex.h"
 #include "VyrVertex.h"
 
 // The run enlarges surfaces and curves in place, and the input gets its own back in the end. What the result needs
@@ -54,7 +51,7 @@ bool GetResultPlace(VyrTopHealEdge& edge, VyrEdgeCurve*& curve, VyrCrvLimits& li
 }
 }  // namespace
 
-void VyrTopHealOpeImp::FindGrownGeometry() {
+void HealedTopology::FindGrownGeometry() {
   const double tolerance = 0.1 * resolution_;  // what stops on either side of an edge still meets
   for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
     VyrTopHealEdge& edge = *container_->GetHealEdge(i);
@@ -62,58 +59,58 @@ void VyrTopHealOpeImp::FindGrownGeometry() {
     VyrCrvLimits place;
     if (!GetResultPlace(edge, curve, place)) continue;
     // A new curve may have been made of old ones, which must reach as far as it does.
-    const VyrCrvLimits needed = grown_.shapes->IsNew(curve) ? curve->GetLimits() : place;
+    const VyrCrvLimits needed = heal_.grownShapes_->IsNew(curve) ? curve->GetLimits() : place;
     const auto isTooShort = [&](const VyrCurve* member) {
-      const VyrCrvLimits* const former = grown_.shapes->GetFormerLimits(member);
+      const VyrCrvLimits* const former = heal_.grownShapes_->GetFormerLimits(member);
       return former && !former->IsContaining(curve->ConvertLimits(needed, member), tolerance);
     };
     bool isGrown = isTooShort(curve);
     for (int k = 1; k <= curve->GetNbCurves(); ++k) isGrown = isGrown || isTooShort(curve->GetCurve(k));
-    if (isGrown) grown_.curves.insert(curve);
+    if (isGrown) grownCurves_.insert(curve);
     for (VyrPCurve* on = curve->GetPCurve(nullptr); on; on = curve->GetPCurve(nullptr, on)) {
       VyrSurface* const surface = on->GetSurface();
       const VyrCrvLimits piece = curve->ConvertLimits(place, on);
       const VyrSurLimits box = on->GetParamBox(&piece);
       // A p-curve is told beyond its surface, too, but nothing else would reach it there.
       if (IsBeyond(*surface, box, surface->GetLimits(), tolerance)) surface->Extend(box);
-      const VyrSurLimits* const former = grown_.shapes->GetFormerLimits(surface);
-      if (former && IsBeyond(*surface, box, *former, tolerance)) grown_.surfaces.insert(surface);
+      const VyrSurLimits* const former = heal_.grownShapes_->GetFormerLimits(surface);
+      if (former && IsBeyond(*surface, box, *former, tolerance)) grownSurfaces_.insert(surface);
     }
   }
 }
 
-void VyrTopHealOpeImp::TouchCellsOnGrownGeometry() {
+void HealedTopology::TouchCellsOnGrownGeometry() {
   const auto touchVertices = [this](const VyrCell* cell) {
     for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(cell)) {
       if (!vertex->IsTouched(body_)) vertex->Touch(body_);
     }
   };
-  if (!grown_.curves.empty()) {
+  if (!grownCurves_.empty()) {
     for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
       VyrTopHealEdge& edge = *container_->GetHealEdge(i);
       VyrEdgeCurve* curve = nullptr;
       VyrCrvLimits place;
-      if (GetResultPlace(edge, curve, place) && grown_.curves.contains(curve)) touchVertices(edge.GetEdge());
+      if (GetResultPlace(edge, curve, place) && grownCurves_.contains(curve)) touchVertices(edge.GetEdge());
     }
   }
-  if (grown_.surfaces.empty()) return;
+  if (grownSurfaces_.empty()) return;
   for (const VyrFace* const face : VyrCellsOf<VyrFace>(body_)) {
-    if (grown_.surfaces.contains(face->GetSurface())) touchVertices(face);
+    if (grownSurfaces_.contains(face->GetSurface())) touchVertices(face);
   }
   for (int i = 1; i <= container_->GetNbHealFaces(); ++i) {
     const VyrTopHealFace* const face = container_->GetHealFace(i);
-    if (grown_.surfaces.contains(face->GetSurface())) touchVertices(face->GetFace());
+    if (grownSurfaces_.contains(face->GetSurface())) touchVertices(face->GetFace());
   }
 }
 
-void VyrTopHealOpeImp::LieOnCopies(VyrBody* result) {
-  if (grown_.surfaces.empty() && grown_.curves.empty()) return;
+void HealedTopology::LieOnCopies(VyrBody* result) {
+  if (grownSurfaces_.empty() && grownCurves_.empty()) return;
   VyrCloneManager copies(factory_, 1, configuration_);
   const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(result);
   for (const VyrFace* const face : faces) {
-    if (!grown_.surfaces.contains(face->GetSurface())) continue;
+    if (!grownSurfaces_.contains(face->GetSurface())) continue;
     copies.Add(face->GetSurface());
-    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(face)) grown_.curves.insert(edge->GetCurve());
+    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(face)) grownCurves_.insert(edge->GetCurve());
     for (VyrDomain* const domain : VyrDomainsOf(face)) {
       for (const VyrUse& use : domain->GetUses()) {
         if (use.held->GetDimension() == 0) copies.Add(use.GetLink());
@@ -122,7 +119,7 @@ void VyrTopHealOpeImp::LieOnCopies(VyrBody* result) {
   }
   VyrListPtrVyrEdge edges;
   for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(result)) {
-    if (!edge->IsFrozen() && grown_.curves.contains(edge->GetCurve())) edges.Append(edge);
+    if (!edge->IsFrozen() && grownCurves_.contains(edge->GetCurve())) edges.Append(edge);
   }
   VyrCellHashTable vertices;
   VyrListPtrVyrGeometry former;
@@ -170,6 +167,6 @@ void VyrTopHealOpeImp::LieOnCopies(VyrBody* result) {
     }
   }
   for (VyrGeometry* const object : former) {
-    if (!object->IsDeleted() && !object->IsUsed() && grown_.shapes->IsNew(object)) factory_->Remove(object, 0);
+    if (!object->IsDeleted() && !object->IsUsed() && heal_.grownShapes_->IsNew(object)) factory_->Remove(object, 0);
   }
 }

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "HealReasons.h"
+#include "HealedTopology.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrEdgeCurve.h"
@@ -15,16 +16,12 @@
 #include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrSurface.h"
-#include "VyrTopHealCanonicalXMgr.h"
-#include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
-#include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealEdgeSimplifier.h"
 #include "VyrTopHealErrors.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealFaceSimplifier.h"
-#include "VyrTopHealOpeImp.h"
 #include "VyrTopHealVertex.h"
 #include "VyrTopJournalTools.h"
 #include "VyrTopSmallBodies.h"
@@ -54,9 +51,21 @@ void TurnOver(VyrFace* face) {
 }
 }  // namespace
 
-void VyrTopHealOpeImp::ComputeNewTopo() {
+HealedTopology::HealedTopology(VyrTopHealOpeImp& heal)
+    : heal_(heal),
+      options_(heal.options_),
+      modes_(heal.modes_),
+      inputs_(heal.inputs_),
+      factory_(heal.factory_),
+      configuration_(heal.configuration_),
+      body_(heal.body_),
+      softwareLevel_(heal.softwareLevel_),
+      resolution_(heal.resolution_),
+      container_(heal.container_.get()) {}
+
+void HealedTopology::ComputeNewTopo() {
   SaveSharpnessForFrozenEdges_Ph1();
-  if (options_.flexibleMode && !modes_.wireMode) CheckPreproForFlexible();
+  if (options_.flexibleMode && !modes_.wireMode) heal_.CheckPreproForFlexible();
   GenerateHealedMacroPoints();
   TouchModifiedVertices();
   TouchFacesWithGivenSurf();
@@ -64,7 +73,7 @@ void VyrTopHealOpeImp::ComputeNewTopo() {
   FindGrownGeometry();
   TouchCellsOnGrownGeometry();
   VyrBody* const result = SmartDuplicate();
-  if (modes_.errorDiagnosisLevel == 2 || modes_.errorDiagnosisLevel == 3) ThrowForDelayedErrors();
+  if (modes_.errorDiagnosisLevel == 2 || modes_.errorDiagnosisLevel == 3) heal_.ThrowForDelayedErrors();
   SwitchToHealedGeometry();
   if (options_.flexibleMode && !modes_.replacesFrontier && !modes_.wireMode && modes_.crt == 0) HandleSocketCases();
   if (options_.globalHealing) {
@@ -77,14 +86,14 @@ void VyrTopHealOpeImp::ComputeNewTopo() {
   LieOnCopies(result);
   // Curves that it shares with the input reach as far as its edges do.
   for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(result)) {
-    grown_.shapes->KeepReach(edge->GetCurve(), edge->GetLimits());
+    heal_.grownShapes_->KeepReach(edge->GetCurve(), edge->GetLimits());
   }
   if (options_.freezeBody) {
-    VyrTopData topData(configuration_, topData_.GetJournal());
+    VyrTopData topData(configuration_, heal_.topData_.GetJournal());
     VyrKroOutput::GetOut() << "\nComputeNewTopo - Completed lance\n";
     result->Completed(1, "VyrTopHealOpeImp::ComputeNewTopo", &topData);
   }
-  SetResult(result);
+  heal_.SetResult(result);
   if (options_.sketcherMode) {
     UpdateJournal();
   } else if (options_.globalHealing && !options_.fullJournal) {
@@ -92,32 +101,32 @@ void VyrTopHealOpeImp::ComputeNewTopo() {
   }
 }
 
-void VyrTopHealOpeImp::RefuseLargerGaps() {
-  if (!debug_.isLight && (largerGapsLevel_ == 0 || softwareLevel_ < VyrNewestKroLevel)) return;
+void HealedTopology::RefuseLargerGaps() {
+  if (!heal_.debug_.isLight && (heal_.largerGapsLevel_ == 0 || softwareLevel_ < VyrNewestKroLevel)) return;
   unsigned char isRefused = 0;
-  const int count = CheckIfLargerGapsInResult(isRefused);
-  if (debug_.isLight && count != 0) VyrKroOutput::GetOut() << "\nHT_NbLGG = " << count;
+  const int count = heal_.CheckIfLargerGapsInResult(isRefused);
+  if (heal_.debug_.isLight && count != 0) VyrKroOutput::GetOut() << "\nHT_NbLGG = " << count;
   if (isRefused) ThrowBadTopology();
 }
 
 // ---- Copy
 
-void VyrTopHealOpeImp::GenerateHealedMacroPoints() {
+void HealedTopology::GenerateHealedMacroPoints() {
   ForVertices(*container_, [](VyrTopHealVertex* vertex) { vertex->GenerateHealedMacroPoint(); });
 }
 
-void VyrTopHealOpeImp::TouchModifiedVertices() {
+void HealedTopology::TouchModifiedVertices() {
   ForVertices(*container_, [](VyrTopHealVertex* vertex) { vertex->TouchIfModified(); });
 }
 
-void VyrTopHealOpeImp::TouchFacesWithGivenSurf() {
+void HealedTopology::TouchFacesWithGivenSurf() {
   ForFaces(*container_, [](VyrTopHealFace* face) { face->TouchIfGivenSurface(); });
 }
 
-VyrBody* VyrTopHealOpeImp::SmartDuplicate() {
+VyrBody* HealedTopology::SmartDuplicate() {
   std::optional<VyrUnfinishedBody> made;
-  VyrBody* const result = workingBody_ ? workingBody_ : made.emplace(factory_).Get();
-  VyrTopData topData(configuration_, topData_.GetJournal());
+  VyrBody* const result = heal_.workingBody_ ? heal_.workingBody_ : made.emplace(factory_).Get();
+  VyrTopData topData(configuration_, heal_.topData_.GetJournal());
   const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(result->CreateSmartDuplicator(body_, &topData));
   if (softwareLevel_ >= VyrKroVersionLevel_TopHeal_R22SP3) duplicator->SetOptimizedInCaseOfNoTouch(1);
   duplicator->TransferTouch(1);
@@ -129,7 +138,7 @@ VyrBody* VyrTopHealOpeImp::SmartDuplicate() {
   return result;
 }
 
-void VyrTopHealOpeImp::UpdateModel(VyrBody* body, VyrSmartBodyDuplicator* duplicator) {
+void HealedTopology::UpdateModel(VyrBody* body, VyrSmartBodyDuplicator* duplicator) {
   container_->SetResultBody(body, duplicator);
   ForVertices(*container_, [=](VyrTopHealVertex* vertex) { vertex->UpdateModel(duplicator); });
   ForEdges(*container_, [=](VyrTopHealEdge* edge) { edge->UpdateModel(duplicator); });
@@ -138,7 +147,7 @@ void VyrTopHealOpeImp::UpdateModel(VyrBody* body, VyrSmartBodyDuplicator* duplic
 
 // ---- Healed geometry
 
-void VyrTopHealOpeImp::SwitchToHealedGeometry() {
+void HealedTopology::SwitchToHealedGeometry() {
   if (modes_.crt == 2) {
     SwitchToHealedGeometry_crt();
   } else if (container_->GetNbEdgeSimplifiers() == 0 && container_->GetNbFaceSimplifiers() == 0) {
@@ -148,13 +157,13 @@ void VyrTopHealOpeImp::SwitchToHealedGeometry() {
   }
 }
 
-void VyrTopHealOpeImp::SwitchToHealedGeometry_sim() {
+void HealedTopology::SwitchToHealedGeometry_sim() {
   SimplifyCells_1();
   SwitchToHealedGeometry_std();
   SimplifyCells_2();
 }
 
-void VyrTopHealOpeImp::SwitchToHealedGeometry_std() {
+void HealedTopology::SwitchToHealedGeometry_std() {
   SwitchToHealedMacroPoints();
   SwitchToHealedPOECs();
   SwitchToHealedEdgeCurves();
@@ -165,27 +174,27 @@ void VyrTopHealOpeImp::SwitchToHealedGeometry_std() {
   if (options_.flexibleMode && !hasNewSurfaces) SwitchToGivenSurfaces();
 }
 
-void VyrTopHealOpeImp::SwitchToHealedMacroPoints() {
+void HealedTopology::SwitchToHealedMacroPoints() {
   ForVertices(*container_, [](VyrTopHealVertex* vertex) { vertex->SwitchToHealedMacroPoint(); });
 }
 
-void VyrTopHealOpeImp::SwitchToHealedPOECs() {
+void HealedTopology::SwitchToHealedPOECs() {
   ForVertices(*container_, [](VyrTopHealVertex* vertex) { vertex->SwitchToHealedPoecs(); });
 }
 
-void VyrTopHealOpeImp::SwitchToHealedEdgeCurves() {
+void HealedTopology::SwitchToHealedEdgeCurves() {
   ForEdges(*container_, [](VyrTopHealEdge* edge) { edge->SwitchToHealedEdgeCurve(); });
 }
 
-void VyrTopHealOpeImp::SwitchToGivenSurfaces() {
+void HealedTopology::SwitchToGivenSurfaces() {
   ForFaces(*container_, [](VyrTopHealFace* face) { face->SwitchToGivenSurface(); });
 }
 
-void VyrTopHealOpeImp::SwitchToHealedPCurves() {
+void HealedTopology::SwitchToHealedPCurves() {
   ForEdges(*container_, [](VyrTopHealEdge* edge) { edge->SwitchToHealedPCurves(); });
 }
 
-void VyrTopHealOpeImp::SimplifyCells_1() {
+void HealedTopology::SimplifyCells_1() {
   const auto forEdgeSimplifiers = [this](void (VyrTopHealEdgeSimplifier::*step)()) {
     for (int i = 1; i <= container_->GetNbEdgeSimplifiers(); ++i) {
       VyrTopHealEdgeSimplifier* const simplifier = container_->GetEdgeSimplifier(i);
@@ -197,11 +206,11 @@ void VyrTopHealOpeImp::SimplifyCells_1() {
   forEdgeSimplifiers(&VyrTopHealEdgeSimplifier::Finish);
 }
 
-void VyrTopHealOpeImp::SimplifyCells_2() {
+void HealedTopology::SimplifyCells_2() {
   SimplifyFaces(&VyrTopHealFaceSimplifier::BuildMergedFace);
 }
 
-void VyrTopHealOpeImp::SimplifyFaces(void (VyrTopHealFaceSimplifier::*step)()) {
+void HealedTopology::SimplifyFaces(void (VyrTopHealFaceSimplifier::*step)()) {
   for (int i = 1; i <= container_->GetNbFaceSimplifiers(); ++i) {
     VyrTopHealFaceSimplifier* const simplifier = container_->GetFaceSimplifier(i);
     if (!simplifier->HasUnsolvedCell()) (simplifier->*step)();
@@ -210,14 +219,14 @@ void VyrTopHealOpeImp::SimplifyFaces(void (VyrTopHealFaceSimplifier::*step)()) {
 
 // ---- Sharpness
 
-void VyrTopHealOpeImp::SaveSharpnessForFrozenEdges_Ph1() {
+void HealedTopology::SaveSharpnessForFrozenEdges_Ph1() {
   if (softwareLevel_ < VyrKroVersionLevel_Fillet_R19SP4) return;
   for (int i = 1; i <= container_->GetNbFrozenAtStartEdges(); ++i) {
     container_->GetFrozenAtStartEdge(i)->ComputeSharpnessIfSmooth();
   }
 }
 
-void VyrTopHealOpeImp::SaveSharpnessForFrozenEdges_Ph2() {
+void HealedTopology::SaveSharpnessForFrozenEdges_Ph2() {
   for (int i = 1; i <= container_->GetNbFrozenAtStartEdges(); ++i) {
     container_->GetFrozenAtStartEdge(i)->TransferSharpness();
   }
@@ -225,7 +234,7 @@ void VyrTopHealOpeImp::SaveSharpnessForFrozenEdges_Ph2() {
 
 // ---- Faces that the new geometry has turned over
 
-int VyrTopHealOpeImp::GetLoopOrientation(VyrFace* face, int loop) {
+int HealedTopology::GetLoopOrientation(VyrFace* face, int loop) {
   VyrSoftwareConfiguration* const configuration =
       softwareLevel_ >= VyrKroVersionLevel_Boolean_SoftwareConfig1 ? configuration_ : nullptr;
   const std::unique_ptr<VyrLoopOrientation> orientation(
@@ -234,7 +243,7 @@ int VyrTopHealOpeImp::GetLoopOrientation(VyrFace* face, int loop) {
   return orientation->GetResult();
 }
 
-bool VyrTopHealOpeImp::TurnOverIfWrong(VyrFace* face) {
+bool HealedTopology::TurnOverIfWrong(VyrFace* face) {
   if (GetLoopOrientation(face, 1) == 1) return false;
   TurnOver(face);
   return true;
@@ -249,7 +258,7 @@ bool RunsThroughPole(const VyrFace* face) {
 }
 }  // namespace
 
-void VyrTopHealOpeImp::HandleSocketCases() {
+void HealedTopology::HandleSocketCases() {
   if (!options_.flexibleMode) ThrowInvalidInput();
   TurnOverFacesOfInvertedEdges();
   if (!orientationChanged_) {
@@ -270,7 +279,7 @@ void VyrTopHealOpeImp::HandleSocketCases() {
 }
 
 // Where nobody gave the side of a new surface, the border tells it, however far the face was turned.
-void VyrTopHealOpeImp::ChooseSidesOfNewSurfaces() {
+void HealedTopology::ChooseSidesOfNewSurfaces() {
   ForFaces(*container_, [this](VyrTopHealFace* face) {
     if (!face->HasReplacedSurface() || !face->IsFlexible() || face->HasUnitSurfaceOrientation() ||
         face->GetNewFace()->GetNbDomains() == 0)
@@ -279,7 +288,7 @@ void VyrTopHealOpeImp::ChooseSidesOfNewSurfaces() {
   });
 }
 
-void VyrTopHealOpeImp::TurnOverFacesOfInvertedEdges() {
+void HealedTopology::TurnOverFacesOfInvertedEdges() {
   const bool acceptsHoles = GetLevel_HandleSockets() != 0;
   VyrListPtrVyrFace handled;
   for (int i = 1; i <= container_->GetNbFreeEdges(); ++i) {
@@ -301,13 +310,13 @@ void VyrTopHealOpeImp::TurnOverFacesOfInvertedEdges() {
   }
 }
 
-int VyrTopHealOpeImp::GetLevel_HandleSockets() {
+int HealedTopology::GetLevel_HandleSockets() {
   if (softwareLevel_ < VyrKroVersionLevel_FlexiblePlus_R30SP1_Socket || inputs_.faceTransfos.size() != 1) return 0;
   VyrTopHealFace* const face = VyrCastToHealFace(container_->GetObjectOfCell(inputs_.faceTransfos.front().face));
   return face && face->IsPlane();
 }
 
-void VyrTopHealOpeImp::CheckOtherLoops(VyrFace* face, bool inverted) {
+void HealedTopology::CheckOtherLoops(VyrFace* face, bool inverted) {
   const int count = face->GetNbDomains();
   if (inverted || count <= 1) ThrowInvalidInput();
   for (int i = 2; i <= count; ++i) {
@@ -315,7 +324,7 @@ void VyrTopHealOpeImp::CheckOtherLoops(VyrFace* face, bool inverted) {
   }
 }
 
-void VyrTopHealOpeImp::CheckShellOrientation() {
+void HealedTopology::CheckShellOrientation() {
   if (modes_.invarMode == 2) ThrowBadTopology();
   VyrShell* const shell = container_->GetResultHolder();
   // A closed shell without a volume may look either way. It goes on as it was.
@@ -327,7 +336,7 @@ void VyrTopHealOpeImp::CheckShellOrientation() {
         options_.sketcherMode) {
       ThrowBadTopology();
     }
-    shellOrientationToCheck_ = true;
+    heal_.shellOrientationToCheck_ = true;
     return;
   }
   if (modes_.isoParametricLevel != 1) ThrowBadTopology();
@@ -335,7 +344,7 @@ void VyrTopHealOpeImp::CheckShellOrientation() {
   ReverseShell(shell);
 }
 
-void VyrTopHealOpeImp::ReverseShell(VyrShell* shell) {
+void HealedTopology::ReverseShell(VyrShell* shell) {
   VyrBody* const body = container_->GetResultBody();
   VyrCell* const volume = shell->GetBoundedCell(body);
   VyrTopology* const holder = volume ? static_cast<VyrTopology*>(volume) : body;
@@ -353,7 +362,7 @@ void VyrTopHealOpeImp::ReverseShell(VyrShell* shell) {
   factory_->Remove(shell);
 }
 
-unsigned char VyrTopHealOpeImp::SurfOrientationDefault() {
+unsigned char HealedTopology::SurfOrientationDefault() {
   if (!options_.flexibleMode) ThrowInvalidInput();
   bool isAnyTurned = false;
   ForFaces(*container_, [&](VyrTopHealFace* face) {
@@ -361,13 +370,13 @@ unsigned char VyrTopHealOpeImp::SurfOrientationDefault() {
     if (!face->GetNewFace() || face->GetNewFace()->GetNbDomains() == 0) ThrowBadTopology();
     isAnyTurned = TurnOverIfWrong(face->GetNewFace()) || isAnyTurned;
   });
-  return shellOrientationToCheck_ || isAnyTurned;
+  return heal_.shellOrientationToCheck_ || isAnyTurned;
 }
 
 // ---- Checks after global healing
 
 // A border that ran from pole to pole may have moved behind both of them: it is a hole in the whole surface then.
-void VyrTopHealOpeImp::FindFacesRoundPoles() {
+void HealedTopology::FindFacesRoundPoles() {
   ForFaces(*container_, [](VyrTopHealFace* healed) {
     VyrFace* const face = healed->GetNewFace();
     if (!face || face->GetNbDomains() != 1 || !RunsThroughPole(healed->GetFace()) || RunsThroughPole(face)) return;
@@ -377,7 +386,7 @@ void VyrTopHealOpeImp::FindFacesRoundPoles() {
 }
 
 // Mode 1 looks only at faces with a loop that can turn over.
-void VyrTopHealOpeImp::CheckLoopOri(short mode) {
+void HealedTopology::CheckLoopOri(short mode) {
   if (options_.flexibleMode || (mode != 1 && mode != 2)) ThrowInvalidInput();
   ForFaces(*container_, [&](VyrTopHealFace* face) {
     face->ReadLoopOriFlag();
@@ -386,7 +395,7 @@ void VyrTopHealOpeImp::CheckLoopOri(short mode) {
   });
 }
 
-bool VyrTopHealOpeImp::HasHealedEdge(const VyrFace* face) const {
+bool HealedTopology::HasHealedEdge(const VyrFace* face) const {
   for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(face)) {
     if (!container_->HasObject(edge)) continue;
     if (VyrCastToHealEdge(container_->GetObjectOfCell(edge))->IsHealed()) return true;
@@ -394,7 +403,7 @@ bool VyrTopHealOpeImp::HasHealedEdge(const VyrFace* face) const {
   return false;
 }
 
-void VyrTopHealOpeImp::CheckDegeneratedEdges() {
+void HealedTopology::CheckDegeneratedEdges() {
   if (options_.flexibleMode) ThrowInvalidInput();
   ForEdges(*container_, [this](VyrTopHealEdge* edge) {
     // Unknown ends were not healed; one vertex at both ends makes a closed edge.
@@ -409,8 +418,8 @@ void VyrTopHealOpeImp::CheckDegeneratedEdges() {
 
 // ---- Journal
 
-void VyrTopHealOpeImp::UpdateJournal() {
-  VyrKroJournalList* const journal = topData_.GetJournal();
+void HealedTopology::UpdateJournal() {
+  VyrKroJournalList* const journal = heal_.topData_.GetJournal();
   if (!journal) return;
   ForEdges(*container_, [&](VyrTopHealEdge* edge) {
     if (!edge->IsModified() || edge->IsFreeBorder()) return;
@@ -422,32 +431,9 @@ void VyrTopHealOpeImp::UpdateJournal() {
   });
 }
 
-void VyrTopHealOpeImp::TrimJournal() {
-  VyrKroJournalList* const journal = topData_.GetJournal();
+void HealedTopology::TrimJournal() {
+  VyrKroJournalList* const journal = heal_.topData_.GetJournal();
   if (!journal) return;
   VyrTopJournalTools(journal, container_->GetResultBody(), configuration_).TrimJournal(1, 1);
   journal->Tass();
-}
-
-// ---- End
-
-void VyrTopHealOpeImp::FreeUnusedGeom() {
-  const auto free = [](VyrTopHealEdge* edge) { edge->FreeUnusedGeom(); };
-  for (int i = 1; i <= container_->GetNbScarEdges(); ++i) free(container_->GetScarEdge(i));
-  for (int i = 1; i <= container_->GetNbFreeEdges(); ++i) free(container_->GetFreeEdge(i));
-  if (softwareLevel_ < VyrKroVersionLevel_TopHeal_R27SP3_SmallFreeze) return;
-  for (int i = 1; i <= container_->GetNbFrozenEdges(); ++i) free(container_->GetFrozenEdge(i));
-  if (softwareLevel_ < VyrKroVersionLevel_XSimplif_R28SP1) return;
-  for (int i = 1; i <= container_->GetNbState6Edges(); ++i) free(container_->GetState6Edge(i));
-}
-
-// Those that were built for tangent edges and that no face has got.
-void VyrTopHealOpeImp::FreeUnusedSurfaces() {
-  VyrListPtrVyrSurface surfaces;
-  ForFaces(*container_, [&](VyrTopHealFace* face) {
-    if (face->HasCanonicalSurface()) surfaces.AppendIfAbsent(face->GetSurface());
-  });
-  for (VyrSurface* const surface : surfaces) {
-    if (!surface->IsUsed()) factory_->Remove(surface);
-  }
 }

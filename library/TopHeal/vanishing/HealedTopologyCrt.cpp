@@ -1,18 +1,17 @@
+#include "HealedTopology.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroJournalList.h"
 #include "VyrShell.h"
-#include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealErrors.h"
 #include "VyrTopHealFace.h"
-#include "VyrTopHealOpeImp.h"
 #include "VyrTopHealVertex.h"
 
 // The result around faces that have vanished.
 
 // Those that went, and those that now bound other faces.
-VyrListPtrVyrTopHealEdge VyrTopHealOpeImp::GetEdgesOfVanishedFaces() const {
+VyrListPtrVyrTopHealEdge HealedTopology::GetEdgesOfVanishedFaces() const {
   VyrListPtrVyrTopHealEdge edges;
   for (int i = 1; i <= container_->GetNbEdgesToVanish(); ++i) edges.Append(container_->GetEdgeToVanish(i));
   for (int i = 1; i <= container_->GetNbFaceChangeEdges(); ++i) edges.Append(container_->GetFaceChangeEdge(i));
@@ -21,13 +20,13 @@ VyrListPtrVyrTopHealEdge VyrTopHealOpeImp::GetEdgesOfVanishedFaces() const {
 }
 
 // The result needs edges and loops of its own there, also where no vertex moves.
-void VyrTopHealOpeImp::TouchEdgesOfVanishedFaces() {
+void HealedTopology::TouchEdgesOfVanishedFaces() {
   for (const VyrTopHealEdge* const edge : GetEdgesOfVanishedFaces()) {
     if (!edge->GetEdge()->IsTouched(body_)) edge->GetEdge()->Touch(body_);
   }
 }
 
-void VyrTopHealOpeImp::SwitchToHealedGeometry_crt() {
+void HealedTopology::SwitchToHealedGeometry_crt() {
   UpdateTopo_CRT_1();
   SwitchToHealedMacroPoints();
   SwitchToHealedPOECs();
@@ -38,11 +37,11 @@ void VyrTopHealOpeImp::SwitchToHealedGeometry_crt() {
   CheckModel_CRT();
 }
 
-void VyrTopHealOpeImp::UpdateTopo_CRT_1() {
+void HealedTopology::UpdateTopo_CRT_1() {
   for (int i = 1; i <= container_->GetNbScarVertices(); ++i) container_->GetScarVertex(i)->UpdateTopoForCrt();
 }
 
-void VyrTopHealOpeImp::UpdateTopo_CRT_2() {
+void HealedTopology::UpdateTopo_CRT_2() {
   const VyrListPtrVyrTopHealEdge edges = GetEdgesOfVanishedFaces();
   for (VyrTopHealEdge* const edge : edges) edge->LeaveFormerLoops();
   for (VyrTopHealEdge* const edge : edges) edge->JoinNewLoop();
@@ -55,8 +54,8 @@ void VyrTopHealOpeImp::UpdateTopo_CRT_2() {
   }
 }
 
-void VyrTopHealOpeImp::UpdateJournal_CRT() {
-  VyrKroJournalList* const journal = topData_.GetJournal();
+void HealedTopology::UpdateJournal_CRT() {
+  VyrKroJournalList* const journal = heal_.topData_.GetJournal();
   if (!journal) return;
   VyrListPtrVyrGeometry gone;
   for (int i = 1; i <= container_->GetNbFacesToVanish(); ++i) gone.Append(container_->GetFaceToVanish(i)->GetNewFace());
@@ -87,10 +86,10 @@ void VyrTopHealOpeImp::UpdateJournal_CRT() {
   }
 }
 
-void VyrTopHealOpeImp::CheckModel_CRT() {
+void HealedTopology::CheckModel_CRT() {
   VyrListPtrVyrVertex newVertices, inputVertices;
   VyrListPtrVyrFace newFaces, inputFaces;
-  if (CheckFlexibleResults(newVertices, inputVertices, newFaces, inputFaces) != 0) ThrowBadTopology();
+  if (heal_.CheckFlexibleResults(newVertices, inputVertices, newFaces, inputFaces) != 0) ThrowBadTopology();
   for (int i = 1; i <= container_->GetNbHealFaces(); ++i) {
     const VyrTopHealFace* const face = container_->GetHealFace(i);
     if (face->IsVanished() || !face->HasNewFace()) continue;

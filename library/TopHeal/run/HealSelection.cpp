@@ -2,29 +2,24 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "HealSelection.h"
 #include "TopoUtilitiesForLight.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
-#include "VyrCellsOf.h"
 #include "VyrErrors.h"
-#include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrLoop.h"
-#include "VyrMathConstants.h"
 #include "VyrPlane.h"
 #include "VyrShell.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealContext.h"
 #include "VyrTopHealErrors.h"
 #include "VyrTopHealFace.h"
-#include "VyrTopHealOpeImp.h"
 #include "VyrTopHealUtilities.h"
 #include "VyrTopMHealEdge.h"
 #include "VyrTopMHealVertex.h"
-
-// Which input cells are healed, kept or given to their neighbours.
 
 namespace {
 VyrListPtrVyrShell GetShells(const VyrBody* body) {
@@ -220,7 +215,21 @@ void AddToModel(VyrTopHealContainer& container, VyrShell* shell, const NonManifo
 }
 }  // namespace
 
-void VyrTopHealOpeImp::GenScarLists() {
+HealSelection::HealSelection(VyrTopHealOpeImp& heal)
+    : heal_(heal),
+      options_(heal.options_),
+      named_(heal.named_),
+      inputs_(heal.inputs_),
+      factory_(heal.factory_),
+      configuration_(heal.configuration_),
+      body_(heal.body_),
+      shell_(heal.shell_),
+      softwareLevel_(heal.softwareLevel_),
+      resolution_(heal.resolution_),
+      container_(heal.container_.get()),
+      chosen_(heal.chosen_) {}
+
+void HealSelection::GenScarLists() {
   if (options_.globalHealing) {
     GenGlobalLists();
   } else if (options_.flexibleMode) {
@@ -233,7 +242,7 @@ void VyrTopHealOpeImp::GenScarLists() {
 // ---- All cells of the shells
 
 // The model that the choice was made from goes. What was measured stays in the records of the cells.
-void VyrTopHealOpeImp::GenGlobalLists() {
+void HealSelection::GenGlobalLists() {
   if (options_.sketcherMode) {
     GenGlobalLists_nmf();
   } else if (options_.allShells) {
@@ -248,14 +257,14 @@ void VyrTopHealOpeImp::GenGlobalLists() {
   container_->DeleteObjects();
 }
 
-void VyrTopHealOpeImp::GenGlobalLists_c() {
+void HealSelection::GenGlobalLists_c() {
   if (VyrIsMissing({shell_})) return;
   chosen_.kept = FindCellsAtSeams({shell_});
   AddToModel(*container_, shell_, nullptr, chosen_.kept);
   SelectCells();
 }
 
-void VyrTopHealOpeImp::GenGlobalLists_all() {
+void HealSelection::GenGlobalLists_all() {
   if (!options_.allShells || shell_) ThrowInvalidInput();
   chosen_.shells = GetShells(body_);
   if (chosen_.shells.Size() == 1) {
@@ -270,14 +279,14 @@ void VyrTopHealOpeImp::GenGlobalLists_all() {
   SelectCells();
 }
 
-void VyrTopHealOpeImp::GenGlobalLists_nmf() {
+void HealSelection::GenGlobalLists_nmf() {
   chosen_.shells = GetShells(body_);
   const NonManifoldCells nonManifold(chosen_.shells, body_);
   for (VyrShell* const shell : chosen_.shells) AddToModel(*container_, shell, &nonManifold, {});
   SelectCells();
 }
 
-void VyrTopHealOpeImp::SelectCells() {
+void HealSelection::SelectCells() {
   SelectVertices();
   SelectEdges();
   chosen_.scarVertices.RemoveDuplicates();
@@ -287,7 +296,7 @@ void VyrTopHealOpeImp::SelectCells() {
 }
 
 // They are frozen where a neighbour is healed; elsewhere they need no heal objects.
-void VyrTopHealOpeImp::KeepEdgesAtSeams() {
+void HealSelection::KeepEdgesAtSeams() {
   const std::unordered_set<const VyrVertex*> scars(chosen_.scarVertices.begin(), chosen_.scarVertices.end());
   for (VyrEdge* const edge : chosen_.kept.edges) {
     if (scars.contains(edge->GetStartVertex()) || scars.contains(edge->GetEndVertex())) {
@@ -296,7 +305,7 @@ void VyrTopHealOpeImp::KeepEdgesAtSeams() {
   }
 }
 
-void VyrTopHealOpeImp::SelectVertices() {
+void HealSelection::SelectVertices() {
   // A vertex between several shells has no gap of its own; it comes in as the end of an edge.
   const bool mayTouchShells =
       options_.allShells && !options_.sketcherMode && softwareLevel_ >= VyrKroVersionLevel_TopHeal_R27SP2_NMF;
@@ -314,7 +323,7 @@ void VyrTopHealOpeImp::SelectVertices() {
   }
 }
 
-void VyrTopHealOpeImp::SelectEdges() {
+void HealSelection::SelectEdges() {
   int nbIncurable = 0;
   const std::unordered_set<const VyrEdge*> frozen(named_.frozenEdges.begin(), named_.frozenEdges.end());
   for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
@@ -327,12 +336,12 @@ void VyrTopHealOpeImp::SelectEdges() {
     edge->ComputeGaps();
     if (!isKept) chosen_.frozenEdges.Append(edge->GetEdge());
   }
-  if (!options_.sketcherMode || debug_.isOn) {
+  if (!options_.sketcherMode || heal_.debug_.isOn) {
     VyrKroOutput::GetOut() << "\nNb de trous incurables sur edges detectes : " << nbIncurable;
   }
 }
 
-void VyrTopHealOpeImp::SelectEdge(VyrTopHealEdge* edge, int& nbIncurable) {
+void HealSelection::SelectEdge(VyrTopHealEdge* edge, int& nbIncurable) {
   edge->ComputeGaps();
   VyrEdge* const cell = edge->GetEdge();
   if (edge->IsFreeBorder() && !edge->GetHealFreeBorders()) {
@@ -365,7 +374,7 @@ void VyrTopHealOpeImp::SelectEdge(VyrTopHealEdge* edge, int& nbIncurable) {
     return;
   }
   ++nbIncurable;
-  if (debug_.isOn) {
+  if (heal_.debug_.isOn) {
     VyrKroOutput::GetOut() << "\nTrou incurable " << (isJudgedByEnds ? "[cas locsmooth] " : "")
                            << "detecte pour l'edge : " << cell->GetTag();
   }
@@ -373,8 +382,7 @@ void VyrTopHealOpeImp::SelectEdge(VyrTopHealEdge* edge, int& nbIncurable) {
     chosen_.incurableEdges.Append(cell);
 }
 
-void VyrTopHealOpeImp::TriggerFilterForHEdg(VyrTopHealEdge* edge, unsigned char& leftOut,
-                                            unsigned char& byTangentGaps) {
+void HealSelection::TriggerFilterForHEdg(VyrTopHealEdge* edge, unsigned char& leftOut, unsigned char& byTangentGaps) {
   EdgeGaps gaps;
   VyrTopHealEvalEdgeConnection(factory_, configuration_, shell_ ? shell_ : edge->GetShell(), body_, edge->GetEdge(),
                                true, gaps.gap, &gaps.tangent, &gaps.normal, &gaps.start, &gaps.end, &gaps.isSmooth);
@@ -400,9 +408,9 @@ void VyrTopHealOpeImp::TriggerFilterForHEdg(VyrTopHealEdge* edge, unsigned char&
   }
 }
 
-void VyrTopHealOpeImp::FreezeForFlattenedFaces() {
+void HealSelection::FreezeForFlattenedFaces() {
   if (!options_.globalHealing) ThrowBadTopology();
-  ListEdgesInFaces();
+  heal_.ListEdgesInFaces();
   const auto isKept = [this](const VyrEdge* edge) { return chosen_.kept.Has(edge); };
   for (int i = 1; i <= container_->GetNbHealFaces(); ++i) {
     VyrTopHealFace* const face = container_->GetHealFace(i);
@@ -419,7 +427,7 @@ void VyrTopHealOpeImp::FreezeForFlattenedFaces() {
 
 // ---- The cells that the caller gave
 
-void VyrTopHealOpeImp::GenInternalLists_heal() {
+void HealSelection::GenInternalLists_heal() {
   SelectGivenEdges();
   chosen_.frozenEdges.Append(named_.frozenEdges);
   SelectGivenVertices();
@@ -427,7 +435,7 @@ void VyrTopHealOpeImp::GenInternalLists_heal() {
   chosen_.scarEdges.RemoveDuplicates();
   chosen_.frozenEdges.RemoveDuplicates();
   chosen_.scarVertices.RemoveDuplicates();
-  if (debug_.isOn) {
+  if (heal_.debug_.isOn) {
     VyrKroOutput::GetOut() << "\n---------------- Stats for Healing local ----------------------"
                            << "\nNb aretes scar   en input  = " << named_.scarEdges.Size()
                            << "\nNb aretes scar utiles      = " << chosen_.scarEdges.Size()
@@ -439,7 +447,7 @@ void VyrTopHealOpeImp::GenInternalLists_heal() {
   AddEndsOfScarEdges();
 }
 
-void VyrTopHealOpeImp::SelectGivenEdges() {
+void HealSelection::SelectGivenEdges() {
   VyrKroOutput& out = VyrKroOutput::GetOut();
   std::vector<EdgeGaps> measured;
   int nbDropped = 0;
@@ -447,10 +455,10 @@ void VyrTopHealOpeImp::SelectGivenEdges() {
     EdgeGaps gaps;
     VyrTopHealEvalEdgeConnection(factory_, configuration_, shell_, body_, edge, true, gaps.gap, &gaps.tangent,
                                  &gaps.normal, &gaps.start, &gaps.end);
-    if (!context_->GetSmoothOnly()) {
+    if (!heal_.context_->GetSmoothOnly()) {
       VyrTopHealComputeEdgeGap(factory_, configuration_, shell_, body_, edge, gaps.tangent);
     }
-    if (debug_.isOn && (gaps.start < 0 || gaps.end < 0)) {
+    if (heal_.debug_.isOn && (gaps.start < 0 || gaps.end < 0)) {
       out << "\n PbPb : Sn1Gap = " << gaps.start << " et Sn2Gap = " << gaps.end;
     }
     measured.push_back(gaps);
@@ -462,11 +470,11 @@ void VyrTopHealOpeImp::SelectGivenEdges() {
     }
   }
   out << "\nNb de trous incurables sur edges detectes : " << nbDropped;
-  if (debug_.isOn) GapStatistics(measured, resolution_).Write();
+  if (heal_.debug_.isOn) GapStatistics(measured, resolution_).Write();
 }
 
-void VyrTopHealOpeImp::SelectGivenVertices() {
-  const bool needsGap = !options_.flexibleMode && modes_.simplificationMode == 0;
+void HealSelection::SelectGivenVertices() {
+  const bool needsGap = !options_.flexibleMode && heal_.modes_.simplificationMode == 0;
   int nbClosed = 0;
   for (VyrVertex* const vertex : named_.scarVertices) {
     if (needsGap) {
@@ -483,11 +491,12 @@ void VyrTopHealOpeImp::SelectGivenVertices() {
     }
     chosen_.scarVertices.Append(vertex);
   }
-  if (debug_.isOn) VyrKroOutput::GetOut() << "\nNb de sommets sans trou detectes : " << nbClosed;
+  if (heal_.debug_.isOn) VyrKroOutput::GetOut() << "\nNb de sommets sans trou detectes : " << nbClosed;
 }
 
-void VyrTopHealOpeImp::AddEndsOfScarEdges() {
-  VyrListPtrVyrVertex& ends = context_->GetHealSpecifiedEdgesOnly() ? chosen_.borderVertices : chosen_.scarVertices;
+void HealSelection::AddEndsOfScarEdges() {
+  VyrListPtrVyrVertex& ends =
+      heal_.context_->GetHealSpecifiedEdgesOnly() ? chosen_.borderVertices : chosen_.scarVertices;
   for (const VyrEdge* const edge : chosen_.scarEdges) {
     for (VyrVertex* const vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
       if (!chosen_.scarVertices.Locate(vertex) && !chosen_.borderVertices.Locate(vertex)) ends.Append(vertex);
@@ -497,7 +506,7 @@ void VyrTopHealOpeImp::AddEndsOfScarEdges() {
 
 // ---- Flexible mode
 
-void VyrTopHealOpeImp::GenInternalLists_flex() {
+void HealSelection::GenInternalLists_flex() {
   if (!options_.flexibleMode || named_.scarEdges.Size() != 0 || named_.frozenEdges.Size() != 0) ThrowInvalidInput();
   chosen_.scarVertices.Append(named_.scarVertices);
   chosen_.scarEdges.RemoveDuplicates();
@@ -505,7 +514,7 @@ void VyrTopHealOpeImp::GenInternalLists_flex() {
   AddEndsOfScarEdges();
 }
 
-void VyrTopHealOpeImp::AddScarIfNecessary() {
+void HealSelection::AddScarIfNecessary() {
   if (inputs_.newSurfaces.empty() && inputs_.borderPoints.empty()) return;
   const bool hasPoints = !inputs_.targetPoints.empty() || !inputs_.approxPoints.empty() ||
                          !inputs_.transfoPoints.empty() || !inputs_.borderPoints.empty();
@@ -521,7 +530,7 @@ void VyrTopHealOpeImp::AddScarIfNecessary() {
   for (const VyrTopHealNewSurface& given : inputs_.newSurfaces) {
     for (VyrEdge* const edge : GetBorder(given.face)) {
       chosen_.scarEdges.AppendIfAbsent(edge);
-      VyrFace* const beside = modes_.simplifiesFaces ? GetAdjFace(edge, given.face, body_, shell_) : nullptr;
+      VyrFace* const beside = heal_.modes_.simplifiesFaces ? GetAdjFace(edge, given.face, body_, shell_) : nullptr;
       if (beside && beside->GetSurface() == given.surface && !isChanged(beside)) mergedFaces.AppendIfAbsent(beside);
     }
   }
@@ -531,7 +540,7 @@ void VyrTopHealOpeImp::AddScarIfNecessary() {
   for (const VyrTopHealBorderPoint& point : inputs_.borderPoints) chosen_.scarVertices.AppendIfAbsent(point.vertex);
 }
 
-bool VyrTopHealOpeImp::IsAtSeam() const {
+bool HealSelection::IsAtSeam() const {
   const VyrTopHealKeptCells kept = FindCellsAtSeams(shell_ ? VyrListPtrVyrShell{shell_} : GetShells(body_));
   return std::ranges::any_of(chosen_.scarVertices, [&](const VyrVertex* vertex) { return kept.Has(vertex); }) ||
          std::ranges::any_of(chosen_.scarEdges, [&](const VyrEdge* edge) { return kept.Has(edge); });
