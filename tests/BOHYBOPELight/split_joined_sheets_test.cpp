@@ -150,7 +150,18 @@ TEST_F(SplitsOfJoinedSheets, PartAnAngleAlongItsOwnWalls) {
        {350, 500}},
       {{{1, 8, 11}, {14, 6, 4}, {-5, 10, -13}, {9, -3, -11}, {-9, 8, 13}, {13, 7, 10}, {-14, 0, 10}, {-9, 3, -1}},
        kX * 0.6 - kY * 0.8,
-       {500, 400}}};
+       {500, 400}},
+      // One sheet lies exactly the resolution beside the plane: a border of the wall, the wall itself; or the wall is
+      // clear of the plane, and its border with hardly a gap is not.
+      {{{10, 5, 2}, {10, -1, -14}, {-4, 8, 3}, {7, 1, -1}, {10, 0, -7}, {11, -1, 7}, {-5, 3, -11}, {12, -7, -6}},
+       kY,
+       {400, 500}},
+      {{{6, -8, -13}, {-3, 4, 0}, {2, -12, -5}, {-5, -12, 7}, {4, 4, 10}, {-11, -10, 2}, {-13, -10, -11}, {-1, 13, 10}},
+       kX,
+       {600, 300}},
+      {{{6, -1, -6}, {5, 9, 0}, {-10, -15, -9}, {-13, -1, 8}, {-12, -5, -6}, {2, 3, 14}, {5, -1, -2}, {12, -1, -14}},
+       kY,
+       {400, 500}}};
   for (auto [shifts, way, areas] : cases) {
     SCOPED_TRACE(shifts[0].GetX());
     for (VyrMathVector& shift : shifts) shift = shift * 1e-4;

@@ -35,11 +35,11 @@ void VyrProjectionCrvSur::Solve() {
   isWholeCurve_ = false;
   const Input &source = inputs_[0], &target = inputs_[1];
   // A curve exactly as far away as the bound counts.
-  const double reach = maxDistance_ + GetResolution() / 100;
+  const double reach = (isLaidDown_ ? tolerance_ : maxDistance_) + GetResolution() / 100;
   const VyrCurveImages found = VyrFindCurveImages(
       source.curve, source.curveLimits.GetState() == 0 ? source.curveLimits : source.curve->GetLimits(), target.surface,
       target.surfaceLimits.GetState() == 0 ? target.surfaceLimits : target.surface->GetLimits(), direction_.get(),
-      isLaidDown_ ? tolerance_ : reach, GetResolution(), isLaidDown_);
+      reach, GetResolution(), isLaidDown_);
   const auto makePlace = [&](const VyrTraceNode& node) {
     Place place;
     place.at[0][0] = node.x[0];

@@ -82,6 +82,8 @@ void VyrEdgeCrossings::CrossEdge(int number, VyrEdge* edge, const VyrMathBox& bo
     face->GetParamLimits(around);
     crossing.reset(VyrCreateIntersection(factory_, configuration_, curve, surface));
     crossing->SetLimits(VyrWiden(*surface, around));
+    // A joined edge exactly the resolution away counts, whichever way its place is rounded.
+    if (operands_.HasGaps()) crossing->SetTolerance(resolution_ + resolution_ / 100);
   }
   if (!crossing->MayMeet(box)) return;
   crossing->SetCurve(curve, limits);

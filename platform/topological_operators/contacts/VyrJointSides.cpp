@@ -46,7 +46,9 @@ std::optional<VyrJointSides::SideBeside> VyrJointSides::FindSideBeside(const Vyr
   const VyrMathPoint end = border->EvalPoint(joint.GetCurve()->ConvertParam(VyrFindFootOn(joint, point), border));
   if (!surface.GetParam(end, at)) return std::nullopt;
   const double height = (end - surface.EvalPoint(at)) * normal;
-  return SideBeside{std::abs(height) <= resolution_ ? 0 : height > 0 ? 1 : -1, true};
+  // All joints of a face that coincides with the other one have to tell the same.
+  const bool isThere = std::abs(height) <= resolution_ || face.GetSurface()->IsSameSurface(&surface);
+  return SideBeside{isThere ? 0 : height > 0 ? 1 : -1, true};
 }
 
 std::optional<std::array<VyrJointSides::SideBeside, 2>> VyrJointSides::FindSidesBeside(
@@ -97,7 +99,9 @@ bool VyrJointSides::OnlyGrazesJoint(const Piece& piece, int k) const {
 }
 
 bool VyrJointSides::AreSheetsOnOneSide(const Piece& piece, int k) const {
-  const VyrEdge* const joint = pieces_.FindJointAlong(piece, k);
+  // An edge beside which one sheet ends clear of the other operand may itself have hardly any gap.
+  const VyrEdge* const joint = piece.supports[k]->GetDimension() == 1 ? static_cast<VyrEdge*>(piece.supports[k])
+                                                                      : pieces_.FindJointAlong(piece, k);
   if (!joint) return false;
   const VyrListPtrVyrFace others = operands_.GetFacesAt(1 - k, piece.supports[1 - k]);
   const VyrListPtrVyrFace sheets = operands_.GetFacesBeside(k, joint);
