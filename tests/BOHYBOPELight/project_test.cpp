@@ -1,27 +1,17 @@
 #include <optional>
 
 #include "BodyMeasures.h"
-#include "HybridFactories.h"
-#include "HybridTest.h"
-#include "JoinedSheets.h"
 #include "PatchBody.h"
-#include "PrimitiveFactories.h"
+#include "ProjectionsTest.h"
 #include "StoppedRuns.h"
 #include "SurfaceSamples.h"
-#include "TestBodies.h"
 #include "VyrAs.h"
-#include "VyrCreateTopAssemble.h"
 #include "VyrCylinder.h"
-#include "VyrErrors.h"
-#include "VyrExtHybProject.h"
-#include "VyrHybAssemble.h"
 #include "VyrHybProject.h"
 #include "VyrKroVersionLevels.h"
-#include "VyrMathConstants.h"
 #include "VyrMathLine.h"
 #include "VyrPCircle.h"
 #include "VyrPlane.h"
-#include "VyrRemoveFacesInShell.h"
 #include "VyrSimplifyParallelTool.h"
 #include "VyrSimplifyToolSetters.h"
 
@@ -29,30 +19,10 @@ namespace {
 
 constexpr double kPi = VyrPI;
 const VyrMathAxis kAxis;
-const VyrMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
 
 VyrMathAxis AxisAt(const VyrMathPoint& origin, const VyrMathVector& x, const VyrMathVector& y) {
   return VyrMathAxis(origin, x, y, x ^ y);
 }
-
-class Projections : public HybridTest {
-protected:
-  using Options = std::function<void(VyrHybProject&)>;
-  std::unique_ptr<VyrHybProject> Make(VyrBody* body, VyrBody* support, std::optional<VyrMathDirection> direction = {}) {
-    return std::unique_ptr<VyrHybProject>(
-        VyrCreateTopProject(factory_, NewData(), body, support, direction ? &*direction : nullptr));
-  }
-  static VyrExtHybProject& ExtensionOf(VyrHybProject& op) {
-    return static_cast<VyrExtHybProject&>(*op.GetExtensible());
-  }
-  VyrBody* Join(VyrListPtrVyrBody& sheets) { return Keep(JoinSheets(sheets, 0.1)); }
-  VyrBody* Project(VyrBody* body, VyrBody* support, std::optional<VyrMathDirection> direction = {},
-                   const Options& setOptions = {}) {
-    const std::unique_ptr<VyrHybProject> op = Make(body, support, direction);
-    if (setOptions) setOptions(*op);
-    return Run(*op, {body, support});
-  }
-};
 
 struct Case {
   const char* name;
@@ -61,13 +31,10 @@ struct Case {
   std::vector<double> lengths;          // of the domains, rising; 0 for a point
   std::optional<double> distance = {};  // of the nearest domain
 };
-
-const auto kSheet = [](VyrGeoFactory& f) { return MakeSheet(f, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}); };
 const auto kHoled = [](VyrGeoFactory& f) { return MakeHoledSheet(f, 10, 10, 2); };
 const auto kBox = [](VyrGeoFactory& f) { return MakeBox(f, {0, 0, 0}, 10, 10, 10); };
 const auto kCylinder = [](VyrGeoFactory& f) { return MakeCylinder(f, AxisAt({0, 0, -10}, kX, kY), 3, 20); };
 const auto kSphere = [](VyrGeoFactory& f) { return MakeSphere(f, kAxis, 5); };
-const VyrMathDirection kDown(0, 0, -1);
 
 auto Line(VyrMathPoint a, VyrMathPoint b) {
   return [a, b](VyrGeoFactory& f) { return MakePolyline(f, {a, b}); };
@@ -77,203 +44,6 @@ auto Circle(VyrMathPoint centre, double radius) {
 }
 auto Point(VyrMathPoint at) {
   return [at](VyrGeoFactory& f) { return MakePointBody(f, at); };
-}
-
-TEST_F(Projections, StayWholeAcrossTheGapOfJoinedSheets) {
-  VyrListPtrVyrBody sheets{Keep(kSheet(*factory_)), Keep(MakeSheet(*factory_, {10.05, 0, 0}, {10, 0, 0}, {0, 10, 0}))};
-  VyrBody* const joined = Join(sheets);
-  const VyrBody* const result = Project(Keep(MakePolyline(*factory_, {{1, 5, 5}, {15, 5, 5}})), joined, kDown);
-  ASSERT_TRUE(result);
-  EXPECT_EQ(result->GetNbDomains(), 1);
-  EXPECT_NEAR(MeasureLength(result), 13.95, 1e-6);
-  // At a slant the places on both sides are far from each other.
-  const VyrBody* const aslant = Project(Keep(MakePolyline(*factory_, {{9.8, 1, 5}, {10.3, 9, 5}})), joined, kDown);
-  ASSERT_TRUE(aslant);
-  EXPECT_EQ(aslant->GetNbDomains(), 1);
-  EXPECT_NEAR(MeasureLength(aslant), std::hypot(0.5, 8), 1e-6);
-  // A point over the gap comes down on the joined edge.
-  for (const std::optional<VyrMathDirection>& direction : {std::optional<VyrMathDirection>(), std::optional(kDown)}) {
-    const VyrBody* const point = Project(Keep(MakePointBody(*factory_, {10.025, 5, 5})), joined, direction);
-    ASSERT_TRUE(point);
-    EXPECT_EQ(point->GetNbDomains(), 1);
-  }
-}
-
-// The riser of a step stands along the direction: its images above and below are two wires, however closely the sheets
-// are joined.
-TEST_F(Projections, EndAtAWallAlongTheDirection) {
-  for (const double gap : {0.0, 0.005}) {
-    SCOPED_TRACE(gap);
-    VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 10}, kX * 10, kY * 10)),
-                             Keep(MakeSheet(*factory_, {10 + gap, 0, 0}, kY * 10, kZ * 10)),
-                             Keep(MakeSheet(*factory_, {10, 0, -gap}, kX * 10, kY * 10))};
-    VyrBody* const line = Keep(MakePolyline(*factory_, {{2, 4, 20}, {18, 6, 20}}));
-    const VyrBody* const result = Project(line, Join(sheets), VyrMathDirection(0, 0, -1));
-    ASSERT_EQ(result->GetNbDomains(), 2);
-    for (const int i : {1, 2}) EXPECT_NEAR(MeasureLength(result->GetDomain(i)), 8 * std::hypot(1, 0.125), 0.01);
-  }
-}
-
-// So are those above and below a wedge, near its tip.
-TEST_F(Projections, EndAtAWedgeAlongTheDirection) {
-  const double gap = 0.005;
-  VyrPlane* const upright = Keep(factory_->CreatePlane(VyrMathPlane(VyrMathO, kX, kZ)));
-  PatchBody wedge(*factory_);
-  wedge.AddFace(upright, {wedge.MakePolygon(upright, {{0, 0, upright}, {10, 0, upright}, {10, 3, upright}})});
-  VyrListPtrVyrBody sheets{Keep(wedge.MakeShell()), Keep(MakeSheet(*factory_, {0, gap, 0}, kX * 10, kY * 10)),
-                           Keep(MakeSheet(*factory_, {0, -10 - gap, 0}, kX * 10 + kZ * 3, kY * 10))};
-  VyrBody* const line = Keep(MakePolyline(*factory_, {{0.2, -5, 20}, {0.2, 5, 20}}));
-  EXPECT_EQ(Project(line, Join(sheets), kDown)->GetNbDomains(), 2);
-}
-
-// Wherever in the gap: so the wire is known to have come to the border.
-TEST_F(Projections, EndAtTheCornerOfTwoJoinedSheets) {
-  const double gap = 0.02;
-  VyrListPtrVyrBody sheets;
-  for (const double x : {0.0, 10 + gap}) sheets.Append(Keep(MakeSheet(*factory_, {x, 0, 0}, {10, 0, 0}, {0, 10, 0})));
-  VyrBody* const joined = Join(sheets);
-  for (const double x : {10.0, 10 + gap / 2, 10 + gap}) {
-    const VyrBody* const result = Project(Keep(MakePolyline(*factory_, {{3, 5, 1}, {x, 0, 1}})), joined, kDown);
-    VyrVertex* ends[2];
-    result->GetDomain(1)->GetExtremities(ends[0], ends[1]);
-    VyrListPtrVyrCell supports;
-    ends[1]->GetLyingOnCells(joined, supports);
-    ASSERT_TRUE(supports.Size());
-    EXPECT_EQ(supports[1]->GetDimension(), 0) << x;
-  }
-}
-
-// The image stands still at the corner until the wire has crossed the gap.
-TEST_F(Projections, HaveNoEdgeWithoutALengthWhereFourSheetsMeet) {
-  const double gap = 0.02;
-  VyrListPtrVyrBody sheets;
-  for (const double x : {0.0, 10 + gap}) {
-    for (const double y : {0.0, 10 + gap}) {
-      sheets.Append(Keep(MakeSheet(*factory_, {x, y, 0}, {10, 0, 0}, {0, 10, 0})));
-    }
-  }
-  VyrBody* const joined = Join(sheets);
-  const VyrMathPoint middle(10, 10 + gap / 2, 1), away(12, 10 + gap / 2, 1);
-  for (const auto& [from, to] : {std::pair(middle, away), {away, middle}}) {
-    const VyrBody* const result = Project(Keep(MakePolyline(*factory_, {from, to})), joined, kDown);
-    EXPECT_EQ(result->GetNbCells(1), 1);
-    EXPECT_NEAR(MeasureLength(result), 2 - gap, 1e-6);
-  }
-}
-
-// The edge keeps the curve of the sheet that was beside it.
-TEST_F(Projections, EndWhereAJoinedSheetHasGone) {
-  VyrListPtrVyrBody sheets{Keep(kSheet(*factory_)), Keep(MakeSheet(*factory_, {10.05, 0, 0}, {10, 0, 0}, {0, 10, 0}))};
-  VyrBody* const joined = Join(sheets);
-  VyrListPtrVyrCell gone{CellAt<VyrFace>(joined, {15, 5, 0})};
-  const std::unique_ptr<VyrRemoveFacesInShell> remove(VyrCreateRemoveFacesInShell(factory_, NewData(), joined, &gone));
-  remove->Run();
-  const VyrBody* const result =
-      Project(Keep(MakePolyline(*factory_, {{6, 1, 5}, {12, 5, 5}, {6, 9, 5}})), Keep(remove->GetResult()), kDown);
-  ASSERT_TRUE(result);
-  EXPECT_EQ(result->GetNbDomains(), 2);
-  EXPECT_NEAR(MeasureLength(result), 2 * std::hypot(4, 8.0 / 3), 1e-3);
-}
-
-TEST_F(Projections, KeepTheirLengthInGapsAndWhereTheyLeaveThese) {
-  constexpr double kGap = 0.05;
-  VyrListPtrVyrBody sheets;
-  for (const int i : {0, 1, 2, 3}) {
-    sheets.Append(Keep(MakeSheet(*factory_, {i / 2 * 10.0, i % 2 * (10 + kGap), 0.01 * i}, {10, 0, 0}, {0, 10, 0})));
-  }
-  VyrBody* const joined = Join(sheets);
-  const std::pair<const char*, std::vector<VyrMathPoint>> wires[] = {
-      {"an edge over the corner between two gaps", {{1, 10.025, 3}, {7, 10.028, 3}, {12, 10.025, 3}, {19, 10.028, 3}}},
-      {"a short edge in a gap, then one on a face", {{9.4, 10.04, 3}, {9.95, 10.01, 3}, {11.2, 9.1, 3}}},
-      {"a wire that is shorter than the gap is wide", {{5, 10.02, 3}, {5.04, 10.03, 3}}},
-      {"a wire that comes back beside its way over a gap", {{5, 2, 3}, {6.3, 13, 3}, {5.001, 2, 3}}},
-      {"a corner in a gap that the wire enters and leaves slowly", {{4, 10.8, 3}, {17.4, 10.005, 3}, {19, 10.1, 3}}},
-  };
-  for (const auto& [name, points] : wires) {
-    SCOPED_TRACE(name);
-    VyrBody* const wire = Keep(MakePolyline(*factory_, points));
-    for (const std::optional<VyrMathDirection>& way : {std::optional<VyrMathDirection>(), std::optional(kDown)}) {
-      const VyrBody* const result = Project(wire, joined, way);
-      ASSERT_TRUE(result);
-      EXPECT_EQ(result->GetNbDomains(), 1);
-      EXPECT_NEAR(MeasureLength(result), MeasureLength(wire), kGap * static_cast<double>(points.size()));
-    }
-  }
-}
-
-// Two sheets have an image of what runs beside their joint, one of them only up to the corner of all four.
-TEST_F(Projections, PassTheCornerOfFourSheetsAlongAJoint) {
-  const struct {
-    VyrMathPoint corners[4];
-    double from, to;
-  } cases[] = {{{{0, 0, 0}, {10.003, 0.002, 0.001}, {-0.002, 9.998, 0}, {10.001, 10.001, 0.001}}, 9.996, 10.004},
-               {{{0, 0, 0}, {9.999, 0.002, 0.001}, {0.001, 9.998, 0}, {10.001, 10.001, 0.001}}, 9.998, 10.004}};
-  for (const auto& [corners, from, to] : cases) {
-    VyrListPtrVyrBody sheets;
-    for (const VyrMathPoint& corner : corners) sheets.Append(Keep(MakeSheet(*factory_, corner, kX * 10, kY * 10)));
-    VyrBody* const line = Keep(MakePolyline(*factory_, {{7, from, 3}, {13, to, 3}}));
-    const VyrBody* const image = Project(line, Keep(JoinSheets(sheets, 0.01)), kDown);
-    EXPECT_EQ(image->GetNbDomains(), 1);
-    EXPECT_NEAR(MeasureLength(image), 6, 0.01);
-  }
-}
-
-// The arc comes from outside, touches the far side of a joint and lies in its gap for less than a hundredth of its way.
-TEST_F(Projections, FollowAGapHoweverShortTheirWayThere) {
-  constexpr double kGap = 0.005, kFar = 20 + 2 * kGap, kReach = 30 + 2 * kGap;
-  VyrListPtrVyrBody sheets = MakeGridOfSheets(*factory_, 3, 10, kGap);
-  for (VyrBody* const sheet : sheets) Keep(sheet);
-  VyrBody* const arc = Keep(MakeArcs(*factory_, VyrMathAxis({kReach, 0, 3}), kFar, 0.3, VyrPI, 1));
-  EXPECT_NEAR(MeasureLength(Project(arc, Join(sheets), kDown)), kFar * VyrPIBY2, 5 * kGap);
-}
-
-// Beside a corner the border of a sheet is open by the gap, and a wire beside a seam may lie on both sheets or on none.
-TEST_F(Projections, StayWholeAlongSeamsAndPastTheCornerOfRoundSheets) {
-  const auto makeSheet = [&](double u, double v, double length, double angle, const VyrMathVector& off) {
-    const VyrMathAxis axis(VyrMathPoint(0, 0, -30) + off, kZ, kX, kY);
-    return Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder(axis, 30, u, u + angle, v, v + length)));
-  };
-  VyrBody* const whole = makeSheet(-0.4, -10, 20, 0.8, {});
-  for (const double gap : {-0.02, 0.02}) {  // overlapping and apart
-    VyrListPtrVyrBody sheets;
-    for (const int i : {0, 1, 2, 3}) {
-      const double x = i % 2 ? gap / 2 : -gap / 2, y = i / 2 ? gap / 2 : -gap / 2;
-      sheets.Append(makeSheet(i % 2 ? 0 : -0.4, i / 2 ? 0 : -10, 10, 0.4, {x, y, i == 3 ? 0.005 : 0}));
-    }
-    VyrBody* const joined = Join(sheets);
-    for (const double angle : {0.0, 0.0005, 0.003, 0.05, 0.7, 1.52, 1.568, VyrPI / 2}) {
-      for (const double beside : {0.0, 0.004, -0.007}) {
-        SCOPED_TRACE(std::to_string(gap) + " apart, " + std::to_string(beside) + " beside, at " +
-                     std::to_string(angle));
-        const VyrMathVector half(8 * std::cos(angle), 8 * std::sin(angle), 0);
-        const VyrMathPoint middle(beside, beside, 3);
-        VyrBody* const line = Keep(MakePolyline(*factory_, {middle - half, middle + half}));
-        for (const std::optional<VyrMathDirection>& way : {std::optional<VyrMathDirection>(), std::optional(kDown)}) {
-          const VyrBody* const result = Project(line, joined, way);
-          ASSERT_TRUE(result);
-          EXPECT_EQ(result->GetNbDomains(), 1);
-          EXPECT_NEAR(MeasureLength(result), MeasureLength(Project(line, whole, way)), 0.1);
-        }
-      }
-    }
-  }
-}
-
-TEST_F(Projections, DoNotCrossTheHoleOfATubeThatIsJoinedWithAGap) {
-  constexpr double kGap = 0.01;
-  const VyrMathAxis axis(VyrMathPoint(10 + kGap, 10, 0), kX, kY, kZ);
-  VyrListPtrVyrBody parts{Keep(MakeHoledSheet(*factory_, 20, 20, 5)),
-                          Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder(axis, 5, 0, 2 * VyrPI, 0, 8), 2))};
-  VyrBody* const joined = Keep(JoinSheets(parts, 0.1));
-  for (const double beside : {0.0, 3.0}) {  // through the vertices of the rim and between them
-    VyrBody* const line = Keep(MakePolyline(*factory_, {{1, 10 + beside, -1}, {19, 10 + beside, -1}}));
-    for (const std::optional<VyrMathDirection>& way : {std::optional<VyrMathDirection>(), std::optional(kDown)}) {
-      const VyrBody* const result = Project(line, joined, way);
-      ASSERT_TRUE(result);
-      EXPECT_EQ(result->GetNbDomains(), 2);
-      EXPECT_NEAR(MeasureLength(result), 18 - 2 * std::sqrt(25 - beside * beside), 2 * kGap);
-    }
-  }
 }
 
 // The wire turns back 0.08 beyond the rim, along which the lid lies a little beside the wall.
@@ -316,32 +86,6 @@ TEST_F(Projections, SquareToSmoothPanelsPassTheFoldBetweenThese) {
           EXPECT_NEAR(MeasureLength(result), 6 * layers,
                       layers * (1.1 * std::abs(fold) * kHeight + factory_->GetResolution()));
         }
-      }
-    }
-  }
-}
-
-// Over the corner of four panels that lean to or from each other no edge has room for the whole way.
-TEST_F(Projections, SquareToSmoothPanelsPassTheirCorner) {
-  for (const double slope : {-0.002, 0.002}) {
-    VyrListPtrVyrBody sheets;
-    for (const double x : {-10, 10}) {
-      for (const double y : {-10, 10}) {
-        sheets.Append(Keep(MakeSheet(*factory_, {0, 0, 0}, {x, 0, 10 * slope}, {0, y, 10 * slope})));
-      }
-    }
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
-    join->Run();
-    VyrBody* const panels = Keep(join->GetResult());
-    for (const double height : {30.0, 100.0}) {
-      for (const auto& [from, to] : {std::pair(-5.0, 5.0), {-4.95, 5.05}, {-2.0, 2.1}}) {
-        SCOPED_TRACE("slope " + std::to_string(slope) + ", height " + std::to_string(height) + " from " +
-                     std::to_string(from));
-        VyrBody* const wire = Keep(MakePolyline(*factory_, {{-5, from, height}, {5, to, height}}));
-        const VyrBody* const result = Project(wire, panels);
-        ASSERT_TRUE(result);
-        EXPECT_EQ(result->GetNbDomains(), 1);
-        EXPECT_NEAR(MeasureLength(result), MeasureLength(wire), 5 * std::abs(slope) * height);
       }
     }
   }
@@ -612,34 +356,6 @@ TEST_F(Projections, AreTheSameForOlderModels) {
       EXPECT_NEAR(MeasureLength(result->GetDomain(i)), 6 * kPi, 1e-3);
     }
   }
-}
-
-// The line ends where the gaps of four sheets meet.
-TEST_F(Projections, GoOnToTheBorderPastACornerInAGap) {
-  constexpr double kGap = 0.05;
-  VyrListPtrVyrBody sheets = MakeGridOfSheets(*factory_, 2, 10, kGap);
-  for (VyrBody* const sheet : sheets) Keep(sheet);
-  VyrBody* const joined = Join(sheets);
-  for (const VyrMathPoint& end : {VyrMathPoint(10, 10, 3), VyrMathPoint(10, 10 + kGap / 2, 3)}) {
-    const VyrBody* const result =
-        Project(Keep(MakePolyline(*factory_, {{12, 1, 3}, end})), joined, kDown, [](VyrHybProject& op) {
-          ExtensionOf(op).SetSmartContext(1);
-          ExtensionOf(op).SetExtrapolationMode(1);
-        });
-    ASSERT_TRUE(result);
-    EXPECT_NEAR(MeasureLength(result), (20 + kGap) * std::hypot(1, 2.0 / 9), 3 * kGap);
-  }
-}
-
-// Of walls along the direction only their joint is in the way, which the line passes at a flat angle.
-TEST_F(Projections, LeaveNothingOnAJointThatTheyPass) {
-  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, VyrMathO, kX * 10, kZ * 10)),
-                           Keep(MakeSheet(*factory_, {10, 0.005, 0}, kX * 10, kZ * 10)),
-                           Keep(MakeSheet(*factory_, {20, -10, 0}, kY * 10, kZ * 10))};
-  VyrBody* const line = Keep(MakePolyline(*factory_, {{40, -0.1, 2}, {40, 0.1, 8}}));
-  const VyrBody* const image = Project(line, Keep(JoinSheets(sheets, 0.01)), VyrMathDirection(-1, 0, 0));
-  EXPECT_EQ(image->GetNbDomains(), 1);
-  EXPECT_NEAR(MeasureLength(image), 3, 0.5);
 }
 
 // The lines leave the body over a joint and come back near to where they left it.

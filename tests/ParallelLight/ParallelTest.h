@@ -1,0 +1,94 @@
+#pragma once
+#include "CreateExtrapolParallelTool.h"
+#include "Cutting.h"
+#include "ParallelsTest.h"
+#include "TestBodies.h"
+#include "TrimFactories.h"
+#include "VyrCreateTopDistanceTools.h"
+#include "VyrCreateTopParallel.h"
+#include "VyrDistanceTool.h"
+#include "VyrExtrapolParallelTool.h"
+#include "VyrHybTrim.h"
+#include "VyrInterpolatedLaw.h"
+#include "VyrKroJournalItem.h"
+#include "VyrKroJournalList.h"
+#include "VyrKroReplayContext.h"
+#include "VyrLayDownOperator.h"
+#include "VyrRemoveLocated.h"
+#include "VyrTopParallelCx2.h"
+
+// Parallels of wires on shells, through the operator that hosts use.
+class Parallel : public ParallelsTest {
+protected:
+  std::unique_ptr<VyrTopParallel> Make(VyrBody* wire, VyrBody* shell, double distance, short side,
+                                       VyrKroJournalList* journal = nullptr, bool isRounded = false) {
+    const double places[2] = {0, 1}, values[2] = {distance, distance};
+    VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, values));
+    const std::unique_ptr<VyrDistanceTool> tool(VyrCreateTopEuclidianDistanceTool(factory_, &data_, side, law));
+    VyrTopData data(level_, journal);
+    if (!isRounded)
+      return std::unique_ptr<VyrTopParallel>(VyrCreateTopParallel(factory_, &data, wire, shell, tool.get()));
+    const std::unique_ptr<VyrExtrapolParallelTool> corners(
+        CreateExtrapolParallelTool(factory_, &data, tool.get(), shell, VyrExtrapolCorner));
+    return std::unique_ptr<VyrTopParallel>(VyrCreateTopParallel(corners.get(), wire));
+  }
+
+  VyrBody* Offset(VyrBody* wire, VyrBody* shell, double distance, short side, bool isRounded = false) {
+    const auto own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    const std::unique_ptr<VyrTopParallel> op = Make(wire, shell, distance, side, own.get(), isRounded);
+    op->SetPLineSimplif(isSimplified_);
+    EXPECT_EQ(op->Run(), 0);
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    VyrBody* const result = op->GetResult(journal.get());
+    if (!result) return nullptr;
+    EXPECT_EQ(FindFaults(Keep(result)), "");
+    EXPECT_EQ(result->IsLyingOn(shell), 2);
+    CheckJournal(journal.get(), result, wire, shell);
+    return result;
+  }
+
+  // One shell of sheets that do not quite meet.
+  VyrBody* Join(const VyrListPtrVyrBody& sheets) {
+    for (VyrBody* const sheet : sheets) Keep(sheet);
+    return ParallelsTest::Join(sheets, 0.1);
+  }
+
+  // The shell of a plate with its top at 0, with a boss on it or a pocket in it.
+  VyrBody* MakePlate(VyrBody* tool, bool isPocket = false, double half = 40) {
+    VyrBody* const plate =
+        Keep(MakeFreeShells(MakeBox(*factory_, {-half, -half, -half / 2}, 2 * half, 2 * half, half / 2)));
+    const std::unique_ptr<VyrHybTrim> op(
+        VyrCreateTopTrimShell(factory_, &data_, plate, Keep(MakeFreeShells(tool)),
+                              isPocket ? NEGATIVE_POSITIVE_SIDE : NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+    op->Run();
+    return Keep(op->GetResult());
+  }
+
+  bool isSimplified_ = false;
+
+private:
+  // Every edge comes from the wire and the shell, and every free end is told.
+  void CheckJournal(VyrKroJournalList* journal, VyrBody* result, VyrBody* wire, VyrBody* shell) {
+    for (VyrEdge* const edge : CellsOf<VyrEdge>(result)) {
+      VyrListPtrVyrGeometry origins;
+      journal->FindFirsts(edge, origins, 1);
+      bool isOfWire = false;
+      for (VyrGeometry* const origin : origins) {
+        const auto* const cell = static_cast<VyrTopology*>(origin);
+        isOfWire |= cell->IsIn(wire);
+        EXPECT_TRUE(cell->IsIn(wire) || cell->IsIn(shell));
+      }
+      EXPECT_TRUE(isOfWire);
+      VyrListPtrVyrKroJournal reports;
+      journal->SearchReportsAbout(edge, reports);
+      for (VyrKroJournal* const report : reports) EXPECT_EQ(report->GetItem()->GetType(), VyrKroJournal::Creation);
+    }
+    for (int i = 1; i <= result->GetNbDomains(); ++i) {
+      VyrVertex *start, *end;
+      result->GetDomain(i)->GetExtremities(start, end);
+      VyrListPtrVyrKroJournal reports;
+      EXPECT_TRUE(!start || journal->SearchReportsAbout(start, reports));
+      EXPECT_TRUE(!end || journal->SearchReportsAbout(end, reports));
+    }
+  }
+};

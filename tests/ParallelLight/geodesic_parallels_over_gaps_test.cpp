@@ -1,0 +1,300 @@
+#include "BodyMeasures.h"
+#include "CreateExtrapolParallelTool.h"
+#include "GeodesicParallelTest.h"
+#include "PatchBody.h"
+#include "SplitFactories.h"
+#include "VyrCone.h"
+#include "VyrCreateTopAssemble.h"
+#include "VyrCreateTopParallel.h"
+#include "VyrCylinder.h"
+#include "VyrDomainsOf.h"
+#include "VyrExtrapolParallelTool.h"
+#include "VyrHybAssemble.h"
+#include "VyrHybSplit.h"
+#include "VyrLayDownOperator.h"
+#include "VyrMathLine.h"
+#include "VyrMathTransformation.h"
+#include "VyrPlane.h"
+#include "VyrSketchGeodesic.h"
+#include "VyrTopParallel.h"
+#include "VyrTopParallelFreeze.h"
+#include "WavySheets.h"
+
+namespace {
+
+// At each gap the lines from the guide cross it at the flat angle of its lean.
+TEST_F(GeodesicParallel, StaysWholeOverGapsThatItsLinesCrossAtAFlatAngle) {
+  const VyrMathVector strays[] = {{0.001, -0.002, 0.003}, {0.004, 0.001, 0}, {-0.002, 0.003, 0.002}, {0.002, 0.002, 0}};
+  VyrListPtrVyrBody sheets;
+  for (const int i : {0, 1, 2, 3}) {
+    const VyrMathPoint corner(i % 2 * 10, i / 2 * 10, 0);
+    sheets.Append(Keep(MakeSheet(*factory_, corner + strays[i], {10, 0, 0}, {0, 10, 0})));
+  }
+  VyrBody* const shell = Join(sheets, 0.02);
+  for (const double lean : {-0.06, 0.02, 0.3}) {
+    SCOPED_TRACE(lean);
+    std::vector<VyrMathPoint> corners;
+    for (int i = 0; i < 4; ++i) {
+      const double turn = VyrPI / 4 + i * VyrPI / 2 + lean;
+      corners.emplace_back(9 + 6 * std::cos(turn), 11 + 6 * std::sin(turn), 0);
+    }
+    VyrBody* const square = Keep(MakePolyline(*factory_, corners, true));
+    const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory_, &data_, square, shell));
+    layDown->SetTolerance(0.02);
+    layDown->Run();
+    VyrBody* const result = Offset(Keep(layDown->GetResult()), shell, 1.5, 1);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_TRUE(result->GetDomain(1)->IsClosed());
+    EXPECT_NEAR(MeasureLength(result), MeasureLength(square) - 12, 0.05);
+  }
+}
+
+// The straightest way over a fold turns nowhere, also where the fold has a gap: its parallels are as long as it is.
+TEST_F(GeodesicParallel, RunsOnOverAFoldWithAGap) {
+  const double gap = 0.02;
+  const struct { double height, angle, length; } cases[] = {{20, 0.5, 15}, {20, 1.0, 15}, {20, 1.4, 15}, {10, 0.5, 6}};
+  for (const auto& [height, angle, length] : cases) {
+    VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 30, 0})),
+                             Keep(MakeSheet(*factory_, {10, 0, gap}, {0, 0, height}, {0, 30, 0}))};
+    VyrBody* const shell = Join(sheets, 2 * gap);
+    VyrFace* const floor = CellsOf<VyrFace>(shell)[1];
+    VyrSurParam start;
+    floor->GetSurface()->GetParam({8, 12, 0}, start);
+    VyrMathVector direction(std::cos(angle), std::sin(angle), 0);
+    VyrSketchGeodesic* line =
+        VyrCreateGeodesicPointDir(factory_, &data_, shell, floor, &start, &direction, length, VyrSkillBasic);
+    VyrBody* wire = nullptr;
+    line->GetResult(wire);
+    Remove(line);
+    ASSERT_EQ(Keep(wire)->GetNbCells(1), 2);
+    for (const short side : {1, -1}) {
+      for (const int corners : {VyrExtrapolTangency, VyrExtrapolCorner}) {
+        SCOPED_TRACE(testing::Message() << height << " high, angle " << angle << " side " << side << " corners "
+                                        << corners);
+        const std::unique_ptr<VyrDistanceTool> tool = MakeTool(2, side);
+        const std::unique_ptr<VyrExtrapolParallelTool> joints(
+            CreateExtrapolParallelTool(factory_, &data_, tool.get(), shell, corners));
+        const std::unique_ptr<VyrTopParallel> op(CreateNONL1Parallel(joints.get(), wire));
+        op->Run();
+        VyrBody* const result = op->GetResult();
+        ASSERT_TRUE(result);
+        EXPECT_EQ(FindFaults(Keep(result)), "");
+        EXPECT_EQ(result->GetNbDomains(), 1);
+        EXPECT_NEAR(MeasureLength(result), length, 2 * gap / std::cos(angle));
+      }
+    }
+  }
+}
+
+// The guide crosses the gap at a flat angle and jumps there. On one side its parallel jumps, too, far from the gap.
+TEST_F(GeodesicParallel, FollowsAGuideThatJumpsOverAGap) {
+  const double gap = 0.05, length = 10, way = 1.3;
+  for (const double fold : {1, -1}) {
+    const VyrMathTransformation turn(fold, VyrMathLine(VyrMathPoint(10, 0, 0), VyrMathVector(-0.1, 1, 0)));
+    const VyrMathVector x = turn * VyrMathVector(1, 0, 0), y = turn * VyrMathVector(0, 1, 0);
+    VyrPlane* const near = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}));
+    VyrPlane* const far = factory_->CreatePlane(VyrMathPlane(VyrMathPoint(10, 0, 0) - x * 10, x, y));
+    VyrListPtrVyrBody sheets;
+    const auto addSheet = [&](VyrPlane* plane, const std::vector<VyrSurParam>& corners) {
+      plane->SetLimits({{-30, -30, plane}, {50, 60, plane}});
+      PatchBody parts(*factory_);
+      parts.AddFace(plane, {parts.MakePolygon(plane, corners)});
+      sheets.Append(Keep(parts.MakeShell()));
+    };
+    addSheet(near, {{-10, 0}, {10 - gap / 2, 0}, {7 - gap / 2, 30}, {-10, 30}});
+    addSheet(far, {{10 + gap / 2, 0}, {30, 0}, {30, 30}, {7 + gap / 2, 30}});
+    VyrBody* const shell = Join(sheets, 2 * gap);
+    VyrFace* floor = CellsOf<VyrFace>(shell)[1];
+    if (floor->GetSurface()->EvalPoint({0, 5, floor->GetSurface()}).DistanceTo({0, 5, 0}) > gap) {
+      floor = CellsOf<VyrFace>(shell)[2];
+    }
+    VyrMathVector direction(std::cos(way), std::sin(way), 0);
+    VyrSurParam start;
+    floor->GetSurface()->GetParam(VyrMathPoint(8.5, 15, 0) - direction * (length / 2), start);
+    VyrSketchGeodesic* line =
+        VyrCreateGeodesicPointDir(factory_, &data_, shell, floor, &start, &direction, length, VyrSkillBasic);
+    VyrBody* guide = nullptr;
+    line->GetResult(guide);
+    Remove(line);
+    ASSERT_EQ(Keep(guide)->GetNbCells(1), 2);
+    for (const double distance : {2, 6}) {
+      for (const short side : {1, -1}) {
+        SCOPED_TRACE(testing::Message() << "fold " << fold << " distance " << distance << " side " << side);
+        const std::unique_ptr<VyrDistanceTool> tool = MakeTool(distance, side);
+        const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(factory_, &data_, guide, shell, tool.get()));
+        op->Run();
+        VyrBody* const result = op->GetResult();
+        ASSERT_TRUE(result);
+        EXPECT_EQ(Keep(result)->GetNbDomains(), 1);
+        EXPECT_NEAR(MeasureLength(result), length, 2 * gap / std::cos(way));
+      }
+    }
+  }
+}
+
+// The ends on both sheets lie forty gaps apart and more.
+TEST_F(GeodesicParallel, CrossesTheGapOfADomeAtAFlatAngle) {
+  const struct {
+    double gap, start, end;
+  } cases[] = {{0.001, 812.938, 786.236}, {0.001, 814.938, 788.236}, {0.05, 802, 798}};
+  for (const auto& it : cases) {
+    VyrListPtrVyrBody sheets{Keep(MakePartOfDome(*factory_, 1280, 1320, {0, 700, 0}, {581.7, 839.745, 0})),
+                             Keep(MakePartOfDome(*factory_, 1280, 1320, {0, 839.745 + it.gap, 0}, {581.7, 950, 0}))};
+    VyrBody* const shell = Join(sheets, 0.1);
+    VyrBody* const line = Keep(MakePolyline(*factory_, {{0, it.start, 500}, {581.7, it.end, 500}}));
+    const VyrBody* const result = Offset(ProjectDown(line, shell), shell, 40, 1);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1) << it.start;
+  }
+}
+
+// Nearly half of the parallel lies in the gap, where it has no edge: one piece follows the other.
+TEST_F(GeodesicParallel, CrossesAGapAtAFlatAngle) {
+  const double radius = 2.8, half = 1.06, gap = 0.0057, length = 1.67;
+  const double borders[] = {-0.193, -0.0265, 0.14};
+  VyrListPtrVyrBody sheets;
+  for (const int i : {0, 1}) {
+    sheets.Append(Keep(MakeSurfaceBody(
+        *factory_, factory_->CreateCone(VyrMathAxis(), radius, half, borders[i] + gap, borders[i + 1] - gap, 0, 10))));
+  }
+  VyrBody* const shell = Join(sheets, 0.27);
+  const double turn = -0.1342, height = 2.8934, way = -1.51, across = radius + height * std::sin(half);
+  const VyrMathVector out(std::cos(turn), std::sin(turn), 0), round(-std::sin(turn), std::cos(turn), 0);
+  const VyrMathVector up = out * std::sin(half) + VyrMathVector(0, 0, std::cos(half));
+  VyrFace* from = CellsOf<VyrFace>(shell)[1];
+  VyrSurLimits limits;
+  VyrSurParam start;
+  const auto isThere = [&] {
+    from->GetParamLimits(limits);
+    return from->GetSurface()->GetParam(VyrMathO + out * across + VyrMathVector(0, 0, height * std::cos(half)),
+                                        start) &&
+           limits.IsContaining(start);
+  };
+  if (!isThere()) from = CellsOf<VyrFace>(shell)[2];
+  ASSERT_TRUE(isThere());
+  VyrMathVector direction = round * std::cos(way) + up * std::sin(way);
+  VyrSketchGeodesic* line =
+      VyrCreateGeodesicPointDir(factory_, &data_, shell, from, &start, &direction, length, VyrSkillBasic);
+  VyrBody* guide = nullptr;
+  line->GetResult(guide);
+  Remove(line);
+  const double places[2] = {0, 1}, distances[2] = {0.4955, 0.3538};
+  const std::unique_ptr<VyrDistanceTool> tool(VyrCreateTopGeodesicDistanceTool(
+      factory_, &data_, 1, Keep(factory_->CreateInterpolatedLaw(2, places, distances))));
+  const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(factory_, &data_, Keep(guide), shell, tool.get()));
+  op->Run();
+  VyrBody* const result = op->GetResult();
+  ASSERT_TRUE(result);
+  ASSERT_EQ(Keep(result)->GetNbDomains(), 1);
+  const auto* const wire = static_cast<VyrWire*>(result->GetDomain(1));
+  EXPECT_NEAR(wire->GetVertex(0)->GetMathPoint().DistanceTo(wire->GetVertex(wire->GetNbCells())->GetMathPoint()),
+              std::hypot(length, distances[0] - distances[1]), 0.02);
+}
+
+// The joint is crossed at a flat angle beside the corner of four panels: only a knot of 0.03 mm there was left.
+TEST_F(GeodesicParallel, OfACircleBesideTheCornerOfFourPanels) {
+  VyrListPtrVyrBody sheets = MakeWavySheets(*factory_, 2, 30, 0.02);
+  for (VyrBody* const sheet : sheets) Keep(sheet);
+  VyrBody* const shell = Join(sheets, 0.1);
+  for (const VyrMathPoint& centre : {VyrMathPoint(21.86, 28.61, 9), VyrMathPoint(38, 31.29, 9)}) {
+    VyrBody* const circle = Keep(MakeArcs(*factory_, VyrMathAxis(centre, {1, 0, 0}, {0, 1, 0}), 7, 0, Vyr2PI));
+    VyrBody* const guide = ProjectDown(circle, shell);
+    double length = 0;
+    for (const short side : {1, -1}) {
+      if (const VyrBody* const result = Offset(guide, shell, 1.6, side)) length += MeasureLength(result);
+    }
+    EXPECT_NEAR(length, 2 * MeasureLength(guide), 0.1);
+  }
+}
+
+// On waves its ends lie up to 2 resolutions beside the border, and the window parts it.
+TEST_F(GeodesicParallel, OfABorderPastAWindow) {
+  constexpr double kSize = 150, kRadius = 6, kDistance = 18, kAside = 1.5;
+  VyrListPtrVyrBody sheets = MakeWavySheets(*factory_, 2, kSize / 2, 0);
+  for (VyrBody* const sheet : sheets) Keep(sheet);
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->Run();
+  const VyrMathAxis axis({kSize / 2, kDistance + kAside, -kSize}, VyrMathVector(1, 0, 0), {0, 1, 0}, {0, 0, 1});
+  VyrBody* const drill = Keep(MakeFreeShells(MakeCylinder(*factory_, axis, kRadius, 2 * kSize)));
+  const std::unique_ptr<VyrHybSplit> cut(VyrCreateTopSplitShell(factory_, &data_, Keep(join->GetResult()), drill,
+                                                                NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+  cut->Run();
+  VyrBody* const shell = Keep(cut->GetResult());
+  double length = 0;
+  for (VyrDomain* const loop : VyrDomainsOf(GetBorder(shell))) {
+    if (MeasureLength(loop) < kSize) continue;
+    VyrBody* const guide = Keep(factory_->CreateBody());
+    guide->AddDomain(loop, 3);
+    if (const VyrBody* const result = Offset(guide, shell, kDistance, 1)) length += MeasureLength(result);
+  }
+  const double window = 2 * std::sqrt(kRadius * kRadius - kAside * kAside);
+  EXPECT_NEAR(length, 4 * kSize - 8 * kDistance - window, 1);
+}
+
+// The border of a hole that hardly passes a joint steps aside in its gap: corners to which no arc fits.
+TEST_F(GeodesicParallel, OfAHoleThatHardlyPassesAJoint) {
+  constexpr double kBend = 300, kRadius = 4.1, kGap = 0.02;
+  const VyrMathAxis along({0, 30, -kBend}, {0, 0, 1}, {0, -1, 0}, {1, 0, 0});
+  const VyrListPtrVyrBody sheets{
+      Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder(along, kBend, 0, 0.1, 0, 60))),
+      Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder(along, kBend, -0.1, -kGap / kBend, 0, 60)))};
+  const VyrMathAxis axis({30, 30.1 + kGap - kRadius, -5});
+  const std::unique_ptr<VyrHybSplit> cut(VyrCreateTopSplitShell(
+      factory_, &data_, Join(sheets, 0.1), Keep(MakeFreeShells(MakeCylinder(*factory_, axis, kRadius, 10))),
+      NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+  cut->Run();
+  VyrBody* const shell = Keep(cut->GetResult());
+  int found = 0;
+  for (VyrDomain* const loop : VyrDomainsOf(GetBorder(shell))) {
+    if (MeasureLength(loop) > 60) continue;
+    VyrBody* const guide = Keep(factory_->CreateBody());
+    guide->AddDomain(loop, 3);
+    for (const double distance : {0.5, 5.0}) {
+      for (const short side : {1, -1}) {
+        const VyrBody* const result = Offset(guide, shell, distance, side, VyrExtrapolCorner);
+        if (!result) continue;
+        ++found;
+        EXPECT_TRUE(result->GetDomain(1)->IsClosed());
+        EXPECT_NEAR(MeasureLength(result), Vyr2PI * (kRadius + distance), 2 * kGap);
+      }
+    }
+  }
+  EXPECT_EQ(found, 2);
+}
+
+// A line from the guide's corner runs down the gap, where it was led back to its place for ever.
+TEST_F(GeodesicParallel, EndsBesideAGap) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0.0043}, {19.999, 0, 0}, {0, 22.5, 0})),
+                           Keep(MakeSheet(*factory_, {20.001, 0, 0}, {21, 0, 0}, {0, 22.5, 0}))};
+  VyrBody* const shell = Join(sheets, 0.1);
+  VyrBody* const drawn = Keep(
+      MakePolyline(*factory_, {{3.9025, 1.6946, 5}, {19.9994, 1.6946, 5}, {19.9999, 1.6936, 5}, {39.6147, 1.6926, 5}}));
+  VyrBody* const guide = ProjectDown(drawn, shell);
+  EXPECT_FALSE(Offset(guide, shell, 5.889, -1, VyrExtrapolCorner));
+  VyrBody* const inside = Offset(guide, shell, 5.889, 1, VyrExtrapolCorner);
+  ASSERT_TRUE(inside);
+  EXPECT_NEAR(MeasureLength(inside), 35.712, 0.02);
+}
+
+// A hand-drawn line has a small step where it comes into the gap or leaves it.
+TEST_F(GeodesicParallel, OfALineWithAStepInAGap) {
+  constexpr double kGap = 0.01;
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 40, 0})),
+                           Keep(MakeSheet(*factory_, {20 + kGap, 0, 3 * kGap}, {20, 0, 0}, {0, 40, 0}))};
+  VyrBody* const shell = Join(sheets, 0.1);
+  for (const double at : {20 - kGap / 2, 20 + kGap}) {
+    SCOPED_TRACE(at);
+    VyrBody* const drawn =
+        Keep(MakePolyline(*factory_, {{5, 10, 5}, {at, 10, 5}, {at + 0.3 * kGap, 10.001, 5}, {35, 10.001, 5}}));
+    VyrBody* const guide = ProjectDown(drawn, shell);
+    for (const short side : {1, -1}) {
+      VyrBody* const result = Offset(guide, shell, 4, side, VyrExtrapolCorner);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), 1);
+      EXPECT_NEAR(MeasureLength(result), 30, 0.05);
+    }
+  }
+}
+
+}  // namespace
