@@ -549,3 +549,23 @@ TEST_F(PlacedTools, AChamferLeavesNoTipsWithoutWidthOnANutOfTriangles) {
   const double drop = (far - touch) * std::tan(25 * VyrPI / 180);
   EXPECT_EQ(FindFaults(Trim(nut, Turn({{touch, 0}, {touch, -5}, {far, -5}, {far, drop}}, 0, Vyr2PI), 1, -1)), "");
 }
+
+// The chamfer's inner rim should touch all sides of the bar, and is a hair's breadth beside its place: it dips out of
+// one side and does not reach another one.
+TEST_F(PlacedTools, AChamferMayBeAHairsBreadthBesideItsBar) {
+  const double far = 40, height = 30, volume = 48 * 48 * height;
+  const struct {
+    const char* name;
+    VyrMathVector aside;
+    double slope;
+  } cases[] = {{"to one side", {-0.000134, 0, 0}, 0.7}, {"up, and to one side", {0, 4.27e-5, -6.03e-5}, 0.7}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody* const bar = Keep(MakeFreeShells(MakeBox(*factory_, VyrMathPoint(-24, -24, 0) + it.aside, 48, 48, height)));
+    VyrBody* const ring = Turn({{24, height}, {far, height - (far - 24) * it.slope}, {far, 35}, {24, 35}}, 0, Vyr2PI);
+    VyrBody *const chips = Trim(bar, ring, -1, -1), *const rest = Trim(bar, ring, 1, -1);
+    EXPECT_EQ(FindFaults(chips), "");
+    EXPECT_EQ(FindFaults(rest), "");
+    EXPECT_NEAR(MeasureVolume(chips) + MeasureVolume(rest), volume, 1e-6 * volume);
+  }
+}

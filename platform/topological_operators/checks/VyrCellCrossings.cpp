@@ -1,5 +1,6 @@
 #include "VyrCellCrossings.h"
 
+#include <array>
 #include <cmath>
 #include <memory>
 #include <set>
@@ -270,11 +271,14 @@ std::optional<VyrCheckDiagnosis::Contact> FindBorderContact(const VyrBorderUse& 
   crossing->BeginningPoint();
   while (crossing->NextPoint()) {
     if (isAtCommon(crossing->GetMathPoint(1))) continue;
-    const double at = crossing->GetCurveParam(1).GetParam();
-    const auto parts = [&](const VyrCrvParam& end) {
-      return isAtCommon(a.pcurve->EvalPoint(end)) && RunTogether(a, b, end.GetParam(), at, tolerance);
+    // Their ends may lie apart at the vertex: one of them stays with the other from there.
+    const auto parts = [&](const VyrBorderUse& own, const VyrBorderUse& other, int number) {
+      const double at = crossing->GetCurveParam(number).GetParam();
+      return std::ranges::any_of(std::array{own.start, own.end}, [&](const VyrCrvParam& end) {
+        return isAtCommon(own.pcurve->EvalPoint(end)) && RunTogether(own, other, end.GetParam(), at, tolerance);
+      });
     };
-    if (!parts(a.start) && !parts(a.end)) return VyrCheckDiagnosis::kCrossing;
+    if (!parts(a, b, 1) && !parts(b, a, 2)) return VyrCheckDiagnosis::kCrossing;
   }
   return std::nullopt;
 }

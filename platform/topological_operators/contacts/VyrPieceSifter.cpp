@@ -27,7 +27,11 @@ std::optional<double> VyrPieceSifter::FindOnPiece(int number, const Piece& piece
   if (piece.nodes[0] == number || piece.nodes[1] == number) return std::nullopt;
   VyrContactNode& node = nodes_[number];
   const double at = VyrFindNearest(*piece.curve, node.point, piece.from, piece.to);
-  const bool isOnEdge = node.sides[0].edge == piece.supports[0] || node.sides[1].edge == piece.supports[1];
+  const auto endsAtEdge = [&](int k) {
+    return node.sides[k].edge && node.sides[k].edge->IsBounding(piece.supports[k]);
+  };
+  const bool isOnEdge = node.sides[0].edge == piece.supports[0] || node.sides[1].edge == piece.supports[1] ||
+                        (endsAtEdge(0) && endsAtEdge(1));
   const double room = isOnEdge ? GetRoomBesideEdges(node, piece) : resolution_;
   const VyrMathPoint foot = piece.curve->EvalPoint({at, piece.curve});
   const double distance = foot.DistanceTo(node.point);
