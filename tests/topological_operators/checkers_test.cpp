@@ -385,6 +385,17 @@ TEST_F(Checkers, FacesThatTouchMayCrossWithinTheirGap) {
   }
 }
 
+// A floor and a wall, joined with a gap of 0.01, and a sheet that stands on the floor, or comes through it.
+TEST_F(Checkers, WhatReachesThroughAFaceByLessThanItsGapTouchesIt) {
+  for (const double depth : {0.005, 0.05}) {
+    VyrBody* const floor = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+    VyrBody* const wall = Keep(MakeSheet(*factory_, {10.01, 0, 0}, {0, 10, 0}, {0, 0, 10}));
+    VyrBody* const standing = Keep(MakeSheet(*factory_, {5, 2, -depth}, {0, 6, 0}, {0, 0, 5}));
+    VyrBody* const joined = Keep(JoinSheets({floor, wall, standing}, 0.02));
+    EXPECT_EQ(FindFaults(joined).empty(), depth < 0.01) << depth;
+  }
+}
+
 // A bent plate with a hundred holes, and a small sheet that stands in one of them or goes through the plate beside it.
 TEST_F(Checkers, ASheetMayPassThroughAHole) {
   constexpr int kHoles = 10;

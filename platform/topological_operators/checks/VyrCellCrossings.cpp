@@ -8,6 +8,7 @@
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
 #include "VyrContactFinder.h"
+#include "VyrCrossingDepth.h"
 #include "VyrCurveFoot.h"
 #include "VyrCurveLength.h"
 #include "VyrCylinder.h"
@@ -34,6 +35,11 @@
 #include "VyrVertex.h"
 
 namespace {
+
+using ScratchBody = std::unique_ptr<VyrBody, void (*)(VyrBody*)>;
+ScratchBody MakeScratchBody(const VyrCell& beside) {
+  return {beside.GetFactory()->CreateBody(), [](VyrBody* body) { body->GetFactory()->Remove(body); }};
+}
 
 // How far the points of a vertex lie from its own place.
 double GetReach(const VyrCell* vertex) {
@@ -349,6 +355,12 @@ bool CrossAlong(VyrEdge* edge, const VyrFace& a, const VyrFace& b) {
     if (!face.EvalNormal(at, normals[k])) return true;
   }
   return isInside && (normals[0] ^ normals[1]).Norm() > kTangent;
+}
+
+// Faces with gaps may lie as far beside their places: where they reach no deeper through each other, they touch.
+bool CrossWithinGaps(const VyrFace& a, const VyrFace& b, const VyrBody& contacts) {
+  const double play = GetPlay(a, b);
+  return play > 2 * a.GetTolerance().GetResolution() && !AreOnOneSurface(a, b) && VyrCrossWithin(a, b, contacts, play);
 }
 
 // How far the tangent turns on the way; a crossing with itself takes half a turn at least.
@@ -712,8 +724,7 @@ bool VyrVisitBorderCrossings(VyrFace* face,
 }
 
 std::optional<VyrCheckDiagnosis::Contact> VyrFindContact(VyrCell* a, VyrCell* b, VyrBody* places) {
-  const auto remove = [](VyrBody* body) { body->GetFactory()->Remove(body); };
-  const std::unique_ptr<VyrBody, decltype(remove)> found(a->GetFactory()->CreateBody(), remove);
+  const ScratchBody found = MakeScratchBody(*a);
   VyrContactFinder finder(found.get(), nullptr);
   finder.SetOperand(0, a);
   finder.SetOperand(1, b);
@@ -765,8 +776,10 @@ bool VyrDoFacesCross(VyrFace* a, VyrFace* b, VyrSideBySide* views) {
   };
   VyrSideBySide own;
   if ((views ? views : &own)->Shows(*a, *b, isShared)) return false;
-  const auto contact = VyrFindContact(a, b);
-  return (contact && *contact != VyrCheckDiagnosis::kTouch) || VyrFindSheetCrossing(*a, *b, isShared).has_value();
+  const ScratchBody places = MakeScratchBody(*a);
+  const auto contact = VyrFindContact(a, b, places.get());
+  if (contact && *contact != VyrCheckDiagnosis::kTouch && !CrossWithinGaps(*a, *b, *places)) return true;
+  return VyrFindSheetCrossing(*a, *b, isShared).has_value();
 }
 
 std::optional<std::pair<VyrCrvParam, VyrCrvParam>> VyrFindSelfCrossing(const VyrEdge* edge) {
