@@ -5,6 +5,7 @@
 
 #include "BodyMeasures.h"
 #include "CellsTest.h"
+#include "Cutting.h"
 #include "JoinTest.h"
 #include "MovedBody.h"
 #include "TestBodies.h"
@@ -13,6 +14,8 @@
 #include "VyrEdgeCurve.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybTrim.h"
+#include "VyrMathConstants.h"
+#include "VyrMathLine.h"
 #include "VyrPCurve.h"
 #include "VyrPlane.h"
 #include "VyrSphere.h"
@@ -220,6 +223,29 @@ TEST_F(HealingGapsTest, RoundSolidsKeepTheirShape) {
         EXPECT_TRUE(edge->GetCurve()->IsContaining(edge->GetPCurve(face, edge->GetSideInFace(face))));
       }
     }
+  }
+}
+
+// A block that touches the side of another one with an edge, taken apart: their faces slip a little into each other, or
+// away. Where closing the gaps would make them cross, the gaps stay and are told.
+TEST_F(HealingGapsTest, SolidsThatTouchDoNotCross) {
+  VyrTopData data(configuration_.get());
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-20, -10, -10}, 20, 20, 20)));
+  const VyrMathTransformation turn(VyrPIBY4, VyrMathLine(VyrMathO, VyrMathDirection(0, 1, 0)));
+  VyrBody* const other = Keep(MakeMoved(Keep(MakeFreeShells(MakeBox(*factory_, {0, -5, 0}, 10, 10, 10))), turn));
+  const std::unique_ptr<VyrHybTrim> trim(
+      VyrCreateTopTrimShell(factory_, &data, block, other, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+  trim->Run();
+  VyrBody* const both = Keep(trim->GetResult());
+  for (const double phase : {0.0, 1.0, 7.0}) {
+    SCOPED_TRACE(phase);
+    VyrBody* const joined = Join(TakeApartAndSlip(both, 0.01, phase), 0.05);
+    const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data, joined));
+    healing->SetGlobalHealing(1);
+    healing->Run();
+    VyrBody* const healed = Keep(healing->GetResult());
+    EXPECT_EQ(FindFaults(healed), "");
+    EXPECT_EQ(healing->GetNbResidualGapEdges() > 0, phase > 0);
   }
 }
 

@@ -13,13 +13,12 @@
 // Options, and how one is added: VyrTopHealOptions.h. What is given for single cells: VyrTopHealInputs.h.
 #include <algorithm>
 #include <exception>
-#include <unordered_map>
 
 #include "HealReasons.h"
 #include "HealSelection.h"
+#include "HealedCrossings.h"
 #include "HealedTopology.h"
 #include "VyrBody.h"
-#include "VyrCellCrossings.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrGrownShapes.h"
@@ -148,8 +147,7 @@ int VyrTopHealOpeImp::RunOperator() {
   return 0;
 }
 
-// False when borders of the result cross where they did not before, as where surfaces that touched no longer meet in a
-// point: their edges are frozen for the next run, which leaves the gaps there and tells them.
+// False when borders or faces of the result cross where they did not before: edges there are frozen for the next run.
 bool VyrTopHealOpeImp::RunOnce(bool mayRunAgain) {
   VyrGrownShapes grownShapes(factory_);
   grownShapes_ = &grownShapes;
@@ -167,7 +165,7 @@ bool VyrTopHealOpeImp::RunOnce(bool mayRunAgain) {
   };
   try {
     RunHealingTopo();
-    if (mayRunAgain && FreezeEdgesThatCross()) {
+    if (FreezeEdgesThatCross(mayRunAgain)) {
       giveUp();
       return false;
     }
@@ -180,26 +178,17 @@ bool VyrTopHealOpeImp::RunOnce(bool mayRunAgain) {
   return true;
 }
 
-bool VyrTopHealOpeImp::FreezeEdgesThatCross() {
+bool VyrTopHealOpeImp::FreezeEdgesThatCross(bool mayFreeze) {
   if (!options_.globalHealing || options_.sketcherMode) return false;
-  std::unordered_map<const VyrEdge*, VyrEdge*> healed;  // with those of the input
-  for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
-    VyrTopHealEdge* const edge = container_->GetHealEdge(i);
-    if (edge->IsHealed()) healed.emplace(edge->GetResultEdge(), edge->GetEdge());
-  }
+  const VyrListPtrVyrEdge crossing = HealedCrossings(*container_, resolution_).FindEdges(named_);
   bool isAnyFrozen = false;
-  ForEach(*container_, &Container::GetNbHealFaces, &Container::GetHealFace, [&](VyrTopHealFace* face) {
-    const auto isHealed = [&](const VyrEdge* edge) { return healed.contains(edge); };
-    const auto crossing = face->HasNewFace() ? VyrFindNewBorderCrossing(face->GetNewFace(), isHealed) : std::nullopt;
-    if (!crossing || VyrFindNewBorderCrossing(face->GetFace(), [](const VyrEdge*) { return true; })) return;
-    for (const VyrEdge* const edge : {crossing->first, crossing->second}) {
-      const auto known = healed.find(edge);
-      if (known == healed.end() || named_.Has(known->second)) continue;
-      named_.Add(named_.frozenEdges, known->second);
-      crossingEdges_.Append(known->second);
-      isAnyFrozen = true;
-    }
-  });
+  for (VyrEdge* const edge : crossing) {
+    if (!mayFreeze || named_.Has(edge)) continue;
+    named_.Add(named_.frozenEdges, edge);
+    crossingEdges_.Append(edge);
+    isAnyFrozen = true;
+  }
+  if (crossing.Size() && !isAnyFrozen) ThrowBadTopology(kStillCross);
   return isAnyFrozen;
 }
 
