@@ -1,6 +1,7 @@
 // Record and replay of the parallel.
 #include "CreateExtrapolParallelTool.h"
 #include "VyrBody.h"
+#include "VyrCloneManager.h"
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrEntryPoint.h"
 #include "VyrExtKroReplay.h"
@@ -111,10 +112,14 @@ VyrTopParallelCx2* VyrTopParallelCx2::Load(VyrKroStream& stream, short, short) {
   if (!reader.IsSound()) return reader.GiveUp();
   VyrGeoFactory* const factory = reader.GetFactory();
   record.tolerance = factory->GetResolution();
-  VyrGeometry* geometry = nullptr;
-  reader.Expect(stream.ReadGeometryW8(&geometry, 1, "Law"));
-  VyrScratch<VyrGeometry> held(factory, geometry);
-  auto* const law = VyrAs<VyrLaw>(geometry);
+  VyrGeometry* recorded = nullptr;
+  if (!stream.ReadGeometryW8(&recorded, 1, "Law") || !recorded) return reader.GiveUp();
+  // What the record holds goes with it.
+  VyrCloneManager copies(factory);
+  copies.Add(recorded);
+  copies.Run();
+  auto* const law = VyrAs<VyrLaw>(copies.ReadImage(recorded));
+  VyrScratch<VyrGeometry> held(factory, law);
   reader.Expect(law);
   reader.Read(record, kSmoothing);
   if (record.smoothing) reader.Read(record, kSmoothingOptions);

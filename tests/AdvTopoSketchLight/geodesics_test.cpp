@@ -4,6 +4,7 @@
 #include "GeodesicFan.h"
 #include "JoinedSheets.h"
 #include "PatchBody.h"
+#include "Replays.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
 #include "VyrCylinder.h"
@@ -13,13 +14,10 @@
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
-#include "VyrKroReplayContext.h"
 #include "VyrKroRunScope.h"
-#include "VyrKroStream.h"
 #include "VyrMathConstants.h"
 #include "VyrMathSetOfPointsND.h"
 #include "VyrPlane.h"
-#include "VyrReplay.h"
 #include "VyrSketchGeodesicCx2.h"
 #include "VyrSketchGeodesicNewCx2.h"
 #include "VyrSketchResultIteratorCx2.h"
@@ -312,28 +310,16 @@ TEST_F(PointDirGeodesics, RunAgainFromTheirRecord) {
   VyrMathVector direction(4, 3, 0);
   VyrSketchGeodesic* geodesic =
       VyrCreateGeodesicPointDir(factory_, &data_, shell, face, &place, &direction, 20, VyrSkillAdvanced);
-  VyrKroStream record, output;
-  VyrKroOperator::SetRecordStream(&record);
-  geodesic->Run();
-  VyrBody* result = nullptr;
-  geodesic->GetResult(result);
-  ASSERT_TRUE(Keep(result));
-  geodesic->WriteOutput(output);
+  const auto replayed = ReloadFromRecord<VyrSketchGeodesic>(factory_, [&] { geodesic->Run(); });
+  ASSERT_TRUE(replayed);
+  replayed->Run();
+  for (VyrSketchGeodesic* const one : {geodesic, replayed.get()}) {
+    VyrBody* result = nullptr;
+    one->GetResult(result);
+    ASSERT_TRUE(Keep(result));
+  }
+  EXPECT_TRUE(HasOutputOf(factory_, *geodesic, *replayed));
   Remove(geodesic);
-
-  VyrKroReplayContext context(factory_);
-  record.Rewind(&context);
-  const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
-  ASSERT_TRUE(loaded);
-  EXPECT_EQ(record.GetNbValuesLeft(), 0);
-  loaded->Run();
-  VyrBody* again = nullptr;
-  dynamic_cast<VyrSketchGeodesic&>(*loaded).GetResult(again);
-  ASSERT_TRUE(Keep(again));
-  output.Rewind(&context);
-  std::ostringstream text;
-  VyrKroOutput out(text);
-  EXPECT_TRUE(loaded->ValidateOutput(output, out)) << text.str();
 }
 
 TEST_F(PointDirGeodesics, RefuseWhatGivesNoLine) {

@@ -3,9 +3,9 @@
 #include "BodyMeasures.h"
 #include "HybridTest.h"
 #include "JoinedSheets.h"
+#include "Replays.h"
 #include "TestBodies.h"
 #include "VyrKroOutput.h"
-#include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
 #include "VyrLayDownOperator.h"
 #include "VyrPlane.h"
@@ -130,23 +130,14 @@ TEST_F(LayDowns, RunTheSameFromTheirRecords) {
   const std::unique_ptr<VyrLayDownOperator> op = Make(line, sheet);
   op->SetTolerance(0.1);
   op->SetSimplificationMode(1);
-  VyrKroStream record, output;
-  VyrKroOperator::SetRecordStream(&record);
-  op->Run();
-  op->WriteOutput(output);
-
-  VyrKroReplayContext context(factory_);
-  record.Rewind(&context);
-  const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
-  auto* const replayed = dynamic_cast<VyrLayDownOperator*>(loaded.get());
+  const auto replayed = ReloadFromRecord<VyrLayDownOperator>(factory_, [&] { op->Run(); });
   ASSERT_TRUE(replayed);
   EXPECT_EQ(replayed->GetTolerance(), 0.1);
   EXPECT_EQ(replayed->GetSimplificationMode(), 1);
   replayed->Run();
-  output.Rewind(&context);
+  EXPECT_TRUE(HasOutputOf(factory_, *op, *replayed));
   std::ostringstream text;
   VyrKroOutput out(text);
-  EXPECT_TRUE(replayed->ValidateOutput(output, out)) << text.str();
   replayed->DumpOutput(out);
   EXPECT_NE(text.str().find(" Analysis = DifferentExtremity\n"), std::string::npos);
 }

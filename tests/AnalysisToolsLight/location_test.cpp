@@ -1,9 +1,8 @@
 #include "CellsTest.h"
 #include "PatchBody.h"
+#include "Replays.h"
 #include "TestBodies.h"
 #include "VyrErrors.h"
-#include "VyrKroReplayContext.h"
-#include "VyrKroStream.h"
 #include "VyrLine.h"
 #include "VyrLocationVertexOnShell.h"
 #include "VyrLocationVertexOnWire.h"
@@ -14,7 +13,6 @@
 #include "VyrPLine.h"
 #include "VyrPlane.h"
 #include "VyrPointOnSurface.h"
-#include "VyrReplay.h"
 #include "VyrTopTopOperator.h"
 #include "VyrVertexInVolume.h"
 
@@ -204,23 +202,12 @@ TEST_F(Location, RefusesWhatIsNotThere) {
 }
 
 TEST_F(Location, IsMadeAgainFromItsRecord) {
-  const auto replay = [&](VyrTopOperator& op) {
-    VyrKroStream record;
-    VyrKroOperator::SetRecordStream(&record);
-    op.Run();
-    VyrKroReplayContext context(factory_);
-    record.Rewind(&context);
-    std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
-    EXPECT_EQ(record.GetNbValuesLeft(), 0);
-    return loaded;
-  };
   VyrBody* const wire = Keep(MakeWireBody(*factory_, {Line(1, {5, 4, 0}, {5, 12, 0})}));
   for (const bool ignoresOutside : {false, true}) {
     VyrLocationWireOnShell location = MakeLocation(wire);
     if (ignoresOutside) location.IgnoreOutsidePart();
-    const std::unique_ptr<VyrKroOperator> loaded = replay(location);
-    auto* const again = dynamic_cast<VyrLocationWireOnShell*>(loaded.get());
-    ASSERT_NE(again, nullptr);
+    const auto again = ReloadFromRecord<VyrLocationWireOnShell>(factory_, [&] { location.Run(); });
+    ASSERT_TRUE(again);
     EXPECT_EQ(Locate(*again, ignoresOutside)[0].edge, ignoresOutside ? "face 1" : "");
   }
 
@@ -228,9 +215,8 @@ TEST_F(Location, IsMadeAgainFromItsRecord) {
   VyrTopTopOperator empty(factory_, &data_, cut), split(factory_, &data_, cut);
   split.SetSplitEdge(CellsOf<VyrEdge>(cut)[1], CellsOf<VyrFace>(bend_)[1]);
   for (VyrTopTopOperator* const op : {&empty, &split}) {
-    const std::unique_ptr<VyrKroOperator> loaded = replay(*op);
-    auto* const again = dynamic_cast<VyrTopTopOperator*>(loaded.get());
-    ASSERT_NE(again, nullptr);
+    const auto again = ReloadFromRecord<VyrTopTopOperator>(factory_, [&] { op->Run(); });
+    ASSERT_TRUE(again);
     again->Run();
     EXPECT_EQ(again->GetPositions(), op == &split ? VyrRawCollint{-1} : VyrRawCollint{});
   }

@@ -5,6 +5,7 @@
 
 #include "CellsTest.h"
 #include "MovedBody.h"
+#include "Replays.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrCircle.h"
@@ -15,8 +16,6 @@
 #include "VyrGeoFactory.h"
 #include "VyrKroOperator.h"
 #include "VyrKroOutput.h"
-#include "VyrKroReplayContext.h"
-#include "VyrKroStream.h"
 #include "VyrMathAxis.h"
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
@@ -24,7 +23,6 @@
 #include "VyrNurbsSurface.h"
 #include "VyrPoint.h"
 #include "VyrPointOnEdgeCurve.h"
-#include "VyrReplay.h"
 #include "VyrSurface.h"
 #include "VyrTorus.h"
 #include "VyrVertexPointsMinDistance.h"
@@ -373,10 +371,8 @@ TEST_F(MinimumDistance, IsReplayedFromItsRecord) {
   const Distance op = Make(box, sphere);
   op->SetPointComputationMode(1);
   op->SetDistanceMax(100);
-  VyrKroStream inputs, output;
-  VyrKroOperator::SetRecordStream(&inputs);
-  op->Run();
-  op->WriteOutput(output);
+  const auto replayed = ReloadFromRecord<VyrDistanceMinBodyBody>(factory_, [&] { op->Run(); });
+  ASSERT_TRUE(replayed);
   const auto describe = [](VyrKroOperator& any) {
     std::ostringstream text;
     VyrKroOutput out(text);
@@ -385,25 +381,15 @@ TEST_F(MinimumDistance, IsReplayedFromItsRecord) {
     return text.str();
   };
 
-  VyrKroReplayContext context(factory_);
-  inputs.Rewind(&context);
-  const std::unique_ptr<VyrKroOperator> replayed(VyrReplayOperator(inputs));
-  ASSERT_TRUE(replayed);
-  EXPECT_EQ(inputs.GetNbValuesLeft(), 0);
   replayed->Run();
   EXPECT_EQ(describe(*replayed), describe(*op));
   EXPECT_NE(describe(*op).find("\nDistance: 20\n"), std::string::npos) << describe(*op);
-  std::ostringstream text;
-  VyrKroOutput out(text);
-  output.Rewind(&context);
-  EXPECT_TRUE(replayed->ValidateOutput(output, out)) << text.str();
-  EXPECT_EQ(output.GetNbValuesLeft(), 0);
+  EXPECT_TRUE(HasOutputOf(factory_, *op, *replayed));
 
   // Another distance than the recorded one is told.
-  static_cast<VyrDistanceMinBodyBody&>(*replayed).SetDistanceMax(1);
+  replayed->SetDistanceMax(1);
   replayed->Run();
-  output.Rewind(&context);
-  EXPECT_FALSE(replayed->ValidateOutput(output, out));
+  EXPECT_FALSE(HasOutputOf(factory_, *op, *replayed));
 }
 
 TEST_F(MinimumDistance, IsCheckedAgainstTheNewerEngine) {

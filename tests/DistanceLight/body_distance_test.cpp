@@ -2,19 +2,17 @@
 #include "CellsTest.h"
 #include "JoinedSheets.h"
 #include "PatchBody.h"
+#include "Replays.h"
 #include "TestBodies.h"
 #include "VyrDistanceBodyBodyImpl.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroContainer.h"
 #include "VyrKroOutput.h"
-#include "VyrKroReplayContext.h"
-#include "VyrKroStream.h"
 #include "VyrMathPlane.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPlane.h"
 #include "VyrPoint.h"
-#include "VyrReplay.h"
 #include "VyrSphere.h"
 
 namespace {
@@ -345,28 +343,17 @@ TEST_F(BodyDistance, IsReplayedFromItsRecord) {
     impl.ActivateSignedDistance(true);
     distance->SetDistanceUpperBound(9);
     distance->SetReferencePoint({1, 2, 3});
-    VyrKroStream inputs, output;
-    VyrKroOperator::SetRecordStream(&inputs);
-    ASSERT_EQ(distance->Run(), 0);
-    distance->WriteOutput(output);
-
-    VyrKroReplayContext context(factory_);
-    inputs.Rewind(&context);
-    const std::unique_ptr<VyrKroOperator> replayed(VyrReplayOperator(inputs));
+    const auto replayed = ReloadFromRecord<Distance>(factory_, [&] { ASSERT_EQ(distance->Run(), 0); });
     ASSERT_TRUE(replayed);
-    EXPECT_EQ(inputs.GetNbValuesLeft(), 0);
     replayed->Run();
     EXPECT_EQ(describe(*replayed), describe(*distance));
+    EXPECT_TRUE(HasOutputOf(factory_, *distance, *replayed));
     std::ostringstream text;
     VyrKroOutput out(text);
-    output.Rewind(&context);
-    EXPECT_TRUE(replayed->ValidateOutput(output, out)) << text.str();
-    EXPECT_EQ(output.GetNbValuesLeft(), 0);
     EXPECT_EQ(impl.CheckOutput(out), 0) << text.str();
 
-    static_cast<Distance&>(*replayed).SetDistanceUpperBound(1);
+    replayed->SetDistanceUpperBound(1);
     replayed->Run();
-    output.Rewind(&context);
-    EXPECT_FALSE(replayed->ValidateOutput(output, out));
+    EXPECT_FALSE(HasOutputOf(factory_, *distance, *replayed));
   }
 }

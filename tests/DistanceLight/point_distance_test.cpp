@@ -1,16 +1,14 @@
 #include <random>
 
 #include "CellsTest.h"
+#include "Replays.h"
 #include "TestBodies.h"
 #include "VyrDistancePointBody.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroContainer.h"
 #include "VyrKroOutput.h"
-#include "VyrKroReplayContext.h"
-#include "VyrKroStream.h"
 #include "VyrMathConstants.h"
 #include "VyrPoint.h"
-#include "VyrReplay.h"
 
 namespace {
 
@@ -137,26 +135,13 @@ TEST_F(PointDistance, IsReplayedFromItsRecord) {
     distance->SetDistanceUpperBound(9);
     distance->EnableNormalProjectionInfo();
     Measure(*distance, {5, 5, 4});
-    VyrKroStream inputs, output;
-    VyrKroOperator::SetRecordStream(&inputs);
-    Measure(*distance, {5, 5, 3});
-    distance->WriteOutput(output);
-
-    VyrKroReplayContext context(factory_);
-    inputs.Rewind(&context);
-    const std::unique_ptr<VyrKroOperator> replayed(VyrReplayOperator(inputs));
+    const auto replayed = ReloadFromRecord<VyrDistancePointBody>(factory_, [&] { Measure(*distance, {5, 5, 3}); });
     ASSERT_TRUE(replayed);
-    EXPECT_EQ(inputs.GetNbValuesLeft(), 0);
     replayed->Run();
-    EXPECT_EQ(describe(static_cast<VyrTopOperator&>(*replayed)), describe(*distance));
-    std::ostringstream text;
-    VyrKroOutput out(text);
-    output.Rewind(&context);
-    EXPECT_TRUE(replayed->ValidateOutput(output, out, 4)) << text.str();
-    EXPECT_EQ(output.GetNbValuesLeft(), 0);
+    EXPECT_EQ(describe(*replayed), describe(*distance));
+    EXPECT_TRUE(HasOutputOf(factory_, *distance, *replayed, 4));
 
-    Measure(static_cast<VyrDistancePointBody&>(*replayed), {5, 5, 2});
-    output.Rewind(&context);
-    EXPECT_FALSE(replayed->ValidateOutput(output, out, 4));
+    Measure(*replayed, {5, 5, 2});
+    EXPECT_FALSE(HasOutputOf(factory_, *distance, *replayed, 4));
   }
 }

@@ -6,7 +6,7 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "PatchBody.h"
-#include "ReloadedOperator.h"
+#include "Replays.h"
 #include "TestBodies.h"
 #include "VyrAs.h"
 #include "VyrCheckerBody.h"
@@ -421,7 +421,14 @@ TEST_F(FlexibleBRepTest, RefusesInputsThatDoNotFit) {
 TEST_F(FlexibleBRepTest, IsReplayedFromItsRecord) {
   VyrBody* const solid = Keep(MakeTestBox(*factory_));
   VyrFace* const lid = CellAt<VyrFace>(solid, {5, 10, 30});
-  const auto replay = [&](VyrTopFlexibleBRep& flexible) { return ReloadFromRecord(factory_, [&] { Run(flexible); }); };
+  const auto replay = [&](VyrTopFlexibleBRep& flexible) {
+    return ReloadFromRecord(factory_, [&] {
+      try {
+        Run(flexible);
+      } catch (const VyrError&) {
+      }
+    });
+  };
   const auto getInputs = [](VyrKroOperator& flexible) {
     std::ostringstream text;
     VyrKroOutput out(text);

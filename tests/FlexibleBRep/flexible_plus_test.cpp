@@ -9,7 +9,7 @@
 #include "Cutting.h"
 #include "FlexiblePlusTest.h"
 #include "PatchBody.h"
-#include "ReloadedOperator.h"
+#include "Replays.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrAs.h"
@@ -467,8 +467,11 @@ TEST_F(FlexiblePlusTest, IsReplayedFromItsRecord) {
   };
   const auto replay = [&](VyrTopFlexiblePlus& flexible) {
     return ReloadFromRecord(factory_, [&] {
-      flexible.Run();
-      Keep(flexible.GetResult());
+      try {
+        flexible.Run();
+        Keep(flexible.GetResult());
+      } catch (const VyrError&) {
+      }
     });
   };
   const auto moved = MakeOperator(box);

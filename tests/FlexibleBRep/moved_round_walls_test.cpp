@@ -4,7 +4,6 @@
 #include "FlexiblePlusTest.h"
 #include "JoinedSheets.h"
 #include "PatchBody.h"
-#include "ReloadedOperator.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
 #include "VyrAs.h"

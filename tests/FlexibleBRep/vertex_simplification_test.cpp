@@ -6,12 +6,11 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "Cutting.h"
+#include "Replays.h"
 #include "TestBodies.h"
 #include "VyrCreateFlexibleOperators.h"
 #include "VyrErrors.h"
 #include "VyrKroJournalList.h"
-#include "VyrKroStream.h"
-#include "VyrReplay.h"
 #include "VyrTopXSimplif.h"
 
 namespace {
@@ -68,16 +67,10 @@ TEST_F(VertexSimplificationTest, TakesNamedVerticesThatQualify) {
   const auto simplifier = MakeOperator(ShellOf(box_));
   simplifier->AddVertex(CellAt<VyrVertex>(box_, {5, 0, 30}));
   simplifier->AddVertex(CellAt<VyrVertex>(box_, {0, 0, 30}));
-  VyrKroStream record;
-  VyrKroOperator::SetRecordStream(&record);
-  EXPECT_EQ(Run(*simplifier)->GetNbCells(0), 11);
-  VyrKroOperator::SetRecordStream(nullptr);
-  VyrKroReplayContext context(factory_);
-  record.Rewind(&context);
-  const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
-  ASSERT_TRUE(loaded);
-  EXPECT_EQ(record.GetNbValuesLeft(), 0);
-  EXPECT_EQ(Run(dynamic_cast<VyrTopXSimplif&>(*loaded))->GetNbCells(0), 11);
+  const auto replayed =
+      ReloadFromRecord<VyrTopXSimplif>(factory_, [&] { EXPECT_EQ(Run(*simplifier)->GetNbCells(0), 11); });
+  ASSERT_TRUE(replayed);
+  EXPECT_EQ(Run(*replayed)->GetNbCells(0), 11);
 }
 
 TEST_F(VertexSimplificationTest, AnswersOneWhereNothingCanGo) {

@@ -4,7 +4,6 @@
 #include "TestBodies.h"
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrInterpolatedLaw.h"
-#include "VyrLayDownOperator.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
 #include "VyrParallelMacroTool.h"
@@ -131,10 +130,7 @@ TEST_F(ParallelRibs, MeetInTheMiddleOfAPieceThatGoes) {
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
                            Keep(MakeSheet(*factory_, {10.05, 0, 0}, {9.95, 0, 0}, {0, 10, 0}))};
   VyrBody* const shell = Keep(JoinSheets(sheets, 0.1));
-  const std::unique_ptr<VyrLayDownOperator> layDown(
-      VyrCreateTopLayDown(factory_, &data_, Keep(MakePolyline(*factory_, {{6.9, 1, 0}, {7.1, 9, 0}})), shell));
-  layDown->Run();
-  Start(Keep(layDown->GetResult()), shell, 3, -1, {5, 5, 0});
+  Start(LayDown(Keep(MakePolyline(*factory_, {{6.9, 1, 0}, {7.1, 9, 0}})), shell), shell, 3, -1, {5, 5, 0});
   ASSERT_EQ(rib_->GetSize(), 3);
   rib_->GetNuplet(2)->SetTransition(true);
   rib_->GetNuplet(3)->SetSolType(VyrTopRibSupport::kInside);
@@ -150,10 +146,7 @@ TEST_F(ParallelRibs, MeetInTheMiddleOfAPieceThatGoes) {
 
 TEST_F(ParallelRibs, StepWhereTheDistanceChanges) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
-  const std::unique_ptr<VyrLayDownOperator> layDown(
-      VyrCreateTopLayDown(factory_, &data_, Keep(MakePolyline(*factory_, {{2, 5, 0}, {9, 5, 0}, {16, 5, 0}})), sheet));
-  layDown->Run();
-  VyrBody* const guide = Keep(layDown->GetResult());
+  VyrBody* const guide = LayDown(Keep(MakePolyline(*factory_, {{2, 5, 0}, {9, 5, 0}, {16, 5, 0}})), sheet);
   step_ = 0.5;
   for (const int start : {1, 2}) {
     SCOPED_TRACE(start);

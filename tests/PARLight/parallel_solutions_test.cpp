@@ -3,7 +3,6 @@
 #include "TestBodies.h"
 #include "VyrCartesianPoint.h"
 #include "VyrErrors.h"
-#include "VyrLayDownOperator.h"
 #include "VyrLine.h"
 #include "VyrPCurve.h"
 #include "VyrParallelGeoNuplet.h"
@@ -36,10 +35,7 @@ TEST_F(ParallelSolutions, KeepTheirTracks) {
 TEST_F(ParallelSolutions, EndsOnTheBorderOfAShell) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
   const auto lay = [&](const std::vector<VyrMathPoint>& points) {
-    const std::unique_ptr<VyrLayDownOperator> op(
-        VyrCreateTopLayDown(factory_, &data_, Keep(MakePolyline(*factory_, points)), sheet));
-    op->Run();
-    return Keep(op->GetResult())->GetDomain(1);
+    return LayDown(Keep(MakePolyline(*factory_, points)), sheet)->GetDomain(1);
   };
   VyrDomain *const across = lay({{0, 2, 0}, {10, 2, 0}}), *const other = lay({{3, 0, 0}, {10, 10, 0}}),
                    *const inside = lay({{0, 5, 0}, {8, 5, 0}});

@@ -10,7 +10,6 @@
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrErrors.h"
 #include "VyrInterpolatedLaw.h"
-#include "VyrLayDownOperator.h"
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
@@ -34,12 +33,7 @@ protected:
     double length = 0;
   };
 
-  VyrBody* LayDown(VyrBody* wire, VyrBody* shell) {
-    const std::unique_ptr<VyrLayDownOperator> op(VyrCreateTopLayDown(factory_, &data_, Keep(wire), shell));
-    op->SetTolerance(0.1);
-    op->Run();
-    return Keep(op->GetResult());
-  }
+  VyrBody* LayDown(VyrBody* wire, VyrBody* shell) { return CellsTest::LayDown(Keep(wire), shell, 0.1); }
   VyrBody* Polyline(const std::vector<VyrMathPoint>& points, VyrBody* shell) {
     return LayDown(MakePolyline(*factory_, points), shell);
   }

@@ -9,7 +9,6 @@
 #include "VyrDistanceTool.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
-#include "VyrLayDownOperator.h"
 #include "VyrMathConstants.h"
 #include "VyrPLine.h"
 #include "VyrParallelInitBase.h"
@@ -28,12 +27,7 @@ protected:
     double length = 0;
   };
 
-  VyrBody* LayDown(VyrBody* wire, VyrBody* shell) {
-    const std::unique_ptr<VyrLayDownOperator> op(VyrCreateTopLayDown(factory_, &data_, Keep(wire), shell));
-    op->SetTolerance(0.1);
-    op->Run();
-    return Keep(op->GetResult());
-  }
+  VyrBody* LayDown(VyrBody* wire, VyrBody* shell) { return CellsTest::LayDown(Keep(wire), shell, 0.1); }
   VyrBody* Line(const VyrMathPoint& from, const VyrMathPoint& to, VyrBody* shell) {
     return LayDown(MakePolyline(*factory_, {from, to}), shell);
   }

@@ -3,14 +3,12 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "PatchBody.h"
+#include "Replays.h"
 #include "TestBodies.h"
 #include "VyrErrors.h"
 #include "VyrKroOutput.h"
 #include "VyrKroProgressBar.h"
-#include "VyrKroReplayContext.h"
-#include "VyrKroStream.h"
 #include "VyrPlane.h"
-#include "VyrReplay.h"
 #include "VyrTopCoincidentEdgesFinder.h"
 
 namespace {
@@ -81,23 +79,12 @@ TEST_F(CoincidentEdgesFinders, LeaveOutWhatRunsAlongExtraBodies) {
   VyrListPtrVyrBody plies{makePly(0, 0), makePly(10, 4), MakeSquare({-10, 0, 0})}, extra{makePly(10, -6)};
   const std::unique_ptr<VyrTopCoincidentEdgesFinder> finder(
       VyrTopCoincidentEdgesFinder::CreateWithReport(factory_, &data_, support, &plies, &extra, 0.01));
-  VyrKroStream record, output;
-  VyrKroOperator::SetRecordStream(&record);
-  const Findings findings = Find(*finder);
-  EXPECT_EQ(findings, (Findings{{1, 2, 6, 0, 2}}));
-  finder->WriteOutput(output);
-
-  VyrKroReplayContext context(factory_);
-  record.Rewind(&context);
-  const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
-  auto* const replayed = dynamic_cast<VyrTopCoincidentEdgesFinder*>(loaded.get());
+  Findings findings;
+  const auto replayed = ReloadFromRecord<VyrTopCoincidentEdgesFinder>(factory_, [&] { findings = Find(*finder); });
   ASSERT_TRUE(replayed);
-  EXPECT_EQ(record.GetNbValuesLeft(), 0);
+  EXPECT_EQ(findings, (Findings{{1, 2, 6, 0, 2}}));
   EXPECT_EQ(Find(*replayed), findings);
-  std::ostringstream text;
-  VyrKroOutput out(text);
-  output.Rewind(&context);
-  EXPECT_TRUE(replayed->ValidateOutput(output, out)) << text.str();
+  EXPECT_TRUE(HasOutputOf(factory_, *finder, *replayed));
 }
 
 }  // namespace

@@ -1,11 +1,9 @@
 #include "CellsTest.h"
+#include "Replays.h"
 #include "TestBodies.h"
-#include "VyrKroReplayContext.h"
-#include "VyrKroStream.h"
 #include "VyrLine.h"
 #include "VyrNurbsCurve.h"
 #include "VyrPGMTopMakers.h"
-#include "VyrReplay.h"
 #include "VyrTopOperator.h"
 
 namespace {
@@ -19,19 +17,13 @@ TEST_F(CurveCheckers, GiveEdgesThatTurnBack) {
                                factory_->CreateNurbsCurve(2, {0, 1}, {3, 3}, {{10, 0, 0}, {30, 0, 0}, {15, 0, 0}})}));
   const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(wire);
   const std::unique_ptr<VyrTopOperator> op(VyrPGMCreateTopCurveChecker(factory_, &data_, {sound, wire, edges[2]}));
-  VyrKroStream record;
-  VyrKroOperator::SetRecordStream(&record);
-  op->Run();
-  ASSERT_TRUE(op->GetResult());
-  EXPECT_EQ(CellsOf<VyrEdge>(Keep(op->GetResult())), VyrListPtrVyrEdge{edges[2]});
-
-  VyrKroReplayContext context(factory_);
-  record.Rewind(&context);
-  const std::unique_ptr<VyrKroOperator> replayed(VyrReplayOperator(record));
+  const auto replayed = ReloadFromRecord<VyrTopOperator>(factory_, [&] { op->Run(); });
   ASSERT_TRUE(replayed);
-  EXPECT_EQ(record.GetNbValuesLeft(), 0);
   replayed->Run();
-  EXPECT_EQ(CellsOf<VyrEdge>(Keep(replayed->IsTopological()->GetResult())), VyrListPtrVyrEdge{edges[2]});
+  for (VyrTopOperator* const one : {op.get(), replayed.get()}) {
+    ASSERT_TRUE(one->GetResult());
+    EXPECT_EQ(CellsOf<VyrEdge>(Keep(one->GetResult())), VyrListPtrVyrEdge{edges[2]});
+  }
 
   const std::unique_ptr<VyrTopOperator> other(VyrPGMCreateTopCurveChecker(factory_, &data_, {sound}));
   other->Run();

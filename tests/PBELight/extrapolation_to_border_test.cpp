@@ -4,16 +4,14 @@
 #include "Cutting.h"
 #include "HybridTest.h"
 #include "PrimitiveFactories.h"
+#include "Replays.h"
 #include "TestBodies.h"
 #include "VyrExtrapolWireToShellBoundary.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
-#include "VyrKroReplayContext.h"
-#include "VyrKroStream.h"
 #include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
 #include "VyrPlane.h"
-#include "VyrReplay.h"
 #include "VyrReportedCells.h"
 #include "VyrTopLayDownWiresOnShell.h"
 
@@ -73,11 +71,9 @@ TEST_F(ExtrapolationToBorder, GivesOneWireFromBorderToBorder) {
     VyrTopData data(level_, journal.get());
     const std::unique_ptr<VyrExtrapolWireToShellBoundary> op(
         VyrCreateExtrapolWireToShellBoundary(factory_, &data, wire, it.shell, it.mode));
-    VyrKroStream record, output;
-    VyrKroOperator::SetRecordStream(&record);
-    op->Run();
+    const auto replayed = ReloadFromRecord<VyrExtrapolWireToShellBoundary>(factory_, [&] { op->Run(); });
+    ASSERT_TRUE(replayed);
     VyrBody* const result = op->GetResult();
-    op->WriteOutput(output);
     EXPECT_EQ(op->GetExtrapolationDone(), it.isDone);
     EXPECT_EQ(result == wire, !it.isDone);
     EXPECT_EQ(journal->HasItems(), it.isDone);
@@ -94,17 +90,9 @@ TEST_F(ExtrapolationToBorder, GivesOneWireFromBorderToBorder) {
       EXPECT_TRUE(std::any_of(origins.begin(), origins.end(), isOfWire)) << cell->GetTypeName();
     }
 
-    VyrKroReplayContext context(factory_);
-    record.Rewind(&context);
-    const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
-    ASSERT_TRUE(loaded);
-    auto& replayed = dynamic_cast<VyrExtrapolWireToShellBoundary&>(*loaded);
-    replayed.Run();
-    if (it.isDone) Keep(replayed.GetResult());
-    output.Rewind(&context);
-    std::ostringstream text;
-    VyrKroOutput out(text);
-    EXPECT_TRUE(replayed.ValidateOutput(output, out)) << text.str();
+    replayed->Run();
+    if (it.isDone) Keep(replayed->GetResult());
+    EXPECT_TRUE(HasOutputOf(factory_, *op, *replayed));
   }
 }
 

@@ -5,13 +5,13 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "JoinTest.h"
+#include "Replays.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
 #include "VyrExtHybAssemble.h"
 #include "VyrKroOutput.h"
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
-#include "VyrReplay.h"
 
 VyrHybAssemble* VyrLoadTopNewJoinShell(VyrKroStream& stream, short major, short minor);
 
@@ -65,29 +65,17 @@ TEST_F(JoinRecords, ReplayToAnEqualResult) {
     SCOPED_TRACE(row.name);
     const std::unique_ptr<VyrHybAssemble> join = MakeJoin(row.bodies, 0.05, row.setOptions);
     const std::string options = Dump(*join);
-    VyrKroStream inputs, output;
-    VyrKroOperator::SetRecordStream(&inputs);
-    join->Run();
+    const auto replayed = ReloadFromRecord<VyrHybAssemble>(factory_, [&] { join->Run(); });
+    ASSERT_TRUE(replayed);
     const VyrBody* const joined = Keep(join->GetResult());
-    join->WriteOutput(output);
-
-    VyrKroReplayContext context(factory_);
-    inputs.Rewind(&context);
-    const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(inputs));
-    ASSERT_TRUE(loaded);
-    auto& replayed = dynamic_cast<VyrHybAssemble&>(*loaded);
-    EXPECT_EQ(inputs.GetNbValuesLeft(), 0);
-    EXPECT_EQ(Dump(replayed), options);
-    EXPECT_EQ(replayed.GetWarningMode(), join->GetWarningMode());
-    replayed.Run();
-    const VyrBody* const again = Keep(replayed.GetResult());
+    EXPECT_EQ(Dump(*replayed), options);
+    EXPECT_EQ(replayed->GetWarningMode(), join->GetWarningMode());
+    replayed->Run();
+    const VyrBody* const again = Keep(replayed->GetResult());
     EXPECT_EQ(Count(again), Count(joined));
     EXPECT_EQ(MeasureArea(again), MeasureArea(joined));
     EXPECT_EQ(MeasureLength(again), MeasureLength(joined));
-    output.Rewind(&context);
-    std::ostringstream text;
-    VyrKroOutput out(text);
-    EXPECT_TRUE(replayed.ValidateOutput(output, out)) << text.str();
+    EXPECT_TRUE(HasOutputOf(factory_, *join, *replayed));
   }
 }
 

@@ -11,7 +11,6 @@
 #include "VyrExtrapolParallelTool.h"
 #include "VyrHybAssemble.h"
 #include "VyrHybSplit.h"
-#include "VyrLayDownOperator.h"
 #include "VyrMathLine.h"
 #include "VyrMathTransformation.h"
 #include "VyrPlane.h"
@@ -39,10 +38,7 @@ TEST_F(GeodesicParallel, StaysWholeOverGapsThatItsLinesCrossAtAFlatAngle) {
       corners.emplace_back(9 + 6 * std::cos(turn), 11 + 6 * std::sin(turn), 0);
     }
     VyrBody* const square = Keep(MakePolyline(*factory_, corners, true));
-    const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory_, &data_, square, shell));
-    layDown->SetTolerance(0.02);
-    layDown->Run();
-    VyrBody* const result = Offset(Keep(layDown->GetResult()), shell, 1.5, 1);
+    VyrBody* const result = Offset(LayDown(square, shell, 0.02), shell, 1.5, 1);
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetNbDomains(), 1);
     EXPECT_TRUE(result->GetDomain(1)->IsClosed());

@@ -3,13 +3,13 @@
 #include "GeodesicParallelTest.h"
 #include "PatchBody.h"
 #include "PrimitiveFactories.h"
+#include "Replays.h"
 #include "SurfaceSamples.h"
 #include "VyrCircle.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrCylinder.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrGeodesicDistanceTool.h"
-#include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
 #include "VyrLayDownOperator.h"
 #include "VyrLine.h"
@@ -573,13 +573,7 @@ TEST_F(GeodesicParallel, RunsTheSameFromItsRecord) {
   VyrBody* const across = Keep(MakePolyline(*factory_, {{4, 1, 0}, {4, 7, 0}}));
   const std::unique_ptr<VyrDistanceTool> tool = MakeTool(6 + 2.5 * VyrPI + 3, 1);
   const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(factory_, &data_, across, bend, tool.get()));
-  VyrKroStream record;
-  VyrKroOperator::SetRecordStream(&record);
-  op->Run();
-  VyrKroReplayContext context(factory_);
-  record.Rewind(&context);
-  const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
-  auto* const replayed = dynamic_cast<VyrTopParallel*>(loaded.get());
+  const auto replayed = ReloadFromRecord<VyrTopParallel>(factory_, [&] { op->Run(); });
   ASSERT_TRUE(replayed);
   EXPECT_EQ(replayed->Run(), 0);
   VyrBody* const result = Keep(replayed->GetResult());

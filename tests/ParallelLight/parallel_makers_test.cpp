@@ -7,7 +7,6 @@
 #include "VyrErrors.h"
 #include "VyrExtrapolParallelTool2.h"
 #include "VyrInterpolatedLaw.h"
-#include "VyrLayDownOperator.h"
 #include "VyrTopParallelFreeze.h"
 
 // Joins nothing: for what all extrapolation tools share.
@@ -74,9 +73,7 @@ TEST_F(ParallelMakers, MapTheEdgesOfAWireToItsLength) {
 
 // The wire turns left; its right side is the outer one.
 TEST_F(ParallelMakers, TellWhatLiesInTheBandOfTheOffset) {
-  const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory_, &data_, corner_, sheet_));
-  layDown->Run();
-  VyrBody* const wire = Keep(layDown->GetResult());
+  VyrBody* const wire = LayDown(corner_, sheet_);
   struct {
     const char* what;
     std::vector<VyrMathPoint> target;

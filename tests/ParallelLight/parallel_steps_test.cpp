@@ -20,7 +20,6 @@
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrLawUtilities.h"
-#include "VyrLayDownOperator.h"
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
 #include "VyrParallelInitBase.h"
@@ -62,11 +61,6 @@ public:
 
 class ParallelSteps : public CellsTest {
 protected:
-  VyrBody* LayDown(VyrBody* wire, VyrBody* shell) {
-    const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory_, &data_, wire, shell));
-    layDown->Run();
-    return Keep(layDown->GetResult());
-  }
   std::unique_ptr<VyrDistanceTool> MakeTool(const std::vector<double>& places, const std::vector<double>& values,
                                             short side = 1) {
     VyrLaw* const law =

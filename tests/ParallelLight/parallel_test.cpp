@@ -1,16 +1,14 @@
 #include "BodyMeasures.h"
 #include "ParallelTest.h"
 #include "PatchBody.h"
+#include "Replays.h"
 #include "VyrCircle.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrDistanceTool.h"
 #include "VyrKroDiagnosis.h"
-#include "VyrKroReplayContext.h"
-#include "VyrKroStream.h"
 #include "VyrLine.h"
 #include "VyrPlane.h"
 #include "VyrRemoveLocated.h"
-#include "VyrReplay.h"
 #include "VyrTopParallelCx2.h"
 
 TEST_F(Parallel, OfSmoothWires) {
@@ -342,14 +340,7 @@ TEST_F(Parallel, RunsTheSameFromItsRecord) {
   VyrBody* const line = Keep(MakePolyline(*factory_, {{2, 10, 0}, {18, 10, 0}}));
   const std::unique_ptr<VyrTopParallel> op = Make(line, sheet, 3, -1);
   op->SetPLineSimplif(1);
-  VyrKroStream record;
-  VyrKroOperator::SetRecordStream(&record);
-  op->Run();
-
-  VyrKroReplayContext context(factory_);
-  record.Rewind(&context);
-  const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
-  auto* const replayed = dynamic_cast<VyrTopParallel*>(loaded.get());
+  const auto replayed = ReloadFromRecord<VyrTopParallel>(factory_, [&] { op->Run(); });
   ASSERT_TRUE(replayed);
   int simplifies = 0;
   replayed->GetPLineSimplif(simplifies);

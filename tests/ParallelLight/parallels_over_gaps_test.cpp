@@ -1,7 +1,6 @@
 #include "BodyMeasures.h"
 #include "ParallelTest.h"
 #include "VyrCircle.h"
-#include "VyrLayDownOperator.h"
 #include "VyrLine.h"
 
 // All along it lies within the resolution of the edge.
@@ -137,10 +136,7 @@ TEST_F(Parallel, OverSheetsThatOverlap) {
                                MakeSheet(*factory_, {0.00048, 199.99877, -0.00014}, x, y)});
   for (const short side : {1, -1}) {
     VyrBody* const guide = Keep(MakePolyline(*factory_, {{95.5587, 187.3234, 0}, {193.1518, 237.8029, 0}}));
-    const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory_, &data_, guide, shell));
-    layDown->SetTolerance(0.006);
-    layDown->Run();
-    VyrBody* const result = Offset(Keep(layDown->GetResult()), shell, 4.5569, side);
+    VyrBody* const result = Offset(LayDown(guide, shell, 0.006), shell, 4.5569, side);
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetNbDomains(), 1);
     EXPECT_NEAR(MeasureLength(result), 109.874, 0.02);
@@ -162,10 +158,7 @@ TEST_F(Parallel, PassesOverlapsAndGapsAtAFlatAngle) {
     const VyrMathPoint middle(10, 0, 0);
     const VyrMathVector along(std::cos(one.lean), std::sin(one.lean), 0);
     VyrBody* const guide = Keep(MakePolyline(*factory_, {middle - along * 7, middle - along * 6, middle + along * 7}));
-    const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory_, &data_, guide, shell));
-    layDown->SetTolerance(0.08);
-    layDown->Run();
-    VyrBody* const laid = Keep(layDown->GetResult());
+    VyrBody* const laid = LayDown(guide, shell, 0.08);
     for (const short side : {1, -1}) {
       SCOPED_TRACE(testing::Message() << one.what << ", side " << side);
       VyrBody* const result = Offset(laid, shell, one.distance, side);

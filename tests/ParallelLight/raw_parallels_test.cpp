@@ -9,7 +9,6 @@
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrDistanceTool.h"
 #include "VyrInterpolatedLaw.h"
-#include "VyrLayDownOperator.h"
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
 #include "VyrParallelInitBase.h"
@@ -64,9 +63,7 @@ protected:
   // Total length of the raw parallel, which goes again. Each vertex knows from which point of the guide it came.
   // The distance may grow along the guide.
   double Measure(VyrBody* guide, VyrBody* shell, double distance, double lastDistance, short side, int twistCheck = 1) {
-    const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory_, &data_, guide, shell));
-    layDown->Run();
-    VyrBody* const wire = Keep(layDown->GetResult());
+    VyrBody* const wire = LayDown(guide, shell);
     const double places[2] = {0, 1}, values[2] = {distance, lastDistance};
     VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, values));
     int count = 0;
@@ -152,10 +149,8 @@ TEST_F(RawParallelOf, AnArcThatIsTooNarrow) {
 // One line is offset in place of two edges on faces that meet at a flat angle. The distance is that from the line.
 TEST_F(RawParallelOf, ACleanedWire) {
   VyrBody* const shell = Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 1}}));
-  const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(
-      factory_, &data_, Keep(MakePolyline(*factory_, {{2, 4, 0}, {10, 4, 0}, {18, 4, 0.8}})), shell));
-  layDown->Run();
-  const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(Keep(layDown->GetResult()));
+  const VyrListPtrVyrEdge edges =
+      CellsOf<VyrEdge>(LayDown(Keep(MakePolyline(*factory_, {{2, 4, 0}, {10, 4, 0}, {18, 4, 0.8}})), shell));
   VyrBody* const cleaned = Keep(MakePolyline(*factory_, {{2, 4, 0}, {18, 4, 0.8}}));
   VyrEdge* const line = CellsOf<VyrEdge>(cleaned)[1];
   const double places[2] = {0, 1}, values[2] = {2, 2};

@@ -28,14 +28,6 @@ protected:
     GetMathWireExtremity(static_cast<VyrWire*>(body->GetDomain(1)), which, end, other);
     return end;
   }
-  static std::string GetErrorOf(const std::function<void()>& call) {
-    try {
-      call();
-    } catch (const VyrError& error) {
-      return error.GetMsgId();
-    }
-    return "";
-  }
 };
 
 }  // namespace

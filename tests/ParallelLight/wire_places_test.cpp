@@ -4,7 +4,6 @@
 #include "SortVerticesAlongWire.h"
 #include "TestBodies.h"
 #include "VyrGetBoundingWires.h"
-#include "VyrLayDownOperator.h"
 #include "VyrWireEndsOperator.h"
 
 using WirePlaces = CellsTest;
@@ -80,10 +79,7 @@ TEST_F(WirePlaces, VerticesAreSortedAlongWires) {
   for (const double y : {0.0, 5.0}) {
     given.push_back(CellAt<VyrVertex>(wires, {0, y, 0}));
     for (const double x : {1.0, 3.0}) {
-      VyrBody* const point = Keep(MakePointBody(*factory_, {x, y, 0}));
-      const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory_, &data_, point, wires));
-      layDown->Run();
-      given.push_back(CellsOf<VyrVertex>(Keep(layDown->GetResult()))[1]);
+      given.push_back(CellsOf<VyrVertex>(LayDown(Keep(MakePointBody(*factory_, {x, y, 0})), wires))[1]);
     }
     given.push_back(CellAt<VyrVertex>(wires, {9, y, 0}));
   }

@@ -4,14 +4,12 @@
 #include <sstream>
 
 #include "CellsTest.h"
+#include "Replays.h"
 #include "TestBodies.h"
 #include "VyrCreateTopHealOperator.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroOutput.h"
-#include "VyrKroReplayContext.h"
-#include "VyrKroStream.h"
-#include "VyrReplay.h"
 #include "VyrTopHealContext.h"
 #include "VyrTopHealOpeImp.h"
 #include "VyrTopHealOperator.h"
@@ -80,15 +78,9 @@ TEST_F(HealingOptions, AreRecordedWithTheCellsToHeal) {
   healing_->AddScarVertex(vertex_);
   healing_->SetNoHealForFreeBorders();
   healing_->SetEdgeGapTriggerValue(0.05);
-  VyrKroStream record;
-  VyrKroOperator::SetRecordStream(&record);
-  healing_->Run();
-  Keep(healing_->GetResult());
-
-  VyrKroReplayContext context(factory_);
-  record.Rewind(&context);
-  const std::unique_ptr<VyrKroOperator> replayed(VyrReplayOperator(record));
+  const std::unique_ptr<VyrKroOperator> replayed = ReloadFromRecord(factory_, [&] { healing_->Run(); });
   ASSERT_TRUE(replayed);
+  Keep(healing_->GetResult());
   const auto dump = [](VyrKroOperator& it) {
     std::ostringstream text;
     VyrKroOutput out(text);

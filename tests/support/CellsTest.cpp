@@ -3,6 +3,8 @@
 #include "PatchBody.h"
 #include "TopologicalBasic.h"
 #include "VyrCylinder.h"
+#include "VyrErrors.h"
+#include "VyrLayDownOperator.h"
 #include "VyrMathConstants.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPlane.h"
@@ -64,4 +66,20 @@ void CellsTest::BoundEdge(VyrBody* body, VyrEdge* edge, const VyrCrvParam& start
   VyrVertex *first = nullptr, *last = nullptr;
   TopologicalBasic::CreateBorder(body, edge, factory_->CreatePointOnEdgeCurve(curve, curve, start),
                                  factory_->CreatePointOnEdgeCurve(curve, curve, end), &first, &last);
+}
+
+VyrBody* CellsTest::LayDown(VyrBody* wire, VyrBody* shell, std::optional<double> tolerance) {
+  const std::unique_ptr<VyrLayDownOperator> op(VyrCreateTopLayDown(factory_, &data_, wire, shell));
+  if (tolerance) op->SetTolerance(*tolerance);
+  op->Run();
+  return Keep(op->GetResult());
+}
+
+std::string CellsTest::GetErrorOf(const std::function<void()>& call) {
+  try {
+    call();
+  } catch (const VyrError& error) {
+    return error.GetMsgId();
+  }
+  return "";
 }

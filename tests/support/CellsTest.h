@@ -1,4 +1,8 @@
 #pragma once
+#include <functional>
+#include <optional>
+#include <string>
+
 #include "FactoryGuard.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
@@ -61,4 +65,8 @@ protected:
 
   // New vertices at the places of the edge's curve.
   void BoundEdge(VyrBody* body, VyrEdge* edge, const VyrCrvParam& start, const VyrCrvParam& end);
+  // The wire as it lies on the shell. Without a tolerance it takes that of the operator.
+  VyrBody* LayDown(VyrBody* wire, VyrBody* shell, std::optional<double> tolerance = {});
+  // Key of the error that the call throws, empty without one.
+  static std::string GetErrorOf(const std::function<void()>& call);
 };

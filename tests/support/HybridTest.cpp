@@ -1,4 +1,5 @@
 #include "HybridTest.h"
+#include "Replays.h"
 
 #include <sstream>
 
@@ -6,9 +7,6 @@
 #include "Cutting.h"
 #include "VyrError.h"
 #include "VyrKroOutput.h"
-#include "VyrKroReplayContext.h"
-#include "VyrKroStream.h"
-#include "VyrReplay.h"
 #include "VyrReportedCells.h"
 
 VyrTopData* HybridTest::NewData() {
@@ -65,32 +63,10 @@ void HybridTest::ExpectSameReplay(VyrHybOperatorImp& op, const VyrListPtrVyrBody
     return told;
   };
   const std::string options = dump(op);
-  VyrKroStream record, output;
-  VyrKroOperator::SetRecordStream(&record);
-  const VyrBody* const result = Run(op, inputs);
-  ASSERT_TRUE(result);
-  op.WriteOutput(output);
-
-  VyrKroReplayContext context(factory_);
-  record.Rewind(&context);
-  const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
-  ASSERT_TRUE(loaded);
-  EXPECT_EQ(record.GetNbValuesLeft(), 0);
-  auto& replayed = dynamic_cast<VyrHybOperatorImp&>(*loaded);
-  EXPECT_EQ(dump(replayed), options);
-  replayed.Run();
-  ASSERT_TRUE(Keep(replayed.GetResult()));
-  output.Rewind(&context);
-  std::ostringstream text;
-  VyrKroOutput out(text);
-  EXPECT_TRUE(replayed.ValidateOutput(output, out)) << text.str();
-}
-
-std::string HybridTest::GetErrorOf(const std::function<void()>& call) {
-  try {
-    call();
-  } catch (const VyrError& error) {
-    return error.GetMsgId();
-  }
-  return "";
+  const auto replayed = ReloadFromRecord<VyrHybOperatorImp>(factory_, [&] { ASSERT_TRUE(Run(op, inputs)); });
+  ASSERT_TRUE(replayed);
+  EXPECT_EQ(dump(*replayed), options);
+  replayed->Run();
+  ASSERT_TRUE(Keep(replayed->GetResult()));
+  EXPECT_TRUE(HasOutputOf(factory_, op, *replayed));
 }

@@ -17,8 +17,6 @@ protected:
   VyrBody* Run(VyrHybOperatorImp& op, const VyrListPtrVyrBody& inputs);
   // Runs the operator, and again from its record: options, result and output must be the same.
   void ExpectSameReplay(VyrHybOperatorImp& op, const VyrListPtrVyrBody& inputs);
-  // Key of the error that the call throws, empty without one.
-  static std::string GetErrorOf(const std::function<void()>& call);
 
   // Of the last operator.
   VyrRef<VyrKroJournalList> journal_;
