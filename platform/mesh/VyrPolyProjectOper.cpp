@@ -4,6 +4,7 @@
 #include "VyrCellsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeOnFacets.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceTree.h"
@@ -138,21 +139,10 @@ private:
       if (factory_->AreDistinct(end->GetMathPoint(), place)) continue;
       VyrListPtrVyrCell around;
       end->GetBoundedCells(support_, around);
-      return std::ranges::all_of(around, [&](VyrCell* edge) { return IsRound(*static_cast<VyrEdge*>(edge)); });
+      return std::ranges::all_of(around,
+                                 [&](VyrCell* edge) { return VyrIsRoundFold(*static_cast<VyrEdge*>(edge), support_); });
     }
-    return IsRound(fold);
-  }
-
-  // Whether the two facets may stand for one smooth face.
-  bool IsRound(const VyrEdge& fold) const {
-    constexpr double kMostTurned = VyrPIBY4 + 0.01;  // meshes of round faces turn no more from facet to facet
-    VyrListPtrVyrCell faces;
-    fold.GetBoundedCells(support_, faces);
-    if (faces.Size() != 2) return false;
-    VyrCrvParam middle;
-    middle.SetParam(0.5, fold.GetLimits());
-    return fold.EvalSharpness(nullptr, middle, static_cast<VyrFace*>(faces[1]), static_cast<VyrFace*>(faces[2])) <=
-           kMostTurned;
+    return VyrIsRoundFold(fold, support_);
   }
 
   VyrGeoFactory* factory_;
@@ -204,6 +194,11 @@ VyrBody* VyrPolyProjectOper::ProjectWires(const VyrListPtrVyrBody& inputs, VyrTo
   if (maxDistance_ < VyrMathInfinite) project.SetMaxDistanceValue(maxDistance_);
   project.SetSmartContext(nearest_);
   project.SetFreezeMode(0);
+  std::optional<VyrEdgeOnFacets> edgeOn;
+  if (direction_) {
+    edgeOn.emplace(inputs[2], *direction_);
+    project.SetSight([&](VyrFace* facet) { return edgeOn->GetSight(facet); });
+  }
   project.Run();
   VyrBody* const result = project.GetResult(data.GetJournal());
   if (!result) return GetFactory()->CreateBody();

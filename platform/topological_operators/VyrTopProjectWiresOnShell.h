@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <optional>
 
 #include "VyrTopLayOnShell.h"
@@ -15,6 +16,7 @@ public:
   void SetMaxDistanceValue(double distance);
   // Not 0: only the solution nearest to the wire.
   void SetSmartContext(int context) { onlyNearest_ = context != 0; }
+  void SetSight(std::function<VyrSight(VyrFace*)> getSight) { getSight_ = std::move(getSight); }
   int RunOperator() override;
   // Four parallel lists, one entry for each solution edge or vertex.
   void GetCorrespondences(VyrListPtrVyrCell& results, VyrListPtrVyrCell& references, VyrListPtrVyrCell& supports,
@@ -26,6 +28,7 @@ private:
   std::optional<VyrMathDirection> direction_;
   std::optional<double> maxDistance_;
   bool trapErrors_, onlyNearest_ = false;
+  std::function<VyrSight(VyrFace*)> getSight_;  // none: all of each
   std::vector<VyrWireImages::Image> images_;
 };
 

@@ -11,6 +11,7 @@
 #include "VyrForward.h"
 #include "VyrHashTable.h"
 #include "VyrMathDirection.h"
+#include "VyrSight.h"
 
 // Images of wires on faces, square to them or along a direction: new edges that run as the wire does, cut at the edges
 // of the faces, strung together across these. Where an edge lies on a face already it keeps its p-curve. What is made
@@ -27,6 +28,7 @@ public:
   void SetMaxDistance(double distance) { maxDistance_ = distance; }
   // Of several images of a wire only the nearest one.
   void SetOnlyNearest() { onlyNearest_ = true; }
+  void SetSight(std::function<VyrSight(VyrFace*)> getSight) { getSight_ = std::move(getSight); }
   // Edges that cannot be projected on a face are left out there.
   void SetTrapErrors() { trapsErrors_ = true; }
 
@@ -251,6 +253,8 @@ private:
   std::optional<VyrMathDirection> direction_;
   double maxDistance_;
   bool onlyNearest_ = false, trapsErrors_ = false, endsOnBorders_ = false;
+
+  std::function<VyrSight(VyrFace*)> getSight_;  // none: all of each
 
   VyrContactNodes nodes_;
   std::vector<Image> images_;

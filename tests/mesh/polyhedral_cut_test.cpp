@@ -4,6 +4,7 @@
 #include "Cutting.h"
 #include "FactoryGuard.h"
 #include "TestBodies.h"
+#include "TrimFactories.h"
 #include "VyrBody.h"
 #include "VyrCreatePolyBody.h"
 #include "VyrDomain.h"
@@ -11,6 +12,7 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrHybTrim.h"
 #include "VyrKroContainer.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrMathBox.h"
@@ -792,6 +794,43 @@ TEST_F(PolyhedralCut, PointsAndWiresAreProjected) {
       ASSERT_EQ(domains.Size(), nearest ? 1 : 2);
       EXPECT_NEAR(*std::min_element(distances.begin(), distances.end()), 10, 1e-6);
     }
+  }
+}
+
+// Facets of an upright round wall lean this way and that where its ends are cut into different chords. Those of a slim
+// cone all lean one way.
+TEST_F(PolyhedralCut, WiresHaveNoImageOnUprightRoundWalls) {
+  const double radius = 5, height = 6, chord = 2 * std::sqrt(radius * radius - 1), slim = 60;
+  const VyrMathAxis axis({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
+  const auto trim = [&](VyrBody* body, VyrBody* tool, VyrHybSelectionMode side) {
+    const std::unique_ptr<VyrHybTrim> op(VyrCreateTopTrimShell(&factory_, &data_, body, tool, side, NO_EXTRAPOLATION));
+    op->Run();
+    return op->GetResult();
+  };
+  VyrBody* const pin = MakeFreeShells(MakeCylinder(factory_, axis, radius, height));
+  VyrBody* const notch = MakeFreeShells(MakeBox(factory_, {2, -2, 3}, 20, 20, 20));
+  VyrBody* const cone = MakeFreeShells(MakeCone(factory_, axis, radius, slim));
+  VyrBody* const lid = MakeSheet(factory_, {-20, -20, height}, {0, 40, 0}, {40, 0, 0});
+  const double drawnIn = height * radius / slim;
+  const struct {
+    const char* name;
+    VyrBody* body;
+    double y, length;
+    int images;
+  } cases[] = {{"notched pin", trim(pin, notch, NEGATIVE_POSITIVE_SIDE), 1, 2 * chord, 3},
+               {"frustum", trim(cone, lid, POSITIVE_POSITIVE_SIDE), 0,
+                2 * radius + 2 * (radius - drawnIn) + 2 * std::hypot(height, drawnIn), 2}};
+  const VyrMathDirection down(0, 0, -1);
+  for (const auto& [name, body, y, length, images] : cases) {
+    SCOPED_TRACE(name);
+    VyrBody* const facets = VyrCreatePolyBody(&factory_, &data_, body, VyrTessSettings(0.005, VyrMathInfinite, 0.5));
+    VyrBody* const line = MakePoly(MakePolyline(factory_, {{-20, y, 20}, {20, y, 20}}));
+    const std::unique_ptr<VyrPolyProjectOper> project(
+        VyrCreatePolyDirectionalProjectionTopOper(&factory_, &data_, line, facets, &down));
+    project->Run();
+    ASSERT_NE(project->GetResult(), nullptr);
+    EXPECT_EQ(project->GetResult()->GetNbDomains(), images);
+    EXPECT_NEAR(MeasureLength(project->GetResult()), length, 0.1);
   }
 }
 

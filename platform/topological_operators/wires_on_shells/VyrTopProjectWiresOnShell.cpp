@@ -28,6 +28,7 @@ int VyrTopProjectWiresOnShell::RunOperator() {
   if (maxDistance_) images.SetMaxDistance(*maxDistance_);
   if (trapErrors_) images.SetTrapErrors();
   if (onlyNearest_) images.SetOnlyNearest();
+  if (getSight_) images.SetSight(getSight_);
   LayWires(images);
   images_ = images.GetImages();
   HandOverTarget();

@@ -126,6 +126,11 @@ std::vector<VyrWireImages::String> VyrWireImages::Run(VyrDomain* wire) {
 
   std::vector<std::vector<int>> chains = ChainPieces();
   DropWithinGaps(chains);
+  if (getSight_) {
+    std::erase_if(chains, [this](const std::vector<int>& chain) {
+      return std::ranges::all_of(chain, [this](int i) { return getSight_(pieces_[i].face) == VyrSight::kInPassing; });
+    });
+  }
   for (std::vector<int>& chain : chains) DropStandstills(chain);
   std::erase_if(points_, [&](const Point& point) {
     return std::any_of(pieces_.begin(), pieces_.end(), [&](const Piece& piece) {
@@ -237,7 +242,7 @@ void VyrWireImages::FindImages(int step) {
   std::unordered_map<const VyrSurface*, std::size_t> places;
   for (const int number : FindFacesNear(steps_[step].edge)) {
     VyrFace* const face = faces_[number + 1];
-    if (!face->GetSurface()) continue;
+    if (!face->GetSurface() || (getSight_ && getSight_(face) == VyrSight::kNone)) continue;
     const auto [place, isNew] = places.try_emplace(face->GetSurface(), targets.size());
     if (isNew) targets.push_back({face->GetSurface(), {}});
     targets[place->second].faces.push_back(face);
