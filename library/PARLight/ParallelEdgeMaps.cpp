@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "CleanCurveEdgeMap.h"
+#include "EdgeCarriers.h"
 #include "PrimitiveFactories.h"
 #include "TopoUtilitiesForLight.h"
 #include "VyrAs.h"
@@ -26,14 +27,6 @@
 #include "VyrWire.h"
 
 namespace {
-
-// Cells of a shell that carry an edge: the edge itself when it is one of the shell's, else what it lies on.
-VyrListPtrVyrCell FindCarriers(VyrEdge* edge, VyrBody* shell) {
-  if (edge->GetNbBoundedCells(shell)) return {edge};
-  VyrListPtrVyrCell cells;
-  edge->GetLyingOnCells(shell, cells);
-  return cells;
-}
 
 // An edge of the shell tells more than its faces, which go.
 void RemoveRedundantCarriers(VyrListPtrVyrCell& carriers, const VyrBody* shell, VyrSoftwareConfiguration* level) {

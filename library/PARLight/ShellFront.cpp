@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "EdgeCarriers.h"
 #include "GeodesicFan.h"
 #include "ParallelChecks.h"
 #include "VyrAs.h"
@@ -127,22 +128,14 @@ bool LiesOnRoundEdge(VyrVertex* vertex, VyrBody* shell) {
   });
 }
 
-// The edge or face of the shell on which an edge of a wire runs.
-VyrCell* FindCarrier(VyrEdge* edge, VyrBody* shell) {
-  if (edge->IsIn(shell)) return edge;
-  VyrListPtrVyrCell carriers;
-  edge->GetLyingOnCells(shell, carriers);
-  return carriers.Size() ? carriers[1] : nullptr;
-}
-
 // Between the edge of a wire at a position and the next one.
 struct Corner {
   Corner(VyrBody* shell, const VyrWire& wire, int position, int side)
       : vertex(wire.GetVertex(position)),
         arriving(GetWay(wire, position, 0)),
         leaving(GetWay(wire, position % wire.GetNbCells() + 1, 1)),
-        fan(shell->GetFactory(), shell, vertex, -arriving, -side, FindCarrier(edges[0], shell)) {
-    const double found = fan.FindAngle(leaving, FindCarrier(edges[1], shell));
+        fan(shell->GetFactory(), shell, vertex, -arriving, -side, FindCarriers(edges[0], shell)[1]) {
+    const double found = fan.FindAngle(leaving, FindCarriers(edges[1], shell)[1]);
     if (found >= 0) turn = found - VyrPI;
   }
 
@@ -204,7 +197,7 @@ struct Leaving {
     from = ends[0].GetParam(), to = ends[1].GetParam();
     const double way = to < from ? -1 : 1;
 
-    VyrCell* const carrier = FindCarrier(edge, shell);
+    VyrCell* const carrier = FindCarriers(edge, shell)[1];
     auto* const border = VyrAs<VyrEdge>(carrier);
     int face = carrier && !border ? rays.FindFace(VyrAs<VyrFace>(carrier)) : -1;
     VyrCrvParam middle;

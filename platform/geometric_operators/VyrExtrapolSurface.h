@@ -32,6 +32,3 @@ VyrExtrapolSurface* CreateExtrapolation(VyrGeoFactory* factory, VyrSurface* surf
 bool GetExtrapolSurfaceHeuristicRatio(VyrSurface* surface, VyrSurLimits& surfaceLimits, VyrCurve* curve,
                                       VyrCrvLimits& curveLimits, const VyrSurParam& from, VyrSurParam& reached,
                                       double& ratio, VyrSoftwareConfiguration* configuration);
-
-// Process-wide switch of the corrected extrapolation.
-bool VyrExtrapolationFixedLevel1();

@@ -24,6 +24,8 @@ public:
   int Add(Piece piece);
   // What is known to be no other one.
   void Append(const Piece& piece) { pieces_.push_back(piece); }
+  // A part of one that is there: on the same rims.
+  void AppendPart(const Piece& part, int whole);
   // The first face lies on the second one, and the piece is on the border of what they have in common.
   void NoteRim(const VyrFace& first, const VyrFace& second, int piece);
   // One list for each pair of faces.

@@ -1,7 +1,6 @@
 #include "VyrHybAssembleWire.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <map>
 #include <memory>
@@ -41,15 +40,6 @@
 namespace {
 
 constexpr const char* kRunTwice = "TopOpIntHybOpInvalidRunManagement_ERR_7551";
-
-// Of edges between the same vertices.
-bool RunTogether(const VyrEdge& edge, const VyrEdge& other, double tolerance) {
-  return std::ranges::all_of(std::array{0.21, 0.5, 0.83}, [&](double ratio) {
-    VyrCrvParam at;
-    at.SetParam(ratio, edge.GetLimits());
-    return VyrGetDistanceFrom(other, edge.GetCurve()->EvalPoint(at)) <= tolerance;
-  });
-}
 
 }  // namespace
 
@@ -216,7 +206,7 @@ void VyrHybAssembleWire::MergeRepeatedEdges(std::vector<Member>& members, double
     VyrListPtrVyrEdge& kept =
         betweenEnds[std::minmax(member.edge->GetStartVertex()->GetTag(), member.edge->GetEndVertex()->GetTag())];
     const auto first =
-        std::ranges::find_if(kept, [&](const VyrEdge* edge) { return RunTogether(*member.edge, *edge, tolerance); });
+        std::ranges::find_if(kept, [&](const VyrEdge* edge) { return VyrRunsAlong(*member.edge, *edge, tolerance); });
     if (first == kept.end()) {
       kept.Append(member.edge);
       return false;

@@ -420,11 +420,9 @@ void VyrTopRibSupport::ExtrapolOnBorder(double ratio, VyrCell* cell1, VyrCell* c
                         : GetNearestLimits(at, surface, limits, surface->GetFactory()->GetTolerance().GetResolution());
   }
   if (isEdge && growth.sides != kBeyond) growth.sides = KeepSidesAlongEdge(growth.sides);
-  const bool isAtFixedLevel = VyrTopCheckRibVersion(VyrKroVersionLevel_Extrapolation_FixedLevel1, configuration,
-                                                    "VyrTopRib::Extrapolation_FixedLevel1");
-  const bool isFixed = isAtFixedLevel || VyrExtrapolationFixedLevel1();
-  if (growth.sides == 0 && !(isAtFixedLevel && VyrExtrapolationFixedLevel1())) return;
-
+  if (growth.sides == 0) return;
+  const bool isFixed = VyrTopCheckRibVersion(VyrKroVersionLevel_Extrapolation_FixedLevel1, configuration,
+                                             "VyrTopRib::Extrapolation_FixedLevel1");
   const bool followsCurve = curve && curveLimits;
   if (followsCurve) FollowCurve(growth, configuration, surface, limits, border, curve, *curveLimits, isFixed);
   // What both shells have in common.

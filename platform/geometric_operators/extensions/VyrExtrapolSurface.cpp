@@ -83,7 +83,3 @@ bool GetExtrapolSurfaceHeuristicRatio(VyrSurface* surface, VyrSurLimits& surface
   ratio = farthest;
   return true;
 }
-
-bool VyrExtrapolationFixedLevel1() {
-  return false;
-}

@@ -51,6 +51,13 @@ void VyrContactPieces::NoteRim(const VyrFace& first, const VyrFace& second, int 
   rims_[{static_cast<int>(first.GetTag()), static_cast<int>(second.GetTag())}].push_back(piece);
 }
 
+void VyrContactPieces::AppendPart(const Piece& part, int whole) {
+  for (auto& [faces, rim] : rims_) {
+    if (std::ranges::find(rim, whole) != rim.end()) rim.push_back(static_cast<int>(pieces_.size()));
+  }
+  pieces_.push_back(part);
+}
+
 void VyrContactPieces::LayAlongEdges(Piece& piece) const {
   for (const int k : {0, 1, 0}) {
     VyrEdge* const edge = FindEdgeAlong(k, piece, false);
@@ -251,7 +258,7 @@ void VyrContactPieces::SplitClosed() {
     }
     second.from = pieces_[i].to = middle;
     second.nodes[0] = pieces_[i].nodes[1] = node;
-    pieces_.push_back(second);
+    AppendPart(second, static_cast<int>(i));
   }
 }
 

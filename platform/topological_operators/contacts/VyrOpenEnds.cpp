@@ -83,7 +83,7 @@ bool VyrOpenEnds::CutPastEnds() {
       (part.nodes[0] == node ? part.from : part.to) = *at;
       std::ranges::replace(part.nodes, node, next);
       pieces_[pair.pieces[k]].isDropped = true;
-      pieces_.Append(part);
+      pieces_.AppendPart(part, pair.pieces[k]);
       hasCut = true;
       break;
     }
