@@ -520,6 +520,28 @@ TEST_F(SplitsOfJoinedSheets, AreCutAlongWiresWithCornersInTheirGap) {
   }
 }
 
+TEST_F(SplitsOfJoinedSheets, AreCutAlongWiresThatBeginInTheirGap) {
+  constexpr double kGap = 0.02, kWidth = 20, kAt = 12;
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {kWidth - kGap, 0, 0}, {0, 30, 0})),
+                           Keep(MakeSheet(*factory_, {kWidth, 0, 0}, {kWidth, 0, 0}, {0, 30, 0}))};
+  VyrBody* const joined = Join(sheets);
+  for (const double ratio : {0.0, 0.5, 1.0}) {
+    for (const double slope : {-0.1, 0.3, 0.7}) {  // of x over y
+      SCOPED_TRACE(testing::Message() << ratio << ", " << slope);
+      const VyrMathPoint start(kWidth - ratio * kGap, kAt, 0);
+      VyrBody* const wire = Keep(MakePolyline(*factory_, {start, start + VyrMathVector(slope, 1, 0) * 5}));
+      const double left = 30 * (start.GetX() + slope * (15 - kAt));
+      for (const auto& [side, area] : {std::pair(-1, left), {1, 60 * kWidth - left}}) {
+        const std::unique_ptr<VyrHybSplit> op(
+            VyrCreateTopSplitShell(factory_, NewData(), joined, wire, SelectionOf(side), TANGENT_DIRECTION));
+        VyrBody* const result = Run(*op, {joined, wire});
+        ASSERT_TRUE(result);
+        EXPECT_NEAR(MeasureArea(result), area, 31 * kGap);
+      }
+    }
+  }
+}
+
 // There the seam crosses both sheets, each beside its border.
 TEST_F(SplitsOfJoinedSheets, CrossAnOverlapAtASeam) {
   const VyrMathVector toSeam(std::cos(kPi / 3), std::sin(kPi / 3), 0);

@@ -588,7 +588,7 @@ void VyrWireImages::JoinEnds() {
     }
   }
   pieces_ = std::move(joined);
-  if (isClosed_ || pieces_.empty()) return;
+  if (isClosed_ || pieces_.empty() || endsOnBorders_) return;
   if (pieces_.front().step == 0) ExtendToEnd(pieces_.front(), 0);
   if (pieces_.back().step + 1 == static_cast<int>(steps_.size())) ExtendToEnd(pieces_.back(), 1);
 }
