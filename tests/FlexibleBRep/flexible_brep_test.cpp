@@ -21,6 +21,7 @@
 #include "VyrMathPlane.h"
 #include "VyrMathTransformation.h"
 #include "VyrPCircle.h"
+#include "VyrPLine.h"
 #include "VyrPlane.h"
 #include "VyrPrismBasic.h"
 #include "VyrRevolBasic.h"
@@ -237,6 +238,47 @@ TEST_F(FlexibleBRepTest, WidensAHoleByOffsets) {
   VyrBody* const changed = Run(*flexible);
   ASSERT_TRUE(changed);
   EXPECT_NEAR(MeasureVolume(changed), 8000 - 360 * std::numbers::pi, 1e-2);
+}
+
+// Flat and round walls that touch each other, in a bar that stands askew: rounding tells their common lines apart.
+TEST_F(FlexibleBRepTest, OffsetsABarWithRoundSidesWhereverItStands) {
+  constexpr double kRadius = 5, kWidth = 20, kLength = 10;
+  for (int i = 1; i <= 4; ++i) {
+    const VyrMathPlane place({0, 0, 0}, {1, 0.3 * i, 0.7}, {0.2 * i, 1, -0.4});
+    VyrPlane* const plane = factory_->CreatePlane(place);
+    const VyrSurParam left(0, 0, plane), right(kWidth, 0, plane);
+    const auto line = [&](double from, double to, double v) {
+      return PatchBody::Side{factory_->CreatePLine(plane, {from, v, plane}, {to, v, plane})};
+    };
+    PatchBody parts(*factory_);
+    parts.AddFace(plane, {{line(0, kWidth, -kRadius),
+                           {factory_->CreatePCircle(plane, right, kRadius, -VyrPIBY2, VyrPIBY2)},
+                           line(kWidth, 0, kRadius),
+                           {factory_->CreatePCircle(plane, left, kRadius, VyrPIBY2, 3 * VyrPIBY2)}}});
+    VyrPrismBasic push(factory_, &data_, Keep(parts.MakeShell()), place.GetNormal(), 0, kLength);
+    push.SetSurfacicResult(0);
+    push.Run();
+    VyrBody* const bar = Keep(push.GetResult());
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(bar);
+    for (VyrFace* const face : CellsOf<VyrFace>(bar)) {
+      VyrSurface* const wall = face->GetSurface();
+      VyrSurParam at;
+      VyrMathVector normal;
+      face->GetInnerParam(at);
+      const VyrMathPoint inside = place.Eval(kWidth / 2, 0) + place.GetNormal() * (kLength / 2);
+      wall->EvalNormal(at, normal);
+      if (std::abs(normal * place.GetNormal()) > 0.5) continue;
+      const double outwards = normal * (wall->EvalPoint(at) - inside) > 0 ? 1 : -1;
+      flexible->SetNewSurface(face, Keep(factory_->CreateOffsetSurface(wall, outwards)));
+    }
+    for (VyrEdge* const edge : CellsOf<VyrEdge>(bar)) {
+      if (std::abs(edge->GetLength() - kLength) < 1e-6) flexible->SetCanonicalTangentEdge(edge);
+    }
+    VyrBody* const changed = Run(*flexible);
+    ASSERT_TRUE(changed);
+    const double radius = kRadius + 1;
+    EXPECT_NEAR(MeasureVolume(changed), (2 * kWidth + VyrPI * radius) * radius * kLength, 1e-2);
+  }
 }
 
 // The flat ends cut the new cone beyond the old ends of its surface.

@@ -225,8 +225,9 @@ VyrTopHealCanonicalX::Params VyrTopHealCanonicalX::LocateLine(Side& side, const 
   side.isOnSeam = found[0] == 2 || found[1] == 2;
   // Any U leads to an apex.
   const int lead = found[0] == 3 ? 1 : 0;
-  const bool isRuling = found[1 - lead] == 3 || side.isOnSeam ||
-                        std::abs(params[0].GetU() - params[1].GetU()) <= side.surface->GetPeriod(1) / 2;
+  const bool isRuling =
+      found[1 - lead] == 3 || side.isOnSeam ||
+      std::abs(params[0].GetU() - params[1].GetU()) <= std::max(side.surface->GetPeriod(1) / 2, resolution_);
   if (!isRuling) ThrowBadTopology();
   params[1 - lead].SetU(params[lead].GetU());
   return params;
