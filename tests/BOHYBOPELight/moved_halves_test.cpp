@@ -29,6 +29,18 @@ protected:
       EXPECT_EQ(FindFaults(result), "");
     }
   }
+  // Halves of a solid part again along other walls through its axis.
+  void CheckThroughAxis(VyrBody* solid, double area) {
+    constexpr double kGap = 0.01;
+    VyrBody *const body = Keep(MakeFreeShells(solid)), *const first = MakeWall(0.5);
+    for (const VyrMathVector& apart : {VyrMathVector(0, 1, 0), {0.5, -0.7, 0.5}}) {
+      VyrBody* const joined = JoinHalves(body, first, apart * kGap);
+      for (const double angle : {0.9, 1.7, 2.8}) {
+        SCOPED_TRACE("at " + std::to_string(angle) + " apart " + std::to_string(apart.GetX()));
+        CheckHalves(joined, MakeWall(angle), area, kGap);
+      }
+    }
+  }
   static void CheckClosed(VyrBody* joined) {
     ASSERT_TRUE(joined);
     EXPECT_EQ(FindFaults(joined), "");
@@ -39,23 +51,14 @@ protected:
 }  // namespace
 
 TEST_F(HalvesThatMoved, PartThroughTheirPole) {
-  constexpr double kRadius = 5, kHeight = 8, kGap = 0.01;
-  const struct {
-    VyrBody* body;
-    double area;
-  } shapes[] = {{Keep(MakeFreeShells(MakeSphere(*factory_, VyrMathAxis(), kRadius))), 4 * kPi * kRadius * kRadius},
-                {Keep(MakeFreeShells(MakeCone(*factory_, VyrMathAxis(), kRadius, kHeight))),
-                 kPi * kRadius * (kRadius + std::hypot(kRadius, kHeight))}};
-  VyrBody* const first = MakeWall(0.5);
-  for (const auto& [body, area] : shapes) {
-    for (const VyrMathVector& apart : {VyrMathVector(0, 1, 0), {0.5, -0.7, 0.5}}) {
-      VyrBody* const joined = JoinHalves(body, first, apart * kGap);
-      for (const double angle : {0.9, 1.7, 2.8}) {
-        SCOPED_TRACE(std::to_string(area) + " at " + std::to_string(angle) + " apart " + std::to_string(apart.GetX()));
-        CheckHalves(joined, MakeWall(angle), area, kGap);
-      }
-    }
-  }
+  constexpr double kRadius = 5;
+  CheckThroughAxis(MakeSphere(*factory_, VyrMathAxis(), kRadius), 4 * kPi * kRadius * kRadius);
+}
+
+TEST_F(HalvesThatMoved, PartThroughTheirApex) {
+  constexpr double kRadius = 5, kHeight = 8;
+  CheckThroughAxis(MakeCone(*factory_, VyrMathAxis(), kRadius, kHeight),
+                   kPi * kRadius * (kRadius + std::hypot(kRadius, kHeight)));
 }
 
 // The wall passes so near to the apex that its edge bends there within the gap.

@@ -234,39 +234,50 @@ TEST_F(LayOnShell, TheNearestImageOfARingRoundABoxGoesRoundOnce) {
   EXPECT_NEAR(GetLength(project.GetResult()), 36, 1e-3);
 }
 
-// They cross the seam at all angles, close to a pole. Within the resolution they run through it.
-TEST_F(LayOnShell, RingsBesideAPoleStayWhole) {
-  VyrBody* sphere = MakeSphere(factory_, VyrMathAxis(), 4);
-  struct Ring {
-    double distance, turn, tilt, start;
-  };
-  // The first one begins where it is nearest to the pole.
-  std::vector<Ring> rings{{-0.001661, 4.811, 0.24, 0}};
-  constexpr int kTurns = 24;
-  for (const double distance : {0.1, 0.008, -0.0025, 0.0007, -0.00002, 0.0}) {
-    for (int i = 0; i < kTurns; ++i) rings.push_back({distance, Vyr2PI * i / kTurns + 0.04, 0.8, 0.3});
-    // Along the seam, and square to it.
-    for (int i = 0; i < 4; ++i) rings.push_back({distance, VyrPIBY2 * i, 0.8, 0.3});
+namespace {
+// Rings of the sphere that pass its pole at a distance, along its surface.
+class RingsOnASphere : public LayOnShell {
+protected:
+  // They cross the seam at all angles, also along it and square to it.
+  void CheckAround(double distance) {
+    constexpr int kTurns = 24;
+    for (int i = 0; i < kTurns; ++i) Check(distance, Vyr2PI * i / kTurns + 0.04);
+    for (int i = 0; i < 4; ++i) Check(distance, VyrPIBY2 * i);
   }
-  for (const auto& [distance, turn, tilt, start] : rings) {
+  void Check(double distance, double turn, double tilt = 0.8, double start = 0.3) {
     SCOPED_TRACE(testing::Message() << distance << ", " << turn);
     const double reach = tilt + distance / 4;
     const VyrMathVector aside(std::cos(turn), std::sin(turn), 0), up(0, 0, 1), across = up ^ aside;
     const VyrMathVector normal = up * std::cos(tilt) + aside * std::sin(tilt);
     const VyrMathAxis axis(VyrMathO + normal * (4 * std::cos(reach)), normal ^ across, -across, normal);
     VyrBody* ring = MakeArcs(factory_, axis, 4 * std::sin(reach), start, start + Vyr2PI);
-    VyrTopLayDownWiresOnShell lay(&factory_, &data_, nullptr, ring, sphere);
+    VyrTopLayDownWiresOnShell lay(&factory_, &data_, nullptr, ring, sphere_);
     lay.Run();
     EXPECT_TRUE(lay.IsCompletelyLaidDown());
     ASSERT_NE(lay.GetResult(), nullptr);
     EXPECT_EQ(lay.GetResult()->GetNbDomains(), 1);
     EXPECT_NEAR(GetLength(lay.GetResult()), 8 * VyrPI * std::sin(reach), 1e-3);
-    const CutCopy parted(sphere, lay.GetResult());
+    const CutCopy parted(sphere_, lay.GetResult());
     EXPECT_EQ(FindFaults(parted.GetBody()), "");
     ASSERT_EQ(parted.GetPacks().size(), 2u);
     EXPECT_NEAR(std::min(parted.GetPacks()[0].area, parted.GetPacks()[1].area), 32 * VyrPI * (1 - std::cos(reach)),
                 1e-2);
   }
+
+  VyrBody* sphere_ = MakeSphere(factory_, VyrMathAxis(), 4);
+};
+}  // namespace
+
+TEST_F(RingsOnASphere, StayWholeBesideItsPole) {
+  for (const double distance : {0.1, 0.008, -0.0025}) CheckAround(distance);
+}
+
+TEST_F(RingsOnASphere, StayWholeWithinTheResolutionOfItsPole) {
+  for (const double distance : {0.0007, -0.00002, 0.0}) CheckAround(distance);
+}
+
+TEST_F(RingsOnASphere, MayBeginWhereTheyAreNearestToItsPole) {
+  Check(-0.001661, 4.811, 0.24, 0);
 }
 
 TEST_F(LayOnShell, ALineAlongTheDirectionIsAPoint) {

@@ -83,37 +83,67 @@ double MeasureCommon(const Solid& a, const VyrMathAxis& axisA, const Solid& b, c
   return count * kStep * kStep * kStep;
 }
 
-class Solids : public FactoryTest {};
-
-}  // namespace
-
-TEST_F(Solids, PartIntoTheirRegionsInSpecialPositions) {
-  const VyrMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
-  const struct {
+class Solids : public FactoryTest {
+protected:
+  struct Pair {
     const char* name;
     Solid first;
     VyrMathAxis firstAxis;
     Solid second;
     VyrMathAxis secondAxis;
-  } cases[] = {
+  };
+  // United they have the volume that a grid of points tells.
+  void Check(const std::vector<Pair>& pairs) {
+    for (const Pair& it : pairs) {
+      SCOPED_TRACE(it.name);
+      VyrBody* const first = Keep(it.first.make(*factory_, it.firstAxis));
+      VyrBody* const second = Keep(it.second.make(*factory_, it.secondAxis));
+      const std::unique_ptr<VyrTopCompatible> unite(VyrCreateCompatibleFull(factory_, nullptr, first, second));
+      unite->Run();
+      VyrBody* const result = Keep(unite->GetResult());
+      EXPECT_EQ(FindFaults(result), "");
+      const double common = MeasureCommon(it.first, it.firstAxis, it.second, it.secondAxis);
+      EXPECT_NEAR(MeasureVolume(result), it.first.volume + it.second.volume - common, 3);
+    }
+  }
+
+  const VyrMathVector x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};  // of space
+};
+
+}  // namespace
+
+TEST_F(Solids, PartIntoTheirRegionsInSpecialPositions) {
+  Check({
       {"hole in the middle of a half sphere", kSphere, At({-2, -4, 0}, x, y), kSphere, At({2, 0, 4}, y, x)},
       {"circle across two seams", kSphere, At({2, -4, -4}, z, -y), kSphere, At({4, 2, -2}, x, z)},
       {"one sphere with two seams", kSphere, At({-2, -4, -4}, z, x), kSphere, At({-2, -4, -4}, y, -z)},
-      {"curve that touches a seam", kSphere, At({2, 2, -2}, -z, -y), kTorus, At({4, 2, 0}, -z, x)},
       {"curve that begins at a corner", kCone, At({4, 4, -2}, -y, z), kCylinder, At({2, 4, -4}, -z, y)},
-      {"ring and side of a pin", kTorus, At({-4, -2, 4}, -y, z), kCylinder, At({2, 0, -2}, x, z)},
-      {"plane that touches a ring along a circle", kTorus, At({4, 0, 0}, -y, -z), kCube, At({4, 4, -2}, z, x)},
       {"apex and base touch from inside", kSphere, At({4, -4, -2}, z, x), kCone, At({4, 0, -2}, -x, -y)},
       {"apex on a corner", kCube, At({-2, 2, 4}, -x, z), kCone, At({-4, -2, -4}, x, z)},
+      {"branch that stays long beside an edge", kCylinder, At({4, -2, -4}, y, -x), kSphere, At({0, 2, 0}, -y, -x)},
+      {"rim through both poles", kCone, At({0, 0, -2}, -y, z), kSphere, At({0, 0, -2}, -y, -x)},
+      {"ball that touches a box from inside", kCube, At({4, 4, 0}, -x, z), kSphere, At({0, 0, 4}, -x, -z)},
+  });
+}
+
+TEST_F(Solids, PartIntoTheirRegionsOnRings) {
+  Check({
+      {"curve that touches a seam", kSphere, At({2, 2, -2}, -z, -y), kTorus, At({4, 2, 0}, -z, x)},
+      {"ring and side of a pin", kTorus, At({-4, -2, 4}, -y, z), kCylinder, At({2, 0, -2}, x, z)},
+      {"plane that touches a ring along a circle", kTorus, At({4, 0, 0}, -y, -z), kCube, At({4, 4, -2}, z, x)},
       {"two branches that touch each other", kTorus, At({0, 0, -2}, -y, x), kCylinder, At({-2, -2, 2}, x, y)},
       {"long touch in one point", kTorus, At({-4, 2, 2}, y, z), kCylinder, At({0, 2, -4}, -x, y)},
       {"edges that stay long on a ring, and touch it", kTorus, At({0, 4, 2}, -y, -z), kCube, At({-4, 0, 0}, x, y)},
-      {"branch that stays long beside an edge", kCylinder, At({4, -2, -4}, y, -x), kSphere, At({0, 2, 0}, -y, -x)},
-      {"rim through both poles", kCone, At({0, 0, -2}, -y, z), kSphere, At({0, 0, -2}, -y, -x)},
       {"branches that cross in a pole", kTorus, At({4, 0, 0}, -y, -x), kSphere, At({4, 0, 2}, -y, z)},
       {"branch that leaves a pole along the seam", kTorus, At({2, 0, 0}, -z, x), kSphere, At({-2, 0, -2}, -y, -x)},
       {"branch across a circle of contact", kTorus, At({-2, 4, 4}, -y, -x), kTorus, At({2, 4, 0}, y, z)},
-      {"ball that touches a box from inside", kCube, At({4, 4, 0}, -x, z), kSphere, At({0, 0, 4}, -x, -z)},
+      {"in general position", kTorus, At({-4.6, -1.7, 0}, VyrMathVector(0.6, -0.8, 0), z), kCylinder,
+       At({-4.8, 1.3, -0.4}, VyrMathVector(0, 0.6, -0.8), x)},
+  });
+}
+
+TEST_F(Solids, PartIntoTheirRegionsHardlyBesideSpecialPositions) {
+  Check({
       {"branch that stops a trifle before a pole", kCylinder, At({2, -4, 0}, z, -x), kSphere, At({-2, 0, 4}, x, y)},
       {"cut that stands still at its end", Cube(6), At({4, 2, -2}, -x, -y), Torus(6), At({0, 4, -4}, -y, -x)},
       {"circle a trifle beside a pole", Cube(6), At({4, -2, -4}, -x, y), kSphere, At({0, 0, -3.99999}, z, -y)},
@@ -124,25 +154,11 @@ TEST_F(Solids, PartIntoTheirRegionsInSpecialPositions) {
       {"ball that enters a pin by less than the resolution", kSphere, At({2, 0, -4}, -y, x), Cylinder(6, 6),
        At({2.0008, 2, 2}, -x, -z)},
       {"sliver of a rim that sticks out", kCone, At({4, 0, 4}, x, y), Cone(6), At({2, -4, 0.004}, -y, z)},
-      {"in general position", kTorus, At({-4.6, -1.7, 0}, VyrMathVector(0.6, -0.8, 0), z), kCylinder,
-       At({-4.8, 1.3, -0.4}, VyrMathVector(0, 0.6, -0.8), x)},
-  };
-  for (const auto& it : cases) {
-    SCOPED_TRACE(it.name);
-    VyrBody* const first = Keep(it.first.make(*factory_, it.firstAxis));
-    VyrBody* const second = Keep(it.second.make(*factory_, it.secondAxis));
-    const std::unique_ptr<VyrTopCompatible> unite(VyrCreateCompatibleFull(factory_, nullptr, first, second));
-    unite->Run();
-    VyrBody* const result = Keep(unite->GetResult());
-    EXPECT_EQ(FindFaults(result), "");
-    const double common = MeasureCommon(it.first, it.firstAxis, it.second, it.secondAxis);
-    EXPECT_NEAR(MeasureVolume(result), it.first.volume + it.second.volume - common, 3);
-  }
+  });
 }
 
 // Their sides and rims meet by less than the resolution. That may be refused, but no solid may get lost.
 TEST_F(Solids, DoNotFallApartIntoTheirFaces) {
-  const VyrMathVector y(0, 1, 0), z(0, 0, 1);
   const Solid thick = Cylinder(3, 5), thin = Cylinder(2, 5);
   const VyrMathAxis thickAxis = At({2, -1, 0}, z, y), thinAxis = At({0, 0.9997, 1}, -y, z);
   VyrBody *const first = Keep(thick.make(*factory_, thickAxis)), *const second = Keep(thin.make(*factory_, thinAxis));
