@@ -76,6 +76,22 @@ TEST_F(Inits, ACurveRunsBetweenPlacesThatAreAGapApart) {
   EXPECT_NEAR(whole.GetHigh().GetParam() - whole.GetLow().GetParam(), lengths[0] + lengths[1], 0.05);
 }
 
+// From a pole the way to a section that passes beside it may lead on over it: the curve ran round the pole then, many
+// times in a few micrometres.
+TEST_F(Inits, ACurveMayPassBesideAPole) {
+  const double radius = 5, beside = 0.0003;
+  VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({-beside, 0, 0}, kY, kZ)));
+  VyrSurface* const ball = Keep(factory_->CreateSphere(VyrMathAxis(), radius));
+  const VyrMathPoint from(-beside, radius, 0), to(-beside, -0.0002, radius);
+  const auto operation = Start(plane, ball, {{from, from}, {to, to}});
+  on2_.SetPoint(1, ball->GetLimits().GetParam(0.25, 1));
+  ASSERT_EQ(operation->GetNumberOfCurves(), 1);
+  const VyrEdgeCurve* const curve = Keep(operation->GetEdgeCurve());
+  const VyrCurve* const onBall = curve->GetPCurve(ball);
+  const double init = curve->ConvertParam(operation->GetExitPoint(1), onBall).GetParam();
+  for (int i = -100; i <= 100; ++i) EXPECT_NEAR(onBall->EvalPoint({init + 1e-5 * i, onBall}).GetX(), -beside, 1e-4);
+}
+
 TEST_F(Inits, ATangentCurveFollowsItsGuidesAndMeetsTheInits) {
   // A plane that lies a little off the cylinder that it should touch.
   VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, 5.003}, kX, kY)));

@@ -61,6 +61,16 @@ void MoveToFoot(const VyrGeoView& view, const VyrMathPoint& point, const double*
   }
 }
 
+// A refinement may end beyond a pole, from where a curve would run the wrong way round it.
+void ComeBackOverPole(const VyrGeoView& view, double* at) {
+  const VyrGeoRange& range = view.GetRange();
+  if (view.GetPeriod(1) > 0 || (at[1] >= range.low[1] && at[1] <= range.high[1])) return;
+  const double near[2] = {at[0], at[1]};
+  VyrGeoJet jet;
+  VyrEvalTurned(view, at, 0, jet);
+  MoveToFoot(view, jet.point, near, at);
+}
+
 VyrMathPoint GetMiddle(const VyrGeoView& a, const VyrGeoView& b, const double* x) {
   VyrGeoJet jets[2];
   VyrEvalTurned(a, x, 0, jets[0]);
@@ -181,6 +191,8 @@ void VyrIntersectionSurSurWithInits::ConvergeInits() {
     on1_->GetPoint(i).GetParams(node.x[0], node.x[1]);
     on2_->GetPoint(i).GetParams(node.x[2], node.x[3]);
     const VyrRefinement refined = VyrRefine(equations, node.x);
+    ComeBackOverPole(a, node.x);
+    ComeBackOverPole(b, node.x + 2);
     if (refined.residual > GetResolution() / 100 || !tracer.SetTangent(node)) node.tangent = VyrMathVector();
     inits_.push_back(node);
   }
