@@ -20,6 +20,7 @@
 
 namespace {
 
+constexpr double kLeastStep = 1e-6;
 constexpr double kEntry = 1e-9;  // so far a line that has come over an edge does not leave over it again
 
 // Places at which a part of a border that hardly bends meets a straight line, by the parameter of the border.
@@ -272,105 +273,122 @@ VyrMathPoint2D ShellRays::MoveIntoTurn(const Chart& chart, const VyrMathPoint2D&
   return {move(at.GetX(), low.GetX(), high.GetX(), periods[0]), move(at.GetY(), low.GetY(), high.GetY(), periods[1])};
 }
 
+// From the border a bent way may come back over it, beside its chord.
+ShellRays::Step ShellRays::TakeStep(const Front& front, double left) const {
+  const Chart& chart = charts_[front.face];
+  Step step{front.at, front.way, chart.isFlat ? left : std::min(left, FindStep(chart, front.at, front.way)), {}};
+  for (;; step.length /= 2) {
+    step.to = front.at, step.way = front.way;
+    Advance(chart, step.to, step.way, step.length);
+    step.exit = step.length > 0 ? FindExit(chart, front.at, step.to, step.length, front.entry) : Exit();
+    if (chart.isFlat || step.exit.chain >= 0 || step.length < kLeastStep) return step;
+    if (chart.border->GetFlatBorder().IsInside(step.to)) return step;
+  }
+}
+
+// On a bent face the way is no chord.
+ShellRays::BorderHit ShellRays::FindHit(const Front& front, const Step& step) const {
+  const Chart& chart = charts_[front.face];
+  const auto& piece = chart.border->GetFlatBorder().GetChains()[step.exit.chain]->GetPieces()[step.exit.piece];
+  VyrMathPoint2D to;
+  VyrMathVector2D way;
+  double length = step.exit.ratio * step.length, t = step.exit.at;
+  for (int i = 0; i < 4 && !chart.isFlat; ++i) {
+    to = front.at, way = front.way;
+    Advance(chart, to, way, length);
+    VyrMathVector2D along;
+    const VyrMathVector2D miss = piece.Eval(t, &along) - to;
+    const double area = way ^ along;
+    if (area == 0) break;
+    length += (miss ^ along) / area;
+    t += (miss ^ way) / area;
+  }
+  // Nearly along the border.
+  if (!(length >= 0 && length <= 2 * step.length)) length = step.exit.ratio * step.length, t = step.exit.at;
+  to = front.at, way = front.way;
+  Advance(chart, to, way, length);
+  BorderHit hit{length, {t, piece.curve}, {}, way, {}, {}};
+  hit.uv = piece.Eval(t, &hit.along);
+  hit.frame = EvalFrame(chart, hit.uv);
+  return hit;
+}
+
+// False on a free border. Faces may end apart at an edge: what is between them counts.
+bool ShellRays::CrossEdge(Front& front, const Leg& leg, const Exit& exit, const BorderHit& hit) const {
+  const Use* next = nullptr;
+  for (const Use& use : GetUses(leg.exit)) {
+    if (use.face != front.face || use.chain != exit.chain || use.piece != exit.piece) next = &use;
+  }
+  if (!next) return false;
+  const Frame& frame = hit.frame;
+  const Chart& entered = charts_[next->face];
+  const auto& side = entered.border->GetFlatBorder().GetChains()[next->chain]->GetPieces()[next->piece];
+  VyrMathVector along = frame.du * hit.along.GetX() + frame.dv * hit.along.GetY();
+  along.Normalize();
+  VyrMathVector2D sideways;
+  front.at = side.Eval(leg.exit->GetCurve()->ConvertParam(hit.at, side.curve).GetParam(), &sideways);
+  front.face = next->face;
+  const Frame beyond = EvalFrame(entered, front.at);
+  const double gap = beyond.point.DistanceTo(frame.point);
+  front.done += gap;
+  // Close to a round rim a line goes over it again and again: each face tells how the rim runs there. Over a gap that
+  // would turn it.
+  VyrMathVector own = along;
+  if (gap < resolution_ / 10) {
+    own = beyond.du * sideways.GetX() + beyond.dv * sideways.GetY();
+    own.Normalize();
+    if (own * along < 0) own = -own;
+  }
+  const VyrMathVector ahead = own * (leg.ahead * along) + (beyond.normal ^ own) * (leg.ahead * (frame.normal ^ along));
+  front.way = Flatten(front.face, front.at, ahead);
+  front.entry = {leg.exit, kEntry};
+  return true;
+}
+
 ShellRays::Ray ShellRays::Shoot(const Start& start) const {
-  constexpr int kMostLegs = 2000, kMostOnRim = 50;
+  constexpr int kMostLegs = 2000, kMostOnRim = 50, kMostBeside = 10;
   Ray ray{start.direction, {}};
   if (start.face < 0) return ray;
-  int face = start.face;
-  VyrMathPoint2D at = MoveIntoTurn(charts_[face], start.uv);
-  VyrMathVector2D way = Flatten(face, at, start.direction);
-  Entry entry{start.border, start.free};
+  Front front{start.face, MoveIntoTurn(charts_[start.face], start.uv), {}, {start.border, start.free}, 0};
+  front.way = Flatten(front.face, front.at, start.direction);
+  const auto getAhead = [](const Frame& frame, const VyrMathVector2D& way) {
+    VyrMathVector ahead = frame.du * way.GetX() + frame.dv * way.GetY();
+    ahead.Normalize();
+    return ahead;
+  };
   int nbBeside = 0, nbOnRim = 0;
-  for (double done = 0; static_cast<int>(ray.legs.size()) < kMostLegs;) {
-    const Chart& chart = charts_[face];
-    const double left = start.length - done;
-    double step = chart.isFlat ? left : std::min(left, FindStep(chart, at, way));
-    VyrMathPoint2D to;
-    VyrMathVector2D wayThere;
-    Exit exit;
-    // From the border a bent way may come back over it, beside its chord.
-    constexpr double kLeastStep = 1e-6;
-    for (bool isKnown = false; !isKnown; step = isKnown ? step : step / 2) {
-      to = at, wayThere = way;
-      Advance(chart, to, wayThere, step);
-      exit = step > 0 ? FindExit(chart, at, to, step, entry) : Exit();
-      isKnown = chart.isFlat || exit.chain >= 0 || step < kLeastStep || chart.border->GetFlatBorder().IsInside(to);
-    }
+  while (static_cast<int>(ray.legs.size()) < kMostLegs) {
+    const Chart& chart = charts_[front.face];
+    const double left = start.length - front.done;
+    const Step step = TakeStep(front, left);
+    const bool isInside = step.exit.chain < 0;
     // A way that runs along the border of a bent face may get beside it, and lead nowhere from there.
-    constexpr int kMostBeside = 10;
-    if (!chart.isFlat && exit.chain < 0 && step < kLeastStep && step < left && ++nbBeside > kMostBeside) return ray;
-    Leg leg{face, at, to, done, done + step, nullptr, {}, {}};
-    if (exit.chain < 0) {
-      const Frame frame = EvalFrame(chart, to);
-      leg.ahead = frame.du * wayThere.GetX() + frame.dv * wayThere.GetY();
-      leg.ahead.Normalize();
+    if (!chart.isFlat && isInside && step.length < std::min(kLeastStep, left) && ++nbBeside > kMostBeside) return ray;
+    Leg leg{front.face, front.at, step.to, front.done, front.done + step.length, nullptr, {}, {}};
+    if (isInside) {
+      leg.ahead = getAhead(EvalFrame(chart, step.to), step.way);
       ray.legs.push_back(leg);
-      done += step;
-      at = to, way = wayThere;
-      entry.free = std::max(entry.free - step, 0.0);
-      if (step < left) continue;
-      ray.isWhole = true;
-      return ray;
+      front.done += step.length;
+      front.at = step.to, front.way = step.way;
+      front.entry.free = std::max(front.entry.free - step.length, 0.0);
+      ray.isWhole = step.length >= left;
+      if (ray.isWhole) return ray;
+      continue;
     }
-    // On a bent face the way is no chord.
-    const auto& piece = chart.border->GetFlatBorder().GetChains()[exit.chain]->GetPieces()[exit.piece];
-    double length = exit.ratio * step, t = exit.at;
-    for (int i = 0; i < 4 && !chart.isFlat; ++i) {
-      to = at, wayThere = way;
-      Advance(chart, to, wayThere, length);
-      VyrMathVector2D along;
-      const VyrMathVector2D miss = piece.Eval(t, &along) - to;
-      const double area = wayThere ^ along;
-      if (area == 0) break;
-      length += (miss ^ along) / area;
-      t += (miss ^ wayThere) / area;
-    }
-    if (!(length >= 0 && length <= 2 * step)) length = exit.ratio * step, t = exit.at;  // nearly along the border
-    to = at, wayThere = way;
-    Advance(chart, to, wayThere, length);
-    VyrMathVector2D border;
-    leg.to = piece.Eval(t, &border);
-    leg.end = done + length;
-    const Frame frame = EvalFrame(chart, leg.to);
-    leg.ahead = frame.du * wayThere.GetX() + frame.dv * wayThere.GetY();
-    leg.ahead.Normalize();
-    leg.exit = chart.edges[exit.chain][exit.piece];
-    leg.exitAt = frame.point;
+    const BorderHit hit = FindHit(front, step);
+    leg.to = hit.uv;
+    leg.end = front.done + hit.length;
+    leg.ahead = getAhead(hit.frame, hit.way);
+    leg.exit = chart.edges[step.exit.chain][step.exit.piece];
+    leg.exitAt = hit.frame.point;
     ray.legs.push_back(leg);
-    done = leg.end;
+    front.done = leg.end;
     if (!leg.exit) return ray;
-    nbOnRim = leg.exit == entry.edge ? nbOnRim + 1 : 0;
+    nbOnRim = leg.exit == front.entry.edge ? nbOnRim + 1 : 0;
     ray.isOnRim = nbOnRim > kMostOnRim;
-    if (ray.isOnRim) return ray;
-
-    const Use* next = nullptr;
-    for (const Use& use : GetUses(leg.exit)) {
-      if (use.face != face || use.chain != exit.chain || use.piece != exit.piece) next = &use;
-    }
-    if (!next) return ray;
-    const Chart& entered = charts_[next->face];
-    const auto& side = entered.border->GetFlatBorder().GetChains()[next->chain]->GetPieces()[next->piece];
-    VyrMathVector along = frame.du * border.GetX() + frame.dv * border.GetY();
-    along.Normalize();
-    VyrMathVector2D sideways;
-    at = side.Eval(leg.exit->GetCurve()->ConvertParam(VyrCrvParam(t, piece.curve), side.curve).GetParam(), &sideways);
-    face = next->face;
-    const Frame beyond = EvalFrame(entered, at);
-    const VyrMathVector& normal = beyond.normal;
-    done += beyond.point.DistanceTo(frame.point);  // over a gap
-    ray.isWhole = done >= start.length;
+    if (ray.isOnRim || !CrossEdge(front, leg, step.exit, hit)) return ray;
+    ray.isWhole = front.done >= start.length;
     if (ray.isWhole) return ray;
-    // Close to a round rim a line goes over it again and again: each face tells how the rim runs there. Over a gap that
-    // would turn it.
-    VyrMathVector own = along;
-    if (beyond.point.DistanceTo(frame.point) < resolution_ / 10) {
-      own = beyond.du * sideways.GetX() + beyond.dv * sideways.GetY();
-      own.Normalize();
-      if (own * along < 0) own = -own;
-    }
-    const VyrMathVector ahead = own * (leg.ahead * along) + (normal ^ own) * (leg.ahead * (frame.normal ^ along));
-    way = Flatten(face, at, ahead);
-    entry = {leg.exit, kEntry};
   }
   return ray;
 }

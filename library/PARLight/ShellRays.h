@@ -107,6 +107,32 @@ private:
     const VyrEdge* edge;
     double free;  // on that edge, or on all without one
   };
+  // Where a line has come to, and how it goes on.
+  struct Front {
+    int face;
+    VyrMathPoint2D at;
+    VyrMathVector2D way;
+    Entry entry;
+    double done;  // so long is the line
+  };
+  // Within a face, or up to an exit that is only nearly known.
+  struct Step {
+    VyrMathPoint2D to;
+    VyrMathVector2D way;
+    double length;
+    Exit exit;
+  };
+  // Where it meets the border, and how both run there.
+  struct BorderHit {
+    double length;
+    VyrCrvParam at;
+    VyrMathPoint2D uv;
+    VyrMathVector2D way, along;
+    Frame frame;
+  };
+  Step TakeStep(const Front& front, double left) const;
+  BorderHit FindHit(const Front& front, const Step& step) const;
+  bool CrossEdge(Front& front, const Leg& leg, const Exit& exit, const BorderHit& hit) const;
   Frame EvalFrame(const Chart& chart, const VyrMathPoint2D& at) const;
   VyrMathPoint2D MoveIntoTurn(const Chart& chart, const VyrMathPoint2D& at) const;
   // One step in the face; the direction is the change of the parameters for each unit of length.

@@ -101,6 +101,9 @@ private:
     std::vector<VyrWayInFace> others{};  // further faces in which it lies, such as those on which another one ends
   };
 
+  void TakeSteps(VyrDomain* wire);
+  // All that there is of its images, in order.
+  void FindPieces();
   std::vector<int> FindFacesNear(const VyrEdge* edge) const;
   void FindImages(int step);
   void FindImages(int step, const Target& target);
@@ -231,6 +234,9 @@ private:
   void FindLosses();
   void AddLosses(const Place& from, const Place& to);
   std::vector<std::vector<int>> ChainPieces() const;
+  // One chain, or one point.
+  void KeepNearest(std::vector<std::vector<int>>& chains);
+  std::vector<String> MakeStrings(std::vector<std::vector<int>>& chains);
   // Where the wire touches the outline of the faces, its images on both sides of that meet. Each goes on on its own
   // side: on one face that is the way round a corner.
   bool StaysRather(const Piece& piece, const Piece& next, const Piece& other) const;

@@ -86,6 +86,26 @@ void VyrWireImages::SetLayDown(double tolerance) {
 }
 
 std::vector<VyrWireImages::String> VyrWireImages::Run(VyrDomain* wire) {
+  TakeSteps(wire);
+  FindPieces();
+  std::vector<std::vector<int>> chains = ChainPieces();
+  DropWithinGaps(chains);
+  if (getSight_) {
+    std::erase_if(chains, [this](const std::vector<int>& chain) {
+      return std::ranges::all_of(chain, [this](int i) { return getSight_(pieces_[i].face) == VyrSight::kInPassing; });
+    });
+  }
+  for (std::vector<int>& chain : chains) DropStandstills(chain);
+  std::erase_if(points_, [&](const Point& point) {
+    return std::any_of(pieces_.begin(), pieces_.end(), [&](const Piece& piece) {
+      return piece.nodes[0] == point.node || piece.nodes[1] == point.node;
+    });
+  });
+  if (onlyNearest_ && chains.size() + points_.size() > 1) KeepNearest(chains);
+  return MakeStrings(chains);
+}
+
+void VyrWireImages::TakeSteps(VyrDomain* wire) {
   steps_.clear();
   projections_.clear();
   pieces_.clear();
@@ -99,6 +119,9 @@ std::vector<VyrWireImages::String> VyrWireImages::Run(VyrDomain* wire) {
     if (sense < 0) std::swap(start, end);
     steps_.push_back({edge, start.GetParam(), end.GetParam()});
   }
+}
+
+void VyrWireImages::FindPieces() {
   for (int step = 0; step < static_cast<int>(steps_.size()); ++step) FindImages(step);
   UniteEndsInCorners();
   // Places may have turned out to be one since.
@@ -123,34 +146,23 @@ std::vector<VyrWireImages::String> VyrWireImages::Run(VyrDomain* wire) {
   } else {
     DropStumps();
   }
+}
 
-  std::vector<std::vector<int>> chains = ChainPieces();
-  DropWithinGaps(chains);
-  if (getSight_) {
-    std::erase_if(chains, [this](const std::vector<int>& chain) {
-      return std::ranges::all_of(chain, [this](int i) { return getSight_(pieces_[i].face) == VyrSight::kInPassing; });
-    });
+void VyrWireImages::KeepNearest(std::vector<std::vector<int>>& chains) {
+  const auto nearest = std::min_element(chains.begin(), chains.end(),
+                                        [&](const auto& a, const auto& b) { return GetDistance(a) < GetDistance(b); });
+  const auto point = std::min_element(points_.begin(), points_.end(),
+                                      [](const Point& a, const Point& b) { return a.distance < b.distance; });
+  if (nearest != chains.end() && (point == points_.end() || GetDistance(*nearest) <= point->distance)) {
+    chains = {*nearest};
+    points_.clear();
+  } else {
+    points_ = {*point};
+    chains.clear();
   }
-  for (std::vector<int>& chain : chains) DropStandstills(chain);
-  std::erase_if(points_, [&](const Point& point) {
-    return std::any_of(pieces_.begin(), pieces_.end(), [&](const Piece& piece) {
-      return piece.nodes[0] == point.node || piece.nodes[1] == point.node;
-    });
-  });
-  if (onlyNearest_ && chains.size() + points_.size() > 1) {
-    const auto nearest = std::min_element(
-        chains.begin(), chains.end(), [&](const auto& a, const auto& b) { return GetDistance(a) < GetDistance(b); });
-    const auto point = std::min_element(points_.begin(), points_.end(),
-                                        [](const Point& a, const Point& b) { return a.distance < b.distance; });
-    if (nearest != chains.end() && (point == points_.end() || GetDistance(*nearest) <= point->distance)) {
-      chains = {*nearest};
-      points_.clear();
-    } else {
-      points_ = {*point};
-      chains.clear();
-    }
-  }
+}
 
+std::vector<VyrWireImages::String> VyrWireImages::MakeStrings(std::vector<std::vector<int>>& chains) {
   std::vector<String> strings;
   for (std::vector<int>& chain : chains) {
     const bool isOpen = pieces_[chain.front()].nodes[0] != pieces_[chain.back()].nodes[1];
