@@ -161,7 +161,24 @@ TEST_F(SplitsOfJoinedSheets, PartAnAngleAlongItsOwnWalls) {
        {600, 300}},
       {{{6, -1, -6}, {5, 9, 0}, {-10, -15, -9}, {-13, -1, 8}, {-12, -5, -6}, {2, 3, 14}, {5, -1, -2}, {12, -1, -14}},
        kY,
-       {400, 500}}};
+       {400, 500}},
+      // The section has several wires that end at the inner edge, or passes a corner there, just inside a sheet or not.
+      {{{-8, -10, 12},
+        {-7, -13, -11},
+        {-15, 1, -6},
+        {8, -6, -7},
+        {-11, 6, -4},
+        {-4, -8, 15},
+        {14, 9, -7},
+        {-14, -9, 11}},
+       kX * 0.6 - kY * 0.8,
+       {500, 400}},
+      {{{-11, 0, 12}, {1, 2, 2}, {12, -11, -5}, {-7, -11, 14}, {-11, 7, -2}, {8, 7, 5}, {14, 14, -5}, {12, -4, 1}},
+       kX * 0.6 - kY * 0.8,
+       {500, 400}},
+      {{{-9, 0, 4}, {10, -8, -13}, {-7, 12, 6}, {3, 6, -3}, {11, -6, -13}, {-12, 2, -5}, {14, 5, 14}, {-3, 5, 3}},
+       kX * 0.6 - kY * 0.8,
+       {500, 400}}};
   for (auto [shifts, way, areas] : cases) {
     SCOPED_TRACE(shifts[0].GetX());
     for (VyrMathVector& shift : shifts) shift = shift * 1e-4;

@@ -353,18 +353,14 @@ std::optional<VyrFacePlace> VyrWireImages::FindKnownPlace(int step, double at, c
     // What only crosses a joint there has its own way of doing so.
     VyrListPtrVyrCell around;
     end->GetBoundedCells(nullptr, around);
-    const auto isFollowed = [&](const auto& isMeant) {
-      return std::ranges::any_of(around, [&](VyrCell* other) {
-        return other->GetDimension() == 1 && FindFollowed(*static_cast<VyrEdge*>(other), isMeant);
-      });
-    };
-    const bool isOnBorder = isFollowed([&](const VyrCell* border) { return border->IsBounding(face); });
+    const auto isBorder = [&](const VyrCell* border) { return border->IsBounding(face); };
+    const bool isOnBorder = std::ranges::any_of(around, [&](VyrCell* other) {
+      return other->GetDimension() == 1 && FindFollowed(*static_cast<VyrEdge*>(other), isBorder);
+    });
     for (int i = 1; const VyrLyingLink* const link = end->GetLyingLinks().GetLink(i); ++i) {
       const VyrCell* const there = link->support;
       if (there->GetDimension() == 2 || !there->IsBounding(face)) continue;
-      // A wire may come to a corner of the face along an edge of other ones.
-      const auto leadsThere = [&](const VyrCell* border) { return there->IsBounding(border); };
-      if (!isOnBorder && (there->GetDimension() != 0 || !isFollowed(leadsThere))) continue;
+      if (!isOnBorder && there->GetDimension() != 0) continue;
       VyrFacePlace place;
       place.position = 0;
       if (link->support->GetDimension() == 0) {
@@ -452,7 +448,14 @@ int VyrWireImages::AddNode(int step, double onSource, VyrFace* face, const VyrFa
       if (end && end->GetMathPoint().DistanceTo(point) < resolution_) carrier.vertex = end;
     }
   }
-  return isApart ? nodes_.AddApart(point, source, carrier) : nodes_.Add(point, source, carrier);
+  if (isApart) return nodes_.AddApart(point, source, carrier);
+  // Around a joined corner edges that meet in one vertex come down apart.
+  if (source.vertex && carrier.vertex) {
+    for (const int node : nodes_.FindOn(1, carrier.vertex)) {
+      if (nodes_[node].main < 0 && nodes_[node].sides[0].vertex == source.vertex) return node;
+    }
+  }
+  return nodes_.Add(point, source, carrier);
 }
 
 // Along a border edge the piece takes the curve of that edge, which lies on all its faces.

@@ -11,6 +11,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
+#include "VyrLyingLinks.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -212,6 +213,13 @@ void VyrWireImages::ExtendToEnd(Piece& piece, int end) {
   if (wanted == (end == 0 ? piece.from : piece.to) || !Extend(piece, end, wanted, nullptr) ||
       !piece.face->GetSurface()->GetParam(GetPoint(piece, end), at)) {
     return;
+  }
+  // Where that is known to be their corner, it is there.
+  const VyrCell* const corner = nodes_[piece.nodes[end]].sides[1].vertex;
+  VyrVertex* ends[2];
+  steps_[piece.step].edge->GetVertices(ends[0], ends[1]);
+  for (VyrVertex* const source : ends) {
+    if (corner && source && source->HasLyingLinks() && source->GetLyingLinks().Find(corner)) return;
   }
   piece.nodes[end] = AddNode(piece.step, wanted, piece.face, {}, at);
 }
@@ -560,16 +568,14 @@ void VyrWireImages::JoinOverGap(Piece& piece, Piece& next, const VyrListPtrVyrEd
 void VyrWireImages::LayNodesBetweenFaces() {
   struct Meeting {
     VyrListPtrVyrCell carriers;
-    int ends = 0;
-    VyrMathPoint place;
+    std::vector<VyrMathPoint> ends;  // of the pieces there
   };
   std::vector<Meeting> meetings(nodes_.Size());
   for (const Piece& piece : pieces_) {
     for (const int end : {0, 1}) {
       Meeting& meeting = meetings[piece.nodes[end]];
       meeting.carriers.AppendIfAbsent(piece.along ? static_cast<VyrCell*>(piece.along) : piece.face);
-      meeting.place = GetPoint(piece, end);
-      ++meeting.ends;
+      meeting.ends.push_back(GetPoint(piece, end));
     }
   }
   const double reach = GetWidestReach();
@@ -578,7 +584,7 @@ void VyrWireImages::LayNodesBetweenFaces() {
     VyrContactSide& side = nodes_[node].sides[1];
     const VyrCell* const known = side.GetCell();
     const auto liesOn = [&](const VyrCell* cell) { return cell == known || known->IsBounding(cell); };
-    if (meeting.ends < 2 || !known) continue;
+    if (meeting.ends.size() < 2 || !known) continue;
     if (!std::ranges::all_of(meeting.carriers, liesOn)) {
       if (const auto common = VyrFindCommonPlace(meeting.carriers, nodes_[node].point, reach)) side = *common;
     } else if (meeting.carriers.Size() == 1 && known != meeting.carriers[1] &&
@@ -586,8 +592,11 @@ void VyrWireImages::LayNodesBetweenFaces() {
       // The other sheet has ended there, but the wire stays on this one.
       VyrContactSide inside;
       inside.face = static_cast<VyrFace*>(meeting.carriers[1]);
-      inside.face->GetSurface()->GetParam(meeting.place, inside.onFace);
-      if (VyrLocateBesideGaps(inside.face, inside.onFace).position == -1) side = inside;
+      const bool staysInside = std::ranges::all_of(meeting.ends, [&](const VyrMathPoint& end) {
+        inside.face->GetSurface()->GetParam(end, inside.onFace);
+        return VyrLocateBesideGaps(inside.face, inside.onFace).position == -1;
+      });
+      if (staysInside) side = inside;
     }
   }
 }
