@@ -348,6 +348,15 @@ void VyrExtrapParTangencyTool::IntersectExtrapolWithParallel(Junction& junction)
 
 // ---- Ends that lie across a small gap
 
+// From there the piece leads straight to its end. The parallel of a whole loop passes that place where it begins, too.
+bool VyrExtrapParTangencyTool::IsBesideEnd(const Junction& junction, int side, const VyrMathPoint& place) {
+  constexpr double kBent = 2;
+  VyrTopData silent(junction.silent);
+  const VyrScratch<VyrBody> cut(junction.factory, MakeBodyAt(junction.factory, place, &silent));
+  const double way = ComputeLength(junction.factory, &silent, cut.Get(), junction.pieces[side], side ? 1 : 2);
+  return way <= kBent * place.DistanceTo(junction.GetEnd(side)->GetMathPoint()) + junction.resolution;
+}
+
 bool VyrExtrapParTangencyTool::CheckGapBetweenWireToExtrap(Junction& junction, GapMode mode) {
   VyrGeoFactory* const factory = junction.factory;
   const VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(GetDistanceTool());
@@ -380,7 +389,8 @@ bool VyrExtrapParTangencyTool::CheckGapBetweenWireToExtrap(Junction& junction, G
     VyrPoint *own = nullptr, *onOther = nullptr;
     measure->GetPoints(own, onOther);
     const VyrScratch<VyrPoint> held[] = {{factory, own}, {factory, onOther}};
-    if (!onOther || measure->GetDistance() > tolerance) continue;
+    if (!onOther || measure->GetDistance() > tolerance || !IsBesideEnd(junction, 1 - side, onOther->GetMathPoint()))
+      continue;
     if (asksBand) {
       // An end that closes the parallel lies at the other guide's distance.
       double offset = -1, distance = 0;

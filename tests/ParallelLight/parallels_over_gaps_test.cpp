@@ -296,23 +296,36 @@ TEST_F(Parallel, AroundRoundedPolygonsBesideAGap) {
   }
 }
 
-// The outer line of a bend leaves more open over a gap than the wire.
-TEST_F(Parallel, AroundASlotWhoseBendCrossesAGap) {
+// The outer line of a bend leaves more open over a gap than the wire. Where a side runs nearly along the gap, a short
+// edge in it is a piece between corners, and the parallel of all the rest begins beside the place where it ends.
+TEST_F(Parallel, AroundASlotOverAGap) {
+  const struct {
+    const char* what;
+    double x, y, turn, distance;
+    int first;  // curve of the slot
+  } cases[] = {{"across a bend", -3.68, -0.01, 4.24, 1.13, 1}, {"along a side", 0.81, 3.73, 3.11, 4.96, 3}};
   VyrListPtrVyrBody sheets;
   for (const double x : {-40.0, 0.004}) {
     for (const double y : {-40.0, 0.004}) sheets.Append(MakeSheet(*factory_, {x, y, 0}, {40, 0, 0}, {0, 40, 0}));
   }
   VyrBody* const shell = Join(sheets);
-  const VyrMathVector u(std::cos(4.24), std::sin(4.24), 0), v(-u.GetY(), u.GetX(), 0);
-  const VyrMathPoint start(-3.68, -0.01, 3), end = start + u * 10;
-  VyrBody* const slot = Keep(MakeWireBody(*factory_, {factory_->CreateCircle(VyrMathPlane(end, -v, u), 4, 0, VyrPI),
-                                                      factory_->CreateLine(end + v * 4, start + v * 4),
-                                                      factory_->CreateCircle(VyrMathPlane(start, v, -u), 4, 0, VyrPI),
-                                                      factory_->CreateLine(start - v * 4, end - v * 4)}));
-  VyrBody* const result = Offset(ProjectDown(slot, shell), shell, 1.13, -1);
-  ASSERT_TRUE(result);
-  EXPECT_TRUE(result->GetDomain(1)->IsClosed());
-  EXPECT_NEAR(MeasureLength(result), 20 + 5.13 * Vyr2PI, 0.01);
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    const VyrMathVector u(std::cos(one.turn), std::sin(one.turn), 0), v(-u.GetY(), u.GetX(), 0);
+    const VyrMathPoint start(one.x, one.y, 3), end = start + u * 10;
+    std::vector<VyrCurve*> curves{factory_->CreateLine(start - v * 4, end - v * 4),
+                                  factory_->CreateCircle(VyrMathPlane(end, -v, u), 4, 0, VyrPI),
+                                  factory_->CreateLine(end + v * 4, start + v * 4),
+                                  factory_->CreateCircle(VyrMathPlane(start, v, -u), 4, 0, VyrPI)};
+    std::rotate(curves.begin(), curves.begin() + one.first, curves.end());
+    VyrListPtrVyrCurve slot;
+    for (VyrCurve* const curve : curves) slot.Append(curve);
+    VyrBody* const guide = ProjectDown(Keep(MakeWireBody(*factory_, slot)), shell);
+    VyrBody* const result = Offset(guide, shell, one.distance, -1);
+    ASSERT_TRUE(result);
+    EXPECT_TRUE(result->GetDomain(1)->IsClosed());
+    EXPECT_NEAR(MeasureLength(result), 20 + (4 + one.distance) * Vyr2PI, 0.01);
+  }
 }
 
 // What a tight arc turns on its way over a gap is no corner.
