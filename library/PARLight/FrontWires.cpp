@@ -399,8 +399,12 @@ void FrontWires::SplitPart(const Part& whole, std::vector<Cut> cuts, std::vector
   }
 }
 
+double FrontWires::GetSlack() const {
+  return 2 * resolution_ + 5e-4 * distance_;
+}
+
 bool FrontWires::IsSwept(int face, const VyrMathPoint2D& at) const {
-  const double room = front_.GetRays().IsFlat(face) ? resolution_ / 5 : 2 * resolution_ + 5e-4 * distance_;
+  const double room = front_.GetRays().IsFlat(face) ? resolution_ / 5 : GetSlack();
   return band_->MeasureDepth(face, at) < distance_ - room;
 }
 
@@ -413,7 +417,7 @@ bool FrontWires::IsSwept(const Part& part) const {
 
 bool FrontWires::Sweeps(const VyrBody* wires) const {
   const ShellRays& rays = front_.GetRays();
-  const double least = distance_ - 2 * resolution_ - 5e-4 * distance_;
+  const double least = distance_ - GetSlack();
   return std::ranges::any_of(VyrCellsOf<VyrEdge>(wires), [&](VyrEdge* edge) {
     VyrListPtrVyrCell carriers;
     edge->GetLyingOnCells(shell_, carriers);

@@ -29,6 +29,8 @@ public:
   bool IsAllSwept() const { return isAllSwept_; }
   // A string that is shorter than the distance leads there, or on from there.
   bool IsSwept(int face, const VyrMathPoint2D& at) const;
+  // As much as lines over bent faces may be off.
+  double GetSlack() const;
   // Some place of other wires on the shell is nearer to the wire than the distance.
   bool Sweeps(const VyrBody* wires) const;
 

@@ -166,6 +166,18 @@ bool MakesSharpCorners(VyrExtrapolParallelTool& tool) {
   return kind == VyrExtrapolTangency || kind == VyrExtrapolThickWireStraight;
 }
 
+// Along all of its lines but those about corners of the wire.
+bool RunsAlongFront(const VyrBody& wires, const ShellFront& front, const std::vector<FrontWires::Chain>& chains,
+                    double tolerance) {
+  const WirePlaces places(&wires);
+  return std::ranges::all_of(chains, [&](const FrontWires::Chain& chain) {
+    return std::ranges::all_of(chain.pieces, [&](const FrontWires::Piece& piece) {
+      const VyrMathPoint& middle = piece.nodes[piece.nodes.size() / 2].point;
+      return front.GetOrigins(piece.family).Size() > 1 || places.FindWay(middle).length <= tolerance;
+    });
+  });
+}
+
 std::vector<VyrMathPoint> GetPlaces(const std::vector<ShellFront::WireCorner>& corners, bool onlyOnRoundEdges) {
   std::vector<VyrMathPoint> places;
   for (const ShellFront::WireCorner& corner : corners) {
@@ -299,9 +311,9 @@ bool VyrTopParallelCx2::TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
       run.relimited = nullptr;
       return true;
     }
-    // Pieces with sharp corners stay where the front has as many wires, with arcs in the place of those corners.
-    if (front.IsRounded() && run.relimited && run.relimited->GetNbDomains() == static_cast<int>(chains.size()) &&
-        !VyrCountEndsInside(run.relimited, support_) && !left.Sweeps(run.relimited)) {
+    // Pieces with sharp corners stay where the front, with arcs in the place of those corners, has nothing more.
+    if (front.IsRounded() && run.relimited && !VyrCountEndsInside(run.relimited, support_) &&
+        !left.Sweeps(run.relimited) && RunsAlongFront(*run.relimited, front, chains, left.GetSlack())) {
       return true;
     }
     if (front.IsRounded()) {

@@ -257,21 +257,32 @@ TEST_F(GeodesicParallel, GoesOnBehindAWindow) {
   }
 }
 
-// Where the border of the shell cuts off one side, the corners that are left stay sharp.
+// Where the border of the shell cuts off one side, the corners that are left stay sharp. A tip may lie beyond it, too.
 TEST_F(GeodesicParallel, OfAWindowBesideTheBorder) {
-  BentSheet sheet(*factory_);
-  const std::vector<VyrSurParam> window{{-12, 4}, {-12, 8}, {-8, 8}, {-8, 4}};
-  VyrBody* const shell = Keep(sheet.Make(1, window));
-  VyrListPtrVyrCurve border;
-  for (VyrEdge* const edge : CellsOf<VyrEdge>(shell)) {
-    if (edge->GetLength() < 5) border.Append(edge->GetCurve());
+  const struct {
+    const char* what;
+    std::vector<VyrSurParam> window;
+    double distance, length;  // on both sides
+  } cases[] = {{"a side", {{-12, 4}, {-12, 8}, {-8, 8}, {-8, 4}}, 10, 24 + 2 * 18},
+               {"a side and the tip opposite",
+                {{-10, 38.5}, {-10 - std::sqrt(3), 41.5}, {-10 + std::sqrt(3), 41.5}},
+                20,
+                80 * std::sqrt(3)}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    BentSheet sheet(*factory_);
+    VyrBody* const shell = Keep(sheet.Make(1, one.window));
+    VyrListPtrVyrCurve border;
+    for (VyrEdge* const edge : CellsOf<VyrEdge>(shell)) {
+      if (edge->GetLength() < 5) border.Append(edge->GetCurve());
+    }
+    VyrBody* const guide = Keep(MakeWireBody(*factory_, border));
+    double length = 0;
+    for (const short side : {1, -1}) {
+      if (const VyrBody* const result = Offset(guide, shell, one.distance, side)) length += MeasureLength(result);
+    }
+    EXPECT_NEAR(length, one.length, 1e-2);
   }
-  VyrBody* const guide = Keep(MakeWireBody(*factory_, border));
-  double length = 0;
-  for (const short side : {1, -1}) {
-    if (const VyrBody* const result = Offset(guide, shell, 10, side)) length += MeasureLength(result);
-  }
-  EXPECT_NEAR(length, 24 + 2 * 18, 1e-2);
 }
 
 // On the far side of the fold the parallel of the near part runs against its guide in space, but not on the panel.
