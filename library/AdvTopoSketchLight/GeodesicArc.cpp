@@ -213,12 +213,11 @@ public:
     const double room = kRoom * resolution_;
     std::vector<ArcStretch> found;
     for (ArcStretch& stretch : Link(pieces_, resolution_)) {
-      if (stretch.end - stretch.start <= 2 * room || IsHeld(stretch.start - room) || IsHeld(stretch.end + room) ||
-          stretch.start <= room || stretch.end >= length_ - room) {
+      if (stretch.end - stretch.start <= 2 * room || IsHeld(stretch.start - room) || IsHeld(stretch.end + room))
         continue;
-      }
       stretch.start = FindBorder(stretch.start, -room);
       stretch.end = FindBorder(stretch.end, room);
+      if (stretch.start <= resolution_ || stretch.end >= length_ - resolution_) continue;
       found.push_back(std::move(stretch));
     }
     return found;

@@ -285,6 +285,27 @@ TEST_F(GeodesicParallel, OfAWindowBesideTheBorder) {
   }
 }
 
+// The arc leaves the shell over the border, comes back, and is over a window shortly before its end.
+TEST_F(GeodesicParallel, KeepsAnArcBetweenTheBorderAndAWindow) {
+  constexpr double kDistance = 10, kShort = 0.01;
+  const double turn = 8 * VyrPI / 9, cut = std::asin(0.6);
+  const VyrMathPoint corner(20, 6, 0);
+  const VyrMathVector ahead(-std::cos(turn - VyrPI / 2), std::sin(turn - VyrPI / 2), 0),
+      aside(-ahead.GetY(), ahead.GetX(), 0);
+  const VyrMathPoint end = corner + aside * kDistance - ahead * kShort;
+  std::vector<VyrSurParam> window;
+  for (const VyrMathPoint& place : {end - aside, end + aside, end + aside + ahead * 2, end - aside + ahead * 2}) {
+    window.emplace_back(place.GetX(), place.GetY());
+  }
+  BentSheet sheet(*factory_);
+  VyrBody* const shell = Keep(sheet.Make(2, window));
+  VyrBody* const guide = Keep(MakePolyline(*factory_, {{20, 40, 0}, corner, corner + ahead * 10}));
+  const VyrBody* const result = Offset(guide, shell, kDistance, 1, VyrExtrapolCorner);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 3);
+  EXPECT_NEAR(MeasureLength(result), 34 + kDistance * (turn - (VyrPI - 2 * cut)) - kShort + 8 + kShort, 1e-2);
+}
+
 // On the far side of the fold the parallel of the near part runs against its guide in space, but not on the panel.
 TEST_F(GeodesicParallel, RunsOnOverASharpFold) {
   const double fold = 2, way = 0.3;
