@@ -1,5 +1,6 @@
 #include "BodyMeasures.h"
 #include "CutTest.h"
+#include "Cutting.h"
 #include "PatchBody.h"
 #include "PrimitiveFactories.h"
 #include "TestBodies.h"
@@ -332,6 +333,20 @@ TEST_F(GrazingTrims, LeaveABallInThePocketThatItFits) {
   VyrBody* const ball = Keep(Sphere({0, 0, 0}, 5)(*factory_));
   EXPECT_NEAR(MeasureVolume(Trim(body, ball, 1, -1)), MeasureVolume(body), 1e-3);
   EXPECT_NEAR(MeasureVolume(Trim(body, ball, 1, 1)), MeasureVolume(body) + 500 * kPi / 3, 1e-3);
+}
+
+// Both spheres cross in a circle all round, and are nowhere farther from each other than the resolution.
+TEST_F(GrazingTrims, PutABallBackAHairsBreadthBesideItsPlace) {
+  const VyrMathPoint middle(15, 15, 5);
+  VyrBody* const plate = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 30, 30, 10)));
+  const auto makeBall = [&](const VyrMathVector& aside) {
+    return Keep(MakeFreeShells(
+        MakeSphere(*factory_, AxisAt(middle + aside, kX * std::cos(1.15677) + kY * std::sin(1.15677), kZ), 6.5)));
+  };
+  VyrBody* const ball = makeBall({});
+  VyrBody* const filled = Trim(Trim(plate, ball, 1, -1), makeBall({1.4e-5, 1.9e-5, 2.9e-5}), 1, 1);
+  EXPECT_EQ(FindFaults(filled), "");
+  EXPECT_NEAR(MeasureVolume(filled), MeasureVolume(Trim(plate, ball, 1, 1)), 0.01);
 }
 
 // The sections leave edges of the first body with their tangent, and stay within the resolution of them for a while.

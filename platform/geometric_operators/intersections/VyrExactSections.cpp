@@ -50,7 +50,9 @@ Common Meet(const PlaneCurve& a, const PlaneCurve& b, double resolution, std::ve
   if (b.isCircle) {
     towards = b.centre - a.centre;
     const double apart = towards.Normalize();
-    if (apart < near) return std::abs(a.size - b.size) < near ? Common::All : Common::Places;
+    // Nowhere farther from each other than the resolution: the two places where they cross part nothing.
+    if (apart + std::abs(a.size - b.size) < resolution) return Common::All;
+    if (apart < near) return Common::Places;
     // Signed height of the gap between the circles, outside or inside one another.
     const double outside = apart - a.size - b.size, inside = std::abs(a.size - b.size) - apart;
     if (std::max(outside, inside) > resolution) return Common::Places;
