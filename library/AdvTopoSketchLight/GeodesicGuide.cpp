@@ -20,7 +20,8 @@ GeodesicGuide::GeodesicGuide(const VyrParallelConnectTool& connectTool, const ch
     edge = VyrAs<VyrEdge>(attributes[4]);
   }
   target = VyrAs<VyrFace>(connectTool.GetVariableAttribute());
-  if (!body || !shell || !wire || !edge || !target) throw VyrWembraInputError(0x20003, operation);
+  if (!body || !shell || !wire || !edge || !target)
+    throw VyrWembraInputError(VyrWembraInputError::InvalidInput, operation);
   VyrPCurve* pcurve = nullptr;
   support = FindFaceSupportInShell(edge, shell, pcurve, nullptr, nullptr, nullptr);
   wire->GetPosition(edge, &orientation);

@@ -6,7 +6,7 @@
 
 [[noreturn]] inline void ThrowSketchError(const char* key,
                                           std::source_location place = std::source_location::current()) {
-  throw VyrWembraInputError(0x20003, key, nullptr, place);
+  throw VyrWembraInputError(VyrWembraInputError::InvalidInput, key, nullptr, place);
 }
 
 // Throws what an operation has handed back; nothing without an error.

@@ -250,7 +250,9 @@ private:
   // The pieces of the curve up to where it leaves the face for the first time.
   Stretch CutByFace(VyrPCurve* curve, VyrFace* face) {
     const std::unique_ptr<VyrEdgeOperator> maker(VyrCreateEdgeOperator(factory_, &data_, curve, curve->GetLimits()));
-    if (!maker) throw VyrWembraInputError(0x20003, "TopSkechOerators:TopoGeodesicChangeFace CellSupport");
+    if (!maker)
+      throw VyrWembraInputError(VyrWembraInputError::InvalidInput,
+                                "TopSkechOerators:TopoGeodesicChangeFace CellSupport");
     maker->SetFreezeMode(VyrBodyFreezeOff);
     maker->Run();
     const VyrScratch<VyrBody> body(factory_, maker->GetResult());

@@ -65,7 +65,7 @@ void VyrGeodesicParallelFunction::Eval(double t, double* f) {
 void VyrGeodesicParallelFunction::EvalFirstDeriv(double t, double* d) {
   marchingFunction_.EvalFirstDeriv(t, d);
   if (!marchingFunction_.IsValid()) {
-    throw VyrWembraInputError(0x20003, "VyrGeodesicParallelFunction::EvalFirstDeriv");
+    throw VyrWembraInputError(VyrWembraInputError::InvalidInput, "VyrGeodesicParallelFunction::EvalFirstDeriv");
   }
 }
 

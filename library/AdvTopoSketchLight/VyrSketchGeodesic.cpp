@@ -18,7 +18,8 @@ VyrSketchGeodesic::~VyrSketchGeodesic() {
 namespace {
 
 void RequireFactory(const VyrGeoFactory* factory) {
-  if (!factory) throw VyrWembraInputError(0x20002, "VyrTopoGeodesicPointDir", "VyrGeoFactory");
+  if (!factory)
+    throw VyrWembraInputError(VyrWembraInputError::MissingArgument, "VyrTopoGeodesicPointDir", "VyrGeoFactory");
 }
 
 VyrSketchGeodesic* Finish(std::unique_ptr<VyrSketchGeodesic> geodesic, VyrSkillValue skill) {

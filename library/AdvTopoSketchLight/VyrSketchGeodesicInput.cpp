@@ -16,7 +16,7 @@ namespace {
 using Error = std::unique_ptr<VyrWembraInputError>;
 
 Error MakeError(const char* key) {
-  return std::make_unique<VyrWembraInputError>(0x20003, key);
+  return std::make_unique<VyrWembraInputError>(VyrWembraInputError::InvalidInput, key);
 }
 
 }  // namespace
@@ -60,7 +60,7 @@ Error VyrSketchGeodesicInput::InitPointGeometry(VyrGeometry* point, const VyrBod
 Error VyrSketchGeodesicInput::InitPointGeometry(VyrGeometry* carrier, const VyrSurParam* parameter) {
   InitPointGeometry(nullptr);
   if (!carrier || !parameter) {
-    return std::make_unique<VyrWembraInputError>(0x20002, "VyrTopoGeodesicPointDirCx2",
+    return std::make_unique<VyrWembraInputError>(VyrWembraInputError::MissingArgument, "VyrTopoGeodesicPointDirCx2",
                                                  carrier ? "VyrSurParam" : "VyrGeometry");
   }
   startFace = VyrAs<VyrFace>(carrier);

@@ -20,7 +20,7 @@ VyrSketchResultCx2::VyrSketchResultCx2(VyrGeoFactory* factory, VyrSoftwareConfig
   VyrGeodesicContinuation last;
   last.face = face;
   if (!edge->GetTangent(end, last.direction)) {
-    throw VyrWembraInputError(0x20003, "VyrSketchResultCx2::VyrSketchResultCx2 calcul");
+    throw VyrWembraInputError(VyrWembraInputError::InvalidInput, "VyrSketchResultCx2::VyrSketchResultCx2 calcul");
   }
   const VyrPCurve* const pcurve = edge->GetCurve()->GetPCurve(face ? face->GetSurface() : nullptr);
   if (pcurve) last.parameter = pcurve->EvalSurParam(edge->GetCurve()->ConvertParam(end, pcurve));

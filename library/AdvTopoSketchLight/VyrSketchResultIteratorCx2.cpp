@@ -30,7 +30,8 @@ VyrSketchResultIteratorCx2::~VyrSketchResultIteratorCx2() {
 
 void VyrSketchResultIteratorCx2::AddChild(VyrCell* cell, VyrFace* face, int endsInside) {
   auto* const edge = VyrAs<VyrEdge>(cell);
-  if (!edge) throw VyrWembraInputError(0x20003, "VyrSketchResultIteratorCx2::AddChild  iCell");
+  if (!edge)
+    throw VyrWembraInputError(VyrWembraInputError::InvalidInput, "VyrSketchResultIteratorCx2::AddChild  iCell");
   VyrListPtrVyrCell ends;
   VyrTopologicalOperator::GetAllCellSupports(edge->GetEndVertex(), ends);
   nodes_.push_back(std::make_unique<VyrSketchResultCx2>(

@@ -44,7 +44,7 @@ double VyrDynMassProperties1DOnEdgeKro::GetLengthFromParams(const VyrCrvParam& f
     VyrCrvParam start, end;
     edge_->GetEndParams(start, end);
     if (from.GetCurve() != start.GetCurve() || to.GetCurve() != start.GetCurve())
-      throw VyrGeometricObjectsInternalError(0x20009);
+      throw VyrGeometricObjectsInternalError(QuillonFault::NoGeometry);
     return std::abs(to.GetParam() - from.GetParam());
   }
   VyrMassProperties1D lengths(configuration_.get(), edge_->GetCurve());
@@ -53,7 +53,7 @@ double VyrDynMassProperties1DOnEdgeKro::GetLengthFromParams(const VyrCrvParam& f
 }
 
 VyrDynMassProperties1DOnEdge* CreateMassProperties1DOnEdge(VyrTopData* topData, VyrEdge* edge) {
-  if (!edge) throw QuillonInputError(0x20002);
+  if (!edge) throw QuillonInputError(QuillonFault::Inconsistent);
   return new VyrDynMassProperties1DOnEdgeKro(topData, edge);
 }
 

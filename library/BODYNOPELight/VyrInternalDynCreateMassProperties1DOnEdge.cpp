@@ -20,7 +20,7 @@ VyrDynMassProperties1DOnEdge* CreateByName(const char* name, Arguments*... argum
   if (Creator* const create = VyrGetFunctionAddress<Creator>(nullptr, name)) return create(arguments...);
   VyrKroOutput::GetErr() << "** GeoOperator Dynamic Binding ERROR : \n** cannot find symbol " << name
                          << " of library of dynamic topological operators\n";
-  throw QuillonInternalError(0x20003);
+  throw QuillonInternalError(QuillonFault::NotImplemented);
 }
 
 }  // namespace

@@ -273,7 +273,7 @@ private:
     VyrSurface* const surface = face->GetSurface();
     const VyrSurParam from = *params[kRolling - 1].GetSurParam(), to(start[1], start[2], surface);
     if (surface->GetDistance(from, to) <= resolution) return;
-    if (nuplet.IsTransition()) throw QuillonInternalError(0x20001);
+    if (nuplet.IsTransition()) throw QuillonInternalError(QuillonFault::IsTransition);
     VyrPLine* const line =
         direction == 1 ? factory.CreatePLine(surface, from, to) : factory.CreatePLine(surface, to, from);
     VyrParallelGeoNuplet* const solution = nuplet.CreateGeoNuplet(nullptr);

@@ -39,8 +39,6 @@
 
 namespace {
 
-constexpr int kNotG1 = 0x20002;
-
 VyrParallelConnectTool* AsParallelTool(VyrIPGMConnectTool* tool) {
   return tool && tool->GetType() == kParallelConnectTool ? static_cast<VyrParallelConnectTool*>(tool) : nullptr;
 }
@@ -332,7 +330,8 @@ double VyrParallelNuplet::GetVertexGap(int side, double* adjustedGap) {
   if (nextRank < 1 || nextRank > wire.GetNbCells()) return 0;
   auto* const next = static_cast<VyrEdge*>(wire.GetCell(nextRank));
   double angle = 0;
-  if (!TopologicalBasic::CheckTangencyContinuity(edge, next, vertex, 0, &angle)) throw QuillonInternalError(kNotG1);
+  if (!TopologicalBasic::CheckTangencyContinuity(edge, next, vertex, 0, &angle))
+    throw QuillonInternalError(QuillonFault::Inconsistent);
   const VyrPointOnEdgeCurve* const onNext = TopologicalBasic::GetGeometryOn(vertex, next);
   const double distance = onNext ? onEdge->GetMathPoint().DistanceTo(onNext->GetMathPoint()) : 0;
 

@@ -522,7 +522,7 @@ VyrTopRibNuplet* TakeCoupling(VyrArrayOfNupletsLists& lists) {
   }
   if (lists.GetNbLists() > 1 || !found) {
     lists.CleanNuplets(0, true);
-    throw QuillonInternalError(0x20002);
+    throw QuillonInternalError(QuillonFault::Inconsistent);
   }
   VyrTopRibNuplet* const coupling = std::exchange(list[found], nullptr);
   lists.CleanNuplets(0, true);

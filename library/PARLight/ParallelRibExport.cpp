@@ -78,7 +78,7 @@ void ReportEnd(VyrKroJournalList& journal, VyrTopRibNuplet& nuplet, int side, Vy
 }  // namespace
 
 void VyrParallelRib::PrepareExport() {
-  if (!GetStartOfRib()) throw QuillonInternalError(0x20006);
+  if (!GetStartOfRib()) throw QuillonInternalError(QuillonFault::BadState);
   GetNuplet(1)->UpdateConfusionSolTypes(VyrTopRibSupport::kInside);
   for (const int direction : {1, -1}) {
     SetDirection(direction, true);

@@ -21,8 +21,6 @@
 #include "VyrXParam.h"
 
 namespace {
-constexpr int kBadTrack = 0x2001A;
-constexpr int kNoPCurve = 0x20021;
 
 int GetPosition(int side) {
   return side == 1 ? 1 : 0;
@@ -85,7 +83,7 @@ VyrGeometry* VyrParallelGeoNuplet::GetRawTrack(int track) {
 }
 
 VyrGeometry* VyrParallelGeoNuplet::GetTrack(int track) {
-  if (track < 0 || track > 1) throw QuillonInternalError(kBadTrack);
+  if (track < 0 || track > 1) throw QuillonInternalError(QuillonFault::BadSupport);
   if (curveTracks_[track]) return curveTracks_[track].get();
   if (pointTracks_[track]) return pointTracks_[track].get();
   VyrGeometry* const raw = GetRawTrack(track);
@@ -96,7 +94,7 @@ VyrGeometry* VyrParallelGeoNuplet::GetTrack(int track) {
 }
 
 void VyrParallelGeoNuplet::SetTrack(int track, VyrGeometry* geometry) {
-  if (track < 0 || track > 1) throw QuillonInternalError(kBadTrack);
+  if (track < 0 || track > 1) throw QuillonInternalError(QuillonFault::BadSupport);
   const bool isCurve = VyrAs<VyrCurve>(geometry), isPoint = VyrAs<VyrPoint>(geometry);
   if (geometry && !isCurve && !isPoint) throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
   curveTracks_[track] = isCurve ? geometry : nullptr;
@@ -243,7 +241,7 @@ bool VyrParallelGeoNuplet::IsParamOnTrack(const VyrCrvParam& param, VyrCurve* cu
 int VyrParallelGeoNuplet::IsPointOnTrack(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                          VyrXParam& point, int track, double tolerance,
                                          std::vector<VyrCrvParam>* params, double* distance) {
-  if (track < 0 || track > 1) throw QuillonInternalError(kBadTrack);
+  if (track < 0 || track > 1) throw QuillonInternalError(QuillonFault::BadSupport);
   double nearest = VyrGetDefaultTolerance().GetInfinite();
   if (distance) *distance = nearest;
   if (params) params->clear();
@@ -277,7 +275,7 @@ int VyrParallelGeoNuplet::IsPointOnTrack(VyrGeoFactory* factory, VyrSoftwareConf
   std::vector<VyrCrvParam> found;
   if (surface) {
     VyrPCurve* const pcurve = FindPCurve(curve, surface);
-    if (!pcurve) throw QuillonInternalError(kNoPCurve);
+    if (!pcurve) throw QuillonInternalError(QuillonFault::NoSolution);
     const std::unique_ptr<VyrInclusionPtCrv> inclusion(
         VyrCreateInclusion(factory, configuration, *point.GetSurParam(), pcurve, tolerance));
     VyrCrvParam low, high;

@@ -85,7 +85,7 @@ Place FindPlace(const VyrBody& body, const VyrListPtrVyrWire& wires, const VyrVe
       return place;
     }
   }
-  throw QuillonInternalError(0x20002);
+  throw QuillonInternalError(QuillonFault::Inconsistent);
 }
 
 // Wires that may go on from one another, found by their starts.

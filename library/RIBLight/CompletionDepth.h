@@ -6,12 +6,12 @@ class CompletionDepth {
 public:
   void Enter() { ++depth_; }
   void Leave() {
-    if (depth_ <= 0) throw QuillonInternalError(0x20002);
+    if (depth_ <= 0) throw QuillonInternalError(QuillonFault::Inconsistent);
     --depth_;
   }
   int Get() const { return depth_; }
   void ThrowIfTooDeep() const {
-    if (depth_ >= kMost) throw QuillonInternalError(0x20002);
+    if (depth_ >= kMost) throw QuillonInternalError(QuillonFault::Inconsistent);
   }
 
   // -1, 0 or 1; -1 is final.

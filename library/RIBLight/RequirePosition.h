@@ -5,5 +5,5 @@
 
 // Throws unless the position, counted from 1, is one of so many.
 inline void RequirePosition(int i, int count, std::source_location place = std::source_location::current()) {
-  if (i < 1 || i > count) throw QuillonInternalError(0x20010, nullptr, "VyrQuillon", place);
+  if (i < 1 || i > count) throw QuillonInternalError(QuillonFault::BadPosition, nullptr, "VyrQuillon", place);
 }

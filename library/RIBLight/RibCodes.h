@@ -2,9 +2,6 @@
 
 // Numbers that several parts of the ribs use.
 
-// Errors: a support or a direction that a nuplet does not have.
-inline constexpr int kBadSupport = 0x2001A, kBadDirection = 0x20013;
-
 // Trace option that tells how cuts are synchronised.
 inline constexpr int kSynchroniseDebug = 10;
 

@@ -11,7 +11,7 @@ SewingComplements::SewingComplements() = default;
 SewingComplements::~SewingComplements() = default;
 
 void SewingComplements::Use(VyrSewingCompl& given) {
-  if (record_) throw QuillonInternalError(0x20006);
+  if (record_) throw QuillonInternalError(QuillonFault::BadState);
   record_ = &given;
 }
 
@@ -28,7 +28,7 @@ void SewingComplements::CopyEntries(const VyrSewingCompl& from) {
   for (int k = 1; k <= from.GetNbCompl(); ++k) {
     const int known = own_->LocateComplementaryFace(from.GetComplementaryFace(k));
     if (known) {
-      if (own_->GetInitialFace(known) != from.GetInitialFace(k)) throw QuillonInternalError(0x20006);
+      if (own_->GetInitialFace(known) != from.GetInitialFace(k)) throw QuillonInternalError(QuillonFault::BadState);
       own_->AddCuttingEdges(known, from.GetCuttingEdges(k));
       own_->AddRefSides(known, from.GetRefSides(k));
       continue;

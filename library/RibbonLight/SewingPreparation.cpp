@@ -53,13 +53,13 @@ void VyrSewing::UpdateComplement() {
     const VyrListPtrVyrEdge* const edges = complement_->GetCuttingEdges(k);
     if (!complement_->GetInitialFace(k) || !edges || !edges->Size()) {
       TraceSewing("Aucune coupante de selection sur la complementaire ", face);
-      throw QuillonInternalError(0x20006);
+      throw QuillonInternalError(QuillonFault::BadState);
     }
     TraceSewing("info compl : compl: ", face);
     if (!complementDomain_->GetPosition(face)) complementDomain_->AddCell(face);
     for (const VyrEdge* const edge : *edges) {
       if (!edge) ThrowRibbonError();
-      if (edge->IsDeleted()) throw QuillonInternalError(0x20006);
+      if (edge->IsDeleted()) throw QuillonInternalError(QuillonFault::BadState);
     }
   }
 }
@@ -125,7 +125,7 @@ void VyrSewing::FollowCopies(VyrSmartBodyDuplicator& duplicator) {
   for (int k = 1; complement_ && k <= complement_->GetNbCompl(); ++k) {
     VyrFace* const old = complement_->GetInitialFace(k);
     VyrFace* const face = getPresentCell(old);
-    if (face->GetNbDomains() != old->GetNbDomains()) throw QuillonInternalError(0x20008);
+    if (face->GetNbDomains() != old->GetNbDomains()) throw QuillonInternalError(QuillonFault::NoLink);
     complement_->SetInitialFace(k, face);
     complement_->SetComplementaryFace(k, getPresentCell(complement_->GetComplementaryFace(k)));
     for (VyrEdge*& edge : *complement_->GetCuttingEdges(k)) edge = getPresentCell(edge);
@@ -216,7 +216,7 @@ bool VyrSewing::AddComplementaryPieces(VyrListPtrVyrFace& pieces, int k) {
   VyrFace* const initialFace = complement_->GetInitialFace(k);
   auto* const loop = static_cast<VyrLoop*>(complement_->GetComplementaryLoop(k));
   const VyrListPtrVyrEdge& cuts = *complement_->GetCuttingEdges(k);
-  if (!initialFace || !loop || !complementSides_.Size() || !cuts[1]) throw QuillonInternalError(0x20006);
+  if (!initialFace || !loop || !complementSides_.Size() || !cuts[1]) throw QuillonInternalError(QuillonFault::BadState);
   const auto side = static_cast<short>(complementSides_[complementSides_.Size()]);
 
   // A piece whose loop lies the other way round than the shared one surrounds the initial face.
@@ -243,7 +243,7 @@ bool VyrSewing::AddComplementaryPieces(VyrListPtrVyrFace& pieces, int k) {
   if (different.size() > 1) {
     const auto isFlagged = [](const Different& one) { return one.viaGivenEdge; };
     if (cuts.Size() != 1 || std::count_if(different.begin(), different.end(), isFlagged) != 1) {
-      throw QuillonInternalError(0x20006);
+      throw QuillonInternalError(QuillonFault::BadState);
     }
     chosen = &*std::find_if(different.begin(), different.end(), isFlagged);
   }
@@ -268,7 +268,7 @@ VyrFace* VyrSewing::ExtendInitialFace(const VyrListPtrVyrFace& pieces, int k, Vy
   VyrLoopExtension extension;
   extension.SetLoopExtData(finalBody_, piece, static_cast<VyrLoop*>(loop), configuration_, false, nullptr, initialFace,
                            static_cast<VyrLoop*>(complement_->GetComplementaryLoop(k)), &oldLoops, &newLoops);
-  if (extension.GetNbComplFaces() != 1) throw QuillonInternalError(0x20006);
+  if (extension.GetNbComplFaces() != 1) throw QuillonInternalError(QuillonFault::BadState);
   VyrFace* const face = extension.ExportComplementaryFace(1);
   if (!face) return nullptr;
   bool isFresh = true;

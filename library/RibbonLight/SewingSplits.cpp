@@ -90,7 +90,7 @@ int VyrSewing::MoveIntoSupport(VyrFace* complementaryFace, VyrFace* initialFace)
   complementDomain_->RemoveCell(complementaryFace);
   AddToSupport({complementaryFace}, -side);
   const int entry = complement_ ? complement_->LocateComplementaryFace(complementaryFace) : 0;
-  if (!entry) throw QuillonInternalError(0x20006);
+  if (!entry) throw QuillonInternalError(QuillonFault::BadState);
   return entry;
 }
 
@@ -230,7 +230,7 @@ void VyrSewing::ReportCutting(VyrFace* initialFace, VyrFace* targetFace, const V
     }
   }
   for (VyrCell* const end : ends) {
-    if (!end) throw QuillonInternalError(0x20006);
+    if (!end) throw QuillonInternalError(QuillonFault::BadState);
     auto* const vertex = static_cast<VyrVertex*>(end);
     VyrCell* const support = op_->GetCellSupport(vertex, initialFace);
     if (!support) continue;

@@ -96,7 +96,7 @@ void VyrSewing::SetComplement(VyrSewingCompl* complement, int merge) {
 }
 
 void VyrSewing::SetAdditionalSplittingEdges(VyrListPtrVyrEdge* edges, VyrRawCollint* sides) {
-  if (!edges || !sides || edges->Size() != sides->Size()) throw QuillonInternalError(0x20006);
+  if (!edges || !sides || edges->Size() != sides->Size()) throw QuillonInternalError(QuillonFault::BadState);
   for (int i = 1; i <= edges->Size(); ++i) {
     splitting_.edges.Insert(i, (*edges)[i]);
     splitting_.sides.Insert(i, (*sides)[i]);

@@ -9,11 +9,10 @@
 #include "VyrLoopExtension.h"
 
 namespace {
-constexpr int kWrongEntry = 0x20002;
 constexpr int kOnlyThisEdge = 2;
 
 void ThrowUnless(bool right) {
-  if (!right) throw QuillonInternalError(kWrongEntry);
+  if (!right) throw QuillonInternalError(QuillonFault::Inconsistent);
 }
 }  // namespace
 

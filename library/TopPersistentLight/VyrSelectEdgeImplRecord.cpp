@@ -52,7 +52,7 @@ const VyrEntryPoint loadVyrSelectEdge(kVyrLibraryName, "VyrLoadVyrSelectEdge", &
 
 VyrExtKroReplay* VyrSelectEdgeImpl::IsRecordable(short& major, short& minor) {
   major = 1;
-  minor = 2;
+  minor = kSelectVersion;
   return new VyrQuillonLightFactory;
 }
 

@@ -125,7 +125,7 @@ VyrEdge* CreateEdge(VyrBody* body, VyrEdgeCurve* edgeCurve, short orientation, V
                     VyrVertex* startVertex, VyrPointOnEdgeCurve* endPoint, VyrVertex* endVertex, VyrFace* face) {
   if (VyrIsMissing({body, edgeCurve, startPoint, startVertex, endPoint, endVertex})) return nullptr;
   VyrPCurve* pcurve = face ? edgeCurve->GetPCurve(face->GetSurface()) : nullptr;
-  if (face && !pcurve) throw QuillonInternalError(0x2001E);
+  if (face && !pcurve) throw QuillonInternalError(QuillonFault::NoOrientation);
   VyrEdge* edge = body->CreateEdge(edgeCurve, orientation);
   edge->AddBoundingCell(startVertex, 1, startPoint);
   edge->AddBoundingCell(endVertex, -1, endPoint);

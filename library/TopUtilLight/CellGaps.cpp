@@ -112,7 +112,7 @@ private:
       case 2:
         return MeasureOnSurface();
       default:
-        throw QuillonInternalError(0x20014);
+        throw QuillonInternalError(QuillonFault::WrongKind);
     }
   }
 
@@ -181,14 +181,15 @@ private:
   bool MeasureOnEdges() {
     VyrGeometry* common = nullptr;
     if (a_.support == b_.support) {
-      if (a_.support->GetDimension() != 1) throw QuillonInternalError(0x20014);
+      if (a_.support->GetDimension() != 1) throw QuillonInternalError(QuillonFault::WrongKind);
     } else {
-      if (a_.support->GetDimension() != 1 || b_.support->GetDimension() != 1) throw QuillonInternalError(0x20014);
+      if (a_.support->GetDimension() != 1 || b_.support->GetDimension() != 1)
+        throw QuillonInternalError(QuillonFault::WrongKind);
       VyrEdgeCurve* first = static_cast<VyrEdge*>(a_.support)->GetCurve();
       VyrEdgeCurve* second = static_cast<VyrEdge*>(b_.support)->GetCurve();
       if (!first || !second) return Missing();
       common = first->IsContaining(second) ? first : second->IsContaining(first) ? second : nullptr;
-      if (!common) throw QuillonInternalError(0x20014);
+      if (!common) throw QuillonInternalError(QuillonFault::WrongKind);
     }
     double unused = 0.0;
     return GapMeasure(configuration_, {a_.vertex, a_.support, a_.support}, {b_.vertex, b_.support, b_.support}, gap_,
@@ -224,7 +225,7 @@ private:
     } else if (a_.vertex == b_.vertex && GetKroLevel(configuration_, "") >= VyrKroVersionLevel_Fillet_R17SP5) {
       ComputeGapOnVertex(configuration_, a_.vertex, nullptr, baseGap_, nullptr, nullptr);
     } else {
-      throw QuillonInternalError(0x20014);
+      throw QuillonInternalError(QuillonFault::WrongKind);
     }
   }
 

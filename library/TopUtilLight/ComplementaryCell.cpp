@@ -47,7 +47,7 @@ VyrEdge* ContinueEdge(VyrBody& body, VyrSoftwareConfiguration* configuration, Vy
   VyrEdgeCurve* curve = edge.GetCurve(&orientation);
   if (VyrIsMissing({curve})) return nullptr;
   const bool isStart = border == edge.GetStartVertex();
-  if (!isStart && border != edge.GetEndVertex()) throw QuillonInternalError(0x20008);
+  if (!isStart && border != edge.GetEndVertex()) throw QuillonInternalError(QuillonFault::NoLink);
   VyrEdge* beyond = body.CreateEdge(curve, orientation);
   VyrEdgeBorder ends;
   {
@@ -77,10 +77,10 @@ VyrLoop* FindLoop(VyrBody* body, VyrFace* face, VyrCell* border) {
   VyrLoop* loop = nullptr;
   for (VyrEdge* edge : edges) {
     VyrLoop* holder = TopologicalBasic::GetDomainOfBorderCell(body, edge, face);
-    if (!holder || (loop && holder != loop)) throw QuillonInternalError(0x20008);
+    if (!holder || (loop && holder != loop)) throw QuillonInternalError(QuillonFault::NoLink);
     loop = holder;
   }
-  if (!loop) throw QuillonInternalError(0x20008);
+  if (!loop) throw QuillonInternalError(QuillonFault::NoLink);
   return loop;
 }
 
@@ -121,7 +121,7 @@ VyrFace* ContinueFace(VyrBody* body, VyrBody& target, VyrSoftwareConfiguration* 
   VyrKroOutput::GetOut() << "\nComplementary : Use GetComplementaryFace instead of GetComplementaryCell\n\n";
   VyrLoop* loop = FindLoop(body, &face, border);
   const short location = loop->GetLocation();
-  if (location != 1 && location != -1) throw QuillonInternalError(0x20017);
+  if (location != 1 && location != -1) throw QuillonInternalError(QuillonFault::BadPlace);
   short orientation = 1;
   VyrSurface* surface = face.GetSurface(&orientation);
   if (VyrIsMissing({surface})) return nullptr;
@@ -131,7 +131,7 @@ VyrFace* ContinueFace(VyrBody* body, VyrBody& target, VyrSoftwareConfiguration* 
   const std::unique_ptr<short, decltype(&std::free)> owned(sides, &std::free);
   const AtEnd atEnd = location == 1 ? FindWhereSurfaceEnds(face, *surface, cells) : AtEnd::None;
   if (atEnd == AtEnd::All) return nullptr;
-  if (atEnd == AtEnd::Part) throw QuillonInternalError(0x20008);
+  if (atEnd == AtEnd::Part) throw QuillonInternalError(QuillonFault::NoLink);
   VyrFace* beyond = target.CreateFace(surface, orientation);
   if (location == 1) {
     const LargestLimits<VyrSurface> open(*surface);
@@ -141,9 +141,9 @@ VyrFace* ContinueFace(VyrBody* body, VyrBody& target, VyrSoftwareConfiguration* 
   VyrLoop* reversed = target.CreateLoop(-location);
   beyond->AddDomain(reversed, 10);
   for (int i = cells.Size(); i > 0; --i) {
-    if (cells[i]->GetDimension() != 1) throw QuillonInternalError(0x20014);
+    if (cells[i]->GetDimension() != 1) throw QuillonInternalError(QuillonFault::WrongKind);
     const short side = sides[i - 1];
-    if (side != 1 && side != -1) throw QuillonInternalError(0x20016);
+    if (side != 1 && side != -1) throw QuillonInternalError(QuillonFault::BadSide);
     auto* edge = static_cast<VyrEdge*>(cells[i]);
     reversed->AddCell(edge, -side, 0, edge->GetPCurve(&face, side));
   }
@@ -159,8 +159,8 @@ void GetComplementaryCell(VyrBody* body, VyrSoftwareConfiguration* configuration
   if (VyrIsMissing({cell, border, target})) return;
   const int dimension = cell->GetDimension(), borderDimension = border->GetDimension();
   const bool isEdge = dimension == 1 && borderDimension == 0, isFace = dimension == 2 && borderDimension < 2;
-  if (!isEdge && !isFace) throw QuillonInternalError(0x20014);
-  if (!border->IsBounding(cell)) throw QuillonInternalError(0x20008);
+  if (!isEdge && !isFace) throw QuillonInternalError(QuillonFault::WrongKind);
+  if (!border->IsBounding(cell)) throw QuillonInternalError(QuillonFault::NoLink);
   VyrCell* beyond = nullptr;
   if (isEdge) {
     beyond = ContinueEdge(*target, configuration, *static_cast<VyrEdge*>(cell), static_cast<VyrVertex*>(border));

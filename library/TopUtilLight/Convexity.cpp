@@ -45,7 +45,7 @@ bool HasEnds(const VyrEdge* edge) {
 VyrMathVector EvalDirection(VyrSoftwareConfiguration* configuration, VyrVertex* vertex, VyrCell* cell, bool turn) {
   VyrMathVector direction;
   if (!cell || !EvalOnCell(configuration, vertex, cell, cell, kEvalDirection, nullptr, &direction, 1)) {
-    throw QuillonInternalError(0x20006);
+    throw QuillonInternalError(QuillonFault::BadState);
   }
   return VyrMathDirection(turn ? -direction : direction);
 }

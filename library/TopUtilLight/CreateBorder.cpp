@@ -249,6 +249,6 @@ void CreateBorder(VyrBody* body, VyrSoftwareConfiguration* configuration, VyrCel
       if (outputs[i]) *outputs[i] = border.sides[i];
     }
   } else {
-    throw QuillonInternalError(0x20014);
+    throw QuillonInternalError(QuillonFault::WrongKind);
   }
 }

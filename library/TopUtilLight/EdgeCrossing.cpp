@@ -39,7 +39,7 @@ namespace {
 VyrPCurve* GetPCurveOnFace(VyrSoftwareConfiguration* configuration, VyrEdge* edge, VyrFace* face) {
   short orientation = 1;
   VyrPCurve* pcurve = face ? TopologicalBasic::GetGeometryOn(configuration, edge, face, orientation) : nullptr;
-  if (!pcurve) throw QuillonInputError(0x20002);
+  if (!pcurve) throw QuillonInputError(QuillonFault::Inconsistent);
   return pcurve;
 }
 
@@ -53,9 +53,10 @@ struct Frame {
     pcurve.Eval(at, VyrCrvEvalCommand::EvalUpToFirstDerivative, local);
     point = local.point;
     along = curve.GetOrientation(&pcurve) == -1 ? -local.d1 : local.d1;
-    if (!face->GetSurface()->EvalNormal(pcurve.EvalSurParam(at), normal)) throw QuillonInputError(0x20002);
+    if (!face->GetSurface()->EvalNormal(pcurve.EvalSurParam(at), normal))
+      throw QuillonInputError(QuillonFault::Inconsistent);
     const short side = GetSideFaceVsShell(shell, face);
-    if (side != 1 && side != -1) throw QuillonInputError(0x20002);
+    if (side != 1 && side != -1) throw QuillonInputError(QuillonFault::Inconsistent);
     if (side == -1) normal = -normal;
     across = normal ^ along;
   }
@@ -80,7 +81,7 @@ double MeasureLeap(const VyrMathPoint& from, const VyrMathPoint& to, VyrMathVect
 VyrPlane* MakePlane(VyrGeoFactory* factory, const VyrMathPoint& point, const VyrMathVector& normal,
                     const VyrMathVector& direction) {
   VyrMathPlane plane;
-  if (!plane.Set(point, normal, direction)) throw QuillonInputError(0x20002);
+  if (!plane.Set(point, normal, direction)) throw QuillonInputError(QuillonFault::Inconsistent);
   return factory->CreatePlane(plane);
 }
 
@@ -293,7 +294,7 @@ bool TopoGeodesicEvalTangent(VyrGeoFactory* factory, VyrSoftwareConfiguration* c
   VyrPCurve* pcurve1 = GetPCurveOnFace(configuration, edge, face1);
   VyrPCurve* pcurve2 = GetPCurveOnFace(configuration, edge, face2);
   VyrCrvParam at1, at2;
-  if (!point->GetCrvParamOn(pcurve1, at1)) throw QuillonInputError(0x20002);
+  if (!point->GetCrvParamOn(pcurve1, at1)) throw QuillonInputError(QuillonFault::Inconsistent);
   const Frame frame1(*curve, *pcurve1, at1, shell, face1);
 
   const VyrScratch<VyrPlane> plane(factory, MakePlane(factory, frame1.point, frame1.normal, direction));
@@ -309,7 +310,8 @@ bool TopoGeodesicEvalTangent(VyrGeoFactory* factory, VyrSoftwareConfiguration* c
   const bool isIsolated = report.IsIsolated();
   const VyrScratch<VyrPointOnEdgeCurve> output(factory, isIsolated ? nullptr : report.GetOutputPoint());
   if (isIsolated || output.Get()) {
-    if (!(isIsolated ? point : output.Get())->GetCrvParamOn(pcurve2, at2)) throw QuillonInputError(0x20002);
+    if (!(isIsolated ? point : output.Get())->GetCrvParamOn(pcurve2, at2))
+      throw QuillonInputError(QuillonFault::Inconsistent);
     const Frame frame2(*curve, *pcurve2, at2, shell, face2);
     parameterOut = pcurve2->EvalSurParam(at2);
     directionOut = frame2.Carry(frame1, direction);
@@ -354,7 +356,7 @@ bool NewTopoGeodesicEvalTangent(VyrGeoFactory* factory, VyrSoftwareConfiguration
   VyrPCurve* pcurve1 = GetPCurveOnFace(configuration, from, face1);
   VyrPCurve* pcurve2 = GetPCurveOnFace(configuration, edge, face2);
   VyrCrvParam at1;
-  if (!point->GetCrvParamOn(pcurve1, at1)) throw QuillonInputError(0x20002);
+  if (!point->GetCrvParamOn(pcurve1, at1)) throw QuillonInputError(QuillonFault::Inconsistent);
   const Frame frame1(*from->GetCurve(), *pcurve1, at1, shell, face1);
   const VyrScratch<VyrPlane> plane(factory, MakePlane(factory, frame1.point, frame1.normal, direction));
 

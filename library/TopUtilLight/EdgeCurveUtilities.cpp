@@ -102,14 +102,14 @@ void MoveEdge(VyrEdge& edge, VyrEdgeCurve* newEdgeCurve, short orientation, VyrC
 void AddPCurveToEdge(VyrGeoFactory* factory, VyrEdge* edge, VyrEdgeCurve* edgeCurve, VyrPCurve* pcurve, int orientation,
                      unsigned char force) {
   if (VyrIsMissing({factory, edge, pcurve})) return;
-  if (orientation != 1 && orientation != -1) throw QuillonInternalError(0x20015);
+  if (orientation != 1 && orientation != -1) throw QuillonInternalError(QuillonFault::BadOrientation);
   if (!edgeCurve) {
     short own = 1;
     edgeCurve = edge->GetCurve(&own);
-    if (own * orientation != 1) throw QuillonInternalError(0x20015);
+    if (own * orientation != 1) throw QuillonInternalError(QuillonFault::BadOrientation);
   }
   // Only an edge curve over curves that run at one time takes a further one.
-  if (!edgeCurve || !edgeCurve->IsATypeOf(VyrSimCurve::kTypeId)) throw QuillonInternalError(0x20009);
+  if (!edgeCurve || !edgeCurve->IsATypeOf(VyrSimCurve::kTypeId)) throw QuillonInternalError(QuillonFault::NoGeometry);
   if (!force && edgeCurve->GetPCurve(pcurve->GetSurface())) return;
   static_cast<VyrSimCurve*>(edgeCurve)->AddCurve(pcurve, 0.0, 1);
 }
@@ -125,7 +125,7 @@ void AddPCurveToEdge_2(VyrSoftwareConfiguration* configuration, VyrPCurve* pcurv
   edge->GetEndParams(start, end);
   VyrEdgeCurve* merged = FindOnlyConfusion(configuration, pcurve, pcurve->GetLimits(), reference.curve,
                                            reference.GetLimits(*edgeCurve, start, end), tolerance);
-  if (!merged) throw QuillonInternalError(0x20006);
+  if (!merged) throw QuillonInternalError(QuillonFault::BadState);
   const short newOrientation = orientation * merged->GetOrientation(reference.curve) * reference.sense;
   MoveEdge(*edge, merged, newOrientation, reference.curve, ReadEnds(*edge, *edgeCurve, reference.curve));
 }

@@ -204,7 +204,7 @@ VyrDomain* GetDomainOfBorderCell(VyrBody* body, VyrLoop* loop, VyrEdge* edge, Vy
 
 void GetBnddEdgesOnFaceAndLoop(VyrVertex* vertex, VyrFace* face, VyrLoop* loop, int mode, VyrListPtrVyrEdge* edges,
                                VyrRawCollint* orientations) {
-  if (mode != 1 && mode != 2 && mode != -1) throw QuillonInternalError(0x20013);
+  if (mode != 1 && mode != 2 && mode != -1) throw QuillonInternalError(QuillonFault::BadDirection);
   if (edges) edges->RemoveAll();
   if (orientations) orientations->RemoveAll();
   const auto border = Border(face);
@@ -251,7 +251,7 @@ unsigned char GetBorderVertices(VyrListPtrVyrEdge& edges, VyrFace* face, VyrVert
 }
 
 VyrVertex* GetBrdrVertexOnFace(VyrBody* body, VyrShell*, VyrEdge* edge, VyrFace* face, int side, VyrLoop** loop) {
-  if (!IsSense(side)) throw QuillonInternalError(0x20013);
+  if (!IsSense(side)) throw QuillonInternalError(QuillonFault::BadDirection);
   if (VyrIsMissing({edge, face})) return nullptr;
   short inFace = edge->GetSideInFace(face);
   if (inFace == 0) return nullptr;
@@ -260,7 +260,7 @@ VyrVertex* GetBrdrVertexOnFace(VyrBody* body, VyrShell*, VyrEdge* edge, VyrFace*
     for (const VyrCell* cell = border.Next(&inFace); cell && cell != edge;) cell = border.Next(&inFace);
   }
   VyrLoop* holder = TopologicalBasic::GetDomainOfBorderCell(body, edge, face);
-  if (holder && holder->GetDimension() != 1) throw QuillonInternalError(0x20014);
+  if (holder && holder->GetDimension() != 1) throw QuillonInternalError(QuillonFault::WrongKind);
   if (loop) *loop = holder;
   const int running = inFace * (holder ? holder->GetLocation() : 1);
   if (!IsSense(running)) return nullptr;

@@ -128,7 +128,7 @@ void UpdateOfficialJournalWithPrivate(VyrKroJournalList* official, VyrKroJournal
     } else if (const VyrKroJournalItem* item = entry->GetItem()) {
       CopyItem(*item, *official, withEdges);
     } else {
-      throw QuillonInternalError(0x20020);
+      throw QuillonInternalError(QuillonFault::BadStructure);
     }
   }
 }

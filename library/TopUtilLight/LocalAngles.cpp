@@ -178,7 +178,7 @@ void EvalLocalAngle(VyrSoftwareConfiguration*, VyrEdge* edge, VyrCrvParam& param
   }
   const bool isSeam = face1 == face2 && edge->GetSideInFace(face1) == 2;
   const short side1 = isSeam ? 1 : edge->GetSideInFace(face1), side2 = isSeam ? -1 : edge->GetSideInFace(face2);
-  if (std::abs(side1) != 1 || std::abs(side2) != 1) throw QuillonInternalError(0x2001E);
+  if (std::abs(side1) != 1 || std::abs(side2) != 1) throw QuillonInternalError(QuillonFault::NoOrientation);
   const VyrMathVector normal1 = EvalNormalAt(*edge, *face1, side1, parameter, false);
   const VyrMathVector normal2 = EvalNormalAt(*edge, *face2, side2, parameter, side1 == side2);
   cosine = std::clamp(normal1 * normal2, -1.0, 1.0);

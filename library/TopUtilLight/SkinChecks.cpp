@@ -227,7 +227,7 @@ bool CheckUnhermeticSkin(VyrSoftwareConfiguration* configuration, VyrBody* body,
   VyrListPtrVyrVertex vertices;
   gaps.GetFaultyVertices(vertices);
   TellGaps(gaps, tolerance, edges.Size(), vertices.Size());
-  if (!edges.Size() && !vertices.Size()) throw QuillonInternalError(0x20002);
+  if (!edges.Size() && !vertices.Size()) throw QuillonInternalError(QuillonFault::Inconsistent);
   *bodyOut = SplitFaultyCells(configuration, data, body, edges, vertices);
   return true;
 }

@@ -110,7 +110,7 @@ VyrTopOpInError* MakeCollisionError(VyrShell* shell, VyrListPtrVyrBody& bodies, 
 void UpdateListOfSkinFaces(VyrListPtrVyrFace& faces, VyrRawCollint& numbers, VyrBody* body,
                            VyrKroJournalList* journal) {
   if (VyrIsMissing({body, journal})) return;
-  if (faces.Size() != numbers.Size()) throw QuillonInternalError(0x20002);
+  if (faces.Size() != numbers.Size()) throw QuillonInternalError(QuillonFault::Inconsistent);
   VyrListPtrVyrFace kept, images;
   VyrRawCollint keptNumbers, imageNumbers;
   for (int i = 1; i <= faces.Size(); ++i) {
@@ -125,7 +125,7 @@ void UpdateListOfSkinFaces(VyrListPtrVyrFace& faces, VyrRawCollint& numbers, Vyr
     for (VyrGeometry* last : lasts) {
       if (!last || !last->IsATypeOf(VyrFace::kTypeId)) continue;
       auto* image = static_cast<VyrFace*>(last);
-      if (!image->IsIn(body)) throw QuillonInternalError(0x20002);
+      if (!image->IsIn(body)) throw QuillonInternalError(QuillonFault::Inconsistent);
       images.Append(image);
       imageNumbers.Append(numbers[i]);
     }

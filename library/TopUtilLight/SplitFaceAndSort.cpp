@@ -91,7 +91,7 @@ Verdict JudgeByEdges(const VyrFaceSplit& split, const VyrFace* piece) {
       verdict.isRemoved = true;
     } else {
       VyrKroOutput::GetOut() << "ERREUR SplitFacesAndSort : side ko " << piece << "\n";
-      throw QuillonInternalError(0x20016);
+      throw QuillonInternalError(QuillonFault::BadSide);
     }
   }
   return verdict;
@@ -122,7 +122,7 @@ void SplitFaceAndSort(VyrSoftwareConfiguration* configuration, const VyrFaceSpli
       verdict.isKept = false;
       verdict.isRemoved = true;
     }
-    if (verdict.isKept && verdict.isRemoved) throw QuillonInternalError(0x20016);
+    if (verdict.isKept && verdict.isRemoved) throw QuillonInternalError(QuillonFault::BadSide);
     (verdict.isRemoved ? pieces.removed : verdict.isKept ? pieces.kept : pieces.undecided).Append(piece);
   }
 }

@@ -10,7 +10,7 @@ inline VyrTopOpIntError BadTopology(std::source_location place = std::source_loc
 }
 
 inline QuillonInternalError BadInput(std::source_location place = std::source_location::current()) {
-  return QuillonInternalError(0x20002, nullptr, "VyrQuillon", place);
+  return QuillonInternalError(QuillonFault::Inconsistent, nullptr, "VyrQuillon", place);
 }
 
 // Reports that something is missing; always false, as the answer of the caller.

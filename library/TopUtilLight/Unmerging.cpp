@@ -40,7 +40,7 @@ VyrLoop* FindLoop(const VyrFace* face, const VyrEdge* edge) {
   for (int i = 1; i <= face->GetNbDomains(); ++i) {
     if (face->GetDomain(i)->GetPosition(edge)) return face->GetDomain(i);
   }
-  throw QuillonInternalError(0x20020);
+  throw QuillonInternalError(QuillonFault::BadStructure);
 }
 
 // A vertex of its own for some of the edges at an old one.
@@ -49,7 +49,7 @@ VyrVertex* GiveOwnVertex(VyrBody* body, VyrVertex* old, const VyrListPtrVyrEdge&
   VyrVertex* own = body->CreateVertex(place);
   for (VyrEdge* edge : edges) {
     const short side = edge->GetStartVertex() == old ? 1 : edge->GetEndVertex() == old ? -1 : 0;
-    if (side == 0) throw QuillonInternalError(0x20020);
+    if (side == 0) throw QuillonInternalError(QuillonFault::BadStructure);
     VyrPointOnEdgeCurve* point = old->GetPointOnEdge(edge, side);
     if (point) place->AddPoint(point);
     edge->RemoveBoundingCell(old, side);
@@ -79,7 +79,7 @@ struct Surroundings {
   VyrCell* GetOther(const VyrCell* at, const VyrCell* from) const {
     const auto found = neighbours.find(at);
     if (found == neighbours.end() || (from && !found->second.Locate(const_cast<VyrCell*>(from)))) {
-      throw QuillonInternalError(0x20008);
+      throw QuillonInternalError(QuillonFault::NoLink);
     }
     for (VyrCell* cell : found->second) {
       if (cell != from) return cell;
@@ -96,7 +96,7 @@ VyrListPtrVyrEdge WalkFan(const Surroundings& around, VyrEdge* first) {
     const VyrCell* face = around.GetOther(edge, from);
     if (!face) return fan;
     edge = static_cast<VyrEdge*>(around.GetOther(face, edge));
-    if (!edge || fan.Locate(edge)) throw QuillonInternalError(0x20008);
+    if (!edge || fan.Locate(edge)) throw QuillonInternalError(QuillonFault::NoLink);
     fan.Append(edge);
     from = face;
   }
@@ -111,7 +111,7 @@ std::vector<VyrListPtrVyrEdge> FindFans(const Surroundings& around) {
     if (count == 1) free.Append(edge);
     if (count > 2) isManifold = false;
   }
-  if (free.Size() % 2) throw QuillonInternalError(0x20008);
+  if (free.Size() % 2) throw QuillonInternalError(QuillonFault::NoLink);
   if (!isManifold) throw VyrTopOpInError(6, "TopOpInNonManifold");
   std::vector<VyrListPtrVyrEdge> fans;
   const std::size_t expected = free.Size() / 2;
@@ -119,7 +119,7 @@ std::vector<VyrListPtrVyrEdge> FindFans(const Surroundings& around) {
     fans.push_back(WalkFan(around, free[1]));
     free.Remove(fans.back());
   }
-  if (fans.size() != expected) throw QuillonInternalError(0x20008);
+  if (fans.size() != expected) throw QuillonInternalError(QuillonFault::NoLink);
   return fans;
 }
 
@@ -137,7 +137,7 @@ void UnMergeEdge(VyrSoftwareConfiguration* configuration, VyrBody* body, VyrEdge
     VyrCrvParam start, end;
     VyrPCurve* pcurve = edge->GetPCurve(face, 2, &sense, &start, &end);
     VyrLoop* loop = FindLoop(face, edge);
-    if (!pcurve) throw QuillonInternalError(0x20020);
+    if (!pcurve) throw QuillonInternalError(QuillonFault::BadStructure);
     // An edge that finds no place in the loop, as in a frozen body, goes again.
     VyrScratch<VyrEdge> made(body->GetFactory(), body->CreateEdge(body->GetFactory()->CreateSimCurve(pcurve), sense));
     VyrEdge* own = made.Get();
@@ -159,18 +159,18 @@ void UnMergeVertex(VyrSoftwareConfiguration* configuration, VyrBody* body, VyrVe
   if (!body || !vertex) return;
   VyrListPtrVyrEdge edges;
   GetBorderEdgesOnVertex(configuration, vertex, body, edges, 0);
-  if (edges.Size() != 4) throw QuillonInternalError(0x20020);
+  if (edges.Size() != 4) throw QuillonInternalError(QuillonFault::BadStructure);
   VyrListPtrVyrFace faces;
   VyrListPtrVyrEdge groups[2];
   for (VyrEdge* edge : edges) {
     VyrListPtrVyrFace own;
     TopologicalBasic::GetBnddFaces(edge, body, own);
-    if (own.Size() != 1) throw QuillonInternalError(0x20020);
+    if (own.Size() != 1) throw QuillonInternalError(QuillonFault::BadStructure);
     faces.AppendIfAbsent(own[1]);
-    if (faces.Size() > 2) throw QuillonInternalError(0x20020);
+    if (faces.Size() > 2) throw QuillonInternalError(QuillonFault::BadStructure);
     groups[faces.Locate(own[1]) - 1].Append(edge);
   }
-  if (faces.Size() != 2) throw QuillonInternalError(0x20020);
+  if (faces.Size() != 2) throw QuillonInternalError(QuillonFault::BadStructure);
   const VyrRef<VyrVertex> held(vertex);
   for (const VyrListPtrVyrEdge& group : groups) GiveOwnVertex(body, vertex, group);
   RemoveUnused(vertex);

@@ -14,7 +14,6 @@
 #include "VyrSurface.h"
 
 namespace {
-constexpr int kBothMasks = 0x20002;
 // Low u, high u, low v, high v; a side is the bit of its position.
 using SideBounds = std::array<double, 4>;
 
@@ -68,7 +67,7 @@ void VyrExtandSurLimits(VyrSoftwareConfiguration* configuration, const VyrSurLim
                         const VyrSurLimits& maximum, double ratio, VyrSurLimits& result, VyrSurface* surface,
                         int sideMask, int extrapolate, double* uMinRatio, double* uMaxRatio, double* vMinRatio,
                         double* vMaxRatio, int firstSides) {
-  if (sideMask && firstSides) throw QuillonInternalError(kBothMasks);
+  if (sideMask && firstSides) throw QuillonInternalError(QuillonFault::Inconsistent);
   const VyrSurLimits before = current, greatest = maximum;  // the result may stand in the place of either
   const double* const given[] = {uMinRatio, uMaxRatio, vMinRatio, vMaxRatio};
   SideBounds ratios, widened;

@@ -267,7 +267,7 @@ private:
 
   void RequireSide(const Pack& pack, int i) {
     if (pack.position != VyrSideUnknown) return;
-    if (pack.comesRound) throw VyrSubdPropagatePositionIntError(0x20006);
+    if (pack.comesRound) throw VyrSubdPropagatePositionIntError(kVyrWireCameRound);
     // Chosen cells need no side, but a split must part the shell.
     const bool needsNoSide = op_.dimension_ == 1 || (op_.sides_[i] == 2 && (pack.isPart || op_.sides_[1] != 0));
     const bool isFoundLater = isTrim_ && (closed_.AreClosed() || (closed_.IsAnyClosed() && pack.isPartedOff));

@@ -14,6 +14,8 @@ inline VyrTopOpInError VyrInvalidPosition(const char* reason,
 
 // Identifier of the error when edges of the cut meet where they have no common vertex.
 inline constexpr int kVyrWiresDoNotMeet = 0x20008;
+// And when a pack of a wire comes round to its first edge.
+inline constexpr int kVyrWireCameRound = 0x20006;
 
 // Only in a handler, which has caught the error: throws it on, as one of the input when it tells of the cutting wires.
 [[noreturn]] inline void VyrThrowCutError(const VyrSubdPropagatePositionIntError& error,

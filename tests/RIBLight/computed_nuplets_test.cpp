@@ -216,7 +216,7 @@ TEST_F(ComputedNuplets, LeaveNoCellsWhenTheCutFails) {
                                 const std::vector<VyrRawCollint>& types, const std::vector<VyrListPtrVyrCell>& faces,
                                 VyrListPtrVyrPointOnNuplet& points, VyrListPtrVyrTopRibNuplet& nuplets) override {
       LineNuplet::CreateResultingNuplets(direction, cells, types, faces, points, nuplets);
-      throw QuillonInternalError(0x20009);
+      throw QuillonInternalError(QuillonFault::NoGeometry);
     }
   };
   SetFloorAndWall(0, 8, 2, 12);

@@ -107,7 +107,7 @@ TEST_F(RibbonReports, ErrorsOfDraftsNameTheTrouble) {
   EXPECT_EQ(shown.Size(), 2);
   for (VyrBody* const body : shown) Keep(body);
 
-  QuillonInternalError internal(0x20006);
+  QuillonInternalError internal(QuillonFault::BadState);
   const std::unique_ptr<VyrError> told(VyrRedefineError(&internal, 23, "TopOpIntRibbonInternalError"));
   EXPECT_EQ(told->GetIdentifier(), 23);
   EXPECT_STREQ(told->GetMsgId(), "TopOpIntRibbonInternalError");

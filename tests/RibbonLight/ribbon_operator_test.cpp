@@ -98,7 +98,7 @@ TEST_F(RibbonOperators, HideInternalErrorsOnly) {
     }
     return std::string();
   };
-  EXPECT_EQ(getKey(QuillonInternalError(0x20002)), "TopOpIntRibbonInternalError");
+  EXPECT_EQ(getKey(QuillonInternalError(QuillonFault::Inconsistent)), "TopOpIntRibbonInternalError");
   EXPECT_EQ(getKey(VyrTopOpInError("TopOpInNotPlanar_ERR_5001")), "TopOpInNotPlanar_ERR_5001");
 }
 

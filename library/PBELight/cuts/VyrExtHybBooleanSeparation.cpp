@@ -36,9 +36,6 @@ struct VyrExtHybBoolean::Pack {
 
 namespace {
 
-// The wire came round to the first edge of the pack.
-constexpr int kClosureError = 0x20006;
-
 // Cells of a domain from which packs are sought. What a pack has reached is no seed.
 class Seeds {
 public:
@@ -385,7 +382,7 @@ int VyrExtHybBoolean::SeparateDomainsWithKeepRemove(VyrWire* wire, int operand, 
       pack = FindPack(seed, wire, stopsAtClosure, true);
     } catch (const VyrError& error) {
       // A closed wire that nothing parts is one pack.
-      const bool cameRound = error.GetIdentifier() == kClosureError && mayComeRound && seeds.IsAtFirst();
+      const bool cameRound = error.GetIdentifier() == kVyrWireCameRound && mayComeRound && seeds.IsAtFirst();
       if (!cameRound || stopsAtClosure) throw;
       stopsAtClosure = true;
       pack = FindPack(seed, wire, stopsAtClosure, true);

@@ -190,7 +190,7 @@ VyrListPtrVyrBody VyrTopMultiDisconnect::Homogenize(VyrBody* body, const VyrList
   VyrTopData data(GetSoftwareConfiguration());
   const std::unique_ptr<VyrTopMultiResult> homogenize(
       VyrPGMCreateTopBoundaryHomogenize(GetFactory(), &data, body, shells, options_.tolerance));
-  if (!homogenize) throw QuillonInternalError(0x20003);  // no library offers it
+  if (!homogenize) throw QuillonInternalError(QuillonFault::NotImplemented);  // no library offers it
   homogenize->Run();
   VyrListPtrVyrBody made;
   homogenize->BeginningResult();

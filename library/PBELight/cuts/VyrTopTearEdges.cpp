@@ -112,7 +112,7 @@ bool VyrTopTearEdges::AreEdgesToTear(const VyrListPtrVyrEdge& edges, bool record
 
 bool VyrTopTearEdges::IsLinear(VyrEdge* edge, int face) const {
   VyrSurface* const surface = inputFaces_[face]->GetSurface();
-  if (!surface) throw QuillonInputError(0x20002);
+  if (!surface) throw QuillonInputError(QuillonFault::Inconsistent);
   if (VyrAs<VyrPlane>(surface)) return true;
   const int kept = face <= ruleDirections_.Size() ? ruleDirections_[face] : VyrIsoNone;
   VyrCrvParam start, end;

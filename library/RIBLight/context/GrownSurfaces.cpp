@@ -13,12 +13,12 @@ bool GrownSurfaces::Add(VyrSurface* surface, VyrSurLimits& oldLimits) {
 }
 
 VyrSurface* GrownSurfaces::Get(int i) const {
-  if (i < 1 || i > GetSize()) throw QuillonInternalError(0x20002);
+  if (i < 1 || i > GetSize()) throw QuillonInternalError(QuillonFault::Inconsistent);
   return entries_[i - 1].surface;
 }
 
 VyrSurLimits* GrownSurfaces::GetOldLimits(int i) {
-  if (i < 1 || i > GetSize()) throw QuillonInternalError(0x20002);
+  if (i < 1 || i > GetSize()) throw QuillonInternalError(QuillonFault::Inconsistent);
   return &entries_[i - 1].oldLimits;
 }
 

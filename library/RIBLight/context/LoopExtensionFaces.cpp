@@ -70,7 +70,7 @@ bool VyrLoopExtension::IsTwisted() {
 }
 
 void VyrLoopExtension::ReadSurface() {
-  if (surface_) throw QuillonInternalError(0x20002);
+  if (surface_) throw QuillonInternalError(QuillonFault::Inconsistent);
   if (VyrIsMissing({initialFace_, body_})) return;
   surface_ = initialFace_->GetSurface(&surfaceOrientation_);
   if (VyrIsMissing({surface_})) return;
@@ -182,7 +182,7 @@ void VyrLoopExtension::CreateSingleCompl(VyrFace* face, VyrLoop* loop, VyrFace* 
                                          VyrEdge** edge2, VyrEdge** edge3, VyrEdge** edge4) {
   if (!face != !loop || (secondFace && !secondLoop)) return VyrKronull();
   const short type = loop ? loop->GetLocation() : loopType_;
-  if (type != 1 && type != -1) throw QuillonInternalError(0x20017);
+  if (type != 1 && type != -1) throw QuillonInternalError(QuillonFault::BadPlace);
   if (VyrIsMissing({body_, surface_})) return;
 
   // From here on the record takes the face away again when anything fails.

@@ -48,7 +48,7 @@ void LoopExtensionList::AddToShell(const VyrLoopExtension& extension) {
 }
 
 VyrLoopExtension* LoopExtensionList::Get(int i) const {
-  if (i < 1 || i > GetSize()) throw QuillonInternalError(0x20002);
+  if (i < 1 || i > GetSize()) throw QuillonInternalError(QuillonFault::Inconsistent);
   return extensions_[i - 1].get();
 }
 
@@ -82,7 +82,7 @@ int LoopExtensionList::Locate(const VyrLoopExtension* extension) const {
 int LoopExtensionList::Release(VyrLoopExtension*& extension) {
   if (VyrIsMissing({extension})) return 0;
   const int position = Locate(extension);
-  if (!position) throw QuillonInternalError(0x20002);
+  if (!position) throw QuillonInternalError(QuillonFault::Inconsistent);
   const int left = Release(extensions_[position - 1]);
   if (!left) extension = nullptr;
   return left;

@@ -74,7 +74,7 @@ void RibSupports::CopyBody(VyrBody& body, VyrBody& creationBody, VyrSoftwareConf
     if (copies_.Locate(original)) continue;
     VyrDomain* const image = duplicator->GetImage(original);
     const int position = originals_.Locate(original);
-    if (position != copies_.Locate(image)) throw QuillonInternalError(0x20002);
+    if (position != copies_.Locate(image)) throw QuillonInternalError(QuillonFault::Inconsistent);
     if (position) continue;
     originals_.Append(original);
     copies_.Append(image);

@@ -197,7 +197,7 @@ bool AddFaceIntoShellWithCorrectOri(VyrCell* face, VyrShell* shell, VyrBody* bod
 }
 
 int GetGoodOrientation(VyrCell* cell, VyrBody* body, VyrDomain* domain, short wanted, short& found) {
-  if (wanted != 1 && wanted != -1) throw QuillonInternalError(0x20002);
+  if (wanted != 1 && wanted != -1) throw QuillonInternalError(QuillonFault::Inconsistent);
   found = 2;
   if (VyrIsMissing({cell})) return 0;
   VyrBoundedDomainIterator holders(cell, body);

@@ -145,7 +145,7 @@ std::vector<VyrFace*> GetFacesAround(VyrEdge* edge, VyrShell* shell, VyrBody* bo
   const int count = VyrTopTools::GetBnddFacesOnShell(edge, shell, body, faces.data(), most);
   if (count > most) throw VyrTopOpInError("TopOpInNonManifold", "VyrQuillon");
   faces.resize(count);
-  if (std::find(faces.begin(), faces.end(), nullptr) != faces.end()) throw QuillonInternalError(0x20006);
+  if (std::find(faces.begin(), faces.end(), nullptr) != faces.end()) throw QuillonInternalError(QuillonFault::BadState);
   return faces;
 }
 

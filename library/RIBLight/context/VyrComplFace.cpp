@@ -145,7 +145,7 @@ void VyrComplFace::AppendNuplet(VyrTopRibNuplet* nuplet, int support, int* chain
     if (chain) *chain = static_cast<int>(chains_.size());
   }
   const std::size_t index = chain ? *chain : chains_.size();
-  if (index < 1 || index > chains_.size()) throw QuillonInternalError(0x20002);
+  if (index < 1 || index > chains_.size()) throw QuillonInternalError(QuillonFault::Inconsistent);
   Chain& links = chains_[index - 1];
   const Link link{nuplet, orientation ? *orientation : short(1), support};
   if (position && *position >= 1 && *position <= static_cast<int>(links.size())) {

@@ -36,7 +36,7 @@ VyrLoopExtension::~VyrLoopExtension() {
 }
 
 int VyrLoopExtension::ReleaseOnLoop() {
-  if (!users_) throw QuillonInternalError(0x20002);
+  if (!users_) throw QuillonInternalError(QuillonFault::Inconsistent);
   return --users_;
 }
 
@@ -52,7 +52,7 @@ VyrComplFace* VyrLoopExtension::GetComplFace(int i) const {
 
 namespace {
 VyrComplFace& Require(VyrComplFace* face) {
-  if (!face) throw QuillonInternalError(0x20002);
+  if (!face) throw QuillonInternalError(QuillonFault::Inconsistent);
   return *face;
 }
 }  // namespace
@@ -63,7 +63,7 @@ VyrLoop* VyrLoopExtension::GetCreatedLoop() {
 
 VyrFace* VyrLoopExtension::GetComplementaryFace(int i) {
   VyrFace* const face = Require(GetComplFace(i)).GetComplementaryFace();
-  if (!face) throw QuillonInternalError(0x20002);
+  if (!face) throw QuillonInternalError(QuillonFault::Inconsistent);
   return face;
 }
 
@@ -103,17 +103,17 @@ void VyrLoopExtension::GetNextEdgeAndFaceAroundVertex(VyrVertex* vertex, VyrFace
   const auto getEdges = [&](VyrFace* of) {
     VyrListPtrVyrEdge edges;
     VyrTopTools::GetBnddEdgesOnFace(vertex, of, edges);
-    if (edges.Size() != 2) throw QuillonInternalError(0x20002);
+    if (edges.Size() != 2) throw QuillonInternalError(QuillonFault::Inconsistent);
     return edges;
   };
   if (!edge) edge = getEdges(face)[1];
   VyrListPtrVyrFace beyond;
   GetAdjComplFaces(edge, beyond, face);
   if (!beyond.Size()) return;
-  if (beyond.Size() > 1) throw QuillonInternalError(0x20002);
+  if (beyond.Size() > 1) throw QuillonInternalError(QuillonFault::Inconsistent);
   const VyrListPtrVyrEdge edges = getEdges(beyond[1]);
   const int position = edges.Locate(edge);
-  if (!position) throw QuillonInternalError(0x20002);
+  if (!position) throw QuillonInternalError(QuillonFault::Inconsistent);
   nextFace = beyond[1];
   nextEdge = edges[3 - position];
 }
@@ -152,13 +152,13 @@ void VyrLoopExtension::RemoveUnnecessaryExtrRib(int i) {
 
 void VyrLoopExtension::AppendNuplet(int i, VyrTopRibNuplet* nuplet, int support, int* chain, int* position,
                                     short* orientation) {
-  if (!nuplet) throw QuillonInternalError(0x20002);
+  if (!nuplet) throw QuillonInternalError(QuillonFault::Inconsistent);
   Require(GetComplFace(i)).AppendNuplet(nuplet, support, chain, position, orientation);
   nuplets_.AppendIfAbsent(nuplet);
 }
 
 void VyrLoopExtension::RemoveNup(VyrTopRibNuplet* nuplet) {
-  if (!nuplet || !nuplets_.Remove(nuplet)) throw QuillonInternalError(0x20002);
+  if (!nuplet || !nuplets_.Remove(nuplet)) throw QuillonInternalError(QuillonFault::Inconsistent);
   for (const auto& face : complFaces_) {
     if (face) face->ForgetNuplet(nuplet);
   }

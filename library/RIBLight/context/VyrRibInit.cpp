@@ -19,7 +19,7 @@ VyrRibInit::~VyrRibInit() {
 
 VyrTopRib* VyrRibInit::GetRib(int i) {
   if (i == 1) return firstRib_;
-  if (i < 1 || i > static_cast<int>(ribs_.size())) throw QuillonInternalError(0x20006);
+  if (i < 1 || i > static_cast<int>(ribs_.size())) throw QuillonInternalError(QuillonFault::BadState);
   return ribs_[i - 1].get();
 }
 
@@ -102,7 +102,7 @@ void VyrRibInit::UpdateWithNewBody(VyrBody& oldBody, VyrBody& newBody, VyrCellHa
 }
 
 void VyrRibInit::SetParting(VyrParting* parting) {
-  if (parting_ && parting_ != parting) throw QuillonInternalError(0x20006);
+  if (parting_ && parting_ != parting) throw QuillonInternalError(QuillonFault::BadState);
   parting_ = parting;
 }
 
@@ -122,15 +122,15 @@ void VyrRibInit::Update(VyrBody*, VyrDomain*, VyrKroJournalList*, VyrCellHashTab
 }
 
 void VyrRibInit::UpdateSupports(VyrListPtrVyrBody*, VyrBody*, VyrListPtrVyrDomain*, VyrListPtrVyrDomain*) {
-  throw QuillonInternalError(0x20006);
+  throw QuillonInternalError(QuillonFault::BadState);
 }
 
 bool VyrRibInit::IsMatching(VyrTopRibNuplet*, int) {
-  throw QuillonInternalError(0x20006);
+  throw QuillonInternalError(QuillonFault::BadState);
 }
 
 bool VyrRibInit::IsMatching(VyrTopRibNuplet*, VyrEdge**, bool*) {
-  throw QuillonInternalError(0x20006);
+  throw QuillonInternalError(QuillonFault::BadState);
 }
 
 VyrListOfKeepEdges* VyrRibInit::GetKeepEdges() {
@@ -149,11 +149,11 @@ bool VyrRibInit::EveryKeepEdgeConvexityMode() {
 }
 
 VyrShell* VyrRibInit::GetInitialShell() {
-  throw QuillonInternalError(0x20006);
+  throw QuillonInternalError(QuillonFault::BadState);
 }
 
 VyrBody* VyrRibInit::GetInitialBody() {
-  throw QuillonInternalError(0x20006);
+  throw QuillonInternalError(QuillonFault::BadState);
 }
 
 void VyrRibInit::GetAllCellsToWatch(VyrListPtrVyrCell&, VyrBody*) {
@@ -161,7 +161,7 @@ void VyrRibInit::GetAllCellsToWatch(VyrListPtrVyrCell&, VyrBody*) {
 }
 
 void VyrRibInit::GetAllInitialBodies(VyrListPtrVyrBody&) {
-  throw QuillonInternalError(0x20006);
+  throw QuillonInternalError(QuillonFault::BadState);
 }
 
 int VyrRibInit::GetNumberOfLimitingElements() {

@@ -25,13 +25,13 @@ void VyrRibRegisters::AddLyingOnCompl2Surface(VyrSurface* surface) {
 
 void VyrRibRegisters::AddSkinFace(VyrFace* face, short orientation, short side) {
   if (!face) return;
-  if (side != 1 && side != -1) throw QuillonInternalError(0x20002);
+  if (side != 1 && side != -1) throw QuillonInternalError(QuillonFault::Inconsistent);
   SkinSide& skin = skinSides_[side == 1 ? 0 : 1];
   if (skin.faces.AppendIfAbsent(face)) skin.orientations.Append(orientation);
 }
 
 void VyrRibRegisters::GetStoredSkinFaces(VyrListPtrVyrFace& faces, VyrRawCollint& orientations, short side) const {
-  if (side != 1 && side != -1) throw QuillonInternalError(0x20002);
+  if (side != 1 && side != -1) throw QuillonInternalError(QuillonFault::Inconsistent);
   const SkinSide& skin = skinSides_[side == 1 ? 0 : 1];
   faces = skin.faces;
   orientations = skin.orientations;

@@ -81,7 +81,7 @@ VyrRibTopOp* VyrTopRibMacroTool::ReadRibTopOp() const {
 }
 
 void VyrTopRibMacroTool::SetRibTopOpFromOtherMacroTool(const VyrTopRibMacroTool* other) {
-  if (!other || !other->registers_) throw QuillonInternalError(0x20002);
+  if (!other || !other->registers_) throw QuillonInternalError(QuillonFault::Inconsistent);
   registers_ = other->registers_;
 }
 
@@ -157,7 +157,7 @@ bool VyrTopRibMacroTool::ShouldConsiderInternalExits() {
 // ---- Options
 
 void VyrTopRibMacroTool::SetDefaultTypeSol(int type) {
-  if (type != 1 && type != 2 && type != 4 && type != 8) throw QuillonInternalError(0x20019);
+  if (type != 1 && type != 2 && type != 4 && type != 8) throw QuillonInternalError(QuillonFault::BadType);
   defaultTypeSol_ = type;
 }
 
@@ -166,6 +166,6 @@ int VyrTopRibMacroTool::GetSaveExtrSurf() const {
 }
 
 void VyrTopRibMacroTool::SetSaveExtrSurf(int mode) {
-  if (mode != 0 && mode != 1) throw QuillonInternalError(0x20002);
+  if (mode != 0 && mode != 1) throw QuillonInternalError(QuillonFault::Inconsistent);
   saveExtrSurf_ = mode;
 }

@@ -27,7 +27,7 @@
 namespace {
 int GetSenseInShell(const VyrShell* shell, const VyrFace* face) {
   short sense = 2;
-  if (!shell || !shell->GetPosition(face, &sense)) throw QuillonInternalError(0x20002);
+  if (!shell || !shell->GetPosition(face, &sense)) throw QuillonInternalError(QuillonFault::Inconsistent);
   return sense;
 }
 }  // namespace
@@ -35,7 +35,7 @@ int GetSenseInShell(const VyrShell* shell, const VyrFace* face) {
 void VyrTopRibMacroTool::SetPartingElement(VyrParting* parting, int mask, int value) {
   parting_ = parting;
   partingTypeMask_ = mask;
-  if (mask && !value) throw QuillonInternalError(0x20002);
+  if (mask && !value) throw QuillonInternalError(QuillonFault::Inconsistent);
 }
 
 // ---- Domains
@@ -124,7 +124,7 @@ short VyrTopRibMacroTool::GetSideInOwningDomain(int support, VyrCell* cell) {
 
 int VyrTopRibMacroTool::ComputeBumpers(int support, VyrCell* edge, int depth, VyrCell** bumpers, int* orientations,
                                        VyrBody** body, VyrDomain** domain) {
-  if (!VyrAs<VyrEdge>(edge)) throw QuillonInternalError(0x20006);
+  if (!VyrAs<VyrEdge>(edge)) throw QuillonInternalError(QuillonFault::BadState);
   bumpers[0] = bumpers[1] = nullptr;
   if (orientations) orientations[0] = orientations[1] = 0;
   if (body) *body = nullptr;
@@ -164,7 +164,7 @@ int VyrTopRibMacroTool::CalculateGoodOrientation(int support, VyrTopRibNuplet* n
     if (applies) return GetOrientationAcrossParting(support, nuplet, *face1, *face2);
   }
 
-  if (!link) throw QuillonInternalError(0x20002);
+  if (!link) throw QuillonInternalError(QuillonFault::Inconsistent);
   RequirePosition(support, std::min(supports_.GetBodies().Size(), supports_.GetDomains().Size()));
   if (link->GetDimension() == 0) return GetOrientationAroundVertex(support, cell1, cell2);
   auto* const edge = VyrAs<VyrEdge>(link);
@@ -221,7 +221,7 @@ int VyrTopRibMacroTool::GetOrientationAroundVertex(int support, VyrCell* cell1, 
     return !domain || domain->Owns(cell);
   };
   const bool isIn1 = isInDomain(cell1), isIn2 = isInDomain(cell2);
-  if (!isIn1 || !isIn2) throw QuillonInternalError(0x20002);
+  if (!isIn1 || !isIn2) throw QuillonInternalError(QuillonFault::Inconsistent);
   short orientation1 = 2, orientation2 = 2;
   GetGoodOrientation(cell1, supports_.GetBodies()[support], domain, 1, orientation1);
   return sense * GetGoodOrientation(cell2, supports_.GetBodies()[support], domain, orientation1, orientation2);
@@ -275,7 +275,7 @@ void VyrTopRibMacroTool::GetPartingTypesOfNuplets(int first, int last, int suppo
     return parting_->GetPartingTypesOfNuplets(first, last, support, rib, types);
   }
   types.RemoveAll();
-  if (first > last || !rib) throw QuillonInternalError(0x20002);
+  if (first > last || !rib) throw QuillonInternalError(QuillonFault::Inconsistent);
   for (int i = 1; i <= last; ++i) types.Append(i < first ? VyrParting::kUnknown : VyrParting::kSide1);
 }
 
@@ -290,7 +290,7 @@ void VyrTopRibMacroTool::UpdatePartingTypesOfNuplets(VyrTopRib* rib, unsigned ch
 void VyrTopRibMacroTool::GetEdgesPositionVsParting(VyrFace* face, unsigned char& noCut, unsigned char& confusedOuter,
                                                    VyrListPtrVyrEdge& edges, VyrRawCollint& positions,
                                                    VyrRawCollint* loops, int* nbLoops) {
-  if (!face) throw QuillonInternalError(0x20002);
+  if (!face) throw QuillonInternalError(QuillonFault::Inconsistent);
   noCut = true;
   confusedOuter = false;
   if (parting_) {

@@ -49,7 +49,7 @@ VyrPoint& GetFirstPoint(const VyrVertex& vertex) {
                                                        : nullptr;
   if (!fault) return *macroPoint->GetPoint(1);
   VyrKroOutput::GetOut() << fault << "\n";
-  throw QuillonInternalError(0x20002);
+  throw QuillonInternalError(QuillonFault::Inconsistent);
 }
 }  // namespace
 
@@ -106,7 +106,7 @@ int VyrTopRibMacroTool::LinkNuplet(VyrTopRibNuplet* nuplet) {
 }
 
 VyrTopRibNuplet* VyrTopRibMacroTool::UnLinkNuplet(int link) {
-  if (link < 1 || link > linkedNuplets_.Size()) throw QuillonInternalError(0x20010);
+  if (link < 1 || link > linkedNuplets_.Size()) throw QuillonInternalError(QuillonFault::BadPosition);
   return std::exchange(linkedNuplets_[link], nullptr);
 }
 
@@ -231,7 +231,7 @@ bool VyrTopRibMacroTool::IsACuttingEdge(VyrFace* face, VyrEdge* edge, short& sid
 }
 
 bool VyrTopRibMacroTool::IsTouchingParting(VyrVertex* vertex, VyrFace* face) {
-  if (!vertex || !face) throw QuillonInternalError(0x20002);
+  if (!vertex || !face) throw QuillonInternalError(QuillonFault::Inconsistent);
   if (!parting_) return false;
   // The parting's own edges: explicit ones, which may hide them, say nothing about it.
   const VyrListPtrVyrCell partingEdges = GetPartingEdges(face);

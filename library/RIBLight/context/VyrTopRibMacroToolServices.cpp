@@ -46,7 +46,7 @@ VyrLoop* FindLoopOfBorder(VyrBody* body, VyrBody* creationBody, VyrSoftwareConfi
     VyrTopTools::GetBnddEdgesOnFace(vertex, face, edges);
     edge = edges[1];
   }
-  if (!edge) throw QuillonInternalError(0x20002);
+  if (!edge) throw QuillonInternalError(QuillonFault::Inconsistent);
   if (VyrLoop* const loop = TopologicalBasic::GetDomainOfBorderCell(body, edge, face)) return loop;
   VyrTopData data(configuration);
   VyrTopologicalOperator op(creationBody->GetFactory(), &data);
@@ -66,7 +66,7 @@ VyrLoop* FindLoopOfBorder(VyrBody* body, VyrBody* creationBody, VyrSoftwareConfi
 void VyrTopRibMacroTool::SwitchToLoopExtension(VyrTopRibSupport* support, VyrListPtrVyrTopRibSupport& supports,
                                                VyrLoopExtension* extension, VyrCell* cell, VyrCell* face) {
   if (VyrIsMissing({support, extension})) return;
-  if (!extension->HasComplFace()) throw QuillonInternalError(0x20002);
+  if (!extension->HasComplFace()) throw QuillonInternalError(QuillonFault::Inconsistent);
   auto* const givenFace = VyrAs<VyrFace>(face);
   VyrListPtrVyrFace adjacent;
   extension->GetAdjComplFaces(cell, adjacent, nullptr);
@@ -74,10 +74,11 @@ void VyrTopRibMacroTool::SwitchToLoopExtension(VyrTopRibSupport* support, VyrLis
   if (!target && givenFace && adjacent.Locate(givenFace)) target = givenFace;
   const int count = extension->GetNbComplFaces();
   if (!target && count == 1) {
-    if (!givenFace || extension->GetComplementaryFace(1) != givenFace) throw QuillonInternalError(0x20002);
+    if (!givenFace || extension->GetComplementaryFace(1) != givenFace)
+      throw QuillonInternalError(QuillonFault::Inconsistent);
     target = givenFace;
   }
-  if (!target && !ComplementairesFix_2()) throw QuillonInternalError(0x20002);
+  if (!target && !ComplementairesFix_2()) throw QuillonInternalError(QuillonFault::Inconsistent);
   if (!target && !count) return;
 
   const int solType = SwapSides(support->GetSolType());
@@ -93,11 +94,11 @@ void VyrTopRibMacroTool::SwitchToLoopExtension(VyrTopRibSupport* support, VyrLis
 }
 
 VyrFace* VyrTopRibMacroTool::FindComplementaryFace(VyrLoopExtension& extension, VyrCell* cell) {
-  if (!extension.HasComplFace()) throw QuillonInternalError(0x20002);
+  if (!extension.HasComplFace()) throw QuillonInternalError(QuillonFault::Inconsistent);
   VyrListPtrVyrFace adjacent;
   extension.GetAdjComplFaces(cell, adjacent, nullptr);
   if (adjacent.Size() < 2) return adjacent[1];
-  if (!ComplementairesFix_2()) throw QuillonInternalError(0x20002);
+  if (!ComplementairesFix_2()) throw QuillonInternalError(QuillonFault::Inconsistent);
   return extension.GetSortedAdjFace(cell, adjacent);
 }
 
@@ -106,10 +107,10 @@ void VyrTopRibMacroTool::SwitchToLoopExtension(VyrTopRibSupport* support, VyrLis
                                                VyrCrvLimits* limits) {
   if (VyrIsMissing({support})) return;
   if (supportIndex < 1 || supportIndex > std::min(supports_.GetBodies().Size(), supports_.GetDomains().Size())) {
-    throw QuillonInternalError(0x20010);
+    throw QuillonInternalError(QuillonFault::BadPosition);
   }
   auto* const face = VyrAs<VyrFace>(support->GetSuppCell());
-  if (!face || !cell) throw QuillonInternalError(0x20002);
+  if (!face || !cell) throw QuillonInternalError(QuillonFault::Inconsistent);
   VyrBody* const body = supports_.GetBodies()[supportIndex];
   const bool growsOnlyBeforeCreation =
       VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Draft_RCFforPartingEqNtrlCases);
@@ -123,14 +124,14 @@ void VyrTopRibMacroTool::SwitchToLoopExtension(VyrTopRibSupport* support, VyrLis
                               nullptr, &surfaceLimits);
   };
   if (!growsOnlyBeforeCreation) extrapolate();
-  if (!loop) throw QuillonInternalError(0x20002);
+  if (!loop) throw QuillonInternalError(QuillonFault::Inconsistent);
 
   VyrLoopExtension* extension = nullptr;
   if (const int position = LocateLoopExtension(face, loop)) extension = GetLoopExtension(position);
   if (!extension || !FindComplementaryFace(*extension, cell)) {
     if (growsOnlyBeforeCreation && loop->GetLocation() == 1) extrapolate();
     extension = GetLoopExtension(CreateLoopExtension(face, loop, surfaceLimits));
-    if (!extension || !FindComplementaryFace(*extension, cell)) throw QuillonInternalError(0x20002);
+    if (!extension || !FindComplementaryFace(*extension, cell)) throw QuillonInternalError(QuillonFault::Inconsistent);
   }
   SwitchToLoopExtension(support, supports, extension, cell, nullptr);
 }
@@ -148,7 +149,7 @@ void VyrTopRibMacroTool::AddNonSharedNonExtrVertices(VyrListPtrVyrVertex* vertic
 
 void VyrTopRibMacroTool::GetNonExtrVertices(VyrListPtrVyrVertex* out) const {
   const VyrListPtrVyrVertex* const shared = Operator().GetNonExtrVertices();
-  if (!out) throw QuillonInternalError(0x20002);
+  if (!out) throw QuillonInternalError(QuillonFault::Inconsistent);
   if (shared) out->Append(*shared);
   out->Append(nonSharedNonExtrVertices_);
 }
@@ -166,7 +167,7 @@ void VyrTopRibMacroTool::DeleteFormol() {
 // ---- Passed on to the ribbon operator
 
 VyrRibRegisters& VyrTopRibMacroTool::Operator() const {
-  if (!registers_) throw QuillonInternalError(0x20002);
+  if (!registers_) throw QuillonInternalError(QuillonFault::Inconsistent);
   return *registers_;
 }
 

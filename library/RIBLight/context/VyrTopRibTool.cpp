@@ -138,7 +138,7 @@ VyrTopRibGeoNuplet* VyrTopRibTool::ReUsePrevSol(VyrTopRibNuplet* nuplet) {
 int VyrTopRibTool::SetInitContact(std::unique_ptr<VyrSupContact[]> contacts,
                                   std::unique_ptr<VyrMathDirection[]> directions) {
   if (!contacts) ThrowInternalError();
-  if (initContacts_) throw QuillonInternalError(0x20002);
+  if (initContacts_) throw QuillonInternalError(QuillonFault::Inconsistent);
   initContacts_ = std::move(contacts);
   initDirections_ = std::move(directions);
   return 0;
@@ -233,7 +233,7 @@ bool VyrTopRibTool::BuildContacts(VyrTopRibNuplet* prevNuplet, VyrTopRibNuplet* 
                                   VyrSupContact* contacts) {
   if (VyrIsMissing({nuplet})) return false;
   const int count = nuplet->GetDimension();
-  if (prevNuplet && prevNuplet->GetDimension() != count) throw QuillonInternalError(0x20002);
+  if (prevNuplet && prevNuplet->GetDimension() != count) throw QuillonInternalError(QuillonFault::Inconsistent);
   for (int i = 1; i <= count; ++i) {
     VyrSupContact& contact = contacts[i - 1];
     if (prevNuplet) prevNuplet->GetSupContact(side, VyrTopRibPropagationNormal, i, &contact);

@@ -416,7 +416,7 @@ void VyrIntersectRib::MergeAndContact(const Solutions& solutions, VyrListPtrVyrS
       }
       isCuttingEnd = true;
     }
-    if (merger.GetOldVertices().Locate(vertex)) throw QuillonInternalError(0x20002);
+    if (merger.GetOldVertices().Locate(vertex)) throw QuillonInternalError(QuillonFault::Inconsistent);
     if (isCuttingEnd || isTrackEnd) NewTopoProtectedUtilities::EliminateCuttingRedondancies(vertex);
 
     VyrCell *const track = nuplet.GetTrack(support), *const end = vertex;

@@ -90,7 +90,7 @@ std::vector<VyrIntersectRib::Step> VyrIntersectRib::Walk(const Stretch& stretch)
   const int first = direction == 1 ? stretch.start : stretch.end, last = direction == 1 ? stretch.end : stretch.start;
   // A closed rib turns back at its end and would never arrive.
   if (rib.IsClosed() == VyrTopRib::kClosed && rib.GetEndOfRib() < last && first != last) {
-    throw QuillonInternalError(0x20011);
+    throw QuillonInternalError(QuillonFault::BadNuplet);
   }
   std::vector<Step> steps;
   for (int i = first; i && static_cast<int>(steps.size()) < rib.GetSize();

@@ -17,7 +17,7 @@
 namespace {
 // Bad state or missing geometry.
 QuillonInternalError BadContact() {
-  return QuillonInternalError(0x20006);
+  return QuillonInternalError(QuillonFault::BadState);
 }
 
 int Sign(double value) {

@@ -24,7 +24,6 @@
 // Self-check of a nuplet, its dump, and its tracks to look at.
 
 namespace {
-constexpr int kNoEdgeCurve = 0x20009;
 
 std::string GetName(const VyrTopRibSupport& support) {
   char name[64];
@@ -76,7 +75,7 @@ void VyrTopRibNuplet::CheckSolution() {
   for (int k = 0; k < GetDimension(); ++k) {
     if (geoNuplet_->GetTrackDimension(k) != 1) continue;
     const auto* const geometric = VyrAs<VyrEdgeCurve>(geoNuplet_->GetTrack(k));
-    if (!geometric) throw QuillonInternalError(kNoEdgeCurve);
+    if (!geometric) throw QuillonInternalError(QuillonFault::NoGeometry);
     const auto* const edge = VyrAs<VyrEdge>(GetTrack(k + 1));
     if (!edge) {
       // A transition is a point of the solution.

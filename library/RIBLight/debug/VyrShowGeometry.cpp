@@ -16,7 +16,7 @@
 
 namespace {
 VyrGeoFactory& GetFactoryOf(const VyrBody* body) {
-  if (!body) throw QuillonInternalError(0x20008);
+  if (!body) throw QuillonInternalError(QuillonFault::NoLink);
   return *body->GetFactory();
 }
 

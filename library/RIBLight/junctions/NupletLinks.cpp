@@ -216,12 +216,12 @@ void GetAdjFacesOfEdgeSupport(VyrTopRibMacroTool* macroTool, VyrTopRibNuplet* nu
   if (VyrIsMissing({macroTool, nuplet})) return;
   const VyrTopRibSupport* const supp = nuplet->GetSupp(support);
   const auto* const edge = VyrAs<VyrEdge>(supp->GetSuppCell());
-  if (!edge) throw QuillonInternalError(0x20006);
+  if (!edge) throw QuillonInternalError(QuillonFault::BadState);
   int trackOrientation = 1;
   const auto* const track = VyrAs<VyrEdge>(nuplet->GetTrack(support, &trackOrientation));
   if (!track) {
     if (VyrIsAtLevel(macroTool->GetSoftwareConfiguration(), VyrKroVersionLevel_Fillet_R20SP6)) return;
-    throw QuillonInternalError(0x20006);
+    throw QuillonInternalError(QuillonFault::BadState);
   }
   const int sense = edge->GetGeometryOrientation() * track->GetGeometryOrientation() * trackOrientation;
   for (int k = 1; k <= supp->GetNumberOfBumpers(); ++k) {

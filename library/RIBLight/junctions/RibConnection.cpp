@@ -386,7 +386,7 @@ bool VyrTopRib::CheckIfNupletsNeedPropagationForConnection(VyrTopRibNuplet* nupl
   if (!VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_ParallelRibbonMaintenance_R21SP1)) return false;
   if (!macroTool_ || !macroTool_->KeepsDistanceInSpace() || !nuplet1 || !nuplet2) return false;
   try {
-    if (nuplet1->GetDimension() != nuplet2->GetDimension()) throw QuillonInternalError(0x20002);
+    if (nuplet1->GetDimension() != nuplet2->GetDimension()) throw QuillonInternalError(QuillonFault::Inconsistent);
     VyrTopRibNupletCand* const candidates1 = GetSupportCandidates(side1, propagation, nuplet1, false);
     VyrTopRibNupletCand* const candidates2 = GetSupportCandidates(side2, propagation, nuplet2, false);
     if (!candidates1 || !candidates2) return false;

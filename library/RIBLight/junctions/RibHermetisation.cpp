@@ -180,7 +180,7 @@ void VyrTopRib::ForEachJunction(int first, int last, const std::function<void(in
   const int nbSupports = GetNuplet(first)->GetDimension();
   for (int i = first; i <= last; ++i) {
     if (i == endOfRib_ && ribType_ != kClosed) return;
-    if (i == endOfRib_ && startOfRib_ != 1) throw QuillonInternalError(0x20006);
+    if (i == endOfRib_ && startOfRib_ != 1) throw QuillonInternalError(QuillonFault::BadState);
     visit(i, i == endOfRib_ ? startOfRib_ : i + 1, nbSupports);
   }
 }

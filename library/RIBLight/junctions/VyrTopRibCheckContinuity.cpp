@@ -589,7 +589,7 @@ bool CheckContinuityOnSupport(int i, int n, VyrTopRib* rib, VyrTopRibNuplet* nup
   if (VyrIsMissing({nuplet1, nuplet2})) return false;
   VyrTopRibMacroTool& macroTool = *nuplet1->GetMacroTool();
   const int support = GetSupportNumber(macroTool, i, rollingOnly);
-  if (support < 1 || support > macroTool.GetNbSupports()) throw QuillonInternalError(0x20010);
+  if (support < 1 || support > macroTool.GetNbSupports()) throw QuillonInternalError(QuillonFault::BadPosition);
   unsigned char isToCheck = 1;
   macroTool.GetSupportDomain(support, &isToCheck);
 

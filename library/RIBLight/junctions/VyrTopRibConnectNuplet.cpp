@@ -124,7 +124,7 @@ void VyrTopRibConnectNuplet(VyrListPtrVyrTopRibNuplet& list1, int direction1, in
     VyrVertex *const vertexA = a.GetVertex(i), *const vertexB = b.GetVertex(i);
     if (vertexA != vertexB && CanBeMerged(vertexA, vertexB)) {
       const bool isLockedA = a.nuplet.IsSolLocked(), isLockedB = b.nuplet.IsSolLocked();
-      if (isLockedA && isLockedB) throw QuillonInternalError(0x20006);
+      if (isLockedA && isLockedB) throw QuillonInternalError(QuillonFault::BadState);
       MergeEndVertices(isLockedB ? b : a, isLockedB ? a : b, i, op, eliminateRedundantCuttings, list1, list2);
     }
     const VyrTopRibSuppConnexion* const onSupport = connexion ? connexion->GetSupp(i - 1) : nullptr;
@@ -203,6 +203,6 @@ VyrVertex* VyrTopRib::ReplaceEdgeByVertex(int direction, int index, int support,
 
   const VyrCell* const replaced = onlyFirst ? GetNuplet(index)->SwapTrack(support, kept, nullptr, false)
                                             : UpdateTrack(nupletList_, index, support, kept, direction);
-  if (replaced != edge) throw QuillonInternalError(0x20006);
+  if (replaced != edge) throw QuillonInternalError(QuillonFault::BadState);
   return kept;
 }

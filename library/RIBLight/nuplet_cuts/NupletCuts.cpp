@@ -45,9 +45,9 @@ void LocatePoint(VyrTopRibNuplet& nuplet, VyrVertex* track, VyrCell* support, Vy
       nuplet.GetVertexLocationInFace(track, static_cast<VyrFace*>(support), located, solTypes);
       break;
     default:
-      throw QuillonInternalError(0x20014);
+      throw QuillonInternalError(QuillonFault::WrongKind);
   }
-  if (located.Size() != 1) throw QuillonInternalError(0x2000A);
+  if (located.Size() != 1) throw QuillonInternalError(QuillonFault::NotLocated);
   cutCells.Append(located);
 }
 
@@ -132,15 +132,15 @@ void DropPiecesOfDegenerateSolution(VyrTopRibNuplet& nuplet, VyrListPtrVyrCell& 
 
 void CutTrackWithSupport(VyrTopRibNuplet& nuplet, int direction, int support, VyrListPtrVyrCell& cutCells,
                          VyrRawCollint& solTypes, VyrListPtrVyrCell* faces, unsigned char* severalFaces) {
-  if (direction != 1 && direction != -1) throw QuillonInternalError(0x20013);
+  if (direction != 1 && direction != -1) throw QuillonInternalError(QuillonFault::BadDirection);
   VyrTopRibGeoNuplet* const solution = nuplet.ReadGeoNuplet();
-  if (!solution) throw QuillonInternalError(0x20021);
+  if (!solution) throw QuillonInternalError(QuillonFault::NoSolution);
   VyrTopRibSupport* const supp = nuplet.GetSupp(support);
   VyrCell* const cell = supp->GetSuppCell();
   VyrCell* const track = nuplet.GetTrack(support);
   if (VyrIsMissing({cell, track})) return;
   const int dimension = solution->GetTrackDimension(support - 1);
-  if (track->GetDimension() != dimension) throw QuillonInternalError(0x20014);
+  if (track->GetDimension() != dimension) throw QuillonInternalError(QuillonFault::WrongKind);
   nuplet.AddEndVertex(-1, nullptr, support);
   nuplet.AddEndVertex(1, nullptr, support);
   if (dimension == 0) return LocatePoint(nuplet, static_cast<VyrVertex*>(track), cell, cutCells, solTypes);
@@ -161,7 +161,7 @@ void CutTrackWithSupport(VyrTopRibNuplet& nuplet, int direction, int support, Vy
       CutWithCuttingEdges(nuplet, direction, static_cast<VyrFace*>(bumper), cutCells, solTypes, faces);
     }
   } else {
-    throw QuillonInternalError(0x20014);
+    throw QuillonInternalError(QuillonFault::WrongKind);
   }
 }
 

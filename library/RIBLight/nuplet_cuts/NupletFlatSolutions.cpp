@@ -171,7 +171,7 @@ void UpdateCuttingForPropagation(VyrTopRibNuplet& nuplet, int direction, VyrArra
     const VyrListPtrVyrTopRibNuplet& list = lists.GetList(k);
     for (int position = 1; list.Size() && position <= list.Size() + 1; ++position) {
       const Gap gap(list, position);
-      if (VyrIsMissing({gap.GetOne()})) throw QuillonInternalError(0x20008);
+      if (VyrIsMissing({gap.GetOne()})) throw QuillonInternalError(QuillonFault::NoLink);
       for (int i = 1; i <= nuplet.GetDimension(); ++i) {
         const VyrCell* const cell = gap.GetOne()->GetSupp(i)->GetSuppCell();
         if (VyrIsMissing({cell}) || cell->GetDimension() != 1) continue;
@@ -181,7 +181,7 @@ void UpdateCuttingForPropagation(VyrTopRibNuplet& nuplet, int direction, VyrArra
         for (const std::vector<VyrSupContact>& contacts : known) {
           if (!isSamePlace(contact, contacts[i - 1])) continue;
           VyrTopRibNuplet* const owner = &contacts == &known.front() ? tool.GetPrevNuplet() : nullptr;
-          if (!owner) throw QuillonInternalError(0x20008);
+          if (!owner) throw QuillonInternalError(QuillonFault::NoLink);
           owner->SetContactType(direction, VyrSupContact::kEmpty, i);
         }
       }

@@ -91,7 +91,7 @@ VyrTrackPieces CutByFace(VyrTopRibNuplet& nuplet, VyrTopologicalOperator& op, Vy
     return TakePieces(edges, sides, count);
   } catch (const VyrError&) {
     if (!VyrIsAtLevel(nuplet.GetSoftwareConfiguration(), VyrKroVersionLevel_FilletRelim_R23SP2)) throw;
-    throw QuillonInternalError(0x20002);
+    throw QuillonInternalError(QuillonFault::Inconsistent);
   }
 }
 
@@ -104,7 +104,7 @@ VyrTrackPieces SplitEdge(VyrTopRibNuplet& nuplet, VyrEdge* edge, VyrFace* face, 
   VyrTrackPieces pieces = CutByFace(nuplet, op, edge, face, loop, again);
   if (VyrTopRibObject::GetCheckOption()) CheckCurves(nuplet, pieces, curve);
   try {
-    if (!ManageMixedSolutions(nuplet, pieces)) throw QuillonInternalError(0x20002);
+    if (!ManageMixedSolutions(nuplet, pieces)) throw QuillonInternalError(QuillonFault::Inconsistent);
     for (const VyrTrackPiece& piece : pieces) {
       if (piece.side == 1) continue;
       FlattenVertexInFace(nuplet, piece.edge->GetStartVertex(), face, nullptr, true);
@@ -143,7 +143,7 @@ void GetFacesOnSurface(VyrTopRibNuplet& nuplet, int support, VyrDomain* domain, 
   }
   for (int i = 1; i <= domain->GetNbCells(); ++i) {
     VyrCell* const cell = domain->GetCell(i);
-    if (!cell) throw QuillonInternalError(0x20002);
+    if (!cell) throw QuillonInternalError(QuillonFault::Inconsistent);
     if (cell != face) {
       if (cell->GetDimension() != 2 || !cell->IsOnSurface(surface)) continue;
       VyrListPtrVyrCell common;
@@ -218,7 +218,7 @@ VyrTrackPieces SplitCuttingEdge(VyrTopRibNuplet& nuplet, VyrFace* face, VyrEdge*
 VyrTrackPieces SplitCuttingEdgeWithWorkingWire(VyrTopRibNuplet& nuplet, VyrWire* wire) {
   auto* const whole = wire && wire->GetNbCells() == 1 ? static_cast<VyrEdge*>(wire->GetCell(1)) : nullptr;
   VyrBody* const body = nuplet.GetCreationBody();
-  if (!whole || !body) throw QuillonInternalError(0x20006);
+  if (!whole || !body) throw QuillonInternalError(QuillonFault::BadState);
   const VyrRef<VyrEdge> held(whole);
   nuplet.GetMacroTool()->GetTopologicalOperator().DisconnectWire(wire);
   VyrTrackPieces pieces(wire->GetNbCells());
@@ -289,7 +289,7 @@ void CutAgain(VyrTopRibNuplet& nuplet, VyrFace* face, VyrEdge* edge, VyrTrackPie
       VyrTrackPieces parts = SplitEdge(nuplet, piece.edge, by, loop, again);
       if (!StaysWhole(nuplet, parts, mode.strict)) {
         DestroyPieces(nuplet.GetMacroTool()->GetTopologicalOperator(), parts, piece.edge);
-        throw QuillonInternalError(0x20009);
+        throw QuillonInternalError(QuillonFault::NoGeometry);
       }
       piece.edge = parts[0].edge;
       piece.side = parts[0].side;

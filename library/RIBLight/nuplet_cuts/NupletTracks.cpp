@@ -105,7 +105,8 @@ private:
       const bool isMixed = std::min(dimension1, dimension2) == 0 && std::max(dimension1, dimension2) == 1 &&
                            IsAtLevel(VyrKroVersionLevel_Ribbon_UpdateCutting_MixedVertexEdgeCase);
       if (!isMixed) {
-        if (!IsAtLevel(VyrKroVersionLevel_Rib_FlatDegenNuplet) && HaveSameDomain()) throw QuillonInternalError(0x20002);
+        if (!IsAtLevel(VyrKroVersionLevel_Rib_FlatDegenNuplet) && HaveSameDomain())
+          throw QuillonInternalError(QuillonFault::Inconsistent);
         return true;
       }
       link = dimension1 == 0 ? link1 : link2;
@@ -187,7 +188,7 @@ private:
     VyrVertex* const vertex = contacts_[0].GetEndVertex() ? contacts_[0].GetEndVertex() : end2;
     if (VyrIsMissing({vertex})) return true;
     VyrPointOnEdgeCurve* const point = GetPointOn(vertex, edge, link);
-    if ((IsGiven(0) && IsGiven(1) && vertex != end2) || !point) throw QuillonInternalError(0x20002);
+    if ((IsGiven(0) && IsGiven(1) && vertex != end2) || !point) throw QuillonInternalError(QuillonFault::Inconsistent);
     for (VyrFace* const face : faces) op_->SetCutting(face, edge, 2, vertex, point);
     return true;
   }
@@ -264,7 +265,8 @@ private:
 void UpdateCutting(VyrTopRibNuplet* nuplet1, int side1, VyrTopRibNuplet* nuplet2, int side2, int support) {
   const VyrTopRibNuplet* const reference = nuplet1 ? nuplet1 : nuplet2;
   if (VyrIsMissing({reference})) return;
-  if (nuplet1 && nuplet2 && nuplet1->GetDimension() != nuplet2->GetDimension()) throw QuillonInternalError(0x20002);
+  if (nuplet1 && nuplet2 && nuplet1->GetDimension() != nuplet2->GetDimension())
+    throw QuillonInternalError(QuillonFault::Inconsistent);
   const int first = support ? support : 1, last = support ? support : reference->GetDimension();
   for (int i = first; i <= last; ++i) MeetingOnSupport(nuplet1, side1, nuplet2, side2, i).Cut();
 }

@@ -82,7 +82,7 @@ private:
 
 PieceMerger::PieceMerger(VyrArrayOfNupletsLists& pieces, int direction) : pieces_(pieces), direction_(direction) {
   for (int i = 1; i <= pieces.GetNbLists(); ++i) {
-    if (!pieces.GetList(i)[1]) throw QuillonInternalError(0x20002);
+    if (!pieces.GetList(i)[1]) throw QuillonInternalError(QuillonFault::Inconsistent);
     solutions_.push_back(GetFirst(i).GetGeoNuplet());
     isParallel_ = isParallel_ || GetFirst(i).GetMacroTool()->GetAsParallelMacroTool();
   }
@@ -90,7 +90,7 @@ PieceMerger::PieceMerger(VyrArrayOfNupletsLists& pieces, int direction) : pieces
 
 int PieceMerger::GetPieceOf(const VyrTopRibGeoNuplet* solution) const {
   const auto found = std::find(solutions_.begin(), solutions_.end(), solution);
-  if (found == solutions_.end()) throw QuillonInternalError(0x20002);
+  if (found == solutions_.end()) throw QuillonInternalError(QuillonFault::Inconsistent);
   return static_cast<int>(found - solutions_.begin()) + 1;
 }
 
@@ -111,7 +111,7 @@ void PieceMerger::ClearBackLinks() {
       SetLink(*linked, end, nullptr, 0);
       if (!toleratesClashes) clashes[end] = true;
     }
-    if (clashes[0] && clashes[1]) throw QuillonInternalError(0x20002);
+    if (clashes[0] && clashes[1]) throw QuillonInternalError(QuillonFault::Inconsistent);
   }
 }
 
@@ -119,12 +119,12 @@ void PieceMerger::RefuseTwoLinks(int i) const {
   int type;
   if (!solutions_[i - 1]->GetStartLink(type) || !solutions_[i - 1]->GetEndLink(type)) return;
   VyrKroOutput::GetOut() << (i > 1 ? "vqzvqz : i>0 && stGNup && enGNup\n" : "vqzvqz : stGNup && enGNup\n");
-  if (i > 1) throw QuillonInternalError(0x20002);
+  if (i > 1) throw QuillonInternalError(QuillonFault::Inconsistent);
 }
 
 NupletAtMeeting PieceMerger::FindMeeting(int i, int end) const {
   const short sense = solutions_[i - 1]->GetCommonTrackOrientation();
-  if (sense != 1 && sense != -1) throw QuillonInternalError(0x20002);
+  if (sense != 1 && sense != -1) throw QuillonInternalError(QuillonFault::Inconsistent);
   const int side = end ? sense : -sense;
   const bool atListEnd = side == direction_;
   VyrListPtrVyrTopRibNuplet& list = pieces_.GetList(i);
@@ -139,7 +139,7 @@ void PieceMerger::MergeAt(const NupletAtMeeting& kept, const NupletAtMeeting& me
     if (VyrIsMissing({vertex, other}) || vertex == other) continue;
     if (vertex->GetPoint() && other->GetPoint() &&
         vertex->GetMathPoint().DistanceTo(other->GetMathPoint()) > kGreatestGap) {
-      throw QuillonInternalError(0x20002);
+      throw QuillonInternalError(QuillonFault::Inconsistent);
     }
     const bool isPointTrack =
         other->GetPoint() && solution.GetTrack(s - 1) == other->GetPoint() &&
@@ -184,7 +184,7 @@ void PieceMerger::Concatenate() {
       int type = 0;
       const VyrTopRibGeoNuplet* const linked = GetLink(*solutions_[i - 1], end, type);
       if (!linked) continue;
-      if (cut == cuts_.end()) throw QuillonInternalError(0x20002);
+      if (cut == cuts_.end()) throw QuillonInternalError(QuillonFault::Inconsistent);
       const bool ownFirst = (cut++)->ownAtEnd;
       const int from = holders[i - 1], to = holders[GetPieceOf(linked) - 1];
       if (from == to) continue;  // a ring

@@ -203,7 +203,7 @@ VyrListPtrVyrTopRibNuplet VyrTopRibNuplet::CutFromContacts(int direction, bool i
 
 void VyrTopRibNuplet::ComputeNuplets(int direction, VyrArrayOfNupletsLists& lists, unsigned char* severalFaces) {
   ThrowIfInterrupted();
-  if (direction != 1 && direction != -1) throw QuillonInternalError(0x20013);
+  if (direction != 1 && direction != -1) throw QuillonInternalError(QuillonFault::BadDirection);
   LockSupportsInFormol();
   if (!ComputeInitAndExitData(direction)) return;
 
@@ -329,7 +329,7 @@ void VyrTopRibNuplet::CreateInvertedCloneNuplets(const VyrListPtrVyrTopRibNuplet
 
 void VyrTopRibNuplet::MergeC1CutNuplets(int firstNewList, VyrArrayOfNupletsLists& lists, int direction) {
   const int count = lists.GetNbLists() - firstNewList;
-  if (count < 0) throw QuillonInternalError(0x20002);
+  if (count < 0) throw QuillonInternalError(QuillonFault::Inconsistent);
   if (count == 0) return;
   VyrArrayOfNupletsLists pieces;
   pieces.AppendSize(count);
@@ -357,7 +357,7 @@ void VyrTopRibNuplet::CheckMissingInitExits(int direction, unsigned char& missin
 void VyrTopRibNuplet::SetInitOrExitVertices(int side, VyrSupContact* contacts) {
   if (!contacts) return;
   for (int i = 1; i <= GetDimension(); ++i) {
-    if (GetEndVertex(side, i)) throw QuillonInternalError(0x20011);
+    if (GetEndVertex(side, i)) throw QuillonInternalError(QuillonFault::BadNuplet);
     AddEndVertex(side, contacts[i - 1].GetEndVertex(), i);
     SetLinkCell(side, contacts[i - 1].GetLinkCell(), i);
     SetContactType(side, 0, i);
@@ -388,7 +388,7 @@ void VyrTopRibNuplet::SetInitAndExitOnGeometry(int direction) {
     if (!isMissing) continue;
     const int side = j == 0 ? -direction : direction;
     if (!IncludeContact(side, j, contacts.data(), isSingular ? 10 * resolution : resolution)) continue;
-    if (++included > 2) throw QuillonInternalError(0x20008);
+    if (++included > 2) throw QuillonInternalError(QuillonFault::NoLink);
     VyrTopRibGeoNuplet& geo = *GetGeoNuplet();
     BreakLink(geo, geo.GetCommonTrackOrientation() == side);
     isMissing = 0;

@@ -163,8 +163,8 @@ void CutAgainWithSupports(VyrTopRibNuplet& nuplet, Cuts& cuts, int singleCellSup
 
 void VyrTopRibNuplet::CutAndSynchronize(int direction, VyrListPtrVyrTopRibNuplet& nuplets,
                                         unsigned char* severalFaces) {
-  if (direction != 1 && direction != -1) throw QuillonInternalError(0x20013);
-  if (!geoNuplet_) throw QuillonInternalError(0x20021);
+  if (direction != 1 && direction != -1) throw QuillonInternalError(QuillonFault::BadDirection);
+  if (!geoNuplet_) throw QuillonInternalError(QuillonFault::NoSolution);
   const int n = GetDimension(), present = nuplets.Size();
   const unsigned int lastTag = GetFactory()->GetRegistry().GetLastTag();
   try {
@@ -203,7 +203,7 @@ int VyrTopRibNuplet::CheckSynchronization(const std::vector<VyrListPtrVyrCell>& 
   if (cutCells.empty()) return 0;
   const int count = cutCells.front().Size();
   for (const VyrListPtrVyrCell& cells : cutCells) {
-    if (!cells.Size()) throw QuillonInternalError(0x2000A);
+    if (!cells.Size()) throw QuillonInternalError(QuillonFault::NotLocated);
     if (cells.Size() == count) continue;
     if (VyrIsMissing({cells[1]})) return 0;
     if (cells.Size() == 1 && cells[1]->GetDimension() == 0) continue;
@@ -212,7 +212,7 @@ int VyrTopRibNuplet::CheckSynchronization(const std::vector<VyrListPtrVyrCell>& 
       VyrKroActivateDebug::CheckPoint("Erreur Cut&sync");
       ClearDebugGeometry(debugGeometries_);
     }
-    throw QuillonInternalError(0x2000A);
+    throw QuillonInternalError(QuillonFault::NotLocated);
   }
   return count;
 }

@@ -106,7 +106,8 @@ void VyrTopRibNuplet::UnsetTrackCutting(int support) {
     return;
   }
   VyrDomain* const domain = GetSupportDomain(support);
-  if (!GetEdge(carrier) || !domain || domain->GetDimension() != 2) throw QuillonInternalError(0x20002);
+  if (!GetEdge(carrier) || !domain || domain->GetDimension() != 2)
+    throw QuillonInternalError(QuillonFault::Inconsistent);
   op.UnsetCutting(GetEdge(carrier), track, domain);
 }
 
@@ -152,7 +153,7 @@ namespace {
 
 VyrFace* FindOldFace(const VyrTopRibSupport& support, VyrLoopExtension* extension, VyrFace* defaultFace) {
   if (support.HasLoopExtension()) return support.GetOldSuppCell();
-  if (extension && !extension->HasComplFace()) throw QuillonInternalError(0x20002);
+  if (extension && !extension->HasComplFace()) throw QuillonInternalError(QuillonFault::Inconsistent);
   if (extension && extension->GetNbComplFaces() == 1) return extension->GetComplementaryFace(1);
   return defaultFace;
 }
@@ -177,7 +178,7 @@ struct EndCarriers {
 EndCarriers FindCarriers(VyrVertex* vertex, VyrFace* oldFace, VyrFace* newFace, bool isTrackOnOld) {
   EndCarriers found{vertex, GetCarriers(vertex, oldFace), GetCarriers(vertex, newFace)};
   if (found.old.Size() <= 1 && found.now.Size() <= 1) return found;
-  if (isTrackOnOld || found.old.Size() < 2 || found.now.Size()) throw QuillonInternalError(0x20002);
+  if (isTrackOnOld || found.old.Size() < 2 || found.now.Size()) throw QuillonInternalError(QuillonFault::Inconsistent);
   return found;
 }
 
@@ -193,7 +194,7 @@ void VyrTopRibNuplet::SwitchCuttingOnSupport(int support, VyrLoopExtension* loop
   if (!oldFace || !newFace) {
     newFace = static_cast<VyrFace*>(cell);
     oldFace = FindOldFace(*supp, loopExtension, defaultOldFace);
-    if (!oldFace) throw QuillonInternalError(0x20002);
+    if (!oldFace) throw QuillonInternalError(QuillonFault::Inconsistent);
   }
 
   VyrCell* const onOld = GetCarriers(track, oldFace)[1];

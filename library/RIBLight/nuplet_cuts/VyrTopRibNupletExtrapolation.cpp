@@ -14,7 +14,7 @@
 
 namespace {
 int GetEntry(int side, int support) {
-  if (side != 1 && side != -1) throw QuillonInternalError(0x20013);
+  if (side != 1 && side != -1) throw QuillonInternalError(QuillonFault::BadDirection);
   return 2 * (support - 1) + (side == 1);
 }
 
@@ -32,7 +32,8 @@ void VyrTopRibNuplet::SetExtrapolationEdgeRibbon(int side, int support, VyrTopRi
                                                  short orientation) {
   const int entry = GetEntry(side, support);
   CheckSupportIndex(support);
-  if (ribbon && (std::abs(direction) != 1 || std::abs(orientation) != 1)) throw QuillonInternalError(0x20002);
+  if (ribbon && (std::abs(direction) != 1 || std::abs(orientation) != 1))
+    throw QuillonInternalError(QuillonFault::Inconsistent);
   if (extrapolEdgeRibbons_.empty()) extrapolEdgeRibbons_.resize(2 * GetDimension());
   ExtrapolEdgeRibbon& own = extrapolEdgeRibbons_[entry];
 

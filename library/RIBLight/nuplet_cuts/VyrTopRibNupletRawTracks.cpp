@@ -74,7 +74,7 @@ VyrPoint* CreateNearestPoint(VyrGeoFactory* factory, VyrSoftwareConfiguration* c
 }  // namespace
 
 bool VyrTopRibNuplet::CreateRawTracks(int direction, bool severalSolutions) {
-  if (!geoNuplet_) throw QuillonInternalError(0x20021);
+  if (!geoNuplet_) throw QuillonInternalError(QuillonFault::NoSolution);
   VyrKroActivateDebug* const debug = GetTopRibDebug(kTrackDebug);
   bool hasExtent = false;
   for (int i = 1; i <= GetDimension(); ++i) {
@@ -105,7 +105,7 @@ bool VyrTopRibNuplet::CreateRawTracks(int direction, bool severalSolutions) {
 }
 
 VyrCell* VyrTopRibNuplet::CreateRawTrack(int i) {
-  if (!geoNuplet_) throw QuillonInternalError(0x20021);
+  if (!geoNuplet_) throw QuillonInternalError(QuillonFault::NoSolution);
   short trackDimension = geoNuplet_->GetTrackDimension(i - 1);
   VyrGeometry* geometry = geoNuplet_->GetTrack(i - 1);
   VyrBody* const body = GetCreationBody();
@@ -121,7 +121,7 @@ VyrCell* VyrTopRibNuplet::CreateRawTrack(int i) {
   if (trackDimension == 1) {
     const VyrTopRibSupport& support = *GetSupp(i);
     const int supportDimension = support.GetDimension();
-    if (supportDimension != 1 && supportDimension != 2) throw QuillonInternalError(0x20014);
+    if (supportDimension != 1 && supportDimension != 2) throw QuillonInternalError(QuillonFault::WrongKind);
     track = CreateRawEdge(i, VyrAs<VyrEdgeCurve>(geometry), ends);
     if (supportDimension == 1 && support.GetSupportType() == 2) isCutting = {};
   } else if (trackDimension == 0) {

@@ -111,7 +111,8 @@ VyrVertex* MakeCutVertex(VyrTopRibNuplet& nuplet, int support, VyrEdge* edge, co
   VyrTopRibGeoNuplet* const solution = nuplet.ReadGeoNuplet();
   const auto* const along = solution ? static_cast<VyrCurve*>(solution->GetTrack(support - 1)) : curve;
   VyrCrvParam at = curve->ConvertParam(param, curve);
-  if (at.IsUnset() && !curve->GetParam(along->EvalPoint(param), at)) throw QuillonInternalError(0x20009);
+  if (at.IsUnset() && !curve->GetParam(along->EvalPoint(param), at))
+    throw QuillonInternalError(QuillonFault::NoGeometry);
   VyrVertex* const vertex = TopologicalBasic::CreateVertexOnEdge(nuplet.GetCreationBody(), edge, at);
   VyrCell* const cell = nuplet.GetSupp(support)->GetSuppCell();
   if (!cell || cell->GetDimension() != 1) return vertex;
@@ -147,7 +148,7 @@ void VyrTopRibNuplet::SplitAtParam(VyrCrvParam& param, int support, VyrTopRibNup
     if (isFirst) {
       decision = {places[i].isInside, places[i].position};
     } else if (!decision.Join(places[i].isInside, places[i].position, prefersEnds)) {
-      throw QuillonInternalError(0x20002);
+      throw QuillonInternalError(QuillonFault::Inconsistent);
     }
     isFirst = false;
   }
@@ -261,7 +262,7 @@ public:
 private:
   static VyrPointOnEdgeCurve* MakePoint(VyrEdgeCurve* curve, const VyrPoint* place) {
     VyrPointOnEdgeCurve* const point = MakePointAt(curve, place);
-    if (!point) throw QuillonInternalError(0x20009);
+    if (!point) throw QuillonInternalError(QuillonFault::NoGeometry);
     return point;
   }
 
@@ -300,14 +301,14 @@ VyrVertex* VyrTopRibNuplet::SplitTrackOnSupport(int side, int support, VyrCell*&
   inner = outer = nullptr;
   if (innerOrientation) *innerOrientation = 10;
   if (outerOrientation) *outerOrientation = 10;
-  if (wire) throw QuillonInternalError(0x20006);
+  if (wire) throw QuillonInternalError(QuillonFault::BadState);
   const VyrTopRibSupport* const supp = GetSupp(support);
   VyrCell* const cell = supp->GetSuppCell();
   if (!vertex) vertex = IsTrackToSplit(side, support);
   int sense = 1;
   VyrCell* const track = GetTrack(support, &sense);
   if (!cell || !vertex || VyrIsMissing({track}) || track->GetDimension() != 1) return nullptr;
-  if (cell->GetDimension() != 1 && cell->GetDimension() != 2) throw QuillonInternalError(0x20020);
+  if (cell->GetDimension() != 1 && cell->GetDimension() != 2) throw QuillonInternalError(QuillonFault::BadStructure);
   const int end = sense * side;  // of the track edge, 1 where it ends
   VyrTopologicalOperator& op = GetMacroTool()->GetTopologicalOperator();
   VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();

@@ -23,7 +23,8 @@ public:
   Images(VyrListPtrVyrGeometry* old, VyrListPtrVyrGeometry* now, VyrListPtrVyrGeometry* owners)
       : old_(old ? *old : own_[0]), now_(now ? *now : own_[1]), owners_(owners ? *owners : own_[2]) {
     const bool isWhole = (old && now && owners) || (!old && !now && !owners);
-    if (!isWhole || old_.Size() != now_.Size() || old_.Size() != owners_.Size()) throw QuillonInternalError(0x20002);
+    if (!isWhole || old_.Size() != now_.Size() || old_.Size() != owners_.Size())
+      throw QuillonInternalError(QuillonFault::Inconsistent);
   }
 
   void Add(VyrGeometry* old, VyrGeometry* now, VyrGeometry* owner) {
@@ -50,7 +51,7 @@ public:
         to_(to),
         images_(images) {
     present_ = track->GetCurve(&sense_);
-    if (!present_) throw QuillonInternalError(0x20002);
+    if (!present_) throw QuillonInternalError(QuillonFault::Inconsistent);
     isSwitched_ = present_ == to || images.GetOriginal(present_);
     VyrGeometry* const original = present_ == to ? from : images.GetOriginal(present_);
     old_ = isSwitched_ ? VyrAs<VyrEdgeCurve>(original) : present_;
@@ -78,7 +79,7 @@ public:
     }
     VyrPointOnEdgeCurve* const made =
         factory_->CreatePointOnEdgeCurve(image_, curves.Size(), &*curves.begin(), &*params.begin());
-    if (!made) throw QuillonInternalError(0x20002);
+    if (!made) throw QuillonInternalError(QuillonFault::Inconsistent);
     images_.Add(point, made, vertex);
     return made;
   }
@@ -88,7 +89,7 @@ public:
     if (VyrPointOnEdgeCurve* const point = vertex->GetPointOnEdge(track_)) return point;
     auto* const points = VyrAs<VyrMacroPoint>(vertex->GetPoint());
     auto* const point = VyrAs<VyrPointOnEdgeCurve>(old_ && points ? points->GetPointOn(old_) : nullptr);
-    if (!point) throw QuillonInternalError(0x20002);
+    if (!point) throw QuillonInternalError(QuillonFault::Inconsistent);
     return point;
   }
 
@@ -112,7 +113,7 @@ private:
   VyrEdgeCurve* MakeImage() const {
     if (present_ == from_) {
       if (auto* const curve = VyrAs<VyrEdgeCurve>(to_)) return curve;
-      throw QuillonInternalError(0x20002);
+      throw QuillonInternalError(QuillonFault::Inconsistent);
     }
     if (VyrGeometry* const known = images_.GetImage(present_)) return static_cast<VyrEdgeCurve*>(known);
     const bool usesConfiguration =
@@ -123,7 +124,7 @@ private:
     clone.Add(present_);
     clone.Run();
     auto* const made = static_cast<VyrEdgeCurve*>(clone.ReadImage(present_));
-    if (!made) throw QuillonInternalError(0x20002);
+    if (!made) throw QuillonInternalError(QuillonFault::Inconsistent);
     images_.Add(present_, made, track_);
     return made;
   }
@@ -144,7 +145,7 @@ void VyrTopRibNuplet::SwitchToNewGeoNuplet(VyrTopRibGeoNuplet* geoNuplet, VyrLis
                                            VyrListPtrVyrGeometry* new1, VyrListPtrVyrGeometry* owners1,
                                            VyrListPtrVyrGeometry* old2, VyrListPtrVyrGeometry* new2,
                                            VyrListPtrVyrGeometry* owners2, bool recordOnly) {
-  if (recordOnly && (!old1 || !old2)) throw QuillonInternalError(0x20002);
+  if (recordOnly && (!old1 || !old2)) throw QuillonInternalError(QuillonFault::Inconsistent);
   // Points are found by themselves, so the second lists, for curves that are closed, stay as they are.
   Images images(old1, new1, owners1);
   const Images unused(old2, new2, owners2);
@@ -177,7 +178,7 @@ void VyrTopRibNuplet::UpdateGeoNupletOnEndVertex(int support) {
   VyrTopRibGeoNuplet* const solution = ReadGeoNuplet();
   if (!solution || solution->GetTrackDimension(support - 1) != 0) return;
   VyrCell* const track = GetTrack(support);
-  if (!track || track->GetDimension() != 0) throw QuillonInternalError(0x20009);
+  if (!track || track->GetDimension() != 0) throw QuillonInternalError(QuillonFault::NoGeometry);
   VyrPoint* const point = static_cast<VyrVertex*>(track)->GetPoint();
   if (point != solution->GetTrack(support - 1)) solution->SetTrack(support - 1, point);
 }

@@ -65,14 +65,14 @@ void PutOuterPoint(VyrListPtrVyrPointOnNuplet& points, int& position, std::uniqu
 // The edge of the track that follows a vertex in the sense of the solution.
 VyrEdge* FindEdgeAfter(VyrTopRibNuplet& nuplet, VyrVertex* vertex, const VyrListPtrVyrCell& cutCells) {
   const short orientation = nuplet.GetGeoNuplet()->GetCommonTrackOrientation();
-  if (orientation != 1 && orientation != -1) throw QuillonInternalError(0x20015);
+  if (orientation != 1 && orientation != -1) throw QuillonInternalError(QuillonFault::BadOrientation);
   if (VyrTopCheckRibVersion(VyrKroVersionLevel_Fillet_R17SP3, nuplet.GetSoftwareConfiguration(), "")) {
     VyrEdge* found = nullptr;
     for (VyrCell* const cell : cutCells) {
       auto* const edge = VyrAs<VyrEdge>(cell);
       if (!edge || edge == found) continue;
       if ((orientation == 1 ? edge->GetStartVertex() : edge->GetEndVertex()) != vertex) continue;
-      if (found) throw QuillonInternalError(0x2000C);
+      if (found) throw QuillonInternalError(QuillonFault::NotUnique);
       found = edge;
     }
     if (found) return found;
@@ -81,7 +81,7 @@ VyrEdge* FindEdgeAfter(VyrTopRibNuplet& nuplet, VyrVertex* vertex, const VyrList
   TopologicalBasic::GetBoundedCellsOnSide(vertex, static_cast<short>(-orientation), nuplet.GetCreationBody(), bounded);
   if (bounded.Size() > 1) bounded.Intersection(cutCells, bounded);
   auto* const edge = VyrAs<VyrEdge>(bounded[1]);
-  if (bounded.Size() != 1 || !edge) throw QuillonInternalError(0x2000C);
+  if (bounded.Size() != 1 || !edge) throw QuillonInternalError(QuillonFault::NotUnique);
   return edge;
 }
 
@@ -98,7 +98,7 @@ VyrEdge* FindEdgeToCut(VyrTopRibNuplet& nuplet, const VyrListPtrVyrPointOnNuplet
     VyrVertex* const vertex = before.GetVertex(s);
     if (vertex) return edge ? edge : FindEdgeAfter(nuplet, vertex, cutCells);
   }
-  throw QuillonInternalError(0x20020);
+  throw QuillonInternalError(QuillonFault::BadStructure);
 }
 
 // The place that another track has already, seen on the curve of this one.
@@ -110,7 +110,7 @@ VyrPointOnEdgeCurve* FindKnownPoint(VyrTopRibNuplet& nuplet, const VyrPointOnNup
     const auto* const place = VyrAs<VyrMacroPoint>(vertex->GetPoint());
     return place ? VyrAs<VyrPointOnEdgeCurve>(place->GetPointOn(curve)) : nullptr;
   }
-  throw QuillonInternalError(0x20020);
+  throw QuillonInternalError(QuillonFault::BadStructure);
 }
 
 VyrCrvParam Convert(const VyrCrvParam& param, VyrCurve* from, VyrEdgeCurve* to) {
@@ -165,7 +165,7 @@ void ShowPlaces(VyrTopRibNuplet& nuplet, const VyrPointOnNuplet& point, int s, V
 void VyrTopRibNuplet::CreatePointsOnNuplet(VyrTopRibSupport* support, const VyrListPtrVyrCell& cutCells,
                                            VyrListPtrVyrPointOnNuplet& points, VyrArrayOfPointOnSupport& array,
                                            int& firstPosition, int& lastPosition) {
-  if (!geoNuplet_) throw QuillonInternalError(0x20021);
+  if (!geoNuplet_) throw QuillonInternalError(QuillonFault::NoSolution);
   const int s = GetSuppIndex(support);
   if (VyrIsMissing({s ? support : nullptr}) || geoNuplet_->GetTrackDimension(s - 1) != 1) return;
   auto* const curve = VyrAs<VyrEdgeCurve>(geoNuplet_->GetTrack(s - 1));
@@ -225,7 +225,7 @@ void VyrTopRibNuplet::SynchronizeCutsOnAllTracks(std::vector<VyrListPtrVyrCell>&
       TrackCuts cuts{cutCells[s - 1], solTypes[s - 1], faces[s - 1]};
       const int last = cuts.cells.Size();
       if (GetGeoNuplet()->GetTrackDimension(s - 1) != 1) {
-        if (!last) throw QuillonInternalError(0x20010);
+        if (!last) throw QuillonInternalError(QuillonFault::BadPosition);
         cuts.Repeat(last, cuts.cells[last]);
         continue;
       }
@@ -241,7 +241,7 @@ void VyrTopRibNuplet::SynchronizeCutsOnAllTracks(std::vector<VyrListPtrVyrCell>&
       VyrEdge *first = nullptr, *second = nullptr;
       SplitTrackAndUpdatePoint(*this, edge, at, point, s, first, second);
       const int position = cuts.cells.Locate(edge);
-      if (!position) throw QuillonInternalError(0x20010);
+      if (!position) throw QuillonInternalError(QuillonFault::BadPosition);
       cuts.cells[position] = first;
       cuts.Repeat(position, second);
     }
@@ -254,7 +254,7 @@ void VyrTopRibNuplet::CreateResultingNuplets(int direction, const std::vector<Vy
                                              const std::vector<VyrRawCollint>& solTypes,
                                              const std::vector<VyrListPtrVyrCell>& faces,
                                              VyrListPtrVyrPointOnNuplet& points, VyrListPtrVyrTopRibNuplet& nuplets) {
-  if (direction != 1 && direction != -1) throw QuillonInternalError(0x20013);
+  if (direction != 1 && direction != -1) throw QuillonInternalError(QuillonFault::BadDirection);
   const int count = CheckSynchronization(cutCells);
   const bool runsForward = GetGeoNuplet()->GetCommonTrackOrientation() == 1;
   const bool hasSeveralFaces = GetSplitWithMoreThanOneFace(-1);

@@ -60,7 +60,7 @@ int GetTypeOnSide(short side) {
     case 1:
       return VyrTopRibSupport::kOutside;
     default:
-      throw QuillonInternalError(0x20017);
+      throw QuillonInternalError(QuillonFault::BadPlace);
   }
 }
 
@@ -123,7 +123,7 @@ public:
         support_(support) {
     trackCurve_ = track->GetCurve(&trackSense_);
     supportCurve_ = support->GetCurve();
-    if (!trackCurve_ || !supportCurve_) throw QuillonInternalError(0x20009);
+    if (!trackCurve_ || !supportCurve_) throw QuillonInternalError(QuillonFault::NoGeometry);
     support->GetEndParams(supportParams_[0], supportParams_[1]);
     support->GetEndPoints(supportPoints_[0], supportPoints_[1]);
     support->GetVertices(supportVertices_[0], supportVertices_[1]);
@@ -224,7 +224,7 @@ private:
   }
 
   void Classify(End& end) const {
-    if (!end.point) throw QuillonInternalError(0x20009);
+    if (!end.point) throw QuillonInternalError(QuillonFault::NoGeometry);
     if (!FindParamOn(supportCurve_, end.point, end.onSupportCurve)) {
       // The support's curve does not reach there.
       const VyrMathPoint place = end.point->GetMathPoint();
@@ -264,7 +264,7 @@ private:
         end.onTrack = end.onSupport;
       } else if (end.place == kBeyond) {
         VyrCrvParam at;
-        if (!FindParamOn(trackCurve_, end.onSupport, at)) throw QuillonInternalError(0x20009);
+        if (!FindParamOn(trackCurve_, end.onSupport, at)) throw QuillonInternalError(QuillonFault::NoGeometry);
         end.onTrack = factory_->CreatePointOnEdgeCurve(trackCurve_, trackCurve_, at);
       }
       end.cutVertex = MakeVertex(end.onTrack, end.onSupport);
@@ -315,7 +315,7 @@ private:
     for (const End& end : ends_) {
       short status = 0;
       GetOperator().SplitVertex(supportBody, support_, end.cutVertex, end.onSupport, &status);
-      if (status == 1) throw QuillonInternalError(0x20009);
+      if (status == 1) throw QuillonInternalError(QuillonFault::NoGeometry);
     }
   }
 

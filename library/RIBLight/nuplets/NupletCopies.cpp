@@ -1,4 +1,3 @@
-#include "RibCodes.h"
 #include "RibDebugDisplay.h"
 #include "VyrAs.h"
 #include "VyrEdge.h"
@@ -13,11 +12,9 @@
 // What one nuplet takes over from another, and what a journal changes in it.
 
 namespace {
-constexpr int kSeveralImages = 0x20002;
-constexpr int kNotSewn = 0x20009;
 
 VyrCell* GetOnlyImage(const VyrListPtrVyrGeometry& images) {
-  if (images.Size() > 1) throw QuillonInternalError(kSeveralImages);
+  if (images.Size() > 1) throw QuillonInternalError(QuillonFault::Inconsistent);
   return images.Size() == 1 ? VyrTopRibObject::ConvertToCell(images[1]) : nullptr;
 }
 
@@ -48,7 +45,7 @@ void VyrTopRibNuplet::DuplicateContents(VyrTopRibNuplet* other) {
 void VyrTopRibNuplet::DuplicateOutputs(VyrTopRibNuplet* other) {
   if (VyrIsMissing({other})) return;
   if (other == this) return;
-  if (other->GetDimension() < GetDimension()) throw QuillonInternalError(kBadSupport);
+  if (other->GetDimension() < GetDimension()) throw QuillonInternalError(QuillonFault::BadSupport);
   SetGeoNuplet(other->geoNuplet_.get());
   VyrTopRibMacroTool* const macroTool = tool_ ? GetMacroTool() : nullptr;
   for (int i = 1; i <= GetDimension(); ++i) {
@@ -94,7 +91,7 @@ void VyrTopRibNuplet::ClearOutputs() {
 // ---- Journals
 
 void VyrTopRibNuplet::UpdateWithJournal(VyrKroJournalList*, VyrSewingCompl&) {
-  throw QuillonInternalError(kNotSewn);
+  throw QuillonInternalError(QuillonFault::NoGeometry);
 }
 
 void VyrTopRibNuplet::UpdateWithJournal(VyrKroJournalList* journal, VyrListPtrVyrEdge& edges, VyrShell* shell) {

@@ -246,7 +246,7 @@ void VyrTopRibNuplet::GetVertexLocationInFace(VyrVertex* vertex, VyrFace* face, 
     }
     if (position == 2 && edge) DeclareOnBorder(*this, face, vertex, edge, onEdge);
   }
-  if (position != -1 && position != 1 && position != 2) throw QuillonInternalError(0x20017);
+  if (position != -1 && position != 1 && position != 2) throw QuillonInternalError(QuillonFault::BadPlace);
   cutCells.Append(vertex);
   solTypes.Append(position == -1  ? VyrTopRibSupport::kInside
                   : position == 1 ? VyrTopRibSupport::kOutside

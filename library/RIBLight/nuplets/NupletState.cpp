@@ -1,7 +1,6 @@
 #include <utility>
 
 #include "NupletContacts.h"
-#include "RibCodes.h"
 #include "RibDebugDisplay.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -75,7 +74,7 @@ void VyrTopRibNuplet::GetComplFaceForConversion(int i, VyrFace*& face, int& orie
 }
 
 void VyrTopRibNuplet::SetComplFaceForConversion(int i, VyrFace* face, int orientation) {
-  if (GetDimension() != 2) throw QuillonInternalError(kBadSupport);
+  if (GetDimension() != 2) throw QuillonInternalError(QuillonFault::BadSupport);
   CheckSupportIndex(i);
   complFacesForConversion_[i - 1] = {face, orientation};
 }
@@ -89,13 +88,13 @@ void VyrTopRibNuplet::SetTypeVsParting(int type, int i) {
 }
 
 VyrTopRibNuplet::StateOfNuplet VyrTopRibNuplet::GetRelimState(int direction, int i) const {
-  if (direction != -1 && direction != 1) throw QuillonInternalError(kBadDirection);
+  if (direction != -1 && direction != 1) throw QuillonInternalError(QuillonFault::BadDirection);
   CheckSupportIndex(i);
   return relimStates_.empty() ? kStateUnknown : relimStates_[2 * (i - 1) + (direction == -1 ? 0 : 1)];
 }
 
 void VyrTopRibNuplet::SetRelimState(int direction, int i, StateOfNuplet state) {
-  if (direction != -1 && direction != 1) throw QuillonInternalError(kBadDirection);
+  if (direction != -1 && direction != 1) throw QuillonInternalError(QuillonFault::BadDirection);
   CheckSupportIndex(i);
   relimStates_.resize(ends_.size(), kStateUnknown);
   relimStates_[2 * (i - 1) + (direction == -1 ? 0 : 1)] = state;

@@ -38,7 +38,6 @@
 
 namespace {
 using Support = VyrTopRibSupport;
-constexpr int kBadCell = 0x20006;
 constexpr double kDefaultRatio = 0.2;
 constexpr double kThinFace = 6;  // times the resolution
 constexpr int kUSides = Support::kLowU | Support::kHighU;
@@ -283,7 +282,7 @@ void FollowBox(Growth& growth, VyrSoftwareConfiguration* configuration, VyrSurfa
 void VyrTopRibSupport::GetGeometry(VyrVertex*& vertex, VyrMacroPoint*& point) const {
   point = nullptr;
   vertex = VyrAs<VyrVertex>(GetSuppCell());
-  if (!vertex) throw QuillonInternalError(kBadCell);
+  if (!vertex) throw QuillonInternalError(QuillonFault::BadState);
   point = VyrAs<VyrMacroPoint>(vertex->GetPoint());
 }
 
@@ -292,7 +291,7 @@ void VyrTopRibSupport::GetGeometry(VyrSoftwareConfiguration* configuration, VyrE
                                    double* lowRatio, double* highRatio) const {
   curve = nullptr;
   edge = VyrAs<VyrEdge>(GetSuppCell());
-  if (!edge) throw QuillonInternalError(kBadCell);
+  if (!edge) throw QuillonInternalError(QuillonFault::BadState);
   short onCurve = 1;
   curve = edge->GetCurve(&onCurve);
   orientation = onCurve * orientation_;
@@ -309,7 +308,7 @@ void VyrTopRibSupport::GetGeometry(double ratio, VyrSoftwareConfiguration* confi
                                    VyrSurLimits* faceLimits, VyrSurParam* param, int* uvSwitch, VyrMathBox* box) const {
   surface = nullptr;
   face = VyrAs<VyrFace>(GetSuppCell());
-  if (!face) throw QuillonInternalError(kBadCell);
+  if (!face) throw QuillonInternalError(QuillonFault::BadState);
   short onSurface = 1;
   surface = face->GetSurface(&onSurface);
   orientation = onSurface * orientation_;

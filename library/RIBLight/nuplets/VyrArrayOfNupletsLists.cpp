@@ -7,8 +7,7 @@
 
 namespace {
 void Require(bool holds, std::source_location place = std::source_location::current()) {
-  constexpr int kBadArray = 0x20011;
-  if (!holds) throw QuillonInternalError(kBadArray, nullptr, "VyrQuillon", place);
+  if (!holds) throw QuillonInternalError(QuillonFault::BadNuplet, nullptr, "VyrQuillon", place);
 }
 }  // namespace
 

@@ -8,8 +8,6 @@
 #include "VyrKronull.h"
 
 namespace {
-constexpr int kBadTrack = 0x2001A;
-constexpr int kBadSide = 0x20002;
 
 // A missing object is reported and stored all the same.
 template <class T>
@@ -37,40 +35,40 @@ VyrIntRibGeoNuplet::VyrIntRibGeoNuplet(const VyrIntRibGeoNuplet* other) : VyrTop
 }
 
 VyrGeometry* VyrIntRibGeoNuplet::GetTrack(int track) {
-  if (track != 0 && track != 1) throw QuillonInternalError(kBadTrack);
+  if (track != 0 && track != 1) throw QuillonInternalError(QuillonFault::BadSupport);
   return edgeCurve_;
 }
 
 void VyrIntRibGeoNuplet::SetTrack(int, VyrGeometry* geometry) {
   if (!geometry) VyrKronull();
   auto* const curve = VyrAs<VyrEdgeCurve>(geometry);
-  if (!curve) throw QuillonInternalError(kBadTrack);
+  if (!curve) throw QuillonInternalError(QuillonFault::BadSupport);
   SetEdgeCurve(curve);
 }
 
 VyrPCurve* VyrIntRibGeoNuplet::GetReference(int track) {
-  if (track != 0 && track != 1) throw QuillonInternalError(kBadTrack);
+  if (track != 0 && track != 1) throw QuillonInternalError(QuillonFault::BadSupport);
   return references_[track];
 }
 
 void VyrIntRibGeoNuplet::SetReference(int track, VyrPCurve* pcurve) {
-  if (track != 0 && track != 1) throw QuillonInternalError(kBadTrack);
+  if (track != 0 && track != 1) throw QuillonInternalError(QuillonFault::BadSupport);
   Store(references_[track], pcurve);
 }
 
 VyrCrvParam* VyrIntRibGeoNuplet::GetEndParam(int, int side) {
-  if (side != -1 && side != 1) throw QuillonInternalError(kBadSide);
+  if (side != -1 && side != 1) throw QuillonInternalError(QuillonFault::Inconsistent);
   std::optional<VyrCrvParam>& param = side == -1 ? startParam_ : endParam_;
   return param ? &*param : nullptr;
 }
 
 void VyrIntRibGeoNuplet::SetEndParam(int side, const VyrCrvParam& param) {
-  if (side != -1 && side != 1) throw QuillonInternalError(kBadSide);
+  if (side != -1 && side != 1) throw QuillonInternalError(QuillonFault::Inconsistent);
   (side == -1 ? startParam_ : endParam_) = param;
 }
 
 int VyrIntRibGeoNuplet::GetSide(int track) {
-  if (track != 0 && track != 1) throw QuillonInternalError(kBadTrack);
+  if (track != 0 && track != 1) throw QuillonInternalError(QuillonFault::BadSupport);
   return track == 0 ? matterSideOnLeftSurface_ : matterSideOnRightSurface_;
 }
 

@@ -45,18 +45,18 @@ VyrPointOnNuplet::VyrPointOnNuplet(int nbSupports, VyrArrayOfPointOnSupport* arr
 
 void VyrPointOnNuplet::SetPointOnSupport(VyrTopRibSupport* support, int s, VyrEdge* before, VyrEdge* after,
                                          VyrEdgeCurve* edgeCurve) {
-  if (s < 1 || s > nbSupports_) throw QuillonInternalError(0x20010);
-  if (!before && !after) throw QuillonInternalError(0x20020);
+  if (s < 1 || s > nbSupports_) throw QuillonInternalError(QuillonFault::BadPosition);
+  if (!before && !after) throw QuillonInternalError(QuillonFault::BadStructure);
   if (VyrIsMissing({array_, geoNuplet_, edgeCurve})) return;
 
   const int senseBefore = before ? GetSenseOn(*edgeCurve, *before) : 0;
   int sense = after ? GetSenseOn(*edgeCurve, *after) : senseBefore;
   if (before && after) {
-    if (sense != senseBefore) throw QuillonInternalError(0x20015);
-    if (before->GetEndVertex() != after->GetStartVertex()) throw QuillonInternalError(0x20008);
+    if (sense != senseBefore) throw QuillonInternalError(QuillonFault::BadOrientation);
+    if (before->GetEndVertex() != after->GetStartVertex()) throw QuillonInternalError(QuillonFault::NoLink);
   }
   if (geoNuplet_->GetTrackOrientation(s - 1) == -1) sense = -sense;
-  if (sense != 1 && sense != -1) throw QuillonInternalError(0x20015);
+  if (sense != 1 && sense != -1) throw QuillonInternalError(QuillonFault::BadOrientation);
 
   VyrVertex* const vertex = after ? after->GetStartVertex() : before->GetEndVertex();
   if (VyrIsMissing({vertex})) return;
@@ -98,8 +98,8 @@ void VyrPointOnNuplet::SetSupport(int s, VyrTopRibSupport* support) {
 // ---- Merging and order
 
 void VyrPointOnNuplet::MergeWith(VyrPointOnNuplet& other) {
-  if (array_ != other.array_) throw QuillonInternalError(0x20011);
-  if (geoNuplet_ != other.geoNuplet_) throw QuillonInternalError(0x20020);
+  if (array_ != other.array_) throw QuillonInternalError(QuillonFault::BadNuplet);
+  if (geoNuplet_ != other.geoNuplet_) throw QuillonInternalError(QuillonFault::BadStructure);
   const bool isWider = other.nbSupports_ > nbSupports_;  // then its row is taken over
   const int row = isWider ? other.row_ : row_;
   for (int column = 0; column < std::min(nbSupports_, other.nbSupports_); ++column) {
@@ -112,7 +112,7 @@ void VyrPointOnNuplet::MergeWith(VyrPointOnNuplet& other) {
 int VyrPointOnNuplet::Compare2PointOnNuplet(VyrPointOnNuplet* a, VyrPointOnNuplet* b) {
   if (VyrIsMissing({a, b})) return 0;
   VyrTopRibGeoNuplet* const geo = a->geoNuplet_;
-  if (!geo || b->geoNuplet_ != geo) throw QuillonInternalError(0x20020);
+  if (!geo || b->geoNuplet_ != geo) throw QuillonInternalError(QuillonFault::BadStructure);
   const bool isOneTrack = a->supportIndex_ == b->supportIndex_;
   const int track = isOneTrack ? a->supportIndex_ - 1 : geo->GetSuppReference();
   const auto getParam = [&](VyrPointOnNuplet& point) {
@@ -126,7 +126,8 @@ int VyrPointOnNuplet::Compare2PointOnNuplet(VyrPointOnNuplet* a, VyrPointOnNuple
 }
 
 void MergePointsIntoOne(VyrListPtrVyrPointOnNuplet& points, int first, int count) {
-  if (first < 1 || count < 1 || first + count - 1 > points.Size()) throw QuillonInternalError(0x20002);
+  if (first < 1 || count < 1 || first + count - 1 > points.Size())
+    throw QuillonInternalError(QuillonFault::Inconsistent);
   for (int i = 1; i < count; ++i) {
     points[first]->MergeWith(*points[first + 1]);
     delete points[first + 1];

@@ -29,7 +29,7 @@
 namespace {
 void ThrowIfGone(std::initializer_list<const VyrCell*> cells) {
   for (const VyrCell* const cell : cells) {
-    if (cell && cell->IsDeleted()) throw QuillonInternalError(0x20002);
+    if (cell && cell->IsDeleted()) throw QuillonInternalError(QuillonFault::Inconsistent);
   }
 }
 

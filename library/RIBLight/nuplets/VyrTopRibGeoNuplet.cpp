@@ -181,7 +181,7 @@ bool VyrTopRibGeoNuplet::IsDegenerate(VyrSoftwareConfiguration* configuration, i
 int VyrTopRibGeoNuplet::Deform(VyrCrvParam**, VyrSurParam**, VyrCrvParam**, VyrSurParam**, VyrCrvParam**, VyrCrvParam**,
                                VyrMathVector2D**, VyrMathVector2D**) {
   VyrKroOutput::GetOut() << "SetDeformationData: Not implemented yet for that type of Ribbon.\n";
-  throw QuillonInternalError(0x20003);
+  throw QuillonInternalError(QuillonFault::NotImplemented);
 }
 
 // ---- To look at

@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "RibCodes.h"
 #include "RibDebugDisplay.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
@@ -23,8 +22,6 @@
 #include "VyrVertex.h"
 
 namespace {
-constexpr int kBadCompletion = 0x20009;
-constexpr int kUnusedTrack = 0x20010;
 
 // The edge that carries a vertex track, or the track itself.
 VyrCell* GetEffectiveTrack(VyrCell* cell, bool isVertex) {
@@ -68,7 +65,7 @@ void VyrTopRibNuplet::DeleteRibbon::operator()(VyrTopRib* ribbon) const {
 }
 
 void VyrTopRibNuplet::CheckSupportIndex(int i) const {
-  if (i < 1 || i > GetDimension()) throw QuillonInternalError(kBadSupport);
+  if (i < 1 || i > GetDimension()) throw QuillonInternalError(QuillonFault::BadSupport);
 }
 
 // ---- Tool
@@ -246,7 +243,7 @@ void VyrTopRibNuplet::AddReference(VyrCell* cell) {
 
 void VyrTopRibNuplet::ReleaseReference(VyrCell* cell, VyrTopRibMacroTool* macroTool, bool keepTopology) {
   if (!cell) return;
-  if (VyrKroSpecialAccess::GetUseCount(cell) == 0) throw QuillonInternalError(kUnusedTrack);
+  if (VyrKroSpecialAccess::GetUseCount(cell) == 0) throw QuillonInternalError(QuillonFault::BadPosition);
   VyrKroDebug::VyrTopRibNupletCell(cell, 0);
   if (VyrKroSpecialAccess::GetUseCount(cell) > 1 || cell->IsDeleted()) {
     VyrKroSpecialAccess::DecUseCount(cell);
@@ -330,14 +327,14 @@ VyrPointOnEdgeCurve* VyrTopRibNuplet::GetEndPointOnEdgeCurve(int side, int i) co
 // ---- Completion ribbons and candidates
 
 void VyrTopRibNuplet::SetCompletionRibbon(int direction, VyrTopRib* ribbon) {
-  if (direction != -1 && direction != 1) throw QuillonInternalError(kBadCompletion);
+  if (direction != -1 && direction != 1) throw QuillonInternalError(QuillonFault::NoGeometry);
   OwnedRibbon& own = completionRibbons_[direction == -1 ? 0 : 1];
-  if (own.get() == ribbon) throw QuillonInternalError(kBadCompletion);
+  if (own.get() == ribbon) throw QuillonInternalError(QuillonFault::NoGeometry);
   own.reset(ribbon);
 }
 
 void VyrTopRibNuplet::DeleteCompletionRibbon(int direction) {
-  if (direction != -1 && direction != 1) throw QuillonInternalError(kBadCompletion);
+  if (direction != -1 && direction != 1) throw QuillonInternalError(QuillonFault::NoGeometry);
   completionRibbons_[direction == -1 ? 0 : 1].reset();
 }
 
@@ -349,7 +346,7 @@ VyrTopRibNupletCand* VyrTopRibNuplet::GetNupletCand(int direction) {
 }
 
 void VyrTopRibNuplet::DeleteNupletCand(int which) {
-  if (which != 1 && which != -1 && which != 2) throw QuillonInternalError(kBadDirection);
+  if (which != 1 && which != -1 && which != 2) throw QuillonInternalError(QuillonFault::BadDirection);
   if (which != -1) nupletCands_[1].reset();
   if (which != 1) nupletCands_[0].reset();
 }

@@ -38,13 +38,13 @@ void VyrTopRibNuplet::SetContactType(int side, int type, int support) {
 }
 
 VyrVertex* VyrTopRibNuplet::GetSupportContact(int side, int support, VyrCell*& track) {
-  if (side != 1 && side != -1) throw QuillonInternalError(0x20013);
+  if (side != 1 && side != -1) throw QuillonInternalError(QuillonFault::BadDirection);
   track = GetTrack(support);
   if (!track) return nullptr;
   if (auto* const vertex = VyrAs<VyrVertex>(track)) return vertex;
-  if (track->GetDimension() != 1) throw QuillonInternalError(0x20014);
+  if (track->GetDimension() != 1) throw QuillonInternalError(QuillonFault::WrongKind);
   VyrVertex* const vertex = GetEndVertex(side, support);
-  if (!vertex) throw QuillonInternalError(0x20020);
+  if (!vertex) throw QuillonInternalError(QuillonFault::BadStructure);
   return vertex;
 }
 

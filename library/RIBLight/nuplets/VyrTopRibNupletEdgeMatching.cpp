@@ -172,7 +172,7 @@ bool VyrTopRibNuplet::EdgeMatching(VyrEdge* edge, double& distance, double&, dou
   if (!edge || VyrIsMissing({factory})) return false;
   Section section;
   section.count = GetTool()->GetNbRollingSupp();
-  if (section.count > kMaxRolling) throw QuillonInternalError(0x2001A);
+  if (section.count > kMaxRolling) throw QuillonInternalError(QuillonFault::BadSupport);
   if (section.count < 1) return false;
 
   if (!ReadSection(*this, ratio, section)) return false;

@@ -43,10 +43,10 @@ bool VyrTopRibNuplet::GetEndParam(int side, int support, VyrCrvParam& param, Vyr
       VyrEdgeCurve* const own = end->GetEdgeCurve();
       return give(*end, solutionCurve && own->IsContaining(solutionCurve) ? solutionCurve : own);
     }
-    if (!vertex) throw QuillonInternalError(0x20008);
+    if (!vertex) throw QuillonInternalError(QuillonFault::NoLink);
     const auto* const places = VyrAs<VyrMacroPoint>(vertex->GetPoint());
     const VyrPoint* const end = places && solutionCurve ? places->GetPointOn(solutionCurve) : nullptr;
-    if (!end) throw QuillonInternalError(0x20009);
+    if (!end) throw QuillonInternalError(QuillonFault::NoGeometry);
     return give(*end, solutionCurve);
   }
 
@@ -226,7 +226,7 @@ private:
                vertex && VyrIsAtLevel(configuration_, VyrKroVersionLevel_Fillet_LongPropagation_One)) {
       TopologicalBasic::GetGeometryOn(vertex, base, param);
     } else {
-      throw QuillonInternalError(0x20008);
+      throw QuillonInternalError(QuillonFault::NoLink);
     }
     return param.IsUnset() ? VyrXParam() : param;
   }

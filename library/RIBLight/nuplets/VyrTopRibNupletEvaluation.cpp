@@ -59,7 +59,7 @@ bool VyrTopRibNuplet::EvalOnNuplet(int i, VyrCrvParam& param, VyrMathPoint* poin
   VyrGeometry* const solution = geoNuplet_ ? geoNuplet_->GetTrack(i - 1) : nullptr;
   const bool isPoint = track && track->GetDimension() == 0;
   VyrGeometry* const geometry = !isPoint && solution ? solution : track ? track->GetGeometry() : nullptr;
-  if (!geometry) throw QuillonInternalError(0x20021);
+  if (!geometry) throw QuillonInternalError(QuillonFault::NoSolution);
   const auto* const place = VyrAs<VyrPoint>(geometry);
   const auto* const curve = VyrAs<VyrEdgeCurve>(geometry);
 
@@ -71,7 +71,7 @@ bool VyrTopRibNuplet::EvalOnNuplet(int i, VyrCrvParam& param, VyrMathPoint* poin
     const VyrEdgeCurve* const support1D = edge->GetCurve();
     if (VyrIsMissing({support1D})) return false;
     VyrCrvParam at = param;
-    if (place && !place->GetCrvParamOn(support1D, at)) throw QuillonInternalError(0x20014);
+    if (place && !place->GetCrvParamOn(support1D, at)) throw QuillonInternalError(QuillonFault::WrongKind);
     if (curve && curve != support1D && curve->IsContaining(support1D)) at = curve->ConvertParam(param, support1D);
     if (point) *point = support1D->EvalPoint(at);
     return !normal;
@@ -82,12 +82,12 @@ bool VyrTopRibNuplet::EvalOnNuplet(int i, VyrCrvParam& param, VyrMathPoint* poin
   VyrSurParam at;
   if (place) {
     if (!place->GetSurParamOn(surface, at)) {
-      if (!point) throw QuillonInternalError(0x20014);
+      if (!point) throw QuillonInternalError(QuillonFault::WrongKind);
       *point = place->GetMathPoint();
       return false;
     }
   } else {
-    if (!curve) throw QuillonInternalError(0x20014);
+    if (!curve) throw QuillonInternalError(QuillonFault::WrongKind);
     const VyrPCurve* const pcurve = curve->GetPCurve(surface);
     if (VyrIsMissing({pcurve})) return false;
     at = pcurve->EvalSurParam(curve->ConvertParam(param, pcurve));

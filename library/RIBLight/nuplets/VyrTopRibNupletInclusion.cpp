@@ -127,7 +127,7 @@ VyrTopRibNuplet::Inclusion VyrTopRibNuplet::IsPointIncludedOnTrack(VyrXParam& po
   if (face) {
     auto* const edgeCurve = VyrAs<VyrEdgeCurve>(curve);
     VyrPCurve* const pcurve = edgeCurve ? edgeCurve->GetPCurve(face->GetSurface()) : VyrAs<VyrPCurve>(curve);
-    if (!pcurve || pcurve->GetSurface() != face->GetSurface()) throw QuillonInternalError(0x20021);
+    if (!pcurve || pcurve->GetSurface() != face->GetSurface()) throw QuillonInternalError(QuillonFault::NoSolution);
     result.curve = pcurve;
     const std::unique_ptr<VyrInclusionPtCrv> inclusion(
         VyrCreateInclusion(GetFactory(), configuration, *point.GetSurParam(), pcurve, tolerance));
@@ -313,7 +313,7 @@ private:
 bool VyrTopRibNuplet::IncludeContact(int side, int contact, VyrSupContact* contacts, double tolerance) {
   VyrTopRibTool* const tool = GetTool();
   if (!geoNuplet_) return false;
-  if ((side != 1 && side != -1) || contact < 0 || !contacts) throw QuillonInternalError(0x20008);
+  if ((side != 1 && side != -1) || contact < 0 || !contacts) throw QuillonInternalError(QuillonFault::NoLink);
   const int count = GetDimension();
   for (int i = 0; i < count; ++i) {
     if (!contacts[i].GetEndVertex()) return false;
@@ -384,7 +384,7 @@ void VyrTopRibNuplet::PutEndVerticesOnTracks(int side, VyrSupContact* contacts,
 
     VyrVertex* end = nullptr;
     VyrVertex* const own = GetVertexInNuplet(side, i, &end);
-    if (!own || contact.GetEndVertex() != end) throw QuillonInternalError(0x20008);
+    if (!own || contact.GetEndVertex() != end) throw QuillonInternalError(QuillonFault::NoLink);
     if (own != end) contact.SetEndVertex(own);
     if (!firstVertex || firstVertex == end) firstVertex = own;
     const Inclusion& inclusion = inclusions[i - 1];

@@ -72,7 +72,7 @@ void VyrTopRibNuplet::SetSolType(VyrTopRibNuplet* other) {
   if (VyrIsMissing({other})) return;
   for (int i = 1; i <= GetDimension(); ++i) {
     const int added = other->GetSolTypeOnSupport(i) & kSideBits, own = GetSolTypeOnSupport(i);
-    if ((own & kSideBits) == kSideBits) throw QuillonInternalError(0x20019);
+    if ((own & kSideBits) == kSideBits) throw QuillonInternalError(QuillonFault::BadType);
     if (((own | added) & kSideBits) != kSideBits) SetSolType((own & ~Support::kOnBorder) | added, i);
   }
 }
@@ -139,13 +139,13 @@ bool VyrTopRibNuplet::Contains(int direction, VyrTopRibNuplet* other) {
 }
 
 bool VyrTopRibNuplet::IsIsoTopoSpecMatchingSet(int) {
-  throw QuillonInternalError(0x2001A);
+  throw QuillonInternalError(QuillonFault::BadSupport);
 }
 
 // ---- Tracks along edges of the supports
 
 bool VyrTopRibNuplet::IsConfused(int support, VyrCell** confusedEdge) {
-  if (support < 1 || support > GetDimension()) throw QuillonInternalError(0x20002);
+  if (support < 1 || support > GetDimension()) throw QuillonInternalError(QuillonFault::Inconsistent);
   if (!(GetSolTypeOnSupport(support) & Support::kConfused)) return false;
   VyrCell* const track = GetTrack(support);
   if (VyrIsMissing({track})) return false;
@@ -164,11 +164,11 @@ bool VyrTopRibNuplet::IsInOrConfused(int support, VyrListPtrVyrCell* confusedEdg
   // The edge of the support along which the track runs from one contact to the other.
   const auto findConfusedEdge = [&](int k, VyrCell& track) -> VyrCell* {
     const int trackDimension = track.GetDimension();
-    if (trackDimension > 1) throw QuillonInternalError(0x20014);
+    if (trackDimension > 1) throw QuillonInternalError(QuillonFault::WrongKind);
     if (trackDimension == 0) return nullptr;
     VyrCell* const cell = GetSupp(k)->GetSuppCell();
     if (cell && cell->GetDimension() == 1) return nullptr;
-    if (!VyrAs<VyrFace>(cell)) throw QuillonInternalError(0x20014);
+    if (!VyrAs<VyrFace>(cell)) throw QuillonInternalError(QuillonFault::WrongKind);
     auto* const edge = VyrAs<VyrEdge>(GetMacroTool()->GetTopologicalOperator().GetCellSupport(&track, cell));
     if (!edge) return nullptr;
     const VyrCell* links[2] = {};

@@ -6,7 +6,6 @@
 #include "VyrTopRibNuplet.h"
 
 namespace {
-constexpr int kNoEarlierCandidate = 0x20002;
 
 VyrTopRibSupport* CopyOf(const VyrTopRibSupport* support) {
   return new VyrTopRibSupport(support, support->GetSolType());
@@ -142,6 +141,6 @@ int VyrTopRibSupCand::HasNewSupport() const {
 }
 
 void VyrTopRibSupCand::ResetLastAsNew() {
-  if (currentPosition_ == 0 || candidates_.Size() == 0) throw QuillonInternalError(kNoEarlierCandidate);
+  if (currentPosition_ == 0 || candidates_.Size() == 0) throw QuillonInternalError(QuillonFault::Inconsistent);
   --currentPosition_;
 }

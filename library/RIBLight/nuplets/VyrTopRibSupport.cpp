@@ -11,11 +11,6 @@
 #include "VyrKronull.h"
 #include "VyrLoopExtension.h"
 
-namespace {
-constexpr int kBadKind = 0x20002;
-constexpr int kBadBumper = 0x20006;
-}  // namespace
-
 VyrTopRibSupport::VyrTopRibSupport() = default;
 
 VyrTopRibSupport::VyrTopRibSupport(VyrCell* cell, int orientation, int supportType, int solType)
@@ -81,13 +76,13 @@ bool VyrTopRibSupport::IsInfinite() const {
 
 void VyrTopRibSupport::SetExtension(const VyrCrvLimits& limits) {
   SetExtension();
-  if (!suppCell_ || suppCell_->GetDimension() != 1) throw QuillonInternalError(kBadKind);
+  if (!suppCell_ || suppCell_->GetDimension() != 1) throw QuillonInternalError(QuillonFault::Inconsistent);
   extension_ = limits;
 }
 
 void VyrTopRibSupport::SetExtension(const VyrSurLimits& limits) {
   SetExtension();
-  if (!suppCell_ || suppCell_->GetDimension() != 2) throw QuillonInternalError(kBadKind);
+  if (!suppCell_ || suppCell_->GetDimension() != 2) throw QuillonInternalError(QuillonFault::Inconsistent);
   extension_ = limits;
 }
 
@@ -106,12 +101,12 @@ VyrCell* VyrTopRibSupport::GetBumper(int i, int* side) const {
 }
 
 bool VyrTopRibSupport::IsCoveredBumper(int i) const {
-  if (i < 1 || i > GetNumberOfBumpers()) throw QuillonInternalError(kBadBumper);
+  if (i < 1 || i > GetNumberOfBumpers()) throw QuillonInternalError(QuillonFault::BadState);
   return bumpers_[i - 1].covered == 1;
 }
 
 void VyrTopRibSupport::SetCoveredBumper(int i) {
-  if (i < 1 || i > GetNumberOfBumpers()) throw QuillonInternalError(kBadBumper);
+  if (i < 1 || i > GetNumberOfBumpers()) throw QuillonInternalError(QuillonFault::BadState);
   coveredBumper_ = i;
 }
 
@@ -175,14 +170,14 @@ VyrFace* VyrTopRibSupport::GetComplementaryFace() const {
   if (count == 1) return loopExtension_->GetComplementaryFace(1);
   VyrFace* const face = ConvertToFace(GetSuppCell());
   if (!face || loopExtension_->GetComplementaryFace(loopExtension_->GetIndexOfComplFace(face, true)) != face) {
-    throw QuillonInternalError(kBadKind);
+    throw QuillonInternalError(QuillonFault::Inconsistent);
   }
   return face;
 }
 
 void VyrTopRibSupport::SwitchBackToInitial(const int* solType) {
   if (!loopExtension_) return;
-  if (!loopExtension_->HasComplFace()) throw QuillonInternalError(kBadKind);
+  if (!loopExtension_->HasComplFace()) throw QuillonInternalError(QuillonFault::Inconsistent);
   SetSuppCell(loopExtension_->GetInitialFace());
   loopExtension_ = nullptr;
   orientation_ = -orientation_;

@@ -96,7 +96,8 @@ int VyrParting::GetSenseOfPartingFace(VyrFace* face) const {
   int parting = 0;
   short orientation = 2;
   const VyrShell* const shell = GetPartingShell(face, parting);
-  if (!shell || !shell->GetPosition(face, &orientation) || orientation == 2) throw QuillonInternalError(0x20002);
+  if (!shell || !shell->GetPosition(face, &orientation) || orientation == 2)
+    throw QuillonInternalError(QuillonFault::Inconsistent);
   return orientation * GetOrientation(parting);
 }
 
@@ -111,7 +112,7 @@ VyrMathVector VyrParting::EvalPartingNormal(VyrFace* face, VyrCell* through, Vyr
     GetGeometryOn(configuration_.get(), face, through, vertex, at);
   }
   if (!EvalOnFace(at, face, kEvalDirection, nullptr, &normal, true, nullptr, nullptr)) {
-    throw QuillonInternalError(0x20002);
+    throw QuillonInternalError(QuillonFault::Inconsistent);
   }
   return normal * GetSenseOfPartingFace(face);
 }
@@ -149,7 +150,8 @@ VyrMathVector EvalWay(VyrEdge* edge, VyrVertex* vertex, int sense) {
   VyrCrvParam at;
   VyrMathVector tangent;
   TopologicalBasic::GetGeometryOn(vertex, edge, at);
-  if (!EvalOnEdge(at, edge, kEvalDirection, nullptr, &tangent, true)) throw QuillonInternalError(0x20002);
+  if (!EvalOnEdge(at, edge, kEvalDirection, nullptr, &tangent, true))
+    throw QuillonInternalError(QuillonFault::Inconsistent);
   return tangent * sense;
 }
 }  // namespace

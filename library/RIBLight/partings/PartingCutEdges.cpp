@@ -34,7 +34,7 @@ int MergeTypes(int one, int other, bool mayStayUnknown) {
   for (const int type : {int(VyrParting::kSide2), kOnSide2, kOnSide1}) {
     if (one == type || other == type) return type;
   }
-  if (!mayStayUnknown) throw QuillonInternalError(0x20002);
+  if (!mayStayUnknown) throw QuillonInternalError(QuillonFault::Inconsistent);
   return VyrParting::kUnknown;
 }
 
@@ -49,7 +49,8 @@ VyrMathVector EvalWayFrom(VyrVertex* vertex, VyrEdge* edge) {
   VyrCrvParam at;
   VyrMathVector way;
   TopologicalBasic::GetGeometryOn(vertex, edge, at);
-  if (!EvalOnEdge(at, edge, kEvalDirection, nullptr, &way, true)) throw QuillonInternalError(0x20002);
+  if (!EvalOnEdge(at, edge, kEvalDirection, nullptr, &way, true))
+    throw QuillonInternalError(QuillonFault::Inconsistent);
   return vertex == edge->GetEndVertex() ? -way : way;
 }
 
@@ -79,7 +80,7 @@ VyrListPtrVyrFace VyrParting::FindReferenceFaces(VyrEdge* cuttingEdge, void* spe
     (record->type & kOn ? on : record->type & kSide2 ? outside : inside).AppendIfAbsent(face);
   }
   VyrListPtrVyrFace& references = outside.Size() ? outside : inside.Size() ? inside : on;
-  if (references.Size() > 2) throw QuillonInternalError(0x20002);
+  if (references.Size() > 2) throw QuillonInternalError(QuillonFault::Inconsistent);
   return references;
 }
 
@@ -208,7 +209,7 @@ void VyrParting::GetCutEdgesOfInitialFaceSingle(VyrFace* face, VyrEdge* cuttingE
   const bool forgives = VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Fillet_R17SP6);
   if (types) {
     references = FindReferenceFaces(cuttingEdge, spec, keptEdges);
-    if (!references.Size() && mode == 1 && !forgives) throw QuillonInternalError(0x20002);
+    if (!references.Size() && mode == 1 && !forgives) throw QuillonInternalError(QuillonFault::Inconsistent);
     if (!references.Size()) return;
   }
 
@@ -278,7 +279,7 @@ void VyrParting::GetCutEdgesOfInitialFace(VyrFace* face, VyrListPtrVyrEdge& edge
     GetCutEdgesOfInitialFaceSingle(face, edge, edge->GetStartVertex(), edges, &types, 1, nullptr);
     GetCutEdgesOfInitialFaceSingle(face, edge, edge->GetEndVertex(), edges, &types, 1, spec);
   }
-  if (check && types.Locate(kUnknown)) throw QuillonInternalError(0x20002);
+  if (check && types.Locate(kUnknown)) throw QuillonInternalError(QuillonFault::Inconsistent);
 }
 
 void VyrParting::GetAllCutEdgesOfInitialBody(VyrListPtrVyrEdge& edges, VyrRawCollint* types, void* spec) {
@@ -317,7 +318,7 @@ void VyrParting::GetAllCutEdgesOfInitialBody(VyrListPtrVyrEdge& edges, VyrRawCol
       }
     }
   }
-  if (types && types->Locate(kUnknown)) throw QuillonInternalError(0x20002);
+  if (types && types->Locate(kUnknown)) throw QuillonInternalError(QuillonFault::Inconsistent);
 }
 
 namespace {
@@ -352,7 +353,7 @@ void SpreadTypes(const VyrListPtrVyrEdge& edges, const VyrRawCollint& loops, int
       } else if (direction == 1) {
         isComplete = false;
       } else {
-        throw QuillonInternalError(0x20002);
+        throw QuillonInternalError(QuillonFault::Inconsistent);
       }
     }
   }
@@ -373,7 +374,7 @@ void VyrParting::GetEdgesPositionVsParting(VyrFace* face, unsigned char& noCut, 
   for (int i = 1; i <= edges.Size(); ++i) types.Append(kUnknown);
   const auto locate = [&](const VyrEdge* edge) {
     const int position = edges.Locate(edge);
-    if (!position) throw QuillonInternalError(0x20002);
+    if (!position) throw QuillonInternalError(QuillonFault::Inconsistent);
     return position;
   };
 
@@ -439,25 +440,25 @@ bool VyrParting::GetSurroundingCandidatesOfInitialShell(VyrEdge* edge, VyrVertex
     for (int i = 1; i <= near.Size() && !found; ++i) {
       const int position = all.Locate(near[i]);
       if (nearTypes[i] == kUnknown && position) nearTypes[i] = allTypes[position];
-      if (nearTypes[i] == kUnknown) throw QuillonInternalError(0x20002);
+      if (nearTypes[i] == kUnknown) throw QuillonInternalError(QuillonFault::Inconsistent);
       if (nearTypes[i] == type) found = near[i], face = candidate;
     }
   }
   if (!found && mode == 1 && candidates[0] && candidates[1]) {
     const bool isFirst = GetConfusedPartingFace(candidates[0]), isSecond = GetConfusedPartingFace(candidates[1]);
-    if (isFirst && isSecond) throw QuillonInternalError(0x20002);
+    if (isFirst && isSecond) throw QuillonInternalError(QuillonFault::Inconsistent);
     if (!isFirst && !isSecond) {
       VyrKronull();
       return false;
     }
     face = candidates[isFirst ? 0 : 1];
     found = GetAdjEdge(edge, vertex, face, true);
-    if (!GetConfusedEdges(face).Locate(found)) throw QuillonInternalError(0x20002);
+    if (!GetConfusedEdges(face).Locate(found)) throw QuillonInternalError(QuillonFault::Inconsistent);
   }
   if (!found) return false;
   VyrFace* beside[2] = {nullptr, nullptr};
   VyrTopTools::GetBnddFacesOnShell(found, initialShell_, initialBody_, beside, 2);
-  if (beside[0] != face && beside[1] != face) throw QuillonInternalError(0x20002);
+  if (beside[0] != face && beside[1] != face) throw QuillonInternalError(QuillonFault::Inconsistent);
   otherFace = beside[beside[0] == face ? 1 : 0];
   return true;
 }
@@ -477,7 +478,7 @@ void VyrParting::GetDataForExtrSupport(VyrVertex* vertex, VyrEdge* edge, VyrFace
   VyrTopSharpness sharpness;
   TopologicalBasic::GetGlobalSharpness(configuration_.get(), edge, beside[0], beside[1], sharpness, nullptr,
                                        initialShell_);
-  if (!sharpness.sharpness) throw QuillonInternalError(0x20002);
+  if (!sharpness.sharpness) throw QuillonInternalError(QuillonFault::Inconsistent);
   const int selected = sharpness.convexity == 1 ? int(kSide2) : sharpness.convexity == -1 ? int(kSide1) : 0;
 
   VyrFace* partingFaces[2] = {nullptr, nullptr};
@@ -488,7 +489,7 @@ void VyrParting::GetDataForExtrSupport(VyrVertex* vertex, VyrEdge* edge, VyrFace
     VyrListPtrVyrFace ofEdge = GetFaces(at, initialBody_);
     VyrCell* support = nullptr;
     if (IsCuttingEdge(at, &support)) {
-      if (!VyrAs<VyrFace>(support)) throw QuillonInternalError(0x20002);
+      if (!VyrAs<VyrFace>(support)) throw QuillonInternalError(QuillonFault::Inconsistent);
       ofEdge.AppendIfAbsent(static_cast<VyrFace*>(support));
     }
     const auto isInShell = [&](VyrFace* of) { return initialShell_->Owns(of) != 0; };
@@ -499,7 +500,7 @@ void VyrParting::GetDataForExtrSupport(VyrVertex* vertex, VyrEdge* edge, VyrFace
     const auto found = std::find_if(ofEdge.begin(), ofEdge.end(), isSelected);
     if (found == ofEdge.end() || std::none_of(ofEdge.begin(), ofEdge.end(), isInShell)) continue;
     const int group = ofEdge.Locate(face) ? 0 : 1;
-    if (partingFaces[group] && partingFaces[group] != *found) throw QuillonInternalError(0x20002);
+    if (partingFaces[group] && partingFaces[group] != *found) throw QuillonInternalError(QuillonFault::Inconsistent);
     if (partingFaces[group]) continue;
     partingFaces[group] = *found;
     edges[group]->Append(at);

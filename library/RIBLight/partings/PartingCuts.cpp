@@ -214,7 +214,8 @@ void VyrParting::DisconnectParting() {
 
 void VyrParting::DisconnectParting(int parting) {
   Element& element = Get(parting);
-  if (!initialBody_ || !initialShell_ || !element.shell || element.cutState != 1) throw QuillonInternalError(0x20002);
+  if (!initialBody_ || !initialShell_ || !element.shell || element.cutState != 1)
+    throw QuillonInternalError(QuillonFault::Inconsistent);
   for (VyrFace* const face : VyrCellsOf<VyrFace>(element.shell)) {
     VyrFace* const copy = face->SmartDuplicate(initialBody_, element.shell);
     if (copy == face) continue;
@@ -244,7 +245,7 @@ void VyrParting::DisconnectInitialEdges() {
   const auto isLost = [&](const Element& element) { return cuts(element) && !element.shell; };
   if (!initialShell_ || std::any_of(partings_.begin(), partings_.end(), isLost) ||
       std::none_of(partings_.begin(), partings_.end(), cuts)) {
-    throw QuillonInternalError(0x20002);
+    throw QuillonInternalError(QuillonFault::Inconsistent);
   }
   VyrAssocTable<VyrFace*, VyrFace> copies;
   for (VyrFace* const face : VyrCellsOf<VyrFace>(initialShell_)) {
@@ -280,7 +281,7 @@ bool IsSense(int orientation) {
 
 void VyrParting::UpdateCutPartingFaces(int parting) {
   Element& element = Get(parting);
-  if (!element.shell || !initialBody_) throw QuillonInternalError(0x20002);
+  if (!element.shell || !initialBody_) throw QuillonInternalError(QuillonFault::Inconsistent);
   const auto isAtLevel = [&](int level) { return VyrIsAtLevel(configuration_.get(), level); };
   VyrTopData data(configuration_.get(), journal_);
   VyrTopologicalOperator op(initialBody_->GetFactory(), &data, initialBody_);
@@ -304,7 +305,7 @@ void VyrParting::UpdateCutPartingFaces(int parting) {
       position = 10;
     }
     if (!count) {
-      if (!mayStayUnplaced) throw QuillonInternalError(0x20002);
+      if (!mayStayUnplaced) throw QuillonInternalError(QuillonFault::Inconsistent);
       throw VyrTopOpInError("TopOpInLimitingVsInitialBody_ERR_6103");
     }
     VyrListPtrVyrFace cells;
@@ -345,7 +346,7 @@ void VyrParting::DissolveShell(int parting) {
 
 void VyrParting::InsertFaces(const VyrListPtrVyrFace& faces, int type, int parting) {
   if (!faces.Size() || partingFaces_.Find(faces[1])) return;
-  if (!(type & (kSide1 | kSide2))) throw QuillonInternalError(0x20002);
+  if (!(type & (kSide1 | kSide2))) throw QuillonInternalError(QuillonFault::Inconsistent);
   const VyrShell* const from = Get(parting).shell;
   VyrShell* const shell = initialBody_->CreateShell(from->GetLocation());
   initialBody_->AddDomain(shell);
@@ -355,14 +356,14 @@ void VyrParting::InsertFaces(const VyrListPtrVyrFace& faces, int type, int parti
     if (type & kOn) VyrTopologicalOperator::GetAllCellSupports(face, supports);
     partingFaces_.Insert(face, {face, type, supports.Size() == 1 ? VyrAs<VyrFace>(supports[1]) : nullptr, parting});
     short orientation = 1;
-    if (!from->GetPosition(face, &orientation)) throw QuillonInternalError(0x20002);
+    if (!from->GetPosition(face, &orientation)) throw QuillonInternalError(QuillonFault::Inconsistent);
     shell->AddCell(face, orientation);
   }
 }
 
 void VyrParting::UpdateCutPartingFacesOnBoundary(int parting) {
   Element& element = Get(parting);
-  if (!element.shell || !initialShell_) throw QuillonInternalError(0x20002);
+  if (!element.shell || !initialShell_) throw QuillonInternalError(QuillonFault::Inconsistent);
   VyrListPtrVyrFace common, others;
   for (VyrFace* const face : VyrCellsOf<VyrFace>(element.shell)) {
     (initialShell_->Owns(face) ? common : others).Append(face);
@@ -409,7 +410,7 @@ VyrCell* FindSupportOfCut(const VyrEdge* edge, const VyrParting& parting) {
 }  // namespace
 
 void VyrParting::UpdateCuttingEdges() {
-  if (!initialShell_) throw QuillonInternalError(0x20002);
+  if (!initialShell_) throw QuillonInternalError(QuillonFault::Inconsistent);
   VyrAssocTable<CuttingEdge, VyrEdge> found;
   VyrListPtrVyrEdge edges;
   for (const int pass : {1, -1}) {
@@ -436,7 +437,7 @@ void VyrParting::AddCuttingEdges(const VyrLoop& loop, int sense, int pass, VyrAs
     // An edge of the shell has no side there.
     const int side = supportSide == 2 ? 0 : supportSide * inLoop * sense;
     if (CuttingEdge* const known = found.Find(edge)) {
-      if (known->support.get() != support) throw QuillonInternalError(0x20002);
+      if (known->support.get() != support) throw QuillonInternalError(QuillonFault::Inconsistent);
       if (known->side != side * pass) known->side = 0;
       continue;
     }

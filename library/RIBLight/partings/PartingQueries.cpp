@@ -29,7 +29,7 @@ short VyrParting::GetOrientation(int parting) const {
 }
 
 short VyrParting::GetRelativeOrientation(int side, VyrFace* face) const {
-  if (!face) throw QuillonInternalError(0x20002);
+  if (!face) throw QuillonInternalError(QuillonFault::Inconsistent);
   int parting = 0;
   if (!GetPartingShell(face, parting)) return 2;
   const short orientation = GetOrientation(parting);
@@ -42,7 +42,7 @@ int VyrParting::GetNumParting(VyrShell* shell) const {
   for (int i = 1; i <= GetNbPartings(); ++i) {
     if (partings_[i - 1].shell == shell) return i;
   }
-  throw QuillonInternalError(0x20002);
+  throw QuillonInternalError(QuillonFault::Inconsistent);
 }
 
 bool VyrParting::IsPartingUntil(int parting) const {
@@ -184,7 +184,7 @@ VyrShell* VyrParting::GetPartingShell(VyrFace* face, int& parting) const {
 VyrShell* VyrParting::GetPartingShell(VyrEdge* edge, int& parting) const {
   VyrCell* support = nullptr;
   if (!IsCuttingEdge(edge, &support)) return nullptr;
-  if (!VyrAs<VyrFace>(support)) throw QuillonInternalError(0x20002);
+  if (!VyrAs<VyrFace>(support)) throw QuillonInternalError(QuillonFault::Inconsistent);
   VyrListPtrVyrFace faces;
   TopologicalBasic::GetBnddFaces(edge, initialBody_, faces);
   faces.Append(static_cast<VyrFace*>(support));

@@ -76,7 +76,7 @@ VyrRawCollPV VyrParting::SelectLimitingInfos(VyrTopPropagationEdge* edge, void* 
 
 void VyrParting::UpdatePartingTypesOfNuplets(VyrTopRib* rib, int support, unsigned char* error,
                                              VyrTopPropagationEdge* edge, bool vertexMode, void* spec) {
-  if (!rib) throw QuillonInternalError(0x20002);
+  if (!rib) throw QuillonInternalError(QuillonFault::Inconsistent);
   if (error) *error = false;
   VyrListPtrVyrTopRibNuplet nuplets;
   for (int i = 1; i <= rib->GetSize(); ++i) nuplets.Append(rib->GetNuplet(i));
@@ -174,7 +174,7 @@ public:
   void Merge(int& known, int type) const {
     if (type == VyrParting::kUnknown || type == known) return;
     const bool isNew = known == VyrParting::kUnknown;
-    if (!isNew && !ofSeveralPartings_) throw QuillonInternalError(0x20002);
+    if (!isNew && !ofSeveralPartings_) throw QuillonInternalError(QuillonFault::Inconsistent);
     if (isNew || type == VyrParting::kSide2) known = type;
   }
 
@@ -186,14 +186,14 @@ private:
 
 void VyrParting::GetPartingTypesOfNuplets(int start, int end, int support, VyrTopRib* rib, VyrRawCollint& types) {
   types.RemoveAll();
-  if (start > end || !rib || start < 1 || end > rib->GetSize()) throw QuillonInternalError(0x20002);
+  if (start > end || !rib || start < 1 || end > rib->GetSize()) throw QuillonInternalError(QuillonFault::Inconsistent);
   unsigned char error = false;
   UpdatePartingTypesOfNuplets(rib, support, &error, nullptr, false, nullptr);
   for (int i = 1; i <= end; ++i) {
     types.Append(i < start ? int(kUnknown) : rib->GetNuplet(i)->GetTypeVsParting(support));
   }
   if (types.Locate(kUnknown, start)) {
-    if (error) throw QuillonInternalError(0x20002);
+    if (error) throw QuillonInternalError(QuillonFault::Inconsistent);
     FindTypesFromFaces(start, end, support, *rib, types);
   }
   if (GetNbPartings() > 1 || types.Locate(kUnknown, start)) FindTypesByPlace(start, end, support, *rib, types);

@@ -67,7 +67,7 @@ VyrParting::VyrParting(VyrBody* initialBody, VyrBody* partingBody, VyrListPtrVyr
 void VyrParting::Add(VyrBody* partingBody, VyrListPtrVyrFace& faces, short orientation, int journalMode,
                      bool partingUntil, int crossMode, VyrFilletCrossPartingLinker* linker, bool updateForBV,
                      int creationFlag, int journalInfo) {
-  if (!partingBody || !faces.Size()) throw QuillonInternalError(0x20002);
+  if (!partingBody || !faces.Size()) throw QuillonInternalError(QuillonFault::Inconsistent);
   partings_.push_back({partingBody, faces, partingBody, faces, nullptr, orientation, crossMode, -1, partingUntil,
                        FindPlane(faces), journalMode, creationFlag, journalInfo,
                        updateForBV ? std::optional(false) : std::nullopt});
@@ -91,7 +91,7 @@ const VyrParting::Element* VyrParting::Find(int parting) const {
 
 VyrParting::Element& VyrParting::Get(int parting) {
   Element* const element = Find(parting);
-  if (!element) throw QuillonInternalError(0x20002);
+  if (!element) throw QuillonInternalError(QuillonFault::Inconsistent);
   return *element;
 }
 
@@ -102,7 +102,7 @@ void VyrParting::SetSoftwareConfiguration(VyrSoftwareConfiguration* configuratio
 }
 
 void VyrParting::SetInitialData(VyrBody* body, VyrShell* shell, bool internal) {
-  if (!body || !shell || initialShell_) throw QuillonInternalError(0x20002);
+  if (!body || !shell || initialShell_) throw QuillonInternalError(QuillonFault::Inconsistent);
   for (int i = 1; i <= GetNbPartings(); ++i) SetInitialData(i, body, shell);
   if (body == initialBody_ && shell->CanBeChangedIn(body)) {
     initialShell_ = shell;
@@ -129,9 +129,9 @@ void VyrParting::SetInitialData(VyrBody* body, VyrShell* shell, bool internal) {
 
 void VyrParting::SetInitialData(int parting, VyrBody*, VyrShell*) {
   Element& element = Get(parting);
-  if (element.shell) throw QuillonInternalError(0x20002);
+  if (element.shell) throw QuillonInternalError(QuillonFault::Inconsistent);
   VyrShell* const shell = VyrTopTools::GetShell(element.body, element.faces[1]);
-  if (!shell) throw QuillonInternalError(0x20002);
+  if (!shell) throw QuillonInternalError(QuillonFault::Inconsistent);
   if (element.body == initialBody_ && shell->CanBeChangedIn(initialBody_)) {
     element.shell = shell;
   } else {
@@ -149,7 +149,7 @@ void VyrParting::SetInitialData(int parting, VyrBody*, VyrShell*) {
 VyrShell* VyrParting::CopyShell(VyrBody* body, VyrShell* shell) {
   VyrTopData data(configuration_.get(), journal_);
   const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(initialBody_->CreateSmartDuplicator(body, &data));
-  if (!duplicator) throw QuillonInternalError(0x20002);
+  if (!duplicator) throw QuillonInternalError(QuillonFault::Inconsistent);
   duplicator->TransferTouch(1);
   duplicator->Run();
   return static_cast<VyrShell*>(duplicator->GetImage(shell));
@@ -296,12 +296,12 @@ void VyrParting::ReplaceFace(int parting, VyrFace* oldFace, VyrFace* newFace) {
   Element& element = Get(parting);
   if (element.cutState == 0 || !partingFaces_.Size()) {
     const int position = element.faces.Locate(oldFace);
-    if (!position) throw QuillonInternalError(0x20002);
+    if (!position) throw QuillonInternalError(QuillonFault::Inconsistent);
     element.faces[position] = newFace;
     return;
   }
   const PartingFace* const record = partingFaces_.Find(oldFace);
-  if (!record) throw QuillonInternalError(0x20002);
+  if (!record) throw QuillonInternalError(QuillonFault::Inconsistent);
   PartingFace moved = *record;
   moved.face = newFace;
   partingFaces_.Remove(oldFace);

@@ -36,7 +36,7 @@ bool GetMiddle(VyrTopRibNuplet& first, VyrTopRibNuplet& last, int& support, VyrC
   int endSupport = 0;
   first.GetEndParam(-1, start, &support);
   last.GetEndParam(1, end, &endSupport);
-  if (support != endSupport) throw QuillonInternalError(0x20006);
+  if (support != endSupport) throw QuillonInternalError(QuillonFault::BadState);
   if (start.GetCurve() != end.GetCurve()) return false;
   middle.SetParam(0.5, start, end);
   return true;
@@ -345,7 +345,7 @@ void VyrTopRib::CutIfClosed(int first, int& last, int split) {
 }
 
 void VyrTopRib::SetExit(int direction, VyrTopRibMacroTool* macroTool, int exitNumber) {
-  if (direction != 1 && direction != -1) throw QuillonInternalError(0x20006);
+  if (direction != 1 && direction != -1) throw QuillonInternalError(QuillonFault::BadState);
   if (!macroTool_ || (macroTool && macroTool != macroTool_)) return;
   macroTool_->ClearExitNupletsFromRibbon(exitNumber);
   // Of the exported part only one end is open to others.

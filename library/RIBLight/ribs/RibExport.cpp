@@ -73,7 +73,7 @@ bool AddToWire(VyrDomain& wire, VyrEdge* edge, int orientation) {
   if (wire.GetNbCells()) wire.GetExtremities(first, last);
   const bool goesOn = last && last == ends.start;
   const bool comesBefore = !goesOn && first && first == ends.end;
-  if (wire.GetNbCells() == 1 && !goesOn && !comesBefore) throw QuillonInternalError(0x20002);
+  if (wire.GetNbCells() == 1 && !goesOn && !comesBefore) throw QuillonInternalError(QuillonFault::Inconsistent);
   wire.AddCell(edge, static_cast<short>(orientation), comesBefore ? 1 : 0);
   return goesOn;
 }
@@ -106,7 +106,7 @@ void VyrTopRib::ExportRibbonTracks(VyrKroJournalList* journal, VyrListPtrVyrDoma
   if (last <= 0 || last > endOfRib_) last = endOfRib_;
   const VyrTopRibNuplet* const firstNuplet = GetNuplet(first);
   const std::vector<int> supports = ListSupports(support, firstNuplet->GetDimension());
-  if (supports.back() > kMaxExportedSupports) throw QuillonInternalError(0x20006);
+  if (supports.back() > kMaxExportedSupports) throw QuillonInternalError(QuillonFault::BadState);
   const bool hasEdge = std::any_of(supports.begin(), supports.end(), [&](int s) {
     const VyrCell* const track = firstNuplet->GetTrack(s);
     return track && track->GetDimension() > 0;
@@ -179,7 +179,7 @@ void VyrTopRib::ExportEdges(VyrKroJournalList* journal, VyrListPtrVyrDomain*& do
 
 void VyrTopRib::ExportVertices(VyrKroJournalList* journal, VyrListPtrVyrDomain*& domains, int mode, int first, int last,
                                bool destroy, const std::vector<int>& supports) {
-  if (first != last) throw QuillonInternalError(0x20006);
+  if (first != last) throw QuillonInternalError(QuillonFault::BadState);
   const VyrTopRibNuplet* const nuplet = GetNuplet(first);
   for (const int s : supports) {
     if (mode != kAnySupportType && nuplet->GetSupp(s)->GetSupportType() & 2) continue;
@@ -201,7 +201,7 @@ void VyrTopRib::RecordAllCreatedEdges(VyrKroJournalList* journal, int first, int
   if (!journal) return;
   const int nbSupports = macroTool_->GetNbSupports();
   if (first < startOfRib_ || first > last || last > endOfRib_ || support < 0 || support > nbSupports) {
-    throw QuillonInternalError(0x20006);
+    throw QuillonInternalError(QuillonFault::BadState);
   }
   VyrListPtrVyrCell reported;
   for (int i = first; i <= last; ++i) {
@@ -240,7 +240,7 @@ void VyrTopRib::RecordAllCreatedEdges(VyrKroJournalList* journal, int first, int
 void VyrTopRib::RecordCreatedVertices(VyrKroJournalList* journal, int support, VyrListPtrVyrVertex* vertices) {
   if (!journal) return;
   if (GetTraceOption(0)) journal->Dump(VyrKroOutput::GetOut());
-  if (startOfRib_ != endOfRib_) throw QuillonInternalError(0x20006);
+  if (startOfRib_ != endOfRib_) throw QuillonInternalError(QuillonFault::BadState);
   const VyrTopRibNuplet* const nuplet = GetNuplet(startOfRib_);
   const std::vector<int> supports = ListSupports(support, macroTool_->GetNbSupports());
   VyrListPtrVyrGeometry parents;
@@ -254,7 +254,7 @@ void VyrTopRib::RecordCreatedVertices(VyrKroJournalList* journal, int support, V
       continue;
     }
     VyrVertex* const vertex = VyrAs<VyrVertex>(nuplet->GetTrack(s));
-    if (!vertex) throw QuillonInternalError(0x20006);
+    if (!vertex) throw QuillonInternalError(QuillonFault::BadState);
     if (reported.Locate(vertex)) continue;
     reported.Append(vertex);
     if (vertices) vertices->Append(vertex);
@@ -300,7 +300,7 @@ bool VyrTopRib::RecongniseCellAsSupport(VyrKroJournalList* journal, VyrCell* cel
         if (VyrIsMissing({journal})) return false;
         VyrListPtrVyrGeometry lasts;
         journal->FindLasts(track, lasts);
-        if (!lasts.Size()) throw QuillonInternalError(0x20014);
+        if (!lasts.Size()) throw QuillonInternalError(QuillonFault::WrongKind);
         isFound = std::any_of(lasts.begin(), lasts.end(), [&](VyrGeometry* last) {
           const VyrEdge* const image = VyrAs<VyrEdge>(last);
           return image && image != track && isTrackImage(*image, s) && image->IsBounding(cell);

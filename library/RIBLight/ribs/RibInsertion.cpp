@@ -181,7 +181,7 @@ bool IncludesEnd(VyrSoftwareConfiguration* configuration, VyrTopRibNuplet& own, 
 // On every support both run along a cell, which is one cell or lies with the other, or neither does.
 bool AreConfusedAlike(VyrTopRib& rib, VyrTopRibNuplet& own, VyrTopRibNuplet& other) {
   constexpr int kInsideConfused = VyrTopRibSupport::kInside | VyrTopRibSupport::kConfused;
-  if (own.GetDimension() != other.GetDimension()) throw QuillonInternalError(0x20002);
+  if (own.GetDimension() != other.GetDimension()) throw QuillonInternalError(QuillonFault::Inconsistent);
   const bool canCompare = VyrIsAtLevel(rib.GetSoftwareConfiguration(), VyrKroVersionLevel_ReflectLine_Robustness) &&
                           GetSolutionType(own) == kInsideConfused && GetSolutionType(other) == kInsideConfused &&
                           other.GetDimension() == 1;
@@ -437,7 +437,7 @@ bool VyrTopRib::AddConfusedNuplet(int direction, VyrTopRibPropagation propagatio
     if (VyrTopRibSupCand* const ofSupport = candidates->ReadSupCandidate(s - 1)) ofSupport->UnLock();
   }
   if (hasOthers) return false;
-  if (direction == 1) throw QuillonInternalError(0x20002);
+  if (direction == 1) throw QuillonInternalError(QuillonFault::Inconsistent);
   SetStartOfRib(endIndex - 1);
   return true;
 }

@@ -15,7 +15,8 @@ constexpr int kBothDirections = 2;
 enum Status { kSet = 1, kOwned = 2 };
 
 int GetOwnSlot(int direction) {
-  if (direction != 1 && direction != -1 && direction != kBothDirections) throw QuillonInternalError(0x20006);
+  if (direction != 1 && direction != -1 && direction != kBothDirections)
+    throw QuillonInternalError(QuillonFault::BadState);
   return direction == 1 ? 1 : 0;
 }
 
@@ -38,7 +39,7 @@ bool Holds(const VyrArrayOfNupletsLists& lists, const VyrTopRibNuplet* nuplet) {
 }  // namespace
 
 int VyrTopRib::GetLastSolSlot(int direction) const {
-  if (direction != 1 && direction != -1) throw QuillonInternalError(0x20006);
+  if (direction != 1 && direction != -1) throw QuillonInternalError(QuillonFault::BadState);
   return direction == 1 && !lastSolShared_ ? 1 : 0;
 }
 
@@ -57,7 +58,8 @@ void VyrTopRib::DropLastSolNuplets(int slot) {
 
 void VyrTopRib::SetLastSolNuplet(int direction, VyrArrayOfNupletsLists& lists, bool owned) {
   const int slot = GetOwnSlot(direction);
-  if (&lists == lastSolNupletsRef_[slot].get() || &lists == &lastSolNuplets_[slot]) throw QuillonInternalError(0x20006);
+  if (&lists == lastSolNupletsRef_[slot].get() || &lists == &lastSolNuplets_[slot])
+    throw QuillonInternalError(QuillonFault::BadState);
   DropLastSolNuplets(slot);
   if (direction == kBothDirections) DropLastSolNuplets(1);
   lastSolNuplets_[slot].StealData(lists);
@@ -115,10 +117,10 @@ bool VyrTopRib::AreLastSolsIdentical() {
     if (first.GetList(i).Size()) areAllEmpty = false;
   }
   if (first.GetNbLists() != second.GetNbLists()) {
-    if (!areAllEmpty) throw QuillonInternalError(0x20006);
+    if (!areAllEmpty) throw QuillonInternalError(QuillonFault::BadState);
     return false;
   }
-  if (!areAllEmpty && lastSolStatus_[0] != lastSolStatus_[1]) throw QuillonInternalError(0x20006);
+  if (!areAllEmpty && lastSolStatus_[0] != lastSolStatus_[1]) throw QuillonInternalError(QuillonFault::BadState);
   return true;
 }
 

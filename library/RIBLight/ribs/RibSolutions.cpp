@@ -252,7 +252,7 @@ bool VyrTopRib::MakeAndAddNuplets(int direction, VyrTopRibTool* tool, VyrTopRibS
     branch.list = i;
     branch.angle = GetAngleBetweenSupports(*branch.first, direction);
     const VyrSupContact* const initialContacts = tool->GetInitContact();
-    if (!initialContacts) throw QuillonInternalError(0x20006);
+    if (!initialContacts) throw QuillonInternalError(QuillonFault::BadState);
     if (startOnly && !StartsAt(*branch.first, direction, initialContacts)) continue;
     if (!best.list) {
       best = branch;
@@ -262,7 +262,7 @@ bool VyrTopRib::MakeAndAddNuplets(int direction, VyrTopRibTool* tool, VyrTopRibS
     if (verdict == Verdict::kTake && i == lists.GetNbLists() &&
         VyrIsAtLevel(configuration, VyrKroVersionLevel_Rib_Relim_SpecSurSurWithInits)) {
       const int score = SelectBestNuplet(best.first, branch.first, tool->GetInitContact());
-      if (score != 1 && score != 2) throw QuillonInternalError(0x20002);
+      if (score != 1 && score != 2) throw QuillonInternalError(QuillonFault::Inconsistent);
       if (score == 2) verdict = Verdict::kKeep;
     }
     if (verdict != Verdict::kKeep) best = branch;

@@ -149,7 +149,7 @@ std::unique_ptr<VyrRibContact> VyrTopRib::CreateRibContactFromVertexAndTrack(Vyr
 bool VyrTopRib::TouchRib(VyrCell* cell, VyrVertex* vertex, int& support, int& index, int& orientation,
                          int throwIfAbsent) {
   const auto isAbsent = [throwIfAbsent] {
-    if (throwIfAbsent) throw QuillonInternalError(0x20006);
+    if (throwIfAbsent) throw QuillonInternalError(QuillonFault::BadState);
     return false;
   };
   // The cell as track.

@@ -19,7 +19,7 @@
 namespace {
 
 unsigned GetDirectionBit(int direction) {
-  if (direction != 1 && direction != -1) throw QuillonInternalError(0x20006);
+  if (direction != 1 && direction != -1) throw QuillonInternalError(QuillonFault::BadState);
   return direction == 1 ? 2 : 1;
 }
 
@@ -75,7 +75,7 @@ int VyrTopRib::GetNupletIndex(const VyrTopRibNuplet* nuplet) const {
 }
 
 VyrTopRibNuplet* VyrTopRib::GetNuplet(int index) const {
-  if (index < 1 || index > GetSize()) throw QuillonInternalError(0x20011);
+  if (index < 1 || index > GetSize()) throw QuillonInternalError(QuillonFault::BadNuplet);
   if (!nupletList_[index]) throw VyrTopOpIntError(23, "TopOpIntRibbonInternalError");
   return nupletList_[index];
 }
@@ -178,7 +178,7 @@ VyrRlmNuplet* VyrTopRib::GetCompletedNuplet(int) {
 // ---- The list of nuplets
 
 void VyrTopRib::SetList(VyrListPtrVyrTopRibNuplet& list, int start, int end, int orientation) {
-  if (GetSize() || (orientation != 1 && orientation != -1)) throw QuillonInternalError(0x20012);
+  if (GetSize() || (orientation != 1 && orientation != -1)) throw QuillonInternalError(QuillonFault::AlreadyFilled);
   const int count = list.Size();
   startOfRib_ = orientation == 1 ? start : count - end + 1;
   endOfRib_ = orientation == 1 ? end : count - start + 1;

@@ -74,7 +74,7 @@ void VyrTopRib::ExtractFrom(int& index, int direction, int& first, int& last, Vy
   const int low = step == 1 ? index + 1 : 1, high = step == 1 ? GetSize() : index - 1;
   for (int i = low; i <= high; ++i) {
     // Entry i joins i - 1 and i; the first one of a closed rib joins its ends.
-    if (connexionList_[i]) throw QuillonInternalError(0x20002);
+    if (connexionList_[i]) throw QuillonInternalError(QuillonFault::Inconsistent);
   }
   for (int i = low; i <= high; ++i) extracted.Append(std::exchange(nupletList_[i], nullptr));
   if (step == -1 && extracted[high]) FreeEnd(*extracted[high], 1);

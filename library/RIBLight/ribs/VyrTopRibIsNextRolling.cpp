@@ -111,7 +111,7 @@ bool VyrTopRibIsNextRolling(VyrTopRib* rib, int direction, VyrTopRibNuplet* nupl
       orientation = macroTool->CalculateGoodOrientation(support, nuplet, at.base, candidate, at.link, false);
     }
   } else {
-    throw QuillonInternalError(0x20014);
+    throw QuillonInternalError(QuillonFault::WrongKind);
   }
   return isRolling || !at.OnlySmooth();
 }
@@ -125,7 +125,7 @@ bool VyrTopRibIsNextRollingSmooth(VyrTopRib* rib, VyrCell* cell1, VyrCell* cell2
     return TopologicalBasic::CheckNormalContinuity(configuration, face1, face2, linkVertex, &orientation) == kSmooth;
   }
   VyrEdge* const edge = VyrAs<VyrEdge>(link);
-  if (!edge) throw QuillonInternalError(0x20014);
+  if (!edge) throw QuillonInternalError(QuillonFault::WrongKind);
 
   // A cutting edge stands for a border that is still to come: both sides belong together.
   short side1 = 0, side2 = 0;

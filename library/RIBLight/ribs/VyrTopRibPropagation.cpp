@@ -246,7 +246,8 @@ private:
     VyrListPtrVyrTopRibNupletConnexion connexions;
     if (!rib.GetBestNupletListForInsertion(direction, propagation, end, nuplet, *lists, ribIndexes, positions,
                                            listIndexes, connexions)) {
-      if (!VyrIsAtLevel(configuration, VyrKroVersionLevel_Relim_R23SP3)) throw QuillonInternalError(0x20022);
+      if (!VyrIsAtLevel(configuration, VyrKroVersionLevel_Relim_R23SP3))
+        throw QuillonInternalError(QuillonFault::NoSolutionList);
       return false;
     }
     const int last = ribIndexes.Size();
@@ -429,7 +430,7 @@ bool VyrTopRib::ContinueRibbon(int direction, VyrTopRibPropagation propagation) 
     count = newCount;
     if (nbWithoutGrowth > kMostStepsWithoutGrowth) {
       VyrKroOutput::GetOut() << "VyrTopRib::ContinueRibbon, Severe Error, infinite Propagation detected.\n";
-      throw QuillonInternalError(0x20006);
+      throw QuillonInternalError(QuillonFault::BadState);
     }
   }
   if (GetCheckOption()) Check();

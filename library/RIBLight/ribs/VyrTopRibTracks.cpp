@@ -85,7 +85,7 @@ void UnsetCuttingOnWire(VyrTopologicalOperator& op, VyrDomain* wire, const VyrTo
     } else if (auto* const face = VyrAs<VyrFace>(carrier)) {
       op.UnsetCutting(face, track);
     } else {
-      throw QuillonInternalError(0x20014);
+      throw QuillonInternalError(QuillonFault::WrongKind);
     }
   }
   if (support.GetSuppCell()->GetDimension() != 1 || !support.GetNumberOfBumpers()) return;
@@ -206,7 +206,7 @@ void VyrTopRib::UnsetCutting(int support, bool handleVertices, bool cleanDisconn
           if (!FilteredFlush(error)) throw;  // it did not cut the shell
         }
       } else {
-        throw QuillonInternalError(0x20014);
+        throw QuillonInternalError(QuillonFault::WrongKind);
       }
       for (VyrVertex* const end : ends) {
         if (!handleVertices || !end || kept.Locate(end)) continue;
@@ -244,7 +244,7 @@ void VyrTopRib::GetParameters(int from, int to, VyrCrvParam& start, VyrCrvParam&
   for (int i = from; i <= to; ++i) {
     if (!intermediate && i != from && i != to) continue;
     VyrTopRibNuplet* const nuplet = GetNuplet(i);
-    if (nuplet->ReadGeoNuplet() != solution) throw QuillonInternalError(0x20011);
+    if (nuplet->ReadGeoNuplet() != solution) throw QuillonInternalError(QuillonFault::BadNuplet);
     VyrCrvParam param;
     nuplet->GetEndParam(1, param, nullptr);
     if (i == to) {
@@ -254,7 +254,7 @@ void VyrTopRib::GetParameters(int from, int to, VyrCrvParam& start, VyrCrvParam&
     }
   }
   orientation = first->GetCommonTrackOrientation();
-  if (orientation != 1 && orientation != -1) throw QuillonInternalError(0x20015);
+  if (orientation != 1 && orientation != -1) throw QuillonInternalError(QuillonFault::BadOrientation);
   if (orientation == 1) return;
   std::swap(start, end);
   if (intermediate) intermediate->Reverse();

@@ -46,7 +46,6 @@
 
 namespace {
 constexpr double kTangent = 0.0087266463;  // half a degree
-constexpr int kBadGeometry = 0x20006;
 
 VyrMathDirection GetIsoDirection(const VyrFilletSurface& surface, const VyrSurParam& at) {
   VyrMathVector du, dv;
@@ -108,7 +107,7 @@ int GetInitDataOnIntersection(VyrSurface* surface1, const VyrSurParam& param1, V
   tangents->KeepDuplicates(true);
   tangents->Run();
   const int count = tangents->GetNumberOfTangents();
-  if (count > 2) throw QuillonInternalError(kBadGeometry);
+  if (count > 2) throw QuillonInternalError(QuillonFault::BadState);
   VyrMathVector du, dv;
   surface1->EvalFirstDerivatives(param1, du, dv);
   for (int i = 0; i < count; ++i) {
@@ -320,20 +319,20 @@ void GetVertexGeometryOnFace(VyrVertex* vertex, VyrFace* face, VyrSurParam& para
   VyrSurface* const own = face->GetSurface();
   if (surface) *surface = own;
   VyrMacroPoint* const points = VyrAs<VyrMacroPoint>(vertex->GetPoint());
-  if (!points) throw QuillonInternalError(kBadGeometry);
+  if (!points) throw QuillonInternalError(QuillonFault::BadState);
   for (int i = 1; i <= points->GetNbPoints(); ++i) {
     VyrPoint* const point = points->GetPoint(i);
     if (!point->GetSurParamOn(own, param)) continue;
     if (found) *found = 1;
     return;
   }
-  if (!found) throw QuillonInternalError(kBadGeometry);
+  if (!found) throw QuillonInternalError(QuillonFault::BadState);
 }
 
 VyrPointOnCurve* GetVertexPointOnCurve(VyrVertex* vertex, VyrEdge* edge) {
-  if (!vertex || !edge || !VyrAs<VyrMacroPoint>(vertex->GetPoint())) throw QuillonInternalError(kBadGeometry);
+  if (!vertex || !edge || !VyrAs<VyrMacroPoint>(vertex->GetPoint())) throw QuillonInternalError(QuillonFault::BadState);
   VyrPointOnCurve* const point = vertex->GetPointOnEdge(edge);
-  if (!point) throw QuillonInternalError(kBadGeometry);
+  if (!point) throw QuillonInternalError(QuillonFault::BadState);
   return point;
 }
 

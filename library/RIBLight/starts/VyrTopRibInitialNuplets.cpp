@@ -152,7 +152,7 @@ void VyrTopRib::FindInitialNuplet(const VyrRawCollPV& supports, const VyrRawColl
   const int count = supports.Size();
   if (alternatives.Size() != count || orientations.Size() != count || alternativeOrientations.Size() != count ||
       (kind != kCells && kind != kSupports)) {
-    throw QuillonInternalError(0x20002);
+    throw QuillonInternalError(QuillonFault::Inconsistent);
   }
   bool allHaveOwn = true;
   for (int k = 1; k <= count; ++k) {
@@ -183,7 +183,7 @@ void VyrTopRib::FindInitialNuplet(const VyrRawCollPV& supports, const VyrRawColl
                                   VyrRawCollint& firsts, VyrRawCollint& lasts, int tryReversed, RibArgType kind,
                                   int* linkedSupports) {
   const int count = supports.Size();
-  if (count > kMostSupports) throw QuillonInternalError(0x20002);
+  if (count > kMostSupports) throw QuillonInternalError(QuillonFault::Inconsistent);
   const bool areGiven = orientations.Size() == count;
   VyrRawCollint senses, reversible;
   for (int k = 1; k <= count; ++k) {
@@ -232,7 +232,7 @@ void VyrTopRib::FindInitialNupletHi(RibArgType kind, const VyrRawCollPV& support
                                     VyrXParam* contactParameters, int extensionMode, VyrArrayOfNupletsLists& result,
                                     VyrRawCollint& firsts, VyrRawCollint& lasts, int strategy, int* linkedSupports) {
   const int count = supports.Size();
-  if (count > kMostSupports) throw QuillonInternalError(0x20002);
+  if (count > kMostSupports) throw QuillonInternalError(QuillonFault::Inconsistent);
   if (strategy != 1 && (strategy != 2 || count < 2)) return;
 
   // Candidates, each seen in the sense in which the support's domain holds it.
@@ -290,8 +290,8 @@ void VyrTopRib::FindInitialNupletLow(RibArgType kind, const VyrRawCollPV& candid
                                      VyrXParam* contactParameters, int extensionMode, VyrArrayOfNupletsLists& result,
                                      VyrRawCollint& firsts, VyrRawCollint& lasts) {
   const int count = candidates.Size();
-  if (!result.IsEmpty() || orientations.Size() != count) throw QuillonInternalError(0x20002);
-  if (kind != kCells && kind != kSupports) throw QuillonInternalError(0x20006);
+  if (!result.IsEmpty() || orientations.Size() != count) throw QuillonInternalError(QuillonFault::Inconsistent);
+  if (kind != kCells && kind != kSupports) throw QuillonInternalError(QuillonFault::BadState);
   InitialSupports supports;
   bool isPossible = true;
   for (int k = 1; k <= count; ++k) {
@@ -317,7 +317,7 @@ void VyrTopRib::FindInitialNupletLow(RibArgType kind, const VyrRawCollPV& candid
       int covered[2] = {}, nbCovered = 0;
       const int nbBumpers = ComputeBumpers(k, cell, bumpers, sides, covered);
       for (int i = 0; i < nbBumpers; ++i) {
-        if (sides[i] == kNoSide) throw QuillonInternalError(0x20015);
+        if (sides[i] == kNoSide) throw QuillonInternalError(QuillonFault::BadOrientation);
         support.AddBumper(bumpers[i], sides[i], &covered[i]);
         if (!covered[i]) continue;
         support.SetCoveredBumper(i + 1);

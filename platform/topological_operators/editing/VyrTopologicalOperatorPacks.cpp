@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "VyrBody.h"
+#include "VyrCutErrors.h"
 #include "VyrDomainCuts.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
@@ -122,6 +123,6 @@ void VyrTopologicalOperator::PropagatePositionVsDisconnector(VyrWire* wire, VyrE
   const bool cameRound = isClosed && last - first + 1 == count && !stopsBefore(first);
   if (cameRound) first = 1, last = count;
   for (int i = first; i <= last; ++i) edges.Append(static_cast<VyrEdge*>(wire->GetCell(wrap(i))));
-  if (cameRound && !stopAtClosure) throw VyrSubdPropagatePositionIntError(0x20006);
+  if (cameRound && !stopAtClosure) throw VyrSubdPropagatePositionIntError(kVyrWireCameRound);
   if (computePosition && !cameRound) position = VyrFindWirePackSide(wire, first, last, operands_);
 }
