@@ -58,6 +58,10 @@ public:
   VyrListPtrVyrEdge GetCommonGaps(int operand, const VyrContactNode& node, const VyrContactNode& other) const;
   // How far from the vertex the curves around end.
   double GetGapAround(int operand, const VyrVertex& vertex) const;
+  // Joints cross in one place, though at a flat angle the sheets beside them do so far apart: how far. 0 for other
+  // cells, and for edges that run together there. No vertex stands for more than a few gaps, however flat the angle.
+  double FindReachOfCrossing(const VyrCell* const (&cells)[2], const VyrMathPoint& point) const;
+  double GetWidestCrossing() const { return GetReachOfCrossing(2 * GetWidestGap(), 0); }
   // On different edges of one face, away from where these meet: what leads from one to the other parts it.
   bool LieAcrossFace(const VyrContactNode& node, const VyrContactNode& other) const;
   // Where either operand ends.
@@ -68,6 +72,10 @@ public:
   VyrContactSide MakeSide(VyrFace* face, const VyrMathPoint& point) const;
 
 private:
+  double GetReachOfCrossing(double gaps, double sine) const {
+    constexpr double kLeastSine = 0.25;
+    return (gaps + VyrContactNodes::kReach * resolution_) / std::max(sine, kLeastSine);
+  }
   void SiftFaces();
   // The end of an edge near a place that the next edge passes, too: in a sharp corner both do so farther from it than
   // the resolution. Null for none.

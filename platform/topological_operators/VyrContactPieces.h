@@ -42,6 +42,8 @@ public:
   // Without those that were dropped.
   std::vector<VyrFewList<int>> FindAtNodes() const;
   std::vector<int> CountAtNodes() const;
+  // Beside the edge there that has most, 2 at least: so many pieces may meet.
+  int CountFacesAt(int node) const;
   // Without those of a third face at an edge, or past one that only touches: 1 where the section breaks off.
   std::vector<int> CountUsualAtNodes() const;
   // In a face that only touches the edge at the node.

@@ -31,7 +31,7 @@ public:
 
 private:
   bool AddTip(const VyrListPtrVyrEdge& border);
-  bool IsWithoutWidth(const VyrListPtrVyrEdge& border) const;
+  bool IsWithoutWidth(const VyrSurface* surface, const VyrListPtrVyrEdge& border) const;
   static bool CanUnite(const VyrListPtrVyrEdge& one, const VyrListPtrVyrEdge& other, double reach);
   // With all that is one with them.
   VyrListPtrVyrEdge GetUnited(VyrEdge* edge) const;

@@ -32,6 +32,9 @@ private:
   VyrVertex* FindEndBeside(const VyrEdge& edge, const VyrMathPoint& point) const;
   // A place in a gap that lies beside the end of an edge is that end: between the two no edge has a length.
   void LayNodesOnVertices();
+  // What crosses a joint at a flat angle leaves the face there a way before its node: the piece ends on the border.
+  void EndOnBorders();
+  double FindEndOnBorder(const Piece& piece, int end, int operand) const;
   // Their ends are one place on the joint.
   void DropPiecesAcrossJoints();
 };

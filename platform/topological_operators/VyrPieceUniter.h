@@ -15,6 +15,12 @@ private:
   // Beside a sheet that runs parallel to what is met, the other one may reach through that by less than the gap: when
   // both lie on one side, this parts nothing.
   void DropBesideJoints();
+  // What leads along both joints there never leaves their crossing.
+  bool UniteWhereJointsCross();
+  // Those that lie on the same two joints.
+  bool UniteNodesOfCrossings();
+  // On which the piece lies or beside which it stays; else what supports it.
+  const VyrCell* FindEdgeAlong(const Piece& piece, int operand) const;
   // A vertex is one place, unless the other operand comes by more than once.
   bool UniteAtVertices();
   // Two pieces that leave a node together and stay in one gap end together, too.

@@ -350,9 +350,9 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsPassAtASlant) {
 // The joint of the upright sheets runs along the section and crosses that of the level ones at a flat angle: what
 // crosses the sheets there lies up to a millimetre apart on either side of a joint.
 TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsCrossAtAFlatAngle) {
-  for (const unsigned seed :
-       {0,   3,   7,   10,  15,  16,  19,  44,  54,   105,  145,  198,  289,  376,  390,  454, 496,
-        516, 551, 569, 631, 664, 757, 875, 990, 1047, 1406, 1461, 1552, 1974, 2346, 2493, 2961}) {
+  for (const unsigned seed : {0,    3,    7,    10,   15,   16,   17,   19,   44,   54,   82,   105,  145, 198,
+                              289,  376,  390,  454,  496,  516,  551,  569,  606,  631,  664,  757,  875, 990,
+                              1001, 1047, 1278, 1406, 1452, 1461, 1552, 1952, 1974, 2346, 2493, 2961, 2990}) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
     const auto draw = [&](double most) { return most * (2.0 * random() / std::mt19937::max() - 1); };
@@ -378,6 +378,58 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsCrossAtAFlatAngle) {
         if (side1 == -1 && side2 == -1) CheckParts(result, third, MeasureArea(result), 60 * gap);
       }
     }
+  }
+}
+
+// The first trim leaves narrow tips between joints, which the third panel parts; there and along the slanted panel up
+// to three sheets meet.
+TEST_F(SplitsOfJoinedSheets, ArePartedAgainAcrossTheTipsThatATrimLeaves) {
+  for (const unsigned seed : {71, 277, 383, 981, 1191, 1290, 1717, 2511, 2949}) {
+    SCOPED_TRACE(seed);
+    std::mt19937 random(seed + 1000000);
+    const auto draw = [&](double most) { return most * (2.0 * random() / std::mt19937::max() - 1); };
+    const auto pick = [&](unsigned count) { return static_cast<int>(random() % count); };
+    const auto drawAtTimes = [&](double most) { return pick(2) ? 0 : draw(most); };
+    const double gap = std::array{0.003, 0.01, 0.02, 0.05}[pick(4)];
+    const double turn = pick(4) ? draw(0.25) : drawAtTimes(1.2), lean = drawAtTimes(0.6);
+    const double crossing = 15 + draw(10), joint = 10 + 10 * pick(2), rise = drawAtTimes(2 * gap);
+    const auto make = [&](const VyrMathPoint& corner, const VyrMathVector& u, const VyrMathVector& v) {
+      const double x = draw(0.29 * gap), y = draw(0.29 * gap), z = draw(0.29 * gap);
+      return Keep(MakeSheet(*factory_, corner + VyrMathVector(x, y, z), u, v));
+    };
+    // Two rows of up to three sheets.
+    const auto makeUpright = [&](const VyrMathPoint& at, double angle, double slant, double up, double height) {
+      const VyrMathVector way(std::sin(angle), std::cos(angle), 0), aside(std::cos(angle), -std::sin(angle), 0);
+      const VyrMathVector high = kZ * std::cos(slant) + aside * std::sin(slant);
+      const VyrMathPoint start = at - way * 40 + high * up;
+      const int most = 1 + pick(3);
+      VyrListPtrVyrBody sheets;
+      for (const double from : {-height, 0.0}) {
+        const int count = pick(2) ? 1 : most;
+        double begin = 0;
+        for (int i = 1; i <= count; ++i) {
+          const double end = i == count ? 80 : 80.0 * i / count + draw(5);
+          sheets.Append(make(start + way * begin + high * from, way * (end - begin), high * height));
+          begin = end;
+        }
+      }
+      return Join(sheets, gap * 1.2);
+    };
+    VyrListPtrVyrBody sheets;
+    const int parted = pick(3);
+    for (const int i : {0, 1, 2}) {
+      const double end = i == parted ? 15 + draw(8) : 30;
+      sheets.Append(make({10.0 * i, 0, 0}, kX * 10, kY * end));
+      if (i == parted) sheets.Append(make({10.0 * i, end, 0}, kX * 10, kY * (30 - end)));
+    }
+    VyrBody* const level = Join(sheets, gap * 1.2);
+    VyrBody* const upright = makeUpright({joint, crossing, 0}, turn, lean, rise, 10);
+    const double third = 5 + 10 * pick(3) + drawAtTimes(3), up = drawAtTimes(2), angle = kPi / 2 + drawAtTimes(0.2);
+    VyrBody* const across = makeUpright({15, third, 0}, angle, 0, up, 16);
+    const int side = pick(4);
+    VyrBody* const trimmed = Trim(level, upright, side % 2 ? 1 : -1, side < 2 ? -1 : 1);
+    EXPECT_EQ(FindFaults(trimmed), "");
+    CheckParts(trimmed, across, MeasureArea(trimmed), 0.05 + 100 * gap);
   }
 }
 

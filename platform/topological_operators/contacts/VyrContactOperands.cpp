@@ -320,6 +320,22 @@ double VyrContactOperands::GetGapAround(int number, const VyrVertex& vertex) con
   return gap;
 }
 
+double VyrContactOperands::FindReachOfCrossing(const VyrCell* const (&cells)[2], const VyrMathPoint& point) const {
+  constexpr double kFlattest = 0.02;  // sine
+  constexpr double kTight = 0.25;     // in resolutions, of a gap that is none: traced curves have one, too
+  if (cells[0]->GetDimension() != 1 || cells[1]->GetDimension() != 1) return 0;
+  const double gap = VyrGetGapOf(cells[0]) + VyrGetGapOf(cells[1]);
+  if (gap <= kTight * resolution_) return 0;
+  VyrMathVector along[2];
+  for (const int k : {0, 1}) {
+    const auto& edge = static_cast<const VyrEdge&>(*cells[k]);
+    if (!edge.GetTangent(VyrFindFootOn(edge, point), along[k])) return 0;
+    along[k].Normalize();
+  }
+  const double sine = (along[0] ^ along[1]).Norm();
+  return sine < kFlattest ? 0 : GetReachOfCrossing(gap, sine);
+}
+
 bool VyrContactOperands::LieAcrossFace(const VyrContactNode& node, const VyrContactNode& other) const {
   constexpr double kAway = 3;  // in widths of the face
   const double width = node.point.DistanceTo(other.point);

@@ -340,22 +340,23 @@ std::vector<int> VyrContactPieces::CountAtNodes() const {
   return counts;
 }
 
+int VyrContactPieces::CountFacesAt(int node) const {
+  int most = 2;
+  for (const int k : {0, 1}) {
+    for (const VyrEdge* const edge : operands_.GetEdgesAt(k, nodes_[node]))
+      most = std::max(most, operands_.GetFacesBeside(k, edge).Size());
+  }
+  return most;
+}
+
 std::vector<int> VyrContactPieces::CountUsualAtNodes() const {
-  const auto countFaces = [&](int node) {
-    int most = 2;
-    for (const int k : {0, 1}) {
-      for (const VyrEdge* const edge : operands_.GetEdgesAt(k, nodes_[node]))
-        most = std::max(most, operands_.GetFacesBeside(k, edge).Size());
-    }
-    return most;
-  };
   std::vector<int> counts = CountAtNodes(), passing(counts.size(), 0);
   for (const Piece& piece : pieces_) {
     for (const int node : piece.nodes) passing[node] += !piece.isDropped && PassesEdgeAt(piece, node);
   }
   for (int node = 0; node < nodes_.Size(); ++node) {
     if (passing[node] > 1) counts[node] -= passing[node];
-    if (counts[node] > 1) counts[node] = std::max(counts[node] - (countFaces(node) - 2), 1);
+    if (counts[node] > 1) counts[node] = std::max(counts[node] - (CountFacesAt(node) - 2), 1);
   }
   return counts;
 }

@@ -94,17 +94,24 @@ void VyrJointFollower::FollowGaps() {
   // Short ones first: the branch may pass the face across the gap between two of its stretches on this one.
   std::ranges::stable_sort(contacts_.waysInGaps, {},
                            [](const VyrWayInGap& way) { return way.points[0].DistanceTo(way.points[1]); });
-  std::vector<int> degrees = pieces_.CountUsualAtNodes();
+  std::vector<int> degrees = pieces_.CountUsualAtNodes(), counts = pieces_.CountAtNodes();
   const std::size_t first = pieces_.size();
   PiecesByPlace known(nodes_.Size());
   for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) known.Add(i, pieces_[i]);
   for (const VyrWayInGap& way : contacts_.waysInGaps) {
     const int nodes[] = {nodes_.GetMain(way.nodes[0]), nodes_.GetMain(way.nodes[1])};
     // Nothing leads yet from where a face only touches the node.
-    const auto getDegree = [&](int end) { return way.touches[end] ? 0 : degrees[nodes[end]]; };
+    const auto getDegree = [&](int end) {
+      const int node = nodes[end];
+      if (way.touches[end]) return 0;
+      return degrees[node] > 1 && counts[node] < pieces_.CountFacesAt(node) ? 1 : degrees[node];
+    };
     const auto [least, most] = std::minmax({getDegree(0), getDegree(1)});
     if (nodes[0] == nodes[1] || least > 1 || (most > 1 && (least == 0 || !way.isGuess))) continue;
-    if (FollowJoint(way, nodes, known, degrees) || way.isGuess) continue;
+    const std::size_t before = pieces_.size();
+    const bool isFollowed = FollowJoint(way, nodes, known, degrees);
+    for (const int node : nodes) counts[node] += pieces_.size() > before;
+    if (isFollowed || way.isGuess) continue;
     // Where a branch passes beside a corner, no joint leads from one to the other.
     const double apart = nodes_[nodes[0]].point.DistanceTo(nodes_[nodes[1]].point);
     if (degrees[nodes[0]] != 1 || degrees[nodes[1]] != 1 ||
@@ -230,10 +237,12 @@ bool VyrJointFollower::IsFollowed(const PiecesByPlace& known, const VyrEdge& edg
     const Piece& piece = pieces_[i];
     if (piece.isDropped) return false;
     const VyrMathPoint middle = piece.GetMiddle();
-    const double foot = findFoot(middle), next = findFoot(nodes_[piece.nodes[piece.nodes[0] == from ? 1 : 0]].point);
+    const int other = piece.nodes[piece.nodes[0] == from ? 1 : 0];
+    const double foot = findFoot(middle), next = findFoot(nodes_[other].point);
     // What leads across the joint does not follow it.
     const auto getPoint = [&](double at) { return curve.EvalPoint({at, &curve}); };
-    if (getPoint(start).DistanceTo(getPoint(next)) < piece.GetLength() / 2) return false;
+    const auto getEndPoint = [&](int node) { return getPoint(findFoot(piece.GetEnd(node))); };
+    if (getEndPoint(from).DistanceTo(getEndPoint(other)) < piece.GetLength() / 2) return false;
     // It may end a little past the other node.
     return isBetween(start, foot, end) && (start < end) == (start < next) && start != next &&
            getPoint(foot).DistanceTo(middle) < nodes_.GetRoomInGap(curve.GetGap());
@@ -267,18 +276,20 @@ bool VyrJointFollower::IsCutBetween(PiecesByPlace& known, int number, const VyrE
   const VyrEdgeCurve& curve = *edge.GetCurve();
   const double room = nodes_.GetRoomInGap(curve.GetGap());
   const auto getPoint = [&](double at) { return curve.EvalPoint({at, &curve}); };
-  const auto getRange = [&](const int(&ends)[2]) {
-    const double from = VyrFindFootOn(edge, nodes_[ends[0]].point).GetParam();
-    const double to = VyrFindFootOn(edge, nodes_[ends[1]].point).GetParam();
+  const auto getRange = [&](const VyrMathPoint& first, const VyrMathPoint& last) {
+    const double from = VyrFindFootOn(edge, first).GetParam(), to = VyrFindFootOn(edge, last).GetParam();
     return std::pair(std::min(from, to), std::max(from, to));
   };
-  const auto [start, end] = getRange(nodes);
+  const auto [start, end] = getRange(nodes_[nodes[0]].point, nodes_[nodes[1]].point);
   if (start >= end) return false;
+  const auto getPointOn = [](const Piece& piece, double at) { return piece.curve->EvalPoint({at, piece.curve}); };
   const auto cuts = [&](int i) {
     const Piece& piece = pieces_[i];
     if (piece.isDropped) return false;
-    const auto [first, last] = getRange(piece.nodes);
-    const double low = std::max(start, first), high = std::min(end, last);
+    // It may end before its node, or past that.
+    const auto [first, last] = getRange(nodes_[piece.nodes[0]].point, nodes_[piece.nodes[1]].point);
+    const auto [from, to] = getRange(getPointOn(piece, piece.from), getPointOn(piece, piece.to));
+    const double low = std::max({start, first, from}), high = std::min({end, last, to});
     if (low >= high || getPoint(low).DistanceTo(getPoint(high)) <= room) return false;
     // One that only begins there leads away.
     return std::ranges::all_of(std::array{0.1, 0.5, 0.9},

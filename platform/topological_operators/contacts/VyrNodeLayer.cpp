@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <memory>
 #include <optional>
 #include <utility>
 
@@ -11,6 +12,7 @@
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrFewList.h"
+#include "VyrIntersectionPCrvPCrv.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrVertex.h"
@@ -98,6 +100,42 @@ void VyrNodeLayer::LayBetweenCells() {
   for (Piece& piece : pieces_) {
     if (!piece.isDropped) pieces_.LayAlongEdges(piece);
   }
+  EndOnBorders();
+}
+
+void VyrNodeLayer::EndOnBorders() {
+  for (Piece& piece : pieces_) {
+    if (piece.isDropped || piece.nodes[0] == piece.nodes[1]) continue;
+    for (const int k : {0, 1}) {
+      const double from = FindEndOnBorder(piece, 0, k), to = FindEndOnBorder(piece, 1, k);
+      if (from >= to) continue;
+      piece.from = from;
+      piece.to = to;
+    }
+  }
+}
+
+double VyrNodeLayer::FindEndOnBorder(const Piece& piece, int end, int k) const {
+  constexpr double kFlat = 0.25;  // sine
+  const VyrContactNode& node = nodes_[piece.nodes[end]];
+  VyrEdge* const joint = node.sides[k].edge;
+  const VyrCrvParam last(end == 0 ? piece.from : piece.to, piece.curve);
+  if (node.reach <= 0 || piece.supports[k]->GetDimension() != 2 || !joint || !joint->IsBounding(piece.supports[k]))
+    return last.GetParam();
+  VyrMathVector way = piece.curve->EvalFirstDerivative(last), along;
+  way.Normalize();
+  if (!joint->GetTangent(VyrFindFootOn(*joint, piece.curve->EvalPoint(last)), along)) return last.GetParam();
+  along.Normalize();
+  if ((way ^ along).Norm() > kFlat) return last.GetParam();
+  const VyrWayInFace own = piece.GetWay(k);
+  VyrPCurve* const border = joint->GetPCurve(own.face);
+  const std::unique_ptr<VyrIntersectionPCrvPCrv> meeting(
+      VyrCreateIntersection(factory_, configuration_, own.pcurve, own.limits, border,
+                            joint->GetCurve()->ConvertLimits(joint->GetLimits(), border)));
+  meeting->Run();
+  meeting->BeginningPoint();
+  if (!meeting->NextPoint()) return last.GetParam();
+  return piece.curve->ConvertParam(meeting->GetCurveParam(1), piece.curve).GetParam();
 }
 
 std::optional<VyrContactSide> VyrNodeLayer::FindSideBetween(const std::vector<PieceEnd>& ends, int node,

@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
 #include <optional>
 
 #include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrFace.h"
 #include "VyrFewList.h"
 #include "VyrJointSides.h"
@@ -21,7 +23,9 @@ void VyrPieceUniter::Run() {
     pieces_.Settle();
     VyrNodeLayer(contacts_).BeginAtJoinedVertices(0);
     VyrOpenEnds openEnds(contacts_);
-    while (UniteAtVertices() || UniteSideBySide() || UniteFreeEnds() || openEnds.CutPastEnds()) pieces_.Settle();
+    while (UniteWhereJointsCross() || UniteAtVertices() || UniteSideBySide() || UniteFreeEnds() ||
+           openEnds.CutPastEnds())
+      pieces_.Settle();
   }
   pieces_.SplitClosed();
 }
@@ -33,6 +37,57 @@ void VyrPieceUniter::DropBesideJoints() {
     if (piece.isDropped || (!sides.AreSheetsOnOneSide(piece, 0) && !sides.AreSheetsOnOneSide(piece, 1))) continue;
     pieces_.DropWithPlaces(piece, degrees);
   }
+}
+
+bool VyrPieceUniter::UniteWhereJointsCross() {
+  bool hasUnited = UniteNodesOfCrossings();
+  for (Piece& piece : pieces_) {
+    const int start = nodes_.GetMain(piece.nodes[0]), end = nodes_.GetMain(piece.nodes[1]);
+    const double length = std::max(nodes_[start].point.DistanceTo(nodes_[end].point), piece.GetLength());
+    if (piece.isDropped || start == end || length >= operands_.GetWidestCrossing()) continue;
+    const VyrCell* const along[] = {FindEdgeAlong(piece, 0), FindEdgeAlong(piece, 1)};
+    if (length >= operands_.FindReachOfCrossing(along, piece.GetMiddle())) continue;
+    if (operands_.LieAcrossFace(nodes_[start], nodes_[end])) continue;
+    piece.isDropped = hasUnited = true;
+    nodes_.UniteFar(start, end);
+  }
+  return hasUnited;
+}
+
+bool VyrPieceUniter::UniteNodesOfCrossings() {
+  bool hasUnited = false;
+  std::map<std::pair<VyrEdge*, VyrEdge*>, std::vector<int>> known;  // only looked up
+  const int count = nodes_.Size();
+  for (int node = 0; node < count; ++node) {
+    const auto& sides = nodes_[node].sides;
+    VyrEdge* const edges[] = {sides[0].edge, sides[1].edge};
+    if (nodes_[node].main >= 0 || !edges[0] || !edges[1] || sides[0].vertex || sides[1].vertex) continue;
+    const VyrMathPoint& point = nodes_[node].point;
+    std::vector<int>& ofBoth = known[{edges[0], edges[1]}];
+    const auto one = std::ranges::find_if(ofBoth, [&](int other) {
+      return nodes_[other].point.DistanceTo(point) < operands_.FindReachOfCrossing({edges[0], edges[1]}, point);
+    });
+    if (one == ofBoth.end()) {
+      ofBoth.push_back(node);
+      continue;
+    }
+    // In the middle, so that what ends at either is as near as can be.
+    const VyrMathPoint middle = nodes_[*one].point + (point - nodes_[*one].point) * 0.5;
+    const auto makeSide = [&](int k) { return operands_.MakeSide(edges[k], middle, VyrFindFootOn(*edges[k], middle)); };
+    const int both = nodes_.AddApart(middle, makeSide(0), makeSide(1));
+    for (const int other : {*one, node}) nodes_.UniteFar(both, other);
+    *one = both;
+    hasUnited = true;
+  }
+  return hasUnited;
+}
+
+const VyrCell* VyrPieceUniter::FindEdgeAlong(const Piece& piece, int k) const {
+  for (const int node : piece.nodes) {
+    const VyrEdge* const edge = nodes_[node].sides[k].edge;
+    if (edge && pieces_.RunsAlongEdge(piece, k, *edge)) return edge;
+  }
+  return piece.supports[k];
 }
 
 bool VyrPieceUniter::UniteAtVertices() {
@@ -79,6 +134,9 @@ bool VyrPieceUniter::AreSideBySide(const Piece& piece, const Piece& other, int n
   if (gap <= 0) return false;
   // At the node they may begin as far apart as that reaches.
   const double room = nodes_.GetRoomInGap(gap), roomAtNode = std::max(room, nodes_[node].reach);
+  // What is no longer than that is beside all that begins there, but it may part the tip of a face.
+  const auto partsTip = [&] { return operands_.LieAcrossFace(nodes_[piece.nodes[0]], nodes_[piece.nodes[1]]); };
+  if (piece.GetLength() < room && partsTip()) return false;
   const double start = piece.nodes[0] == node ? 0 : 1;
   return std::ranges::all_of(std::array{0.0, 0.25, 0.5, 0.75, 1.0}, [&](double ratio) {
     const VyrMathPoint point = getPoint(piece, ratio);

@@ -1,12 +1,15 @@
 #include "VyrNarrowRegions.h"
 
 #include <algorithm>
+#include <array>
 
 #include "VyrContactNodes.h"
+#include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
 #include "VyrFace.h"
+#include "VyrPCurve.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
@@ -57,11 +60,33 @@ std::vector<VyrListPtrVyrEdge> GetTips(const VyrFaceArrangement::Region& region)
   }
   return tips;
 }
+
+const VyrSurface* GetSurface(const VyrFaceArrangement::Region& region) {
+  for (const VyrFaceArrangement::Loop& loop : region) {
+    if (!loop.uses.empty()) return loop.uses.front().edge.pcurve->GetSurface();
+  }
+  return nullptr;
+}
+
+// As they lie on a surface: joined edges may be farther apart in space.
+bool RunsAlongOn(const VyrSurface* surface, const VyrEdge& edge, const VyrEdge& other, double tolerance) {
+  const auto getImage = [&](const VyrEdge& one) { return surface ? one.GetCurve()->GetPCurve(surface) : nullptr; };
+  VyrPCurve *const own = getImage(edge), *const there = getImage(other);
+  if (!own || !there) return VyrRunsAlong(edge, other, tolerance);
+  const VyrCrvLimits limits = other.GetCurve()->ConvertLimits(other.GetLimits(), there);
+  return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double ratio) {
+    VyrCrvParam at;
+    at.SetParam(ratio, edge.GetLimits());
+    const VyrMathPoint point = own->EvalPoint(edge.GetCurve()->ConvertParam(at, own));
+    const double foot = VyrFindNearest(*there, point, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
+    return there->EvalPoint({foot, there}).DistanceTo(point) < tolerance;
+  });
+}
 }  // namespace
 
 // Two edges that leave a corner together may both be cut at one place: what lies between them there has no width. One
 // of them may be what cuts. Triangles may be cut beside that place, too: a short edge leads from one to the other.
-bool VyrNarrowRegions::IsWithoutWidth(const VyrListPtrVyrEdge& border) const {
+bool VyrNarrowRegions::IsWithoutWidth(const VyrSurface* surface, const VyrListPtrVyrEdge& border) const {
   const auto getLength = [](const VyrEdge* edge) { return edge->GetLength(); };
   const auto isBarrier = [&](const VyrEdge* edge) { return barriers_.contains(edge); };
   const VyrEdge* const longest = *std::ranges::max_element(border, {}, getLength);
@@ -69,7 +94,7 @@ bool VyrNarrowRegions::IsWithoutWidth(const VyrListPtrVyrEdge& border) const {
     return false;
   }
   const auto runsAlong = [&](const VyrEdge* edge) {
-    return edge == longest || VyrRunsAlong(*edge, *longest, longest->GetTolerance().GetResolution());
+    return edge == longest || RunsAlongOn(surface, *edge, *longest, longest->GetTolerance().GetResolution());
   };
   return std::ranges::count(border, longest) == 1 && std::ranges::all_of(border, runsAlong);
 }
@@ -127,7 +152,8 @@ bool VyrNarrowRegions::CanUnite(const VyrListPtrVyrEdge& one, const VyrListPtrVy
 
 bool VyrNarrowRegions::Add(const VyrFaceArrangement::Region& region) {
   const std::vector<VyrListPtrVyrEdge> tips = GetTips(region);
-  const auto isWithoutWidth = [&](const VyrListPtrVyrEdge& border) { return IsWithoutWidth(border); };
+  const VyrSurface* const surface = GetSurface(region);
+  const auto isWithoutWidth = [&](const VyrListPtrVyrEdge& border) { return IsWithoutWidth(surface, border); };
   if (tips.empty() || !std::ranges::all_of(tips, isWithoutWidth) || !AddTip(tips.front())) return false;
   for (std::size_t i = 1; i < tips.size(); ++i) AddTip(tips[i]);
   return true;
@@ -158,12 +184,13 @@ bool VyrNarrowRegions::AddTip(const VyrListPtrVyrEdge& border) {
 }
 
 VyrFaceArrangement::Region VyrNarrowRegions::CloseSlits(VyrFaceArrangement::Region region) {
+  const VyrSurface* const surface = GetSurface(region);
   for (VyrFaceArrangement::Loop& loop : region) {
     std::vector<VyrFaceArrangement::Use>& uses = loop.uses;
     for (std::size_t i = 0; uses.size() > 1 && i < uses.size();) {
       const std::size_t next = (i + 1) % uses.size();
       VyrEdge *const edge = uses[i].edge.edge, *const back = uses[next].edge.edge;
-      if (!HaveSameEnds(*edge, *back) || !IsWithoutWidth({edge, back}) || !AddTip({edge, back})) {
+      if (!HaveSameEnds(*edge, *back) || !IsWithoutWidth(surface, {edge, back}) || !AddTip({edge, back})) {
         ++i;
         continue;
       }
