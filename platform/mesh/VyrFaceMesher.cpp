@@ -89,7 +89,7 @@ void VyrFaceMesher::ChooseScale() {
     }
   }
   const double length = std::max(lengthU, lengthV) / static_cast<double>(samples.size());
-  double chordsU = 0, chordsV = 0, waysU = 0, waysV = 0;
+  double chordsU = 0, chordsV = 0, waysU = 0, waysV = 0, mostBends[2] = {0, 0};
   for (const VyrSurDerivatives& d : samples) {
     VyrMathVector normal = d(1, 0) ^ d(0, 1);
     if (normal.Normalize() == 0) continue;
@@ -97,11 +97,15 @@ void VyrFaceMesher::ChooseScale() {
     double chordU = GetChord(d(1, 0), d(2, 0), normal, length, breaks_[0].size() + 1);
     double chordV = GetChord(d(0, 1), d(0, 2), normal, length, breaks_[1].size() + 1);
     ShortenLonger(d, normal, chordU, chordV);
+    mostBends[0] = std::max(mostBends[0], std::abs(d(2, 0) * normal) / (normU * normU));
+    mostBends[1] = std::max(mostBends[1], std::abs(d(0, 2) * normal) / (normV * normV));
     chordsU += normU / chordU;
     chordsV += normV / chordV;
     waysU += normU;
     waysV += normV;
   }
+  constexpr double kStraight = 1e-9;
+  isRuled_ = creases_[0].empty() && creases_[1].empty() && std::ranges::min(mostBends) * length < kStraight;
   // Of all samples together: beside the tip of a cone the chords of a single one say little.
   if (waysU > 0 && waysV > 0) {
     const double aspect = (chordsU / waysU) / (chordsV / waysV);
@@ -209,6 +213,19 @@ double VyrFaceMesher::FindCrossedCrease(const VyrMathPoint2D& start, const VyrMa
   return best;
 }
 
+// On a cone a straight line of the parameter plane runs beside its chord, which leaves the surface by less: how far the
+// surface is from a place on the chord, seen from the point on that line.
+double VyrFaceMesher::GetDistanceBeside(const VyrMathPoint2D& uv, const VyrMathPoint& point,
+                                        const VyrMathPoint& place) const {
+  VyrMathVector du, dv;
+  surface_->EvalFirstDerivatives({uv.GetX(), uv.GetY()}, du, dv);
+  const VyrMathVector normal = du ^ dv, way = place - point;
+  const double square = normal.SquareNorm();
+  if (square == 0) return VyrMathInfinite;
+  const VyrMathPoint2D foot = uv + VyrMathVector2D((way ^ dv) * normal / square, (du ^ way) * normal / square);
+  return surface_->EvalPoint({foot.GetX(), foot.GetY()}).DistanceTo(place);
+}
+
 VyrFaceMesher::Split VyrFaceMesher::JudgeSide(int a, int b) {
   const VyrMathPoint &from = places_[a].at.point, &to = places_[b].at.point;
   const double length = from.DistanceTo(to);
@@ -222,19 +239,27 @@ VyrFaceMesher::Split VyrFaceMesher::JudgeSide(int a, int b) {
   if (isPlane_) return split;
   const double beside = std::min(0.5, 2 * resolution_ / length);
   split.excess = std::max(split.excess, GetTurn(a, b, start, way, beside) / settings_.GetMaxAngle());
-  const auto judgeSag = [&](const VyrMathPoint2D& uv) {
+  const auto judgeSag = [&](double part) {
+    const VyrMathPoint2D uv = start + way * part;
     VyrMathPoint nearest;
     double ratio;
     const VyrMathPoint point = surface_->EvalPoint({uv.GetX(), uv.GetY()});
-    split.excess = std::max(split.excess, DistanceMinToSegment(point, from, to, nearest, ratio) / settings_.GetSag());
+    double distance = DistanceMinToSegment(point, from, to, nearest, ratio);
+    if (isRuled_ && distance > settings_.GetSag()) {
+      distance = std::min(distance, GetDistanceBeside(uv, point, from + (to - from) * part));
+    }
+    split.excess = std::max(split.excess, distance / settings_.GetSag());
   };
   // One place in each smooth span and one on each break.
   constexpr int kMostBreaks = 16;
   const int count = 2 * std::min(CountBreaks(start, start + way), kMostBreaks) + 1;
-  for (int i = 1; i <= count; ++i) judgeSag(start + way * (static_cast<double>(i) / (count + 1)));
+  for (int i = 1; i <= count; ++i) judgeSag(static_cast<double>(i) / (count + 1));
   // No refinement takes the turn out of a crease, but sides that end on it don't see it.
   const double crease = FindCrossedCrease(start, way, beside);
-  if (crease > 0) judgeSag(split.uv = start + way * crease);
+  if (crease > 0) {
+    split.uv = start + way * crease;
+    judgeSag(crease);
+  }
   return split;
 }
 

@@ -50,6 +50,7 @@ private:
   int AddPlace(const VyrFaceBorderPoint& at);
   bool IsInside(int triangle) const { return triangulation_.GetTriangles()[triangle].winding != 0; }
   Split Judge(int triangle);
+  double GetDistanceBeside(const VyrMathPoint2D& uv, const VyrMathPoint& point, const VyrMathPoint& place) const;
   Split JudgeSide(int a, int b);
   Split JudgeMiddle(const int corners[3]);
   bool OpenFoldAtPole(int triangle);
@@ -66,7 +67,7 @@ private:
   VyrEdgeCuts& cuts_;
   const VyrTessSettings settings_;
   double resolution_;
-  bool isPlane_;
+  bool isPlane_, isRuled_ = false;  // ruled: straight along one parameter
 
   VyrFaceLoops loops_;
   VyrMathPoint2D origin_;

@@ -350,6 +350,10 @@ TEST_F(Tessellation, IsNoFinerThanNeeded) {
       &factory_, &data, MakeFreeShells(MakeCylinder(factory_, VyrMathAxis(), 10, 60)),
       MakeSheet(factory_, {-50, -50, -20}, {100, 0, 100}, {0, 100, 0}), POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
   aslant->Run();
+  const std::unique_ptr<VyrHybSplit> stump(VyrCreateTopSplitShell(
+      &factory_, &data, MakeFreeShells(MakeCone(factory_, VyrMathAxis(), 10, 60)),
+      MakeSheet(factory_, {-50, -50, 30}, {100, 0, 0}, {0, 100, 0}), NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  stump->Run();
   const struct {
     VyrBody* body;
     double sag, step;
@@ -357,7 +361,8 @@ TEST_F(Tessellation, IsNoFinerThanNeeded) {
   } cases[] = {{MakeBox(factory_, VyrMathO, 10, 10, 10), 0.01, VyrMathInfinite, 12, 12},
                {MakeBox(factory_, VyrMathO, 10, 10, 10), 0.01, 2.5, 6 * 32, 6 * 128},
                {MakeSphere(factory_, VyrMathAxis(), 100), 0.5, VyrMathInfinite, 400, 3000},
-               {aslant->GetResult(), 0.01, VyrMathInfinite, 70, 700}};
+               {aslant->GetResult(), 0.01, VyrMathInfinite, 70, 700},
+               {stump->GetResult(), 0.002, VyrMathInfinite, 300, 1500}};
   for (const auto& [body, sag, step, least, most] : cases) {
     VyrRef<VyrIPolyMesh> mesh = VyrRef<VyrIPolyMesh>::Adopt(new VyrIPolyMesh);
     VyrTessPolyMeshVertexAttributeLayer layer;
