@@ -17,8 +17,8 @@
 namespace {
 class PolyCopier {
 public:
-  PolyCopier(VyrGeoFactory& factory, VyrBody& exact, const VyrTessSettings& settings)
-      : factory_(factory), exact_(exact), settings_(settings), cuts_(&exact, settings) {}
+  PolyCopier(VyrGeoFactory& factory, VyrBody& exact, const VyrTessSettings& settings, const VyrFittingSides* fitting)
+      : factory_(factory), exact_(exact), settings_(settings), cuts_(&exact, settings, fitting) {}
 
   // Null for a body with unbounded cells.
   VyrBody* Run() {
@@ -219,11 +219,10 @@ private:
   VyrBody *faceMaker_ = nullptr, *result_ = nullptr;
   std::unordered_map<const VyrCell*, VyrListPtrVyrGeometry> pieces_;
 };
-}  // namespace
 
-VyrBody* VyrCreatePolyBody(VyrGeoFactory* factory, VyrTopData* data, VyrBody* exact, const VyrTessSettings& settings) {
-  if (!factory || !exact) return nullptr;
-  PolyCopier copier(*factory, *exact, settings);
+VyrBody* Copy(VyrGeoFactory* factory, VyrTopData* data, VyrBody* exact, const VyrTessSettings& settings,
+              const VyrFittingSides* fitting) {
+  PolyCopier copier(*factory, *exact, settings, fitting);
   if (VyrBody* made = copier.Run()) {
     if (data && data->GetJournal()) copier.Report(*data->GetJournal());
     return made;
@@ -235,4 +234,16 @@ VyrBody* VyrCreatePolyBody(VyrGeoFactory* factory, VyrTopData* data, VyrBody* ex
   duplicator->Run();
   copy->MarkPolyhedral();
   return copy;
+}
+}  // namespace
+
+VyrBody* VyrCreatePolyBody(VyrGeoFactory* factory, VyrTopData* data, VyrBody* exact, const VyrTessSettings& settings) {
+  return factory && exact ? Copy(factory, data, exact, settings, nullptr) : nullptr;
+}
+
+VyrBody* VyrCreateFittingPolyBody(VyrGeoFactory* factory, VyrTopData* data, VyrBody* exact,
+                                  const VyrTessSettings& settings, const VyrBody& polyhedral) {
+  if (!factory || !exact) return nullptr;
+  const VyrFittingSides fitting(*exact, polyhedral, settings.GetSag());
+  return Copy(factory, data, exact, settings, &fitting);
 }

@@ -1,5 +1,7 @@
 #include "VyrEdgeCuts.h"
 
+#include <array>
+
 #include "VyrBody.h"
 #include "VyrCurveTessellator.h"
 #include "VyrCylinder.h"
@@ -7,6 +9,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrMathConstants.h"
+#include "VyrMathSegment.h"
 #include "VyrPCurve.h"
 #include "VyrPlane.h"
 #include "VyrSurface.h"
@@ -51,18 +54,17 @@ std::unique_ptr<VyrKroEdgeTess> VyrEdgeCuts::Cut(VyrEdge* edge) const {
   edge->GetVertices(first, last);
   if (!curve || limits.GetState() != 0 || !first || !last) return nullptr;
 
-  VyrListPtrVyrCell faces;
-  if (body_) edge->GetBoundedCells(body_, faces);
-  const bool isEasy = std::ranges::all_of(
-      faces, [](VyrCell* face) { return IsFlatBesideChords(*static_cast<VyrFace*>(face)->GetSurface()); });
-  const double sag = settings_.GetSag() / (isEasy ? 1 : 2);
-  VyrCurveTessellator tessellator(std::min(settings_.GetSag1D(), sag), settings_.GetMaxAngle());
-  tessellator.SetStep(settings_.GetStep());
-  tessellator.AddCurve(curve, limits);
-  tessellator.Run();
-  const VyrMathSetOfPointsND& cuts = *tessellator.GetParameters();
-  std::vector<double> places(cuts.GetPoint(0), cuts.GetPoint(0) + cuts.GetNumberOfPoints());
-  places = CutForFaces(edge, *curve, std::move(places));
+  std::vector<double> places;
+  if (fitting_ && !fitting_->GetCuts(edge).empty()) {
+    places = FindFittingPlaces(edge);
+  } else {
+    VyrCurveTessellator tessellator(GetEdgeSag(edge), settings_.GetMaxAngle());
+    tessellator.SetStep(settings_.GetStep());
+    tessellator.AddCurve(curve, limits);
+    tessellator.Run();
+    const VyrMathSetOfPointsND& cuts = *tessellator.GetParameters();
+    places = CutForFaces(edge, *curve, {cuts.GetPoint(0), cuts.GetPoint(0) + cuts.GetNumberOfPoints()});
+  }
 
   VyrCrvParam start, end;
   edge->GetEndParams(start, end);
@@ -81,6 +83,55 @@ std::unique_ptr<VyrKroEdgeTess> VyrEdgeCuts::Cut(VyrEdge* edge) const {
   points.push_back(last->GetMathPoint());
   params.push_back(VyrCrvParam(places.back(), curve));
   return std::make_unique<VyrKroEdgeTess>(std::move(points), std::move(params));
+}
+
+double VyrEdgeCuts::GetEdgeSag(const VyrEdge* edge) const {
+  VyrListPtrVyrCell faces;
+  if (body_) edge->GetBoundedCells(body_, faces);
+  const bool isEasy = std::ranges::all_of(
+      faces, [](VyrCell* face) { return IsFlatBesideChords(*static_cast<VyrFace*>(face)->GetSurface()); });
+  return std::min(settings_.GetSag1D(), settings_.GetSag() / (isEasy ? 1 : 2));
+}
+
+// What the other mesh has there comes first. The spaces between are halved as far as they need it, so that they have
+// the same places on both borders of a cone or a cylinder.
+std::vector<double> VyrEdgeCuts::FindFittingPlaces(VyrEdge* edge) const {
+  const VyrEdgeCurve* const curve = edge->GetCurve();
+  const VyrCrvLimits limits = edge->GetLimits();
+  const double resolution = edge->GetTolerance().GetResolution(), sag = GetEdgeSag(edge),
+               end = limits.GetHigh().GetParam();
+  const auto eval = [&](double at) { return curve->EvalPoint(VyrCrvParam(at, curve)); };
+  const auto isApart = [&](double a, double b) { return a < b && eval(a).DistanceTo(eval(b)) > resolution; };
+  std::vector<double> stops{limits.GetLow().GetParam()};
+  for (const double cut : fitting_->GetCuts(edge)) {
+    if (isApart(stops.back(), cut) && isApart(cut, end)) stops.push_back(cut);
+  }
+  stops.push_back(end);
+
+  std::vector<double> places{stops.front()};
+  const auto add = [&](const auto& self, double from, double to, double room) -> void {
+    const auto isNear = [&](double part) {
+      return DistanceMinToSegment(eval(from + (to - from) * part), eval(from), eval(to)) <= room;
+    };
+    const double middle = from + (to - from) / 2;
+    if (std::ranges::all_of(std::array{0.25, 0.5, 0.75}, isNear) || !isApart(from, middle)) {
+      places.push_back(to);
+      return;
+    }
+    self(self, from, middle, sag);
+    self(self, middle, to, sag);
+  };
+  for (std::size_t i = 1; i < stops.size(); ++i) add(add, stops[i - 1], stops[i], fitting_->GetRoom());
+  // A place close to another one may lie on the chord without it, and make a triangle without width.
+  for (std::size_t i = 1; i + 1 < places.size();) {
+    const double distance = DistanceMinToSegment(eval(places[i]), eval(places[i - 1]), eval(places[i + 1]));
+    if (distance > resolution / 2) {
+      ++i;
+    } else {
+      places.erase(places.begin() + i);
+    }
+  }
+  return places;
 }
 
 // A triangle on a chord stands as far from the face as the face turns along the chord.

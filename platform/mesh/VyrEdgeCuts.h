@@ -2,7 +2,7 @@
 #include <memory>
 #include <unordered_map>
 
-#include "VyrForward.h"
+#include "VyrFittingSides.h"
 #include "VyrKroEdgeTess.h"
 #include "VyrTessSettings.h"
 
@@ -12,16 +12,22 @@
 class VyrEdgeCuts {
 public:
   // Without a body each edge is cut for the curve alone.
-  VyrEdgeCuts(const VyrBody* body, const VyrTessSettings& settings) : body_(body), settings_(settings) {}
+  VyrEdgeCuts(const VyrBody* body, const VyrTessSettings& settings, const VyrFittingSides* fitting = nullptr)
+      : body_(body), settings_(settings), fitting_(fitting) {}
 
   // Null for an unbounded edge.
   const VyrKroEdgeTess* Get(VyrEdge* edge);
+  // Null when the mesh is to fit no other one.
+  const VyrFittingSides* GetFitting() const { return fitting_; }
 
 private:
   std::unique_ptr<VyrKroEdgeTess> Cut(VyrEdge* edge) const;
+  double GetEdgeSag(const VyrEdge* edge) const;
+  std::vector<double> FindFittingPlaces(VyrEdge* edge) const;
   std::vector<double> CutForFaces(const VyrEdge* edge, const VyrEdgeCurve& curve, std::vector<double> places) const;
 
   const VyrBody* body_;
   VyrTessSettings settings_;
+  const VyrFittingSides* fitting_;
   std::unordered_map<const VyrEdge*, std::unique_ptr<VyrKroEdgeTess>> cuts_;
 };

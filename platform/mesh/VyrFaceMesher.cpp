@@ -1,10 +1,13 @@
 #include "VyrFaceMesher.h"
 
+#include <map>
+
 #include "VyrCreaseAngle.h"
 #include "VyrFace.h"
 #include "VyrMathConstants.h"
 #include "VyrMathSegment.h"
 #include "VyrPlane.h"
+#include "VyrPointTree.h"
 #include "VyrPolyPointTriangleDistance.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
@@ -28,6 +31,7 @@ bool VyrFaceMesher::Run() {
   if (!surface_ || !loops_.Read(face_, cuts_, settings_)) return false;
   ChooseScale();
   Triangulate();
+  if (const VyrFittingSides* const fitting = cuts_.GetFitting()) FitSides(fitting->GetSides(face_));
   Refine();
   Collect();
   return true;
@@ -138,6 +142,20 @@ int VyrFaceMesher::AddPlace(const VyrFaceBorderPoint& at) {
   return point;
 }
 
+int VyrFaceMesher::AddInnerPlace(const VyrMathPoint2D& uv, int triangle) {
+  const auto [x, y] = ToGrid(uv);
+  const int point = triangulation_.AddInnerPoint(x, y, triangle);
+  if (point < 0) return -1;
+  VyrFaceBorderPoint at;
+  at.uv = uv;
+  at.point = surface_->EvalPoint({uv.GetX(), uv.GetY()});
+  places_.resize(point + 1);
+  places_[point].at = at;
+  VyrMathVector normal;
+  if (!isPlane_ && surface_->EvalNormal({uv.GetX(), uv.GetY()}, normal)) places_[point].normal = normal;
+  return point;
+}
+
 void VyrFaceMesher::Triangulate() {
   std::vector<std::vector<int>> numbers;
   for (const VyrFaceLoops::Line& line : loops_.GetLines()) {
@@ -161,6 +179,63 @@ void VyrFaceMesher::Triangulate() {
     AddPlace(at);
   }
   triangulation_.FindWindings();
+}
+
+// The parameters of a corner may lie a turn away from the borders. What falls outside of them is in no triangle.
+int VyrFaceMesher::AddFittingCorner(const VyrMathPoint& corner) {
+  VyrSurParam at;
+  if (!surface_->GetParam(corner, at)) return -1;
+  const auto getTurns = [&](int direction) {
+    const double period = surface_->GetPeriod(direction);
+    return period > 0 ? std::vector<double>{0, period, -period} : std::vector<double>{0};
+  };
+  for (const double turnU : getTurns(1)) {
+    for (const double turnV : getTurns(2)) {
+      const VyrMathPoint2D uv(at.GetU() + turnU, at.GetV() + turnV);
+      const double x = (uv.GetX() - origin_.GetX()) * unitU_, y = (uv.GetY() - origin_.GetY()) * unitV_;
+      if (std::min(x, y) < 0 || std::max(x, y) > VyrPlanarTriangulation::kRange) continue;
+      triangulation_.TakeChanged();
+      const int place = AddInnerPlace(uv, 0);
+      if (place >= 0 && IsInside(triangulation_.TakeChanged().front())) return place;
+    }
+  }
+  return -1;
+}
+
+// Each side between the places that its ends have in this mesh: on the border, where both sides of a seam have their
+// own, or inside.
+void VyrFaceMesher::FitSides(const std::vector<VyrFittingSides::Side>& sides) {
+  if (sides.empty()) return;
+  isFitted_ = true;
+  std::vector<VyrMathPoint> border;
+  for (const Place& place : places_) border.push_back(place.at.point);
+  const VyrPointTree tree(border);
+  std::map<std::array<double, 3>, int> corners;
+  const auto getKey = [](const VyrMathPoint& at) { return std::array{at.GetX(), at.GetY(), at.GetZ()}; };
+  const auto find = [&](const VyrMathPoint& point) {
+    std::vector<int> found;
+    tree.Find({point, point}, resolution_, found);
+    const auto known = corners.find(getKey(point));
+    if (found.empty() && known != corners.end()) found.push_back(known->second);
+    return found;
+  };
+  for (const auto& [start, end] : sides) {
+    if (!(start == end) || !find(start).empty()) continue;
+    const int corner = AddFittingCorner(start);
+    if (corner >= 0) corners[getKey(start)] = corner;
+  }
+  for (const auto& [start, end] : sides) {
+    const std::vector<int> from = find(start), to = find(end);
+    int best[2] = {-1, -1};
+    double least = VyrMathInfinite;
+    for (const int a : from) {
+      for (const int b : to) {
+        const double distance = (GetUVTowards(a, places_[b].at.uv) - GetUVTowards(b, places_[a].at.uv)).Norm();
+        if (distance < least) least = distance, best[0] = a, best[1] = b;
+      }
+    }
+    if (best[0] != best[1]) triangulation_.AddInnerSegment(best[0], best[1]);
+  }
 }
 
 // At a pole the free parameter is that of the other place: a meridian is then seen as one.
@@ -281,6 +356,8 @@ VyrFaceMesher::Split VyrFaceMesher::JudgeMiddle(const int corners[3]) {
 VyrFaceMesher::Split VyrFaceMesher::Judge(int triangle) {
   const VyrPlanarTriangulation::Triangle here = triangulation_.GetTriangles()[triangle];
   Split worst;
+  // A triangle of the other mesh stays as it is.
+  if (isFitted_ && std::ranges::all_of(here.sides, &VyrPlanarTriangulation::Triangle::Side::isFixed)) return worst;
   for (int i = 0; i < 3; ++i) {
     if (here.sides[i].isFixed) continue;
     const Split split = JudgeSide(here.corners[i], here.corners[(i + 1) % 3]);
@@ -368,17 +445,7 @@ void VyrFaceMesher::Refine() {
     }
     const Split split = Judge(triangle);
     if (split.excess <= 1 + kRounding) continue;
-    const auto [x, y] = ToGrid(split.uv);
-    const int point = triangulation_.AddInnerPoint(x, y, triangle);
-    if (point < 0) continue;
-    VyrFaceBorderPoint at;
-    at.uv = split.uv;
-    at.point = surface_->EvalPoint({at.uv.GetX(), at.uv.GetY()});
-    places_.resize(point + 1);
-    places_[point].at = at;
-    VyrMathVector normal;
-    if (!isPlane_ && surface_->EvalNormal({at.uv.GetX(), at.uv.GetY()}, normal)) places_[point].normal = normal;
-    AppendChanged(waiting);
+    if (AddInnerPlace(split.uv, triangle) >= 0) AppendChanged(waiting);
   }
 }
 

@@ -44,10 +44,14 @@ private:
   void ShortenLonger(const VyrSurDerivatives& d, const VyrMathVector& normal, double& chordU, double& chordV) const;
   void ChooseScale();
   void Triangulate();
+  void FitSides(const std::vector<VyrFittingSides::Side>& sides);
+  int AddFittingCorner(const VyrMathPoint& corner);
   void Refine();
   void Collect();
 
   int AddPlace(const VyrFaceBorderPoint& at);
+  // -1 where there is no room for it.
+  int AddInnerPlace(const VyrMathPoint2D& uv, int triangle);
   bool IsInside(int triangle) const { return triangulation_.GetTriangles()[triangle].winding != 0; }
   Split Judge(int triangle);
   double GetDistanceBeside(const VyrMathPoint2D& uv, const VyrMathPoint& point, const VyrMathPoint& place) const;
@@ -77,6 +81,7 @@ private:
 
   VyrPlanarTriangulation triangulation_;
   std::vector<Place> places_;  // by point of the triangulation
+  bool isFitted_ = false;      // to another mesh
   std::vector<Node> nodes_;
   std::vector<std::array<int, 3>> triangles_;
 };

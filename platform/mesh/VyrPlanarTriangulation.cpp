@@ -247,6 +247,18 @@ void VyrPlanarTriangulation::AddSegment(int from, int to, int passes) {
   }
 }
 
+void VyrPlanarTriangulation::AddInnerSegment(int from, int to) {
+  while (from != to) {
+    int triangle, side, through = to;
+    if (!FindSide(from, to, triangle, side)) {
+      if (!ClearWay(from, to, through, triangle, side)) return;
+      FindSide(from, through, triangle, side);
+    }
+    Fix(triangle, side, 0);
+    from = through;
+  }
+}
+
 // Bends both sides to the place of the grid nearest to their crossing.
 void VyrPlanarTriangulation::Cross(int from, int to, int passes, int triangle, int side) {
   Triangle& here = triangles_[triangle];

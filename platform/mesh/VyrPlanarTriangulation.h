@@ -27,6 +27,8 @@ public:
   // Forces the sides from one point to another. A border counts its passes, with the area to its left; what is no
   // border passes 0 times. Where an earlier forced side stands in the way, both get a new common point.
   void AddSegment(int from, int to, int passes);
+  // Forces the sides from one point to another, for refining, up to where a forced side stands in the way.
+  void AddInnerSegment(int from, int to);
   // Puts the other diagonal into the two triangles at a side, for refining: false where the side is forced or the two
   // make no convex quadrangle.
   bool ChangeDiagonal(int triangle, int side);

@@ -118,6 +118,13 @@ bool VyrPolyTopOper::NeedsPolyhedralCopy(int input) const {
   return inputs_[input]->GetDimension() == 1;
 }
 
+// To whose triangles the copy of an exact input is fitted.
+const VyrBody* VyrPolyTopOper::FindPolyhedralPartner(int input) const {
+  if (inputs_.Size() != 2 || inputs_[input]->GetDimension() < 2) return nullptr;
+  const VyrBody* const other = inputs_[3 - input];
+  return other->IsPolyhedral() && other->GetDimension() >= 2 ? other : nullptr;
+}
+
 int VyrPolyTopOper::RunOperator() {
   const VyrRef<VyrKroJournalList> journal =
       VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
@@ -128,7 +135,9 @@ int VyrPolyTopOper::RunOperator() {
     inputs.Append(inputs_[i]);
     if (inputs_[i]->IsPolyhedral() || !NeedsPolyhedralCopy(i)) continue;
     const VyrTessSettings settings(FindSag(*inputs_[i]), VyrMathInfinite, VyrPI);
-    inputs[i] = VyrCreatePolyBody(GetFactory(), &data, inputs_[i], settings);
+    const VyrBody* const partner = FindPolyhedralPartner(i);
+    inputs[i] = partner ? VyrCreateFittingPolyBody(GetFactory(), &data, inputs_[i], settings, *partner)
+                        : VyrCreatePolyBody(GetFactory(), &data, inputs_[i], settings);
     prepared.Add(inputs[i]);
     if (inputs[i]) ReportInnerCells(*inputs[i], *journal);
   }

@@ -61,6 +61,7 @@ protected:
   bool planarModeling_ = false, extrapolation_ = false, lyingOn_ = false;
 
 private:
+  const VyrBody* FindPolyhedralPartner(int input) const;
   // What goes on in one plane or on one line becomes one cell.
   void MergeFlatCells(VyrBody* result, VyrTopData& data) const;
   void Report(VyrBody* result, VyrKroJournalList& journal) const;

@@ -119,6 +119,40 @@ TEST_F(PolyhedralCuts, CutANotchBelowAPin) {
   EXPECT_EQ(FindFaults(trim(body, makePin({30, 0, 0}, 4, 3), NEGATIVE_POSITIVE_SIDE)), "");
 }
 
+// Triangles of the one and the exact other stand for one surface.
+TEST_F(PolyhedralCuts, APinFitsItsHole) {
+  const struct {
+    bool isCone, isHolePolyhedral;
+    double radius, turn, sag, low, high;
+  } cases[] = {{false, true, 5.5, 6, 0.02, 5, 15},
+               {false, false, 6.5, 5, 0.02, 0, 20},
+               {true, false, 6.5, 5, 0.02, 5, 60}};
+  for (const auto& [isCone, isHolePolyhedral, radius, turn, sag, low, high] : cases) {
+    SCOPED_TRACE(std::to_string(isCone) + " " + std::to_string(radius) + " " + std::to_string(turn));
+    const auto makePart = [&](double from, double to, double turned) {
+      const VyrMathVector x(std::cos(turned), std::sin(turned), 0);
+      const VyrMathAxis axis({0, 0, from}, x, kZ ^ x, kZ);
+      return Keep(MakeFreeShells(isCone ? MakeCone(*factory_, axis, radius * (1 - from / 60), 60 - from)
+                                        : MakeCylinder(*factory_, axis, radius, to - from)));
+    };
+    const auto trim = [&](VyrBody* first, VyrBody* second, VyrHybSelectionMode side) {
+      const std::unique_ptr<VyrHybTrim> op(
+          VyrCreateTopTrimShell(factory_, NewData(), first, second, side, NO_EXTRAPOLATION));
+      op->Run();
+      return Keep(op->GetResult());
+    };
+    VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-12, -12, 0}, 24, 24, 20)));
+    VyrBody *hollow = trim(block, makePart(-5, 25, 0), NEGATIVE_POSITIVE_SIDE), *pin = makePart(low, high, turn);
+    const double volume = MeasureVolume(hollow) + MeasureVolume(pin), area = MeasureArea(pin);
+    VyrBody*& triangles = isHolePolyhedral ? hollow : pin;
+    triangles = Keep(VyrCreatePolyBody(factory_, &data_, triangles, VyrTessSettings(sag, VyrMathInfinite, VyrPIBY4)));
+    VyrBody* const both = trim(hollow, pin, NEGATIVE_NEGATIVE_SIDE);
+    EXPECT_NEAR(MeasureVolume(both), volume, sag * area);
+    EXPECT_EQ(FindFaults(both), "");
+    EXPECT_EQ(FindFaults(trim(hollow, pin, NEGATIVE_POSITIVE_SIDE)), "");
+  }
+}
+
 // A pipe that comes through the wall of a wider one touches it at its bottom: the border of the wall passes there
 // twice.
 TEST_F(PolyhedralCuts, ABorderMayTouchItselfInAVertex) {
