@@ -7,6 +7,7 @@
 #include "TrimFactories.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrHybAssemble.h"
+#include "VyrHybIntersect.h"
 #include "VyrHybSplit.h"
 #include "VyrHybTrim.h"
 
@@ -135,6 +136,38 @@ TEST_F(WireSplits, GoRoundTheFoldsOfTheirSupport) {
       const VyrBody* const result = Run(*op, {rim, band, box});
       ASSERT_TRUE(result);
       EXPECT_NEAR(MeasureLength(result), cutsRim ? 20 : 10, 1e-6);
+    }
+  }
+}
+
+// The wires cross beside the joint itself: clear of both sheets, or on the one that reaches over the other one.
+TEST_F(WireSplits, GoRoundTheJointsOfTheirSupport) {
+  VyrBody* const whole = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 20, 10));
+  const std::vector<VyrMathVector> cases[] = {
+      {{1, -1, 1}, {-1, 0, -1}, {0, 0, 0}, {-1, 1, 1}, {-1, -1, 0}, {1, -1, -1}},
+      {{-1, -1, 1}, {-1, 1, -1}, {-1, 0, 1}, {-1, -1, 0}, {1, 0, -1}, {1, 0, 1}}};
+  for (std::vector<VyrMathVector> shifts : cases) {
+    for (VyrMathVector& shift : shifts) shift = shift * 0.0012;
+    VyrBody* const box = Keep(JoinShiftedFaces(whole, shifts));
+    const auto meet = [&](const VyrMathPoint& corner, const VyrMathVector& u, const VyrMathVector& v) {
+      VyrBody* const plane = Keep(MakeSheet(*factory_, corner, u, v));
+      const std::unique_ptr<VyrHybIntersect> op(VyrCreateTopIntersect(factory_, NewData(), box, plane));
+      op->Run();
+      return Keep(op->GetResult());
+    };
+    VyrBody *const round = meet({0, -5, -5}, kY * 30, kZ * 20), *const across = meet({-5, 5, -5}, kX * 20, kZ * 20);
+    for (const bool cutsRound : {false, true}) {
+      VyrBody *const wire = cutsRound ? round : across, *const cutting = cutsRound ? across : round;
+      std::vector<double> lengths;
+      for (const short side : {-1, 1}) {
+        const Front op(VyrCreateTopSplitOnSupport(factory_, NewData(), wire, side, cutting, box));
+        const VyrBody* const result = Run(*op, {round, across, box});
+        ASSERT_TRUE(result);
+        lengths.push_back(MeasureLength(result));
+      }
+      std::ranges::sort(lengths);
+      EXPECT_NEAR(lengths[0], cutsRound ? 20 : 10, 0.01);
+      EXPECT_NEAR(lengths[1], cutsRound ? 40 : 30, 0.01);
     }
   }
 }

@@ -206,7 +206,9 @@ std::vector<Sector> FindSectorsAt(const VyrCutOperands& operands, VyrCell* suppo
   VyrMathVector along;
   if (support->GetDimension() == 1) {
     const auto* const edge = static_cast<VyrEdge*>(support);
-    if (!edge->GetCurve()->GetParam(point, at) || !edge->GetTangent(at, along)) return sectors;
+    // A place in the gap of a joint lies beside it.
+    if (!edge->GetCurve()->GetParam(point, at)) at = VyrFindFootOn(*edge, point);
+    if (!edge->GetTangent(at, along)) return sectors;
   }
   for (VyrCell* const cell : faces) {
     auto* const face = static_cast<VyrFace*>(cell);
@@ -345,7 +347,8 @@ std::optional<short> CompareWithWire(const Way& way, const Crossed& crossed, Vyr
       ways[k] = fan.GetAngle(crossed.ways[isEnd ? 1 - k : k].direction) + (isEnd ? whole / 2 : 0);
     }
     const auto turn = [&](double angle) { return std::fmod(angle - ways[0] + 2 * whole, whole); };
-    return JudgeTurns(turn(fan.GetAngle(leaves)), turn(ways[1]), whole);
+    // Beside a joint a way may first leave its sheet, where the other one has not begun yet.
+    if (const auto side = JudgeTurns(turn(fan.GetAngle(leaves)), turn(ways[1]), whole)) return side;
   }
   if (up.Norm() == 0) {
     up = crossed.ways[0].direction ^ leaves;
