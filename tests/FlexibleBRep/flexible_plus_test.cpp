@@ -110,6 +110,22 @@ TEST_F(FlexiblePlusTest, MovesNeighboursTogether) {
   }
 }
 
+// Each corner comes to lie a little beyond the other end of its short edge.
+TEST_F(FlexiblePlusTest, MovesBothSidesOfAPlateByMoreThanItsThickness) {
+  constexpr double kAngle = 0.02;
+  for (const double way : {1.18, 1.25, 1.3}) {
+    VyrBody* const plate = MakeFrozen(MakeBox(*factory_, {0, 0, 0}, 1, 20, 10));
+    VyrListPtrVyrFace faces{CellAt<VyrFace>(plate, {0, 10, 5}), CellAt<VyrFace>(plate, {1, 10, 5})};
+    const auto flexible = MakeOperator(plate);
+    const VyrMathTransformation turn(kAngle, VyrMathLine({0, 10, 5}, VyrMathDirection(0, 0.6, 0.8)));
+    flexible->SetFacesTransfo(faces, Shift({way, 0, 0}) * turn);
+    ASSERT_EQ(flexible->Run(), 0) << way;
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), 200 / std::cos(kAngle), 1e-3) << way;
+  }
+}
+
 // A cut from corner to corner of the lid follows the walls that move away from its line.
 TEST_F(FlexiblePlusTest, MovesWallsBesideACutLid) {
   PatchBody parts(*factory_);

@@ -7,6 +7,7 @@
 #include "HealReasons.h"
 #include "RibVersionSwitches.h"
 #include "VyrAs.h"
+#include "VyrCurveFoot.h"
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -74,15 +75,30 @@ int VyrTopHealEdge::Extrapolate(VyrTopOpVertex* vertex, int stamp, const double*
   const double reach = curve->EvalPoint(from).DistanceTo(curve->EvalPoint(limit));
   const double wanted = length && *length > 50 * run_.resolution ? *length : GetExtrapolationLength(vertex, reach);
   if (wanted <= 0) return 0;
-  try {
-    GrowSurfaces(*curve, from, wanted, isLow ? -1 : 1);
-    VyrExtrapolCurve(GetContainer()->GetFactory(), curve, from, wanted, isLow ? -1 : 1, GetSoftwareConfiguration())
-        .RunAsFarAsItGoes();
-  } catch (const VyrError&) {
-    // The answer tells that the curve stayed as it was.
+  Lengthen(*curve, from, wanted, isLow ? -1 : 1);
+  if (const VyrTopHealEndRecord* const guide = guides_[!isStart].get()) {
+    // A short edge may slide beyond its other end.
+    VyrMathPoint target;
+    GetEndSurParamsPoint(guide, target);
+    const double low = curve->GetLimits().GetLow().GetParam(), high = curve->GetLimits().GetHigh().GetParam();
+    const VyrCrvParam otherEnd(isLow ? high : low, curve);
+    const double beyond = curve->EvalPoint(otherEnd).DistanceTo(target);
+    if (beyond > run_.resolution && VyrFindNearest(*curve, target, low, high) == otherEnd.GetParam()) {
+      Lengthen(*curve, otherEnd, 1.1 * beyond, isLow ? 1 : -1);
+    }
   }
   known = stamp;
   return !former.IsContaining(curve->GetLimits(), run_.resolution);
+}
+
+void VyrTopHealEdge::Lengthen(VyrEdgeCurve& curve, const VyrCrvParam& from, double length, int direction) const {
+  try {
+    GrowSurfaces(curve, from, length, direction);
+    VyrExtrapolCurve(GetContainer()->GetFactory(), &curve, from, length, direction, GetSoftwareConfiguration())
+        .RunAsFarAsItGoes();
+  } catch (const VyrError&) {
+    // It stays as it was.
+  }
 }
 
 double VyrTopHealEdge::GetExtrapolationLength(VyrTopOpVertex* vertex, double reach) {
