@@ -112,6 +112,7 @@ private:
   std::vector<Borders> CutAtVertices(const Borders& loop) const;
   // Where the loop lies against another one, which a line closes when it is open: -1 inside, 1 outside.
   int GetPosition(const Borders& loop, const Borders& other) const;
+  std::vector<int> FindHolders(const std::vector<Borders>& rounds) const;
   bool MeetInPole(const Borders& a, const Borders& b) const;
   bool IsTiny(const Borders& loop) const;
   // 1 as an outer loop does, -1 as a hole does, 0 around nothing.

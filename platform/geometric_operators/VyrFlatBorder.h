@@ -68,8 +68,8 @@ private:
   void TakeHit(const Way& way, int chain, const VyrPCurve* curve, double met, const VyrMathVector2D& tangent,
                Hit& best) const;
   // The first border that is met from a chain on the side of its region, or several where one direction tells nothing
-  // clear; with `leaving` as above. Nothing for an outer chain.
-  std::vector<Hit> LookOut(int chain, bool leaving) const;
+  // clear or all are asked for; with `leaving` as above. Nothing for an outer chain.
+  std::vector<Hit> LookOut(int chain, bool leaving, bool allRound = false) const;
   Hit LookFromFarthest(int chain, const VyrMathVector2D& ahead, bool leaving) const;
   // Whether the chains run round the place as round the region. Only without closed directions.
   bool IsRunRound(const VyrMathPoint2D& at) const;

@@ -96,6 +96,22 @@ TEST_F(JoinOfSolids, ABorderMayRunThroughAPoleTwice) {
   EXPECT_NEAR(std::abs(MeasureVolume(joined)), std::abs(MeasureVolume(both)), 1e-3);
 }
 
+// A ball that goes through a pin up to its axis: the hole in one half touches the border, which leads from pole to
+// pole.
+TEST_F(JoinOfSolids, AHoleMayTouchTheBorderOfHalfABall) {
+  const VyrMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, {{0, 0, 5}, y, z, x}, 5)));
+  VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, {{0, 0, 0}, z, x, y}, 5, 20)));
+  VyrTopData data;
+  const std::unique_ptr<VyrHybTrim> trim(
+      VyrCreateTopTrimShell(factory_, &data, pin, ball, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+  trim->Run();
+  VyrBody* const both = Keep(trim->GetResult());
+  VyrBody* const joined = Join(TakeApart(both), 0.001, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+  EXPECT_EQ(joined->GetNbCells(2), both->GetNbCells(2));
+  EXPECT_NEAR(std::abs(MeasureVolume(joined)), std::abs(MeasureVolume(both)), 1e-3);
+}
+
 // The sides of cubes, each a sheet of its own. All on one plane have slipped together, past those on other planes.
 VyrListPtrVyrBody MakeSidesOfCubes(VyrGeoFactory& factory, const std::set<std::array<int, 3>>& cubes, double side) {
   constexpr double kSlip = 0.004;

@@ -353,6 +353,19 @@ TEST_F(FlatBorders, ChainsOfSeveralRegionsFindTheirOwn) {
   EXPECT_EQ(border.GroupRegions(), expected);
 }
 
+// A hole in the corner of a quarter of a torus, and one at its tip: from either the next border is the other one's.
+TEST_F(FlatBorders, HolesThatTouchEachOtherFindTheOuterChain) {
+  VyrTorus* const torus = Keep(factory_->CreateTorus(VyrMathAxis(), 10, 5, 0, Vyr2PI, 0, Vyr2PI));
+  const double half = 10 * VyrPI, side = 5 * VyrPI;
+  const VyrMathPoint2D corner(2 * half, side);
+  VyrFlatBorder border(torus);
+  border.AddChain(Polygon(torus, {{57.597, 7.8533}, {58.884, 7.0167}, {56.397, 5.236}}));
+  border.AddChain(Polygon(torus, {corner, {57.5959, 7.854}, {53.5616, 9.5524}}));
+  border.AddChain(Polygon(torus, {{half, 0}, {2 * half, 0}, corner, {half, side}}));
+  const std::vector<std::vector<int>> expected{{2, 0, 1}};
+  EXPECT_EQ(border.GroupRegions(), expected);
+}
+
 TEST_F(FlatBorders, TorusCutByTwoMeridiansAndBetweenTwoRings) {
   VyrTorus* const torus = Keep(factory_->CreateTorus(VyrMathAxis(), 5, 2, 0, Vyr2PI, 0, Vyr2PI));
   const double across = 2 * Vyr2PI, around = 5 * Vyr2PI;

@@ -307,6 +307,19 @@ int VyrHybNewFace::GetPosition(const Borders& loop, const Borders& other) const 
   return position;
 }
 
+namespace {
+std::vector<VyrFlatBorder::Piece> GetPieces(const std::vector<VyrHybNewFaceBounding*>& round) {
+  std::vector<VyrFlatBorder::Piece> pieces;
+  for (const VyrHybNewFaceBounding* border : round) {
+    VyrCrvParam start, end;
+    const auto* const curve = static_cast<VyrPCurve*>(border->GetCurveAndLimits(nullptr, &start, &end));
+    if (border->GetOrientationInLoop() == -1) std::swap(start, end);
+    pieces.push_back({curve, start.GetParam(), end.GetParam()});
+  }
+  return pieces;
+}
+}  // namespace
+
 // A round that runs through a pole holds all that lies on its left there, also what another one bounds beside it: then
 // the face lies between the two, and is no narrower in the pole than elsewhere.
 bool VyrHybNewFace::MeetInPole(const Borders& a, const Borders& b) const {
@@ -314,15 +327,8 @@ bool VyrHybNewFace::MeetInPole(const Borders& a, const Borders& b) const {
   VyrSurface* const surface = GetSurface(&side);
   if (surface->GetPeriod(1) <= 0 && surface->GetPeriod(2) <= 0) return false;
   const auto liesBeside = [&](const Borders& round, const Borders& other) {
-    std::vector<VyrFlatBorder::Piece> pieces;
-    for (const VyrHybNewFaceBounding* border : round) {
-      VyrCrvParam start, end;
-      const auto* const curve = static_cast<VyrPCurve*>(border->GetCurveAndLimits(nullptr, &start, &end));
-      if (border->GetOrientationInLoop() == -1) std::swap(start, end);
-      pieces.push_back({curve, start.GetParam(), end.GetParam()});
-    }
     VyrFlatBorder flat(surface, side);
-    const auto& sides = flat.AddChain(std::move(pieces)).GetPieces();
+    const auto& sides = flat.AddChain(GetPieces(round)).GetPieces();
     const VyrSurParam middle = GetMiddle(*other.front());
     return std::ranges::any_of(sides, [](const auto& piece) { return !piece.curve; }) &&
            flat.IsInside({middle.GetU(), middle.GetV()});
@@ -404,6 +410,31 @@ bool VyrHybNewFace::CloseSeam(VyrHybNewEdge* a, VyrHybNewEdge* b) {
   return VyrHybNewEdge::CreateMergedEdge(a, b, part, orientations, remainders) != nullptr;
 }
 
+// A round inside another one is a hole of it: its number, or -1.
+std::vector<int> VyrHybNewFace::FindHolders(const std::vector<Borders>& rounds) const {
+  std::vector<int> holders(rounds.size(), -1), bounding;
+  short side = 1;
+  VyrSurface* const surface = GetSurface(&side);
+  VyrFlatBorder flat(surface, side);
+  for (std::size_t i = 0; i < rounds.size(); ++i) {
+    if (rounds[i].front()->GetLoopKind() == kInsideFace) continue;
+    flat.AddChain(GetPieces(rounds[i]));
+    bounding.push_back(static_cast<int>(i));
+  }
+  for (const std::vector<int>& region : flat.GroupRegions()) {
+    for (const int chain : region) {
+      if (chain != region.front()) holders[bounding[chain]] = bounding[region.front()];
+    }
+  }
+  for (std::size_t i = 0; i < rounds.size(); ++i) {
+    if (rounds[i].front()->GetLoopKind() != kInsideFace) continue;
+    for (const int j : bounding) {
+      if (holders[i] < 0 && holders[j] < 0 && GetPosition(rounds[i], rounds[j]) < 0) holders[i] = j;
+    }
+  }
+  return holders;
+}
+
 void VyrHybNewFace::SplitStrangled() {
   std::vector<Borders> rounds;
   Borders folds;
@@ -430,14 +461,7 @@ void VyrHybNewFace::SplitStrangled() {
   if (!isStrangled || rounds.empty()) return;
   for (VyrHybNewFaceBounding* border : folds) border->Detach();
 
-  // A round inside another one is a hole of it.
-  std::vector<int> holders(rounds.size(), -1);
-  for (std::size_t i = 0; i < rounds.size(); ++i) {
-    for (std::size_t j = 0; j < rounds.size() && holders[i] < 0; ++j) {
-      const bool mayHold = rounds[j].front()->GetLoopKind() == 1;
-      if (i != j && mayHold && GetPosition(rounds[i], rounds[j]) < 0) holders[i] = static_cast<int>(j);
-    }
-  }
+  const std::vector<int> holders = FindHolders(rounds);
   std::vector<VyrHybNewFace*> faces(rounds.size(), nullptr);
   VyrHybNewFace* next = this;
   for (std::size_t i = 0; i < rounds.size(); ++i) {
@@ -473,17 +497,10 @@ bool VyrHybNewFace::IsTiny(const Borders& loop) const {
 }
 
 int VyrHybNewFace::GetTurn(const Borders& loop) const {
-  VyrLoopOrientation::Pieces pieces;
-  for (const VyrHybNewFaceBounding* border : loop) {
-    VyrCrvParam start, end;
-    auto* const curve = static_cast<VyrPCurve*>(border->GetCurveAndLimits(nullptr, &start, &end));
-    if (border->GetOrientationInLoop() == -1) std::swap(start, end);
-    pieces.push_back({curve, start.GetParam(), end.GetParam()});
-  }
   short side = 1;
   GetSurface(&side);
   VyrLoopOrientation turn(GetJoin()->GetFactory(), GetJoin()->GetSoftwareConfiguration());
-  turn.SetLoop(pieces, {}, side);
+  turn.SetLoop(GetPieces(loop), {}, side);
   turn.Run();
   return turn.GetResult();
 }

@@ -388,7 +388,7 @@ bool VyrFlatBorder::IsInside(const VyrMathPoint2D& at) const {
 
 // ---- Regions
 
-std::vector<VyrFlatBorder::Hit> VyrFlatBorder::LookOut(int number, bool leaving) const {
+std::vector<VyrFlatBorder::Hit> VyrFlatBorder::LookOut(int number, bool leaving, bool allRound) const {
   // From the farthest place of a chain in one direction there is nothing of the chain ahead. When its region lies
   // there, the first border at which a way leaves it belongs to the same region. Round a closed direction the region
   // lies to the left of the chain, else the direction is one that is not closed.
@@ -409,7 +409,7 @@ std::vector<VyrFlatBorder::Hit> VyrFlatBorder::LookOut(int number, bool leaving)
   for (int i = 0; i < count; ++i) {
     const Hit hit = LookFromFarthest(number, ways[i], false);
     if (hit.chain >= 0 && hit.IsClear() && hit.fromInside) hits.push_back(hit);
-    if (i == 0 && !hits.empty()) return hits;
+    if (i == 0 && !hits.empty() && !allRound) return hits;
     if (i == 0) isFree = hit.chain < 0;
   }
   if (hits.empty()) hits.push_back(LookFromFarthest(number, ahead, leaving));
@@ -470,6 +470,20 @@ std::vector<std::vector<int>> VyrFlatBorder::GroupRegions() const {
       if (hit.end < 0 || !hasEnds) continue;
       if (atEnd[hit.end] >= 0) leader[lead(i)] = lead(atEnd[hit.end]);
       atEnd[hit.end] = i;
+    }
+  }
+  // Holes that touch each other may have led to each other alone.
+  std::vector<bool> isHeld(count, false);
+  for (int i = 0; i < count; ++i) {
+    if (!isHole[i]) isHeld[lead(i)] = true;
+  }
+  for (int i = 0; i < count; ++i) {
+    if (isHeld[lead(i)]) continue;
+    for (const Hit& hit : LookOut(i, true, true)) {
+      if (hit.chain < 0) continue;
+      const bool isNowHeld = isHeld[lead(i)] || isHeld[lead(hit.chain)];
+      leader[lead(i)] = lead(hit.chain);
+      isHeld[lead(i)] = isNowHeld;
     }
   }
   std::vector<std::vector<int>> regions;
