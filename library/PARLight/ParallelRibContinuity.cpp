@@ -1,3 +1,4 @@
+#include <array>
 #include <cmath>
 #include <memory>
 #include <optional>
@@ -143,6 +144,57 @@ bool LeavesGap(const GapEdge& gap, const VyrEdge* const (&guides)[2], VyrParalle
   if (comesBack) return beyond > room + resolution;
   const double slack = 2 * curve->GetGap() + resolution;
   return beyond > std::max(room, 0.0) + slack || beyond < std::min(room, 0.0) - slack;
+}
+
+// Leads from one parallel along the edge to the other one. The contacts are those with the guides.
+std::unique_ptr<VyrCouplingParallel> CoupleGuides(const std::array<VyrTopRibNuplet*, 2>& nuplets,
+                                                  const VyrSupContact (&contacts)[2], const GapEdge& gap,
+                                                  VyrTopRibMacroTool& macroTool) {
+  VyrParallelConnectTool* const connectTool = GetParallelConnectTool(*nuplets[0]);
+  VyrTopDistanceTool* distanceTool = nullptr;
+  if (VyrParallelMacroTool* const parallelTool = macroTool.GetAsParallelMacroTool()) {
+    parallelTool->GetDistanceTool(distanceTool);
+  }
+  if (!connectTool || !distanceTool) return nullptr;
+
+  VyrEdge* guides[2];
+  VyrPointOnEdgeCurve* ends[2];
+  for (const int i : {0, 1}) {
+    guides[i] = VyrAs<VyrEdge>(GetSupportCell(*nuplets[i], kGuide));
+    if (!guides[i] || !guides[i]->GetCurve()) return nullptr;
+    VyrVertex* const vertex = contacts[i].GetEndVertex();
+    ends[i] = vertex ? TopologicalBasic::GetGeometryOn(vertex, guides[i]) : nullptr;
+  }
+  VyrFace* const guideFace = FindFaceUnder(*guides[0], macroTool, *distanceTool);
+  if (!guideFace || LeavesGap(gap, guides, *connectTool, macroTool)) return nullptr;
+
+  if (guides[0]->GetCurve() != guides[1]->GetCurve()) {
+    connectTool->SetAttributes({macroTool.GetSupportBody(kRolling), macroTool.GetSupportDomain(kRolling),
+                                macroTool.GetSupportDomain(kGuide), guides[1]});
+  }
+  return GapCoupling{
+      *gap.edge,
+      {{{guides[0], ends[0], gap.pcurves[0], gap.ends[0]}, {guides[1], ends[1], gap.pcurves[1], gap.ends[1]}}},
+      *guideFace,
+      *connectTool}
+      .Run();
+}
+
+// A way along the edge leads on from whichever guide does not end there.
+void SetSupports(VyrTopRibNupletConnexion& connexion, VyrTopRibNuplet& nuplet1, VyrTopRibNuplet& nuplet2,
+                 const VyrSupContact (&onGuide)[2], VyrEdgeCurve* crossing, short orientation) {
+  VyrTopRibSupport* guides[2] = {};
+  if (GetSupportCell(nuplet1, kGuide) == GetSupportCell(nuplet2, kGuide)) {
+    guides[0] = nuplet1.GetSupp(kGuide), guides[1] = nuplet2.GetSupp(kGuide);
+  } else if (onGuide[0].GetContactType() & VyrSupContact::kOnLink) {
+    guides[0] = nuplet2.GetSupp(kGuide);
+  } else if (onGuide[1].GetContactType() & VyrSupContact::kOnLink) {
+    guides[0] = nuplet1.GetSupp(kGuide);
+  }
+  connexion.SetSupp(0, new VyrTopRibSuppConnexion(nullptr, orientation, guides));
+  const bool isOnEdge = VyrAs<VyrEdge>(GetSupportCell(nuplet1, kRolling));
+  VyrTopRibSupport* const rolling[2] = {(isOnEdge ? nuplet2 : nuplet1).GetSupp(kRolling), nuplet2.GetSupp(kRolling)};
+  connexion.SetSupp(1, new VyrTopRibSuppConnexion(crossing, orientation, rolling));
 }
 
 // At a vertex of the wire the parallel may pass to another face without touching its edge: what lies between is no
@@ -352,38 +404,10 @@ bool VyrParallelRib::CoupleAcrossGap(VyrTopRibNuplet& nuplet1, int side1, VyrTop
     return distance > resolution && !connexion;
   }
 
-  VyrParallelConnectTool* const connectTool = GetParallelConnectTool(nuplet1);
-  VyrTopDistanceTool* distanceTool = nullptr;
-  if (VyrParallelMacroTool* const macroTool = GetMacroTool()->GetAsParallelMacroTool()) {
-    macroTool->GetDistanceTool(distanceTool);
-  }
-  if (!connectTool || !distanceTool) return false;
-
-  VyrTopRibNuplet* const nuplets[2] = {&nuplet1, &nuplet2};
   const VyrSupContact onGuide[2] = {GetContact(nuplet1, side1, kGuide), GetContact(nuplet2, side2, kGuide)};
-  VyrEdge* guides[2];
-  VyrPointOnEdgeCurve* guideEnds[2];
-  for (const int i : {0, 1}) {
-    guides[i] = VyrAs<VyrEdge>(GetSupportCell(*nuplets[i], kGuide));
-    if (!guides[i] || !guides[i]->GetCurve()) return false;
-    VyrVertex* const vertex = onGuide[i].GetEndVertex();
-    guideEnds[i] = vertex ? TopologicalBasic::GetGeometryOn(vertex, guides[i]) : nullptr;
-  }
-  VyrFace* const guideFace = FindFaceUnder(*guides[0], *GetMacroTool(), *distanceTool);
-  if (!guideFace || LeavesGap(gap, guides, *connectTool, *GetMacroTool())) return false;
-
-  if (guides[0]->GetCurve() != guides[1]->GetCurve()) {
-    connectTool->SetAttributes({GetMacroTool()->GetSupportBody(kRolling), GetMacroTool()->GetSupportDomain(kRolling),
-                                GetMacroTool()->GetSupportDomain(kGuide), guides[1]});
-  }
-  const GapCoupling way{*gap.edge,
-                        {{{guides[0], guideEnds[0], gap.pcurves[0], gap.ends[0]},
-                          {guides[1], guideEnds[1], gap.pcurves[1], gap.ends[1]}}},
-                        *guideFace,
-                        *connectTool};
-  const std::unique_ptr<VyrCouplingParallel> coupling = way.Run();
+  const std::unique_ptr<VyrCouplingParallel> coupling =
+      CoupleGuides({&nuplet1, &nuplet2}, onGuide, gap, *GetMacroTool());
   if (!coupling) return false;
-
   VyrPointOnEdgeCurve* ends[2] = {};
   VyrEdgeCurve* const crossing = coupling->GetEdgeCurve(ends[0], ends[1]);
   VyrCrvParam start, end;
@@ -394,21 +418,7 @@ bool VyrParallelRib::CoupleAcrossGap(VyrTopRibNuplet& nuplet1, int side1, VyrTop
   const short orientation = isReversed ? -1 : 1;
 
   if (!connexion) connexion = new VyrTopRibNupletConnexion(nuplet1.GetDimension());
-  const bool ends1 = onGuide[0].GetContactType() & VyrSupContact::kOnLink;
-  const bool ends2 = onGuide[1].GetContactType() & VyrSupContact::kOnLink;
-  VyrTopRibSupport* guideSupports[2] = {};
-  if (guides[0] == guides[1]) {
-    guideSupports[0] = nuplet1.GetSupp(kGuide), guideSupports[1] = nuplet2.GetSupp(kGuide);
-  } else if (ends1) {
-    guideSupports[0] = nuplet2.GetSupp(kGuide);
-  } else if (ends2) {
-    guideSupports[0] = nuplet1.GetSupp(kGuide);
-  }
-  connexion->SetSupp(0, new VyrTopRibSuppConnexion(nullptr, orientation, guideSupports));
-  const bool isOnEdge = VyrAs<VyrEdge>(GetSupportCell(nuplet1, kRolling));
-  VyrTopRibSupport* const rollingSupports[2] = {(isOnEdge ? nuplet2 : nuplet1).GetSupp(kRolling),
-                                                nuplet2.GetSupp(kRolling)};
-  connexion->SetSupp(1, new VyrTopRibSuppConnexion(crossing, orientation, rollingSupports));
+  SetSupports(*connexion, nuplet1, nuplet2, onGuide, crossing, orientation);
   return true;
 }
 

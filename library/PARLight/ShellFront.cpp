@@ -619,29 +619,11 @@ bool ShellFront::Unwind(VyrEdge* edge, const VyrCrvParam& from, const VyrMathVec
   const double rest = std::abs(measure.GetLengthFromParams(from, end));
   const VyrCrvParam to = rest <= left ? end : measure.GetParamAtLength(from, way * left);
 
-  const ShellRays::Use* faces[2] = {nullptr, nullptr};  // where the last string runs, and where the next one does
-  bool bends[2] = {false, false};
-  if (rest > resolution_) {
-    for (const ShellRays::Use& use : rays_.GetUses(edge)) {
-      const ShellRays::BorderPlace place = rays_.EvalBorder(use, *edge, from);
-      const VyrMathVector normal = rays_.EvalNormal(use.face, place.uv);
-      const int k = (normal ^ ahead) * place.into * side_ > 0 ? 0 : 1;
-      if (faces[k]) return false;
-      faces[k] = &use;
-      VyrCrvParam near;
-      near.SetParam(0.1, from, to);
-      const ShellRays::BorderPlace further = rays_.EvalBorder(use, *edge, near);
-      // How the border turns, as seen in the face.
-      const double turn = further.along * way * place.into + place.along * way * -further.into;
-      if (turn > kStraight) return false;  // the edge does not part the strings here
-      bends[k] = turn < -kStraight;
-    }
-    if (!faces[0] || !faces[1]) return false;
-    if (!bends[0] && !bends[1] && !curve->IsStraight()) return false;
-  }
+  const auto sides = rest > resolution_ ? FindSides(*edge, from, to, way, ahead) : EdgeSides{};
+  if (!sides) return false;
   const auto release = [&](int k) {
-    if (!bends[k]) return;
-    const ShellRays::Use use = *faces[k];
+    if (!sides->bends[k]) return;
+    const ShellRays::Use use = *sides->faces[k];
     const auto start = [&, use](double t) {
       const VyrCrvParam at(t, curve);
       const ShellRays::BorderPlace place = rays_.EvalBorder(use, *edge, at);
@@ -654,31 +636,58 @@ bool ShellFront::Unwind(VyrEdge* edge, const VyrCrvParam& from, const VyrMathVec
   release(0);
   if (rest < left - resolution_) {
     const VyrMathVector there = rest > resolution_ ? EvalAlong(*edge, end) * way : ahead;
-    VyrListPtrVyrCell cells;
-    last->GetBoundedCells(shell_, cells);
-    bool goesOn = false;
-    for (VyrCell* const cell : cells) {
-      auto* const next = VyrAs<VyrEdge>(cell);
-      if (!next || next == edge) continue;
-      const VyrCrvParam at = VyrFindFootOn(*next, last->GetMathPoint());
-      const VyrMathVector along = EvalAlong(*next, at) * (next->GetStartVertex() == last ? 1 : -1);
-      short sense = 1;
-      next->GetCurve(&sense);
-      if ((along * sense - there).Norm() > kAligned) continue;
-      // One side of the way on may open there, as where an overhang begins.
-      const GeodesicFan fan(shell_->GetFactory(), shell_, last, -there, -side_);
-      const double straight = std::max(fan.FindAngle(there), VyrPI),
-                   behind = std::max(fan.GetWhole() - VyrPI, straight);
-      goesOn = TurnBetween(fan, VyrPI, straight, before + rest, whole);
-      ++nesting_;
-      goesOn |= Unwind(next, at, there, before + rest, whole);
-      --nesting_;
-      if (goesOn) TurnBetween(fan, straight, behind, before + rest, whole);
-      if (goesOn) break;
-    }
-    if (!goesOn) goesOn = TurnAbout(last, there, before + rest, whole);
-    if (!goesOn && !bends[0] && !bends[1]) return false;
+    if (!GoBeyond(edge, last, there, before + rest, whole) && !sides->bends[0] && !sides->bends[1]) return false;
   }
   release(1);
   return true;
+}
+
+std::optional<ShellFront::EdgeSides> ShellFront::FindSides(VyrEdge& edge, const VyrCrvParam& from,
+                                                           const VyrCrvParam& to, int way,
+                                                           const VyrMathVector& ahead) const {
+  EdgeSides sides;
+  for (const ShellRays::Use& use : rays_.GetUses(&edge)) {
+    const ShellRays::BorderPlace place = rays_.EvalBorder(use, edge, from);
+    const VyrMathVector normal = rays_.EvalNormal(use.face, place.uv);
+    const int k = (normal ^ ahead) * place.into * side_ > 0 ? 0 : 1;
+    if (sides.faces[k]) return std::nullopt;
+    sides.faces[k] = &use;
+    VyrCrvParam near;
+    near.SetParam(0.1, from, to);
+    const ShellRays::BorderPlace further = rays_.EvalBorder(use, edge, near);
+    // How the border turns, as seen in the face.
+    const double turn = further.along * way * place.into + place.along * way * -further.into;
+    if (turn > kStraight) return std::nullopt;  // the edge does not part the strings here
+    sides.bends[k] = turn < -kStraight;
+  }
+  if (!sides.faces[0] || !sides.faces[1]) return std::nullopt;
+  if (!sides.bends[0] && !sides.bends[1] && !edge.GetCurve()->IsStraight()) return std::nullopt;
+  return sides;
+}
+
+// Along the next edge that leads straight on, else about the vertex.
+bool ShellFront::GoBeyond(const VyrEdge* edge, VyrVertex* end, const VyrMathVector& ahead, double before,
+                          double whole) {
+  VyrListPtrVyrCell cells;
+  end->GetBoundedCells(shell_, cells);
+  for (VyrCell* const cell : cells) {
+    auto* const next = VyrAs<VyrEdge>(cell);
+    if (!next || next == edge) continue;
+    const VyrCrvParam at = VyrFindFootOn(*next, end->GetMathPoint());
+    const VyrMathVector along = EvalAlong(*next, at) * (next->GetStartVertex() == end ? 1 : -1);
+    short sense = 1;
+    next->GetCurve(&sense);
+    if ((along * sense - ahead).Norm() > kAligned) continue;
+    // One side of the way on may open there, as where an overhang begins.
+    const GeodesicFan fan(shell_->GetFactory(), shell_, end, -ahead, -side_);
+    const double straight = std::max(fan.FindAngle(ahead), VyrPI), behind = std::max(fan.GetWhole() - VyrPI, straight);
+    bool goesOn = TurnBetween(fan, VyrPI, straight, before, whole);
+    ++nesting_;
+    goesOn |= Unwind(next, at, ahead, before, whole);
+    --nesting_;
+    if (!goesOn) continue;
+    TurnBetween(fan, straight, behind, before, whole);
+    return true;
+  }
+  return TurnAbout(end, ahead, before, whole);
 }

@@ -73,6 +73,11 @@ private:
     VyrMathVector ahead;
     double length, whole;  // up to there, and of the strings
   };
+  // Of an edge along which strings run: the face where the last one does, and the other, where the next one does.
+  struct EdgeSides {
+    const ShellRays::Use* faces[2] = {nullptr, nullptr};
+    bool bends[2] = {false, false};  // the border there, so that strings leave it
+  };
 
   void FollowWire(const VyrWire& wire);
   void FollowEdge(const VyrWire& wire, int position);
@@ -92,6 +97,10 @@ private:
   bool TurnBetween(const GeodesicFan& fan, double low, double high, double before, double whole);
   bool TurnAbout(VyrVertex* vertex, const VyrMathVector& ahead, double before, double whole);
   bool Unwind(VyrEdge* edge, const VyrCrvParam& from, const VyrMathVector& ahead, double before, double whole);
+  // Nothing for an edge that does not part the strings.
+  std::optional<EdgeSides> FindSides(VyrEdge& edge, const VyrCrvParam& from, const VyrCrvParam& to, int way,
+                                     const VyrMathVector& ahead) const;
+  bool GoBeyond(const VyrEdge* edge, VyrVertex* end, const VyrMathVector& ahead, double before, double whole);
   std::optional<VyrCrvParam> FindTouch(const Parting& parting) const;
 
   const ShellRays& rays_;
