@@ -8,6 +8,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
 #include "VyrMathConstants.h"
 #include "VyrMathSegment.h"
 #include "VyrPCurve.h"
@@ -39,6 +40,23 @@ double GetTwist(const VyrSurface& surface, const VyrSurParam& at, const VyrMathV
 bool IsFlatBesideChords(const VyrSurface& surface) {
   return surface.IsATypeOf(VyrPlane::kTypeId) || surface.IsATypeOf(VyrCylinder::kTypeId);
 }
+
+// Halves what is too long, and the halves again.
+template <class IsTooLong>
+std::vector<double> Halve(std::vector<double> places, IsTooLong isTooLong) {
+  constexpr int kMostHalvings = 8;
+  for (int round = 0; round < kMostHalvings; ++round) {
+    std::vector<double> finer = {places.front()};
+    for (std::size_t i = 1; i < places.size(); ++i) {
+      const double from = places[i - 1], to = places[i];
+      if (isTooLong(from, to)) finer.push_back(from + (to - from) / 2);
+      finer.push_back(to);
+    }
+    if (finer.size() == places.size()) break;
+    places = std::move(finer);
+  }
+  return places;
+}
 }  // namespace
 
 const VyrKroEdgeTess* VyrEdgeCuts::Get(VyrEdge* edge) {
@@ -47,24 +65,29 @@ const VyrKroEdgeTess* VyrEdgeCuts::Get(VyrEdge* edge) {
   return place->second.get();
 }
 
-std::unique_ptr<VyrKroEdgeTess> VyrEdgeCuts::Cut(VyrEdge* edge) const {
-  VyrEdgeCurve* curve = edge->GetCurve();
+const VyrEdgeCuts::Places& VyrEdgeCuts::GetPlaces(VyrEdge* edge) {
+  const auto [known, isNew] = places_.try_emplace(edge);
+  VyrEdgeCurve* const curve = edge->GetCurve();
   const VyrCrvLimits limits = edge->GetLimits();
+  if (!isNew || !curve || limits.GetState() != 0) return known->second;
+
+  if (IsFitted(edge)) return known->second = FindFittingPlaces(edge);
+  VyrCurveTessellator tessellator(GetEdgeSag(edge), settings_.GetMaxAngle());
+  tessellator.SetStep(settings_.GetStep());
+  tessellator.AddCurve(curve, limits);
+  tessellator.Run();
+  const VyrMathSetOfPointsND& cuts = *tessellator.GetParameters();
+  const Places places(cuts.GetPoint(0), cuts.GetPoint(0) + cuts.GetNumberOfPoints());
+  return known->second = CutForFaces(edge, *curve, places);
+}
+
+std::unique_ptr<VyrKroEdgeTess> VyrEdgeCuts::Cut(VyrEdge* edge) {
+  const VyrEdgeCurve* const curve = edge->GetCurve();
   VyrVertex *first, *last;
   edge->GetVertices(first, last);
-  if (!curve || limits.GetState() != 0 || !first || !last) return nullptr;
-
-  std::vector<double> places;
-  if (fitting_ && !fitting_->GetCuts(edge).empty()) {
-    places = FindFittingPlaces(edge);
-  } else {
-    VyrCurveTessellator tessellator(GetEdgeSag(edge), settings_.GetMaxAngle());
-    tessellator.SetStep(settings_.GetStep());
-    tessellator.AddCurve(curve, limits);
-    tessellator.Run();
-    const VyrMathSetOfPointsND& cuts = *tessellator.GetParameters();
-    places = CutForFaces(edge, *curve, {cuts.GetPoint(0), cuts.GetPoint(0) + cuts.GetNumberOfPoints()});
-  }
+  Places places = GetPlaces(edge);
+  if (places.empty() || !first || !last) return nullptr;
+  if (!IsFitted(edge)) places = CutForBorders(edge, *curve, std::move(places));
 
   VyrCrvParam start, end;
   edge->GetEndParams(start, end);
@@ -95,20 +118,20 @@ double VyrEdgeCuts::GetEdgeSag(const VyrEdge* edge) const {
 
 // What the other mesh has there comes first. The spaces between are halved as far as they need it, so that they have
 // the same places on both borders of a cone or a cylinder.
-std::vector<double> VyrEdgeCuts::FindFittingPlaces(VyrEdge* edge) const {
+VyrEdgeCuts::Places VyrEdgeCuts::FindFittingPlaces(VyrEdge* edge) const {
   const VyrEdgeCurve* const curve = edge->GetCurve();
   const VyrCrvLimits limits = edge->GetLimits();
   const double resolution = edge->GetTolerance().GetResolution(), sag = GetEdgeSag(edge),
                end = limits.GetHigh().GetParam();
   const auto eval = [&](double at) { return curve->EvalPoint(VyrCrvParam(at, curve)); };
   const auto isApart = [&](double a, double b) { return a < b && eval(a).DistanceTo(eval(b)) > resolution; };
-  std::vector<double> stops{limits.GetLow().GetParam()};
+  Places stops{limits.GetLow().GetParam()};
   for (const double cut : fitting_->GetCuts(edge)) {
     if (isApart(stops.back(), cut) && isApart(cut, end)) stops.push_back(cut);
   }
   stops.push_back(end);
 
-  std::vector<double> places{stops.front()};
+  Places places{stops.front()};
   const auto add = [&](const auto& self, double from, double to, double room) -> void {
     const auto isNear = [&](double part) {
       return DistanceMinToSegment(eval(from + (to - from) * part), eval(from), eval(to)) <= room;
@@ -135,8 +158,7 @@ std::vector<double> VyrEdgeCuts::FindFittingPlaces(VyrEdge* edge) const {
 }
 
 // A triangle on a chord stands as far from the face as the face turns along the chord.
-std::vector<double> VyrEdgeCuts::CutForFaces(const VyrEdge* edge, const VyrEdgeCurve& curve,
-                                             std::vector<double> places) const {
+VyrEdgeCuts::Places VyrEdgeCuts::CutForFaces(const VyrEdge* edge, const VyrEdgeCurve& curve, Places places) const {
   VyrListPtrVyrCell faces;
   if (body_ && settings_.GetSag() < VyrMathInfinite) edge->GetBoundedCells(body_, faces);
   std::vector<const VyrPCurve*> lines;
@@ -158,16 +180,63 @@ std::vector<double> VyrEdgeCuts::CutForFaces(const VyrEdge* edge, const VyrEdgeC
       return std::abs(GetTwist(*line->GetSurface(), uv, at.d1)) * square > 8 * settings_.GetSag();
     });
   };
-  constexpr int kMostHalvings = 8;
-  for (int round = 0; round < kMostHalvings; ++round) {
-    std::vector<double> finer = {places.front()};
-    for (std::size_t i = 1; i < places.size(); ++i) {
-      const double from = places[i - 1], to = places[i];
-      if (isTooLong(from, to)) finer.push_back(from + (to - from) / 2);
-      finer.push_back(to);
-    }
-    if (finer.size() == places.size()) break;
-    places = std::move(finer);
+  return Halve(std::move(places), isTooLong);
+}
+
+// A chord leaves its curve on one side. What another edge has there would come to lie on the wrong side of it.
+VyrEdgeCuts::Places VyrEdgeCuts::CutForBorders(VyrEdge* edge, const VyrEdgeCurve& curve, Places places) {
+  if (!body_ || curve.IsStraight()) return places;
+  VyrListPtrVyrCell faces;
+  edge->GetBoundedCells(body_, faces);
+  return Halve(std::move(places), [&](double from, double to) {
+    return std::ranges::any_of(
+        faces, [&](VyrCell* face) { return IsPastBorder(edge, static_cast<VyrFace*>(face), from, to); });
+  });
+}
+
+bool VyrEdgeCuts::IsPastBorder(VyrEdge* edge, VyrFace* face, double from, double to) {
+  constexpr double kLeastSag = 0.1;  // resolutions
+  constexpr double kRoom = 0.5;      // sags, between the chord and the other edge
+  const double leastSag = kLeastSag * face->GetTolerance().GetResolution();
+  const VyrEdgeCurve& curve = *edge->GetCurve();
+  const auto eval = [](const VyrEdgeCurve& on, double at) { return on.EvalPoint(VyrCrvParam(at, &on)); };
+  const VyrMathPoint start = eval(curve, from), end = eval(curve, to), middle = eval(curve, (from + to) / 2);
+  const VyrMathVector chord = end - start;
+  const double length = chord.Norm();
+  const double whole = ((middle - start) ^ chord).Norm() / length;
+  if (!(whole > leastSag)) return false;
+  VyrMathBox box(start, end);
+  box.AddInside(middle);
+  const std::shared_ptr<const VyrFaceBorder> border = VyrFaceBorder::Get(face);
+  VyrListPtrVyrEdge others;
+  for (const int number : border->FindUsesNear(box, whole)) {
+    VyrEdge* const other = border->GetUses()[number].edge;
+    if (other && other != edge) others.Append(other);
   }
-  return places;
+  const VyrPCurve* const line = edge->GetPCurve(face);
+  if (!others.Size() || !line) return false;
+
+  // The part of the sag that lies in the face.
+  const VyrSurParam uv = line->EvalSurParam(curve.ConvertParam(VyrCrvParam((from + to) / 2, &curve), line));
+  VyrMathVector normal;
+  if (!face->GetSurface()->EvalNormal(uv, normal)) return false;
+  VyrMathVector aside = normal ^ chord;
+  if (aside.Normalize() == 0) return false;
+  const double sag = (middle - start) * aside;
+  if (std::abs(sag) <= leastSag) return false;
+  const auto isPast = [&](const VyrMathPoint& point) {
+    const VyrMathVector way = point - start;
+    const double ratio = way * chord / (length * length), height = way * aside / sag;
+    return ratio > 0 && ratio < 1 && height > -kRoom && height < 4 * ratio * (1 - ratio) &&
+           std::abs(way * normal) < length / 2 && std::min(way.Norm(), point.DistanceTo(end)) > 1e-6 * length;
+  };
+  return std::ranges::any_of(others, [&](VyrEdge* other) {
+    const Places& places = GetPlaces(other);
+    for (std::size_t i = 0; i < places.size(); ++i) {
+      const VyrEdgeCurve& there = *other->GetCurve();
+      if (isPast(eval(there, places[i]))) return true;
+      if (i > 0 && isPast(eval(there, (places[i - 1] + places[i]) / 2))) return true;
+    }
+    return false;
+  });
 }

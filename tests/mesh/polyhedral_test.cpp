@@ -3,8 +3,10 @@
 #include <map>
 
 #include "BodyMeasures.h"
+#include "Cutting.h"
 #include "FactoryGuard.h"
 #include "TestBodies.h"
+#include "TrimFactories.h"
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrCreatePolyBody.h"
@@ -12,6 +14,7 @@
 #include "VyrDomain.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrHybTrim.h"
 #include "VyrKroContainer.h"
 #include "VyrKroJournalList.h"
 #include "VyrMathConstants.h"
@@ -59,6 +62,30 @@ TEST_F(Polyhedral, CopyOfASolidHasItsDomainsAndReportsEachCell) {
         Count(VyrCreatePolyBody(&factory_, nullptr, solid, VyrTessSettings(0.02, 0.4, 0.3)));
     EXPECT_EQ(counts[0] - counts[1] + counts[2], 2);
     EXPECT_EQ(counts[3], 1);
+  }
+}
+
+// Chords of one border would cut through the other one where a face is narrower than the sag, or ends in a tip between
+// two circles that touch.
+TEST_F(Polyhedral, CopyOfASolidWithNarrowFacesIsClosed) {
+  const double height = 5, sag = 0.05;
+  const struct {
+    const char* name;
+    double radius, bore, aside;
+  } cases[] = {{"thin pipe", 9, 8.988, 0}, {"uneven pipe", 9, 8.98, 0.005}, {"bore that touches the side", 3, 1, 2}};
+  VyrTopData data;
+  for (const auto& [name, radius, bore, aside] : cases) {
+    SCOPED_TRACE(name);
+    VyrBody* const pin = MakeFreeShells(MakeCylinder(factory_, VyrMathAxis(), radius, height));
+    VyrBody* const tool = MakeFreeShells(MakeCylinder(factory_, VyrMathAxis({aside, 0, -1}), bore, height + 2));
+    const std::unique_ptr<VyrHybTrim> trim(
+        VyrCreateTopTrimShell(&factory_, &data, pin, tool, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    trim->Run();
+    VyrBody* const poly = MakePoly(trim->GetResult(), sag);
+    for (int i = 1; i <= poly->GetNbDomains(); ++i) EXPECT_TRUE(poly->GetDomain(i)->IsClosed());
+    EXPECT_EQ(FindFaults(poly), "");
+    EXPECT_NEAR(MeasureVolume(poly), VyrPI * height * (radius * radius - bore * bore),
+                sag * MeasureArea(trim->GetResult()));
   }
 }
 
