@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "VyrBoxTree.h"
 #include "VyrFace.h"
 #include "VyrMathConstants.h"
 #include "VyrMathSegment.h"
@@ -200,14 +201,16 @@ private:
       double length;
       std::size_t first, second;
     };
+    std::vector<VyrMathBox> places;
+    for (const VyrFaceBorderPoint& point : second.points) places.emplace_back(point.point, point.point);
+    const VyrBoxTree tree(places);
     std::vector<Pair> pairs;
     for (std::size_t i = 0; i < first.points.size(); ++i) {
-      Pair nearest{VyrMathInfinite, i, 0};
-      for (std::size_t k = 0; k < second.points.size(); ++k) {
-        const double length = first.points[i].point.DistanceTo(second.points[k].point);
-        if (length < nearest.length) nearest = {length, i, k};
-      }
-      pairs.push_back(nearest);
+      const VyrMathPoint& from = first.points[i].point;
+      tree.VisitNearestPairs(VyrBoxTree({VyrMathBox(from, from)}), [&](int nearest, int, double squareDistance) {
+        pairs.push_back({std::sqrt(squareDistance), i, static_cast<std::size_t>(nearest)});
+        return false;
+      });
     }
     std::ranges::stable_sort(pairs, {}, &Pair::length);
     for (const Pair& pair : pairs) {
