@@ -4,10 +4,13 @@
 #include "VyrContactNodes.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
+#include "VyrEdgeChain.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrHashTable.h"
 #include "VyrMathSegment.h"
 #include "VyrPoint.h"
+#include "VyrSubstitution.h"
 #include "VyrTolerance.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
@@ -77,7 +80,51 @@ void Close(VyrFace* face, VyrBody* body, VyrTopologicalOperator& op) {
   op.RemoveCell(face);
 }
 
+// The side of a triangle on which its other corner lies; null for other faces.
+VyrEdge* FindFlatSide(const VyrFace& face) {
+  VyrListPtrVyrCell sides;
+  face.GetAllCells(sides, 1);
+  if (sides.Size() != 3) return nullptr;
+  const auto getLength = [](const VyrCell* side) { return static_cast<const VyrEdge*>(side)->GetLength(); };
+  auto* const longest = static_cast<VyrEdge*>(*std::ranges::max_element(sides, {}, getLength));
+  const VyrVertex* const tip = GetTip(face, *longest);
+  if (!tip) return nullptr;
+  const double distance = DistanceMinToSegment(tip->GetMathPoint(), longest->GetStartVertex()->GetMathPoint(),
+                                               longest->GetEndVertex()->GetMathPoint());
+  return distance < face.GetTolerance().GetResolution() ? longest : nullptr;
+}
+
+// The face beyond the long side must not have the other corner already.
+void DropIfFlat(VyrFace* face, VyrBody* body, VyrTopData& data) {
+  VyrEdge* const side = FindFlatSide(*face);
+  if (!side || side->IsFrozen()) return;
+  VyrListPtrVyrCell beyond, sides, corners;
+  side->GetBoundedCells(body, beyond);
+  beyond.Remove(face);
+  if (beyond.Size() != 1) return;
+  beyond[1]->GetAllCells(corners, 0);
+  const VyrVertex* const tip = GetTip(*face, *side);
+  if (std::ranges::any_of(corners, [&](const VyrCell* corner) { return corner == tip; })) return;
+
+  face->GetAllCells(sides, 1);
+  sides.Remove(side);
+  if (!side->GetStartVertex()->IsBounding(sides[1])) std::swap(sides[1], sides[2]);
+  VyrEdgeChain chain;
+  for (VyrCell* const next : sides) chain.edges.Append(static_cast<VyrEdge*>(next));
+  chain.senses = {chain.edges[1]->GetEndVertex() == tip ? 1 : -1, chain.edges[2]->GetStartVertex() == tip ? 1 : -1};
+  VyrLayStraight(chain.edges, beyond);
+  while (VyrDomain* const shell = face->GetBoundedDomain(body)) shell->RemoveCell(face);
+  VyrTopologicalOperator(body->GetFactory(), &data, body).RemoveCell(face);
+  VyrSubstitution(body, data.GetJournal()).ReplaceEdge(side, chain);
+}
+
 }  // namespace
+
+void VyrDropFlatTriangles(VyrBody* body, VyrTopData& data) {
+  VyrListPtrVyrCell faces;
+  body->GetAllCells(faces, 2);
+  for (VyrCell* const face : faces) DropIfFlat(static_cast<VyrFace*>(face), body, data);
+}
 
 void VyrDropCutSlivers(VyrBody* body, const VyrBody& cutting, VyrTopData& data) {
   const double reach = VyrContactNodes::kReach * body->GetTolerance().GetResolution();
@@ -94,4 +141,12 @@ void VyrDropCutSlivers(VyrBody* body, const VyrBody& cutting, VyrTopData& data) 
     op.DestroyEdge(edge);
     for (VyrCell* const face : faces) Close(static_cast<VyrFace*>(face), body, op);
   }
+  VyrCellHashTable beside;
+  for (VyrCell* const edge : edges) {
+    if (edge->IsDeleted() || !edge->IsIn(body)) continue;
+    VyrListPtrVyrCell faces;
+    edge->GetBoundedCells(body, faces);
+    for (VyrCell* const face : faces) beside.Insert(face);
+  }
+  for (VyrCell* const face : beside) DropIfFlat(static_cast<VyrFace*>(face), body, data);
 }

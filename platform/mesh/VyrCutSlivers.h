@@ -6,3 +6,6 @@
 // closely it leaves edges without a length, and triangles whose sides run together. `cutting` has the edges of the cut,
 // and only these are looked at.
 void VyrDropCutSlivers(VyrBody* body, const VyrBody& cutting, VyrTopData& data);
+// Takes out triangles of which one corner lies on the side across from it, but for the resolution: that side gives way
+// to the other two.
+void VyrDropFlatTriangles(VyrBody* body, VyrTopData& data);

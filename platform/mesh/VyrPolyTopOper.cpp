@@ -3,6 +3,7 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCreatePolyBody.h"
+#include "VyrCutSlivers.h"
 #include "VyrCylinder.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -139,7 +140,9 @@ int VyrPolyTopOper::RunOperator() {
     inputs[i] = partner ? VyrCreateFittingPolyBody(GetFactory(), &data, inputs_[i], settings, *partner)
                         : VyrCreatePolyBody(GetFactory(), &data, inputs_[i], settings);
     prepared.Add(inputs[i]);
-    if (inputs[i]) ReportInnerCells(*inputs[i], *journal);
+    if (!inputs[i]) continue;
+    ReportInnerCells(*inputs[i], *journal);
+    VyrDropFlatTriangles(inputs[i], data);
   }
   if (MergesFlushFaces()) {
     const VyrFlushFaces flush(inputs[1], inputs[2], GetNamedCells());

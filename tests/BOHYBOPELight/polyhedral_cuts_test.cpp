@@ -126,7 +126,8 @@ TEST_F(PolyhedralCuts, APinFitsItsHole) {
     double radius, turn, sag, low, high;
   } cases[] = {{false, true, 5.5, 6, 0.02, 5, 15},
                {false, false, 6.5, 5, 0.02, 0, 20},
-               {true, false, 6.5, 5, 0.02, 5, 60}};
+               {true, false, 6.5, 5, 0.02, 5, 60},
+               {true, true, 2, 5, 0.02, 5, 60}};
   for (const auto& [isCone, isHolePolyhedral, radius, turn, sag, low, high] : cases) {
     SCOPED_TRACE(std::to_string(isCone) + " " + std::to_string(radius) + " " + std::to_string(turn));
     const auto makePart = [&](double from, double to, double turned) {

@@ -21,6 +21,7 @@
 #include "VyrMathConstants.h"
 #include "VyrMergedCurve.h"
 #include "VyrPCurve.h"
+#include "VyrPLine.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrPointOnSurface.h"
 #include "VyrSurface.h"
@@ -154,6 +155,23 @@ void VyrGivePCurve(VyrEdge* edge, const VyrWayInFace& way) {
       edge->GetFactory()->CreateMergedCurve(curve, edge->GetLimits(), way.pcurve, way.limits);
   if (!merged) throw VyrTopOpIntError(15, "TopOpIntCurveOffEdge");
   edge->SetCurve(merged, orientation);
+}
+
+void VyrLayStraight(const VyrListPtrVyrEdge& edges, const VyrListPtrVyrCell& faces) {
+  for (VyrCell* const cell : faces) {
+    auto* const face = static_cast<VyrFace*>(cell);
+    VyrSurface* const surface = face->GetSurface();
+    for (VyrEdge* const edge : edges) {
+      if (edge->GetCurve()->GetPCurve(surface)) continue;
+      const VyrCrvLimits limits = edge->GetLimits();
+      VyrSurParam ends[2];
+      surface->GetParam(edge->GetCurve()->EvalPoint(limits.GetLow()), ends[0]);
+      surface->GetParam(edge->GetCurve()->EvalPoint(limits.GetHigh()), ends[1]);
+      if (VyrPLine* const line = edge->GetFactory()->CreatePLine(surface, ends[0], ends[1])) {
+        VyrGivePCurve(edge, {face, line, line->GetLimits()});
+      }
+    }
+  }
 }
 
 void VyrLayEdgeIn(VyrEdge* edge, const VyrWayInFace& way, bool active) {

@@ -15,7 +15,6 @@
 #include "VyrLoop.h"
 #include "VyrLyingLinks.h"
 #include "VyrPCurve.h"
-#include "VyrPLine.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
@@ -250,28 +249,13 @@ void VyrDisconnector::ReplaceStretches() {
 
 // ---- Faces
 
-void VyrDisconnector::LayStraight(const VyrListPtrVyrEdge& edges, const VyrEdge& replaced) const {
-  VyrListPtrVyrCell faces;
-  replaced.GetBoundedCells(scope_, faces);
-  for (VyrCell* const cell : faces) {
-    auto* const face = static_cast<VyrFace*>(cell);
-    VyrSurface* const surface = face->GetSurface();
-    for (VyrEdge* const edge : edges) {
-      if (edge->GetCurve()->GetPCurve(surface)) continue;
-      const VyrCrvLimits limits = edge->GetLimits();
-      VyrSurParam ends[2];
-      surface->GetParam(edge->GetCurve()->EvalPoint(limits.GetLow()), ends[0]);
-      surface->GetParam(edge->GetCurve()->EvalPoint(limits.GetHigh()), ends[1]);
-      if (VyrPLine* const line = edge->GetFactory()->CreatePLine(surface, ends[0], ends[1])) {
-        VyrGivePCurve(edge, {face, line, line->GetLimits()});
-      }
-    }
-  }
-}
-
 void VyrDisconnector::UniteEdges(const VyrNarrowRegions& narrow) {
   for (const auto& [old, by] : narrow.GetExchanges()) {
-    if (by.edges.Size() > 1) LayStraight(by.edges, *old);
+    if (by.edges.Size() > 1) {
+      VyrListPtrVyrCell faces;
+      old->GetBoundedCells(scope_, faces);
+      VyrLayStraight(by.edges, faces);
+    }
     newEdges_.Remove(old);
     borders_.ReplaceEdge(old, by);
   }
