@@ -123,9 +123,25 @@ private:
                      bool& surfaceHasGrown);
   bool CrossFaceOrExtend(VyrTopHealEdge* edge, VyrTopHealEdge* sharp, VyrTopHealFace* face, VyrEdgeCurve* curve,
                          CurveHit& hit);
-  // Of the places on one p-curve the one nearest to where the vertex belongs; near: it lies there.
+  // Of an edge between two faces.
+  struct SideOfEdge {
+    VyrTopOpFace* face;
+    VyrPCurve* pcurve = nullptr;
+    CurveHit hit = {};
+    bool isNear = false;  // the vertex belongs there
+  };
+  // Of the places on the p-curve the one nearest to where the vertex belongs.
   bool CrossFaceWithPCurve(VyrTopHealEdge* edge, VyrTopHealEdge* sharp1, VyrTopHealEdge* sharp2, VyrTopHealFace* face,
-                           VyrEdgeCurve* curve, VyrPCurve* pcurve, CurveHit& hit, bool& isNear);
+                           VyrEdgeCurve* curve, SideOfEdge& side);
+  // Where the edge meets the face once it is longer.
+  std::vector<CurveHit> CrossFaceBeyondEnd(VyrTopHealEdge* edge, VyrTopHealEdge* sharp1, VyrTopHealEdge* sharp2,
+                                           VyrTopHealFace* face, VyrEdgeCurve* curve, VyrPCurve* pcurve);
+  // Answers the place on the curve.
+  VyrCrvParam ExtrapolateEdgeTo(const VyrMathPoint& place, VyrTopHealEdge* edge, VyrEdgeCurve* curve,
+                                VyrPCurve* pcurve);
+  // The two sides may tell two places, as far as the gaps of the run allow.
+  bool BringTogether(VyrTopHealEdge* edge, const VyrSurface& surface, const VyrEdgeCurve& curve, double apart,
+                     SideOfEdge (&sides)[2]);
   // 1 when the edge's curve has grown. Without a length: by the resolution.
   int ExtrapolateEdgeToVertex(VyrTopHealEdge* edge, const double* length = nullptr);
 };

@@ -172,8 +172,8 @@ bool GuideSolvers::RunXCrvSurTwoFaces(VyrTopHealEdge* edge, VyrTopHealEdge* shar
   const bool isBetween = sharp1->IsFaceOf(face) && sharp2->IsFaceOf(face) && !edge->IsFreeBorder();
   if (sharp1->IsSmooth() || sharp2->IsSmooth() || !isBetween) vertex_.ThrowInvalidInput();
   VyrTopHealEdge* const sharps[2] = {sharp1, sharp2};
-  VyrTopOpFace* const sides[2] = {sharp1->GetCommonFace(edge), sharp2->GetCommonFace(edge)};
-  if (VyrIsMissing({sides[0], sides[1]})) return false;
+  SideOfEdge sides[2] = {{sharp1->GetCommonFace(edge)}, {sharp2->GetCommonFace(edge)}};
+  if (VyrIsMissing({sides[0].face, sides[1].face})) return false;
 
   const bool isGiven = edge->HasExternalCurveSpec();
   if (!isGiven) {
@@ -182,113 +182,71 @@ bool GuideSolvers::RunXCrvSurTwoFaces(VyrTopHealEdge* edge, VyrTopHealEdge* shar
     if (!isAllowed) vertex_.ThrowInvalidInput();
   }
   VyrEdgeCurve* const curve = isGiven ? edge->GetHealedCurve() : edge->GetEdgeCurve();
-  VyrPCurve* pcurves[2];
-  for (int i = 0; i < 2; ++i) pcurves[i] = isGiven ? edge->GetHealedPCurve(sides[i]) : edge->GetPCurveOfFace(sides[i]);
-  if (VyrIsMissing({curve, pcurves[0], pcurves[1]})) return false;
-
-  CurveHit hits[2];
-  bool isNear[2] = {};
-  for (int i = 0; i < 2; ++i) {
-    if (i == 1 && pcurves[0] == pcurves[1]) {
-      hits[1] = hits[0];
-    } else if (!CrossFaceWithPCurve(edge, sharp1, sharp2, face, curve, pcurves[i], hits[i], isNear[i])) {
-      return false;
-    }
+  for (SideOfEdge& side : sides) {
+    side.pcurve = isGiven ? edge->GetHealedPCurve(side.face) : edge->GetPCurveOfFace(side.face);
   }
-  VyrSurParam onSides[2] = {pcurves[0]->EvalSurParam(hits[0].onCurve), pcurves[1]->EvalSurParam(hits[1].onCurve)};
+  if (VyrIsMissing({curve, sides[0].pcurve, sides[1].pcurve})) return false;
 
-  // The two sides may tell two places, as far as the gaps of the run allow.
-  const VyrSurface& surface = *face->GetSurface();
-  const double apart = surface.GetDistance(hits[0].onFace, hits[1].onFace);
-  const double trigger = run_.edgeTriggerGap;
-  double allowed = run_.flexibleMode ? 5 * run_.resolution : run_.resolution;
-  if (trigger > run_.resolution && trigger < 10 * run_.resolution) allowed = trigger;
-  if (run_.gapCreationTolerance > run_.resolution) allowed = run_.gapCreationTolerance;
-  // What stands apart in the input goes on doing so, here perhaps at a slant.
-  bool keepsApart = run_.flexibleMode && !isGiven && apart > allowed && apart < 2 * curve->GetGap();
-  if (apart > allowed && !keepsApart) {
-    if (!run_.flexibleMode) return false;
-    if (!vertex_.IsAtLevel(VyrKroVersionLevel_TopHeal_R29SP2_RunXCrvSur) || isNear[0] == isNear[1]) {
-      vertex_.ThrowBadTopology("the borders of an edge end too far apart: allow it with a gap creation tolerance");
-    }
-    const int good = isNear[0] ? 0 : 1, other = 1 - good;
-    hits[other].onFace = hits[good].onFace;
-    hits[other].onCurve = curve->ConvertParam(hits[good].onCurve, pcurves[other]);
-    onSides[other] = pcurves[other]->EvalSurParam(hits[other].onCurve);
-    const VyrMathPoint place = pcurves[good]->EvalPoint(hits[good].onCurve);
-    if (place.DistanceTo(pcurves[other]->EvalPoint(hits[other].onCurve)) > allowed) vertex_.ThrowBadTopology();
-  } else if (!keepsApart && apart < run_.gapCreationTolerance && apart > 10 * run_.resolution &&
-             edge->HasLaydownCurve()) {
-    if (sides[0]->IsFlexible() == sides[1]->IsFlexible()) return false;
-    keepsApart = true;
+  if (!CrossFaceWithPCurve(edge, sharp1, sharp2, face, curve, sides[0])) return false;
+  if (sides[0].pcurve == sides[1].pcurve) {
+    sides[1].hit = sides[0].hit;
+  } else if (!CrossFaceWithPCurve(edge, sharp1, sharp2, face, curve, sides[1])) {
+    return false;
   }
-  if (!keepsApart) hits[0].onFace = hits[1].onFace = GetMiddle(surface, hits[0].onFace, hits[1].onFace);
+  const double apart = face->GetSurface()->GetDistance(sides[0].hit.onFace, sides[1].hit.onFace);
+  if (!BringTogether(edge, *face->GetSurface(), *curve, apart, sides)) return false;
+  const VyrSurParam onSides[2] = {sides[0].pcurve->EvalSurParam(sides[0].hit.onCurve),
+                                  sides[1].pcurve->EvalSurParam(sides[1].hit.onCurve)};
 
   if (vertex_.TouchesGivenGeometry()) {
     double distance = 0;
-    for (int i = 0; i < 2; ++i) {
-      const VyrMathPoint onCurve = curve->EvalPoint(curve->ConvertParam(hits[i].onCurve, curve->GetReferenceCurve()));
-      distance = std::max(distance, onCurve.DistanceTo(pcurves[i]->EvalPoint(hits[i].onCurve)));
+    for (const SideOfEdge& side : sides) {
+      const VyrCrvParam at = side.hit.onCurve;
+      const VyrMathPoint onCurve = curve->EvalPoint(curve->ConvertParam(at, curve->GetReferenceCurve()));
+      distance = std::max(distance, onCurve.DistanceTo(side.pcurve->EvalPoint(at)));
     }
     const double length = distance + 1000 * run_.resolution;
     if (distance > apart + run_.resolution) ExtrapolateEdgeToVertex(edge, &length);
   }
   bool accepted = true;
   for (int i = 0; i < 2 && accepted; ++i) {
-    vertex_.GiveGuide(sharps[i], face, hits[i].onFace, sides[i], onSides[i], &accepted);
+    vertex_.GiveGuide(sharps[i], face, sides[i].hit.onFace, sides[i].face, onSides[i], &accepted);
   }
   if (!accepted && !vertex_.TouchesGivenGeometry()) vertex_.ThrowBadTopology();
   return accepted;
 }
 
-bool GuideSolvers::CrossFaceWithPCurve(VyrTopHealEdge* edge, VyrTopHealEdge* sharp1, VyrTopHealEdge* sharp2,
-                                       VyrTopHealFace* face, VyrEdgeCurve* curve, VyrPCurve* pcurve, CurveHit& hit,
-                                       bool& isNear) {
-  std::vector<CurveHit> hits = CrossFace(pcurve, face, GetDomainOf(face));
-  if (hits.empty()) {
-    if (!vertex_.TouchesGivenGeometry() && !vertex_.IsAtLevel(VyrKroVersionLevel_TopHeal_R21SP1)) return false;
-    const short level = face->GetIsoParametricLevel();
-    const bool goesOn = (!face->IsFlexible() || level < 2) && IsStraight(curve);
-    bool surfaceHasGrown = false;
-    if (goesOn && ProlongToFace(pcurve, face, GetMiddleOn(face, sharp1, sharp2), hit.onFace, surfaceHasGrown)) {
-      const VyrMathPoint place = face->GetSurface()->EvalPoint(hit.onFace);
-      // A given curve may end far from where the vertex was.
-      VyrMathPoint mean;
-      vertex_.GetAveragePoint(mean);
-      const VyrCrvLimits limits = pcurve->GetLimits();
-      const double missing = std::min(place.DistanceTo(pcurve->EvalPoint(limits.GetLow())),
-                                      place.DistanceTo(pcurve->EvalPoint(limits.GetHigh())));
-      const double length = 50 * run_.resolution + 1.2 * std::max(mean.DistanceTo(place), missing);
-      ExtrapolateEdgeToVertex(edge, &length);
-      std::unique_ptr<VyrInclusionPtCrv> places;
-      const auto isOnCurve = [&] {
-        places.reset(VyrCreateInclusion(vertex_.GetContainer()->GetFactory(), vertex_.GetSoftwareConfiguration(), place,
-                                        static_cast<VyrCurve*>(curve), static_cast<VyrCurve*>(pcurve),
-                                        run_.resolution));
-        places->Run();
-        return places->GetNumberOfPoints() != 0;
-      };
-      // A curve that was moved along itself by more than its length has the vertex beyond its other end.
-      if (!isOnCurve() && edge->HasResCurve()) {
-        edge->Extrapolate(edge->GetOtherVertex(&vertex_), 3, &length);
-        isOnCurve();
-      }
-      if (places->GetNumberOfPoints() != 1) vertex_.ThrowBadTopology();
-      hit.onCurve = places->GetCurveParam();
-      return true;
+bool GuideSolvers::BringTogether(VyrTopHealEdge* edge, const VyrSurface& surface, const VyrEdgeCurve& curve,
+                                 double apart, SideOfEdge (&sides)[2]) {
+  const double trigger = run_.edgeTriggerGap;
+  double allowed = run_.flexibleMode ? 5 * run_.resolution : run_.resolution;
+  if (trigger > run_.resolution && trigger < 10 * run_.resolution) allowed = trigger;
+  if (run_.gapCreationTolerance > run_.resolution) allowed = run_.gapCreationTolerance;
+  // What stands apart in the input goes on doing so, here perhaps at a slant.
+  if (run_.flexibleMode && !edge->HasExternalCurveSpec() && apart > allowed && apart < 2 * curve.GetGap()) return true;
+  if (apart > allowed) {
+    if (!run_.flexibleMode) return false;
+    if (!vertex_.IsAtLevel(VyrKroVersionLevel_TopHeal_R29SP2_RunXCrvSur) || sides[0].isNear == sides[1].isNear) {
+      vertex_.ThrowBadTopology("the borders of an edge end too far apart: allow it with a gap creation tolerance");
     }
-    if (ExtrapolateEdgeToVertex(edge) == 1) hits = CrossFace(pcurve, face, GetDomainOf(face));
-    // The face may have gone farther than that.
-    VyrMathBox box;
-    edge->GetBody()->GetBoundingBox(box);
-    int stamp = 3;
-    for (double length = 100 * run_.unit; hits.empty() && length < 2 * box.GetSize().Norm(); length *= 2) {
-      if (edge->Extrapolate(&vertex_, ++stamp, &length) != 1) break;
-      hits = CrossFace(pcurve, face, GetDomainOf(face));
-    }
-    if (hits.empty()) return false;
+    const SideOfEdge& good = sides[sides[0].isNear ? 0 : 1];
+    SideOfEdge& other = sides[sides[0].isNear ? 1 : 0];
+    other.hit = {good.hit.onFace, curve.ConvertParam(good.hit.onCurve, other.pcurve)};
+    const VyrMathPoint place = good.pcurve->EvalPoint(good.hit.onCurve);
+    if (place.DistanceTo(other.pcurve->EvalPoint(other.hit.onCurve)) > allowed) vertex_.ThrowBadTopology();
+  } else if (apart < run_.gapCreationTolerance && apart > 10 * run_.resolution && edge->HasLaydownCurve()) {
+    return sides[0].face->IsFlexible() != sides[1].face->IsFlexible();
   }
-  hit = hits[0];
+  sides[0].hit.onFace = sides[1].hit.onFace = GetMiddle(surface, sides[0].hit.onFace, sides[1].hit.onFace);
+  return true;
+}
+
+bool GuideSolvers::CrossFaceWithPCurve(VyrTopHealEdge* edge, VyrTopHealEdge* sharp1, VyrTopHealEdge* sharp2,
+                                       VyrTopHealFace* face, VyrEdgeCurve* curve, SideOfEdge& side) {
+  std::vector<CurveHit> hits = CrossFace(side.pcurve, face, GetDomainOf(face));
+  if (hits.empty()) hits = CrossFaceBeyondEnd(edge, sharp1, sharp2, face, curve, side.pcurve);
+  if (hits.empty()) return false;
+  side.hit = hits[0];
   if (hits.size() == 1) return true;
 
   VyrMathPoint reference;
@@ -301,10 +259,60 @@ bool GuideSolvers::CrossFaceWithPCurve(VyrTopHealEdge* edge, VyrTopHealEdge* sha
     if (VyrIsMissing({end})) return false;
     reference = end->GetMathPoint();
   }
-  const auto measure = [&](const CurveHit& at) { return pcurve->EvalPoint(at.onCurve).DistanceTo(reference); };
+  const auto measure = [&](const CurveHit& at) { return side.pcurve->EvalPoint(at.onCurve).DistanceTo(reference); };
   for (const CurveHit& other : hits) {
-    if (measure(other) < measure(hit)) hit = other;
+    if (measure(other) < measure(side.hit)) side.hit = other;
   }
-  isNear = measure(hit) <= run_.resolution;
+  side.isNear = measure(side.hit) <= run_.resolution;
   return true;
+}
+
+std::vector<GuideSolvers::CurveHit> GuideSolvers::CrossFaceBeyondEnd(VyrTopHealEdge* edge, VyrTopHealEdge* sharp1,
+                                                                     VyrTopHealEdge* sharp2, VyrTopHealFace* face,
+                                                                     VyrEdgeCurve* curve, VyrPCurve* pcurve) {
+  if (!vertex_.TouchesGivenGeometry() && !vertex_.IsAtLevel(VyrKroVersionLevel_TopHeal_R21SP1)) return {};
+  const short level = face->GetIsoParametricLevel();
+  const bool goesOn = (!face->IsFlexible() || level < 2) && IsStraight(curve);
+  bool surfaceHasGrown = false;
+  VyrSurParam onFace;
+  if (goesOn && ProlongToFace(pcurve, face, GetMiddleOn(face, sharp1, sharp2), onFace, surfaceHasGrown)) {
+    return {{onFace, ExtrapolateEdgeTo(face->GetSurface()->EvalPoint(onFace), edge, curve, pcurve)}};
+  }
+  std::vector<CurveHit> hits;
+  if (ExtrapolateEdgeToVertex(edge) == 1) hits = CrossFace(pcurve, face, GetDomainOf(face));
+  // The face may have gone farther than that.
+  VyrMathBox box;
+  edge->GetBody()->GetBoundingBox(box);
+  int stamp = 3;
+  for (double length = 100 * run_.unit; hits.empty() && length < 2 * box.GetSize().Norm(); length *= 2) {
+    if (edge->Extrapolate(&vertex_, ++stamp, &length) != 1) break;
+    hits = CrossFace(pcurve, face, GetDomainOf(face));
+  }
+  return hits;
+}
+
+VyrCrvParam GuideSolvers::ExtrapolateEdgeTo(const VyrMathPoint& place, VyrTopHealEdge* edge, VyrEdgeCurve* curve,
+                                            VyrPCurve* pcurve) {
+  // A given curve may end far from where the vertex was.
+  VyrMathPoint mean;
+  vertex_.GetAveragePoint(mean);
+  const VyrCrvLimits limits = pcurve->GetLimits();
+  const double missing = std::min(place.DistanceTo(pcurve->EvalPoint(limits.GetLow())),
+                                  place.DistanceTo(pcurve->EvalPoint(limits.GetHigh())));
+  const double length = 50 * run_.resolution + 1.2 * std::max(mean.DistanceTo(place), missing);
+  ExtrapolateEdgeToVertex(edge, &length);
+  std::unique_ptr<VyrInclusionPtCrv> places;
+  const auto isOnCurve = [&] {
+    places.reset(VyrCreateInclusion(vertex_.GetContainer()->GetFactory(), vertex_.GetSoftwareConfiguration(), place,
+                                    static_cast<VyrCurve*>(curve), static_cast<VyrCurve*>(pcurve), run_.resolution));
+    places->Run();
+    return places->GetNumberOfPoints() != 0;
+  };
+  // A curve that was moved along itself by more than its length has the vertex beyond its other end.
+  if (!isOnCurve() && edge->HasResCurve()) {
+    edge->Extrapolate(edge->GetOtherVertex(&vertex_), 3, &length);
+    isOnCurve();
+  }
+  if (places->GetNumberOfPoints() != 1) vertex_.ThrowBadTopology();
+  return places->GetCurveParam();
 }
