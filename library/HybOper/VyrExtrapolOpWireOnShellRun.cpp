@@ -111,10 +111,10 @@ int VyrExtrapolOpWireOnShell::RunOperator() {
     if (domain->GetDimension() != dimension) throw MakeInvalidWireError();
   }
   SaveForDebug("Extrapol wire pose sur", {shellBody_, wireBody_.get()});
-  // The caller's journal takes it when the run went well.
+  VyrUnfinishedBody result(GetFactory());
+  // The caller's journal takes it when the run went well. After an error it goes first, or it would keep the new edges.
   const auto journal =
       VyrRef<VyrKroJournalList>::Adopt(GetJournal() ? new VyrKroJournalList(GetSoftwareConfiguration()) : nullptr);
-  VyrUnfinishedBody result(GetFactory());
   topologicalOperator_->SetWorkingBody(result.Get());
   EdgesOnFaces edges(*topologicalOperator_, shellBody_);
   if (ways_.empty()) {

@@ -8,8 +8,10 @@
 #include "TrimFactories.h"
 #include "VyrCreatePolyBody.h"
 #include "VyrErrors.h"
+#include "VyrExtrapolOpWireOnShell.h"
 #include "VyrHybDisconnect.h"
 #include "VyrHybIntersect.h"
+#include "VyrHybProject.h"
 #include "VyrHybSplit.h"
 #include "VyrHybTrim.h"
 #include "VyrKroDiagnosis.h"
@@ -444,4 +446,40 @@ TEST_F(Disconnections, AreTheSameForOlderModels) {
     wires->Run();
     ExpectPacks(GetPacks<VyrEdge>(*wires, Keep(wires->GetResult())), {{1, 3}, {-1, 7}});
   }
+}
+
+// On its way through the hole the wire comes to cross itself. What it had grown to by then must not cut the block.
+TEST_F(Disconnections, KnowNothingOfAWireThatCouldNotGoOn) {
+  VyrBody* block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 40, 30, 20)));
+  for (const auto& [foot, radius, height] :
+       {std::tuple(VyrMathPoint(27, 18, -23), 4.0, 100.0), {VyrMathPoint(27, 19, -34), 8.0, 40.0}}) {
+    VyrBody* const drill = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(foot), radius, height)));
+    const std::unique_ptr<VyrHybTrim> cut(
+        VyrCreateTopTrimShell(factory_, NewData(), block, drill, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    cut->Run();
+    block = Keep(cut->GetResult());
+  }
+  VyrMathDirection down(0, 0, -1);
+  VyrBody* const wire = Keep(MakePolyline(*factory_, {{21, 13, 30}, {41, 21, 30}, {30, 12, 30}}));
+  const std::unique_ptr<VyrHybProject> project(VyrCreateTopProject(factory_, NewData(), wire, block, &down));
+  project->Run();
+  VyrBody* const laid = Keep(project->GetResult());
+  const auto countFaces = [&] {
+    const Front op = Make(block, laid);
+    return Run(*op, {block, laid})->GetNbCells(2);
+  };
+  const int count = countFaces();
+  const std::unique_ptr<VyrExtrapolOpWireOnShell> extrapolation(
+      VyrCreateExtrapolOpWireOnShell(factory_, NewData(), laid, block));
+  try {
+    extrapolation->Run();
+    ADD_FAILURE() << "no error";
+  } catch (const VyrError& error) {
+    VyrListPtr<VyrKroDiagnosis> diagnoses;
+    error.GetDiagnosisList(diagnoses, 1);
+    VyrListPtrVyrBody shown;
+    for (const VyrKroDiagnosis* const diagnosis : diagnoses) diagnosis->GetBodiesMade(shown);
+    for (VyrBody* const body : shown) Keep(body);
+  }
+  EXPECT_EQ(countFaces(), count);
 }
