@@ -1,3 +1,5 @@
+#include <map>
+
 #include "BodyMeasures.h"
 #include "CreateExtrapolParallelTool.h"
 #include "GeodesicParallelTest.h"
@@ -6,10 +8,12 @@
 #include "Replays.h"
 #include "SurfaceSamples.h"
 #include "VyrCircle.h"
+#include "VyrCone.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrCylinder.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrGeodesicDistanceTool.h"
+#include "VyrHybIntersect.h"
 #include "VyrKroStream.h"
 #include "VyrLayDownOperator.h"
 #include "VyrLine.h"
@@ -213,12 +217,13 @@ public:
                                          kRadius, -1, 0, 0, kSize),
                   factory.CreatePlane(VyrMathPlane(VyrMathO))} {}
 
-  VyrBody* Make(int part, const std::vector<VyrSurParam>& window) {
+  // With a window in some of them.
+  VyrBody* Make(const std::map<int, std::vector<VyrSurParam>>& windows) {
     for (const int i : {0, 1, 2}) {
       const auto [from, to] = kEnds[i];
       std::vector<PatchBody::Loop> loops{
           parts_.MakePolygon(surfaces_[i], {{from, 0}, {to, 0}, {to, kSize}, {from, kSize}})};
-      if (i == part) loops.push_back(parts_.MakePolygon(surfaces_[i], window));
+      if (windows.contains(i)) loops.push_back(parts_.MakePolygon(surfaces_[i], windows.at(i)));
       parts_.AddFace(surfaces_[i], loops);
     }
     return parts_.MakeShell();
@@ -248,13 +253,50 @@ TEST_F(GeodesicParallel, GoesOnBehindAWindow) {
   for (const double over : {0.02, 0.2, 2.0}) {
     BentSheet sheet(*factory_);
     const double low = 6 - over;
-    VyrBody* const shell = Keep(sheet.Make(2, {{20, low}, {10, low + 10}, {30, low + 10}}));
+    VyrBody* const shell = Keep(sheet.Make({{2, {{20, low}, {10, low + 10}, {30, low + 10}}}}));
     for (const short side : {1, -1}) {
       const VyrBody* const result = Offset(Keep(MakeWireBody(*factory_, sheet.MakeLine(0, side))), shell, 6, side);
       ASSERT_TRUE(result);
       EXPECT_NEAR(MeasureLength(result), 2 * BentSheet::kSize + BentSheet::kRadius - 2 * over, 1e-2);
     }
   }
+}
+
+// No straight way leads from there to the corner of the first window that is nearest in space.
+TEST_F(GeodesicParallel, GoesOnBehindASecondWindow) {
+  constexpr double kHalf = 7, kDistance = 14, kTurn = 0.2;
+  std::vector<VyrSurParam> window;
+  for (const double at : {0.0, -0.5, -1.0, -1.5}) {
+    window.emplace_back(10 + kHalf * std::cos(kTurn + at * VyrPI), 25 + kHalf * std::sin(kTurn + at * VyrPI));
+  }
+  BentSheet sheet(*factory_);
+  VyrBody* const shell = Keep(sheet.Make({{1, {{-9, 29}, {-9, 33}, {-5, 33}, {-5, 29}}}, {2, window}}));
+  VyrListPtrVyrCurve border;
+  for (VyrEdge* const edge : CellsOf<VyrEdge>(shell)) {
+    if (std::abs(edge->GetLength() - kHalf * std::sqrt(2)) < 1e-3) border.Append(edge->GetCurve());
+  }
+  VyrBody* const guide = Keep(MakeWireBody(*factory_, border));
+  double length = 0;
+  for (const short side : {1, -1}) {
+    if (const VyrBody* const result = Offset(guide, shell, kDistance, side)) length += MeasureLength(result);
+  }
+  constexpr double kHidden = 6, kBeyondBorder = 3.8;  // the first one at most
+  const double whole = 4 * (kHalf * std::sqrt(2) + 2 * kDistance);
+  EXPECT_NEAR(length, whole - kBeyondBorder - kHidden / 2, kHidden / 2);
+}
+
+// The section of a cone comes nearer to its missing tip than the distance: on both sides of that lies a line.
+TEST_F(GeodesicParallel, PassesTheMissingTipOfACone) {
+  PatchBody parts(*factory_);
+  parts.AddPatches(factory_->CreateCone(VyrMathAxis(), 15, 0.55, -1.8, 0.92, 5, 60), 2, 1);
+  VyrBody* const cone = Keep(parts.MakeShell());
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-29, -100, -90.5}, {0, 200, 0}, {100, 0, 200}));
+  const std::unique_ptr<VyrHybIntersect> section(VyrCreateTopIntersect(factory_, &data_, cone, sheet));
+  section->Run();
+  const VyrBody* const result = Offset(Keep(section->GetResult()), cone, 9, -1);
+  ASSERT_TRUE(result);
+  ASSERT_EQ(result->GetNbDomains(), 2);
+  EXPECT_NEAR(MeasureLength(result->GetDomain(1)), MeasureLength(result->GetDomain(2)), 0.3);
 }
 
 // Where the border of the shell cuts off one side, the corners that are left stay sharp. A tip may lie beyond it, too.
@@ -271,7 +313,7 @@ TEST_F(GeodesicParallel, OfAWindowBesideTheBorder) {
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
     BentSheet sheet(*factory_);
-    VyrBody* const shell = Keep(sheet.Make(1, one.window));
+    VyrBody* const shell = Keep(sheet.Make({{1, one.window}}));
     VyrListPtrVyrCurve border;
     for (VyrEdge* const edge : CellsOf<VyrEdge>(shell)) {
       if (edge->GetLength() < 5) border.Append(edge->GetCurve());
@@ -298,7 +340,7 @@ TEST_F(GeodesicParallel, KeepsAnArcBetweenTheBorderAndAWindow) {
     window.emplace_back(place.GetX(), place.GetY());
   }
   BentSheet sheet(*factory_);
-  VyrBody* const shell = Keep(sheet.Make(2, window));
+  VyrBody* const shell = Keep(sheet.Make({{2, window}}));
   VyrBody* const guide = Keep(MakePolyline(*factory_, {{20, 40, 0}, corner, corner + ahead * 10}));
   const VyrBody* const result = Offset(guide, shell, kDistance, 1, VyrExtrapolCorner);
   ASSERT_TRUE(result);
