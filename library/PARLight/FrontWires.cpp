@@ -8,6 +8,7 @@
 #include <set>
 #include <utility>
 
+#include "ParallelChecks.h"
 #include "TracedNodes.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -204,7 +205,10 @@ FrontWires::FrontWires(VyrBody* shell, const ShellFront& front, double distance)
       front_(front),
       band_(std::make_unique<const SweptBand>(front, distance)),
       distance_(distance),
-      resolution_(shell->GetFactory()->GetResolution()) {}
+      resolution_(shell->GetFactory()->GetResolution()),
+      gap_(GetWidestGap(shell)) {
+  if (gap_ <= resolution_) gap_ = 0;
+}
 
 FrontWires::~FrontWires() = default;
 
@@ -400,11 +404,11 @@ void FrontWires::SplitPart(const Part& whole, std::vector<Cut> cuts, std::vector
 }
 
 double FrontWires::GetSlack() const {
-  return 2 * resolution_ + 5e-4 * distance_;
+  return 2 * resolution_ + 5e-4 * distance_ + gap_;
 }
 
 bool FrontWires::IsSwept(int face, const VyrMathPoint2D& at) const {
-  const double room = front_.GetRays().IsFlat(face) ? resolution_ / 5 : GetSlack();
+  const double room = front_.GetRays().IsFlat(face) ? resolution_ / 5 + gap_ : GetSlack();
   return band_->MeasureDepth(face, at) < distance_ - room;
 }
 

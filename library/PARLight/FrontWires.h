@@ -29,7 +29,7 @@ public:
   bool IsAllSwept() const { return isAllSwept_; }
   // A string that is shorter than the distance leads there, or on from there.
   bool IsSwept(int face, const VyrMathPoint2D& at) const;
-  // As much as lines over bent faces may be off.
+  // As much as lines may be off over bent faces, and beside gaps.
   double GetSlack() const;
   // Some place of other wires on the shell is nearer to the wire than the distance.
   bool Sweeps(const VyrBody* wires) const;
@@ -65,7 +65,7 @@ private:
   VyrBody* shell_;
   const ShellFront& front_;
   std::unique_ptr<const SweptBand> band_;
-  double distance_, resolution_;
+  double distance_, resolution_, gap_;
   std::vector<Part> parts_;
   int joints_ = 0;
   bool isAllSwept_ = false;

@@ -41,7 +41,9 @@ LevelLines::LevelLines(const ShellRays& rays, VyrBody* shell, const VyrWire& wir
   VyrVertex* vertices[2] = {nullptr, nullptr};
   VyrMathVector tangents[2];
   wire.GetExtremities(vertices[0], vertices[1], &tangents[0], &tangents[1]);
-  for (const int k : {0, 1}) ends_.push_back({vertices[k]->GetMathPoint(), tangents[k] * (k ? 1 : -1)});
+  // In a gap a vertex may lie off its edge.
+  for (const int k : {0, 1})
+    ends_.push_back({wire_.FindWay(vertices[k]->GetMathPoint()).to, tangents[k] * (k ? 1 : -1)});
 }
 
 std::vector<FrontWires::Chain> LevelLines::Find() const {
@@ -107,6 +109,8 @@ std::optional<LevelLines::Spot> LevelLines::FindStart(const ShellRays::Ray& stri
         const double middle = (low + high) / 2;
         (look(middle).length >= distance_ ? high : low) = middle;
       }
+      // Or the string first came as far in the gap before the face.
+      if (look(high).length > distance_ + resolution_ / 10) return std::nullopt;
       const VyrMathPoint2D place = leg.from + way * high;
       // Along a bent border the string may have left the face unseen.
       return rays_.IsInside(leg.face, place) ? Describe(leg.face, place, 1) : std::nullopt;
@@ -162,11 +166,12 @@ bool LevelLines::RunsSmoothly(const Spot& from, const Spot& to) const {
   return std::abs(length - distance_) < kMiss * resolution_;
 }
 
-std::optional<VyrCrvParam> LevelLines::FindOnEdge(const VyrEdge& edge, VyrCrvParam at) const {
+std::optional<VyrCrvParam> LevelLines::FindOnEdge(const ShellRays::Use& use, const VyrEdge& edge,
+                                                  VyrCrvParam at) const {
   constexpr int kMostSteps = 20;
   const VyrCurve& curve = *edge.GetCurve();
   for (int i = 0; i < kMostSteps; ++i) {
-    const WirePlaces::Way way = wire_.FindWay(curve.EvalPoint(at));
+    const WirePlaces::Way way = wire_.FindWay(rays_.EvalPoint(use.face, rays_.EvalBorder(use, edge, at).uv));
     const double miss = distance_ - way.length;
     if (std::abs(miss) < kExact * resolution_) return at;
     const double change = (way.from - way.to) * curve.EvalFirstDerivative(at) / way.length;
@@ -234,7 +239,9 @@ std::optional<LevelLines::End> LevelLines::PassEdge(const ShellRays::Meeting& ex
       if (use.face != exit.use.face || use.chain != exit.use.chain || use.piece != exit.use.piece) other = &use;
     }
     if (!other) return kFree;
-    const ShellRays::BorderPlace entry = rays_.EvalBorder(*other, *exit.edge, place);
+    // In a gap the line begins anew there.
+    const ShellRays::BorderPlace entry =
+        rays_.EvalBorder(*other, *exit.edge, FindOnEdge(*other, *exit.edge, place).value_or(place));
     beyond = Describe(other->face, entry.uv, sense);
     if (beyond && beyond->node.tangent * entry.into < kFlat) return kLost;  // it runs along the edge
     border = exit.edge;
@@ -284,7 +291,7 @@ LevelLines::End LevelLines::Follow(const Spot& start, int sense, Pieces& pieces)
     const std::optional<ShellRays::Meeting> exit = rays_.FindBorder(at.face, from, GetUV(next->node), border);
     std::optional<VyrCrvParam> place;
     if (exit) {
-      place = FindOnEdge(*exit->edge, exit->at);
+      place = FindOnEdge(exit->use, *exit->edge, exit->at);
       const VyrMathPoint there = exit->edge->GetCurve()->EvalPoint(place ? *place : exit->at);
       if (!place || there.DistanceTo(at.node.point) > 2 * next->node.point.DistanceTo(at.node.point)) {
         if (step <= least) return kLost;

@@ -31,7 +31,8 @@ private:
   // The place on the line that is nearest to a place beside it.
   std::optional<Spot> Settle(int face, VyrMathPoint2D at, int sense) const;
   bool RunsSmoothly(const Spot& from, const Spot& to) const;
-  std::optional<VyrCrvParam> FindOnEdge(const VyrEdge& edge, VyrCrvParam at) const;
+  // On the border of the face.
+  std::optional<VyrCrvParam> FindOnEdge(const ShellRays::Use& use, const VyrEdge& edge, VyrCrvParam at) const;
   std::optional<Spot> TurnCorner(const Spot& spot, double step, int sense) const;
   std::optional<Spot> PassVertex(VyrVertex* vertex, const Spot& spot, int sense) const;
   std::optional<Spot> FindLast(const Spot& at, const Spot& beyond, int sense) const;

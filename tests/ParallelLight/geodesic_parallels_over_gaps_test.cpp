@@ -230,33 +230,42 @@ TEST_F(GeodesicParallel, OfABorderPastAWindow) {
 
 // The border of a hole that hardly passes a joint steps aside in its gap: corners to which no arc fits.
 TEST_F(GeodesicParallel, OfAHoleThatHardlyPassesAJoint) {
-  constexpr double kBend = 300, kRadius = 4.1, kGap = 0.02;
+  constexpr double kBend = 300, kRadius = 4.1;
   const VyrMathAxis along({0, 30, -kBend}, {0, 0, 1}, {0, -1, 0}, {1, 0, 0});
-  const VyrListPtrVyrBody sheets{
-      Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder(along, kBend, 0, 0.1, 0, 60))),
-      Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder(along, kBend, -0.1, -kGap / kBend, 0, 60)))};
-  const VyrMathAxis axis({30, 30.1 + kGap - kRadius, -5});
-  const std::unique_ptr<VyrHybSplit> cut(VyrCreateTopSplitShell(
-      factory_, &data_, Join(sheets, 0.1), Keep(MakeFreeShells(MakeCylinder(*factory_, axis, kRadius, 10))),
-      NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
-  cut->Run();
-  VyrBody* const shell = Keep(cut->GetResult());
-  int found = 0;
-  for (VyrDomain* const loop : VyrDomainsOf(GetBorder(shell))) {
-    if (MeasureLength(loop) > 60) continue;
-    VyrBody* const guide = Keep(factory_->CreateBody());
-    guide->AddDomain(loop, 3);
-    for (const double distance : {0.5, 5.0}) {
-      for (const short side : {1, -1}) {
-        const VyrBody* const result = Offset(guide, shell, distance, side, VyrExtrapolCorner);
-        if (!result) continue;
-        ++found;
-        EXPECT_TRUE(result->GetDomain(1)->IsClosed());
-        EXPECT_NEAR(MeasureLength(result), Vyr2PI * (kRadius + distance), 2 * kGap);
+  const struct {
+    bool isBent;
+    double gap, beyond;  // of the hole
+  } cases[] = {{true, 0.02, 0.1}, {true, 0.005, 0.05}, {false, 0.02, 0.1}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(testing::Message() << (one.isBent ? "bent" : "flat") << ", gap " << one.gap);
+    const auto makeSheet = [&](double from, double to) {
+      if (!one.isBent) return Keep(MakeSheet(*factory_, {0, 30 - to, 0}, {60, 0, 0}, {0, to - from, 0}));
+      return Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder(along, kBend, from / kBend, to / kBend, 0, 60)));
+    };
+    const VyrListPtrVyrBody sheets{makeSheet(0, 30), makeSheet(-30, -one.gap)};
+    const VyrMathAxis axis({30, 30 + one.beyond + one.gap - kRadius, -5});
+    const std::unique_ptr<VyrHybSplit> cut(VyrCreateTopSplitShell(
+        factory_, &data_, Join(sheets, 0.1), Keep(MakeFreeShells(MakeCylinder(*factory_, axis, kRadius, 10))),
+        NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+    cut->Run();
+    VyrBody* const shell = Keep(cut->GetResult());
+    int found = 0;
+    for (VyrDomain* const loop : VyrDomainsOf(GetBorder(shell))) {
+      if (MeasureLength(loop) > 60) continue;
+      VyrBody* const guide = Keep(factory_->CreateBody());
+      guide->AddDomain(loop, 3);
+      for (const double distance : {0.5, 5.0}) {
+        for (const short side : {1, -1}) {
+          const VyrBody* const result = Offset(guide, shell, distance, side, VyrExtrapolCorner);
+          if (!result) continue;
+          ++found;
+          EXPECT_TRUE(result->GetDomain(1)->IsClosed());
+          EXPECT_NEAR(MeasureLength(result), Vyr2PI * (kRadius + distance), 2 * one.gap);
+        }
       }
     }
+    EXPECT_EQ(found, 2);
   }
-  EXPECT_EQ(found, 2);
 }
 
 // A line from the guide's corner runs down the gap, where it was led back to its place for ever.
