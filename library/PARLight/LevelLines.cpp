@@ -38,12 +38,16 @@ LevelLines::LevelLines(const ShellRays& rays, VyrBody* shell, const VyrWire& wir
       distance_(distance),
       resolution_(shell->GetFactory()->GetResolution()) {
   if (wire.IsClosed()) return;
-  VyrVertex* vertices[2] = {nullptr, nullptr};
-  VyrMathVector tangents[2];
-  wire.GetExtremities(vertices[0], vertices[1], &tangents[0], &tangents[1]);
-  // In a gap a vertex may lie off its edge.
-  for (const int k : {0, 1})
-    ends_.push_back({wire_.FindWay(vertices[k]->GetMathPoint()).to, tangents[k] * (k ? 1 : -1)});
+  // In a gap their vertices may lie off the edges.
+  for (const int position : {1, wire.GetNbCells()}) {
+    const bool isStart = ends_.empty();
+    short sense = 1;
+    const auto* const edge = static_cast<const VyrEdge*>(wire.GetCell(position, &sense));
+    VyrCrvParam first, last;
+    edge->GetEndParams(first, last);
+    ends_.push_back({edge->GetCurve()->EvalPoint((sense > 0) == isStart ? first : last),
+                     wire.GetTangentAtEnd(position, isStart ? 1 : -1) * (isStart ? -1 : 1)});
+  }
 }
 
 std::vector<FrontWires::Chain> LevelLines::Find() const {

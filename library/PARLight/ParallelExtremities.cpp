@@ -32,6 +32,7 @@
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrRelimitWireBySphere.h"
 #include "VyrScratch.h"
+#include "VyrShellGaps.h"
 #include "VyrTopCircle.h"
 #include "VyrTopDistanceTool.h"
 #include "VyrTopParallelCx2.h"
@@ -146,8 +147,12 @@ void VyrTopParallelCx2::CheckEuclParallelExtremities(VyrGeoFactory* factory, Vyr
     int wrong = 0, onBorder = 0;
     for (int end = 0; end < 2; ++end) {
       VyrVertex *const origin = from.vertices[end], *const image = to.vertices[end];
-      if (origin && image && std::abs(origin->GetMathPoint().DistanceTo(image->GetMathPoint()) - distance) < resolution)
-        continue;
+      const auto isAsFar = [&] {
+        // In a gap either vertex may lie off its edge.
+        const double slack = resolution + VyrGetGapUnder(origin, support_) + VyrGetGapUnder(image, support_);
+        return std::abs(origin->GetMathPoint().DistanceTo(image->GetMathPoint()) - distance) < slack;
+      };
+      if (origin && image && isAsFar()) continue;
       ++wrong;
       if (image && VyrIsOnBorder(image, support_, border)) ++onBorder;
     }

@@ -129,6 +129,28 @@ TEST_F(Parallel, OverFourSheetsWithGaps) {
   }
 }
 
+// There their vertices lie beside their edges. Lines led round such an end and back on the other side.
+TEST_F(Parallel, OfLinesThatEndInAGap) {
+  constexpr double kGap = 0.025;
+  VyrListPtrVyrBody sheets;
+  for (const double x : {-40.0, kGap}) {
+    for (const double y : {-40.0, kGap}) sheets.Append(MakeSheet(*factory_, {x, y, 0}, {40, 0, 0}, {0, 40, 0}));
+  }
+  VyrBody* const shell = Join(sheets);
+  const std::pair<VyrMathPoint, VyrMathPoint> lines[] = {{{3.5, -0.4, 3}, {12.6, 0.012, 3}},
+                                                         {{0.009, 16.8, 3}, {-3, -7.9, 3}}};
+  for (const auto& [from, to] : lines) {
+    for (const short side : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << "from " << from.GetX() << " to the side " << side);
+      VyrBody* const guide = ProjectDown(Keep(MakePolyline(*factory_, {from, to})), shell);
+      VyrBody* const result = Offset(guide, shell, 0.6, side);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), 1);
+      EXPECT_NEAR(MeasureLength(result), from.DistanceTo(to), 2 * kGap);
+    }
+  }
+}
+
 // The second sheet begins before the first one ends: there the parallel runs over itself.
 TEST_F(Parallel, OverSheetsThatOverlap) {
   const VyrMathVector x(200, 0, 0), y(0, 200, 0);
