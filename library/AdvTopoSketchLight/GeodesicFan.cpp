@@ -102,6 +102,10 @@ std::vector<GeodesicFan::Sector> GeodesicFan::FindSectors(VyrGeoFactory* factory
                                                           int sense) {
   const VyrMathPoint middle = centre->GetMathPoint();
   const std::shared_ptr<const VyrFaceTree> tree = VyrFaceTree::Get(VyrCellsOf<VyrFace>(shell));
+  // One inside a face may lie as near to its border as a gap is wide, and has all of the face about it all the same.
+  VyrListPtrVyrCell carriers;
+  const_cast<VyrVertex*>(centre)->GetLyingOnCells(shell, carriers);
+  const bool isInFace = carriers.Size() == 1 && VyrAs<VyrFace>(carriers[1]);
   std::vector<Sector> sectors;
   VyrListPtrVyrFace near;
   // Where gaps meet, the corners of the faces lie farther apart than each gap is wide.
@@ -109,7 +113,7 @@ std::vector<GeodesicFan::Sector> GeodesicFan::FindSectors(VyrGeoFactory* factory
     VyrFace* const face = tree->GetFace(i);
     near.Append(face);
     using Way = CornersOfFace::Way;
-    const double close = factory->GetResolution() + 2 * VyrFaceBorder::Get(face)->GetGap();
+    const double close = factory->GetResolution() + (isInFace ? 0 : 2 * VyrFaceBorder::Get(face)->GetGap());
     CornersOfFace(face, middle, close).Visit([&](const Way& onward, const Way& back) {
       VyrMathVector normal;
       if (!face->EvalNormal(onward.at, normal)) return;

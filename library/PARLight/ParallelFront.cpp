@@ -71,9 +71,8 @@ VyrBody* LayDown(VyrGeoFactory* factory, VyrTopData& topData, std::vector<VyrCur
 // Over the gaps of joints lead bridges.
 VyrBody* MakeWire(VyrGeoFactory* factory, VyrTopData& topData, const ShellRays& rays, const FrontWires::Chain& chain,
                   VyrBody* shell) {
-  constexpr double kTouching = 3;  // resolutions
   const auto areApart = [&](const VyrTraceNode& end, const VyrTraceNode& start) {
-    return end.point.DistanceTo(start.point) > kTouching * factory->GetResolution();
+    return end.point.DistanceTo(start.point) > factory->GetResolution();
   };
   std::vector<std::vector<VyrCurve*>> parts(1);
   const VyrTraceNode* last = nullptr;

@@ -228,6 +228,31 @@ TEST_F(GeodesicParallel, OfABorderPastAWindow) {
   EXPECT_NEAR(length, 4 * kSize - 8 * kDistance - window, 1);
 }
 
+// One corner lies nearer to the border of its sheet than the gaps are wide, or the sheets lie hardly apart.
+TEST_F(GeodesicParallel, RoundsCornersBesideASteppedGap) {
+  const struct {
+    double gap, step, distance;
+    std::vector<VyrMathPoint> corners;
+  } cases[] = {{0.0455, 0.0103, 1.7, {{7.72, -0.08, 3}, {-1.16, 16.15, 3}, {-7.56, -7, 3}}},
+               {0.01, -0.0016, 0.54, {{18.51, 7, 3}, {0.0075, 23.15, 3}, {-19.34, 5.2, 3}, {6.65, -19.67, 3}}}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.gap);
+    VyrListPtrVyrBody sheets;
+    for (const int i : {0, 1}) {
+      for (const int k : {0, 1}) {
+        const VyrMathPoint corner(i ? one.gap : -40, k ? one.gap : -40, i == k ? 0 : one.step);
+        sheets.Append(Keep(MakeSheet(*factory_, corner, {40, 0, 0}, {0, 40, 0})));
+      }
+    }
+    VyrBody* const shell = Join(sheets, 0.15);
+    VyrBody* const drawn = Keep(MakePolyline(*factory_, one.corners, true));
+    VyrBody* const result = Offset(ProjectDown(drawn, shell), shell, one.distance, -1, VyrExtrapolCorner);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(result), MeasureLength(drawn) + Vyr2PI * one.distance, 4 * one.gap);
+  }
+}
+
 // The border of a hole that hardly passes a joint steps aside in its gap: corners to which no arc fits.
 TEST_F(GeodesicParallel, OfAHoleThatHardlyPassesAJoint) {
   constexpr double kBend = 300, kRadius = 4.1;
