@@ -182,7 +182,7 @@ std::unique_ptr<VyrSmartBodyDuplicator> VyrExtrapolOpWireOnShell::DuplicateWires
   std::unique_ptr<VyrSmartBodyDuplicator> duplicator(result->CreateSmartDuplicator(wires, &data));
   duplicator->TransferTouch(1);
   duplicator->Run();
-  if (result->GetNbDomains() != wires->GetNbDomains()) throw VyrHybInternalError(0x20008);
+  if (result->GetNbDomains() != wires->GetNbDomains()) throw VyrHybInternalError(VyrHybInternalError::kNoDuplicate);
   return duplicator;
 }
 

@@ -51,7 +51,7 @@ constexpr VyrErrDsc kInternalErrors[] = {
         "The extrapolation cannot be done until the shell border"),
     Row(0x20007, "ExtrapolEdgeError", "Error during the extrapolation of Cutting Wire",
         "The extrapolation cannot be done until the shell border"),
-    Row(0x20008, "DuplicateWireError", "Error during the duplication of Cutting Wire",
+    Row(VyrHybInternalError::kNoDuplicate, "DuplicateWireError", "Error during the duplication of Cutting Wire",
         "The duplication result in an empty wire"),
     Row(0x20009, "InvalidWireError", "Error during the treatment of a Wire",
         "The Computation cannot be done on an empty wire"),

@@ -17,6 +17,7 @@ public:
 class VyrHybInternalError : public VyrErrorClass<VyrHybInternalError, VyrKroInternalError> {
 public:
   static constexpr const char* kName = "VyrHybInternalError";
+  static constexpr int kNoDuplicate = 0x20008;
   using VyrErrorClass::VyrErrorClass;
   void GetErrorTable(int& count, const VyrErrDsc*& table) const override;
 };

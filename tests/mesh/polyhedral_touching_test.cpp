@@ -1,0 +1,242 @@
+#include "BodyMeasures.h"
+#include "Cutting.h"
+#include "FactoryGuard.h"
+#include "PolyhedralCutTest.h"
+#include "TestBodies.h"
+#include "VyrBody.h"
+#include "VyrEdge.h"
+#include "VyrGeoFactory.h"
+#include "VyrMathBox.h"
+#include "VyrMathConstants.h"
+#include "VyrPolyCutOper.h"
+
+namespace {
+// Two boxes of one height in one shell, the second one moved aslant.
+VyrBody* MakeTwoBoxes(VyrGeoFactory& factory, double moved) {
+  std::vector<VyrMathPoint> points;
+  std::vector<std::vector<int>> faces;
+  for (const double at : {0.0, moved}) {
+    const int n = static_cast<int>(points.size());
+    for (int i = 0; i < 8; ++i) points.emplace_back(at + (i & 1) * 10, at + (i & 2) * 5, (i & 4) * 2.5);
+    for (const auto& [a, b, c, d] : std::vector<std::array<int, 4>>{
+             {0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4}, {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}}) {
+      faces.push_back({n + d, n + c, n + b, n + a});
+    }
+  }
+  return factory.CreatePolyBody(points, faces);
+}
+}  // namespace
+
+TEST_F(PolyhedralCut, ABodyThatCrossesItselfShowsWhere) {
+  VyrBody* const boxes = MakeTwoBoxes(factory_, 7);
+  VyrBody* const cutter = MakePoly(MakeBox(factory_, {5, 5, 2}, 10, 10, 3));
+  const FactoryGuard guard(&factory_);
+  const std::unique_ptr<VyrPolyCutOper> trim(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, boxes, cutter, 1, 1));
+  VyrBody* const place = RunAndGetPlaceOfError(*trim, "TopOpInNonManifold");
+  ASSERT_TRUE(place);
+  EXPECT_EQ(place->GetNbDomains(), 4) << "two corners, below and above";
+  factory_.Remove(place);
+}
+
+// Two edges without a common vertex stand in one place.
+TEST_F(PolyhedralCut, GoesOnWhereABodyTouchesItselfAlongAnEdge) {
+  VyrBody* const boxes = MakeTwoBoxes(factory_, 10);
+  VyrBody* const cutter = MakePoly(MakeFreeShells(MakeBox(factory_, {5, 5, 2}, 10, 10, 3)));
+  constexpr double kCommon = 2 * 5 * 5 * 3;
+  const double expected[2][2] = {{2000 + 300 - kCommon, 2000 - kCommon}, {300 - kCommon, kCommon}};
+  for (const int i : {0, 1}) {
+    for (const int k : {0, 1}) {
+      const std::unique_ptr<VyrPolyCutOper> trim(
+          VyrCreatePolyTrimShellsTopOper(&factory_, &data_, boxes, cutter, i == 0 ? -1 : 1, k == 0 ? -1 : 1));
+      trim->Run();
+      EXPECT_NEAR(std::abs(MeasureVolume(trim->GetResult())), expected[i][k], 1e-6);
+      EXPECT_EQ(FindFaults(trim->GetResult()), "");
+    }
+  }
+}
+
+// A boss stands at a wall and touches it along a line; a pipe touches both there.
+TEST_F(PolyhedralCut, GoesOnWhereThreeRoundWallsTouch) {
+  const auto make = [&](VyrBody* exact) { return MakePoly(MakeFreeShells(exact)); };
+  const auto trim = [&](VyrBody* first, VyrBody* second, int side) {
+    const std::unique_ptr<VyrPolyCutOper> op(
+        VyrCreatePolyTrimShellsTopOper(&factory_, &data_, first, second, -1, side));
+    op->Run();
+    return op->GetResult();
+  };
+  VyrBody* body =
+      trim(make(MakeBox(factory_, VyrMathO, 80, 60, 3)), make(MakeBox(factory_, {75, 0, 3}, 2, 60, 30)), -1);
+  body = trim(body, make(MakeCylinder(factory_, {{72.25, 12, 3}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, 2.75, 15)), -1);
+  VyrBody* const pipe = make(MakeCylinder(factory_, {{-1, 15, 10.5}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}}, 3, 82));
+  VyrBody *const cut = trim(body, pipe, 1), *const united = trim(body, pipe, -1);
+  EXPECT_EQ(FindFaults(cut), "");
+  EXPECT_NEAR(MeasureVolume(united) - MeasureVolume(cut), MeasureVolume(pipe), 1e-3);
+}
+
+// The tip of a tetrahedron stands on the edge of a box. The plane along that edge has a corner there for one of them,
+// and the middle of a side for the other.
+TEST_F(PolyhedralCut, PartsABodyThatTouchesItselfInTheMiddleOfAnEdge) {
+  std::vector<VyrMathPoint> points;
+  for (int i = 0; i < 8; ++i) points.emplace_back(i & 1 ? 20 : 0, i & 2 ? 10 : 0, i & 4 ? 10 : 0);
+  for (const VyrMathPoint& point : {VyrMathPoint(10, 10, 10), {8, 14, 13}, {12, 14, 13}, {10, 13, 15}}) {
+    points.push_back(point);
+  }
+  VyrBody* const body = factory_.CreatePolyBody(points, {{1, 3, 2, 0},
+                                                         {6, 7, 5, 4},
+                                                         {4, 5, 1, 0},
+                                                         {3, 7, 6, 2},
+                                                         {2, 6, 4, 0},
+                                                         {5, 7, 3, 1},
+                                                         {10, 9, 8},
+                                                         {11, 10, 8},
+                                                         {9, 11, 8},
+                                                         {10, 11, 9}});
+  VyrBody* const wall = MakePolySheet({-5, -5, -5}, {30, 0, 0}, {0, 30, 30});
+  double halves = 0;
+  for (const int side : {1, -1}) {
+    const std::unique_ptr<VyrPolyCutOper> op(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, body, wall, side, 1));
+    op->Run();
+    EXPECT_EQ(FindFaults(op->GetResult()), "");
+    halves += std::abs(MeasureVolume(op->GetResult()));
+  }
+  EXPECT_NEAR(halves, std::abs(MeasureVolume(body)), 1e-6);
+}
+
+// The tip of a face is cut off where it is narrower than the resolution, by an edge that lies nearly along its sides.
+TEST_F(PolyhedralCut, NarrowTipsEndWhereTheirSidesMeet) {
+  const std::vector<VyrMathPoint> points{{0, 0, 0}, {100, 0, 0}, {100, 0.06, 0}, {50, -10, 20}};
+  VyrBody* const body = factory_.CreatePolyBody(points, {{0, 1, 2}, {0, 3, 1}, {1, 3, 2}, {2, 3, 0}});
+  VyrBody* const wall = MakePolySheet({1.5 - 10 * 2.4, -9, -20}, {10 * 4.8, 18, 0}, {0, 0, 60});
+  double halves = 0;
+  for (const int side : {1, -1}) {
+    const std::unique_ptr<VyrPolyCutOper> op(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, body, wall, side, 1));
+    op->Run();
+    EXPECT_EQ(FindFaults(op->GetResult()), "");
+    halves += MeasureVolume(op->GetResult());
+  }
+  EXPECT_NEAR(halves, MeasureVolume(body), 0.01);
+}
+
+// A drop on a plane, with a cone on it. The wall runs along its tip, has a bend there and goes on through the drop.
+TEST_F(PolyhedralCut, ACutThatBendsInANarrowTipGoesOnFromThere) {
+  constexpr int kCorners = 20;
+  std::vector<VyrMathPoint> points{{0, 0, 0}, {100, -0.05, 0}};
+  for (int i = 0; i < kCorners; ++i) {
+    const double angle = VyrPI * (-5 + 10. * i / (kCorners - 1)) / 6;
+    points.emplace_back(110 + 10 * std::cos(angle), 10 * std::sin(angle), 0);
+  }
+  points.emplace_back(100, 0.05, 0);
+  const int count = static_cast<int>(points.size());
+  points.emplace_back(110, 0, 20);
+  std::vector<std::vector<int>> faces(1);
+  for (int i = 0; i < count; ++i) {
+    faces[0].push_back(i);
+    faces.push_back({i, count, (i + 1) % count});
+  }
+  VyrBody* const drop = factory_.CreatePolyBody(points, faces);
+  const double bend = -0.0004;  // less than the resolution beside the middle
+  VyrBody* const wall = factory_.CreatePolyBody(
+      {{-5, bend, -20}, {1, bend, -20}, {130, 0, -20}, {-5, bend, 40}, {1, bend, 40}, {130, 0, 40}},
+      {{0, 1, 4, 3}, {1, 2, 5, 4}});
+  double halves = 0;
+  for (const int side : {1, -1}) {
+    const std::unique_ptr<VyrPolyCutOper> op(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, drop, wall, side, 1));
+    op->Run();
+    EXPECT_EQ(FindFaults(op->GetResult()), "");
+    halves += MeasureVolume(op->GetResult());
+  }
+  EXPECT_NEAR(halves, MeasureVolume(drop), 0.01);
+}
+
+// Close to the corner in which they meet, a row of faces is narrower than the resolution.
+TEST_F(PolyhedralCut, NarrowTipsInARowLeaveEdgesOnTheirFaces) {
+  constexpr int kFaces = 13;
+  std::vector<VyrMathPoint> points{{0, 0, 0}, {-2, 0.3, 2}};
+  std::vector<std::vector<int>> faces{{0, 2, 1}, {kFaces + 2, 0, 1}};
+  for (int i = 0; i <= kFaces; ++i) points.emplace_back(-3.4, 0.6 / kFaces * i, 0);
+  for (int i = 2; i < kFaces + 2; ++i) {
+    faces.push_back({0, i + 1, i});
+    faces.push_back({i, i + 1, 1});
+  }
+  VyrBody* const body = factory_.CreatePolyBody(points, faces);
+  for (const double place : {0.015, 0.025, 0.035, 0.07}) {
+    VyrBody* const wall = MakePolySheet({-place - 20, 20, -5}, {40, -40, 0}, {0, 0, 10});
+    for (const int side : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << place << ", " << side);
+      const std::unique_ptr<VyrPolyCutOper> op(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, body, wall, side, 1));
+      op->Run();
+      VyrListPtrVyrCell edges;
+      op->GetResult()->GetAllCells(edges, 1);
+      for (const VyrCell* const edge : edges) EXPECT_LT(static_cast<const VyrEdge*>(edge)->GetGap(), 6e-3);
+    }
+  }
+}
+
+// An edge of the sheet meets one side of a narrow face, and the other side lies across that from the place.
+TEST_F(PolyhedralCut, PlacesAcrossANarrowFaceAreOne) {
+  VyrBody* const body = factory_.CreatePolyBody({{0, 0, -0.1}, {0, 0, 30}, {0.29, 0, 30}, {1, 5, 30}},
+                                                {{0, 2, 1}, {0, 1, 3}, {0, 3, 2}, {1, 2, 3}});
+  for (const double aside : {-0.0012, -0.0008, -0.0004, 0.0, 0.0004, 0.0008, 0.0012}) {
+    for (const double turn : {1, -1}) {
+      VyrBody* const wall = MakePolySheet({aside - 10 * turn, -10, 0}, {20 * turn, 0, 0}, {0, 20, 0});
+      const std::unique_ptr<VyrPolyCutOper> op(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, body, wall, 1, 1));
+      EXPECT_NO_THROW(op->Run()) << aside << ", " << turn;
+    }
+  }
+}
+
+// A slit is hardly wider than the resolution: a corner of each side lies on the other side's way round it.
+TEST_F(PolyhedralCut, ASlitIsPartedOnBothItsSides) {
+  std::vector<VyrMathPoint> points;
+  for (const double z : {0.0, 10.0}) {
+    for (const auto& [x, y] : {std::pair{-5.0, -5.0}, {5.0, -5.0}, {5.0, 5.0}, {-5.0, 5.0}})
+      points.emplace_back(x, y, z);
+    for (const auto& [x, y] : {std::pair{0.0, 0.0}, {0.05, -1e-5}, {0.18, 0.0}, {0.166, 0.0014}}) {
+      points.emplace_back(x, y, z);
+    }
+  }
+  std::vector<std::vector<int>> faces;
+  for (int i = 0; i < 4; ++i) {
+    const int next = (i + 1) % 4;
+    faces.push_back({next, i, i + 8, next + 8});
+    faces.push_back({i + 4, next + 4, next + 12, i + 12});
+    faces.push_back({i, next, next + 4, i + 4});
+    faces.push_back({next + 8, i + 8, i + 12, next + 12});
+  }
+  VyrBody *const body = factory_.CreatePolyBody(points, faces), *const wall =
+                                                                    MakePolySheet({-9, -9, 4}, {18, 0, 0}, {0, 18, 0});
+  for (const auto& [side, height] : {std::pair{1, 6.0}, std::pair{-1, 4.0}}) {
+    const std::unique_ptr<VyrPolyCutOper> op(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, body, wall, side, 1));
+    op->Run();
+    EXPECT_NEAR(MeasureVolume(op->GetResult()), MeasureVolume(body) * height / 10, 0.01) << side;
+  }
+}
+
+// A corner of the other body meets all vertices that stand in one place.
+TEST_F(PolyhedralCut, GoesOnWhereABodyTouchesItselfInACorner) {
+  const auto makeBox = [&](const VyrMathPoint& corner, double depth = 10) {
+    return MakePoly(MakeFreeShells(MakeBox(factory_, corner, 10, depth, 10)));
+  };
+  const auto trim = [&](VyrBody* first, VyrBody* second, int side) {
+    const std::unique_ptr<VyrPolyCutOper> op(
+        VyrCreatePolyTrimShellsTopOper(&factory_, &data_, first, second, -1, side));
+    op->Run();
+    return op->GetResult();
+  };
+  constexpr int kUnited = -1, kCut = 1;
+  // A cube with two pockets that meet in its middle. One of them is filled again.
+  VyrBody* holed = MakePoly(MakeFreeShells(MakeBox(factory_, VyrMathO, 20, 20, 20)));
+  for (const VyrMathPoint& pocket : {VyrMathPoint(0, 0, 10), VyrMathPoint(10, 10, 0)}) {
+    holed = trim(holed, makeBox(pocket), kCut);
+  }
+  EXPECT_NEAR(MeasureVolume(trim(holed, makeBox({10, 10, 0}), kUnited)), 7000, 1e-6);
+  EXPECT_NEAR(MeasureVolume(trim(holed, makeBox({0, 10, 0}), kCut)), 5000, 1e-6);
+
+  // Cubes round a corner, then one between them: no wall stays inside.
+  VyrBody* cubes = makeBox({10, 0, 10}, 20);
+  cubes = trim(cubes, makeBox({0, 20, 10}), kUnited);
+  cubes = trim(cubes, makeBox({10, 10, 10}), kCut);
+  cubes = trim(cubes, makeBox({0, 10, 0}), kUnited);
+  cubes = trim(cubes, makeBox({10, 10, 0}), kUnited);
+  EXPECT_NEAR(MeasureArea(cubes), 2200, 1e-6);
+}
