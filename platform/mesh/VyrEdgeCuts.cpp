@@ -195,8 +195,8 @@ VyrEdgeCuts::Places VyrEdgeCuts::CutForBorders(VyrEdge* edge, const VyrEdgeCurve
 }
 
 bool VyrEdgeCuts::IsPastBorder(VyrEdge* edge, VyrFace* face, double from, double to) {
-  constexpr double kLeastSag = 0.1;  // resolutions
-  constexpr double kRoom = 0.5;      // sags, between the chord and the other edge
+  constexpr double kLeastSag = 2;  // resolutions: a middle nearer to its chord would make a triangle without width
+  constexpr double kRoom = 0.5;    // sags, between the chord and the other edge
   const double leastSag = kLeastSag * face->GetTolerance().GetResolution();
   const VyrEdgeCurve& curve = *edge->GetCurve();
   const auto eval = [](const VyrEdgeCurve& on, double at) { return on.EvalPoint(VyrCrvParam(at, &on)); };
