@@ -99,6 +99,8 @@ public:
   void Join(int node, int operand, const VyrContactSide& side);
   // The first one stands for both.
   void Unite(int node, int other);
+  // What ends at a corner does not pass it.
+  void DropPassesAtCorner(int node);
   // However far they lie apart.
   void UniteFar(int node, int other);
   // A node on a joined edge may lie on one of its faces only, as far from the other one as the edge's curves are apart.

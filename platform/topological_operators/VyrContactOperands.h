@@ -29,6 +29,9 @@ public:
     std::unordered_map<const VyrCell*, short> senses;  // of edges in their wires, and of cells that were given alone
   };
 
+  // In resolutions, of a gap that is none: traced curves have one, too.
+  static constexpr double kTightGap = 0.25;
+
   explicit VyrContactOperands(double resolution) : resolution_(resolution) {}
 
   void Add(int operand, const VyrListPtrVyrDomain& domains, const VyrListPtrVyrFace* only);

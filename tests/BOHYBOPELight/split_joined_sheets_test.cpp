@@ -350,9 +350,9 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsPassAtASlant) {
 // The joint of the upright sheets runs along the section and crosses that of the level ones at a flat angle: what
 // crosses the sheets there lies up to a millimetre apart on either side of a joint.
 TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsCrossAtAFlatAngle) {
-  for (const unsigned seed : {0,    3,    7,    10,   15,   16,   17,   19,   44,   54,   82,   105,  145, 198,
-                              289,  376,  390,  454,  496,  516,  551,  569,  606,  631,  664,  757,  875, 990,
-                              1001, 1047, 1278, 1406, 1452, 1461, 1552, 1952, 1974, 2346, 2493, 2961, 2990}) {
+  for (const unsigned seed : {0,    3,    7,    10,   15,   16,   17,   19,   44,   54,   82,   105,  145,  198,
+                              289,  376,  390,  454,  496,  516,  551,  569,  606,  631,  664,  757,  875,  990,
+                              1001, 1047, 1278, 1406, 1452, 1461, 1552, 1952, 1974, 2346, 2493, 2961, 2990, 3256}) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
     const auto draw = [&](double most) { return most * (2.0 * random() / std::mt19937::max() - 1); };
@@ -384,7 +384,7 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsCrossAtAFlatAngle) {
 // The first trim leaves narrow tips between joints, which the third panel parts; there and along the slanted panel up
 // to three sheets meet.
 TEST_F(SplitsOfJoinedSheets, ArePartedAgainAcrossTheTipsThatATrimLeaves) {
-  for (const unsigned seed : {71, 277, 383, 981, 1191, 1290, 1717, 2511, 2949}) {
+  for (const unsigned seed : {71, 104, 277, 383, 981, 1191, 1290, 1717, 2511, 2949, 3447, 4414}) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed + 1000000);
     const auto draw = [&](double most) { return most * (2.0 * random() / std::mt19937::max() - 1); };
@@ -458,7 +458,7 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherAlongASoundJointWithACorner) {
 
 // A corner of the hole lies where four sheets meet, or its round wall passes there.
 TEST_F(SplitsOfJoinedSheets, HaveHolesThatEndWhereJointsMeet) {
-  for (const unsigned seed : {53,   78,   107,  199,  217,   290,   329,   1154,  1232,  1442,
+  for (const unsigned seed : {53,   674,  78,   107,  199,   217,   290,   329,   1154,  1232, 1442,
                               1889, 2305, 2650, 2999, 20792, 21293, 22141, 24209, 31159, 40160}) {
     SCOPED_TRACE(seed);
     const double gap = seed % 2 ? 0.05 : 0.01;

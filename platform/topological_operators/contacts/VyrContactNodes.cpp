@@ -57,16 +57,29 @@ bool HaveCommonFace(const VyrCell* cell, const VyrCell* other) {
   return std::ranges::any_of(bounded, [&](const VyrCell* one) { return HaveCommonFace(one, other); });
 }
 
+// On both sides of a narrow face, away from its tip.
+bool PassEachOther(const VyrEdge& edge, const VyrEdge& other, const VyrMathPoint& point) {
+  constexpr double kAway = 3;  // in widths of the face
+  const VyrMathPoint foot = VyrGetFootOn(edge, point);
+  const double width = VyrGetDistanceFrom(other, foot);
+  VyrListPtrVyrCell corners;
+  edge.GetCommonCells(&other, corners, 0);
+  return std::ranges::none_of(corners, [&](const VyrCell* corner) {
+    return static_cast<const VyrVertex*>(corner)->GetMathPoint().DistanceTo(foot) < kAway * width;
+  });
+}
+
 // Whether two places are one but for their vertex: not where a wire crosses itself, or the borders of two sheets cross,
 // or where edges of a face pass each other without a gap.
-bool AreOnePass(const VyrContactSide& a, const VyrContactSide& b, double resolution) {
+bool AreOnePass(const VyrContactSide& a, const VyrContactSide& b, const VyrMathPoint& point, double resolution) {
   const VyrCell *const first = a.GetCell(), *const second = b.GetCell();
   if (!first || !second || first == second || first->IsBounding(second) || second->IsBounding(first)) return true;
   if (first->GetDimension() == 2 || second->GetDimension() == 2) return true;
   const auto hasGap = [&](const VyrContactSide& side) {
     return side.vertex || side.edge->GetCurve()->GetGap() > resolution;
   };
-  return (a.face || b.face) && (hasGap(a) || hasGap(b)) && HaveCommonFace(first, second);
+  if ((!a.face && !b.face) || !(hasGap(a) || hasGap(b)) || !HaveCommonFace(first, second)) return false;
+  return a.vertex || b.vertex || !PassEachOther(*a.edge, *b.edge, point);
 }
 }  // namespace
 
@@ -227,7 +240,7 @@ void VyrContactNodes::Join(int node, int operand, const VyrContactSide& side) {
     auto* const corner = static_cast<VyrVertex*>(corners[1]);
     if (corner && IsAtCorner(node, *corner, {known.edge, side.edge})) known.vertex = corner;
   }
-  if (AreOnePass(known, side, resolution_)) {
+  if (AreOnePass(known, side, nodes_[node].point, resolution_)) {
     known.Join(side);
   } else {
     nodes_[node].passes.push_back(side);
@@ -298,13 +311,16 @@ void VyrContactNodes::Unite(int node, int other) {
   nodes_[other].main = node;
   nodes_[node].reach = std::max(nodes_[node].reach, nodes_[other].reach);
   for (const int k : {0, 1}) Join(node, k, nodes_[other].sides[k]);
-  // What ends at a corner does not pass it.
-  const auto passes = [&](const VyrContactSide& pass) {
-    return std::ranges::none_of(nodes_[node].sides, [&](const VyrContactSide& side) {
+  std::ranges::copy(nodes_[other].passes, std::back_inserter(nodes_[node].passes));
+  DropPassesAtCorner(node);
+}
+
+void VyrContactNodes::DropPassesAtCorner(int node) {
+  std::erase_if(nodes_[node].passes, [&](const VyrContactSide& pass) {
+    return std::ranges::any_of(nodes_[node].sides, [&](const VyrContactSide& side) {
       return side.vertex && pass.edge && side.vertex->IsBounding(pass.edge);
     });
-  };
-  std::ranges::copy_if(nodes_[other].passes, std::back_inserter(nodes_[node].passes), passes);
+  });
 }
 
 VyrVertex* VyrContactNodes::FindJoinedCorner(const VyrEdge* edge, const VyrMathPoint& point) const {

@@ -322,10 +322,9 @@ double VyrContactOperands::GetGapAround(int number, const VyrVertex& vertex) con
 
 double VyrContactOperands::FindReachOfCrossing(const VyrCell* const (&cells)[2], const VyrMathPoint& point) const {
   constexpr double kFlattest = 0.02;  // sine
-  constexpr double kTight = 0.25;     // in resolutions, of a gap that is none: traced curves have one, too
   if (cells[0]->GetDimension() != 1 || cells[1]->GetDimension() != 1) return 0;
   const double gap = VyrGetGapOf(cells[0]) + VyrGetGapOf(cells[1]);
-  if (gap <= kTight * resolution_) return 0;
+  if (gap <= kTightGap * resolution_) return 0;
   VyrMathVector along[2];
   for (const int k : {0, 1}) {
     const auto& edge = static_cast<const VyrEdge&>(*cells[k]);

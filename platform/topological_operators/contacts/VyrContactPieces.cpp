@@ -221,7 +221,7 @@ double VyrContactPieces::GetGapBetween(const Piece& first, const Piece& second) 
     if (!edge && first.supports[k] != second.supports[k]) return 0;
     if (edge) gap = std::max(gap, edge->GetCurve()->GetGap());
   }
-  return gap > resolution_ ? gap : 0;
+  return operands_.HasGaps() && gap > VyrContactOperands::kTightGap * resolution_ ? gap : 0;
 }
 
 // No edge is closed on one vertex.

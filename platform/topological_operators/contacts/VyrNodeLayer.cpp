@@ -96,6 +96,7 @@ void VyrNodeLayer::LayBetweenCells() {
   }
   LayNodesOnJoints();
   LayNodesOnVertices();
+  for (int i = 0; i < nodes_.Size(); ++i) nodes_.DropPassesAtCorner(i);
   DropPiecesAcrossJoints();
   for (Piece& piece : pieces_) {
     if (!piece.isDropped) pieces_.LayAlongEdges(piece);
@@ -135,7 +136,9 @@ double VyrNodeLayer::FindEndOnBorder(const Piece& piece, int end, int k) const {
   meeting->Run();
   meeting->BeginningPoint();
   if (!meeting->NextPoint()) return last.GetParam();
-  return piece.curve->ConvertParam(meeting->GetCurveParam(1), piece.curve).GetParam();
+  // Not where it comes back to the joint.
+  const double crossing = piece.curve->ConvertParam(meeting->GetCurveParam(1), piece.curve).GetParam();
+  return (crossing < 0.5 * (piece.from + piece.to)) == (end == 0) ? crossing : last.GetParam();
 }
 
 std::optional<VyrContactSide> VyrNodeLayer::FindSideBetween(const std::vector<PieceEnd>& ends, int node,

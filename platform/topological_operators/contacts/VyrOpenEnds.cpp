@@ -46,7 +46,6 @@ std::vector<VyrOpenEnds::Pair> VyrOpenEnds::FindPairs() const {
 }
 
 bool VyrOpenEnds::AreInOneGap(int node, int other) const {
-  constexpr double kTight = 0.25;  // in resolutions, of a gap that is none: traced curves have one, too
   double gap = 0;
   std::optional<VyrContactSide> common[2];
   for (const int k : {0, 1}) {
@@ -55,7 +54,7 @@ bool VyrOpenEnds::AreInOneGap(int node, int other) const {
     if (common[k]->edge) gap += VyrGetGapOf(common[k]->edge);
     if (common[k]->vertex) gap += operands_.GetGapAround(k, *common[k]->vertex);
   }
-  if (gap <= kTight * resolution_) return false;
+  if (gap <= VyrContactOperands::kTightGap * resolution_) return false;
   gap += resolution_;
   return std::ranges::all_of(std::array{node, other}, [&](int one) {
     const VyrMathPoint& point = nodes_[one].point;

@@ -379,7 +379,9 @@ VyrListPtrVyrFace VyrDisconnector::MakePieces(const PartedFace& parted, VyrNarro
   VyrListPtrVyrFace pieces;
   for (const VyrFaceArrangement::Region& region : parted.regions) {
     if (narrow.Add(region)) continue;
-    pieces.Append(VyrMakeFace(body_, parted.surface, parted.orientation, narrow.CloseSlits(region)));
+    const VyrFaceArrangement::Region open = narrow.CloseSlits(region);
+    if (open.empty()) continue;  // nothing but slits
+    pieces.Append(VyrMakeFace(body_, parted.surface, parted.orientation, open));
     // It has most loops in common with the parted face, whose border stands ready now.
     if (region.size() > kFewLoops) VyrFaceBorder::Get(pieces[pieces.Size()]);
   }
