@@ -112,6 +112,19 @@ TEST_F(JoinOfSolids, AHoleMayTouchTheBorderOfHalfABall) {
   EXPECT_NEAR(std::abs(MeasureVolume(joined)), std::abs(MeasureVolume(both)), 1e-3);
 }
 
+// A ball that a pin has cut up to its axis: the hole in one half touches the border in a pole, through which both run.
+TEST_F(JoinOfSolids, AHoleMayTouchTheBorderInAPole) {
+  const VyrMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, {{0, 0, 0}, z, -y, x}, 5)));
+  VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, {{0, 5, 0}, y, z, x}, 5, 30)));
+  VyrTopData data;
+  const std::unique_ptr<VyrHybTrim> trim(
+      VyrCreateTopTrimShell(factory_, &data, ball, pin, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  trim->Run();
+  VyrBody* const cut = Keep(trim->GetResult());
+  EXPECT_EQ(Join(TakeApart(cut), 0.001)->GetNbCells(2), cut->GetNbCells(2));
+}
+
 // The sides of cubes, each a sheet of its own. All on one plane have slipped together, past those on other planes.
 VyrListPtrVyrBody MakeSidesOfCubes(VyrGeoFactory& factory, const std::set<std::array<int, 3>>& cubes, double side) {
   constexpr double kSlip = 0.004;

@@ -421,9 +421,15 @@ std::vector<int> VyrHybNewFace::FindHolders(const std::vector<Borders>& rounds) 
     flat.AddChain(GetPieces(rounds[i]));
     bounding.push_back(static_cast<int>(i));
   }
+  // One that runs through a pole may be outer loop or hole, as the others want it.
+  const auto isOuter = [&flat](int chain) {
+    return !flat.GetChains()[chain]->IsRound() && !flat.GetChains()[chain]->IsHole();
+  };
   for (const std::vector<int>& region : flat.GroupRegions()) {
+    const auto outer = std::ranges::find_if(region, isOuter);
+    const int holder = outer == region.end() ? region.front() : *outer;
     for (const int chain : region) {
-      if (chain != region.front()) holders[bounding[chain]] = bounding[region.front()];
+      if (chain != holder) holders[bounding[chain]] = bounding[holder];
     }
   }
   for (std::size_t i = 0; i < rounds.size(); ++i) {
