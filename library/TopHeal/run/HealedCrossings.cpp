@@ -11,9 +11,20 @@
 #include "VyrEdgeFoot.h"
 #include "VyrGeoFactory.h"
 #include "VyrSideBySide.h"
+#include "VyrSurface.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealFace.h"
+
+namespace {
+// Neighbours on different surfaces leave each other at the cells that they share. It takes long to see that of
+// free-form ones.
+bool PartAtBorder(VyrFace& a, VyrFace& b) {
+  VyrListPtrVyrCell common;
+  a.GetCommonCells(&b, common);
+  return common.Size() && !a.GetSurface()->IsSameSurface(b.GetSurface());
+}
+}  // namespace
 
 HealedCrossings::HealedCrossings(const VyrTopHealContainer& container, double resolution)
     : result_(container.GetResultBody()), resolution_(resolution) {
@@ -77,6 +88,7 @@ void HealedCrossings::FindFaces(const VyrTopHealNamedCells& named, VyrListPtrVyr
     for (const int k : tree.Find(boxes[i])) {
       if (k == i || (k < i && hadGaps[k])) continue;
       VyrFace *const a = faces[i + 1], *const b = faces[k + 1];
+      if (PartAtBorder(*a, *b)) continue;
       if (VyrDoFacesCross(a, b, &views) && !VyrDoFacesCross(GetInput(a), GetInput(b))) {
         found.Append(ChooseEdges(*a, *b, named));
       }
