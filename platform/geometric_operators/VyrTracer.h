@@ -106,6 +106,8 @@ private:
   void TakeValues(const VyrTraceNode& place, VyrTraceNode& node) const;
   bool EndsAt(const Cell& cell, const VyrTraceNode& from, double length, const VyrTraceNode& stop,
               VyrTraceNode& end) const;
+  // How far from the cubic between a stop and a place at this distance the curve may run.
+  double GetRoomBesideStop(double distance) const;
   // Over a limit of the cell.
   bool LeadsOut(const VyrTraceNode& node, const Cell& cell) const;
   // The stop that ends the next step; -1 for none.

@@ -359,6 +359,20 @@ TEST_F(SurfaceIntersection, PipesOfOneSizeCrossWhereverTheirLimitsLie) {
   }
 }
 
+// The branches pass each other where they should cross, and two of them end at a limit soon after.
+TEST_F(SurfaceIntersection, PipesOfOneSizeCrossThoughTheirAxesHardlyMissEachOther) {
+  const double radius = 16, quarter = VyrPIBY2 * radius;
+  VyrSurface* const along = Keep(factory_->CreateCylinder(VyrMathAxis({}, kX, kY, kZ), radius, 0, Vyr2PI, -20, 20));
+  for (const double aside : {0.0, 1e-6, 1e-5, 1.9e-5}) {
+    SCOPED_TRACE(aside);
+    VyrSurface* const across = Cylinder({0, aside, 0}, kX, radius);
+    VyrIntersectionSurSurGen section(factory_, nullptr, along, across);
+    section.HoldDomain({{quarter - 0.3, -20, along}, {quarter + 10, 20, along}}, {});
+    section.Run();
+    EXPECT_EQ(section.GetNumberOfCurves(), 4);
+  }
+}
+
 // They touch all round the tube, and cross in two curves from the lowest place of that circle to the highest one.
 TEST_F(SurfaceIntersection, APipeCrossesTheRingThatItGoesOnFrom) {
   const struct {

@@ -341,8 +341,10 @@ bool VyrTracer::LeadsOn(const Cell& cell, const VyrTraceNode& from, double lengt
   // then leaves the curve.
   VyrTraceNode guess, middle;
   VyrInterpolate(from, to, 0.5, guess);
-  return way < 10 * resolution_ ||
-         (FindBetween(from, to, 0.5, middle) && middle.point.DistanceTo(guess.point) < resolution_ / 10);
+  const bool leavesStop = std::ranges::any_of(
+      stops_, [&](const VyrTraceNode& stop) { return stop.point.DistanceTo(from.point) < resolution_ / 1000; });
+  const double slack = leavesStop ? GetRoomBesideStop(way) : resolution_ / 10;
+  return way < 10 * resolution_ || (FindBetween(from, to, 0.5, middle) && middle.point.DistanceTo(guess.point) < slack);
 }
 
 bool VyrTracer::FindBetween(const VyrTraceNode& a, const VyrTraceNode& b, double ratio, VyrTraceNode& between) const {
@@ -401,7 +403,10 @@ bool VyrTracer::Passes(const VyrTraceNode& a, const VyrTraceNode& b, const VyrTr
   VyrTraceNode regular = end;
   for (int i = 0; i < equations_.unknowns; ++i) end.dx[i] = b.dx[i];
   end.tangent = b.tangent;
-  if (SetTangent(regular, cell, &chord)) end = regular;
+  if (!SetTangent(regular, cell, &chord)) return true;
+  // What crosses the curve there lies in the same plane.
+  if (regular.tangent.GetAngleTo(chord) > 2 * kLargestTurn) return false;
+  end = regular;
   return true;
 }
 
@@ -435,8 +440,12 @@ bool VyrTracer::EndsAt(const Cell& cell, const VyrTraceNode& from, double length
   // Another curve may run beside it.
   VyrTraceNode guess, middle;
   VyrInterpolate(from, end, 0.5, guess);
-  return FindBetween(from, end, 0.5, middle) &&
-         middle.point.DistanceTo(guess.point) < std::max(resolution_, 0.02 * distance);
+  return FindBetween(from, end, 0.5, middle) && middle.point.DistanceTo(guess.point) < GetRoomBesideStop(distance);
+}
+
+// Where branches all but cross, the place at which they are said to lies a little beside them.
+double VyrTracer::GetRoomBesideStop(double distance) const {
+  return std::max(resolution_, 0.02 * distance);
 }
 
 bool VyrTracer::LeadsOut(const VyrTraceNode& node, const Cell& cell) const {
