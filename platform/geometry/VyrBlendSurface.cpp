@@ -1,9 +1,13 @@
 #include "VyrBlendSurface.h"
 
+#include "VyrAs.h"
+#include "VyrCanonicalSurface.h"
 #include "VyrCloneManager.h"
 #include "VyrMathBox.h"
 #include "VyrMathTransformation.h"
 #include "VyrPCurve.h"
+#include "VyrPlane.h"
+#include "VyrSurface.h"
 
 VyrBlendSurface::VyrBlendSurface(VyrGeoFactory* factory, VyrSurface* shape, const VyrBlendData& data)
     : VyrSurface(factory), shape_(shape), data_(data) {
@@ -26,10 +30,9 @@ void VyrBlendSurface::GetChildren(VyrListPtrVyrGeometry& children, int) const {
 }
 
 VyrSurface* VyrBlendSurface::GetSupportSurface(int side, int& code) const {
-  VyrGeometry* support = GetSupportGeometry(side);
-  if (!support || !support->IsATypeOf(0x6000002)) return nullptr;
-  code = data_.codes[side];
-  return static_cast<VyrSurface*>(support);
+  auto* const support = VyrAs<VyrSurface>(GetSupportGeometry(side));
+  if (support) code = data_.codes[side];
+  return support;
 }
 
 int VyrBlendSurface::GetParam(const VyrMathPoint& point, VyrSurParam& param) const {
@@ -39,7 +42,7 @@ int VyrBlendSurface::GetParam(const VyrMathPoint& point, VyrSurParam& param) con
 }
 
 VyrSurface* VyrBlendSurface::GetBasicSurface() const {
-  const bool isCanonical = shape_->IsATypeOf(0x6050004) || shape_->IsATypeOf(0x6090004);
+  const bool isCanonical = VyrAs<VyrCanonicalSurface>(shape_) || VyrAs<VyrPlane>(shape_);
   return isCanonical ? shape_ : VyrSurface::GetBasicSurface();
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "VyrAs.h"
 #include "VyrCrvLimits.h"
 #include "VyrCurveLength.h"
 #include "VyrCurveTools.h"
@@ -307,8 +308,9 @@ void VyrEdge::TakeMember(VyrCurve* curve) {
   const double along = std::max(low.DistanceTo(first), high.DistanceTo(last));
   const double against = std::max(low.DistanceTo(last), high.DistanceTo(first));
   const double near = std::max(GetTolerance().GetResolution(), own->GetGap());
-  if (own->IsATypeOf(0x3430004) && !own->IsClosed() && std::min(along, against) <= near) {
-    static_cast<VyrSimCurve*>(own)->AddCurve(curve, 0.0, along <= against ? 1 : -1);
+  auto* const group = VyrAs<VyrSimCurve>(own);
+  if (group && !own->IsClosed() && std::min(along, against) <= near) {
+    group->AddCurve(curve, 0.0, along <= against ? 1 : -1);
     return;
   }
   RequireOpen();

@@ -4,6 +4,8 @@
 #include <utility>
 
 #include "VyrBlockPool.h"
+#include "VyrCone.h"
+#include "VyrCylinder.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -254,7 +256,7 @@ const VyrMathBox& VyrFaceBorder::GetBox() const {
   for (const Part& part : parts_) box.AddInside(part.border->GetBox());
   const VyrSurface* const surface = flat_.GetSurface();
   const int type = surface->GetBasicSurface()->GetTypeId();
-  const bool isStraight = type == VyrPlane::kTypeId || type == 0x6051005 || type == 0x6053005;
+  const bool isStraight = type == VyrPlane::kTypeId || type == VyrCylinder::kTypeId || type == VyrCone::kTypeId;
   if (flat_.GetChains().empty() || (!isStraight && type != VyrSphere::kTypeId && type != VyrTorus::kTypeId)) {
     VyrMathBox whole;
     surface->GetBoundingBox(whole, &limits_);

@@ -144,14 +144,14 @@ VyrWire* VyrTopRibObject::ConvertToWire(VyrGeometry* object) {
   return Convert<VyrWire>(object, VyrWire::kTypeId);
 }
 VyrSurface* VyrTopRibObject::ConvertToSurface(VyrGeometry* object) {
-  return Convert<VyrSurface>(object, 0x6000002);
+  return Convert<VyrSurface>(object, VyrSurface::kTypeId);
 }
 VyrCurve* VyrTopRibObject::ConvertToCurve(VyrGeometry* object) {
-  return Convert<VyrCurve>(object, 0x3000002);
+  return Convert<VyrCurve>(object, VyrCurve::kTypeId);
 }
 VyrPoint* VyrTopRibObject::ConvertToPoint(VyrGeometry* object) {
-  return Convert<VyrPoint>(object, 0x4000002);
+  return Convert<VyrPoint>(object, VyrPoint::kTypeId);
 }
 VyrMacroPoint* VyrTopRibObject::ConvertToMacroPoint(VyrGeometry* object) {
-  return Convert<VyrMacroPoint>(object, 0x4200003);
+  return Convert<VyrMacroPoint>(object, VyrMacroPoint::kTypeId);
 }

@@ -1,5 +1,6 @@
 #include "VyrVertex.h"
 
+#include "VyrAs.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -15,10 +16,6 @@
 #include "VyrVertexIterator.h"
 
 namespace {
-VyrMacroPoint* AsMacroPoint(VyrPoint* point) {
-  return point && VyrIsATypeOf(point->GetTypeId(), 0x4200003) ? static_cast<VyrMacroPoint*>(point) : nullptr;
-}
-
 // A vertex and its copies have their macro point in common until one of them changes.
 bool IsShared(const VyrMacroPoint& point) {
   return VyrKroSpecialAccess::GetUseCount(&point) > 1;
@@ -26,7 +23,7 @@ bool IsShared(const VyrMacroPoint& point) {
 
 // The point of a vertex if that may be changed, else a macro point to take its place.
 VyrMacroPoint* NeedOwnPoint(VyrPoint* point, VyrGeoFactory* factory) {
-  VyrMacroPoint* const macroPoint = AsMacroPoint(point);
+  VyrMacroPoint* const macroPoint = VyrAs<VyrMacroPoint>(point);
   if (macroPoint && !IsShared(*macroPoint)) return macroPoint;
   return point ? new VyrMacroPoint(*point) : factory->CreateMacroPoint();
 }
@@ -36,7 +33,7 @@ VyrVertex::VyrVertex(VyrGeoFactory* factory, VyrBody* maker) : VyrCell(factory, 
 
 void VyrVertex::LieAs(const VyrCell& original) {
   VyrCell::LieAs(original);
-  if (!AwaitsShape() && GetPoint() && !AsMacroPoint(GetPoint())) PutGeometry(new VyrMacroPoint(*GetPoint()));
+  if (!AwaitsShape() && GetPoint() && !VyrAs<VyrMacroPoint>(GetPoint())) PutGeometry(new VyrMacroPoint(*GetPoint()));
 }
 
 VyrPoint* VyrVertex::GetPoint() const {
@@ -46,7 +43,7 @@ VyrPoint* VyrVertex::GetPoint() const {
 void VyrVertex::SetPoint(VyrPoint* point) {
   VyrPoint* const former = GetPoint();
   if (former == point || !SetGeometry(point)) return;
-  if (AsMacroPoint(former) && GetFactory()) GetFactory()->GiveUp(former);
+  if (VyrAs<VyrMacroPoint>(former) && GetFactory()) GetFactory()->GiveUp(former);
 }
 
 // The ends of the edges there, as if each had joined when it was made.
@@ -80,7 +77,7 @@ bool VyrVertex::GetBoundingBox(VyrMathBox& box) const {
 }
 
 bool VyrVertex::HasPoint(const VyrPoint* point) const {
-  const VyrMacroPoint* const macroPoint = AsMacroPoint(GetPoint());
+  const VyrMacroPoint* const macroPoint = VyrAs<VyrMacroPoint>(GetPoint());
   return point == GetPoint() || (macroPoint && macroPoint->IsContaining(point));
 }
 
@@ -93,7 +90,7 @@ void VyrVertex::JoinPoint(VyrPoint* point) {
 
 void VyrVertex::WithdrawPoint(VyrPoint* point, const VyrEdge* edge) {
   if (AwaitsShape()) return;  // it will ask the edges that it has then
-  const VyrMacroPoint* const macroPoint = AsMacroPoint(GetPoint());
+  const VyrMacroPoint* const macroPoint = VyrAs<VyrMacroPoint>(GetPoint());
   if (!macroPoint || (IsFrozen() && IsShared(*macroPoint))) return;  // the others may need it
   if (macroPoint->GetNbPoints() < 2 || !macroPoint->IsContaining(point)) return;
   for (const VyrUse& use : GetHolders()) {
@@ -124,12 +121,12 @@ VyrPointOnEdgeCurve* VyrVertex::GetPointOnEdge(const VyrEdge* edge, short side) 
   if (starts && start) return start;
   // It may only lie on the edge. Other edges on the same curve have points of their own there.
   VyrEdgeCurve* const curve = edge->GetCurve();
-  VyrMacroPoint* const macroPoint = AsMacroPoint(GetPoint());
+  VyrMacroPoint* const macroPoint = VyrAs<VyrMacroPoint>(GetPoint());
   if (!curve || !macroPoint) return nullptr;
   const VyrCrvLimits limits = edge->GetLimits();
   for (VyrPoint* point = macroPoint->GetPointOn(curve); point; point = macroPoint->GetPointOn(curve, point)) {
     VyrCrvParam param;
-    if (point->IsATypeOf(0x4310004) && point->GetCrvParamOn(curve, param) &&
+    if (VyrAs<VyrPointOnEdgeCurve>(point) && point->GetCrvParamOn(curve, param) &&
         limits.IsContaining(param, GetTolerance().GetResolution())) {
       return static_cast<VyrPointOnEdgeCurve*>(point);
     }

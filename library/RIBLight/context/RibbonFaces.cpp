@@ -12,9 +12,13 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrCone.h"
+#include "VyrCylinder.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
+#include "VyrExtrusionSurface.h"
 #include "VyrFace.h"
+#include "VyrFilletSurface.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
 #include "VyrIsAtLevel.h"
@@ -24,30 +28,40 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrLoop.h"
 #include "VyrMathPoint.h"
+#include "VyrNurbsSurface.h"
+#include "VyrPCircle.h"
 #include "VyrPCurve.h"
+#include "VyrPLine.h"
+#include "VyrPlane.h"
+#include "VyrRevolutionSurface.h"
 #include "VyrShell.h"
+#include "VyrSphere.h"
 #include "VyrSurface.h"
 #include "VyrTopData.h"
 #include "VyrTopTools.h"
 #include "VyrTopologicalOperator.h"
+#include "VyrTorus.h"
 
 // ---- The same face always
 
 namespace {
 
-// Kinds of surfaces and of p-curves, the preferred ones first; a row is one class.
-constexpr int kSurfaceKinds[][2] = {
-    {0x6090004}, {0x6052005}, {0x6053005}, {0x6051005}, {0x60d0004}, {0x6100004}, {0x6060004, 0x60f0004},
-    {0x6054005}, {0x60a0004}, {0x6070004}};
-constexpr int kCurveKinds[][2] = {{0x3740004}, {0x3710004}, {0x3730004}, {0x3780004},
-                                  {0x3790004}, {0x3800003}, {0x3750004}};
+// Kinds of surfaces and of p-curves, the preferred ones first.
+constexpr int kSurfaceKinds[] = {VyrPlane::kTypeId,
+                                 VyrSphere::kTypeId,
+                                 VyrCone::kTypeId,
+                                 VyrCylinder::kTypeId,
+                                 VyrExtrusionSurface::kTypeId,
+                                 VyrFilletSurface::kTypeId,
+                                 VyrTorus::kTypeId,
+                                 VyrRevolutionSurface::kTypeId,
+                                 VyrNurbsSurface::kTypeId};
+constexpr int kCurveKinds[] = {VyrPLine::kTypeId, VyrPCircle::kTypeId};
 
 template <int N>
-int GetRank(const VyrGeometry& geometry, const int (&kinds)[N][2]) {
-  const auto* const kind = std::find_if(std::begin(kinds), std::end(kinds), [&](const int(&row)[2]) {
-    return geometry.IsATypeOf(row[0]) || (row[1] && geometry.IsATypeOf(row[1]));
-  });
-  return static_cast<int>(kind - kinds);
+int GetRank(const VyrGeometry& geometry, const int (&kinds)[N]) {
+  const auto* const found = std::ranges::find_if(kinds, [&](int kind) { return geometry.IsATypeOf(kind); });
+  return static_cast<int>(found - kinds);
 }
 
 // Those with the largest value, or within the tolerance of it.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "VyrAs.h"
 #include "VyrEdgeCurve.h"
 #include "VyrGeoViews.h"
 #include "VyrIsMissing.h"
@@ -12,7 +13,7 @@
 VyrInclusionPtCrv::VyrInclusionPtCrv(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                      const VyrMathPoint& point, VyrCurve* on, double tolerance, VyrCurve* edgeCurve)
     : VyrGeoSolutions(factory, configuration), point_(point) {
-  AddInput(on, edgeCurve && edgeCurve->IsATypeOf(0x3400003) ? static_cast<VyrEdgeCurve*>(edgeCurve) : nullptr);
+  AddInput(on, VyrAs<VyrEdgeCurve>(edgeCurve));
   SetTolerance(tolerance);
 }
 

@@ -1,6 +1,8 @@
 #include "VyrTryConfusionCrvCrv.h"
 
+#include "VyrAs.h"
 #include "VyrCurveConfusion.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrKronull.h"
@@ -75,10 +77,8 @@ VyrEdgeCurve* VyrTryConfusionCrvCrv::GetEdgeCurve() {
   if (!GetFactory()) return VyrKronull(), nullptr;
   if (GetNumberOfConfusions() == 0) return nullptr;
   for (int i = 0; i < 2; ++i) {
-    VyrCurve* const holder = data_->curves[i];
-    if (holder->IsATypeOf(0x3400003) && holder->IsContaining(data_->curves[1 - i])) {
-      return static_cast<VyrEdgeCurve*>(holder);
-    }
+    auto* const holder = VyrAs<VyrEdgeCurve>(data_->curves[i]);
+    if (holder && holder->IsContaining(data_->curves[1 - i])) return holder;
   }
   VyrMathSetOfPointsND pairs(2);
   for (const VyrGeoPlace& pair : GetPart().stretch.pairs) {

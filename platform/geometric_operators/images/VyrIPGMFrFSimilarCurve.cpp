@@ -50,11 +50,11 @@ VyrSurParam Map(const VyrMathTransformation2D& map, const VyrSurParam& param) {
 
 VyrPCurve* MakeImage(VyrGeoFactory& factory, const VyrPCurve& curve, const VyrMathTransformation2D& map) {
   VyrSurface* const surface = curve.GetSurface();
-  if (curve.IsATypeOf(0x3740004)) {
+  if (curve.IsATypeOf(VyrPLine::kTypeId)) {
     const VyrPLine& line = static_cast<const VyrPLine&>(curve);
     return factory.CreatePLine(surface, Map(map, line.GetStart()), Map(map, line.GetEnd()));
   }
-  if (curve.IsATypeOf(0x3710004)) {
+  if (curve.IsATypeOf(VyrPCircle::kTypeId)) {
     const VyrPCircle& circle = static_cast<const VyrPCircle&>(curve);
     const VyrMathPoint2D centre = map * VyrMathPoint2D(circle.GetCentre().GetU(), circle.GetCentre().GetV());
     VyrPCrvEvalLocal start;

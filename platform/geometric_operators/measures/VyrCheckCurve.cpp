@@ -1,5 +1,6 @@
 #include "VyrCheckCurve.h"
 
+#include "VyrAs.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeCurveIterator.h"
 #include "VyrEdgeCurveQuality.h"
@@ -22,9 +23,7 @@ struct VyrCheckCurve::Data {
   bool onlyErrors = false, checksGap = true, done = false;
   std::vector<VyrGeoObIntError> errors, warnings;
 
-  VyrEdgeCurve* GetEdgeCurve() const {
-    return curve->IsATypeOf(0x3400003) ? static_cast<VyrEdgeCurve*>(curve) : nullptr;
-  }
+  VyrEdgeCurve* GetEdgeCurve() const { return VyrAs<VyrEdgeCurve>(curve); }
   void Look(const VyrCurve& single, double low, double high);
   void LookAtBreak(const VyrCurve& single, double t);
   void LookAtGap(VyrEdgeCurve* edgeCurve);

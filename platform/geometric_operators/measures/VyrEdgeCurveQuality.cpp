@@ -1,5 +1,6 @@
 #include "VyrEdgeCurveQuality.h"
 
+#include "VyrAs.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFindGreatest.h"
@@ -68,7 +69,7 @@ double VyrEdgeCurveQuality::ComputeGlobalMaxGap(VyrCrvParam* on1, VyrCrvParam* o
 
 void VyrEdgeCurveQuality::ComputeOrientedMinMaxAngle(short side1, short side2, short sign, double& low, double& high) {
   for (const VyrCurve* curve : {c1_, c2_}) {
-    if (!curve || !curve->IsATypeOf(0x3700003)) throw VyrKroInputError("GeoOpInputNoPCurve_ERR_112");
+    if (!VyrAs<VyrPCurve>(curve)) throw VyrKroInputError("GeoOpInputNoPCurve_ERR_112");
   }
   const auto getNormal = [this](VyrCurve* curve, const VyrCrvParam& at, short side) {
     const VyrPCurve* const pcurve = static_cast<const VyrPCurve*>(curve);

@@ -1,5 +1,6 @@
 #include "VyrGeoSolutions.h"
 
+#include "VyrAs.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
@@ -26,7 +27,7 @@ void VyrGeoSolutions::AddInput(VyrCurve* curve, VyrEdgeCurve* pointsOn) {
 void VyrGeoSolutions::ReplaceInput(int number, VyrCurve* curve) {
   Input& input = inputs_[number] = {};
   input.curve = curve;
-  if (curve->IsATypeOf(0x3400003)) input.pointsOn = static_cast<VyrEdgeCurve*>(curve);
+  input.pointsOn = VyrAs<VyrEdgeCurve>(curve);
   ForgetRun();
 }
 
@@ -70,9 +71,8 @@ void VyrGeoSolutions::ReadLimits(const Input& input, VyrGeoRange& limits, VyrGeo
     most.low[0] = widest.GetLow().GetParam();
     most.high[0] = widest.GetHigh().GetParam();
     VyrCrvLimits given = input.curveLimits.IsEmpty() ? input.curve->GetLimits() : input.curveLimits;
-    if (!given.GetLow().IsOnCurve(input.curve) && input.curve->IsATypeOf(0x3400003)) {
-      given = static_cast<VyrEdgeCurve*>(input.curve)->ConvertLimits(given, input.curve);
-    }
+    const auto* const edgeCurve = VyrAs<VyrEdgeCurve>(input.curve);
+    if (edgeCurve && !given.GetLow().IsOnCurve(edgeCurve)) given = edgeCurve->ConvertLimits(given, input.curve);
     limits.low[0] = given.GetLow().GetParam();
     limits.high[0] = given.GetHigh().GetParam();
     const bool isWithin = limits.low[0] >= most.low[0] && limits.high[0] <= most.high[0];

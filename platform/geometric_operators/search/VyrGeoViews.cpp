@@ -615,21 +615,21 @@ std::shared_ptr<const VyrGeoView> VyrMakeView(VyrSurface* surface, const VyrSurL
 std::shared_ptr<const VyrGeoView> VyrMakeView(VyrSurface* surface, const VyrGeoRange& range) {
   const VyrSurface& shape = *surface->GetBasicSurface();
   switch (shape.GetTypeId()) {
-    case 0x6090004:
+    case VyrPlane::kTypeId:
       return std::make_shared<PlaneView>(shape, range);
-    case 0x6051005:
+    case VyrCylinder::kTypeId:
       return std::make_shared<CylinderView>(shape, range);
-    case 0x6053005:
+    case VyrCone::kTypeId:
       return std::make_shared<ConeView>(shape, range);
-    case 0x6052005:
+    case VyrSphere::kTypeId:
       return std::make_shared<SphereView>(shape, range);
-    case 0x6054005:
+    case VyrTorus::kTypeId:
       return std::make_shared<TorusView>(shape, range);
-    case 0x6070004:
+    case VyrNurbsSurface::kTypeId:
       return std::make_shared<NurbsSurfaceView>(shape, range);
-    case 0x60d0004:
+    case VyrExtrusionSurface::kTypeId:
       return std::make_shared<ExtrusionView>(shape, range);
-    case 0x60a0004:
+    case VyrRevolutionSurface::kTypeId:
       return std::make_shared<RevolutionView>(shape, range);
     default:
       return std::make_shared<SurfaceView>(shape, range);

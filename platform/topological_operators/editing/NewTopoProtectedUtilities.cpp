@@ -1,5 +1,6 @@
 #include "NewTopoProtectedUtilities.h"
 
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrDomainCuts.h"
 #include "VyrEdge.h"
@@ -18,6 +19,7 @@
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrRecordedBody.h"
 #include "VyrReportedCells.h"
+#include "VyrSimCurve.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrSurface.h"
 #include "VyrTopCutting.h"
@@ -197,11 +199,10 @@ void NewTopoProtectedUtilities::CreateBodiesForError(const VyrListPtrVyrBody& in
 // The elementary curves stay, each as far as the edge goes.
 void NewTopoProtectedUtilities::MergedCurvesSimplification(VyrBody*, const VyrListPtrVyrEdge& edges, VyrKroJournalList*,
                                                            VyrSoftwareConfiguration*) {
-  constexpr int kSimCurve = 0x3430004;
   for (VyrEdge* const edge : edges) {
     short orientation = 1;
     VyrEdgeCurve* const curve = edge ? edge->GetCurve(&orientation) : nullptr;
-    if (!curve || curve->IsATypeOf(kSimCurve)) continue;
+    if (!curve || VyrAs<VyrSimCurve>(curve)) continue;
     VyrGeoFactory* const factory = edge->GetFactory();
     const VyrCrvLimits own = edge->GetLimits();
     VyrListPtrVyrCurve members;

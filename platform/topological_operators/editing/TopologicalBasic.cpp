@@ -1,5 +1,6 @@
 #include "TopologicalBasic.h"
 
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrBorderIterator.h"
 #include "VyrBoundedIterator.h"
@@ -26,7 +27,7 @@ constexpr double kSmoothAngle = 0.0087266463;
 // The p-curve of an edge that lies in a face without bounding it.
 VyrPCurve* FindLyingPCurve(VyrEdge* edge, VyrFace* face) {
   const VyrLyingLink* const link = edge->GetLyingLinks().Find(face);
-  if (link && link->place && link->place->IsATypeOf(0x3700003)) return static_cast<VyrPCurve*>(link->place);
+  if (VyrPCurve* const pcurve = link ? VyrAs<VyrPCurve>(link->place) : nullptr) return pcurve;
   VyrEdgeCurve* const curve = edge->GetCurve();
   return curve ? curve->GetPCurve(face->GetSurface()) : nullptr;
 }

@@ -1,3 +1,4 @@
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCurve.h"
 #include "VyrDisconnector.h"
@@ -253,9 +254,9 @@ void VyrTopologicalOperator::SplitVertex(VyrBody* body, VyrCell* support, VyrVer
     if (met) {
       SetCutting(nullptr, met, vertex);
     } else {
-      const bool isThere =
-          point->IsATypeOf(0x4310004) && static_cast<VyrPointOnEdgeCurve*>(point)->GetEdgeCurve() == curve;
-      SetCutting(nullptr, edge, 2, vertex, isThere ? static_cast<VyrPointOnEdgeCurve*>(point) : MakePoint(edge, at));
+      auto* const onCurve = VyrAs<VyrPointOnEdgeCurve>(point);
+      const bool isThere = onCurve && onCurve->GetEdgeCurve() == curve;
+      SetCutting(nullptr, edge, 2, vertex, isThere ? onCurve : MakePoint(edge, at));
     }
   } else {
     return;
