@@ -1,7 +1,5 @@
 #include "VyrFaceMesher.h"
 
-#include <map>
-
 #include "VyrCreaseAngle.h"
 #include "VyrFace.h"
 #include "VyrMathConstants.h"
@@ -9,6 +7,7 @@
 #include "VyrPlane.h"
 #include "VyrPointTree.h"
 #include "VyrPolyPointTriangleDistance.h"
+#include "VyrSpatialHashTable.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 
@@ -210,19 +209,21 @@ void VyrFaceMesher::FitSides(const std::vector<VyrFittingSides::Side>& sides) {
   std::vector<VyrMathPoint> border;
   for (const Place& place : places_) border.push_back(place.at.point);
   const VyrPointTree tree(border);
-  std::map<std::array<double, 3>, int> corners;
-  const auto getKey = [](const VyrMathPoint& at) { return std::array{at.GetX(), at.GetY(), at.GetZ()}; };
+  std::vector<int> inner;
+  inner.reserve(sides.size());
+  VyrSpatialHashTable<int> corners(resolution_);
   const auto find = [&](const VyrMathPoint& point) {
     std::vector<int> found;
     tree.Find({point, point}, resolution_, found);
-    const auto known = corners.find(getKey(point));
-    if (found.empty() && known != corners.end()) found.push_back(known->second);
+    VyrListPtr<int> near;
+    if (found.empty()) corners.RetrieveNeighbours(point, near);
+    if (near.Size()) found.push_back(*near[1]);
     return found;
   };
   for (const auto& [start, end] : sides) {
     if (!(start == end) || !find(start).empty()) continue;
-    const int corner = AddFittingCorner(start);
-    if (corner >= 0) corners[getKey(start)] = corner;
+    const int place = AddFittingCorner(start);
+    if (place >= 0) corners.Insert(&inner.emplace_back(place), start);
   }
   for (const auto& [start, end] : sides) {
     const std::vector<int> from = find(start), to = find(end);

@@ -5,6 +5,8 @@
 
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrCone.h"
+#include "VyrCylinder.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
@@ -13,7 +15,6 @@
 #include "VyrFaceTree.h"
 #include "VyrHashTable.h"
 #include "VyrMathConstants.h"
-#include "VyrPlane.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
@@ -24,6 +25,11 @@ namespace {
 // beside it by up to the sag, and tell nothing of it.
 constexpr double kShareOfResolution = 0.1;
 constexpr double kRoomInSags = 4;
+
+// Surfaces whose facets are strips from border to border. Two meshes of a ball have room between their corners anyhow.
+bool HasStrips(const VyrSurface& surface) {
+  return surface.IsATypeOf(VyrCylinder::kTypeId) || surface.IsATypeOf(VyrCone::kTypeId);
+}
 
 template <class Visit>
 void VisitNearTriangles(const VyrBody& exact, const VyrBody& triangles, Visit visit) {
@@ -36,7 +42,7 @@ void VisitNearTriangles(const VyrBody& exact, const VyrBody& triangles, Visit vi
     for (const VyrDomain* const other : others) {
       const auto their = VyrFaceTree::Get(static_cast<const VyrShell&>(*other));
       own->GetTree().VisitPairs(their->GetTree(), resolution, [&](int i, int k) {
-        if (!own->GetFace(i)->GetSurface()->IsATypeOf(VyrPlane::kTypeId)) visit(own->GetFace(i), their->GetFace(k));
+        if (HasStrips(*own->GetFace(i)->GetSurface())) visit(own->GetFace(i), their->GetFace(k));
         return true;
       });
     }

@@ -5,9 +5,9 @@
 #include "VyrForward.h"
 #include "VyrMathPoint.h"
 
-// Where triangles of another body stand for the curved faces of an exact body. Its mesh takes over their corners there,
-// and sides that leave the surface by little more than the sag: two meshes of one surface, each with corners of its
-// own, cross again and again at flat angles.
+// Where triangles of another body stand for cylinders and cones of an exact body. Its mesh takes over their corners
+// there, and sides that leave the surface by little more than the sag: two meshes of one surface, each with corners of
+// its own, cross again and again at flat angles.
 class VyrFittingSides {
 public:
   VyrFittingSides(const VyrBody& exact, const VyrBody& triangles, double sag);

@@ -120,15 +120,14 @@ TEST_F(PolyhedralCuts, CutANotchBelowAPin) {
 }
 
 // Triangles of the one and the exact other stand for one surface.
-TEST_F(PolyhedralCuts, APinFitsItsHole) {
-  const struct {
+class PinsInTheirHoles : public PolyhedralCuts {
+protected:
+  struct Fit {
     bool isCone, isHolePolyhedral;
     double radius, turn, sag, low, high;
-  } cases[] = {{false, true, 5.5, 6, 0.02, 5, 15},
-               {false, false, 6.5, 5, 0.02, 0, 20},
-               {true, false, 6.5, 5, 0.02, 5, 60},
-               {true, true, 2, 5, 0.02, 5, 60}};
-  for (const auto& [isCone, isHolePolyhedral, radius, turn, sag, low, high] : cases) {
+  };
+  void Check(const Fit& fit) {
+    const auto& [isCone, isHolePolyhedral, radius, turn, sag, low, high] = fit;
     SCOPED_TRACE(std::to_string(isCone) + " " + std::to_string(radius) + " " + std::to_string(turn));
     const auto makePart = [&](double from, double to, double turned) {
       const VyrMathVector x(std::cos(turned), std::sin(turned), 0);
@@ -152,6 +151,16 @@ TEST_F(PolyhedralCuts, APinFitsItsHole) {
     EXPECT_EQ(FindFaults(both), "");
     EXPECT_EQ(FindFaults(trim(hollow, pin, NEGATIVE_POSITIVE_SIDE)), "");
   }
+};
+
+TEST_F(PinsInTheirHoles, Cylinders) {
+  Check({false, true, 5.5, 6, 0.02, 5, 15});
+  Check({false, false, 6.5, 5, 0.02, 0, 20});
+}
+
+TEST_F(PinsInTheirHoles, Cones) {
+  Check({true, false, 6.5, 5, 0.02, 5, 60});
+  Check({true, true, 2, 5, 0.02, 5, 60});
 }
 
 // A pipe that comes through the wall of a wider one touches it at its bottom: the border of the wall passes there

@@ -90,6 +90,30 @@ TEST_F(Polyhedral, CopyOfASolidWithNarrowFacesIsClosed) {
 }
 
 // Two tetrahedra, piece by piece in turn: each shell is closed, and its faces look one way, whatever way the pieces do.
+// Whatever corners the other mesh has, and wherever it ends.
+TEST_F(Polyhedral, CopyThatFitsAnotherMeshKeepsItsShape) {
+  const VyrMathVector x(std::cos(0.4), std::sin(0.4), 0), z(0, 0, 1);
+  const VyrMathAxis turned(VyrMathO, x, z ^ x, z), higher({0, 0, 3}, x, z ^ x, z);
+  const struct {
+    const char* name;
+    VyrBody *exact, *other;
+  } cases[] = {
+      {"cylinder", MakeCylinder(factory_, VyrMathAxis(), 4, 10), MakeCylinder(factory_, higher, 4, 10)},
+      {"cone", MakeCone(factory_, VyrMathAxis(), 4, 10), MakeCone(factory_, higher, 4 * 0.7, 7)},
+      {"ball", MakeSphere(factory_, VyrMathAxis(), 2), MakeSphere(factory_, turned, 2)},
+      {"ring", MakeTorus(factory_, VyrMathAxis(), 3, 1), MakeTorus(factory_, turned, 3, 1)},
+  };
+  VyrTopData data;
+  for (const auto& [name, exact, other] : cases) {
+    SCOPED_TRACE(name);
+    constexpr double kSag = 0.005;
+    VyrBody* const fitting = VyrCreateFittingPolyBody(
+        &factory_, &data, exact, VyrTessSettings(kSag, VyrMathInfinite, VyrPI), *MakePoly(other, 0.05));
+    EXPECT_EQ(FindFaults(fitting), "");
+    EXPECT_NEAR(MeasureVolume(fitting), MeasureVolume(exact), 4 * kSag * MeasureArea(exact));
+  }
+}
+
 TEST_F(Polyhedral, EachConnectedSetOfPiecesIsOneCoherentShell) {
   std::vector<VyrMathPoint> points;
   for (const double x : {0, 50}) {
