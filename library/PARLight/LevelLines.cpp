@@ -91,11 +91,11 @@ std::optional<LevelLines::Spot> LevelLines::FindStart(const ShellRays::Ray& stri
     // Whether the way between two places has room for the wire there.
     const auto crosses = [&](const auto& self, double from, const WirePlaces::Way& a, double to,
                              const WirePlaces::Way& b) -> bool {
-      constexpr double kRounding = 1e-6;
+      constexpr double kRounding = 1e-6, kBow = 0.01;
       const double close = std::min(resolution_, distance_ / 20);
-      const double step = (to - from) * (leg.end - leg.start);
+      const double step = a.from.DistanceTo(b.from);
       if (b.length < close) return true;
-      if (a.length + b.length > step * (1 + kRounding) || b.length > step * (1 - kRounding)) return false;
+      if (a.length + b.length > step * (1 + kBow) || b.length > step * (1 - kRounding)) return false;
       if (step < close) return true;
       const double middle = (from + to) / 2;
       const WirePlaces::Way between = look(middle);

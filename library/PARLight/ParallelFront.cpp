@@ -278,7 +278,7 @@ bool VyrTopParallelCx2::TraceLevel(VyrParallelRun& run) {
       const auto isFree = [&](int face, const VyrMathPoint2D& at) {
         return places.FindWay(rays.EvalPoint(face, at)).length > distance - run.resolution / 10;
       };
-      PutTips(chains, {rays, GetPlaces(corners, false), distance, run.resolution, isFree});
+      PutTips(chains, {rays, GetPlaces(corners, false), distance, run.resolution, isFree, true});
     }
     return TakeChains(run, rays, chains,
                       [&](const VyrBody* wire, const FrontWires::Chain&, VyrKroJournalList& journal) {
@@ -318,7 +318,7 @@ bool VyrTopParallelCx2::TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
     if (front.IsRounded()) {
       const auto isFree = [&](int face, const VyrMathPoint2D& at) { return !left.IsSwept(face, at); };
       const std::vector<VyrMathPoint> places = GetPlaces(ShellFront::FindCorners(support_, *guide, run.side), true);
-      PutTips(chains, {rays, places, distance, run.resolution, isFree});
+      PutTips(chains, {rays, places, distance, run.resolution, isFree, false});
     }
     return TakeChains(run, rays, chains,
                       [&](const VyrBody* wire, const FrontWires::Chain& chain, VyrKroJournalList& journal) {

@@ -21,12 +21,13 @@ bool GoesOn(const FrontWires::Piece& before, const FrontWires::Piece& next) {
 }  // namespace
 
 SharpTips::SharpTips(const ShellRays& rays, std::vector<VyrMathPoint> corners, double distance, double resolution,
-                     IsFree isFree)
+                     IsFree isFree, bool measuresInSpace)
     : rays_(rays),
       corners_(std::move(corners)),
       distance_(distance),
       resolution_(resolution),
-      isFree_(std::move(isFree)) {
+      isFree_(std::move(isFree)),
+      measuresInSpace_(measuresInSpace) {
   std::vector<VyrMathBox> boxes;
   for (const VyrMathPoint& corner : corners_) boxes.push_back({corner, corner});
   tree_ = VyrBoxTree(boxes);
@@ -39,9 +40,12 @@ FrontWires::Piece SharpTips::MakeLine(const FrontWires::Piece& piece, const VyrM
   way.Normalize();
   for (const VyrMathPoint& place : {from, to}) {
     const VyrMathPoint2D at = rays_.FindParam(piece.face, place);
-    const VyrMathVector2D change = rays_.Flatten(piece.face, at, way);
+    const VyrMathVector normal = rays_.EvalNormal(piece.face, at);
+    VyrMathVector ahead = way - normal * (way * normal);
+    ahead.Normalize();
+    const VyrMathVector2D change = rays_.Flatten(piece.face, at, ahead);
     VyrTraceNode& node = line.nodes.emplace_back();
-    node.point = place, node.tangent = way;
+    node.point = rays_.EvalPoint(piece.face, at), node.tangent = ahead;
     node.x[0] = at.GetX(), node.x[1] = at.GetY();
     node.dx[0] = change.GetX(), node.dx[1] = change.GetY();
   }
@@ -60,7 +64,8 @@ std::optional<SharpTips::Arc> SharpTips::FindArc(const Pieces& pieces, std::size
                                                  bool isFirst) const {
   constexpr double kOnArc = 0.02;  // in resolutions
   const auto& [face, family, nodes] = pieces[number];
-  if (!VyrAs<VyrPlane>(rays_.GetSurface(face)) ||
+  // Along a bent shell other lines than circles are as far from the corner.
+  if ((!measuresInSpace_ && !VyrAs<VyrPlane>(rays_.GetSurface(face))) ||
       rays_.EvalPoint(face, rays_.FindParam(face, corner)).DistanceTo(corner) > resolution_)
     return std::nullopt;
   const auto isOnArc = [&](const VyrTraceNode& node) {

@@ -10,13 +10,13 @@
 class SharpTips {
 public:
   using IsFree = std::function<bool(int face, const VyrMathPoint2D& at)>;
-  SharpTips(const ShellRays& rays, std::vector<VyrMathPoint> corners, double distance, double resolution,
-            IsFree isFree);
+  SharpTips(const ShellRays& rays, std::vector<VyrMathPoint> corners, double distance, double resolution, IsFree isFree,
+            bool measuresInSpace);
 
   void Put(FrontWires::Chain& chain) const;
 
 private:
-  // On one plane face: by the numbers of its first and its last node.
+  // On one face: by the numbers of its first and its last node.
   struct Arc {
     std::size_t piece, first, last;
     VyrMathVector start, across;  // of length 1, from the corner
@@ -36,4 +36,5 @@ private:
   VyrBoxTree tree_;  // of the corners
   double distance_, resolution_;
   IsFree isFree_;
+  bool measuresInSpace_;  // or along the shell
 };

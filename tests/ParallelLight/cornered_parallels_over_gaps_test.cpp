@@ -336,6 +336,28 @@ TEST_F(CorneredParallels, CutBesideTheCornerOfThreePanels) {
   }
 }
 
+// The wire for the hem has short edges in the gaps, where pieces of its parallel end apart. Its corners are sharp.
+TEST_F(CorneredParallels, CutAlongTheHemOfThreePanels) {
+  constexpr double kSize = 200, kGap = 0.021, kInset = 20, kHem = 12;
+  VyrListPtrVyrBody panels;
+  for (const auto& [from, to, height] :
+       {std::tuple(0.0, 68.0, 0.0), {68 + kGap, 127, -0.021}, {127 + kGap, kSize, -0.014}}) {
+    VyrSurface* const panel = MakeBonnetPanel(*factory_, kSize, kSize, {from, 0, height}, {to, kSize, height});
+    panels.Append(Keep(MakeSurfaceBody(*factory_, panel)));
+  }
+  VyrBody* const whole = Join(panels, 0.1);
+  VyrBody* const inner = CutAlongBorder(whole, whole, kInset, 1);
+  ASSERT_TRUE(inner);
+  VyrBody* const hem = Offset(GetBorder(inner), whole, kHem, -1, VyrExtrapolTangency, kHem);
+  ASSERT_TRUE(hem);
+  // The slope at the border is 0.12.
+  const double width = kSize - 2 * (kInset - kHem) / std::hypot(1, 0.12);
+  VyrMathBox box;
+  hem->GetDomain(1)->GetBoundingBox(box);
+  EXPECT_NEAR(box.GetSize().GetX(), width, 0.1);
+  EXPECT_GT(MeasureLength(hem), 4 * width);
+}
+
 // Three panels that rise by steps: beside the second one a parallel begins anew.
 TEST_F(CorneredParallels, CutRimsOffThreePanels) {
   constexpr double kSize = 200, kGap = 0.05;
