@@ -640,6 +640,8 @@ TEST_F(SurfaceIntersection, SurfacesThatCoincideOverAnAreaSaySo) {
       {Plane({}, kZ), Plane({5, 5, 0}, -kZ)},
       {Cylinder({}, kZ, 5), Keep(factory_->CreateCylinder(shifted, 5, 1, 3, 0, 9))},
       {Sphere({}, 5), Sphere({}, 5, kX)},
+      {Sphere({}, 5), Sphere({0.0003, 0, 0.0002}, 5.0001)},
+      {Torus({}, kZ, 10, 3), Torus({0.0003, 0.0002, 0}, kZ, 10, 3)},
       {waves, waves},
       {waves, Keep(MakeWavySurface(*factory_))},
       {Plane({}, kZ), flat},
