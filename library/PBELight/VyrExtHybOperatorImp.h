@@ -47,6 +47,11 @@ public:
   void SetAllCellsReport(short on) { allCellsReport_ = on != 0; }
   short IsRunDone() const { return runDone_; }
   void SetRunDone(short done) { runDone_ = done; }
+  // Answers 1, as a run does that cannot give a result; who asks for one is told why.
+  int Refuse(const char* reason) {
+    whyNoResult_ = reason;
+    return 1;
+  }
   void SetNoRattrapJournalInGetResult() { noRattrapJournal_ = true; }
   bool NoRattrapJournalInGetResult() const { return noRattrapJournal_; }
   void SetNoFinalizeOutputInGetResult() { noFinalizeOutput_ = true; }
@@ -152,6 +157,7 @@ private:
   std::unique_ptr<VyrTopCheckJournal> reportChecker_;
   double tolerance_ = 0.0;
   short runDone_ = 0;
+  const char* whyNoResult_ = "no run has come to its end";
   short checkReport_ = 1;
   short allCellsReport_ = 0;
   std::array<short, kNbSwitches> switches_;

@@ -213,9 +213,19 @@ TEST_F(JoinOptions, PolyhedralSheetsAreJoinedToo) {
   const VyrBody* const solid = Join(sheets, 0.001, makeSolid);
   EXPECT_EQ(Count(solid), (Counts{1, 6, 12, 8}));
   EXPECT_NEAR(MeasureVolume(solid), 6000, 1e-6);
-  // The join does not mix them with exact ones.
-  sheets[1] = MakeRectangle({0, 0, 0}, 10, 20);
-  EXPECT_NE(MakeJoin(sheets, 0.001)->Run(), 0);
+}
+
+TEST_F(JoinOptions, PolyhedralSheetsAreNotJoinedWithExactOnes) {
+  VyrListPtrVyrBody sheets = KeepAll(MakeGridOfSheets(*factory_, 2));
+  sheets[1]->MarkPolyhedral();
+  const auto join = MakeJoin(sheets, 0.01);
+  EXPECT_EQ(join->Run(), 1);
+  try {
+    join->GetResult();
+    ADD_FAILURE() << "no error";
+  } catch (const VyrError& error) {
+    EXPECT_TRUE(std::string(error.what()).ends_with("'the bodies must all be polyhedral, or none of them'"));
+  }
 }
 
 }  // namespace

@@ -33,6 +33,7 @@
 #include "VyrTopJournalTools.h"
 #include "VyrTrace.h"
 #include "VyrUnexpectedHybInput.h"
+#include "VyrWithReason.h"
 
 namespace {
 
@@ -286,7 +287,9 @@ VyrBody* VyrExtHybOperatorImp::GetResult() {
 }
 
 VyrBody* VyrExtHybOperatorImp::GetTheResult(VyrKroJournalList* output) {
-  if (!runDone_) throw VyrTopOpIntError("TopOpIntHybOpInvalidGetResultManagement_ERR_7552");
+  if (!runDone_) {
+    throw VyrWithReason(VyrTopOpIntError("TopOpIntHybOpInvalidGetResultManagement_ERR_7552"), whyNoResult_);
+  }
   if (IsAtLeast(GetSoftwareConfiguration(), VyrKroVersionLevel_HybOperator_GetResultGetSlim)) {
     return GetResult_Compatibility(output);
   }

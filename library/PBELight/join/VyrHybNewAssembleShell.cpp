@@ -236,9 +236,9 @@ void VyrHybNewAssembleShell::CleanUp() {
 int VyrHybNewAssembleShell::RunPolyOperator() {
   if (IsRunDone()) throw VyrTopOpInError("TopOpIntHybOpInvalidRunManagement_ERR_7551");
   VyrTopOperator* const front = GetTopOperator();
-  if (!front || !front->GetSoftwareConfiguration() || !GetFactory() || !GetInputBodies().Size() ||
-      GetInputsDefinitionType() != VyrTopInputPolyhedral) {
-    return 1;
+  if (!front || !front->GetSoftwareConfiguration() || !GetFactory() || !GetInputBodies().Size()) return 1;
+  if (GetInputsDefinitionType() != VyrTopInputPolyhedral) {
+    return Refuse("the bodies must all be polyhedral, or none of them");
   }
   return RunPolyJoin(VyrCreatePolyBodyJoinTopOper);
 }
