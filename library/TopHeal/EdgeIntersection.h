@@ -12,7 +12,7 @@ public:
   // Faces that meet at an angle.
   void HealSharp();
   // Where two surfaces had crossed twice in a point, their curves may have changed partners: the healed one then leads
-  // from end to end by a long way.
+  // from end to end by another way.
   bool LeadsRound();
   void InvalidateSharpCurve(bool hasEnds);
 

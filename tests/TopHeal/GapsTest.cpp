@@ -203,7 +203,9 @@ TEST_F(HealingGapsTest, RoundSolidsKeepTheirShape) {
       {"a ball in a ring", MakeSphere(*factory_, VyrMathAxis::FromNormal({5, 0, 0}, z), 10),
        MakeTorus(*factory_, VyrMathAxis(), 10, 5), POSITIVE_POSITIVE_SIDE, 0.0005, 0},
       {"a tip on a pin", MakeCone(*factory_, VyrMathAxis::FromNormal({-5, 0, -5}, x), 5, 30),
-       MakeCylinder(*factory_, VyrMathAxis::FromNormal({5, -5, 0}, y), 5, 20), NEGATIVE_NEGATIVE_SIDE, 0.0004, 2}};
+       MakeCylinder(*factory_, VyrMathAxis::FromNormal({5, -5, 0}, y), 5, 20), NEGATIVE_NEGATIVE_SIDE, 0.0004, 2},
+      {"what two balls have in common, from pole to pole", MakeSphere(*factory_, {{0, 0, 0}, z, -y, x}, 5),
+       MakeSphere(*factory_, {{5, 5, 0}, y, z, x}, 5), POSITIVE_POSITIVE_SIDE, 0.002, 4}};
   for (const auto& row : rows) {
     SCOPED_TRACE(row.name);
     VyrTopData data(configuration_.get());

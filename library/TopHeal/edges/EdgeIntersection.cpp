@@ -250,10 +250,19 @@ bool EdgeIntersection::TakeOrientationFromEnds() {
 
 bool EdgeIntersection::LeadsRound() {
   constexpr double kLonger = 1.5;  // than before
+  constexpr double kAside = 0.5;   // of the length; two halves of a circle are 0.64 apart
   constexpr double kRoom = 100;    // in resolutions
   VyrMassProperties1D measure(edge_.GetSoftwareConfiguration(), healed_.curve);
   const double way = std::abs(measure.GetRoughLengthFromParams(healed_.params[0], healed_.params[1]));
-  return way > kLonger * edge_.GetLength() + kRoom * run_.resolution;
+  const double length = edge_.GetLength(), room = kRoom * run_.resolution;
+  // Between opposite places of a circle both ways are of one length.
+  const VyrEdge* const former = edge_.GetEdge();
+  VyrCrvParam from, to, middle, healedMiddle;
+  former->GetEndParams(from, to);
+  middle.SetParam(0.5, from, to);
+  healedMiddle.SetParam(0.5, healed_.params[0], healed_.params[1]);
+  const double aside = former->GetCurve()->EvalPoint(middle).DistanceTo(healed_.curve->EvalPoint(healedMiddle));
+  return way > kLonger * length + room || aside > kAside * length + room;
 }
 
 void EdgeIntersection::InvalidateSharpCurve(bool hasEnds) {
