@@ -178,7 +178,18 @@ TEST_F(SplitsOfJoinedSheets, PartAnAngleAlongItsOwnWalls) {
        {500, 400}},
       {{{-9, 0, 4}, {10, -8, -13}, {-7, 12, 6}, {3, 6, -3}, {11, -6, -13}, {-12, 2, -5}, {14, 5, 14}, {-3, 5, 3}},
        kX * 0.6 - kY * 0.8,
-       {500, 400}}};
+       {500, 400}},
+      // Two sheets end clear of the plane on the side of the wall that they hold.
+      {{{10, -12, -4},
+        {-5, -10, 3},
+        {4, -9, 9},
+        {-10, -12, -7},
+        {0, 6, 0},
+        {-13, -10, -14},
+        {-6, -14, 11},
+        {0, 13, 13}},
+       kX,
+       {600, 300}}};
   for (auto [shifts, way, areas] : cases) {
     SCOPED_TRACE(shifts[0].GetX());
     for (VyrMathVector& shift : shifts) shift = shift * 1e-4;
@@ -196,6 +207,30 @@ TEST_F(SplitsOfJoinedSheets, PartAnAngleAlongItsOwnWalls) {
     VyrBody* const section = Run(*meets, {joined, plane});
     const std::unique_ptr<VyrHybDisconnect> parts(VyrCreateTopDisconnectShell(factory_, NewData(), joined, section));
     EXPECT_EQ(FindFaults(Run(*parts, {joined, section})), "");
+  }
+}
+
+// The plane holds a wall of each block. Along one of them the section leads on to a corner that nothing has reached
+// yet.
+TEST_F(SplitsOfJoinedSheets, PartTwoBlocksWhereTheyMeet) {
+  VyrBody *const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 10, 20, 10))),
+                 *const block = Keep(MakeFreeShells(MakeBox(*factory_, {10, 5, -5}, 5, 10, 15)));
+  const std::unique_ptr<VyrHybTrim> trim(
+      VyrCreateTopTrimShell(factory_, NewData(), box, block, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+  std::vector<VyrMathVector> shifts{{-11, 0, 12}, {1, 2, 2},    {12, -11, -5}, {-7, -11, 14}, {-11, 7, -2},
+                                    {8, 7, 5},    {14, 14, -5}, {12, -4, 1},   {12, 0, 13},   {1, -13, -8},
+                                    {7, -10, 8},  {1, 2, -7},   {11, -5, 15}};
+  for (VyrMathVector& shift : shifts) shift = shift * 1e-4;
+  VyrBody* const joined = Keep(JoinShiftedFaces(Run(*trim, {box, block}), shifts));
+  VyrBody* const plane = Keep(MakeSheet(*factory_, {10, -5, -10}, kY * 30, kZ * 30));
+  const std::pair<VyrHybSelectionMode, double> sides[] = {{POSITIVE_POSITIVE_SIDE_NO_CONFUSION, 450},
+                                                          {NEGATIVE_POSITIVE_SIDE_NO_CONFUSION, 800}};
+  for (const auto& [side, area] : sides) {
+    const std::unique_ptr<VyrHybSplit> split(
+        VyrCreateTopSplitShell(factory_, NewData(), joined, plane, side, NO_EXTRAPOLATION));
+    const VyrBody* const part = Run(*split, {joined, plane});
+    ASSERT_TRUE(part);
+    EXPECT_NEAR(MeasureArea(part), area, 0.1);
   }
 }
 

@@ -98,32 +98,41 @@ void VyrJointFollower::FollowGaps() {
   const std::size_t first = pieces_.size();
   PiecesByPlace known(nodes_.Size());
   for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) known.Add(i, pieces_[i]);
-  for (const VyrWayInGap& way : contacts_.waysInGaps) {
-    const int nodes[] = {nodes_.GetMain(way.nodes[0]), nodes_.GetMain(way.nodes[1])};
-    // Nothing leads yet from where a face only touches the node.
-    const auto getDegree = [&](int end) {
-      const int node = nodes[end];
-      if (way.touches[end]) return 0;
-      return degrees[node] > 1 && counts[node] < pieces_.CountFacesAt(node) ? 1 : degrees[node];
-    };
-    const auto [least, most] = std::minmax({getDegree(0), getDegree(1)});
-    if (nodes[0] == nodes[1] || least > 1 || (most > 1 && (least == 0 || !way.isGuess))) continue;
-    const std::size_t before = pieces_.size();
-    const bool isFollowed = FollowJoint(way, nodes, known, degrees);
-    for (const int node : nodes) counts[node] += pieces_.size() > before;
-    if (isFollowed || way.isGuess) continue;
-    // Where a branch passes beside a corner, no joint leads from one to the other.
-    const double apart = nodes_[nodes[0]].point.DistanceTo(nodes_[nodes[1]].point);
-    if (degrees[nodes[0]] != 1 || degrees[nodes[1]] != 1 ||
-        apart > nodes_.GetReachAcross(2 * operands_[way.operand].gap)) {
-      continue;
-    }
-    nodes_.UniteFar(nodes[0], nodes[1]);
-    degrees[nodes[0]] = 2;
-  }
+  std::vector<VyrWayInGap> ways = contacts_.waysInGaps;
+  std::size_t before;
+  do {
+    before = pieces_.size();
+    std::erase_if(ways, [&](const VyrWayInGap& way) { return !FollowOrWait(way, known, counts, degrees); });
+  } while (pieces_.size() > before);
   pieces_.UseMainNodes();
   VyrNodeLayer(contacts_).BeginAtJoinedVertices(first);
   DropFreeWays(first, degrees);
+}
+
+bool VyrJointFollower::FollowOrWait(const VyrWayInGap& way, PiecesByPlace& known, std::vector<int>& counts,
+                                    std::vector<int>& degrees) {
+  const int nodes[] = {nodes_.GetMain(way.nodes[0]), nodes_.GetMain(way.nodes[1])};
+  // Nothing leads yet from where a face only touches the node.
+  const auto getDegree = [&](int end) {
+    const int node = nodes[end];
+    if (way.touches[end]) return 0;
+    return degrees[node] > 1 && counts[node] < pieces_.CountFacesAt(node) ? 1 : degrees[node];
+  };
+  const auto [least, most] = std::minmax({getDegree(0), getDegree(1)});
+  if (nodes[0] == nodes[1] || least > 1 || (most > 1 && !way.isGuess)) return false;
+  if (most > 1 && least == 0) return true;
+  const std::size_t before = pieces_.size();
+  const bool isFollowed = FollowJoint(way, nodes, known, degrees);
+  for (const int node : nodes) counts[node] += pieces_.size() > before;
+  if (isFollowed || way.isGuess) return false;
+  // Where a branch passes beside a corner, no joint leads from one to the other.
+  const double apart = nodes_[nodes[0]].point.DistanceTo(nodes_[nodes[1]].point);
+  if (degrees[nodes[0]] == 1 && degrees[nodes[1]] == 1 &&
+      apart <= nodes_.GetReachAcross(2 * operands_[way.operand].gap)) {
+    nodes_.UniteFar(nodes[0], nodes[1]);
+    degrees[nodes[0]] = 2;
+  }
+  return false;
 }
 
 bool VyrJointFollower::FollowJoint(const VyrWayInGap& way, const int (&nodes)[2], PiecesByPlace& known,
@@ -148,7 +157,9 @@ bool VyrJointFollower::FollowJoint(const VyrWayInGap& way, const int (&nodes)[2]
 
 int VyrJointFollower::AddPieceAlong(const VyrWayInGap& way, VyrEdge* joint) {
   const std::optional<Piece> piece = MakePieceInGap(way, joint);
-  if (!piece || (way.isGuess && !VyrJointSides(contacts_).PartsJoinedFaces(*piece))) return -1;
+  const VyrJointSides sides(contacts_);
+  if (!piece || sides.AreSheetsOnOneSide(*piece, way.operand)) return -1;
+  if (way.isGuess && !sides.PartsJoinedFaces(*piece)) return -1;
   // Beside its node the edge may end at a corner of the other operand.
   for (const int end : {0, 1}) {
     const VyrMathPoint point = piece->curve->EvalPoint({end == 0 ? piece->from : piece->to, piece->curve});
