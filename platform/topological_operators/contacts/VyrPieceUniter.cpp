@@ -43,7 +43,8 @@ bool VyrPieceUniter::UniteWhereJointsCross() {
   bool hasUnited = UniteNodesOfCrossings();
   for (Piece& piece : pieces_) {
     const int start = nodes_.GetMain(piece.nodes[0]), end = nodes_.GetMain(piece.nodes[1]);
-    const double length = std::max(nodes_[start].point.DistanceTo(nodes_[end].point), piece.GetLength());
+    // It may go on past a node as far as that stands for the gap.
+    const double length = std::max(nodes_[start].point.DistanceTo(nodes_[end].point), piece.GetLength() / 2);
     if (piece.isDropped || start == end || length >= operands_.GetWidestCrossing()) continue;
     const VyrCell* const along[] = {FindEdgeAlong(piece, 0), FindEdgeAlong(piece, 1)};
     if (length >= operands_.FindReachOfCrossing(along, piece.GetMiddle())) continue;
