@@ -224,11 +224,13 @@ bool VyrEdgeCuts::IsPastBorder(VyrEdge* edge, VyrFace* face, double from, double
   if (aside.Normalize() == 0) return false;
   const double sag = (middle - start) * aside;
   if (std::abs(sag) <= leastSag) return false;
+  // Nearer to the curve than the resolution it is on that.
+  const double onCurve = face->GetTolerance().GetResolution() / std::abs(sag);
   const auto isPast = [&](const VyrMathPoint& point) {
     const VyrMathVector way = point - start;
     const double ratio = way * chord / (length * length), height = way * aside / sag;
-    return ratio > 0 && ratio < 1 && height > -kRoom && height < 4 * ratio * (1 - ratio) &&
-           std::abs(way * normal) < length / 2 && std::min(way.Norm(), point.DistanceTo(end)) > 1e-6 * length;
+    return ratio > 0 && ratio < 1 && height > -kRoom && height < 4 * ratio * (1 - ratio) - onCurve &&
+           std::abs(way * normal) < length / 2;
   };
   return std::ranges::any_of(others, [&](VyrEdge* other) {
     const Places& places = GetPlaces(other);
