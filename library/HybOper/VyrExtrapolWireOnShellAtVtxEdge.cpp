@@ -15,6 +15,7 @@
 #include "VyrIsAtLevel.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrLyingLinks.h"
 #include "VyrMacroPoint.h"
 #include "VyrMathBox.h"
 #include "VyrMathVector2D.h"
@@ -73,6 +74,8 @@ void VyrExtrapolWireOnShellAtVtxOpr::JoinToStart(VyrEdge* edge) {
   }
   const double distance = start_.vertex->GetMathPoint().DistanceTo(twin->GetMathPoint());
   if (distance > 100 * factory_->GetTolerance().GetResolution()) return;
+  // Beside the gap of a joint the new edge seems to begin on that. The wire knows where it ends.
+  if (start_.vertex->HasLyingLinks() && start_.vertex->GetLyingLinks().Find(face_)) twin->GetLyingLinks().RemoveAll();
   context_->GetTopologicalOperator()->MergeVertices(start_.vertex, twin);
 }
 

@@ -646,6 +646,28 @@ TEST_F(SplitsOfJoinedSheets, AreCutAlongWiresThatBeginInTheirGap) {
   }
 }
 
+// What is left of the cutter on the sheet where it begins is shorter than the gap is wide.
+TEST_F(SplitsOfJoinedSheets, AreCutByWhatBeginsBesideTheirGap) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {19.98, 0, 0}, {0, 30, 0})),
+                           Keep(MakeSheet(*factory_, {20, 0, 0}, {20, 0, 0}, {0, 30, 0}))};
+  VyrBody* const joined = Join(sheets);
+  const VyrMathPoint start(20.005, 12, 0);
+  for (VyrBody* const cutter : {Keep(MakePolyline(*factory_, {start, start - kX * 5})),
+                                Keep(MakeSheet(*factory_, start - kZ * 3, kX * -5, kZ * 6))}) {
+    double whole = 0;
+    for (const int side : {-1, 1}) {
+      const std::unique_ptr<VyrHybSplit> op(
+          VyrCreateTopSplitShell(factory_, NewData(), joined, cutter, SelectionOf(side), TANGENT_DIRECTION));
+      VyrBody* const result = Run(*op, {joined, cutter});
+      ASSERT_TRUE(result);
+      const double area = MeasureArea(result);
+      EXPECT_NEAR(std::min(area, MeasureArea(joined) - area), 12 * 39.98, 0.01);
+      whole += area;
+    }
+    EXPECT_NEAR(whole, MeasureArea(joined), 0.01);
+  }
+}
+
 // There the seam crosses both sheets, each beside its border.
 TEST_F(SplitsOfJoinedSheets, CrossAnOverlapAtASeam) {
   const VyrMathVector toSeam(std::cos(kPi / 3), std::sin(kPi / 3), 0);
