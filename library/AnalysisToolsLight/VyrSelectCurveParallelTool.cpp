@@ -22,9 +22,6 @@
 
 namespace {
 
-// Tools with a higher type know the faces under the guide; up to here they are found in the shell.
-constexpr short kLastTypeOnShell = 4;
-
 VyrDomain* FindDomain(const VyrBody* body, int dimension) {
   for (int i = 1; body && i <= body->GetNbDomains(); ++i) {
     if (body->GetDomain(i)->GetDimension() == dimension) return body->GetDomain(i);
@@ -125,7 +122,7 @@ void VyrSelectCurveParallelTool::GetCurveAndLimits(VyrEdge* edge, VyrCurve*& cur
   wire_->GetPosition(edge, &choice.inWire);
   choice.orientation *= choice.inWire;
   choice.limits = edge->GetLimits();
-  distanceTool_->GetType() > kLastTypeOnShell ? AskTool(edge, choice) : AskShell(edge, choice);
+  distanceTool_->KnowsFaces() ? AskTool(edge, choice) : AskShell(edge, choice);
   curve = choice.curve;
   orientation = choice.orientation;
   limits = choice.limits;

@@ -14,7 +14,7 @@
 void VyrTopParallelCx2::DuplicateDistTool() {
   VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
   VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_);
-  const bool isGeodesic = tool && (tool->GetType() == 4 || tool->GetType() == 6);
+  const bool isGeodesic = tool && !tool->MeasuresInSpace();
   // On a plane both distances are the same, and the euclidean one is quicker.
   if (isGeodesic && support_ && VyrIsPlanarSupportCase(support_) &&
       VyrIsAtLevel(configuration, VyrKroVersionLevel_PlanarSupportSwitchGeodesicToEuclidean)) {

@@ -242,7 +242,7 @@ std::unique_ptr<VyrCouplingParallel> Couple(const Crossing& crossing, VyrParalle
   const VyrEdgeCurve* const guideCurve = crossing.guide->GetCurve(&onCurve);
   macroTool.GetSupportDomain(kShell)->GetPosition(support, &inShell);
   VyrIPGMConnectTool* const connectTool = tool.GetConnectTool(rank);
-  if (!connectTool || connectTool->GetType() != kParallelConnectTool) return nullptr;
+  if (!connectTool || connectTool->GetType() != VyrIPGMConnectTool::kParallel) return nullptr;
   connectTool->SetSide(tool.GetSide() * inWire * onCurve * inShell * support->GetGeometryOrientation());
 
   VyrPointOnEdgeCurve *wantedFrom = first, *wantedTo = second;

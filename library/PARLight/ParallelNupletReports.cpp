@@ -39,8 +39,6 @@
 
 namespace {
 
-constexpr int kCornerTool = 9;
-
 bool IsModifiedRangeAsked() {
   static const bool isAsked = [] {
     const char* const value = VyrGetEnvValue("Parallel_ReportInit_ModifiedCrvLimits");
@@ -123,7 +121,7 @@ struct VyrParallelNuplet::EdgeReport {
 
 private:
   bool IsAtLevel(int level) const { return VyrIsAtLevel(nuplet.GetSoftwareConfiguration(), level); }
-  bool IsCorner() const { return connectTool && connectTool->GetType() == kCornerTool; }
+  bool IsCorner() const { return connectTool && connectTool->GetType() == VyrIPGMConnectTool::kCorner; }
 
   // On the shell or on the wire, where the contact leads through a vertex or an edge.
   VyrVertex* GetContactVertex(int support) const {

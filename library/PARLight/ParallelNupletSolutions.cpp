@@ -40,7 +40,8 @@
 namespace {
 
 VyrParallelConnectTool* AsParallelTool(VyrIPGMConnectTool* tool) {
-  return tool && tool->GetType() == kParallelConnectTool ? static_cast<VyrParallelConnectTool*>(tool) : nullptr;
+  return tool && tool->GetType() == VyrIPGMConnectTool::kParallel ? static_cast<VyrParallelConnectTool*>(tool)
+                                                                  : nullptr;
 }
 
 VyrParallelTool* GetParallelTool(const VyrTopRibNuplet& nuplet) {
@@ -203,7 +204,7 @@ VyrConnect* VyrParallelNuplet::CreateConnectAlongEdge(VyrEdge& edge, VyrFace& fa
   connectSide_ = tool.GetSide() * sense * sideOfSupport;
   guide.connectTool->SetSide(connectSide_);
   guide.connectTool->SetVariableAttribute(&face);
-  if (!distanceTool || distanceTool->GetType() <= kLastTypeOnShell) {
+  if (!distanceTool || !distanceTool->KnowsFaces()) {
     if (!support) return nullptr;
     guide.connectTool->SetSupportSurface(support->GetSurface(), 1);
   }

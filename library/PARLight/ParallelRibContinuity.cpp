@@ -55,7 +55,8 @@ std::optional<VyrSurParam> GetEndOnFace(VyrTopRibNuplet& nuplet, int side) {
 
 VyrParallelConnectTool* GetParallelConnectTool(const VyrTopRibNuplet& nuplet) {
   VyrIPGMConnectTool* const tool = static_cast<VyrParallelTool*>(nuplet.GetTool())->GetConnectTool(0);
-  return tool && tool->GetType() == 12 ? static_cast<VyrParallelConnectTool*>(tool) : nullptr;
+  return tool && tool->GetType() == VyrIPGMConnectTool::kParallel ? static_cast<VyrParallelConnectTool*>(tool)
+                                                                  : nullptr;
 }
 
 // The edge with a gap where two parallels meet, the faces on which they lie beside it, and where they reach it.

@@ -135,7 +135,7 @@ VyrListPtrVyrCell VyrParallelInit::FindStartFaces() {
   VyrListPtrVyrCell faces;
   auto* const edge = VyrAs<VyrEdge>(currentCell_);
   if (VyrIsMissing({edge})) return faces;
-  if (distanceTool_->GetType() <= kLastTypeOnShell) {
+  if (!distanceTool_->KnowsFaces()) {
     VyrTopData data(GetSoftwareConfiguration(), nullptr);
     VyrSelectCurveParallelTool selector(GetFactory(), &data, wire_, supportBody2_, distanceTool_);
     VyrCurve* curve = nullptr;

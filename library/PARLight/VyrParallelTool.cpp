@@ -1,6 +1,5 @@
 #include "VyrParallelTool.h"
 
-#include "ParallelSupports.h"
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrCompositeLaw.h"
@@ -112,6 +111,7 @@ void VyrParallelTool::RegisterTool(VyrConnect* connect) {
 void VyrParallelTool::SetCheckTwist(int mode) {
   if (mode == kDefaultTwistCheck) return;
   for (const auto& tool : connectTools_) {
-    if (tool->GetType() == kParallelConnectTool) static_cast<VyrParallelConnectTool&>(*tool).SetCheckTwist(mode);
+    if (tool->GetType() == VyrIPGMConnectTool::kParallel)
+      static_cast<VyrParallelConnectTool&>(*tool).SetCheckTwist(mode);
   }
 }

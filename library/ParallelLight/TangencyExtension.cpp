@@ -366,7 +366,7 @@ bool VyrExtrapParTangencyTool::CheckGapBetweenWireToExtrap(Junction& junction, G
   VyrVertex* const corner = GetJunctionVertex(junction.guides[0], 0);
   const double jump = GetJunctionPlace(junction.guides[0], 0).DistanceTo(GetJunctionPlace(junction.guides[1], 1));
   double tolerance = std::max({junction.guideGap, 2 * jump, VyrGetGapUnder(corner, GetSupport())});
-  if (tool && tool->GetType() > 4 && cleaning > 0) {
+  if (tool && tool->KnowsFaces() && cleaning > 0) {
     double compute = 0, clean = 0;
     tool->GetComputeParallelTolerance(compute);
     tool->GetCleanOutputWireTolerance(clean);

@@ -5,7 +5,7 @@
 
 const VyrTopDirectionalDistanceTool* VyrTopDirectionalDistanceTool::CastToDirectionalDistanceTool(
     const VyrDistanceTool* tool) {
-  return tool && tool->GetType() == 7 ? dynamic_cast<const VyrTopDirectionalDistanceTool*>(tool) : nullptr;
+  return dynamic_cast<const VyrTopDirectionalDistanceTool*>(tool);
 }
 
 int VyrTopDirectionalDistanceTool::IsParallelImage(VyrGeoFactory*, VyrTopData*, VyrGeometry*, VyrGeometry*, VyrLaw**,

@@ -19,6 +19,8 @@ public:
   // Else along the shell.
   bool MeasuresInSpace() const { return GetType() % 2 != 0; }
   bool IsOfLibrary() const { return GetType() > 2; }
+  // Those under its guide. For other tools they are found in the shell.
+  bool KnowsFaces() const { return GetType() > 4; }
   // A new computer for each call, the caller's; null when the connect tool is missing and for a directional tool.
   virtual VyrParallelComputer* GetParallelComputer(VyrCurve* guide, VyrCrvLimits& guideLimits, int guideSense,
                                                    unsigned char flag1, VyrSurface* surface,

@@ -8,7 +8,7 @@ class VyrEuclidianCornerTool : public VyrIPGMConnectTool {
 public:
   VYR_META_CLASS(VyrEuclidianCornerTool, VyrIPGMConnectTool)
   VyrEuclidianCornerTool(VyrSoftwareConfiguration* configuration, int side, double radius);
-  int GetType() const override { return 9; }
+  int GetType() const override { return kCorner; }
   double GetRadius() const { return radius_; }
 
 private:

@@ -5,7 +5,8 @@
 class VyrIPGMConnectTool : public VyrKroVirtual {
 public:
   VYR_META_CLASS(VyrIPGMConnectTool, VyrKroVirtual)
-  // 12 a parallel connect tool, 9 a corner tool.
+  // What is made: an arc round a corner, or a parallel.
+  static constexpr int kCorner = 9, kParallel = 12;
   virtual int GetType() const = 0;
   // Side of the next solutions, for the surface's own normal and the guide curve's own sense.
   virtual void SetSide(int side) { side_ = side; }

@@ -17,7 +17,7 @@ public:
   VyrParallelConnectTool(VyrSoftwareConfiguration* configuration, int side, VyrLaw* law, VyrLaw* edgeLaw,
                          bool homogeneous, int option = 0);
 
-  int GetType() const override { return 12; }
+  int GetType() const override { return kParallel; }
   bool IsHomogeneous() const { return homogeneous_; }
 
   // Support body, shell, wire and guide edge, in this order.

@@ -109,7 +109,7 @@ void VyrConnect::AddInitialPoint(double u, double v) {
 int VyrConnect::Run() {
   ForgetSolutions();
   if (!tool_) throw VyrKroInputError("GeoOpInputMissing_ERR_110");
-  if (tool_->GetType() == 9) {
+  if (tool_->GetType() == VyrIPGMConnectTool::kCorner) {
     MakeArcs();
   } else {
     MakeParallels();
