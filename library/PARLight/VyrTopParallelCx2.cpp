@@ -60,6 +60,13 @@ void PrintLaw(const VyrCompositeLaw& law) {
   for (int i = 0; i <= 200; ++i) out << i * 0.005 << "\t" << law.Eval(i * 0.005) << "\n";
 }
 
+// Why no whole line may stand in for pieces that fail; null where one may.
+const char* FindHindrance(const VyrParallelRun& run, bool isUntrimmed) {
+  if (run.greatestDistance - run.leastDistance > run.resolution)
+    return "its pieces do not make one line: give it one distance";
+  return isUntrimmed ? "its pieces do not make one line: have it trimmed" : nullptr;
+}
+
 void RequireWires(const VyrBody& result) {
   for (const VyrDomain* const domain : VyrDomainsOf(&result)) {
     if (!VyrAs<VyrWire>(domain)) throw VyrTopOpIntError(0, "TopOpInNull");
@@ -211,10 +218,14 @@ int VyrTopParallelCx2::OffsetWire(VyrParallelRun& run) {
       int status = ComputeG1Parallels(run);
       if (!status) status = JoinParallels(run);
       return status ? status : RelimitParallels(run);
-    } catch (const VyrError& error) {
+    } catch (VyrError& error) {
       const bool isTraced = TraceFront(run, false);
       const bool isExplained = std::strcmp(error.GetMsgId(), "TopOpInParallelInvalidSol_ERR_6308") != 0;
-      if (!isTraced && (isExplained || !LacksTip(run))) throw;
+      if (!isTraced && (isExplained || !LacksTip(run))) {
+        if (!isExplained && FindHindrance(run, options_.noTrim))
+          error.SetNLSParameters(1, FindHindrance(run, options_.noTrim));
+        throw;
+      }
       VyrRemoveLocated(error);
       if (!isTraced) {
         throw VyrWithReason(VyrTopOpInError(46, "TopOpInParallelExtrapolation"),

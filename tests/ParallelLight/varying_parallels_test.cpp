@@ -132,6 +132,7 @@ TEST_F(VaryingParallel, IsRefusedWhereItWouldComeNearer) {
       EXPECT_EQ(FindFaults(Keep(op->GetResult())), "");
     } catch (const VyrError& thrown) {
       error = thrown.GetMsgId();
+      EXPECT_NE(std::string(thrown.what()).find("give it one distance"), std::string::npos) << thrown.what();
       VyrRemoveLocated(thrown);
     }
     EXPECT_EQ(error, last > 0.5 ? "TopOpInParallelInvalidSol_ERR_6308" : "");
