@@ -17,6 +17,7 @@ private:
   void DropBesideJoints();
   // What leads along both joints there never leaves their crossing.
   bool UniteWhereJointsCross();
+  bool StaysInCrossing(const Piece& piece) const;
   // Those that lie on the same two joints.
   bool UniteNodesOfCrossings();
   // On which the piece lies or beside which it stays; else what supports it.

@@ -41,18 +41,27 @@ void VyrPieceUniter::DropBesideJoints() {
 
 bool VyrPieceUniter::UniteWhereJointsCross() {
   bool hasUnited = UniteNodesOfCrossings();
-  for (Piece& piece : pieces_) {
-    const int start = nodes_.GetMain(piece.nodes[0]), end = nodes_.GetMain(piece.nodes[1]);
-    // It may go on past a node as far as that stands for the gap.
-    const double length = std::max(nodes_[start].point.DistanceTo(nodes_[end].point), piece.GetLength() / 2);
-    if (piece.isDropped || start == end || length >= operands_.GetWidestCrossing()) continue;
-    const VyrCell* const along[] = {FindEdgeAlong(piece, 0), FindEdgeAlong(piece, 1)};
-    if (length >= operands_.FindReachOfCrossing(along, piece.GetMiddle())) continue;
-    if (operands_.LieAcrossFace(nodes_[start], nodes_[end])) continue;
-    piece.isDropped = hasUnited = true;
-    nodes_.UniteFar(start, end);
+  // What is left of a crossing joins its node before the pieces are settled: else it would go, and leave open ends.
+  for (bool goesOn = true; goesOn;) {
+    goesOn = false;
+    for (Piece& piece : pieces_) {
+      if (piece.isDropped || !StaysInCrossing(piece)) continue;
+      piece.isDropped = goesOn = hasUnited = true;
+      nodes_.UniteFar(piece.nodes[0], piece.nodes[1]);
+    }
   }
   return hasUnited;
+}
+
+bool VyrPieceUniter::StaysInCrossing(const Piece& piece) const {
+  const int start = nodes_.GetMain(piece.nodes[0]), end = nodes_.GetMain(piece.nodes[1]);
+  // It may end beside its nodes, or past them, as far as these stand for the gap.
+  const auto [shorter, longer] = std::minmax({nodes_[start].point.DistanceTo(nodes_[end].point), piece.GetLength()});
+  const double length = std::max(shorter, longer / 2);
+  if (start == end || length >= operands_.GetWidestCrossing()) return false;
+  const VyrCell* const along[] = {FindEdgeAlong(piece, 0), FindEdgeAlong(piece, 1)};
+  return length < operands_.FindReachOfCrossing(along, piece.GetMiddle()) &&
+         !operands_.LieAcrossFace(nodes_[start], nodes_[end]);
 }
 
 bool VyrPieceUniter::UniteNodesOfCrossings() {
@@ -85,7 +94,7 @@ bool VyrPieceUniter::UniteNodesOfCrossings() {
 
 const VyrCell* VyrPieceUniter::FindEdgeAlong(const Piece& piece, int k) const {
   for (const int node : piece.nodes) {
-    const VyrEdge* const edge = nodes_[node].sides[k].edge;
+    const VyrEdge* const edge = nodes_[nodes_.GetMain(node)].sides[k].edge;
     if (edge && pieces_.RunsAlongEdge(piece, k, *edge)) return edge;
   }
   return piece.supports[k];
