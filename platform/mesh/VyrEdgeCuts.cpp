@@ -148,7 +148,7 @@ VyrEdgeCuts::Places VyrEdgeCuts::FindFittingPlaces(VyrEdge* edge) const {
   // A place close to another one may lie on the chord without it, and make a triangle without width.
   for (std::size_t i = 1; i + 1 < places.size();) {
     const double distance = DistanceMinToSegment(eval(places[i]), eval(places[i - 1]), eval(places[i + 1]));
-    if (distance > resolution / 2) {
+    if (distance > resolution) {
       ++i;
     } else {
       places.erase(places.begin() + i);

@@ -94,23 +94,28 @@ TEST_F(Polyhedral, CopyOfASolidWithNarrowFacesIsClosed) {
 TEST_F(Polyhedral, CopyThatFitsAnotherMeshKeepsItsShape) {
   const VyrMathVector x(std::cos(0.4), std::sin(0.4), 0), z(0, 0, 1);
   const VyrMathAxis turned(VyrMathO, x, z ^ x, z), higher({0, 0, 3}, x, z ^ x, z);
+  // Corners of the other mesh lie beside the vertices of the body.
+  const VyrMathVector near(std::cos(0.01), std::sin(0.01), 0);
+  const VyrMathAxis hardlyTurned(VyrMathO, near, z ^ near, z);
   const struct {
     const char* name;
     VyrBody *exact, *other;
+    double sag = 0.005;
   } cases[] = {
+      {"cylinder in nearly the same place", MakeCylinder(factory_, VyrMathAxis(), 4, 10),
+       MakeCylinder(factory_, hardlyTurned, 4, 10), 0.002},
       {"cylinder", MakeCylinder(factory_, VyrMathAxis(), 4, 10), MakeCylinder(factory_, higher, 4, 10)},
       {"cone", MakeCone(factory_, VyrMathAxis(), 4, 10), MakeCone(factory_, higher, 4 * 0.7, 7)},
       {"ball", MakeSphere(factory_, VyrMathAxis(), 2), MakeSphere(factory_, turned, 2)},
       {"ring", MakeTorus(factory_, VyrMathAxis(), 3, 1), MakeTorus(factory_, turned, 3, 1)},
   };
   VyrTopData data;
-  for (const auto& [name, exact, other] : cases) {
+  for (const auto& [name, exact, other, sag] : cases) {
     SCOPED_TRACE(name);
-    constexpr double kSag = 0.005;
     VyrBody* const fitting = VyrCreateFittingPolyBody(
-        &factory_, &data, exact, VyrTessSettings(kSag, VyrMathInfinite, VyrPI), *MakePoly(other, 0.05));
+        &factory_, &data, exact, VyrTessSettings(sag, VyrMathInfinite, VyrPI), *MakePoly(other, 0.05));
     EXPECT_EQ(FindFaults(fitting), "");
-    EXPECT_NEAR(MeasureVolume(fitting), MeasureVolume(exact), 4 * kSag * MeasureArea(exact));
+    EXPECT_NEAR(MeasureVolume(fitting), MeasureVolume(exact), 4 * sag * MeasureArea(exact));
   }
 }
 
