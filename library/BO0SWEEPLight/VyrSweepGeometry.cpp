@@ -122,11 +122,8 @@ void VyrSweepBasic::GeoExtrude() {
     });
   }
   ForPairs(*grids[0][1], [&](VyrSweepBRepCell* pair) { GeoExtrudeLate(pair); });
-  for (const auto& grid : {grids[1][0].get(), grids[0][1].get()}) {
-    for (int i = 0; i < grid->GetNbOfCell(); ++i) {
-      const VyrSweepBRepCell* const pair = grid->GetBCell(i);
-      if (pair && pair->GetBCell()) BindEdge(*pair);
-    }
+  for (VyrSweepBRep* const grid : {grids[1][0].get(), grids[0][1].get()}) {
+    ForPairs(*grid, [&](const VyrSweepBRepCell* pair) { BindEdge(*pair); });
   }
 }
 
