@@ -20,6 +20,7 @@
 #include "VyrPlane.h"
 #include "VyrSphere.h"
 #include "VyrSurLimits.h"
+#include "VyrTopHealContainer.h"
 #include "VyrTopHealOpeImp.h"
 #include "VyrTopHealOperator.h"
 #include "VyrTopHealUtilities.h"
@@ -121,6 +122,21 @@ TEST_F(HealingGapsTest, TheResultIsMeasuredOnDemand) {
     std::_Exit(isBoxClosed ? isBendOpen ? 0 : 2 : 1);
   };
   EXPECT_EXIT(measureAll(), testing::ExitedWithCode(0), "");
+}
+
+// The view of vanishing faces, a debug switch too, takes the place of the run.
+TEST_F(HealingGapsTest, AViewOfVanishingFacesHasNoResult) {
+  VyrBody* const body = MakeBoxWithRaisedLid();
+  VyrTopData data(configuration_.get());
+  const auto show = [&] {
+    setenv("VyrDevelopmentStage", "TRUE", 1);
+    setenv("VyrTopHeal_DbgVisuCRT", "Yes", 1);
+    const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data, body, ShellOf(body)));
+    healing->SetGlobalHealing(1);
+    healing->Run();
+    std::_Exit(healing->GetImplementation()->GetContainer()->GetResultBodyIfAny() ? 1 : 0);
+  };
+  EXPECT_EXIT(show(), testing::ExitedWithCode(0), "");
 }
 
 TEST_F(HealingGapsTest, AFreeBorderHasNoGap) {

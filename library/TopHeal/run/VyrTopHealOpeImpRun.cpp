@@ -179,7 +179,7 @@ bool VyrTopHealOpeImp::RunOnce(bool mayRunAgain) {
 }
 
 bool VyrTopHealOpeImp::FreezeEdgesThatCross(bool mayFreeze) {
-  if (!options_.globalHealing || options_.sketcherMode) return false;
+  if (!options_.globalHealing || options_.sketcherMode || !container_->GetResultBodyIfAny()) return false;
   const VyrListPtrVyrEdge crossing = HealedCrossings(*container_, resolution_).FindEdges(named_);
   bool isAnyFrozen = false;
   for (VyrEdge* const edge : crossing) {
