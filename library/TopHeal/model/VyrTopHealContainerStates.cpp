@@ -45,7 +45,7 @@ template <class Object>
 void VyrTopHealContainer::ChangeState(StateLists<Object>& lists, Object* object, VyrTopHealState to) {
   if (VyrIsMissing({object})) return;
   if (!lists.isActive) {
-    lists.waiting[to].AppendIfAbsent(object);
+    lists.waiting[to].Append(object);
     return;
   }
   const VyrTopHealState state = GetState(*object);
@@ -88,7 +88,9 @@ void VyrTopHealContainer::ReplayChanges(StateLists<Object>& lists) {
         for (VyrTopHealEdge* const edge : std::exchange(waitingFixedTangentEdges_, {})) MoveToFixedTangentEdges(edge);
       }
     }
-    for (Object* const object : std::exchange(lists.waiting[rule.to], {})) ChangeState(lists, object, rule.to);
+    VyrListPtr<Object> objects = std::exchange(lists.waiting[rule.to], {});
+    objects.RemoveDuplicates();
+    for (Object* const object : objects) ChangeState(lists, object, rule.to);
   }
 }
 

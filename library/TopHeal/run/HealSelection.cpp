@@ -497,9 +497,11 @@ void HealSelection::SelectGivenVertices() {
 void HealSelection::AddEndsOfScarEdges() {
   VyrListPtrVyrVertex& ends =
       heal_.context_->GetHealSpecifiedEdgesOnly() ? chosen_.borderVertices : chosen_.scarVertices;
+  std::unordered_set<const VyrVertex*> known(chosen_.scarVertices.begin(), chosen_.scarVertices.end());
+  known.insert(chosen_.borderVertices.begin(), chosen_.borderVertices.end());
   for (const VyrEdge* const edge : chosen_.scarEdges) {
     for (VyrVertex* const vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
-      if (!chosen_.scarVertices.Locate(vertex) && !chosen_.borderVertices.Locate(vertex)) ends.Append(vertex);
+      if (known.insert(vertex).second) ends.Append(vertex);
     }
   }
 }
@@ -529,14 +531,15 @@ void HealSelection::AddScarIfNecessary() {
   VyrListPtrVyrFace mergedFaces;
   for (const VyrTopHealNewSurface& given : inputs_.newSurfaces) {
     for (VyrEdge* const edge : GetBorder(given.face)) {
-      chosen_.scarEdges.AppendIfAbsent(edge);
+      chosen_.scarEdges.Append(edge);
       VyrFace* const beside = heal_.modes_.simplifiesFaces ? GetAdjFace(edge, given.face, body_, shell_) : nullptr;
       if (beside && beside->GetSurface() == given.surface && !isChanged(beside)) mergedFaces.AppendIfAbsent(beside);
     }
   }
   for (VyrFace* const face : mergedFaces) {
-    for (VyrEdge* const edge : GetBorder(face)) chosen_.scarEdges.AppendIfAbsent(edge);
+    chosen_.scarEdges.Append(GetBorder(face));
   }
+  chosen_.scarEdges.RemoveDuplicates();
   for (const VyrTopHealBorderPoint& point : inputs_.borderPoints) chosen_.scarVertices.AppendIfAbsent(point.vertex);
 }
 
