@@ -79,7 +79,7 @@ void EdgeIntersection::HealSmooth(bool startSmooth, bool endSmooth) {
   CreateTangentIntersection();
   HoldSmoothDomainAroundGuides();
   CreateInits({guides_[0].get(), guides_[1].get()});
-  AddGuides(*&edge_, edge_.GetGuidePCurveTolerance(), 0, 1);
+  AddGuides(edge_, edge_.GetGuidePCurveTolerance(), 0, 1);
   if (!RunTangentIntersection()) {
     VyrGetHealContainer(&edge_)->Change(&edge_, VyrTopHealFrozen);
     return;

@@ -9,7 +9,7 @@
 #include "VyrCellsOf.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
-#include "VyrGeoFactory.h"
+#include "VyrScratch.h"
 #include "VyrSideBySide.h"
 #include "VyrSurface.h"
 #include "VyrTopHealContainer.h"
@@ -97,11 +97,10 @@ void HealedCrossings::FindFaces(const VyrTopHealNamedCells& named, VyrListPtrVyr
 }
 
 VyrListPtrVyrEdge HealedCrossings::ChooseEdges(VyrFace& a, VyrFace& b, const VyrTopHealNamedCells& named) const {
-  VyrBody* const places = result_->GetFactory()->CreateBody();
-  VyrFindContact(&a, &b, places);
+  const VyrScratch<VyrBody> places(result_->GetFactory(), result_->GetFactory()->CreateBody());
+  VyrFindContact(&a, &b, places.Get());
   VyrMathBox box;
-  const bool isPlaced = places->GetBoundingBox(box);
-  places->GetFactory()->Remove(places);
+  const bool isPlaced = places.Get()->GetBoundingBox(box);
   VyrListPtrVyrEdge all, nearest;
   for (const VyrFace* const face : {&a, &b}) {
     VyrEdge* best = nullptr;
