@@ -7,6 +7,7 @@
 #include "JoinedSheets.h"
 #include "MovedBody.h"
 #include "PatchBody.h"
+#include "PrimitiveFactories.h"
 #include "SplitFactories.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
@@ -466,6 +467,19 @@ TEST_F(SplitsOfJoinedSheets, ArePartedAgainAcrossTheTipsThatATrimLeaves) {
     EXPECT_EQ(FindFaults(trimmed), "");
     CheckParts(trimmed, across, MeasureArea(trimmed), 0.05 + 100 * gap);
   }
+}
+
+// The section passes the round joint a little before both of its ends there.
+TEST_F(SplitsOfJoinedSheets, ArePartedBetweenTwoPlacesOfARoundJoint) {
+  constexpr double kGap = 0.03, kRadius = 30;
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-10, -20, 0}, kX * 20, kY * 40));
+  VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, AxisAt({-kRadius, 0, -5}, kY, -kX), kRadius, 10)));
+  VyrBody* const moved = Keep(MakeMoved(SplitShell(sheet, pin, 1), VyrMathTransformation({}, kX * kGap)));
+  VyrBody* const joined = Keep(JoinSheets({SplitShell(sheet, pin, -1), moved}, 2 * kGap));
+  VyrBody* const wall = Keep(JoinSheets({Keep(MakeSheet(*factory_, {-0.5, -30, 0.01}, kY * 60, kZ * 5)),
+                                         Keep(MakeSheet(*factory_, {-0.505, -30, -0.01}, kY * 60, kZ * -5))},
+                                        2 * kGap));
+  CheckParts(joined, wall, MeasureArea(joined), 1e-4);
 }
 
 // The floor meets the upright sheets right above their joint, which has a corner on its way: within the resolution of

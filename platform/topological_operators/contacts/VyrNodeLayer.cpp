@@ -135,10 +135,12 @@ double VyrNodeLayer::FindEndOnBorder(const Piece& piece, int end, int k) const {
                             joint->GetCurve()->ConvertLimits(joint->GetLimits(), border)));
   meeting->Run();
   meeting->BeginningPoint();
-  if (!meeting->NextPoint()) return last.GetParam();
-  // Not where it comes back to the joint.
-  const double crossing = piece.curve->ConvertParam(meeting->GetCurveParam(1), piece.curve).GetParam();
-  return (crossing < 0.5 * (piece.from + piece.to)) == (end == 0) ? crossing : last.GetParam();
+  while (meeting->NextPoint()) {
+    // Not where it comes back to the joint.
+    const double crossing = piece.curve->ConvertParam(meeting->GetCurveParam(1), piece.curve).GetParam();
+    if ((crossing < 0.5 * (piece.from + piece.to)) == (end == 0)) return crossing;
+  }
+  return last.GetParam();
 }
 
 std::optional<VyrContactSide> VyrNodeLayer::FindSideBetween(const std::vector<PieceEnd>& ends, int node,
