@@ -118,8 +118,8 @@ VyrTopParallelCx2* VyrTopParallelCx2::Load(VyrKroStream& stream, short, short) {
   VyrCloneManager copies(factory);
   copies.Add(recorded);
   copies.Run();
-  auto* const law = VyrAs<VyrLaw>(copies.ReadImage(recorded));
-  VyrScratch<VyrGeometry> held(factory, law);
+  VyrScratch<VyrGeometry> held(factory, copies.ReadImage(recorded));
+  auto* const law = VyrAs<VyrLaw>(held.Get());
   reader.Expect(law);
   reader.Read(record, kSmoothing);
   if (record.smoothing) reader.Read(record, kSmoothingOptions);

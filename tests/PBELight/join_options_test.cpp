@@ -37,6 +37,23 @@ TEST_F(JoinOptions, ALocalJoinLeavesTheOtherEdgesAlone) {
   }
 }
 
+// The edges of a slit have the same ends as soon as their neighbours are joined.
+TEST_F(JoinOptions, ALocalJoinLeavesASlitOpen) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}));
+  VyrListPtrVyrBody sheets;
+  VyrListPtrVyrCell edges;
+  for (const double k : {1, -1}) {  // the second sheet is the first one, turned round
+    PatchBody parts(*factory_);
+    parts.AddFace(plane,
+                  {parts.MakePolygon(
+                      plane, {{0, -6 * k}, {0, -2 * k}, {0, 2 * k}, {0, 6 * k}, {-10 * k, 6 * k}, {-10 * k, -6 * k}})});
+    sheets.Append(Keep(parts.MakeShell()));
+    for (const double y : {-4, 4}) edges.Append(CellAt<VyrEdge>(sheets[sheets.Size()], {0, y, 0}));
+  }
+  const VyrBody* const joined = Join(sheets, 0.001, [&](VyrHybAssemble& join) { join.SetCellsToMerge(edges); });
+  EXPECT_EQ(Count(joined), (Counts{1, 2, 10, 8}));
+}
+
 TEST_F(JoinOptions, MatchingVerticesMeetBeyondTheTolerance) {
   VyrBody* const left = MakeRectangle({0, 0, 0}, 10, 10);
   VyrBody* const right = MakeRectangle({10.02, 0, 0}, 10, 10);

@@ -507,7 +507,8 @@ void JoinMerger::CollapseShortEdges() {
 void JoinMerger::MergeFreeTwins() {
   VyrHybMergeFilters& filter = merges_.GetOrCreateMergeFilter(1, 0);
   const auto isFree = [](const VyrHybNewEdge* edge) {
-    return !edge->IsRemoved() && !edge->IsClosed() && edge->GetFaceBorders().size() == 1;
+    return !edge->IsRemoved() && !edge->IsClosed() && edge->GetFaceBorders().size() == 1 &&
+           !edge->IsExcludedFromLocalJoin();
   };
   for (std::size_t i = 0; i < cells_.GetEdges().size(); ++i) {
     VyrHybNewEdge* const edge = cells_.GetEdges()[i].get();
