@@ -396,6 +396,21 @@ TEST_F(Checkers, WhatReachesThroughAFaceByLessThanItsGapTouchesIt) {
   }
 }
 
+// It goes deep through the floor but for a notch in the middle, which ends right below that.
+TEST_F(Checkers, WhatReachesThroughAFaceBesideANotchCrossesIt) {
+  VyrBody* const floor = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const wall = Keep(MakeSheet(*factory_, {10.01, 0, 0}, {0, 10, 0}, {0, 0, 10}));
+  VyrPlane* const upright = Keep(factory_->CreatePlane(VyrMathPlane({5, 0, 0}, {0, 1, 0}, {0, 0, 1})));
+  std::vector<VyrSurParam> corners;
+  for (const auto& [along, height] :
+       {std::pair(2.0, -3.0), {4.9, -3.0}, {5.0, -0.005}, {5.1, -3.0}, {8.0, -3.0}, {8.0, 5.0}, {2.0, 5.0}})
+    corners.emplace_back(along, height, upright);
+  PatchBody notched(*factory_);
+  notched.AddFace(upright, {notched.MakePolygon(upright, corners)});
+  VyrBody* const joined = Keep(JoinSheets({floor, wall, Keep(notched.MakeShell())}, 0.02));
+  EXPECT_NE(FindFaults(joined), "");
+}
+
 // A bent plate with a hundred holes, and a small sheet that stands in one of them or goes through the plate beside it.
 TEST_F(Checkers, ASheetMayPassThroughAHole) {
   constexpr int kHoles = 10;

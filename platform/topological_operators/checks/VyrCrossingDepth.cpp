@@ -1,6 +1,7 @@
 #include "VyrCrossingDepth.h"
 
 #include <algorithm>
+#include <array>
 
 #include "VyrBody.h"
 #include "VyrEdge.h"
@@ -44,21 +45,24 @@ bool StaysWithin(const VyrFace& face, const VyrSurface& other, const VyrMathPoin
 bool VyrCrossWithin(const VyrFace& a, const VyrFace& b, const VyrBody& crossings, double depth) {
   VyrListPtrVyrCell edges;
   crossings.GetAllCells(edges, 1);
-  return std::all_of(edges.begin(), edges.end(), [&](const VyrCell* cell) {
-    const auto& edge = static_cast<const VyrEdge&>(*cell);
-    VyrCrvParam middle;
-    middle.SetParam(0.5, edge.GetLimits());
-    const VyrMathPoint from = edge.GetCurve()->EvalPoint(middle);
-    VyrMathVector along = edge.GetCurve()->EvalFirstDerivative(middle);
+  const auto endsSoon = [&](const VyrEdge& edge, double ratio) {
+    VyrCrvParam at;
+    at.SetParam(ratio, edge.GetLimits());
+    const VyrMathPoint from = edge.GetCurve()->EvalPoint(at);
+    VyrMathVector along = edge.GetCurve()->EvalFirstDerivative(at);
     along.Normalize();
-    const auto endsSoon = [&](const VyrFace& face, const VyrFace& other) {
-      VyrSurParam at;
+    const auto endsBeside = [&](const VyrFace& face, const VyrFace& other) {
+      VyrSurParam foot;
       VyrMathVector normal;
-      if (face.GetSurface()->GetParam(from, at) == 0 || !face.EvalNormal(at, normal)) return false;
+      if (face.GetSurface()->GetParam(from, foot) == 0 || !face.EvalNormal(foot, normal)) return false;
       const VyrMathVector across = normal ^ along;
       return StaysWithin(face, *other.GetSurface(), from, across, depth) ||
              StaysWithin(face, *other.GetSurface(), from, -across, depth);
     };
-    return endsSoon(a, b) || endsSoon(b, a);
+    return endsBeside(a, b) || endsBeside(b, a);
+  };
+  return std::ranges::all_of(edges, [&](const VyrCell* edge) {
+    return std::ranges::all_of(std::array{0.1, 0.5, 0.9},
+                               [&](double ratio) { return endsSoon(static_cast<const VyrEdge&>(*edge), ratio); });
   });
 }
