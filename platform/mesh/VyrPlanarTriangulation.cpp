@@ -235,28 +235,27 @@ void VyrPlanarTriangulation::Fix(int triangle, int side, int passes) {
   }
 }
 
-void VyrPlanarTriangulation::AddSegment(int from, int to, int passes) {
+bool VyrPlanarTriangulation::FixWay(int& from, int to, int passes, int& triangle, int& side) {
   while (from != to) {
-    int triangle, side, through = to;
+    int through = to;
     if (!FindSide(from, to, triangle, side)) {
-      if (!ClearWay(from, to, through, triangle, side)) return Cross(from, to, passes, triangle, side);
+      if (!ClearWay(from, to, through, triangle, side)) return false;
       FindSide(from, through, triangle, side);
     }
     Fix(triangle, side, passes);
     from = through;
   }
+  return true;
+}
+
+void VyrPlanarTriangulation::AddSegment(int from, int to, int passes) {
+  int triangle, side;
+  if (!FixWay(from, to, passes, triangle, side)) Cross(from, to, passes, triangle, side);
 }
 
 void VyrPlanarTriangulation::AddInnerSegment(int from, int to) {
-  while (from != to) {
-    int triangle, side, through = to;
-    if (!FindSide(from, to, triangle, side)) {
-      if (!ClearWay(from, to, through, triangle, side)) return;
-      FindSide(from, through, triangle, side);
-    }
-    Fix(triangle, side, 0);
-    from = through;
-  }
+  int triangle, side;
+  FixWay(from, to, 0, triangle, side);
 }
 
 // Bends both sides to the place of the grid nearest to their crossing.

@@ -72,6 +72,8 @@ private:
   // Flips away all sides between the two points, or up to `through`, a point on the way. False when one of them is
   // fixed; it is then told.
   bool ClearWay(int from, int to, int& through, int& triangle, int& side);
+  // Forces the sides up to where a forced one stands in the way: false then, with that side and the point before it.
+  bool FixWay(int& from, int to, int passes, int& triangle, int& side);
   void Cross(int from, int to, int passes, int triangle, int side);
 
   std::vector<Point> points_;
