@@ -8,7 +8,6 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
-#include "VyrFaceBorder.h"
 #include "VyrMathConstants.h"
 #include "VyrMathSegment.h"
 #include "VyrPCurve.h"
@@ -207,7 +206,10 @@ bool VyrEdgeCuts::IsPastBorder(VyrEdge* edge, VyrFace* face, double from, double
   if (!(whole > leastSag)) return false;
   VyrMathBox box(start, end);
   box.AddInside(middle);
-  const std::shared_ptr<const VyrFaceBorder> border = VyrFaceBorder::Get(face);
+  const auto [known, isNew] = borders_.try_emplace(face);
+  if (isNew) known->second = VyrFaceBorder::Find(face);
+  const std::shared_ptr<const VyrFaceBorder> border = known->second;
+  if (!border) return false;
   VyrListPtrVyrEdge others;
   for (const int number : border->FindUsesNear(box, whole)) {
     VyrEdge* const other = border->GetUses()[number].edge;

@@ -3,6 +3,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "VyrFaceBorder.h"
 #include "VyrFittingSides.h"
 #include "VyrKroEdgeTess.h"
 #include "VyrTessSettings.h"
@@ -39,5 +40,6 @@ private:
   VyrTessSettings settings_;
   const VyrFittingSides* fitting_;
   std::unordered_map<const VyrEdge*, std::unique_ptr<VyrKroEdgeTess>> cuts_;
-  std::unordered_map<const VyrEdge*, Places> places_;  // only looked up
+  std::unordered_map<const VyrEdge*, Places> places_;                                 // only looked up
+  std::unordered_map<const VyrFace*, std::shared_ptr<const VyrFaceBorder>> borders_;  // null without p-curves
 };

@@ -13,6 +13,19 @@
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
 
+namespace {
+// None in a border with a vertex by itself.
+std::vector<VyrMathVector2D> GetShifts(const VyrFaceBorder& border, int firstUse, int count) {
+  std::vector<VyrMathVector2D> shifts;
+  for (int i = firstUse; i < firstUse + count; ++i) {
+    const VyrBorderUse use = border.GetUses()[i];
+    if (!use.edge) return {};
+    shifts.push_back(use.shift);
+  }
+  return shifts;
+}
+}  // namespace
+
 bool VyrFaceLoops::Read(VyrFace* face, VyrEdgeCuts& cuts, const VyrTessSettings& settings) {
   face_ = face;
   surface_ = face->GetSurface();
@@ -21,8 +34,14 @@ bool VyrFaceLoops::Read(VyrFace* face, VyrEdgeCuts& cuts, const VyrTessSettings&
   resolution_ = face->GetTolerance().GetResolution();
   for (int i : {0, 1}) periods_[i] = surface_->GetPeriod(i + 1);
   lines_.clear();
+  const std::shared_ptr<const VyrFaceBorder> border = VyrFaceBorder::Find(face);
+  int firstUse = 0;
   for (VyrDomain* const domain : VyrDomainsOf(face)) {
-    if (!ReadDomain(domain, cuts)) return false;
+    const int count = domain->GetNbCells();
+    if (!ReadDomain(domain, border ? GetShifts(*border, firstUse, count) : std::vector<VyrMathVector2D>(), cuts)) {
+      return false;
+    }
+    firstUse += count;
   }
   if (lines_.empty() || !lines_.front().isBorder || !VyrOpenBorders(*face, settings, lines_)) return false;
   BringTogether();
@@ -30,11 +49,10 @@ bool VyrFaceLoops::Read(VyrFace* face, VyrEdgeCuts& cuts, const VyrTessSettings&
   return true;
 }
 
-bool VyrFaceLoops::ReadDomain(VyrDomain* domain, VyrEdgeCuts& cuts) {
+bool VyrFaceLoops::ReadDomain(VyrDomain* domain, const std::vector<VyrMathVector2D>& shifts, VyrEdgeCuts& cuts) {
   constexpr short kInsideFace = 2;
   Points line;
   VyrMathVector2D turns;
-  const std::vector<VyrMathVector2D> shifts = FindShifts(*domain);
   for (int i = 1; i <= domain->GetNbCells(); ++i) {
     short sense = 1;
     VyrCell* cell = domain->GetCell(i, &sense);
@@ -55,22 +73,6 @@ bool VyrFaceLoops::ReadDomain(VyrDomain* domain, VyrEdgeCuts& cuts) {
   if (isBorder && !Close(line, around)) return false;
   if (!line.empty()) lines_.push_back({std::move(line), isBorder, around});
   return true;
-}
-
-// The whole turns that join each edge of a border to the one before it, as the face itself knows them. None where an
-// edge has no p-curve.
-std::vector<VyrMathVector2D> VyrFaceLoops::FindShifts(const VyrDomain& domain) const {
-  for (int i = 1; i <= domain.GetNbCells(); ++i) {
-    short sense = 1;
-    const VyrCell* const cell = domain.GetCell(i, &sense);
-    if (cell->GetDimension() != 1 || !static_cast<const VyrEdge*>(cell)->GetPCurve(face_, sense)) return {};
-  }
-  std::vector<VyrMathVector2D> shifts;
-  for (const VyrBorderUse& use : VyrFaceBorder::Get(face_)->GetUses()) {
-    if (use.loop == &domain) shifts.push_back(use.shift);
-  }
-  if (static_cast<int>(shifts.size()) != domain.GetNbCells()) shifts.clear();
-  return shifts;
 }
 
 bool VyrFaceLoops::ReadEdge(VyrEdge* edge, short sense, VyrEdgeCuts& cuts, Points& points) const {

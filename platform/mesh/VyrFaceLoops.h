@@ -31,12 +31,12 @@ public:
 
 private:
   using Points = std::vector<VyrFaceBorderPoint>;
-  bool ReadDomain(VyrDomain* domain, VyrEdgeCuts& cuts);
+  // With the whole turns that join each edge to the one before it, where the face itself knows them.
+  bool ReadDomain(VyrDomain* domain, const std::vector<VyrMathVector2D>& shifts, VyrEdgeCuts& cuts);
   // The points of one edge in the parameter plane, as its own p-curve gives them.
   bool ReadEdge(VyrEdge* edge, short sense, VyrEdgeCuts& cuts, Points& points) const;
   // Appends the next edge where the line ends: over a seam or along a pole.
   void Append(Points next, Points& line, VyrMathVector2D& turns, bool areTurnsKnown) const;
-  std::vector<VyrMathVector2D> FindShifts(const VyrDomain& domain) const;
   bool Close(Points& line, VyrMathVector2D& turns) const;
 
   bool IsPole(const VyrFaceBorderPoint& end, const VyrMathPoint2D& start) const;

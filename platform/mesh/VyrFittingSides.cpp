@@ -11,6 +11,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
 #include "VyrFaceLocator.h"
 #include "VyrFaceTree.h"
 #include "VyrHashTable.h"
@@ -162,7 +163,9 @@ VyrFittingSides::VyrFittingSides(const VyrBody& exact, const VyrBody& triangles,
     if (known.Size() == 0) faces.push_back(face);
     known.Append(triangle);
   });
-  for (const VyrFace* const face : faces) Reader(*this, *face).Read(near[face]);
+  for (const VyrFace* const face : faces) {
+    if (VyrFaceBorder::Find(face)) Reader(*this, *face).Read(near[face]);
+  }
   for (auto& [edge, cuts] : cuts_) std::ranges::sort(cuts);
 }
 

@@ -73,6 +73,17 @@ std::shared_ptr<const VyrFaceBorder> VyrFaceBorder::Get(const VyrFace* face) {
   return border;
 }
 
+std::shared_ptr<const VyrFaceBorder> VyrFaceBorder::Find(const VyrFace* face) {
+  if (!face->GetSurface()) return nullptr;
+  for (const VyrUse& loop : face->GetUses()) {
+    for (const VyrUse& use : loop.held->GetUses()) {
+      const auto* const edge = use.held->GetDimension() == 1 ? static_cast<const VyrEdge*>(use.held) : nullptr;
+      if (edge && !edge->GetPCurve(*face, use, nullptr, nullptr, nullptr)) return nullptr;
+    }
+  }
+  return Get(face);
+}
+
 // When a face was cut, most of its loops run along edges that bound the former one, too. Of several such faces that one
 // which has most loops.
 std::shared_ptr<const VyrFaceBorder> VyrFaceBorder::FindKnown(const VyrFace* face) {

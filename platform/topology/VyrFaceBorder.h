@@ -41,6 +41,8 @@ public:
   // Built anew when the face has changed. Throws for a face without surface, or with a border edge that has no place on
   // it.
   static std::shared_ptr<const VyrFaceBorder> Get(const VyrFace* face);
+  // Null where that would throw.
+  static std::shared_ptr<const VyrFaceBorder> Find(const VyrFace* face);
   // Number that differs when anything has changed on which the border of the face depends. Single changes always show.
   // Throws as above.
   static std::uint64_t Sign(const VyrFace* face);

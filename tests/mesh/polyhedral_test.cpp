@@ -9,18 +9,23 @@
 #include "TrimFactories.h"
 #include "VyrBody.h"
 #include "VyrCell.h"
+#include "VyrCellsOf.h"
 #include "VyrCreatePolyBody.h"
 #include "VyrCylinder.h"
 #include "VyrDomain.h"
 #include "VyrErrors.h"
+#include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybTrim.h"
 #include "VyrKroContainer.h"
 #include "VyrKroJournalList.h"
+#include "VyrLoop.h"
 #include "VyrMathConstants.h"
 #include "VyrNurbsCurve.h"
+#include "VyrPlane.h"
 #include "VyrPolyJoinOper.h"
 #include "VyrTessSettings.h"
+#include "VyrTopologicalOperator.h"
 
 namespace {
 class Polyhedral : public testing::Test {
@@ -89,7 +94,6 @@ TEST_F(Polyhedral, CopyOfASolidWithNarrowFacesIsClosed) {
   }
 }
 
-// Two tetrahedra, piece by piece in turn: each shell is closed, and its faces look one way, whatever way the pieces do.
 // Whatever corners the other mesh has, and wherever it ends.
 TEST_F(Polyhedral, CopyThatFitsAnotherMeshKeepsItsShape) {
   const VyrMathVector x(std::cos(0.4), std::sin(0.4), 0), z(0, 0, 1);
@@ -119,6 +123,42 @@ TEST_F(Polyhedral, CopyThatFitsAnotherMeshKeepsItsShape) {
   }
 }
 
+// A cap and a wall stand on surfaces to which no edge was fitted.
+TEST_F(Polyhedral, CopyNeedsNoPCurves) {
+  const double radius = 10, height = 20;
+  VyrBody* const pin = MakeCylinder(factory_, VyrMathAxis(), radius, height);
+  VyrListPtrVyrDomain shells;
+  pin->GetAllDomains(shells, 2, 2);
+  VyrSurface* const wall = factory_.CreateCylinder(VyrMathAxis(), radius, 0, Vyr2PI, 0, height);
+  VyrTopData data;
+  bool isReplaced[2] = {false, false};
+  for (VyrFace* const face : VyrCellsOf<VyrFace>(pin)) {
+    const bool isCap = face->GetSurface()->IsATypeOf(VyrPlane::kTypeId);
+    if (std::exchange(isReplaced[isCap], true)) continue;
+    VyrFace* const bare =
+        pin->CreateFace(isCap ? factory_.CreatePlane(VyrMathPlane(face->GetRepresentativePoint())) : wall);
+    VyrLoop* const loop = pin->CreateLoop();
+    short sense = 1;
+    for (int i = 1; i <= face->GetDomain(1)->GetNbCells(); ++i) {
+      VyrCell* const edge = face->GetDomain(1)->GetCell(i, &sense);
+      loop->AddCell(edge, sense);
+    }
+    bare->AddDomain(loop);
+    shells[1]->GetPosition(face, &sense);
+    shells[1]->RemoveCell(face);
+    VyrTopologicalOperator(&factory_, &data, pin).RemoveCell(face);
+    shells[1]->AddCell(bare, sense);
+  }
+  const VyrTessSettings settings(0.05, VyrMathInfinite, VyrPIBY4);
+  VyrBody* const other = MakePoly(MakeCylinder(factory_, VyrMathAxis({0, 0, 5}), radius, height));
+  for (VyrBody* const copy : {VyrCreatePolyBody(&factory_, &data, pin, settings),
+                              VyrCreateFittingPolyBody(&factory_, &data, pin, settings, *other)}) {
+    EXPECT_EQ(FindFaults(copy), "");
+    EXPECT_NEAR(MeasureVolume(copy), VyrPI * radius * radius * height, 0.01 * VyrPI * radius * radius * height);
+  }
+}
+
+// Two tetrahedra, piece by piece in turn: each shell is closed, and its faces look one way, whatever way the pieces do.
 TEST_F(Polyhedral, EachConnectedSetOfPiecesIsOneCoherentShell) {
   std::vector<VyrMathPoint> points;
   for (const double x : {0, 50}) {
