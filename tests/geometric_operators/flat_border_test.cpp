@@ -366,6 +366,15 @@ TEST_F(FlatBorders, HolesThatTouchEachOtherFindTheOuterChain) {
   EXPECT_EQ(border.GroupRegions(), expected);
 }
 
+// From each of them the ways round the tube lead past the other one.
+TEST_F(FlatBorders, HolesOnOppositeSidesOfAWholeRingBoundOneRegion) {
+  VyrTorus* const torus = Keep(factory_->CreateTorus(VyrMathAxis(), 10, 5, 0, Vyr2PI, 0, Vyr2PI));
+  VyrFlatBorder border(torus);
+  for (const double u : {10.0, 10 + 10 * VyrPI})
+    border.AddChain(Polygon(torus, {{u, 10}, {u, 12}, {u + 2, 12}, {u + 2, 10}}));
+  EXPECT_TRUE(border.BoundsOneRegion());
+}
+
 TEST_F(FlatBorders, TorusCutByTwoMeridiansAndBetweenTwoRings) {
   VyrTorus* const torus = Keep(factory_->CreateTorus(VyrMathAxis(), 5, 2, 0, Vyr2PI, 0, Vyr2PI));
   const double across = 2 * Vyr2PI, around = 5 * Vyr2PI;

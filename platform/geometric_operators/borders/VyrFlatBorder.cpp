@@ -486,6 +486,15 @@ std::vector<std::vector<int>> VyrFlatBorder::GroupRegions() const {
       isHeld[lead(i)] = isNowHeld;
     }
   }
+  // On a whole ring, one region may have only holes: all that is around them.
+  if (period_[0] > 0 && period_[1] > 0) {
+    int open = -1;
+    for (int i = 0; i < count; ++i) {
+      if (isHeld[lead(i)]) continue;
+      if (open >= 0) leader[lead(i)] = lead(open);
+      open = i;
+    }
+  }
   std::vector<std::vector<int>> regions;
   std::vector<int> region(count, -1);
   for (int i = 0; i < count; ++i) {
