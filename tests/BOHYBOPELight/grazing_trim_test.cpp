@@ -335,6 +335,17 @@ TEST_F(GrazingTrims, LeaveABallInThePocketThatItFits) {
   EXPECT_NEAR(MeasureVolume(Trim(body, ball, 1, 1)), MeasureVolume(body) + 500 * kPi / 3, 1e-3);
 }
 
+// The ball should touch the groove in one circle, and dips out of it by less than the resolution.
+TEST_F(GrazingTrims, EndAGrooveInABallAHairsBreadthBesideItsMiddle) {
+  VyrBody* const plate = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 40, 30, 10)));
+  for (const VyrMathVector& aside : {VyrMathVector(-3.45e-5, 0, -1.11e-5), VyrMathVector(0, 3e-4, 1e-4)}) {
+    VyrBody* const ball = Keep(Sphere(VyrMathPoint(12, 15, 10) + aside, 2.5)(*factory_));
+    VyrBody* const groove = Keep(Cylinder(AxisAt({12, 15, 10}, kY, kZ), 2.5, 40)(*factory_));
+    EXPECT_NEAR(MeasureVolume(Trim(Trim(plate, ball, 1, -1), groove, 1, -1)),
+                12000 - kPi * 3.125 * 28 - kPi * 15.625 / 3, 0.01);
+  }
+}
+
 // Both spheres cross in a circle all round, and are nowhere farther from each other than the resolution.
 TEST_F(GrazingTrims, PutABallBackAHairsBreadthBesideItsPlace) {
   const VyrMathPoint middle(15, 15, 5);

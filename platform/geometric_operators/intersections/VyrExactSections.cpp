@@ -269,16 +269,21 @@ bool FindThroughTorusAxis(const Shape& plane, const Shape& torus, double resolut
   return true;
 }
 
-// A ball that fits the tube of a torus touches it all along one circle.
-bool FindBallInTube(const Shape& ball, const Shape& torus, double resolution, VyrExactSections& sections) {
-  if (ball.kind != Shape::Sphere || torus.kind != Shape::Torus || torus.minor >= torus.radius) return false;
-  const double play = torus.minor - ball.radius;
-  if (play > resolution || play < -kVyrTouching * resolution) return false;
-  const VyrMathPoint& centre = ball.frame.GetOrigin();
-  const VyrMathVector &axis = torus.frame.GetThirdDirection(), from = centre - torus.frame.GetOrigin();
-  VyrMathVector out = from - axis * (from * axis);
-  if (std::hypot(out.Normalize() - torus.radius, from * axis) > resolution / 100) return false;
-  sections.curves.push_back(MakeCircle(VyrMathAxis(centre, out, axis, out ^ axis), torus.minor));
+// A ball that fits a pipe or the tube of a torus touches it all along one circle, also a little beside its middle.
+bool FindBallInPipe(const Shape& ball, const Shape& pipe, double resolution, VyrExactSections& sections) {
+  const bool isBent = pipe.kind == Shape::Torus && pipe.minor < pipe.radius;
+  if (ball.kind != Shape::Sphere || !(isBent || pipe.kind == Shape::Cylinder)) return false;
+  const double radius = isBent ? pipe.minor : pipe.radius, play = radius - ball.radius;
+  const VyrMathPoint& origin = pipe.frame.GetOrigin();
+  const VyrMathVector &axis = pipe.frame.GetThirdDirection(), from = ball.frame.GetOrigin() - origin;
+  const double height = from * axis;
+  VyrMathVector out = from - axis * height;
+  if (isBent && out.Normalize() == 0) return false;
+  const VyrMathPoint middle = isBent ? origin + out * pipe.radius : origin + axis * height;
+  const double aside = middle.DistanceTo(ball.frame.GetOrigin());
+  if (aside + play > resolution || play < -kVyrTouching * resolution) return false;
+  sections.curves.push_back(
+      MakeCircle(isBent ? VyrMathAxis(middle, out, axis, out ^ axis) : VyrMathAxis::FromNormal(middle, axis), radius));
   sections.answer = VyrExactSections::Known;
   return true;
 }
@@ -313,7 +318,9 @@ VyrExactSections VyrFindExactSections(const Shape& a, const Shape& b, double res
   if (FindRingsTogether(first, second, resolution, sections)) return sections;
   if (FindCoaxial(first, second, resolution, sections)) return sections;
   if (FindFromOneApex(first, second, resolution, sections)) return sections;
-  if (FindBallInTube(first, second, resolution, sections)) return sections;
+  if (FindBallInPipe(first, second, resolution, sections) || FindBallInPipe(second, first, resolution, sections)) {
+    return sections;
+  }
   FindParallelLines(first, second, resolution, sections);
   return sections;
 }
