@@ -55,13 +55,13 @@ double ConvertBack(const Pairs& pairs, double y) {
   return ConvertForth(turned, y);
 }
 
-// The edge of the shell that the source is known to follow, though it may stray from it by more than the resolution.
-template <class IsMeant>
-VyrEdge* FindFollowed(VyrEdge& source, IsMeant isMeant) {
+// The edge of the face that the source is known to follow, though it may stray from it by more than the resolution.
+VyrEdge* FindFollowed(VyrEdge& source, const VyrFace* face) {
   if (!source.HasLyingLinks()) return nullptr;
   const VyrLyingLinks& links = source.GetLyingLinks();
   for (int i = 1; const VyrLyingLink* const link = links.GetLink(i); ++i) {
-    if (link->support->GetDimension() == 1 && isMeant(link->support)) return static_cast<VyrEdge*>(link->support);
+    if (link->support->GetDimension() == 1 && link->support->IsBounding(face))
+      return static_cast<VyrEdge*>(link->support);
   }
   return nullptr;
 }
@@ -353,9 +353,8 @@ std::optional<VyrFacePlace> VyrWireImages::FindKnownPlace(int step, double at, c
     // What only crosses a joint there has its own way of doing so.
     VyrListPtrVyrCell around;
     end->GetBoundedCells(nullptr, around);
-    const auto isBorder = [&](const VyrCell* border) { return border->IsBounding(face); };
     const bool isOnBorder = std::ranges::any_of(around, [&](VyrCell* other) {
-      return other->GetDimension() == 1 && FindFollowed(*static_cast<VyrEdge*>(other), isBorder);
+      return other->GetDimension() == 1 && FindFollowed(*static_cast<VyrEdge*>(other), face);
     });
     for (int i = 1; const VyrLyingLink* const link = end->GetLyingLinks().GetLink(i); ++i) {
       const VyrCell* const there = link->support;
@@ -377,8 +376,7 @@ std::optional<VyrFacePlace> VyrWireImages::FindKnownPlace(int step, double at, c
 
 void VyrWireImages::CutTrack(int step, VyrFace* face, Track& track) {
   if (track.pairs.size() < 2) return;
-  const auto isBorder = [&](const VyrCell* edge) { return edge->IsBounding(face); };
-  VyrEdge* const followed = layDown_ ? FindFollowed(*steps_[step].edge, isBorder) : nullptr;
+  VyrEdge* const followed = layDown_ ? FindFollowed(*steps_[step].edge, face) : nullptr;
   const bool rises = steps_[step].start < steps_[step].end;
   const double from = rises ? track.pairs.front().second : track.pairs.back().second,
                to = rises ? track.pairs.back().second : track.pairs.front().second;
