@@ -235,7 +235,9 @@ void VyrFaceMesher::FitSides(const std::vector<VyrFittingSides::Side>& sides) {
         if (distance < least) least = distance, best[0] = a, best[1] = b;
       }
     }
-    if (best[0] != best[1]) triangulation_.AddInnerSegment(best[0], best[1]);
+    // The side to a pole is a meridian, but a line to that place in the parameter plane may run aslant.
+    const auto isAtPole = [&](int place) { return places_[place].at.freeDirection != 0; };
+    if (best[0] != best[1] && std::ranges::none_of(best, isAtPole)) triangulation_.AddInnerSegment(best[0], best[1]);
   }
 }
 

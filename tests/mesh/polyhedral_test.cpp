@@ -110,6 +110,8 @@ TEST_F(Polyhedral, CopyThatFitsAnotherMeshKeepsItsShape) {
        MakeCylinder(factory_, hardlyTurned, 4, 10), 0.002},
       {"cylinder", MakeCylinder(factory_, VyrMathAxis(), 4, 10), MakeCylinder(factory_, higher, 4, 10)},
       {"cone", MakeCone(factory_, VyrMathAxis(), 4, 10), MakeCone(factory_, higher, 4 * 0.7, 7)},
+      {"cone much finer than the other", MakeCone(factory_, VyrMathAxis(), 40, 100),
+       MakeCone(factory_, {{0, 0, 30}, x, z ^ x, z}, 40 * 0.7, 70), 0.001},
       {"ball", MakeSphere(factory_, VyrMathAxis(), 2), MakeSphere(factory_, turned, 2)},
       {"ring", MakeTorus(factory_, VyrMathAxis(), 3, 1), MakeTorus(factory_, turned, 3, 1)},
   };
